@@ -1,0 +1,13 @@
+# Sourced by run.sh and test.sh: installs the Debian packages that are missing, and says so.
+needed=(g++ cmake ninja-build ccache mold libtbb-dev libeigen3-dev libboost-dev "$@")
+missing=()
+for package in "${needed[@]}"; do
+  [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || missing+=("$package")
+done
+if [ ${#missing[@]} -gt 0 ]; then
+  as_root=()
+  [ "$(id -u)" -eq 0 ] || as_root=(sudo)
+  echo "Installing missing packages: ${missing[*]}"
+  "${as_root[@]}" apt-get update -q >/dev/null
+  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends "${missing[@]}" >/dev/null
+fi
