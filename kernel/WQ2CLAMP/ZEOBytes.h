@@ -1,0 +1,94 @@
+#pragma once
+
+#include <bit>
+#include <cmath>
+#include <cstdint>
+#include <cstring>
+#include <string>
+#include <string_view>
+#include <type_traits>
+
+// Binary content of records and files: numbers one after the other, little-endian, floating point bit for bit.
+static_assert(std::endian::native == std::endian::little, "numbers are copied as they stand in memory");
+
+// Appends numbers to a text of bytes.
+class ZEOByteWriter {
+ public:
+  explicit ZEOByteWriter(std::string& target) : _target(target) {}
+
+  template <class T>
+  void Put(T value) {
+    static_assert(std::is_arithmetic_v<T>);
+    PutBytes(&value, sizeof value);
+  }
+  void PutBytes(const void* bytes, std::size_t size) { _target.append(static_cast<const char*>(bytes), size); }
+  void PutCount(std::size_t count) { Put(static_cast<std::uint32_t>(count)); }
+
+  // Points and vectors.
+  template <class P>
+  void PutCoordinates(const P& point) {
+    const double coordinates[3] = {point.GetX(), point.GetY(), point.GetZ()};
+    PutBytes(coordinates, sizeof coordinates);
+  }
+
+ private:
+  std::string& _target;
+};
+
+// Reads numbers from bytes that may be damaged. What is not there, or is refused, reads as 0 and makes the reader fail
+// for good: from then on nothing is left. So a caller may test once after a group of reads, but tests before it uses a
+// number as an index.
+class ZEOByteReader {
+ public:
+  explicit ZEOByteReader(std::string_view bytes) : _left(bytes) {}
+
+  template <class T>
+  T Get() {
+    static_assert(std::is_arithmetic_v<T>);
+    T value{};
+    if (const char* bytes = GetBytes(sizeof value)) std::memcpy(&value, bytes, sizeof value);
+    return value;
+  }
+  // The next bytes, or null when there are fewer.
+  const char* GetBytes(std::size_t size) {
+    if (_failed || size > _left.size()) {
+      Fail();
+      return nullptr;
+    }
+    const char* bytes = _left.data();
+    _left.remove_prefix(size);
+    return bytes;
+  }
+
+  // A number of entries, refused when that many of the smallest size cannot follow. So it may size a list.
+  std::uint32_t GetCount(std::size_t smallestEntry) {
+    const std::uint32_t count = Get<std::uint32_t>();
+    if (count <= _left.size() / smallestEntry) return count;
+    Fail();
+    return 0;
+  }
+
+  // A number that is neither infinite nor undefined.
+  double GetFinite() {
+    const double value = Get<double>();
+    if (std::isfinite(value)) return value;
+    Fail();
+    return 0.0;
+  }
+  template <class P>
+  P GetCoordinates() {
+    const double x = GetFinite(), y = GetFinite(), z = GetFinite();
+    return P(x, y, z);
+  }
+
+  std::size_t GetLeft() const { return _left.size(); }
+  bool HasFailed() const { return _failed; }
+  void Fail() {
+    _failed = true;
+    _left = {};
+  }
+
+ private:
+  std::string_view _left;
+  bool _failed = false;
+};
