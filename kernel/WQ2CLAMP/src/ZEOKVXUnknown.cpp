@@ -1,0 +1,3 @@
+#include "WQ2CLAMP/ZEOKVXUnknown.h"
+
+ZEOKVXUnknown::~ZEOKVXUnknown() = default;

@@ -1,0 +1,17 @@
+#include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOSysTS/ZEOUnicodeString.h"
+
+// Stands beside the list, which the text's own library doesn't know.
+ZEOListValZEOUnicodeString ZEOUnicodeString::Split(const char* separators) const {
+  ZEOListValZEOUnicodeString items;
+  std::size_t start = 0;
+  while ((start = _text.find_first_not_of(separators, start)) != std::string::npos) {
+    const std::size_t end = _text.find_first_of(separators, start);
+    ZEOUnicodeString item;
+    item._text = _text.substr(start, end - start);
+    items.Append(item);
+    start = end;
+    if (end == std::string::npos) break;
+  }
+  return items;
+}

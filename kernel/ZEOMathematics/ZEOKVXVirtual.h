@@ -1,0 +1,42 @@
+#pragma once
+
+#include "ZEOMathematics/ZEOClassPool.h"
+
+// Name and ancestry of an operator class.
+class ZEO_KERNEL_API ZEOKVXVirtualMetaClass {
+ public:
+  ZEOKVXVirtualMetaClass(const char* className, const ZEOKVXVirtualMetaClass* parent)
+      : _name(className), _parent(parent) {}
+
+  const char* GetName() const { return _name; }
+  const ZEOKVXVirtualMetaClass* GetParent() const { return _parent; }
+  // Is it the other class or one of its descendants? Classes are told apart by their names.
+  unsigned char IsAKindOf(const ZEOKVXVirtualMetaClass& other) const;
+
+ private:
+  const char* _name;
+  const ZEOKVXVirtualMetaClass* _parent;
+};
+
+// Base of all operators. `new` answers null when there is no memory.
+class ZEO_KERNEL_API ZEOKVXVirtual {
+  ZEO_CLASS_POOL(ZEOKVXVirtual)
+
+  virtual ~ZEOKVXVirtual();
+
+  static const ZEOKVXVirtualMetaClass& StaticMetaClass();
+  virtual const ZEOKVXVirtualMetaClass& GetMetaClass() const;
+
+  virtual int GetDynamicMemoryBytes() const;
+  virtual int GetStaticMemoryBytes() const;
+};
+
+// One line in the body of a class derived from ZEOKVXVirtual: both queries for its meta class, made on first use.
+// The parent is the parent of the meta class; it need not be the base of the class. What follows is public.
+#define ZEO_META_CLASS(Class, Parent)                                                  \
+ public:                                                                               \
+  static const ZEOKVXVirtualMetaClass& StaticMetaClass() {                             \
+    static const ZEOKVXVirtualMetaClass metaClass(#Class, &Parent::StaticMetaClass()); \
+    return metaClass;                                                                  \
+  }                                                                                    \
+  const ZEOKVXVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
