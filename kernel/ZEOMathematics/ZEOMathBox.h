@@ -26,6 +26,10 @@ class ZEO_KERNEL_API ZEOMathBox {
 
   constexpr unsigned char IsEmpty() const { return !(_low.GetX() <= _high.GetX()); }
 
+  // Of an empty box plus and minus infinity, so that comparisons need no special case.
+  constexpr const ZEOMathPoint& GetLow() const { return _low; }
+  constexpr const ZEOMathPoint& GetHigh() const { return _high; }
+
   // E_FAIL when empty.
   HRESULT GetLimits(double& xmin, double& xmax, double& ymin, double& ymax, double& zmin, double& zmax) const;
   HRESULT GetExtremities(ZEOMathPoint& low, ZEOMathPoint& high) const;
@@ -47,8 +51,13 @@ class ZEO_KERNEL_API ZEOMathBox {
   constexpr unsigned char IsContaining(const ZEOMathBox& box, double tolerance = 0.0) const;
   constexpr unsigned char IsIntersecting(const ZEOMathBox& box, double tolerance = 0.0) const;
 
+  // 0 inside and on the border; infinite for an empty box.
+  constexpr double SquareDistanceTo(const ZEOMathPoint& point) const { return SquareGap(point, point); }
+  constexpr double SquareDistanceTo(const ZEOMathBox& box) const { return SquareGap(box._low, box._high); }
+
  private:
   constexpr void EmptyIfInverted();
+  constexpr double SquareGap(const ZEOMathPoint& low, const ZEOMathPoint& high) const;
 
   // Empty boxes always hold these limits, so that sums and tests need no special case for them.
   static constexpr double _None = std::numeric_limits<double>::infinity();
@@ -104,6 +113,13 @@ constexpr unsigned char ZEOMathBox::IsIntersecting(const ZEOMathBox& box, double
     if (!(box._low.GetCoord(i) - tolerance <= _high.GetCoord(i))) return 0;
   }
   return 1;
+}
+
+constexpr double ZEOMathBox::SquareGap(const ZEOMathPoint& low, const ZEOMathPoint& high) const {
+  const auto gap = [&](int i) {
+    return std::max(std::max(_low.GetCoord(i) - high.GetCoord(i), 0.0), low.GetCoord(i) - _high.GetCoord(i));
+  };
+  return ZEOMathVector(gap(0), gap(1), gap(2)).SquareNorm();
 }
 
 constexpr void ZEOMathBox::EmptyIfInverted() {
