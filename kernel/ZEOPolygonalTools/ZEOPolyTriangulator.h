@@ -1,0 +1,367 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <utility>
+#include <vector>
+
+// Constrained triangulation of the inside of a triangle, point by point and bar by bar. The arrangement of meshes and
+// the polygon tools share it; it makes no points of its own.
+//
+// Points are the caller's numbers from 0. `Plane` answers for them:
+//   int Turn(int a, int b, int c)                 exact: 1 counter-clockwise, -1 clockwise, 0 in a row
+//   bool IsInCircle(int a, int b, int c, int d)   d lies inside the circle of a, b, c; only shapes the triangles, so it
+//                                                 may be rounded, but must not say yes when in doubt
+//
+// For a face cut many times lay each bar right after its ends, in a shuffled but fixed order.
+template <class Plane>
+class ZEOPolyTriangulator {
+ public:
+  // Bar k runs from vertex k to the next one.
+  struct Triangle {
+    std::array<int, 3> vertex;     // counter-clockwise
+    std::array<int, 3> neighbour;  // triangle beyond bar k, -1 at the outline
+    std::array<bool, 3> fixed;     // bar k was laid, or is part of the outline
+  };
+
+  // Begins anew with one counter-clockwise triangle, in or on which all points lie.
+  void Start(Plane& plane, int nbPoints, int a, int b, int c) {
+    _plane = &plane;
+    _random = 1;
+    _last = 0;
+    _triangles.assign(1, {{a, b, c}, {-1, -1, -1}, {true, true, true}});
+    _triangleOf.assign(nbPoints, -1);
+    _triangleOf[a] = _triangleOf[b] = _triangleOf[c] = 0;
+  }
+
+  // Gives the point that now stands in this place: the point itself, or an earlier one that was there.
+  int Insert(int point) {
+    if (_triangleOf[point] >= 0) return point;
+    const Place place = Locate(point);
+    if (place.kind == Place::AtVertex) return _triangles[place.triangle].vertex[place.k];
+    if (place.kind == Place::Inside)
+      SplitTriangle(place.triangle, point);
+    else
+      SplitBar(place.triangle, place.k, point);
+    Legalise(point);
+    return point;
+  }
+
+  // Fixes the bar between two inserted points, in pieces when it passes through others. False when a fixed bar is in
+  // the way; pieces before that one stay.
+  bool Lay(int a, int b) {
+    while (a != b) {
+      a = LayToNextVertex(a, b);
+      if (a < 0) return false;
+    }
+    return true;
+  }
+
+  const std::vector<Triangle>& GetTriangles() const { return _triangles; }
+  bool IsInserted(int point) const { return _triangleOf[point] >= 0; }
+
+  // Numbers the regions between fixed bars from 0, one entry per triangle; gives their count.
+  int GetRegions(std::vector<int>& region) const {
+    region.assign(_triangles.size(), -1);
+    std::vector<int> open;
+    int count = 0;
+    for (std::size_t seed = 0; seed < _triangles.size(); ++seed) {
+      if (region[seed] >= 0) continue;
+      open.assign(1, static_cast<int>(seed));
+      region[seed] = count;
+      while (!open.empty()) {
+        const Triangle& triangle = _triangles[open.back()];
+        open.pop_back();
+        for (int k = 0; k < 3; ++k) {
+          const int next = triangle.neighbour[k];
+          if (triangle.fixed[k] || next < 0 || region[next] >= 0) continue;
+          region[next] = count;
+          open.push_back(next);
+        }
+      }
+      ++count;
+    }
+    return count;
+  }
+
+ private:
+  struct Place {
+    enum Kind { Inside, OnBar, AtVertex } kind;
+    int triangle, k;
+  };
+  struct Side {
+    int triangle = -1, k = 0;
+  };
+  struct Border {
+    int neighbour;
+    bool fixed = false;
+  };
+
+  static int Next(int k) { return k == 2 ? 0 : k + 1; }
+  static int Previous(int k) { return k == 0 ? 2 : k - 1; }
+
+  int IndexOf(int triangle, int vertex) const {
+    const auto& corner = _triangles[triangle].vertex;
+    return corner[0] == vertex ? 0 : corner[1] == vertex ? 1 : 2;
+  }
+
+  // The same bar, seen from the triangle beyond it.
+  Side Opposite(int triangle, int k) const {
+    const int beyond = _triangles[triangle].neighbour[k];
+    if (beyond < 0) return {};
+    return {beyond, IndexOf(beyond, _triangles[triangle].vertex[Next(k)])};
+  }
+
+  // Walks towards the point. The side asked first changes from step to step: with fixed bars a constant order can walk
+  // in circles for ever.
+  Place Locate(int point) {
+    int from = -1;
+    for (;;) {
+      const Triangle& triangle = _triangles[_last];
+      _random = _random * 1664525u + 1013904223u;
+      int k = static_cast<int>((_random >> 16) % 3);
+      int onBars = 0, through = -1;
+      for (int i = 0; i < 3; ++i, k = Next(k)) {
+        if (from >= 0 && triangle.neighbour[k] == from) continue;
+        const int turn = _plane->Turn(triangle.vertex[k], triangle.vertex[Next(k)], point);
+        if (turn == 0 || (turn < 0 && triangle.neighbour[k] < 0)) {
+          onBars |= 1 << k;
+        } else if (turn < 0) {
+          through = k;
+          break;
+        }
+      }
+      if (through >= 0) {
+        from = _last;
+        _last = triangle.neighbour[through];
+        continue;
+      }
+      switch (onBars) {
+        case 0:
+          return {Place::Inside, _last, 0};
+        case 1:
+          return {Place::OnBar, _last, 0};
+        case 2:
+          return {Place::OnBar, _last, 1};
+        case 4:
+          return {Place::OnBar, _last, 2};
+        case 3:
+          return {Place::AtVertex, _last, 1};
+        case 6:
+          return {Place::AtVertex, _last, 2};
+        default:
+          return {Place::AtVertex, _last, 0};
+      }
+    }
+  }
+
+  void SetTriangle(int t, int a, int b, int c, Border ab, Border bc, Border ca) {
+    _triangles[t] = {{a, b, c}, {ab.neighbour, bc.neighbour, ca.neighbour}, {ab.fixed, bc.fixed, ca.fixed}};
+    _triangleOf[a] = _triangleOf[b] = _triangleOf[c] = t;
+  }
+  static Border BorderOf(const Triangle& triangle, int k) { return {triangle.neighbour[k], triangle.fixed[k]}; }
+
+  void Relink(int neighbour, int from, int to) {
+    if (neighbour < 0) return;
+    for (int& back : _triangles[neighbour].neighbour)
+      if (back == from) {
+        back = to;
+        return;
+      }
+  }
+
+  void SplitTriangle(int t, int p) {
+    const Triangle old = _triangles[t];
+    const auto [a, b, c] = old.vertex;
+    const int t1 = static_cast<int>(_triangles.size()), t2 = t1 + 1;
+    _triangles.resize(_triangles.size() + 2);
+    SetTriangle(t, a, b, p, BorderOf(old, 0), {t1}, {t2});
+    SetTriangle(t1, b, c, p, BorderOf(old, 1), {t2}, {t});
+    SetTriangle(t2, c, a, p, BorderOf(old, 2), {t}, {t1});
+    Relink(old.neighbour[1], t, t1);
+    Relink(old.neighbour[2], t, t2);
+    _suspects.insert(_suspects.end(), {t, t1, t2});
+  }
+
+  void SplitBar(int t, int k, int p) {
+    const Triangle old = _triangles[t];
+    const Side other = Opposite(t, k);
+    const bool fixed = old.fixed[k];
+    const int a = old.vertex[k], b = old.vertex[Next(k)], c = old.vertex[Previous(k)];
+    const int t1 = static_cast<int>(_triangles.size());
+    const int u = other.triangle, u1 = u < 0 ? -1 : t1 + 1;
+    _triangles.resize(_triangles.size() + (u < 0 ? 1 : 2));
+    SetTriangle(t, a, p, c, {u1, fixed}, {t1}, BorderOf(old, Previous(k)));
+    SetTriangle(t1, p, b, c, {u, fixed}, BorderOf(old, Next(k)), {t});
+    Relink(old.neighbour[Next(k)], t, t1);
+    _suspects.insert(_suspects.end(), {t, t1});
+    if (u < 0) return;
+    const Triangle oldOther = _triangles[u];
+    const int d = oldOther.vertex[Previous(other.k)];
+    SetTriangle(u, b, p, d, {t1, fixed}, {u1}, BorderOf(oldOther, Previous(other.k)));
+    SetTriangle(u1, p, a, d, {t, fixed}, BorderOf(oldOther, Next(other.k)), {u});
+    Relink(oldOther.neighbour[Next(other.k)], u, u1);
+    _suspects.insert(_suspects.end(), {u, u1});
+  }
+
+  // Turns the bar between two triangles into the other diagonal of their quadrangle.
+  void Flip(int t, int k) {
+    const Side other = Opposite(t, k);
+    const int u = other.triangle, j = other.k;
+    const Triangle one = _triangles[t], two = _triangles[u];
+    const int a = one.vertex[k], b = one.vertex[Next(k)], p = one.vertex[Previous(k)], d = two.vertex[Previous(j)];
+    SetTriangle(t, p, a, d, BorderOf(one, Previous(k)), BorderOf(two, Next(j)), {u});
+    SetTriangle(u, d, b, p, BorderOf(two, Previous(j)), BorderOf(one, Next(k)), {t});
+    Relink(two.neighbour[Next(j)], u, t);
+    Relink(one.neighbour[Next(k)], t, u);
+  }
+
+  bool IsConvexAcross(int t, int k) const {
+    const Side other = Opposite(t, k);
+    const auto& corner = _triangles[t].vertex;
+    const int p = corner[Previous(k)], d = _triangles[other.triangle].vertex[Previous(other.k)];
+    return _plane->Turn(p, corner[k], d) > 0 && _plane->Turn(d, corner[Next(k)], p) > 0;
+  }
+
+  bool IsBetterFlipped(int t, int k) const {
+    if (_triangles[t].fixed[k] || _triangles[t].neighbour[k] < 0) return false;
+    const Side other = Opposite(t, k);
+    const auto& corner = _triangles[t].vertex;
+    const int d = _triangles[other.triangle].vertex[Previous(other.k)];
+    return _plane->IsInCircle(corner[0], corner[1], corner[2], d) && IsConvexAcross(t, k);
+  }
+
+  // Each flip adds a bar at the new point, so this ends even when circles are judged by rounded places.
+  void Legalise(int point) {
+    while (!_suspects.empty()) {
+      const int t = _suspects.back();
+      _suspects.pop_back();
+      const int k = Next(IndexOf(t, point));
+      if (!IsBetterFlipped(t, k)) continue;
+      const int u = _triangles[t].neighbour[k];
+      Flip(t, k);
+      _suspects.insert(_suspects.end(), {t, u});
+    }
+  }
+
+  // Visits the triangles around a vertex, each with the index of the vertex in it, until `visit` says yes.
+  template <class Visit>
+  bool FindAround(int vertex, Visit&& visit) const {
+    const int start = _triangleOf[vertex];
+    int t = start;
+    do {
+      const int i = IndexOf(t, vertex);
+      if (visit(t, i)) return true;
+      t = _triangles[t].neighbour[Previous(i)];
+    } while (t >= 0 && t != start);
+    if (t == start) return false;
+    for (t = _triangles[start].neighbour[IndexOf(start, vertex)]; t >= 0;) {
+      const int i = IndexOf(t, vertex);
+      if (visit(t, i)) return true;
+      t = _triangles[t].neighbour[i];
+    }
+    return false;
+  }
+
+  Side FindBar(int a, int b) const {
+    Side found;
+    FindAround(a, [&](int t, int i) {
+      const auto& corner = _triangles[t].vertex;
+      if (corner[Next(i)] == b)
+        found = {t, i};
+      else if (corner[Previous(i)] == b)
+        found = {t, Previous(i)};
+      return found.triangle >= 0;
+    });
+    return found;
+  }
+
+  void Fix(Side side) {
+    const Side other = Opposite(side.triangle, side.k);
+    _triangles[side.triangle].fixed[side.k] = true;
+    if (other.triangle >= 0) _triangles[other.triangle].fixed[other.k] = true;
+  }
+
+  // Fixes the way from a towards b up to the first vertex on it, which it gives; -1 when a fixed bar is in the way.
+  int LayToNextVertex(int a, int b) {
+    int reached = -1;
+    Side crossed;
+    FindAround(a, [&](int t, int i) {
+      const int next = _triangles[t].vertex[Next(i)], previous = _triangles[t].vertex[Previous(i)];
+      if (next == b || previous == b) {
+        Fix({t, next == b ? i : Previous(i)});
+        reached = b;
+        return true;
+      }
+      const int turnNext = _plane->Turn(a, next, b), turnPrevious = _plane->Turn(a, previous, b);
+      if (turnNext < 0 || turnPrevious > 0 || (turnNext == 0 && turnPrevious == 0)) return false;
+      if (turnNext == 0 || turnPrevious == 0) {
+        Fix({t, turnNext == 0 ? i : Previous(i)});
+        reached = turnNext == 0 ? next : previous;
+      } else {
+        crossed = {t, Next(i)};
+      }
+      return true;
+    });
+    if (reached >= 0 || crossed.triangle < 0) return reached;
+    return ClearWay(a, b, crossed);
+  }
+
+  // Flips away the bars between a and the next vertex towards b. `crossed` is the first of them.
+  int ClearWay(int a, int b, Side crossed) {
+    _crossed.clear();
+    int end = -1;
+    while (end < 0) {
+      const Triangle& triangle = _triangles[crossed.triangle];
+      if (triangle.fixed[crossed.k]) return -1;
+      _crossed.emplace_back(triangle.vertex[crossed.k], triangle.vertex[Next(crossed.k)]);
+      const Side beyond = Opposite(crossed.triangle, crossed.k);
+      const int apex = _triangles[beyond.triangle].vertex[Previous(beyond.k)];
+      const int turn = apex == b ? 0 : _plane->Turn(a, b, apex);
+      if (turn == 0) end = apex;
+      // Crossed bars run from the right of the way to its left.
+      crossed = {beyond.triangle, turn > 0 ? Next(beyond.k) : Previous(beyond.k)};
+    }
+    _made.clear();
+    for (std::size_t i = 0; i < _crossed.size(); ++i) {
+      const auto bar = _crossed[i];
+      const Side side = FindBar(bar.first, bar.second);
+      if (!IsConvexAcross(side.triangle, side.k)) {
+        _crossed.push_back(bar);
+        continue;
+      }
+      Flip(side.triangle, side.k);
+      const int p = _triangles[side.triangle].vertex[0], d = _triangles[side.triangle].vertex[2];
+      const bool atEnd = p == a || p == end || d == a || d == end;
+      if (!atEnd && _plane->Turn(a, end, p) * _plane->Turn(a, end, d) < 0)
+        _crossed.emplace_back(p, d);
+      else
+        _made.emplace_back(p, d);
+    }
+    Fix(FindBar(a, end));
+    ImproveBars();
+    return end;
+  }
+
+  // A few rounds are enough; more would only polish.
+  void ImproveBars() {
+    for (int round = 0, flips = 1; round < 4 && flips > 0; ++round) {
+      flips = 0;
+      for (auto& bar : _made) {
+        const Side side = FindBar(bar.first, bar.second);
+        if (!IsBetterFlipped(side.triangle, side.k)) continue;
+        Flip(side.triangle, side.k);
+        bar = {_triangles[side.triangle].vertex[0], _triangles[side.triangle].vertex[2]};
+        ++flips;
+      }
+    }
+  }
+
+  Plane* _plane = nullptr;
+  std::vector<Triangle> _triangles;
+  std::vector<int> _triangleOf;  // one triangle around each point, -1 for a point not inserted
+  std::vector<int> _suspects;    // triangles whose bar opposite the new point is to be looked at
+  std::vector<std::pair<int, int>> _crossed, _made;
+  int _last = 0;
+  unsigned int _random = 1;
+};
