@@ -1,7 +1,7 @@
 #pragma once
 
+#include <cstdarg>
 #include <string>
-#include <utility>
 
 #include "ZEOSysTS/ZEOExport.h"
 
@@ -54,8 +54,9 @@ class ZEO_KERNEL_API ZEOUnicodeString {
   int ToInt(unsigned char* read = nullptr) const;
   double ToDouble(unsigned char* read = nullptr) const;
 
-  // By the rules of printf, at any length. Texts are passed as CStr().
+  // By the rules of printf, at any length and with "." as decimal sign. Texts are passed as CStr().
   static ZEOUnicodeString Format(const char* format, ...) __attribute__((format(printf, 1, 2)));
+  static ZEOUnicodeString FormatList(const char* format, std::va_list arguments);
 
  private:
   std::string _text;

@@ -1,5 +1,7 @@
 #include "ZEOSysTS/ZEOUnicodeString.h"
 
+#include <locale.h>
+
 #include <charconv>
 #include <cstdarg>
 #include <cstdio>
@@ -38,6 +40,20 @@ std::string_view StartOfNumber(const std::string& text) {
   const bool plusBeforeNumber = number.size() > 1 && number[0] == '+' && number[1] != '-';
   return plusBeforeNumber ? number.substr(1) : number;
 }
+
+// While it lives, this thread writes numbers by the rules of the language "C", whatever the host has chosen.
+class PlainLocale {
+ public:
+  PlainLocale() : _former(uselocale(Plain())) {}
+  ~PlainLocale() { uselocale(_former); }
+
+ private:
+  static locale_t Plain() {
+    static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
+    return plain;
+  }
+  locale_t _former;
+};
 
 }  // namespace
 
@@ -112,8 +128,16 @@ double ZEOUnicodeString::ToDouble(unsigned char* read) const {
 }
 
 ZEOUnicodeString ZEOUnicodeString::Format(const char* format, ...) {
-  std::va_list arguments, again;
+  std::va_list arguments;
   va_start(arguments, format);
+  ZEOUnicodeString text = FormatList(format, arguments);
+  va_end(arguments);
+  return text;
+}
+
+ZEOUnicodeString ZEOUnicodeString::FormatList(const char* format, std::va_list arguments) {
+  const PlainLocale plainLocale;
+  std::va_list again;
   va_copy(again, arguments);
   ZEOUnicodeString text;
   const int length = std::vsnprintf(nullptr, 0, format, arguments);
@@ -122,6 +146,5 @@ ZEOUnicodeString ZEOUnicodeString::Format(const char* format, ...) {
     std::vsnprintf(text._text.data(), length + 1, format, again);
   }
   va_end(again);
-  va_end(arguments);
   return text;
 }

@@ -1,0 +1,111 @@
+#include "ZEOMathStream/ZEOKVXOutput.h"
+
+#include <charconv>
+#include <cstdarg>
+#include <cstdio>
+#include <mutex>
+
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOSysTS/ZEOUnicodeString.h"
+
+namespace {
+
+// As "%g" with that many significant digits, but with "." in every locale.
+template <class Number>
+ZEOUnicodeString TextOf(Number value, int precision) {
+  constexpr int MostDigits = 400;  // Enough for every digit of a number; more say nothing.
+  char text[MostDigits + 20];
+  const int digits = precision < MostDigits ? precision : MostDigits;
+  *std::to_chars(text, text + sizeof text - 1, value, std::chars_format::general, digits).ptr = 0;
+  return text;
+}
+
+// Guards the trace output's target: threads write to it while a test redirects it.
+std::mutex& TraceMutex() {
+  static std::mutex mutex;
+  return mutex;
+}
+
+}  // namespace
+
+ZEOKVXOutput& ZEOKVXOutput::GetOut() {
+  static ZEOKVXOutput trace;
+  return trace;
+}
+
+void ZEOKVXOutput::Redirect(ZEOUnicodeString* target) {
+  const std::lock_guard lock(TraceMutex());
+  GetOut()._target = target;
+}
+
+ZEOKVXOutput& ZEOKVXOutput::WriteItem(const char* text) {
+  ZEOUnicodeString item = text;
+  for (int missing = _width.exchange(0) - item.Length(); missing > 0; --missing) item = " " + item;
+
+  std::unique_lock lock(TraceMutex(), std::defer_lock);
+  if (IsTraceOutput()) lock.lock();
+  if (_target) {
+    *_target += item;
+  } else {
+    std::fputs(item.CStr(), stdout);
+  }
+  return *this;
+}
+
+ZEOKVXOutput& ZEOKVXOutput::operator<<(const char* text) { return text ? WriteItem(text) : *this; }
+
+ZEOKVXOutput& ZEOKVXOutput::operator<<(const ZEOUnicodeString& text) { return WriteItem(text.CStr()); }
+
+ZEOKVXOutput& ZEOKVXOutput::operator<<(char character) {
+  const char text[] = {character, 0};
+  return WriteItem(text);
+}
+
+ZEOKVXOutput& ZEOKVXOutput::operator<<(unsigned char flag) { return *this << static_cast<int>(flag); }
+
+ZEOKVXOutput& ZEOKVXOutput::operator<<(short value) { return *this << static_cast<int>(value); }
+
+ZEOKVXOutput& ZEOKVXOutput::operator<<(int value) { return *this << static_cast<long long>(value); }
+
+ZEOKVXOutput& ZEOKVXOutput::operator<<(unsigned int value) { return *this << static_cast<long long>(value); }
+
+ZEOKVXOutput& ZEOKVXOutput::operator<<(long long value) {
+  return WriteItem(ZEOUnicodeString::Format("%lld", value).CStr());
+}
+
+ZEOKVXOutput& ZEOKVXOutput::operator<<(float value) { return *this << static_cast<double>(value); }
+
+ZEOKVXOutput& ZEOKVXOutput::operator<<(double value) { return WriteItem(TextOf(value, _precision).CStr()); }
+
+ZEOKVXOutput& ZEOKVXOutput::WriteCoordinates(double x, double y, double z) {
+  const int precision = _precision;
+  return *this << "(" + TextOf(x, precision) + ", " + TextOf(y, precision) + ", " + TextOf(z, precision) + ")";
+}
+
+ZEOKVXOutput& ZEOKVXOutput::operator<<(const ZEOMathPoint& point) {
+  return WriteCoordinates(point.GetX(), point.GetY(), point.GetZ());
+}
+
+ZEOKVXOutput& ZEOKVXOutput::operator<<(const ZEOMathVector& vector) {
+  return WriteCoordinates(vector.GetX(), vector.GetY(), vector.GetZ());
+}
+
+ZEOKVXOutput& ZEOKVXOutput::operator<<(const ZEOMathPlane& plane) {
+  return *this << plane.GetOrigin() << " " << plane.GetNormal();
+}
+
+ZEOKVXOutput& ZEOKVXOutput::operator<<(kvxsetw width) {
+  _width = width._width;
+  return *this;
+}
+
+ZEOKVXOutput& ZEOKVXOutput::Print(const char* format, ...) {
+  std::va_list arguments;
+  va_start(arguments, format);
+  const ZEOUnicodeString text = ZEOUnicodeString::FormatList(format, arguments);
+  va_end(arguments);
+  return *this << text;
+}
+
+void ZEOKVXOutputColor::SetTextColor(int, int) {}
