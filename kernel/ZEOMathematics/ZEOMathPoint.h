@@ -24,6 +24,9 @@ class ZEO_KERNEL_API ZEOMathPoint {
   constexpr double SquareDistanceTo(const ZEOMathPoint& other) const;
   double DistanceTo(const ZEOMathPoint& other) const { return std::sqrt(SquareDistanceTo(other)); }
 
+  // The largest coordinate in absolute value: what rounding errors are measured by.
+  double GetMagnitude() const;
+
   // Writes the coordinates without a line end.
   void Dump(ZEOKVXOutput& out) const;
 
@@ -142,6 +145,10 @@ constexpr ZEOMathDirection operator-(const ZEOMathDirection& direction) {
 
 constexpr double ZEOMathPoint::SquareDistanceTo(const ZEOMathPoint& other) const {
   return (other - *this).SquareNorm();
+}
+
+inline double ZEOMathPoint::GetMagnitude() const {
+  return std::fmax(std::fabs(_coord[0]), std::fmax(std::fabs(_coord[1]), std::fabs(_coord[2])));
 }
 
 constexpr double ZEOMathVector::SquareNorm() const { return *this * *this; }
