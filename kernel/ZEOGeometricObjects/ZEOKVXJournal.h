@@ -1,0 +1,135 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "WQ2CLAMP/ZEOColl.h"
+#include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+class ZEOKVXOutput;
+class ZEOSoftwareConfiguration;
+
+// A number that an operator leaves with an item for those who read the journal.
+class ZEO_KERNEL_API ZEOKVXJournalInfo {
+ public:
+  explicit ZEOKVXJournalInfo(int number) : _Number(number) {}
+  int GetNumber() const { return _Number; }
+
+ private:
+  int _Number;
+};
+
+// One item of a journal: what became of its first objects (sources) and where its last objects (results) come from.
+// An object that stands on both sides is kept.
+class ZEO_KERNEL_API ZEOKVXJournal {
+ public:
+  enum Type {
+    Creation = 21,      // any number, also none, to usually one; the sources live on
+    Keeping = 22,       // an object stays as it is: it is first and last object
+    Modification = 23,  // one becomes another
+    Subdivision = 24,   // one becomes several
+    Absorption = 25,    // several become one
+    Deletion = 26       // has first objects only
+  };
+
+  // The writer's type, whatever the numbers of objects are.
+  int GetType() const { return _Type; }
+  void SetType(int type);
+
+  void GetFirstObjs(ZEOListPtrZEOGeometry& objects) const;
+  void GetLastObjs(ZEOListPtrZEOGeometry& objects) const;
+  ZEOKVXJournalInfo* GetInfo() const { return _Info.get(); }
+
+ private:
+  friend class ZEOKVXJournalList;
+  friend class ZEOKVXJournalGraph;
+
+  ZEOKVXJournalList* _Owner = nullptr;
+  ZEOKVXJournal* _Previous = nullptr;
+  std::unique_ptr<ZEOKVXJournal> _Next;
+  int _Type = Creation;
+  ZEOListPtrZEOGeometry _Firsts;
+  ZEOListPtrZEOGeometry _Lasts;
+  std::shared_ptr<ZEOKVXJournalInfo> _Info;
+};
+
+class ZEOKVXJournalGraph;
+
+// The topological journal: what an operation made of its inputs, as a list of items in the order of events.
+// An item counts for what happened before it; an object that a later item makes again is back.
+class ZEO_KERNEL_API ZEOKVXJournalList {
+ public:
+  // Counted; the first reference is the maker's. Nothing reads the parent.
+  explicit ZEOKVXJournalList(ZEOSoftwareConfiguration* configuration, ZEOKVXJournalList* parent = nullptr);
+  ZEOKVXJournalList(const ZEOKVXJournalList&) = delete;
+  ZEOKVXJournalList& operator=(const ZEOKVXJournalList&) = delete;
+
+  unsigned int AddRef();
+  unsigned int Release();
+
+  // Each writes one item at the end. Lists may have any length and are copied without their nulls; the journal deletes
+  // the info.
+  HRESULT Report(int type, const ZEOListPtrZEOGeometry& firsts, const ZEOListPtrZEOGeometry& lasts,
+                 ZEOKVXJournalInfo* info = nullptr);
+  HRESULT ReportCreation(const ZEOListPtrZEOGeometry& parents, ZEOGeometry* created, ZEOKVXJournalInfo* info = nullptr);
+  HRESULT ReportKeeping(ZEOGeometry* kept);
+  HRESULT ReportDeletion(const ZEOListPtrZEOGeometry& deleted, ZEOKVXJournalInfo* info = nullptr);
+  HRESULT ReportDeletion(ZEOGeometry* deleted, ZEOKVXJournalInfo* info = nullptr);
+
+  // The items of the other journal follow at the end. It now belongs to this one, which releases it at its own end:
+  // until then it can be read. Null, this journal itself, or one that was inserted before: 1.
+  HRESULT InsertJournal(ZEOKVXJournalList* other);
+  // The same without taking the other journal over.
+  HRESULT InsertCopy(const ZEOKVXJournalList& other);
+  HRESULT Duplicate(ZEOKVXJournalList& target, int mode = 1) const;
+
+  // Where an object comes from and what became of it, over chains of any length: their ends, each once.
+  // Nothing that was deleted is a last object, nothing that was created from nothing a first one. The object itself is
+  // an answer when it was kept; otherwise the request decides:
+  //                                             0, 2        1         4         5
+  //   no item says anything                     itself      nothing   nothing   itself
+  //   created from nothing (first objects)      nothing     nothing   nothing   itself
+  // Request 4 is the one for infos: parallel to the last objects, the last info on each one's chain or null.
+  // 1 when there is no answer.
+  HRESULT FindFirsts(const ZEOGeometry* object, ZEOListPtrZEOGeometry& firsts, int request = 1) const;
+  HRESULT FindLasts(const ZEOGeometry* object, ZEOListPtrZEOGeometry& lasts, int request = 1,
+                    ZEORawCollPV* infos = nullptr) const;
+
+  // It was deleted, or all that it became was. Deleting what was created from it does not count.
+  unsigned char IsDeleted(const ZEOGeometry* object) const;
+  // An item of type Creation made it.
+  unsigned char TrackObjectCreation(const ZEOGeometry* object) const;
+  // Takes the objects out of all deletions.
+  void ForgetObjects(const ZEOListPtrZEOGeometry& objects);
+
+  // Null starts, null ends.
+  ZEOKVXJournal* Next(const ZEOKVXJournal* previous) const;
+  // Answers the item before it, to go on from.
+  ZEOKVXJournal* RemoveItem(ZEOKVXJournal* item);
+
+  // Leaves no object between sources and results: what an item made and was then replaced, deleted, or removed from its
+  // factory while a later item goes on from it. The answers above stay the same for sources and results.
+  void Tass();
+
+  // One line an item, objects as type name and tag.
+  void Dump(ZEOKVXOutput& out, int level = 0) const;
+
+ private:
+  friend class ZEOKVXJournal;
+
+  ~ZEOKVXJournalList();
+
+  ZEOKVXJournal& AppendItem(int type);
+  ZEOKVXJournalGraph& GetGraph() const;
+
+  std::atomic<std::uint16_t> _Count{1};
+  unsigned char _IsInserted = 0;
+  std::unique_ptr<ZEOKVXJournal> _First;
+  ZEOKVXJournal* _Last = nullptr;
+  std::vector<ZEORef<ZEOKVXJournalList>> _Inserted;
+  // Made by the first question, extended by later ones, dropped when items change.
+  mutable std::unique_ptr<ZEOKVXJournalGraph> _Graph;
+};

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "ZEOTopologicalObjects/ZEOTopOperator.h"
+
+// Groups loose cells into domains: volumes that share a face into lumps, faces that share an edge into shells, edges
+// that share a vertex into wires, each vertex alone. The cells are used, not copied.
+//
+// Two cells are joined across a lower cell that has exactly two uses among the listed cells; where three or more meet,
+// domains end. Orientations of 1 and -1 are the caller's, every other value leaves the cell free: it follows its
+// neighbours. Domains come in the order of their first listed cell, the edges of a wire in chain order.
+class ZEO_KERNEL_API ZEOTopToolsCreateDomains : public ZEOTopOperator {
+  ZEO_META_CLASS(ZEOTopToolsCreateDomains, ZEOTopOperator)
+
+ public:
+  ~ZEOTopToolsCreateDomains() override;
+
+  // What to do with a given orientation that contradicts the neighbours': 0 (default) fail, 1 turn the cell and report
+  // it. One-sided surfaces fail in both.
+  void SetCheckOption(unsigned char turn) { _TurnsCells = turn; }
+
+  void GetCreatedDomains(ZEOListPtrZEODomain& domains) const;
+  // Positions, in the caller's list, of the cells that were turned; `faulty` when there is no consistent orientation.
+  void GetCheckReport(ZEORawCollint& turnedRanks, unsigned char& faulty) const;
+
+ protected:
+  int RunOperator() override;
+
+ private:
+  friend ZEO_KERNEL_API ZEOTopToolsCreateDomains* ZEOCreateNewTopCreateDomains(ZEOGeoFactory* factory,
+                                                                               ZEOTopData& topData,
+                                                                               const ZEOListPtrZEOCell& cells,
+                                                                               const ZEORawCollint& orientations);
+  friend ZEO_KERNEL_API ZEOTopToolsCreateDomains* ZEOPQDCreateTopCreateDomains(ZEOBody* target,
+                                                                               const ZEOListPtrZEOCell& cells,
+                                                                               const ZEORawCollint& orientations,
+                                                                               ZEOListPtrZEODomain& domains,
+                                                                               ZEOTopData& topData);
+
+  ZEOTopToolsCreateDomains(ZEOGeoFactory& factory, const ZEOTopData& topData, ZEOBody* target,
+                           const ZEOListPtrZEOCell& cells, const ZEORawCollint& orientations,
+                           ZEOListPtrZEODomain* callersDomains);
+
+  ZEOBody* _Target;
+  ZEOListPtrZEOCell _Cells;
+  ZEORawCollint _Orientations;
+  ZEOListPtrZEODomain* _CallersDomains;
+  unsigned char _TurnsCells = 0;
+
+  ZEOListPtrZEODomain _Domains;
+  ZEORawCollint _TurnedRanks;
+  unsigned char _IsFaulty = 0;
+};
+
+// Makes a new body of the cells. Null for an empty list or fewer orientations than cells; a null cell is left out with
+// its orientation. The caller deletes the operator.
+ZEO_KERNEL_API ZEOTopToolsCreateDomains* ZEOCreateNewTopCreateDomains(ZEOGeoFactory* factory, ZEOTopData& topData,
+                                                                      const ZEOListPtrZEOCell& cells,
+                                                                      const ZEORawCollint& orientations);
+// The same into an existing body. `Run` fills the list of domains.
+ZEO_KERNEL_API ZEOTopToolsCreateDomains* ZEOPQDCreateTopCreateDomains(ZEOBody* target, const ZEOListPtrZEOCell& cells,
+                                                                      const ZEORawCollint& orientations,
+                                                                      ZEOListPtrZEODomain& domains,
+                                                                      ZEOTopData& topData);
