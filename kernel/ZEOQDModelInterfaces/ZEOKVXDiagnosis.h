@@ -1,0 +1,20 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOColl.h"
+#include "WQ2CLAMP/ZEOError.h"
+
+// Shows where an error lies: bodies that stay in their factory for the reader and are not owned.
+class ZEO_KERNEL_API ZEOKVXDiagnosis : public ZEOError {
+ public:
+  ZEOKVXDiagnosis(const ZEOString& messageId, const ZEOString& catalogue);
+
+  void SetLocation(const ZEOListPtrZEOBody& first, const ZEOListPtrZEOBody& second);
+  void GetLocation(ZEOListPtrZEOBody& first, ZEOListPtrZEOBody& second) const;
+
+ protected:
+  ~ZEOKVXDiagnosis() override;
+
+ private:
+  ZEOListPtrZEOBody _first;
+  ZEOListPtrZEOBody _second;
+};

@@ -1,0 +1,16 @@
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+
+#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
+
+ZEOTopOpInError::~ZEOTopOpInError() { SetDiagnosisList({}); }
+
+void ZEOTopOpInError::SetDiagnosisList(const ZEOListPtrZEOKVXDiagnosis& list) {
+  ZEOListPtrZEOKVXDiagnosis kept = list;
+  kept.RemoveNulls();
+  // The new entries first: they may be the old ones.
+  for (const ZEOKVXDiagnosis* diagnosis : kept) diagnosis->AddRef();
+  for (const ZEOKVXDiagnosis* diagnosis : _diagnoses) diagnosis->Release();
+  _diagnoses = kept;
+}
+
+ZEOTopOpIntError::~ZEOTopOpIntError() = default;
