@@ -1,0 +1,11 @@
+#pragma once
+
+// Everything a cell can stand on: points, curves and surfaces, exact and polyhedral, with their parameters.
+
+#include "ZEOGeometricObjects/ZEOCrvParam.h"
+#include "ZEOGeometricObjects/ZEOCurve.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
+#include "ZEOGeometricObjects/ZEOGeometry.h"
+#include "ZEOGeometricObjects/ZEOPoint.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"

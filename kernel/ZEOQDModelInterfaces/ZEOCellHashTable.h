@@ -1,0 +1,22 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+
+class ZEOCell;
+
+// A set of cells, in the order of insertion.
+class ZEO_KERNEL_API ZEOCellHashTable : public ZEOKVXUnknown {
+ public:
+  int Size() const { return static_cast<int>(_cells.size()); }
+  // By rank from 1; null outside.
+  ZEOCell* Get(int rank) const { return rank >= 1 && rank <= Size() ? _cells[rank - 1] : nullptr; }
+  // 0 when absent.
+  int Locate(const ZEOCell* cell) const { return _ranks.Get(cell); }
+  void Insert(ZEOCell* cell);
+  void Insert(const ZEOCellHashTable& table);
+
+ private:
+  std::vector<ZEOCell*> _cells;
+  ZEOMapOfPtrToInt _ranks;
+};

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <vector>
+
+#include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+class ZEOTopData;
+
+// Base of the iterators around a cell. They show the state at their creation, stand on the first entry then, and are
+// deleted by the caller.
+class ZEO_KERNEL_API ZEOCellIterator {
+ public:
+  struct Entry {
+    ZEOCell* cell;
+    short side;
+    ZEODomain* domain;
+    ZEOGeometry* geometry;
+  };
+
+  void Begin() { _position = 0; }
+  void Next() { ++_position; }
+  unsigned char IsEnd() const { return _position >= _entries.size(); }
+  // Null behind the last entry.
+  ZEOCell* GetCell(short* side = nullptr) const;
+
+ protected:
+  const Entry* Current() const { return IsEnd() ? nullptr : &_entries[_position]; }
+
+  std::vector<Entry> _entries;
+
+ private:
+  std::size_t _position = 0;
+};
+
+// The entries of ZEOCell::GetBoundedTopObjects.
+class ZEO_KERNEL_API ZEOBoundedCellsIterator : public ZEOCellIterator {
+ public:
+  // Null when the cell is not in the body.
+  static ZEOBoundedCellsIterator* New(const ZEOCell& cell, const ZEOBody& body);
+  ZEODomain* GetDomain() const { return Current() ? Current()->domain : nullptr; }
+  ZEOGeometry* GetGeometry() const { return Current() ? Current()->geometry : nullptr; }
+};
+
+// One dimension down: start and end vertex of an edge; edges, then isolated vertices of a face, loop by loop; faces of
+// a volume.
+class ZEO_KERNEL_API ZEOBoundingCellsIterator : public ZEOCellIterator {
+ public:
+  static ZEOBoundingCellsIterator* New(const ZEOCell& cell);
+};
+
+// The cells around a vertex in circular order, edges and faces alternating, with the vertex's side on each edge and 2
+// on faces. A closed fan starts with an edge and ends with a face; when there is anything else around the vertex, it
+// also repeats its first edge at its end. An open fan starts and ends with a border edge. Wire edges stand alone, last.
+class ZEO_KERNEL_API ZEOVertexNeighborhood : public ZEOCellIterator {
+ public:
+  // Null when the vertex is not in the body.
+  static ZEOVertexNeighborhood* New(const ZEOVertex& vertex, const ZEOBody& body, const ZEOTopData*);
+
+  // One step on: the other edge of the face at the vertex, and the face beyond it, null at a border.
+  HRESULT Turn(const ZEOEdge& edge, const ZEOFace& face, ZEOEdge*& nextEdge, ZEOFace*& nextFace) const;
+
+ private:
+  // Where a face turns round the vertex: it comes in through one edge and goes out through the next.
+  struct Corner {
+    ZEOFace* face;
+    ZEOEdge* edges[2];
+    short sides[2];
+  };
+  std::vector<Corner> _corners;
+};

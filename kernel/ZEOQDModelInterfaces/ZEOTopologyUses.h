@@ -1,0 +1,88 @@
+#pragma once
+
+#include "ZEOGeometricObjects/ZEOGeometry.h"
+
+class ZEOCell;
+class ZEODomain;
+class ZEOEdge;
+class ZEOTopObject;
+class ZEOVertex;
+
+// How bodies, domains and cells hold each other. Every use stands with its holder, and in the list of what it uses.
+
+// All uses of one object, in the order in which they were made. A use stands in the list by its own links.
+template <class Use>
+class ZEOUseList {
+ public:
+  class Iterator {
+   public:
+    explicit Iterator(Use* use) : _use(use) {}
+    Use& operator*() const { return *_use; }
+    Iterator& operator++() {
+      _use = _use->next;
+      return *this;
+    }
+    bool operator!=(const Iterator& other) const { return _use != other._use; }
+
+   private:
+    Use* _use;
+  };
+
+  Iterator begin() const { return Iterator(_first); }
+  Iterator end() const { return Iterator(nullptr); }
+  bool IsEmpty() const { return !_first; }
+  Use* GetLast() const { return _last; }
+
+  void Append(Use& use) {
+    use.previous = _last;
+    use.next = nullptr;
+    (_last ? _last->next : _first) = &use;
+    _last = &use;
+  }
+  void Remove(Use& use) {
+    (use.previous ? use.previous->next : _first) = use.next;
+    (use.next ? use.next->previous : _last) = use.previous;
+  }
+
+ private:
+  Use* _first = nullptr;
+  Use* _last = nullptr;
+};
+
+// A domain in a body or cell that holds it.
+struct ZEODomainUse {
+  ZEODomainUse* previous;
+  ZEODomainUse* next;
+  ZEOKVXUse<ZEODomain> domain;
+  ZEOTopObject* holder;
+  int location;
+};
+
+// A cell in a domain, with what only this use knows.
+struct ZEOCellUse {
+  ZEOCellUse* previous;
+  ZEOCellUse* next;
+  ZEOKVXUse<ZEOCell> cell;
+  ZEODomain* domain;
+  int rank;  // In the domain, from 1.
+  short orientation;
+  ZEOKVXUse<ZEOGeometry> geometryOnFace;  // Of an edge in a loop, of an isolated vertex in its face.
+};
+
+// A vertex at an end of an edge: side 1 the start, -1 the end.
+struct ZEOVertexUse {
+  ZEOVertexUse* previous;
+  ZEOVertexUse* next;
+  ZEOKVXUse<ZEOVertex> vertex;
+  ZEOEdge* edge;
+  short side;
+};
+
+// A cell that lies on a cell of another body.
+struct ZEOLyingLink {
+  ZEOLyingLink* previous;
+  ZEOLyingLink* next;
+  ZEOCell* cell;
+  ZEOCell* support;
+  ZEOKVXUse<ZEOGeometry> geometry;  // On the support; may be empty.
+};
