@@ -1,0 +1,31 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRefCounted.h"
+
+class ZEOMathPoint;
+class ZEOIPolyCurve;
+class ZEOIPolySurface;
+class ZEOPolyCurvePoint;
+class ZEOPolyCurveVertex;
+class ZEOPolyMeshPoint;
+class ZEOPolySurfaceVertex;
+
+// Geometry of a polyhedral vertex: a free point, or a place on a curve or mesh.
+class ZEO_KERNEL_API ZEOIPolyPoint : public ZEOPolyRefCounted {
+ public:
+  virtual HRESULT GetPosition(ZEOMathPoint& position) const = 0;
+
+  // Was the point made on this very object?
+  virtual unsigned char IsOn(const ZEOIPolyCurve& curve) const;
+  virtual unsigned char IsOn(const ZEOIPolySurface& surface) const;
+
+  // Itself or null.
+  virtual ZEOPolyCurveVertex* CastToCurveVertex();
+  virtual ZEOPolyCurvePoint* CastToCurvePoint();
+  virtual ZEOPolySurfaceVertex* CastToSurfaceVertex();
+  virtual ZEOPolyMeshPoint* CastToMeshPoint();
+
+ protected:
+  ~ZEOIPolyPoint() override;
+};

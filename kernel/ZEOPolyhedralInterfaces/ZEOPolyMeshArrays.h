@@ -1,0 +1,68 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyLazy.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRefCounted.h"
+
+// The triangles around each vertex, by increasing number: those of vertex v stand in `triangle` from start[v] up to,
+// but not including, start[v + 1].
+class ZEOPolyMeshFans : public ZEOPolyRefCounted {
+ public:
+  std::vector<int> start;
+  std::vector<int> triangle;
+};
+
+// What one mesh holds, and what all meshes share that show its triangles. Everything stands at its number; the entries
+// at 0 are unused.
+class ZEOPolyMeshArrays : public ZEOPolyRefCounted {
+ public:
+  using Corners = std::array<int, 3>;
+
+  std::vector<ZEOMathPoint> position{1};
+  std::vector<bool> hasVertex{false};       // False in the gaps.
+  std::vector<Corners> corner{Corners{}};   // Zeros where there is no triangle.
+  bool hasNormals = false, hasUVs = false;  // Layers are as long as `position`, or empty.
+  std::vector<ZEOMathVector> normal;
+  std::vector<std::array<double, 2>> uv;
+  int nbVertices = 0, nbTriangles = 0;
+
+  ZEOPolyLazy<std::vector<int>> triangles;  // The numbers in use, for a mesh with gaps.
+  ZEOPolyLazy<ZEORef<const ZEOPolyMeshFans>> fans;
+
+  int GetMaxVertexId() const { return static_cast<int>(position.size()) - 1; }
+  int GetMaxTriangleId() const { return static_cast<int>(corner.size()) - 1; }
+  bool HasVertex(int v) const { return v > 0 && v <= GetMaxVertexId() && hasVertex[v]; }
+  bool HasTriangle(int t) const { return t > 0 && t <= GetMaxTriangleId() && corner[t][0] != 0; }
+  void TrianglesChanged() {
+    triangles.Reset();
+    fans.Reset();
+  }
+};
+
+// Some triangles of a mesh, by increasing number.
+class ZEOPolyMeshPart : public ZEOPolyRefCounted {
+ public:
+  // The numbers must be ascending, each once.
+  explicit ZEOPolyMeshPart(std::vector<int> triangles);
+
+  const std::vector<int>& GetTriangles() const { return _triangles; }
+  bool IsIn(int triangle) const;
+  // The vertices of these triangles, ascending.
+  const std::vector<int>& GetVertices(const ZEOPolyMeshArrays& arrays) const;
+
+ private:
+  // Bit t % 32 of the block t / 32 says whether triangle t is in. Blocks without any triangle are not stored.
+  struct Block {
+    int number = -1;
+    std::uint32_t bits = 0;
+  };
+  std::size_t FindBlock(int number) const;
+
+  std::vector<int> _triangles;
+  std::vector<Block> _blocks;  // Open addressing; a power of two of them, at least half of them free.
+  ZEOPolyLazy<std::vector<int>> _vertices;
+};

@@ -1,0 +1,251 @@
+#pragma once
+
+#include <array>
+#include <bit>
+#include <cstddef>
+#include <cstdint>
+#include <type_traits>
+#include <vector>
+
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+// What tables hold as keys and data: a number or a pointer.
+class ZEOHWord {
+ public:
+  constexpr ZEOHWord() = default;
+  constexpr ZEOHWord(int value) : _bits(static_cast<std::uint32_t>(value)) {}
+  ZEOHWord(const void* pointer) : _bits(reinterpret_cast<std::uintptr_t>(pointer)) {}
+  // Both zeros are one key.
+  constexpr explicit ZEOHWord(double value) : _bits(std::bit_cast<std::uint64_t>(value == 0.0 ? 0.0 : value)) {}
+
+  constexpr int AsInt() const { return static_cast<int>(static_cast<std::uint32_t>(_bits)); }
+  void* AsPtr() const { return reinterpret_cast<void*>(static_cast<std::uintptr_t>(_bits)); }
+  constexpr double AsDouble() const { return std::bit_cast<double>(_bits); }
+  constexpr std::uint64_t GetBits() const { return _bits; }
+
+  // The mark of a removed entry: the bits of no int, pointer or number.
+  static constexpr ZEOHWord Removed() {
+    ZEOHWord word;
+    word._bits = ~std::uint64_t(0);
+    return word;
+  }
+
+  friend constexpr bool operator==(ZEOHWord, ZEOHWord) = default;
+
+ private:
+  std::uint64_t _bits = 0;
+};
+
+// The one implementation behind all tables: entries in insertion order, and an open-addressing index that finds them.
+// An entry is its key words, then its data words. A removed entry stays, marked in its first key, until an insertion
+// rebuilds the index; so iterators survive everything but insertions.
+template <int KEYS, int DATA>
+class ZEOHTableCore {
+ public:
+  int Size() const { return _size; }
+  unsigned char IsEmpty() const { return _size == 0; }
+  HRESULT RemoveAll() {
+    *this = ZEOHTableCore();
+    return S_OK;
+  }
+
+ protected:
+  using Key = std::array<ZEOHWord, KEYS>;
+  using Entry = std::array<ZEOHWord, KEYS + DATA>;
+
+  const Entry* Find(const Key& key) const {
+    if (_slots.empty()) return nullptr;
+    const std::size_t last = _slots.size() - 1;
+    for (std::size_t slot = Hash(key) & last; _slots[slot]; slot = (slot + 1) & last) {
+      const Entry& entry = _entries[_slots[slot] - 1];
+      if (HasKey(entry, key)) return &entry;
+    }
+    return nullptr;
+  }
+  // The entry of the key: the one that is there, or a new one with data 0.
+  Entry& FindOrAdd(const Key& key, bool& added);
+  HRESULT RemoveKey(const Key& key);
+  HRESULT MoveKey(const Key& from, const Key& to);
+
+  class Walk {
+   public:
+    explicit Walk(const ZEOHTableCore& table) : _table(&table) { Begin(); }
+    void Begin() {
+      _position = 0;
+      SkipRemoved();
+    }
+    unsigned char End() const { return _position >= _table->_entries.size(); }
+
+   protected:
+    void Next() {
+      ++_position;
+      SkipRemoved();
+    }
+    ZEOHWord GetWord(int k) const { return _table->_entries[_position][k]; }
+
+   private:
+    void SkipRemoved() {
+      while (!End() && GetWord(0) == ZEOHWord::Removed()) ++_position;
+    }
+
+    const ZEOHTableCore* _table;
+    std::size_t _position;
+  };
+
+ private:
+  static bool HasKey(const Entry& entry, const Key& key) {
+    for (int k = 0; k < KEYS; ++k) {
+      if (entry[k] != key[k]) return false;
+    }
+    return true;
+  }
+  static std::size_t Hash(const Key& key) {
+    std::uint64_t hash = 0;
+    for (const ZEOHWord word : key) {
+      hash = (hash ^ word.GetBits()) * 0x9E3779B97F4A7C15u;
+      hash ^= hash >> 32;
+    }
+    return hash;
+  }
+  void AddSlot(const Key& key, std::size_t position);
+  void Rebuild();
+
+  std::vector<Entry> _entries;
+  std::vector<std::uint32_t> _slots;  // A power of two of them, at least half of them 0; else the entry's position + 1.
+  std::size_t _nbUsedSlots = 0;
+  int _size = 0;  // Entries without the removed ones.
+};
+
+extern template class ZEO_KERNEL_API ZEOHTableCore<1, 0>;
+extern template class ZEO_KERNEL_API ZEOHTableCore<1, 1>;
+extern template class ZEO_KERNEL_API ZEOHTableCore<2, 1>;
+extern template class ZEO_KERNEL_API ZEOHTableCore<3, 1>;
+
+// Typed access to the keys of a table. A null pointer is no key; the int 0 is an ordinary one.
+template <class Base, class K, class... More>
+class ZEOHTableKeys : public Base {
+ public:
+  unsigned char Contains(K key, More... more) const { return this->Find(ToKey(key, more...)) != nullptr; }
+  // 1 when the key is absent.
+  HRESULT Remove(K key, More... more) { return this->RemoveKey(ToKey(key, more...)); }
+  // Keeps data and place of the entry. 1 when the old key is absent, E_FAIL when another entry has the new one.
+  HRESULT ReplaceKey(K oldKey, More... moreOld, K newKey, More... moreNew) {
+    return IsKey(newKey) ? this->MoveKey(ToKey(oldKey, moreOld...), ToKey(newKey, moreNew...)) : E_FAIL;
+  }
+
+  // Gives the entries in insertion order. Meanwhile data may be set and keys removed or replaced, nothing inserted.
+  class Iterator : public Base::Walk {
+   public:
+    explicit Iterator(const ZEOHTableKeys& table) : Base::Walk(table) {}
+    Iterator& operator++() {
+      this->Next();
+      return *this;
+    }
+    // Pointers come back as void*.
+    auto GetKey() const { return As<K>(this->GetWord(0)); }
+    auto GetKey1() const { return As<K>(this->GetWord(0)); }
+    auto GetKey2() const { return As<K>(this->GetWord(1)); }
+    auto GetKey3() const { return As<K>(this->GetWord(2)); }
+  };
+
+ protected:
+  static typename Base::Key ToKey(K key, More... more) { return {ZEOHWord(key), ZEOHWord(more)...}; }
+  static bool IsKey(K key) {
+    if constexpr (std::is_pointer_v<K>) return key != nullptr;
+    return true;
+  }
+  template <class T>
+  static auto As(ZEOHWord word) {
+    if constexpr (std::is_same_v<T, int>) {
+      return word.AsInt();
+    } else if constexpr (std::is_same_v<T, double>) {
+      return word.AsDouble();
+    } else if constexpr (std::is_pointer_v<T>) {
+      return word.AsPtr();
+    } else {
+      return word;
+    }
+  }
+};
+
+template <class Base, class K>
+class ZEOHTableSet : public ZEOHTableKeys<Base, K> {
+ public:
+  // 0 entered, 1 it was there, E_FAIL for a null pointer.
+  HRESULT Insert(K key) {
+    if (!this->IsKey(key)) return E_FAIL;
+    bool added;
+    this->FindOrAdd(this->ToKey(key), added);
+    return added ? S_OK : S_FALSE;
+  }
+};
+
+template <class Base, class D, class K, class... More>
+class ZEOHTableMap : public ZEOHTableKeys<Base, K, More...> {
+  using Keys = ZEOHTableKeys<Base, K, More...>;
+
+ public:
+  // 0 entered, 1 the key was there and keeps its first data, E_FAIL for a null pointer.
+  HRESULT Insert(K key, More... more, D data) {
+    return Enter(this->ToKey(key, more...), data, Keys::IsKey(key), false);
+  }
+  // Enters or replaces; a replaced entry keeps its place.
+  HRESULT Set(K key, More... more, D data) { return Enter(this->ToKey(key, more...), data, Keys::IsKey(key), true); }
+
+  // Data that is null or 0 counts as found. When not found, the argument stays as it was.
+  unsigned char Locate(K key, More... more, D& data) const {
+    const auto* entry = this->Find(this->ToKey(key, more...));
+    if (entry) data = Keys::template As<D>(entry->back());
+    return entry != nullptr;
+  }
+  template <class T>
+  requires std::is_pointer_v<D>
+  unsigned char Locate(K key, More... more, T*& data) const {
+    const auto* entry = this->Find(this->ToKey(key, more...));
+    if (entry) data = static_cast<T*>(entry->back().AsPtr());
+    return entry != nullptr;
+  }
+  // 0 or null when absent.
+  D Get(K key, More... more) const {
+    D data{};
+    Locate(key, more..., data);
+    return data;
+  }
+
+  class Iterator : public Keys::Iterator {
+   public:
+    explicit Iterator(const ZEOHTableMap& table) : Keys::Iterator(table) {}
+    D GetData() const { return Keys::template As<D>(this->GetWord(1 + sizeof...(More))); }
+  };
+
+ private:
+  HRESULT Enter(const typename Base::Key& key, D data, bool isKey, bool replace) {
+    if (!isKey) return E_FAIL;
+    bool added;
+    auto& entry = this->FindOrAdd(key, added);
+    if (added || replace) entry.back() = ZEOHWord(data);
+    return added || replace ? S_OK : S_FALSE;
+  }
+};
+
+// The untyped tables see the entries of the typed ones that derive from them. A set of ints is a ZEOHTable_D.
+class ZEOHTable_D : public ZEOHTableSet<ZEOHTableCore<1, 0>, ZEOHWord> {};
+class ZEOHTable_K_D : public ZEOHTableMap<ZEOHTableCore<1, 1>, ZEOHWord, ZEOHWord> {};
+class ZEOHTable_KK_D : public ZEOHTableMap<ZEOHTableCore<2, 1>, ZEOHWord, ZEOHWord, ZEOHWord> {};
+
+class ZEOSetOfPtr : public ZEOHTableSet<ZEOHTable_D, const void*> {};
+class ZEOHTableOfPtrToPtr : public ZEOHTableMap<ZEOHTable_K_D, void*, const void*> {};
+class ZEOMapOfPtrToPtr : public ZEOHTableOfPtrToPtr {};
+class ZEOMapOfPtrToInt : public ZEOHTableMap<ZEOHTable_K_D, int, const void*> {};
+class ZEOMapOfIntToInt : public ZEOHTableMap<ZEOHTable_K_D, int, int> {};
+class ZEOMapOfIntToPtr : public ZEOHTableMap<ZEOHTable_K_D, void*, int> {};
+class ZEOMapOfIntIntToInt : public ZEOHTableMap<ZEOHTable_KK_D, int, int, int> {};
+class ZEOMapOfIntIntToPtr : public ZEOHTableMap<ZEOHTable_KK_D, void*, int, int> {};
+class ZEOMapOf3DoublesToInt : public ZEOHTableMap<ZEOHTableCore<3, 1>, int, double, double, double> {};
+
+// Smallest prime not below n.
+ZEO_KERNEL_API int Poly_UpToNiceModulo(int n);
+
+// Threads for intensive work: -1 asks for one a processor, other numbers are brought between 1 and the processors.
+ZEO_KERNEL_API int ZEOPolyGetThreadCount(int asked);

@@ -1,0 +1,102 @@
+#pragma once
+
+#include <cstddef>
+
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+
+// Walks one of the lists of a cell or orbit, in the order in which it was filled. An iterator stands on the first
+// element at once and is at its end for a null owner:
+//   for (ZEOPolyFaceCellIterator it(face); !it.End(); ++it) …
+// Nothing may be added to or removed from the owner meanwhile.
+template <class Owner, auto LIST>
+class ZEOPolyListIterator {
+ public:
+  explicit ZEOPolyListIterator(Owner* owner) : _owner(owner) {}
+  void Begin() { _position = 0; }
+  void Begin(Owner* owner) { *this = ZEOPolyListIterator(owner); }
+  unsigned char End() const { return !_owner || _position >= (_owner->*LIST).size(); }
+  ZEOPolyListIterator& operator++() {
+    ++_position;
+    return *this;
+  }
+
+ protected:
+  const auto& Current() const { return (_owner->*LIST)[_position]; }
+
+  Owner* _owner;
+  std::size_t _position = 0;
+};
+
+// The edges of a face, then its isolated vertices: those at which none of its edges ends.
+class ZEOPolyFaceCellIterator : public ZEOPolyListIterator<const ZEOPolyFace, &ZEOPolyFace::_edges> {
+ public:
+  using ZEOPolyListIterator::ZEOPolyListIterator;
+  unsigned char End() const { return IsBehindEdges() && (!_owner || GetVertexPosition() >= _owner->_vertices.size()); }
+
+  // Null among the vertices. The line runs in the edge's direction.
+  ZEOPolyEdge* GetEdge() const { return IsBehindEdges() ? nullptr : Current().edge; }
+  ZEOPolySurfaceVertexLine* GetSurfaceVertexLine() const { return IsBehindEdges() ? nullptr : Current().line.Get(); }
+  // Null among the edges.
+  ZEOPolyVertex* GetVertex() const { return IsBehindEdges() ? GetIsolated().vertex : nullptr; }
+  ZEOPolySurfaceVertex* GetSurfaceVertex() const { return IsBehindEdges() ? GetIsolated().point.Get() : nullptr; }
+
+ private:
+  bool IsBehindEdges() const { return ZEOPolyListIterator::End(); }
+  std::size_t GetVertexPosition() const { return _position - _owner->_edges.size(); }
+  const ZEOPolyFace::IsolatedVertex& GetIsolated() const { return _owner->_vertices[GetVertexPosition()]; }
+};
+
+// The curves in one orbit of an edge: a polyline of its own, then one for each use by a face.
+class ZEOPolyEdgeOrbitCurveIterator : public ZEOPolyListIterator<ZEOPolyCellOrbit, &ZEOPolyCellOrbit::_curves> {
+ public:
+  using ZEOPolyListIterator::ZEOPolyListIterator;
+  ZEOIPolyCurve* GetCurve() const { return Current().curve.Get(); }
+  // The orbit of the face that the curve borders, null for a polyline of the edge itself.
+  ZEOPolyCellOrbit* GetFaceOrbit() const { return Current().faceOrbit; }
+};
+
+class ZEOPolyVertexPointIterator : public ZEOPolyListIterator<const ZEOPolyVertex, &ZEOPolyVertex::_points> {
+ public:
+  using ZEOPolyListIterator::ZEOPolyListIterator;
+  ZEOIPolyPoint* GetPoint() const { return Current().Get(); }
+};
+
+// The edges that end at a vertex, a closed edge once.
+class ZEOPolyVertexEdgeIterator : public ZEOPolyListIterator<const ZEOPolyVertex, &ZEOPolyVertex::_edges> {
+ public:
+  using ZEOPolyListIterator::ZEOPolyListIterator;
+  ZEOPolyEdge* GetEdge() const { return Current(); }
+};
+
+// The faces that hold a vertex, isolated or at the end of an edge, each once.
+class ZEOPolyVertexFaceIterator : public ZEOPolyListIterator<const ZEOPolyVertex, &ZEOPolyVertex::_faces> {
+ public:
+  using ZEOPolyListIterator::ZEOPolyListIterator;
+  ZEOPolyFace* GetFace() const { return Current().face; }
+  // The vertex on the mesh of the face.
+  ZEOPolySurfaceVertex* GetPoint() const { return Current().point.Get(); }
+};
+
+// The volumes at a face: none, one or two. A volume on both sides comes once.
+class ZEOPolyFaceVolumeIterator : public ZEOPolyListIterator<const ZEOPolyFace, &ZEOPolyFace::_volumes> {
+ public:
+  using ZEOPolyListIterator::ZEOPolyListIterator;
+  ZEOPolyVolume* GetVolume() const { return Current(); }
+};
+
+// The cells in one orbit of a volume: faces, then edges, then vertices.
+class ZEOPolyVolumeOrbitCellIterator : public ZEOPolyListIterator<ZEOPolyCellOrbit, &ZEOPolyCellOrbit::_bounds> {
+ public:
+  using ZEOPolyListIterator::ZEOPolyListIterator;
+  ZEOPolyCell* GetCell() const { return Current().cell; }
+  // As given to VolumeAddFace, but 1 for a face with the volume on both sides.
+  int GetFaceOrientation() const { return Current().orientation; }
+};
+
+// The faces alone.
+class ZEOPolyCellOrbitFaceIterator : public ZEOPolyVolumeOrbitCellIterator {
+ public:
+  using ZEOPolyVolumeOrbitCellIterator::ZEOPolyVolumeOrbitCellIterator;
+  unsigned char End() const { return ZEOPolyVolumeOrbitCellIterator::End() || !GetFace(); }
+  ZEOPolyFace* GetFace() const { return GetCell()->CastToFace(); }
+};

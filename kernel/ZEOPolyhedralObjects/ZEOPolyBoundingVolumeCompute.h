@@ -1,0 +1,27 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOMathematics/ZEOMathPoint.h"
+
+class ZEOIPolyMesh;
+class ZEOMathTransformation;
+
+// What callers read of a mesh's oriented box.
+class ZEOPolyOBB {
+ public:
+  ZEOPolyOBB() = default;
+  explicit ZEOPolyOBB(const ZEOMathVector& diagonal) : _diagonal(diagonal) {}
+
+  // The three full side lengths.
+  ZEOMathVector Diagonal() const { return _diagonal; }
+
+ private:
+  ZEOMathVector _diagonal;
+};
+
+class ZEO_KERNEL_API ZEOPolyBoundingVolumeCompute {
+ public:
+  // The smallest oriented box of the transformed mesh. E_FAIL for a mesh without triangles.
+  static HRESULT ComputeOBBFromPolyMesh(const ZEOIPolyMesh& mesh, ZEOPolyOBB& box,
+                                        const ZEOMathTransformation* transformation);
+};

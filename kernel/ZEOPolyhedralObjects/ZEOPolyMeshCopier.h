@@ -1,0 +1,26 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+class ZEOIPolyMesh;
+class ZEOMapOfIntToInt;
+class ZEOMathTransformation;
+
+// Chooses the layers that a copy takes along: all of them.
+class ZEOPolyLayerCopier {};
+
+// Copies meshes into editable ones.
+class ZEO_KERNEL_API ZEOPolyMeshCopier {
+ public:
+  // Adds all vertices and triangles of a mesh to another, by increasing number. Into an empty mesh they are numbered
+  // from 1, so a source without gaps keeps its numbers. The maps, which may be null, receive every vertex and triangle.
+  // A mirror also turns each triangle round, so that its normal stays on its side of the matter.
+  static HRESULT Copy(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation, ZEOIPolyMesh& to,
+                      ZEOMapOfIntToInt* vertexMap, ZEOMapOfIntToInt* triangleMap, unsigned char = 1);
+  // Copies normals, turned with the transformation, and UVs; makes the layers that are missing. Without a map the
+  // numbers are the same.
+  static HRESULT CopyDataLayers(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation, ZEOIPolyMesh& to,
+                                const ZEOMapOfIntToInt* vertexMap);
+  static HRESULT CopyLayers(const ZEOIPolyMesh& from, ZEOIPolyMesh& to, ZEOPolyLayerCopier& copier);
+};

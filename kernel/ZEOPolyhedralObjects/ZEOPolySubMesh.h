@@ -1,0 +1,20 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+
+// A view on some triangles of a parent mesh. All numbers are the parent's; counts and box are those of its own
+// triangles. The parent must keep these triangles.
+class ZEO_KERNEL_API ZEOPolySubMesh : public ZEOIPolyMesh {
+ public:
+  // Null when a number is no triangle of the parent. Order and repetitions don't matter.
+  static ZEOPolySubMesh* New(ZEOIPolyMesh* parent, const ZEORawCollint& triangles);
+
+  unsigned char IsParentTriangleIn(int triangle) const { return HasTriangle(triangle); }
+  ZEOIPolyMesh* GetParent() const { return _parent.Get(); }
+
+ private:
+  ZEOPolySubMesh(ZEOIPolyMesh* parent, ZEORef<const ZEOPolyMeshPart> part);
+
+  ZEORef<ZEOIPolyMesh> _parent;
+};

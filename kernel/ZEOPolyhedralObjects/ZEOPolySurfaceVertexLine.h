@@ -1,0 +1,28 @@
+#pragma once
+
+#include <vector>
+
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolySurfaceVertexLine.h"
+
+// A curve along the bars of a mesh. It may be filled before its mesh is; in the end each two consecutive vertices must
+// be joined by a bar.
+class ZEO_KERNEL_API ZEOPolySurfaceVertexLine : public ZEOIPolySurfaceVertexLine {
+ public:
+  static ZEOPolySurfaceVertexLine* New(ZEOIPolyMesh* mesh, int = 0, int = 0);
+
+  HRESULT Append(int vertex) override;
+  int GetVertexId(int rank) const override;
+  HRESULT GetTriangles(ZEORawCollint* left, ZEORawCollint* right) const override;
+
+  int GetNbVertices() const override { return static_cast<int>(_vertices.size()); }
+  HRESULT GetVertexPosition(int rank, ZEOMathPoint& position) const override;
+  ZEOIPolyMesh* GetMesh() const override { return _mesh.Get(); }
+  ZEOPolySurfaceVertexLine* CastToSurfaceVertexLine() override { return this; }
+
+ private:
+  explicit ZEOPolySurfaceVertexLine(ZEOIPolyMesh* mesh);
+
+  ZEORef<ZEOIPolyMesh> _mesh;
+  std::vector<int> _vertices;
+};
