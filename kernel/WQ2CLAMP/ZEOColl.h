@@ -13,6 +13,11 @@
 template <class T>
 class ZEOColl {
  public:
+  // By these names, generic code recognises a container.
+  using value_type = T;
+  using iterator = T*;
+  using const_iterator = const T*;
+
   ZEOColl() = default;
   ZEOColl(std::initializer_list<T> values) : _entries(values) {}
 
@@ -147,7 +152,7 @@ void ZEOColl<T>::RemoveDuplicates() {
     ZEOColl<int> positions;
     for (int k = 0; k < Size(); ++k) positions.Append(k);
     positions.Sort([this](int a, int b) {
-      const auto order = std::compare_three_way()(_entries[a], _entries[b]);
+      const auto order = std::weak_order(_entries[a], _entries[b]);
       return order < 0 ? -1 : order > 0 ? 1 : 0;
     });
     std::vector<char> repeated(_entries.size());
