@@ -80,6 +80,13 @@ class ZEOByteReader {
     const double x = GetFinite(), y = GetFinite(), z = GetFinite();
     return P(x, y, z);
   }
+  // A direction, bit for bit; refused unless its length is 1 up to rounding.
+  template <class D>
+  D GetDirection() {
+    const double x = GetFinite(), y = GetFinite(), z = GetFinite();
+    if (!(std::abs(x * x + y * y + z * z - 1.0) < 1e-9)) Fail();
+    return D::FromUnitVector({x, y, z});
+  }
 
   std::size_t GetLeft() const { return _left.size(); }
   bool HasFailed() const { return _failed; }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
@@ -46,6 +47,11 @@ class ZEO_KERNEL_API ZEOMathOBBBase {
   unsigned char IsIntersecting(const ZEOMathOBBBase& other, double tolerance) const;
 
  private:
+  // The box of the points along the axes of the frame.
+  void DefineAlong(const std::array<ZEOMathDirection, 3>& frame, const ZEOMathPoint* points, int count);
+  // A length that is only rounding on this box.
+  double GetRounding() const;
+
   ZEOMathPoint _centre;
   ZEOMathDirection _axes[3] = {ZEOMathI, ZEOMathJ, ZEOMathK};
   double _halfLengths[3] = {-ZEOMathInfinite, -ZEOMathInfinite, -ZEOMathInfinite};

@@ -1,4 +1,3 @@
-#include <cmath>
 #include <cstring>
 
 #include "WQ2CLAMP/ZEOBytes.h"
@@ -215,11 +214,7 @@ std::vector<ZEOMathOBB> GetOrientedBoxes(ZEOByteReader& reader) {
   for (ZEOMathOBB& box : boxes) {
     const auto centre = reader.GetCoordinates<ZEOMathPoint>();
     ZEOMathDirection axes[3];
-    for (ZEOMathDirection& axis : axes) {
-      const auto vector = reader.GetCoordinates<ZEOMathVector>();
-      if (std::abs(vector.SquareNorm() - 1.0) > 1e-9) reader.Fail();
-      axis = ZEOMathDirection::FromUnitVector(vector);
-    }
+    for (ZEOMathDirection& axis : axes) axis = reader.GetDirection<ZEOMathDirection>();
     double halfLengths[3];
     for (double& length : halfLengths) length = reader.GetFinite();
     box.SetElements(centre, axes, halfLengths);

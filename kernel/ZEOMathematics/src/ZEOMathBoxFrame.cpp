@@ -1,0 +1,309 @@
+#include "ZEOMathBoxFrame.h"
+
+#include <Eigen/Eigenvalues>
+#include <algorithm>
+#include <cstdint>
+#include <numeric>
+#include <vector>
+
+#include "ZEOMathConvexHull.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOMathematics/ZEOMathPoint2D.h"
+
+namespace {
+
+// Thickness, measured by the size of the whole, and gain of volume that count as none.
+constexpr double Negligible = 1e-9;
+
+template <class Measure>
+int FindFarthest(const ZEOMathPoint* points, int count, const Measure& measure) {
+  int farthest = 0;
+  double largest = measure(points[0]);
+  for (int i = 1; i < count; ++i) {
+    const double value = measure(points[i]);
+    if (value > largest) largest = value, farthest = i;
+  }
+  return farthest;
+}
+
+// The frame turned about its third axis, so that the first one runs along the side.
+ZEOMathBoxFrame Turn(const ZEOMathBoxFrame& frame, const ZEOMathDirection2D& side) {
+  const ZEOMathDirection first(side.GetX() * frame[0] + side.GetY() * frame[1]);
+  return {first, ZEOMathDirection(frame[2] ^ first), frame[2]};
+}
+
+// ---- The smallest rectangle around points in a plane: it has a side along an edge of their convex hull.
+
+struct Rectangle {
+  ZEOMathDirection2D side;
+  double area;
+};
+
+// A point on a grid that is finer than double precision. Tests on it are exact in 128 bits, so the hull is convex
+// without exception, and walks along it never get stuck.
+struct GridPoint {
+  std::int64_t x, y;
+  int point;
+  auto operator<=>(const GridPoint&) const = default;
+};
+
+__int128 Cross(const GridPoint& a, const GridPoint& b, const GridPoint& c) {
+  return static_cast<__int128>(b.x - a.x) * (c.y - a.y) - static_cast<__int128>(b.y - a.y) * (c.x - a.x);
+}
+
+// Corners of the convex hull, counter-clockwise.
+std::vector<GridPoint> ComputeHull(const std::vector<ZEOMathPoint2D>& points) {
+  double size = 0;
+  for (const ZEOMathPoint2D& p : points) {
+    size = std::max({size, std::fabs(p.GetX() - points[0].GetX()), std::fabs(p.GetY() - points[0].GetY())});
+  }
+  std::vector<GridPoint> sorted;
+  sorted.reserve(points.size());
+  for (const ZEOMathPoint2D& p : points) {
+    const ZEOMathVector2D v = (p - points[0]) / size * 0x1p59;
+    sorted.push_back({std::llround(v.GetX()), std::llround(v.GetY()), static_cast<int>(sorted.size())});
+  }
+  std::sort(sorted.begin(), sorted.end());
+
+  // The lower side from left to right, then the upper one back.
+  std::vector<GridPoint> hull;
+  for (int side = 0; side < 2; ++side) {
+    const std::size_t first = hull.size();
+    for (const GridPoint& p : sorted) {
+      while (hull.size() >= first + 2 && Cross(hull[hull.size() - 2], hull.back(), p) <= 0) hull.pop_back();
+      if (hull.size() == first + 1 && hull.back().x == p.x && hull.back().y == p.y) continue;
+      hull.push_back(p);
+    }
+    hull.pop_back();
+    std::reverse(sorted.begin(), sorted.end());
+  }
+  return hull;
+}
+
+// Tries the given axes first; an edge of the hull must be better.
+Rectangle FindSmallestRectangle(const std::vector<ZEOMathPoint2D>& points) {
+  ZEOMathBox2D box;
+  for (const ZEOMathPoint2D& p : points) box.Add(p);
+  double umin = 0, umax = 0, vmin = 0, vmax = 0;
+  box.GetLimits(umin, umax, vmin, vmax);
+  Rectangle best = {ZEOMathDirection2D(), (umax - umin) * (vmax - vmin)};
+
+  const std::vector<GridPoint> hull = ComputeHull(points);
+  const std::size_t count = hull.size();
+  if (count < 3) return best;
+  const auto next = [count](std::size_t corner) { return corner + 1 < count ? corner + 1 : 0; };
+  // How far the hull's edge behind the corner runs along (dx, dy).
+  const auto advance = [&](std::size_t corner, std::int64_t dx, std::int64_t dy) {
+    const GridPoint &from = hull[corner], &to = hull[next(corner)];
+    return static_cast<__int128>(to.x - from.x) * dx + static_cast<__int128>(to.y - from.y) * dy;
+  };
+
+  // The corners farthest ahead, to the left and behind move around the hull together with the edge.
+  std::size_t ahead = 1, left = 1, behind = 1;
+  for (std::size_t edge = 0; edge < count; ++edge) {
+    const GridPoint &from = hull[edge], &to = hull[next(edge)];
+    const std::int64_t dx = to.x - from.x, dy = to.y - from.y;
+    while (advance(ahead, dx, dy) > 0) ahead = next(ahead);
+    if (edge == 0) left = ahead;
+    while (advance(left, -dy, dx) > 0) left = next(left);
+    if (edge == 0) behind = left;
+    while (advance(behind, dx, dy) < 0) behind = next(behind);
+
+    const ZEOMathDirection2D side(points[to.point] - points[from.point]);
+    const double length = (points[hull[ahead].point] - points[hull[behind].point]) * side;
+    const double width = side ^ (points[hull[left].point] - points[from.point]);
+    if (length * width < (1 - Negligible) * best.area) best = {side, length * width};
+  }
+  return best;
+}
+
+// ---- The three kinds of point sets.
+
+ZEOMathBoxFrame FindStraightFrame(const ZEOMathDirection& along) {
+  if (ZEOMathFindModelAxis(along, Negligible) >= 0) return ZEOMathModelFrame;
+  const ZEOMathPlane across(ZEOMathPoint(), along);
+  return {along, across.GetFirstDirection(), across.GetSecondDirection()};
+}
+
+ZEOMathBoxFrame FindPlanarFrame(const ZEOMathPoint* points, int count, const ZEOMathDirection& normal) {
+  ZEOMathPlane plane(points[0], normal);
+  const int axis = ZEOMathFindModelAxis(normal, Negligible);
+  if (axis >= 0) plane = ZEOMathPlane(points[0], ZEOMathModelFrame[(axis + 1) % 3], ZEOMathModelFrame[(axis + 2) % 3]);
+
+  std::vector<ZEOMathPoint2D> projected(count);
+  for (int i = 0; i < count; ++i) {
+    double u = 0, v = 0;
+    plane.Project(points[i], u, v);
+    projected[i] = ZEOMathPoint2D(u, v);
+  }
+  const ZEOMathBoxFrame frame = {plane.GetFirstDirection(), plane.GetSecondDirection(), plane.GetNormal()};
+  return Turn(frame, FindSmallestRectangle(projected).side);
+}
+
+// Tries the model's axes, a box on each face of the convex hull, and the principal axes.
+class SolidFrameSearch {
+ public:
+  // `hull` stands on positions among `points`.
+  SolidFrameSearch(const ZEOMathPoint* points, int count, std::vector<ZEOMathHullTriangle> hull);
+  ZEOMathBoxFrame Run();
+
+ private:
+  std::vector<int> ChooseFaces() const;
+  void TryFace(const ZEOMathDirection& normal);
+  void Try(const ZEOMathBoxFrame& frame);
+
+  std::vector<ZEOMathHullTriangle> _hull;
+  std::vector<ZEOMathPoint> _corners;   // corners of the hull; its triangles name their positions here
+  std::vector<ZEOMathVector> _normals;  // by triangle: pointing out, twice as long as its area
+  std::vector<char> _isFacing;          // by triangle: does it look along the normal that is being tried
+  ZEOMathBoxFrame _best = ZEOMathModelFrame;
+  double _smallestVolume = 0;
+};
+
+SolidFrameSearch::SolidFrameSearch(const ZEOMathPoint* points, int count, std::vector<ZEOMathHullTriangle> hull)
+    : _hull(std::move(hull)), _isFacing(_hull.size()) {
+  std::vector<int> newPosition(count, -1);
+  _normals.reserve(_hull.size());
+  for (ZEOMathHullTriangle& triangle : _hull) {
+    for (int& corner : triangle.corner) {
+      int& position = newPosition[corner];
+      if (position < 0) {
+        position = static_cast<int>(_corners.size());
+        _corners.push_back(points[corner]);
+      }
+      corner = position;
+    }
+    const ZEOMathPoint& origin = _corners[triangle.corner[0]];
+    _normals.push_back((_corners[triangle.corner[1]] - origin) ^ (_corners[triangle.corner[2]] - origin));
+  }
+}
+
+ZEOMathBoxFrame SolidFrameSearch::Run() {
+  _smallestVolume = ZEOMathMeasureBox(_best, _corners.data(), static_cast<int>(_corners.size())).Volume();
+  for (const int face : ChooseFaces()) TryFace(ZEOMathDirection(_normals[face]));
+  Try(ZEOMathFindPrincipalFrame(_corners.data(), static_cast<int>(_corners.size())));
+  return _best;
+}
+
+// The largest faces first, and on large hulls only those.
+std::vector<int> SolidFrameSearch::ChooseFaces() const {
+  std::vector<int> faces(_hull.size());
+  std::iota(faces.begin(), faces.end(), 0);
+  std::stable_sort(faces.begin(), faces.end(),
+                   [this](int a, int b) { return _normals[a].SquareNorm() > _normals[b].SquareNorm(); });
+  const std::size_t affordable = std::max<std::size_t>(16, 10'000'000 / _corners.size());
+  if (faces.size() > affordable) faces.resize(affordable);
+  return faces;
+}
+
+void SolidFrameSearch::TryFace(const ZEOMathDirection& normal) {
+  double lowest = 0, highest = 0;
+  for (const ZEOMathPoint& corner : _corners) {
+    const double height = (corner - _corners[0]) * normal;
+    lowest = std::min(lowest, height);
+    highest = std::max(highest, height);
+  }
+
+  // Seen along the normal, the outline of the hull runs between faces that look up and faces that don't.
+  for (std::size_t face = 0; face < _hull.size(); ++face) _isFacing[face] = _normals[face] * normal > 0;
+  const ZEOMathPlane plane(_corners[0], normal);
+  std::vector<ZEOMathPoint2D> outline;
+  for (std::size_t face = 0; face < _hull.size(); ++face) {
+    if (!_isFacing[face]) continue;
+    for (int k = 0; k < 3; ++k) {
+      if (_isFacing[_hull[face].neighbour[k]]) continue;
+      double u = 0, v = 0;
+      plane.Project(_corners[_hull[face].corner[k]], u, v);
+      outline.emplace_back(u, v);
+    }
+  }
+
+  const Rectangle rectangle = FindSmallestRectangle(outline);
+  if (rectangle.area * (highest - lowest) >= (1 - Negligible) * _smallestVolume) return;
+  Try(Turn({plane.GetFirstDirection(), plane.GetSecondDirection(), normal}, rectangle.side));
+}
+
+void SolidFrameSearch::Try(const ZEOMathBoxFrame& frame) {
+  const double volume = ZEOMathMeasureBox(frame, _corners.data(), static_cast<int>(_corners.size())).Volume();
+  if (volume >= (1 - Negligible) * _smallestVolume) return;
+  _best = frame;
+  _smallestVolume = volume;
+}
+
+// `start` names four points that do not lie in one plane; the first three lie in the given one.
+ZEOMathBoxFrame FindSolidFrame(const ZEOMathPoint* points, int count, const ZEOMathPlane& plane,
+                               const std::array<int, 4>& start) {
+  // Stretched so that they fill a cube, thin sets have a hull as sound as others. Stretching keeps what is convex.
+  std::vector<ZEOMathPoint> stretched(count);
+  ZEOMathBox box;
+  for (int i = 0; i < count; ++i) {
+    double u = 0, v = 0;
+    plane.Project(points[i], u, v);
+    stretched[i] = ZEOMathPoint(u, v, plane.GetSignedDistance(points[i]));
+    box.Add(stretched[i]);
+  }
+  ZEOMathPoint centre;
+  box.GetBoxCenter(centre);
+  for (ZEOMathPoint& point : stretched) {
+    for (int i = 0; i < 3; ++i) point.SetCoord(i, 2 * (point.GetCoord(i) - centre.GetCoord(i)) / box.GetSize(i));
+  }
+  return SolidFrameSearch(points, count, ZEOMathComputeConvexHull(stretched, start)).Run();
+}
+
+}  // namespace
+
+ZEOMathBoxFrame ZEOMathFindSmallestFrame(const ZEOMathPoint* points, int count) {
+  ZEOMathBox box;
+  for (int i = 0; i < count; ++i) box.Add(points[i]);
+  const double thin = Negligible * std::hypot(box.GetSize(0), box.GetSize(1), box.GetSize(2));
+  if (thin == 0) return ZEOMathModelFrame;
+
+  const auto findFarthestFrom = [&](const ZEOMathPoint& from) {
+    return FindFarthest(points, count, [&](const ZEOMathPoint& p) { return p.SquareDistanceTo(from); });
+  };
+  const int a = findFarthestFrom(points[0]), b = findFarthestFrom(points[a]);
+  const ZEOMathDirection along(points[b] - points[a]);
+  const ZEOMathLine line(points[a], along);
+  const int c = FindFarthest(points, count, [&](const ZEOMathPoint& p) { return line.SquareDistanceTo(p); });
+  if (line.SquareDistanceTo(points[c]) <= thin * thin) return FindStraightFrame(along);
+
+  const ZEOMathPlane plane(points[a], along, points[c] - points[a]);
+  const auto getDistance = [&](const ZEOMathPoint& p) { return std::fabs(plane.GetSignedDistance(p)); };
+  const int d = FindFarthest(points, count, getDistance);
+  if (getDistance(points[d]) <= thin) return FindPlanarFrame(points, count, plane.GetNormal());
+  return FindSolidFrame(points, count, plane, {a, b, c, d});
+}
+
+ZEOMathBoxFrame ZEOMathFindPrincipalFrame(const ZEOMathPoint* points, int count) {
+  ZEOMathVector sum;
+  for (int i = 0; i < count; ++i) sum = sum + (points[i] - points[0]);
+  const ZEOMathPoint mean = points[0] + sum / count;
+
+  Eigen::Matrix3d moments = Eigen::Matrix3d::Zero();
+  for (int i = 0; i < count; ++i) {
+    const ZEOMathVector v = points[i] - mean;
+    const Eigen::Vector3d column(v.GetX(), v.GetY(), v.GetZ());
+    moments += column * column.transpose();
+  }
+  const Eigen::Matrix3d axes = Eigen::SelfAdjointEigenSolver<Eigen::Matrix3d>(moments).eigenvectors();
+  const ZEOMathPlane plane(mean, ZEOMathVector(axes(0, 2), axes(1, 2), axes(2, 2)),
+                           ZEOMathVector(axes(0, 1), axes(1, 1), axes(2, 1)));
+  return {plane.GetFirstDirection(), plane.GetSecondDirection(), plane.GetNormal()};
+}
+
+int ZEOMathFindModelAxis(const ZEOMathDirection& direction, double angle) {
+  for (int axis = 0; axis < 3; ++axis) {
+    if ((direction ^ ZEOMathModelFrame[axis]).Norm() <= angle) return axis;
+  }
+  return -1;
+}
+
+ZEOMathBox ZEOMathMeasureBox(const ZEOMathBoxFrame& frame, const ZEOMathPoint* points, int count) {
+  ZEOMathBox box;
+  for (int i = 0; i < count; ++i) {
+    const ZEOMathVector v = points[i] - points[0];
+    box.Add(ZEOMathPoint(v * frame[0], v * frame[1], v * frame[2]));
+  }
+  return box;
+}
