@@ -1,0 +1,49 @@
+#pragma once
+
+#include <numeric>
+#include <vector>
+
+#include "support/Triangles.h"
+
+namespace support {
+
+// The bars of a mesh with their triangles, all numbered from 0.
+// Half-bar 3t + k runs from corner k of triangle t to the next one.
+class Bars {
+ public:
+  explicit Bars(const Triangles& mesh);
+
+  int GetCount() const { return static_cast<int>(_first.size()) - 1; }
+  int GetBar(int halfBar) const { return _barOf[halfBar]; }
+  int CountHalves(int bar) const { return _first[bar + 1] - _first[bar]; }
+  int GetHalf(int bar, int i) const { return _halves[_first[bar] + i]; }
+  // The other half-bar of a bar with exactly two.
+  int GetOther(int halfBar) const;
+  // Exactly two triangles, which run over the bar in opposite senses.
+  bool IsRegular(int bar) const;
+
+  int StartOf(int halfBar) const { return _mesh.corners[halfBar / 3][halfBar % 3]; }
+  int EndOf(int halfBar) const { return StartOf(NextInTriangle(halfBar)); }
+  static int NextInTriangle(int halfBar) { return halfBar % 3 == 2 ? halfBar - 2 : halfBar + 1; }
+
+ private:
+  const Triangles& _mesh;
+  std::vector<int> _barOf;   // Of each half-bar.
+  std::vector<int> _halves;  // The half-bars, bar by bar.
+  std::vector<int> _first;   // Of each bar, its first place in _halves; one more at the end.
+};
+
+// Sets of numbers that were joined.
+class JoinedSets {
+ public:
+  explicit JoinedSets(int size) : _leader(size) { std::iota(_leader.begin(), _leader.end(), 0); }
+  void Join(int i, int j);
+  // Numbers the sets from 0 by their lowest members, and answers how many there are.
+  int Number(std::vector<int>& setOf);
+
+ private:
+  int Find(int i);
+  std::vector<int> _leader;
+};
+
+}  // namespace support

@@ -1,0 +1,126 @@
+#include "support/MeshCells.h"
+
+#include <algorithm>
+
+namespace support {
+
+MeshCells::MeshCells(const Triangles& mesh) : _bars(mesh) {
+  FindFaces(mesh);
+  FindEdges(static_cast<int>(mesh.points.size()));
+  FindLoops();
+}
+
+void MeshCells::FindFaces(const Triangles& mesh) {
+  JoinedSets triangles(static_cast<int>(mesh.corners.size()));
+  for (int bar = 0; bar < _bars.GetCount(); ++bar) {
+    const int t = _bars.GetHalf(bar, 0) / 3;
+    if (!_bars.IsRegular(bar)) continue;
+    const int u = _bars.GetHalf(bar, 1) / 3;
+    if (mesh.groups[t] == mesh.groups[u]) triangles.Join(t, u);
+  }
+  nbFaces = triangles.Number(faceOf);
+
+  JoinedSets faces(nbFaces);
+  for (int bar = 0; bar < _bars.GetCount(); ++bar)
+    if (_bars.IsRegular(bar)) faces.Join(faceOf[_bars.GetHalf(bar, 0) / 3], faceOf[_bars.GetHalf(bar, 1) / 3]);
+  nbShells = faces.Number(shellOf);
+}
+
+bool MeshCells::IsOnEdge(int bar) const {
+  return !_bars.IsRegular(bar) || faceOf[_bars.GetHalf(bar, 0) / 3] != faceOf[_bars.GetHalf(bar, 1) / 3];
+}
+
+std::vector<int> MeshCells::GetFacesAround(int bar) const {
+  std::vector<int> faces;
+  for (int i = 0; i < _bars.CountHalves(bar); ++i) faces.push_back(faceOf[_bars.GetHalf(bar, i) / 3]);
+  std::sort(faces.begin(), faces.end());
+  return faces;
+}
+
+void MeshCells::FindEdges(int nbPoints) {
+  const auto endsOf = [&](int bar) {
+    const int half = _bars.GetHalf(bar, 0);
+    return std::pair(_bars.StartOf(half), _bars.EndOf(half));
+  };
+  // The bars on edges around point p stand in barsAt from firstAt[p] on.
+  std::vector<int> onEdge, firstAt(nbPoints + 1);
+  for (int bar = 0; bar < _bars.GetCount(); ++bar) {
+    if (!IsOnEdge(bar)) continue;
+    onEdge.push_back(bar);
+    const auto [a, b] = endsOf(bar);
+    ++firstAt[a];
+    ++firstAt[b];
+  }
+  std::exclusive_scan(firstAt.begin(), firstAt.end(), firstAt.begin(), 0);
+  std::vector<int> barsAt(2 * onEdge.size()), next(firstAt.begin(), firstAt.end() - 1);
+  for (int bar : onEdge) {
+    const auto [a, b] = endsOf(bar);
+    barsAt[next[a]++] = bar;
+    barsAt[next[b]++] = bar;
+  }
+
+  _isVertex.assign(nbPoints, false);
+  for (int point = 0; point < nbPoints; ++point) {
+    const int first = firstAt[point], count = firstAt[point + 1] - first;
+    _isVertex[point] = count > 0 && (count != 2 || GetFacesAround(barsAt[first]) != GetFacesAround(barsAt[first + 1]));
+  }
+
+  _edgeOf.assign(_bars.GetCount(), -1);
+  _startOf.assign(_bars.GetCount(), -1);
+  // Walks over a bar from one of its ends, up to the next vertex or back to the start.
+  const auto walk = [&](int bar, int start, auto visit) {
+    int point = start;
+    do {
+      const auto [a, b] = endsOf(bar);
+      const int end = point == a ? b : a;
+      visit(bar, point, end);
+      point = end;
+      const int first = firstAt[point];
+      bar = barsAt[first] == bar ? barsAt[first + 1] : barsAt[first];
+    } while (!_isVertex[point] && point != start);
+  };
+  const auto addEdgesFrom = [&](int vertex) {
+    for (int i = firstAt[vertex]; i < firstAt[vertex + 1]; ++i) {
+      if (_edgeOf[barsAt[i]] >= 0) continue;
+      std::vector<int> points{vertex};
+      walk(barsAt[i], vertex, [&](int bar, int from, int to) {
+        _edgeOf[bar] = static_cast<int>(edges.size());
+        _startOf[bar] = from;
+        points.push_back(to);
+      });
+      edges.push_back(std::move(points));
+    }
+  };
+  for (int point = 0; point < nbPoints; ++point)
+    if (_isVertex[point]) addEdgesFrom(point);
+  // What is left are borders without corner: each gets two vertices, half a turn apart.
+  for (int bar : onEdge) {
+    if (_edgeOf[bar] >= 0) continue;
+    std::vector<int> border;
+    walk(bar, endsOf(bar).first, [&](int, int from, int) { border.push_back(from); });
+    _isVertex[border[0]] = _isVertex[border[border.size() / 2]] = true;
+    addEdgesFrom(border[0]);
+  }
+}
+
+void MeshCells::FindLoops() {
+  loopsOf.resize(nbFaces);
+  const int nbHalves = 3 * static_cast<int>(faceOf.size());
+  std::vector<bool> done(nbHalves);
+  for (int start = 0; start < nbHalves; ++start) {
+    if (done[start] || _edgeOf[_bars.GetBar(start)] < 0 || !_isVertex[_bars.StartOf(start)]) continue;
+    Loop loop;
+    int half = start;
+    do {
+      done[half] = true;
+      const int bar = _bars.GetBar(half);
+      if (_isVertex[_bars.StartOf(half)]) loop.push_back({_edgeOf[bar], _startOf[bar] == _bars.StartOf(half)});
+      // Turn about the end of the half-bar, through the face, up to its next border.
+      half = Bars::NextInTriangle(half);
+      while (_edgeOf[_bars.GetBar(half)] < 0) half = Bars::NextInTriangle(_bars.GetOther(half));
+    } while (half != start);
+    loopsOf[faceOf[start / 3]].push_back(std::move(loop));
+  }
+}
+
+}  // namespace support

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <iosfwd>
+#include <stdexcept>
+#include <string>
+
+#include "support/Triangles.h"
+
+namespace support {
+
+// What makes a file unusable, with the number of the line where there is one.
+class ObjError : public std::runtime_error {
+ public:
+  using std::runtime_error::runtime_error;
+};
+
+// Reads points and polygons, with a group for each `g` line that names a new one. Polygons are triangulated. Points
+// that the file repeats are one. Everything else in the file, objects among it, is ignored.
+Triangles ReadObj(std::istream& stream);
+Triangles ReadObjFile(const std::string& path);
+
+// Gives triangles that meet at less than this angle, in degrees, one group, whatever groups there were.
+void GroupByCreases(Triangles& mesh, double angle);
+
+// Writes every digit of the points, and one group after the other.
+void WriteObj(std::ostream& stream, const Triangles& mesh);
+// Replaces the file only once everything is written.
+void WriteObjFile(const std::string& path, const Triangles& mesh);
+
+}  // namespace support
