@@ -165,6 +165,8 @@ class ZEO_KERNEL_API ZEOMathStream {
   // Closes all open blocks for writing and notes the length in the head.
   void Complete();
   void AppendItemHead(Kind kind, const char* label, std::size_t size);
+  // Is the block still open that had that many blocks around it, the whole content included?
+  bool IsOpen(int position) const { return position > 0 && static_cast<std::size_t>(position) < _blocks.size(); }
   // Reads the item at the start of the range; no when it is damaged.
   bool Parse(Range range, Item& item) const;
   // Is the next item of the open block, behind blocks of unknown kind, of that kind?

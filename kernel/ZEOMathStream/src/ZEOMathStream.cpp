@@ -94,7 +94,7 @@ void ZEOMathStream::Load(const ZEOUnicodeString& path) {
   _failed = true;
   _bytes.clear();
   std::ifstream file(path.CStr(), std::ios::binary);
-  std::vector<char> part(1 << 20);
+  std::vector<char> part(1 << 16);
   while (file.read(part.data(), part.size()) || file.gcount() > 0) _bytes.append(part.data(), file.gcount());
 
   ZEOByteReader head(_bytes);
@@ -265,10 +265,11 @@ HRESULT ZEOMathStream::OpenWriteStreamHeader(int& position, short& word, short v
 }
 
 HRESULT ZEOMathStream::CloseWriteStreamHeader(int position, short) {
-  HRESULT result = E_FAIL;
-  while (_blocks.size() > static_cast<std::size_t>(position) && (result = CloseWriteBlock()) == S_OK) {
+  if (!IsOpen(position)) return E_FAIL;
+  while (IsOpen(position)) {
+    if (CloseWriteBlock() < 0) return E_FAIL;
   }
-  return result;
+  return S_OK;
 }
 
 HRESULT ZEOMathStream::OpenReadStreamHeader(int& position, short& word, short, const char*) {
@@ -280,10 +281,11 @@ HRESULT ZEOMathStream::OpenReadStreamHeader(int& position, short& word, short, c
 }
 
 HRESULT ZEOMathStream::CloseReadStreamHeader(int position, short) {
-  HRESULT result = E_FAIL;
-  while (_blocks.size() > static_cast<std::size_t>(position) && (result = CloseReadBlock()) == S_OK) {
+  if (!IsOpen(position)) return E_FAIL;
+  while (IsOpen(position)) {
+    if (CloseReadBlock() < 0) return E_FAIL;
   }
-  return result;
+  return S_OK;
 }
 
 HRESULT ZEOMathStream::OpenFactoryForWrite(ZEOGeoFactory*, int& key, short& word, unsigned char) {

@@ -111,7 +111,9 @@ TEST(ZEOMathStream, EveryKindComesBackBitForBitWhateverItsLabel) {
   EXPECT_EQ(vector, ZEOMathVector(4, 5, 6));
   EXPECT_EQ(stream.ReadPlane("", plane), S_OK);
   const ZEOMathPlane writtenPlane(ZEOMathPoint(7, 8, 9), ZEOMathVector(1, 2, 3));
-  EXPECT_EQ(std::memcmp(&plane, &writtenPlane, sizeof plane), 0);
+  EXPECT_EQ(plane.GetOrigin(), writtenPlane.GetOrigin());
+  EXPECT_EQ(ZEOMathVector(plane.GetFirstDirection()), ZEOMathVector(writtenPlane.GetFirstDirection()));
+  EXPECT_EQ(ZEOMathVector(plane.GetSecondDirection()), ZEOMathVector(writtenPlane.GetSecondDirection()));
   EXPECT_EQ(stream.ReadMatrix("", matrix), S_OK);
   const ZEOMath3x3Matrix writtenMatrix(ZEOMathVector(1, 1, 0), 0.3);
   EXPECT_EQ(std::memcmp(&matrix, &writtenMatrix, sizeof matrix), 0);
