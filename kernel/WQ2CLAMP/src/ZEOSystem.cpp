@@ -22,9 +22,9 @@ double GetClockTime() {
 const char* ZEOGetEnv(const char* name) {
   const char* value = std::getenv(name);
   if (!value) return nullptr;
-  // The environment's own text dies when somebody sets the variable again.
+  // The environment's own text dies when somebody sets the variable again. These outlive even global objects.
   static std::mutex mutex;
-  static std::set<std::string> texts;
+  static std::set<std::string>& texts = *new std::set<std::string>;
   const std::lock_guard lock(mutex);
   return texts.insert(value).first->c_str();
 }

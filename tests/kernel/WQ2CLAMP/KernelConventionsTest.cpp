@@ -1,0 +1,66 @@
+#include <gmock/gmock.h>
+
+#include "ZEOMathStream/ZEOMathStream.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathOBB.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOMathematics/ZEOMathTransformation.h"
+
+namespace {
+
+// What a call may write to, preset as a careful caller does.
+struct Outputs {
+  double a = 7, b = 7, c = 7, d = 7, e = 7, f = 7;
+  int whole = 7;
+  ZEOMathPoint point{7, 7, 7};
+  ZEOListValZEOMathPoint points{point};
+  ZEORawCollint numbers{7};
+};
+
+struct CallWithoutAnswer {
+  const char* name;
+  HRESULT code;
+  HRESULT (*call)(Outputs&);
+  int pointsLeft = 1, numbersLeft = 1;  // Lists are emptied by the calls that fill them.
+};
+
+const CallWithoutAnswer Calls[] = {
+    {"limits of an empty box", E_FAIL, [](Outputs& o) { return ZEOMathBox().GetLimits(o.a, o.b, o.c, o.d, o.e, o.f); }},
+    {"centre of an empty box", E_FAIL, [](Outputs& o) { return ZEOMathBox().GetBoxCenter(o.point); }},
+    {"corners of an empty box", E_FAIL, [](Outputs& o) { return ZEOMathBox().GetCorners(o.points); }, 0},
+    {"corners of an undefined box", E_FAIL, [](Outputs& o) { return ZEOMathOBB().GetCorners(o.points); }, 0},
+    {"meeting of a plane and a parallel line", 0,
+     [](Outputs& o) {
+       const ZEOMathLine line(ZEOMathPoint(0, 0, 1), ZEOMathI);
+       return ZEOMathPlane().Intersect(line, o.a, o.b, o.c, 1e-6);
+     }},
+    {"missing record field", E_FAIL,
+     [](Outputs& o) {
+       ZEOMathStream stream;
+       stream.Rewind();
+       return stream.ReadLong("", o.whole);
+     }},
+    {"missing array in a record", E_FAIL,
+     [](Outputs& o) {
+       ZEOMathStream stream;
+       stream.Rewind();
+       return stream.ReadLongs("", 1, o.numbers);
+     },
+     1, 0},
+};
+
+}  // namespace
+
+// A call without an answer leaves values as the caller preset them and empties lists.
+TEST(KernelConventions, Results) {
+  for (const CallWithoutAnswer& call : Calls) {
+    SCOPED_TRACE(call.name);
+    Outputs outputs;
+    EXPECT_EQ(call.call(outputs), call.code);
+    for (const double value : {outputs.a, outputs.b, outputs.c, outputs.d, outputs.e, outputs.f}) EXPECT_EQ(value, 7);
+    EXPECT_EQ(outputs.whole, 7);
+    EXPECT_EQ(outputs.point, ZEOMathPoint(7, 7, 7));
+    EXPECT_EQ(outputs.points.Size(), call.pointsLeft);
+    EXPECT_EQ(outputs.numbers.Size(), call.numbersLeft);
+  }
+}
