@@ -1,0 +1,56 @@
+#pragma once
+
+#include <vector>
+
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRefCounted.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+// Names the cell that carries a measured or touched element. It says nothing by itself: trees of other bodies than
+// polyhedral ones hand out their own kind, which callers find by dynamic_cast.
+class ZEO_KERNEL_API ZEOCellId : public ZEOPolyRefCounted {
+ public:
+  ZEOCellId() = default;
+
+ protected:
+  ~ZEOCellId() override;
+};
+
+// Points, bars and triangles of one body under a tree of boxes, for distances, rays and clash.
+//
+// Elements stand in the order of the leaves, so a place handed out by a descent of GetBoxes() is an element:
+//   tree.GetBoxes().ForEach(enter, [&](int place) { const ZEOBVHTree::Element& element = tree.GetElement(place); … });
+class ZEO_KERNEL_API ZEOBVHTree : public ZEOPolyRefCounted {
+ public:
+  enum Kind { Point, Bar, Triangle };
+  struct Element {
+    Kind kind;
+    int index;                   // triangle number in the mesh, or rank of the bar in the curve; 0 for a point
+    void* cell;                  // the ZEOPolyCell or ZEOCell that carries the element
+    ZEOPolyRefCounted* support;  // its mesh or curve, null for a free point
+    ZEOMathPoint p[3];           // as many as the kind has
+  };
+
+  // `kept` holds what must live as long as the tree: the body, its meshes and curves.
+  ZEOBVHTree(std::vector<Element> elements, std::vector<ZEORef<const ZEOPolyRefCounted>> kept);
+
+  int GetNbElements() const { return static_cast<int>(_elements.size()); }
+  // Places count from 0.
+  const Element& GetElement(int place) const { return _elements[place]; }
+  // Place of the element, from 0, among those given to the constructor: lowest cells first, for ties.
+  int GetRank(int place) const { return _ranks[place]; }
+  const ZEOBoxTree& GetBoxes() const { return _boxes; }
+
+  // The cell that carries an element, with a reference for the caller; never null.
+  virtual ZEOCellId* MakeCellId(int place) const;
+
+ protected:
+  ~ZEOBVHTree() override;
+
+ private:
+  std::vector<Element> _elements;
+  std::vector<int> _ranks;
+  ZEOBoxTree _boxes;
+  std::vector<ZEORef<const ZEOPolyRefCounted>> _kept;
+};

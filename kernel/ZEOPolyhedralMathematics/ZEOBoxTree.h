@@ -1,0 +1,153 @@
+#pragma once
+
+#include <limits>
+#include <utility>
+#include <vector>
+
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+// Flat tree of boxes, behind everything that asks what lies where: pairs that meet, distances, rays.
+//
+// The things in the boxes stay with their owner. They stand in the leaves in an order of the tree's own, and all
+// descents hand out the place k of a thing in this order: Build answers which thing stands at each place, so that
+// the owner can rearrange its things once, or look them up. The same boxes always give the same tree.
+class ZEO_KERNEL_API ZEOBoxTree {
+ public:
+  // Node 0 is the root.
+  struct Node {
+    ZEOMathBox box;
+    int child;         // the first of two neighbouring nodes, 0 for a leaf
+    int first, count;  // the places below this node
+  };
+  static constexpr int LeafSize = 4;
+
+  // Builds the tree and answers the number of the box, from 0, that stands at each place.
+  std::vector<int> Build(const std::vector<ZEOMathBox>& boxes);
+
+  unsigned char IsEmpty() const { return _nodes.empty(); }
+  const std::vector<Node>& GetNodes() const { return _nodes; }
+  // Box of everything.
+  ZEOMathBox GetBox() const { return IsEmpty() ? ZEOMathBox() : _nodes[0].box; }
+
+  // Calls visit(place) for the leaves reached through boxes with enter(box).
+  template <class Enter, class Visit>
+  void ForEach(Enter&& enter, Visit&& visit) const {
+    if (!IsEmpty() && enter(_nodes[0].box)) ForEachBelow(_nodes[0], enter, visit);
+  }
+
+  // Calls visit(place, placeInOther) for the pairs of leaves reached through pairs of boxes with meet(box,
+  // boxOfOther).
+  template <class Meet, class Visit>
+  void ForEachPair(const ZEOBoxTree& other, Meet&& meet, Visit&& visit) const {
+    if (!IsEmpty() && !other.IsEmpty()) PairsBetween(_nodes[0], other, other._nodes[0], meet, visit);
+  }
+
+  // The same inside this tree. Each pair comes once, in either order.
+  template <class Meet, class Visit>
+  void ForEachOwnPair(Meet&& meet, Visit&& visit) const {
+    if (!IsEmpty()) PairsBelow(_nodes[0], meet, visit);
+  }
+
+  // Finds the smallest of a measure. bound(box) is never above the measure of a thing in the box; visit(place)
+  // measures a thing and lowers `best`. Nearest boxes come first; boxes with a bound above `best` are left out,
+  // so things that equal the best are all seen.
+  template <class Bound, class Visit>
+  void FindSmallest(double& best, Bound&& bound, Visit&& visit) const {
+    if (!IsEmpty() && bound(_nodes[0].box) <= best) SmallestBelow(_nodes[0], best, bound, visit);
+  }
+
+  // The same over pairs of things: bound(box, boxOfOther), visit(place, placeInOther).
+  template <class Bound, class Visit>
+  void FindSmallestPair(const ZEOBoxTree& other, double& best, Bound&& bound, Visit&& visit) const {
+    if (IsEmpty() || other.IsEmpty() || !(bound(_nodes[0].box, other._nodes[0].box) <= best)) return;
+    SmallestBetween(_nodes[0], other, other._nodes[0], best, bound, visit);
+  }
+
+ private:
+  template <class Visit>
+  static void VisitLeaf(const Node& leaf, Visit& visit) {
+    for (int place = leaf.first; place < leaf.first + leaf.count; ++place) visit(place);
+  }
+  template <class Visit>
+  static void VisitLeaves(const Node& a, const Node& b, Visit& visit) {
+    for (int i = a.first; i < a.first + a.count; ++i) {
+      for (int j = b.first; j < b.first + b.count; ++j) visit(i, j);
+    }
+  }
+  // Of two nodes the one with more below it is opened first.
+  static bool OpensFirst(const Node& a, const Node& b) { return a.child && (!b.child || a.count >= b.count); }
+
+  template <class Enter, class Visit>
+  void ForEachBelow(const Node& node, Enter& enter, Visit& visit) const {
+    if (!node.child) return VisitLeaf(node, visit);
+    for (int k = 0; k < 2; ++k) {
+      const Node& child = _nodes[node.child + k];
+      if (enter(child.box)) ForEachBelow(child, enter, visit);
+    }
+  }
+
+  template <class Meet, class Visit>
+  void PairsBetween(const Node& a, const ZEOBoxTree& other, const Node& b, Meet& meet, Visit& visit) const {
+    if (!meet(a.box, b.box)) return;
+    if (!a.child && !b.child) return VisitLeaves(a, b, visit);
+    const bool openA = OpensFirst(a, b);
+    for (int k = 0; k < 2; ++k) {
+      if (openA) {
+        PairsBetween(_nodes[a.child + k], other, b, meet, visit);
+      } else {
+        PairsBetween(a, other, other._nodes[b.child + k], meet, visit);
+      }
+    }
+  }
+
+  template <class Meet, class Visit>
+  void PairsBelow(const Node& node, Meet& meet, Visit& visit) const {
+    if (!node.child) {
+      for (int i = node.first; i < node.first + node.count; ++i) {
+        for (int j = node.first; j < i; ++j) visit(j, i);
+      }
+      return;
+    }
+    PairsBelow(_nodes[node.child], meet, visit);
+    PairsBelow(_nodes[node.child + 1], meet, visit);
+    PairsBetween(_nodes[node.child], *this, _nodes[node.child + 1], meet, visit);
+  }
+
+  template <class Bound, class Visit>
+  void SmallestBelow(const Node& node, double& best, Bound& bound, Visit& visit) const {
+    if (!node.child) return VisitLeaf(node, visit);
+    const Node* near = &_nodes[node.child];
+    const Node* far = near + 1;
+    double nearBound = bound(near->box), farBound = bound(far->box);
+    if (farBound < nearBound) {
+      std::swap(near, far);
+      std::swap(nearBound, farBound);
+    }
+    if (nearBound <= best) SmallestBelow(*near, best, bound, visit);
+    if (farBound <= best) SmallestBelow(*far, best, bound, visit);
+  }
+
+  template <class Bound, class Visit>
+  void SmallestBetween(const Node& a, const ZEOBoxTree& other, const Node& b, double& best, Bound& bound,
+                       Visit& visit) const {
+    if (!a.child && !b.child) return VisitLeaves(a, b, visit);
+    const bool openA = OpensFirst(a, b);
+    const Node* near = openA ? &_nodes[a.child] : &other._nodes[b.child];
+    const Node* far = near + 1;
+    const auto boundOf = [&](const Node* child) { return openA ? bound(child->box, b.box) : bound(a.box, child->box); };
+    const auto descend = [&](const Node* child) {
+      openA ? SmallestBetween(*child, other, b, best, bound, visit)
+            : SmallestBetween(a, other, *child, best, bound, visit);
+    };
+    double nearBound = boundOf(near), farBound = boundOf(far);
+    if (farBound < nearBound) {
+      std::swap(near, far);
+      std::swap(nearBound, farBound);
+    }
+    if (nearBound <= best) descend(near);
+    if (farBound <= best) descend(far);
+  }
+
+  std::vector<Node> _nodes;
+};
