@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEODictionary.h"
 #include "WQ2CLAMP/ZEOTypes.h"
@@ -10,7 +8,6 @@
 
 class ZEOGeoFactory;
 class ZEOKVXOperator;
-class ZEOKVXOrmModel;
 class ZEOKVXOutput;
 class ZEOKVXStream;
 
@@ -44,20 +41,23 @@ class ZEO_KERNEL_API ZEOExtKVXReplay : public ZEOBaseUnknown {
   virtual ZEOKVXOperator* ReadOperator(ZEOKVXStream& stream);
   virtual ZEOExtKVXReplay* GetKVXExtension();
 
-  // Takes over the caller's reference on the model and drops it at the end of the replay.
-  void AddToolsToDelete(ZEOKVXOrmModel* model);
-
   // Told by loaders that rebuild the operator in another factory than the recorded one; a replay needs neither.
   void RecordInputFactory(ZEOGeoFactory*) {}
   void EnableCellTracker(unsigned char) {}
   ZEOGeoFactory* GetValidateDefinition() const { return nullptr; }
+
+  // Of the record that was read: the second number of IsRecordableExt, and the freeze mode, which the rebuilt operator
+  // gets.
+  short GetRecordVersion() const { return _RecordVersion; }
+  void SetFreezeMode(int mode) { _FreezeMode = mode; }
 
  protected:
   ~ZEOExtKVXReplay() override;
 
  private:
   ZEOString _OperatorId;
-  std::vector<ZEOKVXOrmModel*> _Models;  // one reference each
+  short _RecordVersion = 0;
+  int _FreezeMode = 0;
   unsigned char _Recording = 0;
   unsigned char _Replaying = 0;
 };

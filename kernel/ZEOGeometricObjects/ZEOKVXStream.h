@@ -47,6 +47,7 @@ class ZEO_KERNEL_API ZEOKVXStream : public ZEOMathStream {
   std::unique_ptr<ZEOKVXObjectWriter> _Writer;
   std::unique_ptr<ZEOKVXObjectReader> _Reader;
   ZEOExtKVXReplay* _Replay = nullptr;
+  bool _SkipsObjects = false;
 };
 
 // The version of the records that are written; while a record is replayed on this thread, the one it was written with.

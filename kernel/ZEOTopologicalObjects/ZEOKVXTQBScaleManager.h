@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOSysTS/ZEOExport.h"
 
@@ -25,7 +27,8 @@ class ZEO_KERNEL_API ZEOKVXTQBScaleManager {
 
   // Answers 1 when the objects were scaled; 0 when the ratio is 1, and on failure, with the error. The caller owns the
   // error; it is thrown when there is no place for it.
-  // The scaled container is closed with the original one, so its objects may outlive this manager.
+  // The scaled container of a factory that a stream has loaded is closed with that one, so its objects may outlive this
+  // manager.
   unsigned char ApplyScale(ZEOError** error = nullptr);
 
   double GetScaleRatio() const { return _Ratio; }
@@ -36,8 +39,11 @@ class ZEO_KERNEL_API ZEOKVXTQBScaleManager {
   ZEOIKVXObject* ReadImage(ZEOIKVXObject* object) const;
 
  private:
+  void ForgetCopy();
+
   double _Ratio;
   ZEOGeoFactory* _Factory = nullptr;
   ZEOGeoFactory* _ScaledFactory = nullptr;
-  ZEOTransfoManager* _Copier = nullptr;
+  bool _OwnsScaledFactory = false;
+  std::unique_ptr<ZEOTransfoManager> _Copier;
 };
