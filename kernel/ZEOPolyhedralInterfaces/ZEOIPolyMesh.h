@@ -110,15 +110,20 @@ class ZEO_KERNEL_API ZEOIPolyMesh : public ZEOIPolySurface {
 
   // A mesh with arrays of its own.
   ZEOIPolyMesh(Access access, unsigned char vertexNormals, unsigned char vertexUVs);
-  // Shows the triangles of another mesh, or a part of them.
+  // Shows a part of another mesh; null = all that it shows.
   ZEOIPolyMesh(const ZEOIPolyMesh& shown, Access access, ZEORef<const ZEOPolyMeshPart> part);
   ~ZEOIPolyMesh() override;
 
+  // What a part of another mesh may change.
+  static Access AccessThrough(const ZEOIPolyMesh& shown) {
+    return shown._access == Access::Read ? Access::Read : Access::Shared;
+  }
   void SetAccess(Access access) { _access = access; }
-  void SetFlipped(bool triangles, bool normals);
+  // Turns what this mesh shows round against another mesh on the same arrays.
+  void SetFlippedAgainst(const ZEOIPolyMesh& shown, bool triangles, bool normals);
   void Reserve(int nbVertices, int nbTriangles);
-  // Takes over vertices, triangles and the layers asked for, with their numbers.
-  void CopyArrays(const ZEOIPolyMesh& from, unsigned char vertexNormals, unsigned char vertexUVs);
+  // Takes over vertices and triangles with their numbers, and the layers that both meshes have.
+  void CopyArrays(const ZEOIPolyMesh& from);
 
  private:
   friend class ZEOIPolyMeshTriangleIterator;
@@ -179,11 +184,9 @@ class ZEO_KERNEL_API ZEOIPolyMeshTriangleIterator : public ZEOPolyRefCounted {
   const ZEOIPolyMesh* GetMesh() const { return _mesh.Get(); }
 
  private:
-  void SkipRemoved();
-
   ZEORef<const ZEOIPolyMesh> _mesh;
-  int _position = 1;  // In the part that the mesh shows; the triangle's number when it shows all.
-  int _last = 0;
+  int _position;  // In the part that the mesh shows; the triangle's number when it shows all.
+  int _last;
 };
 
 // Gives the vertices by increasing number, for a part of a mesh those of its triangles.
@@ -198,11 +201,9 @@ class ZEO_KERNEL_API ZEOIPolyMeshVertexIterator : public ZEOPolyRefCounted {
   const ZEOIPolyMesh* GetMesh() const { return _mesh.Get(); }
 
  private:
-  void SkipMissing();
-
   ZEORef<const ZEOIPolyMesh> _mesh;
-  int _position = 1;
-  int _last = 0;
+  int _position;
+  int _last;
 };
 
 // Which triangles and vertices lie around a vertex. Right as long as no triangle is added or removed; ask the mesh

@@ -22,15 +22,16 @@ class ZEOPolyMeshArrays : public ZEOPolyRefCounted {
  public:
   using Corners = std::array<int, 3>;
 
-  std::vector<ZEOMathPoint> position{1};
-  std::vector<bool> hasVertex{false};       // False in the gaps.
-  std::vector<Corners> corner{Corners{}};   // Zeros where there is no triangle.
-  bool hasNormals = false, hasUVs = false;  // Layers are as long as `position`, or empty.
-  std::vector<ZEOMathVector> normal;
+  std::vector<ZEOMathPoint> position = std::vector<ZEOMathPoint>(1);
+  std::vector<bool> hasVertex = std::vector<bool>(1);     // False in gaps.
+  std::vector<Corners> corner = std::vector<Corners>(1);  // Zeros where there is no triangle.
+  std::vector<ZEOMathVector> normal;  // Layers are as long as `position`, or empty when the mesh hasn't them.
   std::vector<std::array<double, 2>> uv;
-  int nbVertices = 0, nbTriangles = 0;
+  int nbVertices = 0;
+  int nbTriangles = 0;
 
-  ZEOPolyLazy<std::vector<int>> triangles;  // The numbers in use, for a mesh with gaps.
+  // Computed when asked for, dropped when triangles change.
+  ZEOPolyLazy<std::vector<int>> triangles;  // The numbers in use.
   ZEOPolyLazy<ZEORef<const ZEOPolyMeshFans>> fans;
 
   int GetMaxVertexId() const { return static_cast<int>(position.size()) - 1; }

@@ -108,11 +108,13 @@ class ZEOHTableCore {
     }
     return hash;
   }
+  // Leads the key to an entry, after making room in the index when half of it is used.
   void AddSlot(const Key& key, std::size_t position);
-  void Rebuild();
+  void RebuildIndex();
+  void DropRemoved();
 
   std::vector<Entry> _entries;
-  std::vector<std::uint32_t> _slots;  // A power of two of them, at least half of them 0; else the entry's position + 1.
+  std::vector<std::uint32_t> _slots;  // 0 where free, else the entry's position + 1; a power of two of them.
   std::size_t _nbUsedSlots = 0;
   int _size = 0;  // Entries without the removed ones.
 };

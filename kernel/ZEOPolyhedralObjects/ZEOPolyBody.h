@@ -80,9 +80,15 @@ class ZEO_KERNEL_API ZEOPolyCell {
  private:
   friend class ZEOPolyBody;
 
+  ZEOPolyCellOrbit* AddOrbit(int location);
+  // The first orbit with this location, which is made when there is none.
+  ZEOPolyCellOrbit* GetOrbit(int location);
+
   ZEOPolyBody* _body;  // Null once it was removed from the body.
   int _dimension;
   int _tag;
+  bool _isInsideVolume = false;  // Of an edge or vertex.
+  // An edge begins with the orbit of its plain uses, a face with that of its border.
   ZEOPolyCellOrbit* _firstOrbit = nullptr;
 };
 
@@ -96,7 +102,6 @@ class ZEO_KERNEL_API ZEOPolyVertex : public ZEOPolyCell {
   struct FaceUse {
     ZEOPolyFace* face;
     ZEORef<ZEOPolySurfaceVertex> point;
-    bool isolated;  // No edge of the face ends here.
   };
 
   ZEOPolyVertex(ZEOPolyBody* body, int tag);
@@ -105,7 +110,6 @@ class ZEO_KERNEL_API ZEOPolyVertex : public ZEOPolyCell {
   std::vector<ZEORef<ZEOIPolyPoint>> _points;  // Its own, then those that its edges and faces gave it.
   std::vector<ZEOPolyEdge*> _edges;            // A closed edge once.
   std::vector<FaceUse> _faces;                 // Each face once.
-  int _nbVolumes = 0;
 };
 
 class ZEO_KERNEL_API ZEOPolyEdge : public ZEOPolyCell {
@@ -121,7 +125,6 @@ class ZEO_KERNEL_API ZEOPolyEdge : public ZEOPolyCell {
 
   ZEOPolyVertex* _start;
   ZEOPolyVertex* _end;
-  int _nbVolumes = 0;
 };
 
 class ZEO_KERNEL_API ZEOPolyFace : public ZEOPolyCell {
@@ -234,6 +237,21 @@ class ZEO_KERNEL_API ZEOPolyBody : public ZEOPolyRefCounted {
     return i >= 1 && i <= static_cast<int>(cells.size()) ? cells[i - 1] : nullptr;
   }
   bool Owns(const ZEOPolyCell* cell) const { return cell && cell->_body == this; }
+  template <class T, class... Arguments>
+  T* MakeCell(std::vector<T*>& cells, Arguments... arguments);
+  template <class T>
+  void RemoveCell(std::vector<T*>& cells, T* cell);
+
+  void FaceChanged(ZEOPolyFace* face);
+
+  void AddOwnCurve(ZEOPolyEdge* edge, ZEOIPolyCurve* curve);
+  HRESULT AddEdgeUse(ZEOPolyFace* face, ZEOPolyEdge* edge, ZEOIPolySurfaceVertexLine* line, int location,
+                     ZEOPolyCellOrbit* edgeOrbit);
+  void AddEdgeEnd(ZEOPolyFace* face, ZEOPolyVertex* vertex, ZEOPolySurfaceVertexLine* line, int rank);
+  static ZEOPolyVertex::FaceUse* FindUse(ZEOPolyVertex* vertex, const ZEOPolyFace* face);
+  void AddBound(ZEOPolyVolume* volume, ZEOPolyCell* cell, int orientation, int location);
+  void RemoveFromEdge(ZEOPolyFace* face, ZEOPolyEdge* edge);
+  void RemoveFromVertex(ZEOPolyFace* face, ZEOPolyVertex* vertex);
 
   // In order of creation, so by increasing tag.
   std::vector<ZEOPolyVertex*> _vertices;

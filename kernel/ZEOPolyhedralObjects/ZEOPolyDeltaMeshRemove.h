@@ -11,5 +11,5 @@ class ZEO_KERNEL_API ZEOPolyDeltaMeshRemove : public ZEOIPolyMesh {
   HRESULT RemoveParentTriangle(int triangle) { return RemoveTriangle(triangle); }
 
  private:
-  ZEOPolyDeltaMeshRemove(const ZEOIPolyMesh& mesh, int layers);
+  ZEOPolyDeltaMeshRemove(const ZEOIPolyMesh& mesh, unsigned char vertexNormals, unsigned char vertexUVs);
 };

@@ -21,5 +21,5 @@ class ZEO_KERNEL_API ZEOPolyProxyMesh : public ZEOIPolyMesh {
 
   ZEORef<const ZEOIPolyMesh> _source;
   unsigned char _given[2];    // Sense of the surface given to New against the source: triangles, normals.
-  unsigned char _flipped[2];  // What SetFlipped adds to it.
+  unsigned char _flipped[2];  // Sense of this mesh against the source.
 };

@@ -1,0 +1,5 @@
+#include "ZEOPolyhedralInterfaces/ZEOIPolySurface.h"
+
+ZEOIPolySurface::~ZEOIPolySurface() = default;
+
+ZEOIPolyMesh* ZEOIPolySurface::GetMesh() { return nullptr; }

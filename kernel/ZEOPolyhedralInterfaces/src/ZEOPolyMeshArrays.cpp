@@ -1,0 +1,45 @@
+#include "ZEOPolyhedralInterfaces/ZEOPolyMeshArrays.h"
+
+#include <algorithm>
+#include <bit>
+
+ZEOPolyMeshPart::ZEOPolyMeshPart(std::vector<int> triangles) : _triangles(std::move(triangles)) {
+  std::size_t nbBlocks = 0;
+  for (int last = -1; const int triangle : _triangles) {
+    nbBlocks += triangle / 32 != last;
+    last = triangle / 32;
+  }
+  _blocks.resize(std::bit_ceil(2 * nbBlocks + 1));
+  for (const int triangle : _triangles) {
+    Block& block = _blocks[FindBlock(triangle / 32)];
+    block.number = triangle / 32;
+    block.bits |= 1u << triangle % 32;
+  }
+}
+
+// Where the block stands, or would stand.
+std::size_t ZEOPolyMeshPart::FindBlock(int number) const {
+  const std::size_t last = _blocks.size() - 1;
+  const std::uint64_t hash = static_cast<std::uint64_t>(number) * 0x9E3779B97F4A7C15u;
+  std::size_t position = (hash >> 32) & last;
+  while (_blocks[position].number != number && _blocks[position].number >= 0) position = (position + 1) & last;
+  return position;
+}
+
+bool ZEOPolyMeshPart::IsIn(int triangle) const {
+  return triangle > 0 && _blocks[FindBlock(triangle / 32)].bits >> triangle % 32 & 1;
+}
+
+const std::vector<int>& ZEOPolyMeshPart::GetVertices(const ZEOPolyMeshArrays& arrays) const {
+  return _vertices.Get([&] {
+    std::vector<int> vertices;
+    vertices.reserve(3 * _triangles.size());
+    for (const int triangle : _triangles) {
+      vertices.insert(vertices.end(), arrays.corner[triangle].begin(), arrays.corner[triangle].end());
+    }
+    std::sort(vertices.begin(), vertices.end());
+    vertices.erase(std::unique(vertices.begin(), vertices.end()), vertices.end());
+    vertices.shrink_to_fit();
+    return vertices;
+  });
+}

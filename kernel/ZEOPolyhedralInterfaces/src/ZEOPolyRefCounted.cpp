@@ -1,0 +1,3 @@
+#include "ZEOPolyhedralInterfaces/ZEOPolyRefCounted.h"
+
+ZEOPolyRefCounted::~ZEOPolyRefCounted() = default;

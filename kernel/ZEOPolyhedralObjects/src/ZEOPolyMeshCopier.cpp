@@ -1,0 +1,94 @@
+#include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
+
+#include <utility>
+#include <vector>
+
+#include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+
+namespace {
+
+// Moves normals so that they stay normal to the surface, also when it is stretched, and keep their length.
+class NormalMap {
+ public:
+  explicit NormalMap(const ZEOMathTransformation* transformation)
+      : _transformation(transformation), _isIsometry(!transformation || transformation->IsIsometry()) {
+    if (_isIsometry) return;
+    const ZEOMath3x3Matrix& m = transformation->GetMatrix();
+    const double side = m.GetDeterminant() < 0 ? -1.0 : 1.0;
+    _cofactors.SetFirstColumn(side * (m.GetSecondColumn() ^ m.GetThirdColumn()));
+    _cofactors.SetSecondColumn(side * (m.GetThirdColumn() ^ m.GetFirstColumn()));
+    _cofactors.SetThirdColumn(side * (m.GetFirstColumn() ^ m.GetSecondColumn()));
+  }
+
+  ZEOMathVector operator()(const ZEOMathVector& normal) const {
+    if (!_transformation) return normal;
+    if (_isIsometry) return *_transformation * normal;
+    const ZEOMathVector moved = _cofactors * normal;
+    const double length = moved.Norm();
+    return length > 0 ? normal.Norm() / length * moved : moved;
+  }
+
+ private:
+  const ZEOMathTransformation* _transformation;
+  bool _isIsometry;
+  ZEOMath3x3Matrix _cofactors;
+};
+
+}  // namespace
+
+HRESULT ZEOPolyMeshCopier::Copy(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation, ZEOIPolyMesh& to,
+                                ZEOMapOfIntToInt* vertexMap, ZEOMapOfIntToInt* triangleMap, unsigned char) {
+  if (!to.IsEditable() || &from == &to) return E_FAIL;
+
+  std::vector<int> image(from.GetMaxVertexId() + std::size_t(1));
+  for (ZEOIPolyMeshVertexIterator it(&from); !it.End(); ++it) {
+    const int vertex = it.GetVertexId();
+    ZEOMathPoint position;
+    from.GetVertexPosition(vertex, position);
+    image[vertex] = to.AddVertex(transformation ? *transformation * position : position);
+    if (vertexMap) vertexMap->Insert(vertex, image[vertex]);
+  }
+
+  const bool isMirror = transformation && transformation->GetMatrix().GetDeterminant() < 0;
+  const ZEOPolyMeshView view = from.GetView();
+  for (int k = 0; k < view.count; ++k) {
+    const int triangle = view.GetTriangleId(k);
+    std::array<int, 3> corner = view.GetVertices(triangle);
+    if (isMirror) std::swap(corner[1], corner[2]);
+    const int copy = to.AddTriangle(image[corner[0]], image[corner[1]], image[corner[2]]);
+    if (triangleMap) triangleMap->Insert(triangle, copy);
+  }
+  return S_OK;
+}
+
+HRESULT ZEOPolyMeshCopier::CopyDataLayers(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation,
+                                          ZEOIPolyMesh& to, const ZEOMapOfIntToInt* vertexMap) {
+  const bool normals = from.HasVertexNormals(), uvs = from.HasVertexUVs();
+  if (normals && !to.HasVertexNormals() && to.AddVertexNormalLayer() < 0) return E_FAIL;
+  if (uvs && !to.HasVertexUVs() && to.AddVertexUVLayer() < 0) return E_FAIL;
+  if (!normals && !uvs) return S_OK;
+
+  const NormalMap moved(transformation);
+  HRESULT result = S_OK;
+  for (ZEOIPolyMeshVertexIterator it(&from); !it.End(); ++it) {
+    const int vertex = it.GetVertexId();
+    const int image = vertexMap ? vertexMap->Get(vertex) : vertex;
+    if (normals) {
+      ZEOMathVector normal;
+      from.GetVertexNormal(vertex, normal);
+      if (to.SetVertexNormal(image, moved(normal)) < 0) result = E_FAIL;
+    }
+    if (uvs) {
+      double u, v;
+      from.GetVertexUV(vertex, u, v);
+      if (to.SetVertexUV(image, u, v) < 0) result = E_FAIL;
+    }
+  }
+  return result;
+}
+
+HRESULT ZEOPolyMeshCopier::CopyLayers(const ZEOIPolyMesh& from, ZEOIPolyMesh& to, ZEOPolyLayerCopier&) {
+  return CopyDataLayers(from, nullptr, to, nullptr);
+}
