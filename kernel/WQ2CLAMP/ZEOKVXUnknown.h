@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <utility>
 
 #include "ZEOSysTS/ZEOExport.h"
@@ -11,20 +10,16 @@ class ZEO_KERNEL_API ZEOKVXUnknown {
   ZEOKVXUnknown(const ZEOKVXUnknown&) = delete;
   ZEOKVXUnknown& operator=(const ZEOKVXUnknown&) = delete;
 
-  // Both answer the new count; at 0 the object deletes itself.
-  unsigned int AddRef() const { return _count.fetch_add(1, std::memory_order_relaxed) + 1; }
-  unsigned int Release() const {
-    const unsigned int left = _count.fetch_sub(1, std::memory_order_acq_rel) - 1;
-    if (left == 0) delete this;
-    return left;
-  }
+  // Both answer the new count; at 0 the object deletes itself. Safe from several threads.
+  unsigned int AddRef() const;
+  unsigned int Release() const;
 
  protected:
   ZEOKVXUnknown() = default;
   virtual ~ZEOKVXUnknown();
 
  private:
-  mutable std::atomic<unsigned int> _count{1};
+  mutable unsigned int _count = 1;
 };
 
 // Holds one reference on an object with AddRef and Release, so that every way out of a function releases it.

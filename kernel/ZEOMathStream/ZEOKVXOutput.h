@@ -1,7 +1,5 @@
 #pragma once
 
-#include <atomic>
-
 #include "ZEOSysTS/ZEOExport.h"
 
 class ZEOMathPlane;
@@ -51,7 +49,7 @@ class ZEO_KERNEL_API ZEOKVXOutput {
 
   // Significant digits of floating-point numbers until the next call, 6 at first. Answers the old value, so that a dump
   // can put it back.
-  int SetPrecision(int digits) { return _precision.exchange(digits); }
+  int SetPrecision(int digits);
 
  private:
   ZEOKVXOutput() = default;
@@ -59,8 +57,9 @@ class ZEO_KERNEL_API ZEOKVXOutput {
   ZEOKVXOutput& WriteCoordinates(double x, double y, double z);
 
   ZEOUnicodeString* _target = nullptr;  // Null is the standard output.
-  std::atomic<int> _precision{6};
-  std::atomic<int> _width{0};  // Of the next item.
+  // Changed atomically, for several threads share the trace output.
+  int _precision = 6;
+  int _width = 0;  // Of the next item.
 };
 
 class ZEO_KERNEL_API ZEOKVXOutputColor {

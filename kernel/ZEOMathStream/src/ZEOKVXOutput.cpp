@@ -1,5 +1,6 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 
+#include <atomic>
 #include <charconv>
 #include <cstdarg>
 #include <cstdio>
@@ -39,9 +40,11 @@ void ZEOKVXOutput::Redirect(ZEOUnicodeString* target) {
   GetOut()._target = target;
 }
 
+int ZEOKVXOutput::SetPrecision(int digits) { return std::atomic_ref(_precision).exchange(digits); }
+
 ZEOKVXOutput& ZEOKVXOutput::WriteItem(const char* text) {
   ZEOUnicodeString item = text;
-  for (int missing = _width.exchange(0) - item.Length(); missing > 0; --missing) item = " " + item;
+  for (int missing = std::atomic_ref(_width).exchange(0) - item.Length(); missing > 0; --missing) item = " " + item;
 
   std::unique_lock lock(TraceMutex(), std::defer_lock);
   if (IsTraceOutput()) lock.lock();
@@ -76,10 +79,12 @@ ZEOKVXOutput& ZEOKVXOutput::operator<<(long long value) {
 
 ZEOKVXOutput& ZEOKVXOutput::operator<<(float value) { return *this << static_cast<double>(value); }
 
-ZEOKVXOutput& ZEOKVXOutput::operator<<(double value) { return WriteItem(TextOf(value, _precision).CStr()); }
+ZEOKVXOutput& ZEOKVXOutput::operator<<(double value) {
+  return WriteItem(TextOf(value, std::atomic_ref(_precision)).CStr());
+}
 
 ZEOKVXOutput& ZEOKVXOutput::WriteCoordinates(double x, double y, double z) {
-  const int precision = _precision;
+  const int precision = std::atomic_ref(_precision);
   return *this << "(" + TextOf(x, precision) + ", " + TextOf(y, precision) + ", " + TextOf(z, precision) + ")";
 }
 
@@ -96,7 +101,7 @@ ZEOKVXOutput& ZEOKVXOutput::operator<<(const ZEOMathPlane& plane) {
 }
 
 ZEOKVXOutput& ZEOKVXOutput::operator<<(kvxsetw width) {
-  _width = width._width;
+  std::atomic_ref(_width).store(width._width);
   return *this;
 }
 
