@@ -145,7 +145,7 @@ ZEOMathBoxFrame FindPlanarFrame(const ZEOMathPoint* points, int count, const ZEO
 class SolidFrameSearch {
  public:
   // `hull` stands on positions among `points`.
-  SolidFrameSearch(const ZEOMathPoint* points, int count, std::vector<ZEOMathHullTriangle> hull);
+  SolidFrameSearch(const ZEOMathPoint* points, int count, const std::vector<ZEOMathHullTriangle>& hull);
   ZEOMathBoxFrame Run();
 
  private:
@@ -153,29 +153,38 @@ class SolidFrameSearch {
   void TryFace(const ZEOMathDirection& normal);
   void Try(const ZEOMathBoxFrame& frame);
 
-  std::vector<ZEOMathHullTriangle> _hull;
-  std::vector<ZEOMathPoint> _corners;   // corners of the hull; its triangles name their positions here
+  struct Edge {
+    int from, to;     // corners, as the first face runs
+    int face, other;  // triangles on both sides
+  };
+
+  std::vector<ZEOMathPoint> _corners;   // corners of the hull
+  std::vector<Edge> _edges;             // edges of the hull, once each
   std::vector<ZEOMathVector> _normals;  // by triangle: pointing out, twice as long as its area
   std::vector<char> _isFacing;          // by triangle: does it look along the normal that is being tried
   ZEOMathBoxFrame _best = ZEOMathModelFrame;
   double _smallestVolume = 0;
 };
 
-SolidFrameSearch::SolidFrameSearch(const ZEOMathPoint* points, int count, std::vector<ZEOMathHullTriangle> hull)
-    : _hull(std::move(hull)), _isFacing(_hull.size()) {
-  std::vector<int> newPosition(count, -1);
-  _normals.reserve(_hull.size());
-  for (ZEOMathHullTriangle& triangle : _hull) {
-    for (int& corner : triangle.corner) {
-      int& position = newPosition[corner];
-      if (position < 0) {
-        position = static_cast<int>(_corners.size());
-        _corners.push_back(points[corner]);
-      }
-      corner = position;
+SolidFrameSearch::SolidFrameSearch(const ZEOMathPoint* points, int count, const std::vector<ZEOMathHullTriangle>& hull)
+    : _isFacing(hull.size()) {
+  std::vector<int> corners(count, -1);  // by point: its position among the corners
+  for (const ZEOMathHullTriangle& triangle : hull) {
+    for (const int point : triangle.corner) {
+      if (corners[point] >= 0) continue;
+      corners[point] = static_cast<int>(_corners.size());
+      _corners.push_back(points[point]);
     }
-    const ZEOMathPoint& origin = _corners[triangle.corner[0]];
-    _normals.push_back((_corners[triangle.corner[1]] - origin) ^ (_corners[triangle.corner[2]] - origin));
+  }
+  for (const ZEOMathHullTriangle& triangle : hull) {
+    const auto [a, b, c] = triangle.corner;
+    const int face = static_cast<int>(_normals.size());
+    _normals.push_back((points[b] - points[a]) ^ (points[c] - points[a]));
+    for (int k = 0; k < 3; ++k) {
+      if (triangle.neighbour[k] < face) continue;
+      _edges.push_back(
+          {corners[triangle.corner[k]], corners[triangle.corner[(k + 1) % 3]], face, triangle.neighbour[k]});
+    }
   }
 }
 
@@ -188,7 +197,7 @@ ZEOMathBoxFrame SolidFrameSearch::Run() {
 
 // The largest faces first, and on large hulls only those.
 std::vector<int> SolidFrameSearch::ChooseFaces() const {
-  std::vector<int> faces(_hull.size());
+  std::vector<int> faces(_normals.size());
   std::iota(faces.begin(), faces.end(), 0);
   std::stable_sort(faces.begin(), faces.end(),
                    [this](int a, int b) { return _normals[a].SquareNorm() > _normals[b].SquareNorm(); });
@@ -206,17 +215,15 @@ void SolidFrameSearch::TryFace(const ZEOMathDirection& normal) {
   }
 
   // Seen along the normal, the outline of the hull runs between faces that look up and faces that don't.
-  for (std::size_t face = 0; face < _hull.size(); ++face) _isFacing[face] = _normals[face] * normal > 0;
+  std::transform(_normals.begin(), _normals.end(), _isFacing.begin(),
+                 [normal](const ZEOMathVector& other) { return other * normal > 0; });
   const ZEOMathPlane plane(_corners[0], normal);
   std::vector<ZEOMathPoint2D> outline;
-  for (std::size_t face = 0; face < _hull.size(); ++face) {
-    if (!_isFacing[face]) continue;
-    for (int k = 0; k < 3; ++k) {
-      if (_isFacing[_hull[face].neighbour[k]]) continue;
-      double u = 0, v = 0;
-      plane.Project(_corners[_hull[face].corner[k]], u, v);
-      outline.emplace_back(u, v);
-    }
+  for (const Edge& edge : _edges) {
+    if (_isFacing[edge.face] == _isFacing[edge.other]) continue;
+    double u = 0, v = 0;
+    plane.Project(_corners[_isFacing[edge.face] ? edge.from : edge.to], u, v);
+    outline.emplace_back(u, v);
   }
 
   const Rectangle rectangle = FindSmallestRectangle(outline);

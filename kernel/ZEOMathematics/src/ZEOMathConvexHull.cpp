@@ -34,7 +34,7 @@ class HullBuilder {
   int AddFace(int a, int b, int c);
   void Link(int face, int edge, int other);
   Wide GetHeight(const Face& face, int point) const;
-  void PutOutside(int point, int firstFace);
+  void PutOutside(int point);
   void FindHorizon(int face, int point);
   void ReplaceSeenFaces(int point);
 
@@ -42,7 +42,10 @@ class HullBuilder {
   std::vector<int> _nextOutside;  // by point: the next in the list of the same face, -1 at its end
   std::vector<int> _faceFrom;     // by point: the newest face whose first edge starts there
   std::vector<Face> _faces;
-  std::vector<int> _seen;  // faces that the point being added sees
+  std::vector<int> _free;      // removed faces whose place may be taken
+  std::vector<int> _pending;   // faces that points may wait outside of, the newest last: what lies near comes next
+  std::vector<int> _newFaces;  // faces around the point being added
+  std::vector<int> _seen;      // faces that it sees
   std::vector<HorizonEdge> _horizon;
 };
 
@@ -59,6 +62,7 @@ HullBuilder::HullBuilder(const std::vector<ZEOMathPoint>& points, std::array<int
   if (GetHeight(_faces[0], d) > 0) {
     std::swap(b, c);
     _faces.clear();
+    _newFaces.clear();
     AddFace(a, b, c);
   }
   AddFace(b, a, d);
@@ -68,13 +72,15 @@ HullBuilder::HullBuilder(const std::vector<ZEOMathPoint>& points, std::array<int
     Link(0, k, k + 1);
     Link(k + 1, 1, k == 0 ? 3 : k);
   }
-  for (int point = 0; point < static_cast<int>(_points.size()); ++point) PutOutside(point, 0);
+  for (int point = 0; point < static_cast<int>(_points.size()); ++point) PutOutside(point);
+  _pending = _newFaces;
 }
 
 std::vector<ZEOMathHullTriangle> HullBuilder::Run() {
-  for (int face = 0; face < static_cast<int>(_faces.size()); ++face) {
-    if (_faces[face].removed || _faces[face].firstOutside < 0) continue;
-    const int point = _faces[face].firstOutside;
+  while (!_pending.empty()) {
+    const int face = _pending.back(), point = _faces[face].firstOutside;
+    _pending.pop_back();
+    if (_faces[face].removed || point < 0) continue;
     FindHorizon(face, point);
     ReplaceSeenFaces(point);
   }
@@ -101,8 +107,17 @@ int HullBuilder::AddFace(int a, int b, int c) {
   face.normal[0] = qy * rz - qz * ry;
   face.normal[1] = qz * rx - qx * rz;
   face.normal[2] = qx * ry - qy * rx;
-  _faces.push_back(face);
-  return static_cast<int>(_faces.size()) - 1;
+
+  int place = static_cast<int>(_faces.size());
+  if (_free.empty()) {
+    _faces.push_back(face);
+  } else {
+    place = _free.back();
+    _free.pop_back();
+    _faces[place] = face;
+  }
+  _newFaces.push_back(place);
+  return place;
 }
 
 // Joins the edge of the face with the edge of the other one that runs the other way.
@@ -119,10 +134,10 @@ Wide HullBuilder::GetHeight(const Face& face, int point) const {
   return face.normal[0] * (p.x - origin.x) + face.normal[1] * (p.y - origin.y) + face.normal[2] * (p.z - origin.z);
 }
 
-// Files the point under the first face, from the given one on, that it sees. A point that sees none lies inside.
-void HullBuilder::PutOutside(int point, int firstFace) {
-  for (std::size_t k = firstFace; k < _faces.size(); ++k) {
-    Face& face = _faces[k];
+// Files the point under the first new face that it sees. A point that sees none lies inside.
+void HullBuilder::PutOutside(int point) {
+  for (const int newFace : _newFaces) {
+    Face& face = _faces[newFace];
     const Wide height = GetHeight(face, point);
     if (height <= 0) continue;
     if (height > face.farthest) {
@@ -157,7 +172,7 @@ void HullBuilder::FindHorizon(int face, int point) {
 
 // Closes the hole behind the horizon with faces around the point, and hands on what waited outside the old faces.
 void HullBuilder::ReplaceSeenFaces(int point) {
-  const int firstNew = static_cast<int>(_faces.size());
+  _newFaces.clear();
   for (const HorizonEdge& edge : _horizon) {
     _faceFrom[edge.from] = AddFace(edge.from, edge.to, point);
     Link(_faceFrom[edge.from], 0, edge.outerFace);
@@ -167,10 +182,12 @@ void HullBuilder::ReplaceSeenFaces(int point) {
   for (const int face : _seen) {
     for (int waiting = _faces[face].firstOutside; waiting >= 0;) {
       const int next = _nextOutside[waiting];
-      if (waiting != point) PutOutside(waiting, firstNew);
+      if (waiting != point) PutOutside(waiting);
       waiting = next;
     }
   }
+  _free.insert(_free.end(), _seen.begin(), _seen.end());
+  _pending.insert(_pending.end(), _newFaces.begin(), _newFaces.end());
 }
 
 }  // namespace
