@@ -145,7 +145,8 @@ class ZEO_KERNEL_API ZEOGeoFactoryProtected : public ZEOGeoFactory {
   void SetTolerance(const ZEOTolerance& tolerance) { _tolerance = tolerance; }
 
   // Gives the newest object its recorded tag and takes back the one it got at its creation. For the factory itself:
-  // sets the highest tag given, before any object is made. E_FAIL when another object has the tag.
+  // sets the highest tag given, before any object is made. E_FAIL when another object has the tag, and for tags beyond
+  // the range of int, which leave no room for new objects.
   HRESULT SetTag(ZEOIKVXObject* object, unsigned int tag);
   unsigned int GetLastTag() const { return _lastTag; }
 
@@ -213,7 +214,9 @@ class ZEO_KERNEL_API ZEOGeoPolyFactory : public ZEOGeoFactoryProtected {
 
  private:
   friend ZEO_KERNEL_API ZEOGeoFactory* ZEOCreateKVXContainer(double scale);
-  using ZEOGeoFactoryProtected::ZEOGeoFactoryProtected;
+  template <class T>
+  static T* MakePolyhedral(T* topology);
+  explicit ZEOGeoPolyFactory(const ZEOTolerance& tolerance) : ZEOGeoFactoryProtected(tolerance) {}
 };
 
 // A new factory with one reference; the scale is its resolution.

@@ -17,7 +17,7 @@ class ZEOSurface;
 // A polyline as the geometry of an edge, parametrised by its length. Not an exact curve.
 class ZEO_KERNEL_API ZEOGeoPolyCurve : public ZEOGeometry {
  public:
-  static constexpr unsigned int TypeId = 0x9100003;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::GeoPolyCurve);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::GeoPolyCurve, ZEOKVXKind::GeoPolyCouplingCurve};
 
   int GetNbPoints() const;
@@ -41,6 +41,11 @@ class ZEO_KERNEL_API ZEOGeoPolyCurve : public ZEOGeometry {
   // a third curve.
   virtual HRESULT ConvertParam(const ZEOCrvParam& param, const ZEOGeometry& other, ZEOCrvParam& converted) const;
 
+  // The place at a length from the start, within the curve.
+  ZEOCrvParam ParamAtLength(double length) const;
+  // The other curve has its points at the same places and in the same order, rather than in the opposite one.
+  bool RunsLike(const ZEOGeoPolyCurve& other) const;
+
   // The exact curve it stands for, or null.
   ZEOGeometry* GetBaseGeometry() const override;
   ZEOIPolyCurve* GetPolyCurve() const { return _polyCurve.Get(); }
@@ -50,6 +55,7 @@ class ZEO_KERNEL_API ZEOGeoPolyCurve : public ZEOGeometry {
 
  protected:
   friend class ZEOGeoFactory;
+  friend class ZEOGeoPolyFactory;
   friend class ZEOCrvParam;
   ZEOGeoPolyCurve(ZEOGeoFactory& factory, ZEOIPolyCurve& polyCurve, ZEOCurve* reference,
                   ZEOKVXKind kind = ZEOKVXKind::GeoPolyCurve);
@@ -58,13 +64,15 @@ class ZEO_KERNEL_API ZEOGeoPolyCurve : public ZEOGeometry {
 
   // The parameter names this curve, or one on the same polyline.
   bool Owns(const ZEOCrvParam& param) const;
+  void SetEndTangents(const ZEOMathVector& start, const ZEOMathVector& end);
 
  private:
-  // Length from the start to a point.
+  // Brings a place into its one form and answers its length from the start.
+  double Normalize(int& arcNumber, double& localParam) const;
   double LengthAt(int rank) const;
   ZEOMathPoint PointOf(int rank) const;
-  ZEOMathDirection DirectionOfBar(int bar) const;
-  ZEOCrvParam ParamAtLength(double length) const;
+  // Along the curve, towards the next (step 1) or from the former point (step -1).
+  ZEOMathDirection DirectionFrom(int rank, int step) const;
 
   ZEORef<ZEOIPolyCurve> _polyCurve;
   ZEOKVXUse<ZEOCurve> _reference;
@@ -75,7 +83,7 @@ class ZEO_KERNEL_API ZEOGeoPolyCurve : public ZEOGeometry {
 // Runs through the vertices of a face's mesh.
 class ZEO_KERNEL_API ZEOGeoPolyCurveOnSurface : public ZEOGeoPolyCurve {
  public:
-  static constexpr unsigned int TypeId = 0x9120004;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::GeoPolyCurveOnSurface);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::GeoPolyCurveOnSurface, ZEOKVXKind::GeoPolyCurveOnSurface};
 
   ZEOIPolySurfaceVertexLine* GetVertexLine() const;
@@ -99,7 +107,7 @@ class ZEO_KERNEL_API ZEOGeoPolyCurveOnSurface : public ZEOGeoPolyCurve {
 // Runs through any places of a face's mesh.
 class ZEO_KERNEL_API ZEOGeoPolyMeshCurve : public ZEOGeoPolyCurve {
  public:
-  static constexpr unsigned int TypeId = 0x9020004;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::GeoPolyMeshCurve);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::GeoPolyMeshCurve, ZEOKVXKind::GeoPolyMeshCurve};
 
   ZEOIPolyMeshCurve* GetMeshCurve() const;
@@ -117,7 +125,7 @@ class ZEO_KERNEL_API ZEOGeoPolyMeshCurve : public ZEOGeoPolyCurve {
 // Another curve with a place (u, v) in a plane for each of its points. Everything else is that of the other curve.
 class ZEO_KERNEL_API ZEOGeoPolyCurveOnPlane : public ZEOGeoPolyCurve {
  public:
-  static constexpr unsigned int TypeId = 0x9140004;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::GeoPolyCurveOnPlane);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::GeoPolyCurveOnPlane, ZEOKVXKind::GeoPolyCurveOnPlane};
 
   ZEOGeoPolyCurve* GetReferenceCurve3D() const { return _reference3D.Get(); }

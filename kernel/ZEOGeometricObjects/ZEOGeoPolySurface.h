@@ -14,7 +14,7 @@ class ZEOSurface;
 // A triangle mesh as the geometry of a face. Not an exact surface.
 class ZEO_KERNEL_API ZEOGeoPolySurface : public ZEOGeometry {
  public:
-  static constexpr unsigned int TypeId = 0x9200003;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::GeoPolySurface);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::GeoPolySurface, ZEOKVXKind::GeoPolySurface};
 
   ZEOIPolySurface* GetPolySurface() const;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "ZEOSysTS/ZEOExport.h"
@@ -7,7 +8,7 @@
 class ZEOGeoFactory;
 
 // The classes of objects: each directly before all classes derived from it, so that a class with its derived classes
-// is a range. Name and type id of each stand in one table of the source.
+// is a range.
 enum class ZEOKVXKind : unsigned char {
   Factory,
   Geometry,
@@ -53,6 +54,50 @@ enum class ZEOKVXKind : unsigned char {
   Shell,
   Lump,
 };
+
+// The number by which callers ask for a class; 0 when it has none.
+constexpr unsigned int ZEOKVXTypeId(ZEOKVXKind kind) {
+  switch (kind) {
+    case ZEOKVXKind::GeoPolyCurve:
+      return 0x9100003;
+    case ZEOKVXKind::GeoPolyCurveOnSurface:
+      return 0x9120004;
+    case ZEOKVXKind::GeoPolyMeshCurve:
+      return 0x9020004;
+    case ZEOKVXKind::GeoPolyCurveOnPlane:
+      return 0x9140004;
+    case ZEOKVXKind::Surface:
+      return 0x6000002;
+    case ZEOKVXKind::Plane:
+      return 0x6090004;
+    case ZEOKVXKind::Cylinder:
+      return 0x6051005;
+    case ZEOKVXKind::Sphere:
+      return 0x6052005;
+    case ZEOKVXKind::Cone:
+      return 0x6053005;
+    case ZEOKVXKind::Torus:
+      return 0x6054005;
+    case ZEOKVXKind::GeoPolySurface:
+      return 0x9200003;
+    case ZEOKVXKind::Body:
+      return 0x8000004;
+    case ZEOKVXKind::Cell:
+      return 0x8010004;
+    case ZEOKVXKind::Edge:
+      return 0x8011005;
+    case ZEOKVXKind::Domain:
+      return 0x8100003;
+    case ZEOKVXKind::VertexInFace:
+      return 0x8102005;
+    case ZEOKVXKind::Loop:
+      return 0x8112005;
+    case ZEOKVXKind::Wire:
+      return 0x8113005;
+    default:
+      return 0;
+  }
+}
 
 // A class with all classes derived from it.
 struct ZEOKVXKindRange {
@@ -102,7 +147,7 @@ class ZEO_KERNEL_API ZEOIKVXObject {
 
   ZEOGeoFactory* _container;
   unsigned int _tag = 0;
-  unsigned int _nbUses = 0;
+  mutable unsigned int _nbUses = 0;  // Of a factory: its references.
   ZEOKVXKind _kind;
   bool _removed = false;
 };
@@ -117,15 +162,18 @@ const T* ZEOKVXCast(const ZEOIKVXObject* object) {
   return object && T::Kinds.Holds(object->GetKind()) ? static_cast<const T*>(object) : nullptr;
 }
 
-// A use of another object of the same factory, counted there; may be empty. Its end changes no count: objects end
-// together with their factory, in any order.
+// A use of another object of the same factory, counted there; may be empty. Whoever ends it before the factory does
+// says so: the destructor changes no count, as all objects of a factory end together, in any order.
 template <class T>
 class ZEOKVXUse {
  public:
   ZEOKVXUse() = default;
   explicit ZEOKVXUse(T* object) { Set(object); }
-  ZEOKVXUse(const ZEOKVXUse&) = delete;
-  ZEOKVXUse& operator=(const ZEOKVXUse&) = delete;
+  ZEOKVXUse(ZEOKVXUse&& other) noexcept : _object(std::exchange(other._object, nullptr)) {}
+  ZEOKVXUse& operator=(ZEOKVXUse&& other) noexcept {
+    std::swap(_object, other._object);
+    return *this;
+  }
 
   T* Get() const { return _object; }
   T* operator->() const { return _object; }
@@ -145,7 +193,7 @@ class ZEOKVXUse {
   }
 
  private:
-  static unsigned int& Count(ZEOIKVXObject* object) { return object->_nbUses; }
+  static unsigned int& Count(const ZEOIKVXObject* object) { return object->_nbUses; }
 
   T* _object = nullptr;
 };

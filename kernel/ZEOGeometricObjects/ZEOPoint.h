@@ -55,7 +55,7 @@ class ZEO_KERNEL_API ZEOMacroPoint : public ZEOPoint {
   void Empty(std::vector<ZEOIKVXObject*>& used) override;
 
   struct End {
-    ZEOEdgeCurve* curve;
+    ZEOKVXUse<ZEOEdgeCurve> curve;
     short end;
   };
   std::vector<End> _ends;

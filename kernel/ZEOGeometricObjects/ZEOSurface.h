@@ -9,7 +9,7 @@ class ZEOMathBox;
 // An exact surface. Its normal is its own, whatever the faces on it do.
 class ZEO_KERNEL_API ZEOSurface : public ZEOGeometry {
  public:
-  static constexpr unsigned int TypeId = 0x6000002;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Surface);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Surface, ZEOKVXKind::Torus};
 
   HRESULT EvalPoint(const ZEOSurParam& param, ZEOMathPoint& point) const;
@@ -19,6 +19,8 @@ class ZEO_KERNEL_API ZEOSurface : public ZEOGeometry {
   // The foot of the perpendicular, with u within the limits if a full turn can bring it there; on an axis or in a
   // centre u is the lower limit. 1 when the foot lies outside the limits: it is answered all the same.
   HRESULT ProjectPoint(const ZEOMathPoint& point, const ZEOSurLimits& limits, ZEOSurParam& foot) const;
+  // The point lies on the axis of a surface of revolution, where u has no meaning.
+  virtual unsigned char IsPole(const ZEOMathPoint&) const { return 0; }
   // Grows the box by the rectangle within the limits.
   virtual void AddToBox(const ZEOSurLimits& limits, ZEOMathBox& box) const = 0;
 
@@ -26,7 +28,7 @@ class ZEO_KERNEL_API ZEOSurface : public ZEOGeometry {
   ZEOSurface(ZEOGeoFactory& factory, ZEOKVXKind kind, const ZEOMathAxis& axis, const ZEOSurLimits& limits)
       : ZEOGeometry(factory, kind), _axis(axis), _limits(limits) {}
 
-  virtual void Eval(double u, double v, ZEOMathPoint* point, ZEOMathVector* normal) const = 0;
+  virtual void Eval(double u, double v, ZEOMathPoint& point, ZEOMathVector& normal) const = 0;
   virtual void Project(const ZEOMathPoint& point, const ZEOSurLimits& limits, double& u, double& v) const = 0;
 
   const ZEOMathAxis _axis;
@@ -36,7 +38,7 @@ class ZEO_KERNEL_API ZEOSurface : public ZEOGeometry {
 // An unbounded plane: its own limits are those of the tolerance, -ModelInfinite and ModelInfinite.
 class ZEO_KERNEL_API ZEOPlane : public ZEOSurface {
  public:
-  static constexpr unsigned int TypeId = 0x6090004;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Plane);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Plane, ZEOKVXKind::Plane};
 
   // (u, v) are those of its EvalPoint.
@@ -47,7 +49,7 @@ class ZEO_KERNEL_API ZEOPlane : public ZEOSurface {
  private:
   friend class ZEOGeoFactory;
   ZEOPlane(ZEOGeoFactory& factory, const ZEOMathPlane& plane, double infinite);
-  void Eval(double u, double v, ZEOMathPoint* point, ZEOMathVector* normal) const override;
+  void Eval(double u, double v, ZEOMathPoint& point, ZEOMathVector& normal) const override;
   void Project(const ZEOMathPoint& point, const ZEOSurLimits& limits, double& u, double& v) const override;
 
   const ZEOMathPlane _plane;
@@ -59,6 +61,7 @@ class ZEO_KERNEL_API ZEORevolutionSurface : public ZEOSurface {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Cylinder, ZEOKVXKind::Torus};
 
+  unsigned char IsPole(const ZEOMathPoint& point) const override;
   void AddToBox(const ZEOSurLimits& limits, ZEOMathBox& box) const override;
 
  protected:
@@ -74,13 +77,13 @@ class ZEO_KERNEL_API ZEORevolutionSurface : public ZEOSurface {
   const Profile _profile;
 
  private:
-  void Eval(double u, double v, ZEOMathPoint* point, ZEOMathVector* normal) const override;
+  void Eval(double u, double v, ZEOMathPoint& point, ZEOMathVector& normal) const override;
   void Project(const ZEOMathPoint& point, const ZEOSurLimits& limits, double& u, double& v) const override;
 };
 
 class ZEO_KERNEL_API ZEOCylinder : public ZEORevolutionSurface {
  public:
-  static constexpr unsigned int TypeId = 0x6051005;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Cylinder);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Cylinder, ZEOKVXKind::Cylinder};
 
   double GetRadius() const { return _profile.distance; }
@@ -93,7 +96,7 @@ class ZEO_KERNEL_API ZEOCylinder : public ZEORevolutionSurface {
 // v is the latitude.
 class ZEO_KERNEL_API ZEOSphere : public ZEORevolutionSurface {
  public:
-  static constexpr unsigned int TypeId = 0x6052005;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Sphere);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Sphere, ZEOKVXKind::Sphere};
 
   double GetRadius() const { return _profile.bend; }
@@ -106,7 +109,7 @@ class ZEO_KERNEL_API ZEOSphere : public ZEORevolutionSurface {
 // v is a length along the lines of the cone, 0 on the circle about the origin of the axis.
 class ZEO_KERNEL_API ZEOCone : public ZEORevolutionSurface {
  public:
-  static constexpr unsigned int TypeId = 0x6053005;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Cone);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Cone, ZEOKVXKind::Cone};
 
   // Radius of the circle about the origin of the axis, and the angle between the plane of that circle and the lines of
@@ -122,7 +125,7 @@ class ZEO_KERNEL_API ZEOCone : public ZEORevolutionSurface {
 
 class ZEO_KERNEL_API ZEOTorus : public ZEORevolutionSurface {
  public:
-  static constexpr unsigned int TypeId = 0x6054005;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Torus);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Torus, ZEOKVXKind::Torus};
 
   // Of the centre circle, and of the tube.

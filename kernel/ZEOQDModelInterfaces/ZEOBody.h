@@ -13,7 +13,7 @@ class ZEOTopData;
 // What operators take and give: domains of any dimension.
 class ZEO_KERNEL_API ZEOBody : public ZEOTopObject {
  public:
-  static constexpr unsigned int TypeId = 0x8000004;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Body);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Body, ZEOKVXKind::Body};
 
   short GetDimension() const override;
@@ -38,7 +38,7 @@ class ZEO_KERNEL_API ZEOBody : public ZEOTopObject {
 
   // The cells that were touched for the duplication of this body.
   const ZEOListPtrZEOCell& GetTouchedCells() const { return _touchedCells; }
-  void ForgetTouchedCells() { _touchedCells.RemoveAll(); }
+  void ForgetTouchedCells() const { _touchedCells.RemoveAll(); }
 
   const ZEOUnicodeString& GetName() const { return _name; }
   void SetName(const ZEOUnicodeString& name) { _name = name; }
@@ -58,9 +58,9 @@ class ZEO_KERNEL_API ZEOBody : public ZEOTopObject {
   const Table* AskTable() const;
 
   mutable std::unique_ptr<Table> _table;
-  mutable int _tableSize = 0;    // Of the latest table.
-  mutable int _nbQuestions = 0;  // Since the latest change.
-  ZEOListPtrZEOCell _touchedCells;
+  mutable int _tableSize = 0;               // Of the latest table.
+  mutable int _nbQuestions = 0;             // Since the latest change.
+  mutable ZEOListPtrZEOCell _touchedCells;  // For its next duplication; no part of the body.
   ZEOUnicodeString _name;
 };
 

@@ -16,7 +16,7 @@ struct ZEOSurLimits;
 // Vertex, edge, face or volume.
 class ZEO_KERNEL_API ZEOCell : public ZEOTopObject {
  public:
-  static constexpr unsigned int TypeId = 0x8010004;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Cell);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Cell, ZEOKVXKind::Volume};
 
   short GetDimension() const override;
@@ -74,6 +74,7 @@ class ZEO_KERNEL_API ZEOCell : public ZEOTopObject {
     ZEOUseList<ZEOLyingLink> lying;                       // Of the cells that lie on this one.
   };
   Links& RequireLinks();
+  ZEOLyingLink* FindLink(const ZEOCell& support) const;
   void RemoveLink(std::size_t position);
 
   ZEOUseList<ZEOCellUse> _uses;
@@ -111,7 +112,7 @@ class ZEO_KERNEL_API ZEOVertex : public ZEOCell {
 
 class ZEO_KERNEL_API ZEOEdge : public ZEOCell {
  public:
-  static constexpr unsigned int TypeId = 0x8011005;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Edge);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Edge, ZEOKVXKind::Edge};
 
   ZEOVertex* GetStartVertex() const { return _ends[0].vertex.Get(); }
@@ -162,6 +163,7 @@ class ZEO_KERNEL_API ZEOFace : public ZEOCell {
  private:
   friend class ZEOGeoFactory;
   explicit ZEOFace(ZEOGeoFactory& factory) : ZEOCell(factory, ZEOKVXKind::Face) {}
+  HRESULT AddBoundingCell(ZEOCell& cell, short orientation, ZEODomain& domain, ZEOGeometry* geometryOnFace);
 };
 
 // Holds shells, in the order of addition: the outer one need not be the first.

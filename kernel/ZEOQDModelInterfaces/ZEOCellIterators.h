@@ -61,11 +61,23 @@ class ZEO_KERNEL_API ZEOVertexNeighborhood : public ZEOCellIterator {
   HRESULT Turn(const ZEOEdge& edge, const ZEOFace& face, ZEOEdge*& nextEdge, ZEOFace*& nextFace) const;
 
  private:
-  // Where a face turns round the vertex: it comes in through one edge and goes out through the next.
+  // An end of an edge at the vertex: a closed edge has two.
+  struct End {
+    ZEOEdge* edge;
+    short side;
+    std::vector<int> corners;  // Those that begin or end here.
+  };
+  // Where a face turns about the vertex: the face's loop leaves with the first end and arrived with the second one.
   struct Corner {
     ZEOFace* face;
-    ZEOEdge* edges[2];
-    short sides[2];
+    int ends[2];
   };
+  void FindCorners(const ZEOBody& body);
+  void SortFans();
+  // The face goes on behind it: exactly two corners meet here.
+  bool IsInner(int end) const { return _ends[end].corners.size() == 2; }
+  int OtherCorner(int end, int corner) const;
+
+  std::vector<End> _ends;
   std::vector<Corner> _corners;
 };

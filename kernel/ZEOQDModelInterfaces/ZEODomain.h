@@ -12,7 +12,7 @@ class ZEOVertex;
 // Connected cells of one dimension, in order, each with its orientation.
 class ZEO_KERNEL_API ZEODomain : public ZEOTopology {
  public:
-  static constexpr unsigned int TypeId = 0x8100003;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Domain);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Domain, ZEOKVXKind::Lump};
 
   short GetDimension() const override;
@@ -68,7 +68,7 @@ class ZEO_KERNEL_API ZEOVertexInVolume : public ZEODomain {
 // Isolated vertex of a face.
 class ZEO_KERNEL_API ZEOVertexInFace : public ZEODomain {
  public:
-  static constexpr unsigned int TypeId = 0x8102005;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::VertexInFace);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::VertexInFace, ZEOKVXKind::VertexInFace};
 
  private:
@@ -104,7 +104,7 @@ class ZEO_KERNEL_API ZEOEdgeDomain : public ZEODomain {
 // Borders a face, or lies in it.
 class ZEO_KERNEL_API ZEOLoop : public ZEOEdgeDomain {
  public:
-  static constexpr unsigned int TypeId = 0x8112005;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Loop);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Loop, ZEOKVXKind::Loop};
 
  private:
@@ -114,7 +114,7 @@ class ZEO_KERNEL_API ZEOLoop : public ZEOEdgeDomain {
 
 class ZEO_KERNEL_API ZEOWire : public ZEOEdgeDomain {
  public:
-  static constexpr unsigned int TypeId = 0x8113005;
+  static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Wire);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Wire, ZEOKVXKind::Wire};
 
  private:

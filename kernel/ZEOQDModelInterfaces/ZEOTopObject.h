@@ -71,13 +71,18 @@ class ZEO_KERNEL_API ZEOTopology : public ZEOGeometry {
   friend class ZEOGeoPolyFactory;
   using ZEOGeometry::ZEOGeometry;
 
-  // Tells everything that holds this object, at any depth, that its content changed: labels go, and with
-  // `structure` also the tables of the bodies. Geometry is no structure.
+  // To be called after each change of what the object holds. Everything that holds it, at any depth, loses its labels,
+  // and with `structure` the bodies also their tables. Geometry is no structure.
   void Changed(bool structure);
-  virtual void ChangeHolders(bool structure) = 0;
 
  private:
+  friend class ZEOBody;
+  friend class ZEOCell;
   friend class ZEOCellCollector;
+  friend class ZEODomain;
+  friend class ZEOEdge;
+  friend class ZEOVertex;
+  virtual void ChangeHolders(bool structure) = 0;
 
   static constexpr std::int8_t NoLabel = -1;
   std::int8_t _labels[2] = {NoLabel, NoLabel};

@@ -1,0 +1,179 @@
+#include "ZEOQDModelInterfaces/ZEOBody.h"
+
+#include <algorithm>
+
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOQDModelInterfaces/ZEOCell.h"
+#include "ZEOQDModelInterfaces/ZEOCellHashTable.h"
+#include "ZEOQDModelInterfaces/ZEODomain.h"
+
+// All cells and domains of the body, each with the rank of the own domain in which it lies, or with 0 when it lies in
+// several.
+struct ZEOBody::Table {
+  static constexpr int Several = 0;
+  ZEOMapOfPtrToInt rank;
+
+  void Add(const ZEOTopology& topology, int own) {
+    int known = Several;
+    if (rank.Locate(&topology, known)) {
+      if (known == Several || known == own) return;
+      own = Several;
+    }
+    rank.Set(&topology, own);
+    if (const auto* domain = ZEOKVXCast<ZEODomain>(&topology)) {
+      for (int k = 1; k <= domain->GetNbCells(); ++k) Add(*domain->GetCell(k), own);
+    } else if (const auto* edge = ZEOKVXCast<ZEOEdge>(&topology)) {
+      if (edge->GetStartVertex()) Add(*edge->GetStartVertex(), own);
+      if (edge->GetEndVertex()) Add(*edge->GetEndVertex(), own);
+    } else if (const auto* cell = ZEOKVXCast<ZEOCell>(&topology)) {
+      for (int k = 1; k <= cell->GetNbDomains(); ++k) Add(*cell->GetDomain(k), own);
+    }
+  }
+};
+
+namespace {
+
+// Walks up from a topology to the own domains of the body above it. Ends with yes as soon as `isFound` says yes.
+template <class F>
+bool FindOwnDomain(const ZEOBody& body, const ZEOTopology& topology, F& isFound) {
+  if (const auto* domain = ZEOKVXCast<ZEODomain>(&topology)) {
+    for (const ZEODomainUse& use : domain->GetHolders()) {
+      if (use.holder == &body && isFound(*domain)) return true;
+      if (ZEOKVXCast<ZEOCell>(use.holder) && FindOwnDomain(body, *use.holder, isFound)) return true;
+    }
+    return false;
+  }
+  if (const auto* vertex = ZEOKVXCast<ZEOVertex>(&topology)) {
+    for (const ZEOVertexUse& use : vertex->GetEdgeUses()) {
+      if (FindOwnDomain(body, *use.edge, isFound)) return true;
+    }
+  }
+  if (const auto* cell = ZEOKVXCast<ZEOCell>(&topology)) {
+    for (const ZEOCellUse& use : cell->GetUses()) {
+      if (FindOwnDomain(body, *use.domain, isFound)) return true;
+    }
+  }
+  return false;
+}
+
+int GetNbWireEdges(const ZEOCell& vertex, const ZEOBody& body) {
+  int count = 0;
+  ZEOListPtrZEOCell edges, faces;
+  vertex.GetBoundedCells(body, edges, 1);
+  for (const ZEOCell* edge : edges) {
+    if (edges.Size() > 2 && edge->GetBoundedCells(body, faces, 2) == 0) ++count;
+  }
+  return count;
+}
+
+// Up to the first ones that are too many. Inside a face the edge has that face on both sides.
+int GetNbFaceSides(const ZEOCell& edge, const ZEOBody& body) {
+  constexpr int room = 3;
+  ZEOTopObject* objects[room];
+  short sides[room];
+  const int count = std::min(edge.GetBoundedTopObjects(&body, objects, sides, room), room);
+  int faceSides = 0;
+  for (int k = 0; k < count; ++k) {
+    if (objects[k]->GetKind() == ZEOKVXKind::Face) faceSides += sides[k] == ZEOSideUnknown ? 2 : 1;
+  }
+  return faceSides;
+}
+
+}  // namespace
+
+ZEOBody::ZEOBody(ZEOGeoFactory& factory) : ZEOTopObject(factory, ZEOKVXKind::Body) {}
+
+ZEOBody::~ZEOBody() = default;
+
+void ZEOBody::Empty(std::vector<ZEOIKVXObject*>& used) {
+  ZEOTopObject::Empty(used);
+  ChangeHolders(true);
+  _touchedCells = {};
+  _name.Clear();
+}
+
+void ZEOBody::ChangeHolders(bool structure) {
+  if (!structure) return;
+  _table.reset();
+  _nbQuestions = 0;
+}
+
+// A table costs as much as a walk up from each of its entries. So it is made once the questions since the latest change
+// come near to that: neither many questions nor changes between them cost more than they must.
+const ZEOBody::Table* ZEOBody::AskTable() const {
+  constexpr int entriesPerQuestion = 8;
+  if (!_table && ++_nbQuestions > _tableSize / entriesPerQuestion) {
+    _table = std::make_unique<Table>();
+    for (int own = 1; own <= GetNbDomains(); ++own) _table->Add(*GetDomain(own), own);
+    _tableSize = _table->rank.Size();
+  }
+  return _table.get();
+}
+
+short ZEOBody::GetDimension() const {
+  short highest = -1;
+  for (int rank = 1; rank <= GetNbDomains(); ++rank) highest = std::max(highest, GetDomain(rank)->GetDimension());
+  return highest;
+}
+
+HRESULT ZEOBody::GetHighestDimension(short& dimension, unsigned char& homogeneous, unsigned char* manifold,
+                                     ZEOListPtrZEOCell* nonManifold) const {
+  if (GetNbDomains() == 0) return S_FALSE;
+  dimension = GetDimension();
+  homogeneous = 1;
+  for (int rank = 1; rank <= GetNbDomains(); ++rank) {
+    if (GetDomain(rank)->GetDimension() != dimension) homogeneous = 0;
+  }
+  if (!manifold && !nonManifold) return S_OK;
+
+  ZEOListPtrZEOCell offenders;
+  for (const int lower : {0, 1}) {
+    ZEOListPtrZEOCell cells;
+    GetCells(cells, lower);
+    for (ZEOCell* cell : cells) {
+      if (lower == 0 ? GetNbWireEdges(*cell, *this) > 2 : GetNbFaceSides(*cell, *this) > 2) offenders.Append(cell);
+    }
+  }
+  if (manifold) *manifold = offenders.Size() == 0;
+  if (nonManifold) *nonManifold = offenders;
+  return S_OK;
+}
+
+unsigned char ZEOBody::IsUsable() const { return GetNbDomains() > 0; }
+
+unsigned char ZEOBody::IsHolding(const ZEOTopology& topology) const {
+  if (const Table* table = AskTable()) return table->rank.Contains(&topology);
+  auto any = [](const ZEODomain&) { return true; };
+  return FindOwnDomain(*this, topology, any);
+}
+
+int ZEOBody::GetNbUses(const ZEOCell& cell) const {
+  int count = 0;
+  for (const ZEOCellUse& use : cell.GetUses()) count += IsHolding(*use.domain);
+  return count;
+}
+
+ZEODomain* ZEOBody::GetSingleDomain(const ZEOCell& cell) const {
+  if (const Table* table = AskTable()) return GetDomain(table->rank.Get(&cell));
+  const ZEODomain* single = nullptr;
+  auto isSecond = [&single](const ZEODomain& domain) {
+    if (!single) single = &domain;
+    return single != &domain;
+  };
+  return FindOwnDomain(*this, cell, isSecond) ? nullptr : const_cast<ZEODomain*>(single);
+}
+
+ZEOCellHashTable* ZEOBody::CreateCellTable(int dimension) const {
+  ZEOListPtrZEOCell cells;
+  GetCells(cells, dimension);
+  if (cells.Size() == 0) return nullptr;
+  auto* table = new ZEOCellHashTable;
+  for (ZEOCell* cell : cells) table->Insert(cell);
+  return table;
+}
+
+void ZEOBodyPutName(ZEOBody* body, const ZEOUnicodeString& name) {
+  if (body && !body->IsRemoved()) body->SetName(name);
+}
+
+ZEOUnicodeString ZEOBodyGetName(const ZEOBody* body) { return body ? body->GetName() : ZEOUnicodeString(); }

@@ -1,0 +1,194 @@
+#include "ZEOQDModelInterfaces/ZEOTopObject.h"
+
+#include <algorithm>
+#include <atomic>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOQDModelInterfaces/ZEOBody.h"
+#include "ZEOQDModelInterfaces/ZEOCell.h"
+#include "ZEOQDModelInterfaces/ZEODomain.h"
+
+// Walks down from a topology and meets every cell and domain once.
+class ZEOCellCollector {
+ public:
+  void CollectCells(const ZEOTopology& topology, int dimension, ZEOListPtrZEOCell& cells) const {
+    if (!Visit(topology)) return;
+    if (const auto* cell = ZEOKVXCast<ZEOCell>(&topology)) {
+      if (cell->GetDimension() == dimension) cells.Append(const_cast<ZEOCell*>(cell));
+      if (cell->GetDimension() <= dimension) return;
+    } else if (ZEOKVXCast<ZEODomain>(&topology) && topology.GetDimension() < dimension) {
+      return;
+    }
+    ForEachBelow(topology, [&](const ZEOTopology& below) { CollectCells(below, dimension, cells); });
+  }
+
+  void CollectDomains(const ZEOTopology& topology, int dimension, ZEOListPtrZEODomain& domains) const {
+    if (!Visit(topology)) return;
+    if (const auto* domain = ZEOKVXCast<ZEODomain>(&topology)) {
+      if (domain->GetDimension() == dimension) domains.Append(const_cast<ZEODomain*>(domain));
+      if (domain->GetDimension() < 3) return;
+    }
+    if (ZEOKVXCast<ZEOFace>(&topology)) return;
+    ForEachBelow(topology, [&](const ZEOTopology& below) { CollectDomains(below, dimension, domains); });
+  }
+
+ private:
+  bool Visit(const ZEOTopology& topology) const { return std::exchange(topology._visit, _number) != _number; }
+
+  template <class F>
+  static void ForEachBelow(const ZEOTopology& topology, F visit) {
+    if (const auto* domain = ZEOKVXCast<ZEODomain>(&topology)) {
+      for (int rank = 1; rank <= domain->GetNbCells(); ++rank) visit(*domain->GetCell(rank));
+    } else if (const auto* edge = ZEOKVXCast<ZEOEdge>(&topology)) {
+      if (edge->GetStartVertex()) visit(*edge->GetStartVertex());
+      if (edge->GetEndVertex()) visit(*edge->GetEndVertex());
+    } else if (const auto* holder = ZEOKVXCast<ZEOTopObject>(&topology)) {
+      for (int rank = 1; rank <= holder->GetNbDomains(); ++rank) visit(*holder->GetDomain(rank));
+    }
+  }
+
+  static std::uint64_t NextNumber() {
+    static std::atomic<std::uint64_t> last = 0;
+    return ++last;
+  }
+  const std::uint64_t _number = NextNumber();
+};
+
+void ZEOTopology::GetCells(ZEOListPtrZEOCell& cells, int dimension) const {
+  cells.RemoveAll();
+  const int first = dimension == -1 ? 0 : dimension;
+  const int last = dimension == -1 ? 3 : dimension;
+  for (int d = first; d <= last; ++d) ZEOCellCollector().CollectCells(*this, d, cells);
+}
+
+void ZEOTopology::GetDomains(ZEOListPtrZEODomain& domains, int dimension, int) const {
+  domains.RemoveAll();
+  if (dimension != -1) {
+    ZEOCellCollector().CollectDomains(*this, dimension, domains);
+  } else if (const auto* holder = ZEOKVXCast<ZEOTopObject>(this)) {
+    for (int rank = 1; rank <= holder->GetNbDomains(); ++rank) domains.Append(holder->GetDomain(rank));
+  }
+}
+
+unsigned char ZEOTopology::GetLabel(int kind, int& value) const {
+  const int label = kind == GeometricLabel || kind == TopologicalLabel ? _labels[kind - 1] : NoLabel;
+  if (label == NoLabel) return 0;
+  value = label;
+  return 1;
+}
+
+void ZEOTopology::SetLabel(int kind, int value) {
+  if (kind == GeometricLabel || kind == TopologicalLabel) _labels[kind - 1] = value != 0;
+}
+
+unsigned char ZEOTopology::IsInvalid() const {
+  int value = 1;
+  GetLabel(TopologicalLabel, value);
+  return value == 0;
+}
+
+void ZEOTopology::Changed(bool structure) {
+  _labels[0] = _labels[1] = NoLabel;
+  ChangeHolders(structure);
+}
+
+ZEOTopObject::~ZEOTopObject() = default;
+
+void ZEOTopObject::Empty(std::vector<ZEOIKVXObject*>& used) {
+  ZEOTopology::Empty(used);
+  for (const auto& use : _domains) {
+    use->domain->_holders.Remove(*use);
+    use->domain.GiveUp(used);
+  }
+  _domains = decltype(_domains)();
+}
+
+ZEODomain* ZEOTopObject::GetDomain(int rank, short* location) const {
+  if (rank < 1 || rank > GetNbDomains()) return nullptr;
+  const ZEODomainUse& use = *_domains[rank - 1];
+  if (location) *location = static_cast<short>(LocationOf(use));
+  return use.domain.Get();
+}
+
+namespace {
+
+constexpr int outerLocation = 1, holeLocation = -1, innerLocation = 2, bodyLocation = 3;
+
+// Border loops whose kind is to be found when it is asked for.
+bool IsOpenLocation(int location) { return location == 4 || location == 10; }
+
+double LengthOf(const ZEODomain& loop) {
+  double length = 0;
+  for (int rank = 1; rank <= loop.GetNbCells(); ++rank) {
+    if (const auto* edge = ZEOKVXCast<ZEOEdge>(loop.GetCell(rank))) length += edge->GetLength();
+  }
+  return length;
+}
+
+}  // namespace
+
+HRESULT ZEOTopObject::AddDomain(ZEODomain& domain, int location) {
+  if (IsRemoved() || domain.IsRemoved() || domain.GetContainer() != GetContainer()) return E_FAIL;
+  for (const ZEODomainUse& use : domain._holders) {
+    if (use.holder == this) return S_FALSE;
+  }
+  if (GetKind() == ZEOKVXKind::Body) location = bodyLocation;
+  if (GetKind() == ZEOKVXKind::Face && domain.GetKind() == ZEOKVXKind::VertexInFace) location = innerLocation;
+  if (GetKind() == ZEOKVXKind::Volume && domain.GetKind() != ZEOKVXKind::Shell) location = innerLocation;
+
+  _domains.push_back(std::make_unique<ZEODomainUse>());
+  ZEODomainUse& use = *_domains.back();
+  use.domain.Set(&domain);
+  use.holder = this;
+  use.location = location;
+  domain._holders.Append(use);
+  Changed(true);
+  return S_OK;
+}
+
+HRESULT ZEOTopObject::RemoveDomain(ZEODomain& domain, int mode) {
+  const auto found = std::find_if(_domains.begin(), _domains.end(),
+                                  [&domain](const auto& use) { return use->domain.Get() == &domain; });
+  if (found == _domains.end()) return S_FALSE;
+  domain._holders.Remove(**found);
+  (*found)->domain.Set(nullptr);
+  _domains.erase(found);
+  Changed(true);
+  if (mode == 1) GetContainer()->Remove(&domain, 1);
+  return S_OK;
+}
+
+// The longest border loop of a face is the outer one, unless the caller named one. This is settled once all loops have
+// their edges: they often come after the loop.
+int ZEOTopObject::LocationOf(const ZEODomainUse& asked) const {
+  if (!IsOpenLocation(asked.location)) return asked.location;
+  ZEODomainUse* outer = nullptr;
+  double longest = -1;
+  bool isNamed = false, isFilled = true;
+  for (const auto& use : _domains) {
+    if (use->location == outerLocation) isNamed = true;
+    if (!IsOpenLocation(use->location)) continue;
+    if (use->domain->GetNbCells() == 0) isFilled = false;
+    const double length = LengthOf(*use->domain.Get());
+    if (length > longest) {
+      longest = length;
+      outer = use.get();
+    }
+  }
+  if (isNamed) outer = nullptr;
+  const int location = &asked == outer ? outerLocation : holeLocation;
+  if (isFilled) {
+    for (const auto& use : _domains) {
+      if (IsOpenLocation(use->location)) use->location = use.get() == outer ? outerLocation : holeLocation;
+    }
+  }
+  return location;
+}
+
+void ZEOQDPolyBodyFreeze(ZEOBody* body, ZEOSoftwareConfiguration*) {
+  if (!body) return;
+  body->SetFrozen(1);
+  ZEOListPtrZEOCell cells;
+  body->GetCells(cells);
+  for (ZEOCell* cell : cells) cell->SetFrozen(1);
+}
