@@ -1,0 +1,103 @@
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+
+#include <gmock/gmock.h>
+
+#include <map>
+#include <random>
+
+using testing::ElementsAre;
+using testing::Pair;
+
+namespace {
+
+template <class Table>
+auto GetEntries(const Table& table) {
+  std::vector<std::pair<int, int>> entries;
+  for (typename Table::Iterator it(table); !it.End(); ++it) entries.emplace_back(it.GetKey(), it.GetData());
+  return entries;
+}
+
+}  // namespace
+
+// A table gives its entries in the order in which they came, whatever happened in between.
+TEST(KernelConventions, InsertionOrder) {
+  ZEOMapOfIntToInt table;
+  for (const int key : {30, 10, 20, 0}) EXPECT_EQ(table.Insert(key, key + 1), S_OK);
+  EXPECT_EQ(table.Insert(10, 99), S_FALSE);  // The first data stays.
+  table.Set(20, 5);
+  table.ReplaceKey(30, 31);
+  EXPECT_THAT(GetEntries(table), ElementsAre(Pair(31, 31), Pair(10, 11), Pair(20, 5), Pair(0, 1)));
+
+  table.Remove(10);
+  table.Insert(10, 12);
+  EXPECT_THAT(GetEntries(table), ElementsAre(Pair(31, 31), Pair(20, 5), Pair(0, 1), Pair(10, 12)));
+}
+
+TEST(ZEOHTable, NullDataIsFoundAndNullKeysAreRefused) {
+  int object = 0;
+  ZEOMapOfPtrToPtr table;
+  EXPECT_EQ(table.Insert(nullptr, &object), E_FAIL);
+  EXPECT_EQ(table.Insert(&object, nullptr), S_OK);
+  int* data = &object;
+  EXPECT_FALSE(table.Locate(&data, data));
+  EXPECT_EQ(data, &object);
+  EXPECT_TRUE(table.Locate(&object, data));
+  EXPECT_EQ(data, nullptr);
+}
+
+TEST(ZEOHTable, PairsAreOrderedAndBothZerosAreOne) {
+  ZEOMapOfIntIntToInt pairs;
+  pairs.Insert(1, 2, 12);
+  ZEOHTable_KK_D& untyped = pairs;  // Sees the same entries.
+  untyped.Insert(2, 1, 21);
+  EXPECT_EQ(pairs.Get(1, 2), 12);
+  EXPECT_EQ(pairs.Get(2, 1), 21);
+
+  ZEOMapOf3DoublesToInt points;
+  points.Insert(0.0, 1.0, 2.0, 7);
+  EXPECT_EQ(points.Get(-0.0, 1.0, 2.0), 7);
+  EXPECT_FALSE(points.Contains(1e-300, 1.0, 2.0));
+}
+
+TEST(ZEOHTable, ReplacedKeysMustBeFree) {
+  ZEOMapOfIntToInt table;
+  table.Insert(1, 10);
+  table.Insert(2, 20);
+  EXPECT_EQ(table.ReplaceKey(1, 2), E_FAIL);
+  EXPECT_EQ(table.ReplaceKey(3, 4), S_FALSE);
+  for (int key = 1; key < 1000; ++key) {  // Without any insertion between.
+    ASSERT_EQ(table.ReplaceKey(key == 1 ? 1 : key + 1, key + 2), S_OK);
+  }
+  EXPECT_THAT(GetEntries(table), ElementsAre(Pair(1001, 10), Pair(2, 20)));
+}
+
+// Many operations in any order give what a map gives.
+TEST(ZEOHTable, AgreesWithAMap) {
+  std::mt19937 random(1);
+  ZEOMapOfIntToInt table;
+  std::map<int, int> expected;
+  for (int step = 0; step < 100000; ++step) {
+    const int key = static_cast<int>(random() % 500), other = static_cast<int>(random() % 500);
+    switch (random() % 4) {
+      case 0:
+        ASSERT_EQ(table.Insert(key, step), expected.emplace(key, step).second ? S_OK : S_FALSE);
+        break;
+      case 1:
+        table.Set(key, step);
+        expected[key] = step;
+        break;
+      case 2:
+        ASSERT_EQ(table.Remove(key), expected.erase(key) ? S_OK : S_FALSE);
+        break;
+      default:
+        if (table.ReplaceKey(key, other) == S_OK && key != other) {
+          expected[other] = expected.at(key);
+          expected.erase(key);
+        }
+    }
+  }
+  auto entries = GetEntries(table);
+  EXPECT_EQ(table.Size(), static_cast<int>(entries.size()));
+  EXPECT_THAT(entries, testing::UnorderedElementsAreArray(expected.begin(), expected.end()));
+  for (const auto& [key, data] : expected) ASSERT_EQ(table.Get(key), data);
+}

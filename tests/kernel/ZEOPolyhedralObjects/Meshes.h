@@ -1,0 +1,16 @@
+#pragma once
+
+#include <vector>
+
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "support/Triangles.h"
+
+// An editable mesh with the numbers of the given one, counted from 1.
+inline ZEORef<ZEOPolyMeshImpl> MakeMesh(const support::Triangles& triangles, unsigned char vertexNormals = 0) {
+  ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, vertexNormals, 0));
+  for (const ZEOMathPoint& point : triangles.points) mesh->AddVertex(point);
+  for (const auto& [a, b, c] : triangles.corners) mesh->AddTriangle(a + 1, b + 1, c + 1);
+  return mesh;
+}
+
+inline std::vector<int> ToVector(const ZEORawCollint& list) { return {list.begin(), list.end()}; }
