@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cmath>
+
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+// Signs of determinants of points: -1, 0 or 1, always right. Rounded arithmetic decides when its error cannot change
+// the sign, exact arithmetic else. It has no state, so one object serves all threads.
+class ZEO_KERNEL_API ZEOPolyExactArithmetic {
+ public:
+  // The only mode is 2.
+  explicit ZEOPolyExactArithmetic(int /*mode*/) {}
+
+  // 1 when a, b, c turn counter-clockwise.
+  int Orient2D(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMathPoint2D& c) const {
+    const double left = (a.GetX() - c.GetX()) * (b.GetY() - c.GetY());
+    const double right = (a.GetY() - c.GetY()) * (b.GetX() - c.GetX());
+    const double size = std::abs(left) + std::abs(right);
+    return IsSure(left - right, 4 * size) ? Sign(left - right) : ExactOrient2D(a, b, c);
+  }
+
+  // 1 when d lies on the side to which the normal (b - a) ^ (c - a) points.
+  int Orient3D(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c, const ZEOMathPoint& d) const {
+    const ZEOMathVector u = a - d, v = b - d, w = c - d;
+    const double xy = v.GetX() * w.GetY(), yx = v.GetY() * w.GetX();
+    const double yz = v.GetY() * w.GetZ(), zy = v.GetZ() * w.GetY();
+    const double zx = v.GetZ() * w.GetX(), xz = v.GetX() * w.GetZ();
+    const double volume = u.GetX() * (zy - yz) + u.GetY() * (xz - zx) + u.GetZ() * (yx - xy);
+    const double size = std::abs(u.GetX()) * (std::abs(zy) + std::abs(yz)) +
+                        std::abs(u.GetY()) * (std::abs(xz) + std::abs(zx)) +
+                        std::abs(u.GetZ()) * (std::abs(yx) + std::abs(xy));
+    return IsSure(volume, 8 * size) ? Sign(volume) : ExactOrient3D(a, b, c, d);
+  }
+
+  // 1 when d lies inside the circle of a, b, c, which turn counter-clockwise.
+  int InCircle2D(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMathPoint2D& c,
+                 const ZEOMathPoint2D& d) const;
+
+ private:
+  // `size` is the sum of the absolute terms of the determinant times the number of roundings in each. Without any term
+  // the determinant is exactly 0.
+  static bool IsSure(double determinant, double size) {
+    constexpr double Rounding = 1.2e-16;  // a little more than half a unit in the last place of 1
+    return std::abs(determinant) > Rounding * size || size == 0.0;
+  }
+  static int Sign(double value) { return (value > 0.0) - (value < 0.0); }
+
+  static int ExactOrient2D(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMathPoint2D& c);
+  static int ExactOrient3D(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c, const ZEOMathPoint& d);
+};

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+class ZEOMathBox;
+
+// Tells whether a triangle and a box along the axes have a point in common. Touching counts.
+class ZEO_KERNEL_API ZEOPolyTriangleBoxIntersector2 {
+ public:
+  explicit ZEOPolyTriangleBoxIntersector2(const ZEOPolyExactArithmetic& arithmetic) : _arithmetic(arithmetic) {}
+
+  unsigned char Run(const ZEOMathPoint triangle[3], const ZEOMathBox& box) const;
+
+ private:
+  ZEOPolyExactArithmetic _arithmetic;
+};

@@ -1,0 +1,156 @@
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
+
+namespace {
+
+int Next(int k) { return k == 2 ? 0 : k + 1; }
+
+// Share of the way from s0 to s1 at which the segment is nearest to p.
+double GetNearestShare(const ZEOMathPoint& p, const ZEOMathPoint& s0, const ZEOMathPoint& s1) {
+  const ZEOMathVector along = s1 - s0;
+  const double square = along.SquareNorm();
+  return square > 0.0 ? std::clamp((p - s0) * along / square, 0.0, 1.0) : 0.0;
+}
+
+// The ends are exact.
+ZEOMathPoint GetPlace(const ZEOMathPoint& s0, const ZEOMathPoint& s1, double share) {
+  return share == 0.0 ? s0 : share == 1.0 ? s1 : s0 + share * (s1 - s0);
+}
+
+// The nearer end when it is nearer than epsilon.
+ZEOMathPoint GetFoot(const ZEOMathPoint& s0, const ZEOMathPoint& s1, double share, double epsilon) {
+  const double toEnd = std::min(share, 1.0 - share) * s0.DistanceTo(s1);
+  return GetPlace(s0, s1, toEnd < epsilon ? std::round(share) : share);
+}
+
+// Shares at which two segments are nearest.
+struct Shares {
+  double a, b;
+};
+
+Shares GetNearestShares(const ZEOMathPoint& a0, const ZEOMathPoint& a1, const ZEOMathPoint& b0,
+                        const ZEOMathPoint& b1) {
+  const ZEOMathVector alongA = a1 - a0, alongB = b1 - b0, between = b0 - a0;
+  const ZEOMathVector normal = alongA ^ alongB;
+  const double square = normal.SquareNorm();
+  Shares lines{-1.0, -1.0};
+  if (square > 0.0) lines = {(between ^ alongB) * normal / square, (between ^ alongA) * normal / square};
+  const bool areInside = lines.a >= 0.0 && lines.a <= 1.0 && lines.b >= 0.0 && lines.b <= 1.0;
+  constexpr double SureSine = 1e-6;
+  if (areInside && square > SureSine * SureSine * alongA.SquareNorm() * alongB.SquareNorm()) return lines;
+
+  // Otherwise an end is nearest, or as near as any place when the segments are parallel. Near to parallel both are
+  // tried.
+  const Shares tried[5] = {{0.0, GetNearestShare(a0, b0, b1)},
+                           {1.0, GetNearestShare(a1, b0, b1)},
+                           {GetNearestShare(b0, a0, a1), 0.0},
+                           {GetNearestShare(b1, a0, a1), 1.0},
+                           lines};
+  const auto squareDistance = [&](const Shares& shares) {
+    return GetPlace(a0, a1, shares.a).SquareDistanceTo(GetPlace(b0, b1, shares.b));
+  };
+  return *std::min_element(tried, tried + (areInside ? 5 : 4), [&](const Shares& one, const Shares& other) {
+    return squareDistance(one) < squareDistance(other);
+  });
+}
+
+// Exact. Segments in the plane of the triangle don't count: they meet its border, or lie in it with both ends.
+bool IsCrossing(const ZEOMathPoint& s0, const ZEOMathPoint& s1, const ZEOMathPoint corners[3]) {
+  const ZEOPolyExactArithmetic arithmetic(2);
+  const int side0 = arithmetic.Orient3D(corners[0], corners[1], corners[2], s0);
+  const int side1 = arithmetic.Orient3D(corners[0], corners[1], corners[2], s1);
+  if (side0 == side1) return false;
+  bool left = false, right = false;
+  for (int k = 0; k < 3; ++k) {
+    const int side = arithmetic.Orient3D(s0, s1, corners[k], corners[Next(k)]);
+    left = left || side > 0;
+    right = right || side < 0;
+  }
+  return left != right;
+}
+
+}  // namespace
+
+double ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(const ZEOMathPoint& p, const ZEOMathPoint& s0,
+                                                              const ZEOMathPoint& s1, double epsilon,
+                                                              ZEOMathPoint* nearest) {
+  const ZEOMathPoint foot = GetFoot(s0, s1, GetNearestShare(p, s0, s1), epsilon);
+  if (nearest) *nearest = foot;
+  return p.SquareDistanceTo(foot);
+}
+
+double ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointLine(const ZEOMathPoint& p, const ZEOMathPoint& l0,
+                                                           const ZEOMathPoint& l1, double epsilon) {
+  const ZEOMathVector along = l1 - l0;
+  const double square = along.SquareNorm();
+  if (square <= epsilon * epsilon) return p.SquareDistanceTo(l0);
+  return ((p - l0) ^ along).SquareNorm() / square;
+}
+
+double ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointPlane(const ZEOMathPoint& p, const ZEOMathVector& normal,
+                                                            double constant, ZEOMathPoint* projection) {
+  const double square = normal.SquareNorm();
+  const double height = square > 0.0 ? normal * ZEOMathVector(p) - constant : 0.0;
+  const ZEOMathVector toPlane = square > 0.0 ? -height / square * normal : ZEOMathVector();
+  if (projection) *projection = p + toPlane;
+  return toPlane.SquareNorm();
+}
+
+double ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(const ZEOMathPoint& p, const ZEOMathPoint corners[3],
+                                                               double weights[3]) {
+  const ZEOMathVector normal = (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
+  const double square = normal.SquareNorm();
+  double inside[3];  // twice the area between the point and the bar opposite corner k, below 0 outside that bar
+  for (int k = 0; k < 3; ++k) {
+    inside[k] = ((corners[Next(k)] - p) ^ (corners[Next(Next(k))] - p)) * normal;
+  }
+  if (square > 0.0 && inside[0] > 0.0 && inside[1] > 0.0 && inside[2] > 0.0) {
+    const double sum = inside[0] + inside[1] + inside[2];
+    for (int k = 0; k < 3; ++k) weights[k] = inside[k] / sum;
+    const double height = (p - corners[0]) * normal;
+    return height * height / square;
+  }
+
+  // The nearest place lies on a bar beyond which the point lies.
+  double best = HUGE_VAL;
+  for (int k = 0; k < 3; ++k) {
+    if (square > 0.0 && inside[k] > 0.0) continue;
+    const int start = Next(k), end = Next(start);
+    const double share = GetNearestShare(p, corners[start], corners[end]);
+    const double distance = p.SquareDistanceTo(GetPlace(corners[start], corners[end], share));
+    if (distance >= best) continue;
+    best = distance;
+    weights[k] = 0.0;
+    weights[start] = 1.0 - share;
+    weights[end] = share;
+  }
+  return best;
+}
+
+double ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentSegment(const ZEOMathPoint& a0, const ZEOMathPoint& a1,
+                                                                const ZEOMathPoint& b0, const ZEOMathPoint& b1,
+                                                                double epsilon, ZEOMathPoint* onA, ZEOMathPoint* onB) {
+  const Shares shares = GetNearestShares(a0, a1, b0, b1);
+  const ZEOMathPoint footA = GetFoot(a0, a1, shares.a, epsilon), footB = GetFoot(b0, b1, shares.b, epsilon);
+  if (onA) *onA = footA;
+  if (onB) *onB = footB;
+  return footA.SquareDistanceTo(footB);
+}
+
+double ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentTriangle(const ZEOMathPoint& s0, const ZEOMathPoint& s1,
+                                                                 const ZEOMathPoint& t0, const ZEOMathPoint& t1,
+                                                                 const ZEOMathPoint& t2, double, double) {
+  const ZEOMathPoint corners[3] = {t0, t1, t2};
+  if (IsCrossing(s0, s1, corners)) return 0.0;
+  double weights[3];
+  double best =
+      std::min(SqDistanceMin_PointTriangle(s0, corners, weights), SqDistanceMin_PointTriangle(s1, corners, weights));
+  for (int k = 0; k < 3; ++k) {
+    best = std::min(best, SqDistanceMin_SegmentSegment(s0, s1, corners[k], corners[Next(k)], 0.0));
+  }
+  return best;
+}

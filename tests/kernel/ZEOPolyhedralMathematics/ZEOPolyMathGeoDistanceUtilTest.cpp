@@ -1,0 +1,96 @@
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+namespace {
+
+using Distances = ZEOPolyMathGeoDistanceUtil;
+
+TEST(ZEOPolyMathGeoDistanceUtil, SegmentsGiveTheirNearestPlaces) {
+  struct Case {
+    const char* name;
+    ZEOMathPoint a0, a1, b0, b1;
+    double distance;
+    ZEOMathPoint onA, onB;
+  };
+  const Case cases[] = {
+      {"passing", {0, 0, 0}, {2, 0, 0}, {1, -1, 3}, {1, 1, 3}, 3, {1, 0, 0}, {1, 0, 3}},
+      {"end above", {0, 0, 0}, {2, 0, 0}, {1, 1, 0}, {1, 5, 0}, 1, {1, 0, 0}, {1, 1, 0}},
+      {"both ends", {0, 0, 0}, {1, 0, 0}, {4, 4, 0}, {9, 4, 0}, 5, {1, 0, 0}, {4, 4, 0}},
+      {"in line", {0, 0, 0}, {1, 0, 0}, {3, 0, 0}, {2, 0, 0}, 1, {1, 0, 0}, {2, 0, 0}},
+      {"parallel", {0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {9, 1, 0}, 1, {1, 0, 0}, {1, 1, 0}},
+      {"a point and a segment", {1, 1, 0}, {1, 1, 0}, {0, 0, 0}, {9, 0, 0}, 1, {1, 1, 0}, {1, 0, 0}},
+      {"two points", {1, 1, 0}, {1, 1, 0}, {1, 0, 0}, {1, 0, 0}, 1, {1, 1, 0}, {1, 0, 0}},
+      {"near an end", {0, 0, 0}, {1, 0, 0}, {0.0625, -1, 0}, {0.0625, 9, 0}, 0.0625, {0, 0, 0}, {0.0625, 0, 0}},
+  };
+  for (const Case& c : cases) {
+    ZEOMathPoint onA, onB;
+    const double square = Distances::SqDistanceMin_SegmentSegment(c.a0, c.a1, c.b0, c.b1, 0.1, &onA, &onB);
+    EXPECT_DOUBLE_EQ(square, c.distance * c.distance) << c.name;
+    EXPECT_TRUE(onA == c.onA && onB == c.onB) << c.name;
+  }
+}
+
+// Callers tell a crossing from a touch by comparing the place with the ends.
+TEST(ZEOPolyMathGeoDistanceUtil, SegmentsThatTouchAtAnEndGiveThatVeryPoint) {
+  std::mt19937 engine(1);
+  std::uniform_real_distribution<double> coordinate(-100, 100), share(0, 1);
+  const auto next = [&] { return ZEOMathPoint(coordinate(engine), coordinate(engine), coordinate(engine)); };
+  for (int run = 0; run < 10000; ++run) {
+    const ZEOMathPoint a0 = next(), a1 = next(), b1 = next();
+    const ZEOMathPoint b0 = run % 2 ? a0 : a0 + share(engine) * (a1 - a0);
+    ZEOMathPoint onA, onB;
+    EXPECT_LT(Distances::SqDistanceMin_SegmentSegment(a0, a1, b0, b1, 1e-5, &onA, &onB), 1e-20);
+    EXPECT_TRUE(onB == b0) << run;
+    EXPECT_TRUE(run % 2 == 0 || onA == a0) << run;
+  }
+}
+
+// No place of a fine grid over the triangle is nearer, and the place told lies as far away as told.
+TEST(ZEOPolyMathGeoDistanceUtil, TrianglesGiveTheirNearestPlace) {
+  const ZEOMathPoint triangles[][3] = {{{0, 0, 0}, {4, 0, 0}, {1, 3, 0}},
+                                       {{0, 0, 0}, {9, 0, 0}, {-7, 0.5, 1}},
+                                       {{0, 0, 0}, {4, 0, 0}, {1, 0, 0}},
+                                       {{1, 1, 1}, {1, 1, 1}, {1, 1, 1}}};
+  std::mt19937 engine(1);
+  std::uniform_real_distribution<double> coordinate(-9, 9);
+  for (const auto& corners : triangles) {
+    for (int run = 0; run < 200; ++run) {
+      const ZEOMathPoint p(coordinate(engine), coordinate(engine), coordinate(engine) / 3);
+      double weights[3];
+      const double distance = std::sqrt(Distances::SqDistanceMin_PointTriangle(p, corners, weights));
+      EXPECT_NEAR(weights[0] + weights[1] + weights[2], 1.0, 1e-12);
+      const ZEOMathPoint nearest = weights[0] * corners[0] + weights[1] * corners[1] + weights[2] * corners[2];
+      EXPECT_NEAR(p.DistanceTo(nearest), distance, 1e-12);
+      for (int i = 0; i <= 20; ++i) {
+        for (int j = 0; j <= 20 - i; ++j) {
+          const ZEOMathPoint other = 0.05 * i * corners[0] + 0.05 * j * corners[1] + 0.05 * (20 - i - j) * corners[2];
+          EXPECT_GE(p.DistanceTo(other), distance - 1e-12);
+        }
+      }
+    }
+  }
+}
+
+TEST(ZEOPolyMathGeoDistanceUtil, LinesPlanesAndTriangles) {
+  const ZEOMathPoint o(0, 0, 0), x(2, 0, 0), y(0, 2, 0);
+  EXPECT_DOUBLE_EQ(Distances::SqDistanceMin_PointLine({9, 3, 0}, o, x, 1e-5), 9);
+  EXPECT_DOUBLE_EQ(Distances::SqDistanceMin_PointLine({3, 4, 0}, o, o, 1e-5), 25);
+
+  ZEOMathPoint projection;
+  EXPECT_DOUBLE_EQ(Distances::SqDistanceMin_PointPlane({1, 2, 5}, {0, 0, 4}, 8, &projection), 9);
+  EXPECT_TRUE(projection == ZEOMathPoint(1, 2, 2));
+
+  const auto toTriangle = [&](const ZEOMathPoint& a, const ZEOMathPoint& b) {
+    return Distances::SqDistanceMin_SegmentTriangle(a, b, o, x, y, 1e-5, 1e-5);
+  };
+  EXPECT_EQ(toTriangle({0.3, 0.3, -1}, {0.4, 0.4, 1}), 0);
+  EXPECT_DOUBLE_EQ(toTriangle({0.3, 0.3, 3}, {0.4, 0.4, 1}), 1);
+  EXPECT_DOUBLE_EQ(toTriangle({1, -2, -1}, {1, -2, 1}), 4);
+  EXPECT_DOUBLE_EQ(toTriangle({0.2, 0.2, 0}, {0.4, 0.4, 0}), 0);
+}
+
+}  // namespace
