@@ -1,7 +1,5 @@
 #pragma once
 
-#include <atomic>
-#include <cstdint>
 #include <memory>
 #include <vector>
 
@@ -60,15 +58,10 @@ class ZEOKVXJournalGraph;
 
 // The topological journal: what an operation made of its inputs, as a list of items in the order of events.
 // An item counts for what happened before it; an object that a later item makes again is back.
-class ZEO_KERNEL_API ZEOKVXJournalList {
+class ZEO_KERNEL_API ZEOKVXJournalList : public ZEOKVXUnknown {
  public:
-  // Counted; the first reference is the maker's. Nothing reads the parent.
+  // Nothing reads the parent.
   explicit ZEOKVXJournalList(ZEOSoftwareConfiguration* configuration, ZEOKVXJournalList* parent = nullptr);
-  ZEOKVXJournalList(const ZEOKVXJournalList&) = delete;
-  ZEOKVXJournalList& operator=(const ZEOKVXJournalList&) = delete;
-
-  unsigned int AddRef();
-  unsigned int Release();
 
   // Each writes one item at the end. Lists may have any length and are copied without their nulls; the journal deletes
   // the info.
@@ -117,19 +110,21 @@ class ZEO_KERNEL_API ZEOKVXJournalList {
   // One line an item, objects as type name and tag.
   void Dump(ZEOKVXOutput& out, int level = 0) const;
 
+ protected:
+  ~ZEOKVXJournalList() override;
+
  private:
   friend class ZEOKVXJournal;
+  class Compactor;
 
-  ~ZEOKVXJournalList();
-
-  ZEOKVXJournal& AppendItem(int type);
+  ZEOKVXJournal& Append(std::unique_ptr<ZEOKVXJournal> item);
+  ZEOKVXJournal& AppendNew(int type, const std::shared_ptr<ZEOKVXJournalInfo>& info);
   ZEOKVXJournalGraph& GetGraph() const;
 
-  std::atomic<std::uint16_t> _Count{1};
-  unsigned char _IsInserted = 0;
   std::unique_ptr<ZEOKVXJournal> _First;
   ZEOKVXJournal* _Last = nullptr;
-  std::vector<ZEORef<ZEOKVXJournalList>> _Inserted;
-  // Made by the first question, extended by later ones, dropped when items change.
+  std::vector<ZEORef<ZEOKVXJournalList>> _Inserted;  // Journals that belong to this one.
+  unsigned char _IsInserted = 0;
+  // Made by the first question, extended by later ones, dropped when an item changes.
   mutable std::unique_ptr<ZEOKVXJournalGraph> _Graph;
 };

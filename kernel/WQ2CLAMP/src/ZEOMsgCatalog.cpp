@@ -72,6 +72,7 @@ constexpr Message Messages[] = {
 
     {TopologicalObjects, "TopObInBoolIncompleteSplit_ERR_4500", "The body is not cut through."},
     {TopologicalObjects, "TopObInSmartProjEqualSolution_ERR_4520", "Two results are equally near."},
+    {TopologicalObjects, "TopObInCheckJournal", "The journal does not explain the result."},
 
     {Mathematics, "KVXNullState", "A needed object is missing."},
     {Mathematics, "KVXOutOfRange", "A position lies outside a list."},

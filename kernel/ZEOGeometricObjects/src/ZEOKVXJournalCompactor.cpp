@@ -1,0 +1,151 @@
+#include <algorithm>
+
+#include "ZEOGeometricObjects/src/ZEOKVXJournalGraph.h"
+
+// Rewrites the items of a journal, in their order, without intermediate objects. Items that name none stay as they are,
+// but for the modifications of one source, which are joined.
+class ZEOKVXJournalList::Compactor {
+ public:
+  explicit Compactor(ZEOKVXJournalList& journal)
+      : _Journal(journal),
+        _Graph(journal.GetGraph()),
+        _Modifications(_Graph.GetNbLives()),
+        _ModifiedFrom(_Graph.GetNbLives(), ZEOKVXJournalGraph::None),
+        _IsReportedDeleted(_Graph.GetNbLives()) {}
+
+  void Run() {
+    std::unique_ptr<ZEOKVXJournal> rest = std::move(_Journal._First);
+    _Journal._Last = nullptr;
+    for (int number = 0; rest; ++number) {
+      std::unique_ptr<ZEOKVXJournal> item = std::move(rest);
+      rest = std::move(item->_Next);
+      if (Stays(number, *item)) {
+        _Journal.Append(std::move(item));
+      } else {
+        _Dropped.push_back(std::move(item));
+      }
+    }
+    if (_HasChanged || !_Dropped.empty()) _Journal._Graph.reset();
+  }
+
+ private:
+  using Sources = ZEOKVXJournalGraph::Sources;
+  using Info = std::shared_ptr<ZEOKVXJournalInfo>;
+
+  bool Stays(int number, ZEOKVXJournal& item) {
+    if (item._Type == ZEOKVXJournal::Deletion) return LeaveSources(number, item);
+    if (NamesIntermediates(number)) {
+      Rewrite(number);
+      return false;
+    }
+    const bool isEmpty = item._Firsts.Size() == 0 && item._Lasts.Size() == 0;
+    return !isEmpty && !JoinModification(number, item);
+  }
+
+  // Leaves in a deletion only what no item made and this one ended. No when nothing is left.
+  bool LeaveSources(int number, ZEOKVXJournal& item) {
+    ZEOListPtrZEOGeometry deleted;
+    for (const int source : _Graph.GetSources(number)) {
+      const auto& life = _Graph.GetLife(source);
+      if (!life.isMade && life.isDeleted && !_IsReportedDeleted[source]) deleted.Append(life.object);
+      _IsReportedDeleted[source] = true;
+    }
+    if (deleted.Size() < item._Firsts.Size()) _HasChanged = true;
+    item._Firsts = std::move(deleted);
+    return item._Firsts.Size() > 0;
+  }
+
+  bool NamesIntermediates(int number) const {
+    const auto sources = _Graph.GetSources(number), results = _Graph.GetResults(number);
+    return std::any_of(sources.begin(), sources.end(), [this](int life) { return _Graph.IsIntermediate(life); }) ||
+           std::any_of(results.begin(), results.end(), [this](int life) { return _Graph.IsOver(life); });
+  }
+
+  // Leads to each lasting result of an item from the lasting objects that it comes from.
+  void Rewrite(int number) {
+    const Sources& sources = _Graph.FindLastingSources(number);
+    const Info info = sources.informed ? sources.informed->_Info : nullptr;
+    for (const int result : _Graph.GetResults(number)) {
+      if (!_Graph.IsOver(result)) Report(sources, result, info);
+    }
+    ReportVanishedSources(number);
+  }
+
+  void Report(const Sources& sources, int result, const Info& info) {
+    ZEOGeometry* object = _Graph.GetLife(result).object;
+    const bool isSingle = sources.lives.size() == 1;
+    if (isSingle && _Graph.GetLife(sources.lives.front()).object == object) {
+      AppendItem(ZEOKVXJournal::Keeping, sources, object, info);
+    } else if (sources.areParents || AnyLivesOn(sources)) {
+      AppendItem(ZEOKVXJournal::Creation, sources, object, info);
+    } else if (!isSingle) {
+      AppendItem(ZEOKVXJournal::Absorption, sources, object, info);
+    } else if (const int source = sources.lives.front(); IsJoinable(source, info)) {
+      AddToModification(source, result);
+    } else {
+      _Modifications[source] = &AppendItem(ZEOKVXJournal::Modification, sources, object, info);
+      _ModifiedFrom[result] = source;
+    }
+  }
+
+  // A source whose results all vanished was deleted.
+  void ReportVanishedSources(int number) {
+    ZEOListPtrZEOGeometry vanished;
+    for (const int source : _Graph.GetSources(number)) {
+      const auto& life = _Graph.GetLife(source);
+      if (life.isMade || !life.isReplaced || life.isDeleted || _IsReportedDeleted[source]) continue;
+      if (!_Graph.FindLasts(source).empty()) continue;
+      vanished.Append(life.object);
+      _IsReportedDeleted[source] = true;
+    }
+    if (vanished.Size() > 0) _Journal.ReportDeletion(vanished);
+  }
+
+  bool AnyLivesOn(const Sources& sources) const {
+    return std::any_of(sources.lives.begin(), sources.lives.end(),
+                       [this](int life) { return !_Graph.IsOver(_Graph.GetLatestLife(_Graph.GetLife(life).object)); });
+  }
+
+  ZEOKVXJournal& AppendItem(int type, const Sources& sources, ZEOGeometry* result, const Info& info) {
+    ZEOKVXJournal& item = _Journal.AppendNew(type, info);
+    for (const int source : sources.lives) item._Firsts.Append(_Graph.GetLife(source).object);
+    item._Lasts.Append(result);
+    return item;
+  }
+
+  // Adds the results of a modification of one source to an earlier one of the same source. No when there is none.
+  bool JoinModification(int number, ZEOKVXJournal& item) {
+    const auto sources = _Graph.GetSources(number);
+    const bool isModification = item._Type >= ZEOKVXJournal::Modification && item._Type <= ZEOKVXJournal::Absorption;
+    if (!isModification || sources.size() != 1 || !_Graph.IsOver(sources[0])) return false;
+    const bool joins = IsJoinable(sources[0], item._Info);
+    if (!joins) _Modifications[sources[0]] = &item;
+    for (const int result : _Graph.GetResults(number)) {
+      if (joins) AddToModification(sources[0], result);
+      _ModifiedFrom[result] = sources[0];
+    }
+    return joins;
+  }
+
+  bool IsJoinable(int source, const Info& info) const {
+    return _Modifications[source] && _Modifications[source]->_Info == info;
+  }
+
+  void AddToModification(int source, int result) {
+    if (_ModifiedFrom[result] == source) return;
+    _ModifiedFrom[result] = source;
+    ZEOKVXJournal& item = *_Modifications[source];
+    item._Lasts.Append(_Graph.GetLife(result).object);
+    item._Type = ZEOKVXJournal::Subdivision;
+  }
+
+  ZEOKVXJournalList& _Journal;
+  ZEOKVXJournalGraph& _Graph;                            // Of the items as they were.
+  std::vector<ZEOKVXJournal*> _Modifications;            // By life: the item that says what replaced it.
+  std::vector<int> _ModifiedFrom;                        // By life: a source whose modification names it.
+  std::vector<char> _IsReportedDeleted;                  // By life.
+  std::vector<std::unique_ptr<ZEOKVXJournal>> _Dropped;  // The graph reads them to the end.
+  bool _HasChanged = false;
+};
+
+void ZEOKVXJournalList::Tass() { Compactor(*this).Run(); }

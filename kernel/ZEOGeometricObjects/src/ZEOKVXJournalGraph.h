@@ -1,0 +1,115 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+
+// The items of a journal as a graph, for questions about the history of an object.
+//
+// An object lives from the item that makes it, or from the start, to the item that replaces or deletes it; made again,
+// it starts another life. Items lead from lives to lives. Lives and items are numbered in the order of the journal.
+class ZEOKVXJournalGraph {
+ public:
+  static constexpr int None = -1;
+
+  struct Life {
+    ZEOGeometry* object;
+    int firstLife;          // Of the same object.
+    int latestLife = None;  // Of the same object; only the first life knows it.
+    int firstUse = None;    // Links to the items that name the object as a source,
+    int lastUse = None;
+    int firstMaking = None;  // and to those that name it as a result.
+    int lastMaking = None;
+    int keptBy = None;    // The last item that names it as both.
+    bool isMade = false;  // From other objects or from nothing.
+    bool hasResults = false;
+    bool isReplaced = false;
+    bool isDeleted = false;
+    // Marks of the walks through the graph.
+    bool leadsOn = false;
+    int visit = None;
+    int answer = None;  // Only in the first life.
+  };
+
+  // A life at the end of a chain, with the item that carries the last info on the chain.
+  struct End {
+    int life;
+    const ZEOKVXJournal* informed;
+  };
+  struct Sources {
+    std::vector<int> lives;
+    const ZEOKVXJournal* informed;
+    bool areParents;  // A creation lies on the way: they did not become the result themselves.
+  };
+
+  // Takes in the items that follow the last one taken in.
+  void Update(const ZEOKVXJournal* firstItem);
+
+  int GetNbLives() const { return static_cast<int>(_Lives.size()); }
+  const Life& GetLife(int life) const { return _Lives[life]; }
+  int GetFirstLife(const ZEOGeometry* object) const;
+  int GetLatestLife(const ZEOGeometry* object) const;
+  // Replaced, deleted, or gone from its factory after others came from it.
+  bool IsOver(int life) const;
+  // An item made it, and it is over.
+  bool IsIntermediate(int life) const { return _Lives[life].isMade && IsOver(life); }
+
+  std::span<const int> GetSources(int item) const;
+  std::span<const int> GetResults(int item) const;
+
+  // The living ends of all chains that start with the life, in the order of the journal.
+  const std::vector<End>& FindLasts(int life);
+  // The starts of all chains to the life; a chain from nothing has none.
+  const Sources& FindFirsts(int life);
+  // The sources of an item, with those of intermediate objects in their place.
+  const Sources& FindLastingSources(int item);
+  // Made by a creation, or from what a creation made when only intermediate objects lie between.
+  bool IsCreated(int life);
+
+ private:
+  struct Item {
+    const ZEOKVXJournal* journal;
+    int sources, results, end;  // Where its lives stand in _Ends: first the sources, then the results.
+  };
+  struct Link {
+    int item;
+    int next;
+  };
+  // A life on the way of a walk to the lasts.
+  struct Step {
+    int life;
+    const ZEOKVXJournal* informed;
+    int use;                   // The link that the walk follows now,
+    int result;                // and the place of the next result in _Ends.
+    bool leadsOn = false;      // There is a living end behind it,
+    bool isContinued = false;  // behind a result of its own kind.
+  };
+
+  void Add(const ZEOKVXJournal& journal);
+  int StartLife(ZEOGeometry* object);
+  void AddLink(int& first, int& last, int item);
+
+  void Enter(int life, const ZEOKVXJournal* informed);
+  void Leave();
+  void NoteResult(Step& step, int result) const;
+
+  void StartTracing();
+  void Trace(bool throughLiving);
+  void AddMakings(int life);
+  void AddSources(int item);
+  bool Answer(int life);
+
+  std::vector<Life> _Lives;
+  std::vector<Item> _Items;
+  std::vector<int> _Ends;
+  std::vector<Link> _Links;
+  ZEOMapOfPtrToInt _FirstLives;
+
+  int _Walk = 0;
+  std::vector<Step> _Way;
+  std::vector<End> _Lasts;
+  std::vector<int> _Waiting;
+  Sources _Firsts;
+};
