@@ -1,6 +1,6 @@
 #pragma once
 
-#include <unordered_map>
+#include <memory>
 
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
@@ -14,8 +14,8 @@ class ZEO_KERNEL_API ZEOBodyDuplicator : public ZEOKVXUnknown {
  public:
   ZEOBodyDuplicator(ZEOBody& source, ZEOBody& target, const ZEOTopData& topData);
 
-  // All callers mean the duplication described above.
-  void SetMode(int first, int second = 0);
+  // All modes that callers give mean the duplication described above.
+  void SetMode(int, int = 0) {}
   // 1: every cell gets a new one.
   void SetFullDuplication(int on) { _IsFull = on; }
 
@@ -29,9 +29,11 @@ class ZEO_KERNEL_API ZEOBodyDuplicator : public ZEOKVXUnknown {
   ~ZEOBodyDuplicator() override;
 
  private:
+  class Copier;
+
   ZEOBody& _Source;
   ZEOBody& _Target;
   ZEOTopData _TopData;
   int _IsFull = 0;
-  std::unordered_map<const ZEOTopology*, ZEOTopology*> _Images;
+  std::unique_ptr<Copier> _Copier;  // Of the last run; knows the images.
 };

@@ -30,10 +30,8 @@ class ZEO_KERNEL_API ZEOCloneManager : public ZEOKVXOperator {
   // Writes one item of the given type from the source to its image.
   HRESULT WriteReport(ZEOGeometry* source, ZEOKVXJournalList* journal, int type, int mode = 1);
 
-  ZEOSoftwareConfiguration* GetSoftwareConfiguration() const override;
-
  protected:
-  ZEOCloneManager(const ZEOMathTransformation* transformation, ZEOGeoFactory* target,
+  ZEOCloneManager(const ZEOMathTransformation& transformation, ZEOGeoFactory* target,
                   ZEOSoftwareConfiguration* configuration);
 
   int RunOperator() override;
@@ -41,7 +39,6 @@ class ZEO_KERNEL_API ZEOCloneManager : public ZEOKVXOperator {
  private:
   class Cloner;
 
-  ZEORef<ZEOSoftwareConfiguration> _Configuration;
   ZEOListPtrZEOIKVXObject _Added;
   std::unique_ptr<Cloner> _Cloner;
 };

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "WQ2CLAMP/ZEOTypes.h"
-#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOSysTS/ZEOExport.h"
 
 class ZEOCrvParam;
 class ZEOEdge;
@@ -11,6 +10,7 @@ class ZEOMathDirection;
 class ZEOMathPoint;
 class ZEOSoftwareConfiguration;
 class ZEOSurParam;
+class ZEOTolerance;
 class ZEOVertex;
 
 // Points, tangents and normals on exact and polyhedral cells. Tangents run along the EDGE and normals are those of the
@@ -18,8 +18,9 @@ class ZEOVertex;
 // they were.
 class ZEO_KERNEL_API ZEOTopMathEvalToolKit {
  public:
-  ZEOTopMathEvalToolKit(const ZEOTolerance& tolerance, ZEOSoftwareConfiguration* configuration);
-  void SetSoftwareConfiguration(ZEOSoftwareConfiguration* configuration);
+  // No evaluation depends on tolerance or configuration.
+  ZEOTopMathEvalToolKit(const ZEOTolerance&, ZEOSoftwareConfiguration*) {}
+  void SetSoftwareConfiguration(ZEOSoftwareConfiguration*) {}
 
   // The ratio is one of lengths: 0 at the start vertex, 1 at the end vertex.
   HRESULT EvalPointOnEdge(const ZEOEdge& edge, double ratio, ZEOMathPoint& point);
@@ -47,8 +48,4 @@ class ZEO_KERNEL_API ZEOTopMathEvalToolKit {
                                                           ZEOMathDirection& normal);
   // The same point with the FACE's normal.
   HRESULT EvalPointAndNormalInFace(const ZEOFace& face, ZEOMathPoint& point, ZEOMathDirection& normal);
-
- private:
-  ZEOTolerance _Tolerance;
-  ZEORef<ZEOSoftwareConfiguration> _Configuration;
 };

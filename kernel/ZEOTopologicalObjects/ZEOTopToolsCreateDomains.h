@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "ZEOTopologicalObjects/ZEOTopOperator.h"
 
 // Groups loose cells into domains: volumes that share a face into lumps, faces that share an edge into shells, edges
@@ -40,7 +42,12 @@ class ZEO_KERNEL_API ZEOTopToolsCreateDomains : public ZEOTopOperator {
                            const ZEOListPtrZEOCell& cells, const ZEORawCollint& orientations,
                            ZEOListPtrZEODomain* callersDomains);
 
-  ZEOBody* _Target;
+  struct Plan;  // What domains there will be.
+  void PlanDomains(Plan& plan);
+  void FollowGivenOrientations(Plan& plan, const std::vector<int>& group);
+  void BuildDomains(const Plan& plan, ZEOBody& body);
+
+  ZEOBody* _Target;  // Null for a new body.
   ZEOListPtrZEOCell _Cells;
   ZEORawCollint _Orientations;
   ZEOListPtrZEODomain* _CallersDomains;
