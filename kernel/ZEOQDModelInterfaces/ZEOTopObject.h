@@ -96,7 +96,7 @@ class ZEO_KERNEL_API ZEOTopObject : public ZEOTopology {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::TopObject, ZEOKVXKind::Volume};
 
-  int GetNbDomains() const { return static_cast<int>(_domains.size()); }
+  int GetNbDomains() const { return static_cast<int>(Domains().size()); }
   // By rank from 1; null outside. Locations: in a body 3; in a volume 1 outer shell, -1 void, 2 inside the matter;
   // in a face 1 outer loop, -1 hole, 2 inside the face.
   ZEODomain* GetDomain(int rank, short* location = nullptr) const;
@@ -113,9 +113,19 @@ class ZEO_KERNEL_API ZEOTopObject : public ZEOTopology {
 
  private:
   friend class ZEODomain;
+  using DomainUses = std::vector<std::unique_ptr<ZEODomainUse>>;
+  // Without gaps.
+  const DomainUses& Domains() const {
+    if (_hasGaps) CloseGaps();
+    return _domains;
+  }
+  void CloseGaps() const;
   int LocationOf(const ZEODomainUse& use) const;
 
-  std::vector<std::unique_ptr<ZEODomainUse>> _domains;
+  // A domain that is taken out leaves a gap until the next question, so that taking out many takes no longer a piece
+  // than taking out one.
+  mutable DomainUses _domains;
+  mutable bool _hasGaps = false;
 };
 
 // Marks the body with its cells.

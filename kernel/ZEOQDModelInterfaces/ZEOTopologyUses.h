@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstddef>
+
 #include "ZEOGeometricObjects/ZEOGeometry.h"
 
 class ZEOCell;
@@ -55,6 +57,7 @@ struct ZEODomainUse {
   ZEODomainUse* next;
   ZEOKVXUse<ZEODomain> domain;
   ZEOTopObject* holder;
+  std::size_t place;  // Among the holder's domains.
   int location;
 };
 

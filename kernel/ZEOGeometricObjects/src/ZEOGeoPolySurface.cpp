@@ -1,7 +1,11 @@
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 
+#include <algorithm>
+
 #include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 
 namespace {
@@ -40,6 +44,20 @@ ZEOMathVector MeanNormal(const ZEOIPolyMesh& mesh, int vertex, int barVertex) {
   return sum;
 }
 
+// The lowest place: a vertex, a bar or the inside, as the weights that are not 0 tell.
+ZEOPolyMeshPointDef PlaceInTriangle(int triangle, const std::array<int, 3>& vertices, const double weights[3]) {
+  int used[3], count = 0;
+  for (int k = 0; k < 3; ++k) {
+    if (weights[k] != 0) used[count++] = k;
+  }
+  ZEOPolyMeshPointDef place;
+  if (count == 1) place.SetVertex(vertices[used[0]]);
+  if (count == 2) place.SetBar(vertices[used[0]], vertices[used[1]], weights[used[0]], weights[used[1]]);
+  if (count == 3) place.SetTriangle(triangle, vertices.data(), weights);
+  place.SetTriangleId(triangle);
+  return place;
+}
+
 }  // namespace
 
 ZEOGeoPolySurface::ZEOGeoPolySurface(ZEOGeoFactory& factory, ZEOIPolyMesh& mesh, ZEOSurface* reference,
@@ -64,6 +82,28 @@ ZEOGeometry* ZEOGeoPolySurface::GetBaseGeometry() const { return _reference.Get(
 ZEOSurface* ZEOGeoPolySurface::GetReferenceSurface(short* orientation) const {
   if (orientation && !IsRemoved()) *orientation = _orientation;
   return _reference.Get();
+}
+
+HRESULT ZEOGeoPolySurface::ProjectPoint(const ZEOMathPoint& point, ZEOPolySurfParam& param) const {
+  if (!_mesh) return E_FAIL;
+  const ZEOPolyMeshView view = _mesh->GetView();
+  double nearest = ZEOMathInfinite;
+  int nearestTriangle = 0;
+  double nearestWeights[3];
+  for (int k = 0; k < view.count; ++k) {
+    const std::array<int, 3> vertices = view.GetVertices(view.GetTriangleId(k));
+    const ZEOMathPoint corners[3] = {view.position[vertices[0]], view.position[vertices[1]],
+                                     view.position[vertices[2]]};
+    double weights[3];
+    const double distance = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, corners, weights);
+    if (distance >= nearest) continue;
+    nearest = distance;
+    nearestTriangle = view.GetTriangleId(k);
+    std::copy(weights, weights + 3, nearestWeights);
+  }
+  if (nearestTriangle == 0) return E_FAIL;
+  param = ZEOPolySurfParam(PlaceInTriangle(nearestTriangle, view.GetVertices(nearestTriangle), nearestWeights), this);
+  return S_OK;
 }
 
 HRESULT ZEOGeoPolySurface::EvalPoint(const ZEOPolySurfParam& param, ZEOMathPoint& point) const {

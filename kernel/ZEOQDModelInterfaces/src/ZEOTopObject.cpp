@@ -1,6 +1,5 @@
 #include "ZEOQDModelInterfaces/ZEOTopObject.h"
 
-#include <algorithm>
 #include <atomic>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -96,16 +95,16 @@ ZEOTopObject::~ZEOTopObject() = default;
 
 void ZEOTopObject::Empty(std::vector<ZEOIKVXObject*>& used) {
   ZEOTopology::Empty(used);
-  for (const auto& use : _domains) {
+  for (const auto& use : Domains()) {
     use->domain->_holders.Remove(*use);
     use->domain.GiveUp(used);
   }
-  _domains = decltype(_domains)();
+  _domains = DomainUses();
 }
 
 ZEODomain* ZEOTopObject::GetDomain(int rank, short* location) const {
   if (rank < 1 || rank > GetNbDomains()) return nullptr;
-  const ZEODomainUse& use = *_domains[rank - 1];
+  const ZEODomainUse& use = *Domains()[rank - 1];
   if (location) *location = static_cast<short>(LocationOf(use));
   return use.domain.Get();
 }
@@ -140,6 +139,7 @@ HRESULT ZEOTopObject::AddDomain(ZEODomain& domain, int location) {
   ZEODomainUse& use = *_domains.back();
   use.domain.Set(&domain);
   use.holder = this;
+  use.place = _domains.size() - 1;
   use.location = location;
   domain._holders.Append(use);
   Changed(true);
@@ -147,15 +147,24 @@ HRESULT ZEOTopObject::AddDomain(ZEODomain& domain, int location) {
 }
 
 HRESULT ZEOTopObject::RemoveDomain(ZEODomain& domain, int mode) {
-  const auto found = std::find_if(_domains.begin(), _domains.end(),
-                                  [&domain](const auto& use) { return use->domain.Get() == &domain; });
-  if (found == _domains.end()) return S_FALSE;
-  domain._holders.Remove(**found);
-  (*found)->domain.Set(nullptr);
-  _domains.erase(found);
+  ZEODomainUse* found = nullptr;
+  for (ZEODomainUse& use : domain._holders) {
+    if (use.holder == this) found = &use;
+  }
+  if (!found) return S_FALSE;
+  domain._holders.Remove(*found);
+  found->domain.Set(nullptr);
+  _domains[found->place].reset();
+  _hasGaps = true;
   Changed(true);
   if (mode == 1) GetContainer()->Remove(&domain, 1);
   return S_OK;
+}
+
+void ZEOTopObject::CloseGaps() const {
+  std::erase(_domains, nullptr);
+  for (std::size_t place = 0; place < _domains.size(); ++place) _domains[place]->place = place;
+  _hasGaps = false;
 }
 
 // The longest border loop of a face is the outer one, unless the caller named one. This is settled once all loops have
@@ -165,7 +174,7 @@ int ZEOTopObject::LocationOf(const ZEODomainUse& asked) const {
   ZEODomainUse* outer = nullptr;
   double longest = -1;
   bool isNamed = false, isFilled = true;
-  for (const auto& use : _domains) {
+  for (const auto& use : Domains()) {
     if (use->location == outerLocation) isNamed = true;
     if (!IsOpenLocation(use->location)) continue;
     if (use->domain->GetNbCells() == 0) isFilled = false;
@@ -178,7 +187,7 @@ int ZEOTopObject::LocationOf(const ZEODomainUse& asked) const {
   if (isNamed) outer = nullptr;
   const int location = &asked == outer ? outerLocation : holeLocation;
   if (isFilled) {
-    for (const auto& use : _domains) {
+    for (const auto& use : Domains()) {
       if (IsOpenLocation(use->location)) use->location = use.get() == outer ? outerLocation : holeLocation;
     }
   }

@@ -1,0 +1,300 @@
+#include <gmock/gmock.h>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "support/Bodies.h"
+
+using namespace testing;
+using namespace support;
+
+// What all readers of topology rely on. Each of these rules fails silently when one side reads it differently.
+
+namespace {
+
+std::vector<ZEOCell*> GetCells(const ZEOTopology& topology, int dimension) {
+  ZEOListPtrZEOCell cells;
+  topology.GetCells(cells, dimension);
+  return {cells.begin(), cells.end()};
+}
+
+int CountNeighbours(const ZEOCell& cell, const ZEOBody& body) {
+  return cell.GetBoundedTopObjects(&body, nullptr, nullptr, 0);
+}
+
+ZEOGeoPolyCurve* MakeCurve(ZEOGeoFactory& factory, const ZEOListValZEOMathPoint& points) {
+  const ZEORef<ZEOPolyLine> line(ZEOPolyCreatePolyLine(points));
+  return ZEOGeoPolyFactory::GetPolyFactory(&factory)->CreateCurve(*line);
+}
+
+// Twice the area that a loop encloses, counter-clockwise seen from above.
+double GetSignedArea(const ZEOEdgeDomain& loop, short sense) {
+  double area = 0;
+  for (int rank = 1; rank <= loop.GetNbEdges(); ++rank) {
+    ZEOMathPoint from, to;
+    loop.GetVertex(rank - 1)->GetPoint(from);
+    loop.GetVertex(rank)->GetPoint(to);
+    area += sense * (from.GetX() * to.GetY() - to.GetX() * from.GetY());
+  }
+  return area;
+}
+
+}  // namespace
+
+// The curve runs along x, the edge against it.
+TEST(KernelConventions, Orientation) {
+  Factory factory;
+  ZEOBody* body = MakeBody(factory, MakeSquare(1), Kind::Skin);
+  ZEOEdge* edge = factory->CreateEdge();
+  const ZEOGeoPolyCurve* curve = MakeCurve(factory, {{0, 0, 0}, {3, 0, 0}, {5, 0, 0}});
+  edge->SetGeometry(const_cast<ZEOGeoPolyCurve*>(curve), -1);
+
+  ZEOCrvParam start, end;
+  ASSERT_EQ(edge->GetParams(start, end), S_OK);
+  EXPECT_EQ(start.GetParam(), 5);
+  EXPECT_EQ(end.GetParam(), 0);
+  ZEOMathDirection ofCurve;
+  ZEOMathVector ofEdge;
+  curve->EvalTangent(start, ofCurve);
+  edge->EvalTangent(start, ofEdge);
+  EXPECT_EQ(ofCurve, ZEOMathDirection(1, 0, 0));
+  EXPECT_EQ(ofEdge, ZEOMathVector(-1, 0, 0));
+
+  // Orientations belong to the use: that of the face to its shell, that of the edge to the face's loop.
+  short inBody = 0;
+  const ZEOCell* face = GetCells(*body, 2).front();
+  EXPECT_EQ(face->GetOrientationInBody(*body, inBody), 0);
+  EXPECT_EQ(inBody, -1);
+  for (const ZEOCell* border : GetCells(*body, 1)) {
+    short expected = 0;
+    face->GetDomain(1)->Locate(*border, &expected);
+    EXPECT_EQ(border->GetOrientationInBody(*body, inBody), 1);
+    EXPECT_EQ(inBody, expected);
+  }
+}
+
+TEST(KernelConventions, Loops) {
+  Factory factory;
+  const ZEOBody* cube = MakeBody(factory, MakeCube(2));
+  for (ZEOCell* face : GetCells(*cube, 2)) {
+    ZEOMathPoint inner;
+    face->GetInnerPoint(inner);
+    if (inner.GetZ() != 1) continue;  // The face on top: its normal points up, out of the matter.
+    const auto* loop = ZEOKVXCast<ZEOEdgeDomain>(face->GetDomain(1));
+    short inShell = 1;
+    face->GetOrientationInBody(*cube, inShell);
+    EXPECT_EQ(inShell, -1) << "oriented normals point into the matter";
+    EXPECT_DOUBLE_EQ(GetSignedArea(*loop, 1), 8) << "counter-clockwise: the face lies on the left";
+    EXPECT_DOUBLE_EQ(GetSignedArea(*loop, inShell), -8) << "the free border of the turned face runs clockwise";
+    return;
+  }
+  FAIL() << "no face on top";
+}
+
+TEST(KernelConventions, Parameters) {
+  Factory factory;
+  const ZEOListValZEOMathPoint points = {{0.1, 0, 0}, {3.1, 0, 0}, {3.1, 0, 0}, {5.1, 0, 0}, {5.1, 1e-3, 0.7}};
+  const ZEOGeoPolyCurve& curve = *MakeCurve(factory, points);
+  ZEOCrvParam last;
+  for (int rank = 1; rank <= points.Size(); ++rank) {
+    ZEOCrvParam param;
+    ZEOMathPoint point;
+    ASSERT_EQ(curve.GetPointParam(rank, param), S_OK);
+    ASSERT_EQ(curve.EvalPoint(param, point), S_OK);
+    EXPECT_EQ(point, points[rank]) << rank;
+    EXPECT_EQ(param.GetArcNumber(), rank);
+    EXPECT_EQ(param.GetLocalParam(), 0);
+    if (rank > 1) {
+      EXPECT_EQ(param.GetParam() == last.GetParam(), points[rank] == points[rank - 1]);
+      EXPECT_TRUE(last < param);
+    }
+    last = param;
+  }
+  // The full length of a bar is its end; between two parameters everything is linear in length.
+  const double length = curve.GetLength();
+  const ZEOCrvParam start(&curve, 1, 0), end(&curve, 1, 3), middle(&curve, 3, 1);
+  EXPECT_EQ(end, ZEOCrvParam(&curve, 2, 0));
+  EXPECT_DOUBLE_EQ(middle.GetParam(), 4);
+  ZEOCrvParam between;
+  between.SetParam(0.5, start, last);
+  EXPECT_DOUBLE_EQ(between.GetParam(), length / 2);
+  between.SetParam(1, start, last);
+  EXPECT_EQ(between, last);
+}
+
+TEST(KernelConventions, Sharing) {
+  Factory factory;
+  const ZEOBody* box = MakeBody(factory, MakeCube(2));
+  const std::vector<ZEOCell*> faces = GetCells(*box, 2);
+  ASSERT_EQ(faces.size(), 6u);
+
+  ZEOShell* shell = factory->CreateShell();
+  for (int k = 0; k < 5; ++k) shell->AddCell(*faces[k], -1);
+  ZEOBody* open = factory->CreateBody();
+  open->AddDomain(*shell, 3);
+
+  EXPECT_THAT(GetCells(*open, 2), ElementsAreArray(faces.begin(), faces.begin() + 5));
+  ZEOListPtrZEOCell missing;
+  int border = 0;
+  for (const ZEOCell* edge : GetCells(*box, 1)) {
+    const bool isBorder = ZEOKVXCast<ZEOFace>(faces[5])->GetLoop(*static_cast<const ZEOEdge*>(edge)) != nullptr;
+    border += isBorder;
+    EXPECT_EQ(CountNeighbours(*edge, *box), 2);
+    EXPECT_EQ(CountNeighbours(*edge, *open), isBorder ? 1 : 2);
+  }
+  EXPECT_EQ(border, 4);
+}
+
+TEST(KernelConventions, Removal) {
+  Factory factory;
+  const int atStart = factory->GetNbObjects();
+  ZEOBody* body = MakeBody(factory, MakeCube(2), Kind::Skin);
+  ZEODomain* shell = body->GetDomain(1);
+  ZEOCell* vertex = GetCells(*body, 0).front();
+  ZEOBody* second = factory->CreateBody();
+  second->AddDomain(*shell, 3);
+
+  EXPECT_EQ(factory->Remove(vertex), S_FALSE) << "in use";
+  EXPECT_EQ(factory->Remove(body, 1), S_OK);
+  EXPECT_EQ(GetCells(*second, 2).size(), 6u);
+  EXPECT_EQ(GetCells(*second, 1).size(), 12u);
+  ZEOMathBox box;
+  EXPECT_EQ(second->GetBoundingBox(box), S_OK);
+  EXPECT_DOUBLE_EQ(box.Volume(), 8);
+
+  // Without the body the shell lives on for the next one.
+  EXPECT_EQ(factory->Remove(second, 0), S_OK);
+  ZEOBody* third = factory->CreateBody();
+  EXPECT_EQ(third->AddDomain(*shell, 3), S_OK);
+  EXPECT_EQ(factory->Remove(third, 1), S_OK);
+  EXPECT_EQ(factory->GetNbObjects(), atStart);
+}
+
+TEST(KernelConventions, RemovedObjects) {
+  Factory factory;
+  ZEOBody* body = MakeBody(factory, MakeCube(2));
+  ZEOFace* face = ZEOKVXCast<ZEOFace>(GetCells(*body, 2).front());
+  ZEOEdge* edge = ZEOKVXCast<ZEOEdge>(GetCells(*body, 1).front());
+  ZEOVertex* vertex = edge->GetStartVertex();
+  ZEOGeoPolyCurve* curve = edge->GetPolyCurve();
+  ZEODomain* loop = face->GetDomain(1);
+  const unsigned int tag = face->GetTag();
+  ASSERT_EQ(factory->Remove(body, 1), S_OK);
+
+  EXPECT_EQ(face->GetTag(), tag);
+  EXPECT_STREQ(face->GetTypeName(), "ZEOFace");
+  EXPECT_TRUE(face->IsATypeOf(ZEOCell::TypeId));
+  EXPECT_EQ(face->GetDimension(), 2);
+  EXPECT_EQ(ZEOKVXCast<ZEOCell>(static_cast<ZEOIKVXObject*>(face)), face);
+  EXPECT_EQ(factory->GetObjectFromTag(tag), nullptr);
+  EXPECT_EQ(factory->Remove(face), S_FALSE);
+  EXPECT_NE(static_cast<void*>(factory->CreateFace()), face);
+
+  ZEOMathPoint point;
+  ZEOMathBox box;
+  ZEOCrvParam param, other;
+  ZEOVertex *first, *last;
+  ZEOListPtrZEOCell cells;
+  EXPECT_FALSE(body->IsUsable());
+  EXPECT_EQ(body->GetDomain(1), nullptr);
+  EXPECT_EQ(face->GetGeometry(), nullptr);
+  EXPECT_EQ(face->GetNbDomains(), 0);
+  EXPECT_EQ(face->GetBoundingBox(box), S_FALSE);
+  EXPECT_EQ(face->GetBoundedTopObjects(body, nullptr, nullptr, 0), 0);
+  EXPECT_EQ(face->AddDomain(*factory->CreateLoop(), 1), E_FAIL);
+  EXPECT_EQ(loop->GetNbCells(), 0);
+  EXPECT_EQ(ZEOKVXCast<ZEOLoop>(loop)->GetExtremities(first, last), 0);
+  EXPECT_EQ(edge->GetStartVertex(), nullptr);
+  EXPECT_EQ(edge->GetLength(), 0);
+  EXPECT_EQ(edge->GetParams(param, other), E_FAIL);
+  EXPECT_EQ(vertex->GetPoint(point), E_FAIL);
+  EXPECT_EQ(curve->GetNbPoints(), 0);
+  EXPECT_EQ(curve->EvalPoint(param, point), E_FAIL);
+  ZEOShell* shell = factory->CreateShell();
+  EXPECT_EQ(shell->AddCell(*face, 1), E_FAIL);
+}
+
+TEST(KernelConventions, Locations) {
+  Factory factory;
+  const auto make = [&factory](ZEOKVXKind kind) -> ZEODomain* {
+    switch (kind) {
+      case ZEOKVXKind::Shell:
+        return factory->CreateShell();
+      case ZEOKVXKind::Wire:
+        return factory->CreateWire();
+      case ZEOKVXKind::Loop:
+        return factory->CreateLoop();
+      case ZEOKVXKind::VertexInFace:
+        return factory->CreateVertexInFace();
+      default:
+        return factory->CreateVertexInVolume();
+    }
+  };
+  struct Case {
+    ZEOTopObject* holder;
+    ZEOKVXKind domain;
+    int given;
+    short read;
+  };
+  const Case cases[] = {
+      {factory->CreateBody(), ZEOKVXKind::Shell, 3, 3},
+      {factory->CreateBody(), ZEOKVXKind::Wire, 10, 3},
+      {factory->CreateVolume(), ZEOKVXKind::Shell, 1, 1},
+      {factory->CreateVolume(), ZEOKVXKind::Shell, -1, -1},
+      {factory->CreateVolume(), ZEOKVXKind::Shell, 2, 2},
+      {factory->CreateVolume(), ZEOKVXKind::Wire, 1, 2},
+      {factory->CreateVolume(), ZEOKVXKind::VertexInVolume, 1, 2},
+      {factory->CreateFace(), ZEOKVXKind::Loop, 1, 1},
+      {factory->CreateFace(), ZEOKVXKind::Loop, -1, -1},
+      {factory->CreateFace(), ZEOKVXKind::Loop, 2, 2},
+      {factory->CreateFace(), ZEOKVXKind::VertexInFace, 4, 2},
+  };
+  for (const Case& c : cases) {
+    ZEODomain* domain = make(c.domain);
+    ASSERT_EQ(c.holder->AddDomain(*domain, c.given), S_OK);
+    short location = 0;
+    EXPECT_EQ(c.holder->GetDomain(1, &location), domain);
+    EXPECT_EQ(location, c.read) << domain->GetTypeName() << " in " << c.holder->GetTypeName() << ": " << c.given;
+    EXPECT_EQ(domain->GetLocation(), c.read);
+  }
+
+  // Border loops that get their edges after they were added: the longest one is the outer one.
+  ZEOFace* face = factory->CreateFace();
+  const double lengths[] = {1, 5, 2};
+  for (const int given : {4, 10, 4}) face->AddDomain(*factory->CreateLoop(), given);
+  for (int rank = 1; rank <= 3; ++rank) {
+    ZEOEdge* edge = factory->CreateEdge();
+    edge->SetGeometry(MakeCurve(factory, {{0, 0, 0}, {lengths[rank - 1], 0, 0}}));
+    face->AddEdge(*edge, 1, *ZEOKVXCast<ZEOLoop>(face->GetDomain(rank)), nullptr);
+  }
+  for (int rank = 1; rank <= 3; ++rank) {
+    short location = 0;
+    face->GetDomain(rank, &location);
+    EXPECT_EQ(location, rank == 2 ? 1 : -1);
+  }
+}
+
+TEST(KernelConventions, InsertionOrder) {
+  const auto readTags = [](ZEOGeoFactory& factory) {
+    const ZEOBody* body = MakeBody(factory, MakeCylinder(1, 2, 12));
+    std::vector<int> tags;
+    const auto add = [&](const ZEOIKVXObject& object) {
+      tags.push_back(static_cast<int>(object.GetTag()) - static_cast<int>(body->GetTag()));
+    };
+    for (int dimension = 0; dimension <= 3; ++dimension) {
+      for (const ZEOCell* cell : GetCells(*body, dimension)) {
+        add(*cell);
+        ZEOListPtrZEOCell above;
+        cell->GetBoundedCells(*body, above, dimension + 1);
+        for (const ZEOCell* bounded : above) add(*bounded);
+      }
+    }
+    return tags;
+  };
+  Factory factory;
+  const std::vector<int> tags = readTags(factory);
+  EXPECT_EQ(readTags(factory), tags);
+  EXPECT_THAT(tags, SizeIs(Gt(10u)));
+}
