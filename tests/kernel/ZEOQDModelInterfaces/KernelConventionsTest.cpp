@@ -2,6 +2,8 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -181,7 +183,14 @@ TEST(KernelConventions, RemovedObjects) {
   ZEOGeoPolyCurve* curve = edge->GetPolyCurve();
   ZEODomain* loop = face->GetDomain(1);
   const unsigned int tag = face->GetTag();
+  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
+  journal->ReportKeeping(face);
   ASSERT_EQ(factory->Remove(body, 1), S_OK);
+
+  ZEOUnicodeString text;
+  ZEOKVXOutput out(text);
+  journal->Dump(out);
+  EXPECT_THAT(text.CStr(), HasSubstr("ZEOFace#" + std::to_string(tag)));
 
   EXPECT_EQ(face->GetTag(), tag);
   EXPECT_STREQ(face->GetTypeName(), "ZEOFace");
