@@ -1,0 +1,111 @@
+#include "support/Bodies.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+#include <sstream>
+
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "support/ObjFile.h"
+
+using namespace support;
+
+namespace {
+
+Triangles MakeHollowBox() {
+  return MakeBox({0, 0, 0}, {10, 10, 10}).Append(MakeBox({2, 2, 2}, {8, 8, 8}));  // The inner skin faces the wrong way.
+}
+
+struct Case {
+  const char* name;
+  Triangles mesh;
+  int faces, edges, vertices, volumes;
+  double volume;
+};
+
+std::vector<Case> MakeCases() {
+  return {
+      {"box", MakeBox({0, 0, 0}, {1, 2, 3}), 6, 12, 8, 1, 6},
+      {"box with a void", MakeHollowBox(), 12, 24, 16, 1, 1000 - 216},
+      {"matter in a void", MakeHollowBox().Append(MakeBox({4, 4, 4}, {6, 6, 6})), 18, 36, 24, 2, 1000 - 216 + 8},
+      {"cylinder", MakeCylinder(1, 2, 64), 3, 4, 4, 1, 64 * std::sin(2 * std::numbers::pi / 64)},
+      {"sphere", MakeSphere(1, 40, 80), 1, 0, 0, 1, 4 * std::numbers::pi / 3},
+      {"tiled cube", MakeTiledCube(2, 12, 3), 96, 192, 98, 1, 8},
+  };
+}
+
+TEST(Bodies, HaveTheCellsAndTheMatterOfTheirMesh) {
+  for (const Case& c : MakeCases()) {
+    SCOPED_TRACE(c.name);
+    const ZEORef<ZEOPolyBody> polyBody = MakePolyBody(c.mesh);
+    EXPECT_EQ(polyBody->GetNbFaces(), c.faces);
+    EXPECT_EQ(polyBody->GetNbEdges(), c.edges);
+    EXPECT_EQ(polyBody->GetNbVertices(), c.vertices);
+    EXPECT_EQ(polyBody->GetNbVolumes(), c.volumes);
+
+    const Factory factory;
+    const ZEOBody* body = MakeBody(factory, c.mesh);
+    ZEOListPtrZEOCell cells;
+    const int expected[] = {c.vertices, c.edges, c.faces, c.volumes};
+    for (int dimension = 0; dimension < 4; ++dimension) {
+      body->GetCells(cells, dimension);
+      EXPECT_EQ(cells.Size(), expected[dimension]) << dimension;
+    }
+
+    for (const Triangles& mesh : {GetTriangles(*polyBody), GetTriangles(*body)}) {
+      EXPECT_EQ(mesh.points.size(), c.mesh.points.size());
+      EXPECT_TRUE(mesh.IsClosed());
+      EXPECT_NEAR(mesh.GetVolume(), c.volume, 0.003 * c.volume);
+      EXPECT_NEAR(mesh.GetArea(), c.mesh.GetArea(), 1e-9);
+    }
+  }
+}
+
+TEST(ObjFile, ComesBackAsWritten) {
+  const Triangles box = MakeBox({0.1, 0, 0}, {1 / 3.0, 2, 3});
+  std::stringstream file;
+  WriteObj(file, box);
+  const Triangles read = ReadObj(file);
+  EXPECT_EQ(read.points, box.points);
+  EXPECT_EQ(read.corners, box.corners);
+  EXPECT_EQ(GetTriangles(*MakePolyBody(read)).GetVolume(), GetTriangles(*MakePolyBody(box)).GetVolume());
+}
+
+TEST(ObjFile, CutsPolygonsAndJoinsRepeatedPoints) {
+  // A U whose bars are counted from the end, and a square on one of its points written once more.
+  std::istringstream file(
+      "o part\nv 0 0 0\nv 3 0 0\nv 3 3 0\nv 2 3 0\nv 2 1 0\nv 1 1 0\nv 1 3 0\nv 0 3 0\n"
+      "g a\nf -8/1/1 -7//2 -6 -5 \\\n -4 -3 -2 -1\ng b\nv 3 0 -0\nv 4 0 0\nv 4 1 0\nv 3 1 0\nf 9 10 11 12\n");
+  Triangles mesh = ReadObj(file);
+  EXPECT_EQ(mesh.points.size(), 11u);
+  EXPECT_EQ(mesh.corners.size(), 8u);
+  EXPECT_DOUBLE_EQ(mesh.GetArea(), 8);
+  EXPECT_NE(mesh.groups.front(), mesh.groups.back());
+}
+
+TEST(ObjFile, TellsTheLineItCannotRead) {
+  for (const auto& [text, start] : std::vector<std::pair<const char*, const char*>>{{"v 0 0 0\nv 1 0\n", "line 2"},
+                                                                                    {"v 0 0 nan\n", "line 1"},
+                                                                                    {"v 0 0 0\n\nf 1 2 3\n", "line 3"},
+                                                                                    {"v 0 0 0\nf 1 x 1\n", "line 2"},
+                                                                                    {"f 0\n", "line 1"}}) {
+    std::istringstream file(text);
+    try {
+      ReadObj(file);
+      ADD_FAILURE() << text;
+    } catch (const ObjError& error) {
+      EXPECT_EQ(std::string(error.what()).rfind(start, 0), 0u) << error.what();
+    }
+  }
+}
+
+TEST(Triangles, GroupsEndAtCreases) {
+  Triangles cylinder = MakeCylinder(1, 2, 36);
+  GroupByCreases(cylinder, 30);
+  EXPECT_EQ(GetTriangles(*MakePolyBody(cylinder)).groups.back(), 3);
+  GroupByCreases(cylinder, 5);
+  EXPECT_EQ(GetTriangles(*MakePolyBody(cylinder)).groups.back(), 38);
+}
+
+}  // namespace
