@@ -1,0 +1,46 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "ZEOSysTS/ZEOExport.h"
+
+class ZEOIPolyMesh;
+class ZEOIPolyMeshTriangleIterator;
+
+// The bars of a mesh with the triangles around them, as flat arrays over half-bars: side k of the t-th triangle, from
+// its corner k to the next one, is half-bar 3 t + k. Triangles count from 0 here, in the order of the mesh; a bar is
+// known by any of its half-bars. It is a snapshot: the mesh may change afterwards.
+class ZEO_KERNEL_API ZEOPolyMeshBars {
+ public:
+  explicit ZEOPolyMeshBars(const ZEOIPolyMesh& mesh);
+  // Of the triangles that the iterator gives.
+  explicit ZEOPolyMeshBars(ZEOIPolyMeshTriangleIterator& triangles);
+
+  int GetNbTriangles() const { return static_cast<int>(_corners.size()); }
+  int GetNbHalves() const { return 3 * GetNbTriangles(); }
+  // Number of the triangle in the mesh.
+  int GetTriangleId(int triangle) const { return _ids[triangle]; }
+
+  static int TriangleOf(int half) { return half / 3; }
+  static int Next(int half) { return half % 3 == 2 ? half - 2 : half + 1; }
+  // Mesh vertices.
+  int GetStart(int half) const { return _corners[half / 3][half % 3]; }
+  int GetEnd(int half) const { return GetStart(Next(half)); }
+
+  // The next half-bar on the same bar, in either sense; behind the last comes the first.
+  int GetAround(int half) const { return _around[half]; }
+  int CountAround(int half) const;
+  // Has the bar this triangle alone?
+  bool IsBorder(int half) const { return _around[half] == half; }
+  // The half-bar that runs against this one and belongs to the triangle on the other side; -1 when there is none. Where
+  // more triangles meet, they are paired in order.
+  int GetOpposite(int half) const;
+
+ private:
+  void LinkAround();
+
+  std::vector<int> _ids;
+  std::vector<std::array<int, 3>> _corners;
+  std::vector<int> _around;
+};

@@ -1,0 +1,103 @@
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
+
+namespace {
+
+// The border bar that follows a border bar, found by turning around its end through the triangles; -1 at a dead end.
+int FollowBorder(const ZEOPolyMeshBars& bars, int half) {
+  int leaving = ZEOPolyMeshBars::Next(half);
+  while (!bars.IsBorder(leaving)) {
+    const int opposite = bars.GetOpposite(leaving);
+    if (opposite < 0) return -1;
+    leaving = ZEOPolyMeshBars::Next(opposite);
+  }
+  return leaving;
+}
+
+}  // namespace
+
+HRESULT ZEOPolySurfaceBorderLoopsExtractor::Run() {
+  _passes.clear();
+  _begins.assign(1, 0);
+  if (!_mesh && !_triangles) return E_FAIL;
+
+  const ZEOPolyMeshBars bars = _triangles ? ZEOPolyMeshBars(*_triangles) : ZEOPolyMeshBars(*_mesh);
+  std::vector<Loop> loops;
+  std::vector<bool> isUsed(bars.GetNbHalves());
+  HRESULT result = S_OK;
+  for (int first = 0; first < bars.GetNbHalves(); ++first) {
+    if (isUsed[first] || !bars.IsBorder(first)) continue;
+    Loop loop;
+    int half = first;
+    for (; half >= 0 && !isUsed[half]; half = FollowBorder(bars, half)) {
+      isUsed[half] = true;
+      loop.push_back(half);
+    }
+    if (half != first) {
+      result = E_FAIL;
+    } else if (_forceManifold) {
+      for (Loop& part : CutAtRepeatedVertices(bars, loop)) loops.push_back(std::move(part));
+    } else {
+      loops.push_back(std::move(loop));
+    }
+  }
+  Store(bars, loops);
+  return result;
+}
+
+// Each time the way comes back to a vertex that is still on it, what lies between becomes a loop of its own.
+std::vector<ZEOPolySurfaceBorderLoopsExtractor::Loop> ZEOPolySurfaceBorderLoopsExtractor::CutAtRepeatedVertices(
+    const ZEOPolyMeshBars& bars, const Loop& loop) {
+  std::vector<Loop> parts;
+  Loop way;
+  std::unordered_map<int, std::size_t> placeOf;  // of the vertices at which the bars of the way start
+  for (const int half : loop) {
+    placeOf[bars.GetStart(half)] = way.size();
+    way.push_back(half);
+    const auto again = placeOf.find(bars.GetEnd(half));
+    if (again == placeOf.end()) continue;
+    const auto begin = way.begin() + static_cast<std::ptrdiff_t>(again->second);
+    parts.emplace_back(begin, way.end());
+    way.erase(begin, way.end());
+    for (const int cut : parts.back()) placeOf.erase(bars.GetStart(cut));
+  }
+  return parts;
+}
+
+void ZEOPolySurfaceBorderLoopsExtractor::Store(const ZEOPolyMeshBars& bars, std::vector<Loop>& loops) {
+  for (Loop& loop : loops) std::rotate(loop.begin(), std::min_element(loop.begin(), loop.end()), loop.end());
+  std::sort(loops.begin(), loops.end());
+  for (const Loop& loop : loops) {
+    for (const int half : loop) _passes.push_back({bars.GetStart(half), true, false});
+    _begins.push_back(static_cast<int>(_passes.size()));
+  }
+  MarkSharedVertices();
+}
+
+void ZEOPolySurfaceBorderLoopsExtractor::MarkSharedVertices() {
+  struct Visit {
+    int vertex, loop, position;
+  };
+  std::vector<Visit> visits;
+  visits.reserve(_passes.size());
+  for (int loop = 0; loop < GetNbLoops(); ++loop) {
+    for (int i = _begins[loop]; i < _begins[loop + 1]; ++i) visits.push_back({_passes[i].vertex, loop, i});
+  }
+  std::stable_sort(visits.begin(), visits.end(), [](const Visit& a, const Visit& b) { return a.vertex < b.vertex; });
+  // The visits of one vertex are neighbours now, those of one loop among them too.
+  for (auto first = visits.begin(); first != visits.end();) {
+    auto end = first;
+    while (end != visits.end() && end->vertex == first->vertex) ++end;
+    for (auto visit = first; visit != end; ++visit) {
+      const bool isRepeated =
+          (visit != first && visit[-1].loop == visit->loop) || (visit + 1 != end && visit[1].loop == visit->loop);
+      _passes[visit->position].isOnlyInLoop = !isRepeated;
+      _passes[visit->position].isInOtherLoop = first->loop != end[-1].loop;
+    }
+    first = end;
+  }
+}

@@ -1,0 +1,172 @@
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
+
+#include <gmock/gmock.h>
+
+#include "Meshes.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyBoundingEdgesCreator.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolyPartitionFromMap.h"
+#include "ZEOPolyhedralObjects/ZEOPolySilhouettePartition.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+// Faces, edges, vertices.
+std::vector<int> CountCells(const ZEOPolyBody& body) {
+  return {body.GetNbFaces(), body.GetNbEdges(), body.GetNbVertices()};
+}
+
+// A square of 4 x 4 little ones, whose triangles are given values by where they lie. Vertex 5 i + j + 1 lies at (i, j).
+struct Square {
+  template <class ValueAt>
+  explicit Square(ValueAt valueAt) : mesh(MakeMesh(support::MakeSquare(4, 4))) {
+    for (int t = 1; t <= mesh->GetNbTriangles(); ++t) {
+      int v[3];
+      mesh->GetTriangle(t, v);
+      ZEOMathPoint sum;
+      for (const int vertex : v) {
+        ZEOMathPoint position;
+        mesh->GetVertexPosition(vertex, position);
+        sum = sum + position;
+      }
+      values.Insert(t, valueAt(sum.GetX() / 3, sum.GetY() / 3));
+    }
+  }
+  ZEORef<ZEOPolyMeshImpl> mesh;
+  ZEOMapOfIntToInt values;
+  ZEOPolyPartitionFromMap partition{values};
+  ZEORef<ZEOPolyBody> body{ZEOPolyBody::NewNative(0)};
+};
+
+TEST(ZEOPolySurfaceSubdividor, PartsMeetInEdgesAndBordersComeLater) {
+  Square square([](double x, double y) { return x < 1 ? 7 : y < 2 ? 0 : -3; });
+  ZEOPolySurfaceSubdividor subdividor(*square.mesh, square.partition);
+  ZEOMapOfPtrToInt faceValues;
+  ASSERT_EQ(subdividor.Run(square.body.Get(), &faceValues), S_OK);
+  EXPECT_EQ(subdividor.GetState(), 1);
+  EXPECT_THAT(CountCells(*square.body), ElementsAre(3, 3, 4));
+  EXPECT_EQ(subdividor.GetNbSplitEdges(), 3);
+
+  std::vector<int> values;
+  int nbTriangles = 0;
+  for (int i = 1; i <= 3; ++i) {
+    EXPECT_EQ(square.body->GetFace(i)->GetSurface(), subdividor.GetSubMesh(i));
+    int value = 99;
+    EXPECT_TRUE(faceValues.Locate(square.body->GetFace(i), value));
+    EXPECT_EQ(value, subdividor.GetSubMeshValue(i));
+    values.push_back(value);
+    nbTriangles += subdividor.GetSubMesh(i)->GetNbTriangles();
+  }
+  EXPECT_THAT(values, ElementsAre(7, 0, -3));
+  EXPECT_EQ(nbTriangles, 32);
+
+  // Each face's border now has one bar line for the whole rest of it.
+  ASSERT_EQ(ZEOPolyBodyBoundingEdgesCreator().Run(square.body.Get()), S_OK);
+  EXPECT_THAT(CountCells(*square.body), ElementsAre(3, 6, 4));
+  EXPECT_EQ(ZEOPolyBodyBoundingEdgesCreator().Run(square.body.Get()), S_OK);
+  EXPECT_THAT(CountCells(*square.body), ElementsAre(3, 6, 4));
+}
+
+TEST(ZEOPolySurfaceSubdividor, CutsClosedEdges) {
+  const auto isInside = [](double x, double y) { return x > 1 && x < 3 && y > 1 && y < 3; };
+  struct Third : ZEOPolySurfaceSubdividor::EdgesVtxManager {
+    void GetVerticesIdxAmongClosedEdge(const ZEORawCollint& vertices, const ZEOIPolySurfaceVertexPositionConstLayer&,
+                                       ZEORawCollint& cuts) override {
+      EXPECT_EQ(vertices.Size(), 9);
+      cuts = {2, 5, 9};
+    }
+  } third;
+  struct Case {
+    ZEORawCollint linked;
+    ZEOPolySurfaceSubdividor::EdgesVtxManager* manager;
+    int nbEdges;
+  };
+  for (const Case& c :
+       {Case{{}, nullptr, 2}, Case{{8, 1}, nullptr, 2}, Case{{7, 8, 9}, nullptr, 3}, Case{{}, &third, 3}}) {
+    Square square(isInside);
+    ZEOPolySurfaceSubdividor subdividor(*square.mesh, square.partition);
+    subdividor.SetListOfSurfVtxLinkedToPolyVtx(c.linked);
+    subdividor.SetEdgesVtxManager(c.manager);
+    ASSERT_EQ(subdividor.Run(square.body.Get(), nullptr), S_OK);
+    EXPECT_THAT(CountCells(*square.body), ElementsAre(2, c.nbEdges, c.nbEdges));
+    int nbBars = 0;
+    for (int i = 1; i <= square.body->GetNbEdges(); ++i) {
+      ZEOPolyEdgeOrbitCurveIterator curve(square.body->GetEdge(i)->GetFirstOrbit());
+      nbBars += curve.GetCurve()->GetNbVertices() - 1;
+      EXPECT_EQ(curve.GetCurve()->GetMesh(), subdividor.GetSubMesh(1));
+    }
+    EXPECT_EQ(nbBars, 8);
+  }
+}
+
+TEST(ZEOPolySurfaceSubdividor, DividesAlongBarsOfManyTriangles) {
+  // Two cubes with a common wall.
+  support::Triangles cubes;
+  for (int i = 0; i < 12; ++i) cubes.AddPoint(ZEOMathPoint(i / 4, i / 2 % 2, i % 2));
+  const int quads[][4] = {{0, 1, 3, 2},   {0, 4, 5, 1}, {2, 3, 7, 6},   {0, 2, 6, 4},  {1, 5, 7, 3}, {4, 6, 7, 5},
+                          {8, 10, 11, 9}, {4, 8, 9, 5}, {6, 7, 11, 10}, {4, 6, 10, 8}, {5, 9, 11, 7}};
+  for (const auto& [a, b, c, d] : quads) cubes.AddQuad(a, b, c, d, 0);
+  const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(cubes);
+
+  ZEOPolyTriangleConnection connection;
+  ZEOPolySurfaceSubdividor subdividor(*mesh, connection);
+  EXPECT_EQ(subdividor.Run(nullptr, nullptr), E_FAIL);
+  EXPECT_EQ(subdividor.GetState(), 2);
+
+  const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
+  subdividor.AllowNonManifoldPolyBody();
+  EXPECT_EQ(subdividor.Run(body.Get(), nullptr), S_OK);
+  EXPECT_THAT(CountCells(*body), ElementsAre(3, 2, 2));
+  int nbUses = 0;
+  for (int i = 1; i <= 3; ++i) {
+    for (ZEOPolyFaceCellIterator it(body->GetFace(i)); !it.End(); ++it) ++nbUses;
+  }
+  EXPECT_EQ(nbUses, 6);
+  EXPECT_EQ(ZEOPolyBodyBoundingEdgesCreator().Run(body.Get()), S_OK);
+  EXPECT_THAT(CountCells(*body), ElementsAre(3, 2, 2));
+}
+
+TEST(ZEOPolyBodyBoundingEdgesCreator, EndsEdgesWhereAsked) {
+  struct Corners : ZEOPolyBodyBoundingEdgesCreator::VertexCreator {
+    unsigned char IsVertexToCreate(ZEOPolyBody*, ZEOPolyFace*, int vertex) override {
+      return vertex == 1 || vertex == 5 || vertex == 21 || vertex == 25;
+    }
+  } corners;
+  for (const bool atCorners : {false, true}) {
+    const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
+    body->MakeFace(MakeMesh(support::MakeSquare(4, 4)).Get());
+    ASSERT_EQ(ZEOPolyBodyBoundingEdgesCreator().Run(body.Get(), atCorners ? &corners : nullptr), S_OK);
+    EXPECT_THAT(CountCells(*body), atCorners ? ElementsAre(1, 4, 4) : ElementsAre(1, 2, 2));
+  }
+}
+
+TEST(ZEOPolySilhouettePartition, TurnsAtTheLimb) {
+  support::Triangles cube = support::MakeCube(2);
+  // A triangle without area on a side that faces the viewer.
+  const auto [a, b, c] = cube.corners[0];
+  const int middle = cube.AddPoint(0.5 * cube.points[a] + 0.5 * cube.points[b]);
+  cube.corners[0] = {middle, b, c};
+  cube.AddTriangle(a, middle, c, 0);
+  cube.AddTriangle(a, b, middle, 0);
+  const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(cube);
+  int first[3];
+  mesh->GetTriangle(1, first);
+  const ZEOMathVector side = (cube.points[b] - cube.points[a]) ^ (cube.points[c] - cube.points[a]);
+
+  const auto count = [&](const ZEOPolySilhouettePartition& partition) {
+    std::vector<int> counts(3);
+    for (int t = 1; t <= 12; ++t) ++counts[partition.GetValue(t) + 1];
+    return counts;
+  };
+  const ZEOPolySilhouettePartition along(*mesh, 5 * side, 0, 1e-4);
+  EXPECT_THAT(count(along), ElementsAre(2, 8, 2));
+  EXPECT_EQ(along.GetValue(14), 1);
+  // From near enough all other sides face away.
+  EXPECT_THAT(count(ZEOPolySilhouettePartition(*mesh, 5 * side, 1, 1e-4)), ElementsAre(10, 0, 2));
+}
+
+}  // namespace
