@@ -1,6 +1,7 @@
 #include "WQ2CLAMP/ZEOSystem.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
@@ -54,8 +55,8 @@ TEST(ZEOSystem, Memory) {
 }
 
 TEST(ZEOFiles, CapturesIntoNewFolders) {
-  const std::filesystem::path root = std::filesystem::temp_directory_path() / "ZEOFilesTest";
-  std::filesystem::remove_all(root);
+  const std::filesystem::path root =
+      std::filesystem::temp_directory_path() / ("ZEOFilesTest." + std::to_string(getpid()));
   const ZEOUnicodeString folder = ZEOMakePath(root.c_str(), "", "deep");
   EXPECT_EQ(folder, (root / "deep").c_str());
 

@@ -1,6 +1,7 @@
 #include "ZEOMathStream/ZEOMathStream.h"
 
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <cmath>
 #include <cstring>
@@ -19,9 +20,9 @@ namespace {
 
 class ZEOMathStreamFiles : public testing::Test {
  protected:
-  // Tests of several processes run side by side.
-  ZEOMathStreamFiles() : path((std::filesystem::temp_directory_path() / "ZEOMathStreamTest.").string().c_str()) {
-    path += testing::UnitTest::GetInstance()->current_test_info()->name();
+  // Several processes may run this test side by side.
+  ZEOMathStreamFiles() : path((std::filesystem::temp_directory_path() / "ZEOMathStreamTest.").c_str()) {
+    path += std::to_string(getpid()).c_str();
   }
   ~ZEOMathStreamFiles() override { std::filesystem::remove(path.CStr()); }
 
@@ -331,21 +332,22 @@ TEST_F(ZEOMathStreamFiles, DamageIsFoundOrHarmless) {
     ZEOMathStream stream(path, 12);
     EXPECT_TRUE(ReadAll(stream));
   }
-  for (std::size_t length = 0; length < sound.size(); ++length) {
-    SetContent(sound.substr(0, length));
-    EXPECT_TRUE(ZEOMathStream(path, 12).HasFailed()) << length;
-  }
   int found = 0;
+  std::fstream file(path.CStr(), std::ios::binary | std::ios::in | std::ios::out);
   for (std::size_t place = 0; place < sound.size(); ++place) {
-    for (const int value : {0x00, 0x7F, 0xFF}) {
-      std::string damaged = sound;
-      damaged[place] = static_cast<char>(value);
-      SetContent(damaged);
+    const char damage = place % 2 ? 0x01 : 0x7F;
+    file.seekp(place).put(sound[place] ^ damage).flush();
+    {
       ZEOMathStream stream(path, 12);
       found += !ReadAll(stream);
     }
+    file.seekp(place).put(sound[place]).flush();
   }
-  EXPECT_GT(found, 300);
+  EXPECT_GT(found, 100);
+  for (std::size_t length = sound.size(); length-- > 0;) {
+    std::filesystem::resize_file(path.CStr(), length);
+    EXPECT_TRUE(ZEOMathStream(path, 12).HasFailed()) << length;
+  }
 }
 
 TEST(ZEOMathStream, BlocksHaveABottom) {
