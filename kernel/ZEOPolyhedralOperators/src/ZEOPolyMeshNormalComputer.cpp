@@ -1,0 +1,46 @@
+#include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
+
+#include <tbb/parallel_for.h>
+
+#include <cmath>
+#include <vector>
+
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+
+namespace {
+
+struct Share {
+  ZEOMathVector normal;
+  double angle[3];
+};
+
+Share GetShare(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c) {
+  const ZEOMathVector ab = b - a, bc = c - b, ca = a - c;
+  const ZEOMathVector normal = ab ^ -ca;
+  const double area = normal.Norm();
+  if (area == 0.0) return {};
+  return {normal / area, {std::atan2(area, -(ab * ca)), std::atan2(area, -(ab * bc)), std::atan2(area, -(bc * ca))}};
+}
+
+}  // namespace
+
+HRESULT ZEOPolyMeshNormalComputer::ComputeVertexNormals(ZEOIPolyMesh* mesh, int) {
+  if (!mesh || (!mesh->HasVertexNormals() && mesh->AddVertexNormalLayer() < 0)) return E_FAIL;
+
+  const ZEOPolyMeshView view = mesh->GetView();
+  std::vector<Share> shares(view.count);
+  tbb::parallel_for(0, view.count, [&](int k) {
+    const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
+    shares[k] = GetShare(view.position[a], view.position[b], view.position[c]);
+  });
+  std::vector<ZEOMathVector> sums(mesh->GetMaxVertexId() + std::size_t(1));
+  for (int k = 0; k < view.count; ++k) {
+    const std::array<int, 3> corners = view.GetVertices(view.GetTriangleId(k));
+    for (int i = 0; i < 3; ++i) sums[corners[i]] = sums[corners[i]] + shares[k].angle[i] * shares[k].normal;
+  }
+  for (int vertex = 1; vertex < static_cast<int>(sums.size()); ++vertex) {
+    const double length = sums[vertex].Norm();
+    if (length > 0.0 && mesh->SetVertexNormal(vertex, sums[vertex] / length) < 0) return E_FAIL;
+  }
+  return S_OK;
+}
