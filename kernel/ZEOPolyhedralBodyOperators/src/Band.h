@@ -1,0 +1,167 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "GridGeometry.h"
+
+// The part of the operands that may meet, on one grid, and the steps that make it conforming: snap, cut.
+namespace Arrangement {
+
+// One operand as flat arrays. A wire has bars {a, b, -1} in place of triangles, a set of points {a, -1, -1}.
+struct Operand {
+  const ZEOMathPoint* position = nullptr;  // by vertex number, 0 … nbVertices - 1
+  const std::array<int, 3>* corner = nullptr;  // by triangle number, 0 … nbTriangles - 1
+  int nbVertices = 0, nbTriangles = 0;
+  bool solid = true;   // bounds matter, which lies behind its triangles
+  bool inside = false;  // may meet itself
+  const unsigned char* twoSided = nullptr;  // by triangle: bounds nothing although the operand is a solid; null: none
+  std::vector<std::pair<int, int>> edgeBars;  // bars on which its cells end
+};
+
+// A triangle of an operand under a triangle of the arrangement; sign -1: turned round.
+struct Source {
+  int operand, triangle, sign;
+  friend auto operator<=>(const Source&, const Source&) = default;
+};
+
+// Lists of sources by number. A list never changes.
+class SourceLists {
+ public:
+  int Add(std::span<const Source> list) {
+    _source.insert(_source.end(), list.begin(), list.end());
+    _begin.push_back(static_cast<int>(_source.size()));
+    return static_cast<int>(_begin.size()) - 2;
+  }
+  std::span<const Source> operator[](int list) const {
+    return {_source.data() + _begin[list], _source.data() + _begin[list + 1]};
+  }
+  int GetCount() const { return static_cast<int>(_begin.size()) - 1; }
+
+ private:
+  std::vector<int> _begin{0};
+  std::vector<Source> _source;
+};
+
+// Triangle {a, b, c}, bar {a, b, -1} or point {a, -1, -1}.
+struct Element {
+  std::array<int, 3> vertex;
+  int sources;
+  int plane;  // triangle of before the cut, whose plane it lies in
+  bool changed;  // its shape is no longer that of its operand's triangle
+  std::array<int, 2> region{-1, -1};  // in front, where its normal points, and behind; once they are known
+
+  int GetNbCorners() const { return vertex[1] < 0 ? 1 : vertex[2] < 0 ? 2 : 3; }
+};
+
+// A bar by its ends, the lower number first.
+struct Bar {
+  int a = -1, b = -1;
+
+  Bar() = default;
+  Bar(int first, int second) : a(first < second ? first : second), b(first < second ? second : first) {}
+  friend auto operator<=>(const Bar&, const Bar&) = default;
+};
+
+// Points that divide bars, in order from the lower end of each.
+class BarDivisions {
+ public:
+  struct Point {
+    int vertex;
+    double share;  // of the bar's way from a to b, in any unit
+  };
+  struct Entry {
+    Bar bar;
+    Point point;
+  };
+  // Takes entries sorted by bar and share, each point once a bar.
+  void Set(const std::vector<Entry>& entries);
+
+  std::span<const Point> operator[](Bar bar) const;
+  bool IsEmpty() const { return _point.empty(); }
+  // The whole way from one end to the other, both included.
+  void GetChain(int from, int to, std::vector<int>& chain) const;
+
+ private:
+  struct Slot {
+    Bar bar;
+    int begin = 0, end = 0;  // empty slots have no points
+  };
+  std::size_t GetSlot(Bar bar) const;
+
+  std::vector<Slot> _slots;  // hash table of 2^n slots
+  std::vector<Point> _point;
+};
+
+// How a point that the cut makes is defined. All who meet it name it alike.
+struct PointName {
+  enum Kind { Vertex, BarAndPlane, TwoBars, ThreePlanes } kind = Vertex;
+  std::array<int, 4> number{-1, -1, -1, -1};  // vertices of bars (the lower one first), then numbers of planes
+
+  friend auto operator<=>(const PointName&, const PointName&) = default;
+};
+
+struct Band {
+  Grid grid;
+  double tolerance = 0;  // in steps of the grid
+
+  // Vertices: those of the operands, then those of the snapping, then points of the cut, whose numbers in `name` and
+  // `fine` count from `place.size()`.
+  std::vector<GridPoint> place;
+  std::vector<PointName> name;
+  std::vector<Real3> fine;             // rounded places in steps of the grid, right to 2^-11
+  std::vector<int> mergedInto;         // of all vertices: itself, or the vertex that took its place
+  std::vector<unsigned char> shared;   // of all vertices: of several operands, or made, or moved. Only between such can
+                                       // elements become equal
+  std::vector<int> operand;            // lowest one that has the vertex; without those of the cut
+  std::vector<int> source;             // number among all vertices of all operands, -1 for a new or moved one
+
+  std::vector<Element> element;
+  SourceLists sources;
+
+  // How bars were divided, first by snapping, then by the cut.
+  BarDivisions snapped, cut;
+  std::vector<int> joined;  // what the operands' vertices had become when snapping divided the bars
+  std::vector<std::array<int, 3>> plane;  // the triangles of before the cut
+
+  int GetNbVertices() const { return static_cast<int>(mergedInto.size()); }
+  bool IsOnGrid(int vertex) const { return vertex < static_cast<int>(place.size()); }
+  int Find(int vertex) const {
+    while (mergedInto[vertex] != vertex) vertex = mergedInto[vertex];
+    return vertex;
+  }
+  Real3 GetPlace(int vertex) const { return IsOnGrid(vertex) ? ToReal(place[vertex]) : fine[vertex - place.size()]; }
+  ExactPoint GetExactPlace(int vertex) const {
+    return IsOnGrid(vertex) ? MakeExact(place[vertex]) : MakeExactPlace(name[vertex - place.size()]);
+  }
+  ExactPoint MakeExactPlace(const PointName& name) const;
+  Normal GetNormal(int plane) const;
+
+  // Exact: how the coordinates of two points compare along an axis.
+  int Compare(int a, int b, int axis) const;
+  // Exact: how three points of a plane turn.
+  int GetTurn(const Projection& on, int a, int b, int c) const;
+};
+
+// Which parts of the operands the band holds.
+struct Selection {
+  std::vector<std::vector<int>> triangles;  // by operand, in order
+  std::vector<int> vertexOffset;            // of each operand among all vertices; one more entry for the end
+  std::vector<int> bandVertex;              // by number among all vertices, -1 outside the band
+};
+
+// Step 1: what lies near something of another operand, and all of the operands that may meet themselves.
+void SelectBand(std::span<const Operand> operands, double tolerance, Band& band, Selection& selection);
+// Step 2: makes common what lies nearer than the tolerance.
+void Snap(Band& band, std::span<const Operand> operands);
+// Step 3: divides all elements where they still meet. Exact: nothing stays uncut.
+void Cut(Band& band, std::span<const Operand> operands);
+
+// Turns elements that have become equal into one with the sources of all, and drops those without area and those of
+// solids whose sources cancel.
+void MergeEqualElements(Band& band, std::span<const Operand> operands);
+
+}  // namespace Arrangement

@@ -1,0 +1,558 @@
+#include <tbb/parallel_for.h>
+#include <tbb/parallel_sort.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "BoxTree.h"
+#include "PairTest.h"
+#include "Pieces.h"
+
+// The exact cut. Points are told apart by what defines them, so all neighbours find the same ones; places are rounded
+// once, and only to be read.
+namespace Arrangement {
+
+namespace {
+
+// A line on which points can lie: a bar, or the cut of two triangles.
+struct Line {
+  int cut = -1;  // its number; -1 for a bar
+  Bar bar{};
+
+  friend auto operator<=>(const Line&, const Line&) = default;
+};
+
+// The stretch of a line that divides an element.
+struct Segment {
+  int element;
+  Line line;
+  int partner;  // triangle on the other side of a cut
+  int from, to;
+};
+
+struct PointOnLine {
+  Line line;
+  int point;
+  friend auto operator<=>(const PointOnLine&, const PointOnLine&) = default;
+};
+struct PointInElement {
+  int element, point;
+  friend auto operator<=>(const PointInElement&, const PointInElement&) = default;
+};
+
+struct FoundLine {
+  int element[2];
+  int owner, bar;  // that bar of element `owner` lies on the other one; -1: both cross
+  MeetingLine line;
+};
+
+template <class T>
+void SortOnce(std::vector<T>& list) {
+  tbb::parallel_sort(list.begin(), list.end());
+  list.erase(std::unique(list.begin(), list.end()), list.end());
+}
+
+class Cutter {
+ public:
+  Cutter(Band& band, std::span<const Operand> operands) : _band(band), _operands(operands) {}
+
+  void Run() {
+    SetPlanes();
+    const std::vector<FoundLine> lines = FindLines();
+    if (lines.empty() && _flat.empty()) return;
+    NamePoints(lines);
+    for (const FoundLine& found : lines) Enter(found);
+    std::sort(_segments.begin(), _segments.end(), [](const Segment& one, const Segment& two) {
+      return std::tuple(one.element, one.line, one.from, one.to) < std::tuple(two.element, two.line, two.from, two.to);
+    });
+    CrossSegments();
+    JoinPoints();
+    SortPointsOnLines();
+    DivideElements();
+  }
+
+ private:
+  struct ElementPlane {
+    const Band* band;
+    Projection on;
+    std::vector<int> vertex;           // by local point
+    std::vector<unsigned char> sides;  // bit k: lies on bar k of the element
+
+    int Turn(int a, int b, int c) const {
+      return (sides[a] & sides[b] & sides[c]) ? 0 : band->GetTurn(on, vertex[a], vertex[b], vertex[c]);
+    }
+    std::array<double, 2> GetPlace(int p) const {
+      const Real3 place = band->GetPlace(vertex[p]);
+      return {place[on.u], place[on.v]};
+    }
+    bool IsInCircle(int a, int b, int c, int d) const {
+      return IsClearlyInCircle(GetPlace(a), GetPlace(b), GetPlace(c), GetPlace(d));
+    }
+  };
+
+  // Takes out the triangles without area. Their long bar is divided at the corner that lies on it, which closes the gap.
+  void SetPlanes() {
+    std::size_t count = 0;
+    for (Element& element : _band.element) {
+      if (element.GetNbCorners() == 3 && IsFlat(element.vertex)) {
+        _flat.push_back(element.vertex);
+        continue;
+      }
+      element.plane = static_cast<int>(count);
+      _band.element[count++] = element;
+    }
+    _band.element.resize(count);
+    _band.plane.resize(count);
+    for (std::size_t i = 0; i < count; ++i) _band.plane[i] = _band.element[i].vertex;
+  }
+
+  bool IsFlat(const std::array<int, 3>& corner) const {
+    const GridPoint &a = _band.place[corner[0]], &b = _band.place[corner[1]], &c = _band.place[corner[2]];
+    const Real3 normal = Cross(ToReal(b - a), ToReal(c - a));
+    if (std::fabs(normal[0]) + std::fabs(normal[1]) + std::fabs(normal[2]) > 0x1p30) return false;
+    return Cross(b - a, c - a) == Normal{};
+  }
+
+  std::vector<FoundLine> FindLines() const {
+    const std::size_t count = _band.element.size();
+    std::vector<Box> boxes(count);
+    std::vector<int> groups(count);
+    tbb::parallel_for(std::size_t(0), count, [&](std::size_t i) {
+      const Element& element = _band.element[i];
+      for (int vertex : element.vertex)
+        if (vertex >= 0)
+          for (int axis = 0; axis < 3; ++axis)
+            boxes[i].Add(axis, double(_band.place[vertex][axis]), double(_band.place[vertex][axis]));
+      const int operand = _band.sources[element.sources][0].operand;
+      groups[i] = element.changed || _operands[operand].inside ? BoxTree::Everyone : operand;
+    });
+    BoxTree tree;
+    tree.Build(boxes, groups);
+    return tree.Collect<FoundLine>([&](int i, int j, std::vector<FoundLine>& list) {
+      const Meeting meeting = FindMeeting(_band.place, _band.element[i].vertex, _band.element[j].vertex, {i, j});
+      if (meeting.kind == Meeting::Crossing) list.push_back({{i, j}, -1, -1, meeting.crossing});
+      if (meeting.kind != Meeting::Coplanar) return;
+      for (int e = 0; e < 2; ++e)
+        for (int k = 0; k < 3; ++k)
+          if (meeting.bar[e][k].nbPoints > 0) list.push_back({{i, j}, e, k, meeting.bar[e][k]});
+    });
+  }
+
+  // ---- Points ----
+
+  // Numbers the points that are no vertices, after the vertices.
+  void NamePoints(const std::vector<FoundLine>& lines) {
+    for (const FoundLine& found : lines)
+      for (int i = 0; i < found.line.nbPoints; ++i)
+        if (found.line.point[i].name.kind != PointName::Vertex) _band.name.push_back(found.line.point[i].name);
+    SortOnce(_band.name);
+    SetPlacesOfNewPoints();
+  }
+
+  int GetNumber(const PointName& name) const {
+    if (name.kind == PointName::Vertex) return name.number[0];
+    const auto end = _band.name.begin() + _nbMeetingPoints;
+    return static_cast<int>(_band.place.size() + (std::lower_bound(_band.name.begin(), end, name) - _band.name.begin()));
+  }
+
+  void SetPlacesOfNewPoints() {
+    const std::size_t known = _band.fine.size(), count = _band.name.size();
+    _band.fine.resize(count);
+    tbb::parallel_for(known, count, [&](std::size_t i) { _band.fine[i] = _band.MakeExactPlace(_band.name[i]).Round(); });
+    for (std::size_t i = known; i < count; ++i) _band.mergedInto.push_back(static_cast<int>(_band.place.size() + i));
+    _band.shared.resize(_band.mergedInto.size(), 1);
+    if (known == 0) _nbMeetingPoints = static_cast<int>(count);
+  }
+
+  // ---- Lines ----
+
+  void Enter(const FoundLine& found) {
+    const int nbPoints = found.line.nbPoints;
+    int number[2];
+    for (int i = 0; i < nbPoints; ++i) {
+      const MeetingPoint& point = found.line.point[i];
+      number[i] = GetNumber(point.name);
+      _band.shared[number[i]] = 1;
+      for (int e = 0; e < 2; ++e) {
+        if (point.where[e] == MeetingPoint::Inside) {
+          if (nbPoints == 1) _inside.push_back({found.element[e], number[i]});
+        } else if (point.where[e] >= MeetingPoint::OnBar) {
+          _onLines.push_back({{-1, GetBar(found.element[e], point.where[e] - MeetingPoint::OnBar)}, number[i]});
+        }
+      }
+    }
+    if (nbPoints < 2) return;
+    if (found.bar >= 0) {
+      const int owner = found.element[found.owner], other = found.element[1 - found.owner];
+      _segments.push_back({other, {-1, GetBar(owner, found.bar)}, -1, number[0], number[1]});
+      return;
+    }
+    const Line line{_nbCuts++, {}};
+    for (int e = 0; e < 2; ++e) {
+      _segments.push_back({found.element[e], line, found.element[1 - e], number[0], number[1]});
+      _onLines.push_back({line, number[e]});
+    }
+  }
+
+  Bar GetBar(int element, int k) const {
+    const auto& corner = _band.element[element].vertex;
+    return Bar(corner[k], corner[(k + 1) % 3]);
+  }
+
+  // ---- Crossings inside elements ----
+
+  struct Crossing {
+    PointOnLine one, two;  // the new point lies on both; point -1: see `name`
+    PointName name;
+  };
+
+  // Where segments cross inside an element, both get a point; where one ends on the other, that one gets it.
+  void CrossSegments() {
+    std::vector<std::pair<int, int>> groups;
+    for (std::size_t i = 0, next; i < _segments.size(); i = next) {
+      for (next = i + 1; next < _segments.size() && _segments[next].element == _segments[i].element;) ++next;
+      if (next > i + 1) groups.emplace_back(static_cast<int>(i), static_cast<int>(next));
+    }
+    std::vector<std::vector<Crossing>> lists(groups.size());
+    tbb::parallel_for(std::size_t(0), groups.size(),
+                      [&](std::size_t i) { CrossSegments(groups[i].first, groups[i].second, lists[i]); });
+    std::vector<PointName> names;
+    std::vector<PointOnLine> onNew;
+    for (const auto& list : lists)
+      for (const Crossing& crossing : list) {
+        if (crossing.one.point >= 0) {
+          _onLines.push_back(crossing.one);
+          continue;
+        }
+        const int number = _band.GetNbVertices() + static_cast<int>(names.size());
+        names.push_back(crossing.name);
+        onNew.push_back({crossing.one.line, number});
+        onNew.push_back({crossing.two.line, number});
+      }
+    _band.name.insert(_band.name.end(), names.begin(), names.end());
+    _onLines.insert(_onLines.end(), onNew.begin(), onNew.end());
+    SetPlacesOfNewPoints();
+  }
+
+  void CrossSegments(int begin, int end, std::vector<Crossing>& list) const {
+    const Projection on(_band.GetNormal(_segments[begin].element));
+    struct Limits {
+      double lowU, highU, lowV, highV;
+      int segment;
+    };
+    std::vector<Limits> limits;
+    for (int i = begin; i < end; ++i) {
+      const Real3 from = _band.GetPlace(_segments[i].from), to = _band.GetPlace(_segments[i].to);
+      constexpr double margin = 0x1p-10;
+      limits.push_back({std::min(from[on.u], to[on.u]) - margin, std::max(from[on.u], to[on.u]) + margin,
+                        std::min(from[on.v], to[on.v]) - margin, std::max(from[on.v], to[on.v]) + margin, i});
+    }
+    std::sort(limits.begin(), limits.end(),
+              [](const Limits& a, const Limits& b) { return std::pair(a.lowU, a.segment) < std::pair(b.lowU, b.segment); });
+    for (std::size_t i = 0; i < limits.size(); ++i)
+      for (std::size_t j = i + 1; j < limits.size() && limits[j].lowU <= limits[i].highU; ++j)
+        if (limits[i].lowV <= limits[j].highV && limits[j].lowV <= limits[i].highV)
+          CrossPair(on, _segments[limits[i].segment], _segments[limits[j].segment], list);
+  }
+
+  void CrossPair(const Projection& on, const Segment& one, const Segment& two, std::vector<Crossing>& list) const {
+    if (one.line == two.line) return;
+    const auto turn = [&](const Segment& segment, int point) {
+      return point == segment.from || point == segment.to ? 0 : _band.GetTurn(on, segment.from, segment.to, point);
+    };
+    const int from = turn(one, two.from), to = turn(one, two.to);
+    if (from * to > 0) return;
+    const int ownFrom = turn(two, one.from), ownTo = turn(two, one.to);
+    if (ownFrom * ownTo > 0) return;
+    if (from * to < 0 && ownFrom * ownTo < 0) {
+      list.push_back({{one.line, -1}, {two.line, -1}, NameCrossing(one, two)});
+      return;
+    }
+    if (from == 0) AddIfBetween(one, two.from, list);
+    if (to == 0) AddIfBetween(one, two.to, list);
+    if (ownFrom == 0) AddIfBetween(two, one.from, list);
+    if (ownTo == 0) AddIfBetween(two, one.to, list);
+  }
+
+  PointName NameCrossing(const Segment& one, const Segment& two) const {
+    if (one.partner >= 0 && two.partner >= 0) {
+      std::array<int, 4> planes{one.element, one.partner, two.partner, -1};
+      std::sort(planes.begin(), planes.begin() + 3);
+      return {PointName::ThreePlanes, planes};
+    }
+    if (one.partner < 0 && two.partner < 0) {
+      const auto [first, second] = std::minmax(one.line.bar, two.line.bar);
+      return {PointName::TwoBars, {first.a, first.b, second.a, second.b}};
+    }
+    const Segment &bar = one.partner < 0 ? one : two, &cut = one.partner < 0 ? two : one;
+    return {PointName::BarAndPlane, {bar.line.bar.a, bar.line.bar.b, cut.partner, -1}};
+  }
+
+  int GetMainAxis(int from, int to) const {
+    const Real3 way = _band.GetPlace(to) - _band.GetPlace(from);
+    int axis = 0;
+    for (int i = 1; i < 3; ++i)
+      if (std::fabs(way[i]) > std::fabs(way[axis])) axis = i;
+    return axis;
+  }
+
+  // For a point on the line of the segment.
+  void AddIfBetween(const Segment& segment, int point, std::vector<Crossing>& list) const {
+    if (point == segment.from || point == segment.to) return;
+    const int axis = GetMainAxis(segment.from, segment.to);
+    if (_band.Compare(segment.from, point, axis) * _band.Compare(point, segment.to, axis) > 0)
+      list.push_back({{segment.line, point}, {}, {}});
+  }
+
+  // ---- One number for each place ----
+
+  void JoinPoints() {
+    const int first = static_cast<int>(_band.place.size()), count = _band.GetNbVertices();
+    if (count == first) return;
+    // A hash grid of single steps. A point so near a limit that its rounded place may lie beyond looks there too.
+    std::size_t slots = 4;
+    while (slots < 2 * _band.fine.size()) slots *= 2;
+    std::vector<int> head(slots, -1), next(_band.fine.size(), -1);
+    const auto slotOf = [&](const GridPoint& cell) {
+      return Mix(Mix(Mix(std::uint64_t(cell[0])) + std::uint64_t(cell[1])) + std::uint64_t(cell[2])) & (slots - 1);
+    };
+    JoinWithVertices();
+    constexpr double reach = 0x1p-9;
+    for (int point = first; point < count; ++point) {
+      if (_band.mergedInto[point] != point) continue;
+      const Real3 place = _band.GetPlace(point);
+      GridPoint from, to, cell;
+      for (int axis = 0; axis < 3; ++axis) {
+        from[axis] = static_cast<std::int64_t>(std::floor(place[axis] - reach));
+        to[axis] = static_cast<std::int64_t>(std::floor(place[axis] + reach));
+      }
+      int known = -1;
+      for (cell[0] = from[0]; cell[0] <= to[0]; ++cell[0])
+        for (cell[1] = from[1]; cell[1] <= to[1]; ++cell[1])
+          for (cell[2] = from[2]; cell[2] <= to[2] && known < 0; ++cell[2])
+            for (int other = head[slotOf(cell)]; other >= 0 && known < 0; other = next[other])
+              if (IsSamePlace(point, first + other)) known = first + other;
+      if (known >= 0) {
+        _band.mergedInto[point] = known;
+        continue;
+      }
+      for (int axis = 0; axis < 3; ++axis) cell[axis] = static_cast<std::int64_t>(std::floor(place[axis]));
+      int& slot = head[slotOf(cell)];
+      next[point - first] = slot;
+      slot = point - first;
+    }
+  }
+
+  bool IsSamePlace(int a, int b) const {
+    const Real3 way = _band.GetPlace(a) - _band.GetPlace(b);
+    for (double x : way)
+      if (std::fabs(x) > 0x1p-9) return false;
+    return IsSame(_band.GetExactPlace(a), _band.GetExactPlace(b));
+  }
+
+  // Few points of the cut lie on the grid, so the vertices are looked up only for those.
+  void JoinWithVertices() {
+    std::vector<std::pair<GridPoint, int>> onGrid;
+    for (std::size_t i = 0; i < _band.fine.size(); ++i) {
+      GridPoint nearest;
+      bool isNear = true;
+      for (int axis = 0; axis < 3; ++axis) {
+        nearest[axis] = std::llrint(_band.fine[i][axis]);
+        isNear &= std::fabs(_band.fine[i][axis] - double(nearest[axis])) < 0x1p-9;
+      }
+      if (isNear) onGrid.emplace_back(nearest, static_cast<int>(_band.place.size() + i));
+    }
+    if (onGrid.empty()) return;
+    std::sort(onGrid.begin(), onGrid.end());
+    for (std::size_t vertex = 0; vertex < _band.place.size(); ++vertex) {
+      if (_band.mergedInto[vertex] != static_cast<int>(vertex)) continue;
+      auto found = std::lower_bound(onGrid.begin(), onGrid.end(), std::pair(_band.place[vertex], 0));
+      for (; found != onGrid.end() && found->first == _band.place[vertex]; ++found)
+        if (IsSamePlace(found->second, static_cast<int>(vertex))) {
+          _band.mergedInto[found->second] = static_cast<int>(vertex);
+          _band.shared[vertex] = 1;
+        }
+    }
+  }
+
+  // ---- Dividing ----
+
+  void SortPointsOnLines() {
+    for (PointOnLine& entry : _onLines) entry.point = _band.Find(entry.point);
+    for (Segment& segment : _segments) {
+      segment.from = _band.Find(segment.from);
+      segment.to = _band.Find(segment.to);
+    }
+    SortOnce(_onLines);
+    DivideFlatTriangles();
+    std::vector<std::pair<std::size_t, std::size_t>> lines;
+    for (std::size_t i = 0, next; i < _onLines.size(); i = next) {
+      for (next = i + 1; next < _onLines.size() && _onLines[next].line == _onLines[i].line;) ++next;
+      lines.emplace_back(i, next);
+    }
+    tbb::parallel_for(std::size_t(0), lines.size(),
+                      [&](std::size_t i) { SortAlongLine(_onLines.data() + lines[i].first, _onLines.data() + lines[i].second); });
+    std::vector<BarDivisions::Entry> entries;
+    _beginOfCut.resize(_nbCuts);
+    for (const auto& [begin, end] : lines) {
+      const Line& line = _onLines[begin].line;
+      if (line.cut >= 0) _beginOfCut[line.cut] = static_cast<int>(begin);
+      for (std::size_t i = begin; i < end && line.cut < 0; ++i)
+        if (const int point = _onLines[i].point; point != line.bar.a && point != line.bar.b)
+          entries.push_back({line.bar, {point, 0}});
+    }
+    _band.cut.Set(entries);
+  }
+
+  // Along the axis on which the points spread most; those of a bar from its lower end on.
+  void SortAlongLine(PointOnLine* begin, PointOnLine* end) const {
+    const Bar bar = begin->line.bar;
+    Real3 low = _band.GetPlace(begin->point), high = low;
+    for (const PointOnLine* i = begin; i != end; ++i) {
+      const Real3 place = _band.GetPlace(i->point);
+      for (int axis = 0; axis < 3; ++axis) {
+        low[axis] = std::min(low[axis], place[axis]);
+        high[axis] = std::max(high[axis], place[axis]);
+      }
+    }
+    const Real3 size = high - low;
+    const int axis = bar.a >= 0 ? GetMainAxis(bar.a, bar.b)
+                                : static_cast<int>(std::max_element(size.begin(), size.end()) - size.begin());
+    const int up = bar.a < 0 || _band.place[bar.a][axis] < _band.place[bar.b][axis] ? 1 : -1;
+    std::sort(begin, end, [&](const PointOnLine& one, const PointOnLine& two) {
+      return _band.Compare(one.point, two.point, axis) == -up;
+    });
+  }
+
+  // The three bars of a triangle without area lie in one line: what divides one divides the others.
+  void DivideFlatTriangles() {
+    for (bool isChanged = !_flat.empty(); isChanged;) {
+      isChanged = false;
+      std::vector<PointOnLine> added;
+      for (const auto& corner : _flat) {
+        std::vector<int> points(corner.begin(), corner.end());
+        for (int k = 0; k < 3; ++k)
+          ForEachOnBar(Bar(corner[k], corner[(k + 1) % 3]), [&](int point) { points.push_back(point); });
+        for (int k = 0; k < 3; ++k) {
+          const Bar bar(corner[k], corner[(k + 1) % 3]);
+          const int axis = GetMainAxis(bar.a, bar.b);
+          for (int point : points)
+            if (_band.Compare(bar.a, point, axis) * _band.Compare(point, bar.b, axis) > 0) {
+              const PointOnLine entry{{-1, bar}, point};
+              if (!std::binary_search(_onLines.begin(), _onLines.end(), entry)) added.push_back(entry);
+              _band.shared[point] = 1;
+            }
+        }
+      }
+      if (added.empty()) return;
+      _onLines.insert(_onLines.end(), added.begin(), added.end());
+      SortOnce(_onLines);
+      isChanged = true;
+    }
+  }
+
+  template <class Visit>
+  void ForEachOnBar(Bar bar, Visit&& visit) const {
+    auto entry = std::lower_bound(_onLines.begin(), _onLines.end(), PointOnLine{{-1, bar}, -1});
+    for (; entry != _onLines.end() && entry->line == Line{-1, bar}; ++entry) visit(entry->point);
+  }
+
+  void DivideElements() {
+    for (PointInElement& entry : _inside) entry.point = _band.Find(entry.point);
+    SortOnce(_inside);
+    std::vector<unsigned char> divided(_band.element.size());
+    tbb::parallel_for(std::size_t(0), _band.element.size(), [&](std::size_t i) {
+      const auto& v = _band.element[i].vertex;
+      for (int k = 0; k < 3; ++k)
+        if (v[k] >= 0 && v[(k + 1) % 3] >= 0 && !_band.cut[Bar(v[k], v[(k + 1) % 3])].empty()) divided[i] = 1;
+    });
+    for (const Segment& segment : _segments) divided[segment.element] = 1;
+    for (const PointInElement& entry : _inside) divided[entry.element] = 1;
+    std::vector<int> triangles;
+    for (std::size_t i = 0; i < divided.size(); ++i)
+      if (divided[i] && _band.element[i].GetNbCorners() == 3) triangles.push_back(static_cast<int>(i));
+    Pieces pieces = DivideAll<ElementPlane>(
+        triangles, [&](int element, ElementPlane& plane, Division& division) { Prepare(element, plane, division); });
+    pieces.ShareTriangles();
+    ReplaceElements(_band, pieces);
+    DivideWires(_band, _band.cut);
+  }
+
+  void Prepare(int number, ElementPlane& plane, Division& division) const {
+    const auto& corner = _band.element[number].vertex;
+    plane.band = &_band;
+    plane.on = Projection(_band.GetNormal(number));
+    division.vertex.assign(corner.begin(), corner.end());
+    plane.sides = {5, 3, 6};
+    for (int k = 0; k < 3; ++k)
+      for (const BarDivisions::Point& point : _band.cut[Bar(corner[k], corner[(k + 1) % 3])]) {
+        division.vertex.push_back(point.vertex);
+        plane.sides.push_back(static_cast<unsigned char>(1 << k));
+      }
+    std::vector<std::pair<int, int>> bars;  // by vertices
+    std::vector<int> chain;
+    const auto byElement = [](const auto& entry, int element) { return entry.element < element; };
+    auto segment = std::lower_bound(_segments.begin(), _segments.end(), number, byElement);
+    for (; segment != _segments.end() && segment->element == number; ++segment) {
+      GetChain(*segment, chain);
+      for (std::size_t i = 1; i < chain.size(); ++i) bars.emplace_back(chain[i - 1], chain[i]);
+    }
+    auto inside = std::lower_bound(_inside.begin(), _inside.end(), number, byElement);
+    std::vector<int> more;
+    for (; inside != _inside.end() && inside->element == number; ++inside) more.push_back(inside->point);
+    for (const auto& [from, to] : bars) more.insert(more.end(), {from, to});
+    std::sort(more.begin(), more.end());
+    more.erase(std::unique(more.begin(), more.end()), more.end());
+
+    std::vector<std::pair<int, int>> local;
+    for (std::size_t i = 0; i < division.vertex.size(); ++i) local.emplace_back(division.vertex[i], static_cast<int>(i));
+    std::sort(local.begin(), local.end());
+    const std::size_t known = local.size();
+    for (int vertex : more) {
+      const auto place = std::lower_bound(local.begin(), local.begin() + known, std::pair(vertex, 0));
+      if (place != local.begin() + known && place->first == vertex) continue;
+      local.emplace_back(vertex, static_cast<int>(division.vertex.size()));
+      division.vertex.push_back(vertex);
+      plane.sides.push_back(0);
+    }
+    std::sort(local.begin(), local.end());
+    const auto find = [&](int vertex) {
+      return std::lower_bound(local.begin(), local.end(), std::pair(vertex, 0))->second;
+    };
+    for (const auto& [from, to] : bars) division.bars.push_back({find(from), find(to)});
+    plane.vertex = division.vertex;
+  }
+
+  // The vertices along a segment, both ends included.
+  void GetChain(const Segment& segment, std::vector<int>& chain) const {
+    chain.clear();
+    if (segment.line.cut < 0) {
+      _band.cut.GetChain(segment.line.bar.a, segment.line.bar.b, chain);
+      auto from = std::find(chain.begin(), chain.end(), segment.from), to = std::find(chain.begin(), chain.end(), segment.to);
+      if (to < from) std::swap(from, to);
+      chain.erase(to + 1, chain.end());
+      chain.erase(chain.begin(), from);
+      return;
+    }
+    for (std::size_t i = _beginOfCut[segment.line.cut]; i < _onLines.size() && _onLines[i].line == segment.line; ++i)
+      chain.push_back(_onLines[i].point);
+  }
+
+  Band& _band;
+  std::span<const Operand> _operands;
+  std::vector<std::array<int, 3>> _flat;
+  int _nbMeetingPoints = 0, _nbCuts = 0;
+  std::vector<Segment> _segments;       // by element
+  std::vector<PointOnLine> _onLines;    // by line, from the second half on in the order along it
+  std::vector<PointInElement> _inside;  // that lie on no segment
+  std::vector<int> _beginOfCut;         // first entry of each cut in `_onLines`
+};
+
+}  // namespace
+
+void Cut(Band& band, std::span<const Operand> operands) {
+  Cutter(band, operands).Run();
+  MergeEqualElements(band, operands);
+}
+
+}  // namespace Arrangement

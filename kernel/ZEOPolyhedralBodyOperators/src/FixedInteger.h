@@ -1,0 +1,92 @@
+#pragma once
+
+#include <cmath>
+#include <cstdint>
+
+namespace Arrangement {
+
+using Int128 = __int128;
+
+inline int SignOf(Int128 value) { return (value > 0) - (value < 0); }
+
+// Signed whole number of fixed length, in two's complement; limb 0 is the lowest. Nothing checks for overflow: whoever
+// uses it knows how many bits his numbers have. A product is as long as both factors together.
+template <int N>
+struct FixedInteger {
+  std::uint64_t limb[N] = {};
+
+  FixedInteger() = default;
+  FixedInteger(Int128 value) {
+    static_assert(N >= 2);
+    limb[0] = static_cast<std::uint64_t>(value);
+    limb[1] = static_cast<std::uint64_t>(value >> 64);
+    for (int i = 2; i < N; ++i) limb[i] = value < 0 ? ~0ull : 0;
+  }
+
+  bool IsNegative() const { return limb[N - 1] >> 63; }
+  int Sign() const {
+    if (IsNegative()) return -1;
+    std::uint64_t any = 0;
+    for (std::uint64_t l : limb) any |= l;
+    return any != 0;
+  }
+
+  FixedInteger& operator+=(const FixedInteger& other) {
+    unsigned char carry = 0;
+    for (int i = 0; i < N; ++i) carry = AddWithCarry(limb[i], other.limb[i], carry);
+    return *this;
+  }
+  FixedInteger& operator-=(const FixedInteger& other) {
+    unsigned char carry = 1;
+    for (int i = 0; i < N; ++i) carry = AddWithCarry(limb[i], ~other.limb[i], carry);
+    return *this;
+  }
+  FixedInteger operator+(const FixedInteger& other) const { return FixedInteger(*this) += other; }
+  FixedInteger operator-(const FixedInteger& other) const { return FixedInteger(*this) -= other; }
+  FixedInteger operator-() const { return FixedInteger() -= *this; }
+
+  // Near enough for filters and for the final rounding: the error is a few units in the last place.
+  double ToDouble() const {
+    const FixedInteger size = IsNegative() ? -*this : *this;
+    double value = 0;
+    for (int i = N - 1; i >= 0; --i) value = value * 0x1p64 + static_cast<double>(size.limb[i]);
+    return IsNegative() ? -value : value;
+  }
+
+ private:
+  static unsigned char AddWithCarry(std::uint64_t& a, std::uint64_t b, unsigned char carry) {
+    const unsigned __int128 sum = static_cast<unsigned __int128>(a) + b + carry;
+    a = static_cast<std::uint64_t>(sum);
+    return static_cast<unsigned char>(sum >> 64);
+  }
+};
+
+template <int A, int B>
+FixedInteger<A + B> operator*(const FixedInteger<A>& a, const FixedInteger<B>& b) {
+  FixedInteger<A + B> product;
+  for (int i = 0; i < A; ++i) {
+    std::uint64_t carry = 0;
+    for (int j = 0; j < B; ++j) {
+      const unsigned __int128 sum =
+          static_cast<unsigned __int128>(a.limb[i]) * b.limb[j] + product.limb[i + j] + carry;
+      product.limb[i + j] = static_cast<std::uint64_t>(sum);
+      carry = static_cast<std::uint64_t>(sum >> 64);
+    }
+    product.limb[i + B] = carry;
+  }
+  // The limbs were taken as unsigned: a negative factor counts 2^(64 N) too much.
+  auto takeOff = [&product](const auto& factor, int length, int shift) {
+    unsigned char borrow = 0;
+    for (int i = 0; i < length; ++i) {
+      const unsigned __int128 difference =
+          static_cast<unsigned __int128>(product.limb[i + shift]) - factor.limb[i] - borrow;
+      product.limb[i + shift] = static_cast<std::uint64_t>(difference);
+      borrow = (difference >> 64) != 0;
+    }
+  };
+  if (a.IsNegative()) takeOff(b, B, A);
+  if (b.IsNegative()) takeOff(a, A, B);
+  return product;
+}
+
+}  // namespace Arrangement

@@ -1,0 +1,230 @@
+#include "PairTest.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace Arrangement {
+
+namespace {
+
+constexpr int Next(int k) { return k == 2 ? 0 : k + 1; }
+
+PointName NameVertex(int vertex) { return {PointName::Vertex, {vertex, -1, -1, -1}}; }
+PointName NameCrossing(Bar one, Bar two) {
+  if (two < one) std::swap(one, two);
+  return {PointName::TwoBars, {one.a, one.b, two.a, two.b}};
+}
+
+class Pair {
+ public:
+  Pair(const std::vector<GridPoint>& place, const std::array<int, 3>& one, const std::array<int, 3>& two,
+       std::array<int, 2> plane)
+      : _place(place), _corner{one, two}, _plane(plane) {
+    for (int e = 0; e < 2; ++e) _count[e] = _corner[e][1] < 0 ? 1 : _corner[e][2] < 0 ? 2 : 3;
+  }
+
+  Meeting Run() {
+    if (_count[0] < 3 && _count[1] < 3) return RunOnLines();
+    if (_count[0] == 3 && _count[1] == 3 && HaveCommonBarOnly()) return {};
+    for (int e = 0; e < 2; ++e)
+      if (_count[1 - e] == 3 && !FindSides(e)) return {};
+    const int inPlane = _count[1] == 3 ? 0 : 1;  // an element whose partner is a triangle
+    const auto& side = _side[inPlane];
+    if (_count[inPlane] > 1 && std::all_of(side, side + _count[inPlane], [](int s) { return s == 0; }))
+      return RunCoplanar(1 - inPlane);
+    return RunCrossing();
+  }
+
+ private:
+  const GridPoint& Place(int e, int k) const { return _place[_corner[e][k]]; }
+  int FindCorner(int e, int vertex) const {
+    for (int k = 0; k < 3; ++k)
+      if (_corner[e][k] == vertex) return k;
+    return -1;
+  }
+  bool HasBar(int e, int k) const { return _count[e] == 3 || (_count[e] == 2 && k == 0); }
+  Bar GetBar(int e, int k) const { return Bar(_corner[e][k], _corner[e][Next(k)]); }
+
+  // Neighbours that leave their common bar in different directions.
+  bool HaveCommonBarOnly() {
+    int common = 0, own[2] = {0, 0};
+    for (int k = 0; k < 3; ++k) {
+      common += FindCorner(1, _corner[0][k]) >= 0;
+      if (FindCorner(1, _corner[0][k]) < 0) own[0] = k;
+      if (FindCorner(0, _corner[1][k]) < 0) own[1] = k;
+    }
+    if (common < 2) return false;
+    if (common == 3) return true;
+    const GridPoint &a = Place(0, Next(own[0])), &b = Place(0, Next(Next(own[0]))), &p = Place(0, own[0]), &q = Place(1, own[1]);
+    if (SideOf(a, b, p, q) != 0) return true;
+    const Projection on(Cross(b - a, p - a));
+    return Turn(on, a, b, q) < 0;
+  }
+
+  // On which side of the other's plane the corners lie; false when all lie on one.
+  bool FindSides(int e) {
+    int sum = 0;
+    for (int k = 0; k < _count[e]; ++k) {
+      const bool isCommon = FindCorner(1 - e, _corner[e][k]) >= 0;
+      _side[e][k] = isCommon ? 0 : SideOf(Place(1 - e, 0), Place(1 - e, 1), Place(1 - e, 2), Place(e, k));
+      sum += _side[e][k];
+    }
+    return std::abs(sum) < _count[e];
+  }
+
+  Projection GetProjection(int e) const {
+    return Projection(Cross(Place(e, 1) - Place(e, 0), Place(e, 2) - Place(e, 0)));
+  }
+
+  // Where a vertex in the plane of triangle e lies on it; -1 outside.
+  int Locate(int e, const Projection& on, int vertex) const {
+    if (const int corner = FindCorner(e, vertex); corner >= 0) return corner;
+    int where = MeetingPoint::Inside;
+    for (int k = 0; k < 3; ++k) {
+      const int turn = Turn(on, Place(e, k), Place(e, Next(k)), _place[vertex]);
+      if (turn < 0) return -1;
+      if (turn == 0) where = MeetingPoint::OnBar + k;
+    }
+    return where;
+  }
+
+  static std::array<int, 2> Where(int e, int onOwn, int onOther) {
+    return e == 0 ? std::array<int, 2>{onOwn, onOther} : std::array<int, 2>{onOther, onOwn};
+  }
+
+  Meeting RunCrossing() {
+    Meeting meeting;
+    for (int e = 0; e < 2; ++e) {
+      if (_count[1 - e] < 3) continue;
+      for (int k = 0; k < _count[e]; ++k) {
+        if (_side[e][k] == 0) {
+          const int where = Locate(1 - e, GetProjection(1 - e), _corner[e][k]);
+          if (where >= 0) meeting.crossing.Add({NameVertex(_corner[e][k]), Where(e, k, where)});
+        }
+        if (HasBar(e, k) && _side[e][k] * _side[e][Next(k)] < 0) AddCrossing(e, k, meeting.crossing);
+      }
+    }
+    const auto isCommon = [](const MeetingPoint& point) {
+      return point.where[0] < MeetingPoint::OnBar && point.where[1] < MeetingPoint::OnBar;
+    };
+    const MeetingLine& line = meeting.crossing;
+    if (!std::all_of(line.point, line.point + line.nbPoints, isCommon)) meeting.kind = Meeting::Crossing;
+    return meeting;
+  }
+
+  // Bar k of element e passes through the other's plane: inside the triangle, through a bar, a corner, or beside it.
+  void AddCrossing(int e, int k, MeetingLine& line) const {
+    const int other = 1 - e;
+    int sum = 0, zeros = 0, zero = -1;
+    bool isFirstZero = false;
+    for (int j = 0; j < 3; ++j) {
+      const int side = SideOf(Place(e, k), Place(e, Next(k)), Place(other, j), Place(other, Next(j)));
+      sum += side;
+      if (side != 0) continue;
+      ++zeros;
+      zero = j;  // of two bars the later one, which begins at their common corner but for the bars 0 and 2
+      isFirstZero |= j == 0;
+    }
+    if (std::abs(sum) + zeros < 3) return;
+    const Bar bar = GetBar(e, k);
+    if (zeros == 2) {
+      const int corner = zero == 2 && isFirstZero ? 0 : zero;
+      line.Add({NameVertex(_corner[other][corner]), Where(e, MeetingPoint::OnBar + k, corner)});
+    } else if (zeros == 1)
+      line.Add({NameCrossing(bar, GetBar(other, zero)), Where(e, MeetingPoint::OnBar + k, MeetingPoint::OnBar + zero)});
+    else
+      line.Add({{PointName::BarAndPlane, {bar.a, bar.b, _plane[other], -1}}, Where(e, MeetingPoint::OnBar + k, MeetingPoint::Inside)});
+  }
+
+  Meeting RunCoplanar(int triangle) {
+    Meeting meeting;
+    const Projection on = GetProjection(triangle);
+    if (_count[0] == 3 && _count[1] == 3) {
+      const int other = 1 - triangle;
+      _isReversed = Turn(on, Place(other, 0), Place(other, 1), Place(other, 2)) < 0;
+    }
+    for (int e = 0; e < 2; ++e) {
+      if (_count[1 - e] < 3) continue;
+      Projection onOther = on;
+      if (_isReversed && 1 - e != triangle) std::swap(onOther.u, onOther.v);
+      for (int k = 0; k < 3; ++k)
+        if (HasBar(e, k)) ClipBar(e, k, onOther, meeting.bar[e][k]);
+    }
+    for (const auto& bars : meeting.bar)
+      for (const MeetingLine& line : bars)
+        for (int i = 0; i < line.nbPoints; ++i)
+          if (line.point[i].where[0] >= MeetingPoint::OnBar || line.point[i].where[1] >= MeetingPoint::OnBar)
+            meeting.kind = Meeting::Coplanar;
+    return meeting;
+  }
+
+  // The part of bar k of element e on the other, a triangle that turns counter-clockwise.
+  void ClipBar(int e, int k, const Projection& on, MeetingLine& line) const {
+    const int other = 1 - e;
+    for (const int end : {k, Next(k)})
+      if (const int where = Locate(other, on, _corner[e][end]); where >= 0)
+        line.Add({NameVertex(_corner[e][end]), Where(e, end, where)});
+    const GridPoint &p = Place(e, k), &q = Place(e, Next(k));
+    int side[3];
+    for (int j = 0; j < 3; ++j) {
+      const bool isCommon = _corner[other][j] == _corner[e][k] || _corner[other][j] == _corner[e][Next(k)];
+      side[j] = isCommon ? 0 : Turn(on, p, q, Place(other, j));
+      if (side[j] == 0 && !isCommon && IsBetween(p, q, Place(other, j)))
+        line.Add({NameVertex(_corner[other][j]), Where(e, MeetingPoint::OnBar + k, j)});
+    }
+    for (int j = 0; j < 3; ++j) {
+      if (side[j] * side[Next(j)] >= 0) continue;
+      const GridPoint &a = Place(other, j), &b = Place(other, Next(j));
+      if (Turn(on, a, b, p) * Turn(on, a, b, q) < 0)
+        line.Add({NameCrossing(GetBar(e, k), GetBar(other, j)), Where(e, MeetingPoint::OnBar + k, MeetingPoint::OnBar + j)});
+    }
+  }
+
+  // For a point on the line through p and q: whether it lies between them.
+  static bool IsBetween(const GridPoint& p, const GridPoint& q, const GridPoint& x) {
+    for (int axis = 0; axis < 3; ++axis)
+      if (p[axis] != q[axis]) return (p[axis] < x[axis]) == (x[axis] < q[axis]) && x[axis] != p[axis] && x[axis] != q[axis];
+    return false;
+  }
+
+  // Bars and points among themselves.
+  Meeting RunOnLines() {
+    Meeting meeting;
+    for (int e = 0; e < 2; ++e) {
+      if (_count[1 - e] < 2) continue;
+      const GridPoint &p = Place(1 - e, 0), &q = Place(1 - e, 1);
+      for (int k = 0; k < _count[e]; ++k)
+        if (FindCorner(1 - e, _corner[e][k]) < 0 && IsInRow(p, q, Place(e, k)) && IsBetween(p, q, Place(e, k)))
+          meeting.crossing.Add({NameVertex(_corner[e][k]), Where(e, k, MeetingPoint::OnBar)});
+    }
+    if (_count[0] == 2 && _count[1] == 2 && meeting.crossing.nbPoints == 0) {
+      const GridPoint &a = Place(0, 0), &b = Place(0, 1), &c = Place(1, 0), &d = Place(1, 1);
+      const Normal normal = Cross(b - a, d - c);
+      if (normal != Normal{} && SideOf(a, b, c, d) == 0) {
+        const Projection on(normal);
+        if (Turn(on, a, b, c) * Turn(on, a, b, d) < 0 && Turn(on, c, d, a) * Turn(on, c, d, b) < 0)
+          meeting.crossing.Add({NameCrossing(GetBar(0, 0), GetBar(1, 0)), {MeetingPoint::OnBar, MeetingPoint::OnBar}});
+      }
+    }
+    if (meeting.crossing.nbPoints > 0) meeting.kind = Meeting::Crossing;
+    return meeting;
+  }
+
+  static bool IsInRow(const GridPoint& a, const GridPoint& b, const GridPoint& c) { return Cross(b - a, c - a) == Normal{}; }
+
+  const std::vector<GridPoint>& _place;
+  std::array<int, 3> _corner[2];
+  std::array<int, 2> _plane;
+  int _count[2];
+  int _side[2][3] = {};
+  bool _isReversed = false;
+};
+
+}  // namespace
+
+Meeting FindMeeting(const std::vector<GridPoint>& place, const std::array<int, 3>& one, const std::array<int, 3>& two,
+                    std::array<int, 2> plane) {
+  return Pair(place, one, two, plane).Run();
+}
+
+}  // namespace Arrangement

@@ -1,0 +1,148 @@
+#pragma once
+
+#include <tbb/enumerable_thread_specific.h>
+#include <tbb/parallel_for.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+#include "Band.h"
+#include "ZEOPolygonalTools/ZEOPolyTriangulator.h"
+
+namespace Arrangement {
+
+inline std::uint64_t Mix(std::uint64_t bits) {
+  bits = (bits ^ (bits >> 30)) * 0xbf58476d1ce4e5b9;
+  bits = (bits ^ (bits >> 27)) * 0x94d049bb133111eb;
+  return bits ^ (bits >> 31);
+}
+inline std::uint64_t Mix(Bar bar) { return Mix(std::uint64_t(bar.a) << 32 | std::uint32_t(bar.b)); }
+
+// What the divided elements of one step consist of.
+struct Pieces {
+  // Triangles of one element between bars that are fixed in it.
+  struct Region {
+    int element;
+    int begin, end;                // its triangles
+    int beginOutline, endOutline;  // its fixed bars, each as its triangle runs; a bar that ends inside comes twice
+    std::uint64_t outlineHash;
+  };
+  std::vector<Region> region;
+  std::vector<std::array<int, 3>> triangle;
+  std::vector<std::array<int, 2>> outline;
+
+  void Append(const Pieces& other);
+  // Two elements of one plane that hold the same outline get the same triangles in it: those of the first.
+  void ShareTriangles();
+};
+
+// One element with the points and bars that divide it. Local points: the corners are 0, 1 and 2.
+struct Division {
+  int element;
+  std::vector<int> vertex;  // by local point
+  std::vector<std::array<int, 2>> bars;
+};
+
+// Divides one element and appends what comes out. `Plane` as the triangulator asks.
+template <class Plane>
+class Divider {
+ public:
+  void Run(Plane& plane, Division& division, Pieces& pieces) {
+    const int nbPoints = static_cast<int>(division.vertex.size());
+    _triangulator.Start(plane, nbPoints, 0, 1, 2);
+    Shuffle(division.bars);
+    for (const auto& bar : division.bars) {
+      const int a = _triangulator.Insert(bar[0]), b = _triangulator.Insert(bar[1]);
+      _triangulator.Lay(a, b);
+    }
+    for (int point = 3; point < nbPoints; ++point) _triangulator.Insert(point);
+    AppendRegions(division, pieces);
+  }
+
+ private:
+  // Always the same disorder.
+  static void Shuffle(std::vector<std::array<int, 2>>& bars) {
+    std::uint64_t random = 1;
+    for (std::size_t i = bars.size(); i > 1; --i) {
+      random = Mix(random + i);
+      std::swap(bars[i - 1], bars[random % i]);
+    }
+  }
+
+  void AppendRegions(const Division& division, Pieces& pieces) {
+    const auto& triangles = _triangulator.GetTriangles();
+    const int count = _triangulator.GetRegions(_regionOf);
+    _order.resize(triangles.size());
+    for (std::size_t i = 0; i < triangles.size(); ++i) _order[i] = static_cast<int>(i);
+    if (count > 1)
+      std::sort(_order.begin(), _order.end(),
+                [&](int i, int j) { return std::pair(_regionOf[i], i) < std::pair(_regionOf[j], j); });
+    int last = -1;
+    for (int t : _order) {
+      if (_regionOf[t] != last) {
+        const int begin = static_cast<int>(pieces.triangle.size()), outline = static_cast<int>(pieces.outline.size());
+        pieces.region.push_back({division.element, begin, begin, outline, outline, 0});
+        last = _regionOf[t];
+      }
+      auto& region = pieces.region.back();
+      const auto& triangle = triangles[t];
+      std::array<int, 3> vertex;
+      for (int k = 0; k < 3; ++k) vertex[k] = division.vertex[triangle.vertex[k]];
+      pieces.triangle.push_back(vertex);
+      for (int k = 0; k < 3; ++k) {
+        if (!triangle.fixed[k]) continue;
+        pieces.outline.push_back({vertex[k], vertex[(k + 1) % 3]});
+        region.outlineHash += Mix(Bar(vertex[k], vertex[(k + 1) % 3]));
+      }
+      region.end = static_cast<int>(pieces.triangle.size());
+      region.endOutline = static_cast<int>(pieces.outline.size());
+    }
+  }
+
+  ZEOPolyTriangulator<Plane> _triangulator;
+  std::vector<int> _regionOf, _order;
+};
+
+// Divides the given elements on many threads; `prepare(element, plane, division)` says how. The pieces come in their order.
+template <class Plane, class Prepare>
+Pieces DivideAll(const std::vector<int>& elements, Prepare&& prepare) {
+  constexpr int BlockSize = 32;
+  const int count = static_cast<int>(elements.size()), blocks = (count + BlockSize - 1) / BlockSize;
+  std::vector<Pieces> lists(blocks);
+  tbb::enumerable_thread_specific<Divider<Plane>> dividers;
+  tbb::parallel_for(0, blocks, [&](int block) {
+    Divider<Plane>& divider = dividers.local();
+    Plane plane;
+    Division division;
+    for (int i = block * BlockSize; i < std::min((block + 1) * BlockSize, count); ++i) {
+      division.element = elements[i];
+      division.vertex.clear();
+      division.bars.clear();
+      prepare(elements[i], plane, division);
+      divider.Run(plane, division, lists[block]);
+    }
+  });
+  Pieces all;
+  for (const Pieces& pieces : lists) all.Append(pieces);
+  return all;
+}
+
+// Puts the pieces in the places of the elements that they were made of.
+void ReplaceElements(Band& band, const Pieces& pieces);
+void DivideWires(Band& band, const BarDivisions& divisions);
+
+// Whether d lies inside the circle of a, b, c beyond all rounding.
+inline bool IsClearlyInCircle(const std::array<double, 2>& a, const std::array<double, 2>& b,
+                              const std::array<double, 2>& c, const std::array<double, 2>& d) {
+  const double ax = a[0] - d[0], ay = a[1] - d[1], bx = b[0] - d[0], by = b[1] - d[1], cx = c[0] - d[0], cy = c[1] - d[1];
+  const double aa = ax * ax + ay * ay, bb = bx * bx + by * by, cc = cx * cx + cy * cy;
+  const double value = aa * (bx * cy - by * cx) + bb * (cx * ay - cy * ax) + cc * (ax * by - ay * bx);
+  const double size = aa * (std::fabs(bx * cy) + std::fabs(by * cx)) + bb * (std::fabs(cx * ay) + std::fabs(cy * ax)) +
+                      cc * (std::fabs(ax * by) + std::fabs(ay * bx));
+  return value > 1e-12 * size;
+}
+
+}  // namespace Arrangement

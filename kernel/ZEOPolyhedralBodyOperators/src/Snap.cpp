@@ -1,0 +1,568 @@
+#include <tbb/parallel_for.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <compare>
+
+#include "BoxTree.h"
+#include "Pieces.h"
+
+// Snapping makes near things common. It may miss some: the exact cut after it leaves nothing open, whatever it is given.
+namespace Arrangement {
+
+namespace {
+
+// ---- Vertices ----
+
+// Hash grid over the vertices of the band; its cells are a few tolerances wide.
+class VertexGrid {
+ public:
+  VertexGrid(const Band& band, double tolerance) : _band(band), _reach(tolerance), _size(std::floor(4 * tolerance) + 1) {
+    std::size_t slots = 4;
+    while (slots < band.place.size()) slots *= 2;
+    _first.assign(slots, -1);
+    _next.resize(band.place.size());
+    tbb::parallel_for(std::size_t(0), band.place.size(), [&](std::size_t i) {
+      std::int64_t cell[3];
+      for (int axis = 0; axis < 3; ++axis) cell[axis] = GetCell(double(band.place[i][axis]));
+      _next[i] = std::atomic_ref(_first[GetSlot(cell)]).exchange(static_cast<int>(i));
+    });
+  }
+
+  // The nearest vertex with a lower number that passes the test, or -1. Of equally near ones the lowest.
+  template <class Test>
+  int FindNearest(int vertex, Test&& test) const {
+    const Real3 place = ToReal(_band.place[vertex]);
+    std::int64_t from[3], to[3], cell[3];
+    for (int axis = 0; axis < 3; ++axis) {
+      from[axis] = GetCell(place[axis] - _reach);
+      to[axis] = GetCell(place[axis] + _reach);
+    }
+    int nearest = -1;
+    double least = _reach * _reach;
+    for (cell[0] = from[0]; cell[0] <= to[0]; ++cell[0])
+      for (cell[1] = from[1]; cell[1] <= to[1]; ++cell[1])
+        for (cell[2] = from[2]; cell[2] <= to[2]; ++cell[2])
+          for (int other = _first[GetSlot(cell)]; other >= 0; other = _next[other]) {
+            if (other >= vertex) continue;
+            const Real3 way = ToReal(_band.place[other] - _band.place[vertex]);
+            const double square = Dot(way, way);
+            if (square > least || (square == least && nearest >= 0 && other > nearest)) continue;
+            if (!test(other, square)) continue;
+            least = square;
+            nearest = other;
+          }
+    return nearest;
+  }
+
+ private:
+  std::int64_t GetCell(double coordinate) const { return static_cast<std::int64_t>(std::floor(coordinate / _size)); }
+  std::size_t GetSlot(const std::int64_t* cell) const {
+    return Mix(Mix(Mix(std::uint64_t(cell[0])) + std::uint64_t(cell[1])) + std::uint64_t(cell[2])) & (_first.size() - 1);
+  }
+
+  const Band& _band;
+  double _reach, _size;
+  std::vector<int> _first, _next;
+};
+
+// The bars of operands that may meet themselves: their ends are never near.
+std::vector<Bar> GetOwnBars(const Band& band, std::span<const Operand> operands) {
+  std::vector<Bar> bars;
+  for (const Element& element : band.element) {
+    if (!operands[band.sources[element.sources][0].operand].inside) continue;
+    for (int k = 0; k < element.GetNbCorners(); ++k)
+      if (const int next = element.vertex[(k + 1) % 3]; next >= 0) bars.emplace_back(element.vertex[k], next);
+  }
+  std::sort(bars.begin(), bars.end());
+  bars.erase(std::unique(bars.begin(), bars.end()), bars.end());
+  return bars;
+}
+
+void RenameVertices(Band& band) {
+  tbb::parallel_for(std::size_t(0), band.element.size(), [&](std::size_t i) {
+    for (int& vertex : band.element[i].vertex)
+      if (vertex >= 0) vertex = band.Find(vertex);
+  });
+}
+
+// Each vertex goes to the nearest one of a lower operand. Vertices in one place always become one.
+void JoinVertices(Band& band, std::span<const Operand> operands, double tolerance) {
+  const int count = static_cast<int>(band.place.size());
+  const std::vector<Bar> ownBars = tolerance > 0 ? GetOwnBars(band, operands) : std::vector<Bar>();
+  const VertexGrid grid(band, tolerance);
+  std::vector<int> target(count);
+  tbb::parallel_for(0, count, [&](int vertex) {
+    target[vertex] = band.mergedInto[vertex] != vertex ? -1 : grid.FindNearest(vertex, [&](int other, double square) {
+      if (band.mergedInto[other] != other) return false;
+      if (square == 0 || band.operand[other] < band.operand[vertex]) return true;
+      return operands[band.operand[vertex]].inside &&
+             !std::binary_search(ownBars.begin(), ownBars.end(), Bar(other, vertex));
+    });
+  });
+  for (int vertex = 0; vertex < count; ++vertex) {
+    if (target[vertex] < 0) continue;
+    const int place = band.Find(target[vertex]);
+    const Real3 way = ToReal(band.place[place] - band.place[vertex]);
+    if (Dot(way, way) > 4 * tolerance * tolerance) continue;
+    band.mergedInto[vertex] = place;
+    band.shared[vertex] = band.shared[place] = 1;
+  }
+  RenameVertices(band);
+}
+
+// ---- Near vertices, bars and triangles ----
+
+constexpr double Whole = 0x1p40;  // shares of a bar or triangle are whole numbers of this
+
+struct Near {
+  enum Kind { VertexOnBar, BarsPass, VertexInTriangle, Partners } kind;
+  int vertex = -1;                     // of the first and third kind
+  Bar bar{}, other{};                  // of the first two kinds
+  int element = -1, partner = -1;      // of the last two kinds
+  double share = 0, otherShare = 0;    // on the two bars from their lower ends; of the triangle's second and third corner
+  double squareDistance = 0;
+};
+
+struct Foot {
+  double share, squareDistance;
+};
+
+// The foot on the line of a bar. It depends on nothing but the three points, so all triangles of a bar agree on it.
+Foot GetFoot(const Band& band, int vertex, Bar bar) {
+  const Real3 along = ToReal(band.place[bar.b] - band.place[bar.a]), to = ToReal(band.place[vertex] - band.place[bar.a]);
+  const double square = Dot(along, along);
+  const double share = square > 0 ? std::rint(Dot(along, to) / square * Whole) : 0;
+  const Real3 gap = to - share / Whole * along;
+  return {share, Dot(gap, gap)};
+}
+
+class NearFinder {
+ public:
+  NearFinder(const Band& band, std::span<const Operand> operands)
+      : _band(band), _operands(operands), _reach(band.tolerance), _square(_reach * _reach) {}
+
+  void operator()(int i, int j, std::vector<Near>& list) const {
+    const Element &one = _band.element[i], &two = _band.element[j];
+    if (GetOperand(one) == GetOperand(two) && DoShareVertex(one, two)) return;
+    if (AreApart(one, two) || AreApart(two, one)) return;
+    const std::size_t before = list.size();
+    FindVertices(j, i, list);
+    FindVertices(i, j, list);
+    FindBars(one, two, list);
+    if (list.size() > before) list.push_back({.kind = Near::Partners, .element = i, .partner = j});
+  }
+
+ private:
+  int GetOperand(const Element& element) const { return _band.sources[element.sources][0].operand; }
+
+  static bool IsCorner(int vertex, const Element& element) {
+    return element.vertex[0] == vertex || element.vertex[1] == vertex || element.vertex[2] == vertex;
+  }
+  static bool DoShareVertex(const Element& one, const Element& two) {
+    for (int k = 0; k < one.GetNbCorners(); ++k)
+      if (IsCorner(one.vertex[k], two)) return true;
+    return false;
+  }
+
+  // Whether the plane of a triangle keeps the other element off, beyond all rounding.
+  bool AreApart(const Element& triangle, const Element& other) const {
+    if (triangle.GetNbCorners() < 3) return false;
+    const GridPoint& origin = _band.place[triangle.vertex[0]];
+    const Real3 u = ToReal(_band.place[triangle.vertex[1]] - origin), v = ToReal(_band.place[triangle.vertex[2]] - origin);
+    const Real3 normal = Cross(u, v);
+    const double margin = _reach * std::sqrt(Dot(normal, normal)), rounding = 0x1p-100 * Dot(u, u) * Dot(v, v);
+    int side = 0;
+    for (int k = 0; k < other.GetNbCorners(); ++k) {
+      const Real3 to = ToReal(_band.place[other.vertex[k]] - origin);
+      const double distance = Dot(normal, to), least = margin + std::sqrt(rounding * Dot(to, to));
+      const int own = distance > least ? 1 : distance < -least ? -1 : 0;
+      if (own == 0 || own == -side) return false;
+      side = own;
+    }
+    return true;
+  }
+
+  void FindVertices(int from, int to, std::vector<Near>& list) const {
+    const Element &element = _band.element[to], &other = _band.element[from];
+    for (int k = 0; k < other.GetNbCorners(); ++k)
+      if (!IsCorner(other.vertex[k], element)) FindVertex(other.vertex[k], to, list);
+  }
+
+  // A vertex near a bar divides it; else, near the inside, it becomes a vertex of the triangle.
+  void FindVertex(int vertex, int to, std::vector<Near>& list) const {
+    const Element& element = _band.element[to];
+    bool isNearBar = false;
+    for (int k = 0; k < 3; ++k) {
+      const int next = element.vertex[(k + 1) % 3];
+      if (element.vertex[k] < 0 || next < 0) continue;
+      const Bar bar(element.vertex[k], next);
+      const Foot foot = GetFoot(_band, vertex, bar);
+      if (foot.squareDistance > _square) continue;
+      const double length = std::sqrt(GetSquareLength(bar));
+      if (foot.share > 0 && foot.share < Whole) {
+        list.push_back({.kind = Near::VertexOnBar, .vertex = vertex, .bar = bar, .share = foot.share,
+                        .squareDistance = foot.squareDistance});
+        isNearBar = true;
+      } else if (std::max(-foot.share, foot.share - Whole) / Whole * length <= _reach) {
+        isNearBar = true;
+      }
+    }
+    if (!isNearBar && element.GetNbCorners() == 3) FindInside(vertex, to, list);
+  }
+
+  void FindInside(int vertex, int to, std::vector<Near>& list) const {
+    const Element& element = _band.element[to];
+    const GridPoint& origin = _band.place[element.vertex[0]];
+    const Real3 u = ToReal(_band.place[element.vertex[1]] - origin), v = ToReal(_band.place[element.vertex[2]] - origin);
+    const Real3 way = ToReal(_band.place[vertex] - origin), normal = Cross(u, v);
+    const double square = Dot(normal, normal), height = Dot(normal, way);
+    if (square == 0 || height * height > _square * square) return;
+    const double second = std::rint(Dot(Cross(way, v), normal) / square * Whole);
+    const double third = std::rint(Dot(Cross(u, way), normal) / square * Whole);
+    if (second < 1 || third < 1 || second + third > Whole - 1) return;
+    list.push_back({.kind = Near::VertexInTriangle, .vertex = vertex, .element = to, .share = second,
+                    .otherShare = third, .squareDistance = height * height / square});
+  }
+
+  void FindBars(const Element& one, const Element& two, std::vector<Near>& list) const {
+    for (int i = 0; i < 3; ++i) {
+      const int a = one.vertex[i], b = one.vertex[(i + 1) % 3];
+      if (a < 0 || b < 0) continue;
+      for (int j = 0; j < 3; ++j) {
+        const int c = two.vertex[j], d = two.vertex[(j + 1) % 3];
+        if (c < 0 || d < 0 || a == c || a == d || b == c || b == d) continue;
+        const Bar first(a, b), second(c, d);
+        FindPassing(std::min(first, second), std::max(first, second), list);
+      }
+    }
+  }
+
+  // Bars that pass each other with all ends farther off.
+  void FindPassing(Bar bar, Bar other, std::vector<Near>& list) const {
+    const Real3 u = ToReal(_band.place[bar.b] - _band.place[bar.a]), v = ToReal(_band.place[other.b] - _band.place[other.a]);
+    const Real3 way = ToReal(_band.place[bar.a] - _band.place[other.a]);
+    const double uu = Dot(u, u), vv = Dot(v, v), uv = Dot(u, v), uw = Dot(u, way), vw = Dot(v, way);
+    const double area = uu * vv - uv * uv;
+    if (area <= 1e-14 * uu * vv) return;
+    const double share = std::rint((uv * vw - uw * vv) / area * Whole), otherShare = std::rint((uu * vw - uv * uw) / area * Whole);
+    if (share < 1 || share > Whole - 1 || otherShare < 1 || otherShare > Whole - 1) return;
+    const Real3 gap = way + (share / Whole) * u - (otherShare / Whole) * v;
+    if (Dot(gap, gap) > _square) return;
+    if (IsNearBar(bar.a, other) || IsNearBar(bar.b, other) || IsNearBar(other.a, bar) || IsNearBar(other.b, bar)) return;
+    list.push_back({.kind = Near::BarsPass, .bar = bar, .other = other, .share = share, .otherShare = otherShare,
+                    .squareDistance = Dot(gap, gap)});
+  }
+
+  bool IsNearBar(int vertex, Bar bar) const {
+    const Foot foot = GetFoot(_band, vertex, bar);
+    if (foot.share > 0 && foot.share < Whole) return foot.squareDistance <= _square;
+    const Real3 way = ToReal(_band.place[vertex] - _band.place[foot.share > 0 ? bar.b : bar.a]);
+    return Dot(way, way) <= _square;
+  }
+  double GetSquareLength(Bar bar) const {
+    const Real3 way = ToReal(_band.place[bar.b] - _band.place[bar.a]);
+    return Dot(way, way);
+  }
+
+  const Band& _band;
+  std::span<const Operand> _operands;
+  double _reach, _square;
+};
+
+std::vector<Near> FindNear(const Band& band, std::span<const Operand> operands) {
+  const std::size_t count = band.element.size();
+  std::vector<Box> boxes(count);
+  std::vector<int> groups(count);
+  tbb::parallel_for(std::size_t(0), count, [&](std::size_t i) {
+    for (int vertex : band.element[i].vertex)
+      if (vertex >= 0)
+        for (int axis = 0; axis < 3; ++axis) {
+          const double place = double(band.place[vertex][axis]);
+          boxes[i].Add(axis, place - 0.5 * band.tolerance, place + 0.5 * band.tolerance);
+        }
+    const int operand = band.sources[band.element[i].sources][0].operand;
+    groups[i] = operands[operand].inside ? BoxTree::Everyone : operand;
+  });
+  BoxTree tree;
+  tree.Build(boxes, groups);
+  return tree.Collect<Near>(NearFinder(band, operands));
+}
+
+// ---- Dividing ----
+
+// All that divides bars and triangles, each list sorted.
+class Snapper {
+ public:
+  Snapper(Band& band, std::span<const Operand> operands) : _band(band), _operands(operands) {}
+
+  void Run() {
+    const std::vector<Near> near = FindNear(_band, _operands);
+    if (near.empty()) return;
+    _firstNew = static_cast<int>(_band.place.size());
+    MakeVertices(near);
+    DivideBars(near);
+    for (const Near& found : near) {
+      if (found.kind == Near::VertexInTriangle) _inside.push_back(found);
+      if (found.kind != Near::Partners) continue;
+      _partners.emplace_back(found.element, found.partner);
+      _partners.emplace_back(found.partner, found.element);
+    }
+    std::sort(_inside.begin(), _inside.end(), [](const Near& one, const Near& two) {
+      return std::pair(one.element, one.vertex) < std::pair(two.element, two.vertex);
+    });
+    std::sort(_partners.begin(), _partners.end());
+    const Targets targets = GetTargets(near);
+    DivideElements();
+    MoveVertices(targets);
+  }
+
+ private:
+  struct SharePlane {
+    std::vector<std::array<double, 2>> share;  // of the second and the third corner
+    std::array<double, 2> second, third;       // these corners in the plane, for the shapes of the triangles
+
+    int Turn(int a, int b, int c) const {
+      const auto difference = [&](int p, int axis) { return Int128(std::int64_t(share[p][axis] - share[a][axis])); };
+      return SignOf(difference(b, 0) * difference(c, 1) - difference(b, 1) * difference(c, 0));
+    }
+    std::array<double, 2> GetPlace(int p) const {
+      return {share[p][0] * second[0] + share[p][1] * third[0], share[p][0] * second[1] + share[p][1] * third[1]};
+    }
+    bool IsInCircle(int a, int b, int c, int d) const {
+      return IsClearlyInCircle(GetPlace(a), GetPlace(b), GetPlace(c), GetPlace(d));
+    }
+  };
+
+  using Targets = std::vector<std::pair<int, GridPoint>>;  // vertex and its new place
+
+  int GetOperand(Bar bar) const { return std::max(_band.operand[bar.a], _band.operand[bar.b]); }
+
+  // Bars that pass each other get one vertex, on the lower operand's.
+  void MakeVertices(const std::vector<Near>& near) {
+    std::vector<Near> passing;
+    for (const Near& found : near)
+      if (found.kind == Near::BarsPass) passing.push_back(found);
+    const auto bars = [](const Near& found) { return std::pair(found.bar, found.other); };
+    std::sort(passing.begin(), passing.end(), [&](const Near& a, const Near& b) { return bars(a) < bars(b); });
+    passing.erase(std::unique(passing.begin(), passing.end(), [&](const Near& a, const Near& b) { return bars(a) == bars(b); }),
+                  passing.end());
+    for (const Near& found : passing) {
+      const int vertex = static_cast<int>(_band.place.size());
+      const bool isOnOther = GetOperand(found.other) < GetOperand(found.bar);
+      _band.place.push_back(isOnOther ? GetPlace(found.other, found.otherShare) : GetPlace(found.bar, found.share));
+      _band.operand.push_back(std::min(GetOperand(found.bar), GetOperand(found.other)));
+      _band.source.push_back(-1);
+      _band.shared.push_back(1);
+      _band.mergedInto.push_back(vertex);
+      _entries.push_back({found.bar, {vertex, found.share}});
+      _entries.push_back({found.other, {vertex, found.otherShare}});
+    }
+  }
+
+  GridPoint GetPlace(Bar bar, double share) const {
+    const Real3 way = share / Whole * ToReal(_band.place[bar.b] - _band.place[bar.a]);
+    GridPoint place = _band.place[bar.a];
+    for (int axis = 0; axis < 3; ++axis) place[axis] += std::llrint(way[axis]);
+    return place;
+  }
+
+  void SortEntries() {
+    std::sort(_entries.begin(), _entries.end(), [](const BarDivisions::Entry& one, const BarDivisions::Entry& two) {
+      return std::tuple(one.bar, one.point.share, one.point.vertex) < std::tuple(two.bar, two.point.share, two.point.vertex);
+    });
+  }
+
+  void DivideBars(const std::vector<Near>& near) {
+    for (const Near& found : near)
+      if (found.kind == Near::VertexOnBar) {
+        _entries.push_back({found.bar, {found.vertex, found.share}});
+        _band.shared[found.vertex] = 1;
+      }
+    SortEntries();
+    JoinNewVertices();
+    for (auto& entry : _entries) entry.point.vertex = _band.Find(entry.point.vertex);
+    SortEntries();
+    // Each point once a bar, and each in a place of its own.
+    std::size_t count = 0, begin = 0;
+    for (const BarDivisions::Entry& entry : _entries) {
+      if (count == 0 || _entries[count - 1].bar != entry.bar) begin = count;
+      bool isKnown = entry.point.vertex == entry.bar.a || entry.point.vertex == entry.bar.b;
+      for (std::size_t i = begin; i < count && !isKnown; ++i) isKnown = _entries[i].point.vertex == entry.point.vertex;
+      const double least = count > begin ? _entries[count - 1].point.share + 1 : 1;
+      if (isKnown || least >= Whole) continue;
+      _entries[count] = entry;
+      _entries[count].point.share = std::max(entry.point.share, least);
+      ++count;
+    }
+    _entries.resize(count);
+    _band.snapped.Set(_entries);
+  }
+
+  // New vertices nearer than the tolerance along a bar become one, or the old one there.
+  void JoinNewVertices() {
+    for (std::size_t i = 1; i < _entries.size(); ++i) {
+      const auto &one = _entries[i - 1], &two = _entries[i];
+      if (one.bar != two.bar) continue;
+      const Real3 way = (two.point.share - one.point.share) / Whole * ToReal(_band.place[one.bar.b] - _band.place[one.bar.a]);
+      if (Dot(way, way) > _band.tolerance * _band.tolerance) continue;
+      const int a = _band.Find(one.point.vertex), b = _band.Find(two.point.vertex);
+      if (std::max(a, b) >= _firstNew && a != b) _band.mergedInto[std::max(a, b)] = std::min(a, b);
+    }
+  }
+
+  std::span<const Near> GetInside(int element) const {
+    const auto first = std::lower_bound(_inside.begin(), _inside.end(), element,
+                                        [](const Near& found, int number) { return found.element < number; });
+    auto last = first;
+    while (last != _inside.end() && last->element == element) ++last;
+    return {first, last};
+  }
+
+  void DivideElements() {
+    std::vector<unsigned char> divided(_band.element.size());
+    tbb::parallel_for(std::size_t(0), _band.element.size(), [&](std::size_t i) {
+      const auto& v = _band.element[i].vertex;
+      for (int k = 0; k < 3; ++k)
+        if (v[k] >= 0 && v[(k + 1) % 3] >= 0 && !_band.snapped[Bar(v[k], v[(k + 1) % 3])].empty()) divided[i] = 1;
+    });
+    for (const Near& found : _inside) {
+      divided[found.element] = 1;
+      _band.shared[found.vertex] = 1;
+    }
+    std::vector<int> triangles;
+    for (std::size_t i = 0; i < divided.size(); ++i)
+      if (divided[i] && _band.element[i].GetNbCorners() == 3) triangles.push_back(static_cast<int>(i));
+    Pieces pieces = DivideAll<SharePlane>(
+        triangles, [&](int element, SharePlane& plane, Division& division) { Prepare(element, plane, division); });
+    pieces.ShareTriangles();
+    ReplaceElements(_band, pieces);
+    DivideWires(_band, _band.snapped);
+  }
+
+  void Prepare(int number, SharePlane& plane, Division& division) const {
+    const Element& element = _band.element[number];
+    division.vertex.assign(element.vertex.begin(), element.vertex.end());
+    plane.share = {{0, 0}, {Whole, 0}, {0, Whole}};
+    for (int k = 0; k < 3; ++k) {
+      const int from = element.vertex[k], to = element.vertex[(k + 1) % 3];
+      for (const BarDivisions::Point& point : _band.snapped[Bar(from, to)]) {
+        const double share = from < to ? point.share : Whole - point.share;
+        division.vertex.push_back(point.vertex);
+        plane.share.push_back(k == 0   ? std::array<double, 2>{share, 0}
+                              : k == 1 ? std::array<double, 2>{Whole - share, share}
+                                       : std::array<double, 2>{0, Whole - share});
+      }
+    }
+    for (const Near& found : GetInside(number)) {
+      if (std::find(division.vertex.begin(), division.vertex.end(), found.vertex) != division.vertex.end()) continue;
+      division.vertex.push_back(found.vertex);
+      plane.share.push_back({found.share, found.otherShare});
+    }
+    const GridPoint& origin = _band.place[element.vertex[0]];
+    const Real3 u = ToReal(_band.place[element.vertex[1]] - origin), v = ToReal(_band.place[element.vertex[2]] - origin);
+    const double length = std::sqrt(Dot(u, u)), along = length > 0 ? Dot(u, v) / length : 0;
+    plane.second = {length, 0};
+    plane.third = {along, std::sqrt(std::max(0.0, Dot(v, v) - along * along))};
+    if (division.vertex.size() > 4 || !GetInside(number).empty()) AddOutlines(number, division);
+  }
+
+  // Pieces of the partners' outlines with both ends here stay bars.
+  void AddOutlines(int element, Division& division) const {
+    std::vector<std::pair<int, int>> local;
+    for (std::size_t i = 0; i < division.vertex.size(); ++i) local.emplace_back(division.vertex[i], static_cast<int>(i));
+    std::sort(local.begin(), local.end());
+    const auto find = [&](int vertex) {
+      const auto place = std::lower_bound(local.begin(), local.end(), std::pair(vertex, 0));
+      return place != local.end() && place->first == vertex ? place->second : -1;
+    };
+    std::vector<int> chain;
+    auto pair = std::lower_bound(_partners.begin(), _partners.end(), std::pair(element, 0));
+    for (; pair != _partners.end() && pair->first == element; ++pair) {
+      const auto& corner = _band.element[pair->second].vertex;
+      for (int k = 0; k < 3; ++k) {
+        if (corner[k] < 0 || corner[(k + 1) % 3] < 0) continue;
+        const Bar bar(corner[k], corner[(k + 1) % 3]);
+        _band.snapped.GetChain(bar.a, bar.b, chain);
+        for (std::size_t i = 1; i < chain.size(); ++i) {
+          const int from = find(chain[i - 1]), to = find(chain[i]);
+          if (from >= 0 && to >= 0) division.bars.push_back({from, to});
+        }
+      }
+    }
+    std::sort(division.bars.begin(), division.bars.end());
+    division.bars.erase(std::unique(division.bars.begin(), division.bars.end()), division.bars.end());
+  }
+
+  // Vertices near a lower operand's bar or triangle go there.
+  Targets GetTargets(const std::vector<Near>& near) const {
+    std::vector<const Near*> moves;
+    for (const Near& found : near)
+      if (found.vertex >= 0 && IsLower(found)) moves.push_back(&found);
+    std::sort(moves.begin(), moves.end(), [](const Near* one, const Near* two) {
+      return std::tuple(one->vertex, one->kind, one->squareDistance, one->bar, one->element) <
+             std::tuple(two->vertex, two->kind, two->squareDistance, two->bar, two->element);
+    });
+    Targets targets;
+    for (std::size_t i = 0; i < moves.size(); ++i)
+      if (i == 0 || moves[i]->vertex != moves[i - 1]->vertex) targets.emplace_back(moves[i]->vertex, GetFoot(*moves[i]));
+    return targets;
+  }
+
+  bool IsLower(const Near& found) const {
+    const int operand = _band.operand[found.vertex];
+    if (found.kind == Near::VertexOnBar) {
+      const int other = GetOperand(found.bar);
+      return other < operand || (other == operand && found.bar.b < found.vertex);
+    }
+    const Element& element = _band.element[found.element];
+    const int other = _band.sources[element.sources][0].operand;
+    return other < operand ||
+           (other == operand && *std::max_element(element.vertex.begin(), element.vertex.end()) < found.vertex);
+  }
+
+  GridPoint GetFoot(const Near& found) const {
+    if (found.kind == Near::VertexOnBar) return GetPlace(found.bar, found.share);
+    const auto& corner = _band.element[found.element].vertex;
+    GridPoint place = _band.place[corner[0]];
+    const Real3 way = found.share / Whole * ToReal(_band.place[corner[1]] - place) +
+                      found.otherShare / Whole * ToReal(_band.place[corner[2]] - place);
+    for (int axis = 0; axis < 3; ++axis) place[axis] += std::llrint(way[axis]);
+    return place;
+  }
+
+  void MoveVertices(const Targets& targets) {
+    std::vector<unsigned char> moved(_band.place.size());
+    for (const auto& [vertex, place] : targets) {
+      if (_band.place[vertex] == place) continue;
+      _band.place[vertex] = place;
+      _band.source[vertex] = -1;
+      moved[vertex] = 1;
+    }
+    for (Element& element : _band.element)
+      for (int vertex : element.vertex)
+        if (vertex >= 0 && moved[vertex]) element.changed = true;
+  }
+
+  Band& _band;
+  std::span<const Operand> _operands;
+  int _firstNew = 0;
+  std::vector<BarDivisions::Entry> _entries;
+  std::vector<Near> _inside;                   // by element
+  std::vector<std::pair<int, int>> _partners;  // both ways
+};
+
+}  // namespace
+
+void Snap(Band& band, std::span<const Operand> operands) {
+  JoinVertices(band, operands, band.tolerance);
+  band.joined = band.mergedInto;
+  for (int& vertex : band.joined) vertex = band.Find(vertex);
+  MergeEqualElements(band, operands);
+  Snapper(band, operands).Run();
+  JoinVertices(band, operands, 0);
+  MergeEqualElements(band, operands);
+}
+
+}  // namespace Arrangement

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <tbb/parallel_for.h>
+
+#include <atomic>
+#include <utility>
+#include <vector>
+
+namespace Arrangement {
+
+// Sets of numbers, joined on many threads at once. Each set is known by its lowest number, so the outcome does not
+// depend on the order.
+class UnionFind {
+ public:
+  explicit UnionFind(int count) : _parent(count) {
+    tbb::parallel_for(0, count, [&](int i) { _parent[i] = i; });
+  }
+
+  int Add() {
+    _parent.push_back(static_cast<int>(_parent.size()));
+    return _parent.back();
+  }
+  int Find(int i) {
+    for (;;) {
+      const int parent = Load(i);
+      if (parent == i) return i;
+      const int next = Load(parent);
+      if (next != parent) std::atomic_ref(_parent[i]).store(next, std::memory_order_relaxed);
+      i = next;
+    }
+  }
+  void Join(int a, int b) {
+    for (;;) {
+      a = Find(a);
+      b = Find(b);
+      if (a == b) return;
+      if (a < b) std::swap(a, b);
+      int expected = a;
+      if (std::atomic_ref(_parent[a]).compare_exchange_strong(expected, b, std::memory_order_relaxed)) return;
+    }
+  }
+
+ private:
+  int Load(int i) { return std::atomic_ref(_parent[i]).load(std::memory_order_relaxed); }
+
+  std::vector<int> _parent;
+};
+
+}  // namespace Arrangement
