@@ -44,11 +44,13 @@ ExactPoint Band::MakeExactPlace(const PointName& name) const {
       const auto& corner = plane[n[2]];
       return MeetPlane(place[n[0]], place[n[1]], place[corner[0]], place[corner[1]], place[corner[2]]);
     }
-    case PointName::TwoBars: return MeetLine(place[n[0]], place[n[1]], place[n[2]], place[n[3]]);
+    case PointName::TwoBars:
+      return MeetLine(place[n[0]], place[n[1]], place[n[2]], place[n[3]]);
     case PointName::ThreePlanes:
       return MeetPlanes({GetNormal(n[0]), GetNormal(n[1]), GetNormal(n[2])},
                         {place[plane[n[0]][0]], place[plane[n[1]][0]], place[plane[n[2]][0]]});
-    default: return MakeExact(place[n[0]]);
+    default:
+      return MakeExact(place[n[0]]);
   }
 }
 
@@ -126,7 +128,8 @@ std::vector<int> FindFirstEqual(const Band& band) {
   for (int i = 0; i < count; ++i) {
     first[i] = i;
     const auto& v = band.element[i].vertex;
-    if (band.shared[v[0]] && (v[1] < 0 || band.shared[v[1]]) && (v[2] < 0 || band.shared[v[2]])) candidates.push_back(i);
+    const bool isShared = band.shared[v[0]] && (v[1] < 0 || band.shared[v[1]]) && (v[2] < 0 || band.shared[v[2]]);
+    if (isShared || band.element[i].changed) candidates.push_back(i);
   }
   std::size_t size = 4;
   while (size < 2 * candidates.size()) size *= 2;

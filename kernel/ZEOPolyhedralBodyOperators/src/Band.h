@@ -13,12 +13,12 @@ namespace Arrangement {
 
 // One operand as flat arrays. A wire has bars {a, b, -1} in place of triangles, a set of points {a, -1, -1}.
 struct Operand {
-  const ZEOMathPoint* position = nullptr;  // by vertex number, 0 … nbVertices - 1
+  const ZEOMathPoint* position = nullptr;      // by vertex number, 0 … nbVertices - 1
   const std::array<int, 3>* corner = nullptr;  // by triangle number, 0 … nbTriangles - 1
   int nbVertices = 0, nbTriangles = 0;
-  bool solid = true;   // bounds matter, which lies behind its triangles
-  bool inside = false;  // may meet itself
-  const unsigned char* twoSided = nullptr;  // by triangle: bounds nothing although the operand is a solid; null: none
+  bool solid = true;                          // bounds matter, which lies behind its triangles
+  bool inside = false;                        // may meet itself
+  const unsigned char* twoSided = nullptr;    // by triangle: bounds nothing although the operand is a solid; null: none
   std::vector<std::pair<int, int>> edgeBars;  // bars on which its cells end
 };
 
@@ -50,8 +50,8 @@ class SourceLists {
 struct Element {
   std::array<int, 3> vertex;
   int sources;
-  int plane;  // triangle of before the cut, whose plane it lies in
-  bool changed;  // its shape is no longer that of its operand's triangle
+  int plane;                          // triangle of before the cut, whose plane it lies in
+  bool changed;                       // its shape is no longer that of its operand's triangle
   std::array<int, 2> region{-1, -1};  // in front, where its normal points, and behind; once they are known
 
   int GetNbCorners() const { return vertex[1] < 0 ? 1 : vertex[2] < 0 ? 2 : 3; }
@@ -112,19 +112,19 @@ struct Band {
   // `fine` count from `place.size()`.
   std::vector<GridPoint> place;
   std::vector<PointName> name;
-  std::vector<Real3> fine;             // rounded places in steps of the grid, right to 2^-11
-  std::vector<int> mergedInto;         // of all vertices: itself, or the vertex that took its place
-  std::vector<unsigned char> shared;   // of all vertices: of several operands, or made, or moved. Only between such can
-                                       // elements become equal
-  std::vector<int> operand;            // lowest one that has the vertex; without those of the cut
-  std::vector<int> source;             // number among all vertices of all operands, -1 for a new or moved one
+  std::vector<Real3> fine;            // rounded places in steps of the grid, right to 2^-11
+  std::vector<int> mergedInto;        // of all vertices: itself, or the vertex that took its place
+  std::vector<unsigned char> shared;  // of all vertices: of several operands, or made, or moved. Only between such can
+                                      // elements become equal
+  std::vector<int> operand;           // lowest one that has the vertex; without those of the cut
+  std::vector<int> source;            // number among all vertices of all operands, -1 for a new or moved one
 
   std::vector<Element> element;
   SourceLists sources;
 
   // How bars were divided, first by snapping, then by the cut.
   BarDivisions snapped, cut;
-  std::vector<int> joined;  // what the operands' vertices had become when snapping divided the bars
+  std::vector<int> joined;                // what the operands' vertices had become when snapping divided the bars
   std::vector<std::array<int, 3>> plane;  // the triangles of before the cut
 
   int GetNbVertices() const { return static_cast<int>(mergedInto.size()); }

@@ -90,7 +90,8 @@ class Cutter {
     }
   };
 
-  // Takes out the triangles without area. Their long bar is divided at the corner that lies on it, which closes the gap.
+  // Takes out the triangles without area. Their long bar is divided at the corner that lies on it, which closes the
+  // gap.
   void SetPlanes() {
     std::size_t count = 0;
     for (Element& element : _band.element) {
@@ -152,13 +153,15 @@ class Cutter {
   int GetNumber(const PointName& name) const {
     if (name.kind == PointName::Vertex) return name.number[0];
     const auto end = _band.name.begin() + _nbMeetingPoints;
-    return static_cast<int>(_band.place.size() + (std::lower_bound(_band.name.begin(), end, name) - _band.name.begin()));
+    return static_cast<int>(_band.place.size() +
+                            (std::lower_bound(_band.name.begin(), end, name) - _band.name.begin()));
   }
 
   void SetPlacesOfNewPoints() {
     const std::size_t known = _band.fine.size(), count = _band.name.size();
     _band.fine.resize(count);
-    tbb::parallel_for(known, count, [&](std::size_t i) { _band.fine[i] = _band.MakeExactPlace(_band.name[i]).Round(); });
+    tbb::parallel_for(known, count,
+                      [&](std::size_t i) { _band.fine[i] = _band.MakeExactPlace(_band.name[i]).Round(); });
     for (std::size_t i = known; i < count; ++i) _band.mergedInto.push_back(static_cast<int>(_band.place.size() + i));
     _band.shared.resize(_band.mergedInto.size(), 1);
     if (known == 0) _nbMeetingPoints = static_cast<int>(count);
@@ -247,8 +250,9 @@ class Cutter {
       limits.push_back({std::min(from[on.u], to[on.u]) - margin, std::max(from[on.u], to[on.u]) + margin,
                         std::min(from[on.v], to[on.v]) - margin, std::max(from[on.v], to[on.v]) + margin, i});
     }
-    std::sort(limits.begin(), limits.end(),
-              [](const Limits& a, const Limits& b) { return std::pair(a.lowU, a.segment) < std::pair(b.lowU, b.segment); });
+    std::sort(limits.begin(), limits.end(), [](const Limits& a, const Limits& b) {
+      return std::pair(a.lowU, a.segment) < std::pair(b.lowU, b.segment);
+    });
     for (std::size_t i = 0; i < limits.size(); ++i)
       for (std::size_t j = i + 1; j < limits.size() && limits[j].lowU <= limits[i].highU; ++j)
         if (limits[i].lowV <= limits[j].highV && limits[j].lowV <= limits[i].highV)
@@ -390,8 +394,9 @@ class Cutter {
       for (next = i + 1; next < _onLines.size() && _onLines[next].line == _onLines[i].line;) ++next;
       lines.emplace_back(i, next);
     }
-    tbb::parallel_for(std::size_t(0), lines.size(),
-                      [&](std::size_t i) { SortAlongLine(_onLines.data() + lines[i].first, _onLines.data() + lines[i].second); });
+    tbb::parallel_for(std::size_t(0), lines.size(), [&](std::size_t i) {
+      SortAlongLine(_onLines.data() + lines[i].first, _onLines.data() + lines[i].second);
+    });
     std::vector<BarDivisions::Entry> entries;
     _beginOfCut.resize(_nbCuts);
     for (const auto& [begin, end] : lines) {
@@ -505,7 +510,8 @@ class Cutter {
     more.erase(std::unique(more.begin(), more.end()), more.end());
 
     std::vector<std::pair<int, int>> local;
-    for (std::size_t i = 0; i < division.vertex.size(); ++i) local.emplace_back(division.vertex[i], static_cast<int>(i));
+    for (std::size_t i = 0; i < division.vertex.size(); ++i)
+      local.emplace_back(division.vertex[i], static_cast<int>(i));
     std::sort(local.begin(), local.end());
     const std::size_t known = local.size();
     for (int vertex : more) {
@@ -528,7 +534,8 @@ class Cutter {
     chain.clear();
     if (segment.line.cut < 0) {
       _band.cut.GetChain(segment.line.bar.a, segment.line.bar.b, chain);
-      auto from = std::find(chain.begin(), chain.end(), segment.from), to = std::find(chain.begin(), chain.end(), segment.to);
+      auto from = std::find(chain.begin(), chain.end(), segment.from),
+           to = std::find(chain.begin(), chain.end(), segment.to);
       if (to < from) std::swap(from, to);
       chain.erase(to + 1, chain.end());
       chain.erase(chain.begin(), from);

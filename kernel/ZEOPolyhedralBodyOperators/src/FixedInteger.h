@@ -67,8 +67,7 @@ FixedInteger<A + B> operator*(const FixedInteger<A>& a, const FixedInteger<B>& b
   for (int i = 0; i < A; ++i) {
     std::uint64_t carry = 0;
     for (int j = 0; j < B; ++j) {
-      const unsigned __int128 sum =
-          static_cast<unsigned __int128>(a.limb[i]) * b.limb[j] + product.limb[i + j] + carry;
+      const unsigned __int128 sum = static_cast<unsigned __int128>(a.limb[i]) * b.limb[j] + product.limb[i + j] + carry;
       product.limb[i + j] = static_cast<std::uint64_t>(sum);
       carry = static_cast<std::uint64_t>(sum >> 64);
     }

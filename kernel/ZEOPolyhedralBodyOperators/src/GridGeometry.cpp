@@ -14,7 +14,8 @@ ExactPoint Weigh(const GridPoint& a, Int128 shareA, const GridPoint& b, Int128 s
   }
   ExactPoint point;
   for (int i = 0; i < 3; ++i) {
-    const FixedInteger<4> x = FixedInteger<2>(shareA) * FixedInteger<2>(a[i]) + FixedInteger<2>(shareB) * FixedInteger<2>(b[i]);
+    const FixedInteger<4> x =
+        FixedInteger<2>(shareA) * FixedInteger<2>(a[i]) + FixedInteger<2>(shareB) * FixedInteger<2>(b[i]);
     for (int k = 0; k < 4; ++k) point.x[i].limb[k] = x.limb[k];
     point.x[i].limb[4] = x.IsNegative() ? ~0ull : 0;
   }
@@ -26,7 +27,8 @@ ExactPoint Weigh(const GridPoint& a, Int128 shareA, const GridPoint& b, Int128 s
 
 ExactPoint MakeExact(const GridPoint& p) { return {{Int128(p[0]), Int128(p[1]), Int128(p[2])}, Int128(1)}; }
 
-ExactPoint MeetPlane(const GridPoint& a, const GridPoint& b, const GridPoint& p, const GridPoint& q, const GridPoint& r) {
+ExactPoint MeetPlane(const GridPoint& a, const GridPoint& b, const GridPoint& p, const GridPoint& q,
+                     const GridPoint& r) {
   const Normal normal = Cross(q - p, r - p);
   return Weigh(a, Dot(normal, b - p), b, -Dot(normal, a - p));
 }
@@ -49,7 +51,8 @@ ExactPoint MeetPlanes(const std::array<Normal, 3>& normal, const std::array<Grid
     const FixedInteger<2> offset = Dot(normal[i], onPlane[i]);
     for (int axis = 0; axis < 3; ++axis) {
       const int u = (axis + 1) % 3, v = (axis + 2) % 3;
-      const FixedInteger<4> cross = FixedInteger<2>(m[u]) * FixedInteger<2>(n[v]) - FixedInteger<2>(m[v]) * FixedInteger<2>(n[u]);
+      const FixedInteger<4> cross =
+          FixedInteger<2>(m[u]) * FixedInteger<2>(n[v]) - FixedInteger<2>(m[v]) * FixedInteger<2>(n[u]);
       const FixedInteger<6> part = offset * cross;
       FixedInteger<5> kept;
       for (int k = 0; k < 5; ++k) kept.limb[k] = part.limb[k];

@@ -61,8 +61,8 @@ inline int SideOf(const GridPoint& a, const GridPoint& b, const GridPoint& c, co
   const double ux = u[0], uy = u[1], uz = u[2], vx = v[0], vy = v[1], vz = v[2], wx = w[0], wy = w[1], wz = w[2];
   const double yz = uy * vz, zy = uz * vy, zx = uz * vx, xz = ux * vz, xy = ux * vy, yx = uy * vx;
   const double volume = (yz - zy) * wx + (zx - xz) * wy + (xy - yx) * wz;
-  const double size = (std::fabs(yz) + std::fabs(zy)) * std::fabs(wx) + (std::fabs(zx) + std::fabs(xz)) * std::fabs(wy) +
-                      (std::fabs(xy) + std::fabs(yx)) * std::fabs(wz);
+  const double size = (std::fabs(yz) + std::fabs(zy)) * std::fabs(wx) +
+                      (std::fabs(zx) + std::fabs(xz)) * std::fabs(wy) + (std::fabs(xy) + std::fabs(yx)) * std::fabs(wz);
   if (std::fabs(volume) > 1e-15 * size) return volume > 0 ? 1 : -1;
   return SignOf(Dot(Cross(u, v), w));
 }
@@ -106,13 +106,16 @@ inline bool IsSame(const ExactPoint& a, const ExactPoint& b) {
 }
 
 inline int Turn(const Projection& on, const ExactPoint& a, const ExactPoint& b, const ExactPoint& c) {
-  const auto minor = [&](const ExactPoint& p, const ExactPoint& q) { return p.x[on.u] * q.x[on.v] - q.x[on.u] * p.x[on.v]; };
+  const auto minor = [&](const ExactPoint& p, const ExactPoint& q) {
+    return p.x[on.u] * q.x[on.v] - q.x[on.u] * p.x[on.v];
+  };
   return (minor(b, c) * a.w + minor(c, a) * b.w + minor(a, b) * c.w).Sign();
 }
 
 ExactPoint MakeExact(const GridPoint& p);
 // Where the line through a and b meets the plane of (p, q, r), to which it must not be parallel.
-ExactPoint MeetPlane(const GridPoint& a, const GridPoint& b, const GridPoint& p, const GridPoint& q, const GridPoint& r);
+ExactPoint MeetPlane(const GridPoint& a, const GridPoint& b, const GridPoint& p, const GridPoint& q,
+                     const GridPoint& r);
 // Where two lines of one plane meet, which must not be parallel.
 ExactPoint MeetLine(const GridPoint& a, const GridPoint& b, const GridPoint& c, const GridPoint& d);
 // The point common to three planes, each given by its normal and a point on it.

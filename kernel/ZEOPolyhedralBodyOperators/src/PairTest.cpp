@@ -55,7 +55,8 @@ class Pair {
     }
     if (common < 2) return false;
     if (common == 3) return true;
-    const GridPoint &a = Place(0, Next(own[0])), &b = Place(0, Next(Next(own[0]))), &p = Place(0, own[0]), &q = Place(1, own[1]);
+    const GridPoint &a = Place(0, Next(own[0])), &b = Place(0, Next(Next(own[0]))), &p = Place(0, own[0]),
+                    &q = Place(1, own[1]);
     if (SideOf(a, b, p, q) != 0) return true;
     const Projection on(Cross(b - a, p - a));
     return Turn(on, a, b, q) < 0;
@@ -133,7 +134,8 @@ class Pair {
     } else if (zeros == 1)
       line.Add({NameCrossing(bar, GetBar(other, zero)), Where(e, MeetingPoint::OnBar + k, MeetingPoint::OnBar + zero)});
     else
-      line.Add({{PointName::BarAndPlane, {bar.a, bar.b, _plane[other], -1}}, Where(e, MeetingPoint::OnBar + k, MeetingPoint::Inside)});
+      line.Add({{PointName::BarAndPlane, {bar.a, bar.b, _plane[other], -1}},
+                Where(e, MeetingPoint::OnBar + k, MeetingPoint::Inside)});
   }
 
   Meeting RunCoplanar(int triangle) {
@@ -176,14 +178,16 @@ class Pair {
       if (side[j] * side[Next(j)] >= 0) continue;
       const GridPoint &a = Place(other, j), &b = Place(other, Next(j));
       if (Turn(on, a, b, p) * Turn(on, a, b, q) < 0)
-        line.Add({NameCrossing(GetBar(e, k), GetBar(other, j)), Where(e, MeetingPoint::OnBar + k, MeetingPoint::OnBar + j)});
+        line.Add(
+            {NameCrossing(GetBar(e, k), GetBar(other, j)), Where(e, MeetingPoint::OnBar + k, MeetingPoint::OnBar + j)});
     }
   }
 
   // For a point on the line through p and q: whether it lies between them.
   static bool IsBetween(const GridPoint& p, const GridPoint& q, const GridPoint& x) {
     for (int axis = 0; axis < 3; ++axis)
-      if (p[axis] != q[axis]) return (p[axis] < x[axis]) == (x[axis] < q[axis]) && x[axis] != p[axis] && x[axis] != q[axis];
+      if (p[axis] != q[axis])
+        return (p[axis] < x[axis]) == (x[axis] < q[axis]) && x[axis] != p[axis] && x[axis] != q[axis];
     return false;
   }
 
@@ -210,7 +214,9 @@ class Pair {
     return meeting;
   }
 
-  static bool IsInRow(const GridPoint& a, const GridPoint& b, const GridPoint& c) { return Cross(b - a, c - a) == Normal{}; }
+  static bool IsInRow(const GridPoint& a, const GridPoint& b, const GridPoint& c) {
+    return Cross(b - a, c - a) == Normal{};
+  }
 
   const std::vector<GridPoint>& _place;
   std::array<int, 3> _corner[2];

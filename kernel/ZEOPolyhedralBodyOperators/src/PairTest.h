@@ -8,7 +8,8 @@
 // Where two triangles, bars or points of the grid meet, by exact signs alone.
 namespace Arrangement {
 
-// A common point and where it lies on both elements: 0 to 2 at a corner, 3 to 5 on the bar from that corner on, 6 inside.
+// A common point and where it lies on both elements: 0 to 2 at a corner, 3 to 5 on the bar from that corner on, 6
+// inside.
 struct MeetingPoint {
   static constexpr int OnBar = 3, Inside = 6;
 

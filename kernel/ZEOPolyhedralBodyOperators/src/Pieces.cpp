@@ -35,8 +35,8 @@ int Compare(const Outline& one, const Outline& two) {
   int sense = 0;
   for (std::size_t i = 0; i < one.size(); ++i) {
     if (one[i].first != two[i].first) return 0;
-    const bool single = (i == 0 || one[i - 1].first != one[i].first) &&
-                        (i + 1 == one.size() || one[i + 1].first != one[i].first);
+    const bool single =
+        (i == 0 || one[i - 1].first != one[i].first) && (i + 1 == one.size() || one[i + 1].first != one[i].first);
     if (single && sense == 0) sense = one[i].second == two[i].second ? 1 : -1;
   }
   return sense;

@@ -106,7 +106,8 @@ class Divider {
   std::vector<int> _regionOf, _order;
 };
 
-// Divides the given elements on many threads; `prepare(element, plane, division)` says how. The pieces come in their order.
+// Divides the given elements on many threads; `prepare(element, plane, division)` says how. The pieces come in their
+// order.
 template <class Plane, class Prepare>
 Pieces DivideAll(const std::vector<int>& elements, Prepare&& prepare) {
   constexpr int BlockSize = 32;
@@ -137,7 +138,8 @@ void DivideWires(Band& band, const BarDivisions& divisions);
 // Whether d lies inside the circle of a, b, c beyond all rounding.
 inline bool IsClearlyInCircle(const std::array<double, 2>& a, const std::array<double, 2>& b,
                               const std::array<double, 2>& c, const std::array<double, 2>& d) {
-  const double ax = a[0] - d[0], ay = a[1] - d[1], bx = b[0] - d[0], by = b[1] - d[1], cx = c[0] - d[0], cy = c[1] - d[1];
+  const double ax = a[0] - d[0], ay = a[1] - d[1], bx = b[0] - d[0], by = b[1] - d[1], cx = c[0] - d[0],
+               cy = c[1] - d[1];
   const double aa = ax * ax + ay * ay, bb = bx * bx + by * by, cc = cx * cx + cy * cy;
   const double value = aa * (bx * cy - by * cx) + bb * (cx * ay - cy * ax) + cc * (ax * by - ay * bx);
   const double size = aa * (std::fabs(bx * cy) + std::fabs(by * cx)) + bb * (std::fabs(cx * ay) + std::fabs(cy * ax)) +

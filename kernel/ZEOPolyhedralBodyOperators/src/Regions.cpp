@@ -69,10 +69,19 @@ class RegionFinder {
     bool isReversed;  // runs from b to a
   };
 
-  int GetNbTriangles() const { return _triangleOffset.back() + static_cast<int>(_band.element.size()); }
+  // Triangles of one patch that follow each other.
+  struct Stretch {
+    int patch;
+    int first, flattest;  // the latter looks up or down best, of those that were asked
+    double area;          // of that one, seen from above
+    int length;
+  };
+
   bool IsInBand(int triangle) const { return triangle >= _triangleOffset.back(); }
   int GetOperand(int triangle) const {
-    return static_cast<int>(std::upper_bound(_triangleOffset.begin(), _triangleOffset.end(), triangle) - _triangleOffset.begin()) - 1;
+    return static_cast<int>(std::upper_bound(_triangleOffset.begin(), _triangleOffset.end(), triangle) -
+                            _triangleOffset.begin()) -
+           1;
   }
   const Element& GetElement(int triangle) const { return _band.element[triangle - _triangleOffset.back()]; }
 
@@ -108,7 +117,8 @@ class RegionFinder {
             if (_band.element[i].GetNbCorners() == 3)
               visit(firstBlock + block, _triangleOffset[k] + i, GetVertices(_band.element[i]));
           } else if (_mesh.isInBand[k].empty() || !_mesh.isInBand[k][i]) {
-            if (_operands[k].corner[i][2] >= 0) visit(firstBlock + block, _triangleOffset[k] + i, GetVertices(static_cast<int>(k), i));
+            if (_operands[k].corner[i][2] >= 0)
+              visit(firstBlock + block, _triangleOffset[k] + i, GetVertices(static_cast<int>(k), i));
           }
         }
       });
@@ -123,9 +133,12 @@ class RegionFinder {
 
   // ---- Patches ----
 
-  // Marked: all that more than one operand has, and the operands' own edges.
+  // Marked: what more than one operand has, what may have been folded, and the operands' own edges.
   void MarkVertices() {
     _isMarked.assign(_mesh.GetNbVertices(), 0);
+    for (const Element& element : _band.element)
+      for (int vertex : element.vertex)
+        if (vertex >= 0 && element.changed) _isMarked[_mesh.GetBandVertex(vertex)] = 1;
     for (int i = 0; i < _band.GetNbVertices(); ++i)
       if (_band.shared[i] && _band.mergedInto[i] == i) _isMarked[_mesh.GetBandVertex(i)] = 1;
     std::vector<int> chain;
@@ -173,7 +186,8 @@ class RegionFinder {
   int GetNode(int triangle, const std::array<int, 3>& vertex) const {
     for (int v : vertex)
       if (!_isMarked[v]) return v;
-    return _mesh.GetNbVertices() + static_cast<int>(std::lower_bound(_loose.begin(), _loose.end(), triangle) - _loose.begin());
+    return _mesh.GetNbVertices() +
+           static_cast<int>(std::lower_bound(_loose.begin(), _loose.end(), triangle) - _loose.begin());
   }
 
   // A bar that only continues one surface joins its triangles; the others are kept to be linked.
@@ -189,11 +203,13 @@ class RegionFinder {
   }
 
   bool IsPlain(const Use& one, const Use& two) const {
-    if (one.isReversed == two.isReversed || std::binary_search(_edgeBars.begin(), _edgeBars.end(), one.bar)) return false;
+    if (one.isReversed == two.isReversed || std::binary_search(_edgeBars.begin(), _edgeBars.end(), one.bar))
+      return false;
     return HaveSameOperands(one.triangle, two.triangle);
   }
 
-  // As operand and how often it covers the space behind the triangle more than that in front; 0 for what bounds nothing.
+  // As operand and how often it covers the space behind the triangle more than that in front; 0 for what bounds
+  // nothing.
   using Steps = std::vector<std::pair<int, int>>;
   Steps GetSteps(int triangle) const {
     Steps steps;
@@ -204,7 +220,8 @@ class RegionFinder {
       steps.back().second += step;
     };
     if (IsInBand(triangle)) {
-      for (const Source& source : _band.sources[GetElement(triangle).sources]) add(source.operand, source.triangle, source.sign);
+      for (const Source& source : _band.sources[GetElement(triangle).sources])
+        add(source.operand, source.triangle, source.sign);
     } else {
       const int operand = GetOperand(triangle);
       add(operand, triangle - _triangleOffset[operand], 1);
@@ -217,29 +234,38 @@ class RegionFinder {
     _regions.patchOf.resize(_operands.size());
     for (std::size_t k = 0; k < _operands.size(); ++k) _regions.patchOf[k].assign(_operands[k].nbTriangles, -1);
     _regions.patchOfElement.assign(_band.element.size(), -1);
-    std::vector<std::vector<std::pair<int, int>>> roots(GetNbBlocks());  // with the first triangle
+    std::vector<std::vector<Stretch>> runs(GetNbBlocks());
     ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
       const int root = _nodes.Find(GetNode(triangle, vertex));
       GetPatchOf(triangle) = root;
-      if (roots[block].empty() || roots[block].back().first != root) roots[block].emplace_back(root, triangle);
+      if (runs[block].empty() || runs[block].back().patch != root)
+        runs[block].push_back({root, triangle, triangle, 0, 0});
+      Stretch& run = runs[block].back();
+      if (++run.length > 32 && triangle % 32 != 0) return;
+      const ZEOMathVector normal = GetNormal(GetCorners(vertex));
+      const double area = std::fabs(normal.GetZ()) * std::fabs(normal.GetZ()) / (normal.Norm() + 1e-300);
+      if (area <= run.area) return;
+      run.area = area;
+      run.flattest = triangle;
     });
-    std::vector<std::pair<int, int>> patches;
-    for (auto& list : roots) {
-      std::sort(list.begin(), list.end());
-      for (const auto& entry : list)
-        if (patches.empty() || patches.back().first != entry.first) patches.push_back(entry);
-    }
-    std::sort(patches.begin(), patches.end());
-    for (const auto& [root, triangle] : patches) {
-      if (!_patchRoot.empty() && _patchRoot.back() == root) continue;
-      _patchRoot.push_back(root);
-      _firstTriangle.push_back(triangle);
-      const int operand = IsInBand(triangle) ? -1 : GetOperand(triangle);
-      _regions.patch.push_back({{0, 0}, operand, triangle - _triangleOffset[operand < 0 ? _operands.size() : operand]});
+    for (const auto& list : runs) _runs.insert(_runs.end(), list.begin(), list.end());
+    std::sort(_runs.begin(), _runs.end(), [](const Stretch& one, const Stretch& two) {
+      return std::pair(one.patch, one.first) < std::pair(two.patch, two.first);
+    });
+    std::vector<int> roots;
+    for (Stretch& run : _runs) {
+      if (roots.empty() || roots.back() != run.patch) {
+        roots.push_back(run.patch);
+        const int operand = IsInBand(run.first) ? -1 : GetOperand(run.first);
+        _regions.patch.push_back(
+            {{0, 0}, operand, run.first - _triangleOffset[operand < 0 ? _operands.size() : operand]});
+        _firstTriangle.push_back(run.first);
+      }
+      run.patch = static_cast<int>(roots.size()) - 1;
     }
     ForAllTriangles([&](int, int triangle, const std::array<int, 3>&) {
       int& patch = GetPatchOf(triangle);
-      patch = static_cast<int>(std::lower_bound(_patchRoot.begin(), _patchRoot.end(), patch) - _patchRoot.begin());
+      patch = static_cast<int>(std::lower_bound(roots.begin(), roots.end(), patch) - roots.begin());
     });
   }
 
@@ -265,7 +291,8 @@ class RegionFinder {
       for (std::size_t k = 0; k < uses.size(); ++k) {
         const Use &one = uses[k], &two = uses[(k + 1) % uses.size()];
         const int patch = GetPatchOf(one.triangle), next = GetPatchOf(two.triangle);
-        _sides.Join(one.isReversed ? GetBehind(patch) : GetFront(patch), two.isReversed ? GetFront(next) : GetBehind(next));
+        _sides.Join(one.isReversed ? GetBehind(patch) : GetFront(patch),
+                    two.isReversed ? GetFront(next) : GetBehind(next));
         _components.Join(patch, next);
       }
     });
@@ -310,7 +337,8 @@ class RegionFinder {
 
   Fan GetFan(const std::vector<Use>& uses) const {
     Fan fan;
-    const bool areInBand = std::all_of(uses.begin(), uses.end(), [&](const Use& use) { return IsInBand(use.triangle); });
+    const bool areInBand =
+        std::all_of(uses.begin(), uses.end(), [&](const Use& use) { return IsInBand(use.triangle); });
     if (areInBand)
       for (const Use& use : uses) fan.normal.push_back(_band.GetNormal(GetElement(use.triangle).plane));
     else
@@ -319,8 +347,11 @@ class RegionFinder {
       if (uses[i].isReversed)
         for (Int128& x : fan.normal[i]) x = -x;
     fan.axis = GetAxis(fan.normal);
-    fan.sense = areInBand ? GetSenseInBand(uses[0], fan.axis)
-                          : _mesh.GetPosition(uses[0].bar.b).GetCoord(fan.axis) > _mesh.GetPosition(uses[0].bar.a).GetCoord(fan.axis) ? 1 : -1;
+    fan.sense =
+        areInBand ? GetSenseInBand(uses[0], fan.axis)
+        : _mesh.GetPosition(uses[0].bar.b).GetCoord(fan.axis) > _mesh.GetPosition(uses[0].bar.a).GetCoord(fan.axis)
+            ? 1
+            : -1;
     return fan;
   }
 
@@ -389,26 +420,23 @@ class RegionFinder {
 
   // From one place of each part a ray goes up to the next part, or out of all.
   void PlaceComponents() {
-    std::vector<std::pair<int, int>> patches;  // component, patch
-    for (int i = 0; i < static_cast<int>(_regions.patch.size()); ++i) patches.emplace_back(_components.Find(i), i);
-    std::sort(patches.begin(), patches.end());
-    std::vector<std::pair<std::size_t, std::size_t>> components;
-    for (std::size_t i = 0, next; i < patches.size(); i = next) {
-      for (next = i + 1; next < patches.size() && patches[next].first == patches[i].first;) ++next;
-      components.emplace_back(i, next);
+    for (Stretch& run : _runs) run.patch = _components.Find(run.patch);
+    std::sort(_runs.begin(), _runs.end(), [](const Stretch& one, const Stretch& two) {
+      return std::tuple(one.patch, -one.area, one.first) < std::tuple(two.patch, -two.area, two.first);
+    });
+    std::vector<std::span<const Stretch>> components;
+    for (std::size_t i = 0, next; i < _runs.size(); i = next) {
+      for (next = i + 1; next < _runs.size() && _runs[next].patch == _runs[i].patch;) ++next;
+      components.emplace_back(_runs.data() + i, next - i);
     }
     if (components.size() > 4) BuildTree();
-    for (const auto& [begin, end] : components) PlaceComponent({patches.data() + begin, patches.data() + end});
+    for (const auto& runs : components) PlaceComponent(runs);
   }
 
-  void PlaceComponent(std::span<const std::pair<int, int>> patches) {
-    for (int attempt = 0; attempt < 200; ++attempt) {
-      const int patch = patches[Mix(attempt) % patches.size()].second;
-      int triangle = _firstTriangle[patch];
-      const int other = triangle + static_cast<int>(Mix(attempt + 1000) % 64);
-      if (other < GetNbTriangles() && (!IsInBand(other) || IsInBand(triangle)) && GetPatchOf(other) == patch) triangle = other;
-      if (ShootUp(triangle, attempt)) return;
-    }
+  void PlaceComponent(std::span<const Stretch> runs) {
+    constexpr std::size_t attempts = 200;
+    for (std::size_t i = 0; i < attempts; ++i)
+      if (ShootUp(runs[i % std::min(runs.size(), attempts / 4)].flattest, static_cast<int>(i))) return;
     _regions.isConsistent = false;
   }
 
@@ -416,10 +444,15 @@ class RegionFinder {
     return {_mesh.GetPosition(vertex[0]), _mesh.GetPosition(vertex[1]), _mesh.GetPosition(vertex[2])};
   }
 
+  static ZEOMathVector GetNormal(const std::array<ZEOMathPoint, 3>& corner) {
+    return (corner[1] - corner[0]) ^ (corner[2] - corner[0]);
+  }
+
   // False when the ray grazes something.
   bool ShootUp(int start, int attempt) {
     const auto corner = GetCorners(GetVertices(start));
-    const double second = 0.2 + 0.3 * double(Mix(attempt) % 997) / 997, third = 0.2 + 0.25 * double(Mix(attempt + 7) % 991) / 991;
+    const double second = 0.2 + 0.3 * double(Mix(attempt) % 997) / 997,
+                 third = 0.2 + 0.25 * double(Mix(attempt + 7) % 991) / 991;
     const ZEOMathPoint origin = corner[0] + second * (corner[1] - corner[0]) + third * (corner[2] - corner[0]);
     Hit own;
     if (FindHit(corner, origin, own) != 1) return false;
@@ -464,7 +497,7 @@ class RegionFinder {
     }
     if (signs == 3) return 0;
     if (doubts > 0) return -1;
-    const ZEOMathVector normal = (corner[1] - corner[0]) ^ (corner[2] - corner[0]);
+    const ZEOMathVector normal = GetNormal(corner);
     hit.height = (side[1] * corner[0].GetZ() + side[2] * corner[1].GetZ() + side[0] * corner[2].GetZ()) / sum;
     hit.error = (rounding + 1e-15 * std::fabs(hit.height)) * normal.Norm() / std::fabs(normal.GetZ());
     hit.isUp = sum > 0;
@@ -490,16 +523,16 @@ class RegionFinder {
       line.Add(0, point.GetX(), point.GetX());
       line.Add(1, point.GetY(), point.GetY());
       line.Add(2, own.height, INFINITY);
-      return !_tree.Find(line, [&](int i) {
-        return !test(_treeTriangles[i], GetCorners(GetVertices(_treeTriangles[i])), hits);
-      });
+      return !_tree.Find(
+          line, [&](int i) { return !test(_treeTriangles[i], GetCorners(GetVertices(_treeTriangles[i])), hits); });
     }
     std::vector<std::vector<Hit>> lists(GetNbBlocks());
     std::atomic<bool> isClear = true;
     ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
       const auto corner = GetCorners(vertex);
       for (int axis = 0; axis < 2; ++axis) {
-        const double x = point.GetCoord(axis), a = corner[0].GetCoord(axis), b = corner[1].GetCoord(axis), c = corner[2].GetCoord(axis);
+        const double x = point.GetCoord(axis), a = corner[0].GetCoord(axis), b = corner[1].GetCoord(axis),
+                     c = corner[2].GetCoord(axis);
         if ((a < x && b < x && c < x) || (a > x && b > x && c > x)) return;
       }
       if (!test(triangle, corner, lists[block])) isClear = false;
@@ -576,11 +609,12 @@ class RegionFinder {
   std::vector<int> _triangleOffset;
   std::vector<unsigned char> _isMarked;  // by vertex
   std::vector<Bar> _edgeBars;
-  UnionFind _nodes;         // vertices, then loose triangles
-  std::vector<int> _loose;  // triangles without unmarked vertex
-  std::vector<Use> _uses;   // by bar
+  UnionFind _nodes;                                          // vertices, then loose triangles
+  std::vector<int> _loose;                                   // triangles without unmarked vertex
+  std::vector<Use> _uses;                                    // by bar
   std::vector<std::pair<std::size_t, std::size_t>> _groups;  // of uses around the bars that bound patches
-  std::vector<int> _patchRoot, _firstTriangle;
+  std::vector<Stretch> _runs;
+  std::vector<int> _firstTriangle;  // by patch
   UnionFind _sides{1}, _components{1};
   BoxTree _tree;
   std::vector<int> _treeTriangles;

@@ -36,7 +36,7 @@ struct Mesh {
 
 struct Regions {
   struct Patch {
-    int region[2] = {0, 0};  // in front, where the normals point, and behind
+    int region[2] = {0, 0};         // in front, where the normals point, and behind
     int operand = 0, triangle = 0;  // the first one; operand -1: element of the band
   };
   std::vector<Patch> patch;

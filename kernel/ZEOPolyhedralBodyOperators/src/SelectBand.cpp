@@ -80,8 +80,9 @@ class CellGrid {
     }
     const bool isWide = (to[0] - from[0] + 1) * (to[1] - from[1] + 1) * (to[2] - from[2] + 1) > 30;
     const ZEOMathVector normal = isWide ? (b - a) ^ (c - a) : ZEOMathVector();
-    const double reach = 0.5 / _scale * (std::fabs(normal.GetX()) + std::fabs(normal.GetY()) + std::fabs(normal.GetZ())) +
-                         _margin * normal.Norm();
+    const double reach =
+        0.5 / _scale * (std::fabs(normal.GetX()) + std::fabs(normal.GetY()) + std::fabs(normal.GetZ())) +
+        _margin * normal.Norm();
     for (int z = from[2]; z <= to[2]; ++z)
       for (int y = from[1]; y <= to[1]; ++y) {
         unsigned char* row = &_cell[(std::size_t(z) * _count[1] + y) * _count[0]];
@@ -154,8 +155,7 @@ void SelectTriangles(std::span<const Operand> operands, double margin, Selection
       if (boxes[k].IsIntersecting(common)) ForAllTriangles(operands[k], [&](int i) { grid.Enter(operands[k], i, k); });
     for (int k = 0; k < count; ++k)
       if (boxes[k].IsIntersecting(common))
-        selection.triangles[k] =
-            SelectTriangles(operands[k], [&](int i) { return grid.IsNearOthers(operands[k], i); });
+        selection.triangles[k] = SelectTriangles(operands[k], [&](int i) { return grid.IsNearOthers(operands[k], i); });
   }
   for (int k = 0; k < count; ++k)
     if (operands[k].inside) selection.triangles[k] = SelectTriangles(operands[k], [](int) { return true; });
@@ -198,7 +198,8 @@ void SelectBand(std::span<const Operand> operands, double tolerance, Band& band,
   band.grid = Grid(middle, 0.5 * std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2), 1e-300}));
   band.tolerance = tolerance / band.grid.GetStep();
   band.place.resize(position.size());
-  tbb::parallel_for(std::size_t(0), position.size(), [&](std::size_t i) { band.place[i] = band.grid.Round(position[i]); });
+  tbb::parallel_for(std::size_t(0), position.size(),
+                    [&](std::size_t i) { band.place[i] = band.grid.Round(position[i]); });
   band.shared.assign(position.size(), 0);
   band.mergedInto.resize(position.size());
   std::iota(band.mergedInto.begin(), band.mergedInto.end(), 0);

@@ -8,7 +8,8 @@
 #include "BoxTree.h"
 #include "Pieces.h"
 
-// Snapping makes near things common. It may miss some: the exact cut after it leaves nothing open, whatever it is given.
+// Snapping makes near things common. It may miss some: the exact cut after it leaves nothing open, whatever it is
+// given.
 namespace Arrangement {
 
 namespace {
@@ -18,7 +19,8 @@ namespace {
 // Hash grid over the vertices of the band; its cells are a few tolerances wide.
 class VertexGrid {
  public:
-  VertexGrid(const Band& band, double tolerance) : _band(band), _reach(tolerance), _size(std::floor(4 * tolerance) + 1) {
+  VertexGrid(const Band& band, double tolerance)
+      : _band(band), _reach(tolerance), _size(std::floor(4 * tolerance) + 1) {
     std::size_t slots = 4;
     while (slots < band.place.size()) slots *= 2;
     _first.assign(slots, -1);
@@ -59,7 +61,8 @@ class VertexGrid {
  private:
   std::int64_t GetCell(double coordinate) const { return static_cast<std::int64_t>(std::floor(coordinate / _size)); }
   std::size_t GetSlot(const std::int64_t* cell) const {
-    return Mix(Mix(Mix(std::uint64_t(cell[0])) + std::uint64_t(cell[1])) + std::uint64_t(cell[2])) & (_first.size() - 1);
+    return Mix(Mix(Mix(std::uint64_t(cell[0])) + std::uint64_t(cell[1])) + std::uint64_t(cell[2])) &
+           (_first.size() - 1);
   }
 
   const Band& _band;
@@ -118,10 +121,10 @@ constexpr double Whole = 0x1p40;  // shares of a bar or triangle are whole numbe
 
 struct Near {
   enum Kind { VertexOnBar, BarsPass, VertexInTriangle, Partners } kind;
-  int vertex = -1;                     // of the first and third kind
-  Bar bar{}, other{};                  // of the first two kinds
-  int element = -1, partner = -1;      // of the last two kinds
-  double share = 0, otherShare = 0;    // on the two bars from their lower ends; of the triangle's second and third corner
+  int vertex = -1;                   // of the first and third kind
+  Bar bar{}, other{};                // of the first two kinds
+  int element = -1, partner = -1;    // of the last two kinds
+  double share = 0, otherShare = 0;  // on the two bars from their lower ends; of the triangle's second and third corner
   double squareDistance = 0;
 };
 
@@ -131,7 +134,8 @@ struct Foot {
 
 // The foot on the line of a bar. It depends on nothing but the three points, so all triangles of a bar agree on it.
 Foot GetFoot(const Band& band, int vertex, Bar bar) {
-  const Real3 along = ToReal(band.place[bar.b] - band.place[bar.a]), to = ToReal(band.place[vertex] - band.place[bar.a]);
+  const Real3 along = ToReal(band.place[bar.b] - band.place[bar.a]),
+              to = ToReal(band.place[vertex] - band.place[bar.a]);
   const double square = Dot(along, along);
   const double share = square > 0 ? std::rint(Dot(along, to) / square * Whole) : 0;
   const Real3 gap = to - share / Whole * along;
@@ -170,7 +174,8 @@ class NearFinder {
   bool AreApart(const Element& triangle, const Element& other) const {
     if (triangle.GetNbCorners() < 3) return false;
     const GridPoint& origin = _band.place[triangle.vertex[0]];
-    const Real3 u = ToReal(_band.place[triangle.vertex[1]] - origin), v = ToReal(_band.place[triangle.vertex[2]] - origin);
+    const Real3 u = ToReal(_band.place[triangle.vertex[1]] - origin),
+                v = ToReal(_band.place[triangle.vertex[2]] - origin);
     const Real3 normal = Cross(u, v);
     const double margin = _reach * std::sqrt(Dot(normal, normal)), rounding = 0x1p-100 * Dot(u, u) * Dot(v, v);
     int side = 0;
@@ -202,7 +207,10 @@ class NearFinder {
       if (foot.squareDistance > _square) continue;
       const double length = std::sqrt(GetSquareLength(bar));
       if (foot.share > 0 && foot.share < Whole) {
-        list.push_back({.kind = Near::VertexOnBar, .vertex = vertex, .bar = bar, .share = foot.share,
+        list.push_back({.kind = Near::VertexOnBar,
+                        .vertex = vertex,
+                        .bar = bar,
+                        .share = foot.share,
                         .squareDistance = foot.squareDistance});
         isNearBar = true;
       } else if (std::max(-foot.share, foot.share - Whole) / Whole * length <= _reach) {
@@ -215,15 +223,20 @@ class NearFinder {
   void FindInside(int vertex, int to, std::vector<Near>& list) const {
     const Element& element = _band.element[to];
     const GridPoint& origin = _band.place[element.vertex[0]];
-    const Real3 u = ToReal(_band.place[element.vertex[1]] - origin), v = ToReal(_band.place[element.vertex[2]] - origin);
+    const Real3 u = ToReal(_band.place[element.vertex[1]] - origin),
+                v = ToReal(_band.place[element.vertex[2]] - origin);
     const Real3 way = ToReal(_band.place[vertex] - origin), normal = Cross(u, v);
     const double square = Dot(normal, normal), height = Dot(normal, way);
     if (square == 0 || height * height > _square * square) return;
     const double second = std::rint(Dot(Cross(way, v), normal) / square * Whole);
     const double third = std::rint(Dot(Cross(u, way), normal) / square * Whole);
     if (second < 1 || third < 1 || second + third > Whole - 1) return;
-    list.push_back({.kind = Near::VertexInTriangle, .vertex = vertex, .element = to, .share = second,
-                    .otherShare = third, .squareDistance = height * height / square});
+    list.push_back({.kind = Near::VertexInTriangle,
+                    .vertex = vertex,
+                    .element = to,
+                    .share = second,
+                    .otherShare = third,
+                    .squareDistance = height * height / square});
   }
 
   void FindBars(const Element& one, const Element& two, std::vector<Near>& list) const {
@@ -241,17 +254,24 @@ class NearFinder {
 
   // Bars that pass each other with all ends farther off.
   void FindPassing(Bar bar, Bar other, std::vector<Near>& list) const {
-    const Real3 u = ToReal(_band.place[bar.b] - _band.place[bar.a]), v = ToReal(_band.place[other.b] - _band.place[other.a]);
+    const Real3 u = ToReal(_band.place[bar.b] - _band.place[bar.a]),
+                v = ToReal(_band.place[other.b] - _band.place[other.a]);
     const Real3 way = ToReal(_band.place[bar.a] - _band.place[other.a]);
     const double uu = Dot(u, u), vv = Dot(v, v), uv = Dot(u, v), uw = Dot(u, way), vw = Dot(v, way);
     const double area = uu * vv - uv * uv;
     if (area <= 1e-14 * uu * vv) return;
-    const double share = std::rint((uv * vw - uw * vv) / area * Whole), otherShare = std::rint((uu * vw - uv * uw) / area * Whole);
+    const double share = std::rint((uv * vw - uw * vv) / area * Whole),
+                 otherShare = std::rint((uu * vw - uv * uw) / area * Whole);
     if (share < 1 || share > Whole - 1 || otherShare < 1 || otherShare > Whole - 1) return;
     const Real3 gap = way + (share / Whole) * u - (otherShare / Whole) * v;
     if (Dot(gap, gap) > _square) return;
-    if (IsNearBar(bar.a, other) || IsNearBar(bar.b, other) || IsNearBar(other.a, bar) || IsNearBar(other.b, bar)) return;
-    list.push_back({.kind = Near::BarsPass, .bar = bar, .other = other, .share = share, .otherShare = otherShare,
+    if (IsNearBar(bar.a, other) || IsNearBar(bar.b, other) || IsNearBar(other.a, bar) || IsNearBar(other.b, bar))
+      return;
+    list.push_back({.kind = Near::BarsPass,
+                    .bar = bar,
+                    .other = other,
+                    .share = share,
+                    .otherShare = otherShare,
                     .squareDistance = Dot(gap, gap)});
   }
 
@@ -346,8 +366,9 @@ class Snapper {
       if (found.kind == Near::BarsPass) passing.push_back(found);
     const auto bars = [](const Near& found) { return std::pair(found.bar, found.other); };
     std::sort(passing.begin(), passing.end(), [&](const Near& a, const Near& b) { return bars(a) < bars(b); });
-    passing.erase(std::unique(passing.begin(), passing.end(), [&](const Near& a, const Near& b) { return bars(a) == bars(b); }),
-                  passing.end());
+    passing.erase(
+        std::unique(passing.begin(), passing.end(), [&](const Near& a, const Near& b) { return bars(a) == bars(b); }),
+        passing.end());
     for (const Near& found : passing) {
       const int vertex = static_cast<int>(_band.place.size());
       const bool isOnOther = GetOperand(found.other) < GetOperand(found.bar);
@@ -370,7 +391,8 @@ class Snapper {
 
   void SortEntries() {
     std::sort(_entries.begin(), _entries.end(), [](const BarDivisions::Entry& one, const BarDivisions::Entry& two) {
-      return std::tuple(one.bar, one.point.share, one.point.vertex) < std::tuple(two.bar, two.point.share, two.point.vertex);
+      return std::tuple(one.bar, one.point.share, one.point.vertex) <
+             std::tuple(two.bar, two.point.share, two.point.vertex);
     });
   }
 
@@ -405,7 +427,8 @@ class Snapper {
     for (std::size_t i = 1; i < _entries.size(); ++i) {
       const auto &one = _entries[i - 1], &two = _entries[i];
       if (one.bar != two.bar) continue;
-      const Real3 way = (two.point.share - one.point.share) / Whole * ToReal(_band.place[one.bar.b] - _band.place[one.bar.a]);
+      const Real3 way =
+          (two.point.share - one.point.share) / Whole * ToReal(_band.place[one.bar.b] - _band.place[one.bar.a]);
       if (Dot(way, way) > _band.tolerance * _band.tolerance) continue;
       const int a = _band.Find(one.point.vertex), b = _band.Find(two.point.vertex);
       if (std::max(a, b) >= _firstNew && a != b) _band.mergedInto[std::max(a, b)] = std::min(a, b);
@@ -461,7 +484,8 @@ class Snapper {
       plane.share.push_back({found.share, found.otherShare});
     }
     const GridPoint& origin = _band.place[element.vertex[0]];
-    const Real3 u = ToReal(_band.place[element.vertex[1]] - origin), v = ToReal(_band.place[element.vertex[2]] - origin);
+    const Real3 u = ToReal(_band.place[element.vertex[1]] - origin),
+                v = ToReal(_band.place[element.vertex[2]] - origin);
     const double length = std::sqrt(Dot(u, u)), along = length > 0 ? Dot(u, v) / length : 0;
     plane.second = {length, 0};
     plane.third = {along, std::sqrt(std::max(0.0, Dot(v, v) - along * along))};
@@ -471,7 +495,8 @@ class Snapper {
   // Pieces of the partners' outlines with both ends here stay bars.
   void AddOutlines(int element, Division& division) const {
     std::vector<std::pair<int, int>> local;
-    for (std::size_t i = 0; i < division.vertex.size(); ++i) local.emplace_back(division.vertex[i], static_cast<int>(i));
+    for (std::size_t i = 0; i < division.vertex.size(); ++i)
+      local.emplace_back(division.vertex[i], static_cast<int>(i));
     std::sort(local.begin(), local.end());
     const auto find = [&](int vertex) {
       const auto place = std::lower_bound(local.begin(), local.end(), std::pair(vertex, 0));
@@ -506,7 +531,8 @@ class Snapper {
     });
     Targets targets;
     for (std::size_t i = 0; i < moves.size(); ++i)
-      if (i == 0 || moves[i]->vertex != moves[i - 1]->vertex) targets.emplace_back(moves[i]->vertex, GetFoot(*moves[i]));
+      if (i == 0 || moves[i]->vertex != moves[i - 1]->vertex)
+        targets.emplace_back(moves[i]->vertex, GetFoot(*moves[i]));
     return targets;
   }
 
