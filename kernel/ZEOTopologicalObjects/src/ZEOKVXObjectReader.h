@@ -1,0 +1,91 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOKVXObjectWriter.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRefCounted.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBytes.h"
+
+class ZEOByteReader;
+class ZEODomain;
+class ZEOGeoPolyFactory;
+class ZEOTopology;
+struct ZEOSurLimits;
+
+// Makes the objects of objects fields again, in a new container for each recorded factory, and owns these containers.
+// Nothing in a field is trusted: what does not fit makes the reading fail, before anything is sized or indexed by it.
+class ZEOKVXObjectReader {
+ public:
+  ZEOKVXObjectReader();
+  ZEOKVXObjectReader(const ZEOKVXObjectReader&) = delete;
+  ZEOKVXObjectReader& operator=(const ZEOKVXObjectReader&) = delete;
+  ~ZEOKVXObjectReader();
+
+  // Definitions count from 1 again.
+  void BeginSection() { _Definitions.assign(1, {}); }
+
+  // Takes in the definitions and links of a field and appends its objects. No when the field is damaged.
+  bool Read(std::string_view field, ZEOListPtrZEOIKVXObject& objects);
+
+  // Closes the copy together with the container, when one of the readers has made that.
+  static bool CloseTogether(ZEOGeoFactory* loaded, ZEOGeoFactory* copy);
+
+ private:
+  struct Definition {
+    ZEOIKVXObject* object = nullptr;  // Null for a part.
+    ZEORef<ZEOPolyRefCounted> part{};
+  };
+  struct Marks {
+    ZEOTopology* topology;
+    std::uint8_t marks;
+    int labels[2];
+  };
+
+  bool ReadDefinition(ZEOByteReader& in);
+  bool ReadLink(ZEOByteReader& in);
+
+  // Each makes one definition, or null. Sound content is read to its end.
+  ZEOIKVXObject* MakeFactory(ZEOByteReader& in, unsigned int lastTag);
+  ZEOPolyRefCounted* MakePart(ZEOKVXDefinition type, ZEOByteReader& in);
+  ZEOPolyRefCounted* MakeMesh(ZEOByteReader& in);
+  ZEOPolyRefCounted* MakeProxyMesh(ZEOByteReader& in);
+  ZEOPolyRefCounted* MakeSubMesh(ZEOByteReader& in);
+  ZEOPolyRefCounted* MakePolyLine(ZEOByteReader& in);
+  ZEOPolyRefCounted* MakeVertexLine(ZEOByteReader& in);
+  ZEOPolyRefCounted* MakeMeshCurve(ZEOByteReader& in);
+  ZEOPolyRefCounted* MakePolyBody(ZEOByteReader& in);
+  ZEOIKVXObject* MakeGeometry(ZEOKVXDefinition type, ZEOByteReader& in);
+  ZEOIKVXObject* MakePoint(ZEOByteReader& in);
+  ZEOIKVXObject* MakePointOnCurve(ZEOByteReader& in);
+  ZEOIKVXObject* MakePointOnSurface(ZEOByteReader& in);
+  ZEOIKVXObject* MakeMacroPoint(ZEOByteReader& in);
+  ZEOIKVXObject* MakeExactGeometry(ZEOByteReader& in);
+  ZEOIKVXObject* MakeEdgeCurve(ZEOByteReader& in);
+  ZEOIKVXObject* MakePolyCurve(ZEOByteReader& in);
+  ZEOIKVXObject* MakeCurveOnPolySurface(ZEOByteReader& in);
+  ZEOIKVXObject* MakeCurveOnPlane(ZEOByteReader& in);
+  ZEOIKVXObject* MakeCouplingCurve(ZEOByteReader& in);
+  ZEOIKVXObject* MakePolySurface(ZEOByteReader& in);
+  ZEOIKVXObject* MakeCurveOnExactSurface(ZEOByteReader& in);
+  ZEOIKVXObject* MakeTopology(ZEOKVXDefinition type, ZEOByteReader& in);
+  void FillCell(ZEOCell& cell, ZEOByteReader& in);
+  void FillDomain(ZEODomain& domain, ZEOByteReader& in);
+  void FillHolder(ZEOTopObject& holder, ZEOByteReader& in);
+
+  // What a number refers to: null for 0; of another type or in another factory, the reader fails.
+  template <class T>
+  T* GetObject(ZEOByteReader& in);
+  template <class T>
+  T* GetPart(ZEOByteReader& in);
+  ZEOGeometry* GetCurve(ZEOByteReader& in);
+  ZEOCrvParam GetParam(ZEOByteReader& in, const ZEOGeometry& curve);
+  ZEOPolyMeshPointDef GetMeshPoint(ZEOByteReader& in, const ZEOIPolyMesh& mesh);
+
+  std::vector<Definition> _Definitions;  // By number in the section.
+  std::vector<ZEOGeoFactory*> _Containers;
+  ZEOGeoPolyFactory* _Factory = nullptr;  // Of the object that is being made.
+  std::vector<Marks> _Marks;              // Of the present field: building would drop labels.
+  ZEOPolyNumberGaps _Gaps;
+};

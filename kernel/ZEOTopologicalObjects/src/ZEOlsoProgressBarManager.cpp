@@ -1,0 +1,61 @@
+#include "ZEOTopologicalObjects/ZEOlsoProgressBarManager.h"
+
+#include "ZEOGeometricObjects/ZEOExtGeoOperator.h"
+#include "ZEOGeometricObjects/ZEOKVXOperator.h"
+#include "ZEOMathStream/ZEOKVXProgressBar.h"
+
+namespace {
+// A part of another bar, from `start` to `end` percent of it.
+class ShareOfBar : public ZEOKVXProgressBar {
+ public:
+  ShareOfBar(ZEOKVXProgressBar& whole, double start, double end) : _Whole(whole), _Start(start), _End(end) {}
+
+  unsigned char SetProgress(double percent) override {
+    return _Whole.SetProgress(_Start + (_End - _Start) * percent / 100.0);
+  }
+
+ private:
+  ZEOKVXProgressBar& _Whole;
+  double _Start, _End;
+};
+}  // namespace
+
+ZEOlsoProgressBarManager::ZEOlsoProgressBarManager(ZEOKVXOperator* owner) {
+  ZEOExtGeoOperator* implementation = owner ? owner->GetExtensible(0) : nullptr;
+  if (!implementation) return;
+  _Bar = implementation->GetProgressBar();
+  implementation->GetProgressShare(_Start, _End);
+}
+
+ZEOlsoProgressBarManager::ZEOlsoProgressBarManager(ZEOSoftwareConfiguration*) {}
+
+ZEOlsoProgressBarManager::~ZEOlsoProgressBarManager() = default;
+
+void ZEOlsoProgressBarManager::SetProgressBar(ZEOKVXProgressBar* bar, const char*) {
+  _Bar = bar;
+  _Start = 0.0;
+  _End = 100.0;
+}
+
+unsigned char ZEOlsoProgressBarManager::SetProgress(double value, double maximum, int, int, const char*) {
+  return _Bar ? _Bar->SetProgress(_Start + (_End - _Start) * value / maximum) : 1;
+}
+
+ZEOKVXProgressBar* ZEOlsoProgressBarManager::CreateAChildProgressBar(double start, double end) {
+  if (!_Bar) return nullptr;
+  const double scale = (_End - _Start) / 100.0;
+  _Children.push_back(std::make_unique<ShareOfBar>(*_Bar, _Start + scale * start, _Start + scale * end));
+  return _Children.back().get();
+}
+
+unsigned char ZEOlsoProgressBarManager::CreateAChildProgressBar(ZEOKVXOperator* parent, ZEOKVXOperator* child,
+                                                                double start, double end) {
+  ZEOExtGeoOperator* from = parent ? parent->GetExtensible(0) : nullptr;
+  ZEOExtGeoOperator* to = child ? child->GetExtensible(0) : nullptr;
+  if (!from || !to || !from->GetProgressBar()) return 0;
+  double shareStart = 0.0, shareEnd = 100.0;
+  from->GetProgressShare(shareStart, shareEnd);
+  const double scale = (shareEnd - shareStart) / 100.0;
+  to->SetParentProgressBar(from->GetProgressBar(), shareStart + scale * start, shareStart + scale * end);
+  return 1;
+}

@@ -1,0 +1,173 @@
+#include "ZEOGeometricObjects/ZEOKVXStream.h"
+
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+
+#include <filesystem>
+#include <fstream>
+#include <random>
+#include <sstream>
+
+#include "RecordedScene.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXDebug.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "support/Bodies.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+ZEOListPtrZEOIKVXObject ReadAll(ZEOKVXStream& stream) {
+  ZEOListPtrZEOIKVXObject objects;
+  stream.ReadGeometryK2(-1, objects, "");
+  return objects;
+}
+
+}  // namespace
+
+// An object is one object in all fields of its section, also where a loader passes over the field that defines it.
+TEST(ZEOKVXStream, SharingBetweenFields) {
+  support::Factory factory;
+  ZEOBody* box = support::MakeBody(factory, support::MakeCube(2));
+  ZEOListPtrZEOCell faces;
+  box->GetCells(faces, 2);
+  ZEOIKVXObject* const bodies[] = {box};
+  ZEOIKVXObject* const cells[] = {faces[3], nullptr, faces[3]};
+
+  ZEOKVXStream stream;
+  int position = 0;
+  short word = 0;
+  stream.OpenWriteStreamHeader(position, word, 1, "");
+  stream.WriteLong("", 1);
+  stream.WriteGeometryK2(bodies, 1, "body");
+  stream.CloseWriteStreamHeader(position, word);
+  stream.WriteGeometryK2(cells, 3, "faces");
+  stream.WriteGeometryK2(bodies, 1, "body again");
+  stream.Rewind();
+
+  ASSERT_EQ(stream.OpenReadStreamHeader(position, word, 1, ""), S_OK);
+  EXPECT_EQ(stream.ReadGeometryK2("body"), nullptr);  // A number comes first.
+  ASSERT_EQ(stream.CloseReadStreamHeader(position, word), S_OK);
+  const ZEOListPtrZEOIKVXObject read = ReadAll(stream);
+  const auto* body = ZEOKVXCast<ZEOBody>(stream.ReadGeometryK2("body"));
+  ASSERT_NE(body, nullptr);
+  body->GetCells(faces, 2);
+  EXPECT_THAT(read, ElementsAre(faces[3], nullptr, faces[3]));
+  EXPECT_EQ(faces[3]->GetTag(), cells[0]->GetTag());
+}
+
+TEST(ZEOKVXStream, SectionsStandForThemselves) {
+  support::Factory factory;
+  ZEOIKVXObject* const body = support::MakeBody(factory, support::MakeCube(2));
+  ZEOKVXStream stream;
+  for (ZEOKVXStream::Kind block : {ZEOKVXStream::InputBlock, ZEOKVXStream::OutputBlock}) {
+    stream.OpenWriteSection(block);
+    stream.WriteGeometryK2(&body, 1, "");
+    stream.CloseWriteBlock();
+  }
+  stream.Rewind();
+  ASSERT_EQ(stream.OpenReadSection(ZEOKVXStream::OutputBlock), S_OK);
+  const ZEOIKVXObject* second = stream.ReadGeometryK2("");
+  stream.Rewind();
+  ASSERT_EQ(stream.OpenReadSection(ZEOKVXStream::InputBlock), S_OK);
+  const ZEOIKVXObject* first = stream.ReadGeometryK2("");
+  ASSERT_TRUE(first && second);
+  EXPECT_NE(first->GetContainer(), second->GetContainer());
+  EXPECT_EQ(first->GetTag(), second->GetTag());
+}
+
+// New objects of the container get the tags that they would have got in the original.
+TEST(ZEOKVXDebug, WholeContainer) {
+  support::Factory factory(0.01);
+  MakeRecordedScene(factory);
+  ZEOKVXStream stream;
+  ASSERT_EQ(ZEOKVXDebug::ZEOSaveKVXContainer(factory.Get(), stream), S_OK);
+  stream.Rewind();
+  ZEOGeoFactory* loaded = ZEOKVXDebug::KVXLoadRootContainer(stream, nullptr, 0);
+  ASSERT_NE(loaded, nullptr);
+  EXPECT_EQ(loaded->GetNbObjects(), factory->GetNbObjects());
+  EXPECT_EQ(loaded->GetTolerance().GetResolution(), 0.01);
+  EXPECT_EQ(loaded->CreateVertex()->GetTag(), factory->CreateVertex()->GetTag());
+}
+
+namespace {
+
+// A record that is damaged in its file, and mended again.
+class DamagedRecord {
+ public:
+  DamagedRecord() {
+    support::Factory factory;
+    const ZEOListPtrZEOIKVXObject objects = MakeRecordedScene(factory);
+    ZEOKVXStream(_path.c_str(), 11).WriteGeometryK2(objects.Data(), objects.Size(), "");
+    _file.open(_path, std::ios::in | std::ios::out | std::ios::binary);
+    _sound = (std::ostringstream() << _file.rdbuf()).str();
+  }
+  ~DamagedRecord() { std::filesystem::remove(_path); }
+
+  std::size_t GetSize() const { return _sound.size(); }
+  unsigned char GetByte(std::size_t position) const { return _sound[position]; }
+
+  // Reads the record with these bytes in the place of its own. What is accepted must be sound: it is worked with.
+  template <class T>
+  void LoadWith(std::size_t position, T bytes) {
+    Write(position, reinterpret_cast<const char*>(&bytes), sizeof bytes);
+    Load();
+    Write(position, &_sound[position], sizeof bytes);
+  }
+  void Load() {
+    ZEOKVXStream stream(_path.c_str(), 12);
+    const ZEOListPtrZEOIKVXObject objects = ReadAll(stream);
+    EXPECT_TRUE(objects.Size() == 0 || !stream.HasFailed());
+    if (objects.Size() == 0) return;
+    ++nbAccepted;
+    Describe(objects);
+    ZEOKVXStream().WriteGeometryK2(objects.Data(), objects.Size(), "");
+  }
+  void Cut(std::size_t length) { std::filesystem::resize_file(_path, length); }
+
+  int nbAccepted = 0;
+
+ private:
+  void Write(std::size_t position, const char* bytes, std::size_t size) {
+    _file.seekp(position);
+    _file.write(bytes, size).flush();
+  }
+
+  const std::string _path = std::filesystem::temp_directory_path() / ("ZEOKVXStreamTest." + std::to_string(::getpid()));
+  std::fstream _file;
+  std::string _sound;
+};
+
+}  // namespace
+
+// Whatever a damaged record holds, reading it ends in an error or in sound objects, with little memory.
+TEST(ZEOKVXStream, DamagedRecords) {
+  DamagedRecord record;
+  record.Load();
+  EXPECT_EQ(record.nbAccepted, 1);
+
+  std::mt19937 random(1);
+  for (std::size_t position = 0; position < record.GetSize(); ++position) {
+    record.LoadWith<unsigned char>(position, record.GetByte(position) ^ (1 + random() % 255));
+  }
+  EXPECT_GT(record.nbAccepted, 100);  // Many changes only move a point.
+
+  // Counts, lengths and numbers that are much too large.
+  for (const std::uint32_t number : {0x00ffffffu, 0x7fffffffu, 0xffffffffu}) {
+    for (std::size_t position = 0; position + sizeof number <= record.GetSize(); position += 1 + random() % 7) {
+      record.LoadWith(position, number);
+    }
+  }
+
+  record.nbAccepted = 0;
+  for (std::size_t length = record.GetSize() - 1; length > 30; length -= 1 + random() % 30) {
+    record.Cut(length);
+    record.Load();
+  }
+  EXPECT_EQ(record.nbAccepted, 0);
+
+  rusage usage;
+  getrusage(RUSAGE_SELF, &usage);
+  EXPECT_LT(usage.ru_maxrss, 1 << 20) << "kilobytes";
+}
