@@ -1,0 +1,87 @@
+#include "ZEOTopologicalObjects/src/ZEOTopologyCopier.h"
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+namespace {
+
+template <class Factory>
+ZEOTopology* Create(Factory& factory, ZEOKVXKind kind) {
+  switch (kind) {
+    case ZEOKVXKind::Body:
+      return factory.CreateBody();
+    case ZEOKVXKind::Vertex:
+      return factory.CreateVertex();
+    case ZEOKVXKind::Edge:
+      return factory.CreateEdge();
+    case ZEOKVXKind::Face:
+      return factory.CreateFace();
+    case ZEOKVXKind::Volume:
+      return factory.CreateVolume();
+    case ZEOKVXKind::VertexInVolume:
+      return factory.CreateVertexInVolume();
+    case ZEOKVXKind::VertexInFace:
+      return factory.CreateVertexInFace();
+    case ZEOKVXKind::Loop:
+      return factory.CreateLoop();
+    case ZEOKVXKind::Wire:
+      return factory.CreateWire();
+    case ZEOKVXKind::Shell:
+      return factory.CreateShell();
+    case ZEOKVXKind::Lump:
+      return factory.CreateLump();
+    default:
+      return nullptr;
+  }
+}
+
+}  // namespace
+
+ZEOTopology* ZEOCreateLike(const ZEOTopology& model, ZEOGeoFactory& factory) {
+  return model.IsMadePolyhedral() ? Create(*ZEOGeoPolyFactory::GetPolyFactory(&factory), model.GetKind())
+                                  : Create(factory, model.GetKind());
+}
+
+ZEOCell* ZEOTopologyCopier::CopyCell(ZEOCell& cell) {
+  if (ZEOTopology* known = FindImage(cell)) return static_cast<ZEOCell*>(known);
+  ZEOCell* copy = static_cast<ZEOCell*>(ZEOCreateLike(cell, _Target));
+  short orientation = 1;
+  if (ZEOGeometry* geometry = CopyGeometry(cell.GetGeometry(&orientation))) copy->SetGeometry(geometry, orientation);
+  if (const ZEOEdge* edge = ZEOKVXCast<ZEOEdge>(&cell)) {
+    for (const short side : {1, -1}) {
+      ZEOVertex* vertex = side == 1 ? edge->GetStartVertex() : edge->GetEndVertex();
+      if (vertex) static_cast<ZEOEdge*>(copy)->SetVertex(static_cast<ZEOVertex&>(*CopyCell(*vertex)), side);
+    }
+  }
+  CopyDomains(cell, *copy);
+  SetImage(cell, *copy);
+  return copy;
+}
+
+void ZEOTopologyCopier::CopyDomains(const ZEOTopObject& from, ZEOTopObject& to) {
+  for (int rank = 1; rank <= from.GetNbDomains(); ++rank) {
+    short location = 0;
+    ZEODomain* domain = from.GetDomain(rank, &location);
+    to.AddDomain(*CopyDomain(*domain, &to), location);
+  }
+}
+
+ZEODomain* ZEOTopologyCopier::CopyDomain(ZEODomain& domain, ZEOTopObject* holder) {
+  if (ZEOTopology* known = FindImage(domain)) return static_cast<ZEODomain*>(known);
+  ZEODomain* copy = static_cast<ZEODomain*>(ZEOCreateLike(domain, _Target));
+  ZEOFace* face = ZEOKVXCast<ZEOFace>(holder);
+  for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
+    const ZEOCellUse& use = domain.GetUse(rank);
+    ZEOCell* cell = CopyCell(*use.cell.Get());
+    ZEOGeometry* onFace = face ? CopyGeometry(use.geometryOnFace.Get()) : nullptr;
+    if (ZEOLoop* loop = ZEOKVXCast<ZEOLoop>(copy); loop && face) {
+      face->AddEdge(static_cast<ZEOEdge&>(*cell), use.orientation, *loop, onFace);
+    } else if (ZEOVertexInFace* isolated = ZEOKVXCast<ZEOVertexInFace>(copy); isolated && face) {
+      face->AddVertex(static_cast<ZEOVertex&>(*cell), *isolated, onFace);
+    } else {
+      copy->AddCell(*cell, use.orientation);
+    }
+  }
+  SetImage(domain, *copy);
+  return copy;
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOColl.h"
+
+class ZEOGeoFactory;
+class ZEOTopObject;
+
+// A new empty object of the same kind as the model.
+ZEOTopology* ZEOCreateLike(const ZEOTopology& model, ZEOGeoFactory& factory);
+
+// Copies cells and domains with all that bounds them. What is copied and what is shared, and what becomes of the
+// geometry, is up to the deriving class.
+class ZEOTopologyCopier {
+ public:
+  // The copy, or the object itself when it is shared.
+  ZEOCell* CopyCell(ZEOCell& cell);
+  // Loops need the face that will hold the copy.
+  ZEODomain* CopyDomain(ZEODomain& domain, ZEOTopObject* holder = nullptr);
+  void CopyDomains(const ZEOTopObject& from, ZEOTopObject& to);
+
+ protected:
+  explicit ZEOTopologyCopier(ZEOGeoFactory& target) : _Target(target) {}
+  ~ZEOTopologyCopier() = default;
+
+  // What stands for it already, or null when it has to be copied.
+  virtual ZEOTopology* FindImage(ZEOTopology& original) = 0;
+  // Called when the copy is complete.
+  virtual void SetImage(ZEOTopology& original, ZEOTopology& image) = 0;
+  // Null for null.
+  virtual ZEOGeometry* CopyGeometry(ZEOGeometry* geometry) = 0;
+
+  ZEOGeoFactory& _Target;
+};

@@ -1,0 +1,194 @@
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+
+#include <gmock/gmock.h>
+
+#include "WQ2CLAMP/ZEOError.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
+#include "support/Bodies.h"
+
+using namespace testing;
+using namespace support;
+
+namespace {
+
+ZEOListPtrZEOCell GetCells(const ZEOTopology& topology, int dimension) {
+  ZEOListPtrZEOCell cells;
+  topology.GetCells(cells, dimension);
+  return cells;
+}
+
+ZEOBody* MakeBodyOf(ZEOGeoFactory& factory, ZEODomain* domain, ZEOCell* cell) {
+  domain->AddCell(*cell, 1);
+  ZEOBody* body = factory.CreateBody();
+  body->AddDomain(*domain, 3);
+  return body;
+}
+
+ZEOBody* MakeExactEdge(ZEOGeoFactory& factory, ZEOCurve* curve) {
+  ZEOEdge* edge = factory.CreateEdge();
+  edge->SetGeometry(curve);
+  return MakeBodyOf(factory, factory.CreateWire(), edge);
+}
+
+ZEOBody* MakeExactFace(ZEOGeoFactory& factory, ZEOSurface* surface, short orientation = 1) {
+  ZEOFace* face = factory.CreateFace();
+  face->SetGeometry(surface, orientation);
+  return MakeBodyOf(factory, factory.CreateShell(), face);
+}
+
+}  // namespace
+
+TEST(TopTools, KindsOfBodies) {
+  Factory factory;
+  const ZEOMathAxis axis;
+  const struct {
+    const char* name;
+    ZEOBody* body;
+    bool isPolyhedral, isPlane, isStraight, isCompliant, isLine;
+  } cases[] = {
+      {"cube", MakeBody(factory, MakeCube(1)), true, false, false, false, false},
+      {"poly wire", MakeWire(factory, {{0, 0, 0}, {1, 0, 0}}), true, false, false, false, false},
+      {"empty exact", factory->CreateBody(), false, false, true, true, false},
+      {"empty polyhedral", ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateBody(), true, false, false, false,
+       false},
+      {"plane", MakeExactFace(factory, factory->CreatePlane(ZEOMathPlane())), false, true, true, false, false},
+      {"cylinder", MakeExactFace(factory, factory->CreateCylinder(axis, 1, 0, 1, 0, 1)), false, false, false, false,
+       false},
+      {"infinite line", MakeExactEdge(factory, factory->CreateLine(ZEOMathPoint(1, 2, 3), ZEOMathJ)), false, false,
+       true, true, true},
+      {"segment", MakeExactEdge(factory, factory->CreateLine(ZEOMathPoint(), ZEOMathPoint(1, 0, 0))), false, false,
+       true, true, false},
+      {"circle", MakeExactEdge(factory, factory->CreateCircle(ZEOMathPlane(), 1)), false, false, false, false, false},
+  };
+  for (const auto& [name, body, isPolyhedral, isPlane, isStraight, isCompliant, isLine] : cases) {
+    EXPECT_EQ(ZEOTopTools::IsAKVXPolyhedralTopology(body), isPolyhedral) << name;
+    EXPECT_EQ(ZEOTopTools::IsAKVXExactTopology(body), !isPolyhedral) << name;
+    EXPECT_EQ(ZEOTopTools::IsAKVXPolyhedralTopology(ZEOTopTools::CreateBodyWithTheSameTypeOf(*body)), isPolyhedral);
+    EXPECT_EQ(ZEOTopBodyTools::GetInfinitePlanarBodySurface(body) != nullptr, isPlane) << name;
+    EXPECT_EQ(ZEOTopBodyTools::IsAStraightBody(nullptr, body), isStraight) << name;
+    EXPECT_EQ(ZEOTopBodyTools::IsACurvedBody(nullptr, body), !isPolyhedral && !isStraight) << name;
+    unsigned char linear = 2;
+    EXPECT_EQ(ZEOTopBodyTools::IsBodyPolyLinearCompliant(nullptr, body, &linear), isCompliant) << name;
+    EXPECT_EQ(linear, isLine) << name;
+    ZEOMathLine line;
+    EXPECT_EQ(ZEOTopBodyTools::IsAnInfiniteLinearBody(body, line), isLine) << name;
+    EXPECT_EQ(line.GetOrigin(), isLine ? ZEOMathPoint(1, 2, 3) : ZEOMathPoint());
+  }
+  short orientation = 0;
+  EXPECT_TRUE(ZEOTopBodyTools::GetInfinitePlanarBodySurface(
+      MakeExactFace(factory, factory->CreatePlane(ZEOMathPlane()), -1), &orientation));
+  EXPECT_EQ(orientation, -1);
+  EXPECT_FALSE(ZEOTopTools::IsAKVXPolyhedralTopology(nullptr) || ZEOTopTools::IsAKVXExactTopology(nullptr));
+}
+
+// Normals of a solid's faces, oriented by the shell, point into the matter, wherever they are asked for.
+TEST(TopMathEvalToolKit, NormalsAndTangents) {
+  Factory factory;
+  const Triangles shapes[] = {MakeCube(2), MakeCylinder(1, 2, 12).Move(0, 0, -1)};
+  ZEOTopMathEvalToolKit kit(factory->GetTolerance(), nullptr);
+  for (const Triangles& shape : shapes) {
+    const ZEOBody* body = MakeBody(factory, shape);
+    for (ZEOCell* cell : GetCells(*body, 2)) {
+      ZEOFace& face = static_cast<ZEOFace&>(*cell);
+      short inShell = 0, onSurface = 0;
+      face.GetOrientationInBody(*body, inShell);
+      face.GetGeometry(&onSurface);
+      // How far a normal at a point of the face leads to the centre.
+      const auto inward = [&](const ZEOMathPoint& point, const ZEOMathDirection& normal) {
+        return -inShell * (ZEOMathVector(point) * normal);
+      };
+      ZEOMathPoint point;
+      ZEOMathDirection normal, ofSurface, tangent;
+      ASSERT_EQ(kit.EvalPointAndNormalInFace(face, point, normal), 0);
+      EXPECT_GT(inward(point, normal), 0.9);
+      ASSERT_TRUE(kit.EstimateCenterPointAndNormalOnFaceSupport(face, point, ofSurface));
+      EXPECT_NEAR(ofSurface * normal, onSurface, 1e-12);
+
+      for (ZEOCell* border : GetCells(face, 1)) {
+        const ZEOEdge& edge = static_cast<ZEOEdge&>(*border);
+        ZEOCrvParam start, end, param;
+        edge.GetParams(start, end);
+        param.SetParam(0.3, start, end);
+        ASSERT_EQ(kit.EvalOnFaceFromEdge(face, edge, param, point, tangent, normal), 0);
+        EXPECT_GT(inward(point, normal), 0.9);
+        // The face lies on the left of its border.
+        short side = 0;
+        ASSERT_TRUE(edge.IsBounding(face, side));
+        ZEOMathPoint inner;
+        face.GetInnerPoint(inner);
+        EXPECT_GT(side * ((normal ^ tangent) * (inner - point)), 0);
+
+        ZEOMathDirection atPoint, atVertex;
+        EXPECT_EQ(kit.EvalNormalOnFace(face, edge, point, atPoint), 0);
+        EXPECT_NEAR(atPoint * normal, 1, 1e-9);
+        EXPECT_EQ(kit.EvalNormalOnFace(face, edge, *edge.GetEndVertex(), atVertex), 0);
+        ZEOMathPoint vertex;
+        edge.GetEndVertex()->GetPoint(vertex);
+        EXPECT_GT(inward(vertex, atVertex), 0.9);
+        EXPECT_EQ(kit.EvalPointOnEdge(edge, 1, point), 0);
+        EXPECT_EQ(point, vertex);
+      }
+    }
+  }
+}
+
+// The result of an operation that took one face of a sheet away and put another in its place.
+TEST(TopJournalTools, CompleteCheckAndTrack) {
+  Factory factory;
+  ZEOBody* input = MakeBody(factory, MakeSquare(2, 2, 1), Kind::Skin);
+  const ZEOListPtrZEOCell faces = GetCells(*input, 2);
+  ZEOCell* created = GetCells(*MakeBody(factory, MakeSquare(1), Kind::Skin), 2)[1];
+  ZEOShell* shell = factory->CreateShell();
+  for (ZEOCell* cell : {faces[1], faces[2], faces[3], created}) shell->AddCell(*cell, 1);
+  ZEOBody* result = factory->CreateBody();
+  result->AddDomain(*shell, 3);
+
+  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
+  journal->Report(ZEOKVXJournal::Modification, {faces[4]}, {created});
+  const auto check = [&] {
+    ZEOUnicodeString report;
+    ZEOKVXOutput out(report);
+    ZEOTopCheckJournal checker(result, ZEOTopData(nullptr, journal.Get()), out);
+    checker.AddInput(input, 33);
+    ZEOError* error = nullptr;
+    try {
+      checker.Run();
+    } catch (ZEOError* thrown) {
+      error = thrown;
+    }
+    const bool isGood = !error;
+    ZEOError::Flush(error);
+    EXPECT_EQ(report.IsEmpty(), isGood);
+    return isGood;
+  };
+  EXPECT_FALSE(check());
+
+  const ZEORef<ZEOPQDTopJournalTools> tools(ZEOPQDCreateTopJournalTools(journal.Get(), result));
+  tools->AddInputBody(*input);
+  EXPECT_EQ(tools->Complete(0, 1, 0, 0, 0, 1, 1, 0, 0), 0);
+  EXPECT_TRUE(check());
+
+  const ZEORef<ZEOKVXCellTracker> tracker(ZEOKVXCellTracker::New(*journal));
+  ZEOListPtrZEOCell cells;
+  EXPECT_EQ(tracker->GetImages(faces[1], input, result, cells), 0);
+  EXPECT_THAT(cells, ElementsAre(faces[1]));
+  EXPECT_EQ(tracker->GetImages(faces[4], input, result, cells), 0);
+  EXPECT_THAT(cells, ElementsAre(created));
+  EXPECT_EQ(tracker->GetOrigins(created, input, result, cells), 0);
+  EXPECT_THAT(cells, ElementsAre(faces[4]));
+  // Of the face that went, the outer edge is in no other.
+  int nbDeleted = 0;
+  for (ZEOCell* edge : GetCells(*input, 1)) {
+    const bool isGone = tracker->GetImages(edge, input, result, cells) == 1;
+    EXPECT_EQ(isGone, !result->IsHolding(*edge));
+    EXPECT_EQ(isGone, journal->IsDeleted(edge));
+    nbDeleted += isGone;
+  }
+  EXPECT_EQ(nbDeleted, 1);
+  EXPECT_EQ(tracker->GetImages(nullptr, input, result, cells), E_FAIL);
+}
