@@ -1,0 +1,161 @@
+#include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
+
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyLowerUses.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
+
+namespace {
+
+constexpr short InsideTheCell = 2;  // Location of a domain that bounds nothing.
+constexpr int FoundByChecker = 1;
+constexpr int FailedRun = 66;
+
+class Checker {
+ public:
+  Checker(ZEOBody& body, ZEOListPtrZEOQDPolyAnomaly& errors) : _Body(body), _Errors(errors) {}
+
+  void Run() {
+    CheckEdges();
+    CheckWires();
+    CheckLoops();
+    CheckShells();
+    CheckVolumes();
+    CheckLumps();
+  }
+
+ private:
+  void CheckEdges();
+  void CheckWires();
+  void CheckLoops();
+  void CheckShells();
+  void CheckVolumes();
+  void CheckLumps();
+  void CheckChain(const ZEOEdgeDomain& domain, bool mustClose, ZEOTopology& offender);
+
+  void Report(int description, ZEOTopology& offender, ZEOTopology* other, const char* text) {
+    _Errors.Append(ZEOQDPolyAnomaly::Offense(&_Body, &offender, other, FoundByChecker, description, "%s", text));
+  }
+
+  ZEOBody& _Body;
+  ZEOListPtrZEOQDPolyAnomaly& _Errors;
+};
+
+void Checker::CheckEdges() {
+  ZEOListPtrZEOCell edges;
+  _Body.GetCells(edges, 1);
+  for (ZEOCell* cell : edges) {
+    const ZEOEdge& edge = *ZEOKVXCast<ZEOEdge>(cell);
+    if (edge.GetStartVertex() && edge.GetEndVertex()) continue;
+    if (!edge.IsInfinite()) Report(ZEOQDPolyAnomaly::General, *cell, nullptr, "Edge without its two vertices");
+  }
+}
+
+void Checker::CheckWires() {
+  ZEOListPtrZEODomain wires;
+  _Body.GetDomains(wires, 1);
+  for (ZEODomain* wire : wires) CheckChain(*ZEOKVXCast<ZEOEdgeDomain>(wire), false, *wire);
+}
+
+void Checker::CheckLoops() {
+  ZEOListPtrZEOCell faces;
+  _Body.GetCells(faces, 2);
+  for (ZEOCell* face : faces) {
+    for (int k = 1; k <= face->GetNbDomains(); ++k) {
+      short location = 0;
+      const ZEOLoop* loop = ZEOKVXCast<ZEOLoop>(face->GetDomain(k, &location));
+      if (loop && location != InsideTheCell) CheckChain(*loop, true, *face);
+    }
+  }
+}
+
+void Checker::CheckChain(const ZEOEdgeDomain& domain, bool mustClose, ZEOTopology& offender) {
+  const auto vertexAt = [&domain](int rank, short end) {
+    short orientation = 0;
+    const ZEOEdge* edge = domain.GetEdge(rank, &orientation);
+    return orientation == end ? edge->GetStartVertex() : edge->GetEndVertex();
+  };
+  const int count = domain.GetNbEdges();
+  for (int rank = 1; rank < count; ++rank) {
+    if (vertexAt(rank, -1) == vertexAt(rank + 1, 1)) continue;
+    return Report(ZEOQDPolyAnomaly::General, offender, domain.GetEdge(rank), "Edges that do not follow each other");
+  }
+  if (mustClose && count > 0 && vertexAt(count, -1) != vertexAt(1, 1)) {
+    Report(ZEOQDPolyAnomaly::General, offender, domain.GetEdge(count), "Border of a face that does not close");
+  }
+}
+
+void Checker::CheckShells() {
+  struct EdgeUses {
+    int count, sumOfSides;
+  };
+  ZEOListPtrZEODomain shells;
+  _Body.GetDomains(shells, 2);
+  for (ZEODomain* shell : shells) {
+    ZEOMapOfPtrToInt numberOfEdge;
+    std::vector<std::pair<ZEOCell*, EdgeUses>> edges;
+    ZEOQDPolyForEachLowerUse(*shell, [&](ZEOCell* lower, int side, const ZEOCell*) {
+      if (numberOfEdge.Insert(lower, static_cast<int>(edges.size())) == S_OK) edges.push_back({lower, {0, 0}});
+      EdgeUses& uses = edges[numberOfEdge.Get(lower)].second;
+      ++uses.count;
+      uses.sumOfSides += side;
+    });
+    for (const auto& [edge, uses] : edges) {
+      if (uses.count != 2 || uses.sumOfSides == 0) continue;
+      Report(ZEOQDPolyAnomaly::FaceOrientations, *edge, shell, "Neighbouring faces of opposite orientations");
+    }
+  }
+}
+
+void Checker::CheckVolumes() {
+  ZEOListPtrZEOCell volumes;
+  _Body.GetCells(volumes, 3);
+  for (ZEOCell* volume : volumes) {
+    for (int k = 1; k <= volume->GetNbDomains(); ++k) {
+      short location = 0;
+      ZEOShell* shell = ZEOKVXCast<ZEOShell>(volume->GetDomain(k, &location));
+      if (!shell || location == InsideTheCell || shell->IsClosed()) continue;
+      Report(ZEOQDPolyAnomaly::General, *volume, shell, "Border of a volume that does not close");
+    }
+  }
+}
+
+void Checker::CheckLumps() {
+  ZEOMapOfPtrToPtr lumpOfFace;
+  for (int k = 1; k <= _Body.GetNbDomains(); ++k) {
+    ZEOLump* lump = ZEOKVXCast<ZEOLump>(_Body.GetDomain(k));
+    if (!lump) continue;
+    ZEOListPtrZEOCell faces;
+    lump->GetCells(faces, 2);
+    ZEOListPtrZEODomain touched;
+    for (const ZEOCell* face : faces) {
+      if (lumpOfFace.Insert(face, lump) == S_FALSE) touched.AppendOnce(static_cast<ZEOLump*>(lumpOfFace.Get(face)));
+    }
+    for (ZEODomain* other : touched) {
+      Report(ZEOQDPolyAnomaly::DomainConnection, *other, lump, "Lumps with a common face");
+    }
+  }
+}
+
+}  // namespace
+
+HRESULT ZEOQDPolyCheckUp::CheckTopo(ZEOBody* body, unsigned char freezeMode, ZEOSoftwareConfiguration* configuration,
+                                    int throwLevel) {
+  ZEOListPtrZEOQDPolyAnomaly errors, warnings;
+  const HRESULT status = CheckTopo(body, freezeMode, configuration, errors, warnings, 0);
+  ZEOQDPolyAnomaly::ReleaseList(errors);
+  if (status == S_FALSE && throwLevel > 0) ZEOError::Throw(new ZEOQDPolyInternalError(FailedRun), __FILE__, __LINE__);
+  return status;
+}
+
+HRESULT ZEOQDPolyCheckUp::CheckTopo(ZEOBody* body, unsigned char, ZEOSoftwareConfiguration*,
+                                    ZEOListPtrZEOQDPolyAnomaly& errors, ZEOListPtrZEOQDPolyAnomaly&, int throwLevel) {
+  if (!body || body->IsRemoved()) return E_FAIL;
+  const int nbKnownErrors = errors.Size();
+  Checker(*body, errors).Run();
+  const bool isValid = errors.Size() == nbKnownErrors;
+  body->SetLabel(ZEOTopology::TopologicalLabel, isValid ? 1 : 0);
+  if (!isValid && throwLevel > 0) ZEOError::Throw(new ZEOQDPolyInternalError(FailedRun), __FILE__, __LINE__);
+  return isValid ? S_OK : S_FALSE;
+}
