@@ -217,7 +217,8 @@ HRESULT ZEOPolyBody::AddEdgeUse(ZEOPolyFace* face, ZEOPolyEdge* edge, ZEOIPolySu
 
 // The record of a face at a vertex, null when the face doesn't hold the vertex.
 ZEOPolyVertex::FaceUse* ZEOPolyBody::FindUse(ZEOPolyVertex* vertex, const ZEOPolyFace* face) {
-  // At a vertex of many faces it is quicker to ask the face.
+  if (!vertex->_faces.empty() && vertex->_faces.back().face == face) return &vertex->_faces.back();
+  // At a vertex of many faces it is quicker to ask the face, which knows all its cells but the one being added.
   if (face->_edges.size() + face->_vertices.size() < vertex->_faces.size()) {
     const auto endsHere = [vertex](const auto& use) {
       return use.edge->GetStartVertex() == vertex || use.edge->GetEndVertex() == vertex;
