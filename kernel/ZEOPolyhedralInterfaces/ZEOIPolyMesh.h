@@ -226,6 +226,8 @@ class ZEO_KERNEL_API ZEOIPolySurfaceVertexFacetNeighborhood : public ZEOPolyRefC
   ~ZEOIPolySurfaceVertexFacetNeighborhood() override;
 
  private:
+  const std::array<int, 3>* GetCorners(int triangle) const;
+
   ZEORef<const ZEOIPolyMesh> _mesh;
   ZEORef<const ZEOPolyMeshFans> _fans;
 };

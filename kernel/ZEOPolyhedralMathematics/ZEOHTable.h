@@ -15,12 +15,13 @@ class ZEOHWord {
  public:
   constexpr ZEOHWord() = default;
   constexpr ZEOHWord(int value) : _bits(static_cast<std::uint32_t>(value)) {}
-  ZEOHWord(const void* pointer) : _bits(reinterpret_cast<std::uintptr_t>(pointer)) {}
+  // The bits that alignment leaves 0 go to the other end, so that neighbouring objects are neighbouring numbers.
+  ZEOHWord(const void* pointer) : _bits(std::rotr(std::uint64_t(reinterpret_cast<std::uintptr_t>(pointer)), 4)) {}
   // Both zeros are one key.
   constexpr explicit ZEOHWord(double value) : _bits(std::bit_cast<std::uint64_t>(value == 0.0 ? 0.0 : value)) {}
 
   constexpr int AsInt() const { return static_cast<int>(static_cast<std::uint32_t>(_bits)); }
-  void* AsPtr() const { return reinterpret_cast<void*>(static_cast<std::uintptr_t>(_bits)); }
+  void* AsPtr() const { return reinterpret_cast<void*>(static_cast<std::uintptr_t>(std::rotl(_bits, 4))); }
   constexpr double AsDouble() const { return std::bit_cast<double>(_bits); }
   constexpr std::uint64_t GetBits() const { return _bits; }
 
@@ -56,12 +57,8 @@ class ZEOHTableCore {
 
   const Entry* Find(const Key& key) const {
     if (_slots.empty()) return nullptr;
-    const std::size_t last = _slots.size() - 1;
-    for (std::size_t slot = Hash(key) & last; _slots[slot]; slot = (slot + 1) & last) {
-      const Entry& entry = _entries[_slots[slot] - 1];
-      if (HasKey(entry, key)) return &entry;
-    }
-    return nullptr;
+    const std::uint32_t found = _slots[FindSlot(key)];
+    return found ? &_entries[found - 1] : nullptr;
   }
   // The entry of the key: the one that is there, or a new one with data 0.
   Entry& FindOrAdd(const Key& key, bool& added);
@@ -100,7 +97,9 @@ class ZEOHTableCore {
     }
     return true;
   }
-  static std::size_t Hash(const Key& key) {
+  // Single keys are their own hash: those that come in sequence, as numbers of vertices do, use the memory in sequence.
+  static std::uint64_t Hash(const Key& key) {
+    if constexpr (KEYS == 1) return key[0].GetBits();
     std::uint64_t hash = 0;
     for (const ZEOHWord word : key) {
       hash = (hash ^ word.GetBits()) * 0x9E3779B97F4A7C15u;
@@ -108,15 +107,26 @@ class ZEOHTableCore {
     }
     return hash;
   }
-  // Leads the key to an entry, after making room in the index when half of it is used.
-  void AddSlot(const Key& key, std::size_t position);
+  // The slot of the key, or the free one in which it belongs. At each step more of the hash comes into play; in the end
+  // the steps pass all slots.
+  std::size_t FindSlot(const Key& key) const {
+    const std::size_t last = _slots.size() - 1;
+    std::uint64_t hash = Hash(key);
+    std::size_t slot = hash & last;
+    while (_slots[slot] && !HasKey(_entries[_slots[slot] - 1], key)) {
+      hash >>= 5;
+      slot = (5 * slot + hash + 1) & last;
+    }
+    return slot;
+  }
+  bool IsIndexFull() const { return 2 * (_nbUsedSlots + 1) > _slots.size(); }
   void RebuildIndex();
   void DropRemoved();
 
   std::vector<Entry> _entries;
   std::vector<std::uint32_t> _slots;  // 0 where free, else the entry's position + 1; a power of two of them.
-  std::size_t _nbUsedSlots = 0;
-  int _size = 0;  // Entries without the removed ones.
+  std::size_t _nbUsedSlots = 0;       // At most half of them.
+  int _size = 0;                      // Entries without the removed ones.
 };
 
 extern template class ZEO_KERNEL_API ZEOHTableCore<1, 0>;

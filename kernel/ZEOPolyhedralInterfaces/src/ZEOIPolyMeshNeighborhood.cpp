@@ -103,10 +103,16 @@ ZEOIPolySurfaceVertexFacetNeighborhood::ZEOIPolySurfaceVertexFacetNeighborhood(c
 
 ZEOIPolySurfaceVertexFacetNeighborhood::~ZEOIPolySurfaceVertexFacetNeighborhood() = default;
 
+// The vertices of a triangle, null when the mesh doesn't show it.
+inline const ZEOPolyMeshArrays::Corners* ZEOIPolySurfaceVertexFacetNeighborhood::GetCorners(int triangle) const {
+  const ZEOPolyMeshArrays::Corners& corners = _mesh->_arrays->corner[triangle];
+  return corners[0] != 0 && (!_mesh->_part || _mesh->_part->IsIn(triangle)) ? &corners : nullptr;
+}
+
 HRESULT ZEOIPolySurfaceVertexFacetNeighborhood::GetTrianglesAroundVertex(int vertex, ZEORawCollint& triangles) const {
   triangles.RemoveAll();
   for (const int triangle : GetFan(*_fans, vertex)) {
-    if (_mesh->HasTriangle(triangle)) triangles.Append(triangle);
+    if (GetCorners(triangle)) triangles.Append(triangle);
   }
   return triangles.Size() > 0 ? S_OK : S_FALSE;
 }
@@ -133,9 +139,9 @@ HRESULT ZEOIPolySurfaceVertexFacetNeighborhood::GetVerticesAroundVertex(int vert
 
 unsigned char ZEOIPolySurfaceVertexFacetNeighborhood::IsBorderVertex(int vertex) const {
   for (const int triangle : GetFan(*_fans, vertex)) {
-    int corners[3];
-    if (_mesh->GetTriangle(triangle, corners) < 0) continue;
-    for (const int corner : corners) {
+    const ZEOPolyMeshArrays::Corners* corners = GetCorners(triangle);
+    if (!corners) continue;
+    for (const int corner : *corners) {
       if (corner != vertex && IsBorderBar(vertex, corner)) return 1;
     }
   }
@@ -143,6 +149,7 @@ unsigned char ZEOIPolySurfaceVertexFacetNeighborhood::IsBorderVertex(int vertex)
 }
 
 unsigned char ZEOIPolySurfaceVertexFacetNeighborhood::IsBorderBar(int a, int b) const {
+  if (a == b) return 0;
   std::span<const int> fan = GetFan(*_fans, a);
   int other = b;
   if (const std::span<const int> fanOfB = GetFan(*_fans, b); fanOfB.size() < fan.size()) {
@@ -151,9 +158,8 @@ unsigned char ZEOIPolySurfaceVertexFacetNeighborhood::IsBorderBar(int a, int b) 
   }
   int nbTriangles = 0;
   for (const int triangle : fan) {
-    int corners[3];
-    if (_mesh->GetTriangle(triangle, corners) < 0) continue;
-    nbTriangles += corners[0] == other || corners[1] == other || corners[2] == other;
+    const ZEOPolyMeshArrays::Corners* corners = GetCorners(triangle);
+    nbTriangles += corners && ((*corners)[0] == other || (*corners)[1] == other || (*corners)[2] == other);
   }
-  return a != b && nbTriangles == 1;
+  return nbTriangles == 1;
 }

@@ -6,15 +6,19 @@
 
 template <int KEYS, int DATA>
 auto ZEOHTableCore<KEYS, DATA>::FindOrAdd(const Key& key, bool& added) -> Entry& {
-  const Entry* found = Find(key);
-  added = !found;
-  if (found) return const_cast<Entry&>(*found);
+  std::size_t slot = _slots.empty() ? 0 : FindSlot(key);
+  added = _slots.empty() || _slots[slot] == 0;
+  if (!added) return _entries[_slots[slot] - 1];
 
-  if (_entries.size() >= 2 * static_cast<std::size_t>(_size) + 8) DropRemoved();
+  if (IsIndexFull()) {
+    DropRemoved();
+    slot = FindSlot(key);
+  }
   Entry& entry = _entries.emplace_back();
   std::copy(key.begin(), key.end(), entry.begin());
+  _slots[slot] = static_cast<std::uint32_t>(_entries.size());
+  ++_nbUsedSlots;
   ++_size;
-  AddSlot(key, _entries.size() - 1);
   return entry;
 }
 
@@ -29,37 +33,30 @@ HRESULT ZEOHTableCore<KEYS, DATA>::RemoveKey(const Key& key) {
 
 template <int KEYS, int DATA>
 HRESULT ZEOHTableCore<KEYS, DATA>::MoveKey(const Key& from, const Key& to) {
-  const Entry* entry = Find(from);
-  if (!entry) return S_FALSE;
-  if (const Entry* other = Find(to)) return other == entry ? S_OK : E_FAIL;
+  const Entry* found = Find(from);
+  if (!found) return S_FALSE;
+  if (const Entry* other = Find(to)) return other == found ? S_OK : E_FAIL;
 
   // The slot of the old key still leads to the entry; a search passes it because the key differs.
-  std::copy(to.begin(), to.end(), const_cast<Entry&>(*entry).begin());
-  AddSlot(to, entry - _entries.data());
-  return S_OK;
-}
-
-template <int KEYS, int DATA>
-void ZEOHTableCore<KEYS, DATA>::AddSlot(const Key& key, std::size_t position) {
-  if (2 * (_nbUsedSlots + 1) > _slots.size()) return RebuildIndex();
-  const std::size_t last = _slots.size() - 1;
-  std::size_t slot = Hash(key) & last;
-  while (_slots[slot]) slot = (slot + 1) & last;
-  _slots[slot] = static_cast<std::uint32_t>(position + 1);
+  if (IsIndexFull()) RebuildIndex();
+  const std::size_t position = found - _entries.data();
+  _slots[FindSlot(to)] = static_cast<std::uint32_t>(position + 1);
   ++_nbUsedSlots;
+  std::copy(to.begin(), to.end(), _entries[position].begin());
+  return S_OK;
 }
 
 template <int KEYS, int DATA>
 void ZEOHTableCore<KEYS, DATA>::RebuildIndex() {
   _slots.assign(std::bit_ceil(3 * static_cast<std::size_t>(_size) + 8), 0);
-  _nbUsedSlots = 0;
   for (std::size_t position = 0; position < _entries.size(); ++position) {
     const Entry& entry = _entries[position];
     if (entry[0] == ZEOHWord::Removed()) continue;
     Key key;
     std::copy_n(entry.begin(), KEYS, key.begin());
-    AddSlot(key, position);
+    _slots[FindSlot(key)] = static_cast<std::uint32_t>(position + 1);
   }
+  _nbUsedSlots = _size;
 }
 
 template <int KEYS, int DATA>

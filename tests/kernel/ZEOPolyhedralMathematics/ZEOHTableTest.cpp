@@ -71,6 +71,26 @@ TEST(ZEOHTable, ReplacedKeysMustBeFree) {
   EXPECT_THAT(GetEntries(table), ElementsAre(Pair(1001, 10), Pair(2, 20)));
 }
 
+// Also when the next insertion will make the table grow.
+TEST(ZEOHTable, ChangesWhileAnIteratorStands) {
+  ZEOMapOfIntToInt table;
+  for (int key = 0; key < 512; ++key) table.Insert(key, key);
+  int expected = 0;
+  for (ZEOMapOfIntToInt::Iterator it(table); !it.End(); ++it, ++expected) {
+    const int key = it.GetKey();
+    ASSERT_EQ(it.GetData(), expected);
+    if (key % 3 == 0) {
+      table.Remove(key);
+    } else {
+      table.Set(key, -key);
+      table.ReplaceKey(key, key + 1000);
+    }
+  }
+  EXPECT_EQ(expected, 512);
+  EXPECT_EQ(table.Size(), 341);
+  EXPECT_EQ(table.Get(1511), -511);
+}
+
 // Many operations in any order give what a map gives.
 TEST(ZEOHTable, AgreesWithAMap) {
   std::mt19937 random(1);
