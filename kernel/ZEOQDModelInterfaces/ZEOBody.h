@@ -46,7 +46,6 @@ class ZEO_KERNEL_API ZEOBody : public ZEOTopObject {
  private:
   friend class ZEOGeoFactory;
   friend class ZEOCell;
-  friend class ZEOTopology;
   explicit ZEOBody(ZEOGeoFactory& factory);
   ~ZEOBody() override;
   void Empty(std::vector<ZEOIKVXObject*>& used) override;

@@ -25,6 +25,7 @@ class ZEO_KERNEL_API ZEOCellIterator {
   ZEOCell* GetCell(short* side = nullptr) const;
 
  protected:
+  ~ZEOCellIterator() = default;
   const Entry* Current() const { return IsEnd() ? nullptr : &_entries[_position]; }
 
   std::vector<Entry> _entries;

@@ -33,8 +33,8 @@ class ZEO_KERNEL_API ZEOTopology : public ZEOGeometry {
   // Cells 0 to 3, vertex domains 0, wires and loops 1, shells 2, lumps 3; a body as its highest cell, -1 when empty.
   virtual short GetDimension() const = 0;
 
-  // All cells of that dimension in it, bounding ones included, each once: edges of a face, vertices of a shell.
-  // -1 gives all, dimension 0 first.
+  // All cells of that dimension in it, bounding ones included, each once: edges of a face, vertices of a shell. A cell
+  // is in itself. -1 gives all, dimension 0 first.
   void GetCells(ZEOListPtrZEOCell& cells, int dimension = -1) const;
   // -1: its own domains. Else all domains of that dimension, those that bound its volumes included, but no loops.
   void GetDomains(ZEOListPtrZEODomain& domains, int dimension = -1, int = 3) const;
@@ -76,7 +76,6 @@ class ZEO_KERNEL_API ZEOTopology : public ZEOGeometry {
   void Changed(bool structure);
 
  private:
-  friend class ZEOBody;
   friend class ZEOCell;
   friend class ZEOCellCollector;
   friend class ZEODomain;

@@ -13,20 +13,22 @@ short ZEOCell::GetDimension() const {
 }
 
 void ZEOCell::Empty(std::vector<ZEOIKVXObject*>& used) {
+  if (_links) {
+    // What lay on this cell does not lie there any more, and nothing else knows the geometry of these links; but it may
+    // be the cell's own, which is still in use here.
+    while (ZEOLyingLink* link = _links->lying.GetLast()) {
+      ZEOGeometry* geometry = link->geometry.Get();
+      link->cell->RemoveLyingOn(*this);
+      GetContainer()->Remove(geometry, 1);
+    }
+    while (!_links->supports.empty()) {
+      _links->supports.back()->geometry.GiveUp(used);
+      RemoveLink(_links->supports.size() - 1);
+    }
+    _links.reset();
+  }
   ZEOTopObject::Empty(used);
   _geometry.GiveUp(used);
-  if (!_links) return;
-  while (!_links->supports.empty()) {
-    _links->supports.back()->geometry.GiveUp(used);
-    RemoveLink(_links->supports.size() - 1);
-  }
-  // What lay on this cell does not lie anywhere any more; nothing else knows the geometry of these links.
-  while (ZEOLyingLink* link = _links->lying.GetLast()) {
-    ZEOGeometry* geometry = link->geometry.Get();
-    link->cell->RemoveLyingOn(*this);
-    GetContainer()->Remove(geometry, 1);
-  }
-  _links.reset();
 }
 
 void ZEOCell::ChangeHolders(bool structure) {

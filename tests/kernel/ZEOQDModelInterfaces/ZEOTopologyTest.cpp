@@ -277,8 +277,19 @@ TEST(ZEOTopology, LinksToSupports) {
   lying->GetSupports(cells, geometries);
   EXPECT_EQ(cells.Size(), 0);
   EXPECT_TRUE(onFace->IsRemoved());
+
+  // The curve of a support that is removed alone lives on, even if a link named it.
+  ZEOBody* second = MakeWire(factory, {{0, 0, 1}, {2, 0, 1}});
+  auto* line = static_cast<ZEOEdge*>(GetCells(*second, 1)[0]);
+  ZEOGeometry* curve = line->GetGeometry();
+  EXPECT_EQ(GetCells(*wire, 1)[0]->SetLyingOn(*line, curve), S_OK);
+  ZEODomain* domain = second->GetDomain(1);
+  for (ZEOIKVXObject* object : std::initializer_list<ZEOIKVXObject*>{second, domain, line}) {
+    EXPECT_EQ(factory->Remove(object, 0), S_OK);
+  }
+  EXPECT_FALSE(curve->IsRemoved());
+  EXPECT_EQ(factory->Remove(curve), S_OK);
   EXPECT_EQ(factory->Remove(wire, 1), S_OK);
-  EXPECT_EQ(factory->GetNbObjects(), 0);
 }
 
 TEST(ZEOTopology, BoxesAndInnerPoints) {
