@@ -83,6 +83,10 @@ class ZEO_KERNEL_API ZEOCell : public ZEOTopObject {
   short _orientation = 1;
 };
 
+// How two edges go on into each other at a vertex.
+inline constexpr int ZEOSharp = 1;
+inline constexpr int ZEOSmooth = 2;
+
 class ZEO_KERNEL_API ZEOVertex : public ZEOCell {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Vertex, ZEOKVXKind::Vertex};
@@ -92,10 +96,8 @@ class ZEO_KERNEL_API ZEOVertex : public ZEOCell {
   ZEOGeometry* GetPointOnFace(const ZEOFace& face) const;
   HRESULT SetPointOnFace(const ZEOFace& face, ZEOGeometry& point);
 
-  // 1 sharp, 2 tangent: the direction that arrives through the one edge against the direction that leaves through the
-  // other, whatever their own senses. 1 when one does not end here.
-  static constexpr int Sharp = 1;
-  static constexpr int Tangent = 2;
+  // The direction that arrives through the one edge against the direction that leaves through the other, whatever their
+  // own senses. Sharp when one of them does not end here.
   int GetContinuity(const ZEOEdge& before, const ZEOEdge& after, double angularTolerance) const;
 
   // The edges that end here, in whatever body; a closed edge stands there twice.

@@ -54,6 +54,6 @@ HRESULT ZEOVertex::SetPointOnFace(const ZEOFace& face, ZEOGeometry& point) {
 
 int ZEOVertex::GetContinuity(const ZEOEdge& before, const ZEOEdge& after, double angularTolerance) const {
   ZEOMathVector arriving, leaving;
-  if (!TangentAt(*this, before, -1, arriving) || !TangentAt(*this, after, 1, leaving)) return Sharp;
-  return arriving.GetAngleTo(leaving) <= angularTolerance ? Tangent : Sharp;
+  if (!TangentAt(*this, before, -1, arriving) || !TangentAt(*this, after, 1, leaving)) return ZEOSharp;
+  return arriving.GetAngleTo(leaving) <= angularTolerance ? ZEOSmooth : ZEOSharp;
 }

@@ -252,6 +252,23 @@ TEST(ZEOTopology, AroundAVertex) {
   EXPECT_EQ(Spell(*fan, cells), "abcdefag");
 }
 
+// Whatever the senses of the edges, what counts is the way through the vertex.
+TEST(ZEOTopology, Continuity) {
+  Factory factory;
+  const ZEOBody* wire = MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {2, 0.001, 0}, {2, 1, 0}});
+  auto* domain = static_cast<ZEOWire*>(wire->GetDomain(1));
+  for (int round = 0; round < 2; ++round) {
+    const ZEOVertex& smooth = *domain->GetVertex(round == 0 ? 1 : 2);
+    const ZEOVertex& sharp = *domain->GetVertex(round == 0 ? 2 : 1);
+    EXPECT_EQ(smooth.GetContinuity(*domain->GetEdge(round + 1), *domain->GetEdge(round + 2), ZEOMathSharpAngle),
+              ZEOSmooth);
+    EXPECT_EQ(sharp.GetContinuity(*domain->GetEdge(2 - round), *domain->GetEdge(3 - round), ZEOMathSharpAngle),
+              ZEOSharp);
+    EXPECT_EQ(sharp.GetContinuity(*domain->GetEdge(1), *domain->GetEdge(3), ZEOMathSharpAngle), ZEOSharp);
+    domain->Invert();
+  }
+}
+
 TEST(ZEOTopology, LinksToSupports) {
   Factory factory;
   ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());
