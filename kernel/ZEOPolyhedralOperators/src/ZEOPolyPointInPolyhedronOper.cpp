@@ -70,8 +70,8 @@ class Winding {
 }  // namespace
 
 int ZEOPolyPointInPolyhedronOper::Run(const ZEOIPolyMesh& mesh, const ZEOMathPoint& point) const {
-  const ZEORef<ZEOIPolyMeshTriangleIterator> triangles(new ZEOIPolyMeshTriangleIterator(&mesh));
-  return Run(mesh, *triangles, point);
+  ZEOIPolyMeshTriangleIterator triangles(&mesh);
+  return Run(mesh, triangles, point);
 }
 
 int ZEOPolyPointInPolyhedronOper::Run(const ZEOIPolyMesh& mesh, ZEOIPolyMeshTriangleIterator& triangles,

@@ -41,7 +41,7 @@ TEST(ZEOPolyPointMeshDistance, NamesTheFeature) {
   triangles.AddTriangle(0, 1, 2, 0);
   triangles.AddTriangle(3, 2, 1, 0);
   const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(triangles);
-  const ZEORef<ZEOIPolyMeshTriangleIterator> all(new ZEOIPolyMeshTriangleIterator(mesh.Get()));
+  ZEOIPolyMeshTriangleIterator all(mesh.Get());
   struct Case {
     ZEOMathPoint point;
     int triangle, kind;
@@ -60,19 +60,17 @@ TEST(ZEOPolyPointMeshDistance, NamesTheFeature) {
     SCOPED_TRACE(testing::Message() << c.point.GetX() << " " << c.point.GetY());
     int triangle = 0, kind = 7;
     double square = -1, weights[3];
-    ASSERT_EQ(distance.Run(*all, c.point, triangle, square, kind, weights), S_OK);
+    ASSERT_EQ(distance.Run(all, c.point, triangle, square, kind, weights), S_OK);
     EXPECT_EQ(triangle, c.triangle);
     EXPECT_EQ(kind, c.kind);
     EXPECT_DOUBLE_EQ(square, c.square);
     EXPECT_THAT(weights, testing::Pointwise(testing::DoubleEq(), c.weights));
   }
   const ZEORef<ZEOPolyMeshImpl> empty(ZEOPolyMeshImpl::New(1, 0, 0));
-  ZEOIPolyMeshTriangleIterator* none = nullptr;
-  empty->GetTriangleIterator(none);
-  const ZEORef<ZEOIPolyMeshTriangleIterator> owned(none);
+  ZEOIPolyMeshTriangleIterator none(empty.Get());
   int triangle = 5, kind = 7;
   double square = -1, weights[3];
-  EXPECT_EQ(distance.Run(*none, ZEOMathPoint(), triangle, square, kind, weights), E_FAIL);
+  EXPECT_EQ(distance.Run(none, ZEOMathPoint(), triangle, square, kind, weights), E_FAIL);
   EXPECT_EQ(triangle, 5);
 }
 

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRefCounted.h"
+
+class ZEOMapOfPtrToPtr;
+class ZEOMathTransformation;
+class ZEOPolyBody;
+class ZEOPolyBodyUnaryObserver;
+class ZEOPolyCell;
+class ZEOPolyLayerCopier;
+
+// Copies polyhedral bodies, whole or in part.
+class ZEO_KERNEL_API ZEOPolyBodyCopier {
+ public:
+  // Chooses the cells to copy. Edges without their vertices are left out.
+  class ZEO_KERNEL_API Filter : public ZEOPolyRefCounted {
+   public:
+    virtual unsigned char IsSelected(const ZEOPolyCell& cell) const = 0;
+
+   protected:
+    ~Filter() override;
+  };
+  // A cell alone, or with its faces, edges and vertices. One reference for the caller.
+  static Filter* NewSelectionFilter(ZEOPolyCell* cell, unsigned char withLowerCells = 1);
+
+  // The only implementation is 4: every face gets a compact mesh of its own.
+  explicit ZEOPolyBodyCopier(int meshImplementation);
+
+  // A native body with the same order of cells, orientations, domain attributes and layers, but without diagnosis and
+  // certificate. The map receives source cell → copy.
+  HRESULT DoCopy(ZEOPolyBody* from, ZEOPolyBody*& copy, const ZEOMathTransformation* transformation = nullptr,
+                 ZEOPolyLayerCopier* layers = nullptr, ZEOPolyBodyUnaryObserver* observer = nullptr,
+                 ZEOMapOfPtrToPtr* cells = nullptr, Filter* filter = nullptr);
+};

@@ -1,0 +1,243 @@
+#include "ZEOPolyhedralObjects/ZEOPolyBodyCopier.h"
+
+#include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyUnaryObserver.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
+#include "ZEOPolyhedralObjects/ZEOPolyEdgeUse.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
+#include "ZEOPolyhedralObjects/ZEOPolyPoint.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+
+// Selection
+
+ZEOPolyBodyCopier::Filter::~Filter() = default;
+
+namespace {
+
+class SelectionFilter : public ZEOPolyBodyCopier::Filter {
+ public:
+  SelectionFilter(ZEOPolyCell* cell, bool withLowerCells) {
+    if (withLowerCells) {
+      Select(cell);
+    } else {
+      _selected.Insert(cell);
+    }
+  }
+  unsigned char IsSelected(const ZEOPolyCell& cell) const override { return _selected.Contains(&cell); }
+
+ private:
+  void Select(ZEOPolyCell* cell) {
+    if (!cell || _selected.Insert(cell) != S_OK) return;
+    if (const ZEOPolyEdge* edge = cell->CastToEdge()) {
+      Select(edge->GetStartVertex());
+      Select(edge->GetEndVertex());
+    } else if (const ZEOPolyFace* face = cell->CastToFace()) {
+      for (ZEOPolyFaceCellIterator it(face); !it.End(); ++it) {
+        it.GetEdge() ? Select(it.GetEdge()) : Select(it.GetVertex());
+      }
+    } else if (cell->CastToVolume()) {
+      for (ZEOPolyCellOrbit* orbit = cell->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
+        for (ZEOPolyVolumeOrbitCellIterator it(orbit); !it.End(); ++it) Select(it.GetCell());
+      }
+    }
+  }
+
+  ZEOSetOfPtr _selected;
+};
+
+// One copy
+
+class BodyCopy {
+ public:
+  BodyCopy(const ZEOPolyBody& from, const ZEOMathTransformation* transformation,
+           const ZEOPolyBodyCopier::Filter* filter)
+      : _from(from),
+        _transformation(transformation),
+        _filter(filter),
+        _copy(ZEOPolyBody::NewNative(from.IsInVolumeMode())) {}
+
+  HRESULT Run() {
+    for (int i = 1; i <= _from.GetNbVertices(); ++i) CopyVertex(_from.GetVertex(i));
+    for (int i = 1; i <= _from.GetNbEdges(); ++i) CopyEdge(_from.GetEdge(i));
+    for (int i = 1; i <= _from.GetNbFaces(); ++i) {
+      if (CopyFace(_from.GetFace(i)) < 0) return E_FAIL;
+    }
+    for (int i = 1; i <= _from.GetNbVolumes(); ++i) CopyVolume(_from.GetVolume(i));
+    CopyAttributes();
+    return S_OK;
+  }
+
+  ZEOPolyBody* TakeCopy() { return _copy.Detach(); }
+  const ZEOMapOfPtrToPtr& GetCells() const { return _cells; }
+
+  void Report(ZEOPolyBodyUnaryObserver& observer) const {
+    const auto reportAll = [&](int count, auto getCell, auto unedited) {
+      for (int i = 1; i <= count; ++i) {
+        const auto source = getCell(i);
+        const auto image = GetImage(source);
+        if (image && !_transformation) unedited(*image, *source);
+        observer.Image(image, source);
+      }
+    };
+    reportAll(
+        _from.GetNbVertices(), [&](int i) { return _from.GetVertex(i); },
+        [&](ZEOPolyVertex& image, ZEOPolyVertex& source) { observer.UneditedPoints(image, source); });
+    reportAll(
+        _from.GetNbEdges(), [&](int i) { return _from.GetEdge(i); },
+        [&](ZEOPolyEdge& image, ZEOPolyEdge& source) { observer.UneditedCurves(image, source, 1); });
+    reportAll(
+        _from.GetNbFaces(), [&](int i) { return _from.GetFace(i); },
+        [&](ZEOPolyFace& image, ZEOPolyFace& source) { observer.UneditedSurface(image, source, 1); });
+    reportAll(
+        _from.GetNbVolumes(), [&](int i) { return _from.GetVolume(i); }, [](ZEOPolyVolume&, ZEOPolyVolume&) {});
+  }
+
+ private:
+  bool IsSelected(const ZEOPolyCell* cell) const { return !_filter || _filter->IsSelected(*cell); }
+  template <class T>
+  T* GetImage(const T* cell) const {
+    T* image = nullptr;
+    _cells.Locate(cell, image);
+    return image;
+  }
+
+  ZEOMathPoint Move(const ZEOMathPoint& point) const { return _transformation ? *_transformation * point : point; }
+  template <class Support, class Geometry>
+  void CopySupport(const Geometry& from, Geometry& to) const {
+    ZEORef<Support> support;
+    if (from.GetMathSupport(support.Out()) != S_OK) return;
+    if (_transformation) support = ZEORef<Support>(support->MakeTransformed(*_transformation));
+    to.SetMathSupport(support.Get());
+  }
+
+  void CopyVertex(ZEOPolyVertex* vertex) {
+    if (!IsSelected(vertex)) return;
+    ZEORef<ZEOPolyPoint> point;
+    ZEOMathPoint position;
+    const ZEOIPolyPoint* own = ZEOPolyGetOwnPoint(*vertex);
+    if (own && own->GetPosition(position) == S_OK) point = ZEORef<ZEOPolyPoint>(ZEOPolyPoint::New(Move(position)));
+    _cells.Insert(vertex, _copy->MakeVertex(point.Get()));
+  }
+
+  ZEORef<ZEOPolyLine> CopyCurve(const ZEOIPolyCurve& curve) const {
+    ZEORef<ZEOPolyLine> copy(ZEOPolyLine::New(1, 0, curve.HasVertexTangents()));
+    for (int rank = 1; rank <= curve.GetNbVertices(); ++rank) {
+      ZEOMathPoint position;
+      ZEOMathVector tangent;
+      curve.GetVertexPosition(rank, position);
+      copy->AppendVertex(Move(position));
+      if (curve.GetVertexTangent(rank, tangent) != S_OK) continue;
+      copy->SetVertexTangent(rank, _transformation ? *_transformation * tangent : tangent);
+    }
+    CopySupport<ZEOPolyMathCurveSupport, ZEOIPolyCurve>(curve, *copy);
+    return copy;
+  }
+
+  void CopyEdge(ZEOPolyEdge* edge) {
+    ZEOPolyVertex *start = GetImage(edge->GetStartVertex()), *end = GetImage(edge->GetEndVertex());
+    if (!IsSelected(edge) || !start || !end) return;
+    const ZEOIPolyCurve* curve = ZEOPolyGetOwnCurve(*edge);
+    _cells.Insert(edge, curve ? _copy->MakeEdge(CopyCurve(*curve).Get(), start, end) : _copy->MakeEdge(start, end));
+  }
+
+  HRESULT CopyFace(ZEOPolyFace* face) {
+    if (!IsSelected(face)) return S_OK;
+    const ZEOIPolyMesh& mesh = *face->GetSurface()->GetMesh();
+    const ZEORef<ZEOPolyCompactMeshConst> copy(ZEOPolyCompactMeshConst::New());
+    ZEOMapOfIntToInt vertexMap;
+    copy->Initialize(1, mesh.GetNbVertices(), mesh.GetNbTriangles(), mesh.HasVertexNormals(), mesh.HasVertexUVs());
+    if (ZEOPolyMeshCopier::Copy(mesh, _transformation, *copy, &vertexMap, nullptr) < 0) return E_FAIL;
+    if (ZEOPolyMeshCopier::CopyDataLayers(mesh, _transformation, *copy, &vertexMap) < 0) return E_FAIL;
+    CopySupport<ZEOPolyMathSurfaceSupport, ZEOIPolySurface>(*face->GetSurface(), *copy);
+
+    ZEOPolyFace* image = _copy->MakeFace(copy.Get());
+    image->SetRelativeOrientation(face->GetRelativeOrientation());
+    _cells.Insert(face, image);
+    for (ZEOPolyFaceCellIterator it(face); !it.End(); ++it) {
+      if (it.GetEdge()) {
+        CopyUse(it, face, image, vertexMap);
+      } else if (ZEOPolyVertex* vertex = GetImage(it.GetVertex())) {
+        const int number = vertexMap.Get(it.GetSurfaceVertex()->GetVertexId());
+        _copy->FaceAddVertex(image, vertex, ZEORef(ZEOPolySurfaceVertex::New(copy.Get(), number)).Get());
+      }
+    }
+    return S_OK;
+  }
+
+  void CopyUse(const ZEOPolyFaceCellIterator& use, ZEOPolyFace* face, ZEOPolyFace* image,
+               const ZEOMapOfIntToInt& vertexMap) {
+    ZEOPolyEdge* edge = GetImage(use.GetEdge());
+    if (!edge) return;
+    const ZEOPolySurfaceVertexLine& from = *use.GetSurfaceVertexLine();
+    const ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(image->GetSurface()->GetMesh()));
+    for (int rank = 1; rank <= from.GetNbVertices(); ++rank) line->Append(vertexMap.Get(from.GetVertexId(rank)));
+    CopySupport<ZEOPolyMathCurveSupport, ZEOIPolyCurve>(from, *line);
+
+    const ZEOPolyEdgeUse form =
+        ZEOPolyDescribeUse(use, face, [this](const ZEOPolyFace* other) { return GetImage(other) != nullptr; });
+    if (form.isPaired) {
+      _copy->FaceAddEdge(image, edge, line.Get(), GetImage(form.partner));
+    } else {
+      _copy->FaceAddEdge(image, edge, line.Get(), form.qualifier);
+    }
+  }
+
+  void CopyVolume(ZEOPolyVolume* volume) {
+    if (!IsSelected(volume)) return;
+    ZEOPolyVolume* image = _copy->MakeVolume();
+    for (ZEOPolyCellOrbit* orbit = volume->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
+      for (ZEOPolyVolumeOrbitCellIterator it(orbit); !it.End(); ++it) {
+        ZEOPolyCell* cell = GetImage(it.GetCell());
+        if (!cell) continue;
+        if (cell->CastToFace()) {
+          _copy->VolumeAddFace(image, cell->CastToFace(), it.GetFaceOrientation(), orbit->GetLocation());
+        } else if (cell->CastToEdge()) {
+          _copy->VolumeAddEdge(image, cell->CastToEdge(), nullptr);
+        } else {
+          _copy->VolumeAddVertex(image, cell->CastToVertex(), nullptr);
+        }
+      }
+    }
+    _cells.Insert(volume, image);
+  }
+
+  void CopyAttributes() {
+    ZEORef<ZEOPolyBodyAttributes> from, to;
+    _from.GetAttributes(from.Out());
+    _copy->GetAttributes(to.Out());
+    for (int dimension = 0; dimension <= 3; ++dimension) {
+      to->SetDomainAttribute(dimension, from->GetDomainAttribute(dimension));
+    }
+  }
+
+  const ZEOPolyBody& _from;
+  const ZEOMathTransformation* _transformation;
+  const ZEOPolyBodyCopier::Filter* _filter;
+  ZEORef<ZEOPolyBody> _copy;
+  ZEOMapOfPtrToPtr _cells;  // Source cell → copy.
+};
+
+}  // namespace
+
+ZEOPolyBodyCopier::Filter* ZEOPolyBodyCopier::NewSelectionFilter(ZEOPolyCell* cell, unsigned char withLowerCells) {
+  return new SelectionFilter(cell, withLowerCells);
+}
+
+ZEOPolyBodyCopier::ZEOPolyBodyCopier(int) {}
+
+HRESULT ZEOPolyBodyCopier::DoCopy(ZEOPolyBody* from, ZEOPolyBody*& copy, const ZEOMathTransformation* transformation,
+                                  ZEOPolyLayerCopier*, ZEOPolyBodyUnaryObserver* observer, ZEOMapOfPtrToPtr* cells,
+                                  Filter* filter) {
+  copy = nullptr;
+  if (!from) return E_FAIL;
+  BodyCopy run(*from, transformation, filter);
+  if (run.Run() < 0) return E_FAIL;
+  if (observer) run.Report(*observer);
+  if (cells) *cells = run.GetCells();
+  copy = run.TakeCopy();
+  return S_OK;
+}

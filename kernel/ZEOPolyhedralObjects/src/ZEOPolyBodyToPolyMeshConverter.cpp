@@ -1,0 +1,151 @@
+#include "ZEOPolyhedralObjects/ZEOPolyBodyToPolyMeshConverter.h"
+
+#include <utility>
+#include <vector>
+
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
+
+namespace {
+
+class Joiner {
+ public:
+  explicit Joiner(ZEOIPolyMesh& mesh) : _mesh(mesh) {}
+
+  HRESULT AddFace(const ZEOPolyFace& face) {
+    const ZEOIPolyMesh& from = *face.GetSurface()->GetMesh();
+    const bool turned = face.GetRelativeOrientation() < 0;
+    ZEOMapOfIntToInt image = FindJoined(face);
+    const auto getImage = [&](int vertex) {
+      int number = 0;
+      if (!image.Locate(vertex, number)) image.Insert(vertex, number = AddVertex(from, vertex, turned));
+      return number;
+    };
+    const ZEOPolyMeshView view = from.GetView();
+    for (int k = 0; k < view.count; ++k) {
+      std::array<int, 3> corners = view.GetVertices(view.GetTriangleId(k));
+      for (int& corner : corners) corner = getImage(corner);
+      if (turned) std::swap(corners[1], corners[2]);
+      if (_mesh.AddTriangle(corners[0], corners[1], corners[2]) < 0) return E_FAIL;
+    }
+    return S_OK;
+  }
+
+ private:
+  int AddVertex(const ZEOIPolyMesh& from, int vertex, bool turned) {
+    ZEOMathPoint position;
+    from.GetVertexPosition(vertex, position);
+    const int number = _mesh.AddVertex(position);
+    ZEOMathVector normal;
+    if (from.GetVertexNormal(vertex, normal) == S_OK) _mesh.SetVertexNormal(number, turned ? -normal : normal);
+    double u, v;
+    if (from.GetVertexUV(vertex, u, v) == S_OK) _mesh.SetVertexUV(number, u, v);
+    return number;
+  }
+
+  // The mesh vertices of a face on its edges and vertices, with their numbers in the common mesh. Those of an edge are
+  // joined by rank; lines of different lengths cannot fit together and stay apart.
+  ZEOMapOfIntToInt FindJoined(const ZEOPolyFace& face) {
+    const ZEOIPolyMesh& from = *face.GetSurface()->GetMesh();
+    const bool turned = face.GetRelativeOrientation() < 0;
+    ZEOMapOfIntToInt image;
+    const auto join = [&](int vertex, int& number) {
+      if (!number && !image.Locate(vertex, number)) number = AddVertex(from, vertex, turned);
+      image.Insert(vertex, number);
+    };
+    for (ZEOPolyFaceCellIterator it(&face); !it.End(); ++it) {
+      if (it.GetVertex()) {
+        join(it.GetSurfaceVertex()->GetVertexId(), NumberOf(*it.GetVertex()));
+        continue;
+      }
+      const ZEOPolyEdge& edge = *it.GetEdge();
+      const ZEOPolySurfaceVertexLine& line = *it.GetSurfaceVertexLine();
+      const int last = line.GetNbVertices();
+      join(line.GetVertexId(1), NumberOf(*edge.GetStartVertex()));
+      join(line.GetVertexId(last), NumberOf(*edge.GetEndVertex()));
+      std::vector<int>& inside = NumbersInside(edge, last - 2);
+      for (int rank = 2; rank < last; ++rank) {
+        int own = 0;
+        const bool fits = static_cast<int>(inside.size()) == last - 2;
+        join(line.GetVertexId(rank), fits ? inside[rank - 2] : own);
+      }
+    }
+    return image;
+  }
+
+  int& NumberOf(const ZEOPolyVertex& vertex) { return NumbersOf(vertex, 1)[0]; }
+  std::vector<int>& NumbersInside(const ZEOPolyEdge& edge, int count) { return NumbersOf(edge, count); }
+
+  // Zeros at first.
+  std::vector<int>& NumbersOf(const ZEOPolyCell& cell, int count) {
+    const std::size_t tag = cell.GetCellTag();
+    if (_numbers.size() <= tag) _numbers.resize(tag + 1);
+    if (_numbers[tag].empty()) _numbers[tag].resize(count);
+    return _numbers[tag];
+  }
+
+  ZEOIPolyMesh& _mesh;
+  std::vector<std::vector<int>> _numbers;  // Of the vertices on each cell, by its tag.
+};
+
+void OrientConsistently(ZEOIPolyMesh& mesh) {
+  const ZEOPolyMeshBars bars(mesh);
+  enum Sense : char { Unknown, Kept, Turned };
+  std::vector<Sense> senses(bars.GetNbTriangles(), Unknown);
+  std::vector<int> open;
+  for (int seed = 0; seed < bars.GetNbTriangles(); ++seed) {
+    if (senses[seed] != Unknown) continue;
+    senses[seed] = Kept;
+    open.assign(1, seed);
+    for (std::size_t i = 0; i < open.size(); ++i) {
+      for (int half = 3 * open[i]; half < 3 * open[i] + 3; ++half) {
+        const int other = bars.GetAround(half), next = ZEOPolyMeshBars::TriangleOf(other);
+        if (bars.GetAround(other) != half || senses[next] != Unknown) continue;
+        const bool agree = bars.GetStart(other) != bars.GetStart(half);
+        senses[next] = agree == (senses[open[i]] == Kept) ? Kept : Turned;
+        open.push_back(next);
+      }
+    }
+  }
+  std::vector<bool> hasTurned(mesh.GetMaxVertexId() + std::size_t(1));
+  for (int t = 0; t < bars.GetNbTriangles(); ++t) {
+    if (senses[t] != Turned) continue;
+    const int id = bars.GetTriangleId(t);
+    mesh.RemoveTriangle(id);
+    mesh.AddTriangle(bars.GetStart(3 * t), bars.GetStart(3 * t + 2), bars.GetStart(3 * t + 1), id);
+    for (int half = 3 * t; half < 3 * t + 3; ++half) {
+      const int vertex = bars.GetStart(half);
+      ZEOMathVector normal;
+      if (!hasTurned[vertex] && mesh.GetVertexNormal(vertex, normal) == S_OK) mesh.SetVertexNormal(vertex, -normal);
+      hasTurned[vertex] = true;
+    }
+  }
+}
+
+HRESULT ComputeMissingNormals(ZEOIPolyMesh& mesh) {
+  std::vector<std::pair<int, ZEOMathVector>> given;
+  for (ZEOIPolyMeshVertexIterator it(&mesh); !it.End(); ++it) {
+    ZEOMathVector normal;
+    mesh.GetVertexNormal(it.GetVertexId(), normal);
+    if (normal.SquareNorm() > 0.0) given.emplace_back(it.GetVertexId(), normal);
+  }
+  if (static_cast<int>(given.size()) == mesh.GetNbVertices()) return S_OK;
+  if (ZEOPolyMeshNormalComputer::ComputeVertexNormals(&mesh) < 0) return E_FAIL;
+  for (const auto& [vertex, normal] : given) mesh.SetVertexNormal(vertex, normal);
+  return S_OK;
+}
+
+}  // namespace
+
+HRESULT ZEOPolyBodyToPolyMeshConverter::Run(ZEOPolyBody* body, ZEOIPolyMesh* mesh) {
+  if (!body || !mesh || !mesh->IsEditable()) return E_FAIL;
+  Joiner joiner(*mesh);
+  for (int i = 1; i <= body->GetNbFaces(); ++i) {
+    if (joiner.AddFace(*body->GetFace(i)) < 0) return E_FAIL;
+  }
+  if (_orientConsistently) OrientConsistently(*mesh);
+  return _computeMissingNormals && mesh->HasVertexNormals() ? ComputeMissingNormals(*mesh) : S_OK;
+}

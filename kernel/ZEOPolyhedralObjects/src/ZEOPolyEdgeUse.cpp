@@ -1,0 +1,20 @@
+#include "ZEOPolyhedralObjects/ZEOPolyEdgeUse.h"
+
+#include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
+
+ZEOIPolyCurve* ZEOPolyGetOwnCurve(const ZEOPolyEdge& edge) {
+  for (ZEOPolyEdgeOrbitCurveIterator it(edge.GetFirstOrbit()); !it.End(); ++it) {
+    if (!it.GetFaceOrbit()) return it.GetCurve();
+  }
+  return nullptr;
+}
+
+ZEOIPolyPoint* ZEOPolyGetOwnPoint(const ZEOPolyVertex& vertex) {
+  const bool isAlone = ZEOPolyVertexEdgeIterator(&vertex).End() && ZEOPolyVertexFaceIterator(&vertex).End();
+  for (ZEOPolyVertexPointIterator it(&vertex); !it.End(); ++it) {
+    const bool isGiven = it.GetPoint()->CastToCurveVertex() || it.GetPoint()->CastToSurfaceVertex();
+    if (isAlone || !isGiven) return it.GetPoint();
+  }
+  return nullptr;
+}
