@@ -110,7 +110,7 @@ Rectangle FindSmallestRectangle(const std::vector<ZEOMathPoint2D>& points) {
     if (edge == 0) behind = left;
     while (advance(behind, dx, dy) < 0) behind = next(behind);
 
-    const ZEOMathDirection2D side(points[to.point] - points[from.point]);
+    const ZEOMathDirection2D side(static_cast<double>(dx), static_cast<double>(dy));
     const double length = (points[hull[ahead].point] - points[hull[behind].point]) * side;
     const double width = side ^ (points[hull[left].point] - points[from.point]);
     if (length * width < (1 - Negligible) * best.area) best = {side, length * width};
@@ -275,7 +275,10 @@ ZEOMathBoxFrame ZEOMathFindSmallestFrame(const ZEOMathPoint* points, int count) 
   const int c = FindFarthest(points, count, [&](const ZEOMathPoint& p) { return line.SquareDistanceTo(p); });
   if (line.SquareDistanceTo(points[c]) <= thin * thin) return FindStraightFrame(along);
 
-  const ZEOMathPlane plane(points[a], along, points[c] - points[a]);
+  // Straight from the line to c: on long strips, c - a would give a normal that leans.
+  ZEOMathPoint foot;
+  line.EvalPoint(line.Project(points[c]), foot);
+  const ZEOMathPlane plane(points[a], along, points[c] - foot);
   const auto getDistance = [&](const ZEOMathPoint& p) { return std::fabs(plane.GetSignedDistance(p)); };
   const int d = FindFarthest(points, count, getDistance);
   if (getDistance(points[d]) <= thin) return FindPlanarFrame(points, count, plane.GetNormal());

@@ -55,14 +55,15 @@ ZEOMathPlane::ZEOMathPlane(const ZEOMathPoint& origin, const ZEOMathVector& firs
 
 HRESULT ZEOMathPlane::Set(const ZEOMathPoint& origin, const ZEOMathVector& first, const ZEOMathVector& second) {
   if (first.IsParallel(second)) return E_FAIL;
-  const ZEOMathVector normal = first ^ second;
   const bool fits = IsUnit(first) && IsUnit(second) && std::fabs(first * second) <= 1e-14;
-  const ZEOMathDirection unitNormal = ToDirection(normal), unitFirst = ToDirection(first);
-  // The arguments may be this plane's own directions, so they are read before anything is written.
-  _second = ZEOMathDirection::FromUnitVector(fits ? second : unitNormal ^ unitFirst);
+  const ZEOMathDirection unitFirst = ToDirection(first);
+  // Made orthogonal before the cross product, which would lean when the angle between the two is small.
+  const ZEOMathVector across = fits ? second : second - (second * unitFirst) * unitFirst;
+  const ZEOMathDirection normal = ToDirection(unitFirst ^ across);
   _origin = origin;
   _first = unitFirst;
-  _normal = unitNormal;
+  _second = ZEOMathDirection::FromUnitVector(fits ? across : normal ^ unitFirst);
+  _normal = normal;
   return S_OK;
 }
 

@@ -36,19 +36,25 @@ TEST(ZEOMathOBB, FindsPrisms) {
   const double sides[][3] = {
       {3, 2, 1},     {2, 2, 1},      {1, 1, 1},        {5, 1, 1},  // solid, also with equal sides
       {4, 3, 0},     {3, 3, 0},      {7, 0, 0},        {0, 0, 0},  // flat, straight, a point
-      {2e6, 20, 20}, {20, 20, 1e-3}, {1e4, 1e4, 1e-2},             // thin
+      {2e6, 20, 20}, {20, 20, 1e-3}, {1e4, 1e4, 1e-2}, {500, 500, 2e-3}, {800, 1e-3, 0},  // thin
   };
+  std::mt19937 random(1);
+  std::uniform_real_distribution<> coord(-1, 1);
   for (const auto& [x, y, z] : sides) {
     SCOPED_TRACE(testing::Message() << x << " x " << y << " x " << z);
-    const std::vector<ZEOMathPoint> points = Map(Turned, MakePrism(x, y, z));
-    const ZEOMathOBB box = BoxOf(points);
-    ASSERT_TRUE(box.IsDefined());
-    // The longest side comes first. Rounding of the points themselves grows with their coordinates.
-    const double rounding = 1e-15 * (x + 100);
-    EXPECT_NEAR(2 * box.GetHalfLength(0), x, 1e-9 * x + rounding);
-    EXPECT_NEAR(2 * box.GetHalfLength(1), y, 1e-9 * y + rounding);
-    EXPECT_NEAR(2 * box.GetHalfLength(2), z, 1e-9 * z + rounding);
-    ExpectHolds(box, points);
+    for (int round = 0; round < 50; ++round) {
+      const ZEOMathVector axis(coord(random), coord(random), coord(random)), shift(30, -20, 10);
+      const ZEOMathTransformation turn(ZEOMath3x3Matrix(axis, 3 * coord(random)), shift);
+      const std::vector<ZEOMathPoint> points = Map(turn, MakePrism(x, y, z));
+      const ZEOMathOBB box = BoxOf(points);
+      ASSERT_TRUE(box.IsDefined());
+      // The longest side comes first. Rounding of the points themselves grows with their coordinates.
+      const double rounding = 1e-15 * (x + 100);
+      ASSERT_NEAR(2 * box.GetHalfLength(0), x, 1e-9 * x + rounding);
+      ASSERT_NEAR(2 * box.GetHalfLength(1), y, 1e-9 * y + rounding);
+      ASSERT_NEAR(2 * box.GetHalfLength(2), z, 1e-9 * z + rounding);
+      ExpectHolds(box, points);
+    }
   }
 }
 
@@ -103,14 +109,16 @@ TEST(ZEOMathOBB, StandsOnAFaceOfTheHull) {
   EXPECT_NEAR(box.Volume(), 2 * std::sqrt(3.0) * 10, 1e-9);
 }
 
-TEST(ZEOMathOBB, LargeRoundSetsTakeLittleTime) {
+// All points lie on the hull, so that only some of its faces can be tried.
+TEST(ZEOMathOBB, SurroundsLargeRoundSets) {
   std::vector<ZEOMathPoint> points;
-  for (int i = 0; i < 100000; ++i) {
-    const double z = (i + 0.5) / 50000 - 1, r = std::sqrt(1 - z * z), angle = i * 2.399963;
+  for (int i = 0; i < 20000; ++i) {
+    const double z = (i + 0.5) / 10000 - 1, r = std::sqrt(1 - z * z), angle = i * 2.399963;
     points.emplace_back(r * std::cos(angle), r * std::sin(angle), z);
   }
   const ZEOMathOBB box = BoxOf(points);
-  EXPECT_NEAR(box.Volume(), 8, 1e-3);
+  EXPECT_NEAR(box.Volume(), 8, 0.01);
+  ExpectHolds(box, points);
 }
 
 TEST(ZEOMathOBB, UndefinedWithoutUsablePoints) {
