@@ -22,4 +22,8 @@ class ZEO_KERNEL_API ZEOQDPolyDomainTools {
   static HRESULT GroupCellsIntoManifoldSets(const ZEOListPtrZEOCell& cells, ZEORawCollint& groupSizes,
                                             ZEOListPtrZEOCell& orderedCells, unsigned char asWires,
                                             ZEORawCollint* orientations);
+
+  // New shells of faces with their orientations, one for all that hang together across edges, however many faces meet
+  // there: so the shells of a closed surface close. They are in no body yet.
+  static ZEOListPtrZEOShell CreateShells(const ZEOListPtrZEOCell& faces, const ZEORawCollint& orientations);
 };

@@ -1,8 +1,10 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyDomainTools.h"
 
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyLowerUses.h"
+#include "ZEOTopologicalObjects/ZEOCellGraph.h"
 
 HRESULT ZEOQDPolyDomainTools::GetBoundingCells(ZEODomain& domain, ZEOListPtrZEOCell& cells,
                                                ZEOListPtrZEOCell& adjacentCells, ZEORawCollint& orientations) {
@@ -27,4 +29,49 @@ HRESULT ZEOQDPolyDomainTools::GetBoundingCells(ZEODomain& domain, ZEOListPtrZEOC
   ZEOListPtrZEOCell adjacentCells;
   ZEORawCollint orientations;
   return GetBoundingCells(domain, cells, adjacentCells, orientations);
+}
+
+HRESULT ZEOQDPolyDomainTools::GroupCellsIntoManifoldSets(const ZEOListPtrZEOCell& cells, ZEORawCollint& groupSizes,
+                                                         ZEOListPtrZEOCell& orderedCells, unsigned char asWires,
+                                                         ZEORawCollint* orientations) {
+  const auto empty = [&] {
+    groupSizes.RemoveAll();
+    orderedCells.RemoveAll();
+    if (orientations) orientations->RemoveAll();
+  };
+  empty();
+  ZEOCellGraph graph;
+  ZEOSetOfPtr known;
+  for (ZEOCell* cell : cells) {
+    if (known.Insert(cell) == S_OK) graph.AddCell(*cell);
+  }
+  std::vector<short> signs(graph.GetNbCells());
+  std::vector<int> group;
+  for (int first = 0; first < graph.GetNbCells(); ++first) {
+    if (signs[first] != 0) continue;
+    if (!graph.CollectGroup(first, group, signs)) {
+      empty();
+      return E_FAIL;
+    }
+    if (asWires && graph.GetCell(first).GetDimension() == 1) graph.SortChain(group, signs);
+    groupSizes.Append(static_cast<int>(group.size()));
+    for (const int cell : group) {
+      orderedCells.Append(&graph.GetCell(cell));
+      if (orientations) orientations->Append(signs[cell]);
+    }
+  }
+  return S_OK;
+}
+
+ZEOListPtrZEOShell ZEOQDPolyDomainTools::CreateShells(const ZEOListPtrZEOCell& faces,
+                                                      const ZEORawCollint& orientations) {
+  ZEOCellGraph graph;
+  for (ZEOCell* face : faces) graph.AddCell(*face);
+  ZEOListPtrZEOShell shells;
+  for (const std::vector<int>& group : graph.GetConnectedGroups()) {
+    ZEOShell* shell = graph.GetCell(group.front()).GetContainer()->CreateShell();
+    for (const int face : group) shell->AddCell(graph.GetCell(face), static_cast<short>(orientations[face + 1]));
+    shells.Append(shell);
+  }
+  return shells;
 }

@@ -7,142 +7,10 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOCellGraph.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 
 namespace {
-
-constexpr int None = -1;
-
-// Loose cells and how they meet. Only cells of one dimension meet each other.
-class CellGraph {
- public:
-  void AddCell(ZEOCell& cell);
-  ZEOCell& GetCell(int cell) const { return *_Cells[cell].cell; }
-
-  // The cells that hang together with this one, by rising number. Taking their signs as orientations they fit together;
-  // the first one gets 1. No when they do not fit whatever the signs.
-  bool CollectGroup(int first, std::vector<int>& group, std::vector<short>& signs) const;
-  // Brings edges into the order in which they follow each other: an open chain from its free end, a closed one from the
-  // first edge given.
-  void SortChain(std::vector<int>& edges, const std::vector<short>& orientations) const;
-
- private:
-  struct Cell {
-    ZEOCell* cell;
-    int firstUse, endOfUses;  // Its uses of lower cells stand together.
-  };
-  struct Use {
-    int cell;
-    int joint;
-    short side;
-  };
-  // A lower cell. It joins cells when it has exactly two uses.
-  struct Joint {
-    int nbUses;
-    int uses[2];
-  };
-
-  void AddUse(ZEOCell* lower, short side);
-  int GetOtherUse(int use) const;
-  int GetNeighbourAtEnd(int edge, short end) const;
-
-  std::vector<Cell> _Cells;
-  std::vector<Use> _Uses;
-  std::vector<Joint> _Joints;
-  ZEOMapOfPtrToInt _JointOfCell;
-};
-
-void CellGraph::AddCell(ZEOCell& cell) {
-  const int firstUse = static_cast<int>(_Uses.size());
-  _Cells.push_back({&cell, firstUse, firstUse});
-  if (const ZEOEdge* edge = ZEOKVXCast<ZEOEdge>(&cell)) {
-    AddUse(edge->GetStartVertex(), 1);
-    AddUse(edge->GetEndVertex(), -1);
-  }
-  for (int k = 1; k <= cell.GetNbDomains(); ++k) {
-    short location = 0;
-    const ZEODomain* domain = cell.GetDomain(k, &location);
-    if (domain->GetDimension() != cell.GetDimension() - 1) continue;
-    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
-      short side = 0;
-      ZEOCell* lower = domain->GetCell(rank, &side);
-      AddUse(lower, side);
-      if (location == 2) AddUse(lower, static_cast<short>(-side));  // The cell lies on both sides of it.
-    }
-  }
-  _Cells.back().endOfUses = static_cast<int>(_Uses.size());
-}
-
-void CellGraph::AddUse(ZEOCell* lower, short side) {
-  if (!lower) return;
-  int number = static_cast<int>(_Joints.size());
-  if (_JointOfCell.Insert(lower, number) == S_OK) {
-    _Joints.push_back({});
-  } else {
-    number = _JointOfCell.Get(lower);
-  }
-  Joint& joint = _Joints[number];
-  if (joint.nbUses < 2) joint.uses[joint.nbUses] = static_cast<int>(_Uses.size());
-  ++joint.nbUses;
-  _Uses.push_back({static_cast<int>(_Cells.size()) - 1, number, side});
-}
-
-int CellGraph::GetOtherUse(int use) const {
-  const Joint& joint = _Joints[_Uses[use].joint];
-  if (joint.nbUses != 2) return None;
-  return joint.uses[0] == use ? joint.uses[1] : joint.uses[0];
-}
-
-bool CellGraph::CollectGroup(int first, std::vector<int>& group, std::vector<short>& signs) const {
-  const bool haveSides = GetCell(first).GetDimension() < 3;  // Volumes always have orientation 1.
-  bool fits = true;
-  group = {first};
-  signs[first] = 1;
-  for (std::size_t k = 0; k < group.size(); ++k) {
-    const int cell = group[k];
-    for (int use = _Cells[cell].firstUse; use < _Cells[cell].endOfUses; ++use) {
-      const int otherUse = GetOtherUse(use);
-      if (otherUse == None) continue;
-      // Neighbouring faces run through their edge in opposite senses; where one edge arrives the next one leaves.
-      const int neighbour = _Uses[otherUse].cell;
-      const int sign = haveSides ? -signs[cell] * _Uses[use].side * _Uses[otherUse].side : 1;
-      if (signs[neighbour] == 0) {
-        signs[neighbour] = static_cast<short>(sign);
-        group.push_back(neighbour);
-      } else if (signs[neighbour] != sign) {
-        fits = false;
-      }
-    }
-  }
-  std::sort(group.begin(), group.end());
-  return fits;
-}
-
-void CellGraph::SortChain(std::vector<int>& edges, const std::vector<short>& orientations) const {
-  const auto getNext = [&](int edge) { return GetNeighbourAtEnd(edge, static_cast<short>(-orientations[edge])); };
-  const auto getPrevious = [&](int edge) { return GetNeighbourAtEnd(edge, orientations[edge]); };
-  const int first = edges.front();
-  int start = first;
-  for (int edge = getPrevious(first); edge != None; edge = getPrevious(edge)) {
-    start = edge;
-    if (edge == first) break;
-  }
-  edges.clear();
-  for (int edge = start; edge != None; edge = getNext(edge)) {
-    if (edge == start && !edges.empty()) break;
-    edges.push_back(edge);
-  }
-}
-
-// At its start (1) or end (-1).
-int CellGraph::GetNeighbourAtEnd(int edge, short end) const {
-  for (int use = _Cells[edge].firstUse; use < _Cells[edge].endOfUses; ++use) {
-    if (_Uses[use].side != end) continue;
-    const int otherUse = GetOtherUse(use);
-    return otherUse == None ? None : _Uses[otherUse].cell;
-  }
-  return None;
-}
 
 ZEODomain* CreateDomain(ZEOGeoFactory& factory, int dimension) {
   switch (dimension) {
@@ -160,7 +28,7 @@ ZEODomain* CreateDomain(ZEOGeoFactory& factory, int dimension) {
 }  // namespace
 
 struct ZEOTopToolsCreateDomains::Plan {
-  CellGraph graph;
+  ZEOCellGraph graph;
   std::vector<int> ranks;  // By cell: its position in the caller's list.
   std::vector<short> orientations;
   std::vector<std::vector<int>> domains;

@@ -1,0 +1,50 @@
+#include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
+
+#include <fstream>
+#include <string>
+
+#include "WQ2CLAMP/ZEOFiles.h"
+#include "WQ2CLAMP/ZEOSystem.h"
+#include "ZEOGeometricObjects/ZEOKVXDebug.h"
+#include "ZEOMathematics/ZEOMathDebug.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBytes.h"
+#include "ZEOQDModelInterfaces/ZEOBody.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+
+namespace {
+
+void SavePolyBody(ZEOPolyBody* body, const char* folder, const ZEOUnicodeString& name) {
+  std::string content;
+  std::ofstream file;
+  if (!body || !folder || !*folder || ZEOPolyWriteBody(*body, content) != S_OK) return;
+  if (ZEOOpenTextFile(ZEOMakePath(folder, {}, ZEOCleanFileName(name) + ".POLY"), file)) file << content;
+}
+
+ZEOUnicodeString Number(const ZEOUnicodeString& name, int number) {
+  return ZEOUnicodeString::Format("%s_%d", name.CStr(), number);
+}
+
+}  // namespace
+
+void ZEOQDPolyDebugTools::CapturePolyBody(ZEOPolyBody* body, ZEOGeoFactory*, const char* folder,
+                                          const ZEOUnicodeString& operatorId, const ZEOUnicodeString& name) {
+  SavePolyBody(body, folder, operatorId + "_" + name);
+}
+
+HRESULT ZEOQDPolyDebugTools::RetrieveOutputTQBPath(ZEOUnicodeString&) { return E_FAIL; }
+
+void ZEOQDPolySaveAsPOLY(ZEOPolyBody* body, const ZEOUnicodeString& name, int number) {
+  if (ZEOKVXDebugAvailable()) SavePolyBody(body, ZEOGetEnv("ZEOCX_NKVX"), Number(name, number));
+}
+
+void ZEOQDPolySaveAsNKVX(ZEOBody* body, const ZEOUnicodeString& name, int number) {
+  if (!body) return;
+  if (ZEOCX_NKVX* debug = ZEOCX_NKVX::GetDebug(Number(name, number), {}, 0))
+    debug->SaveObjects({body}, name, nullptr, 0);
+}
+
+void ZEOQDPolyLogger::log(const char* function, const char* text) { QDPOLYTRA("%s : %s\n", function, text); }
+
+unsigned char ZEOQDPolyTestVoB(ZEOBody* body) { return ZEOQDPolyCheckUp::CheckTopo(body) == S_OK; }
+unsigned char ZEOQDPolyTestBodyChecker(ZEOBody* body) { return ZEOQDPolyTestVoB(body); }

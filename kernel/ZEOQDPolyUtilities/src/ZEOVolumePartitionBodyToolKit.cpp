@@ -1,0 +1,228 @@
+#include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyDomainTools.h"
+#include "ZEOTopologicalObjects/ZEOCellGraph.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+
+namespace {
+
+constexpr short Wall = 2;  // Location of a shell with the volume on both sides.
+constexpr int InBody = 3;
+
+// Calls visit(face, orientation, location) for the faces of all shells.
+template <class Visit>
+void ForEachFace(const ZEOVolume& volume, Visit&& visit) {
+  for (int k = 1; k <= volume.GetNbDomains(); ++k) {
+    short location = 0;
+    const ZEOShell* shell = ZEOKVXCast<ZEOShell>(volume.GetDomain(k, &location));
+    for (int rank = 1; shell && rank <= shell->GetNbCells(); ++rank) {
+      short orientation = 0;
+      ZEOFace* face = ZEOKVXCast<ZEOFace>(shell->GetCell(rank, &orientation));
+      visit(*face, orientation, location);
+    }
+  }
+}
+
+}  // namespace
+
+ZEOVolumePartitionBodyToolKit::ZEOVolumePartitionBodyToolKit(ZEOBody& body, ZEOSoftwareConfiguration* configuration)
+    : _Body(body), _Configuration(ZEORef<ZEOSoftwareConfiguration>::Share(configuration)) {
+  for (int k = 1; k <= body.GetNbDomains(); ++k) {
+    ZEOLump* lump = ZEOKVXCast<ZEOLump>(body.GetDomain(k));
+    for (int rank = 1; lump && rank <= lump->GetNbCells(); ++rank) {
+      ZEOVolume* volume = ZEOKVXCast<ZEOVolume>(lump->GetCell(rank));
+      _Volumes.push_back({volume, lump});
+      _NumberOfVolume.Insert(volume, static_cast<int>(_Volumes.size()));
+      AddFaces(*volume);
+    }
+  }
+}
+
+void ZEOVolumePartitionBodyToolKit::AddFaces(ZEOVolume& volume) {
+  ForEachFace(volume, [&](ZEOFace& face, short orientation, short location) {
+    AddSide(face, orientation, volume);
+    if (location == Wall) AddSide(face, static_cast<short>(-orientation), volume);
+  });
+}
+
+void ZEOVolumePartitionBodyToolKit::AddSide(ZEOFace& face, short orientation, ZEOVolume& volume) {
+  if (_NumberOfFace.Insert(&face, static_cast<int>(_Faces.size()) + 1) == S_OK) _Faces.push_back({&face, {}});
+  FaceSides& sides = _Faces[_NumberOfFace.Get(&face) - 1];
+  // Oriented normals in a shell point into the volume.
+  short onSurface = 1;
+  face.GetGeometry(&onSurface);
+  const int side = orientation * onSurface > 0 ? 0 : 1;
+  if (sides.volumes[side]) _IsValid = false;
+  sides.volumes[side] = &volume;
+}
+
+const ZEOVolumePartitionBodyToolKit::FaceSides* ZEOVolumePartitionBodyToolKit::FindSides(const ZEOCell& face) const {
+  const int number = _NumberOfFace.Get(&face);
+  return number ? &_Faces[number - 1] : nullptr;
+}
+
+void ZEOVolumePartitionBodyToolKit::GetVolumesOfFace(const ZEOFace& face, ZEOVolume*& first, ZEOVolume*& second) const {
+  const FaceSides* sides = FindSides(face);
+  first = sides ? sides->volumes[0] : nullptr;
+  second = sides ? sides->volumes[1] : nullptr;
+}
+
+ZEOVolume* ZEOVolumePartitionBodyToolKit::GetOtherVolume(const ZEOCell& face, const ZEOVolume& volume) const {
+  const FaceSides* sides = FindSides(face);
+  if (!sides) return nullptr;
+  return sides->volumes[0] == &volume ? sides->volumes[1] : sides->volumes[0];
+}
+
+ZEOLump* ZEOVolumePartitionBodyToolKit::GetLump(const ZEOCell& cell) const {
+  const ZEOCell* volume = &cell;
+  if (const FaceSides* sides = FindSides(cell)) volume = sides->volumes[0] ? sides->volumes[0] : sides->volumes[1];
+  const int number = _NumberOfVolume.Get(volume);
+  return number ? _Volumes[number - 1].lump : nullptr;
+}
+
+void ZEOVolumePartitionBodyToolKit::GetNeighbours(const ZEOVolume& volume, ZEOListPtrZEOVolume& neighbours,
+                                                  ZEOListPtrZEOFace& faces) const {
+  neighbours.RemoveAll();
+  faces.RemoveAll();
+  ForEachFace(volume, [&](ZEOFace& face, short, short) {
+    ZEOVolume* other = GetOtherVolume(face, volume);
+    if (!other || other == &volume) return;
+    neighbours.Append(other);
+    faces.Append(&face);
+  });
+}
+
+void ZEOVolumePartitionBodyToolKit::GetFacesOfVolume(const ZEOVolume& volume, ZEOListPtrZEOFace& faces,
+                                                     ZEORawCollint* locations) const {
+  faces.RemoveAll();
+  if (locations) locations->RemoveAll();
+  ForEachFace(volume, [&](ZEOFace& face, short, short location) {
+    faces.Append(&face);
+    if (locations) locations->Append(location);
+  });
+}
+
+void ZEOVolumePartitionBodyToolKit::GetSkinFacesOfVolume(const ZEOVolume& volume, ZEOListPtrZEOFace& faces) const {
+  faces.RemoveAll();
+  ForEachFace(volume, [&](ZEOFace& face, short, short) {
+    if (!GetOtherVolume(face, volume)) faces.Append(&face);
+  });
+}
+
+void ZEOVolumePartitionBodyToolKit::GetSkinFaces(ZEOListPtrZEOFace& faces, ZEORawCollint& orientations) const {
+  faces.RemoveAll();
+  orientations.RemoveAll();
+  for (const LumpVolume& entry : _Volumes) AppendSkin(*entry.volume, faces, orientations);
+}
+
+void ZEOVolumePartitionBodyToolKit::AppendSkin(const ZEOVolume& volume, ZEOListPtrZEOFace& faces,
+                                               ZEORawCollint& orientations) const {
+  ForEachFace(volume, [&](ZEOFace& face, short orientation, short) {
+    if (GetOtherVolume(face, volume)) return;
+    faces.Append(&face);
+    orientations.Append(orientation);
+  });
+}
+
+void ZEOVolumePartitionBodyToolKit::GetInternalFaces(ZEOListPtrZEOFace& faces, ZEOListPtrZEOVolume* first,
+                                                     ZEOListPtrZEOVolume* second) const {
+  faces.RemoveAll();
+  if (first) first->RemoveAll();
+  if (second) second->RemoveAll();
+  for (const FaceSides& sides : _Faces) {
+    if (!sides.volumes[0] || !sides.volumes[1]) continue;
+    faces.Append(sides.face);
+    if (first) first->Append(sides.volumes[0]);
+    if (second) second->Append(sides.volumes[1]);
+  }
+}
+
+unsigned char ZEOVolumePartitionBodyToolKit::GetMergeProposal(ZEOListPtrZEODomain& lumps, ZEOListPtrZEOBody& boundaries,
+                                                              ZEOListPtrZEOFace& removedFaces) const {
+  lumps.RemoveAll();
+  boundaries.RemoveAll();
+  removedFaces.RemoveAll();
+  for (const LumpVolume& entry : _Volumes) {
+    if (lumps.Size() > 0 && lumps.Last() == entry.lump) continue;
+    ZEOBody* boundary = entry.lump->GetNbCells() > 1 ? CreateBoundary(*entry.lump) : nullptr;
+    if (!boundary && entry.lump->GetNbCells() > 1) {
+      for (ZEOBody* built : boundaries) _Body.GetContainer()->Remove(built, 1);
+      lumps.RemoveAll();
+      boundaries.RemoveAll();
+      return 0;
+    }
+    lumps.Append(entry.lump);
+    boundaries.Append(boundary);
+  }
+  GetInternalFaces(removedFaces);
+  return 1;
+}
+
+// Null when a shell does not close.
+ZEOBody* ZEOVolumePartitionBodyToolKit::CreateBoundary(const ZEOLump& lump) const {
+  ZEOListPtrZEOFace faces;
+  ZEORawCollint orientations;
+  for (int rank = 1; rank <= lump.GetNbCells(); ++rank) {
+    AppendSkin(*ZEOKVXCast<ZEOVolume>(lump.GetCell(rank)), faces, orientations);
+  }
+  ZEOBody* boundary = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Body);
+  bool closes = faces.Size() > 0;
+  for (ZEOShell* shell : ZEOQDPolyDomainTools::CreateShells(ZEOListPtrZEOCell(faces), orientations)) {
+    boundary->AddDomain(*shell, InBody);
+    if (!shell->IsClosed()) closes = false;
+  }
+  if (closes) return boundary;
+  _Body.GetContainer()->Remove(boundary, 1);
+  return nullptr;
+}
+
+ZEOBody* ZEOVolumePartitionBodyToolKit::CreateBodyFromVolumes(const ZEOListPtrZEOCell& volumes, unsigned char remove,
+                                                              ZEOListPtrZEOFace* lostFaces) const {
+  ZEOSetOfPtr listed;
+  for (const ZEOCell* volume : volumes) listed.Insert(volume);
+  std::vector<LumpVolume> kept;
+  for (const LumpVolume& entry : _Volumes) {
+    if (listed.Contains(entry.volume) != (remove != 0)) kept.push_back(entry);
+  }
+  if (lostFaces) GetLostFaces(kept, *lostFaces);
+  if (kept.empty()) return nullptr;
+
+  ZEOBody* body = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Body);
+  for (std::size_t first = 0, end = 0; first < kept.size(); first = end) {
+    ZEOLump* lump = kept[first].lump;
+    while (end < kept.size() && kept[end].lump == lump) ++end;
+    if (static_cast<int>(end - first) == lump->GetNbCells()) {
+      body->AddDomain(*lump, InBody);
+      continue;
+    }
+    ZEOCellGraph graph;
+    for (std::size_t k = first; k < end; ++k) graph.AddCell(*kept[k].volume);
+    for (const std::vector<int>& group : graph.GetConnectedGroups()) {
+      ZEOLump* piece = _Body.GetContainer()->CreateLump();
+      for (const int volume : group) piece->AddCell(graph.GetCell(volume), 1);
+      body->AddDomain(*piece, InBody);
+    }
+  }
+  return body;
+}
+
+void ZEOVolumePartitionBodyToolKit::GetLostFaces(const std::vector<LumpVolume>& kept, ZEOListPtrZEOFace& faces) const {
+  ZEOSetOfPtr keptFaces;
+  for (const LumpVolume& entry : kept) {
+    ForEachFace(*entry.volume, [&](const ZEOFace& face, short, short) { keptFaces.Insert(&face); });
+  }
+  faces.RemoveAll();
+  ZEOListPtrZEOCell all;
+  _Body.GetCells(all, 2);
+  for (ZEOCell* face : all) {
+    if (!keptFaces.Contains(face)) faces.Append(ZEOKVXCast<ZEOFace>(face));
+  }
+}
+
+ZEOVolumePartitionBodyToolKit* ZEOCreateVolumePartitionBodyToolKit(ZEOBody* body,
+                                                                   ZEOSoftwareConfiguration* configuration) {
+  if (!body || body->GetDimension() != 3) return nullptr;
+  return new ZEOVolumePartitionBodyToolKit(*body, configuration);
+}

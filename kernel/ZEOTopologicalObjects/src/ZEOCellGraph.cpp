@@ -1,0 +1,129 @@
+#include "ZEOTopologicalObjects/ZEOCellGraph.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+namespace {
+
+constexpr int None = -1;
+
+}  // namespace
+
+void ZEOCellGraph::AddCell(ZEOCell& cell) {
+  const int firstUse = static_cast<int>(_Uses.size());
+  _Cells.push_back({&cell, firstUse, firstUse});
+  if (const ZEOEdge* edge = ZEOKVXCast<ZEOEdge>(&cell)) {
+    AddUse(edge->GetStartVertex(), 1);
+    AddUse(edge->GetEndVertex(), -1);
+  }
+  for (int k = 1; k <= cell.GetNbDomains(); ++k) {
+    short location = 0;
+    const ZEODomain* domain = cell.GetDomain(k, &location);
+    if (domain->GetDimension() != cell.GetDimension() - 1) continue;
+    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
+      short side = 0;
+      ZEOCell* lower = domain->GetCell(rank, &side);
+      AddUse(lower, side);
+      if (location == 2) AddUse(lower, static_cast<short>(-side));  // The cell lies on both sides of it.
+    }
+  }
+  _Cells.back().endOfUses = static_cast<int>(_Uses.size());
+}
+
+void ZEOCellGraph::AddUse(ZEOCell* lower, short side) {
+  if (!lower) return;
+  int number = static_cast<int>(_Joints.size());
+  if (_JointOfCell.Insert(lower, number) == S_OK) {
+    _Joints.push_back({});
+  } else {
+    number = _JointOfCell.Get(lower);
+  }
+  Joint& joint = _Joints[number];
+  if (joint.nbUses < 2) joint.uses[joint.nbUses] = static_cast<int>(_Uses.size());
+  ++joint.nbUses;
+  _Uses.push_back({static_cast<int>(_Cells.size()) - 1, number, side});
+}
+
+int ZEOCellGraph::GetOtherUse(int use) const {
+  const Joint& joint = _Joints[_Uses[use].joint];
+  if (joint.nbUses != 2) return None;
+  return joint.uses[0] == use ? joint.uses[1] : joint.uses[0];
+}
+
+bool ZEOCellGraph::CollectGroup(int first, std::vector<int>& group, std::vector<short>& signs) const {
+  const bool haveSides = GetCell(first).GetDimension() < 3;  // Volumes always have orientation 1.
+  bool fits = true;
+  group = {first};
+  signs[first] = 1;
+  for (std::size_t k = 0; k < group.size(); ++k) {
+    const int cell = group[k];
+    for (int use = _Cells[cell].firstUse; use < _Cells[cell].endOfUses; ++use) {
+      const int otherUse = GetOtherUse(use);
+      if (otherUse == None) continue;
+      // Neighbouring faces run through their edge in opposite senses; where one edge arrives the next one leaves.
+      const int neighbour = _Uses[otherUse].cell;
+      const int sign = haveSides ? -signs[cell] * _Uses[use].side * _Uses[otherUse].side : 1;
+      if (signs[neighbour] == 0) {
+        signs[neighbour] = static_cast<short>(sign);
+        group.push_back(neighbour);
+      } else if (signs[neighbour] != sign) {
+        fits = false;
+      }
+    }
+  }
+  std::sort(group.begin(), group.end());
+  return fits;
+}
+
+void ZEOCellGraph::SortChain(std::vector<int>& edges, const std::vector<short>& orientations) const {
+  const auto getNext = [&](int edge) { return GetNeighbourAtEnd(edge, static_cast<short>(-orientations[edge])); };
+  const auto getPrevious = [&](int edge) { return GetNeighbourAtEnd(edge, orientations[edge]); };
+  const int first = edges.front();
+  int start = first;
+  for (int edge = getPrevious(first); edge != None; edge = getPrevious(edge)) {
+    start = edge;
+    if (edge == first) break;
+  }
+  edges.clear();
+  for (int edge = start; edge != None; edge = getNext(edge)) {
+    if (edge == start && !edges.empty()) break;
+    edges.push_back(edge);
+  }
+}
+
+// At its start (1) or end (-1).
+int ZEOCellGraph::GetNeighbourAtEnd(int edge, short end) const {
+  for (int use = _Cells[edge].firstUse; use < _Cells[edge].endOfUses; ++use) {
+    if (_Uses[use].side != end) continue;
+    const int otherUse = GetOtherUse(use);
+    return otherUse == None ? None : _Uses[otherUse].cell;
+  }
+  return None;
+}
+
+std::vector<std::vector<int>> ZEOCellGraph::GetConnectedGroups() const {
+  // Every cell leads to one of its group with a lower number, at last to the lowest one.
+  std::vector<int> leader(_Cells.size());
+  std::iota(leader.begin(), leader.end(), 0);
+  const auto findLowest = [&leader](int cell) {
+    while (leader[cell] != cell) cell = leader[cell] = leader[leader[cell]];
+    return cell;
+  };
+  for (const Use& use : _Uses) {
+    const int a = findLowest(use.cell), b = findLowest(_Uses[_Joints[use.joint].uses[0]].cell);
+    leader[std::max(a, b)] = std::min(a, b);
+  }
+  std::vector<std::vector<int>> groups;
+  std::vector<int> groupOfLowest(_Cells.size(), None);
+  for (int cell = 0; cell < GetNbCells(); ++cell) {
+    int& group = groupOfLowest[findLowest(cell)];
+    if (group == None) {
+      group = static_cast<int>(groups.size());
+      groups.emplace_back();
+    }
+    groups[group].push_back(cell);
+  }
+  return groups;
+}
