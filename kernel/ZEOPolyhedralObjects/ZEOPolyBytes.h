@@ -1,10 +1,7 @@
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
-#include <string>
 
-#include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 class ZEOByteReader;
@@ -12,7 +9,6 @@ class ZEOByteWriter;
 class ZEOIPolyCurve;
 class ZEOIPolyMesh;
 class ZEOIPolySurface;
-class ZEOPolyBody;
 
 // Content that the files of polyhedral bodies and the records of operators share.
 
@@ -44,7 +40,3 @@ class ZEOPolyNumberGaps {
 // has these layers.
 ZEO_KERNEL_API void ZEOPolyPutMesh(ZEOByteWriter& writer, const ZEOIPolyMesh& mesh);
 ZEO_KERNEL_API void ZEOPolyGetMesh(ZEOByteReader& reader, ZEOIPolyMesh& mesh, ZEOPolyNumberGaps& gaps);
-
-// A whole body, as its file holds it. Reading answers E_FAIL and null for content that is damaged.
-ZEO_KERNEL_API HRESULT ZEOPolyWriteBody(ZEOPolyBody& body, std::string& content);
-ZEO_KERNEL_API HRESULT ZEOPolyReadBody(const char* content, std::size_t size, ZEOPolyBody*& body);

@@ -7,7 +7,7 @@
 #include "WQ2CLAMP/ZEOSystem.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOMathematics/ZEOMathDebug.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBytes.h"
+#include "ZEOPolyhedralObjects/ZEOPolyStreamPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOBody.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"

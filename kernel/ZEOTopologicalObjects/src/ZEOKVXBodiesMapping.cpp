@@ -2,17 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
-#include <unordered_map>
 #include <vector>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
 namespace {
 
 // Cells of one body that cannot be told apart have one class; equal classes of both bodies have one number.
-using ClassOfCell = std::unordered_map<const ZEOCell*, int>;
+using ClassOfCell = ZEOMapOfPtrToInt;
 
 struct Cell {
   const ZEOCell* cell = nullptr;
@@ -35,7 +35,7 @@ std::vector<Cell> CollectCells(const ZEOBody& body, int dimension, const ClassOf
     if (dimension == 0) continue;
     ZEOListPtrZEOCell bounds;
     cell->GetCells(bounds, dimension - 1);
-    for (const ZEOCell* bound : bounds) added.bounds.push_back(classes.at(bound));
+    for (const ZEOCell* bound : bounds) added.bounds.push_back(classes.Get(bound));
     std::sort(added.bounds.begin(), added.bounds.end());
   }
   return collected;
@@ -62,17 +62,17 @@ bool Match(const ZEOBody& reference, const ZEOBody& result, int dimension, doubl
     return end;
   };
 
-  const int firstClass = static_cast<int>(classes.size());
+  const int firstClass = classes.Size();
   for (std::size_t position = 0; position < expected.size(); ++position) {
     const std::size_t itsClass = findClass(expected[position], position);
     ++left[itsClass];
-    classes[expected[position].cell] = firstClass + static_cast<int>(itsClass);
+    classes.Insert(expected[position].cell, firstClass + static_cast<int>(itsClass));
   }
   for (const Cell& cell : found) {
     const std::size_t itsClass = findClass(cell, expected.size());
     if (itsClass == expected.size()) return false;
     --left[itsClass];
-    classes[cell.cell] = firstClass + static_cast<int>(itsClass);
+    classes.Insert(cell.cell, firstClass + static_cast<int>(itsClass));
   }
   return true;
 }

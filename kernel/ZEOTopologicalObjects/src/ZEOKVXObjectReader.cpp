@@ -17,6 +17,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyMeshPoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolyPoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolyProxyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolyStreamPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolySubMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <tuple>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -13,6 +12,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshCurve.h"
 #include "ZEOPolyhedralObjects/ZEOPolyProxyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolyStreamPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolySubMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -123,7 +123,7 @@ std::string ZEOKVXObjectWriter::Write(ZEOIKVXObject* const* objects, int count) 
   }
   DescribeMissing();
 
-  const std::vector<std::size_t> ordered = NumberMissing(firstMissing);
+  const std::vector<int> ordered = NumberMissing(firstMissing);
   for (const Gap& gap : _Gaps) {
     std::memcpy(&_Content[gap.position], &_Definitions[gap.definition].number, sizeof(std::uint32_t));
   }
@@ -131,7 +131,7 @@ std::string ZEOKVXObjectWriter::Write(ZEOIKVXObject* const* objects, int count) 
   std::string field;
   ZEOByteWriter out(field);
   out.PutCount(ordered.size());
-  for (std::size_t position : ordered) {
+  for (int position : ordered) {
     const Definition& definition = _Definitions[position];
     const bool hasFactory = definition.object && definition.type != ZEOKVXDefinition::Factory;
     std::uint32_t tag = definition.object ? definition.object->GetTag() : 0;
@@ -159,37 +159,36 @@ std::string ZEOKVXObjectWriter::Write(ZEOIKVXObject* const* objects, int count) 
 }
 
 std::uint32_t ZEOKVXObjectWriter::NumberOf(const void* object) const {
-  const auto found = _Positions.find(object);
-  return found == _Positions.end() ? 0 : _Definitions[found->second].number;
+  int position = 0;
+  return object && _Positions.Locate(object, position) ? _Definitions[position].number : 0;
 }
 
-std::size_t ZEOKVXObjectWriter::Add(const ZEOIKVXObject* object, const ZEOPolyRefCounted* part, ZEOKVXDefinition type) {
+int ZEOKVXObjectWriter::Add(const ZEOIKVXObject* object, const ZEOPolyRefCounted* part, ZEOKVXDefinition type) {
   const void* address = object ? static_cast<const void*>(object) : part;
-  const auto [entry, isNew] = _Positions.try_emplace(address, _Definitions.size());
-  if (isNew) _Definitions.push_back({object, part, type});
-  return entry->second;
+  const int next = static_cast<int>(_Definitions.size());
+  if (_Positions.Insert(address, next) != S_OK) return _Positions.Get(address);
+  _Definitions.push_back({object, part, type});
+  return next;
 }
 
-std::size_t ZEOKVXObjectWriter::Require(const ZEOIKVXObject& object) {
+int ZEOKVXObjectWriter::Require(const ZEOIKVXObject& object) {
   if (object.GetContainer() != &object) Require(*object.GetContainer());
   return Add(&object, nullptr, DefinitionOf(object.GetKind()));
 }
 
-std::size_t ZEOKVXObjectWriter::Require(const ZEOIPolyMesh& mesh) {
+int ZEOKVXObjectWriter::Require(const ZEOIPolyMesh& mesh) {
   if (mesh.GetProxySource()) return Add(nullptr, &mesh, ZEOKVXDefinition::ProxyMesh);
   const bool isSubMesh = dynamic_cast<const ZEOPolySubMesh*>(&mesh);
   return Add(nullptr, &mesh, isSubMesh ? ZEOKVXDefinition::SubMesh : ZEOKVXDefinition::Mesh);
 }
 
-std::size_t ZEOKVXObjectWriter::Require(const ZEOIPolyCurve& curve) {
+int ZEOKVXObjectWriter::Require(const ZEOIPolyCurve& curve) {
   auto& asked = const_cast<ZEOIPolyCurve&>(curve);
   if (asked.CastToSurfaceVertexLine()) return Add(nullptr, &curve, ZEOKVXDefinition::VertexLine);
   return Add(nullptr, &curve, asked.CastToMeshCurve() ? ZEOKVXDefinition::MeshCurve : ZEOKVXDefinition::PolyLine);
 }
 
-std::size_t ZEOKVXObjectWriter::Require(const ZEOPolyBody& body) {
-  return Add(nullptr, &body, ZEOKVXDefinition::PolyBody);
-}
+int ZEOKVXObjectWriter::Require(const ZEOPolyBody& body) { return Add(nullptr, &body, ZEOKVXDefinition::PolyBody); }
 
 template <class T>
 void ZEOKVXObjectWriter::Refer(const T* object) {
@@ -212,26 +211,31 @@ void ZEOKVXObjectWriter::DescribeMissing() {
 
 std::vector<ZEOKVXObjectWriter::Link> ZEOKVXObjectWriter::TakeCompleteLinks() {
   const auto firstComplete = std::stable_partition(
-      _OpenLinks.begin(), _OpenLinks.end(), [this](const Link& link) { return !_Positions.contains(link.support); });
+      _OpenLinks.begin(), _OpenLinks.end(), [this](const Link& link) { return !_Positions.Contains(link.support); });
   const std::vector<Link> complete(firstComplete, _OpenLinks.end());
   _OpenLinks.erase(firstComplete, _OpenLinks.end());
   return complete;
 }
 
-std::vector<std::size_t> ZEOKVXObjectWriter::NumberMissing(std::size_t firstMissing) {
-  std::vector<std::size_t> sorted;
-  for (std::size_t position = firstMissing; position < _Definitions.size(); ++position) sorted.push_back(position);
-  std::stable_sort(sorted.begin(), sorted.end(), [this](std::size_t a, std::size_t b) {
-    const auto rank = [](const Definition& definition) {
-      return std::tuple(GroupOf(definition.type), definition.object ? definition.object->GetTag() : 0);
-    };
-    return rank(_Definitions[a]) < rank(_Definitions[b]);
-  });
+std::vector<int> ZEOKVXObjectWriter::NumberMissing(std::size_t firstMissing) {
+  struct Place {
+    int group;
+    unsigned int tag;
+    int position;
+    auto operator<=>(const Place&) const = default;
+  };
+  std::vector<Place> sorted;
+  for (std::size_t position = firstMissing; position < _Definitions.size(); ++position) {
+    const Definition& definition = _Definitions[position];
+    const unsigned int tag = definition.object ? definition.object->GetTag() : 0;
+    sorted.push_back({GroupOf(definition.type), tag, static_cast<int>(position)});
+  }
+  std::sort(sorted.begin(), sorted.end());
 
   // What a definition refers to comes before it.
-  std::vector<std::size_t> ordered, waiting;
-  for (std::size_t first : sorted) {
-    waiting.push_back(first);
+  std::vector<int> ordered, waiting;
+  for (const Place& place : sorted) {
+    waiting.push_back(place.position);
     while (!waiting.empty()) {
       Definition& definition = _Definitions[waiting.back()];
       const std::size_t nbWaiting = waiting.size();
@@ -340,7 +344,7 @@ void ZEOKVXObjectWriter::DescribePart(const Definition& definition) {
     default: {
       auto& body = const_cast<ZEOPolyBody&>(static_cast<const ZEOPolyBody&>(*definition.part));
       std::string content;
-      if (ZEOPolyWriteBody(body, content) < 0) _HasFailed = true;
+      ZEOPolyWriteBody(body, content);
       _Out.PutBytes(content.data(), content.size());
     }
   }

@@ -2,12 +2,12 @@
 
 #include <cstdint>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 #include "WQ2CLAMP/ZEOBytes.h"
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOGeometricObjects/ZEOIKVXObject.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
 class ZEOCrvParam;
 class ZEOIPolyCurve;
@@ -72,8 +72,6 @@ enum ZEOKVXTopologyMarks : std::uint8_t {
 class ZEOKVXObjectWriter {
  public:
   std::string Write(ZEOIKVXObject* const* objects, int count);
-  // Something cannot be written: the section is of no use.
-  bool HasFailed() const { return _HasFailed; }
 
  private:
   struct Definition {
@@ -86,7 +84,7 @@ class ZEOKVXObjectWriter {
   };
   struct Gap {
     std::size_t position;  // In _Content.
-    std::size_t definition;
+    int definition;
   };
   struct Link {
     const ZEOCell* cell;
@@ -95,11 +93,11 @@ class ZEOKVXObjectWriter {
   };
 
   // The position of the definition, made when there is none.
-  std::size_t Require(const ZEOIKVXObject& object);
-  std::size_t Require(const ZEOIPolyMesh& mesh);
-  std::size_t Require(const ZEOIPolyCurve& curve);
-  std::size_t Require(const ZEOPolyBody& body);
-  std::size_t Add(const ZEOIKVXObject* object, const ZEOPolyRefCounted* part, ZEOKVXDefinition type);
+  int Require(const ZEOIKVXObject& object);
+  int Require(const ZEOIPolyMesh& mesh);
+  int Require(const ZEOIPolyCurve& curve);
+  int Require(const ZEOPolyBody& body);
+  int Add(const ZEOIKVXObject* object, const ZEOPolyRefCounted* part, ZEOKVXDefinition type);
 
   void DescribeMissing();
   void Describe(const Definition& definition);
@@ -116,14 +114,13 @@ class ZEOKVXObjectWriter {
   void Refer(const T* object);
 
   std::vector<Link> TakeCompleteLinks();
-  std::vector<std::size_t> NumberMissing(std::size_t firstMissing);
+  std::vector<int> NumberMissing(std::size_t firstMissing);
   std::uint32_t NumberOf(const void* object) const;
 
-  std::vector<Definition> _Definitions;                     // In the order in which they were met.
-  std::unordered_map<const void*, std::size_t> _Positions;  // Object or part → position there.
-  std::vector<Link> _OpenLinks;                             // One end is not defined yet.
+  std::vector<Definition> _Definitions;  // In the order in which they were met.
+  ZEOMapOfPtrToInt _Positions;           // Object or part → position there.
+  std::vector<Link> _OpenLinks;          // One end is not defined yet.
   std::uint32_t _LastNumber = 0;
-  bool _HasFailed = false;
 
   // Of the definitions of the present field.
   std::string _Content;

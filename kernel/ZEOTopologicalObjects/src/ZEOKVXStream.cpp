@@ -35,8 +35,7 @@ void ZEOKVXStream::Rewind() {
 HRESULT ZEOKVXStream::WriteGeometryK2(ZEOIKVXObject* const* objects, int count, const char* label) {
   if (HasFailed() || count < 0) return E_FAIL;
   if (!_Writer) _Writer = std::make_unique<ZEOKVXObjectWriter>();
-  const std::string content = _Writer->Write(objects, count);
-  return _Writer->HasFailed() ? Fail() : WriteField(ObjectsField, label, content);
+  return WriteField(ObjectsField, label, _Writer->Write(objects, count));
 }
 
 HRESULT ZEOKVXStream::ReadGeometryK2(int count, ZEOListPtrZEOIKVXObject& objects, const char*) {

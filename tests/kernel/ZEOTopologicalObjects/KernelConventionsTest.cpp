@@ -30,7 +30,7 @@ TEST(KernelConventions, DISABLED_ReplayInOtherProcess) {
   const std::string record = std::getenv(RecordVariable);
   ZEOKVXStream stream(record.c_str(), 12);
   ZEOListPtrZEOIKVXObject objects;
-  ASSERT_EQ(stream.ReadGeometryK2(6, objects, "other label"), S_OK);
+  ASSERT_EQ(stream.ReadGeometryK2(7, objects, "other label"), S_OK);
   std::ofstream(record + ".text") << Describe(objects);
   Record(objects, record + ".again");
 }

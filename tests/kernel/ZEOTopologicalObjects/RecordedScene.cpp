@@ -209,7 +209,8 @@ ZEOListPtrZEOIKVXObject MakeRecordedScene(ZEOGeoFactory& factory) {
   ZEOBody* sheet = MakeSheet(polyFactory, *box);
   ZEOBody* wire = MakeLyingWire(polyFactory, *box);
   ZEOBody* exact = MakeExactBody(factory);
-  return {sheet, nullptr, wire, box, exact, wire};
+  const ZEORef<ZEOPolyBody> polyBody = support::MakePolyBody(support::MakeCube(1));
+  return {sheet, nullptr, wire, box, exact, polyFactory.CreateGeoPolyBody(*polyBody), wire};
 }
 
 std::string Describe(const ZEOListPtrZEOIKVXObject& objects) {

@@ -1,0 +1,255 @@
+#include "ZEOTopologicalObjects/ZEOTopOperator.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "WQ2CLAMP/ZEOError.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOGeometricObjects/ZEOKVXReplay.h"
+#include "ZEOGeometricObjects/ZEOKVXStream.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathStream/ZEOKVXProgressBar.h"
+#include "ZEOMathStream/ZEOSoftwareConfiguration.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOExtTopOperator.h"
+#include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
+#include "ZEOTopologicalObjects/ZEOlsoProgressBarManager.h"
+#include "support/Bodies.h"
+
+namespace {
+
+const ZEOString OperatorId = "TestWallOper";
+
+// Its loaders are in the running program.
+class Replay : public ZEOExtKVXReplay {
+ public:
+  static ZEOBaseUnknown* Create() { return new Replay; }
+  char* GetLibraryName(const char*, int, char*& name) override {
+    name = new char[1]{};
+    return name;
+  }
+  const ZEOOMMetaClass& GetMetaObject() const override {
+    static const ZEOOMMetaClass metaClass("TestWallReplay", &StaticMetaObject(), "ZEONull", "Test");
+    return metaClass;
+  }
+};
+
+// Makes a body of some faces of another one. The number of faces stands for all that a run may do wrong.
+class WallExt : public ZEOExtTopOperator {
+ public:
+  WallExt(ZEOBody* body, int nbFaces) : nbFaces(nbFaces), _body(body) {}
+
+  static constexpr int Refuse = 0, Throw = -1, AskProgress = -2;
+  int nbFaces;
+
+  const ZEOString* GetOperatorId() override { return &OperatorId; }
+  ZEOExtKVXReplay* IsRecordableExt(short& level, short& version) override {
+    level = 1;
+    version = 2;
+    return new Replay;
+  }
+  void RequireDefinitionOfInputAndOutputObjects() override {
+    AddInputBody(nullptr, 33);
+    AddInputBody(_body, 33);
+    ZEOExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+  }
+
+  int RunOperator() override {
+    if (nbFaces == Refuse) return 3;
+    if (nbFaces == Throw) ZEOError::Throw(new ZEOError("TestError_7", ""), __FILE__, __LINE__);
+    if (nbFaces == AskProgress) return ZEOlsoProgressBarManager(GetOperator()).SetProgress(50) ? 0 : 4;
+    ZEOGeoFactory& factory = *GetInputFactory();
+    ZEOListPtrZEOCell faces;
+    _body->GetCells(faces, 2);
+    ZEOShell* shell = factory.CreateShell();
+    for (int k = 1; k <= nbFaces; ++k) shell->AddCell(*faces[k], 1);
+    ZEOBody* result = factory.CreateBody();
+    result->AddDomain(*shell, 3);
+    SetResult(result);
+    return 0;
+  }
+
+  void WriteInputExt(ZEOKVXStream& stream) override {
+    ZEOExtGeoOperator::WriteInputExt(stream);
+    stream.WriteLong("NbFaces", nbFaces);
+  }
+  void WriteOutputExt(ZEOKVXStream& stream) override {
+    ZEOIKVXObject* const result = GetResult();
+    stream.WriteGeometryK2(&result, 1, "Result");
+  }
+  unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override {
+    const auto* recorded = ZEOKVXCast<ZEOBody>(reference.ReadGeometryK2("Result"));
+    report << "version " << version << "\n";
+    return recorded && recorded->GetTag() == GetResult()->GetTag();
+  }
+
+ private:
+  ZEOBody* _body;
+};
+
+class Wall : public ZEOTopOperator {
+ public:
+  Wall(ZEOGeoFactory& factory, const ZEOTopData& topData, ZEOBody* body, int nbFaces)
+      : ZEOTopOperator(factory, topData, 0, new WallExt(body, nbFaces)) {
+    GetExtensible(0)->SetTopData(topData);
+  }
+  WallExt& GetExt() { return static_cast<WallExt&>(*GetExtensible(0)); }
+
+ private:
+  int RunOperator() override { return GetExt().RunOperator(); }
+};
+
+int nbFacesToAdd = 0;  // Makes the replay do something else than the recorded run.
+
+}  // namespace
+
+extern "C" ZEO_KERNEL_API ZEOKVXOperator* ZEOLoadTestWallOper(ZEOKVXStream& stream, short level, short version) {
+  ZEOGeoFactory* factory = nullptr;
+  ZEOTopData topData;
+  ZEOBodyFreezeMode mode = 0;
+  ZEOListPtrZEOIKVXObject changed, read;
+  ZEOBody* result = nullptr;
+  auto manager = std::make_unique<ZEOKVXTQBScaleManager>();
+  ZEOTopOperator::LoadInOutput(stream, factory, topData, mode, changed, read, result, nullptr, manager.get());
+  int nbFaces = 0;
+  stream.ReadLong("NbFaces", nbFaces);
+  auto* body = ZEOKVXCast<ZEOBody>(changed.Get(2));
+  if (level != 1 || version != 2 || stream.HasFailed() || changed.Get(1) || !body) ZEOKVXnull();
+  ZEOListPtrZEOCell faces;
+  body->GetCells(faces, 2);
+  if (nbFaces < 1 || nbFaces > faces.Size()) return nullptr;
+  ZEOKVXOperator* loaded = new Wall(*factory, topData, body, nbFaces + nbFacesToAdd);
+  SetKVXTQBScaleManager(loaded, manager.release());
+  return loaded;
+}
+
+TEST(ZEOTopOperator, Run) {
+  support::Factory factory;
+  Wall wall(factory, ZEOTopData(), support::MakeBody(factory, support::MakeCube(2)), 2);
+  ASSERT_EQ(wall.Run(), 0);
+  ZEOBody* first = wall.GetResult();
+  ASSERT_NE(first, nullptr);
+
+  // A failing run has no result, and leaves that of the run before alone.
+  wall.GetExt().nbFaces = WallExt::Refuse;
+  EXPECT_EQ(wall.Run(), 3);
+  EXPECT_EQ(wall.GetResult(), nullptr);
+  EXPECT_FALSE(first->IsRemoved());
+
+  wall.GetExt().nbFaces = WallExt::Throw;
+  try {
+    wall.Run();
+    ADD_FAILURE() << "no error";
+  } catch (ZEOError* error) {
+    EXPECT_EQ(error->GetId(), 7);
+    ZEOError::Flush(error);
+  }
+}
+
+TEST(ZEOTopOperator, Progress) {
+  struct Bar : ZEOKVXProgressBar {
+    unsigned char SetProgress(double percent) override {
+      value = percent;
+      return !stop;
+    }
+    double value = 0;
+    bool stop = false;
+  } bar;
+  support::Factory factory;
+  Wall parent(factory, ZEOTopData(), nullptr, WallExt::AskProgress), child(factory, ZEOTopData(), nullptr, -2);
+  EXPECT_EQ(parent.Run(), 0);
+  EXPECT_FALSE(ZEOlsoProgressBarManager::CreateAChildProgressBar(&parent, &child, 0, 50));
+
+  // The child's run fills half of its half of the parent's share, from 20 to 60.
+  parent.GetExt().SetParentProgressBar(&bar, 20, 60);
+  ASSERT_TRUE(ZEOlsoProgressBarManager::CreateAChildProgressBar(&parent, &child, 50, 100));
+  EXPECT_EQ(child.Run(), 0);
+  EXPECT_DOUBLE_EQ(bar.value, 50);
+  ZEOlsoProgressBarManager manager(&parent);
+  EXPECT_TRUE(manager.CreateAChildProgressBar(50, 100)->SetProgress(50));
+  EXPECT_DOUBLE_EQ(bar.value, 50);
+  bar.stop = true;
+  EXPECT_EQ(child.Run(), 4);
+}
+
+TEST(ZEOTopOperator, RecordedRunIsReplayed) {
+  ZEOFillDictionary::RegisterFunctionCreation("TestWallReplay", &Replay::Create);
+  const std::filesystem::path folder =
+      std::filesystem::temp_directory_path() / ("ZEOTopOperatorTest." + std::to_string(::getpid()));
+  std::filesystem::create_directory(folder);
+  {
+    support::Factory factory;
+    const ZEORef configuration(GetKVXSoftwareConfiguration(8000));
+    Wall wall(factory, ZEOTopData(configuration.Get()), support::MakeBody(factory, support::MakeCube(2)), 2);
+    wall.SetFreezeMode(1);
+    ZEOKVXStartRecording(folder.c_str());
+    EXPECT_EQ(wall.Run(), 0);
+    ZEOKVXStopRecording();
+    EXPECT_EQ(wall.Run(), 0);
+  }
+  std::vector<std::filesystem::path> records(std::filesystem::directory_iterator(folder), {});
+  ASSERT_EQ(records.size(), 1u);
+  const std::string record = records[0];
+  EXPECT_TRUE(records[0].filename().string().starts_with("TestWallOper_"));
+  EXPECT_EQ(records[0].extension(), ".KVXReplay");
+
+  ZEOUnicodeString text;
+  ZEOKVXOutput report(text);
+  EXPECT_EQ(ZEOKVXReplayRecord(record.c_str(), report), S_OK) << text.CStr();
+  EXPECT_EQ(text, "version 2\n");
+  // At another size, the result takes up the room of the recorded one at that size.
+  ZEOKVXTQBScaleManager::SetReplayScale(1000);
+  EXPECT_EQ(ZEOKVXReplayRecord(record.c_str(), report), S_OK) << text.CStr();
+  ZEOKVXTQBScaleManager::SetReplayScale(1);
+  nbFacesToAdd = 1;
+  EXPECT_EQ(ZEOKVXReplayRecord(record.c_str(), report), S_FALSE);
+  EXPECT_GE(text.SearchSubString("3 faces instead of 2"), 0) << text.CStr();
+  nbFacesToAdd = 0;
+
+  // What was loaded gives the same record again, but for the outputs.
+  const std::string again = folder / "again";
+  {
+    ZEOKVXStream stream(record.c_str(), 12);
+    const std::unique_ptr<ZEOKVXOperator> loaded(ZEORef(new ZEOExtKVXReplay)->ReadOperator(stream));
+    ASSERT_NE(loaded, nullptr);
+    EXPECT_EQ(loaded->IsTopological()->GetFreezeMode(), 1);
+    EXPECT_EQ(GetKVXLevel(loaded->GetSoftwareConfiguration(), ""), 8000);
+    EXPECT_EQ(ZEOKVXWriteRecord(*loaded, again.c_str()), S_OK);
+  }
+  const auto read = [](const std::string& path) {
+    return (std::ostringstream() << std::ifstream(path, std::ios::binary).rdbuf()).str().substr(24);
+  };
+  EXPECT_TRUE(read(record).starts_with(read(again)));
+
+  // Cut behind its inputs, a record is still of use; cut before, it is not.
+  EXPECT_EQ(ZEOKVXReplayRecord(again.c_str(), report), S_OK);
+  std::filesystem::resize_file(again, std::filesystem::file_size(again) - 1);
+  EXPECT_EQ(ZEOKVXReplayRecord(again.c_str(), report), E_FAIL);
+  EXPECT_EQ(ZEOKVXReplayRecord((folder / "none").c_str(), report), E_FAIL);
+  std::filesystem::remove_all(folder);
+}
+
+TEST(ZEOKVXTQBScaleManager, ScaledCopyLivesAsLongAsTheOriginal) {
+  support::Factory factory;
+  ZEOIKVXObject* const cube = support::MakeBody(factory, support::MakeCube(2));
+  ZEOKVXStream stream;
+  stream.WriteGeometryK2(&cube, 1, "");
+  stream.Rewind();
+  ZEOIKVXObject* loaded = stream.ReadGeometryK2("");
+
+  ZEOKVXTQBScaleManager::SetReplayScale(10);
+  auto manager = std::make_unique<ZEOKVXTQBScaleManager>();
+  ZEOKVXTQBScaleManager::SetReplayScale(1);
+  manager->SetFactory(loaded->GetContainer());
+  ASSERT_TRUE(manager->ApplyScale());
+  const auto* scaled = ZEOKVXCast<ZEOBody>(manager->ReadImage(loaded));
+  ASSERT_NE(scaled, nullptr);
+  EXPECT_EQ(scaled->GetContainer(), manager->GetScaledFactory());
+  EXPECT_EQ(scaled->GetContainer()->GetTolerance().GetResolution(), 0.01);
+  manager.reset();
+  EXPECT_DOUBLE_EQ(support::GetTriangles(*scaled).GetVolume(), 8000);
+}
