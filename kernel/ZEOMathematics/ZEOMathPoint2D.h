@@ -1,10 +1,10 @@
 #pragma once
 
-#include <algorithm>
 #include <cmath>
 #include <limits>
 
 #include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOMathematics/ZEOMathBoxBase.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 class ZEOTolerance;
@@ -158,63 +158,12 @@ class ZEO_KERNEL_API ZEOMathLine2D {
   ZEOMathVector2D _vector;
 };
 
-// A box along the axes of a plane, or an empty one. It behaves as ZEOMathBox.
-class ZEO_KERNEL_API ZEOMathBox2D {
+// A box along the axes of a plane, or an empty one.
+class ZEO_KERNEL_API ZEOMathBox2D : public ZEOMathBoxBase<ZEOMathPoint2D, 2> {
  public:
-  constexpr unsigned char IsEmpty() const { return !(_low.GetX() <= _high.GetX()); }
   // E_FAIL when empty.
   HRESULT GetLimits(double& umin, double& umax, double& vmin, double& vmax) const;
-
-  constexpr void Add(const ZEOMathPoint2D& point);
-  constexpr void Add(const ZEOMathBox2D& box);
-  constexpr void Inflate(double d);
-
-  // Borders count.
-  constexpr unsigned char IsContaining(const ZEOMathPoint2D& point, double tolerance = 0.0) const;
-  constexpr unsigned char IsIntersecting(const ZEOMathBox2D& box, double tolerance = 0.0) const;
-
- private:
-  static constexpr double _None = std::numeric_limits<double>::infinity();
-  ZEOMathPoint2D _low = {_None, _None};
-  ZEOMathPoint2D _high = {-_None, -_None};
 };
-
-constexpr void ZEOMathBox2D::Add(const ZEOMathPoint2D& point) {
-  for (int i = 0; i < 2; ++i) {
-    _low.SetCoord(i, std::min(_low.GetCoord(i), point.GetCoord(i)));
-    _high.SetCoord(i, std::max(_high.GetCoord(i), point.GetCoord(i)));
-  }
-}
-
-constexpr void ZEOMathBox2D::Add(const ZEOMathBox2D& box) {
-  if (box.IsEmpty()) return;
-  Add(box._low);
-  Add(box._high);
-}
-
-constexpr void ZEOMathBox2D::Inflate(double d) {
-  for (int i = 0; i < 2; ++i) {
-    _low.SetCoord(i, _low.GetCoord(i) - d);
-    _high.SetCoord(i, _high.GetCoord(i) + d);
-  }
-  if (!(_low.GetX() <= _high.GetX() && _low.GetY() <= _high.GetY())) *this = ZEOMathBox2D();
-}
-
-constexpr unsigned char ZEOMathBox2D::IsContaining(const ZEOMathPoint2D& point, double tolerance) const {
-  for (int i = 0; i < 2; ++i) {
-    if (!(_low.GetCoord(i) - tolerance <= point.GetCoord(i))) return 0;
-    if (!(point.GetCoord(i) - tolerance <= _high.GetCoord(i))) return 0;
-  }
-  return 1;
-}
-
-constexpr unsigned char ZEOMathBox2D::IsIntersecting(const ZEOMathBox2D& box, double tolerance) const {
-  for (int i = 0; i < 2; ++i) {
-    if (!(_low.GetCoord(i) - tolerance <= box._high.GetCoord(i))) return 0;
-    if (!(box._low.GetCoord(i) - tolerance <= _high.GetCoord(i))) return 0;
-  }
-  return 1;
-}
 
 // A matrix of 2 rows and 2 columns.
 class ZEO_KERNEL_API ZEOMath2x2Matrix {
@@ -237,8 +186,12 @@ class ZEO_KERNEL_API ZEOMath2x2Matrix {
 class ZEO_KERNEL_API ZEOMathTransformation2D {
  public:
   // a11, a12, a21, a22, then the translation.
-  void GetCoef(double coefs[6]) const { std::copy_n(_coefs, 6, coefs); }
-  void SetCoef(const double coefs[6]) { std::copy_n(coefs, 6, _coefs); }
+  void GetCoef(double coefs[6]) const {
+    for (int i = 0; i < 6; ++i) coefs[i] = _coefs[i];
+  }
+  void SetCoef(const double coefs[6]) {
+    for (int i = 0; i < 6; ++i) _coefs[i] = coefs[i];
+  }
 
   // Yes, with the scale, when all lengths change by one factor other than 0; the scale of a mirror is negative.
   unsigned char IsSimilitude(double& scale) const;
