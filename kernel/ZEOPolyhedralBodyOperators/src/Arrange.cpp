@@ -2,52 +2,48 @@
 
 #include <tbb/parallel_for.h>
 
+#include <atomic>
+
 namespace Arrangement {
 
-Mesh Arrange(std::span<const Operand> operands, double tolerance) {
-  Mesh mesh;
-  mesh.operands = operands;
-  SelectBand(operands, tolerance, mesh.band, mesh.selection);
-  mesh.isInBand.resize(operands.size());
-  for (std::size_t k = 0; k < operands.size(); ++k) {
-    if (mesh.selection.triangles[k].empty()) continue;
-    mesh.isInBand[k].assign(operands[k].nbTriangles, 0);
-    for (int triangle : mesh.selection.triangles[k]) mesh.isInBand[k][triangle] = 1;
-  }
-  Snap(mesh.band, operands);
-  Cut(mesh.band, operands);
-  return mesh;
+void Arrange(Mesh& mesh, double tolerance) {
+  SelectBand(mesh.operands, tolerance, mesh.band, mesh.selection);
+  mesh.SetTouched();
+  Snap(mesh.band, mesh.operands);
+  Cut(mesh.band, mesh.operands);
 }
 
 FlatMesh GetBoundary(const Mesh& mesh, const Regions& regions, const std::vector<unsigned char>& isMatter) {
+  // By patch: 0 no boundary, 1 as it is, -1 turned round.
+  std::vector<signed char> sense;
+  for (const Patch& patch : regions.patch)
+    sense.push_back(static_cast<signed char>(isMatter[patch.region[1]] - isMatter[patch.region[0]]));
+
+  std::vector<int> number(mesh.GetNbVertices() + 1);
+  std::vector<int> begin(mesh.GetNbBlocks() + 1);
+  mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
+    if (sense[regions.GetPatch(mesh, triangle, vertex)] == 0) return;
+    ++begin[block + 1];
+    for (int v : vertex)
+      if (std::atomic_ref(number[v]).load(std::memory_order_relaxed) == 0)
+        std::atomic_ref(number[v]).store(1, std::memory_order_relaxed);
+  });
+  for (std::size_t i = 1; i < begin.size(); ++i) begin[i] += begin[i - 1];
+  int count = 0;
+  for (int& n : number) n = n ? count++ : -1;
+
   FlatMesh flat;
-  std::vector<int> number(mesh.GetNbVertices(), -1);
-  const auto add = [&](int patch, std::array<int, 3> vertex) {
-    if (patch < 0) return;
-    const auto& region = regions.patch[patch].region;
-    if (isMatter[region[0]] == isMatter[region[1]]) return;
-    if (isMatter[region[0]]) std::swap(vertex[1], vertex[2]);
-    for (int& v : vertex) {
-      if (number[v] < 0) {
-        number[v] = static_cast<int>(flat.position.size());
-        flat.position.push_back(mesh.GetPosition(v));
-      }
-      v = number[v];
-    }
-    flat.triangle.push_back(vertex);
-  };
-  for (std::size_t k = 0; k < mesh.operands.size(); ++k)
-    for (int i = 0; i < mesh.operands[k].nbTriangles; ++i) {
-      if (regions.patchOf[k][i] < 0) continue;
-      std::array<int, 3> vertex = mesh.operands[k].corner[i];
-      for (int& v : vertex) v = mesh.GetOperandVertex(static_cast<int>(k), v);
-      add(regions.patchOf[k][i], vertex);
-    }
-  for (std::size_t i = 0; i < mesh.band.element.size(); ++i) {
-    std::array<int, 3> vertex = mesh.band.element[i].vertex;
-    for (int& v : vertex) v = v < 0 ? -1 : mesh.GetBandVertex(v);
-    add(regions.patchOfElement[i], vertex);
-  }
+  flat.position.resize(count);
+  flat.triangle.resize(begin.back());
+  tbb::parallel_for(0, mesh.GetNbVertices(), [&](int i) {
+    if (number[i] >= 0) flat.position[number[i]] = mesh.GetPosition(i);
+  });
+  mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
+    const int turn = sense[regions.GetPatch(mesh, triangle, vertex)];
+    if (turn == 0) return;
+    flat.triangle[begin[block]++] = {number[vertex[0]], number[vertex[turn > 0 ? 1 : 2]],
+                                     number[vertex[turn > 0 ? 2 : 1]]};
+  });
   return flat;
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <vector>
 
 #include "Regions.h"
@@ -8,8 +7,8 @@
 // The arrangement of flat meshes, from operands to regions.
 namespace Arrangement {
 
-// `tolerance`: what lies nearer becomes common.
-Mesh Arrange(std::span<const Operand> operands, double tolerance);
+// Makes the operands conforming. What lies nearer than the tolerance becomes common.
+void Arrange(Mesh& mesh, double tolerance);
 
 struct FlatMesh {
   std::vector<ZEOMathPoint> position;

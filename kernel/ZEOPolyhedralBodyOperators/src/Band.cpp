@@ -108,12 +108,13 @@ bool IsDegenerate(const Element& element) {
 // Only what bounds matter can cancel.
 bool DoCancel(const std::vector<Source>& sources, std::span<const Operand> operands) {
   for (std::size_t i = 0; i < sources.size();) {
-    const int operand = sources[i].operand;
-    if (!operands[operand].solid) return false;
+    const int number = sources[i].operand;
+    const Operand& operand = operands[number];
     int sum = 0;
-    for (; i < sources.size() && sources[i].operand == operand; ++i) {
-      if (operands[operand].twoSided && operands[operand].twoSided[sources[i].triangle]) return false;
-      sum += sources[i].sign;
+    for (; i < sources.size() && sources[i].operand == number; ++i) {
+      const int step = operand.cell[operand.GetCell(sources[i].triangle)].step;
+      if (step == 0) return false;
+      sum += step * sources[i].sign;
     }
     if (sum != 0) return false;
   }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <span>
@@ -11,15 +12,28 @@
 // The part of the operands that may meet, on one grid, and the steps that make it conforming: snap, cut.
 namespace Arrangement {
 
-// One operand as flat arrays. A wire has bars {a, b, -1} in place of triangles, a set of points {a, -1, -1}.
+// One operand as flat arrays. A wire has bars {a, b, -1} in place of triangles, a set of points {a, -1, -1}; they stand
+// after the triangles.
 struct Operand {
+  // Triangles, bars or points that follow each other.
+  struct Cell {
+    int begin;
+    signed char step = 1;  // matter lies behind the triangles: 1, in front: -1, on no side or on both: 0
+  };
+
   const ZEOMathPoint* position = nullptr;      // by vertex number, 0 … nbVertices - 1
   const std::array<int, 3>* corner = nullptr;  // by triangle number, 0 … nbTriangles - 1
   int nbVertices = 0, nbTriangles = 0;
-  bool solid = true;                          // bounds matter, which lies behind its triangles
   bool inside = false;                        // may meet itself
-  const unsigned char* twoSided = nullptr;    // by triangle: bounds nothing although the operand is a solid; null: none
-  std::vector<std::pair<int, int>> edgeBars;  // bars on which its cells end
+  std::vector<Cell> cell{{0}};                // the first one begins at 0
+  std::vector<std::pair<int, int>> edgeBars;  // bars on which cells end
+
+  int GetCell(int triangle) const {
+    if (cell.size() == 1) return 0;
+    const auto next =
+        std::upper_bound(cell.begin(), cell.end(), triangle, [](int t, const Cell& c) { return t < c.begin; });
+    return static_cast<int>(next - cell.begin()) - 1;
+  }
 };
 
 // A triangle of an operand under a triangle of the arrangement; sign -1: turned round.
@@ -50,9 +64,9 @@ class SourceLists {
 struct Element {
   std::array<int, 3> vertex;
   int sources;
-  int plane;                          // triangle of before the cut, whose plane it lies in
-  bool changed;                       // its shape is no longer that of its operand's triangle
-  std::array<int, 2> region{-1, -1};  // in front, where its normal points, and behind; once they are known
+  int plane;       // triangle of before the cut, whose plane it lies in
+  bool changed;    // its shape is no longer that of its operand's triangle
+  int patch = -1;  // once it is known
 
   int GetNbCorners() const { return vertex[1] < 0 ? 1 : vertex[2] < 0 ? 2 : 3; }
 };
@@ -124,7 +138,8 @@ struct Band {
 
   // How bars were divided, first by snapping, then by the cut.
   BarDivisions snapped, cut;
-  std::vector<int> joined;                // what the operands' vertices had become when snapping divided the bars
+  // What vertices had become when snapping divided the bars, and when the cut did.
+  std::vector<int> joined, beforeCut;
   std::vector<std::array<int, 3>> plane;  // the triangles of before the cut
 
   int GetNbVertices() const { return static_cast<int>(mergedInto.size()); }

@@ -57,6 +57,8 @@ class Cutter {
   Cutter(Band& band, std::span<const Operand> operands) : _band(band), _operands(operands) {}
 
   void Run() {
+    _band.beforeCut = _band.mergedInto;
+    for (int& vertex : _band.beforeCut) vertex = _band.Find(vertex);
     SetPlanes();
     const std::vector<FoundLine> lines = FindLines();
     if (lines.empty() && _flat.empty()) return;

@@ -1,0 +1,136 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOptions.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+class ZEOMathTransformation;
+class ZEOPolyArrangement;
+class ZEOPolyBody;
+class ZEOPolyBodyNaryObserver;
+class ZEOPolyCell;
+class ZEOProgressCallbackAdapter;
+
+// Which cells may cut each other: faces and free edges. Those that may not pass through each other uncut.
+class ZEO_KERNEL_API ZEOPolyArrangementFilter {
+ public:
+  virtual ~ZEOPolyArrangementFilter();
+  virtual bool MayMeet(int operand1, const ZEOPolyCell& cell1, int operand2, const ZEOPolyCell& cell2) const = 0;
+};
+
+// Chooses what of an arrangement becomes a body: all operators on it are such rules. Regions of matter make a solid,
+// whose skin follows by itself; patches and bars that bound no matter are asked one by one. Each question has the
+// answer "nothing" here.
+class ZEO_KERNEL_API ZEOPolyArrangementRule {
+ public:
+  virtual ~ZEOPolyArrangementRule();
+
+  // 0: no matter. Neighbouring regions of equal number become one volume.
+  virtual int GetMatter(const ZEOPolyArrangement& arrangement, int region) const;
+  // Asked for patches between equal matter. 0 drop, 1 keep, -1 keep turned round, 2 keep as a two-sided face.
+  virtual short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const;
+  // Asked for bars on no kept face: 0 drop, 1 keep as part of a free edge, -1 turned round.
+  virtual short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const;
+  // Asked for vertices at no kept bar or face: whether it becomes a free vertex.
+  virtual unsigned char KeepVertex(const ZEOPolyArrangement& arrangement, int vertex) const;
+  // Whether the result holds volumes; else it is a skin or solid without them. Base: when an operand has some.
+  virtual unsigned char HasVolumes(const ZEOPolyArrangement& arrangement) const;
+};
+
+// Turns polyhedral bodies that cross, touch and overlap into one conforming set of triangles that knows all its
+// sources, and space into regions. Boolean, split, combination, healing and imprints choose from it.
+//
+//   ZEOPolyArrangement arrangement(options);
+//   arrangement.AddOperand(*body1);
+//   arrangement.AddOperand(*body2);
+//   if (arrangement.MakeRegions() < 0) return E_FAIL;
+//   return arrangement.BuildBody(MyRule(), result, observer);
+//
+// All numbers count from 1, 0 is none; region 0 is the unbounded one. What a rule looks at:
+//  - a patch is a set of connected triangles that come from the same faces. It shows one region on each side;
+//  - a bar joins two vertices where patches end or meet, or is a piece of a wire;
+//  - a region is a part of space that no triangle divides.
+class ZEO_KERNEL_API ZEOPolyArrangement {
+ public:
+  explicit ZEOPolyArrangement(const ZEOPolyBodyOverlayOptions& options);
+  ~ZEOPolyArrangement();
+  ZEOPolyArrangement(const ZEOPolyArrangement&) = delete;
+  ZEOPolyArrangement& operator=(const ZEOPolyArrangement&) = delete;
+
+  // Gives the operand's number. The body must stay as it is while the arrangement lives.
+  int AddOperand(ZEOPolyBody& body, const ZEOMathTransformation* transformation = nullptr);
+  // The operand may meet itself.
+  void SetInside(int operand, unsigned char on);
+  // Neither is owned.
+  void SetFilter(const ZEOPolyArrangementFilter* filter);
+  void SetProgressCallback(ZEOProgressCallbackAdapter* callback);
+
+  // Makes the triangles conforming.
+  HRESULT Arrange();
+  // Finds patches, regions and winding numbers; arranges first when that was not done.
+  HRESULT MakeRegions();
+
+  const ZEOPolyBodyOverlayOptions& GetOptions() const;
+  int GetNbOperands() const;
+  ZEOPolyBody& GetOperand(int operand) const;
+  // Whether the operand bounds matter.
+  unsigned char IsSolid(int operand) const;
+
+  struct Source {
+    int operand;
+    ZEOPolyCell* cell;
+    int orientation;  // 1 or -1: runs or faces as the cell does, or against it; 0 when the dimensions differ
+  };
+  using Sources = std::vector<Source>;
+
+  // ---- After MakeRegions ----
+
+  int GetNbRegions() const;  // without the unbounded one
+  // How many times the operand's matter covers the region: it lies inside from 1 on.
+  int GetWindingNumber(int region, int operand) const;
+  double GetVolume(int region) const;  // 0 for the unbounded one
+  const std::vector<int>& GetPatches(int region) const;
+
+  int GetNbPatches() const;
+  // The faces that the patch lies on, in the order of operands: several where surfaces coincide.
+  Sources GetPatchSources(int patch) const;
+  // 0 when the patch does not lie on the operand, else 1 or -1: it faces as the operand's face does, or against it.
+  int GetOrientationOn(int patch, int operand) const;
+  int GetRegionInFront(int patch) const;  // where the normals of its triangles point
+  int GetRegionBehind(int patch) const;
+  double GetArea(int patch) const;
+
+  int GetNbBars() const;
+  void GetBarVertices(int bar, int& start, int& end) const;
+  // Per operand the lowest cell that holds the whole bar.
+  Sources GetBarSources(int bar) const;
+  // The patches around it, counter-clockwise seen from its end. Left: the patch lies on the left of the bar, seen from
+  // the tips of its normals.
+  struct PatchAtBar {
+    int patch;
+    unsigned char isLeft;
+  };
+  std::vector<PatchAtBar> GetPatchesAtBar(int bar) const;
+
+  int GetNbVertices() const;
+  ZEOMathPoint GetPosition(int vertex) const;
+  // Per operand the lowest cell on which the vertex lies.
+  Sources GetVertexSources(int vertex) const;
+
+  // On which side of the cutter a piece of the other operand lies: 1 behind its faces or left of its wires, -1 the
+  // other side, 0 when no cut bounds the piece, 2 when cuts put it on both sides. A cut with the same piece on both
+  // sides does not count. A piece lying on the cutter gets 1. Regions for solids, patches for surfaces.
+  short GetSideOfRegion(int operand, int cutter, int region) const;
+  short GetSideOfPatch(int operand, int cutter, int patch) const;
+
+  // Makes a body of what the rule chooses and tells the observer all its cells. 1 and null when nothing is chosen.
+  HRESULT BuildBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) const;
+
+ private:
+  struct Core;
+  std::unique_ptr<Core> _core;
+};

@@ -1,0 +1,48 @@
+#include "Mesh.h"
+
+namespace Arrangement {
+
+Mesh::Mesh(std::span<const Operand> operands) : operands(operands) {
+  for (const Operand& operand : operands) _triangleOffset.push_back(_triangleOffset.back() + operand.nbTriangles);
+}
+
+void Mesh::SetTouched() {
+  _isReplaced.resize(operands.size());
+  for (std::size_t k = 0; k < operands.size(); ++k) {
+    if (selection.triangles[k].empty()) continue;
+    _isReplaced[k].assign(operands[k].nbTriangles, 0);
+    for (int triangle : selection.triangles[k]) _isReplaced[k][triangle] = 1;
+  }
+  _isTouched.assign(selection.vertexOffset.back(), 0);
+  for (int vertex : band.source) _isTouched[vertex] = 1;
+}
+
+int Mesh::GetNbBlocks() const {
+  int blocks = (static_cast<int>(band.element.size()) + BlockSize - 1) / BlockSize;
+  for (const Operand& operand : operands) blocks += (operand.nbTriangles + BlockSize - 1) / BlockSize;
+  return blocks;
+}
+
+void Mesh::GetChain(int operand, int from, int to, std::vector<int>& chain) const {
+  const int first = selection.bandVertex[selection.vertexOffset[operand] + from];
+  const int last = selection.bandVertex[selection.vertexOffset[operand] + to];
+  if (first < 0 || last < 0) {
+    chain = {GetOperandVertex(operand, from), GetOperandVertex(operand, to)};
+    return;
+  }
+  std::vector<int> snapped, cut;
+  band.snapped.GetChain(band.joined[first], band.joined[last], snapped);
+  chain.assign(1, GetBandVertex(first));
+  const auto append = [&](int vertex) {
+    if (vertex != chain.back()) chain.push_back(vertex);
+  };
+  for (std::size_t i = 1; i < snapped.size(); ++i) {
+    // The cut knows the vertices as snapping left them: shortening comes later.
+    const int a = band.beforeCut[snapped[i - 1]], b = band.beforeCut[snapped[i]];
+    if (a == b) continue;
+    band.cut.GetChain(a, b, cut);
+    for (std::size_t k = 1; k < cut.size(); ++k) append(GetBandVertex(cut[k]));
+  }
+}
+
+}  // namespace Arrangement

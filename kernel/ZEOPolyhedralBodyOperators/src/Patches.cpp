@@ -1,0 +1,217 @@
+#include <tbb/parallel_sort.h>
+
+#include <cmath>
+
+#include "Regions.h"
+#include "UnionFind.h"
+
+namespace Arrangement {
+
+namespace {
+
+class PatchFinder {
+ public:
+  PatchFinder(Mesh& mesh, Regions& regions) : _mesh(mesh), _regions(regions), _nodes(mesh.GetNbVertices()) {}
+
+  void Run() {
+    MarkVertices();
+    JoinTriangles();
+    JoinOverBars();
+    NumberPatches();
+    SetTriangles();
+  }
+
+ private:
+  enum : unsigned char { Marked = 1, Used = 2 };
+
+  // Marked is what more than one operand has, what may have been folded, and the operands' own edges.
+  void MarkVertices() {
+    const Band& band = _mesh.band;
+    _state.assign(_mesh.GetNbVertices(), 0);
+    for (const Element& element : band.element)
+      for (int vertex : element.vertex)
+        if (vertex >= 0 && (element.changed || band.shared[vertex])) _state[_mesh.GetBandVertex(vertex)] = Marked;
+    std::vector<int> chain;
+    for (std::size_t k = 0; k < _mesh.operands.size(); ++k)
+      for (const auto& [a, b] : _mesh.operands[k].edgeBars) {
+        _mesh.GetChain(static_cast<int>(k), a, b, chain);
+        for (std::size_t i = 0; i < chain.size(); ++i) {
+          _state[chain[i]] = Marked;
+          if (i > 0) _regions.edgeBar.emplace_back(chain[i - 1], chain[i]);
+        }
+      }
+    tbb::parallel_sort(_regions.edgeBar.begin(), _regions.edgeBar.end());
+  }
+
+  // All triangles around an unmarked vertex lie in one patch.
+  void JoinTriangles() {
+    std::vector<std::vector<BarUse>> uses(_mesh.GetNbBlocks());
+    std::vector<std::vector<int>> loose(uses.size());
+    _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
+      const int marks =
+          (_state[vertex[0]] & Marked) | (_state[vertex[1]] & Marked) << 1 | (_state[vertex[2]] & Marked) << 2;
+      if (marks == 0) {
+        _nodes.Join(vertex[0], vertex[1]);
+        _nodes.Join(vertex[0], vertex[2]);
+        SetUsed(vertex[0]);
+        return;
+      }
+      int node = -1;
+      for (int k = 0; k < 3; ++k) {
+        const int next = (k + 1) % 3;
+        if ((marks >> k & 1) && (marks >> next & 1))
+          uses[block].push_back({Bar(vertex[k], vertex[next]), triangle, vertex[k] > vertex[next]});
+        if (marks >> k & 1) continue;
+        if (node >= 0) _nodes.Join(node, vertex[k]);
+        node = vertex[k];
+      }
+      if (node >= 0)
+        SetUsed(node);
+      else
+        loose[block].push_back(triangle);
+    });
+    for (const auto& list : uses) _regions.use.insert(_regions.use.end(), list.begin(), list.end());
+    for (const auto& list : loose) _loose.insert(_loose.end(), list.begin(), list.end());
+    for (std::size_t i = 0; i < _loose.size(); ++i) _nodes.Add();
+    tbb::parallel_sort(_regions.use.begin(), _regions.use.end(), [](const BarUse& one, const BarUse& two) {
+      return std::tie(one.bar, one.triangle, one.isReversed) < std::tie(two.bar, two.triangle, two.isReversed);
+    });
+  }
+
+  void SetUsed(int vertex) {
+    std::atomic_ref state(_state[vertex]);
+    if (state.load(std::memory_order_relaxed) == 0) state.store(Used, std::memory_order_relaxed);
+  }
+
+  int GetNode(int triangle, const std::array<int, 3>& vertex) const {
+    for (int v : vertex)
+      if (!(_state[v] & Marked)) return v;
+    return _mesh.GetNbVertices() +
+           static_cast<int>(std::lower_bound(_loose.begin(), _loose.end(), triangle) - _loose.begin());
+  }
+
+  // Between marked vertices triangles hang together over the bars that only continue one surface.
+  void JoinOverBars() {
+    const std::vector<BarUse>& use = _regions.use;
+    for (std::size_t i = 0, next; i < use.size(); i = next) {
+      for (next = i + 1; next < use.size() && use[next].bar == use[i].bar;) ++next;
+      if (next != i + 2 || use[i].isReversed == use[i + 1].isReversed) continue;
+      const int one = use[i].triangle, two = use[i + 1].triangle;
+      if (!HaveSameCells(one, two) || std::binary_search(_regions.edgeBar.begin(), _regions.edgeBar.end(), use[i].bar))
+        continue;
+      _nodes.Join(GetNode(one, _mesh.GetVertices(one)), GetNode(two, _mesh.GetVertices(two)));
+    }
+  }
+
+  bool HaveSameCells(int one, int two) const {
+    Source ownOne, ownTwo;
+    const auto sourcesOne = _mesh.GetSources(one, ownOne), sourcesTwo = _mesh.GetSources(two, ownTwo);
+    return std::equal(sourcesOne.begin(), sourcesOne.end(), sourcesTwo.begin(), sourcesTwo.end(),
+                      [&](const Source& a, const Source& b) {
+                        const Operand& operand = _mesh.operands[a.operand];
+                        return a.operand == b.operand && a.sign == b.sign &&
+                               operand.GetCell(a.triangle) == operand.GetCell(b.triangle);
+                      });
+  }
+
+  // The sets get numbers in the order of their lowest vertices.
+  void NumberPatches() {
+    const int nbVertices = _mesh.GetNbVertices(), count = nbVertices + static_cast<int>(_loose.size());
+    constexpr int BlockSize = 1 << 14;
+    const int blocks = (count + BlockSize - 1) / BlockSize;
+    std::vector<std::vector<int>> lists(blocks);
+    tbb::parallel_for(0, blocks, [&](int block) {
+      for (int i = block * BlockSize; i < std::min(count, (block + 1) * BlockSize); ++i)
+        if ((i >= nbVertices || !(_state[i] & Marked)) && _nodes.Find(i) == i) lists[block].push_back(i);
+    });
+    std::vector<unsigned char> isUsed;
+    std::vector<int> roots;
+    for (const auto& list : lists) roots.insert(roots.end(), list.begin(), list.end());
+    // A vertex without triangles is no patch.
+    isUsed.assign(roots.size(), 0);
+    const auto find = [&](int node) {
+      return std::lower_bound(roots.begin(), roots.end(), _nodes.Find(node)) - roots.begin();
+    };
+    if (roots.size() > 0) {
+      std::vector<std::vector<int>> used(blocks);
+      tbb::parallel_for(0, blocks, [&](int block) {
+        int last = -1;
+        for (int i = block * BlockSize; i < std::min(count, (block + 1) * BlockSize); ++i)
+          if (i >= nbVertices || _state[i] == Used)
+            if (const int root = _nodes.Find(i); root != last) used[block].push_back(last = root);
+      });
+      for (const auto& list : used)
+        for (int root : list) isUsed[find(root)] = 1;
+    }
+    std::size_t patches = 0;
+    for (std::size_t i = 0; i < roots.size(); ++i)
+      if (isUsed[i]) roots[patches++] = roots[i];
+    roots.resize(patches);
+    _regions.patch.assign(patches, {-1, -1});
+    _regions.label.resize(nbVertices);
+    tbb::parallel_for(0, blocks, [&](int block) {
+      int lastRoot = -1, lastPatch = -1;
+      for (int i = block * BlockSize; i < std::min(nbVertices, (block + 1) * BlockSize); ++i) {
+        _regions.label[i] = -1;
+        if (_state[i] & Marked) continue;
+        if (const int root = _nodes.Find(i); root != lastRoot) {
+          const auto found = std::lower_bound(roots.begin(), roots.end(), root);
+          lastRoot = root;
+          lastPatch = found != roots.end() && *found == root ? static_cast<int>(found - roots.begin()) : -1;
+        }
+        _regions.label[i] = lastPatch;
+      }
+    });
+    for (std::size_t i = 0; i < _loose.size(); ++i)
+      if (!_mesh.IsInBand(_loose[i])) _regions.loose.emplace_back(_loose[i], find(nbVertices + static_cast<int>(i)));
+    tbb::parallel_for(std::size_t(0), _mesh.band.element.size(), [&](std::size_t i) {
+      Element& element = _mesh.band.element[i];
+      if (element.vertex[2] >= 0)
+        element.patch = static_cast<int>(find(GetNode(_mesh.GetNumber(element), _mesh.GetVertices(element))));
+    });
+  }
+
+  // Each patch gets a triangle, of those asked the one that looks up or down best: rays start there. A few are enough,
+  // unless a patch has none among them.
+  void SetTriangles() {
+    for (const int step : {64, 1}) {
+      struct Found {
+        int patch, triangle;
+        double area;
+      };
+      std::vector<std::vector<Found>> lists(_mesh.GetNbBlocks());
+      _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
+        if (triangle % step != 0) return;
+        const int patch = _regions.GetPatch(_mesh, triangle, vertex);
+        const auto corner = _mesh.GetCorners(vertex);
+        const ZEOMathVector normal = (corner[1] - corner[0]) ^ (corner[2] - corner[0]);
+        const double norm = normal.Norm(), area = norm > 0 ? normal.GetZ() * normal.GetZ() / norm : 0;
+        auto& list = lists[block];
+        if (list.empty() || list.back().patch != patch)
+          list.push_back({patch, triangle, area});
+        else if (area > list.back().area)
+          list.back() = {patch, triangle, area};
+      });
+      for (const auto& list : lists)
+        for (const Found& found : list) {
+          Patch& patch = _regions.patch[found.patch];
+          if (found.area > patch.area) patch = {found.triangle, found.area};
+        }
+      if (std::all_of(_regions.patch.begin(), _regions.patch.end(),
+                      [](const Patch& patch) { return patch.triangle >= 0; }))
+        return;
+    }
+  }
+
+  Mesh& _mesh;
+  Regions& _regions;
+  UnionFind _nodes;                   // vertices, then loose triangles
+  std::vector<unsigned char> _state;  // by vertex
+  std::vector<int> _loose;            // triangles between marked vertices
+};
+
+}  // namespace
+
+void FindPatches(Mesh& mesh, Regions& regions) { PatchFinder(mesh, regions).Run(); }
+
+}  // namespace Arrangement

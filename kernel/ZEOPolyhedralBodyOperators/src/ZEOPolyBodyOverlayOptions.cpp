@@ -1,0 +1,12 @@
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOptions.h"
+
+#include <algorithm>
+
+void ZEOPolyBodyOverlayOptions::SetQDTolerance(const ZEOTolerance& tolerance) {
+  _tolerance = tolerance;
+  _overlayTolerance = tolerance.GetResolution();
+}
+
+double ZEOPolyBodyOverlayOptions::GetEffectiveTolerance() const {
+  return _flags & TolerantMode ? _overlayTolerance : std::min(_overlayTolerance, _tolerance.EpsgForLengthTest());
+}
