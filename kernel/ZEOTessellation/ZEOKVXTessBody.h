@@ -27,6 +27,11 @@ class ZEOKVXTessellateParam {
   // The largest distance between a chord and its arc.
   explicit ZEOKVXTessellateParam(double sag) : _Sag(sag) {}
   double GetSag() const { return _Sag; }
+  ZEOKVXTessellateParam WithSag(double sag) const {
+    ZEOKVXTessellateParam other = *this;
+    other._Sag = sag;
+    return other;
+  }
 
   // The longest chord.
   void SetStep(double step) { _Step = step; }

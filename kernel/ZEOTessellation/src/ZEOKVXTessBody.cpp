@@ -1,0 +1,186 @@
+#include "ZEOTessellation/ZEOKVXTessBody.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOPolyhedralObjects/ZEOPolyPoint.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTessChords.h"
+#include "ZEOTessFace.h"
+
+namespace {
+
+constexpr short InsideTheFace = 2;  // Location of a loop.
+
+// The line of a polyhedral face's edge, in the direction of the edge's polyline.
+ZEORef<ZEOPolySurfaceVertexLine> GetOwnLine(const ZEOEdge& edge, const ZEOFace& face) {
+  const auto* onFace = ZEOKVXCast<ZEOGeoPolyCurveOnSurface>(edge.GetCurveOnFace(face, ZEOSideUnknown));
+  ZEOPolySurfaceVertexLine* line = onFace ? onFace->GetVertexLine()->CastToSurfaceVertexLine() : nullptr;
+  const ZEOGeoPolyCurve* curve = edge.GetPolyCurve();
+  if (!line || !curve || curve->RunsLike(*onFace)) return ZEORef<ZEOPolySurfaceVertexLine>::Share(line);
+  ZEORef<ZEOPolySurfaceVertexLine> reversed(ZEOPolySurfaceVertexLine::New(line->GetMesh()));
+  for (int rank = line->GetNbVertices(); rank > 0; --rank) reversed->Append(line->GetVertexId(rank));
+  return reversed;
+}
+
+}  // namespace
+
+class ZEOKVXTessBody::Cache {
+ public:
+  explicit Cache(const ZEOKVXTessellateParam& parameters) : _Parameters(parameters) {}
+
+  struct Edge {
+    ZEORef<ZEOIPolyCurve> curve;  // Null for an edge that cannot be tessellated.
+    short orientation;
+  };
+  const Edge& GetEdge(ZEOEdge& edge);
+  // The surface is null for a face that cannot be tessellated.
+  const ZEOTessFaceMesh& GetFace(ZEOFace& face);
+  ZEOPolyPoint* GetPoint(ZEOVertex& vertex);
+  void Empty() { *this = Cache(_Parameters); }
+
+ private:
+  Edge MakeEdge(const ZEOEdge& edge) const;
+  ZEOTessFaceMesh TakeOwnMesh(const ZEOFace& face) const;
+  ZEOTessFaceMesh MakeMesh(const ZEOFace& face);
+
+  ZEOKVXTessellateParam _Parameters;
+  std::unordered_map<const ZEOEdge*, Edge> _Edges;
+  std::unordered_map<const ZEOFace*, ZEOTessFaceMesh> _Faces;
+  std::unordered_map<const ZEOVertex*, ZEORef<ZEOPolyPoint>> _Points;
+};
+
+ZEOPolyPoint* ZEOKVXTessBody::Cache::GetPoint(ZEOVertex& vertex) {
+  ZEORef<ZEOPolyPoint>& known = _Points[&vertex];
+  ZEOMathPoint position;
+  if (!known && vertex.GetPoint(position) == S_OK) known.Reset(ZEOPolyPoint::New(position));
+  return known.Get();
+}
+
+const ZEOKVXTessBody::Cache::Edge& ZEOKVXTessBody::Cache::GetEdge(ZEOEdge& edge) {
+  const auto [entry, isNew] = _Edges.try_emplace(&edge);
+  if (isNew) entry->second = MakeEdge(edge);
+  return entry->second;
+}
+
+ZEOKVXTessBody::Cache::Edge ZEOKVXTessBody::Cache::MakeEdge(const ZEOEdge& edge) const {
+  short orientation = 1;
+  if (const ZEOGeoPolyCurve* own = edge.GetPolyCurve(&orientation)) {
+    return {ZEORef<ZEOIPolyCurve>::Share(own->GetPolyCurve()), orientation};
+  }
+  return {ZEORef<ZEOIPolyCurve>(ZEOTessCreatePolyLine(edge, _Parameters)), 1};
+}
+
+const ZEOTessFaceMesh& ZEOKVXTessBody::Cache::GetFace(ZEOFace& face) {
+  const auto [entry, isNew] = _Faces.try_emplace(&face);
+  if (isNew) entry->second = face.GetPolySurface() ? TakeOwnMesh(face) : MakeMesh(face);
+  return entry->second;
+}
+
+ZEOTessFaceMesh ZEOKVXTessBody::Cache::TakeOwnMesh(const ZEOFace& face) const {
+  ZEOTessFaceMesh own;
+  own.surface = ZEORef<ZEOIPolySurface>::Share(face.GetPolySurface()->GetPolySurface());
+  ZEOIPolyMesh* mesh = own.surface->GetMesh();
+  ZEOListPtrZEOCell edges;
+  face.GetCells(edges, 1);
+  const auto addVertex = [&](const ZEOVertex* vertex, int meshVertex) {
+    own.vertices.emplace_back(vertex, ZEORef(ZEOPolySurfaceVertex::New(mesh, meshVertex)));
+  };
+  for (const ZEOCell* cell : edges) {
+    const ZEOEdge& edge = *ZEOKVXCast<ZEOEdge>(cell);
+    short orientation = 1;
+    edge.GetPolyCurve(&orientation);
+    ZEORef<ZEOPolySurfaceVertexLine> line = GetOwnLine(edge, face);
+    if (!line) continue;
+    const int first = line->GetVertexId(1), last = line->GetVertexId(line->GetNbVertices());
+    addVertex(edge.GetStartVertex(), orientation == -1 ? last : first);
+    addVertex(edge.GetEndVertex(), orientation == -1 ? first : last);
+    own.lines.emplace_back(&edge, std::move(line));
+  }
+  ZEOListPtrZEOCell vertices;
+  face.GetCells(vertices, 0);
+  for (const ZEOCell* cell : vertices) {
+    const ZEOVertex& vertex = *ZEOKVXCast<ZEOVertex>(cell);
+    const auto* onFace = ZEOKVXCast<ZEOPoint>(vertex.GetPointOnFace(face));
+    ZEOIPolyPoint* point = onFace ? onFace->GetPolyPoint() : nullptr;
+    if (ZEOPolySurfaceVertex* own = point ? point->CastToSurfaceVertex() : nullptr)
+      addVertex(&vertex, own->GetVertexId());
+  }
+  return own;
+}
+
+ZEOTessFaceMesh ZEOKVXTessBody::Cache::MakeMesh(const ZEOFace& face) {
+  std::vector<ZEOTessLoop> loops;
+  std::vector<const ZEOVertex*> isolatedVertices;
+  for (int k = 1; k <= face.GetNbDomains(); ++k) {
+    short location = 0;
+    const ZEODomain& domain = *face.GetDomain(k, &location);
+    ZEOTessLoop loop;
+    for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
+      short inLoop = 1;
+      ZEOCell* cell = domain.GetCell(rank, &inLoop);
+      if (const ZEOVertex* vertex = ZEOKVXCast<ZEOVertex>(cell)) {
+        isolatedVertices.push_back(vertex);
+        continue;
+      }
+      ZEOEdge& edge = *ZEOKVXCast<ZEOEdge>(cell);
+      const Edge& line = GetEdge(edge);
+      if (!line.curve) return ZEOTessFaceMesh();
+      const short sense = inLoop == -line.orientation ? -1 : 1;
+      loop.push_back({&edge, line.curve.Get(), line.orientation, sense, location != InsideTheFace});
+    }
+    if (!loop.empty()) loops.push_back(std::move(loop));
+  }
+  ZEOTessFaceMesh mesh;
+  ZEOTessellateFace(face, loops, isolatedVertices, _Parameters, mesh);
+  return mesh;
+}
+
+ZEOKVXTessBody::ZEOKVXTessBody(ZEOBody& body, const ZEOKVXTessellateParam& parameters)
+    : _Body(body), _Cache(std::make_unique<Cache>(parameters)) {}
+
+ZEOKVXTessBody::~ZEOKVXTessBody() = default;
+
+HRESULT ZEOKVXTessBody::GetPolyPoint(ZEOVertex& vertex, ZEOPolyPoint*& point) {
+  point = _Cache->GetPoint(vertex);
+  if (!point) return E_FAIL;
+  point->AddRef();
+  return S_OK;
+}
+
+HRESULT ZEOKVXTessBody::GetPolyCurve(ZEOEdge& edge, ZEOIPolyCurve*& curve, short& orientation) {
+  const Cache::Edge& line = _Cache->GetEdge(edge);
+  curve = line.curve.Get();
+  if (!curve) return E_FAIL;
+  curve->AddRef();
+  orientation = line.orientation;
+  return S_OK;
+}
+
+HRESULT ZEOKVXTessBody::GetPolySurface(ZEOFace& face, ZEOIPolySurface*& surface, short& orientation,
+                                       ZEOMapOfEdgeToPolySurfaceVertexLine& lines,
+                                       ZEOMapOfVertexToPolySurfaceVertex& vertices) {
+  lines.RemoveAll();
+  vertices.RemoveAll();
+  const ZEOTessFaceMesh& mesh = _Cache->GetFace(face);
+  surface = mesh.surface.Get();
+  if (!surface) return E_FAIL;
+  surface->AddRef();
+  face.GetGeometry(&orientation);
+  for (const auto& [edge, line] : mesh.lines) lines.Insert(edge, line.Get());
+  for (const auto& [vertex, meshVertex] : mesh.vertices) vertices.Insert(vertex, meshVertex.Get());
+  return S_OK;
+}
+
+void ZEOKVXTessBody::EmptyBodyCache() { _Cache->Empty(); }
+
+ZEOKVXTessBody* ZEOKVXCreateTessBody(ZEOBody* body, ZEOSoftwareConfiguration*, const ZEOKVXTessellateParam& parameters,
+                                     unsigned char, int, QDTessContext) {
+  if (!body) return nullptr;
+  // A sag within the noise of the model would give endless chords.
+  const double smallestSag = body->GetContainer()->GetTolerance().EpsgForLengthTest();
+  return new ZEOKVXTessBody(*body, parameters.WithSag(std::max(parameters.GetSag(), smallestSag)));
+}

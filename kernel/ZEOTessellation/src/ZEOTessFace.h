@@ -1,0 +1,37 @@
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+
+class ZEOEdge;
+class ZEOFace;
+class ZEOKVXTessellateParam;
+class ZEOVertex;
+
+// An edge in a loop of a face, with its polyline. Sense 1: the polyline runs along the loop.
+struct ZEOTessLoopEdge {
+  ZEOEdge* edge;
+  const ZEOIPolyCurve* curve;
+  short curveOnEdge;
+  short sense;
+  bool isBorder;
+};
+using ZEOTessLoop = std::vector<ZEOTessLoopEdge>;
+
+// The mesh of a face, and where its edges and vertices are in it.
+struct ZEOTessFaceMesh {
+  ZEORef<ZEOIPolySurface> surface;
+  std::vector<std::pair<const ZEOEdge*, ZEORef<ZEOPolySurfaceVertexLine>>> lines;
+  std::vector<std::pair<const ZEOVertex*, ZEORef<ZEOPolySurfaceVertex>>> vertices;
+};
+
+// Meshes a planar face, or a rectangle on a cylinder, cone or sphere, between the polylines of its edges. No for any
+// other face.
+bool ZEOTessellateFace(const ZEOFace& face, const std::vector<ZEOTessLoop>& loops,
+                       const std::vector<const ZEOVertex*>& isolatedVertices, const ZEOKVXTessellateParam& parameters,
+                       ZEOTessFaceMesh& mesh);
