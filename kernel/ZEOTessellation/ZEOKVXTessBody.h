@@ -4,22 +4,17 @@
 #include <utility>
 #include <vector>
 
+#include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
-#include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
-class ZEOBody;
-class ZEOCell;
-class ZEOEdge;
-class ZEOFace;
 class ZEOIPolyCurve;
 class ZEOIPolySurface;
 class ZEOPolyPoint;
 class ZEOPolySurfaceVertex;
 class ZEOPolySurfaceVertexLine;
 class ZEOSoftwareConfiguration;
-class ZEOVertex;
 
 // How closely a tessellation follows the exact cells.
 class ZEOKVXTessellateParam {
@@ -102,7 +97,8 @@ class ZEO_KERNEL_API ZEOKVXTessBody : public ZEOKVXUnknown {
   // Forgets all meshes; the next query makes them again.
   void EmptyBodyCache();
 
-  ZEOBody& GetBody() const { return _Body; }
+  // The cells of the body, or those given at creation with all cells that bound them; each once, vertices first.
+  void GetCells(ZEOListPtrZEOCell& cells) const;
 
  protected:
   ~ZEOKVXTessBody() override;
@@ -111,11 +107,14 @@ class ZEO_KERNEL_API ZEOKVXTessBody : public ZEOKVXUnknown {
   friend ZEO_KERNEL_API ZEOKVXTessBody* ZEOKVXCreateTessBody(ZEOBody* body, ZEOSoftwareConfiguration* configuration,
                                                              const ZEOKVXTessellateParam& parameters,
                                                              unsigned char geoPoly, int mode, QDTessContext context);
-  ZEOKVXTessBody(ZEOBody& body, const ZEOKVXTessellateParam& parameters);
+  friend ZEO_KERNEL_API ZEOKVXTessBody* ZEOKVXCreateTessBody(const ZEOListPtrZEOCell& cells,
+                                                             const ZEOKVXTessellateParam& parameters);
+  ZEOKVXTessBody(const ZEOBody* body, const ZEOListPtrZEOCell& cells, const ZEOKVXTessellateParam& parameters);
 
   class Cache;
 
-  ZEOBody& _Body;
+  const ZEOBody* _Body;  // Null for loose cells.
+  const ZEOListPtrZEOCell _LooseCells;
   std::unique_ptr<Cache> _Cache;
 };
 
@@ -123,3 +122,6 @@ class ZEO_KERNEL_API ZEOKVXTessBody : public ZEOKVXUnknown {
 ZEO_KERNEL_API ZEOKVXTessBody* ZEOKVXCreateTessBody(ZEOBody* body, ZEOSoftwareConfiguration* configuration,
                                                     const ZEOKVXTessellateParam& parameters, unsigned char geoPoly = 0,
                                                     int mode = 1, QDTessContext context = 0);
+// The same for cells of any bodies; null for an empty list.
+ZEO_KERNEL_API ZEOKVXTessBody* ZEOKVXCreateTessBody(const ZEOListPtrZEOCell& cells,
+                                                    const ZEOKVXTessellateParam& parameters);

@@ -139,8 +139,9 @@ ZEOTessFaceMesh ZEOKVXTessBody::Cache::MakeMesh(const ZEOFace& face) {
   return mesh;
 }
 
-ZEOKVXTessBody::ZEOKVXTessBody(ZEOBody& body, const ZEOKVXTessellateParam& parameters)
-    : _Body(body), _Cache(std::make_unique<Cache>(parameters)) {}
+ZEOKVXTessBody::ZEOKVXTessBody(const ZEOBody* body, const ZEOListPtrZEOCell& cells,
+                               const ZEOKVXTessellateParam& parameters)
+    : _Body(body), _LooseCells(cells), _Cache(std::make_unique<Cache>(parameters)) {}
 
 ZEOKVXTessBody::~ZEOKVXTessBody() = default;
 
@@ -177,10 +178,38 @@ HRESULT ZEOKVXTessBody::GetPolySurface(ZEOFace& face, ZEOIPolySurface*& surface,
 
 void ZEOKVXTessBody::EmptyBodyCache() { _Cache->Empty(); }
 
+void ZEOKVXTessBody::GetCells(ZEOListPtrZEOCell& cells) const {
+  if (_Body) return _Body->GetCells(cells);
+  cells.RemoveAll();
+  ZEOSetOfPtr known;
+  for (int dimension = 0; dimension <= 3; ++dimension) {
+    for (const ZEOCell* loose : _LooseCells) {
+      ZEOListPtrZEOCell ofCell;
+      loose->GetCells(ofCell, dimension);
+      for (ZEOCell* cell : ofCell) {
+        if (known.Insert(cell) == S_OK) cells.Append(cell);
+      }
+    }
+  }
+}
+
+namespace {
+
+// A sag within the noise of the model would give endless chords.
+ZEOKVXTessellateParam WithSoundSag(const ZEOKVXTessellateParam& parameters, const ZEOTopology& topology) {
+  const double smallest = topology.GetContainer()->GetTolerance().EpsgForLengthTest();
+  return parameters.WithSag(std::max(parameters.GetSag(), smallest));
+}
+
+}  // namespace
+
 ZEOKVXTessBody* ZEOKVXCreateTessBody(ZEOBody* body, ZEOSoftwareConfiguration*, const ZEOKVXTessellateParam& parameters,
                                      unsigned char, int, QDTessContext) {
-  if (!body) return nullptr;
-  // A sag within the noise of the model would give endless chords.
-  const double smallestSag = body->GetContainer()->GetTolerance().EpsgForLengthTest();
-  return new ZEOKVXTessBody(*body, parameters.WithSag(std::max(parameters.GetSag(), smallestSag)));
+  return body ? new ZEOKVXTessBody(body, {}, WithSoundSag(parameters, *body)) : nullptr;
+}
+
+ZEOKVXTessBody* ZEOKVXCreateTessBody(const ZEOListPtrZEOCell& cells, const ZEOKVXTessellateParam& parameters) {
+  ZEOListPtrZEOCell present = cells;
+  present.RemoveNulls();
+  return present.Size() > 0 ? new ZEOKVXTessBody(nullptr, present, WithSoundSag(parameters, *present[1])) : nullptr;
 }

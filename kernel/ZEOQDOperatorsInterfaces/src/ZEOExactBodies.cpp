@@ -1,0 +1,117 @@
+#include "ZEOQDOperatorsInterfaces/ZEOExactBodies.h"
+
+#include <algorithm>
+
+#include "ZEOExactTopOperator.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyDomainTools.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+
+namespace {
+
+constexpr int InBody = 3;
+
+class CloseOperator : public ZEOExactTopOperator<> {
+ public:
+  CloseOperator(ZEOGeoFactory& factory, const ZEOTopData* topData, ZEOBody& boundary)
+      : ZEOExactTopOperator(factory, topData), _Boundary(boundary) {}
+
+ protected:
+  int MakeResult(ZEOBody*& result) override {
+    ZEOListPtrZEOCell faces;
+    ZEORawCollint orientations;
+    for (int k = 1; k <= _Boundary.GetNbDomains(); ++k) {
+      const ZEOShell* shell = ZEOKVXCast<ZEOShell>(_Boundary.GetDomain(k));
+      for (int rank = 1; shell && rank <= shell->GetNbCells(); ++rank) {
+        short orientation = 1;
+        faces.Append(shell->GetCell(rank, &orientation));
+        orientations.Append(orientation);
+      }
+    }
+    const ZEOListPtrZEOShell shells = ZEOQDPolyDomainTools::CreateShells(faces, orientations);
+    const ZEOShell* outer = FindOuterShell(shells);
+    if (!outer) {
+      for (ZEOShell* shell : shells) _Factory.Remove(shell, 0);
+      return 1;
+    }
+    ZEOVolume* volume = _Factory.CreateVolume();
+    for (ZEOShell* shell : shells) volume->AddDomain(*shell, shell == outer ? 1 : -1);
+    ZEOLump* lump = _Factory.CreateLump();
+    lump->AddCell(*volume, 1);
+    result = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Boundary, &_Factory);
+    result->AddDomain(*lump, InBody);
+    return 0;
+  }
+
+ private:
+  // The one whose box holds all others; null when there is none or when a shell does not close.
+  static const ZEOShell* FindOuterShell(const ZEOListPtrZEOShell& shells) {
+    ZEOMathBox whole;
+    std::vector<ZEOMathBox> boxes;
+    for (const ZEOShell* shell : shells) {
+      if (!shell->IsClosed() || shell->GetBoundingBox(boxes.emplace_back()) != S_OK) return nullptr;
+      whole.Add(boxes.back());
+    }
+    for (int k = 0; k < shells.Size(); ++k) {
+      if (boxes[k].IsContaining(whole)) return shells[k + 1];
+    }
+    return nullptr;
+  }
+
+  ZEOBody& _Boundary;
+};
+
+class BoundaryOperator : public ZEOExactTopOperator<> {
+ public:
+  BoundaryOperator(ZEOGeoFactory& factory, const ZEOTopData* topData, ZEOBody& body)
+      : ZEOExactTopOperator(factory, topData), _Body(body) {}
+
+ protected:
+  int MakeResult(ZEOBody*& result) override {
+    ZEOListPtrZEOCell edges;
+    ZEOMapOfPtrToInt orientationOfEdge;
+    for (int k = 1; k <= _Body.GetNbDomains(); ++k) {
+      if (_Body.GetDomain(k)->GetDimension() != 2) continue;
+      ZEOListPtrZEOCell bounding, faces;
+      ZEORawCollint orientations;
+      ZEOQDPolyDomainTools::GetBoundingCells(*_Body.GetDomain(k), bounding, faces, orientations);
+      edges.Append(bounding);
+      for (int i = 1; i <= bounding.Size(); ++i) orientationOfEdge.Insert(bounding[i], orientations[i]);
+    }
+    ZEORawCollint groupSizes, signs;
+    ZEOListPtrZEOCell chained;
+    ZEOQDPolyDomainTools::GroupCellsIntoManifoldSets(edges, groupSizes, chained, 1, &signs);
+    if (groupSizes.Size() == 0) return 1;
+
+    result = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Body, &_Factory);
+    int rank = 1;
+    for (const int size : groupSizes) {
+      ZEOWire* wire = _Factory.CreateWire();
+      const bool runsLikeBorder = signs[rank] == orientationOfEdge.Get(chained[rank]);
+      for (const int end = rank + size; rank < end; ++rank) {
+        wire->AddCell(*chained[rank], static_cast<short>(signs[rank]));
+      }
+      if (!runsLikeBorder) wire->Invert();
+      result->AddDomain(*wire, InBody);
+    }
+    return 0;
+  }
+
+ private:
+  ZEOBody& _Body;
+};
+
+}  // namespace
+
+ZEOIPQDTopOperator* ZEOPQDCreateCloseOperator(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* boundary) {
+  return factory && boundary ? new CloseOperator(*factory, topData, *boundary) : nullptr;
+}
+
+ZEOIPQDTopOperator* ZEOPQDCreateTopBoundary(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body, ZEODomain*,
+                                            ZEOCell*, ZEOHybPropagateMode) {
+  return factory && body ? new BoundaryOperator(*factory, topData, *body) : nullptr;
+}
+
+ZEOIPQDTopLayDown* ZEOPQDCreateLayDownOperator(ZEOGeoFactory*, ZEOTopData*, ZEOBody*, ZEOBody*) { return nullptr; }

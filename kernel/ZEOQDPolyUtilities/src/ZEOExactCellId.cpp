@@ -1,0 +1,3 @@
+#include "ZEOQDPolyUtilities/ZEOExactCellId.h"
+
+ZEOExactCellId::~ZEOExactCellId() = default;
