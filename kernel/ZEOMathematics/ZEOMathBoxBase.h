@@ -8,7 +8,8 @@ template <class Point, int Dimension>
 class ZEOMathBoxBase {
  public:
   constexpr ZEOMathBoxBase() {
-    for (int i = 0; i < Dimension; ++i) SetLimits(i, _None, -_None);
+    constexpr double none = std::numeric_limits<double>::infinity();
+    for (int i = 0; i < Dimension; ++i) SetLimits(i, none, -none);
   }
 
   constexpr unsigned char IsEmpty() const { return !(_low.GetCoord(0) <= _high.GetCoord(0)); }
@@ -46,7 +47,6 @@ class ZEOMathBoxBase {
   }
   constexpr void EmptyIfInverted();
 
-  static constexpr double _None = std::numeric_limits<double>::infinity();
   Point _low, _high;
 
  private:
