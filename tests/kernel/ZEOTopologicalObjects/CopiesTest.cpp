@@ -6,6 +6,10 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCurvePoint.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshCurve.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshPoint.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "support/Bodies.h"
@@ -162,6 +166,111 @@ TEST(CloneManager, LyingOnLinks) {
     ZEOKVXCast<ZEOCell>(manager.ReadImage(foot))->GetSupports(supports, places);
     const ZEOIKVXObject* expected = onOriginal ? face : manager.ReadImage(face);
     EXPECT_EQ(supports.Get(1), expected);
+  }
+}
+
+namespace {
+
+// Places that tell a geometry: all its points, or its ends and corners where they are finite.
+std::vector<ZEOMathPoint> GetSamples(const ZEOGeometry& geometry) {
+  const auto finite = [](double param) { return std::abs(param) < 1e6 ? param : 0; };
+  ZEOListValZEOMathPoint points{ZEOMathPoint()};
+  if (const auto* point = ZEOKVXCast<ZEOPoint>(&geometry)) {
+    point->GetPoint(points[1]);
+  } else if (const auto* polyCurve = ZEOKVXCast<ZEOGeoPolyCurve>(&geometry)) {
+    polyCurve->GetPoints(&points);
+  } else if (const auto* curve = ZEOKVXCast<ZEOCurve>(&geometry)) {
+    points = {curve->PointAt(finite(curve->GetStart())), curve->PointAt(finite(curve->GetEnd()))};
+  } else if (const auto* surface = ZEOKVXCast<ZEOSurface>(&geometry)) {
+    ZEOSurLimits limits;
+    surface->GetLimits(limits);
+    points.SetSize(2);
+    surface->EvalPoint(ZEOSurParam(finite(limits.umin), finite(limits.vmin), surface), points[1]);
+    surface->EvalPoint(ZEOSurParam(finite(limits.umax), finite(limits.vmax), surface), points[2]);
+  }
+  return {points.begin(), points.end()};
+}
+
+}  // namespace
+
+// Every kind of geometry: a plain copy has the same numbers, a moved one stands where it should.
+TEST(CloneManager, GeometryOfAllKinds) {
+  Factory factory, other;
+  ZEOGeoPolyFactory& poly = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());
+  const ZEOMathPlane plane(ZEOMathPoint(0.1, 0.2, 0.3), ZEOMathVector(1, 2, 3));
+  ZEOMathAxis axis;
+  axis.Set(ZEOMathPoint(1, 0.1, 0), plane.GetFirstDirection(), plane.GetSecondDirection(), plane.GetNormal());
+  ZEOLine* line = factory->CreateLine(ZEOMathPoint(0.1, 0, 0), ZEOMathPoint(1, 2, 3));
+  ZEOCircle* circle = factory->CreateCircle(plane, 0.7);
+  ZEOSurface* cylinder = factory->CreateCylinder(axis, 0.3, 0.1, 2, 0.2, 3);
+  const auto onCurve = [](ZEOCurve* curve, double param) { return ZEOCrvParam(curve, 1, param); };
+
+  const ZEOBody* skin = MakeBody(factory, MakeSquare(2, 3, 0), Kind::Skin);
+  const ZEOBody* solid = MakeBody(factory, MakeTiledCube(2, 4, 2));
+  const ZEOFace& face = static_cast<ZEOFace&>(*GetCells(*solid, 2)[7]);
+  ZEOEdge& edge = static_cast<ZEOEdge&>(*GetCells(face, 1)[1]);
+  ZEOGeoPolyCurve* border = edge.GetPolyCurve();
+  ZEOGeoPolyCurve* otherBorder = static_cast<ZEOEdge*>(GetCells(*skin, 1)[1])->GetPolyCurve();
+  ZEOListValZEOMathPoint2D places;
+  for (int k = 0; k < border->GetNbPoints(); ++k) places.Append(ZEOMathPoint2D(k, 1));
+  ZEOCrvParam start, end;
+  border->GetEndParams(start, end);
+  const ZEORef<ZEOPolyCurvePoint> inBar(ZEOPolyCurvePoint::New(border->GetPolyCurve()));
+  inBar->SetCurvePoint(1, 0.25);
+  ZEOIPolyMesh* mesh = face.GetPolySurface()->GetMesh();
+  const ZEORef<ZEOPolyMeshCurve> across(ZEOPolyMeshCurve::New(mesh));
+  const ZEORef<ZEOIPolyMeshTriangleIterator> triangle(new ZEOIPolyMeshTriangleIterator(mesh));
+  int vertices[3];
+  triangle->GetVertices(vertices);
+  const double weights[3] = {0.2, 0.3, 0.5};
+  ZEOPolyMeshPointDef place;
+  place.SetTriangle(triangle->GetTriangleId(), vertices, weights);
+  across->Append(place);
+  const ZEORef<ZEOPolyMeshPoint> inTriangle(ZEOPolyMeshPoint::New(mesh));
+  inTriangle->SetDef(place);
+  place.SetBar(vertices[0], vertices[1], 0.5, 0.5);
+  across->Append(place);
+
+  ZEOGeometry* const originals[] = {
+      factory->CreateCartesianPoint(ZEOMathPoint(0.1, 0.2, 0.3)),
+      factory->CreatePointOnCurve(onCurve(line, 0.3)),
+      factory->CreatePointOnCurve(onCurve(circle, 0.3)),
+      factory->CreatePointOnSurface(ZEOSurParam(0.4, 0.5, cylinder)),
+      line,
+      factory->CreateLine(ZEOMathPoint(0.1, 0, 0), ZEOMathDirection(1, 2, 3)),
+      circle,
+      factory->CreateEdgeCurve(*line, ZEOCrvLimits(onCurve(line, 0.2), onCurve(line, 0.9)), -1),
+      factory->CreateEdgeCurve(*circle, ZEOCrvLimits(onCurve(circle, 0.2), onCurve(circle, 0.9)), 1),
+      factory->CreatePlane(plane),
+      cylinder,
+      factory->CreateSphere(axis, 0.3),
+      factory->CreateCone(axis, 0.3, 0.4, 0.1, 2, 0.2, 3),
+      factory->CreateTorus(axis, 0.9, 0.1, 2, 0.3, 0.2, 3),
+      edge.GetStartVertex()->GetGeometry(),
+      poly.CreatePointOnCurve(*inBar, *border, ZEOCrvParam(border, 1, 0.375)),
+      poly.CreatePointOnSurface(*inTriangle, *face.GetPolySurface()),
+      border,
+      edge.GetCurveOnFace(face, 2),
+      poly.CreateCurveOnSurface(*across, *face.GetPolySurface()),
+      poly.CreateCurveOnPlane(*border, *factory->CreatePlane(plane), places),
+      poly.CreateCouplingCurve(*border, *otherBorder, 1, {start, end}, {start, end}),
+  };
+  const ZEOMathTransformation turn(ZEOMath3x3Matrix(ZEOMathVector(1, 1, 0), 1), ZEOMathVector(5, 0, 0));
+  for (const ZEOMathTransformation& move : {ZEOMathTransformation(), turn * ZEOMathTransformation(ZEOMathPoint(), 2)}) {
+    for (ZEOGeometry* original : originals) {
+      ASSERT_TRUE(original);
+      ZEOTransfoManager manager(move, other.Get(), 10, nullptr);
+      manager.Add(original);
+      ASSERT_EQ(manager.Run(), 0) << original->GetTypeName();
+      const ZEOGeometry* image = ZEOKVXCast<ZEOGeometry>(manager.ReadImage(original));
+      ASSERT_TRUE(image);
+      EXPECT_EQ(image->GetKind(), original->GetKind());
+      const std::vector<ZEOMathPoint> samples = GetSamples(*original), moved = GetSamples(*image);
+      ASSERT_EQ(moved.size(), samples.size());
+      for (std::size_t k = 0; k < samples.size(); ++k) {
+        EXPECT_LE(moved[k].DistanceTo(move * samples[k]), move.IsIdentity() ? 0 : 1e-12) << original->GetTypeName();
+      }
+    }
   }
 }
 
