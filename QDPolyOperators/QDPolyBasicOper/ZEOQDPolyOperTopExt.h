@@ -1,0 +1,177 @@
+#pragma once
+
+#include <memory>
+
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "WQ2CLAMP/ZEOError.h"
+#include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOQDPolyUtilities/ZEOQDPolyVersioningHelp.h"
+#include "ZEOTopologicalObjects/ZEOExtTopOperator.h"
+
+class ZEOIPQDTopOperator;
+class ZEOIPolyMesh;
+class ZEOQDPolyBodiesMapping;
+class ZEOQDPolyRecord;
+class ZEOQDPolySubOperatorBase;
+class ZEOSurface;
+class ZEOlsoProgressBarManager;
+
+// Base of the implementation objects of topological operators.
+//
+// One run: PreRun, the operator's own RunOperator, PostRun, then FinalizeOutputResult or FinalizeOutputError.
+// RunOperator calls Clear, does its work, hands over the body with SetResult, and reports into GetWorkingJournal. It
+// answers 0, or leaves an error with Fail or SetPendingError and answers anything else; the framework removes a result
+// that came with a failure, throws the error, and passes the journal on.
+class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
+ public:
+  // The level of the configuration that a factory assumes when its caller gives none. Operators that want another one
+  // declare a constant of the same name.
+  static constexpr short DefaultLevel = 8711;
+
+  // The top data for implementation object and operator: the caller's when it has a configuration, else `local`,
+  // completed with the configuration of that level (below 1: a new default one).
+  static const ZEOTopData& MakeTopDataConformToPolyExtensible(const ZEOTopData* caller, ZEOTopData& local, short level);
+
+  // Options that all operators have.
+  void EnablePlanarModeling() { _PlanarModelingRequest = 1; }
+  void SetReferencePlanarSurface(ZEOSurface& surface) { _ReferenceSurface = &surface; }
+  void SetPersistencyTransactionMode(unsigned char on) { _PersistencyTransactionMode = on; }
+  unsigned char SetConversionToExactResult(int maxDimension);
+  void SetSelectedCells(const ZEOListPtrZEOCell& first, const ZEOListPtrZEOCell& second);
+
+  // The run, step by step. The persistency transaction starts in PreRun and ends with the work.
+  void PreRun();
+  void EndPersistencyTransaction();
+  virtual void PostRun();
+  int FinalizeOutputResult();
+  [[noreturn]] virtual void FinalizeOutputError();
+
+  // Hands the pending error over to the caller, who owns it.
+  ZEOError* CatchOutputError() { return _PendingError.Detach(); }
+
+  unsigned char CheckVersioningLevel(int featureLevel) const { return _VersioningHelp.GetLevel() >= featureLevel; }
+
+  // Interruption. A refused progress value interrupts the run; the pending error is then an interrupt error.
+  void Interrupt();
+  unsigned char HasBeenInterrupted();
+
+  // The journal in which the run reports what it did, null when the caller wants none and none is to be made.
+  ZEOKVXJournalList* GetWorkingJournal(unsigned char create = 0);
+  ZEOKVXJournalList* GetCellTrackerWorkingJournal() const { return _CellTrackerJournal.Get(); }
+
+  // Runs an operator that is given through its interface. Results as those of ZEOQDPolyTopOperator::RunAndGetResult.
+  static HRESULT RunOperAndGetResult(ZEOIPQDTopOperator& oper, ZEOBody*& body, ZEOError*& error,
+                                     ZEOBodyFreezeMode freezeMode);
+
+  // What the kernel asks.
+  unsigned char IsPolyOperator() override;
+  ZEOExtKVXReplay* IsRecordableExt(short& level, short& version) override;
+  void WriteInputExt(ZEOKVXStream& stream) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  using ZEOExtTopOperator::DumpOutputExt;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
+  int CheckInputExt(ZEOKVXOutput& out) override;
+  int CheckOutputExt(ZEOKVXOutput& out) override;
+
+  // To be supplied: declares the inputs with AddInputBody, AddInputObject, AddInputObjects, and calls the base.
+  void RequireDefinitionOfInputAndOutputObjects() override = 0;
+
+  // Everything below may be overridden; the base does nothing, or what is said.
+
+  // Bodies on which the result lies, with the tolerance of the lay-down after a conversion to an exact body.
+  virtual unsigned char GetLyingOnTargetCxBodies(ZEOListPtrZEOBody& bodies, double& tolerance);
+  virtual void GetResultConversionStatus(unsigned char& converted);
+  // Objects that the trace of the run shows.
+  virtual void OptionalDefinitionOfInputs(ZEOListPtrZEOIKVXObject& objects);
+  virtual void OptionalDefinitionOfOutputs(ZEOListPtrZEOIKVXObject& objects);
+  // Forgets what a former run left; the base discards the pending error.
+  virtual void Clear();
+  virtual unsigned char AuthorizeConversionToExactResult();
+  virtual void ReactToConvertResultBody(const ZEOQDPolyBodiesMapping& mapping);
+  // Sets the flags of versioned features, once a run.
+  virtual void ManageVersioning();
+  // Inputs whose meshes are marked persistent during the run.
+  virtual void DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies);
+  virtual unsigned char IsOperatorCellTrackerCompliant();
+
+  // The version of the operator's record, and its fields in order, for writing and for loading.
+  virtual short GetRecordVersion() const { return 1; }
+  virtual void DescribeRecord(ZEOQDPolyRecord& record) = 0;
+
+ protected:
+  ZEOQDPolyOperTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData);
+  ~ZEOQDPolyOperTopExt() override;
+
+  // Answers E_FAIL, and leaves a ZEOTopOpInError with this message when there is no error yet: the first failure
+  // counts.
+  HRESULT Fail(const char* messageId, const char* catalogue = "QDPolyOperators");
+  // Takes the error over in place of the one that is there.
+  void SetPendingError(ZEOError* error) { _PendingError.Reset(error); }
+  ZEOError* GetPendingError() const { return _PendingError.Get(); }
+
+  // Progress, in percent. 0 accepted, 1 no progress bar, E_FAIL interrupted: end the run.
+  HRESULT SetProgressionValue(double percent);
+  // Shares of the progress: for an engine, a sub-operator, a polyhedral algorithm. Null or no without a bar.
+  ZEOKVXProgressBar* CreateChildProgressBar(double start, double end);
+  unsigned char PrepareChildProgressBar(ZEOTopOperator& child, double start, double end);
+  unsigned char PrepareChildProgressBar(ZEOIPQDTopOperator& child, double start, double end);
+  ZEOProgressCallbackAdapter* StartChildProgressCallback(double start, double end);
+  HRESULT EndChildProgressCallBack(ZEOProgressCallbackAdapter*& callback);
+
+  // Runs another operator over that share of the progress. Its error becomes the pending one.
+  HRESULT RunSubOperator(ZEOQDPolySubOperatorBase& child, double start, double end);
+
+  // The two fields that some operators record: their own version, and the dimension up to which results are converted.
+  void DescribePolyInputs(ZEOQDPolyRecord& record);
+
+  ZEOGeoPolyFactory& _PolyFactory;
+  const ZEOTolerance& _Tolerance;
+  ZEOQDPolyExpertToolKit _ToolKit;
+  ZEOTopMathEvalToolKit _EvalToolKit;
+  ZEOQDPolyVersioningHelp _VersioningHelp;
+
+  // Cells that the caller selected, also as sets.
+  ZEOListPtrZEOCell _FirstSelectedCells;
+  ZEOListPtrZEOCell _SecondSelectedCells;
+  ZEOSetOfPtr _SetOfFirstSelectedCells;
+  ZEOSetOfPtr _SetOfSecondSelectedCells;
+
+ private:
+  void PrepareProgressBar();
+  void PrepareJournaling();
+  void FinalizeJournaling();
+  void StartPersistencyTransaction();
+  static void ManageMeshPersistency(const ZEOListPtrZEOBody& bodies, void (*mark)(ZEOIPolyMesh*));
+  void RemoveResult();
+  // 1 without edges, E_FAIL when one does not lie on the surface.
+  static HRESULT CheckBodyCurvesOnReferenceSurface(const ZEOBody& body, const ZEOSurface& surface);
+  bool IsToBeConverted(const ZEOBody& result);
+  // 0 without exact body: the result stays polyhedral.
+  int ConvertPolyResultBodyIntoExact(ZEOBody& polyBody, ZEOBody*& exactBody, ZEOKVXJournalList* journal);
+  static int ReportFailedCheck(ZEOKVXOutput& out, int diagnostic);
+  void CheckPolyhedralInputs(ZEOKVXOutput& out);
+  [[noreturn]] void QDPolyThrow();
+
+  unsigned char _PlanarModelingRequest;
+  unsigned char _PersistencyTransactionMode = 1;
+  ZEOSurface* _ReferenceSurface = nullptr;
+  int _ResultMaxDimConversionTrigger = -1;
+
+  ZEORef<ZEOError> _PendingError;
+  ZEORef<ZEOKVXJournalList> _WorkingJournal;
+  ZEORef<ZEOKVXJournalList> _CellTrackerJournal;
+  std::unique_ptr<ZEOlsoProgressBarManager> _ProgressBarManager;
+  unsigned char _Interrupted = 0;
+  unsigned char _ResultConverted = 0;
+  unsigned char _PersistencyActive = 0;
+};
+
+// One line in the body of an implementation class: its memory pool and the operator's id. What follows is public.
+#define ZEO_POLY_EXTENSION(Class, Id)              \
+  ZEO_CLASS_POOL(Class)                            \
+  static const ZEOString* GetDefaultOperatorId() { \
+    static const ZEOString id(Id);                 \
+    return &id;                                    \
+  }                                                \
+  const ZEOString* GetOperatorId() override { return GetDefaultOperatorId(); }

@@ -1,0 +1,456 @@
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+
+#include <atomic>
+
+#include "QDPolyBasicOper/ZEOQDPolyOperGeoExt.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOGeometricObjects/ZEOPoint.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathDebug.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshTools.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOIPQDTopOperator.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
+#include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
+#include "ZEOTopologicalObjects/ZEOTopOperator.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "ZEOTopologicalObjects/ZEOlsoProgressBarManager.h"
+#include "framework/ZEOQDPolyRecord.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyTopOpFactory.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Construction and options
+
+const ZEOTopData& ZEOQDPolyOperTopExt::MakeTopDataConformToPolyExtensible(const ZEOTopData* caller, ZEOTopData& local,
+                                                                          short level) {
+  // The first operator after load may be asked to report into a journal of its own.
+  const bool needsJournal = std::atomic_ref(ZEOQDPolyVariables::ZEOQDPolyOper_ForceEmptyFirstJournal).exchange(0) != 0;
+  auto configuration = ZEORef<ZEOSoftwareConfiguration>::Share(caller ? caller->GetSoftwareConfiguration() : nullptr);
+  if (configuration && !needsJournal) return *caller;
+
+  if (!configuration) configuration.Reset(ZEOQDPolyOperGeoExt::CreateConfigForPolyExtensible(level));
+  local = ZEOTopData(configuration.Get(), caller ? caller->GetJournal() : nullptr);
+  if (needsJournal) local.SetJournal(ZEORef(new ZEOKVXJournalList(configuration.Get())).Get());
+  return local;
+}
+
+ZEOQDPolyOperTopExt::ZEOQDPolyOperTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData)
+    : _PolyFactory(factory),
+      _Tolerance(factory.GetTolerance()),
+      _ToolKit(factory, topData.GetSoftwareConfiguration()),
+      _EvalToolKit(_Tolerance, topData.GetSoftwareConfiguration()),
+      _VersioningHelp(topData.GetSoftwareConfiguration()),
+      _PlanarModelingRequest(ZEOQDPolyVariables::ZEOQDPoly_ForceUVModelingOnInfinitePlane != 0) {
+  SetTopData(topData);
+}
+
+ZEOQDPolyOperTopExt::~ZEOQDPolyOperTopExt() = default;
+
+unsigned char ZEOQDPolyOperTopExt::SetConversionToExactResult(int maxDimension) {
+  _ResultMaxDimConversionTrigger = maxDimension;
+  return AuthorizeConversionToExactResult();
+}
+
+void ZEOQDPolyOperTopExt::SetSelectedCells(const ZEOListPtrZEOCell& first, const ZEOListPtrZEOCell& second) {
+  _FirstSelectedCells = first;
+  _SecondSelectedCells = second;
+  _SetOfFirstSelectedCells.RemoveAll();
+  for (const ZEOCell* cell : first) _SetOfFirstSelectedCells.Insert(cell);
+  _SetOfSecondSelectedCells.RemoveAll();
+  for (const ZEOCell* cell : second) _SetOfSecondSelectedCells.Insert(cell);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+void ZEOQDPolyOperTopExt::PreRun() {
+  // What a former run left counts no more.
+  _PendingError.Reset();
+  _WorkingJournal.Reset();
+  _CellTrackerJournal.Reset();
+  _Interrupted = 0;
+  _ResultConverted = 0;
+
+  ZEOSoftwareConfiguration* configuration = GetSoftwareConfiguration();
+  _ToolKit.SetSoftwareConfiguration(configuration);
+  _EvalToolKit.SetSoftwareConfiguration(configuration);
+  _VersioningHelp.UpdateConfig(configuration);
+  ManageVersioning();
+  PrepareProgressBar();
+  StartPersistencyTransaction();
+  PrepareJournaling();
+  if (ZEOQDPolyVars::qdpolyxscale) ZEOQDPolyVars::qdpolyxscale_clone_noerr = 0;
+}
+
+void ZEOQDPolyOperTopExt::PostRun() {
+  if (ZEOQDPolyVariables::ZEOQDPolyOper_ForceUpdateProgressBar && _ProgressBarManager && !_Interrupted) {
+    _ProgressBarManager->SetProgress(99.0);
+  }
+}
+
+int ZEOQDPolyOperTopExt::FinalizeOutputResult() {
+  if (HasBeenInterrupted()) {
+    RemoveResult();
+    return 1;
+  }
+  ZEOBody* result = GetResult();
+  if (!result) return 0;
+  if (_PlanarModelingRequest && _ReferenceSurface &&
+      CheckBodyCurvesOnReferenceSurface(*result, *_ReferenceSurface) < 0) {
+    RemoveResult();
+    return 1;
+  }
+  if (IsToBeConverted(*result)) {
+    ZEOBody* exactResult = nullptr;
+    if (ConvertPolyResultBodyIntoExact(*result, exactResult, _WorkingJournal.Get()) != 0) return 1;
+    if (exactResult) {
+      RemoveResult();
+      SetResult(exactResult);
+      _ResultConverted = 1;
+    }
+  }
+  FinalizeJournaling();
+  ZEOQDPolyTopoTools::DumpLabels(*GetResult());
+  return 0;
+}
+
+void ZEOQDPolyOperTopExt::FinalizeOutputError() {
+  if (const ZEOBody* result = GetResult()) {
+    ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+    out << " Unexpected Result Body [ Tag = " << result->GetTag()
+        << " ] in ZEOQDPolyOperTopExt::FinalizeOutputError : Type of poly operator = ";
+    if (const ZEOString* id = GetOperatorId()) out << *id << "\n";
+    RemoveResult();
+  }
+  QDPolyThrow();
+}
+
+void ZEOQDPolyOperTopExt::RemoveResult() {
+  ZEOBody* result = GetResult();
+  SetResult(nullptr);
+  if (result) _PolyFactory.Remove(result);
+}
+
+void ZEOQDPolyOperTopExt::QDPolyThrow() {
+  if (HasBeenInterrupted()) {
+    Interrupt();
+  } else if (!_PendingError) {
+    SetPendingError(new ZEOQDPolyInternalError(66));
+  }
+  if (const ZEOString* id = GetOperatorId()) {
+    ZEOKVXOutput::GetOut() << QDPOLYTRAINDENT() << "ZEOQDPolyOperTopExt::QDPolyThrow for " << *id << "\n";
+  }
+  ZEOError::Throw(_PendingError.Detach(), __FILE__, __LINE__);
+}
+
+HRESULT ZEOQDPolyOperTopExt::Fail(const char* messageId, const char* catalogue) {
+  if (!_PendingError) SetPendingError(new ZEOTopOpInError(messageId, catalogue));
+  return E_FAIL;
+}
+
+HRESULT ZEOQDPolyOperTopExt::RunSubOperator(ZEOQDPolySubOperatorBase& child, double start, double end) {
+  if (!child) return E_FAIL;
+  PrepareChildProgressBar(child.GetOperator(), start, end);
+  const HRESULT code = child.Run();
+  if (ZEOError* error = child.TakeError()) SetPendingError(error);
+  return code;
+}
+
+HRESULT ZEOQDPolyOperTopExt::RunOperAndGetResult(ZEOIPQDTopOperator& oper, ZEOBody*& body, ZEOError*& error,
+                                                 ZEOBodyFreezeMode freezeMode) {
+  body = nullptr;
+  error = nullptr;
+  try {
+    oper.SetFreezeMode(freezeMode);
+    if (oper.Run() == 0) body = oper.GetResult();
+    return body ? S_OK : S_FALSE;
+  } catch (ZEOError* thrown) {
+    error = thrown;
+    return E_FAIL;
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Checks and conversion of the result
+
+HRESULT ZEOQDPolyOperTopExt::CheckBodyCurvesOnReferenceSurface(const ZEOBody& body, const ZEOSurface& surface) {
+  ZEOListPtrZEOCell edges;
+  body.GetCells(edges, 1);
+  if (edges.Size() == 0) return S_FALSE;
+  HRESULT code = S_OK;
+  for (const ZEOCell* edge : edges) {
+    ZEOSurface* planar = nullptr;
+    ZEOPlane* plane = nullptr;
+    if (const auto* curve = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(edge->GetGeometry())) curve->GetSupports(planar, plane);
+    if (planar == &surface || plane == &surface) continue;
+    code = E_FAIL;
+    ZEOKVXOutput::GetOut() << " No GeoPolyCurveOnPlane on RefSurf " << surface.GetTypeName() << "(T" << surface.GetTag()
+                           << ") for body edge = " << edge->GetTypeName() << "(T" << edge->GetTag() << ")\n";
+  }
+  return code;
+}
+
+bool ZEOQDPolyOperTopExt::IsToBeConverted(const ZEOBody& result) {
+  if (!AuthorizeConversionToExactResult() || !ZEOTopTools::IsAKVXPolyhedralTopology(&result)) return false;
+  short dimension = -1;
+  unsigned char homogeneous = 0;
+  result.GetHighestDimension(dimension, homogeneous);
+  return dimension <= _ResultMaxDimConversionTrigger;
+}
+
+// There is no converter to exact bodies yet.
+int ZEOQDPolyOperTopExt::ConvertPolyResultBodyIntoExact(ZEOBody&, ZEOBody*&, ZEOKVXJournalList*) {
+  Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
+  return 1;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Journals
+
+ZEOKVXJournalList* ZEOQDPolyOperTopExt::GetWorkingJournal(unsigned char create) {
+  if (!_WorkingJournal && create) _WorkingJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  return _WorkingJournal.Get();
+}
+
+void ZEOQDPolyOperTopExt::PrepareJournaling() {
+  GetWorkingJournal(GetJournal() != nullptr);
+  const ZEOTopOperator* owner = GetTopOperator();
+  if (owner && owner->IsCellTrackerEnable() && IsOperatorCellTrackerCompliant()) {
+    _CellTrackerJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  }
+}
+
+void ZEOQDPolyOperTopExt::FinalizeJournaling() {
+  if (GetJournal() && _WorkingJournal) {
+    GetJournal()->InsertJournal(_WorkingJournal.Detach());
+    GetJournal()->Tass();
+  }
+  if (!_CellTrackerJournal) return;
+  ZEOKVXJournalList* complete = IsJournalComplet() ? GetJournalForCellTracker() : nullptr;
+  if (complete) {
+    complete->InsertJournal(_CellTrackerJournal.Detach());
+    complete->Tass();
+  } else {
+    SetJournalComplet(_CellTrackerJournal.Get());
+    _CellTrackerJournal.Reset();
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Progress and interruption
+
+void ZEOQDPolyOperTopExt::PrepareProgressBar() {
+  _ProgressBarManager.reset();
+  if (!GetProgressBar() || !GetTopOperator()) return;
+  _ProgressBarManager = std::make_unique<ZEOlsoProgressBarManager>(GetTopOperator());
+  _ProgressBarManager->SetProgress(1.0);
+}
+
+HRESULT ZEOQDPolyOperTopExt::SetProgressionValue(double percent) {
+  if (!_ProgressBarManager) return S_FALSE;
+  if (!_Interrupted && _ProgressBarManager->SetProgress(percent)) return S_OK;
+  Interrupt();
+  return E_FAIL;
+}
+
+ZEOKVXProgressBar* ZEOQDPolyOperTopExt::CreateChildProgressBar(double start, double end) {
+  return _ProgressBarManager && !_Interrupted ? _ProgressBarManager->CreateAChildProgressBar(start, end) : nullptr;
+}
+
+unsigned char ZEOQDPolyOperTopExt::PrepareChildProgressBar(ZEOTopOperator& child, double start, double end) {
+  if (!_ProgressBarManager || _Interrupted) return 0;
+  return ZEOlsoProgressBarManager::CreateAChildProgressBar(GetTopOperator(), &child, start, end);
+}
+
+unsigned char ZEOQDPolyOperTopExt::PrepareChildProgressBar(ZEOIPQDTopOperator& child, double start, double end) {
+  const ZEOExtGeoOperator* extension = child.GetExtensible(1);
+  ZEOTopOperator* oper = extension ? extension->GetTopOperator() : nullptr;
+  return oper ? PrepareChildProgressBar(*oper, start, end) : 0;
+}
+
+ZEOProgressCallbackAdapter* ZEOQDPolyOperTopExt::StartChildProgressCallback(double start, double end) {
+  ZEOKVXProgressBar* bar = CreateChildProgressBar(start, end);
+  return bar ? new ZEOProgressCallbackAdapter(bar) : nullptr;
+}
+
+HRESULT ZEOQDPolyOperTopExt::EndChildProgressCallBack(ZEOProgressCallbackAdapter*& callback) {
+  if (!callback) return S_FALSE;
+  const ZEORef<ZEOProgressCallbackAdapter> ended(std::exchange(callback, nullptr));
+  if (!_Interrupted && ended->SetProgress(100.0, 100.0)) return S_OK;
+  Interrupt();
+  return E_FAIL;
+}
+
+void ZEOQDPolyOperTopExt::Interrupt() {
+  _Interrupted = 1;
+  if (!ZEOKVXIsInterruptError(_PendingError.Get())) SetPendingError(ZEOKVXInterruptCreation());
+}
+
+unsigned char ZEOQDPolyOperTopExt::HasBeenInterrupted() {
+  if (ZEOKVXIsInterruptError(_PendingError.Get())) _Interrupted = 1;
+  return _Interrupted;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Persistent meshes
+
+void ZEOQDPolyOperTopExt::StartPersistencyTransaction() {
+  if (!_PersistencyTransactionMode) return;
+  if (!ZEOQDPolyVariables::ZEOQDPolyOper_AuthorizeDeltaMesh &&
+      !CheckVersioningLevel(ZEOKVXVersionLevel_PolyBooleanOperators_EnableDeltaMesh)) {
+    return;
+  }
+  ZEOListPtrZEOBody bodies;
+  DeclareInputBodiesWithPersistentMeshes(bodies);
+  _PersistencyActive = bodies.Size() > 0;
+  if (_PersistencyActive) ManageMeshPersistency(bodies, Poly::SetPersistencyInformation);
+}
+
+void ZEOQDPolyOperTopExt::EndPersistencyTransaction() {
+  if (!std::exchange(_PersistencyActive, 0)) return;
+  ZEOListPtrZEOBody bodies;
+  DeclareInputBodiesWithPersistentMeshes(bodies);
+  ManageMeshPersistency(bodies, Poly::UnsetPersistencyInformation);
+}
+
+void ZEOQDPolyOperTopExt::ManageMeshPersistency(const ZEOListPtrZEOBody& bodies, void (*mark)(ZEOIPolyMesh*)) {
+  for (const ZEOBody* body : bodies) {
+    if (!ZEOTopTools::IsAKVXPolyhedralTopology(body)) continue;
+    ZEOListPtrZEOCell faces;
+    body->GetCells(faces, 2);
+    for (const ZEOCell* face : faces) {
+      if (const auto* surface = ZEOKVXCast<ZEOGeoPolySurface>(face->GetGeometry())) mark(surface->GetMesh());
+    }
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record
+
+ZEOExtKVXReplay* ZEOQDPolyOperTopExt::IsRecordableExt(short& level, short& version) {
+  level = 1;
+  version = GetRecordVersion();
+  return new ZEOQDPolyTopOpFactory;
+}
+
+void ZEOQDPolyOperTopExt::WriteInputExt(ZEOKVXStream& stream) {
+  ZEOExtGeoOperator::WriteInputExt(stream);
+  ZEOQDPolyRecord record(stream, GetRecordVersion());
+  record.Header();
+  DescribeRecord(record);
+}
+
+void ZEOQDPolyOperTopExt::DescribePolyInputs(ZEOQDPolyRecord& record) {
+  short version = 1;
+  record.Short("iVersion", version);
+  record.Require(version == 1);
+  record.Short("MaxDimOfResultToConvert", _ResultMaxDimConversionTrigger);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Checks and dumps
+
+int ZEOQDPolyOperTopExt::CheckInputExt(ZEOKVXOutput& out) {
+  const ZEOQDPolyTraceBlock block("%s", "ZEOQDPolyOperTopExt::CheckInputExt");
+  int diagnostic = ZEOExtTopOperator::CheckInputExt(out);
+  constexpr const char* Names[] = {"CheckOK", "CheckWarning", "CheckError"};
+  out << "ZEOQDPolyOperTopExt::CheckInputExt diagnostic " << Names[diagnostic] << " (" << diagnostic << ")\n";
+  if (diagnostic != ZEOKVXOperator::CheckOK) diagnostic = ReportFailedCheck(out, diagnostic);
+  out << "ZEOQDPolyOperTopExt::CheckInputExt WARNING : infra checks CX Inputs only.\n"
+         "ZEOQDPolyOperTopExt::CheckInputExt WARNING : define qdpolychkinput=1 to check PH Inputs.\n";
+  if (ZEOQDPolyVars::qdpolychkinput) CheckPolyhedralInputs(out);
+  return diagnostic;
+}
+
+// The developer may run the operator on inputs that failed the check.
+int ZEOQDPolyOperTopExt::ReportFailedCheck(ZEOKVXOutput& out, int diagnostic) {
+  static const bool isForced =
+      ZEOKVXDebugAvailable() && ZEOMathDebug::_integerGetEnv("ZEOQDPolyOperTopExt_ForceRun") == 1;
+  constexpr const char* Line = "*****************************************************************\n";
+  out << Line << "*              ZEOQDPolyOperTopExt::CheckInputExt\n*              Check failed\n";
+  if (isForced) {
+    out << "*              set ZEODevelopmentStage=TRUE       [OK]\n"
+           "*              set ZEOQDPolyOperTopExt_ForceRun=1 [OK]\n"
+           "*              Forcing CheckOK to run operator\n";
+  } else {
+    out << "*              To force operator run, use variables below\n"
+           "*              set ZEODevelopmentStage=TRUE\n"
+           "*              set ZEOQDPolyOperTopExt_ForceRun=1\n";
+  }
+  out << Line;
+  return isForced ? ZEOKVXOperator::CheckOK : diagnostic;
+}
+
+// There is no checker of polyhedral bodies yet.
+void ZEOQDPolyOperTopExt::CheckPolyhedralInputs(ZEOKVXOutput&) {
+  ZEOError::Throw(new ZEOTopOpIntError("TopOpIntNotImplemented", "ZEOTopologicalOperators"), __FILE__, __LINE__);
+}
+
+int ZEOQDPolyOperTopExt::CheckOutputExt(ZEOKVXOutput& out) {
+  out << QDPOLYTRAINDENT() << "ZEOQDPolyOperTopExt::CheckOutputExt\n";
+  return GetResult() ? ZEOExtTopOperator::CheckOutputExt(out) : ZEOKVXOperator::CheckOK;
+}
+
+void ZEOQDPolyOperTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOExtTopOperator::DumpExt(out);
+  out << "ZEOQDPolyOperTopExt::DumpExt";
+  const ZEOKVXTQBScaleManager* manager = GetKVXTQBScaleManager();
+  if (!manager) {
+    out << " No ScaleManager defined, ERROR\n";
+    return;
+  }
+  const int precision = out.SetPrecision(4);
+  out << " ScaleManager Ratio " << manager->GetScaleRatio() << "\n";
+  out.SetPrecision(precision);
+  out << " ZEOQDPolyOperTopExt customized with _PersistencyTransactionMode == "
+      << (_PersistencyTransactionMode ? "TRUE" : "FALSE");
+  if (_PlanarModelingRequest) out << ", _PlanarModelingRequest == TRUE";
+  if (_ResultMaxDimConversionTrigger >= 0) {
+    out << ", _ResultMaxDimConversionTrigger == " << _ResultMaxDimConversionTrigger;
+  }
+  out << "\n\n";
+}
+
+void ZEOQDPolyOperTopExt::DumpOutputExt(ZEOKVXOutput& out) {
+  ZEOExtTopOperator::DumpOutputExt(out);
+  if (const ZEOBody* result = GetResult()) {
+    out << "\n ZEOQDPolyOperTopExt::DumpOutputExt\n";
+    out << " Tag(_Result) = " << kvxsetw(8) << result->GetTag() << "\n";
+    out << " Number of domains = " << kvxsetw(4) << result->GetNbDomains() << "\n";
+  }
+  if (!ZEOQDPolyVariables::ZEOQDPolyOper_DumpCompleteJournal || !IsJournalComplet()) return;
+  if (const ZEOKVXJournalList* journal = GetJournalForCellTracker()) {
+    out << " Cell Tracker Journal : \n";
+    journal->Dump(out);
+  } else {
+    out << "!!!!! no journal for celltracker !!!!!!\n";
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// What operators may override
+
+unsigned char ZEOQDPolyOperTopExt::IsPolyOperator() { return 1; }
+unsigned char ZEOQDPolyOperTopExt::GetLyingOnTargetCxBodies(ZEOListPtrZEOBody& bodies, double&) {
+  bodies.RemoveAll();
+  return 0;
+}
+void ZEOQDPolyOperTopExt::GetResultConversionStatus(unsigned char& converted) { converted = _ResultConverted; }
+void ZEOQDPolyOperTopExt::OptionalDefinitionOfInputs(ZEOListPtrZEOIKVXObject&) {}
+void ZEOQDPolyOperTopExt::OptionalDefinitionOfOutputs(ZEOListPtrZEOIKVXObject&) {}
+void ZEOQDPolyOperTopExt::Clear() { _PendingError.Reset(); }
+unsigned char ZEOQDPolyOperTopExt::AuthorizeConversionToExactResult() { return _ResultMaxDimConversionTrigger >= 0; }
+void ZEOQDPolyOperTopExt::ReactToConvertResultBody(const ZEOQDPolyBodiesMapping&) {}
+void ZEOQDPolyOperTopExt::ManageVersioning() {}
+void ZEOQDPolyOperTopExt::DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies) { bodies.RemoveAll(); }
+unsigned char ZEOQDPolyOperTopExt::IsOperatorCellTrackerCompliant() { return 0; }

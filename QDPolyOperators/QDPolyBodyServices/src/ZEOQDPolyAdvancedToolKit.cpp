@@ -1,0 +1,6 @@
+#include "QDPolyBodyServices/ZEOQDPolyAdvancedToolKit.h"
+
+ZEOQDPolyAdvancedToolKit::ZEOQDPolyAdvancedToolKit(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration)
+    : ZEOQDPolyBasicToolKit(factory, configuration) {}
+
+ZEOQDPolyAdvancedToolKit::~ZEOQDPolyAdvancedToolKit() = default;

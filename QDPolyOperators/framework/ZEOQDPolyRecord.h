@@ -1,0 +1,130 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOGeometricObjects/ZEOIKVXObject.h"
+#include "ZEOGeometricObjects/ZEOKVXStream.h"
+
+class ZEOMathDirection;
+class ZEOTopData;
+
+// The fields of an operator's replay record, described once for both ways: every call below writes the value, or
+// replaces it by the recorded one. Fields are told apart by order and kind, never by label.
+//
+//   void ZEOQDPolyCutTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+//     record.Version("iVersion", 2);
+//     record.Short("Side", _Side);
+//     record.Require(_Side >= -1 && _Side <= 1);
+//     record.Length("Gap", _Gap, 2);  // since version 2; older records leave the default
+//   }
+//
+// Values may be of any type that converts to the kind of the field and back.
+class ZEO_OPERATORS_API ZEOQDPolyRecord {
+ public:
+  // For writing, in the newest version.
+  ZEOQDPolyRecord(ZEOKVXStream& stream, short version);
+  // For reading. Lengths and places are multiplied by the ratio.
+  ZEOQDPolyRecord(ZEOKVXStream& stream, short version, double scaleRatio);
+  ~ZEOQDPolyRecord() { Close(); }
+  ZEOQDPolyRecord(const ZEOQDPolyRecord&) = delete;
+  ZEOQDPolyRecord& operator=(const ZEOQDPolyRecord&) = delete;
+
+  // The block around all fields that follow. Topological operators have it already; geometric ones call this first when
+  // their record has one.
+  void Header(short version = 1);
+  // Ends the header. No when the record was refused or is damaged.
+  bool Close();
+
+  bool IsReading() const { return _Reading; }
+  // When reading that of the record, which decides what it holds.
+  short GetVersion() const { return _Version; }
+  // A version that stands in the record itself. Versions outside 1 to newest are refused.
+  void Version(const char* label, short newest);
+
+  // Refuses the record unless the condition holds: the operator is not made. For all values that the setters would not
+  // take, and counts above all.
+  void Require(bool condition) { _Sound = _Sound && (condition || !_Reading); }
+  bool IsSound() const { return _Sound; }
+
+  template <class T>
+  void Boolean(const char* label, T& value, short since = 1) {
+    Field<unsigned char>(label, value, since, &ZEOMathStream::WriteBoolean, &ZEOMathStream::ReadBoolean);
+  }
+  template <class T>
+  void UnsignedChar(const char* label, T& value, short since = 1) {
+    Field<unsigned char>(label, value, since, &ZEOMathStream::WriteUnsignedChar, &ZEOMathStream::ReadUnsignedChar);
+  }
+  template <class T>
+  void Short(const char* label, T& value, short since = 1) {
+    Field<short>(label, value, since, &ZEOMathStream::WriteShort, &ZEOMathStream::ReadShort);
+  }
+  template <class T>
+  void Long(const char* label, T& value, short since = 1) {
+    Field<int>(label, value, since, &ZEOMathStream::WriteLong, &ZEOMathStream::ReadLong);
+  }
+  template <class T>
+  void UnsignedLong(const char* label, T& value, short since = 1) {
+    Field<unsigned int>(label, value, since, &ZEOMathStream::WriteUnsignedLong, &ZEOMathStream::ReadUnsignedLong);
+  }
+  template <class T>
+  void Float(const char* label, T& value, short since = 1) {
+    Field<float>(label, value, since, &ZEOMathStream::WriteFloat, &ZEOMathStream::ReadFloat);
+  }
+  void Double(const char* label, double& value, short since = 1);
+  void Text(const char* label, ZEOUnicodeString& value, short since = 1);
+
+  // These grow and shrink with a replay at another size; Double and Vector don't.
+  void Length(const char* label, double& value, short since = 1);
+  void Point(const char* label, ZEOMathPoint& value, short since = 1);
+  void Plane(const char* label, ZEOMathPlane& value, short since = 1);
+  void Vector(const char* label, ZEOMathVector& value, short since = 1);
+  // The same field as a vector's. One without length in the record is refused.
+  void Direction(const char* label, ZEOMathDirection& value, short since = 1);
+
+  // The number of items that follow. It is refused when it is negative, above the limit, or above the number of fields
+  // that are left.
+  void Count(const char* label, int& count, int limit = 0x7fffffff, short since = 1);
+  // Lists whose length is known from a field before. Another length in the record is refused.
+  void Longs(const char* label, int count, ZEORawCollint& values, short since = 1);
+  void Doubles(const char* label, int count, ZEORawColldouble& values, short since = 1);
+
+  // Objects with all that they hold, in the size of the record. Null entries are legal. Only geometric operators record
+  // objects so: those of topological ones are declared inputs.
+  void Objects(const char* label, int count, ZEOListPtrZEOIKVXObject& objects, short since = 1);
+  template <class T>
+  void Object(const char* label, T*& object, short since = 1) {
+    ZEOIKVXObject* recorded = object;
+    SingleObject(label, recorded, since);
+    object = ZEOKVXCast<T>(recorded);
+  }
+  // The configuration: a record never holds a journal.
+  void TopData(ZEOTopData& topData);
+
+  // For what has no call here.
+  ZEOKVXStream& GetStream() const { return _Stream; }
+  double GetScaleRatio() const { return _ScaleRatio; }
+
+ private:
+  template <class Stored, class T>
+  void Field(const char* label, T& value, short since, HRESULT (ZEOMathStream::*write)(const char*, Stored),
+             HRESULT (ZEOMathStream::*read)(const char*, Stored&)) {
+    Stored stored = static_cast<Stored>(value);
+    if (!_Reading) {
+      (_Stream.*write)(label, stored);
+    } else if (Reads(since) && (_Stream.*read)(label, stored) == S_OK) {
+      value = static_cast<T>(stored);
+    }
+  }
+  bool Reads(short since) const { return _Sound && _Version >= since; }
+  void SingleObject(const char* label, ZEOIKVXObject*& object, short since);
+
+  ZEOKVXStream& _Stream;
+  double _ScaleRatio = 1.0;
+  short _Version;
+  bool _Reading;
+  bool _Sound = true;
+
+  // What the stream gave for the open header.
+  bool _HasHeader = false;
+  int _HeaderPosition = 0;
+  short _HeaderWord = 0;
+};

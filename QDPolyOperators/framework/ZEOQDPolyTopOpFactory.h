@@ -1,0 +1,18 @@
+#pragma once
+
+#include "ZEOGeometricObjects/ZEOKVXReplay.h"
+#include "ZEOMathematics/ZEOClassPool.h"
+
+// The replay object of all operators of this library: tells in which library their loaders are found.
+class ZEO_OPERATORS_API ZEOQDPolyTopOpFactory : public ZEOExtKVXReplay {
+  ZEO_CLASS_POOL(ZEOQDPolyTopOpFactory)
+
+  static const ZEOOMMetaClass& StaticMetaObject();
+  const ZEOOMMetaClass& GetMetaObject() const override;
+
+  char* GetLibraryName(const char* operatorId, int level, char*& name) override;
+  int AppendOperatorIds(int level, ZEOListValZEOString& ids) override;
+
+ protected:
+  ~ZEOQDPolyTopOpFactory() override;
+};

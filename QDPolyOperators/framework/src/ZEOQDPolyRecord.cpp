@@ -1,0 +1,139 @@
+#include "framework/ZEOQDPolyRecord.h"
+
+#include <utility>
+
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOQDModelInterfaces/ZEOTopData.h"
+
+ZEOQDPolyRecord::ZEOQDPolyRecord(ZEOKVXStream& stream, short version)
+    : _Stream(stream), _Version(version), _Reading(false) {}
+
+ZEOQDPolyRecord::ZEOQDPolyRecord(ZEOKVXStream& stream, short version, double scaleRatio)
+    : _Stream(stream), _ScaleRatio(scaleRatio), _Version(version), _Reading(true) {}
+
+void ZEOQDPolyRecord::Header(short version) {
+  const HRESULT code = _Reading ? _Stream.OpenReadStreamHeader(_HeaderPosition, _HeaderWord, version, "")
+                                : _Stream.OpenWriteStreamHeader(_HeaderPosition, _HeaderWord, version, "");
+  _HasHeader = code == S_OK;
+  Require(_HasHeader);
+}
+
+bool ZEOQDPolyRecord::Close() {
+  if (std::exchange(_HasHeader, false)) {
+    const HRESULT code = _Reading ? _Stream.CloseReadStreamHeader(_HeaderPosition, _HeaderWord)
+                                  : _Stream.CloseWriteStreamHeader(_HeaderPosition, _HeaderWord);
+    Require(code >= 0);
+  }
+  Require(!_Stream.HasFailed());
+  return _Sound;
+}
+
+void ZEOQDPolyRecord::Version(const char* label, short newest) {
+  short version = _Reading ? -1 : newest;
+  Short(label, version);
+  Require(version >= 1 && version <= newest);
+  _Version = version;
+}
+
+void ZEOQDPolyRecord::Double(const char* label, double& value, short since) {
+  if (!_Reading) {
+    _Stream.WriteDouble(label, value);
+  } else if (Reads(since)) {
+    _Stream.ReadDouble(label, value);
+  }
+}
+
+void ZEOQDPolyRecord::Text(const char* label, ZEOUnicodeString& value, short since) {
+  if (!_Reading) {
+    _Stream.WriteText(label, value);
+  } else if (Reads(since)) {
+    _Stream.ReadText(label, value);
+  }
+}
+
+void ZEOQDPolyRecord::Length(const char* label, double& value, short since) {
+  if (!_Reading) {
+    _Stream.WriteDouble(label, value);
+  } else if (Reads(since) && _Stream.ReadDouble(label, value) == S_OK) {
+    value *= _ScaleRatio;
+  }
+}
+
+void ZEOQDPolyRecord::Point(const char* label, ZEOMathPoint& value, short since) {
+  if (!_Reading) {
+    _Stream.WritePoint(label, value);
+  } else if (Reads(since) && _Stream.ReadPoint(label, value) == S_OK) {
+    value = _ScaleRatio * value;
+  }
+}
+
+void ZEOQDPolyRecord::Plane(const char* label, ZEOMathPlane& value, short since) {
+  if (!_Reading) {
+    _Stream.WritePlane(label, value);
+  } else if (Reads(since) && _Stream.ReadPlane(label, value) == S_OK) {
+    value.SetOrigin(_ScaleRatio * value.GetOrigin());
+  }
+}
+
+void ZEOQDPolyRecord::Vector(const char* label, ZEOMathVector& value, short since) {
+  if (!_Reading) {
+    _Stream.WriteVector(label, value);
+  } else if (Reads(since)) {
+    _Stream.ReadVector(label, value);
+  }
+}
+
+void ZEOQDPolyRecord::Direction(const char* label, ZEOMathDirection& value, short since) {
+  ZEOMathVector vector = value;
+  Vector(label, vector, since);
+  Require(vector.SquareNorm() > 0.0);
+  if (_Reading && _Sound) value = ZEOMathDirection(vector);
+}
+
+void ZEOQDPolyRecord::Count(const char* label, int& count, int limit, short since) {
+  if (_Reading && !Reads(since)) return;
+  Long(label, count, since);
+  Require(count <= limit && _Stream.IsSoundCount(count));
+  if (!_Sound) count = 0;
+}
+
+void ZEOQDPolyRecord::Longs(const char* label, int count, ZEORawCollint& values, short since) {
+  if (!_Reading) {
+    _Stream.WriteLongs(label, values);
+  } else if (Reads(since)) {
+    Require(_Stream.ReadLongs(label, count, values) == S_OK);
+  }
+}
+
+void ZEOQDPolyRecord::Doubles(const char* label, int count, ZEORawColldouble& values, short since) {
+  if (!_Reading) {
+    _Stream.WriteDoubles(label, values);
+  } else if (Reads(since)) {
+    Require(_Stream.ReadDoubles(label, count, values) == S_OK);
+  }
+}
+
+void ZEOQDPolyRecord::Objects(const char* label, int count, ZEOListPtrZEOIKVXObject& objects, short since) {
+  if (!_Reading) {
+    _Stream.WriteGeometryK2(objects.Data(), objects.Size(), label);
+  } else if (Reads(since)) {
+    objects.RemoveAll();
+    Require(_Stream.ReadGeometryK2(count, objects, label) == S_OK);
+  }
+}
+
+void ZEOQDPolyRecord::SingleObject(const char* label, ZEOIKVXObject*& object, short since) {
+  if (!_Reading) {
+    _Stream.WriteGeometryK2(&object, 1, label);
+  } else if (Reads(since)) {
+    object = _Stream.ReadGeometryK2(label);
+  }
+}
+
+void ZEOQDPolyRecord::TopData(ZEOTopData& topData) {
+  if (!_Reading) {
+    topData.Stream(nullptr, _Stream);
+  } else if (_Sound) {
+    topData.UnStream(nullptr, _Stream);
+  }
+}
