@@ -17,6 +17,19 @@ class ZEOPolyMeshPointDef {
     *this = ZEOPolyMeshPointDef(vertices[0], vertices[1], vertices[2], weights[0], weights[1], weights[2]);
     _triangle = triangle;
   }
+  // The lowest place: at a vertex, on a bar or inside, as the weights that are not 0 tell. It names the triangle.
+  static ZEOPolyMeshPointDef InTriangle(int triangle, const int vertices[3], const double weights[3]) {
+    int used[3], count = 0;
+    for (int k = 0; k < 3; ++k) {
+      if (weights[k] != 0) used[count++] = k;
+    }
+    ZEOPolyMeshPointDef place;
+    if (count == 1) place.SetVertex(vertices[used[0]]);
+    if (count == 2) place.SetBar(vertices[used[0]], vertices[used[1]], weights[used[0]], weights[used[1]]);
+    if (count == 3) place.SetTriangle(triangle, vertices, weights);
+    place.SetTriangleId(triangle);
+    return place;
+  }
   // A point at a vertex or on a bar can name a triangle too; 0 = unknown.
   void SetTriangleId(int triangle) { _triangle = triangle; }
 

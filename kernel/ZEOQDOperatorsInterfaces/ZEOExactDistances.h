@@ -32,7 +32,7 @@ class ZEO_KERNEL_API ZEOIPQDDistancePointBody : public ZEOIPQDOperator {
   virtual ZEOPoint* CreateNearestPoint() = 0;
 };
 
-// Null for an empty list, for a body without cells, and for cells that cannot be tessellated.
+// Null for an empty list and for a body without cells. `Run` fails for cells that cannot be tessellated.
 ZEO_KERNEL_API ZEOIPQDDistancePointBody* ZEOPQDCreateDistancePointBody(ZEOBody* body, ZEOTopData* topData);
 ZEO_KERNEL_API ZEOIPQDDistancePointBody* ZEOPQDCreateDistancePointBody(const ZEOListPtrZEOCell& cells,
                                                                        ZEOTopData* topData);

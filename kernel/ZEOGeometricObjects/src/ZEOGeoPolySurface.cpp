@@ -44,20 +44,6 @@ ZEOMathVector MeanNormal(const ZEOIPolyMesh& mesh, int vertex, int barVertex) {
   return sum;
 }
 
-// The lowest place: a vertex, a bar or the inside, as the weights that are not 0 tell.
-ZEOPolyMeshPointDef PlaceInTriangle(int triangle, const std::array<int, 3>& vertices, const double weights[3]) {
-  int used[3], count = 0;
-  for (int k = 0; k < 3; ++k) {
-    if (weights[k] != 0) used[count++] = k;
-  }
-  ZEOPolyMeshPointDef place;
-  if (count == 1) place.SetVertex(vertices[used[0]]);
-  if (count == 2) place.SetBar(vertices[used[0]], vertices[used[1]], weights[used[0]], weights[used[1]]);
-  if (count == 3) place.SetTriangle(triangle, vertices.data(), weights);
-  place.SetTriangleId(triangle);
-  return place;
-}
-
 }  // namespace
 
 ZEOGeoPolySurface::ZEOGeoPolySurface(ZEOGeoFactory& factory, ZEOIPolyMesh& mesh, ZEOSurface* reference,
@@ -102,7 +88,7 @@ HRESULT ZEOGeoPolySurface::ProjectPoint(const ZEOMathPoint& point, ZEOPolySurfPa
     std::copy(weights, weights + 3, nearestWeights);
   }
   if (nearestTriangle == 0) return E_FAIL;
-  param = ZEOPolySurfParam(PlaceInTriangle(nearestTriangle, view.GetVertices(nearestTriangle), nearestWeights), this);
+  param = ZEOPolySurfParam(ZEOPolyMeshPointDef::InTriangle(nearestTriangle, view.GetVertices(nearestTriangle).data(), nearestWeights), this);
   return S_OK;
 }
 

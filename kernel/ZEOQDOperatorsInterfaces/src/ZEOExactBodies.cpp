@@ -5,8 +5,11 @@
 #include "ZEOExactTopOperator.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactDistances.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyDomainTools.h"
+#include "ZEOTessellation/ZEOKVXTessBody.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 
 namespace {
@@ -103,6 +106,54 @@ class BoundaryOperator : public ZEOExactTopOperator<> {
   ZEOBody& _Body;
 };
 
+class ThinFaceAnalyzer : public ZEOExactTopOperator<> {
+ public:
+  ThinFaceAnalyzer(ZEOGeoFactory& factory, const ZEOTopData* topData, ZEOBody& body, double gapSize)
+      : ZEOExactTopOperator(factory, topData), _Body(body), _GapSize(gapSize) {}
+
+ protected:
+  int MakeResult(ZEOBody*& result) override {
+    ZEOListPtrZEOCell faces;
+    _Body.GetCells(faces, 2);
+    if (faces.Size() == 0 || !IsThin(*ZEOKVXCast<ZEOFace>(faces[1]))) return 0;
+    ZEOShell* shell = _Factory.CreateShell();
+    shell->AddCell(*faces[1], 1);
+    result = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Body, &_Factory);
+    result->AddDomain(*shell, InBody);
+    return 0;
+  }
+
+ private:
+  // The centres of the triangles and the middles of their bars speak for all points of the face.
+  bool IsThin(ZEOFace& face) const {
+    ZEOListPtrZEOCell edges;
+    face.GetCells(edges, 1);
+    const ZEORef<ZEOIPQDDistancePointBody> border(ZEOPQDCreateDistancePointBody(edges, nullptr));
+    const ZEOKVXTessellateParam parameters(10 * _Factory.GetTolerance().ResolutionForLengthTest());
+    const ZEORef<ZEOKVXTessBody> tessellation(ZEOKVXCreateTessBody(&_Body, GetSoftwareConfiguration(), parameters));
+    ZEORef<ZEOIPolySurface> surface;
+    short orientation;
+    ZEOMapOfEdgeToPolySurfaceVertexLine lines;
+    ZEOMapOfVertexToPolySurfaceVertex vertices;
+    if (!border || tessellation->GetPolySurface(face, surface.Out(), orientation, lines, vertices) < 0) return false;
+
+    border->SetMaxDistance(_GapSize);
+    const ZEOPolyMeshView mesh = surface->GetMesh()->GetView();
+    for (int k = 0; k < mesh.count; ++k) {
+      const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
+      const ZEOMathVector ab = mesh.position[b] - mesh.position[a], ac = mesh.position[c] - mesh.position[a];
+      for (const ZEOMathVector& step : {1.0 / 3 * (ab + ac), 0.5 * ab, 0.5 * ac, 0.5 * (ab + ac)}) {
+        border->SetPoint(mesh.position[a] + step);
+        if (border->Run() != 0) return false;
+      }
+    }
+    return true;
+  }
+
+  ZEOBody& _Body;
+  const double _GapSize;
+};
+
 }  // namespace
 
 ZEOIPQDTopOperator* ZEOPQDCreateCloseOperator(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* boundary) {
@@ -112,6 +163,11 @@ ZEOIPQDTopOperator* ZEOPQDCreateCloseOperator(ZEOGeoFactory* factory, ZEOTopData
 ZEOIPQDTopOperator* ZEOPQDCreateTopBoundary(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body, ZEODomain*,
                                             ZEOCell*, ZEOHybPropagateMode) {
   return factory && body ? new BoundaryOperator(*factory, topData, *body) : nullptr;
+}
+
+ZEOIPQDTopOperator* ZEOPQDCreateThinFaceAnalyzerOpe(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* face,
+                                                    double gapSize) {
+  return factory && face ? new ThinFaceAnalyzer(*factory, topData, *face, gapSize) : nullptr;
 }
 
 ZEOIPQDTopLayDown* ZEOPQDCreateLayDownOperator(ZEOGeoFactory*, ZEOTopData*, ZEOBody*, ZEOBody*) { return nullptr; }

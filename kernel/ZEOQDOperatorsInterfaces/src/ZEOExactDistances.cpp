@@ -1,0 +1,356 @@
+#include "ZEOQDOperatorsInterfaces/ZEOExactDistances.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <memory>
+#include <vector>
+
+#include "ZEOExactRegion.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCurvePoint.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCurveVertex.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshPoint.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyUtilities/ZEOTessBodyBVHTreeBuilder.h"
+#include "ZEOTessellation/ZEOKVXTessBody.h"
+
+namespace {
+
+constexpr double Far = std::numeric_limits<double>::infinity();
+
+bool IsArc(const ZEOCell& edge) {
+  const auto* curve = ZEOKVXCast<ZEOCurve>(edge.GetGeometry());
+  return curve && ZEOKVXCast<ZEOCircle>(curve->GetBaseGeometry());
+}
+
+// An exact cell that its tessellation only approaches.
+struct RoundCell {
+  const ZEOEdge* arc = nullptr;
+  std::unique_ptr<ZEOExactRegion> region;
+
+  // Squared; far away when the foot lies outside a face, for then the border is nearer.
+  double Measure(const ZEOMathPoint& point, ZEOMathPoint& foot) const {
+    if (region) return region->FindFoot(point, foot) ? point.SquareDistanceTo(foot) : Far;
+    ZEOCrvParam start, end, param;
+    arc->GetParams(start, end);
+    if (end < start) std::swap(start, end);
+    const auto* curve = static_cast<const ZEOCurve*>(arc->GetGeometry());
+    curve->ProjectPoint(point, {start, end}, param);
+    curve->EvalPoint(param, foot);
+    return point.SquareDistanceTo(foot);
+  }
+};
+
+class DistancePointBody : public ZEOIPQDDistancePointBody {
+ public:
+  DistancePointBody(const ZEOListPtrZEOCell& cells, const ZEOTopData* topData)
+      : _Cells(cells), _TopData(topData ? *topData : ZEOTopData()), _Factory(*cells.Get(1)->GetContainer()) {}
+
+  ZEOGeoFactory* GetFactory() const override { return &_Factory; }
+  ZEOSoftwareConfiguration* GetSoftwareConfiguration() const override { return _TopData.GetSoftwareConfiguration(); }
+
+  void SetSearchMode(int) override {}
+  void EnableNearestCell(unsigned char) override {}
+  void SetMaxDistance(double distance) override { _MaxDistance = distance; }
+  void SetPoint(const ZEOMathPoint& point) override { _Point = point; }
+
+  int Run() override;
+  double GetDistance() const override { return _Distance; }
+  void GetNearestPoint(ZEOMathPoint& point) const override { point = _Foot; }
+  ZEOCell* GetNearestCell() const override { return _NearestCell; }
+  ZEOPoint* CreateNearestPoint() override;
+
+ private:
+  bool MakeTree();
+  void AddRoundCell(const ZEOCell& cell);
+  double Measure(int place, const ZEOMathPoint& point, ZEOMathPoint& foot) const;
+  // Of whatever stands for the box: chords and triangles lie within the sag of their cell.
+  double GetBound(const ZEOMathBox& box, const ZEOMathPoint& point) const;
+  void FindLowestCell();
+
+  int FindElementOfNearestCell() const;
+  ZEOPoint* CreatePointOnPolyEdge(const ZEOEdge& edge);
+  ZEOPoint* CreatePointOnPolyFace(const ZEOFace& face);
+
+  const ZEOListPtrZEOCell _Cells;
+  const ZEOTopData _TopData;
+  ZEOGeoFactory& _Factory;
+  double _MaxDistance = Far;
+  ZEOMathPoint _Point;
+
+  // Made by the first run.
+  ZEORef<ZEOBVHTree> _Tree;
+  std::vector<RoundCell> _RoundCells;
+  ZEOMapOfPtrToInt _NumberOfRoundCell;  // From 1.
+  double _Sag = 0;                      // 0 without round cells.
+
+  ZEOCell* _NearestCell = nullptr;
+  ZEOMathPoint _Foot;
+  double _Distance = 0;
+};
+
+bool DistancePointBody::MakeTree() {
+  const double sag = 10 * _Factory.GetTolerance().ResolutionForLengthTest();
+  const ZEORef<ZEOKVXTessBody> tessellation(ZEOKVXCreateTessBody(_Cells, ZEOKVXTessellateParam(sag)));
+  if (ZEOTessBodyBVHTreeBuilder(1, 4).Run(tessellation.Get(), 0, _Tree.Out()) < 0) return false;
+  ZEOListPtrZEOCell cells;
+  tessellation->GetCells(cells);
+  for (const ZEOCell* cell : cells) AddRoundCell(*cell);
+  if (!_RoundCells.empty()) _Sag = sag;
+  return true;
+}
+
+void DistancePointBody::AddRoundCell(const ZEOCell& cell) {
+  RoundCell round;
+  if (const auto* edge = ZEOKVXCast<ZEOEdge>(&cell)) {
+    if (!IsArc(cell)) return;
+    round.arc = edge;
+  } else if (const auto* face = ZEOKVXCast<ZEOFace>(&cell)) {
+    if (!ZEOKVXCast<ZEOSurface>(face->GetGeometry())) return;
+    bool isFlat = ZEOKVXCast<ZEOPlane>(face->GetGeometry()) != nullptr;
+    ZEOListPtrZEOCell edges;
+    face->GetCells(edges, 1);
+    for (const ZEOCell* edge : edges) isFlat = isFlat && !IsArc(*edge);
+    if (isFlat) return;
+    round.region = std::make_unique<ZEOExactRegion>(*face);
+  } else {
+    return;
+  }
+  _RoundCells.push_back(std::move(round));
+  _NumberOfRoundCell.Insert(&cell, static_cast<int>(_RoundCells.size()));
+}
+
+double DistancePointBody::Measure(int place, const ZEOMathPoint& point, ZEOMathPoint& foot) const {
+  const ZEOBVHTree::Element& element = _Tree->GetElement(place);
+  if (const int number = _NumberOfRoundCell.Get(element.cell)) return _RoundCells[number - 1].Measure(point, foot);
+  if (element.kind == ZEOBVHTree::Point) {
+    foot = element.p[0];
+  } else if (element.kind == ZEOBVHTree::Bar) {
+    ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(point, element.p[0], element.p[1], 0, &foot);
+  } else {
+    double weights[3];
+    ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, element.p, weights);
+    foot = weights[0] * element.p[0] + weights[1] * element.p[1] + weights[2] * element.p[2];
+  }
+  return point.SquareDistanceTo(foot);
+}
+
+double DistancePointBody::GetBound(const ZEOMathBox& box, const ZEOMathPoint& point) const {
+  const double squareDistance = box.SquareDistanceTo(point);
+  if (_Sag == 0) return squareDistance;
+  const double distance = std::sqrt(squareDistance) - _Sag;
+  return distance > 0 ? distance * distance : 0;
+}
+
+int DistancePointBody::Run() {
+  _NearestCell = nullptr;
+  if (!_Tree && !MakeTree()) return E_FAIL;
+  double best = _MaxDistance * _MaxDistance;
+  bool isFound = false;
+  _Tree->GetBoxes().FindSmallest(
+      best, [this](const ZEOMathBox& box) { return GetBound(box, _Point); },
+      [&](int place) {
+        ZEOMathPoint foot;
+        const double measure = Measure(place, _Point, foot);
+        if (measure > best || (isFound && measure == best)) return;
+        best = measure;
+        _Foot = foot;
+        isFound = true;
+      });
+  if (!isFound) return 1;
+  _Distance = std::sqrt(best);
+  FindLowestCell();
+  return 0;
+}
+
+// Elements are ranked by the dimension of their cells, then in the order of the list.
+void DistancePointBody::FindLowestCell() {
+  const double resolution = _Factory.GetTolerance().ResolutionForLengthTest();
+  const double near = resolution * resolution;
+  int lowest = _Tree->GetNbElements();
+  _Tree->GetBoxes().ForEach([&](const ZEOMathBox& box) { return GetBound(box, _Foot) <= near; },
+                            [&](int place) {
+                              ZEOMathPoint foot;
+                              const int rank = _Tree->GetRank(place);
+                              if (rank >= lowest || Measure(place, _Foot, foot) > near) return;
+                              lowest = rank;
+                              _NearestCell = static_cast<ZEOCell*>(_Tree->GetElement(place).cell);
+                            });
+}
+
+ZEOPoint* DistancePointBody::CreateNearestPoint() {
+  if (!_NearestCell) return nullptr;
+  ZEOGeoFactory& factory = *_NearestCell->GetContainer();
+  if (const auto* curve = ZEOKVXCast<ZEOCurve>(_NearestCell->GetGeometry())) {
+    ZEOCrvLimits limits;
+    ZEOCrvParam param;
+    curve->GetLimits(limits);
+    curve->ProjectPoint(_Foot, limits, param);
+    return factory.CreatePointOnCurve(param);
+  }
+  if (const auto* surface = ZEOKVXCast<ZEOSurface>(_NearestCell->GetGeometry())) {
+    ZEOSurLimits limits;
+    ZEOSurParam param;
+    ZEOKVXCast<ZEOFace>(_NearestCell)->GetLimits(limits);
+    surface->ProjectPoint(_Foot, limits, param);
+    return factory.CreatePointOnSurface(param);
+  }
+  if (const auto* edge = ZEOKVXCast<ZEOEdge>(_NearestCell)) return CreatePointOnPolyEdge(*edge);
+  if (const auto* face = ZEOKVXCast<ZEOFace>(_NearestCell)) return CreatePointOnPolyFace(*face);
+  ZEOMathPoint position;
+  ZEOKVXCast<ZEOVertex>(_NearestCell)->GetPoint(position);
+  return factory.CreateCartesianPoint(position);
+}
+
+// Where the nearest point lies on a polyhedral cell.
+int DistancePointBody::FindElementOfNearestCell() const {
+  double best = Far;
+  int nearest = 0;
+  _Tree->GetBoxes().FindSmallest(
+      best, [this](const ZEOMathBox& box) { return box.SquareDistanceTo(_Foot); },
+      [&](int place) {
+        ZEOMathPoint foot;
+        if (_Tree->GetElement(place).cell != _NearestCell) return;
+        const double measure = Measure(place, _Foot, foot);
+        if (measure >= best) return;
+        best = measure;
+        nearest = place;
+      });
+  return nearest;
+}
+
+ZEOPoint* DistancePointBody::CreatePointOnPolyEdge(const ZEOEdge& edge) {
+  ZEOGeoPolyCurve& curve = *edge.GetPolyCurve();
+  const ZEOBVHTree::Element& bar = _Tree->GetElement(FindElementOfNearestCell());
+  ZEOMathPoint foot;
+  ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(_Foot, bar.p[0], bar.p[1], 0, &foot);
+  const double length = bar.p[0].DistanceTo(bar.p[1]);
+  const ZEOCrvParam param(&curve, bar.index, bar.p[0].DistanceTo(foot));
+  ZEOGeoPolyFactory& factory = *ZEOGeoPolyFactory::GetPolyFactory(edge.GetContainer());
+  if (param.GetLocalParam() == 0) {
+    const ZEORef<ZEOPolyCurveVertex> vertex(ZEOPolyCurveVertex::New(curve.GetPolyCurve(), param.GetArcNumber()));
+    return factory.CreatePointOnCurve(*vertex, curve, param);
+  }
+  const ZEORef<ZEOPolyCurvePoint> point(ZEOPolyCurvePoint::New(curve.GetPolyCurve()));
+  point->SetCurvePoint(bar.index, 1 - param.GetLocalParam() / length);
+  return factory.CreatePointOnCurve(*point, curve, param);
+}
+
+ZEOPoint* DistancePointBody::CreatePointOnPolyFace(const ZEOFace& face) {
+  ZEOGeoPolySurface& surface = *face.GetPolySurface();
+  const ZEOBVHTree::Element& triangle = _Tree->GetElement(FindElementOfNearestCell());
+  double weights[3];
+  int vertices[3];
+  ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(_Foot, triangle.p, weights);
+  surface.GetMesh()->GetTriangle(triangle.index, vertices);
+  const auto place = ZEOPolyMeshPointDef::InTriangle(triangle.index, vertices, weights);
+  ZEOGeoPolyFactory& factory = *ZEOGeoPolyFactory::GetPolyFactory(face.GetContainer());
+  if (place.GetType() == 1) {
+    const ZEORef<ZEOPolySurfaceVertex> vertex(ZEOPolySurfaceVertex::New(surface.GetMesh(), place.GetVertexId(0)));
+    return factory.CreatePointOnSurface(*vertex, surface);
+  }
+  const ZEORef<ZEOPolyMeshPoint> point(ZEOPolyMeshPoint::New(surface.GetMesh()));
+  point->SetDef(place);
+  return factory.CreatePointOnSurface(*point, surface);
+}
+
+class DistanceMinCrv : public ZEOIPQDDistanceMinCrv {
+ public:
+  DistanceMinCrv(ZEOGeoFactory& factory, const ZEOMathPoint& point, ZEOCurve& curve)
+      : _Factory(factory), _Point(point), _Curve(curve) {
+    _Curve.GetLimits(_Limits);
+  }
+  ZEOGeoFactory* GetFactory() const override { return &_Factory; }
+
+  void SetLimits(const ZEOCrvLimits& limits) override { _Limits = limits; }
+  int Run() override {
+    ZEOMathPoint foot;
+    _IsDone = _Curve.ProjectPoint(_Point, _Limits, _Param) == S_OK && _Curve.EvalPoint(_Param, foot) == S_OK;
+    if (!_IsDone) return E_FAIL;
+    _Distance = _Point.DistanceTo(foot);
+    return 0;
+  }
+  double GetDistance() const override { return _Distance; }
+  void GetParam(ZEOCrvParam& param) const override { param = _Param; }
+  ZEOPoint* CreatePoint() override { return _IsDone ? _Factory.CreatePointOnCurve(_Param) : nullptr; }
+
+ private:
+  ZEOGeoFactory& _Factory;
+  const ZEOMathPoint _Point;
+  ZEOCurve& _Curve;
+  ZEOCrvLimits _Limits;
+  ZEOCrvParam _Param;
+  double _Distance = 0;
+  bool _IsDone = false;
+};
+
+class DistanceMinSur : public ZEOIPQDDistanceMinSur {
+ public:
+  DistanceMinSur(ZEOGeoFactory& factory, const ZEOMathPoint& point, ZEOSurface& surface, const ZEOSurLimits& limits)
+      : _Factory(factory), _Point(point), _Surface(surface), _Limits(limits) {}
+  ZEOGeoFactory* GetFactory() const override { return &_Factory; }
+
+  int Run() override {
+    ZEOMathPoint foot;
+    _IsDone = _Surface.ProjectPoint(_Point, _Limits, _Param) >= 0;
+    if (!_IsDone) return E_FAIL;
+    // Outside the limits the nearest place is on their border. Limit by limit that is right for planes and cylinders,
+    // and near for the others.
+    const double v = std::clamp(_Param.GetV(), _Limits.vmin, _Limits.vmax);
+    const bool isBetween = _Limits.umin <= _Param.GetU() && _Param.GetU() <= _Limits.umax;
+    const double nearest[] = {isBetween ? _Param.GetU() : _Limits.umin, isBetween ? _Param.GetU() : _Limits.umax};
+    _Distance = Far;
+    for (const double u : nearest) {
+      const ZEOSurParam param(u, v, &_Surface);
+      _Surface.EvalPoint(param, foot);
+      if (_Point.DistanceTo(foot) >= _Distance) continue;
+      _Distance = _Point.DistanceTo(foot);
+      _Param = param;
+    }
+    return 0;
+  }
+  double GetDistance() const override { return _Distance; }
+  void GetParam(ZEOSurParam& param) const override { param = _Param; }
+  ZEOPoint* CreatePoint() override { return _IsDone ? _Factory.CreatePointOnSurface(_Param) : nullptr; }
+
+ private:
+  ZEOGeoFactory& _Factory;
+  const ZEOMathPoint _Point;
+  ZEOSurface& _Surface;
+  const ZEOSurLimits _Limits;
+  ZEOSurParam _Param;
+  double _Distance = 0;
+  bool _IsDone = false;
+};
+
+}  // namespace
+
+ZEOIPQDDistancePointBody* ZEOPQDCreateDistancePointBody(ZEOBody* body, ZEOTopData* topData) {
+  ZEOListPtrZEOCell cells;
+  if (body) body->GetCells(cells);
+  return ZEOPQDCreateDistancePointBody(cells, topData);
+}
+
+ZEOIPQDDistancePointBody* ZEOPQDCreateDistancePointBody(const ZEOListPtrZEOCell& cells, ZEOTopData* topData) {
+  ZEOListPtrZEOCell present = cells;
+  present.RemoveNulls();
+  return present.Size() > 0 ? new DistancePointBody(present, topData) : nullptr;
+}
+
+ZEOIPQDDistanceMinCrv* ZEOPQDCreateDistanceMin(ZEOGeoFactory* factory, ZEOSoftwareConfiguration*,
+                                               const ZEOMathPoint& point, ZEOCurve* curve, int) {
+  return factory && curve ? new DistanceMinCrv(*factory, point, *curve) : nullptr;
+}
+
+ZEOIPQDDistanceMinSur* ZEOPQDCreateDistanceMinLim(ZEOGeoFactory* factory, ZEOSoftwareConfiguration*,
+                                                  const ZEOMathPoint& point, ZEOSurface* surface,
+                                                  const ZEOSurLimits& limits, int, int) {
+  return factory && surface ? new DistanceMinSur(*factory, point, *surface, limits) : nullptr;
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <vector>
+
+#include "ZEOGeometricObjects/ZEOCrvParam.h"
+#include "ZEOMathematics/ZEOMathPoint2D.h"
+
+class ZEOEdge;
+class ZEOFace;
+class ZEOMathPlane;
+class ZEOMathPoint;
+class ZEOSurface;
+
+// The part of its surface that an exact face covers: a rectangle, or any region of a plane.
+class ZEOExactRegion {
+ public:
+  explicit ZEOExactRegion(const ZEOFace& face);
+
+  // The foot of the perpendicular; no when it lies outside the face.
+  bool FindFoot(const ZEOMathPoint& point, ZEOMathPoint& foot) const;
+  // For a point on the surface.
+  bool Holds(const ZEOMathPoint& point) const;
+
+  const ZEOSurface& GetSurface() const { return _Surface; }
+
+ private:
+  // A piece of the border that rises or falls in v all the way: straight, or an arc on one side of its centre.
+  struct Piece {
+    ZEOMathPoint2D from, to;
+    ZEOMathPoint2D centre;
+    double radius;  // 0 when straight.
+    bool isRightOfCentre;
+
+    double GetU(double v) const;
+  };
+  void AddEdge(const ZEOEdge& edge, const ZEOMathPlane& plane);
+  void AddLine(const ZEOMathPoint& from, const ZEOMathPoint& to, const ZEOMathPlane& plane);
+
+  const ZEOSurface& _Surface;
+  ZEOSurLimits _Limits;
+  std::vector<Piece> _Border;  // Of a planar face.
+};

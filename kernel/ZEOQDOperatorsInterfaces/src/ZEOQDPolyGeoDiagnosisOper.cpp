@@ -1,0 +1,5 @@
+#include "ZEOQDOperatorsInterfaces/ZEOQDPolyGeoDiagnosisOper.h"
+
+ZEOQDPolyGeoDiagnosisOper* ZEOCreatePolyGeoDiagnosisOper(ZEOGeoFactory*, ZEOSoftwareConfiguration*, ZEOBody*) {
+  return nullptr;
+}
