@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "QDPolyBasicOper/ZEOQDPolyExtension.h"
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOGeometricObjects/ZEOExtGeoOperator.h"

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "QDPolyBasicOper/ZEOQDPolyExtension.h"
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
@@ -74,7 +75,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   int CheckInputExt(ZEOKVXOutput& out) override;
   int CheckOutputExt(ZEOKVXOutput& out) override;
 
-  // To be supplied: declares the inputs with AddInputBody, AddInputObject, AddInputObjects, and calls the base.
+  // To be supplied: declares the inputs with AddInputBody, AddInputObject and AddInputObjects.
   void RequireDefinitionOfInputAndOutputObjects() override = 0;
 
   // Everything below may be overridden; the base does nothing, or what is said.
@@ -166,12 +167,3 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   unsigned char _ResultConverted = 0;
   unsigned char _PersistencyActive = 0;
 };
-
-// One line in the body of an implementation class: its memory pool and the operator's id. What follows is public.
-#define ZEO_POLY_EXTENSION(Class, Id)              \
-  ZEO_CLASS_POOL(Class)                            \
-  static const ZEOString* GetDefaultOperatorId() { \
-    static const ZEOString id(Id);                 \
-    return &id;                                    \
-  }                                                \
-  const ZEOString* GetOperatorId() override { return GetDefaultOperatorId(); }

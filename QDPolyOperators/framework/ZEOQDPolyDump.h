@@ -1,0 +1,26 @@
+#pragma once
+
+#include "ZEOSysTS/ZEOExport.h"
+
+class ZEOIKVXObject;
+class ZEOKVXOutput;
+class ZEOSoftwareConfiguration;
+
+// What the dumps of all operators have in common.
+//
+//   ZEOQDPolyOperTopExt::DumpExt(out);
+//   ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyCut     ", GetSoftwareConfiguration());
+//   out << "  Body = " << ZEOQDPolyNameAndTag{_Body} << "\n";
+//   out << "  Both Sides = " << ZEOQDPolyTrueFalse(_BothSides) << "\n";
+
+// The title between two lines of so many dashes, then the level of the configuration, with empty lines around it.
+ZEO_OPERATORS_API void ZEOQDPolyDumpHeading(ZEOKVXOutput& out, int nbDashes, const char* title,
+                                            const ZEOSoftwareConfiguration* configuration);
+
+inline const char* ZEOQDPolyTrueFalse(bool value) { return value ? "TRUE" : "FALSE"; }
+
+// An object as "ZEOBody#12"; nothing for null.
+struct ZEOQDPolyNameAndTag {
+  const ZEOIKVXObject* object;
+};
+ZEO_OPERATORS_API ZEOKVXOutput& operator<<(ZEOKVXOutput& out, ZEOQDPolyNameAndTag name);

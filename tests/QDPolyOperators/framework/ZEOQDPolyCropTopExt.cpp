@@ -1,0 +1,105 @@
+#include "ZEOQDPolyCropTopExt.h"
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyCropTopOper.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyDomainTools.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+
+// The operator that callers hold.
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyCropTopOper)
+
+void ZEOQDPolyCropTopOper::SetHighest(double height) { GetExtension().SetHighest(height); }
+void ZEOQDPolyCropTopOper::SetPiecewise(unsigned char piecewise) { GetExtension().SetPiecewise(piecewise); }
+
+ZEOQDPolyCropTopOper* ZEOCreatePolyCropTopOper(ZEOGeoFactory* factory, const ZEOTopData* topData, ZEOBody* body,
+                                               double lowest) {
+  if (!ZEOQDPolyArePolyhedral(body)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyCropTopOper>(factory, topData, *body, lowest);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyCrop(ZEOKVXStream& stream, short level, short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  auto* body = loader.GetReadInput<ZEOBody>(1);
+  return loader.Finish(ZEOCreatePolyCropTopOper(loader.GetFactory(), &loader.GetTopData(), body, 0.0));
+}
+
+// The work.
+
+ZEOQDPolyCropTopExt::ZEOQDPolyCropTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body,
+                                         double lowest)
+    : ZEOQDPolyOperTopExt(factory, topData), _Body(body), _Lowest(lowest) {}
+
+int ZEOQDPolyCropTopExt::RunOperator() {
+  Clear();
+  return _Piecewise ? CropInTwoSteps() : Crop();
+}
+
+HRESULT ZEOQDPolyCropTopExt::Crop() {
+  ZEOListPtrZEOCell faces, kept;
+  ZEORawCollint orientations;
+  _Body.GetCells(faces, 2);
+  for (int rank = 1; rank <= faces.Size(); ++rank) {
+    if (SetProgressionValue(100.0 * rank / faces.Size()) < 0) return E_FAIL;
+    ZEOMathPoint centre;
+    faces[rank]->GetInnerPoint(centre);
+    if (centre.GetZ() < _Lowest || centre.GetZ() > _Highest) continue;
+    short orientation = 1;
+    faces[rank]->GetOrientationInBody(_Body, orientation);
+    kept.Append(faces[rank]);
+    orientations.Append(orientation);
+  }
+  if (kept.Size() == 0) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
+
+  ZEOBody* result = _PolyFactory.CreateBody();
+  SetResult(result);
+  for (ZEOShell* shell : ZEOQDPolyDomainTools::CreateShells(kept, orientations)) result->AddDomain(*shell, 3);
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
+    for (ZEOCell* face : kept) journal->ReportKeeping(face);
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyCropTopExt::CropInTwoSteps() {
+  ZEOQDPolySubOperator lower(GetSoftwareConfiguration(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyCropTopOper(&_PolyFactory, topData, &_Body, _Lowest);
+  });
+  if (RunSubOperator(lower, 0.0, 50.0) != S_OK) return E_FAIL;
+
+  ZEOQDPolySubOperator upper(GetSoftwareConfiguration(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyCropTopOper(&_PolyFactory, topData, lower.GetResult(), _Lowest);
+  });
+  if (upper) upper->SetHighest(_Highest);
+  if (RunSubOperator(upper, 50.0, 100.0) != S_OK) return E_FAIL;
+
+  SetResult(upper.TakeResult());
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertJournal(upper.TakeJournal());
+  return S_OK;
+}
+
+void ZEOQDPolyCropTopExt::RequireDefinitionOfInputAndOutputObjects() { AddInputBody(&_Body, 32); }
+
+void ZEOQDPolyCropTopExt::DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies) { bodies = {&_Body}; }
+
+void ZEOQDPolyCropTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyCrop     ", GetSoftwareConfiguration());
+  out << "  Body = " << ZEOQDPolyNameAndTag{&_Body} << "\n";
+  out << "  Piecewise = " << ZEOQDPolyTrueFalse(_Piecewise) << "\n";
+}
+
+void ZEOQDPolyCropTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 2);
+  DescribePolyInputs(record);
+  record.Length("Lowest", _Lowest);
+  record.Length("Highest", _Highest, 2);
+  record.Short("Piecewise", _Piecewise, 2);
+  record.Require(_Piecewise <= 1);
+}

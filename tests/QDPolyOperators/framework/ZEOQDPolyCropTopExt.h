@@ -1,0 +1,30 @@
+#pragma once
+
+#include <limits>
+
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+
+class ZEOQDPolyCropTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyCropTopExt, "PolyCrop")
+
+  ZEOQDPolyCropTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body, double lowest);
+
+  void SetHighest(double height) { _Highest = height; }
+  void SetPiecewise(unsigned char piecewise) { _Piecewise = piecewise; }
+
+  int RunOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  short GetRecordVersion() const override { return 2; }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+
+ private:
+  HRESULT CropInTwoSteps();
+  HRESULT Crop();
+
+  ZEOBody& _Body;
+  double _Lowest;
+  double _Highest = std::numeric_limits<double>::max();
+  unsigned char _Piecewise = 0;  // First below, then above, each by an operator of its own.
+};

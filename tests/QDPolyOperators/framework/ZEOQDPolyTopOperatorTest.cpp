@@ -1,0 +1,257 @@
+#include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
+
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOGeometricObjects/ZEOKVXReplay.h"
+#include "ZEOGeometricObjects/ZEOKVXStream.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathStream/ZEOKVXProgressBar.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyCropTopOper.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
+#include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "support/Bodies.h"
+
+namespace {
+
+// A cube around the origin, from -1 to 1: faces lie at the heights -1, 0 (four) and 1.
+class ZEOQDPolyTopOperatorTest : public testing::Test {
+ protected:
+  std::unique_ptr<ZEOQDPolyCropTopOper> MakeCrop(double lowest, double highest, unsigned char piecewise = 0) {
+    std::unique_ptr<ZEOQDPolyCropTopOper> crop(ZEOCreatePolyCropTopOper(factory.Get(), &topData, cube, lowest));
+    crop->SetHighest(highest);
+    crop->SetPiecewise(piecewise);
+    return crop;
+  }
+
+  support::Factory factory;
+  ZEOBody* cube = support::MakeBody(factory, support::MakeCube(2));
+  ZEORef<ZEOKVXJournalList> journal{new ZEOKVXJournalList(nullptr)};
+  ZEOTopData topData{nullptr, journal.Get()};
+
+  ZEOBody* result = nullptr;
+  ZEORef<ZEOError> error;
+};
+
+int CountItems(const ZEOKVXJournalList& journal) {
+  int count = 0;
+  for (const ZEOKVXJournal* item = journal.Next(nullptr); item; item = journal.Next(item)) ++count;
+  return count;
+}
+
+struct StoppingBar : ZEOKVXProgressBar {
+  explicit StoppingBar(double end) : end(end) {}
+  unsigned char SetProgress(double percent) override {
+    highest = std::max(highest, percent);
+    return percent < end;
+  }
+  double end;
+  double highest = 0.0;
+};
+
+TEST_F(ZEOQDPolyTopOperatorTest, RunGivesResultAndJournal) {
+  for (const unsigned char piecewise : {0, 1}) {
+    const int nbItemsBefore = CountItems(*journal);
+    const auto crop = MakeCrop(-0.5, 0.5, piecewise);
+    ASSERT_EQ(crop->RunAndGetResult(result, error.Out()), S_OK);
+    EXPECT_DOUBLE_EQ(support::GetTriangles(*result).GetArea(), 16.0);
+    EXPECT_EQ(CountItems(*journal), nbItemsBefore + 4);
+
+    const int nbObjects = factory->GetNbObjects();
+    factory->Remove(result);
+    factory->Remove(cube);
+    EXPECT_GT(nbObjects, factory->GetNbObjects());
+    EXPECT_EQ(factory->GetNbObjects(), 0) << "left by the run, piecewise " << int(piecewise);
+    cube = support::MakeBody(factory, support::MakeCube(2));
+  }
+}
+
+TEST_F(ZEOQDPolyTopOperatorTest, FactoryRefusesWhatItCannotUse) {
+  EXPECT_EQ(ZEOCreatePolyCropTopOper(nullptr, &topData, cube, 0), nullptr);
+  EXPECT_EQ(ZEOCreatePolyCropTopOper(factory.Get(), &topData, nullptr, 0), nullptr);
+  EXPECT_EQ(ZEOCreatePolyCropTopOper(factory.Get(), &topData, factory->CreateBody(), 0), nullptr);
+}
+
+TEST_F(ZEOQDPolyTopOperatorTest, ErrorsAreHandedOverAndNothingStays) {
+  const int nbObjects = factory->GetNbObjects();
+  for (const unsigned char piecewise : {0, 1}) {
+    const auto crop = MakeCrop(0.5, 0.8, piecewise);
+    EXPECT_EQ(crop->RunAndGetResult(result, error.Out()), E_FAIL);
+    EXPECT_EQ(result, nullptr);
+    ASSERT_TRUE(error);
+    EXPECT_EQ(error->GetId(), 9230);
+    EXPECT_EQ(error->GetNLSMessage(), "An input body is invalid.");
+    EXPECT_EQ(crop->GetPolyOperExtension().CatchOutputError(), nullptr);
+
+    // The operator serves again.
+    crop->SetHighest(2);
+    ASSERT_EQ(crop->RunAndGetResult(result, error.Out()), S_OK);
+    factory->Remove(result);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+  EXPECT_EQ(CountItems(*journal), 2);
+}
+
+TEST_F(ZEOQDPolyTopOperatorTest, RefusedProgressInterrupts) {
+  const int nbObjects = factory->GetNbObjects();
+  for (const unsigned char piecewise : {0, 1}) {
+    for (const double end : {30.0, 70.0}) {
+      const auto crop = MakeCrop(-2, 2, piecewise);
+      StoppingBar bar(end), patientBar(1000);
+      crop->SetProgressBarCB(&bar, 0, 100);
+      EXPECT_EQ(crop->RunAndGetResult(result, error.Out()), E_FAIL);
+      EXPECT_TRUE(ZEOKVXIsInterruptError(error.Get()));
+      EXPECT_LT(bar.highest, end + 20);
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+
+      crop->SetProgressBarCB(&patientBar, 0, 50);
+      EXPECT_EQ(crop->RunAndGetResult(result, error.Out()), S_OK);
+      EXPECT_DOUBLE_EQ(patientBar.highest, 50);
+      factory->Remove(result);
+    }
+  }
+}
+
+TEST_F(ZEOQDPolyTopOperatorTest, PlanarModelingWantsCurvesOnTheSurface) {
+  const int nbObjects = factory->GetNbObjects();
+  const auto crop = MakeCrop(-2, 2);
+  ZEOPlane* plane = factory->CreatePlane(ZEOMathPlane());
+  crop->GetPolyOperExtension().EnablePlanarModeling();
+  crop->GetPolyOperExtension().SetReferencePlanarSurface(*plane);
+  ZEOUnicodeString trace;
+  ZEOKVXOutput::Redirect(&trace);
+  EXPECT_EQ(crop->RunAndGetResult(result, error.Out()), E_FAIL);
+  ZEOKVXOutput::Redirect(nullptr);
+  EXPECT_EQ(error->GetId(), 66);
+  EXPECT_GE(trace.SearchSubString(" No GeoPolyCurveOnPlane on RefSurf ZEOPlane(T"), 0) << trace.CStr();
+  EXPECT_EQ(factory->GetNbObjects(), nbObjects + 1);
+}
+
+TEST_F(ZEOQDPolyTopOperatorTest, TopDataIsCompleted) {
+  const ZEORef old(GetKVXSoftwareConfiguration(8000));
+  const struct {
+    const char* name;
+    ZEOTopData caller;
+    short level;
+    int expectedLevel;
+  } cases[] = {
+      {"the caller's", ZEOTopData(old.Get(), journal.Get()), 8711, 8000},
+      {"assumed", ZEOTopData(nullptr, journal.Get()), 8711, 8711},
+      {"not above the newest", ZEOTopData(nullptr, journal.Get()), 30000, GetNHVKVXLevel()},
+      {"default", ZEOTopData(nullptr, journal.Get()), 0, ZEOKVXDefaultLevel},
+  };
+  for (const auto& [name, caller, level, expectedLevel] : cases) {
+    ZEOTopData local;
+    const ZEOTopData& conform = ZEOQDPolyOperTopExt::MakeTopDataConformToPolyExtensible(&caller, local, level);
+    EXPECT_EQ(GetKVXLevel(conform.GetSoftwareConfiguration(), ""), expectedLevel) << name;
+    EXPECT_EQ(conform.GetJournal(), journal.Get()) << name;
+    EXPECT_EQ(&conform == &caller, caller.GetSoftwareConfiguration() != nullptr) << name;
+  }
+
+  // The first operator may have to report into a journal of its own.
+  ZEOQDPolyVariables::ZEOQDPolyOper_ForceEmptyFirstJournal = 1;
+  ZEOTopData local;
+  EXPECT_NE(ZEOQDPolyOperTopExt::MakeTopDataConformToPolyExtensible(&topData, local, 8711).GetJournal(), journal.Get());
+  EXPECT_EQ(ZEOQDPolyOperTopExt::MakeTopDataConformToPolyExtensible(&topData, local, 8711).GetJournal(), journal.Get());
+}
+
+TEST_F(ZEOQDPolyTopOperatorTest, RunsAreTraced) {
+  ZEOUnicodeString trace;
+  ZEOKVXOutput::Redirect(&trace);
+  for (const int level : {0, 1, 2}) {
+    ZEOQDPolyVars::qdpolyperf = level;
+    trace = "";
+    MakeCrop(0.2, 0.8, 1)->RunAndGetResult(result, error.Out());
+    const auto has = [&](const char* text) { return trace.SearchSubString(text) >= 0; };
+    EXPECT_EQ(has("ZEOQDPolyTransaction::Sta PolyCrop\n  ZEOQDPolyTransaction::Sta PolyCrop\n"), level == 1);
+    EXPECT_EQ(has("\nZEOQDPolyTransaction::End PolyCrop CPU "), level > 0) << trace.CStr();
+    EXPECT_EQ(has(" DeltaPage="), level == 2);
+  }
+  ZEOQDPolyVars::qdpolyperf = 0;
+  ZEOKVXOutput::Redirect(nullptr);
+}
+
+// The parent records; the child that the death test starts finds the record and replays it.
+TEST_F(ZEOQDPolyTopOperatorTest, RecordIsReplayedInAnotherProcess) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  constexpr const char* Variable = "ZEO_TEST_RECORD";
+  const std::string folder = std::filesystem::temp_directory_path() / ("PolyCrop." + std::to_string(::getpid()));
+  if (!std::getenv(Variable)) {
+    std::filesystem::create_directory(folder);
+    ZEOKVXStartRecording(folder.c_str());
+    EXPECT_EQ(MakeCrop(-0.5, 0.5, 1)->RunAndGetResult(result, error.Out()), S_OK);
+    ZEOKVXStopRecording();
+    const std::filesystem::path record = *std::filesystem::directory_iterator(folder);
+    ::setenv(Variable, record.c_str(), 1);
+  }
+  const auto replay = [&](double scale) {
+    ZEOUnicodeString text;
+    ZEOKVXOutput report(text);
+    ZEOKVXTQBScaleManager::SetReplayScale(scale);
+    const HRESULT code = ZEOKVXReplayRecord(std::getenv(Variable), report);
+    std::fputs(text.CStr(), stderr);
+    std::exit(code == S_OK ? 0 : 1);
+  };
+  EXPECT_EXIT(replay(1), testing::ExitedWithCode(0), "");
+  EXPECT_EXIT(replay(1000), testing::ExitedWithCode(0), "");
+  ::unsetenv(Variable);
+  std::filesystem::remove_all(folder);
+}
+
+}  // namespace
+
+extern "C" ZEOKVXOperator* ZEOLoadPolyCrop(ZEOKVXStream& stream, short level, short version);
+
+namespace {
+
+// What older versions did not record keeps its default; what does not fit is refused.
+TEST_F(ZEOQDPolyTopOperatorTest, RecordsOfAllVersions) {
+  const struct {
+    const char* name;
+    short answered, version, commonVersion, piecewise;
+    int nbFaces;  // 0: refused
+  } cases[] = {
+      {"first version", 1, 1, 1, 0, 5}, {"newest version", 2, 2, 1, 0, 4},    {"version 0", 2, 0, 1, 0, 0},
+      {"too new", 2, 3, 1, 0, 0},       {"too new an answer", 3, 2, 1, 0, 0}, {"common block", 2, 2, 2, 0, 0},
+      {"bad option", 2, 2, 1, 7, 0},
+  };
+  for (const auto& [name, answered, version, commonVersion, piecewise, nbFaces] : cases) {
+    ZEOKVXStream stream;
+    int position = 0;
+    short word = 0;
+    const auto crop = MakeCrop(0, 0);
+    // What every record begins with.
+    static_cast<ZEOExtGeoOperator&>(crop->GetPolyOperExtension()).ZEOExtGeoOperator::WriteInputExt(stream);
+    stream.OpenWriteStreamHeader(position, word, 1, "");
+    stream.WriteShort("iVersion", version);
+    stream.WriteShort("iVersion", commonVersion);
+    stream.WriteShort("MaxDimOfResultToConvert", -1);
+    stream.WriteDouble("Lowest", -0.5);
+    if (version > 1) {
+      stream.WriteDouble("Highest", 0.5);
+      stream.WriteShort("Piecewise", piecewise);
+    }
+    stream.CloseWriteStreamHeader(position, word);
+    stream.Rewind();
+
+    const std::unique_ptr<ZEOKVXOperator> loaded(ZEOLoadPolyCrop(stream, 1, answered));
+    ASSERT_EQ(loaded != nullptr, nbFaces > 0) << name;
+    if (!loaded) continue;
+    ASSERT_EQ(loaded->Run(), 0) << name;
+    ZEOListPtrZEOCell faces;
+    loaded->IsTopological()->GetResult()->GetCells(faces, 2);
+    EXPECT_EQ(faces.Size(), nbFaces) << name;
+  }
+}
+
+}  // namespace
