@@ -61,6 +61,22 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   ZEOKVXJournalList* GetWorkingJournal(unsigned char create = 0);
   ZEOKVXJournalList* GetCellTrackerWorkingJournal() const { return _CellTrackerJournal.Get(); }
 
+  // Those of the tool kit.
+  ZEOBody* CreateBodyFromListOfCells(const ZEOListPtrZEOCell& cells, const ZEORawCollint* orientations = nullptr,
+                                     ZEOListPtrZEODomain* domains = nullptr, unsigned char check = 1,
+                                     unsigned char freeze = 0) const {
+    return _ToolKit.CreateBodyFromListOfCells(cells, orientations, domains, check, freeze);
+  }
+  ZEOBody* CreateBodyFromListOfBodyCells(const ZEOBody& source, const ZEOListPtrZEOCell& cells,
+                                         const ZEORawCollint* orientations = nullptr,
+                                         ZEOListPtrZEODomain* domains = nullptr, unsigned char check = 1,
+                                         unsigned char freeze = 0) const {
+    return _ToolKit.CreateBodyFromListOfBodyCells(source, cells, orientations, domains, check, freeze);
+  }
+  HRESULT PropagateBodyCertificate(const ZEOBody& from, ZEOBody& to) const {
+    return _ToolKit.PropagateBodyGeoLabel(from, to);
+  }
+
   // Runs an operator that is given through its interface. Results as those of ZEOQDPolyTopOperator::RunAndGetResult.
   static HRESULT RunOperAndGetResult(ZEOIPQDTopOperator& oper, ZEOBody*& body, ZEOError*& error,
                                      ZEOBodyFreezeMode freezeMode);

@@ -6,7 +6,6 @@
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyCropTopOper.h"
-#include "ZEOQDPolyObjects/ZEOQDPolyDomainTools.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -58,9 +57,7 @@ HRESULT ZEOQDPolyCropTopExt::Crop() {
   }
   if (kept.Size() == 0) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
 
-  ZEOBody* result = _PolyFactory.CreateBody();
-  SetResult(result);
-  for (ZEOShell* shell : ZEOQDPolyDomainTools::CreateShells(kept, orientations)) result->AddDomain(*shell, 3);
+  SetResult(CreateBodyFromListOfCells(kept, &orientations));
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     for (ZEOCell* face : kept) journal->ReportKeeping(face);
   }
