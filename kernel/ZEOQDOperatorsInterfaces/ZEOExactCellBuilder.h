@@ -19,7 +19,7 @@ class ZEO_KERNEL_API ZEOExactCellBuilder {
   // It stands where the first edge ends that is made with it.
   ZEOVertex* CreateVertex();
 
-  // On the stretch of the curve between two parameters, the lower one at the start.
+  // From one parameter of the curve to the other; against the curve when the second one is lower.
   ZEOEdge* CreateEdge(ZEOCurve& curve, double startParam, double endParam, ZEOVertex& start, ZEOVertex& end);
   // Straight from one point to the other; null when they are the same.
   ZEOEdge* CreateEdge(const ZEOMathPoint& startPoint, const ZEOMathPoint& endPoint, ZEOVertex& start, ZEOVertex& end);

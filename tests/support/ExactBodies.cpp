@@ -137,6 +137,22 @@ ZEOBody* MakeExactBody(ZEOGeoFactory& factory, const Triangles& mesh, Kind kind)
   return solid;
 }
 
+ZEOBody* MakeExactWire(ZEOGeoFactory& factory, const std::vector<ZEOMathPoint>& points) {
+  ZEOExactCellBuilder builder(factory);
+  ZEOWire* wire = factory.CreateWire();
+  ZEOVertex* first = builder.CreateVertex();
+  ZEOVertex* last = first;
+  for (std::size_t k = 1; k < points.size(); ++k) {
+    const bool isClosing = k + 1 == points.size() && points[k] == points[0];
+    ZEOVertex* next = isClosing ? first : builder.CreateVertex();
+    wire->AddCell(*builder.CreateEdge(points[k - 1], points[k], *last, *next), 1);
+    last = next;
+  }
+  ZEOBody* body = factory.CreateBody();
+  body->AddDomain(*wire, 3);
+  return body;
+}
+
 Triangles Tessellate(ZEOBody& body, double sag) {
   Triangles mesh;
   std::map<std::tuple<double, double, double>, int> known;

@@ -13,6 +13,9 @@ ZEOBody* GetResultOf(ZEOIPQDTopOperator* created);
 // have voids; its shells are nested one deep.
 ZEOBody* MakeExactBody(ZEOGeoFactory& factory, const Triangles& mesh, Kind kind = Kind::Solid);
 
+// One line a leg, as MakeWire.
+ZEOBody* MakeExactWire(ZEOGeoFactory& factory, const std::vector<ZEOMathPoint>& points);
+
 // The meshes of a body whose faces may be exact, as GetTriangles gives them. Points are common where they are the same
 // bit for bit.
 Triangles Tessellate(ZEOBody& body, double sag);

@@ -10,17 +10,30 @@ ZEOVertex* ZEOExactCellBuilder::CreateVertex() {
   return vertex;
 }
 
+namespace {
+
+// The first curve that ends at a vertex gives it its place. Further ones would be kept alive by it for nothing.
+void PutVertex(ZEOVertex& vertex, ZEOEdgeCurve& curve, short end) {
+  auto* point = ZEOKVXCast<ZEOMacroPoint>(vertex.GetGeometry());
+  if (point && point->GetNbEnds() == 0) point->AddEnd(curve, end);
+}
+
+}  // namespace
+
 ZEOEdge* ZEOExactCellBuilder::CreateEdge(ZEOCurve& curve, double startParam, double endParam, ZEOVertex& start,
                                          ZEOVertex& end) {
-  const ZEOCrvLimits limits(ZEOCrvParam(&curve, 1, startParam), ZEOCrvParam(&curve, 1, endParam));
+  const short orientation = startParam < endParam ? 1 : -1;
+  const ZEOCrvParam params[] = {{&curve, 1, startParam}, {&curve, 1, endParam}};
+  const ZEOCrvLimits limits =
+      orientation == 1 ? ZEOCrvLimits(params[0], params[1]) : ZEOCrvLimits(params[1], params[0]);
   ZEOEdgeCurve* stretch = _Factory.CreateEdgeCurve(curve, limits, 1);
   if (!stretch) return nullptr;
   ZEOEdge* edge = _Factory.CreateEdge();
-  edge->SetGeometry(stretch);
+  edge->SetGeometry(stretch, orientation);
   edge->SetVertex(start, 1);
   edge->SetVertex(end, -1);
-  if (auto* point = ZEOKVXCast<ZEOMacroPoint>(start.GetGeometry())) point->AddEnd(*stretch, 1);
-  if (auto* point = ZEOKVXCast<ZEOMacroPoint>(end.GetGeometry())) point->AddEnd(*stretch, -1);
+  PutVertex(start, *stretch, orientation);
+  PutVertex(end, *stretch, static_cast<short>(-orientation));
   return edge;
 }
 

@@ -38,12 +38,7 @@ struct RoundCell {
   // Squared; far away when the foot lies outside a face, for then the border is nearer.
   double Measure(const ZEOMathPoint& point, ZEOMathPoint& foot) const {
     if (region) return region->FindFoot(point, foot) ? point.SquareDistanceTo(foot) : Far;
-    ZEOCrvParam start, end, param;
-    arc->GetParams(start, end);
-    if (end < start) std::swap(start, end);
-    const auto* curve = static_cast<const ZEOCurve*>(arc->GetGeometry());
-    curve->ProjectPoint(point, {start, end}, param);
-    curve->EvalPoint(param, foot);
+    foot = ZEOExactFootOnEdge(*arc, point);
     return point.SquareDistanceTo(foot);
   }
 };

@@ -17,7 +17,16 @@ ZEOMathPoint2D PlaceOf(const ZEOMathPoint& point, const ZEOMathPlane& plane) {
 
 }  // namespace
 
-ZEOExactRegion::ZEOExactRegion(const ZEOFace& face) : _Surface(*ZEOKVXCast<ZEOSurface>(face.GetGeometry())) {
+ZEOMathPoint ZEOExactFootOnEdge(const ZEOEdge& edge, const ZEOMathPoint& point) {
+  ZEOCrvParam start, end;
+  edge.GetParams(start, end);
+  const double low = std::min(start.GetParam(), end.GetParam()), high = std::max(start.GetParam(), end.GetParam());
+  const auto* curve = static_cast<const ZEOCurve*>(edge.GetGeometry());
+  return curve->PointAt(curve->FootOf(point, low, high));
+}
+
+ZEOExactRegion::ZEOExactRegion(const ZEOFace& face)
+    : _Face(face), _Surface(*ZEOKVXCast<ZEOSurface>(face.GetGeometry())) {
   const auto* plane = ZEOKVXCast<ZEOPlane>(&_Surface);
   if (!plane) {
     face.GetLimits(_Limits);
@@ -104,4 +113,23 @@ bool ZEOExactRegion::Holds(const ZEOMathPoint& point) const {
 bool ZEOExactRegion::FindFoot(const ZEOMathPoint& point, ZEOMathPoint& foot) const {
   ZEOSurParam param;
   return _Surface.ProjectPoint(point, _Limits, param) >= 0 && _Surface.EvalPoint(param, foot) == S_OK && Holds(foot);
+}
+
+ZEOMathDirection ZEOExactRegion::FindSurfacePoint(const ZEOMathPoint& point, ZEOMathPoint& foot) const {
+  ZEOSurParam param;
+  ZEOMathDirection normal;
+  _Surface.ProjectPoint(point, _Limits, param);
+  _Surface.EvalPoint(param, foot);
+  _Surface.EvalNormal(param, normal);
+  return normal;
+}
+
+bool ZEOExactRegion::IsNear(const ZEOMathPoint& point, double tolerance) const {
+  if (Holds(point)) return true;
+  ZEOListPtrZEOCell edges;
+  _Face.GetCells(edges, 1);
+  return std::any_of(edges.begin(), edges.end(), [&](const ZEOCell* cell) {
+    const ZEOEdge& edge = *ZEOKVXCast<ZEOEdge>(cell);
+    return ZEOKVXCast<ZEOCurve>(edge.GetGeometry()) && ZEOExactFootOnEdge(edge, point).DistanceTo(point) <= tolerance;
+  });
 }

@@ -3,13 +3,16 @@
 #include <vector>
 
 #include "ZEOGeometricObjects/ZEOCrvParam.h"
+#include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 
 class ZEOEdge;
 class ZEOFace;
 class ZEOMathPlane;
-class ZEOMathPoint;
 class ZEOSurface;
+
+// The nearest place on a bounded exact edge.
+ZEOMathPoint ZEOExactFootOnEdge(const ZEOEdge& edge, const ZEOMathPoint& point);
 
 // The part of its surface that an exact face covers: a rectangle, or any region of a plane.
 class ZEOExactRegion {
@@ -18,10 +21,12 @@ class ZEOExactRegion {
 
   // The foot of the perpendicular; no when it lies outside the face.
   bool FindFoot(const ZEOMathPoint& point, ZEOMathPoint& foot) const;
-  // For a point on the surface.
+  // For points on the surface.
   bool Holds(const ZEOMathPoint& point) const;
+  bool IsNear(const ZEOMathPoint& point, double tolerance) const;
 
-  const ZEOSurface& GetSurface() const { return _Surface; }
+  // The foot on the whole surface; answers the surface's normal there.
+  ZEOMathDirection FindSurfacePoint(const ZEOMathPoint& point, ZEOMathPoint& foot) const;
 
  private:
   // A piece of the border that rises or falls in v all the way: straight, or an arc on one side of its centre.
@@ -36,6 +41,7 @@ class ZEOExactRegion {
   void AddEdge(const ZEOEdge& edge, const ZEOMathPlane& plane);
   void AddLine(const ZEOMathPoint& from, const ZEOMathPoint& to, const ZEOMathPlane& plane);
 
+  const ZEOFace& _Face;
   const ZEOSurface& _Surface;
   ZEOSurLimits _Limits;
   std::vector<Piece> _Border;  // Of a planar face.
