@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOMathStream/ZEOSoftwareConfiguration.h"
@@ -7,6 +9,12 @@
 
 class ZEOGeoFactory;
 class ZEOGeoPolyFactory;
+class ZEOGeoPolyCurve;
+class ZEOGeoPolyPointOnCurve;
+class ZEOGeoPolyPointOnSurface;
+class ZEOGeoPolySurface;
+class ZEOIPolyPoint;
+class ZEOMathTransformation;
 class ZEOPlane;
 class ZEOTolerance;
 
@@ -51,7 +59,73 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicToolKit {
   ZEOShell* CreateShellWithReverseOrientation(const ZEOShell& shell) const;
   ZEOBody* CreateShellBodyWithReverseOrientation(const ZEOBody& body) const;
 
+  // Normals and tangents. The mode tells which way they point: 0 as the surface or curve, 1 as the face or edge, 2 as
+  // the face or edge is used in the body. Lists of cells and of directions run parallel.
+
+  // The normals of all faces at an edge: one list for each face, one normal for each parameter. Without parameters, or
+  // with an empty list, which then receives them, those of all points of the edge in its direction. 1 without faces.
+  HRESULT EvalNormalsAlongEdge(const ZEOEdge& edge, const ZEOBody& body, ZEOListValZEOCrvParam* params,
+                               ZEOListPtrZEOFace& faces, std::vector<ZEOListValZEOMathDirection>& normals,
+                               int mode) const;
+  // E_FAIL without faces.
+  HRESULT EvalNormalsAtParamOnEdge(const ZEOEdge& edge, const ZEOCrvParam& param, const ZEOBody& body,
+                                   ZEOListPtrZEOFace& faces, ZEOListValZEOMathDirection& normals, int mode) const;
+  // The means over the faces, one for each parameter.
+  HRESULT AverageNormalsOnShellAlongEdge(const ZEOEdge& edge, const ZEOBody& body, ZEOListValZEOCrvParam* params,
+                                         ZEOListValZEOMathDirection& normals) const;
+  // Leaves out faces that are folded onto themselves at the vertex. 1 when the walk around the vertex is complete.
+  HRESULT EvalNormalsAtVertex(const ZEOVertex& vertex, const ZEOBody& body, ZEOListPtrZEOFace& faces,
+                              ZEOListValZEOMathDirection& normals, int mode) const;
+  HRESULT EvalTangentAtParamOnEdge(const ZEOEdge& edge, const ZEOCrvParam& param, const ZEOBody& body,
+                                   ZEOMathDirection& tangent, int mode) const;
+  // Two tangents, before and after, at an inner point of a polyline.
+  HRESULT EvalDiscreteTangentsAtParamOnEdge(const ZEOEdge& edge, const ZEOCrvParam& param, const ZEOBody& body,
+                                            int& count, ZEOMathDirection tangents[2], int mode) const;
+  // Each end of an edge at the vertex once. In mode 2 no edge may have two faces.
+  HRESULT EvalTangentsAtVertex(const ZEOVertex& vertex, const ZEOBody& body, ZEOListPtrZEOEdge& edges,
+                               ZEOListValZEOMathDirection& tangents, int mode) const;
+
+  // E_FAIL when they cancel.
+  static HRESULT ComputeAverageOfNormals(const ZEOListValZEOMathDirection& normals, ZEOMathDirection& average);
+  // That of ZEOQDPolyMiscellaneous, which takes directions for parallel earlier here.
+  HRESULT ComputeTransfoMatrix(const ZEOMathPoint from[2], const ZEOMathPoint to[2],
+                               ZEOMathTransformation& transformation,
+                               const ZEOMathDirection* direction = nullptr) const;
+
+  // Places on curves and surfaces.
+
+  // 1 when the second is behind the first by more than the tolerance, -1 before it, 0 between; 99 on different curves.
+  static int CompareTwoCrvParam(const ZEOCrvParam& first, const ZEOCrvParam& second, double tolerance);
+  // At the point of the polyline when one is near.
+  ZEOGeoPolyPointOnCurve* CreatePolyPointOnCurve(ZEOGeoPolyCurve& curve, const ZEOCrvParam& param) const;
+  // From a point that was made on the polyline of the curve; null for any other.
+  ZEOGeoPolyPointOnCurve* CreatePolyPointOnCurve(ZEOGeoPolyCurve& curve, ZEOIPolyPoint& point,
+                                                 ZEOCrvParam* param = nullptr) const;
+  // The nearest place; null when it is farther away than allowed.
+  ZEOGeoPolyPointOnSurface* CreatePolyPointOnSurface(ZEOGeoPolySurface& surface, const ZEOMathPoint& point,
+                                                     const double* maxDistance = nullptr) const;
+
  protected:
+  // Turn directions of curves and surfaces as the cells on them run, with a body as the cells are used there.
+  // 1 for lists that are empty or not parallel; E_FAIL when the body uses a cell both ways.
+  static HRESULT UpdateCurveTangentVsTopo(const ZEOBody* body, const ZEOEdge& edge, ZEOMathDirection& tangent);
+  static HRESULT UpdateCurveTangentsVsTopo(const ZEOBody* body, const ZEOListPtrZEOEdge& edges,
+                                           ZEOListValZEOMathDirection& tangents);
+  static HRESULT UpdateSurfNormalsVsTopo(const ZEOBody* body, const ZEOListPtrZEOFace& faces,
+                                         ZEOListValZEOMathDirection& normals);
+  // The same for normals of faces.
+  static HRESULT UpdateFaceNormalsVsBody(const ZEOBody& body, const ZEOListPtrZEOFace& faces,
+                                         ZEOListValZEOMathDirection& normals);
+
+  // The parameters of all points of a polyhedral edge, else of its ends, in the direction of the edge.
+  static void GetParamsAlongEdge(const ZEOEdge& edge, ZEOListValZEOCrvParam& params);
+  // From the lists of an evaluation along an edge with the given result: the single normals, or the means over the
+  // faces. All outputs are empty on failure.
+  static HRESULT TakeSingleNormals(HRESULT result, const std::vector<ZEOListValZEOMathDirection>& normalsOfFaces,
+                                   ZEOListPtrZEOFace& faces, ZEOListValZEOMathDirection& normals);
+  static HRESULT TakeAverageNormals(HRESULT result, const std::vector<ZEOListValZEOMathDirection>& normalsOfFaces,
+                                    ZEOListValZEOMathDirection& normals);
+
   // A polyhedral edge with its ends and its geometry.
   ZEOEdge* CreateEdge(ZEOVertex& start, ZEOVertex& end, ZEOGeometry& curve, short orientation) const;
 

@@ -1,42 +1,24 @@
-#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
-
-#include <gmock/gmock.h>
-
 #include <algorithm>
 #include <random>
 
-#include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
-#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ToolKitTest.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
-#include "support/Bodies.h"
 #include "support/ExactBodies.h"
 
 namespace {
 
-class BasicToolKit : public testing::Test {
- protected:
-  support::Factory factory;
-  ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());
-  ZEOQDPolyBasicToolKit kit{polyFactory, nullptr};
+using BasicToolKit = ToolKitTest<ZEOQDPolyBasicToolKit>;
 
-  static ZEOListPtrZEOCell CellsOf(const ZEOTopology& topology, int dimension) {
-    ZEOListPtrZEOCell cells;
-    topology.GetCells(cells, dimension);
-    return cells;
+ZEORawCollint OrientationsOf(const ZEOListPtrZEOCell& cells, const ZEODomain& domain) {
+  ZEORawCollint orientations;
+  for (const ZEOCell* cell : cells) {
+    short orientation = 0;
+    domain.Locate(*cell, &orientation);
+    orientations.Append(orientation);
   }
-  static ZEORawCollint OrientationsOf(const ZEOListPtrZEOCell& cells, const ZEODomain& domain) {
-    ZEORawCollint orientations;
-    for (const ZEOCell* cell : cells) {
-      short orientation = 0;
-      domain.Locate(*cell, &orientation);
-      orientations.Append(orientation);
-    }
-    return orientations;
-  }
-  ZEOVertex* At(double x, double y, double z) { return kit.BuildPolyVertexInSpace({x, y, z}); }
-};
+  return orientations;
+}
 
 TEST_F(BasicToolKit, BodyFromCells) {
   const ZEOBody& cube = *support::MakeBody(factory, support::MakeTiledCube(6, 6, 2));
@@ -96,14 +78,14 @@ TEST_F(BasicToolKit, MergedBodiesShareTheirCells) {
 }
 
 TEST_F(BasicToolKit, LinearBody) {
-  ZEOVertex* ends[2] = {At(0, 0, 0), At(3, 4, 0)};
+  ZEOVertex* ends[2] = {At({0, 0, 0}), At({3, 4, 0})};
   ZEOBody* body = nullptr;
   ZEOEdge* edge = nullptr;
   ASSERT_EQ(kit.BuildLinearBodyBetweenPolyVertices(ends, body, &edge), S_OK);
   EXPECT_DOUBLE_EQ(edge->GetLength(), 5);
   EXPECT_THAT(CellsOf(*body, 0), testing::ElementsAre(ends[0], ends[1]));
 
-  ZEOVertex* const refused[][2] = {{ends[0], ends[0]}, {ends[0], nullptr}, {ends[0], At(0, 0, 0.0009)}};
+  ZEOVertex* const refused[][2] = {{ends[0], ends[0]}, {ends[0], nullptr}, {ends[0], At({0, 0, 0.0009})}};
   for (const auto& pair : refused) {
     EXPECT_EQ(kit.BuildLinearBodyBetweenPolyVertices(pair, body, &edge), E_FAIL);
     EXPECT_FALSE(body || edge);
