@@ -1,0 +1,89 @@
+#include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
+
+#include <gmock/gmock.h>
+
+#include "WQ2CLAMP/ZEOError.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
+#include "support/ExactBodies.h"
+
+using namespace testing;
+using namespace support;
+
+namespace {
+
+ZEOBody* MakeShell(ZEOGeoFactory& factory, const ZEOBody& solid, int nbFaces, int nbTurned) {
+  ZEOListPtrZEOCell faces;
+  solid.GetCells(faces, 2);
+  ZEOShell* shell = factory.CreateShell();
+  for (int k = 1; k <= nbFaces; ++k) shell->AddCell(*faces[k], k <= nbTurned ? 1 : -1);
+  ZEOBody* body = factory.CreateBody();
+  body->AddDomain(*shell, 3);
+  return body;
+}
+
+ZEOBody* MakeLump(ZEOGeoFactory& factory, ZEODomain& shell) {
+  ZEOVolume* volume = factory.CreateVolume();
+  volume->AddDomain(shell, 1);
+  ZEOLump* lump = factory.CreateLump();
+  lump->AddCell(*volume, 1);
+  ZEOBody* body = factory.CreateBody();
+  body->AddDomain(*lump, 3);
+  return body;
+}
+
+ZEOBody* MakeBrokenWire(ZEOGeoFactory& factory) {
+  ZEOListPtrZEOCell edges;
+  MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}})->GetCells(edges, 1);
+  ZEOWire* wire = factory.CreateWire();
+  wire->AddCell(*edges[1], 1);
+  wire->AddCell(*edges[3], 1);
+  ZEOBody* body = factory.CreateBody();
+  body->AddDomain(*wire, 3);
+  return body;
+}
+
+}  // namespace
+
+TEST(ZEOQDPolyCheckUp, TellsErrorsFromPeculiarities) {
+  Factory factory;
+  ZEOBody* cube = MakeBody(factory, MakeCube(2));
+  ZEOBody* twoLumps = MakeLump(factory, *ZEOKVXCast<ZEOCell>(cube->GetDomain(1)->GetCell(1))->GetDomain(1));
+  twoLumps->AddDomain(*cube->GetDomain(1), 3);
+  ZEOBody* twoShells = MakeShell(factory, *cube, 6, 0);
+  twoShells->AddDomain(*MakeShell(factory, *cube, 3, 0)->GetDomain(1), 3);
+  const struct {
+    const char* name;
+    ZEOBody* body;
+    int description;  // 0 for a valid body.
+  } cases[] = {
+      {"solid", cube, 0},
+      {"exact solid", MakeExactBody(factory, MakeCube(2)), 0},
+      {"empty", factory->CreateBody(), 0},
+      {"wire", MakeExactWire(factory, {{0, 0, 0}, {1, 0, 0}, {2, 1, 0}, {0, 0, 0}}), 0},
+      {"open shell", MakeShell(factory, *cube, 5, 0), 0},
+      {"shells with common faces", twoShells, 0},
+      {"turned face", MakeShell(factory, *cube, 6, 1), ZEOQDPolyAnomaly::FaceOrientations},
+      {"open volume", MakeLump(factory, *MakeShell(factory, *cube, 5, 0)->GetDomain(1)), ZEOQDPolyAnomaly::General},
+      {"lumps with common faces", twoLumps, ZEOQDPolyAnomaly::DomainConnection},
+      {"gap in a wire", MakeBrokenWire(factory), ZEOQDPolyAnomaly::General},
+  };
+  for (const auto& test : cases) {
+    ZEOListPtrZEOQDPolyAnomaly errors, warnings;
+    EXPECT_EQ(ZEOQDPolyCheckUp::CheckTopo(test.body, 0, nullptr, errors, warnings, 0), test.description ? 1 : 0)
+        << test.name;
+    for (const ZEOQDPolyAnomaly* error : errors) EXPECT_EQ(error->GetDescription(), test.description) << test.name;
+    EXPECT_EQ(errors.Size() > 0, test.description != 0) << test.name;
+    EXPECT_EQ(test.body->IsInvalid(), test.description != 0) << test.name;
+    ZEOQDPolyAnomaly::ReleaseList(errors);
+  }
+  EXPECT_EQ(ZEOQDPolyCheckUp::CheckTopo(nullptr), E_FAIL);
+  try {
+    ZEOQDPolyCheckUp::CheckTopo(twoLumps, 0, nullptr, 1);
+    FAIL() << "no error";
+  } catch (ZEOError* error) {
+    EXPECT_EQ(error->GetId(), 66);
+    error->Release();
+  }
+}

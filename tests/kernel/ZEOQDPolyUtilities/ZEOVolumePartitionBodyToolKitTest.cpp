@@ -1,0 +1,135 @@
+#include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
+
+#include <gmock/gmock.h>
+
+#include <memory>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
+#include "support/ExactBodies.h"
+
+using namespace testing;
+using namespace support;
+
+namespace {
+
+// Boxes [0, 1], [1, 2] and [2, 3] along x as three volumes of one lump, with common faces.
+class Row {
+ public:
+  explicit Row(ZEOGeoFactory& factory) {
+    Triangles walls;
+    for (int x = 0; x <= 3; ++x) {
+      const int a = walls.AddPoint(ZEOMathPoint(x, 0, 0));
+      walls.AddPoint(ZEOMathPoint(x, 1, 0));
+      walls.AddPoint(ZEOMathPoint(x, 1, 1));
+      walls.AddPoint(ZEOMathPoint(x, 0, 1));
+      walls.AddQuad(a, a + 1, a + 2, a + 3, x);  // Points along x.
+      for (int side = 0; side < 4 && x > 0; ++side) {
+        const int from = a + side, to = a + (side + 1) % 4;
+        walls.AddQuad(from - 4, to - 4, to, from, 10 * x + side);
+      }
+    }
+    ZEOListPtrZEOCell faces;
+    MakeExactBody(factory, walls, Kind::Skin)->GetCells(faces, 2);  // The walls first.
+    for (ZEOCell* face : faces) (this->faces.size() < 4 ? this->faces : sides).push_back(ZEOKVXCast<ZEOFace>(face));
+
+    ZEOLump* lump = factory.CreateLump();
+    for (int k = 0; k < 3; ++k) {
+      ZEOShell* shell = factory.CreateShell();
+      shell->AddCell(*this->faces[k], 1);
+      shell->AddCell(*this->faces[k + 1], -1);
+      for (int side = 0; side < 4; ++side) shell->AddCell(*sides[4 * k + side], -1);
+      volumes.push_back(factory.CreateVolume());
+      volumes.back()->AddDomain(*shell, 1);
+      lump->AddCell(*volumes.back(), 1);
+    }
+    body = factory.CreateBody();
+    body->AddDomain(*lump, 3);
+  }
+
+  ZEOBody* body;
+  std::vector<ZEOVolume*> volumes;
+  std::vector<ZEOFace*> faces;  // Across x, from x = 0 on; their normals point along x.
+  std::vector<ZEOFace*> sides;
+};
+
+}  // namespace
+
+TEST(ZEOVolumePartitionBodyToolKit, KnowsNeighbours) {
+  Factory factory;
+  const Row row(factory);
+  ASSERT_EQ(ZEOQDPolyCheckUp::CheckTopo(row.body), S_OK);
+  const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(ZEOCreateVolumePartitionBodyToolKit(row.body, nullptr));
+  ASSERT_TRUE(kit && kit->IsValid());
+  for (int k = 0; k <= 3; ++k) {
+    ZEOVolume *ahead, *behind;
+    kit->GetVolumesOfFace(*row.faces[k], ahead, behind);
+    EXPECT_EQ(ahead, k < 3 ? row.volumes[k] : nullptr) << "where the surface's normal points";
+    EXPECT_EQ(behind, k > 0 ? row.volumes[k - 1] : nullptr);
+  }
+  ZEOListPtrZEOVolume neighbours, first, second;
+  ZEOListPtrZEOFace faces;
+  ZEORawCollint orientations;
+  kit->GetNeighbours(*row.volumes[1], neighbours, faces);
+  EXPECT_EQ(neighbours, ZEOListPtrZEOVolume({row.volumes[0], row.volumes[2]}));
+  EXPECT_EQ(faces, ZEOListPtrZEOFace({row.faces[1], row.faces[2]}));
+  kit->GetInternalFaces(faces, &first, &second);
+  EXPECT_EQ(faces, ZEOListPtrZEOFace({row.faces[1], row.faces[2]}));
+  EXPECT_EQ(first, ZEOListPtrZEOVolume({row.volumes[1], row.volumes[2]}));
+  kit->GetSkinFacesOfVolume(*row.volumes[0], faces);
+  EXPECT_EQ(faces.Size(), 5);
+  kit->GetSkinFaces(faces, orientations);
+  EXPECT_EQ(faces.Size(), 14);
+  EXPECT_EQ(orientations[faces.Locate(row.faces[3])], -1);
+  EXPECT_EQ(kit->GetLump(*row.faces[1]), row.body->GetDomain(1));
+}
+
+TEST(ZEOVolumePartitionBodyToolKit, ProposesToMerge) {
+  Factory factory;
+  const Row row(factory);
+  const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(ZEOCreateVolumePartitionBodyToolKit(row.body, nullptr));
+  ZEOListPtrZEODomain lumps;
+  ZEOListPtrZEOBody boundaries;
+  ZEOListPtrZEOFace removed;
+  ASSERT_TRUE(kit->GetMergeProposal(lumps, boundaries, removed));
+  EXPECT_EQ(removed.Size(), 2);
+  ASSERT_EQ(boundaries.Size(), 1);
+  ASSERT_EQ(boundaries[1]->GetNbDomains(), 1);
+  EXPECT_TRUE(ZEOKVXCast<ZEOShell>(boundaries[1]->GetDomain(1))->IsClosed());
+  EXPECT_DOUBLE_EQ(Tessellate(*boundaries[1], 0.01).GetVolume(), 3);
+}
+
+TEST(ZEOVolumePartitionBodyToolKit, TakesVolumesOut) {
+  Factory factory;
+  const Row row(factory);
+  const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(ZEOCreateVolumePartitionBodyToolKit(row.body, nullptr));
+  const struct {
+    const char* name;
+    std::vector<int> listed;
+    unsigned char remove;
+    std::vector<int> lumps;  // Their numbers of volumes.
+    int nbLostFaces;
+  } cases[] = {
+      {"neighbours", {0, 1}, 0, {2}, 5},
+      {"without the one between", {1}, 1, {1, 1}, 4},
+      {"all", {0, 1, 2}, 0, {3}, 0},
+      {"none", {0, 1, 2}, 1, {}, 16},
+  };
+  for (const auto& test : cases) {
+    ZEOListPtrZEOCell listed;
+    for (const int volume : test.listed) listed.Append(row.volumes[volume]);
+    ZEOListPtrZEOFace lost;
+    const ZEOBody* body = kit->CreateBodyFromVolumes(listed, test.remove, &lost);
+    EXPECT_EQ(lost.Size(), test.nbLostFaces) << test.name;
+    ASSERT_EQ(body != nullptr, !test.lumps.empty()) << test.name;
+    for (std::size_t k = 0; body && k < test.lumps.size(); ++k) {
+      EXPECT_EQ(body->GetDomain(static_cast<int>(k) + 1)->GetNbCells(), test.lumps[k]) << test.name;
+    }
+    for (int k = 0; body && k < 3; ++k) {
+      const bool isListed = std::count(test.listed.begin(), test.listed.end(), k) > 0;
+      EXPECT_EQ(body->IsHolding(*row.volumes[k]), isListed != (test.remove != 0)) << test.name;
+    }
+  }
+}
