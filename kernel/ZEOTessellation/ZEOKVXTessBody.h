@@ -113,9 +113,13 @@ class ZEO_KERNEL_API ZEOKVXTessBody : public ZEOKVXUnknown {
 
   class Cache;
 
+  bool Separate(ZEOFace& first, ZEOFace& second);
+
   const ZEOBody* _Body;  // Null for loose cells.
   const ZEOListPtrZEOCell _LooseCells;
   std::unique_ptr<Cache> _Cache;
+  std::vector<std::pair<ZEOFace*, ZEOFace*>> _PairsToSeparate;
+  std::vector<int> _PairStatuses;
 };
 
 // Null without a body. A body without domains gives an empty tessellation.

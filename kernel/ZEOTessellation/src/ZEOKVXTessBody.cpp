@@ -9,11 +9,28 @@
 #include "ZEOPolyhedralObjects/ZEOPolyPoint.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTessChords.h"
+#include "ZEOTessCrossing.h"
 #include "ZEOTessFace.h"
 
 namespace {
 
 constexpr short InsideTheFace = 2;  // Location of a loop.
+
+// Calls visit for the faces with the edge, in whatever body.
+template <class Visit>
+void ForEachFace(const ZEOEdge& edge, Visit&& visit) {
+  for (const ZEOCellUse& use : edge.GetUses()) {
+    for (const ZEODomainUse& holder : use.domain->GetHolders()) {
+      if (auto* face = ZEOKVXCast<ZEOFace>(holder.holder)) visit(*face);
+    }
+  }
+}
+
+// A sag within the noise of the model would give endless chords.
+ZEOKVXTessellateParam WithSoundSag(const ZEOKVXTessellateParam& parameters, const ZEOTopology& topology) {
+  const double smallest = topology.GetContainer()->GetTolerance().EpsgForLengthTest();
+  return parameters.WithSag(std::max(parameters.GetSag(), smallest));
+}
 
 // The line of a polyhedral face's edge, in the direction of the edge's polyline.
 ZEORef<ZEOPolySurfaceVertexLine> GetOwnLine(const ZEOEdge& edge, const ZEOFace& face) {
@@ -40,17 +57,32 @@ class ZEOKVXTessBody::Cache {
   // The surface is null for a face that cannot be tessellated.
   const ZEOTessFaceMesh& GetFace(ZEOFace& face);
   ZEOPolyPoint* GetPoint(ZEOVertex& vertex);
-  void Empty() { *this = Cache(_Parameters); }
+  void Empty() {
+    _Edges.clear();
+    _Faces.clear();
+    _Points.clear();
+  }
+
+  // From now on the face is meshed with these; its edges suit all their faces.
+  void SetParameters(ZEOFace& face, const ZEOKVXTessellateParam& parameters);
+  const ZEOKVXTessellateParam& GetParameters(const ZEOFace& face) const;
+  // The cells that were handed out and have other points since the last call.
+  ZEOSetOfPtr TakeChangedCells();
 
  private:
   Edge MakeEdge(const ZEOEdge& edge) const;
   ZEOTessFaceMesh TakeOwnMesh(const ZEOFace& face) const;
   ZEOTessFaceMesh MakeMesh(const ZEOFace& face);
+  ZEOKVXTessellateParam GetParameters(const ZEOEdge& edge) const;
 
-  ZEOKVXTessellateParam _Parameters;
+  const ZEOKVXTessellateParam _Parameters;
+  std::unordered_map<const ZEOFace*, ZEOKVXTessellateParam> _OwnParameters;
   std::unordered_map<const ZEOEdge*, Edge> _Edges;
   std::unordered_map<const ZEOFace*, ZEOTessFaceMesh> _Faces;
   std::unordered_map<const ZEOVertex*, ZEORef<ZEOPolyPoint>> _Points;
+  // What was handed out before the parameters changed.
+  std::unordered_map<ZEOEdge*, Edge> _FormerEdges;
+  std::unordered_map<ZEOFace*, ZEOTessFaceMesh> _FormerFaces;
 };
 
 ZEOPolyPoint* ZEOKVXTessBody::Cache::GetPoint(ZEOVertex& vertex) {
@@ -71,7 +103,7 @@ ZEOKVXTessBody::Cache::Edge ZEOKVXTessBody::Cache::MakeEdge(const ZEOEdge& edge)
   if (const ZEOGeoPolyCurve* own = edge.GetPolyCurve(&orientation)) {
     return {ZEORef<ZEOIPolyCurve>::Share(own->GetPolyCurve()), orientation};
   }
-  return {ZEORef<ZEOIPolyCurve>(ZEOTessCreatePolyLine(edge, _Parameters)), 1};
+  return {ZEORef<ZEOIPolyCurve>(ZEOTessCreatePolyLine(edge, GetParameters(edge))), 1};
 }
 
 const ZEOTessFaceMesh& ZEOKVXTessBody::Cache::GetFace(ZEOFace& face) {
@@ -135,8 +167,61 @@ ZEOTessFaceMesh ZEOKVXTessBody::Cache::MakeMesh(const ZEOFace& face) {
     if (!loop.empty()) loops.push_back(std::move(loop));
   }
   ZEOTessFaceMesh mesh;
-  ZEOTessellateFace(face, loops, isolatedVertices, _Parameters, mesh);
+  ZEOTessellateFace(face, loops, isolatedVertices, GetParameters(face), mesh);
   return mesh;
+}
+
+const ZEOKVXTessellateParam& ZEOKVXTessBody::Cache::GetParameters(const ZEOFace& face) const {
+  const auto own = _OwnParameters.find(&face);
+  return own != _OwnParameters.end() ? own->second : _Parameters;
+}
+
+ZEOKVXTessellateParam ZEOKVXTessBody::Cache::GetParameters(const ZEOEdge& edge) const {
+  if (_OwnParameters.empty()) return _Parameters;
+  bool isFirst = true;
+  ZEOKVXTessellateParam finest = _Parameters;
+  ForEachFace(edge, [&](const ZEOFace& face) {
+    const ZEOKVXTessellateParam& ofFace = GetParameters(face);
+    if (std::exchange(isFirst, false)) finest = ofFace;
+    finest = finest.WithSag(std::min(finest.GetSag(), ofFace.GetSag()));
+    finest.SetAngle(std::min(finest.GetAngle(), ofFace.GetAngle()));
+    finest.SetStep(std::min(finest.GetStep(), ofFace.GetStep()));
+  });
+  return finest;
+}
+
+void ZEOKVXTessBody::Cache::SetParameters(ZEOFace& face, const ZEOKVXTessellateParam& parameters) {
+  _OwnParameters.insert_or_assign(&face, parameters);
+  const auto forget = [](auto& present, auto& former, auto& cell) {
+    if (auto node = present.extract(&cell)) former.try_emplace(&cell, std::move(node.mapped()));
+  };
+  forget(_Faces, _FormerFaces, face);
+  ZEOListPtrZEOCell edges;
+  face.GetCells(edges, 1);
+  for (ZEOCell* cell : edges) {
+    ZEOEdge& edge = *ZEOKVXCast<ZEOEdge>(cell);
+    forget(_Edges, _FormerEdges, edge);
+    ForEachFace(edge, [&](ZEOFace& neighbour) { forget(_Faces, _FormerFaces, neighbour); });
+  }
+}
+
+// More or fewer points mean other points: all of them follow from their number.
+ZEOSetOfPtr ZEOKVXTessBody::Cache::TakeChangedCells() {
+  ZEOSetOfPtr changed;
+  for (auto& [edge, former] : _FormerEdges) {
+    const Edge& present = GetEdge(*edge);
+    const bool hasCurves = former.curve && present.curve;
+    if (!hasCurves || former.curve->GetNbVertices() != present.curve->GetNbVertices()) changed.Insert(edge);
+  }
+  for (auto& [face, former] : _FormerFaces) {
+    const ZEOTessFaceMesh& present = GetFace(*face);
+    const bool hasMeshes = former.surface && present.surface;
+    const auto nbVertices = [](const ZEOTessFaceMesh& mesh) { return mesh.surface->GetMesh()->GetNbVertices(); };
+    if (!hasMeshes || nbVertices(former) != nbVertices(present)) changed.Insert(face);
+  }
+  _FormerEdges.clear();
+  _FormerFaces.clear();
+  return changed;
 }
 
 ZEOKVXTessBody::ZEOKVXTessBody(const ZEOBody* body, const ZEOListPtrZEOCell& cells,
@@ -178,6 +263,63 @@ HRESULT ZEOKVXTessBody::GetPolySurface(ZEOFace& face, ZEOIPolySurface*& surface,
 
 void ZEOKVXTessBody::EmptyBodyCache() { _Cache->Empty(); }
 
+HRESULT ZEOKVXTessBody::AddFaceGroup(const std::vector<ZEOFace*>& faces, double sag, double angle, double step) {
+  for (ZEOFace* face : faces) {
+    if (!face) return E_FAIL;
+    ZEOKVXTessellateParam parameters = WithSoundSag(_Cache->GetParameters(*face).WithSag(sag), *face);
+    parameters.SetAngle(angle);
+    parameters.SetStep(step);
+    _Cache->SetParameters(*face, parameters);
+  }
+  return S_OK;
+}
+
+HRESULT ZEOKVXTessBody::SetPairsToSeparate(const std::vector<std::pair<ZEOFace*, ZEOFace*>>& pairs) {
+  for (const auto& [first, second] : pairs) {
+    if (!first || !second) return E_FAIL;
+  }
+  _PairsToSeparate = pairs;
+  _PairStatuses.assign(pairs.size(), 1);
+  return S_OK;
+}
+
+HRESULT ZEOKVXTessBody::Update(std::vector<ZEOCell*>& cellsToEdit) {
+  for (std::size_t k = 0; k < _PairsToSeparate.size(); ++k) {
+    const auto& [first, second] = _PairsToSeparate[k];
+    _PairStatuses[k] = Separate(*first, *second) ? 0 : 1;
+  }
+  _PairsToSeparate.clear();
+  cellsToEdit.clear();
+  const ZEOSetOfPtr changed = _Cache->TakeChangedCells();
+  ZEOListPtrZEOCell cells;
+  GetCells(cells);
+  for (ZEOCell* cell : cells) {
+    if (changed.Contains(cell)) cellsToEdit.push_back(cell);
+  }
+  return cellsToEdit.empty() ? S_FALSE : S_OK;
+}
+
+// Meshes both faces with half the sag until they no longer cross.
+bool ZEOKVXTessBody::Separate(ZEOFace& first, ZEOFace& second) {
+  constexpr int mostHalvings = 4;
+  for (int halvings = 0;; ++halvings) {
+    const ZEOTessFaceMesh &a = _Cache->GetFace(first), &b = _Cache->GetFace(second);
+    if (!a.surface || !b.surface) return false;
+    if (!ZEOTessDoCross(*a.surface->GetMesh(), *b.surface->GetMesh())) return true;
+    if (halvings == mostHalvings) return false;
+    for (ZEOFace* face : {&first, &second}) {
+      const ZEOKVXTessellateParam& parameters = _Cache->GetParameters(*face);
+      _Cache->SetParameters(*face, WithSoundSag(parameters.WithSag(0.5 * parameters.GetSag()), *face));
+      if (&first == &second) break;
+    }
+  }
+}
+
+HRESULT ZEOKVXTessBody::GetPairStatuses(std::vector<int>& statuses) const {
+  statuses = _PairStatuses;
+  return S_OK;
+}
+
 void ZEOKVXTessBody::GetCells(ZEOListPtrZEOCell& cells) const {
   if (_Body) return _Body->GetCells(cells);
   cells.RemoveAll();
@@ -192,16 +334,6 @@ void ZEOKVXTessBody::GetCells(ZEOListPtrZEOCell& cells) const {
     }
   }
 }
-
-namespace {
-
-// A sag within the noise of the model would give endless chords.
-ZEOKVXTessellateParam WithSoundSag(const ZEOKVXTessellateParam& parameters, const ZEOTopology& topology) {
-  const double smallest = topology.GetContainer()->GetTolerance().EpsgForLengthTest();
-  return parameters.WithSag(std::max(parameters.GetSag(), smallest));
-}
-
-}  // namespace
 
 ZEOKVXTessBody* ZEOKVXCreateTessBody(ZEOBody* body, ZEOSoftwareConfiguration*, const ZEOKVXTessellateParam& parameters,
                                      unsigned char, int, QDTessContext) {

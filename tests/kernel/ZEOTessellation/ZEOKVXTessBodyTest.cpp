@@ -137,3 +137,47 @@ TEST(ZEOKVXTessBody, MeshesFaces) {
     EXPECT_LE(largestGap, sag) << name;
   }
 }
+
+// Two cylinders, one closely in the other: their meshes cross until they are finer. Their caps follow.
+TEST(ZEOKVXTessBody, SeparatesFaces) {
+  Factory factory;
+  const struct {
+    double outerRadius;
+    int status;
+  } cases[] = {{1.01, 0}, {1.0001, 1}};
+  for (const auto& test : cases) {
+    ZEOBody* body = GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0}, {0, 0, 4}, {1, 0, 0}));
+    const ZEOBody* outer = GetResultOf(ZEOPQDTopCreateSolidCylinder(
+        factory.Get(), nullptr, {0, 0, 1}, {0, 0, 3}, {0.8 * test.outerRadius, 0.6 * test.outerRadius, 1}));
+    body->AddDomain(*outer->GetDomain(1), 3);
+    std::vector<ZEOFace*> sides;
+    ZEOListPtrZEOCell faces;
+    body->GetCells(faces, 2);
+    for (ZEOCell* face : faces) {
+      if (ZEOKVXCast<ZEOCylinder>(face->GetGeometry())) sides.push_back(ZEOKVXCast<ZEOFace>(face));
+    }
+    ASSERT_EQ(sides.size(), 4u);
+
+    const ZEORef<ZEOKVXTessBody> tessellation(ZEOKVXCreateTessBody(body, nullptr, ZEOKVXTessellateParam(0.1)));
+    const auto countTriangles = [&](ZEOCell* face) {
+      ZEORef<ZEOIPolySurface> surface;
+      short orientation;
+      ZEOMapOfEdgeToPolySurfaceVertexLine lines;
+      ZEOMapOfVertexToPolySurfaceVertex vertices;
+      tessellation->GetPolySurface(*ZEOKVXCast<ZEOFace>(face), surface.Out(), orientation, lines, vertices);
+      return surface->GetMesh()->GetNbTriangles();
+    };
+    std::vector<int> before, statuses;
+    for (ZEOCell* face : faces) before.push_back(countTriangles(face));
+    ASSERT_EQ(tessellation->SetPairsToSeparate({{sides[0], sides[2]}, {sides[1], sides[3]}}), S_OK);
+    std::vector<ZEOCell*> cells;
+    ASSERT_EQ(tessellation->Update(cells), S_OK);
+    tessellation->GetPairStatuses(statuses);
+    EXPECT_THAT(statuses, Each(test.status));
+    for (int k = 0; k < faces.Size(); ++k) {
+      EXPECT_GT(countTriangles(faces[k + 1]), before[k]);
+      EXPECT_THAT(cells, Contains(faces[k + 1]));
+    }
+    EXPECT_EQ(tessellation->Update(cells), S_FALSE) << "nothing was asked for meanwhile";
+  }
+}
