@@ -14,6 +14,8 @@ class ZEOGeoPolyPointOnCurve;
 class ZEOGeoPolyPointOnSurface;
 class ZEOGeoPolySurface;
 class ZEOIPolyPoint;
+class ZEOMapOfPtrToInt;
+class ZEOMathPlane;
 class ZEOMathTransformation;
 class ZEOPlane;
 class ZEOTolerance;
@@ -104,6 +106,37 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicToolKit {
   // The nearest place; null when it is farther away than allowed.
   ZEOGeoPolyPointOnSurface* CreatePolyPointOnSurface(ZEOGeoPolySurface& surface, const ZEOMathPoint& point,
                                                      const double* maxDistance = nullptr) const;
+
+  // How cells sit in a body.
+
+  // The cells of the body's shells, of a wire body its edges, and of a mixed body both, with their orientations; 0 for
+  // those that occur twice.
+  static void BuildMapOfHighCellsToOriInBody(const ZEOBody& body, ZEOMapOfPtrToInt& orientations);
+  // 0 for a face between two volumes, 2 without answer.
+  static short RetrieveFaceSideInBody(const ZEOCell& face, const ZEOBody& body);
+  static short RetrieveHighCellSideInBody(const ZEOCell& cell, const ZEOBody& body) {
+    return RetrieveFaceSideInBody(cell, body);
+  }
+  // On the free border of the body's shells.
+  static unsigned char IsEdgeBoundingSupport(const ZEOBody& body, const ZEOEdge& edge);
+  static unsigned char IsVertexBoundingSupport(const ZEOBody& body, const ZEOVertex& vertex);
+  // The plane, and the orientation of the face on it, 0 without.
+  static unsigned char IsInfinitePlanarSurface(const ZEOBody* body, ZEOMathPlane* plane = nullptr,
+                                               int* orientation = nullptr);
+  // Adds the ends of wires to the counts of their vertices; a closed wire has two at one vertex. The flag becomes 1
+  // when a vertex is left with one end. E_FAIL for a body with other domains than wires.
+  static HRESULT GetWireExtremitiesValence(const ZEOBody& body, ZEOMapOfPtrToInt& valences,
+                                           unsigned char* hasFreeEnd = nullptr);
+  static HRESULT GetWireExtremitiesValence(const ZEOListPtrZEODomain& domains, ZEOMapOfPtrToInt& valences,
+                                           unsigned char* hasFreeEnd = nullptr);
+
+  // What a journal is told when a working body goes: its cells of that dimension, by default its own, with their free
+  // boundary; of a solid its faces.
+  HRESULT DeleteReportingBodyCellsFromJournal(const ZEOBody& body, ZEOKVXJournalList& journal,
+                                              int dimension = -1) const;
+  // The edges of the wires and the end vertices of the open ones, in one item.
+  static void DeleteReportingWireCellsFromJournal(const ZEOBody& body, ZEOKVXJournalList& journal,
+                                                  unsigned char keepVertices, unsigned char keepEdges);
 
  protected:
   // Turn directions of curves and surfaces as the cells on them run, with a body as the cells are used there.

@@ -1,0 +1,147 @@
+#include "QDPolyBodyServices/ZEOQDPolyBodyExtractCells.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyDomainTools.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+
+ZEOQDPolyBodyExtractCells::ZEOQDPolyBodyExtractCells(ZEOGeoPolyFactory& factory, const ZEOBody& body,
+                                                     const ZEOListPtrZEOCell& removed,
+                                                     ZEOSoftwareConfiguration* configuration)
+    : _Factory(factory),
+      _Body(&body),
+      _Cells(removed),
+      _SoftwareConfig(ZEORef<ZEOSoftwareConfiguration>::Share(configuration)),
+      _Selection(Selection::OtherCells) {}
+
+ZEOQDPolyBodyExtractCells::ZEOQDPolyBodyExtractCells(ZEOGeoPolyFactory& factory, const ZEOBody& body,
+                                                     unsigned char freeBoundary,
+                                                     ZEOSoftwareConfiguration* configuration)
+    : _Factory(factory),
+      _Body(&body),
+      _SoftwareConfig(ZEORef<ZEOSoftwareConfiguration>::Share(configuration)),
+      _Selection(freeBoundary ? Selection::FreeBoundary : Selection::GivenCells) {}
+
+ZEOQDPolyBodyExtractCells::ZEOQDPolyBodyExtractCells(ZEOGeoPolyFactory& factory, const ZEOListPtrZEOCell& cells,
+                                                     const ZEORawCollint* orientations,
+                                                     ZEOSoftwareConfiguration* configuration)
+    : _Factory(factory),
+      _Cells(cells),
+      _Orientations(orientations ? *orientations : ZEORawCollint()),
+      _SoftwareConfig(ZEORef<ZEOSoftwareConfiguration>::Share(configuration)),
+      _Selection(Selection::GivenCells) {}
+
+HRESULT ZEOQDPolyBodyExtractCells::Run(ZEOBody*& result) {
+  result = nullptr;
+  if (IdentifyPolyCellsToKeep() < 0) return E_FAIL;
+
+  ZEOListPtrZEOCell cells;
+  ZEORawCollint orientations;
+  for (int dimension = 3; dimension >= 0; --dimension) {
+    cells.Append(_Kept[dimension].cells);
+    orientations.Append(_Kept[dimension].orientations);
+  }
+  if (cells.Size() == 0) return S_FALSE;
+  result = ZEOQDPolyBasicToolKit(_Factory, _SoftwareConfig.Get()).CreateBodyFromListOfCells(cells, &orientations);
+  return result ? S_OK : E_FAIL;
+}
+
+HRESULT ZEOQDPolyBodyExtractCells::IdentifyPolyCellsToKeep() {
+  for (Kept& kept : _Kept) kept = {};
+  ZEOListPtrZEOCell cells = _Cells;
+  const bool isWholeBody = _Selection == Selection::GivenCells && _Body && _Dimension >= 0;
+  if (isWholeBody) _Body->GetCells(cells, _Dimension);
+  for (const ZEOCell* cell : cells) {
+    if (!ZEOTopTools::IsAKVXPolyhedralTopology(cell)) return E_FAIL;
+  }
+  switch (_Selection) {
+    case Selection::OtherCells:
+      return KeepOtherCells();
+    case Selection::FreeBoundary:
+      return KeepFreeBoundary();
+    default:
+      KeepHighestCells(cells, _Orientations.Size() == cells.Size() ? &_Orientations : nullptr);
+      return S_OK;
+  }
+}
+
+HRESULT ZEOQDPolyBodyExtractCells::KeepOtherCells() {
+  // What rests on a removed cell goes too. The list grows while it is read.
+  ZEOListPtrZEOCell removed = _Cells;
+  ZEOSetOfPtr isRemoved;
+  for (const ZEOCell* cell : removed) isRemoved.Insert(cell);
+  for (int i = 1; i <= removed.Size(); ++i) {
+    const std::unique_ptr<ZEOBoundedCellsIterator> upper(ZEOBoundedCellsIterator::New(*removed[i], *_Body));
+    for (; upper && !upper->IsEnd(); upper->Next()) {
+      if (isRemoved.Insert(upper->GetCell()) == S_OK) removed.Append(upper->GetCell());
+    }
+  }
+
+  for (int i = 1; i <= _Body->GetNbDomains(); ++i) {
+    const ZEODomain& domain = *_Body->GetDomain(i);
+    const bool goesWhole = _Dimension < 0 || domain.GetDimension() <= _Dimension;
+    for (int k = 1; k <= domain.GetNbCells(); ++k) {
+      short orientation = 1;
+      ZEOCell& cell = *domain.GetCell(k, &orientation);
+      if (goesWhole && !isRemoved.Contains(&cell)) {
+        Keep(cell, orientation);
+        continue;
+      }
+      const std::unique_ptr<ZEOBoundingCellsIterator> lower(ZEOBoundingCellsIterator::New(cell));
+      for (; !lower->IsEnd(); lower->Next()) {
+        short side = 1;
+        ZEOCell& bounding = *lower->GetCell(&side);
+        if (!isRemoved.Contains(&bounding)) Keep(bounding, side * orientation);
+      }
+    }
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyBodyExtractCells::KeepFreeBoundary() {
+  ZEOMapOfPtrToInt nbDomainsAt;
+  ZEOListPtrZEOCell bounding, free;
+  for (int i = 1; i <= _Body->GetNbDomains(); ++i) {
+    if (ZEOQDPolyDomainTools::GetBoundingCells(*_Body->GetDomain(i), bounding) < 0) return E_FAIL;
+    for (const ZEOCell* cell : bounding) nbDomainsAt.Set(cell, nbDomainsAt.Get(cell) + 1);
+  }
+  for (ZEOMapOfPtrToInt::Iterator it(nbDomainsAt); !it.End(); ++it) {
+    if (it.GetData() == 1) free.Append(static_cast<ZEOCell*>(it.GetKey()));
+  }
+  KeepHighestCells(free, nullptr);
+  return S_OK;
+}
+
+void ZEOQDPolyBodyExtractCells::KeepHighestCells(const ZEOListPtrZEOCell& cells, const ZEORawCollint* orientations) {
+  int lowest = 3;
+  for (const ZEOCell* cell : cells) {
+    if (IsWanted(*cell)) lowest = std::min<int>(lowest, cell->GetDimension());
+  }
+  ZEOSetOfPtr isInHigherCell;
+  ZEOListPtrZEOCell lower;
+  for (const ZEOCell* cell : cells) {
+    if (!IsWanted(*cell)) continue;
+    for (int dimension = lowest; dimension < cell->GetDimension(); ++dimension) {
+      cell->GetCells(lower, dimension);
+      for (const ZEOCell* bounding : lower) isInHigherCell.Insert(bounding);
+    }
+  }
+  for (int i = 1; i <= cells.Size(); ++i) {
+    if (!isInHigherCell.Contains(cells[i])) Keep(*cells[i], orientations ? (*orientations)[i] : ZEOOrientationUnknown);
+  }
+}
+
+unsigned char ZEOQDPolyBodyExtractCells::IsWanted(const ZEOCell& cell) const {
+  return _Dimension < 0 || cell.GetDimension() == _Dimension;
+}
+
+void ZEOQDPolyBodyExtractCells::Keep(ZEOCell& cell, int orientation) {
+  if (!IsWanted(cell)) return;
+  Kept& kept = _Kept[cell.GetDimension()];
+  kept.cells.Append(&cell);
+  kept.orientations.Append(orientation);
+}
