@@ -1,6 +1,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyChipCutterBodyBuilder.h"
 #include "QDPolyBodyServices/ZEOQDPolyLinearBodyBuilder.h"
 #include "QDPolyBodyServices/ZEOQDPolyPlanarBodyBuilder.h"
+#include "QDPolyBodyServices/ZEOQDPolyProfileBodyBuilder.h"
 #include "ToolKitTest.h"
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
@@ -124,6 +125,44 @@ TEST_F(Builders, LineThroughTheBox) {
     ZEOTopMathEvalToolKit(factory->GetTolerance(), nullptr).EvalTangentOnEdge(edge, short{1}, tangent);
     EXPECT_NEAR(tangent * ZEOMathDirection(line.GetDirection()), 1, 1e-12);
   }
+}
+
+TEST_F(Builders, ProfilesAcrossAWire) {
+  // The guide runs along x, then along y; the profiles start against z.
+  const ZEOBody& guide = *support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
+  const ZEOWire& wire = *ZEOKVXCast<ZEOWire>(guide.GetDomain(1));
+  const double right = std::acos(0);
+  const ZEORawColldouble angles{0, right, 2 * right, 3 * right}, lengths{3, 1, 1, 0.5};
+  ZEOBody* body = nullptr;
+  {
+    ZEOQDPolyProfileBodyBuilder builder(guide, ZEOMathK, polyFactory, nullptr);
+    EXPECT_EQ(builder.Run(body), S_FALSE);
+    builder.AppendVertexProfile(*wire.GetVertex(0), angles, lengths);
+    builder.AppendVertexProfile(*wire.GetVertex(1), right, 2);
+    builder.AppendVertexProfile(*wire.GetVertex(2), right, 2, &ZEOMathI);
+    builder.AppendVertexProfile(*At({5, 5, 5}), right, 2, &ZEOMathJ);
+    ASSERT_EQ(builder.Run(body), S_OK);
+    ASSERT_EQ(body->GetNbDomains(), 4);
+    const double diagonal = std::sqrt(2);
+    const ZEOMathPoint ends[] = {{0, 0.5, -2}, {1 - diagonal, diagonal, 0}, {3, 1, 0}, {5, 7, 5}};
+    for (int i = 1; i <= 4; ++i) {
+      const ZEOWire& profile = *ZEOKVXCast<ZEOWire>(body->GetDomain(i));
+      ZEOMathPoint end;
+      profile.GetVertex(profile.GetNbEdges())->GetPoint(end);
+      EXPECT_THAT(end, IsNear(ends[i - 1].GetX(), ends[i - 1].GetY(), ends[i - 1].GetZ())) << i;
+    }
+  }
+  const struct { int closingRank, nbEdges; } cases[] = {{0, 4}, {1, 5}, {2, 5}, {4, 4}, {256, 4}, {257, 4}};
+  for (const auto& [closingRank, nbEdges] : cases) {
+    ZEOQDPolyProfileBodyBuilder builder(guide, ZEOMathK, polyFactory, nullptr);
+    builder.AppendVertexProfile(*wire.GetVertex(0), angles, lengths);
+    builder.CloseProfileAtRank(closingRank);
+    ASSERT_EQ(builder.Run(body), S_OK);
+    EXPECT_EQ(CellsOf(*body, 1).Size(), nbEdges) << closingRank;
+  }
+  ZEOQDPolyProfileBodyBuilder foreign(guide, ZEOMathK, polyFactory, nullptr);
+  foreign.AppendVertexProfile(*At({0, 0, 0}), right, 2);
+  EXPECT_EQ(foreign.Run(body), E_FAIL);
 }
 
 TEST_F(Builders, ChipCutter) {

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "ZEOMathematics/ZEOMathPoint.h"
+
+// Makes small polylines at vertices of a wire body, each in the plane across the wire, as one wire body.
+//
+// Each segment starts at the end of the one before, the first one at the vertex. Its angle, in radians, counts from the
+// opposite of the builder's direction, counter-clockwise for an eye towards which the wire runs.
+class ZEO_OPERATORS_API ZEOQDPolyProfileBodyBuilder {
+ public:
+  ZEOQDPolyProfileBodyBuilder(const ZEOBody& guide, const ZEOMathDirection& direction, ZEOGeoPolyFactory& factory,
+                              ZEOSoftwareConfiguration* configuration);
+
+  // With a direction of its own, the profile lies in the plane of both directions and its angles turn towards this one.
+  void AppendVertexProfile(ZEOVertex& vertex, const double& angle, const double& length,
+                           const ZEOMathDirection* direction = nullptr);
+  void AppendVertexProfile(ZEOVertex& vertex, const ZEORawColldouble& angles, const ZEORawColldouble& lengths,
+                           const ZEOMathDirection* direction = nullptr);
+
+  // Joins the end of each profile with the start of the segment of that rank; 0 leaves them open.
+  void CloseProfileAtRank(int rank) { _ClosingRank = rank; }
+
+  // 1 without profiles.
+  HRESULT Run(ZEOBody*& body);
+
+ private:
+  struct Profile {
+    ZEOVertex* vertex;
+    ZEORawColldouble angles, lengths;
+    std::optional<ZEOMathDirection> direction;
+  };
+
+  HRESULT ComputeTangent(const Profile& profile, ZEOMathDirection& tangent);
+  HRESULT GetTangentsOfGuide(const ZEOVertex& vertex, ZEOListValZEOMathDirection& tangents);
+  HRESULT BuildProfile(const Profile& profile, const ZEOMathDirection& tangent, ZEOListPtrZEOCell& edges);
+
+  const ZEOBody& _Guide;
+  ZEOMathDirection _Direction;
+  ZEOQDPolyBasicToolKit _ToolKit;
+  ZEOTopMathEvalToolKit _EvalToolKit;
+  int _ClosingRank = 0;
+  std::vector<Profile> _Profiles;
+};
