@@ -80,10 +80,11 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   // The same field as a vector's. One without length in the record is refused.
   void Direction(const char* label, ZEOMathDirection& value, short since = 1);
 
-  // The number of items that follow. It is refused when it is negative, above the limit, or above the number of fields
-  // that are left.
-  void Count(const char* label, int& count, int limit = 0x7fffffff, short since = 1);
-  // Lists whose length is known from a field before. Another length in the record is refused.
+  // A number of items. Negative ones are refused, and those above the limit; without one that is the number of fields
+  // left: for a loop that reads at least one field an item.
+  void Count(const char* label, int& count, int limit = FieldsLeft, short since = 1);
+  static constexpr int FieldsLeft = -1;
+  // Lists whose length stands in a Long before; without entries there is no field. Another length is refused.
   void Longs(const char* label, int count, ZEORawCollint& values, short since = 1);
   void Doubles(const char* label, int count, ZEORawColldouble& values, short since = 1);
 

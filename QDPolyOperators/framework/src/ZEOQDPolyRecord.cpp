@@ -91,25 +91,26 @@ void ZEOQDPolyRecord::Direction(const char* label, ZEOMathDirection& value, shor
 }
 
 void ZEOQDPolyRecord::Count(const char* label, int& count, int limit, short since) {
-  if (_Reading && !Reads(since)) return;
   Long(label, count, since);
-  Require(count <= limit && _Stream.IsSoundCount(count));
+  Require(limit == FieldsLeft ? _Stream.IsSoundCount(count) : count >= 0 && count <= limit);
   if (!_Sound) count = 0;
 }
 
 void ZEOQDPolyRecord::Longs(const char* label, int count, ZEORawCollint& values, short since) {
   if (!_Reading) {
-    _Stream.WriteLongs(label, values);
+    if (count > 0) _Stream.WriteLongs(label, values);
   } else if (Reads(since)) {
-    Require(_Stream.ReadLongs(label, count, values) == S_OK);
+    values.RemoveAll();
+    Require(count == 0 || _Stream.ReadLongs(label, count, values) == S_OK);
   }
 }
 
 void ZEOQDPolyRecord::Doubles(const char* label, int count, ZEORawColldouble& values, short since) {
   if (!_Reading) {
-    _Stream.WriteDoubles(label, values);
+    if (count > 0) _Stream.WriteDoubles(label, values);
   } else if (Reads(since)) {
-    Require(_Stream.ReadDoubles(label, count, values) == S_OK);
+    values.RemoveAll();
+    Require(count == 0 || _Stream.ReadDoubles(label, count, values) == S_OK);
   }
 }
 
