@@ -136,10 +136,15 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   ZEOProgressCallbackAdapter* StartChildProgressCallback(double start, double end);
   HRESULT EndChildProgressCallBack(ZEOProgressCallbackAdapter*& callback);
 
-  // Runs another operator over that share of the progress. Its error becomes the pending one.
+  // Another operator as a step of this one, see ZEOQDPolySubOperator. Top data for it: the configuration, and a new
+  // journal when this run reports.
+  ZEOTopData MakeChildTopData() const;
+  // Runs it over that share of the progress. Its error becomes the pending one.
   HRESULT RunSubOperator(ZEOQDPolySubOperatorBase& child, double start, double end);
+  // What it reported becomes part of the working journal.
+  void InsertJournalOf(const ZEOQDPolySubOperatorBase& child);
 
-  // The two fields that some operators record: their own version, and the dimension up to which results are converted.
+  // The common block that some operators record: its own version, and the dimension up to which results are converted.
   void DescribePolyInputs(ZEOQDPolyRecord& record);
 
   ZEOGeoPolyFactory& _PolyFactory;

@@ -17,18 +17,17 @@ class ZEO_OPERATORS_API ZEOQDPolySubOperatorBase {
   ZEOQDPolyTopOperator& GetOperator() const { return *_Operator; }
 
   // 0 with a result, 1 without, E_FAIL with an error, also when there is no operator.
-  HRESULT Run(ZEOBodyFreezeMode freezeMode = 0);
+  HRESULT Run();
 
   ZEOBody* GetResult() const { return _Result; }
   // The result stays in the factory and belongs to the caller.
   ZEOBody* TakeResult() { return _Working.Release(_Result); }
   ZEOError* TakeError() { return _Error.Detach(); }
-  // What the run reported. With a reference for the caller, as InsertJournal takes it over.
-  const ZEOKVXJournalList& GetJournal() const { return *_TopData.GetJournal(); }
-  ZEOKVXJournalList* TakeJournal();
+  // What the run reported; null when its top data had no journal.
+  ZEOKVXJournalList* GetJournal() const { return _TopData.GetJournal(); }
 
  protected:
-  explicit ZEOQDPolySubOperatorBase(ZEOSoftwareConfiguration* configuration);
+  explicit ZEOQDPolySubOperatorBase(const ZEOTopData& topData);
 
   ZEOTopData _TopData;
   std::unique_ptr<ZEOQDPolyTopOperator> _Operator;
@@ -39,26 +38,28 @@ class ZEO_OPERATORS_API ZEOQDPolySubOperatorBase {
   ZEORef<ZEOError> _Error;
 };
 
-// Another operator, run as a step. It reports into a journal of its own; at the end of the scope it is gone, with its
-// error and, unless that was taken, its result. It is given by the call of its factory:
+// Another operator, run as a step: at the end of the scope it is gone, with its error and, unless that was taken, its
+// result. It is given by its top data and the call of its factory. In an implementation object:
 //
-//   ZEOQDPolySubOperator close(GetSoftwareConfiguration(), [&](ZEOTopData* topData) {
+//   ZEOQDPolySubOperator close(MakeChildTopData(), [&](ZEOTopData* topData) {
 //     return ZEOCreatePolyBodyClose(&_PolyFactory, topData, shell);
 //   });
 //   if (close) close->SetPlanar(1);
 //   if (RunSubOperator(close, 20.0, 60.0) < 0) return E_FAIL;  // its error is the pending one now
+//   InsertJournalOf(close);
 //   SetResult(close.TakeResult());
+//
+// Geometric operators need none of this: they are held in a std::unique_ptr.
 template <class Operator>
 class ZEOQDPolySubOperator : public ZEOQDPolySubOperatorBase {
  public:
   template <class Create>
-  ZEOQDPolySubOperator(ZEOSoftwareConfiguration* configuration, Create create)
-      : ZEOQDPolySubOperatorBase(configuration) {
+  ZEOQDPolySubOperator(const ZEOTopData& topData, Create create) : ZEOQDPolySubOperatorBase(topData) {
     _Operator.reset(create(&_TopData));
   }
   Operator* operator->() const { return static_cast<Operator*>(_Operator.get()); }
 };
 
 template <class Create>
-ZEOQDPolySubOperator(ZEOSoftwareConfiguration*, Create)
+ZEOQDPolySubOperator(const ZEOTopData&, Create)
     -> ZEOQDPolySubOperator<std::remove_pointer_t<std::invoke_result_t<Create, ZEOTopData*>>>;

@@ -158,12 +158,22 @@ HRESULT ZEOQDPolyOperTopExt::Fail(const char* messageId, const char* catalogue) 
   return E_FAIL;
 }
 
+ZEOTopData ZEOQDPolyOperTopExt::MakeChildTopData() const {
+  ZEOTopData topData(GetSoftwareConfiguration());
+  if (_WorkingJournal) topData.SetJournal(ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration())).Get());
+  return topData;
+}
+
 HRESULT ZEOQDPolyOperTopExt::RunSubOperator(ZEOQDPolySubOperatorBase& child, double start, double end) {
   if (!child) return E_FAIL;
   PrepareChildProgressBar(child.GetOperator(), start, end);
   const HRESULT code = child.Run();
   if (ZEOError* error = child.TakeError()) SetPendingError(error);
   return code;
+}
+
+void ZEOQDPolyOperTopExt::InsertJournalOf(const ZEOQDPolySubOperatorBase& child) {
+  if (_WorkingJournal && child.GetJournal()) _WorkingJournal->InsertCopy(*child.GetJournal());
 }
 
 HRESULT ZEOQDPolyOperTopExt::RunOperAndGetResult(ZEOIPQDTopOperator& oper, ZEOBody*& body, ZEOError*& error,

@@ -65,19 +65,19 @@ HRESULT ZEOQDPolyCropTopExt::Crop() {
 }
 
 HRESULT ZEOQDPolyCropTopExt::CropInTwoSteps() {
-  ZEOQDPolySubOperator lower(GetSoftwareConfiguration(), [&](ZEOTopData* topData) {
+  ZEOQDPolySubOperator lower(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyCropTopOper(&_PolyFactory, topData, &_Body, _Lowest);
   });
   if (RunSubOperator(lower, 0.0, 50.0) != S_OK) return E_FAIL;
 
-  ZEOQDPolySubOperator upper(GetSoftwareConfiguration(), [&](ZEOTopData* topData) {
+  ZEOQDPolySubOperator upper(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyCropTopOper(&_PolyFactory, topData, lower.GetResult(), _Lowest);
   });
   if (upper) upper->SetHighest(_Highest);
   if (RunSubOperator(upper, 50.0, 100.0) != S_OK) return E_FAIL;
 
   SetResult(upper.TakeResult());
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertJournal(upper.TakeJournal());
+  InsertJournalOf(upper);
   return S_OK;
 }
 
