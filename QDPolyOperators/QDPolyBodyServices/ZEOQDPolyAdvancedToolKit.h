@@ -2,9 +2,87 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 
+class ZEOIPolyMesh;
+class ZEOIPolyMeshCurve;
+class ZEOMathBox;
+class ZEOPolySurfaceVertexLine;
+class ZEOQDPolyCellPoint;
+class ZEOSurface;
+
 // Adds services on polyhedral curves, wires and boxes.
 class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit {
  public:
   ZEOQDPolyAdvancedToolKit(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration);
   ~ZEOQDPolyAdvancedToolKit() override;
+
+  // Polyhedral curves.
+
+  // A new curve from the first to the last point, with the points of the given one between the two parameters; an end
+  // without parameter is that of the curve. Without any parameter the curve itself. A curve on a plane stays on it.
+  // The count is that of the curve's inner points before the first parameter.
+  ZEOGeoPolyCurve* CutCurveBetweenParams(ZEOGeoPolyCurve& curve, const ZEOMathPoint& first, const ZEOMathPoint& last,
+                                         const ZEOCrvParam* firstParam, const ZEOCrvParam* lastParam,
+                                         int* nbRemoved = nullptr) const;
+  // The same places by their numbers on another mesh. The caller releases the curve; null when one cannot be read.
+  static ZEOIPolyMeshCurve* ClonePolyCurveOnMesh(const ZEOIPolyMeshCurve& curve, ZEOIPolyMesh& mesh);
+  static ZEOPolySurfaceVertexLine* ClonePolyCurveOnMesh(const ZEOPolySurfaceVertexLine& line, ZEOIPolyMesh& mesh);
+
+  // Wires between other vertices. Edges that keep their vertices are shared, the others are new, on curves that end at
+  // the new vertices.
+
+  // A new wire of the chain of edges, from one vertex to the other, in the given body or in a new one. With points on
+  // the first and last edge, the chain is cut there. The flag asks for new edges everywhere.
+  HRESULT BuildWireBodyBetweenPolyVertices(const ZEOListPtrZEOCell& edges, const ZEORawCollint& orientations,
+                                           ZEOVertex* const vertices[2], ZEOQDPolyCellPoint* const points[2],
+                                           unsigned char duplicate, ZEOBody*& body,
+                                           ZEOListPtrZEOCell* cells = nullptr) const;
+  // A new body of the one open wire of a body; null for a vertex keeps the wire's own.
+  ZEOBody* ClonePolyWireBodyWithSpecVertices(const ZEOBody& wireBody, ZEOVertex* const vertices[2]) const;
+  ZEOEdge* DuplicateEdgeBetweenPolyVertices(const ZEOEdge& edge, ZEOVertex* const vertices[2]) const;
+
+  // Gives the polyhedral edges curves on a plane. 1 when all have one; E_FAIL when an edge lies farther away than
+  // allowed, or has no polyhedral curve, or the surface is no plane.
+  HRESULT UpdateBodyEdgesOnReferencePlane(ZEOBody& body, const ZEOSurface& reference,
+                                          const double* maxDistance = nullptr) const;
+
+  // Boxes along the axes, after a transformation. What is found is added to the box. Exact ones enclose the transformed
+  // points, the others the transformed box of the object.
+
+  HRESULT UpdateBoxTransfoAABB(const ZEOMathBox& added, const ZEOMathTransformation& transformation,
+                               ZEOMathBox& box) const;
+  HRESULT ComputeEdgeTransfoAABB(const ZEOEdge& edge, const ZEOMathTransformation& transformation, ZEOMathBox& box,
+                                 unsigned char exact) const;
+  HRESULT ComputeBodyTransfoAABB(const ZEOBody& body, const ZEOMathTransformation& transformation, ZEOMathBox& box,
+                                 unsigned char exact) const;
+  // In the frame of the plane, with the transformation into it. The axis is 1, 2 or 3 when the normal runs along x, y
+  // or z, else 0; only then the box is an exact one.
+  HRESULT ComputeBodyAABBVsPlane(const ZEOBody& body, const ZEOMathPlane& plane, ZEOMathBox& box,
+                                 ZEOMathTransformation& transformation, int& axis) const;
+
+ protected:
+  // An edge of a chain, with the start and end vertex that it is to get.
+  struct ChainEdge {
+    ZEOEdge* edge;
+    ZEOVertex* vertices[2];
+    int endOfChain[2];  // Of the edge's start and end: 0 where the chain starts, 1 where it ends, -1 between.
+
+    bool KeepsVertices() const;
+  };
+  // E_FAIL when an edge is not polyhedral or does not go on where the one before ended.
+  static HRESULT ReadChain(const ZEOListPtrZEOCell& edges, const ZEORawCollint& orientations,
+                           ZEOVertex* const vertices[2], std::vector<ChainEdge>& chain);
+  // Puts the edges that were made for a chain into a wire. When one is missing, the new ones are removed.
+  HRESULT CompleteWire(const std::vector<ChainEdge>& chain, const ZEOListPtrZEOEdge& made,
+                       const ZEORawCollint& orientations, ZEOBody*& body, ZEOListPtrZEOCell* cells) const;
+
+  // A new edge on the piece of an edge's curve between two of its parameters, which follow in the edge's direction.
+  ZEOEdge* CreateEdgeOfPiece(const ZEOEdge& edge, ZEOVertex* const vertices[2], const ZEOCrvParam params[2],
+                             int* nbRemoved = nullptr) const;
+  ZEOGeoPolyCurve* ProjectCurveOnPlane(ZEOGeoPolyCurve& curve, ZEOSurface& planar, const ZEOMathPlane& plane) const;
+
+ private:
+  HRESULT ComputeWireTransfoAABB(const ZEODomain& wire, const ZEOMathTransformation& transformation,
+                                 ZEOMathBox& box) const;
+  HRESULT ComputeShellTransfoAABB(const ZEODomain& shell, const ZEOMathTransformation& transformation,
+                                  ZEOMathBox& box) const;
 };

@@ -1,6 +1,349 @@
 #include "QDPolyBodyServices/ZEOQDPolyAdvancedToolKit.h"
 
+#include <cmath>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathOBB.h"
+#include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshCurve.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshTools.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+
 ZEOQDPolyAdvancedToolKit::ZEOQDPolyAdvancedToolKit(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration)
     : ZEOQDPolyBasicToolKit(factory, configuration) {}
 
 ZEOQDPolyAdvancedToolKit::~ZEOQDPolyAdvancedToolKit() = default;
+
+// Polyhedral curves
+
+ZEOGeoPolyCurve* ZEOQDPolyAdvancedToolKit::CutCurveBetweenParams(ZEOGeoPolyCurve& curve, const ZEOMathPoint& first,
+                                                                 const ZEOMathPoint& last,
+                                                                 const ZEOCrvParam* firstParam,
+                                                                 const ZEOCrvParam* lastParam, int* nbRemoved) const {
+  if (nbRemoved) *nbRemoved = 0;
+  if (!firstParam && !lastParam) return &curve;
+  ZEOListValZEOMathPoint points;
+  ZEOListValZEOCrvParam params;
+  if (curve.GetPoints(&points, &params) < 2) return nullptr;
+
+  const ZEOCrvParam& start = firstParam ? *firstParam : params[1];
+  const ZEOCrvParam& end = lastParam ? *lastParam : params.Last();
+  ZEOListValZEOMathPoint kept{first};
+  for (int i = 2; i < points.Size(); ++i) {
+    const double length = params[i].GetParam();
+    if (firstParam && length < start.GetParam() + _LargeEpsgForLengthTest) {
+      if (nbRemoved) ++*nbRemoved;
+      continue;
+    }
+    if (lastParam && length > end.GetParam() - _LargeEpsgForLengthTest) break;
+    kept.Append(points[i]);
+  }
+  kept.Append(last);
+
+  // The curve's own tangent, unless the new curve ends elsewhere.
+  const auto getTangent = [&](const ZEOCrvParam& param, const ZEOMathPoint& at, const ZEOMathVector& alongBar) {
+    ZEOMathPoint point;
+    ZEOMathDirection tangent;
+    const bool isOnCurve = curve.EvalPoint(param, point) == S_OK &&
+                           point.SquareDistanceTo(at) <= _Tolerance->SquareLargeResolutionForLengthTest();
+    return isOnCurve && curve.EvalTangent(param, tangent) == S_OK ? tangent : ZEOMathDirection(alongBar);
+  };
+  const int nbPoints = kept.Size();
+  const ZEOMathDirection startTangent = getTangent(start, first, kept[2] - kept[1]);
+  const ZEOMathDirection endTangent = getTangent(end, last, kept[nbPoints] - kept[nbPoints - 1]);
+  const ZEORef<ZEOPolyLine> line(ZEOPolyCreatePolyLine(kept));
+  ZEOGeoPolyCurve* piece = _GeoPolyFactory.CreateCurve(*line, startTangent, endTangent);
+  const auto* onPlane = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(&curve);
+  if (!piece || !onPlane) return piece;
+  ZEOSurface* planar = nullptr;
+  ZEOPlane* plane = nullptr;
+  onPlane->GetSupports(planar, plane);
+  return plane ? ProjectCurveOnPlane(*piece, *planar, plane->GetPlane()) : piece;
+}
+
+ZEOGeoPolyCurve* ZEOQDPolyAdvancedToolKit::ProjectCurveOnPlane(ZEOGeoPolyCurve& curve, ZEOSurface& planar,
+                                                               const ZEOMathPlane& plane) const {
+  ZEOListValZEOMathPoint points;
+  curve.GetPoints(&points);
+  ZEOListValZEOMathPoint2D uv;
+  for (const ZEOMathPoint& point : points) {
+    double u, v;
+    plane.Project(point, u, v);
+    uv.Append(ZEOMathPoint2D(u, v));
+  }
+  return _GeoPolyFactory.CreateCurveOnPlane(curve, planar, uv);
+}
+
+ZEOIPolyMeshCurve* ZEOQDPolyAdvancedToolKit::ClonePolyCurveOnMesh(const ZEOIPolyMeshCurve& curve, ZEOIPolyMesh& mesh) {
+  ZEORef<ZEOPolyMeshCurve> clone(ZEOPolyMeshCurve::New(&mesh));
+  for (int rank = 1; rank <= curve.GetNbVertices(); ++rank) {
+    ZEOPolyMeshPointDef place;
+    if (curve.GetMeshPoint(rank, place) < 0 || clone->Append(place) < 0) return nullptr;
+  }
+  return clone.Detach();
+}
+
+ZEOPolySurfaceVertexLine* ZEOQDPolyAdvancedToolKit::ClonePolyCurveOnMesh(const ZEOPolySurfaceVertexLine& line,
+                                                                         ZEOIPolyMesh& mesh) {
+  ZEORef<ZEOPolySurfaceVertexLine> clone(ZEOPolySurfaceVertexLine::New(&mesh));
+  for (int rank = 1; rank <= line.GetNbVertices(); ++rank) {
+    if (clone->Append(line.GetVertexId(rank)) < 0) return nullptr;
+  }
+  return clone.Detach();
+}
+
+// Wires between other vertices
+
+bool ZEOQDPolyAdvancedToolKit::ChainEdge::KeepsVertices() const {
+  return vertices[0] == edge->GetStartVertex() && vertices[1] == edge->GetEndVertex();
+}
+
+HRESULT ZEOQDPolyAdvancedToolKit::ReadChain(const ZEOListPtrZEOCell& edges, const ZEORawCollint& orientations,
+                                            ZEOVertex* const vertices[2], std::vector<ChainEdge>& chain) {
+  if (!ZEOTopTools::IsAKVXPolyhedralTopology(vertices[0]) || !ZEOTopTools::IsAKVXPolyhedralTopology(vertices[1])) {
+    return E_FAIL;
+  }
+  if (edges.Size() == 0 || orientations.Size() < edges.Size()) return E_FAIL;
+  const ZEOVertex* end = nullptr;
+  for (int i = 1; i <= edges.Size(); ++i) {
+    ZEOEdge* edge = ZEOKVXCast<ZEOEdge>(edges[i]);
+    if (!edge || !edge->GetPolyCurve()) return E_FAIL;
+    ChainEdge link{edge, {edge->GetStartVertex(), edge->GetEndVertex()}, {-1, -1}};
+    const int entry = orientations[i] < 1 ? 1 : 0, exit = 1 - entry;
+    if (i > 1 && link.vertices[entry] != end) return E_FAIL;
+    end = link.vertices[exit];
+    if (i == 1) {
+      link.vertices[entry] = vertices[0];
+      link.endOfChain[entry] = 0;
+    }
+    if (i == edges.Size()) {
+      link.vertices[exit] = vertices[1];
+      link.endOfChain[exit] = 1;
+    }
+    chain.push_back(link);
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyAdvancedToolKit::CompleteWire(const std::vector<ChainEdge>& chain, const ZEOListPtrZEOEdge& made,
+                                               const ZEORawCollint& orientations, ZEOBody*& body,
+                                               ZEOListPtrZEOCell* cells) const {
+  if (made.Locate(nullptr)) {
+    for (int i = 1; i <= made.Size(); ++i) {
+      if (!made[i] || made[i] == chain[i - 1].edge) continue;
+      // The vertices are the caller's: they stay. A curve that another edge has stays too.
+      ZEOGeometry* curve = made[i]->GetGeometry();
+      _GeoPolyFactory.Remove(made[i], 0);
+      _GeoPolyFactory.Remove(curve);
+    }
+    return E_FAIL;
+  }
+  ZEOWire* wire = _GeoPolyFactory.CreateWire();
+  for (int i = 1; i <= made.Size(); ++i) wire->AddCell(*made[i], orientations[i] < 1 ? -1 : 1);
+  if (!body) body = _GeoPolyFactory.CreateBody();
+  if (cells) cells->Append(made);
+  return body->AddDomain(*wire, 3);
+}
+
+HRESULT ZEOQDPolyAdvancedToolKit::BuildWireBodyBetweenPolyVertices(
+    const ZEOListPtrZEOCell& edges, const ZEORawCollint& orientations, ZEOVertex* const vertices[2],
+    ZEOQDPolyCellPoint* const points[2], unsigned char duplicate, ZEOBody*& body, ZEOListPtrZEOCell* cells) const {
+  if (cells) cells->RemoveAll();
+  if (points && (points[0] || points[1])) return E_FAIL;
+  std::vector<ChainEdge> chain;
+  if (ReadChain(edges, orientations, vertices, chain) < 0) return E_FAIL;
+  ZEOListPtrZEOEdge made;
+  for (const ChainEdge& link : chain) {
+    short orientation = 1;
+    ZEOGeoPolyCurve* curve = link.edge->GetPolyCurve(&orientation);
+    ZEOCrvParam params[2];
+    if (!link.KeepsVertices()) {
+      link.edge->GetParams(params[0], params[1]);
+      made.Append(CreateEdgeOfPiece(*link.edge, link.vertices, params));
+    } else if (duplicate) {
+      made.Append(CreateEdge(*link.vertices[0], *link.vertices[1], *curve, orientation));
+    } else {
+      made.Append(link.edge);
+    }
+  }
+  return CompleteWire(chain, made, orientations, body, cells);
+}
+
+ZEOBody* ZEOQDPolyAdvancedToolKit::ClonePolyWireBodyWithSpecVertices(const ZEOBody& wireBody,
+                                                                     ZEOVertex* const vertices[2]) const {
+  const ZEOWire* wire = wireBody.GetNbDomains() == 1 ? ZEOKVXCast<ZEOWire>(wireBody.GetDomain(1)) : nullptr;
+  ZEOVertex* ends[2];
+  if (!wire || wire->GetExtremities(ends[0], ends[1]) != 2) return nullptr;
+  for (int i = 0; i < 2; ++i) {
+    if (vertices[i]) ends[i] = vertices[i];
+  }
+  ZEOListPtrZEOCell edges;
+  ZEORawCollint orientations;
+  for (int i = 1; i <= wire->GetNbEdges(); ++i) {
+    short orientation = 1;
+    edges.Append(wire->GetEdge(i, &orientation));
+    orientations.Append(orientation);
+  }
+  ZEOBody* clone = nullptr;
+  BuildWireBodyBetweenPolyVertices(edges, orientations, ends, nullptr, 0, clone);
+  return clone;
+}
+
+ZEOEdge* ZEOQDPolyAdvancedToolKit::DuplicateEdgeBetweenPolyVertices(const ZEOEdge& edge,
+                                                                    ZEOVertex* const vertices[2]) const {
+  short orientation = 1;
+  ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&orientation);
+  const ZEOVertex *start = edge.GetStartVertex(), *end = edge.GetEndVertex();
+  if (!curve || !start || !end || !vertices[0] || !vertices[1]) return nullptr;
+  if (vertices[0]->GetGeometry() == start->GetGeometry() && vertices[1]->GetGeometry() == end->GetGeometry()) {
+    return CreateEdge(*vertices[0], *vertices[1], *curve, orientation);
+  }
+  ZEOCrvParam params[2];
+  edge.GetParams(params[0], params[1]);
+  return CreateEdgeOfPiece(edge, vertices, params);
+}
+
+ZEOEdge* ZEOQDPolyAdvancedToolKit::CreateEdgeOfPiece(const ZEOEdge& edge, ZEOVertex* const vertices[2],
+                                                     const ZEOCrvParam params[2], int* nbRemoved) const {
+  short orientation = 1;
+  ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&orientation);
+  ZEOMathPoint points[2];
+  if (!curve || vertices[0]->GetPoint(points[0]) < 0 || vertices[1]->GetPoint(points[1]) < 0) return nullptr;
+  const int first = orientation == 1 ? 0 : 1, last = 1 - first;
+  ZEOGeoPolyCurve* piece =
+      CutCurveBetweenParams(*curve, points[first], points[last], &params[first], &params[last], nbRemoved);
+  return piece ? CreateEdge(*vertices[0], *vertices[1], *piece, orientation) : nullptr;
+}
+
+HRESULT ZEOQDPolyAdvancedToolKit::UpdateBodyEdgesOnReferencePlane(ZEOBody& body, const ZEOSurface& reference,
+                                                                  const double* maxDistance) const {
+  const ZEOPlane* plane = ZEOKVXCast<ZEOPlane>(reference.GetBaseGeometry());
+  if (!plane || !ZEOTopTools::IsAKVXPolyhedralTopology(&body)) return E_FAIL;
+  ZEOListPtrZEOCell edges;
+  body.GetCells(edges, 1);
+  int nbUpdated = 0, nbFailed = 0;
+  for (ZEOCell* cell : edges) {
+    ZEOEdge& edge = static_cast<ZEOEdge&>(*cell);
+    short orientation = 1;
+    ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&orientation);
+    if (const auto* onPlane = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(curve)) {
+      ZEOSurface* planar = nullptr;
+      ZEOPlane* support = nullptr;
+      onPlane->GetSupports(planar, support);
+      if (planar == &reference || support == &reference) continue;
+      curve = onPlane->GetReferenceCurve3D();
+    }
+    ZEOListValZEOMathPoint points;
+    if (curve) curve->GetPoints(&points);
+    bool isNear = points.Size() > 0;
+    for (const ZEOMathPoint& point : points) {
+      if (maxDistance && std::fabs(plane->GetPlane().GetSignedDistance(point)) > *maxDistance) isNear = false;
+    }
+    if (!isNear) {
+      ++nbFailed;
+      continue;
+    }
+    edge.SetGeometry(ProjectCurveOnPlane(*curve, const_cast<ZEOSurface&>(reference), plane->GetPlane()), orientation);
+    ++nbUpdated;
+  }
+  return nbFailed > 0 ? E_FAIL : nbUpdated > 0 ? S_OK : S_FALSE;
+}
+
+// Boxes
+
+HRESULT ZEOQDPolyAdvancedToolKit::UpdateBoxTransfoAABB(const ZEOMathBox& added,
+                                                       const ZEOMathTransformation& transformation,
+                                                       ZEOMathBox& box) const {
+  ZEOListValZEOMathPoint corners;
+  if (added.GetCorners(corners) < 0) return S_FALSE;
+  for (const ZEOMathPoint& corner : corners) box.Add(transformation * corner);
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyAdvancedToolKit::ComputeEdgeTransfoAABB(const ZEOEdge& edge,
+                                                         const ZEOMathTransformation& transformation, ZEOMathBox& box,
+                                                         unsigned char exact) const {
+  ZEOMathBox ownBox;
+  if (!exact && edge.GetBoundingBox(ownBox) >= 0) return UpdateBoxTransfoAABB(ownBox, transformation, box);
+  const ZEOGeoPolyCurve* curve = edge.GetPolyCurve();
+  if (!curve) return E_FAIL;
+  ZEOListValZEOMathPoint points;
+  curve->GetPoints(&points);
+  for (const ZEOMathPoint& point : points) box.Add(transformation * point);
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyAdvancedToolKit::ComputeWireTransfoAABB(const ZEODomain& wire,
+                                                         const ZEOMathTransformation& transformation,
+                                                         ZEOMathBox& box) const {
+  for (int i = 1; i <= wire.GetNbCells(); ++i) {
+    const ZEOEdge* edge = ZEOKVXCast<ZEOEdge>(wire.GetCell(i));
+    if (!edge || ComputeEdgeTransfoAABB(*edge, transformation, box, 1) < 0) return E_FAIL;
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyAdvancedToolKit::ComputeShellTransfoAABB(const ZEODomain& shell,
+                                                          const ZEOMathTransformation& transformation,
+                                                          ZEOMathBox& box) const {
+  for (int i = 1; i <= shell.GetNbCells(); ++i) {
+    const ZEOFace& face = static_cast<const ZEOFace&>(*shell.GetCell(i));
+    const ZEOGeoPolySurface* surface = face.GetPolySurface();
+    ZEOMathBox boxOfMesh;
+    if (surface && ZEOPolyGetAABB(*surface->GetPolySurface(), &transformation, boxOfMesh) >= 0) {
+      box.Add(boxOfMesh);
+      continue;
+    }
+    ZEOMathOBB orientedBox;
+    ZEOListValZEOMathPoint corners;
+    if (face.GetOrientedBox(orientedBox) < 0 || orientedBox.GetCorners(corners) < 0) return E_FAIL;
+    for (const ZEOMathPoint& corner : corners) box.Add(transformation * corner);
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyAdvancedToolKit::ComputeBodyTransfoAABB(const ZEOBody& body,
+                                                         const ZEOMathTransformation& transformation, ZEOMathBox& box,
+                                                         unsigned char exact) const {
+  ZEOMathBox ownBox;
+  if (!exact && body.GetBoundingBox(ownBox) >= 0) return UpdateBoxTransfoAABB(ownBox, transformation, box);
+
+  ZEOListPtrZEODomain shells, wires;
+  ZEOListPtrZEOCell cells;
+  body.GetDomains(shells, 2);
+  body.GetDomains(wires, 1);
+  body.GetCells(cells, 0);
+  for (const ZEODomain* shell : shells) {
+    if (ComputeShellTransfoAABB(*shell, transformation, box) < 0) return E_FAIL;
+  }
+  for (const ZEODomain* wire : wires) {
+    if (ComputeWireTransfoAABB(*wire, transformation, box) < 0) return E_FAIL;
+  }
+  for (const ZEOCell* vertex : cells) {
+    ZEOMathPoint point;
+    if (static_cast<const ZEOVertex*>(vertex)->GetPoint(point) < 0) return E_FAIL;
+    box.Add(transformation * point);
+  }
+  return cells.Size() > 0 ? S_OK : S_FALSE;
+}
+
+HRESULT ZEOQDPolyAdvancedToolKit::ComputeBodyAABBVsPlane(const ZEOBody& body, const ZEOMathPlane& plane,
+                                                         ZEOMathBox& box, ZEOMathTransformation& transformation,
+                                                         int& axis) const {
+  transformation = ZEOMathTransformation(plane.GetAxis(), ZEOMathOIJK);
+  axis = 0;
+  int nbAxes = 0;
+  for (int i = 0; i < 3; ++i) {
+    if (std::fabs(plane.GetNormal().GetCoord(i)) < ZEOGetDefaultTolerance().EpsgForRelativeTest()) continue;
+    axis = i + 1;
+    ++nbAxes;
+  }
+  if (nbAxes != 1) axis = 0;
+  return ComputeBodyTransfoAABB(body, transformation, box, axis == 0);
+}

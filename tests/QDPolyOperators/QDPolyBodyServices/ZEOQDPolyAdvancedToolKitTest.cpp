@@ -1,0 +1,174 @@
+#include "QDPolyBodyServices/ZEOQDPolyAdvancedToolKit.h"
+
+#include "ToolKitTest.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+class AdvancedToolKit : public ToolKitTest<ZEOQDPolyAdvancedToolKit> {
+ protected:
+  static ZEOListValZEOMathPoint PointsOf(const ZEOEdge& edge) {
+    ZEOListValZEOMathPoint points;
+    edge.GetPolyCurve()->GetPoints(&points);
+    return points;
+  }
+};
+
+TEST_F(AdvancedToolKit, CutCurve) {
+  ZEOGeoPolyCurve& curve = *MakeEdge({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}})->GetPolyCurve();
+  const ZEOCrvParam inside(&curve, 2, 0.5), atPoint(&curve, 4, 0);
+  const ZEOMathPoint first(1.5, 0, 0), last(3, 0, 0), beside(1.5, 2, 0);
+  ZEOListValZEOMathPoint points;
+  int nbRemoved = 7;
+  EXPECT_EQ(kit.CutCurveBetweenParams(curve, first, last, nullptr, nullptr, &nbRemoved), &curve);
+  EXPECT_EQ(nbRemoved, 0);
+
+  kit.CutCurveBetweenParams(curve, first, last, &inside, &atPoint, &nbRemoved)->GetPoints(&points);
+  EXPECT_EQ(points, ZEOListValZEOMathPoint({first, {2, 0, 0}, last}));
+  EXPECT_EQ(nbRemoved, 1);
+  kit.CutCurveBetweenParams(curve, {0, 0, 0}, last, nullptr, &atPoint, &nbRemoved)->GetPoints(&points);
+  EXPECT_EQ(points.Size(), 4);
+  EXPECT_EQ(nbRemoved, 0);
+
+  // At a place of its own the new curve has the tangent of its first bar, on a plane it stays there.
+  ZEOPlane& plane = *factory->CreatePlane(ZEOMathPlane({0, 0, 0}, ZEOMathI, ZEOMathJ));
+  ZEOListValZEOMathPoint2D uv;
+  for (int i = 0; i < 5; ++i) uv.Append(ZEOMathPoint2D(i, 0));
+  ZEOGeoPolyCurve& onPlane = *polyFactory.CreateCurveOnPlane(curve, plane, uv);
+  const ZEOCrvParam start(&onPlane, 2, 0.5);
+  const auto* piece =
+      ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(kit.CutCurveBetweenParams(onPlane, beside, {4, 0, 0}, &start, nullptr));
+  ASSERT_TRUE(piece);
+  piece->GetPoints2D(&uv);
+  EXPECT_EQ(uv[1].GetY(), 2);
+  ZEOMathDirection tangent;
+  ZEOCrvParam from, to;
+  piece->GetEndParams(from, to);
+  piece->EvalTangent(from, tangent);
+  EXPECT_LT(tangent.GetY(), -0.9);
+  piece->EvalTangent(to, tangent);
+  EXPECT_THAT(tangent, IsNear(1, 0, 0));
+}
+
+TEST_F(AdvancedToolKit, CurvesOnOtherMeshes) {
+  const auto meshOf = [&](double size) {
+    const ZEOBody& square = *support::MakeBody(factory, support::MakeSquare(size), support::Kind::Skin);
+    return ZEORef<ZEOIPolyMesh>::Share(static_cast<ZEOFace*>(CellsOf(square, 2)[1])->GetPolySurface()->GetMesh());
+  };
+  const auto from = meshOf(1), to = meshOf(3);
+  const ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(from.Get()));
+  for (int vertex : {1, 2, 3}) line->Append(vertex);
+  const ZEORef<ZEOPolySurfaceVertexLine> clone(kit.ClonePolyCurveOnMesh(*line, *to));
+  ASSERT_TRUE(clone);
+  EXPECT_EQ(clone->GetMesh(), to.Get());
+  EXPECT_DOUBLE_EQ(clone->GetVertexLength(3), 3 * line->GetVertexLength(3));
+}
+
+TEST_F(AdvancedToolKit, WireBetweenOtherVertices) {
+  // The second edge runs against the chain, the third one against its curve.
+  ZEOEdge* first = MakeEdge({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}});
+  ZEOVertex* end = At({9, 0, 0});
+  ZEOEdge* second = MakeEdge({{5, 0, 0}, {2, 0, 0}}, At({5, 0, 0}), first->GetEndVertex());
+  ZEOEdge* third = MakeEdge({{5, 0, 0}, {8, 0, 0}, {9, 0, 0}}, second->GetStartVertex(), end, -1);
+  const ZEOListPtrZEOCell chain{first, second, third};
+  const ZEORawCollint orientations{1, -1, 1};
+  ZEOVertex* const ends[2] = {At({0, 3, 0}), At({9, 3, 0})};
+
+  ZEOBody* body = nullptr;
+  ZEOListPtrZEOCell cells;
+  ASSERT_EQ(kit.BuildWireBodyBetweenPolyVertices(chain, orientations, ends, nullptr, 0, body, &cells), S_OK);
+  const ZEOWire& wire = *ZEOKVXCast<ZEOWire>(body->GetDomain(1));
+  EXPECT_EQ(CellsOf(wire, 1), cells);
+  EXPECT_EQ(cells[2], second);
+  EXPECT_EQ(wire.GetVertex(0), ends[0]);
+  EXPECT_EQ(wire.GetVertex(3), ends[1]);
+  EXPECT_EQ(PointsOf(static_cast<ZEOEdge&>(*cells[1])), ZEOListValZEOMathPoint({{0, 3, 0}, {1, 0, 0}, {2, 0, 0}}));
+  EXPECT_EQ(PointsOf(static_cast<ZEOEdge&>(*cells[3])), ZEOListValZEOMathPoint({{9, 3, 0}, {8, 0, 0}, {5, 0, 0}}));
+
+  // The same vertices: the same edges, unless copies are asked for.
+  ZEOVertex* const ownEnds[2] = {first->GetStartVertex(), end};
+  body = nullptr;
+  kit.BuildWireBodyBetweenPolyVertices(chain, orientations, ownEnds, nullptr, 0, body, &cells);
+  EXPECT_EQ(cells, chain);
+  kit.BuildWireBodyBetweenPolyVertices(chain, orientations, ownEnds, nullptr, 1, body, &cells);
+  EXPECT_EQ(body->GetNbDomains(), 2);
+  for (int i = 1; i <= 3; ++i) {
+    EXPECT_NE(cells[i], chain[i]);
+    EXPECT_EQ(cells[i]->GetGeometry(), chain[i]->GetGeometry());
+  }
+
+  // A broken chain leaves nothing behind, also not when only its last edge cannot be made.
+  const int nbObjects = factory->GetNbObjects();
+  body = nullptr;
+  EXPECT_EQ(kit.BuildWireBodyBetweenPolyVertices(chain, {1, 1, 1}, ends, nullptr, 0, body, &cells), E_FAIL);
+  EXPECT_EQ(cells.Size(), 0);
+  ZEOVertex* const withoutPoint[2] = {ends[0], polyFactory.CreateVertex()};
+  EXPECT_EQ(kit.BuildWireBodyBetweenPolyVertices(chain, orientations, withoutPoint, nullptr, 1, body), E_FAIL);
+  EXPECT_FALSE(body);
+  EXPECT_EQ(factory->GetNbObjects(), nbObjects + 1);
+}
+
+TEST_F(AdvancedToolKit, ClonedWires) {
+  const ZEOBody& line = *support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}});
+  const ZEOListPtrZEOCell edges = CellsOf(line, 1);
+  ZEOVertex* const ends[2] = {nullptr, At({2, 1, 0})};
+  const ZEOBody* clone = kit.ClonePolyWireBodyWithSpecVertices(line, ends);
+  ASSERT_TRUE(clone);
+  const ZEOListPtrZEOCell cloned = CellsOf(*clone, 1);
+  EXPECT_EQ(cloned[1], edges[1]);
+  EXPECT_EQ(static_cast<ZEOEdge*>(cloned[2])->GetEndVertex(), ends[1]);
+  const ZEOBody& closed = *support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 0, 0}});
+  EXPECT_FALSE(kit.ClonePolyWireBodyWithSpecVertices(closed, ends));
+
+  const ZEOEdge& edge = static_cast<ZEOEdge&>(*edges[1]);
+  ZEOVertex* twins[2] = {polyFactory.CreateVertex(), edge.GetEndVertex()};
+  twins[0]->SetGeometry(edge.GetStartVertex()->GetGeometry());
+  EXPECT_EQ(kit.DuplicateEdgeBetweenPolyVertices(edge, twins)->GetGeometry(), edge.GetGeometry());
+  twins[0] = At({0, 1, 0});
+  EXPECT_EQ(PointsOf(*kit.DuplicateEdgeBetweenPolyVertices(edge, twins))[1], ZEOMathPoint(0, 1, 0));
+}
+
+TEST_F(AdvancedToolKit, EdgesOnReferencePlane) {
+  ZEOBody& wire = *support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0.5}});
+  const ZEOPlane& plane = *factory->CreatePlane(ZEOMathPlane({0, 0, 0}, ZEOMathI, ZEOMathJ));
+  const double near = 0.1, far = 1;
+  EXPECT_EQ(kit.UpdateBodyEdgesOnReferencePlane(wire, plane, &near), E_FAIL);  // The second edge.
+  EXPECT_EQ(kit.UpdateBodyEdgesOnReferencePlane(wire, plane, &far), S_OK);
+  EXPECT_EQ(kit.UpdateBodyEdgesOnReferencePlane(wire, plane, &near), S_FALSE);
+  for (const ZEOCell* edge : CellsOf(wire, 1)) EXPECT_TRUE(ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(edge->GetGeometry()));
+  const ZEOSphere& sphere = *factory->CreateSphere(ZEOMathOIJK, 1);
+  EXPECT_EQ(kit.UpdateBodyEdgesOnReferencePlane(wire, sphere), E_FAIL);
+}
+
+TEST_F(AdvancedToolKit, BoxInFrameOfPlane) {
+  ZEOBody& body = *support::MakeBody(factory, support::MakeSphere(2, 400).Move(5, 0, 0));
+  body.AddDomain(*support::MakeWire(factory, {{0, 0, 0}, {0, 0, 9}})->GetDomain(1), 3);
+  const struct {
+    ZEOMathPlane plane;
+    int axis;
+    double low, high;
+  } cases[] = {{{{0, 0, 1}, ZEOMathK}, 3, -3, 8},
+               {{{0, 0, 0}, -ZEOMathI}, 1, -7, 0},
+               {{{0, 0, 0}, {1, 0, 1}}, 0, 0, 9 / std::sqrt(2)}};
+  for (const auto& [plane, expectedAxis, low, high] : cases) {
+    ZEOMathBox box;
+    ZEOMathTransformation toPlane;
+    int axis = 7;
+    ASSERT_EQ(kit.ComputeBodyAABBVsPlane(body, plane, box, toPlane, axis), S_OK);
+    EXPECT_EQ(axis, expectedAxis);
+    EXPECT_NEAR(box.GetLow().GetZ(), low, 0.1);
+    EXPECT_NEAR(box.GetHigh().GetZ(), high, 0.1);
+    EXPECT_NEAR((toPlane * ZEOMathPoint(1, 2, 3)).GetZ(), plane.GetSignedDistance({1, 2, 3}), 1e-9);
+  }
+  ZEOMathBox box;
+  EXPECT_EQ(kit.UpdateBoxTransfoAABB(ZEOMathBox(), ZEOMathTransformation(), box), S_FALSE);
+  EXPECT_EQ(kit.ComputeBodyTransfoAABB(*factory->CreateBody(), ZEOMathTransformation(), box, 1), S_FALSE);
+  EXPECT_TRUE(box.IsEmpty());
+}
+
+}  // namespace
