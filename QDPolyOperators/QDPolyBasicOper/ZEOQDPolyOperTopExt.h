@@ -36,17 +36,13 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
 
   // Options that all operators have.
   void EnablePlanarModeling() { _PlanarModelingRequest = 1; }
-  void SetReferencePlanarSurface(ZEOSurface& surface) { _ReferenceSurface = &surface; }
+  void SetReferencePlanarSurface(ZEOSurface& surface) { _ReferencePlanarSurface = &surface; }
   void SetPersistencyTransactionMode(unsigned char on) { _PersistencyTransactionMode = on; }
   unsigned char SetConversionToExactResult(int maxDimension);
   void SetSelectedCells(const ZEOListPtrZEOCell& first, const ZEOListPtrZEOCell& second);
 
-  // The run, step by step. The persistency transaction starts in PreRun and ends with the work.
-  void PreRun();
-  void EndPersistencyTransaction();
-  virtual void PostRun();
-  int FinalizeOutputResult();
-  [[noreturn]] virtual void FinalizeOutputError();
+  // The whole run, see above. Answers 0 or throws the error.
+  int RunAllSteps();
 
   // Hands the pending error over to the caller, who owns it.
   ZEOError* CatchOutputError() { return _PendingError.Detach(); }
@@ -120,6 +116,9 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   ZEOQDPolyOperTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData);
   ~ZEOQDPolyOperTopExt() override;
 
+  virtual void PostRun();
+  [[noreturn]] virtual void FinalizeOutputError();
+
   // Answers E_FAIL, and leaves a ZEOTopOpInError with this message when there is no error yet: the first failure
   // counts.
   HRESULT Fail(const char* messageId, const char* catalogue = "QDPolyOperators");
@@ -133,8 +132,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   ZEOKVXProgressBar* CreateChildProgressBar(double start, double end);
   unsigned char PrepareChildProgressBar(ZEOTopOperator& child, double start, double end);
   unsigned char PrepareChildProgressBar(ZEOIPQDTopOperator& child, double start, double end);
-  ZEOProgressCallbackAdapter* StartChildProgressCallback(double start, double end);
-  HRESULT EndChildProgressCallBack(ZEOProgressCallbackAdapter*& callback);
+  ZEORef<ZEOProgressCallbackAdapter> StartChildProgressCallback(double start, double end);
+  HRESULT EndChildProgressCallBack(ZEORef<ZEOProgressCallbackAdapter>& callback);
 
   // Another operator as a step of this one, see ZEOQDPolySubOperator. Top data for it: the configuration, and a new
   // journal when this run reports.
@@ -159,11 +158,21 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   ZEOSetOfPtr _SetOfFirstSelectedCells;
   ZEOSetOfPtr _SetOfSecondSelectedCells;
 
+  // Planar modeling: the curves of the result must lie on the reference surface, when there is one.
+  unsigned char _PlanarModelingRequest;
+  ZEOSurface* _ReferencePlanarSurface = nullptr;
+
  private:
+  int PrepareAndRun();
+  void PreRun();
+  int FinalizeOutputResult();
+  // Answers what the step answers. An error that it throws becomes the pending one.
+  int Try(int (ZEOQDPolyOperTopExt::*step)());
   void PrepareProgressBar();
   void PrepareJournaling();
   void FinalizeJournaling();
   void StartPersistencyTransaction();
+  void EndPersistencyTransaction();
   static void ManageMeshPersistency(const ZEOListPtrZEOBody& bodies, void (*mark)(ZEOIPolyMesh*));
   void RemoveResult();
   // 1 without edges, E_FAIL when one does not lie on the surface.
@@ -175,9 +184,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   void CheckPolyhedralInputs(ZEOKVXOutput& out);
   [[noreturn]] void QDPolyThrow();
 
-  unsigned char _PlanarModelingRequest;
   unsigned char _PersistencyTransactionMode = 1;
-  ZEOSurface* _ReferenceSurface = nullptr;
   int _ResultMaxDimConversionTrigger = -1;
 
   ZEORef<ZEOError> _PendingError;

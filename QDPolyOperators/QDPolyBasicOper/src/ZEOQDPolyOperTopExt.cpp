@@ -73,6 +73,32 @@ void ZEOQDPolyOperTopExt::SetSelectedCells(const ZEOListPtrZEOCell& first, const
 // ---------------------------------------------------------------------------------------------------------------------
 // The run
 
+int ZEOQDPolyOperTopExt::RunAllSteps() {
+  int code = Try(&ZEOQDPolyOperTopExt::PrepareAndRun);
+  PostRun();
+  if (code == 0) code = Try(&ZEOQDPolyOperTopExt::FinalizeOutputResult);
+  if (code != 0) FinalizeOutputError();
+  return 0;
+}
+
+int ZEOQDPolyOperTopExt::Try(int (ZEOQDPolyOperTopExt::*step)()) {
+  try {
+    return (this->*step)();
+  } catch (ZEOError* thrown) {
+    SetPendingError(thrown);
+    return 1;
+  } catch (...) {  // No memory, for example: the run ends here, but leaves nothing behind either.
+    EndPersistencyTransaction();
+    RemoveResult();
+    throw;
+  }
+}
+
+int ZEOQDPolyOperTopExt::PrepareAndRun() {
+  PreRun();
+  return RunOperator();
+}
+
 void ZEOQDPolyOperTopExt::PreRun() {
   // What a former run left counts no more.
   _PendingError.Reset();
@@ -93,6 +119,7 @@ void ZEOQDPolyOperTopExt::PreRun() {
 }
 
 void ZEOQDPolyOperTopExt::PostRun() {
+  EndPersistencyTransaction();
   if (ZEOQDPolyVariables::ZEOQDPolyOper_ForceUpdateProgressBar && _ProgressBarManager && !_Interrupted) {
     _ProgressBarManager->SetProgress(99.0);
   }
@@ -105,8 +132,8 @@ int ZEOQDPolyOperTopExt::FinalizeOutputResult() {
   }
   ZEOBody* result = GetResult();
   if (!result) return 0;
-  if (_PlanarModelingRequest && _ReferenceSurface &&
-      CheckBodyCurvesOnReferenceSurface(*result, *_ReferenceSurface) < 0) {
+  if (_PlanarModelingRequest && _ReferencePlanarSurface &&
+      CheckBodyCurvesOnReferenceSurface(*result, *_ReferencePlanarSurface) < 0) {
     RemoveResult();
     return 1;
   }
@@ -288,14 +315,14 @@ unsigned char ZEOQDPolyOperTopExt::PrepareChildProgressBar(ZEOIPQDTopOperator& c
   return oper ? PrepareChildProgressBar(*oper, start, end) : 0;
 }
 
-ZEOProgressCallbackAdapter* ZEOQDPolyOperTopExt::StartChildProgressCallback(double start, double end) {
+ZEORef<ZEOProgressCallbackAdapter> ZEOQDPolyOperTopExt::StartChildProgressCallback(double start, double end) {
   ZEOKVXProgressBar* bar = CreateChildProgressBar(start, end);
-  return bar ? new ZEOProgressCallbackAdapter(bar) : nullptr;
+  return ZEORef(bar ? new ZEOProgressCallbackAdapter(bar) : nullptr);
 }
 
-HRESULT ZEOQDPolyOperTopExt::EndChildProgressCallBack(ZEOProgressCallbackAdapter*& callback) {
+HRESULT ZEOQDPolyOperTopExt::EndChildProgressCallBack(ZEORef<ZEOProgressCallbackAdapter>& callback) {
   if (!callback) return S_FALSE;
-  const ZEORef<ZEOProgressCallbackAdapter> ended(std::exchange(callback, nullptr));
+  const ZEORef ended = std::move(callback);
   if (!_Interrupted && ended->SetProgress(100.0, 100.0)) return S_OK;
   Interrupt();
   return E_FAIL;

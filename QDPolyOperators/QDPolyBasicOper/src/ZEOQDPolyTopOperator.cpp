@@ -4,16 +4,6 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "framework/ZEOQDPolyTransaction.h"
 
-namespace {
-
-// Takes the run's marks off the caller's meshes, also when the work throws.
-struct PersistencyScope {
-  ZEOQDPolyOperTopExt& run;
-  ~PersistencyScope() { run.EndPersistencyTransaction(); }
-};
-
-}  // namespace
-
 ZEOQDPolyTopOperator::ZEOQDPolyTopOperator(ZEOGeoFactory& factory, const ZEOTopData& topData,
                                            ZEOQDPolyOperTopExt& extension)
     : ZEOTopOperator(factory, topData, 1, &extension), _Extension(extension) {}
@@ -40,16 +30,7 @@ HRESULT ZEOQDPolyTopOperator::RunAndGetResult(ZEOBody*& result, ZEOError*& error
 
 int ZEOQDPolyTopOperator::RunOperator() {
   const ZEOQDPolyTransaction trace(_Extension);
-  int code = 0;
-  {
-    const PersistencyScope scope{_Extension};
-    _Extension.PreRun();
-    code = _Extension.RunOperator();
-  }
-  _Extension.PostRun();
-  if (code == 0) code = _Extension.FinalizeOutputResult();
-  if (code != 0) _Extension.FinalizeOutputError();
-  return 0;
+  return _Extension.RunAllSteps();
 }
 
 unsigned char ZEOQDPolyTopOperator::SetConversionToExactResult(int maxDimension) {

@@ -46,7 +46,7 @@ HRESULT ZEOQDPolyCropTopExt::Crop() {
   ZEORawCollint orientations;
   _Body.GetCells(faces, 2);
   for (int rank = 1; rank <= faces.Size(); ++rank) {
-    if (SetProgressionValue(100.0 * rank / faces.Size()) < 0) return E_FAIL;
+    if (SetProgressionValue(90.0 * rank / faces.Size()) < 0) return E_FAIL;
     ZEOMathPoint centre;
     faces[rank]->GetInnerPoint(centre);
     if (centre.GetZ() < _Lowest || centre.GetZ() > _Highest) continue;
@@ -61,7 +61,7 @@ HRESULT ZEOQDPolyCropTopExt::Crop() {
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     for (ZEOCell* face : kept) journal->ReportKeeping(face);
   }
-  return S_OK;
+  return SetProgressionValue(100.0) < 0 ? E_FAIL : S_OK;
 }
 
 HRESULT ZEOQDPolyCropTopExt::CropInTwoSteps() {

@@ -105,7 +105,7 @@ TEST_F(ZEOQDPolyTopOperatorTest, ErrorsAreHandedOverAndNothingStays) {
 TEST_F(ZEOQDPolyTopOperatorTest, RefusedProgressInterrupts) {
   const int nbObjects = factory->GetNbObjects();
   for (const unsigned char piecewise : {0, 1}) {
-    for (const double end : {30.0, 70.0}) {
+    for (const double end : {30.0, 70.0, 100.0}) {
       const auto crop = MakeCrop(-2, 2, piecewise);
       StoppingBar bar(end), patientBar(1000);
       crop->SetProgressBarCB(&bar, 0, 100);
@@ -119,6 +119,23 @@ TEST_F(ZEOQDPolyTopOperatorTest, RefusedProgressInterrupts) {
       EXPECT_DOUBLE_EQ(patientBar.highest, 50);
       factory->Remove(result);
     }
+  }
+}
+
+TEST_F(ZEOQDPolyTopOperatorTest, ThrownErrorsAreHandedOverToo) {
+  struct : ZEOKVXProgressBar {
+    unsigned char SetProgress(double percent) override {
+      if (percent == 100) ZEOError::Throw(new ZEOError("Late_ERR_5", "Test"), __FILE__, __LINE__);
+      return 1;
+    }
+  } bar;
+  const int nbObjects = factory->GetNbObjects();
+  for (const unsigned char piecewise : {0, 1}) {
+    const auto crop = MakeCrop(-2, 2, piecewise);
+    crop->SetProgressBarCB(&bar, 0, 100);
+    EXPECT_EQ(crop->RunAndGetResult(result, error.Out()), E_FAIL);
+    EXPECT_EQ(error->GetId(), 5);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
 }
 
