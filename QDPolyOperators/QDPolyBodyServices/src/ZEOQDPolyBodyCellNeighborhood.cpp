@@ -1,0 +1,271 @@
+#include "QDPolyBodyServices/ZEOQDPolyBodyCellNeighborhood.h"
+
+#include <algorithm>
+
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+// Edges
+
+void ZEOQDPolyBodyEdgeNeighborhood::AddBoundedShellFace(ZEOFace& face, short side, ZEODomain& shell,
+                                                        short orientation) {
+  _Uses.push_back({&face, &shell, side, orientation});
+}
+
+ZEOListPtrZEOFace ZEOQDPolyBodyEdgeNeighborhood::GetBoundedFaces(ZEORawCollint* sides, ZEOListPtrZEODomain* shells,
+                                                                 ZEORawCollint* orientations) const {
+  if (sides) sides->RemoveAll();
+  if (shells) shells->RemoveAll();
+  if (orientations) orientations->RemoveAll();
+  ZEOListPtrZEOFace faces;
+  for (const Use& use : _Uses) {
+    faces.Append(use.face);
+    if (sides) sides->Append(use.side);
+    if (shells) shells->Append(use.shell);
+    if (orientations) orientations->Append(use.orientation);
+  }
+  return faces;
+}
+
+ZEOCell* ZEOQDPolyBodyEdgeNeighborhood::GetCell() const { return &_Edge; }
+
+void ZEOQDPolyBodyEdgeNeighborhood::GetParentsForReporting(ZEOListPtrZEOGeometry& parents) const {
+  parents.RemoveAll();
+  if (IsCandidateForReporting()) {
+    parents.Append(&_Edge);
+    return;
+  }
+  for (const Use& use : _Uses) parents.Append(use.face);
+  parents.RemoveDuplicates();
+}
+
+void ZEOQDPolyBodyEdgeNeighborhood::GetBoundedCells(ZEOListPtrZEOCell& cells, ZEORawCollint* orientations) const {
+  cells = ZEOListPtrZEOCell(GetBoundedFaces(orientations));
+}
+
+// Vertices
+
+ZEOListPtrZEOEdge ZEOQDPolyBodyVertexNeighborhood::GetBoundedEdgesInContext(ZEOListPtrZEOFace& faces) const {
+  faces.RemoveAll();
+  ZEOListPtrZEOEdge edges;
+  for (const Use& use : _Uses) {
+    edges.Append(use.edge);
+    faces.Append(use.face);
+  }
+  return edges;
+}
+
+ZEOCell* ZEOQDPolyBodyVertexNeighborhood::GetCell() const { return &_Vertex; }
+
+// Isolated, the end of a single wire edge, or alone in a single face.
+unsigned char ZEOQDPolyBodyVertexNeighborhood::IsCandidateForReporting() const {
+  return _Uses.empty() || (_Uses.size() == 1 && !(_Uses[0].edge && _Uses[0].face));
+}
+
+void ZEOQDPolyBodyVertexNeighborhood::GetParentsForReporting(ZEOListPtrZEOGeometry& parents) const {
+  parents.RemoveAll();
+  if (IsCandidateForReporting()) {
+    parents.Append(&_Vertex);
+    return;
+  }
+  ZEOMapOfPtrToInt nbFacesOf;  // of the edges that border faces
+  for (const Use& use : _Uses) {
+    if (!use.edge) parents.Append(use.face);
+    if (!use.face) parents.Append(use.edge);
+    if (use.edge && use.face) nbFacesOf.Set(use.edge, nbFacesOf.Get(use.edge) + 1);
+  }
+  // A free border edge tells the place better than its face.
+  for (const Use& use : _Uses) {
+    if (!use.edge || !use.face) continue;
+    const bool isFreeBorder = nbFacesOf.Get(use.edge) == 1;
+    parents.Append(isFreeBorder ? static_cast<ZEOGeometry*>(use.edge) : use.face);
+  }
+  parents.RemoveDuplicates();
+}
+
+int ZEOQDPolyBodyVertexNeighborhood::GetValence() const {
+  ZEOListPtrZEOCell cells;
+  GetBoundedCells(cells, nullptr);
+  return cells.Size();
+}
+
+void ZEOQDPolyBodyVertexNeighborhood::GetBoundedCells(ZEOListPtrZEOCell& cells, ZEORawCollint* orientations) const {
+  cells.RemoveAll();
+  if (orientations) orientations->RemoveAll();
+  ZEOSetOfPtr listed;
+  for (const Use& use : _Uses) {
+    const bool isListed = listed.Insert(use.edge) == S_FALSE;
+    if (isListed && use.face) continue;
+    cells.Append(use.edge);
+    if (!orientations) continue;
+    const bool isStart = use.edge && use.edge->GetStartVertex() == &_Vertex;
+    const bool isEnd = use.edge && use.edge->GetEndVertex() == &_Vertex;
+    orientations->Append(isStart ? 1 : isEnd ? -1 : 2);
+  }
+}
+
+// All neighbourhoods of a topology
+
+namespace {
+
+struct ScannedDomain {
+  ZEODomain* domain;
+  ZEOVolume* volumeWithFullCells;  // null unless the domain lies in its matter
+};
+
+// A domain alone, or the domains of a body; lumps replaced by what bounds their volumes.
+std::vector<ScannedDomain> GetDomainsToScan(ZEOTopology& topology) {
+  ZEOListPtrZEODomain own;
+  if (auto* domain = ZEOKVXCast<ZEODomain>(&topology)) own.Append(domain);
+  if (auto* body = ZEOKVXCast<ZEOBody>(&topology)) body->GetDomains(own);
+  std::vector<ScannedDomain> scanned;
+  for (ZEODomain* domain : own) {
+    if (!ZEOKVXCast<ZEOLump>(domain)) {
+      scanned.push_back({domain, nullptr});
+      continue;
+    }
+    for (int i = 1; i <= domain->GetNbCells(); ++i) {
+      auto* volume = static_cast<ZEOVolume*>(domain->GetCell(i));
+      for (int k = 1; k <= volume->GetNbDomains(); ++k) {
+        short location = 0;
+        ZEODomain* bound = volume->GetDomain(k, &location);
+        scanned.push_back({bound, location == 2 ? volume : nullptr});
+      }
+    }
+  }
+  return scanned;
+}
+
+// Finds or makes the neighbourhoods while the cells come by.
+class Builder {
+ public:
+  Builder(ZEORawCollPV& vertices, ZEORawCollPV& edges, ZEOMapOfPtrToPtr& vertexMap, ZEOMapOfPtrToPtr& edgeMap)
+      : _vertices(vertices), _edges(edges), _vertexMap(vertexMap), _edgeMap(edgeMap) {}
+
+  void AddFace(ZEOFace& face, ZEODomain& shell, short orientation) {
+    for (int i = 1; i <= face.GetNbDomains(); ++i) {
+      const ZEODomain& bound = *face.GetDomain(i);
+      for (int k = 1; k <= bound.GetNbCells(); ++k) {
+        short inLoop = 2;
+        ZEOCell* cell = bound.GetCell(k, &inLoop);
+        if (auto* edge = ZEOKVXCast<ZEOEdge>(cell)) {
+          const bool isInside = inLoop == 2;
+          At(*edge).AddBoundedShellFace(face, isInside ? 0 : inLoop, shell, orientation);
+          AddEnds(*edge, &face);
+          if (isInside) AddEnds(*edge, &face);
+        } else if (auto* vertex = ZEOKVXCast<ZEOVertex>(cell)) {
+          At(*vertex).AddVertexInFace(face);
+        }
+      }
+    }
+  }
+  void AddWireEdge(ZEOEdge& edge, ZEOVolume* volumeWithFullCells) {
+    if (volumeWithFullCells) At(edge).SetVolumeWithFullCell(volumeWithFullCells);
+    At(edge);
+    AddEnds(edge, nullptr);
+  }
+  void AddLoneVertex(ZEOVertex& vertex, ZEOVolume* volumeWithFullCells) {
+    if (volumeWithFullCells) At(vertex).SetVolumeWithFullCell(volumeWithFullCells);
+    At(vertex);
+  }
+
+ private:
+  void AddEnds(ZEOEdge& edge, ZEOFace* face) {
+    for (ZEOVertex* vertex : {edge.GetStartVertex(), edge.GetEndVertex()}) {
+      if (vertex) At(*vertex).AddBoundedEdge(edge, face);
+    }
+  }
+  ZEOQDPolyBodyEdgeNeighborhood& At(ZEOEdge& edge) {
+    return FindOrMake<ZEOQDPolyBodyEdgeNeighborhood>(edge, _edges, _edgeMap);
+  }
+  ZEOQDPolyBodyVertexNeighborhood& At(ZEOVertex& vertex) {
+    return FindOrMake<ZEOQDPolyBodyVertexNeighborhood>(vertex, _vertices, _vertexMap);
+  }
+  template <class Neighborhood, class Cell>
+  static Neighborhood& FindOrMake(Cell& cell, ZEORawCollPV& all, ZEOMapOfPtrToPtr& map) {
+    Neighborhood* neighborhood = nullptr;
+    if (!map.Locate(&cell, neighborhood)) {
+      neighborhood = new Neighborhood(cell);
+      all.Append(neighborhood);
+      map.Insert(&cell, neighborhood);
+    }
+    return *neighborhood;
+  }
+
+  ZEORawCollPV& _vertices;
+  ZEORawCollPV& _edges;
+  ZEOMapOfPtrToPtr& _vertexMap;
+  ZEOMapOfPtrToPtr& _edgeMap;
+};
+
+}  // namespace
+
+HRESULT ZEOQDPolyBodyCellNeighborhood::BuildBodyCellNeighborhoods(
+    ZEOTopology& topology, ZEOListPtrZEOCell& cells, ZEORawCollint& orientations, ZEORawCollPV& vertexNeighborhoods,
+    ZEORawCollPV& edgeNeighborhoods, ZEOMapOfPtrToPtr* vertexMap, ZEOMapOfPtrToPtr* edgeMap) {
+  ZEOMapOfPtrToPtr ownVertexMap, ownEdgeMap;
+  if (!vertexMap) vertexMap = &ownVertexMap;
+  if (!edgeMap) edgeMap = &ownEdgeMap;
+  cells.RemoveAll();
+  orientations.RemoveAll();
+  vertexNeighborhoods.RemoveAll();
+  edgeNeighborhoods.RemoveAll();
+  vertexMap->RemoveAll();
+  edgeMap->RemoveAll();
+
+  const std::vector<ScannedDomain> scanned = GetDomainsToScan(topology);
+  if (scanned.empty()) return E_FAIL;
+  Builder builder(vertexNeighborhoods, edgeNeighborhoods, *vertexMap, *edgeMap);
+  for (const auto& [domain, volumeWithFullCells] : scanned) {
+    for (int i = 1; i <= domain->GetNbCells(); ++i) {
+      short orientation = 2;
+      ZEOCell* cell = domain->GetCell(i, &orientation);
+      cells.Append(cell);
+      orientations.Append(orientation);
+      if (cell->IsInfinite()) continue;
+      if (auto* face = ZEOKVXCast<ZEOFace>(cell)) builder.AddFace(*face, *domain, orientation);
+      if (auto* edge = ZEOKVXCast<ZEOEdge>(cell)) builder.AddWireEdge(*edge, volumeWithFullCells);
+      if (auto* vertex = ZEOKVXCast<ZEOVertex>(cell)) builder.AddLoneVertex(*vertex, volumeWithFullCells);
+    }
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyBodyCellNeighborhood::BuildBodyCellNeighborhoods(ZEOTopology& topology, ZEOListPtrZEOCell& cells,
+                                                                  ZEORawCollPV& vertexNeighborhoods,
+                                                                  ZEORawCollPV& edgeNeighborhoods,
+                                                                  ZEOMapOfPtrToPtr* vertexMap,
+                                                                  ZEOMapOfPtrToPtr* edgeMap) {
+  ZEORawCollint orientations;
+  return BuildBodyCellNeighborhoods(topology, cells, orientations, vertexNeighborhoods, edgeNeighborhoods, vertexMap,
+                                    edgeMap);
+}
+
+void ZEOQDPolyBodyCellNeighborhood::RemoveBodyCellNeigborhoods(ZEORawCollPV& neighborhoods, ZEOMapOfPtrToPtr* map) {
+  if (map) map->RemoveAll();
+  for (void* neighborhood : neighborhoods) delete static_cast<ZEOQDPolyBodyCellNeighborhood*>(neighborhood);
+  neighborhoods.RemoveAll();
+}
+
+HRESULT ZEOQDPolyBodyCellNeighborhood::RetrieveNonManifoldEdgesInTopo(ZEOTopology& topology,
+                                                                      std::vector<NonManifoldEdge>& edges) {
+  edges.clear();
+  ZEOListPtrZEOCell cells;
+  ZEORawCollPV vertexNeighborhoods, edgeNeighborhoods;
+  const HRESULT status = BuildBodyCellNeighborhoods(topology, cells, vertexNeighborhoods, edgeNeighborhoods);
+  for (const void* neighborhood : edgeNeighborhoods) {
+    const auto& around = *static_cast<const ZEOQDPolyBodyEdgeNeighborhood*>(neighborhood);
+    ZEORawCollint sides, orientations;
+    ZEOListPtrZEODomain shells;
+    const ZEOListPtrZEOFace faces = around.GetBoundedFaces(&sides, &shells, &orientations);
+    NonManifoldEdge found{around.GetEdge(), {}};
+    for (int i = 1; i <= faces.Size(); ++i) {
+      if (sides[i] != -1) found.sides.push_back({faces[i], shells[i], orientations[i]});
+      if (sides[i] != 1) found.sides.push_back({faces[i], shells[i], -orientations[i]});
+    }
+    if (found.sides.size() > 2) edges.push_back(std::move(found));
+  }
+  RemoveBodyCellNeigborhoods(vertexNeighborhoods);
+  RemoveBodyCellNeigborhoods(edgeNeighborhoods);
+  return status;
+}

@@ -1,0 +1,118 @@
+#pragma once
+
+#include <optional>
+
+#include "QDPolyBodyServices/ZEOQDPolyCanonicalToolKit.h"
+#include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
+#include "ZEOQDPolyUtilities/ZEOQDPolyVersioningHelp.h"
+#include "conversion/ZEOQDPolyBodyAdapter.h"
+
+class ZEOPolyCell;
+class ZEOTopology;
+
+// The one adapter, and the iterator over its pairs of cells.
+class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateAdapter : public ZEOQDPolyBodyAdapter {
+ public:
+  static ZEOQDPolyBodyPrivateAdapter* New(ZEOTopology* source, ZEOSoftwareConfiguration* configuration);
+
+  void SetMeshOrientationVsSurfacicShell(short orientation) override { _Options.meshOrientation = orientation; }
+  void ForceDuplicationMode() override { _Options.duplicateMeshes = true; }
+  void EnableCanonicityTransfer() override { _Options.transferCanonicity = true; }
+  HRESULT Run(ZEOPolyBody*& image, unsigned char check) override;
+  ZEOPolyFace* GetImage(ZEOFace& face, short* orientation = nullptr) const override;
+  ZEOPolyEdge* GetImage(ZEOEdge& edge, short* orientation = nullptr) const override;
+  ZEOPolyVertex* GetImage(ZEOVertex& vertex) const override;
+  HRESULT GetMapOfQDCellToPolyCell(ZEOMapOfPtrToPtr& map, int dimension) const override;
+  HRESULT GetMapOfPolyCellToQDCell(ZEOMapOfPtrToPtr& map, int dimension) const override;
+  void SetMatrixPosition(const ZEOMathTransformation* transformation) override;
+  void EnablePolyVolumeMode() override { _Options.makeVolumes = true; }
+  ZEOPolyVolume* GetImage(ZEOVolume& volume) const override;
+
+  class Iterator;
+
+  struct Options {
+    std::optional<ZEOMathTransformation> position;
+    short meshOrientation = -1;  // of free shells, against the oriented normals
+    bool duplicateMeshes = false;
+    bool transferCanonicity = false;
+    bool makeVolumes = false;
+    bool isStrict = false;  // A cell that the image refuses fails the run; else it has no image.
+  };
+
+  // What a run found out about the source's cells. Those of dimension d stand at d.
+  struct Cells {
+    ZEOMapOfPtrToPtr images[4];              // source → image
+    ZEOMapOfPtrToInt sourceOrientations[3];  // source → its orientation in the domain where it was met
+    ZEOMapOfPtrToInt imageOrientations[3];   // image → its orientation against the source
+    ZEOSetOfPtr full[3];                     // sources with matter, or with their face, on all sides
+  };
+
+  // What a run has to build.
+  struct Domains {
+    ZEOListPtrZEODomain vertices;
+    ZEOListPtrZEODomain wires;
+    ZEOListPtrZEODomain shells;
+    ZEOListPtrZEODomain fullShells;  // with the matter of a volume on both sides
+    ZEOListPtrZEODomain volumeShells;
+    ZEOListPtrZEOFace facesMetTwice;  // between two volumes
+    ZEOListPtrZEOVolume volumes;
+  };
+
+ private:
+  ZEOQDPolyBodyPrivateAdapter(ZEOTopology& source, ZEOSoftwareConfiguration* configuration);
+
+  void UpdateSettings();
+  HRESULT CollectDomains(Domains& domains);
+  HRESULT GetHighDomainsFromLump(const ZEODomain& lump, Domains& domains);
+  void CollectFacesMetTwice(const ZEODomain& shell, ZEOSetOfPtr& met, Domains& domains);
+  void UpdateSetOfFullCells(const ZEODomain& domain);
+  HRESULT AssociateLabelToPolyBody(ZEOPolyBody& body, unsigned char check) const;
+  Poly::OriginLabel GetOriginLabel() const;
+
+  ZEOTopology& _Source;
+  ZEOQDPolyVersioningHelp _VersioningHelp;
+  ZEOQDPolyCanonicalToolKit _CanonicalToolKit;
+  Options _Options;
+  Cells _Cells;
+};
+
+// Gives the pairs of source and image: of one dimension, or with -1 of all, the lowest first.
+//   for (ZEOQDPolyBodyPrivateAdapter::Iterator it(*adapter, -1); !it.End(); ++it) …
+class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateAdapter::Iterator {
+ public:
+  Iterator(const ZEOPQDPolyBodyAdapter& adapter, int dimension);
+  void Begin();
+  unsigned char End() const { return _Dimension > _LastDimension; }
+  Iterator& operator++();
+
+  // Null at the end.
+  ZEOCell* GetSource() const;
+  ZEOPolyCell* GetImage() const;
+
+  // The same by kind, null among the cells of other kinds.
+  ZEOVertex* GetVertexSource() const;
+  ZEOPolyVertex* GetVertexImage() const;
+  ZEOVolume* GetVolumeSource() const;
+  ZEOPolyVolume* GetVolumeImage() const;
+  // With the orientation of the source in the domain where it was met; 2 when there is none, and for a face between two
+  // volumes.
+  ZEOEdge* GetEdgeSource(short* orientation = nullptr) const;
+  ZEOFace* GetFaceSource(short* orientation = nullptr) const;
+  // With the orientation of the image against its source, untouched when there is none.
+  ZEOPolyEdge* GetEdgeImage(short* orientation = nullptr) const;
+  ZEOPolyFace* GetFaceImage(short* orientation = nullptr) const;
+
+  // No and 2 for vertices and volumes.
+  unsigned char GetImageOrientationVsSource(short& orientation) const;
+  // The source has matter on all sides; an edge or vertex also when it lies inside a face.
+  unsigned char IsAFullCell() const;
+
+ private:
+  void StartDimension();
+
+  const Cells& _Cells;
+  int _FirstDimension, _LastDimension, _Dimension;
+  ZEOMapOfPtrToPtr::Iterator _Pair;  // in the map of the dimension
+};

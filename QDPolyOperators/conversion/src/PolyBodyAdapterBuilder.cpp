@@ -1,0 +1,347 @@
+#include "PolyBodyAdapterBuilder.h"
+
+#include <utility>
+
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyFlipTrianglesOper.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
+#include "ZEOPolyhedralObjects/ZEOPolyPoint.h"
+#include "ZEOPolyhedralObjects/ZEOPolyProxyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+namespace {
+
+constexpr int TraceLevel = 10;
+constexpr const char* FacesStep = "CreatePolyFacesFromShells";
+
+// The body refused a call without which the image would be wrong.
+HRESULT Fail(const char* call, const ZEOCell& cell) {
+  ZEOKVXOutput::GetOut() << " ZEOQDPolyBodyAdapter FAILED in ZEOPolyBody::" << call << " from " << cell.GetTypeName()
+                         << "#" << cell.GetTag() << "\n";
+  return E_FAIL;
+}
+
+}  // namespace
+
+// The body refused to make a cell. Strict runs fail, others leave the cell without image.
+HRESULT PolyBodyAdapterBuilder::Refuse(const char* call, const ZEOCell& cell) const {
+  return _Options.isStrict ? Fail(call, cell) : S_FALSE;
+}
+
+HRESULT PolyBodyAdapterBuilder::Run(const Adapter::Domains& domains, ZEOTopology& source) {
+  if (domains.shells.Size() > 0 || !_Options.makeVolumes) RetrieveNonManifoldEdges(source);
+
+  // The last type set is the body's: that of its highest domains.
+  if (domains.vertices.Size() > 0) {
+    Poly::SetPointType(&_Body);
+    if (CreatePolyVerticesInSpace(domains.vertices, nullptr) < 0) return E_FAIL;
+  }
+  if (domains.wires.Size() > 0) {
+    Poly::SetWireType(&_Body);
+    if (CreatePolyEdgesFromWires(domains.wires, nullptr) < 0) return E_FAIL;
+  }
+  if (domains.shells.Size() + domains.fullShells.Size() > 0) {
+    Poly::SetSkinType(&_Body);
+    if (CreatePolyFacesFromShells(domains.shells, _Options.meshOrientation) < 0) return E_FAIL;
+    if (CreatePolyFacesFromShells(domains.fullShells, _Options.meshOrientation) < 0) return E_FAIL;
+  }
+  if (domains.volumes.Size() > 0) {
+    Poly::SetSolidType(&_Body);
+    if (CreatePolyFacesFromShells(domains.volumeShells, -1) < 0) return E_FAIL;
+    for (ZEOFace* face : domains.facesMetTwice) {
+      if (!_Cells.images[2].Contains(face)) return E_FAIL;
+      _Cells.sourceOrientations[2].Set(face, 2);
+    }
+    if (_Options.makeVolumes) return CreatePolyVolumes(domains.volumes);
+  }
+  return S_OK;
+}
+
+void PolyBodyAdapterBuilder::RetrieveNonManifoldEdges(ZEOTopology& source) {
+  if (ZEOQDPolyVariables::ZEOQDPolyBodyAdapter_NonManifoldCoupling == 0) return;
+  std::vector<ZEOQDPolyBodyCellNeighborhood::NonManifoldEdge> edges;
+  ZEOQDPolyBodyCellNeighborhood::RetrieveNonManifoldEdgesInTopo(source, edges);
+  for (auto& [edge, sides] : edges) _NonManifoldEdges.try_emplace(edge, std::move(sides));
+}
+
+// Vertices and edges
+
+// A vertex without point gets one from each of its edges.
+ZEOPolyVertex* PolyBodyAdapterBuilder::GetOrMakeVertex(ZEOVertex* vertex, ZEOIPolyPoint* point) {
+  if (!vertex) return nullptr;
+  auto* image = static_cast<ZEOPolyVertex*>(_Cells.images[0].Get(vertex));
+  if (image) return image;
+  image = _Body.MakeVertex(point);
+  _Cells.images[0].Insert(vertex, image);
+  return image;
+}
+
+// In the sense 1 the image runs from the edge's start to its end. An edge without curve gets one from each of its
+// faces.
+ZEOPolyEdge* PolyBodyAdapterBuilder::MakeEdge(ZEOEdge& edge, short sense, ZEOIPolyCurve* curve) {
+  ZEOPolyVertex* start = GetOrMakeVertex(edge.GetStartVertex());
+  ZEOPolyVertex* end = GetOrMakeVertex(edge.GetEndVertex());
+  if (sense != 1) std::swap(start, end);
+  ZEOPolyEdge* image = curve ? _Body.MakeEdge(curve, start, end) : _Body.MakeEdge(start, end);
+  if (!image) return nullptr;
+  _Cells.images[1].Insert(&edge, image);
+  _Cells.imageOrientations[1].Insert(image, sense);
+  return image;
+}
+
+HRESULT PolyBodyAdapterBuilder::CreatePolyVerticesInSpace(const ZEOListPtrZEODomain& domains, ZEOPolyVolume* volume) {
+  for (const ZEODomain* domain : domains) {
+    for (int i = 1; i <= domain->GetNbCells(); ++i) {
+      auto* vertex = static_cast<ZEOVertex*>(domain->GetCell(i));
+      const auto* point = ZEOKVXCast<ZEOPoint>(vertex->GetGeometry());
+      if (!point) continue;
+      ZEOMathPoint position;
+      if (!point->GetPolyPoint() || point->GetPoint(position) < 0) return E_FAIL;
+      if (_Options.position) position = *_Options.position * position;
+      const ZEORef<ZEOPolyPoint> polyPoint(ZEOPolyPoint::New(position));
+      ZEOPolyVertex* image = GetOrMakeVertex(vertex, polyPoint.Get());
+      if (volume && _Body.VolumeAddVertex(volume, image, nullptr) < 0) return E_FAIL;
+    }
+  }
+  return S_OK;
+}
+
+HRESULT PolyBodyAdapterBuilder::CreatePolyEdgesFromWires(const ZEOListPtrZEODomain& wires, ZEOPolyVolume* volume) {
+  for (const ZEODomain* wire : wires) {
+    for (int i = 1; i <= wire->GetNbCells(); ++i) {
+      short inWire = 2;
+      auto* edge = static_cast<ZEOEdge*>(wire->GetCell(i, &inWire));
+      if (CreatePolyEdge(*edge, inWire, volume) < 0) return E_FAIL;
+    }
+  }
+  return S_OK;
+}
+
+// The image runs along the wire.
+HRESULT PolyBodyAdapterBuilder::CreatePolyEdge(ZEOEdge& edge, short inWire, ZEOPolyVolume* volume) {
+  auto* image = static_cast<ZEOPolyEdge*>(_Cells.images[1].Get(&edge));
+  if (!image) {
+    _Cells.sourceOrientations[1].Insert(&edge, inWire);
+    short onCurve = 1;
+    const ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&onCurve);
+    if (!curve) return S_OK;
+    const ZEORef<ZEOPolyLine> line = MakePolyLine(*curve->GetPolyCurve(), onCurve == inWire);
+    if (!line) return E_FAIL;
+    if (TransfersCanonicity()) {
+      line->SetMathSupport(ZEORef(_ToolKit.RetrieveMathSupportAssociatedToKVXEdge(edge, 1)).Get());
+    }
+    image = MakeEdge(edge, inWire, line.Get());
+    if (!image) return Refuse("MakeEdge", edge);
+  }
+  return volume ? _Body.VolumeAddEdge(volume, image, nullptr) : S_OK;
+}
+
+ZEORef<ZEOPolyLine> PolyBodyAdapterBuilder::MakePolyLine(const ZEOIPolyCurve& curve, bool forward) const {
+  const int nbPoints = curve.GetNbVertices();
+  ZEOListValZEOMathPoint points;
+  points.SetSize(nbPoints);
+  for (int rank = 1; rank <= nbPoints; ++rank) {
+    ZEOMathPoint& point = points[forward ? rank : nbPoints + 1 - rank];
+    if (curve.GetVertexPosition(rank, point) < 0) return ZEORef<ZEOPolyLine>();
+    if (_Options.position) point = *_Options.position * point;
+  }
+  return ZEORef(ZEOPolyCreatePolyLine(points));
+}
+
+// Faces
+
+HRESULT PolyBodyAdapterBuilder::CreatePolyFacesFromShells(const ZEOListPtrZEODomain& shells, short meshOrientation) {
+  for (const ZEODomain* shell : shells) {
+    QDPOLYTRA(TraceLevel, "###################################### %s ####################################\n",
+              FacesStep);
+    QDPOLYTRA(TraceLevel, "%s %s(T%d)\n", FacesStep, shell->GetTypeName(), shell->GetTag());
+    for (int i = 1; i <= shell->GetNbCells(); ++i) {
+      short inShell = 2;
+      auto* face = static_cast<ZEOFace*>(shell->GetCell(i, &inShell));
+      // A face that several shells share has one image.
+      if (_Cells.images[2].Contains(face)) continue;
+      if (CreatePolyFace(*face, *shell, inShell, meshOrientation) < 0) return E_FAIL;
+    }
+  }
+  return S_OK;
+}
+
+HRESULT PolyBodyAdapterBuilder::CreatePolyFace(ZEOFace& source, const ZEODomain& shell, short inShell,
+                                               short meshOrientation) {
+  _Cells.sourceOrientations[2].Insert(&source, inShell);
+  QDPOLYTRA(TraceLevel, "%s %s(T%d) OriFaceVsShell=%d\n", FacesStep, source.GetTypeName(), source.GetTag(), inShell);
+  short onSurface = 1;
+  const ZEOGeoPolySurface* surface = source.GetPolySurface(&onSurface);
+  if (!surface) return S_OK;
+  const short presentOrientation = inShell == onSurface ? 1 : -1;
+  const bool turned = presentOrientation != meshOrientation;
+  QDPOLYTRA(TraceLevel, "%s SameOrientation=%s OriMeshVsShell=%d OriGlobalMeshVsShell=%d\n", FacesStep,
+            turned ? "FALSE" : "TRUE", presentOrientation, meshOrientation);
+
+  Face face{source, shell, nullptr, ZEORef<ZEOIPolyMesh>(), {}};
+  face.mesh = MakeMesh(*surface->GetMesh(), turned, face.numbers);
+  if (!face.mesh) return E_FAIL;
+  if (TransfersCanonicity()) {
+    short onReference = 0;
+    ZEOSurface* reference = surface->GetReferenceSurface(&onReference);
+    const ZEORef support(_ToolKit.RetrieveMathSupportAssociatedToPolySurface(*surface->GetMesh(), reference));
+    if (support) support->SetOrientation(turned ? -onReference : onReference);
+    face.mesh->SetMathSupport(support.Get());
+  }
+
+  face.image = _Body.MakeFace(face.mesh.Get());
+  if (!face.image) return Refuse("MakeFace", source);
+  if (_Cells.full[2].Contains(&source)) face.image->SetRelativeOrientation(0);
+  _Cells.images[2].Insert(&source, face.image);
+  _Cells.imageOrientations[2].Insert(face.image, meshOrientation == inShell ? 1 : -1);
+
+  for (int i = 1; i <= source.GetNbDomains(); ++i) {
+    short side = 0;
+    const ZEODomain* domain = source.GetDomain(i, &side);
+    const auto* loop = ZEOKVXCast<ZEOLoop>(domain);
+    if ((loop ? AddLoop(face, *loop, side == 2) : AddIsolatedVertex(face, *domain)) < 0) return E_FAIL;
+  }
+  return S_OK;
+}
+
+// Shows the triangles of the source, or copies them where the image needs its own.
+ZEORef<ZEOIPolyMesh> PolyBodyAdapterBuilder::MakeMesh(ZEOIPolyMesh& source, bool turned,
+                                                      ZEOMapOfIntToInt& numbers) const {
+  if (!CopiesMeshes()) {
+    ZEOPolyProxyMesh* proxy = ZEOPolyProxyMesh::New(&source);
+    proxy->SetFlipped(turned, turned);
+    return ZEORef<ZEOIPolyMesh>(proxy);
+  }
+  const ZEOMathTransformation* position = _Options.position ? &*_Options.position : nullptr;
+  ZEORef<ZEOPolyCompactMeshConst> copy(ZEOPolyCompactMeshConst::New());
+  copy->Initialize(1, source.GetNbVertices(), source.GetNbTriangles(), source.HasVertexNormals(), 0);
+  const bool isCopied = ZEOPolyMeshCopier::Copy(source, position, *copy, &numbers, nullptr) >= 0 &&
+                        ZEOPolyMeshCopier::CopyDataLayers(source, position, *copy, &numbers) >= 0;
+  if (turned) ZEOPolyBodyFlipTrianglesOper().Run(copy.Get(), 1);
+  return ZEORef<ZEOIPolyMesh>(isCopied ? copy.Detach() : nullptr);
+}
+
+HRESULT PolyBodyAdapterBuilder::AddLoop(const Face& face, const ZEOLoop& loop, bool isInside) {
+  for (int i = 1; i <= loop.GetNbEdges(); ++i) {
+    short inLoop = 2;
+    ZEOEdge* edge = loop.GetEdge(i, &inLoop);
+    QDPOLYTRA(TraceLevel, "%s %s(T%d)\n", FacesStep, edge->GetTypeName(), edge->GetTag());
+    if (isInside) _Cells.full[1].Insert(edge);
+    if (AddEdge(face, *edge, inLoop, isInside) < 0) return E_FAIL;
+  }
+  return S_OK;
+}
+
+HRESULT PolyBodyAdapterBuilder::AddEdge(const Face& face, ZEOEdge& edge, short inLoop, bool isInside) {
+  short curveOnEdge = 1;
+  const ZEOGeometry* curve = edge.GetCurveOnFace(face.source, inLoop, &curveOnEdge);
+  if (!ZEOKVXCast<ZEOGeoPolyCurve>(curve)) return S_OK;
+  const ZEORef<ZEOPolySurfaceVertexLine> line = MakeVertexLine(face, *curve);
+  if (!line) return E_FAIL;
+
+  auto* image = static_cast<ZEOPolyEdge*>(_Cells.images[1].Get(&edge));
+  if (TransfersCanonicity()) {
+    const ZEORef support(image ? _ToolKit.RetrieveMathSupportAssociatedToPolyEdge(*image)
+                               : _ToolKit.RetrieveMathSupportAssociatedToKVXEdge(edge, 1));
+    line->SetMathSupport(support.Get());
+  }
+
+  const auto nonManifold = image && !isInside ? _NonManifoldEdges.find(&edge) : _NonManifoldEdges.end();
+  if (!image) {
+    QDPOLYTRA(TraceLevel, "%s !curPolyEdge => MakeEdge\n", FacesStep);
+    image = MakeEdge(edge, curveOnEdge, nullptr);
+    if (!image) {
+      QDPOLYTRA(2, "curPolyEdge NULL !\n");
+      return Fail("MakeEdge", edge);
+    }
+  }
+  if (nonManifold == _NonManifoldEdges.end()) {
+    QDPOLYTRA(TraceLevel, "%s Manifold edge => FaceAddEdge\n", FacesStep);
+    return _Body.FaceAddEdge(face.image, image, line.Get(), isInside ? 3 : 0) < 0 ? Fail("FaceAddEdge", edge) : S_OK;
+  }
+
+  QDPOLYTRA("%s Non manifold edge => complex things + FaceAddEdge\n", FacesStep);
+  // Volumes tell by themselves which faces belong together.
+  const ZEOFace* partner = _Options.makeVolumes ? nullptr : nonManifold->second.GetPartner(face.source, face.shell);
+  auto* partnerImage = partner ? static_cast<ZEOPolyFace*>(_Cells.images[2].Get(partner)) : nullptr;
+  if (_Body.FaceAddEdge(face.image, image, line.Get(), partnerImage) >= 0) return S_OK;
+  QDPOLYTRA("Adapter E_FAIL non manifold edge\n");
+  return Fail("FaceAddEdge", edge);
+}
+
+// The same mesh vertices on the image's mesh. Null for a curve that leaves the bars.
+ZEORef<ZEOPolySurfaceVertexLine> PolyBodyAdapterBuilder::MakeVertexLine(const Face& face,
+                                                                        const ZEOGeometry& curve) const {
+  const auto* onSurface = ZEOKVXCast<ZEOGeoPolyCurveOnSurface>(&curve);
+  if (!onSurface) return ZEORef<ZEOPolySurfaceVertexLine>();
+  const ZEOIPolySurfaceVertexLine& source = *onSurface->GetVertexLine();
+  ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(face.mesh.Get()));
+  for (int rank = 1; rank <= source.GetNbVertices(); ++rank) {
+    int vertex = source.GetVertexId(rank);
+    if (CopiesMeshes() && !face.numbers.Locate(vertex, vertex)) return ZEORef<ZEOPolySurfaceVertexLine>();
+    line->Append(vertex);
+  }
+  return line;
+}
+
+HRESULT PolyBodyAdapterBuilder::AddIsolatedVertex(const Face& face, const ZEODomain& domain) {
+  auto* vertex = domain.GetNbCells() == 1 ? ZEOKVXCast<ZEOVertex>(domain.GetCell(1)) : nullptr;
+  if (!vertex) return S_OK;
+  _Cells.full[0].Insert(vertex);
+
+  // Only a mesh vertex can become a vertex of the image.
+  const auto* point = ZEOKVXCast<ZEOGeoPolyPointOnSurface>(vertex->GetPointOnFace(face.source));
+  if (!point || point->GetParam().GetMeshPoint().GetType() != 1) return S_OK;
+  int number = point->GetParam().GetMeshPoint().GetVertexId(0);
+  if (CopiesMeshes() && !face.numbers.Locate(number, number)) return E_FAIL;
+  const ZEORef<ZEOPolySurfaceVertex> onMesh(ZEOPolySurfaceVertex::New(face.mesh.Get(), number));
+  return _Body.FaceAddVertex(face.image, GetOrMakeVertex(vertex), onMesh.Get()) < 0 ? Refuse("FaceAddVertex", *vertex)
+                                                                                    : S_OK;
+}
+
+// Volumes
+
+HRESULT PolyBodyAdapterBuilder::CreatePolyVolumes(const ZEOListPtrZEOVolume& volumes) {
+  for (ZEOVolume* volume : volumes) {
+    ZEOPolyVolume* image = _Body.MakeVolume();
+    if (!image) return Fail("MakeVolume", *volume);
+    _Cells.images[3].Insert(volume, image);
+
+    ZEOListPtrZEODomain wires, vertices;
+    for (int i = 1; i <= volume->GetNbDomains(); ++i) {
+      short side = 0;
+      ZEODomain* domain = volume->GetDomain(i, &side);
+      if (domain->GetDimension() == 0) vertices.Append(domain);
+      if (domain->GetDimension() == 1) wires.Append(domain);
+      if (domain->GetDimension() == 2 && AddShell(image, *domain, side) < 0) return E_FAIL;
+    }
+    if (CreatePolyEdgesFromWires(wires, image) < 0) return E_FAIL;
+    if (CreatePolyVerticesInSpace(vertices, image) < 0) return E_FAIL;
+  }
+  return S_OK;
+}
+
+HRESULT PolyBodyAdapterBuilder::AddShell(ZEOPolyVolume* volume, const ZEODomain& shell, short side) {
+  const bool isFull = side == 2;
+  const int qualifier = isFull ? 3 : side == -1 ? 2 : 1;
+  for (int i = 1; i <= shell.GetNbCells(); ++i) {
+    short inShell = 2;
+    const ZEOCell* face = shell.GetCell(i, &inShell);
+    auto* image = static_cast<ZEOPolyFace*>(_Cells.images[2].Get(face));
+    if (!image) continue;
+    // The face's oriented normal points into the matter, where the triangles must not point.
+    const int onFace = _Cells.imageOrientations[2].Get(image);
+    const int orientation = isFull ? 0 : inShell == -1 ? onFace : -onFace;
+    if (_Body.VolumeAddFace(volume, image, orientation, qualifier) < 0) return Fail("VolumeAddFace", *face);
+  }
+  return S_OK;
+}

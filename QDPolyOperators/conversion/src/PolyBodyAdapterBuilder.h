@@ -1,0 +1,69 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOQDPolyNonManifoldEdgeData.h"
+#include "conversion/ZEOQDPolyBodyPrivateAdapter.h"
+
+class ZEOIPolyCurve;
+class ZEOIPolyPoint;
+class ZEOLoop;
+class ZEOPolyLine;
+class ZEOPolySurfaceVertexLine;
+
+// Builds the image of a body, from its lone vertices up to its volumes. A cell is made once, whatever the number of
+// domains that hold it.
+class PolyBodyAdapterBuilder {
+ public:
+  using Adapter = ZEOQDPolyBodyPrivateAdapter;
+
+  PolyBodyAdapterBuilder(const Adapter::Options& options, const ZEOQDPolyCanonicalToolKit& toolKit,
+                         Adapter::Cells& cells, ZEOPolyBody& body)
+      : _Options(options), _ToolKit(toolKit), _Cells(cells), _Body(body) {}
+
+  HRESULT Run(const Adapter::Domains& domains, ZEOTopology& source);
+
+ private:
+  // A face with its image while its border is being built.
+  struct Face {
+    ZEOFace& source;
+    const ZEODomain& shell;
+    ZEOPolyFace* image;
+    ZEORef<ZEOIPolyMesh> mesh;
+    ZEOMapOfIntToInt numbers;  // from the source's mesh to its copy; empty when there is none
+  };
+
+  void RetrieveNonManifoldEdges(ZEOTopology& source);
+
+  // With a volume, the cells lie in its matter and go into its image.
+  HRESULT CreatePolyVerticesInSpace(const ZEOListPtrZEODomain& domains, ZEOPolyVolume* volume);
+  HRESULT CreatePolyEdgesFromWires(const ZEOListPtrZEODomain& wires, ZEOPolyVolume* volume);
+  HRESULT CreatePolyEdge(ZEOEdge& edge, short inWire, ZEOPolyVolume* volume);
+  ZEORef<ZEOPolyLine> MakePolyLine(const ZEOIPolyCurve& curve, bool forward) const;
+
+  // The triangles get this orientation against the oriented normals.
+  HRESULT CreatePolyFacesFromShells(const ZEOListPtrZEODomain& shells, short meshOrientation);
+  HRESULT CreatePolyFace(ZEOFace& source, const ZEODomain& shell, short inShell, short meshOrientation);
+  ZEORef<ZEOIPolyMesh> MakeMesh(ZEOIPolyMesh& source, bool turned, ZEOMapOfIntToInt& numbers) const;
+  HRESULT AddLoop(const Face& face, const ZEOLoop& loop, bool isInside);
+  HRESULT AddEdge(const Face& face, ZEOEdge& edge, short inLoop, bool isInside);
+  ZEORef<ZEOPolySurfaceVertexLine> MakeVertexLine(const Face& face, const ZEOGeometry& curve) const;
+  HRESULT AddIsolatedVertex(const Face& face, const ZEODomain& domain);
+
+  HRESULT CreatePolyVolumes(const ZEOListPtrZEOVolume& volumes);
+  HRESULT AddShell(ZEOPolyVolume* volume, const ZEODomain& shell, short side);
+
+  ZEOPolyVertex* GetOrMakeVertex(ZEOVertex* vertex, ZEOIPolyPoint* point = nullptr);
+  ZEOPolyEdge* MakeEdge(ZEOEdge& edge, short sense, ZEOIPolyCurve* curve);
+
+  bool TransfersCanonicity() const { return _Options.transferCanonicity && !_Options.position; }
+  bool CopiesMeshes() const { return _Options.duplicateMeshes || _Options.position; }
+  HRESULT Refuse(const char* call, const ZEOCell& cell) const;
+
+  const Adapter::Options& _Options;
+  const ZEOQDPolyCanonicalToolKit& _ToolKit;
+  Adapter::Cells& _Cells;
+  ZEOPolyBody& _Body;
+  std::unordered_map<const ZEOEdge*, ZEOQDPolyNonManifoldEdgeData> _NonManifoldEdges;
+};

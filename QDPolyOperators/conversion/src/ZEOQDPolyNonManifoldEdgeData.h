@@ -1,0 +1,25 @@
+#pragma once
+
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyBodyCellNeighborhood.h"
+
+// Tells which faces go on into each other across an edge where more than two sides of faces meet.
+class ZEOQDPolyNonManifoldEdgeData {
+ public:
+  using Side = ZEOQDPolyBodyCellNeighborhood::NonManifoldEdge::Side;
+
+  explicit ZEOQDPolyNonManifoldEdgeData(std::vector<Side> sides) : _Sides(std::move(sides)) { ComputeCoupling(); }
+
+  // Null when the face, as part of this shell, goes on into none.
+  ZEOFace* GetPartner(const ZEOFace& face, const ZEODomain& shell) const;
+
+ private:
+  void ComputeCoupling();
+  void Couple(int first, int second);
+
+  static constexpr int Ambiguous = -1;  // while the coupling is computed
+
+  std::vector<Side> _Sides;
+  std::vector<int> _Coupling;  // For each side the number of its partner. Sides are numbered from 1, 0 is none.
+};
