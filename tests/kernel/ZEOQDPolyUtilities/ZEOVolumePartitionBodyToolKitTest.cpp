@@ -9,57 +9,14 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
 #include "support/ExactBodies.h"
+#include "support/Row.h"
 
 using namespace testing;
 using namespace support;
 
-namespace {
-
-// Boxes [0, 1], [1, 2] and [2, 3] along x as three volumes of one lump, with common faces.
-class Row {
- public:
-  explicit Row(ZEOGeoFactory& factory) {
-    Triangles walls;
-    for (int x = 0; x <= 3; ++x) {
-      const int a = walls.AddPoint(ZEOMathPoint(x, 0, 0));
-      walls.AddPoint(ZEOMathPoint(x, 1, 0));
-      walls.AddPoint(ZEOMathPoint(x, 1, 1));
-      walls.AddPoint(ZEOMathPoint(x, 0, 1));
-      walls.AddQuad(a, a + 1, a + 2, a + 3, x);  // Points along x.
-      for (int side = 0; side < 4 && x > 0; ++side) {
-        const int from = a + side, to = a + (side + 1) % 4;
-        walls.AddQuad(from - 4, to - 4, to, from, 10 * x + side);
-      }
-    }
-    ZEOListPtrZEOCell faces;
-    MakeExactBody(factory, walls, Kind::Skin)->GetCells(faces, 2);  // The walls first.
-    for (ZEOCell* face : faces) (this->faces.size() < 4 ? this->faces : sides).push_back(ZEOKVXCast<ZEOFace>(face));
-
-    ZEOLump* lump = factory.CreateLump();
-    for (int k = 0; k < 3; ++k) {
-      ZEOShell* shell = factory.CreateShell();
-      shell->AddCell(*this->faces[k], 1);
-      shell->AddCell(*this->faces[k + 1], -1);
-      for (int side = 0; side < 4; ++side) shell->AddCell(*sides[4 * k + side], -1);
-      volumes.push_back(factory.CreateVolume());
-      volumes.back()->AddDomain(*shell, 1);
-      lump->AddCell(*volumes.back(), 1);
-    }
-    body = factory.CreateBody();
-    body->AddDomain(*lump, 3);
-  }
-
-  ZEOBody* body;
-  std::vector<ZEOVolume*> volumes;
-  std::vector<ZEOFace*> faces;  // Across x, from x = 0 on; their normals point along x.
-  std::vector<ZEOFace*> sides;
-};
-
-}  // namespace
-
 TEST(ZEOVolumePartitionBodyToolKit, KnowsNeighbours) {
   Factory factory;
-  const Row row(factory);
+  const Row row(factory, MakeExactBody);
   ASSERT_EQ(ZEOQDPolyCheckUp::CheckTopo(row.body), S_OK);
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(ZEOCreateVolumePartitionBodyToolKit(row.body, nullptr));
   ASSERT_TRUE(kit && kit->IsValid());
@@ -88,7 +45,7 @@ TEST(ZEOVolumePartitionBodyToolKit, KnowsNeighbours) {
 
 TEST(ZEOVolumePartitionBodyToolKit, ProposesToMerge) {
   Factory factory;
-  const Row row(factory);
+  const Row row(factory, MakeExactBody);
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(ZEOCreateVolumePartitionBodyToolKit(row.body, nullptr));
   ZEOListPtrZEODomain lumps;
   ZEOListPtrZEOBody boundaries;
@@ -103,7 +60,7 @@ TEST(ZEOVolumePartitionBodyToolKit, ProposesToMerge) {
 
 TEST(ZEOVolumePartitionBodyToolKit, TakesVolumesOut) {
   Factory factory;
-  const Row row(factory);
+  const Row row(factory, MakeExactBody);
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(ZEOCreateVolumePartitionBodyToolKit(row.body, nullptr));
   const struct {
     const char* name;

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "support/Bodies.h"
+
+class ZEOFace;
+class ZEOVolume;
+
+namespace support {
+
+// Boxes [0, 1], [1, 2] and [2, 3] along x as three volumes of one lump, with common faces.
+struct Row {
+  using Make = ZEOBody* (*)(ZEOGeoFactory&, const Triangles&, Kind);
+  // Polyhedral, unless made with MakeExactBody.
+  explicit Row(ZEOGeoFactory& factory, Make makeBody = MakeBody);
+
+  ZEOBody* body;
+  std::vector<ZEOVolume*> volumes;
+  std::vector<ZEOFace*> faces;  // Across x, from x = 0 on; their normals point along x.
+  std::vector<ZEOFace*> sides;
+};
+
+}  // namespace support
