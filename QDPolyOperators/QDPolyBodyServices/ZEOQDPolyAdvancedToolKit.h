@@ -59,6 +59,23 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit 
   HRESULT ComputeBodyAABBVsPlane(const ZEOBody& body, const ZEOMathPlane& plane, ZEOMathBox& box,
                                  ZEOMathTransformation& transformation, int& axis) const;
 
+  // Normals and tangents of a body at an edge or vertex that lies on it. Modes and lists are those of the evaluations
+  // on the body's own cells. E_FAIL and empty lists when the cell lies on nothing.
+
+  HRESULT RetrieveNormalsAlongEdgeLyingOn(const ZEOEdge& edge, const ZEOBody& body, ZEOListValZEOCrvParam* params,
+                                          ZEOListPtrZEOFace& faces, std::vector<ZEOListValZEOMathDirection>& normals,
+                                          int mode) const;
+  HRESULT RetrieveNormalsAtParamOnEdgeLyingOn(const ZEOEdge& edge, const ZEOCrvParam& param, const ZEOBody& body,
+                                              ZEOListPtrZEOFace& faces, ZEOListValZEOMathDirection& normals,
+                                              int mode) const;
+  HRESULT AverageNormalsOnShellAlongEdgeLyingOn(const ZEOEdge& edge, const ZEOBody& body, ZEOListValZEOCrvParam* params,
+                                                ZEOListValZEOMathDirection& normals) const;
+  HRESULT RetrieveNormalsAtVertexLyingOn(const ZEOVertex& vertex, const ZEOBody& body, ZEOListPtrZEOFace& faces,
+                                         ZEOListValZEOMathDirection& normals, int mode) const;
+  // E_FAIL for a vertex inside a face.
+  HRESULT RetrieveTangentsAtVertexLyingOn(const ZEOVertex& vertex, const ZEOBody& body, ZEOListPtrZEOEdge& edges,
+                                          ZEOListValZEOMathDirection& tangents, int mode) const;
+
  protected:
   // An edge of a chain, with the start and end vertex that it is to get.
   struct ChainEdge {
@@ -81,6 +98,9 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit 
   ZEOGeoPolyCurve* ProjectCurveOnPlane(ZEOGeoPolyCurve& curve, ZEOSurface& planar, const ZEOMathPlane& plane) const;
 
  private:
+  HRESULT AppendNormalsOfSupport(const ZEOEdge& edge, const ZEOListValZEOCrvParam& params, ZEOCell& support,
+                                 const ZEOGeometry* onSupport, const ZEOBody& body, ZEOListPtrZEOFace& faces,
+                                 std::vector<ZEOListValZEOMathDirection>& normals, int mode) const;
   HRESULT ComputeWireTransfoAABB(const ZEODomain& wire, const ZEOMathTransformation& transformation,
                                  ZEOMathBox& box) const;
   HRESULT ComputeShellTransfoAABB(const ZEODomain& shell, const ZEOMathTransformation& transformation,

@@ -171,4 +171,98 @@ TEST_F(AdvancedToolKit, BoxInFrameOfPlane) {
   EXPECT_TRUE(box.IsEmpty());
 }
 
+// An edge and a vertex that lie on other bodies.
+class LyingOn : public AdvancedToolKit {
+ protected:
+  void ExpectNormals(const ZEOEdge& edge, const ZEOBody& body, int mode, int nbFaces, const ZEOMathVector& expected) {
+    ZEOListValZEOCrvParam params;
+    ZEOListPtrZEOFace faces;
+    std::vector<ZEOListValZEOMathDirection> normals;
+    ASSERT_EQ(kit.RetrieveNormalsAlongEdgeLyingOn(edge, body, &params, faces, normals, mode), S_OK);
+    ASSERT_EQ(faces.Size(), nbFaces);
+    ASSERT_EQ(normals.size(), nbFaces);
+    EXPECT_EQ(normals[0].Size(), params.Size());
+    EXPECT_THAT(normals[0], testing::Each(IsNear(expected.GetX(), expected.GetY(), expected.GetZ())));
+  }
+
+  // One face of 2 x 2 squares; its triangles point up, against the oriented normals of the shell.
+  ZEOBody& square = *support::MakeBody(factory, support::MakeSquare(2, 2), support::Kind::Skin);
+  ZEOFace& face = static_cast<ZEOFace&>(*CellsOf(square, 2)[1]);
+  ZEOEdge& edge = *MakeEdge({{0, 1, 0}, {1, 1, 0}, {2, 1, 0}});
+};
+
+TEST_F(LyingOn, EdgeOnFace) {
+  ZEOListPtrZEOFace faces;
+  std::vector<ZEOListValZEOMathDirection> normals;
+  EXPECT_EQ(kit.RetrieveNormalsAlongEdgeLyingOn(edge, square, nullptr, faces, normals, 2), E_FAIL);
+
+  ZEOIPolyMesh& mesh = *face.GetPolySurface()->GetMesh();
+  const ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(&mesh));
+  for (const double x : {0, 1, 2}) {
+    for (int vertex = 1; vertex <= mesh.GetNbVertices(); ++vertex) {
+      ZEOMathPoint position;
+      mesh.GetVertexPosition(vertex, position);
+      if (position == ZEOMathPoint(x, 1, 0)) line->Append(vertex);
+    }
+  }
+  edge.SetLyingOn(face, polyFactory.CreateCurveOnSurface(*line, *face.GetPolySurface()));
+  ExpectNormals(edge, square, 0, 1, {0, 0, 1});
+  ExpectNormals(edge, square, 1, 1, {0, 0, 1});
+  ExpectNormals(edge, square, 2, 1, {0, 0, -1});
+  ZEOListValZEOMathDirection means;
+  ASSERT_EQ(kit.AverageNormalsOnShellAlongEdgeLyingOn(edge, square, nullptr, means), S_OK);
+  EXPECT_EQ(means.Size(), 3);
+
+  // An unbounded face has no mesh.
+  ZEOPlane& plane = *factory->CreatePlane(ZEOMathPlane({0, 0, 0}, ZEOMathI, ZEOMathJ));
+  ZEOBody* infinite = nullptr;
+  kit.BuildPlanarBody(plane, infinite);
+  const ZEOListValZEOMathPoint2D uv{{0, 1}, {1, 1}, {2, 1}};
+  edge.SetLyingOn(*CellsOf(*infinite, 2)[1], polyFactory.CreateCurveOnPlane(*edge.GetPolyCurve(), plane, uv));
+  ExpectNormals(edge, *infinite, 0, 1, {0, 0, 1});
+}
+
+TEST_F(LyingOn, EdgeOnEdge) {
+  const ZEOBody& cube = *support::MakeBody(factory, support::MakeCube(2), support::Kind::Skin);
+  ZEOEdge& support = static_cast<ZEOEdge&>(*CellsOf(cube, 1)[1]);
+  ZEOListValZEOCrvParam params;
+  ZEOListPtrZEOFace faces;
+  std::vector<ZEOListValZEOMathDirection> expected;
+  kit.EvalNormalsAlongEdge(support, cube, &params, faces, expected, 2);
+
+  // The same curve, and one coupled with it.
+  ZEOEdge& twin = *polyFactory.CreateEdge();
+  twin.SetGeometry(support.GetGeometry());
+  twin.SetLyingOn(support, nullptr);
+  ExpectNormals(twin, cube, 2, 2, expected[0][1]);
+  const ZEOListValZEOMathPoint ends = PointsOf(support);
+  ZEOEdge& finer = *MakeEdge({ends[1], 0.5 * ends[1] + 0.5 * ends[2], ends[2]});
+  finer.SetLyingOn(support, polyFactory.CreateCouplingCurve(*finer.GetPolyCurve(), *support.GetPolyCurve(), 1, {}, {}));
+  ExpectNormals(finer, cube, 2, 2, expected[0][1]);
+}
+
+TEST_F(LyingOn, Vertex) {
+  ZEOEdge& support = static_cast<ZEOEdge&>(*CellsOf(square, 1)[1]);
+  ZEOListPtrZEOFace faces;
+  ZEOListPtrZEOEdge edges;
+  ZEOListValZEOMathDirection normals, tangents;
+  ZEOVertex *inside = At({1, 0.5, 0}), *onEdge = At({0, 0, 0}), *onVertex = At({0, 0, 0});
+  inside->SetLyingOn(face, kit.CreatePolyPointOnSurface(*face.GetPolySurface(), {1, 0.5, 0}));
+  const ZEOCrvParam param(support.GetPolyCurve(), 1, 0.5);
+  onEdge->SetLyingOn(support, kit.CreatePolyPointOnCurve(*support.GetPolyCurve(), param));
+  onVertex->SetLyingOn(*support.GetStartVertex(), nullptr);
+  const struct {
+    const ZEOVertex& vertex;
+    int nbTangents;
+  } cases[] = {{*inside, 0}, {*onEdge, 1}, {*onVertex, 2}};
+  for (const auto& [vertex, nbTangents] : cases) {
+    ASSERT_GE(kit.RetrieveNormalsAtVertexLyingOn(vertex, square, faces, normals, 2), 0);
+    EXPECT_THAT(faces, ElementsAre(&face));
+    EXPECT_THAT(normals, ElementsAre(IsNear(0, 0, -1)));
+    EXPECT_EQ(kit.RetrieveTangentsAtVertexLyingOn(vertex, square, edges, tangents, 1), nbTangents ? S_OK : E_FAIL);
+    EXPECT_EQ(edges.Size(), nbTangents);
+  }
+  EXPECT_EQ(kit.RetrieveNormalsAtVertexLyingOn(*At({0, 0, 0}), square, faces, normals, 2), E_FAIL);
+}
+
 }  // namespace
