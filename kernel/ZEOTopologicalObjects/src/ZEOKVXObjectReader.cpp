@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <mutex>
 
+#include "WQ2CLAMP/ZEOBytes.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"

@@ -4,15 +4,16 @@
 #include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
-#include "ZEOKVXObjectWriter.h"
+#include "ZEOKVXDefinition.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyRefCounted.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBytes.h"
 
 class ZEOByteReader;
-class ZEODomain;
+class ZEOGeoFactory;
 class ZEOGeoPolyFactory;
-class ZEOTopology;
-struct ZEOSurLimits;
+class ZEOIKVXObject;
+class ZEOPolyMeshPointDef;
+class ZEOTopObject;
 
 // Makes the objects of objects fields again, in a new container for each recorded factory, and owns these containers.
 // Nothing in a field is trusted: what does not fit makes the reading fail, before anything is sized or indexed by it.

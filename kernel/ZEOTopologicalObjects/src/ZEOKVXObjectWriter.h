@@ -7,62 +7,31 @@
 #include "WQ2CLAMP/ZEOBytes.h"
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOGeometricObjects/ZEOIKVXObject.h"
+#include "ZEOKVXDefinition.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
+class ZEOBody;
 class ZEOCrvParam;
+class ZEOCurveOnSurface;
+class ZEOEdgeCurve;
+class ZEOGeoFactory;
+class ZEOGeoPolyCouplingCurve;
+class ZEOGeoPolyCurve;
+class ZEOGeoPolyCurveOnPlane;
+class ZEOGeoPolySurface;
 class ZEOIPolyCurve;
 class ZEOIPolyMesh;
+class ZEOMacroPoint;
+class ZEOPoint;
+class ZEOPointOnCurve;
 class ZEOPolyBody;
+class ZEOPolyMeshCurve;
 class ZEOPolyMeshPointDef;
+class ZEOPolyProxyMesh;
 class ZEOPolyRefCounted;
+class ZEOPolySubMesh;
+class ZEOPolySurfaceVertexLine;
 class ZEOTopObject;
-
-// What a definition describes. The numbers stand in records.
-enum class ZEOKVXDefinition : std::uint8_t {
-  Factory = 1,
-  // Parts of objects: counted, without tag, in no factory.
-  Mesh = 2,
-  ProxyMesh = 3,
-  SubMesh = 4,
-  PolyLine = 5,
-  VertexLine = 6,
-  MeshCurve = 7,
-  PolyBody = 8,
-  Point = 10,
-  PointOnCurve = 11,
-  PointOnSurface = 12,
-  MacroPoint = 13,
-  ExactGeometry = 20,
-  EdgeCurve = 21,
-  PolyCurve = 22,
-  CurveOnPolySurface = 23,
-  CurveOnPlane = 24,
-  CouplingCurve = 25,
-  PolySurface = 26,
-  GeoPolyBody = 27,
-  CurveOnExactSurface = 28,
-  Vertex = 40,
-  Edge = 41,
-  Loop = 42,
-  VertexInFace = 43,
-  Face = 44,
-  Wire = 45,
-  Shell = 46,
-  VertexDomain = 47,
-  Lump = 48,
-  Volume = 49,
-  Body = 50
-};
-
-// Kinds of exact geometry, and marks.
-enum class ZEOKVXExactKind : std::uint8_t { Line = 1, Circle, Plane, Cylinder, Sphere, Cone, Torus };
-enum ZEOKVXMeshMarks : std::uint8_t { WithNormals = 1, WithUVs = 2, NotEditable = 4 };
-enum ZEOKVXTopologyMarks : std::uint8_t {
-  MadePolyhedral = 1,
-  Frozen = 2,
-  WithGeometricLabel = 4,
-  WithTopologicalLabel = 8
-};
 
 // Writes objects fields: first the definitions of all objects that the section does not hold yet, then the "lies on"
 // links that have become complete, then the objects themselves by the numbers of their definitions.
@@ -101,17 +70,42 @@ class ZEOKVXObjectWriter {
 
   void DescribeMissing();
   void Describe(const Definition& definition);
-  void DescribePart(const Definition& definition);
-  void DescribeGeometry(const Definition& definition);
-  void DescribeExactGeometry(const ZEOIKVXObject& object);
-  void DescribeTopology(const Definition& definition);
-  void DescribeDomains(const ZEOTopObject& holder);
+
+  // The content of each kind of definition.
+  void PutFactory(const ZEOGeoFactory& factory);
+  void PutMesh(const ZEOIPolyMesh& mesh);
+  void PutProxyMesh(const ZEOPolyProxyMesh& mesh);
+  void PutSubMesh(const ZEOPolySubMesh& mesh);
+  void PutPolyLine(const ZEOIPolyCurve& line);
+  void PutVertexLine(const ZEOPolySurfaceVertexLine& line);
+  void PutMeshCurve(const ZEOPolyMeshCurve& curve);
+  void PutPolyBody(const ZEOPolyBody& body);
+  void PutPoint(const ZEOPoint& point);
+  void PutPointOnCurve(const ZEOPointOnCurve& point);
+  void PutPointOnSurface(const ZEOPoint& point);
+  void PutMacroPoint(const ZEOMacroPoint& point);
+  void PutExactGeometry(const ZEOIKVXObject& object);
+  void PutEdgeCurve(const ZEOEdgeCurve& curve);
+  void PutPolyCurve(const ZEOGeoPolyCurve& curve);
+  void PutCurveOnPolySurface(const ZEOGeoPolyCurve& curve);
+  void PutCurveOnPlane(const ZEOGeoPolyCurveOnPlane& curve);
+  void PutCouplingCurve(const ZEOGeoPolyCouplingCurve& curve);
+  void PutPolySurface(const ZEOGeoPolySurface& surface);
+  void PutCurveOnExactSurface(const ZEOCurveOnSurface& curve);
+  void PutTopology(const ZEOTopology& topology);
+  void PutCell(const ZEOCell& cell);
+  void PutDomain(const ZEODomain& domain);
+  void PutBody(const ZEOBody& body);
+
+  void PutDomainsOf(const ZEOTopObject& holder);
   void PutParam(const ZEOCrvParam& param);
   void PutMeshPoint(const ZEOPolyMeshPointDef& place);
-
   // Leaves a gap for the number of a definition; null gives 0.
   template <class T>
-  void Refer(const T* object);
+  void Refer(const T* object) {
+    if (object) _Gaps.push_back({_Content.size(), Require(*object)});
+    _Out.Put<std::uint32_t>(0);
+  }
 
   std::vector<Link> TakeCompleteLinks();
   std::vector<int> NumberMissing(std::size_t firstMissing);

@@ -46,13 +46,13 @@ ZEOKVXOperator* Load(ZEOKVXLoader load, ZEOKVXStream& stream, short level, short
   }
 }
 
-bool Run(ZEOKVXOperator& loaded, ZEOKVXOutput& report) {
+// Answers what the step answers; no when it throws, with the reason in the report.
+template <class Step>
+bool Succeeds(Step step, ZEOKVXOutput& report) {
   try {
-    const int code = loaded.Run();
-    if (code != 0) report << "The run answers " << code << ".\n";
-    return code == 0;
+    return step();
   } catch (ZEOError* error) {
-    report << "The run fails: " << error->GetNLSMessage() << "\n";
+    report << "Error: " << error->GetNLSMessage() << "\n";
     ZEOError::Flush(error);
     return false;
   }
@@ -139,19 +139,25 @@ HRESULT ZEOKVXReplayRecord(const ZEOUnicodeString& path, ZEOKVXOutput& report) {
     report << "The record cannot be read: " << path << "\n";
     return E_FAIL;
   }
-  if (!Run(*loaded, report)) return E_FAIL;
+  if (!Succeeds([&] { return loaded->Run() == 0; }, report)) {
+    report << "The run fails.\n";
+    return E_FAIL;
+  }
 
   bool isSame = true, isSound = true;
   const auto compare = [&](int which, ZEOKVXStream::Kind block, auto validate) {
     outputs[which] = std::make_unique<ZEOKVXStream>(path, 12);
     ZEOKVXStream& reference = *outputs[which];
     reference.SetReplay(replay.Get());
-    if (reference.OpenReadSection(block) == S_OK && !validate(reference)) isSame = false;
+    if (reference.OpenReadSection(block) == S_OK && !Succeeds([&] { return validate(reference); }, report)) {
+      isSame = false;
+    }
     if (reference.HasFailed()) isSound = false;
   };
   const int version = replay->GetRecordVersion();
   compare(0, ZEOKVXStream::FrameworkOutputsBlock, [&](ZEOKVXStream& reference) {
-    return loaded->GetExtensible(0)->ValidateTopOutputExt(reference, report, version);
+    ZEOExtGeoOperator* implementation = loaded->GetExtensible(0);
+    return !implementation || implementation->ValidateTopOutputExt(reference, report, version);
   });
   compare(1, ZEOKVXStream::OutputBlock,
           [&](ZEOKVXStream& reference) { return loaded->ValidateOutput(reference, report, version); });

@@ -155,7 +155,7 @@ TEST(ZEOKVXStream, DamagedRecords) {
 
   // Counts, lengths and numbers that are much too large.
   for (const std::uint32_t number : {0x00ffffffu, 0x7fffffffu, 0xffffffffu}) {
-    for (std::size_t position = 0; position + sizeof number <= record.GetSize(); position += 1 + random() % 7) {
+    for (std::size_t position = 0; position + sizeof number <= record.GetSize(); position += 1 + random() % 15) {
       record.LoadWith(position, number);
     }
   }

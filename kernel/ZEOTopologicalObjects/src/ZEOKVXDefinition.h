@@ -1,0 +1,50 @@
+#pragma once
+
+#include <cstdint>
+
+// What a definition describes. The numbers stand in records.
+enum class ZEOKVXDefinition : std::uint8_t {
+  Factory = 1,
+  // Parts of objects: counted, without tag, in no factory.
+  Mesh = 2,
+  ProxyMesh = 3,
+  SubMesh = 4,
+  PolyLine = 5,
+  VertexLine = 6,
+  MeshCurve = 7,
+  PolyBody = 8,
+  Point = 10,
+  PointOnCurve = 11,
+  PointOnSurface = 12,
+  MacroPoint = 13,
+  ExactGeometry = 20,
+  EdgeCurve = 21,
+  PolyCurve = 22,
+  CurveOnPolySurface = 23,
+  CurveOnPlane = 24,
+  CouplingCurve = 25,
+  PolySurface = 26,
+  GeoPolyBody = 27,
+  CurveOnExactSurface = 28,
+  Vertex = 40,
+  Edge = 41,
+  Loop = 42,
+  VertexInFace = 43,
+  Face = 44,
+  Wire = 45,
+  Shell = 46,
+  VertexDomain = 47,
+  Lump = 48,
+  Volume = 49,
+  Body = 50
+};
+
+// Kinds of exact geometry, and marks.
+enum class ZEOKVXExactKind : std::uint8_t { Line = 1, Circle, Plane, Cylinder, Sphere, Cone, Torus };
+enum ZEOKVXMeshMarks : std::uint8_t { WithNormals = 1, WithUVs = 2, NotEditable = 4 };
+enum ZEOKVXTopologyMarks : std::uint8_t {
+  MadePolyhedral = 1,
+  Frozen = 2,
+  WithGeometricLabel = 4,
+  WithTopologicalLabel = 8
+};
