@@ -42,7 +42,7 @@ class ZEO_KERNEL_API ZEOCellGraph {
     int uses[2];
   };
 
-  void AddUse(ZEOCell* lower, short side);
+  void AddUse(const ZEOCell& lower, short side);
   int GetOtherUse(int use) const;
   int GetNeighbourAtEnd(int edge, short end) const;
 

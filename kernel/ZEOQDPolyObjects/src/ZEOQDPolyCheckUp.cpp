@@ -1,10 +1,9 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
 
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
-#include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOQDPolyLowerUses.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
+#include "ZEOTopologicalObjects/ZEOLowerUses.h"
 
 namespace {
 
@@ -95,9 +94,9 @@ void Checker::CheckShells() {
   for (ZEODomain* shell : shells) {
     ZEOMapOfPtrToInt numberOfEdge;
     std::vector<std::pair<ZEOCell*, EdgeUses>> edges;
-    ZEOQDPolyForEachLowerUse(*shell, [&](ZEOCell* lower, int side, const ZEOCell*) {
-      if (numberOfEdge.Insert(lower, static_cast<int>(edges.size())) == S_OK) edges.push_back({lower, {0, 0}});
-      EdgeUses& uses = edges[numberOfEdge.Get(lower)].second;
+    ZEOForEachLowerUse(*shell, [&](ZEOCell& lower, int side, const ZEOCell&) {
+      if (numberOfEdge.Insert(&lower, static_cast<int>(edges.size())) == S_OK) edges.push_back({&lower, {0, 0}});
+      EdgeUses& uses = edges[numberOfEdge.Get(&lower)].second;
       ++uses.count;
       uses.sumOfSides += side;
     });

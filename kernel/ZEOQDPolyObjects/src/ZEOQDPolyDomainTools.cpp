@@ -2,9 +2,8 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
-#include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOQDPolyLowerUses.h"
 #include "ZEOTopologicalObjects/ZEOCellGraph.h"
+#include "ZEOTopologicalObjects/ZEOLowerUses.h"
 
 HRESULT ZEOQDPolyDomainTools::GetBoundingCells(ZEODomain& domain, ZEOListPtrZEOCell& cells,
                                                ZEOListPtrZEOCell& adjacentCells, ZEORawCollint& orientations) {
@@ -14,12 +13,12 @@ HRESULT ZEOQDPolyDomainTools::GetBoundingCells(ZEODomain& domain, ZEOListPtrZEOC
   if (domain.IsRemoved()) return E_FAIL;
 
   ZEOMapOfPtrToInt nbUses;
-  ZEOQDPolyForEachLowerUse(
-      domain, [&](const ZEOCell* lower, int, const ZEOCell*) { nbUses.Set(lower, nbUses.Get(lower) + 1); });
-  ZEOQDPolyForEachLowerUse(domain, [&](ZEOCell* lower, int side, ZEOCell* upper) {
-    if (side == 0 || nbUses.Get(lower) != 1) return;
-    cells.Append(lower);
-    adjacentCells.Append(upper);
+  ZEOForEachLowerUse(domain,
+                     [&](const ZEOCell& lower, int, const ZEOCell&) { nbUses.Set(&lower, nbUses.Get(&lower) + 1); });
+  ZEOForEachLowerUse(domain, [&](ZEOCell& lower, int side, ZEOCell& upper) {
+    if (side == 0 || nbUses.Get(&lower) != 1) return;
+    cells.Append(&lower);
+    adjacentCells.Append(&upper);
     orientations.Append(side);
   });
   return S_OK;

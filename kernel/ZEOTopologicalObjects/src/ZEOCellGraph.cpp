@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOLowerUses.h"
 
 namespace {
 
@@ -14,31 +14,20 @@ constexpr int None = -1;
 void ZEOCellGraph::AddCell(ZEOCell& cell) {
   const int firstUse = static_cast<int>(_Uses.size());
   _Cells.push_back({&cell, firstUse, firstUse});
-  if (const ZEOEdge* edge = ZEOKVXCast<ZEOEdge>(&cell)) {
-    AddUse(edge->GetStartVertex(), 1);
-    AddUse(edge->GetEndVertex(), -1);
-  }
-  for (int k = 1; k <= cell.GetNbDomains(); ++k) {
-    short location = 0;
-    const ZEODomain* domain = cell.GetDomain(k, &location);
-    if (domain->GetDimension() != cell.GetDimension() - 1) continue;
-    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
-      short side = 0;
-      ZEOCell* lower = domain->GetCell(rank, &side);
-      AddUse(lower, side);
-      if (location == 2) AddUse(lower, static_cast<short>(-side));  // The cell lies on both sides of it.
-    }
-  }
+  ZEOForEachLowerUse(cell, [this](ZEOCell& lower, int side) {
+    if (side != 0) return AddUse(lower, static_cast<short>(side));
+    AddUse(lower, 1);  // The cell lies on both sides of it.
+    AddUse(lower, -1);
+  });
   _Cells.back().endOfUses = static_cast<int>(_Uses.size());
 }
 
-void ZEOCellGraph::AddUse(ZEOCell* lower, short side) {
-  if (!lower) return;
+void ZEOCellGraph::AddUse(const ZEOCell& lower, short side) {
   int number = static_cast<int>(_Joints.size());
-  if (_JointOfCell.Insert(lower, number) == S_OK) {
+  if (_JointOfCell.Insert(&lower, number) == S_OK) {
     _Joints.push_back({});
   } else {
-    number = _JointOfCell.Get(lower);
+    number = _JointOfCell.Get(&lower);
   }
   Joint& joint = _Joints[number];
   if (joint.nbUses < 2) joint.uses[joint.nbUses] = static_cast<int>(_Uses.size());
