@@ -1,8 +1,5 @@
 #include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
 
-#include <fstream>
-#include <string>
-
 #include "WQ2CLAMP/ZEOFiles.h"
 #include "WQ2CLAMP/ZEOSystem.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
@@ -15,10 +12,8 @@
 namespace {
 
 void SavePolyBody(ZEOPolyBody* body, const char* folder, const ZEOUnicodeString& name) {
-  std::string content;
-  std::ofstream file;
-  if (!body || !folder || !*folder || ZEOPolyWriteBody(*body, content) != S_OK) return;
-  if (ZEOOpenTextFile(ZEOMakePath(folder, {}, ZEOCleanFileName(name) + ".POLY"), file)) file << content;
+  if (!body || !folder || !*folder) return;
+  ZEOPolyStreamPolyBody(ZEOMakePath(folder, {}, ZEOCleanFileName(name) + ".poly"), *body, 0, 0x2FFFFFFF, nullptr);
 }
 
 ZEOUnicodeString Number(const ZEOUnicodeString& name, int number) {
