@@ -95,6 +95,9 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit 
   // A new edge on the piece of an edge's curve between two of its parameters, which follow in the edge's direction.
   ZEOEdge* CreateEdgeOfPiece(const ZEOEdge& edge, ZEOVertex* const vertices[2], const ZEOCrvParam params[2],
                              int* nbRemoved = nullptr) const;
+  // A new curve in the place of another one: on the same plane when that lies on one.
+  ZEOGeoPolyCurve* CreateCurveInPlaceOf(const ZEOGeoPolyCurve& replaced, const ZEOListValZEOMathPoint& points,
+                                        const ZEOMathVector& startTangent, const ZEOMathVector& endTangent) const;
   ZEOGeoPolyCurve* ProjectCurveOnPlane(ZEOGeoPolyCurve& curve, ZEOSurface& planar, const ZEOMathPlane& plane) const;
 
  private:

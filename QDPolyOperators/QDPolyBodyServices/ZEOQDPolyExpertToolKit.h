@@ -2,9 +2,55 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyAdvancedToolKit.h"
 
+class ZEOIPolyMeshTriangleIterator;
+
 // Adds the services that run polyhedral algorithms. Every implementation object and every engine holds one.
 class ZEO_OPERATORS_API ZEOQDPolyExpertToolKit : public ZEOQDPolyAdvancedToolKit {
  public:
   ZEOQDPolyExpertToolKit(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration);
   ~ZEOQDPolyExpertToolKit() override;
+
+  // Inside and outside. Orientations are 1 when the triangles face outwards, -1 inwards, and 2 when nobody can tell.
+  // Points: 0 inside, 1 outside, E_FAIL undecided; a point outside the box, if any, is not tested.
+
+  // 1 and orientation 2 for a mesh that encloses nothing. The reference point is any place near the mesh.
+  HRESULT ComputeMeshSolidOrientation(const ZEOIPolyMesh& mesh, const ZEOMathPoint* reference,
+                                      short& orientation) const;
+  // With an iterator only its triangles count.
+  HRESULT IsMeshEnclosingPoint(const ZEOIPolyMesh& mesh, const ZEOMathPoint& point, const ZEOMathBox* box = nullptr,
+                               ZEOIPolyMeshTriangleIterator* triangles = nullptr) const;
+
+  // Where an object is.
+
+  // Side 1 where the normal points, -1 behind the plane. E_FAIL and side 2 within the resolution of it.
+  HRESULT EvaluateDomainLocationVsPlane(const ZEODomain& domain, const ZEOMathPoint& origin,
+                                        const ZEOMathDirection& normal, short& side) const;
+  // A point of the cell in the middle of the domain or of the body's first domain.
+  HRESULT EstimateCenterPointOnTopologicalObject(const ZEOTopology& topology, ZEOMathPoint& point) const;
+
+  // Bodies that lie on a support.
+
+  // All that the body lies on is free border of the support. The flag tells whether it lies on any of it.
+  unsigned char IsOverlaidBodyBoundingSupport(const ZEOBody& overlaid, const ZEOBody& support,
+                                              unsigned char& isTouching) const;
+  // The open wires of the body end on the free border of the support, so they cut it through. Ends that don't are
+  // listed with their wires.
+  unsigned char IsOverlaidBodyDisconnectingSupport(const ZEOBody& overlaid, const ZEOBody& support,
+                                                   ZEOListPtrZEOCell& faultyCells,
+                                                   ZEOListPtrZEODomain& faultyDomains) const;
+
+  // As BuildWireBodyBetweenPolyVertices, but the first and last edge change their shape so that they reach the new
+  // vertices. An edge moves as a whole; with the flag its points move the less the farther they are from the moved end,
+  // with a length only those within that distance. The edge turns about the normal of the plane, if there is one.
+  HRESULT TransformAndBuildWireBodyBetweenPolyVertices(const ZEOListPtrZEOCell& edges,
+                                                       const ZEORawCollint& orientations, ZEOVertex* const vertices[2],
+                                                       ZEOBody*& body, unsigned char spread,
+                                                       const double* zoneLength = nullptr,
+                                                       const ZEOMathPlane* plane = nullptr,
+                                                       ZEOListPtrZEOCell* cells = nullptr) const;
+
+ private:
+  // A point that lies on the object for certain.
+  HRESULT ComputeRefPointOnTopologicalObject(const ZEOTopology& topology, ZEOMathPoint& point) const;
+  ZEOEdge* DeformEdge(const ChainEdge& link, bool spread, const double* zoneLength, const ZEOMathPlane* plane) const;
 };

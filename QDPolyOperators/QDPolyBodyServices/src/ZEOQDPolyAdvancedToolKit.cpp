@@ -57,14 +57,21 @@ ZEOGeoPolyCurve* ZEOQDPolyAdvancedToolKit::CutCurveBetweenParams(ZEOGeoPolyCurve
   const int nbPoints = kept.Size();
   const ZEOMathDirection startTangent = getTangent(start, first, kept[2] - kept[1]);
   const ZEOMathDirection endTangent = getTangent(end, last, kept[nbPoints] - kept[nbPoints - 1]);
-  const ZEORef<ZEOPolyLine> line(ZEOPolyCreatePolyLine(kept));
-  ZEOGeoPolyCurve* piece = _GeoPolyFactory.CreateCurve(*line, startTangent, endTangent);
-  const auto* onPlane = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(&curve);
-  if (!piece || !onPlane) return piece;
+  return CreateCurveInPlaceOf(curve, kept, startTangent, endTangent);
+}
+
+ZEOGeoPolyCurve* ZEOQDPolyAdvancedToolKit::CreateCurveInPlaceOf(const ZEOGeoPolyCurve& replaced,
+                                                                const ZEOListValZEOMathPoint& points,
+                                                                const ZEOMathVector& startTangent,
+                                                                const ZEOMathVector& endTangent) const {
+  const ZEORef<ZEOPolyLine> line(ZEOPolyCreatePolyLine(points));
+  ZEOGeoPolyCurve* curve = _GeoPolyFactory.CreateCurve(*line, startTangent, endTangent);
+  const auto* onPlane = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(&replaced);
+  if (!onPlane) return curve;
   ZEOSurface* planar = nullptr;
   ZEOPlane* plane = nullptr;
   onPlane->GetSupports(planar, plane);
-  return plane ? ProjectCurveOnPlane(*piece, *planar, plane->GetPlane()) : piece;
+  return plane ? ProjectCurveOnPlane(*curve, *planar, plane->GetPlane()) : curve;
 }
 
 ZEOGeoPolyCurve* ZEOQDPolyAdvancedToolKit::ProjectCurveOnPlane(ZEOGeoPolyCurve& curve, ZEOSurface& planar,

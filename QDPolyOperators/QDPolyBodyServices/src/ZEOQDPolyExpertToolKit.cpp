@@ -1,6 +1,145 @@
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 
+#include <cmath>
+
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralOperators/ZEOPolyPointInPolyhedronOper.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+
 ZEOQDPolyExpertToolKit::ZEOQDPolyExpertToolKit(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration)
     : ZEOQDPolyAdvancedToolKit(factory, configuration) {}
 
 ZEOQDPolyExpertToolKit::~ZEOQDPolyExpertToolKit() = default;
+
+// Inside and outside
+
+HRESULT ZEOQDPolyExpertToolKit::ComputeMeshSolidOrientation(const ZEOIPolyMesh& mesh, const ZEOMathPoint* reference,
+                                                            short& orientation) const {
+  orientation = 2;
+  const ZEOMathPoint origin = reference ? *reference : ZEOMathPoint();
+  const ZEOPolyMeshView view = mesh.GetView();
+  double volume = 0;
+  for (int k = 0; k < view.count; ++k) {
+    const std::array<int, 3> vertices = view.GetVertices(view.GetTriangleId(k));
+    const ZEOMathPoint& corner = view.position[vertices[0]];
+    volume += (corner - origin) * ((view.position[vertices[1]] - corner) ^ (view.position[vertices[2]] - corner)) / 6;
+  }
+  if (std::fabs(volume) <= _Resolution * _Resolution * _Resolution) return S_FALSE;
+  orientation = volume > 0 ? 1 : -1;
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyExpertToolKit::IsMeshEnclosingPoint(const ZEOIPolyMesh& mesh, const ZEOMathPoint& point,
+                                                     const ZEOMathBox* box,
+                                                     ZEOIPolyMeshTriangleIterator* triangles) const {
+  if (box && !box->IsContaining(point, _Resolution)) return S_FALSE;
+  const ZEOPolyPointInPolyhedronOper inclusion(ZEOPolyExactArithmetic(2));
+  const int side = triangles ? inclusion.Run(mesh, *triangles, point) : inclusion.Run(mesh, point);
+  return side > 0 ? S_OK : side < 0 ? S_FALSE : E_FAIL;
+}
+
+// Where an object is
+
+HRESULT ZEOQDPolyExpertToolKit::EvaluateDomainLocationVsPlane(const ZEODomain& domain, const ZEOMathPoint& origin,
+                                                              const ZEOMathDirection& normal, short& side) const {
+  side = ZEOSideUnknown;
+  ZEOMathPoint point;
+  const HRESULT result = domain.GetDimension() == 3 ? EstimateCenterPointOnTopologicalObject(domain, point)
+                                                    : ComputeRefPointOnTopologicalObject(domain, point);
+  if (result < 0) return result;
+  const double distance = (point - origin) * normal;
+  if (std::fabs(distance) < _Resolution) return E_FAIL;
+  side = distance > 0 ? ZEOSideLeft : ZEOSideRight;
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyExpertToolKit::EstimateCenterPointOnTopologicalObject(const ZEOTopology& topology,
+                                                                       ZEOMathPoint& point) const {
+  if (const auto* body = ZEOKVXCast<ZEOBody>(&topology)) {
+    const ZEODomain* domain = body->GetDomain(1);
+    return domain ? EstimateCenterPointOnTopologicalObject(*domain, point) : E_FAIL;
+  }
+  if (const auto* domain = ZEOKVXCast<ZEODomain>(&topology)) {
+    const ZEOCell* middle = domain->GetCell(std::max(domain->GetNbCells() / 2, 1));
+    return middle ? middle->GetInnerPoint(point) : E_FAIL;
+  }
+  return topology.GetInnerPoint(point);
+}
+
+// Goes down along first domains and cells to a vertex, or to a face without border.
+HRESULT ZEOQDPolyExpertToolKit::ComputeRefPointOnTopologicalObject(const ZEOTopology& topology,
+                                                                   ZEOMathPoint& point) const {
+  const ZEOTopology* object = &topology;
+  while (object) {
+    if (const auto* vertex = ZEOKVXCast<ZEOVertex>(object)) return vertex->GetPoint(point);
+    if (const auto* edge = ZEOKVXCast<ZEOEdge>(object)) {
+      object = edge->GetStartVertex();
+    } else if (const auto* domain = ZEOKVXCast<ZEODomain>(object)) {
+      object = domain->GetCell(1);
+    } else {
+      const auto* holder = static_cast<const ZEOTopObject*>(object);
+      if (holder->GetNbDomains() == 0 && ZEOKVXCast<ZEOFace>(holder)) return holder->GetInnerPoint(point);
+      object = holder->GetDomain(1);
+    }
+  }
+  return E_FAIL;
+}
+
+// Bodies that lie on a support
+
+namespace {
+
+// No when the cell lies on anything of the support but its free border. Also tells whether it lies on it at all.
+bool LiesOnFreeBorder(const ZEOCell& cell, const ZEOBody& support, bool& isTouching) {
+  ZEOListPtrZEOCell cells;
+  isTouching = cell.IsLyingOn(support, &cells);
+  for (const ZEOCell* below : cells) {
+    const auto* vertex = ZEOKVXCast<ZEOVertex>(below);
+    const auto* edge = ZEOKVXCast<ZEOEdge>(below);
+    const bool isFree = vertex ? ZEOQDPolyBasicToolKit::IsVertexBoundingSupport(support, *vertex)
+                               : edge && ZEOQDPolyBasicToolKit::IsEdgeBoundingSupport(support, *edge);
+    if (!isFree) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+unsigned char ZEOQDPolyExpertToolKit::IsOverlaidBodyBoundingSupport(const ZEOBody& overlaid, const ZEOBody& support,
+                                                                    unsigned char& isTouching) const {
+  isTouching = 0;
+  ZEOListPtrZEOCell cells;
+  overlaid.GetCells(cells);
+  for (const ZEOCell* cell : cells) {
+    bool isCellTouching = false;
+    if (!LiesOnFreeBorder(*cell, support, isCellTouching)) return 0;
+    if (isCellTouching) isTouching = 1;
+  }
+  return cells.Size() > 0;
+}
+
+unsigned char ZEOQDPolyExpertToolKit::IsOverlaidBodyDisconnectingSupport(const ZEOBody& overlaid,
+                                                                         const ZEOBody& support,
+                                                                         ZEOListPtrZEOCell& faultyCells,
+                                                                         ZEOListPtrZEODomain& faultyDomains) const {
+  faultyCells.RemoveAll();
+  faultyDomains.RemoveAll();
+  ZEOListPtrZEODomain wires;
+  overlaid.GetDomains(wires, 1);
+  unsigned char isDisconnecting = wires.Size() > 0;
+  for (ZEODomain* domain : wires) {
+    const auto* wire = static_cast<const ZEOWire*>(domain);
+    if (wire->IsClosed()) continue;
+    for (ZEOVertex* end : {wire->GetVertex(0), wire->GetVertex(wire->GetNbEdges())}) {
+      bool isTouching = false;
+      if (end && LiesOnFreeBorder(*end, support, isTouching) && isTouching) continue;
+      isDisconnecting = 0;
+      if (!end) continue;
+      faultyCells.Append(end);
+      faultyDomains.Append(domain);
+    }
+  }
+  return isDisconnecting;
+}

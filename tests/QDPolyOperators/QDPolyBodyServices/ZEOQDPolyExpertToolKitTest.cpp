@@ -1,0 +1,153 @@
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+
+#include "ToolKitTest.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyToPolyMeshConverter.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+class ExpertToolKit : public ToolKitTest<ZEOQDPolyExpertToolKit> {
+ protected:
+  static ZEORef<ZEOIPolyMesh> MakeMesh(const support::Triangles& triangles) {
+    ZEORef<ZEOIPolyMesh> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
+    for (const ZEOMathPoint& point : triangles.points) mesh->AddVertex(point);
+    for (const auto& [a, b, c] : triangles.corners) mesh->AddTriangle(a + 1, b + 1, c + 1);
+    return mesh;
+  }
+  static ZEOListValZEOMathPoint PointsOf(const ZEOCell& edge) {
+    ZEOListValZEOMathPoint points;
+    static_cast<const ZEOEdge&>(edge).GetPolyCurve()->GetPoints(&points);
+    return points;
+  }
+};
+
+TEST_F(ExpertToolKit, MeshOrientationAndInside) {
+  const ZEOMathPoint reference(101, 0, 0);
+  const struct {
+    support::Triangles triangles;
+    HRESULT result;
+    int orientation;
+  } cases[] = {{support::MakeCube(2).Move(100, 0, 0), S_OK, 1},
+               {support::MakeCube(2).Move(100, 0, 0).Invert(), S_OK, -1},
+               {support::MakeSquare(2), S_FALSE, 2}};
+  for (const auto& [triangles, result, expected] : cases) {
+    short orientation = 0;
+    EXPECT_EQ(kit.ComputeMeshSolidOrientation(*MakeMesh(triangles), nullptr, orientation), result);
+    EXPECT_EQ(orientation, expected);
+  }
+  const ZEORef<ZEOIPolyMesh> cube = MakeMesh(cases[0].triangles);
+  const ZEOMathBox left(99, 99.5, -1, 1, -1, 1);
+  EXPECT_EQ(kit.IsMeshEnclosingPoint(*cube, {100.1, 0, 0}), S_OK);
+  EXPECT_EQ(kit.IsMeshEnclosingPoint(*cube, {100.1, 0, 0}, &left), S_FALSE);
+  EXPECT_EQ(kit.IsMeshEnclosingPoint(*cube, {101.1, 0, 0}), S_FALSE);
+  EXPECT_EQ(kit.IsMeshEnclosingPoint(*cube, reference), E_FAIL);
+}
+
+TEST_F(ExpertToolKit, LocationVsPlane) {
+  const ZEOBody& solid = *support::MakeBody(factory, support::MakeBox({0, 0, 0}, {1, 1, 3}));
+  const ZEOBody& skin = *support::MakeBody(factory, support::MakeSquare(1), support::Kind::Skin);
+  const ZEOBody& wire = *support::MakeWire(factory, {{0, 0, 2}, {0, 0, 5}});
+  const struct {
+    const ZEOBody& body;
+    double height;
+    HRESULT result;
+    int side;
+  } cases[] = {
+      {solid, 1, S_OK, 1}, {solid, 2, S_OK, -1}, {skin, -1, S_OK, 1}, {skin, 0.0005, E_FAIL, 2}, {wire, 3, S_OK, -1}};
+  for (const auto& [body, height, result, expected] : cases) {
+    short side = 0;
+    EXPECT_EQ(kit.EvaluateDomainLocationVsPlane(*body.GetDomain(1), {9, 9, height}, ZEOMathK, side), result);
+    EXPECT_EQ(side, expected);
+  }
+  ZEOMathPoint centre;
+  ASSERT_EQ(kit.EstimateCenterPointOnTopologicalObject(solid, centre), S_OK);
+  EXPECT_THAT(centre, IsNear(0.5, 0.5, 1.5));
+  EXPECT_EQ(kit.EstimateCenterPointOnTopologicalObject(*factory->CreateBody(), centre), E_FAIL);
+}
+
+TEST_F(ExpertToolKit, OverlaidBodies) {
+  const ZEOBody& tiles = *support::MakeBody(factory, support::MakeSquare(2, 2, 1), support::Kind::Skin);
+  const ZEOBody& wire = *support::MakeWire(factory, {{0, 1, 0}, {1, 1, 0}, {2, 1, 0}});
+  ZEOVertex* vertices[3];
+  for (int i = 0; i < 3; ++i) vertices[i] = ZEOKVXCast<ZEOWire>(wire.GetDomain(1))->GetVertex(i);
+  ZEOListPtrZEOCell cells;
+  ZEOListPtrZEODomain domains;
+  unsigned char isTouching = 7;
+  EXPECT_TRUE(kit.IsOverlaidBodyBoundingSupport(wire, tiles, isTouching));
+  EXPECT_FALSE(isTouching);
+  EXPECT_FALSE(kit.IsOverlaidBodyDisconnectingSupport(wire, tiles, cells, domains));
+  EXPECT_THAT(cells, ElementsAre(vertices[0], vertices[2]));
+
+  // The ends lie on the border, then the middle lies inside.
+  ZEOCell* middle = nullptr;
+  for (ZEOCell* cell : CellsOf(tiles, 0)) {
+    ZEOMathPoint point, end;
+    static_cast<ZEOVertex*>(cell)->GetPoint(point);
+    for (ZEOVertex* vertex : {vertices[0], vertices[2]}) {
+      vertex->GetPoint(end);
+      if (point == end) vertex->SetLyingOn(*cell, nullptr);
+    }
+    if (point == ZEOMathPoint(1, 1, 0)) middle = cell;
+  }
+  EXPECT_TRUE(kit.IsOverlaidBodyBoundingSupport(wire, tiles, isTouching));
+  EXPECT_TRUE(isTouching);
+  EXPECT_TRUE(kit.IsOverlaidBodyDisconnectingSupport(wire, tiles, cells, domains));
+  EXPECT_EQ(cells.Size(), 0);
+  vertices[1]->SetLyingOn(*middle, nullptr);
+  EXPECT_FALSE(kit.IsOverlaidBodyBoundingSupport(wire, tiles, isTouching));
+}
+
+TEST_F(ExpertToolKit, DeformedWires) {
+  // One edge along x, whose end goes up; on the way back the curve runs against the edge.
+  const ZEOListValZEOMathPoint line{{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {4, 0, 0}};
+  const double zone = 1, wide = 9;
+  const struct {
+    unsigned char spread;
+    const double* zoneLength;
+    ZEOMathPoint start, end;
+    std::vector<ZEOMathPoint> expected;
+  } cases[] = {
+      // As a whole: turned and stretched.
+      {0, nullptr, {0, 0, 0}, {4, 4, 0}, {{0, 0, 0}, {1, 1, 0}, {2, 2, 0}, {4, 4, 0}}},
+      {1, nullptr, {0, 0, 0}, {4, 4, 0}, {{0, 0, 0}, {1, 0.25, 0}, {2, 1, 0}, {4, 4, 0}}},
+      {1, &wide, {0, 0, 0}, {4, 4, 0}, {{0, 0, 0}, {1, 0.25, 0}, {2, 1, 0}, {4, 4, 0}}},
+      {0, &zone, {0, 0, 0}, {4, 4, 0}, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 4, 0}}},
+      // Both ends; in the middle nothing moves.
+      {1, nullptr, {0, 2, 0}, {4, 2, 0}, {{0, 2, 0}, {1, 1, 0}, {2, 0, 0}, {4, 2, 0}}},
+      {0, &zone, {0, 2, 0}, {4, 2, 0}, {{0, 2, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 2, 0}}},
+      // New vertices at the old places.
+      {0, nullptr, {0, 0, 0}, {4, 0, 0}, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {4, 0, 0}}},
+  };
+  for (const short orientation : {1, -1}) {
+    for (const auto& [spread, zoneLength, start, end, expected] : cases) {
+      SCOPED_TRACE(&spread - &cases[0].spread);
+      ZEOEdge* edge = MakeEdge(line, orientation);
+      ZEOVertex* const ends[2] = {start == line[1] && !(end == line[4]) ? edge->GetStartVertex() : At(start), At(end)};
+      ZEOBody* body = nullptr;
+      ZEOListPtrZEOCell cells;
+      ASSERT_EQ(kit.TransformAndBuildWireBodyBetweenPolyVertices({edge}, {1}, ends, body, spread, zoneLength, nullptr,
+                                                                 &cells),
+                S_OK);
+      ZEOListValZEOMathPoint points = PointsOf(*cells[1]);
+      if (orientation == -1) points.Reverse();
+      ASSERT_EQ(points.Size(), static_cast<int>(expected.size()));
+      for (int i = 1; i <= points.Size(); ++i) {
+        EXPECT_NEAR(points[i].DistanceTo(expected[i - 1]), 0, 1e-9) << i;
+      }
+      EXPECT_EQ(static_cast<ZEOEdge*>(cells[1])->GetStartVertex(), ends[0]);
+    }
+  }
+  // A closed edge cannot be carried over.
+  ZEOVertex* vertex = At({0, 0, 0});
+  ZEOEdge* closed = MakeEdge({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 0}}, vertex, vertex);
+  ZEOVertex* const ends[2] = {vertex, At({1, 1, 1})};
+  ZEOBody* body = nullptr;
+  EXPECT_EQ(kit.TransformAndBuildWireBodyBetweenPolyVertices({closed}, {1}, ends, body, 0), E_FAIL);
+  EXPECT_FALSE(body);
+}
+
+}  // namespace
