@@ -1,0 +1,61 @@
+// What it costs to look at a body: items a second must not fall with the size.
+
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+#include <memory>
+
+#include "QDPolyBodyServices/ZEOQDPolyBodyCellNeighborhood.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "conversion/ZEOQDPolyBodyAdapter.h"
+#include "support/Bodies.h"
+
+using namespace support;
+
+namespace {
+
+// As many faces of two triangles each.
+Triangles MakeFaces(std::int64_t nbFaces) {
+  return MakeTiledCube(100, static_cast<int>(std::lround(std::sqrt(nbFaces / 6.0))), 1);
+}
+// Six faces.
+Triangles MakeTriangles(std::int64_t nbTriangles) {
+  return MakeTiledCube(100, static_cast<int>(std::lround(std::sqrt(nbTriangles / 12.0))), 0);
+}
+
+void Adapt(benchmark::State& state, Triangles (*make)(std::int64_t)) {
+  const Factory factory;
+  ZEOBody* body = MakeBody(factory, make(state.range(0)));
+  for (auto _ : state) {
+    const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(body, nullptr));
+    ZEORef<ZEOPolyBody> image;
+    adapter->Run(image.Out(), 0);
+  }
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
+void BuildNeighborhoods(benchmark::State& state) {
+  const Factory factory;
+  ZEOBody* body = MakeBody(factory, MakeFaces(state.range(0)));
+  for (auto _ : state) {
+    ZEOListPtrZEOCell cells;
+    ZEORawCollPV vertices, edges;
+    ZEOQDPolyBodyCellNeighborhood::BuildBodyCellNeighborhoods(*body, cells, vertices, edges);
+    ZEOQDPolyBodyCellNeighborhood::RemoveBodyCellNeigborhoods(vertices);
+    ZEOQDPolyBodyCellNeighborhood::RemoveBodyCellNeigborhoods(edges);
+  }
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
+BENCHMARK_CAPTURE(Adapt, Faces, MakeFaces)->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Adapt, Triangles, MakeTriangles)
+    ->Arg(10'000)
+    ->Arg(100'000)
+    ->Arg(1'000'000)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK(BuildNeighborhoods)->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+
+BENCHMARK_MAIN();
