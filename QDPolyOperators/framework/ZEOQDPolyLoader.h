@@ -41,6 +41,16 @@ class ZEO_OPERATORS_API ZEOQDPolyTopLoader {
     return ZEOKVXCast<T>(_Read.Get(position));
   }
 
+  // Those of one class, in order: Select<ZEOCell>(loader.GetReadInputs()).
+  template <class T>
+  static ZEOColl<T*> Select(const ZEOListPtrZEOIKVXObject& inputs) {
+    ZEOColl<T*> selected;
+    for (ZEOIKVXObject* input : inputs) {
+      if (T* object = ZEOKVXCast<T>(input)) selected.Append(object);
+    }
+    return selected;
+  }
+
   // Reads all fields into options of their own, which have a DescribeRecord too. No for a record that is refused.
   template <class Options>
   bool ReadFields(Options& options) {

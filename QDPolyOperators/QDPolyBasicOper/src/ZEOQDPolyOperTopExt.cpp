@@ -28,6 +28,14 @@
 #include "framework/ZEOQDPolyTopOpFactory.h"
 #include "framework/ZEOQDPolyVariables.h"
 
+namespace {
+
+[[noreturn]] void ThrowNotAvailable() {
+  ZEOError::Throw(new ZEOTopOpIntError("TopOpIntNotImplemented", "ZEOTopologicalOperators"), __FILE__, __LINE__);
+}
+
+}  // namespace
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Construction and options
 
@@ -245,10 +253,9 @@ bool ZEOQDPolyOperTopExt::IsToBeConverted(const ZEOBody& result) {
   return dimension <= _ResultMaxDimConversionTrigger;
 }
 
-// There is no converter to exact bodies yet.
+// The converter to exact bodies is still to come.
 int ZEOQDPolyOperTopExt::ConvertPolyResultBodyIntoExact(ZEOBody&, ZEOBody*&, ZEOKVXJournalList*) {
-  Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
-  return 1;
+  ThrowNotAvailable();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -428,10 +435,9 @@ int ZEOQDPolyOperTopExt::ReportFailedCheck(ZEOKVXOutput& out, int diagnostic) {
   return isForced ? ZEOKVXOperator::CheckOK : diagnostic;
 }
 
-// There is no checker of polyhedral bodies yet.
-void ZEOQDPolyOperTopExt::CheckPolyhedralInputs(ZEOKVXOutput&) {
-  ZEOError::Throw(new ZEOTopOpIntError("TopOpIntNotImplemented", "ZEOTopologicalOperators"), __FILE__, __LINE__);
-}
+// The checks of polyhedral bodies are still to come.
+void ZEOQDPolyOperTopExt::CheckPolyhedralInputs(ZEOKVXOutput&) { ThrowNotAvailable(); }
+unsigned char ZEOQDPolyOperTopExt::IsResultZEOBodyReady(const ZEOBody&) const { ThrowNotAvailable(); }
 
 int ZEOQDPolyOperTopExt::CheckOutputExt(ZEOKVXOutput& out) {
   out << QDPOLYTRAINDENT() << "ZEOQDPolyOperTopExt::CheckOutputExt\n";
