@@ -1,0 +1,53 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+class ZEOIPolyCurve;
+class ZEOPolyEdge;
+class ZEOPolyVertex;
+
+// What an importer asks its caller: which cells and geometry that exist already to use, and how to orient the result.
+// These answers change nothing.
+class ZEO_OPERATORS_API ZEOQDPolyImportCustomizer {
+ public:
+  // Called once, before all others.
+  virtual void Initialize() {}
+
+  // An existing cell that takes the place of a new one. Orientations are those of the polyhedral cell against it, 2
+  // when not known.
+  virtual ZEOCell* RetrieveUntouchedCellToReuse(ZEOPolyCell&) const { return nullptr; }
+  virtual ZEOVertex* RetrieveUntouchedVertexToReuse(ZEOPolyVertex& polyVertex) const;
+  virtual ZEOEdge* RetrieveUntouchedEdgeToReuse(ZEOPolyEdge& polyEdge, short* orientation) const;
+  virtual ZEOFace* RetrieveUntouchedFaceToReuse(ZEOPolyFace& polyFace, short* orientation) const;
+  virtual unsigned char RetrieveRelativeOrientationForUntouchedCell(ZEOCell& cell, short& orientation) const;
+
+  // The exact curve or surface for which the geometry of a new edge or face stands.
+  virtual ZEOGeometry* RetrieveGeometryToReference(ZEOPolyCell&) const { return nullptr; }
+  // Of the edge whose polyline this is, along it. No when there are none.
+  virtual unsigned char RetrieveTangentsAtEdgeExtremities(ZEOPolyEdge&, ZEOIPolyCurve&, ZEOVertex* /*start*/,
+                                                          ZEOVertex* /*end*/, ZEOMathVector& /*startTangent*/,
+                                                          ZEOMathVector& /*endTangent*/) const {
+    return 0;
+  }
+
+  // Lets the result share the meshes of faces and the polylines of wires.
+  virtual unsigned char DisableCopyOfPolySurfaces() const { return 0; }
+  virtual unsigned char DisableCopyOfPolyLines() const { return 0; }
+
+  // Closed shells are to become volumes, even if nothing else says so. The list, if any, receives the bodies whose
+  // shells, volumes and lumps may be used again.
+  virtual unsigned char ForceToImportAVolumicBody(ZEOListPtrZEOBody* bodies) const;
+  // How shells of volumes face against the triangles: 1 or -1, else 2.
+  virtual void GetMatterOrientationForMeshesBoundingVolumes(short& orientation) const { orientation = 2; }
+  // The same for free shells, and for wires against their edges. Preset.
+  virtual void UpdateSurfacicShellOrientationVsMesh(short&) const {}
+  virtual void UpdateWireOrientationVsPolyEdge(short&) const {}
+
+  // What can be imported is kept, even if something is wrong.
+  virtual unsigned char ForceImportWithoutFailure() const { return 0; }
+
+ protected:
+  ZEOQDPolyImportCustomizer() = default;
+  virtual ~ZEOQDPolyImportCustomizer();
+};

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "conversion/ZEOQDPolyImportCustomizer.h"
+
+// Lets an importer keep what an operation left as it was. The journals of the operands tell which cells of the result
+// are cells of an operand, which exact geometry they stand for, and where its edges come from.
+class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCustomizer {
+ public:
+  // ZEOQDPolyOperBodyJournal, which must outlive this object.
+  explicit ZEOQDPolyImportSmartBehavior(const ZEORawCollPV& operandJournals) : _OperandJournals(operandJournals) {}
+  ~ZEOQDPolyImportSmartBehavior() override;
+
+  // The bodies whose shells, volumes and lumps may be used again.
+  void SetBodiesForSmartVolumeManagement(const ZEOListPtrZEOBody& bodies) { _SmartVolumeBodies = bodies; }
+  // From 2 on, cells that are also touched by an operand are made new; from 3 on, those of several sources too.
+  void SetSmartLevel(int level) { _SmartLevel = level; }
+  // 2 leaves the importer's choice.
+  void SetSurfacicShellOrientationVsMesh(short orientation) { _SurfacicShellOrientationVsMesh = orientation; }
+  void SetWireOrientationVsPolyEdge(short orientation) { _WireOrientationVsPolyEdge = orientation; }
+  // Are domains of dimension 0 to 3 wanted?
+  void SetDomainDimSpecification(const unsigned char wanted[4]);
+  void EnableWithoutFailureMode() { _WithoutFailure = true; }
+
+  void Initialize() override;
+  ZEOCell* RetrieveUntouchedCellToReuse(ZEOPolyCell& polyCell) const override;
+  ZEOVertex* RetrieveUntouchedVertexToReuse(ZEOPolyVertex& polyVertex) const override;
+  ZEOEdge* RetrieveUntouchedEdgeToReuse(ZEOPolyEdge& polyEdge, short* orientation) const override;
+  ZEOFace* RetrieveUntouchedFaceToReuse(ZEOPolyFace& polyFace, short* orientation) const override;
+  unsigned char RetrieveRelativeOrientationForUntouchedCell(ZEOCell& cell, short& orientation) const override;
+  ZEOGeometry* RetrieveGeometryToReference(ZEOPolyCell& polyCell) const override;
+  unsigned char RetrieveTangentsAtEdgeExtremities(ZEOPolyEdge& polyEdge, ZEOIPolyCurve& curve, ZEOVertex* start,
+                                                  ZEOVertex* end, ZEOMathVector& startTangent,
+                                                  ZEOMathVector& endTangent) const override;
+  unsigned char DisableCopyOfPolySurfaces() const override { return 1; }
+  unsigned char DisableCopyOfPolyLines() const override { return 1; }
+  unsigned char ForceToImportAVolumicBody(ZEOListPtrZEOBody* bodies) const override;
+  void GetMatterOrientationForMeshesBoundingVolumes(short& orientation) const override { orientation = -1; }
+  void UpdateSurfacicShellOrientationVsMesh(short& orientation) const override;
+  void UpdateWireOrientationVsPolyEdge(short& orientation) const override;
+  unsigned char ForceImportWithoutFailure() const override { return _WithoutFailure; }
+
+  // Lists run parallel; others are refused. The touched cells are made new from smart level 2 on.
+  HRESULT AssociatePolyCellsToExistingCells(const ZEORawCollPV& polyCells, const ZEOListPtrZEOCell& cells,
+                                            const ZEORawCollint& orientations, const ZEOSetOfPtr& touched);
+  HRESULT AssociatePolyCellsToGeometries(const ZEORawCollPV& polyCells, const ZEOListPtrZEOGeometry& geometries);
+  // An edge of several original cells has none.
+  HRESULT AssociatePolyEdgesToOriginalCells(const ZEORawCollPV& polyEdges, const ZEOListPtrZEOCell& cells);
+
+ private:
+  const ZEORawCollPV _OperandJournals;
+  ZEOListPtrZEOBody _SmartVolumeBodies;
+  int _SmartLevel = 1;
+  short _SurfacicShellOrientationVsMesh = 2;
+  short _WireOrientationVsPolyEdge = 2;
+  bool _IsDimensionWanted[4] = {};
+  bool _WithoutFailure = false;
+
+  ZEOMapOfPtrToPtr _UntouchedCells[3];  // by dimension: polyhedral cell → existing cell, null when it is not certain
+  ZEOMapOfPtrToInt _RelativeOrientations;   // existing cell → 1 or -1
+  ZEOMapOfPtrToPtr _OriginalCells;          // polyhedral edge → cell from which it comes, null for several
+  ZEOMapOfPtrToPtr _GeometriesToReference;  // polyhedral face or edge → exact surface or curve
+};
