@@ -21,7 +21,7 @@ class ZEO_OPERATORS_API ZEOQDPolySubOperatorBase {
 
   ZEOBody* GetResult() const { return _Result; }
   // The result stays in the factory and belongs to the caller.
-  ZEOBody* TakeResult() { return _Working.Release(_Result); }
+  ZEOBody* TakeResult() { return ZEOQDPolyWorkingObjects::Release(_Result); }
   ZEOError* TakeError() { return _Error.Detach(); }
   // What the run reported; null when its top data had no journal.
   ZEOKVXJournalList* GetJournal() const { return _TopData.GetJournal(); }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstddef>
+
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOSysTS/ZEOExport.h"
 
@@ -10,27 +12,44 @@
 //   ZEOBody* tool = working.Add(BuildTool());
 //   …
 //   SetResult(working.Release(result));
+//
+// An operator with nothing to do answers its input, and that may be what the step before holds. So an object is
+// released wherever the same run holds it.
 class ZEO_OPERATORS_API ZEOQDPolyWorkingObjects {
  public:
-  ZEOQDPolyWorkingObjects() = default;
+  ZEOQDPolyWorkingObjects();
   ZEOQDPolyWorkingObjects(const ZEOQDPolyWorkingObjects&) = delete;
   ZEOQDPolyWorkingObjects& operator=(const ZEOQDPolyWorkingObjects&) = delete;
-  ~ZEOQDPolyWorkingObjects() { RemoveAll(); }
+  ~ZEOQDPolyWorkingObjects();
 
-  // All of them answer the object, and take null.
+  // Both answer the object, and take null.
   template <class T>
   T* Add(T* object) {
     if (object) _Objects.AppendOnce(object);
     return object;
   }
   template <class T>
-  T* Release(T* object) {
-    _Objects.Remove(object);
+  static T* Release(T* object) {
+    ReleaseEverywhere(object);
     return object;
   }
   // Removes all now, the newest first.
   void RemoveAll();
 
+  // Lives as long as the run of an operator: what an inner run releases stays held by the outer one.
+  class ZEO_OPERATORS_API Run {
+   public:
+    Run();
+    Run(const Run&) = delete;
+    Run& operator=(const Run&) = delete;
+    ~Run();
+
+   private:
+    std::size_t _Outer;
+  };
+
  private:
+  static void ReleaseEverywhere(ZEOIKVXObject* object);
+
   ZEOListPtrZEOIKVXObject _Objects;
 };

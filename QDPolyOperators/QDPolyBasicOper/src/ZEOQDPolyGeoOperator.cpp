@@ -2,6 +2,7 @@
 
 #include "QDPolyBasicOper/ZEOQDPolyOperGeoExt.h"
 #include "framework/ZEOQDPolyTransaction.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
 
 ZEOQDPolyGeoOperator::ZEOQDPolyGeoOperator(ZEOGeoFactory& factory, ZEOQDPolyOperGeoExt& extension)
     : ZEOKVXOperator(factory, &extension), _Extension(extension) {}
@@ -20,5 +21,6 @@ void ZEOQDPolyGeoOperator::SetKVXTQBScaleManager(ZEOKVXTQBScaleManager* manager)
 
 int ZEOQDPolyGeoOperator::RunOperator() {
   const ZEOQDPolyTransaction trace(_Extension);
+  const ZEOQDPolyWorkingObjects::Run run;
   return _Extension.RunOperator();
 }

@@ -82,6 +82,7 @@ void ZEOQDPolyOperTopExt::SetSelectedCells(const ZEOListPtrZEOCell& first, const
 // The run
 
 int ZEOQDPolyOperTopExt::RunAllSteps() {
+  const ZEOQDPolyWorkingObjects::Run run;
   int code = Try(&ZEOQDPolyOperTopExt::PrepareAndRun);
   PostRun();
   if (code == 0) code = Try(&ZEOQDPolyOperTopExt::FinalizeOutputResult);
@@ -173,7 +174,8 @@ void ZEOQDPolyOperTopExt::FinalizeOutputError() {
 void ZEOQDPolyOperTopExt::RemoveResult() {
   ZEOBody* result = GetResult();
   SetResult(nullptr);
-  if (result) _PolyFactory.Remove(result);
+  // With nothing to do, an operator may answer the caller's own body.
+  if (result && !GetTopOperator()->GetInputBodies().Locate(result)) _PolyFactory.Remove(result);
 }
 
 void ZEOQDPolyOperTopExt::QDPolyThrow() {

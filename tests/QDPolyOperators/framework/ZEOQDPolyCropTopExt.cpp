@@ -57,7 +57,8 @@ HRESULT ZEOQDPolyCropTopExt::Crop() {
   }
   if (kept.Size() == 0) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
 
-  SetResult(CreateBodyFromListOfCells(kept, &orientations));
+  const bool isWhole = kept.Size() == faces.Size();
+  SetResult(isWhole ? &_Body : CreateBodyFromListOfCells(kept, &orientations));
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     for (ZEOCell* face : kept) journal->ReportKeeping(face);
   }

@@ -106,7 +106,7 @@ TEST_F(ZEOQDPolyTopOperatorTest, RefusedProgressInterrupts) {
   const int nbObjects = factory->GetNbObjects();
   for (const unsigned char piecewise : {0, 1}) {
     for (const double end : {30.0, 70.0, 100.0}) {
-      const auto crop = MakeCrop(-2, 2, piecewise);
+      const auto crop = MakeCrop(-0.5, 2, piecewise);
       StoppingBar bar(end), patientBar(1000);
       crop->SetProgressBarCB(&bar, 0, 100);
       EXPECT_EQ(crop->RunAndGetResult(result, error.Out()), E_FAIL);
@@ -131,11 +131,20 @@ TEST_F(ZEOQDPolyTopOperatorTest, ThrownErrorsAreHandedOverToo) {
   } bar;
   const int nbObjects = factory->GetNbObjects();
   for (const unsigned char piecewise : {0, 1}) {
-    const auto crop = MakeCrop(-2, 2, piecewise);
-    crop->SetProgressBarCB(&bar, 0, 100);
-    EXPECT_EQ(crop->RunAndGetResult(result, error.Out()), E_FAIL);
-    EXPECT_EQ(error->GetId(), 5);
-    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+    for (const double lowest : {-0.5, -2.0}) {  // The second keeps all: the result is the input itself.
+      const auto crop = MakeCrop(lowest, 2, piecewise);
+      crop->SetProgressBarCB(&bar, 0, 100);
+      EXPECT_EQ(crop->RunAndGetResult(result, error.Out()), E_FAIL);
+      EXPECT_EQ(error->GetId(), 5);
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+
+      crop->SetProgressBarCB(nullptr, 0, 100);
+      EXPECT_EQ(crop->RunAndGetResult(result, error.Out()), S_OK);
+      EXPECT_EQ(result == cube, lowest == -2);
+      EXPECT_FALSE(result->IsRemoved());
+      if (result != cube) factory->Remove(result);
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+    }
   }
 }
 
