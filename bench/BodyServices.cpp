@@ -5,7 +5,9 @@
 #include <cmath>
 #include <memory>
 
+#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "QDPolyBodyServices/ZEOQDPolyBodyCellNeighborhood.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "conversion/ZEOQDPolyBodyAdapter.h"
@@ -48,6 +50,15 @@ void BuildNeighborhoods(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
+void CreateBodyFromFaces(benchmark::State& state) {
+  const Factory factory;
+  const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+  ZEOListPtrZEOCell faces;
+  MakeBody(factory, MakeFaces(state.range(0)))->GetCells(faces, 2);
+  for (auto _ : state) factory->Remove(kit.CreateBodyFromListOfCells(faces));
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
 BENCHMARK_CAPTURE(Adapt, Faces, MakeFaces)->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Adapt, Triangles, MakeTriangles)
     ->Arg(10'000)
@@ -55,6 +66,7 @@ BENCHMARK_CAPTURE(Adapt, Triangles, MakeTriangles)
     ->Arg(1'000'000)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK(BuildNeighborhoods)->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(CreateBodyFromFaces)->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
