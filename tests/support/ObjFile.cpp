@@ -7,6 +7,7 @@
 #include <fstream>
 #include <map>
 #include <numbers>
+#include <set>
 #include <sstream>
 #include <unordered_map>
 
@@ -85,13 +86,27 @@ class Reader {
     std::istringstream words(line);
     std::string kind;
     if (!(words >> kind) || kind[0] == '#') return;
-    if (kind == "v") ReadPoint(words);
-    if (kind == "f") ReadPolygon(words);
-    if (kind == "g") {
+    if (kind == "v") {
+      ReadPoint(words);
+    } else if (kind == "f") {
+      ReadPolygon(words);
+    } else if (kind == "g") {
       std::string name;
       std::getline(words, name);
       _group = _groups.try_emplace(name, static_cast<int>(_groups.size()) + 1).first->second;
+    } else if (!IsIgnored(kind)) {
+      Fail("'" + kind.substr(0, 20) + "' is no keyword of an OBJ file");
     }
+  }
+
+  // What else may begin a line.
+  static bool IsIgnored(const std::string& kind) {
+    static const std::set<std::string> ignored = {
+        "vt",     "vn",     "vp",     "p",    "l",     "o",        "s",        "mg",         "usemtl",
+        "mtllib", "maplib", "usemap", "lod",  "bevel", "c_interp", "d_interp", "shadow_obj", "trace_obj",
+        "ctech",  "stech",  "cstype", "deg",  "bmat",  "step",     "curv",     "curv2",      "surf",
+        "parm",   "trim",   "hole",   "scrv", "sp",    "end",      "con",      "call",       "csh"};
+    return ignored.contains(kind);
   }
 
   void ReadPoint(std::istream& words) {
@@ -107,7 +122,8 @@ class Reader {
   void ReadPolygon(std::istream& words) {
     std::vector<int> corners;
     std::string word;
-    while (words >> word) {
+    int nbWords = 0;
+    for (; words >> word; ++nbWords) {
       char* end;
       const long number = std::strtol(word.c_str(), &end, 10);  // "7/2/3": texture and normal follow.
       const long count = static_cast<long>(_pointOfLine.size());
@@ -118,7 +134,7 @@ class Reader {
       if (corners.empty() || corners.back() != corner) corners.push_back(corner);
     }
     if (corners.size() > 1 && corners.front() == corners.back()) corners.pop_back();
-    if (corners.empty()) Fail("a polygon needs corners");
+    if (nbWords < 3) Fail("a polygon needs three corners");
     if (corners.size() >= 3) AddPolygon(_mesh, std::move(corners), _group);
   }
 

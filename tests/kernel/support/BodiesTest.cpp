@@ -85,11 +85,14 @@ TEST(ObjFile, CutsPolygonsAndJoinsRepeatedPoints) {
 }
 
 TEST(ObjFile, TellsTheLineItCannotRead) {
-  for (const auto& [text, start] : std::vector<std::pair<const char*, const char*>>{{"v 0 0 0\nv 1 0\n", "line 2"},
-                                                                                    {"v 0 0 nan\n", "line 1"},
-                                                                                    {"v 0 0 0\n\nf 1 2 3\n", "line 3"},
-                                                                                    {"v 0 0 0\nf 1 x 1\n", "line 2"},
-                                                                                    {"f 0\n", "line 1"}}) {
+  for (const auto& [text, start] :
+       std::vector<std::pair<const char*, const char*>>{{"v 0 0 0\nv 1 0\n", "line 2"},
+                                                        {"v 0 0 nan\n", "line 1"},
+                                                        {"v 0 0 0\n\nf 1 2 3\n", "line 3"},
+                                                        {"v 0 0 0\nf 1 x 1\n", "line 2"},
+                                                        {"f 0 1 2\n", "line 1"},
+                                                        {"v 0 0 0\nv 1 0 0\nf 1 2\n", "line 3"},
+                                                        {"\x89PNG\n", "line 1"}}) {
     std::istringstream file(text);
     try {
       ReadObj(file);
