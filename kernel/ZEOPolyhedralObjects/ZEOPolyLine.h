@@ -6,6 +6,8 @@
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 
+class ZEOMathTransformation;
+
 // A free polyline.
 class ZEO_KERNEL_API ZEOPolyLine : public ZEOIPolyCurve {
  public:
@@ -31,3 +33,6 @@ class ZEO_KERNEL_API ZEOPolyLine : public ZEOIPolyCurve {
 
 // A polyline through exactly these points, in order and with their repetitions. Null for fewer than 2.
 ZEO_KERNEL_API ZEOPolyLine* ZEOPolyCreatePolyLine(const ZEOListValZEOMathPoint& points);
+// With the points of another curve, and its tangents if it has any; these keep their length.
+ZEO_KERNEL_API ZEOPolyLine* ZEOPolyCreatePolyLine(const ZEOIPolyCurve& curve,
+                                                  const ZEOMathTransformation* transformation = nullptr);

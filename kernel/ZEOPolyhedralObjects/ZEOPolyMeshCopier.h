@@ -6,6 +6,7 @@
 class ZEOIPolyMesh;
 class ZEOMapOfIntToInt;
 class ZEOMathTransformation;
+class ZEOPolyCompactMeshConst;
 
 // Chooses the layers that a copy takes along: all of them.
 class ZEOPolyLayerCopier {};
@@ -13,6 +14,10 @@ class ZEOPolyLayerCopier {};
 // Copies meshes into editable ones.
 class ZEO_KERNEL_API ZEOPolyMeshCopier {
  public:
+  // A new mesh with all that another has, numbered as below. Null on failure.
+  static ZEOPolyCompactMeshConst* MakeCopy(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation,
+                                           ZEOMapOfIntToInt* vertexMap, ZEOMapOfIntToInt* triangleMap = nullptr);
+
   // Adds all vertices and triangles of a mesh to another, by increasing number. Into an empty mesh they are numbered
   // from 1, so a source without gaps keeps its numbers. The maps, which may be null, receive every vertex and triangle.
   // A mirror also turns each triangle round, so that its normal stays on its side of the matter.

@@ -222,12 +222,9 @@ ZEORef<ZEOIPolyMesh> PolyBodyAdapterBuilder::MakeMesh(ZEOIPolyMesh& source, bool
     return ZEORef<ZEOIPolyMesh>(proxy);
   }
   const ZEOMathTransformation* position = _Options.position ? &*_Options.position : nullptr;
-  ZEORef<ZEOPolyCompactMeshConst> copy(ZEOPolyCompactMeshConst::New());
-  copy->Initialize(1, source.GetNbVertices(), source.GetNbTriangles(), source.HasVertexNormals(), 0);
-  const bool isCopied = ZEOPolyMeshCopier::Copy(source, position, *copy, &numbers, nullptr) >= 0 &&
-                        ZEOPolyMeshCopier::CopyDataLayers(source, position, *copy, &numbers) >= 0;
-  if (turned) ZEOPolyBodyFlipTrianglesOper().Run(copy.Get(), 1);
-  return ZEORef<ZEOIPolyMesh>(isCopied ? copy.Detach() : nullptr);
+  ZEOPolyCompactMeshConst* copy = ZEOPolyMeshCopier::MakeCopy(source, position, &numbers);
+  if (copy && turned) ZEOPolyBodyFlipTrianglesOper().Run(copy, 1);
+  return ZEORef<ZEOIPolyMesh>(copy);
 }
 
 HRESULT PolyBodyAdapterBuilder::AddLoop(const Face& face, const ZEOLoop& loop, bool isInside) {

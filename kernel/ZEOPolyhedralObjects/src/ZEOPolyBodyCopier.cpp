@@ -124,15 +124,7 @@ class BodyCopy {
   }
 
   ZEORef<ZEOPolyLine> CopyCurve(const ZEOIPolyCurve& curve) const {
-    ZEORef<ZEOPolyLine> copy(ZEOPolyLine::New(1, 0, curve.HasVertexTangents()));
-    for (int rank = 1; rank <= curve.GetNbVertices(); ++rank) {
-      ZEOMathPoint position;
-      ZEOMathVector tangent;
-      curve.GetVertexPosition(rank, position);
-      copy->AppendVertex(Move(position));
-      if (curve.GetVertexTangent(rank, tangent) != S_OK) continue;
-      copy->SetVertexTangent(rank, _transformation ? *_transformation * tangent : tangent);
-    }
+    ZEORef<ZEOPolyLine> copy(ZEOPolyCreatePolyLine(curve, _transformation));
     CopySupport<ZEOPolyMathCurveSupport, ZEOIPolyCurve>(curve, *copy);
     return copy;
   }
@@ -147,11 +139,9 @@ class BodyCopy {
   HRESULT CopyFace(ZEOPolyFace* face) {
     if (!IsSelected(face)) return S_OK;
     const ZEOIPolyMesh& mesh = *face->GetSurface()->GetMesh();
-    const ZEORef<ZEOPolyCompactMeshConst> copy(ZEOPolyCompactMeshConst::New());
     ZEOMapOfIntToInt vertexMap;
-    copy->Initialize(1, mesh.GetNbVertices(), mesh.GetNbTriangles(), mesh.HasVertexNormals(), mesh.HasVertexUVs());
-    if (ZEOPolyMeshCopier::Copy(mesh, _transformation, *copy, &vertexMap, nullptr) < 0) return E_FAIL;
-    if (ZEOPolyMeshCopier::CopyDataLayers(mesh, _transformation, *copy, &vertexMap) < 0) return E_FAIL;
+    const ZEORef<ZEOPolyCompactMeshConst> copy(ZEOPolyMeshCopier::MakeCopy(mesh, _transformation, &vertexMap));
+    if (!copy) return E_FAIL;
     CopySupport<ZEOPolyMathSurfaceSupport, ZEOIPolySurface>(*face->GetSurface(), *copy);
 
     ZEOPolyFace* image = _copy->MakeFace(copy.Get());

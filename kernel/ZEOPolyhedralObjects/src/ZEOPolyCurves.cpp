@@ -1,3 +1,4 @@
+#include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshCurve.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
@@ -36,6 +37,25 @@ ZEOPolyLine* ZEOPolyCreatePolyLine(const ZEOListValZEOMathPoint& points) {
   if (points.Size() < 2) return nullptr;
   ZEOPolyLine* line = ZEOPolyLine::New(1, 0, 0);
   for (const ZEOMathPoint& point : points) line->AppendVertex(point);
+  return line;
+}
+
+ZEOPolyLine* ZEOPolyCreatePolyLine(const ZEOIPolyCurve& curve, const ZEOMathTransformation* transformation) {
+  if (curve.GetNbVertices() < 2) return nullptr;
+  ZEOPolyLine* line = ZEOPolyLine::New(1, 0, curve.HasVertexTangents());
+  for (int rank = 1; rank <= curve.GetNbVertices(); ++rank) {
+    ZEOMathPoint position;
+    curve.GetVertexPosition(rank, position);
+    line->AppendVertex(transformation ? *transformation * position : position);
+    ZEOMathVector tangent;
+    if (curve.GetVertexTangent(rank, tangent) != S_OK) continue;
+    if (transformation) {
+      const double length = tangent.Norm();
+      tangent = *transformation * tangent;
+      if (tangent.Norm() > 0) tangent = length / tangent.Norm() * tangent;
+    }
+    line->SetVertexTangent(rank, tangent);
+  }
   return line;
 }
 

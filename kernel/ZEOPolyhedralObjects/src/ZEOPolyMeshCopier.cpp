@@ -6,6 +6,7 @@
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 
 namespace {
 
@@ -37,6 +38,18 @@ class NormalMap {
 };
 
 }  // namespace
+
+ZEOPolyCompactMeshConst* ZEOPolyMeshCopier::MakeCopy(const ZEOIPolyMesh& from,
+                                                     const ZEOMathTransformation* transformation,
+                                                     ZEOMapOfIntToInt* vertexMap, ZEOMapOfIntToInt* triangleMap) {
+  ZEORef<ZEOPolyCompactMeshConst> copy(ZEOPolyCompactMeshConst::New());
+  copy->Initialize(1, from.GetNbVertices(), from.GetNbTriangles(), from.HasVertexNormals(), from.HasVertexUVs());
+  ZEOMapOfIntToInt ownMap;
+  if (!vertexMap) vertexMap = &ownMap;
+  const bool isCopied = Copy(from, transformation, *copy, vertexMap, triangleMap) >= 0 &&
+                        CopyDataLayers(from, transformation, *copy, vertexMap) >= 0;
+  return isCopied ? copy.Detach() : nullptr;
+}
 
 HRESULT ZEOPolyMeshCopier::Copy(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation, ZEOIPolyMesh& to,
                                 ZEOMapOfIntToInt* vertexMap, ZEOMapOfIntToInt* triangleMap, unsigned char) {
