@@ -1,0 +1,245 @@
+// What the record of an operand says in a journal.
+
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyDump.h"
+
+// Which cells of one body, the operand or the result, the items may name: all faces; volumes; edges and vertices, all
+// of them or those that may stand alone.
+struct ZEOQDPolyOperBodyJournal::NameableCells {
+  const ZEOBody* body;
+  bool volumes;
+  bool allEdges, allVertices;
+  bool edges = allEdges;
+  bool vertices = allVertices;
+
+  bool Contains(const ZEOCell& cell) const {
+    switch (cell.GetDimension()) {
+      case 0:
+        return vertices && (allVertices || cell.IsOnBorder(*body));
+      case 1:
+        return edges && (allEdges || cell.IsOnBorder(*body));
+      case 2:
+        return true;
+      default:
+        return volumes;
+    }
+  }
+
+  // By the domains of the body. In a volume, shells inside its matter count; each is traced behind the message.
+  void AllowFreeBorders(const char* message);
+  void AllowFreeBorders(const ZEODomain& domain);
+  void AllowFreeBordersInVolume(const ZEOCell& volume, const char* message);
+  // The same for result cells with several sources: here closed shells count, volumes don't.
+  void AllowCellsOfSurfacesAndWires();
+};
+
+void ZEOQDPolyOperBodyJournal::NameableCells::AllowFreeBorders(const char* message) {
+  for (int rank = 1; body && rank <= body->GetNbDomains(); ++rank) {
+    if (edges && vertices) return;
+    const ZEODomain& domain = *body->GetDomain(rank);
+    AllowFreeBorders(domain);
+    if (domain.GetDimension() < 3) continue;
+    for (int cell = 1; cell <= domain.GetNbCells(); ++cell) AllowFreeBordersInVolume(*domain.GetCell(cell), message);
+  }
+}
+
+void ZEOQDPolyOperBodyJournal::NameableCells::AllowFreeBorders(const ZEODomain& domain) {
+  if (const auto* shell = ZEOKVXCast<ZEOShell>(&domain)) {
+    edges = edges || !shell->IsClosed();
+  } else if (domain.GetDimension() == 1) {
+    edges = vertices = true;
+  } else if (domain.GetDimension() == 0) {
+    vertices = true;
+  }
+}
+
+void ZEOQDPolyOperBodyJournal::NameableCells::AllowFreeBordersInVolume(const ZEOCell& volume, const char* message) {
+  for (int rank = 1; rank <= volume.GetNbDomains(); ++rank) {
+    short location = 0;
+    const ZEODomain& domain = *volume.GetDomain(rank, &location);
+    if (location != 2 || domain.GetDimension() != 2) continue;
+    ZEOKVXOutput::GetOut() << message << ZEOQDPolyNameAndTag{body} << ", " << ZEOQDPolyNameAndTag{&volume} << ", "
+                           << ZEOQDPolyNameAndTag{&domain} << " }\n";
+    AllowFreeBorders(domain);
+  }
+}
+
+void ZEOQDPolyOperBodyJournal::NameableCells::AllowCellsOfSurfacesAndWires() {
+  for (int rank = 1; body && rank <= body->GetNbDomains(); ++rank) {
+    const int dimension = body->GetDomain(rank)->GetDimension();
+    edges = edges || dimension == 1 || dimension == 2;
+    vertices = vertices || dimension == 1;
+  }
+}
+
+ZEOQDPolyOperBodyJournal::NameableCells ZEOQDPolyOperBodyJournal::GetNameableCells(const ZEOBody* body,
+                                                                                   const ZEOPolyBody* polyBody,
+                                                                                   unsigned char cellTracker) const {
+  const bool hasVolumes = polyBody && polyBody->GetNbVolumes() > 0;
+  return {body, hasVolumes && (cellTracker || _VolumeJournalMode), cellTracker || _EdgeJournalMode,
+          cellTracker || _VtxJournalMode};
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Result cells with several sources
+
+HRESULT ZEOQDPolyOperBodyJournal::UpdateCreatedMap(ZEOMapOfPtrToPtr& createdObjects, unsigned char cellTracker) const {
+  NameableCells ofOperand = GetNameableCells(_Body.Get(), _PolyBody.Get(), cellTracker);
+  NameableCells ofResult = GetNameableCells(_ImageBody.Get(), _ImagePolyBody.Get(), cellTracker);
+  ofOperand.AllowCellsOfSurfacesAndWires();
+  ofResult.AllowCellsOfSurfacesAndWires();
+
+  for (ZEOQDPolyOperCellJournalIterator it(*this); !it.IsEnd(); it.Next()) {
+    ZEOListPtrZEOCell own, shared, ownOtherDimension, images;
+    it.GetCellJournal().GetListsOfImageCells(own, shared, ownOtherDimension, images);
+    if (!_ModificationMode) images.Append(shared);
+
+    ZEOCell& source = it.GetCellJournal().GetInitialCell();
+    const bool isNameable = ofOperand.Contains(source);
+    ZEOListPtrZEOGeometry children;
+    for (ZEOCell* image : images) {
+      if (image == &source && (isNameable || source.GetDimension() >= 2)) continue;
+      if (ofResult.Contains(*image)) children.Append(image);
+    }
+    AddToCreatedObjects(children, source, isNameable || cellTracker, ofOperand, createdObjects);
+  }
+  return S_OK;
+}
+
+void ZEOQDPolyOperBodyJournal::AddToCreatedObjects(const ZEOListPtrZEOGeometry& children, ZEOCell& source,
+                                                   bool isItsOwnParent, const NameableCells& ofOperand,
+                                                   ZEOMapOfPtrToPtr& createdObjects) {
+  if (children.Size() == 0) return;
+  ZEOListPtrZEOGeometry parents = {&source};
+  short dimension;
+  if (!isItsOwnParent) RetrieveIncidentCellsForReporting(source, *ofOperand.body, ofOperand.edges, parents, dimension);
+  UpdateMapOfCreatedObjectsToMultiParents(children, parents, createdObjects);
+}
+
+void ZEOQDPolyOperBodyJournal::UpdateMapOfCreatedObjectsToMultiParents(const ZEOListPtrZEOGeometry& children,
+                                                                       const ZEOListPtrZEOGeometry& parents,
+                                                                       ZEOMapOfPtrToPtr& createdObjects) {
+  for (const ZEOGeometry* child : children) {
+    ZEOListPtrZEOGeometry* known = nullptr;
+    if (createdObjects.Locate(child, known)) {
+      known->Append(parents);
+    } else {
+      createdObjects.Insert(child, new ZEOListPtrZEOGeometry(parents));
+    }
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The items of the operand
+
+// What became of one followed cell, as far as items may name it.
+struct ZEOQDPolyOperBodyJournal::Children {
+  ZEOListPtrZEOGeometry modifications;
+  ZEOListPtrZEOGeometry creations;
+  bool isKept = false;  // The cell itself stands in the result.
+
+  bool IsEmpty() const { return modifications.Size() == 0 && creations.Size() == 0; }
+};
+
+HRESULT ZEOQDPolyOperBodyJournal::UpdateJournal(ZEOKVXJournalList& journal, ZEOMapOfPtrToPtr& createdObjects,
+                                                unsigned char multiParents, unsigned char cellTracker) const {
+  NameableCells ofOperand = GetNameableCells(_Body.Get(), _PolyBody.Get(), cellTracker);
+  NameableCells ofResult = GetNameableCells(_ImageBody.Get(), _ImagePolyBody.Get(), cellTracker);
+  ofOperand.AllowFreeBorders(" Operand ZEOBODY contains INPUT_VOLUME_with_FULL_DOMAIN { ");
+  ofResult.AllowFreeBorders(" Result ZEOBODY contains OUTPUT_VOLUME_with_FULL_DOMAIN { ");
+
+  ZEOListPtrZEOGeometry deleted;
+  for (ZEOQDPolyOperCellJournalIterator it(*this); !it.IsEnd(); it.Next()) {
+    Children children;
+    if (!FindChildren(it.GetCellJournal(), ofResult, children)) continue;
+    ZEOCell& source = it.GetCellJournal().GetInitialCell();
+    if (ofOperand.Contains(source)) {
+      if (ReportCell(source, children, multiParents, journal, createdObjects)) deleted.Append(&source);
+    } else {
+      // Its neighbours speak for it.
+      if (children.isKept) children.modifications.Append(&source);
+      children.modifications.Append(children.creations);
+      AddToCreatedObjects(children.modifications, source, cellTracker, ofOperand, createdObjects);
+    }
+  }
+  return deleted.Size() ? journal.ReportDeletion(deleted) : S_OK;
+}
+
+// No when there is nothing to report.
+bool ZEOQDPolyOperBodyJournal::FindChildren(const ZEOQDPolyOperCellJournal& cellJournal, const NameableCells& ofResult,
+                                            Children& children) const {
+  ZEOListPtrZEOCell own, shared, ownOtherDimension, sharedOtherDimension;
+  cellJournal.GetListsOfImageCells(own, shared, ownOtherDimension, sharedOtherDimension);
+  const bool hasImages = own.Size() || shared.Size() || ownOtherDimension.Size() || sharedOtherDimension.Size();
+  if (!hasImages && _DeletionReporting && cellJournal.HasResultCellWithSameDim(_GlobalKey)) return false;
+
+  const auto add = [&](const ZEOListPtrZEOCell& images, ZEOListPtrZEOGeometry& list) {
+    for (ZEOCell* image : images) {
+      if (!ofResult.Contains(*image)) continue;
+      if (image == &cellJournal.GetInitialCell()) {
+        children.isKept = true;
+      } else {
+        list.Append(image);
+      }
+    }
+  };
+  // Those that are missing here have several sources: the created objects hold them.
+  add(ownOtherDimension, children.creations);
+  add(own, _ModificationMode ? children.modifications : children.creations);
+  if (_ModificationMode) add(shared, children.modifications);
+  return !children.IsEmpty() || children.isKept || _DeletionReporting;
+}
+
+// Yes when the cell is to be reported deleted.
+bool ZEOQDPolyOperBodyJournal::ReportCell(ZEOCell& source, Children& children, bool multiParents,
+                                          ZEOKVXJournalList& journal, ZEOMapOfPtrToPtr& createdObjects) const {
+  if (children.isKept && !_DeletionReporting) journal.ReportKeeping(&source);
+
+  // Modifications that have other parents too are created from all of them.
+  ZEOListPtrZEOGeometry modifications, ofSeveralParents;
+  for (ZEOGeometry* child : children.modifications) {
+    (multiParents && createdObjects.Contains(child) ? ofSeveralParents : modifications).Append(child);
+  }
+  if (modifications.Size()) {
+    journal.Report(modifications.Size() == 1 ? ZEOKVXJournal::Modification : ZEOKVXJournal::Subdivision, {&source},
+                   modifications);
+  }
+  for (ZEOGeometry* child : children.creations) journal.ReportCreation({&source}, child);
+  UpdateMapOfCreatedObjectsToMultiParents(ofSeveralParents, {&source}, createdObjects);
+
+  return !children.isKept && modifications.Size() == 0 && (_DeletionReporting || ofSeveralParents.Size());
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Cells in place of those that may not be named
+
+void ZEOQDPolyOperBodyJournal::RetrieveIncidentCellsForReporting(const ZEOCell& cell, const ZEOBody& body,
+                                                                 unsigned char edgesAllowed,
+                                                                 ZEOListPtrZEOGeometry& cells, short& dimension) {
+  cells.RemoveAll();
+  ZEOListPtrZEOCell above;
+  if (edgesAllowed && cell.GetDimension() == 0) cell.GetBoundedCells(body, above, 1);
+  for (ZEOCell* edge : above) {
+    if (edge->IsOnBorder(body)) cells.Append(edge);
+  }
+  dimension = cells.Size() ? 1 : 2;
+  if (dimension == 2) {
+    cell.GetBoundedCells(body, above, 2);
+    cells.Append(above);
+  }
+  cells.RemoveDuplicates();
+  if (cells.Size() == 0) dimension = -1;
+}
+
+void ZEOQDPolyOperBodyJournal::RetrieveBodyCellsForReporting(ZEOCell& cell, const ZEOBody& body,
+                                                             ZEOListPtrZEOGeometry& cells, short& dimension) {
+  if (cell.GetDimension() < 3 && !cell.IsOnBorder(body)) {
+    RetrieveIncidentCellsForReporting(cell, body, 1, cells, dimension);
+    return;
+  }
+  cells = {&cell};
+  dimension = cell.GetDimension();
+}

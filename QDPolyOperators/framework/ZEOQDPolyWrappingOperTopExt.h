@@ -1,0 +1,128 @@
+#pragma once
+
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "framework/ZEOQDPolyWrappingNaryObserver.h"
+
+class ZEOQDPolyOperBodyJournal;
+
+// Base of the implementation objects that leave their whole job to one algorithm on polyhedral bodies.
+//
+//   int ZEOQDPolyCombineTopExt::RunOperator() {
+//     Clear();
+//     ZEOPolyBody* operand = nullptr;
+//     ZEOQDPolyOperBodyJournal* journal = nullptr;
+//     if (!PreparePolyBodyOperand(_Body, 1, 1, operand, journal)) return Fail("…");
+//     …
+//     ZEORef<ZEOPolyBody> polyResult;
+//     if (algorithm.Run(polyResult.Out(), &_Observer) != S_OK) {
+//       SetPendingError(BuildErrorFromInvalidOpd("…"));
+//       return E_FAIL;
+//     }
+//     ZEOBody* result = nullptr;
+//     if (BuildResultBody(*polyResult, result, nullptr) < 0) return Fail("…");
+//     SetResult(result);
+//     return ManageJournaling(*result) < 0 ? E_FAIL : S_OK;
+//   }
+class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt {
+ public:
+  const ZEOQDPolyWrappingNaryObserver& GetObserver() const { return _Observer; }
+
+  // Cells that the journal names whatever the bodies are; without, it names volumes never, and edges and vertices where
+  // shells are open or wires lie.
+  void EnableVolumeJournalMode() { _VolumeJournalMode = 1; }
+  void SetCellsJournalExpected(unsigned char volumes, unsigned char edges, unsigned char vertices);
+  // Accepts a result that fails the check.
+  void AuthorizeNotReadyBody(unsigned char authorize) { _AuthorizeNotReadyBody = authorize; }
+
+  void DumpExt(ZEOKVXOutput& out) override;
+  void Clear() override;
+  void ManageVersioning() override;
+  unsigned char IsOperatorCellTrackerCompliant() override { return 1; }
+
+  // How the import makes the result: the orientation of wires against their polyhedral edges; whether closed shells
+  // become volumes whatever the polyhedral result says; the operands whose volumes it may use again.
+  virtual short GetSpecWireOriVsPolyEdge() { return 1; }
+  virtual unsigned char GetVolumicMode() { return 0; }
+  virtual void GetSmartInputVolumicBodies(ZEOListPtrZEOBody& bodies);
+
+ protected:
+  ZEOQDPolyWrappingOperTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData);
+  ~ZEOQDPolyWrappingOperTopExt() override;
+
+  // Make an operand ready for the algorithm. They answer its number, or 0 with null outputs. The flags are those of
+  // ZEOQDPolyOperBodyJournal; with deletion reporting the first selected cells are expected to go, the second ones to
+  // stay. The observer owns the journal, and the journal the polyhedral body.
+  //
+  // Full cells: those with matter on all sides. The map leads from polyhedral cells to cells.
+  unsigned int PreparePolyBodyOperand(ZEOBody& body, unsigned char deletionReporting, unsigned char modificationMode,
+                                      ZEOPolyBody*& polyBody, ZEOQDPolyOperBodyJournal*& journal,
+                                      ZEOListPtrZEOCell* fullCells = nullptr, ZEOMapOfPtrToPtr* cells = nullptr);
+  // For a body with exact geometry.
+  unsigned int PreparePolyBodyOperandFromCxBody(ZEOBody& body, unsigned char deletionReporting,
+                                                unsigned char modificationMode, ZEOPolyBody*& polyBody,
+                                                ZEOQDPolyOperBodyJournal*& journal);
+  // For infinite planes and lines, which are cut off around the other operand. Each domain must be a single cell.
+  unsigned int PrepareInfinitePolyBodyOperand(ZEOBody& body, ZEOBody& other, unsigned char deletionReporting,
+                                              unsigned char modificationMode, ZEOPolyBody*& polyBody,
+                                              ZEOQDPolyOperBodyJournal*& journal);
+  unsigned int PrepareInfiniteLinearPolyBodyOperand(ZEOBody& body, ZEOBody& other, unsigned char deletionReporting,
+                                                    unsigned char modificationMode, ZEOPolyBody*& polyBody,
+                                                    ZEOQDPolyOperBodyJournal*& journal);
+
+  // Makes a body of the algorithm's result and tells the operands' journals its cells. Cells of the polyhedral result
+  // that come from no operand are created cells: those that are given, else those that the observer knows.
+  // Without `anomalies` nobody learns why a result is not fit to become a body.
+  HRESULT BuildResultBody(ZEOPolyBody& polyResult, const ZEORawCollPV& createdPolyCells, ZEOBody*& result,
+                          ZEOListPtrZEOQDPolyAnomaly* anomalies);
+  HRESULT BuildResultBody(ZEOPolyBody& polyResult, ZEOBody*& result, ZEOListPtrZEOQDPolyAnomaly* anomalies);
+
+  // Report the run in the journals that there are. 1 when there is none.
+  HRESULT ManageJournaling(ZEOBody& result);
+  HRESULT FillOperJournal(ZEOBody& result, ZEOKVXJournalList& journal);
+  HRESULT FillCellTrackerJournal(ZEOBody& result, ZEOKVXJournalList& journal);
+
+  // The error that names the cells of the operands with which something is wrong; null when there is nothing to say.
+  ZEOError* BuildErrorFromInvalidOpd(const ZEOString& messageId);
+  // The anomalies are those of an operand's polyhedral body, or of the result.
+  ZEOError* BuildErrorFromPolyBody(ZEOPolyBody& polyBody, const ZEOListPtrZEOQDPolyAnomaly& anomalies,
+                                   const ZEOString& messageId, unsigned char isResult);
+
+  unsigned char _VolumeJournalMode = 0;
+  unsigned char _EdgeInJournalExpected = 0;
+  unsigned char _VtxInJournalExpected = 0;
+  unsigned char _AuthorizeNotReadyBody = 0;
+  // How the triangles of free shells face against the oriented normals.
+  short _MeshOriVsSurfacicShell = -1;
+  // Gives the operands canonical supports.
+  short _CanonicityTransfer = 0;
+  unsigned char _PolyVolumeMode = 0;
+
+  ZEOQDPolyWrappingNaryObserver _Observer;
+  // Result cells that come from no operand, and their polyhedral cells.
+  ZEOListPtrZEOCell _CreatedCells;
+  ZEORawCollPV _CreatedPolyCells;
+
+ private:
+  unsigned int _AttributeKey;  // of the marks that all operands share
+};
+
+// The operands of a run, the first one first.
+//   for (ZEOQDPolyWrappingOperandJournalIterator it(wrapping); !it.IsEnd(); it.Next()) it.GetJournal()->…
+class ZEO_OPERATORS_API ZEOQDPolyWrappingOperandJournalIterator {
+ public:
+  explicit ZEOQDPolyWrappingOperandJournalIterator(const ZEOQDPolyWrappingOperTopExt& wrapping)
+      : _Journals(wrapping.GetObserver().GetListOfOperandJournal()) {}
+  void Begin() { _Operand = 1; }
+  void Next() { ++_Operand; }
+  // Stands before the first.
+  void Reset() { _Operand = 0; }
+  unsigned char IsEnd() const { return _Operand > _Journals.Size(); }
+  // Null outside.
+  ZEOQDPolyOperBodyJournal* GetJournal() const {
+    return static_cast<ZEOQDPolyOperBodyJournal*>(_Journals.Get(_Operand));
+  }
+
+ private:
+  const ZEORawCollPV& _Journals;
+  int _Operand = 1;
+};
