@@ -3,6 +3,9 @@
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "framework/ZEOQDPolyWrappingNaryObserver.h"
 
+class ZEOQDPolyBodyAdapter;
+class ZEOQDPolyBodyPrivateImporter;
+class ZEOQDPolyImportSmartBehavior;
 class ZEOQDPolyOperBodyJournal;
 
 // Base of the implementation objects that leave their whole job to one algorithm on polyhedral bodies.
@@ -103,6 +106,23 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   ZEORawCollPV _CreatedPolyCells;
 
  private:
+  std::unique_ptr<ZEOQDPolyOperBodyJournal> CreateOperandJournal(ZEOBody& body, ZEOPolyBody& polyBody,
+                                                                 unsigned char deletionReporting,
+                                                                 unsigned char modificationMode) const;
+  // No without an image.
+  bool RunAdapter(ZEOQDPolyBodyAdapter& adapter, ZEORef<ZEOPolyBody>& image) const;
+  template <class CutOff>
+  unsigned int PrepareInfiniteOperand(ZEOBody& body, unsigned char deletionReporting, unsigned char modificationMode,
+                                      ZEOPolyBody*& polyBody, ZEOQDPolyOperBodyJournal*& journal, CutOff cutOff);
+  unsigned int AppendOperand(std::unique_ptr<ZEOQDPolyOperBodyJournal> operand, ZEOPolyBody*& polyBody,
+                             ZEOQDPolyOperBodyJournal*& journal);
+
+  bool IsReady(ZEOPolyBody& polyBody, ZEOListPtrZEOQDPolyAnomaly* anomalies);
+  void PrepareImport(const ZEOPolyBody& polyResult, ZEOQDPolyImportSmartBehavior& behavior);
+  void CollectImageCells(const ZEOQDPolyBodyPrivateImporter& importer, ZEOQDPolyOperBodyJournal& journal) const;
+  void ReportOperands(ZEOKVXJournalList& journal, unsigned char multiParents, unsigned char cellTracker) const;
+  void ReportCellsWithoutParent(const ZEOBody& result, ZEOKVXJournalList& journal) const;
+
   unsigned int _AttributeKey;  // of the marks that all operands share
 };
 

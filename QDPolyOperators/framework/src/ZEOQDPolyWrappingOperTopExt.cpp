@@ -1,0 +1,201 @@
+#include "framework/ZEOQDPolyWrappingOperTopExt.h"
+
+#include "QDPolyBodyServices/ZEOQDPolyLinearBodyBuilder.h"
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "QDPolyBodyServices/ZEOQDPolyPlanarBodyBuilder.h"
+#include "ZEOGeometricObjects/ZEOCurve.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDGeometricInterfaces/ZEOGiveUniqueAttributeKey.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "conversion/ZEOQDPolyBodyPrivateAdapter.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Options and state
+
+ZEOQDPolyWrappingOperTopExt::ZEOQDPolyWrappingOperTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData)
+    : ZEOQDPolyOperTopExt(factory, topData), _AttributeKey(ZEOGiveUniqueAttributeKey()) {}
+
+ZEOQDPolyWrappingOperTopExt::~ZEOQDPolyWrappingOperTopExt() = default;
+
+void ZEOQDPolyWrappingOperTopExt::SetCellsJournalExpected(unsigned char volumes, unsigned char edges,
+                                                          unsigned char vertices) {
+  _VolumeJournalMode = volumes;
+  _EdgeInJournalExpected = edges;
+  _VtxInJournalExpected = vertices;
+}
+
+void ZEOQDPolyWrappingOperTopExt::Clear() {
+  ZEOQDPolyOperTopExt::Clear();
+  _Observer.Clear();
+  _CreatedCells.RemoveAll();
+  _CreatedPolyCells.RemoveAll();
+}
+
+void ZEOQDPolyWrappingOperTopExt::ManageVersioning() {
+  ZEOQDPolyOperTopExt::ManageVersioning();
+  const int forced = ZEOQDPolyVariables::ZEOQDPolyWrapping_PolyVolumeMode;
+  _PolyVolumeMode = forced ? forced > 0 : CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyOper_ActivatePolyVolumeMode);
+}
+
+void ZEOQDPolyWrappingOperTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  out << "ZEOQDPolyWrappingOperTopExt - \n";
+  if (_VolumeJournalMode) out << "VolumeJournalMode is ENABLED\n";
+  if (_EdgeInJournalExpected) out << "EdgeInJournal is EXPECTED\n";
+  if (_VtxInJournalExpected) out << "VtxInJournal is EXPECTED\n";
+  out << "\n";
+}
+
+void ZEOQDPolyWrappingOperTopExt::GetSmartInputVolumicBodies(ZEOListPtrZEOBody& bodies) {
+  bodies.RemoveAll();
+  for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
+    ZEOBody& body = it.GetJournal()->GetInitialBody();
+    if (body.GetDimension() == 3) bodies.Append(&body);
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Operands
+
+std::unique_ptr<ZEOQDPolyOperBodyJournal> ZEOQDPolyWrappingOperTopExt::CreateOperandJournal(
+    ZEOBody& body, ZEOPolyBody& polyBody, unsigned char deletionReporting, unsigned char modificationMode) const {
+  auto journal = std::make_unique<ZEOQDPolyOperBodyJournal>(body, &polyBody, deletionReporting, modificationMode);
+  journal->SetInitCellGlobalAttributeKey(_AttributeKey);
+  return journal;
+}
+
+unsigned int ZEOQDPolyWrappingOperTopExt::AppendOperand(std::unique_ptr<ZEOQDPolyOperBodyJournal> operand,
+                                                        ZEOPolyBody*& polyBody, ZEOQDPolyOperBodyJournal*& journal) {
+  polyBody = operand->GetInputPolyBody();
+  journal = operand.get();
+  return _Observer.AppendOperandData(std::move(operand));
+}
+
+unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperand(ZEOBody& body, unsigned char deletionReporting,
+                                                                 unsigned char modificationMode, ZEOPolyBody*& polyBody,
+                                                                 ZEOQDPolyOperBodyJournal*& journal,
+                                                                 ZEOListPtrZEOCell* fullCells,
+                                                                 ZEOMapOfPtrToPtr* cells) {
+  polyBody = nullptr;
+  journal = nullptr;
+  const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(&body, GetSoftwareConfiguration()));
+  ZEORef<ZEOPolyBody> image;
+  if (!adapter || !RunAdapter(*adapter, image)) return 0;
+  if (cells) adapter->GetMapOfPolyCellToQDCell(*cells, -1);
+
+  auto operand = CreateOperandJournal(body, *image, deletionReporting, modificationMode);
+  for (ZEOQDPolyBodyPrivateAdapter::Iterator it(*adapter, -1); !it.End(); ++it) {
+    ZEOCell* source = it.GetSource();
+    auto expectation = ZEOQDPolyExpectNothing;
+    if (deletionReporting && _SetOfSecondSelectedCells.Contains(source)) expectation = ZEOQDPolyExpectKeep;
+    if (deletionReporting && _SetOfFirstSelectedCells.Contains(source)) expectation = ZEOQDPolyExpectRemove;
+    short orientation;
+    it.GetImageOrientationVsSource(orientation);
+    operand->AppendCellToFollow(*source, it.GetImage(), orientation, expectation);
+    if (fullCells && it.IsAFullCell()) fullCells->Append(source);
+  }
+  return AppendOperand(std::move(operand), polyBody, journal);
+}
+
+bool ZEOQDPolyWrappingOperTopExt::RunAdapter(ZEOQDPolyBodyAdapter& adapter, ZEORef<ZEOPolyBody>& image) const {
+  adapter.SetMeshOrientationVsSurfacicShell(_MeshOriVsSurfacicShell);
+  if (_PolyVolumeMode) adapter.EnablePolyVolumeMode();
+  if (_CanonicityTransfer) adapter.EnableCanonicityTransfer();
+  const HRESULT result = adapter.Run(image.Out(), 0);
+  if (image && result >= 0) return true;
+  QDPOLYTRA("%s ZEOQDPolyBodyAdapter FAILURE %s\n", "ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperand",
+            image ? "with PolyBody to release" : "(No PolyBody)");
+  image.Reset();
+  return false;
+}
+
+unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperandFromCxBody(ZEOBody&, unsigned char, unsigned char,
+                                                                           ZEOPolyBody*& polyBody,
+                                                                           ZEOQDPolyOperBodyJournal*& journal) {
+  polyBody = nullptr;
+  journal = nullptr;
+  // Only the tessellation could take it.
+  Fail("QDPolyInPolyOperatorCurrentRestriction_ERR_9210");
+  return 0;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Infinite operands
+
+// Every domain must be one infinite cell. `cutOff` makes the polyhedral cell that stands for it, null when the cell
+// misses the other operand, and tells its orientation against the cell.
+template <class CutOff>
+unsigned int ZEOQDPolyWrappingOperTopExt::PrepareInfiniteOperand(ZEOBody& body, unsigned char deletionReporting,
+                                                                 unsigned char modificationMode, ZEOPolyBody*& polyBody,
+                                                                 ZEOQDPolyOperBodyJournal*& journal, CutOff cutOff) {
+  polyBody = nullptr;
+  journal = nullptr;
+  std::unique_ptr<ZEOQDPolyOperBodyJournal> operand;
+  for (int rank = 1; rank <= body.GetNbDomains(); ++rank) {
+    short orientation = 0;
+    ZEOCell* cell = body.GetDomain(rank)->GetCell(1, &orientation);
+    if (body.GetDomain(rank)->GetNbCells() != 1 || !cell->IsInfinite()) return 0;
+
+    ZEOPolyBody* target = operand ? operand->GetInputPolyBody() : nullptr;
+    ZEOPolyCell* polyCell = nullptr;
+    const HRESULT result = cutOff(*cell, orientation, target, polyCell);
+    ZEORef<ZEOPolyBody> created(operand ? nullptr : target);
+    if (result < 0) return 0;
+    if (!polyCell) continue;
+    if (!operand) operand = CreateOperandJournal(body, *created, deletionReporting, modificationMode);
+
+    ZEOListPtrZEOCell border;
+    cell->GetCells(border, cell->GetDimension() - 1);
+    for (ZEOCell* bound : border) operand->AppendCellToFollow(*bound, nullptr);
+    operand->AppendCellToFollow(*cell, polyCell, orientation);
+  }
+  return operand ? AppendOperand(std::move(operand), polyBody, journal) : 0;
+}
+
+unsigned int ZEOQDPolyWrappingOperTopExt::PrepareInfinitePolyBodyOperand(ZEOBody& body, ZEOBody& other,
+                                                                         unsigned char deletionReporting,
+                                                                         unsigned char modificationMode,
+                                                                         ZEOPolyBody*& polyBody,
+                                                                         ZEOQDPolyOperBodyJournal*& journal) {
+  ZEOMathBox box;
+  other.GetBoundingBox(box);
+  const auto cutOff = [&](ZEOCell& face, short& orientation, ZEOPolyBody*& target, ZEOPolyCell*& polyCell) -> HRESULT {
+    short ofSurface = 1;
+    const auto* plane = ZEOKVXCast<ZEOPlane>(face.GetGeometry(&ofSurface));
+    if (!plane) return E_FAIL;
+    ZEOQDPolyPlanarBodyBuilder builder(plane->GetPlane(), box, _PolyFactory, GetSoftwareConfiguration());
+    builder.SetOutputOrientationVsInputOri(_MeshOriVsSurfacicShell * orientation * ofSurface);
+    ZEOPolyFace* polyFace = nullptr;
+    const HRESULT result = builder.Run(target, polyFace, 0);
+    polyCell = polyFace;
+    orientation *= _MeshOriVsSurfacicShell;
+    return result;
+  };
+  return PrepareInfiniteOperand(body, deletionReporting, modificationMode, polyBody, journal, cutOff);
+}
+
+unsigned int ZEOQDPolyWrappingOperTopExt::PrepareInfiniteLinearPolyBodyOperand(ZEOBody& body, ZEOBody& other,
+                                                                               unsigned char deletionReporting,
+                                                                               unsigned char modificationMode,
+                                                                               ZEOPolyBody*& polyBody,
+                                                                               ZEOQDPolyOperBodyJournal*& journal) {
+  ZEOMathBox box;
+  other.GetBoundingBox(box);
+  const auto cutOff = [&](ZEOCell& edge, short& orientation, ZEOPolyBody*& target, ZEOPolyCell*& polyCell) -> HRESULT {
+    short ofCurve = 1;
+    const auto* curve = ZEOKVXCast<ZEOLine>(edge.GetGeometry(&ofCurve));
+    if (!curve) return E_FAIL;
+    ZEOMathLine line = curve->GetLine();
+    if (orientation != ofCurve) line.SetLineDirection(-line.GetDirection());
+    ZEOPolyEdge* polyEdge = nullptr;
+    const HRESULT result =
+        ZEOQDPolyLinearBodyBuilder(line, box, _PolyFactory, GetSoftwareConfiguration()).Run(target, polyEdge, 0);
+    polyCell = polyEdge;
+    return result;
+  };
+  return PrepareInfiniteOperand(body, deletionReporting, modificationMode, polyBody, journal, cutOff);
+}
