@@ -1,8 +1,8 @@
 #include "ZEOTopologicalObjects/ZEOCellGraph.h"
 
 #include <algorithm>
-#include <numeric>
 
+#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOTopologicalObjects/ZEOLowerUses.h"
 
 namespace {
@@ -93,21 +93,12 @@ int ZEOCellGraph::GetNeighbourAtEnd(int edge, short end) const {
 }
 
 std::vector<std::vector<int>> ZEOCellGraph::GetConnectedGroups() const {
-  // Every cell leads to one of its group with a lower number, at last to the lowest one.
-  std::vector<int> leader(_Cells.size());
-  std::iota(leader.begin(), leader.end(), 0);
-  const auto findLowest = [&leader](int cell) {
-    while (leader[cell] != cell) cell = leader[cell] = leader[leader[cell]];
-    return cell;
-  };
-  for (const Use& use : _Uses) {
-    const int a = findLowest(use.cell), b = findLowest(_Uses[_Joints[use.joint].uses[0]].cell);
-    leader[std::max(a, b)] = std::min(a, b);
-  }
+  ZEODisjointSets sets(GetNbCells());
+  for (const Use& use : _Uses) sets.Join(use.cell, _Uses[_Joints[use.joint].uses[0]].cell);
   std::vector<std::vector<int>> groups;
   std::vector<int> groupOfLowest(_Cells.size(), None);
   for (int cell = 0; cell < GetNbCells(); ++cell) {
-    int& group = groupOfLowest[findLowest(cell)];
+    int& group = groupOfLowest[sets.Find(cell)];
     if (group == None) {
       group = static_cast<int>(groups.size());
       groups.emplace_back();

@@ -1,0 +1,360 @@
+#include "simplification/ZEOQDPolySimplifyTools.h"
+
+#include <memory>
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "WQ2CLAMP/ZEODisjointSets.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactBodies.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyDomainTools.h"
+#include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+
+namespace {
+
+// Locations of domains.
+constexpr short Outer = 1;
+constexpr short Void = -1;
+constexpr short Wall = 2;
+constexpr int InBody = 3;
+
+// What one call adds to the answers for its caller.
+void Append(ZEOListPtrZEOFace* faces, const ZEOListPtrZEOFace& more) {
+  if (faces) faces->Append(more);
+}
+
+ZEOLump* CreateLump(ZEOGeoFactory& factory, ZEOVolume& volume) {
+  ZEOLump* lump = factory.CreateLump();
+  lump->AddCell(volume, 1);
+  return lump;
+}
+
+// The lump without what lies in the matter of its only volume: itself when there is nothing. E_FAIL when the volume has
+// not exactly one outer shell.
+HRESULT ClearLump(ZEOGeoFactory& factory, ZEOLump& lump, ZEOLump*& cleared) {
+  const ZEOCell* volume = lump.GetCell(1);
+  ZEOListPtrZEODomain shells;
+  ZEORawCollint locations;
+  int nbOuter = 0;
+  for (int k = 1; k <= volume->GetNbDomains(); ++k) {
+    short location = 0;
+    ZEODomain* domain = volume->GetDomain(k, &location);
+    if (location != Outer && location != Void) continue;
+    shells.Append(domain);
+    locations.Append(location);
+    if (location == Outer) ++nbOuter;
+  }
+  cleared = &lump;
+  if (shells.Size() == volume->GetNbDomains()) return S_OK;
+  if (nbOuter != 1) return E_FAIL;
+
+  ZEOVolume* clear = factory.CreateVolume();
+  for (int k = 1; k <= shells.Size(); ++k) clear->AddDomain(*shells[k], locations[k]);
+  cleared = CreateLump(factory, *clear);
+  return S_OK;
+}
+
+// The lump whose only volume has this boundary; null when the shells do not bound one.
+ZEOLump* CreateLumpFromBoundary(ZEOGeoFactory& factory, ZEOSoftwareConfiguration* configuration, ZEOBody& boundary) {
+  if (boundary.GetNbDomains() == 1) {
+    ZEOVolume* volume = factory.CreateVolume();
+    volume->AddDomain(*boundary.GetDomain(1), Outer);
+    return CreateLump(factory, *volume);
+  }
+  ZEOTopData topData(configuration);
+  const ZEORef<ZEOIPQDTopOperator> close(ZEOPQDCreateCloseOperator(&factory, &topData, &boundary));
+  ZEOBody* closed = close && close->Run() == 0 ? close->GetResult() : nullptr;
+  if (!closed) return nullptr;
+  ZEOLump* lump = closed->GetNbDomains() == 1 ? ZEOKVXCast<ZEOLump>(closed->GetDomain(1)) : nullptr;
+  factory.Remove(closed, lump ? 0 : 1);
+  return lump;
+}
+
+// Tells which volume is now in the place of those of the old lump.
+void RecordMerge(const ZEOLump& before, const ZEOLump& after, ZEOMapOfPtrToPtr& volumeMap) {
+  ZEOCell* merged = after.GetNbCells() == 1 ? after.GetCell(1) : nullptr;
+  if (!merged) {
+    ZEOKVXOutput::GetOut() << "WARNING: a simplified lump with more or less than one volume. Cannot link them to the "
+                              "input volumes while merging them.\n";
+  }
+  for (int rank = 1; rank <= before.GetNbCells(); ++rank) {
+    if (before.GetCell(rank) != merged) volumeMap.Set(before.GetCell(rank), merged);
+  }
+}
+
+bool IsClosedShell(const ZEODomain& domain) {
+  const auto* shell = ZEOKVXCast<ZEOShell>(&domain);
+  return shell && shell->IsClosed();
+}
+
+// Takes them out of the factory, but not their faces.
+void RemoveAlone(const ZEOListPtrZEODomain& domains) {
+  for (ZEODomain* domain : domains) domain->GetContainer()->Remove(domain, 0);
+}
+
+}  // namespace
+
+ZEOQDPolySimplifyTools::ZEOQDPolySimplifyTools(ZEOBody& body, ZEOSoftwareConfiguration* configuration)
+    : _Body(body), _Configuration(ZEORef<ZEOSoftwareConfiguration>::Share(configuration)) {}
+
+ZEOQDPolySimplifyTools::ZEOQDPolySimplifyTools(const ZEOVolumePartitionBodyToolKit& kit)
+    : ZEOQDPolySimplifyTools(kit.GetBody(), kit.GetSoftwareConfiguration()) {}
+
+// Merging volumes.
+
+ZEOBody* ZEOQDPolySimplifyTools::SimplifyVolumicBody(ZEOBody& body, ZEOSoftwareConfiguration* configuration,
+                                                     ZEOListPtrZEOFace* removedFaces, ZEOMapOfPtrToPtr* volumeMap) {
+  if (removedFaces) removedFaces->RemoveAll();
+  const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(ZEOCreateVolumePartitionBodyToolKit(&body, configuration));
+  return kit ? SimplifyPartitionBody(*kit, removedFaces, volumeMap) : nullptr;
+}
+
+ZEOBody* ZEOQDPolySimplifyTools::SimplifyPartitionBody(const ZEOVolumePartitionBodyToolKit& kit,
+                                                       ZEOListPtrZEOFace* removedFaces, ZEOMapOfPtrToPtr* volumeMap) {
+  if (removedFaces) removedFaces->RemoveAll();
+  ZEOListPtrZEODomain lumps;
+  ZEOListPtrZEOBody boundaries;
+  ZEOListPtrZEOFace faces;
+  if (!kit.GetMergeProposal(lumps, boundaries, faces)) return nullptr;
+  ZEOQDPolyWorkingObjects working;
+  for (ZEOBody* boundary : boundaries) working.Add(boundary);
+  Append(removedFaces, faces);
+
+  ZEOBody& body = kit.GetBody();
+  ZEOGeoFactory& factory = *body.GetContainer();
+  ZEOBody* result = working.Add(ZEOTopTools::CreateBodyWithTheSameTypeOf(body));
+  if (faces.Size() == 0) {
+    for (int k = 1; k <= body.GetNbDomains(); ++k) result->AddDomain(*body.GetDomain(k), InBody);
+    return working.Release(result);
+  }
+  for (int k = 1; k <= lumps.Size(); ++k) {
+    auto& lump = *ZEOKVXCast<ZEOLump>(lumps[k]);
+    ZEOLump* merged = nullptr;
+    if (!boundaries[k]) {
+      if (ClearLump(factory, lump, merged) < 0) return nullptr;
+    } else {
+      merged = CreateLumpFromBoundary(factory, kit.GetSoftwareConfiguration(), *boundaries[k]);
+    }
+    if (!merged) continue;
+    result->AddDomain(*merged, InBody);
+    if (volumeMap) RecordMerge(lump, *merged, *volumeMap);
+  }
+  return working.Release(result);
+}
+
+ZEOBody* ZEOQDPolySimplifyTools::SimplifyPartitionBody(const ZEOVolumePartitionBodyToolKit& kit,
+                                                       const ZEOListPtrZEOFace& keptFaces,
+                                                       ZEOListPtrZEOFace* removedFaces, ZEOMapOfPtrToPtr* volumeMap) {
+  if (keptFaces.Size() == 0) return SimplifyPartitionBody(kit, removedFaces, volumeMap);
+  if (removedFaces) removedFaces->RemoveAll();
+  ZEOMapOfPtrToPtr localMap;
+  if (!volumeMap) volumeMap = &localMap;
+
+  ZEOSetOfPtr isKept;
+  for (const ZEOFace* face : keptFaces) isKept.Insert(face);
+  ZEOListPtrZEOFace faces;
+  ZEOListPtrZEOVolume first, second;
+  kit.GetInternalFaces(faces, &first, &second);
+  ZEOQDPolySimplifyTools tools(kit);
+  for (int k = 1; k <= faces.Size(); ++k) {
+    if (!isKept.Contains(faces[k])) tools.AddListOfVolumesToMerge({first[k], second[k]});
+  }
+  if (tools._VolumesToMerge.empty()) return &kit.GetBody();
+
+  ZEOListPtrZEOFace mergedFaces;
+  ZEOBody* result = tools.BuildSimplifiedVolumicBody(&mergedFaces, volumeMap);
+  if (!result) return nullptr;
+
+  // Faces to keep that have the same new volume on both sides.
+  ZEOListPtrZEOVolume volumes;
+  std::vector<ZEOListPtrZEOCell> wallsOfVolume;
+  ZEOMapOfPtrToInt positionOfVolume;
+  for (int k = 1; k <= faces.Size(); ++k) {
+    ZEOVolume* volume = nullptr;
+    volumeMap->Locate(first[k], volume);
+    void* other = second[k];
+    volumeMap->Locate(second[k], other);
+    if (!isKept.Contains(faces[k]) || !volume || volume != other) continue;
+    if (positionOfVolume.Insert(volume, volumes.Size() + 1) == S_OK) {
+      volumes.Append(volume);
+      wallsOfVolume.emplace_back();
+    }
+    wallsOfVolume[positionOfVolume.Get(volume) - 1].Append(faces[k]);
+  }
+  for (int k = 1; k <= volumes.Size(); ++k) {
+    for (ZEODomain* wall : tools.BuildDomains(wallsOfVolume[k - 1])) volumes[k]->AddDomain(*wall, Wall);
+  }
+  for (ZEOFace* face : mergedFaces) {
+    if (removedFaces && !isKept.Contains(face)) removedFaces->Append(face);
+  }
+  return result;
+}
+
+ZEOBody* ZEOQDPolySimplifyTools::BuildSimplifiedVolumicBody(ZEOListPtrZEOFace* removedFaces,
+                                                            ZEOMapOfPtrToPtr* volumeMap) const {
+  if (removedFaces) removedFaces->RemoveAll();
+  if (volumeMap) volumeMap->RemoveAll();
+  if (_VolumesToMerge.empty()) return SimplifyVolumicBody(_Body, _Configuration.Get(), removedFaces, volumeMap);
+
+  ZEOListPtrZEOCell volumes;
+  _Body.GetCells(volumes, 3);
+  ZEOSetOfPtr isMerged;
+  ZEOListPtrZEOCell resultVolumes;
+  ZEOQDPolyWorkingObjects working;
+  const ZEOQDPolyBasicToolKit toolKit(*ZEOGeoPolyFactory::GetPolyFactory(_Body.GetContainer()), _Configuration.Get());
+  for (const ZEOListPtrZEOCell& together : CollectVolumesToMerge()) {
+    if (together.Size() == volumes.Size()) {
+      return SimplifyVolumicBody(_Body, _Configuration.Get(), removedFaces, volumeMap);
+    }
+    ZEOBody* part = working.Add(toolKit.CreateBodyFromListOfBodyCells(_Body, together));
+    ZEOListPtrZEOFace faces;
+    ZEOBody* merged = part ? SimplifyVolumicBody(*part, _Configuration.Get(), &faces, volumeMap) : nullptr;
+    if (!working.Add(merged)) return nullptr;
+    Append(removedFaces, faces);
+    ZEOListPtrZEOCell mergedVolumes;
+    merged->GetCells(mergedVolumes, 3);
+    resultVolumes.Append(mergedVolumes);
+    for (const ZEOCell* volume : together) isMerged.Insert(volume);
+  }
+  ZEOListPtrZEOCell all;
+  for (ZEOCell* volume : volumes) {
+    if (!isMerged.Contains(volume)) all.Append(volume);
+  }
+  all.Append(resultVolumes);
+  return toolKit.CreateBodyFromListOfBodyCells(_Body, all);
+}
+
+// One list for all lists that share a volume, directly or through others.
+std::vector<ZEOListPtrZEOCell> ZEOQDPolySimplifyTools::CollectVolumesToMerge() const {
+  ZEOListPtrZEOCell volumes;
+  ZEOMapOfPtrToInt numberOf;
+  for (const ZEOListPtrZEOCell& list : _VolumesToMerge) {
+    for (ZEOCell* volume : list) {
+      if (numberOf.Insert(volume, volumes.Size()) == S_OK) volumes.Append(volume);
+    }
+  }
+  ZEODisjointSets sets(volumes.Size());
+  for (const ZEOListPtrZEOCell& list : _VolumesToMerge) {
+    for (ZEOCell* volume : list) sets.Join(numberOf.Get(list[1]), numberOf.Get(volume));
+  }
+  std::vector<ZEOListPtrZEOCell> merged;
+  std::vector<int> positionOf(volumes.Size());
+  for (int number = 0; number < volumes.Size(); ++number) {
+    const int lowest = sets.Find(number);
+    if (lowest == number) {
+      positionOf[number] = static_cast<int>(merged.size());
+      merged.emplace_back();
+    }
+    merged[positionOf[lowest]].Append(volumes[number + 1]);
+  }
+  return merged;
+}
+
+ZEOListPtrZEODomain ZEOQDPolySimplifyTools::BuildDomains(const ZEOListPtrZEOCell& faces) const {
+  ZEOGeoFactory* factory = _Body.GetContainer();
+  const ZEOQDPolyBasicToolKit toolKit(*ZEOGeoPolyFactory::GetPolyFactory(factory), _Configuration.Get());
+  ZEOListPtrZEODomain domains;
+  factory->Remove(toolKit.CreateBodyFromListOfBodyCells(_Body, faces, nullptr, &domains), 0);
+  return domains;
+}
+
+// Closing shells.
+
+HRESULT ZEOQDPolySimplifyTools::GroupIntoClosedShells(ZEOSoftwareConfiguration* configuration,
+                                                      const ZEOListPtrZEODomain& openShells,
+                                                      ZEOListPtrZEODomain& closedShells) {
+  closedShells.RemoveAll();
+  ZEOGeoFactory* factory = openShells.Get(1) ? openShells[1]->GetContainer() : nullptr;
+  if (!factory) return E_FAIL;
+  const ZEOQDPolyBasicToolKit toolKit(*ZEOGeoPolyFactory::GetPolyFactory(factory), configuration);
+
+  // Shells end at edges where more than two faces meet. Without the faces of those that closed, only two may be left
+  // there, so that the others go on: hence several passes. What still touches only itself then closes as a whole.
+  ZEOListPtrZEODomain open = openShells, trash;
+  for (bool isJoining = true; isJoining && open.Size() > 0;) {
+    ZEOListPtrZEOCell faces;
+    ZEORawCollint orientations;
+    for (const ZEODomain* shell : open) {
+      for (int rank = 1; shell && rank <= shell->GetNbCells(); ++rank) {
+        short orientation = 1;
+        faces.Append(shell->GetCell(rank, &orientation));
+        orientations.Append(orientation);
+      }
+    }
+    ZEOListPtrZEODomain shells;
+    ZEOBody* body = toolKit.CreateBodyFromListOfCells(faces, &orientations, &shells, 0, 0);
+    if (!body) {
+      ZEOKVXOutput::GetOut() << "\n ERROR in ZEOQDPolySimplifyTools::GroupIntoClosedShells - inconsistent orientations "
+                                "of bounding faces\n";
+      break;
+    }
+    factory->Remove(body, 0);
+    isJoining = shells.Size() < open.Size();
+    if (!isJoining) {
+      RemoveAlone(shells);
+      shells = ZEOListPtrZEODomain(ZEOQDPolyDomainTools::CreateShells(faces, orientations));
+    }
+    open.RemoveAll();
+    for (ZEODomain* shell : shells) (IsClosedShell(*shell) ? closedShells : open).Append(shell);
+    trash.Append(open);
+  }
+  const bool hasClosed = open.Size() == 0;
+  if (!hasClosed) {
+    ZEOKVXOutput::GetOut() << "\n ERROR in ZEOQDPolySimplifyTools::GroupIntoClosedShells - remaining OPEN groups of "
+                              "bounding faces\n";
+    trash.Append(closedShells);
+    closedShells.RemoveAll();
+  }
+  RemoveAlone(trash);
+  return hasClosed ? S_OK : E_FAIL;
+}
+
+ZEOBody* ZEOQDPolySimplifyTools::BuildLogicalVolumicBody(ZEOSoftwareConfiguration* configuration,
+                                                         const ZEOBody& partitionBody, const ZEOBody& boundaryBody,
+                                                         const ZEOVolumePartitionBodyToolKit& kit) {
+  ZEOListPtrZEODomain domains, shells, open, grouped;
+  boundaryBody.GetDomains(domains, 2);
+  for (ZEODomain* domain : domains) (IsClosedShell(*domain) ? shells : open).Append(domain);
+  if (open.Size() > 0 && GroupIntoClosedShells(configuration, open, grouped) < 0) return nullptr;
+  shells.Append(grouped);
+
+  ZEOSetOfPtr boundsVoid;
+  ZEOListPtrZEOCell volumes;
+  partitionBody.GetCells(volumes, 3);
+  for (const ZEOCell* volume : volumes) {
+    ZEOListPtrZEOFace faces;
+    ZEORawCollint locations;
+    kit.GetFacesOfVolume(*ZEOKVXCast<ZEOVolume>(volume), faces, &locations);
+    for (int k = 1; k <= faces.Size(); ++k) {
+      if (locations[k] == Void) boundsVoid.Insert(faces[k]);
+    }
+  }
+  const auto isVoid = [&](const ZEODomain& shell) {
+    for (int rank = 1; rank <= shell.GetNbCells(); ++rank) {
+      if (boundsVoid.Contains(shell.GetCell(rank))) return true;
+    }
+    return false;
+  };
+  ZEORawCollint locations;
+  int nbOuter = 0;
+  for (const ZEODomain* shell : shells) {
+    const bool isOuter = shells.Size() == 1 || !isVoid(*shell);
+    locations.Append(isOuter ? Outer : Void);
+    if (isOuter) ++nbOuter;
+  }
+  if (nbOuter != 1) {
+    RemoveAlone(grouped);
+    return nullptr;
+  }
+
+  ZEOGeoFactory& factory = *partitionBody.GetContainer();
+  ZEOVolume* volume = factory.CreateVolume();
+  for (int k = 1; k <= shells.Size(); ++k) volume->AddDomain(*shells[k], locations[k]);
+  ZEOBody* body = ZEOTopTools::CreateBodyWithTheSameTypeOf(partitionBody);
+  body->AddDomain(*CreateLump(factory, *volume), InBody);
+  return body;
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <algorithm>
+#include <numeric>
+#include <vector>
+
+// Sets of the numbers from 0 on, each number alone at first. A set is known by its lowest number.
+class ZEODisjointSets {
+ public:
+  explicit ZEODisjointSets(int count) : _Lower(count) { std::iota(_Lower.begin(), _Lower.end(), 0); }
+
+  int Find(int number) {
+    while (_Lower[number] != number) number = _Lower[number] = _Lower[_Lower[number]];
+    return number;
+  }
+  void Join(int a, int b) {
+    a = Find(a);
+    b = Find(b);
+    _Lower[std::max(a, b)] = std::min(a, b);
+  }
+
+ private:
+  std::vector<int> _Lower;  // Leads to a lower number of the same set, at last to the lowest.
+};

@@ -1,0 +1,164 @@
+#include "simplification/ZEOQDPolySimplifyTools.h"
+
+#include <gmock/gmock.h>
+
+#include <memory>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
+#include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
+#include "support/Row.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+TEST(SimplifyTools, MergesVolumes) {
+  struct {
+    std::vector<std::vector<int>> toMerge;  // Of three boxes in a row.
+    std::vector<double> lengths;            // Of the volumes that result.
+    std::vector<int> removedFaces;
+  } const cases[] = {{{}, {3}, {1, 2}},
+                     {{{0, 1}}, {1, 2}, {1}},
+                     {{{0, 1}, {2, 1}}, {3}, {1, 2}},
+                     {{{0, 2}}, {1, 1, 1}, {}},
+                     {{{1, 2}, {0}}, {2, 1}, {2}}};
+  for (const auto& test : cases) {
+    SCOPED_TRACE(testing::PrintToString(test.toMerge));
+    support::Factory factory;
+    const support::Row row(factory);
+    const int nbObjects = factory->GetNbObjects();
+
+    ZEOQDPolySimplifyTools tools(*row.body, nullptr);
+    for (const std::vector<int>& list : test.toMerge) {
+      ZEOListPtrZEOCell volumes;
+      for (const int k : list) volumes.Append(row.volumes[k]);
+      tools.AddListOfVolumesToMerge(volumes);
+    }
+    ZEOListPtrZEOFace removed;
+    ZEOMapOfPtrToPtr map;
+    ZEOBody* result = tools.BuildSimplifiedVolumicBody(&removed, &map);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(ZEOQDPolyCheckUp::CheckTopo(result), S_OK);
+
+    ZEOListPtrZEOCell volumes;
+    result->GetCells(volumes, 3);
+    std::vector<double> lengths;
+    for (const ZEOCell* volume : volumes) {
+      ZEOMathBox box;
+      volume->GetBoundingBox(box);
+      lengths.push_back(box.GetHigh().GetX() - box.GetLow().GetX());
+    }
+    EXPECT_EQ(lengths, test.lengths);
+    ZEOListPtrZEOFace expected;
+    for (const int k : test.removedFaces) expected.Append(row.faces[k]);
+    EXPECT_EQ(removed, expected);
+    for (ZEOVolume* volume : row.volumes) {
+      void* image = volume;
+      map.Locate(volume, image);
+      EXPECT_TRUE(volumes.Locate(static_cast<ZEOCell*>(image))) << "each volume, or what replaced it, is in the result";
+    }
+    factory->Remove(result);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
+TEST(SimplifyTools, NothingToMerge) {
+  support::Factory factory;
+  const support::Row row(factory);
+  const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(ZEOCreateVolumePartitionBodyToolKit(row.body, nullptr));
+  ZEOListPtrZEOFace removed;
+  EXPECT_EQ(ZEOQDPolySimplifyTools::SimplifyPartitionBody(*kit, {row.faces[1], row.faces[2]}, &removed, nullptr),
+            row.body);
+
+  ZEOBody* cube = support::MakeBody(factory, support::MakeCube(1));
+  ZEOBody* copy = ZEOQDPolySimplifyTools::SimplifyVolumicBody(*cube, nullptr, nullptr, nullptr);
+  ASSERT_TRUE(copy && copy != cube);
+  EXPECT_EQ(copy->GetDomain(1), cube->GetDomain(1));
+
+  ZEOBody* skin = support::MakeBody(factory, support::MakeCube(1), support::Kind::Skin);
+  EXPECT_FALSE(ZEOQDPolySimplifyTools::SimplifyVolumicBody(*skin, nullptr, nullptr, nullptr));
+}
+
+// The faces of cubes in loose groups.
+class ClosedShells : public testing::Test {
+ protected:
+  // Faces of the first cube count from 0, of the second one from 6, and so on.
+  ZEOListPtrZEODomain MakeShells(const std::vector<std::vector<int>>& groups, int turnedFace = -1) {
+    support::Triangles cubes = support::MakeCube(3);
+    cubes.Append(support::MakeCube(1)).Append(support::MakeCube(1).Move(5, 0, 0));
+    ZEOListPtrZEOCell faces;
+    support::MakeBody(factory, cubes, support::Kind::Skin)->GetCells(faces, 2);
+    ZEOListPtrZEODomain shells;
+    for (const std::vector<int>& group : groups) {
+      shells.Append(factory->CreateShell());
+      for (const int face : group) shells.Last()->AddCell(*faces[face + 1], face == turnedFace ? -1 : 1);
+    }
+    return shells;
+  }
+
+  support::Factory factory;
+};
+
+TEST_F(ClosedShells, FromOpenOnes) {
+  struct {
+    std::vector<std::vector<int>> groups;
+    int nbClosed;
+    int turnedFace = -1;
+  } const cases[] = {{{{0, 1, 2}, {3, 4, 5}}, 1},
+                     {{{0}, {1}, {2}, {3}, {4}, {5}}, 1},
+                     {{{0, 1, 2, 6, 7, 8}, {3, 4, 5}, {9, 10, 11}}, 2},
+                     {{{0, 1, 2, 3, 4}}, 0},
+                     {{{0, 1}, {2, 3}, {6, 7, 8}, {9, 10, 11}}, 0},
+                     {{{0, 1, 2}, {3, 4, 5}}, 0, 4},
+                     {{}, 0}};
+  for (const auto& test : cases) {
+    SCOPED_TRACE(testing::PrintToString(test.groups));
+    const ZEOListPtrZEODomain open = MakeShells(test.groups, test.turnedFace);
+    const int nbObjects = factory->GetNbObjects();
+    ZEOListPtrZEODomain closed;
+    const HRESULT code = ZEOQDPolySimplifyTools::GroupIntoClosedShells(nullptr, open, closed);
+    EXPECT_EQ(code, test.nbClosed ? S_OK : E_FAIL);
+    EXPECT_EQ(closed.Size(), test.nbClosed);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects + test.nbClosed);
+    for (const ZEODomain* shell : closed) EXPECT_TRUE(ZEOKVXCast<ZEOShell>(shell)->IsClosed());
+  }
+}
+
+TEST_F(ClosedShells, BoundOneVolume) {
+  // A cube with a void, and another cube; boundaries come in pieces.
+  support::Triangles mesh = support::MakeCube(3);
+  mesh.Append(support::MakeCube(1).Invert()).Append(support::MakeCube(1).Move(5, 0, 0));
+  ZEOBody* solid = support::MakeBody(factory, mesh);
+  const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(ZEOCreateVolumePartitionBodyToolKit(solid, nullptr));
+  ZEOListPtrZEODomain shells;
+  solid->GetDomains(shells, 2);
+  ASSERT_EQ(shells.Size(), 3);
+  const auto makeBoundary = [&](std::initializer_list<ZEODomain*> whole) {
+    ZEOBody* boundary = factory->CreateBody();
+    for (const ZEODomain* shell : whole) {
+      for (int rank = 1; rank <= shell->GetNbCells(); ++rank) {
+        if (rank % 3 == 1) boundary->AddDomain(*factory->CreateShell(), 3);
+        short orientation = 0;
+        ZEOCell* face = shell->GetCell(rank, &orientation);
+        boundary->GetDomain(boundary->GetNbDomains())->AddCell(*face, orientation);
+      }
+    }
+    return boundary;
+  };
+  const auto build = [&](std::initializer_list<ZEODomain*> whole) {
+    return ZEOQDPolySimplifyTools::BuildLogicalVolumicBody(nullptr, *solid, *makeBoundary(whole), *kit);
+  };
+
+  const ZEOBody* body = build({shells[2], shells[1]});
+  ASSERT_TRUE(body);
+  EXPECT_EQ(ZEOQDPolyCheckUp::CheckTopo(const_cast<ZEOBody*>(body)), S_OK);
+  EXPECT_NEAR(support::GetTriangles(*body).GetVolume(), 26, 1e-9);
+  EXPECT_TRUE(build({shells[2]})) << "a single shell is the outer one";
+  EXPECT_FALSE(build({shells[1], shells[3]}));
+}
+
+}  // namespace
