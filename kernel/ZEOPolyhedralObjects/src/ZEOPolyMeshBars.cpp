@@ -3,6 +3,7 @@
 #include <tbb/parallel_for.h>
 
 #include <algorithm>
+#include <atomic>
 #include <bit>
 
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
@@ -11,10 +12,12 @@ ZEOPolyMeshBars::ZEOPolyMeshBars(const ZEOIPolyMesh& mesh) {
   const ZEOPolyMeshView view = mesh.GetView();
   _ids.resize(view.count);
   _corners.resize(view.count);
-  for (int k = 0; k < view.count; ++k) {
-    _ids[k] = view.GetTriangleId(k);
-    _corners[k] = view.GetVertices(_ids[k]);
-  }
+  tbb::parallel_for(tbb::blocked_range<int>(0, view.count, 1 << 13), [&](const tbb::blocked_range<int>& range) {
+    for (int k = range.begin(); k < range.end(); ++k) {
+      _ids[k] = view.GetTriangleId(k);
+      _corners[k] = view.GetVertices(_ids[k]);
+    }
+  });
   LinkAround();
 }
 
@@ -27,7 +30,7 @@ ZEOPolyMeshBars::ZEOPolyMeshBars(ZEOIPolyMeshTriangleIterator& triangles) {
 }
 
 // Half-bars go into buckets by their lower vertex. Vertex numbers may be high and sparse, in a small part of a large
-// mesh, so there are about as many buckets as half-bars, and several vertices may share one.
+// mesh, so there are no more buckets than a closed mesh of this size has vertices, and several vertices may share one.
 void ZEOPolyMeshBars::LinkAround() {
   struct Item {
     int low, high, half;
@@ -37,28 +40,32 @@ void ZEOPolyMeshBars::LinkAround() {
     bool IsOnSameBar(const Item& other) const { return low == other.low && high == other.high; }
   };
   const int nbHalves = GetNbHalves();
-  const unsigned int mask = std::bit_ceil(static_cast<unsigned int>(nbHalves) + 1) - 1;
-  const auto bucketOf = [&](int half) { return std::min(GetStart(half), GetEnd(half)) & mask; };
+  const unsigned int nbBuckets = std::bit_ceil(static_cast<unsigned int>(nbHalves) / 4 + 1);
 
-  std::vector<int> begin(mask + std::size_t(2));
-  for (int half = 0; half < nbHalves; ++half) ++begin[bucketOf(half) + 1];
-  for (std::size_t bucket = 1; bucket < begin.size(); ++bucket) begin[bucket] += begin[bucket - 1];
-  std::vector<Item> items(nbHalves);
-  std::vector<int> end(begin.begin(), begin.end() - 1);
-  for (int half = 0; half < nbHalves; ++half) {
-    const auto [low, high] = std::minmax({GetStart(half), GetEnd(half)});
-    items[end[bucketOf(half)]++] = {low, high, half};
-  }
-
+  // First each half-bar is followed by another one of its bucket, in any order.
+  std::vector<int> first(nbBuckets, -1);
   _around.resize(nbHalves);
-  tbb::parallel_for(0u, mask + 1, [&](unsigned int bucket) {
-    const auto last = items.begin() + begin[bucket + 1];
-    std::sort(items.begin() + begin[bucket], last);
-    for (auto first = items.begin() + begin[bucket]; first != last;) {
-      auto item = first;
-      for (; item + 1 != last && item[1].IsOnSameBar(*first); ++item) _around[item->half] = item[1].half;
-      _around[item->half] = first->half;
-      first = item + 1;
+  tbb::parallel_for(tbb::blocked_range<int>(0, nbHalves, 1 << 13), [&](const tbb::blocked_range<int>& range) {
+    for (int half = range.begin(); half < range.end(); ++half) {
+      int& latest = first[std::min(GetStart(half), GetEnd(half)) & (nbBuckets - 1)];
+      _around[half] = std::atomic_ref(latest).exchange(half, std::memory_order_relaxed);
+    }
+  });
+  tbb::parallel_for(tbb::blocked_range<unsigned int>(0, nbBuckets, 1 << 11), [&](const auto& range) {
+    std::vector<Item> items;
+    for (unsigned int bucket = range.begin(); bucket < range.end(); ++bucket) {
+      items.clear();
+      for (int half = first[bucket]; half >= 0; half = _around[half]) {
+        const auto [low, high] = std::minmax({GetStart(half), GetEnd(half)});
+        items.push_back({low, high, half});
+      }
+      std::sort(items.begin(), items.end());
+      for (auto begin = items.begin(); begin != items.end();) {
+        auto item = begin;
+        for (; item + 1 != items.end() && item[1].IsOnSameBar(*begin); ++item) _around[item->half] = item[1].half;
+        _around[item->half] = begin->half;
+        begin = item + 1;
+      }
     }
   });
 }
