@@ -16,6 +16,8 @@ class ZEO_KERNEL_API ZEOPolyMeshBars {
   explicit ZEOPolyMeshBars(const ZEOIPolyMesh& mesh);
   // Of the triangles that the iterator gives.
   explicit ZEOPolyMeshBars(ZEOIPolyMeshTriangleIterator& triangles);
+  // Of triangles without a mesh, given by their corners and numbered from 0.
+  explicit ZEOPolyMeshBars(std::vector<std::array<int, 3>> corners);
 
   int GetNbTriangles() const { return static_cast<int>(_corners.size()); }
   int GetNbHalves() const { return 3 * GetNbTriangles(); }

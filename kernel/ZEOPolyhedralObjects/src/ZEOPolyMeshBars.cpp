@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <atomic>
 #include <bit>
+#include <numeric>
+#include <utility>
 
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 
@@ -26,6 +28,12 @@ ZEOPolyMeshBars::ZEOPolyMeshBars(ZEOIPolyMeshTriangleIterator& triangles) {
     _ids.push_back(triangles.GetTriangleId());
     triangles.GetVertices(_corners.emplace_back().data());
   }
+  LinkAround();
+}
+
+ZEOPolyMeshBars::ZEOPolyMeshBars(std::vector<std::array<int, 3>> corners)
+    : _ids(corners.size()), _corners(std::move(corners)) {
+  std::iota(_ids.begin(), _ids.end(), 0);
   LinkAround();
 }
 

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+class ZEOPolyBody;
+class ZEOProgressCallbackAdapter;
+class ZEOSoftwareConfiguration;
+class ZEOTolerance;
+
+// Can the polyhedral body become a valid body? 0 yes, 1 no, negative when the check itself failed.
+//
+// What it finds stands in the diagnoses among the body's attributes afterwards; after a yes these hold warnings alone:
+// needles, and cells that touch. Cells that pass through each other by less than the resolution only touch.
+// A ready body is certified and not checked again, unless that is forced, until it changes.
+ZEO_KERNEL_API HRESULT ZEOPolyIsZEOBodyReady(ZEOPolyBody* body, const ZEOTolerance& tolerance, unsigned char force,
+                                             ZEOSoftwareConfiguration* configuration,
+                                             ZEOProgressCallbackAdapter* callback);

@@ -1,0 +1,209 @@
+#include "Elements.h"
+
+#include <tbb/parallel_for.h>
+#include <tbb/parallel_reduce.h>
+
+#include <unordered_map>
+
+#include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolyEdgeUse.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
+
+namespace Checks {
+
+namespace {
+
+int GetHighestVertex(const ZEOPolyMeshView& view) {
+  return tbb::parallel_reduce(
+      tbb::blocked_range<int>(0, view.count, 1 << 13), 0,
+      [&](const tbb::blocked_range<int>& range, int highest) {
+        for (int k = range.begin(); k < range.end(); ++k) {
+          const std::array<int, 3>& corner = view.corner[view.GetTriangleId(k)];
+          highest = std::max({highest, corner[0], corner[1], corner[2]});
+        }
+        return highest;
+      },
+      [](int a, int b) { return std::max(a, b); });
+}
+
+}  // namespace
+
+ElementBuilder::ElementBuilder(std::vector<const ZEOIPolyMesh*> faces, std::vector<const ZEOIPolyCurve*> edges,
+                               std::vector<ZEOMathPoint> vertices)
+    : _faces(std::move(faces)), _edges(std::move(edges)), _vertices(std::move(vertices)) {
+  NumberVertices();
+}
+
+void ElementBuilder::NumberVertices() {
+  _faceVertices.resize(_faces.size());
+  tbb::parallel_for(std::size_t(0), _faces.size(),
+                    [&](std::size_t i) { _faceVertices[i].count = GetHighestVertex(_faces[i]->GetView()) + 1; });
+
+  std::vector<std::pair<const ZEOMathPoint*, Range>> arrays;
+  std::unordered_map<const ZEOMathPoint*, std::size_t> numberOf;
+  std::vector<std::size_t> arrayOf;
+  for (std::size_t i = 0; i < _faces.size(); ++i) {
+    const ZEOMathPoint* positions = _faces[i]->GetView().position;
+    const std::size_t number = numberOf.try_emplace(positions, arrays.size()).first->second;
+    if (number == arrays.size()) arrays.push_back({positions, {}});
+    int& count = arrays[number].second.count;
+    count = std::max(count, _faceVertices[i].count);
+    arrayOf.push_back(number);
+  }
+  int next = 0;
+  for (auto& [positions, range] : arrays) {
+    range.first = next;
+    next += range.count;
+  }
+  for (std::size_t i = 0; i < _faces.size(); ++i) _faceVertices[i] = arrays[arrayOf[i]].second;
+  for (const ZEOIPolyCurve* edge : _edges) {
+    _firstEdgeVertex.push_back(next);
+    next += edge->GetNbVertices();
+  }
+
+  _position.resize(next);
+  tbb::parallel_for(std::size_t(0), arrays.size(), [&](std::size_t i) {
+    const auto& [positions, vertices] = arrays[i];
+    tbb::parallel_for(tbb::blocked_range<int>(0, vertices.count, 1 << 13), [&, from = positions](const auto& range) {
+      std::copy(from + range.begin(), from + range.end(), _position.begin() + vertices.first + range.begin());
+    });
+  });
+  for (std::size_t i = 0; i < _edges.size(); ++i)
+    for (int rank = 1; rank <= _edges[i]->GetNbVertices(); ++rank)
+      _edges[i]->GetVertexPosition(rank, _position[GetEdgeVertex(static_cast<int>(i), rank)]);
+  _position.insert(_position.end(), _vertices.begin(), _vertices.end());
+  _joined = std::make_unique<Arrangement::UnionFind>(static_cast<int>(_position.size()));
+}
+
+Elements ElementBuilder::Build() {
+  Elements elements;
+  elements.first.push_back(0);
+  const auto add = [&](int count) { elements.first.push_back(elements.first.back() + count); };
+  for (const ZEOIPolyMesh* face : _faces) add(face->GetNbTriangles());
+  for (const ZEOIPolyCurve* edge : _edges) add(edge->GetNbVertices() - 1);
+  for (std::size_t i = 0; i < _vertices.size(); ++i) add(1);
+
+  elements.vertex.resize(elements.GetNbElements());
+  tbb::parallel_for(std::size_t(0), _faces.size(), [&](std::size_t i) {
+    const ZEOPolyMeshView view = _faces[i]->GetView();
+    tbb::parallel_for(tbb::blocked_range<int>(0, view.count, 1 << 13), [&](const tbb::blocked_range<int>& range) {
+      for (int k = range.begin(); k < range.end(); ++k) {
+        std::array<int, 3> corner = view.GetVertices(view.GetTriangleId(k));
+        for (int& vertex : corner) vertex = _joined->Find(_faceVertices[i].first + vertex);
+        elements.vertex[elements.first[i] + k] = corner;
+      }
+    });
+  });
+  auto next = elements.vertex.begin() + elements.first[_faces.size()];
+  for (std::size_t i = 0; i < _edges.size(); ++i)
+    for (int rank = 1; rank < _edges[i]->GetNbVertices(); ++rank) {
+      const int vertex = GetEdgeVertex(static_cast<int>(i), rank);
+      *next++ = {_joined->Find(vertex), _joined->Find(vertex + 1), -1};
+    }
+  for (std::size_t i = 0; i < _vertices.size(); ++i)
+    *next++ = {static_cast<int>(_position.size() - _vertices.size() + i), -1, -1};
+  elements.position = std::move(_position);
+  return elements;
+}
+
+namespace {
+
+bool IsOnFace(const ZEOPolyEdge& edge) {
+  for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
+    for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End(); ++use)
+      if (use.GetFaceOrbit()) return true;
+  return false;
+}
+
+bool IsFree(const ZEOPolyVertex& vertex, ZEOMathPoint& position) {
+  ZEOPolyVertexPointIterator point(&vertex);
+  return ZEOPolyVertexEdgeIterator(&vertex).End() && ZEOPolyVertexFaceIterator(&vertex).End() && !point.End() &&
+         point.GetPoint()->GetPosition(position) == S_OK;
+}
+
+// Joins what belongs to one edge or vertex of a body. Cells are known by their tags.
+class CellJoiner {
+ public:
+  CellJoiner(const ZEOPolyBody& body, ElementBuilder& builder) : _builder(builder) {
+    if (body.GetNbEdges() > 0) _line.resize(body.GetEdge(body.GetNbEdges())->GetCellTag() + 1);
+    if (body.GetNbVertices() > 0) _vertex.resize(body.GetVertex(body.GetNbVertices())->GetCellTag() + 1, -1);
+  }
+
+  void AddFace(int number, const ZEOPolyFace& face) {
+    for (ZEOPolyFaceCellIterator it(&face); !it.End(); ++it) {
+      if (!it.GetEdge()) {
+        JoinVertex(*it.GetVertex(), _builder.GetFaceVertex(number, it.GetSurfaceVertex()->GetVertexId()));
+        continue;
+      }
+      const ZEOPolySurfaceVertexLine& line = *it.GetSurfaceVertexLine();
+      const int count = line.GetNbVertices();
+      JoinVertex(*it.GetEdge()->GetStartVertex(), _builder.GetFaceVertex(number, line.GetVertexId(1)));
+      JoinVertex(*it.GetEdge()->GetEndVertex(), _builder.GetFaceVertex(number, line.GetVertexId(count)));
+      Line& first = _line[it.GetEdge()->GetCellTag()];
+      if (!first.line) first = {&line, number};
+      if (first.line->GetNbVertices() != count) continue;
+      for (int rank = 2; rank < count; ++rank)
+        _builder.Join(_builder.GetFaceVertex(first.face, first.line->GetVertexId(rank)),
+                      _builder.GetFaceVertex(number, line.GetVertexId(rank)));
+    }
+  }
+  void AddFreeEdge(int number, const ZEOPolyEdge& edge, int nbVertices) {
+    JoinVertex(*edge.GetStartVertex(), _builder.GetEdgeVertex(number, 1));
+    JoinVertex(*edge.GetEndVertex(), _builder.GetEdgeVertex(number, nbVertices));
+  }
+
+ private:
+  struct Line {
+    const ZEOPolySurfaceVertexLine* line = nullptr;
+    int face = 0;
+  };
+
+  void JoinVertex(const ZEOPolyVertex& cell, int vertex) {
+    int& known = _vertex[cell.GetCellTag()];
+    if (known < 0)
+      known = vertex;
+    else
+      _builder.Join(known, vertex);
+  }
+
+  ElementBuilder& _builder;
+  std::vector<Line> _line;   // the first one of each edge
+  std::vector<int> _vertex;  // one of each vertex
+};
+
+}  // namespace
+
+BodyElements GetElements(const ZEOPolyBody& body) {
+  std::vector<ZEOPolyCell*> cells;
+  std::vector<const ZEOIPolyMesh*> faces;
+  std::vector<const ZEOIPolyCurve*> edges;
+  std::vector<ZEOMathPoint> vertices;
+  for (int i = 1; i <= body.GetNbFaces(); ++i) {
+    cells.push_back(body.GetFace(i));
+    faces.push_back(body.GetFace(i)->GetSurface()->GetMesh());
+  }
+  for (int i = 1; i <= body.GetNbEdges(); ++i) {
+    const ZEOIPolyCurve* curve = IsOnFace(*body.GetEdge(i)) ? nullptr : ZEOPolyGetOwnCurve(*body.GetEdge(i));
+    if (!curve) continue;
+    cells.push_back(body.GetEdge(i));
+    edges.push_back(curve);
+  }
+  for (int i = 1; i <= body.GetNbVertices(); ++i) {
+    ZEOMathPoint position;
+    if (!IsFree(*body.GetVertex(i), position)) continue;
+    cells.push_back(body.GetVertex(i));
+    vertices.push_back(position);
+  }
+
+  const std::size_t nbFaces = faces.size();
+  ElementBuilder builder(std::move(faces), edges, std::move(vertices));
+  CellJoiner joiner(body, builder);
+  for (std::size_t i = 0; i < nbFaces; ++i) joiner.AddFace(static_cast<int>(i), *cells[i]->CastToFace());
+  for (std::size_t i = 0; i < edges.size(); ++i)
+    joiner.AddFreeEdge(static_cast<int>(i), *cells[nbFaces + i]->CastToEdge(), edges[i]->GetNbVertices());
+  return {builder.Build(), std::move(cells)};
+}
+
+}  // namespace Checks

@@ -1,0 +1,310 @@
+#include "Meetings.h"
+
+#include <tbb/parallel_reduce.h>
+
+#include <cmath>
+
+#include "BoxTree.h"
+#include "GridGeometry.h"
+#include "Outlines.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
+
+namespace Checks {
+
+namespace {
+
+using Arrangement::Box;
+using Arrangement::BoxTree;
+
+// Of some bars, spread over all elements, the direction in which most of the length runs. With an axis only those
+// square to it count. Null when no two bars run the same way.
+ZEOMathVector GetMainDirection(const Elements& elements, const ZEOMathVector* axis) {
+  constexpr int NbSamples = 100;
+  std::vector<ZEOMathVector> bars;
+  for (int e = 0; e < elements.GetNbElements(); e += elements.GetNbElements() / NbSamples + 1)
+    for (int k = 0; k < 3; ++k) {
+      const std::array<int, 3>& vertex = elements.vertex[e];
+      if (vertex[k] < 0 || vertex[(k + 1) % 3] < 0) continue;
+      const ZEOMathVector bar = elements.position[vertex[(k + 1) % 3]] - elements.position[vertex[k]];
+      if (!axis || std::fabs(*axis * bar) < 1e-9 * bar.Norm()) bars.push_back(bar);
+    }
+  ZEOMathVector main;
+  double longest = 0;
+  for (const ZEOMathVector& bar : bars) {
+    double length = -bar.Norm();
+    for (const ZEOMathVector& other : bars)
+      if ((bar ^ other).SquareNorm() <= 1e-18 * bar.SquareNorm() * other.SquareNorm()) length += other.Norm();
+    if (length <= longest) continue;
+    longest = length;
+    main = bar;
+  }
+  return main;
+}
+
+// Bars and flat faces that are square to the axes have thin boxes, so that few of them meet. So the axes follow the
+// body, however it stands in the model.
+std::array<ZEOMathVector, 3> GetFrame(const Elements& elements) {
+  ZEOMathVector first = GetMainDirection(elements, nullptr);
+  if (first.SquareNorm() == 0) return {ZEOMathI, ZEOMathJ, ZEOMathK};
+  first.Normalize();
+  ZEOMathVector second = GetMainDirection(elements, &first);
+  if (second.SquareNorm() == 0) second = first ^ (std::fabs(first.GetX()) < 0.5 ? ZEOMathI : ZEOMathJ);
+  second.Normalize();
+  return {first, second, first ^ second};
+}
+
+class MeetingFinder {
+ public:
+  MeetingFinder(const Elements& elements, const ZEOTolerance& tolerance, const ZEOMathBox& box)
+      : _elements(elements),
+        _bars(GetTriangles(elements)),
+        _step(Arrangement::Grid({}, std::max((box.GetHigh() - box.GetLow()).Norm(), 1e-300)).GetStep()),
+        _resolution(tolerance.GetResolution() / _step),
+        _rounding(std::max(tolerance.EpsilonForLengthTest() / _step, 2.0)) {
+    PlaceOnGrid(0.5 * (box.GetLow() + box.GetHigh()));
+  }
+
+  // Without contacts only those that pass through each other by more than the resolution. Elements of one group are not
+  // tested, unless there are no groups.
+  std::vector<Meeting> Run(bool withContacts, const std::vector<int>& groups) {
+    _withContacts = withContacts;
+    BuildTree(groups);
+    std::vector<Meeting> meetings = _tree.Collect<Meeting>([&](int i, int j, std::vector<Meeting>& list) {
+      Meeting meeting{{i, j}, Meeting::Contact, 0, 0};
+      if (Test(meeting)) list.push_back(meeting);
+    });
+    std::sort(meetings.begin(), meetings.end(), [](const Meeting& one, const Meeting& two) {
+      return std::pair(one.element[0], one.element[1]) < std::pair(two.element[0], two.element[1]);
+    });
+    return meetings;
+  }
+
+ private:
+  // They stand in front of bars and points.
+  static std::vector<std::array<int, 3>> GetTriangles(const Elements& elements) {
+    const auto end = std::partition_point(elements.vertex.begin(), elements.vertex.end(),
+                                          [](const std::array<int, 3>& vertex) { return vertex[2] >= 0; });
+    return {elements.vertex.begin(), end};
+  }
+
+  void PlaceOnGrid(const ZEOMathPoint& middle) {
+    const std::array<ZEOMathVector, 3> axis = GetFrame(_elements);
+    _place.resize(_elements.position.size());
+    tbb::parallel_for(tbb::blocked_range<std::size_t>(0, _place.size(), 1 << 13), [&](const auto& range) {
+      for (std::size_t i = range.begin(); i < range.end(); ++i) {
+        const ZEOMathVector v = (_elements.position[i] - middle) / _step;
+        _place[i] = Round({axis[0] * v, axis[1] * v, axis[2] * v});
+      }
+    });
+  }
+  static ZEOMathPoint Round(const ZEOMathPoint& p) {
+    return {std::nearbyint(p.GetX()), std::nearbyint(p.GetY()), std::nearbyint(p.GetZ())};
+  }
+
+  void BuildTree(const std::vector<int>& groups) {
+    std::vector<Box> boxes(_elements.GetNbElements());
+    if (_withContacts) _reach.resize(boxes.size());
+    tbb::parallel_for(tbb::blocked_range<int>(0, _elements.GetNbElements(), 1 << 13), [&](const auto& range) {
+      for (int e = range.begin(); e < range.end(); ++e) {
+        const Outline corners = GetCorners(e);
+        // Only those are wanted that overlap by more than the resolution, along the axes too.
+        double margin = corners.HasPlane() ? -0.5 * _resolution : _rounding;
+        if (_withContacts) margin = _reach[e] = GetReach(corners);
+        const Outline outline = Extend(e, corners);
+        for (int k = 0; k < outline.count; ++k)
+          for (int axis = 0; axis < 3; ++axis)
+            boxes[e].Add(axis, outline.at[k].GetCoord(axis) - margin, outline.at[k].GetCoord(axis) + margin);
+      }
+    });
+    _tree.Build(boxes, groups);
+  }
+
+  // Elements are in contact when they come nearer than both reach: half the resolution, but no more than half their
+  // width. Else all triangles of a very fine mesh would be in contact with those around them.
+  float GetReach(const Outline& corners) const {
+    double square = 0;
+    for (int k = 0; k < corners.GetNbBars(); ++k) square = std::max(square, corners.GetBar(k).SquareNorm());
+    if (corners.HasPlane() && square > 0) square = corners.GetNormal().SquareNorm() / square;
+    return static_cast<float>(0.5 * (corners.count == 1 ? _resolution : std::min(_resolution, std::sqrt(square))));
+  }
+
+  Outline GetCorners(int element) const {
+    Outline corners;
+    for (const int vertex : _elements.vertex[element])
+      if (vertex >= 0) corners.Add(_place[vertex]);
+    return corners;
+  }
+
+  // A surface can pass through another one just along its bars, or along the other's; then each triangle by itself only
+  // touches. So where the surface goes on flat, its triangles reach a little into their neighbours.
+  Outline Extend(int element, const Outline& corners) const {
+    if (!corners.HasPlane()) return corners;
+    const ZEOMathVector normal = corners.GetNormal();
+    Outline outline;
+    for (int k = 0; k < 3; ++k) {
+      outline.corner[k] = outline.count;
+      outline.Add(corners.at[k]);
+      const int half = 3 * element + k, other = _bars.GetAround(half);
+      if (other == half || _bars.GetAround(other) != half) continue;
+      const ZEOMathPoint middle = 0.5 * corners.at[k] + 0.5 * corners.GetEnd(k);
+      const ZEOMathVector across = _place[_bars.GetEnd(ZEOPolyMeshBars::Next(other))] - middle;
+      const double length = across.Norm(), height = across * normal;
+      const bool goesOn = across * (corners.GetBar(k) ^ normal) > 0;
+      if (goesOn && height * height < Flat * length * length * normal.SquareNorm())
+        outline.Add(Round(middle + std::min(0.5, 4 * _resolution / length) * across));
+    }
+    return outline;
+  }
+
+  // ---- Two elements ----
+
+  bool Test(Meeting& meeting) const {
+    const auto& [i, j] = meeting.element;
+    const Outline a = GetCorners(i), b = GetCorners(j);
+    int nbCommon = 0, ownOfA = 0, ownOfB = 0;  // corners that the other one hasn't
+    for (int k = 0; k < a.count; ++k) IsCorner(_elements.vertex[i][k], j) ? ++nbCommon : ownOfA = k;
+    if (nbCommon == 0) return TestStrangers(a, b, meeting);
+    for (int k = 0; k < b.count; ++k)
+      if (!IsCorner(_elements.vertex[j][k], i)) ownOfB = k;
+
+    if (nbCommon == 1 && a.HasPlane() && b.HasPlane())
+      return !AreApart(a, b, -_resolution) && IsCrossing(GetDepth(a, b), meeting);
+    if (!_withContacts || a.count != b.count) return false;
+    return (nbCommon == a.count || AreFolded(a, ownOfA, b, ownOfB)) && Set(meeting, Meeting::Overlap, 0, a, b);
+  }
+  bool IsCorner(int vertex, int element) const {
+    const std::array<int, 3>& corner = _elements.vertex[element];
+    return corner[0] == vertex || corner[1] == vertex || corner[2] == vertex;
+  }
+
+  bool TestStrangers(const Outline& a, const Outline& b, Meeting& meeting) const {
+    const auto& [i, j] = meeting.element;
+    const double limit = _withContacts ? double(_reach[i]) + _reach[j] : _rounding;
+    if (AreApart(a, b, limit)) return false;
+    if (a.count == 2 && b.count == 2 && AreBarsCrossing(a, b, meeting)) return true;
+    if (IsCrossing(GetDepth(Extend(i, a), Extend(j, b)), meeting)) return true;
+    if (!_withContacts) return false;
+
+    const Depth depth = GetDepth(a, b);
+    if (a.HasPlane() && b.HasPlane() && depth.inPlanes > _resolution && AreParallel(a.GetNormal(), b.GetNormal()))
+      return Set(meeting, Meeting::Overlap, std::fabs(depth.across) <= _rounding ? 0 : depth.across, a, b);
+    const double distance = GetDistance(a, b);
+    return distance <= limit && Set(meeting, Meeting::Contact, -distance, a, b);
+  }
+
+  bool IsCrossing(const Depth& depth, Meeting& meeting) const {
+    const double least = std::min(depth.across, depth.inPlanes);
+    if (!(least > _resolution && least < INFINITY)) return false;
+    meeting.kind = Meeting::Crossing;
+    meeting.depth = least * _step;
+    return true;
+  }
+
+  // Bars cross when they have a point in common that is not near an end.
+  bool AreBarsCrossing(const Outline& a, const Outline& b, Meeting& meeting) const {
+    ZEOMathPoint onA, onB;
+    const double square =
+        ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentSegment(a.at[0], a.at[1], b.at[0], b.at[1], 0, &onA, &onB);
+    const double depth =
+        std::min({onA.DistanceTo(a.at[0]), onA.DistanceTo(a.at[1]), onB.DistanceTo(b.at[0]), onB.DistanceTo(b.at[1])});
+    return square <= _rounding * _rounding && IsCrossing({depth, depth}, meeting);
+  }
+
+  // Neighbours that fold back onto each other: triangles at their common bar, bars at their common end.
+  bool AreFolded(const Outline& a, int ownOfA, const Outline& b, int ownOfB) const {
+    const ZEOMathPoint& common = a.GetEnd(ownOfA);
+    ZEOMathVector toA = a.at[ownOfA] - common, toB = b.at[ownOfB] - common;
+    if (a.HasPlane()) {
+      const ZEOMathVector bar = a.at[(ownOfA + 2) % 3] - common;
+      if (bar.SquareNorm() == 0) return false;
+      toA = toA - (toA * bar / bar.SquareNorm()) * bar;
+      toB = toB - (toB * bar / bar.SquareNorm()) * bar;
+    }
+    return toA * toB > 0 && AreParallel(toA, toB) &&
+           std::min(toA.SquareNorm(), toB.SquareNorm()) > _resolution * _resolution;
+  }
+  static bool AreParallel(const ZEOMathVector& v, const ZEOMathVector& w) {
+    return (v ^ w).SquareNorm() < Parallel * v.SquareNorm() * w.SquareNorm();
+  }
+
+  bool Set(Meeting& meeting, Meeting::Kind kind, double depth, const Outline& a, const Outline& b) const {
+    meeting.kind = kind;
+    meeting.depth = depth * _step;
+    meeting.isAlike = a.HasPlane() && b.HasPlane() && a.GetNormal() * b.GetNormal() > 0;
+    return true;
+  }
+
+  // Squares of the sines up to which triangles count as parallel, and a surface as flat at a bar.
+  static constexpr double Parallel = 1e-6, Flat = 2.5e-3;
+
+  const Elements& _elements;
+  const ZEOPolyMeshBars _bars;
+  // All lengths below are in steps of a grid along the axes of GetFrame.
+  const double _step, _resolution, _rounding;
+  std::vector<ZEOMathPoint> _place;  // whole numbers
+  bool _withContacts = false;
+  std::vector<float> _reach;
+  BoxTree _tree;
+};
+
+// Of all corners; empty when one is not finite.
+ZEOMathBox GetBox(const Elements& elements) {
+  struct Limits {
+    ZEOMathBox box;
+    bool isFinite = true;
+  };
+  const Limits limits = tbb::parallel_reduce(
+      tbb::blocked_range<int>(0, elements.GetNbElements(), 1 << 13), Limits(),
+      [&](const auto& range, Limits all) {
+        for (int e = range.begin(); e < range.end(); ++e)
+          for (const int vertex : elements.vertex[e]) {
+            if (vertex < 0) break;
+            const ZEOMathPoint& p = elements.position[vertex];
+            all.isFinite &= std::isfinite(p.GetX()) && std::isfinite(p.GetY()) && std::isfinite(p.GetZ());
+            all.box.Add(p);
+          }
+        return all;
+      },
+      [](Limits one, const Limits& two) {
+        one.box.Add(two.box);
+        one.isFinite &= two.isFinite;
+        return one;
+      });
+  return limits.isFinite ? limits.box : ZEOMathBox();
+}
+
+// Numbers for the elements, the same for those that hang together.
+std::vector<int> GetParts(const Elements& elements) {
+  Arrangement::UnionFind joined(static_cast<int>(elements.position.size()));
+  std::vector<int> parts(elements.GetNbElements());
+  tbb::parallel_for(std::size_t(0), parts.size(), [&](std::size_t e) {
+    for (int k = 1; k < 3 && elements.vertex[e][k] >= 0; ++k) joined.Join(elements.vertex[e][0], elements.vertex[e][k]);
+  });
+  tbb::parallel_for(std::size_t(0), parts.size(),
+                    [&](std::size_t e) { parts[e] = joined.Find(elements.vertex[e][0]); });
+  return parts;
+}
+
+}  // namespace
+
+bool FindMeetings(const Elements& elements, const ZEOTolerance& tolerance, Search search,
+                  std::vector<Meeting>& meetings) {
+  meetings.clear();
+  if (elements.GetNbElements() == 0) return true;
+  const ZEOMathBox box = GetBox(elements);
+  if (box.IsEmpty()) return false;
+  MeetingFinder finder(elements, tolerance, box);
+  meetings = finder.Run(search == Search::AlsoContacts, {});
+  if (search != Search::AlsoContactsOfParts) return true;
+
+  const std::vector<int> parts = GetParts(elements);
+  if (std::equal(parts.begin() + 1, parts.end(), parts.begin())) return true;
+  for (const Meeting& meeting : finder.Run(true, parts))
+    if (meeting.kind != Meeting::Crossing) meetings.push_back(meeting);
+  return true;
+}
+
+}  // namespace Checks

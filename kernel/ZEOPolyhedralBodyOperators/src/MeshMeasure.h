@@ -1,0 +1,18 @@
+#pragma once
+
+#include "ZEOMathematics/ZEOMathPoint.h"
+
+class ZEOIPolyMesh;
+
+namespace Checks {
+
+struct MeshMeasure {
+  double volume = 0;  // of the pyramids from the origin to the triangles, above 0 where these face away from it
+  double area = 0;
+};
+MeshMeasure MeasureMesh(const ZEOIPolyMesh& mesh, const ZEOMathPoint& origin);
+
+// Exact: a triangle without area.
+bool AreInLine(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c);
+
+}  // namespace Checks

@@ -1,0 +1,150 @@
+#include "SkinCheck.h"
+
+#include <tbb/parallel_for.h>
+
+#include <algorithm>
+#include <atomic>
+#include <span>
+
+#include "FaceCheck.h"
+#include "FaceSides.h"
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyDiagnosis.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+
+namespace Checks {
+
+namespace {
+
+using Diagnosis = ZEOPolyBodyDiagnosis;
+using Findings = std::vector<Finding>;
+
+class SkinChecker {
+ public:
+  SkinChecker(const ZEOPolyBody& body, bool isSolid, double resolution)
+      : _body(body), _isSolid(isSolid), _resolution(resolution), _sides(body) {}
+
+  SkinReport Run() {
+    CheckFaces();
+    CheckEdges();
+    return std::move(_report);
+  }
+
+ private:
+  void CheckFaces() {
+    std::vector<FaceReport> reports(_body.GetNbFaces());
+    tbb::parallel_for(std::size_t(0), reports.size(),
+                      [&](std::size_t i) { reports[i] = CheckFace(*_body.GetFace(static_cast<int>(i) + 1)); });
+    for (const FaceReport& report : reports) {
+      Add(report.findings);
+      _report.hasFreeBorder |= report.hasFreeBorder;
+      _uses.insert(_uses.end(), report.uses.begin(), report.uses.end());
+    }
+    std::stable_sort(_uses.begin(), _uses.end(),
+                     [](const BorderUse& one, const BorderUse& two) { return one.edge < two.edge; });
+  }
+  void Add(const Findings& findings) {
+    _report.findings.insert(_report.findings.end(), findings.begin(), findings.end());
+  }
+
+  void CheckEdges() {
+    std::vector<Findings> findings(_body.GetNbEdges());
+    std::atomic<bool> isOpen = false;
+    tbb::parallel_for(std::size_t(0), findings.size(), [&](std::size_t i) {
+      ZEOPolyEdge& edge = *_body.GetEdge(static_cast<int>(i) + 1);
+      CheckCurves(edge, findings[i]);
+      if (!CheckSides(edge, findings[i])) isOpen = true;
+    });
+    for (const Findings& ofEdge : findings) Add(ofEdge);
+    _report.isOpen = isOpen;
+  }
+
+  // All curves of an edge run through the same places.
+  void CheckCurves(ZEOPolyEdge& edge, Findings& findings) const {
+    const ZEOIPolyCurve* first = nullptr;
+    unsigned int error = 0;
+    for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
+      for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End(); ++use) {
+        if (!first)
+          first = use.GetCurve();
+        else if (use.GetCurve()->GetNbVertices() != first->GetNbVertices())
+          error = Diagnosis::eBadEdge_NonMatchingSurfaceVertexLine;
+        else if (error == 0 && !AreTogether(*first, *use.GetCurve()))
+          error = Diagnosis::eBadEdge_NonMatchingGeometry;
+      }
+    if (!first) error = Diagnosis::eBadEdge_InvalidNbVertices;
+    if (error != 0) findings.push_back({error, &edge});
+    if (!HasPosition(*edge.GetStartVertex()) || !HasPosition(*edge.GetEndVertex()))
+      findings.push_back({Diagnosis::eBadEdge_NoVertexPosition, &edge});
+  }
+  bool AreTogether(const ZEOIPolyCurve& one, const ZEOIPolyCurve& two) const {
+    for (int rank = 1; rank <= one.GetNbVertices(); ++rank) {
+      ZEOMathPoint p, q;
+      if (one.GetVertexPosition(rank, p) == S_OK && two.GetVertexPosition(rank, q) == S_OK &&
+          p.SquareDistanceTo(q) > _resolution * _resolution)
+        return false;
+    }
+    return true;
+  }
+  static bool HasPosition(const ZEOPolyVertex& vertex) {
+    ZEOMathPoint position;
+    for (ZEOPolyVertexPointIterator it(&vertex); !it.End(); ++it)
+      if (it.GetPoint()->GetPosition(position) == S_OK) return true;
+    return false;
+  }
+
+  // Around an edge the faces of each skin of matter cancel. Of other faces any number may meet there, but two that meet
+  // alone are wound alike. False when matter is open.
+  bool CheckSides(ZEOPolyEdge& edge, Findings& findings) const {
+    const auto [first, last] =
+        std::equal_range(_uses.begin(), _uses.end(), BorderUse{edge.GetCellTag(), 0, 0},
+                         [](const BorderUse& one, const BorderUse& two) { return one.edge < two.edge; });
+    struct Skin {
+      const ZEOPolyVolume* volume;
+      bool isOneSided, isMatter;
+      int count = 0, sum = 0;
+    };
+    std::vector<Skin> skins;
+    const auto add = [&](const Skin& added, int side) {
+      auto skin = std::find_if(skins.begin(), skins.end(), [&](const Skin& known) {
+        return known.volume == added.volume && known.isOneSided == added.isOneSided;
+      });
+      if (skin == skins.end()) skin = skins.insert(skin, added);
+      ++skin->count;
+      skin->sum += side;
+    };
+    for (auto use = first; use != last; ++use) {
+      const auto& sides = _sides.Get(use->face);
+      if (sides[0].orientation == 0) add({nullptr, false, false}, use->side);
+      for (const FaceSides::Side& side : sides)
+        if (side.orientation != 0)
+          add({side.volume, true, _isSolid && _sides.IsMatter(side)}, use->side * side.orientation);
+    }
+
+    bool isClosed = true, isTurned = false;
+    for (const Skin& skin : skins) {
+      if (skin.sum == 0) continue;
+      isTurned |= skin.count % 2 == 0 && (skin.isMatter || last - first == 2);
+      isClosed &= !skin.isMatter;
+    }
+    if (isTurned) findings.push_back({Diagnosis::eBadEdge_FaceOrientations, &edge});
+    return isClosed;
+  }
+
+  const ZEOPolyBody& _body;
+  const bool _isSolid;
+  const double _resolution;
+  const FaceSides _sides;
+  std::vector<BorderUse> _uses;  // by edge
+  SkinReport _report;
+};
+
+}  // namespace
+
+SkinReport CheckSkin(const ZEOPolyBody& body, bool isSolid, double resolution) {
+  return SkinChecker(body, isSolid, resolution).Run();
+}
+
+}  // namespace Checks

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <vector>
+
+class ZEOPolyBody;
+class ZEOPolyCell;
+
+namespace Checks {
+
+struct Finding {
+  unsigned int error;  // of ZEOPolyBodyDiagnosis
+  ZEOPolyCell* cell;
+
+  friend auto operator<=>(const Finding&, const Finding&) = default;
+};
+
+// What the faces of a body, their edges and vertices make of each other.
+struct SkinReport {
+  std::vector<Finding> findings;  // each once, cell by cell
+  bool hasFreeBorder = false;     // a face ends where it has no edge
+  bool isOpen = false;            // around an edge the faces that bound matter don't pair up
+};
+
+// A solid body bounds matter: with its volumes, or without them with all its one-sided faces.
+SkinReport CheckSkin(const ZEOPolyBody& body, bool isSolid, double resolution);
+
+}  // namespace Checks

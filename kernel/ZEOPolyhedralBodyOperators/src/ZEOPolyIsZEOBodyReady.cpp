@@ -1,0 +1,281 @@
+#include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
+
+#include <tbb/parallel_for.h>
+#include <tbb/parallel_reduce.h>
+
+#include <cmath>
+#include <functional>
+#include <memory>
+#include <unordered_map>
+
+#include "FaceSides.h"
+#include "Meetings.h"
+#include "MeshMeasure.h"
+#include "SkinCheck.h"
+#include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyGeoServicesHelper.h"
+
+namespace Checks {
+
+namespace {
+
+using Diagnosis = ZEOPolyBodyDiagnosis;
+using GeoDiagnosis = ZEOPolyBodyGeoDiagnosis;
+
+constexpr unsigned int ErrorBits = 3;  // fatal or error; all else is a warning
+
+// The words for a cell, by its dimension.
+constexpr unsigned int OutsideModelSize[] = {GeoDiagnosis::eBadVertex_OutsideModelSize,
+                                             GeoDiagnosis::eBadEdge_OutsideModelSize,
+                                             GeoDiagnosis::eBadFace_OutsideModelSize};
+constexpr unsigned int Narrow[] = {0, GeoDiagnosis::eBadEdge_TooSmallBars, GeoDiagnosis::eBadFace_NeedlesAndCaps};
+constexpr unsigned int Degenerate[] = {0, GeoDiagnosis::eBadEdge_DegenerateBars,
+                                       GeoDiagnosis::eBadFace_DegenerateTriangles};
+constexpr unsigned int SelfIntersecting[] = {0, GeoDiagnosis::eBadEdge_SelfIntersecting,
+                                             GeoDiagnosis::eBadFace_SelfIntersecting};
+constexpr unsigned int SelfContact[] = {0, GeoDiagnosis::eBadEdge_SelfContact, GeoDiagnosis::eBadFace_SelfContact};
+
+// The word for two cells, by the lower and the higher dimension.
+constexpr unsigned int Intersection[3][3] = {
+    {0, 0, 0},
+    {0, GeoDiagnosis::eBadEdgeEdgeIntersection, GeoDiagnosis::eBadEdgeFaceIntersection},
+    {0, 0, GeoDiagnosis::eBadFaceFaceIntersection}};
+constexpr unsigned int Contact[3][3] = {
+    {GeoDiagnosis::eBadVertexVertexContact, GeoDiagnosis::eBadVertexEdgeContact, GeoDiagnosis::eBadVertexFaceContact},
+    {0, GeoDiagnosis::eBadEdgeEdgeContact, GeoDiagnosis::eBadEdgeFaceContact},
+    {0, 0, GeoDiagnosis::eBadFaceFaceContact}};
+
+// Cells that can meet others, from the lower dimension to the higher.
+struct CellPair {
+  std::array<int, 2> cell;
+  bool isCrossing;
+};
+
+class ReadinessChecker {
+ public:
+  ReadinessChecker(ZEOPolyBody& body, const ZEOTolerance& tolerance, Search search)
+      : _body(body), _tolerance(tolerance), _search(search), _sides(body), _elements(GetElements(body)) {
+    body.GetAttributes(_attributes.Out());
+    _isSolid = body.GetNbFaces() > 0 && (body.GetNbVolumes() > 0 || _attributes->GetDomainAttribute(3) == 1);
+  }
+
+  // The cheap checks come first.
+  HRESULT Run(ZEOProgressCallbackAdapter* callback) {
+    const auto goesOn = [&](double percent) { return !callback || callback->SetProgress(percent, 100); };
+    if (!goesOn(0)) return E_FAIL;
+    const SkinReport skin = CheckSkin(_body, _isSolid, _tolerance.GetResolution());
+    AddSkin(skin);
+    if (!goesOn(20)) return E_FAIL;
+    const bool areUsable = CheckSizes();
+    CheckNormals();
+    if (areUsable && _isSolid && !skin.isOpen && !skin.hasFreeBorder) CheckMatterSide();
+    if (!goesOn(30)) return E_FAIL;
+    if (areUsable) CheckMeetings();
+    if (!goesOn(100)) return E_FAIL;
+    Finish();
+    return _isReady ? S_OK : S_FALSE;
+  }
+
+ private:
+  void Add(unsigned int error, ZEOPolyCell* cell) {
+    _diagnosis->Append(error, cell);
+    _isReady &= !(error & ErrorBits);
+  }
+  void AddGeo(unsigned int error, ZEOPolyCell* cell, ZEOPolyCell* other = nullptr) {
+    _geoDiagnosis->Append(error, cell, other);
+    _isReady &= !(error & ErrorBits);
+  }
+  void AddToBody(unsigned int error) {
+    _geoDiagnosis->AddBodyError(error);
+    _isReady = false;
+  }
+
+  // A free border is told as a warning, but no loop can be made along it.
+  void AddSkin(const SkinReport& skin) {
+    for (const Finding& finding : skin.findings) Add(finding.error, finding.cell);
+    if (skin.hasFreeBorder) _isReady = false;
+    if (!_isSolid) return;
+    if (skin.isOpen) {
+      _diagnosis->AddBodyError(Diagnosis::eBadBody_NonWatertight);
+      _isReady = false;
+    }
+    if (skin.hasFreeBorder) AddToBody(GeoDiagnosis::eBadBody_NonGeometricallyWatertight);
+  }
+
+  // ---- Elements by themselves ----
+
+  enum Flaw : unsigned int { IsBoundless = 1, IsOutside = 2, IsNarrow = 4, IsFlat = 8 };
+
+  // False when coordinates can't be worked with.
+  bool CheckSizes() {
+    std::vector<unsigned int> flaws(_elements.cell.size());
+    tbb::parallel_for(std::size_t(0), flaws.size(), [&](std::size_t i) {
+      flaws[i] = tbb::parallel_reduce(
+          tbb::blocked_range<int>(_elements.first[i], _elements.first[i + 1], 1 << 13), 0u,
+          [&](const auto& range, unsigned int found) {
+            for (int e = range.begin(); e < range.end(); ++e) found |= GetFlaws(_elements.vertex[e]);
+            return found;
+          },
+          std::bit_or());
+    });
+    unsigned int all = 0;
+    for (std::size_t i = 0; i < flaws.size(); ++i) {
+      if (flaws[i] == 0) continue;
+      all |= flaws[i];
+      ZEOPolyCell* cell = _elements.cell[i];
+      const int dimension = cell->GetDimension();
+      if (flaws[i] & IsBoundless)
+        Add(dimension == 2 ? Diagnosis::eBadFace_OutsideBoundingBox : Diagnosis::eBadEdge_OutsideBoundingBox, cell);
+      if (flaws[i] & IsOutside) AddGeo(OutsideModelSize[dimension], cell);
+      if (flaws[i] & IsNarrow) AddGeo(Narrow[dimension], cell);
+      if (flaws[i] & IsFlat) AddGeo(Degenerate[dimension], cell);
+    }
+    if (_isSolid && all & (IsBoundless | IsOutside)) AddToBody(GeoDiagnosis::eBadBody_OutsideModelSize);
+    return !(all & IsBoundless);
+  }
+
+  unsigned int GetFlaws(const std::array<int, 3>& vertex) const {
+    unsigned int flaws = 0;
+    for (const int v : vertex)
+      for (int axis = 0; v >= 0 && axis < 3; ++axis) {
+        const double size = std::fabs(_elements.position[v].GetCoord(axis));
+        if (!(size <= _tolerance.ModelInfinite())) return IsBoundless;
+        if (size > _tolerance.ModelSize()) flaws |= IsOutside;
+      }
+    if (vertex[1] < 0) return flaws;
+    const ZEOMathPoint &a = _elements.position[vertex[0]], &b = _elements.position[vertex[1]];
+    const double resolution = _tolerance.GetResolution();
+    if (vertex[2] < 0) {
+      const double length = a.DistanceTo(b);
+      if (length < resolution) flaws |= length == 0 ? IsFlat : IsNarrow;
+      return flaws;
+    }
+    const ZEOMathPoint& c = _elements.position[vertex[2]];
+    const double longest = std::max({a.SquareDistanceTo(b), b.SquareDistanceTo(c), c.SquareDistanceTo(a)});
+    if (((b - a) ^ (c - a)).SquareNorm() >= resolution * resolution * longest) return flaws;
+    return flaws | (AreInLine(a, b, c) ? IsFlat : IsNarrow);
+  }
+
+  // ---- Faces ----
+
+  // The normals at the vertices of a face must not all point against its triangles.
+  void CheckNormals() {
+    for (int i = 1; i <= _body.GetNbFaces(); ++i)
+      if (HasOppositeNormals(*_body.GetFace(i)->GetSurface()->GetMesh()))
+        AddGeo(GeoDiagnosis::eBadFace_NonMatchingVertexNormals, _body.GetFace(i));
+  }
+  static bool HasOppositeNormals(const ZEOIPolyMesh& mesh) {
+    if (!mesh.HasVertexNormals()) return false;
+    bool isOpposite = false;
+    const ZEOPolyMeshView view = mesh.GetView();
+    for (int k = 0; k < view.count; ++k) {
+      const auto vertices = view.GetVertices(view.GetTriangleId(k));
+      const ZEOMathPoint& corner = view.position[vertices[0]];
+      const ZEOMathVector normal = (view.position[vertices[1]] - corner) ^ (view.position[vertices[2]] - corner);
+      for (const int vertex : vertices) {
+        ZEOMathVector atVertex;
+        mesh.GetVertexNormal(vertex, atVertex);
+        if (atVertex * normal > 0) return false;
+        isOpposite |= atVertex * normal < 0;
+      }
+    }
+    return isOpposite;
+  }
+
+  // The triangles of each skin must point out of its matter.
+  void CheckMatterSide() {
+    std::vector<MeshMeasure> measures(_body.GetNbFaces());
+    const ZEOMathPoint origin = _elements.position[_elements.vertex[0][0]];
+    tbb::parallel_for(std::size_t(0), measures.size(), [&](std::size_t i) {
+      measures[i] = MeasureMesh(*_body.GetFace(static_cast<int>(i) + 1)->GetSurface()->GetMesh(), origin);
+    });
+    std::unordered_map<const ZEOPolyVolume*, MeshMeasure> skins;
+    for (std::size_t i = 0; i < measures.size(); ++i)
+      for (const FaceSides::Side& side : _sides.Get(_body.GetFace(static_cast<int>(i) + 1)->GetCellTag())) {
+        if (side.orientation == 0 || !_sides.IsMatter(side)) continue;
+        skins[side.volume].volume += side.orientation * measures[i].volume;
+        skins[side.volume].area += measures[i].area;
+      }
+    for (const auto& [volume, skin] : skins)
+      if (skin.volume < -_tolerance.GetResolution() * skin.area) AddToBody(GeoDiagnosis::eBadBody_WrongOrientation);
+  }
+
+  // ---- Elements together ----
+
+  void CheckMeetings() {
+    std::vector<Meeting> meetings;
+    FindMeetings(_elements, _tolerance, _search, meetings);
+    // One record a pair of cells, and none of a contact where they cross.
+    std::vector<CellPair> pairs;
+    for (const Meeting& meeting : meetings)
+      pairs.push_back(
+          {{_elements.GetCell(meeting.element[0]), _elements.GetCell(meeting.element[1])}, AreCrossing(meeting)});
+    std::sort(pairs.begin(), pairs.end(), [](const CellPair& one, const CellPair& two) {
+      return one.cell != two.cell ? one.cell < two.cell : one.isCrossing > two.isCrossing;
+    });
+    pairs.erase(std::unique(pairs.begin(), pairs.end(),
+                            [](const CellPair& one, const CellPair& two) { return one.cell == two.cell; }),
+                pairs.end());
+    for (const CellPair& pair : pairs) AddPair(pair);
+  }
+
+  // Solids also cross where they are twice: faces that lie on each other and face the same way.
+  bool AreCrossing(const Meeting& meeting) const {
+    if (meeting.kind == Meeting::Crossing) return true;
+    if (meeting.kind != Meeting::Overlap || meeting.depth != 0 || !_isSolid) return false;
+    int sense = meeting.isAlike ? 1 : -1;
+    for (const int element : meeting.element) {
+      const ZEOPolyFace* face = _elements.cell[_elements.GetCell(element)]->CastToFace();
+      sense *= face ? _sides.GetOrientation(face->GetCellTag()) : 0;
+    }
+    return sense > 0;
+  }
+
+  void AddPair(const CellPair& pair) {
+    // Cells stand from the higher dimension to the lower.
+    ZEOPolyCell *lower = _elements.cell[pair.cell[1]], *higher = _elements.cell[pair.cell[0]];
+    const int low = lower->GetDimension(), high = higher->GetDimension();
+    if (lower == higher)
+      AddGeo(pair.isCrossing ? SelfIntersecting[low] : SelfContact[low], lower);
+    else if (low == high)
+      AddGeo(pair.isCrossing ? Intersection[low][high] : Contact[low][high], higher, lower);
+    else
+      AddGeo(pair.isCrossing ? Intersection[low][high] : Contact[low][high], lower, higher);
+  }
+
+  void Finish() {
+    if (_diagnosis->GetNbErrors() == 0 && _diagnosis->GetError() == 0) _diagnosis.reset();
+    if (_geoDiagnosis->GetNbErrors() == 0 && _geoDiagnosis->GetError() == 0) _geoDiagnosis.reset();
+    _attributes->SetDiagnosis(_diagnosis.release());
+    _attributes->SetGeoDiagnosis(_geoDiagnosis.release());
+  }
+
+  const ZEOPolyBody& _body;
+  const ZEOTolerance& _tolerance;
+  const Search _search;
+  const FaceSides _sides;
+  const BodyElements _elements;
+  ZEORef<ZEOPolyBodyAttributes> _attributes;
+  bool _isSolid, _isReady = true;
+  std::unique_ptr<ZEOPolyBodyDiagnosis> _diagnosis = std::make_unique<ZEOPolyBodyDiagnosis>();
+  std::unique_ptr<ZEOPolyBodyGeoDiagnosis> _geoDiagnosis = std::make_unique<ZEOPolyBodyGeoDiagnosis>();
+};
+
+}  // namespace
+}  // namespace Checks
+
+HRESULT ZEOPolyIsZEOBodyReady(ZEOPolyBody* body, const ZEOTolerance& tolerance, unsigned char force,
+                              ZEOSoftwareConfiguration* configuration, ZEOProgressCallbackAdapter* callback) {
+  if (!body) return E_FAIL;
+  ZEOPolyBodyGeoServicesHelper helper;
+  if (!force && helper.GetCertificate(body) == Poly::eOriginReady) return S_OK;
+  const Checks::Search search = force ? Checks::Search::AlsoContacts : Checks::Search::AlsoContactsOfParts;
+  const HRESULT result = Checks::ReadinessChecker(*body, tolerance, search).Run(callback);
+  if (result >= 0)
+    helper.UpdateOrPutCertificate(body, configuration, result == S_OK ? Poly::eOriginReady : Poly::eOriginInvalid,
+                                  tolerance.GetScaleCategory());
+  return result;
+}
