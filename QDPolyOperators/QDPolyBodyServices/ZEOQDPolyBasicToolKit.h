@@ -50,6 +50,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicToolKit {
   HRESULT MergeBodiesSharingCells(const ZEOListPtrZEOBody& bodies, ZEOBody*& merged) const;
 
   ZEOVertex* BuildPolyVertexInSpace(const ZEOMathPoint& position) const;
+  // A polyhedral edge with its ends and its geometry.
+  ZEOEdge* CreateEdge(ZEOVertex& start, ZEOVertex& end, ZEOGeometry& curve, short orientation) const;
   // Null for vertices that are the same, lie closer than the resolution, or are not polyhedral.
   ZEOEdge* BuildLinearEdgeBetweenPolyVertices(ZEOVertex* const vertices[2]) const;
   HRESULT BuildLinearBodyBetweenPolyVertices(ZEOVertex* const vertices[2], ZEOBody*& body,
@@ -158,9 +160,6 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicToolKit {
                                    ZEOListPtrZEOFace& faces, ZEOListValZEOMathDirection& normals);
   static HRESULT TakeAverageNormals(HRESULT result, const std::vector<ZEOListValZEOMathDirection>& normalsOfFaces,
                                     ZEOListValZEOMathDirection& normals);
-
-  // A polyhedral edge with its ends and its geometry.
-  ZEOEdge* CreateEdge(ZEOVertex& start, ZEOVertex& end, ZEOGeometry& curve, short orientation) const;
 
   ZEOGeoPolyFactory& _GeoPolyFactory;
   ZEOGeoFactory* _GeoFactory;

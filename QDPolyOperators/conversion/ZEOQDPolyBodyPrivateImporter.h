@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 #include <unordered_map>
+#include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "QDPolyBodyServices/ZEOQDPolyCanonicalToolKit.h"
@@ -13,6 +14,7 @@
 
 class ZEOPolyVolume;
 class ZEOQDPolyImportCustomizer;
+class ZEOTopObject;
 
 // The one importer. Operators that have more to say than its setters allow give it a customizer.
 class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImporter {
@@ -25,7 +27,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
   void SetSurfacicBodyOrientationVsMesh(short orientation) override;
   void SetMatrixPosition(const ZEOMathTransformation* transformation) override;
   void SetMeshMappingKnowledge(unsigned char vertexMaps, unsigned char triangleMaps) override;
-  void AuthorizeSegmentationGrid(unsigned char authorized) override;
+  void AuthorizeSegmentationGrid(unsigned char authorized) override { _MayDivide = authorized; }
   HRESULT Run(ZEOBody*& result) override;
   int GetNbImportedHighLevelDomains(int dimension, unsigned char* asExpected = nullptr) const override;
   int GetNbImportedVerticesInSpace(unsigned char* asExpected = nullptr) const override;
@@ -48,9 +50,100 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
   ZEOFace* GetImage(ZEOPolyFace& face, short* orientation = nullptr) const override;
   ZEOEdge* GetImage(ZEOPolyEdge& edge, short* orientation = nullptr) const override;
   ZEOVertex* GetImage(ZEOPolyVertex& vertex) const override;
-  void SetFreezeMode(unsigned char freezeMode) override;
+  void SetFreezeMode(unsigned char freezeMode) override { _FreezeMode = freezeMode; }
 
   // Lets new edges and faces refer to the exact line, circle, plane … on which they lie, as at first.
-  virtual void SetCanonicalGeoCreationMode(unsigned char created);
+  virtual void SetCanonicalGeoCreationMode(unsigned char created) { _CreatesCanonicalGeometry = created; }
   virtual ZEOVolume* GetImage(ZEOPolyVolume& volume) const;
+
+ private:
+  friend class ZEOQDPolyBodyFaceImporter;
+  friend class ZEOQDPolyBodyVolumeImporter;
+
+  // Of a new face by those of the polyhedral one, where they differ.
+  struct MeshNumbers {
+    ZEOMapOfIntToInt vertices, triangles;
+  };
+
+  // What a run made and found out.
+  struct Outcome {
+    ZEOMapOfPtrToPtr images[4];  // by dimension: polyhedral cell → its image, null when it could not be made
+    ZEOSetOfPtr placed;          // polyhedral cells that stand in a domain of the result, or bound one that does
+    std::unordered_map<const ZEOPolyFace*, MeshNumbers> meshNumbers;
+    int nbDomains[4] = {};  // of the result, by dimension
+
+    ZEOSetOfPtr nonWatertightEdges;
+    ZEOSetOfPtr edgesOffMeshBoundaries;
+    ZEOSetOfPtr nonManifoldFaces;
+    ZEOMapOfPtrToInt disconnectedFaces;  // with the number of parts
+    ZEOSetOfPtr facesWithMissingEdges;
+    ZEOListPtrZEOCell missingEdges;
+    ZEORawCollPV facesWithMissingVertices;  // parallel to:
+    ZEORawCollint missingVertices;          // numbers in their meshes
+
+    // After a failure: the cells go with the result.
+    void ForgetImages();
+  };
+
+  // The steps of a run.
+  void AskCustomizer();
+  std::optional<bool> IsInputReady() const;
+  HRESULT Build(ZEOBody& body);
+  void CountDomains(const ZEOBody& body);
+  HRESULT FillShells(ZEOBody*& body);
+  HRESULT CheckResult(ZEOBody& body) const;
+  HRESULT ComputeGlobalDiagnosis() const;
+  HRESULT Capture(const char* name, HRESULT status) const;
+
+  // Cells.
+  void CreateQDVertices();
+  ZEOVertex* CreateVertex(const ZEOPolyVertex& polyVertex) const;
+  void CreateQDEdges();
+  ZEOEdge* RetrieveEdgeToReuse(ZEOPolyEdge& polyEdge) const;
+  ZEOEdge* CreateEdge(ZEOPolyEdge& polyEdge) const;
+  ZEOCurve* GetReferenceCurve(ZEOPolyEdge& polyEdge, const ZEOIPolyCurve& polyCurve, const ZEOIPolyCurve& line) const;
+  void CreateQDFaces();
+  void CleanUnusedCells();
+
+  // Domains. Cells that stand somewhere already are left out.
+  HRESULT CreateQDVolumes(ZEOBody& body);
+  HRESULT CreateQDShells(ZEOBody& body);
+  void CreateQDWires(ZEOBody& body);
+  void CreateQDWiresInTopObject(ZEOTopObject& holder, const std::vector<ZEOPolyEdge*>& polyEdges);
+  void CreateQDVerticesInDomain(ZEOBody& body);
+  void AddLoneVertex(ZEOTopObject& holder, ZEOPolyVertex& polyVertex);
+  HRESULT CreateDomains(const ZEOListPtrZEOCell& cells, const ZEORawCollint* orientations,
+                        ZEOListPtrZEODomain& domains) const;
+  void UpdatePolyFaceInfoInDomain(ZEOPolyFace& polyFace);
+
+  // Of the polyhedral cell against its image; 2 when it is not known.
+  short GetOrientationVsImage(ZEOCell& image) const;
+  // Does the polyhedral body hold domains of that dimension? 0 no, 1 yes, 2 not known.
+  int GetDomainAttribute(int dimension) const;
+  bool ExpectsVolumes() const { return _IsVolumicForced || GetDomainAttribute(3) == 1; }
+
+  const ZEORef<ZEOPolyBody> _PolyBody;
+  ZEOGeoPolyFactory& _Factory;
+  ZEOQDPolyVersioningHelp _VersioningHelp;
+  ZEOQDPolyImportCustomizer* const _Customizer;
+  ZEOQDPolyBasicToolKit _BasicToolKit;
+  ZEOQDPolyCanonicalToolKit _CanonicalToolKit;
+
+  // Set by the caller.
+  std::optional<ZEOMathTransformation> _Position;
+  unsigned char _FreezeMode;
+  bool _CreatesCanonicalGeometry = true;
+  bool _KeepsVertexMaps = false, _KeepsTriangleMaps = false;
+  bool _MayDivide = true;
+  short _ShellOrientationVsMesh = -1;
+
+  // Set by the customizer.
+  short _WireOrientationVsPolyEdge = 1;
+  short _MatterOrientationVsMesh = 2;
+  bool _SharesMeshes = false, _SharesPolylines = false;
+  bool _IsWithoutFailure = false;
+  bool _IsVolumicForced = false;
+  ZEOListPtrZEOBody _SmartVolumeBodies;
+
+  Outcome _Outcome;
 };

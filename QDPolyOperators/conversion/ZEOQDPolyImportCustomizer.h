@@ -50,4 +50,7 @@ class ZEO_OPERATORS_API ZEOQDPolyImportCustomizer {
  protected:
   ZEOQDPolyImportCustomizer() = default;
   virtual ~ZEOQDPolyImportCustomizer();
+
+ private:
+  void RetrieveOrientation(ZEOCell* cell, short* orientation) const;
 };

@@ -1,0 +1,232 @@
+#include "ZEOQDPolyBodyFaceImporter.h"
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "ZEOPolyhedralObjects/ZEOPolyTrianglePartitionDefiner.h"
+#include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "conversion/ZEOQDPolyImportCustomizer.h"
+
+ZEOQDPolyBodyFaceImporter::ZEOQDPolyBodyFaceImporter(ZEOQDPolyBodyPrivateImporter& importer, ZEOPolyFace& polyFace)
+    : _Importer(importer),
+      _Outcome(importer._Outcome),
+      _Factory(importer._Factory),
+      _PolyFace(polyFace),
+      _Source(*polyFace.GetSurface()->GetMesh()) {}
+
+ZEOFace* ZEOQDPolyBodyFaceImporter::Run() {
+  if (!HasManifoldMesh() || !CreateSurface()) {
+    _Outcome.nonManifoldFaces.Insert(&_PolyFace);
+    return nullptr;
+  }
+  _Face = _Factory.CreateFace();
+  _Face->SetGeometry(_Surface);
+  const bool isComplete = AddCells();
+  if (!BuildLoops() || !isComplete) _Outcome.nonManifoldFaces.Insert(&_PolyFace);
+  AddInnerEdges();
+  return _Face;
+}
+
+// The mesh
+
+bool ZEOQDPolyBodyFaceImporter::HasManifoldMesh() {
+  if (_Importer._IsWithoutFailure) return true;
+  ZEOPolyTriangleConnection connection;
+  ZEOPolySurfaceSubdividor parts(_Source, connection);
+  if (parts.Run(nullptr, nullptr) < 0) return false;
+  if (parts.GetNbSubMeshes() > 1) _Outcome.disconnectedFaces.Insert(&_PolyFace, parts.GetNbSubMeshes());
+  return true;
+}
+
+// The face takes over the mesh where that is allowed, else it gets a copy, which has normals.
+bool ZEOQDPolyBodyFaceImporter::CreateSurface() {
+  auto mesh = ZEORef<ZEOIPolyMesh>::Share(&_Source);
+  if (!_Importer._SharesMeshes || _Importer._Position) {
+    // Meshes without gaps keep their numbers.
+    const bool renumbersVertices = _Source.GetMaxVertexId() != _Source.GetNbVertices();
+    const bool renumbersTriangles = _Source.GetMaxTriangleId() != _Source.GetNbTriangles();
+    mesh.Reset(ZEOPolyMeshCopier::MakeCopy(_Source, _Importer._Position ? &*_Importer._Position : nullptr,
+                                           renumbersVertices ? &_Numbers.vertices : nullptr,
+                                           renumbersTriangles ? &_Numbers.triangles : nullptr));
+    if (!mesh) return false;
+    if (!mesh->HasVertexNormals()) ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());
+  }
+  short orientation = 0;
+  ZEOSurface* reference = GetReferenceSurface(*mesh, orientation);
+  _Surface = _Factory.CreateSurface(*mesh, reference, orientation);
+  return true;
+}
+
+ZEOSurface* ZEOQDPolyBodyFaceImporter::GetReferenceSurface(const ZEOIPolyMesh& mesh, short& orientation) const {
+  const ZEOQDPolyImportCustomizer* customizer = _Importer._Customizer;
+  auto* reference = customizer ? ZEOKVXCast<ZEOSurface>(customizer->RetrieveGeometryToReference(_PolyFace)) : nullptr;
+  if (reference || !_Importer._CreatesCanonicalGeometry || _Importer._Position) return reference;
+  const ZEOQDPolyCanonicalToolKit& toolKit = _Importer._CanonicalToolKit;
+  const ZEORef support(toolKit.RetrieveMathSupportAssociatedToPolySurface(_Source, nullptr));
+  if (support) orientation = static_cast<short>(support->GetOrientation());
+  return toolKit.CreateKVXSurfaceFromPolyMathSurfLayer(support.Get(), &mesh);
+}
+
+// Edges and lone vertices
+
+bool ZEOQDPolyBodyFaceImporter::AddCells() {
+  bool isComplete = true;
+  ZEOPolyFaceCellIterator it(&_PolyFace);
+  for (; it.GetEdge(); ++it) {
+    if (!it.GetSurfaceVertexLine() || !AddEdge(*it.GetEdge(), *it.GetSurfaceVertexLine())) isComplete = false;
+  }
+  if (it.End()) return isComplete;
+
+  ZEOHTable_D taken;
+  for (const EdgeUse& use : _EdgeUses) {
+    const ZEOIPolySurfaceVertexLine& line = *use.curve->GetVertexLine();
+    for (int rank = 1; rank <= line.GetNbVertices(); ++rank) taken.Insert(line.GetVertexId(rank));
+  }
+  for (; !it.End(); ++it) {
+    const int meshVertex = Renumber(it.GetSurfaceVertex()->GetVertexId());
+    if (taken.Insert(meshVertex) != S_OK || !AddLoneVertex(*it.GetVertex(), meshVertex)) isComplete = false;
+  }
+  return isComplete;
+}
+
+bool ZEOQDPolyBodyFaceImporter::AddEdge(ZEOPolyEdge& polyEdge, ZEOPolySurfaceVertexLine& polyLine) {
+  short polyVsEdge, edgeVsCurve = 1;
+  ZEOEdge* edge = _Importer.GetImage(polyEdge, &polyVsEdge);
+  if (!edge || polyVsEdge == 2) return false;
+  edge->GetGeometry(&edgeVsCurve);
+
+  const int nbVertices = polyLine.GetNbVertices();
+  const bool isTurned = polyVsEdge != edgeVsCurve;
+  auto line = ZEORef<ZEOPolySurfaceVertexLine>::Share(&polyLine);
+  if (isTurned || _Surface->GetMesh() != &_Source) {
+    line.Reset(ZEOPolySurfaceVertexLine::New(_Surface->GetMesh()));
+    for (int rank = 1; rank <= nbVertices; ++rank) {
+      line->Append(Renumber(polyLine.GetVertexId(isTurned ? nbVertices + 1 - rank : rank)));
+    }
+  }
+  ZEOGeoPolyCurveOnSurface* curve = _Factory.CreateCurveOnSurface(*line, *_Surface);
+  if (!curve) return false;
+  _EdgeUses.push_back({&polyEdge, edge, curve, edgeVsCurve, false});
+  const int position = static_cast<int>(_EdgeUses.size());
+  _UseFrom.Insert(line->GetVertexId(1), line->GetVertexId(2), position);
+  _UseFrom.Insert(line->GetVertexId(nbVertices), line->GetVertexId(nbVertices - 1), position);
+  _VertexAt.Insert(Renumber(polyLine.GetVertexId(1)), _Importer.GetImage(*polyEdge.GetStartVertex()));
+  _VertexAt.Insert(Renumber(polyLine.GetVertexId(nbVertices)), _Importer.GetImage(*polyEdge.GetEndVertex()));
+  return true;
+}
+
+bool ZEOQDPolyBodyFaceImporter::AddLoneVertex(ZEOPolyVertex& polyVertex, int meshVertex) {
+  ZEOVertex* vertex = _Importer.GetImage(polyVertex);
+  const ZEORef point(ZEOPolySurfaceVertex::New(_Surface->GetMesh(), meshVertex));
+  if (!vertex || !point) return false;
+  ZEOVertexInFace* domain = _Factory.CreateVertexInFace();
+  _Face->AddVertex(*vertex, *domain, _Factory.CreatePointOnSurface(*point, *_Surface));
+  return _Face->AddDomain(*domain, 4) == S_OK;
+}
+
+// Loops
+
+bool ZEOQDPolyBodyFaceImporter::BuildLoops() {
+  ZEOPolySurfaceBorderLoopsExtractor border(_Surface->GetMesh());
+  if (border.Run() < 0) return false;
+  for (ZEOPolySurfaceBorderLoopsExtractor::LoopIterator it(border); !it.End(); ++it) {
+    std::vector<int> way;           // the mesh vertices along the loop
+    std::vector<std::size_t> ends;  // positions in it where edges end
+    for (ZEOPolySurfaceBorderLoopsExtractor::LoopVertexIterator pass(it); !pass.End(); ++pass) {
+      const int meshVertex = pass.GetVertexId();
+      if (!pass.IsVtxManifoldInLoop() && !_VertexAt.Contains(meshVertex)) {
+        _Outcome.facesWithMissingVertices.Append(&_PolyFace);
+        _Outcome.missingVertices.Append(meshVertex);
+        GetOrMakeVertex(meshVertex);
+      }
+      if (_VertexAt.Contains(meshVertex)) ends.push_back(way.size());
+      way.push_back(meshVertex);
+    }
+    if (ends.empty()) ends.push_back(0);
+    // Once around, from the first end back to it.
+    ends.push_back(ends.front() + way.size());
+    for (std::size_t i = 0; i <= ends.front(); ++i) way.push_back(way[i]);
+
+    ZEOLoop* loop = _Factory.CreateLoop();
+    for (std::size_t k = 0; k + 1 < ends.size(); ++k) {
+      AddStretch(*loop, {&way[ends[k]], ends[k + 1] - ends[k] + 1});
+    }
+    loop->Complete();
+    _Face->AddDomain(*loop, 4);
+  }
+  return true;
+}
+
+namespace {
+
+// 1 when the line runs through these mesh vertices, -1 when it runs through them from the last to the first, else 0.
+short Compare(const ZEOIPolySurfaceVertexLine& line, std::span<const int> stretch) {
+  const int nbVertices = line.GetNbVertices();
+  if (nbVertices != static_cast<int>(stretch.size())) return 0;
+  const bool isAlong = line.GetVertexId(1) == stretch[0] && line.GetVertexId(2) == stretch[1];
+  for (int i = 0; i < nbVertices; ++i) {
+    if (line.GetVertexId(isAlong ? i + 1 : nbVertices - i) != stretch[i]) return 0;
+  }
+  return isAlong ? 1 : -1;
+}
+
+}  // namespace
+
+void ZEOQDPolyBodyFaceImporter::AddStretch(ZEOLoop& loop, std::span<const int> stretch) {
+  if (const int position = _UseFrom.Get(stretch[0], stretch[1])) {
+    EdgeUse& use = _EdgeUses[position - 1];
+    if (const short curveInLoop = use.isInLoop ? 0 : Compare(*use.curve->GetVertexLine(), stretch)) {
+      _Face->AddEdge(*use.edge, curveInLoop * use.edgeVsCurve, loop, use.curve);
+      use.isInLoop = true;
+      return;
+    }
+  }
+  _Outcome.facesWithMissingEdges.Insert(&_PolyFace);
+  if (stretch.front() != stretch.back()) return AddMissingEdge(loop, stretch);
+  // An edge needs two ends.
+  const std::size_t middle = (stretch.size() + 1) / 2 - 1;
+  AddMissingEdge(loop, stretch.first(middle + 1));
+  AddMissingEdge(loop, stretch.subspan(middle));
+}
+
+void ZEOQDPolyBodyFaceImporter::AddMissingEdge(ZEOLoop& loop, std::span<const int> stretch) {
+  const ZEORef line(ZEOPolySurfaceVertexLine::New(_Surface->GetMesh()));
+  for (const int meshVertex : stretch) line->Append(meshVertex);
+  ZEOGeometry* curve = _Factory.CreateCurve(*ZEORef(ZEOPolyCreatePolyLine(*line)));
+  ZEOEdge* edge =
+      _Importer._BasicToolKit.CreateEdge(GetOrMakeVertex(stretch.front()), GetOrMakeVertex(stretch.back()), *curve, 1);
+  _Face->AddEdge(*edge, 1, loop, _Factory.CreateCurveOnSurface(*line, *_Surface));
+  _Outcome.missingEdges.Append(edge);
+}
+
+ZEOVertex& ZEOQDPolyBodyFaceImporter::GetOrMakeVertex(int meshVertex) {
+  auto* vertex = static_cast<ZEOVertex*>(_VertexAt.Get(meshVertex));
+  if (vertex) return *vertex;
+  ZEOMathPoint position;
+  _Surface->GetMesh()->GetVertexPosition(meshVertex, position);
+  vertex = _Importer._BasicToolKit.BuildPolyVertexInSpace(position);
+  _VertexAt.Set(meshVertex, vertex);
+  return *vertex;
+}
+
+// The edges that run on no border lie inside the face, each in a loop of its own.
+void ZEOQDPolyBodyFaceImporter::AddInnerEdges() {
+  const bool isBorderMissing = _Outcome.facesWithMissingEdges.Contains(&_PolyFace);
+  for (const EdgeUse& use : _EdgeUses) {
+    if (use.isInLoop) continue;
+    ZEOLoop* loop = _Factory.CreateLoop();
+    _Face->AddEdge(*use.edge, 2, *loop, use.curve);
+    _Face->AddDomain(*loop, 2);
+    if (isBorderMissing) _Outcome.nonWatertightEdges.Insert(use.polyEdge);
+  }
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "conversion/ZEOQDPolyBodyPrivateImporter.h"
+
+class ZEOGeoPolyCurveOnSurface;
+class ZEOGeoPolySurface;
+class ZEOLoop;
+class ZEOPolySurfaceVertex;
+class ZEOPolySurfaceVertexLine;
+
+// Makes one face for an importer. Its loops follow the border of its mesh; each stretch from end to end of an edge is
+// matched with the edge that runs along it. Faults go to the importer's outcome.
+class ZEOQDPolyBodyFaceImporter {
+ public:
+  ZEOQDPolyBodyFaceImporter(ZEOQDPolyBodyPrivateImporter& importer, ZEOPolyFace& polyFace);
+
+  // Null when there is no usable mesh.
+  ZEOFace* Run();
+
+ private:
+  // An edge of the face, with its curve there, which runs as the edge's own curve does.
+  struct EdgeUse {
+    ZEOPolyEdge* polyEdge;
+    ZEOEdge* edge;
+    ZEOGeoPolyCurveOnSurface* curve;
+    short edgeVsCurve;
+    bool isInLoop;
+  };
+
+  bool HasManifoldMesh();
+  bool CreateSurface();
+  ZEOSurface* GetReferenceSurface(const ZEOIPolyMesh& mesh, short& orientation) const;
+
+  // No when a cell has no place in the face.
+  bool AddCells();
+  bool AddEdge(ZEOPolyEdge& polyEdge, ZEOPolySurfaceVertexLine& polyLine);
+  bool AddLoneVertex(ZEOPolyVertex& polyVertex, int meshVertex);
+
+  bool BuildLoops();
+  // A stretch of the border from end to end, given by its mesh vertices.
+  void AddStretch(ZEOLoop& loop, std::span<const int> stretch);
+  void AddMissingEdge(ZEOLoop& loop, std::span<const int> stretch);
+  ZEOVertex& GetOrMakeVertex(int meshVertex);
+  void AddInnerEdges();
+
+  // From the polyhedral face's mesh to the face's own.
+  int Renumber(int vertex) const { return _Numbers.vertices.IsEmpty() ? vertex : _Numbers.vertices.Get(vertex); }
+
+  ZEOQDPolyBodyPrivateImporter& _Importer;
+  ZEOQDPolyBodyPrivateImporter::Outcome& _Outcome;
+  ZEOGeoPolyFactory& _Factory;
+  ZEOPolyFace& _PolyFace;
+  ZEOIPolyMesh& _Source;  // its mesh
+
+  ZEOFace* _Face = nullptr;
+  ZEOGeoPolySurface* _Surface = nullptr;
+  ZEOQDPolyBodyPrivateImporter::MeshNumbers _Numbers;
+  std::vector<EdgeUse> _EdgeUses;
+  ZEOMapOfIntIntToInt _UseFrom;  // the first two mesh vertices of a use, seen from either end → its position, from 1
+  ZEOMapOfIntToPtr _VertexAt;    // mesh vertex → vertex where edges end
+};

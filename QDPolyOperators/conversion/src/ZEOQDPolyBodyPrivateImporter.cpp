@@ -1,0 +1,316 @@
+#include "conversion/ZEOQDPolyBodyPrivateImporter.h"
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyDiagnosisPrinter.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
+#include "ZEOSysTS/ZEOUnicodeString.h"
+#include "conversion/ZEOQDPolyImportCustomizer.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+
+namespace {
+
+using Variables = ZEOQDPolyVariables;
+
+// The level at which the importer works when its caller gives no configuration.
+constexpr short DefaultLevel = 9019;
+
+}  // namespace
+
+ZEOQDPolyBodyImporter* ZEOCreateQDPolyBodyImporter(ZEOGeoFactory* factory, ZEOSoftwareConfiguration* configuration,
+                                                   ZEOPolyBody* body) {
+  ZEOGeoPolyFactory* polyFactory = factory ? ZEOGeoPolyFactory::GetPolyFactory(factory) : nullptr;
+  return body && polyFactory ? new ZEOQDPolyBodyPrivateImporter(*body, *polyFactory, configuration, nullptr, 1)
+                             : nullptr;
+}
+
+ZEOQDPolyBodyPrivateImporter::ZEOQDPolyBodyPrivateImporter(ZEOPolyBody& body, ZEOGeoPolyFactory& factory,
+                                                           ZEOSoftwareConfiguration* configuration,
+                                                           ZEOQDPolyImportCustomizer* customizer,
+                                                           unsigned char freezeMode)
+    : _PolyBody(ZEORef<ZEOPolyBody>::Share(&body)),
+      _Factory(factory),
+      _VersioningHelp(configuration),
+      _Customizer(customizer),
+      _BasicToolKit(factory, configuration),
+      _CanonicalToolKit(&factory, &factory, configuration),
+      _FreezeMode(freezeMode) {
+  if (configuration) return;
+  ZEOSoftwareConfiguration* byDefault = _VersioningHelp.UpdateLevel(DefaultLevel);
+  _BasicToolKit.SetSoftwareConfiguration(byDefault);
+  _CanonicalToolKit.SetSoftwareConfig(*byDefault);
+}
+
+ZEOQDPolyBodyPrivateImporter::~ZEOQDPolyBodyPrivateImporter() = default;
+
+void ZEOQDPolyBodyPrivateImporter::SetSurfacicBodyOrientationVsMesh(short orientation) {
+  if (orientation == 1 || orientation == -1) _ShellOrientationVsMesh = orientation;
+}
+void ZEOQDPolyBodyPrivateImporter::SetMatrixPosition(const ZEOMathTransformation* transformation) {
+  _Position.reset();
+  if (transformation && !transformation->IsIdentity()) _Position = *transformation;
+}
+void ZEOQDPolyBodyPrivateImporter::SetMeshMappingKnowledge(unsigned char vertexMaps, unsigned char triangleMaps) {
+  _KeepsVertexMaps = vertexMaps;
+  _KeepsTriangleMaps = triangleMaps;
+}
+
+// The run
+
+HRESULT ZEOQDPolyBodyPrivateImporter::Run(ZEOBody*& result) {
+  result = nullptr;
+  _Outcome = Outcome();
+  AskCustomizer();
+  const std::optional<bool> isReady = IsInputReady();
+  if (isReady == false && !_IsWithoutFailure) return Capture("ZEOBodyReadyKO", E_FAIL);
+
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* body = working.Add(_Factory.CreateBody());
+  HRESULT status = Build(*body);
+  if (status >= 0 && ExpectsVolumes() && _Outcome.nbDomains[3] == 0 && _Outcome.nbDomains[2] > 0) {
+    status = FillShells(body);
+    working.Add(body);
+  }
+  if (status >= 0) status = CheckResult(*body);
+
+  if (body->GetNbDomains() == 0 || (status < 0 && !_IsWithoutFailure)) {
+    _Outcome.ForgetImages();
+    return Capture("ImportKO", E_FAIL);
+  }
+  result = working.Release(body);
+  if (isReady || status < 0) ZEOQDPolyTopoTools::SetBodyGeoLabel(*result, status >= 0 && *isReady);
+  if (Variables::ZEOQDPolyBodyImporter_WithoutFailure >= 2) status = S_OK;
+  return Capture(status >= 0 ? "ImportOK" : "ImportKO", status);
+}
+
+void ZEOQDPolyBodyPrivateImporter::AskCustomizer() {
+  _SmartVolumeBodies.RemoveAll();
+  if (_Customizer) {
+    _Customizer->Initialize();
+    _Customizer->GetMatterOrientationForMeshesBoundingVolumes(_MatterOrientationVsMesh);
+    _Customizer->UpdateSurfacicShellOrientationVsMesh(_ShellOrientationVsMesh);
+    _Customizer->UpdateWireOrientationVsPolyEdge(_WireOrientationVsPolyEdge);
+    _SharesMeshes = _Customizer->DisableCopyOfPolySurfaces();
+    _SharesPolylines = _Customizer->DisableCopyOfPolyLines();
+    _IsWithoutFailure = _Customizer->ForceImportWithoutFailure();
+    _IsVolumicForced = _Customizer->ForceToImportAVolumicBody(&_SmartVolumeBodies);
+  }
+  if (Variables::ZEOQDPolyBodyImporter_WithoutFailure != 0) _IsWithoutFailure = true;
+  if (const int force = Variables::ZEOQDPolyBodyImporter_ForceCanonicityMode) _CreatesCanonicalGeometry = force > 0;
+}
+
+// Nothing when the question is not to be asked.
+std::optional<bool> ZEOQDPolyBodyPrivateImporter::IsInputReady() const {
+  const bool isForced = Variables::ForceZEOPolyBodyCheckerInZEOBodyImporter;
+  if (Variables::NOZEOPolyBodyCheckerInZEOBodyImporter && !isForced) return std::nullopt;
+  const HRESULT status = ZEOPolyIsZEOBodyReady(_PolyBody.Get(), _Factory.GetTolerance(), isForced,
+                                               _VersioningHelp.GetSoftwareConfiguration(), nullptr);
+  if (status != S_OK && Variables::PrintZEOPolyBodyDiagnosis) {
+    ZEOKVXOutputColor::SetTextColor(15, 12);
+    ZEOPolyBodyDiagnosisPrinter::PrintAllErrors(_PolyBody.Get());
+    ZEOKVXOutputColor::SetTextColor(7, 0);
+  }
+  return status == S_OK;
+}
+
+// Makes the cells, then the domains from the highest on: each takes the cells that stand nowhere yet.
+HRESULT ZEOQDPolyBodyPrivateImporter::Build(ZEOBody& body) {
+  CreateQDVertices();
+  CreateQDEdges();
+  CreateQDFaces();
+  HRESULT status = CreateQDVolumes(body);
+  if (CreateQDShells(body) < 0) status = E_FAIL;
+  CreateQDWires(body);
+  CreateQDVerticesInDomain(body);
+  CleanUnusedCells();
+  CountDomains(body);
+  return status;
+}
+
+void ZEOQDPolyBodyPrivateImporter::Outcome::ForgetImages() {
+  for (ZEOMapOfPtrToPtr& images : this->images) images.RemoveAll();
+  meshNumbers.clear();
+  missingEdges.RemoveAll();
+}
+
+void ZEOQDPolyBodyPrivateImporter::CountDomains(const ZEOBody& body) {
+  std::fill(std::begin(_Outcome.nbDomains), std::end(_Outcome.nbDomains), 0);
+  for (int i = 1; i <= body.GetNbDomains(); ++i) ++_Outcome.nbDomains[body.GetDomain(i)->GetDimension()];
+}
+
+// Shells of a solid without volumes: these are found by their places. The body is replaced.
+HRESULT ZEOQDPolyBodyPrivateImporter::FillShells(ZEOBody*&) {
+  ZEOKVXOutput::GetOut() << "ERROR : ZEOQDPolyBodyImporter : shells can't be filled yet\n";
+  return E_FAIL;
+}
+
+HRESULT ZEOQDPolyBodyPrivateImporter::CheckResult(ZEOBody& body) const {
+  const HRESULT status = ZEOQDPolyCheckUp::CheckTopo(&body, _FreezeMode, _VersioningHelp.GetSoftwareConfiguration(), 0);
+  QDPOLYTRA("ZEOQDPolyBodyPrivateImporter::Run CheckTopo %s\n", status == S_OK      ? "S_OK"
+                                                                : status == S_FALSE ? "S_FALSE"
+                                                                : status == E_FAIL  ? "E_FAIL"
+                                                                                    : "UNKNOWN");
+  return status == S_OK ? ComputeGlobalDiagnosis() : E_FAIL;
+}
+
+// Did everything find its place, and are there the domains that the polyhedral body lets expect?
+HRESULT ZEOQDPolyBodyPrivateImporter::ComputeGlobalDiagnosis() const {
+  const Outcome& found = _Outcome;
+  const bool isClean = found.nonWatertightEdges.IsEmpty() && found.edgesOffMeshBoundaries.IsEmpty() &&
+                       found.nonManifoldFaces.IsEmpty() && found.disconnectedFaces.IsEmpty() &&
+                       found.facesWithMissingEdges.IsEmpty() && found.facesWithMissingVertices.Size() == 0;
+  HRESULT status = isClean ? S_OK : E_FAIL;
+  bool hasHigherDomains = false;
+  for (int dimension = 3; dimension >= 0; --dimension) {
+    unsigned char asExpected;
+    const int nbDomains = GetNbImportedHighLevelDomains(dimension, &asExpected);
+    if (!asExpected) {
+      if (!hasHigherDomains) status = E_FAIL;
+      QDPOLYTRANI(hasHigherDomains ? "\n <<< Warning >>>" : "\n >>> ERROR <<<");
+      QDPOLYTRANI(" in ZEOQDPolyBodyPrivateImporter::ComputeGlobalDiagnosis for dim = %d : \n", dimension);
+      if (nbDomains > 0) {
+        QDPOLYTRANI(" %d generated domains but unexpected(according to PolyBody attributes) \n", nbDomains);
+      } else {
+        QDPOLYTRANI(" output domains are expected (according to PolyBody attributes) but not generated \n");
+      }
+    }
+    if (nbDomains > 0) hasHigherDomains = true;
+  }
+  return status;
+}
+
+HRESULT ZEOQDPolyBodyPrivateImporter::Capture(const char* name, HRESULT status) const {
+  ZEOQDPolyDebugTools::CapturePolyBody(_PolyBody.Get(), &_Factory, Variables::ZEOQDPolyBodyImporter_SavePath,
+                                       "QDPolyBodyImporter", name);
+  return status;
+}
+
+// Answers on domains
+
+int ZEOQDPolyBodyPrivateImporter::GetDomainAttribute(int dimension) const {
+  ZEORef<ZEOPolyBodyAttributes> attributes;
+  return _PolyBody->GetAttributes(attributes.Out()) == S_OK ? attributes->GetDomainAttribute(dimension) : 2;
+}
+
+int ZEOQDPolyBodyPrivateImporter::GetNbImportedHighLevelDomains(int dimension, unsigned char* asExpected) const {
+  if (dimension < 0 || dimension > 3) return -1;
+  const int nbDomains = _Outcome.nbDomains[dimension], attribute = GetDomainAttribute(dimension);
+  if (asExpected) {
+    *asExpected = nbDomains > 0 ? attribute != 0 && !(_IsVolumicForced && dimension < 3)
+                                : attribute != 1 && !(_IsVolumicForced && dimension == 3);
+  }
+  return nbDomains;
+}
+int ZEOQDPolyBodyPrivateImporter::GetNbImportedVerticesInSpace(unsigned char* asExpected) const {
+  return GetNbImportedHighLevelDomains(0, asExpected);
+}
+int ZEOQDPolyBodyPrivateImporter::GetNbImportedWires(unsigned char* asExpected) const {
+  return GetNbImportedHighLevelDomains(1, asExpected);
+}
+int ZEOQDPolyBodyPrivateImporter::GetNbImportedSurfaces(unsigned char* asExpected) const {
+  return GetNbImportedHighLevelDomains(2, asExpected);
+}
+int ZEOQDPolyBodyPrivateImporter::GetNbImportedVolumes(unsigned char* asExpected) const {
+  return GetNbImportedHighLevelDomains(3, asExpected);
+}
+
+// Answers on what went wrong
+
+namespace {
+
+// The cells are the keys of the table.
+template <class Table>
+unsigned char ListCells(const Table& table, const ZEOQDPolyBodyImporter& importer, ZEORawCollPV& cells,
+                        ZEOListPtrZEOCell* images = nullptr) {
+  cells.RemoveAll();
+  if (images) images->RemoveAll();
+  for (typename Table::Iterator it(table); !it.End(); ++it) {
+    cells.Append(it.GetKey());
+    if (images) images->Append(importer.GetImage(static_cast<ZEOPolyCell*>(it.GetKey())));
+  }
+  return cells.Size() > 0;
+}
+
+}  // namespace
+
+unsigned char ZEOQDPolyBodyPrivateImporter::GetNonWatertightPolyEdges(ZEORawCollPV& edges,
+                                                                      ZEOListPtrZEOCell* images) const {
+  return ListCells(_Outcome.nonWatertightEdges, *this, edges, images);
+}
+unsigned char ZEOQDPolyBodyPrivateImporter::GetPolyEdgesNonLyingOnMeshBoundaries(ZEORawCollPV& edges,
+                                                                                 ZEOListPtrZEOCell* images) const {
+  return ListCells(_Outcome.edgesOffMeshBoundaries, *this, edges, images);
+}
+unsigned char ZEOQDPolyBodyPrivateImporter::GetPolyFacesWithNonManifoldMesh(ZEORawCollPV& faces) const {
+  return ListCells(_Outcome.nonManifoldFaces, *this, faces);
+}
+unsigned char ZEOQDPolyBodyPrivateImporter::GetDisconnectedPolyFaces(ZEORawCollPV& faces, ZEORawCollint* nbComponents,
+                                                                     ZEOListPtrZEOCell* images) const {
+  if (nbComponents) {
+    nbComponents->RemoveAll();
+    for (ZEOMapOfPtrToInt::Iterator it(_Outcome.disconnectedFaces); !it.End(); ++it) {
+      nbComponents->Append(it.GetData());
+    }
+  }
+  return ListCells(_Outcome.disconnectedFaces, *this, faces, images);
+}
+unsigned char ZEOQDPolyBodyPrivateImporter::GetPolyFacesWithMissingEdges(ZEORawCollPV& faces, ZEOListPtrZEOCell* images,
+                                                                         ZEOListPtrZEOCell* missingEdges) const {
+  if (missingEdges) *missingEdges = _Outcome.missingEdges;
+  return ListCells(_Outcome.facesWithMissingEdges, *this, faces, images);
+}
+unsigned char ZEOQDPolyBodyPrivateImporter::GetPolyFacesWithMissingNonManifoldVertices(
+    ZEORawCollPV& faces, ZEORawCollint& vertexIndexes) const {
+  faces = _Outcome.facesWithMissingVertices;
+  vertexIndexes = _Outcome.missingVertices;
+  return faces.Size() > 0;
+}
+
+// Images
+
+short ZEOQDPolyBodyPrivateImporter::GetOrientationVsImage(ZEOCell& image) const {
+  short orientation = 1;
+  if (_Customizer && _Customizer->RetrieveRelativeOrientationForUntouchedCell(image, orientation)) {
+    return orientation == 1 || orientation == -1 ? orientation : 2;
+  }
+  return 1;
+}
+
+ZEOCell* ZEOQDPolyBodyPrivateImporter::GetImage(ZEOPolyCell* cell, short* orientation) const {
+  auto* image = cell ? static_cast<ZEOCell*>(_Outcome.images[cell->GetDimension()].Get(cell)) : nullptr;
+  if (orientation) *orientation = image ? GetOrientationVsImage(*image) : 2;
+  return image;
+}
+ZEOFace* ZEOQDPolyBodyPrivateImporter::GetImage(ZEOPolyFace& face, short* orientation) const {
+  return static_cast<ZEOFace*>(GetImage(static_cast<ZEOPolyCell*>(&face), orientation));
+}
+ZEOEdge* ZEOQDPolyBodyPrivateImporter::GetImage(ZEOPolyEdge& edge, short* orientation) const {
+  return static_cast<ZEOEdge*>(GetImage(static_cast<ZEOPolyCell*>(&edge), orientation));
+}
+ZEOVertex* ZEOQDPolyBodyPrivateImporter::GetImage(ZEOPolyVertex& vertex) const {
+  return static_cast<ZEOVertex*>(GetImage(static_cast<ZEOPolyCell*>(&vertex)));
+}
+ZEOVolume* ZEOQDPolyBodyPrivateImporter::GetImage(ZEOPolyVolume& volume) const {
+  return static_cast<ZEOVolume*>(GetImage(static_cast<ZEOPolyCell*>(&volume)));
+}
+
+ZEOFace* ZEOQDPolyBodyPrivateImporter::GetImage(ZEOPolyFace& face, const ZEOIPolyMesh*& mesh,
+                                                ZEOMapOfIntToInt* vertexMap, ZEOMapOfIntToInt* triangleMap) const {
+  ZEOFace* image = GetImage(face);
+  const ZEOGeoPolySurface* surface = image ? image->GetPolySurface() : nullptr;
+  mesh = surface ? surface->GetMesh() : nullptr;
+  const auto numbers = _Outcome.meshNumbers.find(&face);
+  const bool areKnown = mesh && numbers != _Outcome.meshNumbers.end();
+  if (vertexMap) *vertexMap = areKnown ? numbers->second.vertices : ZEOMapOfIntToInt();
+  if (triangleMap) *triangleMap = areKnown ? numbers->second.triangles : ZEOMapOfIntToInt();
+  return mesh ? image : nullptr;
+}

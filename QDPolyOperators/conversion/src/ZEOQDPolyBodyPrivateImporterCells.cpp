@@ -1,0 +1,254 @@
+// The steps of the importer that make vertices, edges and faces, and put into domains what no volume took.
+
+#include <vector>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyBodyFaceImporter.h"
+#include "ZEOQDPolyBodyVolumeImporter.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "conversion/ZEOQDPolyBodyPrivateImporter.h"
+#include "conversion/ZEOQDPolyEdgeFaceOrbitUniqueIterator.h"
+#include "conversion/ZEOQDPolyImportCustomizer.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+// Vertices
+
+void ZEOQDPolyBodyPrivateImporter::CreateQDVertices() {
+  for (int i = 1; i <= _PolyBody->GetNbVertices(); ++i) {
+    ZEOPolyVertex* polyVertex = _PolyBody->GetVertex(i);
+    ZEOVertex* vertex = _Customizer ? _Customizer->RetrieveUntouchedVertexToReuse(*polyVertex) : nullptr;
+    _Outcome.images[0].Insert(polyVertex, vertex ? vertex : CreateVertex(*polyVertex));
+  }
+}
+
+// In the middle of the points that its edges and faces give it.
+ZEOVertex* ZEOQDPolyBodyPrivateImporter::CreateVertex(const ZEOPolyVertex& polyVertex) const {
+  ZEOMathBox box;
+  for (ZEOPolyVertexPointIterator it(&polyVertex); !it.End(); ++it) {
+    ZEOMathPoint point;
+    if (it.GetPoint()->GetPosition(point) == S_OK) box.Add(point);
+  }
+  ZEOMathPoint centre;
+  if (box.GetBoxCenter(centre) < 0) return nullptr;
+  return _BasicToolKit.BuildPolyVertexInSpace(_Position ? *_Position * centre : centre);
+}
+
+// Edges
+
+void ZEOQDPolyBodyPrivateImporter::CreateQDEdges() {
+  for (int i = 1; i <= _PolyBody->GetNbEdges(); ++i) {
+    ZEOPolyEdge* polyEdge = _PolyBody->GetEdge(i);
+    ZEOEdge* edge = RetrieveEdgeToReuse(*polyEdge);
+    if (!edge) edge = CreateEdge(*polyEdge);
+    if (!edge) _Outcome.edgesOffMeshBoundaries.Insert(polyEdge);
+    _Outcome.images[1].Insert(polyEdge, edge);
+  }
+}
+
+ZEOEdge* ZEOQDPolyBodyPrivateImporter::RetrieveEdgeToReuse(ZEOPolyEdge& polyEdge) const {
+  ZEOEdge* edge = _Customizer ? _Customizer->RetrieveUntouchedEdgeToReuse(polyEdge, nullptr) : nullptr;
+  if (!edge || ZEOQDPolyVariables::ZEOQDPolyBodyImporter_WithoutFailure < 2) return edge;
+
+  const ZEOVertex* start = _Customizer->RetrieveUntouchedVertexToReuse(*polyEdge.GetStartVertex());
+  const ZEOVertex* end = _Customizer->RetrieveUntouchedVertexToReuse(*polyEdge.GetEndVertex());
+  const bool isAlong = start == edge->GetStartVertex() && end == edge->GetEndVertex();
+  const bool isAgainst = start == edge->GetEndVertex() && end == edge->GetStartVertex();
+  if (isAlong || isAgainst) return edge;
+  ZEOKVXOutput::GetOut() << " Invalid information of unedition for edge Tag = " << kvxsetw(6) << edge->GetTag() << "\n";
+  return nullptr;
+}
+
+// Along a face where there is one, else along the edge's own polyline.
+ZEOEdge* ZEOQDPolyBodyPrivateImporter::CreateEdge(ZEOPolyEdge& polyEdge) const {
+  const ZEOQDPolyEdgeFaceOrbitUniqueIterator onFace(&polyEdge);
+  const ZEOQDPolyEdgeCurveIterator any(&polyEdge);
+  ZEOIPolyCurve* polyCurve = !onFace.End() ? onFace.GetCurve() : !any.End() ? any.GetCurve() : nullptr;
+  ZEOVertex* start = GetImage(*polyEdge.GetStartVertex());
+  ZEOVertex* end = GetImage(*polyEdge.GetEndVertex());
+  if (!polyCurve || !start || !end) return nullptr;
+
+  const bool isShared = _SharesPolylines && onFace.End() && !_Position;
+  const ZEORef<ZEOIPolyCurve> line =
+      isShared ? ZEORef<ZEOIPolyCurve>::Share(polyCurve)
+               : ZEORef<ZEOIPolyCurve>(ZEOPolyCreatePolyLine(*polyCurve, _Position ? &*_Position : nullptr));
+  if (!line) return nullptr;
+  ZEOCurve* reference = GetReferenceCurve(polyEdge, *polyCurve, *line);
+  ZEOMathVector tangents[2];
+  const bool hasTangents = _Customizer && _Customizer->RetrieveTangentsAtEdgeExtremities(polyEdge, *line, start, end,
+                                                                                         tangents[0], tangents[1]);
+  ZEOGeoPolyCurve* curve = hasTangents ? _Factory.CreateCurve(*line, tangents[0], tangents[1], reference)
+                                       : _Factory.CreateCurve(*line, reference);
+  return _BasicToolKit.CreateEdge(*start, *end, *curve, 1);
+}
+
+ZEOCurve* ZEOQDPolyBodyPrivateImporter::GetReferenceCurve(ZEOPolyEdge& polyEdge, const ZEOIPolyCurve& polyCurve,
+                                                          const ZEOIPolyCurve& line) const {
+  auto* reference = _Customizer ? ZEOKVXCast<ZEOCurve>(_Customizer->RetrieveGeometryToReference(polyEdge)) : nullptr;
+  if (reference || !_CreatesCanonicalGeometry || _Position) return reference;
+  const ZEORef support(_CanonicalToolKit.RetrieveMathSupportAssociatedToPolyCurve(polyCurve, nullptr));
+  return _CanonicalToolKit.CreateKVXCurveFromPolyMathCurveLayer(support.Get(), &line);
+}
+
+// Faces
+
+void ZEOQDPolyBodyPrivateImporter::CreateQDFaces() {
+  for (int i = 1; i <= _PolyBody->GetNbFaces(); ++i) {
+    ZEOPolyFace* polyFace = _PolyBody->GetFace(i);
+    ZEOFace* face = _Customizer ? _Customizer->RetrieveUntouchedFaceToReuse(*polyFace, nullptr) : nullptr;
+    if (!face) face = ZEOQDPolyBodyFaceImporter(*this, *polyFace).Run();
+    _Outcome.images[2].Insert(polyFace, face);
+  }
+}
+
+// Domains
+
+// Groups the cells. The domains are in no body yet.
+HRESULT ZEOQDPolyBodyPrivateImporter::CreateDomains(const ZEOListPtrZEOCell& cells, const ZEORawCollint* orientations,
+                                                    ZEOListPtrZEODomain& domains) const {
+  const bool turnsCells = ZEOQDPolyVariables::ZEOQDPolyBodyImporter_ToolKitReady > 0;
+  ZEOBody* body = _BasicToolKit.CreateBodyFromListOfCells(cells, orientations, &domains, turnsCells, 0);
+  return body ? _Factory.Remove(body, 0) : E_FAIL;
+}
+
+HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDVolumes(ZEOBody& body) {
+  ZEOQDPolyBodyVolumeImporter importer(*this);
+  bool isComplete = true;
+  for (int i = 1; i <= _PolyBody->GetNbVolumes(); ++i) {
+    ZEOPolyVolume* polyVolume = _PolyBody->GetVolume(i);
+    ZEOVolume* volume = importer.ComputeVolume(*polyVolume);
+    if (!volume) isComplete = false;
+    _Outcome.images[3].Insert(polyVolume, volume);
+  }
+  return importer.CreateLumps(body) >= 0 && isComplete ? S_OK : E_FAIL;
+}
+
+// The cells that bound the face stand in the same domain with it.
+void ZEOQDPolyBodyPrivateImporter::UpdatePolyFaceInfoInDomain(ZEOPolyFace& polyFace) {
+  _Outcome.placed.Insert(&polyFace);
+  const ZEOFace* face = GetImage(polyFace);
+  for (ZEOPolyFaceCellIterator it(&polyFace); !it.End(); ++it) {
+    if (ZEOPolyEdge* polyEdge = it.GetEdge()) {
+      _Outcome.placed.Insert(polyEdge);
+      _Outcome.placed.Insert(polyEdge->GetStartVertex());
+      _Outcome.placed.Insert(polyEdge->GetEndVertex());
+    } else {
+      const ZEOVertex* vertex = GetImage(*it.GetVertex());
+      short side;
+      if (vertex && vertex->IsBounding(*face, side)) _Outcome.placed.Insert(it.GetVertex());
+    }
+  }
+}
+
+HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDShells(ZEOBody& body) {
+  QDPOLYTRA("ZEOQDPolyBodyPrivateImporter::CreateQDShells start\n");
+  const short shellVsMesh = ExpectsVolumes() ? -1 : _ShellOrientationVsMesh;
+  ZEOListPtrZEOCell faces;
+  ZEORawCollint orientations;
+  for (int i = 1; i <= _PolyBody->GetNbFaces(); ++i) {
+    ZEOPolyFace& polyFace = *_PolyBody->GetFace(i);
+    short meshVsFace;
+    ZEOFace* face = GetImage(polyFace, &meshVsFace);
+    if (!face || _Outcome.placed.Contains(&polyFace)) continue;
+    const int turn = polyFace.GetRelativeOrientation() < 0 ? -1 : 1;
+    faces.Append(face);
+    // One that is not known follows its neighbours.
+    orientations.Append(meshVsFace == 2 ? 2 : turn * shellVsMesh * meshVsFace);
+    UpdatePolyFaceInfoInDomain(polyFace);
+  }
+  ZEOListPtrZEODomain shells;
+  const HRESULT status = faces.Size() > 0 ? CreateDomains(faces, &orientations, shells) : S_OK;
+  for (ZEODomain* shell : shells) body.AddDomain(*shell, 3);
+  QDPOLYTRA("ZEOQDPolyBodyPrivateImporter::CreateQDShells end\n");
+  return status;
+}
+
+void ZEOQDPolyBodyPrivateImporter::CreateQDWires(ZEOBody& body) {
+  std::vector<ZEOPolyEdge*> polyEdges;
+  for (int i = 1; i <= _PolyBody->GetNbEdges(); ++i) polyEdges.push_back(_PolyBody->GetEdge(i));
+  CreateQDWiresInTopObject(body, polyEdges);
+}
+
+namespace {
+
+// The only other free edge at a vertex. Null where more edges meet or one is closed: wires end there.
+ZEOPolyEdge* GetNextEdge(const ZEOPolyVertex& polyVertex, const ZEOPolyEdge& polyEdge, const ZEOSetOfPtr& free) {
+  ZEOPolyEdge* next = nullptr;
+  for (ZEOPolyVertexEdgeIterator it(&polyVertex); !it.End(); ++it) {
+    ZEOPolyEdge* other = it.GetEdge();
+    if (other == &polyEdge || !free.Contains(other)) continue;
+    if (next || other->GetStartVertex() == other->GetEndVertex()) return nullptr;
+    next = other;
+  }
+  return next;
+}
+
+}  // namespace
+
+void ZEOQDPolyBodyPrivateImporter::CreateQDWiresInTopObject(ZEOTopObject& holder,
+                                                            const std::vector<ZEOPolyEdge*>& polyEdges) {
+  ZEOSetOfPtr free;
+  for (ZEOPolyEdge* polyEdge : polyEdges) {
+    if (GetImage(*polyEdge) && !_Outcome.placed.Contains(polyEdge)) free.Insert(polyEdge);
+  }
+  struct Step {
+    ZEOPolyEdge* polyEdge;
+    int orientation;  // in the wire
+  };
+  for (ZEOPolyEdge* first : polyEdges) {
+    if (!free.Contains(first) || _Outcome.placed.Insert(first) != S_OK) continue;
+    ZEOWire* wire = _Factory.CreateWire();
+    std::vector<Step> steps{{first, _WireOrientationVsPolyEdge}};
+    for (std::size_t i = 0; i < steps.size(); ++i) {
+      const auto [polyEdge, orientation] = steps[i];
+      short edgeVsImage;
+      ZEOEdge* edge = GetImage(*polyEdge, &edgeVsImage);
+      wire->AddCell(*edge, edgeVsImage == -1 ? -orientation : orientation);
+      const ZEOPolyVertex *start = polyEdge->GetStartVertex(), *end = polyEdge->GetEndVertex();
+      for (const ZEOPolyVertex* polyVertex : {start, end}) {
+        // A vertex that stands somewhere else ends the wire.
+        if (_Outcome.placed.Insert(polyVertex) != S_OK || start == end) continue;
+        ZEOPolyEdge* next = GetNextEdge(*polyVertex, *polyEdge, free);
+        if (!next || _Outcome.placed.Insert(next) != S_OK) continue;
+        const bool isTurned = (polyVertex == start) == (polyVertex == next->GetStartVertex());
+        steps.push_back({next, isTurned ? -orientation : orientation});
+      }
+    }
+    wire->Complete();
+    holder.AddDomain(*wire, holder.GetKind() == ZEOKVXKind::Body ? 3 : 2);
+  }
+}
+
+void ZEOQDPolyBodyPrivateImporter::CreateQDVerticesInDomain(ZEOBody& body) {
+  for (int i = 1; i <= _PolyBody->GetNbVertices(); ++i) AddLoneVertex(body, *_PolyBody->GetVertex(i));
+}
+
+// Unless it stands somewhere else.
+void ZEOQDPolyBodyPrivateImporter::AddLoneVertex(ZEOTopObject& holder, ZEOPolyVertex& polyVertex) {
+  ZEOVertex* vertex = GetImage(polyVertex);
+  if (!vertex || _Outcome.placed.Insert(&polyVertex) != S_OK) return;
+  ZEOVertexInVolume* domain = _Factory.CreateVertexInVolume();
+  domain->AddCell(*vertex, 1);
+  holder.AddDomain(*domain, holder.GetKind() == ZEOKVXKind::Body ? 3 : 2);
+}
+
+// Removes the cells that came into no domain. Those of other bodies stay, as they are in use there.
+void ZEOQDPolyBodyPrivateImporter::CleanUnusedCells() {
+  for (const int dimension : {2, 1, 0}) {
+    ZEOMapOfPtrToPtr& images = _Outcome.images[dimension];
+    for (ZEOMapOfPtrToPtr::Iterator it(images); !it.End(); ++it) {
+      auto* cell = static_cast<ZEOCell*>(it.GetData());
+      if (!cell) continue;
+      const bool isUnused = _Factory.Remove(cell, 1) == S_OK;
+      if (isUnused && dimension == 1) _Outcome.edgesOffMeshBoundaries.Insert(it.GetKey());
+      if (cell->IsRemoved()) images.Set(it.GetKey(), nullptr);
+    }
+  }
+}
