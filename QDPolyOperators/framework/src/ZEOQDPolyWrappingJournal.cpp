@@ -1,0 +1,91 @@
+// What wrapping operators report in journals.
+
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyWrappingOperTopExt.h"
+
+namespace {
+
+// Result cells with several sources, as the operands collect them, each with the list of its parents.
+struct CreatedObjects {
+  ZEOMapOfPtrToPtr parents;
+
+  CreatedObjects() = default;
+  CreatedObjects(const CreatedObjects&) = delete;
+  CreatedObjects& operator=(const CreatedObjects&) = delete;
+  ~CreatedObjects() {
+    for (ZEOMapOfPtrToPtr::Iterator it(parents); !it.End(); ++it)
+      delete static_cast<ZEOListPtrZEOGeometry*>(it.GetData());
+  }
+
+  void Report(ZEOKVXJournalList& journal) const {
+    for (ZEOMapOfPtrToPtr::Iterator it(parents); !it.End(); ++it) {
+      auto& ofCell = *static_cast<ZEOListPtrZEOGeometry*>(it.GetData());
+      ofCell.RemoveDuplicates();
+      journal.Report(ZEOKVXJournal::Creation, ofCell, {static_cast<ZEOGeometry*>(it.GetKey())});
+    }
+  }
+};
+
+}  // namespace
+
+HRESULT ZEOQDPolyWrappingOperTopExt::ManageJournaling(ZEOBody& result) {
+  HRESULT code = S_FALSE;
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) code = FillOperJournal(result, *journal);
+  if (ZEOKVXJournalList* journal = GetCellTrackerWorkingJournal()) code = FillCellTrackerJournal(result, *journal);
+  return code;
+}
+
+HRESULT ZEOQDPolyWrappingOperTopExt::FillOperJournal(ZEOBody& result, ZEOKVXJournalList& journal) {
+  for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
+    if (_VolumeJournalMode) it.GetJournal()->EnableVolumeJournalMode();
+    if (_EdgeInJournalExpected) it.GetJournal()->EnableEdgeJournalMode();
+    if (_VtxInJournalExpected) it.GetJournal()->EnableVtxJournalMode();
+  }
+  ReportOperands(journal, CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyOper_MultiParentsSmartManagement), 0);
+  ReportCellsWithoutParent(result, journal);
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyWrappingOperTopExt::FillCellTrackerJournal(ZEOBody&, ZEOKVXJournalList& journal) {
+  ReportOperands(journal, 1, 1);
+  for (ZEOCell* cell : _CreatedCells) journal.ReportCreation({}, cell);
+  return S_OK;
+}
+
+void ZEOQDPolyWrappingOperTopExt::ReportOperands(ZEOKVXJournalList& journal, unsigned char multiParents,
+                                                 unsigned char cellTracker) const {
+  CreatedObjects created;
+  for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
+    it.GetJournal()->UpdateCreatedMap(created.parents, cellTracker);
+  }
+  for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
+    it.GetJournal()->UpdateJournal(journal, created.parents, multiParents, cellTracker);
+  }
+  created.Report(journal);
+}
+
+// Copies of cells that nobody follows, and cells that come from no operand.
+void ZEOQDPolyWrappingOperTopExt::ReportCellsWithoutParent(const ZEOBody& result, ZEOKVXJournalList& journal) const {
+  ZEOListPtrZEOCell cells;
+  for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
+    const ZEOMapOfPtrToPtr& transientCells = it.GetJournal()->GetMapOfTransientOutputPolyCellsToCells();
+    for (ZEOMapOfPtrToPtr::Iterator cell(transientCells); !cell.End(); ++cell) {
+      if (cell.GetData()) cells.Append(static_cast<ZEOCell*>(cell.GetData()));
+    }
+  }
+  cells.Append(_CreatedCells);
+  if (cells.Size() == 0) return;
+
+  bool isReported[4] = {false, false, true, _VolumeJournalMode != 0};
+  for (int rank = 1; rank <= result.GetNbDomains(); ++rank) {
+    const int dimension = result.GetDomain(rank)->GetDimension();
+    if (dimension == 0 || dimension == 1) isReported[0] = true;
+    if (dimension == 1 || dimension == 2) isReported[1] = true;
+  }
+  for (ZEOCell* cell : cells) {
+    const int dimension = cell->GetDimension();
+    if (isReported[dimension] && (dimension >= 2 || cell->IsOnBorder(result))) journal.ReportCreation({}, cell);
+  }
+}

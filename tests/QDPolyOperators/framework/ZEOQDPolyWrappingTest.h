@@ -1,0 +1,22 @@
+#pragma once
+
+#include "framework/ZEOQDPolyWrappingOperTopExt.h"
+
+// An implementation object whose algorithm is the test.
+class ZEOQDPolyWrappingTestExt : public ZEOQDPolyWrappingOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyWrappingTestExt, "PolyWrappingTest")
+
+  explicit ZEOQDPolyWrappingTestExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData = ZEOTopData())
+      : ZEOQDPolyWrappingOperTopExt(factory, topData) {}
+  int RunOperator() override { return S_FALSE; }
+  void RequireDefinitionOfInputAndOutputObjects() override {}
+  void DescribeRecord(ZEOQDPolyRecord&) override {}
+
+  using ZEOQDPolyWrappingOperTopExt::_MeshOriVsSurfacicShell;
+  using ZEOQDPolyWrappingOperTopExt::_Observer;
+  using ZEOQDPolyWrappingOperTopExt::FillCellTrackerJournal;
+  using ZEOQDPolyWrappingOperTopExt::FillOperJournal;
+  using ZEOQDPolyWrappingOperTopExt::PrepareInfiniteLinearPolyBodyOperand;
+  using ZEOQDPolyWrappingOperTopExt::PrepareInfinitePolyBodyOperand;
+  using ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperand;
+};
