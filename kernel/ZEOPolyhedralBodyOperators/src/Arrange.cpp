@@ -15,9 +15,12 @@ void Arrange(Mesh& mesh, double tolerance) {
 
 FlatMesh GetBoundary(const Mesh& mesh, const Regions& regions, const std::vector<unsigned char>& isMatter) {
   // By patch: 0 no boundary, 1 as it is, -1 turned round.
-  std::vector<signed char> sense;
-  for (const Patch& patch : regions.patch)
-    sense.push_back(static_cast<signed char>(isMatter[patch.region[1]] - isMatter[patch.region[0]]));
+  std::vector<signed char> sense(regions.patch.size());
+  for (std::size_t i = 0; i < sense.size(); ++i) {
+    const Patch& patch = regions.patch[i];
+    if (patch.parts.empty()) sense[i] = static_cast<signed char>(isMatter[patch.region[1]] - isMatter[patch.region[0]]);
+    for (const PatchSide& part : patch.parts) sense[i] += static_cast<signed char>(part.sign * sense[part.patch]);
+  }
 
   std::vector<int> number(mesh.GetNbVertices() + 1);
   std::vector<int> begin(mesh.GetNbBlocks() + 1);

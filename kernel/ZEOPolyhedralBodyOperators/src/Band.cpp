@@ -1,5 +1,7 @@
 #include "Band.h"
 
+#include <tbb/parallel_for.h>
+
 #include <algorithm>
 
 #include "Pieces.h"
@@ -147,7 +149,7 @@ std::vector<int> FindFirstEqual(const Band& band) {
 
 }  // namespace
 
-void MergeEqualElements(Band& band, std::span<const Operand> operands) {
+void MergeEqualElements(Band& band, std::span<const Operand> operands, const PatchJoiner& joinPatches) {
   std::vector<Element>& elements = band.element;
   const std::vector<int> first = FindFirstEqual(band);
   std::vector<std::pair<int, int>> equal;
@@ -158,10 +160,12 @@ void MergeEqualElements(Band& band, std::span<const Operand> operands) {
   }
   std::sort(equal.begin(), equal.end());
   std::vector<Source> sources;
+  std::vector<PatchSide> sides;
   for (std::size_t i = 0; i < equal.size();) {
     Element& kept = elements[equal[i].first];
     const auto own = band.sources[kept.sources];
     sources.assign(own.begin(), own.end());
+    sides.assign(1, {kept.patch, 1});
     for (const int group = equal[i].first; i < equal.size() && equal[i].first == group; ++i) {
       const Element& merged = elements[equal[i].second];
       const int sign = IsSameSense(kept.vertex, merged.vertex) ? 1 : -1;
@@ -170,9 +174,11 @@ void MergeEqualElements(Band& band, std::span<const Operand> operands) {
         sources.push_back(source);
       }
       kept.changed &= merged.changed;
+      sides.push_back({merged.patch, sign});
     }
     std::sort(sources.begin(), sources.end());
-    if (DoCancel(sources, operands))
+    const bool isWall = joinPatches && kept.GetNbCorners() == 3 && joinPatches(kept, sides, kept.patch);
+    if (!isWall && DoCancel(sources, operands))
       dropped[&kept - elements.data()] = 1;
     else
       kept.sources = band.sources.Add(sources);
@@ -181,6 +187,13 @@ void MergeEqualElements(Band& band, std::span<const Operand> operands) {
   for (std::size_t i = 0; i < elements.size(); ++i)
     if (!dropped[i]) elements[count++] = elements[i];
   elements.resize(count);
+}
+
+void RenameVertices(Band& band) {
+  tbb::parallel_for(std::size_t(0), band.element.size(), [&](std::size_t i) {
+    for (int& vertex : band.element[i].vertex)
+      if (vertex >= 0) vertex = band.Find(vertex);
+  });
 }
 
 }  // namespace Arrangement

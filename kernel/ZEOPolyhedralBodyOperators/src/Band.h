@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <utility>
 #include <vector>
@@ -177,6 +178,15 @@ void Cut(Band& band, std::span<const Operand> operands);
 
 // Turns elements that have become equal into one with the sources of all, and drops those without area and those of
 // solids whose sources cancel.
-void MergeEqualElements(Band& band, std::span<const Operand> operands);
+// Once patches are known, `joinPatches` makes one for each element merged from several. It answers whether that still
+// keeps two regions apart.
+struct PatchSide {
+  int patch, sign;  // sign -1: turned round against the merged element
+};
+using PatchJoiner = std::function<bool(const Element&, const std::vector<PatchSide>&, int& patch)>;
+void MergeEqualElements(Band& band, std::span<const Operand> operands, const PatchJoiner& joinPatches = nullptr);
+
+// Puts the vertices that took the places of others into the elements.
+void RenameVertices(Band& band);
 
 }  // namespace Arrangement

@@ -31,16 +31,8 @@ class PatchFinder {
     for (const Element& element : band.element)
       for (int vertex : element.vertex)
         if (vertex >= 0 && (element.changed || band.shared[vertex])) _state[_mesh.GetBandVertex(vertex)] = Marked;
-    std::vector<int> chain;
-    for (std::size_t k = 0; k < _mesh.operands.size(); ++k)
-      for (const auto& [a, b] : _mesh.operands[k].edgeBars) {
-        _mesh.GetChain(static_cast<int>(k), a, b, chain);
-        for (std::size_t i = 0; i < chain.size(); ++i) {
-          _state[chain[i]] = Marked;
-          if (i > 0) _regions.edgeBar.emplace_back(chain[i - 1], chain[i]);
-        }
-      }
-    tbb::parallel_sort(_regions.edgeBar.begin(), _regions.edgeBar.end());
+    _regions.edgeBar = FindEdgeBars(_mesh);
+    for (const Bar& bar : _regions.edgeBar) _state[bar.a] = _state[bar.b] = Marked;
   }
 
   // All triangles around an unmarked vertex lie in one patch.
@@ -73,9 +65,7 @@ class PatchFinder {
     for (const auto& list : uses) _regions.use.insert(_regions.use.end(), list.begin(), list.end());
     for (const auto& list : loose) _loose.insert(_loose.end(), list.begin(), list.end());
     for (std::size_t i = 0; i < _loose.size(); ++i) _nodes.Add();
-    tbb::parallel_sort(_regions.use.begin(), _regions.use.end(), [](const BarUse& one, const BarUse& two) {
-      return std::tie(one.bar, one.triangle, one.isReversed) < std::tie(two.bar, two.triangle, two.isReversed);
-    });
+    SortUses(_regions.use);
   }
 
   void SetUsed(int vertex) {
@@ -147,7 +137,7 @@ class PatchFinder {
     for (std::size_t i = 0; i < roots.size(); ++i)
       if (isUsed[i]) roots[patches++] = roots[i];
     roots.resize(patches);
-    _regions.patch.assign(patches, {-1, -1});
+    _regions.patch.resize(patches);
     _regions.label.resize(nbVertices);
     tbb::parallel_for(0, blocks, [&](int block) {
       int lastRoot = -1, lastPatch = -1;
@@ -195,7 +185,9 @@ class PatchFinder {
       for (const auto& list : lists)
         for (const Found& found : list) {
           Patch& patch = _regions.patch[found.patch];
-          if (found.area > patch.area) patch = {found.triangle, found.area};
+          if (found.area <= patch.area) continue;
+          patch.triangle = found.triangle;
+          patch.area = found.area;
         }
       if (std::all_of(_regions.patch.begin(), _regions.patch.end(),
                       [](const Patch& patch) { return patch.triangle >= 0; }))
@@ -211,6 +203,24 @@ class PatchFinder {
 };
 
 }  // namespace
+
+std::vector<Bar> FindEdgeBars(const Mesh& mesh) {
+  std::vector<Bar> bars;
+  std::vector<int> chain;
+  for (std::size_t k = 0; k < mesh.operands.size(); ++k)
+    for (const auto& [a, b] : mesh.operands[k].edgeBars) {
+      mesh.GetChain(static_cast<int>(k), a, b, chain);
+      for (std::size_t i = 1; i < chain.size(); ++i) bars.emplace_back(chain[i - 1], chain[i]);
+    }
+  tbb::parallel_sort(bars.begin(), bars.end());
+  return bars;
+}
+
+void SortUses(std::vector<BarUse>& uses) {
+  tbb::parallel_sort(uses.begin(), uses.end(), [](const BarUse& one, const BarUse& two) {
+    return std::tie(one.bar, one.triangle, one.isReversed) < std::tie(two.bar, two.triangle, two.isReversed);
+  });
+}
 
 void FindPatches(Mesh& mesh, Regions& regions) { PatchFinder(mesh, regions).Run(); }
 

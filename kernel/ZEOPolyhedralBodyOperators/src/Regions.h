@@ -15,9 +15,12 @@ struct BarUse {
 
 // A set of connected triangles that come from the same cells, with one region on each side.
 struct Patch {
-  int triangle;                       // one of them
-  double area;                        // of that one, seen from above
+  int triangle = -1;                  // one of them, -1 when none is left
+  double area = -1;                   // of that one, seen from above
   std::array<int, 2> region{-1, -1};  // in front, where the normals point, and behind
+  // Of triangles that fell together when bars were shortened: the patches from before. What bounds matter is their sum;
+  // so the skin of any set of regions stays closed. They have no regions of their own.
+  std::vector<PatchSide> parts;
 };
 
 // Into what the triangles divide space.
@@ -45,5 +48,13 @@ struct Regions {
 void FindPatches(Mesh& mesh, Regions& regions);
 // Finds the regions on both sides of each patch, and the winding numbers.
 void FindRegions(const Mesh& mesh, Regions& regions);
+
+// Step 5: bars below the length vanish when one of their ends is new; the newer end goes to the older one. Triangles that
+// fall together become one, and the layers between them are gone.
+void Shorten(Mesh& mesh, Regions& regions, double length);
+
+// The pieces of the operands' edges, sorted.
+std::vector<Bar> FindEdgeBars(const Mesh& mesh);
+void SortUses(std::vector<BarUse>& uses);
 
 }  // namespace Arrangement

@@ -83,13 +83,6 @@ std::vector<Bar> GetOwnBars(const Band& band, std::span<const Operand> operands)
   return bars;
 }
 
-void RenameVertices(Band& band) {
-  tbb::parallel_for(std::size_t(0), band.element.size(), [&](std::size_t i) {
-    for (int& vertex : band.element[i].vertex)
-      if (vertex >= 0) vertex = band.Find(vertex);
-  });
-}
-
 // Each vertex goes to the nearest one of a lower operand. Vertices in one place always become one.
 void JoinVertices(Band& band, std::span<const Operand> operands, double tolerance) {
   const int count = static_cast<int>(band.place.size());

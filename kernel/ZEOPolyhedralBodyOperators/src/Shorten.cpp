@@ -1,0 +1,145 @@
+#include <tbb/parallel_sort.h>
+
+#include "Regions.h"
+
+namespace Arrangement {
+
+namespace {
+
+// A bar to vanish with its newer end.
+struct ShortBar {
+  double square;
+  int newer, older;
+  friend auto operator<=>(const ShortBar&, const ShortBar&) = default;
+};
+
+// New is what the operands don't have in this place.
+bool IsNew(const Band& band, int vertex) {
+  return vertex >= static_cast<int>(band.source.size()) || band.source[vertex] < 0;
+}
+
+std::vector<ShortBar> FindShortBars(const Band& band, double length) {
+  std::vector<ShortBar> bars;
+  for (const Element& element : band.element)
+    for (int k = 0; k < element.GetNbCorners(); ++k) {
+      int older = element.vertex[k], newer = element.vertex[(k + 1) % 3];
+      if (newer < 0) continue;
+      if (std::pair(IsNew(band, older), older) > std::pair(IsNew(band, newer), newer)) std::swap(older, newer);
+      if (!IsNew(band, newer)) continue;
+      const Real3 way = band.GetPlace(newer) - band.GetPlace(older);
+      if (const double square = Dot(way, way); square < length * length) bars.push_back({square, newer, older});
+    }
+  std::sort(bars.begin(), bars.end());
+  bars.erase(std::unique(bars.begin(), bars.end()), bars.end());
+  return bars;
+}
+
+// Makes patches for elements that fell together.
+class PatchMerger {
+ public:
+  explicit PatchMerger(Regions& regions) : _regions(regions) {}
+
+  // Whether the joined patch still keeps regions apart. Several walls in one place would need a triangle for each: then
+  // the layers between them were closed on one side only.
+  enum Outcome { Nothing, Wall, SeveralWalls };
+  Outcome Join(const std::vector<PatchSide>& sides, int& number) {
+    Patch joined;
+    for (const PatchSide& side : sides) {
+      const Patch& patch = _regions.patch[side.patch];
+      if (patch.parts.empty()) joined.parts.push_back(side);
+      for (const PatchSide& part : patch.parts) joined.parts.push_back({part.patch, part.sign * side.sign});
+    }
+    std::vector<int> front, behind;
+    for (const PatchSide& part : joined.parts) {
+      const auto& region = _regions.patch[part.patch].region;
+      front.push_back(region[part.sign > 0 ? 0 : 1]);
+      behind.push_back(region[part.sign > 0 ? 1 : 0]);
+    }
+    std::size_t walls = 0;
+    for (int region : front) {
+      const auto same = std::find_if(behind.begin(), behind.end(), [&](int other) { return IsAlike(region, other); });
+      if (same != behind.end())
+        behind.erase(same);
+      else
+        ++walls;
+    }
+    number = static_cast<int>(_regions.patch.size());
+    _regions.patch.push_back(joined);
+    return walls == 0 ? Nothing : walls == 1 ? Wall : SeveralWalls;
+  }
+
+ private:
+  // Covered by the same operands.
+  bool IsAlike(int one, int two) const {
+    const std::size_t count = _regions.winding.size() / _regions.nbRegions;
+    const auto winding = _regions.winding.begin();
+    return one == two || std::equal(winding + one * count, winding + (one + 1) * count, winding + two * count);
+  }
+
+  Regions& _regions;
+};
+
+// Joins the ends of short bars, the newer one to the older, but leaves the vertices that must stay.
+void JoinEnds(Band& band, const std::vector<ShortBar>& bars, double length, const std::vector<unsigned char>& mustStay) {
+  for (const ShortBar& bar : bars) {
+    int older = band.Find(bar.older), newer = band.Find(bar.newer);
+    if (std::pair(IsNew(band, older), older) > std::pair(IsNew(band, newer), newer)) std::swap(older, newer);
+    const Real3 way = band.GetPlace(newer) - band.GetPlace(older);
+    if (older == newer || !IsNew(band, newer) || mustStay[older] || mustStay[newer] || Dot(way, way) >= length * length) continue;
+    band.mergedInto[newer] = older;
+    band.shared[older] = 1;
+  }
+  RenameVertices(band);
+}
+
+// What names triangles and bars of the band is made anew.
+void Renew(Mesh& mesh, Regions& regions) {
+  for (Patch& patch : regions.patch)
+    if (mesh.IsInBand(patch.triangle)) patch.triangle = -1;
+  std::erase_if(regions.use, [&](const BarUse& use) { return mesh.IsInBand(use.triangle); });
+  for (const Element& element : mesh.band.element) {
+    if (element.GetNbCorners() < 3) continue;
+    const int triangle = mesh.GetNumber(element);
+    if (Patch& patch = regions.patch[element.patch]; patch.triangle < 0) patch.triangle = triangle;
+    const auto vertex = mesh.GetVertices(element);
+    for (int k = 0; k < 3; ++k) {
+      const int a = vertex[k], b = vertex[(k + 1) % 3];
+      if (regions.label[a] < 0 && regions.label[b] < 0) regions.use.push_back({Bar(a, b), triangle, a > b});
+    }
+  }
+  SortUses(regions.use);
+  regions.edgeBar = FindEdgeBars(mesh);
+}
+
+}  // namespace
+
+void Shorten(Mesh& mesh, Regions& regions, double length) {
+  Band& band = mesh.band;
+  length /= band.grid.GetStep();
+  const std::vector<ShortBar> bars = FindShortBars(band, length);
+  if (bars.empty()) return;
+  const std::vector<Element> elements = band.element;
+  const std::vector<int> mergedInto = band.mergedInto;
+  const std::size_t nbPatches = regions.patch.size();
+  std::vector<unsigned char> mustStay(band.GetNbVertices());
+  for (bool isClean = false; !isClean;) {
+    JoinEnds(band, bars, length, mustStay);
+    isClean = true;
+    PatchMerger merger(regions);
+    MergeEqualElements(band, mesh.operands, [&](const Element& element, const std::vector<PatchSide>& sides, int& patch) {
+      const PatchMerger::Outcome outcome = merger.Join(sides, patch);
+      if (outcome == PatchMerger::SeveralWalls) {
+        isClean = false;
+        for (int vertex : element.vertex) mustStay[vertex] = 1;
+      }
+      return outcome != PatchMerger::Nothing;
+    });
+    if (isClean) break;
+    band.element = elements;
+    band.mergedInto = mergedInto;
+    regions.patch.resize(nbPatches);
+  }
+  Renew(mesh, regions);
+}
+
+}  // namespace Arrangement
