@@ -17,7 +17,8 @@ class RegionFinder {
       : _mesh(mesh),
         _regions(regions),
         _sides(1 + 2 * static_cast<int>(regions.patch.size())),
-        _components(static_cast<int>(regions.patch.size())) {}
+        _components(static_cast<int>(regions.patch.size())),
+        _places(1 + static_cast<int>(regions.patch.size())) {}
 
   void Run() {
     LinkSides();
@@ -191,14 +192,18 @@ class RegionFinder {
     for (const auto& patches : components) PlaceComponent(patches);
   }
 
+  // Shoots until the part is known to hang together with the unbounded space, over other parts or by itself.
   void PlaceComponent(std::span<const int> patches) {
-    for (std::size_t attempt = 0; attempt < 16; ++attempt)
-      if (ShootUp(_regions.patch[patches[attempt / 2 % patches.size()]].triangle, attempt)) return;
+    const auto isPlaced = [&] { return _places.Find(GetPlace(patches[0])) == 0; };
+    for (std::size_t attempt = 0; attempt < 16 && !isPlaced(); ++attempt)
+      ShootUp(_regions.patch[patches[attempt / 2 % patches.size()]].triangle, attempt);
+    if (isPlaced()) return;
     const std::vector<int> triangles = GetTriangles(_components.Find(patches[0]));
-    for (std::size_t attempt = 0; attempt < 400; ++attempt)
-      if (ShootUp(triangles[Mix(attempt) % triangles.size()], attempt)) return;
-    _regions.isConsistent = false;
+    for (std::size_t attempt = 0; attempt < 400 && !isPlaced(); ++attempt)
+      ShootUp(triangles[Mix(attempt) % triangles.size()], attempt);
+    _regions.isConsistent &= isPlaced();
   }
+  int GetPlace(int patch) { return 1 + _components.Find(patch); }
 
   std::vector<int> GetTriangles(int component) {
     std::vector<std::vector<int>> lists(_mesh.GetNbBlocks());
@@ -210,35 +215,33 @@ class RegionFinder {
     return all;
   }
 
-  // False when the ray grazes something.
-  bool ShootUp(int start, std::size_t attempt) {
+  // Neighbours along a ray see one region, the last one the unbounded space. Does nothing when the ray grazes
+  // something.
+  void ShootUp(int start, std::size_t attempt) {
     const auto corner = _mesh.GetCorners(_mesh.GetVertices(start));
     const double second = 0.2 + 0.3 * double(Mix(attempt) % 997) / 997,
                  third = 0.2 + 0.25 * double(Mix(attempt + 7) % 991) / 991;
     const ZEOMathPoint origin = corner[0] + second * (corner[1] - corner[0]) + third * (corner[2] - corner[0]);
     std::vector<Hit> hits(1);
-    if (FindHit(corner, origin, hits[0]) != 1) return false;
+    if (FindHit(corner, origin, hits[0]) != 1) return;
     hits[0].triangle = start;
-    if (!FindHits(origin, hits)) return false;
+    if (!FindHits(origin, hits)) return;
     std::sort(hits.begin() + 1, hits.end(), [](const Hit& one, const Hit& two) {
       return std::pair(one.height, one.triangle) < std::pair(two.height, two.triangle);
     });
-    // Up to the first hit of another part, and that one must not be mistaken for the next.
-    const auto component = [&](const Hit& hit) { return _components.Find(GetPatch(hit.triangle)); };
-    std::size_t last = 1;
-    while (last < hits.size() && component(hits[last]) == component(hits[0])) ++last;
-    for (std::size_t i = 1; i < std::min(last + 2, hits.size()); ++i)
-      if (hits[i].height - hits[i - 1].height <= hits[i].error + hits[i - 1].error) return false;
-    for (std::size_t i = 1; i <= last; ++i) {
-      const int below = GetPatch(hits[i - 1].triangle), upper = hits[i - 1].isUp ? GetFront(below) : GetBehind(below);
-      if (i == hits.size()) {
-        _sides.Join(upper, 0);
-      } else {
-        const int above = GetPatch(hits[i].triangle);
-        _sides.Join(upper, hits[i].isUp ? GetBehind(above) : GetFront(above));
-      }
+    // Hits too near to be told apart may stand in the wrong order.
+    const std::size_t count = hits.size();
+    std::vector<unsigned char> isClear(count + 1, 1);
+    for (std::size_t i = 1; i < count; ++i)
+      if (hits[i].height - hits[i - 1].height <= hits[i].error + hits[i - 1].error) isClear[i] = isClear[i - 1] = 0;
+    for (std::size_t i = 0; i < count; ++i) {
+      if (!isClear[i] || !isClear[i + 1]) continue;
+      const int below = GetPatch(hits[i].triangle), above = i + 1 < count ? GetPatch(hits[i + 1].triangle) : -1;
+      _sides.Join(hits[i].isUp ? GetFront(below) : GetBehind(below), above < 0          ? 0
+                                                                     : hits[i + 1].isUp ? GetBehind(above)
+                                                                                        : GetFront(above));
+      _places.Join(GetPlace(below), above < 0 ? 0 : GetPlace(above));
     }
-    return true;
   }
 
   // 1 when the vertical line through the point meets the triangle, 0 when it passes it, -1 in doubt.
@@ -375,6 +378,7 @@ class RegionFinder {
   const Mesh& _mesh;
   Regions& _regions;
   UnionFind _sides, _components;
+  UnionFind _places;  // the unbounded space, and the connected parts that rays have brought together
   BoxTree _tree;
   std::vector<int> _treeTriangle;
 };

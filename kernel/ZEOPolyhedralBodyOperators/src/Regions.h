@@ -49,8 +49,8 @@ void FindPatches(Mesh& mesh, Regions& regions);
 // Finds the regions on both sides of each patch, and the winding numbers.
 void FindRegions(const Mesh& mesh, Regions& regions);
 
-// Step 5: bars below the length vanish when one of their ends is new; the newer end goes to the older one. Triangles that
-// fall together become one, and the layers between them are gone.
+// Step 5: bars below the length vanish when one of their ends is new; the newer end goes to the older one. Triangles
+// that fall together become one, and the layers between them are gone.
 void Shorten(Mesh& mesh, Regions& regions, double length);
 
 // The pieces of the operands' edges, sorted.

@@ -80,12 +80,14 @@ class PatchMerger {
 };
 
 // Joins the ends of short bars, the newer one to the older, but leaves the vertices that must stay.
-void JoinEnds(Band& band, const std::vector<ShortBar>& bars, double length, const std::vector<unsigned char>& mustStay) {
+void JoinEnds(Band& band, const std::vector<ShortBar>& bars, double length,
+              const std::vector<unsigned char>& mustStay) {
   for (const ShortBar& bar : bars) {
     int older = band.Find(bar.older), newer = band.Find(bar.newer);
     if (std::pair(IsNew(band, older), older) > std::pair(IsNew(band, newer), newer)) std::swap(older, newer);
     const Real3 way = band.GetPlace(newer) - band.GetPlace(older);
-    if (older == newer || !IsNew(band, newer) || mustStay[older] || mustStay[newer] || Dot(way, way) >= length * length) continue;
+    if (older == newer || !IsNew(band, newer) || mustStay[older] || mustStay[newer] || Dot(way, way) >= length * length)
+      continue;
     band.mergedInto[newer] = older;
     band.shared[older] = 1;
   }
@@ -126,14 +128,15 @@ void Shorten(Mesh& mesh, Regions& regions, double length) {
     JoinEnds(band, bars, length, mustStay);
     isClean = true;
     PatchMerger merger(regions);
-    MergeEqualElements(band, mesh.operands, [&](const Element& element, const std::vector<PatchSide>& sides, int& patch) {
-      const PatchMerger::Outcome outcome = merger.Join(sides, patch);
-      if (outcome == PatchMerger::SeveralWalls) {
-        isClean = false;
-        for (int vertex : element.vertex) mustStay[vertex] = 1;
-      }
-      return outcome != PatchMerger::Nothing;
-    });
+    MergeEqualElements(band, mesh.operands,
+                       [&](const Element& element, const std::vector<PatchSide>& sides, int& patch) {
+                         const PatchMerger::Outcome outcome = merger.Join(sides, patch);
+                         if (outcome == PatchMerger::SeveralWalls) {
+                           isClean = false;
+                           for (int vertex : element.vertex) mustStay[vertex] = 1;
+                         }
+                         return outcome != PatchMerger::Nothing;
+                       });
     if (isClean) break;
     band.element = elements;
     band.mergedInto = mergedInto;
