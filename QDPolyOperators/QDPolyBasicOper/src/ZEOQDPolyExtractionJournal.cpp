@@ -1,0 +1,42 @@
+#include "QDPolyBasicOper/ZEOQDPolyExtractionJournal.h"
+
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOTopologicalObjects/ZEOLowerUses.h"
+
+std::vector<ZEOQDPolyBoundingCell> ZEOQDPolyGetBoundingCells(const ZEOListPtrZEOCell& cells) {
+  std::vector<ZEOQDPolyBoundingCell> bounding;
+  ZEOMapOfPtrToInt positionOf;
+  for (ZEOCell* cell : cells) {
+    ZEOForEachLowerUse(*cell, [&](ZEOCell& lower, int) {
+      if (positionOf.Insert(&lower, static_cast<int>(bounding.size())) == S_OK)
+        bounding.push_back({&lower, 0, nullptr});
+      ZEOQDPolyBoundingCell& entry = bounding[positionOf.Get(&lower)];
+      ++entry.nbUses;
+      entry.bounded = cell;
+    });
+  }
+  return bounding;
+}
+
+ZEOListPtrZEOGeometry ZEOQDPolyGetBoundedCells(const ZEOCell& cell, const ZEOBody& body) {
+  ZEOListPtrZEOCell bounded;
+  cell.GetBoundedCells(body, bounded, cell.GetDimension() + 1);
+  return ZEOListPtrZEOGeometry(bounded);
+}
+
+void ZEOQDPolyReportRemovedCells(ZEOKVXJournalList& journal, const ZEOListPtrZEOCell& cells, const ZEOBody& before,
+                                 const ZEOBody& after) {
+  journal.ReportDeletion(ZEOListPtrZEOGeometry(cells));
+  ZEOListPtrZEOGeometry removed;
+  for (const ZEOQDPolyBoundingCell& bounding : ZEOQDPolyGetBoundingCells(cells)) {
+    const int nbLeft = ZEOQDPolyGetBoundedCells(*bounding.cell, after).Size();
+    if (nbLeft == 0 && bounding.nbUses == 1) removed.Append(bounding.cell);
+    if (nbLeft != 1) continue;
+    // What is left ends here now. Its sources are both the removed cells and the one that stays.
+    const ZEOListPtrZEOGeometry sources = ZEOQDPolyGetBoundedCells(*bounding.cell, before);
+    const bool areAll = sources.Size() == bounding.nbUses + 1;
+    journal.ReportCreation(areAll ? sources : ZEOListPtrZEOGeometry(), bounding.cell);
+  }
+  if (removed.Size() > 0) journal.ReportDeletion(removed);
+}

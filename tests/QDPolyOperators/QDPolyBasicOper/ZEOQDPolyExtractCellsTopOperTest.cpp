@@ -1,0 +1,133 @@
+#include "public/ZEOQDPolyExtractCellsTopOper.h"
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "support/OperatorTest.h"
+#include "support/Row.h"
+
+namespace {
+
+constexpr unsigned char Remove = 0, Keep = 1;
+
+class ExtractCells : public support::OperatorTest {
+ protected:
+  static ZEOListPtrZEOCell Select(const ZEOListPtrZEOCell& cells, const std::vector<int>& ranks) {
+    ZEOListPtrZEOCell selected;
+    for (const int rank : ranks) selected.Append(cells[rank]);
+    return selected;
+  }
+  // How many cells of that dimension the journal tells to be of that type.
+  int CountReported(int type, int dimension) const {
+    int count = 0;
+    for (const Item& item : GetItems()) {
+      if (item.type != type) continue;
+      for (const ZEOGeometry* object : type == ZEOKVXJournal::Deletion ? item.firsts : item.lasts) {
+        if (ZEOKVXCast<ZEOCell>(object)->GetDimension() == dimension) ++count;
+      }
+    }
+    return count;
+  }
+};
+
+TEST_F(ExtractCells, ResultAndJournal) {
+  ZEOBody* cube = support::MakeBody(factory, support::MakeCube(1));
+  ZEOBody* tiles = support::MakeBody(factory, support::MakeSquare(2, 2, 1), support::Kind::Skin);
+  ZEOBody* wire = support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
+  support::Row row(factory);
+  // Cells of one dimension, and those that bound them.
+  struct Report {
+    int kept, created, deleted;
+    bool operator==(const Report&) const = default;
+  };
+  const struct {
+    const char* name;
+    ZEOBody* body;
+    int dimension;
+    std::vector<int> ranks;
+    unsigned char keep;
+    int nbLeft;
+    Report cells, bounding;
+  } cases[] = {
+      {"two faces of a solid", cube, 2, {1, 3}, Keep, 2, {2, 0, 0}, {0, 6, 0}},
+      {"two faces of a shell", tiles, 2, {1, 2}, Keep, 2, {2, 0, 0}, {2, 2, 0}},
+      {"solid without a face", cube, 2, {1}, Remove, 5, {0, 0, 1}, {0, 4, 0}},
+      {"shell without a corner", tiles, 2, {1}, Remove, 3, {0, 0, 1}, {0, 2, 1}},
+      {"one edge of a wire", wire, 1, {2}, Keep, 1, {1, 0, 0}, {0, 2, 0}},
+      {"wire without its first edge", wire, 1, {1}, Remove, 2, {0, 0, 1}, {0, 1, 1}},
+      {"all of it", wire, 1, {1, 2, 3}, Remove, 0, {0, 0, 0}, {0, 0, 0}},
+      {"vertices", cube, 0, {1, 2}, Keep, 2, {2, 0, 0}, {0, 0, 0}},
+  };
+  for (const auto& [name, body, dimension, ranks, keep, nbLeft, cells, bounding] : cases) {
+    SCOPED_TRACE(name);
+    const ZEOListPtrZEOCell selected = Select(CellsOf(*body, dimension), ranks);
+    const ZEOBody* result = Run(ZEOCreatePolyExtractCellsTopOper(factory.Get(), NewTopData(), body, selected, keep));
+    ASSERT_EQ(code, nbLeft ? S_OK : S_FALSE);
+    const auto getReport = [&](int of) {
+      return Report{CountReported(ZEOKVXJournal::Keeping, of), CountReported(ZEOKVXJournal::Creation, of),
+                    CountReported(ZEOKVXJournal::Deletion, of)};
+    };
+    EXPECT_EQ(getReport(dimension), cells);
+    EXPECT_EQ(getReport(dimension - 1), bounding);
+    EXPECT_EQ(result ? CellsOf(*result, dimension).Size() : 0, nbLeft);
+  }
+
+  // Volumes are reported by their faces. One between two volumes is still there when only one of them goes.
+  ASSERT_TRUE(Run(ZEOCreatePolyExtractCellsTopOper(factory.Get(), NewTopData(), row.body, {row.volumes[0]}, Keep)));
+  EXPECT_EQ(CountReported(ZEOKVXJournal::Keeping, 2), 6);
+  ASSERT_TRUE(Run(ZEOCreatePolyExtractCellsTopOper(factory.Get(), NewTopData(), row.body, {row.volumes[0]}, Remove)));
+  EXPECT_EQ(CountReported(ZEOKVXJournal::Deletion, 2), 5);
+}
+
+TEST_F(ExtractCells, SourcesOfNewBorders) {
+  ZEOBody* tiles = support::MakeBody(factory, support::MakeSquare(2, 2, 1), support::Kind::Skin);
+  const ZEOListPtrZEOCell faces = CellsOf(*tiles, 2);
+  for (const unsigned char keep : {Keep, Remove}) {
+    Run(ZEOCreatePolyExtractCellsTopOper(factory.Get(), NewTopData(), tiles, {faces[1]}, keep));
+    for (const Item& item : GetItems()) {
+      if (item.type != ZEOKVXJournal::Creation) continue;
+      ASSERT_EQ(item.firsts.Size(), 2);
+      EXPECT_TRUE(item.firsts.Locate(faces[1]));
+      for (const ZEOGeometry* face : item.firsts) {
+        short side = 0;
+        EXPECT_TRUE(ZEOKVXCast<ZEOCell>(item.lasts[1])->IsBounding(*ZEOKVXCast<ZEOFace>(face), side));
+      }
+    }
+  }
+}
+
+TEST_F(ExtractCells, OrientationsStayOrAreGiven) {
+  ZEOBody* cube = support::MakeBody(factory, support::MakeCube(1), support::Kind::Skin);
+  const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+  ZEOBody* turned = kit.CreateShellBodyWithReverseOrientation(*cube);
+  const struct {
+    ZEOBody* body;
+    ZEORawCollint given;
+    short expected;
+  } cases[] = {{cube, {}, -1}, {turned, {}, 1}, {cube, {1, 1}, 1}, {turned, {-1}, 1}};  // One for two cells is none.
+  for (const auto& [body, given, expected] : cases) {
+    const ZEOListPtrZEOCell faces = Select(CellsOf(*body, 2), {1, 3});
+    const ZEOBody* result = Run(ZEOCreatePolyExtractCellsTopOper(factory.Get(), NewTopData(), body, faces, given));
+    ASSERT_TRUE(result);
+    short orientation = 0;
+    result->GetDomain(1)->GetCell(1, &orientation);
+    EXPECT_EQ(orientation, expected);
+  }
+}
+
+TEST_F(ExtractCells, RefusedCells) {
+  ZEOBody* cube = support::MakeBody(factory, support::MakeCube(1));
+  const auto create = [&](ZEOBody* body, const ZEOListPtrZEOCell& cells) {
+    return ZEOCreatePolyExtractCellsTopOper(factory.Get(), NewTopData(), body, cells, Keep);
+  };
+  EXPECT_FALSE(create(nullptr, CellsOf(*cube, 2)));
+  EXPECT_FALSE(create(cube, {nullptr}));
+
+  const int nbObjects = factory->GetNbObjects();
+  for (const ZEOListPtrZEOCell& cells : {CellsOf(*cube, -1), ZEOListPtrZEOCell()}) {
+    EXPECT_FALSE(Run(create(cube, cells)));
+    EXPECT_EQ(code, E_FAIL);
+    EXPECT_EQ(error->GetId(), 66);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
+}  // namespace

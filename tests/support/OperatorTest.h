@@ -1,0 +1,82 @@
+#pragma once
+
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <memory>
+#include <vector>
+
+#include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
+#include "WQ2CLAMP/ZEOError.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOGeometricObjects/ZEOKVXReplay.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "support/Bodies.h"
+
+namespace support {
+
+// What tests of operators need: a factory, top data with a journal, and a run that also proves the record.
+class OperatorTest : public testing::Test {
+ protected:
+  // For the next operator, with an empty journal.
+  ZEOTopData* NewTopData() {
+    journal.Reset(new ZEOKVXJournalList(nullptr));
+    topData = ZEOTopData(nullptr, journal.Get());
+    return &topData;
+  }
+
+  // Runs the operator, then replays the record of the run, which must give the same, and deletes the operator. Answers
+  // the result, null without one; `code` and `error` tell more.
+  ZEOBody* Run(ZEOQDPolyTopOperator* created) {
+    ZEOBody* result = nullptr;
+    const std::unique_ptr<ZEOQDPolyTopOperator> oper(created);
+    EXPECT_TRUE(oper);
+    if (!oper) return nullptr;
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("Records." + std::to_string(::getpid()));
+    std::filesystem::create_directory(folder);
+    ZEOKVXStartRecording(folder.c_str());
+    code = oper->RunAndGetResult(result, error.Out());
+    ZEOKVXStopRecording();
+    for (const auto& record : std::filesystem::directory_iterator(folder)) {
+      ZEOUnicodeString text;
+      ZEOKVXOutput report(text);
+      const HRESULT replayed = code == S_OK ? ZEOKVXReplayRecord(record.path().c_str(), report) : S_OK;
+      EXPECT_EQ(replayed, S_OK) << text.CStr();
+    }
+    std::filesystem::remove_all(folder);
+    return result;
+  }
+
+  // What the journal tells, item by item.
+  struct Item {
+    int type;
+    ZEOListPtrZEOGeometry firsts, lasts;
+  };
+  std::vector<Item> GetItems() const {
+    std::vector<Item> items;
+    for (const ZEOKVXJournal* item = journal->Next(nullptr); item; item = journal->Next(item)) {
+      items.push_back({item->GetType(), {}, {}});
+      item->GetFirstObjs(items.back().firsts);
+      item->GetLastObjs(items.back().lasts);
+    }
+    return items;
+  }
+
+  static ZEOListPtrZEOCell CellsOf(const ZEOTopology& topology, int dimension) {
+    ZEOListPtrZEOCell cells;
+    topology.GetCells(cells, dimension);
+    return cells;
+  }
+
+  Factory factory;
+  ZEORef<ZEOKVXJournalList> journal;
+  ZEOTopData topData;
+  HRESULT code = S_OK;
+  ZEORef<ZEOError> error;
+};
+
+}  // namespace support
