@@ -24,9 +24,6 @@ class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCus
 
   void Initialize() override;
   ZEOCell* RetrieveUntouchedCellToReuse(ZEOPolyCell& polyCell) const override;
-  ZEOVertex* RetrieveUntouchedVertexToReuse(ZEOPolyVertex& polyVertex) const override;
-  ZEOEdge* RetrieveUntouchedEdgeToReuse(ZEOPolyEdge& polyEdge, short* orientation) const override;
-  ZEOFace* RetrieveUntouchedFaceToReuse(ZEOPolyFace& polyFace, short* orientation) const override;
   unsigned char RetrieveRelativeOrientationForUntouchedCell(ZEOCell& cell, short& orientation) const override;
   ZEOGeometry* RetrieveGeometryToReference(ZEOPolyCell& polyCell) const override;
   unsigned char RetrieveTangentsAtEdgeExtremities(ZEOPolyEdge& polyEdge, ZEOIPolyCurve& curve, ZEOVertex* start,
@@ -40,14 +37,20 @@ class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCus
   void UpdateWireOrientationVsPolyEdge(short& orientation) const override;
   unsigned char ForceImportWithoutFailure() const override { return _WithoutFailure; }
 
-  // Lists run parallel; others are refused. The touched cells are made new from smart level 2 on.
+  // What the importer asks for. Lists run parallel; others are refused.
+  // Cells of the operands, each with the orientation of the polyhedral cell against it. Those that are among the touched
+  // ones are made new from smart level 2 on, and so is what they bound.
   HRESULT AssociatePolyCellsToExistingCells(const ZEORawCollPV& polyCells, const ZEOListPtrZEOCell& cells,
-                                            const ZEORawCollint& orientations, const ZEOSetOfPtr& touched);
+                                            const ZEORawCollint& orientations, const ZEORawCollPV& touched);
   HRESULT AssociatePolyCellsToGeometries(const ZEORawCollPV& polyCells, const ZEOListPtrZEOGeometry& geometries);
-  // An edge of several original cells has none.
+  // An edge that comes from several cells has no original.
   HRESULT AssociatePolyEdgesToOriginalCells(const ZEORawCollPV& polyEdges, const ZEOListPtrZEOCell& cells);
 
  private:
+  void ForgetUntouchedCells();
+  void Drop(int dimension, const void* polyCell);
+  void DropIncompleteCells();
+
   const ZEORawCollPV _OperandJournals;
   ZEOListPtrZEOBody _SmartVolumeBodies;
   int _SmartLevel = 1;
@@ -56,8 +59,8 @@ class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCus
   bool _IsDimensionWanted[4] = {};
   bool _WithoutFailure = false;
 
-  ZEOMapOfPtrToPtr _UntouchedCells[3];  // by dimension: polyhedral cell → existing cell, null when it is not certain
-  ZEOMapOfPtrToInt _RelativeOrientations;   // existing cell → 1 or -1
+  ZEOMapOfPtrToPtr _UntouchedCells[3];      // by dimension: polyhedral cell → existing cell, null for several
+  ZEOMapOfPtrToInt _RelativeOrientations;   // existing cell → orientation of the polyhedral cell against it, 1 or -1
   ZEOMapOfPtrToPtr _OriginalCells;          // polyhedral edge → cell from which it comes, null for several
   ZEOMapOfPtrToPtr _GeometriesToReference;  // polyhedral face or edge → exact surface or curve
 };

@@ -1,0 +1,199 @@
+#include "conversion/ZEOQDPolyImportSmartBehavior.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+
+ZEOQDPolyImportSmartBehavior::~ZEOQDPolyImportSmartBehavior() = default;
+
+void ZEOQDPolyImportSmartBehavior::SetDomainDimSpecification(const unsigned char wanted[4]) {
+  std::copy_n(wanted, 4, _IsDimensionWanted);
+}
+
+// What the journals know
+
+void ZEOQDPolyImportSmartBehavior::Initialize() {
+  ZEORawCollPV untouched, touched, ofGeometries, ofOriginals;
+  ZEOListPtrZEOCell cells, originals;
+  ZEORawCollint orientations;
+  ZEOListPtrZEOGeometry geometries;
+  for (void* entry : _OperandJournals) {
+    const auto& journal = *static_cast<ZEOQDPolyOperBodyJournal*>(entry);
+    const short dimension = journal.GetInitialBody().GetDimension();
+    if (dimension >= 2 || (dimension >= 0 && _IsDimensionWanted[dimension])) {
+      journal.RetrieveUntouchedCellsToReuse(untouched, cells, orientations, _SmartLevel > 2);
+    }
+    if (_SmartLevel > 1) journal.RetrieveTouchedCells(touched, 0);
+    journal.RetrieveExactGeometryToReference(ofGeometries, geometries);
+    journal.RetrieveOriginalCellsFromPolyEdges(ofOriginals, originals);
+  }
+  AssociatePolyCellsToExistingCells(untouched, cells, orientations, touched);
+  AssociatePolyCellsToGeometries(ofGeometries, geometries);
+  AssociatePolyEdgesToOriginalCells(ofOriginals, originals);
+}
+
+void ZEOQDPolyImportSmartBehavior::ForgetUntouchedCells() {
+  for (ZEOMapOfPtrToPtr& cells : _UntouchedCells) cells.RemoveAll();
+  _RelativeOrientations.RemoveAll();
+}
+
+// The polyhedral cell keeps its entry, so that no other cell takes the place.
+void ZEOQDPolyImportSmartBehavior::Drop(int dimension, const void* polyCell) {
+  _RelativeOrientations.Remove(_UntouchedCells[dimension].Get(polyCell));
+  _UntouchedCells[dimension].Set(polyCell, nullptr);
+}
+
+HRESULT ZEOQDPolyImportSmartBehavior::AssociatePolyCellsToExistingCells(const ZEORawCollPV& polyCells,
+                                                                        const ZEOListPtrZEOCell& cells,
+                                                                        const ZEORawCollint& orientations,
+                                                                        const ZEORawCollPV& touched) {
+  ForgetUntouchedCells();
+  if (cells.Size() != polyCells.Size() || orientations.Size() != polyCells.Size()) return E_FAIL;
+  ZEOSetOfPtr madeNew;
+  for (void* polyCell : touched) {
+    if (_SmartLevel > 1) madeNew.Insert(polyCell);
+  }
+  for (int i = 1; i <= polyCells.Size(); ++i) {
+    const auto* polyCell = static_cast<ZEOPolyCell*>(polyCells[i]);
+    if (!polyCell || !cells[i] || cells[i]->GetDimension() != polyCell->GetDimension()) {
+      ForgetUntouchedCells();
+      return E_FAIL;
+    }
+    const int dimension = polyCell->GetDimension();
+    if (dimension == 3 || madeNew.Contains(polyCell)) continue;
+    if (_UntouchedCells[dimension].Insert(polyCell, cells[i]) == S_OK) {
+      if (orientations[i] == 1 || orientations[i] == -1) _RelativeOrientations.Insert(cells[i], orientations[i]);
+    } else if (_UntouchedCells[dimension].Get(polyCell) != cells[i]) {  // Operands may share the cell.
+      _RelativeOrientations.Remove(cells[i]);
+      Drop(dimension, polyCell);
+    }
+  }
+  DropIncompleteCells();
+  return S_OK;
+}
+
+// An edge is reused only with its vertices, a face with its edges.
+void ZEOQDPolyImportSmartBehavior::DropIncompleteCells() {
+  for (ZEOMapOfPtrToPtr::Iterator it(_UntouchedCells[1]); !it.End(); ++it) {
+    const auto* edge = static_cast<ZEOEdge*>(it.GetData());
+    if (!edge) continue;
+    const auto* polyEdge = static_cast<ZEOPolyEdge*>(it.GetKey());
+    const void* start = _UntouchedCells[0].Get(polyEdge->GetStartVertex());
+    const void* end = _UntouchedCells[0].Get(polyEdge->GetEndVertex());
+    const int orientation = _RelativeOrientations.Get(edge);
+    if (orientation == -1) std::swap(start, end);
+    if (orientation == 0 || start != edge->GetStartVertex() || end != edge->GetEndVertex()) Drop(1, polyEdge);
+  }
+  for (ZEOMapOfPtrToPtr::Iterator it(_UntouchedCells[2]); !it.End(); ++it) {
+    const auto* face = static_cast<ZEOFace*>(it.GetData());
+    bool isComplete = true;
+    for (int i = 1; face && i <= face->GetNbDomains(); ++i) {
+      const ZEODomain& loop = *face->GetDomain(i);
+      for (int rank = 1; rank <= loop.GetNbCells(); ++rank) {
+        if (!_RelativeOrientations.Contains(loop.GetCell(rank))) isComplete = false;
+      }
+    }
+    if (!isComplete) Drop(2, it.GetKey());
+  }
+}
+
+HRESULT ZEOQDPolyImportSmartBehavior::AssociatePolyCellsToGeometries(const ZEORawCollPV& polyCells,
+                                                                     const ZEOListPtrZEOGeometry& geometries) {
+  _GeometriesToReference.RemoveAll();
+  if (geometries.Size() != polyCells.Size()) return E_FAIL;
+  for (int i = 1; i <= polyCells.Size(); ++i) {
+    const int dimension = static_cast<ZEOPolyCell*>(polyCells[i])->GetDimension();
+    const bool isSurface = ZEOKVXCast<ZEOSurface>(geometries[i]), isCurve = ZEOKVXCast<ZEOCurve>(geometries[i]);
+    if ((dimension == 2 && isSurface) || (dimension == 1 && isCurve)) {
+      _GeometriesToReference.Insert(polyCells[i], geometries[i]);
+    }
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyImportSmartBehavior::AssociatePolyEdgesToOriginalCells(const ZEORawCollPV& polyEdges,
+                                                                        const ZEOListPtrZEOCell& cells) {
+  _OriginalCells.RemoveAll();
+  if (cells.Size() != polyEdges.Size()) return E_FAIL;
+  for (int i = 1; i <= polyEdges.Size(); ++i) {
+    if (_OriginalCells.Insert(polyEdges[i], cells[i]) != S_OK) _OriginalCells.Set(polyEdges[i], nullptr);
+  }
+  return S_OK;
+}
+
+// What the importer asks
+
+ZEOCell* ZEOQDPolyImportSmartBehavior::RetrieveUntouchedCellToReuse(ZEOPolyCell& polyCell) const {
+  if (polyCell.GetDimension() == 3) return nullptr;
+  auto* cell = static_cast<ZEOCell*>(_UntouchedCells[polyCell.GetDimension()].Get(&polyCell));
+  return ZEOTopTools::IsAKVXExactTopology(cell) ? nullptr : cell;
+}
+
+unsigned char ZEOQDPolyImportSmartBehavior::RetrieveRelativeOrientationForUntouchedCell(ZEOCell& cell,
+                                                                                        short& orientation) const {
+  int known = 2;
+  const unsigned char isKnown = _RelativeOrientations.Locate(&cell, known);
+  orientation = static_cast<short>(known);
+  return isKnown;
+}
+
+ZEOGeometry* ZEOQDPolyImportSmartBehavior::RetrieveGeometryToReference(ZEOPolyCell& polyCell) const {
+  return static_cast<ZEOGeometry*>(_GeometriesToReference.Get(&polyCell));
+}
+
+namespace {
+
+ZEOMathVector GetBarDirection(const ZEOIPolyCurve& curve, int rank) {
+  ZEOMathPoint start, end;
+  curve.GetVertexPosition(rank, start);
+  curve.GetVertexPosition(rank + 1, end);
+  return end - start;
+}
+
+}  // namespace
+
+// Where a cut edge still ends at a vertex of its original, it has the original's tangent there.
+unsigned char ZEOQDPolyImportSmartBehavior::RetrieveTangentsAtEdgeExtremities(
+    ZEOPolyEdge& polyEdge, ZEOIPolyCurve& curve, ZEOVertex* start, ZEOVertex* end, ZEOMathVector& startTangent,
+    ZEOMathVector& endTangent) const {
+  startTangent = endTangent = ZEOMathVector();
+  const auto* original = ZEOKVXCast<ZEOEdge>(static_cast<ZEOCell*>(_OriginalCells.Get(&polyEdge)));
+  ZEOCrvParam params[2];
+  if (!original || original->GetParams(params[0], params[1]) < 0) return 0;
+
+  bool hasStart = false, hasEnd = false;
+  for (const int side : {0, 1}) {
+    const ZEOVertex* vertex = side == 0 ? original->GetStartVertex() : original->GetEndVertex();
+    ZEOMathVector tangent;
+    if ((vertex != start && vertex != end) || !original->EvalTangent(params[side], tangent)) continue;
+    if (vertex == start) startTangent = startTangent + (side == 0 ? tangent : -tangent);
+    if (vertex == end) endTangent = endTangent + (side == 1 ? tangent : -tangent);
+    hasStart = hasStart || vertex == start;
+    hasEnd = hasEnd || vertex == end;
+  }
+  if (!hasStart && !hasEnd) return 0;
+  if (!hasStart) startTangent = GetBarDirection(curve, 1);
+  if (!hasEnd) endTangent = GetBarDirection(curve, curve.GetNbVertices() - 1);
+  startTangent.Normalize();
+  endTangent.Normalize();
+  return 1;
+}
+
+unsigned char ZEOQDPolyImportSmartBehavior::ForceToImportAVolumicBody(ZEOListPtrZEOBody* bodies) const {
+  if (bodies) *bodies = _SmartVolumeBodies;
+  const bool* wanted = _IsDimensionWanted;
+  return wanted[3] && !wanted[0] && !wanted[1] && !wanted[2];
+}
+
+void ZEOQDPolyImportSmartBehavior::UpdateSurfacicShellOrientationVsMesh(short& orientation) const {
+  if (_SurfacicShellOrientationVsMesh != 2) orientation = _SurfacicShellOrientationVsMesh;
+}
+void ZEOQDPolyImportSmartBehavior::UpdateWireOrientationVsPolyEdge(short& orientation) const {
+  if (_WireOrientationVsPolyEdge != 2) orientation = _WireOrientationVsPolyEdge;
+}
