@@ -20,6 +20,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "conversion/ZEOQDPolyBodyPrivateAdapter.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "support/InnerCells.h"
 #include "support/Row.h"
 
 using namespace testing;
@@ -202,16 +203,7 @@ TEST(ZEOQDPolyBodyAdapter, VolumesShareTheirWalls) {
 
 TEST(ZEOQDPolyBodyAdapter, KeepsWhatLiesInside) {
   Factory factory;
-  ZEOBody* cube = MakeBody(factory, MakeCube(10));
-  auto* volume = static_cast<ZEOVolume*>(CellsOf(*cube, 3)[1]);
-  ZEOBody* wire = MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
-  ZEOBody* wall = MakeBody(factory, MakeSquare(2), Kind::Skin);
-  ZEOVertexInVolume* lone = factory->CreateVertexInVolume();
-  lone->AddCell(*CellsOf(*MakeWire(factory, {{3, 3, 3}, {4, 4, 4}}), 0)[1], 1);
-  volume->AddDomain(*wire->GetDomain(1), 2);
-  volume->AddDomain(*wall->GetDomain(1), 2);
-  volume->AddDomain(*lone, 2);
-
+  ZEOBody* cube = MakeFilledCube(factory);
   for (const bool withVolumes : {true, false}) {
     SCOPED_TRACE(withVolumes);
     const Forced volumes(ZEOQDPolyVariables::ZEOQDPolyBodyAdapter_EnablePolyVolumeMode, withVolumes ? 0 : -1);
@@ -241,35 +233,10 @@ TEST(ZEOQDPolyBodyAdapter, KeepsWhatLiesInside) {
 // A slit and a lone vertex inside a face, at vertices of its mesh.
 TEST(ZEOQDPolyBodyAdapter, KeepsWhatLiesInFaces) {
   Factory factory;
-  ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());
-  ZEOBody* square = MakeBody(factory, MakeSquare(4, 4), Kind::Skin);
-  auto* face = static_cast<ZEOFace*>(CellsOf(*square, 2)[1]);
-  ZEOGeoPolySurface* surface = face->GetPolySurface();
-  const auto numberAt = [&](const ZEOMathPoint& point) {
-    const ZEOPolyMeshView mesh = surface->GetMesh()->GetView();
-    int number = 1;
-    while (!(mesh.position[number] == point)) ++number;
-    return number;
-  };
-  const ZEORef line(ZEOPolySurfaceVertexLine::New(surface->GetMesh()));
-  for (const double x : {1.0, 2.0, 3.0}) line->Append(numberAt({x, 1, 0}));
-  ZEOEdge* slit = factory->CreateEdge();
-  slit->SetVertex(*factory->CreateVertex(), 1);
-  slit->SetVertex(*factory->CreateVertex(), -1);
-  ZEOGeometry* curve = polyFactory.CreateCurveOnSurface(*line, *surface);
-  slit->SetGeometry(curve);
-  ZEOLoop* loop = factory->CreateLoop();
-  face->AddEdge(*slit, 2, *loop, curve);
-  face->AddDomain(*loop, 2);
-  const ZEORef point(ZEOPolySurfaceVertex::New(surface->GetMesh(), numberAt({2, 3, 0})));
-  ZEOVertex* lone = factory->CreateVertex();
-  ZEOVertexInFace* domain = factory->CreateVertexInFace();
-  face->AddVertex(*lone, *domain, polyFactory.CreatePointOnSurface(*point, *surface));
-  face->AddDomain(*domain, 2);
-
+  const FilledFace face(factory);
   const ZEOMathTransformation lifted(ZEOMathVector(0, 0, 5));
   for (const ZEOMathTransformation* position : {static_cast<const ZEOMathTransformation*>(nullptr), &lifted}) {
-    Adapted adapted(square);
+    Adapted adapted(face.body);
     adapted->SetMatrixPosition(position);
     ASSERT_EQ(adapted.Run(), S_OK);
     EXPECT_EQ(adapted.image->GetNbEdges(), 2 + 1);
@@ -278,19 +245,19 @@ TEST(ZEOQDPolyBodyAdapter, KeepsWhatLiesInFaces) {
     int nbLone = 0;
     for (ZEOPolyFaceCellIterator it(image); !it.End(); ++it) {
       ZEOMathPoint place;
-      if (it.GetEdge() == adapted->GetImage(*slit)) {
+      if (it.GetEdge() == adapted->GetImage(*face.slit)) {
         it.GetSurfaceVertexLine()->GetVertexPosition(3, place);
         EXPECT_EQ(place, ZEOMathPoint(3, 1, position ? 5 : 0));
       }
       if (!it.GetVertex()) continue;
       ++nbLone;
-      EXPECT_EQ(it.GetVertex(), adapted->GetImage(*lone));
+      EXPECT_EQ(it.GetVertex(), adapted->GetImage(*face.lone));
       it.GetSurfaceVertex()->GetPosition(place);
       EXPECT_EQ(place, ZEOMathPoint(2, 3, position ? 5 : 0));
     }
     EXPECT_EQ(nbLone, 1);
-    for (Pairs it(*adapted.adapter, 1); !it.End(); ++it) EXPECT_EQ(it.IsAFullCell(), it.GetSource() == slit);
-    for (Pairs it(*adapted.adapter, 0); !it.End(); ++it) EXPECT_EQ(it.IsAFullCell(), it.GetSource() == lone);
+    for (Pairs it(*adapted.adapter, 1); !it.End(); ++it) EXPECT_EQ(it.IsAFullCell(), it.GetSource() == face.slit);
+    for (Pairs it(*adapted.adapter, 0); !it.End(); ++it) EXPECT_EQ(it.IsAFullCell(), it.GetSource() == face.lone);
   }
 }
 

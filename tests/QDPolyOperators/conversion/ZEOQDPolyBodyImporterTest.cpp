@@ -16,6 +16,7 @@
 #include "conversion/ZEOQDPolyBodyAdapter.h"
 #include "conversion/ZEOQDPolyBodyPrivateImporter.h"
 #include "conversion/ZEOQDPolyImportCustomizer.h"
+#include "support/InnerCells.h"
 #include "support/Row.h"
 
 using namespace testing;
@@ -141,6 +142,12 @@ TEST(ZEOQDPolyBodyImporter, RoundTripsKeepCellsAndOrientations) {
        [](ZEOGeoFactory& factory) { return MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(5, 0, 0))); }},
       {"volumes with common faces", [](ZEOGeoFactory& factory) { return Row(factory).body; }},
       {"open shell", [](ZEOGeoFactory& factory) { return MakeBody(factory, MakeSquare(2, 4, 2), Kind::Skin); }},
+      {"wire, wall and vertex in the matter", MakeFilledCube},
+      {"edge and vertex in a face", [](ZEOGeoFactory& factory) { return FilledFace(factory).body; }},
+      {"lone vertices",
+       [](ZEOGeoFactory& factory) {
+         return MakeLoneVertices(factory, {{1, 2, 3}, {4, 5, 6}});
+       }},
       {"wires",
        [](ZEOGeoFactory& factory) {
          ZEOBody* body = MakeWire(factory, {{0, 0, 0}, {4, 0, 0}, {0, 3, 0}, {0, 0, 0}});

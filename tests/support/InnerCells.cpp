@@ -1,0 +1,74 @@
+#include "support/InnerCells.h"
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolyPoint.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "support/Bodies.h"
+
+namespace support {
+
+namespace {
+
+ZEOVertex* MakeVertex(ZEOGeoFactory& factory, const ZEOMathPoint& position) {
+  ZEOVertex* vertex = factory.CreateVertex();
+  const ZEORef point(ZEOPolyPoint::New(position));
+  vertex->SetGeometry(ZEOGeoPolyFactory::GetPolyFactory(&factory)->CreatePoint(*point));
+  return vertex;
+}
+
+}  // namespace
+
+ZEOBody* MakeLoneVertices(ZEOGeoFactory& factory, const std::vector<ZEOMathPoint>& points) {
+  ZEOBody* body = factory.CreateBody();
+  for (const ZEOMathPoint& point : points) {
+    ZEOVertexInVolume* domain = factory.CreateVertexInVolume();
+    domain->AddCell(*MakeVertex(factory, point), 1);
+    body->AddDomain(*domain, 3);
+  }
+  return body;
+}
+
+ZEOBody* MakeFilledCube(ZEOGeoFactory& factory) {
+  ZEOBody* cube = MakeBody(factory, MakeCube(10));
+  ZEOListPtrZEOCell volumes;
+  cube->GetCells(volumes, 3);
+  volumes[1]->AddDomain(*MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}})->GetDomain(1), 2);
+  volumes[1]->AddDomain(*MakeBody(factory, MakeSquare(2), Kind::Skin)->GetDomain(1), 2);
+  volumes[1]->AddDomain(*MakeLoneVertices(factory, {{3, 3, 3}})->GetDomain(1), 2);
+  return cube;
+}
+
+FilledFace::FilledFace(ZEOGeoFactory& factory) : body(MakeBody(factory, MakeSquare(4, 4), Kind::Skin)) {
+  ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(&factory);
+  auto* face = static_cast<ZEOFace*>(body->GetDomain(1)->GetCell(1));
+  ZEOGeoPolySurface* surface = face->GetPolySurface();
+  const auto numberAt = [surface](const ZEOMathPoint& point) {
+    const ZEOPolyMeshView mesh = surface->GetMesh()->GetView();
+    int number = 1;
+    while (!(mesh.position[number] == point)) ++number;
+    return number;
+  };
+
+  const ZEORef line(ZEOPolySurfaceVertexLine::New(surface->GetMesh()));
+  for (const double x : {1.0, 2.0, 3.0}) line->Append(numberAt({x, 1, 0}));
+  slit = factory.CreateEdge();
+  slit->SetVertex(*MakeVertex(factory, {1, 1, 0}), 1);
+  slit->SetVertex(*MakeVertex(factory, {3, 1, 0}), -1);
+  ZEOGeometry* curve = polyFactory.CreateCurveOnSurface(*line, *surface);
+  slit->SetGeometry(curve);
+  ZEOLoop* loop = factory.CreateLoop();
+  face->AddEdge(*slit, 2, *loop, curve);
+  face->AddDomain(*loop, 2);
+
+  const ZEORef point(ZEOPolySurfaceVertex::New(surface->GetMesh(), numberAt({2, 3, 0})));
+  lone = MakeVertex(factory, {2, 3, 0});
+  ZEOVertexInFace* domain = factory.CreateVertexInFace();
+  face->AddVertex(*lone, *domain, polyFactory.CreatePointOnSurface(*point, *surface));
+  face->AddDomain(*domain, 2);
+}
+
+}  // namespace support
