@@ -188,16 +188,9 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyFace(ZEOFace& source, const ZEODomain&
             turned ? "FALSE" : "TRUE", presentOrientation, meshOrientation);
 
   Face face{source, shell, nullptr, ZEORef<ZEOIPolyMesh>(), {}};
-  face.mesh = MakeMesh(*surface->GetMesh(), turned, face.numbers);
+  face.mesh = MakeMesh(*surface, turned, face.numbers);
   if (!face.mesh) return E_FAIL;
-  if (TransfersCanonicity()) {
-    short onReference = 0;
-    ZEOSurface* reference = surface->GetReferenceSurface(&onReference);
-    const ZEORef support(_ToolKit.RetrieveMathSupportAssociatedToPolySurface(*surface->GetMesh(), reference));
-    if (support) support->SetOrientation(turned ? -onReference : onReference);
-    face.mesh->SetMathSupport(support.Get());
-  }
-
+  if (TransfersCanonicity()) TransferSupport(*surface, turned, *face.mesh);
   face.image = _Body.MakeFace(face.mesh.Get());
   if (!face.image) return Refuse("MakeFace", source);
   if (_Cells.full[2].Contains(&source)) face.image->SetRelativeOrientation(0);
@@ -213,18 +206,29 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyFace(ZEOFace& source, const ZEODomain&
   return S_OK;
 }
 
-// Shows the triangles of the source, or copies them where the image needs its own.
-ZEORef<ZEOIPolyMesh> PolyBodyAdapterBuilder::MakeMesh(ZEOIPolyMesh& source, bool turned,
+ZEORef<ZEOIPolyMesh> PolyBodyAdapterBuilder::MakeMesh(const ZEOGeoPolySurface& surface, bool turned,
                                                       ZEOMapOfIntToInt& numbers) const {
-  if (!CopiesMeshes()) {
-    ZEOPolyProxyMesh* proxy = ZEOPolyProxyMesh::New(&source);
-    proxy->SetFlipped(turned, turned);
-    return ZEORef<ZEOIPolyMesh>(proxy);
-  }
+  if (CopiesMeshes()) return CopyMesh(*surface.GetMesh(), turned, numbers);
+  ZEOPolyProxyMesh* proxy = ZEOPolyProxyMesh::New(surface.GetMesh());
+  proxy->SetFlipped(turned, turned);
+  return ZEORef<ZEOIPolyMesh>(proxy);
+}
+
+ZEORef<ZEOIPolyMesh> PolyBodyAdapterBuilder::CopyMesh(const ZEOIPolyMesh& source, bool turned,
+                                                      ZEOMapOfIntToInt& numbers) const {
   const ZEOMathTransformation* position = _Options.position ? &*_Options.position : nullptr;
   ZEOPolyCompactMeshConst* copy = ZEOPolyMeshCopier::MakeCopy(source, position, &numbers);
   if (copy && turned) ZEOPolyBodyFlipTrianglesOper().Run(copy, 1);
   return ZEORef<ZEOIPolyMesh>(copy);
+}
+
+// The support faces as the source's exact surface does against the triangles of the image.
+void PolyBodyAdapterBuilder::TransferSupport(const ZEOGeoPolySurface& from, bool turned, ZEOIPolyMesh& to) const {
+  short onReference = 0;
+  ZEOSurface* reference = from.GetReferenceSurface(&onReference);
+  const ZEORef support(_ToolKit.RetrieveMathSupportAssociatedToPolySurface(*from.GetMesh(), reference));
+  if (support) support->SetOrientation(turned ? -onReference : onReference);
+  to.SetMathSupport(support.Get());
 }
 
 HRESULT PolyBodyAdapterBuilder::AddLoop(const Face& face, const ZEOLoop& loop, bool isInside) {
@@ -252,16 +256,14 @@ HRESULT PolyBodyAdapterBuilder::AddEdge(const Face& face, ZEOEdge& edge, short i
     line->SetMathSupport(support.Get());
   }
 
-  const auto nonManifold = image && !isInside ? _NonManifoldEdges.find(&edge) : _NonManifoldEdges.end();
-  if (!image) {
+  const bool isNew = !image;
+  if (isNew) {
     QDPOLYTRA(TraceLevel, "%s !curPolyEdge => MakeEdge\n", FacesStep);
     image = MakeEdge(edge, curveOnEdge, nullptr);
-    if (!image) {
-      QDPOLYTRA(2, "curPolyEdge NULL !\n");
-      return Fail("MakeEdge", edge);
-    }
+    if (!image) return Fail("MakeEdge", edge);
   }
-  if (nonManifold == _NonManifoldEdges.end()) {
+  const auto nonManifold = _NonManifoldEdges.find(&edge);
+  if (isNew || isInside || nonManifold == _NonManifoldEdges.end()) {
     QDPOLYTRA(TraceLevel, "%s Manifold edge => FaceAddEdge\n", FacesStep);
     return _Body.FaceAddEdge(face.image, image, line.Get(), isInside ? 3 : 0) < 0 ? Fail("FaceAddEdge", edge) : S_OK;
   }
@@ -269,7 +271,7 @@ HRESULT PolyBodyAdapterBuilder::AddEdge(const Face& face, ZEOEdge& edge, short i
   QDPOLYTRA("%s Non manifold edge => complex things + FaceAddEdge\n", FacesStep);
   // Volumes tell by themselves which faces belong together.
   const ZEOFace* partner = _Options.makeVolumes ? nullptr : nonManifold->second.GetPartner(face.source, face.shell);
-  auto* partnerImage = partner ? static_cast<ZEOPolyFace*>(_Cells.images[2].Get(partner)) : nullptr;
+  auto* partnerImage = static_cast<ZEOPolyFace*>(_Cells.images[2].Get(partner));
   if (_Body.FaceAddEdge(face.image, image, line.Get(), partnerImage) >= 0) return S_OK;
   QDPOLYTRA("Adapter E_FAIL non manifold edge\n");
   return Fail("FaceAddEdge", edge);

@@ -6,6 +6,7 @@
 #include "ZEOQDPolyNonManifoldEdgeData.h"
 #include "conversion/ZEOQDPolyBodyPrivateAdapter.h"
 
+class ZEOGeoPolySurface;
 class ZEOIPolyCurve;
 class ZEOIPolyPoint;
 class ZEOLoop;
@@ -45,7 +46,10 @@ class PolyBodyAdapterBuilder {
   // The triangles get this orientation against the oriented normals.
   HRESULT CreatePolyFacesFromShells(const ZEOListPtrZEODomain& shells, short meshOrientation);
   HRESULT CreatePolyFace(ZEOFace& source, const ZEODomain& shell, short inShell, short meshOrientation);
-  ZEORef<ZEOIPolyMesh> MakeMesh(ZEOIPolyMesh& source, bool turned, ZEOMapOfIntToInt& numbers) const;
+  // Shows the triangles of the source, or copies them where the image needs its own.
+  ZEORef<ZEOIPolyMesh> MakeMesh(const ZEOGeoPolySurface& surface, bool turned, ZEOMapOfIntToInt& numbers) const;
+  ZEORef<ZEOIPolyMesh> CopyMesh(const ZEOIPolyMesh& source, bool turned, ZEOMapOfIntToInt& numbers) const;
+  void TransferSupport(const ZEOGeoPolySurface& from, bool turned, ZEOIPolyMesh& to) const;
   HRESULT AddLoop(const Face& face, const ZEOLoop& loop, bool isInside);
   HRESULT AddEdge(const Face& face, ZEOEdge& edge, short inLoop, bool isInside);
   ZEORef<ZEOPolySurfaceVertexLine> MakeVertexLine(const Face& face, const ZEOGeometry& curve) const;

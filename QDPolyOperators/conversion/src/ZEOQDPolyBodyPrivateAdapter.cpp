@@ -2,7 +2,7 @@
 
 #include "PolyBodyAdapterBuilder.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyGeoServicesHelper.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -140,13 +140,14 @@ void ZEOQDPolyBodyPrivateAdapter::UpdateSetOfFullCells(const ZEODomain& domain) 
   for (int i = 1; i <= domain.GetNbCells(); ++i) _Cells.full[domain.GetDimension()].Insert(domain.GetCell(i));
 }
 
-// Writes on the image what is known about its validity.
+// Writes on the image what is known about its validity. With `check`, an image that isn't known to be ready is
+// examined.
 HRESULT ZEOQDPolyBodyPrivateAdapter::AssociateLabelToPolyBody(ZEOPolyBody& body, unsigned char check) const {
   const ZEOTolerance& tolerance = _Source.GetContainer()->GetTolerance();
-  const Poly::OriginLabel label = GetOriginLabel();
+  Poly::OriginLabel label = GetOriginLabel();
   if (check && label != Poly::eOriginReady) {
-    ZEOKVXOutput::GetOut() << "ERROR : ZEOQDPolyBodyAdapter : images can't be checked yet\n";
-    return E_FAIL;
+    if (ZEOPolyIsZEOBodyReady(&body, tolerance, 0, nullptr, nullptr) != S_OK) return E_FAIL;
+    label = Poly::eOriginReady;
   }
   return ZEOPolyBodyGeoServicesHelper().UpdateOrPutCertificate(&body, nullptr, label, tolerance.GetScaleCategory());
 }

@@ -327,6 +327,20 @@ TEST(ZEOQDPolyBodyAdapter, ImagesCarryWhatIsKnown) {
   }
 }
 
+TEST(ZEOQDPolyBodyAdapter, ImagesAreChecked) {
+  Factory factory;
+  ZEOBody* crossing = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(1, 1, 1)));
+  for (const bool isKnown : {false, true}) {
+    if (isKnown) crossing->SetLabel(ZEOTopology::GeometricLabel, 1);  // Who says so is believed.
+    Adapted adapted(crossing);
+    EXPECT_EQ(adapted.Run(1), isKnown ? S_OK : E_FAIL);
+    EXPECT_EQ(adapted.image.Get() != nullptr, isKnown);
+  }
+  Adapted adapted(MakeBody(factory, MakeCube(2)));
+  ASSERT_EQ(adapted.Run(1), S_OK);
+  EXPECT_EQ(ZEOPolyBodyGeoServicesHelper().GetCertificate(adapted.image.Get()), Poly::eOriginReady);
+}
+
 TEST(ZEOQDPolyBodyAdapter, NothingToAdapt) {
   Factory factory;
   EXPECT_FALSE(ZEOCreateQDPolyBodyAdapter(static_cast<ZEOBody*>(nullptr), nullptr));

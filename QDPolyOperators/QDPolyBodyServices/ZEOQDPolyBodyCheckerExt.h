@@ -1,0 +1,73 @@
+#pragma once
+
+#include "QDPolyBasicOper/ZEOQDPolyOperGeoExt.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOTopData.h"
+#include "public/ZEOQDPolyBodyChecker.h"
+
+class ZEOQDPolyBodyCheckerExt : public ZEOQDPolyOperGeoExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyBodyCheckerExt, "PolyBodyChecker")
+
+  struct Inputs {
+    ZEOBody* body = nullptr;
+    unsigned char freezeMode = 0;
+    int level = ZEOQDPolyBodyChecker::IsZEOBodyReady;
+    // 1: checks the meshes whatever was found before. 2: looks for clashes too.
+    int compareMode = 0;
+    bool hasGeoPolyBody = false;  // the caller gave one, perhaps null
+    ZEOGeoPolyBody* geoPolyBody = nullptr;
+    ZEOTopData topData;
+
+    void DescribeRecord(ZEOQDPolyRecord& record);
+  };
+
+  ZEOQDPolyBodyCheckerExt(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration& configuration, ZEOBody& body);
+
+  Inputs& GetInputs() { return _Inputs; }
+  void SetPolyBody(ZEOPolyBody* polyBody, const ZEOMapOfPtrToPtr* map);
+  void SetGeoPolyBody(ZEOGeoPolyBody* polyBody, const ZEOMapOfPtrToPtr* map);
+
+  unsigned char IsBodyValid() const { return _IsValid; }
+  ZEOPolyBody* GetPolyBody() const { return _PolyBody.Get(); }
+  const ZEOListPtrZEOQDPolyAnomaly& GetErrors() const { return _Errors; }
+  const ZEOListPtrZEOQDPolyAnomaly& GetWarnings() const { return _Warnings; }
+
+  int RunOperator() override;
+  void Clear() override;
+  void OptionalDefinitionOfInputs(ZEOListPtrZEOIKVXObject& objects) override;
+  void OptionalDefinitionOfOutputs(ZEOListPtrZEOIKVXObject& objects) override;
+  using ZEOQDPolyOperGeoExt::DumpExt;
+  void DumpExt(ZEOKVXOutput& out) override;
+  using ZEOQDPolyOperGeoExt::DumpOutputExt;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
+
+  short GetRecordVersion() const override { return 8; }
+  void DescribeRecord(ZEOQDPolyRecord& record) override { _Inputs.DescribeRecord(record); }
+  void WriteOutputExt(ZEOKVXStream& stream) override;
+  unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
+
+ protected:
+  ~ZEOQDPolyBodyCheckerExt() override;
+
+ private:
+  void CheckTopo();
+  void CheckMeshes();
+  void MyZEOBodyReadyInternalService();
+  int PreparePolyBody(ZEOMapOfPtrToPtr& sources);
+  void CheckClashes();
+  ZEOQDPolyAnomaly* MakeClash(ZEOFace& first, ZEOFace& second) const;
+
+  Inputs _Inputs;
+  ZEORef<ZEOPolyBody> _GivenPolyBody;
+  const ZEOMapOfPtrToPtr* _Map = nullptr;  // of the given image, from its cells to the body's
+
+  // Results. Statuses count from 0; -1 stands for a check that didn't run.
+  unsigned char _IsValid = 1;
+  int _StatusTopo = -1;
+  int _StatusICBR = -1;  // of the meshes
+  int _StatusCBSI = -1;  // of the clashes
+  ZEOListPtrZEOQDPolyAnomaly _Errors;
+  ZEOListPtrZEOQDPolyAnomaly _Warnings;
+  ZEORef<ZEOPolyBody> _PolyBody;  // the image that was checked
+};

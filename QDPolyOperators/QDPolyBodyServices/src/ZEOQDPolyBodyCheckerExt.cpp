@@ -1,0 +1,267 @@
+#include "QDPolyBodyServices/ZEOQDPolyBodyCheckerExt.h"
+
+#include <atomic>
+#include <memory>
+
+#include "QDPolyBodyServices/ZEOQDPolyIsZEOBodyReady.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
+#include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
+#include "conversion/ZEOQDPolyBodyAdapter.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyRecord.h"
+#include "framework/ZEOQDPolyTransaction.h"
+
+namespace {
+
+// What each check may answer.
+constexpr int NotRun = -1;
+constexpr const char* TopoNames[] = {"OK", "KO", "Fail"};
+enum TopoStatus { TopoOK, TopoKO, TopoFail };
+constexpr const char* ReadyNames[] = {"OK", "KO", "FailAdapter", "FailChecker", "NoPolyBody", "Inactif"};
+enum ReadyStatus { ReadyOK, ReadyKO, FailAdapter, FailChecker, NoPolyBody, Inactif };
+constexpr const char* ClashNames[] = {"OK", "KO", "Fail", "Useless"};
+enum ClashStatus { ClashOK, ClashKO, ClashFail, Useless };
+
+template <std::size_t N>
+const char* GetName(const char* const (&names)[N], int status) {
+  return status >= 0 && status < static_cast<int>(N) ? names[status] : "Unknown";
+}
+
+// Numbers the dumps and saves of all runs in the process.
+std::atomic<int> NbRuns = 0;
+
+}  // namespace
+
+void ZEOQDPolyBodyCheckerExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record) {
+  unsigned char type = 'B';
+  record.UnsignedChar("Type", type);
+  record.Require(type == 'B');
+  record.Object("_Body", body);
+  record.Boolean("_FreezeMode", freezeMode, 2);
+  record.Long("_CheckerLevel", level, 3);
+  if (record.GetVersion() == 5) {
+    bool compares = false;
+    record.Boolean("_CompareMode", compares, 5);
+    compareMode = compares ? 2 : 0;
+  }
+  record.Long("_CompareMode", compareMode, 6);
+  bool hasObject = geoPolyBody != nullptr;
+  record.Boolean("yaGeoPB", hasObject, 7);
+  if (hasObject) record.Object("_GeoPolyBody", geoPolyBody, 7);
+  record.Boolean("_yaGeoPolyBody", hasGeoPolyBody, 8);
+  record.TopData(topData);
+}
+
+ZEOQDPolyBodyCheckerExt::ZEOQDPolyBodyCheckerExt(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration& configuration,
+                                                 ZEOBody& body)
+    : ZEOQDPolyOperGeoExt(factory, configuration) {
+  _Inputs.body = &body;
+  _Inputs.topData = ZEOTopData(&configuration);
+  const int asked = ZEOQDPolyVars::qdpolychkcmp;
+  if (asked == 1 || asked == 2) _Inputs.compareMode = asked;
+}
+
+ZEOQDPolyBodyCheckerExt::~ZEOQDPolyBodyCheckerExt() { Clear(); }
+
+void ZEOQDPolyBodyCheckerExt::Clear() {
+  _IsValid = 1;
+  _StatusTopo = _StatusICBR = _StatusCBSI = NotRun;
+  ZEOQDPolyAnomaly::ReleaseList(_Errors);
+  ZEOQDPolyAnomaly::ReleaseList(_Warnings);
+  _PolyBody.Reset();
+}
+
+void ZEOQDPolyBodyCheckerExt::SetPolyBody(ZEOPolyBody* polyBody, const ZEOMapOfPtrToPtr* map) {
+  _GivenPolyBody = ZEORef<ZEOPolyBody>::Share(polyBody);
+  _Map = map;
+}
+
+void ZEOQDPolyBodyCheckerExt::SetGeoPolyBody(ZEOGeoPolyBody* polyBody, const ZEOMapOfPtrToPtr* map) {
+  _Inputs.geoPolyBody = polyBody;
+  _Inputs.hasGeoPolyBody = true;
+  _Map = map;
+}
+
+// The run
+
+int ZEOQDPolyBodyCheckerExt::RunOperator() {
+  Clear();
+  ++NbRuns;
+  const bool compares = _Inputs.compareMode > 0;
+  const auto trace = [&](const char* after, int status) {
+    if (compares)
+      QDPOLYTRA("_CompareMode active%s == %d _IsValid == %s\n", after, status, ZEOQDPolyTrueFalse(_IsValid));
+  };
+  CheckTopo();
+  trace(" : not returning after checktopo : _StatusTopo", _StatusTopo);
+  if (_StatusTopo == TopoOK || compares) {
+    CheckMeshes();
+    trace(" : not returning after ZEOPolyIsZEOBodyReady : _StatusICBR", _StatusICBR);
+  }
+  if (_Inputs.level == ZEOQDPolyBodyChecker::Autocheck || _Inputs.compareMode > 1) {
+    CheckClashes();
+    trace(", not returning after ZEOHybClashBodyChecker : _StatusCBSI", _StatusCBSI);
+  }
+  QDPOLYTRA(
+      "ZEOQDPolyBodyCheckerExt::CompareResults _nbrun %d _StatusTopo %s _StatusICBR %s _StatusCBSI %s _IsValid %s\n",
+      NbRuns.load(), GetName(TopoNames, _StatusTopo), GetName(ReadyNames, _StatusICBR),
+      GetName(ClashNames, _StatusCBSI), ZEOQDPolyTrueFalse(_IsValid));
+  return _StatusTopo == TopoOK && _StatusICBR == ReadyOK && _IsValid ? 0 : 1;
+}
+
+void ZEOQDPolyBodyCheckerExt::CheckTopo() {
+  const ZEOQDPolyTransaction trace("QDPolyBodyCheckerCheckTopo");
+  const HRESULT answer =
+      ZEOQDPolyCheckUp::CheckTopo(_Inputs.body, _Inputs.freezeMode, _Configuration.Get(), _Errors, _Warnings, 0);
+  _StatusTopo = answer < 0 ? TopoFail : _Errors.Size() > 0 ? TopoKO : TopoOK;
+  _IsValid = _StatusTopo == TopoOK;
+  if (_StatusTopo == TopoOK) QDPOLYTRA("ZEOQDPolyBodyCheckerExt::RunOperator CheckTopo OK\n");
+  if (_StatusTopo == TopoKO) QDPOLYTRA(0, "ZEOQDPolyBodyCheckerExt::RunOperator CheckTopo KO\n");
+  if (_StatusTopo == TopoFail) QDPOLYTRA(0, "ZEOQDPolyBodyCheckerExt::RunOperator : CheckTopo E_FAIL\n");
+}
+
+void ZEOQDPolyBodyCheckerExt::CheckMeshes() {
+  if (_StatusTopo == TopoOK && _Inputs.body->GetNbDomains() == 0) {
+    QDPOLYTRA("Empty body and CheckUp OK, not running IsZEOBodyReady\n");
+    _StatusICBR = ReadyOK;
+  } else if (_Inputs.level == ZEOQDPolyBodyChecker::IsZEOBodyReady || _Inputs.compareMode > 0) {
+    MyZEOBodyReadyInternalService();
+  } else {
+    QDPOLYTRA("ZEOQDPolyBodyCheckerExt::RunOperator : IsZEOBodyReady inactif, old config ?\n");
+    _StatusICBR = Inactif;
+  }
+}
+
+void ZEOQDPolyBodyCheckerExt::MyZEOBodyReadyInternalService() {
+  const ZEOQDPolyTransaction transaction("ZEOPolyIsZEOBodyReady");
+  const ZEOQDPolyTraceBlock trace("%s", "ZEOQDPolyBodyCheckerExt::MyZEOBodyReadyInternalService");
+  ZEOMapOfPtrToPtr sources;
+  _StatusICBR = PreparePolyBody(sources);
+  if (_StatusICBR != ReadyOK) return;
+
+  ZEOQDPolyIsZEOBodyReady check(_PolyBody.Get(), _PolyFactory.GetTolerance(), 0, _Configuration.Get());
+  _StatusICBR = check.Run();
+  ZEOQDPolyTopoTools::SetBodyGeoLabel(*_Inputs.body, _StatusICBR == ReadyOK);
+  if (_StatusICBR == ReadyOK) return;
+
+  _IsValid = 0;
+  if (ZEOQDPolyVars::qdpolychkncgm) ZEOQDPolySaveAsPOLY(_PolyBody.Get(), "InvalidPolyBody", 1000 * NbRuns);
+  ZEOListPtrZEOQDPolyAnomaly errors;
+  check.GetErrors(errors);
+  sources.Set(_PolyBody.Get(), _Inputs.body);
+  ZEOQDPolyAnomaly::UpdateList(errors, sources, 1);
+  ZEOQDPolyAnomaly::DumpList(errors, NbRuns);
+  _Errors.Append(errors);
+}
+
+// Finds or makes the image of the body. The map leads from its cells to the body's.
+int ZEOQDPolyBodyCheckerExt::PreparePolyBody(ZEOMapOfPtrToPtr& sources) {
+  _PolyBody = _Inputs.geoPolyBody ? ZEORef<ZEOPolyBody>::Share(_Inputs.geoPolyBody->GetPolyBody()) : _GivenPolyBody;
+  if (_PolyBody && _Map) sources = *_Map;
+  if (!_PolyBody && !_Inputs.hasGeoPolyBody) {
+    const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(_Inputs.body, _Configuration.Get()));
+    adapter->EnablePolyVolumeMode();
+    if (adapter->Run(_PolyBody.Out(), 0) < 0) {
+      QDPOLYTRA("Adapter E_FAIL\n");
+      return FailAdapter;
+    }
+    adapter->GetMapOfPolyCellToQDCell(sources, -1);
+  }
+  if (_PolyBody) return ReadyOK;
+  QDPOLYTRA("No PolyBody\n");
+  return NoPolyBody;
+}
+
+void ZEOQDPolyBodyCheckerExt::CheckClashes() {
+  const ZEOQDPolyTransaction trace("QDPolyBodyCheckerAAC");
+  if (_StatusTopo != TopoOK && _Inputs.compareMode < 2) {
+    QDPOLYTRA("ZEOQDPolyBodyCheckerExt::RunOperator CheckTopo KO, Autocheck not necessary\n");
+    _StatusCBSI = Useless;
+    return;
+  }
+  // There is no search for clashes yet.
+  QDPOLYTRA(0, "ZEOQDPolyBodyCheckerExt Autocheck E_FAIL\n");
+  _StatusCBSI = ClashFail;
+}
+
+ZEOQDPolyAnomaly* ZEOQDPolyBodyCheckerExt::MakeClash(ZEOFace& first, ZEOFace& second) const {
+  constexpr int Type = 1;
+  if (&first == &second) {
+    return ZEOQDPolyAnomaly::Offense(_Inputs.body, &first, nullptr, Type, ZEOQDPolyAnomaly::Clash,
+                                     "zeoqdpoly_checker %s(T%d) *** SelfIntersection ***", first.GetTypeName(),
+                                     first.GetTag());
+  }
+  return ZEOQDPolyAnomaly::Offense(_Inputs.body, &first, &second, Type, ZEOQDPolyAnomaly::Clash,
+                                   "zeoqdpoly_checker %s(T%d) *** FaceFaceIntersection with %s(T%d) ***",
+                                   first.GetTypeName(), first.GetTag(), second.GetTypeName(), second.GetTag());
+}
+
+// Declarations, dumps and records
+
+void ZEOQDPolyBodyCheckerExt::OptionalDefinitionOfInputs(ZEOListPtrZEOIKVXObject& objects) {
+  objects.Append(_Inputs.body);
+}
+void ZEOQDPolyBodyCheckerExt::OptionalDefinitionOfOutputs(ZEOListPtrZEOIKVXObject& objects) {
+  objects.Append(_Inputs.body);
+}
+
+namespace {
+
+constexpr const char* DumpLine = "# -----------------------------\n";
+
+}  // namespace
+
+void ZEOQDPolyBodyCheckerExt::DumpExt(ZEOKVXOutput& out) {
+  out << DumpLine << "#     ZEOQDPolyBodyCheckerExt      \n" << DumpLine << "\n";
+  DumpExt(out, 0);
+  constexpr const char* Levels[] = {"CheckTopo", "IsZEOBodyReady", "Autocheck"};
+  out << "  * Body  = " << ZEOQDPolyNameAndTag{_Inputs.body} << "\n";
+  out << " _CheckerLevel = " << _Inputs.level << "\n                 " << GetName(Levels, _Inputs.level) << "\n";
+  out << "_CompareMode = " << _Inputs.compareMode << "\n";
+}
+
+void ZEOQDPolyBodyCheckerExt::DumpOutputExt(ZEOKVXOutput& out) {
+  out << DumpLine << "#     ZEOQDPolyBodyCheckerExt     output \n" << DumpLine << "\n";
+}
+
+void ZEOQDPolyBodyCheckerExt::WriteOutputExt(ZEOKVXStream& stream) {
+  stream.WriteBoolean("_IsValid", _IsValid);
+  stream.WriteLong("_StatusTopo", _StatusTopo);
+  stream.WriteLong("_StatusICBR", _StatusICBR);
+  stream.WriteLong("_StatusCBSI", _StatusCBSI);
+}
+
+unsigned char ZEOQDPolyBodyCheckerExt::ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) {
+  report << "ZEOQDPolyBodyCheckerExt::ValidateOutput Version " << version << "\n";
+  const auto getVerdict = [](bool isSame) { return isSame ? " OK\n" : " ======> KO\n"; };
+  unsigned char refIsValid = 0;
+  reference.ReadBoolean("_IsValid", refIsValid);
+  bool isSame = refIsValid == _IsValid;
+  report << "  _IsValid = " << ZEOQDPolyTrueFalse(_IsValid) << " refIsValid = " << ZEOQDPolyTrueFalse(refIsValid)
+         << getVerdict(isSame);
+
+  const struct {
+    const char* name;
+    int value;
+  } statuses[] = {{"StatusTopo", _StatusTopo}, {"StatusICBR", _StatusICBR}, {"StatusCBSI", _StatusCBSI}};
+  if (version < 4) ZEOKVXOutput::GetOut() << "No reference for Topo/ICBR/CBSI yet\n";
+  for (const auto& [name, value] : statuses) {
+    if (version < 4) {
+      report << "_" << name << "=" << value << "\n";
+      continue;
+    }
+    int recorded = NotRun;
+    reference.ReadLong("", recorded);
+    report << "  _" << name << " = " << value << " ref" << name << " = " << recorded << getVerdict(recorded == value);
+    isSame = isSame && recorded == value;
+  }
+  return isSame;
+}
