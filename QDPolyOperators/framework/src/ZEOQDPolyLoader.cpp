@@ -4,6 +4,7 @@
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 
 void ZEOQDPolyEnableReplayCloneNoError() {
@@ -43,7 +44,11 @@ ZEOQDPolyGeoLoader::ZEOQDPolyGeoLoader(ZEOKVXStream& stream, short level, short 
     : _ScaleManager(std::make_unique<ZEOKVXTQBScaleManager>()),
       _Record(stream, version, _ScaleManager->GetScaleRatio()) {
   ZEOQDPolyEnableReplayCloneNoError();
-  _Record.Require(level == 1 && version >= 1 && version <= newest);
+  const bool isKnown = level == 1 && version >= 1 && version <= newest;
+  _Record.Require(isKnown);
+  if (isKnown) return;
+  ZEOKVXOutput::GetOut() << "Error: LevelOfRuntime (" << level << ") and VersionOfStream (" << version
+                         << ") don't match expected values.\n";
 }
 
 ZEOIKVXObject* ZEOQDPolyGeoLoader::Scale(ZEOIKVXObject* object) {
