@@ -208,18 +208,15 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyFace(ZEOFace& source, const ZEODomain&
 
 ZEORef<ZEOIPolyMesh> PolyBodyAdapterBuilder::MakeMesh(const ZEOGeoPolySurface& surface, bool turned,
                                                       ZEOMapOfIntToInt& numbers) const {
-  if (CopiesMeshes()) return CopyMesh(*surface.GetMesh(), turned, numbers);
+  if (CopiesMeshes()) {
+    const ZEOMathTransformation* position = _Options.position ? &*_Options.position : nullptr;
+    ZEOPolyCompactMeshConst* copy = ZEOPolyMeshCopier::MakeCopy(*surface.GetMesh(), position, &numbers);
+    if (copy && turned) ZEOPolyBodyFlipTrianglesOper().Run(copy, 1);
+    return ZEORef<ZEOIPolyMesh>(copy);
+  }
   ZEOPolyProxyMesh* proxy = ZEOPolyProxyMesh::New(surface.GetMesh());
   proxy->SetFlipped(turned, turned);
   return ZEORef<ZEOIPolyMesh>(proxy);
-}
-
-ZEORef<ZEOIPolyMesh> PolyBodyAdapterBuilder::CopyMesh(const ZEOIPolyMesh& source, bool turned,
-                                                      ZEOMapOfIntToInt& numbers) const {
-  const ZEOMathTransformation* position = _Options.position ? &*_Options.position : nullptr;
-  ZEOPolyCompactMeshConst* copy = ZEOPolyMeshCopier::MakeCopy(source, position, &numbers);
-  if (copy && turned) ZEOPolyBodyFlipTrianglesOper().Run(copy, 1);
-  return ZEORef<ZEOIPolyMesh>(copy);
 }
 
 // The support faces as the source's exact surface does against the triangles of the image.

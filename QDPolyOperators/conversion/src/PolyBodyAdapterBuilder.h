@@ -48,7 +48,6 @@ class PolyBodyAdapterBuilder {
   HRESULT CreatePolyFace(ZEOFace& source, const ZEODomain& shell, short inShell, short meshOrientation);
   // Shows the triangles of the source, or copies them where the image needs its own.
   ZEORef<ZEOIPolyMesh> MakeMesh(const ZEOGeoPolySurface& surface, bool turned, ZEOMapOfIntToInt& numbers) const;
-  ZEORef<ZEOIPolyMesh> CopyMesh(const ZEOIPolyMesh& source, bool turned, ZEOMapOfIntToInt& numbers) const;
   void TransferSupport(const ZEOGeoPolySurface& from, bool turned, ZEOIPolyMesh& to) const;
   HRESULT AddLoop(const Face& face, const ZEOLoop& loop, bool isInside);
   HRESULT AddEdge(const Face& face, ZEOEdge& edge, short inLoop, bool isInside);
