@@ -18,13 +18,11 @@ class ZEOQDPolyExtractCellsTopExt : public ZEOQDPolyOperTopExt {
  private:
   // -1 when they differ.
   int GetDimensionOfCells() const;
-  // Those of the caller, else as the cells are used in the body.
-  ZEORawCollint GetOrientations() const;
   void FillJournal(ZEOKVXJournalList& journal, int dimension, const ZEOBody& result) const;
   void ReportFacesOfVolumes(ZEOKVXJournalList& journal, const ZEOBody& result) const;
 
   ZEOBody& _Body;
   const ZEOListPtrZEOCell _Cells;
   const unsigned char _Keep;
-  ZEORawCollint _Orientations;  // Empty unless the caller gave them.
+  ZEORawCollint _Orientations;  // The caller's. Unless there is one for each cell, those of the body hold.
 };

@@ -1,6 +1,6 @@
 #include "QDPolyBasicOper/ZEOQDPolyExtractCellsTopExt.h"
 
-#include "QDPolyBasicOper/ZEOQDPolyExtractionJournal.h"
+#include "QDPolyBasicOper/ZEOQDPolyExtractionTools.h"
 #include "QDPolyBodyServices/ZEOQDPolyBodyExtractCells.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -18,7 +18,8 @@ int ZEOQDPolyExtractCellsTopExt::RunOperator() {
   const int dimension = GetDimensionOfCells();
   if (dimension < 0) return E_FAIL;
 
-  const ZEORawCollint orientations = GetOrientations();
+  const bool areGiven = _Orientations.Size() == _Cells.Size();
+  const ZEORawCollint orientations = areGiven ? _Orientations : ZEOQDPolyGetOrientationsInBody(_Cells, _Body);
   ZEOQDPolyBodyExtractCells extract =
       _Keep ? ZEOQDPolyBodyExtractCells(_PolyFactory, _Cells, &orientations, GetSoftwareConfiguration())
             : ZEOQDPolyBodyExtractCells(_PolyFactory, _Body, _Cells, GetSoftwareConfiguration());
@@ -38,17 +39,6 @@ int ZEOQDPolyExtractCellsTopExt::GetDimensionOfCells() const {
     if (cell->GetDimension() != dimension) return -1;
   }
   return dimension;
-}
-
-ZEORawCollint ZEOQDPolyExtractCellsTopExt::GetOrientations() const {
-  if (_Orientations.Size() == _Cells.Size()) return _Orientations;
-  ZEORawCollint orientations;
-  for (const ZEOCell* cell : _Cells) {
-    short orientation = 1;  // Stays for a cell between two others.
-    cell->GetOrientationInBody(_Body, orientation);
-    orientations.Append(orientation);
-  }
-  return orientations;
 }
 
 void ZEOQDPolyExtractCellsTopExt::FillJournal(ZEOKVXJournalList& journal, int dimension, const ZEOBody& result) const {

@@ -6,10 +6,14 @@
 
 class ZEOKVXJournalList;
 
-// What operators that take faces or edges out of a body report, beside the cells themselves: the edges and vertices
-// where these end.
+// What operators that take cells out of a body have in common.
 
-// One that bounds the listed cells.
+// One for each cell, as the body uses it; 1 for a cell between two others.
+ZEORawCollint ZEOQDPolyGetOrientationsInBody(const ZEOListPtrZEOCell& cells, const ZEOBody& body);
+
+// Beside the cells themselves, journals tell of the edges or vertices where these end.
+
+// One that bounds listed cells.
 struct ZEOQDPolyBoundingCell {
   ZEOCell* cell;
   int nbUses;        // By the listed cells.
@@ -17,7 +21,7 @@ struct ZEOQDPolyBoundingCell {
 };
 std::vector<ZEOQDPolyBoundingCell> ZEOQDPolyGetBoundingCells(const ZEOListPtrZEOCell& cells);
 
-// The cells it bounds in the body, as sources of a journal item.
+// The cells that it bounds in the body, as sources of a journal item.
 ZEOListPtrZEOGeometry ZEOQDPolyGetBoundedCells(const ZEOCell& cell, const ZEOBody& body);
 
 // The cells were removed from the body `before`, of which `after` is left.

@@ -1,8 +1,18 @@
-#include "QDPolyBasicOper/ZEOQDPolyExtractionJournal.h"
+#include "QDPolyBasicOper/ZEOQDPolyExtractionTools.h"
 
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOTopologicalObjects/ZEOLowerUses.h"
+
+ZEORawCollint ZEOQDPolyGetOrientationsInBody(const ZEOListPtrZEOCell& cells, const ZEOBody& body) {
+  ZEORawCollint orientations;
+  for (const ZEOCell* cell : cells) {
+    short orientation = 1;
+    cell->GetOrientationInBody(body, orientation);
+    orientations.Append(orientation);
+  }
+  return orientations;
+}
 
 std::vector<ZEOQDPolyBoundingCell> ZEOQDPolyGetBoundingCells(const ZEOListPtrZEOCell& cells) {
   std::vector<ZEOQDPolyBoundingCell> bounding;
