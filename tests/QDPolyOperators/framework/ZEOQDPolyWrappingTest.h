@@ -12,8 +12,12 @@ class ZEOQDPolyWrappingTestExt : public ZEOQDPolyWrappingOperTopExt {
   void RequireDefinitionOfInputAndOutputObjects() override {}
   void DescribeRecord(ZEOQDPolyRecord&) override {}
 
+  using ZEOQDPolyWrappingOperTopExt::_CreatedCells;
   using ZEOQDPolyWrappingOperTopExt::_MeshOriVsSurfacicShell;
   using ZEOQDPolyWrappingOperTopExt::_Observer;
+  using ZEOQDPolyWrappingOperTopExt::BuildErrorFromInvalidOpd;
+  using ZEOQDPolyWrappingOperTopExt::BuildErrorFromPolyBody;
+  using ZEOQDPolyWrappingOperTopExt::BuildResultBody;
   using ZEOQDPolyWrappingOperTopExt::FillCellTrackerJournal;
   using ZEOQDPolyWrappingOperTopExt::FillOperJournal;
   using ZEOQDPolyWrappingOperTopExt::PrepareInfiniteLinearPolyBodyOperand;

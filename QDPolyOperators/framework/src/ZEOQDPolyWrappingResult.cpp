@@ -1,0 +1,204 @@
+// What wrapping operators make of the result of their algorithm: a body or an error.
+
+#include <atomic>
+#include <memory>
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyIsZEOBodyReady.h"
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "WQ2CLAMP/ZEOMsgCatalog.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
+#include "conversion/ZEOQDPolyBodyPrivateImporter.h"
+#include "conversion/ZEOQDPolyImportSmartBehavior.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "framework/ZEOQDPolyWrappingOperTopExt.h"
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The body
+
+HRESULT ZEOQDPolyWrappingOperTopExt::BuildResultBody(ZEOPolyBody& polyResult, ZEOBody*& result,
+                                                     ZEOListPtrZEOQDPolyAnomaly* anomalies) {
+  return BuildResultBody(polyResult, _Observer.GetListOfOrphanPolyCells(), result, anomalies);
+}
+
+HRESULT ZEOQDPolyWrappingOperTopExt::BuildResultBody(ZEOPolyBody& polyResult, const ZEORawCollPV& createdPolyCells,
+                                                     ZEOBody*& result, ZEOListPtrZEOQDPolyAnomaly* anomalies) {
+  result = nullptr;
+  if (!_AuthorizeNotReadyBody && !IsReady(polyResult, anomalies)) return E_FAIL;
+
+  ZEOQDPolyImportSmartBehavior behavior(_Observer.GetListOfOperandJournal());
+  PrepareImport(polyResult, behavior);
+  ZEOQDPolyBodyPrivateImporter importer(polyResult, _PolyFactory, GetSoftwareConfiguration(), &behavior, 0);
+  importer.SetCanonicalGeoCreationMode(0);
+  const HRESULT imported = importer.Run(result);
+  if (!result || (imported < 0 && !_AuthorizeNotReadyBody)) return imported;
+
+  for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
+    it.GetJournal()->SetImagePolyBody(&polyResult);
+    it.GetJournal()->SetImageBody(result);
+    CollectImageCells(importer, *it.GetJournal());
+  }
+  for (void* polyCell : createdPolyCells) {
+    ZEOCell* cell = importer.GetImage(static_cast<ZEOPolyCell*>(polyCell));
+    if (!cell) continue;
+    _CreatedCells.Append(cell);
+    _CreatedPolyCells.Append(polyCell);
+  }
+  return imported < 0 ? S_FALSE : imported;
+}
+
+// Else the faults are appended.
+bool ZEOQDPolyWrappingOperTopExt::IsReady(ZEOPolyBody& polyBody, ZEOListPtrZEOQDPolyAnomaly* anomalies) {
+  ZEOQDPolyIsZEOBodyReady check(&polyBody, _Tolerance, 0, GetSoftwareConfiguration());
+  if (check.Run() == ZEOQDPolyIsZEOBodyReady::Ready) return true;
+  if (anomalies) check.GetErrors(*anomalies);
+  ZEOQDPolyDebugTools::CapturePolyBody(&polyBody, &_PolyFactory, nullptr, *GetOperatorId(), "NotZEOBodyReady");
+  return false;
+}
+
+void ZEOQDPolyWrappingOperTopExt::PrepareImport(const ZEOPolyBody& polyResult, ZEOQDPolyImportSmartBehavior& behavior) {
+  behavior.SetSmartLevel(CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyOper_CloneUntouchedCellsWithMultiParents) ? 3
+                         : CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyOper_MultiParentsSmartManagement)       ? 2
+                                                                                                                 : 1);
+  behavior.SetWireOrientationVsPolyEdge(GetSpecWireOriVsPolyEdge());
+  behavior.SetSurfacicShellOrientationVsMesh(_MeshOriVsSurfacicShell);
+
+  unsigned char isWanted[4] = {0, 0, 0, 1};
+  if (!GetVolumicMode()) {
+    ZEORef<ZEOPolyBodyAttributes> attributes;
+    polyResult.GetAttributes(attributes.Out());
+    for (int dimension = 0; dimension < 4; ++dimension) {
+      isWanted[dimension] = attributes->GetDomainAttribute(dimension) == 1;
+    }
+  }
+  behavior.SetDomainDimSpecification(isWanted);
+  if (isWanted[3]) {
+    ZEOListPtrZEOBody bodies;
+    GetSmartInputVolumicBodies(bodies);
+    behavior.SetBodiesForSmartVolumeManagement(bodies);
+  }
+  if (_AuthorizeNotReadyBody) behavior.EnableWithoutFailureMode();
+}
+
+void ZEOQDPolyWrappingOperTopExt::CollectImageCells(const ZEOQDPolyBodyPrivateImporter& importer,
+                                                    ZEOQDPolyOperBodyJournal& journal) const {
+  ZEORawCollPV images;
+  for (ZEOQDPolyOperCellJournalIterator it(journal); !it.IsEnd(); it.Next()) {
+    it.GetCellJournal().GetImagePolyCells(images, 0, 0);
+    for (void* image : images) {
+      auto* polyCell = static_cast<ZEOPolyCell*>(image);
+      ZEOCell* cell = importer.GetImage(polyCell);
+      if (cell) journal.UpdateCellJournalImage(it.GetCellJournal(), *cell, *polyCell, _AttributeKey);
+    }
+  }
+  ZEOMapOfPtrToPtr& transientCells = journal.GetMapOfTransientOutputPolyCellsToCells();
+  for (ZEOMapOfPtrToPtr::Iterator it(transientCells); !it.End(); ++it) {
+    auto* polyCell = static_cast<ZEOPolyCell*>(it.GetKey());
+    ZEOCell* cell = importer.GetImage(polyCell);
+    if (cell) ZEOQDPolyOperBodyJournal::UpdateTransientMapWithZEOCell(transientCells, *polyCell, cell);
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Errors
+
+ZEOError* ZEOQDPolyWrappingOperTopExt::BuildErrorFromInvalidOpd(const ZEOString& messageId) {
+  if (!ZEOQDPolyVariables::ZEOQDPolyWrapping_PolyCheckInputsError || _AuthorizeNotReadyBody) return nullptr;
+
+  std::vector<ZEORef<ZEOError>> errors;  // They own the diagnoses.
+  ZEOListPtrZEOKVXDiagnosis diagnoses;
+  for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
+    ZEOPolyBody* polyBody = it.GetJournal()->GetInputPolyBody();
+    ZEOListPtrZEOQDPolyAnomaly anomalies;
+    if (!polyBody || IsReady(*polyBody, &anomalies)) continue;
+    const auto& error = errors.emplace_back(BuildErrorFromPolyBody(*polyBody, anomalies, messageId, 0));
+    if (const auto* inputError = dynamic_cast<ZEOTopOpInError*>(error.Get())) {
+      diagnoses.Append(inputError->GetDiagnosisList());
+    }
+    ZEOQDPolyAnomaly::ReleaseList(anomalies);
+  }
+  if (diagnoses.Size() == 0) return nullptr;
+  auto* error = new ZEOTopOpInError("QDPolyInPolyBody_InvalidInput_ERR_9230", "QDPolyOperators");
+  error->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage("QDPolyOperators", messageId));
+  error->SetDiagnosisList(diagnoses);
+  return error;
+}
+
+namespace {
+
+// For each polyhedral cell at fault the objects that show where it is: a list for each operand that knows it.
+class ObjectsToShow {
+ public:
+  void Add(const ZEOPolyCell& polyCell, ZEOListPtrZEOTopology objects) {
+    ZEOSetOfPtr* ofCell = nullptr;
+    if (!_OfPolyCell.Locate(&polyCell, ofCell)) {
+      ofCell = _Sets.emplace_back(std::make_unique<ZEOSetOfPtr>()).get();
+      _OfPolyCell.Insert(&polyCell, ofCell);
+    }
+    _Lists.push_back(std::make_unique<ZEOListPtrZEOTopology>(std::move(objects)));
+    ofCell->Insert(_Lists.back().get());
+  }
+  const ZEOMapOfPtrToPtr& GetMap() const { return _OfPolyCell; }
+
+ private:
+  std::vector<std::unique_ptr<ZEOListPtrZEOTopology>> _Lists;
+  std::vector<std::unique_ptr<ZEOSetOfPtr>> _Sets;
+  ZEOMapOfPtrToPtr _OfPolyCell;
+};
+
+constexpr char BuildingError[] = "ZEOQDPolyWrappingOperTopExt::BuildErrorFromPolyBody";
+
+// What the operand knows about the cells at fault.
+void CollectObjectsToShow(const ZEOQDPolyOperBodyJournal& journal, const ZEOListPtrZEOQDPolyAnomaly& anomalies,
+                          bool isResult, ObjectsToShow& toShow) {
+  ZEOSetOfPtr handled;
+  for (const ZEOQDPolyAnomaly* anomaly : anomalies) {
+    ZEOListPtrZEOPolyCell polyCells;
+    anomaly->GetGeometriesICBR(polyCells);
+    QDPOLYTRA("%s %d polycells\n", BuildingError, polyCells.Size());
+    for (int rank = 1; rank <= polyCells.Size(); ++rank) {
+      if (handled.Insert(polyCells[rank]) != S_OK) continue;
+      ZEOListPtrZEOCell sources, images;
+      if (isResult) {
+        journal.RetrieveSourceAndImageCellsFromOutputPolyCells({polyCells[rank]}, sources, images);
+      } else if (ZEOCell* source = journal.GetInitCellFromPolyCell(*polyCells[rank])) {
+        sources.Append(source);
+      }
+      QDPOLYTRA("%s PCell %d SourceCells %d ImageCells %d\n", BuildingError, rank, sources.Size(), images.Size());
+      if (sources.Size() + images.Size() == 0) continue;
+      ZEOListPtrZEOTopology objects = {&journal.GetInitialBody()};
+      objects.Append(sources);
+      objects.Append(images);
+      QDPOLYTRA("%s ListOf_InpZEOTopos %d topos\n", BuildingError, objects.Size());
+      toShow.Add(*polyCells[rank], std::move(objects));
+    }
+  }
+}
+
+}  // namespace
+
+ZEOError* ZEOQDPolyWrappingOperTopExt::BuildErrorFromPolyBody(ZEOPolyBody& polyBody,
+                                                              const ZEOListPtrZEOQDPolyAnomaly& anomalies,
+                                                              const ZEOString& messageId, unsigned char isResult) {
+  if (anomalies.Size() == 0) return nullptr;
+  ObjectsToShow toShow;
+  for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
+    if (isResult) it.GetJournal()->SetImagePolyBody(&polyBody);
+    if (isResult || it.GetJournal()->GetInputPolyBody() == &polyBody) {
+      CollectObjectsToShow(*it.GetJournal(), anomalies, isResult, toShow);
+    }
+  }
+
+  static std::atomic<int> nbDumps = 0;
+  ZEOQDPolyAnomaly::UpdateList(anomalies, toShow.GetMap(), 0);
+  ZEOQDPolyAnomaly::DumpList(anomalies, ++nbDumps);
+  ZEOError* error = nullptr;
+  ZEOQDPolyAnomaly::BuildError(anomalies, GetSoftwareConfiguration(), messageId, ZEOString(), error);
+  return error;
+}
