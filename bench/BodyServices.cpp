@@ -10,7 +10,9 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "conversion/ZEOQDPolyBodyAdapter.h"
+#include "public/ZEOQDPolyBodyChecker.h"
 #include "support/Bodies.h"
 
 using namespace support;
@@ -59,6 +61,19 @@ void CreateBodyFromFaces(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
+void Check(benchmark::State& state, Triangles (*make)(std::int64_t)) {
+  const Factory factory;
+  ZEOBody* body = MakeBody(factory, make(state.range(0)));
+  for (auto _ : state) {
+    const std::unique_ptr<ZEOQDPolyBodyChecker> checker(ZEOCreateQDPolyBodyChecker(factory.Get(), nullptr, body));
+    if (checker->Run() != 0) state.SkipWithError("not valid");
+    state.PauseTiming();
+    ZEOQDPolyTopoTools::SetBodyGeoLabel(*body, 0);  // Else the next run believes this one.
+    state.ResumeTiming();
+  }
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
 BENCHMARK_CAPTURE(Adapt, Faces, MakeFaces)->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Adapt, Triangles, MakeTriangles)
     ->Arg(10'000)
@@ -67,6 +82,12 @@ BENCHMARK_CAPTURE(Adapt, Triangles, MakeTriangles)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK(BuildNeighborhoods)->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
 BENCHMARK(CreateBodyFromFaces)->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Check, Faces, MakeFaces)->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Check, Triangles, MakeTriangles)
+    ->Arg(10'000)
+    ->Arg(100'000)
+    ->Arg(1'000'000)
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
