@@ -9,10 +9,12 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyCopier.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
+#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
 #include "ZEOQDPolyWrappingTest.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "support/Bodies.h"
 
 using namespace support;
@@ -125,4 +127,46 @@ TEST_F(WrappingResult, CounterpartsOfOperand) {
   EXPECT_EQ(images, ZEOListPtrZEOPolyCell{polyResult->GetFace(1)});
   EXPECT_EQ(*static_cast<ZEOListPtrZEOCell*>(polyCellMap.Get(images[1])), ZEOListPtrZEOCell{FacesOf(*cube)[1]});
   ZEOQDPolyCounterparts::RemoveAll(polyCellMap, cellMap);
+}
+
+TEST_F(WrappingResult, FaultsAreShownOnTheOperand) {
+  const Triangles square = MakeSquare(2);
+  ZEOBody* crossing =
+      MakeBody(factory, Triangles(square).Append(Triangles(square).Turn(ZEOMathI, 1).Move(0, 1, -0.5)), Kind::Skin);
+  const ZEOString operation = "QDPolyInPolyBooleanOp_ERR_9291";
+  Run(*crossing, [](const ZEOPolyCell&) { return Edited; });
+
+  ZEOBody* result = nullptr;
+  ZEOListPtrZEOQDPolyAnomaly anomalies;
+  EXPECT_EQ(ext.BuildResultBody(*polyResult, result, &anomalies), E_FAIL);
+  EXPECT_EQ(result, nullptr);
+  ASSERT_GT(anomalies.Size(), 0);
+  const auto expectFacesShown = [&](const ZEORef<ZEOError>& error) {
+    const auto* inputError = dynamic_cast<ZEOTopOpInError*>(error.Get());
+    ASSERT_NE(inputError, nullptr);
+    EXPECT_EQ(inputError->GetNLSRequestParams(), "Boolean operation");
+    ASSERT_EQ(inputError->GetDiagnosisList().Size(), 1);
+    ZEOListPtrZEOBody first, second;
+    inputError->GetDiagnosisList()[1]->GetLocation(first, second);
+    first.Append(second);
+    std::vector<ZEOCell*> faces;
+    for (const ZEOBody* body : first) {
+      for (ZEOCell* face : FacesOf(*body)) faces.push_back(face);
+    }
+    EXPECT_THAT(faces, testing::IsSupersetOf(FacesOf(*crossing)));
+  };
+  expectFacesShown(ZEORef(ext.BuildErrorFromPolyBody(*polyResult, anomalies, operation, 1)));
+  ZEOQDPolyAnomaly::ReleaseList(anomalies);
+  EXPECT_EQ(ext.BuildErrorFromPolyBody(*polyResult, anomalies, operation, 1), nullptr);
+
+  // The operands are only checked on demand.
+  EXPECT_EQ(ext.BuildErrorFromInvalidOpd(operation), nullptr);
+  ZEOQDPolyVariables::ZEOQDPolyWrapping_PolyCheckInputsError = 1;
+  expectFacesShown(ZEORef(ext.BuildErrorFromInvalidOpd(operation)));
+  ZEOQDPolyVariables::ZEOQDPolyWrapping_PolyCheckInputsError = 0;
+
+  ext.AuthorizeNotReadyBody(1);
+  EXPECT_GE(ext.BuildResultBody(*polyResult, result, nullptr), 0);
+  ASSERT_NE(result, nullptr);
+  EXPECT_EQ(FacesOf(*result).Size(), 2);
 }
