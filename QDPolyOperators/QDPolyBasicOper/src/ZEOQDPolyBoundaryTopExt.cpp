@@ -1,0 +1,200 @@
+#include "QDPolyBasicOper/ZEOQDPolyBoundaryTopExt.h"
+
+#include <algorithm>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyDomainTools.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyRecord.h"
+
+namespace {
+
+// Edges that turn less go on into each other: about half a degree.
+constexpr double SmoothAngle = 0.0087266463;
+constexpr int InBody = 3;
+
+ZEOVertex* GetVertex(const ZEOCell& edge, bool atStart) {
+  const auto& asEdge = static_cast<const ZEOEdge&>(edge);
+  return atStart ? asEdge.GetStartVertex() : asEdge.GetEndVertex();
+}
+
+}  // namespace
+
+int ZEOQDPolyBoundaryTopExt::RunOperator() {
+  Clear();
+  const int dimension = _Cell ? _Cell->GetDimension() : (_Domain ? _Domain->GetDimension() : _Body.GetDimension()) - 1;
+  if (dimension != 0 && dimension != 1) return E_FAIL;
+  std::vector<Chain> chains;
+  const HRESULT code = ComputeChains(dimension, chains);
+  if (code != S_OK) return code < 0 ? E_FAIL : S_OK;
+
+  const EdgesAtVertex edgesAt = GetEdgesAtVertices(chains);
+  ZEOBody* result = BuildBoundaryBody(chains, edgesAt);
+  PropagateBodyCertificate(_Body, *result);
+  SetResult(result);
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) FillJournal(*journal, *result, edgesAt);
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyBoundaryTopExt::ComputeChains(int dimension, std::vector<Chain>& chains) const {
+  ZEOListPtrZEOCell cells, ordered;
+  ZEOMapOfPtrToInt orientations;
+  const HRESULT code = ComputeBoundingCells(dimension, cells, orientations);
+  if (code != S_OK) return code;
+  if (_Cell && !orientations.Contains(_Cell)) return E_FAIL;
+
+  ZEORawCollint sizes, signs;
+  if (ZEOQDPolyDomainTools::GroupCellsIntoManifoldSets(cells, sizes, ordered, 1, &signs) < 0) return E_FAIL;
+  int position = 0;
+  for (const int size : sizes) {
+    chains.emplace_back();
+    for (int k = 0; k < size; ++k) {
+      ZEOCell* cell = ordered[++position];
+      chains.back().push_back({cell, static_cast<short>(signs[position]), static_cast<short>(orientations.Get(cell))});
+    }
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyBoundaryTopExt::ComputeBoundingCells(int dimension, ZEOListPtrZEOCell& cells,
+                                                      ZEOMapOfPtrToInt& orientations) const {
+  // Where more than two cells meet there is no border.
+  short highest = -1;
+  unsigned char isHomogeneous = 0, isManifold = 1;
+  ZEOListPtrZEOCell nonManifold;
+  ZEOSetOfPtr excluded;
+  _Body.GetHighestDimension(highest, isHomogeneous, &isManifold, &nonManifold);
+  for (const ZEOCell* cell : nonManifold) excluded.Insert(cell);
+
+  bool hasDomain = !_Domain;
+  for (int k = 1; k <= _Body.GetNbDomains(); ++k) {
+    ZEODomain& domain = *_Body.GetDomain(k);
+    if (_Domain ? &domain != _Domain : domain.GetDimension() != dimension + 1) continue;
+    hasDomain = true;
+    ZEOListPtrZEOCell ofDomain, bounded;
+    ZEORawCollint orientationsInDomain;
+    if (ZEOQDPolyDomainTools::GetBoundingCells(domain, ofDomain, bounded, orientationsInDomain) < 0) return E_FAIL;
+    for (int rank = ofDomain.Size(); rank > 0; --rank) {
+      if (excluded.Contains(ofDomain[rank])) continue;
+      cells.Append(ofDomain[rank]);
+      orientations.Set(ofDomain[rank], orientationsInDomain[rank]);
+    }
+  }
+  if (!hasDomain) return E_FAIL;
+  return cells.Size() > 0 ? S_OK : S_FALSE;
+}
+
+ZEOQDPolyBoundaryTopExt::EdgesAtVertex ZEOQDPolyBoundaryTopExt::GetEdgesAtVertices(const std::vector<Chain>& chains) {
+  EdgesAtVertex edgesAt;
+  for (const Chain& chain : chains) {
+    for (const Link& link : chain) {
+      if (link.cell->GetDimension() != 1) continue;
+      for (const bool atStart : {true, false}) edgesAt[GetVertex(*link.cell, atStart)].Append(link.cell);
+    }
+  }
+  return edgesAt;
+}
+
+ZEOQDPolyBoundaryTopExt::Chain ZEOQDPolyBoundaryTopExt::CutAtCorners(const Chain& chain, int position,
+                                                                     const EdgesAtVertex& edgesAt) {
+  const int size = static_cast<int>(chain.size());
+  // Positions go on beyond both ends of a chain that closes.
+  const auto getLink = [&](int k) -> const Link& { return chain[(k + size) % size]; };
+  const auto getEnd = [&](int k) { return GetVertex(*getLink(k).cell, getLink(k).sign < 0); };
+  const auto isSmoothAfter = [&](int k) {
+    const auto& edge = static_cast<const ZEOEdge&>(*getLink(k).cell);
+    const auto& next = static_cast<const ZEOEdge&>(*getLink(k + 1).cell);
+    return getEnd(k)->GetContinuity(edge, next, SmoothAngle) == ZEOSmooth;
+  };
+  int first = position, last = position;
+  while (first > 0 && isSmoothAfter(first - 1)) --first;
+  while (last < size - 1 && isSmoothAfter(last)) ++last;
+  const ZEOVertex* start = GetVertex(*chain.front().cell, chain.front().sign > 0);
+  if (start == getEnd(size - 1) && edgesAt.at(start).Size() == 2) {
+    while (last - first < size - 1 && isSmoothAfter(first - 1)) --first;
+    while (last - first < size - 1 && isSmoothAfter(last)) ++last;
+  }
+  Chain piece;
+  for (int k = first; k <= last; ++k) piece.push_back(getLink(k));
+  return piece;
+}
+
+ZEOBody* ZEOQDPolyBoundaryTopExt::BuildBoundaryBody(const std::vector<Chain>& chains,
+                                                    const EdgesAtVertex& edgesAt) const {
+  ZEOBody* body = _PolyFactory.CreateBody();
+  for (const Chain& chain : chains) {
+    const auto given = std::find_if(chain.begin(), chain.end(), [&](const Link& link) { return link.cell == _Cell; });
+    const bool isAsked = given != chain.end();
+    if (_Mode != ZEOPropagateNone && !isAsked) continue;
+    const Link& reference = isAsked ? *given : chain.front();
+    const bool endsAtCorners = _Mode == ZEOPropagateTangent && reference.cell->GetDimension() == 1;
+    const Chain piece = endsAtCorners ? CutAtCorners(chain, static_cast<int>(given - chain.begin()), edgesAt) : chain;
+    body->AddDomain(*CreateDomain(piece, reference), InBody);
+  }
+  return body;
+}
+
+// A wire keeps the shell on the left of its reference edge.
+ZEODomain* ZEOQDPolyBoundaryTopExt::CreateDomain(const Chain& chain, const Link& reference) const {
+  if (reference.cell->GetDimension() == 0) {
+    ZEODomain* domain = _PolyFactory.CreateVertexInVolume();
+    for (const Link& link : chain) domain->AddCell(*link.cell, 1);
+    return domain;
+  }
+  ZEOWire* wire = _PolyFactory.CreateWire();
+  for (const Link& link : chain) wire->AddCell(*link.cell, link.sign);
+  if (reference.sign * reference.orientation < 0) wire->Invert();
+  return wire;
+}
+
+// A vertex where one wire ends was none before: it comes from the border edges that meet there.
+void ZEOQDPolyBoundaryTopExt::FillJournal(ZEOKVXJournalList& journal, const ZEOBody& result,
+                                          const EdgesAtVertex& edgesAt) {
+  ZEOMapOfPtrToInt nbEndsAt;
+  for (int k = 1; k <= result.GetNbDomains(); ++k) {
+    const ZEODomain* domain = result.GetDomain(k);
+    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) journal.ReportKeeping(domain->GetCell(rank));
+    const auto* wire = ZEOKVXCast<ZEOWire>(domain);
+    if (!wire) continue;
+    for (const ZEOVertex* end : {wire->GetVertex(0), wire->GetVertex(wire->GetNbEdges())}) {
+      nbEndsAt.Set(end, nbEndsAt.Get(end) + 1);
+    }
+  }
+  for (ZEOMapOfPtrToInt::Iterator it(nbEndsAt); !it.End(); ++it) {
+    auto* vertex = static_cast<ZEOVertex*>(it.GetKey());
+    if (it.GetData() == 1) journal.ReportCreation(edgesAt.at(vertex), vertex);
+  }
+}
+
+void ZEOQDPolyBoundaryTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(&_Body, 32);
+  if (_Domain) AddInputObject(_Domain, 32);
+  if (_Cell) AddInputObject(_Cell, 32);
+}
+
+void ZEOQDPolyBoundaryTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyBoundary     ", GetSoftwareConfiguration());
+  out << "  * Input body = " << ZEOQDPolyNameAndTag{&_Body} << "\n";
+  out << (_Domain ? "  * Spec Domain = " : "  * No Domain has been specified !") << ZEOQDPolyNameAndTag{_Domain}
+      << "\n";
+  out << (_Cell ? "  * Spec Cell = " : "  * No Cell has been specified !") << ZEOQDPolyNameAndTag{_Cell} << "\n";
+  out << "  * Propagation Mode = "
+      << (_Mode == ZEOPropagatePoint     ? "POINT_CONTINUITY"
+          : _Mode == ZEOPropagateTangent ? "TANGENT_CONTINUITY"
+                                         : "NO_CONTINUITY")
+      << "\n\n";
+}
+
+void ZEOQDPolyBoundaryTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 1);
+  record.Short("PropagateMode", _Mode);
+  record.Require(_Mode >= ZEOPropagateNone && _Mode <= ZEOPropagateTangent);
+  const int given = (_Domain ? 1 : 0) + (_Cell ? 2 : 0);
+  int recorded = given;
+  record.Short("Specs", recorded);
+  record.Require(recorded == given);
+}

@@ -1,0 +1,154 @@
+#include "public/ZEOQDPolyBoundaryTopOper.h"
+
+#include "ZEOGeometricObjects/ZEOCrvParam.h"
+#include "support/OperatorTest.h"
+
+namespace {
+
+// A flat fan of triangles around the origin, each a face with one border edge.
+support::Triangles MakeFan(const std::vector<ZEOMathPoint>& rim) {
+  support::Triangles fan;
+  fan.AddPoint({0, 0, 0});
+  for (const ZEOMathPoint& point : rim) fan.AddPoint(point);
+  const int size = static_cast<int>(rim.size());
+  for (int k = 0; k < size; ++k) fan.AddTriangle(0, 1 + k, 1 + (k + 1) % size, k);
+  return fan;
+}
+
+class Boundary : public support::OperatorTest {
+ protected:
+  ZEOBody* Run(ZEOBody* body, ZEODomain* domain = nullptr, ZEOCell* cell = nullptr, int mode = ZEOPropagateNone) {
+    return OperatorTest::Run(ZEOCreatePolyBoundaryTopOper(factory.Get(), NewTopData(), body, domain, cell, mode));
+  }
+  static std::vector<double> LengthsOf(const ZEOBody& body) {
+    std::vector<double> lengths;
+    for (int k = 1; k <= body.GetNbDomains(); ++k) {
+      lengths.push_back(0);
+      const auto& wire = static_cast<const ZEOWire&>(*body.GetDomain(k));
+      for (int rank = 1; rank <= wire.GetNbEdges(); ++rank) lengths.back() += wire.GetEdge(rank)->GetLength();
+    }
+    return lengths;
+  }
+};
+
+// A square with border edges from the corners to the middles of its sides, and a triangle.
+TEST_F(Boundary, AsFarAsAsked) {
+  support::Triangles mesh =
+      MakeFan({{1, 1, 0}, {0, 1, 0}, {-1, 1, 0}, {-1, 0, 0}, {-1, -1, 0}, {0, -1, 0}, {1, -1, 0}, {1, 0, 0}});
+  mesh.Append(MakeFan({{3, 0, 0}, {0, 4, 0}, {-1, -1, 0}}).Move(9, 0, 0));
+  ZEOBody* body = support::MakeBody(factory, mesh, support::Kind::Skin);
+  const ZEOBody* all = Run(body);
+  ASSERT_TRUE(all);
+  EXPECT_EQ(all->GetNbDomains(), 2);
+  EXPECT_EQ(GetItems().size(), 11) << "border edges, all kept";
+  const ZEODomain* triangle = body->GetDomain(2);
+  const ZEOBody* alone = Run(body, body->GetDomain(2));
+  ASSERT_TRUE(alone);
+  EXPECT_EQ(alone->GetDomain(1)->GetNbCells(), triangle->GetNbCells());
+
+  int nbOnSquare = 0;
+  for (ZEOCell* edge : CellsOf(*all, 1)) {
+    const ZEOBody* chain = Run(body, nullptr, edge, ZEOPropagatePoint);
+    ASSERT_TRUE(chain);
+    ASSERT_EQ(chain->GetNbDomains(), 1);
+    EXPECT_TRUE(chain->IsHolding(*edge));
+    EXPECT_TRUE(static_cast<ZEOWire*>(chain->GetDomain(1))->IsClosed());
+    const bool isOnSquare = chain->GetDomain(1)->GetNbCells() == 8;
+    nbOnSquare += isOnSquare;
+
+    const ZEOBody* side = Run(body, nullptr, edge, ZEOPropagateTangent);
+    ASSERT_TRUE(side);
+    EXPECT_EQ(side->GetDomain(1)->GetNbCells(), isOnSquare ? 2 : 1);
+    EXPECT_TRUE(side->IsHolding(*edge));
+    const std::vector<Item> items = GetItems();
+    ASSERT_EQ(items.size(), isOnSquare ? 4 : 3);
+    for (std::size_t k = items.size() - 2; k < items.size(); ++k) {
+      EXPECT_EQ(items[k].type, ZEOKVXJournal::Creation);
+      EXPECT_EQ(items[k].firsts.Size(), 2) << "the edges on both sides of the corner";
+    }
+  }
+  EXPECT_EQ(nbOnSquare, 8);
+
+  // A cell without propagation only tells the dimension.
+  EXPECT_EQ(Run(body, nullptr, CellsOf(*all, 1)[1])->GetNbDomains(), 2);
+  EXPECT_EQ(Run(body, nullptr, nullptr, ZEOPropagatePoint)->GetNbDomains(), 0);
+}
+
+TEST_F(Boundary, SmoothBorderIsTakenWhole) {
+  ZEOBody* body = support::MakeBody(factory, support::MakeSquare(3, 3, 1), support::Kind::Skin);
+  for (ZEOCell* edge : CellsOf(*Run(body), 1)) {  // Its corners lie inside edges.
+    const ZEOBody* border = Run(body, nullptr, edge, ZEOPropagateTangent);
+    ASSERT_TRUE(border);
+    EXPECT_THAT(LengthsOf(*border), testing::ElementsAre(12));
+    EXPECT_TRUE(static_cast<ZEOWire*>(border->GetDomain(1))->IsClosed());
+  }
+}
+
+TEST_F(Boundary, KeepsTheShellOnTheLeft) {
+  support::Triangles ring = support::MakeCylinder(1, 1, 12);
+  for (int k = static_cast<int>(ring.corners.size()) - 1; k >= 0; --k) {  // No bottom, no top.
+    const auto [a, b, c] = ring.corners[k];
+    if (ring.points[a].GetZ() != ring.points[b].GetZ() || ring.points[a].GetZ() != ring.points[c].GetZ()) continue;
+    ring.corners.erase(ring.corners.begin() + k);
+    ring.groups.erase(ring.groups.begin() + k);
+  }
+  for (const bool isTurned : {false, true}) {
+    ZEOBody* body = support::MakeBody(factory, isTurned ? ring.Invert() : ring, support::Kind::Skin);
+    const ZEOBody* border = Run(body);
+    ASSERT_TRUE(border);
+    ASSERT_EQ(border->GetNbDomains(), 2);
+    for (int k = 1; k <= 2; ++k) {
+      const auto& wire = static_cast<const ZEOWire&>(*border->GetDomain(k));
+      short sense = 0;
+      ZEOEdge* edge = wire.GetEdge(1, &sense);
+      ZEOMathVector tangent;
+      ZEOCrvParam start, end;
+      ZEOMathPoint from;
+      edge->GetParams(start, end);
+      edge->EvalTangent(start, tangent);
+      edge->GetStartVertex()->GetPoint(from);
+      // The triangles of the ring face outwards, its oriented normals inwards.
+      const ZEOMathVector outwards(from.GetX(), from.GetY(), 0);
+      const ZEOMathVector left = (isTurned ? 1.0 : -1.0) * (outwards ^ (double(sense) * tangent));
+      EXPECT_EQ(left.GetZ() > 0, from.GetZ() == 0) << "towards the middle of the ring";
+    }
+  }
+}
+
+TEST_F(Boundary, OfWires) {
+  ZEOBody* wire = support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
+  const ZEOBody* ends = Run(wire);
+  ASSERT_TRUE(ends);
+  EXPECT_EQ(ends->GetNbDomains(), 2);
+  EXPECT_EQ(GetItems().size(), 2);
+  EXPECT_FALSE(Run(support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 0, 0}})));
+  EXPECT_EQ(code, S_FALSE);
+}
+
+TEST_F(Boundary, WithoutBorder) {
+  ZEOBody* solid = support::MakeBody(factory, support::MakeCube(1));
+  ZEOBody* skin = support::MakeBody(factory, support::MakeCube(1), support::Kind::Skin);
+  ZEOBody* square = support::MakeBody(factory, support::MakeSquare(1), support::Kind::Skin);
+  const struct {
+    const char* name;
+    ZEOBody* body;
+    ZEODomain* domain;
+    ZEOCell* cell;
+    HRESULT code;
+  } cases[] = {
+      {"closed shell", skin, nullptr, nullptr, S_FALSE},
+      {"solid", solid, nullptr, nullptr, E_FAIL},
+      {"face as cell", square, nullptr, CellsOf(*square, 2)[1], E_FAIL},
+      {"domain of another body", square, skin->GetDomain(1), nullptr, E_FAIL},
+      {"edge of another body", square, nullptr, CellsOf(*skin, 1)[1], E_FAIL},
+  };
+  for (const auto& [name, body, domain, cell, expected] : cases) {
+    const int nbObjects = factory->GetNbObjects();
+    EXPECT_FALSE(Run(body, domain, cell)) << name;
+    EXPECT_EQ(code, expected) << name;
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects) << name;
+  }
+  EXPECT_FALSE(ZEOCreatePolyBoundaryTopOper(factory.Get(), NewTopData(), nullptr, nullptr, nullptr, 0));
+}
+
+}  // namespace
