@@ -12,6 +12,8 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "conversion/ZEOQDPolyBodyAdapter.h"
+#include "conversion/ZEOQDPolyBodyPrivateImporter.h"
+#include "conversion/ZEOQDPolyImportCustomizer.h"
 #include "public/ZEOQDPolyBodyChecker.h"
 #include "support/Bodies.h"
 
@@ -35,6 +37,25 @@ void Adapt(benchmark::State& state, Triangles (*make)(std::int64_t)) {
     const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(body, nullptr));
     ZEORef<ZEOPolyBody> image;
     adapter->Run(image.Out(), 0);
+  }
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
+// Lets the result have the meshes, as operators do.
+struct Sharing : ZEOQDPolyImportCustomizer {
+  unsigned char DisableCopyOfPolySurfaces() const override { return 1; }
+};
+
+void Import(benchmark::State& state, Triangles (*make)(std::int64_t)) {
+  const Factory factory;
+  const ZEORef<ZEOPolyBody> polyBody = MakePolyBody(make(state.range(0)));
+  Sharing sharing;
+  for (auto _ : state) {
+    ZEOQDPolyBodyPrivateImporter importer(*polyBody, *ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr,
+                                          &sharing, 0);
+    ZEOBody* body = nullptr;
+    if (importer.Run(body) != S_OK) state.SkipWithError("no body");
+    factory->Remove(body);
   }
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
@@ -76,6 +97,12 @@ void Check(benchmark::State& state, Triangles (*make)(std::int64_t)) {
 
 BENCHMARK_CAPTURE(Adapt, Faces, MakeFaces)->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Adapt, Triangles, MakeTriangles)
+    ->Arg(10'000)
+    ->Arg(100'000)
+    ->Arg(1'000'000)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Import, Faces, MakeFaces)->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Import, Triangles, MakeTriangles)
     ->Arg(10'000)
     ->Arg(100'000)
     ->Arg(1'000'000)

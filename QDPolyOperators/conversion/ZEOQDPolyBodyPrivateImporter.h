@@ -3,16 +3,17 @@
 #include <memory>
 #include <optional>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "QDPolyBodyServices/ZEOQDPolyCanonicalToolKit.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDPolyUtilities/ZEOQDPolyVersioningHelp.h"
 #include "conversion/ZEOQDPolyBodyImporter.h"
 
-class ZEOPolyVolume;
 class ZEOQDPolyImportCustomizer;
 class ZEOTopObject;
 
@@ -65,10 +66,16 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
     ZEOMapOfIntToInt vertices, triangles;
   };
 
+  // What became of a polyhedral cell.
+  struct Import {
+    const ZEOPolyCell* polyCell = nullptr;
+    ZEOCell* image = nullptr;  // null when it could not be made
+    bool isPlaced = false;     // The image stands in a domain of the result, or bounds a cell that does.
+  };
+
   // What a run made and found out.
   struct Outcome {
-    ZEOMapOfPtrToPtr images[4];  // by dimension: polyhedral cell → its image, null when it could not be made
-    ZEOSetOfPtr placed;          // polyhedral cells that stand in a domain of the result, or bound one that does
+    std::vector<Import> imports;  // by the tags of the polyhedral cells
     std::unordered_map<const ZEOPolyFace*, MeshNumbers> meshNumbers;
     int nbDomains[4] = {};  // of the result, by dimension
 
@@ -116,6 +123,12 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
                         ZEOListPtrZEODomain& domains) const;
   void UpdatePolyFaceInfoInDomain(ZEOPolyFace& polyFace);
 
+  void SetImage(const ZEOPolyCell& polyCell, ZEOCell* image);
+  bool IsPlaced(const ZEOPolyCell& polyCell) const { return _Outcome.imports[polyCell.GetCellTag()].isPlaced; }
+  // No when it was placed before.
+  bool Place(const ZEOPolyCell& polyCell) {
+    return !std::exchange(_Outcome.imports[polyCell.GetCellTag()].isPlaced, true);
+  }
   // Of the polyhedral cell against its image; 2 when it is not known.
   short GetOrientationVsImage(ZEOCell& image) const;
   // Does the polyhedral body hold domains of that dimension? 0 no, 1 yes, 2 not known.

@@ -38,8 +38,8 @@ class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCus
   unsigned char ForceImportWithoutFailure() const override { return _WithoutFailure; }
 
   // What the importer asks for. Lists run parallel; others are refused.
-  // Cells of the operands, each with the orientation of the polyhedral cell against it. Those that are among the touched
-  // ones are made new from smart level 2 on, and so is what they bound.
+  // Cells of the operands, each with the orientation of the polyhedral cell against it. Those that are among the
+  // touched ones are made new from smart level 2 on, and so is what they bound.
   HRESULT AssociatePolyCellsToExistingCells(const ZEORawCollPV& polyCells, const ZEOListPtrZEOCell& cells,
                                             const ZEORawCollint& orientations, const ZEORawCollPV& touched);
   HRESULT AssociatePolyCellsToGeometries(const ZEORawCollPV& polyCells, const ZEOListPtrZEOGeometry& geometries);

@@ -21,6 +21,8 @@ class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
   explicit ZEOPolySurfaceBorderLoopsExtractor(const ZEOIPolyMesh* mesh,
                                               ZEOIPolyMeshTriangleIterator* triangles = nullptr)
       : _mesh(mesh), _triangles(triangles) {}
+  // Of a mesh whose bars are known already.
+  explicit ZEOPolySurfaceBorderLoopsExtractor(const ZEOPolyMeshBars& bars) : _bars(&bars) {}
 
   // Cuts loops where they pass a vertex again, so that no loop passes a vertex twice.
   void ForceManifoldLoops() { _forceManifold = true; }
@@ -78,12 +80,16 @@ class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
     bool isOnlyInLoop, isInOtherLoop;
   };
 
+  HRESULT FindLoops(const ZEOPolyMeshBars& bars);
   static std::vector<Loop> CutAtRepeatedVertices(const ZEOPolyMeshBars& bars, const Loop& loop);
   void Store(const ZEOPolyMeshBars& bars, std::vector<Loop>& loops);
   void MarkSharedVertices();
 
-  const ZEOIPolyMesh* _mesh;
-  ZEOIPolyMeshTriangleIterator* _triangles;
+  // One of them.
+  const ZEOPolyMeshBars* _bars = nullptr;
+  const ZEOIPolyMesh* _mesh = nullptr;
+  ZEOIPolyMeshTriangleIterator* _triangles = nullptr;
+
   bool _forceManifold = false;
   std::vector<Pass> _passes;       // The vertices of all loops, loop by loop.
   std::vector<int> _begins = {0};  // Where each loop begins in _passes; one more at the end.

@@ -1,5 +1,6 @@
 #include "ZEOQDPolyBodyFaceImporter.h"
 
+#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
@@ -7,12 +8,11 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
-#include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
-#include "ZEOPolyhedralObjects/ZEOPolyTrianglePartitionDefiner.h"
 #include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "conversion/ZEOQDPolyImportCustomizer.h"
@@ -25,28 +25,25 @@ ZEOQDPolyBodyFaceImporter::ZEOQDPolyBodyFaceImporter(ZEOQDPolyBodyPrivateImporte
       _Source(*polyFace.GetSurface()->GetMesh()) {}
 
 ZEOFace* ZEOQDPolyBodyFaceImporter::Run() {
-  if (!HasManifoldMesh() || !CreateSurface()) {
+  if (!CreateSurface()) {
     _Outcome.nonManifoldFaces.Insert(&_PolyFace);
+    return nullptr;
+  }
+  const ZEOPolyMeshBars bars(*_Surface->GetMesh());
+  if (!_Importer._IsWithoutFailure && !IsManifold(bars)) {
+    _Outcome.nonManifoldFaces.Insert(&_PolyFace);
+    _Factory.Remove(_Surface);
     return nullptr;
   }
   _Face = _Factory.CreateFace();
   _Face->SetGeometry(_Surface);
   const bool isComplete = AddCells();
-  if (!BuildLoops() || !isComplete) _Outcome.nonManifoldFaces.Insert(&_PolyFace);
+  if (!BuildLoops(bars) || !isComplete) _Outcome.nonManifoldFaces.Insert(&_PolyFace);
   AddInnerEdges();
   return _Face;
 }
 
 // The mesh
-
-bool ZEOQDPolyBodyFaceImporter::HasManifoldMesh() {
-  if (_Importer._IsWithoutFailure) return true;
-  ZEOPolyTriangleConnection connection;
-  ZEOPolySurfaceSubdividor parts(_Source, connection);
-  if (parts.Run(nullptr, nullptr) < 0) return false;
-  if (parts.GetNbSubMeshes() > 1) _Outcome.disconnectedFaces.Insert(&_PolyFace, parts.GetNbSubMeshes());
-  return true;
-}
 
 // The face takes over the mesh where that is allowed, else it gets a copy, which has normals.
 bool ZEOQDPolyBodyFaceImporter::CreateSurface() {
@@ -75,6 +72,20 @@ ZEOSurface* ZEOQDPolyBodyFaceImporter::GetReferenceSurface(const ZEOIPolyMesh& m
   const ZEORef support(toolKit.RetrieveMathSupportAssociatedToPolySurface(_Source, nullptr));
   if (support) orientation = static_cast<short>(support->GetOrientation());
   return toolKit.CreateKVXSurfaceFromPolyMathSurfLayer(support.Get(), &mesh);
+}
+
+// No bar has more than two triangles. Also notes in how many parts the triangles hang together.
+bool ZEOQDPolyBodyFaceImporter::IsManifold(const ZEOPolyMeshBars& bars) {
+  ZEODisjointSets parts(bars.GetNbTriangles());
+  for (int half = 0; half < bars.GetNbHalves(); ++half) {
+    const int other = bars.GetAround(half);
+    if (bars.GetAround(other) != half) return false;
+    parts.Join(ZEOPolyMeshBars::TriangleOf(half), ZEOPolyMeshBars::TriangleOf(other));
+  }
+  int nbParts = 0;
+  for (int triangle = 0; triangle < bars.GetNbTriangles(); ++triangle) nbParts += parts.Find(triangle) == triangle;
+  if (nbParts > 1) _Outcome.disconnectedFaces.Insert(&_PolyFace, nbParts);
+  return true;
 }
 
 // Edges and lone vertices
@@ -136,8 +147,8 @@ bool ZEOQDPolyBodyFaceImporter::AddLoneVertex(ZEOPolyVertex& polyVertex, int mes
 
 // Loops
 
-bool ZEOQDPolyBodyFaceImporter::BuildLoops() {
-  ZEOPolySurfaceBorderLoopsExtractor border(_Surface->GetMesh());
+bool ZEOQDPolyBodyFaceImporter::BuildLoops(const ZEOPolyMeshBars& bars) {
+  ZEOPolySurfaceBorderLoopsExtractor border(bars);
   if (border.Run() < 0) return false;
   for (ZEOPolySurfaceBorderLoopsExtractor::LoopIterator it(border); !it.End(); ++it) {
     std::vector<int> way;           // the mesh vertices along the loop

@@ -9,6 +9,7 @@
 class ZEOGeoPolyCurveOnSurface;
 class ZEOGeoPolySurface;
 class ZEOLoop;
+class ZEOPolyMeshBars;
 class ZEOPolySurfaceVertex;
 class ZEOPolySurfaceVertexLine;
 
@@ -31,8 +32,8 @@ class ZEOQDPolyBodyFaceImporter {
     bool isInLoop;
   };
 
-  bool HasManifoldMesh();
   bool CreateSurface();
+  bool IsManifold(const ZEOPolyMeshBars& bars);
   ZEOSurface* GetReferenceSurface(const ZEOIPolyMesh& mesh, short& orientation) const;
 
   // No when a cell has no place in the face.
@@ -40,7 +41,7 @@ class ZEOQDPolyBodyFaceImporter {
   bool AddEdge(ZEOPolyEdge& polyEdge, ZEOPolySurfaceVertexLine& polyLine);
   bool AddLoneVertex(ZEOPolyVertex& polyVertex, int meshVertex);
 
-  bool BuildLoops();
+  bool BuildLoops(const ZEOPolyMeshBars& bars);
   // A stretch of the border from end to end, given by its mesh vertices.
   void AddStretch(ZEOLoop& loop, std::span<const int> stretch);
   void AddMissingEdge(ZEOLoop& loop, std::span<const int> stretch);

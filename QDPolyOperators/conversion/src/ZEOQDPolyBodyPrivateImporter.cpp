@@ -137,7 +137,7 @@ HRESULT ZEOQDPolyBodyPrivateImporter::Build(ZEOBody& body) {
 }
 
 void ZEOQDPolyBodyPrivateImporter::Outcome::ForgetImages() {
-  for (ZEOMapOfPtrToPtr& images : this->images) images.RemoveAll();
+  imports.clear();
   meshNumbers.clear();
   missingEdges.RemoveAll();
 }
@@ -285,8 +285,17 @@ short ZEOQDPolyBodyPrivateImporter::GetOrientationVsImage(ZEOCell& image) const 
   return 1;
 }
 
+void ZEOQDPolyBodyPrivateImporter::SetImage(const ZEOPolyCell& polyCell, ZEOCell* image) {
+  const std::size_t tag = polyCell.GetCellTag();
+  if (tag >= _Outcome.imports.size()) _Outcome.imports.resize(tag + 1);
+  _Outcome.imports[tag] = {&polyCell, image, false};
+}
+
 ZEOCell* ZEOQDPolyBodyPrivateImporter::GetImage(ZEOPolyCell* cell, short* orientation) const {
-  auto* image = cell ? static_cast<ZEOCell*>(_Outcome.images[cell->GetDimension()].Get(cell)) : nullptr;
+  const std::size_t tag = cell ? cell->GetCellTag() : 0;
+  // The cell may be of another body.
+  const bool isKnown = tag < _Outcome.imports.size() && _Outcome.imports[tag].polyCell == cell;
+  ZEOCell* image = isKnown ? _Outcome.imports[tag].image : nullptr;
   if (orientation) *orientation = image ? GetOrientationVsImage(*image) : 2;
   return image;
 }

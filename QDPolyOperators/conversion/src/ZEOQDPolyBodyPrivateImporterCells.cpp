@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "QDPolyBodyServices/ZEOQDPolyEdgeCurveIterator.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -15,7 +16,6 @@
 #include "ZEOQDPolyBodyVolumeImporter.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "conversion/ZEOQDPolyBodyPrivateImporter.h"
-#include "conversion/ZEOQDPolyEdgeFaceOrbitUniqueIterator.h"
 #include "conversion/ZEOQDPolyImportCustomizer.h"
 #include "framework/ZEOQDPolyVariables.h"
 
@@ -25,7 +25,7 @@ void ZEOQDPolyBodyPrivateImporter::CreateQDVertices() {
   for (int i = 1; i <= _PolyBody->GetNbVertices(); ++i) {
     ZEOPolyVertex* polyVertex = _PolyBody->GetVertex(i);
     ZEOVertex* vertex = _Customizer ? _Customizer->RetrieveUntouchedVertexToReuse(*polyVertex) : nullptr;
-    _Outcome.images[0].Insert(polyVertex, vertex ? vertex : CreateVertex(*polyVertex));
+    SetImage(*polyVertex, vertex ? vertex : CreateVertex(*polyVertex));
   }
 }
 
@@ -49,7 +49,7 @@ void ZEOQDPolyBodyPrivateImporter::CreateQDEdges() {
     ZEOEdge* edge = RetrieveEdgeToReuse(*polyEdge);
     if (!edge) edge = CreateEdge(*polyEdge);
     if (!edge) _Outcome.edgesOffMeshBoundaries.Insert(polyEdge);
-    _Outcome.images[1].Insert(polyEdge, edge);
+    SetImage(*polyEdge, edge);
   }
 }
 
@@ -68,14 +68,16 @@ ZEOEdge* ZEOQDPolyBodyPrivateImporter::RetrieveEdgeToReuse(ZEOPolyEdge& polyEdge
 
 // Along a face where there is one, else along the edge's own polyline.
 ZEOEdge* ZEOQDPolyBodyPrivateImporter::CreateEdge(ZEOPolyEdge& polyEdge) const {
-  const ZEOQDPolyEdgeFaceOrbitUniqueIterator onFace(&polyEdge);
-  const ZEOQDPolyEdgeCurveIterator any(&polyEdge);
-  ZEOIPolyCurve* polyCurve = !onFace.End() ? onFace.GetCurve() : !any.End() ? any.GetCurve() : nullptr;
+  ZEOIPolyCurve *own = nullptr, *onFace = nullptr;
+  for (ZEOQDPolyEdgeCurveIterator it(&polyEdge); !it.End() && !onFace; ++it) {
+    (it.GetFaceOrbit() ? onFace : own) = it.GetCurve();
+  }
+  ZEOIPolyCurve* polyCurve = onFace ? onFace : own;
   ZEOVertex* start = GetImage(*polyEdge.GetStartVertex());
   ZEOVertex* end = GetImage(*polyEdge.GetEndVertex());
   if (!polyCurve || !start || !end) return nullptr;
 
-  const bool isShared = _SharesPolylines && onFace.End() && !_Position;
+  const bool isShared = _SharesPolylines && !onFace && !_Position;
   const ZEORef<ZEOIPolyCurve> line =
       isShared ? ZEORef<ZEOIPolyCurve>::Share(polyCurve)
                : ZEORef<ZEOIPolyCurve>(ZEOPolyCreatePolyLine(*polyCurve, _Position ? &*_Position : nullptr));
@@ -104,7 +106,7 @@ void ZEOQDPolyBodyPrivateImporter::CreateQDFaces() {
     ZEOPolyFace* polyFace = _PolyBody->GetFace(i);
     ZEOFace* face = _Customizer ? _Customizer->RetrieveUntouchedFaceToReuse(*polyFace, nullptr) : nullptr;
     if (!face) face = ZEOQDPolyBodyFaceImporter(*this, *polyFace).Run();
-    _Outcome.images[2].Insert(polyFace, face);
+    SetImage(*polyFace, face);
   }
 }
 
@@ -125,24 +127,24 @@ HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDVolumes(ZEOBody& body) {
     ZEOPolyVolume* polyVolume = _PolyBody->GetVolume(i);
     ZEOVolume* volume = importer.ComputeVolume(*polyVolume);
     if (!volume) isComplete = false;
-    _Outcome.images[3].Insert(polyVolume, volume);
+    SetImage(*polyVolume, volume);
   }
   return importer.CreateLumps(body) >= 0 && isComplete ? S_OK : E_FAIL;
 }
 
 // The cells that bound the face stand in the same domain with it.
 void ZEOQDPolyBodyPrivateImporter::UpdatePolyFaceInfoInDomain(ZEOPolyFace& polyFace) {
-  _Outcome.placed.Insert(&polyFace);
+  Place(polyFace);
   const ZEOFace* face = GetImage(polyFace);
   for (ZEOPolyFaceCellIterator it(&polyFace); !it.End(); ++it) {
     if (ZEOPolyEdge* polyEdge = it.GetEdge()) {
-      _Outcome.placed.Insert(polyEdge);
-      _Outcome.placed.Insert(polyEdge->GetStartVertex());
-      _Outcome.placed.Insert(polyEdge->GetEndVertex());
+      Place(*polyEdge);
+      Place(*polyEdge->GetStartVertex());
+      Place(*polyEdge->GetEndVertex());
     } else {
       const ZEOVertex* vertex = GetImage(*it.GetVertex());
       short side;
-      if (vertex && vertex->IsBounding(*face, side)) _Outcome.placed.Insert(it.GetVertex());
+      if (vertex && vertex->IsBounding(*face, side)) Place(*it.GetVertex());
     }
   }
 }
@@ -156,7 +158,7 @@ HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDShells(ZEOBody& body) {
     ZEOPolyFace& polyFace = *_PolyBody->GetFace(i);
     short meshVsFace;
     ZEOFace* face = GetImage(polyFace, &meshVsFace);
-    if (!face || _Outcome.placed.Contains(&polyFace)) continue;
+    if (!face || IsPlaced(polyFace)) continue;
     const int turn = polyFace.GetRelativeOrientation() < 0 ? -1 : 1;
     faces.Append(face);
     // One that is not known follows its neighbours.
@@ -196,14 +198,14 @@ void ZEOQDPolyBodyPrivateImporter::CreateQDWiresInTopObject(ZEOTopObject& holder
                                                             const std::vector<ZEOPolyEdge*>& polyEdges) {
   ZEOSetOfPtr free;
   for (ZEOPolyEdge* polyEdge : polyEdges) {
-    if (GetImage(*polyEdge) && !_Outcome.placed.Contains(polyEdge)) free.Insert(polyEdge);
+    if (GetImage(*polyEdge) && !IsPlaced(*polyEdge)) free.Insert(polyEdge);
   }
   struct Step {
     ZEOPolyEdge* polyEdge;
     int orientation;  // in the wire
   };
   for (ZEOPolyEdge* first : polyEdges) {
-    if (!free.Contains(first) || _Outcome.placed.Insert(first) != S_OK) continue;
+    if (!free.Contains(first) || !Place(*first)) continue;
     ZEOWire* wire = _Factory.CreateWire();
     std::vector<Step> steps{{first, _WireOrientationVsPolyEdge}};
     for (std::size_t i = 0; i < steps.size(); ++i) {
@@ -214,9 +216,9 @@ void ZEOQDPolyBodyPrivateImporter::CreateQDWiresInTopObject(ZEOTopObject& holder
       const ZEOPolyVertex *start = polyEdge->GetStartVertex(), *end = polyEdge->GetEndVertex();
       for (const ZEOPolyVertex* polyVertex : {start, end}) {
         // A vertex that stands somewhere else ends the wire.
-        if (_Outcome.placed.Insert(polyVertex) != S_OK || start == end) continue;
+        if (!Place(*polyVertex) || start == end) continue;
         ZEOPolyEdge* next = GetNextEdge(*polyVertex, *polyEdge, free);
-        if (!next || _Outcome.placed.Insert(next) != S_OK) continue;
+        if (!next || !Place(*next)) continue;
         const bool isTurned = (polyVertex == start) == (polyVertex == next->GetStartVertex());
         steps.push_back({next, isTurned ? -orientation : orientation});
       }
@@ -233,7 +235,7 @@ void ZEOQDPolyBodyPrivateImporter::CreateQDVerticesInDomain(ZEOBody& body) {
 // Unless it stands somewhere else.
 void ZEOQDPolyBodyPrivateImporter::AddLoneVertex(ZEOTopObject& holder, ZEOPolyVertex& polyVertex) {
   ZEOVertex* vertex = GetImage(polyVertex);
-  if (!vertex || _Outcome.placed.Insert(&polyVertex) != S_OK) return;
+  if (!vertex || !Place(polyVertex)) return;
   ZEOVertexInVolume* domain = _Factory.CreateVertexInVolume();
   domain->AddCell(*vertex, 1);
   holder.AddDomain(*domain, holder.GetKind() == ZEOKVXKind::Body ? 3 : 2);
@@ -242,13 +244,11 @@ void ZEOQDPolyBodyPrivateImporter::AddLoneVertex(ZEOTopObject& holder, ZEOPolyVe
 // Removes the cells that came into no domain. Those of other bodies stay, as they are in use there.
 void ZEOQDPolyBodyPrivateImporter::CleanUnusedCells() {
   for (const int dimension : {2, 1, 0}) {
-    ZEOMapOfPtrToPtr& images = _Outcome.images[dimension];
-    for (ZEOMapOfPtrToPtr::Iterator it(images); !it.End(); ++it) {
-      auto* cell = static_cast<ZEOCell*>(it.GetData());
-      if (!cell) continue;
-      const bool isUnused = _Factory.Remove(cell, 1) == S_OK;
-      if (isUnused && dimension == 1) _Outcome.edgesOffMeshBoundaries.Insert(it.GetKey());
-      if (cell->IsRemoved()) images.Set(it.GetKey(), nullptr);
+    for (Import& import : _Outcome.imports) {
+      if (!import.image || import.image->GetDimension() != dimension) continue;
+      const bool isUnused = _Factory.Remove(import.image) == S_OK;
+      if (isUnused && dimension == 1) _Outcome.edgesOffMeshBoundaries.Insert(import.polyCell);
+      if (import.image->IsRemoved()) import.image = nullptr;
     }
   }
 }

@@ -159,9 +159,11 @@ ZEOMathVector GetBarDirection(const ZEOIPolyCurve& curve, int rank) {
 }  // namespace
 
 // Where a cut edge still ends at a vertex of its original, it has the original's tangent there.
-unsigned char ZEOQDPolyImportSmartBehavior::RetrieveTangentsAtEdgeExtremities(
-    ZEOPolyEdge& polyEdge, ZEOIPolyCurve& curve, ZEOVertex* start, ZEOVertex* end, ZEOMathVector& startTangent,
-    ZEOMathVector& endTangent) const {
+unsigned char ZEOQDPolyImportSmartBehavior::RetrieveTangentsAtEdgeExtremities(ZEOPolyEdge& polyEdge,
+                                                                              ZEOIPolyCurve& curve, ZEOVertex* start,
+                                                                              ZEOVertex* end,
+                                                                              ZEOMathVector& startTangent,
+                                                                              ZEOMathVector& endTangent) const {
   startTangent = endTangent = ZEOMathVector();
   const auto* original = ZEOKVXCast<ZEOEdge>(static_cast<ZEOCell*>(_OriginalCells.Get(&polyEdge)));
   ZEOCrvParam params[2];

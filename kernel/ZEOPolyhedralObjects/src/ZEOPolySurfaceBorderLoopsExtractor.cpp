@@ -23,9 +23,12 @@ int FollowBorder(const ZEOPolyMeshBars& bars, int half) {
 HRESULT ZEOPolySurfaceBorderLoopsExtractor::Run() {
   _passes.clear();
   _begins.assign(1, 0);
-  if (!_mesh && !_triangles) return E_FAIL;
+  if (_bars) return FindLoops(*_bars);
+  if (_triangles) return FindLoops(ZEOPolyMeshBars(*_triangles));
+  return _mesh ? FindLoops(ZEOPolyMeshBars(*_mesh)) : E_FAIL;
+}
 
-  const ZEOPolyMeshBars bars = _triangles ? ZEOPolyMeshBars(*_triangles) : ZEOPolyMeshBars(*_mesh);
+HRESULT ZEOPolySurfaceBorderLoopsExtractor::FindLoops(const ZEOPolyMeshBars& bars) {
   std::vector<Loop> loops;
   std::vector<bool> isUsed(bars.GetNbHalves());
   HRESULT result = S_OK;
