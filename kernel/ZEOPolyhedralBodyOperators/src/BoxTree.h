@@ -2,6 +2,7 @@
 
 #include <tbb/parallel_for.h>
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdint>
@@ -15,13 +16,13 @@ struct Box {
   std::array<float, 3> low{INFINITY, INFINITY, INFINITY}, high{-INFINITY, -INFINITY, -INFINITY};
 
   void Add(int axis, double from, double to) {
-    low[axis] = std::fmin(low[axis], static_cast<float>(from - std::fabs(from) * 0x1p-23));
-    high[axis] = std::fmax(high[axis], static_cast<float>(to + std::fabs(to) * 0x1p-23));
+    low[axis] = std::min(low[axis], static_cast<float>(from - std::fabs(from) * 0x1p-23));
+    high[axis] = std::max(high[axis], static_cast<float>(to + std::fabs(to) * 0x1p-23));
   }
   void Add(const Box& other) {
     for (int i = 0; i < 3; ++i) {
-      low[i] = std::fmin(low[i], other.low[i]);
-      high[i] = std::fmax(high[i], other.high[i]);
+      low[i] = std::min(low[i], other.low[i]);
+      high[i] = std::max(high[i], other.high[i]);
     }
   }
   bool Meets(const Box& other) const {

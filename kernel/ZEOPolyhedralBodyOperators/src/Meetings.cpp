@@ -109,11 +109,11 @@ class MeetingFinder {
     if (_withContacts) _reach.resize(boxes.size());
     tbb::parallel_for(tbb::blocked_range<int>(0, _elements.GetNbElements(), 1 << 13), [&](const auto& range) {
       for (int e = range.begin(); e < range.end(); ++e) {
-        const Outline corners = GetCorners(e);
+        const Corners corners = GetCorners(e);
         // Only those are wanted that overlap by more than the resolution, along the axes too.
         double margin = corners.HasPlane() ? -0.5 * _resolution : _rounding;
         if (_withContacts) margin = _reach[e] = GetReach(corners);
-        const Outline outline = Extend(e, corners);
+        const WideOutline outline = Extend(e, corners);
         for (int k = 0; k < outline.count; ++k)
           for (int axis = 0; axis < 3; ++axis)
             boxes[e].Add(axis, outline.at[k].GetCoord(axis) - margin, outline.at[k].GetCoord(axis) + margin);
@@ -124,15 +124,15 @@ class MeetingFinder {
 
   // Elements are in contact when they come nearer than both reach: half the resolution, but no more than half their
   // width. Else all triangles of a very fine mesh would be in contact with those around them.
-  float GetReach(const Outline& corners) const {
+  float GetReach(const Corners& corners) const {
     double square = 0;
     for (int k = 0; k < corners.GetNbBars(); ++k) square = std::max(square, corners.GetBar(k).SquareNorm());
     if (corners.HasPlane() && square > 0) square = corners.GetNormal().SquareNorm() / square;
     return static_cast<float>(0.5 * (corners.count == 1 ? _resolution : std::min(_resolution, std::sqrt(square))));
   }
 
-  Outline GetCorners(int element) const {
-    Outline corners;
+  Corners GetCorners(int element) const {
+    Corners corners;
     for (const int vertex : _elements.vertex[element])
       if (vertex >= 0) corners.Add(_place[vertex]);
     return corners;
@@ -140,13 +140,13 @@ class MeetingFinder {
 
   // A surface can pass through another one just along its bars, or along the other's; then each triangle by itself only
   // touches. So where the surface goes on flat, its triangles reach a little into their neighbours.
-  Outline Extend(int element, const Outline& corners) const {
-    if (!corners.HasPlane()) return corners;
+  WideOutline Extend(int element, const Corners& corners) const {
     const ZEOMathVector normal = corners.GetNormal();
-    Outline outline;
-    for (int k = 0; k < 3; ++k) {
+    WideOutline outline;
+    for (int k = 0; k < corners.count; ++k) {
       outline.corner[k] = outline.count;
       outline.Add(corners.at[k]);
+      if (!corners.HasPlane()) continue;
       const int half = 3 * element + k, other = _bars.GetAround(half);
       if (other == half || _bars.GetAround(other) != half) continue;
       const ZEOMathPoint middle = 0.5 * corners.at[k] + 0.5 * corners.GetEnd(k);
@@ -163,9 +163,11 @@ class MeetingFinder {
 
   bool Test(Meeting& meeting) const {
     const auto& [i, j] = meeting.element;
-    const Outline a = GetCorners(i), b = GetCorners(j);
     int nbCommon = 0, ownOfA = 0, ownOfB = 0;  // corners that the other one hasn't
-    for (int k = 0; k < a.count; ++k) IsCorner(_elements.vertex[i][k], j) ? ++nbCommon : ownOfA = k;
+    for (int k = 0; k < 3 && _elements.vertex[i][k] >= 0; ++k)
+      IsCorner(_elements.vertex[i][k], j) ? ++nbCommon : ownOfA = k;
+    if (nbCommon > 1 && !_withContacts) return false;
+    const Corners a = GetCorners(i), b = GetCorners(j);
     if (nbCommon == 0) return TestStrangers(a, b, meeting);
     for (int k = 0; k < b.count; ++k)
       if (!IsCorner(_elements.vertex[j][k], i)) ownOfB = k;
@@ -180,7 +182,7 @@ class MeetingFinder {
     return corner[0] == vertex || corner[1] == vertex || corner[2] == vertex;
   }
 
-  bool TestStrangers(const Outline& a, const Outline& b, Meeting& meeting) const {
+  bool TestStrangers(const Corners& a, const Corners& b, Meeting& meeting) const {
     const auto& [i, j] = meeting.element;
     const double limit = _withContacts ? double(_reach[i]) + _reach[j] : _rounding;
     if (AreApart(a, b, limit)) return false;
@@ -204,7 +206,7 @@ class MeetingFinder {
   }
 
   // Bars cross when they have a point in common that is not near an end.
-  bool AreBarsCrossing(const Outline& a, const Outline& b, Meeting& meeting) const {
+  bool AreBarsCrossing(const Corners& a, const Corners& b, Meeting& meeting) const {
     ZEOMathPoint onA, onB;
     const double square =
         ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentSegment(a.at[0], a.at[1], b.at[0], b.at[1], 0, &onA, &onB);
@@ -214,7 +216,7 @@ class MeetingFinder {
   }
 
   // Neighbours that fold back onto each other: triangles at their common bar, bars at their common end.
-  bool AreFolded(const Outline& a, int ownOfA, const Outline& b, int ownOfB) const {
+  bool AreFolded(const Corners& a, int ownOfA, const Corners& b, int ownOfB) const {
     const ZEOMathPoint& common = a.GetEnd(ownOfA);
     ZEOMathVector toA = a.at[ownOfA] - common, toB = b.at[ownOfB] - common;
     if (a.HasPlane()) {
@@ -230,7 +232,7 @@ class MeetingFinder {
     return (v ^ w).SquareNorm() < Parallel * v.SquareNorm() * w.SquareNorm();
   }
 
-  bool Set(Meeting& meeting, Meeting::Kind kind, double depth, const Outline& a, const Outline& b) const {
+  bool Set(Meeting& meeting, Meeting::Kind kind, double depth, const Corners& a, const Corners& b) const {
     meeting.kind = kind;
     meeting.depth = depth * _step;
     meeting.isAlike = a.HasPlane() && b.HasPlane() && a.GetNormal() * b.GetNormal() > 0;

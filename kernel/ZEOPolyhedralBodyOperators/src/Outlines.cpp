@@ -10,7 +10,8 @@ namespace Checks {
 namespace {
 
 // How far apart they lie along a direction, times its length; below 0: how far they overlap.
-double GetGap(const Outline& a, const Outline& b, const ZEOMathVector& direction) {
+template <class Shape>
+double GetGap(const Shape& a, const Shape& b, const ZEOMathVector& direction) {
   double lowA = 0, highA = 0, lowB = INFINITY, highB = -INFINITY;
   for (int k = 1; k < a.count; ++k) {
     const double value = (a.at[k] - a.at[0]) * direction;
@@ -34,38 +35,13 @@ ZEOMathVector CrossExactly(const ZEOMathVector& u, const ZEOMathVector& v) {
   return {double(normal[0]), double(normal[1]), double(normal[2])};
 }
 
-}  // namespace
-
-bool AreApart(const Outline& a, const Outline& b, double limit) {
-  const double square = limit * limit;
-  const auto isApart = [&](const ZEOMathVector& direction) {
-    const double gap = GetGap(a, b, direction);
-    return limit >= 0 ? gap > 0 && gap * gap > square * direction.SquareNorm()
-                      : gap > 0 || gap * gap < square * direction.SquareNorm();
-  };
-  const ZEOMathVector between =
-      (b.at[0] - a.at[0]) + (b.at[b.count / 2] - a.at[a.count / 2]) + (b.at[b.count - 1] - a.at[a.count - 1]);
-  if (isApart(between)) return true;
-  for (const Outline* outline : {&a, &b})
-    if (outline->HasPlane() && isApart(outline->GetNormal())) return true;
-  for (const Outline* outline : {&a, &b}) {
-    if (!outline->HasPlane()) continue;
-    const ZEOMathVector normal = outline->GetNormal();
-    for (int k = 0; k < outline->GetNbBars(); ++k)
-      if (isApart(normal ^ outline->GetBar(k))) return true;
-  }
-  for (int k = 0; k < a.GetNbBars(); ++k)
-    for (int l = 0; l < b.GetNbBars(); ++l)
-      if (isApart(a.GetBar(k) ^ b.GetBar(l))) return true;
-  return false;
-}
-
-Depth GetDepth(const Outline& a, const Outline& b) {
+template <class Shape>
+Depth MeasureDepth(const Shape& a, const Shape& b) {
   Depth depth{INFINITY, INFINITY};
   const auto measure = [&](double& least, const ZEOMathVector& direction) {
     if (const double length = direction.Norm(); length > 0) least = std::min(least, -GetGap(a, b, direction) / length);
   };
-  for (const Outline* outline : {&a, &b}) {
+  for (const Shape* outline : {&a, &b}) {
     if (!outline->HasPlane()) continue;
     const auto& [first, second, third] = outline->corner;
     const ZEOMathVector normal =
@@ -78,7 +54,37 @@ Depth GetDepth(const Outline& a, const Outline& b) {
   return depth;
 }
 
-double GetDistance(const Outline& a, const Outline& b) {
+}  // namespace
+
+bool AreApart(const Corners& a, const Corners& b, double limit) {
+  const double square = limit * limit;
+  const auto isApart = [&](const ZEOMathVector& direction) {
+    const double gap = GetGap(a, b, direction);
+    return limit >= 0 ? gap > 0 && gap * gap > square * direction.SquareNorm()
+                      : gap > 0 || gap * gap < square * direction.SquareNorm();
+  };
+  // Neighbours on a smooth surface hardly leave each other's plane; others lie apart from middle to middle.
+  const ZEOMathVector between =
+      (b.at[0] - a.at[0]) + (b.at[b.count / 2] - a.at[a.count / 2]) + (b.at[b.count - 1] - a.at[a.count - 1]);
+  if (limit >= 0 && isApart(between)) return true;
+  for (const Corners* outline : {&a, &b})
+    if (outline->HasPlane() && isApart(outline->GetNormal())) return true;
+  for (const Corners* outline : {&a, &b}) {
+    if (!outline->HasPlane()) continue;
+    const ZEOMathVector normal = outline->GetNormal();
+    for (int k = 0; k < outline->GetNbBars(); ++k)
+      if (isApart(normal ^ outline->GetBar(k))) return true;
+  }
+  for (int k = 0; k < a.GetNbBars(); ++k)
+    for (int l = 0; l < b.GetNbBars(); ++l)
+      if (isApart(a.GetBar(k) ^ b.GetBar(l))) return true;
+  return false;
+}
+
+Depth GetDepth(const Corners& a, const Corners& b) { return MeasureDepth(a, b); }
+Depth GetDepth(const WideOutline& a, const WideOutline& b) { return MeasureDepth(a, b); }
+
+double GetDistance(const Corners& a, const Corners& b) {
   using Util = ZEOPolyMathGeoDistanceUtil;
   if (!a.HasPlane() && !b.HasPlane())
     return std::sqrt(Util::SqDistanceMin_SegmentSegment(a.at[0], a.GetEnd(0), b.at[0], b.GetEnd(0), 0));
