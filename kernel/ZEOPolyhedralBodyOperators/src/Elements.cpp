@@ -77,6 +77,28 @@ void ElementBuilder::NumberVertices() {
   _joined = std::make_unique<Arrangement::UnionFind>(static_cast<int>(_position.size()));
 }
 
+int ElementBuilder::GetVertex(const Line& line, int rank) const {
+  return GetFaceVertex(line.face,
+                       line.line->GetVertexId(line.isReversed ? line.line->GetNbVertices() + 1 - rank : rank));
+}
+
+// The ends belong to vertex cells.
+void ElementBuilder::AddToEdge(int cell, const Line& line) {
+  if (cell >= static_cast<int>(_edgeLine.size())) _edgeLine.resize(cell + 1);
+  Line& first = _edgeLine[cell];
+  if (!first.line) first = line;
+  const int count = line.line->GetNbVertices();
+  if (first.line->GetNbVertices() != count) return;
+  for (int rank = 2; rank < count; ++rank) Join(GetVertex(first, rank), GetVertex(line, rank));
+}
+
+void ElementBuilder::AddToVertex(int cell, int vertex) {
+  if (cell >= static_cast<int>(_vertexPlace.size())) _vertexPlace.resize(cell + 1, -1);
+  int& first = _vertexPlace[cell];
+  if (first < 0) first = vertex;
+  Join(first, vertex);
+}
+
 Elements ElementBuilder::Build() {
   Elements elements;
   elements.first.push_back(0);
@@ -123,55 +145,21 @@ bool IsFree(const ZEOPolyVertex& vertex, ZEOMathPoint& position) {
          point.GetPoint()->GetPosition(position) == S_OK;
 }
 
-// Joins what belongs to one edge or vertex of a body. Cells are known by their tags.
-class CellJoiner {
- public:
-  CellJoiner(const ZEOPolyBody& body, ElementBuilder& builder) : _builder(builder) {
-    if (body.GetNbEdges() > 0) _line.resize(body.GetEdge(body.GetNbEdges())->GetCellTag() + 1);
-    if (body.GetNbVertices() > 0) _vertex.resize(body.GetVertex(body.GetNbVertices())->GetCellTag() + 1, -1);
-  }
-
-  void AddFace(int number, const ZEOPolyFace& face) {
-    for (ZEOPolyFaceCellIterator it(&face); !it.End(); ++it) {
-      if (!it.GetEdge()) {
-        JoinVertex(*it.GetVertex(), _builder.GetFaceVertex(number, it.GetSurfaceVertex()->GetVertexId()));
-        continue;
-      }
-      const ZEOPolySurfaceVertexLine& line = *it.GetSurfaceVertexLine();
-      const int count = line.GetNbVertices();
-      JoinVertex(*it.GetEdge()->GetStartVertex(), _builder.GetFaceVertex(number, line.GetVertexId(1)));
-      JoinVertex(*it.GetEdge()->GetEndVertex(), _builder.GetFaceVertex(number, line.GetVertexId(count)));
-      Line& first = _line[it.GetEdge()->GetCellTag()];
-      if (!first.line) first = {&line, number};
-      if (first.line->GetNbVertices() != count) continue;
-      for (int rank = 2; rank < count; ++rank)
-        _builder.Join(_builder.GetFaceVertex(first.face, first.line->GetVertexId(rank)),
-                      _builder.GetFaceVertex(number, line.GetVertexId(rank)));
+void AddFace(ElementBuilder& builder, int number, const ZEOPolyFace& face) {
+  for (ZEOPolyFaceCellIterator it(&face); !it.End(); ++it) {
+    const auto addVertex = [&](const ZEOPolyVertex& vertex, int meshVertex) {
+      builder.AddToVertex(vertex.GetCellTag(), builder.GetFaceVertex(number, meshVertex));
+    };
+    if (it.GetEdge()) {
+      const ZEOPolySurfaceVertexLine* line = it.GetSurfaceVertexLine();
+      builder.AddToEdge(it.GetEdge()->GetCellTag(), {number, line});
+      addVertex(*it.GetEdge()->GetStartVertex(), line->GetVertexId(1));
+      addVertex(*it.GetEdge()->GetEndVertex(), line->GetVertexId(line->GetNbVertices()));
+    } else {
+      addVertex(*it.GetVertex(), it.GetSurfaceVertex()->GetVertexId());
     }
   }
-  void AddFreeEdge(int number, const ZEOPolyEdge& edge, int nbVertices) {
-    JoinVertex(*edge.GetStartVertex(), _builder.GetEdgeVertex(number, 1));
-    JoinVertex(*edge.GetEndVertex(), _builder.GetEdgeVertex(number, nbVertices));
-  }
-
- private:
-  struct Line {
-    const ZEOPolySurfaceVertexLine* line = nullptr;
-    int face = 0;
-  };
-
-  void JoinVertex(const ZEOPolyVertex& cell, int vertex) {
-    int& known = _vertex[cell.GetCellTag()];
-    if (known < 0)
-      known = vertex;
-    else
-      _builder.Join(known, vertex);
-  }
-
-  ElementBuilder& _builder;
-  std::vector<Line> _line;   // the first one of each edge
-  std::vector<int> _vertex;  // one of each vertex
-};
+}
 
 }  // namespace
 
@@ -199,10 +187,13 @@ BodyElements GetElements(const ZEOPolyBody& body) {
 
   const std::size_t nbFaces = faces.size();
   ElementBuilder builder(std::move(faces), edges, std::move(vertices));
-  CellJoiner joiner(body, builder);
-  for (std::size_t i = 0; i < nbFaces; ++i) joiner.AddFace(static_cast<int>(i), *cells[i]->CastToFace());
-  for (std::size_t i = 0; i < edges.size(); ++i)
-    joiner.AddFreeEdge(static_cast<int>(i), *cells[nbFaces + i]->CastToEdge(), edges[i]->GetNbVertices());
+  for (std::size_t i = 0; i < nbFaces; ++i) AddFace(builder, static_cast<int>(i), *cells[i]->CastToFace());
+  for (std::size_t i = 0; i < edges.size(); ++i) {
+    const ZEOPolyEdge& edge = *cells[nbFaces + i]->CastToEdge();
+    const int number = static_cast<int>(i);
+    builder.AddToVertex(edge.GetStartVertex()->GetCellTag(), builder.GetEdgeVertex(number, 1));
+    builder.AddToVertex(edge.GetEndVertex()->GetCellTag(), builder.GetEdgeVertex(number, edges[i]->GetNbVertices()));
+  }
   return {builder.Build(), std::move(cells)};
 }
 

@@ -10,6 +10,7 @@
 
 class ZEOIPolyCurve;
 class ZEOIPolyMesh;
+class ZEOIPolySurfaceVertexLine;
 class ZEOPolyBody;
 class ZEOPolyCell;
 
@@ -31,6 +32,13 @@ struct Elements {
 // Numbers the vertices of meshes and curves, joins those that are one vertex of the body, and lists the elements.
 class ElementBuilder {
  public:
+  // An edge on a face. All lines of one edge run through the same vertices, some of them against the edge.
+  struct Line {
+    int face = 0;
+    const ZEOIPolySurfaceVertexLine* line = nullptr;
+    bool isReversed = false;
+  };
+
   ElementBuilder(std::vector<const ZEOIPolyMesh*> faces, std::vector<const ZEOIPolyCurve*> edges,
                  std::vector<ZEOMathPoint> vertices);
 
@@ -40,9 +48,9 @@ class ElementBuilder {
     return meshVertex < range.count ? range.first + meshVertex : -1;
   }
   int GetEdgeVertex(int edge, int rank) const { return _firstEdgeVertex[edge] + rank - 1; }
-  void Join(int vertex, int other) {
-    if (vertex >= 0 && other >= 0) _joined->Join(vertex, other);
-  }
+  // Tell what lies on which edge and vertex of the body. The caller numbers these cells in his own way.
+  void AddToEdge(int cell, const Line& line);
+  void AddToVertex(int cell, int vertex);
 
   Elements Build();
 
@@ -51,6 +59,10 @@ class ElementBuilder {
     int first = 0, count = 0;
   };
   void NumberVertices();
+  int GetVertex(const Line& line, int rank) const;
+  void Join(int vertex, int other) {
+    if (vertex >= 0 && other >= 0) _joined->Join(vertex, other);
+  }
 
   std::vector<const ZEOIPolyMesh*> _faces;
   std::vector<const ZEOIPolyCurve*> _edges;
@@ -59,6 +71,8 @@ class ElementBuilder {
   std::vector<int> _firstEdgeVertex;
   std::vector<ZEOMathPoint> _position;
   std::unique_ptr<Arrangement::UnionFind> _joined;
+  std::vector<Line> _edgeLine;    // by edge cell: the first one
+  std::vector<int> _vertexPlace;  // by vertex cell: one of its vertices, -1 before it has any
 };
 
 struct BodyElements : Elements {

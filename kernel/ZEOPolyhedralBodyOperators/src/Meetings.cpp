@@ -73,7 +73,7 @@ class MeetingFinder {
     _withContacts = withContacts;
     BuildTree(groups);
     std::vector<Meeting> meetings = _tree.Collect<Meeting>([&](int i, int j, std::vector<Meeting>& list) {
-      Meeting meeting{{i, j}, Meeting::Contact, 0, 0};
+      Meeting meeting{{i, j}, ZEOPolyMeeting::Contact, 0, 0};
       if (Test(meeting)) list.push_back(meeting);
     });
     std::sort(meetings.begin(), meetings.end(), [](const Meeting& one, const Meeting& two) {
@@ -175,7 +175,7 @@ class MeetingFinder {
     if (nbCommon == 1 && a.HasPlane() && b.HasPlane())
       return !AreApart(a, b, -_resolution) && IsCrossing(GetDepth(a, b), meeting);
     if (!_withContacts || a.count != b.count) return false;
-    return (nbCommon == a.count || AreFolded(a, ownOfA, b, ownOfB)) && Set(meeting, Meeting::Overlap, 0, a, b);
+    return (nbCommon == a.count || AreFolded(a, ownOfA, b, ownOfB)) && Set(meeting, ZEOPolyMeeting::Overlap, 0, a, b);
   }
   bool IsCorner(int vertex, int element) const {
     const std::array<int, 3>& corner = _elements.vertex[element];
@@ -192,15 +192,15 @@ class MeetingFinder {
 
     const Depth depth = GetDepth(a, b);
     if (a.HasPlane() && b.HasPlane() && depth.inPlanes > _resolution && AreParallel(a.GetNormal(), b.GetNormal()))
-      return Set(meeting, Meeting::Overlap, std::fabs(depth.across) <= _rounding ? 0 : depth.across, a, b);
+      return Set(meeting, ZEOPolyMeeting::Overlap, std::fabs(depth.across) <= _rounding ? 0 : depth.across, a, b);
     const double distance = GetDistance(a, b);
-    return distance <= limit && Set(meeting, Meeting::Contact, -distance, a, b);
+    return distance <= limit && Set(meeting, ZEOPolyMeeting::Contact, -distance, a, b);
   }
 
   bool IsCrossing(const Depth& depth, Meeting& meeting) const {
     const double least = std::min(depth.across, depth.inPlanes);
     if (!(least > _resolution && least < INFINITY)) return false;
-    meeting.kind = Meeting::Crossing;
+    meeting.kind = ZEOPolyMeeting::Crossing;
     meeting.depth = least * _step;
     return true;
   }
@@ -232,7 +232,7 @@ class MeetingFinder {
     return (v ^ w).SquareNorm() < Parallel * v.SquareNorm() * w.SquareNorm();
   }
 
-  bool Set(Meeting& meeting, Meeting::Kind kind, double depth, const Corners& a, const Corners& b) const {
+  bool Set(Meeting& meeting, ZEOPolyMeeting::Kind kind, double depth, const Corners& a, const Corners& b) const {
     meeting.kind = kind;
     meeting.depth = depth * _step;
     meeting.isAlike = a.HasPlane() && b.HasPlane() && a.GetNormal() * b.GetNormal() > 0;
@@ -305,7 +305,7 @@ bool FindMeetings(const Elements& elements, const ZEOTolerance& tolerance, Searc
   const std::vector<int> parts = GetParts(elements);
   if (std::equal(parts.begin() + 1, parts.end(), parts.begin())) return true;
   for (const Meeting& meeting : finder.Run(true, parts))
-    if (meeting.kind != Meeting::Crossing) meetings.push_back(meeting);
+    if (meeting.kind != ZEOPolyMeeting::Crossing) meetings.push_back(meeting);
   return true;
 }
 

@@ -1,19 +1,16 @@
 #pragma once
 
 #include "Elements.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
 
 class ZEOTolerance;
 
 namespace Checks {
 
 struct Meeting {
-  // Crossing: they pass through each other by more than the resolution. Overlap: triangles that lie on each other.
-  // Contact: what else comes nearer than the resolution.
-  enum Kind { Contact = 1, Crossing = 2, Overlap = 3 };
-
   int element[2];
-  Kind kind;
-  double depth;           // how far they pass through each other; below 0 the distance between them
+  ZEOPolyMeeting::Kind kind;
+  double depth;           // as there; 0 for an overlap in one plane
   unsigned char isAlike;  // triangles that face the same way
 };
 

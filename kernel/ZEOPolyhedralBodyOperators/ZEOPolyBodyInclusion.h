@@ -1,0 +1,21 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+class ZEOMathPoint;
+class ZEOPolyBody;
+class ZEOTolerance;
+
+// Tells whether a point lies in what a body encloses: in one of its volumes, or inside its skin, whichever way that
+// faces.
+class ZEO_KERNEL_API ZEOPolyBodyInclusion {
+ public:
+  explicit ZEOPolyBodyInclusion(const ZEOTolerance& tolerance) : _tolerance(tolerance) {}
+
+  // 0 inside, 1 outside, negative on the skin (within the resolution), or when the skin is open towards the point.
+  HRESULT Run(const ZEOMathPoint& point, ZEOPolyBody& body, void* = nullptr, int = 1) const;
+
+ private:
+  const ZEOTolerance& _tolerance;
+};
