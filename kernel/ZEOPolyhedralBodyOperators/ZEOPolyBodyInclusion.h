@@ -1,11 +1,11 @@
 #pragma once
 
 #include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 class ZEOMathPoint;
 class ZEOPolyBody;
-class ZEOTolerance;
 
 // Tells whether a point lies in what a body encloses: in one of its volumes, or inside its skin, whichever way that
 // faces.
@@ -17,5 +17,5 @@ class ZEO_KERNEL_API ZEOPolyBodyInclusion {
   HRESULT Run(const ZEOMathPoint& point, ZEOPolyBody& body, void* = nullptr, int = 1) const;
 
  private:
-  const ZEOTolerance& _tolerance;
+  ZEOTolerance _tolerance;
 };

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 class ZEOPolyBody;
-class ZEOTolerance;
 
 // Tells on which side the triangles of a closed body have its matter. Two-sided faces are left out.
 class ZEO_KERNEL_API ZEOPolyBodySolidOrientationChecker {
@@ -15,5 +15,5 @@ class ZEO_KERNEL_API ZEOPolyBodySolidOrientationChecker {
   HRESULT Run(ZEOPolyBody& body, int = 1) const;
 
  private:
-  const ZEOTolerance& _tolerance;
+  ZEOTolerance _tolerance;
 };

@@ -3,11 +3,11 @@
 #include <vector>
 
 #include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 class ZEOPolyBody;
 class ZEOPolyCell;
-class ZEOTolerance;
 
 // Two elements of a polyhedral body that meet: triangles of faces, bars of edges on no face, free vertices.
 struct ZEOPolyMeeting {
@@ -36,7 +36,7 @@ class ZEO_KERNEL_API ZEOPolyMeetingFinder {
   const std::vector<ZEOPolyMeeting>& GetMeetings() const { return _meetings; }
 
  private:
-  const ZEOTolerance& _tolerance;
+  ZEOTolerance _tolerance;
   unsigned char _withContacts = 0;
   std::vector<ZEOPolyMeeting> _meetings;
 };
