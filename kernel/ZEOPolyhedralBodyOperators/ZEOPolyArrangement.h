@@ -71,7 +71,8 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
 
   // Makes the triangles conforming.
   HRESULT Arrange();
-  // Finds patches, regions and winding numbers; arranges first when that was not done.
+  // Finds patches, regions and winding numbers; arranges first when that was not done. 1 when the numbers contradict
+  // each other: a solid is open.
   HRESULT MakeRegions();
 
   const ZEOPolyBodyOverlayOptions& GetOptions() const;
@@ -96,7 +97,7 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   const std::vector<int>& GetPatches(int region) const;
 
   int GetNbPatches() const;
-  // The faces that the patch lies on, in the order of operands: several where surfaces coincide.
+  // The faces that the patch lies on, in the order of operands: several where surfaces coincide. None: it has vanished.
   Sources GetPatchSources(int patch) const;
   // 0 when the patch does not lie on the operand, else 1 or -1: it faces as the operand's face does, or against it.
   int GetOrientationOn(int patch, int operand) const;
@@ -122,15 +123,17 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   Sources GetVertexSources(int vertex) const;
 
   // On which side of the cutter a piece of the other operand lies: 1 behind its faces or left of its wires, -1 the
-  // other side, 0 when no cut bounds the piece, 2 when cuts put it on both sides. A cut with the same piece on both
-  // sides does not count. A piece lying on the cutter gets 1. Regions for solids, patches for surfaces.
-  short GetSideOfRegion(int operand, int cutter, int region) const;
-  short GetSideOfPatch(int operand, int cutter, int patch) const;
+  // other side, 0 when no cut bounds the piece, 2 when cuts put it on both sides; with `decide` the longer or larger
+  // part of the cuts says where. A piece is all that hangs together where the cutter doesn't pass: regions of a solid,
+  // patches of a surface. A cut with the same piece on both sides does not count. A piece lying on the cutter gets 1.
+  short GetSideOfRegion(int operand, int cutter, int region, unsigned char decide = 0) const;
+  short GetSideOfPatch(int operand, int cutter, int patch, unsigned char decide = 0) const;
 
   // Makes a body of what the rule chooses and tells the observer all its cells. 1 and null when nothing is chosen.
   HRESULT BuildBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) const;
 
+  struct Core;  // not for callers
+
  private:
-  struct Core;
   std::unique_ptr<Core> _core;
 };

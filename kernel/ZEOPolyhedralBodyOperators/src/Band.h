@@ -25,6 +25,7 @@ struct Operand {
   const ZEOMathPoint* position = nullptr;      // by vertex number, 0 … nbVertices - 1
   const std::array<int, 3>* corner = nullptr;  // by triangle number, 0 … nbTriangles - 1
   int nbVertices = 0, nbTriangles = 0;
+  int firstVertex = 0;                        // the places before it are empty
   bool inside = false;                        // may meet itself
   std::vector<Cell> cell{{0}};                // the first one begins at 0
   std::vector<std::pair<int, int>> edgeBars;  // bars on which cells end

@@ -19,7 +19,7 @@ constexpr int BlockSize = 8192;
 
 ZEOMathBox GetBox(const Operand& operand) {
   return tbb::parallel_reduce(
-      Range(0, operand.nbVertices, BlockSize), ZEOMathBox(),
+      Range(operand.firstVertex, operand.nbVertices, BlockSize), ZEOMathBox(),
       [&](const Range& range, ZEOMathBox box) {
         for (int i = range.begin(); i < range.end(); ++i) box.Add(operand.position[i]);
         return box;

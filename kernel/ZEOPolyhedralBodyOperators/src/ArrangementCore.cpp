@@ -1,0 +1,273 @@
+#include "ArrangementCore.h"
+
+#include <tbb/parallel_sort.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "CutSides.h"
+#include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+
+using namespace Arrangement;
+
+ZEOPolyArrangement::Core::Core(const ZEOPolyBodyOverlayOptions& options) : options(options) {}
+ZEOPolyArrangement::Core::~Core() = default;
+
+bool ZEOPolyArrangement::Core::MayGoOn(double share) const { return !callback || callback->SetProgress(share, 1.0); }
+
+HRESULT ZEOPolyArrangement::Core::Arrange() {
+  if (mesh) return S_OK;
+  flat.clear();
+  for (const auto& own : operand) flat.push_back(own->flat);
+  mesh = std::make_unique<Mesh>(flat);
+  Arrangement::Arrange(*mesh, options.GetEffectiveTolerance());
+  return MayGoOn(0.5) ? S_OK : E_FAIL;
+}
+
+HRESULT ZEOPolyArrangement::Core::MakeRegions() {
+  if (hasRegions) return regions.isConsistent ? S_OK : S_FALSE;
+  for (bool isLast = false;; isLast = true) {
+    if (Arrange() < 0) return E_FAIL;
+    regions = {};
+    FindPatches(*mesh, regions);
+    FindRegions(*mesh, regions);
+    if (regions.isConsistent || isLast) break;
+    // An operand crosses itself: once more, with all of them met by themselves.
+    for (auto& own : operand) own->flat.inside = true;
+    mesh.reset();
+  }
+  Shorten(*mesh, regions, options.GetEffectiveTolerance());
+  MarkCells();
+  ListBars();
+  hasRegions = true;
+  if (!MayGoOn(0.8)) return E_FAIL;
+  return regions.isConsistent ? S_OK : S_FALSE;
+}
+
+// Lays the operands' edges and vertices on the arrangement.
+void ZEOPolyArrangement::Core::MarkCells() {
+  barMark.clear();
+  vertexMark.clear();
+  std::vector<int> chain;
+  for (int k = 0; k < static_cast<int>(operand.size()); ++k) {
+    for (int i = 0; i < static_cast<int>(operand[k]->edge.size()); ++i) {
+      const std::vector<int>& vertex = operand[k]->edge[i].vertex;
+      for (std::size_t j = 1; j < vertex.size(); ++j) {
+        mesh->GetChain(k, vertex[j - 1], vertex[j], chain);
+        for (std::size_t c = 1; c < chain.size(); ++c)
+          if (chain[c] != chain[c - 1]) barMark.push_back({Bar(chain[c - 1], chain[c]), k, i, chain[c - 1] > chain[c]});
+      }
+    }
+    for (const auto& [vertex, cell] : operand[k]->vertex)
+      vertexMark.push_back({mesh->GetOperandVertex(k, vertex), k, cell});
+  }
+  tbb::parallel_sort(barMark.begin(), barMark.end());
+  std::stable_sort(vertexMark.begin(), vertexMark.end(), [](const VertexMark& one, const VertexMark& two) {
+    return std::pair(one.vertex, one.operand) < std::pair(two.vertex, two.operand);
+  });
+}
+
+void ZEOPolyArrangement::Core::ListBars() {
+  bar.clear();
+  barAt.clear();
+  const int nbUses = static_cast<int>(regions.use.size()), nbMarks = static_cast<int>(barMark.size());
+  for (int use = 0, mark = 0; use < nbUses || mark < nbMarks;) {
+    const bool isMark = use == nbUses || (mark < nbMarks && barMark[mark].bar < regions.use[use].bar);
+    BarRecord record{isMark ? barMark[mark].bar : regions.use[use].bar, use, use, mark, mark};
+    while (use < nbUses && regions.use[use].bar == record.bar) ++use;
+    while (mark < nbMarks && barMark[mark].bar == record.bar) ++mark;
+    record.endUse = use;
+    record.endMark = mark;
+    barAt.emplace_back(record.bar.a, static_cast<int>(bar.size()));
+    barAt.emplace_back(record.bar.b, static_cast<int>(bar.size()));
+    bar.push_back(record);
+  }
+  tbb::parallel_sort(barAt.begin(), barAt.end());
+}
+
+std::vector<BarUse> ZEOPolyArrangement::Core::SortAroundBar(std::span<const BarUse> uses) const {
+  std::vector<BarUse> sorted(uses.begin(), uses.end());
+  if (sorted.size() < 3) return sorted;
+  const ZEOMathPoint start = mesh->GetPosition(sorted[0].bar.a);
+  const ZEOMathVector along = mesh->GetPosition(sorted[0].bar.b) - start;
+  ZEOMathVector first;
+  std::vector<std::pair<double, std::size_t>> angle;
+  for (std::size_t i = 0; i < sorted.size(); ++i) {
+    ZEOMathPoint apex = start;
+    for (int v : mesh->GetVertices(sorted[i].triangle))
+      if (v != sorted[i].bar.a && v != sorted[i].bar.b) apex = mesh->GetPosition(v);
+    const ZEOMathVector normal = along ^ (apex - start);
+    if (i == 0) first = normal;
+    angle.emplace_back(i == 0 ? 0.0 : first.GetAngleTo(normal, along), i);
+  }
+  std::sort(angle.begin(), angle.end());
+  for (std::size_t i = 0; i < sorted.size(); ++i) sorted[i] = uses[angle[i].second];
+  return sorted;
+}
+
+// Patches that fell together lie between the regions that don't cancel.
+int ZEOPolyArrangement::Core::GetRegion(int number, int side) const {
+  const Patch& patch = regions.patch[number];
+  if (patch.parts.empty()) return patch.region[side];
+  std::vector<int> own, other;
+  for (const PatchSide& part : patch.parts) {
+    const auto& region = regions.patch[part.patch].region;
+    own.push_back(region[part.sign > 0 ? side : 1 - side]);
+    other.push_back(region[part.sign > 0 ? 1 - side : side]);
+  }
+  for (int region : own) {
+    const auto same = std::find(other.begin(), other.end(), region);
+    if (same == other.end()) return region;
+    other.erase(same);
+  }
+  return own[0];
+}
+
+const ZEOPolyArrangement::Core::Measures& ZEOPolyArrangement::Core::GetMeasures() const {
+  if (_measures) return *_measures;
+  _measures = std::make_unique<Measures>();
+  const std::size_t count = regions.patch.size();
+  // By patch: area and volume against the grid's middle, summed up block by block.
+  struct Part {
+    int patch;
+    double area, volume;
+  };
+  std::vector<std::vector<Part>> parts(mesh->GetNbBlocks());
+  const ZEOMathPoint origin = mesh->band.grid.GetPlace({0, 0, 0});
+  mesh->ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
+    const int patch = regions.GetPatch(*mesh, triangle, vertex);
+    if (parts[block].empty() || parts[block].back().patch != patch) parts[block].push_back({patch, 0, 0});
+    const auto [a, b, c] = mesh->GetCorners(vertex);
+    const ZEOMathVector normal = (b - a) ^ (c - a);
+    parts[block].back().area += normal.Norm() / 2;
+    parts[block].back().volume += normal * (a - origin) / 6;
+  });
+  _measures->area.assign(count, 0);
+  std::vector<double> volume(count);
+  for (const auto& list : parts)
+    for (const Part& part : list) {
+      _measures->area[part.patch] += part.area;
+      volume[part.patch] += part.volume;
+    }
+  _measures->volume.assign(regions.nbRegions, 0);
+  _measures->patches.resize(regions.nbRegions);
+  for (int i = 0; i < static_cast<int>(count); ++i) {
+    if (regions.patch[i].triangle < 0) continue;
+    const int front = GetRegion(i, 0), behind = GetRegion(i, 1);
+    _measures->volume[front] -= volume[i];
+    _measures->volume[behind] += volume[i];
+    _measures->patches[front].push_back(i + 1);
+    if (behind != front) _measures->patches[behind].push_back(i + 1);
+  }
+  return *_measures;
+}
+
+const CutSides& ZEOPolyArrangement::Core::GetSides(int first, int cutter) const {
+  auto& sides = _sides[{first, cutter}];
+  if (!sides) sides = std::make_unique<CutSides>(*this, first, cutter);
+  return *sides;
+}
+
+// ---- Sources ----
+
+namespace {
+
+using Sources = ZEOPolyArrangement::Sources;
+
+bool Has(const Sources& sources, int operand) {
+  return std::any_of(sources.begin(), sources.end(),
+                     [operand](const auto& source) { return source.operand == operand; });
+}
+void SortByOperand(Sources& sources) {
+  std::stable_sort(sources.begin(), sources.end(),
+                   [](const auto& one, const auto& two) { return one.operand < two.operand; });
+}
+
+}  // namespace
+
+ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetPatchSources(int patch) const {
+  Sources sources;
+  if (regions.patch[patch].triangle < 0) return sources;
+  Arrangement::Source own;
+  for (const auto& source : mesh->GetSources(regions.patch[patch].triangle, own)) {
+    ZEOPolyCell* cell = operand[source.operand]->cell[flat[source.operand].GetCell(source.triangle)];
+    const bool isKnown =
+        std::any_of(sources.begin(), sources.end(), [&](const auto& known) { return known.cell == cell; });
+    if (!isKnown) sources.push_back({source.operand + 1, cell, source.sign});
+  }
+  return sources;
+}
+
+ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetBarSources(const BarRecord& record) const {
+  Sources sources;
+  for (const BarMark& mark : GetMarks(record))
+    if (!Has(sources, mark.operand + 1))
+      sources.push_back({mark.operand + 1, operand[mark.operand]->edge[mark.edge].edge, mark.isReversed ? -1 : 1});
+  for (const BarUse& use : GetUses(record))
+    for (const auto& source : GetPatchSources(GetPatch(use)))
+      if (!Has(sources, source.operand)) sources.push_back({source.operand, source.cell, 0});
+  SortByOperand(sources);
+  return sources;
+}
+
+ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetVertexSources(int vertex) const {
+  Sources sources;
+  auto mark = std::lower_bound(vertexMark.begin(), vertexMark.end(), vertex,
+                               [](const VertexMark& known, int number) { return known.vertex < number; });
+  for (; mark != vertexMark.end() && mark->vertex == vertex; ++mark)
+    if (!Has(sources, mark->operand + 1)) sources.push_back({mark->operand + 1, mark->cell, 0});
+  // Else an edge through it, else a face on which it lies.
+  Sources higher[2];
+  auto at = std::lower_bound(barAt.begin(), barAt.end(), std::pair(vertex, 0));
+  for (; at != barAt.end() && at->first == vertex; ++at)
+    for (const auto& source : GetBarSources(bar[at->second]))
+      higher[source.cell->GetDimension() == 1 ? 0 : 1].push_back(source);
+  for (const Sources& list : higher)
+    for (const auto& source : list)
+      if (!Has(sources, source.operand)) sources.push_back({source.operand, source.cell, 0});
+  SortByOperand(sources);
+  return sources;
+}
+
+// Through each face of an operand one enters or leaves the volumes that it bounds.
+std::vector<ZEOPolyArrangement::Sources> ZEOPolyArrangement::Core::GetRegionSources() const {
+  std::vector<Sources> sources(regions.nbRegions);
+  std::vector<std::vector<int>> patchesOf(regions.nbRegions);
+  for (std::size_t i = 0; i < regions.patch.size(); ++i)
+    if (regions.patch[i].parts.empty() && regions.patch[i].triangle >= 0)
+      for (int region : regions.patch[i].region) patchesOf[region].push_back(static_cast<int>(i));
+  std::vector<unsigned char> isKnown(regions.nbRegions);
+  std::vector<int> open{0};
+  isKnown[0] = 1;
+  while (!open.empty()) {
+    const int region = open.back();
+    open.pop_back();
+    for (int number : patchesOf[region]) {
+      const bool isFront = regions.patch[number].region[0] == region;
+      const int other = regions.patch[number].region[isFront ? 1 : 0];
+      if (isKnown[other]) continue;
+      isKnown[other] = 1;
+      open.push_back(other);
+      sources[other] = sources[region];
+      for (const Source& face : GetPatchSources(number)) Pass(face, isFront == (face.orientation > 0), sources[other]);
+    }
+  }
+  return sources;
+}
+
+// Goes through a face, from in front of it to behind or back.
+void ZEOPolyArrangement::Core::Pass(const Source& face, bool isInwards, Sources& volumes) const {
+  for (ZEOPolyFaceVolumeIterator it(face.cell->CastToFace()); !it.End(); ++it) {
+    ZEOPolyVolume* volume = it.GetVolume();
+    int orientation = 0;
+    for (ZEOPolyCellOrbit* orbit = volume->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
+      for (ZEOPolyCellOrbitFaceIterator own(orbit); !own.End(); ++own)
+        if (own.GetFace() == face.cell && orbit->GetLocation() != 3) orientation = own.GetFaceOrientation();
+    const auto known =
+        std::find_if(volumes.begin(), volumes.end(), [&](const Source& source) { return source.cell == volume; });
+    const bool isEntered = orientation != 0 && (orientation > 0) == isInwards;
+    if (isEntered && known == volumes.end()) volumes.push_back({face.operand, volume, 1});
+    if (!isEntered && orientation != 0 && known != volumes.end()) volumes.erase(known);
+  }
+}

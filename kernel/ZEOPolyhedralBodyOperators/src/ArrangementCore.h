@@ -1,0 +1,90 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "Arrange.h"
+#include "OperandBody.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
+
+namespace Arrangement {
+class CutSides;
+}
+
+// What an arrangement of bodies knows. Numbers count from 0 here, also those of operands.
+struct ZEOPolyArrangement::Core {
+  // An operand's edge under a bar.
+  struct BarMark {
+    Arrangement::Bar bar;
+    int operand, edge;
+    bool isReversed;  // the edge runs from b to a
+    friend auto operator<=>(const BarMark&, const BarMark&) = default;
+  };
+  struct VertexMark {
+    int vertex, operand;
+    ZEOPolyVertex* cell;
+  };
+  // The uses of a bar by triangles, and its marks.
+  struct BarRecord {
+    Arrangement::Bar bar;
+    int beginUse, endUse, beginMark, endMark;
+  };
+
+  explicit Core(const ZEOPolyBodyOverlayOptions& options);
+  ~Core();
+
+  HRESULT Arrange();
+  HRESULT MakeRegions();
+
+  std::span<const Arrangement::BarUse> GetUses(const BarRecord& record) const {
+    return {regions.use.data() + record.beginUse, regions.use.data() + record.endUse};
+  }
+  std::span<const BarMark> GetMarks(const BarRecord& record) const {
+    return {barMark.data() + record.beginMark, barMark.data() + record.endMark};
+  }
+  // Counter-clockwise seen from the end of the bar.
+  std::vector<Arrangement::BarUse> SortAroundBar(std::span<const Arrangement::BarUse> uses) const;
+  int GetPatch(const Arrangement::BarUse& use) const { return regions.GetPatch(*mesh, use.triangle); }
+
+  Sources GetPatchSources(int patch) const;
+  Sources GetBarSources(const BarRecord& record) const;
+  Sources GetVertexSources(int vertex) const;
+  // By region: the operands' volumes that hold it.
+  std::vector<Sources> GetRegionSources() const;
+
+  int GetRegion(int patch, int side) const;  // 0 in front, 1 behind
+  double GetArea(int patch) const { return GetMeasures().area[patch]; }
+  const Arrangement::CutSides& GetSides(int operand, int cutter) const;
+
+  struct Measures {
+    std::vector<double> area;               // by patch
+    std::vector<double> volume;             // by region
+    std::vector<std::vector<int>> patches;  // by region, counted from 1
+  };
+  const Measures& GetMeasures() const;
+
+  ZEOPolyBodyOverlayOptions options;
+  const ZEOPolyArrangementFilter* filter = nullptr;
+  ZEOProgressCallbackAdapter* callback = nullptr;
+  std::vector<std::unique_ptr<Arrangement::OperandBody>> operand;
+
+  std::vector<Arrangement::Operand> flat;
+  std::unique_ptr<Arrangement::Mesh> mesh;  // null until it is arranged
+  Arrangement::Regions regions;
+  bool hasRegions = false;
+  std::vector<BarMark> barMark;        // by bar
+  std::vector<VertexMark> vertexMark;  // by vertex, then operand
+  std::vector<BarRecord> bar;
+  std::vector<std::pair<int, int>> barAt;  // vertex and bar, for both ends of each
+
+ private:
+  bool MayGoOn(double share) const;
+  void MarkCells();
+  void ListBars();
+  void Pass(const Source& face, bool isInwards, Sources& volumes) const;
+
+  // Made when asked for.
+  mutable std::unique_ptr<Measures> _measures;
+  mutable std::map<std::pair<int, int>, std::unique_ptr<Arrangement::CutSides>> _sides;
+};

@@ -1,0 +1,333 @@
+#include "BodyBuilder.h"
+
+#include <algorithm>
+#include <map>
+
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+
+// The first half: which patches, edges and vertices the result has. The second one, with meshes and cells, stands in
+// BodyBuilderCells.cpp.
+namespace Arrangement {
+
+BodyBuilder::BodyBuilder(const ZEOPolyArrangement& arrangement, const ZEOPolyArrangement::Core& core,
+                         const ZEOPolyArrangementRule& rule)
+    : _arrangement(arrangement), _core(core), _rule(rule), _mesh(*core.mesh) {}
+
+HRESULT BodyBuilder::Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) {
+  ChooseMatter();
+  ChoosePatches();
+  OrientWalls();
+  JoinFaces();
+  MakeEdges();
+  ChooseVertices();
+  if (_face.empty() && _edge.empty() && _vertex.empty()) return S_FALSE;
+  CountTriangles();
+  FindCopies();
+  GatherTriangles();
+  MakeCells();
+  MakeVolumes();
+  SetType();
+  if (observer) Report(*observer);
+  result = _result.Detach();
+  return S_OK;
+}
+
+// Neighbouring regions of equal matter become one volume; those that only touch stay apart.
+void BodyBuilder::ChooseMatter() {
+  const Regions& regions = _core.regions;
+  _matter.assign(regions.nbRegions, 0);
+  for (int i = 1; i < regions.nbRegions; ++i) _matter[i] = _rule.GetMatter(_arrangement, i);
+  UnionFind sets(regions.nbRegions);
+  for (const Patch& patch : regions.patch) {
+    if (!patch.parts.empty()) continue;
+    const auto [front, behind] = patch.region;
+    if (_matter[front] != 0 && _matter[front] == _matter[behind]) sets.Join(front, behind);
+  }
+  _volumeOf.assign(regions.nbRegions, 0);
+  for (int i = 1; i < regions.nbRegions; ++i)
+    if (_matter[i] != 0) _volumeOf[i] = sets.Find(i) == i ? ++_nbVolumes : _volumeOf[sets.Find(i)];
+}
+
+void BodyBuilder::ChoosePatches() {
+  _piece.resize(_core.regions.patch.size());
+  for (std::size_t i = 0; i < _piece.size(); ++i)
+    if (_core.regions.patch[i].triangle >= 0) SetPiece(static_cast<int>(i));
+}
+
+// A triangle is kept when the matter on its two sides differs, and then faces out of the matter. Of patches that fell
+// together the sides that see the same cancel.
+void BodyBuilder::SetPiece(int number) {
+  const Patch& patch = _core.regions.patch[number];
+  Piece& piece = _piece[number];
+  const auto getVolumes = [&](const std::array<int, 2>& region, int sign) {
+    return std::array{_volumeOf[region[sign > 0 ? 0 : 1]], _volumeOf[region[sign > 0 ? 1 : 0]]};
+  };
+  if (patch.parts.empty()) {
+    piece.volume = getVolumes(patch.region, 1);
+  } else {
+    std::vector<int> front, behind;
+    for (const PatchSide& part : patch.parts) {
+      const auto [one, two] = getVolumes(_core.regions.patch[part.patch].region, part.sign);
+      front.push_back(one);
+      behind.push_back(two);
+    }
+    piece.volume = {front[0], front[0]};
+    for (int volume : front) {
+      const auto same = std::find(behind.begin(), behind.end(), volume);
+      if (same == behind.end())
+        piece.volume[0] = volume;
+      else
+        behind.erase(same);
+    }
+    if (!behind.empty()) piece.volume[1] = behind[0];
+  }
+  if (piece.volume[0] != piece.volume[1]) {
+    piece.sense = piece.volume[1] == 0 ? -1 : 1;
+  } else {
+    const short answer = _rule.KeepPatch(_arrangement, number + 1);
+    piece.isTwoSided = answer == 2;
+    piece.sense = piece.isTwoSided ? 1 : answer;
+  }
+  if (piece.sense < 0) std::swap(piece.volume[0], piece.volume[1]);
+}
+
+std::vector<BarUse> BodyBuilder::GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const {
+  std::vector<BarUse> kept;
+  for (const BarUse& use : _core.GetUses(record))
+    if (GetPiece(use).sense != 0) kept.push_back(use);
+  return kept;
+}
+
+// Two-sided faces and walls between volumes may face either way, so neighbours are wound alike.
+void BodyBuilder::OrientWalls() {
+  const auto isFree = [](const Piece& piece) {
+    return piece.sense != 0 && (piece.isTwoSided || (piece.volume[0] != 0 && piece.volume[1] != 0));
+  };
+  if (std::none_of(_piece.begin(), _piece.end(), isFree)) return;
+  struct Link {
+    int to;
+    bool isTurned;  // wound against this one at first
+  };
+  std::vector<std::vector<Link>> links(_piece.size());
+  for (const auto& record : _core.bar) {
+    const std::vector<BarUse> uses = GetKeptUses(record);
+    if (uses.size() != 2 || !isFree(GetPiece(uses[0])) || !isFree(GetPiece(uses[1]))) continue;
+    const int one = _core.GetPatch(uses[0]), two = _core.GetPatch(uses[1]);
+    const bool isTurned = RunsReversed(uses[0]) == RunsReversed(uses[1]);
+    links[one].push_back({two, isTurned});
+    links[two].push_back({one, isTurned});
+  }
+  std::vector<unsigned char> isDone(_piece.size()), isTurned(_piece.size());
+  std::vector<int> open;
+  for (std::size_t first = 0; first < _piece.size(); ++first) {
+    if (isDone[first]) continue;
+    isDone[first] = 1;
+    open.assign(1, static_cast<int>(first));
+    while (!open.empty()) {
+      const int patch = open.back();
+      open.pop_back();
+      for (const Link& link : links[patch]) {
+        if (isDone[link.to]) continue;
+        isDone[link.to] = 1;
+        open.push_back(link.to);
+        if (link.isTurned == static_cast<bool>(isTurned[patch])) continue;
+        isTurned[link.to] = 1;
+        Piece& piece = _piece[link.to];
+        piece.sense = static_cast<short>(-piece.sense);
+        std::swap(piece.volume[0], piece.volume[1]);
+      }
+    }
+  }
+}
+
+bool BodyBuilder::AreOneFace(int patch, int other) const {
+  const Piece &one = _piece[patch], &two = _piece[other];
+  if (one.volume != two.volume || one.isTwoSided != two.isTwoSided) return false;
+  const Sources sources = _core.GetPatchSources(patch), others = _core.GetPatchSources(other);
+  return std::equal(sources.begin(), sources.end(), others.begin(), others.end(), [&](const auto& a, const auto& b) {
+    return a.cell == b.cell && a.orientation * one.sense == b.orientation * two.sense;
+  });
+}
+
+// Patches of the same origin hang together over bars where nothing else meets them; all other bars lie on edges.
+void BodyBuilder::JoinFaces() {
+  UnionFind sets(static_cast<int>(_piece.size()));
+  for (int i = 0; i < static_cast<int>(_core.bar.size()); ++i) {
+    const auto& record = _core.bar[i];
+    const std::vector<BarUse> uses = GetKeptUses(record);
+    if (uses.empty()) {
+      if (const short sense = _rule.KeepBar(_arrangement, i + 1)) AddEdgeBar(i, sense, false);
+      continue;
+    }
+    const int one = _core.GetPatch(uses[0]), two = _core.GetPatch(uses.back());
+    bool isOneFace =
+        uses.size() == 2 && RunsReversed(uses[0]) != RunsReversed(uses[1]) && (one == two || AreOneFace(one, two));
+    bool isInside = false;
+    if (isOneFace && record.endMark > record.beginMark) {
+      const Sources sources = _core.GetPatchSources(one);
+      for (const auto& mark : _core.GetMarks(record)) {
+        const bool isOwn =
+            std::any_of(sources.begin(), sources.end(), [&](const auto& s) { return s.operand == mark.operand + 1; });
+        if (!isOwn) continue;
+        isInside = true;
+        isOneFace &= _core.operand[mark.operand]->edge[mark.edge].isInside;
+      }
+    }
+    if (isOneFace) sets.Join(one, two);
+    if (!isOneFace || isInside) AddEdgeBar(i, 0, isOneFace);
+  }
+  std::vector<int> faceOf(_piece.size(), -1);
+  for (int i = 0; i < static_cast<int>(_piece.size()); ++i) {
+    if (_piece[i].sense == 0) continue;
+    int& face = faceOf[sets.Find(i)];
+    if (face < 0) {
+      face = static_cast<int>(_face.size());
+      _face.emplace_back().sources = _core.GetPatchSources(i);
+      for (auto& source : _face.back().sources) source.orientation *= _piece[i].sense;
+    }
+    _piece[i].face = face;
+  }
+}
+
+void BodyBuilder::AddEdgeBar(int record, short sense, bool isInside) {
+  _edgeBar.push_back({record, 0, sense, isInside});
+}
+
+// Chains of bars with the same sources and the same faces around, ended where not exactly two kept bars meet.
+void BodyBuilder::MakeEdges() {
+  std::map<std::vector<int>, int> signatures;
+  std::vector<std::pair<int, int>> at;  // vertex, edge bar
+  for (int i = 0; i < static_cast<int>(_edgeBar.size()); ++i) {
+    EdgeBar& own = _edgeBar[i];
+    const auto& record = _core.bar[own.record];
+    std::vector<int> key{own.isInside, own.sense != 0};
+    for (const auto& source : _core.GetBarSources(record))
+      key.insert(key.end(), {source.operand, source.cell->GetDimension(), source.cell->GetCellTag()});
+    const std::size_t sources = key.size();
+    for (const BarUse& use : GetKeptUses(record)) key.push_back(-1 - GetPiece(use).face);
+    std::sort(key.begin() + sources, key.end());
+    own.signature = signatures.emplace(std::move(key), static_cast<int>(signatures.size())).first->second;
+    at.emplace_back(record.bar.a, i);
+    at.emplace_back(record.bar.b, i);
+  }
+  std::sort(at.begin(), at.end());
+
+  // A closed edge of an operand keeps the vertex at which it closes.
+  std::vector<int> closing;
+  for (std::size_t k = 0; k < _core.operand.size(); ++k)
+    for (const OperandBody::Edge& edge : _core.operand[k]->edge)
+      if (edge.edge->GetStartVertex() == edge.edge->GetEndVertex() && !edge.vertex.empty())
+        closing.push_back(_mesh.GetOperandVertex(static_cast<int>(k), edge.vertex[0]));
+  std::sort(closing.begin(), closing.end());
+
+  const auto around = [&](int vertex) {
+    const auto first = std::lower_bound(at.begin(), at.end(), std::pair(vertex, -1));
+    auto last = first;
+    while (last != at.end() && last->first == vertex) ++last;
+    return std::span(first, last);
+  };
+  const auto isEnd = [&](int vertex) {
+    const auto bars = around(vertex);
+    return bars.size() != 2 || _edgeBar[bars[0].second].signature != _edgeBar[bars[1].second].signature ||
+           std::binary_search(closing.begin(), closing.end(), vertex);
+  };
+  std::vector<unsigned char> isDone(_edgeBar.size());
+  const auto getBar = [&](int i) { return _core.bar[_edgeBar[i].record].bar; };
+  // Walks from a vertex over a bar up to the next end, or round to the start.
+  const auto walk = [&](int start, int first) {
+    std::vector<int> bars{first};
+    isDone[first] = 1;
+    for (int vertex = start;;) {
+      const Bar bar = getBar(bars.back());
+      vertex = bar.a == vertex ? bar.b : bar.a;
+      if (vertex == start || isEnd(vertex)) return bars;
+      const auto next = around(vertex);
+      bars.push_back(next[0].second == bars.back() ? next[1].second : next[0].second);
+      isDone[bars.back()] = 1;
+    }
+  };
+  for (int i = 0; i < static_cast<int>(_edgeBar.size()); ++i) {
+    const Bar bar = getBar(i);
+    if (!isDone[i] && (isEnd(bar.a) || isEnd(bar.b))) {
+      const int start = isEnd(bar.a) ? bar.a : bar.b;
+      AddEdge(walk(start, i), start);
+    }
+  }
+  // What is left runs round: two edges with two new vertices.
+  for (int i = 0; i < static_cast<int>(_edgeBar.size()); ++i) {
+    if (isDone[i]) continue;
+    const int start = getBar(i).a;
+    const std::vector<int> bars = walk(start, i);
+    const auto middle = bars.begin() + bars.size() / 2;
+    AddEdge({middle, bars.end()}, AddEdge({bars.begin(), middle}, start));
+  }
+}
+
+// An edge runs as the operand's edge under it; a free one without such as the rule says. Gives the other end.
+int BodyBuilder::AddEdge(const std::vector<int>& bars, int start) {
+  Edge edge;
+  edge.vertex.assign(1, start);
+  for (int i : bars) {
+    const Bar bar = _core.bar[_edgeBar[i].record].bar;
+    edge.vertex.push_back(bar.a == edge.vertex.back() ? bar.b : bar.a);
+  }
+  const int end = edge.vertex.back();
+  const EdgeBar& first = _edgeBar[bars[0]];
+  edge.bar = bars[0];
+  edge.sources = _core.GetBarSources(_core.bar[first.record]);
+  const int sense = edge.vertex[0] == _core.bar[first.record].bar.a ? 1 : -1;
+  int wished = first.sense;
+  for (const auto& source : edge.sources)
+    if (wished == 0) wished = source.orientation;
+  if (wished == 0) wished = sense;
+  if (wished != sense) std::reverse(edge.vertex.begin(), edge.vertex.end());
+  edge.isReversed = wished < 0;
+  for (auto& source : edge.sources) source.orientation *= wished;
+  FindSourceEdge(edge);
+  _edge.push_back(std::move(edge));
+  return end;
+}
+
+// The first operand that has the whole edge with all its points.
+void BodyBuilder::FindSourceEdge(Edge& edge) const {
+  for (const auto& mark : _core.GetMarks(_core.bar[_edgeBar[edge.bar].record])) {
+    const OperandBody& operand = *_core.operand[mark.operand];
+    const std::vector<int>& vertex = operand.edge[mark.edge].vertex;
+    if (operand.isMoved || vertex.size() != edge.vertex.size()) continue;
+    const int offset = _mesh.selection.vertexOffset[mark.operand];
+    const auto isSame = [offset](int own, int image) { return offset + own == image; };
+    const bool isAlong = std::equal(vertex.begin(), vertex.end(), edge.vertex.begin(), isSame);
+    if (!isAlong && !std::equal(vertex.rbegin(), vertex.rend(), edge.vertex.begin(), isSame)) continue;
+    edge.operand = mark.operand;
+    edge.edge = mark.edge;
+    edge.orientation = isAlong ? 1 : -1;
+    return;
+  }
+}
+
+void BodyBuilder::ChooseVertices() {
+  std::vector<int> vertices;
+  for (const Edge& edge : _edge) vertices.insert(vertices.end(), {edge.vertex.front(), edge.vertex.back()});
+  // Free ones lie at no kept bar or face.
+  std::vector<int> candidates, used;
+  for (const auto& mark : _core.vertexMark) candidates.push_back(mark.vertex);
+  const Band& band = _mesh.band;
+  for (int i = 0; i < band.GetNbVertices(); ++i)
+    if (band.shared[i] && band.mergedInto[i] == i) candidates.push_back(_mesh.GetBandVertex(i));
+  std::sort(candidates.begin(), candidates.end());
+  candidates.erase(std::unique(candidates.begin(), candidates.end()), candidates.end());
+  std::erase_if(candidates, [&](int vertex) { return !_rule.KeepVertex(_arrangement, vertex + 1); });
+  if (!candidates.empty()) {
+    for (const Edge& edge : _edge) used.insert(used.end(), edge.vertex.begin(), edge.vertex.end());
+    for (const BarUse& use : _core.regions.use)
+      if (GetPiece(use).sense != 0)
+        for (int v : _mesh.GetVertices(use.triangle)) used.push_back(v);
+    std::sort(used.begin(), used.end());
+    std::set_difference(candidates.begin(), candidates.end(), used.begin(), used.end(), std::back_inserter(vertices));
+  }
+  std::sort(vertices.begin(), vertices.end());
+  vertices.erase(std::unique(vertices.begin(), vertices.end()), vertices.end());
+  for (int vertex : vertices) _vertex.emplace_back(vertex, nullptr);
+}
+
+}  // namespace Arrangement

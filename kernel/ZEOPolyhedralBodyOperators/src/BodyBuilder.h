@@ -1,0 +1,124 @@
+#pragma once
+
+#include "ArrangementCore.h"
+#include "UnionFind.h"
+
+class ZEOPolyLine;
+
+namespace Arrangement {
+
+// Makes a polyhedral body of what a rule chooses from an arrangement.
+class BodyBuilder {
+ public:
+  BodyBuilder(const ZEOPolyArrangement& arrangement, const ZEOPolyArrangement::Core& core,
+              const ZEOPolyArrangementRule& rule);
+
+  // 1 and null when the rule chooses nothing.
+  HRESULT Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer);
+
+ private:
+  using Sources = ZEOPolyArrangement::Sources;
+
+  // A patch as the result has it.
+  struct Piece {
+    short sense = 0;  // 0 dropped, -1 turned round
+    bool isTwoSided = false;
+    std::array<int, 2> volume{0, 0};  // in front and behind, as it is turned
+    int face = -1;
+  };
+  // A bar on an edge of the result.
+  struct EdgeBar {
+    int record;     // in the core's list
+    int signature;  // equal for bars of one edge: same sources, same faces around
+    short sense;    // of a free one, else 0
+    bool isInside;  // lies inside its face
+  };
+  struct Edge {
+    std::vector<int> vertex;  // from start to end
+    int bar;                  // first of its edge bars
+    bool isReversed;          // runs that bar from b to a
+    Sources sources;
+    ZEOPolyEdge* cell = nullptr;
+    // The operand's edge that it takes over unchanged, and its sense.
+    int operand = -1, edge = -1, orientation = 1;
+  };
+  // An edge along a face.
+  struct EdgeUse {
+    enum Kind { Border, Inside, Alone, Paired };  // where more than two faces meet, two are paired that hold one matter
+    int face, edge;
+    Kind kind;
+    int partner = -1;  // face that was there first
+    friend auto operator<=>(const EdgeUse&, const EdgeUse&) = default;
+  };
+  struct Face {
+    int nbTriangles = 0;
+    std::vector<std::array<int, 3>> triangle;  // unless it is a copy
+    std::vector<int> number;                   // of these triangles in the arrangement
+    Sources sources;
+    ZEOPolyFace* cell = nullptr;
+    int operand = -1, face = -1, orientation = 1;  // the operand's face whose mesh it takes over
+    bool isUnedited = false;
+  };
+
+  void ChooseMatter();
+  void ChoosePatches();
+  void SetPiece(int patch);
+  void OrientWalls();
+  void JoinFaces();
+  bool AreOneFace(int patch, int other) const;
+  void AddEdgeBar(int record, short sense, bool isInside);
+  void MakeEdges();
+  int AddEdge(const std::vector<int>& bars, int start);
+  void FindSourceEdge(Edge& edge) const;
+  void ChooseVertices();
+
+  void CountTriangles();
+  void FindCopies();
+  void GatherTriangles();
+
+  void MakeCells();
+  ZEORef<ZEOPolyLine> MakeCurve(const Edge& edge) const;
+  std::vector<EdgeUse> GetEdgeUses() const;
+  void MakeFace(Face& face, std::span<const EdgeUse> uses);
+  ZEORef<ZEOIPolySurface> CopySurface(const Face& face) const;
+  ZEORef<ZEOIPolySurface> MakeMesh(const Face& face);
+  ZEOMathVector GetNormal(int triangle, int vertex) const;
+  void NumberCopy(const Face& face);
+  void AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh);
+  void MakeVolumes();
+  double GetSignedVolume(const Face& face) const;
+  void SetType();
+
+  void Report(ZEOPolyBodyNaryObserver& observer) const;
+  void ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZEOPolyVertex* cell) const;
+  void ReportVolumes(ZEOPolyBodyNaryObserver& observer) const;
+
+  std::vector<BarUse> GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const;
+  const Piece& GetPiece(const BarUse& use) const { return _piece[_core.GetPatch(use)]; }
+  bool RunsReversed(const BarUse& use) const { return use.isReversed != (GetPiece(use).sense < 0); }
+
+  const ZEOPolyArrangement& _arrangement;
+  const ZEOPolyArrangement::Core& _core;
+  const ZEOPolyArrangementRule& _rule;
+  const Mesh& _mesh;
+
+  std::vector<int> _matter, _volumeOf;  // by region
+  int _nbVolumes = 0;
+  std::vector<Piece> _piece;  // by patch
+  std::vector<EdgeBar> _edgeBar;
+  std::vector<Edge> _edge;
+  std::vector<std::pair<int, ZEOPolyVertex*>> _vertex;  // ends of edges and free vertices, by vertex
+  std::vector<Face> _face;
+  // Triangles of one patch that follow each other, and where they go in their face. By block of triangles.
+  struct Stretch {
+    int patch, count, position;
+  };
+  std::vector<std::vector<Stretch>> _stretch;
+  // By vertex: its number in the mesh that is being made, else 0; and which vertices have one.
+  std::vector<int> _meshVertex, _numbered;
+
+  ZEORef<ZEOPolyBody> _result;
+  std::vector<std::pair<ZEOPolyVolume*, int>> _volume;  // with their numbers
+};
+
+}  // namespace Arrangement

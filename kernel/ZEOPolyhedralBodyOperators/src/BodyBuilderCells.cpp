@@ -1,0 +1,445 @@
+#include <tbb/parallel_for.h>
+
+#include <algorithm>
+#include <map>
+
+#include "BodyBuilder.h"
+#include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyNaryObserver.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOPolyhedralObjects/ZEOPolyProxyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+
+// The second half: meshes, cells, and what the observer hears.
+namespace Arrangement {
+
+// ---- Triangles ----
+
+void BodyBuilder::CountTriangles() {
+  _stretch.resize(_mesh.GetNbBlocks());
+  _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
+    const int patch = _core.regions.GetPatch(_mesh, triangle, vertex);
+    if (_piece[patch].sense == 0) return;
+    if (_stretch[block].empty() || _stretch[block].back().patch != patch) _stretch[block].push_back({patch, 0, 0});
+    ++_stretch[block].back().count;
+  });
+  for (auto& stretches : _stretch)
+    for (Stretch& stretch : stretches) {
+      Face& face = _face[_piece[stretch.patch].face];
+      stretch.position = face.nbTriangles;
+      face.nbTriangles += stretch.count;
+    }
+}
+
+// A face with all triangles of an operand's face, unchanged, takes over its mesh.
+void BodyBuilder::FindCopies() {
+  std::vector<std::vector<int>> unchanged;
+  for (std::size_t k = 0; k < _core.operand.size(); ++k) {
+    auto& count = unchanged.emplace_back();
+    for (const auto& face : _core.operand[k]->face) count.push_back(face.view.count);
+    for (int triangle : _mesh.selection.triangles[k])
+      if (const int cell = _core.flat[k].GetCell(triangle); cell < static_cast<int>(count.size())) --count[cell];
+  }
+  for (const Element& element : _mesh.band.element) {
+    if (element.GetNbCorners() < 3) continue;
+    auto vertex = _mesh.GetVertices(element);
+    std::sort(vertex.begin(), vertex.end());
+    for (const Source& source : _mesh.band.sources[element.sources]) {
+      auto own = _core.flat[source.operand].corner[source.triangle];
+      for (int& v : own) v += _mesh.selection.vertexOffset[source.operand];
+      std::sort(own.begin(), own.end());
+      if (own == vertex) ++unchanged[source.operand][_core.flat[source.operand].GetCell(source.triangle)];
+    }
+  }
+  for (Face& face : _face)
+    for (const auto& source : face.sources) {
+      const int operand = source.operand - 1;
+      const auto& faces = _core.operand[operand]->face;
+      const auto own = std::find_if(faces.begin(), faces.end(), [&](const auto& f) { return f.face == source.cell; });
+      if (own == faces.end() || _core.operand[operand]->isMoved || own->view.count != face.nbTriangles ||
+          unchanged[operand][own - faces.begin()] != face.nbTriangles)
+        continue;
+      face.operand = operand;
+      face.face = static_cast<int>(own - faces.begin());
+      face.orientation = source.orientation;
+      break;
+    }
+}
+
+void BodyBuilder::GatherTriangles() {
+  for (Face& face : _face) {
+    if (face.operand >= 0) continue;
+    face.triangle.resize(face.nbTriangles);
+    face.number.resize(face.nbTriangles);
+  }
+  std::vector<std::pair<int, int>> place(_stretch.size(), {-1, 0});  // by block: current stretch, triangles done in it
+  _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
+    const int patch = _core.regions.GetPatch(_mesh, triangle, vertex);
+    if (_piece[patch].sense == 0) return;
+    auto& [stretch, done] = place[block];
+    if (stretch < 0 || done == _stretch[block][stretch].count) {
+      ++stretch;
+      done = 0;
+    }
+    const int position = _stretch[block][stretch].position + done++;
+    Face& face = _face[_piece[patch].face];
+    if (face.operand >= 0) return;
+    face.triangle[position] = vertex;
+    if (_piece[patch].sense < 0) std::swap(face.triangle[position][1], face.triangle[position][2]);
+    face.number[position] = triangle;
+  });
+}
+
+// ---- Cells ----
+
+void BodyBuilder::MakeCells() {
+  const bool hasVolumes = _nbVolumes > 0 && _rule.HasVolumes(_arrangement);
+  _result = ZEORef<ZEOPolyBody>(ZEOPolyBody::NewNative(hasVolumes));
+  const auto find = [&](int vertex) {
+    return std::lower_bound(_vertex.begin(), _vertex.end(), vertex,
+                            [](const auto& known, int v) { return known.first < v; })
+        ->second;
+  };
+  // Vertices at edges get their points from them.
+  std::vector<int> ends;
+  for (const Edge& edge : _edge) ends.insert(ends.end(), {edge.vertex.front(), edge.vertex.back()});
+  std::sort(ends.begin(), ends.end());
+  for (auto& [vertex, cell] : _vertex)
+    cell = std::binary_search(ends.begin(), ends.end(), vertex)
+               ? _result->MakeVertex()
+               : Poly::MakeVertex(_result.Get(), _mesh.GetPosition(vertex));
+  for (Edge& edge : _edge) {
+    ZEOPolyVertex *start = find(edge.vertex.front()), *end = find(edge.vertex.back());
+    const bool isFree = GetKeptUses(_core.bar[_edgeBar[edge.bar].record]).empty();
+    edge.cell = isFree ? _result->MakeEdge(MakeCurve(edge).Get(), start, end) : _result->MakeEdge(start, end);
+  }
+  std::vector<EdgeUse> uses = GetEdgeUses();
+  std::sort(uses.begin(), uses.end());
+  _meshVertex.assign(_edge.empty() && _face.empty() ? 0 : _mesh.GetNbVertices(), 0);
+  auto first = uses.begin();
+  for (int i = 0; i < static_cast<int>(_face.size()); ++i) {
+    auto last = first;
+    while (last != uses.end() && last->face == i) ++last;
+    MakeFace(_face[i], std::span(first, last));
+    first = last;
+  }
+}
+
+ZEORef<ZEOPolyLine> BodyBuilder::MakeCurve(const Edge& edge) const {
+  ZEORef<ZEOPolyLine> line(ZEOPolyLine::New(1, 0, 0));
+  for (int vertex : edge.vertex) line->AppendVertex(_mesh.GetPosition(vertex));
+  return line;
+}
+
+std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
+  std::vector<EdgeUse> all;
+  for (int i = 0; i < static_cast<int>(_edge.size()); ++i) {
+    const EdgeBar& bar = _edgeBar[_edge[i].bar];
+    const std::vector<BarUse> uses = _core.SortAroundBar(GetKeptUses(_core.bar[bar.record]));
+    const int count = static_cast<int>(uses.size());
+    if (bar.isInside) {
+      all.push_back({GetPiece(uses[0]).face, i, EdgeUse::Inside});
+    } else if (count < 3) {
+      for (const BarUse& use : uses) all.push_back({GetPiece(use).face, i, EdgeUse::Border});
+    } else {
+      // Neighbours that see the same matter between them are a pair; the lower face comes first.
+      std::vector<EdgeUse> own;
+      std::vector<unsigned char> isPaired(count);
+      for (const BarUse& use : uses) own.push_back({GetPiece(use).face, i, EdgeUse::Alone});
+      for (int k = 0; k < count; ++k) {
+        const int next = (k + 1) % count;
+        const int volume = GetPiece(uses[k]).volume[RunsReversed(uses[k]) ? 1 : 0];
+        if (volume == 0 || isPaired[k] || isPaired[next]) continue;
+        isPaired[k] = isPaired[next] = 1;
+        EdgeUse& later = own[k].face < own[next].face ? own[next] : own[k];
+        later.kind = EdgeUse::Paired;
+        later.partner = std::min(own[k].face, own[next].face);
+      }
+      all.insert(all.end(), own.begin(), own.end());
+    }
+  }
+  return all;
+}
+
+void BodyBuilder::MakeFace(Face& face, std::span<const EdgeUse> uses) {
+  const ZEORef<ZEOIPolySurface> surface = face.operand >= 0 ? CopySurface(face) : MakeMesh(face);
+  face.cell = _result->MakeFace(surface.Get());
+  if (face.operand >= 0 && !uses.empty()) NumberCopy(face);
+  AddEdges(face, uses, *surface->GetMesh());
+  for (int vertex : _numbered) _meshVertex[vertex] = 0;
+  _numbered.clear();
+}
+
+namespace {
+
+// The support of a source for an image that is turned or moved against it.
+void CopySupport(const ZEOIPolySurface& from, ZEOIPolySurface& to, int orientation) {
+  ZEORef<ZEOPolyMathSurfaceSupport> support;
+  if (from.GetMathSupport(support.Out()) != S_OK) return;
+  if (orientation < 0) support->SetOrientation(-support->GetOrientation());
+  to.SetMathSupport(support.Get());
+}
+
+}  // namespace
+
+ZEORef<ZEOIPolySurface> BodyBuilder::CopySurface(const Face& face) const {
+  ZEOIPolySurface* source = _core.operand[face.operand]->face[face.face].face->GetSurface();
+  if (face.orientation > 0) return ZEORef<ZEOIPolySurface>::Share(source);
+  ZEORef<ZEOPolyProxyMesh> proxy(ZEOPolyProxyMesh::New(source));
+  proxy->SetFlipped(1, 1);
+  CopySupport(*source, *proxy, -1);
+  return ZEORef<ZEOIPolySurface>::Share(proxy.Get());
+}
+
+ZEORef<ZEOIPolySurface> BodyBuilder::MakeMesh(const Face& face) {
+  const auto& source = face.sources.front();
+  const ZEOIPolySurface* surface = source.cell->CastToFace()->GetSurface();
+  const bool hasNormals = surface->GetMesh()->HasVertexNormals();
+  ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
+  mesh->Initialize(1, face.nbTriangles / 2 + 2, face.nbTriangles, hasNormals, 0);
+  for (int i = 0; i < face.nbTriangles; ++i) {
+    int corner[3];
+    for (int k = 0; k < 3; ++k) {
+      const int vertex = face.triangle[i][k];
+      int& number = _meshVertex[vertex];
+      if (number == 0) {
+        number = mesh->AddVertex(_mesh.GetPosition(vertex));
+        _numbered.push_back(vertex);
+        if (hasNormals) mesh->SetVertexNormal(number, source.orientation * GetNormal(face.number[i], vertex));
+      }
+      corner[k] = number;
+    }
+    mesh->AddTriangle(corner[0], corner[1], corner[2]);
+  }
+  mesh->Finalize();
+  if (!_core.operand[source.operand - 1]->isMoved) CopySupport(*surface, *mesh, source.orientation);
+  return ZEORef<ZEOIPolySurface>::Share(mesh.Get());
+}
+
+// The normal that the source of a triangle has in the place of a vertex.
+ZEOMathVector BodyBuilder::GetNormal(int triangle, int vertex) const {
+  Source own;
+  const Source source = _mesh.GetSources(triangle, own).front();
+  const OperandBody& operand = *_core.operand[source.operand];
+  const OperandBody::Face& face = operand.face[_core.flat[source.operand].GetCell(source.triangle)];
+  const auto corner = face.view.GetVertices(face.view.GetTriangleId(source.triangle - face.begin));
+  const auto& flatCorner = operand.flat.corner[source.triangle];
+  const ZEOMathPoint place = _mesh.GetPosition(vertex);
+  const ZEOMathPoint &a = operand.flat.position[flatCorner[0]], &b = operand.flat.position[flatCorner[1]],
+                     &c = operand.flat.position[flatCorner[2]];
+  const ZEOMathVector area = (b - a) ^ (c - a);
+  const double square = area.SquareNorm();
+  double weight[3] = {1, 0, 0};
+  if (square > 0) {
+    weight[1] = ((place - a) ^ (c - a)) * area / square;
+    weight[2] = ((b - a) ^ (place - a)) * area / square;
+    weight[0] = 1 - weight[1] - weight[2];
+  }
+  ZEOMathVector sum(0, 0, 0);
+  for (int k = 0; k < 3; ++k) {
+    ZEOMathVector normal;
+    face.face->GetSurface()->GetMesh()->GetVertexNormal(corner[k], normal);
+    sum = sum + std::clamp(weight[k], 0.0, 1.0) * normal;
+  }
+  sum.Normalize();
+  return sum;
+}
+
+// Lays the numbers of the copied mesh on the vertices at its edges.
+void BodyBuilder::NumberCopy(const Face& face) {
+  const OperandBody& operand = *_core.operand[face.operand];
+  const OperandBody::Face& source = operand.face[face.face];
+  const int offset = _mesh.selection.vertexOffset[face.operand];
+  for (int i = 0; i < source.view.count; ++i)
+    for (int meshVertex : source.view.corner[source.view.GetTriangleId(i)]) {
+      const int vertex = offset + source.GetVertex(meshVertex);
+      if (_meshVertex[vertex] != 0 || _core.regions.label[vertex] >= 0) continue;
+      _meshVertex[vertex] = meshVertex;
+      _numbered.push_back(vertex);
+    }
+}
+
+void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh) {
+  // On a seam the two sides of a copied face have vertices of their own.
+  std::multimap<const ZEOPolyEdge*, const ZEOPolySurfaceVertexLine*> sourceLine;
+  int nbSourceUses = 0;
+  if (face.operand >= 0)
+    for (ZEOPolyFaceCellIterator it(_core.operand[face.operand]->face[face.face].face); !it.End(); ++it)
+      if (it.GetEdge()) {
+        sourceLine.emplace(it.GetEdge(), it.GetSurfaceVertexLine());
+        ++nbSourceUses;
+      }
+  face.isUnedited = face.operand >= 0 && nbSourceUses == static_cast<int>(uses.size());
+  for (const EdgeUse& use : uses) {
+    const Edge& edge = _edge[use.edge];
+    ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(&mesh));
+    const bool isOwn = face.operand >= 0 && edge.operand == face.operand;
+    const auto known = isOwn ? sourceLine.find(_core.operand[edge.operand]->edge[edge.edge].edge) : sourceLine.end();
+    if (known != sourceLine.end()) {
+      const int count = known->second->GetNbVertices();
+      for (int rank = 1; rank <= count; ++rank)
+        line->Append(known->second->GetVertexId(edge.orientation > 0 ? rank : count + 1 - rank));
+      sourceLine.erase(known);
+    } else {
+      face.isUnedited = false;
+      for (int vertex : edge.vertex) line->Append(_meshVertex[vertex]);
+    }
+    switch (use.kind) {
+      case EdgeUse::Border:
+        _result->FaceAddEdge(face.cell, edge.cell, line.Get(), 0);
+        break;
+      case EdgeUse::Inside:
+        _result->FaceAddEdge(face.cell, edge.cell, line.Get(), 3);
+        break;
+      case EdgeUse::Alone:
+        _result->FaceAddEdge(face.cell, edge.cell, line.Get(), static_cast<ZEOPolyFace*>(nullptr));
+        break;
+      case EdgeUse::Paired:
+        _result->FaceAddEdge(face.cell, edge.cell, line.Get(), _face[use.partner].cell);
+        break;
+    }
+  }
+}
+
+// ---- Volumes ----
+
+void BodyBuilder::MakeVolumes() {
+  std::vector<std::array<int, 2>> volumeOf(_face.size());
+  for (const Piece& piece : _piece) {
+    if (piece.sense == 0) continue;
+    volumeOf[piece.face] = piece.volume;
+    if (piece.isTwoSided) _face[piece.face].cell->SetRelativeOrientation(0);
+  }
+  if (!_result->IsInVolumeMode()) return;
+  // Skins: faces that hang together over edges, on the side of one volume. Side 2 * face is in front, the next behind.
+  UnionFind skins(2 * static_cast<int>(_face.size()));
+  for (const Edge& edge : _edge) {
+    const std::vector<BarUse> uses = _core.SortAroundBar(GetKeptUses(_core.bar[_edgeBar[edge.bar].record]));
+    for (std::size_t i = 0; i < uses.size(); ++i) {
+      const BarUse &one = uses[i], &two = uses[(i + 1) % uses.size()];
+      skins.Join(2 * GetPiece(one).face + RunsReversed(one), 2 * GetPiece(two).face + !RunsReversed(two));
+    }
+  }
+  std::vector<std::vector<int>> sidesOf(_nbVolumes + 1);
+  for (int i = 0; i < static_cast<int>(_face.size()); ++i)
+    for (int side = 0; side < 2; ++side) sidesOf[volumeOf[i][side]].push_back(2 * i + side);
+  for (int v = 1; v <= _nbVolumes; ++v) {
+    const std::vector<int>& sides = sidesOf[v];
+    if (sides.empty()) continue;
+    ZEOPolyVolume* volume = _result->MakeVolume();
+    _volume.push_back({volume, v});
+    std::map<int, double> size;  // of each skin, positive when it faces out
+    for (int side : sides) size[skins.Find(side)] = 0;
+    if (size.size() > 1)
+      for (int side : sides) size[skins.Find(side)] += (side % 2 == 1 ? 1 : -1) * GetSignedVolume(_face[side / 2]);
+    for (int side : sides) {
+      const auto& both = volumeOf[side / 2];
+      if (both[0] == both[1]) {
+        if (side % 2 == 1) _result->VolumeAddFace(volume, _face[side / 2].cell, 0, 3);
+      } else {
+        const bool isOuter = size.size() == 1 || size[skins.Find(side)] > 0;
+        _result->VolumeAddFace(volume, _face[side / 2].cell, side % 2 == 1 ? 1 : -1, isOuter ? 1 : 2);
+      }
+    }
+  }
+}
+
+double BodyBuilder::GetSignedVolume(const Face& face) const {
+  const ZEOPolyMeshView view = face.cell->GetSurface()->GetMesh()->GetView();
+  const ZEOMathPoint origin = _mesh.band.grid.GetPlace({0, 0, 0});
+  double sum = 0;
+  for (int i = 0; i < view.count; ++i) {
+    const auto [a, b, c] = view.GetVertices(view.GetTriangleId(i));
+    sum += ((view.position[a] - origin) ^ (view.position[b] - origin)) * (view.position[c] - origin);
+  }
+  return sum / 6;
+}
+
+void BodyBuilder::SetType() {
+  if (_nbVolumes > 0)
+    Poly::SetSolidType(_result.Get());
+  else if (!_face.empty())
+    Poly::SetSkinType(_result.Get());
+  else if (!_edge.empty())
+    Poly::SetWireType(_result.Get());
+  else
+    Poly::SetPointType(_result.Get());
+}
+
+// ---- Reports ----
+
+namespace {
+
+ZEOPolyBodyOperandCellIterator MakeIterator(const ZEOPolyArrangement& arrangement,
+                                            const ZEOPolyArrangement::Sources& sources) {
+  ZEOPolyBodyOperandCellIterator iterator;
+  for (const auto& source : sources)
+    iterator.Append(source.operand, &arrangement.GetOperand(source.operand), source.cell, source.orientation);
+  return iterator;
+}
+
+}  // namespace
+
+void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
+  observer.Begins();
+  for (const auto& [vertex, cell] : _vertex) ReportVertex(observer, vertex, cell);
+  for (const Edge& edge : _edge) {
+    if (edge.edge >= 0) {
+      const OperandBody& operand = *_core.operand[edge.operand];
+      observer.UneditedCurves(*edge.cell, *operand.edge[edge.edge].edge, *operand.body, edge.operand + 1,
+                              edge.orientation);
+    }
+    ZEOPolyBodyOperandCellIterator sources = MakeIterator(_arrangement, edge.sources);
+    observer.EndEdge(edge.cell, &sources);
+  }
+  for (const Face& face : _face) {
+    if (face.isUnedited) {
+      const OperandBody& operand = *_core.operand[face.operand];
+      observer.UneditedSurface(*face.cell, *operand.face[face.face].face, *operand.body, face.operand + 1,
+                               face.orientation, nullptr);
+    }
+    ZEOPolyBodyOperandCellIterator sources = MakeIterator(_arrangement, face.sources);
+    observer.EndFace(face.cell, &sources);
+  }
+  ReportVolumes(observer);
+  observer.Result();
+  observer.Ends();
+}
+
+void BodyBuilder::ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZEOPolyVertex* cell) const {
+  const auto sources = _core.GetVertexSources(vertex);
+  const auto& offset = _mesh.selection.vertexOffset;
+  for (const auto& source : sources) {
+    const int operand = source.operand - 1;
+    if (source.cell->GetDimension() > 0 || _core.operand[operand]->isMoved || vertex < offset[operand] ||
+        vertex >= offset[operand + 1])
+      continue;
+    observer.UneditedPoints(*cell, *source.cell->CastToVertex(), *_core.operand[operand]->body, source.operand);
+    break;
+  }
+  ZEOPolyBodyOperandCellIterator iterator = MakeIterator(_arrangement, sources);
+  observer.EndVertex(cell, &iterator);
+}
+
+// A volume names those of the operands that hold a part of it.
+void BodyBuilder::ReportVolumes(ZEOPolyBodyNaryObserver& observer) const {
+  if (_volume.empty()) return;
+  const std::vector<Sources> sources = _core.GetRegionSources();
+  for (const auto& [volume, number] : _volume) {
+    ZEOPolyBodyOperandCellIterator iterator;
+    for (int k = 1; k <= _arrangement.GetNbOperands(); ++k)
+      for (std::size_t region = 0; region < sources.size(); ++region)
+        for (const auto& source : sources[region])
+          if (_volumeOf[region] == number && source.operand == k)
+            iterator.Append(k, &_arrangement.GetOperand(k), source.cell, source.orientation);
+    observer.EndVolume(volume, &iterator);
+  }
+}
+
+}  // namespace Arrangement

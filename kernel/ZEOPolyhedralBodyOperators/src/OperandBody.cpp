@@ -1,0 +1,208 @@
+#include "OperandBody.h"
+
+#include <tbb/parallel_for.h>
+
+#include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+
+namespace Arrangement {
+
+namespace {
+
+bool IsSolid(const ZEOPolyBody& body) {
+  if (body.GetNbVolumes() > 0) return true;
+  ZEORef<ZEOPolyBodyAttributes> attributes;
+  return body.GetAttributes(attributes.Out()) == S_OK && attributes->GetDomainAttribute(3) == 1;
+}
+
+// Numbers for the cells of one body, by tag.
+class CellNumbers {
+ public:
+  int& operator[](const ZEOPolyCell* cell) {
+    const std::size_t tag = cell->GetCellTag();
+    if (tag >= _number.size()) _number.resize(2 * tag + 1, -1);
+    return _number[tag];
+  }
+
+ private:
+  std::vector<int> _number;
+};
+
+}  // namespace
+
+OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* transformation)
+    : body(ZEORef<ZEOPolyBody>::Share(&operand)), isSolid(IsSolid(operand)) {
+  isMoved = transformation && !transformation->IsIdentity();
+  int begin = 0;
+  flat.cell.clear();
+  for (int i = 1; i <= operand.GetNbFaces(); ++i) {
+    ZEOPolyFace* own = operand.GetFace(i);
+    face.push_back({own, own->GetSurface()->GetMesh()->GetView(), begin, {}});
+    flat.cell.push_back({begin, 0});
+    cell.push_back(own);
+    begin += face.back().view.count;
+  }
+  for (int i = 1; i <= operand.GetNbEdges(); ++i) edge.push_back({operand.GetEdge(i), {}});
+  SetSteps();
+  if (CanReadThrough()) {
+    const Face& only = face[0];
+    flat.position = only.view.position;
+    flat.corner = only.view.corner + 1;
+    flat.firstVertex = 1;
+    flat.nbVertices = only.face->GetSurface()->GetMesh()->GetMaxVertexId() + 1;
+    flat.nbTriangles = only.view.count;
+    NumberEdges();
+  } else {
+    NumberEdges();
+    CopyFaces();
+    AddFreeCells();
+    if (isMoved) {
+      tbb::parallel_for(std::size_t(0), _position.size(),
+                        [&](std::size_t i) { _position[i] = *transformation * _position[i]; });
+      // A mirror turns the triangles, so that the matter stays behind them.
+      if (transformation->GetMatrix().GetDeterminant() < 0)
+        for (auto& corner : _corner)
+          if (corner[2] >= 0) std::swap(corner[1], corner[2]);
+    }
+    flat.position = _position.data();
+    flat.corner = _corner.data();
+    flat.nbVertices = static_cast<int>(_position.size());
+    flat.nbTriangles = static_cast<int>(_corner.size());
+  }
+  if (flat.cell.empty()) flat.cell.push_back({0, 0});
+  for (const Edge& own : edge)
+    for (std::size_t i = 1; i < own.vertex.size() && !own.isFree; ++i)
+      flat.edgeBars.emplace_back(own.vertex[i - 1], own.vertex[i]);
+  std::sort(vertex.begin(), vertex.end());
+}
+
+// On which side of its triangles each face has matter.
+void OperandBody::SetSteps() {
+  if (!isSolid) return;
+  if (body->GetNbVolumes() == 0) {
+    for (std::size_t i = 0; i < face.size(); ++i)
+      flat.cell[i].step = static_cast<signed char>(face[i].face->GetRelativeOrientation());
+    return;
+  }
+  CellNumbers number;
+  for (std::size_t i = 0; i < face.size(); ++i) number[face[i].face] = static_cast<int>(i);
+  for (int i = 1; i <= body->GetNbVolumes(); ++i)
+    for (ZEOPolyCellOrbit* orbit = body->GetVolume(i)->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
+      for (ZEOPolyCellOrbitFaceIterator it(orbit); !it.End() && orbit->GetLocation() != 3; ++it)
+        flat.cell[number[it.GetFace()]].step += static_cast<signed char>(it.GetFaceOrientation());
+}
+
+bool OperandBody::CanReadThrough() const {
+  if (isMoved || face.size() != 1 || face[0].view.triangle || face[0].view.flipped) return false;
+  // Each edge of the body must run once along the face, and nothing else may be there.
+  int uses = 0;
+  for (ZEOPolyFaceCellIterator it(face[0].face); !it.End(); ++it) uses += it.GetEdge() != nullptr;
+  if (uses != body->GetNbEdges()) return false;
+  CellNumbers count;
+  for (ZEOPolyFaceCellIterator it(face[0].face); !it.End(); ++it)
+    if (it.GetEdge() && ++count[it.GetEdge()] > 0) return false;
+  for (int i = 1; i <= body->GetNbVertices(); ++i)
+    if (ZEOPolyVertexFaceIterator(body->GetVertex(i)).End()) return false;
+  return true;
+}
+
+// Gives the vertices on edges one number in all faces around.
+void OperandBody::NumberEdges() {
+  const bool isRead = flat.position != nullptr;
+  CellNumbers edgeNumber, vertexNumber;
+  for (std::size_t i = 0; i < edge.size(); ++i) edgeNumber[edge[i].edge] = static_cast<int>(i);
+  for (Face& own : face) {
+    if (!isRead) own.vertexOf.assign(own.face->GetSurface()->GetMesh()->GetMaxVertexId() + 1, -1);
+    const auto number = [&](int meshVertex, int wished) {
+      if (isRead) return meshVertex;
+      int& known = own.vertexOf[meshVertex];
+      if (known < 0) known = wished >= 0 ? wished : AddVertex(own.view.position[meshVertex]);
+      return known;
+    };
+    const auto numberEnd = [&](ZEOPolyVertex* end, int meshVertex) {
+      int& known = vertexNumber[end];
+      const int found = number(meshVertex, known);
+      if (known < 0) vertex.emplace_back(known = found, end);
+    };
+    for (ZEOPolyFaceCellIterator it(own.face); !it.End(); ++it) {
+      if (it.GetVertex()) numberEnd(it.GetVertex(), it.GetSurfaceVertex()->GetVertexId());
+      if (!it.GetEdge()) continue;
+      const ZEOPolySurfaceVertexLine& line = *it.GetSurfaceVertexLine();
+      const int count = line.GetNbVertices();
+      numberEnd(it.GetEdge()->GetStartVertex(), line.GetVertexId(1));
+      numberEnd(it.GetEdge()->GetEndVertex(), line.GetVertexId(count));
+      Edge& along = edge[edgeNumber[it.GetEdge()]];
+      const bool isFirst = along.vertex.empty(), isLike = static_cast<int>(along.vertex.size()) == count;
+      for (int rank = 1; rank <= count; ++rank) {
+        const int known = number(line.GetVertexId(rank), isLike ? along.vertex[rank - 1] : -1);
+        if (isFirst) along.vertex.push_back(known);
+      }
+      along.isFree = false;
+    }
+  }
+  // An edge lies inside when every face has it in its inner orbit.
+  for (Edge& along : edge)
+    for (ZEOPolyCellOrbit* orbit = along.edge->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
+      for (ZEOPolyEdgeOrbitCurveIterator it(orbit); !it.End(); ++it)
+        if (it.GetFaceOrbit() && it.GetFaceOrbit()->GetLocation() != 3) along.isInside = false;
+}
+
+void OperandBody::CopyFaces() {
+  std::size_t triangles = 0;
+  for (const Face& own : face) triangles += own.view.count;
+  _corner.resize(triangles);
+  for (Face& own : face) {
+    for (int i = 0; i < own.view.count; ++i)
+      for (int meshVertex : own.view.corner[own.view.GetTriangleId(i)])
+        if (int& number = own.vertexOf[meshVertex]; number < 0) number = AddVertex(own.view.position[meshVertex]);
+    tbb::parallel_for(0, own.view.count, [&](int i) {
+      std::array<int, 3> corner = own.view.GetVertices(own.view.GetTriangleId(i));
+      for (int& v : corner) v = own.vertexOf[v];
+      _corner[own.begin + i] = corner;
+    });
+  }
+}
+
+// Edges on no face, as bars, and vertices at no edge or face, as points.
+void OperandBody::AddFreeCells() {
+  CellNumbers vertexNumber;
+  for (const auto& [number, own] : vertex) vertexNumber[own] = number;
+  const auto numberEnd = [&](ZEOPolyVertex* end, const ZEOMathPoint& position) {
+    int& known = vertexNumber[end];
+    if (known < 0) vertex.emplace_back(known = AddVertex(position), end);
+    return known;
+  };
+  const auto begin = [&](ZEOPolyCell* own) {
+    flat.cell.push_back({static_cast<int>(_corner.size()), 0});
+    cell.push_back(own);
+  };
+  for (Edge& own : edge) {
+    if (!own.isFree) continue;
+    const ZEOPolyEdgeOrbitCurveIterator it(own.edge->GetFirstOrbit());
+    if (it.End()) continue;
+    const ZEOIPolyCurve& curve = *it.GetCurve();
+    begin(own.edge);
+    for (int rank = 1; rank <= curve.GetNbVertices(); ++rank) {
+      ZEOMathPoint position;
+      curve.GetVertexPosition(rank, position);
+      own.vertex.push_back(rank == 1                       ? numberEnd(own.edge->GetStartVertex(), position)
+                           : rank == curve.GetNbVertices() ? numberEnd(own.edge->GetEndVertex(), position)
+                                                           : AddVertex(position));
+      if (rank > 1) _corner.push_back({own.vertex[rank - 2], own.vertex[rank - 1], -1});
+    }
+  }
+  for (int i = 1; i <= body->GetNbVertices(); ++i) {
+    ZEOPolyVertex* own = body->GetVertex(i);
+    const ZEOPolyVertexPointIterator it(own);
+    ZEOMathPoint position;
+    if (vertexNumber[own] >= 0 || it.End() || it.GetPoint()->GetPosition(position) != S_OK) continue;
+    begin(own);
+    _corner.push_back({numberEnd(own, position), -1, -1});
+  }
+}
+
+}  // namespace Arrangement

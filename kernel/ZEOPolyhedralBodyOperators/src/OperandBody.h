@@ -1,0 +1,63 @@
+#pragma once
+
+#include <vector>
+
+#include "Band.h"
+#include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+
+class ZEOMathTransformation;
+class ZEOPolyBody;
+class ZEOPolyCell;
+class ZEOPolyEdge;
+class ZEOPolyFace;
+class ZEOPolyVertex;
+
+namespace Arrangement {
+
+// A polyhedral body as one flat mesh, whose faces are joined along their edges, with the way back to its cells.
+// A body of a single face without seam is read where it stands; all others are copied.
+class OperandBody {
+ public:
+  OperandBody(ZEOPolyBody& body, const ZEOMathTransformation* transformation);
+
+  struct Face {
+    ZEOPolyFace* face;
+    ZEOPolyMeshView view;
+    int begin;                  // its first triangle in the flat mesh; triangle i of the view stands at begin + i
+    std::vector<int> vertexOf;  // flat vertex of each mesh vertex; empty: the same number
+    // Flat vertex of a mesh vertex.
+    int GetVertex(int meshVertex) const { return vertexOf.empty() ? meshVertex : vertexOf[meshVertex]; }
+  };
+  struct Edge {
+    ZEOPolyEdge* edge;
+    std::vector<int> vertex;  // flat vertices along it
+    bool isFree = true;       // lies on no face
+    bool isInside = true;     // lies inside all its faces, not on their borders
+  };
+
+  ZEORef<ZEOPolyBody> body;
+  bool isSolid;
+  bool isMoved = false;  // by a transformation
+  std::vector<Face> face;
+  std::vector<Edge> edge;                              // in the order of the body
+  std::vector<std::pair<int, ZEOPolyVertex*>> vertex;  // flat vertex and cell, sorted by the first
+  std::vector<ZEOPolyCell*> cell;                      // of each cell of the flat operand
+  Operand flat;
+
+ private:
+  void SetSteps();
+  bool CanReadThrough() const;
+  void NumberEdges();
+  void CopyFaces();
+  void AddFreeCells();
+  int AddVertex(const ZEOMathPoint& position) {
+    _position.push_back(position);
+    return static_cast<int>(_position.size()) - 1;
+  }
+
+  std::vector<ZEOMathPoint> _position;  // empty when the mesh is read where it stands
+  std::vector<std::array<int, 3>> _corner;
+};
+
+}  // namespace Arrangement

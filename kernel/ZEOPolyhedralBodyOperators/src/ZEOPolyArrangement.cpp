@@ -1,0 +1,102 @@
+#include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
+
+#include <cmath>
+
+#include "ArrangementCore.h"
+#include "BodyBuilder.h"
+#include "CutSides.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+
+// The outer numbers count from 1, those of the core from 0; only regions are numbered alike.
+
+ZEOPolyArrangementFilter::~ZEOPolyArrangementFilter() = default;
+
+ZEOPolyArrangementRule::~ZEOPolyArrangementRule() = default;
+int ZEOPolyArrangementRule::GetMatter(const ZEOPolyArrangement&, int) const { return 0; }
+short ZEOPolyArrangementRule::KeepPatch(const ZEOPolyArrangement&, int) const { return 0; }
+short ZEOPolyArrangementRule::KeepBar(const ZEOPolyArrangement&, int) const { return 0; }
+unsigned char ZEOPolyArrangementRule::KeepVertex(const ZEOPolyArrangement&, int) const { return 0; }
+unsigned char ZEOPolyArrangementRule::HasVolumes(const ZEOPolyArrangement& arrangement) const {
+  for (int i = 1; i <= arrangement.GetNbOperands(); ++i)
+    if (arrangement.GetOperand(i).GetNbVolumes() > 0) return 1;
+  return 0;
+}
+
+ZEOPolyArrangement::ZEOPolyArrangement(const ZEOPolyBodyOverlayOptions& options)
+    : _core(std::make_unique<Core>(options)) {}
+ZEOPolyArrangement::~ZEOPolyArrangement() = default;
+
+int ZEOPolyArrangement::AddOperand(ZEOPolyBody& body, const ZEOMathTransformation* transformation) {
+  _core->operand.push_back(std::make_unique<Arrangement::OperandBody>(body, transformation));
+  return GetNbOperands();
+}
+void ZEOPolyArrangement::SetInside(int operand, unsigned char on) { _core->operand[operand - 1]->flat.inside = on; }
+void ZEOPolyArrangement::SetFilter(const ZEOPolyArrangementFilter* filter) { _core->filter = filter; }
+void ZEOPolyArrangement::SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _core->callback = callback; }
+
+HRESULT ZEOPolyArrangement::Arrange() { return _core->Arrange(); }
+HRESULT ZEOPolyArrangement::MakeRegions() { return _core->MakeRegions(); }
+
+const ZEOPolyBodyOverlayOptions& ZEOPolyArrangement::GetOptions() const { return _core->options; }
+int ZEOPolyArrangement::GetNbOperands() const { return static_cast<int>(_core->operand.size()); }
+ZEOPolyBody& ZEOPolyArrangement::GetOperand(int operand) const { return *_core->operand[operand - 1]->body; }
+unsigned char ZEOPolyArrangement::IsSolid(int operand) const { return _core->operand[operand - 1]->isSolid; }
+
+int ZEOPolyArrangement::GetNbRegions() const { return _core->regions.nbRegions - 1; }
+int ZEOPolyArrangement::GetWindingNumber(int region, int operand) const {
+  return _core->regions.GetWinding(region, operand - 1);
+}
+double ZEOPolyArrangement::GetVolume(int region) const {
+  return region > 0 ? _core->GetMeasures().volume[region] : 0.0;
+}
+const std::vector<int>& ZEOPolyArrangement::GetPatches(int region) const {
+  return _core->GetMeasures().patches[region];
+}
+
+int ZEOPolyArrangement::GetNbPatches() const { return static_cast<int>(_core->regions.patch.size()); }
+ZEOPolyArrangement::Sources ZEOPolyArrangement::GetPatchSources(int patch) const {
+  return _core->GetPatchSources(patch - 1);
+}
+int ZEOPolyArrangement::GetOrientationOn(int patch, int operand) const {
+  for (const Source& source : GetPatchSources(patch))
+    if (source.operand == operand) return source.orientation;
+  return 0;
+}
+int ZEOPolyArrangement::GetRegionInFront(int patch) const { return _core->GetRegion(patch - 1, 0); }
+int ZEOPolyArrangement::GetRegionBehind(int patch) const { return _core->GetRegion(patch - 1, 1); }
+double ZEOPolyArrangement::GetArea(int patch) const { return _core->GetArea(patch - 1); }
+
+int ZEOPolyArrangement::GetNbBars() const { return static_cast<int>(_core->bar.size()); }
+void ZEOPolyArrangement::GetBarVertices(int bar, int& start, int& end) const {
+  start = _core->bar[bar - 1].bar.a + 1;
+  end = _core->bar[bar - 1].bar.b + 1;
+}
+ZEOPolyArrangement::Sources ZEOPolyArrangement::GetBarSources(int bar) const {
+  return _core->GetBarSources(_core->bar[bar - 1]);
+}
+std::vector<ZEOPolyArrangement::PatchAtBar> ZEOPolyArrangement::GetPatchesAtBar(int bar) const {
+  std::vector<PatchAtBar> patches;
+  for (const Arrangement::BarUse& use : _core->SortAroundBar(_core->GetUses(_core->bar[bar - 1])))
+    patches.push_back({_core->GetPatch(use) + 1, !use.isReversed});
+  return patches;
+}
+
+int ZEOPolyArrangement::GetNbVertices() const { return _core->mesh->GetNbVertices(); }
+ZEOMathPoint ZEOPolyArrangement::GetPosition(int vertex) const { return _core->mesh->GetPosition(vertex - 1); }
+ZEOPolyArrangement::Sources ZEOPolyArrangement::GetVertexSources(int vertex) const {
+  return _core->GetVertexSources(vertex - 1);
+}
+
+short ZEOPolyArrangement::GetSideOfRegion(int operand, int cutter, int region, unsigned char decide) const {
+  return _core->GetSides(operand - 1, cutter - 1).GetSide(region, decide);
+}
+short ZEOPolyArrangement::GetSideOfPatch(int operand, int cutter, int patch, unsigned char decide) const {
+  return _core->GetSides(operand - 1, cutter - 1).GetSide(patch - 1, decide);
+}
+
+HRESULT ZEOPolyArrangement::BuildBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result,
+                                      ZEOPolyBodyNaryObserver* observer) const {
+  result = nullptr;
+  if (!_core->hasRegions) return E_FAIL;
+  return Arrangement::BodyBuilder(*this, *_core, rule).Run(result, observer);
+}
