@@ -1,0 +1,110 @@
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <map>
+#include <numbers>
+#include <set>
+
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyNaryObserver.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
+#include "support/Bodies.h"
+
+using support::MakeBox;
+using support::MakePolyBody;
+using support::Triangles;
+
+namespace {
+
+// What an observer hears, by result cell.
+class Reports : public ZEOPolyBodyNaryObserver {
+ public:
+  void EndVertex(ZEOPolyVertex* cell, ZEOPolyBodyOperandCellIterator* it) override { Add(cell, *it); }
+  void EndEdge(ZEOPolyEdge* cell, ZEOPolyBodyOperandCellIterator* it) override { Add(cell, *it); }
+  void EndFace(ZEOPolyFace* cell, ZEOPolyBodyOperandCellIterator* it) override { Add(cell, *it); }
+  void EndVolume(ZEOPolyVolume* cell, ZEOPolyBodyOperandCellIterator* it) override { Add(cell, *it); }
+  void UneditedSurface(ZEOPolyFace& image, ZEOPolyFace&, ZEOPolyBody&, int, int, const ZEOMapOfIntToInt*) override {
+    unedited.insert(&image);
+  }
+
+  std::map<const ZEOPolyCell*, std::vector<const ZEOPolyCell*>> sources;
+  std::set<const ZEOPolyCell*> unedited;
+
+ private:
+  void Add(const ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator& it) {
+    auto& list = sources[cell];
+    for (; !it.End(); ++it) list.push_back(it.GetCell());
+  }
+};
+
+struct Outcome {
+  HRESULT code;
+  ZEORef<ZEOPolyBody> body;
+  Reports reports;
+};
+
+Outcome Combine(const Triangles& one, const Triangles& two, int operation) {
+  const ZEORef<ZEOPolyBody> first = MakePolyBody(one), second = MakePolyBody(two);
+  ZEOPolyBodyBoolean boolean(0.001);
+  boolean.AddOperand(first.Get());
+  boolean.AddOperand(second.Get());
+  Outcome outcome;
+  outcome.code = boolean.Run(operation, outcome.body.Out(), &outcome.reports);
+  return outcome;
+}
+
+struct Case {
+  const char* name;
+  Triangles one, two;
+  double volume[3];  // union, intersection, removal
+  int faces[3];
+};
+
+std::vector<Case> GetCases() {
+  const Triangles cube = MakeBox({0, 0, 0}, {2, 2, 2});
+  Triangles turned = MakeBox({0, 0, 0}, {2, 2, 2});
+  turned.Turn(ZEOMathVector(0, 0, 1), std::numbers::pi / 4);
+  return {
+      {"apart", cube, MakeBox({3, 0, 0}, {4, 1, 1}), {9, 0, 8}, {12, 0, 6}},
+      {"touching in a vertex", cube, MakeBox({2, 2, 2}, {3, 3, 3}), {9, 0, 8}, {12, 0, 6}},
+      {"touching along an edge", cube, MakeBox({2, 2, 0}, {3, 3, 2}), {10, 0, 8}, {12, 0, 6}},
+      {"touching in a face", cube, MakeBox({2, 0, 0}, {3, 2, 2}), {12, 0, 8}, {10, 0, 6}},
+      {"touching in a part of a face", cube, MakeBox({2, 0.5, 0.5}, {3, 1.5, 1.5}), {9, 0, 8}, {11, 0, 7}},
+      {"crossing", cube, MakeBox({1, 1, 1}, {3, 3, 3}), {15, 1, 7}, {12, 6, 9}},
+      {"one inside the other", cube, MakeBox({0.5, 0.5, 0.5}, {1.5, 1.5, 1.5}), {8, 1, 7}, {6, 6, 12}},
+      {"equal", cube, cube, {8, 8, 0}, {6, 6, 0}},
+      {"with common sides", cube, MakeBox({0, 0, 0}, {1, 1, 1}), {8, 1, 7}, {9, 6, 9}},
+      {"turned about a common edge", cube, turned, {0, 0, 0}, {0, 0, 0}},
+  };
+}
+
+TEST(ZEOPolyBodyBoolean, MakesTheRightSolid) {
+  for (const Case& test : GetCases()) {
+    double sum = 0;
+    for (int operation = 1; operation <= 3; ++operation) {
+      SCOPED_TRACE(std::string(test.name) + ", operation " + std::to_string(operation));
+      const Outcome outcome = Combine(test.one, test.two, operation);
+      const double wanted = test.volume[operation - 1];
+      if (test.volume[0] > 0) {
+        EXPECT_EQ(outcome.code, wanted > 0 ? S_OK : S_FALSE);
+      }
+      if (!outcome.body) continue;
+      const Triangles result = support::GetTriangles(*outcome.body);
+      EXPECT_TRUE(result.IsClosed());
+      if (operation < 3) sum += result.GetVolume();
+      if (test.volume[0] == 0) continue;
+      EXPECT_NEAR(result.GetVolume(), wanted, 1e-9);
+      EXPECT_EQ(outcome.body->GetNbFaces(), test.faces[operation - 1]);
+      ZEORef<ZEOPolyBodyAttributes> attributes;
+      ASSERT_EQ(outcome.body->GetAttributes(attributes.Out()), S_OK);
+      EXPECT_EQ(attributes->GetOpenness(), 0);
+      EXPECT_EQ(attributes->GetDomainAttribute(3), 1);
+    }
+    EXPECT_NEAR(sum, test.one.GetVolume() + test.two.GetVolume(), 1e-9) << test.name;
+  }
+}
+
+}  // namespace
