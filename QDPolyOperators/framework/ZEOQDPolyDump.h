@@ -13,7 +13,9 @@ class ZEOSoftwareConfiguration;
 //   out << "  Body = " << ZEOQDPolyNameAndTag{_Body} << "\n";
 //   out << "  Both Sides = " << ZEOQDPolyTrueFalse(_BothSides) << "\n";
 
-// The title between two lines of so many dashes, then the level of the configuration, with empty lines around it.
+// The title between two lines of so many dashes; the level of the configuration, with empty lines around it; both.
+ZEO_OPERATORS_API void ZEOQDPolyDumpTitle(ZEOKVXOutput& out, int nbDashes, const char* title);
+ZEO_OPERATORS_API void ZEOQDPolyDumpLevel(ZEOKVXOutput& out, const ZEOSoftwareConfiguration* configuration);
 ZEO_OPERATORS_API void ZEOQDPolyDumpHeading(ZEOKVXOutput& out, int nbDashes, const char* title,
                                             const ZEOSoftwareConfiguration* configuration);
 

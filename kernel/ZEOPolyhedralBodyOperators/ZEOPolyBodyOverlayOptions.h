@@ -9,7 +9,8 @@ class ZEOSoftwareConfiguration;
 // 3 volumes.
 class ZEO_KERNEL_API ZEOPolyBodyOverlayOptions {
  public:
-  enum Flag : unsigned int { TolerantMode = 0x1 };
+  // The last two are kept and change nothing.
+  enum Flag : unsigned int { TolerantMode = 0x1, OptionalOverlay = 0x800, ForcedOverlay = 0x1000 };
 
   void SetSoftwareConfiguration(ZEOSoftwareConfiguration* configuration) { _configuration = configuration; }
   ZEOSoftwareConfiguration* GetSoftwareConfiguration() const { return _configuration; }

@@ -6,11 +6,19 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathStream/ZEOSoftwareConfiguration.h"
 
+void ZEOQDPolyDumpTitle(ZEOKVXOutput& out, int nbDashes, const char* title) {
+  const std::string line = "# " + std::string(nbDashes, '-') + "\n";
+  out << line.c_str() << title << "\n" << line.c_str();
+}
+
+void ZEOQDPolyDumpLevel(ZEOKVXOutput& out, const ZEOSoftwareConfiguration* configuration) {
+  out << "\n#  Contextual SoftwareConfig - KVXLevel = " << kvxsetw(6) << GetKVXLevel(configuration, "Dump") << "\n\n";
+}
+
 void ZEOQDPolyDumpHeading(ZEOKVXOutput& out, int nbDashes, const char* title,
                           const ZEOSoftwareConfiguration* configuration) {
-  const std::string line = "# " + std::string(nbDashes, '-') + "\n";
-  out << line.c_str() << title << "\n" << line.c_str() << "\n";
-  out << "#  Contextual SoftwareConfig - KVXLevel = " << kvxsetw(6) << GetKVXLevel(configuration, title) << "\n\n";
+  ZEOQDPolyDumpTitle(out, nbDashes, title);
+  ZEOQDPolyDumpLevel(out, configuration);
 }
 
 ZEOKVXOutput& operator<<(ZEOKVXOutput& out, ZEOQDPolyNameAndTag name) {

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOColl.h"
+#include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "ZEOMathStream/ZEOSoftwareConfiguration.h"
+
+class ZEOBody;
+class ZEOMapOfPtrToPtr;
+
+// Finds and removes what lies inside the cells of a body: shells, wires and vertices in the matter of volumes, edges
+// and vertices inside faces. A cell that holds such a domain is called a full cell.
+class ZEO_OPERATORS_API ZEOQDPolyFullCellInBodyTools {
+ public:
+  ZEOQDPolyFullCellInBodyTools(ZEOBody& body, ZEOSoftwareConfiguration* configuration);
+
+  // What this body uses too is linked, and so is what the body itself uses elsewhere. Linked domains stay.
+  void AddSourceBodyOfBodyToCheck(const ZEOBody* source) { _Source = source; }
+
+  // The inner domains, the cells in which they lie, and whether they are linked; lists run parallel. No without any.
+  unsigned char RetrieveFullCellsInBody(ZEOListPtrZEODomain& domains, ZEOListPtrZEOCell& cells,
+                                        ZEORawCollint* links = nullptr) const;
+  // Removes the inner domains up to that dimension from the body. 1 when it has no full cells.
+  HRESULT CleanUselessFullCells(int maxDimension);
+  // The same in a copy that shares all other cells; the map leads from its new cells to those of the body. The body
+  // itself when nothing is removed, null and no when it has no full cells or the copy fails.
+  unsigned char CleanFullCellsInBody(ZEOBody*& cleaned, ZEOListPtrZEODomain& removed, ZEOMapOfPtrToPtr& originals);
+
+  struct Faces {
+    ZEOListPtrZEOCell cells;
+    ZEORawCollint orientations;
+    void Append(ZEOCell* face, int orientation) {
+      cells.Append(face);
+      orientations.Append(orientation);
+    }
+    void Append(const ZEODomain& shell);
+  };
+  // The faces around the matter of each lump and those of free shells, with their orientations there; the faces inside
+  // the matter, with 2 between two volumes and 1 within one. Answers how many there are.
+  int GetAllFaces(Faces& boundary, Faces& inner, Faces& surface) const;
+
+ private:
+  static void SortFacesOfLump(const ZEODomain& lump, Faces& boundary, Faces& inner);
+
+  ZEOBody& _Body;
+  ZEORef<ZEOSoftwareConfiguration> _SoftwareConfig;
+  const ZEOBody* _Source = nullptr;
+};

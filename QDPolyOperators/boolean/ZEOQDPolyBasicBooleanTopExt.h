@@ -1,0 +1,77 @@
+#pragma once
+
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOptions.h"
+#include "framework/ZEOQDPolyWrappingOperTopExt.h"
+
+// Base of the operators that combine two bodies in one run of a polyhedral algorithm. Operands count from 0.
+//
+//   int ZEOQDPolyCombineTopExt::RunOperator() {
+//     Clear();
+//     ZEOPolyBody *first = nullptr, *second = nullptr;
+//     PrepareOperand(0, 1, 1, first);
+//     PrepareOperand(1, 1, 1, second);
+//     …                                           // the algorithm, with _OverlayOptions and _Observer
+//     return BuildAndSetResult(*polyResult, 2);   // body, journal, result
+//   }
+class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOperTopExt {
+ public:
+  void DisableOperandsPersistency() { _PersistentOperand[0] = _PersistentOperand[1] = 0; }
+  void DisableSimplifyMode() { _SimplifMode = 0; }
+
+  void DumpExt(ZEOKVXOutput& out) override;
+  unsigned char GetLyingOnTargetCxBodies(ZEOListPtrZEOBody& bodies, double& tolerance) override;
+  void Clear() override;
+  void DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies) override;
+  unsigned char GetVolumicMode() override { return _VolumicMode; }
+  void GetSmartInputVolumicBodies(ZEOListPtrZEOBody& bodies) override;
+
+  // Domains of an operand that left nothing in the result; those that stand in it cell by cell, with their copies
+  // there.
+  virtual void RetrieveUntouchedDomains(int operand, ZEOListPtrZEODomain& untouched, ZEOListPtrZEODomain* unchanged,
+                                        ZEOListPtrZEODomain* clones);
+
+ protected:
+  ZEOQDPolyBasicBooleanTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& first, ZEOBody& second,
+                              unsigned char volumicMode);
+
+  double GetOverlayTolerance() const { return _Tolerance.GetResolution(); }
+  // Null for an operand that was not prepared.
+  ZEOQDPolyOperBodyJournal* GetOperandJournal(int operand) const;
+
+  // The body that the algorithm takes, null when there is none. The flags are those of PreparePolyBodyOperand.
+  void PrepareOperand(int operand, unsigned char deletionReporting, unsigned char modificationMode,
+                      ZEOPolyBody*& polyBody);
+
+  // The step after the algorithm: makes the result body and reports it. The side tells which untouched domains a cut by
+  // an infinite plane keeps; 2 means all.
+  HRESULT BuildAndSetResult(ZEOPolyBody& polyResult, short side);
+  // The same when the algorithm left nothing.
+  HRESULT RemoveUntouchedDomainsAndSetResult(short side);
+
+  // The result cells that come from the full faces of the operands.
+  void CollectImagesOfFullFaces(ZEOSetOfPtr& cells) const;
+
+  ZEOBody* const _Operands[2];
+  unsigned char _PersistentOperand[2] = {1, 1};
+  unsigned char _ExtrapolOperand[2] = {0, 0};
+  // The result lies on the operand.
+  unsigned char _LyingOnOperand[2] = {0, 0};
+  // Whether the untouched domains of the operand are looked at; then they come into the result, or leave it.
+  unsigned char _ProcessUntouchedDomains[2] = {0, 0};
+  unsigned char _KeepUntouchedDomains[2] = {0, 0};
+  // An infinite plane as second operand keeps the untouched domains on one side only.
+  unsigned char _HalfSpaceMode = 0;
+  // Without, faces that lie inside the matter of an operand stay.
+  unsigned char _SimplifMode = 1;
+  const unsigned char _VolumicMode;
+  ZEOPolyBodyOverlayOptions _OverlayOptions;
+
+  // Of the latest run.
+  unsigned char _KeepDividingSet = 0;
+  ZEOListPtrZEOCell _FullCells[2];
+
+ private:
+  HRESULT RemoveUntouchedDomains(ZEOBody*& result, short side);
+  void KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const;
+  HRESULT CheckLayDownConsistency(ZEOBody& result, ZEOBody*& final);
+};

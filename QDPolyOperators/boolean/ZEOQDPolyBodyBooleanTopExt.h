@@ -1,0 +1,43 @@
+#pragma once
+
+#include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
+#include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
+
+class ZEOQDPolyBodyBooleanTopExt : public ZEOQDPolyBasicBooleanTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyBodyBooleanTopExt, "PolyBodyBoolean")
+
+  ZEOQDPolyBodyBooleanTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEODynBooleanType type,
+                             ZEOBody& first, ZEOBody& second, unsigned char volumicMode, unsigned char clippingContext);
+
+  void ForcePartitioningMode() { _ForcePartitioning = 1; }
+  unsigned char GetVolumeJournalMode() const { return _VolumeJournalMode; }
+
+  int RunOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+
+  // The fields of the record. Some of them choose the factory, so a loader reads them first.
+  struct Options {
+    ZEODynBooleanType type = ZEOBoolNone;
+    bool isClipping = false;
+    bool simplifies = true;
+    bool hasPersistentOperands = true;
+    bool partitions = false;
+    bool reportsVolumes = false;
+
+    void DescribeRecord(ZEOQDPolyRecord& record);
+  };
+
+ private:
+  HRESULT RunPolyhedralBoolean(ZEOPolyBody* const operands[2], ZEORef<ZEOPolyBody>& result);
+  HRESULT ReportEmptyResult();
+  HRESULT CleanUnion();
+  void ReportDeletion(const ZEOListPtrZEOCell& cells);
+
+  const ZEODynBooleanType _BooleanType;
+  // The second operand only cuts: nothing of it is reported.
+  const unsigned char _ClippingContext;
+  // Faces between two pieces of the result stay.
+  unsigned char _ForcePartitioning;
+};

@@ -1,0 +1,231 @@
+#include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
+
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+
+ZEOQDPolyBasicBooleanTopExt::ZEOQDPolyBasicBooleanTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData,
+                                                         ZEOBody& first, ZEOBody& second, unsigned char volumicMode)
+    : ZEOQDPolyWrappingOperTopExt(factory, topData), _Operands{&first, &second}, _VolumicMode(volumicMode) {
+  using Options = ZEOPolyBodyOverlayOptions;
+  _OverlayOptions.SetFlags(Options::TolerantMode, !ZEOQDPolyVariables::ZEOQDPolyBoolean_DisableTolerantMode);
+  if (!ZEOQDPolyVariables::ZEOQDPolyBoolean_DoNotForceOverlay) {
+    _OverlayOptions.SetFlags(Options::OptionalOverlay, 0);
+    _OverlayOptions.SetFlags(Options::ForcedOverlay);
+  }
+  _OverlayOptions.SetQDTolerance(_Tolerance);
+  _OverlayOptions.SetSoftwareConfiguration(GetSoftwareConfiguration());
+  if (ZEOQDPolyVariables::ZEOQDPolyBoolean_UseLargeResoAsOverlayTol) {
+    _OverlayOptions.SetOverlayTolerance(_Tolerance.LargeResolutionForLengthTest());
+  }
+}
+
+void ZEOQDPolyBasicBooleanTopExt::Clear() {
+  ZEOQDPolyWrappingOperTopExt::Clear();
+  if (_KeepDividingSet) _OverlayOptions.SetKeepDividing(2, false);
+  _KeepDividingSet = 0;
+  for (ZEOListPtrZEOCell& cells : _FullCells) cells.RemoveAll();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Operands
+
+ZEOQDPolyOperBodyJournal* ZEOQDPolyBasicBooleanTopExt::GetOperandJournal(int operand) const {
+  return static_cast<ZEOQDPolyOperBodyJournal*>(_Observer.GetListOfOperandJournal().Get(operand + 1));
+}
+
+void ZEOQDPolyBasicBooleanTopExt::PrepareOperand(int operand, unsigned char deletionReporting,
+                                                 unsigned char modificationMode, ZEOPolyBody*& polyBody) {
+  polyBody = nullptr;
+  ZEOBody &body = *_Operands[operand], &other = *_Operands[1 - operand];
+  ZEOQDPolyOperBodyJournal* journal = nullptr;
+  if (ZEOTopTools::IsAKVXPolyhedralTopology(&body)) {
+    ZEOListPtrZEOCell& fullCells = _FullCells[operand];
+    PreparePolyBodyOperand(body, deletionReporting, modificationMode, polyBody, journal,
+                           _SimplifMode ? nullptr : &fullCells);
+    for (const ZEOCell* cell : fullCells) {
+      if (cell->GetDimension() == 2) _KeepDividingSet = 1;
+    }
+    if (_KeepDividingSet) _OverlayOptions.SetKeepDividing(2, true);
+    return;
+  }
+  _PersistentOperand[operand] = 0;
+  if (!body.IsInfinite()) {
+    PreparePolyBodyOperandFromCxBody(body, deletionReporting, modificationMode, polyBody, journal);
+    return;
+  }
+  short dimension = -1;
+  unsigned char isHomogeneous = 0;
+  body.GetHighestDimension(dimension, isHomogeneous);
+  if (!isHomogeneous) return;
+  if (dimension == 2) {
+    PrepareInfinitePolyBodyOperand(body, other, deletionReporting, modificationMode, polyBody, journal);
+  } else if (dimension == 1) {
+    PrepareInfiniteLinearPolyBodyOperand(body, other, deletionReporting, modificationMode, polyBody, journal);
+  }
+}
+
+void ZEOQDPolyBasicBooleanTopExt::CollectImagesOfFullFaces(ZEOSetOfPtr& cells) const {
+  for (const int operand : {0, 1}) {
+    for (const ZEOCell* cell : _FullCells[operand]) {
+      if (cell->GetDimension() != 2) continue;
+      ZEOListPtrZEOCell images;
+      GetOperandJournal(operand)->GetPolyOperCellJournal(*cell)->GetImageCells(images, 0, 0);
+      for (const ZEOCell* image : images) cells.Insert(image);
+    }
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Result
+
+HRESULT ZEOQDPolyBasicBooleanTopExt::BuildAndSetResult(ZEOPolyBody& polyResult, short side) {
+  // A copied cell that nobody follows is the border where an infinite operand was cut off: the result would be
+  // infinite.
+  for (const int operand : {0, 1}) {
+    if (GetOperandJournal(operand)->GetListOfClonedPolyCellsWithNoCell().Size() > 0) return E_FAIL;
+  }
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* result = nullptr;
+  if (BuildResultBody(polyResult, result, nullptr) < 0 || RemoveUntouchedDomains(result, side) < 0 || !result) {
+    working.Add(result);
+    return E_FAIL;
+  }
+  working.Add(result);
+  ManageJournaling(*result);
+  ZEOBody* final = result;
+  const HRESULT code = CheckLayDownConsistency(*result, final);
+  if (code < 0) return code;
+  SetResult(working.Release(final));
+  return code;
+}
+
+HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomainsAndSetResult(short side) {
+  ZEOBody* result = nullptr;
+  const HRESULT code = RemoveUntouchedDomains(result, side);
+  if (!result) return code;
+  SetResult(result);
+  return ManageJournaling(*result);
+}
+
+void ZEOQDPolyBasicBooleanTopExt::RetrieveUntouchedDomains(int operand, ZEOListPtrZEODomain& untouched,
+                                                           ZEOListPtrZEODomain* unchanged,
+                                                           ZEOListPtrZEODomain* clones) {
+  if (const ZEOQDPolyOperBodyJournal* journal = GetOperandJournal(operand)) {
+    journal->RetrieveUntouchedDomains(untouched, unchanged, clones);
+  }
+}
+
+// Puts the untouched domains that are to be kept into the result, and takes out the copies of the others.
+HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, short side) {
+  ZEOListPtrZEODomain added[2], removed;
+  for (const int operand : {0, 1}) {
+    if (!_ProcessUntouchedDomains[operand]) continue;
+    ZEOListPtrZEODomain untouched, unchanged, clones;
+    RetrieveUntouchedDomains(operand, untouched, &unchanged, &clones);
+    (_KeepUntouchedDomains[operand] ? added[operand] : removed)
+        .Append(_KeepUntouchedDomains[operand] ? untouched : clones);
+  }
+  if (_HalfSpaceMode && side != 2) KeepDomainsOnSide(added[0], side);
+  ZEOListPtrZEODomain all = added[0];
+  all.Append(added[1]);
+  if (all.Size() + removed.Size() == 0) return S_FALSE;
+
+  if (!result) result = ZEOTopTools::CreateBodyWithTheSameTypeOf(*all[1], &_PolyFactory);
+  if (!result) return E_FAIL;
+  for (ZEODomain* domain : all) result->AddDomain(*domain, 3);
+  for (ZEODomain* domain : removed) result->RemoveDomain(*domain, 1);
+
+  const std::unique_ptr<ZEOCellHashTable> cells(result->CreateCellTable());
+  for (const int operand : {0, 1}) {
+    ZEOQDPolyOperBodyJournal* journal = GetOperandJournal(operand);
+    if (!journal) continue;
+    journal->SetImageBody(result);
+    journal->AppendImageCellForIntactDomains(added[operand]);
+    if (removed.Size() > 0) journal->UpdateImageBody(result, cells.get());
+  }
+  return S_OK;
+}
+
+// All stay unless the second operand is an infinite plane.
+void ZEOQDPolyBasicBooleanTopExt::KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const {
+  ZEOMathPlane plane;
+  int orientation = 1;
+  if (!ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1], &plane, &orientation)) return;
+  const ZEOMathDirection normal = orientation == -1 ? -plane.GetNormal() : plane.GetNormal();
+  ZEOListPtrZEODomain kept;
+  for (ZEODomain* domain : domains) {
+    short location = 0;
+    if (_ToolKit.EvaluateDomainLocationVsPlane(*domain, plane.GetOrigin(), normal, location) >= 0 && location == side) {
+      kept.Append(domain);
+    }
+  }
+  domains = kept;
+}
+
+// A wire must lie on the operands that it comes from, and loses the points that it doesn't need. The lay-down and the
+// optimisation of wires are still to come.
+HRESULT ZEOQDPolyBasicBooleanTopExt::CheckLayDownConsistency(ZEOBody& result, ZEOBody*& final) {
+  final = &result;
+  short dimension = -1;
+  unsigned char isHomogeneous = 0;
+  result.GetHighestDimension(dimension, isHomogeneous);
+  if (dimension != 1 || !isHomogeneous) return S_FALSE;
+  return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// What the framework asks
+
+unsigned char ZEOQDPolyBasicBooleanTopExt::GetLyingOnTargetCxBodies(ZEOListPtrZEOBody& bodies, double& tolerance) {
+  bodies.RemoveAll();
+  for (const int operand : {0, 1}) {
+    if (_LyingOnOperand[operand] && ZEOTopTools::IsAKVXExactTopology(_Operands[operand])) {
+      bodies.Append(_Operands[operand]);
+    }
+  }
+  tolerance = bodies.Size() > 0 ? _Tolerance.GetResolution() : 0.0;
+  return bodies.Size() > 0;
+}
+
+void ZEOQDPolyBasicBooleanTopExt::DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies) {
+  ZEOQDPolyWrappingOperTopExt::DeclareInputBodiesWithPersistentMeshes(bodies);
+  for (ZEOBody* body : _Operands) {
+    if (ZEOTopTools::IsAKVXPolyhedralTopology(body)) bodies.Append(body);
+  }
+}
+
+void ZEOQDPolyBasicBooleanTopExt::GetSmartInputVolumicBodies(ZEOListPtrZEOBody& bodies) {
+  bodies.RemoveAll();
+  for (ZEOBody* body : _Operands) {
+    if (body->GetDimension() == 3) bodies.Append(body);
+  }
+}
+
+void ZEOQDPolyBasicBooleanTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyWrappingOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpLevel(out, GetSoftwareConfiguration());
+  for (const int operand : {0, 1}) {
+    out << "  * Boolean Operand " << operand + 1 << " = " << ZEOQDPolyNameAndTag{_Operands[operand]}
+        << (_PersistentOperand[operand] ? " ==> Persistent by default\n" : " <== Declared as NON-Persistent\n");
+  }
+  out << "\n";
+  const struct {
+    const char* title;
+    const ZEOListPtrZEOCell& cells;
+  } selections[] = {{"Cells to Remove : \n", _FirstSelectedCells}, {"Cells to Keep : \n", _SecondSelectedCells}};
+  for (const auto& [title, cells] : selections) {
+    if (cells.Size() == 0) continue;
+    out << "\n" << kvxsetw(2) << cells.Size() << title;
+    for (int rank = 1; rank <= cells.Size(); ++rank) {
+      out << "  * Cell [" << kvxsetw(2) << rank << "] : " << ZEOQDPolyNameAndTag{cells[rank]} << "\n";
+    }
+  }
+  out << "\n";
+}

@@ -1,0 +1,126 @@
+#include "boolean/ZEOQDPolyBodyBooleanTopExt.h"
+
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyRecord.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+ZEOQDPolyBodyBooleanTopExt::ZEOQDPolyBodyBooleanTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData,
+                                                       ZEODynBooleanType type, ZEOBody& first, ZEOBody& second,
+                                                       unsigned char volumicMode, unsigned char clippingContext)
+    : ZEOQDPolyBasicBooleanTopExt(factory, topData, first, second, volumicMode),
+      _BooleanType(type),
+      _ClippingContext(clippingContext),
+      _ForcePartitioning(ZEOQDPolyVariables::ZEOQDPolyBoolean_ForcePartitioning != 0) {}
+
+int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
+  Clear();
+  ZEOPolyBody* operands[2] = {};
+  PrepareOperand(0, 1, 1, operands[0]);
+  PrepareOperand(1, !_ClippingContext, 1, operands[1]);
+  for (const int operand : {0, 1}) {
+    // An infinite body that misses the other one has nothing to cut.
+    if (!operands[operand]) return _Operands[operand]->IsInfinite() ? S_OK : E_FAIL;
+  }
+
+  ZEORef<ZEOPolyBody> polyResult;
+  const HRESULT code = RunPolyhedralBoolean(operands, polyResult);
+  if (HasBeenInterrupted()) return E_FAIL;
+  if (code < 0) {
+    SetPendingError(BuildErrorFromInvalidOpd("QDPolyInPolyBooleanOp_ERR_9291"));
+    return Fail("QDPolyInPolyBooleanOp_ERR_9291");
+  }
+  if (!polyResult) return ReportEmptyResult();
+  if (BuildAndSetResult(*polyResult, 2) < 0) return E_FAIL;
+  const bool hasInternalFaces = _BooleanType == ZEOBoolUnion && _KeepDividingSet && !_ForcePartitioning;
+  return hasInternalFaces ? CleanUnion() : S_OK;
+}
+
+// The union was divided so that faces inside the matter of the operands stay. Those that the union itself made must go;
+// the partition that this takes is still to come.
+HRESULT ZEOQDPolyBodyBooleanTopExt::CleanUnion() { return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators"); }
+
+HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* const operands[2], ZEORef<ZEOPolyBody>& result) {
+  ZEOPolyBodyOverlayOptions options = _OverlayOptions;
+  if (_ForcePartitioning) options.SetKeepDividing(2, true);
+  ZEOPolyBodyBoolean boolean(GetOverlayTolerance());
+  boolean.SetOptions(options);
+  boolean.AddOperand(operands[0]);
+  boolean.AddOperand(operands[1]);
+  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
+  boolean.SetProgressCallback(progress.Get());
+  const HRESULT code = boolean.Run(_BooleanType, result.Out(), &_Observer);
+  EndChildProgressCallBack(progress);
+  return code;
+}
+
+// Nothing left is a good answer, unless it is a union.
+HRESULT ZEOQDPolyBodyBooleanTopExt::ReportEmptyResult() {
+  if (_BooleanType == ZEOBoolUnion || ZEOQDPolyVariables::ZEOQDPolyBoolean_ForceErrorIfNullResult) return E_FAIL;
+  for (const ZEOBody* operand : _Operands) {
+    if (operand == _Operands[1] && _ClippingContext) break;
+    ZEOListPtrZEOCell faces;
+    operand->GetCells(faces, 2);
+    ReportDeletion(faces);
+  }
+  return S_OK;
+}
+
+void ZEOQDPolyBodyBooleanTopExt::ReportDeletion(const ZEOListPtrZEOCell& cells) {
+  if (cells.Size() == 0) return;
+  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
+    if (journal) journal->ReportDeletion(ZEOListPtrZEOGeometry(cells));
+  }
+}
+
+void ZEOQDPolyBodyBooleanTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(_Operands[0], 33);
+  AddInputBody(_Operands[1], _ClippingContext ? 32 : 33);
+}
+
+void ZEOQDPolyBodyBooleanTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyDumpTitle(out, 29, "#     ZEOQDPolyBodyBoolean     ");
+  ZEOQDPolyBasicBooleanTopExt::DumpExt(out);
+  out << " Boolean Operation Type = ";
+  switch (_BooleanType) {
+    case ZEOBoolUnion:
+      out << " UNION\n";
+      break;
+    case ZEOBoolIntersection:
+      out << " INTERSECTION\n";
+      break;
+    case ZEOBoolRemoval:
+      out << " REMOVAL\n";
+      break;
+    default:
+      out << " UNEXPECTED VALUE :" << kvxsetw(2) << _BooleanType << "\n";
+  }
+  out << "Clipping Context = " << ZEOQDPolyTrueFalse(_ClippingContext) << "\n\n";
+  out << "Simplification Mode = " << ZEOQDPolyTrueFalse(_SimplifMode) << "\n\n";
+  out << "Partitioning Mode = " << ZEOQDPolyTrueFalse(_ForcePartitioning) << "\n\n";
+  out << "Volume Journal Mode = " << ZEOQDPolyTrueFalse(_VolumeJournalMode) << "\n\n\n";
+}
+
+void ZEOQDPolyBodyBooleanTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  Options options = {_BooleanType,
+                     _ClippingContext != 0,
+                     _SimplifMode != 0,
+                     _PersistentOperand[0] || _PersistentOperand[1],
+                     _ForcePartitioning != 0,
+                     _VolumeJournalMode != 0};
+  options.DescribeRecord(record);
+}
+
+void ZEOQDPolyBodyBooleanTopExt::Options::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 6);
+  record.Short("BooleanOperationType", type);
+  record.Boolean("ClippingContext", isClipping, 2);
+  record.Boolean("SimplifMode", simplifies, 3);
+  record.Boolean("DefaultOperandsPersistency", hasPersistentOperands, 4);
+  record.Boolean("ForcePartitioning", partitions, 5);
+  record.Boolean("VolumeJournalMode", reportsVolumes, 6);
+}
