@@ -40,6 +40,7 @@ ZEOFace* ZEOQDPolyBodyFaceImporter::Run() {
   const bool isComplete = AddCells();
   if (!BuildLoops(bars) || !isComplete) _Outcome.nonManifoldFaces.Insert(&_PolyFace);
   AddInnerEdges();
+  KeepNumbers();
   return _Face;
 }
 
@@ -86,6 +87,19 @@ bool ZEOQDPolyBodyFaceImporter::IsManifold(const ZEOPolyMeshBars& bars) {
   for (int triangle = 0; triangle < bars.GetNbTriangles(); ++triangle) nbParts += parts.Find(triangle) == triangle;
   if (nbParts > 1) _Outcome.disconnectedFaces.Insert(&_PolyFace, nbParts);
   return true;
+}
+
+// For those who ask later. Maps that change no number are not kept.
+void ZEOQDPolyBodyFaceImporter::KeepNumbers() {
+  const auto isKept = [](bool isWanted, const ZEOMapOfIntToInt& numbers) {
+    bool changes = false;
+    for (ZEOMapOfIntToInt::Iterator it(numbers); isWanted && !it.End(); ++it) changes |= it.GetKey() != it.GetData();
+    return changes;
+  };
+  if (!isKept(_Importer._KeepsVertexMaps, _Numbers.vertices)) _Numbers.vertices.RemoveAll();
+  if (!isKept(_Importer._KeepsTriangleMaps, _Numbers.triangles)) _Numbers.triangles.RemoveAll();
+  if (_Numbers.vertices.IsEmpty() && _Numbers.triangles.IsEmpty()) return;
+  _Outcome.meshNumbers.emplace(&_PolyFace, std::move(_Numbers));
 }
 
 // Edges and lone vertices

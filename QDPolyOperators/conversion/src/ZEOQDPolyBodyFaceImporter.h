@@ -34,6 +34,7 @@ class ZEOQDPolyBodyFaceImporter {
 
   bool CreateSurface();
   bool IsManifold(const ZEOPolyMeshBars& bars);
+  void KeepNumbers();
   ZEOSurface* GetReferenceSurface(const ZEOIPolyMesh& mesh, short& orientation) const;
 
   // No when a cell has no place in the face.

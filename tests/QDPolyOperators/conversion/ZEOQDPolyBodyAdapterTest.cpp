@@ -20,6 +20,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "conversion/ZEOQDPolyBodyPrivateAdapter.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "support/Forced.h"
 #include "support/InnerCells.h"
 #include "support/Row.h"
 
@@ -35,17 +36,6 @@ ZEOListPtrZEOCell CellsOf(const ZEOTopology& topology, int dimension) {
   topology.GetCells(cells, dimension);
   return cells;
 }
-
-// A configuration variable with another value, to the end of the scope.
-class Forced {
- public:
-  Forced(int& variable, int value) : _variable(variable), _former(std::exchange(variable, value)) {}
-  ~Forced() { _variable = _former; }
-
- private:
-  int& _variable;
-  int _former;
-};
 
 // An adapter with the image that its run gave.
 struct Adapted {

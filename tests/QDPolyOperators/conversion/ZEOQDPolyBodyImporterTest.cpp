@@ -10,12 +10,18 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyBoundingEdgesCreator.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "ZEOPolyhedralObjects/ZEOPolyPartitionFromMap.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "conversion/ZEOQDPolyBodyAdapter.h"
 #include "conversion/ZEOQDPolyBodyPrivateImporter.h"
 #include "conversion/ZEOQDPolyImportCustomizer.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "support/Forced.h"
 #include "support/InnerCells.h"
 #include "support/Row.h"
 
@@ -172,5 +178,112 @@ TEST(ZEOQDPolyBodyImporter, RoundTripsKeepCellsAndOrientations) {
       EXPECT_NEAR(after.GetVolume(), before.GetVolume(), 1e-12);
       EXPECT_NEAR(after.GetArea(), before.GetArea(), 1e-12);
     }
+  }
+}
+
+namespace {
+
+// A polyhedral body of one face without edges.
+ZEORef<ZEOPolyBody> MakeBareFace(const Triangles& triangles) {
+  const ZEORef mesh(ZEOPolyMeshImpl::New(1, 0, 0));
+  for (const ZEOMathPoint& point : triangles.points) mesh->AddVertex(point);
+  for (const auto& [a, b, c] : triangles.corners) mesh->AddTriangle(a + 1, b + 1, c + 1);
+  ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
+  body->MakeFace(mesh.Get());
+  Poly::SetSkinType(body.Get());
+  return body;
+}
+
+// Keeps what can be imported.
+struct Patient : ZEOQDPolyImportCustomizer {
+  unsigned char ForceImportWithoutFailure() const override { return 1; }
+};
+
+}  // namespace
+
+TEST(ZEOQDPolyBodyImporter, TellsWhatCouldNotBeImported) {
+  Triangles pierced;  // The hole 4, 6, 5 touches the border in 4.
+  pierced.points = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {2, 0, 0}, {3, 2, 0}, {1, 2, 0}};
+  pierced.corners = {{0, 4, 6}, {4, 1, 5}, {1, 2, 5}, {5, 2, 6}, {2, 3, 6}, {3, 0, 6}};
+  const struct {
+    const char* name;
+    Triangles mesh;
+    int nbMissingEdges, nbParts, nbMissingVertices;
+  } cases[] = {
+      {"border without edges", MakeSquare(1, 3), 2, 0, 0},
+      {"two parts", MakeSquare(1).Append(MakeSquare(1).Move(3, 0, 0)), 4, 2, 0},
+      {"hole that touches the border", pierced, 4, 0, 1},
+  };
+  const Forced unchecked(ZEOQDPolyVariables::NOZEOPolyBodyCheckerInZEOBodyImporter, "1");
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    Factory factory;
+    const ZEORef<ZEOPolyBody> polyBody = MakeBareFace(test.mesh);
+    ZEOPolyFace& polyFace = *polyBody->GetFace(1);
+    const std::unique_ptr<ZEOQDPolyBodyImporter> importer(
+        ZEOCreateQDPolyBodyImporter(factory.Get(), nullptr, polyBody.Get()));
+    ZEOBody* body = nullptr;
+    EXPECT_EQ(importer->Run(body), E_FAIL);
+    EXPECT_EQ(body, nullptr);
+    EXPECT_EQ(importer->GetImage(polyFace), nullptr);
+    EXPECT_EQ(factory->GetNbObjects(), 0);
+
+    ZEORawCollPV faces;
+    ZEORawCollint numbers;
+    EXPECT_EQ(importer->GetDisconnectedPolyFaces(faces, &numbers), test.nbParts > 0);
+    EXPECT_EQ(numbers, test.nbParts > 0 ? ZEORawCollint{test.nbParts} : ZEORawCollint());
+    EXPECT_EQ(importer->GetPolyFacesWithMissingNonManifoldVertices(faces, numbers), test.nbMissingVertices > 0);
+    EXPECT_EQ(numbers.Size(), test.nbMissingVertices);
+    EXPECT_FALSE(importer->GetPolyFacesWithNonManifoldMesh(faces));
+
+    // What can be imported may be kept.
+    Patient patient;
+    ZEOQDPolyBodyPrivateImporter keeping(*polyBody, *ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr,
+                                         &patient, 0);
+    EXPECT_EQ(keeping.Run(body), E_FAIL);
+    ASSERT_TRUE(body);
+    EXPECT_NEAR(GetTriangles(*body).GetArea(), test.mesh.GetArea(), 1e-12);
+    ZEOListPtrZEOCell images, missingEdges;
+    EXPECT_TRUE(keeping.GetPolyFacesWithMissingEdges(faces, &images, &missingEdges));
+    EXPECT_THAT(faces, ElementsAre(&polyFace));
+    EXPECT_THAT(images, ElementsAre(keeping.GetImage(polyFace)));
+    EXPECT_EQ(missingEdges.Size(), test.nbMissingEdges);
+  }
+}
+
+// Two faces on parts of one mesh get meshes of their own, in another place.
+TEST(ZEOQDPolyBodyImporter, TellsNumbersInMovedMeshes) {
+  const Triangles square = MakeSquare(2, 2);
+  const ZEORef<ZEOPolyBody> whole = MakeBareFace(square);
+  ZEOMapOfIntToInt sides;
+  for (int triangle = 1; triangle <= 8; ++triangle) sides.Insert(triangle, triangle > 4);
+  ZEOPolyPartitionFromMap partition(sides);
+  const ZEORef polyBody(ZEOPolyBody::NewNative(0));
+  ZEOIPolyMesh& mesh = *whole->GetFace(1)->GetSurface()->GetMesh();
+  ASSERT_EQ(ZEOPolySurfaceSubdividor(mesh, partition).Run(polyBody.Get(), nullptr), S_OK);
+  ASSERT_EQ(ZEOPolyBodyBoundingEdgesCreator().Run(polyBody.Get()), S_OK);
+
+  Factory factory;
+  const std::unique_ptr<ZEOQDPolyBodyImporter> importer(
+      ZEOCreateQDPolyBodyImporter(factory.Get(), nullptr, polyBody.Get()));
+  const ZEOMathTransformation mirror(ZEOMathPoint(), -3.0);
+  importer->SetMatrixPosition(&mirror);
+  importer->SetMeshMappingKnowledge(1, 0);
+  ZEOBody* body = nullptr;
+  ASSERT_EQ(importer->Run(body), S_OK);
+  EXPECT_NEAR(GetTriangles(*body).GetArea(), 9 * square.GetArea(), 1e-12);
+  EXPECT_EQ(importer->GetNbImportedSurfaces(), 1);
+
+  ZEOPolyFace& second = *polyBody->GetFace(2);
+  const ZEOIPolyMesh* image = nullptr;
+  ZEOMapOfIntToInt vertices, triangles;
+  ASSERT_TRUE(importer->GetImage(second, image, &vertices, &triangles));
+  EXPECT_EQ(vertices.Size(), 6);
+  EXPECT_TRUE(triangles.IsEmpty());
+  for (ZEOMapOfIntToInt::Iterator it(vertices); !it.End(); ++it) {
+    ZEOMathPoint from, to;
+    mesh.GetVertexPosition(it.GetKey(), from);
+    image->GetVertexPosition(it.GetData(), to);
+    EXPECT_EQ(to, mirror * from);
   }
 }
