@@ -140,7 +140,10 @@ int ZEOQDPolyOperTopExt::FinalizeOutputResult() {
     return 1;
   }
   ZEOBody* result = GetResult();
-  if (!result) return 0;
+  if (!result) {
+    FinalizeJournaling();  // It may tell what was deleted.
+    return 0;
+  }
   if (_PlanarModelingRequest && _ReferencePlanarSurface &&
       CheckBodyCurvesOnReferenceSurface(*result, *_ReferencePlanarSurface) < 0) {
     RemoveResult();
