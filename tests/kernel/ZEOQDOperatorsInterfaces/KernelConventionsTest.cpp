@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodySolidOrientationChecker.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopMathEvalToolKit.h"
@@ -39,4 +40,5 @@ TEST(KernelConventions, MatterSide) {
 
   const ZEORef<ZEOPolyBody> image = MakePolyBody(mesh);
   EXPECT_DOUBLE_EQ(GetTriangles(*image).GetVolume(), 56);
+  EXPECT_EQ(ZEOPolyBodySolidOrientationChecker(ZEOTolerance()).Run(*image), S_OK);
 }
