@@ -107,7 +107,7 @@ class ReadinessChecker {
 
   // ---- Elements by themselves ----
 
-  enum Flaw : unsigned int { IsBoundless = 1, IsOutside = 2, IsNarrow = 4, IsFlat = 8 };
+  enum Flaw : unsigned int { IsBoundless = 1, IsOutside = 2, IsNarrow = 4, IsDegenerate = 8 };
 
   // False when coordinates can't be worked with.
   bool CheckSizes() {
@@ -131,32 +131,36 @@ class ReadinessChecker {
         Add(dimension == 2 ? Diagnosis::eBadFace_OutsideBoundingBox : Diagnosis::eBadEdge_OutsideBoundingBox, cell);
       if (flaws[i] & IsOutside) AddGeo(OutsideModelSize[dimension], cell);
       if (flaws[i] & IsNarrow) AddGeo(Narrow[dimension], cell);
-      if (flaws[i] & IsFlat) AddGeo(Degenerate[dimension], cell);
+      if (flaws[i] & IsDegenerate) AddGeo(Degenerate[dimension], cell);
     }
     if (_isSolid && all & (IsBoundless | IsOutside)) AddToBody(GeoDiagnosis::eBadBody_OutsideModelSize);
     return !(all & IsBoundless);
   }
 
+  // Rounding can put a corner right on the bar opposite. That is a cap like any other: only equal corners are worse.
   unsigned int GetFlaws(const std::array<int, 3>& vertex) const {
     unsigned int flaws = 0;
-    for (const int v : vertex)
-      for (int axis = 0; v >= 0 && axis < 3; ++axis) {
-        const double size = std::fabs(_elements.position[v].GetCoord(axis));
+    ZEOMathPoint corner[3];
+    int count = 0;
+    for (; count < 3 && vertex[count] >= 0; ++count) {
+      corner[count] = _elements.position[vertex[count]];
+      for (int axis = 0; axis < 3; ++axis) {
+        const double size = std::fabs(corner[count].GetCoord(axis));
         if (!(size <= _tolerance.ModelInfinite())) return IsBoundless;
         if (size > _tolerance.ModelSize()) flaws |= IsOutside;
       }
-    if (vertex[1] < 0) return flaws;
-    const ZEOMathPoint &a = _elements.position[vertex[0]], &b = _elements.position[vertex[1]];
-    const double resolution = _tolerance.GetResolution();
-    if (vertex[2] < 0) {
-      const double length = a.DistanceTo(b);
-      if (length < resolution) flaws |= length == 0 ? IsFlat : IsNarrow;
-      return flaws;
     }
-    const ZEOMathPoint& c = _elements.position[vertex[2]];
-    const double longest = std::max({a.SquareDistanceTo(b), b.SquareDistanceTo(c), c.SquareDistanceTo(a)});
-    if (((b - a) ^ (c - a)).SquareNorm() >= resolution * resolution * longest) return flaws;
-    return flaws | (AreInLine(a, b, c) ? IsFlat : IsNarrow);
+    if (count == 1) return flaws;
+    double shortest = INFINITY, longest = 0;  // squares
+    for (int k = count == 2; k < count; ++k) {
+      const double square = corner[k].SquareDistanceTo(corner[(k + 1) % count]);
+      shortest = std::min(shortest, square);
+      longest = std::max(longest, square);
+    }
+    if (shortest == 0) return flaws | IsDegenerate;
+    const double width =
+        count == 2 ? longest : ((corner[1] - corner[0]) ^ (corner[2] - corner[0])).SquareNorm() / longest;
+    return width < _tolerance.SquareResolutionForLengthTest() ? flaws | IsNarrow : flaws;
   }
 
   // ---- Faces ----
