@@ -154,11 +154,8 @@ HRESULT ZEOQDPolyBodyPrivateImporter::FillShells(ZEOBody*&) {
 }
 
 HRESULT ZEOQDPolyBodyPrivateImporter::CheckResult(ZEOBody& body) const {
-  const HRESULT status = ZEOQDPolyCheckUp::CheckTopo(&body, _FreezeMode, _VersioningHelp.GetSoftwareConfiguration(), 0);
-  QDPOLYTRA("ZEOQDPolyBodyPrivateImporter::Run CheckTopo %s\n", status == S_OK      ? "S_OK"
-                                                                : status == S_FALSE ? "S_FALSE"
-                                                                : status == E_FAIL  ? "E_FAIL"
-                                                                                    : "UNKNOWN");
+  const HRESULT status = ZEOQDPolyCheckUp::CheckTopo(&body, _FreezeMode, _VersioningHelp.GetSoftwareConfiguration());
+  QDPOLYTRA("ZEOQDPolyBodyPrivateImporter::Run CheckTopo %s\n", status == S_OK ? "S_OK" : "S_FALSE");
   return status == S_OK ? ComputeGlobalDiagnosis() : E_FAIL;
 }
 

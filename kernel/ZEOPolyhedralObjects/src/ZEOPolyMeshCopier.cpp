@@ -45,7 +45,8 @@ ZEOPolyCompactMeshConst* ZEOPolyMeshCopier::MakeCopy(const ZEOIPolyMesh& from,
   ZEORef<ZEOPolyCompactMeshConst> copy(ZEOPolyCompactMeshConst::New());
   copy->Initialize(1, from.GetNbVertices(), from.GetNbTriangles(), from.HasVertexNormals(), from.HasVertexUVs());
   ZEOMapOfIntToInt ownMap;
-  if (!vertexMap) vertexMap = &ownMap;
+  const bool keepsNumbers = from.GetMaxVertexId() == from.GetNbVertices();
+  if (!vertexMap && !keepsNumbers) vertexMap = &ownMap;
   const bool isCopied = Copy(from, transformation, *copy, vertexMap, triangleMap) >= 0 &&
                         CopyDataLayers(from, transformation, *copy, vertexMap) >= 0;
   return isCopied ? copy.Detach() : nullptr;
