@@ -76,6 +76,16 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit 
   HRESULT RetrieveTangentsAtVertexLyingOn(const ZEOVertex& vertex, const ZEOBody& body, ZEOListPtrZEOEdge& edges,
                                           ZEOListValZEOMathDirection& tangents, int mode) const;
 
+  // Checks of a polyhedral body.
+
+  // Yes when it passes the body-ready check.
+  unsigned char IsZEOBodyReady(ZEOBody& body) const;
+  // Whether faces cross each other, contacts only when asked for. With groups, faces of different groups are compared,
+  // and those within a group when its flag is set; without groups, all.
+  unsigned char IsSelfIntersecting(ZEOBody& body, unsigned char contacts = 0, int nbGroups = 0,
+                                   const ZEOListPtrZEOCell* groups = nullptr,
+                                   const unsigned char* flags = nullptr) const;
+
  protected:
   // An edge of a chain, with the start and end vertex that it is to get.
   struct ChainEdge {

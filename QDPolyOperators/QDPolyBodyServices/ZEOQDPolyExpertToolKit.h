@@ -3,6 +3,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyAdvancedToolKit.h"
 
 class ZEOIPolyMeshTriangleIterator;
+class ZEOPolyBody;
 
 // Adds the services that run polyhedral algorithms. Every implementation object and every engine holds one.
 class ZEO_OPERATORS_API ZEOQDPolyExpertToolKit : public ZEOQDPolyAdvancedToolKit {
@@ -13,6 +14,16 @@ class ZEO_OPERATORS_API ZEOQDPolyExpertToolKit : public ZEOQDPolyAdvancedToolKit
   // Inside and outside. Orientations are 1 when the triangles face outwards, -1 inwards, and 2 when nobody can tell.
   // Points: 0 inside, 1 outside, E_FAIL undecided; a point outside the box, if any, is not tested.
 
+  // Of the body as a whole.
+  HRESULT ComputePolyBodySolidOrientation(ZEOPolyBody& polyBody, short& orientation) const;
+  HRESULT IsPolyBodyEnclosingPoint(ZEOPolyBody& polyBody, const ZEOMathPoint& point,
+                                   const ZEOMathBox* box = nullptr) const;
+  // The same, and when that is undecided, of one mesh of all its faces. The mesh may be given for repeated questions;
+  // one that is made here is handed back, and the caller releases it.
+  HRESULT ComputePolyDataSolidOrientation(ZEOPolyBody& polyBody, ZEOIPolyMesh*& mesh, const ZEOMathPoint* reference,
+                                          short& orientation) const;
+  HRESULT IsPolyDataEnclosingPoint(ZEOPolyBody& polyBody, ZEOIPolyMesh*& mesh, const ZEOMathPoint& point,
+                                   const ZEOMathBox* box = nullptr) const;
   // 1 and orientation 2 for a mesh that encloses nothing. The reference point is any place near the mesh.
   HRESULT ComputeMeshSolidOrientation(const ZEOIPolyMesh& mesh, const ZEOMathPoint* reference,
                                       short& orientation) const;

@@ -24,7 +24,8 @@ class ZEO_OPERATORS_API ZEOQDPolyLinearBodyBuilder {
 
   // 1 when the line misses the box.
   HRESULT Run(ZEOBody*& body);
-  // Adds the edge to the polyhedral body, or to a new one when there is none yet.
+  // Adds the edge to the polyhedral body, or to a new one when there is none yet. With `check` the answer is that of a
+  // check of the whole body: 1 when its faces cross.
   HRESULT Run(ZEOPolyBody*& body, ZEOPolyEdge*& edge, unsigned char check);
 
  private:

@@ -1,19 +1,25 @@
 #include "QDPolyBodyServices/ZEOQDPolyAdvancedToolKit.h"
 
 #include <cmath>
+#include <memory>
 
+#include "WQ2CLAMP/ZEOSystem.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOPolyhedralBodyOperators/ZEOHybClashBodyChecker.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshCurve.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshTools.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyBodyChecker.h"
 
 ZEOQDPolyAdvancedToolKit::ZEOQDPolyAdvancedToolKit(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration)
     : ZEOQDPolyBasicToolKit(factory, configuration) {}
@@ -353,4 +359,45 @@ HRESULT ZEOQDPolyAdvancedToolKit::ComputeBodyAABBVsPlane(const ZEOBody& body, co
   }
   if (nbAxes != 1) axis = 0;
   return ComputeBodyTransfoAABB(body, transformation, box, axis == 0);
+}
+
+// Checks
+
+unsigned char ZEOQDPolyAdvancedToolKit::IsZEOBodyReady(ZEOBody& body) const {
+  const std::unique_ptr<ZEOQDPolyBodyChecker> checker(
+      ZEOCreateQDPolyBodyChecker(body.GetContainer(), _SoftwareConfig.Get(), &body));
+  if (!checker) return 1;
+  checker->SetCheckLevel(ZEOQDPolyBodyChecker::IsZEOBodyReady);
+  checker->Run();
+  return checker->IsBodyValid();
+}
+
+unsigned char ZEOQDPolyAdvancedToolKit::IsSelfIntersecting(ZEOBody& body, unsigned char contacts, int nbGroups,
+                                                           const ZEOListPtrZEOCell* groups,
+                                                           const unsigned char* flags) const {
+  constexpr const char* name = "ZEOQDPolyAdvancedToolKit::IsSelfIntersecting";
+  const auto toText = [](unsigned char answer) { return answer ? "TRUE" : "FALSE"; };
+  ZEOCGATimer timer;
+  timer.Start();
+  unsigned char isIntersecting = 0;
+  const std::unique_ptr<ZEOHybClashBodyChecker> checker(ZEOCreateHybClashBodyChecker(&body, _SoftwareConfig.Get()));
+  for (int i = 0; checker && i < nbGroups; ++i) checker->AddCellGroup(groups[i], flags[i]);
+  if (checker) checker->Run(contacts, isIntersecting);
+  timer.Stop();
+  const double time = timer.GetCPUTime();
+
+  if (ZEOQDPolyVariables::ZEOQDPolyAdvancedToolKit_IsSelfIntersecting_ICBR == 1) {
+    timer.Reset();
+    timer.Start();
+    const unsigned char isNotReady = !IsZEOBodyReady(body);
+    timer.Stop();
+    const double fullTime = timer.GetCPUTime();
+    QDPOLYTRA("%s full %s cpu %f auto %s cpu %f nlist %d compare %s perf %f\n", name, toText(isNotReady), fullTime,
+              toText(isIntersecting), time, nbGroups, isNotReady == isIntersecting ? "SAME" : "DIFF", fullTime - time);
+    isIntersecting = isNotReady;
+  } else {
+    QDPOLYTRA("%s auto %s cpu %f nlist %d\n", name, toText(isIntersecting), time, nbGroups);
+  }
+  QDPOLYTRA("%s returning %s\n", name, toText(isIntersecting));
+  return isIntersecting;
 }

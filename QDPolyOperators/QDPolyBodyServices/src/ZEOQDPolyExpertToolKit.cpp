@@ -4,9 +4,14 @@
 
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyInclusion.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodySolidOrientationChecker.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyToPolyMeshConverter.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOPolyhedralOperators/ZEOPolyPointInPolyhedronOper.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyUtilities/ZEOQDPolyVersioningHelp.h"
 
 ZEOQDPolyExpertToolKit::ZEOQDPolyExpertToolKit(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration)
     : ZEOQDPolyAdvancedToolKit(factory, configuration) {}
@@ -14,6 +19,52 @@ ZEOQDPolyExpertToolKit::ZEOQDPolyExpertToolKit(ZEOGeoPolyFactory& factory, ZEOSo
 ZEOQDPolyExpertToolKit::~ZEOQDPolyExpertToolKit() = default;
 
 // Inside and outside
+
+namespace {
+
+// Fills the mesh from the body unless it is there. No when it cannot be had.
+bool PrepareMesh(ZEOPolyBody& polyBody, ZEOIPolyMesh*& mesh) {
+  if (mesh) return true;
+  ZEORef<ZEOPolyMeshImpl> made(ZEOPolyMeshImpl::New(1, 0, 0));
+  if (ZEOPolyBodyToPolyMeshConverter().Run(&polyBody, made.Get()) < 0) return false;
+  mesh = made.Detach();
+  return true;
+}
+
+}  // namespace
+
+HRESULT ZEOQDPolyExpertToolKit::ComputePolyBodySolidOrientation(ZEOPolyBody& polyBody, short& orientation) const {
+  orientation = 2;
+  const HRESULT side = ZEOPolyBodySolidOrientationChecker(*_Tolerance).Run(polyBody);
+  if (side < 0) {
+    // Older levels take what cannot be decided for turned inwards.
+    const short level = ZEOQDPolyVersioningHelp(_SoftwareConfig.Get()).GetLevel();
+    if (level >= ZEOKVXVersionLevel_QDPolyOper_ActivatePolyVolumeMode) return E_FAIL;
+  }
+  orientation = side == 0 ? 1 : -1;
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyExpertToolKit::IsPolyBodyEnclosingPoint(ZEOPolyBody& polyBody, const ZEOMathPoint& point,
+                                                         const ZEOMathBox* box) const {
+  if (box && !box->IsContaining(point, _Resolution)) return S_FALSE;
+  return ZEOPolyBodyInclusion(*_Tolerance).Run(point, polyBody);
+}
+
+HRESULT ZEOQDPolyExpertToolKit::ComputePolyDataSolidOrientation(ZEOPolyBody& polyBody, ZEOIPolyMesh*& mesh,
+                                                                const ZEOMathPoint* reference,
+                                                                short& orientation) const {
+  const HRESULT result = ComputePolyBodySolidOrientation(polyBody, orientation);
+  if (result >= 0 || !PrepareMesh(polyBody, mesh)) return result;
+  return ComputeMeshSolidOrientation(*mesh, reference, orientation);
+}
+
+HRESULT ZEOQDPolyExpertToolKit::IsPolyDataEnclosingPoint(ZEOPolyBody& polyBody, ZEOIPolyMesh*& mesh,
+                                                         const ZEOMathPoint& point, const ZEOMathBox* box) const {
+  const HRESULT result = IsPolyBodyEnclosingPoint(polyBody, point, box);
+  if (result >= 0 || !PrepareMesh(polyBody, mesh)) return result;
+  return IsMeshEnclosingPoint(*mesh, point);
+}
 
 HRESULT ZEOQDPolyExpertToolKit::ComputeMeshSolidOrientation(const ZEOIPolyMesh& mesh, const ZEOMathPoint* reference,
                                                             short& orientation) const {

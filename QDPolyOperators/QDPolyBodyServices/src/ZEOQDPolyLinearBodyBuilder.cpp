@@ -5,6 +5,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOMathOBB.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyGeoChecker.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCurveVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
@@ -42,10 +43,11 @@ HRESULT ZEOQDPolyLinearBodyBuilder::Run(ZEOBody*& body) {
 HRESULT ZEOQDPolyLinearBodyBuilder::Run(ZEOPolyBody*& body, ZEOPolyEdge*& edge, unsigned char check) {
   edge = nullptr;
   ZEOMathPoint ends[2];
-  const HRESULT result = RelimitLineByBox(ends);
+  HRESULT result = RelimitLineByBox(ends);
   if (result != S_OK) return result;
 
-  if (!body) {
+  const bool isNew = !body;
+  if (isNew) {
     body = ZEOPolyBody::NewNative(0);
     Poly::SetWireType(body);
   }
@@ -53,7 +55,13 @@ HRESULT ZEOQDPolyLinearBodyBuilder::Run(ZEOPolyBody*& body, ZEOPolyEdge*& edge, 
   const ZEORef<ZEOPolyCurveVertex> start(ZEOPolyCurveVertex::New(line.Get(), 1));
   const ZEORef<ZEOPolyCurveVertex> end(ZEOPolyCurveVertex::New(line.Get(), 2));
   edge = body->MakeEdge(line.Get(), body->MakeVertex(start.Get()), body->MakeVertex(end.Get()));
-  return check ? E_FAIL : S_OK;
+  if (check) result = ZEOPolyBodyGeoChecker().FullCheck(body, -1.0, _Factory.GetTolerance());
+  if (result < 0 && isNew) {
+    body->Release();
+    body = nullptr;
+    edge = nullptr;
+  }
+  return result;
 }
 
 HRESULT ZEOQDPolyLinearBodyBuilder::RelimitLineByBox(ZEOMathPoint ends[2]) const {

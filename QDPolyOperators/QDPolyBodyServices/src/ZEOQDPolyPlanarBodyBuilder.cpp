@@ -4,6 +4,8 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyGeoChecker.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
@@ -51,20 +53,36 @@ HRESULT ZEOQDPolyPlanarBodyBuilder::Run(ZEOBody*& body, ZEOFace*& face, ZEOSurfa
 
 HRESULT ZEOQDPolyPlanarBodyBuilder::Run(ZEOPolyBody*& body, ZEOPolyFace*& face, unsigned char check) {
   face = nullptr;
-  const HRESULT result = ComputeTriangle();
-  if (result != S_OK) return result;
+  HRESULT result = ComputeTriangle();
+  if (result < 0) return result;
 
-  if (!body) {
+  const bool isNew = !body && result == S_OK;
+  if (isNew) {
     body = ZEOPolyBody::NewNative(0);
     Poly::SetSkinType(body);
   }
-  const auto mesh = ZEOQDPolyCreateFlatMesh(_Corners, 3, _OutputOrientation * _Plane.GetNormal());
-  face = body->MakeFace(mesh.Get());
-  ZEOPolyVertex* const vertices[3] = {body->MakeVertex(), body->MakeVertex(), body->MakeVertex()};
-  for (int i = 0; i < 3; ++i) {
-    body->MakeFaceEdge(face, ZEOQDPolyCreateFlatSide(*mesh, i, 3).Get(), vertices[i], vertices[(i + 1) % 3]);
+  if (result == S_OK) face = AddFace(*body);
+  if (check && body) {
+    const ZEOTolerance& tolerance = _Factory.GetTolerance();
+    ZEOPolyIsZEOBodyReady(body, tolerance, 0, _SoftwareConfig.Get(), nullptr);  // For the diagnoses on the body.
+    result = ZEOPolyBodyGeoChecker().FullCheck(body, -1.0, tolerance);
   }
-  return check ? E_FAIL : S_OK;
+  if (result < 0 && isNew) {
+    body->Release();
+    body = nullptr;
+    face = nullptr;
+  }
+  return result;
+}
+
+ZEOPolyFace* ZEOQDPolyPlanarBodyBuilder::AddFace(ZEOPolyBody& body) const {
+  const auto mesh = ZEOQDPolyCreateFlatMesh(_Corners, 3, _OutputOrientation * _Plane.GetNormal());
+  ZEOPolyFace* face = body.MakeFace(mesh.Get());
+  ZEOPolyVertex* const vertices[3] = {body.MakeVertex(), body.MakeVertex(), body.MakeVertex()};
+  for (int i = 0; i < 3; ++i) {
+    body.MakeFaceEdge(face, ZEOQDPolyCreateFlatSide(*mesh, i, 3).Get(), vertices[i], vertices[(i + 1) % 3]);
+  }
+  return face;
 }
 
 // Finds the rectangle of the plane that holds its section with the box, and a triangle around it.

@@ -66,7 +66,7 @@ TEST_F(Builders, PlaneCoversItsSectionWithTheBox) {
 
       ZEOPolyBody* polyBody = nullptr;
       ZEOPolyFace* polyFace = nullptr;
-      ASSERT_EQ(builder.Run(polyBody, polyFace, 0), S_OK);
+      ASSERT_EQ(builder.Run(polyBody, polyFace, 1), S_OK);
       const ZEORef<ZEOPolyBody> owner(polyBody);
       EXPECT_EQ(polyBody->GetNbEdges(), 3);
       EXPECT_EQ(polyBody->GetNbVertices(), 3);
@@ -85,6 +85,18 @@ TEST_F(Builders, PlaneCoversItsSectionWithTheBox) {
   ASSERT_EQ(missing.Run(body, face, factory->CreatePlane(ZEOMathPlane({100, 0, 3}, ZEOMathK))), S_OK);
   EXPECT_TRUE(IsCovered(support::GetTriangles(*body), {100, 0, 3}));  // The plane's origin, far from the box.
   EXPECT_TRUE(IsCovered(support::GetTriangles(*body), {0, 1, 3}));
+}
+
+TEST_F(Builders, CheckOfCrossingPlanes) {
+  ZEOMathBox box(0, 1, 0, 1, 0, 1);
+  ZEOQDPolyPlanarBodyBuilder builder(ZEOMathPlane({0, 0, 0.5}, ZEOMathK), box, polyFactory, nullptr);
+  ZEOPolyBody* body = nullptr;
+  ZEOPolyFace* face = nullptr;
+  ASSERT_EQ(builder.Run(body, face, 1), S_OK);
+  const ZEORef<ZEOPolyBody> owner(body);
+  builder.ResetPlane(ZEOMathPlane({0.5, 0, 0}, ZEOMathI));
+  EXPECT_EQ(builder.Run(body, face, 1), S_FALSE);
+  EXPECT_EQ(body->GetNbFaces(), 2);
 }
 
 TEST_F(Builders, LineThroughTheBox) {
@@ -115,7 +127,7 @@ TEST_F(Builders, LineThroughTheBox) {
     ASSERT_EQ(body != nullptr, result == S_OK);
     ZEOPolyBody* polyBody = nullptr;
     ZEOPolyEdge* polyEdge = nullptr;
-    ASSERT_EQ(builder.Run(polyBody, polyEdge, 0), result);
+    ASSERT_EQ(builder.Run(polyBody, polyEdge, 1), result);
     const ZEORef<ZEOPolyBody> owner(polyBody);
     EXPECT_EQ(polyEdge != nullptr, result == S_OK);
     if (!body) continue;

@@ -5,6 +5,7 @@
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "support/ExactBodies.h"
 
 namespace {
 
@@ -169,6 +170,24 @@ TEST_F(AdvancedToolKit, BoxInFrameOfPlane) {
   EXPECT_EQ(kit.UpdateBoxTransfoAABB(ZEOMathBox(), ZEOMathTransformation(), box), S_FALSE);
   EXPECT_EQ(kit.ComputeBodyTransfoAABB(*factory->CreateBody(), ZEOMathTransformation(), box, 1), S_FALSE);
   EXPECT_TRUE(box.IsEmpty());
+}
+
+TEST_F(AdvancedToolKit, SelfIntersection) {
+  const support::Triangles cube = support::MakeCube(2);
+  ZEOBody& sound = *support::MakeBody(factory, cube);
+  ZEOBody& crossing = *support::MakeBody(
+      factory, support::Triangles(cube).Append(support::MakeCube(2).Move(1, 0.3, 0.4)), support::Kind::Skin);
+  EXPECT_FALSE(kit.IsSelfIntersecting(sound));
+  EXPECT_TRUE(kit.IsZEOBodyReady(sound));
+  EXPECT_TRUE(kit.IsSelfIntersecting(crossing));
+  EXPECT_FALSE(kit.IsZEOBodyReady(crossing));
+  EXPECT_TRUE(kit.IsZEOBodyReady(*support::MakeExactBody(factory, cube)));  // Nothing to check.
+
+  // Only the faces of the groups count.
+  const ZEOListPtrZEOCell groups[2] = {CellsOf(*crossing.GetDomain(1), 2), CellsOf(*crossing.GetDomain(2), 2)};
+  const unsigned char flags[2] = {1, 1};
+  EXPECT_TRUE(kit.IsSelfIntersecting(crossing, 0, 2, groups, flags));
+  EXPECT_FALSE(kit.IsSelfIntersecting(crossing, 0, 1, groups, flags));
 }
 
 // An edge and a vertex that lie on other bodies.

@@ -3,7 +3,7 @@
 #include "ToolKitTest.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBodyToPolyMeshConverter.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 
 namespace {
@@ -45,6 +45,31 @@ TEST_F(ExpertToolKit, MeshOrientationAndInside) {
   EXPECT_EQ(kit.IsMeshEnclosingPoint(*cube, {100.1, 0, 0}, &left), S_FALSE);
   EXPECT_EQ(kit.IsMeshEnclosingPoint(*cube, {101.1, 0, 0}), S_FALSE);
   EXPECT_EQ(kit.IsMeshEnclosingPoint(*cube, reference), E_FAIL);
+}
+
+TEST_F(ExpertToolKit, BodyOrientationAndInside) {
+  support::Triangles open = support::MakeCube(2);
+  open.corners.resize(10);
+  open.groups.resize(10);
+  const struct {
+    support::Triangles triangles;
+    int orientation;
+    HRESULT inside;
+    bool needsMesh;
+  } cases[] = {
+      {support::MakeCube(2), 1, S_OK, false}, {support::MakeCube(2).Invert(), -1, S_OK, false}, {open, 1, S_OK, true}};
+  for (const auto& [triangles, expected, inside, needsMesh] : cases) {
+    const ZEORef<ZEOPolyBody> body = support::MakePolyBody(triangles, support::Kind::Skin);
+    ZEORef<ZEOIPolyMesh> mesh;
+    short orientation = 0;
+    EXPECT_EQ(kit.ComputePolyDataSolidOrientation(*body, mesh.Out(), nullptr, orientation), S_OK);
+    EXPECT_EQ(orientation, expected);
+    EXPECT_EQ(mesh.Get() != nullptr, needsMesh);
+    if (needsMesh) continue;
+    const ZEOMathBox box(-1, 1, -1, 1, -1, 1);
+    EXPECT_EQ(kit.IsPolyDataEnclosingPoint(*body, mesh.Out(), {0.1, 0.2, 0.3}, &box), inside);
+    EXPECT_EQ(kit.IsPolyDataEnclosingPoint(*body, mesh.Out(), {2, 0, 0}, &box), S_FALSE);
+  }
 }
 
 TEST_F(ExpertToolKit, LocationVsPlane) {
