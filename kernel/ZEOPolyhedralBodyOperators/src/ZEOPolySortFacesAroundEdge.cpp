@@ -1,0 +1,192 @@
+#include "ZEOPolyhedralBodyOperators/ZEOPolySortFacesAroundEdge.h"
+
+#include <algorithm>
+#include <set>
+#include <vector>
+
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolySurfaceVertexLine.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+namespace {
+
+// Compares half-planes around a line by the angle from a first one, exactly.
+class AroundBar {
+ public:
+  AroundBar(const ZEOMathPoint& start, const ZEOMathPoint& end, const ZEOMathPoint& first)
+      : _start(start), _end(end), _first(first) {
+    const ZEOMathVector normal = (end - start) ^ (first - start);
+    for (int axis = 1; axis < 3; ++axis) {
+      if (std::abs(normal.GetCoord(axis)) > std::abs(normal.GetCoord(_axis))) _axis = axis;
+    }
+  }
+
+  // Below 0 when a comes before b, 0 when both lie in one half-plane.
+  int Compare(const ZEOMathPoint& a, const ZEOMathPoint& b) const {
+    const int quarterOfA = GetQuarter(a), quarterOfB = GetQuarter(b);
+    if (quarterOfA != quarterOfB) return quarterOfA - quarterOfB;
+    return quarterOfA % 2 == 0 ? 0 : -_arithmetic.Orient3D(_start, _end, a, b);
+  }
+
+ private:
+  // 0 with the first one, 1 up to half a turn, 2 opposite, 3 beyond.
+  int GetQuarter(const ZEOMathPoint& point) const {
+    const int turn = _arithmetic.Orient3D(_start, _end, _first, point);
+    if (turn != 0) return turn > 0 ? 1 : 3;
+    return GetSideInPlane(point) * GetSideInPlane(_first) < 0 ? 2 : 0;
+  }
+  int GetSideInPlane(const ZEOMathPoint& point) const {
+    return _arithmetic.Orient2D(See(_start), See(_end), See(point));
+  }
+  ZEOMathPoint2D See(const ZEOMathPoint& p) const { return {p.GetCoord((_axis + 1) % 3), p.GetCoord((_axis + 2) % 3)}; }
+
+  const ZEOPolyExactArithmetic _arithmetic{2};
+  const ZEOMathPoint &_start, &_end, &_first;
+  int _axis = 0;  // along which the plane of the first one is seen best
+};
+
+// What one side of a face shows along the edge.
+struct Sheet {
+  int position;  // in the caller's lists
+  const ZEOFace* face;
+  const ZEODomain* shell;
+  int side;                          // 1 or -1 as the border of the sheet runs through the edge
+  int orientation;                   // of the face in the shell
+  std::vector<ZEOMathPoint> apexes;  // of the triangles at its bars, in the order of the edge
+};
+
+// The points of the edge, and beside each bar the far corner of the triangle on the asked side, seen along the face's
+// normal. No when the face has no triangle somewhere.
+bool ReadBars(const ZEOEdge& edge, const ZEOFace& face, int side, bool isInside, std::vector<ZEOMathPoint>& points,
+              std::vector<ZEOMathPoint>& apexes) {
+  short ofCurve = 1, onSurface = 1;
+  const auto* curve = ZEOKVXCast<ZEOGeoPolyCurveOnSurface>(
+      edge.GetCurveOnFace(face, isInside ? ZEOOrientationUnknown : static_cast<short>(side), &ofCurve));
+  if (!curve || !face.GetPolySurface(&onSurface)) return false;
+  const ZEOIPolySurfaceVertexLine& line = *curve->GetVertexLine();
+  const ZEOPolyMeshView mesh = curve->GetSurface()->GetMesh()->GetView();
+  const bool isOnLeft = side * ofCurve * onSurface > 0;
+  ZEORawCollint triangles;
+  line.GetTriangles(isOnLeft ? &triangles : nullptr, isOnLeft ? nullptr : &triangles);
+  points.clear();
+  apexes.clear();
+  for (int rank = 1; rank <= line.GetNbVertices(); ++rank) points.push_back(mesh.position[line.GetVertexId(rank)]);
+  for (int bar = 1; bar <= triangles.Size(); ++bar) {
+    if (triangles[bar] == 0) return false;
+    for (const int corner : mesh.GetVertices(triangles[bar])) {
+      if (corner != line.GetVertexId(bar) && corner != line.GetVertexId(bar + 1)) {
+        apexes.push_back(mesh.position[corner]);
+      }
+    }
+  }
+  if (ofCurve == -1) {
+    std::reverse(points.begin(), points.end());
+    std::reverse(apexes.begin(), apexes.end());
+  }
+  return !apexes.empty() && apexes.size() + 1 == points.size();
+}
+
+// Sheets in one half-plane.
+using Group = std::vector<const Sheet*>;
+
+std::vector<Group> SortAtBar(const std::vector<Sheet>& sheets, const std::vector<ZEOMathPoint>& points, int bar) {
+  const AroundBar around(points[bar], points[bar + 1], sheets.front().apexes[bar]);
+  const auto compare = [&](const Sheet* a, const Sheet* b) { return around.Compare(a->apexes[bar], b->apexes[bar]); };
+  Group sorted;
+  for (const Sheet& sheet : sheets) sorted.push_back(&sheet);
+  std::stable_sort(sorted.begin(), sorted.end(), [&](const Sheet* a, const Sheet* b) { return compare(a, b) < 0; });
+  std::vector<Group> groups;
+  for (const Sheet* sheet : sorted) {
+    if (groups.empty() || compare(groups.back().back(), sheet) != 0) groups.emplace_back();
+    groups.back().push_back(sheet);
+  }
+  return groups;
+}
+
+// Sheets that touch somewhere along the edge part elsewhere: the bar that tells most of them apart.
+std::vector<Group> SortAtBestBar(const std::vector<Sheet>& sheets, const std::vector<ZEOMathPoint>& points) {
+  std::set<std::pair<const ZEOFace*, int>> different;
+  for (const Sheet& sheet : sheets) different.emplace(sheet.face, sheet.side);
+  std::vector<Group> best;
+  const int nbBars = static_cast<int>(points.size()) - 1;
+  for (int k = 0; k < nbBars && best.size() < different.size(); ++k) {
+    std::vector<Group> groups = SortAtBar(sheets, points, (nbBars / 2 + k) % nbBars);
+    if (groups.size() > best.size()) best = std::move(groups);
+  }
+  return best;
+}
+
+// Puts a sheet of that shell at the front, or at the back.
+bool MoveToFront(Group& group, const ZEODomain* shell) {
+  const auto found =
+      std::find_if(group.begin(), group.end(), [&](const Sheet* sheet) { return sheet->shell == shell; });
+  if (found == group.end()) return false;
+  std::rotate(group.begin(), found, found + 1);
+  return true;
+}
+bool MoveToBack(Group& group, const ZEODomain* shell) {
+  std::reverse(group.begin(), group.end());
+  const bool isFound = MoveToFront(group, shell);
+  std::reverse(group.begin(), group.end());
+  return isFound;
+}
+
+// So that no shell gets between two sheets of another one that could be neighbours.
+void ArrangeGroups(std::vector<Group>& groups) {
+  const auto single = std::find_if(groups.begin(), groups.end(), [](const Group& group) { return group.size() == 1; });
+  if (single != groups.end()) std::rotate(groups.begin(), single, groups.end());
+  for (std::size_t k = 1; k < groups.size(); ++k) {
+    if (groups[k].size() == 1 || MoveToFront(groups[k], groups[k - 1].back()->shell)) continue;
+    MoveToBack(groups[k], groups[(k + 1) % groups.size()].front()->shell);
+  }
+}
+
+}  // namespace
+
+HRESULT ZEOPolySortAroundBar(const ZEOMathPoint& start, const ZEOMathPoint& end, const ZEOListValZEOMathPoint& apexes,
+                             ZEORawCollint& order) {
+  order.RemoveAll();
+  if (apexes.Size() == 0) return S_OK;
+  const AroundBar around(start, end, apexes[1]);
+  for (int position = 1; position <= apexes.Size(); ++position) order.Append(position);
+  order.Sort([&](int a, int b) { return around.Compare(apexes[a], apexes[b]); });
+  for (int k = 1; k < order.Size(); ++k) {
+    if (around.Compare(apexes[order[k]], apexes[order[k + 1]]) == 0) return S_FALSE;
+  }
+  return S_OK;
+}
+
+HRESULT ZEOPolySortFacesAroundEdge(const ZEOEdge& edge, const ZEOListPtrZEOFace& faces, const ZEORawCollint& sides,
+                                   const ZEOListPtrZEODomain& shells, const ZEORawCollint& orientations,
+                                   ZEORawCollint& order, ZEORawCollint& firstSides) {
+  order.RemoveAll();
+  firstSides.RemoveAll();
+  std::vector<Sheet> sheets;
+  for (int position = 1; position <= faces.Size(); ++position) {
+    for (const int side : {1, -1}) {
+      if (sides[position] != 0 && sides[position] != side) continue;
+      sheets.push_back({position, faces[position], shells[position], side, orientations[position], {}});
+    }
+  }
+  std::vector<Group> groups;
+  if (sheets.size() < 3) {  // Any order is right.
+    for (const Sheet& sheet : sheets) groups.push_back({&sheet});
+  } else {
+    std::vector<ZEOMathPoint> points;
+    for (Sheet& sheet : sheets) {
+      if (!ReadBars(edge, *sheet.face, sheet.side, sides[sheet.position] == 0, points, sheet.apexes)) return E_FAIL;
+      if (sheet.apexes.size() != sheets.front().apexes.size()) return E_FAIL;
+    }
+    groups = SortAtBestBar(sheets, points);
+    ArrangeGroups(groups);
+  }
+  for (const Group& group : groups) {
+    for (const Sheet* sheet : group) {
+      order.Append(sheet->position);
+      firstSides.Append(sheet->side * sheet->orientation == 1 ? 0 : 1);
+    }
+  }
+  return S_OK;
+}

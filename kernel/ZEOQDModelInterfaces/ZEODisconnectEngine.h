@@ -1,0 +1,101 @@
+#pragma once
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOMathStream/ZEOSoftwareConfiguration.h"
+#include "ZEOMathematics/ZEOKVXVirtual.h"
+
+// A surface that may divide space, as the engine knows it. Side 1 is where its oriented normal points, side 0 the other
+// one.
+struct ZEOSkinCell {
+  void* clientData;
+  int number;  // From 0.
+};
+
+// A region of space, with the skins at it, group by group: 0 the outer boundary, k > 0 an inner one.
+class ZEO_KERNEL_API ZEODisconnectCell {
+ public:
+  static constexpr int Inside = -1;  // Group of all skins that lie in the region, which sees both sides of them.
+
+  int GetNumberOfSkinCells() const { return static_cast<int>(_Skins.size()); }
+  // By position from 0. The side is the one on which the region lies.
+  ZEOSkinCell* GetSkinCell(int position, int& group, int& side) const;
+  static void* GetSkinCellClientId(const ZEOSkinCell* skin) { return skin->clientData; }
+
+ private:
+  friend class ZEODisconnectEngine;
+  struct Skin {
+    ZEOSkinCell* skin;
+    int group;
+    int side;
+  };
+  std::vector<Skin> _Skins;
+  int _NbInnerBoundaries = 0;
+};
+
+// Finds the regions into which skins divide space. It knows only how the skins meet: where they are, and what lies
+// inside what, is asked of a derived class. Skins must not cross.
+//
+//   for (…) skins.push_back(engine.AddSkinCell(data));
+//   for (edges where skins end or meet) engine.AddConnection({{skins[0], 1}, {skins[1], 0}, …});
+//   const int nbRegions = engine.Disconnect();
+class ZEO_KERNEL_API ZEODisconnectEngine : public ZEOKVXVirtual {
+  ZEO_META_CLASS(ZEODisconnectEngine, ZEOKVXVirtual)
+
+  explicit ZEODisconnectEngine(ZEOSoftwareConfiguration* configuration);
+  ~ZEODisconnectEngine() override;
+
+  ZEOSkinCell* AddSkinCell(void* clientData);
+  // An edge at which skins end or meet: the sheets around it in their order, each with the side that is met first. A
+  // skin that goes through the edge comes once for each of its sheets; a single sheet has its free border there.
+  using Sheets = std::vector<std::pair<ZEOSkinCell*, int>>;
+  HRESULT AddConnection(const Sheets& sheets);
+
+  // Answers the number of bounded regions.
+  int Disconnect();
+  // From 0; they come in the order of the skins around them.
+  ZEODisconnectCell* GetDisconnectCell(int region) const { return _Regions[region].get(); }
+  ZEODisconnectCell* GetExteriorDisconnectCell() const { return _Exterior.get(); }
+
+ protected:
+  ZEOSoftwareConfiguration* GetSoftwareConfiguration() const { return _Configuration.Get(); }
+
+  using SkinCells = std::vector<ZEOSkinCell*>;
+
+  // The set is closed. Orientation 1 stands for side 1 of a skin, -1 for side 0.
+
+  // Above 0 when these sides face what the set encloses.
+  virtual int IsMatterInsideCB(const SkinCells& set, const std::vector<int>& orientations) = 0;
+  // Above 0 when the other skins, none of which is in the set, lie inside.
+  virtual int IsSetEnclosingSkinCellsCB(const SkinCells& set, const std::vector<int>& orientations,
+                                        const SkinCells& others) = 0;
+  // Skins that can be part of a set around this one. All, unless somebody knows better: each costs a question.
+  virtual SkinCells GetSkinCellsAroundCB(ZEOSkinCell* skin);
+
+ private:
+  // Sides of skins that hang together: a closed boundary of a region, or skins that only lie inside one.
+  struct Boundary {
+    SkinCells skins;                      // with one side here
+    std::vector<int> orientations;        // of these
+    SkinCells inside;                     // with both sides here
+    ZEODisconnectCell* region = nullptr;  // which it bounds from outside; null for all other boundaries
+  };
+  // Side s of skin k has the number 2 k + s.
+  void CollectBoundaries();
+  int GetBoundary(const ZEOSkinCell* skin, int side) const { return _BoundaryOfSide[2 * skin->number + side]; }
+  ZEODisconnectCell& FindRegionAround(const Boundary& boundary);
+  static void AddToRegion(const Boundary& boundary, int group, ZEODisconnectCell& region);
+
+  ZEORef<ZEOSoftwareConfiguration> _Configuration;
+  std::vector<std::unique_ptr<ZEOSkinCell>> _Skins;
+  std::vector<std::pair<int, int>> _Joints;  // Sides that see the same region.
+
+  std::vector<Boundary> _Boundaries;
+  std::vector<int> _BoundaryOfSide;
+  std::vector<std::unique_ptr<ZEODisconnectCell>> _Regions;
+  std::unique_ptr<ZEODisconnectCell> _Exterior;
+};
