@@ -1,0 +1,279 @@
+#include "public/ZEOQDPoly3DPartitionTopOper.h"
+
+#include <map>
+#include <random>
+#include <set>
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "support/OperatorTest.h"
+#include "support/Row.h"
+
+namespace {
+
+using support::Kind;
+using support::MakeCube;
+using support::Triangles;
+using testing::ElementsAre;
+
+constexpr int All = 0, Alternating = 1, MatterSide = 2;
+
+class Partition : public support::OperatorTest {
+ protected:
+  ~Partition() override { ZEOQDPolyVariables::ZEOQDPoly3DPartition_ForceDisconnectEngine = 0; }
+
+  ZEOBody* Run(ZEOBody* body, int mode, const ZEOListPtrZEODomain& full = {}, const ZEOListPtrZEOBody& smart = {}) {
+    const int nbObjects = factory->GetNbObjects();
+    ZEOQDPoly3DPartitionTopOper* oper = ZEOCreatePoly3DPartitionTopOper(factory.Get(), NewTopData(), body);
+    oper->SetVolumeFilterMode(mode);
+    oper->SetListOfFullDomains(full);
+    oper->SetSmartVolumeBodies(smart);
+    ZEOBody* result = OperatorTest::Run(oper);
+    if (result) {
+      EXPECT_EQ(ZEOQDPolyCheckUp::CheckTopo(result), S_OK);
+    } else {
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects) << "nothing stays of a failed run";
+    }
+    return result;
+  }
+
+  // Of each volume, in order.
+  std::vector<double> VolumesOf(const ZEOBody* body) {
+    std::vector<double> values;
+    if (!body) return values;
+    for (ZEOCell* volume : CellsOf(*body, 3)) {
+      ZEOLump* lump = factory->CreateLump();
+      lump->AddCell(*volume, 1);
+      ZEOBody* alone = factory->CreateBody();
+      alone->AddDomain(*lump, 3);
+      values.push_back(std::round(1e6 * support::GetTriangles(*alone).GetVolume()) / 1e6);
+      factory->Remove(alone);
+    }
+    return values;
+  }
+};
+
+Triangles Append(std::initializer_list<Triangles> meshes) {
+  Triangles all;
+  for (const Triangles& mesh : meshes) all.Append(mesh);
+  return all;
+}
+
+TEST_F(Partition, ClosedShells) {
+  const Triangles nested = Append({MakeCube(2), MakeCube(4).Invert(), MakeCube(1), MakeCube(3)});
+  // Void and cube touch the cube around them with whole sides, the last one from outside.
+  const Triangles touching =
+      Append({MakeCube(4), MakeCube(2).Move(1, 0, 0), MakeCube(1).Move(1.5, 0, 0.5), MakeCube(2).Move(3, 0, 0)});
+  const struct {
+    const char* name;
+    Triangles mesh;
+    int mode;
+    std::vector<double> volumes;
+  } cases[] = {
+      {"one", MakeCube(2), Alternating, {8}},
+      {"one, turned", MakeCube(2).Invert(), Alternating, {8}},
+      {"nested", nested, Alternating, {7, 37}},
+      {"nested, all", nested, All, {7, 37, 1, 19}},
+      {"where normals point", Append({MakeCube(1), MakeCube(4), MakeCube(2).Invert()}), MatterSide, {1, 56}},
+      {"normals point outside", MakeCube(2).Invert(), MatterSide, {8}},
+      {"touching", touching, Alternating, {56, 1, 8}},
+      {"touching, all", touching, All, {56, 7, 1, 8}},
+      {"unknown mode", nested, 7, {7, 37, 1, 19}},
+  };
+  for (const auto& [name, mesh, mode, volumes] : cases) {
+    for (const int forceEngine : {0, 1}) {
+      SCOPED_TRACE(name);
+      ZEOQDPolyVariables::ZEOQDPoly3DPartition_ForceDisconnectEngine = forceEngine;
+      const ZEOBody* result = Run(support::MakeBody(factory, mesh, Kind::Skin), mode);
+      EXPECT_EQ(VolumesOf(result), volumes);
+      ASSERT_TRUE(result);
+      if (mode == Alternating) {
+        EXPECT_EQ(result->GetNbDomains(), volumes.size()) << "one lump each";
+      }
+    }
+  }
+}
+
+// Cells of a grid with random labels, walls where labels differ: shells that touch in every way.
+class RandomGrid {
+ public:
+  RandomGrid(unsigned int seed, unsigned int percentFilled) : _random(seed) {
+    for (auto& plane : _label) {
+      for (auto& row : plane) std::fill(std::begin(row), std::end(row), 0);
+    }
+    for (int i = 1; i <= Size; ++i) {
+      for (int j = 1; j <= Size; ++j) {
+        for (int k = 1; k <= Size; ++k) _label[i][j][k] = _random() % 100 < percentFilled ? 1 + _random() % 2 : 0;
+      }
+    }
+  }
+
+  // Walls point to the higher label, so neighbours agree.
+  Triangles MakeWalls() {
+    Triangles walls;
+    std::map<std::array<int, 3>, int> points;
+    const auto getPoint = [&](std::array<int, 3> at) {
+      const auto [found, isNew] = points.emplace(at, 0);
+      if (isNew) found->second = walls.AddPoint(ZEOMathPoint(at[0], at[1], at[2]));
+      return found->second;
+    };
+    for (int axis = 0; axis < 3; ++axis) {
+      ForEachCell([&](std::array<int, 3> cell) {
+        std::array<int, 3> next = cell;
+        if (++next[axis] > Size + 1 || Get(cell) == Get(next)) return;
+        const int u = (axis + 1) % 3, v = (axis + 2) % 3;
+        std::array<int, 3> corner = next;
+        int corners[4];
+        corners[0] = getPoint(corner);
+        ++corner[u];
+        corners[1] = getPoint(corner);
+        ++corner[v];
+        corners[2] = getPoint(corner);
+        --corner[u];
+        corners[3] = getPoint(corner);
+        if (Get(cell) > Get(next)) std::swap(corners[1], corners[3]);
+        walls.AddQuad(corners[0], corners[1], corners[2], corners[3], _random() % 4);
+      });
+    }
+    return walls;
+  }
+
+  // Ascending, without the region around the grid.
+  std::vector<double> GetVolumes() const {
+    std::vector<double> volumes;
+    std::set<std::array<int, 3>> seen;
+    ForEachCell([&](std::array<int, 3> first) {
+      if (!seen.insert(first).second) return;
+      std::vector<std::array<int, 3>> region = {first};
+      for (std::size_t i = 0; i < region.size(); ++i) {
+        for (int axis = 0; axis < 3; ++axis) {
+          for (const int step : {-1, 1}) {
+            std::array<int, 3> next = region[i];
+            next[axis] += step;
+            if (next[axis] < 0 || next[axis] > Size + 1 || Get(next) != Get(first)) continue;
+            if (seen.insert(next).second) region.push_back(next);
+          }
+        }
+      }
+      volumes.push_back(static_cast<double>(region.size()));
+    });
+    volumes.erase(volumes.begin());  // The first cell lies outside.
+    std::sort(volumes.begin(), volumes.end());
+    return volumes;
+  }
+
+ private:
+  static constexpr int Size = 5;
+  int Get(std::array<int, 3> cell) const { return _label[cell[0]][cell[1]][cell[2]]; }
+  template <class Visit>
+  static void ForEachCell(Visit&& visit) {
+    for (int i = 0; i <= Size + 1; ++i) {
+      for (int j = 0; j <= Size + 1; ++j) {
+        for (int k = 0; k <= Size + 1; ++k) visit(std::array<int, 3>{i, j, k});
+      }
+    }
+  }
+
+  std::mt19937 _random;
+  int _label[Size + 2][Size + 2][Size + 2];
+};
+
+TEST_F(Partition, AnyContacts) {
+  for (unsigned int seed = 1; seed <= 20; ++seed) {
+    SCOPED_TRACE(seed);
+    RandomGrid grid(seed, 5 * seed);
+    const ZEOBody* result = Run(support::MakeBody(factory, grid.MakeWalls(), Kind::Skin), All);
+    std::vector<double> volumes = VolumesOf(result);
+    std::sort(volumes.begin(), volumes.end());
+    EXPECT_EQ(volumes, grid.GetVolumes());
+  }
+}
+
+// Two squares a side, and inside a wall from the middle of one side to the centre.
+Triangles MakeBoxWithFin() {
+  Triangles box;
+  const auto getPoint = [](int x, int y, int z) { return 9 * z + 3 * y + x; };
+  for (int k = 0; k < 18; ++k) box.AddPoint(ZEOMathPoint(k % 3 - 1, k / 3 % 3 - 1, k / 9));
+  for (int i = 0; i < 2; ++i) {
+    for (int j = 0; j < 2; ++j) {
+      box.AddQuad(getPoint(i, j, 0), getPoint(i, j + 1, 0), getPoint(i + 1, j + 1, 0), getPoint(i + 1, j, 0), 0);
+      box.AddQuad(getPoint(i, j, 1), getPoint(i + 1, j, 1), getPoint(i + 1, j + 1, 1), getPoint(i, j + 1, 1), 1);
+    }
+    box.AddQuad(getPoint(i, 0, 0), getPoint(i + 1, 0, 0), getPoint(i + 1, 0, 1), getPoint(i, 0, 1), 2);
+    box.AddQuad(getPoint(i + 1, 2, 0), getPoint(i, 2, 0), getPoint(i, 2, 1), getPoint(i + 1, 2, 1), 3);
+    box.AddQuad(getPoint(0, i + 1, 0), getPoint(0, i, 0), getPoint(0, i, 1), getPoint(0, i + 1, 1), 4);
+    box.AddQuad(getPoint(2, i, 0), getPoint(2, i + 1, 0), getPoint(2, i + 1, 1), getPoint(2, i, 1), 5);
+  }
+  box.AddQuad(getPoint(1, 0, 0), getPoint(1, 1, 0), getPoint(1, 1, 1), getPoint(1, 0, 1), 6);
+  return box;
+}
+
+TEST_F(Partition, WhatLiesInAndBesideVolumes) {
+  // A square, a wire and a vertex inside, the same outside.
+  Triangles mesh = MakeBoxWithFin();
+  mesh.Append(support::MakeSquare(0.1).Move(0.5, 0.5, 0.5)).Append(support::MakeSquare(0.1).Move(9, 0, 0));
+  ZEOBody* skins = support::MakeBody(factory, mesh, Kind::Skin);
+  ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());
+  const ZEOQDPolyBasicToolKit kit(polyFactory, nullptr);
+  ZEOListPtrZEODomain wires, vertices;
+  for (const double x : {0.5, 9.0}) {
+    wires.Append(support::MakeWire(factory, {{x, 0, 0.1}, {x, 0.1, 0.1}})->GetDomain(1));
+    vertices.Append(polyFactory.CreateVertexInVolume());
+    vertices.Last()->AddCell(*kit.BuildPolyVertexInSpace({x, 0, 0.8}), 1);
+  }
+  for (ZEODomain* domain : wires) skins->AddDomain(*domain, 3);
+  for (ZEODomain* domain : vertices) skins->AddDomain(*domain, 3);
+
+  for (const int mode : {All, Alternating, MatterSide}) {
+    const ZEOBody* result = Run(skins, mode);
+    ASSERT_TRUE(result);
+    ASSERT_EQ(CellsOf(*result, 3).Size(), 1);
+    const ZEOCell& volume = *CellsOf(*result, 3)[1];
+    EXPECT_EQ(volume.GetNbDomains(), 5) << "skin, fin, square, wire and vertex";
+    for (int k = 2; k <= volume.GetNbDomains(); ++k) {
+      short location = 0;
+      volume.GetDomain(k, &location);
+      EXPECT_EQ(location, 2);
+    }
+    EXPECT_EQ(result->GetNbDomains(), 4) << "volume, square, wire and vertex";
+    EXPECT_TRUE(result->IsHolding(*wires[2]) && result->IsHolding(*vertices[2]));
+  }
+}
+
+TEST_F(Partition, FullDomains) {
+  // Three cubes in each other. With the second one in matter, it is no step from matter to void.
+  ZEOBody* skins = support::MakeBody(factory, Append({MakeCube(4), MakeCube(2), MakeCube(1)}), Kind::Skin);
+  EXPECT_THAT(VolumesOf(Run(skins, Alternating)), ElementsAre(56, 1));
+  EXPECT_THAT(VolumesOf(Run(skins, Alternating, {skins->GetDomain(2)})), ElementsAre(56, 7));
+}
+
+TEST_F(Partition, FormerVolumesComeBack) {
+  const support::Row row(factory);
+  const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+  ZEOBody* skins = kit.CreateBodyFromListOfCells(CellsOf(*row.body, 2));
+  ASSERT_TRUE(skins);
+  const ZEOBody* same = Run(skins, All, {}, {row.body});
+  ASSERT_TRUE(same);
+  EXPECT_EQ(same->GetDomain(1), row.body->GetDomain(1));
+
+  // Without the wall between two of them, the third one is still the same.
+  ZEOListPtrZEOCell faces = CellsOf(*row.body, 2);
+  faces.Remove(row.faces[1]);
+  const ZEOBody* other = Run(kit.CreateBodyFromListOfCells(faces), All, {}, {row.body});
+  EXPECT_THAT(VolumesOf(other), ElementsAre(2, 1));
+  EXPECT_TRUE(other->IsHolding(*row.volumes[2]));
+  EXPECT_NE(other->GetDomain(1), row.body->GetDomain(1));
+}
+
+TEST_F(Partition, NothingToFill) {
+  EXPECT_FALSE(ZEOCreatePoly3DPartitionTopOper(factory.Get(), NewTopData(), nullptr));
+  for (ZEOBody* body :
+       {support::MakeBody(factory, MakeCube(1)), support::MakeBody(factory, support::MakeSquare(1), Kind::Skin),
+        support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})}) {
+    EXPECT_FALSE(Run(body, All));
+    EXPECT_EQ(code, E_FAIL);
+  }
+}
+
+}  // namespace
