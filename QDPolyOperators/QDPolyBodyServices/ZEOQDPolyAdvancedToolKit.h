@@ -30,8 +30,8 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit 
   // Wires between other vertices. Edges that keep their vertices are shared, the others are new, on curves that end at
   // the new vertices.
 
-  // A new wire of the chain of edges, from one vertex to the other, in the given body or in a new one. With points on
-  // the first and last edge, the chain is cut there. The flag asks for new edges everywhere.
+  // A new wire of the chain of edges, from one vertex to the other, in the given body or in a new one. The flag asks
+  // for new edges everywhere. Points on the first and last edge are to tell where the chain is cut: E_FAIL until then.
   HRESULT BuildWireBodyBetweenPolyVertices(const ZEOListPtrZEOCell& edges, const ZEORawCollint& orientations,
                                            ZEOVertex* const vertices[2], ZEOQDPolyCellPoint* const points[2],
                                            unsigned char duplicate, ZEOBody*& body,
@@ -91,7 +91,6 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit 
   struct ChainEdge {
     ZEOEdge* edge;
     ZEOVertex* vertices[2];
-    int endOfChain[2];  // Of the edge's start and end: 0 where the chain starts, 1 where it ends, -1 between.
 
     bool KeepsVertices() const;
   };

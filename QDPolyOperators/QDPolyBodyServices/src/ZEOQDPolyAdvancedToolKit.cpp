@@ -127,18 +127,12 @@ HRESULT ZEOQDPolyAdvancedToolKit::ReadChain(const ZEOListPtrZEOCell& edges, cons
   for (int i = 1; i <= edges.Size(); ++i) {
     ZEOEdge* edge = ZEOKVXCast<ZEOEdge>(edges[i]);
     if (!edge || !edge->GetPolyCurve()) return E_FAIL;
-    ChainEdge link{edge, {edge->GetStartVertex(), edge->GetEndVertex()}, {-1, -1}};
+    ChainEdge link{edge, {edge->GetStartVertex(), edge->GetEndVertex()}};
     const int entry = orientations[i] < 1 ? 1 : 0, exit = 1 - entry;
     if (i > 1 && link.vertices[entry] != end) return E_FAIL;
     end = link.vertices[exit];
-    if (i == 1) {
-      link.vertices[entry] = vertices[0];
-      link.endOfChain[entry] = 0;
-    }
-    if (i == edges.Size()) {
-      link.vertices[exit] = vertices[1];
-      link.endOfChain[exit] = 1;
-    }
+    if (i == 1) link.vertices[entry] = vertices[0];
+    if (i == edges.Size()) link.vertices[exit] = vertices[1];
     chain.push_back(link);
   }
   return S_OK;
@@ -168,7 +162,7 @@ HRESULT ZEOQDPolyAdvancedToolKit::BuildWireBodyBetweenPolyVertices(
     const ZEOListPtrZEOCell& edges, const ZEORawCollint& orientations, ZEOVertex* const vertices[2],
     ZEOQDPolyCellPoint* const points[2], unsigned char duplicate, ZEOBody*& body, ZEOListPtrZEOCell* cells) const {
   if (cells) cells->RemoveAll();
-  if (points && (points[0] || points[1])) return E_FAIL;
+  if (points && (points[0] || points[1])) return E_FAIL;  // Points on cells cannot be read yet.
   std::vector<ChainEdge> chain;
   if (ReadChain(edges, orientations, vertices, chain) < 0) return E_FAIL;
   ZEOListPtrZEOEdge made;
