@@ -1,6 +1,8 @@
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 
+#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
 #include "support/OperatorTest.h"
 
 namespace {
@@ -71,6 +73,36 @@ TEST_F(Boolean, OfTwoVolumes) {
       if (!result) continue;
       EXPECT_TRUE(support::GetTriangles(*result).IsClosed());
       ExpectFacesLeadToOperands(*result, *bodies[0], *bodies[1]);
+    }
+  }
+}
+
+TEST_F(Boolean, Clipping) {
+  ZEOBody* cube = support::MakeBody(factory, support::MakeCube(2.0));
+  ZEOBody* sheet = support::MakeBody(factory, support::MakeSquare(4.0, 4).Move(-2, -2, 0), support::Kind::Skin);
+  ZEOBody* tiles = support::MakeBody(factory, support::MakeSquare(4.0, 4, 2).Move(-2, -2, 0), support::Kind::Skin);
+  const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+  ZEOBody* plane = nullptr;
+  kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane(ZEOMathPoint(0, 0, 0.5), ZEOMathDirection(0, 0, 1))), plane);
+  ZEOBody* across = nullptr;
+  kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane(ZEOMathPoint(1, 0, 0), ZEOMathDirection(1, 0, 0))), across);
+  const struct {
+    const char* name;
+    ZEOBody *body, *clipping;
+    double area, inside;  // or volume
+  } cases[] = {
+      {"sheet in cube", sheet, cube, 16.0, 4.0},  {"tiles in cube", tiles, cube, 16.0, 4.0},
+      {"cube by plane", cube, plane, 8.0, 2.0},   {"sheet by plane", sheet, across, 16.0, 4.0},
+      {"cube by cube", cube, support::MakeBody(factory, support::MakeCube(2.0).Move(1, 1, 1)), 8.0, 1.0},
+  };
+  for (const auto& [name, body, clipping, area, inside] : cases) {
+    for (const short side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << name << ", side " << side);
+      const ZEOBody* result = Run(ZEOCreatePolyClippingTopOper(factory.Get(), NewTopData(), side, body, clipping));
+      ASSERT_TRUE(result);
+      const support::Triangles triangles = support::GetTriangles(*result);
+      const double expected = side == 1 ? inside : area - inside;
+      EXPECT_NEAR(body->GetDimension() == 3 ? triangles.GetVolume() : triangles.GetArea(), expected, 1e-9);
     }
   }
 }
