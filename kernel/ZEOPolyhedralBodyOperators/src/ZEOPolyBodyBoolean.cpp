@@ -13,35 +13,37 @@ class BooleanRule : public ZEOPolyArrangementRule {
     for (int i = 0; i < 2; ++i) _isSolid[i] = arrangement.IsSolid(i + 1);
   }
 
+  // Regions between which the dividing faces stay are volumes of their own.
   int GetMatter(const ZEOPolyArrangement& arrangement, int region) const override {
-    if (!_isSolid[0]) return 0;
-    const bool one = arrangement.GetWindingNumber(region, 1) > 0, two = IsInSecond(arrangement, region);
-    return _operation == Union ? one || two : _operation == Intersection ? one && two : one && !two;
+    if (!IsMatter(arrangement, region)) return 0;
+    return KeepsDividing(arrangement) ? region : 1;
+  }
+  unsigned char HasVolumes(const ZEOPolyArrangement& arrangement) const override {
+    return KeepsDividing(arrangement) || ZEOPolyArrangementRule::HasVolumes(arrangement);
   }
 
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
     const short own = static_cast<short>(arrangement.GetOrientationOn(patch, 1));
-    const bool isBetween = _isSolid[0] && IsKept(arrangement, patch);
-    if (isBetween) return KeepInSolid(arrangement, patch);
-    if (_isSolid[0] || own == 0) return 0;
+    if (_isSolid[0])
+      return KeepsDividing(arrangement) && IsMatter(arrangement, arrangement.GetRegionBehind(patch)) ? 2 : 0;
+    if (own == 0) return 0;
     return IsSurfaceInside(arrangement, patch) == (_operation == Intersection) ? own : 0;
   }
 
  private:
+  static bool KeepsDividing(const ZEOPolyArrangement& arrangement) {
+    return arrangement.GetOptions().GetKeepDividing(2);
+  }
+
+  bool IsMatter(const ZEOPolyArrangement& arrangement, int region) const {
+    if (!_isSolid[0] || region == 0) return false;
+    const bool one = arrangement.GetWindingNumber(region, 1) > 0, two = IsInSecond(arrangement, region);
+    return _operation == Union ? one || two : _operation == Intersection ? one && two : one && !two;
+  }
+
   bool IsInSecond(const ZEOPolyArrangement& arrangement, int region) const {
     if (_isSolid[1]) return arrangement.GetWindingNumber(region, 2) > 0;
     return arrangement.GetSideOfRegion(1, 2, region, 1) == 1;
-  }
-
-  // Both sides hold matter of the result.
-  bool IsKept(const ZEOPolyArrangement& arrangement, int patch) const {
-    const int region = arrangement.GetRegionBehind(patch);
-    return region > 0 && GetMatter(arrangement, region) != 0;
-  }
-
-  // Two-sided faces of the operands stay when dividing cells are kept.
-  static short KeepInSolid(const ZEOPolyArrangement& arrangement, int) {
-    return arrangement.GetOptions().GetKeepDividing(2) ? 2 : 0;
   }
 
   // A piece on the skin counts as inside.
