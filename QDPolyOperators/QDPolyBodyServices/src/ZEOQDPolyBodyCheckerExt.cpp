@@ -7,6 +7,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralBodyOperators/ZEOHybClashBodyChecker.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
@@ -187,9 +188,29 @@ void ZEOQDPolyBodyCheckerExt::CheckClashes() {
     _StatusCBSI = Useless;
     return;
   }
-  // There is no search for clashes yet.
-  QDPOLYTRA(0, "ZEOQDPolyBodyCheckerExt Autocheck E_FAIL\n");
-  _StatusCBSI = ClashFail;
+  const std::unique_ptr<ZEOHybClashBodyChecker> checker(
+      ZEOCreateHybClashBodyChecker(_Inputs.body, _Configuration.Get()));
+  unsigned char isClashing = 0;
+  if (checker) checker->SetSelfIntersectionSearch(1);
+  if (!checker || checker->Run(0, isClashing) < 0) {
+    QDPOLYTRA("ZEOQDPolyBodyCheckerExt Autocheck E_FAIL\n");
+    _StatusCBSI = ClashFail;
+    return;
+  }
+  if (!isClashing) {
+    QDPOLYTRA("ZEOQDPolyBodyCheckerExt::RunOperator HybClashBodyChecker OK, no clash found\n");
+    _StatusCBSI = ClashOK;
+    return;
+  }
+  ZEOListPtrZEOQDPolyAnomaly clashes;
+  for (int i = 1; i <= checker->GetNbClashes(); ++i) {
+    ZEOFace *first, *second;
+    if (checker->GetClash(i, first, second) == S_OK) clashes.Append(MakeClash(*first, *second));
+  }
+  ZEOQDPolyAnomaly::DumpList(clashes, NbRuns);
+  _Errors.Append(clashes);
+  QDPOLYTRA("ZEOQDPolyBodyCheckerExt::RunOperator HybClashBodyChecker error\n");
+  _StatusCBSI = ClashKO;
 }
 
 ZEOQDPolyAnomaly* ZEOQDPolyBodyCheckerExt::MakeClash(ZEOFace& first, ZEOFace& second) const {

@@ -51,6 +51,18 @@ ZEOBody* MakeSharingShells(ZEOGeoFactory& factory, const ZEOBody& solid) {
   return body;
 }
 
+// One face that runs along, turns up and comes down through itself.
+Triangles MakeRibbon() {
+  Triangles ribbon;
+  for (const ZEOMathPoint& point :
+       {ZEOMathPoint(0, 0, 0), ZEOMathPoint(0, 1, 0), ZEOMathPoint(4, 0, 0), ZEOMathPoint(4, 1, 0),
+        ZEOMathPoint(4, 0, 2), ZEOMathPoint(4, 1, 2), ZEOMathPoint(1, 0.4, -2), ZEOMathPoint(1, 0.6, -2)}) {
+    ribbon.AddPoint(point);
+  }
+  for (const int i : {0, 2, 4}) ribbon.AddQuad(i, i + 2, i + 3, i + 1, 0);
+  return ribbon;
+}
+
 class BodyChecker : public Test {
  protected:
   struct Result {
@@ -118,6 +130,7 @@ TEST_F(BodyChecker, LevelsSeeMoreAndMore) {
   const Triangles crossingCubes = MakeCube(2).Append(MakeCube(2).Move(1, 1, 1));
   ZEOBody* sound = MakeBody(factory, MakeCube(2));
   ZEOBody* crossing = MakeBody(factory, crossingCubes);
+  ZEOBody* ribbon = MakeBody(factory, MakeRibbon(), Kind::Skin);
   ZEOListPtrZEOCell faces;
   sound->GetCells(faces, 2);
   ZEOBody* turned = factory->CreateBody();
@@ -139,6 +152,9 @@ TEST_F(BodyChecker, LevelsSeeMoreAndMore) {
       {"sound", sound, Checker::Autocheck, 1, true, 0},
       {"crossing", crossing, Checker::CheckTopo, 1, true, 0},
       {"crossing", crossing, Checker::IsZEOBodyReady, 1, false, Anomaly::FaceFaceIntersection},
+      {"crossing", crossing, Checker::Autocheck, 1, true, Anomaly::Clash},
+      {"ribbon through itself", ribbon, Checker::IsZEOBodyReady, 1, false, Anomaly::FaceSelfIntersection},
+      {"ribbon through itself", ribbon, Checker::Autocheck, 1, true, Anomaly::Clash},
       {"turned face", turned, Checker::CheckTopo, 1, false, Anomaly::FaceOrientations},
       {"turned face", turned, Checker::IsZEOBodyReady, 1, false, Anomaly::FaceOrientations},
       {"turned face", turned, Checker::Autocheck, 1, false, Anomaly::FaceOrientations},
