@@ -27,6 +27,7 @@ class FaceChecker {
   FaceReport Run() {
     if (_bars.GetNbTriangles() == 0) {
       Add(Diagnosis::eBadFace_BadTriangles, &_face);
+      _report.hasFreeBorder = true;
       return std::move(_report);
     }
     CheckBars();

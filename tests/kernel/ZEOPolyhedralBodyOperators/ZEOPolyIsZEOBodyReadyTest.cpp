@@ -214,7 +214,12 @@ const Flaw Flaws[] = {
        Triangles mesh = support::MakeSquare(2, 2);
        return Square({}, mesh.Append(support::MakeSquare(2, 2).Move(5, 0, 0))).body;
      }},
-    {"eBadFace_BadTriangles", S_FALSE, [] { return Square(Square::Border(), Triangles()).body; }},
+    {"eBadFace_BadTriangles", S_FALSE,
+     [] {
+       const ZEORef<ZEOPolyBody> body = Square(Square::Border(), Triangles()).body;
+       Poly::SetSolidType(body.Get());
+       return body;
+     }},
     {"eBadFace_UnreferencedVertices", S_FALSE,
      [] {
        Triangles mesh = support::MakeSquare(2, 2);
