@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <utility>
 
 #include "UnionFind.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
@@ -41,7 +42,6 @@ class FaceChecker {
     }
     CheckPlaces();
     CheckCover();
-    std::sort(_report.findings.begin(), _report.findings.end());
     return std::move(_report);
   }
 

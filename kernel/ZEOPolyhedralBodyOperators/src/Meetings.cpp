@@ -22,7 +22,7 @@ using Arrangement::BoxTree;
 // Of some bars, spread over all elements, the direction in which most of the length runs. With an axis only those
 // square to it count. Null when no two bars run the same way.
 ZEOMathVector GetMainDirection(const Elements& elements, const ZEOMathVector* axis) {
-  constexpr int NbSamples = 100;
+  constexpr int NbSamples = 30;
   std::vector<ZEOMathVector> bars;
   for (int e = 0; e < elements.GetNbElements(); e += elements.GetNbElements() / NbSamples + 1)
     for (int k = 0; k < 3; ++k) {

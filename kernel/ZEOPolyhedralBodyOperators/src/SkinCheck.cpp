@@ -4,7 +4,7 @@
 
 #include <algorithm>
 #include <atomic>
-#include <span>
+#include <tuple>
 
 #include "FaceCheck.h"
 #include "FaceSides.h"
@@ -29,6 +29,7 @@ class SkinChecker {
   SkinReport Run() {
     CheckFaces();
     CheckEdges();
+    SortFindings();
     return std::move(_report);
   }
 
@@ -131,6 +132,16 @@ class SkinChecker {
     }
     if (isTurned) findings.push_back({Diagnosis::eBadEdge_FaceOrientations, &edge});
     return isClosed;
+  }
+
+  // Both faces at an edge can tell the same of it.
+  void SortFindings() {
+    const auto key = [](const Finding& finding) { return std::tuple(finding.cell->GetCellTag(), finding.error); };
+    Findings& all = _report.findings;
+    std::sort(all.begin(), all.end(), [&](const Finding& one, const Finding& two) { return key(one) < key(two); });
+    all.erase(std::unique(all.begin(), all.end(),
+                          [&](const Finding& one, const Finding& two) { return key(one) == key(two); }),
+              all.end());
   }
 
   const ZEOPolyBody& _body;

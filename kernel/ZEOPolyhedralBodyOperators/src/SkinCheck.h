@@ -10,13 +10,11 @@ namespace Checks {
 struct Finding {
   unsigned int error;  // of ZEOPolyBodyDiagnosis
   ZEOPolyCell* cell;
-
-  friend auto operator<=>(const Finding&, const Finding&) = default;
 };
 
 // What the faces of a body, their edges and vertices make of each other.
 struct SkinReport {
-  std::vector<Finding> findings;  // each once, cell by cell
+  std::vector<Finding> findings;  // each once, by the tags of the cells
   bool hasFreeBorder = false;     // a face ends where it has no edge
   bool isOpen = false;            // around an edge the faces that bound matter don't pair up
 };

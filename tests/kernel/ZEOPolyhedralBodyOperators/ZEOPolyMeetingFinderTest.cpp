@@ -1,0 +1,63 @@
+#include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
+
+#include <gmock/gmock.h>
+
+#include <tuple>
+
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "support/Bodies.h"
+
+using support::Kind;
+using support::Triangles;
+
+TEST(ZEOPolyMeetingFinder, TellsHowDeep) {
+  // A triangle whose tip hangs above, on or below a floor.
+  const struct {
+    double height;
+    int kind;  // 0: no meeting
+    double depth;
+  } cases[] = {{0.3, 0, 0},
+               {0.0004, ZEOPolyMeeting::Contact, -0.0004},
+               {0, ZEOPolyMeeting::Contact, 0},
+               {-0.0004, ZEOPolyMeeting::Contact, 0},
+               {-0.3, ZEOPolyMeeting::Crossing, 0.3}};
+  for (const auto& [height, kind, depth] : cases) {
+    SCOPED_TRACE(height);
+    Triangles scene;
+    for (const ZEOMathPoint& p : {ZEOMathPoint(0, 0, 0), {9, 0, 0}, {0, 9, 0}, {2, 2, height}, {3, 2, 5}, {2, 3, 5}})
+      scene.AddPoint(p);
+    scene.AddTriangle(0, 1, 2, 0);
+    scene.AddTriangle(3, 4, 5, 1);
+    const ZEORef<ZEOPolyBody> body = support::MakePolyBody(scene.Turn(ZEOMathVector(1, 2, 3), 1), Kind::Skin);
+    ZEOPolyMeetingFinder finder{ZEOTolerance()};
+    finder.SetWithContacts(1);
+    ASSERT_EQ(finder.Run(*body), kind ? S_FALSE : S_OK);
+    if (!kind) continue;
+    ASSERT_EQ(finder.GetMeetings().size(), 1);
+    const ZEOPolyMeeting& meeting = finder.GetMeetings().front();
+    EXPECT_EQ(meeting.cell[0], body->GetFace(1));
+    EXPECT_EQ(meeting.cell[1], body->GetFace(2));
+    EXPECT_EQ(std::pair(meeting.element[0], meeting.element[1]), std::pair(1, 1));
+    EXPECT_EQ(meeting.kind, kind);
+    EXPECT_NEAR(meeting.depth, depth, 1e-9);
+    finder.SetWithContacts(0);
+    EXPECT_EQ(finder.Run(*body), kind == ZEOPolyMeeting::Crossing ? S_FALSE : S_OK);
+  }
+}
+
+// However the work is shared out.
+TEST(ZEOPolyMeetingFinder, GivesTheSameEachTime) {
+  Triangles spheres = support::MakeSphere(10, 20000);
+  spheres.Append(Triangles(spheres).Move(3, 4, 5));
+  const ZEORef<ZEOPolyBody> body = support::MakePolyBody(spheres, Kind::Skin);
+  std::vector<std::tuple<int, int, double>> first;
+  for (int run = 0; run < 5; ++run) {
+    ZEOPolyMeetingFinder finder{ZEOTolerance()};
+    ASSERT_EQ(finder.Run(*body), S_FALSE);
+    std::vector<std::tuple<int, int, double>> meetings;
+    for (const ZEOPolyMeeting& m : finder.GetMeetings()) meetings.emplace_back(m.element[0], m.element[1], m.depth);
+    if (run == 0) first = meetings;
+    EXPECT_GT(meetings.size(), 100);
+    EXPECT_EQ(meetings, first);
+  }
+}
