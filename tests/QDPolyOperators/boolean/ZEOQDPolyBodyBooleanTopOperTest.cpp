@@ -1,8 +1,10 @@
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "ZEOMathStream/ZEOKVXProgressBar.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
 
 namespace {
@@ -91,8 +93,10 @@ TEST_F(Boolean, Clipping) {
     ZEOBody *body, *clipping;
     double area, inside;  // or volume
   } cases[] = {
-      {"sheet in cube", sheet, cube, 16.0, 4.0},  {"tiles in cube", tiles, cube, 16.0, 4.0},
-      {"cube by plane", cube, plane, 8.0, 2.0},   {"sheet by plane", sheet, across, 16.0, 4.0},
+      {"sheet in cube", sheet, cube, 16.0, 4.0},
+      {"tiles in cube", tiles, cube, 16.0, 4.0},
+      {"cube by plane", cube, plane, 8.0, 2.0},
+      {"sheet by plane", sheet, across, 16.0, 4.0},
       {"cube by cube", cube, support::MakeBody(factory, support::MakeCube(2.0).Move(1, 1, 1)), 8.0, 1.0},
   };
   for (const auto& [name, body, clipping, area, inside] : cases) {
@@ -104,6 +108,81 @@ TEST_F(Boolean, Clipping) {
       const double expected = side == 1 ? inside : area - inside;
       EXPECT_NEAR(body->GetDimension() == 3 ? triangles.GetVolume() : triangles.GetArea(), expected, 1e-9);
     }
+  }
+}
+
+// A result without matter is no error. The journal tells that the faces are gone, of what only clips nothing.
+TEST_F(Boolean, NothingLeft) {
+  ZEOBody* cube = support::MakeBody(factory, support::MakeCube(2.0));
+  ZEOBody* larger = support::MakeBody(factory, support::MakeCube(3.0));
+  const auto create = [&](short side) {
+    return side ? ZEOCreatePolyClippingTopOper(factory.Get(), NewTopData(), side, cube, larger)
+                : ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolRemoval, cube, larger);
+  };
+  for (const short side : {0, -1}) {
+    EXPECT_FALSE(Run(create(side)));
+    EXPECT_EQ(code, S_FALSE);
+    for (const ZEOBody* body : {cube, larger}) {
+      for (const ZEOCell* face : CellsOf(*body, 2)) EXPECT_EQ(journal->IsDeleted(face), body == cube || side == 0);
+    }
+  }
+}
+
+TEST_F(Boolean, OptionsKeepDivisionsAndReportVolumes) {
+  ZEOBody* cube = support::MakeBody(factory, support::MakeCube(2.0));
+  ZEOBody* moved = support::MakeBody(factory, support::MakeCube(2.0).Move(1, 1, 1));
+  for (const bool isDivided : {false, true}) {
+    auto* oper = ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolUnion, cube, moved);
+    if (isDivided) oper->ForcePartitioningMode();
+    oper->SetVolumeJournalMode(isDivided);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(CellsOf(*result, 3).Size(), isDivided ? 3 : 1);
+    ZEOListPtrZEOGeometry pieces;
+    journal->FindLasts(CellsOf(*cube, 3)[1], pieces);
+    EXPECT_EQ(pieces.Size(), isDivided ? 2 : 0);
+  }
+}
+
+TEST_F(Boolean, RefusedOperands) {
+  ZEOBody* cube = support::MakeBody(factory, support::MakeCube(2.0));
+  ZEOBody* sheet = support::MakeBody(factory, support::MakeSquare(4.0), support::Kind::Skin);
+  ZEOBody* exact = support::MakeExactBody(factory, support::MakeCube(2.0));
+  const auto isAccepted = [&](short side, ZEOBody* first, ZEOBody* second) {
+    return std::unique_ptr<ZEOQDPolyTopOperator>(
+               side ? ZEOCreatePolyClippingTopOper(factory.Get(), NewTopData(), side, first, second)
+                    : ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolUnion, first, second)) != nullptr;
+  };
+  constexpr short Unite = 0, Inside = 1, NoSide = 2;
+  const struct {
+    short side;
+    ZEOBody *first, *second;
+    bool isAccepted;
+  } cases[] = {{Unite, cube, cube, true},     {Unite, cube, exact, true},     {Unite, exact, cube, true},
+               {Unite, exact, exact, false},  {Unite, cube, sheet, false},    {Unite, cube, nullptr, false},
+               {Unite, nullptr, cube, false}, {Inside, sheet, cube, true},    {Inside, exact, sheet, true},
+               {Inside, exact, exact, false}, {Inside, cube, nullptr, false}, {NoSide, cube, cube, false}};
+  for (const auto& row : cases) EXPECT_EQ(isAccepted(row.side, row.first, row.second), row.isAccepted) << &row - cases;
+}
+
+TEST_F(Boolean, InterruptedRunLeavesNothing) {
+  struct : ZEOKVXProgressBar {
+    unsigned char SetProgress(double percent) override { return percent < end; }
+    double end;
+  } bar;
+  ZEOBody* bodies[] = {support::MakeBody(factory, support::MakeSphere(2.0, 2000)),
+                       support::MakeBody(factory, support::MakeSphere(2.0, 2000).Move(1, 0.5, 0))};
+  const int nbObjects = factory->GetNbObjects();
+  const std::unique_ptr<ZEOQDPolyTopOperator> oper(
+      ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolUnion, bodies[0], bodies[1]));
+  oper->SetProgressBarCB(&bar, 0, 100);
+  for (const double end : {20.0, 60.0, 90.0, 101.0}) {
+    bar.end = end;
+    ZEOBody* result = nullptr;
+    EXPECT_EQ(oper->RunAndGetResult(result, error.Out()), end < 100 ? E_FAIL : S_OK);
+    EXPECT_EQ(ZEOKVXIsInterruptError(error.Get()), end < 100);
+    EXPECT_EQ(result == nullptr, end < 100);
+    EXPECT_EQ(factory->GetNbObjects() == nbObjects, end < 100);
   }
 }
 
