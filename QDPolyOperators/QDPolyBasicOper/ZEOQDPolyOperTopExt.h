@@ -74,7 +74,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   }
 
   // The result passes the check that the level asks for: the full one, or formerly that it does not cross itself.
-  unsigned char IsResultZEOBodyReady(const ZEOBody& result) const;
+  unsigned char IsResultZEOBodyReady(ZEOBody& result) const;
 
   // Runs an operator that is given through its interface. Results as those of ZEOQDPolyTopOperator::RunAndGetResult.
   static HRESULT RunOperAndGetResult(ZEOIPQDTopOperator& oper, ZEOBody*& body, ZEOError*& error,

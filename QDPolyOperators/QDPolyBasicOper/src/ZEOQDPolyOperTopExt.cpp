@@ -27,6 +27,7 @@
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyTopOpFactory.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyBodyChecker.h"
 
 namespace {
 
@@ -440,9 +441,23 @@ int ZEOQDPolyOperTopExt::ReportFailedCheck(ZEOKVXOutput& out, int diagnostic) {
   return isForced ? ZEOKVXOperator::CheckOK : diagnostic;
 }
 
-// The checks of polyhedral bodies are still to come.
-void ZEOQDPolyOperTopExt::CheckPolyhedralInputs(ZEOKVXOutput&) { ThrowNotAvailable(); }
-unsigned char ZEOQDPolyOperTopExt::IsResultZEOBodyReady(const ZEOBody&) const { ThrowNotAvailable(); }
+void ZEOQDPolyOperTopExt::CheckPolyhedralInputs(ZEOKVXOutput& out) {
+  if (!GetTopOperator()) return;
+  for (ZEOBody* body : GetTopOperator()->GetInputBodies()) {
+    const std::unique_ptr<ZEOQDPolyBodyChecker> checker(
+        ZEOCreateQDPolyBodyChecker(&_PolyFactory, GetSoftwareConfiguration(), body));
+    if (!checker) continue;  // an exact body
+    checker->Run();
+    out << "ZEOQDPolyOperTopExt::CheckInputExt " << body->GetTypeName() << "(T" << body->GetTag() << ") is "
+        << (checker->IsBodyValid() ? "valid" : "invalid") << "\n";
+  }
+}
+
+unsigned char ZEOQDPolyOperTopExt::IsResultZEOBodyReady(ZEOBody& result) const {
+  return CheckVersioningLevel(ZEOKVXVersionLevel_PolyOper_CheckResultZEOBodyReady)
+             ? _ToolKit.IsZEOBodyReady(result)
+             : !_ToolKit.IsSelfIntersecting(result);
+}
 
 int ZEOQDPolyOperTopExt::CheckOutputExt(ZEOKVXOutput& out) {
   out << QDPOLYTRAINDENT() << "ZEOQDPolyOperTopExt::CheckOutputExt\n";

@@ -191,6 +191,29 @@ TEST_F(ZEOQDPolyTopOperatorTest, TopDataIsCompleted) {
   EXPECT_EQ(ZEOQDPolyOperTopExt::MakeTopDataConformToPolyExtensible(&topData, local, 8711).GetJournal(), journal.Get());
 }
 
+TEST_F(ZEOQDPolyTopOperatorTest, ChecksInputsAndResults) {
+  const auto sound = MakeCrop(-0.5, 0.5);
+  cube = support::MakeBody(factory, support::MakeCube(2).Append(support::MakeCube(2).Move(1, 1, 1)));
+  const auto crossing = MakeCrop(-0.5, 0.5);
+  ZEOQDPolyVars::qdpolychkinput = 1;
+  for (const auto& crop : {&sound, &crossing}) {
+    ZEOUnicodeString text;
+    ZEOKVXOutput out(text);
+    EXPECT_EQ((*crop)->CheckInput(out), ZEOKVXOperator::CheckOK);
+    EXPECT_THAT(text.CStr(), testing::HasSubstr(crop == &sound ? ") is valid" : ") is invalid"));
+  }
+  ZEOQDPolyVars::qdpolychkinput = 0;
+
+  // Formerly only crossing faces made a result bad, not open volumes.
+  ZEOBody* open = support::MakeBody(factory, support::MakeSquare(1));
+  for (const short level : {8059, 8060}) {
+    topData = ZEOTopData(ZEORef(GetKVXSoftwareConfiguration(level)).Get(), journal.Get());
+    const auto crop = MakeCrop(-0.5, 0.5);
+    EXPECT_FALSE(crop->GetPolyOperExtension().IsResultZEOBodyReady(*cube));
+    EXPECT_EQ(crop->GetPolyOperExtension().IsResultZEOBodyReady(*open) != 0, level < 8060);
+  }
+}
+
 TEST_F(ZEOQDPolyTopOperatorTest, RunsAreTraced) {
   ZEOUnicodeString trace;
   ZEOKVXOutput::Redirect(&trace);
