@@ -19,7 +19,7 @@ FlatMesh GetBoundary(const Mesh& mesh, const Regions& regions, const std::vector
   for (std::size_t i = 0; i < sense.size(); ++i) {
     const Patch& patch = regions.patch[i];
     if (patch.parts.empty()) sense[i] = static_cast<signed char>(isMatter[patch.region[1]] - isMatter[patch.region[0]]);
-    for (const PatchSide& part : patch.parts) sense[i] += static_cast<signed char>(part.sign * sense[part.patch]);
+    for (const Patch::Part& part : patch.parts) sense[i] += static_cast<signed char>(part.sign * sense[part.patch]);
   }
 
   std::vector<int> number(mesh.GetNbVertices() + 1);

@@ -111,7 +111,7 @@ int ZEOPolyArrangement::Core::GetRegion(int number, int side) const {
   const Patch& patch = regions.patch[number];
   if (patch.parts.empty()) return patch.region[side];
   std::vector<int> own, other;
-  for (const PatchSide& part : patch.parts) {
+  for (const Patch::Part& part : patch.parts) {
     const auto& region = regions.patch[part.patch].region;
     own.push_back(region[part.sign > 0 ? side : 1 - side]);
     other.push_back(region[part.sign > 0 ? 1 - side : side]);

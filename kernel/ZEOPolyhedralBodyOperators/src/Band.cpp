@@ -149,7 +149,7 @@ std::vector<int> FindFirstEqual(const Band& band) {
 
 }  // namespace
 
-void MergeEqualElements(Band& band, std::span<const Operand> operands, const PatchJoiner& joinPatches) {
+void MergeEqualElements(Band& band, std::span<const Operand> operands, const SheetJoiner& joinSheets) {
   std::vector<Element>& elements = band.element;
   const std::vector<int> first = FindFirstEqual(band);
   std::vector<std::pair<int, int>> equal;
@@ -160,12 +160,12 @@ void MergeEqualElements(Band& band, std::span<const Operand> operands, const Pat
   }
   std::sort(equal.begin(), equal.end());
   std::vector<Source> sources;
-  std::vector<PatchSide> sides;
+  std::vector<SheetSide> sides;
   for (std::size_t i = 0; i < equal.size();) {
     Element& kept = elements[equal[i].first];
     const auto own = band.sources[kept.sources];
     sources.assign(own.begin(), own.end());
-    sides.assign(1, {kept.patch, 1});
+    sides.assign(1, {kept.sheet, 1});
     for (const int group = equal[i].first; i < equal.size() && equal[i].first == group; ++i) {
       const Element& merged = elements[equal[i].second];
       const int sign = IsSameSense(kept.vertex, merged.vertex) ? 1 : -1;
@@ -174,10 +174,10 @@ void MergeEqualElements(Band& band, std::span<const Operand> operands, const Pat
         sources.push_back(source);
       }
       kept.changed &= merged.changed;
-      sides.push_back({merged.patch, sign});
+      sides.push_back({merged.sheet, sign});
     }
     std::sort(sources.begin(), sources.end());
-    const bool isWall = joinPatches && kept.GetNbCorners() == 3 && joinPatches(kept, sides, kept.patch);
+    const bool isWall = joinSheets && kept.GetNbCorners() == 3 && joinSheets(kept, sides, kept.sheet);
     if (!isWall && DoCancel(sources, operands))
       dropped[&kept - elements.data()] = 1;
     else

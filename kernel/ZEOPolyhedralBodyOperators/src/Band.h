@@ -68,7 +68,7 @@ struct Element {
   int sources;
   int plane;       // triangle of before the cut, whose plane it lies in
   bool changed;    // its shape is no longer that of its operand's triangle
-  int patch = -1;  // once it is known
+  int sheet = -1;  // once it is known
 
   int GetNbCorners() const { return vertex[1] < 0 ? 1 : vertex[2] < 0 ? 2 : 3; }
 };
@@ -179,13 +179,13 @@ void Cut(Band& band, std::span<const Operand> operands);
 
 // Turns elements that have become equal into one with the sources of all, and drops those without area and those of
 // solids whose sources cancel.
-// Once patches are known, `joinPatches` makes one for each element merged from several. It answers whether that still
+// Once sheets are known, `joinSheets` makes one for each element merged from several. It answers whether that still
 // keeps two regions apart.
-struct PatchSide {
-  int patch, sign;  // sign -1: turned round against the merged element
+struct SheetSide {
+  int sheet, sign;  // sign -1: turned round against the merged element
 };
-using PatchJoiner = std::function<bool(const Element&, const std::vector<PatchSide>&, int& patch)>;
-void MergeEqualElements(Band& band, std::span<const Operand> operands, const PatchJoiner& joinPatches = nullptr);
+using SheetJoiner = std::function<bool(const Element&, const std::vector<SheetSide>&, int& sheet)>;
+void MergeEqualElements(Band& band, std::span<const Operand> operands, const SheetJoiner& joinSheets = nullptr);
 
 // Puts the vertices that took the places of others into the elements.
 void RenameVertices(Band& band);

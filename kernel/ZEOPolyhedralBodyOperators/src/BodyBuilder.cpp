@@ -66,7 +66,7 @@ void BodyBuilder::SetPiece(int number) {
     piece.volume = getVolumes(patch.region, 1);
   } else {
     std::vector<int> front, behind;
-    for (const PatchSide& part : patch.parts) {
+    for (const Patch::Part& part : patch.parts) {
       const auto [one, two] = getVolumes(_core.regions.patch[part.patch].region, part.sign);
       front.push_back(one);
       behind.push_back(two);
@@ -149,44 +149,72 @@ bool BodyBuilder::AreOneFace(int patch, int other) const {
   });
 }
 
-// Patches of the same origin hang together over bars where nothing else meets them; all other bars lie on edges.
+// Whether a bar only continues one face. It may still lie on an edge that runs inside that face.
+bool BodyBuilder::IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, std::span<const BarUse> uses,
+                           bool& isOnEdge) const {
+  isOnEdge = false;
+  if (uses.size() != 2 || RunsReversed(uses[0]) == RunsReversed(uses[1])) return false;
+  const int one = _core.GetPatch(uses[0]), two = _core.GetPatch(uses[1]);
+  if (one != two && !AreOneFace(one, two)) return false;
+  if (record.endMark == record.beginMark) return true;
+  bool isInFace = true;
+  const Sources sources = _core.GetPatchSources(one);
+  for (const auto& mark : _core.GetMarks(record)) {
+    const auto isOwn = [&](const auto& source) { return source.operand == mark.operand + 1; };
+    if (std::none_of(sources.begin(), sources.end(), isOwn)) continue;
+    isOnEdge = true;
+    isInFace &= _core.operand[mark.operand]->edge[mark.edge].isInside;
+  }
+  return isInFace;
+}
+
+// Sheets of the same origin hang together over bars where nothing else meets them; all other bars lie on edges.
 void BodyBuilder::JoinFaces() {
-  UnionFind sets(static_cast<int>(_piece.size()));
+  const std::vector<int>& patchOf = _core.regions.patchOf;
+  const int count = static_cast<int>(patchOf.size());
+  UnionFind sets(count);
   for (int i = 0; i < static_cast<int>(_core.bar.size()); ++i) {
-    const auto& record = _core.bar[i];
-    const std::vector<BarUse> uses = GetKeptUses(record);
+    const std::vector<BarUse> uses = GetKeptUses(_core.bar[i]);
     if (uses.empty()) {
       if (const short sense = _rule.KeepBar(_arrangement, i + 1)) AddEdgeBar(i, sense, false);
       continue;
     }
-    const int one = _core.GetPatch(uses[0]), two = _core.GetPatch(uses.back());
-    bool isOneFace =
-        uses.size() == 2 && RunsReversed(uses[0]) != RunsReversed(uses[1]) && (one == two || AreOneFace(one, two));
-    bool isInside = false;
-    if (isOneFace && record.endMark > record.beginMark) {
-      const Sources sources = _core.GetPatchSources(one);
-      for (const auto& mark : _core.GetMarks(record)) {
-        const bool isOwn =
-            std::any_of(sources.begin(), sources.end(), [&](const auto& s) { return s.operand == mark.operand + 1; });
-        if (!isOwn) continue;
-        isInside = true;
-        isOneFace &= _core.operand[mark.operand]->edge[mark.edge].isInside;
-      }
-    }
-    if (isOneFace) sets.Join(one, two);
-    if (!isOneFace || isInside) AddEdgeBar(i, 0, isOneFace);
+    bool isOnEdge;
+    const bool isInFace = IsInFace(_core.bar[i], uses, isOnEdge);
+    if (isInFace)
+      sets.Join(_core.regions.GetSheet(_mesh, uses[0].triangle), _core.regions.GetSheet(_mesh, uses[1].triangle));
+    if (!isInFace || isOnEdge) AddEdgeBar(i, 0, isInFace);
   }
-  std::vector<int> faceOf(_piece.size(), -1);
-  for (int i = 0; i < static_cast<int>(_piece.size()); ++i) {
-    if (_piece[i].sense == 0) continue;
-    int& face = faceOf[sets.Find(i)];
+  _faceOf.assign(count, -1);
+  std::vector<int> number(count, -1);
+  const std::vector<unsigned char> isUsed = FindUsedSheets();
+  for (int i = 0; i < count; ++i) {
+    const Piece& piece = _piece[patchOf[i]];
+    if (piece.sense == 0 || !isUsed[i]) continue;
+    int& face = number[sets.Find(i)];
     if (face < 0) {
       face = static_cast<int>(_face.size());
-      _face.emplace_back().sources = _core.GetPatchSources(i);
-      for (auto& source : _face.back().sources) source.orientation *= _piece[i].sense;
+      _face.emplace_back().sources = _core.GetPatchSources(patchOf[i]);
+      for (auto& source : _face.back().sources) source.orientation *= piece.sense;
     }
-    _piece[i].face = face;
+    _faceOf[i] = face;
   }
+}
+
+// Elements that fell together have left their sheets.
+std::vector<unsigned char> BodyBuilder::FindUsedSheets() const {
+  const Regions& regions = _core.regions;
+  std::vector<unsigned char> isUsed(regions.patchOf.size());
+  for (const auto& [triangle, sheet] : regions.loose) isUsed[sheet] = 1;
+  for (const Element& element : _mesh.band.element)
+    if (element.sheet >= 0) isUsed[element.sheet] = 1;
+  tbb::parallel_for(tbb::blocked_range<std::size_t>(0, regions.label.size(), 1 << 14), [&](const auto& range) {
+    int last = -1;
+    for (std::size_t i = range.begin(); i < range.end(); ++i)
+      if (const int sheet = regions.label[i]; sheet >= 0 && sheet != last)
+        std::atomic_ref(isUsed[last = sheet]).store(1, std::memory_order_relaxed);
+  });
+  return isUsed;
 }
 
 void BodyBuilder::AddEdgeBar(int record, short sense, bool isInside) {
@@ -204,7 +232,7 @@ void BodyBuilder::MakeEdges() {
     for (const auto& source : _core.GetBarSources(record))
       key.insert(key.end(), {source.operand, source.cell->GetDimension(), source.cell->GetCellTag()});
     const std::size_t sources = key.size();
-    for (const BarUse& use : GetKeptUses(record)) key.push_back(-1 - GetPiece(use).face);
+    for (const BarUse& use : GetKeptUses(record)) key.push_back(-1 - GetFace(use));
     std::sort(key.begin() + sources, key.end());
     own.signature = signatures.emplace(std::move(key), static_cast<int>(signatures.size())).first->second;
     at.emplace_back(record.bar.a, i);

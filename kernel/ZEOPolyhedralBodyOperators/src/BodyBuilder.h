@@ -24,7 +24,6 @@ class BodyBuilder {
     short sense = 0;  // 0 dropped, -1 turned round
     bool isTwoSided = false;
     std::array<int, 2> volume{0, 0};  // in front and behind, as it is turned
-    int face = -1;
   };
   // A bar on an edge of the result.
   struct EdgeBar {
@@ -65,6 +64,8 @@ class BodyBuilder {
   void SetPiece(int patch);
   void OrientWalls();
   void JoinFaces();
+  std::vector<unsigned char> FindUsedSheets() const;
+  bool IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, std::span<const BarUse> uses, bool& isOnEdge) const;
   bool AreOneFace(int patch, int other) const;
   void AddEdgeBar(int record, short sense, bool isInside);
   void MakeEdges();
@@ -94,6 +95,7 @@ class BodyBuilder {
   void ReportVolumes(ZEOPolyBodyNaryObserver& observer) const;
 
   std::vector<BarUse> GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const;
+  int GetFace(const BarUse& use) const { return _faceOf[_core.regions.GetSheet(_mesh, use.triangle)]; }
   const Piece& GetPiece(const BarUse& use) const { return _piece[_core.GetPatch(use)]; }
   bool RunsReversed(const BarUse& use) const { return use.isReversed != (GetPiece(use).sense < 0); }
 
@@ -105,13 +107,14 @@ class BodyBuilder {
   std::vector<int> _matter, _volumeOf;  // by region
   int _nbVolumes = 0;
   std::vector<Piece> _piece;  // by patch
+  std::vector<int> _faceOf;   // by sheet, -1 for a dropped one
   std::vector<EdgeBar> _edgeBar;
   std::vector<Edge> _edge;
   std::vector<std::pair<int, ZEOPolyVertex*>> _vertex;  // ends of edges and free vertices, by vertex
   std::vector<Face> _face;
-  // Triangles of one patch that follow each other, and where they go in their face. By block of triangles.
+  // Triangles of one sheet that follow each other, and where they go in their face. By block of triangles.
   struct Stretch {
-    int patch, count, position;
+    int sheet, count, position;
   };
   std::vector<std::vector<Stretch>> _stretch;
   // By vertex: its number in the mesh that is being made, else 0; and which vertices have one.

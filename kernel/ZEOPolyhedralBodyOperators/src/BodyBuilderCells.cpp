@@ -24,14 +24,14 @@ namespace Arrangement {
 void BodyBuilder::CountTriangles() {
   _stretch.resize(_mesh.GetNbBlocks());
   _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
-    const int patch = _core.regions.GetPatch(_mesh, triangle, vertex);
-    if (_piece[patch].sense == 0) return;
-    if (_stretch[block].empty() || _stretch[block].back().patch != patch) _stretch[block].push_back({patch, 0, 0});
+    const int sheet = _core.regions.GetSheet(_mesh, triangle, vertex);
+    if (_faceOf[sheet] < 0) return;
+    if (_stretch[block].empty() || _stretch[block].back().sheet != sheet) _stretch[block].push_back({sheet, 0, 0});
     ++_stretch[block].back().count;
   });
   for (auto& stretches : _stretch)
     for (Stretch& stretch : stretches) {
-      Face& face = _face[_piece[stretch.patch].face];
+      Face& face = _face[_faceOf[stretch.sheet]];
       stretch.position = face.nbTriangles;
       face.nbTriangles += stretch.count;
     }
@@ -80,18 +80,19 @@ void BodyBuilder::GatherTriangles() {
   }
   std::vector<std::pair<int, int>> place(_stretch.size(), {-1, 0});  // by block: current stretch, triangles done in it
   _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
-    const int patch = _core.regions.GetPatch(_mesh, triangle, vertex);
-    if (_piece[patch].sense == 0) return;
+    const int sheet = _core.regions.GetSheet(_mesh, triangle, vertex);
+    if (_faceOf[sheet] < 0) return;
     auto& [stretch, done] = place[block];
     if (stretch < 0 || done == _stretch[block][stretch].count) {
       ++stretch;
       done = 0;
     }
     const int position = _stretch[block][stretch].position + done++;
-    Face& face = _face[_piece[patch].face];
+    Face& face = _face[_faceOf[sheet]];
     if (face.operand >= 0) return;
     face.triangle[position] = vertex;
-    if (_piece[patch].sense < 0) std::swap(face.triangle[position][1], face.triangle[position][2]);
+    if (_piece[_core.regions.patchOf[sheet]].sense < 0)
+      std::swap(face.triangle[position][1], face.triangle[position][2]);
     face.number[position] = triangle;
   });
 }
@@ -144,14 +145,14 @@ std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
     const std::vector<BarUse> uses = _core.SortAroundBar(GetKeptUses(_core.bar[bar.record]));
     const int count = static_cast<int>(uses.size());
     if (bar.isInside) {
-      all.push_back({GetPiece(uses[0]).face, i, EdgeUse::Inside});
+      all.push_back({GetFace(uses[0]), i, EdgeUse::Inside});
     } else if (count < 3) {
-      for (const BarUse& use : uses) all.push_back({GetPiece(use).face, i, EdgeUse::Border});
+      for (const BarUse& use : uses) all.push_back({GetFace(use), i, EdgeUse::Border});
     } else {
       // Neighbours that see the same matter between them are a pair; the lower face comes first.
       std::vector<EdgeUse> own;
       std::vector<unsigned char> isPaired(count);
-      for (const BarUse& use : uses) own.push_back({GetPiece(use).face, i, EdgeUse::Alone});
+      for (const BarUse& use : uses) own.push_back({GetFace(use), i, EdgeUse::Alone});
       for (int k = 0; k < count; ++k) {
         const int next = (k + 1) % count;
         const int volume = GetPiece(uses[k]).volume[RunsReversed(uses[k]) ? 1 : 0];
@@ -311,10 +312,11 @@ void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMe
 
 void BodyBuilder::MakeVolumes() {
   std::vector<std::array<int, 2>> volumeOf(_face.size());
-  for (const Piece& piece : _piece) {
-    if (piece.sense == 0) continue;
-    volumeOf[piece.face] = piece.volume;
-    if (piece.isTwoSided) _face[piece.face].cell->SetRelativeOrientation(0);
+  for (std::size_t i = 0; i < _faceOf.size(); ++i) {
+    if (_faceOf[i] < 0) continue;
+    const Piece& piece = _piece[_core.regions.patchOf[i]];
+    volumeOf[_faceOf[i]] = piece.volume;
+    if (piece.isTwoSided) _face[_faceOf[i]].cell->SetRelativeOrientation(0);
   }
   if (!_result->IsInVolumeMode()) return;
   // Skins: faces that hang together over edges, on the side of one volume. Side 2 * face is in front, the next behind.
@@ -323,7 +325,7 @@ void BodyBuilder::MakeVolumes() {
     const std::vector<BarUse> uses = _core.SortAroundBar(GetKeptUses(_core.bar[_edgeBar[edge.bar].record]));
     for (std::size_t i = 0; i < uses.size(); ++i) {
       const BarUse &one = uses[i], &two = uses[(i + 1) % uses.size()];
-      skins.Join(2 * GetPiece(one).face + RunsReversed(one), 2 * GetPiece(two).face + !RunsReversed(two));
+      skins.Join(2 * GetFace(one) + RunsReversed(one), 2 * GetFace(two) + !RunsReversed(two));
     }
   }
   std::vector<std::vector<int>> sidesOf(_nbVolumes + 1);

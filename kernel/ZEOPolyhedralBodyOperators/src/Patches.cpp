@@ -16,8 +16,8 @@ class PatchFinder {
   void Run() {
     MarkVertices();
     JoinTriangles();
-    JoinOverBars();
-    NumberPatches();
+    NumberSheets();
+    JoinSheets();
     SetTriangles();
   }
 
@@ -80,17 +80,22 @@ class PatchFinder {
            static_cast<int>(std::lower_bound(_loose.begin(), _loose.end(), triangle) - _loose.begin());
   }
 
-  // Between marked vertices triangles hang together over the bars that only continue one surface.
-  void JoinOverBars() {
+  // Sheets hang together over the bars that only continue one surface.
+  void JoinSheets() {
     const std::vector<BarUse>& use = _regions.use;
+    UnionFind patches(_nbSheets);
     for (std::size_t i = 0, next; i < use.size(); i = next) {
       for (next = i + 1; next < use.size() && use[next].bar == use[i].bar;) ++next;
       if (next != i + 2 || use[i].isReversed == use[i + 1].isReversed) continue;
       const int one = use[i].triangle, two = use[i + 1].triangle;
-      if (!HaveSameCells(one, two) || std::binary_search(_regions.edgeBar.begin(), _regions.edgeBar.end(), use[i].bar))
-        continue;
-      _nodes.Join(GetNode(one, _mesh.GetVertices(one)), GetNode(two, _mesh.GetVertices(two)));
+      if (HaveSameCells(one, two) && !std::binary_search(_regions.edgeBar.begin(), _regions.edgeBar.end(), use[i].bar))
+        patches.Join(_regions.GetSheet(_mesh, one), _regions.GetSheet(_mesh, two));
     }
+    int count = 0;
+    _regions.patchOf.resize(_nbSheets);
+    for (int i = 0; i < _nbSheets; ++i)
+      _regions.patchOf[i] = patches.Find(i) == i ? count++ : _regions.patchOf[patches.Find(i)];
+    _regions.patch.resize(count);
   }
 
   bool HaveSameCells(int one, int two) const {
@@ -105,7 +110,7 @@ class PatchFinder {
   }
 
   // The sets get numbers in the order of their lowest vertices.
-  void NumberPatches() {
+  void NumberSheets() {
     const int nbVertices = _mesh.GetNbVertices(), count = nbVertices + static_cast<int>(_loose.size());
     constexpr int BlockSize = 1 << 14;
     const int blocks = (count + BlockSize - 1) / BlockSize;
@@ -117,7 +122,7 @@ class PatchFinder {
     std::vector<unsigned char> isUsed;
     std::vector<int> roots;
     for (const auto& list : lists) roots.insert(roots.end(), list.begin(), list.end());
-    // A vertex without triangles is no patch.
+    // A vertex without triangles is no sheet.
     isUsed.assign(roots.size(), 0);
     const auto find = [&](int node) {
       return std::lower_bound(roots.begin(), roots.end(), _nodes.Find(node)) - roots.begin();
@@ -133,23 +138,23 @@ class PatchFinder {
       for (const auto& list : used)
         for (int root : list) isUsed[find(root)] = 1;
     }
-    std::size_t patches = 0;
+    std::size_t sheets = 0;
     for (std::size_t i = 0; i < roots.size(); ++i)
-      if (isUsed[i]) roots[patches++] = roots[i];
-    roots.resize(patches);
-    _regions.patch.resize(patches);
+      if (isUsed[i]) roots[sheets++] = roots[i];
+    roots.resize(sheets);
+    _nbSheets = static_cast<int>(sheets);
     _regions.label.resize(nbVertices);
     tbb::parallel_for(0, blocks, [&](int block) {
-      int lastRoot = -1, lastPatch = -1;
+      int lastRoot = -1, lastSheet = -1;
       for (int i = block * BlockSize; i < std::min(nbVertices, (block + 1) * BlockSize); ++i) {
         _regions.label[i] = -1;
         if (_state[i] & Marked) continue;
         if (const int root = _nodes.Find(i); root != lastRoot) {
           const auto found = std::lower_bound(roots.begin(), roots.end(), root);
           lastRoot = root;
-          lastPatch = found != roots.end() && *found == root ? static_cast<int>(found - roots.begin()) : -1;
+          lastSheet = found != roots.end() && *found == root ? static_cast<int>(found - roots.begin()) : -1;
         }
-        _regions.label[i] = lastPatch;
+        _regions.label[i] = lastSheet;
       }
     });
     for (std::size_t i = 0; i < _loose.size(); ++i)
@@ -157,7 +162,7 @@ class PatchFinder {
     tbb::parallel_for(std::size_t(0), _mesh.band.element.size(), [&](std::size_t i) {
       Element& element = _mesh.band.element[i];
       if (element.vertex[2] >= 0)
-        element.patch = static_cast<int>(find(GetNode(_mesh.GetNumber(element), _mesh.GetVertices(element))));
+        element.sheet = static_cast<int>(find(GetNode(_mesh.GetNumber(element), _mesh.GetVertices(element))));
     });
   }
 
@@ -200,6 +205,7 @@ class PatchFinder {
   UnionFind _nodes;                   // vertices, then loose triangles
   std::vector<unsigned char> _state;  // by vertex
   std::vector<int> _loose;            // triangles between marked vertices
+  int _nbSheets = 0;
 };
 
 }  // namespace

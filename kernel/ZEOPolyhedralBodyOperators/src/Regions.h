@@ -13,34 +13,44 @@ struct BarUse {
   bool isReversed;  // it runs from b to a
 };
 
-// A set of connected triangles that come from the same cells, with one region on each side.
+// Triangles that come from the same cells and hang together over bars where nothing else meets them.
 struct Patch {
   int triangle = -1;                  // one of them, -1 when none is left
   double area = -1;                   // of that one, seen from above
   std::array<int, 2> region{-1, -1};  // in front, where the normals point, and behind
   // Of triangles that fell together when bars were shortened: the patches from before. What bounds matter is their sum;
   // so the skin of any set of regions stays closed. They have no regions of their own.
-  std::vector<PatchSide> parts;
+  struct Part {
+    int patch, sign;
+  };
+  std::vector<Part> parts;
 };
 
 // Into what the triangles divide space.
 struct Regions {
+  // A sheet is all that hangs together around unmarked vertices, or a single triangle between marked ones. Patches
+  // consist of sheets.
+  std::vector<int> label;                  // by vertex: the sheet of all triangles around it, -1 for a marked one
+  std::vector<std::pair<int, int>> loose;  // triangles of the operands between marked vertices, with their sheets
+  std::vector<int> patchOf;                // by sheet
   std::vector<Patch> patch;
-  std::vector<int> label;                  // by vertex: the patch of all triangles around it, -1 for a marked one
-  std::vector<std::pair<int, int>> loose;  // triangles of the operands between marked vertices, with their patches
-  std::vector<BarUse> use;                 // sorted by bar
-  std::vector<Bar> edgeBar;                // pieces of the operands' edges, sorted
-  int nbRegions = 1;                       // region 0 is the unbounded one
-  std::vector<int> winding;                // by region and operand: how often it covers the region
-  bool isConsistent = true;                // false: an operand crosses itself, and has to be arranged with itself
+  std::vector<BarUse> use;   // sorted by bar
+  std::vector<Bar> edgeBar;  // pieces of the operands' edges, sorted
+  int nbRegions = 1;         // region 0 is the unbounded one
+  std::vector<int> winding;  // by region and operand: how often it covers the region
+  bool isConsistent = true;  // false: an operand crosses itself, and has to be arranged with itself
 
-  int GetPatch(const Mesh& mesh, int triangle, const std::array<int, 3>& vertex) const {
-    if (mesh.IsInBand(triangle)) return mesh.GetElement(triangle).patch;
+  int GetSheet(const Mesh& mesh, int triangle, const std::array<int, 3>& vertex) const {
+    if (mesh.IsInBand(triangle)) return mesh.GetElement(triangle).sheet;
     for (int v : vertex)
       if (label[v] >= 0) return label[v];
     return std::lower_bound(loose.begin(), loose.end(), std::pair(triangle, 0))->second;
   }
-  int GetPatch(const Mesh& mesh, int triangle) const { return GetPatch(mesh, triangle, mesh.GetVertices(triangle)); }
+  int GetSheet(const Mesh& mesh, int triangle) const { return GetSheet(mesh, triangle, mesh.GetVertices(triangle)); }
+  int GetPatch(const Mesh& mesh, int triangle, const std::array<int, 3>& vertex) const {
+    return patchOf[GetSheet(mesh, triangle, vertex)];
+  }
+  int GetPatch(const Mesh& mesh, int triangle) const { return patchOf[GetSheet(mesh, triangle)]; }
   int GetWinding(int region, int operand) const { return winding[region * (winding.size() / nbRegions) + operand]; }
 };
 

@@ -39,18 +39,19 @@ class PatchMerger {
  public:
   explicit PatchMerger(Regions& regions) : _regions(regions) {}
 
-  // Whether the joined patch still keeps regions apart. Several walls in one place would need a triangle for each: then
+  // Whether the joined sheet still keeps regions apart. Several walls in one place would need a triangle for each: then
   // the layers between them were closed on one side only.
   enum Outcome { Nothing, Wall, SeveralWalls };
-  Outcome Join(const std::vector<PatchSide>& sides, int& number) {
+  Outcome Join(const std::vector<SheetSide>& sides, int& sheet) {
     Patch joined;
-    for (const PatchSide& side : sides) {
-      const Patch& patch = _regions.patch[side.patch];
-      if (patch.parts.empty()) joined.parts.push_back(side);
-      for (const PatchSide& part : patch.parts) joined.parts.push_back({part.patch, part.sign * side.sign});
+    for (const SheetSide& side : sides) {
+      const int number = _regions.patchOf[side.sheet];
+      const Patch& patch = _regions.patch[number];
+      if (patch.parts.empty()) joined.parts.push_back({number, side.sign});
+      for (const Patch::Part& part : patch.parts) joined.parts.push_back({part.patch, part.sign * side.sign});
     }
     std::vector<int> front, behind;
-    for (const PatchSide& part : joined.parts) {
+    for (const Patch::Part& part : joined.parts) {
       const auto& region = _regions.patch[part.patch].region;
       front.push_back(region[part.sign > 0 ? 0 : 1]);
       behind.push_back(region[part.sign > 0 ? 1 : 0]);
@@ -63,7 +64,8 @@ class PatchMerger {
       else
         ++walls;
     }
-    number = static_cast<int>(_regions.patch.size());
+    sheet = static_cast<int>(_regions.patchOf.size());
+    _regions.patchOf.push_back(static_cast<int>(_regions.patch.size()));
     _regions.patch.push_back(joined);
     return walls == 0 ? Nothing : walls == 1 ? Wall : SeveralWalls;
   }
@@ -102,7 +104,7 @@ void Renew(Mesh& mesh, Regions& regions) {
   for (const Element& element : mesh.band.element) {
     if (element.GetNbCorners() < 3) continue;
     const int triangle = mesh.GetNumber(element);
-    if (Patch& patch = regions.patch[element.patch]; patch.triangle < 0) patch.triangle = triangle;
+    if (Patch& patch = regions.patch[regions.patchOf[element.sheet]]; patch.triangle < 0) patch.triangle = triangle;
     const auto vertex = mesh.GetVertices(element);
     for (int k = 0; k < 3; ++k) {
       const int a = vertex[k], b = vertex[(k + 1) % 3];
@@ -122,15 +124,15 @@ void Shorten(Mesh& mesh, Regions& regions, double length) {
   if (bars.empty()) return;
   const std::vector<Element> elements = band.element;
   const std::vector<int> mergedInto = band.mergedInto;
-  const std::size_t nbPatches = regions.patch.size();
+  const std::size_t nbPatches = regions.patch.size(), nbSheets = regions.patchOf.size();
   std::vector<unsigned char> mustStay(band.GetNbVertices());
   for (bool isClean = false; !isClean;) {
     JoinEnds(band, bars, length, mustStay);
     isClean = true;
     PatchMerger merger(regions);
     MergeEqualElements(band, mesh.operands,
-                       [&](const Element& element, const std::vector<PatchSide>& sides, int& patch) {
-                         const PatchMerger::Outcome outcome = merger.Join(sides, patch);
+                       [&](const Element& element, const std::vector<SheetSide>& sides, int& sheet) {
+                         const PatchMerger::Outcome outcome = merger.Join(sides, sheet);
                          if (outcome == PatchMerger::SeveralWalls) {
                            isClean = false;
                            for (int vertex : element.vertex) mustStay[vertex] = 1;
@@ -141,6 +143,7 @@ void Shorten(Mesh& mesh, Regions& regions, double length) {
     band.element = elements;
     band.mergedInto = mergedInto;
     regions.patch.resize(nbPatches);
+    regions.patchOf.resize(nbSheets);
   }
   Renew(mesh, regions);
 }

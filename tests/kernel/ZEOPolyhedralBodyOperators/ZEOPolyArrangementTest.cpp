@@ -1,0 +1,161 @@
+#include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstdlib>
+#include <random>
+
+#include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyDiagnosisPrinter.h"
+#include "support/Bodies.h"
+
+using support::Triangles;
+
+namespace {
+
+// Few cases in every run, many when the environment asks for them.
+int GetNbCases(int few, int many) { return std::getenv("ZEO_LONG_TESTS") ? many : few; }
+
+class Random {
+ public:
+  explicit Random(int seed) : _engine(seed) {}
+  int Int(int below) { return static_cast<int>(_engine() % below); }
+  double Real(double from, double to) { return from + (to - from) * (_engine() / 4294967296.0); }
+  ZEOMathVector Direction() { return {Real(-1, 1), Real(-1, 1), Real(0.1, 1)}; }
+
+ private:
+  std::mt19937 _engine;
+};
+
+// What at least so many operands cover.
+class CoverRule : public ZEOPolyArrangementRule {
+ public:
+  explicit CoverRule(int times) : _times(times) {}
+  int GetMatter(const ZEOPolyArrangement& arrangement, int region) const override {
+    int times = 0;
+    for (int i = 1; i <= arrangement.GetNbOperands(); ++i) times += arrangement.GetWindingNumber(region, i) > 0;
+    return times >= _times;
+  }
+
+ private:
+  int _times;
+};
+
+// The volumes covered once, twice and so on; each is a closed body that is ready to be used.
+std::vector<double> GetCoveredVolumes(const std::vector<Triangles>& operands, double tolerance) {
+  ZEOPolyBodyOverlayOptions options;
+  options.SetOverlayTolerance(tolerance);
+  ZEOPolyArrangement arrangement(options);
+  std::vector<ZEORef<ZEOPolyBody>> bodies;
+  for (const Triangles& operand : operands) {
+    bodies.push_back(support::MakePolyBody(operand));
+    arrangement.AddOperand(*bodies.back());
+  }
+  EXPECT_EQ(arrangement.MakeRegions(), S_OK);
+  std::vector<double> volumes;
+  for (int times = 1; times <= static_cast<int>(operands.size()); ++times) {
+    ZEORef<ZEOPolyBody> body;
+    volumes.push_back(0);
+    if (arrangement.BuildBody(CoverRule(times), body.Out(), nullptr) != S_OK) continue;
+    const Triangles mesh = support::GetTriangles(*body);
+    volumes.back() = mesh.GetVolume();
+    EXPECT_TRUE(mesh.IsClosed());
+    const HRESULT ready = ZEOPolyIsZEOBodyReady(body.Get(), ZEOTolerance(), 1, nullptr, nullptr);
+    EXPECT_EQ(ready, S_OK);
+    if (ready != S_OK) ZEOPolyBodyDiagnosisPrinter::PrintAllErrors(body.Get());
+  }
+  return volumes;
+}
+
+// What is covered once, twice and so on adds up to the operands.
+void CheckSum(const std::vector<Triangles>& operands, double tolerance = 0.001) {
+  double sum = 0, wanted = 0, area = 0;
+  for (double volume : GetCoveredVolumes(operands, tolerance)) sum += volume;
+  for (const Triangles& operand : operands) {
+    wanted += operand.GetVolume();
+    area += operand.GetArea();
+  }
+  EXPECT_NEAR(sum, wanted, 2 * tolerance * area);
+}
+
+// Boxes on whole numbers touch and overlap in every way there is, and their cells can be counted.
+TEST(ZEOPolyArrangement, CountsTheCellsOfBoxes) {
+  Random random(7);
+  for (int i = 0; i < GetNbCases(60, 3000) && !testing::Test::HasFailure(); ++i) {
+    SCOPED_TRACE("set " + std::to_string(i));
+    const int count = 2 + random.Int(6), size = 2 + random.Int(4);
+    const ZEOMathVector axis = random.Direction();
+    const double angle = random.Int(3) ? random.Real(0, 6) : 0;
+    std::vector<Triangles> boxes;
+    std::vector<int> covered(size * size * size);
+    for (int k = 0; k < count; ++k) {
+      int low[3], high[3];
+      for (int j = 0; j < 3; ++j) {
+        low[j] = random.Int(size);
+        high[j] = low[j] + 1 + random.Int(size - low[j]);
+      }
+      for (int x = low[0]; x < high[0]; ++x)
+        for (int y = low[1]; y < high[1]; ++y)
+          for (int z = low[2]; z < high[2]; ++z) ++covered[(x * size + y) * size + z];
+      boxes.push_back(support::MakeBox(ZEOMathPoint(low[0], low[1], low[2]), ZEOMathPoint(high[0], high[1], high[2])));
+      boxes.back().Turn(axis, angle);
+    }
+    const std::vector<double> volumes = GetCoveredVolumes(boxes, 0.001);
+    for (int times = 1; times <= count; ++times) {
+      int cells = 0;
+      for (int c : covered) cells += c >= times;
+      EXPECT_NEAR(volumes[times - 1], cells, 1e-6);
+    }
+  }
+}
+
+// A body against itself, turned or moved a little: within the tolerance all is common, just above it all is thin.
+TEST(ZEOPolyArrangement, TakesNearCopies) {
+  const Triangles shapes[] = {support::MakeCube(10), support::MakeSphere(10, 8, 12), support::MakeTorus(10, 3, 16, 10),
+                              support::MakeBox({0, 0, 0}, {100, 10, 0.05})};
+  for (const Triangles& shape : shapes)
+    for (int exponent = -9; exponent < 0; exponent += GetNbCases(2, 1))
+      for (int kind = 0; kind < 3; ++kind) {
+        SCOPED_TRACE(std::to_string(shape.corners.size()) + " triangles, 1e" + std::to_string(exponent) + ", kind " +
+                     std::to_string(kind));
+        const double step = std::pow(10, exponent);
+        Triangles copy = shape;
+        if (kind == 0) copy.Turn(ZEOMathVector(0, 0, 1), step);
+        if (kind == 1) copy.Turn(ZEOMathVector(0.3, 0.7, 1), step);
+        if (kind == 2) copy.Move(step, 0.3 * step, -0.7 * step);
+        CheckSum({shape, copy});
+      }
+}
+
+TEST(ZEOPolyArrangement, KeepsTheSumOfRandomPairs) {
+  Random random(3);
+  const auto make = [&random]() {
+    Triangles shape;
+    switch (random.Int(4)) {
+      case 0:
+        shape = support::MakeBox({-random.Real(1, 8), -random.Real(1, 8), -random.Real(0.001, 8)},
+                                 {random.Real(1, 8), random.Real(1, 8), random.Real(1, 8)});
+        break;
+      case 1:
+        shape = support::MakeSphere(random.Real(3, 9), 3 + random.Int(20), 4 + random.Int(30));
+        break;
+      case 2:
+        shape = support::MakeTorus(random.Real(5, 9), random.Real(1, 4), 8 + random.Int(30), 5 + random.Int(20));
+        break;
+      default:
+        shape = support::MakeCylinder(random.Real(2, 8), random.Real(1, 9), 3 + random.Int(30));
+    }
+    if (random.Int(2)) shape.Turn(random.Direction(), random.Real(0, 6));
+    if (random.Int(4)) shape.Move(random.Real(-4, 4), random.Real(-4, 4), random.Real(-4, 4));
+    return shape;
+  };
+  for (int i = 0; i < GetNbCases(100, 2000) && !testing::Test::HasFailure(); ++i) {
+    SCOPED_TRACE("pair " + std::to_string(i));
+    const Triangles one = make();
+    CheckSum({one, make()});
+  }
+}
+
+}  // namespace
