@@ -116,7 +116,7 @@ struct Near {
   enum Kind { VertexOnBar, BarsPass, VertexInTriangle, Partners } kind;
   int vertex = -1;                   // of the first and third kind
   Bar bar{}, other{};                // of the first two kinds
-  int element = -1, partner = -1;    // of the last two kinds
+  int element = -1, partner = -1;    // that pass, hold the vertex, or are partners
   double share = 0, otherShare = 0;  // on the two bars from their lower ends; of the triangle's second and third corner
   double squareDistance = 0;
 };
@@ -147,13 +147,22 @@ class NearFinder {
     const std::size_t before = list.size();
     FindVertices(j, i, list);
     FindVertices(i, j, list);
-    FindBars(one, two, list);
+    FindBars(i, j, list);
     if (list.size() > before) list.push_back({.kind = Near::Partners, .element = i, .partner = j});
   }
 
- private:
   int GetOperand(const Element& element) const { return _band.sources[element.sources][0].operand; }
 
+  // A vertex new on two bars may lie inside the triangle of a third operand.
+  void FindNewVertex(int vertex, int to, std::vector<Near>& list) const {
+    const Element& element = _band.element[to];
+    if (element.GetNbCorners() < 3) return;
+    for (int k = 0; k < 3; ++k)
+      if (IsNearBar(vertex, Bar(element.vertex[k], element.vertex[(k + 1) % 3]))) return;
+    FindInside(vertex, to, list);
+  }
+
+ private:
   static bool IsCorner(int vertex, const Element& element) {
     return element.vertex[0] == vertex || element.vertex[1] == vertex || element.vertex[2] == vertex;
   }
@@ -232,7 +241,9 @@ class NearFinder {
                     .squareDistance = height * height / square});
   }
 
-  void FindBars(const Element& one, const Element& two, std::vector<Near>& list) const {
+  void FindBars(int numberOne, int numberTwo, std::vector<Near>& list) const {
+    const Element &one = _band.element[numberOne], &two = _band.element[numberTwo];
+    const std::size_t before = list.size();
     for (int i = 0; i < 3; ++i) {
       const int a = one.vertex[i], b = one.vertex[(i + 1) % 3];
       if (a < 0 || b < 0) continue;
@@ -242,6 +253,10 @@ class NearFinder {
         const Bar first(a, b), second(c, d);
         FindPassing(std::min(first, second), std::max(first, second), list);
       }
+    }
+    for (std::size_t i = before; i < list.size(); ++i) {
+      list[i].element = numberOne;
+      list[i].partner = numberTwo;
     }
   }
 
@@ -284,7 +299,7 @@ class NearFinder {
   double _reach, _square;
 };
 
-std::vector<Near> FindNear(const Band& band, std::span<const Operand> operands) {
+BoxTree MakeTree(const Band& band, std::span<const Operand> operands) {
   const std::size_t count = band.element.size();
   std::vector<Box> boxes(count);
   std::vector<int> groups(count);
@@ -300,7 +315,7 @@ std::vector<Near> FindNear(const Band& band, std::span<const Operand> operands) 
   });
   BoxTree tree;
   tree.Build(boxes, groups);
-  return tree.Collect<Near>(NearFinder(band, operands));
+  return tree;
 }
 
 // ---- Dividing ----
@@ -308,14 +323,16 @@ std::vector<Near> FindNear(const Band& band, std::span<const Operand> operands) 
 // All that divides bars and triangles, each list sorted.
 class Snapper {
  public:
-  Snapper(Band& band, std::span<const Operand> operands) : _band(band), _operands(operands) {}
+  Snapper(Band& band, std::span<const Operand> operands)
+      : _band(band), _operands(operands), _finder(band, operands), _tree(MakeTree(band, operands)) {}
 
   void Run() {
-    const std::vector<Near> near = FindNear(_band, _operands);
+    const std::vector<Near> near = _tree.Collect<Near>(_finder);
     if (near.empty()) return;
     _firstNew = static_cast<int>(_band.place.size());
     MakeVertices(near);
     DivideBars(near);
+    if (_operands.size() > 2) FindNewVerticesInside();
     for (const Near& found : near) {
       if (found.kind == Near::VertexInTriangle) _inside.push_back(found);
       if (found.kind != Near::Partners) continue;
@@ -351,6 +368,7 @@ class Snapper {
   using Targets = std::vector<std::pair<int, GridPoint>>;  // vertex and its new place
 
   int GetOperand(Bar bar) const { return std::max(_band.operand[bar.a], _band.operand[bar.b]); }
+  int GetOperand(int element) const { return _finder.GetOperand(_band.element[element]); }
 
   // Bars that pass each other get one vertex, on the lower operand's.
   void MakeVertices(const std::vector<Near>& near) {
@@ -372,7 +390,29 @@ class Snapper {
       _band.mergedInto.push_back(vertex);
       _entries.push_back({found.bar, {vertex, found.share}});
       _entries.push_back({found.other, {vertex, found.otherShare}});
+      _passing.push_back({found.element, found.partner});
     }
+  }
+
+  void FindNewVerticesInside() {
+    const int count = static_cast<int>(_passing.size());
+    std::vector<std::vector<Near>> lists(count);
+    tbb::parallel_for(0, count, [&](int i) {
+      const int vertex = _firstNew + i;
+      if (_band.mergedInto[vertex] != vertex) return;
+      const int one = GetOperand(_passing[i][0]), two = GetOperand(_passing[i][1]);
+      Box box;
+      for (int axis = 0; axis < 3; ++axis) {
+        const double place = double(_band.place[vertex][axis]);
+        box.Add(axis, place - 0.5 * _band.tolerance, place + 0.5 * _band.tolerance);
+      }
+      _tree.Find(box, [&](int element) {
+        if (const int operand = GetOperand(element); operand != one && operand != two)
+          _finder.FindNewVertex(vertex, element, lists[i]);
+        return false;
+      });
+    });
+    for (const auto& list : lists) _inside.insert(_inside.end(), list.begin(), list.end());
   }
 
   GridPoint GetPlace(Bar bar, double share) const {
@@ -566,7 +606,10 @@ class Snapper {
 
   Band& _band;
   std::span<const Operand> _operands;
+  NearFinder _finder;
+  BoxTree _tree;
   int _firstNew = 0;
+  std::vector<std::array<int, 2>> _passing;  // the elements whose bars made each new vertex
   std::vector<BarDivisions::Entry> _entries;
   std::vector<Near> _inside;                   // by element
   std::vector<std::pair<int, int>> _partners;  // both ways
