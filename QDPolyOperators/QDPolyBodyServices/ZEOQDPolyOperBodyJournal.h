@@ -151,7 +151,9 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   static void AddToCreatedObjects(const ZEOListPtrZEOGeometry& children, ZEOCell& source, bool isItsOwnParent,
                                   const NameableCells& ofOperand, ZEOMapOfPtrToPtr& createdObjects);
 
-  bool HasModifiedVertex(const ZEOEdge& edge, unsigned char excludeSeveralDistinctSources) const;
+  bool IsModified(const ZEOCell& cell, unsigned char excludeSeveralDistinctSources) const;
+  bool HasReusableVertices(const ZEOEdge& edge, unsigned char excludeSeveralDistinctSources) const;
+  bool HasReusedBorder(const ZEOCell& face, const ZEOSetOfPtr& reusedEdges) const;
 
   ZEORef<ZEOBody> _Body;
   ZEORef<ZEOPolyBody> _PolyBody;

@@ -15,17 +15,6 @@ ZEOListPtrZEOCell GetCellsOfDomain(const ZEODomain& domain) {
   return cells;
 }
 
-// The loops of the face have no other edges, and nothing else bounds it.
-bool IsBoundedBy(const ZEOCell& face, const ZEOSetOfPtr& edges) {
-  for (int rank = 1; rank <= face.GetNbDomains(); ++rank) {
-    const ZEODomain& loop = *face.GetDomain(rank);
-    for (int cell = 1; cell <= loop.GetNbCells(); ++cell) {
-      if (!edges.Contains(loop.GetCell(cell))) return false;
-    }
-  }
-  return true;
-}
-
 }  // namespace
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -100,49 +89,66 @@ void ZEOQDPolyOperBodyJournal::RetrieveUntouchedCellsToReuse(ZEORawCollPV& polyC
   std::vector<const ZEOQDPolyOperCellJournal*> faces;
   ZEOSetOfPtr reusedEdges;
   for (const auto& journal : _CellJournals) {
-    int orientation;
-    if (!journal->GetClonedPolyCell(orientation, excludeSeveralDistinctSources)) continue;
     const ZEOCell& cell = journal->GetInitialCell();
+    if (IsModified(cell, excludeSeveralDistinctSources)) continue;
     if (cell.GetDimension() == 2) {
       faces.push_back(journal.get());
       continue;
     }
     if (const auto* edge = ZEOKVXCast<ZEOEdge>(&cell)) {
-      if (HasModifiedVertex(*edge, excludeSeveralDistinctSources)) continue;
+      if (!HasReusableVertices(*edge, excludeSeveralDistinctSources)) continue;
       reusedEdges.Insert(edge);
     }
     append(*journal);
   }
   for (const ZEOQDPolyOperCellJournal* face : faces) {
-    if (IsBoundedBy(face->GetInitialCell(), reusedEdges)) {
-      append(*face);
-    } else {
-      ZEOKVXOutput::GetOut() << " WARNING : Ignore inconsistent declaration of untouched face (T"
-                             << face->GetInitialCell().GetTag() << ")\n";
-    }
+    if (HasReusedBorder(face->GetInitialCell(), reusedEdges)) append(*face);
   }
 }
 
-bool ZEOQDPolyOperBodyJournal::HasModifiedVertex(const ZEOEdge& edge,
-                                                 unsigned char excludeSeveralDistinctSources) const {
+// A followed cell that was not copied, or only together with others.
+bool ZEOQDPolyOperBodyJournal::IsModified(const ZEOCell& cell, unsigned char excludeSeveralDistinctSources) const {
+  const ZEOQDPolyOperCellJournal* journal = GetPolyOperCellJournal(cell);
+  int orientation;
+  return journal && !journal->GetClonedPolyCell(orientation, excludeSeveralDistinctSources);
+}
+
+// Both say when the algorithm contradicts itself: it copied a cell, but not what bounds it.
+bool ZEOQDPolyOperBodyJournal::HasReusableVertices(const ZEOEdge& edge,
+                                                   unsigned char excludeSeveralDistinctSources) const {
   for (const ZEOVertex* vertex : {edge.GetStartVertex(), edge.GetEndVertex()}) {
-    const ZEOQDPolyOperCellJournal* journal = vertex ? GetPolyOperCellJournal(*vertex) : nullptr;
-    int orientation;
-    if (!journal || journal->GetClonedPolyCell(orientation, excludeSeveralDistinctSources)) continue;
-    ZEOKVXOutput::GetOut() << " ZEOQDPolyOperBodyJournal::RetrieveUntouchedCellsToReuse"
-                           << " WARNING : Ignore inconsistent declaration of untouched Cell for " << edge.GetTypeName()
-                           << "(T" << edge.GetTag() << ")" << (vertex == edge.GetStartVertex() ? " Start" : " End  ")
-                           << " Vertex (T" << vertex->GetTag() << ") has been modified !!!\n";
-    return true;
+    if (!vertex || !IsModified(*vertex, excludeSeveralDistinctSources)) continue;
+    if (IsModified(*vertex, 0)) {
+      ZEOKVXOutput::GetOut() << " ZEOQDPolyOperBodyJournal::RetrieveUntouchedCellsToReuse"
+                             << " WARNING : Ignore inconsistent declaration of untouched Cell for "
+                             << edge.GetTypeName() << "(T" << edge.GetTag() << ")"
+                             << (vertex == edge.GetStartVertex() ? " Start" : " End  ") << " Vertex (T"
+                             << vertex->GetTag() << ") has been modified !!!\n";
+    }
+    return false;
   }
-  return false;
+  return true;
+}
+
+bool ZEOQDPolyOperBodyJournal::HasReusedBorder(const ZEOCell& face, const ZEOSetOfPtr& reusedEdges) const {
+  for (int rank = 1; rank <= face.GetNbDomains(); ++rank) {
+    const ZEODomain& loop = *face.GetDomain(rank);
+    for (int cell = 1; cell <= loop.GetNbCells(); ++cell) {
+      if (reusedEdges.Contains(loop.GetCell(cell))) continue;
+      if (IsModified(*loop.GetCell(cell), 0)) {
+        ZEOKVXOutput::GetOut() << " WARNING : Ignore inconsistent declaration of untouched face (T" << face.GetTag()
+                               << ")\n";
+      }
+      return false;
+    }
+  }
+  return true;
 }
 
 void ZEOQDPolyOperBodyJournal::RetrieveTouchedCells(ZEORawCollPV& polyCells,
                                                     unsigned char excludeSeveralDistinctSources) const {
   for (const auto& journal : _CellJournals) {
-    int orientation;
-    if (journal->GetClonedPolyCell(orientation, excludeSeveralDistinctSources)) continue;
+    if (!IsModified(journal->GetInitialCell(), excludeSeveralDistinctSources)) continue;
     ZEORawCollPV images;
     journal->GetImagePolyCells(images, 1, excludeSeveralDistinctSources);
     polyCells.Append(images);
