@@ -40,9 +40,13 @@ void BodyBuilder::CountTriangles() {
 // A face with all triangles of an operand's face, unchanged, takes over its mesh.
 void BodyBuilder::FindCopies() {
   std::vector<std::vector<int>> unchanged;
+  std::vector<ZEOMapOfPtrToInt> numberOf(_core.operand.size());
   for (std::size_t k = 0; k < _core.operand.size(); ++k) {
     auto& count = unchanged.emplace_back();
-    for (const auto& face : _core.operand[k]->face) count.push_back(face.view.count);
+    for (const auto& face : _core.operand[k]->face) {
+      numberOf[k].Insert(face.face, static_cast<int>(count.size()));
+      count.push_back(face.view.count);
+    }
     for (int triangle : _mesh.selection.triangles[k])
       if (const int cell = _core.flat[k].GetCell(triangle); cell < static_cast<int>(count.size())) --count[cell];
   }
@@ -60,13 +64,13 @@ void BodyBuilder::FindCopies() {
   for (Face& face : _face)
     for (const auto& source : face.sources) {
       const int operand = source.operand - 1;
-      const auto& faces = _core.operand[operand]->face;
-      const auto own = std::find_if(faces.begin(), faces.end(), [&](const auto& f) { return f.face == source.cell; });
-      if (own == faces.end() || _core.operand[operand]->isMoved || own->view.count != face.nbTriangles ||
-          unchanged[operand][own - faces.begin()] != face.nbTriangles)
+      int own;
+      if (!numberOf[operand].Locate(source.cell, own) || _core.operand[operand]->isMoved ||
+          _core.operand[operand]->face[own].view.count != face.nbTriangles ||
+          unchanged[operand][own] != face.nbTriangles)
         continue;
       face.operand = operand;
-      face.face = static_cast<int>(own - faces.begin());
+      face.face = own;
       face.orientation = source.orientation;
       break;
     }
