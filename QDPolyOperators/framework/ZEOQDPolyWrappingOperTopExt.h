@@ -60,7 +60,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   unsigned int PreparePolyBodyOperand(ZEOBody& body, unsigned char deletionReporting, unsigned char modificationMode,
                                       ZEOPolyBody*& polyBody, ZEOQDPolyOperBodyJournal*& journal,
                                       ZEOListPtrZEOCell* fullCells = nullptr, ZEOMapOfPtrToPtr* cells = nullptr);
-  // For a body with exact geometry.
+  // For a body with exact geometry: refused with an error until there is a tessellation.
   unsigned int PreparePolyBodyOperandFromCxBody(ZEOBody& body, unsigned char deletionReporting,
                                                 unsigned char modificationMode, ZEOPolyBody*& polyBody,
                                                 ZEOQDPolyOperBodyJournal*& journal);
@@ -74,7 +74,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
 
   // Makes a body of the algorithm's result and tells the operands' journals its cells. Cells of the polyhedral result
   // that come from no operand are created cells: those that are given, else those that the observer knows.
-  // Without `anomalies` nobody learns why a result is not fit to become a body.
+  // A failure may leave a body, which the caller removes. The anomalies tell why a result is not fit to become one.
   HRESULT BuildResultBody(ZEOPolyBody& polyResult, const ZEORawCollPV& createdPolyCells, ZEOBody*& result,
                           ZEOListPtrZEOQDPolyAnomaly* anomalies);
   HRESULT BuildResultBody(ZEOPolyBody& polyResult, ZEOBody*& result, ZEOListPtrZEOQDPolyAnomaly* anomalies);
