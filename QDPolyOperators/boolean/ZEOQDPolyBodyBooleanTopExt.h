@@ -1,5 +1,6 @@
 #pragma once
 
+#include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 
@@ -30,9 +31,14 @@ class ZEOQDPolyBodyBooleanTopExt : public ZEOQDPolyBasicBooleanTopExt {
   };
 
  private:
+  using Faces = ZEOQDPolyFullCellInBodyTools::Faces;
+
   HRESULT RunPolyhedralBoolean(ZEOPolyBody* const operands[2], ZEORef<ZEOPolyBody>& result);
   HRESULT ReportEmptyResult();
   HRESULT CleanUnion();
+  ZEOBody* MakeVolumes(const Faces& faces, const ZEOSetOfPtr& innerFaces);
+  void ReportModifications(ZEOBody& divided, ZEOBody& result, const ZEOListPtrZEOCell& deletedFaces,
+                           const ZEOMapOfPtrToPtr& originals);
   void ReportDeletion(const ZEOListPtrZEOCell& cells);
 
   const ZEODynBooleanType _BooleanType;

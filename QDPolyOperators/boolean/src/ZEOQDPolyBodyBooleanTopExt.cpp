@@ -40,10 +40,6 @@ int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
   return hasInternalFaces ? CleanUnion() : S_OK;
 }
 
-// The union was divided so that faces inside the matter of the operands stay. Those that the union itself made must go;
-// the partition that this takes is still to come.
-HRESULT ZEOQDPolyBodyBooleanTopExt::CleanUnion() { return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators"); }
-
 HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* const operands[2], ZEORef<ZEOPolyBody>& result) {
   ZEOPolyBodyOverlayOptions options = _OverlayOptions;
   if (_ForcePartitioning) options.SetKeepDividing(2, true);

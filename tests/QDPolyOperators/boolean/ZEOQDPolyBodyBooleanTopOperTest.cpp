@@ -6,6 +6,7 @@
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
+#include "support/Row.h"
 
 namespace {
 
@@ -141,6 +142,40 @@ TEST_F(Boolean, OptionsKeepDivisionsAndReportVolumes) {
     ZEOListPtrZEOGeometry pieces;
     journal->FindLasts(CellsOf(*cube, 3)[1], pieces);
     EXPECT_EQ(pieces.Size(), isDivided ? 2 : 0);
+  }
+}
+
+// Faces between the volumes of an operand stay on demand, as far as they still divide the result.
+TEST_F(Boolean, DividedOperand) {
+  const support::Row row(factory);  // 0 to 3 along x, divided at 1 and 2
+  // Reaches around a part of the first wall, so that this one no longer divides anything.
+  ZEOBody* box = support::MakeBody(factory, support::MakeBox({0.5, 0.5, 0.5}, {1.5, 3, 3}));
+  const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+  const struct {
+    ZEODynBooleanType type;
+    bool isSimplified;
+    std::vector<double> volumes;
+  } cases[] = {{ZEOBoolUnion, true, {9.0}},         {ZEOBoolUnion, false, {8.0, 1.0}},
+               {ZEOBoolIntersection, true, {0.25}}, {ZEOBoolIntersection, false, {0.125, 0.125}},
+               {ZEOBoolRemoval, true, {2.75}},      {ZEOBoolRemoval, false, {0.875, 0.875, 1.0}}};
+  for (const auto& [type, isSimplified, expected] : cases) {
+    SCOPED_TRACE(testing::Message() << "operation " << type << ", simplified " << isSimplified);
+    auto* oper = ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), type, row.body, box);
+    if (!isSimplified) oper->DisableSimplifyMode();
+    oper->SetVolumeJournalMode(1);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    std::vector<double> volumes;
+    for (ZEOCell* volume : CellsOf(*result, 3)) {
+      volumes.push_back(GetVolume(kit.CreateBodyFromListOfCells({volume})));
+      ZEOListPtrZEOGeometry sources;
+      journal->FindFirsts(volume, sources, 2);
+      EXPECT_GT(sources.Size(), 0);
+      for (const ZEOGeometry* source : sources) EXPECT_TRUE(ZEOKVXCast<ZEOVolume>(source));
+    }
+    EXPECT_THAT(volumes, testing::UnorderedPointwise(testing::DoubleNear(1e-9), expected));
+    ExpectFacesLeadToOperands(*result, *row.body, *box);
+    EXPECT_EQ(journal->IsDeleted(row.faces[1]), isSimplified || type == ZEOBoolUnion);
   }
 }
 
