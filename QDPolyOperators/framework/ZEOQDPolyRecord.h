@@ -4,6 +4,7 @@
 #include "ZEOGeometricObjects/ZEOIKVXObject.h"
 #include "ZEOGeometricObjects/ZEOKVXStream.h"
 
+class ZEOKVXTQBScaleManager;
 class ZEOMathDirection;
 class ZEOTopData;
 
@@ -22,8 +23,8 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
  public:
   // For writing, in the newest version.
   ZEOQDPolyRecord(ZEOKVXStream& stream, short version);
-  // For reading. Lengths and places are multiplied by the ratio.
-  ZEOQDPolyRecord(ZEOKVXStream& stream, short version, double scaleRatio);
+  // For reading. Lengths, places and objects come in the size of the replay.
+  ZEOQDPolyRecord(ZEOKVXStream& stream, short version, const ZEOKVXTQBScaleManager& scaling);
   ~ZEOQDPolyRecord() { Close(); }
   ZEOQDPolyRecord(const ZEOQDPolyRecord&) = delete;
   ZEOQDPolyRecord& operator=(const ZEOQDPolyRecord&) = delete;
@@ -88,8 +89,8 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   void Longs(const char* label, int count, ZEORawCollint& values, short since = 1);
   void Doubles(const char* label, int count, ZEORawColldouble& values, short since = 1);
 
-  // Objects with all that they hold, in the size of the record. Null entries are legal. Only geometric operators record
-  // objects so: those of topological ones are declared inputs.
+  // Objects with all that they hold. Null entries are legal. Geometric operators record their inputs so, and scale them
+  // afterwards; topological ones declare theirs, and record only what belongs to an option.
   void Objects(const char* label, int count, ZEOListPtrZEOIKVXObject& objects, short since = 1);
   template <class T>
   void Object(const char* label, T*& object, short since = 1) {
@@ -119,6 +120,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   void SingleObject(const char* label, ZEOIKVXObject*& object, short since);
 
   ZEOKVXStream& _Stream;
+  const ZEOKVXTQBScaleManager* _Scaling = nullptr;  // null when writing
   double _ScaleRatio = 1.0;
   short _Version;
   bool _Reading;

@@ -13,7 +13,7 @@ void ZEOQDPolyEnableReplayCloneNoError() {
 
 ZEOQDPolyTopLoader::ZEOQDPolyTopLoader(ZEOKVXStream& stream, short level, short version)
     : _ScaleManager(std::make_unique<ZEOKVXTQBScaleManager>()),
-      _Record(stream, version, _ScaleManager->GetScaleRatio()),
+      _Record(stream, version, *_ScaleManager),
       _Version(version) {
   ZEOQDPolyEnableReplayCloneNoError();
   ZEOBodyFreezeMode freezeMode = 0;
@@ -41,8 +41,7 @@ ZEOKVXOperator* ZEOQDPolyTopLoader::Finish(ZEOQDPolyTopOperator* loaded) {
 }
 
 ZEOQDPolyGeoLoader::ZEOQDPolyGeoLoader(ZEOKVXStream& stream, short level, short version, short newest)
-    : _ScaleManager(std::make_unique<ZEOKVXTQBScaleManager>()),
-      _Record(stream, version, _ScaleManager->GetScaleRatio()) {
+    : _ScaleManager(std::make_unique<ZEOKVXTQBScaleManager>()), _Record(stream, version, *_ScaleManager) {
   ZEOQDPolyEnableReplayCloneNoError();
   const bool isKnown = level == 1 && version >= 1 && version <= newest;
   _Record.Require(isKnown);

@@ -4,12 +4,13 @@
 
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopData.h"
+#include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
 
 ZEOQDPolyRecord::ZEOQDPolyRecord(ZEOKVXStream& stream, short version)
     : _Stream(stream), _Version(version), _Reading(false) {}
 
-ZEOQDPolyRecord::ZEOQDPolyRecord(ZEOKVXStream& stream, short version, double scaleRatio)
-    : _Stream(stream), _ScaleRatio(scaleRatio), _Version(version), _Reading(true) {}
+ZEOQDPolyRecord::ZEOQDPolyRecord(ZEOKVXStream& stream, short version, const ZEOKVXTQBScaleManager& scaling)
+    : _Stream(stream), _Scaling(&scaling), _ScaleRatio(scaling.GetScaleRatio()), _Version(version), _Reading(true) {}
 
 void ZEOQDPolyRecord::Header(short version) {
   const HRESULT code = _Reading ? _Stream.OpenReadStreamHeader(_HeaderPosition, _HeaderWord, version, "")
@@ -120,6 +121,7 @@ void ZEOQDPolyRecord::Objects(const char* label, int count, ZEOListPtrZEOIKVXObj
   } else if (Reads(since)) {
     objects.RemoveAll();
     Require(_Stream.ReadGeometryK2(count, objects, label) == S_OK);
+    for (ZEOIKVXObject*& object : objects) object = _Scaling->ReadImage(object);
   }
 }
 
@@ -127,7 +129,7 @@ void ZEOQDPolyRecord::SingleObject(const char* label, ZEOIKVXObject*& object, sh
   if (!_Reading) {
     _Stream.WriteGeometryK2(&object, 1, label);
   } else if (Reads(since)) {
-    object = _Stream.ReadGeometryK2(label);
+    object = _Scaling->ReadImage(_Stream.ReadGeometryK2(label));
   }
 }
 

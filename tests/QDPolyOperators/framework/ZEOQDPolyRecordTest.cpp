@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
 
 namespace {
 
@@ -65,7 +66,10 @@ TEST(ZEOQDPolyRecord, WhatWasWrittenComesBackInTheSizeOfTheReplay) {
 
   Options read;
   read.ranks = {1, 2, 3};
-  ZEOQDPolyRecord record(stream, 1, 10.0);
+  ZEOKVXTQBScaleManager::SetReplayScale(10);
+  const ZEOKVXTQBScaleManager scaling;
+  ZEOKVXTQBScaleManager::SetReplayScale(1);
+  ZEOQDPolyRecord record(stream, 1, scaling);
   read.DescribeRecord(record);
   ASSERT_TRUE(record.Close());
   EXPECT_EQ(read.on, 1);
@@ -81,12 +85,13 @@ TEST(ZEOQDPolyRecord, WhatWasWrittenComesBackInTheSizeOfTheReplay) {
 }
 
 TEST(ZEOQDPolyRecord, CountsThatCannotBeAreRefused) {
+  const ZEOKVXTQBScaleManager scaling;
   for (const int count : {-1, 4, 1 << 30}) {
     ZEOKVXStream stream;
     stream.WriteLong("NbGroups", count);
     for (int size = 0; size < 3; ++size) stream.WriteLong("Size", 0);
     stream.Rewind();
-    ZEOQDPolyRecord record(stream, 1, 1.0);
+    ZEOQDPolyRecord record(stream, 1, scaling);
     int read = 0;
     record.Count("NbGroups", read);
     EXPECT_EQ(read, 0);
