@@ -170,21 +170,49 @@ bool BodyBuilder::IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, st
 
 // Sheets of the same origin hang together over bars where nothing else meets them; all other bars lie on edges.
 void BodyBuilder::JoinFaces() {
+  struct KeptBar {
+    int record;
+    std::vector<int> sheet;  // around it
+    bool isInFace, isOnEdge;
+  };
   const std::vector<int>& patchOf = _core.regions.patchOf;
   const int count = static_cast<int>(patchOf.size());
-  UnionFind sets(count);
+  std::vector<KeptBar> bars;
   for (int i = 0; i < static_cast<int>(_core.bar.size()); ++i) {
     const std::vector<BarUse> uses = GetKeptUses(_core.bar[i]);
     if (uses.empty()) {
       if (const short sense = _rule.KeepBar(_arrangement, i + 1)) AddEdgeBar(i, sense, false);
       continue;
     }
-    bool isOnEdge;
-    const bool isInFace = IsInFace(_core.bar[i], uses, isOnEdge);
-    if (isInFace)
-      sets.Join(_core.regions.GetSheet(_mesh, uses[0].triangle), _core.regions.GetSheet(_mesh, uses[1].triangle));
-    if (!isInFace || isOnEdge) AddEdgeBar(i, 0, isInFace);
+    KeptBar& bar = bars.emplace_back(KeptBar{i, {}, false, false});
+    bar.isInFace = IsInFace(_core.bar[i], uses, bar.isOnEdge);
+    for (const BarUse& use : uses) bar.sheet.push_back(_core.regions.GetSheet(_mesh, use.triangle));
   }
+
+  // Where thin layers vanished a face may come back to a bar of its own. It is taken apart there, else its mesh would
+  // branch.
+  UnionFind sets(0);
+  std::vector<unsigned char> isAlone(count);
+  for (bool isBranched = true; isBranched;) {
+    isBranched = false;
+    sets = UnionFind(count);
+    for (const KeptBar& bar : bars)
+      if (bar.isInFace && !isAlone[bar.sheet[0]] && !isAlone[bar.sheet[1]]) sets.Join(bar.sheet[0], bar.sheet[1]);
+    for (const KeptBar& bar : bars) {
+      if (bar.sheet.size() < 3) continue;
+      for (int sheet : bar.sheet) {
+        const auto isLike = [&](int other) { return sets.Find(other) == sets.Find(sheet); };
+        if (isAlone[sheet] || std::count_if(bar.sheet.begin(), bar.sheet.end(), isLike) < 3) continue;
+        isAlone[sheet] = 1;
+        isBranched = true;
+      }
+    }
+  }
+  for (const KeptBar& bar : bars) {
+    const bool isInFace = bar.isInFace && sets.Find(bar.sheet[0]) == sets.Find(bar.sheet[1]);
+    if (!isInFace || bar.isOnEdge) AddEdgeBar(bar.record, 0, isInFace);
+  }
+
   _faceOf.assign(count, -1);
   std::vector<int> number(count, -1);
   const std::vector<unsigned char> isUsed = FindUsedSheets();
