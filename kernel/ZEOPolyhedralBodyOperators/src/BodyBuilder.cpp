@@ -38,10 +38,25 @@ void BodyBuilder::ChooseMatter() {
   _matter.assign(regions.nbRegions, 0);
   for (int i = 1; i < regions.nbRegions; ++i) _matter[i] = _rule.GetMatter(_arrangement, i);
   UnionFind sets(regions.nbRegions);
+  const auto join = [&](int front, int behind) {
+    const bool isAlike = _matter[front] == _matter[behind];
+    if (isAlike && _matter[front] != 0) sets.Join(front, behind);
+    return isAlike;
+  };
   for (const Patch& patch : regions.patch) {
-    if (!patch.parts.empty()) continue;
-    const auto [front, behind] = patch.region;
-    if (_matter[front] != 0 && _matter[front] == _matter[behind]) sets.Join(front, behind);
+    if (patch.parts.empty()) {
+      join(patch.region[0], patch.region[1]);
+      continue;
+    }
+    // Where layers vanished, what they kept apart has come together.
+    std::vector<int> behind;
+    for (const Patch::Part& part : patch.parts)
+      behind.push_back(regions.patch[part.patch].region[part.sign > 0 ? 1 : 0]);
+    for (const Patch::Part& part : patch.parts) {
+      const int front = regions.patch[part.patch].region[part.sign > 0 ? 0 : 1];
+      const auto same = std::find_if(behind.begin(), behind.end(), [&](int region) { return join(front, region); });
+      if (same != behind.end()) behind.erase(same);
+    }
   }
   _volumeOf.assign(regions.nbRegions, 0);
   for (int i = 1; i < regions.nbRegions; ++i)

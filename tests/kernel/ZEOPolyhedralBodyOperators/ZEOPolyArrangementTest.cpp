@@ -83,7 +83,7 @@ void CheckSum(const std::vector<Triangles>& operands, double tolerance = 0.001) 
 // Boxes on whole numbers touch and overlap in every way there is, and their cells can be counted.
 TEST(ZEOPolyArrangement, CountsTheCellsOfBoxes) {
   Random random(7);
-  for (int i = 0; i < GetNbCases(60, 3000); ++i) {
+  for (int i = 0; i < GetNbCases(60, 3000) && !HasFailure(); ++i) {
     SCOPED_TRACE("set " + std::to_string(i));
     const int count = 2 + random.Int(6), size = 2 + random.Int(4);
     const ZEOMathVector axis = random.Direction();
@@ -151,7 +151,7 @@ TEST(ZEOPolyArrangement, KeepsTheSumOfRandomPairs) {
     if (random.Int(4)) shape.Move(random.Real(-4, 4), random.Real(-4, 4), random.Real(-4, 4));
     return shape;
   };
-  for (int i = 0; i < GetNbCases(100, 2000); ++i) {
+  for (int i = 0; i < GetNbCases(100, 2000) && !HasFailure(); ++i) {
     SCOPED_TRACE("pair " + std::to_string(i));
     const Triangles one = make();
     CheckSum({one, make()});
