@@ -38,6 +38,10 @@ class ZEO_OPERATORS_API ZEOQDPolyFullCellInBodyTools {
   // the matter, with 2 between two volumes and 1 within one. Answers how many there are.
   int GetAllFaces(Faces& boundary, Faces& inner, Faces& surface) const;
 
+  // The lumps of the body in whose matter domains of other bodies lie, null for those outside; then the answer is 1.
+  // The domains must not cross the skin of the body.
+  HRESULT RetrieveLumpsContainingForeignDomains(const ZEOListPtrZEODomain& domains, ZEOListPtrZEODomain& lumps) const;
+
  private:
   static void SortFacesOfLump(const ZEODomain& lump, Faces& boundary, Faces& inner);
 

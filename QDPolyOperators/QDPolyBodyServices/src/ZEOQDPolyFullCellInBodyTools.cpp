@@ -1,9 +1,13 @@
 #include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
 
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "conversion/ZEOQDPolyBodyAdapter.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
 
 namespace {
 
@@ -136,4 +140,39 @@ void ZEOQDPolyFullCellInBodyTools::SortFacesOfLump(const ZEODomain& lump, Faces&
     if (count == 2) inner.Append(face, 2);
     nbVolumes.Set(face, 0);  // A face between two volumes comes again.
   }
+}
+
+HRESULT ZEOQDPolyFullCellInBodyTools::RetrieveLumpsContainingForeignDomains(const ZEOListPtrZEODomain& domains,
+                                                                            ZEOListPtrZEODomain& lumps) const {
+  lumps.RemoveAll();
+  if (!ZEOQDPolyArePolyhedral(&_Body, domains)) return E_FAIL;
+  const ZEOQDPolyExpertToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(_Body.GetContainer()), _SoftwareConfig.Get());
+  ZEOListValZEOMathPoint points;
+  for (const ZEODomain* domain : domains) {
+    ZEOListPtrZEODomain shells;
+    if (domain->GetDimension() == 3) domain->GetDomains(shells, 2);
+    ZEOMathPoint point;
+    if (kit.EstimateCenterPointOnTopologicalObject(shells.Size() > 0 ? *shells[1] : *domain, point) < 0) return E_FAIL;
+    points.Append(point);
+  }
+
+  ZEOListPtrZEODomain found;
+  for (int i = 0; i < domains.Size(); ++i) found.Append(nullptr);
+  for (int rank = 1; rank <= _Body.GetNbDomains(); ++rank) {
+    ZEODomain* lump = _Body.GetDomain(rank);
+    if (lump->GetDimension() != 3) continue;
+    ZEOMathBox box;
+    lump->GetBoundingBox(box);
+    const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(lump, _SoftwareConfig.Get()));
+    adapter->EnablePolyVolumeMode();
+    ZEORef<ZEOPolyBody> polyBody;
+    if (adapter->Run(polyBody.Out(), 0) != S_OK) return E_FAIL;
+    for (int i = 1; i <= domains.Size(); ++i) {
+      const HRESULT isOutside = kit.IsPolyBodyEnclosingPoint(*polyBody, points[i], &box);
+      if (isOutside < 0) return E_FAIL;
+      if (isOutside == S_OK) found[i] = lump;
+    }
+  }
+  lumps = found;
+  return lumps.Locate(nullptr) ? S_FALSE : S_OK;
 }
