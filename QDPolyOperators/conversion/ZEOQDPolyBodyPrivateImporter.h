@@ -97,7 +97,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
   std::optional<bool> IsInputReady() const;
   HRESULT Build(ZEOBody& body);
   void CountDomains(const ZEOBody& body);
-  HRESULT FillShells(ZEOBody*& body);
+  HRESULT FillShells(ZEOBody& shells, ZEOBody*& filled) const;
+  HRESULT GetFullDomains(const ZEOBody& shells, ZEOListPtrZEODomain& fullDomains) const;
   HRESULT CheckResult(ZEOBody& body) const;
   HRESULT ComputeGlobalDiagnosis() const;
   HRESULT Capture(const char* name, HRESULT status) const;

@@ -14,8 +14,10 @@
 #include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
 #include "ZEOSysTS/ZEOUnicodeString.h"
 #include "conversion/ZEOQDPolyImportCustomizer.h"
+#include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
+#include "public/ZEOQDPoly3DPartitionTopOper.h"
 
 namespace {
 
@@ -77,8 +79,10 @@ HRESULT ZEOQDPolyBodyPrivateImporter::Run(ZEOBody*& result) {
   ZEOBody* body = working.Add(_Factory.CreateBody());
   HRESULT status = Build(*body);
   if (status >= 0 && ExpectsVolumes() && _Outcome.nbDomains[3] == 0 && _Outcome.nbDomains[2] > 0) {
-    status = FillShells(body);
-    working.Add(body);
+    ZEOBody* filled = nullptr;
+    status = FillShells(*body, filled);
+    if (filled) body = working.Add(filled);
+    CountDomains(*body);
   }
   if (status >= 0) status = CheckResult(*body);
 
@@ -147,10 +151,40 @@ void ZEOQDPolyBodyPrivateImporter::CountDomains(const ZEOBody& body) {
   for (int i = 1; i <= body.GetNbDomains(); ++i) ++_Outcome.nbDomains[body.GetDomain(i)->GetDimension()];
 }
 
-// Shells of a solid without volumes: these are found by their places. The body is replaced.
-HRESULT ZEOQDPolyBodyPrivateImporter::FillShells(ZEOBody*&) {
-  ZEOKVXOutput::GetOut() << "ERROR : ZEOQDPolyBodyImporter : shells can't be filled yet\n";
-  return E_FAIL;
+// The shells are those of a solid whose volumes are not known: their places tell.
+HRESULT ZEOQDPolyBodyPrivateImporter::FillShells(ZEOBody& shells, ZEOBody*& filled) const {
+  ZEOListPtrZEODomain fullDomains;
+  if (GetFullDomains(shells, fullDomains) < 0) return E_FAIL;
+  ZEOQDPolySubOperator partition(ZEOTopData(_VersioningHelp.GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePoly3DPartitionTopOper(&_Factory, topData, &shells);
+  });
+  if (!partition) return E_FAIL;
+  const bool believesMeshes = Variables::QDPolyImporter_UsePolyBodyOrientationAsMatterSide &&
+                              _MatterOrientationVsMesh != 2 && GetDomainAttribute(3) == 1;
+  partition->SetVolumeFilterMode(believesMeshes ? 2 : 1);
+  partition->SetListOfFullDomains(fullDomains);
+  partition->SetSmartVolumeBodies(_SmartVolumeBodies);
+  const HRESULT status = partition.Run();
+  filled = partition.TakeResult();
+  return status;
+}
+
+// The shells whose faces are two-sided. One with only some such faces is a failure.
+HRESULT ZEOQDPolyBodyPrivateImporter::GetFullDomains(const ZEOBody& shells, ZEOListPtrZEODomain& fullDomains) const {
+  ZEOSetOfPtr twoSided;
+  for (int i = 1; i <= _PolyBody->GetNbFaces(); ++i) {
+    ZEOPolyFace& polyFace = *_PolyBody->GetFace(i);
+    if (polyFace.GetRelativeOrientation() == 0) twoSided.Insert(GetImage(polyFace));
+  }
+  for (int i = 1; i <= shells.GetNbDomains(); ++i) {
+    ZEODomain* domain = shells.GetDomain(i);
+    int nbTwoSided = 0;
+    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) nbTwoSided += twoSided.Contains(domain->GetCell(rank));
+    if (nbTwoSided == 0) continue;
+    if (nbTwoSided < domain->GetNbCells()) return E_FAIL;
+    fullDomains.Append(domain);
+  }
+  return S_OK;
 }
 
 HRESULT ZEOQDPolyBodyPrivateImporter::CheckResult(ZEOBody& body) const {

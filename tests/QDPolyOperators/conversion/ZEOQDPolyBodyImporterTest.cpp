@@ -287,3 +287,41 @@ TEST(ZEOQDPolyBodyImporter, TellsNumbersInMovedMeshes) {
     EXPECT_EQ(to, mirror * from);
   }
 }
+
+// Polyhedral bodies may say that they are solid and have no volumes.
+TEST(ZEOQDPolyBodyImporter, FindsVolumesBetweenShells) {
+  using Make = ZEOBody* (*)(ZEOGeoFactory&);
+  const struct {
+    const char* name;
+    Make make;
+  } cases[] = {
+      {"box", [](ZEOGeoFactory& factory) { return MakeBody(factory, MakeCube(2)); }},
+      {"box in a void",
+       [](ZEOGeoFactory& factory) { return MakeBody(factory, MakeCube(6).Append(MakeCube(4)).Append(MakeCube(2))); }},
+      {"two lumps",
+       [](ZEOGeoFactory& factory) { return MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(5, 0, 0))); }},
+      {"wall in the matter", MakeFilledCube},
+      {"volumes with common faces", [](ZEOGeoFactory& factory) { return Row(factory).body; }},
+  };
+  const Forced noVolumes(ZEOQDPolyVariables::ZEOQDPolyBodyAdapter_EnablePolyVolumeMode, -1);
+  for (const auto& [name, make] : cases) {
+    SCOPED_TRACE(name);
+    Factory factory;
+    ZEOBody* source = make(factory);
+    const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(source, nullptr));
+    ZEORef<ZEOPolyBody> polyBody;
+    ASSERT_EQ(adapter->Run(polyBody.Out(), 0), S_OK);
+    ASSERT_EQ(polyBody->GetNbVolumes(), 0);
+    const std::unique_ptr<ZEOQDPolyBodyImporter> importer(
+        ZEOCreateQDPolyBodyImporter(factory.Get(), nullptr, polyBody.Get()));
+    ZEOBody* result = nullptr;
+    ASSERT_EQ(importer->Run(result), S_OK);
+    EXPECT_NEAR(GetTriangles(*result).GetVolume(), GetTriangles(*source).GetVolume(), 1e-12);
+    for (int dimension = 0; dimension <= 3; ++dimension) {
+      ZEOListPtrZEOCell cells, expected;
+      result->GetCells(cells, dimension);
+      source->GetCells(expected, dimension);
+      EXPECT_EQ(cells.Size(), expected.Size());
+    }
+  }
+}
