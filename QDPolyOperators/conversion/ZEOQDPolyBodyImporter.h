@@ -25,7 +25,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyImporter : public ZEOPQDPolyBodyImporter {
   virtual void SetMatrixPosition(const ZEOMathTransformation* transformation) = 0;
   // Keeps for each face which vertices and triangles of its mesh come from where.
   virtual void SetMeshMappingKnowledge(unsigned char vertexMaps, unsigned char triangleMaps) = 0;
-  // Allows to divide a result of one big face or one edge; it is allowed at first. The images are lost then.
+  // Allows to divide a result of one big face or one edge, as at first; the images are lost then. Without effect yet:
+  // such a result stays whole.
   virtual void AuthorizeSegmentationGrid(unsigned char authorized) = 0;
 
   HRESULT Run(ZEOBody*& result) override = 0;

@@ -12,6 +12,8 @@ namespace {
 
 constexpr short Outer = 1, Inner = -1, Full = 2;
 
+const char* GetName(short side) { return side == Outer ? "OUTER" : side == Inner ? "INNER" : "FULL"; }
+
 // On which sides of the faces in an orbit the volume lies.
 short GetSide(const ZEOPolyCellOrbit& orbit) {
   return orbit.GetLocation() == 3 ? Full : orbit.GetLocation() == 2 ? Inner : Outer;
@@ -19,11 +21,12 @@ short GetSide(const ZEOPolyCellOrbit& orbit) {
 
 bool IsOpen(const ZEODomain* shell) { return !static_cast<const ZEOShell*>(shell)->IsClosed(); }
 
-// Traces what is wrong with a volume. Answers no.
-bool Refuse(const ZEOPolyCell& polyVolume, const char* reason) {
-  ZEOKVXOutput::GetOut() << "\n ERROR in ZEOQDPolyBodyVolumeImporter::" << reason
-                         << " for PolyVolume(Tag=" << polyVolume.GetCellTag() << ")\n";
-  return false;
+ZEOKVXOutput& operator<<(ZEOKVXOutput& out, const ZEOTopology& topology) {
+  return out << topology.GetTypeName() << "#" << topology.GetTag();
+}
+
+ZEOKVXOutput& WriteError(const char* step) {
+  return ZEOKVXOutput::GetOut() << "\n ERROR in ZEOQDPolyBodyVolumeImporter::" << step << " - ";
 }
 
 }  // namespace
@@ -36,22 +39,24 @@ ZEOQDPolyBodyVolumeImporter::ZEOQDPolyBodyVolumeImporter(ZEOQDPolyBodyPrivateImp
 }
 
 ZEOVolume* ZEOQDPolyBodyVolumeImporter::ComputeVolume(ZEOPolyVolume& polyVolume) {
-  std::vector<Shell> shells;
-  if (!BuildVolShells(polyVolume, shells)) {
-    for (const Shell& shell : shells) _Factory.Remove(shell.domain, 0);
-    return nullptr;
-  }
+  std::vector<Bound> bounds;
   std::vector<ZEOPolyEdge*> innerEdges;
   std::vector<ZEOPolyVertex*> innerVertices;
-  std::vector<ZEOPolyFace*> polyFaces;
   for (ZEOPolyCellOrbit* orbit = polyVolume.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
     for (ZEOPolyVolumeOrbitCellIterator it(orbit); !it.End(); ++it) {
       ZEOPolyCell& cell = *it.GetCell();
-      if (cell.CastToFace()) _Importer.UpdatePolyFaceInfoInDomain(*cell.CastToFace());
+      if (cell.CastToFace() && !AddBound(*orbit, *cell.CastToFace(), it.GetFaceOrientation(), bounds)) return nullptr;
       if (cell.CastToEdge()) innerEdges.push_back(cell.CastToEdge());
       if (cell.CastToVertex()) innerVertices.push_back(cell.CastToVertex());
     }
   }
+  std::vector<Shell> shells;
+  if (!BuildVolShells(polyVolume, bounds, shells)) {
+    for (const Shell& shell : shells) _Factory.Remove(shell.domain, 0);
+    return nullptr;
+  }
+
+  for (const Bound& bound : bounds) _Importer.UpdatePolyFaceInfoInDomain(*bound.polyFace);
   // A volume of another body can only be taken over as it is.
   const bool hasOnlyShells = innerEdges.empty() && innerVertices.empty();
   ZEOVolume* volume = _SmartData ? TakeOverShells(shells, hasOnlyShells) : nullptr;
@@ -67,44 +72,80 @@ ZEOVolume* ZEOQDPolyBodyVolumeImporter::ComputeVolume(ZEOPolyVolume& polyVolume)
 
 // Shells
 
+bool ZEOQDPolyBodyVolumeImporter::AddBound(const ZEOPolyCellOrbit& orbit, ZEOPolyFace& polyFace, int meshVsVolume,
+                                           std::vector<Bound>& bounds) const {
+  const short side = GetSide(orbit);
+  short meshVsFace;
+  ZEOFace* face = _Importer.GetImage(polyFace, &meshVsFace);
+  if (!face) return false;
+  if (meshVsVolume == 0 || meshVsFace == 2) {
+    WriteError("ComputeVolume") << "unexpected NULL orientation for PolyFace(Tag=" << polyFace.GetCellTag()
+                                << ") in PolyVolume(Tag=" << orbit.GetCell()->GetCellTag() << ")" << *face
+                                << " declared as " << GetName(side) << "\n";
+    return false;
+  }
+  // Triangles point out of the matter, oriented normals into it.
+  bounds.push_back({&polyFace, face, -meshVsVolume * meshVsFace, side});
+  return true;
+}
+
 // There must be one outer shell. Whatever was built before a failure is among the shells, too.
-bool ZEOQDPolyBodyVolumeImporter::BuildVolShells(const ZEOPolyVolume& polyVolume, std::vector<Shell>& shells) const {
-  for (ZEOPolyCellOrbit* orbit = polyVolume.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
+bool ZEOQDPolyBodyVolumeImporter::BuildVolShells(const ZEOPolyVolume& polyVolume, const std::vector<Bound>& bounds,
+                                                 std::vector<Shell>& shells) const {
+  const int tag = polyVolume.GetCellTag();
+  int nbOuter = 0;
+  for (const short side : {Outer, Inner, Full}) {
     ZEOListPtrZEOCell faces;
     ZEORawCollint orientations;
-    if (!CollectFaces(*orbit, faces, orientations)) return false;
+    for (const Bound& bound : bounds) {
+      if (bound.side != side) continue;
+      faces.Append(bound.face);
+      orientations.Append(bound.orientation);
+    }
     if (faces.Size() == 0) continue;
 
     ZEOListPtrZEODomain domains;
-    ZEOBody* body = _Importer._BasicToolKit.CreateBodyFromListOfCells(faces, &orientations, &domains, 0, 0);
-    if (!body) return Refuse(polyVolume, "BuildVolShells - inconsistent orientations of bounding faces");
-    _Factory.Remove(body, 0);
-    const short side = GetSide(*orbit);
+    if (_Importer.CreateDomains(faces, &orientations, domains) < 0) {
+      WriteError("BuildVolShells") << "inconsistent orientations returned by PolyVolumeFaceIterator for PolyVolume(Tag="
+                                   << tag << ")\n";
+      return false;
+    }
     const bool isSound = side == Full ? std::all_of(domains.begin(), domains.end(), IsOpen) : CloseShells(domains);
     for (ZEODomain* domain : domains) shells.push_back({domain, side});
-    if (!isSound)
-      return Refuse(polyVolume, side == Full ? "BuildVolShells - unexpected closed group of FULL faces"
-                                             : "BuildVolShells - open group of bounding faces");
+    if (side == Outer) nbOuter = domains.Size();
+    if (isSound) continue;
+    if (side == Full) {
+      WriteError("BuildVolShells") << "unexpected closed group of FULL faces for PolyVolume(Tag=" << tag << ")\n";
+    } else {
+      WriteError("GroupIntoClosedShells")
+          << "from groups of bounding " << GetName(side) << " faces for PolyVolume(Tag=" << tag << ")\n";
+    }
+    DumpShells(shells, bounds);
+    return false;
   }
-  const auto nbOuter = std::count_if(shells.begin(), shells.end(), [](const Shell& s) { return s.side == Outer; });
-  return nbOuter == 1 || Refuse(polyVolume, "BuildVolShells - Nb groups of OUTER faces different from 1");
+  if (nbOuter == 1) return true;
+  WriteError("BuildVolShells") << "Nb groups of OUTER faces = " << nbOuter
+                               << " different from 1 for PolyVolume(Tag=" << tag << ")\n";
+  DumpShells(shells, bounds);
+  return false;
 }
 
-// The faces in an orbit, oriented as the volume uses them.
-bool ZEOQDPolyBodyVolumeImporter::CollectFaces(ZEOPolyCellOrbit& orbit, ZEOListPtrZEOCell& faces,
-                                               ZEORawCollint& orientations) const {
-  for (ZEOPolyCellOrbitFaceIterator it(&orbit); !it.End(); ++it) {
-    short meshVsFace;
-    ZEOFace* face = _Importer.GetImage(*it.GetFace(), &meshVsFace);
-    if (!face) return false;
-    if (it.GetFaceOrientation() == 0 || meshVsFace == 2) {
-      return Refuse(*orbit.GetCell(), "ComputeVolume - unexpected NULL orientation of a face");
+void ZEOQDPolyBodyVolumeImporter::DumpShells(const std::vector<Shell>& shells, const std::vector<Bound>& bounds) {
+  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  for (const Shell& shell : shells) {
+    out << " Begin ZEOQDPolyBodyVolumeImporter::DumpShell " << *shell.domain
+        << (IsOpen(shell.domain) ? " OPEN" : " CLOSED") << ", containing " << shell.domain->GetNbCells() << " faces\n";
+    for (const Bound& bound : bounds) {
+      short orientation;
+      if (!shell.domain->Locate(*bound.face, &orientation)) continue;
+      out << *bound.face << " built from PolyFace(Tag=" << bound.polyFace->GetCellTag() << ")";
+      if (orientation != bound.orientation) {
+        out << " has a propagated orientation = " << orientation
+            << " different from the expected volume orientation = " << bound.orientation;
+      }
+      out << " with location " << GetName(bound.side) << "\n";
     }
-    faces.Append(face);
-    // Triangles point out of the matter, oriented normals into it.
-    orientations.Append(-it.GetFaceOrientation() * meshVsFace);
   }
-  return true;
 }
 
 // Shells end where more than two faces meet. Those that are open for this reason are put together.

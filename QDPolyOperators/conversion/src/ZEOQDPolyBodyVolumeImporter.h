@@ -21,17 +21,27 @@ class ZEOQDPolyBodyVolumeImporter {
   HRESULT CreateLumps(ZEOBody& body);
 
  private:
-  struct Shell {
-    ZEODomain* domain;
+  // A face as the volume uses it.
+  struct Bound {
+    ZEOPolyFace* polyFace;
+    ZEOFace* face;
+    int orientation;
     short side;  // 1 outer, -1 void, 2 inside the matter
   };
+  struct Shell {
+    ZEODomain* domain;
+    short side;
+  };
 
-  bool BuildVolShells(const ZEOPolyVolume& polyVolume, std::vector<Shell>& shells) const;
-  bool CollectFaces(ZEOPolyCellOrbit& orbit, ZEOListPtrZEOCell& faces, ZEORawCollint& orientations) const;
+  bool AddBound(const ZEOPolyCellOrbit& orbit, ZEOPolyFace& polyFace, int meshVsVolume,
+                std::vector<Bound>& bounds) const;
+  bool BuildVolShells(const ZEOPolyVolume& polyVolume, const std::vector<Bound>& bounds,
+                      std::vector<Shell>& shells) const;
   bool CloseShells(ZEOListPtrZEODomain& shells) const;
 
   ZEOVolume* TakeOverShells(std::vector<Shell>& shells, bool takesVolume);
   ZEOLump* RetrieveInputLump(const ZEODomain& lump) const;
+  static void DumpShells(const std::vector<Shell>& shells, const std::vector<Bound>& bounds);
 
   ZEOQDPolyBodyPrivateImporter& _Importer;
   ZEOGeoPolyFactory& _Factory;

@@ -8,6 +8,7 @@
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyBoundingEdgesCreator.h"
@@ -249,6 +250,24 @@ TEST(ZEOQDPolyBodyImporter, TellsWhatCouldNotBeImported) {
     EXPECT_THAT(images, ElementsAre(keeping.GetImage(polyFace)));
     EXPECT_EQ(missingEdges.Size(), test.nbMissingEdges);
   }
+}
+
+TEST(ZEOQDPolyBodyImporter, FailureLeavesNothingBehind) {
+  Factory factory;
+  ZEOBody* cube = MakeBody(factory, MakeCube(10));
+  auto* volume = static_cast<ZEOVolume*>(cube->GetDomain(1)->GetCell(1));
+  // A closed wall would be the boundary of another volume.
+  volume->AddDomain(*MakeBody(factory, MakeCube(2), Kind::Skin)->GetDomain(1), 2);
+  const Forced unchecked(ZEOQDPolyVariables::NOZEOPolyBodyCheckerInZEOBodyImporter, "1");
+  const int nbObjects = factory->GetNbObjects();
+  ZEOUnicodeString trace;
+  ZEOKVXOutput::Redirect(&trace);
+  const RoundTrip trip(*cube, nullptr);
+  ZEOKVXOutput::Redirect(nullptr);
+  EXPECT_EQ(trip.status, E_FAIL);
+  EXPECT_EQ(trip.result, nullptr);
+  EXPECT_THAT(trace.CStr(), HasSubstr("unexpected closed group of FULL faces for PolyVolume(Tag="));
+  EXPECT_EQ(factory->GetNbObjects(), nbObjects);
 }
 
 // Two faces on parts of one mesh get meshes of their own, in another place.
