@@ -88,6 +88,8 @@ class ZEO_KERNEL_API ZEOGeoPolyCurveOnSurface : public ZEOGeoPolyCurve {
 
   ZEOIPolySurfaceVertexLine* GetVertexLine() const;
   ZEOGeoPolySurface* GetSurface() const { return _surface.Get(); }
+  // The same place on the surface.
+  HRESULT GetSurfaceParam(const ZEOCrvParam& param, ZEOPolySurfParam& onSurface) const;
   // The surface's normal; at an end the one given at creation.
   HRESULT EvalNormal(const ZEOCrvParam& param, ZEOMathDirection& normal) const;
   // Those given at creation; null where there was none.

@@ -243,14 +243,9 @@ const ZEOMathDirection* ZEOGeoPolyCurveOnSurface::GetEndNormal(short end) const 
   return _hasEndNormal[position] ? &_endNormal[position] : nullptr;
 }
 
-HRESULT ZEOGeoPolyCurveOnSurface::EvalNormal(const ZEOCrvParam& param, ZEOMathDirection& normal) const {
+HRESULT ZEOGeoPolyCurveOnSurface::GetSurfaceParam(const ZEOCrvParam& param, ZEOPolySurfParam& onSurface) const {
   if (!Owns(param)) return E_FAIL;
   const int rank = param.GetArcNumber();
-  const short end = rank == GetNbPoints() ? -1 : param.GetParam() == 0 ? 1 : 0;
-  if (end != 0 && GetEndNormal(end)) {
-    normal = *GetEndNormal(end);
-    return S_OK;
-  }
   const ZEOIPolySurfaceVertexLine& line = *GetVertexLine();
   ZEOPolyMeshPointDef place;
   if (param.GetLocalParam() > 0) {
@@ -262,7 +257,17 @@ HRESULT ZEOGeoPolyCurveOnSurface::EvalNormal(const ZEOCrvParam& param, ZEOMathDi
   } else {
     place.SetVertex(line.GetVertexId(rank));
   }
-  return _surface->EvalNormal(ZEOPolySurfParam(place, _surface.Get()), normal);
+  onSurface = ZEOPolySurfParam(place, _surface.Get());
+  return S_OK;
+}
+
+HRESULT ZEOGeoPolyCurveOnSurface::EvalNormal(const ZEOCrvParam& param, ZEOMathDirection& normal) const {
+  ZEOPolySurfParam onSurface;
+  if (GetSurfaceParam(param, onSurface) < 0) return E_FAIL;
+  const short end = param.GetArcNumber() == GetNbPoints() ? -1 : param.GetParam() == 0 ? 1 : 0;
+  if (end == 0 || !GetEndNormal(end)) return _surface->EvalNormal(onSurface, normal);
+  normal = *GetEndNormal(end);
+  return S_OK;
 }
 
 ZEOGeoPolyMeshCurve::ZEOGeoPolyMeshCurve(ZEOGeoFactory& factory, ZEOIPolyMeshCurve& curve, ZEOGeoPolySurface& surface)
