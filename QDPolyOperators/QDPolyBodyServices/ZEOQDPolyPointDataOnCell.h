@@ -1,0 +1,66 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRefCounted.h"
+
+class ZEOKVXOutput;
+class ZEOQDPolyCellPoint;
+class ZEOQDPolyEdgePoint;
+class ZEOQDPolyEdgePointParameter;
+class ZEOQDPolyEdgePointPosition;
+class ZEOQDPolyRecord;
+class ZEOQDPolySetOfEdgePoints;
+class ZEOQDPolySetOfEdgePtParameters;
+class ZEOQDPolySetOfEdgePtPositions;
+class ZEOQDPolyVertexPoint;
+
+// The numbers stand in records.
+enum ZEOQDPolyPointDataOnCellType {
+  ZEOQDPolyVertexPointType = 1,
+  ZEOQDPolyEdgePointParameterType = 2,
+  ZEOQDPolyEdgePointPositionType = 3,
+  ZEOQDPolySetOfEdgePtParametersType = 4,
+  ZEOQDPolySetOfEdgePtPositionsType = 5
+};
+
+// A place on a cell of a body, or several places on one edge, without geometry of its own. Operators pass these small
+// objects around as couplings, limits and contacts.
+//
+// Tolerances are lengths along the edge; null stands for none.
+class ZEO_OPERATORS_API ZEOQDPolyPointDataOnCell : public ZEOPolyRefCounted {
+ public:
+  ZEOCell& GetCell() const { return _Cell; }
+
+  // The object itself when it is of that class, else null.
+  virtual ZEOQDPolyCellPoint* SafeCastToCellPoint() { return nullptr; }
+  virtual ZEOQDPolyVertexPoint* SafeCastToVertexPoint() { return nullptr; }
+  virtual ZEOQDPolyEdgePoint* SafeCastToEdgePoint() { return nullptr; }
+  virtual ZEOQDPolyEdgePointParameter* SafeCastToEdgePointParameter() { return nullptr; }
+  virtual ZEOQDPolyEdgePointPosition* SafeCastToEdgePointPosition() { return nullptr; }
+  virtual ZEOQDPolySetOfEdgePoints* SafeCastToSetOfEdgePoints() { return nullptr; }
+  virtual ZEOQDPolySetOfEdgePtParameters* SafeCastToSetOfEdgePtParameters() { return nullptr; }
+  virtual ZEOQDPolySetOfEdgePtPositions* SafeCastToSetOfEdgePtPositions() { return nullptr; }
+
+  virtual ZEOQDPolyPointDataOnCellType GetType() const = 0;
+  // The edge, null for a vertex. The list receives the parameters of all points, or is empty when one has none.
+  virtual ZEOEdge* GetEdgeSupport(ZEOListValZEOCrvParam* = nullptr) const { return nullptr; }
+
+  virtual void Dump(ZEOKVXOutput& out) const;
+
+  // In the record of an operator. What was read belongs to the caller; null for an unknown version and for a type that
+  // doesn't fit the cell.
+  void Stream(ZEOQDPolyRecord& record);
+  static ZEOQDPolyPointDataOnCell* Unstream(ZEOQDPolyRecord& record);
+
+ protected:
+  explicit ZEOQDPolyPointDataOnCell(ZEOCell& cell) : _Cell(cell) {}
+  ~ZEOQDPolyPointDataOnCell() override = default;
+
+  // Writes or reads what follows the cell.
+  virtual void StreamSpecData(ZEOQDPolyRecord&) {}
+  static void StreamParam(ZEOQDPolyRecord& record, const char* localLabel, const char* arcLabel, const ZEOEdge& edge,
+                          ZEOCrvParam& param);
+
+ private:
+  ZEOCell& _Cell;
+};
