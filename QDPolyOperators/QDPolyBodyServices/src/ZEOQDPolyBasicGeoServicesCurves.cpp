@@ -1,0 +1,184 @@
+#include <cmath>
+#include <limits>
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOMathematics/ZEOMathPoint2D.h"
+
+namespace {
+
+enum Location { Skipped = -2, AtStart = -1, Inside = 0, AtEnd = 1 };
+
+// A place on a bar of a polyline; bar k joins points k and k + 1.
+struct Place {
+  int bar;
+  Location location = Skipped;
+  double ratio = 0;  // of the bar's length; exactly 0 and 1 at its ends
+  double squareDistance = 0;
+};
+
+// Finds places near a point on a polyline: that of the curve, or its image in a plane.
+class PlaceFinder {
+ public:
+  PlaceFinder(const ZEOGeoPolyCurve& curve, const ZEOListValZEOMathPoint& points)
+      : _Curve(curve),
+        _Points(points),
+        _Resolution(curve.GetContainer()->GetTolerance().GetResolution()),
+        _Epsilon(curve.GetContainer()->GetTolerance().LargeEpsgForLengthTest()) {
+    ZEOMathLine line;
+    while (_FirstBar < _LastBar && line.Set(_Points[_FirstBar], _Points[_FirstBar + 1]) < 0) ++_FirstBar;
+    while (_FirstBar < _LastBar && line.Set(_Points[_LastBar], _Points[_LastBar + 1]) < 0) --_LastBar;
+  }
+
+  std::vector<Place> FindNearest(const ZEOMathPoint& point) const {
+    return Find(point, std::numeric_limits<double>::infinity(), true);
+  }
+  std::vector<Place> FindAll(const ZEOMathPoint& point, double maxDistance) const {
+    return Find(point, maxDistance * maxDistance, false);
+  }
+
+  ZEOCrvParam GetParam(const Place& place) const {
+    ZEOCrvParam param;
+    param.SetParam(place.ratio, ZEOCrvParam(&_Curve, place.bar, 0), ZEOCrvParam(&_Curve, place.bar + 1, 0));
+    return param;
+  }
+  int GetFlag(const Place& place) const {
+    if (place.bar == _FirstBar && place.location == AtStart) return -1;
+    return place.bar == _LastBar && place.location == AtEnd ? 1 : 0;
+  }
+
+ private:
+  std::vector<Place> Find(const ZEOMathPoint& point, double maxSquareDistance, bool onlyNearest) const;
+  Place Locate(int bar, const ZEOMathLine& line, const ZEOMathPoint& point, double maxSquareDistance) const;
+  void Append(std::vector<Place>& places, Place& place, Location before) const;
+
+  const ZEOGeoPolyCurve& _Curve;
+  const ZEOListValZEOMathPoint& _Points;
+  const double _Resolution, _Epsilon;
+  int _FirstBar = 1, _LastBar = _Points.Size() - 1;  // those that have a length
+};
+
+std::vector<Place> PlaceFinder::Find(const ZEOMathPoint& point, double maxSquareDistance, bool onlyNearest) const {
+  // Distances that differ by less are equal.
+  const double margin = onlyNearest ? _Epsilon * _Epsilon : 0;
+  std::vector<Place> places;
+  Location before = Skipped;
+  for (int bar = _FirstBar; bar <= _LastBar; ++bar) {
+    ZEOMathLine line;
+    if (line.Set(_Points[bar], _Points[bar + 1]) < 0) continue;
+    Place place = Locate(bar, line, point, maxSquareDistance + margin);
+    if (place.location != Skipped && place.squareDistance <= maxSquareDistance + margin) {
+      if (onlyNearest && place.squareDistance < maxSquareDistance - margin) {
+        places.clear();
+        maxSquareDistance = place.squareDistance;
+      }
+      Append(places, place, before);
+    }
+    before = place.location;
+  }
+  return places;
+}
+
+// Skipped when even the line through the bar is farther away.
+Place PlaceFinder::Locate(int bar, const ZEOMathLine& line, const ZEOMathPoint& point, double maxSquareDistance) const {
+  const double square = line.SquareDistanceTo(point);
+  if (square > maxSquareDistance) return {bar};
+
+  const double ratio = line.Project(point), length = line.GetScale();
+  const double fromStart = ratio * length, fromEnd = fromStart - length;
+  if (fromStart < (bar == _FirstBar ? _Resolution : _Epsilon)) {
+    return {bar, AtStart, 0, ratio < 0 ? square + fromStart * fromStart : square};
+  }
+  if (-fromEnd < (bar == _LastBar ? _Resolution : _Epsilon)) {
+    return {bar, AtEnd, 1, ratio > 1 ? square + fromEnd * fromEnd : square};
+  }
+  return {bar, Inside, ratio, square};
+}
+
+// Where two bars meet, both give the same place: it is listed once, as the start of the second bar.
+void PlaceFinder::Append(std::vector<Place>& places, Place& place, Location before) const {
+  if (before == Skipped || before == AtStart || places.empty()) {
+    places.push_back(place);
+  } else if (before == AtEnd && place.location == AtStart) {
+    // It stands there already.
+  } else if (GetParam(place).GetParam() - GetParam(places.back()).GetParam() > _Resolution) {
+    places.push_back(place);
+  } else {
+    if (before == Inside) places.back() = {place.bar, AtStart};
+    place.location = AtStart;
+  }
+}
+
+}  // namespace
+
+unsigned char ZEOQDPolyBasicGeoServices::ProjectPointOnPolyCurve(ZEOSoftwareConfiguration*, const ZEOMathPoint& point,
+                                                                 const ZEOGeoPolyCurve& curve, double& distance,
+                                                                 ZEOListValZEOCrvParam& params, ZEORawCollint* flags) {
+  params.RemoveAll();
+  if (flags) flags->RemoveAll();
+  distance = -curve.GetContainer()->GetTolerance().GetScale();
+  ZEOListValZEOMathPoint points;
+  curve.GetPoints(&points);
+  const PlaceFinder finder(curve, points);
+  const std::vector<Place> places = finder.FindNearest(point);
+  if (places.empty()) return 0;
+  distance = std::sqrt(places[0].squareDistance);
+  for (const Place& place : places) {
+    params.Append(finder.GetParam(place));
+    if (flags) flags->Append(finder.GetFlag(place));
+  }
+  return 1;
+}
+
+unsigned char ZEOQDPolyBasicGeoServices::ProjectPointOnPolyCurve(ZEOSoftwareConfiguration* configuration,
+                                                                 const ZEOMathPoint& point,
+                                                                 const ZEOGeoPolyCurve& curve, double& distance,
+                                                                 ZEOCrvParam& param, int* flag) {
+  if (flag) *flag = 0;
+  ZEOListValZEOCrvParam params;
+  ZEORawCollint flags;
+  if (!ProjectPointOnPolyCurve(configuration, point, curve, distance, params, &flags) || params.Size() != 1) return 0;
+  param = params[1];
+  if (flag) *flag = flags[1];
+  return 1;
+}
+
+unsigned char ZEOQDPolyBasicGeoServices::LocatePointOnPolyCurve(ZEOSoftwareConfiguration* configuration,
+                                                                const ZEOMathPoint& point, const ZEOGeoPolyCurve& curve,
+                                                                double tolerance, ZEOListValZEOCrvParam& params,
+                                                                ZEORawCollint* flags) {
+  double distance = 0;
+  return ProjectPointOnPolyCurve(configuration, point, curve, distance, params, flags) && distance <= tolerance;
+}
+
+unsigned char ZEOQDPolyBasicGeoServices::LocatePointOnPolyCurve(ZEOSoftwareConfiguration* configuration,
+                                                                const ZEOMathPoint& point, const ZEOGeoPolyCurve& curve,
+                                                                double tolerance, ZEOCrvParam& param, int* flag) {
+  double distance = 0;
+  return ProjectPointOnPolyCurve(configuration, point, curve, distance, param, flag) && distance <= tolerance;
+}
+
+unsigned char ZEOQDPolyBasicGeoServices::RetrievePolyCrvPtsFromProjectedPt(
+    ZEOSoftwareConfiguration*, const ZEOMathPlane& plane, const ZEOMathPoint2D& point, const ZEOGeoPolyCurve& curve,
+    double tolerance, ZEOListValZEOCrvParam& params, ZEORawColldouble* heights) {
+  params.RemoveAll();
+  if (heights) heights->RemoveAll();
+  ZEOListValZEOMathPoint points;
+  ZEORawColldouble heightOf;
+  curve.GetPoints(&points);
+  for (ZEOMathPoint& image : points) {
+    double u, v;
+    plane.Project(image, u, v);
+    heightOf.Append(plane.GetSignedDistance(image));
+    image = ZEOMathPoint(u, v, 0);
+  }
+  const PlaceFinder finder(curve, points);
+  for (const Place& place : finder.FindAll(ZEOMathPoint(point.GetX(), point.GetY(), 0), tolerance)) {
+    params.Append(finder.GetParam(place));
+    if (heights) heights->Append((1 - place.ratio) * heightOf[place.bar] + place.ratio * heightOf[place.bar + 1]);
+  }
+  return params.Size() > 0;
+}
