@@ -1,0 +1,39 @@
+#pragma once
+
+#include <memory>
+
+#include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "ZEOPolyhedralMathematics/ZEOBVHTree.h"
+
+class ZEOBody;
+class ZEOCell;
+class ZEOKVXTessBody;
+class ZEOQDPolyTemporaryBody;
+class ZEOSoftwareConfiguration;
+
+// A tree of boxes over the tessellation of a single cell, for distances to that cell alone.
+class ZEO_OPERATORS_API ZEOQDPolyCellBVHTree {
+ public:
+  // Without a body that holds nothing but the cell, one is made that lives as long as the tree. The flag asks for a
+  // coarser tessellation. Null when the cell cannot be tessellated; else the caller deletes it.
+  static ZEOQDPolyCellBVHTree* New(ZEOSoftwareConfiguration* configuration, ZEOCell& cell,
+                                   ZEOBody* monoCellBody = nullptr, unsigned char useLargeResolution = 0);
+  ZEOQDPolyCellBVHTree(const ZEOQDPolyCellBVHTree&) = delete;
+  ZEOQDPolyCellBVHTree& operator=(const ZEOQDPolyCellBVHTree&) = delete;
+  virtual ~ZEOQDPolyCellBVHTree();
+
+  ZEOBVHTree* GetBVHTree() const { return _Tree.Get(); }
+  ZEOCell& GetCell() const { return _Cell; }
+  ZEOBody* GetMonoCellBody() const { return _MonoCellBody; }
+
+ protected:
+  ZEOQDPolyCellBVHTree(ZEOCell& cell, ZEOBody* monoCellBody);
+  HRESULT Initialize(ZEOSoftwareConfiguration* configuration, unsigned char useLargeResolution);
+
+ private:
+  ZEOCell& _Cell;
+  ZEOBody* _MonoCellBody;
+  std::unique_ptr<ZEOQDPolyTemporaryBody> _MadeHere;  // the body, unless it was given
+  ZEORef<ZEOKVXTessBody> _TessBody;
+  ZEORef<ZEOBVHTree> _Tree;
+};

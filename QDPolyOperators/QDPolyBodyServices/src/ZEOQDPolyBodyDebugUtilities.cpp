@@ -1,0 +1,85 @@
+#include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
+
+#include <fstream>
+#include <memory>
+#include <vector>
+
+#include "WQ2CLAMP/ZEOError.h"
+#include "WQ2CLAMP/ZEOFiles.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyStreamPolyBody.h"
+#include "conversion/ZEOQDPolyBodyAdapter.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+namespace {
+
+template <class Topology>
+void SaveImage(const ZEOUnicodeString& folder, const ZEOUnicodeString& fileName, Topology* topology,
+               ZEOSoftwareConfiguration* configuration) {
+  ZEORef<ZEOPolyBody> image;
+  try {
+    const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(topology, configuration));
+    if (adapter) adapter->Run(image.Out(), 0);
+  } catch (ZEOError* error) {
+    ZEOError::Flush(error);
+  }
+  ZEOQDPolyBodyDebugUtilities::SavePolyBodyIntoPolyFile(folder, fileName, image.Get());
+}
+
+}  // namespace
+
+unsigned char ZEOQDPolyBodyDebugUtilities::ConcatenateDbgFolders(const ZEOUnicodeString& baseFolder,
+                                                                 const ZEOListValZEOUnicodeString& subFolders,
+                                                                 ZEOUnicodeString& path) {
+  ZEOUnicodeString nested = baseFolder;
+  bool isMade = ZEOCreateDirectory(nested) == 0;
+  for (const ZEOUnicodeString& subFolder : subFolders) {
+    nested += subFolder + ZEOQDPolyVariables::HBX_TQB_SLASH;
+    isMade = isMade && ZEOCreateDirectory(nested) == 0;
+  }
+  path = isMade ? nested : ZEOUnicodeString();
+  return isMade;
+}
+
+void ZEOQDPolyBodyDebugUtilities::SavePolyBodyIntoPolyFile(const ZEOUnicodeString& folder,
+                                                           const ZEOUnicodeString& fileName, ZEOPolyBody* body) {
+  if (!body || ZEOCreateDirectory(folder) < 0) return;
+  try {
+    ZEOPolyStreamPolyBody(folder + fileName, *body, 0, 0x2FFFFFFF, nullptr);
+  } catch (ZEOError* error) {
+    ZEOError::Flush(error);
+  }
+}
+
+void ZEOQDPolyBodyDebugUtilities::SaveBodyPHIntoPolyFile(const ZEOUnicodeString& folder,
+                                                         const ZEOUnicodeString& fileName, ZEOBody* body,
+                                                         ZEOSoftwareConfiguration* configuration) {
+  SaveImage(folder, fileName, body, configuration);
+}
+
+void ZEOQDPolyBodyDebugUtilities::SaveZEODomainIntoPolyFile(const ZEOUnicodeString& folder,
+                                                            const ZEOUnicodeString& fileName, ZEODomain* domain,
+                                                            ZEOSoftwareConfiguration* configuration) {
+  SaveImage(folder, fileName, domain, configuration);
+}
+
+void ZEOQDPolyBodyDebugUtilities::SavePolyMeshIntoObjFile(const ZEOUnicodeString& folder,
+                                                          const ZEOUnicodeString& fileName, const ZEOIPolyMesh* mesh) {
+  std::ofstream file;
+  if (!mesh || ZEOCreateDirectory(folder) < 0 || !ZEOOpenTextFile(folder + fileName, file)) return;
+  // Vertices are written and numbered where a triangle first needs them.
+  std::vector<int> numberOf(mesh->GetMaxVertexId() + 1);
+  int nbWritten = 0;
+  const ZEOPolyMeshView view = mesh->GetView();
+  for (int k = 0; k < view.count; ++k) {
+    const std::array<int, 3> vertices = view.GetVertices(view.GetTriangleId(k));
+    for (const int vertex : vertices) {
+      if (numberOf[vertex]) continue;
+      numberOf[vertex] = ++nbWritten;
+      const ZEOMathPoint& position = view.position[vertex];
+      file << "v " << position.GetX() << " " << position.GetY() << " " << position.GetZ() << "\n";
+    }
+    file << "f " << numberOf[vertices[0]] << " " << numberOf[vertices[1]] << " " << numberOf[vertices[2]] << "\n";
+  }
+}
