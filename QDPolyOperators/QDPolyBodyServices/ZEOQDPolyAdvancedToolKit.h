@@ -31,7 +31,8 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit 
   // the new vertices.
 
   // A new wire of the chain of edges, from one vertex to the other, in the given body or in a new one. The flag asks
-  // for new edges everywhere. Points on the first and last edge are to tell where the chain is cut: E_FAIL until then.
+  // for new edges everywhere. Points on the first and last edge tell where the chain is cut; without them, or at a
+  // vertex point, the whole edge is taken and its end moved to the new vertex.
   HRESULT BuildWireBodyBetweenPolyVertices(const ZEOListPtrZEOCell& edges, const ZEORawCollint& orientations,
                                            ZEOVertex* const vertices[2], ZEOQDPolyCellPoint* const points[2],
                                            unsigned char duplicate, ZEOBody*& body,

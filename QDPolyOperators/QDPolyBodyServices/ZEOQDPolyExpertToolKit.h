@@ -50,6 +50,21 @@ class ZEO_OPERATORS_API ZEOQDPolyExpertToolKit : public ZEOQDPolyAdvancedToolKit
                                                    ZEOListPtrZEOCell& faultyCells,
                                                    ZEOListPtrZEODomain& faultyDomains) const;
 
+  // Cuts. What was cut stays as it is: new edges take its place.
+
+  // The pieces of the edge from start to end. The vertices are those at the points, in the order of the points; points
+  // closer than the resolution to each other or to an end have one vertex. With each piece comes the count of the
+  // curve's inner points before it. E_FAIL without points, and for an edge that cannot be cut.
+  HRESULT DisconnectPolyEdgeByPoints(ZEOEdge& edge, const ZEORawCollPV& points, ZEOListPtrZEOEdge& pieces,
+                                     ZEOListPtrZEOVertex* vertices = nullptr,
+                                     ZEORawCollint* nbsRemoved = nullptr) const;
+  // A new body with the wires cut where the vertices touch them; the body itself when they only touch its vertices. The
+  // other list receives the vertices of the result there. E_FAIL when a vertex touches nothing: then the result is cut
+  // at those before it.
+  HRESULT DisconnectPolyWireBodyByVertices(ZEOBody& wireBody, const ZEOListPtrZEOVertex& vertices, ZEOBody*& result,
+                                           ZEOKVXJournalList* journal = nullptr,
+                                           ZEOListPtrZEOVertex* verticesOfResult = nullptr) const;
+
   // As BuildWireBodyBetweenPolyVertices, but the first and last edge change their shape so that they reach the new
   // vertices. An edge moves as a whole; with the flag its points move the less the farther they are from the moved end,
   // with a length only those within that distance. The edge turns about the normal of the plane, if there is one.
@@ -61,6 +76,9 @@ class ZEO_OPERATORS_API ZEOQDPolyExpertToolKit : public ZEOQDPolyAdvancedToolKit
                                                        ZEOListPtrZEOCell* cells = nullptr) const;
 
  private:
+  class TouchedEdges;
+  ZEOBody* BuildBodyOfPieces(const ZEOBody& wireBody, const TouchedEdges& touchedEdges) const;
+
   // A point that lies on the object for certain.
   HRESULT ComputeRefPointOnTopologicalObject(const ZEOTopology& topology, ZEOMathPoint& point) const;
   ZEOEdge* DeformEdge(const ChainEdge& link, bool spread, const double* zoneLength, const ZEOMathPlane* plane) const;

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <memory>
 
+#include "QDPolyBodyServices/ZEOQDPolyCellPoint.h"
 #include "WQ2CLAMP/ZEOSystem.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -158,21 +159,34 @@ HRESULT ZEOQDPolyAdvancedToolKit::CompleteWire(const std::vector<ChainEdge>& cha
   return body->AddDomain(*wire, 3);
 }
 
+namespace {
+
+// Where an edge is cut; without a point inside an edge the parameter stays. No when the point is on another edge.
+bool TakeParamOfPoint(ZEOQDPolyCellPoint* point, const ZEOEdge& edge, ZEOCrvParam& param) {
+  return !point || !point->SafeCastToEdgePoint() || point->GetEdgePointSupport(param) == &edge;
+}
+
+}  // namespace
+
 HRESULT ZEOQDPolyAdvancedToolKit::BuildWireBodyBetweenPolyVertices(
     const ZEOListPtrZEOCell& edges, const ZEORawCollint& orientations, ZEOVertex* const vertices[2],
     ZEOQDPolyCellPoint* const points[2], unsigned char duplicate, ZEOBody*& body, ZEOListPtrZEOCell* cells) const {
   if (cells) cells->RemoveAll();
-  if (points && (points[0] || points[1])) return E_FAIL;  // Points on cells cannot be read yet.
   std::vector<ChainEdge> chain;
   if (ReadChain(edges, orientations, vertices, chain) < 0) return E_FAIL;
+  const int nbEdges = edges.Size();
   ZEOListPtrZEOEdge made;
-  for (const ChainEdge& link : chain) {
+  for (int i = 1; i <= nbEdges; ++i) {
+    const ChainEdge& link = chain[i - 1];
     short orientation = 1;
     ZEOGeoPolyCurve* curve = link.edge->GetPolyCurve(&orientation);
-    ZEOCrvParam params[2];
     if (!link.KeepsVertices()) {
+      ZEOCrvParam params[2];
       link.edge->GetParams(params[0], params[1]);
-      made.Append(CreateEdgeOfPiece(*link.edge, link.vertices, params));
+      const int entry = orientations[i] < 1 ? 1 : 0, exit = 1 - entry;
+      const bool canBeCut = (i > 1 || !points || TakeParamOfPoint(points[0], *link.edge, params[entry])) &&
+                            (i < nbEdges || !points || TakeParamOfPoint(points[1], *link.edge, params[exit]));
+      made.Append(canBeCut ? CreateEdgeOfPiece(*link.edge, link.vertices, params) : nullptr);
     } else if (duplicate) {
       made.Append(CreateEdge(*link.vertices[0], *link.vertices[1], *curve, orientation));
     } else {

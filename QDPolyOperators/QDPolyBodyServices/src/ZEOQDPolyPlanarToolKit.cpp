@@ -2,8 +2,10 @@
 
 #include <cmath>
 
+#include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
 ZEOQDPolyPlanarToolKit::ZEOQDPolyPlanarToolKit(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration)
@@ -63,4 +65,47 @@ ZEOPlane* ZEOQDPolyPlanarToolKit::RetrieveOriginalPlaneContainingAllInputWires(c
     if (holdsAll) return plane;
   }
   return nullptr;
+}
+
+unsigned char ZEOQDPolyPlanarToolKit::RetrieveMathPlaneFromTopo(const ZEOTopology& topology, ZEOMathPlane& plane,
+                                                                unsigned char& isInPlane) const {
+  ZEOListPtrZEOWire wires;
+  if (auto* wire = ZEOKVXCast<ZEOWire>(const_cast<ZEOTopology*>(&topology))) wires.Append(wire);
+  if (const auto* body = ZEOKVXCast<ZEOBody>(&topology)) {
+    for (int i = 1; i <= body->GetNbDomains(); ++i) wires.Append(ZEOKVXCast<ZEOWire>(body->GetDomain(i)));
+    if (wires.Locate(nullptr)) wires.RemoveAll();
+  }
+  unsigned char isSupport = 0;
+  if (const ZEOPlane* original = RetrieveOriginalPlaneContainingAllInputWires(wires, isSupport)) {
+    plane = original->GetPlane();
+    isInPlane = 1;
+    return 1;
+  }
+  return EstimateMathPlaneFromTopo(topology, _Factory.GetTolerance().LargeResolutionForLengthTest(), plane, isInPlane);
+}
+
+unsigned char ZEOQDPolyPlanarToolKit::EstimateMathPlaneFromTopo(const ZEOTopology& topology, double tolerance,
+                                                                ZEOMathPlane& plane, unsigned char& isInPlane) const {
+  isInPlane = 1;
+  ZEOMathPlane found;
+  ZEOMathPoint point;
+  ZEOMathLine line;
+  ZEOMathOBB box;
+  switch (ZEOQDPolyBasicGeoServices::ComputeMinimalTopoBoxDimension(_SoftwareConfig.Get(), topology, tolerance, &point,
+                                                                    &line, &found, &box)) {
+    case 0:
+      found.SetOrigin(point);
+      break;
+    case 1: {
+      const ZEOMathPlane across(line.GetOrigin(), line.GetDirection());
+      found.Set(line.GetOrigin(), line.GetDirection(), across.GetFirstDirection());
+      break;
+    }
+    case 3:
+      isInPlane = 0;
+      if (!ZEOQDPolyBasicGeoServices::ComputeMedianPlane(_SoftwareConfig.Get(), box, tolerance, found)) return 0;
+      break;
+  }
+  plane = found;
+  return 1;
 }

@@ -1,5 +1,6 @@
 #include "QDPolyBodyServices/ZEOQDPolyAdvancedToolKit.h"
 
+#include "QDPolyBodyServices/ZEOQDPolyEdgePoint.h"
 #include "ToolKitTest.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
@@ -112,6 +113,30 @@ TEST_F(AdvancedToolKit, WireBetweenOtherVertices) {
   EXPECT_EQ(kit.BuildWireBodyBetweenPolyVertices(chain, orientations, withoutPoint, nullptr, 1, body), E_FAIL);
   EXPECT_FALSE(body);
   EXPECT_EQ(factory->GetNbObjects(), nbObjects + 1);
+}
+
+TEST_F(AdvancedToolKit, WireBetweenPoints) {
+  // From the middle of the first edge to the middle of the second one, which runs against the chain.
+  ZEOEdge* first = MakeEdge({{0, 0, 0}, {1, 0, 0}, {3, 0, 0}, {4, 0, 0}});
+  ZEOEdge* second = MakeEdge({{4, 9, 0}, {4, 5, 0}, {4, 0, 0}}, At({4, 9, 0}), first->GetEndVertex());
+  const auto at = [](ZEOEdge& edge, int bar, double length) {
+    return ZEORef<ZEOQDPolyCellPoint>(
+        new ZEOQDPolyEdgePointParameter(edge, ZEOCrvParam(edge.GetPolyCurve(), bar, length)));
+  };
+  const auto from = at(*first, 2, 1), to = at(*second, 2, 3), elsewhere = at(*second, 1, 1);
+  ZEOVertex* const ends[2] = {At({2, 0, 0}), At({4, 2, 0})};
+  ZEOQDPolyCellPoint* points[2] = {from.Get(), to.Get()};
+  ZEOBody* body = nullptr;
+  ZEOListPtrZEOCell cells;
+  ASSERT_EQ(kit.BuildWireBodyBetweenPolyVertices({first, second}, {1, -1}, ends, points, 1, body, &cells), S_OK);
+  EXPECT_EQ(PointsOf(static_cast<ZEOEdge&>(*cells[1])), ZEOListValZEOMathPoint({{2, 0, 0}, {3, 0, 0}, {4, 0, 0}}));
+  EXPECT_EQ(PointsOf(static_cast<ZEOEdge&>(*cells[2])), ZEOListValZEOMathPoint({{4, 2, 0}, {4, 0, 0}}));
+
+  const int nbObjects = factory->GetNbObjects();
+  points[0] = elsewhere.Get();
+  body = nullptr;
+  EXPECT_EQ(kit.BuildWireBodyBetweenPolyVertices({first, second}, {1, -1}, ends, points, 0, body), E_FAIL);
+  EXPECT_EQ(factory->GetNbObjects(), nbObjects);
 }
 
 TEST_F(AdvancedToolKit, ClonedWires) {

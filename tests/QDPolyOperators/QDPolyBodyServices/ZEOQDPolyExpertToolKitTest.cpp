@@ -1,6 +1,8 @@
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 
+#include "QDPolyBodyServices/ZEOQDPolyEdgePoint.h"
 #include "ToolKitTest.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -173,6 +175,70 @@ TEST_F(ExpertToolKit, DeformedWires) {
   ZEOBody* body = nullptr;
   EXPECT_EQ(kit.TransformAndBuildWireBodyBetweenPolyVertices({closed}, {1}, ends, body, 0), E_FAIL);
   EXPECT_FALSE(body);
+}
+
+TEST_F(ExpertToolKit, CutEdge) {
+  for (const short orientation : {1, -1}) {
+    // Its curve runs the one way or the other.
+    ZEOEdge& edge = *MakeEdge({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {4, 0, 0}}, orientation);
+    const auto at = [&](double x) {
+      const double length = orientation == 1 ? x : 4 - x;
+      const ZEOCrvParam param = edge.GetPolyCurve()->ParamAtLength(length);
+      return ZEORef<ZEOQDPolyEdgePoint>(new ZEOQDPolyEdgePointParameter(edge, param));
+    };
+    // One inside a bar, two at one place, one at a point of the polyline, one at each end.
+    const ZEORef<ZEOQDPolyEdgePoint> points[] = {at(3), at(0.5), at(3.0001), at(2), at(4), at(0)};
+    ZEORawCollPV list;
+    for (const auto& point : points) list.Append(point.Get());
+    ZEOListPtrZEOEdge pieces;
+    ZEOListPtrZEOVertex vertices;
+    ZEORawCollint nbsRemoved;
+    ASSERT_EQ(kit.DisconnectPolyEdgeByPoints(edge, list, pieces, &vertices, &nbsRemoved), S_OK);
+    ASSERT_EQ(pieces.Size(), 4);
+    EXPECT_THAT(vertices, ElementsAre(pieces[3]->GetEndVertex(), pieces[1]->GetEndVertex(), pieces[4]->GetStartVertex(),
+                                      pieces[2]->GetEndVertex(), edge.GetEndVertex(), edge.GetStartVertex()));
+    EXPECT_EQ(pieces[1]->GetStartVertex(), edge.GetStartVertex());
+    EXPECT_EQ(pieces[4]->GetEndVertex(), edge.GetEndVertex());
+    double lengths[] = {0.5, 1.5, 1, 1};
+    for (int i = 1; i <= 4; ++i) EXPECT_NEAR(pieces[i]->GetLength(), lengths[i - 1], 1e-3);
+    EXPECT_THAT(nbsRemoved, orientation == 1 ? ElementsAre(0, 0, 2, 2) : ElementsAre(2, 1, 0, 0));
+  }
+  ZEOListPtrZEOEdge pieces;
+  EXPECT_EQ(kit.DisconnectPolyEdgeByPoints(*MakeEdge({{0, 0, 0}, {1, 0, 0}}), {}, pieces), E_FAIL);
+}
+
+TEST_F(ExpertToolKit, CutWires) {
+  ZEOBody& body = *support::MakeWire(factory, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 0, 0}});
+  body.AddDomain(*support::MakeWire(factory, {{0, 0, 9}, {4, 0, 9}})->GetDomain(1), 3);
+  const ZEOListPtrZEOCell edges = CellsOf(body, 1), corners = CellsOf(body, 0);
+  ZEOVertex *onEdge = At({4, 1, 0}), *onCorner = At({4, 0, 0.005}), *behind = At({4, 3, 0});
+
+  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
+  ZEOBody* cut = nullptr;
+  ZEOListPtrZEOVertex images;
+  ASSERT_EQ(kit.DisconnectPolyWireBodyByVertices(body, {behind, onCorner, onEdge}, cut, journal.Get(), &images), S_OK);
+  ASSERT_EQ(cut->GetNbDomains(), 2);
+  const ZEOWire& wire = *ZEOKVXCast<ZEOWire>(cut->GetDomain(1));
+  EXPECT_TRUE(wire.IsClosed());
+  EXPECT_EQ(wire.GetNbEdges(), 5);
+  EXPECT_EQ(cut->GetDomain(2), body.GetDomain(2));
+  EXPECT_THAT(images, ElementsAre(wire.GetVertex(3), corners[2], wire.GetVertex(2)));
+  const ZEOKVXJournal* item = journal->Next(nullptr);
+  ASSERT_TRUE(item);
+  ZEOListPtrZEOGeometry firsts, lasts;
+  item->GetFirstObjs(firsts);
+  item->GetLastObjs(lasts);
+  EXPECT_EQ(item->GetType(), ZEOKVXJournal::Subdivision);
+  EXPECT_THAT(firsts, ElementsAre(edges[2]));
+  EXPECT_THAT(lasts, ElementsAre(wire.GetEdge(2), wire.GetEdge(3), wire.GetEdge(4)));
+  EXPECT_FALSE(journal->Next(item));
+
+  EXPECT_EQ(kit.DisconnectPolyWireBodyByVertices(body, {onCorner}, cut), S_OK);
+  EXPECT_EQ(cut, &body);
+  EXPECT_EQ(kit.DisconnectPolyWireBodyByVertices(body, {onEdge, At({9, 9, 9}), behind}, cut), E_FAIL);
+  EXPECT_EQ(CellsOf(*cut, 1).Size(), 5);
+  EXPECT_EQ(kit.DisconnectPolyWireBodyByVertices(body, {}, cut), E_FAIL);
+  EXPECT_FALSE(cut);
 }
 
 }  // namespace

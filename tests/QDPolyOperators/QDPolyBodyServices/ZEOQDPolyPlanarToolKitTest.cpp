@@ -37,4 +37,30 @@ TEST_F(PlanarToolKit, PlaneOfWires) {
   }
 }
 
+TEST_F(PlanarToolKit, PlaneOfTopology) {
+  ZEOBody& flat = *support::MakeWire(factory, {{0, 0, 2}, {1, 0, 2}, {1, 1, 2}});
+  ZEOBody& made = *support::MakeWire(factory, {{0, 0, 2}, {1, 0, 2}, {1, 1, 2}});
+  kit.UpdateBodyEdgesOnReferencePlane(made, *MakePlane(2));
+  const struct {
+    const char* name;
+    const ZEOTopology& topology;
+    bool hasPlane, isInPlane;
+    ZEOMathPoint inPlane;  // besides the points of the thing
+  } cases[] = {
+      {"wires on a support", made, true, true, {5, 5, 2}},
+      {"flat wire", *flat.GetDomain(1), true, true, {5, 5, 2}},
+      {"face", *support::MakeBody(factory, support::MakeSquare(2), support::Kind::Skin), true, true, {5, 5, 0}},
+      {"edge", *MakeEdge({{1, 1, 1}, {1, 1, 4}}), true, true, {1, 1, 9}},
+      {"vertex", *At({1, 2, 3}), true, true, {1, 2, 3}},
+      {"plate", *support::MakeBody(factory, support::MakeBox({0, 0, 0}, {4, 5, 1})), true, false, {9, 9, 0.5}},
+      {"cube", *support::MakeBody(factory, support::MakeCube(2)), false, false, {0, 0, 0}}};
+  for (const auto& [name, topology, hasPlane, isInPlane, inPlane] : cases) {
+    ZEOMathPlane plane;
+    unsigned char flag = 7;
+    EXPECT_EQ(planarKit.RetrieveMathPlaneFromTopo(topology, plane, flag), hasPlane) << name;
+    EXPECT_EQ(flag, isInPlane) << name;
+    EXPECT_NEAR(plane.GetSignedDistance(inPlane), 0, 1e-9) << name;
+  }
+}
+
 }  // namespace

@@ -1,0 +1,168 @@
+#include <cmath>
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyCellsUVPartition.h"
+#include "QDPolyBodyServices/ZEOQDPolyEdgePoint.h"
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+
+HRESULT ZEOQDPolyExpertToolKit::DisconnectPolyEdgeByPoints(ZEOEdge& edge, const ZEORawCollPV& points,
+                                                           ZEOListPtrZEOEdge& pieces, ZEOListPtrZEOVertex* vertices,
+                                                           ZEORawCollint* nbsRemoved) const {
+  pieces.RemoveAll();
+  if (vertices) vertices->RemoveAll();
+  if (nbsRemoved) nbsRemoved->RemoveAll();
+  const ZEOGeoPolyCurve* curve = edge.GetPolyCurve();
+  ZEOCrvParam start, end;
+  if (points.Size() == 0 || !curve || edge.GetParams(start, end) < 0) return E_FAIL;
+
+  ZEORawCollPV sorted;
+  ZEORawCollint ranks;
+  ZEOQDPolyEdgePoint::SortListOfEdgePoints(points, sorted, &_Resolution, &ranks);
+  ZEOListValZEOCrvParam params;
+  for (const void* point : sorted) {
+    ZEOCrvParam param;
+    if (static_cast<const ZEOQDPolyEdgePoint*>(point)->GetEdgePointSupport(param) != &edge) return E_FAIL;
+    params.Append(param);
+  }
+
+  // The ends of all pieces, from the start of the edge to its end.
+  struct Cut {
+    ZEOVertex* vertex;
+    ZEOCrvParam param;
+  };
+  const auto isNear = [this](const ZEOCrvParam& a, const ZEOCrvParam& b) {
+    return std::fabs(a.GetParam() - b.GetParam()) < _Resolution;
+  };
+  std::vector<Cut> cuts{{edge.GetStartVertex(), start}};
+  if (vertices) vertices->SetSize(points.Size());
+  for (int i = 1; i <= params.Size(); ++i) {
+    const bool isAtEnd = isNear(params[i], end);
+    if (!isAtEnd && !isNear(params[i], cuts.back().param)) {
+      ZEOMathPoint position;
+      curve->EvalPoint(params[i], position);
+      cuts.push_back({BuildPolyVertexInSpace(position), params[i]});
+    }
+    if (vertices) (*vertices)[ranks[i]] = isAtEnd ? edge.GetEndVertex() : cuts.back().vertex;
+  }
+  cuts.push_back({edge.GetEndVertex(), end});
+
+  for (std::size_t k = 1; k < cuts.size(); ++k) {
+    ZEOVertex* const ends[2] = {cuts[k - 1].vertex, cuts[k].vertex};
+    const ZEOCrvParam between[2] = {cuts[k - 1].param, cuts[k].param};
+    int nbRemoved = 0;
+    pieces.Append(cuts.size() == 2 ? &edge : CreateEdgeOfPiece(edge, ends, between, &nbRemoved));
+    if (nbsRemoved) nbsRemoved->Append(nbRemoved);
+  }
+  return S_OK;
+}
+
+// The edges of a body that vertices touch, and what takes their place.
+class ZEOQDPolyExpertToolKit::TouchedEdges {
+ public:
+  struct Touched {
+    ZEOEdge* edge;
+    ZEORawCollint ranks;  // of the vertices
+    ZEORawCollPV points;  // parallel to them
+    ZEOListPtrZEOEdge pieces;
+  };
+
+  void Add(ZEOQDPolyCellPoint& contact, int rank) {
+    ZEOEdge* edge = ZEOKVXCast<ZEOEdge>(&contact.GetCell());
+    if (_Places.Insert(edge, static_cast<int>(_Edges.size())) == S_OK) _Edges.push_back({edge, {}, {}, {}});
+    Touched& touched = _Edges[_Places.Get(edge)];
+    touched.ranks.Append(rank);
+    touched.points.Append(contact.SafeCastToEdgePoint());
+  }
+  std::vector<Touched>& GetAll() { return _Edges; }
+
+  bool AreIn(const ZEODomain& domain) const {
+    for (int i = 1; i <= domain.GetNbCells(); ++i) {
+      if (_Places.Contains(domain.GetCell(i))) return true;
+    }
+    return false;
+  }
+  // Appends the cells of a domain in its direction, those that were cut in pieces.
+  void AppendCells(const ZEODomain& domain, ZEOListPtrZEOCell& cells, ZEORawCollint& orientations) const {
+    for (int i = 1; i <= domain.GetNbCells(); ++i) {
+      short orientation = 1;
+      ZEOListPtrZEOCell pieces{domain.GetCell(i, &orientation)};
+      int place = 0;
+      if (_Places.Locate(pieces[1], place)) pieces = ZEOListPtrZEOCell(_Edges[place].pieces);
+      if (orientation == -1) pieces.Reverse();
+      cells.Append(pieces);
+      for (int k = 0; k < pieces.Size(); ++k) orientations.Append(orientation);
+    }
+  }
+
+ private:
+  std::vector<Touched> _Edges;
+  ZEOMapOfPtrToInt _Places;
+};
+
+HRESULT ZEOQDPolyExpertToolKit::DisconnectPolyWireBodyByVertices(ZEOBody& wireBody, const ZEOListPtrZEOVertex& vertices,
+                                                                 ZEOBody*& result, ZEOKVXJournalList* journal,
+                                                                 ZEOListPtrZEOVertex* verticesOfResult) const {
+  result = nullptr;
+  if (verticesOfResult) verticesOfResult->RemoveAll();
+  ZEOQDPolyCellsUVPartition partition(wireBody, _SoftwareConfig.Get());
+  partition.SetTolValue(_Tolerance->LargeResolutionForLengthTest());
+  if (vertices.Size() == 0 || partition.Compute() < 0) return E_FAIL;
+
+  HRESULT status = S_OK;
+  ZEOListPtrZEOVertex images;
+  images.SetSize(vertices.Size());
+  std::vector<ZEORef<ZEOQDPolyCellPoint>> contacts(vertices.Size());
+  TouchedEdges touchedEdges;
+  for (int rank = 1; rank <= vertices.Size() && status == S_OK; ++rank) {
+    ZEORef<ZEOQDPolyCellPoint>& contact = contacts[rank - 1];
+    if (!vertices[rank] || !partition.RetrieveAContactWith(*vertices[rank], &contact.Out())) {
+      status = E_FAIL;
+    } else if (contact->SafeCastToEdgePoint()) {
+      touchedEdges.Add(*contact, rank);
+    } else {
+      images[rank] = contact->GetEquivalentVertex();
+    }
+  }
+
+  for (TouchedEdges::Touched& touched : touchedEdges.GetAll()) {
+    ZEOListPtrZEOVertex cuts;
+    if (DisconnectPolyEdgeByPoints(*touched.edge, touched.points, touched.pieces, &cuts) < 0) return E_FAIL;
+    for (int i = 1; i <= cuts.Size(); ++i) images[touched.ranks[i]] = cuts[i];
+    if (journal) journal->Report(ZEOKVXJournal::Subdivision, {touched.edge}, ZEOListPtrZEOGeometry(touched.pieces));
+  }
+  if (verticesOfResult) *verticesOfResult = images;
+  if (touchedEdges.GetAll().empty()) {
+    result = &wireBody;
+    return status;
+  }
+
+  result = BuildBodyOfPieces(wireBody, touchedEdges);
+  return result ? status : E_FAIL;
+}
+
+ZEOBody* ZEOQDPolyExpertToolKit::BuildBodyOfPieces(const ZEOBody& wireBody, const TouchedEdges& touchedEdges) const {
+  ZEOListPtrZEOCell cells;
+  ZEORawCollint orientations;
+  ZEOListPtrZEODomain uncut;
+  for (int i = 1; i <= wireBody.GetNbDomains(); ++i) {
+    ZEODomain* wire = wireBody.GetDomain(i);
+    if (touchedEdges.AreIn(*wire)) {
+      touchedEdges.AppendCells(*wire, cells, orientations);
+    } else {
+      uncut.Append(wire);
+    }
+  }
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* body = working.Add(CreateBodyFromListOfCells(cells, &orientations));
+  if (!body) return nullptr;
+  for (ZEODomain* wire : uncut) body->AddDomain(*wire, 3);
+  ZEOQDPolyCheckUp::CheckTopo(body, 0, _SoftwareConfig.Get(), 1);
+  return working.Release(body);
+}
