@@ -7,6 +7,8 @@
 
 // The curve that an edge has apart from its faces, null for none.
 ZEOIPolyCurve* ZEOPolyGetOwnCurve(const ZEOPolyEdge& edge);
+// The first curve that an edge has, its own or on a face; null for none. All curves of an edge run alike.
+ZEOIPolyCurve* ZEOPolyGetAnyCurve(const ZEOPolyEdge& edge);
 // The point that a vertex has apart from its edges and faces, null for none.
 ZEOIPolyPoint* ZEOPolyGetOwnPoint(const ZEOPolyVertex& vertex);
 

@@ -1,30 +1,16 @@
 #include "MeshMeasure.h"
 
-#include <tbb/blocked_range.h>
-#include <tbb/parallel_reduce.h>
-
-#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "SumOverTriangles.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
 
 namespace Checks {
 
 MeshMeasure MeasureMesh(const ZEOIPolyMesh& mesh, const ZEOMathPoint& origin) {
-  const ZEOPolyMeshView view = mesh.GetView();
-  // Deterministic, so that the sums are rounded in the same way whatever the number of threads.
-  return tbb::parallel_deterministic_reduce(
-      tbb::blocked_range<int>(0, view.count, 1 << 13), MeshMeasure(),
-      [&](const auto& range, MeshMeasure sum) {
-        for (int k = range.begin(); k < range.end(); ++k) {
-          const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
-          const ZEOMathPoint& corner = view.position[a];
-          const ZEOMathVector normal = (view.position[b] - corner) ^ (view.position[c] - corner);
-          sum.volume += (corner - origin) * normal / 6;
-          sum.area += normal.Norm() / 2;
-        }
-        return sum;
-      },
-      [](const MeshMeasure& one, const MeshMeasure& two) {
-        return MeshMeasure{one.volume + two.volume, one.area + two.area};
+  return SumOverTriangles<MeshMeasure>(
+      mesh, [&](MeshMeasure& sum, const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c) {
+        const ZEOMathVector normal = (b - a) ^ (c - a);
+        sum.volume += (a - origin) * normal / 6;
+        sum.area += normal.Norm() / 2;
       });
 }
 

@@ -9,6 +9,12 @@ namespace Checks {
 struct MeshMeasure {
   double volume = 0;  // of the pyramids from the origin to the triangles, above 0 where these face away from it
   double area = 0;
+
+  MeshMeasure& operator+=(const MeshMeasure& other) {
+    volume += other.volume;
+    area += other.area;
+    return *this;
+  }
 };
 MeshMeasure MeasureMesh(const ZEOIPolyMesh& mesh, const ZEOMathPoint& origin);
 

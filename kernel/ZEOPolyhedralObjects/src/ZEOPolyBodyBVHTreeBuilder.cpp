@@ -8,7 +8,7 @@
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolyEdgeUse.h"
 
 namespace {
 
@@ -26,7 +26,7 @@ class Collector {
   }
 
   void AddEdge(ZEOPolyEdge* edge) {
-    ZEOIPolyCurve* curve = GetFirstCurve(*edge);
+    ZEOIPolyCurve* curve = ZEOPolyGetAnyCurve(*edge);
     if (!curve) return;
     Keep(*curve);
     ZEOMathPoint start, end;
@@ -59,13 +59,6 @@ class Collector {
   ZEOBVHTree* MakeTree() { return new ZEOBVHTree(std::move(_elements), std::move(_kept)); }
 
  private:
-  static ZEOIPolyCurve* GetFirstCurve(const ZEOPolyEdge& edge) {
-    for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
-      const ZEOPolyEdgeOrbitCurveIterator curve(orbit);
-      if (!curve.End()) return curve.GetCurve();
-    }
-    return nullptr;
-  }
   void Keep(const ZEOPolyRefCounted& object) { _kept.push_back(ZEORef<const ZEOPolyRefCounted>::Share(&object)); }
   ZEOMathPoint Move(const ZEOMathPoint& point) const { return _transformation ? *_transformation * point : point; }
 

@@ -10,6 +10,14 @@ ZEOIPolyCurve* ZEOPolyGetOwnCurve(const ZEOPolyEdge& edge) {
   return nullptr;
 }
 
+ZEOIPolyCurve* ZEOPolyGetAnyCurve(const ZEOPolyEdge& edge) {
+  for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
+    const ZEOPolyEdgeOrbitCurveIterator curve(orbit);
+    if (!curve.End()) return curve.GetCurve();
+  }
+  return nullptr;
+}
+
 ZEOIPolyPoint* ZEOPolyGetOwnPoint(const ZEOPolyVertex& vertex) {
   const bool isAlone = ZEOPolyVertexEdgeIterator(&vertex).End() && ZEOPolyVertexFaceIterator(&vertex).End();
   for (ZEOPolyVertexPointIterator it(&vertex); !it.End(); ++it) {

@@ -1,0 +1,92 @@
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
+
+#include "FaceSides.h"
+#include "SumOverTriangles.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+
+namespace {
+
+// Integrals over the pyramids from an origin to triangles: of 1, of x, and of x * x for each two coordinates.
+struct Moments {
+  double volume = 0;
+  ZEOMathVector first;
+  double second[3][3] = {};  // Row <= column.
+
+  Moments& operator+=(const Moments& other) { return Add(other, 1); }
+  Moments& Add(const Moments& other, double factor) {
+    volume += factor * other.volume;
+    first = first + factor * other.first;
+    for (int i = 0; i < 3; ++i)
+      for (int j = i; j < 3; ++j) second[i][j] += factor * other.second[i][j];
+    return *this;
+  }
+
+  void AddPyramid(const ZEOMathVector& a, const ZEOMathVector& b, const ZEOMathVector& c) {
+    const double determinant = a * (b ^ c);
+    const ZEOMathVector sum = a + b + c;
+    volume += determinant / 6;
+    first = first + determinant / 24 * sum;
+    const auto multiply = [](const ZEOMathVector& v, int i, int j) { return v.GetCoord(i) * v.GetCoord(j); };
+    for (int i = 0; i < 3; ++i)
+      for (int j = i; j < 3; ++j)
+        second[i][j] +=
+            determinant / 120 * (multiply(a, i, j) + multiply(b, i, j) + multiply(c, i, j) + multiply(sum, i, j));
+  }
+
+  ZEOMath3x3Matrix GetInertiaAbout(const ZEOMathVector& centre) const {
+    ZEOMath3x3Matrix inertia;
+    for (int i = 0; i < 3; ++i)
+      for (int j = i; j < 3; ++j) {
+        const double product = second[i][j] - volume * centre.GetCoord(i) * centre.GetCoord(j);
+        if (i != j) {
+          inertia.SetCoef(i, j, -product);
+          inertia.SetCoef(j, i, -product);
+        } else {  // Counts for the two other axes.
+          for (const int axis : {(i + 1) % 3, (i + 2) % 3})
+            inertia.SetCoef(axis, axis, inertia.GetCoef(axis, axis) + product);
+        }
+      }
+    return inertia;
+  }
+};
+
+ZEOMathBox GetBox(const ZEOPolyBody& body) {
+  ZEOMathBox all, box;
+  for (int i = 1; i <= body.GetNbFaces(); ++i)
+    if (body.GetFace(i)->GetSurface()->GetMesh()->GetBoundingBox(box) == S_OK) all.Add(box);
+  return all;
+}
+
+}  // namespace
+
+HRESULT ZEOPolyBodyVolume::ComputeBodyVolumeAndInertia(const ZEOPolyBody& body, ZEOMathPoint& centre, double& volume,
+                                                       const ZEOTolerance&) {
+  _hasInertia = false;
+  centre = ZEOMathPoint();
+  volume = 0;
+  const ZEOMathBox box = GetBox(body);
+  ZEOMathPoint origin;  // Near the body, so that little is lost to rounding.
+  if (box.GetBoxCenter(origin) < 0) return S_FALSE;
+
+  const Checks::FaceSides sides(body);
+  Moments moments;
+  for (int i = 1; i <= body.GetNbFaces(); ++i) {
+    const ZEOPolyFace& face = *body.GetFace(i);
+    const int orientation = sides.GetOrientation(face.GetCellTag());
+    if (orientation == 0) continue;
+    const auto ofFace =
+        SumOverTriangles<Moments>(*face.GetSurface()->GetMesh(),
+                                  [&](Moments& sum, const ZEOMathPoint& a, const ZEOMathPoint& b,
+                                      const ZEOMathPoint& c) { sum.AddPyramid(a - origin, b - origin, c - origin); });
+    moments.Add(ofFace, orientation);
+  }
+  if (moments.volume < 0) moments = Moments().Add(moments, -1);
+
+  volume = moments.volume;
+  centre = origin + moments.first / volume;
+  if (!box.IsContaining(centre)) centre = origin;
+  if (_withInertia) _inertia = moments.GetInertiaAbout(centre - origin);
+  _hasInertia = _withInertia;
+  return S_OK;
+}
