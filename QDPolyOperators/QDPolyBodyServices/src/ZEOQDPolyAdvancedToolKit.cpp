@@ -174,9 +174,8 @@ HRESULT ZEOQDPolyAdvancedToolKit::BuildWireBodyBetweenPolyVertices(
   if (cells) cells->RemoveAll();
   std::vector<ChainEdge> chain;
   if (ReadChain(edges, orientations, vertices, chain) < 0) return E_FAIL;
-  const int nbEdges = edges.Size();
   ZEOListPtrZEOEdge made;
-  for (int i = 1; i <= nbEdges; ++i) {
+  for (int i = 1; i <= edges.Size(); ++i) {
     const ChainEdge& link = chain[i - 1];
     short orientation = 1;
     ZEOGeoPolyCurve* curve = link.edge->GetPolyCurve(&orientation);
@@ -184,8 +183,10 @@ HRESULT ZEOQDPolyAdvancedToolKit::BuildWireBodyBetweenPolyVertices(
       ZEOCrvParam params[2];
       link.edge->GetParams(params[0], params[1]);
       const int entry = orientations[i] < 1 ? 1 : 0, exit = 1 - entry;
-      const bool canBeCut = (i > 1 || !points || TakeParamOfPoint(points[0], *link.edge, params[entry])) &&
-                            (i < nbEdges || !points || TakeParamOfPoint(points[1], *link.edge, params[exit]));
+      ZEOQDPolyCellPoint* first = points && i == 1 ? points[0] : nullptr;
+      ZEOQDPolyCellPoint* last = points && i == edges.Size() ? points[1] : nullptr;
+      const bool canBeCut =
+          TakeParamOfPoint(first, *link.edge, params[entry]) && TakeParamOfPoint(last, *link.edge, params[exit]);
       made.Append(canBeCut ? CreateEdgeOfPiece(*link.edge, link.vertices, params) : nullptr);
     } else if (duplicate) {
       made.Append(CreateEdge(*link.vertices[0], *link.vertices[1], *curve, orientation));
