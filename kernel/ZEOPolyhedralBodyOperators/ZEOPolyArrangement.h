@@ -95,6 +95,8 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   int GetWindingNumber(int region, int operand) const;
   double GetVolume(int region) const;  // 0 for the unbounded one
   const std::vector<int>& GetPatches(int region) const;
+  // The operands' volumes that hold the region.
+  const Sources& GetRegionSources(int region) const;
 
   int GetNbPatches() const;
   // The faces that the patch lies on, in the order of operands: several where surfaces coincide. None: it has vanished.
@@ -121,13 +123,28 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   ZEOMathPoint GetPosition(int vertex) const;
   // Per operand the lowest cell on which the vertex lies.
   Sources GetVertexSources(int vertex) const;
+  std::vector<int> GetPatchesAtVertex(int vertex) const;
 
-  // On which side of the cutter a piece of the other operand lies: 1 behind its faces or left of its wires, -1 the
-  // other side, 0 when no cut bounds the piece, 2 when cuts put it on both sides; with `decide` the longer or larger
-  // part of the cuts says where. A piece is all that hangs together where the cutter doesn't pass: regions of a solid,
-  // patches of a surface. A cut with the same piece on both sides does not count. A piece lying on the cutter gets 1.
-  short GetSideOfRegion(int operand, int cutter, int region, unsigned char decide = 0) const;
-  short GetSideOfPatch(int operand, int cutter, int patch, unsigned char decide = 0) const;
+  // How a cutter and another operand meet along a bar: 1 where the left of the bar, on the operand's triangles, lies
+  // behind the cutter's faces, -1 where the right does; so the bar runs along the cross product of the normals, or
+  // against it. At the border of a common area that area counts as behind, and wires set the direction themselves. 0
+  // where they don't meet, and inside common areas.
+  int GetMeetingSense(int operand, int cutter, int bar) const;
+
+  // What a cutter does to all that hangs together in another operand: it stays away or only touches it, it leaves lines
+  // or faces in it, or it divides it.
+  enum Cut { Uncut, Imprinted, Divided };
+  // A piece is what hangs together where the cutter doesn't pass: regions of a solid, patches of a surface.
+  struct Piece {
+    int number;
+    // 1 behind the cutter's faces or left of its wires, -1 the other side, 0 when no cut bounds the piece, 2 when cuts
+    // put it on both sides. Cuts with the same piece on both sides don't count. What lies on the cutter gets 1.
+    short side;
+    short mainSide;  // where the longer or larger part of the cuts puts it
+    Cut cut;
+  };
+  Piece GetPieceOfRegion(int operand, int cutter, int region) const;
+  Piece GetPieceOfPatch(int operand, int cutter, int patch) const;
 
   // Makes a body of what the rule chooses and tells the observer all its cells. 1 and null when nothing is chosen.
   HRESULT BuildBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) const;

@@ -199,6 +199,14 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetPatchSources(int patch)
   return sources;
 }
 
+int ZEOPolyArrangement::Core::GetOrientationOn(int patch, int number) const {
+  Arrangement::Source own;
+  if (regions.patch[patch].triangle >= 0)
+    for (const auto& source : mesh->GetSources(regions.patch[patch].triangle, own))
+      if (source.operand == number) return source.sign;
+  return 0;
+}
+
 ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetBarSources(const BarRecord& record) const {
   Sources sources;
   for (const BarMark& mark : GetMarks(record))
@@ -226,13 +234,36 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetVertexSources(int verte
   for (const Sources& list : higher)
     for (const auto& source : list)
       if (!Has(sources, source.operand)) sources.push_back({source.operand, source.cell, 0});
+  for (int patch : GetPatchesAtVertex(vertex))
+    for (const auto& source : GetPatchSources(patch))
+      if (!Has(sources, source.operand)) sources.push_back({source.operand, source.cell, 0});
   SortByOperand(sources);
   return sources;
 }
 
+std::vector<int> ZEOPolyArrangement::Core::GetPatchesAtVertex(int vertex) const {
+  if (regions.label[vertex] >= 0) return {regions.patchOf[regions.label[vertex]]};
+  if (_patchAt.empty()) {
+    for (const Element& element : mesh->band.element)
+      for (int v : mesh->GetVertices(element))
+        if (element.vertex[2] >= 0 && regions.label[v] < 0) _patchAt.emplace_back(v, regions.patchOf[element.sheet]);
+    tbb::parallel_sort(_patchAt.begin(), _patchAt.end());
+    _patchAt.erase(std::unique(_patchAt.begin(), _patchAt.end()), _patchAt.end());
+  }
+  std::vector<int> patches;
+  auto at = std::lower_bound(_patchAt.begin(), _patchAt.end(), std::pair(vertex, 0));
+  for (; at != _patchAt.end() && at->first == vertex; ++at) patches.push_back(at->second);
+  return patches;
+}
+
+const std::vector<ZEOPolyArrangement::Sources>& ZEOPolyArrangement::Core::GetRegionSources() const {
+  if (_regionSources.empty()) FindRegionSources(_regionSources);
+  return _regionSources;
+}
+
 // Through each face of an operand one enters or leaves the volumes that it bounds.
-std::vector<ZEOPolyArrangement::Sources> ZEOPolyArrangement::Core::GetRegionSources() const {
-  std::vector<Sources> sources(regions.nbRegions);
+void ZEOPolyArrangement::Core::FindRegionSources(std::vector<Sources>& sources) const {
+  sources.resize(regions.nbRegions);
   std::vector<std::vector<int>> patchesOf(regions.nbRegions);
   for (std::size_t i = 0; i < regions.patch.size(); ++i)
     if (regions.patch[i].parts.empty() && regions.patch[i].triangle >= 0)
@@ -253,7 +284,6 @@ std::vector<ZEOPolyArrangement::Sources> ZEOPolyArrangement::Core::GetRegionSour
       for (const Source& face : GetPatchSources(number)) Pass(face, isFront == (face.orientation > 0), sources[other]);
     }
   }
-  return sources;
 }
 
 // Goes through a face, from in front of it to behind or back.

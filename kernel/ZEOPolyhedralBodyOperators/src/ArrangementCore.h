@@ -48,10 +48,13 @@ struct ZEOPolyArrangement::Core {
   int GetPatch(const Arrangement::BarUse& use) const { return regions.GetPatch(*mesh, use.triangle); }
 
   Sources GetPatchSources(int patch) const;
+  int GetOrientationOn(int patch, int operand) const;
   Sources GetBarSources(const BarRecord& record) const;
   Sources GetVertexSources(int vertex) const;
   // By region: the operands' volumes that hold it.
-  std::vector<Sources> GetRegionSources() const;
+  const std::vector<Sources>& GetRegionSources() const;
+  // Each once, in order.
+  std::vector<int> GetPatchesAtVertex(int vertex) const;
 
   int GetRegion(int patch, int side) const;  // 0 in front, 1 behind
   double GetArea(int patch) const { return GetMeasures().area[patch]; }
@@ -82,9 +85,12 @@ struct ZEOPolyArrangement::Core {
   bool MayGoOn(double share) const;
   void MarkCells();
   void ListBars();
+  void FindRegionSources(std::vector<Sources>& sources) const;
   void Pass(const Source& face, bool isInwards, Sources& volumes) const;
 
   // Made when asked for.
   mutable std::unique_ptr<Measures> _measures;
+  mutable std::vector<Sources> _regionSources;
+  mutable std::vector<std::pair<int, int>> _patchAt;  // marked vertex of the band and patch
   mutable std::map<std::pair<int, int>, std::unique_ptr<Arrangement::CutSides>> _sides;
 };

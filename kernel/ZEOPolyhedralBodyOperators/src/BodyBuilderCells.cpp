@@ -436,7 +436,7 @@ void BodyBuilder::ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZE
 // A volume names those of the operands that hold a part of it.
 void BodyBuilder::ReportVolumes(ZEOPolyBodyNaryObserver& observer) const {
   if (_volume.empty()) return;
-  const std::vector<Sources> sources = _core.GetRegionSources();
+  const std::vector<Sources>& sources = _core.GetRegionSources();
   for (const auto& [volume, number] : _volume) {
     ZEOPolyBodyOperandCellIterator iterator;
     for (int k = 1; k <= _arrangement.GetNbOperands(); ++k)

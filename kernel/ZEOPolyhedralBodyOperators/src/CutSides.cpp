@@ -1,98 +1,213 @@
 #include "CutSides.h"
 
+#include <algorithm>
+
 #include "UnionFind.h"
 
 namespace Arrangement {
 
+// ---- At one bar ----
+
 namespace {
 
-int GetOrientationOn(const ZEOPolyArrangement::Sources& sources, int operand) {
-  for (const auto& source : sources)
-    if (source.operand == operand + 1) return source.orientation;
+using Core = ZEOPolyArrangement::Core;
+
+// Of a free edge of the operand on the bar: 1 along it, -1 against it, 0 none.
+int FindWire(const Core& core, const Core::BarRecord& record, int operand) {
+  for (const Core::BarMark& mark : core.GetMarks(record))
+    if (mark.operand == operand && core.operand[operand]->edge[mark.edge].isFree) return mark.isReversed ? -1 : 1;
   return 0;
 }
 
+// The triangles around a bar that lie on the operand or on the cutter.
+class Fan {
+ public:
+  Fan(const Core& core, std::span<const BarUse> uses, int operand, int cutter) : _core(core) {
+    for (const BarUse& use : core.SortAroundBar(uses)) {
+      const int patch = core.GetPatch(use);
+      const Blade blade{use, patch, core.GetOrientationOn(patch, operand), core.GetOrientationOn(patch, cutter)};
+      if (blade.own != 0 || blade.cutting != 0) _blade.push_back(blade);
+    }
+  }
+
+  std::vector<BarCut::Side> GetSides() const {
+    std::vector<BarCut::Side> sides;
+    const bool hasCommon =
+        std::any_of(_blade.begin(), _blade.end(), [](const Blade& blade) { return blade.IsCommon(); });
+    for (int i = 0; i < static_cast<int>(_blade.size()); ++i) {
+      const Blade& blade = _blade[i];
+      if (blade.own == 0) continue;
+      int side = blade.IsCommon() ? 1 : GetSide(i);
+      if (side == 0 && hasCommon) side = -1;
+      // A patch faces as the operand's triangles do when its orientation is 1.
+      sides.push_back({blade.patch, blade.use.isReversed != (blade.own > 0), side});
+    }
+    return sides;
+  }
+
+ private:
+  struct Blade {
+    BarUse use;
+    int patch, own, cutting;  // orientation on the operand and on the cutter, 0 when it is not on it
+    bool IsCommon() const { return own != 0 && cutting != 0; }
+  };
+
+  // Which side of the cutter looks at a blade of the operand? Where the cutter ends both do: then its plane decides.
+  int GetSide(int number) const {
+    const Blade *next = FindCutting(number, 1), *last = FindCutting(number, -1);
+    if (!next) return 0;
+    const int one = next->use.isReversed == (next->cutting > 0) ? -1 : 1;
+    const int two = last->use.isReversed == (last->cutting > 0) ? 1 : -1;
+    if (one == two) return one;
+    const ZEOMathVector way = GetWay(_blade[number]);
+    const double height = way * GetNormal(*next) + way * GetNormal(*last);
+    constexpr double flat = 1e-6;
+    return height > flat ? -1 : height < -flat ? 1 : 0;
+  }
+  const Blade* FindCutting(int from, int step) const {
+    const int count = static_cast<int>(_blade.size());
+    for (int i = 1; i < count; ++i)
+      if (const Blade& blade = _blade[(from + i * (step + count)) % count]; blade.cutting != 0) return &blade;
+    return nullptr;
+  }
+
+  // From the bar into the triangle.
+  ZEOMathVector GetWay(const Blade& blade) const {
+    const auto& [a, b] = blade.use.bar;
+    ZEOMathVector along = _core.mesh->GetPosition(b) - _core.mesh->GetPosition(a);
+    along.Normalize();
+    ZEOMathVector way(0, 0, 0);
+    for (int vertex : _core.mesh->GetVertices(blade.use.triangle))
+      if (vertex != a && vertex != b) way = _core.mesh->GetPosition(vertex) - _core.mesh->GetPosition(a);
+    way = way - (way * along) * along;
+    way.Normalize();
+    return way;
+  }
+  ZEOMathVector GetNormal(const Blade& blade) const {
+    const auto [a, b, c] = _core.mesh->GetCorners(_core.mesh->GetVertices(blade.use.triangle));
+    ZEOMathVector normal = blade.cutting * ((b - a) ^ (c - a));
+    normal.Normalize();
+    return normal;
+  }
+
+  const Core& _core;
+  std::vector<Blade> _blade;  // counter-clockwise seen from the end of the bar
+};
+
 }  // namespace
 
-CutSides::CutSides(const ZEOPolyArrangement::Core& core, int operand, int cutter) : _core(core) {
+bool BarCut::IsPassing() const {
+  return std::any_of(own.begin(), own.end(), [this](const Side& one) { return one.side != own[0].side; });
+}
+
+BarCut FindCut(const Core& core, int bar, int operand, int cutter) {
+  const Core::BarRecord& record = core.bar[bar];
+  BarCut cut{Fan(core, core.GetUses(record), operand, cutter).GetSides(), FindWire(core, record, cutter)};
+  if (cut.wire != 0)
+    for (BarCut::Side& own : cut.own) own.side = own.isLeft == (cut.wire > 0) ? 1 : -1;
+  return cut;
+}
+
+int GetMeetingSense(const Core& core, int bar, int operand, int cutter) {
+  const Core::BarRecord& record = core.bar[bar];
+  int nbOwn = 0, nbCutting = 0, nbCommon = 0;
+  for (const BarUse& use : core.GetUses(record)) {
+    const int patch = core.GetPatch(use);
+    const bool isOwn = core.GetOrientationOn(patch, operand) != 0,
+               isCutting = core.GetOrientationOn(patch, cutter) != 0;
+    nbOwn += isOwn;
+    nbCutting += isCutting;
+    nbCommon += isOwn && isCutting;
+  }
+  const int ownWire = FindWire(core, record, operand), wire = FindWire(core, record, cutter);
+  if ((nbOwn == 0 && ownWire == 0) || (nbCutting == 0 && wire == 0)) return 0;
+  if (ownWire != 0 || wire != 0) return ownWire != 0 ? ownWire : wire;
+  if (nbCommon == 2) return 0;
+  for (const BarCut::Side& own : FindCut(core, bar, operand, cutter).own)
+    if (own.side != 0) return own.isLeft == (own.side > 0) ? 1 : -1;
+  return 1;
+}
+
+// ---- Pieces ----
+
+CutSides::CutSides(const Core& core, int operand, int cutter) : _core(core) {
   if (core.operand[operand]->isSolid)
     LookAtPatches(operand, cutter);
   else
     LookAtBars(operand, cutter);
-  Count();
 }
 
 // Surfaces are cut along bars.
 void CutSides::LookAtBars(int operand, int cutter) {
   const int count = static_cast<int>(_core.regions.patch.size());
-  std::vector<int> own(count), cutting(count);  // orientation on the operand and on the cutter, 0 when not on it
-  for (int i = 0; i < count; ++i) {
-    const auto sources = _core.GetPatchSources(i);
-    own[i] = GetOrientationOn(sources, operand);
-    cutting[i] = GetOrientationOn(sources, cutter);
-    if (own[i] != 0 && cutting[i] != 0) _vote.push_back({-1, i, 1e300, 0});  // lies on the cutter
-  }
-  UnionFind pieces(count);
+  UnionFind pieces(count), parts(count);
+  std::vector<int> own, touched;
+  for (int i = 0; i < count; ++i)
+    if (_core.GetOrientationOn(i, operand) != 0 && _core.GetOrientationOn(i, cutter) != 0)
+      _vote.push_back({-1, i, 1e300, 0});  // lies on the cutter
   for (int number = 0; number < static_cast<int>(_core.bar.size()); ++number) {
     const auto& record = _core.bar[number];
-    std::vector<BarUse> uses;  // of both
-    int nbCutting = 0, wire = 0;
-    for (const BarUse& use : _core.SortAroundBar(_core.GetUses(record))) {
+    bool isMeeting = FindWire(_core, record, cutter) != 0;
+    own.clear();
+    for (const BarUse& use : _core.GetUses(record)) {
       const int patch = _core.GetPatch(use);
-      if (own[patch] != 0 || cutting[patch] != 0) uses.push_back(use);
-      nbCutting += cutting[patch] != 0;
+      if (_core.GetOrientationOn(patch, operand) != 0) own.push_back(patch);
+      isMeeting |= _core.GetOrientationOn(patch, cutter) != 0;
     }
-    for (const auto& mark : _core.GetMarks(record))
-      if (mark.operand == cutter && _core.operand[cutter]->edge[mark.edge].isFree) wire = mark.isReversed ? -1 : 1;
+    for (int patch : own) parts.Join(own[0], patch);
+    const BarCut cut = isMeeting && !own.empty() ? FindCut(_core, number, operand, cutter) : BarCut();
+    if (!cut.IsPassing())
+      for (int patch : own) pieces.Join(own[0], patch);
+    if (cut.IsPassing() || (cut.wire != 0 && !own.empty())) touched.push_back(own[0]);
     const double length = _core.mesh->GetPosition(record.bar.a).DistanceTo(_core.mesh->GetPosition(record.bar.b));
-    const int nbUses = static_cast<int>(uses.size());
-    for (int i = 0; i < nbUses; ++i) {
-      const int patch = _core.GetPatch(uses[i]);
-      if (own[patch] == 0 || cutting[patch] != 0) continue;
-      // A patch faces as the operand's triangles do when its orientation is 1.
-      const bool isLeft = uses[i].isReversed != (own[patch] > 0);
-      if (wire != 0) {
-        const bool isFirst = isLeft == (wire > 0);
-        _vote.push_back({number, patch, isFirst ? length : 0, isFirst ? 0 : length});
-      } else if (nbCutting == 0) {
-        for (const BarUse& other : uses) pieces.Join(patch, _core.GetPatch(other));
-      } else {
-        // The neighbours on both ways round, as far as they cut: which of their sides looks here?
-        int side = 0;
-        const BarUse &next = uses[(i + 1) % nbUses], &last = uses[(i + nbUses - 1) % nbUses];
-        if (const int orientation = cutting[_core.GetPatch(next)])
-          side += next.isReversed == (orientation > 0) ? -1 : 1;
-        if (const int orientation = cutting[_core.GetPatch(last)])
-          side += last.isReversed == (orientation > 0) ? 1 : -1;
-        if (side != 0) _vote.push_back({number, patch, side > 0 ? length : 0, side > 0 ? 0 : length});
-      }
-    }
+    for (const BarCut::Side& side : cut.own)
+      if (side.side != 0) _vote.push_back({number, side.patch, side.side > 0 ? length : 0, side.side > 0 ? 0 : length});
   }
-  _piece.resize(count);
-  for (int i = 0; i < count; ++i) _piece[i] = pieces.Find(i);
+  for (int i = 0; i < count; ++i) {
+    _piece.push_back(pieces.Find(i));
+    _part.push_back(parts.Find(i));
+  }
+  Count();
+  SetCuts(touched);
 }
 
-// Solids are cut by patches inside them.
+// Solids are cut by patches inside them. Walls between their volumes divide them too, so that a cutter may end there.
 void CutSides::LookAtPatches(int operand, int cutter) {
   const Regions& regions = _core.regions;
   const int count = regions.nbRegions;
-  UnionFind pieces(count);
+  const auto getVolumes = [&](int region) {
+    std::vector<const ZEOPolyCell*> volumes;
+    for (const auto& source : _core.GetRegionSources()[region])
+      if (source.operand == operand + 1) volumes.push_back(source.cell);
+    return volumes;
+  };
+  UnionFind pieces(count), parts(count);
+  std::vector<Wall> walls;
+  std::vector<int> touched;
   for (int i = 0; i < static_cast<int>(regions.patch.size()); ++i) {
     const Patch& patch = regions.patch[i];
     if (!patch.parts.empty() || patch.triangle < 0) continue;
     const auto [front, behind] = patch.region;
     if (regions.GetWinding(front, operand) < 1 || regions.GetWinding(behind, operand) < 1) continue;
-    const int orientation = GetOrientationOn(_core.GetPatchSources(i), cutter);
-    if (orientation == 0) {
-      pieces.Join(front, behind);
-      continue;
-    }
+    parts.Join(front, behind);
     const double area = _core.GetArea(i);
-    _vote.push_back({i, orientation > 0 ? behind : front, area, 0});
-    _vote.push_back({i, orientation > 0 ? front : behind, 0, area});
+    if (const int orientation = _core.GetOrientationOn(i, cutter)) {
+      touched.push_back(front);
+      _vote.push_back({i, orientation > 0 ? behind : front, area, 0});
+      _vote.push_back({i, orientation > 0 ? front : behind, 0, area});
+    } else if (getVolumes(front) != getVolumes(behind)) {
+      walls.push_back({area, front, behind});
+    } else {
+      pieces.Join(front, behind);
+    }
   }
-  _piece.resize(count);
-  for (int i = 0; i < count; ++i) _piece[i] = pieces.Find(i);
+  for (int i = 0; i < count; ++i) {
+    _piece.push_back(pieces.Find(i));
+    _part.push_back(parts.Find(i));
+  }
+  Count();
+  JoinOverWalls(walls);
+  SetCuts(touched);
 }
 
 // A cut with the same piece on both sides does not count.
@@ -115,11 +230,36 @@ void CutSides::Count() {
   }
 }
 
-short CutSides::GetSide(int part, bool decide) const {
-  const auto [first, second] = _size[_piece[part]];
-  if (first > 0 && second > 0 && !decide) return 2;
-  if (first == 0 && second == 0) return 0;
-  return first >= second ? 1 : -1;
+// A piece without cut goes with the neighbour that has the largest common area.
+void CutSides::JoinOverWalls(std::vector<Wall>& walls) {
+  std::stable_sort(walls.begin(), walls.end(), [](const Wall& one, const Wall& two) { return one.area > two.area; });
+  UnionFind joined(static_cast<int>(_piece.size()));
+  const auto isCut = [this](int piece) { return _size[piece][0] + _size[piece][1] > 0; };
+  for (const Wall& wall : walls) {
+    const int one = joined.Find(_piece[wall.one]), two = joined.Find(_piece[wall.two]);
+    if (one == two || (isCut(one) && isCut(two))) continue;
+    _size[std::min(one, two)] = _size[isCut(one) ? one : two];
+    joined.Join(one, two);
+  }
+  for (int& piece : _piece) piece = joined.Find(piece);
+}
+
+void CutSides::SetCuts(const std::vector<int>& touched) {
+  _cut.assign(_part.size(), ZEOPolyArrangement::Uncut);
+  for (int i : touched) _cut[_part[i]] = ZEOPolyArrangement::Imprinted;
+  std::vector<int> piece(_part.size(), -1);
+  for (std::size_t i = 0; i < _part.size(); ++i) {
+    int& first = piece[_part[i]];
+    if (first < 0) first = _piece[i];
+    if (first != _piece[i]) _cut[_part[i]] = ZEOPolyArrangement::Divided;
+  }
+}
+
+ZEOPolyArrangement::Piece CutSides::GetPiece(int patchOrRegion) const {
+  const int piece = _piece[patchOrRegion];
+  const auto [first, second] = _size[piece];
+  const short mainSide = first == 0 && second == 0 ? 0 : first >= second ? 1 : -1;
+  return {piece, first > 0 && second > 0 ? short(2) : mainSide, mainSide, _cut[_part[patchOrRegion]]};
 }
 
 }  // namespace Arrangement

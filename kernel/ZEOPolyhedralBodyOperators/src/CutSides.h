@@ -1,35 +1,60 @@
 #pragma once
 
+#include <array>
+
 #include "ArrangementCore.h"
 
 namespace Arrangement {
 
-// On which side of a cutter the pieces of another operand lie: patches of a surface or regions of a solid that hang
-// together where the cutter doesn't pass.
+// How a cutter and another operand meet along a bar.
+struct BarCut {
+  // The operand's patches around the bar. The sides of the cutter: 1 or -1, 0 in its plane where it ends.
+  struct Side {
+    int patch;
+    bool isLeft;
+    int side;
+  };
+  std::vector<Side> own;
+  int wire = 0;  // 1 or -1: a wire of the cutter runs along the bar or against it
+
+  // Patches on different sides: the cutter passes here. Else it only touches.
+  bool IsPassing() const;
+};
+BarCut FindCut(const ZEOPolyArrangement::Core& core, int bar, int operand, int cutter);
+
+// The direction in which operand and cutter meet along a bar, as `ZEOPolyArrangement::GetMeetingSense` tells.
+int GetMeetingSense(const ZEOPolyArrangement::Core& core, int bar, int operand, int cutter);
+
+// What a cutter makes of another operand: pieces of a surface consist of patches, those of a solid of regions.
 class CutSides {
  public:
   CutSides(const ZEOPolyArrangement::Core& core, int operand, int cutter);
 
-  // 1 behind the cutter's faces or left of its wires, -1 the other side, 0 for a piece without cut, 2 for one with cuts
-  // that put it on both sides. `decide`: then the longer or larger part of the cuts says where.
-  short GetSide(int patchOrRegion, bool decide) const;
-  // The lowest patch or region of its piece.
-  int GetPiece(int patchOrRegion) const { return _piece[patchOrRegion]; }
+  ZEOPolyArrangement::Piece GetPiece(int patchOrRegion) const;
 
  private:
+  // A piece that touches a cut, and how much of the cut puts it on side 1 and on the other one.
   struct Vote {
-    int cut;  // bar or patch at which it was given
+    int cut;  // bar or patch
     int part;
-    double first, second;  // size of the cut on side 1 and on the other one
+    double first, second;
+  };
+  // Two pieces with a face of the operand between them.
+  struct Wall {
+    double area;
+    int one, two;
   };
   void LookAtBars(int operand, int cutter);
   void LookAtPatches(int operand, int cutter);
   void Count();
+  void JoinOverWalls(std::vector<Wall>& walls);
+  void SetCuts(const std::vector<int>& touched);
 
   const ZEOPolyArrangement::Core& _core;
-  std::vector<int> _piece;
+  std::vector<int> _piece, _part;  // by patch or region: the lowest one of its piece and of all that hangs together
   std::vector<Vote> _vote;
-  std::vector<std::array<double, 2>> _size;  // by piece: how much of its cuts puts it on each side
+  std::vector<std::array<double, 2>> _size;   // by piece: how much of its cuts puts it on each side
+  std::vector<ZEOPolyArrangement::Cut> _cut;  // by part
 };
 
 }  // namespace Arrangement

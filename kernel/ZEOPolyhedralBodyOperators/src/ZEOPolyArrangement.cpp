@@ -53,14 +53,16 @@ const std::vector<int>& ZEOPolyArrangement::GetPatches(int region) const {
   return _core->GetMeasures().patches[region];
 }
 
+const ZEOPolyArrangement::Sources& ZEOPolyArrangement::GetRegionSources(int region) const {
+  return _core->GetRegionSources()[region];
+}
+
 int ZEOPolyArrangement::GetNbPatches() const { return static_cast<int>(_core->regions.patch.size()); }
 ZEOPolyArrangement::Sources ZEOPolyArrangement::GetPatchSources(int patch) const {
   return _core->GetPatchSources(patch - 1);
 }
 int ZEOPolyArrangement::GetOrientationOn(int patch, int operand) const {
-  for (const Source& source : GetPatchSources(patch))
-    if (source.operand == operand) return source.orientation;
-  return 0;
+  return _core->GetOrientationOn(patch - 1, operand - 1);
 }
 int ZEOPolyArrangement::GetRegionInFront(int patch) const { return _core->GetRegion(patch - 1, 0); }
 int ZEOPolyArrangement::GetRegionBehind(int patch) const { return _core->GetRegion(patch - 1, 1); }
@@ -86,12 +88,20 @@ ZEOMathPoint ZEOPolyArrangement::GetPosition(int vertex) const { return _core->m
 ZEOPolyArrangement::Sources ZEOPolyArrangement::GetVertexSources(int vertex) const {
   return _core->GetVertexSources(vertex - 1);
 }
-
-short ZEOPolyArrangement::GetSideOfRegion(int operand, int cutter, int region, unsigned char decide) const {
-  return _core->GetSides(operand - 1, cutter - 1).GetSide(region, decide);
+std::vector<int> ZEOPolyArrangement::GetPatchesAtVertex(int vertex) const {
+  std::vector<int> patches = _core->GetPatchesAtVertex(vertex - 1);
+  for (int& patch : patches) ++patch;
+  return patches;
 }
-short ZEOPolyArrangement::GetSideOfPatch(int operand, int cutter, int patch, unsigned char decide) const {
-  return _core->GetSides(operand - 1, cutter - 1).GetSide(patch - 1, decide);
+
+int ZEOPolyArrangement::GetMeetingSense(int operand, int cutter, int bar) const {
+  return Arrangement::GetMeetingSense(*_core, bar - 1, operand - 1, cutter - 1);
+}
+ZEOPolyArrangement::Piece ZEOPolyArrangement::GetPieceOfRegion(int operand, int cutter, int region) const {
+  return _core->GetSides(operand - 1, cutter - 1).GetPiece(region);
+}
+ZEOPolyArrangement::Piece ZEOPolyArrangement::GetPieceOfPatch(int operand, int cutter, int patch) const {
+  return _core->GetSides(operand - 1, cutter - 1).GetPiece(patch - 1);
 }
 
 HRESULT ZEOPolyArrangement::BuildBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result,

@@ -43,12 +43,12 @@ class BooleanRule : public ZEOPolyArrangementRule {
 
   bool IsInSecond(const ZEOPolyArrangement& arrangement, int region) const {
     if (_isSolid[1]) return arrangement.GetWindingNumber(region, 2) > 0;
-    return arrangement.GetSideOfRegion(1, 2, region, 1) == 1;
+    return arrangement.GetPieceOfRegion(1, 2, region).mainSide == 1;
   }
 
   // A piece on the skin counts as inside.
   bool IsSurfaceInside(const ZEOPolyArrangement& arrangement, int patch) const {
-    if (!_isSolid[1]) return arrangement.GetSideOfPatch(1, 2, patch, 1) == 1;
+    if (!_isSolid[1]) return arrangement.GetPieceOfPatch(1, 2, patch).mainSide == 1;
     return arrangement.GetWindingNumber(arrangement.GetRegionInFront(patch), 2) > 0 ||
            arrangement.GetWindingNumber(arrangement.GetRegionBehind(patch), 2) > 0;
   }
@@ -59,22 +59,11 @@ class BooleanRule : public ZEOPolyArrangementRule {
 
 }  // namespace
 
-ZEOPolyBodyBoolean::ZEOPolyBodyBoolean(double tolerance) { _options.SetOverlayTolerance(tolerance); }
-
-void ZEOPolyBodyBoolean::AddOperand(ZEOPolyBody* body, const ZEOMathTransformation* transformation, int) {
-  _operands.push_back({body, transformation});
-}
-
 HRESULT ZEOPolyBodyBoolean::Run(int operation, ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) {
   result = nullptr;
-  if (operation < Union || operation > Removal || _operands.size() != 2) return E_FAIL;
-  ZEOPolyArrangement arrangement(_options);
-  for (const Operand& operand : _operands) {
-    if (!operand.body) return E_FAIL;
-    arrangement.AddOperand(*operand.body, operand.transformation);
-  }
-  if (operation == Union && arrangement.IsSolid(1) != arrangement.IsSolid(2)) return E_FAIL;
-  arrangement.SetProgressCallback(_callback);
-  if (arrangement.MakeRegions() != S_OK) return E_FAIL;
-  return arrangement.BuildBody(BooleanRule(arrangement, operation), result, observer);
+  if (operation < Union || operation > Removal || GetNbOperands() != 2) return E_FAIL;
+  const std::unique_ptr<ZEOPolyArrangement> arrangement = MakeArrangement();
+  if (!arrangement || (operation == Union && arrangement->IsSolid(1) != arrangement->IsSolid(2))) return E_FAIL;
+  if (arrangement->MakeRegions() != S_OK) return E_FAIL;
+  return arrangement->BuildBody(BooleanRule(*arrangement, operation), result, observer);
 }

@@ -3,15 +3,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <map>
 #include <numbers>
-#include <set>
 
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBodyNaryObserver.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
 #include "support/Bodies.h"
+#include "support/Reports.h"
 
 using support::MakeBox;
 using support::MakePolyBody;
@@ -19,31 +16,10 @@ using support::Triangles;
 
 namespace {
 
-// What an observer hears, by result cell.
-class Reports : public ZEOPolyBodyNaryObserver {
- public:
-  void EndVertex(ZEOPolyVertex* cell, ZEOPolyBodyOperandCellIterator* it) override { Add(cell, *it); }
-  void EndEdge(ZEOPolyEdge* cell, ZEOPolyBodyOperandCellIterator* it) override { Add(cell, *it); }
-  void EndFace(ZEOPolyFace* cell, ZEOPolyBodyOperandCellIterator* it) override { Add(cell, *it); }
-  void EndVolume(ZEOPolyVolume* cell, ZEOPolyBodyOperandCellIterator* it) override { Add(cell, *it); }
-  void UneditedSurface(ZEOPolyFace& image, ZEOPolyFace&, ZEOPolyBody&, int, int, const ZEOMapOfIntToInt*) override {
-    unedited.insert(&image);
-  }
-
-  std::map<const ZEOPolyCell*, std::vector<const ZEOPolyCell*>> sources;
-  std::set<const ZEOPolyCell*> unedited;
-
- private:
-  void Add(const ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator& it) {
-    auto& list = sources[cell];
-    for (; !it.End(); ++it) list.push_back(it.GetCell());
-  }
-};
-
 struct Outcome {
   HRESULT code;
   ZEORef<ZEOPolyBody> body;
-  Reports reports;
+  support::Reports reports;
 };
 
 Outcome Combine(const Triangles& one, const Triangles& two, int operation) {
@@ -53,6 +29,7 @@ Outcome Combine(const Triangles& one, const Triangles& two, int operation) {
   boolean.AddOperand(second.Get());
   Outcome outcome;
   outcome.code = boolean.Run(operation, outcome.body.Out(), &outcome.reports);
+  if (outcome.body) support::CheckSources(*outcome.body, outcome.reports, {first.Get(), second.Get()});
   return outcome;
 }
 
