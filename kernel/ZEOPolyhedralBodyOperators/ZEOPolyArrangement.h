@@ -33,7 +33,8 @@ class ZEO_KERNEL_API ZEOPolyArrangementRule {
   virtual int GetMatter(const ZEOPolyArrangement& arrangement, int region) const;
   // Asked for patches between equal matter. 0 drop, 1 keep, -1 keep turned round, 2 keep as a two-sided face.
   virtual short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const;
-  // Asked for bars on no kept face: 0 drop, 1 keep as part of a free edge, -1 turned round.
+  // 0 drop, 1 keep, -1 keep turned round. Asked for bars on no kept face, which become free edges, and for bars over
+  // which a kept face goes on: these become edges that divide it, or end inside it.
   virtual short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const;
   // Asked for vertices at no kept bar or face: whether it becomes a free vertex.
   virtual unsigned char KeepVertex(const ZEOPolyArrangement& arrangement, int vertex) const;

@@ -188,7 +188,7 @@ void BodyBuilder::JoinFaces() {
   struct KeptBar {
     int record;
     std::vector<int> sheet;  // around it
-    bool isInFace, isOnEdge;
+    bool isInFace, isOnEdge, isCut;
   };
   const std::vector<int>& patchOf = _core.regions.patchOf;
   const int count = static_cast<int>(patchOf.size());
@@ -199,8 +199,9 @@ void BodyBuilder::JoinFaces() {
       if (const short sense = _rule.KeepBar(_arrangement, i + 1)) AddEdgeBar(i, sense, false);
       continue;
     }
-    KeptBar& bar = bars.emplace_back(KeptBar{i, {}, false, false});
+    KeptBar& bar = bars.emplace_back(KeptBar{i, {}, false, false, false});
     bar.isInFace = IsInFace(_core.bar[i], uses, bar.isOnEdge);
+    bar.isCut = bar.isInFace && _rule.KeepBar(_arrangement, i + 1) != 0;
     for (const BarUse& use : uses) bar.sheet.push_back(_core.regions.GetSheet(_mesh, use.triangle));
   }
 
@@ -212,7 +213,8 @@ void BodyBuilder::JoinFaces() {
     isBranched = false;
     sets = UnionFind(count);
     for (const KeptBar& bar : bars)
-      if (bar.isInFace && !isAlone[bar.sheet[0]] && !isAlone[bar.sheet[1]]) sets.Join(bar.sheet[0], bar.sheet[1]);
+      if (bar.isInFace && !bar.isCut && !isAlone[bar.sheet[0]] && !isAlone[bar.sheet[1]])
+        sets.Join(bar.sheet[0], bar.sheet[1]);
     for (const KeptBar& bar : bars) {
       if (bar.sheet.size() < 3) continue;
       for (int sheet : bar.sheet) {
@@ -225,7 +227,7 @@ void BodyBuilder::JoinFaces() {
   }
   for (const KeptBar& bar : bars) {
     const bool isInFace = bar.isInFace && sets.Find(bar.sheet[0]) == sets.Find(bar.sheet[1]);
-    if (!isInFace || bar.isOnEdge) AddEdgeBar(bar.record, 0, isInFace);
+    if (!isInFace || bar.isOnEdge || bar.isCut) AddEdgeBar(bar.record, 0, isInFace);
   }
 
   _faceOf.assign(count, -1);

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOperator.h"
+
+class ZEOPolyCell;
+
+// Cuts a solid by a surface, or a surface by another one or by wires that lie on it. Side 1 lies behind the faces of
+// the cutter and left of its wires, seen on the triangles of the body that is cut; what lies on the cutter belongs to
+// it.
+class ZEO_KERNEL_API ZEOPolyBodySplitter : public ZEOPolyBodyOverlayOperator {
+ public:
+  class ZEO_KERNEL_API Options : public ZEOPolyBodyOverlayOptions {
+   public:
+    explicit Options(const ZEOPolyBodyOverlayOptions& options) : ZEOPolyBodyOverlayOptions(options) {}
+    // Kept, changes nothing.
+    void SetMode(int mode) { _mode = mode; }
+    int GetMode() const { return _mode; }
+
+   private:
+    int _mode = 0;
+  };
+
+  ZEOPolyBodySplitter();
+  explicit ZEOPolyBodySplitter(const ZEOPolyBodyOverlayOptions& options);
+  ~ZEOPolyBodySplitter();
+
+  // The body to cut is the first operand, the cutter the second.
+  HRESULT Run();
+
+  enum Side { NoSide = 0, FirstSide = 1, SecondSide = -1, AllPieces = 3 };
+  enum Status { Normal = 0, DividesNothing = 2, StaysOutside = 3 };
+  // Parts of the body that no cut divides are left out, whole, and not told. Of all pieces of a surface also those stay
+  // that the cutter only marks: its lines become edges inside their faces. Null when nothing is left. Each side can be
+  // asked for.
+  HRESULT GetResult(ZEOPolyBody*& result, int& status, ZEOPolyBodyNaryObserver* observer, int side, int = 0);
+  HRESULT GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer, int side);
+
+ private:
+  std::unique_ptr<ZEOPolyArrangement> _arrangement;
+};

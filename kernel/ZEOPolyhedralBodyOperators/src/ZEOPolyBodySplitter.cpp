@@ -1,0 +1,117 @@
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodySplitter.h"
+
+#include <algorithm>
+#include <map>
+
+#include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+
+namespace {
+
+using Arrangement = ZEOPolyArrangement;
+using Splitter = ZEOPolyBodySplitter;
+
+// Operand 1 is cut by operand 2.
+class SplitRule : public ZEOPolyArrangementRule {
+ public:
+  SplitRule(const Arrangement& arrangement, int side) : _side(side), _isSolid(arrangement.IsSolid(1)) {
+    if (_isSolid) NumberMatter(arrangement);
+  }
+
+  int GetMatter(const Arrangement&, int region) const override { return _isSolid ? _matter[region] : 0; }
+  unsigned char HasVolumes(const Arrangement& arrangement) const override {
+    return _side == Splitter::AllPieces || ZEOPolyArrangementRule::HasVolumes(arrangement);
+  }
+
+  short KeepPatch(const Arrangement& arrangement, int patch) const override {
+    const short own = static_cast<short>(arrangement.GetOrientationOn(patch, 1));
+    if (_isSolid) return IsInsideFaceKept(arrangement, patch, own != 0) ? 2 : 0;
+    if (own == 0) return 0;
+    const Arrangement::Piece piece = arrangement.GetPieceOfPatch(1, 2, patch);
+    const bool isMarked = _side == Splitter::AllPieces && piece.cut == Arrangement::Imprinted;
+    return isMarked || IsKept(piece) ? own : 0;
+  }
+
+  // On one side of a surface, the cut is its border.
+  short KeepBar(const Arrangement& arrangement, int bar) const override {
+    return !_isSolid && _side == Splitter::AllPieces ? static_cast<short>(arrangement.GetMeetingSense(1, 2, bar)) : 0;
+  }
+
+ private:
+  bool IsKept(const Arrangement::Piece& piece) const {
+    if (piece.cut != Arrangement::Divided) return false;
+    return _side == Splitter::AllPieces || (piece.mainSide == Splitter::SecondSide) == (_side == Splitter::SecondSide);
+  }
+
+  // The volumes of the solid stay apart. The pieces on one side join where they meet, unless what divides is to stay.
+  void NumberMatter(const Arrangement& arrangement) {
+    const bool keepsPieces = _side == Splitter::AllPieces || arrangement.GetOptions().GetKeepDividing(2);
+    std::map<std::vector<int>, int> numbers;  // by volumes and piece
+    _matter.resize(arrangement.GetNbRegions() + 1);
+    for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
+      if (arrangement.GetWindingNumber(region, 1) < 1) continue;
+      const Arrangement::Piece piece = arrangement.GetPieceOfRegion(1, 2, region);
+      if (!IsKept(piece)) continue;
+      std::vector<int> key{keepsPieces ? piece.number : 0};
+      for (const auto& source : arrangement.GetRegionSources(region))
+        if (source.operand == 1) key.push_back(source.cell->GetCellTag());
+      _matter[region] = numbers.emplace(std::move(key), static_cast<int>(numbers.size()) + 1).first->second;
+    }
+  }
+
+  // A face with one kept volume on both sides.
+  bool IsInsideFaceKept(const Arrangement& arrangement, int patch, bool isOwn) const {
+    if (_matter[arrangement.GetRegionBehind(patch)] == 0) return false;
+    const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
+    return options.GetKeepFull(2, 3) || (isOwn && options.GetKeepDividing(2));
+  }
+
+  int _side;
+  bool _isSolid;
+  std::vector<int> _matter;  // by region
+};
+
+Arrangement::Cut GetLargestCut(const Arrangement& arrangement) {
+  Arrangement::Cut largest = Arrangement::Uncut;
+  if (arrangement.IsSolid(1))
+    for (int i = 1; i <= arrangement.GetNbRegions(); ++i)
+      largest = std::max(largest, arrangement.GetPieceOfRegion(1, 2, i).cut);
+  else
+    for (int i = 1; i <= arrangement.GetNbPatches(); ++i)
+      largest = std::max(largest, arrangement.GetPieceOfPatch(1, 2, i).cut);
+  return largest;
+}
+
+}  // namespace
+
+ZEOPolyBodySplitter::ZEOPolyBodySplitter() : ZEOPolyBodySplitter(ZEOPolyBodyOverlayOptions()) {}
+ZEOPolyBodySplitter::ZEOPolyBodySplitter(const ZEOPolyBodyOverlayOptions& options)
+    : ZEOPolyBodyOverlayOperator(options) {}
+ZEOPolyBodySplitter::~ZEOPolyBodySplitter() = default;
+
+HRESULT ZEOPolyBodySplitter::Run() {
+  _arrangement = GetNbOperands() == 2 ? MakeArrangement() : nullptr;
+  if (!_arrangement) return E_FAIL;
+  // Only of the body to cut it matters whether a solid is open.
+  const HRESULT code = _arrangement->MakeRegions();
+  if (code < 0 || (code != S_OK && _arrangement->IsSolid(1))) _arrangement.reset();
+  return _arrangement ? S_OK : E_FAIL;
+}
+
+HRESULT ZEOPolyBodySplitter::GetResult(ZEOPolyBody*& result, int& status, ZEOPolyBodyNaryObserver* observer, int side,
+                                       int) {
+  result = nullptr;
+  status = Normal;
+  if (!_arrangement || (side != NoSide && side != FirstSide && side != SecondSide && side != AllPieces)) return E_FAIL;
+  if (side == NoSide) return S_OK;
+  const Arrangement::Cut cut = GetLargestCut(*_arrangement);
+  const HRESULT code = _arrangement->BuildBody(SplitRule(*_arrangement, side), result, observer);
+  if (code < 0) return code;
+  if (!result && cut != Arrangement::Divided) status = cut == Arrangement::Uncut ? StaysOutside : DividesNothing;
+  return S_OK;
+}
+
+HRESULT ZEOPolyBodySplitter::GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer, int side) {
+  int status;
+  return GetResult(result, status, observer, side);
+}
