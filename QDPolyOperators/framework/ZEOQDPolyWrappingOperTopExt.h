@@ -60,7 +60,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   unsigned int PreparePolyBodyOperand(ZEOBody& body, unsigned char deletionReporting, unsigned char modificationMode,
                                       ZEOPolyBody*& polyBody, ZEOQDPolyOperBodyJournal*& journal,
                                       ZEOListPtrZEOCell* fullCells = nullptr, ZEOMapOfPtrToPtr* cells = nullptr);
-  // For a body with exact geometry: refused with an error until there is a tessellation.
+  // For a body with exact geometry, which is tessellated. Its own cells are followed.
   unsigned int PreparePolyBodyOperandFromCxBody(ZEOBody& body, unsigned char deletionReporting,
                                                 unsigned char modificationMode, ZEOPolyBody*& polyBody,
                                                 ZEOQDPolyOperBodyJournal*& journal);

@@ -59,6 +59,12 @@ inline constexpr ZEOHybPropagateMode ZEOPropagateNone = 0;
 inline constexpr ZEOHybPropagateMode ZEOPropagatePoint = 1;
 inline constexpr ZEOHybPropagateMode ZEOPropagateTangent = 2;
 
+// How closely a tessellation follows the model when no sag is given.
+using ZEOQDTessAccuracyLevel = int;
+inline constexpr ZEOQDTessAccuracyLevel FineTessAccuracy = 0;
+inline constexpr ZEOQDTessAccuracyLevel OptimizedTessAccuracy = 1;
+inline constexpr ZEOQDTessAccuracyLevel CoarseTessAccuracy = 2;
+
 // Silhouette types: bits, combined in an int.
 inline constexpr int ZEODefaultSilhType = 0;
 inline constexpr int ZEOExternalSilhType = 1;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDOperatorsInterfaces/ZEOIPQDTopOperator.h"
 
 class ZEOCrvLimits;
@@ -29,9 +30,7 @@ class ZEO_KERNEL_API ZEOPQDTessParamAccess {
  public:
   explicit ZEOPQDTessParamAccess(double resolution) : _Resolution(resolution) {}
 
-  // 0 fine, 1 optimized, 2 coarse.
-  using ZEOQDTessAccuracyLevel = int;
-  // E_FAIL for any other level.
+  // E_FAIL for an unknown level.
   HRESULT GetSagValue(ZEOQDTessAccuracyLevel level, double& sag) const;
   double GetOptimizedSagValue() const;
   HRESULT GetSagRange(double& minimum, double& maximum) const;

@@ -10,8 +10,11 @@
 #include "ZEOQDGeometricInterfaces/ZEOGiveUniqueAttributeKey.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
 #include "conversion/ZEOQDPolyBodyPrivateAdapter.h"
+#include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOConverterToPolyhedralBody.h"
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Options and state
@@ -113,14 +116,36 @@ bool ZEOQDPolyWrappingOperTopExt::RunAdapter(ZEOQDPolyBodyAdapter& adapter, ZEOR
   return false;
 }
 
-unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperandFromCxBody(ZEOBody&, unsigned char, unsigned char,
+unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperandFromCxBody(ZEOBody& body,
+                                                                           unsigned char deletionReporting,
+                                                                           unsigned char modificationMode,
                                                                            ZEOPolyBody*& polyBody,
                                                                            ZEOQDPolyOperBodyJournal*& journal) {
   polyBody = nullptr;
   journal = nullptr;
-  // Only the tessellation could take it.
-  Fail("QDPolyInPolyOperatorCurrentRestriction_ERR_9210");
-  return 0;
+  ZEOQDPolySubOperator tessellation(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreateConverterToPolyhedralBody(&_PolyFactory, topData, &body);
+  });
+  if (!tessellation) return 0;
+  tessellation->SetJournalType(ZEOKVXJournal::Modification);
+  tessellation->EnableCellTracker();
+  const HRESULT code = tessellation.Run();
+  if (ZEOError* error = tessellation.TakeError()) SetPendingError(error);
+  ZEOBody* tessellated = tessellation.GetResult();
+  if (code != S_OK) return 0;
+
+  const ZEORef origins(tessellation->CreateCellTracker());
+  const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(
+      ZEOCreateQDPolyBodyAdapter(tessellated, GetSoftwareConfiguration()));
+  ZEORef<ZEOPolyBody> image;
+  if (!RunAdapter(*adapter, image)) return 0;
+  auto operand = CreateOperandJournal(body, *image, deletionReporting, modificationMode);
+  for (ZEOQDPolyBodyPrivateAdapter::Iterator it(*adapter, -1); !it.End(); ++it) {
+    ZEOListPtrZEOCell sources;
+    origins->GetOrigins(it.GetSource(), &body, tessellated, sources);
+    if (sources.Size() == 1) operand->AppendCellToFollow(*sources[1], it.GetImage());
+  }
+  return AppendOperand(std::move(operand), polyBody, journal);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <memory>
+
+#include "QDPolyBasicOper/ZEOQDPolyOperGeoExt.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOQDModelInterfaces/ZEOTopData.h"
+#include "conversion/ZEOQDPolyTessOptions.h"
+#include "framework/ZEOQDPolyCrossFactory.h"
+
+class ZEOCloneManager;
+class ZEOTopology;
+
+// Tessellates one topology after the other. Each knows the images that the former ones made.
+class ZEOQDPolyMultiBodyTessExt : public ZEOQDPolyOperGeoExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyMultiBodyTessExt, "PolyMultiBodyTessOper")
+
+  struct Inputs {
+    ZEOListPtrZEOIKVXObject topologies;
+    bool isCrossFactory = false;  // They come from another factory than the operator's.
+    bool allowsInvalidResults = false;
+    ZEOQDPolyTessOptions options;
+    ZEOTopData topData;
+
+    void DescribeRecord(ZEOQDPolyRecord& record);
+  };
+
+  ZEOQDPolyMultiBodyTessExt(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration& configuration);
+
+  Inputs& GetInputs() { return _Inputs; }
+  void AddTopology(ZEOIKVXObject& topology);
+  void ClearTopologyList();
+  // Single cells are tessellated in bodies of their own. These stay, with their images.
+  void KeepTemporaryTopology(unsigned char keep) { _KeepsTemporaryTopology = keep; }
+  ZEOQDPolyCrossFactory& GetCrossFactory() { return _CrossFactory; }
+
+  // From each source to its image, for all bodies of the run.
+  ZEOMapOfPtrToPtr& GetImages() { return _Images; }
+  ZEOIKVXObject* ReadImage(const ZEOIKVXObject* source) const;
+
+  int RunOperator() override;
+  void Clear() override;
+
+  short GetRecordVersion() const override { return 2; }
+  void DescribeRecord(ZEOQDPolyRecord& record) override { _Inputs.DescribeRecord(record); }
+  using ZEOQDPolyOperGeoExt::DumpExt;
+  void DumpExt(ZEOKVXOutput& out) override;
+  using ZEOQDPolyOperGeoExt::DumpOutputExt;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
+  int CheckInputExt(ZEOKVXOutput& out) override;
+  int CheckOutputExt(ZEOKVXOutput& out) override;
+  unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
+
+ protected:
+  ~ZEOQDPolyMultiBodyTessExt() override;
+
+ private:
+  void ConvertTopology(ZEOTopology& topology);
+  void ConvertBodyToPoly(ZEOBody& body);
+  static ZEOBody* CreateBodyFromTopo(ZEOTopology& topology);
+  void RemoveTemporaryBody(ZEOBody& body, bool withDomains);
+  void RemoveHolder(ZEOBody& holder, bool withDomains);
+
+  ZEOQDPolyCrossFactory _CrossFactory;  // Goes last: the images may live in it.
+  Inputs _Inputs;
+  unsigned char _KeepsTemporaryTopology = 0;
+  ZEOMapOfPtrToPtr _Images;
+  std::unique_ptr<ZEOCloneManager> _CloneManager;
+};

@@ -1,0 +1,124 @@
+#pragma once
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
+#include "conversion/ZEOQDPolyTessImages.h"
+#include "conversion/ZEOQDPolyTessOptions.h"
+#include "framework/ZEOQDPolyCrossFactory.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+
+class PolyTessBodyBuilder;
+class ZEOQDPolyTessBodyDriver;
+
+// Tessellates, copies the tessellation into a body, checks that body, and meshes again or heals where faces cross.
+class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyTessBodyTopExt, "PolyTessBody")
+
+  ZEOQDPolyTessBodyTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body,
+                          ZEOQDPolyTessBodyDriver* driver);
+
+  ZEOQDPolyTessOptions& GetOptions() { return _Options; }
+  void SetAccuracyLevel(ZEOQDTessAccuracyLevel level) { _InputAccuracyLevel = level; }
+  void EnableVolumeJournalMode() { _VolumeJournalMode = 1; }
+  void ForceHealOnInvalidResult() { _ForceHealOnInvalidResult = 1; }
+  void EnableHealingVolumeFilter() { _EnableHealVolumeFilter = 1; }
+  void EnableCanonicityTransfer() { _EnableCanonicityTransfer = 1; }
+  void AddListOfSpecFaces(const ZEOListPtrZEOFace& faces, double sag, double angle, double step) {
+    _SpecFaceGroups.push_back({faces, sag, angle, step});
+  }
+  ZEOQDPolyCrossFactory& GetCrossFactory() { return _CrossFactory; }
+  // The tessellation is made for one run: a replay gives its memory back.
+  void EmptyBodyCacheAfterRun() { _EmptyBodyCache = 1; }
+
+  void AfterRun() override;
+  int RunOperator() override;
+  unsigned char IsPolyOperator() override { return 0; }
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void OptionalDefinitionOfInputs(ZEOListPtrZEOIKVXObject& objects) override;
+  void OptionalDefinitionOfOutputs(ZEOListPtrZEOIKVXObject& objects) override;
+  void Clear() override;
+  unsigned char AuthorizeConversionToExactResult() override { return 0; }
+  unsigned char IsOperatorCellTrackerCompliant() override { return 1; }
+
+  short GetRecordVersion() const override { return 6; }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  using ZEOQDPolyOperTopExt::DumpOutputExt;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
+  int CheckInputExt(ZEOKVXOutput& out) override;
+  int CheckOutputExt(ZEOKVXOutput& out) override;
+
+ protected:
+  ~ZEOQDPolyTessBodyTopExt() override;
+
+ private:
+  using FacePair = std::pair<ZEOFace*, ZEOFace*>;
+
+  // What the check of a body found out. Where faces of the source cross, they are named in pairs.
+  struct Findings {
+    ZEOListPtrZEOQDPolyAnomaly anomalies;
+    std::vector<FacePair> crossingFaces;
+    bool isSourceValid = true;
+
+    Findings() = default;
+    Findings(const Findings&) = delete;
+    Findings& operator=(const Findings&) = delete;
+    ~Findings();
+  };
+
+  HRESULT ControlSAG();
+  ZEOQDPolyTessOptions::Limit GetMaxStep() const;
+  ZEOBody* Tessellate();
+
+  bool AllowsInvalidResult() const;
+  bool IsCheckExpected() const;
+  bool IsHealingActivated() const;
+  // Puts a better body in the place of an invalid one. Each body that is made goes to the working ones.
+  HRESULT CheckAndRepair(ZEOBody*& body, ZEOQDPolyWorkingObjects& working);
+  HRESULT RemeshCrossingFaces(ZEOBody*& body, const Findings& findings, ZEOQDPolyWorkingObjects& working);
+  // A new body when the check could mend the domains, else null.
+  ZEOBody* chkcln_CheckBody(ZEOBody& body, Findings& findings);
+  void chkcln_ProcessAnomalies(ZEOBody& body, Findings& findings);
+  // Null when it cannot be healed.
+  ZEOBody* chkcln_HealBody(ZEOBody& body);
+  void BuildError(const Findings& findings);
+
+  // A copy of the body in which these faces are meshed so that they no longer cross; null when that changes nothing.
+  ZEOBody* chkcln_TessUpdate(std::vector<FacePair> pairs, ZEOBody& body);
+  void SortFacePairs(std::vector<FacePair>& pairs) const;
+  ZEOBody* DuplicateListInBody(ZEOBody& body, const std::vector<ZEOCell*>& sources);
+
+  void HandOver(ZEOBody& result);
+
+  void DescribeSpecFaces(ZEOQDPolyRecord& record);
+  void CompareTopology(const ZEOBody& result) const;
+
+  ZEOQDPolyCrossFactory _CrossFactory;  // Goes last: all else may live in it.
+
+  ZEOBody& _InputBody;
+  std::unique_ptr<ZEOQDPolyTessBodyDriver> _OwnDriver;  // Of a record.
+  ZEOQDPolyTessBodyDriver* _Driver;                     // Null without.
+
+  ZEOQDPolyTessOptions _Options;
+  ZEOQDTessAccuracyLevel _InputAccuracyLevel = OptimizedTessAccuracy;
+  unsigned char _VolumeJournalMode = 0;
+  unsigned char _ForceHealOnInvalidResult = 0;
+  unsigned char _EnableHealVolumeFilter = 0;
+  unsigned char _EnableCanonicityTransfer = 0;
+  unsigned char _EmptyBodyCache = 0;
+  struct SpecFaces {
+    ZEOListPtrZEOFace faces;
+    double sag, angle, step;
+  };
+  std::vector<SpecFaces> _SpecFaceGroups;
+
+  double _FinalSAG = 0.0;
+  ZEOQDPolyTessImages _Images;
+  std::unique_ptr<PolyTessBodyBuilder> _Builder;  // With the tessellation of the last run.
+  // What became of the body: rebuilt by the check, meshed again, healed.
+  short _chk_volumes = 0, _chk_synchro = 0, _chk_healing = 0;
+};

@@ -1,0 +1,219 @@
+#include "PolyTessBodyBuilder.h"
+
+#include <algorithm>
+
+#include "PolyTessFaceBuilder.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOPolyhedralObjects/ZEOPolyPoint.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactRecognition.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+PolyTessBodyBuilder::PolyTessBodyBuilder(ZEORef<ZEOKVXTessBody> tessellation, const ZEOQDPolyTessOptions& options,
+                                         const Target& target, ZEOQDPolyTessImages& images)
+    : _Tessellation(std::move(tessellation)),
+      _Options(options),
+      _Target(target),
+      _Factory(target.factory),
+      _Images(images) {}
+
+PolyTessBodyBuilder::~PolyTessBodyBuilder() = default;
+
+ZEOBody* PolyTessBodyBuilder::ImportKVXTessBodyIntoZEOBody(ZEOBody& source) {
+  const ZEOQDPolyTraceBlock trace("%s", "ZEOQDPolyTessBodyTopExt::ImportKVXTessBodyIntoZEOBody");
+  ZEOBody* image = _Factory.CreateBody();
+  if (AddDomains(source, *image) < 0) {
+    _Factory.Remove(image);
+    return nullptr;
+  }
+  _Images.SetImage(source, *image);
+  return image;
+}
+
+// Domains
+
+namespace {
+
+ZEODomain* CreateDomain(ZEOGeoPolyFactory& factory, short dimension) {
+  switch (dimension) {
+    case 0:
+      return factory.CreateVertexInVolume();
+    case 1:
+      return factory.CreateWire();
+    case 2:
+      return factory.CreateShell();
+    default:
+      return factory.CreateLump();
+  }
+}
+
+}  // namespace
+
+// Each new domain hangs in its holder before it is filled, so that a failure leaves nothing behind.
+HRESULT PolyTessBodyBuilder::AddDomains(const ZEOTopObject& source, ZEOTopObject& image) {
+  for (int rank = 1; rank <= source.GetNbDomains(); ++rank) {
+    short location = 0;
+    ZEODomain& domain = *source.GetDomain(rank, &location);
+    if (ZEODomain* known = _Images.GetImage(domain)) {
+      image.AddDomain(*known, location);
+      continue;
+    }
+    ZEODomain& created = *CreateDomain(_Factory, domain.GetDimension());
+    image.AddDomain(created, location);
+    if (FillDomain(domain, created) < 0) return E_FAIL;
+    _Images.SetImage(domain, created);
+  }
+  return S_OK;
+}
+
+HRESULT PolyTessBodyBuilder::FillDomain(const ZEODomain& source, ZEODomain& image) {
+  for (int rank = 1; rank <= source.GetNbCells(); ++rank) {
+    short orientation = ZEOOrientationUnknown;
+    ZEOCell* cell = InstanciatePolyCell(*source.GetCell(rank, &orientation));
+    if (!cell) return E_FAIL;
+    image.AddCell(*cell, orientation);
+  }
+  const auto *wire = ZEOKVXCast<ZEOWire>(&source), *wireImage = ZEOKVXCast<ZEOWire>(&image);
+  return wire && wire->IsClosed() != wireImage->IsClosed() && !_Target.allowsInvalid ? E_FAIL : S_OK;
+}
+
+// Cells
+
+ZEOCell* PolyTessBodyBuilder::InstanciatePolyCell(ZEOCell& source) {
+  switch (source.GetDimension()) {
+    case 0:
+      return InstanciatePolyVertex(static_cast<ZEOVertex&>(source));
+    case 1:
+      return InstanciatePolyEdge(static_cast<ZEOEdge&>(source));
+    case 2:
+      return InstanciatePolyFace(static_cast<ZEOFace&>(source));
+    default:
+      return InstanciatePolyVolume(static_cast<ZEOVolume&>(source));
+  }
+}
+
+ZEOVolume* PolyTessBodyBuilder::InstanciatePolyVolume(ZEOVolume& source) {
+  if (ZEOCell* known = _Images.GetImage(source)) return static_cast<ZEOVolume*>(known);
+  ZEOVolume* image = _Factory.CreateVolume();
+  if (AddDomains(source, *image) < 0) {
+    _Factory.Remove(image);
+    return nullptr;
+  }
+  _Images.SetImage(source, *image);
+  return image;
+}
+
+ZEOFace* PolyTessBodyBuilder::InstanciatePolyFace(ZEOFace& source) {
+  if (ZEOCell* known = _Images.GetImage(source)) return static_cast<ZEOFace*>(known);
+  ZEOFace* image = PolyTessFaceBuilder(*this, source).Run();
+  if (image) _Images.SetImage(source, *image);
+  return image;
+}
+
+// An edge that cannot be tessellated, an infinite one for example, has no curve: the check of the body finds it.
+ZEOEdge* PolyTessBodyBuilder::InstanciatePolyEdge(ZEOEdge& source) {
+  if (ZEOCell* known = _Images.GetImage(source)) return static_cast<ZEOEdge*>(known);
+  ZEOEdge* image = _Factory.CreateEdge();
+  for (const short side : {1, -1}) {
+    ZEOVertex* vertex = side == 1 ? source.GetStartVertex() : source.GetEndVertex();
+    if (ZEOVertex* end = vertex ? InstanciatePolyVertex(*vertex) : nullptr) image->SetVertex(*end, side);
+  }
+  SetPolyCurve(source, *image);
+  _Images.SetImage(source, *image);
+  return image;
+}
+
+ZEOVertex* PolyTessBodyBuilder::InstanciatePolyVertex(ZEOVertex& source) {
+  if (ZEOCell* known = _Images.GetImage(source)) return static_cast<ZEOVertex*>(known);
+  ZEOVertex* image = _Factory.CreateVertex();
+  if (!SetPolyPoint(source, *image)) {
+    _Factory.Remove(image);
+    return nullptr;
+  }
+  _Images.SetImage(source, *image);
+  return image;
+}
+
+void PolyTessBodyBuilder::EditResultBody(const std::vector<ZEOCell*>& sources) {
+  const ZEOQDPolyTraceBlock trace("%s with %zu cells", "ZEOQDPolyTessBodyTopExt::EditResultBody", sources.size());
+  for (const int dimension : {0, 1, 2}) {
+    for (ZEOCell* source : sources) {
+      ZEOCell* image = source->GetDimension() == dimension ? _Images.FindImage(*source) : nullptr;
+      if (!image) continue;
+      if (auto* vertex = ZEOKVXCast<ZEOVertex>(source)) SetPolyPoint(*vertex, static_cast<ZEOVertex&>(*image));
+      if (auto* edge = ZEOKVXCast<ZEOEdge>(source)) SetPolyCurve(*edge, static_cast<ZEOEdge&>(*image));
+      if (auto* face = ZEOKVXCast<ZEOFace>(source)) {
+        PolyTessFaceBuilder(*this, *face).Edit(static_cast<ZEOFace&>(*image));
+      }
+    }
+  }
+}
+
+// Geometry
+
+bool PolyTessBodyBuilder::SetPolyPoint(ZEOVertex& source, ZEOVertex& image) {
+  ZEORef<ZEOPolyPoint> point;
+  if (_Tessellation->GetPolyPoint(source, point.Out()) < 0) return false;
+  if (!ZEOQDPolyVariables::ZEOQDPoly_SharePolyObjectsWithTessellation) {
+    ZEOMathPoint position;
+    point->GetPosition(position);
+    point.Reset(ZEOPolyPoint::New(position));
+  }
+  ReplaceGeometry(image, *_Factory.CreatePoint(*point), 1);
+  return true;
+}
+
+void PolyTessBodyBuilder::SetPolyCurve(ZEOEdge& source, ZEOEdge& image) {
+  ZEORef<ZEOIPolyCurve> curve;
+  short orientation = ZEOOrientationUnknown;
+  if (_Tessellation->GetPolyCurve(source, curve.Out(), orientation) < 0) return;
+  if (!ZEOQDPolyVariables::ZEOQDPoly_SharePolyObjectsWithTessellation) curve.Reset(ZEOPolyCreatePolyLine(*curve));
+
+  ZEOCurve* reference = GetCurveToReference(source, curve->GetNbVertices());
+  ZEOTopMathEvalToolKit evaluation(_Factory.GetTolerance(), _Target.configuration);
+  ZEOMathDirection start, end;
+  ZEOGeoPolyCurve* geometry;
+  if (!curve->HasVertexTangents() && evaluation.EvalTangentOnEdge(source, short(1), start) == S_OK &&
+      evaluation.EvalTangentOnEdge(source, short(-1), end) == S_OK) {
+    // They run along the edge, and are to run along the curve.
+    if (orientation == ZEOOrientationNegative) std::tie(start, end) = std::pair(-end, -start);
+    geometry = _Factory.CreateCurve(*curve, start, end, reference);
+  } else {
+    geometry = _Factory.CreateCurve(*curve, reference);
+  }
+  if (geometry) ReplaceGeometry(image, *geometry, orientation);
+}
+
+ZEOCurve* PolyTessBodyBuilder::GetCurveToReference(ZEOEdge& source, int nbPoints) {
+  ZEOCurve* curve = nullptr;
+  if (_Options.curveReferences == 1) {
+    curve = ZEOKVXCast<ZEOCurve>(source.GetGeometry());
+  } else if (_Options.curveReferences == 2 || (_Options.curveReferences == 3 && nbPoints > 2)) {
+    const ZEORef recognition(ZEOPQDCreateEdgeToCanonic(&_Factory, _Target.configuration, &source, 1));
+    ZEOCrvLimits limits;
+    if (recognition && recognition->Run() == 0) curve = recognition->GetCanonicalCurve(limits);
+  }
+  return static_cast<ZEOCurve*>(CloneGeometryToReference(curve));
+}
+
+ZEOGeometry* PolyTessBodyBuilder::CloneGeometryToReference(ZEOGeometry* geometry) {
+  if (!geometry || geometry->GetContainer() == &_Factory) return geometry;
+  if (!_Target.clones && !_OwnClones) {
+    _OwnClones = std::make_unique<ZEOCloneManager>(&_Factory, 1, _Target.configuration);
+  }
+  ZEOCloneManager& clones = _Target.clones ? *_Target.clones : *_OwnClones;
+  clones.Add(geometry);
+  clones.Run();
+  return ZEOKVXCast<ZEOGeometry>(clones.ReadImage(geometry));
+}
+
+void PolyTessBodyBuilder::ReplaceGeometry(ZEOCell& image, ZEOGeometry& geometry, short orientation) {
+  ZEOGeometry* former = image.GetGeometry();
+  image.SetGeometry(&geometry, orientation);
+  if (former) _Factory.Remove(former);
+}

@@ -1,0 +1,204 @@
+#include "PolyTessFaceBuilder.h"
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshPoint.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyUtilities/ZEOQDPolyVersioningHelp.h"
+#include "ZEOTopologicalObjects/ZEOTopMathEvalToolKit.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+PolyTessFaceBuilder::PolyTessFaceBuilder(PolyTessBodyBuilder& body, ZEOFace& source) : _Body(body), _Source(source) {}
+
+// A loop that fails does not fail the face: the check of the body finds what is missing.
+ZEOFace* PolyTessFaceBuilder::Run() {
+  if (!ReadTessellation() || !CreateSurface()) return nullptr;
+  ZEOFace* image = _Body._Factory.CreateFace();
+  image->SetGeometry(_Surface, _Orientation);
+  const int nbTriangles = _Surface->GetMesh()->GetNbTriangles();
+  _Body._NbTriangles += nbTriangles;
+  if (nbTriangles == 0) {
+    ZEOKVXOutput::GetOut() << "ZEOQDPolyTessBodyTopExt::InstanciatePolyFace !! Mesh has 0 triangles !! Face(T"
+                           << _Source.GetTag() << ") => Face(T" << image->GetTag() << ")\n";
+  }
+  HRESULT code = S_OK;
+  for (int rank = 1; rank <= _Source.GetNbDomains() && code >= 0; ++rank) {
+    short location = 0;
+    const ZEODomain& domain = *_Source.GetDomain(rank, &location);
+    code = ZEOKVXCast<ZEOLoop>(&domain) ? AddLoop(domain, location, *image)
+                                        : VertexInFaceManagement(domain, location, *image);
+  }
+  return image;
+}
+
+void PolyTessFaceBuilder::Edit(ZEOFace& image) {
+  if (!ReadTessellation() || !CreateSurface()) return;
+  for (int k = 1; k <= image.GetNbDomains(); ++k) {
+    const ZEODomain& domain = *image.GetDomain(k);
+    for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
+      short orientation = ZEOOrientationUnknown;
+      ZEOCell& cell = *domain.GetCell(rank, &orientation);
+      ZEOCell& source = *_Body._Images.GetSource(cell);
+      ZEOGeometry* former = domain.GetUse(rank).geometryOnFace.Get();
+      if (auto* edge = ZEOKVXCast<ZEOEdge>(&cell)) {
+        if (ZEOGeometry* curve = CreateCurveOnFace(static_cast<ZEOEdge&>(source))) {
+          edge->SetCurveOnFace(image, orientation, *curve);
+        }
+      } else if (ZEOGeometry* point = CreatePointOnFace(static_cast<ZEOVertex&>(source))) {
+        static_cast<ZEOVertex&>(cell).SetPointOnFace(image, *point);
+      }
+      if (former) _Body._Factory.Remove(former);
+    }
+  }
+  _Body.ReplaceGeometry(image, *_Surface, _Orientation);
+}
+
+// The mesh
+
+bool PolyTessFaceBuilder::ReadTessellation() {
+  const HRESULT code =
+      _Body._Tessellation->GetPolySurface(_Source, _TessSurface.Out(), _Orientation, _Lines, _Vertices);
+  return code >= 0 && _TessSurface && _TessSurface->GetMesh();
+}
+
+bool PolyTessFaceBuilder::CreateSurface() {
+  auto mesh = ZEORef<ZEOIPolyMesh>::Share(_TessSurface->GetMesh());
+  if (!ZEOQDPolyVariables::ZEOQDPoly_SharePolyObjectsWithTessellation) {
+    // Meshes without gaps keep their numbers.
+    const bool isRenumbered = mesh->GetMaxVertexId() != mesh->GetNbVertices();
+    mesh.Reset(ZEOPolyMeshCopier::MakeCopy(*mesh, nullptr, isRenumbered ? &_Numbers : nullptr));
+    if (!mesh) return false;
+    if (!mesh->HasVertexNormals()) ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());
+  }
+  short orientation = 0;
+  ZEOSurface* reference = GetSurfaceToReference(orientation);
+  _Surface = _Body._Factory.CreateSurface(*mesh, reference, orientation);
+  return _Surface != nullptr;
+}
+
+// All exact surfaces are canonical, and none is procedural: from level 2 on each is referred to.
+ZEOSurface* PolyTessFaceBuilder::GetSurfaceToReference(short& orientation) {
+  const int level = _Body._Options.surfaceReferences;
+  const ZEOGeometry* geometry = _Source.GetGeometry();
+  auto* surface = geometry ? ZEOKVXCast<ZEOSurface>(geometry->GetBaseGeometry()) : nullptr;
+  if (!surface || level < 1 || (level == 1 && !ZEOKVXCast<ZEOPlane>(surface))) return nullptr;
+  // The triangles of exact faces are wound with the surface's normal.
+  orientation = 1;
+  if (const ZEOGeoPolySurface* own = _Source.GetPolySurface()) own->GetReferenceSurface(&orientation);
+  return static_cast<ZEOSurface*>(_Body.CloneGeometryToReference(surface));
+}
+
+// The border
+
+HRESULT PolyTessFaceBuilder::AddLoop(const ZEODomain& source, short location, ZEOFace& image) {
+  ZEOLoop& loop = *_Body._Factory.CreateLoop();
+  image.AddDomain(loop, location);
+  for (int rank = 1; rank <= source.GetNbCells(); ++rank) {
+    short orientation = ZEOOrientationUnknown;
+    auto* edge = ZEOKVXCast<ZEOEdge>(source.GetCell(rank, &orientation));
+    if (!edge) return E_FAIL;
+    if (!_Lines.Get(edge)) continue;
+    ZEOEdge* edgeImage = _Body.InstanciatePolyEdge(*edge);
+    image.AddEdge(*edgeImage, orientation, loop, CreateCurveOnFace(*edge));
+  }
+  return S_OK;
+}
+
+ZEOGeometry* PolyTessFaceBuilder::CreateCurveOnFace(const ZEOEdge& edge) const {
+  ZEOPolySurfaceVertexLine* ofTessellation = _Lines.Get(&edge);
+  if (!ofTessellation) return nullptr;
+  auto line = ZEORef<ZEOPolySurfaceVertexLine>::Share(ofTessellation);
+  if (_Surface->GetMesh() != ofTessellation->GetMesh()) {
+    line.Reset(ZEOPolySurfaceVertexLine::New(_Surface->GetMesh()));
+    for (int rank = 1; rank <= ofTessellation->GetNbVertices(); ++rank) {
+      line->Append(Renumber(ofTessellation->GetVertexId(rank)));
+    }
+  }
+  ZEOMathDirection normals[2];
+  if (!FindOtherNormals(edge, *line, normals)) return _Body._Factory.CreateCurveOnSurface(*line, *_Surface);
+  return _Body._Factory.CreateCurveOnSurface(*line, *_Surface, &normals[0], &normals[1]);
+}
+
+HRESULT PolyTessFaceBuilder::VertexInFaceManagement(const ZEODomain& source, short location, ZEOFace& image) {
+  auto* vertex = source.GetNbCells() == 1 ? ZEOKVXCast<ZEOVertex>(source.GetCell(1)) : nullptr;
+  ZEOGeometry* point = vertex ? CreatePointOnFace(*vertex) : nullptr;
+  ZEOVertex* vertexImage = point ? _Body.InstanciatePolyVertex(*vertex) : nullptr;
+  if (!vertexImage) return E_FAIL;
+  ZEOVertexInFace& domain = *_Body._Factory.CreateVertexInFace();
+  image.AddDomain(domain, location);
+  return image.AddVertex(*vertexImage, domain, point);
+}
+
+ZEOGeometry* PolyTessFaceBuilder::CreatePointOnFace(const ZEOVertex& vertex) const {
+  ZEOIPolyMesh* mesh = _Surface->GetMesh();
+  if (const ZEOPolySurfaceVertex* known = _Vertices.Get(&vertex)) {
+    return _Body._Factory.CreatePointOnSurface(*ZEORef(ZEOPolySurfaceVertex::New(mesh, Renumber(known->GetVertexId()))),
+                                               *_Surface);
+  }
+  // It lies somewhere on a triangle.
+  ZEOMathPoint position, foot;
+  ZEOPolySurfParam param;
+  if (vertex.GetPoint(position) < 0 || _Surface->ProjectPoint(position, param) < 0) return nullptr;
+  _Surface->EvalPoint(param, foot);
+  if (position.SquareDistanceTo(foot) > _Body._Factory.GetTolerance().SquareResolutionForLengthTest()) return nullptr;
+  const ZEORef point(ZEOPolyMeshPoint::New(mesh));
+  return point->SetDef(param.GetMeshPoint()) < 0 ? nullptr : _Body._Factory.CreatePointOnSurface(*point, *_Surface);
+}
+
+// Normals
+
+namespace {
+
+enum class NormalCheck { None, Warns, Corrects };
+
+NormalCheck GetNormalCheck() {
+  const int level = ZEOQDPolyVariables::ZEOQDPolyTessBody_CheckNormalsLevel;
+  const bool corrects = level < 0 ? false : level > 1 || ZEOQDPolyVersioningHelp::IsKVXStreamVersionNewerThan(1718);
+  return corrects ? NormalCheck::Corrects : level != 0 ? NormalCheck::Warns : NormalCheck::None;
+}
+
+}  // namespace
+
+bool PolyTessFaceBuilder::FindOtherNormals(const ZEOEdge& edge, const ZEOPolySurfaceVertexLine& line,
+                                           ZEOMathDirection normals[2]) const {
+  const NormalCheck check = GetNormalCheck();
+  const ZEOIPolyMesh& mesh = *_Surface->GetMesh();
+  if (check == NormalCheck::None || _Source.GetPolySurface() || !mesh.HasVertexNormals()) return false;
+
+  const ZEOTolerance& tolerance = _Body._Factory.GetTolerance();
+  ZEOTopMathEvalToolKit evaluation(tolerance, _Body._Target.configuration);
+  bool differ = false;
+  for (const int end : {0, 1}) {
+    const ZEOVertex* vertex = end == 0 ? edge.GetStartVertex() : edge.GetEndVertex();
+    ZEOMathVector ofMesh;
+    if (!vertex || mesh.GetVertexNormal(line.GetVertexId(end == 0 ? 1 : line.GetNbVertices()), ofMesh) < 0 ||
+        evaluation.EvalNormalOnFace(_Source, edge, *vertex, normals[end]) < 0) {
+      return false;
+    }
+    if (_Orientation == ZEOOrientationNegative) normals[end].Reverse();
+    if (normals[end].GetAngleTo(ofMesh) <= tolerance.LargeEpsgForAngleTest()) continue;
+    differ = true;
+    WarnOfNormal(edge, vertex, normals[end], ofMesh);
+  }
+  return differ && check == NormalCheck::Corrects;
+}
+
+void PolyTessFaceBuilder::WarnOfNormal(const ZEOEdge& edge, const ZEOVertex* vertex, const ZEOMathVector& exact,
+                                       const ZEOMathVector& ofMesh) const {
+  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  const auto write = [&out](const ZEOMathVector& v) { out << v.GetX() << " " << v.GetY() << " " << v.GetZ() << "\n"; };
+  out << "\n Warning checking Normals in ZEOQDPolyTessBodyTopExt::InstanciatePolyFace\n evaluation of exact Normal = ";
+  write(exact);
+  out << " different from mesh Normal = ";
+  write(ofMesh);
+  out << " on vertex " << ZEOQDPolyNameAndTag{vertex} << " on edge " << ZEOQDPolyNameAndTag{&edge} << " on face "
+      << ZEOQDPolyNameAndTag{&_Source} << "\n on surface " << ZEOQDPolyNameAndTag{_Source.GetGeometry()} << "\n\n";
+}

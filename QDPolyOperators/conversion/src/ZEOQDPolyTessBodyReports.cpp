@@ -1,0 +1,185 @@
+// What the tessellation checks, dumps and records.
+
+#include "PolyTessBodyBuilder.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
+#include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
+#include "ZEOTopologicalObjects/ZEOTopOperator.h"
+#include "conversion/ZEOQDPolyTessBodyDriver.h"
+#include "conversion/ZEOQDPolyTessBodyTopExt.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyRecord.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+namespace {
+
+// What a body is made of.
+struct ShapeSummary {
+  explicit ShapeSummary(const ZEOBody& body) {
+    short dimension = -1;
+    unsigned char isHomogeneous = 0;
+    ZEOListPtrZEOCell nonManifold, cells;
+    body.GetHighestDimension(dimension, isHomogeneous, nullptr, &nonManifold);
+    kind = ZEOUnicodeString::Format("%d%s", dimension, isHomogeneous ? "HOM" : "HET");
+    for (const ZEOCell* cell : nonManifold) ++nbNonManifold[cell->GetDimension()];
+
+    ZEOListPtrZEODomain domains;
+    for (const int i : {0, 1}) {
+      body.GetDomains(domains, 3 - i);
+      counts[i] = domains.Size();
+    }
+    for (const int i : {2, 3, 4, 5}) {
+      body.GetCells(cells, 5 - i);
+      counts[i] = cells.Size();
+    }
+  }
+
+  static constexpr const char* Names[] = {"lumps", "shells", "volumes", "faces", "edges", "vertices"};
+  int counts[6];
+  int nbNonManifold[2] = {};  // vertices and edges
+  ZEOUnicodeString kind;      // The highest dimension, and whether all domains have it.
+};
+
+}  // namespace
+
+// Inputs and outputs
+
+void ZEOQDPolyTessBodyTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(&_InputBody, 32);
+  for (const SpecFaces& group : _SpecFaceGroups) AddInputObjects(ZEOListPtrZEOIKVXObject(group.faces), 34);
+}
+
+void ZEOQDPolyTessBodyTopExt::OptionalDefinitionOfInputs(ZEOListPtrZEOIKVXObject& objects) {
+  objects.Append(&_InputBody);
+}
+void ZEOQDPolyTessBodyTopExt::OptionalDefinitionOfOutputs(ZEOListPtrZEOIKVXObject& objects) {
+  if (GetResult()) objects.Append(GetResult());
+}
+
+void ZEOQDPolyTessBodyTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  short version = 2;
+  if (record.GetVersion() == 1) record.Short("iVersion", version);
+  record.Require(version == 1 || version == 2);
+
+  record.Length("SAG", _Options.sag.value);
+  record.Length("Step", _Options.maxStep.value);
+  record.Double("MaxAngle", _Options.maxAngle.value);
+  record.Short("ExactSurfRefLevel", _Options.surfaceReferences);
+  if (version == 2) {
+    bool isModification = _Options.journalType == ZEOKVXJournal::Modification;
+    record.Short("ExactCurveRefLevel", _Options.curveReferences);
+    record.Boolean("JournalModificationMode", isModification);
+    if (isModification) _Options.journalType = ZEOKVXJournal::Modification;
+  }
+  record.Short("SAGHasBeenSpecified", _Options.sag.isGiven);
+  record.Short("StepGHasBeenSpecified", _Options.maxStep.isGiven);
+  record.Short("MaxAngleHasBeenSpecified", _Options.maxAngle.isGiven);
+  record.Short("VertexNormalsLayerIsEnabled", _Options.vertexNormals);
+  record.Short("VertexTangentsLayerIsEnabled", _Options.vertexTangents);
+
+  bool hasDriver = _Driver != nullptr;
+  record.Boolean("DriverStreamed", hasDriver, 2);
+  if (hasDriver && !_Driver) {
+    _OwnDriver = std::make_unique<ZEOQDPolyTessBodyDriver>();
+    _Driver = _OwnDriver.get();
+  }
+  if (hasDriver) _Driver->DescribeRecord(record);
+  record.Boolean("_EnableCanonicityTransfer", _EnableCanonicityTransfer, 4);
+  record.Boolean("_EnableHealVolumeFilter", _EnableHealVolumeFilter, 4);
+  record.Long("_InputAccuracyLevel", _InputAccuracyLevel, 4);
+  record.Boolean("_VolumeJournalMode", _VolumeJournalMode, 5);
+  DescribeSpecFaces(record);
+}
+
+// The faces themselves are inputs. A loaded operator has no use for them.
+void ZEOQDPolyTessBodyTopExt::DescribeSpecFaces(ZEOQDPolyRecord& record) {
+  int nbGroups = static_cast<int>(_SpecFaceGroups.size());
+  record.Count("_NbListsSpecFaces", nbGroups, ZEOQDPolyRecord::FieldsLeft, 6);
+  for (int i = 0; i < nbGroups; ++i) {
+    SpecFaces group = record.IsReading() ? SpecFaces() : _SpecFaceGroups[i];
+    int nbFaces = group.faces.Size();
+    record.Long("_NbFacesInList", nbFaces);
+    record.Length("_SagForList", group.sag);
+    record.Double("_AngleForList", group.angle);
+    record.Length("_StepForList", group.step);
+  }
+}
+
+// Dumps
+
+void ZEOQDPolyTessBodyTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 34, "# ZEOQDPolyTessBodyTopExt::DumpExt", GetSoftwareConfiguration());
+  short dimension = -1;
+  unsigned char isHomogeneous = 0;
+  _InputBody.GetHighestDimension(dimension, isHomogeneous);
+  out << "  Body = " << ZEOQDPolyNameAndTag{&_InputBody} << " CellsMaxDim " << dimension << " IsHomogeneous "
+      << ZEOQDPolyTrueFalse(isHomogeneous) << "\n";
+  out << (_Options.journalType == ZEOKVXJournal::Modification
+              ? " JournalType has been specified as ZEOKVXJournal::Modification - "
+              : " JournalType = ZEOKVXJournal::Creation (default value) - ")
+      << (_VolumeJournalMode ? "including Volumes in addition of" : "limited to") << " cells candidate for reporting\n";
+  out << "  InputSAG = " << _Options.sag.value << "\n  FinalSAG = " << _FinalSAG
+      << (_Options.sag.isGiven ? "   => Specified as input value\n"
+                               : "   => Default Value set by the operator from "
+                                 "ZEOPQDTessParamAccess->GetOptimizedSagValue()\n");
+  _Options.Dump(out);
+  const ZEOTopOperator* owner = GetTopOperator();
+  out << " CellTracker is " << (owner && owner->IsCellTrackerEnable() ? "ENABLED" : "DISABLED") << "\n";
+  if (_Driver) _Driver->DumpExt(out);
+  out << "\n The output factory is " << (_InputBody.GetContainer() != &_PolyFactory ? "DIFFERENT FROM" : "the same as")
+      << " the input factory \n";
+  out << " _EnableCanonicityTransfer " << ZEOQDPolyTrueFalse(_EnableCanonicityTransfer) << "\n";
+  out << " _EnableHealVolumeFilter " << ZEOQDPolyTrueFalse(_EnableHealVolumeFilter) << "\n";
+}
+
+void ZEOQDPolyTessBodyTopExt::DumpOutputExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpOutputExt(out);
+  out << "_Stats_Tri = " << (_Builder ? _Builder->GetNbTriangles() : 0) << "\n";
+  out << "_chk_array[_chk_volumes] = " << _chk_volumes << "\n";
+  out << "_chk_array[_chk_synchro] = " << _chk_synchro << "\n";
+  out << "_chk_array[_chk_healing] = " << _chk_healing << "\n";
+}
+
+// Checks
+
+int ZEOQDPolyTessBodyTopExt::CheckInputExt(ZEOKVXOutput& out) {
+  if (ZEOQDPolyVariables::ZEOQDPolyTessBody_NoCheckInput) return ZEOKVXOperator::CheckOK;
+  constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::CheckInputExt";
+  const int diagnostic = ZEOQDPolyOperTopExt::CheckInputExt(out);
+  const ShapeSummary shape(_InputBody);
+  QDPOLYTRA("%s _InputBody %s(T%u) : nbfac %d, nbedg %d, nbvtx %d\n", Label, _InputBody.GetTypeName(),
+            _InputBody.GetTag(), shape.counts[3], shape.counts[4], shape.counts[5]);
+  if (ZEOQDPolyVars::qdpolytestbodychecker) {
+    if (!ZEOQDPolyTestVoB(&_InputBody)) {
+      QDPOLYTRA("%s VoB Invalid\n", Label);
+    } else {
+      QDPOLYTRA("%s VoB/Autocheck Valid/%s\n", Label, ZEOQDPolyTestBodyChecker(&_InputBody) ? "Valid" : "Invalid");
+    }
+  }
+  return diagnostic;
+}
+
+int ZEOQDPolyTessBodyTopExt::CheckOutputExt(ZEOKVXOutput& out) {
+  const int diagnostic = ZEOQDPolyOperTopExt::CheckOutputExt(out);
+  if (GetResult()) CompareTopology(*GetResult());
+  return diagnostic;
+}
+
+// Traces in what the result differs from the input.
+void ZEOQDPolyTessBodyTopExt::CompareTopology(const ZEOBody& result) const {
+  constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::CheckOutputExt";
+  const ShapeSummary before(_InputBody), after(result);
+  QDPOLYTRA("%s DIMHOM %s - INPUT %s - OUTPUT %s\n", Label, before.kind == after.kind ? "MATCH" : "MISMATCH",
+            before.kind.CStr(), after.kind.CStr());
+  QDPOLYTRA("%s NONMANIFOLD EDGES - INPUT %d - OUTPUT %d\n", Label, before.nbNonManifold[1], after.nbNonManifold[1]);
+  QDPOLYTRA("%s NONMANIFOLD VERTS - INPUT %d - OUTPUT %d\n", Label, before.nbNonManifold[0], after.nbNonManifold[0]);
+  for (std::size_t i = 0; i < std::size(ShapeSummary::Names); ++i) {
+    const int nbBefore = before.counts[i], nbAfter = after.counts[i], delta = nbAfter - nbBefore;
+    QDPOLYTRA("%s %s in %d out %d delta %d ratio %.1f\n", Label, ShapeSummary::Names[i], nbBefore, nbAfter, delta,
+              nbBefore ? 100.0 * delta / nbBefore : 0.0);
+  }
+}

@@ -1,0 +1,65 @@
+#include "public/ZEOQDPolyTessBodyTopOper.h"
+
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "conversion/ZEOQDPolyTessBodyTopExt.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyTessBodyTopOper)
+
+void ZEOQDPolyTessBodyTopOper::SetSag(double sag) { GetExtension().GetOptions().sag.Set(sag); }
+void ZEOQDPolyTessBodyTopOper::SetMaxStep(double maxStep) { GetExtension().GetOptions().maxStep.Set(maxStep); }
+void ZEOQDPolyTessBodyTopOper::SetMaxAngle(double maxAngle) { GetExtension().GetOptions().maxAngle.Set(maxAngle); }
+void ZEOQDPolyTessBodyTopOper::SetJournalType(ZEOKVXJournal::Type type) {
+  GetExtension().GetOptions().journalType = type;
+}
+void ZEOQDPolyTessBodyTopOper::EnableVolumeJournalMode() { GetExtension().EnableVolumeJournalMode(); }
+void ZEOQDPolyTessBodyTopOper::SetAccuracyLevel(ZEOQDTessAccuracyLevel level) {
+  GetExtension().SetAccuracyLevel(level);
+}
+void ZEOQDPolyTessBodyTopOper::SetLevelOfReferenceToExactSurfaces(int level) {
+  GetExtension().GetOptions().surfaceReferences = level;
+}
+void ZEOQDPolyTessBodyTopOper::SetLevelOfReferenceToExactCurves(int level) {
+  GetExtension().GetOptions().curveReferences = level;
+}
+void ZEOQDPolyTessBodyTopOper::EnableVertexNormalsLayer(unsigned char enable) {
+  GetExtension().GetOptions().vertexNormals = enable;
+}
+void ZEOQDPolyTessBodyTopOper::EnableVertexTangentsLayer(unsigned char enable) {
+  GetExtension().GetOptions().vertexTangents = enable;
+}
+void ZEOQDPolyTessBodyTopOper::ForceHealOnInvalidResult() { GetExtension().ForceHealOnInvalidResult(); }
+void ZEOQDPolyTessBodyTopOper::EnableHealingVolumeFilter() { GetExtension().EnableHealingVolumeFilter(); }
+void ZEOQDPolyTessBodyTopOper::EnableCanonicityTransfer() { GetExtension().EnableCanonicityTransfer(); }
+void ZEOQDPolyTessBodyTopOper::AddListOfSpecFaces(const ZEOListPtrZEOFace& faces, double sag, double angle,
+                                                  double step) {
+  GetExtension().AddListOfSpecFaces(faces, sag, angle, step);
+}
+void ZEOQDPolyTessBodyTopOper::SetOriginalBeforeCrossFactory(ZEOGeoFactory* factory) {
+  GetExtension().GetCrossFactory().SetOriginalBeforeCrossFactory(factory);
+}
+void ZEOQDPolyTessBodyTopOper::SetFactoryToClose(ZEOGeoFactory* factory) {
+  GetExtension().GetCrossFactory().SetFactoryToClose(factory);
+}
+
+ZEOQDPolyTessBodyTopOper* ZEOCreatePolyTessBodyTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body,
+                                                       ZEOQDPolyTessBodyDriver* driver) {
+  if (!body || body->IsRemoved()) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyTessBodyTopOper>(factory, topData, *body, driver);
+}
+
+ZEOConverterToPolyhedralBody* ZEOCreateConverterToPolyhedralBody(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                                 ZEOBody* body) {
+  return ZEOCreatePolyTessBodyTopOper(factory, topData, body, nullptr);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyTessBody(ZEOKVXStream& stream, short level, short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  const ZEOListPtrZEOBody bodies = loader.Select<ZEOBody>(loader.GetReadInputs());
+  ZEOQDPolyTessBodyTopOper* loaded = ZEOCreatePolyTessBodyTopOper(loader.GetFactory(), &loader.GetTopData(),
+                                                                  bodies.Size() == 1 ? bodies[1] : nullptr, nullptr);
+  if (loaded && ZEOQDPolyVariables::ZEOQDPolyTessBody_ForceCellTracker) loaded->EnableCellTracker();
+  return loader.Finish(loaded);
+}

@@ -1,0 +1,61 @@
+#include "conversion/ZEOQDPolyTessCellsMap.h"
+
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+
+const ZEOQDPolyTessCellsMap::Pair* ZEOQDPolyTessCellsMap::Find(const ZEOCell& cell) const {
+  const int number = _Numbers.Get(&cell);
+  return number ? &_Pairs[number - 1] : nullptr;
+}
+
+void ZEOQDPolyTessCellsMap::Insert(ZEOCell& source, ZEOCell& image) {
+  _Pairs.push_back({&source, &image, nullptr, 1});
+  for (const ZEOCell* cell : {&source, &image}) _Numbers.Set(cell, static_cast<int>(_Pairs.size()));
+}
+
+ZEOCell* ZEOQDPolyTessCellsMap::GetImage(const ZEOCell& cell) {
+  auto* pair = const_cast<Pair*>(Find(cell));
+  if (!pair) return nullptr;
+  ++pair->nbUses;
+  return pair->GetPresentImage();
+}
+
+ZEOCell* ZEOQDPolyTessCellsMap::FindImage(const ZEOCell& cell) const {
+  const Pair* pair = Find(cell);
+  return pair ? pair->GetPresentImage() : nullptr;
+}
+
+ZEOCell* ZEOQDPolyTessCellsMap::GetSource(const ZEOCell& image) const {
+  const Pair* pair = Find(image);
+  return pair ? pair->source : nullptr;
+}
+
+void ZEOQDPolyTessCellsMap::DuplicateCell(const ZEOCell& image, ZEOCell& duplicate) {
+  auto* pair = const_cast<Pair*>(Find(image));
+  if (!pair) return;
+  pair->duplicate = &duplicate;
+  _Numbers.Set(&duplicate, static_cast<int>(pair - _Pairs.data()) + 1);
+  QDPOLYTRA("%s map %s(T%u) => %s(T%u)\n", "ZEOQDPolyTessCellsMap::DuplicateCell", image.GetTypeName(), image.GetTag(),
+            duplicate.GetTypeName(), duplicate.GetTag());
+}
+
+void ZEOQDPolyTessCellsMap::ClearDuplicates() {
+  for (Pair& pair : _Pairs) {
+    if (pair.duplicate) _Numbers.Remove(pair.duplicate);
+    pair.duplicate = nullptr;
+  }
+}
+
+void ZEOQDPolyTessCellsMap::RemoveAll() {
+  _Pairs.clear();
+  _Numbers.RemoveAll();
+}
+
+HRESULT ZEOQDPolyTessCellsMap::InsertCellsFiliationInJournal(ZEOKVXJournalList& journal, int type,
+                                                             unsigned char onlyUsedOnce) const {
+  for (const Pair& pair : _Pairs) {
+    if (!onlyUsedOnce || pair.nbUses == 1) journal.Report(type, {pair.source}, {pair.GetPresentImage()});
+  }
+  return S_OK;
+}
