@@ -59,23 +59,29 @@ TEST_F(Boolean, OfTwoVolumes) {
       {"turned about the middle", support::Triangles(cube).Turn(ZEOMathVector(0, 0, 1), Pi / 4),
        16 * (std::sqrt(2.0) - 1)},
   };
+  constexpr int None = -1;
   for (const auto& [name, second, common] : cases) {
-    ZEOBody* bodies[] = {support::MakeBody(factory, cube), support::MakeBody(factory, second)};
-    const double volumes[] = {GetVolume(bodies[0]), GetVolume(bodies[1])};
+    const double volumes[] = {cube.GetVolume(), second.GetVolume()};
     const struct {
       ZEODynBooleanType type;
       double volume;
     } runs[] = {{ZEOBoolUnion, volumes[0] + volumes[1] - common},
                 {ZEOBoolIntersection, common},
                 {ZEOBoolRemoval, volumes[0] - common}};
-    for (const auto& [type, volume] : runs) {
-      SCOPED_TRACE(testing::Message() << name << ", operation " << type);
-      const ZEOBody* result = Combine(type, bodies[0], bodies[1]);
-      ASSERT_EQ(code, volume > 0.0 ? S_OK : S_FALSE);
-      EXPECT_NEAR(GetVolume(result), volume, 1e-9);
-      if (!result) continue;
-      EXPECT_TRUE(support::GetTriangles(*result).IsClosed());
-      ExpectFacesLeadToOperands(*result, *bodies[0], *bodies[1]);
+    for (const int exactOperand : {None, 0, 1}) {
+      const auto make = [&](int operand, const support::Triangles& mesh) {
+        return operand == exactOperand ? support::MakeExactBody(factory, mesh) : support::MakeBody(factory, mesh);
+      };
+      ZEOBody* bodies[] = {make(0, cube), make(1, second)};
+      for (const auto& [type, volume] : runs) {
+        SCOPED_TRACE(testing::Message() << name << ", operation " << type << ", exact operand " << exactOperand);
+        const ZEOBody* result = Combine(type, bodies[0], bodies[1]);
+        ASSERT_EQ(code, volume > 0.0 ? S_OK : S_FALSE);
+        EXPECT_NEAR(GetVolume(result), volume, 1e-9);
+        if (!result) continue;
+        EXPECT_TRUE(support::GetTriangles(*result).IsClosed());
+        ExpectFacesLeadToOperands(*result, *bodies[0], *bodies[1]);
+      }
     }
   }
 }

@@ -1,8 +1,8 @@
 #include "public/ZEOQDPolyTessBodyTopOper.h"
 
 #include <iostream>
-#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactOperators.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
@@ -39,10 +39,12 @@ TEST_F(Tessellation, MakesTheSameBody) {
   const struct {
     const char* name;
     ZEOBody* body;
-    double measure;  // volume or area
+    double measure;           // volume or area
     int nbEdges, nbVertices;  // in the journal
   } cases[] = {
-      {"cuboid", GetResultOf(ZEOPQDCreateSolidCuboid(factory.Get(), nullptr, {0, 0, 0}, {1, 0, 0}, {0, 2, 0}, {0, 0, 3})), 6, 0, 0},
+      {"cuboid",
+       GetResultOf(ZEOPQDCreateSolidCuboid(factory.Get(), nullptr, {0, 0, 0}, {1, 0, 0}, {0, 2, 0}, {0, 0, 3})), 6, 0,
+       0},
       {"cylinder", MakeCylinder(2, 3), 12 * Pi, 0, 0},
       {"sphere", GetResultOf(ZEOPQDTopCreateSolidSphere(factory.Get(), nullptr, {1, 2, 3}, 2)), 32 * Pi / 3, 0, 0},
       {"void", MakeExactBody(factory, frame), 56, 0, 0},
@@ -64,7 +66,7 @@ TEST_F(Tessellation, MakesTheSameBody) {
     }
     const Triangles mesh = GetTriangles(*result);
     EXPECT_NEAR(body->GetDimension() == 3 ? mesh.GetVolume() : mesh.GetArea(), measure, 0.003 * measure);
-    EXPECT_EQ(mesh.IsClosed(), body->GetDimension() != 2);
+    EXPECT_EQ(mesh.IsClosed(), body->GetDimension() == 3);
 
     int counts[3] = {};
     for (const Item& item : GetItems()) {
