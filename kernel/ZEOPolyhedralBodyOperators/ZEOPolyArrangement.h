@@ -143,6 +143,8 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
     short side;
     short mainSide;  // where the longer or larger part of the cuts puts it
     Cut cut;
+    // Of what is divided each piece lies on one of the sides.
+    bool IsOnSide(int wanted) const { return cut == Divided && (mainSide == -1) == (wanted == -1); }
   };
   Piece GetPieceOfRegion(int operand, int cutter, int region) const;
   Piece GetPieceOfPatch(int operand, int cutter, int patch) const;

@@ -39,8 +39,7 @@ class SplitRule : public ZEOPolyArrangementRule {
 
  private:
   bool IsKept(const Arrangement::Piece& piece) const {
-    if (piece.cut != Arrangement::Divided) return false;
-    return _side == Splitter::AllPieces || (piece.mainSide == Splitter::SecondSide) == (_side == Splitter::SecondSide);
+    return _side == Splitter::AllPieces ? piece.cut == Arrangement::Divided : piece.IsOnSide(_side);
   }
 
   // The volumes of the solid stay apart. The pieces on one side join where they meet, unless what divides is to stay.

@@ -1,0 +1,73 @@
+#include "PartitionRule.h"
+
+#include <algorithm>
+#include <map>
+#include <numeric>
+
+namespace Arrangement {
+
+PartitionRule::PartitionRule(const ZEOPolyArrangement& arrangement, bool keepsExternal)
+    : _keepsExternal(keepsExternal), _joinedTo(arrangement.GetNbRegions() + 1), _matter(_joinedTo.size()) {
+  const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
+  for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
+    bool isMatter = options.GetAllSpacePartitionAsVolume();
+    for (int operand = 1; operand <= arrangement.GetNbOperands(); ++operand)
+      isMatter |= arrangement.GetWindingNumber(region, operand) > 0;
+    if (isMatter) _matter[region] = options.GetKeepDividing(2) ? region : 1;
+  }
+  std::iota(_joinedTo.begin(), _joinedTo.end(), 0);
+  if (options.GetMinSpacePartitionValue() > 0 || options.GetMinSpacePartitionThickness() > 0)
+    JoinSmallRegions(arrangement);
+}
+
+int PartitionRule::Find(int region) const {
+  while (_joinedTo[region] != region) region = _joinedTo[region];
+  return region;
+}
+
+// From the smallest on, each goes to the neighbour with the largest common area, to matter first.
+void PartitionRule::JoinSmallRegions(const ZEOPolyArrangement& arrangement) {
+  const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
+  std::vector<std::pair<double, int>> small;
+  for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
+    double area = 0;
+    for (int patch : arrangement.GetPatches(region)) area += arrangement.GetArea(patch);
+    const double volume = arrangement.GetVolume(region);
+    if (volume < options.GetMinSpacePartitionValue() || 2 * volume < options.GetMinSpacePartitionThickness() * area)
+      small.emplace_back(volume, region);
+  }
+  std::sort(small.begin(), small.end());
+  for (const auto& [volume, region] : small) {
+    std::map<int, double> common;
+    for (int patch : arrangement.GetPatches(region)) {
+      const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
+      common[Find(front == region ? behind : front)] += arrangement.GetArea(patch);
+    }
+    common.erase(Find(region));
+    if (common.empty()) continue;
+    const auto largest = std::max_element(common.begin(), common.end(), [this](const auto& one, const auto& two) {
+      return std::pair(_matter[one.first] != 0, one.second) < std::pair(_matter[two.first] != 0, two.second);
+    });
+    _joinedTo[Find(region)] = largest->first;
+  }
+  std::vector<int> matter(_matter.size());
+  for (std::size_t i = 0; i < matter.size(); ++i) matter[i] = _matter[Find(static_cast<int>(i))];
+  _matter = std::move(matter);
+}
+
+short PartitionRule::KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const {
+  const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
+  const ZEOPolyArrangement::Sources sources = arrangement.GetPatchSources(patch);
+  if (sources.empty()) return 0;
+  if (_matter[behind] == 0) return _keepsExternal ? static_cast<short>(sources.front().orientation) : 0;
+  // Between regions that were merged nothing stays; what ends inside one does when it is wanted.
+  return front == behind && arrangement.GetOptions().GetKeepFull(2, 3) ? 2 : 0;
+}
+
+unsigned char PartitionRule::HasVolumes(const ZEOPolyArrangement& arrangement) const {
+  const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
+  return options.GetAllSpacePartitionAsVolume() || options.GetKeepDividing(2) ||
+         ZEOPolyArrangementRule::HasVolumes(arrangement);
+}
+
+}  // namespace Arrangement

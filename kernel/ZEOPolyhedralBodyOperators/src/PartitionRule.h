@@ -1,0 +1,28 @@
+#pragma once
+
+#include <vector>
+
+#include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
+
+namespace Arrangement {
+
+// Keeps the matter of all operands, divided as the options of the arrangement say, with the faces beside it.
+class PartitionRule : public ZEOPolyArrangementRule {
+ public:
+  // What has no matter on either side stays too.
+  PartitionRule(const ZEOPolyArrangement& arrangement, bool keepsExternal);
+
+  int GetMatter(const ZEOPolyArrangement&, int region) const override { return _matter[region]; }
+  short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override;
+  unsigned char HasVolumes(const ZEOPolyArrangement& arrangement) const override;
+
+ private:
+  void JoinSmallRegions(const ZEOPolyArrangement& arrangement);
+  int Find(int region) const;
+
+  bool _keepsExternal;
+  std::vector<int> _joinedTo;  // by region: itself, or the one that took it in
+  std::vector<int> _matter;
+};
+
+}  // namespace Arrangement

@@ -1,0 +1,90 @@
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyCombine.h"
+
+#include <algorithm>
+
+#include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
+
+namespace {
+
+using Arrangement = ZEOPolyArrangement;
+
+class CombineRule : public ZEOPolyArrangementRule {
+ public:
+  CombineRule(int mode, bool keepsUndecided) : _keepsUndecided(keepsUndecided) {
+    _side[0] = mode == ZEOPolyBodyCombine::FirstSecond || mode == ZEOPolyBodyCombine::FirstFirst ? 1 : -1;
+    _side[1] = mode == ZEOPolyBodyCombine::SecondFirst || mode == ZEOPolyBodyCombine::FirstFirst ? 1 : -1;
+  }
+
+  short KeepPatch(const Arrangement& arrangement, int patch) const override {
+    for (int operand = 1; operand <= 2; ++operand) {
+      const short own = static_cast<short>(arrangement.GetOrientationOn(patch, operand));
+      if (own == 0) continue;
+      const Arrangement::Piece piece = arrangement.GetPieceOfPatch(operand, 3 - operand, patch);
+      if (!piece.IsOnSide(_side[operand - 1]) || (piece.side == 2 && !_keepsUndecided)) continue;
+      return operand == 2 && _side[0] != _side[1] ? static_cast<short>(-own) : own;
+    }
+    return 0;
+  }
+
+ private:
+  int _side[2];
+  bool _keepsUndecided;
+};
+
+// Whether the surfaces meet, and no line along which they do ends inside one of them.
+bool DoCutsGoThrough(const Arrangement& arrangement) {
+  std::vector<int> ends, border[2];
+  for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
+    int start, end, uses[2] = {0, 0};
+    arrangement.GetBarVertices(bar, start, end);
+    for (const Arrangement::PatchAtBar& at : arrangement.GetPatchesAtBar(bar))
+      for (int k = 0; k < 2; ++k) uses[k] += arrangement.GetOrientationOn(at.patch, k + 1) != 0;
+    for (int k = 0; k < 2; ++k)
+      if (uses[k] == 1) border[k].insert(border[k].end(), {start, end});
+    if (arrangement.GetMeetingSense(1, 2, bar) != 0) ends.insert(ends.end(), {start, end});
+  }
+  for (auto& vertices : border) std::sort(vertices.begin(), vertices.end());
+  std::sort(ends.begin(), ends.end());
+  for (auto i = ends.begin(); i != ends.end();) {
+    const auto next = std::upper_bound(i, ends.end(), *i);
+    for (const auto& vertices : border)
+      if (next - i == 1 && !std::binary_search(vertices.begin(), vertices.end(), *i)) return false;
+    i = next;
+  }
+  return !ends.empty();
+}
+
+}  // namespace
+
+ZEOPolyBodyCombine::ZEOPolyBodyCombine(const ZEOPolyBodyOverlayOptions& options)
+    : ZEOPolyBodyOverlayOperator(options) {}
+ZEOPolyBodyCombine::~ZEOPolyBodyCombine() = default;
+
+HRESULT ZEOPolyBodyCombine::Run() {
+  _arrangement = GetNbOperands() == 2 ? MakeArrangement() : nullptr;
+  if (!_arrangement || _arrangement->IsSolid(1) || _arrangement->IsSolid(2) || _arrangement->MakeRegions() < 0) {
+    _arrangement.reset();
+    return E_FAIL;
+  }
+  _doTrim = DoCutsGoThrough(*_arrangement);
+  return S_OK;
+}
+
+HRESULT ZEOPolyBodyCombine::GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer, int mode) {
+  result = nullptr;
+  if (!_arrangement || mode < SecondSecond || mode > FirstFirst) return E_FAIL;
+  return _doTrim ? _arrangement->BuildBody(CombineRule(mode, true), result, observer) : S_FALSE;
+}
+
+HRESULT ZEOPolyBodyCombine::GetPartialResult(ZEOPolyBody*& result, int mode, ZEORawCollPV& undecided,
+                                             ZEOPolyBodyNaryObserver* observer) {
+  result = nullptr;
+  undecided.RemoveAll();
+  if (!_arrangement || mode < SecondSecond || mode > FirstFirst) return E_FAIL;
+  if (!_doTrim) return S_FALSE;
+  for (int patch = 1; patch <= _arrangement->GetNbPatches(); ++patch)
+    for (const Arrangement::Source& source : _arrangement->GetPatchSources(patch))
+      if (_arrangement->GetPieceOfPatch(source.operand, 3 - source.operand, patch).side == 2)
+        undecided.AppendOnce(source.cell);
+  return _arrangement->BuildBody(CombineRule(mode, false), result, observer);
+}
