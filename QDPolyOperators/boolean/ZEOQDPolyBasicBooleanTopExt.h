@@ -3,6 +3,8 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOptions.h"
 #include "framework/ZEOQDPolyWrappingOperTopExt.h"
 
+class ZEOQDPolyCellsPackManager;
+
 // Base of the operators that combine two bodies in one run of a polyhedral algorithm. Operands count from 0.
 //
 //   int ZEOQDPolyCombineTopExt::RunOperator() {
@@ -48,6 +50,12 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   // The same when the algorithm left nothing.
   HRESULT RemoveUntouchedDomainsAndSetResult(short side);
 
+  // The step after a split whose result is described by the selected cells: of what the split made, and of the domains
+  // of the operands in use that it left out, the parts stay that hold cells to keep. Parts end at the cut.
+  HRESULT BuildResultWithCellsPacks(const unsigned char (&useOperand)[2], ZEOPolyBody* polyResult);
+  // The result cells that the operand cut into the other one, in parallel with the cells that they come from.
+  HRESULT RetrieveCutCells(int operand, ZEOListPtrZEOCell& images, ZEOListPtrZEOCell& sources) const;
+
   // The result cells that come from the full faces of the operands.
   void CollectImagesOfFullFaces(ZEOSetOfPtr& cells) const;
 
@@ -73,5 +81,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
  private:
   HRESULT RemoveUntouchedDomains(ZEOBody*& result, short side);
   void KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const;
+  bool SelectPacks(const ZEOQDPolyCellsPackManager& packs, const unsigned char (&useOperand)[2],
+                   ZEORawCollint& selection) const;
   HRESULT CheckLayDownConsistency(ZEOBody& result, ZEOBody*& final);
 };

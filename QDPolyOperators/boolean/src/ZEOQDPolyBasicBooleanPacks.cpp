@@ -1,0 +1,106 @@
+// Results that the caller describes by cells of the operands that are to stay or to go.
+
+#include <algorithm>
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyCellsPackManager.h"
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+
+HRESULT ZEOQDPolyBasicBooleanTopExt::BuildResultWithCellsPacks(const unsigned char (&useOperand)[2],
+                                                               ZEOPolyBody* polyResult) {
+  ZEOQDPolyWorkingObjects working;
+  ZEOQDPolyCellsPackManager packs(GetSoftwareConfiguration());
+  ZEOBody* divided = nullptr;
+  if (polyResult) {
+    if (BuildResultBody(*polyResult, ZEORawCollPV(), divided, nullptr) < 0 || !divided) return E_FAIL;
+    working.Add(divided);
+    ZEOListPtrZEOCell cutCells, sources;
+    RetrieveCutCells(1, cutCells, sources);
+    packs.AppendBody(*divided, cutCells);
+  }
+  for (const int operand : {0, 1}) {
+    ZEOQDPolyOperBodyJournal* journal = GetOperandJournal(operand);
+    if (!useOperand[operand] || !journal) continue;
+    ZEOListPtrZEODomain untouched;
+    RetrieveUntouchedDomains(operand, untouched, nullptr, nullptr);
+    for (ZEODomain* domain : untouched) packs.AppendDomain(*domain, {});
+    journal->AppendImageCellForIntactDomains(untouched);
+  }
+  ZEORawCollint selection;
+  if (packs.ComputePacks() < 0 || !SelectPacks(packs, useOperand, selection)) return E_FAIL;
+  if (selection.Size() == 0) return S_OK;
+
+  ZEOBody* result = packs.ComputeBodyFromPackSelection(selection);
+  if (!result) return E_FAIL;
+  const std::unique_ptr<ZEOCellHashTable> cells(result->CreateCellTable());
+  for (const int operand : {0, 1}) {
+    if (ZEOQDPolyOperBodyJournal* journal = GetOperandJournal(operand)) journal->UpdateImageBody(result, cells.get());
+  }
+  SetResult(result);
+  return ManageJournaling(*result);
+}
+
+namespace {
+
+// Of the result cells that come from the cell of an operand; 0 when there are none or in several packs.
+int GetPack(const ZEOQDPolyCellsPackManager& packs, const ZEOQDPolyOperBodyJournal& journal, const ZEOCell& source) {
+  ZEOListPtrZEOCell images;
+  journal.GetPolyOperCellJournal(source)->GetImageCells(images, 0, 0);
+  int single = 0;
+  for (const ZEOCell* image : images) {
+    const int pack = packs.RetrieveSinglePackIDFromCell(*image);
+    if (pack == 0 || (single != 0 && pack != single)) return 0;
+    single = pack;
+  }
+  return single;
+}
+
+}  // namespace
+
+// No unless the selected cells tell of every pack whether it stays. With one operand in use, those that they don't name
+// go when there are cells to keep, else they stay.
+bool ZEOQDPolyBasicBooleanTopExt::SelectPacks(const ZEOQDPolyCellsPackManager& packs,
+                                              const unsigned char (&useOperand)[2], ZEORawCollint& selection) const {
+  enum Mark { None, Kept, Removed, Both };
+  std::vector<int> marks(packs.GetNbPacks() + 1, None);
+  for (const int operand : {0, 1}) {
+    const ZEOQDPolyOperBodyJournal* journal = GetOperandJournal(operand);
+    if (!useOperand[operand] || !journal) continue;
+    ZEOListPtrZEOCell cells[2];
+    journal->HasKeepRemoveCellsSpecification(&cells[0], &cells[1]);
+    for (const Mark mark : {Kept, Removed}) {
+      for (const ZEOCell* cell : cells[mark - Kept]) marks[GetPack(packs, *journal, *cell)] |= mark;
+    }
+    if (!useOperand[1 - operand])
+      std::replace(marks.begin() + 1, marks.end(), int(None), int(cells[0].Size() > 0 ? Removed : Kept));
+  }
+  for (int pack = 1; pack <= packs.GetNbPacks(); ++pack) {
+    if (marks[pack] == None || marks[pack] == Both) return false;
+    if (marks[pack] == Kept) selection.Append(pack);
+  }
+  return marks[0] == None;  // Every selected cell has a pack.
+}
+
+HRESULT ZEOQDPolyBasicBooleanTopExt::RetrieveCutCells(int operand, ZEOListPtrZEOCell& images,
+                                                      ZEOListPtrZEOCell& sources) const {
+  images.RemoveAll();
+  sources.RemoveAll();
+  const ZEOQDPolyOperBodyJournal* journal = GetOperandJournal(operand);
+  if (!journal) return E_FAIL;
+  for (ZEOQDPolyOperCellJournalIterator it(*journal); _VolumicMode && !it.IsEnd(); it.Next()) {
+    ZEOCell& source = it.GetCellJournal().GetInitialCell();
+    if (source.GetDimension() != 2) continue;
+    ZEOListPtrZEOCell ofFace;
+    it.GetCellJournal().GetImageCells(ofFace, 0, 0);
+    images.Append(ofFace);
+    for (int i = 0; i < ofFace.Size(); ++i) sources.Append(&source);
+  }
+  if (images.Size() == 0) {
+    journal->RetrieveSourceAndImageCellsFromOutputPolyCells(_Observer.GetBothOperandImageCells(), sources, images);
+  }
+  return S_OK;
+}
