@@ -1,0 +1,36 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOptions.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+class ZEOMathTransformation;
+class ZEOPolyBody;
+class ZEOPolyCell;
+class ZEOPolyRefCounted;
+
+// Lays the edges and vertices of wires on the meshes of a support, where they lie nearer than the overlay tolerance.
+// Neither body is changed.
+class ZEO_KERNEL_API ZEOPolyBodyEdgeOverlaying {
+ public:
+  // Hears each piece with the lowest support cell that holds the whole of it. It takes references of its own.
+  class ZEO_KERNEL_API Observer {
+   public:
+    virtual ~Observer();
+    // `onMesh` is a surface vertex or a mesh point.
+    virtual HRESULT OverlayVertex(ZEOPolyCell& wireVertex, ZEOPolyRefCounted& onMesh, ZEOPolyCell& support) = 0;
+    // `onMesh` is a surface vertex line when it runs along bars from vertex to vertex, else a mesh curve. It runs as
+    // the wire's edge does, through the edge's own points and the crossings with bars of the mesh. Pieces of one edge
+    // come in order along it; neighbours end in the same place.
+    virtual HRESULT OverlayEdge(ZEOPolyCell& wireEdge, ZEOPolyRefCounted& onMesh, ZEOPolyCell& support) = 0;
+  };
+
+  explicit ZEOPolyBodyEdgeOverlaying(const ZEOPolyBodyOverlayOptions& options) : _options(options) {}
+
+  // 1 when nothing lies on the support. A failure of the observer ends the run.
+  HRESULT Run(ZEOPolyBody* support, const ZEOMathTransformation* supportTransformation, ZEOPolyBody* wires,
+              const ZEOMathTransformation* wiresTransformation, Observer& observer);
+
+ private:
+  ZEOPolyBodyOverlayOptions _options;
+};

@@ -1,0 +1,305 @@
+#include "SupportMesh.h"
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+
+using Distance = ZEOPolyMathGeoDistanceUtil;
+
+namespace Arrangement {
+
+namespace {
+
+// Whether the straight way from one point to the other comes into the box.
+bool IsReaching(const ZEOMathPoint& from, const ZEOMathPoint& to, const ZEOMathBox& box, double margin) {
+  double begin = 0, end = 1;
+  for (int axis = 0; axis < 3; ++axis) {
+    const double start = from.GetCoord(axis), way = to.GetCoord(axis) - start;
+    const double low = box.GetLow().GetCoord(axis) - margin - start,
+                 high = box.GetHigh().GetCoord(axis) + margin - start;
+    if (way == 0) {
+      if (low > 0 || high < 0) return false;
+      continue;
+    }
+    begin = std::max(begin, std::min(low / way, high / way));
+    end = std::min(end, std::max(low / way, high / way));
+  }
+  return begin <= end;
+}
+
+bool HasCorner(const std::array<int, 3>& corner, int vertex) {
+  return std::find(corner.begin(), corner.end(), vertex) != corner.end();
+}
+
+// The line along which a face shows an edge.
+ZEOPolySurfaceVertexLine* GetLine(const ZEOPolyEdge& edge) {
+  for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
+    for (ZEOPolyEdgeOrbitCurveIterator it(orbit); !it.End(); ++it)
+      if (it.GetFaceOrbit()) return it.GetCurve()->CastToSurfaceVertexLine();
+  return nullptr;
+}
+
+}  // namespace
+
+SupportMesh::SupportMesh(const OperandBody& body, const ZEOMathBox& wires, double tolerance, double resolution)
+    : _body(body), _tolerance(tolerance), _resolution(std::min(resolution, tolerance)) {
+  for (int i = 0; i < static_cast<int>(body.edge.size()); ++i) {
+    const OperandBody::Edge& edge = body.edge[i];
+    for (int rank = 1; !edge.isFree && rank < static_cast<int>(edge.vertex.size()); ++rank)
+      _edgeBar.push_back({Bar(edge.vertex[rank - 1], edge.vertex[rank]), i, rank});
+  }
+  std::sort(_edgeBar.begin(), _edgeBar.end());
+
+  std::vector<ZEOMathBox> boxes;
+  std::vector<int> triangles;
+  for (int i = 0; i < body.flat.nbTriangles && GetCorners(i)[2] >= 0; ++i) {
+    ZEOMathBox box;
+    for (int vertex : GetCorners(i)) box.Add(GetPosition(vertex));
+    if (!box.IsIntersecting(wires, tolerance)) continue;
+    boxes.push_back(box);
+    triangles.push_back(i);
+  }
+  for (int number : _tree.Build(boxes)) _triangleAt.push_back(triangles[number]);
+}
+
+const SupportMesh::EdgeBar* SupportMesh::FindEdge(Bar bar) const {
+  const auto known = std::lower_bound(_edgeBar.begin(), _edgeBar.end(), EdgeBar{bar, 0, 0});
+  return known != _edgeBar.end() && known->bar == bar ? &*known : nullptr;
+}
+
+bool SupportMesh::IsCellVertex(int vertex) const {
+  const auto known = std::lower_bound(_body.vertex.begin(), _body.vertex.end(), vertex,
+                                      [](const auto& cell, int number) { return cell.first < number; });
+  return known != _body.vertex.end() && known->first == vertex;
+}
+
+bool SupportMesh::IsIn(int triangle, const Place& place) const {
+  if (place.on.a < 0) return place.triangle == triangle;
+  const std::array<int, 3>& corner = GetCorners(triangle);
+  return HasCorner(corner, place.on.a) && HasCorner(corner, place.on.b);
+}
+
+// The triangles near a straight way, by number.
+std::vector<int> SupportMesh::FindTriangles(const ZEOMathPoint& from, const ZEOMathPoint& to) const {
+  std::vector<int> triangles;
+  _tree.ForEach([&](const ZEOMathBox& box) { return IsReaching(from, to, box, _tolerance); },
+                [&](int place) { triangles.push_back(_triangleAt[place]); });
+  std::sort(triangles.begin(), triangles.end());
+  return triangles;
+}
+
+// The place where a bar is nearest to a straight way, when that is near enough. It is an end of the bar when it can't
+// be told from it.
+bool SupportMesh::FindOnBar(const ZEOMathPoint& from, const ZEOMathPoint& to, Bar bar, double reach,
+                            Crossing& crossing) const {
+  const ZEOMathPoint &a = GetPosition(bar.a), &b = GetPosition(bar.b);
+  ZEOMathPoint onWay, onBar;
+  crossing.squareDistance = Distance::SqDistanceMin_SegmentSegment(from, to, a, b, 0, &onWay, &onBar);
+  if (crossing.squareDistance > reach * reach) return false;
+  crossing.share = (onWay - from) * (to - from);
+  crossing.place.on = bar;
+  crossing.place.position = onBar;
+  for (int end : {bar.a, bar.b}) {
+    const ZEOMathPoint& position = GetPosition(end);
+    if (onBar.DistanceTo(position) > _resolution) continue;
+    if (Distance::SqDistanceMin_PointSegment(position, from, to, 0) > reach * reach) continue;
+    crossing.place.on = Bar(end, end);
+    crossing.place.position = position;
+  }
+  return true;
+}
+
+// Vertices of the body come first, then its edges, then bars and vertices of the mesh; of each kind the nearest.
+Place SupportMesh::FindPlace(const ZEOMathPoint& point) const {
+  Place best;
+  std::pair<int, double> bestRank{4, 0};
+  const auto offer = [&](int kind, double squareDistance, int triangle, const Place& place) {
+    if (std::pair(kind, squareDistance) >= bestRank) return;
+    bestRank = {kind, squareDistance};
+    best = place;
+    best.triangle = triangle;
+  };
+  const double square = _tolerance * _tolerance;
+  for (int triangle : FindTriangles(point, point)) {
+    const std::array<int, 3>& corner = GetCorners(triangle);
+    const ZEOMathPoint position[3] = {GetPosition(corner[0]), GetPosition(corner[1]), GetPosition(corner[2])};
+    double weights[3];
+    const double squareDistance = Distance::SqDistanceMin_PointTriangle(point, position, weights);
+    if (squareDistance > square) continue;
+    const ZEOMathVector foot = weights[1] * (position[1] - position[0]) + weights[2] * (position[2] - position[0]);
+    offer(3, squareDistance, triangle, {-1, {}, position[0] + foot});
+    for (int k = 0; k < 3; ++k) {
+      const double toCorner = point.SquareDistanceTo(position[k]);
+      if (toCorner <= square && IsCellVertex(corner[k]))
+        offer(0, toCorner, triangle, {-1, Bar(corner[k], corner[k]), position[k]});
+      const Bar bar(corner[k], corner[(k + 1) % 3]);
+      const bool isOnEdge = FindEdge(bar);
+      Crossing found;
+      if (FindOnBar(point, point, bar, isOnEdge ? _tolerance : _resolution, found))
+        offer(isOnEdge ? 1 : 2, found.squareDistance, triangle, found.place);
+    }
+  }
+  return best;
+}
+
+// ---- The way over the mesh ----
+
+// The places where the way crosses bars, along it.
+std::vector<SupportMesh::Crossing> SupportMesh::FindCrossings(const End& from, const End& to,
+                                                              const std::vector<int>& triangles) const {
+  std::vector<Bar> bars;
+  for (int triangle : triangles)
+    for (int k = 0; k < 3; ++k) bars.emplace_back(GetCorners(triangle)[k], GetCorners(triangle)[(k + 1) % 3]);
+  std::sort(bars.begin(), bars.end());
+  bars.erase(std::unique(bars.begin(), bars.end()), bars.end());
+  std::vector<Crossing> crossings;
+  const auto add = [&](Bar bar) {
+    Crossing found;
+    if (FindOnBar(from.point, to.point, bar, _tolerance, found)) crossings.push_back(found);
+  };
+  for (const Bar& bar : bars) {
+    // A way beside an edge may follow it.
+    if (_resolution < _tolerance && FindEdge(bar)) {
+      add(Bar(bar.a, bar.a));
+      add(Bar(bar.b, bar.b));
+    }
+    if (!from.place.IsOn(bar) && !to.place.IsOn(bar)) add(bar);
+  }
+  // Each place once, the ends not at all.
+  std::stable_sort(crossings.begin(), crossings.end(),
+                   [](const Crossing& one, const Crossing& two) { return one.place.on < two.place.on; });
+  const auto isKnown = [](const Crossing& one, const Crossing& two) { return one.place.on == two.place.on; };
+  crossings.erase(std::unique(crossings.begin(), crossings.end(), isKnown), crossings.end());
+  std::erase_if(crossings, [&](const Crossing& crossing) {
+    return crossing.place.on == from.place.on || crossing.place.on == to.place.on;
+  });
+  std::stable_sort(crossings.begin(), crossings.end(),
+                   [](const Crossing& one, const Crossing& two) { return one.share < two.share; });
+  return crossings;
+}
+
+// Joins all places that lie in one triangle, and along the way each with the next one for when the mesh has a gap.
+std::vector<SupportMesh::Link> SupportMesh::FindLinks(const std::vector<Place>& places,
+                                                      const std::vector<int>& triangles) const {
+  constexpr double Beside = 100;  // times as long
+  std::vector<Link> links;
+  std::vector<std::pair<Bar, int>> numberOf;
+  const int last = static_cast<int>(places.size()) - 1;
+  for (int i = 0; i <= last; ++i) {
+    if (places[i].on.a >= 0) numberOf.emplace_back(places[i].on, i);
+    if (i == last) break;
+    const double length = places[i].position.DistanceTo(places[i + 1].position);
+    links.push_back({i, i + 1, -1, Beside * length + _resolution});
+  }
+  std::sort(numberOf.begin(), numberOf.end());
+  std::vector<int> inside;
+  for (int triangle : triangles) {
+    inside.clear();
+    for (int end : {0, last})
+      if (places[end].on.a < 0 && places[end].triangle == triangle) inside.push_back(end);
+    const std::array<int, 3>& corner = GetCorners(triangle);
+    for (int i = 0; i < 3; ++i)
+      for (int j = i; j < 3; ++j) {
+        const Bar on(corner[i], corner[j]);
+        auto known = std::lower_bound(numberOf.begin(), numberOf.end(), std::pair(on, 0));
+        for (; known != numberOf.end() && known->first == on; ++known) inside.push_back(known->second);
+      }
+    for (int i : inside)
+      for (int j : inside)
+        if (i < j) links.push_back({i, j, triangle, places[i].position.DistanceTo(places[j].position)});
+  }
+  std::stable_sort(links.begin(), links.end(), [](const Link& one, const Link& two) { return one.from < two.from; });
+  return links;
+}
+
+std::vector<SupportMesh::Step> SupportMesh::FindWay(const End& from, const End& to) const {
+  if (from.place.IsSame(to.place)) return {};
+  const std::vector<int> triangles = FindTriangles(from.point, to.point);
+  if (from.place.triangle >= 0 && to.place.triangle >= 0)
+    for (int triangle : triangles)
+      if (IsIn(triangle, from.place) && IsIn(triangle, to.place)) return {{triangle, to.place}};
+
+  std::vector<Place> places{from.place};
+  for (const Crossing& crossing : FindCrossings(from, to, triangles)) places.push_back(crossing.place);
+  places.push_back(to.place);
+  places.front().position = from.place.triangle >= 0 ? from.place.position : from.point;
+  places.back().position = to.place.triangle >= 0 ? to.place.position : to.point;
+
+  // The shortest way. Links hardly ever lead back, so one round is nearly always enough, and one more to see it.
+  const std::vector<Link> links = FindLinks(places, triangles);
+  std::vector<double> cost(places.size(), std::numeric_limits<double>::infinity());
+  std::vector<std::pair<int, int>> reachedFrom(places.size());  // place and triangle
+  cost[0] = 0;
+  const auto reach = [&](int start, int end, const Link& link) {
+    if (cost[start] + link.cost >= cost[end]) return false;
+    cost[end] = cost[start] + link.cost;
+    reachedFrom[end] = {start, link.triangle};
+    return true;
+  };
+  for (bool isShorter = true; isShorter;) {
+    isShorter = false;
+    for (const Link& link : links) isShorter |= reach(link.from, link.to, link) | reach(link.to, link.from, link);
+  }
+  std::vector<Step> steps;
+  for (int i = static_cast<int>(places.size()) - 1; i > 0; i = reachedFrom[i].first)
+    steps.push_back({reachedFrom[i].second, places[i]});
+  std::reverse(steps.begin(), steps.end());
+  return steps;
+}
+
+// ---- Faces and edges ----
+
+SupportMesh::View SupportMesh::GetFaceView(int triangle) const {
+  const std::array<int, 3>& corner = GetCorners(triangle);
+  const OperandBody::Face& face = _body.face[_body.flat.GetCell(triangle)];
+  View view{face.face, face.face->GetSurface()->GetMesh(), face.view.GetTriangleId(triangle - face.begin), corner, {}};
+  view.meshVertex = face.view.GetVertices(view.triangle);
+  // A mirrored operand has its triangles turned.
+  if (face.GetVertex(view.meshVertex[1]) != corner[1]) std::swap(view.meshVertex[1], view.meshVertex[2]);
+  return view;
+}
+
+SupportMesh::View SupportMesh::GetLowestView(int triangle, const Place& one, const Place& other) const {
+  for (int k = 0; k < 3; ++k) {
+    const Bar bar(GetCorners(triangle)[k], GetCorners(triangle)[(k + 1) % 3]);
+    const EdgeBar* known = one.IsOn(bar) && other.IsOn(bar) ? FindEdge(bar) : nullptr;
+    ZEOPolySurfaceVertexLine* line = known ? GetLine(*_body.edge[known->edge].edge) : nullptr;
+    if (!line) continue;
+    const OperandBody::Edge& edge = _body.edge[known->edge];
+    const int rank = known->rank;
+    return {edge.edge,
+            line->GetMesh(),
+            0,
+            {edge.vertex[rank - 1], edge.vertex[rank], -1},
+            {line->GetVertexId(rank), line->GetVertexId(rank + 1), 0}};
+  }
+  return GetFaceView(triangle);
+}
+
+ZEOPolyMeshPointDef SupportMesh::GetDef(const Place& place, const View& view) const {
+  const auto onMesh = [&](int vertex) {
+    return view.meshVertex[std::find(view.corner.begin(), view.corner.end(), vertex) - view.corner.begin()];
+  };
+  ZEOPolyMeshPointDef def;
+  if (place.on.a < 0) {
+    const ZEOMathPoint corners[3] = {GetPosition(view.corner[0]), GetPosition(view.corner[1]),
+                                     GetPosition(view.corner[2])};
+    double weights[3];
+    Distance::SqDistanceMin_PointTriangle(place.position, corners, weights);
+    return ZEOPolyMeshPointDef::InTriangle(view.triangle, view.meshVertex.data(), weights);
+  }
+  if (place.on.a == place.on.b) {
+    def.SetVertex(onMesh(place.on.a));
+    return def;
+  }
+  const ZEOMathVector way = GetPosition(place.on.b) - GetPosition(place.on.a);
+  const double share = std::clamp((place.position - GetPosition(place.on.a)) * way / way.SquareNorm(), 0.0, 1.0);
+  def.SetBar(onMesh(place.on.a), onMesh(place.on.b), 1 - share, share);
+  return def;
+}
+
+}  // namespace Arrangement
