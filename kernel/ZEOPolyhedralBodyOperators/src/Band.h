@@ -172,6 +172,8 @@ struct Selection {
 
 // Step 1: what lies near something of another operand, and all of the operands that may meet themselves.
 void SelectBand(std::span<const Operand> operands, double tolerance, Band& band, Selection& selection);
+// Takes the triangles of the selection into the band.
+void FillBand(std::span<const Operand> operands, double tolerance, Band& band, Selection& selection);
 // Step 2: makes common what lies nearer than the tolerance.
 void Snap(Band& band, std::span<const Operand> operands);
 // Step 3: divides all elements where they still meet. Exact: nothing stays uncut.

@@ -165,6 +165,10 @@ void SelectTriangles(std::span<const Operand> operands, double margin, Selection
 
 void SelectBand(std::span<const Operand> operands, double tolerance, Band& band, Selection& selection) {
   SelectTriangles(operands, 2 * tolerance, selection);
+  FillBand(operands, tolerance, band, selection);
+}
+
+void FillBand(std::span<const Operand> operands, double tolerance, Band& band, Selection& selection) {
   selection.vertexOffset.assign(1, 0);
   for (const Operand& operand : operands)
     selection.vertexOffset.push_back(selection.vertexOffset.back() + operand.nbVertices);

@@ -6,7 +6,7 @@
 #include <compare>
 
 #include "BoxTree.h"
-#include "Pieces.h"
+#include "SharePlane.h"
 
 // Snapping makes near things common. It may miss some: the exact cut after it leaves nothing open, whatever it is
 // given.
@@ -110,7 +110,7 @@ void JoinVertices(Band& band, std::span<const Operand> operands, double toleranc
 
 // ---- Near vertices, bars and triangles ----
 
-constexpr double Whole = 0x1p40;  // shares of a bar or triangle are whole numbers of this
+constexpr double Whole = SharePlane::Whole;
 
 struct Near {
   enum Kind { VertexOnBar, BarsPass, VertexInTriangle, Partners } kind;
@@ -349,22 +349,6 @@ class Snapper {
   }
 
  private:
-  struct SharePlane {
-    std::vector<std::array<double, 2>> share;  // of the second and the third corner
-    std::array<double, 2> second, third;       // these corners in the plane, for the shapes of the triangles
-
-    int Turn(int a, int b, int c) const {
-      const auto difference = [&](int p, int axis) { return Int128(std::int64_t(share[p][axis] - share[a][axis])); };
-      return SignOf(difference(b, 0) * difference(c, 1) - difference(b, 1) * difference(c, 0));
-    }
-    std::array<double, 2> GetPlace(int p) const {
-      return {share[p][0] * second[0] + share[p][1] * third[0], share[p][0] * second[1] + share[p][1] * third[1]};
-    }
-    bool IsInCircle(int a, int b, int c, int d) const {
-      return IsClearlyInCircle(GetPlace(a), GetPlace(b), GetPlace(c), GetPlace(d));
-    }
-  };
-
   using Targets = std::vector<std::pair<int, GridPoint>>;  // vertex and its new place
 
   int GetOperand(Bar bar) const { return std::max(_band.operand[bar.a], _band.operand[bar.b]); }
@@ -478,11 +462,8 @@ class Snapper {
 
   void DivideElements() {
     std::vector<unsigned char> divided(_band.element.size());
-    tbb::parallel_for(std::size_t(0), _band.element.size(), [&](std::size_t i) {
-      const auto& v = _band.element[i].vertex;
-      for (int k = 0; k < 3; ++k)
-        if (v[k] >= 0 && v[(k + 1) % 3] >= 0 && !_band.snapped[Bar(v[k], v[(k + 1) % 3])].empty()) divided[i] = 1;
-    });
+    tbb::parallel_for(std::size_t(0), _band.element.size(),
+                      [&](std::size_t i) { divided[i] = IsSnapped(_band, _band.element[i]); });
     for (const Near& found : _inside) {
       divided[found.element] = 1;
       _band.shared[found.vertex] = 1;
@@ -498,30 +479,12 @@ class Snapper {
   }
 
   void Prepare(int number, SharePlane& plane, Division& division) const {
-    const Element& element = _band.element[number];
-    division.vertex.assign(element.vertex.begin(), element.vertex.end());
-    plane.share = {{0, 0}, {Whole, 0}, {0, Whole}};
-    for (int k = 0; k < 3; ++k) {
-      const int from = element.vertex[k], to = element.vertex[(k + 1) % 3];
-      for (const BarDivisions::Point& point : _band.snapped[Bar(from, to)]) {
-        const double share = from < to ? point.share : Whole - point.share;
-        division.vertex.push_back(point.vertex);
-        plane.share.push_back(k == 0   ? std::array<double, 2>{share, 0}
-                              : k == 1 ? std::array<double, 2>{Whole - share, share}
-                                       : std::array<double, 2>{0, Whole - share});
-      }
-    }
+    plane.Start(_band, _band.element[number], division);
     for (const Near& found : GetInside(number)) {
       if (std::find(division.vertex.begin(), division.vertex.end(), found.vertex) != division.vertex.end()) continue;
       division.vertex.push_back(found.vertex);
       plane.share.push_back({found.share, found.otherShare});
     }
-    const GridPoint& origin = _band.place[element.vertex[0]];
-    const Real3 u = ToReal(_band.place[element.vertex[1]] - origin),
-                v = ToReal(_band.place[element.vertex[2]] - origin);
-    const double length = std::sqrt(Dot(u, u)), along = length > 0 ? Dot(u, v) / length : 0;
-    plane.second = {length, 0};
-    plane.third = {along, std::sqrt(std::max(0.0, Dot(v, v) - along * along))};
     if (division.vertex.size() > 4 || !GetInside(number).empty()) AddOutlines(number, division);
   }
 
