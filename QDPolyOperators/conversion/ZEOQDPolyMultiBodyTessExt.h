@@ -28,6 +28,7 @@ class ZEOQDPolyMultiBodyTessExt : public ZEOQDPolyOperGeoExt {
   ZEOQDPolyMultiBodyTessExt(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration& configuration);
 
   Inputs& GetInputs() { return _Inputs; }
+  const Inputs& GetInputs() const { return _Inputs; }
   void AddTopology(ZEOIKVXObject& topology);
   void ClearTopologyList();
   // Single cells are tessellated in bodies of their own. These stay, with their images.

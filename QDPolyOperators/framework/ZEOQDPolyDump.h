@@ -1,5 +1,6 @@
 #pragma once
 
+#include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 class ZEOIKVXObject;
@@ -20,6 +21,10 @@ ZEO_OPERATORS_API void ZEOQDPolyDumpHeading(ZEOKVXOutput& out, int nbDashes, con
                                             const ZEOSoftwareConfiguration* configuration);
 
 inline const char* ZEOQDPolyTrueFalse(bool value) { return value ? "TRUE" : "FALSE"; }
+
+inline const char* ZEOQDPolyCodeName(HRESULT code) {
+  return code == S_OK ? "S_OK" : code == S_FALSE ? "S_FALSE" : code == E_FAIL ? "E_FAIL" : "UNKNOWN";
+}
 
 // An object as "ZEOBody#12"; nothing for null.
 struct ZEOQDPolyNameAndTag {

@@ -59,6 +59,7 @@ HRESULT PolyTessBodyBuilder::AddDomains(const ZEOTopObject& source, ZEOTopObject
   for (int rank = 1; rank <= source.GetNbDomains(); ++rank) {
     short location = 0;
     ZEODomain& domain = *source.GetDomain(rank, &location);
+    QDPOLYTRA("*             CX Domain                          * %s(T%u)\n", domain.GetTypeName(), domain.GetTag());
     if (ZEODomain* known = _Images.GetImage(domain)) {
       image.AddDomain(*known, location);
       continue;
@@ -175,6 +176,11 @@ void PolyTessBodyBuilder::SetPolyCurve(ZEOEdge& source, ZEOEdge& image) {
   if (!ZEOQDPolyVariables::ZEOQDPoly_SharePolyObjectsWithTessellation) curve.Reset(ZEOPolyCreatePolyLine(*curve));
 
   ZEOCurve* reference = GetCurveToReference(source, curve->GetNbVertices());
+  constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::InstanciatePolyEdge";
+  QDPOLYTRA("%s TessTangentsLayer %s\n", Label, curve->HasVertexTangents() ? "DEFINED" : "NULL");
+  if (reference) {
+    QDPOLYTRA("%s ExactCurveToReference %s(T%u)\n", Label, reference->GetTypeName(), reference->GetTag());
+  }
   ZEOTopMathEvalToolKit evaluation(_Factory.GetTolerance(), _Target.configuration);
   ZEOMathDirection start, end;
   ZEOGeoPolyCurve* geometry;
@@ -209,7 +215,10 @@ ZEOGeometry* PolyTessBodyBuilder::CloneGeometryToReference(ZEOGeometry* geometry
   ZEOCloneManager& clones = _Target.clones ? *_Target.clones : *_OwnClones;
   clones.Add(geometry);
   clones.Run();
-  return ZEOKVXCast<ZEOGeometry>(clones.ReadImage(geometry));
+  auto* clone = ZEOKVXCast<ZEOGeometry>(clones.ReadImage(geometry));
+  QDPOLYTRA("%s ClonedGeometry %s(T%u)\n", "ZEOQDPolyTessBodyTopExt::CloneGeometryToReference",
+            clone ? clone->GetTypeName() : "NULL", clone ? clone->GetTag() : 0);
+  return clone;
 }
 
 void PolyTessBodyBuilder::ReplaceGeometry(ZEOCell& image, ZEOGeometry& geometry, short orientation) {

@@ -11,10 +11,17 @@
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOQDPolyUtilities/ZEOQDPolyVersioningHelp.h"
 #include "ZEOTopologicalObjects/ZEOTopMathEvalToolKit.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyVariables.h"
+
+namespace {
+
+constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::InstanciatePolyFace";
+
+}  // namespace
 
 PolyTessFaceBuilder::PolyTessFaceBuilder(PolyTessBodyBuilder& body, ZEOFace& source) : _Body(body), _Source(source) {}
 
@@ -66,6 +73,8 @@ void PolyTessFaceBuilder::Edit(ZEOFace& image) {
 bool PolyTessFaceBuilder::ReadTessellation() {
   const HRESULT code =
       _Body._Tessellation->GetPolySurface(_Source, _TessSurface.Out(), _Orientation, _Lines, _Vertices);
+  QDPOLYTRA("%s GetPolySurface for %s(T%u) returned %s\n", Label, _Source.GetTypeName(), _Source.GetTag(),
+            ZEOQDPolyCodeName(code));
   return code >= 0 && _TessSurface && _TessSurface->GetMesh();
 }
 
@@ -80,6 +89,9 @@ bool PolyTessFaceBuilder::CreateSurface() {
   }
   short orientation = 0;
   ZEOSurface* reference = GetSurfaceToReference(orientation);
+  if (reference) {
+    QDPOLYTRA("%s ExactSurfaceToReference %s(T%u)\n", Label, reference->GetTypeName(), reference->GetTag());
+  }
   _Surface = _Body._Factory.CreateSurface(*mesh, reference, orientation);
   return _Surface != nullptr;
 }
@@ -148,7 +160,12 @@ ZEOGeometry* PolyTessFaceBuilder::CreatePointOnFace(const ZEOVertex& vertex) con
   ZEOPolySurfParam param;
   if (vertex.GetPoint(position) < 0 || _Surface->ProjectPoint(position, param) < 0) return nullptr;
   _Surface->EvalPoint(param, foot);
-  if (position.SquareDistanceTo(foot) > _Body._Factory.GetTolerance().SquareResolutionForLengthTest()) return nullptr;
+  const double square = position.SquareDistanceTo(foot);
+  const double largestSquare = _Body._Factory.GetTolerance().SquareResolutionForLengthTest();
+  if (square > largestSquare) {
+    QDPOLYTRA("%s Vertex full failure : SquareDistance %.12f > SquareEPSG %.12f\n", Label, square, largestSquare);
+    return nullptr;
+  }
   const ZEORef point(ZEOPolyMeshPoint::New(mesh));
   return point->SetDef(param.GetMeshPoint()) < 0 ? nullptr : _Body._Factory.CreatePointOnSurface(*point, *_Surface);
 }

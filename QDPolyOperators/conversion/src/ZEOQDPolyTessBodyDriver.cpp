@@ -57,7 +57,7 @@ void ZEOQDPolyTessBodyDriver::Finalize() {
   for (ZEOMapOfPtrToPtr::Iterator it(_LocalMap); !it.End(); ++it) {
     const auto *source = static_cast<ZEOIKVXObject*>(it.GetKey()), *image = static_cast<ZEOIKVXObject*>(it.GetData());
     const HRESULT outcome = _Bodies->GetImages().Insert(source, it.GetData());
-    TracePair("ZEOQDPolyTessBodyDriver::Finalize", *source, *image, outcome == S_OK ? "S_OK" : "S_FALSE");
+    TracePair("ZEOQDPolyTessBodyDriver::Finalize", *source, *image, ZEOQDPolyCodeName(outcome));
   }
   QDPOLYTRA(5, "ZEOQDPolyTessBodyDriver::Finalize end\n");
   _LocalMap.RemoveAll();

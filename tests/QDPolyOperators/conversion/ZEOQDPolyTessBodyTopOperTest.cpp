@@ -1,5 +1,6 @@
 #include "public/ZEOQDPolyTessBodyTopOper.h"
 
+#include <functional>
 #include <iostream>
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathBox.h"
@@ -78,5 +79,110 @@ TEST_F(Tessellation, MakesTheSameBody) {
       static_cast<ZEOCell*>(item.lasts[1])->GetBoundingBox(imageBox);
     }
     EXPECT_THAT(counts, ElementsAre(nbVertices, nbEdges, CellsOf(*body, 2).Size()));
+  }
+}
+
+// Where the sides of a thin tube cross, they are meshed again. When that doesn't help, the run fails and leaves
+// nothing.
+TEST_F(Tessellation, SeparatesCrossingFaces) {
+  const struct {
+    double innerRadius;
+    bool isSeparated;
+  } cases[] = {{0.99, true}, {1.1, false}};
+  for (const auto& [innerRadius, isSeparated] : cases) {
+    ZEOBody* tube = MakeCylinder(1, 4);
+    const ZEOBody* inner = GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 1}, {0, 0, 3},
+                                                                    {0.8 * innerRadius, 0.6 * innerRadius, 1}));
+    ZEOShell* hole = factory->CreateShell();
+    for (ZEOCell* face : CellsOf(*inner, 2)) hole->AddCell(*face, 1);
+    static_cast<ZEOVolume*>(CellsOf(*tube, 3)[1])->AddDomain(*hole, -1);
+    const int nbObjects = factory->GetNbObjects();
+
+    ZEOQDPolyTessBodyTopOper* oper = Create(tube);
+    oper->SetSag(0.1);
+    ZEOBody* result = Run(oper);
+    ASSERT_EQ(result != nullptr, isSeparated);
+    if (result) {
+      EXPECT_NEAR(GetTriangles(*result).GetVolume(), Pi * (4 - 2 * innerRadius * innerRadius), 0.1);
+      for (const ZEOCell* face : CellsOf(*tube, 2)) {
+        ZEOListPtrZEOGeometry images;
+        journal->FindLasts(face, images);
+        ASSERT_EQ(images.Size(), 1);
+        EXPECT_TRUE(result->IsHolding(*static_cast<ZEOTopology*>(images[1])));
+      }
+      factory->Remove(result);
+    } else {
+      EXPECT_EQ(error->GetMsgId(), ZEOString("QDPolyInPolyConversionOpe_ERR_9202"));
+    }
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
+TEST_F(Tessellation, FollowsTheSurfaceAsCloselyAsAsked) {
+  ZEOBody* cylinder = MakeCylinder(100, 3);
+  using Oper = ZEOQDPolyTessBodyTopOper;
+  const std::function<void(Oper&)> finerAndFiner[] = {
+      [](Oper& oper) { oper.SetSag(1e9); },  // as coarse as the model allows
+      [](Oper& oper) { oper.SetAccuracyLevel(CoarseTessAccuracy); },
+      [](Oper&) {},
+      [](Oper& oper) { oper.SetAccuracyLevel(FineTessAccuracy); },
+      [](Oper& oper) { oper.SetMaxAngle(0.02); },
+      [](Oper& oper) { oper.SetMaxStep(1.5); },
+      [](Oper& oper) { oper.SetSag(1e-9); },
+  };
+  std::size_t last = 0;
+  for (const auto& set : finerAndFiner) {
+    Oper* oper = Create(cylinder);
+    set(*oper);
+    const std::size_t nbTriangles = GetTriangles(*Run(oper)).corners.size();
+    EXPECT_GT(nbTriangles, last) << &set - finerAndFiner;
+    last = nbTriangles;
+  }
+}
+
+TEST_F(Tessellation, RefersToExactGeometry) {
+  ZEOBody* cylinder = MakeCylinder(1, 3);  // 2 planes and 2 halves, 2 lines and 4 arcs
+  constexpr int nbSurfaces[] = {0, 2, 4, 4, 4}, nbCurves[] = {0, 6, 6, 4, 0};
+  for (int level = 0; level <= 4; ++level) {
+    ZEOQDPolyTessBodyTopOper* oper = Create(cylinder);
+    oper->SetLevelOfReferenceToExactSurfaces(level);
+    oper->SetLevelOfReferenceToExactCurves(level);
+    oper->SetJournalType(ZEOKVXJournal::Modification);
+    oper->EnableVolumeJournalMode();
+    const ZEOBody* result = Run(oper);
+    const auto countReferences = [&](int dimension) {
+      const ZEOListPtrZEOCell cells = CellsOf(*result, dimension);
+      return std::count_if(cells.begin(), cells.end(),
+                           [](const ZEOCell* cell) { return cell->GetGeometry()->GetBaseGeometry() != nullptr; });
+    };
+    EXPECT_EQ(countReferences(2), nbSurfaces[level]);
+    EXPECT_EQ(countReferences(1), nbCurves[level]);
+    for (const Item& item : GetItems()) EXPECT_EQ(item.type, ZEOKVXJournal::Modification);
+    ZEOListPtrZEOGeometry images;
+    journal->FindLasts(CellsOf(*cylinder, 3)[1], images);
+    EXPECT_EQ(images, ZEOListPtrZEOGeometry(CellsOf(*result, 3)));
+  }
+}
+
+// What cannot be tessellated is refused. Who allows invalid results gets what there is.
+TEST_F(Tessellation, ImpossibleBodies) {
+  ZEOBody* skin = MakeExactBody(factory, MakeSquare(1), Kind::Skin);
+  CellsOf(*skin, 2)[1]->SetGeometry(factory->CreateTorus(ZEOMathOIJK, 3, 0, 2 * Pi, 1, 0, 2 * Pi));
+  ZEOEdge* line = factory->CreateEdge();
+  line->SetGeometry(factory->CreateLine({0, 0, 0}, ZEOMathI));
+  ZEOWire* wire = factory->CreateWire();
+  wire->AddCell(*line, 1);
+  ZEOBody* infinite = factory->CreateBody();
+  infinite->AddDomain(*wire, 3);
+  for (ZEOBody* body : {skin, infinite}) {
+    for (const bool isTolerant : {false, true}) {
+      ZEOQDPolyTessBodyDriver driver;
+      if (isTolerant) driver.DoAllowInvalidResult();
+      const int nbObjects = factory->GetNbObjects();
+      const ZEOBody* result = Run(Create(body, &driver));
+      EXPECT_EQ(result != nullptr, isTolerant && body == infinite);
+      EXPECT_EQ(code, result ? S_OK : isTolerant ? S_FALSE : E_FAIL);
+      EXPECT_EQ(factory->GetNbObjects() == nbObjects, result == nullptr);
+    }
   }
 }

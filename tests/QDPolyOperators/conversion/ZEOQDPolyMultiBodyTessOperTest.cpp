@@ -1,0 +1,183 @@
+#include "public/ZEOQDPolyMultiBodyTessOper.h"
+
+#include <memory>
+
+#include "ZEOGeometricObjects/ZEOKVXReplay.h"
+#include "ZEOGeometricObjects/ZEOKVXStream.h"
+#include "ZEOGeometricObjects/ZEOPoint.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactOperators.h"
+#include "ZEOQDOperatorsInterfaces/ZEOKVXConvertMultiBodyToPoly.h"
+#include "conversion/ZEOQDPolyMultiBodyTessExt.h"
+#include "support/ExactBodies.h"
+#include "support/OperatorTest.h"
+
+using namespace testing;
+using namespace support;
+
+extern "C" ZEOKVXOperator* ZEOLoadPolyMultiBodyTessOper(ZEOKVXStream& stream, short level, short version);
+
+namespace {
+
+using Oper = ZEOQDPolyMultiBodyTessOper;
+
+class MultiBodyTessellation : public OperatorTest {
+ protected:
+  std::unique_ptr<Oper> Create(const ZEOListPtrZEOIKVXObject& topologies) {
+    std::unique_ptr<Oper> oper(ZEOCreatePolyMultiBodyTessOper(factory.Get(), nullptr));
+    ZEOListPtrZEOIKVXObject added = topologies;
+    oper->AddTopologyList(added);
+    return oper;
+  }
+  // A skin of these faces.
+  ZEOBody* MakeSkin(const ZEOListPtrZEOCell& faces) {
+    ZEOShell* shell = factory->CreateShell();
+    for (ZEOCell* face : faces) shell->AddCell(*face, -1);
+    ZEOBody* body = factory->CreateBody();
+    body->AddDomain(*shell, 3);
+    return body;
+  }
+  ZEOListPtrZEOBody GetBodies() const {
+    ZEOListPtrZEOIKVXObject objects;
+    factory->GetObjects(objects);
+    ZEOListPtrZEOBody bodies;
+    for (ZEOIKVXObject* object : objects) {
+      if (auto* body = ZEOKVXCast<ZEOBody>(object)) bodies.Append(body);
+    }
+    return bodies;
+  }
+  ZEOBody* MakeCylinder() {
+    return GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0}, {0, 0, 3}, {1, 0, 0}));
+  }
+};
+
+}  // namespace
+
+// Whatever the order: a face that is also in two bodies has one image, which is in both of theirs.
+TEST_F(MultiBodyTessellation, SharedCellsHaveOneImage) {
+  for (const bool isFaceFirst : {false, true}) {
+    ZEOBody* solid = MakeCylinder();
+    const ZEOListPtrZEOCell faces = CellsOf(*solid, 2);
+    ZEOBody* skin = MakeSkin({faces[1], faces[2]});
+    ZEOListPtrZEOBody bodies = GetBodies();
+    const std::unique_ptr<Oper> oper =
+        Create(isFaceFirst ? ZEOListPtrZEOIKVXObject{faces[1], skin, solid, skin, nullptr}
+                           : ZEOListPtrZEOIKVXObject{solid, skin, solid, faces[1]});
+    ASSERT_EQ(oper->Run(), 0);
+    const auto *ofSolid = ZEOKVXCast<ZEOBody>(oper->ReadImage(solid)),
+               *ofSkin = ZEOKVXCast<ZEOBody>(oper->ReadImage(skin));
+    ASSERT_TRUE(ofSolid && ofSkin);
+    EXPECT_TRUE(GetTriangles(*ofSolid).IsClosed());
+    for (const int dimension : {0, 1, 2}) {
+      for (ZEOCell* cell : CellsOf(*skin, dimension)) {
+        const auto* image = ZEOKVXCast<ZEOCell>(oper->ReadImage(cell));
+        ASSERT_TRUE(image);
+        EXPECT_TRUE(ofSolid->IsHolding(*image) && ofSkin->IsHolding(*image));
+      }
+    }
+    // What held the face for its own tessellation is gone.
+    EXPECT_EQ(GetBodies().Size(), bodies.Size() + 2);
+  }
+}
+
+TEST_F(MultiBodyTessellation, SingleCellsAndDomains) {
+  ZEOBody* wire = MakeExactWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
+  ZEOBody* solid = MakeCylinder();
+  for (const bool keeps : {false, true}) {
+    const int nbBodies = GetBodies().Size();
+    const ZEOListPtrZEOIKVXObject topologies = {CellsOf(*wire, 0)[1], CellsOf(*wire, 1)[2], wire->GetDomain(1),
+                                                CellsOf(*solid, 3)[1]};
+    const std::unique_ptr<Oper> oper = Create(topologies);
+    oper->KeepTemporaryTopology(keeps);
+    ASSERT_EQ(oper->Run(), 0);
+    for (ZEOIKVXObject* topology : topologies) {
+      const ZEOIKVXObject* image = oper->ReadImage(topology);
+      ASSERT_TRUE(image);
+      EXPECT_EQ(image->GetKind(), topology->GetKind());
+      EXPECT_FALSE(image->IsRemoved());
+    }
+    EXPECT_EQ(GetBodies().Size(), nbBodies + (keeps ? 8 : 0));
+  }
+}
+
+// A body that is no good has no image; without the check it may have one. A second run starts anew.
+TEST_F(MultiBodyTessellation, InvalidBodies) {
+  ZEOBody* good = MakeCylinder();
+  const ZEOListPtrZEOCell faces = CellsOf(*good, 2);
+  ZEOBody* open = factory->CreateBody();  // a volume that lacks a face
+  open->AddDomain(*factory->CreateLump(), 3);
+  ZEOVolume* volume = factory->CreateVolume();
+  static_cast<ZEODomain*>(open->GetDomain(1))->AddCell(*volume, 1);
+  volume->AddDomain(*MakeSkin({faces[1], faces[2], faces[3]})->GetDomain(1), 1);
+  const std::unique_ptr<Oper> oper = Create({open, good});
+  for (const bool allows : {true, false}) {
+    oper->AllowInvalidResults(allows);
+    EXPECT_EQ(oper->Run(), 0);
+    EXPECT_EQ(oper->ReadImage(open) != nullptr, allows);
+    EXPECT_TRUE(oper->ReadImage(good));
+    for (ZEOCell* face : faces) {
+      EXPECT_TRUE(ZEOKVXCast<ZEOBody>(oper->ReadImage(good))->IsHolding(*ZEOKVXCast<ZEOCell>(oper->ReadImage(face))));
+    }
+  }
+}
+
+// The images, with the surfaces to which they refer, are made in the operator's factory. So they are in a replay.
+TEST_F(MultiBodyTessellation, AcrossFactories) {
+  ZEOBody* solid = MakeCylinder();
+  const Factory other;
+  for (const bool isSame : {true, false}) {
+    const std::unique_ptr<Oper> oper(ZEOCreatePolyMultiBodyTessOper((isSame ? factory : other).Get(), nullptr));
+    oper->AddTopology(*solid);
+    oper->SetSag(0.004);
+    const auto run = [](Oper& oper, ZEOIKVXObject* source, bool isSame) {
+      EXPECT_EQ(oper.Run(), 0);
+      const auto* image = ZEOKVXCast<ZEOBody>(oper.ReadImage(source));
+      EXPECT_TRUE(image);
+      EXPECT_EQ(image->GetContainer() == source->GetContainer(), isSame);
+      for (const ZEOCell* face : CellsOf(*image, 2)) {
+        EXPECT_EQ(face->GetGeometry()->GetBaseGeometry()->GetContainer(), image->GetContainer());
+      }
+      return GetTriangles(*image).corners.size();
+    };
+    const std::size_t nbTriangles = run(*oper, solid, isSame);
+
+    ZEOKVXStream stream;
+    const ZEORef replay(new ZEOExtKVXReplay);
+    ASSERT_EQ(replay->WriteOperator(stream, *oper), S_OK);
+    stream.Rewind();
+    const std::unique_ptr<Oper> loaded(static_cast<Oper*>(replay->ReadOperator(stream)));
+    ASSERT_TRUE(loaded);
+    const auto& extension = static_cast<const ZEOQDPolyMultiBodyTessExt&>(loaded->GetPolyOperExtension());
+    EXPECT_EQ(run(*loaded, extension.GetInputs().topologies[1], isSame), nbTriangles);
+  }
+}
+
+TEST_F(MultiBodyTessellation, OldRecord) {
+  ZEOKVXStream stream;
+  ZEOIKVXObject* wire = MakeExactWire(factory, {{0, 0, 0}, {1, 0, 0}});
+  stream.WriteLong("NbTopo", 1);
+  stream.WriteGeometryK2(&wire, 1, "AllObjects");
+  stream.WriteBoolean("_IsCrossFactory", 0);
+  stream.WriteDouble("_Sag", 0.5);
+  stream.WriteBoolean("_AllowInvalidResults", 1);
+  NewTopData()->Stream(nullptr, stream);
+  for (const short version : {1, 3}) {
+    stream.Rewind();
+    const std::unique_ptr<Oper> loaded(static_cast<Oper*>(ZEOLoadPolyMultiBodyTessOper(stream, 1, version)));
+    ASSERT_EQ(loaded != nullptr, version == 1);
+    if (!loaded) continue;
+    const auto& inputs = static_cast<const ZEOQDPolyMultiBodyTessExt&>(loaded->GetPolyOperExtension()).GetInputs();
+    EXPECT_TRUE(inputs.options.sag.isGiven && inputs.allowsInvalidResults);
+    EXPECT_EQ(inputs.options.sag.value, 0.5);
+    EXPECT_EQ(inputs.options.surfaceReferences, 0);
+  }
+}
+
+TEST_F(MultiBodyTessellation, Bridge) {
+  const std::unique_ptr<ZEOKVXConvertMultiBodyToPoly> bridge(
+      ZEOCreateConvertMultiBodyToPolyBridge(factory.Get(), nullptr));
+  ZEOBody* solid = MakeCylinder();
+  bridge->AddTopology(*solid);
+  EXPECT_EQ(bridge->ConvertTopologies(), 0);
+  EXPECT_TRUE(bridge->ReadImage(solid));
+  EXPECT_FALSE(ZEOCreateConvertMultiBodyToPolyBridge(nullptr, nullptr));
+}
