@@ -7,6 +7,7 @@
 
 #include "PolyTessBodyBuilder.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactRecognition.h"
@@ -17,11 +18,29 @@
 #include "ZEOTopologicalObjects/ZEOTopOperator.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOQDPolyTessBodyDriver.h"
+#include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyTransaction.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBodyChecker.h"
 
 using Variables = ZEOQDPolyVariables;
+
+namespace {
+
+void TraceJournal(const char* title, const ZEOKVXJournalList& journal) {
+  if (ZEOQDPolyVars::qdpolytracesactive < 1) return;
+  QDPOLYTRA("%s %s :\n", "ZEOQDPolyTessBodyTopExt::RunOperator", title);
+  journal.Dump(ZEOKVXOutput::GetOut());
+}
+
+void TracePairs(const std::vector<std::pair<ZEOFace*, ZEOFace*>>& pairs) {
+  for (const auto& [first, second] : pairs) {
+    QDPOLYTRA("%s : %s(T%u) / %s(T%u)\n", "DumpFAPairs", first->GetTypeName(), first->GetTag(), second->GetTypeName(),
+              second->GetTag());
+  }
+}
+
+}  // namespace
 
 ZEOQDPolyTessBodyTopExt::ZEOQDPolyTessBodyTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body,
                                                  ZEOQDPolyTessBodyDriver* driver)
@@ -125,6 +144,11 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::Tessellate() {
   ZEORef tessellation(ZEOKVXCreateTessBody(&_InputBody, GetSoftwareConfiguration(), parameters, 0, 1, Conversion));
   if (!tessellation) return nullptr;
 
+  if (_InputBody.GetNbDomains() == 0) {
+    ZEOKVXOutput::GetOut()
+        << "*** WARNING *** ERROR *** INPUTBODY *** NODOMAINS *** ZEOQDPolyTessBodyTopExt *** Freeze "
+        << ZEOQDPolyTrueFalse(GetTopOperator()->GetFreezeMode() == 1) << "\n";
+  }
   const PolyTessBodyBuilder::Target target = {_PolyFactory, GetSoftwareConfiguration(),
                                               _Driver ? _Driver->GetCloneManager() : nullptr, AllowsInvalidResult()};
   _Builder = std::make_unique<PolyTessBodyBuilder>(std::move(tessellation), _Options, target, _Images);
@@ -138,8 +162,12 @@ void ZEOQDPolyTessBodyTopExt::HandOver(ZEOBody& result) {
   SetResult(&result);
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     _Images.Report(*journal, _Options.journalType, _InputBody, _VolumeJournalMode);
+    TraceJournal("Working journal", *journal);
   }
-  if (ZEOKVXJournalList* journal = GetCellTrackerWorkingJournal()) _Images.ReportAll(*journal, _Options.journalType);
+  if (ZEOKVXJournalList* journal = GetCellTrackerWorkingJournal()) {
+    _Images.ReportAll(*journal, _Options.journalType);
+    TraceJournal("ConversionCellTrackerJournal", *journal);
+  }
   _Images.Publish(_InputBody, result);
 }
 
@@ -180,11 +208,9 @@ HRESULT ZEOQDPolyTessBodyTopExt::RemeshCrossingFaces(ZEOBody*& body, const Findi
   if (ZEOBody* rebuilt = working.Add(chkcln_CheckBody(*remeshed, after))) remeshed = rebuilt;
   chkcln_ProcessAnomalies(*remeshed, after);
   const std::size_t nbBefore = before.crossingFaces.size(), nbAfter = after.crossingFaces.size();
+  const char* change = nbAfter < nbBefore ? "-" : nbAfter == nbBefore ? "=" : "+";
   QDPOLYTRA("%s tessedit intersec_pairs before/after : %2zu => %2zu : %s\n", "ZEOQDPolyTessBodyTopExt::InternalRun",
-            nbBefore, nbAfter,
-            nbAfter < nbBefore    ? "-"
-            : nbAfter == nbBefore ? "="
-                                  : "+");
+            nbBefore, nbAfter, change);
 
   const int level = ZEOQDPolyAnomaly::GetErrorLevel(after.anomalies);
   constexpr int OnlyCrossings = 2;
@@ -227,6 +253,7 @@ void ZEOQDPolyTessBodyTopExt::chkcln_ProcessAnomalies(ZEOBody& body, Findings& f
   std::vector<int> statuses;
   ZEOQDPolyAnomaly::GetIntersectingPairs(findings.anomalies, findings.crossingFaces, statuses);
   QDPOLYTRA("%s extracted %zu intersecting pairs\n", Label, findings.crossingFaces.size());
+  TracePairs(findings.crossingFaces);
 }
 
 bool ZEOQDPolyTessBodyTopExt::IsHealingActivated() const {
@@ -261,7 +288,10 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::chkcln_TessUpdate(std::vector<FacePair> pairs,
   SortFacePairs(pairs);
   ZEOKVXTessBody& tessellation = _Builder->GetTessellation();
   std::vector<ZEOCell*> changedCells;
-  if (tessellation.SetPairsToSeparate(pairs) < 0 || tessellation.Update(changedCells) < 0) return nullptr;
+  HRESULT code = tessellation.SetPairsToSeparate(pairs);
+  if (code >= 0) code = tessellation.Update(changedCells);
+  QDPOLYTRA("%s %s = %s\n", Label, "hres_remesh", ZEOQDPolyCodeName(code));
+  if (code < 0) return nullptr;
 
   ZEOBody* duplicate = nullptr;
   if (!changedCells.empty() && ZEOQDPolyVars::qdpolytesssmartdup) duplicate = DuplicateListInBody(body, changedCells);
@@ -270,6 +300,9 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::chkcln_TessUpdate(std::vector<FacePair> pairs,
   } else {
     QDPOLYTRA("%s no duplicate body, ncells2ed %zu\n", Label, changedCells.size());
   }
+  std::vector<int> statuses;
+  tessellation.GetPairStatuses(statuses);
+  for (std::size_t i = 0; i < statuses.size(); ++i) QDPOLYTRA("pair %zu status %d\n", i + 1, statuses[i]);
   return duplicate;
 }
 
@@ -310,6 +343,8 @@ void ZEOQDPolyTessBodyTopExt::SortFacePairs(std::vector<FacePair>& pairs) const 
     if (ranks.Get(pair.first) > ranks.Get(pair.second)) std::swap(pair.first, pair.second);
   }
   std::sort(pairs.begin(), pairs.end(), [&](const FacePair& a, const FacePair& b) { return ranksOf(a) < ranksOf(b); });
+  QDPOLYTRA("%s final pairs\n", "ZEOQDPolyTessBodyTopExt::SortFacePairs");
+  TracePairs(pairs);
 }
 
 // The former body stays as it is: if the new one is no better, the run returns to it.
