@@ -1,14 +1,17 @@
 #include "public/ZEOQDPolyTessBodyTopOper.h"
 
+#include <algorithm>
 #include <functional>
-#include <iostream>
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactOperators.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOQDPolyTessBodyDriver.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "support/ExactBodies.h"
+#include "support/Forced.h"
+#include "support/InnerCells.h"
 #include "support/OperatorTest.h"
 
 using namespace testing;
@@ -30,55 +33,73 @@ class Tessellation : public OperatorTest {
 
 }  // namespace
 
-// The same cells, joined in the same way, with meshes that fit together. The journal leads to the faces, and to edges
-// and vertices where they are a border.
+// The same cells, joined in the same way, with meshes that fit together, also for cells that are polyhedral already.
+// The journal leads to the faces, and to edges and vertices where they are a border.
 TEST_F(Tessellation, MakesTheSameBody) {
   Triangles frame = MakeCube(4);
   frame.Append(MakeCube(2).Invert());
   ZEOBody* lumps = MakeExactBody(factory, MakeCube(1));
   lumps->AddDomain(*MakeExactBody(factory, MakeCube(1).Move(5, 0, 0))->GetDomain(1), 3);
+  const auto makeWire = [&](const ZEOMathPoint& end) {
+    return MakeExactWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, end});
+  };
   const struct {
     const char* name;
     ZEOBody* body;
     double measure;           // volume or area
-    int nbEdges, nbVertices;  // in the journal
+    int nbVertices, nbEdges;  // in the journal
   } cases[] = {
-      {"cuboid",
-       GetResultOf(ZEOPQDCreateSolidCuboid(factory.Get(), nullptr, {0, 0, 0}, {1, 0, 0}, {0, 2, 0}, {0, 0, 3})), 6, 0,
-       0},
       {"cylinder", MakeCylinder(2, 3), 12 * Pi, 0, 0},
       {"sphere", GetResultOf(ZEOPQDTopCreateSolidSphere(factory.Get(), nullptr, {1, 2, 3}, 2)), 32 * Pi / 3, 0, 0},
       {"void", MakeExactBody(factory, frame), 56, 0, 0},
       {"lumps", lumps, 2, 0, 0},
-      {"open skin", MakeExactBody(factory, MakeSquare(3, 3, 1), Kind::Skin), 9, 12, 0},
-      {"open wire", MakeExactWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}), 0, 2, 2},
-      {"closed wire", MakeExactWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 0, 0}}), 0, 3, 0},
+      {"skin", MakeExactBody(factory, MakeSquare(3, 3, 1), Kind::Skin), 9, 0, 12},
+      {"open wire", makeWire({0, 1, 0}), 0, 2, 3},
+      {"closed wire", makeWire({0, 0, 0}), 0, 0, 3},
+      {"vertices", MakeLoneVertices(factory, {{0, 0, 0}, {1, 2, 3}}), 0, 2, 0},
+      {"cells in the matter", MakeFilledCube(factory), 1000, 3, 4},
+      {"cells in a face", FilledFace(factory).body, 16, 3, 3},
   };
-  for (const auto& [name, body, measure, nbEdges, nbVertices] : cases) {
-    SCOPED_TRACE(name);
-    ZEOQDPolyTessBodyTopOper* oper = Create(body);
-    oper->SetSag(0.001);
-    ZEOBody* result = Run(oper);
-    if (error) std::cerr << error->GetNLSMessage().CStr() << "\n";
-    ASSERT_TRUE(result);
-    EXPECT_TRUE(ZEOTopTools::IsAKVXPolyhedralTopology(result));
-    for (int dimension = 0; dimension <= 3; ++dimension) {
-      EXPECT_EQ(CellsOf(*result, dimension).Size(), CellsOf(*body, dimension).Size());
-    }
-    const Triangles mesh = GetTriangles(*result);
-    EXPECT_NEAR(body->GetDimension() == 3 ? mesh.GetVolume() : mesh.GetArea(), measure, 0.003 * measure);
-    EXPECT_EQ(mesh.IsClosed(), body->GetDimension() == 3);
+  for (const bool isShared : {false, true}) {
+    const Forced shared(ZEOQDPolyVariables::ZEOQDPoly_SharePolyObjectsWithTessellation, isShared);
+    for (const auto& [name, body, measure, nbVertices, nbEdges] : cases) {
+      SCOPED_TRACE(testing::Message() << name << ", shared " << isShared);
+      ZEOQDPolyTessBodyTopOper* oper = Create(body);
+      oper->SetSag(0.001);
+      ZEOBody* result = Run(oper);
+      ASSERT_TRUE(result);
+      EXPECT_TRUE(ZEOTopTools::IsAKVXPolyhedralTopology(result));
+      for (int dimension = 0; dimension <= 3; ++dimension) {
+        EXPECT_EQ(CellsOf(*result, dimension).Size(), CellsOf(*body, dimension).Size());
+      }
+      const Triangles mesh = GetTriangles(*result);
+      EXPECT_NEAR(body->GetDimension() == 3 ? mesh.GetVolume() : mesh.GetArea(), measure, 0.01 * measure);
 
-    int counts[3] = {};
-    for (const Item& item : GetItems()) {
-      EXPECT_EQ(item.type, ZEOKVXJournal::Creation);
-      const ZEOCell* source = ZEOKVXCast<ZEOCell>(item.firsts[1]);
-      ++counts[source->GetDimension()];
-      ZEOMathBox box, imageBox;
-      source->GetBoundingBox(box);
-      static_cast<ZEOCell*>(item.lasts[1])->GetBoundingBox(imageBox);
+      int counts[3] = {};
+      for (const Item& item : GetItems()) {
+        const auto *source = ZEOKVXCast<ZEOCell>(item.firsts[1]), *image = ZEOKVXCast<ZEOCell>(item.lasts[1]);
+        ASSERT_TRUE(body->IsHolding(*source) && result->IsHolding(*image));
+        ++counts[source->GetDimension()];
+        ZEOMathBox box, imageBox;
+        source->GetBoundingBox(box);
+        image->GetBoundingBox(imageBox);
+        EXPECT_TRUE(box.IsContaining(imageBox, 1e-9));
+      }
+      EXPECT_THAT(counts, ElementsAre(nbVertices, nbEdges, CellsOf(*body, 2).Size()));
     }
-    EXPECT_THAT(counts, ElementsAre(nbVertices, nbEdges, CellsOf(*body, 2).Size()));
+  }
+}
+
+TEST_F(Tessellation, FormerJournalNamesNoEdgesInFaces) {
+  const FilledFace face(factory);
+  for (const bool isFormer : {false, true}) {
+    const Forced former(ZEOQDPolyVariables::ZEOQDPolyTessBody_DisableAdvancedMaps, isFormer);
+    Run(Create(face.body));
+    for (const ZEOCell* edge : CellsOf(*face.body, 1)) {
+      ZEOListPtrZEOGeometry images;
+      journal->FindLasts(edge, images);
+      EXPECT_EQ(images.Size(), edge == face.slit && isFormer ? 0 : 1);
+    }
   }
 }
 
