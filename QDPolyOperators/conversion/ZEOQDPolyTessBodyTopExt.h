@@ -49,6 +49,8 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
   void DumpExt(ZEOKVXOutput& out) override;
   using ZEOQDPolyOperTopExt::DumpOutputExt;
   void DumpOutputExt(ZEOKVXOutput& out) override;
+  void WriteOutputExt(ZEOKVXStream& stream) override;
+  unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
   int CheckInputExt(ZEOKVXOutput& out) override;
   int CheckOutputExt(ZEOKVXOutput& out) override;
 
@@ -119,6 +121,7 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
   double _FinalSAG = 0.0;
   ZEOQDPolyTessImages _Images;
   std::unique_ptr<PolyTessBodyBuilder> _Builder;  // With the tessellation of the last run.
-  // What became of the body: rebuilt by the check, meshed again, healed.
-  short _chk_volumes = 0, _chk_synchro = 0, _chk_healing = 0;
+  // What became of the body: was it rebuilt by the check, meshed again, healed?
+  enum Change { RebuiltVolumes, Synchronised, Healed, NbChanges };
+  short _chk_array[NbChanges] = {};
 };

@@ -7,6 +7,7 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
+#include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
 #include "ZEOTopologicalObjects/ZEOTopOperator.h"
 #include "conversion/ZEOQDPolyTessBodyDriver.h"
 #include "conversion/ZEOQDPolyTessBodyTopExt.h"
@@ -15,6 +16,8 @@
 #include "framework/ZEOQDPolyVariables.h"
 
 namespace {
+
+constexpr const char* ChangeNames[] = {"_chk_volumes", "_chk_synchro", "_chk_healing"};
 
 // What a body is made of.
 struct ShapeSummary {
@@ -139,9 +142,33 @@ void ZEOQDPolyTessBodyTopExt::DumpExt(ZEOKVXOutput& out) {
 void ZEOQDPolyTessBodyTopExt::DumpOutputExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpOutputExt(out);
   out << "_Stats_Tri = " << (_Builder ? _Builder->GetNbTriangles() : 0) << "\n";
-  out << "_chk_array[_chk_volumes] = " << _chk_volumes << "\n";
-  out << "_chk_array[_chk_synchro] = " << _chk_synchro << "\n";
-  out << "_chk_array[_chk_healing] = " << _chk_healing << "\n";
+  for (int i = 0; i < NbChanges; ++i) out << "_chk_array[" << ChangeNames[i] << "] = " << _chk_array[i] << "\n";
+}
+
+void ZEOQDPolyTessBodyTopExt::WriteOutputExt(ZEOKVXStream& stream) {
+  ZEOQDPolyOperTopExt::WriteOutputExt(stream);
+  ZEOQDPolyRecord record(stream, GetRecordVersion());
+  record.Header();
+  for (int i = 0; i < NbChanges; ++i) record.Short(ChangeNames[i], _chk_array[i]);
+}
+
+// A replay must come to the same body by the same steps.
+unsigned char ZEOQDPolyTessBodyTopExt::ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) {
+  const unsigned char isValid = ZEOQDPolyOperTopExt::ValidateOutputExt(reference, report, version);
+  if (version < 3) return isValid;
+  const ZEOKVXTQBScaleManager scaling;
+  ZEOQDPolyRecord record(reference, static_cast<short>(version), scaling);
+  record.Header();
+  bool isSame = true;
+  for (int i = 0; i < NbChanges; ++i) {
+    short recorded = -1;
+    record.Short(ChangeNames[i], recorded);
+    const bool matches = recorded == _chk_array[i];
+    report << "ZEOQDPolyTessBodyTopExt::ValidateOutputExt " << ChangeNames[i] << " vs ref" << ChangeNames[i] << " "
+           << _chk_array[i] << " vs " << recorded << (matches ? " OK\n" : " KO\n");
+    isSame = isSame && matches;
+  }
+  return isSame ? isValid : 0;
 }
 
 // Checks

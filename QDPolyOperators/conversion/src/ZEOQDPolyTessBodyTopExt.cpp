@@ -61,7 +61,7 @@ void ZEOQDPolyTessBodyTopExt::Clear() {
   ZEOQDPolyOperTopExt::Clear();
   _Images.RemoveAll();
   _Builder.reset();
-  _chk_volumes = _chk_synchro = _chk_healing = 0;
+  std::fill(std::begin(_chk_array), std::end(_chk_array), short(0));
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -95,7 +95,9 @@ int ZEOQDPolyTessBodyTopExt::RunOperator() {
 
 void ZEOQDPolyTessBodyTopExt::AfterRun() {
   ZEOQDPolyOperTopExt::AfterRun();
-  if (_EmptyBodyCache && _Builder) _Builder->GetTessellation().EmptyBodyCache();
+  if (!_EmptyBodyCache || !_Builder) return;
+  QDPOLYTRA("%s EmptyBodyCache(TRUE)\n", "ZEOQDPolyTessBodyTopExt::AfterRun");
+  _Builder->GetTessellation().EmptyBodyCache();
 }
 
 bool ZEOQDPolyTessBodyTopExt::AllowsInvalidResult() const { return _Driver && _Driver->YaAllowInvalidResult(); }
@@ -187,7 +189,7 @@ HRESULT ZEOQDPolyTessBodyTopExt::CheckAndRepair(ZEOBody*& body, ZEOQDPolyWorking
 
   const bool isHealing = (isCurable || Variables::ZEOQDPolyTessBody_ForceHealOnInvalidInput) && IsHealingActivated();
   if (isHealing || _ForceHealOnInvalidResult) {
-    _chk_healing = 1;
+    _chk_array[Healed] = 1;
     body = working.Add(chkcln_HealBody(*body));
     if (body) return S_OK;
   }
@@ -283,7 +285,7 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::chkcln_TessUpdate(std::vector<FacePair> pairs,
   constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::chkcln_TessUpdate";
   const ZEOQDPolyTraceBlock trace("%s", Label);
   const ZEOQDPolyTransaction transaction("tesseditsync");
-  _chk_synchro = 1;
+  _chk_array[Synchronised] = 1;
   if (!_Builder) return nullptr;  // The body comes from another run.
   SortFacePairs(pairs);
   ZEOKVXTessBody& tessellation = _Builder->GetTessellation();

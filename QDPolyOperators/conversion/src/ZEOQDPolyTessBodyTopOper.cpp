@@ -1,6 +1,7 @@
 #include "public/ZEOQDPolyTessBodyTopOper.h"
 
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "conversion/ZEOQDPolyTessBodyTopExt.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -58,8 +59,16 @@ ZEOConverterToPolyhedralBody* ZEOCreateConverterToPolyhedralBody(ZEOGeoFactory* 
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyTessBody(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
   const ZEOListPtrZEOBody bodies = loader.Select<ZEOBody>(loader.GetReadInputs());
-  ZEOQDPolyTessBodyTopOper* loaded = ZEOCreatePolyTessBodyTopOper(loader.GetFactory(), &loader.GetTopData(),
-                                                                  bodies.Size() == 1 ? bodies[1] : nullptr, nullptr);
-  if (loaded && ZEOQDPolyVariables::ZEOQDPolyTessBody_ForceCellTracker) loaded->EnableCellTracker();
+  if (bodies.Size() != 1) return nullptr;
+  ZEOGeoFactory* original = loader.GetFactory();
+  const bool isCrossFactory = ZEOQDPolyVars::qdpolytessxfactory != 0;
+  ZEOGeoFactory* factory = isCrossFactory ? ZEOQDPolyCrossFactory::CreateLike(*original) : original;
+  ZEOQDPolyTessBodyTopOper* loaded = ZEOCreatePolyTessBodyTopOper(factory, &loader.GetTopData(), bodies[1], nullptr);
+  if (isCrossFactory) {
+    loaded->SetOriginalBeforeCrossFactory(original);
+    loaded->SetFactoryToClose(factory);
+  }
+  if (ZEOQDPolyVariables::ZEOQDPolyTessBody_ForceCellTracker) loaded->EnableCellTracker();
+  static_cast<ZEOQDPolyTessBodyTopExt&>(loaded->GetPolyOperExtension()).EmptyBodyCacheAfterRun();
   return loader.Finish(loaded);
 }

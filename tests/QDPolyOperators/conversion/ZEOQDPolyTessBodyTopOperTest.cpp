@@ -6,6 +6,7 @@
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactOperators.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOQDPolyTessBodyDriver.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -62,6 +63,7 @@ TEST_F(Tessellation, MakesTheSameBody) {
   };
   for (const bool isShared : {false, true}) {
     const Forced shared(ZEOQDPolyVariables::ZEOQDPoly_SharePolyObjectsWithTessellation, isShared);
+    const Forced crossFactory(ZEOQDPolyVars::qdpolytessxfactory, isShared);  // of the replay
     for (const auto& [name, body, measure, nbVertices, nbEdges] : cases) {
       SCOPED_TRACE(testing::Message() << name << ", shared " << isShared);
       ZEOQDPolyTessBodyTopOper* oper = Create(body);

@@ -8,7 +8,9 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactOperators.h"
 #include "ZEOQDPolyWrappingTest.h"
+#include "support/ExactBodies.h"
 #include "support/Row.h"
 
 using namespace support;
@@ -72,6 +74,28 @@ TEST_F(Wrapping, OperandIsFollowedCellByCell) {
   EXPECT_TRUE(journal->GetPolyOperCellJournal(*followed));
   ext.Clear();
   EXPECT_EQ(ext.GetObserver().GetNbOperands(), 0);
+}
+
+// An exact body is tessellated for the algorithm, and followed by its own cells.
+TEST_F(Wrapping, ExactOperand) {
+  ZEOBody* cylinder =
+      GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0}, {0, 0, 3}, {1, 0, 0}));
+  const int nbObjects = factory->GetNbObjects();
+  EXPECT_EQ(ext.PreparePolyBodyOperandFromCxBody(*cylinder, 1, 1, polyBody, journal), 1u);
+  EXPECT_NEAR(GetTriangles(*polyBody).GetVolume(), 3 * ZEOPI, 1.0);
+  EXPECT_EQ(&journal->GetInitialBody(), cylinder);
+  for (int dimension = 0; dimension <= 2; ++dimension) {
+    for (const ZEOCell* cell : CellsOf(*cylinder, dimension)) {
+      ASSERT_TRUE(journal->GetPolyOperCellJournal(*cell));
+      EXPECT_EQ(journal->GetPolyOperCellJournal(*cell)->GetInitialPolyCell()->GetDimension(), dimension);
+    }
+  }
+  EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+
+  CellsOf(*cylinder, 2)[1]->SetGeometry(factory->CreateTorus(ZEOMathOIJK, 3, 0, 2 * ZEOPI, 1, 0, 2 * ZEOPI));
+  EXPECT_EQ(ext.PreparePolyBodyOperandFromCxBody(*cylinder, 1, 1, polyBody, journal), 0u);
+  EXPECT_EQ(polyBody, nullptr);
+  EXPECT_TRUE(ZEORef(ext.CatchOutputError()));
 }
 
 TEST_F(Wrapping, InfinitePlanesAreCutOffAroundTheOther) {

@@ -23,4 +23,5 @@ class ZEOQDPolyWrappingTestExt : public ZEOQDPolyWrappingOperTopExt {
   using ZEOQDPolyWrappingOperTopExt::PrepareInfiniteLinearPolyBodyOperand;
   using ZEOQDPolyWrappingOperTopExt::PrepareInfinitePolyBodyOperand;
   using ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperand;
+  using ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperandFromCxBody;
 };
