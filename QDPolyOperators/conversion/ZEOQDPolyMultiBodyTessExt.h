@@ -37,6 +37,8 @@ class ZEOQDPolyMultiBodyTessExt : public ZEOQDPolyOperGeoExt {
 
   // From each source to its image, for all bodies of the run.
   ZEOMapOfPtrToPtr& GetImages() { return _Images; }
+  // Those whose images fit no other body.
+  ZEOSetOfPtr& GetRefinedSources() { return _RefinedSources; }
   ZEOIKVXObject* ReadImage(const ZEOIKVXObject* source) const;
 
   int RunOperator() override;
@@ -66,5 +68,6 @@ class ZEOQDPolyMultiBodyTessExt : public ZEOQDPolyOperGeoExt {
   Inputs _Inputs;
   unsigned char _KeepsTemporaryTopology = 0;
   ZEOMapOfPtrToPtr _Images;
+  ZEOSetOfPtr _RefinedSources;
   std::unique_ptr<ZEOCloneManager> _CloneManager;
 };

@@ -28,7 +28,8 @@ class ZEO_OPERATORS_API ZEOQDPolyTessBodyDriver {
   void WriteImage(ZEOIKVXObject* source, ZEOIKVXObject* image);
   // Drops images that did not get into the result.
   void KeepImagesIn(const ZEOBody& result);
-  void Finalize();
+  // Refined images have other points than the next tessellation gives the same cells: it makes its own.
+  void Finalize(bool areRefined = false);
   void CleanLocalMap() { _LocalMap.RemoveAll(); }
 
   // The tessellation may keep a result that fails its checks, and then checks it only when that is forced.

@@ -114,7 +114,7 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
   unsigned char _EmptyBodyCache = 0;
   struct SpecFaces {
     ZEOListPtrZEOFace faces;
-    double sag, angle, step;
+    double sag = 0.0, angle = 0.0, step = 0.0;
   };
   std::vector<SpecFaces> _SpecFaceGroups;
 

@@ -13,9 +13,9 @@ class ZEOQDPolyTessImages {
  public:
   explicit ZEOQDPolyTessImages(ZEOQDPolyTessBodyDriver* driver) : _Driver(driver) {}
 
-  // For someone who takes the image. Null when there is none yet.
+  // For someone who takes the image. Null when there is none yet. What the driver knows comes with all that bounds it.
   ZEOCell* GetImage(ZEOCell& source);
-  ZEODomain* GetImage(const ZEODomain& source) const;
+  ZEODomain* GetImage(const ZEODomain& source);
   void SetImage(ZEOTopology& source, ZEOTopology& image);
 
   ZEOCell* FindImage(const ZEOCell& source) const { return CellsLike(source).FindImage(source); }
@@ -39,6 +39,7 @@ class ZEOQDPolyTessImages {
  private:
   const ZEOQDPolyTessCellsMap& CellsLike(const ZEOCell& cell) const;
   ZEOQDPolyTessCellsMap& CellsLike(const ZEOCell& cell);
+  void TakeImages(const ZEODomain& domain);
   void ReportFreeEdges(ZEOKVXJournalList& journal, int type, const ZEOBody& source) const;
 
   ZEOQDPolyTessBodyDriver* _Driver;

@@ -140,6 +140,17 @@ ZEOVertex* PolyTessBodyBuilder::InstanciatePolyVertex(ZEOVertex& source) {
   return image;
 }
 
+HRESULT PolyTessBodyBuilder::SeparateFaces(const ZEOBody& source,
+                                           const std::vector<std::pair<ZEOFace*, ZEOFace*>>& pairs,
+                                           std::vector<ZEOCell*>& changedCells) {
+  // A tessellation only knows changes of what it was asked for. Faces with images from other bodies it was not.
+  ZEOListPtrZEOCell faces;
+  source.GetCells(faces, 2);
+  for (ZEOCell* face : faces) PolyTessFaceBuilder(*this, static_cast<ZEOFace&>(*face)).ReadTessellation();
+  const HRESULT code = _Tessellation->SetPairsToSeparate(pairs);
+  return code < 0 ? code : _Tessellation->Update(changedCells);
+}
+
 void PolyTessBodyBuilder::EditResultBody(const std::vector<ZEOCell*>& sources) {
   const ZEOQDPolyTraceBlock trace("%s with %zu cells", "ZEOQDPolyTessBodyTopExt::EditResultBody", sources.size());
   for (const int dimension : {0, 1, 2}) {

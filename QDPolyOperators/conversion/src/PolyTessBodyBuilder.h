@@ -28,7 +28,10 @@ class PolyTessBodyBuilder {
 
   // Null when there is a cell that cannot be tessellated; then nothing stays in the factory.
   ZEOBody* ImportKVXTessBodyIntoZEOBody(ZEOBody& source);
-  // The cells of the source whose tessellation changed. Vertices go first, faces last.
+  // Has these faces meshed so that they no longer cross, and lists the cells of the source whose tessellation changes.
+  HRESULT SeparateFaces(const ZEOBody& source, const std::vector<std::pair<ZEOFace*, ZEOFace*>>& pairs,
+                        std::vector<ZEOCell*>& changedCells);
+  // Gives their images the new geometry. Vertices go first, faces last.
   void EditResultBody(const std::vector<ZEOCell*>& sources);
 
   ZEOKVXTessBody& GetTessellation() const { return *_Tessellation; }

@@ -17,9 +17,11 @@ class PolyTessFaceBuilder {
   ZEOFace* Run();
   void Edit(ZEOFace& image);
 
- private:
-  // Both answer no without result.
+  // Asks for the mesh. No when there is none.
   bool ReadTessellation();
+
+ private:
+  // Makes the surface on that mesh; no when that fails.
   bool CreateSurface();
   ZEOSurface* GetSurfaceToReference(short& orientation);
 

@@ -54,6 +54,7 @@ ZEOIKVXObject* ZEOQDPolyMultiBodyTessExt::ReadImage(const ZEOIKVXObject* source)
 // A topology that cannot be tessellated has no image; the others don't suffer from it.
 int ZEOQDPolyMultiBodyTessExt::RunOperator() {
   _Images.RemoveAll();
+  _RefinedSources.RemoveAll();
   _Inputs.topologies.RemoveDuplicates();
   for (ZEOIKVXObject* object : _Inputs.topologies) {
     if (auto* topology = ZEOKVXCast<ZEOTopology>(object)) ConvertTopology(*topology);

@@ -28,7 +28,8 @@ ZEOQDPolyTessBodyDriver::~ZEOQDPolyTessBodyDriver() {
 
 ZEOIKVXObject* ZEOQDPolyTessBodyDriver::ReadImage(const ZEOIKVXObject* source) const {
   if (!source || !_Bodies) return nullptr;
-  auto* image = static_cast<ZEOIKVXObject*>(_Bodies->GetImages().Get(source));
+  const bool isRefined = _Bodies->GetRefinedSources().Contains(source);
+  auto* image = isRefined ? nullptr : static_cast<ZEOIKVXObject*>(_Bodies->GetImages().Get(source));
   if (!image) image = static_cast<ZEOIKVXObject*>(_LocalMap.Get(source));
   if (image) {
     TracePair("ZEOQDPolyTessBodyDriver::ReadImage", *source, *image, "");
@@ -51,12 +52,13 @@ void ZEOQDPolyTessBodyDriver::KeepImagesIn(const ZEOBody& result) {
   }
 }
 
-void ZEOQDPolyTessBodyDriver::Finalize() {
+void ZEOQDPolyTessBodyDriver::Finalize(bool areRefined) {
   if (!_Bodies) return;
   QDPOLYTRA(5, "ZEOQDPolyTessBodyDriver::Finalize start\n");
   for (ZEOMapOfPtrToPtr::Iterator it(_LocalMap); !it.End(); ++it) {
     const auto *source = static_cast<ZEOIKVXObject*>(it.GetKey()), *image = static_cast<ZEOIKVXObject*>(it.GetData());
     const HRESULT outcome = _Bodies->GetImages().Insert(source, it.GetData());
+    if (areRefined && outcome == S_OK) _Bodies->GetRefinedSources().Insert(source);
     TracePair("ZEOQDPolyTessBodyDriver::Finalize", *source, *image, ZEOQDPolyCodeName(outcome));
   }
   QDPOLYTRA(5, "ZEOQDPolyTessBodyDriver::Finalize end\n");

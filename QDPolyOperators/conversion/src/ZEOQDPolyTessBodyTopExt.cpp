@@ -288,10 +288,8 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::chkcln_TessUpdate(std::vector<FacePair> pairs,
   _chk_array[Synchronised] = 1;
   if (!_Builder) return nullptr;  // The body comes from another run.
   SortFacePairs(pairs);
-  ZEOKVXTessBody& tessellation = _Builder->GetTessellation();
   std::vector<ZEOCell*> changedCells;
-  HRESULT code = tessellation.SetPairsToSeparate(pairs);
-  if (code >= 0) code = tessellation.Update(changedCells);
+  const HRESULT code = _Builder->SeparateFaces(_InputBody, pairs, changedCells);
   QDPOLYTRA("%s %s = %s\n", Label, "hres_remesh", ZEOQDPolyCodeName(code));
   if (code < 0) return nullptr;
 
@@ -303,7 +301,7 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::chkcln_TessUpdate(std::vector<FacePair> pairs,
     QDPOLYTRA("%s no duplicate body, ncells2ed %zu\n", Label, changedCells.size());
   }
   std::vector<int> statuses;
-  tessellation.GetPairStatuses(statuses);
+  _Builder->GetTessellation().GetPairStatuses(statuses);
   for (std::size_t i = 0; i < statuses.size(); ++i) QDPOLYTRA("pair %zu status %d\n", i + 1, statuses[i]);
   return duplicate;
 }

@@ -14,11 +14,27 @@ ZEOQDPolyTessCellsMap& ZEOQDPolyTessImages::CellsLike(const ZEOCell& cell) { ret
 
 ZEOCell* ZEOQDPolyTessImages::GetImage(ZEOCell& source) {
   if (ZEOCell* known = CellsLike(source).GetImage(source)) return known;
-  return _Driver ? ZEOKVXCast<ZEOCell>(_Driver->ReadImage(&source)) : nullptr;
+  auto* shared = _Driver ? ZEOKVXCast<ZEOCell>(_Driver->ReadImage(&source)) : nullptr;
+  if (!shared) return nullptr;
+  CellsLike(source).Insert(source, *shared);
+  _Sources.Set(shared, &source);
+  if (const auto* edge = ZEOKVXCast<ZEOEdge>(&source)) {
+    for (ZEOVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      if (end) GetImage(*end);
+    }
+  }
+  for (int rank = 1; rank <= source.GetNbDomains(); ++rank) TakeImages(*source.GetDomain(rank));
+  return shared;
 }
 
-ZEODomain* ZEOQDPolyTessImages::GetImage(const ZEODomain& source) const {
-  return _Driver ? ZEOKVXCast<ZEODomain>(_Driver->ReadImage(&source)) : nullptr;
+ZEODomain* ZEOQDPolyTessImages::GetImage(const ZEODomain& source) {
+  auto* shared = _Driver ? ZEOKVXCast<ZEODomain>(_Driver->ReadImage(&source)) : nullptr;
+  if (shared) TakeImages(source);
+  return shared;
+}
+
+void ZEOQDPolyTessImages::TakeImages(const ZEODomain& domain) {
+  for (int rank = 1; rank <= domain.GetNbCells(); ++rank) GetImage(*domain.GetCell(rank));
 }
 
 void ZEOQDPolyTessImages::SetImage(ZEOTopology& source, ZEOTopology& image) {
@@ -89,10 +105,13 @@ void ZEOQDPolyTessImages::Publish(ZEOBody& source, ZEOBody& result) {
   if (!_Driver) return;
   _Driver->KeepImagesIn(result);
   _Driver->WriteImage(&source, &result);
+  bool isRefined = false;
   for (const ZEOQDPolyTessCellsMap& cells : _Cells) {
     for (const ZEOQDPolyTessCellsMap::Pair& pair : cells.GetPairs()) {
-      if (pair.duplicate && result.IsHolding(*pair.duplicate)) _Driver->WriteImage(pair.source, pair.duplicate);
+      if (!pair.duplicate || !result.IsHolding(*pair.duplicate)) continue;
+      _Driver->WriteImage(pair.source, pair.duplicate);
+      isRefined = true;
     }
   }
-  _Driver->Finalize();
+  _Driver->Finalize(isRefined);
 }

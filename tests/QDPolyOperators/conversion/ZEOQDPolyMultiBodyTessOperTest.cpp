@@ -79,6 +79,39 @@ TEST_F(MultiBodyTessellation, SharedCellsHaveOneImage) {
   }
 }
 
+// A thin tube, whose sides cross until they are finer, and a cylinder with the same outer faces. Each is sound, in
+// either order.
+TEST_F(MultiBodyTessellation, BodiesWithFinerFaces) {
+  for (const bool isTubeFirst : {true, false}) {
+    ZEOBody *tube = MakeCylinder(), *plug = factory->CreateBody();
+    const ZEOListPtrZEOCell outerFaces = CellsOf(*tube, 2);
+    const auto addShell = [&](ZEOBody& body, const ZEOListPtrZEOCell& faces, short orientation, int location) {
+      ZEOShell* shell = factory->CreateShell();
+      for (ZEOCell* face : faces) shell->AddCell(*face, orientation);
+      static_cast<ZEOVolume*>(CellsOf(body, 3)[1])->AddDomain(*shell, location);
+    };
+    const ZEOBody* hole = GetResultOf(
+        ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 1}, {0, 0, 2}, {0.8 * 0.99, 0.6 * 0.99, 1}));
+    ZEOLump* lump = factory->CreateLump();
+    lump->AddCell(*factory->CreateVolume(), 1);
+    plug->AddDomain(*lump, 3);
+    addShell(*plug, outerFaces, -1, 1);
+    addShell(*tube, CellsOf(*hole, 2), 1, -1);
+
+    const std::unique_ptr<Oper> oper =
+        Create(isTubeFirst ? ZEOListPtrZEOIKVXObject{tube, plug} : ZEOListPtrZEOIKVXObject{plug, tube});
+    oper->SetSag(0.1);
+    ASSERT_EQ(oper->Run(), 0);
+    for (ZEOBody* body : {tube, plug}) {
+      const auto* image = ZEOKVXCast<ZEOBody>(oper->ReadImage(body));
+      ASSERT_TRUE(image);
+      const Triangles mesh = GetTriangles(*image);
+      EXPECT_TRUE(mesh.IsClosed());
+      EXPECT_NEAR(mesh.GetVolume(), ZEOPI * (body == tube ? 3 - 0.99 * 0.99 : 3), 1.0);
+    }
+  }
+}
+
 TEST_F(MultiBodyTessellation, SingleCellsAndDomains) {
   ZEOBody* wire = MakeExactWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
   ZEOBody* solid = MakeCylinder();
