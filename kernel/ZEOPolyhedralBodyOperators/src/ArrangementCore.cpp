@@ -1,6 +1,7 @@
 #include "ArrangementCore.h"
 
 #include <tbb/parallel_sort.h>
+#include <tbb/task_arena.h>
 
 #include <algorithm>
 #include <cmath>
@@ -15,6 +16,13 @@ ZEOPolyArrangement::Core::Core(const ZEOPolyBodyOverlayOptions& options) : optio
 ZEOPolyArrangement::Core::~Core() = default;
 
 bool ZEOPolyArrangement::Core::MayGoOn(double share) const { return !callback || callback->SetProgress(share, 1.0); }
+
+HRESULT ZEOPolyArrangement::Core::Run(const std::function<HRESULT()>& step) const {
+  constexpr int few = 20000;
+  long triangles = 0;
+  for (const auto& own : operand) triangles += own->flat.nbTriangles;
+  return triangles < few ? tbb::task_arena(1).execute(step) : step();
+}
 
 HRESULT ZEOPolyArrangement::Core::Arrange() {
   if (mesh) return S_OK;
@@ -37,7 +45,8 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
     for (auto& own : operand) own->flat.inside = true;
     mesh.reset();
   }
-  Shorten(*mesh, regions, options.GetEffectiveTolerance());
+  const bool isShortened = Shorten(*mesh, regions, options.GetEffectiveTolerance());
+  if (Straighten(*mesh, regions) || isShortened) Renew(*mesh, regions);
   MarkCells();
   ListBars();
   hasRegions = true;

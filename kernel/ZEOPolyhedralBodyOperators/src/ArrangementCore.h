@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <vector>
@@ -36,6 +37,8 @@ struct ZEOPolyArrangement::Core {
 
   HRESULT Arrange();
   HRESULT MakeRegions();
+  // Runs a step. For small bodies waking other threads takes longer than the work.
+  HRESULT Run(const std::function<HRESULT()>& step) const;
 
   std::span<const Arrangement::BarUse> GetUses(const BarRecord& record) const {
     return {regions.use.data() + record.beginUse, regions.use.data() + record.endUse};

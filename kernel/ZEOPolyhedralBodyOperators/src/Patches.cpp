@@ -86,10 +86,13 @@ class PatchFinder {
     UnionFind patches(_nbSheets);
     for (std::size_t i = 0, next; i < use.size(); i = next) {
       for (next = i + 1; next < use.size() && use[next].bar == use[i].bar;) ++next;
-      if (next != i + 2 || use[i].isReversed == use[i + 1].isReversed) continue;
-      const int one = use[i].triangle, two = use[i + 1].triangle;
-      if (HaveSameCells(one, two) && !std::binary_search(_regions.edgeBar.begin(), _regions.edgeBar.end(), use[i].bar))
-        patches.Join(_regions.GetSheet(_mesh, one), _regions.GetSheet(_mesh, two));
+      const bool isPlain = next == i + 2 && use[i].isReversed != use[i + 1].isReversed &&
+                           HaveSameCells(use[i].triangle, use[i + 1].triangle) &&
+                           !std::binary_search(_regions.edgeBar.begin(), _regions.edgeBar.end(), use[i].bar);
+      if (isPlain)
+        patches.Join(_regions.GetSheet(_mesh, use[i].triangle), _regions.GetSheet(_mesh, use[i + 1].triangle));
+      else
+        _regions.border.emplace_back(static_cast<int>(i), static_cast<int>(next));
     }
     int count = 0;
     _regions.patchOf.resize(_nbSheets);

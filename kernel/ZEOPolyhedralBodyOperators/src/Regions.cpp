@@ -37,13 +37,8 @@ class RegionFinder {
   // Around each bar the sides of neighbouring triangles that face each other see one region.
   void LinkSides() {
     const std::vector<BarUse>& use = _regions.use;
-    std::vector<std::pair<std::size_t, std::size_t>> groups;
-    for (std::size_t i = 0, next; i < use.size(); i = next) {
-      for (next = i + 1; next < use.size() && use[next].bar == use[i].bar;) ++next;
-      groups.emplace_back(i, next);
-    }
-    tbb::parallel_for(std::size_t(0), groups.size(), [&](std::size_t i) {
-      std::vector<BarUse> uses(use.begin() + groups[i].first, use.begin() + groups[i].second);
+    tbb::parallel_for(std::size_t(0), _regions.border.size(), [&](std::size_t i) {
+      std::vector<BarUse> uses(use.begin() + _regions.border[i].first, use.begin() + _regions.border[i].second);
       if (uses.size() > 2) SortAroundBar(uses);
       for (std::size_t k = 0; k < uses.size(); ++k) {
         const BarUse &one = uses[k], &two = uses[(k + 1) % uses.size()];

@@ -34,7 +34,9 @@ struct Regions {
   std::vector<std::pair<int, int>> loose;  // triangles of the operands between marked vertices, with their sheets
   std::vector<int> patchOf;                // by sheet
   std::vector<Patch> patch;
-  std::vector<BarUse> use;   // sorted by bar
+  std::vector<BarUse> use;  // sorted by bar
+  // Groups in `use`, from and to, of the bars at which patches end; as the patches were made.
+  std::vector<std::pair<int, int>> border;
   std::vector<Bar> edgeBar;  // pieces of the operands' edges, sorted
   int nbRegions = 1;         // region 0 is the unbounded one
   std::vector<int> winding;  // by region and operand: how often it covers the region
@@ -61,7 +63,12 @@ void FindRegions(const Mesh& mesh, Regions& regions);
 
 // Step 5: bars below the length vanish when one of their ends is new; the newer end goes to the older one. Triangles
 // that fall together become one, and the layers between them are gone.
-void Shorten(Mesh& mesh, Regions& regions, double length);
+bool Shorten(Mesh& mesh, Regions& regions, double length);
+// Points of the cut on straight stretches between flat pieces vanish too.
+bool Straighten(Mesh& mesh, Regions& regions);
+void RenameEdgeBars(const Mesh& mesh, Regions& regions);
+// Both leave the uses of bars and the triangles of patches to this, which makes them anew.
+void Renew(Mesh& mesh, Regions& regions);
 
 // The pieces of the operands' edges, sorted.
 std::vector<Bar> FindEdgeBars(const Mesh& mesh);

@@ -96,7 +96,8 @@ void JoinEnds(Band& band, const std::vector<ShortBar>& bars, double length,
   RenameVertices(band);
 }
 
-// What names triangles and bars of the band is made anew.
+}  // namespace
+
 void Renew(Mesh& mesh, Regions& regions) {
   for (Patch& patch : regions.patch)
     if (mesh.IsInBand(patch.triangle)) patch.triangle = -1;
@@ -112,16 +113,26 @@ void Renew(Mesh& mesh, Regions& regions) {
     }
   }
   SortUses(regions.use);
-  regions.edgeBar = FindEdgeBars(mesh);
 }
 
-}  // namespace
+void RenameEdgeBars(const Mesh& mesh, Regions& regions) {
+  const int first = mesh.selection.vertexOffset.back();
+  bool isAny = false;
+  for (Bar& bar : regions.edgeBar) {
+    if (bar.b < first) continue;
+    const auto rename = [&](int vertex) { return vertex < first ? vertex : mesh.GetBandVertex(vertex - first); };
+    const Bar renamed(rename(bar.a), rename(bar.b));
+    isAny |= renamed != bar;
+    bar = renamed;
+  }
+  if (isAny) std::sort(regions.edgeBar.begin(), regions.edgeBar.end());
+}
 
-void Shorten(Mesh& mesh, Regions& regions, double length) {
+bool Shorten(Mesh& mesh, Regions& regions, double length) {
   Band& band = mesh.band;
   length /= band.grid.GetStep();
   const std::vector<ShortBar> bars = FindShortBars(band, length);
-  if (bars.empty()) return;
+  if (bars.empty()) return false;
   const std::vector<Element> elements = band.element;
   const std::vector<int> mergedInto = band.mergedInto;
   const std::size_t nbPatches = regions.patch.size(), nbSheets = regions.patchOf.size();
@@ -145,7 +156,8 @@ void Shorten(Mesh& mesh, Regions& regions, double length) {
     regions.patch.resize(nbPatches);
     regions.patchOf.resize(nbSheets);
   }
-  Renew(mesh, regions);
+  RenameEdgeBars(mesh, regions);
+  return true;
 }
 
 }  // namespace Arrangement

@@ -34,8 +34,12 @@ void ZEOPolyArrangement::SetInside(int operand, unsigned char on) { _core->opera
 void ZEOPolyArrangement::SetFilter(const ZEOPolyArrangementFilter* filter) { _core->filter = filter; }
 void ZEOPolyArrangement::SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _core->callback = callback; }
 
-HRESULT ZEOPolyArrangement::Arrange() { return _core->Arrange(); }
-HRESULT ZEOPolyArrangement::MakeRegions() { return _core->MakeRegions(); }
+HRESULT ZEOPolyArrangement::Arrange() {
+  return _core->Run([&] { return _core->Arrange(); });
+}
+HRESULT ZEOPolyArrangement::MakeRegions() {
+  return _core->Run([&] { return _core->MakeRegions(); });
+}
 
 const ZEOPolyBodyOverlayOptions& ZEOPolyArrangement::GetOptions() const { return _core->options; }
 int ZEOPolyArrangement::GetNbOperands() const { return static_cast<int>(_core->operand.size()); }
@@ -108,5 +112,5 @@ HRESULT ZEOPolyArrangement::BuildBody(const ZEOPolyArrangementRule& rule, ZEOPol
                                       ZEOPolyBodyNaryObserver* observer) const {
   result = nullptr;
   if (!_core->hasRegions) return E_FAIL;
-  return Arrangement::BodyBuilder(*this, *_core, rule).Run(result, observer);
+  return _core->Run([&] { return Arrangement::BodyBuilder(*this, *_core, rule).Run(result, observer); });
 }
