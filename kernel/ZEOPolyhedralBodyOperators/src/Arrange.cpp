@@ -25,7 +25,7 @@ FlatMesh GetBoundary(const Mesh& mesh, const Regions& regions, const std::vector
   std::vector<int> number(mesh.GetNbVertices() + 1);
   std::vector<int> begin(mesh.GetNbBlocks() + 1);
   mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
-    if (sense[regions.GetPatch(mesh, triangle, vertex)] == 0) return;
+    if (sense[regions.GetPatch(mesh, triangle)] == 0) return;
     ++begin[block + 1];
     for (int v : vertex)
       if (std::atomic_ref(number[v]).load(std::memory_order_relaxed) == 0)
@@ -42,7 +42,7 @@ FlatMesh GetBoundary(const Mesh& mesh, const Regions& regions, const std::vector
     if (number[i] >= 0) flat.position[number[i]] = mesh.GetPosition(i);
   });
   mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
-    const int turn = sense[regions.GetPatch(mesh, triangle, vertex)];
+    const int turn = sense[regions.GetPatch(mesh, triangle)];
     if (turn == 0) return;
     flat.triangle[begin[block]++] = {number[vertex[0]], number[vertex[turn > 0 ? 1 : 2]],
                                      number[vertex[turn > 0 ? 2 : 1]]};

@@ -145,7 +145,7 @@ const ZEOPolyArrangement::Core::Measures& ZEOPolyArrangement::Core::GetMeasures(
   std::vector<std::vector<Part>> parts(mesh->GetNbBlocks());
   const ZEOMathPoint origin = mesh->band.grid.GetPlace({0, 0, 0});
   mesh->ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
-    const int patch = regions.GetPatch(*mesh, triangle, vertex);
+    const int patch = regions.GetPatch(*mesh, triangle);
     if (parts[block].empty() || parts[block].back().patch != patch) parts[block].push_back({patch, 0, 0});
     const auto [a, b, c] = mesh->GetCorners(vertex);
     const ZEOMathVector normal = (b - a) ^ (c - a);

@@ -24,6 +24,9 @@ struct Operand {
 
   const ZEOMathPoint* position = nullptr;      // by vertex number, 0 … nbVertices - 1
   const std::array<int, 3>* corner = nullptr;  // by triangle number, 0 … nbTriangles - 1
+  // By triangle: its corners with copies of their own for each cell that shares them, as numbers behind all others;
+  // null: no cells share any. They tell how the triangles of one cell hang together.
+  const std::array<int, 3>* node = nullptr;
   int nbVertices = 0, nbTriangles = 0;
   int firstVertex = 0;                        // the places before it are empty
   bool inside = false;                        // may meet itself

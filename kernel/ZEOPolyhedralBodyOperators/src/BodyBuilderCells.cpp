@@ -23,8 +23,8 @@ namespace Arrangement {
 
 void BodyBuilder::CountTriangles() {
   _stretch.resize(_mesh.GetNbBlocks());
-  _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
-    const int sheet = _core.regions.GetSheet(_mesh, triangle, vertex);
+  _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>&) {
+    const int sheet = _core.regions.GetSheet(_mesh, triangle);
     if (_faceOf[sheet] < 0) return;
     if (_stretch[block].empty() || _stretch[block].back().sheet != sheet) _stretch[block].push_back({sheet, 0, 0});
     ++_stretch[block].back().count;
@@ -84,7 +84,7 @@ void BodyBuilder::GatherTriangles() {
   }
   std::vector<std::pair<int, int>> place(_stretch.size(), {-1, 0});  // by block: current stretch, triangles done in it
   _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
-    const int sheet = _core.regions.GetSheet(_mesh, triangle, vertex);
+    const int sheet = _core.regions.GetSheet(_mesh, triangle);
     if (_faceOf[sheet] < 0) return;
     auto& [stretch, done] = place[block];
     if (stretch < 0 || done == _stretch[block][stretch].count) {
@@ -264,7 +264,7 @@ void BodyBuilder::NumberCopy(const Face& face) {
   for (int i = 0; i < source.view.count; ++i)
     for (int meshVertex : source.view.corner[source.view.GetTriangleId(i)]) {
       const int vertex = offset + source.GetVertex(meshVertex);
-      if (_meshVertex[vertex] != 0 || _core.regions.label[vertex] >= 0) continue;
+      if (_meshVertex[vertex] != 0 || !_core.regions.isSpecial[vertex]) continue;
       _meshVertex[vertex] = meshVertex;
       _numbered.push_back(vertex);
     }

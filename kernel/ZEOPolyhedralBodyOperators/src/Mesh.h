@@ -67,6 +67,17 @@ class Mesh {
     return vertex;
   }
 
+  // For a triangle outside the band: its corners as its own cell knows them, see Operand.
+  std::array<int, 3> GetNodes(int triangle) const {
+    const Source source = GetSource(triangle);
+    const Operand& operand = operands[source.operand];
+    std::array<int, 3> node = (operand.node ? operand.node : operand.corner)[source.triangle];
+    for (int& n : node) n += selection.vertexOffset[source.operand];
+    return node;
+  }
+  // Whether the band holds a vertex of the operands.
+  bool IsTouched(int vertex) const { return vertex < selection.vertexOffset.back() && _isTouched[vertex]; }
+
   ZEOMathPoint GetPosition(int vertex) const {
     const auto& offset = selection.vertexOffset;
     if (vertex >= offset.back()) return band.grid.GetPlace(band.GetPlace(vertex - offset.back()));

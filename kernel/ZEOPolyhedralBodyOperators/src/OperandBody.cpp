@@ -70,6 +70,7 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
     }
     flat.position = _position.data();
     flat.corner = _corner.data();
+    flat.node = _node.data();
     flat.nbVertices = static_cast<int>(_position.size());
     flat.nbTriangles = static_cast<int>(_corner.size());
   }
@@ -154,14 +155,23 @@ void OperandBody::CopyFaces() {
   std::size_t triangles = 0;
   for (const Face& own : face) triangles += own.view.count;
   _corner.resize(triangles);
+  _node.resize(triangles);
+  std::vector<int> nodeOf;
   for (Face& own : face) {
+    // What has a number already lies on an edge.
+    nodeOf = own.vertexOf;
+    for (std::size_t i = 0; i < nodeOf.size(); ++i)
+      if (nodeOf[i] >= 0) nodeOf[i] = AddVertex(own.view.position[i]);
     for (int i = 0; i < own.view.count; ++i)
       for (int meshVertex : own.view.corner[own.view.GetTriangleId(i)])
-        if (int& number = own.vertexOf[meshVertex]; number < 0) number = AddVertex(own.view.position[meshVertex]);
+        if (int& number = own.vertexOf[meshVertex]; number < 0)
+          number = nodeOf[meshVertex] = AddVertex(own.view.position[meshVertex]);
     tbb::parallel_for(0, own.view.count, [&](int i) {
-      std::array<int, 3> corner = own.view.GetVertices(own.view.GetTriangleId(i));
-      for (int& v : corner) v = own.vertexOf[v];
-      _corner[own.begin + i] = corner;
+      const std::array<int, 3> vertex = own.view.GetVertices(own.view.GetTriangleId(i));
+      for (int k = 0; k < 3; ++k) {
+        _corner[own.begin + i][k] = own.vertexOf[vertex[k]];
+        _node[own.begin + i][k] = nodeOf[vertex[k]];
+      }
     });
   }
 }

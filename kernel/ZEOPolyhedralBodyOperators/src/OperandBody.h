@@ -57,7 +57,7 @@ class OperandBody {
   }
 
   std::vector<ZEOMathPoint> _position;  // empty when the mesh is read where it stands
-  std::vector<std::array<int, 3>> _corner;
+  std::vector<std::array<int, 3>> _corner, _node;
 };
 
 }  // namespace Arrangement

@@ -2,12 +2,34 @@
 
 #include <cmath>
 
+#include "Pieces.h"
 #include "Regions.h"
 #include "UnionFind.h"
 
 namespace Arrangement {
 
 namespace {
+
+// Bars by hash, for a question a bar of every triangle.
+class BarSet {
+ public:
+  void Set(const std::vector<Bar>& bars) {
+    std::size_t size = 4;
+    while (size < 2 * bars.size()) size *= 2;
+    _slot.assign(size, Bar());
+    for (const Bar& bar : bars) _slot[Find(bar)] = bar;
+  }
+  bool Has(Bar bar) const { return _slot[Find(bar)] == bar; }
+
+ private:
+  std::size_t Find(Bar bar) const {
+    std::size_t slot = Mix(bar) & (_slot.size() - 1);
+    while (_slot[slot].a >= 0 && _slot[slot] != bar) slot = (slot + 1) & (_slot.size() - 1);
+    return slot;
+  }
+
+  std::vector<Bar> _slot;
+};
 
 class PatchFinder {
  public:
@@ -22,9 +44,12 @@ class PatchFinder {
   }
 
  private:
-  enum : unsigned char { Marked = 1, Used = 2 };
+  enum : unsigned char {
+    Marked = 1,  // several operands have the vertex, or it may lie on a fold
+    OnEdge = 2,  // of an operand
+    Used = 4     // a sheet hangs together there
+  };
 
-  // Marked is what more than one operand has, what may have been folded, and the operands' own edges.
   void MarkVertices() {
     const Band& band = _mesh.band;
     _state.assign(_mesh.GetNbVertices(), 0);
@@ -32,35 +57,45 @@ class PatchFinder {
       for (int vertex : element.vertex)
         if (vertex >= 0 && (element.changed || band.shared[vertex])) _state[_mesh.GetBandVertex(vertex)] = Marked;
     _regions.edgeBar = FindEdgeBars(_mesh);
-    for (const Bar& bar : _regions.edgeBar) _state[bar.a] = _state[bar.b] = Marked;
+    for (const Bar& bar : _regions.edgeBar)
+      for (int vertex : {bar.a, bar.b}) _state[vertex] |= OnEdge;
+    _edgeBar.Set(_regions.edgeBar);
+    _regions.isSpecial.resize(_state.size());
+    tbb::parallel_for(std::size_t(0), _state.size(), [&](std::size_t i) { _regions.isSpecial[i] = _state[i] != 0; });
   }
 
-  // All triangles around an unmarked vertex lie in one patch.
+  // The nodes of a triangle around which its sheet hangs together; -1 for the others.
+  std::array<int, 3> GetNodes(int triangle, const std::array<int, 3>& vertex) const {
+    const bool isInBand = _mesh.IsInBand(triangle);
+    std::array<int, 3> node = isInBand ? vertex : _mesh.GetNodes(triangle);
+    for (int k = 0; k < 3; ++k)
+      if (_state[vertex[k]] & (isInBand ? Marked | OnEdge : Marked)) node[k] = -1;
+    return node;
+  }
+
+  // Outside the band only edges are of interest, and what the band goes on with.
+  bool IsSeam(int triangle, int a, int b) const {
+    if (!(_state[a] & (Marked | OnEdge)) || !(_state[b] & (Marked | OnEdge))) return false;
+    return _mesh.IsInBand(triangle) || (_mesh.IsTouched(a) && _mesh.IsTouched(b)) || _edgeBar.Has(Bar(a, b));
+  }
+
   void JoinTriangles() {
     std::vector<std::vector<BarUse>> uses(_mesh.GetNbBlocks());
     std::vector<std::vector<int>> loose(uses.size());
     _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
-      const int marks =
-          (_state[vertex[0]] & Marked) | (_state[vertex[1]] & Marked) << 1 | (_state[vertex[2]] & Marked) << 2;
-      if (marks == 0) {
-        _nodes.Join(vertex[0], vertex[1]);
-        _nodes.Join(vertex[0], vertex[2]);
-        SetUsed(vertex[0]);
-        return;
+      int last = -1;
+      for (int node : GetNodes(triangle, vertex)) {
+        if (node < 0) continue;
+        if (last >= 0) _nodes.Join(last, node);
+        last = node;
       }
-      int node = -1;
-      for (int k = 0; k < 3; ++k) {
-        const int next = (k + 1) % 3;
-        if ((marks >> k & 1) && (marks >> next & 1))
-          uses[block].push_back({Bar(vertex[k], vertex[next]), triangle, vertex[k] > vertex[next]});
-        if (marks >> k & 1) continue;
-        if (node >= 0) _nodes.Join(node, vertex[k]);
-        node = vertex[k];
-      }
-      if (node >= 0)
-        SetUsed(node);
+      if (last >= 0)
+        SetUsed(last);
       else
         loose[block].push_back(triangle);
+      for (int k = 0; k < 3; ++k)
+        if (const int a = vertex[k], b = vertex[(k + 1) % 3]; IsSeam(triangle, a, b))
+          uses[block].push_back({Bar(a, b), triangle, a > b});
     });
     for (const auto& list : uses) _regions.use.insert(_regions.use.end(), list.begin(), list.end());
     for (const auto& list : loose) _loose.insert(_loose.end(), list.begin(), list.end());
@@ -68,14 +103,15 @@ class PatchFinder {
     SortUses(_regions.use);
   }
 
-  void SetUsed(int vertex) {
-    std::atomic_ref state(_state[vertex]);
-    if (state.load(std::memory_order_relaxed) == 0) state.store(Used, std::memory_order_relaxed);
+  void SetUsed(int node) {
+    std::atomic_ref state(_state[node]);
+    const unsigned char old = state.load(std::memory_order_relaxed);
+    if (!(old & Used)) state.store(old | Used, std::memory_order_relaxed);
   }
 
   int GetNode(int triangle, const std::array<int, 3>& vertex) const {
-    for (int v : vertex)
-      if (!(_state[v] & Marked)) return v;
+    for (int node : GetNodes(triangle, vertex))
+      if (node >= 0) return node;
     return _mesh.GetNbVertices() +
            static_cast<int>(std::lower_bound(_loose.begin(), _loose.end(), triangle) - _loose.begin());
   }
@@ -135,7 +171,7 @@ class PatchFinder {
       tbb::parallel_for(0, blocks, [&](int block) {
         int last = -1;
         for (int i = block * BlockSize; i < std::min(count, (block + 1) * BlockSize); ++i)
-          if (i >= nbVertices || _state[i] == Used)
+          if (i >= nbVertices || _state[i] & Used)
             if (const int root = _nodes.Find(i); root != last) used[block].push_back(last = root);
       });
       for (const auto& list : used)
@@ -180,7 +216,7 @@ class PatchFinder {
       std::vector<std::vector<Found>> lists(_mesh.GetNbBlocks());
       _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
         if (triangle % step != 0) return;
-        const int patch = _regions.GetPatch(_mesh, triangle, vertex);
+        const int patch = _regions.GetPatch(_mesh, triangle);
         const auto corner = _mesh.GetCorners(vertex);
         const ZEOMathVector normal = (corner[1] - corner[0]) ^ (corner[2] - corner[0]);
         const double norm = normal.Norm(), area = norm > 0 ? normal.GetZ() * normal.GetZ() / norm : 0;
@@ -207,7 +243,8 @@ class PatchFinder {
   Regions& _regions;
   UnionFind _nodes;                   // vertices, then loose triangles
   std::vector<unsigned char> _state;  // by vertex
-  std::vector<int> _loose;            // triangles between marked vertices
+  BarSet _edgeBar;
+  std::vector<int> _loose;  // triangles between marked vertices
   int _nbSheets = 0;
 };
 

@@ -202,8 +202,8 @@ class RegionFinder {
 
   std::vector<int> GetTriangles(int component) {
     std::vector<std::vector<int>> lists(_mesh.GetNbBlocks());
-    _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
-      if (_components.Find(_regions.GetPatch(_mesh, triangle, vertex)) == component) lists[block].push_back(triangle);
+    _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>&) {
+      if (_components.Find(_regions.GetPatch(_mesh, triangle)) == component) lists[block].push_back(triangle);
     });
     std::vector<int> all;
     for (const auto& list : lists) all.insert(all.end(), list.begin(), list.end());

@@ -6,7 +6,7 @@
 
 namespace Arrangement {
 
-// A triangle along a bar between marked vertices.
+// A triangle along a bar at which something else may meet it.
 struct BarUse {
   Bar bar;
   int triangle;
@@ -28,10 +28,11 @@ struct Patch {
 
 // Into what the triangles divide space.
 struct Regions {
-  // A sheet is all that hangs together around unmarked vertices, or a single triangle between marked ones. Patches
+  // A sheet is all that hangs together around vertices within a cell, away from cuts; or a single triangle. Patches
   // consist of sheets.
-  std::vector<int> label;                  // by vertex: the sheet of all triangles around it, -1 for a marked one
-  std::vector<std::pair<int, int>> loose;  // triangles of the operands between marked vertices, with their sheets
+  std::vector<int> label;                  // by node of the operands: the sheet around it, or -1
+  std::vector<unsigned char> isSpecial;    // by vertex: lies on a cut, a fold or an edge
+  std::vector<std::pair<int, int>> loose;  // other triangles of the operands, with their sheets
   std::vector<int> patchOf;                // by sheet
   std::vector<Patch> patch;
   std::vector<BarUse> use;  // sorted by bar
@@ -42,15 +43,11 @@ struct Regions {
   std::vector<int> winding;  // by region and operand: how often it covers the region
   bool isConsistent = true;  // false: an operand crosses itself, and has to be arranged with itself
 
-  int GetSheet(const Mesh& mesh, int triangle, const std::array<int, 3>& vertex) const {
+  int GetSheet(const Mesh& mesh, int triangle) const {
     if (mesh.IsInBand(triangle)) return mesh.GetElement(triangle).sheet;
-    for (int v : vertex)
-      if (label[v] >= 0) return label[v];
+    for (int node : mesh.GetNodes(triangle))
+      if (label[node] >= 0) return label[node];
     return std::lower_bound(loose.begin(), loose.end(), std::pair(triangle, 0))->second;
-  }
-  int GetSheet(const Mesh& mesh, int triangle) const { return GetSheet(mesh, triangle, mesh.GetVertices(triangle)); }
-  int GetPatch(const Mesh& mesh, int triangle, const std::array<int, 3>& vertex) const {
-    return patchOf[GetSheet(mesh, triangle, vertex)];
   }
   int GetPatch(const Mesh& mesh, int triangle) const { return patchOf[GetSheet(mesh, triangle)]; }
   int GetWinding(int region, int operand) const { return winding[region * (winding.size() / nbRegions) + operand]; }

@@ -109,7 +109,7 @@ void Renew(Mesh& mesh, Regions& regions) {
     const auto vertex = mesh.GetVertices(element);
     for (int k = 0; k < 3; ++k) {
       const int a = vertex[k], b = vertex[(k + 1) % 3];
-      if (regions.label[a] < 0 && regions.label[b] < 0) regions.use.push_back({Bar(a, b), triangle, a > b});
+      if (regions.isSpecial[a] && regions.isSpecial[b]) regions.use.push_back({Bar(a, b), triangle, a > b});
     }
   }
   SortUses(regions.use);

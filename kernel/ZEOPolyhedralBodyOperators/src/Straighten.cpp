@@ -116,18 +116,25 @@ class Straightener {
     return true;
   }
 
-  // Both have no common neighbours but in the triangles that vanish, so no surface is pinched.
+  // No surface is pinched, and no triangle comes to lie on another: common neighbours lie in the triangles that vanish,
+  // and at most one in each of the others.
   bool IsSound(int vertex, int other, const std::vector<int>& neighbours) const {
-    std::vector<int> vanishing, common;
-    for (int i : GetElements(vertex)) {
-      const auto& v = _band.element[i].vertex;
-      if (v[0] != other && v[1] != other && v[2] != other) continue;
-      for (int corner : v)
-        if (corner >= 0 && corner != vertex && corner != other) vanishing.push_back(corner);
-    }
+    std::vector<int> common, vanishing;
     ForEachNeighbour(other, [&](int corner) {
       if (std::binary_search(neighbours.begin(), neighbours.end(), corner)) common.push_back(corner);
     });
+    const auto isCommon = [&](int corner) { return std::find(common.begin(), common.end(), corner) != common.end(); };
+    for (int i : GetElements(vertex)) {
+      const auto& v = _band.element[i].vertex;
+      const bool isVanishing = v[0] == other || v[1] == other || v[2] == other;
+      int nbCommon = 0;
+      for (int corner : v) {
+        if (corner < 0 || corner == vertex || corner == other) continue;
+        if (isVanishing) vanishing.push_back(corner);
+        nbCommon += isCommon(corner);
+      }
+      if (!isVanishing && nbCommon > 1) return false;
+    }
     return std::all_of(common.begin(), common.end(), [&](int corner) {
       return std::find(vanishing.begin(), vanishing.end(), corner) != vanishing.end();
     });
