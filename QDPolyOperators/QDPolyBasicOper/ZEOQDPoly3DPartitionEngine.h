@@ -31,14 +31,11 @@ class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
   // Null on failure, and when there is no volume.
   ZEOBody* Run();
 
-  // A domain as a skin whose triangles face away from where its oriented normals point.
-  static void AddToNesting(const ZEODomain& domain, ZEOPolySkinNesting& nesting);
-
  protected:
   int IsMatterInsideCB(const SkinCells& set, const std::vector<int>& orientations) override;
   int IsSetEnclosingSkinCellsCB(const SkinCells& set, const std::vector<int>& orientations,
                                 const SkinCells& others) override;
-  SkinCells GetSkinCellsAroundCB(ZEOSkinCell* skin) override;
+  ZEOMathBox GetBoxCB(int skin) override { return _Nesting.GetBox(skin); }
 
  private:
   using CommonIndex = ZEOQDPoly3DPartSmartData::CommonIndex;
@@ -47,16 +44,16 @@ class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
   // 1 is where its oriented normals point, 0 the other one.
   struct Skin {
     ZEODomain* domain;
-    ZEOSkinCell* cell;
     bool isFull = false;
     int smartShell[2] = {0, 0};  // input shell that has all its faces, seen from that side
     int region[2] = {0, 0};
+    int group[2] = {0, 0};  // there, as that of ZEODisconnectCell
   };
   // Regions count from 1; region 0 is the exterior.
   struct Region {
     struct Use {
       int skin;
-      int group;  // as that of ZEODisconnectCell
+      int group;
       int side;
     };
     std::vector<Use> uses;
@@ -66,6 +63,8 @@ class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
     int smartVolume = 0;  // input volume that was taken over
   };
 
+  // As triangles that face away from where the oriented normals point.
+  void AddToNesting(const ZEODomain& domain);
   void FindSmartShells();
   void CollectRegions();
   // No when a region cannot be reached.

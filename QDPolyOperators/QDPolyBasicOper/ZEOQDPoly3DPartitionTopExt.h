@@ -19,13 +19,6 @@ class ZEOQDPoly3DPartitionTopExt : public ZEOQDPolyOperTopExt {
   void DescribeRecord(ZEOQDPolyRecord& record) override;
 
  private:
-  struct Skins {
-    ZEOListPtrZEODomain closedShells, openShells, wires, points;
-  };
-  HRESULT ClassifyDomains(Skins& skins) const;
-  // The volumes of closed shells that lie in each other, matter and void in turn. Null when that cannot be told.
-  ZEOBody* ComputeNestedShellVolumes(const ZEOListPtrZEODomain& shells) const;
-  ZEOBody* RunPartitionEngine(const Skins& skins) const;
   void AddEdgeConnections(ZEOQDPoly3DPartitionEngine& engine) const;
 
   ZEOBody& _Body;

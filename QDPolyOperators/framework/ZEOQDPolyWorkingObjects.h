@@ -25,7 +25,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWorkingObjects {
   // Both answer the object, and take null.
   template <class T>
   T* Add(T* object) {
-    if (object) _Objects.AppendOnce(object);
+    if (object) _Objects.Append(object);
     return object;
   }
   template <class T>

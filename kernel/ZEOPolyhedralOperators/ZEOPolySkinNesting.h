@@ -1,6 +1,5 @@
 #pragma once
 
-#include <utility>
 #include <vector>
 
 #include "WQ2CLAMP/ZEOTypes.h"
@@ -20,7 +19,9 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
   int AddSkin();
   // To the last skin. With orientation -1 the triangles count as turned round. The mesh must live on unchanged.
   void AddMesh(const ZEOIPolyMesh& mesh, short orientation);
-  void AddPoint(const ZEOMathPoint& point) { _skins.back().points.push_back(point); }
+  void AddPoint(const ZEOMathPoint& point);
+
+  const ZEOMathBox& GetBox(int skin) const { return _skins[skin].box; }
 
   // Skins that together form a closed surface, with 1 or, for those turned round, -1.
   struct Side {
@@ -33,49 +34,42 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
   double GetVolume(const Surface& surface) const;
   // 0 inside, 1 outside, E_FAIL for a skin that lies on the surface all over. The skin is none of the surface's own.
   HRESULT IsEnclosing(const Surface& surface, int skin);
-  // All skins that can be part of a surface around this one.
-  std::vector<int> GetSkinsAround(int skin);
 
  private:
-  // Triangles of one mesh; in the order of the mesh they count on from `first`.
+  // The triangles of one mesh. Within the skin they count on from `first`.
   struct Part {
     ZEOPolyMeshView view;
-    ZEOMathBox box;
-    int skin;
     int orientation;
     int first;
+    ZEOMathBox box;
   };
   struct Triangle {
     ZEOMathPoint corners[3];
-  };
-  // Where a point of a skin lies among the others.
-  struct Place {
-    std::vector<std::pair<int, int>> windings;  // skins that the ray upwards crosses, with the sum of the senses
-    std::vector<int> touched;                   // Ascending, as those above.
+    int orientation;
   };
   struct Skin {
-    double volume = 0;  // seen from the common origin, so that the sum over a closed surface is its own
-    int firstTriangle = 0, nbTriangles = 0;
+    std::vector<Part> parts;
     std::vector<ZEOMathPoint> points;
-    std::vector<Place> places;  // Of its first points, as far as asked for.
+    int nbTriangles = 0;
+    double volume = 0;  // seen from the common origin, so that the sum over a closed surface is its own
+    ZEOMathBox box;
+
+    // Few questions are answered by a look at all triangles, many by a tree of them.
+    int nbQuestions = 0;
+    ZEOBoxTree tree;
+    std::vector<int> triangleAt;  // by place in the tree
+
+    Triangle GetTriangle(int triangle) const;
+    // Points on the skin.
+    int GetNbPlaces() const { return nbTriangles > 0 ? nbTriangles : static_cast<int>(points.size()); }
+    ZEOMathPoint GetPlace(int k) const;
+    void BuildTree();
   };
 
-  const Part& GetPart(int triangle) const;
-  static Triangle GetTriangle(const Part& part, int triangle);
-  int GetNbPoints(const Skin& skin) const;
-  ZEOMathPoint GetPoint(const Skin& skin, int k) const;
-  const Place& GetPlace(int skin, int k);
-  Place Locate(const ZEOMathPoint& point);
-  void BuildTree();
+  // How often the skin winds around the point, as far as it can tell alone. No when it touches the point.
+  bool CountWindings(const ZEOMathPoint& point, Skin& skin, int& nbWindings) const;
 
   const double _resolution;
   ZEOMathPoint _origin;
-  std::vector<Part> _parts;
   std::vector<Skin> _skins;
-  int _nbTriangles = 0;
-
-  // Few questions are answered by a look at all parts, many by a tree of triangles.
-  int _nbQuestions = 0;
-  ZEOBoxTree _tree;
-  std::vector<int> _triangleAt;  // By place in the tree.
 };

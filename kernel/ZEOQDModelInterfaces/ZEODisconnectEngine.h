@@ -8,13 +8,8 @@
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOMathStream/ZEOSoftwareConfiguration.h"
 #include "ZEOMathematics/ZEOKVXVirtual.h"
-
-// A surface that may divide space, as the engine knows it. Side 1 is where its oriented normal points, side 0 the other
-// one.
-struct ZEOSkinCell {
-  void* clientData;
-  int number;  // From 0.
-};
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 
 // A region of space, with the skins at it, group by group: 0 the outer boundary, k > 0 an inner one.
 class ZEO_KERNEL_API ZEODisconnectCell {
@@ -23,13 +18,12 @@ class ZEO_KERNEL_API ZEODisconnectCell {
 
   int GetNumberOfSkinCells() const { return static_cast<int>(_Skins.size()); }
   // By position from 0. The side is the one on which the region lies.
-  ZEOSkinCell* GetSkinCell(int position, int& group, int& side) const;
-  static void* GetSkinCellClientId(const ZEOSkinCell* skin) { return skin->clientData; }
+  int GetSkinCell(int position, int& group, int& side) const;
 
  private:
   friend class ZEODisconnectEngine;
   struct Skin {
-    ZEOSkinCell* skin;
+    int skin;
     int group;
     int side;
   };
@@ -37,22 +31,25 @@ class ZEO_KERNEL_API ZEODisconnectCell {
   int _NbInnerBoundaries = 0;
 };
 
-// Finds the regions into which skins divide space. It knows only how the skins meet: where they are, and what lies
-// inside what, is asked of a derived class. Skins must not cross.
+// Finds the regions into which skins divide space: surfaces that may touch but not cross, and wires and points. It
+// knows only how the skins meet; where they are, and what lies inside what, is asked of a derived class. Side 1 of a
+// skin is where its oriented normal points, side 0 the other one.
 //
-//   for (…) skins.push_back(engine.AddSkinCell(data));
-//   for (edges where skins end or meet) engine.AddConnection({{skins[0], 1}, {skins[1], 0}, …});
+//   const int roof = engine.AddSkinCell(), wall = engine.AddSkinCell(), …
+//   for (edges where skins end or meet) engine.AddConnection({{roof, 1}, {wall, 0}, …});
 //   const int nbRegions = engine.Disconnect();
 class ZEO_KERNEL_API ZEODisconnectEngine : public ZEOKVXVirtual {
   ZEO_META_CLASS(ZEODisconnectEngine, ZEOKVXVirtual)
 
-  explicit ZEODisconnectEngine(ZEOSoftwareConfiguration* configuration);
+  // Skins touch where they are not farther apart than the tolerance.
+  ZEODisconnectEngine(ZEOSoftwareConfiguration* configuration, double tolerance);
   ~ZEODisconnectEngine() override;
 
-  ZEOSkinCell* AddSkinCell(void* clientData);
+  // Answers the number of the new skin, from 0.
+  int AddSkinCell() { return _NbSkins++; }
   // An edge at which skins end or meet: the sheets around it in their order, each with the side that is met first. A
   // skin that goes through the edge comes once for each of its sheets; a single sheet has its free border there.
-  using Sheets = std::vector<std::pair<ZEOSkinCell*, int>>;
+  using Sheets = std::vector<std::pair<int, int>>;
   HRESULT AddConnection(const Sheets& sheets);
 
   // Answers the number of bounded regions.
@@ -64,7 +61,7 @@ class ZEO_KERNEL_API ZEODisconnectEngine : public ZEOKVXVirtual {
  protected:
   ZEOSoftwareConfiguration* GetSoftwareConfiguration() const { return _Configuration.Get(); }
 
-  using SkinCells = std::vector<ZEOSkinCell*>;
+  using SkinCells = std::vector<int>;  // by rising number
 
   // The set is closed. Orientation 1 stands for side 1 of a skin, -1 for side 0.
 
@@ -73,29 +70,32 @@ class ZEO_KERNEL_API ZEODisconnectEngine : public ZEOKVXVirtual {
   // Above 0 when the other skins, none of which is in the set, lie inside.
   virtual int IsSetEnclosingSkinCellsCB(const SkinCells& set, const std::vector<int>& orientations,
                                         const SkinCells& others) = 0;
-  // Skins that can be part of a set around this one. All, unless somebody knows better: each costs a question.
-  virtual SkinCells GetSkinCellsAroundCB(ZEOSkinCell* skin);
+  virtual ZEOMathBox GetBoxCB(int skin) = 0;
 
  private:
   // Sides of skins that hang together: a closed boundary of a region, or skins that only lie inside one.
   struct Boundary {
-    SkinCells skins;                      // with one side here
-    std::vector<int> orientations;        // of these
-    SkinCells inside;                     // with both sides here
+    SkinCells skins;                // with one side here
+    std::vector<int> orientations;  // of these
+    SkinCells inside;               // with both sides here
+    ZEOMathBox box;
     ZEODisconnectCell* region = nullptr;  // which it bounds from outside; null for all other boundaries
   };
   // Side s of skin k has the number 2 k + s.
   void CollectBoundaries();
-  int GetBoundary(const ZEOSkinCell* skin, int side) const { return _BoundaryOfSide[2 * skin->number + side]; }
+  void SortOuterBoundaries();
   ZEODisconnectCell& FindRegionAround(const Boundary& boundary);
   static void AddToRegion(const Boundary& boundary, int group, ZEODisconnectCell& region);
 
   ZEORef<ZEOSoftwareConfiguration> _Configuration;
-  std::vector<std::unique_ptr<ZEOSkinCell>> _Skins;
+  const double _Tolerance;
+  int _NbSkins = 0;
   std::vector<std::pair<int, int>> _Joints;  // Sides that see the same region.
 
   std::vector<Boundary> _Boundaries;
-  std::vector<int> _BoundaryOfSide;
+  std::vector<const Boundary*> _OuterBoundaries;  // by rising size of their boxes
+  ZEOBoxTree _OuterTree;
+  std::vector<int> _OuterAt;  // by place in the tree
   std::vector<std::unique_ptr<ZEODisconnectCell>> _Regions;
   std::unique_ptr<ZEODisconnectCell> _Exterior;
 };

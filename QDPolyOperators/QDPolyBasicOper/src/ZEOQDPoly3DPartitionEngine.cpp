@@ -32,7 +32,7 @@ constexpr int TraceLevelOfRegions = 2;
 
 ZEOQDPoly3DPartitionEngine::ZEOQDPoly3DPartitionEngine(ZEOGeoPolyFactory& factory,
                                                        ZEOSoftwareConfiguration* configuration)
-    : ZEODisconnectEngine(configuration),
+    : ZEODisconnectEngine(configuration, factory.GetTolerance().GetResolution()),
       _Factory(factory),
       _ToolKit(factory, configuration),
       _Nesting(factory.GetTolerance().GetResolution()) {}
@@ -41,25 +41,25 @@ ZEOQDPoly3DPartitionEngine::~ZEOQDPoly3DPartitionEngine() = default;
 
 void ZEOQDPoly3DPartitionEngine::AddDomains(const ZEOListPtrZEODomain& domains) {
   for (ZEODomain* domain : domains) {
-    ZEOSkinCell* cell = AddSkinCell(domain);
-    _SkinOfDomain.Insert(domain, cell->number);
-    _Skins.push_back({domain, cell});
-    AddToNesting(*domain, _Nesting);
-    if (domain->GetDimension() < 2) AddConnection({{cell, 1}});  // It has no sides.
+    const int skin = AddSkinCell();
+    _SkinOfDomain.Insert(domain, skin);
+    _Skins.push_back({domain});
+    AddToNesting(*domain);
+    if (domain->GetDimension() < 2) AddConnection({{skin, 1}});  // It has no sides.
   }
 }
 
-void ZEOQDPoly3DPartitionEngine::AddToNesting(const ZEODomain& domain, ZEOPolySkinNesting& nesting) {
-  nesting.AddSkin();
+void ZEOQDPoly3DPartitionEngine::AddToNesting(const ZEODomain& domain) {
+  _Nesting.AddSkin();
   for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
     short inDomain = 1, onSurface = 1;
     const ZEOCell* cell = domain.GetCell(rank, &inDomain);
     if (const auto* face = ZEOKVXCast<ZEOFace>(cell)) {
       const ZEOGeoPolySurface* surface = face->GetPolySurface(&onSurface);
-      if (surface) nesting.AddMesh(*surface->GetMesh(), inDomain * onSurface > 0 ? -1 : 1);
+      if (surface) _Nesting.AddMesh(*surface->GetMesh(), inDomain * onSurface > 0 ? -1 : 1);
     } else {
       ZEOMathPoint point;
-      if (cell->GetInnerPoint(point) == S_OK) nesting.AddPoint(point);
+      if (cell->GetInnerPoint(point) == S_OK) _Nesting.AddPoint(point);
     }
   }
 }
@@ -82,7 +82,7 @@ void ZEOQDPoly3DPartitionEngine::AddEdgeConnection(const ZEOQDPolyBodyEdgeNeighb
   }
   Sheets sheets;
   for (int k = 1; k <= order.Size(); ++k) {
-    sheets.emplace_back(_Skins[_SkinOfDomain.Get(shells[order[k]])].cell, firstSides[k]);
+    sheets.emplace_back(_SkinOfDomain.Get(shells[order[k]]), firstSides[k]);
   }
   AddConnection(sheets);
 }
@@ -96,8 +96,9 @@ ZEOBody* ZEOQDPoly3DPartitionEngine::Run() {
   CollectRegions();
   if (_HasFailed || !ComputeLevels()) return nullptr;
   SelectRegions();
+  ZEOBody* result = BuildResultBody();
   if (ZEOQDPolyVars::qdpolytracesactive >= TraceLevelOfRegions) DumpRegions(ZEOKVXOutput::GetOut());
-  return BuildResultBody();
+  return result;
 }
 
 void ZEOQDPoly3DPartitionEngine::FindSmartShells() {
@@ -116,10 +117,13 @@ void ZEOQDPoly3DPartitionEngine::CollectRegions() {
     const ZEODisconnectCell* cell = number == Exterior ? GetExteriorDisconnectCell() : GetDisconnectCell(number - 1);
     for (int k = 0; k < cell->GetNumberOfSkinCells(); ++k) {
       int group = 0, side = 0;
-      const int skin = cell->GetSkinCell(k, group, side)->number;
+      const int skin = cell->GetSkinCell(k, group, side);
       _Regions[number].uses.push_back({skin, group, side});
-      _Skins[skin].region[side] = number;
-      if (group == ZEODisconnectCell::Inside) _Skins[skin].region[1 - side] = number;
+      for (const int seen : {0, 1}) {
+        if (seen != side && group != ZEODisconnectCell::Inside) continue;
+        _Skins[skin].region[seen] = number;
+        _Skins[skin].group[seen] = group;
+      }
     }
   }
 }
@@ -292,7 +296,7 @@ void ZEOQDPoly3DPartitionEngine::TakeOverLumps(ZEOBody& body, const ZEOListPtrZE
 ZEOPolySkinNesting::Surface ZEOQDPoly3DPartitionEngine::MakeSurface(const SkinCells& set,
                                                                     const std::vector<int>& orientations) const {
   ZEOPolySkinNesting::Surface surface;
-  for (std::size_t k = 0; k < set.size(); ++k) surface.push_back({set[k]->number, orientations[k]});
+  for (std::size_t k = 0; k < set.size(); ++k) surface.push_back({set[k], orientations[k]});
   return surface;
 }
 
@@ -306,26 +310,19 @@ int ZEOQDPoly3DPartitionEngine::IsMatterInsideCB(const SkinCells& set, const std
   out << " >> WARNING << in ZEOQDPoly3DPartitionEngine::RetrieveBoundedPartOrientation : SkinCell Hull with Unknown "
          "computed Orientation\n";
   DumpSet(out, set, orientations);
-  out << " Ref lowest SkinCell ID = " << set.front()->number + 1 << " with orientation = " << orientations.front()
-      << "\n";
+  out << " Ref lowest SkinCell ID = " << set.front() + 1 << " with orientation = " << orientations.front() << "\n";
   return orientations.front() > 0;
 }
 
 int ZEOQDPoly3DPartitionEngine::IsSetEnclosingSkinCellsCB(const SkinCells& set, const std::vector<int>& orientations,
                                                           const SkinCells& others) {
   const ZEOPolySkinNesting::Surface surface = MakeSurface(set, orientations);
-  for (const ZEOSkinCell* other : others) {
-    const HRESULT code = _Nesting.IsEnclosing(surface, other->number);
+  for (const int other : others) {
+    const HRESULT code = _Nesting.IsEnclosing(surface, other);
     if (code >= 0) return code == S_OK;
   }
   _HasFailed = true;
   return 0;
-}
-
-ZEODisconnectEngine::SkinCells ZEOQDPoly3DPartitionEngine::GetSkinCellsAroundCB(ZEOSkinCell* skin) {
-  SkinCells around;
-  for (const int number : _Nesting.GetSkinsAround(skin->number)) around.push_back(_Skins[number].cell);
-  return around;
 }
 
 // Traces.
@@ -340,7 +337,7 @@ void ZEOQDPoly3DPartitionEngine::DumpSet(ZEOKVXOutput& out, const SkinCells& set
   }
   for (int k = 1; k <= count; ++k) {
     if (count > 1) out << "[" << k << "] : ";
-    out << "ID=" << set[k - 1]->number + 1 << " " << ZEOQDPolyNameAndTag{_Skins[set[k - 1]->number].domain}
+    out << "ID=" << set[k - 1] + 1 << " " << ZEOQDPolyNameAndTag{_Skins[set[k - 1]].domain}
         << (orientations[k - 1] > 0 ? "-Left" : "-Right");
     const bool endsLine = k == count || k % 5 == 3;
     out << (endsLine ? "\n" : ", ");
@@ -352,19 +349,24 @@ void ZEOQDPoly3DPartitionEngine::DumpRegions(ZEOKVXOutput& out) const {
     const Skin& skin = _Skins[k];
     out << " ZEOQDPoly3DPartSkinCell #ID=" << static_cast<int>(k) + 1 << " " << ZEOQDPolyNameAndTag{skin.domain}
         << " - VolShellID = {" << skin.smartShell[1] << "," << skin.smartShell[0] << "}, - DiscoCellID = {"
-        << skin.region[1] << "," << skin.region[0] << "}\n";
+        << skin.region[1] << "," << skin.region[0] << "}, - GroupIndex{" << skin.group[1] << "," << skin.group[0]
+        << "}\n";
   }
   for (std::size_t number = 1; number < _Regions.size(); ++number) {
     const Region& region = _Regions[number];
     out << " ZEOQDPoly3DPartDiscoCell #ID=" << static_cast<int>(number) << " - Depth = " << region.level
-        << " - Selected volume = " << ZEOQDPolyTrueFalse(region.isSelected) << "\n"
-        << static_cast<int>(region.uses.size()) << " SkinCells :";
-    for (const Region::Use& use : region.uses) {
-      out << " ID=" << use.skin + 1 << (use.side == 1 ? " (+)" : " (-)");
+        << " - Selected volume = " << ZEOQDPolyTrueFalse(region.isSelected)
+        << "  _SmartVolumeID = " << region.smartVolume << (region.volume ? "" : "without result volume")
+        << ZEOQDPolyNameAndTag{region.volume} << "\n";
+    const int count = static_cast<int>(region.uses.size());
+    out << count << " SkinCells :";
+    for (int k = 1; k <= count; ++k) {
+      const Region::Use& use = region.uses[k - 1];
+      out << " ID[" << k << "]=" << use.skin + 1 << (use.side == 1 ? " (+)" : " (-)");
       if (use.group == 0) out << " is Outer";
       if (use.group < 0) out << " is Full";
       if (use.group > 0) out << " in Inner group idx=" << use.group;
+      out << (k == count || k % 5 == 0 ? "\n" : ",");
     }
-    out << "\n";
   }
 }

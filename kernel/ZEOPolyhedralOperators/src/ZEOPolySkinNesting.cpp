@@ -1,7 +1,6 @@
 #include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 
 #include <algorithm>
-#include <map>
 #include <numeric>
 
 #include "RayUpwards.h"
@@ -11,7 +10,7 @@ namespace {
 
 constexpr int MaxQuestionsWithoutTree = 16;
 
-ZEOMathBox GetBox(const ZEOMathPoint (&corners)[3]) {
+ZEOMathBox GetBoxOf(const ZEOMathPoint (&corners)[3]) {
   ZEOMathBox box(corners[0], corners[1]);
   box.Add(corners[2]);
   return box;
@@ -21,23 +20,26 @@ ZEOMathBox GetBox(const ZEOMathPoint (&corners)[3]) {
 
 int ZEOPolySkinNesting::AddSkin() {
   _skins.emplace_back();
-  _skins.back().firstTriangle = _nbTriangles;
   return static_cast<int>(_skins.size()) - 1;
 }
 
 void ZEOPolySkinNesting::AddMesh(const ZEOIPolyMesh& mesh, short orientation) {
-  Part part{mesh.GetView(), {}, static_cast<int>(_skins.size()) - 1, orientation, _nbTriangles};
-  if (part.view.count == 0) return;
-  if (_parts.empty()) _origin = GetTriangle(part, part.first).corners[0];
   Skin& skin = _skins.back();
-  _nbTriangles += part.view.count;
+  skin.parts.push_back({mesh.GetView(), orientation, skin.nbTriangles, {}});
+  Part& part = skin.parts.back();
   skin.nbTriangles += part.view.count;
-  for (int triangle = part.first; triangle < _nbTriangles; ++triangle) {
-    const auto& [a, b, c] = GetTriangle(part, triangle).corners;
+  for (int triangle = part.first; triangle < skin.nbTriangles; ++triangle) {
+    const auto& [a, b, c] = skin.GetTriangle(triangle).corners;
+    if (triangle == 0 && _skins.size() == 1) _origin = a;
     skin.volume += orientation * ((a - _origin) * ((b - a) ^ (c - a))) / 6;
-    for (const ZEOMathPoint& corner : {a, b, c}) part.box.Add(corner);
+    part.box.Add(GetBoxOf({a, b, c}));
   }
-  _parts.push_back(part);
+  skin.box.Add(part.box);
+}
+
+void ZEOPolySkinNesting::AddPoint(const ZEOMathPoint& point) {
+  _skins.back().points.push_back(point);
+  _skins.back().box.Add(point);
 }
 
 double ZEOPolySkinNesting::GetVolume(const Surface& surface) const {
@@ -46,110 +48,76 @@ double ZEOPolySkinNesting::GetVolume(const Surface& surface) const {
   return volume;
 }
 
+// Any point of the skin tells, as long as it does not lie on the surface.
 HRESULT ZEOPolySkinNesting::IsEnclosing(const Surface& surface, int skin) {
-  for (int k = 0; k < GetNbPoints(_skins[skin]); ++k) {
-    const Place& place = GetPlace(skin, k);
-    bool touches = false;
+  for (int k = 0; k < _skins[skin].GetNbPlaces(); ++k) {
+    const ZEOMathPoint point = _skins[skin].GetPlace(k);
     int nbWindings = 0;
-    for (const auto& [member, orientation] : surface) {
-      touches = touches || std::binary_search(place.touched.begin(), place.touched.end(), member);
-      const auto found = std::lower_bound(place.windings.begin(), place.windings.end(), std::pair(member, INT_MIN));
-      if (found != place.windings.end() && found->first == member) nbWindings += orientation * found->second;
-    }
-    if (!touches) return nbWindings != 0 ? S_OK : S_FALSE;
+    const bool isFree = std::all_of(surface.begin(), surface.end(), [&](const Side& side) {
+      int ofSkin = 0;
+      if (!CountWindings(point, _skins[side.skin], ofSkin)) return false;
+      nbWindings += side.orientation * ofSkin;
+      return true;
+    });
+    if (isFree) return nbWindings != 0 ? S_OK : S_FALSE;
   }
   return E_FAIL;
 }
 
-std::vector<int> ZEOPolySkinNesting::GetSkinsAround(int skin) {
-  if (GetNbPoints(_skins[skin]) == 0) return {};
-  const Place& place = GetPlace(skin, 0);
-  std::vector<int> around = place.touched;
-  for (const auto& [member, number] : place.windings) around.push_back(member);
-  std::sort(around.begin(), around.end());
-  around.erase(std::unique(around.begin(), around.end()), around.end());
-  return around;
-}
-
-int ZEOPolySkinNesting::GetNbPoints(const Skin& skin) const {
-  return skin.nbTriangles > 0 ? skin.nbTriangles : static_cast<int>(skin.points.size());
-}
-
-// The middles of the triangles, with large steps from one to the next: where the first ones touch something, their
-// neighbours do too.
-ZEOMathPoint ZEOPolySkinNesting::GetPoint(const Skin& skin, int k) const {
-  if (skin.nbTriangles == 0) return skin.points[k];
-  int step = static_cast<int>(0.618 * skin.nbTriangles) + 1;
-  while (std::gcd(step, skin.nbTriangles) != 1) ++step;
-  const auto position = static_cast<int>((skin.nbTriangles / 2 + static_cast<long long>(k) * step) % skin.nbTriangles);
-  const int triangle = skin.firstTriangle + position;
-  const auto& [a, b, c] = GetTriangle(GetPart(triangle), triangle).corners;
-  return a + 1.0 / 3 * ((b - a) + (c - a));
-}
-
-const ZEOPolySkinNesting::Place& ZEOPolySkinNesting::GetPlace(int skin, int k) {
-  std::vector<Place>& places = _skins[skin].places;
-  while (static_cast<int>(places.size()) <= k) {
-    places.push_back(Locate(GetPoint(_skins[skin], static_cast<int>(places.size()))));
-  }
-  return places[k];
-}
-
-ZEOPolySkinNesting::Place ZEOPolySkinNesting::Locate(const ZEOMathPoint& point) {
-  const ZEOPolyExactArithmetic arithmetic(2);
-  const RayUpwards ray(arithmetic, point);
+bool ZEOPolySkinNesting::CountWindings(const ZEOMathPoint& point, Skin& skin, int& nbWindings) const {
   const auto isNearRay = [&](const ZEOMathBox& box) {
     const ZEOMathPoint &low = box.GetLow(), &high = box.GetHigh();
     return point.GetX() >= low.GetX() - _resolution && point.GetX() <= high.GetX() + _resolution &&
            point.GetY() >= low.GetY() - _resolution && point.GetY() <= high.GetY() + _resolution &&
            point.GetZ() <= high.GetZ() + _resolution;
   };
-  std::map<int, int> windings;
-  Place place;
-  const auto visit = [&](const Part& part, int triangle) {
-    const Triangle at = GetTriangle(part, triangle);
+  if (!isNearRay(skin.box)) return true;
+
+  const ZEOPolyExactArithmetic arithmetic(2);
+  const RayUpwards ray(arithmetic, point);
+  bool isTouching = false;
+  const auto look = [&](int number) {
+    const Triangle triangle = skin.GetTriangle(number);
     double weights[3];
-    const bool touches = GetBox(at.corners).IsContaining(point, _resolution) &&
-                         ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, at.corners, weights) <=
-                             _resolution * _resolution;
-    if (touches) place.touched.push_back(part.skin);
-    const int crossing = ray.Cross(at.corners);
-    if (crossing != 0 && crossing != RayUpwards::OnTriangle) windings[part.skin] += part.orientation * crossing;
+    isTouching = isTouching || (GetBoxOf(triangle.corners).IsContaining(point, _resolution) &&
+                                ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(
+                                    point, triangle.corners, weights) <= _resolution * _resolution);
+    if (!isTouching) nbWindings += triangle.orientation * ray.Cross(triangle.corners);
   };
-
-  if (++_nbQuestions > MaxQuestionsWithoutTree && _tree.IsEmpty()) BuildTree();
-  if (!_tree.IsEmpty()) {
-    _tree.ForEach(isNearRay, [&](int position) { visit(GetPart(_triangleAt[position]), _triangleAt[position]); });
-  } else {
-    for (const Part& part : _parts) {
-      if (!isNearRay(part.box)) continue;
-      for (int k = 0; k < part.view.count; ++k) visit(part, part.first + k);
-    }
+  if (skin.tree.IsEmpty() && ++skin.nbQuestions > MaxQuestionsWithoutTree) skin.BuildTree();
+  if (!skin.tree.IsEmpty()) {
+    skin.tree.ForEach(isNearRay, [&](int place) { look(skin.triangleAt[place]); });
+    return !isTouching;
   }
-  for (const auto& [skin, number] : windings) {
-    if (number != 0) place.windings.emplace_back(skin, number);
+  for (const Part& part : skin.parts) {
+    if (!isNearRay(part.box)) continue;
+    for (int k = 0; k < part.view.count; ++k) look(part.first + k);
   }
-  std::sort(place.touched.begin(), place.touched.end());
-  place.touched.erase(std::unique(place.touched.begin(), place.touched.end()), place.touched.end());
-  return place;
+  return !isTouching;
 }
 
-void ZEOPolySkinNesting::BuildTree() {
-  std::vector<ZEOMathBox> boxes;
-  boxes.reserve(_nbTriangles);
-  for (const Part& part : _parts) {
-    for (int k = 0; k < part.view.count; ++k) boxes.push_back(GetBox(GetTriangle(part, part.first + k).corners));
-  }
-  _triangleAt = _tree.Build(boxes);
-}
-
-const ZEOPolySkinNesting::Part& ZEOPolySkinNesting::GetPart(int triangle) const {
-  const auto next = std::upper_bound(_parts.begin(), _parts.end(), triangle,
+ZEOPolySkinNesting::Triangle ZEOPolySkinNesting::Skin::GetTriangle(int triangle) const {
+  const auto next = std::upper_bound(parts.begin(), parts.end(), triangle,
                                      [](int number, const Part& part) { return number < part.first; });
-  return *std::prev(next);
+  const Part& part = *std::prev(next);
+  const auto [a, b, c] = part.view.GetVertices(part.view.GetTriangleId(triangle - part.first));
+  return {{part.view.position[a], part.view.position[b], part.view.position[c]}, part.orientation};
 }
 
-ZEOPolySkinNesting::Triangle ZEOPolySkinNesting::GetTriangle(const Part& part, int triangle) {
-  const auto [a, b, c] = part.view.GetVertices(part.view.GetTriangleId(triangle - part.first));
-  return {{part.view.position[a], part.view.position[b], part.view.position[c]}};
+// The middles of the triangles, with large steps from one to the next: where the first ones touch something, their
+// neighbours do too.
+ZEOMathPoint ZEOPolySkinNesting::Skin::GetPlace(int k) const {
+  if (nbTriangles == 0) return points[k];
+  int step = static_cast<int>(0.618 * nbTriangles) + 1;
+  while (std::gcd(step, nbTriangles) != 1) ++step;
+  const auto triangle = static_cast<int>((nbTriangles / 2 + static_cast<long long>(k) * step) % nbTriangles);
+  const auto& [a, b, c] = GetTriangle(triangle).corners;
+  return a + 1.0 / 3 * ((b - a) + (c - a));
+}
+
+void ZEOPolySkinNesting::Skin::BuildTree() {
+  std::vector<ZEOMathBox> boxes;
+  boxes.reserve(nbTriangles);
+  for (int triangle = 0; triangle < nbTriangles; ++triangle) boxes.push_back(GetBoxOf(GetTriangle(triangle).corners));
+  triangleAt = tree.Build(boxes);
 }

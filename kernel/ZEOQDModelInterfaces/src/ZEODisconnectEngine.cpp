@@ -4,21 +4,27 @@
 
 #include "WQ2CLAMP/ZEODisjointSets.h"
 
-ZEOSkinCell* ZEODisconnectCell::GetSkinCell(int position, int& group, int& side) const {
+namespace {
+
+bool HaveCommonSkin(const std::vector<int>& skins, const std::vector<int>& others) {
+  const auto& fewer = skins.size() < others.size() ? skins : others;
+  const auto& more = skins.size() < others.size() ? others : skins;
+  return std::any_of(fewer.begin(), fewer.end(),
+                     [&](int skin) { return std::binary_search(more.begin(), more.end(), skin); });
+}
+
+}  // namespace
+
+int ZEODisconnectCell::GetSkinCell(int position, int& group, int& side) const {
   group = _Skins[position].group;
   side = _Skins[position].side;
   return _Skins[position].skin;
 }
 
-ZEODisconnectEngine::ZEODisconnectEngine(ZEOSoftwareConfiguration* configuration)
-    : _Configuration(ZEORef<ZEOSoftwareConfiguration>::Share(configuration)) {}
+ZEODisconnectEngine::ZEODisconnectEngine(ZEOSoftwareConfiguration* configuration, double tolerance)
+    : _Configuration(ZEORef<ZEOSoftwareConfiguration>::Share(configuration)), _Tolerance(tolerance) {}
 
 ZEODisconnectEngine::~ZEODisconnectEngine() = default;
-
-ZEOSkinCell* ZEODisconnectEngine::AddSkinCell(void* clientData) {
-  _Skins.push_back(std::make_unique<ZEOSkinCell>(clientData, static_cast<int>(_Skins.size())));
-  return _Skins.back().get();
-}
 
 // Behind each sheet lies the room in front of the next one.
 HRESULT ZEODisconnectEngine::AddConnection(const Sheets& sheets) {
@@ -26,7 +32,7 @@ HRESULT ZEODisconnectEngine::AddConnection(const Sheets& sheets) {
   for (std::size_t k = 0; k < sheets.size(); ++k) {
     const auto& [skin, first] = sheets[k];
     const auto& [next, firstOfNext] = sheets[(k + 1) % sheets.size()];
-    _Joints.emplace_back(2 * skin->number + 1 - first, 2 * next->number + firstOfNext);
+    _Joints.emplace_back(2 * skin + 1 - first, 2 * next + firstOfNext);
   }
   return S_OK;
 }
@@ -41,6 +47,7 @@ int ZEODisconnectEngine::Disconnect() {
     boundary.region = _Regions.back().get();
     AddToRegion(boundary, 0, *boundary.region);
   }
+  SortOuterBoundaries();
   for (const Boundary& boundary : _Boundaries) {
     if (boundary.region) continue;
     ZEODisconnectCell& region = FindRegionAround(boundary);
@@ -50,53 +57,67 @@ int ZEODisconnectEngine::Disconnect() {
 }
 
 void ZEODisconnectEngine::CollectBoundaries() {
-  const int nbSides = 2 * static_cast<int>(_Skins.size());
+  const int nbSides = 2 * _NbSkins;
   ZEODisjointSets sets(nbSides);
   for (const auto& [side, other] : _Joints) sets.Join(side, other);
 
   _Boundaries.clear();
-  _BoundaryOfSide.assign(nbSides, 0);
+  std::vector<int> boundaryOf(nbSides);
   for (int side = 0; side < nbSides; ++side) {
     const int lowest = sets.Find(side);
     if (lowest == side) _Boundaries.emplace_back();
-    _BoundaryOfSide[side] = lowest == side ? static_cast<int>(_Boundaries.size()) - 1 : _BoundaryOfSide[lowest];
+    boundaryOf[side] = lowest == side ? static_cast<int>(_Boundaries.size()) - 1 : boundaryOf[lowest];
   }
-  for (const std::unique_ptr<ZEOSkinCell>& skin : _Skins) {
-    const int side0 = _BoundaryOfSide[2 * skin->number], side1 = _BoundaryOfSide[2 * skin->number + 1];
+  for (int skin = 0; skin < _NbSkins; ++skin) {
+    const int side0 = boundaryOf[2 * skin], side1 = boundaryOf[2 * skin + 1];
+    for (const int side : {side0, side1}) _Boundaries[side].box.Add(GetBoxCB(skin));
     if (side0 == side1) {
-      _Boundaries[side0].inside.push_back(skin.get());
+      _Boundaries[side0].inside.push_back(skin);
       continue;
     }
     for (const int orientation : {-1, 1}) {
       Boundary& boundary = _Boundaries[orientation < 0 ? side0 : side1];
-      boundary.skins.push_back(skin.get());
+      boundary.skins.push_back(skin);
       boundary.orientations.push_back(orientation);
     }
   }
 }
 
-// Outer boundaries around this one lie in each other: the innermost counts.
-ZEODisconnectCell& ZEODisconnectEngine::FindRegionAround(const Boundary& boundary) {
-  const SkinCells& skins = boundary.skins.empty() ? boundary.inside : boundary.skins;
-  // A region never lies on both sides of its outer boundary.
-  std::vector<int> refused;
-  for (const ZEOSkinCell* skin : skins) refused.insert(refused.end(), {GetBoundary(skin, 0), GetBoundary(skin, 1)});
-  std::sort(refused.begin(), refused.end());
-  std::vector<int> candidates;
-  for (const ZEOSkinCell* skin : GetSkinCellsAroundCB(skins.front())) {
-    candidates.insert(candidates.end(), {GetBoundary(skin, 0), GetBoundary(skin, 1)});
+void ZEODisconnectEngine::SortOuterBoundaries() {
+  const auto getSize = [](const Boundary* boundary) {
+    const ZEOMathVector size = boundary->box.GetHigh() - boundary->box.GetLow();
+    return size.GetX() + size.GetY() + size.GetZ();
+  };
+  _OuterBoundaries.clear();
+  for (const Boundary& boundary : _Boundaries) {
+    if (boundary.region) _OuterBoundaries.push_back(&boundary);
   }
+  std::stable_sort(_OuterBoundaries.begin(), _OuterBoundaries.end(),
+                   [&](const Boundary* a, const Boundary* b) { return getSize(a) < getSize(b); });
+  std::vector<ZEOMathBox> boxes;
+  for (const Boundary* boundary : _OuterBoundaries) boxes.push_back(boundary->box);
+  _OuterAt = _OuterTree.Build(boxes);
+}
+
+// Outer boundaries around this one lie in each other. The innermost is the smallest one; others as small as that touch
+// it on all sides and have to be compared. A region never lies on both sides of its outer boundary.
+ZEODisconnectCell& ZEODisconnectEngine::FindRegionAround(const Boundary& boundary) {
+  std::vector<int> candidates;
+  const auto isAround = [&](const ZEOMathBox& box) { return box.IsContaining(boundary.box, _Tolerance); };
+  _OuterTree.ForEach(isAround, [&](int place) {
+    if (isAround(_OuterBoundaries[_OuterAt[place]]->box)) candidates.push_back(_OuterAt[place]);
+  });
   std::sort(candidates.begin(), candidates.end());
-  candidates.erase(std::unique(candidates.begin(), candidates.end()), candidates.end());
 
   const auto isEnclosing = [this](const Boundary& outer, const SkinCells& others) {
     return IsSetEnclosingSkinCellsCB(outer.skins, outer.orientations, others) > 0;
   };
+  const SkinCells& skins = boundary.skins.empty() ? boundary.inside : boundary.skins;
   const Boundary* innermost = nullptr;
   for (const int candidate : candidates) {
-    const Boundary& outer = _Boundaries[candidate];
-    if (!outer.region || std::binary_search(refused.begin(), refused.end(), candidate)) continue;
-    if (!isEnclosing(outer, skins)) continue;
+    const Boundary& outer = *_OuterBoundaries[candidate];
+    if (innermost && !innermost->box.IsContaining(outer.box, _Tolerance)) continue;
+    if (HaveCommonSkin(outer.skins, skins) || !isEnclosing(outer, skins)) continue;
     if (!innermost || isEnclosing(*innermost, outer.skins)) innermost = &outer;
   }
   return innermost ? *innermost->region : *_Exterior;
@@ -106,11 +127,5 @@ void ZEODisconnectEngine::AddToRegion(const Boundary& boundary, int group, ZEODi
   for (std::size_t k = 0; k < boundary.skins.size(); ++k) {
     region._Skins.push_back({boundary.skins[k], group, boundary.orientations[k] > 0 ? 1 : 0});
   }
-  for (ZEOSkinCell* skin : boundary.inside) region._Skins.push_back({skin, ZEODisconnectCell::Inside, 1});
-}
-
-ZEODisconnectEngine::SkinCells ZEODisconnectEngine::GetSkinCellsAroundCB(ZEOSkinCell*) {
-  SkinCells all;
-  for (const std::unique_ptr<ZEOSkinCell>& skin : _Skins) all.push_back(skin.get());
-  return all;
+  for (const int skin : boundary.inside) region._Skins.push_back({skin, ZEODisconnectCell::Inside, 1});
 }

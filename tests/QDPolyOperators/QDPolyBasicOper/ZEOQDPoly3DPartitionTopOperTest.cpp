@@ -6,7 +6,6 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
-#include "framework/ZEOQDPolyVariables.h"
 #include "support/OperatorTest.h"
 #include "support/Row.h"
 
@@ -21,8 +20,6 @@ constexpr int All = 0, Alternating = 1, MatterSide = 2;
 
 class Partition : public support::OperatorTest {
  protected:
-  ~Partition() override { ZEOQDPolyVariables::ZEOQDPoly3DPartition_ForceDisconnectEngine = 0; }
-
   ZEOBody* Run(ZEOBody* body, int mode, const ZEOListPtrZEODomain& full = {}, const ZEOListPtrZEOBody& smart = {}) {
     const int nbObjects = factory->GetNbObjects();
     ZEOQDPoly3DPartitionTopOper* oper = ZEOCreatePoly3DPartitionTopOper(factory.Get(), NewTopData(), body);
@@ -65,6 +62,7 @@ TEST_F(Partition, ClosedShells) {
   // Void and cube touch the cube around them with whole sides, the last one from outside.
   const Triangles touching =
       Append({MakeCube(4), MakeCube(2).Move(1, 0, 0), MakeCube(1).Move(1.5, 0, 0.5), MakeCube(2).Move(3, 0, 0)});
+  const Triangles inscribed = Append({MakeCube(0.2), MakeCube(2), support::MakeSphere(1, 2, 4)});
   const struct {
     const char* name;
     Triangles mesh;
@@ -79,19 +77,15 @@ TEST_F(Partition, ClosedShells) {
       {"normals point outside", MakeCube(2).Invert(), MatterSide, {8}},
       {"touching", touching, Alternating, {56, 1, 8}},
       {"touching, all", touching, All, {56, 7, 1, 8}},
+      {"touching on all sides", inscribed, All, {0.008, 6.666667, 1.325333}},
       {"unknown mode", nested, 7, {7, 37, 1, 19}},
   };
   for (const auto& [name, mesh, mode, volumes] : cases) {
-    for (const int forceEngine : {0, 1}) {
-      SCOPED_TRACE(name);
-      ZEOQDPolyVariables::ZEOQDPoly3DPartition_ForceDisconnectEngine = forceEngine;
-      const ZEOBody* result = Run(support::MakeBody(factory, mesh, Kind::Skin), mode);
-      EXPECT_EQ(VolumesOf(result), volumes);
-      ASSERT_TRUE(result);
-      if (mode == Alternating) {
-        EXPECT_EQ(result->GetNbDomains(), volumes.size()) << "one lump each";
-      }
-    }
+    SCOPED_TRACE(name);
+    const ZEOBody* result = Run(support::MakeBody(factory, mesh, Kind::Skin), mode);
+    EXPECT_EQ(VolumesOf(result), volumes);
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(mode != Alternating || result->GetNbDomains() == static_cast<int>(volumes.size())) << "one lump each";
   }
 }
 
