@@ -10,6 +10,8 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPoly3DPartitionTopOper.h"
 #include "support/Row.h"
 
 namespace {
@@ -81,6 +83,46 @@ TEST(SimplifyTools, NothingToMerge) {
 
   ZEOBody* skin = support::MakeBody(factory, support::MakeCube(1), support::Kind::Skin);
   EXPECT_FALSE(ZEOQDPolySimplifyTools::SimplifyVolumicBody(*skin, nullptr, nullptr, nullptr));
+}
+
+// Two boxes with a common wall of two faces. They merge across one of them, the other one stays inside.
+TEST(SimplifyTools, KeepsAWall) {
+  support::Factory factory;
+  support::Triangles mesh;
+  for (int x = 0; x <= 2; ++x) {
+    const int a = mesh.AddPoint(ZEOMathPoint(x, 0, 0));
+    mesh.AddPoint(ZEOMathPoint(x, 1, 0));
+    mesh.AddPoint(ZEOMathPoint(x, 1, 1));
+    mesh.AddPoint(ZEOMathPoint(x, 0, 1));
+    mesh.AddTriangle(a, a + 1, a + 2, 2 * x);
+    mesh.AddTriangle(a, a + 2, a + 3, 2 * x + 1);
+    for (int side = 0; side < 4 && x > 0; ++side) {
+      const int from = a + side, to = a + (side + 1) % 4;
+      mesh.AddQuad(from - 4, to - 4, to, from, 10 * x + side);
+    }
+  }
+  ZEOTopData topData;
+  ZEOQDPolySubOperator partition(topData, [&](ZEOTopData* data) {
+    return ZEOCreatePoly3DPartitionTopOper(factory.Get(), data, support::MakeBody(factory, mesh, support::Kind::Skin));
+  });
+  ASSERT_EQ(partition.Run(), S_OK);
+  const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
+      ZEOCreateVolumePartitionBodyToolKit(partition.GetResult(), nullptr));
+  ZEOListPtrZEOFace walls, removed;
+  kit->GetInternalFaces(walls);
+  ASSERT_EQ(walls.Size(), 2);
+
+  ZEOBody* merged = ZEOQDPolySimplifyTools::SimplifyPartitionBody(*kit, {walls[1]}, &removed, nullptr);
+  ASSERT_TRUE(merged);
+  EXPECT_EQ(removed, ZEOListPtrZEOFace({walls[2]}));
+  ZEOListPtrZEOCell volumes;
+  merged->GetCells(volumes, 3);
+  ASSERT_EQ(volumes.Size(), 1);
+  short side = 0;
+  EXPECT_TRUE(walls[1]->IsBounding(*volumes[1], side));
+  short location = 0;
+  volumes[1]->GetDomain(2, &location);
+  EXPECT_EQ(location, 2);
 }
 
 // The faces of cubes in loose groups.
