@@ -170,6 +170,27 @@ TEST_F(ClosedShells, FromOpenOnes) {
   }
 }
 
+// Four bowls with a common rim: at no edge are there just two of them.
+TEST_F(ClosedShells, ThatTouchAllAround) {
+  support::Triangles bowls;
+  for (const ZEOMathPoint& corner :
+       {ZEOMathPoint(1, 0, 0), ZEOMathPoint(0, 1, 0), ZEOMathPoint(-1, 0, 0), ZEOMathPoint(0, -1, 0)}) {
+    bowls.AddPoint(corner);
+  }
+  for (int bowl = 0; bowl < 4; ++bowl) {
+    const int apex = bowls.AddPoint(ZEOMathPoint(0, 0, bowl + 1));
+    for (int k = 0; k < 4; ++k) {
+      const int from = bowl % 2 ? k : (k + 1) % 4, to = bowl % 2 ? (k + 1) % 4 : k;
+      bowls.AddTriangle(from, to, apex, bowl);
+    }
+  }
+  ZEOListPtrZEODomain open, closed;
+  support::MakeBody(factory, bowls, support::Kind::Skin)->GetDomains(open, 2);
+  ASSERT_EQ(open.Size(), 4);
+  EXPECT_EQ(ZEOQDPolySimplifyTools::GroupIntoClosedShells(nullptr, open, closed), S_OK);
+  EXPECT_EQ(closed.Size(), 1);
+}
+
 TEST_F(ClosedShells, BoundOneVolume) {
   // A cube with a void, and another cube; boundaries come in pieces.
   support::Triangles mesh = support::MakeCube(3);
