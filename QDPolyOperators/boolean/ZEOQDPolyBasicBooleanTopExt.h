@@ -9,11 +9,11 @@ class ZEOQDPolyCellsPackManager;
 //
 //   int ZEOQDPolyCombineTopExt::RunOperator() {
 //     Clear();
-//     ZEOPolyBody *first = nullptr, *second = nullptr;
-//     PrepareOperand(0, 1, 1, first);
-//     PrepareOperand(1, 1, 1, second);
-//     …                                           // the algorithm, with _OverlayOptions and _Observer
-//     return BuildAndSetResult(*polyResult, 2);   // body, journal, result
+//     ZEOPolyBody* first = PrepareOperand(0, 1, 1);
+//     ZEOPolyBody* second = PrepareOperand(1, 1, 1);
+//     if (!first || !second) return GetPendingError() ? E_FAIL : S_OK;
+//     …  // the algorithm, with _OverlayOptions and _Observer
+//     return BuildAndSetResult(*polyResult, 2) < 0 ? E_FAIL : S_OK;
 //   }
 class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOperTopExt {
  public:
@@ -40,9 +40,9 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   // Null for an operand that was not prepared.
   ZEOQDPolyOperBodyJournal* GetOperandJournal(int operand) const;
 
-  // The body that the algorithm takes, null when there is none. The flags are those of PreparePolyBodyOperand.
-  void PrepareOperand(int operand, unsigned char deletionReporting, unsigned char modificationMode,
-                      ZEOPolyBody*& polyBody);
+  // The body that the algorithm takes. The flags are those of PreparePolyBodyOperand. Null without error for an
+  // infinite operand that misses the other one: it has nothing to cut.
+  ZEOPolyBody* PrepareOperand(int operand, unsigned char deletionReporting, unsigned char modificationMode);
 
   // The step after the algorithm: makes the result body and reports it. The side tells which untouched domains a cut by
   // an infinite plane keeps; 2 means all.

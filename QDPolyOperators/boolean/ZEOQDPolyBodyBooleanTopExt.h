@@ -33,7 +33,7 @@ class ZEOQDPolyBodyBooleanTopExt : public ZEOQDPolyBasicBooleanTopExt {
  private:
   using Faces = ZEOQDPolyFullCellInBodyTools::Faces;
 
-  HRESULT RunPolyhedralBoolean(ZEOPolyBody* const operands[2], ZEORef<ZEOPolyBody>& result);
+  HRESULT RunPolyhedralBoolean(ZEOPolyBody* first, ZEOPolyBody* second, ZEORef<ZEOPolyBody>& result);
   HRESULT ReportEmptyResult();
   HRESULT CleanUnion();
   ZEOBody* MakeVolumes(const Faces& faces, const ZEOSetOfPtr& innerFaces);

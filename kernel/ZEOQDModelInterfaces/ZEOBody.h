@@ -21,6 +21,8 @@ class ZEO_KERNEL_API ZEOBody : public ZEOTopObject {
   // than two wire edges; the others go to the list. 1 for an empty body, all outputs untouched.
   HRESULT GetHighestDimension(short& dimension, unsigned char& homogeneous, unsigned char* manifold = nullptr,
                               ZEOListPtrZEOCell* nonManifold = nullptr) const;
+  // It has domains, and only of that dimension.
+  unsigned char IsHomogeneous(int dimension) const;
   // Not removed, and not without domains.
   unsigned char IsUsable() const;
 

@@ -40,35 +40,30 @@ ZEOQDPolyOperBodyJournal* ZEOQDPolyBasicBooleanTopExt::GetOperandJournal(int ope
   return static_cast<ZEOQDPolyOperBodyJournal*>(_Observer.GetListOfOperandJournal().Get(operand + 1));
 }
 
-void ZEOQDPolyBasicBooleanTopExt::PrepareOperand(int operand, unsigned char deletionReporting,
-                                                 unsigned char modificationMode, ZEOPolyBody*& polyBody) {
-  polyBody = nullptr;
+ZEOPolyBody* ZEOQDPolyBasicBooleanTopExt::PrepareOperand(int operand, unsigned char deletionReporting,
+                                                         unsigned char modificationMode) {
   ZEOBody &body = *_Operands[operand], &other = *_Operands[1 - operand];
+  const bool isPolyhedral = ZEOTopTools::IsAKVXPolyhedralTopology(&body), isInfinite = body.IsInfinite();
+  if (!isPolyhedral) _PersistentOperand[operand] = 0;
+  ZEOPolyBody* polyBody = nullptr;
   ZEOQDPolyOperBodyJournal* journal = nullptr;
-  if (ZEOTopTools::IsAKVXPolyhedralTopology(&body)) {
-    ZEOListPtrZEOCell& fullCells = _FullCells[operand];
+  if (isPolyhedral) {
     PreparePolyBodyOperand(body, deletionReporting, modificationMode, polyBody, journal,
-                           _SimplifMode ? nullptr : &fullCells);
-    for (const ZEOCell* cell : fullCells) {
-      if (cell->GetDimension() == 2) _KeepDividingSet = 1;
-    }
-    if (_KeepDividingSet) _OverlayOptions.SetKeepDividing(2, true);
-    return;
-  }
-  _PersistentOperand[operand] = 0;
-  if (!body.IsInfinite()) {
+                           _SimplifMode ? nullptr : &_FullCells[operand]);
+  } else if (!isInfinite) {
     PreparePolyBodyOperandFromCxBody(body, deletionReporting, modificationMode, polyBody, journal);
-    return;
-  }
-  short dimension = -1;
-  unsigned char isHomogeneous = 0;
-  body.GetHighestDimension(dimension, isHomogeneous);
-  if (!isHomogeneous) return;
-  if (dimension == 2) {
+  } else if (body.IsHomogeneous(2)) {
     PrepareInfinitePolyBodyOperand(body, other, deletionReporting, modificationMode, polyBody, journal);
-  } else if (dimension == 1) {
+  } else if (body.IsHomogeneous(1)) {
     PrepareInfiniteLinearPolyBodyOperand(body, other, deletionReporting, modificationMode, polyBody, journal);
   }
+  if (!polyBody && !isInfinite) Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
+
+  for (const ZEOCell* cell : _FullCells[operand]) {
+    if (cell->GetDimension() == 2) _KeepDividingSet = 1;
+  }
+  if (_KeepDividingSet) _OverlayOptions.SetKeepDividing(2, true);
+  return polyBody;
 }
 
 void ZEOQDPolyBasicBooleanTopExt::CollectImagesOfFullFaces(ZEOSetOfPtr& cells) const {
@@ -86,23 +81,19 @@ void ZEOQDPolyBasicBooleanTopExt::CollectImagesOfFullFaces(ZEOSetOfPtr& cells) c
 // Result
 
 HRESULT ZEOQDPolyBasicBooleanTopExt::BuildAndSetResult(ZEOPolyBody& polyResult, short side) {
-  // A copied cell that nobody follows is the border where an infinite operand was cut off: the result would be
-  // infinite.
+  // Copied cells that nobody follows lie where an infinite operand was cut off: the result would be infinite.
   for (const int operand : {0, 1}) {
     if (GetOperandJournal(operand)->GetListOfClonedPolyCellsWithNoCell().Size() > 0) return E_FAIL;
   }
-  ZEOQDPolyWorkingObjects working;
   ZEOBody* result = nullptr;
-  if (BuildResultBody(polyResult, result, nullptr) < 0 || RemoveUntouchedDomains(result, side) < 0 || !result) {
-    working.Add(result);
-    return E_FAIL;
-  }
+  if (BuildResultBody(polyResult, result, nullptr) < 0 || !result) return E_FAIL;
+  ZEOQDPolyWorkingObjects working;
   working.Add(result);
+  if (RemoveUntouchedDomains(result, side) < 0) return E_FAIL;
   ManageJournaling(*result);
-  ZEOBody* final = result;
+  ZEOBody* final = nullptr;
   const HRESULT code = CheckLayDownConsistency(*result, final);
-  if (code < 0) return code;
-  SetResult(working.Release(final));
+  if (code >= 0) SetResult(working.Release(final));
   return code;
 }
 
@@ -129,8 +120,11 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
     if (!_ProcessUntouchedDomains[operand]) continue;
     ZEOListPtrZEODomain untouched, unchanged, clones;
     RetrieveUntouchedDomains(operand, untouched, &unchanged, &clones);
-    (_KeepUntouchedDomains[operand] ? added[operand] : removed)
-        .Append(_KeepUntouchedDomains[operand] ? untouched : clones);
+    if (_KeepUntouchedDomains[operand]) {
+      added[operand] = untouched;
+    } else {
+      removed.Append(clones);
+    }
   }
   if (_HalfSpaceMode && side != 2) KeepDomainsOnSide(added[0], side);
   ZEOListPtrZEODomain all = added[0];
@@ -173,10 +167,7 @@ void ZEOQDPolyBasicBooleanTopExt::KeepDomainsOnSide(ZEOListPtrZEODomain& domains
 // optimisation of wires are still to come.
 HRESULT ZEOQDPolyBasicBooleanTopExt::CheckLayDownConsistency(ZEOBody& result, ZEOBody*& final) {
   final = &result;
-  short dimension = -1;
-  unsigned char isHomogeneous = 0;
-  result.GetHighestDimension(dimension, isHomogeneous);
-  if (dimension != 1 || !isHomogeneous) return S_FALSE;
+  if (!result.IsHomogeneous(1)) return S_FALSE;
   return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
 }
 

@@ -19,16 +19,12 @@ ZEOQDPolyBodyBooleanTopExt::ZEOQDPolyBodyBooleanTopExt(ZEOGeoPolyFactory& factor
 
 int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
   Clear();
-  ZEOPolyBody* operands[2] = {};
-  PrepareOperand(0, 1, 1, operands[0]);
-  PrepareOperand(1, !_ClippingContext, 1, operands[1]);
-  for (const int operand : {0, 1}) {
-    // An infinite body that misses the other one has nothing to cut.
-    if (!operands[operand]) return _Operands[operand]->IsInfinite() ? S_OK : E_FAIL;
-  }
+  ZEOPolyBody* first = PrepareOperand(0, 1, 1);
+  ZEOPolyBody* second = PrepareOperand(1, !_ClippingContext, 1);
+  if (!first || !second) return GetPendingError() ? E_FAIL : S_OK;
 
   ZEORef<ZEOPolyBody> polyResult;
-  const HRESULT code = RunPolyhedralBoolean(operands, polyResult);
+  const HRESULT code = RunPolyhedralBoolean(first, second, polyResult);
   if (HasBeenInterrupted()) return E_FAIL;
   if (code < 0) {
     SetPendingError(BuildErrorFromInvalidOpd("QDPolyInPolyBooleanOp_ERR_9291"));
@@ -36,17 +32,18 @@ int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
   }
   if (!polyResult) return ReportEmptyResult();
   if (BuildAndSetResult(*polyResult, 2) < 0) return E_FAIL;
-  const bool hasInternalFaces = _BooleanType == ZEOBoolUnion && _KeepDividingSet && !_ForcePartitioning;
-  return hasInternalFaces ? CleanUnion() : S_OK;
+  const bool isDivided = _BooleanType == ZEOBoolUnion && _KeepDividingSet && !_ForcePartitioning;
+  return isDivided ? CleanUnion() : S_OK;
 }
 
-HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* const operands[2], ZEORef<ZEOPolyBody>& result) {
+HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* first, ZEOPolyBody* second,
+                                                         ZEORef<ZEOPolyBody>& result) {
   ZEOPolyBodyOverlayOptions options = _OverlayOptions;
   if (_ForcePartitioning) options.SetKeepDividing(2, true);
   ZEOPolyBodyBoolean boolean(GetOverlayTolerance());
   boolean.SetOptions(options);
-  boolean.AddOperand(operands[0]);
-  boolean.AddOperand(operands[1]);
+  boolean.AddOperand(first);
+  boolean.AddOperand(second);
   ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
   boolean.SetProgressCallback(progress.Get());
   const HRESULT code = boolean.Run(_BooleanType, result.Out(), &_Observer);
@@ -57,10 +54,10 @@ HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* const oper
 // Nothing left is a good answer, unless it is a union.
 HRESULT ZEOQDPolyBodyBooleanTopExt::ReportEmptyResult() {
   if (_BooleanType == ZEOBoolUnion || ZEOQDPolyVariables::ZEOQDPolyBoolean_ForceErrorIfNullResult) return E_FAIL;
-  for (const ZEOBody* operand : _Operands) {
-    if (operand == _Operands[1] && _ClippingContext) break;
+  const int nbReported = _ClippingContext ? 1 : 2;
+  for (int operand = 0; operand < nbReported; ++operand) {
     ZEOListPtrZEOCell faces;
-    operand->GetCells(faces, 2);
+    _Operands[operand]->GetCells(faces, 2);
     ReportDeletion(faces);
   }
   return S_OK;
@@ -82,18 +79,11 @@ void ZEOQDPolyBodyBooleanTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyDumpTitle(out, 29, "#     ZEOQDPolyBodyBoolean     ");
   ZEOQDPolyBasicBooleanTopExt::DumpExt(out);
   out << " Boolean Operation Type = ";
-  switch (_BooleanType) {
-    case ZEOBoolUnion:
-      out << " UNION\n";
-      break;
-    case ZEOBoolIntersection:
-      out << " INTERSECTION\n";
-      break;
-    case ZEOBoolRemoval:
-      out << " REMOVAL\n";
-      break;
-    default:
-      out << " UNEXPECTED VALUE :" << kvxsetw(2) << _BooleanType << "\n";
+  if (_BooleanType >= ZEOBoolUnion && _BooleanType <= ZEOBoolRemoval) {
+    constexpr const char* names[] = {" UNION\n", " INTERSECTION\n", " REMOVAL\n"};
+    out << names[_BooleanType - ZEOBoolUnion];
+  } else {
+    out << " UNEXPECTED VALUE :" << kvxsetw(2) << _BooleanType << "\n";
   }
   out << "Clipping Context = " << ZEOQDPolyTrueFalse(_ClippingContext) << "\n\n";
   out << "Simplification Mode = " << ZEOQDPolyTrueFalse(_SimplifMode) << "\n\n";
@@ -102,12 +92,12 @@ void ZEOQDPolyBodyBooleanTopExt::DumpExt(ZEOKVXOutput& out) {
 }
 
 void ZEOQDPolyBodyBooleanTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
-  Options options = {_BooleanType,
-                     _ClippingContext != 0,
-                     _SimplifMode != 0,
-                     _PersistentOperand[0] || _PersistentOperand[1],
-                     _ForcePartitioning != 0,
-                     _VolumeJournalMode != 0};
+  Options options{.type = _BooleanType,
+                  .isClipping = _ClippingContext != 0,
+                  .simplifies = _SimplifMode != 0,
+                  .hasPersistentOperands = _PersistentOperand[0] || _PersistentOperand[1],
+                  .partitions = _ForcePartitioning != 0,
+                  .reportsVolumes = _VolumeJournalMode != 0};
   options.DescribeRecord(record);
 }
 

@@ -20,21 +20,13 @@ unsigned char ZEOQDPolyBodyBooleanTopOper::GetVolumeJournalMode() const {
 
 namespace {
 
-// One is polyhedral, the other one too or made of planes and lines.
+// One is polyhedral at least. The other one may also consist of planes and lines.
 bool AreOperands(const ZEOTopData* topData, const ZEOBody* first, const ZEOBody* second) {
-  const auto isStraight = [&](const ZEOBody* body) {
-    return ZEOTopBodyTools::IsAStraightBody(topData ? topData->GetSoftwareConfiguration() : nullptr, body);
+  const auto isUsable = [&](const ZEOBody* body) {
+    ZEOSoftwareConfiguration* configuration = topData ? topData->GetSoftwareConfiguration() : nullptr;
+    return ZEOQDPolyArePolyhedral(body) || ZEOTopBodyTools::IsAStraightBody(configuration, body);
   };
-  const bool isFirstPolyhedral = ZEOQDPolyArePolyhedral(first), isSecondPolyhedral = ZEOQDPolyArePolyhedral(second);
-  return (isFirstPolyhedral && isSecondPolyhedral) || (isFirstPolyhedral && isStraight(second)) ||
-         (isSecondPolyhedral && isStraight(first));
-}
-
-bool HasOnlyVolumes(const ZEOBody& body) {
-  short dimension = -1;
-  unsigned char isHomogeneous = 0;
-  body.GetHighestDimension(dimension, isHomogeneous);
-  return dimension == 3 && isHomogeneous;
+  return isUsable(first) && isUsable(second) && (ZEOQDPolyArePolyhedral(first) || ZEOQDPolyArePolyhedral(second));
 }
 
 }  // namespace
@@ -42,7 +34,7 @@ bool HasOnlyVolumes(const ZEOBody& body) {
 ZEOQDPolyBodyBooleanTopOper* ZEOCreatePolyBooleanTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                          ZEODynBooleanType type, ZEOBody* first, ZEOBody* second) {
   if (!factory || !AreOperands(topData, first, second)) return nullptr;
-  if (!HasOnlyVolumes(*first) || !HasOnlyVolumes(*second)) {
+  if (!first->IsHomogeneous(3) || !second->IsHomogeneous(3)) {
     ZEOKVXOutput::GetOut() << "Unexpected surfacic operands as inputs of ZEOCreatePolyBooleanTopOper\n";
     return nullptr;
   }

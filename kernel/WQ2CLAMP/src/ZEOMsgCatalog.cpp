@@ -14,21 +14,21 @@ constexpr char TopologicalObjects[] = "ZEOTopologicalObjects";
 constexpr char Mathematics[] = "ZEOMathematics";
 
 constexpr Message Messages[] = {
-    // Operations: what was asked for.
-    {Operators, "QDPolyInPolySculptingOpe_ERR_9200", "Sculpting"},
-    {Operators, "QDPolyInPolySweepDraftOpe_ERR_9201", "Sweep with draft"},
-    {Operators, "QDPolyInPolyConversionOpe_ERR_9202", "Conversion to a polyhedral body"},
-    {Operators, "QDPolyInPolyBodyJoin_ERR_9203", "Join"},
-    {Operators, "QDPolyInPolyBodyTrimShells_ERR_9204", "Trim of shells"},
-    {Operators, "QDPolyInPolyBodySplitShells_ERR_9205", "Split of shells"},
-    {Operators, "QDPolyInPolyBodyRoughOffset_ERR_9207", "Rough offset"},
-    {Operators, "QDPolyInPolyBodyLinearExtrusion_ERR_9208", "Linear extrusion"},
-    {Operators, "QDPolyInPolyBodyCheckerCleaner_ERR_9209", "Check of a body"},
-    {Operators, "QDPolyInPolyBodyClose_ERR_9238", "Closing of a body"},
-    {Operators, "QDPolyInPolyFillSweepRibbonOpe_ERR_9239", "Fill-sweep ribbon"},
-    {Operators, "QDPolyInPolyRibbonWireWire_ERR_9290", "Ribbon between two wires"},
-    {Operators, "QDPolyInPolyBooleanOp_ERR_9291", "Boolean operation"},
-    {Operators, "QDPolyInPolyCavityExtract_ERR_9292", "Cavity extraction"},
+    // Operations: alone, or followed by a reason.
+    {Operators, "QDPolyInPolySculptingOpe_ERR_9200", "Sculpting failed"},
+    {Operators, "QDPolyInPolySweepDraftOpe_ERR_9201", "Sweep with draft failed"},
+    {Operators, "QDPolyInPolyConversionOpe_ERR_9202", "Conversion to a polyhedral body failed"},
+    {Operators, "QDPolyInPolyBodyJoin_ERR_9203", "Join failed"},
+    {Operators, "QDPolyInPolyBodyTrimShells_ERR_9204", "Trim of shells failed"},
+    {Operators, "QDPolyInPolyBodySplitShells_ERR_9205", "Split of shells failed"},
+    {Operators, "QDPolyInPolyBodyRoughOffset_ERR_9207", "Rough offset failed"},
+    {Operators, "QDPolyInPolyBodyLinearExtrusion_ERR_9208", "Linear extrusion failed"},
+    {Operators, "QDPolyInPolyBodyCheckerCleaner_ERR_9209", "Check of a body failed"},
+    {Operators, "QDPolyInPolyBodyClose_ERR_9238", "Closing of a body failed"},
+    {Operators, "QDPolyInPolyFillSweepRibbonOpe_ERR_9239", "Fill-sweep ribbon failed"},
+    {Operators, "QDPolyInPolyRibbonWireWire_ERR_9290", "Ribbon between two wires failed"},
+    {Operators, "QDPolyInPolyBooleanOp_ERR_9291", "Boolean operation failed"},
+    {Operators, "QDPolyInPolyCavityExtract_ERR_9292", "Cavity extraction failed"},
 
     // Reasons.
     {Operators, "QDPolyInPolyOperatorCurrentRestriction_ERR_9210", "The operation cannot treat this input."},

@@ -116,6 +116,13 @@ short ZEOBody::GetDimension() const {
   return highest;
 }
 
+unsigned char ZEOBody::IsHomogeneous(int dimension) const {
+  short highest = -1;
+  unsigned char homogeneous = 0;
+  GetHighestDimension(highest, homogeneous);
+  return homogeneous && highest == dimension;
+}
+
 HRESULT ZEOBody::GetHighestDimension(short& dimension, unsigned char& homogeneous, unsigned char* manifold,
                                      ZEOListPtrZEOCell* nonManifold) const {
   if (GetNbDomains() == 0) return S_FALSE;

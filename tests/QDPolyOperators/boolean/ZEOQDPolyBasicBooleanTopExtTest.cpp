@@ -19,12 +19,9 @@ class SplitTopExt : public ZEOQDPolyBasicBooleanTopExt {
 
   int RunOperator() override {
     Clear();
-    ZEOPolyBody *body = nullptr, *cutter = nullptr;
-    PrepareOperand(0, 1, 1, body);
-    PrepareOperand(1, 0, 0, cutter);
     ZEOPolyBodySplitter splitter(_OverlayOptions);
-    splitter.AddOperand(body);
-    splitter.AddOperand(cutter);
+    splitter.AddOperand(PrepareOperand(0, 1, 1));
+    splitter.AddOperand(PrepareOperand(1, 0, 0));
     ZEORef<ZEOPolyBody> polyResult;
     if (splitter.Run() < 0 || splitter.GetResult(polyResult.Out(), &_Observer, _Side) < 0) return E_FAIL;
     if (_Observer.HasKeepRemoveCellsSpecification(0)) return BuildResultWithCellsPacks({1, 0}, polyResult.Get()) < 0;

@@ -144,7 +144,7 @@ TEST_F(WrappingResult, FaultsAreShownOnTheOperand) {
   const auto expectFacesShown = [&](const ZEORef<ZEOError>& error) {
     const auto* inputError = dynamic_cast<ZEOTopOpInError*>(error.Get());
     ASSERT_NE(inputError, nullptr);
-    EXPECT_EQ(inputError->GetNLSRequestParams(), "Boolean operation");
+    EXPECT_EQ(inputError->GetNLSRequestParams(), "Boolean operation failed");
     ASSERT_EQ(inputError->GetDiagnosisList().Size(), 1);
     ZEOListPtrZEOBody first, second;
     inputError->GetDiagnosisList()[1]->GetLocation(first, second);

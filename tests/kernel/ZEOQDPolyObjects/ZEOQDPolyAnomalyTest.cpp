@@ -47,7 +47,7 @@ TEST(ZEOQDPolyAnomaly, BuildsOneErrorOfAList) {
     ASSERT_TRUE(inputError) << test.name;
     EXPECT_EQ(error->GetId(), test.number) << test.name;
     EXPECT_EQ(error->GetMsgId(), extrusion) << test.name;
-    EXPECT_STREQ(error->GetNLSRequestParams().CStr(), "Linear extrusion") << test.name;
+    EXPECT_STREQ(error->GetNLSRequestParams().CStr(), "Linear extrusion failed") << test.name;
     ASSERT_EQ(inputError->GetDiagnosisList().Size(), test.descriptions.size()) << test.name;
     ZEOKVXDiagnosis* diagnosis = inputError->GetDiagnosisList()[1];
     EXPECT_EQ(diagnosis->GetMsgId(), test.diagnosis) << test.name;
