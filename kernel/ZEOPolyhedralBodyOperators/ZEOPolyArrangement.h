@@ -75,6 +75,9 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   // Finds patches, regions and winding numbers; arranges first when that was not done. 1 when the numbers contradict
   // each other: a solid is open.
   HRESULT MakeRegions();
+  // In place of both: makes only the borders of the operands common, or all edges of their faces, within a tolerance
+  // that may be far above the resolution. Regions are the operands' volumes then, whatever else lies there.
+  HRESULT JoinBorders(unsigned char alsoInside);
 
   const ZEOPolyBodyOverlayOptions& GetOptions() const;
   int GetNbOperands() const;
@@ -89,7 +92,7 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   };
   using Sources = std::vector<Source>;
 
-  // ---- After MakeRegions ----
+  // ---- After MakeRegions or JoinBorders ----
 
   int GetNbRegions() const;  // without the unbounded one
   // How many times the operand's matter covers the region: it lies inside from 1 on.

@@ -10,6 +10,15 @@ namespace Arrangement {
 // Makes the operands conforming. What lies nearer than the tolerance becomes common.
 void Arrange(Mesh& mesh, double tolerance);
 
+// A bar on the border of a surface. Its ends are numbers among all vertices of all operands.
+struct BorderBar {
+  int from, to;
+  int group;
+};
+// Makes only the borders common, where bars of different groups lie nearer than the tolerance. Triangles beside them
+// follow; elsewhere the operands may pass through each other.
+void JoinBorders(Mesh& mesh, const std::vector<BorderBar>& bars, double tolerance);
+
 struct FlatMesh {
   std::vector<ZEOMathPoint> position;
   std::vector<std::array<int, 3>> triangle;

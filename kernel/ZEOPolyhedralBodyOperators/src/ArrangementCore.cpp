@@ -54,6 +54,57 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
   return regions.isConsistent ? S_OK : S_FALSE;
 }
 
+HRESULT ZEOPolyArrangement::Core::JoinBorders(bool alsoInside) {
+  flat.clear();
+  for (const auto& own : operand) flat.push_back(own->flat);
+  mesh = std::make_unique<Mesh>(flat);
+  Arrangement::JoinBorders(*mesh, GetBorders(alsoInside), options.GetEffectiveTolerance());
+  if (!MayGoOn(0.5)) return E_FAIL;
+  regions = {};
+  FindPatches(*mesh, regions);
+  TakeOverVolumes();
+  MarkCells();
+  ListBars();
+  hasRegions = true;
+  return MayGoOn(0.8) ? S_OK : E_FAIL;
+}
+
+std::vector<BorderBar> ZEOPolyArrangement::Core::GetBorders(bool alsoInside) const {
+  std::vector<BorderBar> borders;
+  int offset = 0;
+  for (int k = 0; k < static_cast<int>(operand.size()); ++k) {
+    for (const OperandBody::Edge& edge : operand[k]->edge)
+      for (std::size_t i = 1; i < edge.vertex.size() && (edge.nbBorders == 1 || (alsoInside && !edge.isFree)); ++i)
+        borders.push_back({offset + edge.vertex[i - 1], offset + edge.vertex[i], k});
+    offset += flat[k].nbVertices;
+  }
+  return borders;
+}
+
+// Each volume of an operand is a region, whatever else lies there.
+void ZEOPolyArrangement::Core::TakeOverVolumes() {
+  std::vector<int> first;  // region before those of each operand
+  int count = 0;
+  for (const auto& own : operand) {
+    first.push_back(count);
+    count += own->nbVolumes;
+  }
+  regions.nbRegions = count + 1;
+  regions.winding.assign((count + 1) * operand.size(), 0);
+  for (std::size_t k = 0; k < operand.size(); ++k)
+    for (int i = 1; i <= operand[k]->nbVolumes; ++i) regions.winding[(first[k] + i) * operand.size() + k] = 1;
+  for (Patch& patch : regions.patch) {
+    patch.region = {0, 0};
+    Arrangement::Source only;
+    for (const auto& source : mesh->GetSources(patch.triangle, only)) {
+      const auto& own = *operand[source.operand];
+      const auto& volume = own.face[flat[source.operand].GetCell(source.triangle)].volume;
+      for (int side = 0; side < 2; ++side)
+        if (volume[side] != 0) patch.region[source.sign > 0 ? side : 1 - side] = first[source.operand] + volume[side];
+    }
+  }
+}
+
 // Lays the operands' edges and vertices on the arrangement.
 void ZEOPolyArrangement::Core::MarkCells() {
   barMark.clear();
@@ -251,11 +302,11 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetVertexSources(int verte
 }
 
 std::vector<int> ZEOPolyArrangement::Core::GetPatchesAtVertex(int vertex) const {
-  if (regions.label[vertex] >= 0) return {regions.patchOf[regions.label[vertex]]};
+  if (!regions.isSpecial[vertex] && regions.label[vertex] >= 0) return {regions.patchOf[regions.label[vertex]]};
   if (_patchAt.empty()) {
     for (const Element& element : mesh->band.element)
       for (int v : mesh->GetVertices(element))
-        if (element.vertex[2] >= 0 && regions.label[v] < 0) _patchAt.emplace_back(v, regions.patchOf[element.sheet]);
+        if (element.vertex[2] >= 0 && regions.isSpecial[v]) _patchAt.emplace_back(v, regions.patchOf[element.sheet]);
     tbb::parallel_sort(_patchAt.begin(), _patchAt.end());
     _patchAt.erase(std::unique(_patchAt.begin(), _patchAt.end()), _patchAt.end());
   }

@@ -37,6 +37,8 @@ struct ZEOPolyArrangement::Core {
 
   HRESULT Arrange();
   HRESULT MakeRegions();
+  // In their place: only borders meet, or all edges of faces.
+  HRESULT JoinBorders(bool alsoInside);
   // Runs a step. For small bodies waking other threads takes longer than the work.
   HRESULT Run(const std::function<HRESULT()>& step) const;
 
@@ -86,6 +88,8 @@ struct ZEOPolyArrangement::Core {
 
  private:
   bool MayGoOn(double share) const;
+  std::vector<Arrangement::BorderBar> GetBorders(bool alsoInside) const;
+  void TakeOverVolumes();
   void MarkCells();
   void ListBars();
   void FindRegionSources(std::vector<Sources>& sources) const;

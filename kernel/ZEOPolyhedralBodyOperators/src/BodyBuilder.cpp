@@ -178,7 +178,7 @@ bool BodyBuilder::IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, st
     const auto isOwn = [&](const auto& source) { return source.operand == mark.operand + 1; };
     if (std::none_of(sources.begin(), sources.end(), isOwn)) continue;
     isOnEdge = true;
-    isInFace &= _core.operand[mark.operand]->edge[mark.edge].isInside;
+    isInFace &= _core.operand[mark.operand]->edge[mark.edge].nbBorders == 0;
   }
   return isInFace;
 }

@@ -47,7 +47,7 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
     begin += face.back().view.count;
   }
   for (int i = 1; i <= operand.GetNbEdges(); ++i) edge.push_back({operand.GetEdge(i), {}});
-  SetSteps();
+  SetVolumes();
   if (CanReadThrough()) {
     const Face& only = face[0];
     flat.position = only.view.position;
@@ -81,19 +81,26 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
 }
 
 // On which side of its triangles each face has matter.
-void OperandBody::SetSteps() {
+void OperandBody::SetVolumes() {
   if (!isSolid) return;
-  if (body->GetNbVolumes() == 0) {
-    for (std::size_t i = 0; i < face.size(); ++i)
-      flat.cell[i].step = static_cast<signed char>(face[i].face->GetRelativeOrientation());
-    return;
-  }
+  nbVolumes = std::max(1, body->GetNbVolumes());
   CellNumbers number;
-  for (std::size_t i = 0; i < face.size(); ++i) number[face[i].face] = static_cast<int>(i);
+  for (std::size_t i = 0; i < face.size(); ++i) {
+    number[face[i].face] = static_cast<int>(i);
+    const int orientation = face[i].face->GetRelativeOrientation();
+    if (body->GetNbVolumes() == 0) face[i].volume = {orientation <= 0, orientation >= 0};
+  }
   for (int i = 1; i <= body->GetNbVolumes(); ++i)
     for (ZEOPolyCellOrbit* orbit = body->GetVolume(i)->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
-      for (ZEOPolyCellOrbitFaceIterator it(orbit); !it.End() && orbit->GetLocation() != 3; ++it)
-        flat.cell[number[it.GetFace()]].step += static_cast<signed char>(it.GetFaceOrientation());
+      for (ZEOPolyCellOrbitFaceIterator it(orbit); !it.End(); ++it) {
+        std::array<int, 2>& volume = face[number[it.GetFace()]].volume;
+        if (orbit->GetLocation() == 3)
+          volume = {i, i};
+        else
+          volume[it.GetFaceOrientation() > 0 ? 1 : 0] = i;
+      }
+  for (std::size_t i = 0; i < face.size(); ++i)
+    flat.cell[i].step = static_cast<signed char>((face[i].volume[1] != 0) - (face[i].volume[0] != 0));
 }
 
 bool OperandBody::CanReadThrough() const {
@@ -144,11 +151,10 @@ void OperandBody::NumberEdges() {
       along.isFree = false;
     }
   }
-  // An edge lies inside when every face has it in its inner orbit.
   for (Edge& along : edge)
     for (ZEOPolyCellOrbit* orbit = along.edge->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
       for (ZEOPolyEdgeOrbitCurveIterator it(orbit); !it.End(); ++it)
-        if (it.GetFaceOrbit() && it.GetFaceOrbit()->GetLocation() != 3) along.isInside = false;
+        if (it.GetFaceOrbit() && it.GetFaceOrbit()->GetLocation() != 3) ++along.nbBorders;
 }
 
 void OperandBody::CopyFaces() {

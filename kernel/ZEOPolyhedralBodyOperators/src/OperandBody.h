@@ -26,6 +26,8 @@ class OperandBody {
     ZEOPolyMeshView view;
     int begin;                  // its first triangle in the flat mesh; triangle i of the view stands at begin + i
     std::vector<int> vertexOf;  // flat vertex of each mesh vertex; empty: the same number
+    // The volumes in front and behind, by their numbers in the body; 0 none. A solid without volumes counts as one.
+    std::array<int, 2> volume{0, 0};
     // Flat vertex of a mesh vertex.
     int GetVertex(int meshVertex) const { return vertexOf.empty() ? meshVertex : vertexOf[meshVertex]; }
   };
@@ -33,11 +35,12 @@ class OperandBody {
     ZEOPolyEdge* edge;
     std::vector<int> vertex;  // flat vertices along it
     bool isFree = true;       // lies on no face
-    bool isInside = true;     // lies inside all its faces, not on their borders
+    int nbBorders = 0;        // of faces on which it lies; without any it is free or lies inside them
   };
 
   ZEORef<ZEOPolyBody> body;
   bool isSolid;
+  int nbVolumes = 0;     // as the faces know them
   bool isMoved = false;  // by a transformation
   std::vector<Face> face;
   std::vector<Edge> edge;                              // in the order of the body
@@ -46,7 +49,7 @@ class OperandBody {
   Operand flat;
 
  private:
-  void SetSteps();
+  void SetVolumes();
   bool CanReadThrough() const;
   void NumberEdges();
   void CopyFaces();

@@ -406,37 +406,16 @@ class Snapper {
     return place;
   }
 
-  void SortEntries() {
-    std::sort(_entries.begin(), _entries.end(), [](const BarDivisions::Entry& one, const BarDivisions::Entry& two) {
-      return std::tuple(one.bar, one.point.share, one.point.vertex) <
-             std::tuple(two.bar, two.point.share, two.point.vertex);
-    });
-  }
-
   void DivideBars(const std::vector<Near>& near) {
     for (const Near& found : near)
       if (found.kind == Near::VertexOnBar) {
         _entries.push_back({found.bar, {found.vertex, found.share}});
         _band.shared[found.vertex] = 1;
       }
-    SortEntries();
+    SortAlongBars(_entries);
     JoinNewVertices();
     for (auto& entry : _entries) entry.point.vertex = _band.Find(entry.point.vertex);
-    SortEntries();
-    // Each point once a bar, and each in a place of its own.
-    std::size_t count = 0, begin = 0;
-    for (const BarDivisions::Entry& entry : _entries) {
-      if (count == 0 || _entries[count - 1].bar != entry.bar) begin = count;
-      bool isKnown = entry.point.vertex == entry.bar.a || entry.point.vertex == entry.bar.b;
-      for (std::size_t i = begin; i < count && !isKnown; ++i) isKnown = _entries[i].point.vertex == entry.point.vertex;
-      const double least = count > begin ? _entries[count - 1].point.share + 1 : 1;
-      if (isKnown || least >= Whole) continue;
-      _entries[count] = entry;
-      _entries[count].point.share = std::max(entry.point.share, least);
-      ++count;
-    }
-    _entries.resize(count);
-    _band.snapped.Set(_entries);
+    SetSnapped(_band, _entries);
   }
 
   // New vertices nearer than the tolerance along a bar become one, or the old one there.

@@ -40,6 +40,9 @@ HRESULT ZEOPolyArrangement::Arrange() {
 HRESULT ZEOPolyArrangement::MakeRegions() {
   return _core->Run([&] { return _core->MakeRegions(); });
 }
+HRESULT ZEOPolyArrangement::JoinBorders(unsigned char alsoInside) {
+  return _core->Run([&] { return _core->JoinBorders(alsoInside != 0); });
+}
 
 const ZEOPolyBodyOverlayOptions& ZEOPolyArrangement::GetOptions() const { return _core->options; }
 int ZEOPolyArrangement::GetNbOperands() const { return static_cast<int>(_core->operand.size()); }

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyJoinOptions.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOperator.h"
+
+// Puts bodies together into one. Borders of surfaces that lie nearer to each other than the tolerance become common
+// edges; the faces beside them follow. Faces that hang together then are turned so that they agree, those of the lowest
+// operand stay. Elsewhere faces may cross.
+class ZEO_KERNEL_API ZEOPolyBodyNaryJoin : public ZEOPolyBodyOverlayOperator {
+ public:
+  ZEOPolyBodyNaryJoin();
+  ~ZEOPolyBodyNaryJoin();
+
+  void SetOptions(const ZEOPolyBodyJoinOptions& options);
+  // Hears everything when the result is fetched.
+  void SetObserver(ZEOPolyBodyNaryObserver* observer) { _observer = observer; }
+
+  HRESULT Run();
+  // E_FAIL when there is nothing.
+  HRESULT GetResult(ZEOPolyBody*& result);
+
+ private:
+  unsigned char _joinInternalEdges = 0;
+  ZEOPolyBodyNaryObserver* _observer = nullptr;
+  std::unique_ptr<ZEOPolyArrangement> _arrangement;
+};

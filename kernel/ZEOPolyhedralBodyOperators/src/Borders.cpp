@@ -1,0 +1,266 @@
+#include "Borders.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "BoxTree.h"
+
+namespace Arrangement {
+
+namespace {
+
+bool Has(const std::vector<int>& groups, int group) { return std::binary_search(groups.begin(), groups.end(), group); }
+bool HaveCommon(const std::vector<int>& one, const std::vector<int>& two) {
+  return std::any_of(one.begin(), one.end(), [&](int group) { return Has(two, group); });
+}
+void Add(std::vector<int>& groups, int group) {
+  groups.insert(std::lower_bound(groups.begin(), groups.end(), group), group);
+}
+
+void AddPoint(Box& box, const ZEOMathPoint& point, double margin) {
+  for (int axis = 0; axis < 3; ++axis) box.Add(axis, point.GetCoord(axis) - margin, point.GetCoord(axis) + margin);
+}
+
+// Lines that cross at more than about 45 degrees don't run along each other.
+bool AreParallel(const ZEOMathVector& one, const ZEOMathVector& two) {
+  const double product = one * two;
+  return 2 * product * product >= one.SquareNorm() * two.SquareNorm();
+}
+
+}  // namespace
+
+Borders::Borders(const std::vector<BorderBar>& bars, std::span<const Operand> operands, double tolerance)
+    : _tolerance(tolerance) {
+  SetVertices(bars, operands);
+  const auto find = [this](int number) {
+    const auto byNumber = [](const Vertex& vertex, int n) { return vertex.number < n; };
+    return static_cast<int>(std::lower_bound(_vertex.begin(), _vertex.end(), number, byNumber) - _vertex.begin());
+  };
+  for (const BorderBar& bar : bars) {
+    Line& line = _line.emplace_back(Line{bar.group, {find(bar.from), find(bar.to)}, {}});
+    Vertex &from = _vertex[line.vertex[0]], &to = _vertex[line.vertex[1]];
+    line.way = to.place - from.place;
+    line.way.Normalize();
+    from.way = line.way;
+    to.way = -1 * line.way;
+    from.bend = from.bend + from.way;
+    to.bend = to.bend + to.way;
+  }
+}
+
+void Borders::SetVertices(const std::vector<BorderBar>& bars, std::span<const Operand> operands) {
+  std::vector<std::pair<int, int>> uses;  // vertex and group
+  for (const BorderBar& bar : bars) uses.insert(uses.end(), {{bar.from, bar.group}, {bar.to, bar.group}});
+  std::sort(uses.begin(), uses.end());
+  uses.erase(std::unique(uses.begin(), uses.end()), uses.end());
+  std::size_t operand = 0;
+  int offset = 0;
+  for (const auto& [number, group] : uses) {
+    if (_vertex.empty() || _vertex.back().number != number) {
+      for (; number >= offset + operands[operand].nbVertices; ++operand) offset += operands[operand].nbVertices;
+      const int own = static_cast<int>(_vertex.size());
+      _vertex.push_back({number, operands[operand].position[number - offset], own, {}, {0, 0, 0}, {0, 0, 0}});
+    }
+    _vertex.back().groups.push_back(group);
+  }
+}
+
+void Borders::Run() {
+  MergeVertices();
+  for (Line& line : _line)
+    for (int& vertex : line.vertex) vertex = Find(vertex);
+  while (DivideLines()) {
+  }
+  while (CloseGaps()) {
+  }
+}
+
+int Borders::Find(int vertex) const {
+  while (_vertex[vertex].mergedInto != vertex) vertex = _vertex[vertex].mergedInto;
+  return vertex;
+}
+
+// Corners with corners first, then those between with each other; of each kind the nearest ones first.
+void Borders::MergeVertices() {
+  constexpr double sharp = 0.5;
+  const auto isCorner = [this](int vertex) { return _vertex[vertex].bend.Norm() > sharp; };
+  enum Kind { Corners, Others, Different };
+  struct Pair {
+    Kind kind;
+    double square;
+    int one, two;
+    auto operator<=>(const Pair&) const = default;
+  };
+  std::vector<Box> boxes(_vertex.size());
+  std::vector<int> groups;
+  for (std::size_t i = 0; i < _vertex.size(); ++i) {
+    AddPoint(boxes[i], _vertex[i].place, 0.5 * _tolerance);
+    groups.push_back(_vertex[i].groups.size() == 1 ? _vertex[i].groups[0] : BoxTree::Everyone);
+  }
+  BoxTree tree;
+  tree.Build(boxes, groups);
+  const double square = _tolerance * _tolerance;
+  std::vector<Pair> pairs = tree.Collect<Pair>([&](int i, int j, std::vector<Pair>& list) {
+    const double distance = (_vertex[i].place - _vertex[j].place).SquareNorm();
+    if (distance > square || HaveCommon(_vertex[i].groups, _vertex[j].groups)) return;
+    const Kind kind = isCorner(i) != isCorner(j) ? Different : isCorner(i) ? Corners : Others;
+    if (kind == Corners || DoRunAlong(_vertex[i], _vertex[j])) list.push_back({kind, distance, i, j});
+  });
+  std::sort(pairs.begin(), pairs.end());
+  for (const Pair& pair : pairs) {
+    const auto [low, high] = std::minmax({Find(pair.one), Find(pair.two)});
+    Vertex &kept = _vertex[low], &merged = _vertex[high];
+    if (low == high || HaveCommon(kept.groups, merged.groups) || (kept.place - merged.place).SquareNorm() > 4 * square)
+      continue;
+    merged.mergedInto = low;
+    for (int group : merged.groups) Add(kept.groups, group);
+    kept.isShared = merged.isShared = true;
+  }
+}
+
+// Whether a bar at one of them is about parallel to a bar at the other. Most have two bars.
+bool Borders::DoRunAlong(const Vertex& one, const Vertex& two) const {
+  for (const ZEOMathVector& way : {one.way, one.bend - one.way})
+    for (const ZEOMathVector& other : {two.way, two.bend - two.way})
+      if (AreParallel(way, other)) return true;
+  return false;
+}
+
+// ---- Vertices on lines ----
+
+std::vector<Borders::Piece> Borders::GetPieces() const {
+  std::vector<Piece> pieces;
+  for (int line = 0; line < static_cast<int>(_line.size()); ++line)
+    for (int rank = 0; rank + 1 < static_cast<int>(_line[line].vertex.size()); ++rank) pieces.push_back({line, rank});
+  return pieces;
+}
+
+// The same for all lines that run along the piece, in either direction.
+Borders::Foot Borders::GetFoot(int vertex, const Piece& piece) const {
+  const int start = GetEnd(piece, 0), end = GetEnd(piece, 1);
+  const ZEOMathPoint &from = _vertex[std::min(start, end)].place, &to = _vertex[std::max(start, end)].place;
+  const ZEOMathVector along = to - from, way = _vertex[vertex].place - from;
+  const double share = std::clamp(along * way / std::max(along.SquareNorm(), 1e-300), 0.0, 1.0);
+  return {vertex, piece, start < end ? share : 1 - share, (way - share * along).SquareNorm()};
+}
+
+// The vertices over the inside of pieces that run along theirs, if they don't lie on that border yet. The nearest
+// first.
+std::vector<Borders::Foot> Borders::FindFeet() const {
+  const std::vector<Piece> pieces = GetPieces();
+  std::vector<Box> boxes(pieces.size());
+  std::vector<int> groups;
+  for (std::size_t i = 0; i < pieces.size(); ++i) {
+    for (int k = 0; k < 2; ++k) AddPoint(boxes[i], _vertex[GetEnd(pieces[i], k)].place, 0.5 * _tolerance);
+    groups.push_back(GetGroup(pieces[i]));
+  }
+  BoxTree tree;
+  tree.Build(boxes, groups);
+  std::vector<Foot> feet = tree.Collect<Foot>([&](int i, int j, std::vector<Foot>& list) {
+    if (!AreParallel(_line[pieces[i].line].way, _line[pieces[j].line].way)) return;
+    for (const auto& [from, to] : {std::pair(i, j), std::pair(j, i)})
+      for (int k = 0; k < 2; ++k) {
+        const int end = GetEnd(pieces[from], k);
+        if (Has(_vertex[end].groups, GetGroup(pieces[to]))) continue;
+        const Foot foot = GetFoot(end, pieces[to]);
+        if (foot.share > 0 && foot.share < 1 && foot.square <= _tolerance * _tolerance) list.push_back(foot);
+      }
+  });
+  const auto key = [](const Foot& foot) {
+    return std::tuple(foot.square, foot.vertex, foot.piece.line, foot.piece.rank);
+  };
+  std::sort(feet.begin(), feet.end(), [&](const Foot& one, const Foot& two) { return key(one) < key(two); });
+  return feet;
+}
+
+bool Borders::DivideLines() {
+  std::vector<Foot> feet;
+  for (const Foot& foot : FindFeet()) {
+    const int group = GetGroup(foot.piece);
+    std::vector<int>& groups = _vertex[foot.vertex].groups;
+    if (Has(groups, group)) continue;
+    Add(groups, group);
+    feet.push_back(foot);
+  }
+  Insert(feet);
+  return !feet.empty();
+}
+
+// The vertices count as lying there already.
+void Borders::Insert(std::vector<Foot>& feet) {
+  for (const Foot& foot : feet) {
+    Vertex& vertex = _vertex[foot.vertex];
+    vertex.isShared = true;
+    const int start = GetEnd(foot.piece, 0), end = GetEnd(foot.piece, 1);
+    _vertex[start].isShared = _vertex[end].isShared = true;
+    if (vertex.groups.front() != GetGroup(foot.piece)) continue;
+    vertex.place = _vertex[start].place + foot.share * (_vertex[end].place - _vertex[start].place);
+    vertex.isMoved = true;
+  }
+  // From the end of each line on, so that ranks stay good.
+  std::stable_sort(feet.begin(), feet.end(), [](const Foot& one, const Foot& two) {
+    return std::tuple(one.piece.line, -one.piece.rank, -one.share) <
+           std::tuple(two.piece.line, -two.piece.rank, -two.share);
+  });
+  for (const Foot& foot : feet) {
+    std::vector<int>& line = _line[foot.piece.line].vertex;
+    line.insert(line.begin() + foot.piece.rank + 1, foot.vertex);
+  }
+}
+
+// Round corners the order of near vertices may differ on two lines, or one finds no place that is free. Then one line
+// goes straight where the other one makes a small detour, and both are open there. The detour is laid on the straight
+// piece as it is; what meets may have moved already, so it can be twice the tolerance away.
+bool Borders::CloseGaps() {
+  const std::vector<Piece> pieces = GetOpenPieces();
+  std::vector<std::pair<int, int>> pieceAt;  // end and piece
+  for (int i = 0; i < static_cast<int>(pieces.size()); ++i)
+    for (int k = 0; k < 2; ++k) pieceAt.emplace_back(GetEnd(pieces[i], k), i);
+  std::sort(pieceAt.begin(), pieceAt.end());
+  const auto getPiecesAt = [&](int vertex) {
+    const auto first = std::lower_bound(pieceAt.begin(), pieceAt.end(), std::pair(vertex, 0));
+    return std::span(first, std::lower_bound(first, pieceAt.end(), std::pair(vertex + 1, 0)));
+  };
+  std::vector<unsigned char> isClosed(pieces.size());
+  std::vector<Foot> all, feet;
+  std::vector<int> detour;
+  for (int i = 0; i < static_cast<int>(pieces.size()); ++i) {
+    const int start = GetEnd(pieces[i], 0), end = GetEnd(pieces[i], 1);
+    for (const auto& [unused, first] : getPiecesAt(start)) {
+      feet.clear();
+      detour.assign(1, i);
+      int vertex = start, next = first;
+      while (next >= 0 && !isClosed[next] && GetGroup(pieces[next]) != GetGroup(pieces[i])) {
+        const int last = next;
+        detour.push_back(last);
+        vertex = GetEnd(pieces[last], GetEnd(pieces[last], 0) == vertex ? 1 : 0);
+        if (vertex == end) break;
+        feet.push_back(GetFoot(vertex, pieces[i]));
+        if (feet.back().square > 4 * _tolerance * _tolerance || vertex == start) break;
+        next = -1;
+        for (const auto& [at, other] : getPiecesAt(vertex))
+          if (other != last && GetGroup(pieces[other]) == GetGroup(pieces[last])) next = other;
+      }
+      if (vertex != end || isClosed[i]) continue;
+      for (std::size_t k = 0; k < feet.size(); ++k) feet[k].share = (k + 1.0) / (feet.size() + 1.0);
+      for (int piece : detour) isClosed[piece] = 1;
+      all.insert(all.end(), feet.begin(), feet.end());
+    }
+  }
+  Insert(all);
+  return !all.empty();
+}
+
+// Those along which no other line runs.
+std::vector<Borders::Piece> Borders::GetOpenPieces() const {
+  std::vector<std::pair<Bar, Piece>> bars;
+  for (const Piece& piece : GetPieces()) bars.emplace_back(Bar(GetEnd(piece, 0), GetEnd(piece, 1)), piece);
+  std::stable_sort(bars.begin(), bars.end(), [](const auto& one, const auto& two) { return one.first < two.first; });
+  std::vector<Piece> open;
+  for (std::size_t i = 0; i < bars.size(); ++i)
+    if ((i == 0 || bars[i - 1].first != bars[i].first) && (i + 1 == bars.size() || bars[i + 1].first != bars[i].first))
+      open.push_back(bars[i].second);
+  return open;
+}
+
+}  // namespace Arrangement

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <vector>
+
+#include "Arrange.h"
+
+namespace Arrangement {
+
+// Makes borders common where they lie nearer to each other than a tolerance, which may be far above the length of their
+// bars.
+//
+// Bars of one group never meet. A vertex comes to lie on the border of each other group at most once, and two vertices
+// of a group never become one, so no line collapses. What meets goes to the lowest group.
+class Borders {
+ public:
+  Borders(const std::vector<BorderBar>& bars, std::span<const Operand> operands, double tolerance);
+
+  void Run();
+
+  struct Vertex {
+    int number;  // among all vertices of all operands
+    ZEOMathPoint place;
+    int mergedInto;           // position in the list: its own, or that of an earlier vertex
+    std::vector<int> groups;  // on whose borders it lies, sorted
+    ZEOMathVector way, bend;  // direction of a bar of its own; sum of all such directions, long at corners
+    bool isShared = false;    // took part in something
+    bool isMoved = false;
+  };
+  const std::vector<Vertex>& GetVertices() const { return _vertex; }
+  int Find(int vertex) const;
+
+  // What became of a given bar: the vertices along it, both ends included, by position in their list.
+  struct Line {
+    int group;
+    std::vector<int> vertex;
+    ZEOMathVector way;  // its direction at first
+  };
+  const std::vector<Line>& GetLines() const { return _line; }
+
+ private:
+  // The stretch of a line from its vertex `rank` to the next one.
+  struct Piece {
+    int line, rank;
+  };
+  struct Foot {
+    int vertex;
+    Piece piece;
+    double share, square;
+  };
+
+  void SetVertices(const std::vector<BorderBar>& bars, std::span<const Operand> operands);
+  void MergeVertices();
+  bool DoRunAlong(const Vertex& one, const Vertex& two) const;
+  bool DivideLines();
+  bool CloseGaps();
+
+  std::vector<Piece> GetPieces() const;
+  std::vector<Piece> GetOpenPieces() const;
+  int GetEnd(const Piece& piece, int k) const { return _line[piece.line].vertex[piece.rank + k]; }
+  int GetGroup(const Piece& piece) const { return _line[piece.line].group; }
+  std::vector<Foot> FindFeet() const;
+  Foot GetFoot(int vertex, const Piece& piece) const;
+  void Insert(std::vector<Foot>& feet);
+
+  const double _tolerance;
+  std::vector<Vertex> _vertex;
+  std::vector<Line> _line;
+};
+
+}  // namespace Arrangement

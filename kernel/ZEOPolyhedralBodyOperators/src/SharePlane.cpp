@@ -1,0 +1,58 @@
+#include "SharePlane.h"
+
+#include <algorithm>
+
+namespace Arrangement {
+
+void SharePlane::Start(const Band& band, const Element& element, Division& division) {
+  division.vertex.assign(element.vertex.begin(), element.vertex.end());
+  share = {{0, 0}, {Whole, 0}, {0, Whole}};
+  for (int k = 0; k < 3; ++k) {
+    const int from = element.vertex[k], to = element.vertex[(k + 1) % 3];
+    for (const BarDivisions::Point& point : band.snapped[Bar(from, to)]) {
+      const double way = from < to ? point.share : Whole - point.share;
+      division.vertex.push_back(point.vertex);
+      share.push_back(k == 0   ? std::array<double, 2>{way, 0}
+                      : k == 1 ? std::array<double, 2>{Whole - way, way}
+                               : std::array<double, 2>{0, Whole - way});
+    }
+  }
+  const GridPoint& origin = band.place[element.vertex[0]];
+  const Real3 u = ToReal(band.place[element.vertex[1]] - origin), v = ToReal(band.place[element.vertex[2]] - origin);
+  const double length = std::sqrt(Dot(u, u)), along = length > 0 ? Dot(u, v) / length : 0;
+  second = {length, 0};
+  third = {along, std::sqrt(std::max(0.0, Dot(v, v) - along * along))};
+}
+
+void SortAlongBars(std::vector<BarDivisions::Entry>& entries) {
+  std::sort(entries.begin(), entries.end(), [](const BarDivisions::Entry& one, const BarDivisions::Entry& two) {
+    return std::tuple(one.bar, one.point.share, one.point.vertex) <
+           std::tuple(two.bar, two.point.share, two.point.vertex);
+  });
+}
+
+void SetSnapped(Band& band, std::vector<BarDivisions::Entry>& entries) {
+  SortAlongBars(entries);
+  std::size_t count = 0, begin = 0;
+  for (const BarDivisions::Entry& entry : entries) {
+    if (count == 0 || entries[count - 1].bar != entry.bar) begin = count;
+    bool isKnown = entry.point.vertex == entry.bar.a || entry.point.vertex == entry.bar.b;
+    for (std::size_t i = begin; i < count && !isKnown; ++i) isKnown = entries[i].point.vertex == entry.point.vertex;
+    const double least = count > begin ? entries[count - 1].point.share + 1 : 1;
+    if (isKnown || least >= SharePlane::Whole) continue;
+    entries[count] = entry;
+    entries[count].point.share = std::max(entry.point.share, least);
+    ++count;
+  }
+  entries.resize(count);
+  band.snapped.Set(entries);
+}
+
+bool IsSnapped(const Band& band, const Element& element) {
+  const auto& v = element.vertex;
+  for (int k = 0; k < 3; ++k)
+    if (v[k] >= 0 && v[(k + 1) % 3] >= 0 && !band.snapped[Bar(v[k], v[(k + 1) % 3])].empty()) return true;
+  return false;
+}
+
+}  // namespace Arrangement

@@ -1,0 +1,132 @@
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryJoin.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "support/Bodies.h"
+#include "support/Reports.h"
+
+using support::Kind;
+using support::MakePolyBody;
+using support::Triangles;
+
+namespace {
+
+class JoinTest : public testing::Test {
+ protected:
+  void Add(const Triangles& mesh, Kind kind = Kind::Skin) { operands.push_back(MakePolyBody(mesh, kind)); }
+
+  void Join(double tolerance = 0.001, bool internalEdges = false) {
+    ZEOPolyBodyJoinOptions options;
+    options.SetOverlayTolerance(tolerance);
+    options.SetJoinInternalEdges(internalEdges);
+    ZEOPolyBodyNaryJoin join;
+    join.SetOptions(options);
+    for (const auto& operand : operands) join.AddOperand(operand.Get());
+    reports = {};
+    join.SetObserver(&reports);
+    ASSERT_EQ(join.Run(), S_OK);
+    ASSERT_EQ(join.GetResult(result.Out()), S_OK);
+    EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
+  }
+  void CheckSources() const {
+    std::vector<const ZEOPolyBody*> bodies;
+    for (const auto& operand : operands) bodies.push_back(operand.Get());
+    support::CheckSources(*result, reports, bodies, 0.002);
+  }
+  bool IsClosed() const {
+    ZEORef<ZEOPolyBodyAttributes> attributes;
+    return result->GetAttributes(attributes.Out()) == S_OK && attributes->GetOpenness() == 0;
+  }
+
+  std::vector<ZEORef<ZEOPolyBody>> operands;
+  support::Reports reports;
+  ZEORef<ZEOPolyBody> result;
+};
+
+// Each side is divided in its own way, moved a little, and faces in or out as it happens.
+class CubeOfSides : public JoinTest, public testing::WithParamInterface<double> {};
+
+TEST_P(CubeOfSides, IsClosed) {
+  const double size = 10, shift = GetParam(), quarter = std::numbers::pi / 2;
+  for (int i = 0; i < 6; ++i) {
+    Triangles side = support::MakeSquare(size, 1 + 3 * i);
+    side.Move(-size / 2, -size / 2, size / 2);
+    if (i % 2) side.Invert();
+    if (i < 4)
+      side.Turn(ZEOMathVector(1, 0, 0), i * quarter);
+    else
+      side.Turn(ZEOMathVector(0, 1, 0), i == 4 ? quarter : -quarter);
+    Add(side.Move(shift * std::sin(i), shift * std::sin(2 * i), shift * std::sin(3 * i)));
+  }
+  Join(std::max(0.001, 3 * shift));
+  if (shift < 0.001) CheckSources();
+  EXPECT_EQ(result->GetNbFaces(), 6);
+  EXPECT_TRUE(IsClosed());
+  const Triangles mesh = support::GetTriangles(*result);
+  EXPECT_TRUE(mesh.IsClosed());
+  EXPECT_NEAR(mesh.GetVolume(), 1000, 600 * shift + 1e-6);
+}
+
+INSTANTIATE_TEST_SUITE_P(ZEOPolyBodyNaryJoin, CubeOfSides, testing::Values(0.0, 1e-4, 0.05, 0.2));
+
+// The rims have nothing in common but the circle.
+TEST_F(JoinTest, ClosesATubeWithItsLids) {
+  Triangles tube = support::MakeCylinder(10, 5, 40);
+  const Triangles lids = support::MakeCylinder(10, 5, 27);
+  const auto isLid = [](const Triangles& mesh, std::size_t triangle) {
+    const auto& [a, b, c] = mesh.corners[triangle];
+    return mesh.points[a].GetZ() == mesh.points[b].GetZ() && mesh.points[a].GetZ() == mesh.points[c].GetZ();
+  };
+  for (const auto& [whole, part] : {std::pair(tube, false), std::pair(lids, true)}) {
+    Triangles kept{whole.points, {}, {}};
+    for (std::size_t i = 0; i < whole.corners.size(); ++i)
+      if (isLid(whole, i) == part)
+        kept.AddTriangle(whole.corners[i][0], whole.corners[i][1], whole.corners[i][2], whole.groups[i]);
+    Add(kept);
+  }
+  Join(0.1);
+  EXPECT_EQ(result->GetNbFaces(), 3);
+  EXPECT_TRUE(IsClosed());
+  EXPECT_NEAR(support::GetTriangles(*result).GetVolume(), 500 * std::numbers::pi, 20);
+}
+
+// Four squares round one edge; two others pass through each other.
+TEST_F(JoinTest, JoinsOnlyBorders) {
+  for (int i = 0; i < 4; ++i) Add(support::MakeSquare(2).Turn(ZEOMathVector(1, 0, 0), i * std::numbers::pi / 2));
+  Add(support::MakeSquare(2).Move(0, 1, -1).Turn(ZEOMathVector(1, 0, 0), 0.3));
+  Join();
+  CheckSources();
+  EXPECT_EQ(result->GetNbFaces(), 5);
+  int common = 0;
+  for (int i = 1; i <= result->GetNbEdges(); ++i) {
+    int faces = 0;
+    for (ZEOPolyCellOrbit* orbit = result->GetEdge(i)->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
+      for (ZEOPolyEdgeOrbitCurveIterator it(orbit); !it.End(); ++it) ++faces;
+    common += faces == 4;
+  }
+  EXPECT_GE(common, 1);
+  EXPECT_FALSE(IsClosed());
+}
+
+// A solid has no borders; its edges take part when that is wanted.
+TEST_F(JoinTest, LeavesSolidsAsTheyAre) {
+  Add(support::MakeBox({0, 0, 0}, {2, 2, 2}), Kind::Solid);
+  Add(support::MakeSquare(2).Move(2, 0, 2));
+  Join();
+  EXPECT_EQ(result->GetNbVolumes(), 1);
+  EXPECT_EQ(result->GetNbEdges(), 12 + 2);
+  Join(0.001, true);
+  EXPECT_EQ(result->GetNbVolumes(), 1);
+  EXPECT_LE(result->GetNbEdges(), 12 + 3);
+  EXPECT_EQ(support::GetTriangles(*result).points.size(), 8u + 2);
+  CheckSources();
+}
+
+}  // namespace
