@@ -7,6 +7,7 @@
 #include <memory>
 #include <vector>
 
+#include "QDPolyBasicOper/ZEOQDPolyGeoOperator.h"
 #include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -35,20 +36,14 @@ class OperatorTest : public testing::Test {
     const std::unique_ptr<ZEOQDPolyTopOperator> oper(created);
     EXPECT_TRUE(oper);
     if (!oper) return nullptr;
-    const std::filesystem::path folder =
-        std::filesystem::temp_directory_path() / ("Records." + std::to_string(::getpid()));
-    std::filesystem::create_directory(folder);
-    ZEOKVXStartRecording(folder.c_str());
-    code = oper->RunAndGetResult(result, error.Out());
-    ZEOKVXStopRecording();
-    for (const auto& record : std::filesystem::directory_iterator(folder)) {
-      ZEOUnicodeString text;
-      ZEOKVXOutput report(text);
-      const HRESULT replayed = code == S_OK ? ZEOKVXReplayRecord(record.path().c_str(), report) : S_OK;
-      EXPECT_EQ(replayed, S_OK) << text.CStr();
-    }
-    std::filesystem::remove_all(folder);
+    Replay([&] { return (code = oper->RunAndGetResult(result, error.Out())) == S_OK; });
     return result;
+  }
+  // The same for an operator that measures; it stays.
+  int Run(ZEOQDPolyGeoOperator& oper) {
+    int answer = 0;
+    Replay([&] { return (answer = oper.Run()) == 0; });
+    return answer;
   }
 
   // What the journal tells, item by item.
@@ -77,6 +72,25 @@ class OperatorTest : public testing::Test {
   ZEOTopData topData;
   HRESULT code = S_OK;
   ZEORef<ZEOError> error;
+
+ private:
+  // Replays what the run records, if it succeeds.
+  template <class Call>
+  static void Replay(Call run) {
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("Records." + std::to_string(::getpid()));
+    std::filesystem::create_directory(folder);
+    ZEOKVXStartRecording(folder.c_str());
+    const bool isGood = run();
+    ZEOKVXStopRecording();
+    for (const auto& record : std::filesystem::directory_iterator(folder)) {
+      ZEOUnicodeString text;
+      ZEOKVXOutput report(text);
+      const HRESULT replayed = isGood ? ZEOKVXReplayRecord(record.path().c_str(), report) : S_OK;
+      EXPECT_EQ(replayed, S_OK) << text.CStr();
+    }
+    std::filesystem::remove_all(folder);
+  }
 };
 
 }  // namespace support

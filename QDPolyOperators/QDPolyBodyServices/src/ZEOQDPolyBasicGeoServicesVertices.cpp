@@ -1,11 +1,11 @@
 #include <memory>
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
+#include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyParamTools.h"
-#include "ZEOQDPolyTemporaryBody.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 
 namespace {

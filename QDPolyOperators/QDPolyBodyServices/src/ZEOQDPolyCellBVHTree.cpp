@@ -1,9 +1,9 @@
 #include "QDPolyBodyServices/ZEOQDPolyCellBVHTree.h"
 
+#include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
-#include "ZEOQDPolyTemporaryBody.h"
 #include "ZEOQDPolyUtilities/ZEOTessBodyBVHTreeBuilder.h"
 #include "ZEOTessellation/ZEOKVXTessBody.h"
 

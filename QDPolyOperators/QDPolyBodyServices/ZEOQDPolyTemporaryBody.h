@@ -4,12 +4,13 @@
 
 class ZEOSoftwareConfiguration;
 
-// A body of the caller's cells, made for a question. It goes at the end of the scope; the cells stay, even if nothing
-// else holds them.
-class ZEOQDPolyTemporaryBody {
+// A body of the caller's cells or domain, made for a question. It goes at the end of the scope; the cells and the
+// domain stay, even if nothing else holds them.
+class ZEO_OPERATORS_API ZEOQDPolyTemporaryBody {
  public:
   explicit ZEOQDPolyTemporaryBody(const ZEOListPtrZEOCell& cells, const ZEORawCollint* orientations = nullptr,
                                   ZEOSoftwareConfiguration* configuration = nullptr);
+  explicit ZEOQDPolyTemporaryBody(ZEODomain& domain);
   ZEOQDPolyTemporaryBody(const ZEOQDPolyTemporaryBody&) = delete;
   ZEOQDPolyTemporaryBody& operator=(const ZEOQDPolyTemporaryBody&) = delete;
   ~ZEOQDPolyTemporaryBody();

@@ -1,0 +1,185 @@
+#include "boxes/ZEOQDPolyTopologyBox.h"
+
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopData.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactOperators.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+#include "public/ZEOQDPolyMultiBodyTessOper.h"
+
+namespace {
+
+class TopologyBoxMaker {
+ public:
+  TopologyBoxMaker(ZEOTopology& topology, ZEOSoftwareConfiguration* configuration)
+      : _Topology(topology), _Configuration(configuration), _Tolerance(topology.GetContainer()->GetTolerance()) {
+    _Result.margin = _Tolerance.LargeResolutionForLengthTest();
+  }
+
+  ZEOQDPolyTopologyBox Run() {
+    DivideTopology();
+    if (!ZEOTopTools::IsAKVXPolyhedralTopology(&_Topology)) Tessellate();
+    const std::vector<Part> parts = MakeParts();
+    if (!parts.empty()) _Result.box = Choose(parts);
+    return std::move(_Result);
+  }
+
+ private:
+  // What one body is enclosed in.
+  struct Part {
+    ZEOMathBox aligned;
+    ZEOMathOBB tighter;  // undefined unless it is clearly smaller
+    double GetVolume() const { return tighter.IsDefined() ? tighter.Volume() : aligned.Volume(); }
+  };
+
+  static bool IsClearlySmaller(double volume, double other) { return other - volume > 1e-6 * volume; }
+
+  // One body for each domain.
+  void DivideTopology() {
+    if (auto* body = ZEOKVXCast<ZEOBody>(&_Topology)) {
+      if (body->GetNbDomains() == 1) _Bodies.Append(body);
+      if (body->GetNbDomains() < 2) return;
+      for (int rank = 1; rank <= body->GetNbDomains(); ++rank) Hold(*body->GetDomain(rank));
+    } else if (ZEOKVXCast<ZEOVertexInFace>(&_Topology) || ZEOKVXCast<ZEOLoop>(&_Topology)) {
+      ZEOListPtrZEOCell cells;  // only faces hold such domains
+      _Topology.GetCells(cells, _Topology.GetDimension());
+      Hold(cells, nullptr, _Configuration);
+    } else if (auto* domain = ZEOKVXCast<ZEODomain>(&_Topology)) {
+      Hold(*domain);
+    } else if (auto* cell = ZEOKVXCast<ZEOCell>(&_Topology)) {
+      Hold(ZEOListPtrZEOCell{cell}, nullptr, _Configuration);
+    }
+  }
+
+  template <class... Arguments>
+  void Hold(Arguments&&... arguments) {
+    _Holders.push_back(std::make_unique<ZEOQDPolyTemporaryBody>(std::forward<Arguments>(arguments)...));
+    if (ZEOBody* body = _Holders.back()->Get()) _Bodies.Append(body);
+  }
+
+  // Puts polyhedral images in the place of exact bodies.
+  void Tessellate() {
+    const std::unique_ptr<ZEOQDPolyMultiBodyTessOper> tessellation(
+        ZEOCreatePolyMultiBodyTessOper(_Topology.GetContainer(), _Configuration));
+    tessellation->AllowInvalidResults(1);
+    const std::unique_ptr<ZEOPQDTessParamAccess> access(
+        ZEOPQDCreateTessParamAccess(_Topology.GetContainer(), _Configuration));
+    double sag = 0.0;
+    if (access && access->GetSagValue(CoarseTessAccuracy, sag) == S_OK) {
+      tessellation->SetSag(sag);
+      _Result.margin += sag;
+    }
+    for (ZEOBody* body : _Bodies) tessellation->AddTopology(*body);
+    const ZEOListPtrZEOBody sources = std::move(_Bodies);
+    _Bodies.RemoveAll();
+    if (tessellation->Run() != 0) return;
+    for (ZEOBody* body : sources) {
+      if (auto* image = ZEOKVXCast<ZEOBody>(tessellation->ReadImage(body))) _Bodies.Append(_Images.Add(image));
+    }
+  }
+
+  // Each within the limits of the model.
+  std::vector<Part> MakeParts() const {
+    const double limit = _Tolerance.ModelSize();
+    const ZEOMathBox model(-limit, limit, -limit, limit, -limit, limit);
+    std::vector<Part> parts;
+    for (const ZEOBody* body : _Bodies) {
+      Part part;
+      if (body->GetBoundingBox(part.aligned) != S_OK) continue;
+      part.aligned.Inflate(_Result.margin);
+      part.aligned.Clip(model);
+      ZEOMathOBB oriented;
+      if (body->HasOrientedBox(1) && body->GetOrientedBox(oriented) == S_OK) {
+        oriented.Inflate(_Result.margin);
+        if (IsInside(oriented, model) && IsClearlySmaller(oriented.Volume(), part.aligned.Volume())) {
+          part.tighter = oriented;
+        }
+      }
+      parts.push_back(part);
+    }
+    return parts;
+  }
+
+  static bool IsInside(const ZEOMathOBB& box, const ZEOMathBox& model) {
+    ZEOListValZEOMathPoint corners;
+    if (box.GetCorners(corners) < 0) return false;
+    for (const ZEOMathPoint& corner : corners) {
+      if (!model.IsContaining(corner, 0.0)) return false;
+    }
+    return true;
+  }
+
+  static std::unique_ptr<ZEOMathAdvancedBox> Choose(const std::vector<Part>& parts) {
+    if (parts.size() == 1 && parts[0].tighter.IsDefined()) return std::make_unique<ZEOMathOBB>(parts[0].tighter);
+    ZEOMathBox all;
+    double sum = 0.0;
+    std::vector<ZEOMathOBB> cloud;
+    for (const Part& part : parts) {
+      all.Add(part.aligned);
+      sum += part.GetVolume();
+      cloud.push_back(part.tighter.IsDefined() ? part.tighter : ZEOMathOBB(part.aligned));
+    }
+    if (parts.size() > 1 && IsClearlySmaller(sum, all.Volume())) {
+      return std::make_unique<ZEOMathOBBCloud>(cloud.data(), static_cast<int>(cloud.size()));
+    }
+    return std::make_unique<ZEOMathAABB>(all);
+  }
+
+  ZEOTopology& _Topology;
+  ZEOSoftwareConfiguration* _Configuration;
+  const ZEOTolerance& _Tolerance;
+  ZEOQDPolyTopologyBox _Result;
+  std::vector<std::unique_ptr<ZEOQDPolyTemporaryBody>> _Holders;
+  ZEOQDPolyWorkingObjects _Images;
+  ZEOListPtrZEOBody _Bodies;  // to be measured
+};
+
+ZEOBody* MakeCuboid(ZEOGeoFactory& factory, ZEOSoftwareConfiguration* configuration, const ZEOMathOBB& box) {
+  ZEOListValZEOMathPoint corners;
+  if (box.GetCorners(corners) < 0) return nullptr;
+  ZEOTopData topData(configuration);
+  const ZEORef<ZEOIPQDTopOperator> oper(
+      ZEOPQDCreateSolidCuboid(&factory, &topData, corners[1], corners[5], corners[3], corners[2]));
+  return oper && oper->Run() == 0 ? oper->GetResult() : nullptr;
+}
+
+}  // namespace
+
+ZEOQDPolyTopologyBox ZEOQDPolyMakeTopologyBox(ZEOTopology& topology, ZEOSoftwareConfiguration* configuration) {
+  return TopologyBoxMaker(topology, configuration).Run();
+}
+
+HRESULT ZEOQDPolyMakeCuboids(ZEOGeoFactory& factory, ZEOSoftwareConfiguration* configuration,
+                             const ZEOMathAdvancedBox& box, ZEOListPtrZEOBody& cuboids) {
+  cuboids.RemoveAll();
+  ZEOMathOBB single;
+  const ZEOMathOBB* parts = &single;
+  int count = 1;
+  switch (box.GetType()) {
+    case ZEOMathAABBType:
+      single = ZEOMathOBB(static_cast<const ZEOMathAABB&>(box).GetBox());
+      break;
+    case ZEOMathOBBType:
+      single = static_cast<const ZEOMathOBB&>(box);
+      break;
+    case ZEOMathOBBCloudType:
+      static_cast<const ZEOMathOBBCloud&>(box).GetChildren(parts, count);
+      break;
+    default:
+      return E_FAIL;
+  }
+  for (int i = 0; i < count; ++i) {
+    if (ZEOBody* cuboid = MakeCuboid(factory, configuration, parts[i])) {
+      cuboids.Append(cuboid);
+    } else {
+      ZEOKVXOutput::GetOut() << "ZEOQDPolyAdvancedBoxGeoExt::CreateCuboidsFromAdvancedBox : BOXERROR : ikid : " << i + 1
+                             << " : " << (parts[i].IsDefined() ? "Cuboid NULL" : "GetCorners KO") << "\n";
+    }
+  }
+  return count > 0 && parts[count - 1].IsDefined() ? S_OK : E_FAIL;
+}
