@@ -2,6 +2,7 @@
 
 #include <array>
 #include <atomic>
+#include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
@@ -122,6 +123,8 @@ class ZEO_KERNEL_API ZEOIPolyMesh : public ZEOIPolySurface {
   // Turns what this mesh shows round against another mesh on the same arrays.
   void SetFlippedAgainst(const ZEOIPolyMesh& shown, bool triangles, bool normals);
   void Reserve(int nbVertices, int nbTriangles);
+  // All vertices and triangles at once, by number; the entries at 0 are unused.
+  void SetArrays(std::vector<ZEOMathPoint> positions, std::vector<std::array<int, 3>> corners);
   // Takes over vertices and triangles with their numbers, and the layers that both meshes have.
   void CopyArrays(const ZEOIPolyMesh& from);
 

@@ -51,8 +51,8 @@ class BodyBuilder {
   };
   struct Face {
     int nbTriangles = 0;
-    std::vector<std::array<int, 3>> triangle;  // unless it is a copy
-    std::vector<int> number;                   // of these triangles in the arrangement
+    std::vector<std::array<int, 3>> triangle;  // from 1 on, unless it is a copy
+    std::vector<int> number;                   // of these triangles in the arrangement, when normals are needed
     Sources sources;
     ZEOPolyFace* cell = nullptr;
     int operand = -1, face = -1, orientation = 1;  // the operand's face whose mesh it takes over
@@ -82,7 +82,10 @@ class BodyBuilder {
   std::vector<EdgeUse> GetEdgeUses() const;
   void MakeFace(Face& face, std::span<const EdgeUse> uses);
   ZEORef<ZEOIPolySurface> CopySurface(const Face& face) const;
-  ZEORef<ZEOIPolySurface> MakeMesh(const Face& face);
+  ZEORef<ZEOIPolySurface> MakeMesh(Face& face);
+  std::vector<int> NumberFace(Face& face);
+  std::vector<int> NumberLargeFace(Face& face);
+  bool HasNormals(const Face& face) const;
   ZEOMathVector GetNormal(int triangle, int vertex) const;
   void NumberCopy(const Face& face);
   void AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh);

@@ -1,3 +1,4 @@
+#include <tbb/blocked_range.h>
 #include <tbb/parallel_for.h>
 
 #include <algorithm>
@@ -76,11 +77,15 @@ void BodyBuilder::FindCopies() {
     }
 }
 
+bool BodyBuilder::HasNormals(const Face& face) const {
+  return face.sources.front().cell->CastToFace()->GetSurface()->GetMesh()->HasVertexNormals();
+}
+
 void BodyBuilder::GatherTriangles() {
   for (Face& face : _face) {
     if (face.operand >= 0) continue;
-    face.triangle.resize(face.nbTriangles);
-    face.number.resize(face.nbTriangles);
+    face.triangle.resize(face.nbTriangles + 1);
+    if (HasNormals(face)) face.number.resize(face.nbTriangles);
   }
   std::vector<std::pair<int, int>> place(_stretch.size(), {-1, 0});  // by block: current stretch, triangles done in it
   _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
@@ -94,10 +99,10 @@ void BodyBuilder::GatherTriangles() {
     const int position = _stretch[block][stretch].position + done++;
     Face& face = _face[_faceOf[sheet]];
     if (face.operand >= 0) return;
-    face.triangle[position] = vertex;
-    if (_piece[_core.regions.patchOf[sheet]].sense < 0)
-      std::swap(face.triangle[position][1], face.triangle[position][2]);
-    face.number[position] = triangle;
+    std::array<int, 3>& corner = face.triangle[position + 1];
+    corner = vertex;
+    if (_piece[_core.regions.patchOf[sheet]].sense < 0) std::swap(corner[1], corner[2]);
+    if (!face.number.empty()) face.number[position] = triangle;
   });
 }
 
@@ -202,29 +207,79 @@ ZEORef<ZEOIPolySurface> BodyBuilder::CopySurface(const Face& face) const {
   return ZEORef<ZEOIPolySurface>::Share(proxy.Get());
 }
 
-ZEORef<ZEOIPolySurface> BodyBuilder::MakeMesh(const Face& face) {
+ZEORef<ZEOIPolySurface> BodyBuilder::MakeMesh(Face& face) {
   const auto& source = face.sources.front();
   const ZEOIPolySurface* surface = source.cell->CastToFace()->GetSurface();
-  const bool hasNormals = surface->GetMesh()->HasVertexNormals();
+  const bool hasNormals = HasNormals(face);
+  const std::vector<int> vertices = face.nbTriangles > 50000 ? NumberLargeFace(face) : NumberFace(face);
+  std::vector<ZEOMathPoint> positions(vertices.size() + 1);
+  tbb::parallel_for(tbb::blocked_range<std::size_t>(0, vertices.size(), 4096), [&](const auto& range) {
+    for (std::size_t i = range.begin(); i < range.end(); ++i) positions[i + 1] = _mesh.GetPosition(vertices[i]);
+  });
   ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
-  mesh->Initialize(1, face.nbTriangles / 2 + 2, face.nbTriangles, hasNormals, 0);
-  for (int i = 0; i < face.nbTriangles; ++i) {
-    int corner[3];
-    for (int k = 0; k < 3; ++k) {
-      const int vertex = face.triangle[i][k];
-      int& number = _meshVertex[vertex];
-      if (number == 0) {
-        number = mesh->AddVertex(_mesh.GetPosition(vertex));
-        _numbered.push_back(vertex);
-        if (hasNormals) mesh->SetVertexNormal(number, source.orientation * GetNormal(face.number[i], vertex));
-      }
-      corner[k] = number;
-    }
-    mesh->AddTriangle(corner[0], corner[1], corner[2]);
+  mesh->Initialize(1, 0, 0, hasNormals, 0);
+  if (hasNormals) {
+    std::vector<int> triangleAt(vertices.size() + 1);
+    for (int i = 0; i < face.nbTriangles; ++i)
+      for (int v : face.triangle[i + 1]) triangleAt[v] = face.number[i];
+    mesh->Fill(std::move(positions), std::move(face.triangle));
+    for (std::size_t i = 0; i < vertices.size(); ++i)
+      mesh->SetVertexNormal(static_cast<int>(i) + 1, source.orientation * GetNormal(triangleAt[i + 1], vertices[i]));
+  } else {
+    mesh->Fill(std::move(positions), std::move(face.triangle));
   }
   mesh->Finalize();
   if (!_core.operand[source.operand - 1]->isMoved) CopySupport(*surface, *mesh, source.orientation);
   return ZEORef<ZEOIPolySurface>::Share(mesh.Get());
+}
+
+// Gives the vertices of a face numbers from 1 and puts these into its triangles. Gives the vertices.
+std::vector<int> BodyBuilder::NumberFace(Face& face) {
+  std::vector<int> vertices;
+  for (int i = 1; i <= face.nbTriangles; ++i)
+    for (int& v : face.triangle[i]) {
+      int& number = _meshVertex[v];
+      if (number == 0) {
+        vertices.push_back(v);
+        number = static_cast<int>(vertices.size());
+      }
+      v = number;
+    }
+  _numbered = vertices;
+  return vertices;
+}
+
+// The same on many threads, in the order of the vertices.
+std::vector<int> BodyBuilder::NumberLargeFace(Face& face) {
+  constexpr int BlockSize = 1 << 14;
+  const auto forTriangles = [&](const auto& visit) {
+    tbb::parallel_for(tbb::blocked_range<int>(1, face.nbTriangles + 1, BlockSize), [&](const auto& range) {
+      for (int i = range.begin(); i < range.end(); ++i)
+        for (int& v : face.triangle[i]) visit(v);
+    });
+  };
+  forTriangles([&](int& v) {
+    const std::atomic_ref number(_meshVertex[v]);
+    if (number.load(std::memory_order_relaxed) == 0) number.store(1, std::memory_order_relaxed);
+  });
+  const int count = static_cast<int>(_meshVertex.size()), blocks = (count + BlockSize - 1) / BlockSize;
+  std::vector<int> begin(blocks + 1);
+  const auto forVertices = [&](const auto& visit) {
+    tbb::parallel_for(0, blocks, [&](int block) {
+      for (int v = block * BlockSize; v < std::min(count, (block + 1) * BlockSize); ++v)
+        if (_meshVertex[v] != 0) visit(block, v);
+    });
+  };
+  forVertices([&](int block, int) { ++begin[block + 1]; });
+  for (int block = 0; block < blocks; ++block) begin[block + 1] += begin[block];
+  std::vector<int> vertices(begin[blocks]);
+  forVertices([&](int block, int v) {
+    vertices[begin[block]++] = v;
+    _meshVertex[v] = begin[block];
+  });
+  forTriangles([&](int& v) { v = _meshVertex[v]; });
+  _numbered = vertices;
+  return vertices;
 }
 
 // The normal that the source of a triangle has in the place of a vertex.

@@ -102,7 +102,9 @@ class Mesh {
  private:
   static constexpr int BlockSize = 8192;
   static int FindOperand(const std::vector<int>& offset, int number) {
-    if (number < offset[1]) return 0;
+    int operand = 0;
+    while (operand < 4 && number >= offset[operand + 1]) ++operand;
+    if (operand < 4) return operand;
     return static_cast<int>(std::upper_bound(offset.begin(), offset.end(), number) - offset.begin()) - 1;
   }
 

@@ -209,13 +209,14 @@ class PatchFinder {
   // unless a patch has none among them.
   void SetTriangles() {
     for (const int step : {64, 1}) {
+      const auto isAsked = [&](int triangle) { return triangle % step == 0 || _mesh.IsInBand(triangle); };
       struct Found {
         int patch, triangle;
         double area;
       };
       std::vector<std::vector<Found>> lists(_mesh.GetNbBlocks());
       _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
-        if (triangle % step != 0) return;
+        if (!isAsked(triangle)) return;
         const int patch = _regions.GetPatch(_mesh, triangle);
         const auto corner = _mesh.GetCorners(vertex);
         const ZEOMathVector normal = (corner[1] - corner[0]) ^ (corner[2] - corner[0]);

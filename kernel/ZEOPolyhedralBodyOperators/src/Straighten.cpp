@@ -63,6 +63,7 @@ class Straightener {
 
   // The neighbour into which the vertex can go without any change of shape, or -1.
   int FindTarget(int vertex) const {
+    if (!IsBetweenTwoPlanes(vertex)) return -1;
     std::vector<int> neighbours;
     ForEachNeighbour(vertex, [&](int other) { neighbours.push_back(other); });
     std::sort(neighbours.begin(), neighbours.end());
@@ -74,6 +75,28 @@ class Straightener {
     for (int other : edges.empty() ? neighbours : edges)
       if (IsFlat(vertex, other) && IsSound(vertex, other, neighbours)) return other;
     return -1;
+  }
+
+  // A quick test that most vertices on curved surfaces don't pass.
+  bool IsBetweenTwoPlanes(int vertex) const {
+    Real3 known[2];
+    int count = 0, last = -1;
+    for (int i : GetElements(vertex)) {
+      const Element& element = _band.element[i];
+      if (element.GetNbCorners() < 3 || element.plane == last) continue;
+      last = element.plane;
+      const auto& corner = _band.plane[last];
+      const Real3 origin = _band.GetPlace(corner[0]);
+      const Real3 normal = Cross(_band.GetPlace(corner[1]) - origin, _band.GetPlace(corner[2]) - origin);
+      const auto isLike = [&](const Real3& other) {
+        const Real3 cross = Cross(normal, other);
+        return Dot(cross, cross) <= 1e-10 * Dot(normal, normal) * Dot(other, other);
+      };
+      if (std::any_of(known, known + count, isLike)) continue;
+      if (count == 2) return false;
+      known[count++] = normal;
+    }
+    return true;
   }
 
   bool IsOnEdge(int vertex, int other) const {

@@ -238,6 +238,19 @@ void ZEOIPolyMesh::Reserve(int nbVertices, int nbTriangles) {
   if (HasVertexUVs()) arrays.uv.reserve(nbVertices + std::size_t(1));
 }
 
+void ZEOIPolyMesh::SetArrays(std::vector<ZEOMathPoint> positions, std::vector<std::array<int, 3>> corners) {
+  ZEOPolyMeshArrays& arrays = *_arrays;
+  arrays.position = std::move(positions);
+  arrays.corner = std::move(corners);
+  arrays.nbVertices = arrays.GetMaxVertexId();
+  arrays.nbTriangles = arrays.GetMaxTriangleId();
+  arrays.hasVertex.assign(arrays.position.size(), true);
+  arrays.hasVertex[0] = false;
+  if (HasVertexNormals()) arrays.normal.assign(arrays.position.size(), ZEOMathVector());
+  if (HasVertexUVs()) arrays.uv.assign(arrays.position.size(), {0.0, 0.0});
+  arrays.TrianglesChanged();
+}
+
 void ZEOIPolyMesh::CopyArrays(const ZEOIPolyMesh& from) {
   const ZEOPolyMeshArrays& source = *from._arrays;
   ZEOPolyMeshArrays& arrays = *_arrays;
