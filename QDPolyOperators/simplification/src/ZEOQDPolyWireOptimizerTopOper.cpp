@@ -1,0 +1,35 @@
+#include "public/ZEOQDPolyWireOptimizerTopOper.h"
+
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "simplification/ZEOQDPolyWireOptimizerTopExt.h"
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyWireOptimizerTopOper)
+
+void ZEOQDPolyWireOptimizerTopOper::SetChordalDeviation(double deviation) {
+  GetExtension().SetChordalDeviation(deviation);
+}
+void ZEOQDPolyWireOptimizerTopOper::EnableHighTolerance() { GetExtension().EnableHighTolerance(); }
+void ZEOQDPolyWireOptimizerTopOper::SetAngularCriterion(unsigned char on) { GetExtension().SetAngularCriterion(on); }
+void ZEOQDPolyWireOptimizerTopOper::EnableGeometryMapping() { GetExtension().EnableGeometryMapping(); }
+
+ZEOCell* ZEOQDPolyWireOptimizerTopOper::ReadImage(ZEOCell& cell, ZEORawCollint* inputRanks,
+                                                  ZEORawCollint* outputRanks) const {
+  return GetExtension().ReadImage(cell, inputRanks, outputRanks);
+}
+ZEOWire* ZEOQDPolyWireOptimizerTopOper::ReadImage(ZEOWire& wire) const { return GetExtension().ReadImage(wire); }
+
+ZEOQDPolyWireOptimizerTopOper* ZEOCreatePolyWireOptimizerTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                                 ZEOBody* wireBody) {
+  if (!ZEOQDPolyArePolyhedral(wireBody) || !wireBody->IsHomogeneous(1)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyWireOptimizerTopOper>(factory, topData, *wireBody);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyWireOptimizer(ZEOKVXStream& stream, short level,
+                                                                      short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  const ZEOListPtrZEOIKVXObject& inputs = loader.GetChangedInputs();
+  ZEOBody* body = inputs.Size() == 1 ? loader.GetChangedInput<ZEOBody>(1) : nullptr;
+  return loader.Finish(ZEOCreatePolyWireOptimizerTopOper(loader.GetFactory(), &loader.GetTopData(), body));
+}
