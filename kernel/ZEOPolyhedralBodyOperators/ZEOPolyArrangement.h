@@ -15,13 +15,6 @@ class ZEOPolyBodyNaryObserver;
 class ZEOPolyCell;
 class ZEOProgressCallbackAdapter;
 
-// Which cells may cut each other: faces and free edges. Those that may not pass through each other uncut.
-class ZEO_KERNEL_API ZEOPolyArrangementFilter {
- public:
-  virtual ~ZEOPolyArrangementFilter();
-  virtual bool MayMeet(int operand1, const ZEOPolyCell& cell1, int operand2, const ZEOPolyCell& cell2) const = 0;
-};
-
 // Chooses what of an arrangement becomes a body: all operators on it are such rules. Regions of matter make a solid,
 // whose skin follows by itself; patches and bars that bound no matter are asked one by one. Each question has the
 // answer "nothing" here.
@@ -66,8 +59,7 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   int AddOperand(ZEOPolyBody& body, const ZEOMathTransformation* transformation = nullptr);
   // The operand may meet itself.
   void SetInside(int operand, unsigned char on);
-  // Neither is owned.
-  void SetFilter(const ZEOPolyArrangementFilter* filter);
+  // Not owned.
   void SetProgressCallback(ZEOProgressCallbackAdapter* callback);
 
   // Makes the triangles conforming.

@@ -32,8 +32,9 @@ class ZEO_KERNEL_API ZEOPolyBodyOverlayOperator {
   ~ZEOPolyBodyOverlayOperator();
 
   int GetNbOperands() const { return static_cast<int>(_operands.size()); }
-  // An arrangement of all operands, not yet arranged. Null when an operand is missing.
+  // An arrangement of the first operands, or of all, not yet arranged. Null when one is missing.
   std::unique_ptr<ZEOPolyArrangement> MakeArrangement() const;
+  std::unique_ptr<ZEOPolyArrangement> MakeArrangement(int nbOperands) const;
 
  private:
   struct Operand {

@@ -3,6 +3,9 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOperator.h"
 
 class ZEOPolyCell;
+namespace Arrangement {
+class FirstStage;
+}
 
 // Cuts a solid by a surface, or a surface by another one or by wires that lie on it. Side 1 lies behind the faces of
 // the cutter and left of its wires, seen on the triangles of the body that is cut; what lies on the cutter belongs to
@@ -24,6 +27,15 @@ class ZEO_KERNEL_API ZEOPolyBodySplitter : public ZEOPolyBodyOverlayOperator {
   explicit ZEOPolyBodySplitter(const ZEOPolyBodyOverlayOptions& options);
   ~ZEOPolyBodySplitter();
 
+  // Which cells may be cut. A face may be when it, or a volume that it bounds, passes the test; the cutter goes through
+  // all others without a trace. Not owned; null: all cells.
+  class ZEO_KERNEL_API CellTest {
+   public:
+    virtual ~CellTest();
+    virtual unsigned char IsToDivide(const ZEOPolyCell& cell) const = 0;
+  };
+  void SetIsToDivide(const CellTest* test) { _test = test; }
+
   // The body to cut is the first operand, the cutter the second.
   HRESULT Run();
 
@@ -36,5 +48,10 @@ class ZEO_KERNEL_API ZEOPolyBodySplitter : public ZEOPolyBodyOverlayOperator {
   HRESULT GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer, int side);
 
  private:
+  HRESULT LeaveAllowedParts();
+
+  const CellTest* _test = nullptr;
   std::unique_ptr<ZEOPolyArrangement> _arrangement;
+  // Where the cells of the cutter come from when only parts of it were allowed to cut.
+  std::unique_ptr<Arrangement::FirstStage> _parts;
 };

@@ -73,7 +73,6 @@ struct ZEOPolyArrangement::Core {
   const Measures& GetMeasures() const;
 
   ZEOPolyBodyOverlayOptions options;
-  const ZEOPolyArrangementFilter* filter = nullptr;
   ZEOProgressCallbackAdapter* callback = nullptr;
   std::vector<std::unique_ptr<Arrangement::OperandBody>> operand;
 

@@ -9,8 +9,6 @@
 
 // The outer numbers count from 1, those of the core from 0; only regions are numbered alike.
 
-ZEOPolyArrangementFilter::~ZEOPolyArrangementFilter() = default;
-
 ZEOPolyArrangementRule::~ZEOPolyArrangementRule() = default;
 int ZEOPolyArrangementRule::GetMatter(const ZEOPolyArrangement&, int) const { return 0; }
 short ZEOPolyArrangementRule::KeepPatch(const ZEOPolyArrangement&, int) const { return 0; }
@@ -31,7 +29,6 @@ int ZEOPolyArrangement::AddOperand(ZEOPolyBody& body, const ZEOMathTransformatio
   return GetNbOperands();
 }
 void ZEOPolyArrangement::SetInside(int operand, unsigned char on) { _core->operand[operand - 1]->flat.inside = on; }
-void ZEOPolyArrangement::SetFilter(const ZEOPolyArrangementFilter* filter) { _core->filter = filter; }
 void ZEOPolyArrangement::SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _core->callback = callback; }
 
 HRESULT ZEOPolyArrangement::Arrange() {

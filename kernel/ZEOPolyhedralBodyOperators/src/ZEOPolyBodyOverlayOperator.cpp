@@ -11,10 +11,13 @@ void ZEOPolyBodyOverlayOperator::AddOperand(ZEOPolyBody* body, const ZEOMathTran
 }
 
 std::unique_ptr<ZEOPolyArrangement> ZEOPolyBodyOverlayOperator::MakeArrangement() const {
+  return MakeArrangement(GetNbOperands());
+}
+std::unique_ptr<ZEOPolyArrangement> ZEOPolyBodyOverlayOperator::MakeArrangement(int nbOperands) const {
   auto arrangement = std::make_unique<ZEOPolyArrangement>(_options);
-  for (const Operand& operand : _operands) {
-    if (!operand.body) return nullptr;
-    arrangement->AddOperand(*operand.body, operand.transformation);
+  for (int i = 0; i < nbOperands; ++i) {
+    if (!_operands[i].body) return nullptr;
+    arrangement->AddOperand(*_operands[i].body, _operands[i].transformation);
   }
   arrangement->SetProgressCallback(_callback);
   return arrangement;

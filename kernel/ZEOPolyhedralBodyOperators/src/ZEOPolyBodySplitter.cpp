@@ -2,54 +2,55 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 
-#include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
+#include "CutterParts.h"
+#include "Stages.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 
 namespace {
 
-using Arrangement = ZEOPolyArrangement;
 using Splitter = ZEOPolyBodySplitter;
 
 // Operand 1 is cut by operand 2.
 class SplitRule : public ZEOPolyArrangementRule {
  public:
-  SplitRule(const Arrangement& arrangement, int side) : _side(side), _isSolid(arrangement.IsSolid(1)) {
+  SplitRule(const ZEOPolyArrangement& arrangement, int side) : _side(side), _isSolid(arrangement.IsSolid(1)) {
     if (_isSolid) NumberMatter(arrangement);
   }
 
-  int GetMatter(const Arrangement&, int region) const override { return _isSolid ? _matter[region] : 0; }
-  unsigned char HasVolumes(const Arrangement& arrangement) const override {
+  int GetMatter(const ZEOPolyArrangement&, int region) const override { return _isSolid ? _matter[region] : 0; }
+  unsigned char HasVolumes(const ZEOPolyArrangement& arrangement) const override {
     return _side == Splitter::AllPieces || ZEOPolyArrangementRule::HasVolumes(arrangement);
   }
 
-  short KeepPatch(const Arrangement& arrangement, int patch) const override {
+  short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
     const short own = static_cast<short>(arrangement.GetOrientationOn(patch, 1));
     if (_isSolid) return IsInsideFaceKept(arrangement, patch, own != 0) ? 2 : 0;
     if (own == 0) return 0;
-    const Arrangement::Piece piece = arrangement.GetPieceOfPatch(1, 2, patch);
-    const bool isMarked = _side == Splitter::AllPieces && piece.cut == Arrangement::Imprinted;
+    const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfPatch(1, 2, patch);
+    const bool isMarked = _side == Splitter::AllPieces && piece.cut == ZEOPolyArrangement::Imprinted;
     return isMarked || IsKept(piece) ? own : 0;
   }
 
   // On one side of a surface, the cut is its border.
-  short KeepBar(const Arrangement& arrangement, int bar) const override {
+  short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
     return !_isSolid && _side == Splitter::AllPieces ? static_cast<short>(arrangement.GetMeetingSense(1, 2, bar)) : 0;
   }
 
  private:
-  bool IsKept(const Arrangement::Piece& piece) const {
-    return _side == Splitter::AllPieces ? piece.cut == Arrangement::Divided : piece.IsOnSide(_side);
+  bool IsKept(const ZEOPolyArrangement::Piece& piece) const {
+    return _side == Splitter::AllPieces ? piece.cut == ZEOPolyArrangement::Divided : piece.IsOnSide(_side);
   }
 
   // The volumes of the solid stay apart. The pieces on one side join where they meet, unless what divides is to stay.
-  void NumberMatter(const Arrangement& arrangement) {
+  void NumberMatter(const ZEOPolyArrangement& arrangement) {
     const bool keepsPieces = _side == Splitter::AllPieces || arrangement.GetOptions().GetKeepDividing(2);
     std::map<std::vector<int>, int> numbers;  // by volumes and piece
     _matter.resize(arrangement.GetNbRegions() + 1);
     for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
       if (arrangement.GetWindingNumber(region, 1) < 1) continue;
-      const Arrangement::Piece piece = arrangement.GetPieceOfRegion(1, 2, region);
+      const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfRegion(1, 2, region);
       if (!IsKept(piece)) continue;
       std::vector<int> key{keepsPieces ? piece.number : 0};
       for (const auto& source : arrangement.GetRegionSources(region))
@@ -59,7 +60,7 @@ class SplitRule : public ZEOPolyArrangementRule {
   }
 
   // A face with one kept volume on both sides.
-  bool IsInsideFaceKept(const Arrangement& arrangement, int patch, bool isOwn) const {
+  bool IsInsideFaceKept(const ZEOPolyArrangement& arrangement, int patch, bool isOwn) const {
     if (_matter[arrangement.GetRegionBehind(patch)] == 0) return false;
     const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
     return options.GetKeepFull(2, 3) || (isOwn && options.GetKeepDividing(2));
@@ -70,8 +71,8 @@ class SplitRule : public ZEOPolyArrangementRule {
   std::vector<int> _matter;  // by region
 };
 
-Arrangement::Cut GetLargestCut(const Arrangement& arrangement) {
-  Arrangement::Cut largest = Arrangement::Uncut;
+ZEOPolyArrangement::Cut GetLargestCut(const ZEOPolyArrangement& arrangement) {
+  ZEOPolyArrangement::Cut largest = ZEOPolyArrangement::Uncut;
   if (arrangement.IsSolid(1))
     for (int i = 1; i <= arrangement.GetNbRegions(); ++i)
       largest = std::max(largest, arrangement.GetPieceOfRegion(1, 2, i).cut);
@@ -83,18 +84,34 @@ Arrangement::Cut GetLargestCut(const Arrangement& arrangement) {
 
 }  // namespace
 
+ZEOPolyBodySplitter::CellTest::~CellTest() = default;
+
 ZEOPolyBodySplitter::ZEOPolyBodySplitter() : ZEOPolyBodySplitter(ZEOPolyBodyOverlayOptions()) {}
 ZEOPolyBodySplitter::ZEOPolyBodySplitter(const ZEOPolyBodyOverlayOptions& options)
     : ZEOPolyBodyOverlayOperator(options) {}
 ZEOPolyBodySplitter::~ZEOPolyBodySplitter() = default;
 
 HRESULT ZEOPolyBodySplitter::Run() {
+  _parts.reset();
   _arrangement = GetNbOperands() == 2 ? MakeArrangement() : nullptr;
   if (!_arrangement) return E_FAIL;
   // Only of the body to cut it matters whether a solid is open.
-  const HRESULT code = _arrangement->MakeRegions();
+  HRESULT code = _arrangement->MakeRegions();
+  if (code >= 0 && _test) code = LeaveAllowedParts();
   if (code < 0 || (code != S_OK && _arrangement->IsSolid(1))) _arrangement.reset();
   return _arrangement ? S_OK : E_FAIL;
+}
+
+// Arranges the body anew, with the parts of the cutter that may cut it in place of the whole.
+HRESULT ZEOPolyBodySplitter::LeaveAllowedParts() {
+  ZEORef<ZEOPolyBody> cutter;
+  _parts = std::make_unique<Arrangement::FirstStage>(2);
+  if (_arrangement->BuildBody(Arrangement::CutterPartsRule(*_arrangement, *_test), cutter.Out(), _parts.get()) < 0)
+    return E_FAIL;
+  if (!cutter) cutter = ZEORef<ZEOPolyBody>(ZEOPolyBody::NewNative(0));
+  _arrangement = MakeArrangement(1);
+  _arrangement->AddOperand(*cutter);
+  return _arrangement->MakeRegions();
 }
 
 HRESULT ZEOPolyBodySplitter::GetResult(ZEOPolyBody*& result, int& status, ZEOPolyBodyNaryObserver* observer, int side,
@@ -103,10 +120,13 @@ HRESULT ZEOPolyBodySplitter::GetResult(ZEOPolyBody*& result, int& status, ZEOPol
   status = Normal;
   if (!_arrangement || (side != NoSide && side != FirstSide && side != SecondSide && side != AllPieces)) return E_FAIL;
   if (side == NoSide) return S_OK;
-  const Arrangement::Cut cut = GetLargestCut(*_arrangement);
+  const ZEOPolyArrangement::Cut cut = GetLargestCut(*_arrangement);
+  std::optional<Arrangement::SecondStage> translated;
+  if (_parts && observer) observer = &translated.emplace(*_parts, 2, *observer);
   const HRESULT code = _arrangement->BuildBody(SplitRule(*_arrangement, side), result, observer);
   if (code < 0) return code;
-  if (!result && cut != Arrangement::Divided) status = cut == Arrangement::Uncut ? StaysOutside : DividesNothing;
+  if (!result && cut != ZEOPolyArrangement::Divided)
+    status = cut == ZEOPolyArrangement::Uncut ? StaysOutside : DividesNothing;
   return S_OK;
 }
 

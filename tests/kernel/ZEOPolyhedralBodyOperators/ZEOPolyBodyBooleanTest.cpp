@@ -5,10 +5,10 @@
 
 #include <numbers>
 
+#include "Reports.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
 #include "support/Bodies.h"
-#include "support/Reports.h"
 
 using support::MakeBox;
 using support::MakePolyBody;
@@ -19,7 +19,7 @@ namespace {
 struct Outcome {
   HRESULT code;
   ZEORef<ZEOPolyBody> body;
-  support::Reports reports;
+  Reports reports;
 };
 
 Outcome Combine(const Triangles& one, const Triangles& two, int operation) {
@@ -29,7 +29,7 @@ Outcome Combine(const Triangles& one, const Triangles& two, int operation) {
   boolean.AddOperand(second.Get());
   Outcome outcome;
   outcome.code = boolean.Run(operation, outcome.body.Out(), &outcome.reports);
-  if (outcome.body) support::CheckSources(*outcome.body, outcome.reports, {first.Get(), second.Get()});
+  if (outcome.body) CheckSources(*outcome.body, outcome.reports, {first.Get(), second.Get()});
   return outcome;
 }
 

@@ -4,10 +4,10 @@
 
 #include <numbers>
 
+#include "Reports.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "support/Bodies.h"
-#include "support/Reports.h"
 
 using support::Kind;
 using support::MakePolyBody;
@@ -42,7 +42,7 @@ TEST(ZEOPolyBodyCombine, KeepsTheSidesAskedFor) {
   for (const auto& test : cases) {
     SCOPED_TRACE("mode " + std::to_string(test.mode));
     ZEORef<ZEOPolyBody> result;
-    support::Reports reports;
+    Reports reports;
     ASSERT_EQ(combine.GetResult(result.Out(), &reports, test.mode), S_OK);
     const Triangles mesh = support::GetTriangles(*result);
     EXPECT_EQ(result->GetNbFaces(), 2);
@@ -55,7 +55,7 @@ TEST(ZEOPolyBodyCombine, KeepsTheSidesAskedFor) {
     EXPECT_NEAR(normal.GetX(), 2 * test.standingNormal, 1e-9);
     EXPECT_NEAR(normal.GetZ(), 2, 1e-9);
     EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
-    support::CheckSources(*result, reports, {flat.Get(), standing.Get()});
+    CheckSources(*result, reports, {flat.Get(), standing.Get()});
   }
 }
 

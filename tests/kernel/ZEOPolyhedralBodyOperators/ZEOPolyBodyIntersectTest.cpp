@@ -4,11 +4,11 @@
 
 #include <numbers>
 
+#include "Reports.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "support/Bodies.h"
-#include "support/Reports.h"
 
 using support::Kind;
 using support::MakeBox;
@@ -70,7 +70,7 @@ TEST(ZEOPolyBodyIntersect, FindsWhereBodiesMeet) {
     intersect.AddOperand(test.two.Get());
     ASSERT_EQ(intersect.Run(), S_OK);
     ZEORef<ZEOPolyBody> result;
-    support::Reports reports;
+    Reports reports;
     const HRESULT code = intersect.GetResult(result.Out(), &reports);
     EXPECT_EQ(code, test.vertices > 0 ? S_OK : S_FALSE);
     ASSERT_EQ(bool(result), code == S_OK);
@@ -78,7 +78,7 @@ TEST(ZEOPolyBodyIntersect, FindsWhereBodiesMeet) {
     EXPECT_NEAR(GetLength(*result), test.length, 1e-9);
     EXPECT_EQ(result->GetNbEdges(), test.edges);
     EXPECT_EQ(result->GetNbVertices(), test.vertices);
-    support::CheckSources(*result, reports, {test.one.Get(), test.two.Get()});
+    CheckSources(*result, reports, {test.one.Get(), test.two.Get()});
   }
 }
 

@@ -2,12 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "Reports.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "support/Bodies.h"
-#include "support/Reports.h"
 
 using support::Kind;
 using support::MakeBox;
@@ -85,7 +85,7 @@ TEST(ZEOPolyBodyNaryCombine, KeepsEverything) {
       combine.AddOperand(operand.Get(), nullptr, static_cast<int>(operands.size()));
       operands.push_back(operand.Get());
     }
-    support::Reports reports;
+    Reports reports;
     combine.SetObserver(&reports);
     ASSERT_EQ(combine.Run(), S_OK);
     ZEORef<ZEOPolyBody> result;
@@ -100,7 +100,7 @@ TEST(ZEOPolyBodyNaryCombine, KeepsEverything) {
     EXPECT_EQ(result->GetNbVolumes(), test.volumes);
     EXPECT_EQ(result->GetNbFaces(), test.faces);
     EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
-    support::CheckSources(*result, reports, operands);
+    CheckSources(*result, reports, operands);
   }
 }
 

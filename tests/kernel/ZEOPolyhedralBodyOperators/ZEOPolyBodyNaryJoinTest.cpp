@@ -5,12 +5,12 @@
 #include <cmath>
 #include <numbers>
 
+#include "Reports.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "support/Bodies.h"
-#include "support/Reports.h"
 
 using support::Kind;
 using support::MakePolyBody;
@@ -38,7 +38,7 @@ class JoinTest : public testing::Test {
   void CheckSources() const {
     std::vector<const ZEOPolyBody*> bodies;
     for (const auto& operand : operands) bodies.push_back(operand.Get());
-    support::CheckSources(*result, reports, bodies, 0.002);
+    ::CheckSources(*result, reports, bodies, 0.002);
   }
   bool IsClosed() const {
     ZEORef<ZEOPolyBodyAttributes> attributes;
@@ -46,7 +46,7 @@ class JoinTest : public testing::Test {
   }
 
   std::vector<ZEORef<ZEOPolyBody>> operands;
-  support::Reports reports;
+  Reports reports;
   ZEORef<ZEOPolyBody> result;
 };
 

@@ -3,14 +3,16 @@
 #include <gtest/gtest.h>
 
 #include <numbers>
+#include <set>
 
+#include "Reports.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "support/Bodies.h"
-#include "support/Reports.h"
 
 using support::Kind;
 using support::MakeBox;
@@ -120,7 +122,7 @@ double GetSize(ZEOPolyBody& body) {
 void Check(const Case& test, ZEOPolyBodySplitter& splitter, int side, const Piece& wanted) {
   SCOPED_TRACE(std::string(test.name) + ", side " + std::to_string(side));
   ZEORef<ZEOPolyBody> result;
-  support::Reports reports;
+  Reports reports;
   int status = -1;
   ASSERT_EQ(splitter.GetResult(result.Out(), status, &reports, side), S_OK);
   EXPECT_EQ(status, result ? 0 : test.status);
@@ -131,7 +133,7 @@ void Check(const Case& test, ZEOPolyBodySplitter& splitter, int side, const Piec
   EXPECT_EQ(result->GetNbFaces(), wanted.faces);
   EXPECT_EQ(result->GetNbEdges(), wanted.edges);
   EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
-  support::CheckSources(*result, reports, {test.body.Get(), test.cutter.Get()});
+  CheckSources(*result, reports, {test.body.Get(), test.cutter.Get()});
 }
 
 TEST(ZEOPolyBodySplitter, GivesEachSide) {
@@ -143,6 +145,58 @@ TEST(ZEOPolyBodySplitter, GivesEachSide) {
     Check(test, splitter, 1, test.first);
     Check(test, splitter, -1, test.second);
     Check(test, splitter, 3, test.all);
+  }
+}
+
+class Chosen : public ZEOPolyBodySplitter::CellTest {
+ public:
+  explicit Chosen(std::set<const ZEOPolyCell*> cells) : _cells(std::move(cells)) {}
+  unsigned char IsToDivide(const ZEOPolyCell& cell) const override { return _cells.contains(&cell); }
+
+ private:
+  std::set<const ZEOPolyCell*> _cells;
+};
+
+// The cutter would go through all of the body.
+TEST(ZEOPolyBodySplitter, DividesChosenCells) {
+  const ZEORef<ZEOPolyBody> volumes = MakeTwoVolumes(),
+                            faces = MakePolyBody(support::MakeSquare(4, 2, 1).Move(-2, -2, 0), Kind::Skin);
+  std::set<const ZEOPolyCell*> skin;  // of the second volume
+  for (ZEOPolyCellOrbitFaceIterator it(volumes->GetVolume(2)->GetFirstOrbit()); !it.End(); ++it)
+    skin.insert(it.GetFace());
+  const ZEORef<ZEOPolyBody> flat = MakeFlatSkin(10),
+                            standing = MakePolyBody(
+                                MakeFlat(6).Turn(ZEOMathVector(0, 1, 0), std::numbers::pi / 2).Move(-1, 0, 0),
+                                Kind::Skin);
+  const struct {
+    const char* name;
+    ZEORef<ZEOPolyBody> body, cutter;
+    std::set<const ZEOPolyCell*> cells;
+    double size;
+    int volumes, faces;
+  } cases[] = {{"one volume", volumes, flat, {volumes->GetVolume(2)}, 16, 3, 16},
+               {"the skin of one volume", volumes, flat, skin, 16, 3, 16},
+               {"no cell", volumes, flat, {}, 0, 0, 0},
+               {"one face", faces, standing, {faces->GetFace(1)}, 16, 0, 5},
+               {"two faces", faces, standing, {faces->GetFace(1), faces->GetFace(2)}, 16, 0, 6}};
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    const Chosen chosen(test.cells);
+    ZEOPolyBodySplitter splitter;
+    splitter.AddOperand(test.body.Get());
+    splitter.AddOperand(test.cutter.Get());
+    splitter.SetIsToDivide(&chosen);
+    ASSERT_EQ(splitter.Run(), S_OK);
+    ZEORef<ZEOPolyBody> result;
+    Reports reports;
+    ASSERT_EQ(splitter.GetResult(result.Out(), &reports, 3), S_OK);
+    ASSERT_EQ(bool(result), test.size > 0);
+    if (!result) continue;
+    EXPECT_NEAR(GetSize(*result), test.size, 1e-9);
+    EXPECT_EQ(result->GetNbVolumes(), test.volumes);
+    EXPECT_EQ(result->GetNbFaces(), test.faces);
+    EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
+    CheckSources(*result, reports, {test.body.Get(), test.cutter.Get()});
   }
 }
 

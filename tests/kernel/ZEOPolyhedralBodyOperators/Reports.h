@@ -8,8 +8,6 @@
 
 class ZEOPolyCell;
 
-namespace support {
-
 // What an observer hears of an operator on polyhedral bodies.
 class Reports : public ZEOPolyBodyNaryObserver {
  public:
@@ -36,5 +34,3 @@ class Reports : public ZEOPolyBodyNaryObserver {
 // it lies and the right orientation, and with nothing else.
 void CheckSources(const ZEOPolyBody& result, const Reports& reports, const std::vector<const ZEOPolyBody*>& operands,
                   double tolerance = 1e-6);
-
-}  // namespace support

@@ -1,4 +1,4 @@
-#include "support/Reports.h"
+#include "Reports.h"
 
 #include <gtest/gtest.h>
 
@@ -12,7 +12,6 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
 
-namespace support {
 namespace {
 
 void Add(Reports& reports, const ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator& it) {
@@ -71,8 +70,10 @@ struct Shape {
     return nullptr;
   }
   bool IsOn(const Shape& other, double tolerance) const {
-    return std::all_of(piece.begin(), piece.end(),
-                       [&](const auto& corners) { return other.FindPiece(GetMiddle(corners), tolerance) != nullptr; });
+    const auto isOn = [&](const ZEOMathPoint& point) { return other.FindPiece(point, tolerance) != nullptr; };
+    return std::all_of(piece.begin(), piece.end(), [&](const auto& corners) {
+      return isOn(GetMiddle(corners)) && std::all_of(corners.begin(), corners.end(), isOn);
+    });
   }
   // 1 or -1; 0 when the dimensions differ.
   int GetOrientationOn(const Shape& other, double tolerance) const {
@@ -130,5 +131,3 @@ void CheckSources(const ZEOPolyBody& result, const Reports& reports, const std::
     }
   }
 }
-
-}  // namespace support

@@ -1,0 +1,100 @@
+#include "Stages.h"
+
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+
+namespace Arrangement {
+
+// ---- First stage ----
+
+const std::vector<FirstStage::Source>& FirstStage::GetSources(const ZEOPolyCell* cell) const {
+  static const std::vector<Source> none;
+  const auto found = _sources.find(cell);
+  return found != _sources.end() ? found->second : none;
+}
+
+const FirstStage::Source* FirstStage::GetUnedited(const ZEOPolyCell* cell) const {
+  const auto found = _unedited.find(cell);
+  return found != _unedited.end() ? &found->second : nullptr;
+}
+
+void FirstStage::Set(const ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator& sources) {
+  std::vector<Source>& list = _sources[cell];
+  for (; !sources.End(); ++sources)
+    if (_operand == 0 || sources.GetOperandNumber() == _operand)
+      list.push_back({sources.GetOperandNumber(), sources.GetOperand(), sources.GetCell(), sources.GetOrientation()});
+}
+
+void FirstStage::SetUnedited(const ZEOPolyCell& image, const Source& source) {
+  if (_operand == 0 || source.operandNumber == _operand) _unedited[&image] = source;
+}
+
+void FirstStage::EndVertex(ZEOPolyVertex* vertex, ZEOPolyBodyOperandCellIterator* sources) { Set(vertex, *sources); }
+void FirstStage::EndEdge(ZEOPolyEdge* edge, ZEOPolyBodyOperandCellIterator* sources) { Set(edge, *sources); }
+void FirstStage::EndFace(ZEOPolyFace* face, ZEOPolyBodyOperandCellIterator* sources) { Set(face, *sources); }
+void FirstStage::EndVolume(ZEOPolyVolume* volume, ZEOPolyBodyOperandCellIterator* sources) { Set(volume, *sources); }
+
+void FirstStage::UneditedSurface(ZEOPolyFace& image, ZEOPolyFace& source, ZEOPolyBody& operand, int operandNumber,
+                                 int orientation, const ZEOMapOfIntToInt* vertexMap) {
+  if (!vertexMap) SetUnedited(image, {operandNumber, &operand, &source, orientation});
+}
+void FirstStage::UneditedCurves(ZEOPolyEdge& image, ZEOPolyEdge& source, ZEOPolyBody& operand, int operandNumber,
+                                int orientation) {
+  SetUnedited(image, {operandNumber, &operand, &source, orientation});
+}
+void FirstStage::UneditedPoints(ZEOPolyVertex& image, ZEOPolyVertex& source, ZEOPolyBody& operand, int operandNumber) {
+  SetUnedited(image, {operandNumber, &operand, &source, 0});
+}
+
+// ---- Second stage ----
+
+ZEOPolyBodyOperandCellIterator* SecondStage::Translate(ZEOPolyBodyOperandCellIterator& sources) {
+  _translated.RemoveAll();
+  for (; !sources.End(); ++sources) {
+    if (sources.GetOperandNumber() != _between) {
+      _translated.Append(sources.GetOperandNumber(), sources.GetOperand(), sources.GetCell(), sources.GetOrientation());
+      continue;
+    }
+    for (const FirstStage::Source& source : _first.GetSources(sources.GetCell()))
+      _translated.Append(source.operandNumber, source.operand, source.cell,
+                         source.orientation * sources.GetOrientation());
+  }
+  return &_translated;
+}
+
+void SecondStage::EndVertex(ZEOPolyVertex* vertex, ZEOPolyBodyOperandCellIterator* sources) {
+  _observer.EndVertex(vertex, Translate(*sources));
+}
+void SecondStage::EndEdge(ZEOPolyEdge* edge, ZEOPolyBodyOperandCellIterator* sources) {
+  _observer.EndEdge(edge, Translate(*sources));
+}
+void SecondStage::EndFace(ZEOPolyFace* face, ZEOPolyBodyOperandCellIterator* sources) {
+  _observer.EndFace(face, Translate(*sources));
+}
+void SecondStage::EndVolume(ZEOPolyVolume* volume, ZEOPolyBodyOperandCellIterator* sources) {
+  _observer.EndVolume(volume, Translate(*sources));
+}
+
+void SecondStage::UneditedSurface(ZEOPolyFace& image, ZEOPolyFace& source, ZEOPolyBody& operand, int operandNumber,
+                                  int orientation, const ZEOMapOfIntToInt* vertexMap) {
+  if (operandNumber != _between)
+    _observer.UneditedSurface(image, source, operand, operandNumber, orientation, vertexMap);
+  else if (const FirstStage::Source* first = _first.GetUnedited(&source))
+    _observer.UneditedSurface(image, *first->cell->CastToFace(), *first->operand, first->operandNumber,
+                              orientation * first->orientation, vertexMap);
+}
+void SecondStage::UneditedCurves(ZEOPolyEdge& image, ZEOPolyEdge& source, ZEOPolyBody& operand, int operandNumber,
+                                 int orientation) {
+  if (operandNumber != _between)
+    _observer.UneditedCurves(image, source, operand, operandNumber, orientation);
+  else if (const FirstStage::Source* first = _first.GetUnedited(&source))
+    _observer.UneditedCurves(image, *first->cell->CastToEdge(), *first->operand, first->operandNumber,
+                             orientation * first->orientation);
+}
+void SecondStage::UneditedPoints(ZEOPolyVertex& image, ZEOPolyVertex& source, ZEOPolyBody& operand, int operandNumber) {
+  if (operandNumber != _between)
+    _observer.UneditedPoints(image, source, operand, operandNumber);
+  else if (const FirstStage::Source* first = _first.GetUnedited(&source))
+    _observer.UneditedPoints(image, *first->cell->CastToVertex(), *first->operand, first->operandNumber);
+}
+
+}  // namespace Arrangement
