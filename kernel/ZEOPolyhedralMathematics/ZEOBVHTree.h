@@ -1,8 +1,10 @@
 #pragma once
 
+#include <cmath>
 #include <vector>
 
 #include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyLazy.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyRefCounted.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOSysTS/ZEOExport.h"
@@ -29,7 +31,7 @@ class ZEO_KERNEL_API ZEOBVHTree : public ZEOPolyRefCounted {
     int index;                   // triangle number in the mesh, or rank of the bar in the curve; 0 for a point
     void* cell;                  // the ZEOPolyCell or ZEOCell that carries the element
     ZEOPolyRefCounted* support;  // its mesh or curve, null for a free point
-    ZEOMathPoint p[3];           // as many as the kind has
+    ZEOMathPoint p[3];           // a kind with fewer repeats the last one, so that all are triangles
   };
 
   // `kept` holds what must live as long as the tree: the body, its meshes and curves.
@@ -42,6 +44,23 @@ class ZEO_KERNEL_API ZEOBVHTree : public ZEOPolyRefCounted {
   int GetRank(int place) const { return _ranks[place]; }
   const ZEOBoxTree& GetBoxes() const { return _boxes; }
 
+  // Holds the elements below a node of the boxes. Where a surface lies aslant, its plates are much thinner than its
+  // boxes.
+  struct Plate {
+    ZEOMathPoint centre;
+    ZEOMathDirection normal;
+    double radius = 0;     // how far the elements reach from the centre
+    double thickness = 0;  // and along the normal, to either side
+    int lowestRank = 0;
+
+    // How far they reach from the centre in a direction.
+    double GetReach(const ZEOMathVector& direction) const {
+      return std::abs(direction * normal) * thickness + (direction ^ normal).Norm() * radius;
+    }
+  };
+  // By the number of the node. Made when first asked for.
+  const std::vector<Plate>& GetPlates() const;
+
   // The cell that carries an element, with a reference for the caller; never null.
   virtual ZEOCellId* MakeCellId(int place) const;
 
@@ -52,5 +71,6 @@ class ZEO_KERNEL_API ZEOBVHTree : public ZEOPolyRefCounted {
   std::vector<Element> _elements;
   std::vector<int> _ranks;
   ZEOBoxTree _boxes;
+  ZEOPolyLazy<std::vector<Plate>> _plates;
   std::vector<ZEORef<const ZEOPolyRefCounted>> _kept;
 };

@@ -57,13 +57,6 @@ class ZEO_KERNEL_API ZEOBoxTree {
     if (!IsEmpty() && bound(_nodes[0].box) <= best) SmallestBelow(_nodes[0], best, bound, visit);
   }
 
-  // The same over pairs of things: bound(box, boxOfOther), visit(place, placeInOther).
-  template <class Bound, class Visit>
-  void FindSmallestPair(const ZEOBoxTree& other, double& best, Bound&& bound, Visit&& visit) const {
-    if (IsEmpty() || other.IsEmpty() || !(bound(_nodes[0].box, other._nodes[0].box) <= best)) return;
-    SmallestBetween(_nodes[0], other, other._nodes[0], best, bound, visit);
-  }
-
  private:
   template <class Visit>
   static void VisitLeaf(const Node& leaf, Visit& visit) {
@@ -126,27 +119,6 @@ class ZEO_KERNEL_API ZEOBoxTree {
     }
     if (nearBound <= best) SmallestBelow(*near, best, bound, visit);
     if (farBound <= best) SmallestBelow(*far, best, bound, visit);
-  }
-
-  template <class Bound, class Visit>
-  void SmallestBetween(const Node& a, const ZEOBoxTree& other, const Node& b, double& best, Bound& bound,
-                       Visit& visit) const {
-    if (!a.child && !b.child) return VisitLeaves(a, b, visit);
-    const bool openA = OpensFirst(a, b);
-    const Node* near = openA ? &_nodes[a.child] : &other._nodes[b.child];
-    const Node* far = near + 1;
-    const auto boundOf = [&](const Node* child) { return openA ? bound(child->box, b.box) : bound(a.box, child->box); };
-    const auto descend = [&](const Node* child) {
-      openA ? SmallestBetween(*child, other, b, best, bound, visit)
-            : SmallestBetween(a, other, *child, best, bound, visit);
-    };
-    double nearBound = boundOf(near), farBound = boundOf(far);
-    if (farBound < nearBound) {
-      std::swap(near, far);
-      std::swap(nearBound, farBound);
-    }
-    if (nearBound <= best) descend(near);
-    if (farBound <= best) descend(far);
   }
 
   std::vector<Node> _nodes;

@@ -29,4 +29,8 @@ class ZEO_KERNEL_API ZEOPolyMathGeoDistanceUtil {
   static double SqDistanceMin_SegmentTriangle(const ZEOMathPoint& s0, const ZEOMathPoint& s1, const ZEOMathPoint& t0,
                                               const ZEOMathPoint& t1, const ZEOMathPoint& t2, double epsilon1,
                                               double epsilon2);
+
+  // 0 and a common place when they cross.
+  static double SqDistanceMin_TriangleTriangle(const ZEOMathPoint a[3], const ZEOMathPoint b[3],
+                                               ZEOMathPoint* onA = nullptr, ZEOMathPoint* onB = nullptr);
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
 
@@ -71,6 +72,17 @@ bool IsCrossing(const ZEOMathPoint& s0, const ZEOMathPoint& s1, const ZEOMathPoi
     right = right || side < 0;
   }
   return left != right;
+}
+
+// Of a segment that crosses the triangle.
+ZEOMathPoint GetCrossing(const ZEOMathPoint& s0, const ZEOMathPoint& s1, const ZEOMathPoint corners[3]) {
+  const ZEOMathVector normal = (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
+  const double height0 = std::abs((s0 - corners[0]) * normal), height1 = std::abs((s1 - corners[0]) * normal);
+  return GetPlace(s0, s1, height0 > 0.0 ? height0 / (height0 + height1) : 0.0);
+}
+
+ZEOMathPoint GetPlace(const ZEOMathPoint corners[3], const double weights[3]) {
+  return weights[0] * corners[0] + weights[1] * corners[1] + weights[2] * corners[2];
 }
 
 }  // namespace
@@ -152,5 +164,41 @@ double ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentTriangle(const ZEOMathPo
   for (int k = 0; k < 3; ++k) {
     best = std::min(best, SqDistanceMin_SegmentSegment(s0, s1, corners[k], corners[Next(k)], 0.0));
   }
+  return best;
+}
+
+double ZEOPolyMathGeoDistanceUtil::SqDistanceMin_TriangleTriangle(const ZEOMathPoint a[3], const ZEOMathPoint b[3],
+                                                                  ZEOMathPoint* onA, ZEOMathPoint* onB) {
+  double best = HUGE_VAL;
+  ZEOMathPoint nearestA, nearestB;
+  const auto compare = [&](double square, const ZEOMathPoint& placeA, const ZEOMathPoint& placeB) {
+    if (square >= best) return;
+    best = square;
+    nearestA = placeA;
+    nearestB = placeB;
+  };
+  for (int k = 0; k < 3; ++k) {
+    double weights[3];
+    const double toB = SqDistanceMin_PointTriangle(a[k], b, weights);
+    compare(toB, a[k], GetPlace(b, weights));
+    const double toA = SqDistanceMin_PointTriangle(b[k], a, weights);
+    compare(toA, GetPlace(a, weights), b[k]);
+  }
+  for (int i = 0; i < 3; ++i) {
+    for (int j = 0; j < 3; ++j) {
+      ZEOMathPoint footA, footB;
+      const double square = SqDistanceMin_SegmentSegment(a[i], a[Next(i)], b[j], b[Next(j)], 0.0, &footA, &footB);
+      compare(square, footA, footB);
+    }
+  }
+  for (int k = 0; k < 3 && best > 0.0; ++k) {
+    for (const auto& [bars, corners] : {std::pair(a, b), std::pair(b, a)}) {
+      if (!IsCrossing(bars[k], bars[Next(k)], corners)) continue;
+      const ZEOMathPoint place = GetCrossing(bars[k], bars[Next(k)], corners);
+      compare(0.0, place, place);
+    }
+  }
+  if (onA) *onA = nearestA;
+  if (onB) *onB = nearestB;
   return best;
 }

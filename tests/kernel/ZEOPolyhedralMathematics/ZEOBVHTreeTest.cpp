@@ -75,25 +75,6 @@ TEST_P(ZEOBoxTreeTest, FindsTheNearest) {
   }
 }
 
-TEST_P(ZEOBoxTreeTest, FindsTheNearestPairOfTwoTrees) {
-  std::vector<ZEOMathBox> moved;
-  for (ZEOMathBox box : MakeBoxes(500)) {
-    if (!box.IsEmpty())
-      moved.emplace_back(box.GetLow() + ZEOMathVector(3, 1, 30), box.GetHigh() + ZEOMathVector(3, 1, 30));
-  }
-  ZEOBoxTree other;
-  const std::vector<int> otherOrder = other.Build(moved);
-  double expected = Infinite;
-  for (const ZEOMathBox& a : _boxes) {
-    for (const ZEOMathBox& b : moved) expected = std::min(expected, a.SquareDistanceTo(b));
-  }
-  double best = Infinite;
-  _tree.FindSmallestPair(
-      other, best, [](const ZEOMathBox& a, const ZEOMathBox& b) { return a.SquareDistanceTo(b); },
-      [&](int i, int j) { best = std::min(best, BoxAt(i).SquareDistanceTo(moved[otherOrder[j]])); });
-  EXPECT_EQ(best, expected);
-}
-
 INSTANTIATE_TEST_SUITE_P(Sizes, ZEOBoxTreeTest, testing::Values(0, 4, 5, 9000));
 
 TEST(ZEOBVHTree, KeepsElementsWithTheirRanksAndWhatTheyNeed) {

@@ -75,6 +75,32 @@ TEST(ZEOPolyMathGeoDistanceUtil, TrianglesGiveTheirNearestPlace) {
   }
 }
 
+// No places of fine grids are nearer, and those told lie as far apart as told.
+TEST(ZEOPolyMathGeoDistanceUtil, TwoTrianglesGiveTheirNearestPlaces) {
+  std::mt19937 engine(1);
+  std::uniform_real_distribution<double> coordinate(-2, 2);
+  const auto next = [&] { return ZEOMathPoint(coordinate(engine), coordinate(engine), coordinate(engine)); };
+  int nbCrossings = 0;
+  for (int run = 0; run < 300; ++run) {
+    const ZEOMathPoint a[3] = {next(), next(), next()};
+    ZEOMathPoint b[3] = {next(), next(), next()}, onA, onB;
+    if (run % 5 == 0) b[2] = b[1];
+    const double distance = std::sqrt(Distances::SqDistanceMin_TriangleTriangle(a, b, &onA, &onB));
+    EXPECT_NEAR(onA.DistanceTo(onB), distance, 1e-12);
+    double weights[3];
+    EXPECT_LT(Distances::SqDistanceMin_PointTriangle(onA, a, weights), 1e-24);
+    EXPECT_LT(Distances::SqDistanceMin_PointTriangle(onB, b, weights), 1e-24);
+    nbCrossings += distance == 0;
+    for (int i = 0; i <= 20; ++i) {
+      for (int j = 0; j <= 20 - i; ++j) {
+        const ZEOMathPoint place = 0.05 * i * a[0] + 0.05 * j * a[1] + 0.05 * (20 - i - j) * a[2];
+        EXPECT_GE(std::sqrt(Distances::SqDistanceMin_PointTriangle(place, b, weights)), distance - 1e-12);
+      }
+    }
+  }
+  EXPECT_GT(nbCrossings, 30);
+}
+
 TEST(ZEOPolyMathGeoDistanceUtil, LinesPlanesAndTriangles) {
   const ZEOMathPoint o(0, 0, 0), x(2, 0, 0), y(0, 2, 0);
   EXPECT_DOUBLE_EQ(Distances::SqDistanceMin_PointLine({9, 3, 0}, o, x, 1e-5), 9);

@@ -1,0 +1,154 @@
+#pragma once
+
+#include <tbb/parallel_for.h>
+
+#include <algorithm>
+#include <climits>
+#include <limits>
+#include <utility>
+#include <vector>
+
+#include "ZEOPolyhedralMathematics/ZEOBVHTree.h"
+
+// Two elements of two trees, and what they measure: a squared length.
+//
+// Lengths that rounding may have made different are equal. Between these the ranks decide, first that in tree 1.
+class ClosestPair {
+ public:
+  using Ranks = std::pair<int, int>;
+
+  explicit ClosestPair(double rounding) : _rounding(rounding) {}
+
+  bool Exists() const { return _square < Infinite; }
+  int GetPlace1() const { return _place1; }
+  int GetPlace2() const { return _place2; }
+
+  // What another pair must measure less than to take its place. One with lower ranks may also measure the same.
+  double GetLimit(const Ranks& ranks) const { return ranks < _ranks ? _limit : _sure; }
+
+  void Set(double square, const Ranks& ranks, int place1, int place2) {
+    _square = std::min(_square, square);
+    const double length = std::sqrt(_square), sure = std::max(length - _rounding, 0.0), limit = length + _rounding;
+    _sure = sure * sure;
+    _limit = limit * limit;
+    _ranks = ranks;
+    _place1 = place1;
+    _place2 = place2;
+  }
+  void Merge(const ClosestPair& other) {
+    if (other._square < GetLimit(other._ranks)) Set(other._square, other._ranks, other._place1, other._place2);
+  }
+
+ private:
+  static constexpr double Infinite = std::numeric_limits<double>::infinity();
+
+  double _rounding;
+  double _square = Infinite;  // The smallest seen.
+  double _sure = Infinite, _limit = Infinite;
+  Ranks _ranks;
+  int _place1 = 0, _place2 = 0;
+};
+
+// Finds the closest pair of two trees, on many threads and always the same one. The metric has
+//   double GetBound(int node1, int node2, double limit) const;     what no pair below these nodes falls short of
+//   double Measure(int place1, int place2, double limit) const;
+// For what reaches the limit both may answer anything that does. What measures infinite is no pair.
+template <class Metric>
+class PairSearch {
+ public:
+  PairSearch(const ZEOBVHTree& tree1, const ZEOBVHTree& tree2, const Metric& metric)
+      : _tree1(tree1),
+        _tree2(tree2),
+        _nodes1(tree1.GetBoxes().GetNodes()),
+        _nodes2(tree2.GetBoxes().GetNodes()),
+        _plates1(tree1.GetPlates()),
+        _plates2(tree2.GetPlates()),
+        _metric(metric) {}
+
+  // The most promising pair of branches goes first, alone. Then there are twice as many each time, side by side, which
+  // all know what was found before.
+  ClosestPair Run() const {
+    ZEOMathBox box = _tree1.GetBoxes().GetBox();
+    box.Add(_tree2.GetBoxes().GetBox());
+    constexpr double Rounding = 1e-15;
+    ClosestPair closest(Rounding * std::max(box.GetLow().GetMagnitude(), box.GetHigh().GetMagnitude()));
+
+    const std::vector<Branches> branches = Divide();
+    std::size_t size = 1;
+    for (std::size_t begin = 0; begin < branches.size(); begin += size, size *= 2) {
+      std::vector<ClosestPair> found(std::min(size, branches.size() - begin), closest);
+      tbb::parallel_for(std::size_t(0), found.size(), [&](std::size_t k) { Descend(branches[begin + k], found[k]); });
+      for (const ClosestPair& one : found) closest.Merge(one);
+    }
+    return closest;
+  }
+
+ private:
+  struct Branches {
+    int node1, node2;
+    double bound;
+    ClosestPair::Ranks ranks;  // The lowest below the nodes.
+
+    bool operator<(const Branches& other) const {
+      return bound < other.bound || (bound == other.bound && ranks < other.ranks);
+    }
+  };
+
+  Branches MakeBranches(int node1, int node2, double limit) const {
+    return {
+        node1, node2, _metric.GetBound(node1, node2, limit), {_plates1[node1].lowestRank, _plates2[node2].lowestRank}};
+  }
+  // The two pairs below, the better one first. The larger node is opened.
+  std::pair<Branches, Branches> Open(const Branches& at, double limit) const {
+    const ZEOBoxTree::Node &a = _nodes1[at.node1], &b = _nodes2[at.node2];
+    const bool opensFirst = a.child && (!b.child || a.count >= b.count);
+    const int step1 = opensFirst, step2 = !opensFirst;
+    const int child1 = opensFirst ? a.child : at.node1, child2 = opensFirst ? at.node2 : b.child;
+    std::pair below(MakeBranches(child1, child2, limit), MakeBranches(child1 + step1, child2 + step2, limit));
+    if (below.second < below.first) std::swap(below.first, below.second);
+    return below;
+  }
+
+  std::vector<Branches> Divide() const {
+    constexpr int ParallelSize = 4096, NbBranches = 1024;
+    constexpr double NoLimit = std::numeric_limits<double>::infinity();
+    std::vector<Branches> branches = {MakeBranches(0, 0, NoLimit)};
+    if (std::min(_tree1.GetNbElements(), _tree2.GetNbElements()) < ParallelSize) return branches;
+    while (branches.size() < NbBranches) {
+      std::vector<Branches> below;
+      for (const Branches& at : branches) {
+        const auto [first, second] = Open(at, NoLimit);
+        below.insert(below.end(), {first, second});
+      }
+      branches = std::move(below);
+    }
+    std::sort(branches.begin(), branches.end());
+    return branches;
+  }
+
+  void Descend(const Branches& at, ClosestPair& closest) const {
+    const double limit = closest.GetLimit(at.ranks);
+    if (at.bound >= limit) return;
+    if (!_nodes1[at.node1].child && !_nodes2[at.node2].child) {
+      Compare(_nodes1[at.node1], _nodes2[at.node2], closest);
+      return;
+    }
+    const auto [first, second] = Open(at, limit);
+    Descend(first, closest);
+    Descend(second, closest);
+  }
+
+  void Compare(const ZEOBoxTree::Node& leaf1, const ZEOBoxTree::Node& leaf2, ClosestPair& closest) const {
+    for (int i = leaf1.first; i < leaf1.first + leaf1.count; ++i)
+      for (int j = leaf2.first; j < leaf2.first + leaf2.count; ++j) {
+        const ClosestPair::Ranks ranks(_tree1.GetRank(i), _tree2.GetRank(j));
+        const double limit = closest.GetLimit(ranks), square = _metric.Measure(i, j, limit);
+        if (square < limit) closest.Set(square, ranks, i, j);
+      }
+  }
+
+  const ZEOBVHTree &_tree1, &_tree2;
+  const std::vector<ZEOBoxTree::Node>&_nodes1, &_nodes2;
+  const std::vector<ZEOBVHTree::Plate>&_plates1, &_plates2;
+  const Metric& _metric;
+};

@@ -1,0 +1,105 @@
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMeasureBetween.h"
+
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCurvePoint.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCurveVertex.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshPoint.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
+
+namespace {
+
+ZEOIPolyPoint* MakePointOnCurve(ZEOIPolyCurve* curve, const ZEOBVHTree::Element& bar, const ZEOMathPoint& place) {
+  ZEOMathPoint foot;
+  ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(place, bar.p[0], bar.p[1], 0, &foot);
+  if (foot == bar.p[0]) return ZEOPolyCurveVertex::New(curve, bar.index);
+  if (foot == bar.p[1]) return ZEOPolyCurveVertex::New(curve, bar.index + 1);
+  ZEOPolyCurvePoint* point = ZEOPolyCurvePoint::New(curve);
+  point->SetCurvePoint(bar.index, bar.p[1].DistanceTo(foot) / bar.p[1].DistanceTo(bar.p[0]));
+  return point;
+}
+
+ZEOIPolyPoint* MakePointOnMesh(ZEOIPolyMesh* mesh, const ZEOBVHTree::Element& triangle, const ZEOMathPoint& place) {
+  double weights[3];
+  int vertices[3];
+  ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(place, triangle.p, weights);
+  mesh->GetTriangle(triangle.index, vertices);
+  const auto def = ZEOPolyMeshPointDef::InTriangle(triangle.index, vertices, weights);
+  if (def.GetType() == 1) return ZEOPolySurfaceVertex::New(mesh, def.GetVertexId(0));
+  ZEOPolyMeshPoint* point = ZEOPolyMeshPoint::New(mesh);
+  point->SetDef(def);
+  return point;
+}
+
+ZEOIPolyPoint* MakePolyPoint(const ZEOBVHTree::Element& element, const ZEOMathPoint& place) {
+  switch (element.kind) {
+    case ZEOBVHTree::Bar:
+      return MakePointOnCurve(static_cast<ZEOIPolyCurve*>(element.support), element, place);
+    case ZEOBVHTree::Triangle:
+      return MakePointOnMesh(static_cast<ZEOIPolyMesh*>(element.support), element, place);
+    default:
+      return nullptr;
+  }
+}
+
+}  // namespace
+
+ZEOPolyBVHMeasureBetween::~ZEOPolyBVHMeasureBetween() = default;
+
+HRESULT ZEOPolyBVHMeasureBetween::SetOperands(ZEOBVHTree* tree1, ZEOBVHTree* tree2, const ZEOMathTransformation* move1,
+                                              const ZEOMathTransformation* move2) {
+  _hasResult = false;
+  const bool areUsable = tree1 && tree2 && !move1 && !move2;
+  _tree1 = ZEORef<ZEOBVHTree>::Share(areUsable ? tree1 : nullptr);
+  _tree2 = ZEORef<ZEOBVHTree>::Share(areUsable ? tree2 : nullptr);
+  return areUsable ? S_OK : E_FAIL;
+}
+
+HRESULT ZEOPolyBVHMeasureBetween::Run() {
+  _hasResult = false;
+  if (!_tree1) return E_FAIL;
+  if (_tree1->GetNbElements() == 0 || _tree2->GetNbElements() == 0) return S_OK;
+  _hasResult = Measure(*_tree1, *_tree2, _result);
+  if (!_hasResult) return S_OK;
+  _place1 = FindLowestElement(*_tree1, _result.on1);
+  _place2 = FindLowestElement(*_tree2, _result.on2);
+  return S_OK;
+}
+
+// Vertices stand before edges, edges before faces.
+int ZEOPolyBVHMeasureBetween::FindLowestElement(const ZEOBVHTree& tree, const ZEOMathPoint& point) const {
+  const double near = _tolerance.GetResolution() * _tolerance.GetResolution();
+  int lowest = 0, lowestRank = tree.GetNbElements();
+  tree.GetBoxes().ForEach(
+      [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point) <= near; },
+      [&](int place) {
+        double weights[3];
+        if (tree.GetRank(place) >= lowestRank) return;
+        if (ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, tree.GetElement(place).p, weights) > near)
+          return;
+        lowest = place;
+        lowestRank = tree.GetRank(place);
+      });
+  return lowest;
+}
+
+HRESULT ZEOPolyBVHMeasureBetween::GetResult(double& squareDistance, ZEOMathPoint& on1, ZEOMathPoint& on2,
+                                            int& kind) const {
+  if (!_hasResult) return S_FALSE;
+  squareDistance = _result.squareDistance;
+  on1 = _result.on1;
+  on2 = _result.on2;
+  kind = squareDistance > 0;
+  return S_OK;
+}
+
+HRESULT ZEOPolyBVHMeasureBetween::GetResultSupportCells(ZEOCellId*& cell1, ZEOCellId*& cell2) const {
+  cell1 = _hasResult ? _tree1->MakeCellId(_place1) : nullptr;
+  cell2 = _hasResult ? _tree2->MakeCellId(_place2) : nullptr;
+  return _hasResult ? S_OK : S_FALSE;
+}
+
+HRESULT ZEOPolyBVHMeasureBetween::GetResultPolyPoints(ZEOIPolyPoint*& point1, ZEOIPolyPoint*& point2) const {
+  point1 = _hasResult ? MakePolyPoint(_tree1->GetElement(_place1), _result.on1) : nullptr;
+  point2 = _hasResult ? MakePolyPoint(_tree2->GetElement(_place2), _result.on2) : nullptr;
+  return _hasResult ? S_OK : S_FALSE;
+}

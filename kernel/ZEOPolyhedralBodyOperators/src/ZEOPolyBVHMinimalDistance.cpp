@@ -1,0 +1,67 @@
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMinimalDistance.h"
+
+#include "PairSearch.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+
+namespace {
+
+// Every bound is the square of a gap between what two things reach in some direction.
+class Metric {
+ public:
+  Metric(const ZEOBVHTree& tree1, const ZEOBVHTree& tree2, const ZEOTolerance& tolerance)
+      : _tree1(tree1),
+        _tree2(tree2),
+        _plates1(tree1.GetPlates()),
+        _plates2(tree2.GetPlates()),
+        _contact(tolerance.EpsilonForLengthTest() * tolerance.EpsilonForLengthTest()) {}
+
+  double GetBound(int node1, int node2, double limit) const {
+    const double square =
+        _tree1.GetBoxes().GetNodes()[node1].box.SquareDistanceTo(_tree2.GetBoxes().GetNodes()[node2].box);
+    if (square >= limit) return square;
+    const ZEOBVHTree::Plate &plate1 = _plates1[node1], &plate2 = _plates2[node2];
+    const ZEOMathVector offset = plate2.centre - plate1.centre;
+    const auto getGap = [&](const ZEOMathDirection& direction) {
+      const double gap = std::abs(offset * direction) - plate1.GetReach(direction) - plate2.GetReach(direction);
+      return gap > 0 ? gap * gap : 0;
+    };
+    return std::max({square, getGap(ZEOMathDirection(offset)), getGap(plate1.normal), getGap(plate2.normal)});
+  }
+
+  double Measure(int place1, int place2, double limit) const {
+    const ZEOMathPoint(&a)[3] = _tree1.GetElement(place1).p, (&b)[3] = _tree2.GetElement(place2).p;
+    if (AreApart(a, b, (b[0] - a[0]) + (b[1] - a[1]) + (b[2] - a[2]), limit)) return limit;
+    if (AreApart(a, b, (a[1] - a[0]) ^ (a[2] - a[0]), limit)) return limit;
+    if (AreApart(a, b, (b[1] - b[0]) ^ (b[2] - b[0]), limit)) return limit;
+    const double square = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_TriangleTriangle(a, b);
+    return square > _contact ? square : 0;
+  }
+
+ private:
+  // Is there such a gap between them along the direction, which has any length?
+  static bool AreApart(const ZEOMathPoint (&a)[3], const ZEOMathPoint (&b)[3], const ZEOMathVector& direction,
+                       double limit) {
+    const double a1 = direction * (a[1] - a[0]), a2 = direction * (a[2] - a[0]);
+    const double b0 = direction * (b[0] - a[0]), b1 = direction * (b[1] - a[0]), b2 = direction * (b[2] - a[0]);
+    const double gap =
+        std::max(std::min({b0, b1, b2}) - std::max({0.0, a1, a2}), std::min({0.0, a1, a2}) - std::max({b0, b1, b2}));
+    const double square = direction.SquareNorm();
+    return gap >= 0 && square > 0 && gap * gap >= limit * square;
+  }
+
+  const ZEOBVHTree &_tree1, &_tree2;
+  const std::vector<ZEOBVHTree::Plate>&_plates1, &_plates2;
+  const double _contact;
+};
+
+}  // namespace
+
+bool ZEOPolyBVHMinimalDistance::Measure(const ZEOBVHTree& tree1, const ZEOBVHTree& tree2, Result& result) const {
+  const Metric metric(tree1, tree2, _tolerance);
+  const ClosestPair closest = PairSearch(tree1, tree2, metric).Run();
+  const int place1 = closest.GetPlace1(), place2 = closest.GetPlace2();
+  result.squareDistance = metric.Measure(place1, place2, std::numeric_limits<double>::infinity());
+  ZEOPolyMathGeoDistanceUtil::SqDistanceMin_TriangleTriangle(tree1.GetElement(place1).p, tree2.GetElement(place2).p,
+                                                             &result.on1, &result.on2);
+  return true;
+}
