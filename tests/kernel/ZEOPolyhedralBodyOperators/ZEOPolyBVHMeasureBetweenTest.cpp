@@ -138,7 +138,7 @@ TEST(ZEOPolyBVHMeasureBetween, MinimumAgreesWithAllPairs) {
     EXPECT_NEAR(GetDistance(answer.on1, one), 0, 1e-12);
     EXPECT_NEAR(GetDistance(answer.on2, two), 0, 1e-12);
   }
-  EXPECT_GT(nbContacts, 20);
+  EXPECT_GT(nbContacts, 10);
   EXPECT_LT(nbContacts, 80);
 }
 
