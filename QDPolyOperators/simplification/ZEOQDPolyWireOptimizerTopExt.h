@@ -5,6 +5,8 @@
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 
+class PolyWirePointReducer;
+
 class ZEOQDPolyWireOptimizerTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyWireOptimizerTopExt, "PolyWireOptimizer")
 
@@ -21,13 +23,47 @@ class ZEOQDPolyWireOptimizerTopExt : public ZEOQDPolyOperTopExt {
 
   int RunOperator() override;
   void RequireDefinitionOfInputAndOutputObjects() override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  using ZEOQDPolyOperTopExt::DumpOutputExt;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
   short GetRecordVersion() const override { return 5; }
   void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void WriteOutputExt(ZEOKVXStream& stream) override;
+  unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
 
  private:
+  // An edge that lost points, with the one in its place.
+  struct EdgeData {
+    ZEOEdge* inputEdge;
+    ZEOEdge* newEdge;
+    int nbPoints;                  // Of the new edge.
+    int nbDegenerate, nbColinear;  // Points removed.
+    // With the geometry mapping, parallel: ranks of points, and those that they have now.
+    ZEORawCollint LInputGeometryIndices, LOutputGeometryIndices;
+  };
+
+  bool HasChordalDeviation() const { return _ChordalDeviation > 0; }
+  PolyWirePointReducer MakePointReducer() const;
+  ZEOBody* BuildNewBody();
+  void BuildNewWire(ZEOWire& wire, PolyWirePointReducer& reducer);
+  void OptimizeEdge(ZEOEdge& edge, PolyWirePointReducer& reducer);
+  void BuildGeometryMapping(const PolyWirePointReducer& reducer, EdgeData& data) const;
+  const EdgeData* FindEdgeData(const ZEOCell& edge) const;
+
+  void DumpLyingOn(ZEOKVXOutput& out, const char* title, ZEOEdge* EdgeData::*edge) const;
+  void DumpSummary(ZEOKVXOutput& out) const;
+  bool CompareWithReference(ZEOKVXStream& reference, ZEOKVXOutput& report, short version) const;
+  bool CompareWithInput(ZEOKVXOutput& report);
+
   ZEOBody& _Body;
-  double _ChordalDeviation = -1.0;  // Counts when positive.
+  double _ChordalDeviation = -1.0;
   bool _HighTolerance = false;
   bool _AngularCriterion = false;
   bool _GeometryMapping = ZEOQDPolyVars::qdpolywireoptimmapping != 0;
+
+  // What the last run did.
+  std::vector<EdgeData> _EdgeData;
+  ZEOMapOfPtrToInt _PositionOfEdge;  // In the list above, from 1.
+  ZEOMapOfPtrToPtr _NewWires;        // By input wire.
+  int _LargestDegenGroup = 0, _LargestColinGroup = 0;
 };

@@ -1,26 +1,159 @@
 #include "simplification/ZEOQDPolyWireOptimizerTopExt.h"
 
-#include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "framework/ZEOQDPolyRecord.h"
+#include <algorithm>
+#include <cmath>
 
-// The work itself is still to come.
+#include "PolyWireEdgeBuilder.h"
+#include "PolyWirePointReducer.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathStream/ZEOSoftwareConfiguration.h"
+#include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+
+namespace {
+
+constexpr int InBody = 3;  // Location of a domain.
+
+double Square(double value) { return value * value; }
+
+}  // namespace
+
 int ZEOQDPolyWireOptimizerTopExt::RunOperator() {
+  const ZEOQDPolyTraceBlock block("%s", "ZEOQDPolyWireOptimizerTopExt::RunOperator");
+  QDPOLYTRA("Reminder : set qdpolytracesactive>=2 for traces\n");
   Clear();
-  return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
+  SetResult(BuildNewBody());
+  DumpSummary(ZEOKVXOutput::GetOut());
+  return 0;
 }
 
-ZEOCell* ZEOQDPolyWireOptimizerTopExt::ReadImage(ZEOCell& cell, ZEORawCollint*, ZEORawCollint*) const { return &cell; }
-ZEOWire* ZEOQDPolyWireOptimizerTopExt::ReadImage(ZEOWire& wire) const { return &wire; }
+ZEOBody* ZEOQDPolyWireOptimizerTopExt::BuildNewBody() {
+  _EdgeData.clear();
+  _PositionOfEdge.RemoveAll();
+  _NewWires.RemoveAll();
 
-void ZEOQDPolyWireOptimizerTopExt::RequireDefinitionOfInputAndOutputObjects() { AddInputBody(&_Body, 33); }
-
-void ZEOQDPolyWireOptimizerTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
-  if (record.GetVersion() == 1) {
-    short version = 1;
-    record.Short("iVersion", version);
+  ZEOListPtrZEODomain domains;
+  _Body.GetDomains(domains);
+  QDPOLYTRA("Body(T%u) has %d domain(s)\n", _Body.GetTag(), domains.Size());
+  PolyWirePointReducer reducer = MakePointReducer();
+  for (ZEODomain* domain : domains) {
+    if (auto* wire = ZEOKVXCast<ZEOWire>(domain)) BuildNewWire(*wire, reducer);
   }
-  record.Boolean("EnableHighTolerance", _HighTolerance);
-  record.Boolean("EnableGeometryMapping", _GeometryMapping, 2);
-  record.Length("ChordalDeviation", _ChordalDeviation, 3);
-  record.Boolean("AngularCriterion", _AngularCriterion, 5);
+  _LargestDegenGroup = reducer.GetLargestDegenGroup();
+  _LargestColinGroup = reducer.GetLargestColinGroup();
+  if (_NewWires.IsEmpty()) {
+    QDPOLYTRA("ZEOQDPolyWireOptimizerTopExt::BuildNewBody : body unchanged\n");
+    return &_Body;
+  }
+  ZEOBody* newBody = _PolyFactory.CreateBody();
+  for (ZEODomain* domain : domains) {
+    auto* wire = ZEOKVXCast<ZEOWire>(domain);
+    newBody->AddDomain(wire ? *ReadImage(*wire) : *domain, InBody);
+  }
+  return newBody;
+}
+
+PolyWirePointReducer ZEOQDPolyWireOptimizerTopExt::MakePointReducer() const {
+  double squareResolution = _Tolerance.SquareResolutionForLengthTest();
+  if (_HighTolerance && !HasChordalDeviation()) squareResolution = _Tolerance.SquareLargeResolutionForLengthTest();
+  const double squareDeviation =
+      HasChordalDeviation() ? std::max(squareResolution, Square(_ChordalDeviation)) : squareResolution;
+  QDPOLYTRA(
+      "ZEOQDPolyWireOptimizerTopExt::ManageChordalDeviation _SquareResForLengthTest=%f _SquareDevForLengthTest=%f\n",
+      squareResolution, squareDeviation);
+  const double squareMaxAngleSin = Square(std::sin(ZEOPI / 8)) + _Tolerance.LargeEpsgForRelativeTest();
+  return PolyWirePointReducer({squareResolution, squareDeviation, Square(_Tolerance.LargeEpsgForLengthTest()),
+                               squareMaxAngleSin, _AngularCriterion,
+                               CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyWireOptimizer_CrossingSimplif) != 0});
+}
+
+// A wire stays as it is when one of its edges has no polyline.
+void ZEOQDPolyWireOptimizerTopExt::BuildNewWire(ZEOWire& wire, PolyWirePointReducer& reducer) {
+  QDPOLYTRA("Wire(T%u) has %d edge(s)\n", wire.GetTag(), wire.GetNbEdges());
+  for (int rank = 1; rank <= wire.GetNbEdges(); ++rank) {
+    if (!wire.GetEdge(rank)->GetPolyCurve()) return;
+  }
+  bool isChanged = false;
+  for (int rank = 1; rank <= wire.GetNbEdges(); ++rank) {
+    ZEOEdge& edge = *wire.GetEdge(rank);
+    const unsigned int onlyTag = ZEOQDPolyVars::qdpolywireoptimedgetag;
+    if (onlyTag && onlyTag != edge.GetTag()) continue;
+    if (!FindEdgeData(edge)) OptimizeEdge(edge, reducer);
+    isChanged = isChanged || FindEdgeData(edge);
+  }
+  if (!isChanged) {
+    QDPOLYTRA("ZEOQDPolyWireOptimizerTopExt::BuildNewWire : wire unchanged\n");
+    return;
+  }
+  ZEOWire* newWire = _PolyFactory.CreateWire();
+  for (int rank = 1; rank <= wire.GetNbEdges(); ++rank) {
+    short orientation = 1;
+    ZEOCell* edge = wire.GetCell(rank, &orientation);
+    newWire->AddCell(*ReadImage(*edge, nullptr, nullptr), orientation);
+  }
+  _NewWires.Insert(&wire, newWire);
+}
+
+void ZEOQDPolyWireOptimizerTopExt::OptimizeEdge(ZEOEdge& edge, PolyWirePointReducer& reducer) {
+  reducer.Load(*edge.GetPolyCurve());
+  const int nbPoints = reducer.GetNbPoints();
+  QDPOLYTRA("ZEOEdge(T%u) has %d point(s)\n", edge.GetTag(), nbPoints);
+  const int nbDegenerate = reducer.RemoveDegenerateBars();
+  QDPOLYTRA("Degenerate bars : %d points removed\n", nbDegenerate);
+  const int nbColinear = reducer.RemoveColinearBars();
+  QDPOLYTRA("ZEOEdge(T%u) Colin removed %d pts, before %d, now %d\n", edge.GetTag(), nbColinear,
+            nbPoints - nbDegenerate, nbPoints - nbDegenerate - nbColinear);
+  if (nbDegenerate + nbColinear == 0) {
+    QDPOLYTRA("ZEOQDPolyWireOptimizerTopExt::OptimizeEdge : edge unchanged\n");
+    return;
+  }
+  PolyWireEdgeBuilder builder(_PolyFactory, edge, reducer);
+  ZEOEdge* newEdge = builder.BuildNewEdge();
+  if (!newEdge) return;
+  // Points that went further than the resolution no longer lie on anything.
+  if (!HasChordalDeviation()) builder.CarryLyingOn();
+
+  _EdgeData.push_back({&edge, newEdge, newEdge->GetPolyCurve()->GetNbPoints(), nbDegenerate, nbColinear, {}, {}});
+  _PositionOfEdge.Insert(&edge, static_cast<int>(_EdgeData.size()));
+  if (_GeometryMapping) BuildGeometryMapping(reducer, _EdgeData.back());
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
+    journal->Report(ZEOKVXJournal::Modification, {&edge}, {newEdge});
+  }
+}
+
+// A merged point has the rank of the one into which it was merged, a removed one has none.
+void ZEOQDPolyWireOptimizerTopExt::BuildGeometryMapping(const PolyWirePointReducer& reducer, EdgeData& data) const {
+  int newRank = 0;
+  for (int rank = 1; rank <= reducer.GetNbPoints(); ++rank) {
+    if (reducer.GetStatus(rank) == PolyWirePointReducer::Removed) continue;
+    if (reducer.IsPertinent(rank)) ++newRank;
+    data.LInputGeometryIndices.Append(rank);
+    data.LOutputGeometryIndices.Append(newRank);
+  }
+}
+
+// Images
+
+const ZEOQDPolyWireOptimizerTopExt::EdgeData* ZEOQDPolyWireOptimizerTopExt::FindEdgeData(const ZEOCell& edge) const {
+  const int position = _PositionOfEdge.Get(&edge);
+  return position ? &_EdgeData[position - 1] : nullptr;
+}
+
+ZEOCell* ZEOQDPolyWireOptimizerTopExt::ReadImage(ZEOCell& cell, ZEORawCollint* inputRanks,
+                                                 ZEORawCollint* outputRanks) const {
+  const EdgeData* data = FindEdgeData(cell);
+  if (!data) return &cell;
+  if (inputRanks) inputRanks->Append(data->LInputGeometryIndices);
+  if (outputRanks) outputRanks->Append(data->LOutputGeometryIndices);
+  return data->newEdge;
+}
+
+ZEOWire* ZEOQDPolyWireOptimizerTopExt::ReadImage(ZEOWire& wire) const {
+  ZEOWire* newWire = &wire;
+  _NewWires.Locate(&wire, newWire);
+  return newWire;
 }

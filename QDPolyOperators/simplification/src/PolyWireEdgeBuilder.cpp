@@ -1,0 +1,125 @@
+#include "PolyWireEdgeBuilder.h"
+
+#include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+
+PolyWireEdgeBuilder::PolyWireEdgeBuilder(ZEOGeoPolyFactory& factory, ZEOEdge& edge, const PolyWirePointReducer& points)
+    : _factory(factory), _edge(edge), _points(points), _CurGeoPolyCurve(*edge.GetPolyCurve()) {}
+
+ZEOEdge* PolyWireEdgeBuilder::BuildNewEdge() {
+  _newCurve = CreateCurve();
+  if (!_newCurve) return nullptr;
+  if (const auto* onPlane = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(&_CurGeoPolyCurve)) {
+    if (ZEOGeoPolyCurve* created = CreateCurveOnPlane(*onPlane, *_newCurve)) _newCurve = created;
+  }
+  short orientation = 1;
+  _edge.GetPolyCurve(&orientation);
+  _newEdge = _factory.CreateEdge();
+  _newEdge->SetGeometry(_newCurve, orientation);
+  _newEdge->SetVertex(*_edge.GetStartVertex(), 1);
+  _newEdge->SetVertex(*_edge.GetEndVertex(), -1);
+  QDPOLYTRA("ResultEdge created with tag %u\n", _newEdge->GetTag());
+  return _newEdge;
+}
+
+// Through the points that stay, with the tangents that are stored with the old curve.
+ZEOGeoPolyCurve* PolyWireEdgeBuilder::CreateCurve() {
+  ZEOListValZEOMathPoint points;
+  for (int rank = 1; rank <= _points.GetNbPoints(); ++rank) {
+    if (!_points.IsPertinent(rank)) continue;
+    points.Append(_points.GetPoint(rank));
+    if (_points.GetStatus(rank) == PolyWirePointReducer::Moved) continue;
+    _formerParams.Append(_points.GetParam(rank));
+    _newRanks.Append(points.Size());
+  }
+  const ZEORef<ZEOPolyLine> line(ZEOPolyCreatePolyLine(points));
+  if (!line) return nullptr;
+  ZEOMathVector start, end;
+  return _CurGeoPolyCurve.GetEndTangents(start, end) ? _factory.CreateCurve(*line, start, end)
+                                                     : _factory.CreateCurve(*line);
+}
+
+// Points that did not move keep their places in the plane.
+ZEOGeoPolyCurve* PolyWireEdgeBuilder::CreateCurveOnPlane(const ZEOGeoPolyCurveOnPlane& former,
+                                                         ZEOGeoPolyCurve& reference) {
+  ZEOSurface* planar = nullptr;
+  ZEOPlane* plane = nullptr;
+  former.GetSupports(planar, plane);
+  ZEOListValZEOMathPoint2D formerPlaces, places;
+  if (!plane || former.GetPoints2D(&formerPlaces) != _points.GetNbPoints()) return nullptr;
+  for (int rank = 1; rank <= _points.GetNbPoints(); ++rank) {
+    if (!_points.IsPertinent(rank)) continue;
+    places.Append(formerPlaces[rank]);
+    if (_points.GetStatus(rank) == PolyWirePointReducer::NonEdited) continue;
+    double u = 0.0, v = 0.0;
+    plane->GetPlane().Project(_points.GetPoint(rank), u, v);
+    places.Last().SetCoord(u, v);
+  }
+  return _factory.CreateCurveOnPlane(reference, *planar, places);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Supports
+
+void PolyWireEdgeBuilder::CarryLyingOn() {
+  ZEOListPtrZEOCell supports;
+  ZEOListPtrZEOGeometry geometries;
+  _edge.GetSupports(supports, geometries);
+  for (int k = 1; k <= supports.Size(); ++k) {
+    ZEOGeometry* former = geometries[k];
+    if (!former && supports[k]->GetDimension() == 1) former = supports[k]->GetGeometry();
+    auto* curve = ZEOKVXCast<ZEOGeoPolyCurve>(former);
+    if (!curve) QDPOLYTRA("*** WARNING *** ya pas geopolycurve\n");
+    ZEOGeoPolyCurve* newCurve = curve ? CreateCurveOnSupport(*curve) : nullptr;
+    if (newCurve) _newEdge->SetLyingOn(*supports[k], newCurve);
+  }
+}
+
+// The curve of the new edge on a support, from that of the old one; null when it belongs to another curve than the old
+// edge's.
+ZEOGeoPolyCurve* PolyWireEdgeBuilder::CreateCurveOnSupport(ZEOGeoPolyCurve& former) {
+  if (&former == &_CurGeoPolyCurve) return _newCurve;
+  const auto* coupling = ZEOKVXCast<ZEOGeoPolyCouplingCurve>(&former);
+  const auto* onPlane = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(&former);
+  if (!coupling && !onPlane) return CoupleWith(former);
+  if ((coupling ? coupling->GetReferenceCurve3D() : onPlane->GetReferenceCurve3D()) != &_CurGeoPolyCurve) {
+    QDPOLYTRA("ZEOQDPolyWireOptimizerTopExt::BuildNewEdge : %s != _CurGeoPolyCurve : no report on result\n",
+              coupling ? "oldCouplingRefCurve" : "oldCurveOnPlaneRefCurve");
+    return nullptr;
+  }
+  return coupling ? CarryCoupling(*coupling) : CreateCurveOnPlane(*onPlane, *_newCurve);
+}
+
+// The places on the support stay; those on the old edge's curve are carried over to the new one.
+ZEOGeoPolyCurve* PolyWireEdgeBuilder::CarryCoupling(const ZEOGeoPolyCouplingCurve& former) {
+  ZEOListValZEOCrvParam onFormer, onSupport, onNew, unmoved;
+  former.GetPairs(onFormer, onSupport);
+  for (const int rank : _newRanks) unmoved.Append(ZEOCrvParam(_newCurve, rank, 0));
+  ZEOGeoPolyCouplingCurve* between =
+      _factory.CreateCouplingCurve(_CurGeoPolyCurve, *_newCurve, 1, _formerParams, unmoved);
+  for (const ZEOCrvParam& param : onFormer) {
+    ZEOCrvParam carried;
+    between->ConvertParam(param, *_newCurve, carried);
+    onNew.Append(carried);
+  }
+  _factory.Remove(between, 0);
+  return _factory.CreateCouplingCurve(*_newCurve, *former.GetOtherCurve(), former.GetOrientation(), onNew, onSupport);
+}
+
+// By the points that did not move.
+ZEOGeoPolyCurve* PolyWireEdgeBuilder::CoupleWith(ZEOGeoPolyCurve& support) {
+  ZEOListValZEOCrvParam onNew, onSupport;
+  for (int k = 1; k <= _newRanks.Size(); ++k) {
+    ZEOCrvParam param;
+    _CurGeoPolyCurve.ConvertParam(_formerParams[k], support, param);
+    onNew.Append(ZEOCrvParam(_newCurve, _newRanks[k], 0));
+    onSupport.Append(param);
+  }
+  const short orientation = _CurGeoPolyCurve.RunsLike(support) ? 1 : -1;
+  return _factory.CreateCouplingCurve(*_newCurve, support, orientation, onNew, onSupport);
+}
