@@ -194,8 +194,11 @@ class RegionFinder {
       ShootUp(_regions.patch[patches[attempt / 2 % patches.size()]].triangle, attempt);
     if (isPlaced()) return;
     const std::vector<int> triangles = GetTriangles(_components.Find(patches[0]));
-    for (std::size_t attempt = 0; attempt < 400 && !isPlaced(); ++attempt)
+    for (std::size_t attempt = 0; attempt < 400 && !isPlaced(); ++attempt) {
+      _up = static_cast<int>(attempt % 3);  // nothing looks up in a wall
       ShootUp(triangles[Mix(attempt) % triangles.size()], attempt);
+    }
+    _up = 2;
     _regions.isConsistent &= isPlaced();
   }
   int GetPlace(int patch) { return 1 + _components.Find(patch); }
@@ -210,10 +213,18 @@ class RegionFinder {
     return all;
   }
 
+  // With the axis of the rays turned upright.
+  ZEOMathPoint See(const ZEOMathPoint& p) const {
+    return _up == 2 ? p : ZEOMathPoint(p.GetCoord((_up + 1) % 3), p.GetCoord((_up + 2) % 3), p.GetCoord(_up));
+  }
+  std::array<ZEOMathPoint, 3> SeeCorners(const std::array<int, 3>& vertex) const {
+    return {See(_mesh.GetPosition(vertex[0])), See(_mesh.GetPosition(vertex[1])), See(_mesh.GetPosition(vertex[2]))};
+  }
+
   // Neighbours along a ray see one region, the last one the unbounded space. Does nothing when the ray grazes
   // something.
   void ShootUp(int start, std::size_t attempt) {
-    const auto corner = _mesh.GetCorners(_mesh.GetVertices(start));
+    const auto corner = SeeCorners(_mesh.GetVertices(start));
     const double second = 0.2 + 0.3 * double(Mix(attempt) % 997) / 997,
                  third = 0.2 + 0.25 * double(Mix(attempt + 7) % 991) / 991;
     const ZEOMathPoint origin = corner[0] + second * (corner[1] - corner[0]) + third * (corner[2] - corner[0]);
@@ -278,11 +289,11 @@ class RegionFinder {
     };
     if (!_treeTriangle.empty()) {
       Box line;
-      line.Add(0, point.GetX(), point.GetX());
-      line.Add(1, point.GetY(), point.GetY());
-      line.Add(2, own.height, INFINITY);
+      line.Add((_up + 1) % 3, point.GetX(), point.GetX());
+      line.Add((_up + 2) % 3, point.GetY(), point.GetY());
+      line.Add(_up, own.height, INFINITY);
       return !_tree.Find(line, [&](int i) {
-        return !test(_treeTriangle[i], _mesh.GetCorners(_mesh.GetVertices(_treeTriangle[i])), hits);
+        return !test(_treeTriangle[i], SeeCorners(_mesh.GetVertices(_treeTriangle[i])), hits);
       });
     }
     // Most triangles are told by the quarters in which their vertices lie, seen from above.
@@ -290,7 +301,7 @@ class RegionFinder {
     tbb::parallel_for(tbb::blocked_range<int>(0, _mesh.GetNbVertices(), 1 << 14),
                       [&](const tbb::blocked_range<int>& range) {
                         for (int i = range.begin(); i < range.end(); ++i) {
-                          const ZEOMathPoint place = _mesh.GetPosition(i);
+                          const ZEOMathPoint place = See(_mesh.GetPosition(i));
                           quarter[i] = static_cast<unsigned char>((place.GetX() < point.GetX() ? 1 : 2) |
                                                                   (place.GetY() < point.GetY() ? 4 : 8));
                         }
@@ -299,7 +310,7 @@ class RegionFinder {
     std::atomic<bool> isClear = true;
     _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
       if ((quarter[vertex[0]] | quarter[vertex[1]] | quarter[vertex[2]]) != 15) return;
-      if (!test(triangle, _mesh.GetCorners(vertex), lists[block])) isClear = false;
+      if (!test(triangle, SeeCorners(vertex), lists[block])) isClear = false;
     });
     for (const auto& list : lists) hits.insert(hits.end(), list.begin(), list.end());
     return isClear;
@@ -376,6 +387,7 @@ class RegionFinder {
   UnionFind _places;  // the unbounded space, and the connected parts that rays have brought together
   BoxTree _tree;
   std::vector<int> _treeTriangle;
+  int _up = 2;  // axis along which rays go
 };
 
 }  // namespace
