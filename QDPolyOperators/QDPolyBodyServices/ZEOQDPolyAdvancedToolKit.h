@@ -23,6 +23,8 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit 
   ZEOGeoPolyCurve* CutCurveBetweenParams(ZEOGeoPolyCurve& curve, const ZEOMathPoint& first, const ZEOMathPoint& last,
                                          const ZEOCrvParam* firstParam, const ZEOCrvParam* lastParam,
                                          int* nbRemoved = nullptr) const;
+  // The curve with a place in the plane for each of its points.
+  ZEOGeoPolyCurve* ProjectCurveOnPlane(ZEOGeoPolyCurve& curve, ZEOSurface& planar, const ZEOMathPlane& plane) const;
   // The same places by their numbers on another mesh. The caller releases the curve; null when one cannot be read.
   static ZEOIPolyMeshCurve* ClonePolyCurveOnMesh(const ZEOIPolyMeshCurve& curve, ZEOIPolyMesh& mesh);
   static ZEOPolySurfaceVertexLine* ClonePolyCurveOnMesh(const ZEOPolySurfaceVertexLine& line, ZEOIPolyMesh& mesh);
@@ -40,6 +42,9 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit 
   // A new body of the one open wire of a body; null for a vertex keeps the wire's own.
   ZEOBody* ClonePolyWireBodyWithSpecVertices(const ZEOBody& wireBody, ZEOVertex* const vertices[2]) const;
   ZEOEdge* DuplicateEdgeBetweenPolyVertices(const ZEOEdge& edge, ZEOVertex* const vertices[2]) const;
+  // A new edge on the piece of an edge's curve between two of its parameters, which follow in the edge's direction.
+  ZEOEdge* CreateEdgeOfPiece(const ZEOEdge& edge, ZEOVertex* const vertices[2], const ZEOCrvParam params[2],
+                             int* nbRemoved = nullptr) const;
 
   // Gives the polyhedral edges curves on a plane. 1 when all have one; E_FAIL when an edge lies farther away than
   // allowed, or has no polyhedral curve, or the surface is no plane.
@@ -102,13 +107,9 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit 
   HRESULT CompleteWire(const std::vector<ChainEdge>& chain, const ZEOListPtrZEOEdge& made,
                        const ZEORawCollint& orientations, ZEOBody*& body, ZEOListPtrZEOCell* cells) const;
 
-  // A new edge on the piece of an edge's curve between two of its parameters, which follow in the edge's direction.
-  ZEOEdge* CreateEdgeOfPiece(const ZEOEdge& edge, ZEOVertex* const vertices[2], const ZEOCrvParam params[2],
-                             int* nbRemoved = nullptr) const;
   // A new curve in the place of another one: on the same plane when that lies on one.
   ZEOGeoPolyCurve* CreateCurveInPlaceOf(const ZEOGeoPolyCurve& replaced, const ZEOListValZEOMathPoint& points,
                                         const ZEOMathVector& startTangent, const ZEOMathVector& endTangent) const;
-  ZEOGeoPolyCurve* ProjectCurveOnPlane(ZEOGeoPolyCurve& curve, ZEOSurface& planar, const ZEOMathPlane& plane) const;
 
  private:
   HRESULT AppendNormalsOfSupport(const ZEOEdge& edge, const ZEOListValZEOCrvParam& params, ZEOCell& support,

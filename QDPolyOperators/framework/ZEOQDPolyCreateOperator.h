@@ -32,11 +32,10 @@ bool ZEOQDPolyArePolyhedral(const First& first, const Others&... others) require
   return ZEOQDPolyArePolyhedral(first) && ZEOQDPolyArePolyhedral(others...);
 }
 
-// The constructor of the implementation object takes the polyhedral factory, the top data and these arguments. Null
-// without factory or memory.
-template <class Operator, class... Arguments>
+// The constructor of the implementation object takes the polyhedral factory, the top data and these arguments. Its
+// class is named when the operator has several. Null without factory or memory.
+template <class Operator, class Extension = typename Operator::ExtensionClass, class... Arguments>
 Operator* ZEOQDPolyCreateTopOperator(ZEOGeoFactory* factory, const ZEOTopData* topData, Arguments&&... arguments) {
-  using Extension = typename Operator::ExtensionClass;
   ZEOGeoPolyFactory* polyFactory = ZEOGeoPolyFactory::GetPolyFactory(factory, 1);
   if (!polyFactory) return nullptr;
   ZEOTopData local;

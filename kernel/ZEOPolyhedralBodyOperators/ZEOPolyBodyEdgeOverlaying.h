@@ -4,25 +4,32 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOptions.h"
 #include "ZEOSysTS/ZEOExport.h"
 
+class ZEOIPolyCurve;
+class ZEOIPolyPoint;
 class ZEOMathTransformation;
 class ZEOPolyBody;
 class ZEOPolyCell;
-class ZEOPolyRefCounted;
 
 // Lays the edges and vertices of wires on the meshes of a support, where they lie nearer than the overlay tolerance.
 // Neither body is changed.
 class ZEO_KERNEL_API ZEOPolyBodyEdgeOverlaying {
  public:
-  // Hears each piece with the lowest support cell that holds the whole of it. It takes references of its own.
+  // Hears what lies on the support, each time with the lowest support cell that holds the whole of it. Whoever keeps
+  // points and curves takes references of his own.
   class ZEO_KERNEL_API Observer {
    public:
+    struct Point {
+      ZEOIPolyPoint& onMesh;  // a surface vertex or a mesh point
+      ZEOPolyCell& support;
+    };
+
     virtual ~Observer();
-    // `onMesh` is a surface vertex or a mesh point.
-    virtual HRESULT OverlayVertex(ZEOPolyCell& wireVertex, ZEOPolyRefCounted& onMesh, ZEOPolyCell& support) = 0;
-    // `onMesh` is a surface vertex line when it runs along bars from vertex to vertex, else a mesh curve. It runs as
+    virtual HRESULT OverlayVertex(ZEOPolyCell& wireVertex, const Point& point) = 0;
+    // The curve is a surface vertex line when it runs along bars from vertex to vertex, else a mesh curve. It runs as
     // the wire's edge does, through the edge's own points and the crossings with bars of the mesh. Pieces of one edge
     // come in order along it; neighbours end in the same place.
-    virtual HRESULT OverlayEdge(ZEOPolyCell& wireEdge, ZEOPolyRefCounted& onMesh, ZEOPolyCell& support) = 0;
+    virtual HRESULT OverlayEdge(ZEOPolyCell& wireEdge, ZEOIPolyCurve& onMesh, ZEOPolyCell& support, const Point& start,
+                                const Point& end) = 0;
   };
 
   explicit ZEOPolyBodyEdgeOverlaying(const ZEOPolyBodyOverlayOptions& options) : _options(options) {}

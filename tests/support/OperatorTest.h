@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -30,13 +31,14 @@ class OperatorTest : public testing::Test {
   }
 
   // Runs the operator, then replays the record of the run, which must give the same, and deletes the operator. Answers
-  // the result, null without one; `code` and `error` tell more.
-  ZEOBody* Run(ZEOQDPolyTopOperator* created) {
+  // the result, null without one; `code` and `error` tell more, and so does the operator when `read` is called.
+  ZEOBody* Run(ZEOQDPolyTopOperator* created, const std::function<void()>& read = nullptr) {
     ZEOBody* result = nullptr;
     const std::unique_ptr<ZEOQDPolyTopOperator> oper(created);
     EXPECT_TRUE(oper);
     if (!oper) return nullptr;
     Replay([&] { return (code = oper->RunAndGetResult(result, error.Out())) == S_OK; });
+    if (read) read();
     return result;
   }
   // The same for an operator that measures; it stays.

@@ -151,23 +151,27 @@ Place SupportMesh::FindPlace(const ZEOMathPoint& point) const {
 // The places where the way crosses bars, along it.
 std::vector<SupportMesh::Crossing> SupportMesh::FindCrossings(const End& from, const End& to,
                                                               const std::vector<int>& triangles) const {
-  std::vector<Bar> bars;
+  std::vector<std::pair<Bar, int>> bars;  // each with the first triangle that has it
   for (int triangle : triangles)
-    for (int k = 0; k < 3; ++k) bars.emplace_back(GetCorners(triangle)[k], GetCorners(triangle)[(k + 1) % 3]);
+    for (int k = 0; k < 3; ++k)
+      bars.emplace_back(Bar(GetCorners(triangle)[k], GetCorners(triangle)[(k + 1) % 3]), triangle);
   std::sort(bars.begin(), bars.end());
-  bars.erase(std::unique(bars.begin(), bars.end()), bars.end());
+  bars.erase(
+      std::unique(bars.begin(), bars.end(), [](const auto& one, const auto& two) { return one.first == two.first; }),
+      bars.end());
   std::vector<Crossing> crossings;
-  const auto add = [&](Bar bar) {
+  const auto add = [&](Bar bar, int triangle) {
     Crossing found;
+    found.place.triangle = triangle;
     if (FindOnBar(from.point, to.point, bar, _tolerance, found)) crossings.push_back(found);
   };
-  for (const Bar& bar : bars) {
+  for (const auto& [bar, triangle] : bars) {
     // A way beside an edge may follow it.
     if (_resolution < _tolerance && FindEdge(bar)) {
-      add(Bar(bar.a, bar.a));
-      add(Bar(bar.b, bar.b));
+      add(Bar(bar.a, bar.a), triangle);
+      add(Bar(bar.b, bar.b), triangle);
     }
-    if (!from.place.IsOn(bar) && !to.place.IsOn(bar)) add(bar);
+    if (!from.place.IsOn(bar) && !to.place.IsOn(bar)) add(bar, triangle);
   }
   // Each place once, the ends not at all.
   std::stable_sort(crossings.begin(), crossings.end(),

@@ -21,6 +21,12 @@ struct Piece {
   ZEOPolyCell* support = nullptr;
   ZEOIPolyMesh* mesh = nullptr;
   std::vector<ZEOPolyMeshPointDef> places;
+  Place start, end;
+};
+
+struct PointOnSupport {
+  ZEORef<ZEOIPolyPoint> onMesh;
+  ZEOPolyCell* support;
 };
 
 bool IsSame(const ZEOPolyMeshPointDef& one, const ZEOPolyMeshPointDef& two) {
@@ -55,16 +61,21 @@ class Overlay {
   HRESULT TellVertex(const Place& place, ZEOPolyCell& cell) {
     if (place.triangle < 0) return S_OK;
     _isLaid = true;
+    const PointOnSupport point = MakePoint(place);
+    return _observer.OverlayVertex(cell, {*point.onMesh, *point.support});
+  }
+
+  PointOnSupport MakePoint(const Place& place) const {
     if (place.on.a >= 0 && place.on.a == place.on.b) {
       const SupportMesh::View view = _mesh.GetFaceView(place.triangle);
       const int vertex = _mesh.GetDef(place, view).GetVertexId(0);
-      const ZEORef point(ZEOPolySurfaceVertex::New(view.mesh, vertex));
-      return _observer.OverlayVertex(cell, *point, *view.cell->CastToFace()->GetCellOfMeshVertex(vertex));
+      return {ZEORef<ZEOIPolyPoint>(ZEOPolySurfaceVertex::New(view.mesh, vertex)),
+              view.cell->CastToFace()->GetCellOfMeshVertex(vertex)};
     }
     const SupportMesh::View view = _mesh.GetLowestView(place.triangle, place, place);
-    const ZEORef point(ZEOPolyMeshPoint::New(view.mesh));
-    if (point->SetDef(_mesh.GetDef(place, view)) < 0) return E_FAIL;
-    return _observer.OverlayVertex(cell, *point, *view.cell);
+    ZEOPolyMeshPoint* point = ZEOPolyMeshPoint::New(view.mesh);
+    point->SetDef(_mesh.GetDef(place, view));
+    return {ZEORef<ZEOIPolyPoint>(point), view.cell};
   }
 
   HRESULT LayEdge(const OperandBody::Edge& edge) {
@@ -95,12 +106,11 @@ class Overlay {
     if (step.triangle < 0) return TellPiece(edge, piece);
     const SupportMesh::View view = _mesh.GetLowestView(step.triangle, from, step.to);
     if (view.cell != piece.support && TellPiece(edge, piece) < 0) return E_FAIL;
-    piece.support = view.cell;
-    piece.mesh = view.mesh;
-    for (const Place* place : {&from, &step.to}) {
-      const ZEOPolyMeshPointDef def = _mesh.GetDef(*place, view);
-      if (piece.places.empty() || !IsSame(piece.places.back(), def)) piece.places.push_back(def);
-    }
+    if (piece.places.empty()) piece = {view.cell, view.mesh, {_mesh.GetDef(from, view)}, from, {}};
+    const ZEOPolyMeshPointDef start = _mesh.GetDef(from, view), end = _mesh.GetDef(step.to, view);
+    for (const ZEOPolyMeshPointDef& place : {start, end})
+      if (!IsSame(piece.places.back(), place)) piece.places.push_back(place);
+    piece.end = step.to;
     return S_OK;
   }
 
@@ -108,14 +118,21 @@ class Overlay {
     const Piece whole = std::exchange(piece, {});
     if (whole.places.size() < 2) return S_OK;
     _isLaid = true;
-    if (IsAlongBars(whole)) {
-      const ZEORef line(ZEOPolySurfaceVertexLine::New(whole.mesh));
-      for (const ZEOPolyMeshPointDef& place : whole.places) line->Append(place.GetVertexId(0));
-      return _observer.OverlayEdge(edge, *line, *whole.support);
+    const ZEORef<ZEOIPolyCurve> curve = MakeCurve(whole);
+    const PointOnSupport start = MakePoint(whole.start), end = MakePoint(whole.end);
+    return _observer.OverlayEdge(edge, *curve, *whole.support, {*start.onMesh, *start.support},
+                                 {*end.onMesh, *end.support});
+  }
+
+  static ZEORef<ZEOIPolyCurve> MakeCurve(const Piece& piece) {
+    if (IsAlongBars(piece)) {
+      ZEOPolySurfaceVertexLine* line = ZEOPolySurfaceVertexLine::New(piece.mesh);
+      for (const ZEOPolyMeshPointDef& place : piece.places) line->Append(place.GetVertexId(0));
+      return ZEORef<ZEOIPolyCurve>(line);
     }
-    const ZEORef curve(ZEOPolyMeshCurve::New(whole.mesh));
-    for (const ZEOPolyMeshPointDef& place : whole.places) curve->Append(place);
-    return _observer.OverlayEdge(edge, *curve, *whole.support);
+    ZEOPolyMeshCurve* curve = ZEOPolyMeshCurve::New(piece.mesh);
+    for (const ZEOPolyMeshPointDef& place : piece.places) curve->Append(place);
+    return ZEORef<ZEOIPolyCurve>(curve);
   }
 
   // Two vertices of one triangle are joined by a bar.

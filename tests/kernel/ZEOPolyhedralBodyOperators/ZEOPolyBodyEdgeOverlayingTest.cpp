@@ -21,9 +21,9 @@ using Points = std::vector<ZEOMathPoint>;
 namespace {
 
 struct Piece {
-  const ZEOPolyCell* edge;
   const ZEOPolyCell* support;
   Points points;
+  const ZEOPolyCell* atEnd;
 };
 
 double GetLength(const Points& points) {
@@ -34,29 +34,40 @@ double GetLength(const Points& points) {
 
 class Listener : public ZEOPolyBodyEdgeOverlaying::Observer {
  public:
-  HRESULT OverlayVertex(ZEOPolyCell& wireVertex, ZEOPolyRefCounted& onMesh, ZEOPolyCell& support) override {
-    vertices.push_back({&wireVertex, &support, Points(1)});
-    return dynamic_cast<ZEOIPolyPoint&>(onMesh).GetPosition(vertices.back().points[0]);
+  HRESULT OverlayVertex(ZEOPolyCell&, const Point& point) override {
+    vertices.push_back({&point.support, {GetPosition(point)}, nullptr});
+    return S_OK;
   }
-  HRESULT OverlayEdge(ZEOPolyCell& wireEdge, ZEOPolyRefCounted& onMesh, ZEOPolyCell& support) override {
-    const auto& curve = dynamic_cast<ZEOIPolyCurve&>(onMesh);
-    pieces.push_back({&wireEdge, &support, Points(curve.GetNbVertices())});
-    for (int i = 0; i < curve.GetNbVertices(); ++i) curve.GetVertexPosition(i + 1, pieces.back().points[i]);
+  HRESULT OverlayEdge(ZEOPolyCell&, ZEOIPolyCurve& onMesh, ZEOPolyCell& support, const Point& start,
+                      const Point& end) override {
+    pieces.push_back({&support, Points(onMesh.GetNbVertices()), &end.support});
+    Points& points = pieces.back().points;
+    for (int i = 0; i < onMesh.GetNbVertices(); ++i) onMesh.GetVertexPosition(i + 1, points[i]);
+    EXPECT_LT(GetPosition(start).DistanceTo(points.front()), 1e-9);
+    EXPECT_LT(GetPosition(end).DistanceTo(points.back()), 1e-9);
     return S_OK;
   }
 
-  // Dimensions of the supports and lengths of the pieces; V for the vertices.
+  // On what the pieces lie, how long they are and where they end, then on what the ends of the wire lie.
   std::string Describe() const {
     std::ostringstream text;
     const char* const names[] = {"vertex", "edge", "face"};
     for (const Piece& piece : pieces)
-      text << names[piece.support->GetDimension()] << " " << std::round(1000 * GetLength(piece.points)) / 1000 << ", ";
+      text << names[piece.support->GetDimension()] << " " << std::round(1000 * GetLength(piece.points)) / 1000 << " to "
+           << names[piece.atEnd->GetDimension()] << ", ";
     text << "ends:";
     for (const Piece& vertex : vertices) text << " " << names[vertex.support->GetDimension()];
     return text.str();
   }
 
   std::vector<Piece> vertices, pieces;
+
+ private:
+  static ZEOMathPoint GetPosition(const Point& point) {
+    ZEOMathPoint position;
+    point.onMesh.GetPosition(position);
+    return position;
+  }
 };
 
 // A wire of a single edge.
@@ -95,30 +106,36 @@ TEST(ZEOPolyBodyEdgeOverlaying, NamesTheLowestCellUnderEachPiece) {
     double tolerance;
     const char* pieces;
   } cases[] = {
-      {"inside a face", {{0.3, 0.2, 0}, {1.3, 3.7, 0}}, 0.001, "face 3.64, ends: face face"},
-      {"across the edge", {{1, 0.5, 0}, {4, 0.5, 0}}, 0.001, "face 1, face 2, ends: face edge"},
+      {"inside a face", {{0.3, 0.2, 0}, {1.3, 3.7, 0}}, 0.001, "face 3.64 to face, ends: face face"},
+      {"across the edge", {{1, 0.5, 0}, {4, 0.5, 0}}, 0.001, "face 1 to edge, face 2 to edge, ends: face edge"},
       {"across the edge with points on both sides",
        {{1, 0.5, 0}, {1.9996, 0.5, 0}, {2.0004, 0.5, 0}, {3, 0.5, 0}},
        0.001,
-       "face 1, face 1, ends: face face"},
-      {"along the edge", {{2, 0.5, 0}, {2, 4, 0}}, 0.001, "edge 3.5, ends: edge vertex"},
+       "face 1 to edge, face 1 to face, ends: face face"},
+      {"along the edge", {{2, 0.5, 0}, {2, 4, 0}}, 0.001, "edge 3.5 to vertex, ends: edge vertex"},
       {"to the edge, along it and away",
        {{1, 1, 0}, {2, 1.5, 0}, {2, 2.5, 0}, {3, 3.3, 0}},
        0.001,
-       "face 1.118, edge 1, face 1.281, ends: face face"},
-      {"partly beside the plate", {{3, 1, 0}, {9, 1, 0}}, 0.001, "face 1, ends: face"},
-      {"over the whole plate", {{-1, 0.6, 0}, {5, 0.6, 0}}, 0.001, "face 2, face 2, ends:"},
-      {"away and back again", {{3, 1, 0}, {5, 1, 0}, {5, 2, 0}, {3, 2, 0}}, 0.001, "face 1, face 1, ends: face face"},
+       "face 1.118 to edge, edge 1 to edge, face 1.281 to face, ends: face face"},
+      {"partly beside the plate", {{3, 1, 0}, {9, 1, 0}}, 0.001, "face 1 to edge, ends: face"},
+      {"over the whole plate", {{-1, 0.6, 0}, {5, 0.6, 0}}, 0.001, "face 2 to edge, face 2 to edge, ends:"},
+      {"away and back again",
+       {{3, 1, 0}, {5, 1, 0}, {5, 2, 0}, {3, 2, 0}},
+       0.001,
+       "face 1 to edge, face 1 to face, ends: face face"},
       {"beside the border by less than the tolerance",
        {{0.5, -0.04, 0}, {3, -0.04, 0}},
        0.05,
-       "edge 1.5, edge 1, ends: edge edge"},
+       "edge 1.5 to vertex, edge 1 to edge, ends: edge edge"},
       {"inside the border by less than the tolerance",
        {{0.5, 0.04, 0}, {3, 0.04, 0}},
        0.05,
-       "edge 1.5, edge 1, ends: edge edge"},
-      {"above by less than the tolerance", {{0.3, 0.2, 0.04}, {1.3, 3.7, -0.04}}, 0.05, "face 3.64, ends: face face"},
-      {"rises", {{3.3, 1.2, 0}, {3.4, 1.3, 0}, {3.6, 1.5, 1}}, 0.001, "face 0.141, ends: face"},
+       "edge 1.5 to vertex, edge 1 to edge, ends: edge edge"},
+      {"above by less than the tolerance",
+       {{0.3, 0.2, 0.04}, {1.3, 3.7, -0.04}},
+       0.05,
+       "face 3.64 to face, ends: face face"},
+      {"rises", {{3.3, 1.2, 0}, {3.4, 1.3, 0}, {3.6, 1.5, 1}}, 0.001, "face 0.141 to face, ends: face"},
       {"pierces", {{3.3, 1.2, -1}, {3.3, 1.2, 1}}, 0.001, "ends:"},
       {"touches with its end", {{3.3, 1.2, 0}, {3.3, 1.2, 1}}, 0.001, "ends: face"},
   };

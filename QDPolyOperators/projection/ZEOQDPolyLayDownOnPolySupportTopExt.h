@@ -1,0 +1,26 @@
+#pragma once
+
+#include <memory>
+
+#include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "projection/ZEOQDPolyLayDownTopExt.h"
+
+class ZEOIPQDDistancePointBody;
+
+// Lays wires and points on the meshes of a polyhedral body.
+class ZEOQDPolyLayDownOnPolySupportTopExt : public ZEOQDPolyLayDownTopExt {
+  ZEO_CLASS_POOL(ZEOQDPolyLayDownOnPolySupportTopExt)
+
+  ZEOQDPolyLayDownOnPolySupportTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body,
+                                      ZEOBody& support);
+  ~ZEOQDPolyLayDownOnPolySupportTopExt() override;
+
+  void Clear() override;
+
+ protected:
+  ZEOBody* LayDownWires(ZEOBody& prepared) override;
+  bool LayDownVertex(ZEOVertex& vertex) override;
+
+ private:
+  ZEORef<ZEOIPQDDistancePointBody> _Distance;  // to the support; made for the first vertex
+};

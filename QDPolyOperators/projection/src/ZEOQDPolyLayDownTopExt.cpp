@@ -1,0 +1,268 @@
+#include "projection/ZEOQDPolyLayDownTopExt.h"
+
+#include <algorithm>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathStream/ZEOMathStream.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyRecord.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOConverterToPolyhedralBody.h"
+
+void ZEOQDPolyLayDownOptions::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 2);
+  recordVersion = record.GetVersion();
+  if (recordVersion < 2) journalType = ZEOKVXJournal::Modification;
+  record.Short("ClientSpecTol", hasClientTolerance);
+  record.Length("OverlayTolerance", tolerance);
+  record.Short("DuplicateCells", duplicatesCells);
+  record.Boolean("SimplifMode", simplifiesCells, 2);
+  record.Short("JournalType", journalType, 2);
+}
+
+ZEOQDPolyLayDownTopExt::ZEOQDPolyLayDownTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body,
+                                               ZEOBody& support)
+    : ZEOQDPolyOperTopExt(factory, topData), _Body(body), _Support(support) {
+  _Options.tolerance = _Tolerance.GetResolution();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+int ZEOQDPolyLayDownTopExt::RunOperator() {
+  PrepareRun();
+  ZEOListPtrZEOCell cells;
+  _Body.GetCells(cells);
+  if (cells.Size() == 0) return S_OK;
+  if (std::all_of(cells.begin(), cells.end(), [&](const ZEOCell* cell) { return cell->IsLyingOn(_Support); })) {
+    SetOutcome(BodyIsLyingOn, AlreadyLyingOn, true);
+    const auto keep = [](ZEOKVXJournalList& journal, ZEOCell& cell) { journal.ReportKeeping(&cell); };
+    if (_Options.duplicatesCells && GetWorkingJournal()) ReportCells(keep);
+    SetResult(&_Body);
+    return S_OK;
+  }
+
+  ZEOQDPolyWorkingObjects working;
+  bool isLaid = false;
+  ZEOBody* prepared = PrepareBody(cells, isLaid);
+  if (!prepared) return S_OK;
+  if (IsCopy(*prepared)) working.Add(prepared);
+  ZEOListPtrZEODomain wires;
+  _Body.GetDomains(wires, 1);
+  ZEOBody* result = isLaid ? prepared : wires.Size() > 0 ? LayDownWires(*prepared) : LayDownPoints(*prepared);
+  if (!result) SetOutcome(NoLayDown, EmptyResult, false);
+  SetResult(working.Release(result));
+  return S_OK;
+}
+
+void ZEOQDPolyLayDownTopExt::Clear() {
+  ZEOQDPolyOperTopExt::Clear();
+  SetOutcome(NoLayDown, EmptyResult, false);
+}
+
+void ZEOQDPolyLayDownTopExt::SetOutcome(ZEOLayDownDiagnostic diagnostic, ZEOLayDownAnalysis analysis,
+                                        bool isFullyCovering) {
+  _Diagnostic = diagnostic;
+  _Analysis = analysis;
+  _IsFullyCovering = isFullyCovering;
+}
+
+void ZEOQDPolyLayDownTopExt::ManageVersioning() {
+  ZEOQDPolyOperTopExt::ManageVersioning();
+  _JournalMode = _Options.journalType != ZEOKVXJournal::Creation ? ModificationJournal
+                 : CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyLayDown_AdvancedCreationJournal)
+                     ? AdvancedCreationJournal
+                     : CreationJournal;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The body to work on
+
+// Null on failure. A polyhedral body whose vertices all belong to the support needs no laying: its copy lies on it.
+ZEOBody* ZEOQDPolyLayDownTopExt::PrepareBody(const ZEOListPtrZEOCell& cells, bool& isLaid) {
+  if (ZEOTopTools::IsAKVXExactTopology(&_Body)) return ConvertBody();
+  int nbVertices = 0;
+  isLaid = true;
+  for (const ZEOCell* cell : cells) {
+    if (cell->GetDimension() > 0 || !isLaid) continue;
+    ++nbVertices;
+    isLaid = cell->GetBoundedTopObjects(&_Support, nullptr, nullptr, 0) > 0;
+  }
+  isLaid = isLaid && nbVertices > 0;
+  return isLaid || _Options.duplicatesCells ? DuplicateBody(cells, isLaid) : &_Body;
+}
+
+ZEOBody* ZEOQDPolyLayDownTopExt::ConvertBody() {
+  ZEOQDPolySubOperator converter(ZEOTopData(GetSoftwareConfiguration(), GetWorkingJournal()), [&](ZEOTopData* topData) {
+    return ZEOCreateConverterToPolyhedralBody(&_PolyFactory, topData, &_Body);
+  });
+  if (!converter) return nullptr;
+  converter->SetJournalType(static_cast<ZEOKVXJournal::Type>(_Options.journalType));
+  ZEOKVXJournalList* tracked = GetCellTrackerWorkingJournal();
+  if (tracked) converter->EnableCellTracker();
+  const HRESULT code = RunSubOperator(converter, 0, 50);
+  if (code != S_OK) return nullptr;
+  if (tracked) converter->DuplicateJournalForCellTracker(tracked);
+  return converter.TakeResult();
+}
+
+ZEOBody* ZEOQDPolyLayDownTopExt::DuplicateBody(const ZEOListPtrZEOCell& cells, bool isLyingOn) {
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* copy = working.Add(ZEOTopTools::CreateBodyWithTheSameTypeOf(_Body));
+  const ZEORef duplicator(copy ? copy->CreateDuplicator(_Body, ZEOTopData(GetSoftwareConfiguration())) : nullptr);
+  if (!duplicator) return nullptr;
+  for (ZEOCell* cell : cells) cell->Touch(_Body);
+  if (duplicator->Run() == 0) return nullptr;
+
+  const auto getImage = [&](const ZEOCell& cell) { return ZEOKVXCast<ZEOCell>(duplicator->GetImage(cell)); };
+  ReportCells([&](ZEOKVXJournalList& journal, ZEOCell& cell) {
+    ZEOCell* image = getImage(cell);
+    if (image == &cell) journal.ReportKeeping(&cell);
+    if (image != &cell) journal.Report(_Options.journalType, {&cell}, {image});
+  });
+  if (isLyingOn) {
+    for (ZEOCell* cell : cells) {
+      if (ZEOCell* image = getImage(*cell)) {
+        image->SetLyingOn(*cell, cell->GetDimension() == 1 ? cell->GetGeometry() : nullptr);
+      }
+    }
+    SetOutcome(BodyHasBeenLaidDown, AfterComputationResultIsLayDown, true);
+  }
+  return working.Release(copy);
+}
+
+// The cells that journals name: lone vertices, the edges of wires, and the ends of open wires. The journal for cell
+// trackers names all vertices.
+template <class Report>
+void ZEOQDPolyLayDownTopExt::ReportCells(Report&& report) {
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  ZEOKVXJournalList* tracked = GetCellTrackerWorkingJournal();
+  const auto reportIn = [&](ZEOKVXJournalList* to, ZEOCell* cell) {
+    if (to && cell) report(*to, *cell);
+  };
+  for (int i = 1; i <= _Body.GetNbDomains(); ++i) {
+    const ZEODomain* domain = _Body.GetDomain(i);
+    const auto* wire = ZEOKVXCast<ZEOWire>(domain);
+    if (!wire && domain->GetNbCells() != 1) continue;
+    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
+      reportIn(journal, domain->GetCell(rank));
+      reportIn(tracked, domain->GetCell(rank));
+    }
+    if (!wire) continue;
+    ZEOVertex *first = nullptr, *last = nullptr;
+    wire->GetExtremities(first, last);
+    reportIn(journal, first);
+    reportIn(journal, last);
+    for (int rank = 0; rank <= wire->GetNbEdges() - wire->IsClosed(); ++rank) reportIn(tracked, wire->GetVertex(rank));
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Results
+
+ZEOBody* ZEOQDPolyLayDownTopExt::LayDownPoints(ZEOBody& prepared) {
+  ZEOListPtrZEODomain points, laid;
+  prepared.GetDomains(points, 0);
+  ZEOListPtrZEOGeometry lost;
+  for (ZEODomain* point : points) {
+    ZEOVertex* vertex = point->GetNbCells() == 1 ? ZEOKVXCast<ZEOVertex>(point->GetCell(1)) : nullptr;
+    if (!vertex) continue;
+    LayDownVertex(*vertex) ? laid.Append(point) : lost.Append(vertex);
+  }
+  if (laid.Size() == 0) return nullptr;
+  if (lost.Size() == 0) {
+    SetOutcome(BodyHasBeenLaidDown, AfterComputationResultIsLayDown, true);
+    return &prepared;
+  }
+  ZEOBody* result = _PolyFactory.CreateBody();
+  for (ZEODomain* point : laid) result->AddDomain(*point, 3);
+  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
+    if (journal) journal->ReportDeletion(lost);
+  }
+  SetOutcome(BodyPartiallyLaid, NotEnoughResultDomain, false);
+  return result;
+}
+
+ZEOBody* ZEOQDPolyLayDownTopExt::BuildResultOfPieces(const ZEOListPtrZEOCell& pieces, const ZEORawCollint& orientations,
+                                                     bool isFullyCovering) {
+  ZEOBody* result = pieces.Size() > 0 ? CreateBodyFromListOfCells(pieces, &orientations) : nullptr;
+  if (!result) return nullptr;
+  const int more = result->GetNbDomains() - _Body.GetNbDomains();
+  if (more == 0 && isFullyCovering) {
+    SetOutcome(BodyHasBeenLaidDown, AfterComputationResultIsLayDown, true);
+  } else {
+    SetOutcome(BodyPartiallyLaid,
+               more > 0   ? TooMuchResultDomain
+               : more < 0 ? NotEnoughResultDomain
+                          : DifferentExtremity,
+               isFullyCovering);
+  }
+  return result;
+}
+
+unsigned char ZEOQDPolyLayDownTopExt::IsResultDisconnectingTargetBody(ZEOListPtrZEOCell& cells,
+                                                                      ZEOListPtrZEODomain& domains) {
+  cells.RemoveAll();
+  domains.RemoveAll();
+  const ZEOBody* result = GetResult();
+  return result ? _ToolKit.IsOverlaidBodyDisconnectingSupport(*result, _Support, cells, domains) : 0;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Records and dumps
+
+void ZEOQDPolyLayDownTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(&_Body, _Options.duplicatesCells ? 32 : 33);
+  AddInputBody(&_Support, 32);
+}
+
+void ZEOQDPolyLayDownTopExt::WriteOutputExt(ZEOKVXStream& stream) {
+  stream.WriteShort("diag", _Diagnostic);
+  stream.WriteShort("analysis", _Analysis);
+}
+
+unsigned char ZEOQDPolyLayDownTopExt::ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) {
+  ZEOKVXOutput::GetOut() << "ZEOQDPolyLayDownTopExt::ValidateOutputExt\n";
+  if (version < 2) return 1;
+  short diagnostic = 0, analysis = 0;
+  reference.ReadShort("Diagnostic", diagnostic);
+  reference.ReadShort("Analysis", analysis);
+  if (diagnostic != _Diagnostic) report << " <* computed/reference Diagnostic failed \n";
+  if (analysis != _Analysis) report << " <* computed/reference Analysis failed \n";
+  return diagnostic == _Diagnostic && analysis == _Analysis;
+}
+
+void ZEOQDPolyLayDownTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 36, "#          ZEOQDPolyLayDown           ", GetSoftwareConfiguration());
+  out << "  * Body To lay down  = " << ZEOQDPolyNameAndTag{&_Body} << "\n";
+  out << "  * Target Body = " << ZEOQDPolyNameAndTag{&_Support} << "\n";
+  out << "  Join Tolerance = " << kvxsetw(6) << _Options.tolerance
+      << (_Options.hasClientTolerance ? " specified by the caller of ZEOQDPolyLayDownTopOper.\n"
+                                      : " default value equals to the resolution of the input ZEOGeoFactory\n");
+  out << " Cells Simplification = " << ZEOQDPolyTrueFalse(_Options.simplifiesCells) << "\n";
+  out << " Cells Duplication = " << ZEOQDPolyTrueFalse(_Options.duplicatesCells) << "\n";
+  out << " Journal Type = "
+      << (_Options.journalType == ZEOKVXJournal::Creation       ? "ZEOKVXJournal::Creation"
+          : _Options.journalType == ZEOKVXJournal::Modification ? "ZEOKVXJournal::Modification"
+                                                                : " ( Unexpected value ) ")
+      << "\n";
+}
+
+void ZEOQDPolyLayDownTopExt::DumpOutputExt(ZEOKVXOutput& out) {
+  static constexpr const char* Analyses[] = {
+      "EmptyResult",         "AlreadyLyingOn",        "AfterComputationResultIsLayDown",
+      "TooMuchResultDomain", "NotEnoughResultDomain", "DifferentExtremity"};
+  static constexpr const char* Diagnostics[] = {"NoLayDown", "BodyIsLyingOn", "BodyHasBeenLaidDown",
+                                                "BodyPartiallyLaid"};
+  out << "ZEOQDPolyLayDownTopExt::DumpOutputExt\n";
+  if (const ZEOBody* result = GetResult()) {
+    out << " Tag(_Result) = " << kvxsetw(8) << result->GetTag() << "\n";
+    out << " Number of domains = " << kvxsetw(4) << result->GetNbDomains() << "\n";
+  }
+  out << " Analysis = " << Analyses[_Analysis - EmptyResult] << "\n";
+  out << " Diagnostic = " << Diagnostics[_Diagnostic - NoLayDown] << "\n";
+}

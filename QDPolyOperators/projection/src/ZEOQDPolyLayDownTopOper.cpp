@@ -1,0 +1,69 @@
+#include "public/ZEOQDPolyLayDownTopOper.h"
+
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "projection/ZEOQDPolyLayDownOnExactSupportTopExt.h"
+#include "projection/ZEOQDPolyLayDownOnPolySupportTopExt.h"
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyLayDownTopOper)
+
+void ZEOQDPolyLayDownTopOper::SetTolerance(double tolerance) {
+  GetExtension().GetOptions().tolerance = tolerance;
+  GetExtension().GetOptions().hasClientTolerance = true;
+}
+void ZEOQDPolyLayDownTopOper::SetDuplicationMode(unsigned char duplicate) {
+  GetExtension().GetOptions().duplicatesCells = duplicate;
+}
+void ZEOQDPolyLayDownTopOper::SetSimplificationMode(unsigned char simplify) {
+  GetExtension().GetOptions().simplifiesCells = simplify;
+}
+void ZEOQDPolyLayDownTopOper::SetJournalType(ZEOKVXJournal::Type type) {
+  GetExtension().GetOptions().journalType = type;
+}
+ZEOLayDownDiagnostic ZEOQDPolyLayDownTopOper::GetDiagnostic() const { return GetExtension().GetDiagnostic(); }
+ZEOLayDownAnalysis ZEOQDPolyLayDownTopOper::GetAnalysis() const { return GetExtension().GetAnalysis(); }
+unsigned char ZEOQDPolyLayDownTopOper::IsResultFullyCoveringInitialBody() const {
+  return GetExtension().IsResultFullyCoveringInitialBody();
+}
+unsigned char ZEOQDPolyLayDownTopOper::IsResultDisconnectingTargetBody(ZEOListPtrZEOCell& cells,
+                                                                       ZEOListPtrZEODomain& domains) {
+  return GetExtension().IsResultDisconnectingTargetBody(cells, domains);
+}
+
+ZEOQDPolyLayDownTopOper* ZEOCreatePolyLayDownTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                     ZEOBody* bodyToLayDown, ZEOBody* support) {
+  if (!bodyToLayDown || !support) return nullptr;
+  short dimension = 0;
+  unsigned char isHomogeneous = 0;
+  bodyToLayDown->GetHighestDimension(dimension, isHomogeneous);
+  if (dimension > (ZEOQDPolyArePolyhedral(bodyToLayDown) ? 1 : 0)) return nullptr;
+  if (ZEOQDPolyArePolyhedral(support)) {
+    return ZEOQDPolyCreateTopOperator<ZEOQDPolyLayDownTopOper, ZEOQDPolyLayDownOnPolySupportTopExt>(
+        factory, topData, *bodyToLayDown, *support);
+  }
+  const bool isPlaneKnown = ZEOQDPolyVersioningHelp::IsKVXStreamVersionNewerThan(1712);
+  if (!isPlaneKnown || !ZEOTopBodyTools::GetInfinitePlanarBodySurface(support)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyLayDownTopOper, ZEOQDPolyLayDownOnExactSupportTopExt>(
+      factory, topData, *bodyToLayDown, *support);
+}
+
+// The body stands among the changed inputs when its own cells are laid, else before the support.
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyLayDown(ZEOKVXStream& stream, short level, short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  ZEOQDPolyLayDownOptions options;
+  if (!loader.ReadFields(options)) return nullptr;
+  const bool isChanged = loader.GetChangedInputs().Size() == 1;
+  if (loader.GetReadInputs().Size() != (isChanged ? 1 : 2)) return nullptr;
+  if (options.recordVersion >= 2 && options.duplicatesCells == isChanged) return nullptr;
+  ZEOBody* body = isChanged ? loader.GetChangedInput<ZEOBody>(1) : loader.GetReadInput<ZEOBody>(1);
+  ZEOBody* support = loader.GetReadInput<ZEOBody>(isChanged ? 1 : 2);
+  ZEOQDPolyLayDownTopOper* loaded =
+      ZEOCreatePolyLayDownTopOper(loader.GetFactory(), &loader.GetTopData(), body, support);
+  if (!loaded) return nullptr;
+  if (options.hasClientTolerance) loaded->SetTolerance(options.tolerance);
+  loaded->SetDuplicationMode(options.duplicatesCells);
+  loaded->SetSimplificationMode(options.simplifiesCells);
+  loaded->SetJournalType(static_cast<ZEOKVXJournal::Type>(options.journalType));
+  return loader.Finish(loaded);
+}

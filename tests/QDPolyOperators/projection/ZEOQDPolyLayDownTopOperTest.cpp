@@ -1,0 +1,273 @@
+#include "public/ZEOQDPolyLayDownTopOper.h"
+
+#include <cmath>
+#include <sstream>
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "support/ExactBodies.h"
+#include "support/InnerCells.h"
+#include "support/OperatorTest.h"
+
+using support::Kind;
+using Points = std::vector<ZEOMathPoint>;
+
+namespace {
+
+constexpr ZEOKVXJournal::Type Creation = ZEOKVXJournal::Creation, Modification = ZEOKVXJournal::Modification;
+
+// Two faces that meet at x = 2, in the square from (0, 0, 0) to (4, 4, 0).
+support::Triangles MakePlate() {
+  support::Triangles plate = support::MakeSquare(4, 4);
+  for (std::size_t i = 0; i < plate.corners.size(); ++i) {
+    double sum = 0;
+    for (int corner : plate.corners[i]) sum += plate.points[corner].GetX();
+    plate.groups[i] = sum > 6;
+  }
+  return plate;
+}
+
+class ZEOQDPolyLayDownTopOperTest : public support::OperatorTest {
+ protected:
+  // A wire of a single edge, which runs with it or against it.
+  ZEOBody* MakeEdge(const Points& points, short orientation) {
+    ZEOListValZEOMathPoint along;
+    for (const ZEOMathPoint& point : points) along.Append(point);
+    if (orientation < 0) along.Reverse();
+    ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());
+    const ZEOQDPolyBasicToolKit kit(polyFactory, nullptr);
+    ZEOVertex* start = kit.BuildPolyVertexInSpace(along[1]);
+    ZEOVertex* end = points.front() == points.back() ? start : kit.BuildPolyVertexInSpace(along.Last());
+    ZEOGeoPolyCurve* curve = polyFactory.CreateCurve(*ZEORef(ZEOPolyCreatePolyLine(along)));
+    const ZEORawCollint orientations{orientation};
+    return kit.CreateBodyFromListOfCells({kit.CreateEdge(*start, *end, *curve, 1)}, &orientations);
+  }
+
+  ZEOBody* MakePlane() {
+    const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+    ZEOBody* plane = nullptr;
+    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({1, 1, 0}, ZEOMathK)), plane);
+    return plane;
+  }
+
+  struct Options {
+    double tolerance = 0;  // 0: not set
+    bool duplicates = true;
+    ZEOKVXJournal::Type journalType = Creation;
+  };
+  // Answers the two codes, whether all is covered, and the length of each domain.
+  std::string Lay(ZEOBody* body, ZEOBody* support, const Options& options) {
+    ZEOQDPolyLayDownTopOper* oper = ZEOCreatePolyLayDownTopOper(factory.Get(), NewTopData(), body, support);
+    if (!oper) return "refused";
+    if (options.tolerance > 0) oper->SetTolerance(options.tolerance);
+    oper->SetDuplicationMode(options.duplicates);
+    oper->SetJournalType(options.journalType);
+    std::ostringstream text;
+    result = Run(oper, [&] {
+      text << oper->GetDiagnostic() << " " << oper->GetAnalysis()
+           << (oper->IsResultFullyCoveringInitialBody() ? " covers:" : ":");
+    });
+    for (int i = 1; result && i <= result->GetNbDomains(); ++i) {
+      double length = 0;
+      for (ZEOCell* edge : CellsOf(*result->GetDomain(i), 1)) length += static_cast<ZEOEdge*>(edge)->GetLength();
+      text << " " << std::round(1000 * length) / 1000;
+    }
+    return text.str();
+  }
+
+  // All cells of the result lie on the support, edges with a curve that runs like their own.
+  void ExpectLinks(const ZEOBody& support) const {
+    for (ZEOCell* vertex : CellsOf(*result, 0)) EXPECT_TRUE(vertex->IsLyingOn(support));
+    for (ZEOCell* edge : CellsOf(*result, 1)) {
+      ZEOListPtrZEOGeometry curves;
+      ASSERT_TRUE(edge->IsLyingOn(support, nullptr, &curves));
+      const auto* onSupport = ZEOKVXCast<ZEOGeoPolyCurve>(curves[1]);
+      ASSERT_TRUE(onSupport);
+      EXPECT_TRUE(static_cast<ZEOEdge*>(edge)->GetPolyCurve()->RunsLike(*onSupport));
+      EXPECT_NEAR(onSupport->GetLength(), static_cast<ZEOEdge*>(edge)->GetLength(), 1e-3);
+    }
+  }
+
+  ZEOBody* result = nullptr;
+};
+
+}  // namespace
+
+TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnMeshes) {
+  const struct {
+    const char* name;
+    Points wire;
+    double tolerance;
+    const char* outcome;
+    ZEOMathPoint start = wire.front();
+  } cases[] = {
+      {"inside a face", {{0.3, 0.2, 0}, {1.3, 3.7, 0}}, 0, "303 403 covers: 3.64"},
+      {"across the edge", {{1, 0.5, 0}, {3, 0.5, 0}}, 0, "303 403 covers: 2"},
+      {"along the edge", {{2, 0.5, 0}, {2, 4, 0}}, 0, "303 403 covers: 3.5"},
+      {"to the edge and along it", {{1, 1, 0}, {2, 1, 0}, {2, 3, 0}}, 0, "303 403 covers: 3"},
+      {"partly beside", {{1, 1, 0}, {9, 1, 0}}, 0, "304 406: 3"},
+      {"away and back again", {{3, 1, 0}, {5, 1, 0}, {5, 2, 0}, {3, 2, 0}}, 0, "304 404: 1 1"},
+      {"closed", {{1, 1, 0}, {3, 1, 0}, {3, 3, 0}, {1, 3, 0}, {1, 1, 0}}, 0, "303 403 covers: 8"},
+      {"closed, partly beside", {{1, 1, 0}, {5, 1, 0}, {5, 3, 0}, {1, 3, 0}, {1, 1, 0}}, 0, "304 406: 8", {4, 3, 0}},
+      {"above, within the tolerance", {{1, 0.5, 0.01}, {3, 0.5, 0.02}}, 0.03, "303 403 covers: 2"},
+      {"above", {{1, 0.5, 0.01}, {3, 0.5, 0.02}}, 0, "301 401:"},
+  };
+  ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
+  for (const auto& each : cases) {
+    for (const int form : {0, 1, -1}) {  // an edge for each leg, one for all, one that runs against the wire
+      SCOPED_TRACE(testing::Message() << each.name << ", form " << form);
+      ZEOBody* wire = form == 0 ? support::MakeWire(factory, each.wire) : MakeEdge(each.wire, form);
+      const ZEOListPtrZEOCell sources = CellsOf(*wire, 1);
+      const int nbObjects = factory->GetNbObjects();
+      EXPECT_EQ(Lay(wire, plate, {.tolerance = each.tolerance}), each.outcome);
+      EXPECT_EQ(code, result ? S_OK : S_FALSE);
+      EXPECT_TRUE(result || factory->GetNbObjects() == nbObjects);
+      if (!result) continue;
+
+      const auto& first = static_cast<ZEOWire&>(*result->GetDomain(1));
+      ZEOMathPoint start;
+      first.GetVertex(0)->GetPoint(start);
+      EXPECT_TRUE(first.IsClosed() || start.DistanceTo(each.start) < 1e-9);
+      ExpectLinks(*plate);
+      for (ZEOCell* edge : CellsOf(*result, 1)) {
+        ZEOListPtrZEOGeometry origins;
+        journal->FindFirsts(edge, origins);
+        EXPECT_TRUE(std::any_of(sources.begin(), sources.end(), [&](ZEOCell* cell) { return origins.Locate(cell); }));
+      }
+    }
+  }
+}
+
+TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnSolids) {
+  ZEOBody* cube = support::MakeBody(factory, support::MakeCube(10));
+  ZEOBody* wire = support::MakeWire(factory, {{0, 0, 5}, {5, 0, 5}, {5, 0, -5}, {0, 0, -5}});
+  EXPECT_EQ(Lay(wire, cube, {}), "303 403 covers: 20");
+  ExpectLinks(*cube);
+}
+
+// From point to point: the plane knows no bars.
+TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnPlanes) {
+  const struct {
+    const char* name;
+    Points wire;
+    const char* outcome;
+  } cases[] = {
+      {"in the plane", {{0, 0, 0}, {3, 0, 0}, {3, 4, 0.001}}, "303 403 covers: 7"},
+      {"half in the plane", {{0, 0, 0}, {1, 0, 0}, {3, 0, 0}, {3, 4, 1}}, "304 406: 3"},
+      {"away and back again", {{0, 0, 0}, {1, 0, 0}, {1, 0, 1}, {2, 0, 1}, {2, 0, 0}, {3, 0, 0}}, "304 404: 1 1"},
+      {"through the plane", {{0, 0, -1}, {1, 0, 0}, {2, 0, 1}}, "301 401:"},
+      {"beside", {{0, 0, 1}, {1, 0, 1}}, "301 401:"},
+  };
+  ZEOBody* plane = MakePlane();
+  for (const auto& each : cases) {
+    for (const int form : {0, 1, -1}) {
+      SCOPED_TRACE(testing::Message() << each.name << ", form " << form);
+      ZEOBody* wire = form == 0 ? support::MakeWire(factory, each.wire) : MakeEdge(each.wire, form);
+      EXPECT_EQ(Lay(wire, plane, {}), each.outcome);
+      if (!result) continue;
+      ExpectLinks(*plane);
+    }
+  }
+}
+
+TEST_F(ZEOQDPolyLayDownTopOperTest, LaysPoints) {
+  ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
+  const Points points{{1, 1.5, 0}, {2, 1.5, 0.0005}, {2, 4, 0}, {5, 5, 0}};
+  for (ZEOBody* support : {plate, MakePlane()}) {
+    ZEOBody* body = support::MakeLoneVertices(factory, points);
+    EXPECT_EQ(Lay(body, support, {.journalType = Modification}),
+              support == plate ? "304 405: 0 0 0" : "303 403 covers: 0 0 0 0");
+    const ZEOListPtrZEOCell lost = CellsOf(*body, 0);
+    EXPECT_EQ(journal->IsDeleted(lost[4]), support == plate);
+    const short dimensions[] = {2, 1, 0, 2};
+    for (int i = 1; i <= result->GetNbDomains(); ++i) {
+      ZEOListPtrZEOCell supports;
+      EXPECT_TRUE(result->GetDomain(i)->GetCell(1)->IsLyingOn(*support, &supports));
+      EXPECT_EQ(supports[1]->GetDimension(), support == plate ? dimensions[i - 1] : 2);
+    }
+  }
+}
+
+TEST_F(ZEOQDPolyLayDownTopOperTest, RefusesWhatItCannotLay) {
+  ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
+  ZEOBody* wire = support::MakeWire(factory, {{1, 1, 0}, {2, 1, 0}});
+  ZEOBody* exactWire = support::MakeExactWire(factory, {{1, 1, 0}, {2, 1, 0}});
+  const std::pair<ZEOBody*, ZEOBody*> cases[] = {
+      {nullptr, plate}, {wire, nullptr}, {plate, plate}, {exactWire, plate}, {wire, exactWire}};
+  for (const auto& [body, support] : cases) EXPECT_EQ(Lay(body, support, {}), "refused");
+  // Nothing to lay.
+  EXPECT_EQ(Lay(ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateBody(), plate, {}), "301 401:");
+}
+
+// Exact points become polyhedral first.
+TEST_F(ZEOQDPolyLayDownTopOperTest, LaysExactPoints) {
+  ZEOBody* body = factory->CreateBody();
+  ZEOVertexInVolume* domain = factory->CreateVertexInVolume();
+  ZEOVertex* vertex = factory->CreateVertex();
+  vertex->SetGeometry(factory->CreateCartesianPoint({1, 1.5, 0}));
+  domain->AddCell(*vertex, 1);
+  body->AddDomain(*domain, 3);
+  EXPECT_EQ(Lay(body, support::MakeBody(factory, MakePlate(), Kind::Skin), {}), "303 403 covers: 0");
+  ZEOListPtrZEOGeometry images;
+  journal->FindLasts(vertex, images);
+  ASSERT_EQ(images.Size(), 1);
+  EXPECT_TRUE(result->IsHolding(static_cast<ZEOCell&>(*images[1])));
+}
+
+// Without copies the wire itself comes to lie on the support, and needs no laying the next time.
+TEST_F(ZEOQDPolyLayDownTopOperTest, LaysTheBodyItself) {
+  ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
+  ZEOBody* wire = support::MakeWire(factory, {{0.5, 1, 0}, {1.5, 1, 0}});
+  EXPECT_EQ(Lay(wire, plate, {}), "303 403 covers: 1");
+  EXPECT_NE(result, wire);
+  EXPECT_FALSE(CellsOf(*wire, 1)[1]->IsLyingOn(*plate));
+  EXPECT_EQ(Lay(wire, plate, {.duplicates = false}), "303 403 covers: 1");
+  EXPECT_EQ(result, wire);
+  EXPECT_EQ(Lay(wire, plate, {}), "302 402 covers: 1");
+  EXPECT_EQ(result, wire);
+  for (const Item& item : GetItems()) EXPECT_EQ(item.type, ZEOKVXJournal::Keeping);
+  EXPECT_EQ(GetItems().size(), 3u);
+}
+
+// A wire of the support's own edges lies on it anyway.
+TEST_F(ZEOQDPolyLayDownTopOperTest, CopiesWiresOfTheSupport) {
+  ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
+  const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+  ZEOCell* edge = CellsOf(*plate, 1)[1];
+  ZEOBody* wire = kit.CreateBodyFromListOfCells({edge});
+  for (const bool duplicates : {true, false}) {
+    Lay(wire, plate, {.duplicates = duplicates});
+    ASSERT_TRUE(result);
+    EXPECT_NE(result, wire);
+    EXPECT_TRUE(CellsOf(*result, 1)[1]->IsLyingOn(*edge));
+  }
+}
+
+// Who follows a cell finds its pieces, whatever the type.
+TEST_F(ZEOQDPolyLayDownTopOperTest, TellsWhatBecameOfTheEdges) {
+  ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
+  const struct {
+    ZEOBody* support;
+    Points wire;  // two edges: pieces of the first one, nothing of the second
+    int nbPieces;
+  } cases[] = {{plate, {{1, 1, 0}, {5, 1, 0}, {6, 1, 0}}, 2}, {MakePlane(), {{1, 1, 0}, {5, 1, 0}, {6, 1, 1}}, 1}};
+  for (const auto& [support, points, nbPieces] : cases) {
+    for (const ZEOKVXJournal::Type type : {Creation, Modification}) {
+      SCOPED_TRACE(testing::Message() << "type " << type << ", pieces " << nbPieces);
+      ZEOBody* wire = support::MakeWire(factory, points);
+      const ZEOListPtrZEOCell edges = CellsOf(*wire, 1);
+      Lay(wire, support, {.journalType = type});
+      ZEOListPtrZEOGeometry images;
+      journal->FindLasts(edges[1], images);
+      int nbEdges = 0;  // besides the vertex where the last piece ends
+      for (ZEOGeometry* image : images) {
+        EXPECT_TRUE(result->IsHolding(static_cast<ZEOCell&>(*image)));
+        nbEdges += ZEOKVXCast<ZEOEdge>(image) != nullptr;
+      }
+      EXPECT_EQ(nbEdges, nbPieces);
+      journal->FindLasts(edges[2], images);
+      EXPECT_EQ(images.Size(), 0);
+    }
+  }
+}
