@@ -19,11 +19,4 @@ struct BorderBar {
 // follow; elsewhere the operands may pass through each other.
 void JoinBorders(Mesh& mesh, const std::vector<BorderBar>& bars, double tolerance);
 
-struct FlatMesh {
-  std::vector<ZEOMathPoint> position;
-  std::vector<std::array<int, 3>> triangle;
-};
-// The triangles between regions with matter and regions without, facing out of the matter.
-FlatMesh GetBoundary(const Mesh& mesh, const Regions& regions, const std::vector<unsigned char>& isMatter);
-
 }  // namespace Arrangement

@@ -2,6 +2,7 @@
 #include <tbb/parallel_for.h>
 
 #include <cmath>
+#include <set>
 
 #include "Regions.h"
 
@@ -18,38 +19,55 @@ class Straightener {
   bool Run() {
     ListElements();
     const int first = static_cast<int>(_band.joined.size()), count = _band.GetNbVertices();
-    std::vector<int> target(count, -1);
+    std::vector<unsigned char> isAsked(count);
     tbb::parallel_for(tbb::blocked_range<int>(first, count, 64), [&](const tbb::blocked_range<int>& range) {
-      for (int v = range.begin(); v < range.end(); ++v)
-        if (_band.mergedInto[v] == v) target[v] = FindTarget(v);
+      for (int v = range.begin(); v < range.end(); ++v) isAsked[v] = _band.mergedInto[v] == v && FindTarget(v) >= 0;
     });
-    // Each was judged by its surroundings as they are, so neighbours wait for the next round.
-    std::vector<unsigned char> isTouched(count);
-    bool isAny = false;
-    for (int v = first; v < count; ++v) {
-      if (target[v] < 0) continue;
-      bool isFree = true;
-      ForEachNeighbour(v, [&](int other) { isFree &= !isTouched[other]; });
-      if (!isFree || isTouched[v]) continue;
-      ForEachNeighbour(v, [&](int other) { isTouched[other] = 1; });
-      _band.mergedInto[v] = target[v];
-      isAny = true;
+    // What goes changes the surroundings of others, so these are asked again.
+    std::vector<int> open;
+    for (int v = count - 1; v >= first; --v)
+      if (isAsked[v]) open.push_back(v);
+    const bool isAny = !open.empty();
+    while (!open.empty()) {
+      const int vertex = open.back();
+      open.pop_back();
+      isAsked[vertex] = 0;
+      const int target = _band.mergedInto[vertex] == vertex ? FindTarget(vertex) : -1;
+      if (target < 0) continue;
+      ForEachNeighbour(vertex, [&](int other) {
+        if (other != target && IsEdgeBar(vertex, other)) _newEdgeBar.emplace(target, other);
+        if (other < first || isAsked[other]) return;
+        isAsked[other] = 1;
+        open.push_back(other);
+      });
+      Join(vertex, target);
     }
-    return isAny;
+    if (!isAny) return false;
+    std::erase_if(_band.element, IsGone);
+    RenameEdgeBars(_mesh, _regions);
+    return true;
   }
 
  private:
-  std::span<const int> GetElements(int vertex) const {
-    return {_element.data() + _begin[vertex], _element.data() + _begin[vertex + 1]};
+  static bool IsGone(const Element& element) {
+    const auto& v = element.vertex;
+    return v[0] == v[1] || (v[2] >= 0 && (v[0] == v[2] || v[1] == v[2]));
+  }
+
+  template <class Visit>
+  void ForEachElement(int vertex, Visit&& visit) const {
+    for (int own = vertex; own >= 0; own = _next[own])
+      for (int i = _begin[own]; i < _begin[own + 1]; ++i)
+        if (const Element& element = _band.element[_element[i]]; !IsGone(element)) visit(element);
   }
   template <class Visit>
   void ForEachNeighbour(int vertex, Visit&& visit) const {
-    for (int i : GetElements(vertex))
-      for (int other : _band.element[i].vertex)
+    ForEachElement(vertex, [&](const Element& element) {
+      for (int other : element.vertex)
         if (other >= 0 && other != vertex) visit(other);
+    });
   }
 
-  // The elements around each vertex.
   void ListElements() {
     _begin.assign(_band.GetNbVertices() + 2, 0);
     for (const Element& element : _band.element)
@@ -59,6 +77,21 @@ class Straightener {
     for (std::size_t i = 0; i < _band.element.size(); ++i)
       for (int k = 0; k < _band.element[i].GetNbCorners(); ++k)
         _element[_begin[_band.element[i].vertex[k] + 1]++] = static_cast<int>(i);
+    _next.assign(_band.GetNbVertices(), -1);
+  }
+
+  void Join(int vertex, int target) {
+    for (int i = _begin[vertex]; i < _begin[vertex + 1]; ++i) Rename(_band.element[_element[i]], vertex, target);
+    int last = vertex;
+    for (; _next[last] >= 0; last = _next[last])
+      for (int i = _begin[_next[last]]; i < _begin[_next[last] + 1]; ++i)
+        Rename(_band.element[_element[i]], vertex, target);
+    _next[last] = _next[target];
+    _next[target] = vertex;
+    _band.mergedInto[vertex] = target;
+  }
+  static void Rename(Element& element, int from, int to) {
+    std::replace(element.vertex.begin(), element.vertex.end(), from, to);
   }
 
   // The neighbour into which the vertex can go without any change of shape, or -1.
@@ -79,11 +112,10 @@ class Straightener {
 
   // A quick test that most vertices on curved surfaces don't pass.
   bool IsBetweenTwoPlanes(int vertex) const {
-    Real3 known[2];
+    Real3 known[3];
     int count = 0, last = -1;
-    for (int i : GetElements(vertex)) {
-      const Element& element = _band.element[i];
-      if (element.GetNbCorners() < 3 || element.plane == last) continue;
+    ForEachElement(vertex, [&](const Element& element) {
+      if (element.GetNbCorners() < 3 || element.plane == last || count > 2) return;
       last = element.plane;
       const auto& corner = _band.plane[last];
       const Real3 origin = _band.GetPlace(corner[0]);
@@ -92,51 +124,56 @@ class Straightener {
         const Real3 cross = Cross(normal, other);
         return Dot(cross, cross) <= 1e-10 * Dot(normal, normal) * Dot(other, other);
       };
-      if (std::any_of(known, known + count, isLike)) continue;
-      if (count == 2) return false;
-      known[count++] = normal;
-    }
-    return true;
+      if (std::none_of(known, known + count, isLike)) known[count++] = normal;
+    });
+    return count <= 2;
   }
 
   bool IsOnEdge(int vertex, int other) const {
     int count = 0, patch = -1;
-    for (int i : GetElements(vertex)) {
-      const Element& element = _band.element[i];
-      if (std::find(element.vertex.begin(), element.vertex.end(), other) == element.vertex.end()) continue;
-      if (element.GetNbCorners() < 3) return true;
-      const int own = _regions.patchOf[element.sheet];
-      if (count++ > 0 && own != patch) return true;
+    bool isOnEdge = false;
+    ForEachElement(vertex, [&](const Element& element) {
+      if (!HasVertex(element, other)) return;
+      const int own = element.GetNbCorners() < 3 ? -1 : _regions.patchOf[element.sheet];
+      isOnEdge |= own < 0 || (count++ > 0 && own != patch);
       patch = own;
-    }
+    });
+    return isOnEdge || count != 2 || IsEdgeBar(vertex, other);
+  }
+  // Whether an edge of an operand runs there, also one that was straightened just now.
+  bool IsEdgeBar(int vertex, int other) const {
     const Bar bar(_mesh.GetBandVertex(vertex), _mesh.GetBandVertex(other));
-    return count != 2 || std::binary_search(_regions.edgeBar.begin(), _regions.edgeBar.end(), bar);
+    return std::binary_search(_regions.edgeBar.begin(), _regions.edgeBar.end(), bar) ||
+           _newEdgeBar.contains(Bar(vertex, other));
+  }
+  static bool HasVertex(const Element& element, int vertex) {
+    return std::find(element.vertex.begin(), element.vertex.end(), vertex) != element.vertex.end();
   }
 
   // All elements keep their planes and senses when the vertex goes to the other one.
   bool IsFlat(int vertex, int other) const {
-    constexpr double rounding = 8;  // steps of the grid
     const Real3 place = _band.GetPlace(vertex), way = _band.GetPlace(other) - place;
-    for (int i : GetElements(vertex)) {
-      const Element& element = _band.element[i];
-      const auto& v = element.vertex;
-      if (element.GetNbCorners() == 1) return false;
-      if (v[0] == other || v[1] == other || v[2] == other) continue;
-      const int k = v[0] == vertex ? 0 : v[1] == vertex ? 1 : 2;
-      if (element.GetNbCorners() == 2) {
-        const Real3 along = _band.GetPlace(v[1 - k]) - place, gap = Cross(along, way);
-        if (Dot(gap, gap) > rounding * rounding * Dot(along, along) || Dot(along, way) > 0) return false;
-        continue;
-      }
-      const Real3 b = _band.GetPlace(v[(k + 1) % 3]) - place, c = _band.GetPlace(v[(k + 2) % 3]) - place;
-      const Real3 normal = Cross(b, c), moved = Cross(b - way, c - way);
-      const double size = std::sqrt(Dot(normal, normal)), height = std::fabs(Dot(normal, way));
-      if (height > rounding * size) return false;
-      // Neither turned over nor a needle.
-      const Real3 bar = c - b;
-      if (Dot(normal, moved) <= 100 * rounding * size * std::sqrt(Dot(bar, bar))) return false;
+    bool isFlat = true;
+    ForEachElement(vertex, [&](const Element& element) {
+      if (isFlat && !HasVertex(element, other)) isFlat = IsFlat(element, vertex, place, way);
+    });
+    return isFlat;
+  }
+  bool IsFlat(const Element& element, int vertex, const Real3& place, const Real3& way) const {
+    constexpr double rounding = 8;  // steps of the grid
+    const auto& v = element.vertex;
+    const int k = v[0] == vertex ? 0 : v[1] == vertex ? 1 : 2;
+    if (element.GetNbCorners() == 1) return false;
+    if (element.GetNbCorners() == 2) {
+      const Real3 along = _band.GetPlace(v[1 - k]) - place, gap = Cross(along, way);
+      return Dot(gap, gap) <= rounding * rounding * Dot(along, along) && Dot(along, way) <= 0;
     }
-    return true;
+    const Real3 b = _band.GetPlace(v[(k + 1) % 3]) - place, c = _band.GetPlace(v[(k + 2) % 3]) - place, bar = c - b;
+    const Real3 normal = Cross(b, c), moved = Cross(b - way, c - way);
+    const double size = std::sqrt(Dot(normal, normal));
+    // Neither bent nor turned over nor a needle.
+    return std::fabs(Dot(normal, way)) <= rounding * size &&
+           Dot(normal, moved) > 100 * rounding * size * std::sqrt(Dot(bar, bar));
   }
 
   // No surface is pinched, and no triangle comes to lie on another: common neighbours lie in the triangles that vanish,
@@ -146,41 +183,32 @@ class Straightener {
     ForEachNeighbour(other, [&](int corner) {
       if (std::binary_search(neighbours.begin(), neighbours.end(), corner)) common.push_back(corner);
     });
-    const auto isCommon = [&](int corner) { return std::find(common.begin(), common.end(), corner) != common.end(); };
-    for (int i : GetElements(vertex)) {
-      const auto& v = _band.element[i].vertex;
-      const bool isVanishing = v[0] == other || v[1] == other || v[2] == other;
+    bool isSound = true;
+    ForEachElement(vertex, [&](const Element& element) {
+      const bool isVanishing = HasVertex(element, other);
       int nbCommon = 0;
-      for (int corner : v) {
+      for (int corner : element.vertex) {
         if (corner < 0 || corner == vertex || corner == other) continue;
         if (isVanishing) vanishing.push_back(corner);
-        nbCommon += isCommon(corner);
+        nbCommon += std::find(common.begin(), common.end(), corner) != common.end();
       }
-      if (!isVanishing && nbCommon > 1) return false;
-    }
-    return std::all_of(common.begin(), common.end(), [&](int corner) {
-      return std::find(vanishing.begin(), vanishing.end(), corner) != vanishing.end();
+      isSound &= isVanishing || nbCommon < 2;
     });
+    return isSound && std::all_of(common.begin(), common.end(), [&](int corner) {
+             return std::find(vanishing.begin(), vanishing.end(), corner) != vanishing.end();
+           });
   }
 
   Mesh& _mesh;
   Regions& _regions;
   Band& _band;
-  std::vector<int> _begin, _element;
+  // The elements around each vertex from before, and the vertices that went there.
+  std::vector<int> _begin, _element, _next;
+  std::set<Bar> _newEdgeBar;  // by vertices of the band
 };
 
 }  // namespace
 
-bool Straighten(Mesh& mesh, Regions& regions) {
-  bool isAny = false;
-  for (int round = 0; round < 16; ++round) {
-    if (!Straightener(mesh, regions).Run()) break;
-    isAny = true;
-    RenameVertices(mesh.band);
-    MergeEqualElements(mesh.band, mesh.operands);
-    RenameEdgeBars(mesh, regions);
-  }
-  return isAny;
-}
+bool Straighten(Mesh& mesh, Regions& regions) { return Straightener(mesh, regions).Run(); }
 
 }  // namespace Arrangement
