@@ -1,0 +1,178 @@
+#include "projection/ZEOQDPolyDirProjectEdgeMatching.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+ZEOQDPolyDirProjectEdgeMatching::ZEOQDPolyDirProjectEdgeMatching(ZEOEdge& source, ZEOEdge& image,
+                                                                 const ZEOMathDirection& direction,
+                                                                 ZEOSoftwareConfiguration*)
+    : _Source(source), _Image(image), _Direction(direction), _Tolerance(image.GetContainer()->GetTolerance()) {}
+
+HRESULT ZEOQDPolyDirProjectEdgeMatching::Run() {
+  const HRESULT code = PrepareData();
+  return code < 0 ? code : ComputeMatching();
+}
+
+HRESULT ZEOQDPolyDirProjectEdgeMatching::PrepareData() {
+  _SourcePoints.RemoveAll();
+  _ImagePoints.RemoveAll();
+  _HasDistances = _CoversStart = _CoversEnd = false;
+  _SignedMin = _SignedMax = 0;
+  const ZEOGeoPolyCurve *source = _Source.GetPolyCurve(), *image = _Image.GetPolyCurve();
+  const ZEOVertex* start = _Source.GetStartVertex();
+  if (!source || !image || !start || !_Source.GetEndVertex() || !_Image.GetStartVertex() || !_Image.GetEndVertex()) {
+    return E_FAIL;
+  }
+  ZEOMathPoint origin;
+  start->GetPoint(origin);
+  const ZEOMathTransformation intoFrame(ZEOMathPlane(origin, _Direction).GetAxis(), ZEOMathOIJK);
+  source->GetPoints(&_SourcePoints);
+  image->GetPoints(&_ImagePoints);
+  for (ZEOMathPoint& point : _SourcePoints) point = intoFrame * point;
+  for (ZEOMathPoint& point : _ImagePoints) point = intoFrame * point;
+  return _SourcePoints.Size() < 2 || _ImagePoints.Size() < 2 ? E_FAIL : S_OK;
+}
+
+// Seen along the direction.
+bool ZEOQDPolyDirProjectEdgeMatching::Coincide(const ZEOMathPoint& one, const ZEOMathPoint& other) const {
+  const double x = other.GetX() - one.GetX(), y = other.GetY() - one.GetY();
+  return x * x + y * y <= _Tolerance.SquareResolutionForLengthTest();
+}
+
+bool ZEOQDPolyDirProjectEdgeMatching::IsOnBar(const ZEOMathPoint& point, const ZEOMathPoint& from,
+                                              const ZEOMathPoint& to, double& share) const {
+  const double margin = _Tolerance.ResolutionForLengthTest(), epsilon = _Tolerance.EpsgForRelativeTest();
+  for (const int axis : {0, 1}) {
+    const auto [low, high] = std::minmax({from.GetCoord(axis), to.GetCoord(axis)});
+    if (point.GetCoord(axis) < low - margin || point.GetCoord(axis) > high + margin) return false;
+  }
+  const double x = to.GetX() - from.GetX(), y = to.GetY() - from.GetY(), square = x * x + y * y;
+  share = square > 0 ? ((point.GetX() - from.GetX()) * x + (point.GetY() - from.GetY()) * y) / square : 0;
+  return share > -epsilon && share < 1 + epsilon && Coincide(point, from + share * (to - from));
+}
+
+void ZEOQDPolyDirProjectEdgeMatching::AddDistance(double distance) {
+  _SignedMin = _HasDistances ? std::min(_SignedMin, distance) : distance;
+  _SignedMax = _HasDistances ? std::max(_SignedMax, distance) : distance;
+  _HasDistances = true;
+}
+
+// Pairs the points of the image with places on the source, and the source's points in between with places on the image.
+HRESULT ZEOQDPolyDirProjectEdgeMatching::ComputeMatching() {
+  const auto findEnd = [&](const ZEOMathPoint& point, int preferred) {
+    const ZEOMathPoint* ends[2] = {&_SourcePoints[1], &_SourcePoints.Last()};
+    return Coincide(point, *ends[preferred]) ? preferred : Coincide(point, *ends[1 - preferred]) ? 1 - preferred : -1;
+  };
+  _EndAtImageStart = findEnd(_ImagePoints[1], 0);
+  _EndAtImageEnd = findEnd(_ImagePoints.Last(), 1);
+  // Ends over the same end of the source tell nothing.
+  const int startSays = _EndAtImageStart < 0 ? 0 : _EndAtImageStart == 0 ? 1 : -1;
+  const int endSays = _EndAtImageEnd < 0 ? 0 : _EndAtImageEnd == 1 ? 1 : -1;
+  _Orientation = std::clamp(startSays + endSays, -1, 1);
+
+  int nbPaired = 0;
+  Place former;
+  for (int rank = 1; rank <= _ImagePoints.Size(); ++rank) {
+    const Place place = FindPlace(rank, former);
+    if (place.index > 0) {
+      ++nbPaired;
+      _CoversEnd = _CoversEnd || place.index == _SourcePoints.Size();
+      _CoversStart = _CoversStart || (place.index == 1 && !place.isInBar);
+      double depth = _SourcePoints[place.index].GetZ();
+      if (place.isInBar) depth += place.share * (_SourcePoints[place.index + 1].GetZ() - depth);
+      AddDistance(_ImagePoints[rank].GetZ() - depth);
+      if (_Orientation == 0 && former.index > 0) OrientBy(former, place);
+    }
+    former = place;
+  }
+  const auto getDiag = [&](bool isFull) {
+    return nbPaired == 0 ? ZEOQDPolyEdgeMatchingNone
+           : isFull      ? ZEOQDPolyEdgeMatchingFull
+                         : ZEOQDPolyEdgeMatchingPartial;
+  };
+  _SourceDiag = getDiag(_CoversStart && _CoversEnd);
+  _ImageDiag = getDiag(nbPaired == _ImagePoints.Size());
+  return S_OK;
+}
+
+// Walks along the source, from the place of the former point once the sense is known.
+ZEOQDPolyDirProjectEdgeMatching::Place ZEOQDPolyDirProjectEdgeMatching::FindPlace(int rank, const Place& former) {
+  const int nbSource = _SourcePoints.Size(), nbImage = _ImagePoints.Size();
+  const ZEOMathPoint& point = _ImagePoints[rank];
+  const bool isContinued = former.index > 0 && _Orientation != 0;
+  const int step = _Orientation < 0 ? -1 : 1;
+  const int last = step > 0 ? nbSource : 1;
+  const int first = !isContinued     ? nbSource + 1 - last
+                    : step > 0       ? former.index + 1
+                    : former.isInBar ? former.index
+                                     : former.index - 1;
+  const auto isAtEnd = [&](int end, int index) { return (end == 0 && index == 1) || (end == 1 && index == nbSource); };
+
+  Place place;
+  for (int index = first; (last - index) * step >= 0; index += step) {
+    const bool isFresh = !isContinued && index == first;
+    if (place.index == 0) {
+      // The ends of the image were paired before.
+      const bool isAtVertex = isFresh && rank == 1                            ? isAtEnd(_EndAtImageStart, index)
+                              : rank == nbImage && (isFresh || index == last) ? isAtEnd(_EndAtImageEnd, index)
+                                                                              : Coincide(point, _SourcePoints[index]);
+      double share = 0;
+      if (isAtVertex) {
+        place = {index};
+      } else if (!isFresh && IsOnBar(point, _SourcePoints[index - step], _SourcePoints[index], share)) {
+        place = step > 0 ? Place{index - 1, true, share} : Place{index, true, 1 - share};
+      }
+    }
+    if (place.index == index) {
+      if (rank == 1 || _Orientation != 0) break;
+      continue;
+    }
+    if (rank == 1) continue;
+    // Points of the source between this point of the image and the former one.
+    const ZEOMathPoint &start = _ImagePoints[rank - 1], &own = _SourcePoints[index];
+    double share = 0;
+    const bool isOnImage = IsOnBar(own, start, point, share);
+    if (isOnImage) {
+      AddDistance(start.GetZ() + share * (point.GetZ() - start.GetZ()) - own.GetZ());
+      _CoversStart = _CoversStart || index == 1;
+      _CoversEnd = _CoversEnd || index == nbSource;
+    }
+    if (place.index == 0) continue;
+    if (!isOnImage) break;
+    _Orientation = -step;
+  }
+  return place;
+}
+
+// Two places on the source tell the sense, unless they are the same.
+void ZEOQDPolyDirProjectEdgeMatching::OrientBy(const Place& former, const Place& place) {
+  const double epsilon = _Tolerance.EpsgForRelativeTest();
+  if (place.index != former.index) {
+    _Orientation = place.index > former.index ? 1 : -1;
+  } else if (place.isInBar != former.isInBar) {
+    _Orientation = place.isInBar ? 1 : -1;
+  } else if (std::fabs(place.share - former.share) > epsilon) {
+    _Orientation = place.share > former.share ? 1 : -1;
+  }
+}
+
+HRESULT ZEOQDPolyDirProjectEdgeMatching::GetProjectionDistances(double& min, double& max) const {
+  min = max = 0;
+  if (!_HasDistances) return E_FAIL;
+  const double resolution = _Tolerance.GetResolution();
+  const auto [low, high] = std::minmax({std::fabs(_SignedMin), std::fabs(_SignedMax)});
+  if (_SignedMin > resolution || _SignedMax < -resolution) min = low;
+  if (_SignedMin < -resolution || _SignedMax > resolution) max = high;
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyDirProjectEdgeMatching::GetSignedProjectionDistances(double& min, double& max) const {
+  min = _SignedMin;
+  max = _SignedMax;
+  return _HasDistances ? S_OK : E_FAIL;
+}
