@@ -356,26 +356,24 @@ int BodyBuilder::AddEdge(const std::vector<int>& bars, int start) {
   if (wished != sense) std::reverse(edge.vertex.begin(), edge.vertex.end());
   edge.isReversed = wished < 0;
   for (auto& source : edge.sources) source.orientation *= wished;
-  FindSourceEdge(edge);
+  edge.copy = FindCopy(edge, -1);
   _edge.push_back(std::move(edge));
   return end;
 }
 
-// The first operand that has the whole edge with all its points.
-void BodyBuilder::FindSourceEdge(Edge& edge) const {
+// In the operand, or in the first one that has the whole edge with all its points.
+BodyBuilder::EdgeCopy BodyBuilder::FindCopy(const Edge& edge, int operand) const {
   for (const auto& mark : _core.GetMarks(_core.bar[_edgeBar[edge.bar].record])) {
-    const OperandBody& operand = *_core.operand[mark.operand];
-    const std::vector<int>& vertex = operand.edge[mark.edge].vertex;
-    if (operand.isMoved || vertex.size() != edge.vertex.size()) continue;
-    const int offset = _mesh.selection.vertexOffset[mark.operand];
-    const auto isSame = [offset](int own, int image) { return offset + own == image; };
-    const bool isAlong = std::equal(vertex.begin(), vertex.end(), edge.vertex.begin(), isSame);
-    if (!isAlong && !std::equal(vertex.rbegin(), vertex.rend(), edge.vertex.begin(), isSame)) continue;
-    edge.operand = mark.operand;
-    edge.edge = mark.edge;
-    edge.orientation = isAlong ? 1 : -1;
-    return;
+    const OperandBody& body = *_core.operand[mark.operand];
+    const std::vector<int>& vertex = body.edge[mark.edge].vertex;
+    if (body.isMoved || (operand >= 0 && mark.operand != operand) || vertex.size() != edge.vertex.size()) continue;
+    const auto isSame = [&](int own, int image) {
+      return _mesh.GetOperandVertex(mark.operand, own) == image && _mesh.IsInPlace(mark.operand, own);
+    };
+    if (std::equal(vertex.begin(), vertex.end(), edge.vertex.begin(), isSame)) return {mark.operand, mark.edge, 1};
+    if (std::equal(vertex.rbegin(), vertex.rend(), edge.vertex.begin(), isSame)) return {mark.operand, mark.edge, -1};
   }
+  return {};
 }
 
 void BodyBuilder::ChooseVertices() {

@@ -32,14 +32,17 @@ class BodyBuilder {
     short sense;    // of a free one, else 0
     bool isInside;  // lies inside its face
   };
+  // An operand's edge that a result edge takes over unchanged, and its sense.
+  struct EdgeCopy {
+    int operand = -1, edge = -1, orientation = 1;
+  };
   struct Edge {
     std::vector<int> vertex;  // from start to end
     int bar;                  // first of its edge bars
     bool isReversed;          // runs that bar from b to a
     Sources sources;
     ZEOPolyEdge* cell = nullptr;
-    // The operand's edge that it takes over unchanged, and its sense.
-    int operand = -1, edge = -1, orientation = 1;
+    EdgeCopy copy;  // of the first operand that has it
   };
   // An edge along a face.
   struct EdgeUse {
@@ -70,7 +73,7 @@ class BodyBuilder {
   void AddEdgeBar(int record, short sense, bool isInside);
   void MakeEdges();
   int AddEdge(const std::vector<int>& bars, int start);
-  void FindSourceEdge(Edge& edge) const;
+  EdgeCopy FindCopy(const Edge& edge, int operand) const;
   void ChooseVertices();
 
   void CountTriangles();

@@ -6,6 +6,7 @@
 
 #include "BodyBuilder.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
@@ -56,10 +57,12 @@ void BodyBuilder::FindCopies() {
     auto vertex = _mesh.GetVertices(element);
     std::sort(vertex.begin(), vertex.end());
     for (const Source& source : _mesh.band.sources[element.sources]) {
-      auto own = _core.flat[source.operand].corner[source.triangle];
-      for (int& v : own) v += _mesh.selection.vertexOffset[source.operand];
+      const auto& corner = _core.flat[source.operand].corner[source.triangle];
+      auto own = _mesh.GetVertices(source.operand, source.triangle);
       std::sort(own.begin(), own.end());
-      if (own == vertex) ++unchanged[source.operand][_core.flat[source.operand].GetCell(source.triangle)];
+      const auto isInPlace = [&](int v) { return _mesh.IsInPlace(source.operand, v); };
+      if (own == vertex && std::all_of(corner.begin(), corner.end(), isInPlace))
+        ++unchanged[source.operand][_core.flat[source.operand].GetCell(source.triangle)];
     }
   }
   for (Face& face : _face)
@@ -315,10 +318,9 @@ ZEOMathVector BodyBuilder::GetNormal(int triangle, int vertex) const {
 void BodyBuilder::NumberCopy(const Face& face) {
   const OperandBody& operand = *_core.operand[face.operand];
   const OperandBody::Face& source = operand.face[face.face];
-  const int offset = _mesh.selection.vertexOffset[face.operand];
   for (int i = 0; i < source.view.count; ++i)
     for (int meshVertex : source.view.corner[source.view.GetTriangleId(i)]) {
-      const int vertex = offset + source.GetVertex(meshVertex);
+      const int vertex = _mesh.GetOperandVertex(face.operand, source.GetVertex(meshVertex));
       if (_meshVertex[vertex] != 0 || !_core.regions.isSpecial[vertex]) continue;
       _meshVertex[vertex] = meshVertex;
       _numbered.push_back(vertex);
@@ -339,12 +341,14 @@ void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMe
   for (const EdgeUse& use : uses) {
     const Edge& edge = _edge[use.edge];
     ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(&mesh));
-    const bool isOwn = face.operand >= 0 && edge.operand == face.operand;
-    const auto known = isOwn ? sourceLine.find(_core.operand[edge.operand]->edge[edge.edge].edge) : sourceLine.end();
+    EdgeCopy copy = edge.copy;
+    if (face.operand >= 0 && copy.operand != face.operand) copy = FindCopy(edge, face.operand);
+    const bool isOwn = face.operand >= 0 && copy.edge >= 0;
+    const auto known = isOwn ? sourceLine.find(_core.operand[copy.operand]->edge[copy.edge].edge) : sourceLine.end();
     if (known != sourceLine.end()) {
       const int count = known->second->GetNbVertices();
       for (int rank = 1; rank <= count; ++rank)
-        line->Append(known->second->GetVertexId(edge.orientation > 0 ? rank : count + 1 - rank));
+        line->Append(known->second->GetVertexId(copy.orientation > 0 ? rank : count + 1 - rank));
       sourceLine.erase(known);
     } else {
       face.isUnedited = false;
@@ -451,10 +455,10 @@ void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
   observer.Begins();
   for (const auto& [vertex, cell] : _vertex) ReportVertex(observer, vertex, cell);
   for (const Edge& edge : _edge) {
-    if (edge.edge >= 0) {
-      const OperandBody& operand = *_core.operand[edge.operand];
-      observer.UneditedCurves(*edge.cell, *operand.edge[edge.edge].edge, *operand.body, edge.operand + 1,
-                              edge.orientation);
+    if (const EdgeCopy& copy = edge.copy; copy.edge >= 0) {
+      const OperandBody& operand = *_core.operand[copy.operand];
+      observer.UneditedCurves(*edge.cell, *operand.edge[copy.edge].edge, *operand.body, copy.operand + 1,
+                              copy.orientation);
     }
     ZEOPolyBodyOperandCellIterator sources = MakeIterator(_arrangement, edge.sources);
     observer.EndEdge(edge.cell, &sources);
@@ -475,13 +479,14 @@ void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
 
 void BodyBuilder::ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZEOPolyVertex* cell) const {
   const auto sources = _core.GetVertexSources(vertex);
-  const auto& offset = _mesh.selection.vertexOffset;
   for (const auto& source : sources) {
-    const int operand = source.operand - 1;
-    if (source.cell->GetDimension() > 0 || _core.operand[operand]->isMoved || vertex < offset[operand] ||
-        vertex >= offset[operand + 1])
+    const OperandBody& operand = *_core.operand[source.operand - 1];
+    ZEOPolyVertex* own = source.cell->CastToVertex();
+    ZEOMathPoint place;
+    if (!own || operand.isMoved || ZEOPolyVertexPointIterator(own).GetPoint()->GetPosition(place) != S_OK ||
+        place != _mesh.GetPosition(vertex))
       continue;
-    observer.UneditedPoints(*cell, *source.cell->CastToVertex(), *_core.operand[operand]->body, source.operand);
+    observer.UneditedPoints(*cell, *own, *operand.body, source.operand);
     break;
   }
   ZEOPolyBodyOperandCellIterator iterator = MakeIterator(_arrangement, sources);

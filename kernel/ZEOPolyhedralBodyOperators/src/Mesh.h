@@ -88,6 +88,13 @@ class Mesh {
     return {GetPosition(vertex[0]), GetPosition(vertex[1]), GetPosition(vertex[2])};
   }
 
+  // Whether an operand's vertex still has its place, be it as a vertex of another operand.
+  bool IsInPlace(int operand, int vertex) const {
+    const int number = GetOperandVertex(operand, vertex);
+    return number == selection.vertexOffset[operand] + vertex ||
+           GetPosition(number) == operands[operand].position[vertex];
+  }
+
   // The vertices along a bar of an operand, both ends included.
   void GetChain(int operand, int from, int to, std::vector<int>& chain) const;
 

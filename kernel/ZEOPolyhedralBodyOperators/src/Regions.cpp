@@ -292,9 +292,8 @@ class RegionFinder {
       line.Add((_up + 1) % 3, point.GetX(), point.GetX());
       line.Add((_up + 2) % 3, point.GetY(), point.GetY());
       line.Add(_up, own.height, INFINITY);
-      return !_tree.Find(line, [&](int i) {
-        return !test(_treeTriangle[i], SeeCorners(_mesh.GetVertices(_treeTriangle[i])), hits);
-      });
+      return !_tree.Find(
+          line, [&](int i) { return !test(_treeTriangle[i], SeeCorners(_mesh.GetVertices(_treeTriangle[i])), hits); });
     }
     // Most triangles are told by the quarters in which their vertices lie, seen from above.
     std::vector<unsigned char> quarter(_mesh.GetNbVertices());

@@ -33,6 +33,7 @@ struct Shape {
         for (int k = 0; k < 2; ++k) curve.GetVertexPosition(i + k, segment[k]);
       }
     } else if (const ZEOPolyFace* face = cell.CastToFace()) {
+      for (ZEOPolyFaceCellIterator it(face); !it.End(); ++it) nbEdges += it.GetEdge() != nullptr;
       const ZEOPolyMeshView view = face->GetSurface()->GetMesh()->GetView();
       for (int i = 0; i < view.count; ++i) {
         auto& triangle = piece.emplace_back();
@@ -82,7 +83,21 @@ struct Shape {
     return GetDirection(piece[0]) * GetDirection(*under) > 0 ? 1 : -1;
   }
 
-  int dimension;
+  // The same points and triangles, in any order.
+  bool IsCopyOf(const Shape& other) const {
+    const auto isIn = [](const auto& list) {
+      return [&list](const auto& value) { return std::find(list.begin(), list.end(), value) != list.end(); };
+    };
+    const auto isSame = [&](const auto& corners) {
+      return std::any_of(other.piece.begin(), other.piece.end(), [&](const auto& candidate) {
+        return std::all_of(corners.begin(), corners.end(), isIn(candidate));
+      });
+    };
+    return dimension == other.dimension && nbEdges == other.nbEdges && piece.size() == other.piece.size() &&
+           std::all_of(piece.begin(), piece.end(), isSame);
+  }
+
+  int dimension, nbEdges = 0;
   std::vector<std::vector<ZEOMathPoint>> piece;
 };
 
@@ -112,6 +127,7 @@ void CheckSources(const ZEOPolyBody& result, const Reports& reports, const std::
     const Shape shape(*cell);
     const auto told = reports.sources.find(cell);
     ASSERT_NE(told, reports.sources.end()) << "a cell of dimension " << cell->GetDimension() << " was not told";
+    bool isCopy = false;
     for (int number = 1; number <= static_cast<int>(operands.size()); ++number) {
       SCOPED_TRACE("cell " + std::to_string(cell->GetCellTag()) + " of dimension " +
                    std::to_string(cell->GetDimension()) + ", operand " + std::to_string(number));
@@ -121,6 +137,7 @@ void CheckSources(const ZEOPolyBody& result, const Reports& reports, const std::
       for (const ZEOPolyCell* candidate : GetCells(*operands[number - 1])) {
         if (candidate->GetDimension() < cell->GetDimension() || candidate->GetDimension() > lowest) continue;
         const Shape under(*candidate);
+        isCopy |= shape.IsCopyOf(under);
         if (!shape.IsOn(under, tolerance)) continue;
         lowest = candidate->GetDimension();
         wanted[candidate] = shape.GetOrientationOn(under, tolerance);
@@ -129,5 +146,9 @@ void CheckSources(const ZEOPolyBody& result, const Reports& reports, const std::
         if (source.operand == number) found[source.cell] = source.orientation;
       EXPECT_EQ(found, wanted);
     }
+    for (ZEOPolyFaceCellIterator it(cell->CastToFace()); !it.End(); ++it)
+      isCopy &= !it.GetEdge() || reports.unedited.contains(it.GetEdge());
+    EXPECT_EQ(reports.unedited.contains(cell), isCopy)
+        << "cell " << cell->GetCellTag() << " of dimension " << cell->GetDimension();
   }
 }

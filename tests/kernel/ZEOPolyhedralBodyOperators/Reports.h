@@ -31,6 +31,7 @@ class Reports : public ZEOPolyBodyNaryObserver {
 };
 
 // Expects that every vertex, edge and face of the result was told once, with the lowest cell of each operand on which
-// it lies and the right orientation, and with nothing else.
+// it lies and the right orientation, and with nothing else; and that just those cells are told as unedited that are
+// copies of one.
 void CheckSources(const ZEOPolyBody& result, const Reports& reports, const std::vector<const ZEOPolyBody*>& operands,
                   double tolerance = 1e-6);
