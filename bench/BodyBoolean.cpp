@@ -12,6 +12,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyNaryObserver.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "support/Bodies.h"
 
@@ -40,6 +41,7 @@ double RunPolyhedralBoolean(const Triangles& first, const Triangles& second) {
 double RunOperator(const Triangles& first, const Triangles& second) {
   const Factory factory;
   ZEOBody* bodies[] = {MakeBody(factory, first), MakeBody(factory, second)};
+  for (ZEOBody* body : bodies) ZEOQDPolyTopoTools::SetBodyGeoLabel(*body, 1);  // A host checks what it reads.
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
   ZEOTopData topData(nullptr, journal.Get());
   ZEOBody* result = nullptr;

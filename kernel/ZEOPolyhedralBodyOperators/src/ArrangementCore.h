@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "Arrange.h"
@@ -72,6 +73,9 @@ struct ZEOPolyArrangement::Core {
   };
   const Measures& GetMeasures() const;
 
+  // Says of a body made from the arrangement that it needs no check, if that is known.
+  void Certify(ZEOPolyBody& result) const;
+
   ZEOPolyBodyOverlayOptions options;
   ZEOProgressCallbackAdapter* callback = nullptr;
   std::vector<std::unique_ptr<Arrangement::OperandBody>> operand;
@@ -94,7 +98,10 @@ struct ZEOPolyArrangement::Core {
   void FindRegionSources(std::vector<Sources>& sources) const;
   void Pass(const Source& face, bool isInwards, Sources& volumes) const;
 
+  bool HasCrossings() const;
+
   // Made when asked for.
+  mutable std::optional<bool> _hasCrossings;
   mutable std::unique_ptr<Measures> _measures;
   mutable std::vector<Sources> _regionSources;
   mutable std::vector<std::pair<int, int>> _patchAt;  // marked vertex of the band and patch

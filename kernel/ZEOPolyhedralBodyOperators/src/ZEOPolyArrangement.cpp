@@ -112,5 +112,9 @@ HRESULT ZEOPolyArrangement::BuildBody(const ZEOPolyArrangementRule& rule, ZEOPol
                                       ZEOPolyBodyNaryObserver* observer) const {
   result = nullptr;
   if (!_core->hasRegions) return E_FAIL;
-  return _core->Run([&] { return Arrangement::BodyBuilder(*this, *_core, rule).Run(result, observer); });
+  return _core->Run([&] {
+    const HRESULT code = Arrangement::BodyBuilder(*this, *_core, rule).Run(result, observer);
+    if (result) _core->Certify(*result);
+    return code;
+  });
 }
