@@ -55,8 +55,10 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   ZEOPolyArrangement(const ZEOPolyArrangement&) = delete;
   ZEOPolyArrangement& operator=(const ZEOPolyArrangement&) = delete;
 
+  // Whether the faces of an operand bound matter: as its type says, or whatever that is.
+  enum Kind { AsTyped, Solid, Skin };
   // Gives the operand's number. The body must stay as it is while the arrangement lives.
-  int AddOperand(ZEOPolyBody& body, const ZEOMathTransformation* transformation = nullptr);
+  int AddOperand(ZEOPolyBody& body, const ZEOMathTransformation* transformation = nullptr, Kind kind = AsTyped);
   // The operand may meet itself.
   void SetInside(int operand, unsigned char on);
   // Not owned.
@@ -99,6 +101,8 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   Sources GetPatchSources(int patch) const;
   // 0 when the patch does not lie on the operand, else 1 or -1: it faces as the operand's face does, or against it.
   int GetOrientationOn(int patch, int operand) const;
+  // The sum over all layers of the operand that lie there: 0 when they face both ways alike.
+  int GetOrientationOfLayers(int patch, int operand) const;
   int GetRegionInFront(int patch) const;  // where the normals of its triangles point
   int GetRegionBehind(int patch) const;
   double GetArea(int patch) const;

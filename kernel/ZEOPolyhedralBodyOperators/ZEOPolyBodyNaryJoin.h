@@ -12,6 +12,8 @@ class ZEO_KERNEL_API ZEOPolyBodyNaryJoin : public ZEOPolyBodyOverlayOperator {
   ~ZEOPolyBodyNaryJoin();
 
   void SetOptions(const ZEOPolyBodyJoinOptions& options);
+  // Borders of one body may meet each other too. They are told apart at their corners.
+  void SetInside(unsigned char on) { _isInside = on; }
   // Hears everything when the result is fetched.
   void SetObserver(ZEOPolyBodyNaryObserver* observer) { _observer = observer; }
 
@@ -21,6 +23,7 @@ class ZEO_KERNEL_API ZEOPolyBodyNaryJoin : public ZEOPolyBodyOverlayOperator {
 
  private:
   unsigned char _joinInternalEdges = 0;
+  unsigned char _isInside = 0;
   ZEOPolyBodyNaryObserver* _observer = nullptr;
   std::unique_ptr<ZEOPolyArrangement> _arrangement;
 };

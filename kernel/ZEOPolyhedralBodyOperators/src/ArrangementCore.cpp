@@ -73,9 +73,11 @@ std::vector<BorderBar> ZEOPolyArrangement::Core::GetBorders(bool alsoInside) con
   std::vector<BorderBar> borders;
   int offset = 0;
   for (int k = 0; k < static_cast<int>(operand.size()); ++k) {
+    const int first = static_cast<int>(borders.size());
     for (const OperandBody::Edge& edge : operand[k]->edge)
       for (std::size_t i = 1; i < edge.vertex.size() && (edge.nbBorders == 1 || (alsoInside && !edge.isFree)); ++i)
-        borders.push_back({offset + edge.vertex[i - 1], offset + edge.vertex[i], k});
+        borders.push_back({offset + edge.vertex[i - 1], offset + edge.vertex[i], first});
+    if (flat[k].inside) DivideAtCorners(std::span(borders).subspan(first), flat[k].position, offset);
     offset += flat[k].nbVertices;
   }
   return borders;
@@ -239,6 +241,9 @@ bool Has(const Sources& sources, int operand) {
   return std::any_of(sources.begin(), sources.end(),
                      [operand](const auto& source) { return source.operand == operand; });
 }
+bool HasCell(const Sources& sources, const ZEOPolyCell* cell) {
+  return std::any_of(sources.begin(), sources.end(), [cell](const auto& source) { return source.cell == cell; });
+}
 void SortByOperand(Sources& sources) {
   std::stable_sort(sources.begin(), sources.end(),
                    [](const auto& one, const auto& two) { return one.operand < two.operand; });
@@ -252,9 +257,7 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetPatchSources(int patch)
   Arrangement::Source own;
   for (const auto& source : mesh->GetSources(regions.patch[patch].triangle, own)) {
     ZEOPolyCell* cell = operand[source.operand]->cell[flat[source.operand].GetCell(source.triangle)];
-    const bool isKnown =
-        std::any_of(sources.begin(), sources.end(), [&](const auto& known) { return known.cell == cell; });
-    if (!isKnown) sources.push_back({source.operand + 1, cell, source.sign});
+    if (!HasCell(sources, cell)) sources.push_back({source.operand + 1, cell, source.sign});
   }
   return sources;
 }
@@ -267,14 +270,26 @@ int ZEOPolyArrangement::Core::GetOrientationOn(int patch, int number) const {
   return 0;
 }
 
+int ZEOPolyArrangement::Core::GetOrientationOfLayers(int patch, int number) const {
+  Arrangement::Source own;
+  int sum = 0;
+  if (regions.patch[patch].triangle >= 0)
+    for (const auto& source : mesh->GetSources(regions.patch[patch].triangle, own))
+      if (source.operand == number) sum += source.sign;
+  return sum;
+}
+
 ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetBarSources(const BarRecord& record) const {
   Sources sources;
   for (const BarMark& mark : GetMarks(record))
     if (!Has(sources, mark.operand + 1))
       sources.push_back({mark.operand + 1, operand[mark.operand]->edge[mark.edge].edge, mark.isReversed ? -1 : 1});
+  // An operand without an edge there has a face, or several when it meets itself.
+  const Sources edges = sources;
   for (const BarUse& use : GetUses(record))
     for (const auto& source : GetPatchSources(GetPatch(use)))
-      if (!Has(sources, source.operand)) sources.push_back({source.operand, source.cell, 0});
+      if (!Has(edges, source.operand) && !HasCell(sources, source.cell))
+        sources.push_back({source.operand, source.cell, 0});
   SortByOperand(sources);
   return sources;
 }

@@ -55,6 +55,7 @@ struct ZEOPolyArrangement::Core {
 
   Sources GetPatchSources(int patch) const;
   int GetOrientationOn(int patch, int operand) const;
+  int GetOrientationOfLayers(int patch, int operand) const;
   Sources GetBarSources(const BarRecord& record) const;
   Sources GetVertexSources(int vertex) const;
   // By region: the operands' volumes that hold it.

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "BoxTree.h"
+#include "UnionFind.h"
 
 namespace Arrangement {
 
@@ -28,6 +29,25 @@ bool AreParallel(const ZEOMathVector& one, const ZEOMathVector& two) {
 }
 
 }  // namespace
+
+void DivideAtCorners(std::span<BorderBar> bars, const ZEOMathPoint* position, int offset) {
+  std::vector<std::pair<int, int>> ends;  // vertex and bar
+  for (int i = 0; i < static_cast<int>(bars.size()); ++i) ends.insert(ends.end(), {{bars[i].from, i}, {bars[i].to, i}});
+  std::sort(ends.begin(), ends.end());
+  const auto getWay = [&](const std::pair<int, int>& end) {
+    const BorderBar& bar = bars[end.second];
+    const int other = end.first == bar.from ? bar.to : bar.from;
+    return position[other - offset] - position[end.first - offset];
+  };
+  UnionFind groups(static_cast<int>(bars.size()));
+  for (std::size_t i = 0, next; i < ends.size(); i = next) {
+    for (next = i + 1; next < ends.size() && ends[next].first == ends[i].first;) ++next;
+    if (next != i + 2) continue;
+    const ZEOMathVector one = getWay(ends[i]), two = getWay(ends[i + 1]);
+    if (one * two < 0 && AreParallel(one, two)) groups.Join(ends[i].second, ends[i + 1].second);
+  }
+  for (int i = 0; i < static_cast<int>(bars.size()); ++i) bars[i].group += groups.Find(i);
+}
 
 Borders::Borders(const std::vector<BorderBar>& bars, std::span<const Operand> operands, double tolerance)
     : _tolerance(tolerance) {

@@ -34,8 +34,10 @@ class CellNumbers {
 
 }  // namespace
 
-OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* transformation)
-    : body(ZEORef<ZEOPolyBody>::Share(&operand)), isSolid(IsSolid(operand)) {
+OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* transformation,
+                         ZEOPolyArrangement::Kind kind)
+    : body(ZEORef<ZEOPolyBody>::Share(&operand)),
+      isSolid(kind == ZEOPolyArrangement::AsTyped ? IsSolid(operand) : kind == ZEOPolyArrangement::Solid) {
   isMoved = transformation && !transformation->IsIdentity();
   int begin = 0;
   flat.cell.clear();

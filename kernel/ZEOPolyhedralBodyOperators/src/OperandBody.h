@@ -4,6 +4,7 @@
 
 #include "Band.h"
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 
 class ZEOMathTransformation;
@@ -19,7 +20,8 @@ namespace Arrangement {
 // A body of a single face without seam is read where it stands; all others are copied.
 class OperandBody {
  public:
-  OperandBody(ZEOPolyBody& body, const ZEOMathTransformation* transformation);
+  OperandBody(ZEOPolyBody& body, const ZEOMathTransformation* transformation,
+              ZEOPolyArrangement::Kind kind = ZEOPolyArrangement::AsTyped);
 
   struct Face {
     ZEOPolyFace* face;

@@ -24,8 +24,8 @@ ZEOPolyArrangement::ZEOPolyArrangement(const ZEOPolyBodyOverlayOptions& options)
     : _core(std::make_unique<Core>(options)) {}
 ZEOPolyArrangement::~ZEOPolyArrangement() = default;
 
-int ZEOPolyArrangement::AddOperand(ZEOPolyBody& body, const ZEOMathTransformation* transformation) {
-  _core->operand.push_back(std::make_unique<Arrangement::OperandBody>(body, transformation));
+int ZEOPolyArrangement::AddOperand(ZEOPolyBody& body, const ZEOMathTransformation* transformation, Kind kind) {
+  _core->operand.push_back(std::make_unique<Arrangement::OperandBody>(body, transformation, kind));
   return GetNbOperands();
 }
 void ZEOPolyArrangement::SetInside(int operand, unsigned char on) { _core->operand[operand - 1]->flat.inside = on; }
@@ -67,6 +67,9 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::GetPatchSources(int patch) const
 }
 int ZEOPolyArrangement::GetOrientationOn(int patch, int operand) const {
   return _core->GetOrientationOn(patch - 1, operand - 1);
+}
+int ZEOPolyArrangement::GetOrientationOfLayers(int patch, int operand) const {
+  return _core->GetOrientationOfLayers(patch - 1, operand - 1);
 }
 int ZEOPolyArrangement::GetRegionInFront(int patch) const { return _core->GetRegion(patch - 1, 0); }
 int ZEOPolyArrangement::GetRegionBehind(int patch) const { return _core->GetRegion(patch - 1, 1); }

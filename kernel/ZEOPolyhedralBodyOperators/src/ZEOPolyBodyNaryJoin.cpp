@@ -80,6 +80,7 @@ void ZEOPolyBodyNaryJoin::SetOptions(const ZEOPolyBodyJoinOptions& options) {
 
 HRESULT ZEOPolyBodyNaryJoin::Run() {
   _arrangement = GetNbOperands() > 0 ? MakeArrangement() : nullptr;
+  for (int i = 1; _arrangement && i <= GetNbOperands(); ++i) _arrangement->SetInside(i, _isInside);
   if (_arrangement && _arrangement->JoinBorders(_joinInternalEdges) < 0) _arrangement.reset();
   return _arrangement ? S_OK : E_FAIL;
 }

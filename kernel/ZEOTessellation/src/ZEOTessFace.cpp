@@ -1,10 +1,10 @@
 #include "ZEOTessFace.h"
 
+#include "ZEOPolygonalTools/ZEOPolyOutline2D.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOQDModelInterfaces/ZEOCell.h"
 #include "ZEOTessChart.h"
-#include "ZEOTessOutline.h"
 #include "ZEOTessellation/ZEOKVXTessBody.h"
 
 namespace {
@@ -45,7 +45,7 @@ class FaceMesher {
   const ZEOTessChart& _chart;
   bool _isLeftOfLoops;  // Seen in the plane of the chart.
   std::vector<Node> _nodes;
-  ZEOTessOutline _outline;
+  ZEOPolyOutline2D _outline;
   std::vector<int> _nodeOfPlace;
 
   std::vector<std::pair<const ZEOVertex*, int>> _vertices;  // With their nodes.
@@ -131,7 +131,7 @@ bool FaceMesher::AddInnerSpots() {
 
 bool FaceMesher::MakeMesh(bool withNormals, ZEOTessFaceMesh& result) const {
   std::vector<std::array<int, 3>> triangles;
-  if (!ZEOTessTriangulate(_outline, triangles)) return false;
+  if (!ZEOPolyTriangulateOutline(_outline, triangles)) return false;
 
   ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
   mesh->Initialize(1, static_cast<int>(_nodes.size()), static_cast<int>(triangles.size()), withNormals, 0);

@@ -1,4 +1,4 @@
-#include "ZEOTessOutline.h"
+#include "ZEOPolygonalTools/ZEOPolyOutline2D.h"
 
 #include <algorithm>
 
@@ -51,7 +51,7 @@ bool InsertCoarseToFine(int count, Insert&& insert) {
 
 }  // namespace
 
-bool ZEOTessTriangulate(const ZEOTessOutline& outline, std::vector<std::array<int, 3>>& triangles) {
+bool ZEOPolyTriangulateOutline(const ZEOPolyOutline2D& outline, std::vector<std::array<int, 3>>& triangles) {
   triangles.clear();
   const int count = static_cast<int>(outline.places.size());
   if (count < 3) return false;
@@ -62,7 +62,7 @@ bool ZEOTessTriangulate(const ZEOTessOutline& outline, std::vector<std::array<in
   if (!InsertCoarseToFine(count, [&](int place) { return triangulator.Insert(place) == place; })) return false;
 
   ZEOMapOfIntIntToInt isBorder;
-  for (const ZEOTessOutline::Bar& bar : outline.bars) {
+  for (const ZEOPolyOutline2D::Bar& bar : outline.bars) {
     if (!triangulator.Lay(bar.from, bar.to)) return false;
     isBorder.Set(bar.from, bar.to, bar.isBorder);
     if (!bar.isBorder) isBorder.Set(bar.to, bar.from, 0);

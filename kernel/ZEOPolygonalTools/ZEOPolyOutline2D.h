@@ -4,9 +4,10 @@
 #include <vector>
 
 #include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOSysTS/ZEOExport.h"
 
 // A region of a plane, to be cut into triangles.
-struct ZEOTessOutline {
+struct ZEOPolyOutline2D {
   // The region lies on the left of its border; other bars lie in it.
   struct Bar {
     int from, to;
@@ -19,4 +20,5 @@ struct ZEOTessOutline {
 
 // Counter-clockwise triangles of places. No when bars cross, two places coincide, a bar runs through a place, or the
 // border does not enclose the region.
-bool ZEOTessTriangulate(const ZEOTessOutline& outline, std::vector<std::array<int, 3>>& triangles);
+ZEO_KERNEL_API bool ZEOPolyTriangulateOutline(const ZEOPolyOutline2D& outline,
+                                              std::vector<std::array<int, 3>>& triangles);

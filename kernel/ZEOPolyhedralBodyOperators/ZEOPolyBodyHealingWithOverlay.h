@@ -1,0 +1,41 @@
+#pragma once
+
+#include <memory>
+
+#include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyHealingWithOverlayOptions.h"
+
+class ZEOMathTransformation;
+class ZEOPolyArrangement;
+class ZEOPolyBody;
+class ZEOPolyBodyNaryObserver;
+class ZEOProgressCallbackAdapter;
+namespace Arrangement {
+class FirstStage;
+}
+
+// Makes a sound body of one that is open or passes through itself: joins its borders, fills its holes, lays it over
+// itself and chooses what is left. Lone edges and vertices stay with skins only.
+class ZEO_KERNEL_API ZEOPolyBodyHealingWithOverlay {
+ public:
+  explicit ZEOPolyBodyHealingWithOverlay(const ZEOPolyBodyHealingWithOverlayOptions& options);
+  ~ZEOPolyBodyHealingWithOverlay();
+
+  void SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _callback = callback; }  // not owned
+
+  // E_FAIL also for a solid that stays open.
+  HRESULT Run(ZEOPolyBody* body, const ZEOMathTransformation* transformation, int = 0);
+  // May be called again. E_FAIL when nothing is left. Faces that fill holes have no source.
+  HRESULT GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) const;
+
+ private:
+  HRESULT CloseBorders(ZEOPolyBody& body, const ZEOMathTransformation* transformation);
+
+  ZEOPolyBodyHealingWithOverlayOptions _options;
+  ZEOProgressCallbackAdapter* _callback = nullptr;
+  // The body with its borders closed, and where its cells come from; null when there was nothing to close.
+  ZEORef<ZEOPolyBody> _closed;
+  std::unique_ptr<Arrangement::FirstStage> _closing;
+  std::unique_ptr<ZEOPolyArrangement> _arrangement;
+};

@@ -1,0 +1,143 @@
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyHealingWithOverlay.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "Holes.h"
+#include "PartitionRule.h"
+#include "Stages.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryJoin.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
+
+namespace {
+
+// The matter that the faces enclose. The volumes of the body stay apart; where they overlap, the first one has it.
+class SolidRule : public ZEOPolyArrangementRule {
+ public:
+  explicit SolidRule(const ZEOPolyArrangement& arrangement) : _matter(arrangement.GetNbRegions() + 1) {
+    // All faces may have been turned the wrong way.
+    double sum = 0;
+    for (int region = 1; region <= arrangement.GetNbRegions(); ++region)
+      sum += arrangement.GetWindingNumber(region, 1) * arrangement.GetVolume(region);
+    const int sense = sum < 0 ? -1 : 1;
+    for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
+      if (sense * arrangement.GetWindingNumber(region, 1) < 1) continue;
+      _matter[region] = 1;
+      for (const auto& volume : arrangement.GetRegionSources(region))
+        if (const int number = 1 + volume.cell->GetCellTag(); _matter[region] == 1 || number < _matter[region])
+          _matter[region] = number;
+    }
+  }
+
+  int GetMatter(const ZEOPolyArrangement&, int region) const override { return _matter[region]; }
+
+  // Faces that bound nothing stay when that is wanted; but not those between layers of matter.
+  short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
+    const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
+    if (arrangement.GetWindingNumber(front, 1) != arrangement.GetWindingNumber(behind, 1)) return 0;
+    const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
+    if (_matter[behind] != 0) return options.GetKeepFull(2, 3) ? 2 : 0;
+    return options.GetKeepExternal(2) ? static_cast<short>(arrangement.GetOrientationOn(patch, 1)) : 0;
+  }
+
+ private:
+  std::vector<int> _matter;  // by region
+};
+
+class PartitionIntoVolumes : public Arrangement::PartitionRule {
+ public:
+  PartitionIntoVolumes(const ZEOPolyArrangement& arrangement, double minFaceArea)
+      : PartitionRule(arrangement, arrangement.GetOptions().GetKeepExternal(2)), _minFaceArea(minFaceArea) {}
+
+  short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
+    return arrangement.GetArea(patch) < _minFaceArea ? 0 : PartitionRule::KeepPatch(arrangement, patch);
+  }
+
+ private:
+  double _minFaceArea;
+};
+
+// All faces once. Where layers face both ways alike, as on the two sides of a flap, nothing stays.
+class SkinRule : public ZEOPolyArrangementRule {
+ public:
+  short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
+    return static_cast<short>(std::clamp(arrangement.GetOrientationOfLayers(patch, 1), -1, 1));
+  }
+  short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
+    const auto sources = arrangement.GetBarSources(bar);
+    const bool isLone = arrangement.GetPatchesAtBar(bar).empty() && !sources.empty();
+    return isLone ? static_cast<short>(sources.front().orientation) : 0;
+  }
+  unsigned char KeepVertex(const ZEOPolyArrangement&, int) const override { return 1; }
+  unsigned char HasVolumes(const ZEOPolyArrangement&) const override { return 0; }
+};
+
+bool HasBorders(const ZEOPolyBody& body) {
+  ZEORef<ZEOPolyBodyAttributes> attributes;
+  return body.GetNbFaces() > 0 && body.GetAttributes(attributes.Out()) == S_OK && attributes->GetOpenness() != 0;
+}
+
+}  // namespace
+
+ZEOPolyBodyHealingWithOverlay::ZEOPolyBodyHealingWithOverlay(const ZEOPolyBodyHealingWithOverlayOptions& options)
+    : _options(options) {}
+ZEOPolyBodyHealingWithOverlay::~ZEOPolyBodyHealingWithOverlay() = default;
+
+HRESULT ZEOPolyBodyHealingWithOverlay::Run(ZEOPolyBody* body, const ZEOMathTransformation* transformation, int) {
+  _arrangement.reset();
+  _closing.reset();
+  _closed.Reset();
+  if (!body) return E_FAIL;
+  // The overlay closes what lies within its own tolerance.
+  const bool isToClose = _options.GetFillHoles() || _options.GetHealingGap() > _options.GetEffectiveTolerance();
+  if (isToClose && HasBorders(*body)) {
+    if (CloseBorders(*body, transformation) < 0) return E_FAIL;
+    body = _closed.Get();
+    transformation = nullptr;
+  }
+
+  ZEOPolyBodyOverlayOptions options = _options;
+  if (_options.GetVolumePartition()) options.SetAllSpacePartitionAsVolume(1);
+  auto arrangement = std::make_unique<ZEOPolyArrangement>(options);
+  arrangement->SetProgressCallback(_callback);
+  arrangement->AddOperand(*body, transformation,
+                          _options.IsVolumic() ? ZEOPolyArrangement::Solid : ZEOPolyArrangement::Skin);
+  arrangement->SetInside(1, 1);
+  const HRESULT code = arrangement->MakeRegions();
+  const bool mustBeClosed = _options.IsVolumic() && !_options.GetVolumePartition();
+  if (code < 0 || (code != S_OK && mustBeClosed)) return E_FAIL;
+  _arrangement = std::move(arrangement);
+  return S_OK;
+}
+
+HRESULT ZEOPolyBodyHealingWithOverlay::CloseBorders(ZEOPolyBody& body, const ZEOMathTransformation* transformation) {
+  ZEOPolyBodyJoinOptions options;
+  options.SetSoftwareConfiguration(_options.GetSoftwareConfiguration());
+  options.SetQDTolerance(_options.GetQDTolerance());
+  options.SetOverlayTolerance(std::max(_options.GetHealingGap(), _options.GetEffectiveTolerance()));
+  ZEOPolyBodyNaryJoin join;
+  join.SetOptions(options);
+  join.SetInside(1);
+  join.AddOperand(&body, transformation);
+  _closing = std::make_unique<Arrangement::FirstStage>();
+  join.SetObserver(_closing.get());
+  if (join.Run() < 0 || join.GetResult(_closed.Out()) < 0) return E_FAIL;
+  if (_options.GetFillHoles()) Arrangement::FillHoles(*_closed);
+  return S_OK;
+}
+
+HRESULT ZEOPolyBodyHealingWithOverlay::GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) const {
+  result = nullptr;
+  if (!_arrangement) return E_FAIL;
+  const auto build = [&](const ZEOPolyArrangementRule& rule) {
+    if (!_closing || !observer) return _arrangement->BuildBody(rule, result, observer);
+    Arrangement::SecondStage translated(*_closing, 1, *observer);
+    return _arrangement->BuildBody(rule, result, &translated);
+  };
+  const HRESULT code = !_options.IsVolumic() ? build(SkinRule())
+                       : _options.GetVolumePartition()
+                           ? build(PartitionIntoVolumes(*_arrangement, _options.GetMinFaceArea()))
+                           : build(SolidRule(*_arrangement));
+  return code == S_OK ? S_OK : E_FAIL;
+}
