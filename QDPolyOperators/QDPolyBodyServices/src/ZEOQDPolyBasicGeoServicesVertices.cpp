@@ -3,10 +3,11 @@
 #include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
 #include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
-#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyParamTools.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyLayDownTopOper.h"
 
 namespace {
 
@@ -32,11 +33,6 @@ void AppendFacesAtEdge(const ZEOEdge& edge, const ZEOCrvParam& param, const ZEOB
     faces.Append(face);
     faceParams.Append(faceParam);
   }
-}
-
-// Finds the faces on which a vertex of another body lies, with a lay-down of the vertex. There is none yet.
-[[noreturn]] unsigned char LocateByLayDown() {
-  ZEOError::Throw(new ZEOTopOpIntError("TopOpIntNotImplemented", "ZEOTopologicalOperators"), __FILE__, __LINE__);
 }
 
 }  // namespace
@@ -121,7 +117,7 @@ HRESULT ZEOQDPolyBasicGeoServices::RetrieveParamsOnCellsAtVertexlyingOn(const ZE
 }
 
 unsigned char ZEOQDPolyBasicGeoServices::LocateVertexOnSetOfPolyFaces(
-    ZEOSoftwareConfiguration* configuration, const ZEOVertex* vertex, const ZEOListPtrZEOFace& faces, double,
+    ZEOSoftwareConfiguration* configuration, const ZEOVertex* vertex, const ZEOListPtrZEOFace& faces, double tolerance,
     ZEOVertex*& support, ZEOListPtrZEOEdge& edges, ZEOListValZEOCrvParam& edgeParams, ZEOListPtrZEOFace& facesAtVertex,
     ZEOListValZEOPolySurfParam& faceParams) {
   support = nullptr;
@@ -134,7 +130,22 @@ unsigned char ZEOQDPolyBasicGeoServices::LocateVertexOnSetOfPolyFaces(
   if (!body.Get()) return 0;
   const HRESULT result = RetrieveParamsOnCellsBoundedByVertex(*vertex, *body.Get(), configuration, edges, edgeParams,
                                                               facesAtVertex, faceParams);
-  return result == S_OK && facesAtVertex.Size() > 0 ? 1 : LocateByLayDown();
+  if (result == S_OK && facesAtVertex.Size() > 0) return 1;
+
+  // A vertex of another body is laid down on the faces.
+  const ZEOQDPolyTemporaryBody point({const_cast<ZEOVertex*>(vertex)}, nullptr, configuration);
+  ZEOQDPolySubOperator layDown(ZEOTopData(configuration), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyLayDownTopOper(vertex->GetContainer(), topData, point.Get(), body.Get());
+  });
+  if (!layDown) return 0;
+  layDown->SetTolerance(tolerance);
+  if (layDown.Run() != S_OK || !layDown->IsResultFullyCoveringInitialBody()) return 0;
+  ZEOListPtrZEOCell laid;
+  layDown.GetResult()->GetCells(laid, 0);
+  return laid.Size() == 1 &&
+         RetrieveParamsOnCellsAtVertexlyingOn(*static_cast<ZEOVertex*>(laid[1]), *body.Get(), configuration, support,
+                                              edges, edgeParams, facesAtVertex, faceParams) >= 0 &&
+         facesAtVertex.Size() > 0;
 }
 
 unsigned char ZEOQDPolyBasicGeoServices::LocateVertexOnPolyFaces(ZEOSoftwareConfiguration* configuration,

@@ -203,6 +203,21 @@ TEST_F(BasicGeoServices, VertexOnCells) {
   EXPECT_EQ(faceParam.GetSurface(), all[rank]->GetGeometry());
   EXPECT_TRUE(found);
   EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  // Those of other bodies are laid down.
+  const struct {
+    ZEOMathPoint point;
+    int nbEdges, nbFaces;  // 0 faces: too far away
+  } others[] = {{place, 3, 3}, {middle, 1, 2}, {{0.5, 0.5, 1.0005}, 0, 1}, {{0.5, 0.5, 1.01}, 0, 0}};
+  for (const auto& other : others) {
+    const ZEOVertex* vertex = At(other.point);
+    const int nbBefore = factory->GetNbObjects();
+    const bool isFound = Services::LocateVertexOnSetOfPolyFaces(nullptr, vertex, all, 0.001, support, edges, edgeParams,
+                                                                faces, faceParams);
+    EXPECT_EQ(isFound, other.nbFaces > 0);
+    EXPECT_EQ(support, other.nbEdges == 3 ? &corner : nullptr);
+    if (isFound) expectAll(other.nbFaces == 1 ? ZEOMathPoint(0.5, 0.5, 1) : other.point, other.nbEdges, other.nbFaces);
+    EXPECT_EQ(factory->GetNbObjects(), nbBefore);
+  }
   EXPECT_FALSE(Services::LocateVertexOnPolyFaces(nullptr, nullptr, all, 0.001, faceParam, rank, edgeParam, found));
   EXPECT_EQ(rank, 0);
 }
