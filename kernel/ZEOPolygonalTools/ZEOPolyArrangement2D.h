@@ -1,0 +1,30 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOPolygonalTools/ZEOPolyElements2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygonOverlayOptions2D.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+class ZEOPolyPolygon2D;
+
+// The planar arrangement under all operations on polygons: Run cuts and joins the bars until they meet only in common
+// vertices, BuildFaces finds the regions between them.
+class ZEO_KERNEL_API ZEOPolyArrangement2D {
+ public:
+  explicit ZEOPolyArrangement2D(const ZEOPolyPolygonOverlayOptions2D& options) : _options(options) {}
+
+  // Afterwards vertices are farther apart than the tolerance, no bar passes another or a foreign vertex, and no two
+  // have the same ends. Vertices never move; of near ones the first stays, and a crossing makes a new one only where
+  // none is near. A polygon that is like this already stays as it is, without a call to its observers. Loops and faces
+  // go.
+  HRESULT Run(ZEOPolyPolygon2D& polygon) const;
+
+  // Makes loops and faces of a planar graph, the unbounded one first, and gives them their winding numbers: 0 outside,
+  // and more by the weight of a bar on its left than on its right. 1 when the weights do not balance at every vertex;
+  // then there are no numbers.
+  HRESULT BuildFaces(ZEOPolyPolygon2D& polygon) const;
+  int GetWindingNumber(const ZEOPolyFace2D* face) const { return face ? face->windingNumber : 0; }
+
+ private:
+  ZEOPolyPolygonOverlayOptions2D _options;
+};

@@ -1,0 +1,117 @@
+#pragma once
+
+#include <deque>
+
+#include "ZEOMathematics/ZEOMathPoint2D.h"
+
+// The elements of a ZEOPolyPolygon2D. The algorithms of this library walk and change them; operators hold them as
+// addresses and read them through the iterators, ZEOPolyPolygonTools2D and the functions in Poly.
+
+struct ZEOPolyVertex2D;
+struct ZEOPolyBar2D;
+struct ZEOPolyLoop2D;
+struct ZEOPolyFace2D;
+
+// A bar as it is walked in one direction. Loops and the bars around a vertex are chains of these.
+struct ZEOPolyHalfBar2D {
+  ZEOPolyBar2D* bar = nullptr;
+  ZEOPolyVertex2D* start = nullptr;
+  ZEOPolyHalfBar2D *after = nullptr, *before = nullptr;  // the ring of those that start at the same vertex
+  ZEOPolyLoop2D* loop = nullptr;                         // that walks the bar this way
+  ZEOPolyHalfBar2D* next = nullptr;                      // in the loop
+
+  inline ZEOPolyHalfBar2D* GetTwin() const;  // the way back
+  ZEOPolyVertex2D* GetEnd() const { return GetTwin()->start; }
+  inline int GetWeight() const;
+};
+
+struct ZEOPolyVertex2D {
+  ZEOMathPoint2D position;
+  void* attribute = nullptr;
+  ZEOPolyHalfBar2D* first = nullptr;  // of the ring around it; null without bars
+  int rank = 0;                       // in the polygon, from 0
+  bool removed = false;
+};
+
+struct ZEOPolyBar2D {
+  ZEOPolyHalfBar2D half[2];  // from start to end, and back
+  void* attribute = nullptr;
+  int weight = 1;  // what the winding number grows by from the right of the bar to its left
+  int rank = 0;
+  bool removed = false;
+
+  ZEOPolyVertex2D* GetStart() const { return half[0].start; }
+  ZEOPolyVertex2D* GetEnd() const { return half[1].start; }
+  // The half that starts at the vertex, null when none does.
+  ZEOPolyHalfBar2D* GetHalfFrom(const ZEOPolyVertex2D* vertex) {
+    return half[0].start == vertex ? &half[0] : half[1].start == vertex ? &half[1] : nullptr;
+  }
+};
+
+struct ZEOPolyLoop2D {
+  ZEOPolyHalfBar2D* first = nullptr;  // null for the outer loop of the unbounded face
+  ZEOPolyFace2D* face = nullptr;
+  ZEOPolyLoop2D* next = nullptr;  // in the face
+  int rank = 0;
+  bool removed = false;
+};
+
+struct ZEOPolyFace2D {
+  ZEOPolyLoop2D *first = nullptr, *last = nullptr;  // the first one is the outer loop
+  int windingNumber = 0;
+  bool isHole = false;  // the unbounded face, or a region that a winding rule refused
+  int rank = 0;
+  bool removed = false;
+
+  void Append(ZEOPolyLoop2D& loop) {
+    (first ? last->next : first) = &loop;
+    last = &loop;
+    loop.face = this;
+  }
+};
+
+inline ZEOPolyHalfBar2D* ZEOPolyHalfBar2D::GetTwin() const { return &bar->half[this == bar->half]; }
+inline int ZEOPolyHalfBar2D::GetWeight() const { return this == bar->half ? bar->weight : -bar->weight; }
+
+// All elements of one kind, in the order in which they were added. Removed ones are left out but stay in memory: their
+// addresses, which callers use as keys, never come back for others. Elements may be added while a loop runs over them;
+// it ends before those.
+template <class Element>
+class ZEOPolyElements2D {
+ public:
+  class Iterator {
+   public:
+    Iterator(ZEOPolyElements2D& elements, int rank) : _elements(&elements), _rank(rank) {}
+    Element& operator*() const { return _elements->_all[_rank]; }
+    Iterator& operator++() {
+      _rank = _elements->FindKept(_rank + 1);
+      return *this;
+    }
+    bool operator!=(const Iterator& other) const { return _rank < other._rank; }
+
+   private:
+    ZEOPolyElements2D* _elements;
+    int _rank;
+  };
+
+  Iterator begin() { return {*this, FindKept(0)}; }
+  Iterator end() { return {*this, GetNbRanks()}; }
+
+  // Ranks are below this; removed elements keep theirs.
+  int GetNbRanks() const { return static_cast<int>(_all.size()); }
+  Element& operator[](int rank) { return _all[rank]; }
+  // The first rank from this one on of an element that is not removed.
+  int FindKept(int rank) const {
+    while (rank < GetNbRanks() && _all[rank].removed) ++rank;
+    return rank;
+  }
+
+  Element& Add() {
+    Element& element = _all.emplace_back();
+    element.rank = GetNbRanks() - 1;
+    return element;
+  }
+
+ private:
+  std::deque<Element> _all;
+};

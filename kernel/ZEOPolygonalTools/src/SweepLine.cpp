@@ -1,0 +1,187 @@
+#include "SweepLine.h"
+
+#include <tbb/blocked_range.h>
+#include <tbb/parallel_for.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
+
+namespace Planar {
+
+namespace {
+
+const ZEOPolyExactArithmetic exact(2);
+
+}  // namespace
+
+SweepLine::SweepLine(ZEOPolyPolygon2D& polygon, SweepWay way)
+    : _way(way), _slots(1), _slotOf(polygon.GetBars().GetNbRanks()) {
+  SortVertices(polygon);
+  tbb::parallel_for(tbb::blocked_range<std::size_t>(0, _vertices.size(), 1024), [this](const auto& range) {
+    std::vector<ZEOPolyHalfBar2D*> ring;
+    for (std::size_t i = range.begin(); i != range.end(); ++i) SortBarsAround(*_vertices[i], ring);
+  });
+}
+
+// ---- Order ----
+
+void SweepLine::SortVertices(ZEOPolyPolygon2D& polygon) {
+  struct Key {
+    double along, height;
+    ZEOPolyVertex2D* vertex;
+  };
+  std::vector<Key> keys;
+  keys.reserve(polygon.GetVertices().GetNbRanks());
+  for (ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
+    keys.push_back({_way.GetAlong(vertex.position), _way.GetHeight(vertex.position), &vertex});
+  }
+  std::sort(keys.begin(), keys.end(),
+            [](const Key& a, const Key& b) { return a.along != b.along ? a.along < b.along : a.height < b.height; });
+  _vertices.reserve(keys.size());
+  for (const Key& key : keys) _vertices.push_back(key.vertex);
+}
+
+void SweepLine::SortBarsAround(ZEOPolyVertex2D& vertex, std::vector<ZEOPolyHalfBar2D*>& ring) const {
+  if (!vertex.first || vertex.first->after == vertex.first) return;
+  const auto comesFirst = [&](const ZEOPolyHalfBar2D* a, const ZEOPolyHalfBar2D* b) {
+    const ZEOMathPoint2D &toA = a->GetEnd()->position, &toB = b->GetEnd()->position;
+    const bool aStarts = _way.IsBefore(vertex.position, toA), bStarts = _way.IsBefore(vertex.position, toB);
+    if (aStarts != bStarts) return aStarts;
+    const int turn = exact.Orient2D(vertex.position, toA, toB);
+    if (turn != 0) return turn > 0;
+    // Bars that lie on each other: equal ones become neighbours.
+    return a->GetEnd() != b->GetEnd() ? _way.IsBefore(toA, toB) : a->bar->rank < b->bar->rank;
+  };
+  ZEOPolyHalfBar2D* half = vertex.first;
+  if (half->after->after == half) {
+    if (comesFirst(half->after, half)) vertex.first = half->after;
+    return;
+  }
+  ring.clear();
+  do {
+    ring.push_back(half);
+    half = half->after;
+  } while (half != vertex.first);
+  std::sort(ring.begin(), ring.end(), comesFirst);
+  vertex.first = ring.front();
+  for (std::size_t i = 0; i < ring.size(); ++i) {
+    ring[i]->after = ring[i + 1 < ring.size() ? i + 1 : 0];
+    ring[i]->after->before = ring[i];
+  }
+}
+
+// ---- Passing vertices ----
+
+SweepLine::Gap SweepLine::Pass(const ZEOPolyVertex2D& vertex) {
+  // From the lowest to the highest. After a crossing that was placed badly they may not be neighbours; all the same
+  // each leaves, and the new ones come together.
+  _ending.clear();
+  ZEOPolyHalfBar2D* half = vertex.first;
+  int nbStarting = 0;
+  if (half) {
+    do {
+      half = half->before;
+      int& slot = _slotOf[half->bar->rank];
+      if (slot) {
+        _ending.push_back(std::exchange(slot, 0));
+      } else {
+        ++nbStarting;
+      }
+    } while (half != vertex.first);
+  }
+
+  const bool isFirst = _ending.empty();
+  int last = isFirst ? FindBelow(vertex) : GetBelow(_ending.front());
+  int first = 0;
+  std::size_t nbReused = 0;
+  for (int i = 0; i < nbStarting; ++i, half = half->after) {
+    const bool isFree = nbReused < _ending.size() && _ending[nbReused] == GetAbove(last);
+    last = isFree ? _ending[nbReused++] : AddAbove(last);
+    if (i == 0) first = last;
+    SetBar(last, half);
+  }
+  for (; nbReused < _ending.size(); ++nbReused) {
+    if (last == _ending[nbReused]) last = GetBelow(last);
+    Remove(_ending[nbReused]);
+  }
+  return {first ? GetBelow(first) : last, GetAbove(last), isFirst};
+}
+
+void SweepLine::SetBar(int slot, ZEOPolyHalfBar2D* bar) {
+  _slots[slot].bar = bar;
+  _slotOf[bar->bar->rank] = slot;
+}
+
+void SweepLine::Exchange(int slot, int other) {
+  ZEOPolyHalfBar2D* bar = GetBar(slot);
+  SetBar(slot, GetBar(other));
+  SetBar(other, bar);
+}
+
+// ---- The search tree ----
+
+int SweepLine::FindBelow(const ZEOPolyVertex2D& vertex) const {
+  int below = 0;
+  for (int slot = _slots[0].child[1]; slot;) {
+    const ZEOPolyHalfBar2D& bar = *GetBar(slot);
+    const bool isAbove = exact.Orient2D(bar.start->position, bar.GetEnd()->position, vertex.position) > 0;
+    if (isAbove) below = slot;
+    slot = _slots[slot].child[isAbove];
+  }
+  return below;
+}
+
+// The new slot becomes a leaf, then rises to where its weight belongs.
+int SweepLine::AddAbove(int slot) {
+  int added = static_cast<int>(_slots.size());
+  if (_freeSlots.empty()) {
+    _slots.emplace_back();
+  } else {
+    added = _freeSlots.back();
+    _freeSlots.pop_back();
+  }
+  const int above = GetAbove(slot);
+  _slots[added].below = slot;
+  _slots[added].above = above;
+  _slots[slot].above = _slots[above].below = added;
+
+  const bool isFree = !_slots[slot].child[1];
+  _slots[added].parent = isFree ? slot : above;
+  _slots[_slots[added].parent].child[isFree] = added;
+  _slots[added].child[0] = _slots[added].child[1] = 0;
+  _random = _random * 1664525u + 1013904223u;
+  _slots[added].weight = _random;
+  while (_slots[added].parent && _slots[_slots[added].parent].weight < _slots[added].weight) Rise(added);
+  return added;
+}
+
+void SweepLine::Remove(int slot) {
+  const Slot& removed = _slots[slot];
+  while (removed.child[0] && removed.child[1]) {
+    Rise(removed.child[_slots[removed.child[0]].weight < _slots[removed.child[1]].weight]);
+  }
+  const int child = removed.child[0] + removed.child[1];
+  _slots[removed.parent].child[_slots[removed.parent].child[1] == slot] = child;
+  if (child) _slots[child].parent = removed.parent;
+
+  _slots[removed.below].above = removed.above;
+  _slots[removed.above].below = removed.below;
+  _freeSlots.push_back(slot);
+}
+
+// The slot and its parent change places; the order from left to right stays.
+void SweepLine::Rise(int slot) {
+  const int parent = _slots[slot].parent, top = _slots[parent].parent;
+  const bool side = _slots[parent].child[1] == slot;
+  const int inner = _slots[slot].child[!side];
+  _slots[parent].child[side] = inner;
+  if (inner) _slots[inner].parent = parent;
+  _slots[slot].child[!side] = parent;
+  _slots[parent].parent = slot;
+  _slots[top].child[_slots[top].child[1] == parent] = slot;
+  _slots[slot].parent = top;
+}
+
+}  // namespace Planar

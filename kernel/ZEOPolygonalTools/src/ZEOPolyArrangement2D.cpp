@@ -1,0 +1,258 @@
+#include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
+
+#include <algorithm>
+#include <cmath>
+#include <queue>
+#include <tuple>
+#include <utility>
+#include <vector>
+
+#include "SweepLine.h"
+#include "VertexGrid.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
+
+namespace Planar {
+
+namespace {
+
+const ZEOPolyExactArithmetic exact(2);
+
+// The vertex is to divide the bar.
+struct Hit {
+  ZEOPolyBar2D* bar;
+  ZEOPolyVertex2D* vertex;
+  double along;  // grows from the bar's start to its end
+
+  Hit(ZEOPolyBar2D& hit, ZEOPolyVertex2D& by) : bar(&hit), vertex(&by) {
+    const ZEOMathPoint2D& start = hit.GetStart()->position;
+    along = (hit.GetEnd()->position - start) * (by.position - start);
+  }
+  bool operator<(const Hit& other) const {
+    return std::tuple(bar->rank, along, vertex->rank) < std::tuple(other.bar->rank, other.along, other.vertex->rank);
+  }
+};
+
+using BarPair = std::pair<ZEOPolyBar2D*, ZEOPolyBar2D*>;
+
+ZEOMathPoint2D GetCrossing(const ZEOPolyBar2D& a, const ZEOPolyBar2D& b) {
+  const ZEOMathPoint2D &start = a.GetStart()->position, &end = a.GetEnd()->position, &on = b.GetStart()->position;
+  const ZEOMathVector2D way = b.GetEnd()->position - on;
+  const double left = way ^ (start - on), right = way ^ (end - on);
+  return start + std::clamp(left / (left - right), 0.0, 1.0) * (end - start);
+}
+
+// ---- Finding ----
+
+// What one sweep found that is to be changed, in the order of the sweep. Pairs may come twice.
+struct Findings {
+  std::vector<Hit> hits;
+  std::vector<BarPair> crossings, equal;
+
+  bool IsEmpty() const { return hits.empty() && crossings.empty() && equal.empty(); }
+};
+
+// Sweeps over the polygon and looks at bars that become neighbours. Where nothing crosses, their order is exact, so
+// nothing is missed: of bars that cross, two would be neighbours before. Where bars cross, rounding may exchange them a
+// little too soon or too late and so hide something, until the next sweep.
+//
+// Vertices near a bar are found in the sweep along the axis to which the bar is closer: there the line meets both at
+// once.
+class Finder {
+ public:
+  Finder(ZEOPolyPolygon2D& polygon, SweepWay way, double tolerance, Findings& findings)
+      : _way(way), _tolerance(tolerance), _line(polygon, way), _findings(findings) {}
+
+  void Run() {
+    for (ZEOPolyVertex2D* vertex : _line.GetVertices()) {
+      while (!_turns.empty() && !_way.IsBefore(vertex->position, _turns.top().place)) TakeTurn();
+      _place = vertex->position;
+      const auto [below, above, isFirst] = _line.Pass(*vertex);
+      for (int slot = below; IsNear(slot, *vertex); slot = _line.GetBelow(slot))
+        HitWhenNear(*_line.GetBar(slot), *vertex);
+      for (int slot = above; IsNear(slot, *vertex); slot = _line.GetAbove(slot))
+        HitWhenNear(*_line.GetBar(slot), *vertex);
+      LookAtNeighbours(below);
+      for (int slot = _line.GetAbove(below); slot != above; slot = _line.GetAbove(slot)) LookAtNeighbours(slot);
+    }
+  }
+
+ private:
+  // Two neighbours are to be exchanged, the lower one first.
+  struct Turn {
+    ZEOMathPoint2D place;
+    ZEOPolyBar2D *lower, *upper;
+  };
+  struct IsLater {
+    SweepWay way;
+    bool operator()(const Turn& a, const Turn& b) const { return way.IsBefore(b.place, a.place); }
+  };
+
+  // Whatever stands farther from the vertex in the line is no nearer to it, measured by height.
+  bool IsNear(int slot, const ZEOPolyVertex2D& vertex) const {
+    if (!slot) return false;
+    const ZEOPolyHalfBar2D& bar = *_line.GetBar(slot);
+    const ZEOMathVector2D way = bar.GetEnd()->position - bar.start->position;
+    const double length = std::abs(_way.isAlongY ? way.GetY() : way.GetX());
+    return std::abs(way ^ (vertex.position - bar.start->position)) <= 1.5 * _tolerance * length;
+  }
+
+  // Bars with the same ends answer alike, whichever way they run: here all go along the sweep.
+  bool HitWhenNear(const ZEOPolyHalfBar2D& bar, ZEOPolyVertex2D& vertex) {
+    const ZEOMathVector2D way = bar.GetEnd()->position - bar.start->position;
+    const ZEOMathVector2D toVertex = vertex.position - bar.start->position;
+    const double along = way * toVertex, beyond = way.SquareNorm() - along, aside = std::abs(way ^ toVertex);
+    const bool endsAreFarther = aside < along && aside < beyond;
+    if (!endsAreFarther || aside * aside > _tolerance * _tolerance * way.SquareNorm()) return false;
+    _findings.hits.emplace_back(*bar.bar, vertex);
+    return true;
+  }
+
+  // The slot and the one above it.
+  void LookAtNeighbours(int slot) {
+    const ZEOPolyHalfBar2D *lower = _line.GetBar(slot), *upper = _line.GetBar(_line.GetAbove(slot));
+    if (!lower || !upper) return;
+    const ZEOPolyVertex2D &lowerEnd = *lower->GetEnd(), &upperEnd = *upper->GetEnd();
+    if (lower->start == upper->start || &lowerEnd == &upperEnd) {
+      if (lower->start == upper->start && &lowerEnd == &upperEnd) _findings.equal.emplace_back(lower->bar, upper->bar);
+      return;
+    }
+    const bool isInOrder = _way.IsBefore(lowerEnd.position, upperEnd.position)
+                               ? exact.Orient2D(upper->start->position, upperEnd.position, lowerEnd.position) <= 0
+                               : exact.Orient2D(lower->start->position, lowerEnd.position, upperEnd.position) >= 0;
+    if (isInOrder) return;
+    const bool isCrossing = IsCrossing(*lower, *upper);
+    _turns.push({isCrossing ? GetCrossing(*lower->bar, *upper->bar) : _place, lower->bar, upper->bar});
+    if (!isCrossing) return;
+    // Where bars run close to each other, rounding decides where they cross: an end near the other bar comes first.
+    const bool isNearEnd = HitWhenNear(*lower, *upper->start) | HitWhenNear(*lower, *upper->GetEnd()) |
+                           HitWhenNear(*upper, *lower->start) | HitWhenNear(*upper, *lower->GetEnd());
+    if (!isNearEnd) _findings.crossings.emplace_back(lower->bar, upper->bar);
+  }
+
+  static bool IsCrossing(const ZEOPolyHalfBar2D& a, const ZEOPolyHalfBar2D& b) {
+    const ZEOMathPoint2D &a1 = a.start->position, &a2 = a.GetEnd()->position;
+    const ZEOMathPoint2D &b1 = b.start->position, &b2 = b.GetEnd()->position;
+    return exact.Orient2D(a1, a2, b1) * exact.Orient2D(a1, a2, b2) < 0 &&
+           exact.Orient2D(b1, b2, a1) * exact.Orient2D(b1, b2, a2) < 0;
+  }
+
+  // Two bars are exchanged once at most: then they stand as they end.
+  void TakeTurn() {
+    const Turn turn = _turns.top();
+    _turns.pop();
+    const int lower = _line.GetSlot(*turn.lower), upper = _line.GetSlot(*turn.upper);
+    if (!lower || !upper || _line.GetAbove(lower) != upper) return;
+    _line.Exchange(lower, upper);
+    LookAtNeighbours(_line.GetBelow(lower));
+    LookAtNeighbours(upper);
+  }
+
+  const SweepWay _way;
+  const double _tolerance;
+  SweepLine _line;
+  Findings& _findings;
+  ZEOMathPoint2D _place;  // of the last vertex
+  std::priority_queue<Turn, std::vector<Turn>, IsLater> _turns{IsLater{_way}};
+};
+
+// ---- Changing ----
+
+// Sweeps and changes what was found, until sweeps along both axes find nothing. This comes to an end. Near vertices are
+// joined before, and new ones keep their distance; so there is room for so many only. And each piece of a divided bar
+// is shorter than the bar was: a vertex divides it only when it is nearer to the bar than the bar's ends are to that
+// place.
+class Cleaner {
+ public:
+  Cleaner(ZEOPolyPolygon2D& polygon, double tolerance)
+      : _polygon(polygon), _tolerance(tolerance), _vertices(polygon.GetVertices().GetNbRanks(), tolerance) {}
+
+  HRESULT Run() {
+    HRESULT result = JoinNearVertices();
+    SweepWay way;
+    for (int nbQuietSweeps = 0; result >= 0 && nbQuietSweeps < 2; way.isAlongY = !way.isAlongY) {
+      Findings findings;
+      Finder(_polygon, way, _tolerance, findings).Run();
+      nbQuietSweeps = findings.IsEmpty() ? nbQuietSweeps + 1 : 0;
+      TurnCrossingsIntoHits(findings);
+      result = DivideBars(findings.hits);
+      if (result >= 0) result = JoinEqualBars(findings.equal);
+    }
+    return result;
+  }
+
+ private:
+  HRESULT JoinNearVertices() {
+    for (ZEOPolyVertex2D& vertex : _polygon.GetVertices()) {
+      if (ZEOPolyVertex2D* kept = _vertices.FindNearest(vertex.position)) {
+        if (const HRESULT result = _polygon.MergeVertices(*kept, vertex); result < 0) return result;
+      } else {
+        _vertices.Add(vertex);
+      }
+    }
+    for (ZEOPolyBar2D& bar : _polygon.GetBars()) {
+      if (bar.GetStart() != bar.GetEnd()) continue;
+      if (const HRESULT result = _polygon.RemoveBar(bar); result < 0) return result;
+    }
+    return S_OK;
+  }
+
+  void TurnCrossingsIntoHits(Findings& findings) {
+    for (const auto& [a, b] : findings.crossings) {
+      const ZEOMathPoint2D place = GetCrossing(*a, *b);
+      ZEOPolyVertex2D* vertex = _vertices.FindNearest(place);
+      if (!vertex) {
+        _polygon.AddVertex(place, vertex);
+        _vertices.Add(*vertex);
+      }
+      for (ZEOPolyBar2D* bar : {a, b}) {
+        if (!bar->GetHalfFrom(vertex)) findings.hits.emplace_back(*bar, *vertex);
+      }
+    }
+  }
+
+  HRESULT DivideBars(std::vector<Hit>& hits) {
+    std::sort(hits.begin(), hits.end());
+    const ZEOPolyBar2D* divided = nullptr;
+    const ZEOPolyVertex2D* last = nullptr;
+    ZEOPolyBar2D* rest = nullptr;
+    for (const Hit& hit : hits) {
+      if (hit.bar == divided && hit.vertex == last) continue;
+      if (hit.bar != divided) rest = hit.bar;
+      divided = hit.bar;
+      last = hit.vertex;
+      if (const HRESULT result = _polygon.SplitBar(*rest, *hit.vertex, rest); result < 0) return result;
+    }
+    return S_OK;
+  }
+
+  // Equal bars came in the order of their ranks: from the last pair on, each goes to the one before it, and all to the
+  // first. Those that were just divided come together in the next sweep.
+  HRESULT JoinEqualBars(const std::vector<BarPair>& equal) {
+    for (auto pair = equal.rbegin(); pair != equal.rend(); ++pair) {
+      const auto [kept, merged] = *pair;
+      if (kept->removed || merged->removed) continue;
+      if (!kept->GetHalfFrom(merged->GetStart()) || !kept->GetHalfFrom(merged->GetEnd())) continue;
+      if (const HRESULT result = _polygon.MergeBars(*kept, *merged); result < 0) return result;
+    }
+    return S_OK;
+  }
+
+  ZEOPolyPolygon2D& _polygon;
+  const double _tolerance;
+  VertexGrid _vertices;
+};
+
+}  // namespace
+
+}  // namespace Planar
+
+HRESULT ZEOPolyArrangement2D::Run(ZEOPolyPolygon2D& polygon) const {
+  double largest = 0;
+  for (const ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
+    const double size = std::abs(vertex.position.GetX()) + std::abs(vertex.position.GetY());
+    if (!std::isfinite(size)) return E_FAIL;
+    largest = std::max(largest, size);
+  }
+  polygon.DropLoopsAndFaces();
+  return Planar::Cleaner(polygon, _options.GetEffectiveTolerance(largest)).Run();
+}

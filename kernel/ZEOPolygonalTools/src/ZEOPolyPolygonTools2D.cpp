@@ -1,0 +1,114 @@
+#include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
+
+#include <cmath>
+
+#include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
+
+unsigned char Poly::IsClosed(const ZEOPolyWire2D* wire) {
+  return wire && wire->bars.front()->start == wire->bars.back()->GetEnd();
+}
+
+HRESULT Poly::GetOuterLoop(ZEOPolyFace2D* face, ZEOPolyLoop2D*& loop) {
+  loop = face ? face->first : nullptr;
+  return loop ? S_OK : E_FAIL;
+}
+
+HRESULT ZEOPolyPolygonTools2D::GetVertices(const ZEOPolyBar2D* bar, ZEOPolyVertex2D*& start, ZEOPolyVertex2D*& end) {
+  start = bar ? bar->GetStart() : nullptr;
+  end = bar ? bar->GetEnd() : nullptr;
+  return bar ? S_OK : E_FAIL;
+}
+
+HRESULT ZEOPolyPolygonTools2D::GetVertexPosition(const ZEOPolyVertex2D* vertex, ZEOMathPoint2D& position) {
+  if (!vertex) return E_FAIL;
+  position = vertex->position;
+  return S_OK;
+}
+
+HRESULT ZEOPolyPolygonTools2D::GetLoops(const ZEOPolyBar2D* bar, ZEOPolyLoop2D*& left, ZEOPolyLoop2D*& right) {
+  left = bar ? bar->half[0].loop : nullptr;
+  right = bar ? bar->half[1].loop : nullptr;
+  return bar ? S_OK : E_FAIL;
+}
+
+ZEOPolyLoop2D* ZEOPolyPolygonTools2D::GetLoop(const ZEOPolyBar2D* bar) {
+  if (!bar) return nullptr;
+  return bar->half[0].loop ? bar->half[0].loop : bar->half[1].loop;
+}
+
+ZEOPolyFace2D* ZEOPolyPolygonTools2D::GetFace(const ZEOPolyLoop2D* loop) { return loop ? loop->face : nullptr; }
+
+HRESULT ZEOPolyPolygonTools2D::GetTriangularFace(const ZEOPolyFace2D* face, ZEOPolyVertex2D*& v1, ZEOPolyVertex2D*& v2,
+                                                 ZEOPolyVertex2D*& v3) {
+  if (!face || face->first != face->last || !face->first->first) return E_FAIL;
+  const ZEOPolyHalfBar2D* one = face->first->first;
+  const ZEOPolyHalfBar2D* two = one->next;
+  const ZEOPolyHalfBar2D* three = two ? two->next : nullptr;
+  if (!three || three == one || three->next != one) return E_FAIL;
+  v1 = one->start;
+  v2 = two->start;
+  v3 = three->start;
+  return S_OK;
+}
+
+HRESULT ZEOPolyPolygonTools2D::PreviousBar(const ZEOPolyLoop2D* loop, ZEOPolyBar2D* bar, const ZEOPolyVertex2D* start,
+                                           ZEOPolyBar2D*& previous) {
+  previous = nullptr;
+  const ZEOPolyHalfBar2D* half = bar ? bar->GetHalfFrom(start) : nullptr;
+  if (!loop || !half || half->loop != loop) return E_FAIL;
+  const ZEOPolyHalfBar2D* back = half;
+  do {
+    const ZEOPolyHalfBar2D* arriving = back->GetTwin();
+    if (arriving->loop == loop && arriving->next == half) previous = arriving->bar;
+    back = back->after;
+  } while (!previous && back != half);
+  return previous ? S_OK : E_FAIL;
+}
+
+namespace {
+
+bool IsLower(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b) {
+  return a.GetY() < b.GetY() || (a.GetY() == b.GetY() && a.GetX() < b.GetX());
+}
+
+// Twice the area on the left.
+double GetTwiceArea(const ZEOPolyLoop2D& loop) {
+  double sum = 0;
+  const ZEOPolyHalfBar2D* half = loop.first;
+  if (!half) return 0;
+  const ZEOMathPoint2D origin = half->start->position;
+  do {
+    sum += (half->start->position - origin) ^ (half->GetEnd()->position - origin);
+    half = half->next;
+  } while (half && half != loop.first);
+  return sum;
+}
+
+}  // namespace
+
+// The area tells, unless rounding could have made it; then the lowest corner does.
+int ZEOPolyPolygonTools2D::ArePointsTurningCCW(const ZEOMathPoint2D* points, int count,
+                                               const ZEOPolyExactArithmetic& arithmetic) {
+  double sum = 0, size = 0;
+  int lowest = 0;
+  for (int i = 0; i < count; ++i) {
+    const ZEOMathVector2D from = points[i] - points[0], to = points[(i + 1) % count] - points[0];
+    sum += from ^ to;
+    size += std::abs(from.GetX() * to.GetY()) + std::abs(from.GetY() * to.GetX());
+    if (IsLower(points[i], points[lowest])) lowest = i;
+  }
+  if (std::abs(sum) > 1e-15 * count * size) return sum > 0 ? 1 : -1;
+
+  int before = lowest, after = lowest;
+  for (int i = 0; i < count && points[before] == points[lowest]; ++i) before = (before + count - 1) % count;
+  for (int i = 0; i < count && points[after] == points[lowest]; ++i) after = (after + 1) % count;
+  return count < 3 ? 0 : arithmetic.Orient2D(points[before], points[lowest], points[after]);
+}
+
+double ZEOPolyPolygonTools2D::GetArea(const ZEOPolyFace2D* face) {
+  if (!face || !face->first->first) return 0;
+  double sum = 0;
+  for (const ZEOPolyLoop2D* loop = face->first; loop; loop = loop->next) sum += GetTwiceArea(*loop);
+  return std::abs(sum) / 2;
+}
