@@ -1,0 +1,89 @@
+#pragma once
+
+#include "QDPolyBasicOper/ZEOQDPolyDistanceBBOperand.h"
+#include "QDPolyBasicOper/ZEOQDPolyOperGeoExt.h"
+#include "ZEOQDModelInterfaces/ZEOTopData.h"
+#include "public/ZEOQDPolyDistanceBodyBody.h"
+
+class ZEOPolyBVHMeasureBetween;
+class ZEOQDPolyDistanceSide;
+
+class ZEOQDPolyDistanceBodyBodyGeoExt : public ZEOQDPolyOperGeoExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyDistanceBodyBodyGeoExt, "PolyDistanceBB")
+
+  struct Options {
+    ZEODistanceBodyBodyType type = ZEODistanceMinimum;
+    ZEODistanceBodyBodyMode mode = ZEODistancePerpendicular;
+    unsigned char isSigned = 0;
+    unsigned char checksContainment = 0;
+    unsigned char multipleUse = 1;
+    unsigned char accuracy = 1;
+    ZEOMathPoint referencePoint;
+    ZEOMathVector referenceDirection = ZEOMathI;
+  };
+  // What a record holds; its loader reads the same.
+  struct Inputs {
+    Options options;
+    ZEOBody* body1 = nullptr;
+    ZEOBody* body2 = nullptr;
+    ZEOListPtrZEOCell cells1, cells2;
+    ZEOTopData topData;
+
+    void DescribeRecord(ZEOQDPolyRecord& record);
+
+   private:
+    void DescribeObjects(ZEOQDPolyRecord& record);
+    void TakeBodies(ZEOQDPolyRecord& record, const ZEOListPtrZEOIKVXObject& objects, ZEOListPtrZEOIKVXObject& cells);
+  };
+
+  ZEOQDPolyDistanceBodyBodyGeoExt(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration& configuration, ZEOBody* body1,
+                                  ZEOBody* body2, const ZEOListPtrZEOCell& cells1, const ZEOListPtrZEOCell& cells2);
+
+  Options& GetOptions() { return _Options; }
+  ZEOQDPolyDistanceBBOperand& GetOperand(int i) { return _Operands[i]; }
+
+  double GetDistance() const { return _Distance; }
+  void GetPoints(ZEOMathPoint& point1, ZEOMathPoint& point2) const;
+  void GetPoints(ZEOPoint*& point1, ZEOPoint*& point2);
+  void GetSupportCells(ZEOCell*& cell1, ZEOCell*& cell2) const;
+
+  int RunOperator() override;
+  void Clear() override { ClearResults(); }
+
+  using ZEOQDPolyOperGeoExt::DumpExt;
+  void DumpExt(ZEOKVXOutput& out) override;
+  using ZEOQDPolyOperGeoExt::DumpOutputExt;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
+  int CheckInputExt(ZEOKVXOutput& out) override;
+  int CheckOutputExt(ZEOKVXOutput& out) override;
+
+  short GetRecordVersion() const override { return 4; }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void WriteOutputExt(ZEOKVXStream& stream) override;
+  unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
+
+ protected:
+  ~ZEOQDPolyDistanceBodyBodyGeoExt() override;
+
+ private:
+  // One of the two result points.
+  struct Result {
+    ZEOCell* cell = nullptr;  // That carries it.
+    ZEOMathPoint point;
+    ZEOPoint* geoPoint = nullptr;  // The same in the factory; null outside the model.
+  };
+
+  void ClearResults();
+  // Null for a combination that is not available.
+  std::unique_ptr<ZEOPolyBVHMeasureBetween> CreateMeasure() const;
+  HRESULT TakeResult(const ZEOPolyBVHMeasureBetween& measure);
+  HRESULT FinalizeResult(const ZEOPolyBVHMeasureBetween& measure, double squareDistance);
+  double GetSign(ZEOQDPolyDistanceSide (&sides)[2]) const;
+
+  Options _Options;
+  ZEOQDPolyDistanceBBOperand _Operands[2];
+
+  double _Distance = -1;  // Below 0 also when signed.
+  Result _Results[2];
+  bool _OwnsResultPoints = true;  // Until the caller takes them.
+};

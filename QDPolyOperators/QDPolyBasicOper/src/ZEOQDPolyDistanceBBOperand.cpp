@@ -1,0 +1,65 @@
+#include "QDPolyBasicOper/ZEOQDPolyDistanceBBOperand.h"
+
+#include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
+#include "ZEOQDPolyUtilities/ZEOTessBodyBVHTreeBuilder.h"
+#include "ZEOTessellation/ZEOKVXTessBody.h"
+#include "conversion/ZEOQDPolyBodyAdapter.h"
+
+ZEOQDPolyDistanceBBOperand::ZEOQDPolyDistanceBBOperand(ZEOGeoFactory& factory, ZEOSoftwareConfiguration& configuration)
+    : _Factory(factory), _Configuration(configuration) {}
+
+ZEOQDPolyDistanceBBOperand::~ZEOQDPolyDistanceBBOperand() = default;
+
+void ZEOQDPolyDistanceBBOperand::SetOperandBody(ZEOBody* body) {
+  Unprepare();
+  _TargetCells.RemoveAll();
+  _Body = body;
+}
+
+void ZEOQDPolyDistanceBBOperand::SetListOfOperandCells(const ZEOListPtrZEOCell& cells) {
+  Unprepare();
+  _TargetCells = cells;
+  _TargetCells.RemoveNulls();
+  _TargetCells.RemoveDuplicates();
+}
+
+void ZEOQDPolyDistanceBBOperand::Unprepare() {
+  _WorkingBody = nullptr;
+  _Box = ZEOMathBox();
+  _PolyBody.Reset();
+}
+
+HRESULT ZEOQDPolyDistanceBBOperand::PrepareOperand() {
+  if (_WorkingBody) return S_OK;
+  _Tree.Reset();
+  _TargetCellsBody.reset();
+  if (_TargetCells.Size() > 0) {
+    _TargetCellsBody = std::make_unique<ZEOQDPolyTemporaryBody>(_TargetCells, nullptr, &_Configuration);
+  }
+  ZEOBody* measured = _TargetCellsBody ? _TargetCellsBody->Get() : _Body;
+  if (!measured) return E_FAIL;
+
+  const ZEOKVXTessellateParam parameters(_Factory.GetTolerance().LargeResolutionForLengthTest());
+  const ZEORef<ZEOKVXTessBody> tessellation(ZEOKVXCreateTessBody(measured, &_Configuration, parameters, 1, 1));
+  ZEOTessBodyBVHTreeBuilder builder(1, ZEOQDPolyVars::qdpolyfacetpernode_distance);
+  if (builder.Run(tessellation.Get(), 0, _Tree.Out()) < 0) return E_FAIL;
+  _WorkingBody = measured;
+  return S_OK;
+}
+
+void ZEOQDPolyDistanceBBOperand::GetBoundingBox(ZEOMathBox& box) {
+  if (_WorkingBody && _Box.IsEmpty()) _WorkingBody->GetBoundingBox(_Box);
+  box = _Box;
+}
+
+ZEOPolyBody* ZEOQDPolyDistanceBBOperand::GetPolyBody() {
+  if (_WorkingBody && !_PolyBody) {
+    const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(_WorkingBody, &_Configuration));
+    if (!adapter || adapter->Run(_PolyBody.Out(), 0) < 0) _PolyBody.Reset();
+  }
+  return ZEORef(_PolyBody).Detach();
+}

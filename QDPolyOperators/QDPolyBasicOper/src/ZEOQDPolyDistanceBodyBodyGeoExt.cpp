@@ -1,0 +1,175 @@
+#include "QDPolyBasicOper/ZEOQDPolyDistanceBodyBodyGeoExt.h"
+
+#include <cmath>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOPoint.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBVHDirectionalMinimalDistance.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMaximalDistance.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMinimalDistance.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "ZEOQDPolyDistanceSide.h"
+#include "ZEOQDPolyUtilities/ZEOExactCellId.h"
+
+namespace {
+
+ZEOCell* GetCell(const ZEORef<ZEOCellId>& id) {
+  const auto* exactId = dynamic_cast<const ZEOExactCellId*>(id.Get());
+  return exactId ? exactId->GetCell() : nullptr;
+}
+
+}  // namespace
+
+ZEOQDPolyDistanceBodyBodyGeoExt::ZEOQDPolyDistanceBodyBodyGeoExt(ZEOGeoPolyFactory& factory,
+                                                                 ZEOSoftwareConfiguration& configuration,
+                                                                 ZEOBody* body1, ZEOBody* body2,
+                                                                 const ZEOListPtrZEOCell& cells1,
+                                                                 const ZEOListPtrZEOCell& cells2)
+    : ZEOQDPolyOperGeoExt(factory, configuration), _Operands{{factory, configuration}, {factory, configuration}} {
+  _Operands[0].SetOperandBody(body1);
+  _Operands[1].SetOperandBody(body2);
+  _Operands[0].SetListOfOperandCells(cells1);
+  _Operands[1].SetListOfOperandCells(cells2);
+}
+
+ZEOQDPolyDistanceBodyBodyGeoExt::~ZEOQDPolyDistanceBodyBodyGeoExt() { ClearResults(); }
+
+void ZEOQDPolyDistanceBodyBodyGeoExt::ClearResults() {
+  for (Result& result : _Results) {
+    if (_OwnsResultPoints) _PolyFactory.Remove(result.geoPoint, 0);
+    result = Result();
+  }
+  _OwnsResultPoints = true;
+  _Distance = -1;
+}
+
+// Results
+
+void ZEOQDPolyDistanceBodyBodyGeoExt::GetPoints(ZEOMathPoint& point1, ZEOMathPoint& point2) const {
+  if (_Results[0].geoPoint) point1 = _Results[0].point;
+  if (_Results[1].geoPoint) point2 = _Results[1].point;
+}
+
+void ZEOQDPolyDistanceBodyBodyGeoExt::GetPoints(ZEOPoint*& point1, ZEOPoint*& point2) {
+  point1 = _Results[0].geoPoint;
+  point2 = _Results[1].geoPoint;
+  _OwnsResultPoints = false;
+}
+
+void ZEOQDPolyDistanceBodyBodyGeoExt::GetSupportCells(ZEOCell*& cell1, ZEOCell*& cell2) const {
+  cell1 = _Results[0].cell;
+  cell2 = _Results[1].cell;
+}
+
+// The run
+
+int ZEOQDPolyDistanceBodyBodyGeoExt::RunOperator() {
+  ClearResults();
+  if (_Operands[0].PrepareOperand() < 0 || _Operands[1].PrepareOperand() < 0) return 1;
+  const std::unique_ptr<ZEOPolyBVHMeasureBetween> measure = CreateMeasure();
+  if (!measure) {
+    ZEOError::Throw(new ZEOTopOpIntError(14, "TopOpIntNotImplemented", "ZEOTopologicalOperators"), __FILE__, __LINE__);
+  }
+  measure->SetSoftwareConfiguration(_Configuration.Get());
+  if (measure->SetOperands(_Operands[0].GetBVHTree(), _Operands[1].GetBVHTree()) < 0 || measure->Run() < 0) return 1;
+  return TakeResult(*measure) == S_OK ? 0 : 1;
+}
+
+std::unique_ptr<ZEOPolyBVHMeasureBetween> ZEOQDPolyDistanceBodyBodyGeoExt::CreateMeasure() const {
+  const ZEOTolerance& tolerance = _PolyFactory.GetTolerance();
+  if (_Options.type == ZEODistanceMinimum && _Options.mode == ZEODistanceGeneral) {
+    return std::make_unique<ZEOPolyBVHMinimalDistance>(tolerance);
+  }
+  if (_Options.type == ZEODistanceMinimum && _Options.mode == ZEODistanceDirectional) {
+    auto measure = std::make_unique<ZEOPolyBVHDirectionalMinimalDistance>(tolerance);
+    measure->SetDirection(_Options.referenceDirection);
+    return measure;
+  }
+  if (_Options.type == ZEODistanceMaximum && _Options.mode == ZEODistanceGeneral) {
+    return std::make_unique<ZEOPolyBVHMaximalDistance>(tolerance);
+  }
+  if (_Options.type == ZEODistanceMaximum && _Options.mode == ZEODistancePerpendicular) {
+    return std::make_unique<ZEOPolyBVHMaximalDistance1To2>(tolerance);
+  }
+  return nullptr;
+}
+
+HRESULT ZEOQDPolyDistanceBodyBodyGeoExt::TakeResult(const ZEOPolyBVHMeasureBetween& measure) {
+  double squareDistance = 0;
+  int kind;
+  // No line along the direction may meet both: that is no distance of 0.
+  if (measure.GetResult(squareDistance, _Results[0].point, _Results[1].point, kind) != S_OK) return E_FAIL;
+  ZEORef<ZEOCellId> ids[2];
+  measure.GetResultSupportCells(ids[0].Out(), ids[1].Out());
+  for (int i = 0; i < 2; ++i) _Results[i].cell = GetCell(ids[i]);
+
+  const HRESULT result = FinalizeResult(measure, squareDistance);
+  for (Result& one : _Results) {
+    if (!one.geoPoint) one.geoPoint = _PolyFactory.CreateCartesianPoint(one.point);
+    if (one.geoPoint) one.geoPoint->SetGeometricMode(8);
+  }
+  return result;
+}
+
+HRESULT ZEOQDPolyDistanceBodyBodyGeoExt::FinalizeResult(const ZEOPolyBVHMeasureBetween& measure,
+                                                        double squareDistance) {
+  const ZEOTolerance& tolerance = _PolyFactory.GetTolerance();
+  const auto getDistance = [&](double square) {
+    return square < tolerance.SquareResolutionForLengthTest() ? 0 : std::sqrt(square);
+  };
+  _Distance = getDistance(squareDistance);
+  bool isAccurate = _Options.accuracy;
+  if (!isAccurate && !_Options.checksContainment) return S_OK;
+
+  const auto makeSide = [&](int i) {
+    return ZEOQDPolyDistanceSide(_Operands[i], _ToolKit, _PolyFactory, *_Configuration, _Results[i].cell,
+                                 _Results[i].point);
+  };
+  ZEOQDPolyDistanceSide sides[2] = {makeSide(0), makeSide(1)};
+  ZEORef<ZEOIPolyPoint> polyPoints[2];
+  measure.GetResultPolyPoints(polyPoints[0].Out(), polyPoints[1].Out());
+  HRESULT result = S_OK;
+  for (int i = 0; i < 2 && result >= 0; ++i) {
+    if (_Options.checksContainment) sides[i].ExpectContainment();
+    result = sides[i].MoveOntoGeometry(polyPoints[i].Get());
+  }
+
+  if (isAccurate) {
+    // What touches on the tessellation does so, even if the geometry doesn't: then the points stay there.
+    const double moved = getDistance(sides[0].point.SquareDistanceTo(sides[1].point));
+    if (_Distance == 0 && moved > 0) isAccurate = false;
+    if (_Distance > 0) _Distance = moved;
+  }
+  if (_Options.checksContainment && result >= 0 && _Distance >= tolerance.ResolutionForLengthTest()) {
+    _Distance *= GetSign(sides);
+  }
+  for (int i = 0; i < 2; ++i) {
+    const ZEOQDPolyDistanceSide& side = sides[i];
+    const bool isFree = side.geoPoint && side.geoPoint->GetKind() == ZEOKVXKind::Point;
+    _Results[i].cell = side.cell;
+    if (isAccurate || isFree) {
+      _Results[i].point = side.point;
+      _Results[i].geoPoint = side.geoPoint;
+    } else {
+      _PolyFactory.Remove(side.geoPoint, 0);
+    }
+  }
+  return result < 0 ? result : S_OK;
+}
+
+// Of the distance: 0 when one of the points lies inside the other body.
+double ZEOQDPolyDistanceBodyBodyGeoExt::GetSign(ZEOQDPolyDistanceSide (&sides)[2]) const {
+  bool isInside[2];
+  for (int i = 0; i < 2; ++i) isInside[i] = sides[i].IsContaining(sides[1 - i].point, i);
+  double sign = 1;
+  for (int i = 0; i < 2; ++i) {
+    if (!isInside[i]) continue;
+    if (_Options.isSigned) {
+      sign = -1;
+    } else if (_Options.type != ZEODistanceMaximum && sides[i].MoveInto(sides[1 - i].point)) {
+      sign = 0;
+    }
+  }
+  return sign;
+}

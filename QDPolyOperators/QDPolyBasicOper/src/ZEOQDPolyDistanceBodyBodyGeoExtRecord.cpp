@@ -1,0 +1,265 @@
+// Checks, dumps and records of the distance.
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <string>
+
+#include "QDPolyBasicOper/ZEOQDPolyDistanceBodyBodyGeoExt.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXOperator.h"
+#include "ZEOGeometricObjects/ZEOKVXStream.h"
+#include "ZEOGeometricObjects/ZEOPoint.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMeasureBetween.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyRecord.h"
+
+// Checks
+
+int ZEOQDPolyDistanceBodyBodyGeoExt::CheckInputExt(ZEOKVXOutput& out) {
+  const bool hasBody[] = {_Operands[0].GetOperandBody() != nullptr, _Operands[1].GetOperandBody() != nullptr};
+  const int nbCells[] = {_Operands[0].GetTargetCells().Size(), _Operands[1].GetTargetCells().Size()};
+  out << "InputBodies == " << (hasBody[0] ? 1 : nbCells[0]) << ", " << (hasBody[1] ? 1 : nbCells[1]) << "\n";
+
+  constexpr const char* Ranks[] = {"first", "second"};
+  int status = ZEOKVXOperator::CheckOK;
+  for (int i = 0; i < 2 && status == ZEOKVXOperator::CheckOK; ++i) {
+    if (hasBody[i] || nbCells[i] > 0) continue;
+    out << "No input for " << Ranks[i] << " body selected\n";
+    status = ZEOKVXOperator::CheckError;
+  }
+  for (int i = 0; i < 2 && status == ZEOKVXOperator::CheckOK; ++i) {
+    if (!hasBody[i] || nbCells[i] == 0) continue;
+    out << "More than one input for " << Ranks[i] << " body selected\n";
+    status = ZEOKVXOperator::CheckWarning;
+  }
+  if (!CreateMeasure()) {
+    out << "No implementation for this selection type and mode.\n";
+    status = ZEOKVXOperator::CheckError;
+  }
+  constexpr const char* Verdicts[] = {"OK - Ready for RUN", "Warning - Ready for RUN", "Error - Incomplete"};
+  out << "CheckInput of ZEOQDPolyDistanceBodyBody: " << Verdicts[status] << "\n";
+  return status;
+}
+
+int ZEOQDPolyDistanceBodyBodyGeoExt::CheckOutputExt(ZEOKVXOutput& out) {
+  out << "Specific CheckOutput of ZEOQDPolyDistanceBodyBody\n";
+  if (!_Results[0].cell || !_Results[1].cell) {
+    out << "ERROR: no result given \n";
+    return ZEOKVXOperator::CheckError;
+  }
+  if (_Distance < 0 && !_Options.isSigned) {
+    out << "ERROR: unexpected negative distance \n";
+    return ZEOKVXOperator::CheckError;
+  }
+  out << "Result defined\n";
+  if (_Results[0].geoPoint && _Results[1].geoPoint) return ZEOKVXOperator::CheckOK;
+  out << "WARNING: part of the result may be at infinity\n";
+  return ZEOKVXOperator::CheckWarning;
+}
+
+// Dumps
+
+namespace {
+
+void DumpTag(ZEOKVXOutput& out, const char* label, const ZEOIKVXObject* object) {
+  out << label << (object ? object->GetTag() : 0) << "\n";
+}
+
+void DumpSwitch(ZEOKVXOutput& out, const char* label, unsigned char isOn) {
+  out << label << (isOn ? "ACTIVATED !!!" : "De-activated") << "\n";
+}
+
+void DumpCells(ZEOKVXOutput& out, const char* label, const ZEOListPtrZEOCell& cells) {
+  out << label;
+  for (const ZEOCell* cell : cells) {
+    if (cell) out << cell->GetTag() << " ; ";
+  }
+  out << "\n";
+}
+
+}  // namespace
+
+void ZEOQDPolyDistanceBodyBodyGeoExt::DumpExt(ZEOKVXOutput& out) {
+  DumpExt(out, 1);
+  out << "ZEOKVXPolyDistanceBodyBody Operation Options: \n" << std::string(70, '-').c_str() << "\n";
+  DumpTag(out, " _Body1 : ", _Operands[0].GetOperandBody());
+  DumpTag(out, " _Body2 : ", _Operands[1].GetOperandBody());
+  constexpr const char* Types[] = {"Deviation", "Maximum", "Minimum"};
+  constexpr const char* Modes[] = {"Perpendicular", "Directional", "General"};
+  out << " Distance Type : " << Types[_Options.type] << "\n Distance Mode : " << Modes[_Options.mode] << "\n";
+  DumpSwitch(out, "SignedDistance ", _Options.isSigned);
+  DumpSwitch(out, "VolumeContainmentCheck ", _Options.checksContainment);
+  DumpSwitch(out, "MultipleUse ", _Options.multipleUse);
+  out << "Accuracy Mode = " << (_Options.accuracy ? "ADVANCED" : "BASIC") << "\n RefPoint : ";
+  _Options.referencePoint.Dump(out);
+  out << "\n RefDirection : ";
+  (ZEOMathPoint() + _Options.referenceDirection).Dump(out);
+  out << "\n";
+  DumpCells(out, " _TargetCells1 : ", _Operands[0].GetTargetCells());
+  DumpCells(out, " _TargetCells2 : ", _Operands[1].GetTargetCells());
+}
+
+void ZEOQDPolyDistanceBodyBodyGeoExt::DumpOutputExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperGeoExt::DumpOutputExt(out);
+  out << " _Distance : " << _Distance << "\n";
+  const double measured = _Results[0].point.DistanceTo(_Results[1].point);
+  const double difference = std::abs(measured - std::abs(_Distance));
+  const double resolution = _PolyFactory.GetTolerance().ResolutionForLengthTest();
+  if (!_Results[0].geoPoint || !_Results[1].geoPoint) {
+    out << "Solution is outside ModelSizeBox; ignore the result points\n";
+  } else if (difference > resolution) {
+    out << "_Distance claimed (" << _Distance << ") != Actual Distance between ResultPoints (" << measured
+        << "),\nDiff (" << difference << ") >  Resolution (" << resolution << ")\n";
+  }
+  for (int i = 0; i < 2; ++i) {
+    const auto& [cell, point, geoPoint] = _Results[i];
+    out << " _ResultPoint" << i + 1 << " : \n             X : " << point.GetX() << "\n             Y : " << point.GetY()
+        << "\n             Z : " << point.GetZ() << "\n             le point ";
+    if (geoPoint) {
+      out << geoPoint->GetTag() << " est rendu\n";
+    } else {
+      out << i + 1 << " est en dehors du modele\n";
+    }
+    if (cell) {
+      out << "             Support Cell" << i + 1 << " (" << cell->GetTypeName() << ") Tag: " << cell->GetTag() << "\n";
+    } else {
+      out << "             No Support Cell" << i + 1 << "\n";
+    }
+  }
+}
+
+// Records
+
+void ZEOQDPolyDistanceBodyBodyGeoExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Header();
+  if (record.GetVersion() < 4) record.Version("iVersion", 4);
+  record.Short("ZEODistanceType", options.type);
+  record.Short("ZEODistanceMode", options.mode);
+  record.Require(options.type >= ZEODistanceDeviation && options.type <= ZEODistanceMinimum);
+  record.Require(options.mode >= ZEODistancePerpendicular && options.mode <= ZEODistanceGeneral);
+  record.Boolean("_ActivateSignedDistance", options.isSigned, 2);
+  record.Boolean("_ActivateVolumeContainmentCheck", options.checksContainment, 2);
+  record.Boolean("_ActivateMultipleUse", options.multipleUse, 2);
+  record.Boolean("_AccuracyMode", options.accuracy, 3);
+
+  double place[] = {options.referencePoint.GetX(), options.referencePoint.GetY(), options.referencePoint.GetZ()};
+  record.Length("_RefPoint.X", place[0]);
+  record.Length("_RefPoint.Y", place[1]);
+  record.Length("_RefPoint.Z", place[2]);
+  options.referencePoint = ZEOMathPoint(place[0], place[1], place[2]);
+  const ZEOMathVector& vector = options.referenceDirection;
+  double direction[] = {vector.GetX(), vector.GetY(), vector.GetZ()};
+  record.Double("_RefDirection.X", direction[0]);
+  record.Double("_RefDirection.Y", direction[1]);
+  record.Double("_RefDirection.Z", direction[2]);
+  options.referenceDirection = ZEOMathDirection(direction[0], direction[1], direction[2]);
+  DescribeObjects(record);
+  record.TopData(topData);
+}
+
+void ZEOQDPolyDistanceBodyBodyGeoExt::Inputs::DescribeObjects(ZEOQDPolyRecord& record) {
+  constexpr int AnyNumber = std::numeric_limits<int>::max();  // The lists themselves know theirs.
+  const bool isTogether = record.GetVersion() >= 4;           // Cells came behind their numbers before.
+  int nbCells1 = cells1.Size(), nbCells2 = cells2.Size();
+  ZEOListPtrZEOIKVXObject objects, cells(cells1);
+  cells.Append(cells2);
+  if (isTogether) {
+    for (ZEOBody* body : {body1, body2}) {
+      if (body) objects.Append(body);
+    }
+    objects.Append(cells);
+    int nbObjects = objects.Size();
+    record.Count("NbTopoAll", nbObjects, AnyNumber);
+    record.Objects("AllObjects", nbObjects, objects);
+  } else {
+    record.Objects("_Bodies", 2, objects);
+  }
+  if (record.IsReading()) TakeBodies(record, objects, cells);
+
+  record.Count("NbTgtCells1", nbCells1, isTogether ? cells.Size() : AnyNumber);
+  record.Count("NbTgtCells2", nbCells2, (isTogether ? cells.Size() : AnyNumber) - nbCells1);
+  if (!isTogether && nbCells1 + nbCells2 > 0) record.Objects("TargetCells", nbCells1 + nbCells2, cells);
+  if (!record.IsReading() || !record.IsSound()) return;
+  for (int i = 0; i < nbCells1 + nbCells2; ++i) {
+    auto* cell = ZEOKVXCast<ZEOCell>(cells[i + 1]);
+    record.Require(cell);
+    (i < nbCells1 ? cells1 : cells2).Append(cell);
+  }
+}
+
+// The other objects are cells.
+void ZEOQDPolyDistanceBodyBodyGeoExt::Inputs::TakeBodies(ZEOQDPolyRecord& record,
+                                                         const ZEOListPtrZEOIKVXObject& objects,
+                                                         ZEOListPtrZEOIKVXObject& cells) {
+  for (ZEOIKVXObject* object : objects) {
+    record.Require(object);
+    auto* body = ZEOKVXCast<ZEOBody>(object);
+    if (!body) {
+      cells.Append(object);
+    } else if (body2) {
+      ZEOKVXOutput::GetOut() << "ZEOLoadPolyDistanceBB error, extra body unexpected\n";
+    } else {
+      (body1 ? body2 : body1) = body;
+    }
+  }
+  record.Require(body1 && body2);
+}
+
+void ZEOQDPolyDistanceBodyBodyGeoExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  Inputs inputs{_Options,
+                _Operands[0].GetOperandBody(),
+                _Operands[1].GetOperandBody(),
+                _Operands[0].GetTargetCells(),
+                _Operands[1].GetTargetCells(),
+                ZEOTopData(_Configuration.Get())};
+  inputs.DescribeRecord(record);
+}
+
+void ZEOQDPolyDistanceBodyBodyGeoExt::WriteOutputExt(ZEOKVXStream& stream) {
+  ZEOQDPolyOperGeoExt::WriteOutputExt(stream);
+  ZEOMathPoint points[2];
+  GetPoints(points[0], points[1]);
+  stream.WritePoint("_ResultPoint1", points[0]);
+  stream.WritePoint("_ResultPoint2", points[1]);
+  stream.WriteDouble("DistanceBodyBody", _Distance);
+}
+
+unsigned char ZEOQDPolyDistanceBodyBodyGeoExt::ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report,
+                                                                 int version) {
+  unsigned char isSame = ZEOQDPolyOperGeoExt::ValidateOutputExt(reference, report, version);
+  ZEOMathPoint expected[2], points[2];
+  double distance = -1;
+  reference.ReadPoint("ResultPoint1", expected[0]);
+  reference.ReadPoint("ResultPoint2", expected[1]);
+  reference.ReadDouble("Distance", distance);
+  const double ratio = GetKVXTQBScaleManager() ? GetKVXTQBScaleManager()->GetScaleRatio() : 1;
+  distance *= ratio;
+  report << "Reference Distance: " << distance << "\nActual Distance: " << _Distance << "\n";
+
+  const ZEOTolerance& tolerance = _PolyFactory.GetTolerance();
+  const double resolution = tolerance.ResolutionForLengthTest();
+  const bool areTiny = std::abs(distance) < resolution && std::abs(_Distance) < resolution;
+  const double allowed = areTiny ? resolution : tolerance.LargeResolutionForLengthTest();
+  if (const double difference = _Distance - distance; std::abs(difference) > allowed) {
+    report << "Distance Mapping KO!!: " << difference
+           << (difference < 0 ? " (Actual < Reference)\n" : " (Actual > Reference)\n");
+    isSame = 0;
+  }
+  GetPoints(points[0], points[1]);
+  const double relative = ZEOGetDefaultTolerance().EpsgForRelativeTest();
+  for (int i = 0; i < 2; ++i) {
+    const ZEOMathPoint scaled = ratio * expected[i];
+    bool isThere = true;
+    for (int axis = 0; axis < 3; ++axis) {
+      const double a = points[i].GetCoord(axis), b = scaled.GetCoord(axis);
+      isThere = isThere && std::abs(a - b) <= std::max(std::abs(a), std::abs(b)) * relative + allowed;
+    }
+    if (isThere) continue;
+    report << "ResultPoint" << i + 1 << " Mapping KO!!: " << points[i].DistanceTo(scaled) << "\n";
+    isSame = 0;
+  }
+  if (isSame) report << "Quick tests completed successfully.\n";
+  return isSame;
+}

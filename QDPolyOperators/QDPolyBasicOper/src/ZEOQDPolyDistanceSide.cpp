@@ -1,0 +1,198 @@
+#include "ZEOQDPolyDistanceSide.h"
+
+#include "QDPolyBasicOper/ZEOQDPolyDistanceBBOperand.h"
+#include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOGeometricObjects/ZEOKVXDebug.h"
+#include "ZEOMathematics/ZEOMathDebug.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshPoint.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactDistances.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyDump.h"
+
+namespace {
+
+constexpr const char* Name = "ZEOQDPolyDistanceBodyBodyGeoExt::FinalizeResult";
+constexpr int AsUsedInBody = 2;
+
+ZEOGeoPolyPointOnSurface* CreatePoint(ZEOGeoPolyFactory& factory, ZEOIPolyPoint* polyPoint,
+                                      ZEOGeoPolySurface& surface) {
+  if (!polyPoint || !polyPoint->IsOn(*surface.GetPolySurface())) return nullptr;
+  if (auto* vertex = polyPoint->CastToSurfaceVertex()) return factory.CreatePointOnSurface(*vertex, surface);
+  if (auto* place = polyPoint->CastToMeshPoint()) return factory.CreatePointOnSurface(*place, surface);
+  return nullptr;
+}
+
+// For developers.
+void ShowDebugDirection(ZEOGeoFactory& factory, const ZEOMathPoint& start, const ZEOMathDirection& direction) {
+  if (!ZEOQDPolyVars::qdpolytracesactive || ZEOMathTQB::_ScenarioValid) return;
+  const double length = 1000 * factory.GetTolerance().LargeResolutionForLengthTest();
+  ZEOKVXDebug::Show(factory.CreateLine(start, start + length * direction));
+}
+
+}  // namespace
+
+ZEOQDPolyDistanceSide::ZEOQDPolyDistanceSide(ZEOQDPolyDistanceBBOperand& operand, const ZEOQDPolyExpertToolKit& toolKit,
+                                             ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration& configuration,
+                                             ZEOCell* cell, const ZEOMathPoint& point)
+    : cell(cell),
+      point(point),
+      _Operand(operand),
+      _ToolKit(toolKit),
+      _Factory(factory),
+      _Configuration(configuration),
+      _Tolerance(factory.GetTolerance()) {}
+
+void ZEOQDPolyDistanceSide::ExpectContainment() {
+  ZEOBody* body = _Operand.GetOperandBody();
+  if (body && body->GetDimension() == 3) _Solid = body;
+}
+
+// Onto the geometry
+
+HRESULT ZEOQDPolyDistanceSide::MoveOntoGeometry(ZEOIPolyPoint* polyPoint) {
+  if (!cell) return E_FAIL;
+  short orientation = ZEOOrientationUnknown;
+  ZEOGeometry* geometry = cell->GetGeometry(&orientation);
+  HRESULT result = S_OK;
+  if (auto* vertex = ZEOKVXCast<ZEOVertex>(cell)) {
+    if (_Solid) result = _ToolKit.EvalNormalsAtVertex(*vertex, *_Solid, _Faces, _Inwards, AsUsedInBody);
+  } else if (auto* curve = ZEOKVXCast<ZEOCurve>(geometry)) {
+    result = MoveOntoCurve(static_cast<ZEOEdge&>(*cell), *curve);
+  } else if (auto* polyCurve = ZEOKVXCast<ZEOGeoPolyCurve>(geometry)) {
+    result = MoveOntoCurve(static_cast<ZEOEdge&>(*cell), *polyCurve, polyPoint);
+  } else if (auto* surface = ZEOKVXCast<ZEOSurface>(geometry)) {
+    result = MoveOntoSurface(static_cast<ZEOFace&>(*cell), *surface, orientation);
+  } else if (auto* polySurface = ZEOKVXCast<ZEOGeoPolySurface>(geometry)) {
+    result = MoveOntoSurface(static_cast<ZEOFace&>(*cell), *polySurface, orientation, polyPoint);
+  }
+  if (!geoPoint) geoPoint = _Factory.CreateCartesianPoint(point);
+  return result;
+}
+
+HRESULT ZEOQDPolyDistanceSide::MoveOntoCurve(ZEOEdge& edge, ZEOCurve& curve) {
+  ZEOCrvParam start, end, param;
+  edge.GetParams(start, end);
+  const ZEORef<ZEOIPQDDistanceMinCrv> projection(ZEOPQDCreateDistanceMin(&_Factory, &_Configuration, point, &curve, 1));
+  if (!projection) return S_OK;
+  projection->SetLimits(ZEOCrvLimits(start, end, 1));
+  if (projection->Run() != 0) return S_OK;
+  geoPoint = projection->CreatePoint();
+  if (geoPoint) geoPoint->GetPoint(point);
+  projection->GetParam(param);
+  return TakeNormals(edge, param);
+}
+
+HRESULT ZEOQDPolyDistanceSide::MoveOntoCurve(ZEOEdge& edge, ZEOGeoPolyCurve& curve, ZEOIPolyPoint* polyPoint) {
+  ZEOCrvParam param;
+  if (polyPoint) geoPoint = _ToolKit.CreatePolyPointOnCurve(curve, *polyPoint, &param);
+  if (!geoPoint) {
+    const double resolution = _Tolerance.ResolutionForLengthTest();
+    if (!ZEOQDPolyBasicGeoServices::LocatePointOnPolyCurve(&_Configuration, point, curve, resolution, param)) {
+      return S_OK;
+    }
+    geoPoint = _ToolKit.CreatePolyPointOnCurve(curve, param);
+  }
+  if (!geoPoint) return S_OK;
+  geoPoint->GetPoint(point);
+  return TakeNormals(edge, param);
+}
+
+HRESULT ZEOQDPolyDistanceSide::MoveOntoSurface(ZEOFace& face, ZEOSurface& surface, short orientation) {
+  ZEOSurLimits limits;
+  face.GetLimits(limits);
+  const ZEORef<ZEOIPQDDistanceMinSur> projection(
+      ZEOPQDCreateDistanceMinLim(&_Factory, &_Configuration, point, &surface, limits, 0, 1));
+  if (!projection || projection->Run() != 0) return S_OK;
+  geoPoint = projection->CreatePoint();
+  if (geoPoint) geoPoint->GetPoint(point);
+  ZEOSurParam param;
+  ZEOMathDirection normal;
+  projection->GetParam(param);
+  surface.EvalNormal(param, normal);
+  TakeNormal(face, normal, orientation);
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyDistanceSide::MoveOntoSurface(ZEOFace& face, ZEOGeoPolySurface& surface, short orientation,
+                                               ZEOIPolyPoint* polyPoint) {
+  ZEOGeoPolyPointOnSurface* onSurface = CreatePoint(_Factory, polyPoint, surface);
+  if (!onSurface) onSurface = _ToolKit.CreatePolyPointOnSurface(surface, point);
+  if (!onSurface) return S_OK;
+  geoPoint = onSurface;
+  onSurface->GetPoint(point);
+  ZEOMathDirection normal;
+  const HRESULT result = onSurface->EvalNormal(normal);
+  TakeNormal(face, normal, orientation);
+  return result;
+}
+
+HRESULT ZEOQDPolyDistanceSide::TakeNormals(ZEOEdge& edge, const ZEOCrvParam& param) {
+  return _Solid ? _ToolKit.EvalNormalsAtParamOnEdge(edge, param, *_Solid, _Faces, _Inwards, AsUsedInBody) : S_OK;
+}
+
+void ZEOQDPolyDistanceSide::TakeNormal(ZEOFace& face, ZEOMathDirection normal, short orientation) {
+  if (!_Solid) return;
+  if (ZEOQDPolyBasicToolKit::RetrieveFaceSideInBody(face, *_Solid) != orientation) normal.Reverse();
+  _Faces.Append(&face);
+  _Inwards.Append(normal);
+}
+
+// Inside or outside
+
+unsigned char ZEOQDPolyDistanceSide::IsContaining(const ZEOMathPoint& other, int rank) {
+  if (!_Solid) return 0;
+  QDPOLYTRA("%s %d appears to be a volume\n", Name, rank);
+  ZEOMathBox box;
+  _Operand.GetBoundingBox(box);
+  const bool isInBox = box.IsContaining(other, _Tolerance.LargeResolutionForLengthTest());
+  QDPOLYTRA("%s isinsidebox iop %d %s\n", Name, rank, ZEOQDPolyTrueFalse(isInBox));
+  if (!isInBox) return 0;
+
+  const bool isPolyhedral = ZEOTopTools::IsAKVXPolyhedralTopology(_Solid);
+  QDPOLYTRA("%s InputBodies[%d] YaPHVolume %s\n", Name, rank, ZEOQDPolyTrueFalse(isPolyhedral));
+  if (const ZEORef<ZEOPolyBody> polyBody(isPolyhedral ? _Operand.GetPolyBody() : nullptr); polyBody) {
+    const HRESULT answer = _ToolKit.IsPolyBodyEnclosingPoint(*polyBody, other);
+    if (answer == S_OK) QDPOLYTRA("%s IsPolyBodyEnclosingPoint returned S_OK, point inside of body\n", Name);
+    if (answer == S_FALSE) QDPOLYTRA("%s IsPolyBodyEnclosingPoint returned S_FALSE, point outside of body\n", Name);
+    if (answer >= 0) return answer == S_OK;
+    QDPOLYTRA("%s IsPolyBodyEnclosingPoint returned an error, unable to determine point enclosure\n", Name);
+  }
+  const short side = GetSide(other);
+  QDPOLYTRA("%s %s\n", Name, side > 1 ? "Full?" : side > 0 ? "ZEOSideLeft" : "ZEOSideRight");
+  return side == ZEOSideLeft;
+}
+
+// The face that the other point lies most straight above or below decides.
+short ZEOQDPolyDistanceSide::GetSide(const ZEOMathPoint& other) const {
+  const ZEOMathDirection towards(other - point);
+  ShowDebugDirection(_Factory, point, towards);
+  double largest = 0;
+  for (const ZEOMathDirection& inwards : _Inwards) {
+    ShowDebugDirection(_Factory, point, inwards);
+    const double product = towards * inwards;
+    if (std::abs(product) > std::abs(largest) + _Tolerance.EpsgForRelativeTest()) largest = product;
+  }
+  const double threshold = _Tolerance.LargeEpsgForRelativeTest();
+  return largest > threshold ? ZEOSideLeft : largest < -threshold ? ZEOSideRight : ZEOSideUnknown;
+}
+
+unsigned char ZEOQDPolyDistanceSide::MoveInto(const ZEOMathPoint& other) {
+  for (const ZEOFace* face : _Faces) {
+    ZEOTopObject* bounded = nullptr;
+    if (face->GetBoundedTopObjects(_Solid, &bounded, nullptr, 1) != 1 || !ZEOKVXCast<ZEOVolume>(bounded)) continue;
+    cell = static_cast<ZEOVolume*>(bounded);
+    point = other;
+    _Factory.Remove(geoPoint, 0);
+    geoPoint = _Factory.CreateCartesianPoint(point);
+    return 1;
+  }
+  return 0;
+}

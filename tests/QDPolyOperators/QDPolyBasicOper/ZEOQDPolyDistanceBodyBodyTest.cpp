@@ -1,0 +1,258 @@
+#include "public/ZEOQDPolyDistanceBodyBody.h"
+
+#include "ZEOGeometricObjects/ZEOKVXStream.h"
+#include "ZEOGeometricObjects/ZEOPoint.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
+#include "support/ExactBodies.h"
+#include "support/OperatorTest.h"
+
+using namespace support;
+
+extern "C" ZEOKVXOperator* ZEOLoadPolyDistanceBB(ZEOKVXStream& stream, short level, short version);
+
+namespace {
+
+using Distance = ZEOQDPolyDistanceBodyBody;
+
+class DistanceBodyBody : public OperatorTest {
+ protected:
+  std::unique_ptr<Distance> Create(ZEOBody* body1, ZEOBody* body2) {
+    std::unique_ptr<Distance> distance(ZEOCreateQDPolyDistanceBodyBodyOp(factory.Get(), nullptr, body1, body2));
+    EXPECT_TRUE(distance);
+    distance->SetDistanceMode(ZEODistanceGeneral);
+    return distance;
+  }
+};
+
+constexpr double Pi = 3.14159265358979323846;
+
+// Along z, with the body at y > 0.
+Triangles MakeRidge() { return MakePrism({{0, 0, 0}, {2, 2, 0}, {-2, 2, 0}}, 6).Move(0, 0, -3); }
+
+}  // namespace
+
+TEST_F(DistanceBodyBody, TellsTheNearestPointsAndTheirCells) {
+  using Make = ZEOBody* (*)(ZEOGeoFactory&, const Triangles&, Kind);
+  const struct {
+    const char* name;
+    Triangles one, two;
+    double distance;
+    int dimensions[2];
+    ZEOMathPoint points[2];
+  } cases[] = {
+      {"corners", MakeCube(2), MakeBox({3, 3, 2}, {9, 9, 9}), 3, {0, 0}, {{1, 1, 1}, {3, 3, 2}}},
+      // Stands on its corner.
+      {"corner over face",
+       MakeCube(4),
+       MakeCube(2).Turn({1, -1, 0}, std::acos(1 / std::sqrt(3))).Move(0.5, 0.25, 5 + std::sqrt(3)),
+       3,
+       {2, 0},
+       {{0.5, 0.25, 2}, {0.5, 0.25, 5}}},
+      {"crossing ridges",
+       MakeRidge().Turn({0, 0, 1}, Pi).Turn({0, 1, 0}, Pi / 2),
+       MakeRidge().Move(0, 3, 0),
+       3,
+       {1, 1},
+       {{0, 0, 0}, {0, 3, 0}}},
+      {"touching", MakeCube(2), MakeBox({1, 0, 0}, {3, 5, 5}), 0, {0, 2}, {{1, 1, 1}, {1, 1, 1}}},
+  };
+  for (const Make make : {&MakeBody, &MakeExactBody})
+    for (const int accuracy : {0, 1})
+      for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.name << " " << accuracy << " " << (make == &MakeBody));
+        const auto distance = Create(make(factory, c.one, Kind::Solid), make(factory, c.two, Kind::Solid));
+        distance->SetAccuracyMode(accuracy);
+        EXPECT_EQ(Run(*distance), 0);
+        EXPECT_NEAR(distance->GetDistance(), c.distance, 1e-9);
+        ZEOMathPoint points[2];
+        ZEOCell* cells[2];
+        distance->GetPoints(points[0], points[1]);
+        distance->GetSupportCells(cells[0], cells[1]);
+        for (int i = 0; i < 2; ++i) {
+          EXPECT_NEAR(points[i].DistanceTo(c.points[i]), 0, 1e-9)
+              << points[i].GetX() << " " << points[i].GetY() << " " << points[i].GetZ();
+          EXPECT_EQ(cells[i]->GetDimension(), c.dimensions[i]);
+        }
+      }
+}
+
+TEST_F(DistanceBodyBody, PointsMoveFromTheTessellationOntoTheGeometry) {
+  ZEOBody* cylinder =
+      GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0}, {0, 0, 20}, {0, 10, 0}));
+  const auto distance = Create(cylinder, MakeWire(factory, {{30, 7, 9}, {30, 7, 12}}));
+  for (const int accuracy : {0, 1}) {
+    distance->SetAccuracyMode(accuracy);
+    EXPECT_EQ(Run(*distance), 0);
+    EXPECT_NEAR(distance->GetDistance(), std::sqrt(900 + 49) - 10, 0.01);
+    ZEOMathPoint point, other;
+    distance->GetPoints(point, other);
+    EXPECT_EQ(std::abs(std::hypot(point.GetX(), point.GetY()) - 10) < 1e-9, accuracy == 1);
+    ZEOPoint* points[2];
+    distance->GetPoints(points[0], points[1]);
+    EXPECT_EQ(ZEOKVXCast<ZEOPointOnSurface>(points[0]) != nullptr, accuracy == 1);
+  }
+}
+
+TEST_F(DistanceBodyBody, PointsInsideVolumes) {
+  Triangles hollow = MakeCube(20).Append(MakeCube(10).Invert());
+  const struct {
+    const char* name;
+    Triangles one, two;
+    ZEODistanceBodyBodyType type;
+    double unchecked, unsignedDistance, signedDistance;
+    int dimension;  // Of the first support cell in the unsigned case.
+  } cases[] = {
+      {"inside", MakeCube(20), MakeCube(2).Move(5, 0, 0), ZEODistanceMinimum, 4, 0, -4, 3},
+      {"beside", MakeCube(20), MakeCube(2).Move(15, 0, 0), ZEODistanceMinimum, 4, 4, 4, 2},
+      {"in a void", hollow, MakeCube(2).Move(1, 0, 0), ZEODistanceMinimum, 3, 3, 3, 2},
+      {"farthest", MakeCube(20), MakeCube(2), ZEODistanceMaximum, 9 * std::sqrt(3), 9 * std::sqrt(3), -9 * std::sqrt(3),
+       0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const auto distance = Create(MakeBody(factory, c.one), MakeBody(factory, c.two));
+    distance->SetDistanceType(c.type);
+    EXPECT_EQ(Run(*distance), 0);
+    EXPECT_NEAR(distance->GetDistance(), c.unchecked, 0.002);
+
+    distance->ActivateVolumeContainmentCheck(1);
+    EXPECT_EQ(Run(*distance), 0);
+    EXPECT_NEAR(distance->GetDistance(), c.unsignedDistance, 0.002);
+    ZEOCell* cells[2];
+    ZEOMathPoint points[2];
+    distance->GetSupportCells(cells[0], cells[1]);
+    distance->GetPoints(points[0], points[1]);
+    EXPECT_EQ(cells[0]->GetDimension(), c.dimension);
+    EXPECT_NEAR(points[0].DistanceTo(points[1]), c.unsignedDistance, 0.002);
+
+    distance->ActivateSignedDistance(1);
+    EXPECT_EQ(Run(*distance), 0);
+    EXPECT_NEAR(distance->GetDistance(), c.signedDistance, 0.002);
+  }
+}
+
+TEST_F(DistanceBodyBody, CellsAndBodiesCanChange) {
+  ZEOBody* near = MakeBody(factory, MakeCube(2));
+  ZEOBody* far = MakeBody(factory, MakeCube(2).Move(10, 0, 0));
+  const auto distance = Create(near, far);
+  EXPECT_EQ(distance->GetDistance(), -1);
+  EXPECT_EQ(Run(*distance), 0);
+  EXPECT_NEAR(distance->GetDistance(), 8, 1e-12);
+
+  // The face at x = 11, with a repetition and a null entry.
+  const ZEOListPtrZEOCell faces = CellsOf(*far, 2);
+  ZEOListPtrZEOCell side;
+  for (ZEOCell* face : faces) {
+    ZEOMathBox box;
+    face->GetBoundingBox(box);
+    if (box.GetLow().GetX() > 10.5) side = {face, nullptr, face};
+  }
+  const int nbObjects = factory->GetNbObjects();
+  distance->SetTargetCells({}, side);
+  EXPECT_EQ(Run(*distance), 0);
+  EXPECT_NEAR(distance->GetDistance(), 10, 1e-12);
+
+  distance->ResetBody2(far);
+  EXPECT_EQ(Run(*distance), 0);
+  EXPECT_NEAR(distance->GetDistance(), 8, 1e-12);
+  EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+
+  // Points that the caller took stay.
+  ZEOPoint* points[2];
+  distance->GetPoints(points[0], points[1]);
+  EXPECT_EQ(Run(*distance), 0);
+  EXPECT_FALSE(points[0]->IsRemoved() || points[1]->IsRemoved());
+}
+
+TEST_F(DistanceBodyBody, WhatIsNotAvailable) {
+  ZEOBody* cube = MakeBody(factory, MakeCube(2));
+  ZEOBody* other = MakeBody(factory, MakeCube(2).Move(0, 0, 10));
+  EXPECT_EQ(ZEOCreateQDPolyDistanceBodyBodyOp(factory.Get(), nullptr, cube, nullptr), nullptr);
+  EXPECT_EQ(ZEOCreateQDPolyDistanceBodyBodyOp(nullptr, nullptr, cube, cube), nullptr);
+  EXPECT_EQ(ZEOCreateQDPolyDistanceBodyBodyOp(factory.Get(), nullptr, CellsOf(*cube, 2), {}), nullptr);
+
+  const std::unique_ptr<Distance> distance(ZEOCreateQDPolyDistanceBodyBodyOp(factory.Get(), nullptr, cube, other));
+  const struct {
+    ZEODistanceBodyBodyType type;
+    ZEODistanceBodyBodyMode mode;
+    bool isAvailable;
+  } cases[] = {{distance->GetDistanceType(), distance->GetDistanceMode(), false},
+               {ZEODistanceMinimum, ZEODistanceGeneral, true},
+               {ZEODistanceMinimum, ZEODistanceDirectional, true},
+               {ZEODistanceMaximum, ZEODistancePerpendicular, true},
+               {ZEODistanceMaximum, ZEODistanceDirectional, false},
+               {ZEODistanceMaximum, ZEODistanceGeneral, true},
+               {ZEODistanceDeviation, ZEODistanceGeneral, false}};
+  distance->SetReferenceDirection({0, 0, -4});
+  for (const auto& c : cases) {
+    distance->SetDistanceType(c.type);
+    distance->SetDistanceMode(c.mode);
+    ZEOUnicodeString text;
+    ZEOKVXOutput out(text);
+    EXPECT_EQ(distance->CheckInput(out), c.isAvailable ? ZEOKVXOperator::CheckOK : ZEOKVXOperator::CheckError);
+    EXPECT_EQ(std::string(text.CStr()).find("Error - Incomplete") == std::string::npos, c.isAvailable);
+    try {
+      EXPECT_EQ(c.isAvailable ? Run(*distance) : distance->Run(), 0);
+      EXPECT_TRUE(c.isAvailable);
+      EXPECT_NEAR(distance->GetDistance(), c.type == ZEODistanceMinimum ? 8 : 10, 0.001);
+    } catch (ZEOError* thrown) {
+      EXPECT_FALSE(c.isAvailable);
+      EXPECT_EQ(thrown->GetMsgId(), "TopOpIntNotImplemented");
+      thrown->Release();
+    }
+  }
+
+  // No line meets both.
+  distance->SetDistanceType(ZEODistanceMinimum);
+  distance->SetDistanceMode(ZEODistanceDirectional);
+  distance->SetReferenceDirection({1, 0, 0});
+  EXPECT_EQ(distance->Run(), 1);
+}
+
+// Records of all versions, written as they were then.
+TEST_F(DistanceBodyBody, OldRecords) {
+  ZEOBody* bodies[] = {MakeBody(factory, MakeCube(2)), MakeBody(factory, MakeCube(2).Move(0, 0, 10))};
+  const ZEOListPtrZEOCell faces = CellsOf(*bodies[1], 2);
+  const auto load = [&](short version, int nbCells, int nbCellsTold) {
+    ZEOKVXStream stream;
+    int position;
+    short word;
+    stream.OpenWriteStreamHeader(position, word, 1, "");
+    if (version < 4) stream.WriteShort("iVersion", version);
+    stream.WriteShort("ZEODistanceType", 2);
+    stream.WriteShort("ZEODistanceMode", 2);
+    for (int i = 0; i < 3 && version >= 2; ++i) stream.WriteBoolean("", i == 1);
+    if (version >= 3) stream.WriteBoolean("_AccuracyMode", 0);
+    for (const double value : {1, 2, 3, 0, 0, 5}) stream.WriteDouble("", value);
+    ZEOListPtrZEOIKVXObject objects = {bodies[0], bodies[1]}, cells;
+    for (int i = 1; i <= nbCells; ++i) cells.Append(faces[i]);
+    if (version >= 4) {
+      objects.Append(cells);
+      stream.WriteLong("NbTopoAll", objects.Size());
+    }
+    stream.WriteGeometryK2(objects.Data(), objects.Size(), "");
+    stream.WriteLong("NumTgtCells1", 0);
+    stream.WriteLong("NumTgtCells2", nbCellsTold);
+    if (version < 4 && nbCells > 0) stream.WriteGeometryK2(cells.Data(), cells.Size(), "TargetCells");
+    ZEOTopData().Stream(factory.Get(), stream);
+    stream.CloseWriteStreamHeader(position, word);
+    stream.Rewind();
+    const std::unique_ptr<ZEOKVXOperator> loaded(ZEOLoadPolyDistanceBB(stream, 1, version));
+    auto* distance = dynamic_cast<Distance*>(loaded.get());
+    if (!distance) return -1.0;
+    ZEOMathVector direction;
+    distance->GetReferenceDirection(direction);
+    EXPECT_EQ(direction, ZEOMathVector(0, 0, 1));
+    EXPECT_EQ(distance->Run(), 0);
+    return distance->GetDistance();
+  };
+  for (short version = 1; version <= 4; ++version) {
+    SCOPED_TRACE(version);
+    EXPECT_NEAR(load(version, 0, 0), 8, 1e-12);
+    EXPECT_NEAR(load(version, 6, 6), 8, 1e-12);
+    EXPECT_EQ(load(version, 2, 3), -1);
+    EXPECT_EQ(load(version, 2, -1), -1);
+  }
+  EXPECT_EQ(load(5, 0, 0), -1);
+}
