@@ -1,0 +1,268 @@
+#include "QDPolyBodyServices/ZEOQDPolyDisassembleResultBody.h"
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "QDPolyBodyServices/ZEOQDPolyCellPoint.h"
+#include "QDPolyBodyServices/ZEOQDPolyCellsUVPartition.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+namespace {
+
+constexpr int Border = 2;  // In place of an orientation: the cell only bounds others.
+
+bool IsOpen(const ZEODomain& domain) {
+  const auto* wire = ZEOKVXCast<ZEOWire>(&domain);
+  const auto* shell = ZEOKVXCast<ZEOShell>(&domain);
+  return wire ? !wire->IsClosed() : shell && !shell->IsClosed();
+}
+
+// Visits what bounds a wire, or the faces of a shell: visit(bordering cell, bounded cell, whether it lies inside that).
+template <class Visitor>
+void ForEachBorderCell(const ZEODomain& domain, Visitor visit) {
+  if (const auto* wire = ZEOKVXCast<ZEOWire>(&domain)) {
+    const int last = wire->GetNbEdges();
+    visit(wire->GetVertex(0), wire->GetEdge(1), false);
+    visit(wire->GetVertex(last), wire->GetEdge(last), false);
+    return;
+  }
+  for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
+    ZEOCell* cell = domain.GetCell(rank);
+    for (int k = 1; k <= cell->GetNbDomains(); ++k) {
+      short location = 0;
+      const ZEODomain& loop = *cell->GetDomain(k, &location);
+      for (int i = 1; i <= loop.GetNbCells(); ++i) visit(loop.GetCell(i), cell, location == 2);
+    }
+  }
+}
+
+// The cells around the domains, each with the one cell that it bounds; null for those that bound several. Nothing when
+// all domains are closed.
+ZEOMapOfPtrToPtr RetrieveConnectorCellsToFollow(const ZEOListPtrZEODomain& domains) {
+  ZEOMapOfPtrToPtr connectors;
+  bool hasOpen = false;
+  for (const ZEODomain* domain : domains) {
+    hasOpen = hasOpen || IsOpen(*domain);
+    ForEachBorderCell(*domain, [&](const ZEOCell* connector, ZEOCell* bounded, bool) {
+      if (connectors.Insert(connector, bounded) == S_FALSE) connectors.Set(connector, nullptr);
+    });
+  }
+  return hasOpen ? connectors : ZEOMapOfPtrToPtr();
+}
+
+}  // namespace
+
+ZEOQDPolyDisassembleResultBody::ZEOQDPolyDisassembleResultBody(ZEOBody& result, const ZEOKVXJournalList& journal,
+                                                               const ZEOListPtrZEOBody& operands,
+                                                               unsigned char hasSharedCells,
+                                                               ZEOSoftwareConfiguration* configuration)
+    : _Result(result),
+      _Journal(journal),
+      _Operands(operands),
+      _Configuration(ZEORef<ZEOSoftwareConfiguration>::Share(configuration)),
+      _HasSharedCells(hasSharedCells != 0) {}
+
+ZEOQDPolyDisassembleResultBody::~ZEOQDPolyDisassembleResultBody() {
+  for (ZEOBody* body : _Bodies) {
+    if (body && !_AreBodiesTaken) body->GetContainer()->Remove(body);
+  }
+  for (ZEOKVXJournalList* journal : _Journals) {
+    if (journal && !_AreJournalsTaken) journal->Release();
+  }
+}
+
+void ZEOQDPolyDisassembleResultBody::EnableJournalMode(int type) {
+  _JournalMode = true;
+  _JournalType = type;
+}
+
+HRESULT ZEOQDPolyDisassembleResultBody::GetSeparatedResultBodies(ZEOListPtrZEOBody& bodies,
+                                                                 ZEOListPtrZEOKVXJournalList* journals) {
+  bodies = _Bodies;
+  _AreBodiesTaken = true;
+  if (journals) {
+    *journals = _Journals;
+    _AreJournalsTaken = true;
+  }
+  return _Status;
+}
+
+HRESULT ZEOQDPolyDisassembleResultBody::Compute() {
+  if (_Status != S_FALSE) return _Status;
+  _Status = PrepareImageBody();
+  if (_Status < 0) return _Status;
+  PrepareOperandFootprints();
+  UpdateFootprintsFromJournal();
+  for (Footprint& footprint : _Footprints) {
+    if (_JournalMode) _Journals.Append(nullptr);
+    _Bodies.Append(BuildResultBody(footprint));
+  }
+  return _Status;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Footprints
+
+// The cells of the domains with their orientations, and those around open ones.
+HRESULT ZEOQDPolyDisassembleResultBody::PrepareImageBody() {
+  if (!_Result.IsHomogeneous(_Result.GetDimension())) return E_FAIL;
+  for (const int dimension : {3, 2, 1, 0}) {
+    ZEOListPtrZEODomain domains;
+    _Result.GetDomains(domains, dimension);
+    for (const ZEODomain* domain : domains) {
+      for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
+        short orientation = 1;
+        const ZEOCell* cell = domain->GetCell(rank, &orientation);
+        _ImageCells.Insert(cell, orientation);
+      }
+      if (dimension != 1 && dimension != 2) continue;
+      ForEachBorderCell(*domain, [&](const ZEOCell* cell, const ZEOCell*, bool isInside) {
+        if (isInside || IsOpen(*domain)) _ImageCells.Insert(cell, Border);
+      });
+    }
+  }
+  return S_OK;
+}
+
+void ZEOQDPolyDisassembleResultBody::PrepareOperandFootprints() {
+  const auto mapCells = [](const ZEOListPtrZEOBody& operands, ZEOMapOfPtrToInt& operandOfCell) {
+    for (int k = 1; k <= operands.Size(); ++k) {
+      ZEOListPtrZEOCell cells;
+      operands[k]->GetCells(cells);
+      for (const ZEOCell* cell : cells) operandOfCell.Insert(cell, k);
+    }
+  };
+  mapCells(_Operands, _OperandOfCell);
+  mapCells(_OtherOperands, _OtherOperandOfCell);
+  for (ZEOBody* operand : _Operands) {
+    _Footprints.push_back({operand, {}, {}});
+    if (!_HasSharedCells) continue;
+    ZEOListPtrZEOCell cells;
+    operand->GetCells(cells, _Result.GetDimension());
+    for (ZEOCell* cell : cells) {
+      if (_ImageCells.Contains(cell)) AddImageCell(_Footprints.back(), *cell).sources.AppendOnce(cell);
+    }
+  }
+}
+
+void ZEOQDPolyDisassembleResultBody::UpdateFootprintsFromJournal() {
+  for (const ZEOKVXJournal* item = _Journal.Next(nullptr); item; item = _Journal.Next(item)) {
+    ZEOListPtrZEOGeometry firsts, lasts;
+    item->GetFirstObjs(firsts);
+    item->GetLastObjs(lasts);
+    ZEOListPtrZEOCell otherSources;
+    for (ZEOGeometry* first : firsts) {
+      if (!_OperandOfCell.Contains(first) && _OtherOperandOfCell.Contains(first)) {
+        otherSources.Append(static_cast<ZEOCell*>(first));
+      }
+    }
+    for (ZEOGeometry* last : lasts) {
+      if (!_ImageCells.Contains(last)) continue;
+      for (ZEOGeometry* first : firsts) {
+        const int operand = _OperandOfCell.Get(first);
+        if (!operand) continue;
+        Image& image = AddImageCell(_Footprints[operand - 1], *static_cast<ZEOCell*>(last));
+        image.sources.AppendOnce(static_cast<ZEOCell*>(first));
+        for (ZEOCell* source : otherSources) image.otherSources.AppendOnce(source);
+      }
+    }
+  }
+}
+
+ZEOQDPolyDisassembleResultBody::Image& ZEOQDPolyDisassembleResultBody::AddImageCell(Footprint& footprint,
+                                                                                    ZEOCell& cell) {
+  const int newPosition = static_cast<int>(footprint.images.size()) + 1;
+  if (footprint.positionOfCell.Insert(&cell, newPosition) == S_OK) footprint.images.push_back({&cell, {}, {}});
+  return footprint.images[footprint.positionOfCell.Get(&cell) - 1];
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Bodies and journals
+
+ZEOBody* ZEOQDPolyDisassembleResultBody::BuildResultBody(Footprint& footprint) {
+  ZEOListPtrZEOCell cells;
+  ZEORawCollint orientations;
+  for (const Image& image : footprint.images) {
+    if (image.cell->GetDimension() != _Result.GetDimension()) continue;
+    cells.Append(image.cell);
+    orientations.Append(_ImageCells.Get(image.cell));
+  }
+  if (cells.Size() == 0) return nullptr;
+  const ZEOQDPolyBasicToolKit toolKit(*ZEOGeoPolyFactory::GetPolyFactory(_Result.GetContainer()), _Configuration.Get());
+  ZEOListPtrZEODomain domains;
+  ZEOBody* body = toolKit.CreateBodyFromListOfBodyCells(_Result, cells, &orientations, &domains);
+  if (body && _JournalMode) {
+    AddOrphans(footprint, domains);
+    _Journals.Last() = new ZEOKVXJournalList(_Configuration.Get());
+    FillJournal(footprint, *_Journals.Last());
+  }
+  return body;
+}
+
+// Cells around the new body that the journal does not name: they come from what bounds the sources of their neighbours.
+void ZEOQDPolyDisassembleResultBody::AddOrphans(Footprint& footprint, const ZEOListPtrZEODomain& domains) {
+  const ZEOMapOfPtrToPtr connectors = RetrieveConnectorCellsToFollow(domains);
+  for (ZEOMapOfPtrToPtr::Iterator it(connectors); !it.End(); ++it) {
+    auto& orphan = *static_cast<ZEOCell*>(it.GetKey());
+    const int neighbour = footprint.positionOfCell.Get(it.GetData());
+    if (!neighbour || footprint.positionOfCell.Contains(&orphan)) continue;
+    const Image bounded = footprint.images[neighbour - 1];
+    Image& image = AddImageCell(footprint, orphan);
+    for (ZEOCell* source : bounded.sources) {
+      image.sources.AppendOnce(RetrieveParentOfOrphanImageCell(orphan, *bounded.cell, *source, *footprint.operand));
+    }
+    for (ZEOCell* source : bounded.otherSources) {
+      const ZEOBody& operand = *_OtherOperands[_OtherOperandOfCell.Get(source)];
+      image.otherSources.AppendOnce(RetrieveParentOfOrphanImageCell(orphan, *bounded.cell, *source, operand));
+    }
+  }
+}
+
+// The cell on the border of the source where the orphan lies; the source itself when there is none.
+ZEOCell* ZEOQDPolyDisassembleResultBody::RetrieveParentOfOrphanImageCell(ZEOCell& orphan, const ZEOCell& bounded,
+                                                                         ZEOCell& source, const ZEOBody& operand) {
+  if (source.GetDimension() <= orphan.GetDimension()) return &source;
+  if (&bounded == &source) return operand.IsHolding(orphan) ? &orphan : &source;
+  std::unique_ptr<ZEOQDPolyCellsUVPartition>& border = _Borders[&source];
+  if (!border) {
+    border = std::make_unique<ZEOQDPolyCellsUVPartition>(source, _Configuration.Get());
+    border->SetCellDimension(source.GetDimension() - 1);
+    border->Compute();
+  }
+  ZEOMathPoint point;
+  orphan.GetInnerPoint(point);
+  ZEORef<ZEOQDPolyCellPoint> contact;
+  return border->RetrieveAContactWith(point, &contact.Out()) ? &contact->GetCell() : &source;
+}
+
+void ZEOQDPolyDisassembleResultBody::FillJournal(const Footprint& footprint, ZEOKVXJournalList& journal) const {
+  ZEOSetOfPtr kept;
+  for (const auto& [cell, ownSources, otherSources] : footprint.images) {
+    ZEOListPtrZEOGeometry sources(ownSources);
+    sources.Append(otherSources);
+    bool isModification = _JournalType == ZEOKVXJournal::Modification;
+    for (const ZEOGeometry* source : sources) {
+      const bool isSameKind = static_cast<const ZEOCell*>(source)->GetDimension() == cell->GetDimension();
+      if (isSameKind) kept.Insert(source);
+      isModification = isModification && isSameKind;
+    }
+    if (!isModification) {
+      journal.ReportCreation(sources, cell);
+    } else if (sources.Size() > 1) {
+      journal.Report(ZEOKVXJournal::Absorption, sources, {cell});
+    } else if (sources[1] != cell) {
+      journal.Report(ZEOKVXJournal::Modification, sources, {cell});
+    } else if (!_HasSharedCells) {
+      journal.ReportKeeping(cell);
+    }
+  }
+  if (!_HasSharedCells) return;
+  ZEOListPtrZEODomain domains;
+  footprint.operand->GetDomains(domains);
+  ZEOListPtrZEOGeometry deleted;
+  const ZEOMapOfPtrToPtr connectors = RetrieveConnectorCellsToFollow(domains);
+  for (ZEOMapOfPtrToPtr::Iterator it(connectors); !it.End(); ++it) {
+    if (it.GetData() && !kept.Contains(it.GetKey())) deleted.Append(static_cast<ZEOCell*>(it.GetKey()));
+  }
+  if (deleted.Size() > 0) journal.ReportDeletion(deleted);
+}
