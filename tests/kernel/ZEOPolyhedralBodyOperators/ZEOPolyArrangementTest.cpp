@@ -3,9 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <cstdlib>
-#include <random>
 
+#include "Random.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyDiagnosisPrinter.h"
@@ -14,20 +13,6 @@
 using support::Triangles;
 
 namespace {
-
-// Few cases in every run, many when the environment asks for them.
-int GetNbCases(int few, int many) { return std::getenv("ZEO_LONG_TESTS") ? many : few; }
-
-class Random {
- public:
-  explicit Random(int seed) : _engine(seed) {}
-  int Int(int below) { return static_cast<int>(_engine() % below); }
-  double Real(double from, double to) { return from + (to - from) * (_engine() / 4294967296.0); }
-  ZEOMathVector Direction() { return {Real(-1, 1), Real(-1, 1), Real(0.1, 1)}; }
-
- private:
-  std::mt19937 _engine;
-};
 
 // What at least so many operands cover.
 class CoverRule : public ZEOPolyArrangementRule {
@@ -131,30 +116,10 @@ TEST(ZEOPolyArrangement, TakesNearCopies) {
 
 TEST(ZEOPolyArrangement, KeepsTheSumOfRandomPairs) {
   Random random(3);
-  const auto make = [&random]() {
-    Triangles shape;
-    switch (random.Int(4)) {
-      case 0:
-        shape = support::MakeBox({-random.Real(1, 8), -random.Real(1, 8), -random.Real(0.001, 8)},
-                                 {random.Real(1, 8), random.Real(1, 8), random.Real(1, 8)});
-        break;
-      case 1:
-        shape = support::MakeSphere(random.Real(3, 9), 3 + random.Int(20), 4 + random.Int(30));
-        break;
-      case 2:
-        shape = support::MakeTorus(random.Real(5, 9), random.Real(1, 4), 8 + random.Int(30), 5 + random.Int(20));
-        break;
-      default:
-        shape = support::MakeCylinder(random.Real(2, 8), random.Real(1, 9), 3 + random.Int(30));
-    }
-    if (random.Int(2)) shape.Turn(random.Direction(), random.Real(0, 6));
-    if (random.Int(4)) shape.Move(random.Real(-4, 4), random.Real(-4, 4), random.Real(-4, 4));
-    return shape;
-  };
   for (int i = 0; i < GetNbCases(100, 2000) && !HasFailure(); ++i) {
     SCOPED_TRACE("pair " + std::to_string(i));
-    const Triangles one = make();
-    CheckSum({one, make()});
+    const Triangles one = random.Shape();
+    CheckSum({one, random.Shape()});
   }
 }
 

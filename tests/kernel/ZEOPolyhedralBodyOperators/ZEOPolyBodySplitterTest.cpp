@@ -2,12 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <numbers>
 #include <set>
 
+#include "Random.h"
 #include "Reports.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyIntersect.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -197,6 +200,72 @@ TEST(ZEOPolyBodySplitter, DividesChosenCells) {
     EXPECT_EQ(result->GetNbFaces(), test.faces);
     EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
     CheckSources(*result, reports, {test.body.Get(), test.cutter.Get()});
+  }
+}
+
+// The sizes of both sides and of all pieces, each fit for use.
+std::array<double, 3> GetSizes(const ZEORef<ZEOPolyBody>& body, const ZEORef<ZEOPolyBody>& cutter) {
+  ZEOPolyBodySplitter splitter;
+  splitter.AddOperand(body.Get());
+  splitter.AddOperand(cutter.Get());
+  EXPECT_EQ(splitter.Run(), S_OK);
+  std::array<double, 3> sizes{};
+  for (int i = 0; i < 3; ++i) {
+    ZEORef<ZEOPolyBody> result;
+    EXPECT_EQ(splitter.GetResult(result.Out(), nullptr, std::array{1, -1, 3}[i]), S_OK);
+    if (!result) continue;
+    sizes[i] = GetSize(*result);
+    EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
+  }
+  if (sizes[0] + sizes[1] > 0) {
+    EXPECT_NEAR(sizes[0] + sizes[1], sizes[2], 1e-6);
+  }
+  return sizes;
+}
+
+// Also by the line in which they meet: that cuts a surface as the other surface does.
+TEST(ZEOPolyBodySplitter, MakesTheWholeOfBothSides) {
+  Random random(11);
+  for (int i = 0; i < GetNbCases(40, 2000) && !HasFailure(); ++i) {
+    SCOPED_TRACE("pair " + std::to_string(i));
+    const Triangles shape = random.Shape();
+    const Triangles other = random.Int(3) ? random.Shape() : MakeFlat(40).Turn(random.Direction(), random.Real(0, 6));
+    const ZEORef<ZEOPolyBody> surface = MakePolyBody(shape, Kind::Skin), cutter = MakePolyBody(other, Kind::Skin);
+    GetSizes(MakePolyBody(shape), cutter);
+    const std::array<double, 3> sizes = GetSizes(surface, cutter);
+
+    ZEOPolyBodyIntersect intersect(0.001);
+    intersect.AddOperand(surface.Get());
+    intersect.AddOperand(cutter.Get());
+    ASSERT_EQ(intersect.Run(), S_OK);
+    ZEORef<ZEOPolyBody> wire;
+    if (intersect.GetResult(wire.Out(), nullptr) != S_OK) continue;
+    const std::array<double, 3> byWire = GetSizes(surface, wire);
+    for (int k = 0; k < 3; ++k) EXPECT_NEAR(sizes[k], byWire[k], 0.01);
+  }
+}
+
+// On whole numbers, so that faces of both coincide, wholly or in part.
+TEST(ZEOPolyBodySplitter, TakesFacesThatCoincide) {
+  Random random(5);
+  for (int i = 0; i < GetNbCases(100, 5000) && !HasFailure(); ++i) {
+    SCOPED_TRACE("pair " + std::to_string(i));
+    const ZEOMathVector axis = random.Direction();
+    const double angle = random.Int(3) ? random.Real(0, 6) : 0;
+    const auto make = [&](bool isFlat) {
+      int low[3], high[3];
+      for (int k = 0; k < 3; ++k) {
+        low[k] = random.Int(4);
+        high[k] = low[k] + 1 + random.Int(4 - low[k]);
+      }
+      Triangles box = MakeBox(ZEOMathPoint(low[0], low[1], low[2]), ZEOMathPoint(high[0], high[1], high[2]));
+      const int side = 2 * random.Int(6);
+      if (isFlat) box = {box.points, {box.corners[side], box.corners[side + 1]}, {0, 0}};
+      return box.Turn(axis, angle);
+    };
+    const Triangles body = make(false), cutter = make(random.Int(2));
+    GetSizes(MakePolyBody(body), MakePolyBody(cutter, Kind::Skin));
+    GetSizes(MakePolyBody(make(true), Kind::Skin), MakePolyBody(cutter, Kind::Skin));
   }
 }
 
