@@ -84,4 +84,5 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   bool SelectPacks(const ZEOQDPolyCellsPackManager& packs, const unsigned char (&useOperand)[2],
                    ZEORawCollint& selection) const;
   HRESULT CheckLayDownConsistency(ZEOBody& result, ZEOBody*& final);
+  void LayDownOnOperand(ZEOBody& result, int operand) const;
 };

@@ -7,8 +7,10 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
-#include "framework/ZEOQDPolyWorkingObjects.h"
+#include "public/ZEOQDPolyLayDownTopOper.h"
+#include "public/ZEOQDPolyWireOptimizerTopOper.h"
 
 ZEOQDPolyBasicBooleanTopExt::ZEOQDPolyBasicBooleanTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData,
                                                          ZEOBody& first, ZEOBody& second, unsigned char volumicMode)
@@ -163,12 +165,40 @@ void ZEOQDPolyBasicBooleanTopExt::KeepDomainsOnSide(ZEOListPtrZEODomain& domains
   domains = kept;
 }
 
-// A wire must lie on the operands that it comes from, and loses the points that it doesn't need. The lay-down and the
-// optimisation of wires are still to come.
+// A wire is laid down on the operands that it comes from, and loses the points that carry no shape.
 HRESULT ZEOQDPolyBasicBooleanTopExt::CheckLayDownConsistency(ZEOBody& result, ZEOBody*& final) {
   final = &result;
   if (!result.IsHomogeneous(1)) return S_FALSE;
-  return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
+  if (_PlanarModelingRequest && _ReferencePlanarSurface) {
+    _ToolKit.UpdateBodyEdgesOnReferencePlane(result, *_ReferencePlanarSurface);
+  }
+  for (const int operand : {0, 1}) {
+    if (_LyingOnOperand[operand]) LayDownOnOperand(result, operand);
+  }
+
+  ZEOQDPolySubOperator optimizer(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, &result);
+  });
+  const HRESULT code = RunSubOperator(optimizer, 90.0, 95.0);
+  if (code < 0) return code;
+  if (!optimizer.GetResult() || optimizer.GetResult() == &result) return S_FALSE;
+  InsertJournalOf(optimizer);
+  final = optimizer.TakeResult();
+  return S_OK;
+}
+
+// What doesn't lie there whole is traced; the result stays.
+void ZEOQDPolyBasicBooleanTopExt::LayDownOnOperand(ZEOBody& result, int operand) const {
+  ZEOQDPolySubOperator layDown(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyLayDownTopOper(&_PolyFactory, topData, &result, _Operands[operand]);
+  });
+  if (!layDown) return;
+  layDown->SetDuplicationMode(0);
+  layDown.Run();
+  if (!layDown.GetResult() || layDown.GetResult() == &result) return;
+  ZEOKVXOutput::GetOut()
+      << "#ZEOQDPolyBasicBooleanTopExt ERROR: Lay Down result different from intersection result on operand["
+      << kvxsetw(1) << operand << "]\n";
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

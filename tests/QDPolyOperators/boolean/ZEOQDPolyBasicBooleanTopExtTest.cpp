@@ -1,8 +1,10 @@
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyIntersect.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodySplitter.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -39,6 +41,31 @@ class SplitTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(SplitTopOper, ZEOQDPolyTopOperator, SplitTopExt)
 };
 ZEO_POLY_OPERATOR_SOURCE(SplitTopOper)
+
+// An intersection, whose result lies on both operands.
+class CrossTopExt : public ZEOQDPolyBasicBooleanTopExt {
+  ZEO_POLY_EXTENSION(CrossTopExt, "TestCross")
+  CrossTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& first, ZEOBody& second)
+      : ZEOQDPolyBasicBooleanTopExt(factory, topData, first, second, 0) {
+    _LyingOnOperand[0] = _LyingOnOperand[1] = 1;
+  }
+
+  int RunOperator() override {
+    Clear();
+    ZEOPolyBodyIntersect intersect(GetOverlayTolerance());
+    for (const int operand : {0, 1}) intersect.AddOperand(PrepareOperand(operand, 0, 0));
+    ZEORef<ZEOPolyBody> polyResult;
+    if (intersect.Run() < 0 || intersect.GetResult(polyResult.Out(), &_Observer) != S_OK) return E_FAIL;
+    return BuildAndSetResult(*polyResult, 2) < 0;
+  }
+  void RequireDefinitionOfInputAndOutputObjects() override {}
+  void DescribeRecord(ZEOQDPolyRecord&) override {}
+};
+
+class CrossTopOper : public ZEOQDPolyTopOperator {
+  ZEO_POLY_OPERATOR(CrossTopOper, ZEOQDPolyTopOperator, CrossTopExt)
+};
+ZEO_POLY_OPERATOR_SOURCE(CrossTopOper)
 
 namespace {
 
@@ -97,6 +124,27 @@ TEST_F(BasicBoolean, SelectedCellsChooseParts) {
     const std::optional<double> area = GetArea(allPieces, row.removed, row.kept);
     EXPECT_EQ(area.value_or(0.0), row.area) << "case " << &row - cases;
   }
+}
+
+// And it has no points without need.
+TEST_F(BasicBoolean, WiresLieOnTheirOperands) {
+  ZEOBody* cube = support::MakeBody(factory, support::MakeCube(2).Move(2.5, 2.5, 0));
+  const std::unique_ptr<ZEOQDPolyTopOperator> oper(
+      ZEOQDPolyCreateTopOperator<CrossTopOper>(factory.Get(), NewTopData(), *sheets, *cube));
+  ZEOBody* result = nullptr;
+  ASSERT_EQ(oper->RunAndGetResult(result, error.Out()), S_OK);
+  double length = 0;
+  for (ZEOCell* cell : CellsOf(*result, 1)) {
+    const auto& edge = static_cast<ZEOEdge&>(*cell);
+    length += edge.GetLength();
+    EXPECT_EQ(edge.GetPolyCurve()->GetNbPoints(), 2);
+    EXPECT_TRUE(edge.IsLyingOn(*sheets));
+    EXPECT_TRUE(edge.IsLyingOn(*cube));
+    ZEOListPtrZEOGeometry origins;
+    journal->FindFirsts(&edge, origins);
+    EXPECT_GE(origins.Size(), 2);
+  }
+  EXPECT_NEAR(length, 8, 1e-9);
 }
 
 }  // namespace
