@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "QDPolyBasicOper/ZEOQDPolyOperGeoExt.h"
+#include "QDPolyBodyServices/ZEOQDPolyBodiesMapping.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
@@ -27,15 +28,8 @@
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyTopOpFactory.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOConverterPolyToExactBody.h"
 #include "public/ZEOQDPolyBodyChecker.h"
-
-namespace {
-
-[[noreturn]] void ThrowNotAvailable() {
-  ZEOError::Throw(new ZEOTopOpIntError("TopOpIntNotImplemented", "ZEOTopologicalOperators"), __FILE__, __LINE__);
-}
-
-}  // namespace
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Construction and options
@@ -259,9 +253,26 @@ bool ZEOQDPolyOperTopExt::IsToBeConverted(const ZEOBody& result) {
   return dimension <= _ResultMaxDimConversionTrigger;
 }
 
-// The converter to exact bodies is still to come.
-int ZEOQDPolyOperTopExt::ConvertPolyResultBodyIntoExact(ZEOBody&, ZEOBody*&, ZEOKVXJournalList*) {
-  ThrowNotAvailable();
+// The journal leads from the polyhedral cells to the exact ones. A body that cannot be converted stays as it is, unless
+// the converter says that it failed.
+int ZEOQDPolyOperTopExt::ConvertPolyResultBodyIntoExact(ZEOBody& polyBody, ZEOBody*& exactBody,
+                                                        ZEOKVXJournalList* journal) {
+  exactBody = nullptr;
+  const ZEORef conversion(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  ZEOQDPolySubOperator converter(ZEOTopData(GetSoftwareConfiguration(), conversion.Get()), [&](ZEOTopData* topData) {
+    return ZEOCreateConverterPolyToExactBody(&_PolyFactory, topData, &polyBody);
+  });
+  if (!converter) return 0;
+  converter->SetJournalType(ZEOKVXJournal::Modification);
+  const HRESULT code = converter.Run();
+  if (code != S_OK) return code < 0 ? 1 : 0;
+
+  ZEOQDPolyBodiesMapping mapping(polyBody, *converter.GetResult());
+  if (mapping.UpdateMappingFromJournal(*conversion) < 0) return 0;
+  ReactToConvertResultBody(mapping);
+  exactBody = converter.TakeResult();
+  if (journal) journal->InsertCopy(*conversion);
+  return 0;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
