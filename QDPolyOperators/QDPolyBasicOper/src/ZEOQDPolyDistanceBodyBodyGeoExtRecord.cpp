@@ -92,11 +92,8 @@ void ZEOQDPolyDistanceBodyBodyGeoExt::DumpExt(ZEOKVXOutput& out) {
   DumpSwitch(out, "SignedDistance ", _Options.isSigned);
   DumpSwitch(out, "VolumeContainmentCheck ", _Options.checksContainment);
   DumpSwitch(out, "MultipleUse ", _Options.multipleUse);
-  out << "Accuracy Mode = " << (_Options.accuracy ? "ADVANCED" : "BASIC") << "\n RefPoint : ";
-  _Options.referencePoint.Dump(out);
-  out << "\n RefDirection : ";
-  (ZEOMathPoint() + _Options.referenceDirection).Dump(out);
-  out << "\n";
+  out << "Accuracy Mode = " << (_Options.accuracy ? "ADVANCED" : "BASIC") << "\n";
+  out << " RefPoint : " << _Options.referencePoint << "\n RefDirection : " << _Options.referenceDirection << "\n";
   DumpCells(out, " _TargetCells1 : ", _Operands[0].GetTargetCells());
   DumpCells(out, " _TargetCells2 : ", _Operands[1].GetTargetCells());
 }

@@ -1,0 +1,98 @@
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+
+#include "ZEOGeometricObjects/ZEOKVXStream.h"
+#include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
+#include "support/OperatorTest.h"
+
+using namespace support;
+
+extern "C" ZEOKVXOperator* ZEOLoadPolyMassProperties3D(ZEOKVXStream& stream, short level, short version);
+
+namespace {
+
+class MassProperties3D : public OperatorTest {
+ protected:
+  using Oper = ZEOQDPolyMassProperties3DGeoOper;
+  template <class T>
+  std::unique_ptr<Oper> Create(T* object) {
+    return std::unique_ptr<Oper>(ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, object));
+  }
+  ZEOBody* MakeMixedBody() {
+    ZEOBody* body = MakeBody(factory, MakeCube(2));
+    body->AddDomain(*MakeWire(factory, {{5, 0, 0}, {7, 0, 0}})->GetDomain(1), 3);
+    return body;
+  }
+};
+
+}  // namespace
+
+// Every run is replayed too, at four times the size.
+TEST_F(MassProperties3D, OfBodies) {
+  Triangles hollow = MakeCube(4).Append(MakeCube(2).Invert());
+  Triangles shells = MakeSquare(1).Append(MakeSquare(3).Move(10, 0, 0));
+  const struct {
+    const char* name;
+    ZEOBody* body;
+    double volume, area, length;
+    ZEOMathPoint centre;
+  } cases[] = {
+      {"solid", MakeBody(factory, MakeCube(2).Move(3, 4, 5)), 8, 24, 0, {3, 4, 5}},
+      {"voids don't get wet", MakeBody(factory, hollow.Move(1, 0, 0)), 56, 96, 0, {1, 0, 0}},
+      {"closed shell", MakeBody(factory, MakeCube(2), Kind::Skin), 0, 24, 0, {}},
+      {"shells count alike", MakeBody(factory, shells, Kind::Skin), 0, 10, 0, {6, 1, 0}},
+      {"wire", MakeWire(factory, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}), 0, 0, 8, {3, 1, 0}},
+      {"mixed", MakeMixedBody(), 0, 0, 0, {}},
+      {"empty", factory->CreateBody(), 0, 0, 0, {}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const auto oper = Create(c.body);
+    ASSERT_EQ(oper != nullptr, c.body->GetNbDomains() > 0);
+    if (!oper) continue;
+    for (int run = 0; run < 2; ++run) {
+      ZEOKVXTQBScaleManager::SetReplayScale(4);
+      EXPECT_EQ(Run(*oper), 0);
+      ZEOKVXTQBScaleManager::SetReplayScale(1);
+      EXPECT_NEAR(oper->GetVolume(), c.volume, 1e-9);
+      EXPECT_NEAR(oper->GetWetArea(), c.area, 1e-9);
+      EXPECT_NEAR(oper->GetLength(), c.length, 1e-9);
+      EXPECT_NEAR(oper->GetCenterOfGravity().DistanceTo(c.centre), 0, 1e-9);
+    }
+  }
+}
+
+TEST_F(MassProperties3D, GettersRunTheOperator) {
+  ZEOBody* cube = MakeBody(factory, MakeCube(2));
+  EXPECT_NEAR(Create(cube)->GetVolume(), 8, 1e-9);
+  EXPECT_NEAR(Create(cube)->GetInertiaMatrix().GetCoef(1, 1), 8 * 8 / 12.0, 1e-9);
+  EXPECT_NEAR(Create(static_cast<ZEOFace*>(CellsOf(*cube, 2)[1]))->GetWetArea(), 4, 1e-9);
+  EXPECT_NEAR(Create(static_cast<ZEOEdge*>(CellsOf(*cube, 1)[1]))->GetLength(), 2, 1e-9);
+  unsigned char isAvailable = 1;
+  EXPECT_EQ(Create(cube)->GetVolumeRelativeError(isAvailable), 0);
+  EXPECT_FALSE(isAvailable);
+}
+
+TEST_F(MassProperties3D, RefusesWhatCannotBeMeasured) {
+  EXPECT_EQ(Create<ZEOBody>(nullptr), nullptr);
+  ZEOBody* broken = MakeBody(factory, MakeCube(4).Append(MakeCube(2).Invert()));
+  auto* volume = static_cast<ZEOVolume*>(CellsOf(*broken, 3)[1]);
+  volume->RemoveDomain(*volume->GetDomain(1));
+  EXPECT_EQ(Create(broken)->Run(), 1);
+
+  ZEOBody* cube = MakeBody(factory, MakeCube(2));
+  const auto load = [&](char type, ZEOIKVXObject* object, short level, short version) {
+    ZEOKVXStream stream;
+    stream.WriteUnsignedChar("Type", type);
+    stream.WriteGeometryK2(&object, 1, "");
+    stream.WriteUnsignedChar("_Query", 31);
+    ZEOTopData().Stream(factory.Get(), stream);
+    stream.Rewind();
+    return std::unique_ptr<ZEOKVXOperator>(ZEOLoadPolyMassProperties3D(stream, level, version)) != nullptr;
+  };
+  EXPECT_TRUE(load('B', cube, 1, 3));
+  EXPECT_FALSE(load('B', cube, 2, 1));
+  EXPECT_FALSE(load('B', cube, 1, 4));
+  EXPECT_FALSE(load('B', nullptr, 1, 1));
+  EXPECT_FALSE(load('X', cube, 1, 1));
+  EXPECT_FALSE(load('F', cube, 1, 1));
+}
