@@ -1,47 +1,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMeasureBetween.h"
 
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
-#include "ZEOPolyhedralObjects/ZEOPolyCurvePoint.h"
-#include "ZEOPolyhedralObjects/ZEOPolyCurveVertex.h"
-#include "ZEOPolyhedralObjects/ZEOPolyMeshPoint.h"
-#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
-
-namespace {
-
-ZEOIPolyPoint* MakePointOnCurve(ZEOIPolyCurve* curve, const ZEOBVHTree::Element& bar, const ZEOMathPoint& place) {
-  ZEOMathPoint foot;
-  ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(place, bar.p[0], bar.p[1], 0, &foot);
-  if (foot == bar.p[0]) return ZEOPolyCurveVertex::New(curve, bar.index);
-  if (foot == bar.p[1]) return ZEOPolyCurveVertex::New(curve, bar.index + 1);
-  ZEOPolyCurvePoint* point = ZEOPolyCurvePoint::New(curve);
-  point->SetCurvePoint(bar.index, bar.p[1].DistanceTo(foot) / bar.p[1].DistanceTo(bar.p[0]));
-  return point;
-}
-
-ZEOIPolyPoint* MakePointOnMesh(ZEOIPolyMesh* mesh, const ZEOBVHTree::Element& triangle, const ZEOMathPoint& place) {
-  double weights[3];
-  int vertices[3];
-  ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(place, triangle.p, weights);
-  mesh->GetTriangle(triangle.index, vertices);
-  const auto def = ZEOPolyMeshPointDef::InTriangle(triangle.index, vertices, weights);
-  if (def.GetType() == 1) return ZEOPolySurfaceVertex::New(mesh, def.GetVertexId(0));
-  ZEOPolyMeshPoint* point = ZEOPolyMeshPoint::New(mesh);
-  point->SetDef(def);
-  return point;
-}
-
-ZEOIPolyPoint* MakePolyPoint(const ZEOBVHTree::Element& element, const ZEOMathPoint& place) {
-  switch (element.kind) {
-    case ZEOBVHTree::Bar:
-      return MakePointOnCurve(static_cast<ZEOIPolyCurve*>(element.support), element, place);
-    case ZEOBVHTree::Triangle:
-      return MakePointOnMesh(static_cast<ZEOIPolyMesh*>(element.support), element, place);
-    default:
-      return nullptr;
-  }
-}
-
-}  // namespace
+#include "ZEOPolyhedralObjects/ZEOPolyElementPoint.h"
 
 ZEOPolyBVHMeasureBetween::~ZEOPolyBVHMeasureBetween() = default;
 
@@ -99,7 +59,7 @@ HRESULT ZEOPolyBVHMeasureBetween::GetResultSupportCells(ZEOCellId*& cell1, ZEOCe
 }
 
 HRESULT ZEOPolyBVHMeasureBetween::GetResultPolyPoints(ZEOIPolyPoint*& point1, ZEOIPolyPoint*& point2) const {
-  point1 = _hasResult ? MakePolyPoint(_tree1->GetElement(_place1), _result.on1) : nullptr;
-  point2 = _hasResult ? MakePolyPoint(_tree2->GetElement(_place2), _result.on2) : nullptr;
+  point1 = _hasResult ? ZEOPolyCreatePointOnElement(_tree1->GetElement(_place1), _result.on1) : nullptr;
+  point2 = _hasResult ? ZEOPolyCreatePointOnElement(_tree2->GetElement(_place2), _result.on2) : nullptr;
   return _hasResult ? S_OK : S_FALSE;
 }

@@ -13,8 +13,7 @@
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
-#include "ZEOPolyhedralObjects/ZEOPolyCurvePoint.h"
-#include "ZEOPolyhedralObjects/ZEOPolyCurveVertex.h"
+#include "ZEOPolyhedralObjects/ZEOPolyElementPoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshPoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -224,36 +223,21 @@ int DistancePointBody::FindElementOfNearestCell() const {
 ZEOPoint* DistancePointBody::CreatePointOnPolyEdge(const ZEOEdge& edge) {
   ZEOGeoPolyCurve& curve = *edge.GetPolyCurve();
   const ZEOBVHTree::Element& bar = _Tree->GetElement(FindElementOfNearestCell());
-  ZEOMathPoint foot;
-  ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(_Foot, bar.p[0], bar.p[1], 0, &foot);
-  const double length = bar.p[0].DistanceTo(bar.p[1]);
-  const ZEOCrvParam param(&curve, bar.index, bar.p[0].DistanceTo(foot));
-  ZEOGeoPolyFactory& factory = *ZEOGeoPolyFactory::GetPolyFactory(edge.GetContainer());
-  if (param.GetLocalParam() == 0) {
-    const ZEORef<ZEOPolyCurveVertex> vertex(ZEOPolyCurveVertex::New(curve.GetPolyCurve(), param.GetArcNumber()));
-    return factory.CreatePointOnCurve(*vertex, curve, param);
-  }
-  const ZEORef<ZEOPolyCurvePoint> point(ZEOPolyCurvePoint::New(curve.GetPolyCurve()));
-  point->SetCurvePoint(bar.index, 1 - param.GetLocalParam() / length);
-  return factory.CreatePointOnCurve(*point, curve, param);
+  const ZEORef<ZEOIPolyPoint> point(ZEOPolyCreatePointOnElement(bar, _Foot));
+  ZEOMathPoint position;
+  point->GetPosition(position);
+  const ZEOCrvParam param(&curve, bar.index, bar.p[0].DistanceTo(position));
+  return ZEOGeoPolyFactory::GetPolyFactory(edge.GetContainer())->CreatePointOnCurve(*point, curve, param);
 }
 
 ZEOPoint* DistancePointBody::CreatePointOnPolyFace(const ZEOFace& face) {
   ZEOGeoPolySurface& surface = *face.GetPolySurface();
   const ZEOBVHTree::Element& triangle = _Tree->GetElement(FindElementOfNearestCell());
-  double weights[3];
-  int vertices[3];
-  ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(_Foot, triangle.p, weights);
-  surface.GetMesh()->GetTriangle(triangle.index, vertices);
-  const auto place = ZEOPolyMeshPointDef::InTriangle(triangle.index, vertices, weights);
+  const ZEORef<ZEOIPolyPoint> point(ZEOPolyCreatePointOnElement(triangle, _Foot));
   ZEOGeoPolyFactory& factory = *ZEOGeoPolyFactory::GetPolyFactory(face.GetContainer());
-  if (place.GetType() == 1) {
-    const ZEORef<ZEOPolySurfaceVertex> vertex(ZEOPolySurfaceVertex::New(surface.GetMesh(), place.GetVertexId(0)));
+  if (ZEOPolySurfaceVertex* vertex = point->CastToSurfaceVertex())
     return factory.CreatePointOnSurface(*vertex, surface);
-  }
-  const ZEORef<ZEOPolyMeshPoint> point(ZEOPolyMeshPoint::New(surface.GetMesh()));
-  point->SetDef(place);
-  return factory.CreatePointOnSurface(*point, surface);
+  return factory.CreatePointOnSurface(*point->CastToMeshPoint(), surface);
 }
 
 class DistanceMinCrv : public ZEOIPQDDistanceMinCrv {

@@ -1,7 +1,10 @@
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 
 #include "ZEOGeometricObjects/ZEOKVXStream.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
+#include "public/ZEOQDPolyTessBodyTopOper.h"
+#include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
 
 using namespace support;
@@ -57,6 +60,44 @@ TEST_F(MassProperties3D, OfBodies) {
       EXPECT_NEAR(oper->GetWetArea(), c.area, 1e-9);
       EXPECT_NEAR(oper->GetLength(), c.length, 1e-9);
       EXPECT_NEAR(oper->GetCenterOfGravity().DistanceTo(c.centre), 0, 1e-9);
+    }
+  }
+}
+
+// As near to the formulas as the tessellation is to the solid.
+TEST_F(MassProperties3D, OfTessellatedSolids) {
+  constexpr double Pi = 3.14159265358979323846;
+  const struct {
+    const char* name;
+    ZEOIPQDTopOperator* solid;
+    double volume, area, moment;  // About z.
+    ZEOMathPoint centre;
+  } cases[] = {
+      {"cylinder",
+       ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0}, {0, 0, 20}, {10, 0, 0}),
+       2000 * Pi,
+       600 * Pi,
+       1e5 * Pi,
+       {0, 0, 10}},
+      {"sphere",
+       ZEOPQDTopCreateSolidSphere(factory.Get(), nullptr, {1, 2, 3}, 10),
+       4000 * Pi / 3,
+       400 * Pi,
+       4000 * Pi / 3 * 40,
+       {1, 2, 3}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    ZEOBody* solid = GetResultOf(c.solid);
+    for (const double sag : {0.5, 0.05, 0.005}) {
+      auto* tessellation = ZEOCreatePolyTessBodyTopOper(factory.Get(), NewTopData(), solid, nullptr);
+      tessellation->SetSag(sag);
+      const auto oper = Create(OperatorTest::Run(tessellation));
+      ASSERT_TRUE(oper);
+      EXPECT_NEAR(oper->GetVolume(), c.volume, sag * c.area);
+      EXPECT_NEAR(oper->GetWetArea(), c.area, sag / 4 * c.area);
+      EXPECT_NEAR(oper->GetInertiaMatrix().GetCoef(2, 2), c.moment, sag * c.area * 100);
+      EXPECT_NEAR(oper->GetCenterOfGravity().DistanceTo(c.centre), 0, sag);
     }
   }
 }
