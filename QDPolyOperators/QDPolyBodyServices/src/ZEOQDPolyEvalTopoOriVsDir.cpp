@@ -1,0 +1,203 @@
+#include "QDPolyBodyServices/ZEOQDPolyEvalTopoOriVsDir.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOSoftwareConfiguration.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygonWNBuilder2D.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactRecognition.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyTessBodyTopOper.h"
+
+ZEOQDPolyEvalTopoOriVsDir::ZEOQDPolyEvalTopoOriVsDir(ZEOTopology& topology, const ZEOMathDirection& direction,
+                                                     ZEOSoftwareConfiguration* configuration)
+    : _Topology(topology),
+      _Direction(direction),
+      _Configuration(ZEORef<ZEOSoftwareConfiguration>::Share(configuration)) {
+  SetLengthToleranceValue(topology.GetContainer()->GetTolerance().LargeResolutionForLengthTest());
+}
+
+ZEOQDPolyEvalTopoOriVsDir::~ZEOQDPolyEvalTopoOriVsDir() = default;
+
+HRESULT ZEOQDPolyEvalTopoOriVsDir::Compute(short& orientation, int* ratio) const {
+  orientation = 2;
+  if (ratio) *ratio = 0;
+  ZEOQDPolyWorkingObjects working;
+  std::vector<BorderEdge> border;
+  double positive = 0.0, negative = 0.0;
+  if (FindBorder(border) < 0) return E_FAIL;
+  if (ZEOTopTools::IsAKVXExactTopology(&_Topology) && Tessellate(border, working) < 0) return E_FAIL;
+  if (ComputeAreas(border, positive, negative) < 0) return E_FAIL;
+
+  const double difference = std::abs(positive - negative);
+  if (difference <= _AreaTolerance) return S_OK;
+  orientation = positive > negative ? 1 : -1;
+  if (ratio && std::min(positive, negative) > _AreaTolerance) {
+    *ratio = static_cast<int>(std::max(positive, negative) / difference);
+  }
+  return S_OK;
+}
+
+// The border
+
+// Sums up how the edges of the topology run. Those inside a shell cancel.
+class ZEOQDPolyEvalTopoOriVsDir::Border {
+ public:
+  explicit Border(std::vector<BorderEdge>& edges) : _Edges(edges) {}
+
+  bool Add(const ZEOTopology& topology) {
+    if (const auto* body = ZEOKVXCast<ZEOBody>(&topology)) {
+      for (int rank = 1; rank <= body->GetNbDomains(); ++rank) Add(*body->GetDomain(rank));  // as far as it has one
+    } else if (const auto* shell = ZEOKVXCast<ZEOShell>(&topology)) {
+      if (shell->IsClosed()) return false;
+      for (int rank = 1; rank <= shell->GetNbCells(); ++rank) {
+        short orientation = 1;
+        const ZEOCell* face = shell->GetCell(rank, &orientation);
+        AddFace(static_cast<const ZEOFace&>(*face), orientation);
+      }
+    } else if (const auto* chain = ZEOKVXCast<ZEOEdgeDomain>(&topology)) {
+      const bool isSlit = chain->GetKind() == ZEOKVXKind::Loop && chain->GetLocation() == Slit;
+      if (isSlit || !chain->IsClosed()) return false;
+      AddChain(*chain, 1);
+    } else if (const auto* face = ZEOKVXCast<ZEOFace>(&topology)) {
+      AddFace(*face, 1);
+    } else {
+      return false;
+    }
+    return true;
+  }
+
+ private:
+  static constexpr int Slit = 2;  // location of a loop inside its face
+
+  void AddFace(const ZEOFace& face, short orientation) {
+    for (int rank = 1; rank <= face.GetNbDomains(); ++rank) {
+      short location = 1;
+      const auto* loop = ZEOKVXCast<ZEOLoop>(face.GetDomain(rank, &location));
+      if (loop && location != Slit) AddChain(*loop, orientation);
+    }
+  }
+
+  void AddChain(const ZEOEdgeDomain& chain, short orientation) {
+    for (int rank = 1; rank <= chain.GetNbEdges(); ++rank) {
+      short own = 1;
+      ZEOEdge* edge = chain.GetEdge(rank, &own);
+      int position = 0;
+      if (!_PositionOf.Locate(edge, position)) {
+        _PositionOf.Insert(edge, position = static_cast<int>(_Edges.size()));
+        _Edges.push_back({edge, 0});
+      }
+      _Edges[position].multiplicity += own == orientation ? 1 : -1;
+    }
+  }
+
+  std::vector<BorderEdge>& _Edges;
+  ZEOMapOfPtrToInt _PositionOf;
+};
+
+HRESULT ZEOQDPolyEvalTopoOriVsDir::FindBorder(std::vector<BorderEdge>& border) const {
+  if (!Border(border).Add(_Topology)) return E_FAIL;
+  std::erase_if(border, [](const BorderEdge& entry) { return entry.multiplicity == 0; });
+  return border.empty() ? E_FAIL : S_OK;
+}
+
+// Puts the polyhedral images in the place of exact edges.
+HRESULT ZEOQDPolyEvalTopoOriVsDir::Tessellate(std::vector<BorderEdge>& border, ZEOQDPolyWorkingObjects& working) const {
+  ZEOListPtrZEOCell edges;
+  ZEORawCollint orientations;
+  for (const BorderEdge& entry : border) {
+    edges.Append(entry.edge);
+    orientations.Append(entry.multiplicity > 0 ? 1 : -1);
+  }
+  const ZEOQDPolyTemporaryBody body(edges, &orientations, _Configuration.Get());
+  const ZEORef journal(new ZEOKVXJournalList(_Configuration.Get()));
+  ZEOQDPolySubOperator tessellation(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyTessBodyTopOper(_Topology.GetContainer(), topData, body.Get(), nullptr);
+  });
+  if (!tessellation) return E_FAIL;
+  const std::unique_ptr<ZEOPQDTessParamAccess> access(
+      ZEOPQDCreateTessParamAccess(_Topology.GetContainer(), _Configuration.Get()));
+  double sag = 0.0;
+  if (access && access->GetSagValue(FineTessAccuracy, sag) == S_OK) tessellation->SetSag(sag);
+  tessellation->SetJournalType(ZEOKVXJournal::Modification);
+  if (tessellation.Run() != S_OK) return E_FAIL;
+  working.Add(tessellation.TakeResult());
+  for (BorderEdge& entry : border) {
+    ZEOListPtrZEOGeometry images;
+    journal->FindLasts(entry.edge, images, 1);
+    entry.edge = images.Size() == 1 ? ZEOKVXCast<ZEOEdge>(images[1]) : nullptr;
+    if (!entry.edge) return E_FAIL;
+  }
+  return S_OK;
+}
+
+// The areas
+
+namespace {
+
+class AreaRule : public ZEOPolyPolygonWNBuilder2D::WindingRule {
+ public:
+  unsigned char Keep(ZEOPolyFace2D* region, int windingNumber) override {
+    const double area = ZEOPolyPolygonTools2D::GetArea(region);
+    (windingNumber > 0 ? positive : negative) += std::abs(area * windingNumber);
+    return windingNumber != 0;
+  }
+  double positive = 0.0, negative = 0.0;
+};
+
+}  // namespace
+
+// Projects the border on the plane and sums up what it encloses, as often as it does.
+HRESULT ZEOQDPolyEvalTopoOriVsDir::ComputeAreas(const std::vector<BorderEdge>& border, double& positive,
+                                                double& negative) const {
+  ZEOMathBox box;
+  ZEOMathPoint centre;
+  if (_Topology.GetBoundingBox(box) != S_OK || box.GetBoxCenter(centre) < 0) return E_FAIL;
+  const ZEOMathPlane plane(centre, _Direction);
+  ZEOPolyPolygonOverlayOptions2D options;
+  options.SetSoftwareConfiguration(_Configuration.Get());
+  ZEOPolyPolygonWNBuilder2D builder(options);
+  const auto addVertex = [&](const ZEOMathPoint& point) {
+    double u, v;
+    plane.Project(point, u, v);
+    ZEOPolyVertex2D* vertex = nullptr;
+    builder.AddVertex({u, v}, vertex);
+    return vertex;
+  };
+  ZEOMapOfPtrToPtr vertices;
+  const auto getEnd = [&](const ZEOVertex* end, const ZEOMathPoint& point) {
+    ZEOPolyVertex2D* vertex = nullptr;
+    if (!vertices.Locate(end, vertex)) vertices.Insert(end, vertex = addVertex(point));
+    return vertex;
+  };
+
+  for (const auto& [edge, multiplicity] : border) {
+    short orientation = 1;
+    const ZEOGeoPolyCurve* curve = edge->GetPolyCurve(&orientation);
+    if (!curve) return E_FAIL;
+    ZEOListValZEOMathPoint points;
+    const int count = curve->GetPoints(&points);
+    if (orientation != 1) std::reverse(points.begin(), points.end());
+    ZEOPolyVertex2D* last = getEnd(edge->GetStartVertex(), points[1]);
+    for (int rank = 2; rank <= count; ++rank) {
+      ZEOPolyVertex2D* next = rank == count ? getEnd(edge->GetEndVertex(), points[rank]) : addVertex(points[rank]);
+      ZEOPolyBar2D* bar = nullptr;
+      builder.AddBar(last, next, bar, multiplicity);
+      last = next;
+    }
+  }
+  AreaRule rule;
+  if (builder.Run(rule) < 0) return E_FAIL;
+  positive = rule.positive;
+  negative = rule.negative;
+  return S_OK;
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOColl.h"
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+
+class ZEOGeoFactory;
+class ZEOGeoPolyBody;
+class ZEOMathAdvancedBox;
+class ZEOMathDirection;
+class ZEOPolyBody;
+class ZEOSoftwareConfiguration;
+class ZEOTopData;
+
+// Conversions and measures in one call each. Results belong to the caller; whatever goes wrong gives null.
+class ZEO_OPERATORS_API ZEOQDPolyOperUtil {
+ public:
+  // The type is what the journal of the top data calls the way from a cell to its image.
+  static ZEOBody* ConvertExactBodyToPolyBody(ZEOGeoFactory* factory, ZEOTopData& topData, ZEOBody* body,
+                                             ZEOKVXJournal::Type journalType);
+  // Of wires and lone vertices. The list gets all that the journal names as new.
+  static ZEOBody* ConvertPolyBodyToExactBody(ZEOGeoFactory* factory, ZEOTopData& topData, ZEOBody* body,
+                                             ZEOKVXJournal::Type journalType, ZEOListPtrZEOGeometry* created = nullptr);
+
+  // In the body's own factory when none is given.
+  static ZEOGeoPolyBody* ConvertBodyToGeoPolyBody(ZEOBody* body, ZEOGeoFactory* factory,
+                                                  ZEOSoftwareConfiguration* configuration);
+  static ZEOGeoPolyBody* ConvertPolyBodyToGeoPolyBody(ZEOPolyBody* body, ZEOGeoFactory* factory,
+                                                      ZEOSoftwareConfiguration* configuration);
+
+  static ZEOMathAdvancedBox* ComputeTopMathAdvancedBox(ZEOSoftwareConfiguration* configuration, ZEOTopology* topology);
+  // In which sense the topology turns about the direction: 1 counter-clockwise seen from its tip, -1 clockwise. 1 and
+  // orientation 2 when that cannot be told, see ZEOQDPolyEvalTopoOriVsDir.
+  static HRESULT EstimateTopoAreaOrientation(ZEOSoftwareConfiguration* configuration, ZEOTopology* topology,
+                                             const ZEOMathDirection& direction, short& orientation);
+};

@@ -1,0 +1,65 @@
+#include "conversion/ZEOQDPolyOperUtil.h"
+
+#include <memory>
+
+#include "QDPolyBodyServices/ZEOQDPolyEvalTopoOriVsDir.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathematics/ZEOMathOBB.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "conversion/ZEOConvertBodyToGeoPolyBody.h"
+#include "conversion/ZEOGeoPolyBodyBuilder.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOAdvancedBoundingBoxOper.h"
+#include "public/ZEOConverterPolyToExactBody.h"
+#include "public/ZEOConverterToPolyhedralBody.h"
+
+ZEOBody* ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(ZEOGeoFactory* factory, ZEOTopData& topData, ZEOBody* body,
+                                                       ZEOKVXJournal::Type journalType) {
+  ZEOQDPolySubOperator converter(
+      topData, [&](ZEOTopData* own) { return ZEOCreateConverterToPolyhedralBody(factory, own, body); });
+  if (!converter) return nullptr;
+  converter->SetJournalType(journalType);
+  converter.Run();
+  return converter.TakeResult();
+}
+
+ZEOBody* ZEOQDPolyOperUtil::ConvertPolyBodyToExactBody(ZEOGeoFactory* factory, ZEOTopData& topData, ZEOBody* body,
+                                                       ZEOKVXJournal::Type journalType, ZEOListPtrZEOGeometry* created) {
+  if (created) created->RemoveAll();
+  ZEOQDPolySubOperator converter(
+      topData, [&](ZEOTopData* own) { return ZEOCreateConverterPolyToExactBody(factory, own, body); });
+  if (!converter) return nullptr;
+  converter->SetJournalType(journalType);
+  if (converter.Run() == S_OK && created) converter->GetCreatedGeometries(*created);
+  return converter.TakeResult();
+}
+
+ZEOGeoPolyBody* ZEOQDPolyOperUtil::ConvertBodyToGeoPolyBody(ZEOBody* body, ZEOGeoFactory* factory,
+                                                            ZEOSoftwareConfiguration* configuration) {
+  if (!body) return nullptr;
+  const std::unique_ptr<ZEOConvertBodyToGeoPolyBody> converter(
+      ZEOCreateConvertBodyToGeoPolyBody(factory ? factory : body->GetContainer(), configuration));
+  return converter->ConvertBody(body, nullptr, 0);
+}
+
+ZEOGeoPolyBody* ZEOQDPolyOperUtil::ConvertPolyBodyToGeoPolyBody(ZEOPolyBody* body, ZEOGeoFactory* factory,
+                                                                ZEOSoftwareConfiguration* configuration) {
+  const std::unique_ptr<ZEOGeoPolyBodyBuilder> builder(ZEOCreateGeoPolyBodyBuilder(factory, configuration));
+  return builder ? builder->CreateFromPolyBody(body, nullptr, 0) : nullptr;
+}
+
+ZEOMathAdvancedBox* ZEOQDPolyOperUtil::ComputeTopMathAdvancedBox(ZEOSoftwareConfiguration* configuration,
+                                                                 ZEOTopology* topology) {
+  if (!topology) return nullptr;
+  const std::unique_ptr<ZEOAdvancedBoundingBoxOper> oper(
+      ZEOCreateAdvancedBoundingBoxOper(topology->GetContainer(), configuration, topology));
+  return oper && oper->Run() == 0 ? oper->GetResult() : nullptr;
+}
+
+HRESULT ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(ZEOSoftwareConfiguration* configuration, ZEOTopology* topology,
+                                                       const ZEOMathDirection& direction, short& orientation) {
+  orientation = 2;
+  if (!topology) return E_FAIL;
+  const HRESULT code = ZEOQDPolyEvalTopoOriVsDir(*topology, direction, configuration).Compute(orientation, nullptr);
+  return code >= 0 && orientation == 2 ? S_FALSE : code;
+}
