@@ -115,10 +115,12 @@ void ZEOPolyArrangement::Core::MarkCells() {
   for (int k = 0; k < static_cast<int>(operand.size()); ++k) {
     for (int i = 0; i < static_cast<int>(operand[k]->edge.size()); ++i) {
       const std::vector<int>& vertex = operand[k]->edge[i].vertex;
-      for (std::size_t j = 1; j < vertex.size(); ++j) {
+      const bool isWhole = vertex.size() > 1 && !mesh->IsTouched(k, vertex);
+      for (std::size_t j = 1; j < (isWhole ? 2 : vertex.size()); ++j) {
         mesh->GetChain(k, vertex[j - 1], vertex[j], chain);
         for (std::size_t c = 1; c < chain.size(); ++c)
-          if (chain[c] != chain[c - 1]) barMark.push_back({Bar(chain[c - 1], chain[c]), k, i, chain[c - 1] > chain[c]});
+          if (chain[c] != chain[c - 1])
+            barMark.push_back({Bar(chain[c - 1], chain[c]), k, i, chain[c - 1] > chain[c], isWhole});
       }
     }
     for (const auto& [vertex, cell] : operand[k]->vertex)

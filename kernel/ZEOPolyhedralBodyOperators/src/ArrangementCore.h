@@ -21,6 +21,7 @@ struct ZEOPolyArrangement::Core {
     Arrangement::Bar bar;
     int operand, edge;
     bool isReversed;  // the edge runs from b to a
+    bool isWhole;     // nothing touches the edge: the bar is its first one and stands for all
     friend auto operator<=>(const BarMark&, const BarMark&) = default;
   };
   struct VertexMark {

@@ -28,10 +28,10 @@ struct Operand {
   // null: no cells share any. They tell how the triangles of one cell hang together.
   const std::array<int, 3>* node = nullptr;
   int nbVertices = 0, nbTriangles = 0;
-  int firstVertex = 0;                        // the places before it are empty
-  bool inside = false;                        // may meet itself
-  std::vector<Cell> cell{{0}};                // the first one begins at 0
-  std::vector<std::pair<int, int>> edgeBars;  // bars on which cells end
+  int firstVertex = 0;                     // the places before it are empty
+  bool inside = false;                     // may meet itself
+  std::vector<Cell> cell{{0}};             // the first one begins at 0
+  std::vector<std::span<const int>> edge;  // vertices along each edge on which cells end
 
   int GetCell(int triangle) const {
     if (cell.size() == 1) return 0;

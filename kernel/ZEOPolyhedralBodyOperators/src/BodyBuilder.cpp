@@ -280,8 +280,11 @@ void BodyBuilder::MakeEdges() {
     for (const BarUse& use : GetKeptUses(record)) key.push_back(-1 - GetFace(use));
     std::sort(key.begin() + sources, key.end());
     own.signature = signatures.emplace(std::move(key), static_cast<int>(signatures.size())).first->second;
-    at.emplace_back(record.bar.a, i);
-    at.emplace_back(record.bar.b, i);
+    for (const auto& mark : _core.GetMarks(record))
+      if (mark.isWhole) own.whole = &mark;
+    const std::vector<int> whole = own.whole ? GetVertices(*own.whole) : std::vector<int>();
+    at.emplace_back(whole.empty() ? record.bar.a : whole.front(), i);
+    at.emplace_back(whole.empty() ? record.bar.b : whole.back(), i);
   }
   std::sort(at.begin(), at.end());
 
@@ -321,7 +324,10 @@ void BodyBuilder::MakeEdges() {
   };
   for (int i = 0; i < static_cast<int>(_edgeBar.size()); ++i) {
     const Bar bar = getBar(i);
-    if (!isDone[i] && (isEnd(bar.a) || isEnd(bar.b))) {
+    if (_edgeBar[i].whole) {
+      AddWholeEdge(i);
+      isDone[i] = 1;
+    } else if (!isDone[i] && (isEnd(bar.a) || isEnd(bar.b))) {
       const int start = isEnd(bar.a) ? bar.a : bar.b;
       AddEdge(walk(start, i), start);
     }
@@ -359,6 +365,25 @@ int BodyBuilder::AddEdge(const std::vector<int>& bars, int start) {
   edge.copy = FindCopy(edge, -1);
   _edge.push_back(std::move(edge));
   return end;
+}
+
+// An edge of an operand that nothing touches.
+void BodyBuilder::AddWholeEdge(int bar) {
+  const auto& whole = *_edgeBar[bar].whole;
+  Edge edge;
+  edge.vertex = GetVertices(whole);
+  edge.bar = bar;
+  edge.isReversed = whole.isReversed;
+  edge.sources = _core.GetBarSources(_core.bar[_edgeBar[bar].record]);
+  for (auto& source : edge.sources) source.orientation *= whole.isReversed ? -1 : 1;
+  if (!_core.operand[whole.operand]->isMoved) edge.copy = {whole.operand, whole.edge, 1};
+  _edge.push_back(std::move(edge));
+}
+
+std::vector<int> BodyBuilder::GetVertices(const ZEOPolyArrangement::Core::BarMark& whole) const {
+  std::vector<int> vertices = _core.operand[whole.operand]->edge[whole.edge].vertex;
+  for (int& vertex : vertices) vertex += _mesh.selection.vertexOffset[whole.operand];
+  return vertices;
 }
 
 // In the operand, or in the first one that has the whole edge with all its points.

@@ -31,6 +31,7 @@ class BodyBuilder {
     int signature;  // equal for bars of one edge: same sources, same faces around
     short sense;    // of a free one, else 0
     bool isInside;  // lies inside its face
+    const ZEOPolyArrangement::Core::BarMark* whole = nullptr;  // the edge that it stands for
   };
   // An operand's edge that a result edge takes over unchanged, and its sense.
   struct EdgeCopy {
@@ -74,6 +75,8 @@ class BodyBuilder {
   void MakeEdges();
   int AddEdge(const std::vector<int>& bars, int start);
   EdgeCopy FindCopy(const Edge& edge, int operand) const;
+  void AddWholeEdge(int bar);
+  std::vector<int> GetVertices(const ZEOPolyArrangement::Core::BarMark& whole) const;
   void ChooseVertices();
 
   void CountTriangles();

@@ -76,6 +76,10 @@ class Mesh {
     return node;
   }
   // Whether the band holds a vertex of the operands.
+  bool IsTouched(int operand, std::span<const int> vertices) const {
+    const unsigned char* isTouched = _isTouched.data() + selection.vertexOffset[operand];
+    return std::any_of(vertices.begin(), vertices.end(), [isTouched](int vertex) { return isTouched[vertex]; });
+  }
   bool IsTouched(int vertex) const { return vertex < selection.vertexOffset.back() && _isTouched[vertex]; }
 
   ZEOMathPoint GetPosition(int vertex) const {

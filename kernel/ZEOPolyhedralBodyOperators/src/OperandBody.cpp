@@ -78,7 +78,7 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
   }
   if (flat.cell.empty()) flat.cell.push_back({0, 0});
   for (const Edge& own : edge)
-    for (std::size_t i = 1; i < own.vertex.size(); ++i) flat.edgeBars.emplace_back(own.vertex[i - 1], own.vertex[i]);
+    if (own.vertex.size() > 1) flat.edge.emplace_back(own.vertex);
   std::sort(vertex.begin(), vertex.end());
 }
 

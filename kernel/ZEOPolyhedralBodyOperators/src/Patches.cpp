@@ -254,10 +254,13 @@ class PatchFinder {
 std::vector<Bar> FindEdgeBars(const Mesh& mesh) {
   std::vector<Bar> bars;
   std::vector<int> chain;
-  for (std::size_t k = 0; k < mesh.operands.size(); ++k)
-    for (const auto& [a, b] : mesh.operands[k].edgeBars) {
-      mesh.GetChain(static_cast<int>(k), a, b, chain);
-      for (std::size_t i = 1; i < chain.size(); ++i) bars.emplace_back(chain[i - 1], chain[i]);
+  for (int k = 0; k < static_cast<int>(mesh.operands.size()); ++k)
+    for (const std::span<const int> vertex : mesh.operands[k].edge) {
+      const std::size_t count = mesh.IsTouched(k, vertex) ? vertex.size() : 2;
+      for (std::size_t j = 1; j < count; ++j) {
+        mesh.GetChain(k, vertex[j - 1], vertex[j], chain);
+        for (std::size_t i = 1; i < chain.size(); ++i) bars.emplace_back(chain[i - 1], chain[i]);
+      }
     }
   tbb::parallel_sort(bars.begin(), bars.end());
   return bars;

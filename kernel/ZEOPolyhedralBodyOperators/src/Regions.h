@@ -67,7 +67,7 @@ void RenameEdgeBars(const Mesh& mesh, Regions& regions);
 // Both leave the uses of bars and the triangles of patches to this, which makes them anew.
 void Renew(Mesh& mesh, Regions& regions);
 
-// The pieces of the operands' edges, sorted.
+// The bars of the operands' edges, sorted. Of an edge that nothing touches the first one stands for all.
 std::vector<Bar> FindEdgeBars(const Mesh& mesh);
 void SortUses(std::vector<BarUse>& uses);
 
