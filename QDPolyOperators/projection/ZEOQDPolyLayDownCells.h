@@ -31,10 +31,12 @@ struct ZEOQDPolyLayDownContext {
   bool reportsModifications, reportsSupports;
   bool isCopy;  // The wire is a copy of the caller's.
 
-  // A place on the mesh of a support cell's image.
+  // A place on the mesh of a support cell's image, and between which points of the wire's edge it is.
   struct Point {
     ZEORef<ZEOIPolyPoint> onMesh;
     ZEOPolyCell* support = nullptr;
+    int rank = 0;
+    double share = 0;
   };
   void LayVertex(ZEOVertex& vertex, const Point& point) const;
   // The curve runs against the edge's own when `isReversed`.
@@ -100,6 +102,7 @@ class ZEOQDPolyLayDownEdge {
   };
   void LayPiece(const ZEOQDPolyLayDownContext& context, Piece& piece);
   End FindEnd(const ZEOQDPolyLayDownContext& context, const ZEOQDPolyLayDownContext::Point& point, int side);
+  bool FindParam(const ZEOQDPolyLayDownContext::Point& point, ZEOCrvParam& param) const;
   void ReachEnd(int side);
   void ReportPiece(ZEOKVXJournalList& journal, const ZEOQDPolyLayDownContext& context, const Piece& piece,
                    std::vector<bool>& isCutToTell) const;

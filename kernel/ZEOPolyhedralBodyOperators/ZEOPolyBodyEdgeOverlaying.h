@@ -21,6 +21,9 @@ class ZEO_KERNEL_API ZEOPolyBodyEdgeOverlaying {
     struct Point {
       ZEOIPolyPoint& onMesh;  // a surface vertex or a mesh point
       ZEOPolyCell& support;
+      // Where a piece ends on its edge: between the points of this rank and the next, at that share of the way.
+      int rank = 0;
+      double share = 0;
     };
 
     virtual ~Observer();

@@ -1,5 +1,6 @@
 #include "QDPolyBodyServices/ZEOQDPolyAdvancedToolKit.h"
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 
@@ -35,21 +36,26 @@ ZEOGeoPolyCurve* ZEOQDPolyAdvancedToolKit::CutCurveBetweenParams(ZEOGeoPolyCurve
                                                                  const ZEOCrvParam* lastParam, int* nbRemoved) const {
   if (nbRemoved) *nbRemoved = 0;
   if (!firstParam && !lastParam) return &curve;
-  ZEOListValZEOMathPoint points;
-  ZEOListValZEOCrvParam params;
-  if (curve.GetPoints(&points, &params) < 2) return nullptr;
+  ZEOCrvParam start, end;
+  if (curve.GetEndParams(start, end) < 0) return nullptr;
+  if (firstParam) start = *firstParam;
+  if (lastParam) end = *lastParam;
 
-  const ZEOCrvParam& start = firstParam ? *firstParam : params[1];
-  const ZEOCrvParam& end = lastParam ? *lastParam : params.Last();
+  // Only the bars in between are looked at: a long curve may be cut into many pieces.
   ZEOListValZEOMathPoint kept{first};
-  for (int i = 2; i < points.Size(); ++i) {
-    const double length = params[i].GetParam();
-    if (firstParam && length < start.GetParam() + _LargeEpsgForLengthTest) {
+  const int firstInner = std::max(2, start.GetArcNumber());
+  if (nbRemoved) *nbRemoved = firstInner - 2;
+  for (int i = firstInner; i < curve.GetNbPoints(); ++i) {
+    ZEOCrvParam param;
+    curve.GetPointParam(i, param);
+    if (firstParam && param.GetParam() < start.GetParam() + _LargeEpsgForLengthTest) {
       if (nbRemoved) ++*nbRemoved;
       continue;
     }
-    if (lastParam && length > end.GetParam() - _LargeEpsgForLengthTest) break;
-    kept.Append(points[i]);
+    if (lastParam && param.GetParam() > end.GetParam() - _LargeEpsgForLengthTest) break;
+    ZEOMathPoint point;
+    curve.EvalPoint(param, point);
+    kept.Append(point);
   }
   kept.Append(last);
 

@@ -195,19 +195,30 @@ ZEOQDPolyLayDownEdge::End ZEOQDPolyLayDownEdge::FindEnd(const Context& context, 
   if (last >= 0 && _Cuts[last].vertex->GetPoint(ofCut) == S_OK && ofCut.SquareDistanceTo(position) <= square) {
     return {_Cuts[last].vertex, _Cuts[last].param, -1, last};
   }
-  const ZEOGeoPolyCurve& curve = *_Source.GetPolyCurve();
   ZEOCrvParam param;
-  if (!ZEOQDPolyBasicGeoServices::LocatePointOnPolyCurve(context.configuration, position, curve, context.tolerance,
-                                                         param)) {
+  if (!FindParam(point, param) || _Source.GetPolyCurve()->EvalPoint(param, ofCut) < 0 ||
+      ofCut.SquareDistanceTo(position) > square) {
     ZEOKVXOutput::GetOut() << "#ZEOQDPolyLayDownEdge::Compute ERROR: MeshCurve extremity #" << kvxsetw(1) << side
                            << " too far from the edge to lay down\n    Edge  Tag = " << kvxsetw(6) << _Source.GetTag()
                            << "\n    MeshPoint = " << position << "\n";
     return {};
   }
-  curve.EvalPoint(param, ofCut);
   _Cuts.push_back({context.toolKit.BuildPolyVertexInSpace(ofCut), param, 0});
   context.LayVertex(*_Cuts.back().vertex, point);
   return {_Cuts.back().vertex, param, -1, last + 1};
+}
+
+// The image of the edge has the points of its curve, in the order of the wire.
+bool ZEOQDPolyLayDownEdge::FindParam(const Context::Point& point, ZEOCrvParam& param) const {
+  short curveOnEdge = 1;
+  const ZEOGeoPolyCurve& curve = *_Source.GetPolyCurve(&curveOnEdge);
+  const bool runsAlike = curveOnEdge == _Orientation;
+  const int rank = runsAlike ? point.rank : curve.GetNbPoints() + 1 - point.rank;
+  ZEOCrvParam before, after;
+  if (curve.GetPointParam(rank, before) < 0) return false;
+  if (curve.GetPointParam(runsAlike ? rank + 1 : rank - 1, after) < 0) after = before;
+  param.SetParam(point.share, before, after);
+  return true;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -55,7 +55,7 @@ class ZEOQDPolyLayDownOverlayObserver : public ZEOPolyBodyEdgeOverlaying::Observ
 
  private:
   static Context::Point Keep(const Point& point) {
-    return {ZEORef<ZEOIPolyPoint>::Share(&point.onMesh), &point.support};
+    return {ZEORef<ZEOIPolyPoint>::Share(&point.onMesh), &point.support, point.rank, point.share};
   }
 
   const ZEOMapOfPtrToPtr& _ElementOf;

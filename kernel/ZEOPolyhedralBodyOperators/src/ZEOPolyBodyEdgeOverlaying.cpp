@@ -16,12 +16,19 @@ namespace {
 
 using Observer = ZEOPolyBodyEdgeOverlaying::Observer;
 
+// A place of an edge on the support, and where it is on the edge, as observers hear it.
+struct Spot {
+  Place place;
+  int rank = 0;
+  double share = 0;
+};
+
 // The part of an edge on one cell of the support.
 struct Piece {
   ZEOPolyCell* support = nullptr;
   ZEOIPolyMesh* mesh = nullptr;
   std::vector<ZEOPolyMeshPointDef> places;
-  Place start, end;
+  Spot start, end;
 };
 
 struct PointOnSupport {
@@ -80,20 +87,30 @@ class Overlay {
 
   HRESULT LayEdge(const OperandBody::Edge& edge) {
     Piece piece;
-    SupportMesh::End from;
-    const std::size_t count = edge.vertex.size();
-    for (std::size_t i = 0; i < count; ++i) {
-      const ZEOMathPoint& point = _wires.flat.position[edge.vertex[i]];
-      SupportMesh::End to{point, _mesh.FindPlace(point)};
-      if (i > 0 && i + 1 < count && IsNear(from.place, to.place)) to.place = from.place;
-      if (i > 0)
-        for (const SupportMesh::Step& step : _mesh.FindWay(from, to)) {
-          if (Go(step, from.place, *edge.edge, piece) < 0) return E_FAIL;
-          from.place = step.to;
+    Spot from;
+    const int count = static_cast<int>(edge.vertex.size());
+    for (int rank = 1; rank <= count; ++rank) {
+      const ZEOMathPoint& point = _wires.flat.position[edge.vertex[rank - 1]];
+      Spot to{_mesh.FindPlace(point), rank, 0};
+      if (rank > 1) {
+        if (rank < count && IsNear(from.place, to.place)) to.place = from.place;
+        const ZEOMathPoint& former = _wires.flat.position[edge.vertex[rank - 2]];
+        const std::vector<SupportMesh::Step> steps = _mesh.FindWay({former, from.place}, {point, to.place});
+        for (const SupportMesh::Step& step : steps) {
+          const Spot next =
+              &step == &steps.back() ? to : Spot{step.to, rank - 1, GetShare(former, point, step.to.position)};
+          if (Go(step.triangle, from, next, *edge.edge, piece) < 0) return E_FAIL;
+          from = next;
         }
+      }
       from = to;
     }
     return TellPiece(*edge.edge, piece);
+  }
+
+  static double GetShare(const ZEOMathPoint& from, const ZEOMathPoint& to, const ZEOMathPoint& at) {
+    const ZEOMathVector way = to - from;
+    return std::clamp((at - from) * way / way.SquareNorm(), 0.0, 1.0);
   }
 
   // Points that can't be told apart are one, lest a way across an edge seem to follow it.
@@ -101,16 +118,16 @@ class Overlay {
     return one.triangle >= 0 && other.triangle >= 0 && one.position.DistanceTo(other.position) <= _resolution;
   }
 
-  // Goes on with the piece, or ends it and begins the next one.
-  HRESULT Go(const SupportMesh::Step& step, const Place& from, ZEOPolyEdge& edge, Piece& piece) {
-    if (step.triangle < 0) return TellPiece(edge, piece);
-    const SupportMesh::View view = _mesh.GetLowestView(step.triangle, from, step.to);
+  // Goes on with the piece through a triangle, or ends it and begins the next one.
+  HRESULT Go(int triangle, const Spot& from, const Spot& to, ZEOPolyEdge& edge, Piece& piece) {
+    if (triangle < 0) return TellPiece(edge, piece);
+    const SupportMesh::View view = _mesh.GetLowestView(triangle, from.place, to.place);
     if (view.cell != piece.support && TellPiece(edge, piece) < 0) return E_FAIL;
-    if (piece.places.empty()) piece = {view.cell, view.mesh, {_mesh.GetDef(from, view)}, from, {}};
-    const ZEOPolyMeshPointDef start = _mesh.GetDef(from, view), end = _mesh.GetDef(step.to, view);
+    const ZEOPolyMeshPointDef start = _mesh.GetDef(from.place, view), end = _mesh.GetDef(to.place, view);
+    if (piece.places.empty()) piece = {view.cell, view.mesh, {start}, from, {}};
     for (const ZEOPolyMeshPointDef& place : {start, end})
       if (!IsSame(piece.places.back(), place)) piece.places.push_back(place);
-    piece.end = step.to;
+    piece.end = to;
     return S_OK;
   }
 
@@ -119,9 +136,10 @@ class Overlay {
     if (whole.places.size() < 2) return S_OK;
     _isLaid = true;
     const ZEORef<ZEOIPolyCurve> curve = MakeCurve(whole);
-    const PointOnSupport start = MakePoint(whole.start), end = MakePoint(whole.end);
-    return _observer.OverlayEdge(edge, *curve, *whole.support, {*start.onMesh, *start.support},
-                                 {*end.onMesh, *end.support});
+    const PointOnSupport start = MakePoint(whole.start.place), end = MakePoint(whole.end.place);
+    return _observer.OverlayEdge(edge, *curve, *whole.support,
+                                 {*start.onMesh, *start.support, whole.start.rank, whole.start.share},
+                                 {*end.onMesh, *end.support, whole.end.rank, whole.end.share});
   }
 
   static ZEORef<ZEOIPolyCurve> MakeCurve(const Piece& piece) {
