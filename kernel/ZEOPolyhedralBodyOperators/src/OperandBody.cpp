@@ -2,6 +2,9 @@
 
 #include <tbb/parallel_for.h>
 
+#include <algorithm>
+
+#include "UnionFind.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
@@ -105,6 +108,26 @@ void OperandBody::SetVolumes() {
     flat.cell[i].step = static_cast<signed char>((face[i].volume[1] != 0) - (face[i].volume[0] != 0));
 }
 
+namespace {
+
+// The mesh vertices at which more than two bars of the face's border end.
+std::vector<int> FindPinches(const ZEOPolyFace& face) {
+  std::vector<int> ends;
+  for (ZEOPolyFaceCellIterator it(&face); !it.End(); ++it) {
+    if (!it.GetEdge()) continue;
+    const ZEOPolySurfaceVertexLine& line = *it.GetSurfaceVertexLine();
+    for (int rank = 1; rank < line.GetNbVertices(); ++rank)
+      ends.insert(ends.end(), {line.GetVertexId(rank), line.GetVertexId(rank + 1)});
+  }
+  std::sort(ends.begin(), ends.end());
+  std::vector<int> pinches;
+  for (std::size_t i = 2; i < ends.size(); ++i)
+    if (ends[i] == ends[i - 2] && (pinches.empty() || pinches.back() != ends[i])) pinches.push_back(ends[i]);
+  return pinches;
+}
+
+}  // namespace
+
 bool OperandBody::CanReadThrough() const {
   if (isMoved || face.size() != 1 || face[0].view.triangle || face[0].view.flipped) return false;
   // Each edge of the body must run once along the face, and nothing else may be there.
@@ -114,6 +137,7 @@ bool OperandBody::CanReadThrough() const {
   CellNumbers count;
   for (ZEOPolyFaceCellIterator it(face[0].face); !it.End(); ++it)
     if (it.GetEdge() && ++count[it.GetEdge()] > 0) return false;
+  if (!FindPinches(*face[0].face).empty()) return false;
   for (int i = 1; i <= body->GetNbVertices(); ++i)
     if (ZEOPolyVertexFaceIterator(body->GetVertex(i)).End()) return false;
   return true;
@@ -181,7 +205,36 @@ void OperandBody::CopyFaces() {
         _node[own.begin + i][k] = nodeOf[vertex[k]];
       }
     });
+    SeparateFans(own, FindPinches(*own.face));
   }
+}
+
+// Where the border of a face touches itself, each fan of its triangles gets a node of its own: they only hang together
+// as long as nothing cuts them apart elsewhere.
+void OperandBody::SeparateFans(const Face& own, const std::vector<int>& pinches) {
+  if (pinches.empty()) return;
+  struct Corner {
+    int meshVertex;
+    std::array<int, 3> vertex;
+    int* node;
+  };
+  std::vector<Corner> corners;
+  for (int i = 0; i < own.view.count; ++i) {
+    const std::array<int, 3> vertex = own.view.GetVertices(own.view.GetTriangleId(i));
+    for (int k = 0; k < 3; ++k)
+      if (std::ranges::binary_search(pinches, vertex[k]))
+        corners.push_back({vertex[k], vertex, &_node[own.begin + i][k]});
+  }
+  std::ranges::stable_sort(corners, {}, &Corner::meshVertex);
+  UnionFind fans(static_cast<int>(corners.size()));
+  for (int i = 0; i < static_cast<int>(corners.size()); ++i)
+    for (int j = i - 1; j >= 0 && corners[j].meshVertex == corners[i].meshVertex; --j)
+      for (int vertex : corners[i].vertex)
+        if (vertex != corners[i].meshVertex && std::ranges::find(corners[j].vertex, vertex) != corners[j].vertex.end())
+          fans.Join(i, j);
+  for (int i = 0; i < static_cast<int>(corners.size()); ++i)
+    *corners[i].node =
+        fans.Find(i) == i ? AddVertex(own.view.position[corners[i].meshVertex]) : *corners[fans.Find(i)].node;
 }
 
 // Edges on no face, as bars, and vertices at no edge or face, as points.

@@ -55,6 +55,7 @@ class OperandBody {
   bool CanReadThrough() const;
   void NumberEdges();
   void CopyFaces();
+  void SeparateFans(const Face& own, const std::vector<int>& pinches);
   void AddFreeCells();
   int AddVertex(const ZEOMathPoint& position) {
     _position.push_back(position);

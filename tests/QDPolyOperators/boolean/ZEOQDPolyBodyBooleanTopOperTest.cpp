@@ -1,5 +1,7 @@
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 
+#include <set>
+
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
 #include "ZEOMathematics/ZEOMathBox.h"
@@ -116,6 +118,24 @@ TEST_F(Boolean, Clipping) {
       EXPECT_NEAR(body->GetDimension() == 3 ? triangles.GetVolume() : triangles.GetArea(), expected, 1e-9);
     }
   }
+}
+
+// Two parts of a face that touch in a vertex are one face only as long as they hang together elsewhere.
+TEST_F(Boolean, PinchedFaceFallsApart) {
+  support::Triangles mesh = support::MakeSquare(4.0, 4, 1);
+  // One face goes around the tile in the second row and third column, from one of its corners to the opposite one.
+  for (std::size_t i = 0; i < mesh.corners.size(); ++i) {
+    ZEOMathPoint middle;
+    for (const int corner : mesh.corners[i]) middle = middle + (mesh.points[corner] - ZEOMathPoint()) / 3.0;
+    const int tile = 4 * static_cast<int>(middle.GetY()) + static_cast<int>(middle.GetX());
+    mesh.groups[i] = std::set{5, 4, 8, 12, 13, 14, 10}.contains(tile) ? 100 : tile;
+  }
+  ZEOBody* sheet = support::MakeBody(factory, mesh, support::Kind::Skin);
+  ASSERT_EQ(CellsOf(*sheet, 2).Size(), 10);
+  ZEOBody* box = support::MakeBody(factory, support::MakeBox({-1, 2.8, -1}, {1.2, 5, 1}));
+  const ZEOBody* result = Run(ZEOCreatePolyClippingTopOper(factory.Get(), NewTopData(), -1, sheet, box));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(CellsOf(*result, 2).Size(), 11);
 }
 
 // A result without matter is no error. The journal tells that the faces are gone, of what only clips nothing.
