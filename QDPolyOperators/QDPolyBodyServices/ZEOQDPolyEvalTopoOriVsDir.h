@@ -37,9 +37,10 @@ class ZEO_OPERATORS_API ZEOQDPolyEvalTopoOriVsDir {
   };
   class Border;
 
-  HRESULT FindBorder(std::vector<BorderEdge>& border) const;
-  HRESULT Tessellate(std::vector<BorderEdge>& border, ZEOQDPolyWorkingObjects& working) const;
-  HRESULT ComputeAreas(const std::vector<BorderEdge>& border, double& positive, double& negative) const;
+  HRESULT IdentifyEdgesWithMultiplicity(std::vector<BorderEdge>& border) const;
+  HRESULT UpdateListOfEdgesWithMultiplicity(std::vector<BorderEdge>& border, ZEOQDPolyWorkingObjects& working) const;
+  HRESULT ComputePlanarFacesFromEdgesWithMultiplicity(const std::vector<BorderEdge>& border, double& positive,
+                                                      double& negative) const;
 
   ZEOTopology& _Topology;
   ZEOMathDirection _Direction;

@@ -34,9 +34,10 @@ HRESULT ZEOQDPolyEvalTopoOriVsDir::Compute(short& orientation, int* ratio) const
   ZEOQDPolyWorkingObjects working;
   std::vector<BorderEdge> border;
   double positive = 0.0, negative = 0.0;
-  if (FindBorder(border) < 0) return E_FAIL;
-  if (ZEOTopTools::IsAKVXExactTopology(&_Topology) && Tessellate(border, working) < 0) return E_FAIL;
-  if (ComputeAreas(border, positive, negative) < 0) return E_FAIL;
+  if (IdentifyEdgesWithMultiplicity(border) < 0) return E_FAIL;
+  if (ZEOTopTools::IsAKVXExactTopology(&_Topology) && UpdateListOfEdgesWithMultiplicity(border, working) < 0)
+    return E_FAIL;
+  if (ComputePlanarFacesFromEdgesWithMultiplicity(border, positive, negative) < 0) return E_FAIL;
 
   const double difference = std::abs(positive - negative);
   if (difference <= _AreaTolerance) return S_OK;
@@ -62,14 +63,14 @@ class ZEOQDPolyEvalTopoOriVsDir::Border {
       for (int rank = 1; rank <= shell->GetNbCells(); ++rank) {
         short orientation = 1;
         const ZEOCell* face = shell->GetCell(rank, &orientation);
-        AddFace(static_cast<const ZEOFace&>(*face), orientation);
+        RecordAllEdgesBoundingFace(static_cast<const ZEOFace&>(*face), orientation);
       }
     } else if (const auto* chain = ZEOKVXCast<ZEOEdgeDomain>(&topology)) {
       const bool isSlit = chain->GetKind() == ZEOKVXKind::Loop && chain->GetLocation() == Slit;
       if (isSlit || !chain->IsClosed()) return false;
-      AddChain(*chain, 1);
+      RecordAllEdgesInClosedDomain(*chain, 1);
     } else if (const auto* face = ZEOKVXCast<ZEOFace>(&topology)) {
-      AddFace(*face, 1);
+      RecordAllEdgesBoundingFace(*face, 1);
     } else {
       return false;
     }
@@ -79,15 +80,15 @@ class ZEOQDPolyEvalTopoOriVsDir::Border {
  private:
   static constexpr int Slit = 2;  // location of a loop inside its face
 
-  void AddFace(const ZEOFace& face, short orientation) {
+  void RecordAllEdgesBoundingFace(const ZEOFace& face, short orientation) {
     for (int rank = 1; rank <= face.GetNbDomains(); ++rank) {
       short location = 1;
       const auto* loop = ZEOKVXCast<ZEOLoop>(face.GetDomain(rank, &location));
-      if (loop && location != Slit) AddChain(*loop, orientation);
+      if (loop && location != Slit) RecordAllEdgesInClosedDomain(*loop, orientation);
     }
   }
 
-  void AddChain(const ZEOEdgeDomain& chain, short orientation) {
+  void RecordAllEdgesInClosedDomain(const ZEOEdgeDomain& chain, short orientation) {
     for (int rank = 1; rank <= chain.GetNbEdges(); ++rank) {
       short own = 1;
       ZEOEdge* edge = chain.GetEdge(rank, &own);
@@ -104,14 +105,15 @@ class ZEOQDPolyEvalTopoOriVsDir::Border {
   ZEOMapOfPtrToInt _PositionOf;
 };
 
-HRESULT ZEOQDPolyEvalTopoOriVsDir::FindBorder(std::vector<BorderEdge>& border) const {
+HRESULT ZEOQDPolyEvalTopoOriVsDir::IdentifyEdgesWithMultiplicity(std::vector<BorderEdge>& border) const {
   if (!Border(border).Add(_Topology)) return E_FAIL;
   std::erase_if(border, [](const BorderEdge& entry) { return entry.multiplicity == 0; });
   return border.empty() ? E_FAIL : S_OK;
 }
 
 // Puts the polyhedral images in the place of exact edges.
-HRESULT ZEOQDPolyEvalTopoOriVsDir::Tessellate(std::vector<BorderEdge>& border, ZEOQDPolyWorkingObjects& working) const {
+HRESULT ZEOQDPolyEvalTopoOriVsDir::UpdateListOfEdgesWithMultiplicity(std::vector<BorderEdge>& border,
+                                                                     ZEOQDPolyWorkingObjects& working) const {
   ZEOListPtrZEOCell edges;
   ZEORawCollint orientations;
   for (const BorderEdge& entry : border) {
@@ -157,8 +159,9 @@ class AreaRule : public ZEOPolyPolygonWNBuilder2D::WindingRule {
 }  // namespace
 
 // Projects the border on the plane and sums up what it encloses, as often as it does.
-HRESULT ZEOQDPolyEvalTopoOriVsDir::ComputeAreas(const std::vector<BorderEdge>& border, double& positive,
-                                                double& negative) const {
+HRESULT ZEOQDPolyEvalTopoOriVsDir::ComputePlanarFacesFromEdgesWithMultiplicity(const std::vector<BorderEdge>& border,
+                                                                               double& positive,
+                                                                               double& negative) const {
   ZEOMathBox box;
   ZEOMathPoint centre;
   if (_Topology.GetBoundingBox(box) != S_OK || box.GetBoxCenter(centre) < 0) return E_FAIL;

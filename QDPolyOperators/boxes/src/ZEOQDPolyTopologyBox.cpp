@@ -22,7 +22,7 @@ class TopologyBoxMaker {
   }
 
   ZEOQDPolyTopologyBox Run() {
-    DivideTopology();
+    BuildWorkingBodies();
     if (!ZEOTopTools::IsAKVXPolyhedralTopology(&_Topology)) Tessellate();
     const std::vector<Part> parts = MakeParts();
     if (!parts.empty()) _Result.box = Choose(parts);
@@ -40,9 +40,9 @@ class TopologyBoxMaker {
   static bool IsClearlySmaller(double volume, double other) { return other - volume > 1e-6 * volume; }
 
   // One body for each domain.
-  void DivideTopology() {
+  void BuildWorkingBodies() {
     if (auto* body = ZEOKVXCast<ZEOBody>(&_Topology)) {
-      if (body->GetNbDomains() == 1) _Bodies.Append(body);
+      if (body->GetNbDomains() == 1) _WorkingBodies.Append(body);
       if (body->GetNbDomains() < 2) return;
       for (int rank = 1; rank <= body->GetNbDomains(); ++rank) Hold(*body->GetDomain(rank));
     } else if (ZEOKVXCast<ZEOVertexInFace>(&_Topology) || ZEOKVXCast<ZEOLoop>(&_Topology)) {
@@ -59,7 +59,7 @@ class TopologyBoxMaker {
   template <class... Arguments>
   void Hold(Arguments&&... arguments) {
     _Holders.push_back(std::make_unique<ZEOQDPolyTemporaryBody>(std::forward<Arguments>(arguments)...));
-    if (ZEOBody* body = _Holders.back()->Get()) _Bodies.Append(body);
+    if (ZEOBody* body = _Holders.back()->Get()) _WorkingBodies.Append(body);
   }
 
   // Puts polyhedral images in the place of exact bodies.
@@ -74,12 +74,12 @@ class TopologyBoxMaker {
       tessellation->SetSag(sag);
       _Result.margin += sag;
     }
-    for (ZEOBody* body : _Bodies) tessellation->AddTopology(*body);
-    const ZEOListPtrZEOBody sources = std::move(_Bodies);
-    _Bodies.RemoveAll();
+    for (ZEOBody* body : _WorkingBodies) tessellation->AddTopology(*body);
+    const ZEOListPtrZEOBody sources = std::move(_WorkingBodies);
+    _WorkingBodies.RemoveAll();
     if (tessellation->Run() != 0) return;
     for (ZEOBody* body : sources) {
-      if (auto* image = ZEOKVXCast<ZEOBody>(tessellation->ReadImage(body))) _Bodies.Append(_Images.Add(image));
+      if (auto* image = ZEOKVXCast<ZEOBody>(tessellation->ReadImage(body))) _WorkingBodies.Append(_Images.Add(image));
     }
   }
 
@@ -88,7 +88,7 @@ class TopologyBoxMaker {
     const double limit = _Tolerance.ModelSize();
     const ZEOMathBox model(-limit, limit, -limit, limit, -limit, limit);
     std::vector<Part> parts;
-    for (const ZEOBody* body : _Bodies) {
+    for (const ZEOBody* body : _WorkingBodies) {
       Part part;
       if (body->GetBoundingBox(part.aligned) != S_OK) continue;
       part.aligned.Inflate(_Result.margin);
@@ -136,10 +136,10 @@ class TopologyBoxMaker {
   ZEOQDPolyTopologyBox _Result;
   std::vector<std::unique_ptr<ZEOQDPolyTemporaryBody>> _Holders;
   ZEOQDPolyWorkingObjects _Images;
-  ZEOListPtrZEOBody _Bodies;  // to be measured
+  ZEOListPtrZEOBody _WorkingBodies;  // to be measured
 };
 
-ZEOBody* MakeCuboid(ZEOGeoFactory& factory, ZEOSoftwareConfiguration* configuration, const ZEOMathOBB& box) {
+ZEOBody* CreateCuboidBody(ZEOGeoFactory& factory, ZEOSoftwareConfiguration* configuration, const ZEOMathOBB& box) {
   ZEOListValZEOMathPoint corners;
   if (box.GetCorners(corners) < 0) return nullptr;
   ZEOTopData topData(configuration);
@@ -174,7 +174,7 @@ HRESULT ZEOQDPolyMakeCuboids(ZEOGeoFactory& factory, ZEOSoftwareConfiguration* c
       return E_FAIL;
   }
   for (int i = 0; i < count; ++i) {
-    if (ZEOBody* cuboid = MakeCuboid(factory, configuration, parts[i])) {
+    if (ZEOBody* cuboid = CreateCuboidBody(factory, configuration, parts[i])) {
       cuboids.Append(cuboid);
     } else {
       ZEOKVXOutput::GetOut() << "ZEOQDPolyAdvancedBoxGeoExt::CreateCuboidsFromAdvancedBox : BOXERROR : ikid : " << i + 1

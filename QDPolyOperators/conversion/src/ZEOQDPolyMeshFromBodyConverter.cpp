@@ -40,7 +40,7 @@ class MeshJoiner {
   // Of a shell whose boundary alone goes into the maps.
   void SetBoundary(const ZEOBody* boundary) { _Boundary = boundary; }
 
-  HRESULT AddShell(const ZEODomain& shell) {
+  HRESULT AddOneShellToEditableMesh(const ZEODomain& shell) {
     for (int rank = 1; rank <= shell.GetNbCells(); ++rank) {
       short orientation = 1, ofSurface = 1;
       auto* face = ZEOKVXCast<ZEOFace>(shell.GetCell(rank, &orientation));
@@ -105,8 +105,9 @@ class MeshJoiner {
       if (isFlipped) std::swap(vertices[0], vertices[2]);
       const int triangle = _Mesh.AddTriangle(vertices[0], vertices[1], vertices[2]);
       if (triangle > 0) continue;
-      ZEOKVXOutput::GetOut() << "FAILED to add a triangle in ZEOQDPolyMeshFromBodyConverterImpl Run(). [Case "
-                             << (isFlipped ? 2 : 1) << "]\n";
+      ZEOKVXOutput::GetOut()
+          << (isFlipped ? "FAILED to add a triangle in ZEOQDPolyMeshFromBodyConverterImpl Run(). [Case 2]\n"
+                        : "FAILED to add a triangle in ZEOQDPolyMeshFromBodyConverterImpl Run(). [Case 1]\n");
       if (triangle < 0) return E_FAIL;
     }
     return S_OK;
@@ -331,7 +332,7 @@ class ZEOQDPolyMeshFromBodyConverterImpl : public ZEOQDPolyMeshFromBodyConverter
   }
 
   HRESULT AddShell(ZEODomain& shell, const Options& options, MeshJoiner& joiner) const {
-    if (!options.vertices || !options.isBoundaryOnly) return joiner.AddShell(shell);
+    if (!options.vertices || !options.isBoundaryOnly) return joiner.AddOneShellToEditableMesh(shell);
     ZEOQDPolySubOperator boundary(ZEOTopData(&_Configuration), [&](ZEOTopData* topData) {
       return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, _Body, &shell, nullptr, 0);
     });
@@ -340,7 +341,7 @@ class ZEOQDPolyMeshFromBodyConverterImpl : public ZEOQDPolyMeshFromBodyConverter
       return E_FAIL;
     }
     joiner.SetBoundary(boundary.GetResult());
-    return joiner.AddShell(shell);
+    return joiner.AddOneShellToEditableMesh(shell);
   }
 
   ZEOGeoPolyFactory& _PolyFactory;

@@ -1,0 +1,143 @@
+#include "public/ZEOQDPolyBodyCheckerCleanerTopOper.h"
+
+#include "QDPolyBodyServices/ZEOQDPolyCounterparts.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
+#include "public/ZEOQDPolyBodyChecker.h"
+#include "support/ExactBodies.h"
+#include "support/OperatorTest.h"
+#include "support/Row.h"
+
+using namespace testing;
+using namespace support;
+
+namespace {
+
+using Cleaner = ZEOQDPolyBodyCheckerCleanerTopOper;
+
+class CheckerCleaner : public OperatorTest {
+ protected:
+  Cleaner* Create(ZEOBody* body) { return ZEOCreatePolyBodyCheckerCleanerTopOper(factory.Get(), NewTopData(), body); }
+  bool IsValid(ZEOBody* body) {
+    const std::unique_ptr<ZEOQDPolyBodyChecker> checker(ZEOCreateQDPolyBodyChecker(factory.Get(), nullptr, body));
+    return checker->Run() == 0;
+  }
+};
+
+}  // namespace
+
+TEST_F(CheckerCleaner, LeavesValidBodies) {
+  for (ZEOBody* body : {MakeBody(factory, MakeCube(2)), MakeWire(factory, {{0, 0, 0}, {1, 0, 0}}),
+                        ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateBody()}) {
+    const int nbObjects = factory->GetNbObjects();
+    EXPECT_EQ(Run(Create(body)), nullptr);
+    EXPECT_EQ(code, S_FALSE);
+    EXPECT_FALSE(error);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+  EXPECT_EQ(Create(MakeExactBody(factory, MakeCube(1))), nullptr);
+}
+
+// The journal leads from each face to its pieces, and is silent about those that stay.
+TEST_F(CheckerCleaner, HealsCrossingFaces) {
+  ZEOBody* body = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(1, 1, 1)));
+  ASSERT_FALSE(IsValid(body));
+  ZEOBody* result = Run(Create(body));
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(IsValid(result));
+  for (const ZEOCell* face : CellsOf(*body, 2)) {
+    ZEOListPtrZEOGeometry images;
+    journal->FindLasts(face, images, 0);
+    EXPECT_GE(images.Size(), 1);
+    for (ZEOGeometry* image : images) EXPECT_TRUE(result->IsHolding(static_cast<ZEOTopology&>(*image)));
+  }
+}
+
+// First without cleaning, which tells what is wrong; then the same operator heals.
+TEST_F(CheckerCleaner, ChecksFirst) {
+  ZEOBody* body = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(1, 1, 1)));
+  const int nbObjects = factory->GetNbObjects();
+  std::unique_ptr<Cleaner> cleaner(Create(body));
+  cleaner->DoCleaner(0);
+  ZEOBody* result = nullptr;
+  EXPECT_EQ(cleaner->RunAndGetResult(result, error.Out()), E_FAIL);
+  EXPECT_EQ(error->GetMsgId(), ZEOString("QDPolyInPolyBodyCheckerCleaner_ERR_9209"));
+  ZEOListPtrZEOQDPolyAnomaly errors;
+  cleaner->GetErrors(errors);
+  EXPECT_GT(errors.Size(), 0);
+  ZEOQDPolyAnomaly::ReleaseList(errors);
+
+  ZEOMapOfPtrToPtr cells, polyCells;
+  const ZEOCell* face = CellsOf(*body, 2)[1];
+  const auto countImages = [&] {
+    cleaner->GetMapsOfCellsToListOfCells(cells, polyCells);
+    const auto* images = static_cast<ZEOListPtrZEOPolyCell*>(cells.Get(face));
+    const int count = images ? images->Size() : 0;
+    ZEOQDPolyCounterparts::RemoveAll(polyCells, cells);
+    return count;
+  };
+  EXPECT_EQ(countImages(), 1);
+  EXPECT_EQ(cleaner->GetGeoPolyBodyOutput(), nullptr);
+
+  cleaner->DoCleaner(1);
+  ASSERT_EQ(cleaner->RunAndGetResult(result, error.Out()), S_OK);
+  EXPECT_TRUE(IsValid(result));
+  cleaner->GetErrors(errors);
+  EXPECT_EQ(errors.Size(), 0);
+  EXPECT_GE(countImages(), 1);
+
+  // What was asked for stays behind.
+  ZEOGeoPolyBody* operand = cleaner->GetGeoPolyBodyOperand();
+  EXPECT_EQ(cleaner->GetGeoPolyBodyOperand(), operand);
+  cleaner.reset();
+  EXPECT_FALSE(operand->IsRemoved());
+  factory->Remove(operand);
+  factory->Remove(result);
+  EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+}
+
+// Volumes with common faces belong into one lump. Their cells stay.
+TEST_F(CheckerCleaner, PutsCellsIntoNewDomains) {
+  const Row row(factory);
+  ZEOBody* apart = ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateBody();
+  for (ZEOVolume* volume : row.volumes) {
+    ZEOLump* lump = ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateLump();
+    lump->AddCell(*volume, 1);
+    apart->AddDomain(*lump, 3);
+  }
+  Cleaner* cleaner = Create(apart);
+  cleaner->DoCleaner(0);
+  const ZEOBody* result = Run(cleaner);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_EQ(CellsOf(*result, 3), CellsOf(*apart, 3));
+}
+
+// An open solid cannot be healed, but its faces can become a skin.
+TEST_F(CheckerCleaner, RemovesSolids) {
+  ZEOBody* cube = MakeBody(factory, MakeCube(2));
+  ZEOShell& shell = *static_cast<ZEOShell*>(static_cast<ZEOVolume*>(CellsOf(*cube, 3)[1])->GetDomain(1));
+  ZEOShell& open = *factory->CreateShell();
+  for (int rank = 1; rank < 6; ++rank) {
+    short orientation = 1;
+    ZEOCell* face = shell.GetCell(rank, &orientation);
+    open.AddCell(*face, orientation);
+  }
+  ZEOVolume* volume = ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateVolume();
+  volume->AddDomain(open, 1);
+  ZEOLump* lump = factory->CreateLump();
+  lump->AddCell(*volume, 1);
+  ZEOBody* body = factory->CreateBody();
+  body->AddDomain(*lump, 3);
+  for (const bool isRemoved : {false, true}) {
+    Cleaner* cleaner = Create(body);
+    if (isRemoved) cleaner->EnableSolidRemoval();
+    const ZEOBody* result = Run(cleaner);
+    EXPECT_EQ(result != nullptr, isRemoved);
+    EXPECT_EQ(code, isRemoved ? S_OK : E_FAIL);
+    if (result) {
+      EXPECT_EQ(result->GetDimension(), 2);
+      EXPECT_EQ(CellsOf(*result, 2).Size(), 5);
+    }
+  }
+}
