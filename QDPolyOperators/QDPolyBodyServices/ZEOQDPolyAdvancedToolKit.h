@@ -25,9 +25,12 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit 
                                          int* nbRemoved = nullptr) const;
   // The curve with a place in the plane for each of its points.
   ZEOGeoPolyCurve* ProjectCurveOnPlane(ZEOGeoPolyCurve& curve, ZEOSurface& planar, const ZEOMathPlane& plane) const;
-  // The same places by their numbers on another mesh. The caller releases the curve; null when one cannot be read.
-  static ZEOIPolyMeshCurve* ClonePolyCurveOnMesh(const ZEOIPolyMeshCurve& curve, ZEOIPolyMesh& mesh);
-  static ZEOPolySurfaceVertexLine* ClonePolyCurveOnMesh(const ZEOPolySurfaceVertexLine& line, ZEOIPolyMesh& mesh);
+  // The same places by their numbers on another mesh, in the same order or the opposite one. The caller releases the
+  // curve; null when one cannot be read.
+  static ZEOIPolyMeshCurve* ClonePolyCurveOnMesh(const ZEOIPolyMeshCurve& curve, ZEOIPolyMesh& mesh,
+                                                 unsigned char reverse = 0);
+  static ZEOPolySurfaceVertexLine* ClonePolyCurveOnMesh(const ZEOPolySurfaceVertexLine& line, ZEOIPolyMesh& mesh,
+                                                        unsigned char reverse = 0);
 
   // Wires between other vertices. Edges that keep their vertices are shared, the others are new, on curves that end at
   // the new vertices.

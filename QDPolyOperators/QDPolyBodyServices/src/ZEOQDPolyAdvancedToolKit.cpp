@@ -100,20 +100,23 @@ ZEOGeoPolyCurve* ZEOQDPolyAdvancedToolKit::ProjectCurveOnPlane(ZEOGeoPolyCurve& 
   return _GeoPolyFactory.CreateCurveOnPlane(curve, planar, uv);
 }
 
-ZEOIPolyMeshCurve* ZEOQDPolyAdvancedToolKit::ClonePolyCurveOnMesh(const ZEOIPolyMeshCurve& curve, ZEOIPolyMesh& mesh) {
+ZEOIPolyMeshCurve* ZEOQDPolyAdvancedToolKit::ClonePolyCurveOnMesh(const ZEOIPolyMeshCurve& curve, ZEOIPolyMesh& mesh,
+                                                                  unsigned char reverse) {
+  const int count = curve.GetNbVertices();
   ZEORef<ZEOPolyMeshCurve> clone(ZEOPolyMeshCurve::New(&mesh));
-  for (int rank = 1; rank <= curve.GetNbVertices(); ++rank) {
+  for (int i = 1; i <= count; ++i) {
     ZEOPolyMeshPointDef place;
-    if (curve.GetMeshPoint(rank, place) < 0 || clone->Append(place) < 0) return nullptr;
+    if (curve.GetMeshPoint(reverse ? count + 1 - i : i, place) < 0 || clone->Append(place) < 0) return nullptr;
   }
   return clone.Detach();
 }
 
 ZEOPolySurfaceVertexLine* ZEOQDPolyAdvancedToolKit::ClonePolyCurveOnMesh(const ZEOPolySurfaceVertexLine& line,
-                                                                         ZEOIPolyMesh& mesh) {
+                                                                         ZEOIPolyMesh& mesh, unsigned char reverse) {
+  const int count = line.GetNbVertices();
   ZEORef<ZEOPolySurfaceVertexLine> clone(ZEOPolySurfaceVertexLine::New(&mesh));
-  for (int rank = 1; rank <= line.GetNbVertices(); ++rank) {
-    if (clone->Append(line.GetVertexId(rank)) < 0) return nullptr;
+  for (int i = 1; i <= count; ++i) {
+    if (clone->Append(line.GetVertexId(reverse ? count + 1 - i : i)) < 0) return nullptr;
   }
   return clone.Detach();
 }

@@ -46,20 +46,13 @@ ZEOGeometry* CreatePointOnSurface(ZEOGeoPolyFactory& factory, ZEOIPolyPoint& onM
 
 ZEOGeometry* CreateCurveOnSurface(ZEOGeoPolyFactory& factory, ZEOIPolyCurve& onMesh, ZEOGeoPolySurface& surface,
                                   bool isReversed) {
-  const int count = onMesh.GetNbVertices();
-  const auto getRank = [&](int i) { return isReversed ? count + 1 - i : i; };
-  if (const ZEOPolySurfaceVertexLine* along = onMesh.CastToSurfaceVertexLine()) {
-    const ZEORef line(ZEOPolySurfaceVertexLine::New(surface.GetMesh()));
-    for (int i = 1; i <= count; ++i) line->Append(along->GetVertexId(getRank(i)));
-    return factory.CreateCurveOnSurface(*line, surface);
+  if (const ZEOPolySurfaceVertexLine* line = onMesh.CastToSurfaceVertexLine()) {
+    const ZEORef clone(ZEOQDPolyAdvancedToolKit::ClonePolyCurveOnMesh(*line, *surface.GetMesh(), isReversed));
+    return factory.CreateCurveOnSurface(*clone, surface);
   }
-  const ZEORef curve(ZEOPolyMeshCurve::New(surface.GetMesh()));
-  for (int i = 1; i <= count; ++i) {
-    ZEOPolyMeshPointDef place;
-    onMesh.CastToMeshCurve()->GetMeshPoint(getRank(i), place);
-    curve->Append(place);
-  }
-  return factory.CreateCurveOnSurface(*curve, surface);
+  const ZEORef clone(
+      ZEOQDPolyAdvancedToolKit::ClonePolyCurveOnMesh(*onMesh.CastToMeshCurve(), *surface.GetMesh(), isReversed));
+  return factory.CreateCurveOnSurface(*clone, surface);
 }
 
 }  // namespace
@@ -159,7 +152,11 @@ void ZEOQDPolyLayDownEdge::LayPiece(const Context& context, Piece& piece) {
     piece.result = context.toolKit.CreateEdgeOfPiece(_Source, vertices, params);
   }
   if (!piece.result) return;
-  context.LayEdge(*piece.result, *piece.onMesh, *piece.support, curveOnEdge != _Orientation);
+  if (context.LayEdge(*piece.result, *piece.onMesh, *piece.support, curveOnEdge != _Orientation) < 0) {
+    if (piece.result != &_Source) context.factory.Remove(piece.result, 0);
+    piece.result = nullptr;
+    return;
+  }
   for (const int side : {0, 1}) {
     if (ends[side].ofSource >= 0) ReachEnd(ends[side].ofSource);
     if (ends[side].cut < 0) continue;
