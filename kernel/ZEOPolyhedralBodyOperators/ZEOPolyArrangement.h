@@ -46,7 +46,8 @@ class ZEO_KERNEL_API ZEOPolyArrangementRule {
 //
 // All numbers count from 1, 0 is none; region 0 is the unbounded one. What a rule looks at:
 //  - a patch is a set of connected triangles that come from the same faces. It shows one region on each side;
-//  - a bar joins two vertices where patches end or meet, or is a piece of a wire;
+//  - a bar joins two vertices where patches end or meet, or is a piece of a wire. Of an edge that nothing touches only
+//    the first bar is there, and stands for the whole edge;
 //  - a region is a part of space that no triangle divides.
 class ZEO_KERNEL_API ZEOPolyArrangement {
  public:

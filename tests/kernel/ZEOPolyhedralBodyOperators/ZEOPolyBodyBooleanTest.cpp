@@ -84,4 +84,52 @@ TEST(ZEOPolyBodyBoolean, MakesTheRightSolid) {
   }
 }
 
+TEST(ZEOPolyBodyBoolean, TellsWhereCellsComeFrom) {
+  const Outcome outcome = Combine(MakeBox({0, 0, 0}, {2, 2, 2}), MakeBox({1, 1, 1}, {3, 3, 3}), 1);
+  ASSERT_EQ(outcome.code, S_OK);
+  const auto& sources = outcome.reports.sources;
+  const auto countOf = [&](const ZEOPolyCell* cell) { return sources.contains(cell) ? sources.at(cell).size() : 0; };
+  int nbUnedited = 0;
+  for (int i = 1; i <= outcome.body->GetNbFaces(); ++i) {
+    EXPECT_EQ(countOf(outcome.body->GetFace(i)), 1);
+    nbUnedited += outcome.reports.unedited.contains(outcome.body->GetFace(i));
+  }
+  EXPECT_EQ(nbUnedited, 6);  // three sides of each box
+  int nbCuts = 0;
+  for (int i = 1; i <= outcome.body->GetNbEdges(); ++i) nbCuts += countOf(outcome.body->GetEdge(i)) == 2;
+  EXPECT_EQ(nbCuts, 6);
+  ASSERT_EQ(outcome.body->GetNbVolumes(), 1);
+  EXPECT_EQ(countOf(outcome.body->GetVolume(1)), 2);
+}
+
+// A square of 4 x 4 through the middle of a cube of side 2: as operand 1 it is cut, as operand 2 it is a half space.
+TEST(ZEOPolyBodyBoolean, TakesSurfaces) {
+  const Triangles square = support::MakeSquare(4).Move(-2, -2, 0), cube = support::MakeCube(2);
+  const auto run = [](const Triangles& one, support::Kind kindOne, const Triangles& two, support::Kind kindTwo,
+                      int operation, ZEORef<ZEOPolyBody>& result) {
+    const ZEORef<ZEOPolyBody> first = MakePolyBody(one, kindOne), second = MakePolyBody(two, kindTwo);
+    ZEOPolyBodyBoolean boolean(0.001);
+    boolean.AddOperand(first.Get());
+    boolean.AddOperand(second.Get());
+    return boolean.Run(operation, result.Out(), nullptr);
+  };
+  using support::Kind;
+  ZEORef<ZEOPolyBody> result;
+  EXPECT_EQ(run(square, Kind::Skin, cube, Kind::Solid, 1, result), E_FAIL);
+  ASSERT_EQ(run(square, Kind::Skin, cube, Kind::Solid, 2, result), S_OK);
+  EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 4, 1e-9);
+  ASSERT_EQ(run(square, Kind::Skin, cube, Kind::Solid, 3, result), S_OK);
+  EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 12, 1e-9);
+  for (int operation = 2; operation <= 3; ++operation) {
+    ASSERT_EQ(run(cube, Kind::Solid, square, Kind::Skin, operation, result), S_OK);
+    const Triangles half = support::GetTriangles(*result);
+    EXPECT_TRUE(half.IsClosed());
+    EXPECT_NEAR(half.GetVolume(), 4, 1e-9);
+    // The square points up, so inside is below.
+    double height = 0;
+    for (const ZEOMathPoint& point : half.points) height += point.GetZ();
+    EXPECT_EQ(height < 0, operation == 2);
+  }
+}
+
 }  // namespace
