@@ -1,8 +1,7 @@
 #pragma once
 
+#include "QDPolyBodyServices/ZEOQDPolyGeoPolyBodyHolder.h"
 #include "framework/ZEOQDPolyWrappingOperTopExt.h"
-
-class ZEOGeoPolyBody;
 
 class ZEOQDPolyBodyCheckerCleanerTopExt : public ZEOQDPolyWrappingOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyBodyCheckerCleanerTopExt, "PolyBodyCheckerCleaner")
@@ -35,25 +34,6 @@ class ZEOQDPolyBodyCheckerCleanerTopExt : public ZEOQDPolyWrappingOperTopExt {
   ~ZEOQDPolyBodyCheckerCleanerTopExt() override;
 
  private:
-  // A polyhedral body as an object of the factory. It goes with its holder until it is handed over.
-  class GeoPolyBody {
-   public:
-    GeoPolyBody() = default;
-    GeoPolyBody(const GeoPolyBody&) = delete;
-    GeoPolyBody& operator=(const GeoPolyBody&) = delete;
-    ~GeoPolyBody() { Set(nullptr); }
-    void Set(ZEOGeoPolyBody* body);
-    ZEOGeoPolyBody* Get() const { return _Body; }
-    ZEOGeoPolyBody* HandOver() {
-      _IsOwned = false;
-      return _Body;
-    }
-
-   private:
-    ZEOGeoPolyBody* _Body = nullptr;
-    bool _IsOwned = false;
-  };
-
   // Each answers 0 when the body is valid now, 1 when not, E_FAIL when it could not find out.
   HRESULT CheckBody();
   HRESULT CreateDomains();
@@ -69,8 +49,8 @@ class ZEOQDPolyBodyCheckerCleanerTopExt : public ZEOQDPolyWrappingOperTopExt {
   unsigned char _IsChecked = 0;
   ZEOPolyBody* _PolyBody = nullptr;  // of the body; its operand journal holds it
   ZEOMapOfPtrToPtr _CellMap;         // from polyhedral cells to the body's
-  GeoPolyBody _Operand;
-  GeoPolyBody _Output;
+  ZEOQDPolyGeoPolyBodyHolder _Operand;
+  ZEOQDPolyGeoPolyBodyHolder _Output;
   ZEOListPtrZEOQDPolyAnomaly _Errors;
   ZEOListPtrZEOQDPolyAnomaly _Warnings;
 };

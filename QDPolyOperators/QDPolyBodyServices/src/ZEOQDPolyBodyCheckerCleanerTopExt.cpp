@@ -4,8 +4,6 @@
 #include <atomic>
 
 #include "QDPolyBodyServices/ZEOQDPolyCounterparts.h"
-#include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyRepair.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -24,12 +22,6 @@
 ZEOQDPolyBodyCheckerCleanerTopExt::~ZEOQDPolyBodyCheckerCleanerTopExt() {
   ZEOQDPolyAnomaly::ReleaseList(_Errors);
   ZEOQDPolyAnomaly::ReleaseList(_Warnings);
-}
-
-void ZEOQDPolyBodyCheckerCleanerTopExt::GeoPolyBody::Set(ZEOGeoPolyBody* body) {
-  if (_Body && _IsOwned) _Body->GetContainer()->Remove(_Body);
-  _Body = body;
-  _IsOwned = true;
 }
 
 // The run

@@ -97,17 +97,23 @@ void ZEOQDPolyTessBodyTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   DescribeSpecFaces(record);
 }
 
-// The faces themselves are inputs. A loaded operator has no use for them.
+// The faces themselves are inputs, those of all groups in a row. Only geometric polyhedral bodies have use for them.
 void ZEOQDPolyTessBodyTopExt::DescribeSpecFaces(ZEOQDPolyRecord& record) {
   int nbGroups = static_cast<int>(_SpecFaceGroups.size());
   record.Count("_NbListsSpecFaces", nbGroups, ZEOQDPolyRecord::FieldsLeft, 6);
+  int nbRead = 0;
   for (int i = 0; i < nbGroups; ++i) {
     SpecFaces group = record.IsReading() ? SpecFaces() : _SpecFaceGroups[i];
     int nbFaces = group.faces.Size();
-    record.Long("_NbFacesInList", nbFaces);
+    record.Count("_NbFacesInList", nbFaces, _RecordedSpecFaces.Size() - nbRead);
     record.Length("_SagForList", group.sag);
     record.Double("_AngleForList", group.angle);
     record.Length("_StepForList", group.step);
+    if (!record.IsReading() || !IsGeoPoly()) continue;
+    for (; nbFaces > 0; --nbFaces) {
+      if (auto* face = ZEOKVXCast<ZEOFace>(_RecordedSpecFaces[++nbRead])) group.faces.Append(face);
+    }
+    _SpecFaceGroups.push_back(group);
   }
 }
 

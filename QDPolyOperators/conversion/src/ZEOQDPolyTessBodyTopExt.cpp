@@ -19,15 +19,21 @@
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOQDPolyTessBodyDriver.h"
 #include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyTransaction.h"
 #include "framework/ZEOQDPolyVariables.h"
-#include "public/ZEOQDPolyBodyChecker.h"
+#include "public/ZEOQDPolyBodyCheckerCleanerTopOper.h"
 
 using Variables = ZEOQDPolyVariables;
 
 namespace {
 
-void TraceJournal(const char* title, const ZEOKVXJournalList& journal) {
+// What healing made of the images comes after them.
+void CompleteJournal(const char* title, ZEOKVXJournalList& journal, ZEORef<ZEOKVXJournalList>& healing) {
+  if (healing) {
+    journal.InsertJournal(healing.Detach());
+    journal.Tass();
+  }
   if (ZEOQDPolyVars::qdpolytracesactive < 1) return;
   QDPOLYTRA("%s %s :\n", "ZEOQDPolyTessBodyTopExt::RunOperator", title);
   journal.Dump(ZEOKVXOutput::GetOut());
@@ -61,6 +67,8 @@ void ZEOQDPolyTessBodyTopExt::Clear() {
   ZEOQDPolyOperTopExt::Clear();
   _Images.RemoveAll();
   _Builder.reset();
+  _HealingJournal.Reset();
+  _HealingCellTrackerJournal.Reset();
   std::fill(std::begin(_chk_array), std::end(_chk_array), short(0));
 }
 
@@ -73,14 +81,14 @@ int ZEOQDPolyTessBodyTopExt::RunOperator() {
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = nullptr;
   if (ControlSAG() >= 0) {
-    // The driver's image is the result of an earlier run, and not to be removed here.
-    body = _Driver ? ZEOKVXCast<ZEOBody>(_Driver->ReadImage(&_InputBody)) : nullptr;
+    // The driver's image is the result of an earlier run, and not to be removed here. Nothing tells its cells' sources.
+    body = _Driver && !IsGeoPoly() ? ZEOKVXCast<ZEOBody>(_Driver->ReadImage(&_InputBody)) : nullptr;
     if (!body) body = working.Add(Tessellate());
   }
   HRESULT code = body ? S_OK : E_FAIL;
   if (body && IsCheckExpected()) code = CheckAndRepair(body, working);
 
-  if (code < 0 && (AllowsInvalidResult() || Variables::ZEOQDPolyTessBody_IgnorePolyCheckUp)) {
+  if (code < 0 && (IsGeoPoly() || AllowsInvalidResult() || Variables::ZEOQDPolyTessBody_IgnorePolyCheckUp)) {
     SetPendingError(nullptr);
     code = S_OK;
   }
@@ -103,7 +111,7 @@ void ZEOQDPolyTessBodyTopExt::AfterRun() {
 bool ZEOQDPolyTessBodyTopExt::AllowsInvalidResult() const { return _Driver && _Driver->YaAllowInvalidResult(); }
 
 bool ZEOQDPolyTessBodyTopExt::IsCheckExpected() const {
-  return !AllowsInvalidResult() || _Driver->YaForceBodyChecker() || ZEOQDPolyVars::qdpolychkcmp;
+  return IsGeoPoly() || !AllowsInvalidResult() || _Driver->YaForceBodyChecker() || ZEOQDPolyVars::qdpolychkcmp;
 }
 
 // Chooses the sag: the caller's within the range that suits the model, else that of the accuracy level.
@@ -142,9 +150,10 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::Tessellate() {
   if (_Options.maxAngle.isGiven) parameters.SetAngle(_Options.maxAngle.value);
   parameters.EnableVertexNormals(_Options.vertexNormals);
   parameters.EnableVertexTangents(_Options.vertexTangents);
-  constexpr QDTessContext Conversion = 1;
-  ZEORef tessellation(ZEOKVXCreateTessBody(&_InputBody, GetSoftwareConfiguration(), parameters, 0, 1, Conversion));
-  if (!tessellation) return nullptr;
+  constexpr QDTessContext Conversion = 1, GeoPolyBody = 2;
+  ZEORef tessellation(ZEOKVXCreateTessBody(&_InputBody, GetSoftwareConfiguration(), parameters, IsGeoPoly(), 1,
+                                           IsGeoPoly() ? GeoPolyBody : Conversion));
+  if (!tessellation || (IsGeoPoly() && SetSpecFaces(*tessellation) < 0)) return nullptr;
 
   if (_InputBody.GetNbDomains() == 0) {
     ZEOKVXOutput::GetOut()
@@ -157,6 +166,18 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::Tessellate() {
   return _Builder->ImportKVXTessBodyIntoZEOBody(_InputBody);
 }
 
+HRESULT ZEOQDPolyTessBodyTopExt::SetSpecFaces(ZEOKVXTessBody& tessellation) const {
+  for (const SpecFaces& group : _SpecFaceGroups) {
+    const std::vector<ZEOFace*> faces(group.faces.begin(), group.faces.end());
+    if (tessellation.AddFaceGroup(faces, group.sag, group.angle, group.step) < 0) return E_FAIL;
+  }
+  std::vector<ZEOCell*> cells;
+  const HRESULT code = tessellation.Update(cells);
+  QDPOLYTRA("%s tessbody Update returned %s and %zu cells\n", "ZEOQDPolyTessBodyTopExt::CreateTessBody",
+            ZEOQDPolyCodeName(code), cells.size());
+  return code;
+}
+
 void ZEOQDPolyTessBodyTopExt::HandOver(ZEOBody& result) {
   if (GetTopOperator()->GetFreezeMode() == 1 && !ZEOQDPolyVars::qdpolytesschkfreeze) {
     ZEOQDPolyBodyFreeze(&result, GetSoftwareConfiguration());
@@ -164,11 +185,11 @@ void ZEOQDPolyTessBodyTopExt::HandOver(ZEOBody& result) {
   SetResult(&result);
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     _Images.Report(*journal, _Options.journalType, _InputBody, _VolumeJournalMode);
-    TraceJournal("Working journal", *journal);
+    CompleteJournal("Working journal", *journal, _HealingJournal);
   }
   if (ZEOKVXJournalList* journal = GetCellTrackerWorkingJournal()) {
     _Images.ReportAll(*journal, _Options.journalType);
-    TraceJournal("ConversionCellTrackerJournal", *journal);
+    CompleteJournal("ConversionCellTrackerJournal", *journal, _HealingCellTrackerJournal);
   }
   _Images.Publish(_InputBody, result);
 }
@@ -176,86 +197,108 @@ void ZEOQDPolyTessBodyTopExt::HandOver(ZEOBody& result) {
 // ---------------------------------------------------------------------------------------------------------------------
 // Check and repair
 
-ZEOQDPolyTessBodyTopExt::Findings::~Findings() { ZEOQDPolyAnomaly::ReleaseList(anomalies); }
+// What a check found out, and the operator that made it, which can heal the body.
+struct ZEOQDPolyTessBodyTopExt::Check {
+  Check(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body)
+      : cleaner(topData,
+                [&](ZEOTopData* own) { return ZEOCreatePolyBodyCheckerCleanerTopOper(&factory, own, &body); }) {}
+  Check(const Check&) = delete;
+  Check& operator=(const Check&) = delete;
+  ~Check() { ZEOQDPolyAnomaly::ReleaseList(anomalies); }
+
+  ZEOQDPolySubOperator<ZEOQDPolyBodyCheckerCleanerTopOper> cleaner;
+  ZEOBody* rebuilt = nullptr;
+  ZEOListPtrZEOQDPolyAnomaly anomalies;
+  std::vector<FacePair> crossingFaces;  // Of the source.
+  bool isSourceValid = true;
+};
 
 HRESULT ZEOQDPolyTessBodyTopExt::CheckAndRepair(ZEOBody*& body, ZEOQDPolyWorkingObjects& working) {
-  Findings findings;
-  if (ZEOBody* rebuilt = working.Add(chkcln_CheckBody(*body, findings))) body = rebuilt;
-  if (findings.anomalies.Size() == 0) return S_OK;
-  chkcln_ProcessAnomalies(*body, findings);
-
-  const bool isCurable = !AllowsInvalidResult() && findings.isSourceValid;
-  if (isCurable && RemeshCrossingFaces(body, findings, working) == S_OK) return S_OK;
-
-  const bool isHealing = (isCurable || Variables::ZEOQDPolyTessBody_ForceHealOnInvalidInput) && IsHealingActivated();
-  if (isHealing || _ForceHealOnInvalidResult) {
-    _chk_array[Healed] = 1;
-    body = working.Add(chkcln_HealBody(*body));
-    if (body) return S_OK;
+  const std::unique_ptr<Check> first = chkcln_CheckBody(body, working);
+  std::unique_ptr<Check> second;
+  bool isValid = first->anomalies.Size() == 0;
+  if (!isValid) {
+    chkcln_ProcessAnomalies(*body, *first);
+    const bool isCurable = IsGeoPoly() || (!AllowsInvalidResult() && first->isSourceValid);
+    if (isCurable) second = RemeshCrossingFaces(body, *first, working);
+    isValid = second && second->anomalies.Size() == 0;
+    const bool isHealing = (isCurable || Variables::ZEOQDPolyTessBody_ForceHealOnInvalidInput) && IsHealingActivated();
+    if (!isValid && (isHealing || _ForceHealOnInvalidResult)) {
+      body = working.Add(chkcln_HealBody(second ? *second : *first));
+      isValid = body != nullptr;
+    }
   }
-  BuildError(findings);
+  const Check& last = second ? *second : *first;
+  if (IsGeoPoly() && last.cleaner) ReadGeoPolyBody(*last.cleaner.operator->(), last.rebuilt);
+  if (isValid) return S_OK;
+
+  ZEOError* error = nullptr;
+  ZEOQDPolyAnomaly::BuildError(first->anomalies, GetSoftwareConfiguration(), "QDPolyInPolyConversionOpe_ERR_9202", {},
+                               error);
+  SetPendingError(error);
   return E_FAIL;
 }
 
-// A remeshed body without anomalies is a success. One that crosses itself no more than before is healed; else healing
-// starts from the former body.
-HRESULT ZEOQDPolyTessBodyTopExt::RemeshCrossingFaces(ZEOBody*& body, const Findings& before,
-                                                     ZEOQDPolyWorkingObjects& working) {
+// A remeshed body that is valid, or crosses itself no more than before, is the better one.
+std::unique_ptr<ZEOQDPolyTessBodyTopExt::Check> ZEOQDPolyTessBodyTopExt::RemeshCrossingFaces(
+    ZEOBody*& body, const Check& before, ZEOQDPolyWorkingObjects& working) {
   const bool isAllowed = CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyTessBody_Remeshing_001);
-  if (before.crossingFaces.empty() || (!isAllowed && !ZEOQDPolyVars::qdpolytessedit)) return E_FAIL;
+  if (before.crossingFaces.empty() || (!isAllowed && !ZEOQDPolyVars::qdpolytessedit)) return nullptr;
   ZEOBody* remeshed = working.Add(chkcln_TessUpdate(before.crossingFaces, *body));
-  if (!remeshed) return E_FAIL;
+  if (!remeshed) return nullptr;
 
-  Findings after;
-  if (ZEOBody* rebuilt = working.Add(chkcln_CheckBody(*remeshed, after))) remeshed = rebuilt;
-  chkcln_ProcessAnomalies(*remeshed, after);
-  const std::size_t nbBefore = before.crossingFaces.size(), nbAfter = after.crossingFaces.size();
+  std::unique_ptr<Check> after = chkcln_CheckBody(remeshed, working);
+  chkcln_ProcessAnomalies(*remeshed, *after);
+  const std::size_t nbBefore = before.crossingFaces.size(), nbAfter = after->crossingFaces.size();
   const char* change = nbAfter < nbBefore ? "-" : nbAfter == nbBefore ? "=" : "+";
   QDPOLYTRA("%s tessedit intersec_pairs before/after : %2zu => %2zu : %s\n", "ZEOQDPolyTessBodyTopExt::InternalRun",
             nbBefore, nbAfter, change);
 
-  const int level = ZEOQDPolyAnomaly::GetErrorLevel(after.anomalies);
+  const int level = ZEOQDPolyAnomaly::GetErrorLevel(after->anomalies);
   constexpr int OnlyCrossings = 2;
   if (level == 0 || (level == OnlyCrossings && nbAfter <= nbBefore)) {
     body = remeshed;
-  } else {
-    QDPOLYTRA("%s : Fallback to %s(T%u) from %s(T%u)\n", "ZEOQDPolyTessBodyTopExt::InternalRun", body->GetTypeName(),
-              body->GetTag(), remeshed->GetTypeName(), remeshed->GetTag());
-    _Images.ClearDuplicates();
+    return after;
   }
-  return level == 0 ? S_OK : E_FAIL;
-}
-
-// The cleaner that mends domains is still to come.
-ZEOBody* ZEOQDPolyTessBodyTopExt::chkcln_CheckBody(ZEOBody& body, Findings& findings) {
-  const std::unique_ptr<ZEOQDPolyBodyChecker> checker(
-      ZEOCreateQDPolyBodyChecker(&_PolyFactory, GetSoftwareConfiguration(), &body));
-  if (!checker) return nullptr;  // An empty body has nothing to check.
-  const bool checksMeshes =
-      CheckVersioningLevel(ZEOKVXVersionLevel_PolyTessBody_IsZEOBodyReady) && !ZEOQDPolyVars::qdpolyforcek2;
-  checker->SetCheckLevel(checksMeshes ? ZEOQDPolyBodyChecker::IsZEOBodyReady : ZEOQDPolyBodyChecker::CheckTopo);
-  checker->Run();
-  if (!checker->IsBodyValid()) checker->GetErrors(findings.anomalies);
+  QDPOLYTRA("%s : Fallback to %s(T%u) from %s(T%u)\n", "ZEOQDPolyTessBodyTopExt::InternalRun", body->GetTypeName(),
+            body->GetTag(), remeshed->GetTypeName(), remeshed->GetTag());
+  _Images.ClearDuplicates();
   return nullptr;
 }
 
+std::unique_ptr<ZEOQDPolyTessBodyTopExt::Check> ZEOQDPolyTessBodyTopExt::chkcln_CheckBody(
+    ZEOBody*& body, ZEOQDPolyWorkingObjects& working) {
+  auto check = std::make_unique<Check>(_PolyFactory, MakeChildTopData(), *body);
+  auto& cleaner = check->cleaner;
+  if (!cleaner) return check;
+  cleaner->DoCleaner(0);
+  if (_VolumeJournalMode) cleaner->EnableVolumeJournalMode();
+  if (IsGeoPoly() && _EnableCanonicityTransfer) cleaner->EnableCanonicityOnPolyBody();
+  if (cleaner.Run() < 0) cleaner->GetErrors(check->anomalies);
+  if (cleaner.GetResult()) {
+    body = check->rebuilt = working.Add(cleaner.TakeResult());
+    _chk_array[RebuiltVolumes] = 1;
+  }
+  return check;
+}
+
 // Takes the anomalies back to the source, whose faces can be meshed again.
-void ZEOQDPolyTessBodyTopExt::chkcln_ProcessAnomalies(ZEOBody& body, Findings& findings) {
+void ZEOQDPolyTessBodyTopExt::chkcln_ProcessAnomalies(ZEOBody& body, Check& check) {
   constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::chkcln_ProcessAnomalies";
   ZEOMapOfPtrToPtr sources = _Images.GetSources();
   sources.Set(&body, &_InputBody);
-  ZEOQDPolyAnomaly::UpdateList(findings.anomalies, sources, 1);
+  ZEOQDPolyAnomaly::UpdateList(check.anomalies, sources, 1);
   if (!_ForceHealOnInvalidResult && !IsHealingActivated()) return;
 
   constexpr const char* Verdicts[] = {"valid", "warning", "invalid"};
   const bool checksAll = ZEOQDPolyVars::qdpolychkheal == 2;
-  const int verdict = ZEOQDPolyAnomaly::CheckList(findings.anomalies, GetSoftwareConfiguration(), 0, checksAll);
+  const int verdict = ZEOQDPolyAnomaly::CheckList(check.anomalies, GetSoftwareConfiguration(), 0, checksAll);
   QDPOLYTRA("%s exact config %s\n", Label, Verdicts[verdict]);
-  findings.isSourceValid = verdict < 2;
+  check.isSourceValid = verdict < 2;
   std::vector<int> statuses;
-  ZEOQDPolyAnomaly::GetIntersectingPairs(findings.anomalies, findings.crossingFaces, statuses);
-  QDPOLYTRA("%s extracted %zu intersecting pairs\n", Label, findings.crossingFaces.size());
-  TracePairs(findings.crossingFaces);
+  ZEOQDPolyAnomaly::GetIntersectingPairs(check.anomalies, check.crossingFaces, statuses);
+  QDPOLYTRA("%s extracted %zu intersecting pairs\n", Label, check.crossingFaces.size());
+  TracePairs(check.crossingFaces);
 }
 
 bool ZEOQDPolyTessBodyTopExt::IsHealingActivated() const {
@@ -268,14 +311,18 @@ bool ZEOQDPolyTessBodyTopExt::IsHealingActivated() const {
   return mode == 2 || (isHomogeneous && dimension >= smallest);
 }
 
-// The cleaner that heals is still to come: an invalid body stays invalid, and the run fails.
-ZEOBody* ZEOQDPolyTessBodyTopExt::chkcln_HealBody(ZEOBody&) { return nullptr; }
-
-void ZEOQDPolyTessBodyTopExt::BuildError(const Findings& findings) {
-  ZEOError* error = nullptr;
-  ZEOQDPolyAnomaly::BuildError(findings.anomalies, GetSoftwareConfiguration(), "QDPolyInPolyConversionOpe_ERR_9202", {},
-                               error);
-  SetPendingError(error);
+ZEOBody* ZEOQDPolyTessBodyTopExt::chkcln_HealBody(Check& check) {
+  auto& cleaner = check.cleaner;
+  if (!cleaner) return nullptr;
+  _chk_array[Healed] = 1;
+  cleaner->SetConversionSAG(_FinalSAG);
+  cleaner->DoCleaner(1);
+  if (IsGeoPoly()) cleaner->EnableSolidRemoval();
+  if (GetCellTrackerWorkingJournal()) cleaner->EnableCellTracker();
+  if (cleaner.Run() != S_OK) return nullptr;
+  _HealingJournal = ZEORef<ZEOKVXJournalList>::Share(cleaner.GetJournal());
+  if (GetCellTrackerWorkingJournal()) cleaner->DuplicateJournalForCellTracker(_HealingCellTrackerJournal.Out());
+  return cleaner.TakeResult();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -353,7 +400,8 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::DuplicateListInBody(ZEOBody& body, const std::
     if (ZEOCell* image = _Images.FindImage(*source)) image->Touch(body);
   }
   ZEOBody* duplicate = ZEOTopTools::CreateBodyWithTheSameTypeOf(body);
-  const ZEORef duplicator(ZEOQDPolyTopoTools::CreateSmartBodyDuplicator(body, *duplicate, GetTopData(), 1));
+  const ZEORef duplicator(
+      ZEOQDPolyTopoTools::CreateSmartBodyDuplicator(body, *duplicate, ZEOTopData(GetSoftwareConfiguration()), 1));
   duplicator->SetFullDuplication(1);
   if (duplicator->Run() == 0) {  // It failed.
     _PolyFactory.Remove(duplicate);

@@ -1,11 +1,8 @@
 #include "public/ZEOQDPolyTessBodyTopOper.h"
 
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "conversion/ZEOQDPolyTessBodyTopExt.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
-#include "framework/ZEOQDPolyLoader.h"
-#include "framework/ZEOQDPolyVariables.h"
 
 ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyTessBodyTopOper)
 
@@ -54,21 +51,4 @@ ZEOQDPolyTessBodyTopOper* ZEOCreatePolyTessBodyTopOper(ZEOGeoFactory* factory, Z
 ZEOConverterToPolyhedralBody* ZEOCreateConverterToPolyhedralBody(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                  ZEOBody* body) {
   return ZEOCreatePolyTessBodyTopOper(factory, topData, body, nullptr);
-}
-
-extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyTessBody(ZEOKVXStream& stream, short level, short version) {
-  ZEOQDPolyTopLoader loader(stream, level, version);
-  const ZEOListPtrZEOBody bodies = loader.Select<ZEOBody>(loader.GetReadInputs());
-  if (bodies.Size() != 1) return nullptr;
-  ZEOGeoFactory* original = loader.GetFactory();
-  const bool isCrossFactory = ZEOQDPolyVars::qdpolytessxfactory != 0;
-  ZEOGeoFactory* factory = isCrossFactory ? ZEOQDPolyCrossFactory::CreateLike(*original) : original;
-  ZEOQDPolyTessBodyTopOper* loaded = ZEOCreatePolyTessBodyTopOper(factory, &loader.GetTopData(), bodies[1], nullptr);
-  if (isCrossFactory) {
-    loaded->SetOriginalBeforeCrossFactory(original);
-    loaded->SetFactoryToClose(factory);
-  }
-  if (ZEOQDPolyVariables::ZEOQDPolyTessBody_ForceCellTracker) loaded->EnableCellTracker();
-  static_cast<ZEOQDPolyTessBodyTopExt&>(loaded->GetPolyOperExtension()).EmptyBodyCacheAfterRun();
-  return loader.Finish(loaded);
 }

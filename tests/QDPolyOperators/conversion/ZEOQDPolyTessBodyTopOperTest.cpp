@@ -105,14 +105,17 @@ TEST_F(Tessellation, FormerJournalNamesNoEdgesInFaces) {
   }
 }
 
-// Where the sides of a thin tube cross, they are meshed again. When that doesn't help, the run fails and leaves
-// nothing.
-TEST_F(Tessellation, SeparatesCrossingFaces) {
+// Where the sides of a thin tube cross, they are meshed again. When that doesn't help, the body is healed; when that
+// isn't allowed either, the run fails and leaves nothing.
+TEST_F(Tessellation, RepairsCrossingFaces) {
   const struct {
     double innerRadius;
-    bool isSeparated;
-  } cases[] = {{0.99, true}, {1.1, false}};
-  for (const auto& [innerRadius, isSeparated] : cases) {
+    bool isHealing;
+    double volume;  // 0: none
+  } cases[] = {{0.99, true, Pi * (4 - 2 * 0.99 * 0.99)}, {1.1, true, 2 * Pi}, {1.1, false, 0}};
+  for (const auto& [innerRadius, isHealing, volume] : cases) {
+    SCOPED_TRACE(testing::Message() << innerRadius << " " << isHealing);
+    const Forced healing(ZEOQDPolyVars::qdpolychkheal, isHealing ? 1 : 0);
     ZEOBody* tube = MakeCylinder(1, 4);
     const ZEOBody* inner = GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 1}, {0, 0, 3},
                                                                     {0.8 * innerRadius, 0.6 * innerRadius, 1}));
@@ -123,15 +126,22 @@ TEST_F(Tessellation, SeparatesCrossingFaces) {
 
     ZEOQDPolyTessBodyTopOper* oper = Create(tube);
     oper->SetSag(0.1);
-    ZEOBody* result = Run(oper);
-    ASSERT_EQ(result != nullptr, isSeparated);
+    oper->EnableCellTracker();
+    ZEORef<ZEOKVXJournalList> tracked;
+    ZEOBody* result = Run(oper, [&] { oper->DuplicateJournalForCellTracker(tracked.Out()); });
+    ASSERT_EQ(result != nullptr, volume > 0);
     if (result) {
-      EXPECT_NEAR(GetTriangles(*result).GetVolume(), Pi * (4 - 2 * innerRadius * innerRadius), 0.1);
-      for (const ZEOCell* face : CellsOf(*tube, 2)) {
-        ZEOListPtrZEOGeometry images;
-        journal->FindLasts(face, images);
-        ASSERT_EQ(images.Size(), 1);
-        EXPECT_TRUE(result->IsHolding(*static_cast<ZEOTopology*>(images[1])));
+      EXPECT_NEAR(GetTriangles(*result).GetVolume(), volume, 0.3);
+      for (const ZEOKVXJournalList* list : {journal.Get(), tracked.Get()}) {
+        ZEOListPtrZEOCell images;
+        for (const ZEOCell* face : CellsOf(*tube, 2)) {
+          ZEOListPtrZEOGeometry ofFace;
+          list->FindLasts(face, ofFace);
+          for (ZEOGeometry* image : ofFace) {
+            if (auto* imageFace = ZEOKVXCast<ZEOFace>(image)) images.Append(imageFace);  // Else an edge where two meet.
+          }
+        }
+        EXPECT_THAT(images, UnorderedElementsAreArray(CellsOf(*result, 2)));
       }
       factory->Remove(result);
     } else {
