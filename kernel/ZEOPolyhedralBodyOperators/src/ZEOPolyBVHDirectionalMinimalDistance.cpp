@@ -101,9 +101,28 @@ class Metric {
         _resolution(tolerance.GetResolution()),
         _contact(tolerance.EpsilonForLengthTest()) {}
 
-  // The box of the first node, moved by gaps between `low` and `high`, meets the other one.
   double GetBound(int node1, int node2, double) const {
-    const ZEOMathBox &box1 = _tree1.GetBoxes().GetNodes()[node1].box, &box2 = _tree2.GetBoxes().GetNodes()[node2].box;
+    return GetSquareGap(_tree1.GetBoxes().GetNodes()[node1].box, _tree2.GetBoxes().GetNodes()[node2].box);
+  }
+  double Measure(int place1, int place2, double limit) const {
+    const double bound = GetSquareGap(GetBox(_tree1.GetElement(place1)), GetBox(_tree2.GetElement(place2)));
+    if (bound >= limit) return bound;
+    const double gap = GetGaps(place1, place2).GetSmallest();
+    return gap > _contact ? gap * gap : 0;
+  }
+  Gaps GetGaps(int place1, int place2) const {
+    return Gaps(_tree1.GetElement(place1).p, _tree2.GetElement(place2).p, _direction, _resolution);
+  }
+
+ private:
+  static ZEOMathBox GetBox(const ZEOBVHTree::Element& element) {
+    ZEOMathBox box(element.p[0], element.p[1]);
+    box.Add(element.p[2]);
+    return box;
+  }
+
+  // The first box, moved along the direction by lengths between `low` and `high`, meets the other one.
+  double GetSquareGap(const ZEOMathBox& box1, const ZEOMathBox& box2) const {
     double low = -Infinite, high = Infinite;
     for (int axis = 0; axis < 3; ++axis) {
       const double speed = _direction.GetCoord(axis);
@@ -115,20 +134,10 @@ class Metric {
       low = std::max(low, from / speed);
       high = std::min(high, to / speed);
     }
-    if (low > high) return Infinite;
     const double gap = std::max({low, -high, 0.0});
-    return gap * gap;
+    return low > high ? Infinite : gap * gap;
   }
 
-  double Measure(int place1, int place2, double) const {
-    const double gap = GetGaps(place1, place2).GetSmallest();
-    return gap > _contact ? gap * gap : 0;
-  }
-  Gaps GetGaps(int place1, int place2) const {
-    return Gaps(_tree1.GetElement(place1).p, _tree2.GetElement(place2).p, _direction, _resolution);
-  }
-
- private:
   const ZEOBVHTree &_tree1, &_tree2;
   const ZEOMathVector _direction;
   const double _resolution, _contact;

@@ -33,7 +33,7 @@ class Search {
     while (!_parts.empty() && _parts.top().limit > _best.distance + _resolution) {
       const Part part = _parts.top();
       _parts.pop();
-      part.node < 0 ? Halve(part) : Open(_nodes[part.node]);
+      part.node < 0 ? Divide(part) : Open(_nodes[part.node]);
     }
     return _best;
   }
@@ -70,16 +70,14 @@ class Search {
   void AddPart(const Part& part) {
     if (part.limit > _best.distance + _resolution) _parts.push(part);
   }
+  // The distance from one element of tree 2 is largest at a corner.
   void AddPiece(const Place& a, const Place& b, const Place& c) {
-    // The distance from one element of tree 2 is largest at a corner.
-    Part piece{HUGE_VAL, -1, {a, b, c}};
-    for (const Place& corner : piece.corners) {
-      double farthest = 0;
-      for (const Place& other : piece.corners)
-        farthest = std::max(farthest, GetSquareDistance(other.point, corner.nearest));
-      piece.limit = std::min(piece.limit, std::sqrt(farthest));
-    }
-    AddPart(piece);
+    const Place middle = Try(1.0 / 3 * (a.point + b.point + c.point), a.nearest);
+    double limit = HUGE_VAL;
+    for (const int element : {middle.nearest, a.nearest, b.nearest, c.nearest})
+      limit = std::min(limit, std::max({GetSquareDistance(a.point, element), GetSquareDistance(b.point, element),
+                                        GetSquareDistance(c.point, element)}));
+    AddPart({std::sqrt(limit), -1, {a, b, c}});
   }
 
   void Open(const ZEOBoxTree::Node& node) {
@@ -95,21 +93,36 @@ class Search {
     }
   }
 
-  // At the middle of the longest side.
-  void Halve(const Part& piece) {
-    int longest = 0;
-    double length = -1;
+  // On the side along which the nearest element of tree 2 changes most. Where two are equally near is the best place:
+  // then each half may have a single one, and nothing is left to divide.
+  void Divide(const Part& piece) {
+    int side = 0;
+    double largest = -1;
     for (int k = 0; k < 3; ++k) {
-      const double side = piece.corners[k].point.SquareDistanceTo(piece.corners[(k + 1) % 3].point);
-      if (side <= length) continue;
-      longest = k;
-      length = side;
+      const double change = GetChange(piece.corners[k], piece.corners[(k + 1) % 3]);
+      if (change <= largest) continue;
+      side = k;
+      largest = change;
     }
-    const Place &a = piece.corners[longest], &b = piece.corners[(longest + 1) % 3],
-                &c = piece.corners[(longest + 2) % 3];
-    const Place middle = Try(0.5 * a.point + 0.5 * b.point, a.nearest);
-    AddPiece(a, middle, c);
-    AddPiece(middle, b, c);
+    const Place &a = piece.corners[side], &b = piece.corners[(side + 1) % 3], &c = piece.corners[(side + 2) % 3];
+    const Place between = Try(a.point + FindShare(a, b) * (b.point - a.point), a.nearest);
+    AddPiece(a, between, c);
+    AddPiece(between, b, c);
+  }
+  // How much farther away than its own is the other one's nearest element?
+  double GetChange(const Place& a, const Place& b) const {
+    return std::max(std::sqrt(GetSquareDistance(a.point, b.nearest)) - a.distance,
+                    std::sqrt(GetSquareDistance(b.point, a.nearest)) - b.distance);
+  }
+  double FindShare(const Place& a, const Place& b) const {
+    constexpr double Margin = 0.03;  // From the ends, so that all pieces shrink.
+    double low = Margin, high = 1 - Margin;
+    for (int step = 0; step < 20; ++step) {
+      const double middle = 0.5 * (low + high);
+      const ZEOMathPoint point = a.point + middle * (b.point - a.point);
+      (GetSquareDistance(point, a.nearest) < GetSquareDistance(point, b.nearest) ? low : high) = middle;
+    }
+    return high;
   }
 
   Place Try(const ZEOMathPoint& point, int hint) {
