@@ -94,8 +94,6 @@ void DrillPlate(benchmark::State& state) {
       rest = next;
     }
   }
-  state.counters["us_a_hole"] =
-      benchmark::Counter(holes * 1e-6, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
 BENCHMARK(DrillPlate)->Arg(50)->Arg(500)->Unit(benchmark::kMillisecond);
 

@@ -18,7 +18,7 @@ ZEOPolyArrangement::Core::~Core() = default;
 bool ZEOPolyArrangement::Core::MayGoOn(double share) const { return !callback || callback->SetProgress(share, 1.0); }
 
 HRESULT ZEOPolyArrangement::Core::Run(const std::function<HRESULT()>& step) const {
-  constexpr int few = 20000;
+  constexpr int few = 60000;
   long triangles = 0;
   for (const auto& own : operand) triangles += own->flat.nbTriangles;
   return triangles < few ? tbb::task_arena(1).execute(step) : step();
@@ -302,6 +302,7 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetVertexSources(int verte
                                [](const VertexMark& known, int number) { return known.vertex < number; });
   for (; mark != vertexMark.end() && mark->vertex == vertex; ++mark)
     if (!Has(sources, mark->operand + 1)) sources.push_back({mark->operand + 1, mark->cell, 0});
+  if (!sources.empty() && vertex < mesh->selection.vertexOffset.back() && !mesh->IsTouched(vertex)) return sources;
   // Else an edge through it, else a face on which it lies.
   Sources higher[2];
   auto at = std::lower_bound(barAt.begin(), barAt.end(), std::pair(vertex, 0));

@@ -273,6 +273,15 @@ void BodyBuilder::MakeEdges() {
   for (int i = 0; i < static_cast<int>(_edgeBar.size()); ++i) {
     EdgeBar& own = _edgeBar[i];
     const auto& record = _core.bar[own.record];
+    for (const auto& mark : _core.GetMarks(record))
+      if (mark.isWhole) own.whole = &mark;
+    if (own.whole) {
+      const std::vector<int> vertices = GetVertices(*own.whole);
+      own.signature = -1 - i;  // like no other
+      at.emplace_back(vertices.front(), i);
+      at.emplace_back(vertices.back(), i);
+      continue;
+    }
     std::vector<int> key{own.isInside, own.sense != 0};
     for (const auto& source : _core.GetBarSources(record))
       key.insert(key.end(), {source.operand, source.cell->GetDimension(), source.cell->GetCellTag()});
@@ -280,11 +289,8 @@ void BodyBuilder::MakeEdges() {
     for (const BarUse& use : GetKeptUses(record)) key.push_back(-1 - GetFace(use));
     std::sort(key.begin() + sources, key.end());
     own.signature = signatures.emplace(std::move(key), static_cast<int>(signatures.size())).first->second;
-    for (const auto& mark : _core.GetMarks(record))
-      if (mark.isWhole) own.whole = &mark;
-    const std::vector<int> whole = own.whole ? GetVertices(*own.whole) : std::vector<int>();
-    at.emplace_back(whole.empty() ? record.bar.a : whole.front(), i);
-    at.emplace_back(whole.empty() ? record.bar.b : whole.back(), i);
+    at.emplace_back(record.bar.a, i);
+    at.emplace_back(record.bar.b, i);
   }
   std::sort(at.begin(), at.end());
 

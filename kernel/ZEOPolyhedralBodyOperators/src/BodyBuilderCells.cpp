@@ -183,7 +183,6 @@ std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
 void BodyBuilder::MakeFace(Face& face, std::span<const EdgeUse> uses) {
   const ZEORef<ZEOIPolySurface> surface = face.operand >= 0 ? CopySurface(face) : MakeMesh(face);
   face.cell = _result->MakeFace(surface.Get());
-  if (face.operand >= 0 && !uses.empty()) NumberCopy(face);
   AddEdges(face, uses, *surface->GetMesh());
   for (int vertex : _numbered) _meshVertex[vertex] = 0;
   _numbered.clear();
@@ -352,6 +351,7 @@ void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMe
       sourceLine.erase(known);
     } else {
       face.isUnedited = false;
+      if (face.operand >= 0 && _numbered.empty()) NumberCopy(face);
       for (int vertex : edge.vertex) line->Append(_meshVertex[vertex]);
     }
     switch (use.kind) {

@@ -3,12 +3,18 @@
 
 #include <cmath>
 #include <set>
+#include <unordered_map>
 
+#include "Pieces.h"
 #include "Regions.h"
 
 namespace Arrangement {
 
 namespace {
+
+struct BarHash {
+  std::size_t operator()(Bar bar) const { return Mix(bar); }
+};
 
 // Takes out points of the cut that lie on straight stretches between flat pieces: they only tell where a mesh of before
 // had a bar. Without this, bodies cut again and again would fill with points.
@@ -35,6 +41,7 @@ class Straightener {
       const int target = _band.mergedInto[vertex] == vertex ? FindTarget(vertex) : -1;
       if (target < 0) continue;
       ForEachNeighbour(vertex, [&](int other) {
+        _isNear[other] = 1;
         if (other != target && IsEdgeBar(vertex, other)) _newEdgeBar.emplace(target, other);
         if (other < first || isAsked[other]) return;
         isAsked[other] = 1;
@@ -43,6 +50,7 @@ class Straightener {
       Join(vertex, target);
     }
     if (!isAny) return false;
+    ShapeTriangles();
     std::erase_if(_band.element, IsGone);
     RenameEdgeBars(_mesh, _regions);
     return true;
@@ -78,6 +86,7 @@ class Straightener {
       for (int k = 0; k < _band.element[i].GetNbCorners(); ++k)
         _element[_begin[_band.element[i].vertex[k] + 1]++] = static_cast<int>(i);
     _next.assign(_band.GetNbVertices(), -1);
+    _isNear.assign(_band.GetNbVertices(), 0);
   }
 
   void Join(int vertex, int target) {
@@ -199,12 +208,112 @@ class Straightener {
            });
   }
 
+  // ---- Better shapes ----
+
+  // The two triangles at a bar inside a flat piece.
+  using Pairs = std::unordered_map<Bar, std::array<int, 2>, BarHash>;
+
+  // What vertices left behind are needles, which the next cut would meet far from where it is. Bars between two
+  // triangles of a flat piece are turned until these are as round as can be.
+  void ShapeTriangles() {
+    Pairs pairs = FindPairs();
+    std::vector<Bar> open;
+    for (const auto& [bar, elements] : pairs)
+      if (elements[1] >= 0) open.push_back(bar);
+    std::sort(open.begin(), open.end());
+    for (std::size_t left = 20 * open.size(); !open.empty() && left > 0; --left) {
+      const Bar bar = open.back();
+      open.pop_back();
+      if (const auto pair = pairs.find(bar); pair != pairs.end() && pair->second[1] >= 0) Turn(bar, pairs, open);
+    }
+  }
+
+  // With triangles of which all corners lie on cuts or edges; others hang together around their vertices.
+  Pairs FindPairs() const {
+    Pairs pairs;
+    for (int i = 0; i < static_cast<int>(_band.element.size()); ++i) {
+      const auto& v = _band.element[i].vertex;
+      if (v[2] < 0 || IsGone(_band.element[i])) continue;
+      for (int k = 0; k < 3; ++k) {
+        const Bar bar(v[k], v[(k + 1) % 3]);
+        if (!_isNear[bar.a] && !_isNear[bar.b]) continue;
+        auto& elements = pairs.try_emplace(bar, std::array{-1, -1}).first->second;
+        // A third triangle, or one of another patch, makes the bar one that stays.
+        const bool isFirst = elements[0] == -1;
+        if (isFirst)
+          elements[0] = i;
+        else
+          elements[1] = elements[1] == -1 && IsOnePiece(elements[0], i) ? i : -2;
+      }
+    }
+    std::erase_if(pairs, [&](const auto& pair) { return pair.second[1] < 0 || IsEdgeBar(pair.first.a, pair.first.b); });
+    return pairs;
+  }
+
+  bool IsOnePiece(int one, int two) const {
+    const Element &first = _band.element[one], &second = _band.element[two];
+    const auto isSpecial = [&](int vertex) { return _regions.isSpecial[_mesh.GetBandVertex(vertex)]; };
+    return _regions.patchOf[first.sheet] == _regions.patchOf[second.sheet] &&
+           std::all_of(first.vertex.begin(), first.vertex.end(), isSpecial) &&
+           std::all_of(second.vertex.begin(), second.vertex.end(), isSpecial);
+  }
+
+  void Turn(Bar bar, Pairs& pairs, std::vector<Bar>& open) {
+    const auto [one, two] = pairs[bar];
+    Element &first = _band.element[one], &second = _band.element[two];
+    const auto find = [&](const Element& element) {
+      int k = 0;
+      while (element.vertex[k] == bar.a || element.vertex[k] == bar.b) ++k;
+      return k;
+    };
+    const int i = find(first), j = find(second);
+    const int p = first.vertex[i], a = first.vertex[(i + 1) % 3], b = first.vertex[(i + 2) % 3], d = second.vertex[j];
+    if (second.vertex[(j + 1) % 3] != b || !IsBetterTurned(p, a, b, d)) return;
+    bool isKnown = pairs.contains(Bar(p, d));
+    ForEachNeighbour(p, [&](int other) { isKnown |= other == d; });
+    if (isKnown) return;
+    first.vertex = {p, a, d};
+    second.vertex = {d, b, p};
+    pairs.erase(bar);
+    pairs[Bar(p, d)] = {one, two};
+    const auto move = [&](Bar side, int from, int to) {
+      if (const auto pair = pairs.find(side); pair != pairs.end())
+        std::replace(pair->second.begin(), pair->second.end(), from, to);
+    };
+    move(Bar(a, d), two, one);
+    move(Bar(b, p), one, two);
+    for (const Bar side : {Bar(p, a), Bar(a, d), Bar(d, b), Bar(b, p)})
+      if (pairs.contains(side)) open.push_back(side);
+  }
+
+  // For a, b, p counter-clockwise and d beyond the bar from a to b.
+  bool IsBetterTurned(int p, int a, int b, int d) const {
+    const Real3 origin = _band.GetPlace(a), along = _band.GetPlace(b) - origin;
+    const Real3 normal = Cross(along, _band.GetPlace(p) - origin);
+    const double length = std::sqrt(Dot(along, along)), size = std::sqrt(Dot(normal, normal));
+    const Real3 up = (1 / (length * size)) * Cross(normal, along);
+    const auto getPlace = [&](int vertex) {
+      const Real3 way = _band.GetPlace(vertex) - origin;
+      return std::array{Dot(way, along) / length, Dot(way, up)};
+    };
+    constexpr double rounding = 8;  // steps of the grid
+    if (std::fabs(Dot(_band.GetPlace(d) - origin, normal)) > rounding * size) return false;
+    const auto one = getPlace(p), two = getPlace(d), end = getPlace(b);
+    const auto isLeft = [&](const std::array<double, 2>& u, const std::array<double, 2>& v,
+                            const std::array<double, 2>& w) {
+      const double x = v[0] - u[0], y = v[1] - u[1];
+      return x * (w[1] - u[1]) - y * (w[0] - u[0]) > 100 * rounding * std::hypot(x, y);
+    };
+    return isLeft(one, {0, 0}, two) && isLeft(two, end, one) && IsClearlyInCircle({0, 0}, end, one, two);
+  }
+
   Mesh& _mesh;
   Regions& _regions;
   Band& _band;
   // The elements around each vertex from before, and the vertices that went there.
   std::vector<int> _begin, _element, _next;
-  std::set<Bar> _newEdgeBar;  // by vertices of the band
+  std::vector<unsigned char> _isNear;  // by vertex: a neighbour went
+  std::set<Bar> _newEdgeBar;           // by vertices of the band
 };
 
 }  // namespace
