@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
 
 unsigned char Poly::IsClosed(const ZEOPolyWire2D* wire) {
   return wire && wire->bars.front()->start == wire->bars.back()->GetEnd();
@@ -68,10 +67,6 @@ HRESULT ZEOPolyPolygonTools2D::PreviousBar(const ZEOPolyLoop2D* loop, ZEOPolyBar
 
 namespace {
 
-bool IsLower(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b) {
-  return a.GetY() < b.GetY() || (a.GetY() == b.GetY() && a.GetX() < b.GetX());
-}
-
 // Twice the area on the left.
 double GetTwiceArea(const ZEOPolyLoop2D& loop) {
   double sum = 0;
@@ -87,23 +82,28 @@ double GetTwiceArea(const ZEOPolyLoop2D& loop) {
 
 }  // namespace
 
-// The area tells, unless rounding could have made it; then the lowest corner does.
-int ZEOPolyPolygonTools2D::ArePointsTurningCCW(const ZEOMathPoint2D* points, int count,
-                                               const ZEOPolyExactArithmetic& arithmetic) {
-  double sum = 0, size = 0;
-  int lowest = 0;
+// Adds up the area in twice the usual precision: that of a way there and back is nothing at all.
+int ZEOPolyPolygonTools2D::ArePointsTurningCCW(const ZEOMathPoint2D* points, int count, const ZEOPolyExactArithmetic&) {
+  double sum = 0, rest = 0, size = 0;
+  const auto add = [&](double value) {
+    const double old = sum;
+    sum += value;
+    const double added = sum - old;
+    rest += (old - (sum - added)) + (value - added);
+  };
+  const auto addProduct = [&](double a, double b) {
+    const double product = a * b;
+    add(product);
+    rest += std::fma(a, b, -product);
+    size += std::abs(product);
+  };
   for (int i = 0; i < count; ++i) {
-    const ZEOMathVector2D from = points[i] - points[0], to = points[(i + 1) % count] - points[0];
-    sum += from ^ to;
-    size += std::abs(from.GetX() * to.GetY()) + std::abs(from.GetY() * to.GetX());
-    if (IsLower(points[i], points[lowest])) lowest = i;
+    const ZEOMathPoint2D &from = points[i], &to = points[(i + 1) % count];
+    addProduct(from.GetX(), to.GetY());
+    addProduct(-from.GetY(), to.GetX());
   }
-  if (std::abs(sum) > 1e-15 * count * size) return sum > 0 ? 1 : -1;
-
-  int before = lowest, after = lowest;
-  for (int i = 0; i < count && points[before] == points[lowest]; ++i) before = (before + count - 1) % count;
-  for (int i = 0; i < count && points[after] == points[lowest]; ++i) after = (after + 1) % count;
-  return count < 3 ? 0 : arithmetic.Orient2D(points[before], points[lowest], points[after]);
+  const double area = sum + rest;
+  return std::abs(area) <= 1e-30 * count * size ? 0 : area > 0 ? 1 : -1;
 }
 
 double ZEOPolyPolygonTools2D::GetArea(const ZEOPolyFace2D* face) {

@@ -192,4 +192,15 @@ TEST(ZEOPolyArrangement2D, CutsManyBars) {
   }
 }
 
+TEST(ZEOPolyArrangement2D, StopsWhenAnObserverRefuses) {
+  struct Refusal : EventCounter {
+    HRESULT ReactToSplitBar(ZEOPolyBar2D*, ZEOPolyVertex2D*, ZEOPolyBar2D*) override { return ++splitBars, E_FAIL; }
+  } observer;
+  ZEOPolyPolygon2D polygon;
+  AddAll(polygon, {MakeBox(0, 0, 2, 2), MakeBox(1, 1, 3, 3)});
+  polygon.RegisterObserver(&observer);
+  EXPECT_EQ(ZEOPolyArrangement2D(plain).Run(polygon), E_FAIL);
+  EXPECT_EQ(observer.splitBars, 1);
+}
+
 }  // namespace

@@ -1,0 +1,201 @@
+#include "OffsetCurve.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ZEOMathematics/ZEOMathConstants.h"
+
+namespace Planar {
+
+namespace {
+
+ZEOMathVector2D Turned(const ZEOMathVector2D& vector, double angle) { return ZEOMath2x2Matrix(angle) * vector; }
+
+}  // namespace
+
+template <class... Arguments>
+HRESULT OffsetCurve::Tell(HRESULT (ZEOPolyOffsetObserver2D::*event)(Arguments...), Arguments... arguments) const {
+  for (ZEOPolyOffsetObserver2D* observer : _observers) {
+    if (const HRESULT result = (observer->*event)(arguments...); result < 0) return result;
+  }
+  return S_OK;
+}
+
+HRESULT OffsetCurve::AddLoops(const std::vector<const ZEOPolyLoop2D*>& loops, bool isMirrored) {
+  for (const ZEOPolyLoop2D* loop : loops) {
+    if (const HRESULT result = AddLoop(*loop, isMirrored); result < 0) return result;
+  }
+  return S_OK;
+}
+
+HRESULT OffsetCurve::AddLoop(const ZEOPolyLoop2D& loop, bool isMirrored) {
+  ReadSides(loop, isMirrored);
+  const std::size_t count = _sides.size();
+  std::vector<Corner> corners(count);
+  for (std::size_t i = 0; i < count; ++i) {
+    const Side &before = _sides[(i + count - 1) % count], &side = _sides[i];
+    ShapeCorner(before, side, corners[i]);
+    AddElements(corners[i]);
+    const HRESULT result = corners[i].kind == Corner::Inner ? TellInnerCorner(side, corners[i])
+                                                            : TellOuterCorner(before, side, corners[i]);
+    if (result < 0) return result;
+  }
+  for (std::size_t i = 0; i < count; ++i) {
+    ZEOPolyBar2D* bar;
+    _result.AddBar(corners[i].vertices.back(), corners[(i + 1) % count].vertices.front(), bar);
+    const HRESULT result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddBarFromBar, _sides[i].bar, bar);
+    if (result < 0) return result;
+  }
+  return S_OK;
+}
+
+// ---- Moving the bars ----
+
+void OffsetCurve::ReadSides(const ZEOPolyLoop2D& loop, bool isMirrored) {
+  _sides.clear();
+  const bool isConstant = _rule.IsOffsetConstant();
+  const ZEOPolyHalfBar2D* half = loop.first;
+  do {
+    Side& side = _sides.emplace_back();
+    side.bar = half->bar;
+    side.vertex = half->start;
+    side.place = isMirrored ? Mirrored(half->start->position) : half->start->position;
+    side.offset = _distance;
+    if (!isConstant) _rule.GetVertexOffset(side.vertex, side.offset);
+    half = half->next;
+  } while (half != loop.first);
+
+  const int count = static_cast<int>(_sides.size());
+  for (int i = 0; i < count; ++i) {
+    const ZEOMathVector2D way = _sides[(i + 1) % count].place - _sides[i].place;
+    const double length = way.Norm();
+    const bool hasLength = length > _tolerance.EpsilonForLengthTest();
+    _sides[i].length = hasLength ? length : 0;
+    if (hasLength) _sides[i].way = way / length;
+  }
+  for (int i = 0; i < count; ++i) {
+    if (_sides[i].length == 0) _sides[i].way = FindWay(i);
+  }
+  for (int i = 0; i < count; ++i) MoveSide(_sides[i], _sides[(i + 1) % count], isMirrored);
+}
+
+// A bar without length goes on like the one before it, or like the one after it when the offset shrinks: then the curve
+// turns around the larger offset.
+ZEOMathVector2D OffsetCurve::FindWay(int i) const {
+  const int count = static_cast<int>(_sides.size());
+  const bool isShrinking = std::abs(_sides[(i + 1) % count].offset) < std::abs(_sides[i].offset);
+  const int step = isShrinking ? 1 : count - 1;
+  for (int k = (i + step) % count; k != i; k = (k + step) % count) {
+    if (_sides[k].length > 0) return _sides[k].way;
+  }
+  return {1, 0};
+}
+
+// Without a value of its own the bar becomes the common tangent of the circles around its ends whose radii are the
+// offsets. Where one circle holds the other, both ends move along the bar.
+void OffsetCurve::MoveSide(Side& side, const Side& next, bool isMirrored) {
+  if (_rule.HasNoBarValues()) {
+    const double difference = side.offset - next.offset;
+    if (difference == 0) {
+      side.tilt = 0;
+    } else {
+      side.tilt = std::abs(difference) < side.length ? std::asin(difference / side.length)
+                                                     : std::copysign(ZEOPIBY2, difference);
+    }
+  } else {
+    double value = 0;
+    _rule.GetBarValue(side.bar, value);
+    side.tilt = isMirrored ? -value : value;
+  }
+  side.move = Turned(-side.way.GetLeftNormal(), side.tilt);
+  side.from = side.place + side.offset * side.move;
+  side.to = next.place + next.offset * side.move;
+}
+
+// ---- Corners ----
+
+// How far the curve turns around the vertex, counter-clockwise, up to a whole turn. Back along the same way is a turn
+// on the outside.
+double OffsetCurve::GetTurn(const Side& before, const Side& side) const {
+  double turn = before.way.GetAngleTo(side.way);
+  if (std::abs(turn) > ZEOPI - _tolerance.EpsgForAngleTest()) turn = std::copysign(ZEOPI, _distance);
+  return turn + side.tilt - before.tilt;
+}
+
+std::vector<ZEOMathPoint2D> OffsetCurve::GetArc(const Side& before, const Side& side, double turn) const {
+  const double radius = std::abs(side.offset), gap = std::max(_rule.GetGap(), _tolerance.EpsgForLengthTest());
+  const double step = gap < radius ? 2 * std::acos(1 - gap / radius) : ZEOPI;
+  int nbBars = std::max(static_cast<int>(std::ceil(std::abs(turn) / step)), 1);
+  if (_rule.AuthorizeEvenNumberOfBars(side.vertex)) nbBars += nbBars % 2;
+  std::vector<ZEOMathPoint2D> arc(1, before.to);
+  for (int k = 1; k < nbBars; ++k) arc.push_back(side.place + side.offset * Turned(before.move, k * turn / nbBars));
+  arc.push_back(side.from);
+  return arc;
+}
+
+// Where the moved bars meet. Ends of equal offset on both sides meet on the bisector.
+ZEOMathPoint2D OffsetCurve::GetSharpCorner(const Side& before, const Side& side) const {
+  unsigned char isSmooth = 0;
+  _rule.ApplySharpOffset(side.vertex, isSmooth);
+  double along, alongOther;
+  if (!isSmooth && !_rule.HasNoBarValues() &&
+      ZEOMathLine2D(before.to, before.to - before.from)
+              .Intersect({side.from, side.to - side.from}, along, alongOther, _tolerance.LargeEpsgForAngleTest()) ==
+          1) {
+    return before.to + along * (before.to - before.from);
+  }
+  return side.place + side.offset / (1 + before.move * side.move) * (before.move + side.move);
+}
+
+void OffsetCurve::ShapeCorner(const Side& before, const Side& side, Corner& corner) const {
+  const double turn = GetTurn(before, side), outwards = _distance < 0 ? -turn : turn;
+  if (outwards < -1e-9) {
+    corner.kind = Corner::Inner;
+    corner.places = {before.to, side.place, side.from};
+  } else if (std::abs(turn * side.offset) < _tolerance.GetResolution()) {
+    corner.kind = Corner::Sharp;
+    corner.places = {side.place + side.offset * Turned(before.move, turn / 2)};
+  } else if (_rule.ApplyRoundOffset(side.vertex) || outwards > ZEOPI - _tolerance.LargeEpsgForAngleTest()) {
+    corner.kind = Corner::Round;
+    corner.places = GetArc(before, side, turn);
+  } else {
+    corner.kind = Corner::Sharp;
+    corner.places = {GetSharpCorner(before, side)};
+  }
+}
+
+void OffsetCurve::AddElements(Corner& corner) {
+  for (const ZEOMathPoint2D& place : corner.places) {
+    ZEOPolyVertex2D* vertex;
+    _result.AddVertex(place, vertex);
+    if (!corner.vertices.empty()) _result.AddBar(corner.vertices.back(), vertex, corner.bars.emplace_back());
+    corner.vertices.push_back(vertex);
+  }
+}
+
+HRESULT OffsetCurve::TellInnerCorner(const Side& side, const Corner& corner) const {
+  for (ZEOPolyVertex2D* vertex : corner.vertices) {
+    const HRESULT result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddVertexFromVertex, side.vertex, vertex);
+    if (result < 0) return result;
+  }
+  for (ZEOPolyBar2D* bar : corner.bars) {
+    const HRESULT result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddBarFromVertex, side.vertex, bar);
+    if (result < 0) return result;
+  }
+  return S_OK;
+}
+
+HRESULT OffsetCurve::TellOuterCorner(const Side& before, const Side& side, const Corner& corner) const {
+  ZEORawCollPV cells = {corner.vertices.front()};
+  for (std::size_t k = 0; k < corner.bars.size(); ++k) {
+    cells.Append(corner.bars[k]);
+    cells.Append(corner.vertices[k + 1]);
+  }
+  unsigned char flag = 0;
+  const HRESULT result = Tell<ZEOPolyVertex2D*, ZEOPolyBar2D*, ZEOPolyBar2D*, const ZEORawCollPV&, unsigned char*>(
+      &ZEOPolyOffsetObserver2D::ReactToCornerOffset, side.vertex, before.bar, side.bar, cells, &flag);
+  if (result < 0 || corner.kind != Corner::Round) return result;
+  return Tell(&ZEOPolyOffsetObserver2D::ReactToRoundOffsetVertex, side.vertex);
+}
+
+}  // namespace Planar

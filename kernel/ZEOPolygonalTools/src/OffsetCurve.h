@@ -1,0 +1,75 @@
+#pragma once
+
+#include <vector>
+
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolygonalTools/ZEOPolyOffsetObserver2D.h"
+#include "ZEOPolygonalTools/ZEOPolyOffsetRule2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
+
+namespace Planar {
+
+// Positive distances go to the right of bars. Polygons in which they go to the left are mirrored.
+inline ZEOMathPoint2D Mirrored(const ZEOMathPoint2D& p) { return {-p.GetX(), p.GetY()}; }
+
+// The raw offset of loops: each bar moved, with an arc or a sharp corner where the moved bars draw apart. Where they
+// overlap, the curve goes back to the source vertex between them. So it winds once round everything that a moving bar
+// or a turning corner passes: a positive distance adds this to the winding numbers of the source, a negative one takes
+// it off. What has a positive number then is the offset area.
+//
+// The curve of a mirrored loop is mirrored too.
+class OffsetCurve {
+ public:
+  OffsetCurve(double distance, const ZEOTolerance& tolerance, ZEOPolyOffsetRule2D& rule,
+              const std::vector<ZEOPolyOffsetObserver2D*>& observers, ZEOPolyPolygon2D& result)
+      : _distance(distance), _tolerance(tolerance), _rule(rule), _observers(observers), _result(result) {}
+
+  HRESULT AddLoops(const std::vector<const ZEOPolyLoop2D*>& loops, bool isMirrored);
+
+ private:
+  // A bar of the loop and the vertex at which it starts. Both ends of the bar move in one direction, each by its
+  // offset.
+  struct Side {
+    ZEOPolyBar2D* bar;
+    ZEOPolyVertex2D* vertex;
+    ZEOMathPoint2D place;
+    double offset;
+    double length;              // 0 when it is less than rounding
+    ZEOMathVector2D way, move;  // of length 1
+    double tilt;                // the angle from the bar's normal on the right to its move
+    ZEOMathPoint2D from, to;    // the moved ends
+  };
+  // What comes between two moved bars: a bar from each vertex to the next.
+  struct Corner {
+    enum Kind { Inner, Sharp, Round } kind;
+    std::vector<ZEOMathPoint2D> places;
+    std::vector<ZEOPolyVertex2D*> vertices;
+    std::vector<ZEOPolyBar2D*> bars;
+  };
+
+  HRESULT AddLoop(const ZEOPolyLoop2D& loop, bool isMirrored);
+  void ReadSides(const ZEOPolyLoop2D& loop, bool isMirrored);
+  ZEOMathVector2D FindWay(int i) const;
+  void MoveSide(Side& side, const Side& next, bool isMirrored);
+
+  void ShapeCorner(const Side& before, const Side& side, Corner& corner) const;
+  double GetTurn(const Side& before, const Side& side) const;
+  std::vector<ZEOMathPoint2D> GetArc(const Side& before, const Side& side, double turn) const;
+  ZEOMathPoint2D GetSharpCorner(const Side& before, const Side& side) const;
+
+  void AddElements(Corner& corner);
+  HRESULT TellInnerCorner(const Side& side, const Corner& corner) const;
+  HRESULT TellOuterCorner(const Side& before, const Side& side, const Corner& corner) const;
+  // Answers the first refusal of an observer.
+  template <class... Arguments>
+  HRESULT Tell(HRESULT (ZEOPolyOffsetObserver2D::*event)(Arguments...), Arguments... arguments) const;
+
+  const double _distance;
+  const ZEOTolerance& _tolerance;
+  ZEOPolyOffsetRule2D& _rule;
+  const std::vector<ZEOPolyOffsetObserver2D*>& _observers;
+  ZEOPolyPolygon2D& _result;
+  std::vector<Side> _sides;
+};
+
+}  // namespace Planar

@@ -1,0 +1,204 @@
+#include "ZEOPolygonalTools/ZEOPolyOffsetOper2D.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <utility>
+
+#include "OffsetCurve.h"
+#include "ZEOPolygonalTools/ZEOPolyBooleanOper2D.h"
+#include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
+
+HRESULT ZEOPolyOffsetOper2D::RegisterObserver(ZEOPolyOffsetObserver2D* observer) {
+  if (!observer) return E_FAIL;
+  _observers.push_back(observer);
+  return S_OK;
+}
+
+HRESULT ZEOPolyOffsetOper2D::UnregisterObserver(ZEOPolyOffsetObserver2D* observer) {
+  const auto found = std::find(_observers.begin(), _observers.end(), observer);
+  if (found == _observers.end()) return E_FAIL;
+  _observers.erase(found);
+  return S_OK;
+}
+
+namespace {
+
+using Loops = std::vector<const ZEOPolyLoop2D*>;
+
+Loops GetLoops(const ZEOPolyPolygon2D& polygon) {
+  Loops all;
+  ZEOPolyFaceIter2D faces(polygon, 1);
+  while (const ZEOPolyFace2D* face = faces.Next()) {
+    ZEOPolyFaceLoopIter2D loops(face);
+    while (const ZEOPolyLoop2D* loop = loops.Next()) all.push_back(loop);
+  }
+  return all;
+}
+
+std::vector<ZEOMathPoint2D> GetPlaces(const ZEOPolyLoop2D& loop) {
+  std::vector<ZEOMathPoint2D> places;
+  ZEOPolyLoopBarIter2D bars(&loop);
+  for (ZEOPolyVertex2D* start; bars.Next(start);) places.push_back(start->position);
+  return places;
+}
+
+// An outer loop moved inwards by more than half its width leaves nothing, and nothing in it. Its curve would cross
+// itself nearly everywhere.
+bool IsSwallowed(const ZEOPolyLoop2D& loop, double distance, int outerSense) {
+  const std::vector<ZEOMathPoint2D> places = GetPlaces(loop);
+  ZEOMathBox2D box;
+  for (const ZEOMathPoint2D& place : places) box.Add(place);
+  const ZEOMathVector2D size = box.GetHigh() - box.GetLow();
+  return std::min(size.GetX(), size.GetY()) < 2 * distance &&
+         ZEOPolyPolygonTools2D::ArePointsTurningCCW(places.data(), static_cast<int>(places.size()),
+                                                    ZEOPolyExactArithmetic(2)) == outerSense;
+}
+
+// ---- Wires ----
+
+bool RunsThereAndBack(const ZEOPolyLoop2D& loop, double tolerance) {
+  const std::vector<ZEOMathPoint2D> places = GetPlaces(loop);
+  for (std::size_t i = 1; 2 * i < places.size(); ++i) {
+    if (places[i].DistanceTo(places[places.size() - i]) > tolerance) return false;
+  }
+  return places.size() % 2 == 0;
+}
+
+// How often the loops wind around the place.
+int GetWindingNumber(const Loops& loops, const ZEOMathPoint2D& place) {
+  const ZEOPolyExactArithmetic exact(2);
+  int number = 0;
+  for (const ZEOPolyLoop2D* loop : loops) {
+    const ZEOPolyHalfBar2D* half = loop->first;
+    do {
+      const ZEOMathPoint2D &from = half->start->position, &to = half->GetEnd()->position;
+      const bool fromIsAbove = from.GetY() > place.GetY(), toIsAbove = to.GetY() > place.GetY();
+      if (fromIsAbove != toIsAbove && exact.Orient2D(from, to, place) == (toIsAbove ? 1 : -1)) {
+        number += toIsAbove ? 1 : -1;
+      }
+      half = half->next;
+    } while (half != loop->first);
+  }
+  return number;
+}
+
+bool LiesInFace(const ZEOPolyLoop2D& wire, const Loops& outlines) {
+  const std::vector<ZEOMathPoint2D> places = GetPlaces(wire);
+  return std::any_of(places.begin(), places.end(),
+                     [&outlines](const ZEOMathPoint2D& place) { return GetWindingNumber(outlines, place) != 0; });
+}
+
+template <class Test>
+Loops TakeOut(Loops& loops, Test&& test) {
+  const auto taken = std::stable_partition(loops.begin(), loops.end(), [&](auto loop) { return !test(*loop); });
+  const Loops result(taken, loops.end());
+  loops.erase(taken, loops.end());
+  return result;
+}
+
+struct Sources {
+  Loops outlines, wires;
+  Loops freeWires;  // of a negative distance: those that lie in no face
+
+  Sources(const ZEOPolyPolygon2D& polygon, double distance, double resolution) : outlines(GetLoops(polygon)) {
+    wires = TakeOut(outlines, [=](auto& loop) { return RunsThereAndBack(loop, resolution); });
+    if (distance < 0) freeWires = TakeOut(wires, [this](auto& wire) { return !LiesInFace(wire, outlines); });
+  }
+};
+
+// A face without end, out of reach of all others, around those vertices of a polygon that came last.
+class EndlessFace {
+ public:
+  EndlessFace(ZEOPolyPolygon2D& polygon, int firstRank) : _polygon(polygon) {
+    ZEOMathBox2D others, box;
+    for (const ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
+      (vertex.rank < firstRank ? others : box).Add(vertex.position);
+    }
+    const ZEOMathVector2D size = box.GetHigh() - box.GetLow();
+    box.Inflate(size.GetX() + size.GetY());
+    if (!others.IsEmpty()) _shift = others.GetHigh().GetX() + size.GetX() + size.GetY() - box.GetLow().GetX();
+    for (ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
+      if (vertex.rank >= firstRank) MoveAlongX(vertex, _shift);
+    }
+    const double left = box.GetLow().GetX() + _shift, right = box.GetHigh().GetX() + _shift;
+    const double low = box.GetLow().GetY(), high = box.GetHigh().GetY();
+    const ZEOMathPoint2D corners[] = {{left, low}, {right, low}, {right, high}, {left, high}};
+    for (int k = 0; k < 4; ++k) polygon.AddVertex(corners[k], _corners[k]);
+    for (int k = 0; k < 4; ++k) polygon.AddBar(_corners[k], _corners[(k + 1) % 4], _border[k]);
+  }
+
+  // Its holes become outer loops of faces of their own.
+  void Remove() {
+    ZEOPolyLoop2D& border = *_border[0]->half[0].loop;
+    while (ZEOPolyLoop2D* hole = border.next) {
+      border.next = std::exchange(hole->next, nullptr);
+      _polygon.GetFaces().Add().Append(*hole);
+    }
+    _polygon.DropFace(*border.face);
+    const double left = _corners[0]->position.GetX();
+    for (ZEOPolyBar2D* bar : _border) _polygon.RemoveBar(*bar);
+    for (ZEOPolyVertex2D* corner : _corners) _polygon.RemoveVertex(*corner);
+    for (ZEOPolyVertex2D& vertex : _polygon.GetVertices()) {
+      if (vertex.position.GetX() > left) MoveAlongX(vertex, -_shift);
+    }
+  }
+
+ private:
+  static void MoveAlongX(ZEOPolyVertex2D& vertex, double way) {
+    vertex.position = vertex.position + ZEOMathVector2D(way, 0);
+  }
+
+  ZEOPolyPolygon2D& _polygon;
+  double _shift = 0;
+  ZEOPolyVertex2D* _corners[4];
+  ZEOPolyBar2D* _border[4];
+};
+
+// Keeps what the curves wind around. At first only what rounding keeps apart is joined: more would move the many thin
+// parts of the raw curves too far. Then what is nearer than the resolution.
+HRESULT Clean(ZEOPolyPolygon2D& polygon, const ZEOTolerance& tolerance) {
+  for (const double reach : {tolerance.EpsgForLengthTest(), tolerance.GetResolution()}) {
+    ZEOPolyPolygonOverlayOptions2D options;
+    options.SetOverlayingTolerance(reach);
+    ZEOPolyBooleanOper2D boolean(options);
+    boolean.Set(polygon, 0);
+    if (const HRESULT result = boolean.Run(3); result < 0) return result;
+  }
+  return S_OK;
+}
+
+}  // namespace
+
+HRESULT ZEOPolyOffsetOper2D::Run(double distance, ZEOPolyOffsetRule2D& rule, ZEOPolyPolygon2D*& offset) {
+  offset = new ZEOPolyPolygon2D;
+  const int mark = _polygon.GetOrientationMark();
+  const bool isMirrored = mark != 1;
+  Sources sources(_polygon, distance, _tolerance.GetResolution());
+  if (distance < 0 && rule.IsOffsetConstant() && rule.HasNoBarValues()) {
+    TakeOut(sources.outlines, [=](auto& loop) { return IsSwallowed(loop, -distance, isMirrored ? -1 : 1); });
+  }
+
+  Planar::OffsetCurve curve(distance, _tolerance, rule, _observers, *offset);
+  HRESULT result = curve.AddLoops(sources.outlines, isMirrored);
+  if (result >= 0) result = curve.AddLoops(sources.wires, isMirrored);
+  const int firstFree = offset->GetVertices().GetNbRanks();
+  if (result >= 0) result = curve.AddLoops(sources.freeWires, isMirrored);
+  if (result < 0) return result;
+
+  std::optional<EndlessFace> endless;
+  if (!sources.freeWires.empty()) endless.emplace(*offset, firstFree);
+  for (ZEOPolyOffsetObserver2D* observer : _observers) offset->RegisterObserver(observer);
+  result = Clean(*offset, _tolerance);
+  for (ZEOPolyOffsetObserver2D* observer : _observers) offset->UnregisterObserver(observer);
+  if (result < 0) return result;
+  if (endless) endless->Remove();
+
+  if (isMirrored) {
+    for (ZEOPolyVertex2D& vertex : offset->GetVertices()) vertex.position = Planar::Mirrored(vertex.position);
+  }
+  offset->SetOrientationMark(mark);
+  return S_OK;
+}
