@@ -66,13 +66,10 @@ class Finder {
     for (ZEOPolyVertex2D* vertex : _line.GetVertices()) {
       while (!_turns.empty() && !_way.IsBefore(vertex->position, _turns.top().place)) TakeTurn();
       _place = vertex->position;
-      const auto [below, above, isFirst] = _line.Pass(*vertex);
-      for (int slot = below; IsNear(slot, *vertex); slot = _line.GetBelow(slot))
-        HitWhenNear(*_line.GetBar(slot), *vertex);
-      for (int slot = above; IsNear(slot, *vertex); slot = _line.GetAbove(slot))
-        HitWhenNear(*_line.GetBar(slot), *vertex);
-      LookAtNeighbours(below);
-      for (int slot = _line.GetAbove(below); slot != above; slot = _line.GetAbove(slot)) LookAtNeighbours(slot);
+      const SweepLine::Gap gap = _line.Pass(*vertex);
+      LookForNearBars(*vertex, gap);
+      LookAtNeighbours(gap.below);
+      for (int slot = _line.GetAbove(gap.below); slot != gap.above; slot = _line.GetAbove(slot)) LookAtNeighbours(slot);
     }
   }
 
@@ -86,6 +83,15 @@ class Finder {
     SweepWay way;
     bool operator()(const Turn& a, const Turn& b) const { return way.IsBefore(b.place, a.place); }
   };
+
+  void LookForNearBars(ZEOPolyVertex2D& vertex, const SweepLine::Gap& gap) {
+    for (int slot = gap.below; IsNear(slot, vertex); slot = _line.GetBelow(slot)) {
+      HitWhenNear(*_line.GetBar(slot), vertex);
+    }
+    for (int slot = gap.above; IsNear(slot, vertex); slot = _line.GetAbove(slot)) {
+      HitWhenNear(*_line.GetBar(slot), vertex);
+    }
+  }
 
   // Whatever stands farther from the vertex in the line is no nearer to it, measured by height.
   bool IsNear(int slot, const ZEOPolyVertex2D& vertex) const {
