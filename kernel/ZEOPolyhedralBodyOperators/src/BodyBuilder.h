@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "ArrangementCore.h"
 #include "UnionFind.h"
 
@@ -96,6 +98,8 @@ class BodyBuilder {
   void NumberCopy(const Face& face);
   void AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh);
   void MakeVolumes();
+  std::vector<std::vector<int>> SeparateSkins(const std::vector<int>& sides, UnionFind& skins,
+                                              const std::map<int, double>& size) const;
   double GetSignedVolume(const Face& face) const;
   void SetType();
 

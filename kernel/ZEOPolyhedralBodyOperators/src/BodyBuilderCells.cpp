@@ -2,6 +2,7 @@
 #include <tbb/parallel_for.h>
 
 #include <algorithm>
+#include <limits>
 #include <map>
 
 #include "BodyBuilder.h"
@@ -17,6 +18,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyProxyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 
 // The second half: meshes, cells, and what the observer hears.
 namespace Arrangement {
@@ -397,22 +399,55 @@ void BodyBuilder::MakeVolumes() {
   for (int v = 1; v <= _nbVolumes; ++v) {
     const std::vector<int>& sides = sidesOf[v];
     if (sides.empty()) continue;
-    ZEOPolyVolume* volume = _result->MakeVolume();
-    _volume.push_back({volume, v});
     std::map<int, double> size;  // of each skin, positive when it faces out
     for (int side : sides) size[skins.Find(side)] = 0;
     if (size.size() > 1)
       for (int side : sides) size[skins.Find(side)] += (side % 2 == 1 ? 1 : -1) * GetSignedVolume(_face[side / 2]);
-    for (int side : sides) {
-      const auto& both = volumeOf[side / 2];
-      if (both[0] == both[1]) {
-        if (side % 2 == 1) _result->VolumeAddFace(volume, _face[side / 2].cell, 0, 3);
-      } else {
-        const bool isOuter = size.size() == 1 || size[skins.Find(side)] > 0;
-        _result->VolumeAddFace(volume, _face[side / 2].cell, side % 2 == 1 ? 1 : -1, isOuter ? 1 : 2);
+    for (const std::vector<int>& part : SeparateSkins(sides, skins, size)) {
+      ZEOPolyVolume* volume = _result->MakeVolume();
+      _volume.push_back({volume, v});
+      for (int side : part) {
+        const auto& both = volumeOf[side / 2];
+        if (both[0] == both[1]) {
+          if (side % 2 == 1) _result->VolumeAddFace(volume, _face[side / 2].cell, 0, 3);
+        } else {
+          const bool isOuter = size.size() == 1 || size[skins.Find(side)] > 0;
+          _result->VolumeAddFace(volume, _face[side / 2].cell, side % 2 == 1 ? 1 : -1, isOuter ? 1 : 2);
+        }
       }
     }
   }
+}
+
+// Where bars vanished, a thin volume can have fallen apart: each outer skin makes one of its own, with what lies
+// inside.
+std::vector<std::vector<int>> BodyBuilder::SeparateSkins(const std::vector<int>& sides, UnionFind& skins,
+                                                         const std::map<int, double>& size) const {
+  std::map<int, std::vector<int>> outer;  // with the sides of the volume that it makes
+  for (const auto& [skin, volume] : size)
+    if (volume > 0) outer[skin];
+  if (outer.size() < 2) return {sides};
+
+  ZEOPolySkinNesting nesting(_core.options.GetEffectiveTolerance());
+  std::map<int, int> number;
+  for (const auto& [skin, volume] : size) {
+    number[skin] = nesting.AddSkin();
+    for (int side : sides)
+      if (skins.Find(side) == skin)
+        nesting.AddMesh(*_face[side / 2].cell->GetSurface()->GetMesh(), side % 2 == 1 ? 1 : -1);
+  }
+  for (const auto& [skin, none] : size) {
+    int home = outer.contains(skin) ? skin : -1;  // the smallest outer skin around it
+    for (const auto& [other, taken] : outer)
+      if (home != skin && (home < 0 || size.at(other) < size.at(home)) &&
+          nesting.IsEnclosing({{number[other], 1}}, number[skin]) == S_OK)
+        home = other;
+    for (int side : sides)
+      if (skins.Find(side) == skin) outer[home < 0 ? outer.begin()->first : home].push_back(side);
+  }
+  std::vector<std::vector<int>> parts;
+  for (auto& [skin, own] : outer) parts.push_back(std::move(own));
+  return parts;
 }
 
 double BodyBuilder::GetSignedVolume(const Face& face) const {
