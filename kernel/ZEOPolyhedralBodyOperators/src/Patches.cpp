@@ -119,7 +119,8 @@ class PatchFinder {
   // Sheets hang together over the bars that only continue one surface.
   void JoinSheets() {
     const std::vector<BarUse>& use = _regions.use;
-    UnionFind patches(_nbSheets);
+    const int nbSheets = static_cast<int>(_root.size());
+    UnionFind patches(nbSheets);
     for (std::size_t i = 0, next; i < use.size(); i = next) {
       for (next = i + 1; next < use.size() && use[next].bar == use[i].bar;) ++next;
       const bool isPlain = next == i + 2 && use[i].isReversed != use[i + 1].isReversed &&
@@ -131,8 +132,8 @@ class PatchFinder {
         _regions.border.emplace_back(static_cast<int>(i), static_cast<int>(next));
     }
     int count = 0;
-    _regions.patchOf.resize(_nbSheets);
-    for (int i = 0; i < _nbSheets; ++i)
+    _regions.patchOf.resize(nbSheets);
+    for (int i = 0; i < nbSheets; ++i)
       _regions.patchOf[i] = patches.Find(i) == i ? count++ : _regions.patchOf[patches.Find(i)];
     _regions.patch.resize(count);
   }
@@ -148,61 +149,44 @@ class PatchFinder {
                       });
   }
 
-  // The sets get numbers in the order of their lowest vertices.
+  // The sets get numbers in the order of their lowest nodes. A vertex without triangles is none.
   void NumberSheets() {
-    const int nbVertices = _mesh.GetNbVertices(), count = nbVertices + static_cast<int>(_loose.size());
     constexpr int BlockSize = 1 << 14;
-    const int blocks = (count + BlockSize - 1) / BlockSize;
-    std::vector<std::vector<int>> lists(blocks);
-    tbb::parallel_for(0, blocks, [&](int block) {
-      for (int i = block * BlockSize; i < std::min(count, (block + 1) * BlockSize); ++i)
-        if ((i >= nbVertices || !(_state[i] & Marked)) && _nodes.Find(i) == i) lists[block].push_back(i);
+    const int nbVertices = _mesh.GetNbVertices(), count = nbVertices + static_cast<int>(_loose.size());
+    std::vector<std::vector<int>> lists((count + BlockSize - 1) / BlockSize);
+    tbb::parallel_for(std::size_t(0), lists.size(), [&](std::size_t block) {
+      const int begin = static_cast<int>(block) * BlockSize;
+      for (int i = begin, last = -1; i < std::min(count, begin + BlockSize); ++i)
+        if (i >= nbVertices || (_state[i] & Used))
+          if (const int root = _nodes.Find(i); root != last) lists[block].push_back(last = root);
     });
-    std::vector<unsigned char> isUsed;
-    std::vector<int> roots;
-    for (const auto& list : lists) roots.insert(roots.end(), list.begin(), list.end());
-    // A vertex without triangles is no sheet.
-    isUsed.assign(roots.size(), 0);
-    const auto find = [&](int node) {
-      return std::lower_bound(roots.begin(), roots.end(), _nodes.Find(node)) - roots.begin();
-    };
-    if (roots.size() > 0) {
-      std::vector<std::vector<int>> used(blocks);
-      tbb::parallel_for(0, blocks, [&](int block) {
-        int last = -1;
-        for (int i = block * BlockSize; i < std::min(count, (block + 1) * BlockSize); ++i)
-          if (i >= nbVertices || _state[i] & Used)
-            if (const int root = _nodes.Find(i); root != last) used[block].push_back(last = root);
-      });
-      for (const auto& list : used)
-        for (int root : list) isUsed[find(root)] = 1;
-    }
-    std::size_t sheets = 0;
-    for (std::size_t i = 0; i < roots.size(); ++i)
-      if (isUsed[i]) roots[sheets++] = roots[i];
-    roots.resize(sheets);
-    _nbSheets = static_cast<int>(sheets);
+    for (const auto& list : lists) _root.insert(_root.end(), list.begin(), list.end());
+    std::sort(_root.begin(), _root.end());
+    _root.erase(std::unique(_root.begin(), _root.end()), _root.end());
+
     _regions.label.resize(nbVertices);
-    tbb::parallel_for(0, blocks, [&](int block) {
-      int lastRoot = -1, lastSheet = -1;
-      for (int i = block * BlockSize; i < std::min(nbVertices, (block + 1) * BlockSize); ++i) {
-        _regions.label[i] = -1;
-        if (_state[i] & Marked) continue;
-        if (const int root = _nodes.Find(i); root != lastRoot) {
-          const auto found = std::lower_bound(roots.begin(), roots.end(), root);
-          lastRoot = root;
-          lastSheet = found != roots.end() && *found == root ? static_cast<int>(found - roots.begin()) : -1;
-        }
-        _regions.label[i] = lastSheet;
+    tbb::parallel_for(tbb::blocked_range<int>(0, nbVertices, BlockSize), [&](const tbb::blocked_range<int>& range) {
+      int lastRoot = -1, sheet = -1;
+      for (int i = range.begin(); i < range.end(); ++i) {
+        const int root = _state[i] & Marked ? -1 : _nodes.Find(i);
+        if (root != lastRoot) sheet = FindSheet(lastRoot = root);
+        _regions.label[i] = sheet;
       }
     });
     for (std::size_t i = 0; i < _loose.size(); ++i)
-      if (!_mesh.IsInBand(_loose[i])) _regions.loose.emplace_back(_loose[i], find(nbVertices + static_cast<int>(i)));
+      if (!_mesh.IsInBand(_loose[i]))
+        _regions.loose.emplace_back(_loose[i], FindSheet(_nodes.Find(nbVertices + static_cast<int>(i))));
     tbb::parallel_for(std::size_t(0), _mesh.band.element.size(), [&](std::size_t i) {
       Element& element = _mesh.band.element[i];
       if (element.vertex[2] >= 0)
-        element.sheet = static_cast<int>(find(GetNode(_mesh.GetNumber(element), _mesh.GetVertices(element))));
+        element.sheet = FindSheet(_nodes.Find(GetNode(_mesh.GetNumber(element), _mesh.GetVertices(element))));
     });
+  }
+
+  // The number of the set with this lowest node, -1 for none.
+  int FindSheet(int root) const {
+    const auto found = std::lower_bound(_root.begin(), _root.end(), root);
+    return found != _root.end() && *found == root ? static_cast<int>(found - _root.begin()) : -1;
   }
 
   // Each patch gets a triangle, of those asked the one that looks up or down best: rays start there. A few are enough,
@@ -246,7 +230,7 @@ class PatchFinder {
   std::vector<unsigned char> _state;  // by vertex
   BarSet _edgeBar;
   std::vector<int> _loose;  // triangles between marked vertices
-  int _nbSheets = 0;
+  std::vector<int> _root;   // lowest node of each sheet
 };
 
 }  // namespace
