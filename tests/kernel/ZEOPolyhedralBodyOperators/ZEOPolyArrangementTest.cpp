@@ -123,4 +123,47 @@ TEST(ZEOPolyArrangement, KeepsTheSumOfRandomPairs) {
   }
 }
 
+// A double cone with so many triangles at its tip, which stands at the origin.
+Triangles MakeCone(int segments) {
+  Triangles cone;
+  const int tip = cone.AddPoint({0, 0, 0}), top = cone.AddPoint({0, 0, 10});
+  for (int i = 0; i < segments; ++i) {
+    const double angle = 2 * std::numbers::pi * i / segments;
+    cone.AddPoint({5 * std::cos(angle), 5 * std::sin(angle), 10});
+  }
+  for (int i = 0; i < segments; ++i) {
+    const int a = 2 + i, b = 2 + (i + 1) % segments;
+    cone.AddTriangle(tip, b, a, 0);
+    cone.AddTriangle(top, a, b, 1);
+  }
+  return cone;
+}
+
+TEST(ZEOPolyArrangement, TakesHardInput) {
+  const Triangles cone = MakeCone(300);
+  Triangles posts;  // All go through one face of a plate.
+  const int side = GetNbCases(20, 50);
+  for (int i = 0; i < side * side; ++i) {
+    const double x = 1 + 3 * (i % side), y = 1 + 3 * (i / side);
+    posts.Append(support::MakeBox({x, y, -3}, {x + 1, y + 1, 3}));
+  }
+  Triangles plate = support::MakeBox({0, 0, -1}, {3.0 * side + 1, 3.0 * side + 1, 1});
+  const ZEOMathVector axis(0.3, 0.7, 0.2);
+  const struct {
+    const char* name;
+    std::vector<Triangles> operands;
+  } cases[] = {
+      {"cones with a common tip", {cone, Triangles(cone).Turn(axis, 0.4)}},
+      {"a tip on a face", {cone, support::MakeBox({-3, -3, -3}, {3, 3, 0})}},
+      {"many posts through a plate", {plate.Turn(axis, 1), posts.Turn(axis, 1)}},
+      {"far away", {support::MakeSphere(5, 20, 30).Move(9e5, -9e5, 9e5), support::MakeCube(8).Move(9e5, -9e5, 9e5)}},
+      {"a shell with a void",
+       {support::MakeCube(10).Append(support::MakeCube(6).Invert()), support::MakeSphere(4, 12, 20)}},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    CheckSum(test.operands);
+  }
+}
+
 }  // namespace
