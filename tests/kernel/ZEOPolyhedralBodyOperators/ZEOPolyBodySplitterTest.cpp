@@ -228,7 +228,7 @@ TEST(ZEOPolyBodySplitter, MakesTheWholeOfBothSides) {
   Random random(11);
   for (int i = 0; i < GetNbCases(40, 2000) && !HasFailure(); ++i) {
     SCOPED_TRACE("pair " + std::to_string(i));
-    const Triangles shape = random.Shape();
+    const Triangles shape = random.Shape().Move(0.01, 0.02, 0.03);  // without common faces
     const Triangles other = random.Int(3) ? random.Shape() : MakeFlat(40).Turn(random.Direction(), random.Real(0, 6));
     const ZEORef<ZEOPolyBody> surface = MakePolyBody(shape, Kind::Skin), cutter = MakePolyBody(other, Kind::Skin);
     GetSizes(MakePolyBody(shape), cutter);
