@@ -46,7 +46,8 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
     mesh.reset();
   }
   const bool isShortened = Shorten(*mesh, regions, options.GetEffectiveTolerance());
-  if (Straighten(*mesh, regions) || isShortened) Renew(*mesh, regions);
+  const bool isFlipped = FlipFlat(*mesh, regions);
+  if (Straighten(*mesh, regions) || isFlipped || isShortened) Renew(*mesh, regions);
   MarkCells();
   ListBars();
   hasRegions = true;
