@@ -155,8 +155,9 @@ void MergeEqualElements(Band& band, std::span<const Operand> operands, const She
   std::vector<std::pair<int, int>> equal;
   std::vector<unsigned char> dropped(elements.size());
   for (std::size_t i = 0; i < elements.size(); ++i) {
-    dropped[i] = first[i] != static_cast<int>(i) || IsDegenerate(elements[i]);
-    if (first[i] != static_cast<int>(i)) equal.emplace_back(first[i], static_cast<int>(i));
+    const bool isEqual = first[i] != static_cast<int>(i), isDegenerate = IsDegenerate(elements[i]);
+    dropped[i] = isEqual || isDegenerate;
+    if (isEqual && !isDegenerate) equal.emplace_back(first[i], static_cast<int>(i));
   }
   std::sort(equal.begin(), equal.end());
   std::vector<Source> sources;

@@ -9,8 +9,8 @@
 #include "Random.h"
 #include "Reports.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
-#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyIntersect.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryCombine.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -34,18 +34,25 @@ ZEORef<ZEOPolyBody> MakeFlatSkin(double size, double z = 0) {
   return MakePolyBody(MakeFlat(size).Move(0, 0, z), Kind::Skin);
 }
 
-// Two cubes with a wall between them.
-ZEORef<ZEOPolyBody> MakeTwoVolumes() {
-  const ZEORef<ZEOPolyBody> one = MakeSolid({-1, -1, -1}, {1, 1, 1}), two = MakeSolid({1, -1, -1}, {3, 1, 1});
-  ZEOPolyBodyOverlayOptions options;
+// All volumes of several solids.
+ZEORef<ZEOPolyBody> MakePartition(const std::vector<Triangles>& solids) {
+  ZEOPolyBodyNaryCombine::Options options;
   options.SetKeepDividing(2, true);
-  ZEOPolyBodyBoolean boolean(0.001);
-  boolean.SetOptions(options);
-  boolean.AddOperand(one.Get());
-  boolean.AddOperand(two.Get());
+  ZEOPolyBodyNaryCombine combine;
+  combine.SetOptions(options);
+  std::vector<ZEORef<ZEOPolyBody>> bodies;
+  for (const Triangles& solid : solids) {
+    bodies.push_back(MakePolyBody(solid));
+    combine.AddOperand(bodies.back().Get());
+  }
   ZEORef<ZEOPolyBody> result;
-  EXPECT_EQ(boolean.Run(1, result.Out(), nullptr), S_OK);
+  EXPECT_EQ(combine.Run(), S_OK);
+  EXPECT_EQ(combine.GetResult(result.Out()), S_OK);
   return result;
+}
+
+ZEORef<ZEOPolyBody> MakeTwoVolumes() {
+  return MakePartition({MakeBox({-1, -1, -1}, {1, 1, 1}), MakeBox({1, -1, -1}, {3, 1, 1})});
 }
 
 struct Piece {
@@ -263,9 +270,10 @@ TEST(ZEOPolyBodySplitter, TakesFacesThatCoincide) {
       if (isFlat) box = {box.points, {box.corners[side], box.corners[side + 1]}, {0, 0}};
       return box.Turn(axis, angle);
     };
-    const Triangles body = make(false), cutter = make(random.Int(2));
-    GetSizes(MakePolyBody(body), MakePolyBody(cutter, Kind::Skin));
-    GetSizes(MakePolyBody(make(true), Kind::Skin), MakePolyBody(cutter, Kind::Skin));
+    const ZEORef<ZEOPolyBody> cutter = MakePolyBody(make(random.Int(2)), Kind::Skin);
+    GetSizes(MakePolyBody(make(false)), cutter);
+    GetSizes(MakePolyBody(make(true), Kind::Skin), cutter);
+    GetSizes(MakePartition({make(false), make(false), make(false)}), cutter);
   }
 }
 
