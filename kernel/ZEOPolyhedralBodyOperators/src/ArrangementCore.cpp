@@ -67,6 +67,7 @@ HRESULT ZEOPolyArrangement::Core::JoinBorders(bool alsoInside) {
   MarkCells();
   ListBars();
   hasRegions = true;
+  _hasCrossings = true;  // for all that is known
   return MayGoOn(0.8) ? S_OK : E_FAIL;
 }
 

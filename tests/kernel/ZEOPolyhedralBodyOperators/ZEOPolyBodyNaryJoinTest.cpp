@@ -33,8 +33,8 @@ class JoinTest : public testing::Test {
     join.SetObserver(&reports);
     ASSERT_EQ(join.Run(), S_OK);
     ASSERT_EQ(join.GetResult(result.Out()), S_OK);
-    EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
   }
+  bool IsReady() const { return ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 0, nullptr, nullptr) == S_OK; }
   void CheckSources() const {
     std::vector<const ZEOPolyBody*> bodies;
     for (const auto& operand : operands) bodies.push_back(operand.Get());
@@ -68,6 +68,7 @@ TEST_P(CubeOfSides, IsClosed) {
   Join(std::max(0.001, 3 * shift));
   if (shift < 0.001) CheckSources();
   EXPECT_EQ(result->GetNbFaces(), 6);
+  EXPECT_TRUE(IsReady());
   EXPECT_TRUE(IsClosed());
   const Triangles mesh = support::GetTriangles(*result);
   EXPECT_TRUE(mesh.IsClosed());
@@ -92,17 +93,20 @@ TEST_F(JoinTest, ClosesATubeWithItsLids) {
     Add(kept);
   }
   Join(0.1);
+  EXPECT_TRUE(IsReady());
   EXPECT_EQ(result->GetNbFaces(), 3);
   EXPECT_TRUE(IsClosed());
   EXPECT_NEAR(support::GetTriangles(*result).GetVolume(), 500 * std::numbers::pi, 20);
 }
 
-// Four squares round one edge; two others pass through each other.
+// Four squares round one edge; a fifth one goes through the first. That all were sound does not vouch for the result.
 TEST_F(JoinTest, JoinsOnlyBorders) {
   for (int i = 0; i < 4; ++i) Add(support::MakeSquare(2).Turn(ZEOMathVector(1, 0, 0), i * std::numbers::pi / 2));
-  Add(support::MakeSquare(2).Move(0, 1, -1).Turn(ZEOMathVector(1, 0, 0), 0.3));
+  Add(support::MakeSquare(1).Turn(ZEOMathVector(0, 1, 0), std::numbers::pi / 2).Move(1, 0.5, 0.5));
+  for (const auto& operand : operands) ZEOPolyIsZEOBodyReady(operand.Get(), ZEOTolerance(), 1, nullptr, nullptr);
   Join();
   CheckSources();
+  EXPECT_FALSE(IsReady());
   EXPECT_EQ(result->GetNbFaces(), 5);
   int common = 0;
   for (int i = 1; i <= result->GetNbEdges(); ++i) {
