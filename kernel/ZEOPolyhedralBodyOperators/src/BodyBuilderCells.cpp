@@ -43,7 +43,7 @@ void BodyBuilder::CountTriangles() {
 
 // A face with all triangles of an operand's face, unchanged, takes over its mesh.
 void BodyBuilder::FindCopies() {
-  std::vector<std::vector<int>> unchanged;
+  std::vector<std::vector<int>> unchanged;  // triangles of each face, -1 as soon as there are others in its place
   std::vector<ZEOMapOfPtrToInt> numberOf(_core.operand.size());
   for (std::size_t k = 0; k < _core.operand.size(); ++k) {
     auto& count = unchanged.emplace_back();
@@ -63,8 +63,9 @@ void BodyBuilder::FindCopies() {
       auto own = _mesh.GetVertices(source.operand, source.triangle);
       std::sort(own.begin(), own.end());
       const auto isInPlace = [&](int v) { return _mesh.IsInPlace(source.operand, v); };
-      if (own == vertex && std::all_of(corner.begin(), corner.end(), isInPlace))
-        ++unchanged[source.operand][_core.flat[source.operand].GetCell(source.triangle)];
+      int& count = unchanged[source.operand][_core.flat[source.operand].GetCell(source.triangle)];
+      const bool isSame = own == vertex && std::all_of(corner.begin(), corner.end(), isInPlace);
+      count = isSame && count >= 0 ? count + 1 : -1;
     }
   }
   for (Face& face : _face)
