@@ -98,6 +98,7 @@ class BodyBuilder {
   void NumberCopy(const Face& face);
   void AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh);
   void MakeVolumes();
+  UnionFind FindSkins(const std::vector<std::array<int, 2>>& volumeOf) const;
   std::vector<std::vector<int>> SeparateSkins(const std::vector<int>& sides, UnionFind& skins,
                                               const std::map<int, double>& size) const;
   double GetSignedVolume(const Face& face) const;

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <limits>
 #include <map>
+#include <set>
 
 #include "BodyBuilder.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
@@ -385,15 +386,7 @@ void BodyBuilder::MakeVolumes() {
     if (piece.isTwoSided) _face[_faceOf[i]].cell->SetRelativeOrientation(0);
   }
   if (!_result->IsInVolumeMode()) return;
-  // Skins: faces that hang together over edges, on the side of one volume. Side 2 * face is in front, the next behind.
-  UnionFind skins(2 * static_cast<int>(_face.size()));
-  for (const Edge& edge : _edge) {
-    const std::vector<BarUse> uses = _core.SortAroundBar(GetKeptUses(_core.bar[_edgeBar[edge.bar].record]));
-    for (std::size_t i = 0; i < uses.size(); ++i) {
-      const BarUse &one = uses[i], &two = uses[(i + 1) % uses.size()];
-      skins.Join(2 * GetFace(one) + RunsReversed(one), 2 * GetFace(two) + !RunsReversed(two));
-    }
-  }
+  UnionFind skins = FindSkins(volumeOf);
   std::vector<std::vector<int>> sidesOf(_nbVolumes + 1);
   for (int i = 0; i < static_cast<int>(_face.size()); ++i)
     for (int side = 0; side < 2; ++side) sidesOf[volumeOf[i][side]].push_back(2 * i + side);
@@ -418,6 +411,44 @@ void BodyBuilder::MakeVolumes() {
       }
     }
   }
+}
+
+// Faces that hang together over edges, on the side of one volume. Side 2 * face is in front, the next behind. Where a
+// volume touches itself along an edge, closed skins only touch.
+UnionFind BodyBuilder::FindSkins(const std::vector<std::array<int, 2>>& volumeOf) const {
+  struct Sector {
+    int edge, volume, first, second;  // the sides of two neighbours around the edge that look at each other
+  };
+  UnionFind skins(2 * static_cast<int>(_face.size()));
+  std::vector<Sector> touching, around;
+  for (int i = 0; i < static_cast<int>(_edge.size()); ++i) {
+    const std::vector<BarUse> uses = _core.SortAroundBar(GetKeptUses(_core.bar[_edgeBar[_edge[i].bar].record]));
+    around.clear();
+    for (std::size_t k = 0; k < uses.size(); ++k) {
+      const BarUse &one = uses[k], &two = uses[(k + 1) % uses.size()];
+      const int first = 2 * GetFace(one) + RunsReversed(one), second = 2 * GetFace(two) + !RunsReversed(two);
+      around.push_back({i, volumeOf[first / 2][first % 2], first, second});
+    }
+    for (const Sector& sector : around) {
+      if (std::ranges::count(around, sector.volume, &Sector::volume) == 1)
+        skins.Join(sector.first, sector.second);
+      else if (sector.volume != 0)
+        touching.push_back(sector);
+    }
+  }
+  std::map<std::pair<int, int>, int> balance;  // by edge and skin
+  for (const Sector& sector : touching) {
+    ++balance[{sector.edge, skins.Find(sector.first)}];
+    --balance[{sector.edge, skins.Find(sector.second)}];
+  }
+  std::set<int> open;
+  for (const auto& [place, count] : balance)
+    if (count != 0) open.insert(place.second);
+  std::erase_if(touching, [&](const Sector& sector) {
+    return !open.contains(skins.Find(sector.first)) || !open.contains(skins.Find(sector.second));
+  });
+  for (const Sector& sector : touching) skins.Join(sector.first, sector.second);
+  return skins;
 }
 
 // Where bars vanished, a thin volume can have fallen apart: each outer skin makes one of its own, with what lies

@@ -57,6 +57,11 @@ TEST_F(Boolean, OfTwoVolumes) {
       {"touching in a part of a face", moved(2, 1, 1), 0.0},
       {"with common sides", moved(1, 0, 0), 4.0},
       {"one inside the other", support::MakeCube(1.0), 1.0},
+      {"inside, with an edge on a side",
+       support::MakeBox({-0.25, -0.5, -0.25}, {0.25, 0.5, 0.25})
+           .Turn(ZEOMathVector(0, 1, 0), Pi / 4)
+           .Move(0, 0, 1 - std::sqrt(0.125)),
+       0.25},
       {"equal", cube, 8.0},
       {"turned about the middle", support::Triangles(cube).Turn(ZEOMathVector(0, 0, 1), Pi / 4),
        16 * (std::sqrt(2.0) - 1)},
