@@ -112,17 +112,20 @@ namespace {
 
 // The mesh vertices at which more than two bars of the face's border end.
 std::vector<int> FindPinches(const ZEOPolyFace& face) {
-  std::vector<int> ends;
+  std::vector<int> pinches;
+  std::vector<unsigned char> nbEnds(face.GetSurface()->GetMesh()->GetMaxVertexId() + 1);
+  const auto count = [&](int vertex) {
+    if (nbEnds[vertex] < 3 && ++nbEnds[vertex] == 3) pinches.push_back(vertex);
+  };
   for (ZEOPolyFaceCellIterator it(&face); !it.End(); ++it) {
     if (!it.GetEdge()) continue;
     const ZEOPolySurfaceVertexLine& line = *it.GetSurfaceVertexLine();
-    for (int rank = 1; rank < line.GetNbVertices(); ++rank)
-      ends.insert(ends.end(), {line.GetVertexId(rank), line.GetVertexId(rank + 1)});
+    for (int rank = 1; rank < line.GetNbVertices(); ++rank) {
+      count(line.GetVertexId(rank));
+      count(line.GetVertexId(rank + 1));
+    }
   }
-  std::sort(ends.begin(), ends.end());
-  std::vector<int> pinches;
-  for (std::size_t i = 2; i < ends.size(); ++i)
-    if (ends[i] == ends[i - 2] && (pinches.empty() || pinches.back() != ends[i])) pinches.push_back(ends[i]);
+  std::sort(pinches.begin(), pinches.end());
   return pinches;
 }
 
