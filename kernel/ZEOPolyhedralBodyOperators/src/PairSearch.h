@@ -98,6 +98,7 @@ class PairSearch {
     return {
         node1, node2, _metric.GetBound(node1, node2, limit), {_plates1[node1].lowestRank, _plates2[node2].lowestRank}};
   }
+  bool AreLeaves(const Branches& at) const { return !_nodes1[at.node1].child && !_nodes2[at.node2].child; }
   // The two pairs below, the better one first. The larger node is opened.
   std::pair<Branches, Branches> Open(const Branches& at, double limit) const {
     const ZEOBoxTree::Node &a = _nodes1[at.node1], &b = _nodes2[at.node2];
@@ -117,8 +118,12 @@ class PairSearch {
     while (branches.size() < NbBranches) {
       std::vector<Branches> below;
       for (const Branches& at : branches) {
-        const auto [first, second] = Open(at, NoLimit);
-        below.insert(below.end(), {first, second});
+        if (AreLeaves(at)) {
+          below.push_back(at);
+        } else {
+          const auto [first, second] = Open(at, NoLimit);
+          below.insert(below.end(), {first, second});
+        }
       }
       branches = std::move(below);
     }
@@ -129,10 +134,7 @@ class PairSearch {
   void Descend(const Branches& at, ClosestPair& closest) const {
     const double limit = closest.GetLimit(at.ranks);
     if (at.bound >= limit) return;
-    if (!_nodes1[at.node1].child && !_nodes2[at.node2].child) {
-      Compare(_nodes1[at.node1], _nodes2[at.node2], closest);
-      return;
-    }
+    if (AreLeaves(at)) return Compare(_nodes1[at.node1], _nodes2[at.node2], closest);
     const auto [first, second] = Open(at, limit);
     Descend(first, closest);
     Descend(second, closest);

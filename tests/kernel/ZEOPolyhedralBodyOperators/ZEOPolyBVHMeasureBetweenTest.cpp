@@ -183,6 +183,21 @@ TEST(ZEOPolyBVHMeasureBetween, MaximumAgreesWithManyPlaces) {
   }
 }
 
+// Large bodies are searched side by side. Their trees have branches of very different size.
+TEST(ZEOPolyBVHMeasureBetween, MinimumBetweenLargeBodies) {
+  const auto make = [](double offset) {
+    Triangles mesh = support::MakeSphere(10, 10000);
+    for (int i = 1; i <= 8; ++i) mesh.Append(support::MakeCube(1).Move(std::pow(10, i / 2.0) + 20, offset, 0));
+    return mesh;
+  };
+  const Triangles one = make(0), two = make(3).Move(0, 0, 21);
+  double expected = Infinite;
+  for (const ZEOMathPoint& point : one.points)
+    if (point.GetZ() > 9.5) expected = std::min(expected, GetDistance(point, two));
+  ZEOPolyBVHMinimalDistance measure{ZEOTolerance()};
+  EXPECT_NEAR(Ask(measure, MakeTree(one), MakeTree(two)).distance, expected, 0.001);
+}
+
 // The farthest place lies inside a triangle, where two others are equally near.
 TEST(ZEOPolyBVHMeasureBetween, MaximumIsFoundInsideFaces) {
   const Triangles plate = support::MakeSquare(10);
