@@ -58,7 +58,7 @@ class PatchMerger {
     }
     std::size_t walls = 0;
     for (int region : front) {
-      const auto same = std::find_if(behind.begin(), behind.end(), [&](int other) { return IsAlike(region, other); });
+      const auto same = std::find(behind.begin(), behind.end(), region);
       if (same != behind.end())
         behind.erase(same);
       else
@@ -71,13 +71,6 @@ class PatchMerger {
   }
 
  private:
-  // Covered by the same operands.
-  bool IsAlike(int one, int two) const {
-    const std::size_t count = _regions.winding.size() / _regions.nbRegions;
-    const auto winding = _regions.winding.begin();
-    return one == two || std::equal(winding + one * count, winding + (one + 1) * count, winding + two * count);
-  }
-
   Regions& _regions;
 };
 

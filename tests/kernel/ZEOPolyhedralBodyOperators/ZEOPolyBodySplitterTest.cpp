@@ -3,12 +3,14 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <cmath>
 #include <numbers>
 #include <set>
 
 #include "Random.h"
 #include "Reports.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyIntersect.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryCombine.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
@@ -252,7 +254,18 @@ TEST(ZEOPolyBodySplitter, MakesTheWholeOfBothSides) {
   }
 }
 
-// On whole numbers, so that faces of both coincide, wholly or in part.
+// The volume that the Boolean leaves.
+double Combine(const Triangles& one, const Triangles& two, int operation) {
+  const ZEORef<ZEOPolyBody> first = MakePolyBody(one), second = MakePolyBody(two);
+  ZEOPolyBodyBoolean boolean(0.001);
+  boolean.AddOperand(first.Get());
+  boolean.AddOperand(second.Get());
+  ZEORef<ZEOPolyBody> result;
+  boolean.Run(operation, result.Out(), nullptr);
+  return result ? GetSize(*result) : 0;
+}
+
+// On whole numbers, so that faces of both coincide, wholly or in part. A closed cutter parts what the Boolean does.
 TEST(ZEOPolyBodySplitter, TakesFacesThatCoincide) {
   Random random(5);
   for (int i = 0; i < GetNbCases(100, 5000) && !HasFailure(); ++i) {
@@ -270,11 +283,35 @@ TEST(ZEOPolyBodySplitter, TakesFacesThatCoincide) {
       if (isFlat) box = {box.points, {box.corners[side], box.corners[side + 1]}, {0, 0}};
       return box.Turn(axis, angle);
     };
-    const ZEORef<ZEOPolyBody> cutter = MakePolyBody(make(random.Int(2)), Kind::Skin);
-    GetSizes(MakePolyBody(make(false)), cutter);
+    const bool isFlat = random.Int(2);
+    const Triangles solid = make(false), mesh = make(isFlat);
+    const ZEORef<ZEOPolyBody> cutter = MakePolyBody(mesh, Kind::Skin);
+    const std::array<double, 3> sizes = GetSizes(MakePolyBody(solid), cutter);
+    if (!isFlat) {
+      const double inside = Combine(solid, mesh, 2), outside = Combine(solid, mesh, 3);
+      const bool isDivided = inside > 0 && outside > 0;
+      EXPECT_NEAR(sizes[0], isDivided ? inside : 0, 1e-6);
+      EXPECT_NEAR(sizes[1], isDivided ? outside : 0, 1e-6);
+    }
     GetSizes(MakePolyBody(make(true), Kind::Skin), cutter);
     GetSizes(MakePartition({make(false), make(false), make(false)}), cutter);
   }
+}
+
+// The skin of a copy, turned or moved a little: within the tolerance all is common, above it the layers are thin.
+TEST(ZEOPolyBodySplitter, CutsByNearCopies) {
+  const Triangles shapes[] = {support::MakeCube(10), support::MakeTorus(10, 3, 16, 10)};
+  for (const Triangles& shape : shapes)
+    for (int exponent = -9; exponent < 0; exponent += GetNbCases(2, 1))
+      for (int kind = 0; kind < 2; ++kind) {
+        SCOPED_TRACE(std::to_string(shape.corners.size()) + " triangles, 1e" + std::to_string(exponent) + ", kind " +
+                     std::to_string(kind));
+        const double step = std::pow(10, exponent);
+        Triangles copy = shape;
+        kind == 0 ? copy.Turn(ZEOMathVector(0.3, 0.7, 1), step) : copy.Move(step, 0.3 * step, -0.7 * step);
+        GetSizes(MakePolyBody(shape), MakePolyBody(copy, Kind::Skin));
+        GetSizes(MakePolyBody(shape, Kind::Skin), MakePolyBody(copy, Kind::Skin));
+      }
 }
 
 }  // namespace
