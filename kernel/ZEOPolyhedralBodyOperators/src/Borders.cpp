@@ -217,14 +217,20 @@ void Borders::Insert(std::vector<Foot>& feet) {
     vertex.place = _vertex[start].place + foot.share * (_vertex[end].place - _vertex[start].place);
     vertex.isMoved = true;
   }
-  // From the end of each line on, so that ranks stay good.
   std::stable_sort(feet.begin(), feet.end(), [](const Foot& one, const Foot& two) {
-    return std::tuple(one.piece.line, -one.piece.rank, -one.share) <
-           std::tuple(two.piece.line, -two.piece.rank, -two.share);
+    return std::tuple(one.piece.line, one.piece.rank, one.share) <
+           std::tuple(two.piece.line, two.piece.rank, two.share);
   });
-  for (const Foot& foot : feet) {
-    std::vector<int>& line = _line[foot.piece.line].vertex;
-    line.insert(line.begin() + foot.piece.rank + 1, foot.vertex);
+  std::vector<int> longer;
+  for (auto foot = feet.begin(); foot != feet.end();) {
+    const int line = foot->piece.line;
+    longer.clear();
+    for (int rank = 0; rank < static_cast<int>(_line[line].vertex.size()); ++rank) {
+      longer.push_back(_line[line].vertex[rank]);
+      for (; foot != feet.end() && foot->piece.line == line && foot->piece.rank == rank; ++foot)
+        longer.push_back(foot->vertex);
+    }
+    _line[line].vertex = longer;
   }
 }
 

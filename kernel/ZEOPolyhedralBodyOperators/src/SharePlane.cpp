@@ -34,12 +34,14 @@ void SortAlongBars(std::vector<BarDivisions::Entry>& entries) {
 void SetSnapped(Band& band, std::vector<BarDivisions::Entry>& entries) {
   SortAlongBars(entries);
   std::size_t count = 0, begin = 0;
+  std::vector<Bar> knownOn(entries.empty() ? 0 : band.place.size());  // by vertex: the last bar that got it
   for (const BarDivisions::Entry& entry : entries) {
     if (count == 0 || entries[count - 1].bar != entry.bar) begin = count;
-    bool isKnown = entry.point.vertex == entry.bar.a || entry.point.vertex == entry.bar.b;
-    for (std::size_t i = begin; i < count && !isKnown; ++i) isKnown = entries[i].point.vertex == entry.point.vertex;
+    Bar& known = knownOn[entry.point.vertex];
+    const bool isKnown = known == entry.bar || entry.point.vertex == entry.bar.a || entry.point.vertex == entry.bar.b;
     const double least = count > begin ? entries[count - 1].point.share + 1 : 1;
     if (isKnown || least >= SharePlane::Whole) continue;
+    known = entry.bar;
     entries[count] = entry;
     entries[count].point.share = std::max(entry.point.share, least);
     ++count;
