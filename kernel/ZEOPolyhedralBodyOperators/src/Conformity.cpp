@@ -2,6 +2,9 @@
 
 #include "ArrangementCore.h"
 #include "Meetings.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyGeoServicesHelper.h"
 
 // Points that were rounded, moved or joined can only have brought elements of the band across each other: all others
@@ -23,13 +26,22 @@ bool ZEOPolyArrangement::Core::HasCrossings() const {
          !meetings.empty();
 }
 
-// Of operands that were checked. Others may cross themselves anywhere.
 void ZEOPolyArrangement::Core::Certify(ZEOPolyBody& result) const {
   ZEOPolyBodyGeoServicesHelper helper;
+  const auto isChecked = [&](const auto& own) { return helper.GetCertificate(own->body.Get()) == Poly::eOriginReady; };
+  // An operand may cross itself anywhere. To look at those that nobody checked is worth it when they are smaller.
+  int nbUnchecked = 0, nbTriangles = 0;
   for (const auto& own : operand)
-    if (helper.GetCertificate(own->body.Get()) != Poly::eOriginReady) return;
+    if (!isChecked(own)) nbUnchecked += own->flat.nbTriangles;
+  for (int i = 1; i <= result.GetNbFaces(); ++i)
+    nbTriangles += result.GetFace(i)->GetSurface()->GetMesh()->GetNbTriangles();
+  if (nbUnchecked > nbTriangles) return;
+  ZEOSoftwareConfiguration* configuration = options.GetSoftwareConfiguration();
+  const ZEOTolerance& tolerance = options.GetQDTolerance();
+  for (const auto& own : operand)
+    if (ZEOPolyIsZEOBodyReady(own->body.Get(), tolerance, 0, configuration, nullptr) != S_OK) return;
+
   if (!_hasCrossings) _hasCrossings = HasCrossings();
-  if (*_hasCrossings) return;
-  helper.UpdateOrPutCertificate(&result, options.GetSoftwareConfiguration(), Poly::eOriginReady,
-                                options.GetQDTolerance().GetScaleCategory());
+  if (!*_hasCrossings)
+    helper.UpdateOrPutCertificate(&result, configuration, Poly::eOriginReady, tolerance.GetScaleCategory());
 }
