@@ -77,6 +77,7 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
 
   struct Check;
 
+  HRESULT InternalRun();
   HRESULT ControlSAG();
   ZEOQDPolyTessOptions::Limit GetMaxStep() const;
   ZEOBody* Tessellate();

@@ -257,7 +257,10 @@ HRESULT PolyBodyAdapterBuilder::AddEdge(const Face& face, ZEOEdge& edge, short i
   if (isNew) {
     QDPOLYTRA(TraceLevel, "%s !curPolyEdge => MakeEdge\n", FacesStep);
     image = MakeEdge(edge, curveOnEdge, nullptr);
-    if (!image) return Fail("MakeEdge", edge);
+    if (!image) {
+      QDPOLYTRA(2, "curPolyEdge NULL !\n");
+      return Fail("MakeEdge", edge);
+    }
   }
   const auto nonManifold = _NonManifoldEdges.find(&edge);
   if (isNew || isInside || nonManifold == _NonManifoldEdges.end()) {
@@ -300,8 +303,9 @@ HRESULT PolyBodyAdapterBuilder::AddIsolatedVertex(const Face& face, const ZEODom
   int number = point->GetParam().GetMeshPoint().GetVertexId(0);
   if (CopiesMeshes() && !face.numbers.Locate(number, number)) return E_FAIL;
   const ZEORef<ZEOPolySurfaceVertex> onMesh(ZEOPolySurfaceVertex::New(face.mesh.Get(), number));
-  return _Body.FaceAddVertex(face.image, GetOrMakeVertex(vertex), onMesh.Get()) < 0 ? Refuse("FaceAddVertex", *vertex)
-                                                                                    : S_OK;
+  if (_Body.FaceAddVertex(face.image, GetOrMakeVertex(vertex), onMesh.Get()) >= 0) return S_OK;
+  const HRESULT refusal = Fail("FaceAddVertex", *vertex);
+  return _Options.isStrict ? refusal : S_OK;
 }
 
 // Volumes

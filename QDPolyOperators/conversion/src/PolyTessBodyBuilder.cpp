@@ -12,6 +12,7 @@
 #include "ZEOQDOperatorsInterfaces/ZEOExactRecognition.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyVariables.h"
 
 PolyTessBodyBuilder::PolyTessBodyBuilder(ZEORef<ZEOKVXTessBody> tessellation, const ZEOQDPolyTessOptions& options,
@@ -148,14 +149,19 @@ HRESULT PolyTessBodyBuilder::SeparateFaces(const ZEOBody& source,
   source.GetCells(faces, 2);
   for (ZEOCell* face : faces) PolyTessFaceBuilder(*this, static_cast<ZEOFace&>(*face)).ReadTessellation();
   const HRESULT code = _Tessellation->SetPairsToSeparate(pairs);
+  QDPOLYTRA("%s %s = %s\n", "ZEOQDPolyTessBodyTopExt::chkcln_TessUpdate", "hres_setpairs", ZEOQDPolyCodeName(code));
   return code < 0 ? code : _Tessellation->Update(changedCells);
 }
 
 void PolyTessBodyBuilder::EditResultBody(const std::vector<ZEOCell*>& sources) {
-  const ZEOQDPolyTraceBlock trace("%s with %zu cells", "ZEOQDPolyTessBodyTopExt::EditResultBody", sources.size());
+  constexpr const char *Label = "ZEOQDPolyTessBodyTopExt::EditResultBody", *Names[] = {"vtx", "edg", "fac"};
+  const ZEOQDPolyTraceBlock trace("%s with %zu cells", Label, sources.size());
   for (const int dimension : {0, 1, 2}) {
+    const auto hasDimension = [dimension](const ZEOCell* source) { return source->GetDimension() == dimension; };
+    QDPOLYTRA("%s %td %s to edit\n", Label, std::count_if(sources.begin(), sources.end(), hasDimension),
+              Names[dimension]);
     for (ZEOCell* source : sources) {
-      ZEOCell* image = source->GetDimension() == dimension ? _Images.FindImage(*source) : nullptr;
+      ZEOCell* image = hasDimension(source) ? _Images.FindImage(*source) : nullptr;
       if (!image) continue;
       if (auto* vertex = ZEOKVXCast<ZEOVertex>(source)) SetPolyPoint(*vertex, static_cast<ZEOVertex&>(*image));
       if (auto* edge = ZEOKVXCast<ZEOEdge>(source)) SetPolyCurve(*edge, static_cast<ZEOEdge&>(*image));
@@ -234,6 +240,8 @@ ZEOGeometry* PolyTessBodyBuilder::CloneGeometryToReference(ZEOGeometry* geometry
 
 void PolyTessBodyBuilder::ReplaceGeometry(ZEOCell& image, ZEOGeometry& geometry, short orientation) {
   ZEOGeometry* former = image.GetGeometry();
+  QDPOLYTRA("%s %s(T%u) has %s\n", "ZEOQDPolyTessBodyTopExt::InstanciatePolyCell", image.GetTypeName(), image.GetTag(),
+            former ? "a geometry" : "no geometry yet");
   image.SetGeometry(&geometry, orientation);
   if (former) _Factory.Remove(former);
 }

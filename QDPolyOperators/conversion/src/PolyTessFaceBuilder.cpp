@@ -29,7 +29,7 @@ PolyTessFaceBuilder::PolyTessFaceBuilder(PolyTessBodyBuilder& body, ZEOFace& sou
 ZEOFace* PolyTessFaceBuilder::Run() {
   if (!ReadTessellation() || !CreateSurface()) return nullptr;
   ZEOFace* image = _Body._Factory.CreateFace();
-  image->SetGeometry(_Surface, _Orientation);
+  _Body.ReplaceGeometry(*image, *_Surface, _Orientation);
   const int nbTriangles = _Surface->GetMesh()->GetNbTriangles();
   _Body._NbTriangles += nbTriangles;
   if (nbTriangles == 0) {
@@ -136,7 +136,12 @@ ZEOGeometry* PolyTessFaceBuilder::CreateCurveOnFace(const ZEOEdge& edge) const {
   }
   ZEOMathDirection normals[2];
   if (!FindOtherNormals(edge, *line, normals)) return _Body._Factory.CreateCurveOnSurface(*line, *_Surface);
-  return _Body._Factory.CreateCurveOnSurface(*line, *_Surface, &normals[0], &normals[1]);
+  ZEOGeometry* curve = _Body._Factory.CreateCurveOnSurface(*line, *_Surface, &normals[0], &normals[1]);
+  if (curve) {
+    QDPOLYTRA("%s %s(T%u) => CreateGeoPolyCurveOnSurfWithNormals %s(T%u)\n", Label, edge.GetTypeName(), edge.GetTag(),
+              curve->GetTypeName(), curve->GetTag());
+  }
+  return curve;
 }
 
 HRESULT PolyTessFaceBuilder::VertexInFaceManagement(const ZEODomain& source, short location, ZEOFace& image) {
@@ -152,10 +157,12 @@ HRESULT PolyTessFaceBuilder::VertexInFaceManagement(const ZEODomain& source, sho
 ZEOGeometry* PolyTessFaceBuilder::CreatePointOnFace(const ZEOVertex& vertex) const {
   ZEOIPolyMesh* mesh = _Surface->GetMesh();
   if (const ZEOPolySurfaceVertex* known = _Vertices.Get(&vertex)) {
+    QDPOLYTRA("%s vertex_full found in map\n", Label);
     return _Body._Factory.CreatePointOnSurface(*ZEORef(ZEOPolySurfaceVertex::New(mesh, Renumber(known->GetVertexId()))),
                                                *_Surface);
   }
   // It lies somewhere on a triangle.
+  QDPOLYTRA("%s vertex_full NOT found in map, rattrap by PointMeshDistance\n", Label);
   ZEOMathPoint position, foot;
   ZEOPolySurfParam param;
   if (vertex.GetPoint(position) < 0 || _Surface->ProjectPoint(position, param) < 0) return nullptr;
@@ -204,6 +211,10 @@ bool PolyTessFaceBuilder::FindOtherNormals(const ZEOEdge& edge, const ZEOPolySur
     if (normals[end].GetAngleTo(ofMesh) <= tolerance.LargeEpsgForAngleTest()) continue;
     differ = true;
     WarnOfNormal(edge, vertex, normals[end], ofMesh);
+  }
+  if (!differ) {
+    QDPOLYTRA("%s %s(T%u) => DiffFromExact FALSE, creating regular GeoPolyCurveOnSurface\n", Label, edge.GetTypeName(),
+              edge.GetTag());
   }
   return differ && check == NormalCheck::Corrects;
 }

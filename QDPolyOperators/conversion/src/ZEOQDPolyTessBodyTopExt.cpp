@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cmath>
 #include <cstdlib>
 
@@ -28,21 +29,28 @@ using Variables = ZEOQDPolyVariables;
 
 namespace {
 
-// What healing made of the images comes after them.
-void CompleteJournal(const char* title, ZEOKVXJournalList& journal, ZEORef<ZEOKVXJournalList>& healing) {
-  if (healing) {
-    journal.InsertJournal(healing.Detach());
-    journal.Tass();
-  }
+void TraceJournal(const char* title, const ZEOKVXJournalList& journal) {
   if (ZEOQDPolyVars::qdpolytracesactive < 1) return;
   QDPOLYTRA("%s %s :\n", "ZEOQDPolyTessBodyTopExt::RunOperator", title);
   journal.Dump(ZEOKVXOutput::GetOut());
 }
 
-void TracePairs(const std::vector<std::pair<ZEOFace*, ZEOFace*>>& pairs) {
-  for (const auto& [first, second] : pairs) {
-    QDPOLYTRA("%s : %s(T%u) / %s(T%u)\n", "DumpFAPairs", first->GetTypeName(), first->GetTag(), second->GetTypeName(),
+// What healing made of the images comes after them.
+void CompleteJournal(ZEOKVXJournalList& journal, const char* healingTitle, ZEORef<ZEOKVXJournalList>& healing) {
+  if (!healing) return;
+  TraceJournal(healingTitle, *healing);
+  journal.InsertJournal(healing.Detach());
+  journal.Tass();
+}
+
+// With what is known of each pair, if anything.
+void TracePairs(const std::vector<std::pair<ZEOFace*, ZEOFace*>>& pairs, const std::vector<int>& validities = {}) {
+  for (std::size_t i = 0; i < pairs.size(); ++i) {
+    const auto& [first, second] = pairs[i];
+    QDPOLYTRA("%s : %s(T%u) / %s(T%u)", "DumpFAPairs", first->GetTypeName(), first->GetTag(), second->GetTypeName(),
               second->GetTag());
+    if (i < validities.size()) QDPOLYTRANI(" cxvalidity %d", validities[i]);
+    QDPOLYTRANI("\n");
   }
 }
 
@@ -76,8 +84,16 @@ void ZEOQDPolyTessBodyTopExt::Clear() {
 // The run
 
 int ZEOQDPolyTessBodyTopExt::RunOperator() {
-  const ZEOQDPolyTraceBlock trace("%s", "ZEOQDPolyTessBodyTopExt::RunOperator");
+  static std::atomic<int> nbRuns = 0;
+  const int run = ++nbRuns;
+  const ZEOQDPolyTraceBlock trace("%s sta run %d", "ZEOQDPolyTessBodyTopExt::RunOperator", run);
   Clear();
+  const HRESULT code = InternalRun();
+  QDPOLYTRA("%s end run %d\n", "ZEOQDPolyTessBodyTopExt::RunOperator", run);
+  return code < 0 ? 1 : 0;
+}
+
+HRESULT ZEOQDPolyTessBodyTopExt::InternalRun() {
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = nullptr;
   if (ControlSAG() >= 0) {
@@ -94,11 +110,11 @@ int ZEOQDPolyTessBodyTopExt::RunOperator() {
   }
   if (code < 0 || !body) {
     if (_Driver) _Driver->CleanLocalMap();
-    return code < 0 ? 1 : 0;
+    return code;
   }
   working.Release(body);
   HandOver(*body);
-  return 0;
+  return S_OK;
 }
 
 void ZEOQDPolyTessBodyTopExt::AfterRun() {
@@ -127,10 +143,14 @@ HRESULT ZEOQDPolyTessBodyTopExt::ControlSAG() {
     QDPOLYTRA("%s _SAGHasBeenSpecified input %f final %f\n", Label, _Options.sag.value, _FinalSAG);
     return code;
   }
-  ZEOQDTessAccuracyLevel level = _InputAccuracyLevel;
-  if (Variables::ZEOQDPolyTessBody_CoarseAccuracyAsDefault) level = CoarseTessAccuracy;
-  if (Variables::ZEOQDPolyTessBody_FineAccuracyAsDefault) level = FineTessAccuracy;
+  const bool isFine = Variables::ZEOQDPolyTessBody_FineAccuracyAsDefault;
+  const bool isCoarse = Variables::ZEOQDPolyTessBody_CoarseAccuracyAsDefault;
+  const ZEOQDTessAccuracyLevel level = isFine ? FineTessAccuracy : isCoarse ? CoarseTessAccuracy : _InputAccuracyLevel;
   const HRESULT code = access->GetSagValue(level, _FinalSAG);
+  if (isFine || isCoarse) {
+    QDPOLYTRA("%s %s %f\n", Label, isFine ? "FineAccuracy" : "CoarseAccuracy", _FinalSAG);
+    return code;
+  }
   constexpr const char* Names[] = {"FineTessAccuracy", "OptimizedTessAccuracy", "CoarseTessAccuracy"};
   QDPOLYTRA("%s _InputAccuracyLevel %s => SAG %f\n", Label, code < 0 ? "UnknownTessAccuracy" : Names[level], _FinalSAG);
   return code;
@@ -153,6 +173,8 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::Tessellate() {
   constexpr QDTessContext Conversion = 1, GeoPolyBody = 2;
   ZEORef tessellation(ZEOKVXCreateTessBody(&_InputBody, GetSoftwareConfiguration(), parameters, IsGeoPoly(), 1,
                                            IsGeoPoly() ? GeoPolyBody : Conversion));
+  QDPOLYTRA("%s ZEOKVXTessBody %s for %s(T%u)\n", "ZEOQDPolyTessBodyTopExt::CreateTessBody",
+            tessellation ? "created" : "NULL", _InputBody.GetTypeName(), _InputBody.GetTag());
   if (!tessellation || (IsGeoPoly() && SetSpecFaces(*tessellation) < 0)) return nullptr;
 
   if (_InputBody.GetNbDomains() == 0) {
@@ -185,11 +207,14 @@ void ZEOQDPolyTessBodyTopExt::HandOver(ZEOBody& result) {
   SetResult(&result);
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     _Images.Report(*journal, _Options.journalType, _InputBody, _VolumeJournalMode);
-    CompleteJournal("Working journal", *journal, _HealingJournal);
+    TraceJournal("Working journal", *journal);
+    CompleteJournal(*journal, "Healing journal", _HealingJournal);
   }
   if (ZEOKVXJournalList* journal = GetCellTrackerWorkingJournal()) {
     _Images.ReportAll(*journal, _Options.journalType);
-    CompleteJournal("ConversionCellTrackerJournal", *journal, _HealingCellTrackerJournal);
+    TraceJournal("ConversionCellTrackerJournal", *journal);
+    CompleteJournal(*journal, "_HealingCellTrackerJournal", _HealingCellTrackerJournal);
+    TraceJournal("ConversionCellTrackerJournal after Healing insertion", *journal);
   }
   _Images.Publish(_InputBody, result);
 }
@@ -242,6 +267,7 @@ HRESULT ZEOQDPolyTessBodyTopExt::CheckAndRepair(ZEOBody*& body, ZEOQDPolyWorking
 // A remeshed body that is valid, or crosses itself no more than before, is the better one.
 std::unique_ptr<ZEOQDPolyTessBodyTopExt::Check> ZEOQDPolyTessBodyTopExt::RemeshCrossingFaces(
     ZEOBody*& body, const Check& before, ZEOQDPolyWorkingObjects& working) {
+  constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::InternalRun";
   const bool isAllowed = CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyTessBody_Remeshing_001);
   if (before.crossingFaces.empty() || (!isAllowed && !ZEOQDPolyVars::qdpolytessedit)) return nullptr;
   ZEOBody* remeshed = working.Add(chkcln_TessUpdate(before.crossingFaces, *body));
@@ -251,17 +277,18 @@ std::unique_ptr<ZEOQDPolyTessBodyTopExt::Check> ZEOQDPolyTessBodyTopExt::RemeshC
   chkcln_ProcessAnomalies(*remeshed, *after);
   const std::size_t nbBefore = before.crossingFaces.size(), nbAfter = after->crossingFaces.size();
   const char* change = nbAfter < nbBefore ? "-" : nbAfter == nbBefore ? "=" : "+";
-  QDPOLYTRA("%s tessedit intersec_pairs before/after : %2zu => %2zu : %s\n", "ZEOQDPolyTessBodyTopExt::InternalRun",
-            nbBefore, nbAfter, change);
+  QDPOLYTRA("%s tessedit intersec_pairs before/after : %2zu => %2zu : %s\n", Label, nbBefore, nbAfter, change);
 
   const int level = ZEOQDPolyAnomaly::GetErrorLevel(after->anomalies);
   constexpr int OnlyCrossings = 2;
   if (level == 0 || (level == OnlyCrossings && nbAfter <= nbBefore)) {
+    QDPOLYTRA("%s : %s : %s(T%u)\n", Label, level == 0 ? "WorkingBody" : "Candidate for healing",
+              remeshed->GetTypeName(), remeshed->GetTag());
     body = remeshed;
     return after;
   }
-  QDPOLYTRA("%s : Fallback to %s(T%u) from %s(T%u)\n", "ZEOQDPolyTessBodyTopExt::InternalRun", body->GetTypeName(),
-            body->GetTag(), remeshed->GetTypeName(), remeshed->GetTag());
+  QDPOLYTRA("%s : Fallback to %s(T%u) from %s(T%u)\n", Label, body->GetTypeName(), body->GetTag(),
+            remeshed->GetTypeName(), remeshed->GetTag());
   _Images.ClearDuplicates();
   return nullptr;
 }
@@ -274,7 +301,12 @@ std::unique_ptr<ZEOQDPolyTessBodyTopExt::Check> ZEOQDPolyTessBodyTopExt::chkcln_
   cleaner->DoCleaner(0);
   if (_VolumeJournalMode) cleaner->EnableVolumeJournalMode();
   if (IsGeoPoly() && _EnableCanonicityTransfer) cleaner->EnableCanonicityOnPolyBody();
-  if (cleaner.Run() < 0) cleaner->GetErrors(check->anomalies);
+  if (cleaner.Run() < 0) {
+    cleaner->GetErrors(check->anomalies);
+    if (check->anomalies.Size() == 0) {
+      QDPOLYTRA("%s error_first_run defined : checker failed\n", "ZEOQDPolyTessBodyTopExt::chkcln_CheckBody");
+    }
+  }
   if (cleaner.GetResult()) {
     body = check->rebuilt = working.Add(cleaner.TakeResult());
     _chk_array[RebuiltVolumes] = 1;
@@ -285,6 +317,11 @@ std::unique_ptr<ZEOQDPolyTessBodyTopExt::Check> ZEOQDPolyTessBodyTopExt::chkcln_
 // Takes the anomalies back to the source, whose faces can be meshed again.
 void ZEOQDPolyTessBodyTopExt::chkcln_ProcessAnomalies(ZEOBody& body, Check& check) {
   constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::chkcln_ProcessAnomalies";
+  if (check.anomalies.Size() == 0) {
+    QDPOLYTRA("%s No anomalies detected\n", Label);
+    return;
+  }
+  QDPOLYTRA("%s Checking anomalies\n", Label);
   ZEOMapOfPtrToPtr sources = _Images.GetSources();
   sources.Set(&body, &_InputBody);
   ZEOQDPolyAnomaly::UpdateList(check.anomalies, sources, 1);
@@ -298,17 +335,19 @@ void ZEOQDPolyTessBodyTopExt::chkcln_ProcessAnomalies(ZEOBody& body, Check& chec
   std::vector<int> statuses;
   ZEOQDPolyAnomaly::GetIntersectingPairs(check.anomalies, check.crossingFaces, statuses);
   QDPOLYTRA("%s extracted %zu intersecting pairs\n", Label, check.crossingFaces.size());
-  TracePairs(check.crossingFaces);
+  TracePairs(check.crossingFaces, statuses);
 }
 
 bool ZEOQDPolyTessBodyTopExt::IsHealingActivated() const {
-  const int mode = ZEOQDPolyVars::qdpolychkheal;
-  if (mode == 0 || !CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyTessBody_Healing)) return false;
   short dimension = 4;
   unsigned char isHomogeneous = 1;
   _InputBody.GetHighestDimension(dimension, isHomogeneous);
   const int smallest = CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyTessBody_Healing_V2) ? 2 : 3;
-  return mode == 2 || (isHomogeneous && dimension >= smallest);
+  const int mode = ZEOQDPolyVars::qdpolychkheal;
+  const bool isDefault = mode == 1 && isHomogeneous && dimension >= smallest, isForced = mode == 2;
+  QDPOLYTRA("%s %d%s deflt_mode %s debug_mode %s\n", "ZEOQDPolyTessBodyTopExt::IsHealingActivated", dimension,
+            isHomogeneous ? "HOM" : "HET", ZEOQDPolyTrueFalse(isDefault), ZEOQDPolyTrueFalse(isForced));
+  return (isDefault || isForced) && CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyTessBody_Healing);
 }
 
 ZEOBody* ZEOQDPolyTessBodyTopExt::chkcln_HealBody(Check& check) {
@@ -322,7 +361,12 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::chkcln_HealBody(Check& check) {
   if (cleaner.Run() != S_OK) return nullptr;
   _HealingJournal = ZEORef<ZEOKVXJournalList>::Share(cleaner.GetJournal());
   if (GetCellTrackerWorkingJournal()) cleaner->DuplicateJournalForCellTracker(_HealingCellTrackerJournal.Out());
-  return cleaner.TakeResult();
+  ZEOBody* healed = cleaner.TakeResult();
+  if (healed) {
+    QDPOLYTRA("%s Healing succeeded, ret = %s(T%u)\n", "ZEOQDPolyTessBodyTopExt::chkcln_HealBody",
+              healed->GetTypeName(), healed->GetTag());
+  }
+  return healed;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -331,14 +375,17 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::chkcln_HealBody(Check& check) {
 ZEOBody* ZEOQDPolyTessBodyTopExt::chkcln_TessUpdate(std::vector<FacePair> pairs, ZEOBody& body) {
   constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::chkcln_TessUpdate";
   const ZEOQDPolyTraceBlock trace("%s", Label);
+  SortFacePairs(pairs);
   const ZEOQDPolyTransaction transaction("tesseditsync");
   _chk_array[Synchronised] = 1;
   if (!_Builder) return nullptr;  // The body comes from another run.
-  SortFacePairs(pairs);
   std::vector<ZEOCell*> changedCells;
   const HRESULT code = _Builder->SeparateFaces(_InputBody, pairs, changedCells);
   QDPOLYTRA("%s %s = %s\n", Label, "hres_remesh", ZEOQDPolyCodeName(code));
-  if (code < 0) return nullptr;
+  if (code < 0) {
+    QDPOLYTRA("%s Update failed, ncells2ed %zu\n", Label, changedCells.size());
+    return nullptr;
+  }
 
   ZEOBody* duplicate = nullptr;
   if (!changedCells.empty() && ZEOQDPolyVars::qdpolytesssmartdup) duplicate = DuplicateListInBody(body, changedCells);
@@ -348,7 +395,8 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::chkcln_TessUpdate(std::vector<FacePair> pairs,
     QDPOLYTRA("%s no duplicate body, ncells2ed %zu\n", Label, changedCells.size());
   }
   std::vector<int> statuses;
-  _Builder->GetTessellation().GetPairStatuses(statuses);
+  const HRESULT answer = _Builder->GetTessellation().GetPairStatuses(statuses);
+  QDPOLYTRA("%s %s = %s\n", Label, "hres_getstatus", ZEOQDPolyCodeName(answer));
   for (std::size_t i = 0; i < statuses.size(); ++i) QDPOLYTRA("pair %zu status %d\n", i + 1, statuses[i]);
   return duplicate;
 }
@@ -356,6 +404,10 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::chkcln_TessUpdate(std::vector<FacePair> pairs,
 // The order follows from where the faces lie, so that it is the same in a replay: first by the low corner of the box,
 // then by its size, both to the resolution; equal ones as they came.
 void ZEOQDPolyTessBodyTopExt::SortFacePairs(std::vector<FacePair>& pairs) const {
+  constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::SortFacePairs";
+  const ZEOQDPolyTransaction transaction("tesseditsort");
+  QDPOLYTRA("%s initial pairs\n", Label);
+  TracePairs(pairs);
   struct Place {
     std::array<long long, 6> box;
     int position;
@@ -381,7 +433,13 @@ void ZEOQDPolyTessBodyTopExt::SortFacePairs(std::vector<FacePair>& pairs) const 
     add(second);
   }
   std::sort(places.begin(), places.end());
-  for (std::size_t rank = 0; rank < places.size(); ++rank) ranks.Set(places[rank].face, static_cast<int>(rank));
+  QDPOLYTRA("%s after std::sort :\n", Label);
+  for (int rank = 0; rank < static_cast<int>(places.size()); ++rank) {
+    const auto& [box, position, face] = places[rank];
+    ranks.Set(face, rank);
+    QDPOLYTRA("%s : %03d : ipos %03d : opos %03d : %s(T%u)\n", "DumpFacVector", rank, position, rank,
+              face->GetTypeName(), face->GetTag());
+  }
 
   const auto ranksOf = [&ranks](const FacePair& pair) {
     return std::pair(ranks.Get(pair.first), ranks.Get(pair.second));
@@ -389,15 +447,22 @@ void ZEOQDPolyTessBodyTopExt::SortFacePairs(std::vector<FacePair>& pairs) const 
   for (FacePair& pair : pairs) {
     if (ranks.Get(pair.first) > ranks.Get(pair.second)) std::swap(pair.first, pair.second);
   }
+  if (pairs.size() < 2) QDPOLYTRA("%s : only one pair, no sort\n", Label);
   std::sort(pairs.begin(), pairs.end(), [&](const FacePair& a, const FacePair& b) { return ranksOf(a) < ranksOf(b); });
-  QDPOLYTRA("%s final pairs\n", "ZEOQDPolyTessBodyTopExt::SortFacePairs");
+  if (std::adjacent_find(pairs.begin(), pairs.end()) != pairs.end()) {
+    QDPOLYTRA("compare_pairs warning -- found duplicate pairs -- should not happen\n");
+  }
+  QDPOLYTRA("%s final pairs\n", Label);
   TracePairs(pairs);
 }
 
 // The former body stays as it is: if the new one is no better, the run returns to it.
 ZEOBody* ZEOQDPolyTessBodyTopExt::DuplicateListInBody(ZEOBody& body, const std::vector<ZEOCell*>& sources) {
   for (const ZEOCell* source : sources) {
-    if (ZEOCell* image = _Images.FindImage(*source)) image->Touch(body);
+    ZEOCell* image = _Images.FindImage(*source);
+    if (!image) continue;
+    image->Touch(body);
+    QDPOLYTRA("%s(T%u) touched\n", image->GetTypeName(), image->GetTag());
   }
   ZEOBody* duplicate = ZEOTopTools::CreateBodyWithTheSameTypeOf(body);
   const ZEORef duplicator(
@@ -410,5 +475,7 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::DuplicateListInBody(ZEOBody& body, const std::
   ZEOListPtrZEOCell cells;
   body.GetCells(cells);
   for (ZEOCell* cell : cells) _Images.SetDuplicate(*cell, static_cast<ZEOCell&>(*duplicator->GetImage(*cell)));
+  QDPOLYTRA("%s =====================> %s(T%u) duped to %s(T%u)\n", "ZEOQDPolyTessBodyTopExt::DuplicateListInBody",
+            body.GetTypeName(), body.GetTag(), duplicate->GetTypeName(), duplicate->GetTag());
   return duplicate;
 }

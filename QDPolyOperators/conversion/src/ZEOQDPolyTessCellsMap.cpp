@@ -55,6 +55,11 @@ void ZEOQDPolyTessCellsMap::RemoveAll() {
 HRESULT ZEOQDPolyTessCellsMap::InsertCellsFiliationInJournal(ZEOKVXJournalList& journal, int type,
                                                              unsigned char onlyUsedOnce) const {
   for (const Pair& pair : _Pairs) {
+    if (pair.duplicate) {
+      QDPOLYTRA("%s src %s(T%u) => img %s(T%u) => %s(T%u)\n", "ZEOQDPolyTessCellsMap::InsertCellsFiliationInJournal",
+                pair.source->GetTypeName(), pair.source->GetTag(), pair.image->GetTypeName(), pair.image->GetTag(),
+                pair.duplicate->GetTypeName(), pair.duplicate->GetTag());
+    }
     if (!onlyUsedOnce || pair.nbUses == 1) journal.Report(type, {pair.source}, {pair.GetPresentImage()});
   }
   return S_OK;
