@@ -1,6 +1,5 @@
 // Unions of operands that have faces inside their matter.
 
-#include <array>
 #include <vector>
 
 #include "WQ2CLAMP/ZEODisjointSets.h"
@@ -108,6 +107,6 @@ void ZEOQDPolyBodyBooleanTopExt::ReportModifications(ZEOBody& divided, ZEOBody& 
   }
   for (int i = 1; i <= volumes.Size(); ++i) {
     ZEOVolume* image = images[merged.Find(i)];
-    if (image != volumes[i]) report(*volumes[i], *image);
+    if (image && image != volumes[i]) report(*volumes[i], *image);
   }
 }
