@@ -14,9 +14,10 @@ class ZEOPolyVertex;
 // Makes a body of a polyhedral body, with one cell for each of its cells, and tells which cell stands for which.
 // Create, set, run once, ask, delete. The result belongs to the factory.
 //
-//   const std::unique_ptr<ZEOQDPolyBodyImporter> importer(ZEOCreateQDPolyBodyImporter(factory, configuration,
-//   polyBody)); ZEOBody* body = nullptr; if (!importer || importer->Run(body) < 0) return E_FAIL; ZEOFace* face =
-//   importer->GetImage(*polyFace);
+//   const std::unique_ptr<ZEOQDPolyBodyImporter> importer(ZEOCreateQDPolyBodyImporter(factory, config, polyBody));
+//   ZEOBody* body = nullptr;
+//   if (!importer || importer->Run(body) < 0) return E_FAIL;
+//   ZEOFace* face = importer->GetImage(*polyFace);
 class ZEO_OPERATORS_API ZEOQDPolyBodyImporter : public ZEOPQDPolyBodyImporter {
  public:
   // How free shells face against the triangles: -1, the default, or 1. Other values change nothing.
@@ -25,8 +26,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyImporter : public ZEOPQDPolyBodyImporter {
   virtual void SetMatrixPosition(const ZEOMathTransformation* transformation) = 0;
   // Keeps for each face which vertices and triangles of its mesh come from where.
   virtual void SetMeshMappingKnowledge(unsigned char vertexMaps, unsigned char triangleMaps) = 0;
-  // Allows to divide a result of one big face or one edge, as at first; the images are lost then. Without effect yet:
-  // such a result stays whole.
+  // Allows to divide a result of one heavy face or one edge, which the newest levels ask for; allowed at first. The
+  // division is not available yet: a run that needs it fails and says so on the trace output.
   virtual void AuthorizeSegmentationGrid(unsigned char authorized) = 0;
 
   HRESULT Run(ZEOBody*& result) override = 0;

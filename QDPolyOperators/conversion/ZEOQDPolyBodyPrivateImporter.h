@@ -14,6 +14,7 @@
 #include "ZEOQDPolyUtilities/ZEOQDPolyVersioningHelp.h"
 #include "conversion/ZEOQDPolyBodyImporter.h"
 
+class ZEOQDPolyBodyVolumeImporter;
 class ZEOQDPolyImportCustomizer;
 class ZEOTopObject;
 
@@ -57,6 +58,10 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
   virtual void SetCanonicalGeoCreationMode(unsigned char created) { _CreatesCanonicalGeometry = created; }
   virtual ZEOVolume* GetImage(ZEOPolyVolume& volume) const;
 
+  ZEOSoftwareConfiguration* GetConfig() const { return _VersioningHelp.GetSoftwareConfiguration(); }
+  // Null when the result stays in place.
+  const ZEOMathTransformation* GetMatrix() const { return _Position ? &*_Position : nullptr; }
+
  private:
   friend class ZEOQDPolyBodyFaceImporter;
   friend class ZEOQDPolyBodyVolumeImporter;
@@ -95,6 +100,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
   // The steps of a run.
   void AskCustomizer();
   std::optional<bool> IsInputReady() const;
+  bool IsDivisionAskedFor() const;
   HRESULT Build(ZEOBody& body);
   void CountDomains(const ZEOBody& body);
   HRESULT FillShells(ZEOBody& shells, ZEOBody*& filled) const;
@@ -111,10 +117,11 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
   ZEOEdge* CreateEdge(ZEOPolyEdge& polyEdge) const;
   ZEOCurve* GetReferenceCurve(ZEOPolyEdge& polyEdge, const ZEOIPolyCurve& polyCurve, const ZEOIPolyCurve& line) const;
   void CreateQDFaces();
+  HRESULT CreateQDVolumes(ZEOQDPolyBodyVolumeImporter& volumes);
   void CleanUnusedCells();
 
   // Domains. Cells that stand somewhere already are left out.
-  HRESULT CreateQDVolumes(ZEOBody& body);
+  HRESULT CreateQDLumps(ZEOBody& body);
   HRESULT CreateQDShells(ZEOBody& body);
   void CreateQDWires(ZEOBody& body);
   void CreateQDWiresInTopObject(ZEOTopObject& holder, const std::vector<ZEOPolyEdge*>& polyEdges);
@@ -124,6 +131,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
                         ZEOListPtrZEODomain& domains) const;
   void UpdatePolyFaceInfoInDomain(ZEOPolyFace& polyFace);
 
+  HRESULT FailUnlessTolerated() const { return _IsWithoutFailure ? S_OK : E_FAIL; }
   void SetImage(const ZEOPolyCell& polyCell, ZEOCell* image);
   bool IsPlaced(const ZEOPolyCell& polyCell) const { return _Outcome.imports[polyCell.GetCellTag()].isPlaced; }
   // No when it was placed before.
@@ -131,7 +139,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
     return !std::exchange(_Outcome.imports[polyCell.GetCellTag()].isPlaced, true);
   }
   // Of the polyhedral cell against its image; 2 when it is not known.
-  short GetOrientationVsImage(ZEOCell& image) const;
+  short RetrieveImportedCellOriVsPolyCell(ZEOCell& image) const;
   // Does the polyhedral body hold domains of that dimension? 0 no, 1 yes, 2 not known.
   int GetDomainAttribute(int dimension) const;
   bool ExpectsVolumes() const { return _IsVolumicForced || GetDomainAttribute(3) == 1; }

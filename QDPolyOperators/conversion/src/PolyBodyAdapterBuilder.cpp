@@ -38,7 +38,8 @@ HRESULT PolyBodyAdapterBuilder::Refuse(const char* call, const ZEOCell& cell) co
 }
 
 HRESULT PolyBodyAdapterBuilder::Run(const Adapter::Domains& domains, ZEOTopology& source) {
-  if (domains.shells.Size() > 0 || !_Options.makeVolumes) RetrieveNonManifoldEdges(source);
+  const bool hasShells = domains.shells.Size() + domains.fullShells.Size() > 0;
+  if (hasShells || !_Options.makeVolumes) RetrieveNonManifoldEdges(source);
 
   // The last type set is the body's: that of its highest domains.
   if (domains.vertices.Size() > 0) {
@@ -49,7 +50,7 @@ HRESULT PolyBodyAdapterBuilder::Run(const Adapter::Domains& domains, ZEOTopology
     Poly::SetWireType(&_Body);
     if (CreatePolyEdgesFromWires(domains.wires, nullptr) < 0) return E_FAIL;
   }
-  if (domains.shells.Size() + domains.fullShells.Size() > 0) {
+  if (hasShells) {
     Poly::SetSkinType(&_Body);
     if (CreatePolyFacesFromShells(domains.shells, _Options.meshOrientation) < 0) return E_FAIL;
     if (CreatePolyFacesFromShells(domains.fullShells, _Options.meshOrientation) < 0) return E_FAIL;

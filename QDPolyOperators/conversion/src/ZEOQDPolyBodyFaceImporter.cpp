@@ -49,11 +49,11 @@ ZEOFace* ZEOQDPolyBodyFaceImporter::Run() {
 // The face takes over the mesh where that is allowed, else it gets a copy, which has normals.
 bool ZEOQDPolyBodyFaceImporter::CreateSurface() {
   auto mesh = ZEORef<ZEOIPolyMesh>::Share(&_Source);
-  if (!_Importer._SharesMeshes || _Importer._Position) {
+  if (!_Importer._SharesMeshes || _Importer.GetMatrix()) {
     // Meshes without gaps keep their numbers.
     const bool renumbersVertices = _Source.GetMaxVertexId() != _Source.GetNbVertices();
     const bool renumbersTriangles = _Source.GetMaxTriangleId() != _Source.GetNbTriangles();
-    mesh.Reset(ZEOPolyMeshCopier::MakeCopy(_Source, _Importer._Position ? &*_Importer._Position : nullptr,
+    mesh.Reset(ZEOPolyMeshCopier::MakeCopy(_Source, _Importer.GetMatrix(),
                                            renumbersVertices ? &_Numbers.vertices : nullptr,
                                            renumbersTriangles ? &_Numbers.triangles : nullptr));
     if (!mesh) return false;
@@ -68,7 +68,7 @@ bool ZEOQDPolyBodyFaceImporter::CreateSurface() {
 ZEOSurface* ZEOQDPolyBodyFaceImporter::GetReferenceSurface(const ZEOIPolyMesh& mesh, short& orientation) const {
   const ZEOQDPolyImportCustomizer* customizer = _Importer._Customizer;
   auto* reference = customizer ? ZEOKVXCast<ZEOSurface>(customizer->RetrieveGeometryToReference(_PolyFace)) : nullptr;
-  if (reference || !_Importer._CreatesCanonicalGeometry || _Importer._Position) return reference;
+  if (reference || !_Importer._CreatesCanonicalGeometry || _Importer.GetMatrix()) return reference;
   const ZEOQDPolyCanonicalToolKit& toolKit = _Importer._CanonicalToolKit;
   const ZEORef support(toolKit.RetrieveMathSupportAssociatedToPolySurface(_Source, nullptr));
   if (support) orientation = static_cast<short>(support->GetOrientation());

@@ -1,9 +1,12 @@
 #include "conversion/ZEOQDPolyBodyPrivateImporter.h"
 
+#include <cstdlib>
+
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyDiagnosisPrinter.h"
@@ -14,6 +17,7 @@
 #include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
 #include "ZEOSysTS/ZEOUnicodeString.h"
 #include "conversion/ZEOQDPolyImportCustomizer.h"
+#include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
@@ -25,6 +29,24 @@ using Variables = ZEOQDPolyVariables;
 
 // The level at which the importer works when its caller gives no configuration.
 constexpr short DefaultLevel = 9019;
+
+// Has the body exactly one face, else one edge, else one vertex?
+bool IsMonoCell(const ZEOPolyBody& body) {
+  if (body.GetNbFaces() > 0) return body.GetNbFaces() == 1;
+  return (body.GetNbEdges() > 0 ? body.GetNbEdges() : body.GetNbVertices()) == 1;
+}
+
+int CountTriangles(const ZEOPolyBody& body) {
+  int count = 0;
+  for (int i = 1; i <= body.GetNbFaces(); ++i) count += body.GetFace(i)->GetSurface()->GetMesh()->GetNbTriangles();
+  return count;
+}
+
+HRESULT RefuseDivision() {
+  ZEOKVXOutput::GetOut() << " ERROR in ZEOQDPolyBodyPrivateImporter::Run - the division of a heavy cell is not "
+                            "available. AuthorizeSegmentationGrid(0) imports the cell whole.\n";
+  return E_FAIL;
+}
 
 }  // namespace
 
@@ -74,6 +96,7 @@ HRESULT ZEOQDPolyBodyPrivateImporter::Run(ZEOBody*& result) {
   AskCustomizer();
   const std::optional<bool> isReady = IsInputReady();
   if (isReady == false && !_IsWithoutFailure) return Capture("ZEOBodyReadyKO", E_FAIL);
+  if (IsDivisionAskedFor()) return Capture("ImportKO", RefuseDivision());
 
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = working.Add(_Factory.CreateBody());
@@ -116,8 +139,8 @@ void ZEOQDPolyBodyPrivateImporter::AskCustomizer() {
 std::optional<bool> ZEOQDPolyBodyPrivateImporter::IsInputReady() const {
   const bool isForced = Variables::ForceZEOPolyBodyCheckerInZEOBodyImporter;
   if (Variables::NOZEOPolyBodyCheckerInZEOBodyImporter && !isForced) return std::nullopt;
-  const HRESULT status = ZEOPolyIsZEOBodyReady(_PolyBody.Get(), _Factory.GetTolerance(), isForced,
-                                               _VersioningHelp.GetSoftwareConfiguration(), nullptr);
+  const HRESULT status =
+      ZEOPolyIsZEOBodyReady(_PolyBody.Get(), _Factory.GetTolerance(), isForced, GetConfig(), nullptr);
   if (status != S_OK && Variables::PrintZEOPolyBodyDiagnosis) {
     ZEOKVXOutputColor::SetTextColor(15, 12);
     ZEOPolyBodyDiagnosisPrinter::PrintAllErrors(_PolyBody.Get());
@@ -126,12 +149,33 @@ std::optional<bool> ZEOQDPolyBodyPrivateImporter::IsInputReady() const {
   return status == S_OK;
 }
 
+// At the newest levels a result of one heavy cell is to be divided, unless the caller forbids it or has a customizer.
+bool ZEOQDPolyBodyPrivateImporter::IsDivisionAskedFor() const {
+  if (_Customizer) {
+    QDPOLYTRA("ZEOQDPolyBodyPrivateImporter::Run _Customizer not null, not calling PolyImportCellDivider\n");
+    return false;
+  }
+  const short level = _VersioningHelp.GetLevel();
+  if (!_MayDivide || level < ZEOKVXVersionLevel_PolyImportCellDivider) return false;
+
+  const int nbTriangles = CountTriangles(*_PolyBody);
+  QDPOLYTRA("%s NbTriangles = %d\n", "ZEOQDPolyBodyPrivateImporter::Run", nbTriangles);
+  int limit = level >= ZEOKVXVersionLevel_QDPolyBodyImporter_TriangleLimit ? 1000 : 0;
+  if (const char* forced = Variables::ZEOQDPolyBodyImporter_TriangleLimitForDivider) limit = std::atoi(forced);
+  if (IsMonoCell(*_PolyBody) && GetDomainAttribute(0) == 0 && nbTriangles >= limit) return true;
+  QDPOLYTRA(
+      "ZEOQDPolyBodyPrivateImporter::Run : not mono-face neither mono-edge, or nbtri too low (%d vs %d), not calling "
+      "PolyImportCellDivider\n",
+      nbTriangles, limit);
+  return false;
+}
+
 // Makes the cells, then the domains from the highest on: each takes the cells that stand nowhere yet.
 HRESULT ZEOQDPolyBodyPrivateImporter::Build(ZEOBody& body) {
   CreateQDVertices();
   CreateQDEdges();
   CreateQDFaces();
-  HRESULT status = CreateQDVolumes(body);
+  HRESULT status = CreateQDLumps(body);
   if (CreateQDShells(body) < 0) status = E_FAIL;
   CreateQDWires(body);
   CreateQDVerticesInDomain(body);
@@ -155,7 +199,7 @@ void ZEOQDPolyBodyPrivateImporter::CountDomains(const ZEOBody& body) {
 HRESULT ZEOQDPolyBodyPrivateImporter::FillShells(ZEOBody& shells, ZEOBody*& filled) const {
   ZEOListPtrZEODomain fullDomains;
   if (GetFullDomains(shells, fullDomains) < 0) return E_FAIL;
-  ZEOQDPolySubOperator partition(ZEOTopData(_VersioningHelp.GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+  ZEOQDPolySubOperator partition(ZEOTopData(GetConfig()), [&](ZEOTopData* topData) {
     return ZEOCreatePoly3DPartitionTopOper(&_Factory, topData, &shells);
   });
   if (!partition) return E_FAIL;
@@ -180,16 +224,18 @@ HRESULT ZEOQDPolyBodyPrivateImporter::GetFullDomains(const ZEOBody& shells, ZEOL
     ZEODomain* domain = shells.GetDomain(i);
     int nbTwoSided = 0;
     for (int rank = 1; rank <= domain->GetNbCells(); ++rank) nbTwoSided += twoSided.Contains(domain->GetCell(rank));
-    if (nbTwoSided == 0) continue;
-    if (nbTwoSided < domain->GetNbCells()) return E_FAIL;
-    fullDomains.Append(domain);
+    if (nbTwoSided == domain->GetNbCells()) {
+      fullDomains.Append(domain);
+    } else if (nbTwoSided > 0 && !_IsWithoutFailure) {
+      return E_FAIL;
+    }
   }
   return S_OK;
 }
 
 HRESULT ZEOQDPolyBodyPrivateImporter::CheckResult(ZEOBody& body) const {
-  const HRESULT status = ZEOQDPolyCheckUp::CheckTopo(&body, _FreezeMode, _VersioningHelp.GetSoftwareConfiguration());
-  QDPOLYTRA("ZEOQDPolyBodyPrivateImporter::Run CheckTopo %s\n", status == S_OK ? "S_OK" : "S_FALSE");
+  const HRESULT status = ZEOQDPolyCheckUp::CheckTopo(&body, _FreezeMode, GetConfig());
+  QDPOLYTRA("ZEOQDPolyBodyPrivateImporter::Run CheckTopo %s\n", ZEOQDPolyCodeName(status));
   return status == S_OK ? ComputeGlobalDiagnosis() : E_FAIL;
 }
 
@@ -308,7 +354,7 @@ unsigned char ZEOQDPolyBodyPrivateImporter::GetPolyFacesWithMissingNonManifoldVe
 
 // Images
 
-short ZEOQDPolyBodyPrivateImporter::GetOrientationVsImage(ZEOCell& image) const {
+short ZEOQDPolyBodyPrivateImporter::RetrieveImportedCellOriVsPolyCell(ZEOCell& image) const {
   short orientation = 1;
   if (_Customizer && _Customizer->RetrieveRelativeOrientationForUntouchedCell(image, orientation)) {
     return orientation == 1 || orientation == -1 ? orientation : 2;
@@ -327,7 +373,7 @@ ZEOCell* ZEOQDPolyBodyPrivateImporter::GetImage(ZEOPolyCell* cell, short* orient
   // The cell may be of another body.
   const bool isKnown = tag < _Outcome.imports.size() && _Outcome.imports[tag].polyCell == cell;
   ZEOCell* image = isKnown ? _Outcome.imports[tag].image : nullptr;
-  if (orientation) *orientation = image ? GetOrientationVsImage(*image) : 2;
+  if (orientation) *orientation = image ? RetrieveImportedCellOriVsPolyCell(*image) : 2;
   return image;
 }
 ZEOFace* ZEOQDPolyBodyPrivateImporter::GetImage(ZEOPolyFace& face, short* orientation) const {

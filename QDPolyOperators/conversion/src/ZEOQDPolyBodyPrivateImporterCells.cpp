@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "QDPolyBodyServices/ZEOQDPolyEdgeCurveIterator.h"
+#include "QDPolyBodyServices/ZEOQDPolyEdgeFaceOrbitUniqueIterator.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -68,19 +68,16 @@ ZEOEdge* ZEOQDPolyBodyPrivateImporter::RetrieveEdgeToReuse(ZEOPolyEdge& polyEdge
 
 // Along a face where there is one, else along the edge's own polyline.
 ZEOEdge* ZEOQDPolyBodyPrivateImporter::CreateEdge(ZEOPolyEdge& polyEdge) const {
-  ZEOIPolyCurve *own = nullptr, *onFace = nullptr;
-  for (ZEOQDPolyEdgeCurveIterator it(&polyEdge); !it.End() && !onFace; ++it) {
-    (it.GetFaceOrbit() ? onFace : own) = it.GetCurve();
-  }
-  ZEOIPolyCurve* polyCurve = onFace ? onFace : own;
+  const ZEOQDPolyEdgeFaceOrbitUniqueIterator onFace(&polyEdge);
+  const ZEOQDPolyEdgeCurveIterator any(&polyEdge);
   ZEOVertex* start = GetImage(*polyEdge.GetStartVertex());
   ZEOVertex* end = GetImage(*polyEdge.GetEndVertex());
-  if (!polyCurve || !start || !end) return nullptr;
+  if (any.End() || !start || !end) return nullptr;
 
-  const bool isShared = _SharesPolylines && !onFace && !_Position;
-  const ZEORef<ZEOIPolyCurve> line =
-      isShared ? ZEORef<ZEOIPolyCurve>::Share(polyCurve)
-               : ZEORef<ZEOIPolyCurve>(ZEOPolyCreatePolyLine(*polyCurve, _Position ? &*_Position : nullptr));
+  ZEOIPolyCurve* polyCurve = onFace.End() ? any.GetCurve() : onFace.GetCurve();
+  const bool isShared = _SharesPolylines && onFace.End() && !_Position;
+  const ZEORef<ZEOIPolyCurve> line = isShared ? ZEORef<ZEOIPolyCurve>::Share(polyCurve)
+                                              : ZEORef<ZEOIPolyCurve>(ZEOPolyCreatePolyLine(*polyCurve, GetMatrix()));
   if (!line) return nullptr;
   ZEOCurve* reference = GetReferenceCurve(polyEdge, *polyCurve, *line);
   ZEOMathVector tangents[2];
@@ -120,16 +117,21 @@ HRESULT ZEOQDPolyBodyPrivateImporter::CreateDomains(const ZEOListPtrZEOCell& cel
   return body ? _Factory.Remove(body, 0) : E_FAIL;
 }
 
-HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDVolumes(ZEOBody& body) {
-  ZEOQDPolyBodyVolumeImporter importer(*this);
-  bool isComplete = true;
+HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDVolumes(ZEOQDPolyBodyVolumeImporter& volumes) {
+  HRESULT status = S_OK;
   for (int i = 1; i <= _PolyBody->GetNbVolumes(); ++i) {
     ZEOPolyVolume* polyVolume = _PolyBody->GetVolume(i);
-    ZEOVolume* volume = importer.ComputeVolume(*polyVolume);
-    if (!volume) isComplete = false;
+    ZEOVolume* volume = volumes.ComputeVolume(*polyVolume);
+    if (!volume) status = FailUnlessTolerated();
     SetImage(*polyVolume, volume);
   }
-  return importer.CreateLumps(body) >= 0 && isComplete ? S_OK : E_FAIL;
+  return status;
+}
+
+HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDLumps(ZEOBody& body) {
+  ZEOQDPolyBodyVolumeImporter volumes(*this);
+  const HRESULT status = CreateQDVolumes(volumes);
+  return volumes.CreateLumps(body) < 0 ? E_FAIL : status;
 }
 
 // The cells that bound the face stand in the same domain with it.
@@ -166,10 +168,10 @@ HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDShells(ZEOBody& body) {
     UpdatePolyFaceInfoInDomain(polyFace);
   }
   ZEOListPtrZEODomain shells;
-  const HRESULT status = faces.Size() > 0 ? CreateDomains(faces, &orientations, shells) : S_OK;
+  const bool areGrouped = faces.Size() == 0 || CreateDomains(faces, &orientations, shells) >= 0;
   for (ZEODomain* shell : shells) body.AddDomain(*shell, 3);
   QDPOLYTRA("ZEOQDPolyBodyPrivateImporter::CreateQDShells end\n");
-  return status;
+  return areGrouped ? S_OK : FailUnlessTolerated();
 }
 
 void ZEOQDPolyBodyPrivateImporter::CreateQDWires(ZEOBody& body) {

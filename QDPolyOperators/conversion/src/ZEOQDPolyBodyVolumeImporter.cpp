@@ -14,6 +14,11 @@ constexpr short Outer = 1, Inner = -1, Full = 2;
 
 const char* GetName(short side) { return side == Outer ? "OUTER" : side == Inner ? "INNER" : "FULL"; }
 
+const char* GetDeclaration(short side) {
+  if (side == Full) return " with unexpected Location Qualifier";
+  return side == Outer ? " declared as OUTER" : " declared as INNER";
+}
+
 // On which sides of the faces in an orbit the volume lies.
 short GetSide(const ZEOPolyCellOrbit& orbit) {
   return orbit.GetLocation() == 3 ? Full : orbit.GetLocation() == 2 ? Inner : Outer;
@@ -23,6 +28,11 @@ bool IsOpen(const ZEODomain* shell) { return !static_cast<const ZEOShell*>(shell
 
 ZEOKVXOutput& operator<<(ZEOKVXOutput& out, const ZEOTopology& topology) {
   return out << topology.GetTypeName() << "#" << topology.GetTag();
+}
+
+// Ends the line of an error.
+ZEOKVXOutput& operator<<(ZEOKVXOutput& out, const ZEOPolyVolume& polyVolume) {
+  return out << " for PolyVolume(Tag=" << polyVolume.GetCellTag() << ")\n";
 }
 
 ZEOKVXOutput& WriteError(const char* step) {
@@ -39,32 +49,35 @@ ZEOQDPolyBodyVolumeImporter::ZEOQDPolyBodyVolumeImporter(ZEOQDPolyBodyPrivateImp
 }
 
 ZEOVolume* ZEOQDPolyBodyVolumeImporter::ComputeVolume(ZEOPolyVolume& polyVolume) {
-  std::vector<Bound> bounds;
-  std::vector<ZEOPolyEdge*> innerEdges;
-  std::vector<ZEOPolyVertex*> innerVertices;
+  Content input{polyVolume, {}, {}, {}};
   for (ZEOPolyCellOrbit* orbit = polyVolume.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
     for (ZEOPolyVolumeOrbitCellIterator it(orbit); !it.End(); ++it) {
       ZEOPolyCell& cell = *it.GetCell();
-      if (cell.CastToFace() && !AddBound(*orbit, *cell.CastToFace(), it.GetFaceOrientation(), bounds)) return nullptr;
-      if (cell.CastToEdge()) innerEdges.push_back(cell.CastToEdge());
-      if (cell.CastToVertex()) innerVertices.push_back(cell.CastToVertex());
+      ZEOPolyFace* polyFace = cell.CastToFace();
+      if (polyFace && !AddBound(*orbit, *polyFace, it.GetFaceOrientation(), input.bounds)) return nullptr;
+      if (cell.CastToEdge()) input.innerEdges.push_back(cell.CastToEdge());
+      if (cell.CastToVertex()) input.innerVertices.push_back(cell.CastToVertex());
     }
   }
+  return BuildVolume(input);
+}
+
+ZEOVolume* ZEOQDPolyBodyVolumeImporter::BuildVolume(const Content& input) {
   std::vector<Shell> shells;
-  if (!BuildVolShells(polyVolume, bounds, shells)) {
+  if (!BuildVolShells(input, shells)) {
     for (const Shell& shell : shells) _Factory.Remove(shell.domain, 0);
     return nullptr;
   }
 
-  for (const Bound& bound : bounds) _Importer.UpdatePolyFaceInfoInDomain(*bound.polyFace);
+  for (const Bound& bound : input.bounds) _Importer.UpdatePolyFaceInfoInDomain(*bound.polyFace);
   // A volume of another body can only be taken over as it is.
-  const bool hasOnlyShells = innerEdges.empty() && innerVertices.empty();
+  const bool hasOnlyShells = input.innerEdges.empty() && input.innerVertices.empty();
   ZEOVolume* volume = _SmartData ? TakeOverShells(shells, hasOnlyShells) : nullptr;
   if (!volume) {
     volume = _Factory.CreateVolume();
     for (const Shell& shell : shells) volume->AddDomain(*shell.domain, shell.side);
-    _Importer.CreateQDWiresInTopObject(*volume, innerEdges);
-    for (ZEOPolyVertex* polyVertex : innerVertices) _Importer.AddLoneVertex(*volume, *polyVertex);
+    _Importer.CreateQDWiresInTopObject(*volume, input.innerEdges);
+    for (ZEOPolyVertex* polyVertex : input.innerVertices) _Importer.AddLoneVertex(*volume, *polyVertex);
   }
   _Volumes.Append(volume);
   return volume;
@@ -81,7 +94,7 @@ bool ZEOQDPolyBodyVolumeImporter::AddBound(const ZEOPolyCellOrbit& orbit, ZEOPol
   if (meshVsVolume == 0 || meshVsFace == 2) {
     WriteError("ComputeVolume") << "unexpected NULL orientation for PolyFace(Tag=" << polyFace.GetCellTag()
                                 << ") in PolyVolume(Tag=" << orbit.GetCell()->GetCellTag() << ")" << *face
-                                << " declared as " << GetName(side) << "\n";
+                                << GetDeclaration(side) << "\n";
     return false;
   }
   // Triangles point out of the matter, oriented normals into it.
@@ -90,54 +103,79 @@ bool ZEOQDPolyBodyVolumeImporter::AddBound(const ZEOPolyCellOrbit& orbit, ZEOPol
 }
 
 // There must be one outer shell. Whatever was built before a failure is among the shells, too.
-bool ZEOQDPolyBodyVolumeImporter::BuildVolShells(const ZEOPolyVolume& polyVolume, const std::vector<Bound>& bounds,
-                                                 std::vector<Shell>& shells) const {
-  const int tag = polyVolume.GetCellTag();
-  int nbOuter = 0;
-  for (const short side : {Outer, Inner, Full}) {
-    ZEOListPtrZEOCell faces;
-    ZEORawCollint orientations;
-    for (const Bound& bound : bounds) {
-      if (bound.side != side) continue;
-      faces.Append(bound.face);
-      orientations.Append(bound.orientation);
-    }
-    if (faces.Size() == 0) continue;
-
-    ZEOListPtrZEODomain domains;
-    if (_Importer.CreateDomains(faces, &orientations, domains) < 0) {
-      WriteError("BuildVolShells") << "inconsistent orientations returned by PolyVolumeFaceIterator for PolyVolume(Tag="
-                                   << tag << ")\n";
-      return false;
-    }
-    const bool isSound = side == Full ? std::all_of(domains.begin(), domains.end(), IsOpen) : CloseShells(domains);
-    for (ZEODomain* domain : domains) shells.push_back({domain, side});
-    if (side == Outer) nbOuter = domains.Size();
-    if (isSound) continue;
-    if (side == Full) {
-      WriteError("BuildVolShells") << "unexpected closed group of FULL faces for PolyVolume(Tag=" << tag << ")\n";
-    } else {
-      WriteError("GroupIntoClosedShells")
-          << "from groups of bounding " << GetName(side) << " faces for PolyVolume(Tag=" << tag << ")\n";
-    }
-    DumpShells(shells, bounds);
+bool ZEOQDPolyBodyVolumeImporter::BuildVolShells(const Content& input, std::vector<Shell>& shells) const {
+  if (input.bounds.empty()) {
+    WriteError("BuildVolShells") << "no group of bounding faces built" << input.polyVolume;
     return false;
   }
-  if (nbOuter == 1) return true;
-  WriteError("BuildVolShells") << "Nb groups of OUTER faces = " << nbOuter
-                               << " different from 1 for PolyVolume(Tag=" << tag << ")\n";
-  DumpShells(shells, bounds);
+  for (const short side : {Outer, Inner, Full}) {
+    ZEOListPtrZEODomain groups;
+    const bool isSound = GroupFaces(input, side, groups) && (side == Full || CloseShells(input, side, groups)) &&
+                         CheckShells(input, side, groups);
+    for (ZEODomain* group : groups) shells.push_back({group, side});
+    if (!isSound) return false;
+  }
+  return true;
+}
+
+// The faces of one side are grouped alone, so that a wall that ends on the skin doesn't cut the skin into pieces.
+bool ZEOQDPolyBodyVolumeImporter::GroupFaces(const Content& input, short side, ZEOListPtrZEODomain& groups) const {
+  ZEOListPtrZEOCell faces;
+  ZEORawCollint orientations;
+  for (const Bound& bound : input.bounds) {
+    if (bound.side != side) continue;
+    faces.Append(bound.face);
+    orientations.Append(bound.orientation);
+  }
+  if (faces.Size() == 0 || _Importer.CreateDomains(faces, &orientations, groups) >= 0) return true;
+  WriteError("BuildVolShells") << "inconsistent orientations returned by PolyVolumeFaceIterator" << input.polyVolume;
   return false;
 }
 
-void ZEOQDPolyBodyVolumeImporter::DumpShells(const std::vector<Shell>& shells, const std::vector<Bound>& bounds) {
+// Shells end where more than two faces meet. Those that are open for this reason are put together.
+bool ZEOQDPolyBodyVolumeImporter::CloseShells(const Content& input, short side, ZEOListPtrZEODomain& shells) const {
+  ZEOListPtrZEODomain closed, open, grouped;
+  for (ZEODomain* shell : shells) (IsOpen(shell) ? open : closed).Append(shell);
+  if (open.Size() == 0) return true;
+  if (ZEOQDPolySimplifyTools::GroupIntoClosedShells(_Importer.GetConfig(), open, grouped) >= 0) {
+    for (ZEODomain* shell : open) _Factory.Remove(shell, 0);
+    shells = closed;
+    shells.Append(grouped);
+    return true;
+  }
+  WriteError("GroupIntoClosedShells") << "from groups of bounding " << GetName(side) << " faces" << input.polyVolume;
+  DumpShells(open, input.bounds);
+  if (closed.Size() == 0) return false;
+  ZEOKVXOutput::GetOut() << " ... in addition of " << closed.Size() << " succeeded closed groups of bounding "
+                         << GetName(side) << " faces" << input.polyVolume;
+  DumpShells(closed, input.bounds);
+  return false;
+}
+
+// A closed wall would be the skin of another volume.
+bool ZEOQDPolyBodyVolumeImporter::CheckShells(const Content& input, short side, const ZEOListPtrZEODomain& shells) {
+  if (side == Outer && shells.Size() != 1) {
+    WriteError("BuildVolShells") << "Nb groups of OUTER faces = " << shells.Size() << " different from 1"
+                                 << input.polyVolume;
+  } else if (side == Full && !std::all_of(shells.begin(), shells.end(), IsOpen)) {
+    WriteError("BuildVolShells") << "unexpected closed group of FULL faces" << input.polyVolume;
+  } else {
+    return true;
+  }
+  DumpShells(shells, input.bounds);
+  return false;
+}
+
+void ZEOQDPolyBodyVolumeImporter::DumpShells(const ZEOListPtrZEODomain& shells, const std::vector<Bound>& bounds) {
+  ZEOMapOfPtrToInt positions;
+  for (std::size_t i = 0; i < bounds.size(); ++i) positions.Insert(bounds[i].face, static_cast<int>(i));
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
-  for (const Shell& shell : shells) {
-    out << " Begin ZEOQDPolyBodyVolumeImporter::DumpShell " << *shell.domain
-        << (IsOpen(shell.domain) ? " OPEN" : " CLOSED") << ", containing " << shell.domain->GetNbCells() << " faces\n";
-    for (const Bound& bound : bounds) {
+  for (const ZEODomain* shell : shells) {
+    out << " Begin ZEOQDPolyBodyVolumeImporter::DumpShell " << *shell << (IsOpen(shell) ? " OPEN" : " CLOSED")
+        << ", containing " << shell->GetNbCells() << " faces\n";
+    for (int rank = 1; rank <= shell->GetNbCells(); ++rank) {
       short orientation;
-      if (!shell.domain->Locate(*bound.face, &orientation)) continue;
+      const Bound& bound = bounds[positions.Get(shell->GetCell(rank, &orientation))];
       out << *bound.face << " built from PolyFace(Tag=" << bound.polyFace->GetCellTag() << ")";
       if (orientation != bound.orientation) {
         out << " has a propagated orientation = " << orientation
@@ -146,19 +184,6 @@ void ZEOQDPolyBodyVolumeImporter::DumpShells(const std::vector<Shell>& shells, c
       out << " with location " << GetName(bound.side) << "\n";
     }
   }
-}
-
-// Shells end where more than two faces meet. Those that are open for this reason are put together.
-bool ZEOQDPolyBodyVolumeImporter::CloseShells(ZEOListPtrZEODomain& shells) const {
-  ZEOListPtrZEODomain closed, open, grouped;
-  for (ZEODomain* shell : shells) (IsOpen(shell) ? open : closed).Append(shell);
-  if (open.Size() == 0) return true;
-  ZEOSoftwareConfiguration* configuration = _Importer._VersioningHelp.GetSoftwareConfiguration();
-  if (ZEOQDPolySimplifyTools::GroupIntoClosedShells(configuration, open, grouped) < 0) return false;
-  for (ZEODomain* shell : open) _Factory.Remove(shell, 0);
-  shells = closed;
-  shells.Append(grouped);
-  return true;
 }
 
 // What is there already

@@ -28,6 +28,13 @@ class ZEOQDPolyBodyVolumeImporter {
     int orientation;
     short side;  // 1 outer, -1 void, 2 inside the matter
   };
+  // What a polyhedral volume holds.
+  struct Content {
+    const ZEOPolyVolume& polyVolume;
+    std::vector<Bound> bounds;
+    std::vector<ZEOPolyEdge*> innerEdges;
+    std::vector<ZEOPolyVertex*> innerVertices;
+  };
   struct Shell {
     ZEODomain* domain;
     short side;
@@ -35,13 +42,17 @@ class ZEOQDPolyBodyVolumeImporter {
 
   bool AddBound(const ZEOPolyCellOrbit& orbit, ZEOPolyFace& polyFace, int meshVsVolume,
                 std::vector<Bound>& bounds) const;
-  bool BuildVolShells(const ZEOPolyVolume& polyVolume, const std::vector<Bound>& bounds,
-                      std::vector<Shell>& shells) const;
-  bool CloseShells(ZEOListPtrZEODomain& shells) const;
+  ZEOVolume* BuildVolume(const Content& input);
+
+  // Each answers no after a failure, which it tells on the trace output.
+  bool BuildVolShells(const Content& input, std::vector<Shell>& shells) const;
+  bool GroupFaces(const Content& input, short side, ZEOListPtrZEODomain& groups) const;
+  bool CloseShells(const Content& input, short side, ZEOListPtrZEODomain& shells) const;
+  static bool CheckShells(const Content& input, short side, const ZEOListPtrZEODomain& shells);
+  static void DumpShells(const ZEOListPtrZEODomain& shells, const std::vector<Bound>& bounds);
 
   ZEOVolume* TakeOverShells(std::vector<Shell>& shells, bool takesVolume);
   ZEOLump* RetrieveInputLump(const ZEODomain& lump) const;
-  static void DumpShells(const std::vector<Shell>& shells, const std::vector<Bound>& bounds);
 
   ZEOQDPolyBodyPrivateImporter& _Importer;
   ZEOGeoPolyFactory& _Factory;

@@ -17,10 +17,10 @@ void ZEOQDPolyNonManifoldEdgeData::ComputeCoupling() {
   for (int i = 1; i <= nbSides; ++i) {
     for (int j = i + 1; j <= nbSides; ++j) {
       const Side &first = _Sides[i - 1], &second = _Sides[j - 1];
-      if (first.relativeOrientation == second.relativeOrientation) continue;
+      const int agreement = first.relativeOrientation * second.relativeOrientation;
       if (first.shell == second.shell) {
-        Couple(i, j);
-      } else if (first.face == second.face) {
+        if (agreement < 0) Couple(i, j);
+      } else if (first.face == second.face && agreement <= 0) {
         otherSide[i] = j;
         otherSide[j] = i;
         ++nbSharedFaces;
