@@ -1,27 +1,41 @@
 #include "Operands.h"
 
 #include <algorithm>
-#include <cstdio>
-#include <set>
+#include <cmath>
+#include <memory>
+#include <optional>
 
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOMathBox.h"
-#include "ZEOMathematics/ZEOTolerance.h"
-#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyGeoChecker.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBodyGeoCheckerObserver.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
+#include "public/ZEOQDPolyBodyChecker.h"
 #include "support/Bars.h"
-#include "support/Bodies.h"
 #include "support/ObjFile.h"
 
+using support::ObjError;
 using support::Triangles;
 
 namespace {
 
 std::string Print(const ZEOMathPoint& point) {
-  char text[96];
-  std::snprintf(text, sizeof text, "%.9g %.9g %.9g", point.GetX(), point.GetY(), point.GetZ());
-  return text;
+  return ZEOUnicodeString::Format("%.9g %.9g %.9g", point.GetX(), point.GetY(), point.GetZ()).CStr();
+}
+
+ZEOMathBox GetBox(const Triangles& mesh) {
+  ZEOMathBox box;
+  for (const auto& corners : mesh.corners)
+    for (const int corner : corners) box.Add(mesh.points[corner]);
+  return box;
+}
+
+void CheckSize(const Triangles& mesh) {
+  const ZEOMathBox box = GetBox(mesh);
+  for (const ZEOMathPoint& corner : {box.GetLow(), box.GetHigh()})
+    for (int axis = 0; axis < 3; ++axis)
+      if (std::abs(corner.GetCoord(axis)) > ModelSize)
+        throw ObjError("the mesh reaches " + Print(corner) + ", but coordinates end at a million");
 }
 
 void CheckClosed(const Triangles& mesh) {
@@ -34,56 +48,74 @@ void CheckClosed(const Triangles& mesh) {
     if (along == against) continue;
     const std::string place = Print(mesh.points[start]) + " to " + Print(mesh.points[bars.EndOf(first)]);
     const bool isOpen = (along + against) % 2 == 1;
-    throw support::ObjError((isOpen ? "the mesh is open from " : "polygons face opposite ways at the edge from ") +
-                            place);
+    throw ObjError((isOpen ? "the mesh is open from " : "polygons face opposite ways at the edge from ") + place);
   }
 }
 
-// Keeps the first place where the mesh crosses itself.
-class CrossingObserver : public ZEOPolyBodyGeoCheckerObserver {
- public:
-  void AddIntersection(ZEOPolyFace* face, int triangle, ZEOPolyFace*, int) override {
-    int corners[3];
-    const ZEOIPolyMesh* mesh = face->GetSurface()->GetMesh();
-    if (place.empty() && mesh->GetTriangle(triangle, corners) == S_OK) {
-      ZEOMathPoint point;
-      mesh->GetVertexPosition(corners[0], point);
-      place = Print(point);
-    }
-  }
-  unsigned char Progress(double) override { return 1; }
+ZEOMathBox GetBoxOfTriangle(ZEOPolyCell& face, int triangle) {
+  const ZEOPolyMeshView view = face.CastToFace()->GetSurface()->GetMesh()->GetView();
+  ZEOMathBox box;
+  for (const int vertex : view.GetVertices(triangle)) box.Add(view.position[vertex]);
+  return box;
+}
 
-  std::string place;
-};
+// Near two triangles that cross, or else near two that lie on each other.
+std::optional<ZEOMathPoint> FindCrossing(const ZEOPolyBody& solid, const ZEOTolerance& tolerance) {
+  ZEOPolyMeetingFinder finder(tolerance);
+  finder.SetWithContacts(1);
+  finder.Run(solid);
+  for (const ZEOPolyMeeting::Kind kind : {ZEOPolyMeeting::Crossing, ZEOPolyMeeting::Overlap}) {
+    const auto found = std::ranges::find(finder.GetMeetings(), kind, &ZEOPolyMeeting::kind);
+    if (found == finder.GetMeetings().end()) continue;
+    const ZEOMathBox one = GetBoxOfTriangle(*found->cell[0], found->element[0]);
+    const ZEOMathBox other = GetBoxOfTriangle(*found->cell[1], found->element[1]);
+    const auto middle = [&](int axis) {
+      return 0.5 * (std::max(one.GetLow().GetCoord(axis), other.GetLow().GetCoord(axis)) +
+                    std::min(one.GetHigh().GetCoord(axis), other.GetHigh().GetCoord(axis)));
+    };
+    return ZEOMathPoint(middle(0), middle(1), middle(2));
+  }
+  return std::nullopt;
+}
+
+std::string DescribeFault(const ZEOQDPolyBodyChecker& checker, const ZEOTolerance& tolerance) {
+  const ZEOPolyBody* image = checker.GetPolyBody();
+  if (const auto place = image ? FindCrossing(*image, tolerance) : std::nullopt)
+    return "the mesh crosses itself near " + Print(*place);
+  std::string fault = "the mesh is no sound volume";
+  ZEOListPtrZEOQDPolyAnomaly errors;
+  checker.GetErrors(errors);
+  if (errors.Size() > 0) fault += std::string(": ") + errors[1]->GetText().CStr();
+  ZEOQDPolyAnomaly::ReleaseList(errors);
+  return fault;
+}
 
 }  // namespace
 
-Triangles ReadSolid(const std::string& path) {
+double ChooseResolution(const Operand& first, const Operand& second) {
+  double diagonal = 0;
+  for (const ZEOMathBox& box : {GetBox(first.mesh), GetBox(second.mesh)})
+    diagonal = std::max(diagonal, box.GetLow().DistanceTo(box.GetHigh()));
+  return std::min(0.001, 1e-6 * diagonal);
+}
+
+Operand ReadOperand(const std::string& path) {
   try {
     Triangles mesh = support::ReadObjFile(path);
-    if (mesh.corners.empty()) throw support::ObjError("there are no polygons in it");
+    if (mesh.corners.empty()) throw ObjError("there are no polygons in it");
+    CheckSize(mesh);
     CheckClosed(mesh);
-    if (std::set(mesh.groups.begin(), mesh.groups.end()).size() < 2) support::GroupByCreases(mesh, 30);
-    return mesh;
-  } catch (const support::ObjError& error) {
-    throw support::ObjError(path + ": " + error.what());
+    const bool isOneGroup = std::ranges::count(mesh.groups, mesh.groups.front()) == std::ssize(mesh.groups);
+    if (isOneGroup) support::GroupByCreases(mesh, 30);
+    return {path, std::move(mesh)};
+  } catch (const ObjError& error) {
+    throw ObjError(path + ": " + error.what());
   }
 }
 
-void CheckCrossings(const std::string& path, const Triangles& solid, const ZEOTolerance& tolerance) {
-  const ZEORef observer(new CrossingObserver);
-  ZEOPolyBodyGeoChecker checker;
-  checker.RegisterObserver(observer.Get());
-  if (checker.FullCheck(support::MakePolyBody(solid, support::Kind::Skin).Get(), -1.0, tolerance) != S_OK)
-    throw support::ObjError(path + ": the mesh crosses itself near " + observer->place);
-}
-
-double ChooseResolution(const std::vector<Triangles>& solids) {
-  double diagonal = 0;
-  for (const Triangles& solid : solids) {
-    ZEOMathBox box;
-    for (const ZEOMathPoint& point : solid.points) box.Add(point);
-    diagonal = std::max(diagonal, box.GetLow().DistanceTo(box.GetHigh()));
-  }
-  return std::min(0.001, 1e-6 * diagonal);
+ZEOBody* MakeCheckedBody(ZEOGeoFactory& factory, const Operand& operand) {
+  ZEOBody* body = support::MakeBody(factory, operand.mesh);
+  const std::unique_ptr<ZEOQDPolyBodyChecker> checker(ZEOCreateQDPolyBodyChecker(&factory, nullptr, body));
+  if (checker->Run() != 0) throw ObjError(operand.path + ": " + DescribeFault(*checker, factory.GetTolerance()));
+  return body;
 }

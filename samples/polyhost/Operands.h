@@ -1,16 +1,22 @@
 #pragma once
 
 #include <string>
-#include <vector>
 
-#include "support/Triangles.h"
+#include "support/Bodies.h"
 
-class ZEOTolerance;
+// A mesh that encloses matter, and the file that it comes from.
+struct Operand {
+  std::string path;
+  support::Triangles mesh;
+};
 
-// Reads meshes that enclose matter. Throws support::ObjError, which names the file and says what is wrong and where.
-support::Triangles ReadSolid(const std::string& path);
-// Refuses a mesh that crosses itself by more than the resolution.
-void CheckCrossings(const std::string& path, const support::Triangles& solid, const ZEOTolerance& tolerance);
+// Every coordinate lies within plus and minus this, whatever the resolution.
+constexpr double ModelSize = 1e6;
 
-// A thousandth, or a millionth of the largest diagonal when that is smaller: models in metres need it.
-double ChooseResolution(const std::vector<support::Triangles>& solids);
+// A thousandth, or a millionth of the larger diagonal when that is smaller: models in metres need it.
+double ChooseResolution(const Operand& first, const Operand& second);
+
+// These two throw support::ObjError, which names the file and says what is wrong and where.
+Operand ReadOperand(const std::string& path);
+// The body is checked, and carries the label that says so: operators then only look at what they change.
+ZEOBody* MakeCheckedBody(ZEOGeoFactory& factory, const Operand& operand);

@@ -1,6 +1,7 @@
 // Runs operators on OBJ files and replays records, as an application that holds the library would.
 
 #include <cstdio>
+#include <future>
 #include <map>
 #include <memory>
 #include <optional>
@@ -8,9 +9,10 @@
 #include <vector>
 
 #include "Operands.h"
-#include "Progress.h"
 #include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
+#include "Terminal.h"
 #include "WQ2CLAMP/ZEOError.h"
+#include "WQ2CLAMP/ZEOFiles.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
@@ -20,12 +22,10 @@
 #include "ZEOQDModelInterfaces/ZEOTopData.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
-#include "support/Bodies.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "support/ObjFile.h"
 
 namespace {
-
-enum ExitCode { Success = 0, OperatorFailed = 1, UnusableInput = 2 };
 
 constexpr const char* Usage =
     "polyhost boolean union|intersection|removal A.obj B.obj [-o result.obj] [--record run.rec] [--journal]\n"
@@ -55,80 +55,121 @@ std::optional<Options> ReadOptions(int count, char** arguments) {
   return options;
 }
 
+int Fail(ExitCode code, const char* message) {
+  std::fprintf(stderr, "polyhost: %s\n", message);
+  return code;
+}
+
+int ShowUsage() {
+  std::fputs(Usage, stderr);
+  return UnusableInput;
+}
+
+template <class Dump>
+void Print(Dump dump) {
+  ZEOUnicodeString text;
+  ZEOKVXOutput out(text);
+  dump(out);
+  std::fputs(text.CStr(), stdout);
+}
+
 int CountCells(const ZEOBody* body, int dimension) {
   ZEOListPtrZEOCell cells;
   if (body) body->GetCells(cells, dimension);
   return cells.Size();
 }
 
-int Run(ZEOQDPolyTopOperator& oper, const Options& options) {
-  ZEOBody* body = nullptr;
-  ZEOError* error = nullptr;
-  HRESULT code;
-  {
-    Progress progress;
-    oper.SetProgressBarCB(&progress, 0, 100);
-    code = oper.RunAndGetResult(body, error, 0, 0);
-  }
-  if (code < 0) {
-    const ZEORef held(error);
-    std::fprintf(stderr, "polyhost: %s\n", error ? error->GetNLSMessage().CStr() : "the operator failed");
-    return OperatorFailed;
-  }
+double MeasureVolume(ZEOBody* body) {
+  if (CountCells(body, 3) == 0) return 0.0;
+  const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
+      ZEOCreatePolyMassProperties3DGeoOper(body->GetContainer(), nullptr, body));
+  return measure ? measure->GetVolume() : 0.0;
+}
+
+// Without a body the result is empty.
+void ShowResult(ZEOBody* body, const Options& options) {
   const support::Triangles mesh = body ? support::GetTriangles(*body) : support::Triangles();
-  std::printf("result: volume %.10g area %.10g faces %d edges %d vertices %d triangles %zu\n", mesh.GetVolume(),
-              mesh.GetArea(), CountCells(body, 2), CountCells(body, 1), CountCells(body, 0), mesh.corners.size());
-  if (options.journal && oper.GetJournal()) oper.GetJournal()->Dump(ZEOKVXOutput::GetOut());
   if (options.result) support::WriteObjFile(*options.result, mesh);
+  std::printf("result: volume %.12g area %.12g faces %d edges %d vertices %d triangles %zu\n", MeasureVolume(body),
+              mesh.GetArea(), CountCells(body, 2), CountCells(body, 1), CountCells(body, 0), mesh.corners.size());
+}
+
+int MakeBody(ZEOQDPolyTopOperator& oper, Progress& progress, const Options& options) {
+  ZEOBody* body = nullptr;
+  ZEORef<ZEOError> error;
+  oper.SetProgressBarCB(&progress, 0, 100);
+  const HRESULT code = oper.RunAndGetResult(body, error.Out());
+  progress.Erase();
+  if (code < 0) return Fail(OperatorFailed, error->GetNLSMessage().CStr());
+  ShowResult(body, options);
+  if (options.journal && oper.GetJournal()) Print([&](ZEOKVXOutput& out) { oper.GetJournal()->Dump(out); });
   return Success;
+}
+
+// An operator that measures or checks makes no body: it tells what it found.
+int Measure(ZEOKVXOperator& oper) {
+  const int code = oper.Run();
+  Print([&](ZEOKVXOutput& out) { oper.DumpOutput(out); });
+  return code == 0 ? Success : Fail(OperatorFailed, "the operator answers with a failure");
 }
 
 int RunBoolean(const Options& options) {
   static const std::map<std::string, ZEODynBooleanType> types = {
       {"union", ZEOBoolUnion}, {"intersection", ZEOBoolIntersection}, {"removal", ZEOBoolRemoval}};
   const auto type = types.find(options.words[1]);
-  if (type == types.end()) return std::fputs(Usage, stderr), UnusableInput;
+  if (type == types.end()) return ShowUsage();
 
-  const std::vector<std::string> paths = {options.words[2], options.words[3]};
-  const std::vector<support::Triangles> solids = {ReadSolid(paths[0]), ReadSolid(paths[1])};
-  const support::Factory factory(ChooseResolution(solids));
-  ZEOBody* bodies[2];
-  for (int i = 0; i < 2; ++i) {
-    CheckCrossings(paths[i], solids[i], factory->GetTolerance());
-    bodies[i] = support::MakeBody(factory, solids[i]);
-  }
+  std::future<Operand> reading = std::async(ReadOperand, options.words[3]);
+  const Operand first = ReadOperand(options.words[2]), second = reading.get();
+  const support::Factory factory(ChooseResolution(first, second), ModelSize);
+  ZEOBody* const bodies[] = {MakeCheckedBody(factory, first), MakeCheckedBody(factory, second)};
 
   const ZEORef journal(new ZEOKVXJournalList(nullptr));
   ZEOTopData topData(nullptr, journal.Get());
+  Progress progress;
   const std::unique_ptr<ZEOQDPolyTopOperator> boolean(
       ZEOCreatePolyBooleanTopOper(factory.Get(), &topData, type->second, bodies[0], bodies[1]));
-  if (!boolean) throw support::ObjError("the bodies cannot be combined");
-  if (options.record && ZEOKVXWriteRecord(*boolean, options.record->c_str()) != S_OK)
-    throw support::ObjError(*options.record + ": cannot be written");
-  return Run(*boolean, options);
+  if (!boolean) return Fail(UnusableInput, "the bodies cannot be combined");
+  if (options.record) {
+    support::WriteWholeFile(*options.record,
+                            [&](const std::string& path) { return ZEOKVXWriteRecord(*boolean, path.c_str()) == S_OK; });
+  }
+  return MakeBody(*boolean, progress, options);
 }
 
 int Replay(const Options& options) {
-  ZEOKVXStream record(options.words[1].c_str(), 12);
+  const std::string& path = options.words[1];
+  constexpr int ForReading = 12;
+  ZEOKVXStream record(path.c_str(), ForReading);
   const ZEORef replay(new ZEOExtKVXReplay);
   const std::unique_ptr<ZEOKVXOperator> loaded(replay->ReadOperator(record));
-  auto* oper = dynamic_cast<ZEOQDPolyTopOperator*>(loaded.get());
-  if (!oper) throw support::ObjError(options.words[1] + ": is no record of an operator, or a damaged one");
-  return Run(*oper, options);
+  if (!loaded) {
+    const char* reason =
+        ZEOFileAccess(path.c_str()) == 0 ? ": is no record of an operator, or a damaged one" : ": cannot be opened";
+    return Fail(UnusableInput, (path + reason).c_str());
+  }
+  auto* topological = dynamic_cast<ZEOQDPolyTopOperator*>(loaded.get());
+  if (!topological) return Measure(*loaded);
+  Progress progress;
+  return MakeBody(*topological, progress, options);
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
+  QuitOnInterrupt();
+  const Traces traces;
   const std::optional<Options> options = ReadOptions(count, arguments);
   const std::size_t nbWords = options ? options->words.size() : 0;
   try {
     if (nbWords == 4 && options->words[0] == "boolean") return RunBoolean(*options);
-    if (nbWords == 2 && options->words[0] == "replay") return Replay(*options);
+    if (nbWords == 2 && options->words[0] == "replay" && !options->record) return Replay(*options);
+    return ShowUsage();
   } catch (const support::ObjError& error) {
-    std::fprintf(stderr, "polyhost: %s\n", error.what());
-    return UnusableInput;
+    return Fail(UnusableInput, error.what());
+  } catch (ZEOError* error) {
+    return Fail(OperatorFailed, ZEORef(error)->GetNLSMessage().CStr());
+  } catch (const std::exception& error) {
+    return Fail(OperatorFailed, error.what());
   }
-  std::fputs(Usage, stderr);
-  return UnusableInput;
 }

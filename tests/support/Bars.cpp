@@ -1,24 +1,29 @@
 #include "support/Bars.h"
 
 #include <algorithm>
-#include <cstdint>
+#include <numeric>
 
 namespace support {
 
-Bars::Bars(const Triangles& mesh) : _mesh(mesh) {
-  const int nbHalves = 3 * static_cast<int>(mesh.corners.size());
-  std::vector<std::pair<std::uint64_t, int>> sorted(nbHalves);
-  for (int half = 0; half < nbHalves; ++half) {
-    const std::uint64_t a = StartOf(half), b = EndOf(half);
-    sorted[half] = {std::min(a, b) << 32 | std::max(a, b), half};
-  }
-  std::sort(sorted.begin(), sorted.end());
-  _barOf.resize(nbHalves);
-  _halves.resize(nbHalves);
-  for (int i = 0; i < nbHalves; ++i) {
-    if (i == 0 || sorted[i].first != sorted[i - 1].first) _first.push_back(i);
-    _halves[i] = sorted[i].second;
-    _barOf[_halves[i]] = static_cast<int>(_first.size()) - 1;
+// Bars are in the order of their lower ends, then of their higher ones.
+Bars::Bars(const Triangles& mesh) : _mesh(mesh), _barOf(3 * mesh.corners.size()), _halves(_barOf.size()) {
+  const int nbHalves = static_cast<int>(_halves.size());
+  const auto lowerEnd = [&](int half) { return std::min(StartOf(half), EndOf(half)); };
+  const auto higherEnd = [&](int half) { return std::max(StartOf(half), EndOf(half)); };
+  std::vector<int> next(mesh.points.size());  // Of each point: where its next half-bar goes.
+  for (int half = 0; half < nbHalves; ++half) ++next[lowerEnd(half)];
+  std::exclusive_scan(next.begin(), next.end(), next.begin(), 0);
+  for (int half = 0; half < nbHalves; ++half) _halves[next[lowerEnd(half)]++] = half;
+
+  int begin = 0;
+  for (const int end : next) {
+    std::ranges::sort(_halves.begin() + begin, _halves.begin() + end, {},
+                      [&](int half) { return std::pair(higherEnd(half), half); });
+    for (int i = begin; i < end; ++i) {
+      if (i == begin || higherEnd(_halves[i]) != higherEnd(_halves[i - 1])) _first.push_back(i);
+      _barOf[_halves[i]] = static_cast<int>(_first.size()) - 1;
+    }
+    begin = end;
   }
   _first.push_back(nbHalves);
 }
@@ -32,23 +37,12 @@ bool Bars::IsRegular(int bar) const {
   return CountHalves(bar) == 2 && StartOf(GetHalf(bar, 0)) != StartOf(GetHalf(bar, 1));
 }
 
-int JoinedSets::Find(int i) {
-  while (_leader[i] != i) i = _leader[i] = _leader[_leader[i]];
-  return i;
-}
-
-void JoinedSets::Join(int i, int j) {
-  i = Find(i);
-  j = Find(j);
-  _leader[std::max(i, j)] = std::min(i, j);
-}
-
-int JoinedSets::Number(std::vector<int>& setOf) {
+int NumberSets(ZEODisjointSets& sets, int nbMembers, std::vector<int>& setOf) {
   int count = 0;
-  setOf.resize(_leader.size());
-  for (int i = 0; i < static_cast<int>(_leader.size()); ++i) {
-    const int leader = Find(i);
-    setOf[i] = leader == i ? count++ : setOf[leader];
+  setOf.resize(nbMembers);
+  for (int i = 0; i < nbMembers; ++i) {
+    const int lowest = sets.Find(i);
+    setOf[i] = lowest == i ? count++ : setOf[lowest];
   }
   return count;
 }

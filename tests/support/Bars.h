@@ -1,8 +1,8 @@
 #pragma once
 
-#include <numeric>
 #include <vector>
 
+#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "support/Triangles.h"
 
 namespace support {
@@ -33,17 +33,7 @@ class Bars {
   std::vector<int> _first;   // Of each bar, its first place in _halves; one more at the end.
 };
 
-// Sets of numbers that were joined.
-class JoinedSets {
- public:
-  explicit JoinedSets(int size) : _leader(size) { std::iota(_leader.begin(), _leader.end(), 0); }
-  void Join(int i, int j);
-  // Numbers the sets from 0 by their lowest members, and answers how many there are.
-  int Number(std::vector<int>& setOf);
-
- private:
-  int Find(int i);
-  std::vector<int> _leader;
-};
+// Numbers the sets of so many members from 0, in the order of their lowest members. Answers how many there are.
+int NumberSets(ZEODisjointSets& sets, int nbMembers, std::vector<int>& setOf);
 
 }  // namespace support

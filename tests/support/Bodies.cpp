@@ -1,9 +1,7 @@
 #include "support/Bodies.h"
 
 #include <algorithm>
-#include <cmath>
-#include <numbers>
-#include <numeric>
+#include <memory>
 #include <unordered_map>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -14,122 +12,127 @@
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOPolyhedralObjects/ZEOPolyPoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "support/MeshCells.h"
 
 namespace support {
 namespace {
 
-// How often the triangles of a shell wind around a point: ±1 inside, 0 outside.
-int GetWindingNumber(const Triangles& mesh, const std::vector<int>& triangles, const ZEOMathPoint& point) {
-  double angle = 0;
-  for (int t : triangles) {
-    const auto& [i, j, k] = mesh.corners[t];
-    const ZEOMathVector a = mesh.points[i] - point, b = mesh.points[j] - point, c = mesh.points[k] - point;
-    const double la = a.Norm(), lb = b.Norm(), lc = c.Norm();
-    angle += std::atan2((a ^ b) * c, la * lb * lc + (a * b) * lc + (b * c) * la + (c * a) * lb);
-  }
-  return static_cast<int>(std::lround(angle / (2 * std::numbers::pi)));
-}
-
-struct Box {
-  double low[3] = {1e300, 1e300, 1e300}, high[3] = {-1e300, -1e300, -1e300};
-  void Add(const ZEOMathPoint& point) {
-    for (int axis = 0; axis < 3; ++axis) {
-      low[axis] = std::min(low[axis], point.GetCoord(axis));
-      high[axis] = std::max(high[axis], point.GetCoord(axis));
-    }
-  }
-  bool IsHolding(const Box& other) const {
-    for (int axis = 0; axis < 3; ++axis)
-      if (other.low[axis] < low[axis] || other.high[axis] > high[axis]) return false;
-    return true;
-  }
-};
-
-// The shells of a mesh as the skins of volumes: matter and void in turn.
-struct Nesting {
-  Nesting(const Triangles& mesh, const MeshCells& cells) {
-    std::vector<std::vector<int>> triangles(cells.nbShells);
-    std::vector<Box> boxes(cells.nbShells);
-    for (std::size_t t = 0; t < mesh.corners.size(); ++t) {
-      const int shell = cells.shellOf[cells.faceOf[t]];
-      triangles[shell].push_back(static_cast<int>(t));
-      for (int corner : mesh.corners[t]) boxes[shell].Add(mesh.points[corner]);
-    }
-    std::vector<std::vector<int>> around(cells.nbShells);
-    for (int inner = 0; inner < cells.nbShells; ++inner)
-      for (int outer = 0; outer < cells.nbShells; ++outer)
-        if (inner != outer && boxes[outer].IsHolding(boxes[inner])) {
-          const auto& [a, b, c] = mesh.corners[triangles[inner].front()];
-          const ZEOMathPoint middle = (1.0 / 3) * (mesh.points[a] + mesh.points[b] + mesh.points[c]);
-          if (GetWindingNumber(mesh, triangles[outer], middle) != 0) around[inner].push_back(outer);
-        }
-    volumeOf.assign(cells.nbShells, -1);
-    isTurned.resize(cells.nbShells);
-    for (int shell = 0; shell < cells.nbShells; ++shell) {
-      isVoid.push_back(around[shell].size() % 2 == 1);
-      if (!isVoid[shell]) volumeOf[shell] = nbVolumes++;
-      double volume = 0;
-      const ZEOMathPoint& origin = mesh.points[mesh.corners[triangles[shell].front()][0]];
-      for (int t : triangles[shell]) {
-        const auto& [a, b, c] = mesh.corners[t];
-        volume += ((mesh.points[a] - origin) ^ (mesh.points[b] - origin)) * (mesh.points[c] - origin);
-      }
-      isTurned[shell] = (volume < 0) != isVoid[shell];
-    }
-    for (int shell = 0; shell < cells.nbShells; ++shell)
-      for (int outer : around[shell])
-        if (isVoid[shell] && around[outer].size() + 1 == around[shell].size()) volumeOf[shell] = volumeOf[outer];
-  }
-
-  int nbVolumes = 0;
-  std::vector<int> volumeOf;   // Of each shell.
-  std::vector<bool> isVoid;    // Is the shell the skin of a void?
-  std::vector<bool> isTurned;  // Do its triangles point into the matter?
-};
-
-// The mesh with its cells and volumes, all triangles pointing out of the matter.
-struct Solid {
-  explicit Solid(const Triangles& given)
-      : mesh(given), cells(std::make_unique<MeshCells>(mesh)), nesting(mesh, *cells) {
-    if (std::none_of(nesting.isTurned.begin(), nesting.isTurned.end(), [](bool turned) { return turned; })) return;
-    for (std::size_t t = 0; t < mesh.corners.size(); ++t)
-      if (nesting.isTurned[cells->shellOf[cells->faceOf[t]]]) std::swap(mesh.corners[t][1], mesh.corners[t][2]);
-    cells = std::make_unique<MeshCells>(mesh);
-  }
-
-  Triangles mesh;
-  std::unique_ptr<MeshCells> cells;
-  Nesting nesting;
-};
-
-// Makes the meshes of the faces one by one and calls `use(face, mesh, numberOf)`, numberOf telling the vertex number in
-// this mesh of each point of the whole.
+// Makes a mesh of each part of the triangles, one by one, and calls `use(part, mesh, numberOf)`. numberOf tells the
+// vertex number in this mesh of each point of the whole.
 template <class Use>
-void ForEachFaceMesh(const Triangles& mesh, const MeshCells& cells, Use use) {
-  std::vector<std::vector<int>> trianglesOf(cells.nbFaces);
-  for (std::size_t t = 0; t < mesh.corners.size(); ++t) trianglesOf[cells.faceOf[t]].push_back(static_cast<int>(t));
+void ForEachPart(const Triangles& mesh, int nbParts, const std::vector<int>& partOf, Use use) {
+  std::vector<std::vector<int>> trianglesOf(nbParts);
+  for (std::size_t t = 0; t < mesh.corners.size(); ++t) trianglesOf[partOf[t]].push_back(static_cast<int>(t));
   std::vector<int> numberOf(mesh.points.size());
-  for (int face = 0; face < cells.nbFaces; ++face) {
-    const std::vector<int>& triangles = trianglesOf[face];
-    ZEORef<ZEOPolyCompactMeshConst> part(ZEOPolyCompactMeshConst::New());
-    part->Initialize(1, static_cast<int>(triangles.size() / 2), static_cast<int>(triangles.size()), 0, 0);
+  for (int part = 0; part < nbParts; ++part) {
+    const std::vector<int>& triangles = trianglesOf[part];
+    ZEORef<ZEOPolyCompactMeshConst> made(ZEOPolyCompactMeshConst::New());
+    made->Initialize(1, static_cast<int>(triangles.size() / 2), static_cast<int>(triangles.size()), 0, 0);
     for (int t : triangles) {
       int corner[3];
       for (int k = 0; k < 3; ++k) {
         int& number = numberOf[mesh.corners[t][k]];
-        if (number == 0) number = part->AddVertex(mesh.points[mesh.corners[t][k]]);
+        if (number == 0) number = made->AddVertex(mesh.points[mesh.corners[t][k]]);
         corner[k] = number;
       }
-      part->AddTriangle(corner[0], corner[1], corner[2]);
+      made->AddTriangle(corner[0], corner[1], corner[2]);
     }
-    part->Finalize();
-    use(face, *part, numberOf);
+    made->Finalize();
+    use(part, *made, numberOf);
     for (int t : triangles)
       for (int corner : mesh.corners[t]) numberOf[corner] = 0;
   }
 }
+
+// A closed mesh with its cells and volumes. Its shells are matter and void in turn, and all triangles point out of the
+// matter.
+class Solid {
+ public:
+  explicit Solid(const Triangles& given) : mesh(given) {
+    FindCells();
+    FindVolumes();
+    TurnShells();
+  }
+
+  Triangles mesh;
+  std::unique_ptr<MeshCells> cells;
+  int nbVolumes = 0;
+  std::vector<int> volumeOf;  // Of each shell.
+  std::vector<bool> isVoid;   // Is the shell the skin of a void?
+
+ private:
+  void FindCells() {
+    cells = std::make_unique<MeshCells>(mesh);
+    cells->JoinOpenShells();
+    _shellOf.clear();
+    for (const int face : cells->faceOf) _shellOf.push_back(cells->shellOf[face]);
+  }
+
+  // Of each shell, all that enclose it.
+  std::vector<std::vector<int>> FindShellsAround() const {
+    std::vector<std::vector<int>> around(cells->nbShells);
+    if (cells->nbShells == 1) return around;
+    ZEOMathBox all;
+    for (const ZEOMathPoint& point : mesh.points) all.Add(point);
+    ZEOPolySkinNesting nesting(1e-12 * all.GetLow().DistanceTo(all.GetHigh()));
+    std::vector<ZEORef<ZEOIPolyMesh>> skins;
+    std::vector<ZEOMathBox> boxes;
+    ForEachPart(mesh, cells->nbShells, _shellOf, [&](int shell, ZEOIPolyMesh& skin, const std::vector<int>&) {
+      skins.push_back(ZEORef<ZEOIPolyMesh>::Share(&skin));
+      nesting.AddSkin();
+      nesting.AddMesh(skin, 1);
+      boxes.push_back(nesting.GetBox(shell));
+    });
+    ZEOBoxTree tree;
+    const std::vector<int> shellAt = tree.Build(boxes);
+    for (int inner = 0; inner < cells->nbShells; ++inner) {
+      const auto mayEnclose = [&](const ZEOMathBox& box) { return box.IsContaining(boxes[inner], 0.0); };
+      tree.ForEach(mayEnclose, [&](int place) {
+        const int outer = shellAt[place];
+        if (outer != inner && mayEnclose(boxes[outer]) && nesting.IsEnclosing({{outer, 1}}, inner) == S_OK)
+          around[inner].push_back(outer);
+      });
+    }
+    return around;
+  }
+
+  void FindVolumes() {
+    const std::vector<std::vector<int>> around = FindShellsAround();
+    for (const std::vector<int>& outers : around) {
+      isVoid.push_back(outers.size() % 2 == 1);
+      volumeOf.push_back(isVoid.back() ? -1 : nbVolumes++);
+    }
+    for (int shell = 0; shell < cells->nbShells; ++shell) {
+      if (!isVoid[shell]) continue;
+      const int innermost = std::ranges::max(around[shell], {}, [&](int outer) { return around[outer].size(); });
+      // Among shells that cross, a void may lie in no matter.
+      isVoid[shell] = around[innermost].size() % 2 == 0;
+      volumeOf[shell] = isVoid[shell] ? volumeOf[innermost] : nbVolumes++;
+    }
+  }
+
+  void TurnShells() {
+    std::vector<double> enclosed(cells->nbShells);
+    std::vector<const ZEOMathPoint*> origins(cells->nbShells);
+    for (std::size_t t = 0; t < mesh.corners.size(); ++t) {
+      const auto& [a, b, c] = mesh.corners[t];
+      const ZEOMathPoint*& origin = origins[_shellOf[t]];
+      if (!origin) origin = &mesh.points[a];
+      enclosed[_shellOf[t]] += ((mesh.points[a] - *origin) ^ (mesh.points[b] - *origin)) * (mesh.points[c] - *origin);
+    }
+    bool hasTurned = false;
+    for (std::size_t t = 0; t < mesh.corners.size(); ++t) {
+      if ((enclosed[_shellOf[t]] < 0) == isVoid[_shellOf[t]]) continue;
+      std::swap(mesh.corners[t][1], mesh.corners[t][2]);
+      hasTurned = true;
+    }
+    if (hasTurned) FindCells();
+  }
+
+  std::vector<int> _shellOf;  // Of each triangle.
+};
 
 ZEORef<ZEOPolySurfaceVertexLine> MakeLine(ZEOIPolyMesh& mesh, const std::vector<int>& points,
                                           const std::vector<int>& numberOf) {
@@ -151,7 +154,7 @@ std::vector<ZEOPolyFace*> AddFaces(ZEOPolyBody& body, const Triangles& mesh, con
     edges.push_back(body.MakeEdge(start, getVertex(points.back())));
   }
   std::vector<ZEOPolyFace*> faces;
-  ForEachFaceMesh(mesh, cells, [&](int face, ZEOPolyCompactMeshConst& part, const std::vector<int>& numberOf) {
+  ForEachPart(mesh, cells.nbFaces, cells.faceOf, [&](int face, ZEOIPolyMesh& part, const std::vector<int>& numberOf) {
     faces.push_back(body.MakeFace(&part));
     for (const auto& loop : cells.loopsOf[face])
       for (const auto& use : loop)
@@ -177,7 +180,7 @@ std::vector<ZEOFace*> MakeFaces(ZEOGeoPolyFactory& factory, const Triangles& mes
     edges.back()->SetVertex(getVertex(points.back()), -1);
   }
   std::vector<ZEOFace*> faces;
-  ForEachFaceMesh(mesh, cells, [&](int face, ZEOPolyCompactMeshConst& part, const std::vector<int>& numberOf) {
+  ForEachPart(mesh, cells.nbFaces, cells.faceOf, [&](int face, ZEOIPolyMesh& part, const std::vector<int>& numberOf) {
     faces.push_back(factory.CreateFace());
     ZEOGeoPolySurface* surface = factory.CreateSurface(part, nullptr, 0);
     faces.back()->SetGeometry(surface);
@@ -250,10 +253,10 @@ ZEORef<ZEOPolyBody> MakePolyBody(const Triangles& mesh, Kind kind) {
   const Solid solid(mesh);
   const std::vector<ZEOPolyFace*> faces = AddFaces(*body, solid.mesh, *solid.cells);
   std::vector<ZEOPolyVolume*> volumes;
-  for (int i = 0; i < solid.nesting.nbVolumes; ++i) volumes.push_back(body->MakeVolume());
+  for (int i = 0; i < solid.nbVolumes; ++i) volumes.push_back(body->MakeVolume());
   for (std::size_t face = 0; face < faces.size(); ++face) {
     const int shell = solid.cells->shellOf[face];
-    body->VolumeAddFace(volumes[solid.nesting.volumeOf[shell]], faces[face], 1, solid.nesting.isVoid[shell] ? 2 : 1);
+    body->VolumeAddFace(volumes[solid.volumeOf[shell]], faces[face], 1, solid.isVoid[shell] ? 2 : 1);
   }
   Poly::SetSolidType(body.Get());
   return body;
@@ -291,10 +294,10 @@ ZEOBody* MakeBody(ZEOGeoFactory& anyFactory, const Triangles& mesh, Kind kind) {
   }
   const Solid solid(mesh);
   const std::vector<ZEOShell*> shells = makeShells(solid.mesh, *solid.cells);
-  std::vector<ZEOVolume*> volumes(solid.nesting.nbVolumes);
+  std::vector<ZEOVolume*> volumes(solid.nbVolumes);
   std::generate(volumes.begin(), volumes.end(), [&] { return factory.CreateVolume(); });
   for (std::size_t shell = 0; shell < shells.size(); ++shell)
-    volumes[solid.nesting.volumeOf[shell]]->AddDomain(*shells[shell], solid.nesting.isVoid[shell] ? -1 : 1);
+    volumes[solid.volumeOf[shell]]->AddDomain(*shells[shell], solid.isVoid[shell] ? -1 : 1);
   for (ZEOVolume* volume : volumes) {
     ZEOLump* lump = factory.CreateLump();
     lump->AddCell(*volume, 1);
@@ -370,7 +373,9 @@ Triangles GetTriangles(const ZEOBody& body) {
   return std::move(joiner.joined);
 }
 
-Factory::Factory(double resolution) : _factory(ZEOCreateKVXContainer(resolution)) {}
+Factory::Factory(double resolution, double modelSize) : _factory(ZEOCreateKVXContainer(resolution)) {
+  ZEOGeoFactoryProtected::GetFactoryProtectedInterface(_factory)->SetTolerance(ZEOTolerance(resolution, modelSize));
+}
 Factory::~Factory() { ZEOCloseKVXContainer(_factory); }
 
 }  // namespace support

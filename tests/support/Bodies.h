@@ -31,7 +31,8 @@ Triangles GetTriangles(const ZEOBody& body);
 // The factory of a test, closed at its end.
 class Factory {
  public:
-  explicit Factory(double resolution = 0.001);
+  // Without a model size, the model is 1e9 resolutions large.
+  explicit Factory(double resolution = 0.001, double modelSize = 0.0);
   ~Factory();
   Factory(const Factory&) = delete;
   Factory& operator=(const Factory&) = delete;

@@ -1,6 +1,8 @@
 #include "support/MeshCells.h"
 
 #include <algorithm>
+#include <map>
+#include <numeric>
 
 namespace support {
 
@@ -11,19 +13,37 @@ MeshCells::MeshCells(const Triangles& mesh) : _bars(mesh) {
 }
 
 void MeshCells::FindFaces(const Triangles& mesh) {
-  JoinedSets triangles(static_cast<int>(mesh.corners.size()));
+  const int nbTriangles = static_cast<int>(mesh.corners.size());
+  ZEODisjointSets triangles(nbTriangles);
   for (int bar = 0; bar < _bars.GetCount(); ++bar) {
     const int t = _bars.GetHalf(bar, 0) / 3;
     if (!_bars.IsRegular(bar)) continue;
     const int u = _bars.GetHalf(bar, 1) / 3;
     if (mesh.groups[t] == mesh.groups[u]) triangles.Join(t, u);
   }
-  nbFaces = triangles.Number(faceOf);
+  nbFaces = NumberSets(triangles, nbTriangles, faceOf);
 
-  JoinedSets faces(nbFaces);
+  ZEODisjointSets faces(nbFaces);
   for (int bar = 0; bar < _bars.GetCount(); ++bar)
     if (_bars.IsRegular(bar)) faces.Join(faceOf[_bars.GetHalf(bar, 0) / 3], faceOf[_bars.GetHalf(bar, 1) / 3]);
-  nbShells = faces.Number(shellOf);
+  nbShells = NumberSets(faces, nbFaces, shellOf);
+}
+
+void MeshCells::JoinOpenShells() {
+  ZEODisjointSets shells(nbShells);
+  for (int bar = 0; bar < _bars.GetCount(); ++bar) {
+    if (_bars.IsRegular(bar)) continue;
+    std::map<int, int> excessOf;  // Of each shell: how much more often it runs along the bar than against it.
+    for (int i = 0; i < _bars.CountHalves(bar); ++i) {
+      const int half = _bars.GetHalf(bar, i);
+      excessOf[shellOf[faceOf[half / 3]]] += _bars.StartOf(half) < _bars.EndOf(half) ? 1 : -1;
+    }
+    std::erase_if(excessOf, [](const auto& entry) { return entry.second == 0; });
+    for (const auto& [shell, excess] : excessOf) shells.Join(shell, excessOf.begin()->first);
+  }
+  std::vector<int> joined;
+  nbShells = NumberSets(shells, nbShells, joined);
+  for (int& shell : shellOf) shell = joined[shell];
 }
 
 bool MeshCells::IsOnEdge(int bar) const {

@@ -15,6 +15,9 @@ class MeshCells {
  public:
   explicit MeshCells(const Triangles& mesh);
 
+  // Where solids touch all along a loop, regular bars alone leave their shells in open pieces. Joins these.
+  void JoinOpenShells();
+
   struct Use {
     int edge;
     bool along;  // Does the border run from the edge's start to its end?

@@ -1,6 +1,9 @@
 #include "support/ObjFile.h"
 
+#include <unistd.h>
+
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <cstdio>
 #include <filesystem>
@@ -8,7 +11,7 @@
 #include <map>
 #include <numbers>
 #include <set>
-#include <sstream>
+#include <string_view>
 #include <unordered_map>
 
 #include "support/Bars.h"
@@ -26,7 +29,8 @@ struct PointHash {
 };
 
 // Cuts a polygon into triangles, ear by ear, seen along its mean normal.
-void AddPolygon(Triangles& mesh, std::vector<int> corners, int group) {
+void AddPolygon(Triangles& mesh, std::vector<int>& corners, int group) {
+  if (corners.size() == 3) return mesh.AddTriangle(corners[0], corners[1], corners[2], group);
   const auto at = [&](std::size_t i) { return mesh.points[corners[i % corners.size()]]; };
   ZEOMathVector normal;
   for (std::size_t i = 0; i < corners.size(); ++i) normal = normal + ((at(i) - at(0)) ^ (at(i + 1) - at(0)));
@@ -62,46 +66,78 @@ void AddPolygon(Triangles& mesh, std::vector<int> corners, int group) {
   mesh.AddTriangle(corners[0], corners[1], corners[2], group);
 }
 
+// The words of a line, up to a comment.
+class Words {
+ public:
+  explicit Words(std::string_view line) : _rest(line) {}
+
+  // Empty at the end.
+  std::string_view Next() {
+    const auto isBlank = [](char c) { return c == ' ' || c == '\t' || c == '\r'; };
+    const auto begin = std::ranges::find_if_not(_rest, isBlank), end = std::find_if(begin, _rest.end(), isBlank);
+    if (begin == end || *begin == '#') return _rest = {};
+    _rest = {end, _rest.end()};
+    return {begin, end};
+  }
+
+ private:
+  std::string_view _rest;
+};
+
+// No unless the whole word is a number.
+template <class Number>
+bool ReadNumber(std::string_view word, Number& number) {
+  if (word.starts_with('+')) word.remove_prefix(1);
+  const auto [end, failure] = std::from_chars(word.data(), word.data() + word.size(), number);
+  return failure == std::errc() && end == word.data() + word.size();
+}
+
+// The beginning of a word from a file, fit for a terminal.
+std::string Quote(std::string_view word) {
+  std::string shown(word.substr(0, 20));
+  std::ranges::replace_if(
+      shown, [](char c) { return c < ' ' || c > '~'; }, '?');
+  return "'" + shown + "'";
+}
+
 class Reader {
  public:
   Triangles Read(std::istream& stream) {
-    std::string line;
-    while (std::getline(stream, line)) {
-      ++_lineNumber;
-      while (!line.empty() && line.back() == '\\' && stream) {  // The line goes on in the next one.
-        std::string rest;
-        std::getline(stream, rest);
-        ++_lineNumber;
+    constexpr std::string_view ByteOrderMark = "\xEF\xBB\xBF";
+    std::string line, part;
+    while (std::getline(stream, part)) {
+      if (++_lineNumber == 1 && part.starts_with(ByteOrderMark)) part.erase(0, ByteOrderMark.size());
+      if (part.ends_with('\r')) part.pop_back();
+      line += part;
+      if (line.ends_with('\\') && line.find('#') == line.npos) {  // The line goes on in the next one.
         line.back() = ' ';
-        line += rest;
+        continue;
       }
-      ReadLine(line);
+      ReadLine(Words(line));
+      line.clear();
     }
     if (stream.bad()) throw ObjError("cannot be read");
+    ReadLine(Words(line));
     return std::move(_mesh);
   }
 
  private:
-  void ReadLine(const std::string& line) {
-    std::istringstream words(line);
-    std::string kind;
-    if (!(words >> kind) || kind[0] == '#') return;
+  void ReadLine(Words words) {
+    const std::string_view kind = words.Next();
     if (kind == "v") {
       ReadPoint(words);
     } else if (kind == "f") {
       ReadPolygon(words);
     } else if (kind == "g") {
-      std::string name;
-      std::getline(words, name);
-      _group = _groups.try_emplace(name, static_cast<int>(_groups.size()) + 1).first->second;
-    } else if (!IsIgnored(kind)) {
-      Fail("'" + kind.substr(0, 20) + "' is no keyword of an OBJ file");
+      ReadGroup(words);
+    } else if (!kind.empty() && !IsIgnored(kind)) {
+      Fail(Quote(kind) + " is no keyword of an OBJ file");
     }
   }
 
   // What else may begin a line.
-  static bool IsIgnored(const std::string& kind) {
-    static const std::set<std::string> ignored = {
+  static bool IsIgnored(std::string_view kind) {
+    static const std::set<std::string_view> ignored = {
         "vt",     "vn",     "vp",     "p",    "l",     "o",        "s",        "mg",         "usemtl",
         "mtllib", "maplib", "usemap", "lod",  "bevel", "c_interp", "d_interp", "shadow_obj", "trace_obj",
         "ctech",  "stech",  "cstype", "deg",  "bmat",  "step",     "curv",     "curv2",      "surf",
@@ -109,33 +145,38 @@ class Reader {
     return ignored.contains(kind);
   }
 
-  void ReadPoint(std::istream& words) {
+  void ReadPoint(Words& words) {
     double coordinates[3];
     for (double& coordinate : coordinates)
-      if (!(words >> coordinate) || !std::isfinite(coordinate)) Fail("a point needs three numbers");
+      if (!ReadNumber(words.Next(), coordinate) || !std::isfinite(coordinate)) Fail("a point needs three numbers");
     const ZEOMathPoint point(coordinates[0], coordinates[1], coordinates[2]);
     const auto [known, isNew] = _numberOf.try_emplace(point, static_cast<int>(_mesh.points.size()));
     if (isNew) _mesh.AddPoint(point);
     _pointOfLine.push_back(known->second);
   }
 
-  void ReadPolygon(std::istream& words) {
-    std::vector<int> corners;
-    std::string word;
-    int nbWords = 0;
-    for (; words >> word; ++nbWords) {
-      char* end;
-      const long number = std::strtol(word.c_str(), &end, 10);  // "7/2/3": texture and normal follow.
-      const long count = static_cast<long>(_pointOfLine.size());
-      const long position = number < 0 ? count + number : number - 1;
-      if (end == word.c_str() || (*end != '\0' && *end != '/')) Fail("'" + word + "' is no corner");
-      if (number == 0 || position < 0 || position >= count) Fail("there is no point " + std::to_string(number));
-      const int corner = _pointOfLine[position];
-      if (corners.empty() || corners.back() != corner) corners.push_back(corner);
-    }
-    if (corners.size() > 1 && corners.front() == corners.back()) corners.pop_back();
-    if (nbWords < 3) Fail("a polygon needs three corners");
-    if (corners.size() >= 3) AddPolygon(_mesh, std::move(corners), _group);
+  void ReadPolygon(Words& words) {
+    _corners.clear();
+    for (std::string_view word = words.Next(); !word.empty(); word = words.Next()) _corners.push_back(ReadCorner(word));
+    if (_corners.size() < 3) Fail("a polygon needs three corners");
+    _corners.erase(std::unique(_corners.begin(), _corners.end()), _corners.end());
+    if (_corners.front() == _corners.back()) _corners.pop_back();
+    if (_corners.size() >= 3) AddPolygon(_mesh, _corners, _group);
+  }
+
+  // "7/2/3": texture and normal follow the point. Negative numbers count back from the latest point.
+  int ReadCorner(std::string_view word) const {
+    long number = 0;
+    if (!ReadNumber(word.substr(0, word.find('/')), number)) Fail(Quote(word) + " is no corner");
+    const long position = number < 0 ? std::ssize(_pointOfLine) + number : number - 1;
+    if (position < 0 || position >= std::ssize(_pointOfLine)) Fail("there is no point " + std::to_string(number));
+    return _pointOfLine[position];
+  }
+
+  void ReadGroup(Words& words) {
+    std::string name;
+    for (std::string_view word = words.Next(); !word.empty(); word = words.Next()) name.append(word) += ' ';
+    _group = _groups.try_emplace(name, static_cast<int>(_groups.size()) + 1).first->second;
   }
 
   [[noreturn]] void Fail(const std::string& reason) const {
@@ -148,7 +189,21 @@ class Reader {
   std::map<std::string, int> _groups;
   std::unordered_map<ZEOMathPoint, int, PointHash> _numberOf;
   std::vector<int> _pointOfLine;  // Of each `v` line.
+  std::vector<int> _corners;      // Of the latest polygon.
 };
+
+// The format is that of std::to_chars.
+template <class Number, class... Format>
+void WriteLine(std::ostream& stream, char kind, const std::array<Number, 3>& numbers, Format... format) {
+  char line[128] = {kind};
+  char* end = line + 1;
+  for (const Number number : numbers) {
+    *end++ = ' ';
+    end = std::to_chars(end, end + 32, number, format...).ptr;
+  }
+  *end++ = '\n';
+  stream.write(line, end - line);
+}
 
 }  // namespace
 
@@ -166,48 +221,52 @@ void GroupByCreases(Triangles& mesh, double angle) {
     return (mesh.points[b] - mesh.points[a]) ^ (mesh.points[c] - mesh.points[a]);
   };
   const Bars bars(mesh);
-  JoinedSets smooth(static_cast<int>(mesh.corners.size()));
+  const int nbTriangles = static_cast<int>(mesh.corners.size());
+  ZEODisjointSets smooth(nbTriangles);
   for (int bar = 0; bar < bars.GetCount(); ++bar) {
     if (!bars.IsRegular(bar)) continue;
     const int t = bars.GetHalf(bar, 0) / 3, u = bars.GetHalf(bar, 1) / 3;
     if (normalOf(t).GetAngleTo(normalOf(u)) <= angle * std::numbers::pi / 180) smooth.Join(t, u);
   }
-  smooth.Number(mesh.groups);
+  NumberSets(smooth, nbTriangles, mesh.groups);
 }
 
 void WriteObj(std::ostream& stream, const Triangles& mesh) {
-  char line[128];
-  for (const ZEOMathPoint& point : mesh.points) {
-    std::snprintf(line, sizeof line, "v %.17g %.17g %.17g\n", point.GetX(), point.GetY(), point.GetZ());
-    stream << line;
-  }
+  for (const ZEOMathPoint& point : mesh.points)
+    WriteLine(stream, 'v', std::array{point.GetX(), point.GetY(), point.GetZ()}, std::chars_format::general, 17);
   std::map<int, std::vector<std::size_t>> trianglesOf;
   for (std::size_t t = 0; t < mesh.corners.size(); ++t) trianglesOf[mesh.groups[t]].push_back(t);
   for (const auto& [group, triangles] : trianglesOf) {
     stream << "g face" << group << '\n';
     for (std::size_t t : triangles) {
       const auto& [a, b, c] = mesh.corners[t];
-      std::snprintf(line, sizeof line, "f %d %d %d\n", a + 1, b + 1, c + 1);
-      stream << line;
+      WriteLine(stream, 'f', std::array{a + 1, b + 1, c + 1});
     }
   }
 }
 
 void WriteObjFile(const std::string& path, const Triangles& mesh) {
-  const std::string unfinished = path + ".part";
-  {
-    std::ofstream file(unfinished, std::ios::binary);
+  WriteWholeFile(path, [&](const std::string& target) {
+    std::ofstream file(target, std::ios::binary);
     WriteObj(file, mesh);
     file.close();
-    if (!file) {
-      std::error_code ignored;
-      std::filesystem::remove(unfinished, ignored);
-      throw ObjError("cannot be written");
-    }
-  }
+    return file.good();
+  });
+}
+
+void WriteWholeFile(const std::string& path, const std::function<bool(const std::string&)>& write) {
+  namespace fs = std::filesystem;
   std::error_code failure;
-  std::filesystem::rename(unfinished, path, failure);
-  if (failure) throw ObjError("cannot be written");
+  const fs::file_status status = fs::status(path, failure);
+  if (fs::exists(status) && !fs::is_regular_file(status)) {  // Devices and pipes are not replaced.
+    if (write(path)) return;
+  } else {
+    const std::string file = fs::exists(status) ? fs::canonical(path, failure).string() : path;  // Links stay.
+    const std::string unfinished = file + ".part" + std::to_string(getpid());
+    if (write(unfinished) && std::rename(unfinished.c_str(), file.c_str()) == 0) return;
+    fs::remove(unfinished, failure);
+  }
+  throw ObjError(path + ": cannot be written");
 }
 
 }  // namespace support

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <iosfwd>
 #include <stdexcept>
 #include <string>
@@ -24,7 +25,8 @@ void GroupByCreases(Triangles& mesh, double angle);
 
 // Writes every digit of the points, and one group after the other.
 void WriteObj(std::ostream& stream, const Triangles& mesh);
-// Replaces the file only once everything is written.
 void WriteObjFile(const std::string& path, const Triangles& mesh);
+// Has `write` fill a file beside the one named, which it replaces only once everything is written. Throws on failure.
+void WriteWholeFile(const std::string& path, const std::function<bool(const std::string&)>& write);
 
 }  // namespace support

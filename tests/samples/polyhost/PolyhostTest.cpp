@@ -8,8 +8,13 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <memory>
 #include <sstream>
 
+#include "ZEOGeometricObjects/ZEOKVXReplay.h"
+#include "public/ZEOQDPolyBodyBooleanTopOper.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+#include "support/Bodies.h"
 #include "support/ObjFile.h"
 
 using namespace support;
@@ -33,11 +38,13 @@ class Polyhost : public testing::Test {
   }
   void TearDown() override { std::filesystem::remove_all(folder); }
 
-  Outcome Run(const std::string& arguments) const {
+  Outcome Run(const std::string& arguments) const { return RunShell("polyhost " + arguments); }
+  Outcome RunShell(const std::string& command) const {
     const auto program = std::filesystem::canonical("/proc/self/exe").parent_path() / "polyhost";
-    const std::string command = "cd " + folder.string() + " && " + program.string() + " " + arguments + " 2>&1";
+    const std::string script =
+        "exec 2>&1; cd '" + folder.string() + "'; polyhost() { exec '" + program.string() + "' \"$@\"; }; ";
     Outcome outcome;
-    FILE* output = popen(command.c_str(), "r");
+    FILE* output = popen((script + command).c_str(), "r");
     char part[4096];
     while (const std::size_t size = std::fread(part, 1, sizeof part, output)) outcome.text.append(part, size);
     outcome.code = WEXITSTATUS(pclose(output));
@@ -71,6 +78,77 @@ TEST_F(Polyhost, CombinesBodies) {
   }
 }
 
+TEST_F(Polyhost, ReadsWhatOtherProgramsWrite) {
+  // Polygons, one of them not convex; repeated points; numbers from the end; comments and foreign line ends.
+  Write("step.obj",
+        "\xEF\xBB\xBF# a step\r\nmtllib step.mtl\r\no step\r\ng all\r\n"
+        "v 0 0 0\nv 2 0 0\nv 2 1 0\nv 1 1 0\nv 1 2 0\nv 0 2 0 # the floor\n"
+        "v 0 0 1\nv +2 0 1\nv 2 1 1e0\nv 1 1 1\nv 1 2 1\nv 0 2 1\nv 0 0 0\nvn 0 0 1\ng all \n"
+        "f 6//1 5//1 4//1 3//1 2//1 -1//1\nf 9 10 11 \\\r\n 12 7 8 # the top\n"
+        "f 1 2 8 7\nf 2 3 9 8\nf 3 4 10 9\nf 4 5 11 10\nf 5 6 12 11\nf 6 1 7 12");
+  EXPECT_THAT(Run("boolean intersection step.obj box.obj").text, StartsWith("result: volume 3 area 14 faces 8 "));
+}
+
+TEST_F(Polyhost, TakesModelsOfAnySizeAndPlace) {
+  for (const auto& [size, place] : {std::pair(1e-3, 0.0), {1.0, 9e5}, {4e5, -5e5}}) {
+    WriteObjFile(folder / "a.obj", MakeCube(2 * size).Move(place, place, place));
+    WriteObjFile(folder / "b.obj", MakeCube(2 * size).Move(place + size, place + size, place + size));
+    const Outcome outcome = Run("boolean removal a.obj b.obj -o result.obj");
+    ASSERT_EQ(outcome.code, 0) << size << ": " << outcome.text;
+    EXPECT_NEAR(ReadObjFile(folder / "result.obj").GetVolume() / (size * size * size), 7.0, 1e-6);
+  }
+}
+
+TEST_F(Polyhost, NestedShellsAreMatterAndVoidInTurn) {
+  Triangles nested = MakeBox({3, 3, 3}, {5, 5, 5}).Invert();
+  nested.Append(MakeBox({1, 1, 1}, {9, 9, 9})).Append(MakeBox({2, 2, 2}, {8, 8, 8}));
+  WriteObjFile(folder / "nested.obj", nested);
+  EXPECT_THAT(Run("boolean intersection nested.obj box.obj").text, StartsWith("result: volume 304 area 624 "));
+}
+
+// The lid touches the box only along the rim of its opening.
+TEST_F(Polyhost, ReadsItsOwnResults) {
+  WriteObjFile(folder / "pocket.obj", MakeBox({2, 2, -1}, {8, 8, 11}));
+  WriteObjFile(folder / "lid.obj", MakeBox({2, 2, 10}, {8, 8, 12}));
+  ASSERT_EQ(Run("boolean removal box.obj pocket.obj -o frame.obj").code, 0);
+  EXPECT_THAT(Run("boolean union frame.obj lid.obj -o both.obj").text, StartsWith("result: volume 712 "));
+  EXPECT_THAT(Run("boolean union both.obj far.obj").text, StartsWith("result: volume 2212 "));
+}
+
+TEST_F(Polyhost, WritesThroughLinksAndPipes) {
+  std::filesystem::create_symlink("far.obj", folder / "link.obj");
+  ASSERT_EQ(Run("boolean union box.obj shifted.obj -o link.obj").code, 0);
+  EXPECT_TRUE(std::filesystem::is_symlink(folder / "link.obj"));
+  EXPECT_THAT(Run("boolean union box.obj shifted.obj -o /dev/fd/1").text, StartsWith(Read("far.obj")));
+}
+
+// The record goes into a pipe, which holds the program just before the run until the signal is there.
+TEST_F(Polyhost, InterruptedRunWritesNoResult) {
+  WriteObjFile(folder / "sphere.obj", MakeSphere(8, 20'000));
+  const Outcome outcome = RunShell(
+      "mkfifo pipe; polyhost boolean union box.obj sphere.obj -o result.obj --record pipe & "
+      "exec 3<pipe; kill -INT $!; cat <&3 >run.rec; wait $!");
+  EXPECT_EQ(outcome.code, 1);
+  EXPECT_THAT(outcome.text, HasSubstr("nterrupt"));
+  EXPECT_FALSE(std::filesystem::exists(folder / "result.obj"));
+  EXPECT_EQ(Run("replay run.rec").code, 0);
+}
+
+TEST_F(Polyhost, ReplaysOtherOperators) {
+  const Factory factory;
+  ZEOBody* cube = MakeBody(factory, MakeCube(2));
+  ZEOBody* sheet = MakeBody(factory, MakeSquare(4).Move(-2, -2, 0.5), Kind::Skin);
+  const std::pair<ZEOKVXOperator*, const char*> cases[] = {
+      {ZEOCreatePolyClippingTopOper(factory.Get(), nullptr, 1, sheet, cube), "result: volume 0 area 4 faces 1 "},
+      {ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, cube), "24"}};
+  for (const auto& [oper, text] : cases) {
+    ASSERT_EQ(ZEOKVXWriteRecord(*std::unique_ptr<ZEOKVXOperator>(oper), (folder / "run.rec").c_str()), S_OK);
+    const Outcome outcome = Run("replay run.rec");
+    EXPECT_EQ(outcome.code, 0);
+    EXPECT_THAT(outcome.text, HasSubstr(text));
+  }
+}
+
 TEST_F(Polyhost, ReplaysRecords) {
   ASSERT_EQ(Run("boolean removal box.obj shifted.obj -o first.obj --record run.rec").code, 0);
   EXPECT_EQ(Run("replay run.rec -o second.obj").code, 0);
@@ -88,6 +166,8 @@ TEST_F(Polyhost, SaysWhatIsWrongWithItsInput) {
   Write("open.obj", box.substr(0, box.rfind("f ")));
   Write("damaged.obj", box + "f 1 2 99\n");
   Write("empty.obj", "# nothing\n");
+  Write("picture.obj", "\x89PNG\r\n");
+  WriteObjFile(folder / "huge.obj", MakeCube(1e7));
   Triangles crossing = MakeBox({0, 0, 0}, {10, 10, 10});
   crossing.Append(MakeBox({5, 5, 5}, {15, 15, 15}));
   WriteObjFile(folder / "crossing.obj", crossing);
@@ -97,6 +177,9 @@ TEST_F(Polyhost, SaysWhatIsWrongWithItsInput) {
            {"boolean union box.obj damaged.obj", "damaged.obj: line 27: there is no point 99"},
            {"boolean union box.obj empty.obj", "empty.obj: there are no polygons in it"},
            {"boolean union crossing.obj box.obj", "crossing.obj: the mesh crosses itself near "},
+           {"boolean union picture.obj box.obj", "picture.obj: line 1: '?PNG' is no keyword"},
+           {"boolean union huge.obj box.obj", "huge.obj: the mesh reaches -5000000 "},
+           {"boolean union box.obj box.obj -o nowhere/result.obj", "nowhere/result.obj: cannot be written"},
            {"boolean difference box.obj box.obj", "polyhost boolean union|intersection|removal"},
            {"replay box.obj", "box.obj: is no record"}}) {
     const Outcome outcome = Run(arguments);
