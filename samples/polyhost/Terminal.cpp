@@ -6,8 +6,6 @@
 #include <cstdio>
 #include <string_view>
 
-#include "ZEOMathStream/ZEOKVXOutput.h"
-
 namespace {
 volatile std::sig_atomic_t isInterrupted = 0;
 }
@@ -18,13 +16,6 @@ void QuitOnInterrupt() {
     [[maybe_unused]] const ssize_t written = write(STDERR_FILENO, message.data(), message.size());
     _exit(OperatorFailed);
   });
-}
-
-Traces::Traces() { ZEOKVXOutput::Redirect(&_text); }
-
-Traces::~Traces() {
-  ZEOKVXOutput::Redirect(nullptr);
-  std::fputs(_text.CStr(), stderr);
 }
 
 Progress::Progress() : _isTerminal(isatty(STDERR_FILENO)) {

@@ -18,6 +18,7 @@
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "ZEOGeometricObjects/ZEOKVXStream.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathDebug.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopData.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -154,12 +155,7 @@ int Replay(const Options& options) {
   return MakeBody(*topological, progress, options);
 }
 
-}  // namespace
-
-int main(int count, char** arguments) {
-  QuitOnInterrupt();
-  const Traces traces;
-  const std::optional<Options> options = ReadOptions(count, arguments);
+int RunCommand(const std::optional<Options>& options) {
   const std::size_t nbWords = options ? options->words.size() : 0;
   try {
     if (nbWords == 4 && options->words[0] == "boolean") return RunBoolean(*options);
@@ -172,4 +168,17 @@ int main(int count, char** arguments) {
   } catch (const std::exception& error) {
     return Fail(OperatorFailed, error.what());
   }
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  QuitOnInterrupt();
+  // The library's traces are for those who debug it, and may explain a failure.
+  ZEOUnicodeString traces;
+  if (!ZEOKVXDebugAvailable()) ZEOKVXOutput::Redirect(&traces);
+  const int code = RunCommand(ReadOptions(count, arguments));
+  ZEOKVXOutput::Redirect(nullptr);
+  if (code == OperatorFailed) std::fputs(traces.CStr(), stderr);
+  return code;
 }

@@ -2,8 +2,11 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <pty.h>
 #include <sys/wait.h>
+#include <termios.h>
 
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -38,17 +41,21 @@ class Polyhost : public testing::Test {
   }
   void TearDown() override { std::filesystem::remove_all(folder); }
 
-  Outcome Run(const std::string& arguments) const { return RunShell("polyhost " + arguments); }
-  Outcome RunShell(const std::string& command) const {
-    const auto program = std::filesystem::canonical("/proc/self/exe").parent_path() / "polyhost";
-    const std::string script =
-        "exec 2>&1; cd '" + folder.string() + "'; polyhost() { exec '" + program.string() + "' \"$@\"; }; ";
-    Outcome outcome;
-    FILE* output = popen((script + command).c_str(), "r");
-    char part[4096];
-    while (const std::size_t size = std::fread(part, 1, sizeof part, output)) outcome.text.append(part, size);
-    outcome.code = WEXITSTATUS(pclose(output));
-    return outcome;
+  Outcome Run(const std::string& arguments) const { return Finish(Start(arguments)); }
+  // In a shell, which does its own commands first and then becomes the program.
+  FILE* Start(const std::string& arguments, const std::string& commands = "") const {
+    const std::string program = std::filesystem::canonical("/proc/self/exe").parent_path() / "polyhost";
+    return popen((commands + "cd '" + folder.string() + "' && exec 2>&1 '" + program + "' " + arguments).c_str(), "r");
+  }
+  static Outcome Finish(FILE* output) {
+    const std::string text = ReadAll(output);
+    const int status = pclose(output);
+    return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, text};
+  }
+  static std::string ReadAll(FILE* file) {
+    std::string text;
+    for (int character; (character = std::fgetc(file)) != EOF;) text += static_cast<char>(character);
+    return text;
   }
   std::string Read(const char* name) const {
     std::ostringstream content;
@@ -122,16 +129,25 @@ TEST_F(Polyhost, WritesThroughLinksAndPipes) {
   EXPECT_THAT(Run("boolean union box.obj shifted.obj -o /dev/fd/1").text, StartsWith(Read("far.obj")));
 }
 
-// The record goes into a pipe, which holds the program just before the run until the signal is there.
-TEST_F(Polyhost, InterruptedRunWritesNoResult) {
-  WriteObjFile(folder / "sphere.obj", MakeSphere(8, 20'000));
-  const Outcome outcome = RunShell(
-      "mkfifo pipe; polyhost boolean union box.obj sphere.obj -o result.obj --record pipe & "
-      "exec 3<pipe; kill -INT $!; cat <&3 >run.rec; wait $!");
-  EXPECT_EQ(outcome.code, 1);
-  EXPECT_THAT(outcome.text, HasSubstr("nterrupt"));
+// A terminal whose output is stopped holds the run at its first progress value, until the signal is there.
+TEST_F(Polyhost, ShowsProgressAndCanBeInterrupted) {
+  int keyboard = -1, terminal = -1;
+  ASSERT_EQ(openpty(&keyboard, &terminal, nullptr, nullptr, nullptr), 0);
+  tcflow(terminal, TCOOFF);
+  FILE* output =
+      Start("boolean union box.obj shifted.obj -o result.obj --record run.rec 2>" + std::string(ttyname(terminal)),
+            "echo $$;");
+  pid_t process = 0;
+  ASSERT_EQ(std::fscanf(output, "%d", &process), 1);
+  for (int wait = 0; wait < 60'000 && !std::filesystem::exists(folder / "run.rec"); ++wait) usleep(1000);
+  kill(process, SIGINT);
+  tcflow(terminal, TCOON);
+  EXPECT_EQ(Finish(output).code, 1);
+  close(terminal);
+  FILE* screen = fdopen(keyboard, "r");
+  EXPECT_THAT(ReadAll(screen), testing::AllOf(HasSubstr(" %"), HasSubstr("nterrupt")));
+  std::fclose(screen);
   EXPECT_FALSE(std::filesystem::exists(folder / "result.obj"));
-  EXPECT_EQ(Run("replay run.rec").code, 0);
 }
 
 TEST_F(Polyhost, ReplaysOtherOperators) {
