@@ -11,7 +11,6 @@
 #include "ZEOTopologicalObjects/ZEOExtTopOperator.h"
 
 class ZEOIPQDTopOperator;
-class ZEOIPolyMesh;
 class ZEOQDPolyBodiesMapping;
 class ZEOQDPolyRecord;
 class ZEOQDPolySubOperatorBase;
@@ -20,10 +19,10 @@ class ZEOlsoProgressBarManager;
 
 // Base of the implementation objects of topological operators.
 //
-// One run: PreRun, the operator's own RunOperator, PostRun, then FinalizeOutputResult or FinalizeOutputError.
-// RunOperator calls Clear, does its work, hands over the body with SetResult, and reports into GetWorkingJournal. It
-// answers 0, or leaves an error with Fail or SetPendingError and answers anything else; the framework removes a result
-// that came with a failure, throws the error, and passes the journal on.
+// A run is PreRun, the operator's own RunOperator, PostRun, and then FinalizeOutputResult or FinalizeOutputError.
+// RunOperator calls Clear, does its work, hands the body over with SetResult, reports into GetWorkingJournal, and
+// answers 0. When it fails, it leaves an error with Fail or SetPendingError and answers anything else. The framework
+// then removes the result, if there is one, and throws that error, or an internal one when the operator left none.
 class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
  public:
   // The level of the configuration that a factory assumes when its caller gives none. Operators that want another one
@@ -41,7 +40,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   unsigned char SetConversionToExactResult(int maxDimension);
   void SetSelectedCells(const ZEOListPtrZEOCell& first, const ZEOListPtrZEOCell& second);
 
-  // The whole run, see above. Answers 0 or throws the error.
+  // The whole run as described above. It answers 0 or throws the error.
   int RunAllSteps();
 
   // Hands the pending error over to the caller, who owns it.
@@ -49,15 +48,15 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
 
   unsigned char CheckVersioningLevel(int featureLevel) const { return _VersioningHelp.GetLevel() >= featureLevel; }
 
-  // Interruption. A refused progress value interrupts the run; the pending error is then an interrupt error.
+  // A progress value that the caller's bar refuses interrupts the run. The pending error is then an interrupt error.
   void Interrupt();
   unsigned char HasBeenInterrupted();
 
-  // The journal in which the run reports what it did, null when the caller wants none and none is to be made.
+  // The journal in which the run reports what it did. It is null when the caller wants none, unless `create` is set.
   ZEOKVXJournalList* GetWorkingJournal(unsigned char create = 0);
   ZEOKVXJournalList* GetCellTrackerWorkingJournal() const { return _CellTrackerJournal.Get(); }
 
-  // Those of the tool kit.
+  // Short cuts to the tool kit.
   ZEOBody* CreateBodyFromListOfCells(const ZEOListPtrZEOCell& cells, const ZEORawCollint* orientations = nullptr,
                                      ZEOListPtrZEODomain* domains = nullptr, unsigned char check = 1,
                                      unsigned char freeze = 0) const {
@@ -73,14 +72,19 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
     return _ToolKit.PropagateBodyGeoLabel(from, to);
   }
 
-  // The result passes the check that the level asks for: the full one, or formerly that it does not cross itself.
+  // Whether the result is a sound body. At old levels it is enough that it does not cross itself.
   unsigned char IsResultZEOBodyReady(ZEOBody& result) const;
 
   // Runs an operator that is given through its interface. Results as those of ZEOQDPolyTopOperator::RunAndGetResult.
   static HRESULT RunOperAndGetResult(ZEOIPQDTopOperator& oper, ZEOBody*& body, ZEOError*& error,
                                      ZEOBodyFreezeMode freezeMode);
 
-  // What the kernel asks.
+  // The common block of records: its own version, and the dimension up to which results are converted. Loading answers
+  // E_FAIL and the dimension -1 for a version that it does not know.
+  void WritePolyInputs(ZEOKVXStream& stream) const;
+  static HRESULT LoadPolyInputs(ZEOKVXStream& stream, int& maxDimension);
+
+  // What the kernel asks of every operator.
   unsigned char IsPolyOperator() override;
   ZEOExtKVXReplay* IsRecordableExt(short& level, short& version) override;
   void WriteInputExt(ZEOKVXStream& stream) override;
@@ -90,12 +94,16 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   int CheckInputExt(ZEOKVXOutput& out) override;
   int CheckOutputExt(ZEOKVXOutput& out) override;
 
-  // To be supplied: declares the inputs with AddInputBody, AddInputObject and AddInputObjects.
+  // Every operator declares its inputs with AddInputBody, AddInputObject and AddInputObjects. They go into its record.
   void RequireDefinitionOfInputAndOutputObjects() override = 0;
+  // Every operator lists the other fields of its record in order, for writing and for loading alike.
+  virtual void DescribeRecord(ZEOQDPolyRecord& record) = 0;
 
-  // Everything below may be overridden; the base does nothing, or what is said.
+  // An operator may override what follows. The base does nothing unless a comment says more.
 
-  // Bodies on which the result lies, with the tolerance of the lay-down after a conversion to an exact body.
+  // The newest version of the operator's record.
+  virtual short GetRecordVersion() const { return 1; }
+  // The exact bodies on which the result lies. A result that was converted is laid down on them with that tolerance.
   virtual unsigned char GetLyingOnTargetCxBodies(ZEOListPtrZEOBody& bodies, double& tolerance);
   virtual void GetResultConversionStatus(unsigned char& converted);
   // Objects that the trace of the run shows.
@@ -110,10 +118,6 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   // Inputs whose meshes are marked persistent during the run.
   virtual void DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies);
   virtual unsigned char IsOperatorCellTrackerCompliant();
-
-  // The version of the operator's record, and its fields in order, for writing and for loading.
-  virtual short GetRecordVersion() const { return 1; }
-  virtual void DescribeRecord(ZEOQDPolyRecord& record) = 0;
 
  protected:
   ZEOQDPolyOperTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData);
@@ -146,7 +150,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   // What it reported becomes part of the working journal.
   void InsertJournalOf(const ZEOQDPolySubOperatorBase& child);
 
-  // The common block that some operators record: its own version, and the dimension up to which results are converted.
+  // Writes or loads the common block, for the operators whose record has one.
   void DescribePolyInputs(ZEOQDPolyRecord& record);
 
   ZEOGeoPolyFactory& _PolyFactory;
@@ -166,26 +170,26 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   ZEOSurface* _ReferencePlanarSurface = nullptr;
 
  private:
-  int PrepareAndRun();
+  int RunAndFinalize();
   void PreRun();
   int FinalizeOutputResult();
-  // Answers what the step answers. An error that it throws becomes the pending one.
-  int Try(int (ZEOQDPolyOperTopExt::*step)());
+  void RemoveResult();
+  [[noreturn]] void QDPolyThrow();
+
   void PrepareProgressBar();
   void PrepareJournaling();
   void FinalizeJournaling();
   void StartPersistencyTransaction();
   void EndPersistencyTransaction();
-  static void ManageMeshPersistency(const ZEOListPtrZEOBody& bodies, void (*mark)(ZEOIPolyMesh*));
-  void RemoveResult();
-  // 1 without edges, E_FAIL when one does not lie on the surface.
+  static void ManageMeshPersistency(const ZEOListPtrZEOBody& bodies, unsigned char set);
+
+  // Answers 1 for a body without edges, and E_FAIL when an edge does not lie on the surface.
   static HRESULT CheckBodyCurvesOnReferenceSurface(const ZEOBody& body, const ZEOSurface& surface);
   bool IsToBeConverted(const ZEOBody& result);
-  // 0 without exact body: the result stays polyhedral.
+  // When it answers 0 without an exact body, the result stays polyhedral.
   int ConvertPolyResultBodyIntoExact(ZEOBody& polyBody, ZEOBody*& exactBody, ZEOKVXJournalList* journal);
-  static int ReportFailedCheck(ZEOKVXOutput& out, int diagnostic);
+
   void CheckPolyhedralInputs(ZEOKVXOutput& out);
-  [[noreturn]] void QDPolyThrow();
 
   unsigned char _PersistencyTransactionMode = 1;
   int _ResultMaxDimConversionTrigger = -1;

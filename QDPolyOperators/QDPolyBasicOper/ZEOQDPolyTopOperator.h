@@ -47,8 +47,8 @@ class ZEO_OPERATORS_API ZEOQDPolyTopOperator : public ZEOTopOperator {
 };
 
 // One line in the body of an operator class, and one in its source: meta class, construction, default id, and
-// GetExtension(), the implementation object to which options are forwarded. The extension may be declared only.
-// What follows is public.
+// GetExtension(), the implementation object to which options are forwarded. A forward declaration of its class is
+// enough. What follows the line is public.
 // A base that only declares options has ZEO_META_CLASS and `using ZEOQDPolyTopOperator::ZEOQDPolyTopOperator;` instead.
 #define ZEO_POLY_OPERATOR(Class, Parent, Extension)                                           \
   ZEO_META_CLASS(Class, Parent)                                                               \

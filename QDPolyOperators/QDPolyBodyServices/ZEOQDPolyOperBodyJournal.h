@@ -167,7 +167,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   bool _VtxJournalMode = false;
   bool _HasReverseFiliation = false;
 
-  unsigned int _OwnKey;         // Under it a followed cell carries the pointer to its journal.
+  unsigned int _OwnKey;         // Under it a followed cell carries the number of its journal.
   unsigned int _GlobalKey = 0;  // Under it it carries its mark.
 
   // Numbers of cell journals, from 1, by source; by image, where -k stands for list k of several numbers.

@@ -27,7 +27,7 @@ class ZEO_OPERATORS_API ZEOQDPolyTopLoader {
   ZEOGeoFactory* GetFactory() const { return _Factory; }  // null for an unreadable record
   ZEOTopData& GetTopData() { return _TopData; }
 
-  // The declared inputs, in the order of declaration, nulls included: those of kind 33, 32 and 34.
+  // The declared inputs, in the order of declaration, nulls included, one list for each kind.
   const ZEOListPtrZEOIKVXObject& GetChangedInputs() const { return _Changed; }
   const ZEOListPtrZEOIKVXObject& GetReadInputs() const { return _Read; }
   const ZEOListPtrZEOIKVXObject& GetFurtherInputs() const { return _Further; }
@@ -81,8 +81,8 @@ class ZEO_OPERATORS_API ZEOQDPolyTopLoader {
 //   Inputs inputs;
 //   if (!loader.ReadFields(inputs)) return nullptr;
 //   ZEOBody* body = loader.GetScaled(inputs.body);
-//   return loader.Finish(ZEOCreatePolySizeGeoOper(loader.GetFactory(), inputs.topData.GetSoftwareConfiguration(),
-//   body));
+//   ZEOSoftwareConfiguration* configuration = inputs.topData.GetSoftwareConfiguration();
+//   return loader.Finish(ZEOCreatePolySizeGeoOper(loader.GetFactory(), configuration, body));
 class ZEO_OPERATORS_API ZEOQDPolyGeoLoader {
  public:
   ZEOQDPolyGeoLoader(ZEOKVXStream& stream, short level, short version, short newest);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOGeometricObjects/ZEOIKVXObject.h"
 #include "ZEOGeometricObjects/ZEOKVXStream.h"
@@ -81,6 +83,16 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   // The same field as a vector's. One without length in the record is refused.
   void Direction(const char* label, ZEOMathDirection& value, short since = 1);
 
+  // A Boolean that tells whether the option is given. When it answers yes the option exists, and its fields follow.
+  template <class T>
+  bool Optional(const char* label, std::optional<T>& option, short since = 1) {
+    bool isGiven = option.has_value();
+    Boolean(label, isGiven, since);
+    if (!isGiven) option.reset();
+    if (isGiven && !option) option.emplace();
+    return isGiven;
+  }
+
   // A number of items. Negative ones are refused, and those above the limit; without one that is the number of fields
   // left: for a loop that reads at least one field an item.
   void Count(const char* label, int& count, int limit = FieldsLeft, short since = 1);
@@ -88,6 +100,8 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   // Lists whose length stands in a Long before; without entries there is no field. Another length is refused.
   void Longs(const char* label, int count, ZEORawCollint& values, short since = 1);
   void Doubles(const char* label, int count, ZEORawColldouble& values, short since = 1);
+  // Both at once: the length, and right behind it the list.
+  void CountedLongs(const char* countLabel, const char* label, ZEORawCollint& values, short since = 1);
 
   // Objects with all that they hold. Null entries are legal. Geometric operators record their inputs so, and scale them
   // afterwards; topological ones declare theirs, and record only what belongs to an option.

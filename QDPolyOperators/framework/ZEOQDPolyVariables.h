@@ -3,7 +3,7 @@
 #include "ZEOSysTS/ZEOExport.h"
 
 // The configuration variables of the operators: environment variables, read once while the library loads. A new one is
-// a line in ZEOQDPolyVariables.inc and is read here under its own name:
+// a line in ZEOQDPolyVariables.inl and is read here under its own name:
 //
 //   if (ZEOQDPolyVariables::ZEOQDPolyBoolean_ForcePartitioning) …
 //
@@ -14,7 +14,7 @@ class ZEO_OPERATORS_API ZEOQDPolyVariables {
 #define ZEO_TEXT(name) static const char* name;
 #define ZEO_REAL(name) static double name;
 #define ZEO_RAW(name) static const char* name;
-#include "framework/ZEOQDPolyVariables.inc"
+#include "framework/ZEOQDPolyVariables.inl"
 #undef ZEO_INTEGER
 #undef ZEO_TEXT
 #undef ZEO_REAL

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstddef>
+#include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOSysTS/ZEOExport.h"
@@ -13,11 +13,11 @@
 //   …
 //   SetResult(working.Release(result));
 //
-// An operator with nothing to do answers its input, and that may be what the step before holds. So an object is
-// released wherever the same run holds it.
+// An operator with nothing to do answers its input, and that may be what the step before holds. So releasing an object
+// takes it from everybody who added it during the same run.
 class ZEO_OPERATORS_API ZEOQDPolyWorkingObjects {
  public:
-  ZEOQDPolyWorkingObjects();
+  ZEOQDPolyWorkingObjects() = default;
   ZEOQDPolyWorkingObjects(const ZEOQDPolyWorkingObjects&) = delete;
   ZEOQDPolyWorkingObjects& operator=(const ZEOQDPolyWorkingObjects&) = delete;
   ~ZEOQDPolyWorkingObjects();
@@ -25,7 +25,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWorkingObjects {
   // Both answer the object, and take null.
   template <class T>
   T* Add(T* object) {
-    if (object) _Objects.Append(object);
+    if (object) Hold(*object);
     return object;
   }
   template <class T>
@@ -45,10 +45,11 @@ class ZEO_OPERATORS_API ZEOQDPolyWorkingObjects {
     ~Run();
 
    private:
-    std::size_t _Outer;
+    std::vector<ZEOQDPolyWorkingObjects*> _OuterHolders;
   };
 
  private:
+  void Hold(ZEOIKVXObject& object);
   static void ReleaseEverywhere(ZEOIKVXObject* object);
 
   ZEOListPtrZEOIKVXObject _Objects;

@@ -18,7 +18,7 @@ class ZEOQDPolyOperBodyJournal;
 //     …
 //     ZEORef<ZEOPolyBody> polyResult;
 //     if (algorithm.Run(polyResult.Out(), &_Observer) != S_OK) {
-//       SetPendingError(BuildErrorFromInvalidOpd("…"));
+//       if (ZEOError* error = BuildErrorFromInvalidOpd("…")) SetPendingError(error);
 //       return E_FAIL;
 //     }
 //     ZEOBody* result = nullptr;
@@ -74,7 +74,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
 
   // Makes a body of the algorithm's result and tells the operands' journals its cells. Cells of the polyhedral result
   // that come from no operand are created cells: those that are given, else those that the observer knows.
-  // A failure may leave a body, which the caller removes. The anomalies tell why a result is not fit to become one.
+  // A failure leaves no body. The anomalies tell why a result is not fit to become one.
   HRESULT BuildResultBody(ZEOPolyBody& polyResult, const ZEORawCollPV& createdPolyCells, ZEOBody*& result,
                           ZEOListPtrZEOQDPolyAnomaly* anomalies);
   HRESULT BuildResultBody(ZEOPolyBody& polyResult, ZEOBody*& result, ZEOListPtrZEOQDPolyAnomaly* anomalies);
@@ -109,8 +109,8 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   std::unique_ptr<ZEOQDPolyOperBodyJournal> CreateOperandJournal(ZEOBody& body, ZEOPolyBody& polyBody,
                                                                  unsigned char deletionReporting,
                                                                  unsigned char modificationMode) const;
-  // No without an image.
-  bool RunAdapter(ZEOQDPolyBodyAdapter& adapter, ZEORef<ZEOPolyBody>& image) const;
+  // Runs an adapter on the body, and answers it for its pairs of cells. Null when it gives no image.
+  std::unique_ptr<ZEOQDPolyBodyAdapter> RunAdapter(ZEOBody& body, ZEORef<ZEOPolyBody>& image) const;
   template <class CutOff>
   unsigned int PrepareInfiniteOperand(ZEOBody& body, unsigned char deletionReporting, unsigned char modificationMode,
                                       ZEOPolyBody*& polyBody, ZEOQDPolyOperBodyJournal*& journal, CutOff cutOff);
@@ -118,6 +118,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
                              ZEOQDPolyOperBodyJournal*& journal);
 
   bool IsReady(ZEOPolyBody& polyBody, ZEOListPtrZEOQDPolyAnomaly* anomalies);
+  int GetSmartLevel() const;
   void PrepareImport(const ZEOPolyBody& polyResult, ZEOQDPolyImportSmartBehavior& behavior);
   void CollectImageCells(const ZEOQDPolyBodyPrivateImporter& importer, ZEOQDPolyOperBodyJournal& journal) const;
   void ReportOperands(ZEOKVXJournalList& journal, unsigned char multiParents, unsigned char cellTracker) const;

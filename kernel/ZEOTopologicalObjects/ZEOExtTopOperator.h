@@ -8,6 +8,11 @@
 
 class ZEOKVXTQBScaleManager;
 
+// The kinds under which an operator declares its inputs. A loader gets back one list for each kind.
+inline constexpr ZEOTopCheckJournalType ZEOReadInput = 32;     // The run only reads its cells.
+inline constexpr ZEOTopCheckJournalType ZEOChangedInput = 33;  // The run changes or reuses its cells.
+inline constexpr ZEOTopCheckJournalType ZEOFurtherInput = 34;  // Any other object that the run needs.
+
 // Base of the implementation objects of topological operators.
 class ZEO_KERNEL_API ZEOExtTopOperator : public ZEOExtGeoOperator {
  public:
@@ -45,9 +50,9 @@ class ZEO_KERNEL_API ZEOExtTopOperator : public ZEOExtGeoOperator {
 
   // The inputs as they are declared now, in the order of declaration.
   struct DeclaredInputs {
-    ZEOListPtrZEOIKVXObject changed;  // kind 33
-    ZEOListPtrZEOIKVXObject read;     // kind 32
-    ZEOListPtrZEOIKVXObject further;  // kind 34
+    ZEOListPtrZEOIKVXObject changed;
+    ZEOListPtrZEOIKVXObject read;
+    ZEOListPtrZEOIKVXObject further;
   };
   const DeclaredInputs& GetDeclaredInputs();
 

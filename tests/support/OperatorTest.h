@@ -38,6 +38,10 @@ class OperatorTest : public testing::Test {
     EXPECT_TRUE(oper);
     if (!oper) return nullptr;
     Replay([&] { return (code = oper->RunAndGetResult(result, error.Out())) == S_OK; });
+    if (error) {
+      EXPECT_THAT(error->GetNLSMessage().CStr(), testing::Not(testing::HasSubstr(error->GetMsgId().CStr())))
+          << "The catalogue has no text for this error.";
+    }
     if (read) read();
     return result;
   }

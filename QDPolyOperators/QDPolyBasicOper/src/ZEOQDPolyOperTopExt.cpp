@@ -3,15 +3,10 @@
 #include <atomic>
 
 #include "QDPolyBasicOper/ZEOQDPolyOperGeoExt.h"
-#include "QDPolyBodyServices/ZEOQDPolyBodiesMapping.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
-#include "ZEOGeometricObjects/ZEOPoint.h"
-#include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
-#include "ZEOMathematics/ZEOMathDebug.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshTools.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -20,16 +15,10 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
-#include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
-#include "ZEOTopologicalObjects/ZEOTopOperator.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "ZEOTopologicalObjects/ZEOlsoProgressBarManager.h"
-#include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolySubOperator.h"
-#include "framework/ZEOQDPolyTopOpFactory.h"
 #include "framework/ZEOQDPolyVariables.h"
-#include "public/ZEOConverterPolyToExactBody.h"
-#include "public/ZEOQDPolyBodyChecker.h"
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Construction and options
@@ -78,33 +67,32 @@ void ZEOQDPolyOperTopExt::SetSelectedCells(const ZEOListPtrZEOCell& first, const
 
 int ZEOQDPolyOperTopExt::RunAllSteps() {
   const ZEOQDPolyWorkingObjects::Run run;
-  int code = Try(&ZEOQDPolyOperTopExt::PrepareAndRun);
-  PostRun();
-  if (code == 0) code = Try(&ZEOQDPolyOperTopExt::FinalizeOutputResult);
-  if (code != 0) FinalizeOutputError();
-  return 0;
-}
-
-int ZEOQDPolyOperTopExt::Try(int (ZEOQDPolyOperTopExt::*step)()) {
   try {
-    return (this->*step)();
+    if (RunAndFinalize() == 0) return 0;
   } catch (ZEOError* thrown) {
     SetPendingError(thrown);
-    return 1;
-  } catch (...) {  // No memory, for example: the run ends here, but leaves nothing behind either.
+  } catch (...) {
+    // Other exceptions, such as a lack of memory, go through to the caller. They leave nothing behind either.
     EndPersistencyTransaction();
     RemoveResult();
     throw;
   }
+  EndPersistencyTransaction();  // A thrown error has skipped PostRun.
+  FinalizeOutputError();
+  return 1;
 }
 
-int ZEOQDPolyOperTopExt::PrepareAndRun() {
+int ZEOQDPolyOperTopExt::RunAndFinalize() {
   PreRun();
-  return RunOperator();
+  // When the user has asked to stop already, the work is not begun.
+  if (_Interrupted) Clear();
+  const int code = _Interrupted ? E_FAIL : RunOperator();
+  PostRun();
+  return code == 0 ? FinalizeOutputResult() : code;
 }
 
 void ZEOQDPolyOperTopExt::PreRun() {
-  // What a former run left counts no more.
+  // A second run starts as clean as the first.
   _PendingError.Reset();
   _WorkingJournal.Reset();
   _CellTrackerJournal.Reset();
@@ -136,7 +124,7 @@ int ZEOQDPolyOperTopExt::FinalizeOutputResult() {
   }
   ZEOBody* result = GetResult();
   if (!result) {
-    FinalizeJournaling();  // It may tell what was deleted.
+    FinalizeJournaling();  // The journal of a run without result may still tell what was deleted.
     return 0;
   }
   if (_PlanarModelingRequest && _ReferencePlanarSurface &&
@@ -193,6 +181,9 @@ HRESULT ZEOQDPolyOperTopExt::Fail(const char* messageId, const char* catalogue) 
   return E_FAIL;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
+// Other operators as steps
+
 ZEOTopData ZEOQDPolyOperTopExt::MakeChildTopData() const {
   ZEOTopData topData(GetSoftwareConfiguration());
   if (_WorkingJournal) topData.SetJournal(ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration())).Get());
@@ -200,7 +191,7 @@ ZEOTopData ZEOQDPolyOperTopExt::MakeChildTopData() const {
 }
 
 HRESULT ZEOQDPolyOperTopExt::RunSubOperator(ZEOQDPolySubOperatorBase& child, double start, double end) {
-  if (!child) return E_FAIL;
+  if (!child || HasBeenInterrupted()) return E_FAIL;
   PrepareChildProgressBar(child.GetOperator(), start, end);
   const HRESULT code = child.Run();
   if (ZEOError* error = child.TakeError()) SetPendingError(error);
@@ -223,56 +214,6 @@ HRESULT ZEOQDPolyOperTopExt::RunOperAndGetResult(ZEOIPQDTopOperator& oper, ZEOBo
     error = thrown;
     return E_FAIL;
   }
-}
-
-// ---------------------------------------------------------------------------------------------------------------------
-// Checks and conversion of the result
-
-HRESULT ZEOQDPolyOperTopExt::CheckBodyCurvesOnReferenceSurface(const ZEOBody& body, const ZEOSurface& surface) {
-  ZEOListPtrZEOCell edges;
-  body.GetCells(edges, 1);
-  if (edges.Size() == 0) return S_FALSE;
-  HRESULT code = S_OK;
-  for (const ZEOCell* edge : edges) {
-    ZEOSurface* planar = nullptr;
-    ZEOPlane* plane = nullptr;
-    if (const auto* curve = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(edge->GetGeometry())) curve->GetSupports(planar, plane);
-    if (planar == &surface || plane == &surface) continue;
-    code = E_FAIL;
-    ZEOKVXOutput::GetOut() << " No GeoPolyCurveOnPlane on RefSurf " << surface.GetTypeName() << "(T" << surface.GetTag()
-                           << ") for body edge = " << edge->GetTypeName() << "(T" << edge->GetTag() << ")\n";
-  }
-  return code;
-}
-
-bool ZEOQDPolyOperTopExt::IsToBeConverted(const ZEOBody& result) {
-  if (!AuthorizeConversionToExactResult() || !ZEOTopTools::IsAKVXPolyhedralTopology(&result)) return false;
-  short dimension = -1;
-  unsigned char homogeneous = 0;
-  result.GetHighestDimension(dimension, homogeneous);
-  return dimension <= _ResultMaxDimConversionTrigger;
-}
-
-// The journal leads from the polyhedral cells to the exact ones. A body that cannot be converted stays as it is, unless
-// the converter says that it failed.
-int ZEOQDPolyOperTopExt::ConvertPolyResultBodyIntoExact(ZEOBody& polyBody, ZEOBody*& exactBody,
-                                                        ZEOKVXJournalList* journal) {
-  exactBody = nullptr;
-  const ZEORef conversion(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-  ZEOQDPolySubOperator converter(ZEOTopData(GetSoftwareConfiguration(), conversion.Get()), [&](ZEOTopData* topData) {
-    return ZEOCreateConverterPolyToExactBody(&_PolyFactory, topData, &polyBody);
-  });
-  if (!converter) return 0;
-  converter->SetJournalType(ZEOKVXJournal::Modification);
-  const HRESULT code = converter.Run();
-  if (code != S_OK) return code < 0 ? 1 : 0;
-
-  ZEOQDPolyBodiesMapping mapping(polyBody, *converter.GetResult());
-  if (mapping.UpdateMappingFromJournal(*conversion) < 0) return 0;
-  ReactToConvertResultBody(mapping);
-  exactBody = converter.TakeResult();
-  if (journal) journal->InsertCopy(*conversion);
-  return 0;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -314,7 +255,7 @@ void ZEOQDPolyOperTopExt::PrepareProgressBar() {
   _ProgressBarManager.reset();
   if (!GetProgressBar() || !GetTopOperator()) return;
   _ProgressBarManager = std::make_unique<ZEOlsoProgressBarManager>(GetTopOperator());
-  _ProgressBarManager->SetProgress(1.0);
+  SetProgressionValue(1.0);
 }
 
 HRESULT ZEOQDPolyOperTopExt::SetProgressionValue(double percent) {
@@ -374,17 +315,18 @@ void ZEOQDPolyOperTopExt::StartPersistencyTransaction() {
   ZEOListPtrZEOBody bodies;
   DeclareInputBodiesWithPersistentMeshes(bodies);
   _PersistencyActive = bodies.Size() > 0;
-  if (_PersistencyActive) ManageMeshPersistency(bodies, Poly::SetPersistencyInformation);
+  if (_PersistencyActive) ManageMeshPersistency(bodies, 1);
 }
 
 void ZEOQDPolyOperTopExt::EndPersistencyTransaction() {
   if (!std::exchange(_PersistencyActive, 0)) return;
   ZEOListPtrZEOBody bodies;
   DeclareInputBodiesWithPersistentMeshes(bodies);
-  ManageMeshPersistency(bodies, Poly::UnsetPersistencyInformation);
+  ManageMeshPersistency(bodies, 0);
 }
 
-void ZEOQDPolyOperTopExt::ManageMeshPersistency(const ZEOListPtrZEOBody& bodies, void (*mark)(ZEOIPolyMesh*)) {
+void ZEOQDPolyOperTopExt::ManageMeshPersistency(const ZEOListPtrZEOBody& bodies, unsigned char set) {
+  const auto mark = set ? Poly::SetPersistencyInformation : Poly::UnsetPersistencyInformation;
   for (const ZEOBody* body : bodies) {
     if (!ZEOTopTools::IsAKVXPolyhedralTopology(body)) continue;
     ZEOListPtrZEOCell faces;
@@ -392,122 +334,6 @@ void ZEOQDPolyOperTopExt::ManageMeshPersistency(const ZEOListPtrZEOBody& bodies,
     for (const ZEOCell* face : faces) {
       if (const auto* surface = ZEOKVXCast<ZEOGeoPolySurface>(face->GetGeometry())) mark(surface->GetMesh());
     }
-  }
-}
-
-// ---------------------------------------------------------------------------------------------------------------------
-// Record
-
-ZEOExtKVXReplay* ZEOQDPolyOperTopExt::IsRecordableExt(short& level, short& version) {
-  level = 1;
-  version = GetRecordVersion();
-  return new ZEOQDPolyTopOpFactory;
-}
-
-void ZEOQDPolyOperTopExt::WriteInputExt(ZEOKVXStream& stream) {
-  ZEOExtGeoOperator::WriteInputExt(stream);
-  ZEOQDPolyRecord record(stream, GetRecordVersion());
-  record.Header();
-  DescribeRecord(record);
-}
-
-void ZEOQDPolyOperTopExt::DescribePolyInputs(ZEOQDPolyRecord& record) {
-  short version = 1;
-  record.Short("iVersion", version);
-  record.Require(version == 1);
-  record.Short("MaxDimOfResultToConvert", _ResultMaxDimConversionTrigger);
-}
-
-// ---------------------------------------------------------------------------------------------------------------------
-// Checks and dumps
-
-int ZEOQDPolyOperTopExt::CheckInputExt(ZEOKVXOutput& out) {
-  const ZEOQDPolyTraceBlock block("%s", "ZEOQDPolyOperTopExt::CheckInputExt");
-  int diagnostic = ZEOExtTopOperator::CheckInputExt(out);
-  constexpr const char* Names[] = {"CheckOK", "CheckWarning", "CheckError"};
-  out << "ZEOQDPolyOperTopExt::CheckInputExt diagnostic " << Names[diagnostic] << " (" << diagnostic << ")\n";
-  if (diagnostic != ZEOKVXOperator::CheckOK) diagnostic = ReportFailedCheck(out, diagnostic);
-  out << "ZEOQDPolyOperTopExt::CheckInputExt WARNING : infra checks CX Inputs only.\n"
-         "ZEOQDPolyOperTopExt::CheckInputExt WARNING : define qdpolychkinput=1 to check PH Inputs.\n";
-  if (ZEOQDPolyVars::qdpolychkinput) CheckPolyhedralInputs(out);
-  return diagnostic;
-}
-
-// The developer may run the operator on inputs that failed the check.
-int ZEOQDPolyOperTopExt::ReportFailedCheck(ZEOKVXOutput& out, int diagnostic) {
-  static const bool isForced =
-      ZEOKVXDebugAvailable() && ZEOMathDebug::_integerGetEnv("ZEOQDPolyOperTopExt_ForceRun") == 1;
-  constexpr const char* Line = "*****************************************************************\n";
-  out << Line << "*              ZEOQDPolyOperTopExt::CheckInputExt\n*              Check failed\n";
-  if (isForced) {
-    out << "*              set ZEODevelopmentStage=TRUE       [OK]\n"
-           "*              set ZEOQDPolyOperTopExt_ForceRun=1 [OK]\n"
-           "*              Forcing CheckOK to run operator\n";
-  } else {
-    out << "*              To force operator run, use variables below\n"
-           "*              set ZEODevelopmentStage=TRUE\n"
-           "*              set ZEOQDPolyOperTopExt_ForceRun=1\n";
-  }
-  out << Line;
-  return isForced ? ZEOKVXOperator::CheckOK : diagnostic;
-}
-
-void ZEOQDPolyOperTopExt::CheckPolyhedralInputs(ZEOKVXOutput& out) {
-  if (!GetTopOperator()) return;
-  for (ZEOBody* body : GetTopOperator()->GetInputBodies()) {
-    const std::unique_ptr<ZEOQDPolyBodyChecker> checker(
-        ZEOCreateQDPolyBodyChecker(&_PolyFactory, GetSoftwareConfiguration(), body));
-    if (!checker) continue;  // an exact body
-    checker->Run();
-    out << "ZEOQDPolyOperTopExt::CheckInputExt " << body->GetTypeName() << "(T" << body->GetTag() << ") is "
-        << (checker->IsBodyValid() ? "valid" : "invalid") << "\n";
-  }
-}
-
-unsigned char ZEOQDPolyOperTopExt::IsResultZEOBodyReady(ZEOBody& result) const {
-  return CheckVersioningLevel(ZEOKVXVersionLevel_PolyOper_CheckResultZEOBodyReady)
-             ? _ToolKit.IsZEOBodyReady(result)
-             : !_ToolKit.IsSelfIntersecting(result);
-}
-
-int ZEOQDPolyOperTopExt::CheckOutputExt(ZEOKVXOutput& out) {
-  out << QDPOLYTRAINDENT() << "ZEOQDPolyOperTopExt::CheckOutputExt\n";
-  return GetResult() ? ZEOExtTopOperator::CheckOutputExt(out) : ZEOKVXOperator::CheckOK;
-}
-
-void ZEOQDPolyOperTopExt::DumpExt(ZEOKVXOutput& out) {
-  ZEOExtTopOperator::DumpExt(out);
-  out << "ZEOQDPolyOperTopExt::DumpExt";
-  const ZEOKVXTQBScaleManager* manager = GetKVXTQBScaleManager();
-  if (!manager) {
-    out << " No ScaleManager defined, ERROR\n";
-    return;
-  }
-  const int precision = out.SetPrecision(4);
-  out << " ScaleManager Ratio " << manager->GetScaleRatio() << "\n";
-  out.SetPrecision(precision);
-  out << " ZEOQDPolyOperTopExt customized with _PersistencyTransactionMode == "
-      << (_PersistencyTransactionMode ? "TRUE" : "FALSE");
-  if (_PlanarModelingRequest) out << ", _PlanarModelingRequest == TRUE";
-  if (_ResultMaxDimConversionTrigger >= 0) {
-    out << ", _ResultMaxDimConversionTrigger == " << _ResultMaxDimConversionTrigger;
-  }
-  out << "\n\n";
-}
-
-void ZEOQDPolyOperTopExt::DumpOutputExt(ZEOKVXOutput& out) {
-  ZEOExtTopOperator::DumpOutputExt(out);
-  if (const ZEOBody* result = GetResult()) {
-    out << "\n ZEOQDPolyOperTopExt::DumpOutputExt\n";
-    out << " Tag(_Result) = " << kvxsetw(8) << result->GetTag() << "\n";
-    out << " Number of domains = " << kvxsetw(4) << result->GetNbDomains() << "\n";
-  }
-  if (!ZEOQDPolyVariables::ZEOQDPolyOper_DumpCompleteJournal || !IsJournalComplet()) return;
-  if (const ZEOKVXJournalList* journal = GetJournalForCellTracker()) {
-    out << " Cell Tracker Journal : \n";
-    journal->Dump(out);
-  } else {
-    out << "!!!!! no journal for celltracker !!!!!!\n";
   }
 }
 

@@ -107,9 +107,16 @@ void ZEOQDPolyOperBodyJournal::AppendImageCellForIntactDomains(const ZEOListPtrZ
 }
 
 void ZEOQDPolyOperBodyJournal::DetachAllImages() {
-  for (const auto& journal : _CellJournals) journal->ResetImages();
+  for (const auto& journal : _CellJournals) {
+    journal->ResetImages();
+    journal->GetInitialCell().RemoveAttribute(_GlobalKey);
+  }
   _IdsOfImage.RemoveAll();
   _IdLists.clear();
+  // The cells of the next result may get the addresses of those that go now.
+  _ClonedPolyCellsWithNoCell.RemoveAll();
+  _TransientCells.RemoveAll();
+  _PolyCellOfImage.RemoveAll();
   _ImagePolyBody.Reset();
   _ImageBody.Reset();
 }

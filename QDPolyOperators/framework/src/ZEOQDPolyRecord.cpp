@@ -115,6 +115,13 @@ void ZEOQDPolyRecord::Doubles(const char* label, int count, ZEORawColldouble& va
   }
 }
 
+void ZEOQDPolyRecord::CountedLongs(const char* countLabel, const char* label, ZEORawCollint& values, short since) {
+  int count = values.Size();
+  Long(countLabel, count, since);
+  Require(count >= 0);
+  Longs(label, count, values, since);
+}
+
 void ZEOQDPolyRecord::Objects(const char* label, int count, ZEOListPtrZEOIKVXObject& objects, short since) {
   if (!_Reading) {
     _Stream.WriteGeometryK2(objects.Data(), objects.Size(), label);

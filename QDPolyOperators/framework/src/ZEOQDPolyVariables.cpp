@@ -10,4 +10,4 @@
 #define ZEO_REAL(name) \
   double ZEOQDPolyVariables::name = ZEOKVXDebugAvailable() ? ZEOMathDebug::_doubleGetEnv(#name) : 0.0;
 #define ZEO_RAW(name) const char* ZEOQDPolyVariables::name = ZEOGetEnv(#name);
-#include "framework/ZEOQDPolyVariables.inc"
+#include "framework/ZEOQDPolyVariables.inl"

@@ -1,29 +1,33 @@
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
-#include <vector>
+#include <algorithm>
+#include <utility>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 
 namespace {
 
-// All that live on this thread, the oldest first; those of the innermost run begin at runStart.
+// Those to which something was added during the innermost run of this thread. The list ends with the run, so a member
+// of an operator may be made, used and destroyed on different threads.
 thread_local std::vector<ZEOQDPolyWorkingObjects*> holders;
-thread_local std::size_t runStart = 0;
 
 }  // namespace
 
-ZEOQDPolyWorkingObjects::Run::Run() : _Outer(std::exchange(runStart, holders.size())) {}
-ZEOQDPolyWorkingObjects::Run::~Run() { runStart = _Outer; }
-
-ZEOQDPolyWorkingObjects::ZEOQDPolyWorkingObjects() { holders.push_back(this); }
+ZEOQDPolyWorkingObjects::Run::Run() : _OuterHolders(std::exchange(holders, {})) {}
+ZEOQDPolyWorkingObjects::Run::~Run() { holders = std::move(_OuterHolders); }
 
 ZEOQDPolyWorkingObjects::~ZEOQDPolyWorkingObjects() {
   RemoveAll();
   std::erase(holders, this);
 }
 
+void ZEOQDPolyWorkingObjects::Hold(ZEOIKVXObject& object) {
+  if (std::ranges::find(holders, this) == holders.end()) holders.push_back(this);
+  _Objects.Append(&object);
+}
+
 void ZEOQDPolyWorkingObjects::ReleaseEverywhere(ZEOIKVXObject* object) {
-  for (std::size_t k = runStart; k < holders.size(); ++k) holders[k]->_Objects.Remove(object);
+  for (ZEOQDPolyWorkingObjects* holder : holders) holder->_Objects.Remove(object);
 }
 
 void ZEOQDPolyWorkingObjects::RemoveAll() {

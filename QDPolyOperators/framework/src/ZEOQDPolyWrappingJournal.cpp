@@ -15,8 +15,9 @@ struct CreatedObjects {
   CreatedObjects(const CreatedObjects&) = delete;
   CreatedObjects& operator=(const CreatedObjects&) = delete;
   ~CreatedObjects() {
-    for (ZEOMapOfPtrToPtr::Iterator it(parents); !it.End(); ++it)
+    for (ZEOMapOfPtrToPtr::Iterator it(parents); !it.End(); ++it) {
       delete static_cast<ZEOListPtrZEOGeometry*>(it.GetData());
+    }
   }
 
   void Report(ZEOKVXJournalList& journal) const {

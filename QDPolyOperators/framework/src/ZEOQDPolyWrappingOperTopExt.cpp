@@ -85,9 +85,9 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperand(ZEOBody& body, 
                                                                  ZEOMapOfPtrToPtr* cells) {
   polyBody = nullptr;
   journal = nullptr;
-  const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(&body, GetSoftwareConfiguration()));
   ZEORef<ZEOPolyBody> image;
-  if (!adapter || !RunAdapter(*adapter, image)) return 0;
+  const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter = RunAdapter(body, image);
+  if (!adapter) return 0;
   if (cells) adapter->GetMapOfPolyCellToQDCell(*cells, -1);
 
   auto operand = CreateOperandJournal(body, *image, deletionReporting, modificationMode);
@@ -104,16 +104,22 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperand(ZEOBody& body, 
   return AppendOperand(std::move(operand), polyBody, journal);
 }
 
-bool ZEOQDPolyWrappingOperTopExt::RunAdapter(ZEOQDPolyBodyAdapter& adapter, ZEORef<ZEOPolyBody>& image) const {
-  adapter.SetMeshOrientationVsSurfacicShell(_MeshOriVsSurfacicShell);
-  if (_PolyVolumeMode) adapter.EnablePolyVolumeMode();
-  if (_CanonicityTransfer) adapter.EnableCanonicityTransfer();
-  const HRESULT result = adapter.Run(image.Out(), 0);
-  if (image && result >= 0) return true;
-  QDPOLYTRA("%s ZEOQDPolyBodyAdapter FAILURE %s\n", "ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperand",
-            image ? "with PolyBody to release" : "(No PolyBody)");
-  image.Reset();
-  return false;
+std::unique_ptr<ZEOQDPolyBodyAdapter> ZEOQDPolyWrappingOperTopExt::RunAdapter(ZEOBody& body,
+                                                                              ZEORef<ZEOPolyBody>& image) const {
+  std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(&body, GetSoftwareConfiguration()));
+  if (!adapter) return nullptr;
+  adapter->SetMeshOrientationVsSurfacicShell(_MeshOriVsSurfacicShell);
+  if (_PolyVolumeMode) adapter->EnablePolyVolumeMode();
+  if (_CanonicityTransfer) adapter->EnableCanonicityTransfer();
+  if (adapter->Run(image.Out(), 0) >= 0 && image) return adapter;
+
+  constexpr const char* Step = "ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperand";
+  if (image) {
+    QDPOLYTRA("%s ZEOQDPolyBodyAdapter FAILURE with PolyBody to release\n", Step);
+  } else {
+    QDPOLYTRA("%s ZEOQDPolyBodyAdapter FAILURE (No PolyBody)\n", Step);
+  }
+  return nullptr;
 }
 
 unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperandFromCxBody(ZEOBody& body,
@@ -135,15 +141,14 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperandFromCxBody(ZEOBo
   if (code != S_OK) return 0;
 
   const ZEORef origins(tessellation->CreateCellTracker());
-  const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(
-      ZEOCreateQDPolyBodyAdapter(tessellated, GetSoftwareConfiguration()));
   ZEORef<ZEOPolyBody> image;
-  if (!RunAdapter(*adapter, image)) return 0;
+  const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter = RunAdapter(*tessellated, image);
+  if (!origins || !adapter) return 0;
   auto operand = CreateOperandJournal(body, *image, deletionReporting, modificationMode);
   for (ZEOQDPolyBodyPrivateAdapter::Iterator it(*adapter, -1); !it.End(); ++it) {
     ZEOListPtrZEOCell sources;
     origins->GetOrigins(it.GetSource(), &body, tessellated, sources);
-    if (sources.Size() == 1) operand->AppendCellToFollow(*sources[1], it.GetImage());
+    if (sources.Size() == 1 && it.GetImage()) operand->AppendCellToFollow(*sources[1], it.GetImage());
   }
   return AppendOperand(std::move(operand), polyBody, journal);
 }
@@ -152,7 +157,7 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperandFromCxBody(ZEOBo
 // Infinite operands
 
 // Every domain must be one infinite cell. `cutOff` makes the polyhedral cell that stands for it, null when the cell
-// misses the other operand, and tells its orientation against the cell.
+// misses the other operand, and tells its orientation against the cell. With the last cell it checks the whole body.
 template <class CutOff>
 unsigned int ZEOQDPolyWrappingOperTopExt::PrepareInfiniteOperand(ZEOBody& body, unsigned char deletionReporting,
                                                                  unsigned char modificationMode, ZEOPolyBody*& polyBody,
@@ -161,13 +166,14 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PrepareInfiniteOperand(ZEOBody& body, 
   journal = nullptr;
   std::unique_ptr<ZEOQDPolyOperBodyJournal> operand;
   for (int rank = 1; rank <= body.GetNbDomains(); ++rank) {
+    const ZEODomain& domain = *body.GetDomain(rank);
     short orientation = 0;
-    ZEOCell* cell = body.GetDomain(rank)->GetCell(1, &orientation);
-    if (body.GetDomain(rank)->GetNbCells() != 1 || !cell->IsInfinite()) return 0;
+    ZEOCell* cell = domain.GetNbCells() == 1 ? domain.GetCell(1, &orientation) : nullptr;
+    if (!cell || !cell->IsInfinite()) return 0;
 
     ZEOPolyBody* target = operand ? operand->GetInputPolyBody() : nullptr;
     ZEOPolyCell* polyCell = nullptr;
-    const HRESULT result = cutOff(*cell, orientation, target, polyCell);
+    const HRESULT result = cutOff(*cell, rank == body.GetNbDomains(), orientation, target, polyCell);
     ZEORef<ZEOPolyBody> created(operand ? nullptr : target);
     if (result < 0) return 0;
     if (!polyCell) continue;
@@ -188,14 +194,15 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PrepareInfinitePolyBodyOperand(ZEOBody
                                                                          ZEOQDPolyOperBodyJournal*& journal) {
   ZEOMathBox box;
   other.GetBoundingBox(box);
-  const auto cutOff = [&](ZEOCell& face, short& orientation, ZEOPolyBody*& target, ZEOPolyCell*& polyCell) -> HRESULT {
+  const auto cutOff = [&](ZEOCell& face, bool isLast, short& orientation, ZEOPolyBody*& target,
+                          ZEOPolyCell*& polyCell) -> HRESULT {
     short ofSurface = 1;
     const auto* plane = ZEOKVXCast<ZEOPlane>(face.GetGeometry(&ofSurface));
     if (!plane) return E_FAIL;
     ZEOQDPolyPlanarBodyBuilder builder(plane->GetPlane(), box, _PolyFactory, GetSoftwareConfiguration());
     builder.SetOutputOrientationVsInputOri(_MeshOriVsSurfacicShell * orientation * ofSurface);
     ZEOPolyFace* polyFace = nullptr;
-    const HRESULT result = builder.Run(target, polyFace, 0);
+    const HRESULT result = builder.Run(target, polyFace, isLast);
     polyCell = polyFace;
     orientation *= _MeshOriVsSurfacicShell;
     return result;
@@ -210,7 +217,8 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PrepareInfiniteLinearPolyBodyOperand(Z
                                                                                ZEOQDPolyOperBodyJournal*& journal) {
   ZEOMathBox box;
   other.GetBoundingBox(box);
-  const auto cutOff = [&](ZEOCell& edge, short& orientation, ZEOPolyBody*& target, ZEOPolyCell*& polyCell) -> HRESULT {
+  const auto cutOff = [&](ZEOCell& edge, bool isLast, short& orientation, ZEOPolyBody*& target,
+                          ZEOPolyCell*& polyCell) -> HRESULT {
     short ofCurve = 1;
     const auto* curve = ZEOKVXCast<ZEOLine>(edge.GetGeometry(&ofCurve));
     if (!curve) return E_FAIL;
@@ -218,7 +226,7 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PrepareInfiniteLinearPolyBodyOperand(Z
     if (orientation != ofCurve) line.SetLineDirection(-line.GetDirection());
     ZEOPolyEdge* polyEdge = nullptr;
     const HRESULT result =
-        ZEOQDPolyLinearBodyBuilder(line, box, _PolyFactory, GetSoftwareConfiguration()).Run(target, polyEdge, 0);
+        ZEOQDPolyLinearBodyBuilder(line, box, _PolyFactory, GetSoftwareConfiguration()).Run(target, polyEdge, isLast);
     polyCell = polyEdge;
     return result;
   };

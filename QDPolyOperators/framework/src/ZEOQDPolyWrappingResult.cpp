@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyIsZEOBodyReady.h"
@@ -31,16 +32,19 @@ HRESULT ZEOQDPolyWrappingOperTopExt::BuildResultBody(ZEOPolyBody& polyResult, co
                                                      ZEOBody*& result, ZEOListPtrZEOQDPolyAnomaly* anomalies) {
   result = nullptr;
   if (!_AuthorizeNotReadyBody && !IsReady(polyResult, anomalies)) return E_FAIL;
+  for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
+    it.GetJournal()->SetImagePolyBody(&polyResult);
+  }
 
   ZEOQDPolyImportSmartBehavior behavior(_Observer.GetListOfOperandJournal());
   PrepareImport(polyResult, behavior);
   ZEOQDPolyBodyPrivateImporter importer(polyResult, _PolyFactory, GetSoftwareConfiguration(), &behavior, 0);
   importer.SetCanonicalGeoCreationMode(0);
   const HRESULT imported = importer.Run(result);
-  if (!result || (imported < 0 && !_AuthorizeNotReadyBody)) return imported;
+  if (result && imported < 0 && !_AuthorizeNotReadyBody) _PolyFactory.Remove(std::exchange(result, nullptr));
+  if (!result) return imported;
 
   for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
-    it.GetJournal()->SetImagePolyBody(&polyResult);
     it.GetJournal()->SetImageBody(result);
     CollectImageCells(importer, *it.GetJournal());
   }
@@ -53,7 +57,7 @@ HRESULT ZEOQDPolyWrappingOperTopExt::BuildResultBody(ZEOPolyBody& polyResult, co
   return imported < 0 ? S_FALSE : imported;
 }
 
-// Else the faults are appended.
+// The faults of a body that is not ready are appended to the anomalies.
 bool ZEOQDPolyWrappingOperTopExt::IsReady(ZEOPolyBody& polyBody, ZEOListPtrZEOQDPolyAnomaly* anomalies) {
   ZEOQDPolyIsZEOBodyReady check(&polyBody, _Tolerance, 0, GetSoftwareConfiguration());
   if (check.Run() == ZEOQDPolyIsZEOBodyReady::Ready) return true;
@@ -62,10 +66,13 @@ bool ZEOQDPolyWrappingOperTopExt::IsReady(ZEOPolyBody& polyBody, ZEOListPtrZEOQD
   return false;
 }
 
+int ZEOQDPolyWrappingOperTopExt::GetSmartLevel() const {
+  if (CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyOper_CloneUntouchedCellsWithMultiParents)) return 3;
+  return CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyOper_MultiParentsSmartManagement) ? 2 : 1;
+}
+
 void ZEOQDPolyWrappingOperTopExt::PrepareImport(const ZEOPolyBody& polyResult, ZEOQDPolyImportSmartBehavior& behavior) {
-  behavior.SetSmartLevel(CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyOper_CloneUntouchedCellsWithMultiParents) ? 3
-                         : CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyOper_MultiParentsSmartManagement)       ? 2
-                                                                                                                 : 1);
+  behavior.SetSmartLevel(GetSmartLevel());
   behavior.SetWireOrientationVsPolyEdge(GetSpecWireOriVsPolyEdge());
   behavior.SetSurfacicShellOrientationVsMesh(_MeshOriVsSurfacicShell);
 

@@ -40,7 +40,7 @@ void ZEOExtTopOperator::RequireDefinitionOfInputAndOutputObjects() {}
 void ZEOExtTopOperator::AddInputBody(ZEOBody* body, ZEOTopCheckJournalType kind) { AddInputObject(body, kind); }
 
 void ZEOExtTopOperator::AddInputObject(ZEOIKVXObject* object, ZEOTopCheckJournalType kind) {
-  (kind == 33 ? _Inputs.changed : kind == 32 ? _Inputs.read : _Inputs.further).Append(object);
+  (kind == ZEOChangedInput ? _Inputs.changed : kind == ZEOReadInput ? _Inputs.read : _Inputs.further).Append(object);
 }
 
 void ZEOExtTopOperator::AddInputObjects(const ZEOListPtrZEOIKVXObject& objects, ZEOTopCheckJournalType kind) {

@@ -82,7 +82,7 @@ HRESULT ZEOQDPolyCropTopExt::CropInTwoSteps() {
   return S_OK;
 }
 
-void ZEOQDPolyCropTopExt::RequireDefinitionOfInputAndOutputObjects() { AddInputBody(&_Body, 32); }
+void ZEOQDPolyCropTopExt::RequireDefinitionOfInputAndOutputObjects() { AddInputBody(&_Body, ZEOReadInput); }
 
 void ZEOQDPolyCropTopExt::DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies) { bodies = {&_Body}; }
 
