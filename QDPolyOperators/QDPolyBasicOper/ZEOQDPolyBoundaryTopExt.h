@@ -6,6 +6,8 @@
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 
+// The implementation object of ZEOQDPolyBoundaryTopOper. It collects the border cells, puts them into chains, and makes
+// a domain of each chain that was asked for.
 class ZEOQDPolyBoundaryTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyBoundaryTopExt, "PolyBoundary")
 
@@ -15,27 +17,29 @@ class ZEOQDPolyBoundaryTopExt : public ZEOQDPolyOperTopExt {
 
   int RunOperator() override;
   unsigned char AuthorizeConversionToExactResult() override { return 0; }
+
   void RequireDefinitionOfInputAndOutputObjects() override;
-  void DumpExt(ZEOKVXOutput& out) override;
   void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
 
  private:
-  // Border cells that hang together: edges in walking order, or one vertex.
   struct Link {
     ZEOCell* cell;
-    short sign;         // 1 or -1 as the chain runs through the edge.
+    short sign;         // 1 when the chain runs through the edge from its start to its end, else -1.
     short orientation;  // 1 when the edge has its shell on the left, else -1.
   };
+  // Border cells that hang together: edges in walking order, or one vertex.
   using Chain = std::vector<Link>;
   // The border edges that meet at each vertex.
   using EdgesAtVertex = std::unordered_map<const ZEOCell*, ZEOListPtrZEOGeometry>;
 
-  // 1 without border.
+  int GetDimensionOfBorder() const;
+  // There are no chains when there is no border.
   HRESULT ComputeChains(int dimension, std::vector<Chain>& chains) const;
   HRESULT ComputeBoundingCells(int dimension, ZEOListPtrZEOCell& cells, ZEOMapOfPtrToInt& orientations) const;
   static EdgesAtVertex GetEdgesAtVertices(const std::vector<Chain>& chains);
   ZEOBody* BuildBoundaryBody(const std::vector<Chain>& chains, const EdgesAtVertex& edgesAt) const;
-  // What is left around the edge at that position.
+  // The piece of the chain that goes on without a corner on both sides of the edge at that position.
   static Chain CutAtCorners(const Chain& chain, int position, const EdgesAtVertex& edgesAt);
   ZEODomain* CreateDomain(const Chain& chain, const Link& reference) const;
   static void FillJournal(ZEOKVXJournalList& journal, const ZEOBody& result, const EdgesAtVertex& edgesAt);

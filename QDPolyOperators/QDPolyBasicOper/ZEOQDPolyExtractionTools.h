@@ -8,22 +8,21 @@ class ZEOKVXJournalList;
 
 // What operators that take cells out of a body have in common.
 
-// One for each cell, as the body uses it; 1 for a cell between two others.
+// The orientation with which the body uses each cell. A cell that lies between two others gets 1.
 ZEORawCollint ZEOQDPolyGetOrientationsInBody(const ZEOListPtrZEOCell& cells, const ZEOBody& body);
 
-// Beside the cells themselves, journals tell of the edges or vertices where these end.
-
-// One that bounds listed cells.
+// An edge or vertex that bounds listed cells. Journals tell of these beside the cells themselves.
 struct ZEOQDPolyBoundingCell {
   ZEOCell* cell;
-  int nbUses;        // By the listed cells.
-  ZEOCell* bounded;  // The last one of these.
+  int nbUses;        // How often the listed cells use it.
+  ZEOCell* bounded;  // The last listed cell that uses it.
 };
 std::vector<ZEOQDPolyBoundingCell> ZEOQDPolyGetBoundingCells(const ZEOListPtrZEOCell& cells);
 
 // The cells that it bounds in the body, as sources of a journal item.
 ZEOListPtrZEOGeometry ZEOQDPolyGetBoundedCells(const ZEOCell& cell, const ZEOBody& body);
 
-// The cells were removed from the body `before`, of which `after` is left.
+// Reports that the cells were removed from the body `before`, of which `after` is left, and what became of their
+// border.
 void ZEOQDPolyReportRemovedCells(ZEOKVXJournalList& journal, const ZEOListPtrZEOCell& cells, const ZEOBody& before,
                                  const ZEOBody& after);

@@ -5,12 +5,14 @@
 
 class ZEOQDPolyExtractCellsTopExt;
 
-// Makes a body from some cells of another one, or from all others. Cells are shared, not copied.
+// Makes a body from the listed cells of another body, or from all its cells but the listed ones. The cells are shared,
+// not copied. The run fails unless they all have the same dimension, and has no result when nothing is left.
 class ZEO_OPERATORS_API ZEOQDPolyExtractCellsTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyExtractCellsTopOper, ZEOQDPolyTopOperator, ZEOQDPolyExtractCellsTopExt)
 };
 
-// Keeps the cells, which have one dimension, or removes them. Null for operands that are missing or not polyhedral.
+// Keeps the cells as they are oriented in the body, or removes them. Both factories answer null when the body or a cell
+// is missing or not polyhedral.
 ZEO_OPERATORS_API ZEOQDPolyExtractCellsTopOper* ZEOCreatePolyExtractCellsTopOper(ZEOGeoFactory* factory,
                                                                                  ZEOTopData* topData, ZEOBody* body,
                                                                                  const ZEOListPtrZEOCell& cells,

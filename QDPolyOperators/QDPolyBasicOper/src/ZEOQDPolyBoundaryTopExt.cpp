@@ -5,6 +5,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyDomainTools.h"
 #include "framework/ZEOQDPolyDump.h"
@@ -12,24 +13,43 @@
 
 namespace {
 
-// Edges that turn less go on into each other: about half a degree.
-constexpr double SmoothAngle = 0.0087266463;
-constexpr int InBody = 3;
+constexpr int InBody = 3;  // Location of a domain.
+
+bool IsPropagation(ZEOHybPropagateMode mode) { return mode == ZEOPropagatePoint || mode == ZEOPropagateTangent; }
+
+const char* GetName(ZEOHybPropagateMode mode) {
+  if (!IsPropagation(mode)) return "NO_CONTINUITY";
+  return mode == ZEOPropagatePoint ? "POINT_CONTINUITY" : "TANGENT_CONTINUITY";
+}
 
 ZEOVertex* GetVertex(const ZEOCell& edge, bool atStart) {
   const auto& asEdge = static_cast<const ZEOEdge&>(edge);
   return atStart ? asEdge.GetStartVertex() : asEdge.GetEndVertex();
 }
 
+// Where more than two cells meet there is no border.
+ZEOSetOfPtr GetNonManifoldCells(const ZEOBody& body) {
+  short dimension = -1;
+  unsigned char isHomogeneous = 0, isManifold = 1;
+  ZEOListPtrZEOCell cells;
+  body.GetHighestDimension(dimension, isHomogeneous, &isManifold, &cells);
+  ZEOSetOfPtr set;
+  for (const ZEOCell* cell : cells) set.Insert(cell);
+  return set;
+}
+
 }  // namespace
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
 
 int ZEOQDPolyBoundaryTopExt::RunOperator() {
   Clear();
-  const int dimension = _Cell ? _Cell->GetDimension() : (_Domain ? _Domain->GetDimension() : _Body.GetDimension()) - 1;
+  const int dimension = GetDimensionOfBorder();
   if (dimension != 0 && dimension != 1) return E_FAIL;
   std::vector<Chain> chains;
-  const HRESULT code = ComputeChains(dimension, chains);
-  if (code != S_OK) return code < 0 ? E_FAIL : S_OK;
+  if (ComputeChains(dimension, chains) < 0) return E_FAIL;
+  if (chains.empty()) return S_OK;  // A body without border has no result, and that is no failure.
 
   const EdgesAtVertex edgesAt = GetEdgesAtVertices(chains);
   ZEOBody* result = BuildBoundaryBody(chains, edgesAt);
@@ -39,12 +59,17 @@ int ZEOQDPolyBoundaryTopExt::RunOperator() {
   return S_OK;
 }
 
+int ZEOQDPolyBoundaryTopExt::GetDimensionOfBorder() const {
+  if (_Cell) return _Cell->GetDimension();
+  return (_Domain ? _Domain->GetDimension() : _Body.GetDimension()) - 1;
+}
+
 HRESULT ZEOQDPolyBoundaryTopExt::ComputeChains(int dimension, std::vector<Chain>& chains) const {
   ZEOListPtrZEOCell cells, ordered;
   ZEOMapOfPtrToInt orientations;
   const HRESULT code = ComputeBoundingCells(dimension, cells, orientations);
-  if (code != S_OK) return code;
   if (_Cell && !orientations.Contains(_Cell)) return E_FAIL;
+  if (code != S_OK) return code;
 
   ZEORawCollint sizes, signs;
   if (ZEOQDPolyDomainTools::GroupCellsIntoManifoldSets(cells, sizes, ordered, 1, &signs) < 0) return E_FAIL;
@@ -61,14 +86,7 @@ HRESULT ZEOQDPolyBoundaryTopExt::ComputeChains(int dimension, std::vector<Chain>
 
 HRESULT ZEOQDPolyBoundaryTopExt::ComputeBoundingCells(int dimension, ZEOListPtrZEOCell& cells,
                                                       ZEOMapOfPtrToInt& orientations) const {
-  // Where more than two cells meet there is no border.
-  short highest = -1;
-  unsigned char isHomogeneous = 0, isManifold = 1;
-  ZEOListPtrZEOCell nonManifold;
-  ZEOSetOfPtr excluded;
-  _Body.GetHighestDimension(highest, isHomogeneous, &isManifold, &nonManifold);
-  for (const ZEOCell* cell : nonManifold) excluded.Insert(cell);
-
+  const ZEOSetOfPtr excluded = GetNonManifoldCells(_Body);
   bool hasDomain = !_Domain;
   for (int k = 1; k <= _Body.GetNbDomains(); ++k) {
     ZEODomain& domain = *_Body.GetDomain(k);
@@ -107,11 +125,12 @@ ZEOQDPolyBoundaryTopExt::Chain ZEOQDPolyBoundaryTopExt::CutAtCorners(const Chain
   const auto isSmoothAfter = [&](int k) {
     const auto& edge = static_cast<const ZEOEdge&>(*getLink(k).cell);
     const auto& next = static_cast<const ZEOEdge&>(*getLink(k + 1).cell);
-    return getEnd(k)->GetContinuity(edge, next, SmoothAngle) == ZEOSmooth;
+    return getEnd(k)->GetContinuity(edge, next, ZEOMathSharpAngle) == ZEOSmooth;
   };
   int first = position, last = position;
   while (first > 0 && isSmoothAfter(first - 1)) --first;
   while (last < size - 1 && isSmoothAfter(last)) ++last;
+  // Both walks go on across the vertex where the chain closes, unless further border edges meet there.
   const ZEOVertex* start = GetVertex(*chain.front().cell, chain.front().sign > 0);
   if (start == getEnd(size - 1) && edgesAt.at(start).Size() == 2) {
     while (last - first < size - 1 && isSmoothAfter(first - 1)) --first;
@@ -146,11 +165,15 @@ ZEODomain* ZEOQDPolyBoundaryTopExt::CreateDomain(const Chain& chain, const Link&
   }
   ZEOWire* wire = _PolyFactory.CreateWire();
   for (const Link& link : chain) wire->AddCell(*link.cell, link.sign);
-  if (reference.sign * reference.orientation < 0) wire->Invert();
+  if (reference.sign * reference.orientation == -1) wire->Invert();
   return wire;
 }
 
-// A vertex where one wire ends was none before: it comes from the border edges that meet there.
+// ---------------------------------------------------------------------------------------------------------------------
+// The journal
+
+// All border cells are kept. A vertex at which exactly one wire ends has become an end only now: it is created from the
+// border edges that meet there.
 void ZEOQDPolyBoundaryTopExt::FillJournal(ZEOKVXJournalList& journal, const ZEOBody& result,
                                           const EdgesAtVertex& edgesAt) {
   ZEOMapOfPtrToInt nbEndsAt;
@@ -169,10 +192,27 @@ void ZEOQDPolyBoundaryTopExt::FillJournal(ZEOKVXJournalList& journal, const ZEOB
   }
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dump
+
 void ZEOQDPolyBoundaryTopExt::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(&_Body, 32);
-  if (_Domain) AddInputObject(_Domain, 32);
-  if (_Cell) AddInputObject(_Cell, 32);
+  AddInputBody(&_Body, ZEOReadInput);
+  if (_Domain) AddInputObject(_Domain, ZEOReadInput);
+  if (_Cell) AddInputObject(_Cell, ZEOReadInput);
+}
+
+void ZEOQDPolyBoundaryTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 1);
+  ZEOHybPropagateMode mode = IsPropagation(_Mode) ? _Mode : ZEOPropagateNone;
+  record.Short("PropagateMode", mode);
+  record.Require(mode == ZEOPropagateNone || IsPropagation(mode));
+  if (record.IsReading()) _Mode = mode;
+
+  // The loader has found domain and cell among the inputs already, so this field only has to agree.
+  const int given = (_Domain ? 1 : 0) + (_Cell ? 2 : 0);
+  int recorded = given;
+  record.Short("Specs", recorded);
+  record.Require(recorded == given);
 }
 
 void ZEOQDPolyBoundaryTopExt::DumpExt(ZEOKVXOutput& out) {
@@ -182,19 +222,5 @@ void ZEOQDPolyBoundaryTopExt::DumpExt(ZEOKVXOutput& out) {
   out << (_Domain ? "  * Spec Domain = " : "  * No Domain has been specified !") << ZEOQDPolyNameAndTag{_Domain}
       << "\n";
   out << (_Cell ? "  * Spec Cell = " : "  * No Cell has been specified !") << ZEOQDPolyNameAndTag{_Cell} << "\n";
-  out << "  * Propagation Mode = "
-      << (_Mode == ZEOPropagatePoint     ? "POINT_CONTINUITY"
-          : _Mode == ZEOPropagateTangent ? "TANGENT_CONTINUITY"
-                                         : "NO_CONTINUITY")
-      << "\n\n";
-}
-
-void ZEOQDPolyBoundaryTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
-  record.Version("iVersion", 1);
-  record.Short("PropagateMode", _Mode);
-  record.Require(_Mode >= ZEOPropagateNone && _Mode <= ZEOPropagateTangent);
-  const int given = (_Domain ? 1 : 0) + (_Cell ? 2 : 0);
-  int recorded = given;
-  record.Short("Specs", recorded);
-  record.Require(recorded == given);
+  out << "  * Propagation Mode = " << GetName(_Mode) << "\n\n";
 }

@@ -15,6 +15,7 @@ ZEOQDPolyBoundaryTopOper* ZEOCreatePolyBoundaryTopOper(ZEOGeoFactory* factory, Z
   return ZEOQDPolyCreateTopOperator<ZEOQDPolyBoundaryTopOper>(factory, topData, *body, domain, cell, mode);
 }
 
+// Finish reads the propagation mode into the new operator.
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyBoundary(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
   auto* body = loader.GetReadInput<ZEOBody>(1);

@@ -22,7 +22,7 @@ ZEOQDPolyExtractCellsTopOper* ZEOCreatePolyExtractCellsTopOper(ZEOGeoFactory* fa
   return ZEOQDPolyCreateTopOperator<ZEOQDPolyExtractCellsTopOper>(factory, topData, *body, cells, keep, orientations);
 }
 
-// The kind under which the body was recorded tells the mode.
+// The kind under which the body was recorded tells the mode. Finish reads the orientations into the new operator.
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyExtractCells(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
   const unsigned char keep = loader.GetChangedInputs().Size() != 1;

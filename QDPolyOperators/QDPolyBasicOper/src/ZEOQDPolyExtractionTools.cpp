@@ -19,8 +19,9 @@ std::vector<ZEOQDPolyBoundingCell> ZEOQDPolyGetBoundingCells(const ZEOListPtrZEO
   ZEOMapOfPtrToInt positionOf;
   for (ZEOCell* cell : cells) {
     ZEOForEachLowerUse(*cell, [&](ZEOCell& lower, int) {
-      if (positionOf.Insert(&lower, static_cast<int>(bounding.size())) == S_OK)
+      if (positionOf.Insert(&lower, static_cast<int>(bounding.size())) == S_OK) {
         bounding.push_back({&lower, 0, nullptr});
+      }
       ZEOQDPolyBoundingCell& entry = bounding[positionOf.Get(&lower)];
       ++entry.nbUses;
       entry.bounded = cell;

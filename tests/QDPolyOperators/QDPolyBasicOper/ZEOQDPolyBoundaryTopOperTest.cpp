@@ -137,6 +137,7 @@ TEST_F(Boundary, WithoutBorder) {
     HRESULT code;
   } cases[] = {
       {"closed shell", skin, nullptr, nullptr, S_FALSE},
+      {"edge of a closed shell", skin, nullptr, CellsOf(*skin, 1)[1], E_FAIL},
       {"solid", solid, nullptr, nullptr, E_FAIL},
       {"face as cell", square, nullptr, CellsOf(*square, 2)[1], E_FAIL},
       {"domain of another body", square, skin->GetDomain(1), nullptr, E_FAIL},
