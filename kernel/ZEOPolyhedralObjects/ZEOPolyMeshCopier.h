@@ -3,7 +3,9 @@
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOSysTS/ZEOExport.h"
 
+class ZEOIPolyCurve;
 class ZEOIPolyMesh;
+class ZEOIPolySurface;
 class ZEOMapOfIntToInt;
 class ZEOMathTransformation;
 class ZEOPolyCompactMeshConst;
@@ -29,3 +31,9 @@ class ZEO_KERNEL_API ZEOPolyMeshCopier {
                                 const ZEOMapOfIntToInt* vertexMap);
   static HRESULT CopyLayers(const ZEOIPolyMesh& from, ZEOIPolyMesh& to, ZEOPolyLayerCopier& copier);
 };
+
+// Gives the copy of a polyline or mesh the canonical support of its original, moved with it.
+ZEO_KERNEL_API void ZEOPolyCopySupport(const ZEOIPolyCurve& from, const ZEOMathTransformation* transformation,
+                                       ZEOIPolyCurve& to);
+ZEO_KERNEL_API void ZEOPolyCopySupport(const ZEOIPolySurface& from, const ZEOMathTransformation* transformation,
+                                       ZEOIPolySurface& to);

@@ -18,6 +18,9 @@ ZEO_KERNEL_API HRESULT ZEOPolyMeshGetFacetNeighborsOfBar(const ZEOIPolyMesh& mes
 ZEO_KERNEL_API HRESULT ZEOPolyGetAABB(const ZEOIPolySurface& surface, const ZEOMathTransformation* transformation,
                                       ZEOMathBox& box);
 
+// Appends the positions of the vertices that triangles use, each once.
+ZEO_KERNEL_API void ZEOPolyAppendUsedPoints(const ZEOIPolyMesh& mesh, ZEOListValZEOMathPoint& points);
+
 namespace Poly {
 
 // The vertex at the other end of the open fan around `vertex` that begins at the border bar (vertex, barVertex).

@@ -22,7 +22,8 @@ ZEOIPolyMeshTriangleIterator::ZEOIPolyMeshTriangleIterator(const ZEOIPolyMesh* m
 
 void ZEOIPolyMeshTriangleIterator::Begin() {
   _position = 0;
-  _last = _mesh->_part ? _mesh->GetNbTriangles() : _mesh->GetMaxTriangleId();
+  _last = 0;
+  if (_mesh) _last = _mesh->_part ? _mesh->GetNbTriangles() : _mesh->GetMaxTriangleId();
   ++*this;
 }
 
@@ -44,7 +45,8 @@ ZEOIPolyMeshVertexIterator::ZEOIPolyMeshVertexIterator(const ZEOIPolyMesh* mesh)
 
 void ZEOIPolyMeshVertexIterator::Begin() {
   _position = 0;
-  _last = _mesh->_part ? _mesh->GetNbVertices() : _mesh->GetMaxVertexId();
+  _last = 0;
+  if (_mesh) _last = _mesh->_part ? _mesh->GetNbVertices() : _mesh->GetMaxVertexId();
   ++*this;
 }
 

@@ -1,11 +1,13 @@
 #include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
 
 #include <utility>
-#include <vector>
 
 #include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyVertexValues.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 
 namespace {
@@ -37,7 +39,23 @@ class NormalMap {
   ZEOMath3x3Matrix _cofactors;
 };
 
+template <class Support, class Geometry>
+void CopySupport(const Geometry& from, const ZEOMathTransformation* transformation, Geometry& to) {
+  ZEORef<Support> support;
+  if (from.GetMathSupport(support.Out()) != S_OK) return;
+  if (transformation) support.Reset(support->MakeTransformed(*transformation));
+  to.SetMathSupport(support.Get());
+}
+
 }  // namespace
+
+void ZEOPolyCopySupport(const ZEOIPolyCurve& from, const ZEOMathTransformation* transformation, ZEOIPolyCurve& to) {
+  CopySupport<ZEOPolyMathCurveSupport>(from, transformation, to);
+}
+
+void ZEOPolyCopySupport(const ZEOIPolySurface& from, const ZEOMathTransformation* transformation, ZEOIPolySurface& to) {
+  CopySupport<ZEOPolyMathSurfaceSupport>(from, transformation, to);
+}
 
 ZEOPolyCompactMeshConst* ZEOPolyMeshCopier::MakeCopy(const ZEOIPolyMesh& from,
                                                      const ZEOMathTransformation* transformation,
@@ -56,7 +74,7 @@ HRESULT ZEOPolyMeshCopier::Copy(const ZEOIPolyMesh& from, const ZEOMathTransform
                                 ZEOMapOfIntToInt* vertexMap, ZEOMapOfIntToInt* triangleMap, unsigned char) {
   if (!to.IsEditable() || &from == &to) return E_FAIL;
 
-  std::vector<int> image(from.GetMaxVertexId() + std::size_t(1));
+  ZEOPolyVertexValues<int> image(from);
   for (ZEOIPolyMeshVertexIterator it(&from); !it.End(); ++it) {
     const int vertex = it.GetVertexId();
     ZEOMathPoint position;

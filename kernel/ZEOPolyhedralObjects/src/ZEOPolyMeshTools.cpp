@@ -7,6 +7,7 @@
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyVertexValues.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyFlipTrianglesOper.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBoundingVolumeCompute.h"
 
@@ -65,20 +66,25 @@ HRESULT ZEOPolyGetAABB(const ZEOIPolySurface& surface, const ZEOMathTransformati
   return S_OK;
 }
 
-HRESULT ZEOPolyBoundingVolumeCompute::ComputeOBBFromPolyMesh(const ZEOIPolyMesh& mesh, ZEOPolyOBB& box,
-                                                             const ZEOMathTransformation* transformation) {
+void ZEOPolyAppendUsedPoints(const ZEOIPolyMesh& mesh, ZEOListValZEOMathPoint& points) {
   const ZEOPolyMeshView view = mesh.GetView();
-  std::vector<bool> met(mesh.GetMaxVertexId() + std::size_t(1));
-  std::vector<ZEOMathPoint> points;
+  ZEOPolyVertexValues<char> isAppended(mesh);
   for (int k = 0; k < view.count; ++k) {
-    for (const int vertex : view.corner[view.GetTriangleId(k)]) {
-      if (met[vertex]) continue;
-      met[vertex] = true;
-      points.push_back(transformation ? *transformation * view.position[vertex] : view.position[vertex]);
+    for (const int vertex : view.GetVertices(view.GetTriangleId(k))) {
+      if (!std::exchange(isAppended[vertex], true)) points.Append(view.position[vertex]);
     }
   }
+}
+
+HRESULT ZEOPolyBoundingVolumeCompute::ComputeOBBFromPolyMesh(const ZEOIPolyMesh& mesh, ZEOPolyOBB& box,
+                                                             const ZEOMathTransformation* transformation) {
+  ZEOListValZEOMathPoint points;
+  ZEOPolyAppendUsedPoints(mesh, points);
+  if (transformation) {
+    for (ZEOMathPoint& point : points) point = *transformation * point;
+  }
   ZEOMathOBB smallest;
-  if (smallest.DefineElements(points.data(), static_cast<int>(points.size())) < 0) return E_FAIL;
+  if (smallest.DefineElements(points.Data(), points.Size()) < 0) return E_FAIL;
   box =
       ZEOPolyOBB(2.0 * ZEOMathVector(smallest.GetHalfLength(0), smallest.GetHalfLength(1), smallest.GetHalfLength(2)));
   return S_OK;

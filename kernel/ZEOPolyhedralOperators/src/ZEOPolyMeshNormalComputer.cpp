@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyVertexValues.h"
 
 namespace {
 
@@ -33,12 +34,13 @@ HRESULT ZEOPolyMeshNormalComputer::ComputeVertexNormals(ZEOIPolyMesh* mesh, int)
     const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
     shares[k] = GetShare(view.position[a], view.position[b], view.position[c]);
   });
-  std::vector<ZEOMathVector> sums(mesh->GetMaxVertexId() + std::size_t(1));
+  ZEOPolyVertexValues<ZEOMathVector> sums(*mesh);
   for (int k = 0; k < view.count; ++k) {
     const std::array<int, 3> corners = view.GetVertices(view.GetTriangleId(k));
     for (int i = 0; i < 3; ++i) sums[corners[i]] = sums[corners[i]] + shares[k].angle[i] * shares[k].normal;
   }
-  for (int vertex = 1; vertex < static_cast<int>(sums.size()); ++vertex) {
+  for (ZEOIPolyMeshVertexIterator it(mesh); !it.End(); ++it) {
+    const int vertex = it.GetVertexId();
     const double length = sums[vertex].Norm();
     if (length > 0.0 && mesh->SetVertexNormal(vertex, sums[vertex] / length) < 0) return E_FAIL;
   }

@@ -9,6 +9,7 @@
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshTools.h"
 #include "ZEOQDModelInterfaces/ZEOBody.h"
 #include "ZEOQDModelInterfaces/ZEOCell.h"
 #include "ZEOQDModelInterfaces/ZEODomain.h"
@@ -99,20 +100,20 @@ class OuterPoints {
   void Add(const ZEOCell& cell) {
     if (const auto* vertex = ZEOKVXCast<ZEOVertex>(&cell)) {
       ZEOMathPoint point;
-      if (vertex->GetPoint(point) == S_OK) points.push_back(point);
+      if (vertex->GetPoint(point) == S_OK) points.Append(point);
     } else if (const auto* edge = ZEOKVXCast<ZEOEdge>(&cell)) {
       AddEdge(*edge);
     } else if (const auto* face = ZEOKVXCast<ZEOFace>(&cell)) {
       ZEOSurLimits limits;
       if (const ZEOGeoPolySurface* polySurface = face->GetPolySurface()) {
-        AddMesh(*polySurface->GetMesh());
+        ZEOPolyAppendUsedPoints(*polySurface->GetMesh(), points);
       } else if (face->GetLimits(limits) == S_OK) {
         AddSurface(*static_cast<const ZEOSurface*>(face->GetGeometry()), limits);
       }
     }
   }
 
-  std::vector<ZEOMathPoint> points;
+  ZEOListValZEOMathPoint points;
 
  private:
   void AddEdge(const ZEOEdge& edge) {
@@ -121,10 +122,10 @@ class OuterPoints {
     if (const ZEOGeoPolyCurve* polyCurve = edge.GetPolyCurve()) {
       ZEOListValZEOMathPoint ofCurve;
       polyCurve->GetPoints(&ofCurve);
-      points.insert(points.end(), ofCurve.begin(), ofCurve.end());
+      points.Append(ofCurve);
     } else if (GetStretch(edge, curve, low, high)) {
       const int count = GetNbChords(*curve);
-      for (int k = 0; k <= count; ++k) points.push_back(curve->PointAt(low + k * (high - low) / count));
+      for (int k = 0; k <= count; ++k) points.Append(curve->PointAt(low + k * (high - low) / count));
     }
   }
 
@@ -134,25 +135,10 @@ class OuterPoints {
         const double u = limits.umin + i * (limits.umax - limits.umin) / chordsPerArc;
         const double v = limits.vmin + j * (limits.vmax - limits.vmin) / chordsPerArc;
         ZEOMathPoint point;
-        if (surface.EvalPoint(ZEOSurParam(u, v, &surface), point) == S_OK) points.push_back(point);
+        if (surface.EvalPoint(ZEOSurParam(u, v, &surface), point) == S_OK) points.Append(point);
       }
     }
   }
-
-  // The vertices that triangles use, each once.
-  void AddMesh(const ZEOIPolyMesh& mesh) {
-    const ZEOPolyMeshView view = mesh.GetView();
-    if (static_cast<int>(_latestMesh.size()) <= mesh.GetMaxVertexId()) _latestMesh.resize(mesh.GetMaxVertexId() + 1);
-    ++_nbMeshes;
-    for (int k = 0; k < view.count; ++k) {
-      for (const int vertex : view.GetVertices(view.GetTriangleId(k))) {
-        if (std::exchange(_latestMesh[vertex], _nbMeshes) != _nbMeshes) points.push_back(view.position[vertex]);
-      }
-    }
-  }
-
-  std::vector<int> _latestMesh;  // By vertex number: the last mesh that used it.
-  int _nbMeshes = 0;
 };
 
 HRESULT GetPointInMesh(const ZEOIPolyMesh& mesh, ZEOMathPoint& point) {
@@ -267,8 +253,8 @@ HRESULT ZEOTopology::GetOrientedBox(ZEOMathOBB& box) const {
     outer.Add(cell);
     return true;
   };
-  if (!ForEachCover(*this, add) || outer.points.empty()) return E_FAIL;
-  box = ZEOMathOBB(outer.points.data(), static_cast<int>(outer.points.size()));
+  if (!ForEachCover(*this, add) || outer.points.Size() == 0) return E_FAIL;
+  box = ZEOMathOBB(outer.points.Data(), outer.points.Size());
   return S_OK;
 }
 

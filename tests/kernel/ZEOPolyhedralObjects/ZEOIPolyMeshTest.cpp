@@ -231,6 +231,19 @@ TEST(ZEOPolyMeshCopier, MovesTrianglesAndNormals) {
   }
 }
 
+TEST(ZEOPolyMeshCopier, SmallPartOfALargeMesh) {
+  const ZEORef<ZEOPolyMeshImpl> whole = MakeMesh(support::MakeSquare(30.0, 30));
+  const ZEORef<ZEOPolySubMesh> part(ZEOPolySubMesh::New(whole.Get(), {1001, 1002, 1800}));
+  const ZEORef<ZEOPolyCompactMeshConst> copy(ZEOPolyMeshCopier::MakeCopy(*part, nullptr, nullptr));
+  EXPECT_EQ(copy->GetMaxVertexId(), 7);
+  EXPECT_DOUBLE_EQ(GetUpwardArea(*copy), 1.5);
+}
+
+TEST(ZEOIPolyMesh, IteratorsOfNoMeshAreAtTheirEnd) {
+  EXPECT_TRUE(ZEOIPolyMeshTriangleIterator(nullptr).End());
+  EXPECT_TRUE(ZEOIPolyMeshVertexIterator(nullptr).End());
+}
+
 TEST(ZEOIPolySurfaceVertexFacetNeighborhood, BordersAndFans) {
   const ZEORef<ZEOPolyMeshImpl> mesh = MakeGrid();
   const ZEORef<ZEOPolySubMesh> part(ZEOPolySubMesh::New(mesh.Get(), {1, 2}));  // The square of vertices 1, 2, 5, 6.
