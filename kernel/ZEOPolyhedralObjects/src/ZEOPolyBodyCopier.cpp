@@ -1,7 +1,6 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyCopier.h"
 
 #include "ZEOMathematics/ZEOMathTransformation.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyUnaryObserver.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
@@ -106,12 +105,24 @@ class BodyCopy {
   }
 
   ZEOMathPoint Move(const ZEOMathPoint& point) const { return _transformation ? *_transformation * point : point; }
-  template <class Support, class Geometry>
-  void CopySupport(const Geometry& from, Geometry& to) const {
-    ZEORef<Support> support;
-    if (from.GetMathSupport(support.Out()) != S_OK) return;
-    if (_transformation) support = ZEORef<Support>(support->MakeTransformed(*_transformation));
-    to.SetMathSupport(support.Get());
+  // An edge or vertex may have its place from the cells around it alone; without them it needs one of its own.
+  bool HasSelectedFace(const ZEOPolyEdge& edge) const {
+    for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
+      for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End(); ++use) {
+        if (use.GetFaceOrbit() && IsSelected(use.GetFaceOrbit()->GetCell())) return true;
+      }
+    }
+    return false;
+  }
+
+  bool HasSelectedEdgeOrFace(const ZEOPolyVertex& vertex) const {
+    for (ZEOPolyVertexEdgeIterator it(&vertex); !it.End(); ++it) {
+      if (IsSelected(it.GetEdge())) return true;
+    }
+    for (ZEOPolyVertexFaceIterator it(&vertex); !it.End(); ++it) {
+      if (IsSelected(it.GetFace())) return true;
+    }
+    return false;
   }
 
   void CopyVertex(ZEOPolyVertex* vertex) {
@@ -119,20 +130,22 @@ class BodyCopy {
     ZEORef<ZEOPolyPoint> point;
     ZEOMathPoint position;
     const ZEOIPolyPoint* own = ZEOPolyGetOwnPoint(*vertex);
+    const ZEOPolyVertexPointIterator any(vertex);
+    if (!own && !any.End() && !HasSelectedEdgeOrFace(*vertex)) own = any.GetPoint();
     if (own && own->GetPosition(position) == S_OK) point = ZEORef<ZEOPolyPoint>(ZEOPolyPoint::New(Move(position)));
     _cells.Insert(vertex, _copy->MakeVertex(point.Get()));
   }
 
   ZEORef<ZEOPolyLine> CopyCurve(const ZEOIPolyCurve& curve) const {
     ZEORef<ZEOPolyLine> copy(ZEOPolyCreatePolyLine(curve, _transformation));
-    CopySupport<ZEOPolyMathCurveSupport, ZEOIPolyCurve>(curve, *copy);
+    ZEOPolyCopySupport(curve, _transformation, *copy);
     return copy;
   }
 
   void CopyEdge(ZEOPolyEdge* edge) {
     ZEOPolyVertex *start = GetImage(edge->GetStartVertex()), *end = GetImage(edge->GetEndVertex());
     if (!IsSelected(edge) || !start || !end) return;
-    const ZEOIPolyCurve* curve = ZEOPolyGetOwnCurve(*edge);
+    const ZEOIPolyCurve* curve = HasSelectedFace(*edge) ? ZEOPolyGetOwnCurve(*edge) : ZEOPolyGetAnyCurve(*edge);
     _cells.Insert(edge, curve ? _copy->MakeEdge(CopyCurve(*curve).Get(), start, end) : _copy->MakeEdge(start, end));
   }
 
@@ -142,7 +155,7 @@ class BodyCopy {
     ZEOMapOfIntToInt vertexMap;
     const ZEORef<ZEOPolyCompactMeshConst> copy(ZEOPolyMeshCopier::MakeCopy(mesh, _transformation, &vertexMap));
     if (!copy) return E_FAIL;
-    CopySupport<ZEOPolyMathSurfaceSupport, ZEOIPolySurface>(*face->GetSurface(), *copy);
+    ZEOPolyCopySupport(*face->GetSurface(), _transformation, *copy);
 
     ZEOPolyFace* image = _copy->MakeFace(copy.Get());
     image->SetRelativeOrientation(face->GetRelativeOrientation());
@@ -165,7 +178,7 @@ class BodyCopy {
     const ZEOPolySurfaceVertexLine& from = *use.GetSurfaceVertexLine();
     const ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(image->GetSurface()->GetMesh()));
     for (int rank = 1; rank <= from.GetNbVertices(); ++rank) line->Append(vertexMap.Get(from.GetVertexId(rank)));
-    CopySupport<ZEOPolyMathCurveSupport, ZEOIPolyCurve>(from, *line);
+    ZEOPolyCopySupport(from, _transformation, *line);
 
     const ZEOPolyEdgeUse form =
         ZEOPolyDescribeUse(use, face, [this](const ZEOPolyFace* other) { return GetImage(other) != nullptr; });

@@ -1,7 +1,8 @@
 #include "ZEOTopologicalObjects/src/ZEOGeometryCloner.h"
 
 #include "ZEOMathematics/ZEOMathPoint2D.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyCopier.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCurvePoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCurveVertex.h"
@@ -12,19 +13,6 @@
 #include "ZEOPolyhedralObjects/ZEOPolyPoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
-
-namespace {
-
-// The canonical curve or surface that a polyline or mesh stands for.
-template <class Support, class From, class To>
-void CopySupport(const From& original, To& copy, const ZEOMathTransformation* transformation) {
-  ZEORef<Support> support;
-  if (original.GetMathSupport(support.Out()) != S_OK) return;
-  if (transformation) support.Reset(support->MakeTransformed(*transformation));
-  copy.SetMathSupport(support.Get());
-}
-
-}  // namespace
 
 ZEOGeometryCloner::ZEOGeometryCloner(ZEOGeoFactory& target, const ZEOMathTransformation& transformation)
     : _Target(*ZEOGeoPolyFactory::GetPolyFactory(&target)),
@@ -73,31 +61,15 @@ ZEOGeometry* ZEOGeometryCloner::CloneGeometry(ZEOGeometry* original) {
 
 ZEOGeometry* ZEOGeometryCloner::MakeImage(ZEOGeometry& original) {
   switch (original.GetKind()) {
-    case ZEOKVXKind::Point: {
-      ZEOMathPoint position;
-      static_cast<ZEOPoint&>(original).GetPoint(position);
-      return _Target.CreateCartesianPoint(Move(position));
-    }
-    case ZEOKVXKind::GeoPolyPoint: {
-      ZEOMathPoint position;
-      static_cast<ZEOPoint&>(original).GetPoint(position);
-      return _Target.CreatePoint(*ZEORef(ZEOPolyPoint::New(Move(position))));
-    }
+    case ZEOKVXKind::Point:
+    case ZEOKVXKind::GeoPolyPoint:
+      return CopyFreePoint(static_cast<ZEOPoint&>(original));
     case ZEOKVXKind::MacroPoint:
       return CopyMacroPoint(static_cast<ZEOMacroPoint&>(original));
-    case ZEOKVXKind::PointOnCurve: {
-      const auto& point = static_cast<ZEOPointOnCurve&>(original);
-      const ZEOGeometry* curve = Clone(point.GetCurve());
-      return curve ? _Target.CreatePointOnCurve(CopyParam(point.GetParam(), *curve)) : nullptr;
-    }
-    case ZEOKVXKind::PointOnSurface: {
-      const auto& point = static_cast<ZEOPointOnSurface&>(original);
-      const ZEOSurParam param = point.GetParam();
-      const ZEOSurface* surface = Clone(point.GetSurface());
-      if (!surface) return nullptr;
-      const ZEOSurLimits place = ScaleLimits(*surface, {param.GetU(), param.GetU(), param.GetV(), param.GetV()});
-      return _Target.CreatePointOnSurface(ZEOSurParam(place.umin, place.vmin, surface));
-    }
+    case ZEOKVXKind::PointOnCurve:
+      return CopyExactPoint(static_cast<ZEOPointOnCurve&>(original));
+    case ZEOKVXKind::PointOnSurface:
+      return CopyExactPoint(static_cast<ZEOPointOnSurface&>(original));
     case ZEOKVXKind::GeoPolyPointOnCurve:
       return CopyPointOnCurve(static_cast<ZEOGeoPolyPointOnCurve&>(original));
     case ZEOKVXKind::GeoPolyPointOnSurface:
@@ -105,10 +77,8 @@ ZEOGeometry* ZEOGeometryCloner::MakeImage(ZEOGeometry& original) {
 
     case ZEOKVXKind::Line:
       return CopyLine(static_cast<ZEOLine&>(original));
-    case ZEOKVXKind::Circle: {
-      const auto& circle = static_cast<ZEOCircle&>(original);
-      return _Target.CreateCircle(Move(circle.GetPlane()), _Ratio * circle.GetRadius());
-    }
+    case ZEOKVXKind::Circle:
+      return CopyCircle(static_cast<ZEOCircle&>(original));
     case ZEOKVXKind::EdgeCurve:
       return CopyEdgeCurve(static_cast<ZEOEdgeCurve&>(original));
     case ZEOKVXKind::CurveOnSurface:
@@ -134,9 +104,31 @@ ZEOGeometry* ZEOGeometryCloner::MakeImage(ZEOGeometry& original) {
       return CopyRevolutionSurface(static_cast<ZEOSurface&>(original));
     case ZEOKVXKind::GeoPolySurface:
       return CopyPolySurface(static_cast<ZEOGeoPolySurface&>(original));
+    case ZEOKVXKind::GeoPolyBody:
+      return CopyPolyBody(static_cast<ZEOGeoPolyBody&>(original));
     default:
       return nullptr;
   }
+}
+
+ZEOGeometry* ZEOGeometryCloner::CopyFreePoint(const ZEOPoint& point) {
+  ZEOMathPoint position;
+  point.GetPoint(position);
+  if (!point.GetPolyPoint()) return _Target.CreateCartesianPoint(Move(position));
+  return _Target.CreatePoint(*ZEORef(ZEOPolyPoint::New(Move(position))));
+}
+
+ZEOGeometry* ZEOGeometryCloner::CopyExactPoint(const ZEOPointOnCurve& point) {
+  const ZEOGeometry* curve = Clone(point.GetCurve());
+  return curve ? _Target.CreatePointOnCurve(CopyParam(point.GetParam(), *curve)) : nullptr;
+}
+
+ZEOGeometry* ZEOGeometryCloner::CopyExactPoint(const ZEOPointOnSurface& point) {
+  const ZEOSurParam param = point.GetParam();
+  const ZEOSurface* surface = Clone(point.GetSurface());
+  if (!surface) return nullptr;
+  const ZEOSurLimits place = ScaleLimits(*surface, {param.GetU(), param.GetU(), param.GetV(), param.GetV()});
+  return _Target.CreatePointOnSurface(ZEOSurParam(place.umin, place.vmin, surface));
 }
 
 ZEOGeometry* ZEOGeometryCloner::CopyMacroPoint(const ZEOMacroPoint& point) {
@@ -179,6 +171,10 @@ ZEOGeometry* ZEOGeometryCloner::CopyLine(const ZEOLine& line) {
   return _Target.CreateLine(origin, ZEOMathDirection(Turn(line.GetLine().GetDirection())));
 }
 
+ZEOGeometry* ZEOGeometryCloner::CopyCircle(const ZEOCircle& circle) {
+  return _Target.CreateCircle(Move(circle.GetPlane()), _Ratio * circle.GetRadius());
+}
+
 ZEOGeometry* ZEOGeometryCloner::CopyEdgeCurve(const ZEOEdgeCurve& curve) {
   ZEOCurve* base = Clone(curve.GetCurve());
   if (!base) return nullptr;
@@ -191,20 +187,17 @@ ZEOGeometry* ZEOGeometryCloner::CopyCurveOnSurface(const ZEOCurveOnSurface& curv
   ZEOCurve* base = Clone(curve.GetCurve());
   ZEOSurface* surface = Clone(curve.GetSurface());
   if (!base || !surface) return nullptr;
-  return ZEOCreateCurveOnSurface(_Target, *base, *surface, ScaleLimits(*surface, curve.GetSurfaceLimits()));
+  // A face that is as large as its surface stays so: on a plane that is what makes it infinite.
+  ZEOSurLimits whole, limits = ScaleLimits(*surface, curve.GetSurfaceLimits());
+  curve.GetSurface()->GetLimits(whole);
+  if (curve.GetSurfaceLimits() == whole) surface->GetLimits(limits);
+  return ZEOCreateCurveOnSurface(_Target, *base, *surface, limits);
 }
 
 ZEOGeometry* ZEOGeometryCloner::CopyPolyCurve(const ZEOGeoPolyCurve& curve) {
   const ZEOIPolyCurve& original = *curve.GetPolyCurve();
-  const ZEORef<ZEOPolyLine> line(ZEOPolyLine::New(2, 0, original.HasVertexTangents()));
-  for (int rank = 1; rank <= original.GetNbVertices(); ++rank) {
-    ZEOMathPoint position;
-    original.GetVertexPosition(rank, position);
-    line->AppendVertex(Move(position));
-    ZEOMathVector tangent;
-    if (original.GetVertexTangent(rank, tangent) == S_OK) line->SetVertexTangent(rank, Turn(tangent));
-  }
-  CopySupport<ZEOPolyMathCurveSupport>(original, *line, GetMove());
+  const ZEORef<ZEOPolyLine> line(ZEOPolyCreatePolyLine(original, GetMove()));
+  ZEOPolyCopySupport(original, GetMove(), *line);
 
   ZEOCurve* reference = Clone(curve.GetReferenceCurve());
   ZEOMathVector start, end;
@@ -220,7 +213,7 @@ ZEOGeometry* ZEOGeometryCloner::CopyPolyCurveOnSurface(const ZEOGeoPolyCurveOnSu
   for (int rank = 1; rank <= original.GetNbVertices(); ++rank) {
     line->Append(CopyVertexId(original.GetVertexId(rank), *curve.GetSurface()));
   }
-  CopySupport<ZEOPolyMathCurveSupport>(original, *line, GetMove());
+  ZEOPolyCopySupport(original, GetMove(), *line);
 
   ZEOMathDirection normals[2];
   const ZEOMathDirection* given[2] = {curve.GetEndNormal(1), curve.GetEndNormal(-1)};
@@ -242,7 +235,7 @@ ZEOGeometry* ZEOGeometryCloner::CopyMeshCurve(const ZEOGeoPolyMeshCurve& curve) 
     original.GetMeshPoint(rank, place);
     copy->Append(CopyPlace(place, *curve.GetSurface()));
   }
-  CopySupport<ZEOPolyMathCurveSupport>(original, *copy, GetMove());
+  ZEOPolyCopySupport(original, GetMove(), *copy);
   return _Target.CreateCurveOnSurface(*copy, *surface);
 }
 
@@ -297,19 +290,20 @@ ZEOGeometry* ZEOGeometryCloner::CopyPolySurface(const ZEOGeoPolySurface& surface
   const ZEOIPolyMesh& original = *surface.GetMesh();
   const bool hasGaps = original.GetNbVertices() < original.GetMaxVertexId();
   ZEOMapOfIntToInt* vertexIds = hasGaps ? &_VertexIds[&surface] : nullptr;
-  const ZEOMathTransformation* transformation = GetMove();
-
-  const ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
-  mesh->Initialize(2, original.GetNbVertices(), original.GetNbTriangles(), original.HasVertexNormals(),
-                   original.HasVertexUVs());
   if (vertexIds) vertexIds->RemoveAll();
-  if (ZEOPolyMeshCopier::Copy(original, transformation, *mesh, vertexIds, nullptr) < 0) return nullptr;
-  ZEOPolyMeshCopier::CopyDataLayers(original, transformation, *mesh, vertexIds);
-  CopySupport<ZEOPolyMathSurfaceSupport>(original, *mesh, transformation);
+  const ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyMeshCopier::MakeCopy(original, GetMove(), vertexIds));
+  if (!mesh) return nullptr;
+  ZEOPolyCopySupport(original, GetMove(), *mesh);
 
   short orientation = 0;
   ZEOSurface* reference = Clone(surface.GetReferenceSurface(&orientation));
   return _Target.CreateSurface(*mesh, reference, orientation);
+}
+
+ZEOGeometry* ZEOGeometryCloner::CopyPolyBody(const ZEOGeoPolyBody& body) {
+  ZEORef<ZEOPolyBody> copy;
+  if (ZEOPolyBodyCopier(4).DoCopy(body.GetPolyBody(), copy.Out(), GetMove()) < 0) return nullptr;
+  return _Target.CreateGeoPolyBody(*copy);
 }
 
 ZEOMathPoint ZEOGeometryCloner::Move(const ZEOMathPoint& point) const {

@@ -40,10 +40,14 @@ class ZEOGeometryCloner {
   ZEOGeometry* CloneGeometry(ZEOGeometry* original);
   ZEOGeometry* MakeImage(ZEOGeometry& original);
 
+  ZEOGeometry* CopyFreePoint(const ZEOPoint& point);
+  ZEOGeometry* CopyExactPoint(const ZEOPointOnCurve& point);
+  ZEOGeometry* CopyExactPoint(const ZEOPointOnSurface& point);
   ZEOGeometry* CopyPointOnCurve(const ZEOGeoPolyPointOnCurve& point);
   ZEOGeometry* CopyPointOnSurface(const ZEOGeoPolyPointOnSurface& point);
   ZEOGeometry* CopyMacroPoint(const ZEOMacroPoint& point);
   ZEOGeometry* CopyLine(const ZEOLine& line);
+  ZEOGeometry* CopyCircle(const ZEOCircle& circle);
   ZEOGeometry* CopyEdgeCurve(const ZEOEdgeCurve& curve);
   ZEOGeometry* CopyCurveOnSurface(const ZEOCurveOnSurface& curve);
   ZEOGeometry* CopyPolyCurve(const ZEOGeoPolyCurve& curve);
@@ -53,6 +57,7 @@ class ZEOGeometryCloner {
   ZEOGeometry* CopyCouplingCurve(const ZEOGeoPolyCouplingCurve& curve);
   ZEOGeometry* CopyRevolutionSurface(const ZEOSurface& surface);
   ZEOGeometry* CopyPolySurface(const ZEOGeoPolySurface& surface);
+  ZEOGeometry* CopyPolyBody(const ZEOGeoPolyBody& body);
 
   // Null when nothing moves: then every number is kept as it stands.
   const ZEOMathTransformation* GetMove() const { return _IsIdentity ? nullptr : &_Transformation; }

@@ -37,9 +37,12 @@ ZEOTopology* Create(Factory& factory, ZEOKVXKind kind) {
 
 }  // namespace
 
+ZEOTopology* ZEOCreateTopology(ZEOKVXKind kind, bool isPolyhedral, ZEOGeoFactory& factory) {
+  return isPolyhedral ? Create(*ZEOGeoPolyFactory::GetPolyFactory(&factory), kind) : Create(factory, kind);
+}
+
 ZEOTopology* ZEOCreateLike(const ZEOTopology& model, ZEOGeoFactory& factory) {
-  return model.IsMadePolyhedral() ? Create(*ZEOGeoPolyFactory::GetPolyFactory(&factory), model.GetKind())
-                                  : Create(factory, model.GetKind());
+  return ZEOCreateTopology(model.GetKind(), model.IsMadePolyhedral(), factory);
 }
 
 ZEOCell* ZEOTopologyCopier::CopyCell(ZEOCell& cell) {
@@ -62,25 +65,18 @@ void ZEOTopologyCopier::CopyDomains(const ZEOTopObject& from, ZEOTopObject& to) 
   for (int rank = 1; rank <= from.GetNbDomains(); ++rank) {
     short location = 0;
     ZEODomain* domain = from.GetDomain(rank, &location);
-    to.AddDomain(*CopyDomain(*domain, &to), location);
+    to.AddDomain(*CopyDomain(*domain), location);
   }
 }
 
-ZEODomain* ZEOTopologyCopier::CopyDomain(ZEODomain& domain, ZEOTopObject* holder) {
+ZEODomain* ZEOTopologyCopier::CopyDomain(ZEODomain& domain) {
   if (ZEOTopology* known = FindImage(domain)) return static_cast<ZEODomain*>(known);
   ZEODomain* copy = static_cast<ZEODomain*>(ZEOCreateLike(domain, _Target));
-  ZEOFace* face = ZEOKVXCast<ZEOFace>(holder);
   for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
     const ZEOCellUse& use = domain.GetUse(rank);
-    ZEOCell* cell = CopyCell(*use.cell.Get());
-    ZEOGeometry* onFace = face ? CopyGeometry(use.geometryOnFace.Get()) : nullptr;
-    if (ZEOLoop* loop = ZEOKVXCast<ZEOLoop>(copy); loop && face) {
-      face->AddEdge(static_cast<ZEOEdge&>(*cell), use.orientation, *loop, onFace);
-    } else if (ZEOVertexInFace* isolated = ZEOKVXCast<ZEOVertexInFace>(copy); isolated && face) {
-      face->AddVertex(static_cast<ZEOVertex&>(*cell), *isolated, onFace);
-    } else {
-      copy->AddCell(*cell, use.orientation);
-    }
+    ZEOCell& cell = *CopyCell(*use.cell.Get());
+    copy->AddCell(cell, use.orientation);
+    cell.GetUses().GetLast()->geometryOnFace.Set(CopyGeometry(use.geometryOnFace.Get()));
   }
   SetImage(domain, *copy);
   return copy;

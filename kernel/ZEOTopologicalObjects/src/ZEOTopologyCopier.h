@@ -1,11 +1,15 @@
 #pragma once
 
 #include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOGeometricObjects/ZEOIKVXObject.h"
 
 class ZEOGeoFactory;
 class ZEOTopObject;
 
-// A new empty object of the same kind as the model.
+// A new empty object of that kind, from the polyhedral or the plain view of the factory. Null for other kinds than
+// those of topology.
+ZEOTopology* ZEOCreateTopology(ZEOKVXKind kind, bool isPolyhedral, ZEOGeoFactory& factory);
+// The same for the kind of the model.
 ZEOTopology* ZEOCreateLike(const ZEOTopology& model, ZEOGeoFactory& factory);
 
 // Copies cells and domains with all that bounds them. What is copied and what is shared, and what becomes of the
@@ -14,8 +18,7 @@ class ZEOTopologyCopier {
  public:
   // The copy, or the object itself when it is shared.
   ZEOCell* CopyCell(ZEOCell& cell);
-  // Loops need the face that will hold the copy.
-  ZEODomain* CopyDomain(ZEODomain& domain, ZEOTopObject* holder = nullptr);
+  ZEODomain* CopyDomain(ZEODomain& domain);
   void CopyDomains(const ZEOTopObject& from, ZEOTopObject& to);
 
  protected:

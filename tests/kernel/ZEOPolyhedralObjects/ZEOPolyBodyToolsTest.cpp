@@ -166,6 +166,16 @@ TEST(ZEOPolyBodyCopier, CopiesASelection) {
   EXPECT_EQ(observer.gone, body->GetNbVolumes() + 5 + 8 + 4);
 }
 
+// In the cube they have their places from the faces.
+TEST(ZEOPolyBodyCopier, LoneEdgesAndVerticesKeepTheirPlaces) {
+  const ZEORef<ZEOPolyBody> body = support::MakePolyBody(support::MakeCube(1));
+  const auto copyAlone = [&](ZEOPolyCell* cell) {
+    return Copy(*body, nullptr, ZEORef(ZEOPolyBodyCopier::NewSelectionFilter(cell, 1)).Get(), nullptr);
+  };
+  EXPECT_FALSE(ZEOPolyEdgeOrbitCurveIterator(copyAlone(body->GetEdge(2))->GetEdge(1)->GetFirstOrbit()).End());
+  EXPECT_FALSE(ZEOPolyVertexPointIterator(copyAlone(body->GetVertex(2))->GetVertex(1)).End());
+}
+
 TEST(ZEOPolyBodyToPolyMeshConverter, JoinsFacesToAClosedMesh) {
   const support::Triangles cylinder = support::MakeCylinder(1, 2, 12);
   const ZEORef<ZEOPolyBody> body = support::MakePolyBody(cylinder);

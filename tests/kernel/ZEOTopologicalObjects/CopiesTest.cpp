@@ -7,12 +7,15 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCurvePoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshCurve.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshPoint.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "support/Bodies.h"
+#include "support/ExactBodies.h"
 
 using namespace testing;
 using namespace support;
@@ -137,6 +140,37 @@ TEST(CloneManager, OneImageForAll) {
   manager.Add(sheet);
   ASSERT_EQ(manager.Run(), 0);
   EXPECT_EQ(CountShared(*borderImage, *ZEOKVXCast<ZEOBody>(manager.ReadImage(sheet)), 1), edges.Size());
+}
+
+// As when a whole factory is scaled: its objects come in any order.
+TEST(CloneManager, LoopBeforeItsFace) {
+  Factory factory, other;
+  ZEOBody* sheet = MakeBody(factory, MakeSquare(2), Kind::Skin);
+  ZEOCell* face = GetCells(*sheet, 2)[1];
+  ZEOTransfoManager manager(ZEOMathTransformation(ZEOMathPoint(), 3), other.Get(), 10, nullptr);
+  manager.Add(face->GetDomain(1));
+  manager.Add(sheet);
+  ASSERT_EQ(manager.Run(), 0);
+  const ZEOFace& image = *ZEOKVXCast<ZEOFace>(manager.ReadImage(face));
+  for (ZEOCell* edge : GetCells(image, 1)) EXPECT_TRUE(static_cast<ZEOEdge*>(edge)->GetCurveOnFace(image, 2));
+}
+
+TEST(CloneManager, ScalesPolyBodiesAndInfinitePlanes) {
+  Factory factory;
+  ZEOGeoPolyBody* cube =
+      ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateGeoPolyBody(*MakePolyBody(MakeCube(2)));
+  ZEOPlane* plane = factory->CreatePlane(ZEOMathPlane());
+  ZEOSurLimits limits;
+  plane->GetLimits(limits);
+  ZEOTopData topData;
+  ZEOBody* sheet = GetResultOf(ZEOPQDCreateSkin(factory.Get(), &topData, plane, limits));
+
+  ZEOTransfoManager manager(ZEOMathTransformation(ZEOMathPoint(), 0.5), factory.Get(), 10, nullptr);
+  manager.Add(cube);
+  manager.Add(sheet);
+  ASSERT_EQ(manager.Run(), 0);
+  EXPECT_DOUBLE_EQ(GetTriangles(*ZEOKVXCast<ZEOGeoPolyBody>(manager.ReadImage(cube))->GetPolyBody()).GetVolume(), 1);
+  EXPECT_TRUE(ZEOTopBodyTools::GetInfinitePlanarBodySurface(ZEOKVXCast<ZEOBody>(manager.ReadImage(sheet))));
 }
 
 // A vertex of a wire lies on a face of a sheet.
