@@ -139,7 +139,7 @@ HRESULT ZEOKVXReplayRecord(const ZEOUnicodeString& path, ZEOKVXOutput& report) {
     report << "The record cannot be read: " << path << "\n";
     return E_FAIL;
   }
-  if (!Succeeds([&] { return loaded->Run() >= 0; }, report)) {
+  if (!Succeeds([&] { return loaded->Run() == 0; }, report)) {
     report << "The run fails.\n";
     return E_FAIL;
   }

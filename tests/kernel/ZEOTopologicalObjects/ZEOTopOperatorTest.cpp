@@ -208,6 +208,8 @@ TEST(ZEOTopOperator, RecordedRunIsReplayed) {
   nbFacesToAdd = 1;
   EXPECT_EQ(ZEOKVXReplayRecord(record.c_str(), report), S_FALSE);
   EXPECT_GE(text.SearchSubString("3 faces instead of 2"), 0) << text.CStr();
+  nbFacesToAdd = WallExt::Refuse - 2;
+  EXPECT_EQ(ZEOKVXReplayRecord(record.c_str(), report), E_FAIL) << "a run that answers a positive code has failed";
   nbFacesToAdd = 0;
 
   // What was loaded gives the same record again, but for the outputs.
