@@ -23,13 +23,12 @@ ZEO_KERNEL_API void ZEOPolyGetSupport(ZEOByteReader& reader, ZEOIPolySurface& su
 // would make them huge.
 class ZEOPolyNumberGaps {
  public:
-  // Every recorded number allows some more gaps.
-  void Allow(std::uint32_t count) { _left += 16 * std::int64_t{count}; }
-  // May the number follow when the highest so far is `highest`?
-  bool Take(std::uint32_t number, int highest) {
-    const std::int64_t gap = std::int64_t{number} - highest - 1;
-    if (gap > 0) _left -= gap;
-    return number > 0 && number <= INT32_MAX && _left >= 0;
+  // May a mesh have so many vertices or triangles with numbers up to the highest one? Each of them allows some more
+  // gaps.
+  bool Take(std::uint32_t count, std::uint32_t highest) {
+    constexpr std::int64_t GapsPerNumber = 16;
+    _left += GapsPerNumber * count - (highest - count);
+    return highest < INT32_MAX && _left >= 0;
   }
 
  private:

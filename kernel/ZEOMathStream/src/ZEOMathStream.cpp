@@ -1,5 +1,6 @@
 #include "ZEOMathStream/ZEOMathStream.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <cstring>
 #include <fstream>
@@ -62,6 +63,19 @@ bool IsSoundSize(int kind, std::size_t size) {
   }
 }
 
+// Appends from the file until the bytes have that length; no when the file ends before. The length may be a damaged
+// one, so memory is taken only as the bytes come.
+bool ReadUpTo(std::uint64_t length, std::istream& file, std::string& bytes) {
+  constexpr std::uint64_t FirstPart = 1 << 16;
+  while (file && bytes.size() < length) {
+    const std::uint64_t known = bytes.size(), part = std::min(length - known, std::max(known, FirstPart));
+    bytes.resize(known + part);
+    file.read(bytes.data() + known, static_cast<std::streamsize>(part));
+    bytes.resize(known + file.gcount());
+  }
+  return bytes.size() == length;
+}
+
 }  // namespace
 
 ZEOMathStream::ZEOMathStream() {
@@ -94,8 +108,7 @@ void ZEOMathStream::Load(const ZEOUnicodeString& path) {
   _failed = true;
   _bytes.clear();
   std::ifstream file(path.CStr(), std::ios::binary);
-  std::vector<char> part(1 << 16);
-  while (file.read(part.data(), part.size()) || file.gcount() > 0) _bytes.append(part.data(), file.gcount());
+  ReadUpTo(HeadSize, file, _bytes);
 
   ZEOByteReader head(_bytes);
   const char* signature = head.GetBytes(Signature.size());
@@ -103,12 +116,12 @@ void ZEOMathStream::Load(const ZEOUnicodeString& path) {
   const auto version = head.Get<std::uint16_t>();
   const auto zero = head.Get<std::uint32_t>();
   const auto length = head.Get<std::uint64_t>();
-  // A writer that stopped halfway leaves more bytes than the length tells of: what it saved before is complete.
   if (head.HasFailed() || Signature != std::string_view(signature, Signature.size())) return;
   if (layout != LayoutVersion || version > CurrentVersion || zero != 0) return;
-  if (length < HeadSize || length > _bytes.size()) return;
 
-  _bytes.resize(length);
+  // A writer that stopped halfway leaves more bytes than the length tells of: what it saved before is complete.
+  if (length < HeadSize || !ReadUpTo(length, file, _bytes)) return;
+
   _version = static_cast<short>(version);
   _failed = false;
   ZEOMathStream::Rewind();

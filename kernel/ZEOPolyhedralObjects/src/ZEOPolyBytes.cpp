@@ -1,5 +1,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBytes.h"
 
+#include <utility>
+
 #include "WQ2CLAMP/ZEOBytes.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
@@ -227,29 +229,41 @@ void ZEOPolyPutMesh(ZEOByteWriter& writer, const ZEOIPolyMesh& mesh) {
   }
 }
 
+namespace {
+
+// The count of vertices or triangles whose entries follow. Each begins with its number, and numbers rise. They are
+// looked at beforehand, so that a damaged one is found before the mesh grows up to it.
+std::uint32_t GetCountOfNumbered(ZEOByteReader& reader, std::size_t entrySize, ZEOPolyNumberGaps& gaps) {
+  const std::uint32_t count = reader.GetCount(entrySize);
+  ZEOByteReader ahead = reader;
+  std::uint32_t highest = 0;
+  for (std::uint32_t k = 0; k < count; ++k) {
+    const auto number = ahead.Get<std::uint32_t>();
+    if (number <= std::exchange(highest, number)) reader.Fail();
+    ahead.GetBytes(entrySize - sizeof number);
+  }
+  if (!reader.HasFailed() && !gaps.Take(count, highest)) reader.Fail();
+  return reader.HasFailed() ? 0 : count;
+}
+
+}  // namespace
+
 void ZEOPolyGetMesh(ZEOByteReader& reader, ZEOIPolyMesh& mesh, ZEOPolyNumberGaps& gaps) {
+  constexpr std::size_t NumberSize = sizeof(std::uint32_t), PointSize = 3 * sizeof(double);
   const bool hasNormals = mesh.HasVertexNormals(), hasUVs = mesh.HasVertexUVs();
-  constexpr std::size_t PointSize = 3 * sizeof(double);
-  const std::uint32_t nbVertices =
-      reader.GetCount(sizeof(std::uint32_t) + PointSize + hasNormals * PointSize + hasUVs * 2 * sizeof(double));
-  gaps.Allow(nbVertices);
-  for (std::uint32_t k = 0; k < nbVertices; ++k) {
-    const auto vertex = reader.Get<std::uint32_t>();
-    const auto position = reader.GetCoordinates<ZEOMathPoint>();
-    if (!gaps.Take(vertex, mesh.GetMaxVertexId()) || !mesh.AddVertex(position, vertex)) return reader.Fail();
+  const std::size_t vertexSize = NumberSize + PointSize + hasNormals * PointSize + hasUVs * 2 * sizeof(double);
+  for (std::uint32_t left = GetCountOfNumbered(reader, vertexSize, gaps); left > 0 && !reader.HasFailed(); --left) {
+    const auto vertex = reader.Get<std::int32_t>();
+    mesh.AddVertex(reader.GetCoordinates<ZEOMathPoint>(), vertex);
     if (hasNormals) mesh.SetVertexNormal(vertex, reader.GetCoordinates<ZEOMathVector>());
     if (hasUVs) {
       const double u = reader.GetFinite(), v = reader.GetFinite();
       mesh.SetVertexUV(vertex, u, v);
     }
   }
-  const std::uint32_t nbTriangles = reader.GetCount(4 * sizeof(std::uint32_t));
-  gaps.Allow(nbTriangles);
-  for (std::uint32_t k = 0; k < nbTriangles; ++k) {
-    const auto triangle = reader.Get<std::uint32_t>();
+  for (std::uint32_t left = GetCountOfNumbered(reader, 4 * NumberSize, gaps); left > 0; --left) {
+    const auto triangle = reader.Get<std::int32_t>();
     const int a = reader.Get<std::int32_t>(), b = reader.Get<std::int32_t>(), c = reader.Get<std::int32_t>();
-    if (!gaps.Take(triangle, mesh.GetMaxTriangleId()) || mesh.AddTriangle(a, b, c, triangle) <= 0) {
-      return reader.Fail();
-    }
+    if (mesh.AddTriangle(a, b, c, triangle) <= 0) return reader.Fail();
   }
 }

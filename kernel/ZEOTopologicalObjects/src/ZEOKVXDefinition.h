@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "ZEOGeometricObjects/ZEOIKVXObject.h"
+
 // What a definition describes. The numbers stand in records.
 enum class ZEOKVXDefinition : std::uint8_t {
   Factory = 1,
@@ -38,6 +40,30 @@ enum class ZEOKVXDefinition : std::uint8_t {
   Volume = 49,
   Body = 50
 };
+
+// The definitions of topology with the kinds of their objects, in the order in which they stand in a record: behind the
+// factories and all geometry. Uses are made again in this order.
+struct ZEOKVXTopologyDefinition {
+  ZEOKVXDefinition type;
+  ZEOKVXKind kind;
+  int group;
+};
+inline constexpr ZEOKVXTopologyDefinition ZEOKVXTopologyDefinitions[] = {
+    {ZEOKVXDefinition::Vertex, ZEOKVXKind::Vertex, 2}, {ZEOKVXDefinition::Edge, ZEOKVXKind::Edge, 3},
+    {ZEOKVXDefinition::Loop, ZEOKVXKind::Loop, 4},     {ZEOKVXDefinition::VertexInFace, ZEOKVXKind::VertexInFace, 4},
+    {ZEOKVXDefinition::Face, ZEOKVXKind::Face, 5},     {ZEOKVXDefinition::Wire, ZEOKVXKind::Wire, 6},
+    {ZEOKVXDefinition::Shell, ZEOKVXKind::Shell, 7},   {ZEOKVXDefinition::VertexDomain, ZEOKVXKind::VertexInVolume, 8},
+    {ZEOKVXDefinition::Volume, ZEOKVXKind::Volume, 9}, {ZEOKVXDefinition::Lump, ZEOKVXKind::Lump, 10},
+    {ZEOKVXDefinition::Body, ZEOKVXKind::Body, 11},
+};
+
+// Null for what is no topology.
+inline const ZEOKVXTopologyDefinition* ZEOKVXFindTopologyDefinition(ZEOKVXDefinition type) {
+  for (const ZEOKVXTopologyDefinition& definition : ZEOKVXTopologyDefinitions) {
+    if (definition.type == type) return &definition;
+  }
+  return nullptr;
+}
 
 // Kinds of exact geometry, and marks.
 enum class ZEOKVXExactKind : std::uint8_t { Line = 1, Circle, Plane, Cylinder, Sphere, Cone, Torus };

@@ -181,66 +181,76 @@ void ZEOKVXObjectWriter::PutMacroPoint(const ZEOMacroPoint& point) {
 }
 
 // The numbers that the factory takes to make the same curve or surface again.
-void ZEOKVXObjectWriter::PutExactGeometry(const ZEOIKVXObject& object) {
-  std::vector<double> numbers;
-  const auto add = [&numbers](const auto& point) {
-    numbers.insert(numbers.end(), {point.GetX(), point.GetY(), point.GetZ()});
-  };
-  const auto addPlane = [&add](const ZEOMathPlane& plane) {
-    add(plane.GetOrigin());
-    add(plane.GetFirstDirection());
-    add(plane.GetSecondDirection());
-  };
-  const auto addAxis = [&add](const ZEOSurface& surface) {
-    ZEOMathAxis axis;
-    surface.GetAxis(axis);
-    add(axis.GetOrigin());
-    add(axis.GetFirstDirection());
-    add(axis.GetSecondDirection());
-    add(axis.GetThirdDirection());
-  };
-  const auto addNumbers = [&numbers](std::initializer_list<double> more) { numbers.insert(numbers.end(), more); };
+namespace {
+
+// Exact geometry as a record has it: a kind and a row of numbers.
+class ExactNumbers {
+ public:
+  explicit ExactNumbers(const ZEOIKVXObject& object) {
+    if (const auto* line = ZEOKVXCast<ZEOLine>(&object)) {
+      kind = ZEOKVXExactKind::Line;
+      AddLine(*line);
+    } else if (const auto* circle = ZEOKVXCast<ZEOCircle>(&object)) {
+      kind = ZEOKVXExactKind::Circle;
+      AddPlane(circle->GetPlane());
+      Add({circle->GetRadius()});
+    } else if (const auto* plane = ZEOKVXCast<ZEOPlane>(&object)) {
+      kind = ZEOKVXExactKind::Plane;
+      AddPlane(plane->GetPlane());
+    } else {
+      AddRevolutionSurface(static_cast<const ZEOSurface&>(object));
+    }
+  }
 
   ZEOKVXExactKind kind;
-  ZEOSurLimits limits;
-  if (const auto* surface = ZEOKVXCast<ZEOSurface>(&object)) surface->GetLimits(limits);
-  if (const auto* line = ZEOKVXCast<ZEOLine>(&object)) {
-    kind = ZEOKVXExactKind::Line;
-    add(line->GetLine().GetOrigin());
-    if (line->IsUnbounded()) {
-      add(line->GetLine().GetDirection());
-      numbers.push_back(1.0);  // A direction, not an end point.
-    } else {
-      add(line->GetEndPoint());
-    }
-  } else if (const auto* circle = ZEOKVXCast<ZEOCircle>(&object)) {
-    kind = ZEOKVXExactKind::Circle;
-    addPlane(circle->GetPlane());
-    numbers.push_back(circle->GetRadius());
-  } else if (const auto* plane = ZEOKVXCast<ZEOPlane>(&object)) {
-    kind = ZEOKVXExactKind::Plane;
-    addPlane(plane->GetPlane());
-  } else if (const auto* cylinder = ZEOKVXCast<ZEOCylinder>(&object)) {
-    kind = ZEOKVXExactKind::Cylinder;
-    addAxis(*cylinder);
-    addNumbers({cylinder->GetRadius(), limits.vmin, limits.vmax, limits.umin, limits.umax});
-  } else if (const auto* sphere = ZEOKVXCast<ZEOSphere>(&object)) {
-    kind = ZEOKVXExactKind::Sphere;
-    addAxis(*sphere);
-    numbers.push_back(sphere->GetRadius());
-  } else if (const auto* cone = ZEOKVXCast<ZEOCone>(&object)) {
-    kind = ZEOKVXExactKind::Cone;
-    addAxis(*cone);
-    addNumbers({cone->GetRadius(), cone->GetAngle(), limits.umin, limits.umax, limits.vmin, limits.vmax});
-  } else {
-    const auto& torus = static_cast<const ZEOTorus&>(object);
-    kind = ZEOKVXExactKind::Torus;
-    addAxis(torus);
-    addNumbers({torus.GetMainRadius(), limits.umin, limits.umax, torus.GetSecondRadius(), limits.vmin, limits.vmax});
+  std::vector<double> numbers;
+
+ private:
+  void Add(std::initializer_list<double> more) { numbers.insert(numbers.end(), more); }
+  template <class... Triples>
+  void AddCoordinates(const Triples&... triples) {
+    (Add({triples.GetX(), triples.GetY(), triples.GetZ()}), ...);
   }
-  _Out.Put(static_cast<std::uint8_t>(kind));
-  _Out.PutCount(numbers.size());
-  _Out.PutBytes(numbers.data(), numbers.size() * sizeof(double));
+  void AddPlane(const ZEOMathPlane& plane) {
+    AddCoordinates(plane.GetOrigin(), plane.GetFirstDirection(), plane.GetSecondDirection());
+  }
+
+  void AddLine(const ZEOLine& line) {
+    if (!line.IsUnbounded()) return AddCoordinates(line.GetLine().GetOrigin(), line.GetEndPoint());
+    AddCoordinates(line.GetLine().GetOrigin(), line.GetLine().GetDirection());
+    Add({1.0});  // A direction, not an end point.
+  }
+
+  void AddRevolutionSurface(const ZEOSurface& surface) {
+    ZEOMathAxis axis;
+    surface.GetAxis(axis);
+    AddCoordinates(axis.GetOrigin(), axis.GetFirstDirection(), axis.GetSecondDirection(), axis.GetThirdDirection());
+    ZEOSurLimits limits;
+    surface.GetLimits(limits);
+    if (const auto* cylinder = ZEOKVXCast<ZEOCylinder>(&surface)) {
+      kind = ZEOKVXExactKind::Cylinder;
+      Add({cylinder->GetRadius(), limits.vmin, limits.vmax, limits.umin, limits.umax});
+    } else if (const auto* sphere = ZEOKVXCast<ZEOSphere>(&surface)) {
+      kind = ZEOKVXExactKind::Sphere;
+      Add({sphere->GetRadius()});
+    } else if (const auto* cone = ZEOKVXCast<ZEOCone>(&surface)) {
+      kind = ZEOKVXExactKind::Cone;
+      Add({cone->GetRadius(), cone->GetAngle(), limits.umin, limits.umax, limits.vmin, limits.vmax});
+    } else {
+      const auto& torus = static_cast<const ZEOTorus&>(surface);
+      kind = ZEOKVXExactKind::Torus;
+      Add({torus.GetMainRadius(), limits.umin, limits.umax, torus.GetSecondRadius(), limits.vmin, limits.vmax});
+    }
+  }
+};
+
+}  // namespace
+
+void ZEOKVXObjectWriter::PutExactGeometry(const ZEOIKVXObject& object) {
+  const ExactNumbers exact(object);
+  _Out.Put(static_cast<std::uint8_t>(exact.kind));
+  _Out.PutCount(exact.numbers.size());
+  _Out.PutBytes(exact.numbers.data(), exact.numbers.size() * sizeof(double));
 }
 
 void ZEOKVXObjectWriter::PutEdgeCurve(const ZEOEdgeCurve& curve) {

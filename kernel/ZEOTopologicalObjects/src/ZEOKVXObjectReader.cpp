@@ -23,6 +23,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/src/ZEOTopologyCopier.h"
 
 namespace {
 
@@ -32,6 +33,9 @@ constexpr std::size_t Coordinates = 3 * sizeof(double);
 constexpr std::size_t Param = sizeof(std::int32_t) + sizeof(double);
 constexpr std::size_t MeshPoint = 4 * Id + 3 * sizeof(double);
 constexpr std::size_t DefinitionHead = sizeof(std::uint8_t) + 2 * Id + sizeof(std::uint64_t);
+
+// Objects are evaluated, copied and released through those that they rest on, one call within the other.
+constexpr int MostLevels = 2000;
 
 // The readers that may own containers.
 struct Readers {
@@ -65,6 +69,41 @@ ZEOMathPlane GetPlane(ZEOByteReader& in) {
   ZEOMathPlane plane;
   if (plane.Set(origin, first, second) < 0) in.Fail();
   return plane;
+}
+
+bool IsOnMesh(const ZEOPolyMeshPointDef& place, const ZEOIPolyMesh& mesh) {
+  for (int k = 0; k < place.GetType(); ++k) {
+    if (!mesh.HasVertex(place.GetVertexId(k))) return false;
+  }
+  return true;
+}
+
+// Has the mesh the vertices through which a line or curve on a mesh runs? Yes for a free polyline.
+bool IsOnMesh(ZEOIPolyCurve& curve, const ZEOIPolyMesh& mesh) {
+  const ZEOPolySurfaceVertexLine* alongBars = curve.CastToSurfaceVertexLine();
+  const ZEOPolyMeshCurve* across = curve.CastToMeshCurve();
+  for (int rank = 1; rank <= curve.GetNbVertices(); ++rank) {
+    ZEOPolyMeshPointDef place;
+    if (alongBars) place.SetVertex(alongBars->GetVertexId(rank));
+    if (across) across->GetMeshPoint(rank, place);
+    if (!IsOnMesh(place, mesh)) return false;
+  }
+  return true;
+}
+
+// Those who read a face take the numbers of its curves and points for numbers of its own mesh.
+bool AreBordersOnMesh(const ZEOCell& face, const ZEOIPolyMesh& mesh) {
+  for (int k = 1; k <= face.GetNbDomains(); ++k) {
+    const ZEODomain& domain = *face.GetDomain(k);
+    for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
+      const ZEOGeometry* onFace = domain.GetUse(rank).geometryOnFace.Get();
+      const auto* curve = ZEOKVXCast<ZEOGeoPolyCurve>(onFace);
+      const auto* point = ZEOKVXCast<ZEOGeoPolyPointOnSurface>(onFace);
+      if (curve && !IsOnMesh(*curve->GetPolyCurve(), mesh)) return false;
+      if (point && !IsOnMesh(point->GetParam().GetMeshPoint(), mesh)) return false;
+    }
+  }
+  return true;
 }
 
 }  // namespace
@@ -122,6 +161,7 @@ bool ZEOKVXObjectReader::Read(std::string_view field, ZEOListPtrZEOIKVXObject& o
 bool ZEOKVXObjectReader::ReadDefinition(ZEOByteReader& in) {
   const auto type = static_cast<ZEOKVXDefinition>(in.Get<std::uint8_t>());
   _Factory = nullptr;  // A factory is in no other one.
+  _Level = 0;
   const auto* factory = GetObject<ZEOGeoFactory>(in);
   const auto tag = in.Get<std::uint32_t>();
   const auto size = in.Get<std::uint64_t>();
@@ -140,7 +180,8 @@ bool ZEOKVXObjectReader::ReadDefinition(ZEOByteReader& in) {
     definition.object = type < ZEOKVXDefinition::Vertex ? MakeGeometry(type, content) : MakeTopology(type, content);
     if (!definition.object || _Factory->SetTag(definition.object, tag) < 0) return false;
   }
-  if (!definition.object && !definition.part) return false;
+  if ((!definition.object && !definition.part) || _Level > MostLevels) return false;
+  definition.level = _Level;
   _Definitions.push_back(std::move(definition));
   return !content.HasFailed() && content.GetLeft() == 0;
 }
@@ -155,11 +196,18 @@ bool ZEOKVXObjectReader::ReadLink(ZEOByteReader& in) {
   return support && !in.HasFailed() && cell->GetDimension() < 2 && cell->SetLyingOn(*support, geometry) >= 0;
 }
 
+// The empty definition for a number that names none yet.
+const ZEOKVXObjectReader::Definition& ZEOKVXObjectReader::RestOn(std::uint32_t number) {
+  const Definition& definition = _Definitions[number < _Definitions.size() ? number : 0];
+  _Level = std::max(_Level, definition.level + 1);
+  return definition;
+}
+
 template <class T>
 T* ZEOKVXObjectReader::GetObject(ZEOByteReader& in) {
   const auto number = in.Get<std::uint32_t>();
   if (number == 0) return nullptr;
-  T* object = number < _Definitions.size() ? ZEOKVXCast<T>(_Definitions[number].object) : nullptr;
+  T* object = ZEOKVXCast<T>(RestOn(number).object);
   if (object && (!_Factory || object->GetContainer() == _Factory)) return object;
   in.Fail();
   return nullptr;
@@ -167,8 +215,7 @@ T* ZEOKVXObjectReader::GetObject(ZEOByteReader& in) {
 
 template <class T>
 T* ZEOKVXObjectReader::GetPart(ZEOByteReader& in) {
-  const auto number = in.Get<std::uint32_t>();
-  T* part = number < _Definitions.size() ? dynamic_cast<T*>(_Definitions[number].part.Get()) : nullptr;
+  T* part = dynamic_cast<T*>(RestOn(in.Get<std::uint32_t>()).part.Get());
   if (!part) in.Fail();
   return part;
 }
@@ -413,6 +460,7 @@ ZEOIKVXObject* ZEOKVXObjectReader::MakeMacroPoint(ZEOByteReader& in) {
 ZEOIKVXObject* ZEOKVXObjectReader::MakeExactGeometry(ZEOByteReader& in) {
   const auto kind = static_cast<ZEOKVXExactKind>(in.Get<std::uint8_t>());
   const std::uint32_t count = in.GetCount(sizeof(double));
+  if (in.GetLeft() != count * sizeof(double)) return nullptr;
   const auto next = [&in] { return in.GetFinite(); };
   switch (kind) {
     case ZEOKVXExactKind::Line: {
@@ -481,7 +529,7 @@ ZEOIKVXObject* ZEOKVXObjectReader::MakeCurveOnPolySurface(ZEOByteReader& in) {
   auto* surface = GetObject<ZEOGeoPolySurface>(in);
   const auto marks = in.Get<std::uint8_t>();
   const auto start = in.GetDirection<ZEOMathDirection>(), end = in.GetDirection<ZEOMathDirection>();
-  if (!surface || in.HasFailed()) return nullptr;
+  if (!surface || in.HasFailed() || !IsOnMesh(*line, *surface->GetMesh())) return nullptr;
   if (ZEOPolySurfaceVertexLine* onBars = line->CastToSurfaceVertexLine()) {
     return _Factory->CreateCurveOnSurface(*onBars, *surface, marks & 1 ? &start : nullptr, marks & 2 ? &end : nullptr);
   }
@@ -534,48 +582,9 @@ ZEOIKVXObject* ZEOKVXObjectReader::MakeTopology(ZEOKVXDefinition type, ZEOByteRe
   if (marks.marks & WithGeometricLabel) marks.labels[0] = in.Get<std::int32_t>();
   if (marks.marks & WithTopologicalLabel) marks.labels[1] = in.Get<std::int32_t>();
 
-  // The same object from the polyhedral or from the plain view of the factory.
-  const auto make = [&](auto polyhedral, auto plain) -> ZEOTopology* {
-    return marks.marks & MadePolyhedral ? (_Factory->*polyhedral)() : (_Factory->*plain)();
-  };
-  switch (type) {
-    case ZEOKVXDefinition::Vertex:
-      marks.topology = make(&ZEOGeoPolyFactory::CreateVertex, &ZEOGeoFactory::CreateVertex);
-      break;
-    case ZEOKVXDefinition::Edge:
-      marks.topology = make(&ZEOGeoPolyFactory::CreateEdge, &ZEOGeoFactory::CreateEdge);
-      break;
-    case ZEOKVXDefinition::Loop:
-      marks.topology = make(&ZEOGeoPolyFactory::CreateLoop, &ZEOGeoFactory::CreateLoop);
-      break;
-    case ZEOKVXDefinition::VertexInFace:
-      marks.topology = make(&ZEOGeoPolyFactory::CreateVertexInFace, &ZEOGeoFactory::CreateVertexInFace);
-      break;
-    case ZEOKVXDefinition::Face:
-      marks.topology = make(&ZEOGeoPolyFactory::CreateFace, &ZEOGeoFactory::CreateFace);
-      break;
-    case ZEOKVXDefinition::Wire:
-      marks.topology = make(&ZEOGeoPolyFactory::CreateWire, &ZEOGeoFactory::CreateWire);
-      break;
-    case ZEOKVXDefinition::Shell:
-      marks.topology = make(&ZEOGeoPolyFactory::CreateShell, &ZEOGeoFactory::CreateShell);
-      break;
-    case ZEOKVXDefinition::VertexDomain:
-      marks.topology = make(&ZEOGeoPolyFactory::CreateVertexInVolume, &ZEOGeoFactory::CreateVertexInVolume);
-      break;
-    case ZEOKVXDefinition::Lump:
-      marks.topology = make(&ZEOGeoPolyFactory::CreateLump, &ZEOGeoFactory::CreateLump);
-      break;
-    case ZEOKVXDefinition::Volume:
-      marks.topology = make(&ZEOGeoPolyFactory::CreateVolume, &ZEOGeoFactory::CreateVolume);
-      break;
-    case ZEOKVXDefinition::Body:
-      marks.topology = make(&ZEOGeoPolyFactory::CreateBody, &ZEOGeoFactory::CreateBody);
-      break;
-    default:
-      return nullptr;
-  }
-
+  const ZEOKVXTopologyDefinition* definition = ZEOKVXFindTopologyDefinition(type);
+  if (!definition) return nullptr;
+  marks.topology = ZEOCreateTopology(definition->kind, marks.marks & MadePolyhedral, *_Factory);
   if (auto* cell = ZEOKVXCast<ZEOCell>(marks.topology)) {
     FillCell(*cell, in);
   } else if (auto* domain = ZEOKVXCast<ZEODomain>(marks.topology)) {
@@ -611,6 +620,8 @@ void ZEOKVXObjectReader::FillCell(ZEOCell& cell, ZEOByteReader& in) {
       if (surface && !ZEOKVXCast<ZEOSurface>(surface) && !ZEOKVXCast<ZEOGeoPolySurface>(surface)) return in.Fail();
       if (surface) cell.SetGeometry(surface, orientation);
       FillHolder(cell, in);
+      const auto* polySurface = ZEOKVXCast<ZEOGeoPolySurface>(surface);
+      if (polySurface && !AreBordersOnMesh(cell, *polySurface->GetMesh())) in.Fail();
       break;
     }
     default:

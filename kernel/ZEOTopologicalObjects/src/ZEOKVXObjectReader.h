@@ -37,6 +37,7 @@ class ZEOKVXObjectReader {
   struct Definition {
     ZEOIKVXObject* object = nullptr;  // Null for a part.
     ZEORef<ZEOPolyRefCounted> part{};
+    int level = 0;  // One above the highest of those that it refers to.
   };
   struct Marks {
     ZEOTopology* topology;
@@ -75,6 +76,7 @@ class ZEOKVXObjectReader {
   void FillDomain(ZEODomain& domain, ZEOByteReader& in);
   void FillHolder(ZEOTopObject& holder, ZEOByteReader& in);
 
+  const Definition& RestOn(std::uint32_t number);
   // What a number refers to: null for 0; of another type or in another factory, the reader fails.
   template <class T>
   T* GetObject(ZEOByteReader& in);
@@ -87,6 +89,7 @@ class ZEOKVXObjectReader {
   std::vector<Definition> _Definitions;  // By number in the section.
   std::vector<ZEOGeoFactory*> _Containers;
   ZEOGeoPolyFactory* _Factory = nullptr;  // Of the object that is being made.
+  int _Level = 0;                         // Of that object, so far.
   std::vector<Marks> _Marks;              // Of the present field: building would drop labels.
   ZEOPolyNumberGaps _Gaps;
 };

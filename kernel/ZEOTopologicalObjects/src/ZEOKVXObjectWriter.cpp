@@ -13,6 +13,9 @@
 namespace {
 
 ZEOKVXDefinition DefinitionOf(ZEOKVXKind kind) {
+  for (const ZEOKVXTopologyDefinition& definition : ZEOKVXTopologyDefinitions) {
+    if (definition.kind == kind) return definition.type;
+  }
   switch (kind) {
     case ZEOKVXKind::Factory:
       return ZEOKVXDefinition::Factory;
@@ -41,28 +44,6 @@ ZEOKVXDefinition DefinitionOf(ZEOKVXKind kind) {
       return ZEOKVXDefinition::PolySurface;
     case ZEOKVXKind::GeoPolyBody:
       return ZEOKVXDefinition::GeoPolyBody;
-    case ZEOKVXKind::Body:
-      return ZEOKVXDefinition::Body;
-    case ZEOKVXKind::Vertex:
-      return ZEOKVXDefinition::Vertex;
-    case ZEOKVXKind::Edge:
-      return ZEOKVXDefinition::Edge;
-    case ZEOKVXKind::Face:
-      return ZEOKVXDefinition::Face;
-    case ZEOKVXKind::Volume:
-      return ZEOKVXDefinition::Volume;
-    case ZEOKVXKind::VertexInVolume:
-      return ZEOKVXDefinition::VertexDomain;
-    case ZEOKVXKind::VertexInFace:
-      return ZEOKVXDefinition::VertexInFace;
-    case ZEOKVXKind::Loop:
-      return ZEOKVXDefinition::Loop;
-    case ZEOKVXKind::Wire:
-      return ZEOKVXDefinition::Wire;
-    case ZEOKVXKind::Shell:
-      return ZEOKVXDefinition::Shell;
-    case ZEOKVXKind::Lump:
-      return ZEOKVXDefinition::Lump;
     case ZEOKVXKind::Point:
     case ZEOKVXKind::GeoPolyPoint:
       return ZEOKVXDefinition::Point;
@@ -71,35 +52,10 @@ ZEOKVXDefinition DefinitionOf(ZEOKVXKind kind) {
   }
 }
 
-// Place of a definition among the others: uses are made again in this order.
+// Factories come first, then all geometry, then topology.
 int GroupOf(ZEOKVXDefinition type) {
-  switch (type) {
-    case ZEOKVXDefinition::Factory:
-      return 0;
-    case ZEOKVXDefinition::Vertex:
-      return 2;
-    case ZEOKVXDefinition::Edge:
-      return 3;
-    case ZEOKVXDefinition::Loop:
-    case ZEOKVXDefinition::VertexInFace:
-      return 4;
-    case ZEOKVXDefinition::Face:
-      return 5;
-    case ZEOKVXDefinition::Wire:
-      return 6;
-    case ZEOKVXDefinition::Shell:
-      return 7;
-    case ZEOKVXDefinition::VertexDomain:
-      return 8;
-    case ZEOKVXDefinition::Volume:
-      return 9;
-    case ZEOKVXDefinition::Lump:
-      return 10;
-    case ZEOKVXDefinition::Body:
-      return 11;
-    default:
-      return 1;  // Geometry.
-  }
+  if (const ZEOKVXTopologyDefinition* topology = ZEOKVXFindTopologyDefinition(type)) return topology->group;
+  return type == ZEOKVXDefinition::Factory ? 0 : 1;
 }
 
 }  // namespace
@@ -161,6 +117,7 @@ int ZEOKVXObjectWriter::Add(const ZEOIKVXObject* object, const ZEOPolyRefCounted
   const int next = static_cast<int>(_Definitions.size());
   if (_Positions.Insert(address, next) != S_OK) return _Positions.Get(address);
   _Definitions.push_back({object, part, type});
+  if (part) _Parts.push_back(ZEORef<const ZEOPolyRefCounted>::Share(part));
   return next;
 }
 

@@ -8,6 +8,7 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOGeometricObjects/ZEOIKVXObject.h"
 #include "ZEOKVXDefinition.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRefCounted.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
 class ZEOBody;
@@ -28,7 +29,6 @@ class ZEOPolyBody;
 class ZEOPolyMeshCurve;
 class ZEOPolyMeshPointDef;
 class ZEOPolyProxyMesh;
-class ZEOPolyRefCounted;
 class ZEOPolySubMesh;
 class ZEOPolySurfaceVertexLine;
 class ZEOTopObject;
@@ -115,6 +115,8 @@ class ZEOKVXObjectWriter {
   ZEOMapOfPtrToInt _Positions;           // Object or part → position there.
   std::vector<Link> _OpenLinks;          // One end is not defined yet.
   std::uint32_t _LastNumber = 0;
+  // Parts are known by their addresses, so none may die and leave its address to another one.
+  std::vector<ZEORef<const ZEOPolyRefCounted>> _Parts;
 
   // Of the definitions of the present field.
   std::string _Content;

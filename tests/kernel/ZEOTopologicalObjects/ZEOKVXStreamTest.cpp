@@ -10,6 +10,7 @@
 
 #include "RecordedScene.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "support/Bodies.h"
@@ -89,6 +90,22 @@ TEST(ZEOKVXDebug, WholeContainer) {
   EXPECT_EQ(loaded->GetNbObjects(), factory->GetNbObjects());
   EXPECT_EQ(loaded->GetTolerance().GetResolution(), 0.01);
   EXPECT_EQ(loaded->CreateVertex()->GetTag(), factory->CreateVertex()->GetTag());
+}
+
+// Those who read a face look up the vertices of its borders in its mesh without a check.
+TEST(ZEOKVXStream, RefusesBordersOffTheMesh) {
+  support::Factory factory;
+  const auto makeFace = [&](int divisions) {
+    const ZEOBody* sheet = support::MakeBody(factory, support::MakeSquare(2, divisions, 0), support::Kind::Skin);
+    return sheet->GetDomain(1)->GetCell(1);
+  };
+  ZEOCell* face = makeFace(5);
+  face->SetGeometry(makeFace(1)->GetGeometry());
+  ZEOIKVXObject* const written = face;
+  ZEOKVXStream stream;
+  ASSERT_EQ(stream.WriteGeometryK2(&written, 1, ""), S_OK);
+  stream.Rewind();
+  EXPECT_EQ(stream.ReadGeometryK2(""), nullptr);
 }
 
 namespace {
