@@ -97,7 +97,7 @@ void Checker::CheckShells() {
     ZEOForEachLowerUse(*shell, [&](ZEOCell& lower, int side, const ZEOCell&) {
       if (numberOfEdge.Insert(&lower, static_cast<int>(edges.size())) == S_OK) edges.push_back({&lower, {0, 0}});
       EdgeUses& uses = edges[numberOfEdge.Get(&lower)].second;
-      ++uses.count;
+      uses.count += side == 0 ? 2 : 1;  // An edge inside a face has it on both sides.
       uses.sumOfSides += side;
     });
     for (const auto& [edge, uses] : edges) {

@@ -4,9 +4,11 @@
 
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
 #include "support/ExactBodies.h"
+#include "support/InnerCells.h"
 
 using namespace testing;
 using namespace support;
@@ -44,6 +46,22 @@ ZEOBody* MakeBrokenWire(ZEOGeoFactory& factory) {
   return body;
 }
 
+// A face stands on an edge inside another one.
+ZEOBody* MakeFin(ZEOGeoFactory& factory) {
+  const FilledFace floor(factory);
+  ZEOEdge* arch = factory.CreateEdge();
+  arch->SetGeometry(MakeWire(factory, {{3, 1, 0}, {1, 1, 0}})->GetDomain(1)->GetCell(1)->GetGeometry());
+  arch->SetVertex(*floor.slit->GetEndVertex(), 1);
+  arch->SetVertex(*floor.slit->GetStartVertex(), -1);
+  ZEOFace* fin = factory.CreateFace();
+  fin->SetGeometry(factory.CreatePlane(ZEOMathPlane(ZEOMathPoint(0, 1, 0), ZEOMathVector(0, 1, 0))));
+  ZEOLoop* loop = factory.CreateLoop();
+  for (ZEOEdge* edge : {floor.slit, arch}) fin->AddEdge(*edge, 1, *loop, nullptr);
+  fin->AddDomain(*loop, 1);
+  floor.body->GetDomain(1)->AddCell(*fin, 1);
+  return floor.body;
+}
+
 }  // namespace
 
 TEST(ZEOQDPolyCheckUp, TellsErrorsFromPeculiarities) {
@@ -64,6 +82,7 @@ TEST(ZEOQDPolyCheckUp, TellsErrorsFromPeculiarities) {
       {"wire", MakeExactWire(factory, {{0, 0, 0}, {1, 0, 0}, {2, 1, 0}, {0, 0, 0}}), 0},
       {"open shell", MakeShell(factory, *cube, 5, 0), 0},
       {"shells with common faces", twoShells, 0},
+      {"fin on a slit", MakeFin(factory), 0},
       {"turned face", MakeShell(factory, *cube, 6, 1), ZEOQDPolyAnomaly::FaceOrientations},
       {"open volume", MakeLump(factory, *MakeShell(factory, *cube, 5, 0)->GetDomain(1)), ZEOQDPolyAnomaly::General},
       {"lumps with common faces", twoLumps, ZEOQDPolyAnomaly::DomainConnection},
