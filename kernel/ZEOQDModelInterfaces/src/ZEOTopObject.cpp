@@ -71,7 +71,7 @@ void ZEOTopology::GetDomains(ZEOListPtrZEODomain& domains, int dimension, int) c
 
 unsigned char ZEOTopology::GetLabel(int kind, int& value) const {
   const int label = kind == GeometricLabel || kind == TopologicalLabel ? _labels[kind - 1] : NoLabel;
-  if (label == NoLabel) return 0;
+  if (label == NoLabel || IsRemoved()) return 0;
   value = label;
   return 1;
 }

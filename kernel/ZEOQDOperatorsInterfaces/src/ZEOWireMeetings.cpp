@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
-#include <numeric>
 #include <unordered_map>
 
+#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOExactRegion.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -204,26 +204,18 @@ std::vector<ZEOWireMeeting> Finder::Merge() const {
   for (const Contact& contact : _contacts) boxes.emplace_back(contact.point, contact.point);
   ZEOBoxTree tree;
   const std::vector<int> numbers = tree.Build(boxes);
-  // The first contact at the place of each.
-  std::vector<int> first(count);
-  std::iota(first.begin(), first.end(), 0);
-  const auto findFirst = [&first](int contact) {
-    while (first[contact] != contact) contact = first[contact] = first[first[contact]];
-    return contact;
-  };
+  ZEODisjointSets places(count);  // Each is known by its first contact.
   tree.ForEachOwnPair([this](const ZEOMathBox& a, const ZEOMathBox& b) { return a.IsIntersecting(b, _resolution); },
                       [&](int k, int m) {
                         const int a = numbers[k], b = numbers[m];
-                        if (_contacts[a].point.DistanceTo(_contacts[b].point) > _resolution) return;
-                        const int one = findFirst(a), two = findFirst(b);
-                        first[std::max(one, two)] = std::min(one, two);
+                        if (_contacts[a].point.DistanceTo(_contacts[b].point) <= _resolution) places.Join(a, b);
                       });
   std::vector<ZEOWireMeeting> meetings;
   std::vector<int> meetingOf(count);
   std::vector<ZEOListPtrZEOCell> others;
   for (int k = 0; k < count; ++k) {
     const Contact& contact = _contacts[k];
-    const int leader = findFirst(k);
+    const int leader = places.Find(k);
     if (leader == k) {
       meetingOf[k] = static_cast<int>(meetings.size());
       meetings.push_back({contact.point, {}});

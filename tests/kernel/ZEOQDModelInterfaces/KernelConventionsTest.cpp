@@ -7,6 +7,7 @@
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOTopMathEvalToolKit.h"
 #include "support/Bodies.h"
 
 using namespace testing;
@@ -45,7 +46,7 @@ double GetSignedArea(const ZEOEdgeDomain& loop, short sense) {
 
 }  // namespace
 
-// The curve runs along x, the edge against it.
+// The curve runs along x, the edge against it; the surface looks up, the face down.
 TEST(KernelConventions, Orientation) {
   Factory factory;
   ZEOBody* body = MakeBody(factory, MakeSquare(1), Kind::Skin);
@@ -63,6 +64,16 @@ TEST(KernelConventions, Orientation) {
   edge->EvalTangent(start, ofEdge);
   EXPECT_EQ(ofCurve, ZEOMathDirection(1, 0, 0));
   EXPECT_EQ(ofEdge, ZEOMathVector(-1, 0, 0));
+
+  ZEOFace* turned = factory->CreateFace();
+  turned->SetGeometry(GetCells(*body, 2).front()->GetGeometry(), -1);
+  ZEOTopMathEvalToolKit kit(factory->GetTolerance(), nullptr);
+  ZEOMathPoint point;
+  ZEOMathDirection ofSurface, ofFace;
+  kit.EstimateCenterPointAndNormalOnFaceSupport(*turned, point, ofSurface);
+  kit.EvalPointAndNormalInFace(*turned, point, ofFace);
+  EXPECT_EQ(ofSurface, ZEOMathDirection(0, 0, 1));
+  EXPECT_EQ(ofFace, ZEOMathDirection(0, 0, -1));
 
   // Orientations belong to the use: that of the face to its shell, that of the edge to the face's loop.
   short inBody = 0;
