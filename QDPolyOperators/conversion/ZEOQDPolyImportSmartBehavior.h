@@ -3,6 +3,8 @@
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "conversion/ZEOQDPolyImportCustomizer.h"
 
+class ZEOPolyFace;
+
 // Lets an importer keep what an operation left as it was. The journals of the operands tell which cells of the result
 // are cells of an operand, which exact geometry they stand for, and where its edges come from.
 class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCustomizer {
@@ -50,6 +52,7 @@ class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCus
   void ForgetUntouchedCells();
   void Drop(int dimension, const void* polyCell);
   void DropIncompleteCells();
+  bool HasSameCells(const ZEOPolyFace& polyFace, const ZEOFace& face) const;
 
   const ZEORawCollPV _OperandJournals;
   ZEOListPtrZEOBody _SmartVolumeBodies;

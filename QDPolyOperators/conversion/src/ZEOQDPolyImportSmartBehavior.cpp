@@ -1,12 +1,13 @@
 #include "conversion/ZEOQDPolyImportSmartBehavior.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 
@@ -78,7 +79,7 @@ HRESULT ZEOQDPolyImportSmartBehavior::AssociatePolyCellsToExistingCells(const ZE
   return S_OK;
 }
 
-// An edge is reused only with its vertices, a face with its edges.
+// An edge is reused only with its vertices, a face with its edges and lone vertices.
 void ZEOQDPolyImportSmartBehavior::DropIncompleteCells() {
   for (ZEOMapOfPtrToPtr::Iterator it(_UntouchedCells[1]); !it.End(); ++it) {
     const auto* edge = static_cast<ZEOEdge*>(it.GetData());
@@ -92,15 +93,20 @@ void ZEOQDPolyImportSmartBehavior::DropIncompleteCells() {
   }
   for (ZEOMapOfPtrToPtr::Iterator it(_UntouchedCells[2]); !it.End(); ++it) {
     const auto* face = static_cast<ZEOFace*>(it.GetData());
-    bool isComplete = true;
-    for (int i = 1; face && i <= face->GetNbDomains(); ++i) {
-      const ZEODomain& loop = *face->GetDomain(i);
-      for (int rank = 1; rank <= loop.GetNbCells(); ++rank) {
-        if (!_RelativeOrientations.Contains(loop.GetCell(rank))) isComplete = false;
-      }
-    }
-    if (!isComplete) Drop(2, it.GetKey());
+    if (face && !HasSameCells(*static_cast<ZEOPolyFace*>(it.GetKey()), *face)) Drop(2, it.GetKey());
   }
+}
+
+// All edges and lone vertices of the face are reused, and the polyhedral face has no others.
+bool ZEOQDPolyImportSmartBehavior::HasSameCells(const ZEOPolyFace& polyFace, const ZEOFace& face) const {
+  int nbCellsLeft = 0;
+  for (int i = 1; i <= face.GetNbDomains(); ++i) nbCellsLeft += face.GetDomain(i)->GetNbCells();
+  for (ZEOPolyFaceCellIterator it(&polyFace); !it.End(); ++it, --nbCellsLeft) {
+    void* cell = it.GetEdge() ? _UntouchedCells[1].Get(it.GetEdge()) : _UntouchedCells[0].Get(it.GetVertex());
+    short side;
+    if (!cell || !static_cast<ZEOCell*>(cell)->IsBounding(face, side)) return false;
+  }
+  return nbCellsLeft == 0;
 }
 
 HRESULT ZEOQDPolyImportSmartBehavior::AssociatePolyCellsToGeometries(const ZEORawCollPV& polyCells,
@@ -153,7 +159,22 @@ ZEOMathVector GetBarDirection(const ZEOIPolyCurve& curve, int rank) {
   ZEOMathPoint start, end;
   curve.GetVertexPosition(rank, start);
   curve.GetVertexPosition(rank + 1, end);
-  return end - start;
+  return ZEOMathDirection(end - start);
+}
+
+// The tangent with which the edge leaves the vertex; nothing when it has no end there. A closed edge leaves it twice:
+// then the tangent that is nearer to the given direction.
+std::optional<ZEOMathVector> GetLeavingTangent(const ZEOEdge& edge, const ZEOVertex* vertex,
+                                               const ZEOMathVector& direction) {
+  ZEOCrvParam atStart, atEnd;
+  if (edge.GetParams(atStart, atEnd) < 0) return std::nullopt;
+  std::optional<ZEOMathVector> best;
+  ZEOMathVector tangent;
+  if (vertex == edge.GetStartVertex() && edge.EvalTangent(atStart, tangent)) best = tangent;
+  if (vertex == edge.GetEndVertex() && edge.EvalTangent(atEnd, tangent)) {
+    if (!best || -tangent * direction > *best * direction) best = -tangent;
+  }
+  return best;
 }
 
 }  // namespace
@@ -166,24 +187,13 @@ unsigned char ZEOQDPolyImportSmartBehavior::RetrieveTangentsAtEdgeExtremities(ZE
                                                                               ZEOMathVector& endTangent) const {
   startTangent = endTangent = ZEOMathVector();
   const auto* original = ZEOKVXCast<ZEOEdge>(static_cast<ZEOCell*>(_OriginalCells.Get(&polyEdge)));
-  ZEOCrvParam params[2];
-  if (!original || original->GetParams(params[0], params[1]) < 0) return 0;
-
-  bool hasStart = false, hasEnd = false;
-  for (const int side : {0, 1}) {
-    const ZEOVertex* vertex = side == 0 ? original->GetStartVertex() : original->GetEndVertex();
-    ZEOMathVector tangent;
-    if ((vertex != start && vertex != end) || !original->EvalTangent(params[side], tangent)) continue;
-    if (vertex == start) startTangent = startTangent + (side == 0 ? tangent : -tangent);
-    if (vertex == end) endTangent = endTangent + (side == 1 ? tangent : -tangent);
-    hasStart = hasStart || vertex == start;
-    hasEnd = hasEnd || vertex == end;
-  }
-  if (!hasStart && !hasEnd) return 0;
-  if (!hasStart) startTangent = GetBarDirection(curve, 1);
-  if (!hasEnd) endTangent = GetBarDirection(curve, curve.GetNbVertices() - 1);
-  startTangent.Normalize();
-  endTangent.Normalize();
+  if (!original) return 0;
+  const ZEOMathVector firstBar = GetBarDirection(curve, 1), lastBar = GetBarDirection(curve, curve.GetNbVertices() - 1);
+  const std::optional<ZEOMathVector> fromStart = GetLeavingTangent(*original, start, firstBar);
+  const std::optional<ZEOMathVector> fromEnd = GetLeavingTangent(*original, end, -lastBar);
+  if (!fromStart && !fromEnd) return 0;
+  startTangent = fromStart ? *fromStart : firstBar;
+  endTangent = fromEnd ? -*fromEnd : lastBar;
   return 1;
 }
 

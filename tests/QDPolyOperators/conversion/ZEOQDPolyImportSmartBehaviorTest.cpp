@@ -146,6 +146,15 @@ TEST(ZEOQDPolyImportSmartBehavior, CutEdgesKeepTangentsAtOldEnds) {
     EXPECT_EQ(end, test.end);
   }
   EXPECT_FALSE(behavior.RetrieveTangentsAtEdgeExtremities(piece, *polyCurve, cut, cut, start, end));
+
+  // A closed original has two tangents at its vertex. A piece gets that of its own side.
+  const ZEORef ring(ZEOPolyCreatePolyLine(ZEOListValZEOMathPoint{{0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 0}}));
+  const ZEOMathVector leaving(0.8, 0.6, 0);
+  edge->SetGeometry(polyFactory.CreateCurve(*ring, leaving, leaving));
+  edge->SetVertex(*first, -1);
+  ASSERT_TRUE(behavior.RetrieveTangentsAtEdgeExtremities(piece, *polyCurve, first, cut, start, end));
+  EXPECT_NEAR(start * leaving, 1, 1e-12);
+
   behavior.AssociatePolyEdgesToOriginalCells({&piece, &piece}, {edge, edge});
   EXPECT_FALSE(behavior.RetrieveTangentsAtEdgeExtremities(piece, *polyCurve, first, cut, start, end))
       << "two originals";
