@@ -28,19 +28,20 @@ struct Nearest {
                ZEOSoftwareConfiguration* configuration) {
     short orientation = 1;
     const ZEOGeoPolyCurve* curve = candidate->GetPolyCurve(&orientation);
-    ZEOCrvParam place;
+    ZEOListValZEOCrvParam places;
+    ZEORawCollint ends;
     double distance = 0;
-    int end = 0;
     if (!curve ||
-        !ZEOQDPolyBasicGeoServices::ProjectPointOnPolyCurve(configuration, point, *curve, distance, place, &end)) {
+        !ZEOQDPolyBasicGeoServices::ProjectPointOnPolyCurve(configuration, point, *curve, distance, places, &ends)) {
       return;
     }
-    if (endsAreVertices && end != 0) {
-      TryVertex(end == -orientation ? candidate->GetStartVertex() : candidate->GetEndVertex(), distance);
+    // Inside a bend, and at the vertex of a closed edge, several places are equally near: the first one counts.
+    if (endsAreVertices && ends[1] != 0) {
+      TryVertex(ends[1] == -orientation ? candidate->GetStartVertex() : candidate->GetEndVertex(), distance);
     } else if (distance < toEdge) {
       edge = candidate;
       toEdge = distance;
-      param = place;
+      param = places[1];
     }
   }
 };

@@ -280,17 +280,41 @@ void ZEOGeoPolyMeshCurve::Empty(std::vector<ZEOIKVXObject*>& used) {
 
 ZEOIPolyMeshCurve* ZEOGeoPolyMeshCurve::GetMeshCurve() const { return static_cast<ZEOIPolyMeshCurve*>(GetPolyCurve()); }
 
-HRESULT ZEOGeoPolyMeshCurve::EvalNormal(const ZEOCrvParam& param, ZEOMathDirection& normal) const {
-  ZEOMathPoint point;
-  ZEOPolySurfParam place;
-  if (param.GetLocalParam() > 0) {
-    // A bar may run anywhere across a triangle.
-    if (EvalPoint(param, point) < 0 || _surface->ProjectPoint(point, place) < 0) return E_FAIL;
-    return _surface->EvalNormal(place, normal);
+namespace {
+
+// The place at that ratio of the way from one to the other; nowhere when together they have more than three vertices.
+ZEOPolyMeshPointDef Interpolate(const ZEOPolyMeshPointDef& start, const ZEOPolyMeshPointDef& end, double ratio) {
+  int vertices[3] = {0, 0, 0}, count = 0;
+  double weights[3] = {0, 0, 0};
+  for (const auto& [place, share] : {std::pair(start, 1 - ratio), std::pair(end, ratio)}) {
+    for (int k = 0; k < place.GetType(); ++k) {
+      const auto corner = std::find(vertices, vertices + count, place.GetVertexId(k)) - vertices;
+      if (corner == 3) return {};
+      if (corner == count) vertices[count++] = place.GetVertexId(k);
+      weights[corner] += share * place.GetWeight(k);
+    }
   }
-  ZEOPolyMeshPointDef meshPoint;
-  if (!Owns(param) || GetMeshCurve()->GetMeshPoint(param.GetArcNumber(), meshPoint) < 0) return E_FAIL;
-  return _surface->EvalNormal(ZEOPolySurfParam(meshPoint, _surface.Get()), normal);
+  return ZEOPolyMeshPointDef::InTriangle(0, vertices, weights);
+}
+
+}  // namespace
+
+HRESULT ZEOGeoPolyMeshCurve::EvalNormal(const ZEOCrvParam& param, ZEOMathDirection& normal) const {
+  const int bar = param.GetArcNumber();
+  ZEOPolyMeshPointDef start, end;
+  if (!Owns(param) || GetMeshCurve()->GetMeshPoint(bar, start) < 0) return E_FAIL;
+  if (param.GetLocalParam() == 0) return _surface->EvalNormal(ZEOPolySurfParam(start, _surface.Get()), normal);
+
+  GetMeshCurve()->GetMeshPoint(bar + 1, end);
+  const double before = ZEOCrvParam(this, bar, 0).GetParam(), after = ZEOCrvParam(this, bar + 1, 0).GetParam();
+  const double ratio = param.GetParam() < after ? (param.GetParam() - before) / (after - before) : 1;
+  ZEOPolySurfParam place(Interpolate(start, end, ratio), _surface.Get());
+  if (_surface->EvalNormal(place, normal) == S_OK) return S_OK;
+
+  // Only for a bar that leaves its triangle the whole mesh is searched.
+  ZEOMathPoint point;
+  if (EvalPoint(param, point) < 0 || _surface->ProjectPoint(point, place) < 0) return E_FAIL;
+  return _surface->EvalNormal(place, normal);
 }
 
 ZEOGeoPolyCurveOnPlane::ZEOGeoPolyCurveOnPlane(ZEOGeoFactory& factory, ZEOGeoPolyCurve& reference, ZEOSurface& planar,

@@ -10,36 +10,41 @@
 
 namespace {
 
-// The normal of a triangle, of twice its area as length.
-ZEOMathVector TriangleNormal(const ZEOMathPoint corners[3]) {
-  return (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
+// The unit normal of a triangle of the mesh, null for one without area. With a vertex, times the angle there.
+ZEOMathVector TriangleNormal(const ZEOIPolyMesh& mesh, int triangle, int vertex = 0) {
+  int vertices[3];
+  if (mesh.GetTriangle(triangle, vertices) < 0) return {};
+  std::rotate(vertices, std::find(vertices, vertices + 3, vertex), vertices + 3);
+  ZEOMathPoint corners[3];
+  for (int k = 0; k < 3; ++k) mesh.GetVertexPosition(vertices[k], corners[k]);
+  const ZEOMathVector first = corners[1] - corners[0], second = corners[2] - corners[0], normal = first ^ second;
+  if (normal.SquareNorm() == 0) return {};
+  return (vertex == 0 ? 1 : first.GetAngleTo(second)) / normal.Norm() * normal;
 }
 
-// The mean over the triangles that hold all the given vertices of a mesh, weighted by their angles at the first of one
-// vertex; at a bar all count the same.
-ZEOMathVector MeanNormal(const ZEOIPolyMesh& mesh, int vertex, int barVertex) {
+bool Holds(const ZEOIPolyMesh& mesh, int triangle, const ZEOPolyMeshPointDef& place) {
+  int vertices[3];
+  if (mesh.GetTriangle(triangle, vertices) < 0) return false;
+  for (int k = 0; k < place.GetType(); ++k) {
+    if (std::find(vertices, vertices + 3, place.GetVertexId(k)) == vertices + 3) return false;
+  }
+  return true;
+}
+
+// The sum over the triangles that hold a place. At a vertex they count by their angles, elsewhere all the same. The
+// mesh tells how they are wound: the vertices of a place may stand in any order.
+ZEOMathVector MeanNormal(const ZEOIPolyMesh& mesh, const ZEOPolyMeshPointDef& place) {
+  if (place.GetType() == 3 && Holds(mesh, place.GetTriangleId(), place)) {
+    return TriangleNormal(mesh, place.GetTriangleId());
+  }
   ZEORef<ZEOIPolySurfaceVertexFacetNeighborhood> neighborhood;
   ZEORawCollint triangles;
   ZEOMathVector sum;
   if (mesh.GetVertexFacetNeighborhood(neighborhood.Out()) != S_OK) return sum;
-  neighborhood->GetTrianglesAroundVertex(vertex, triangles);
+  neighborhood->GetTrianglesAroundVertex(place.GetVertexId(0), triangles);
+  const int vertex = place.GetType() == 1 ? place.GetVertexId(0) : 0;
   for (const int triangle : triangles) {
-    int vertices[3];
-    mesh.GetTriangle(triangle, vertices);
-    ZEOMathPoint corners[3];
-    for (int k = 0; k < 3; ++k) mesh.GetVertexPosition(vertices[k], corners[k]);
-    const ZEOMathVector normal = TriangleNormal(corners);
-    if (normal.SquareNorm() == 0) continue;
-    for (int k = 0; k < 3; ++k) {
-      const int next = (k + 1) % 3, last = (k + 2) % 3;
-      if (vertices[k] != vertex) continue;
-      if (barVertex == 0) {
-        const double angle = (corners[next] - corners[k]).GetAngleTo(corners[last] - corners[k]);
-        sum = sum + angle / normal.Norm() * normal;
-      } else if (vertices[next] == barVertex || vertices[last] == barVertex) {
-        sum = sum + 1 / normal.Norm() * normal;
-      }
-    }
+    if (Holds(mesh, triangle, place)) sum = sum + TriangleNormal(mesh, triangle, vertex);
   }
   return sum;
 }
@@ -88,7 +93,8 @@ HRESULT ZEOGeoPolySurface::ProjectPoint(const ZEOMathPoint& point, ZEOPolySurfPa
     std::copy(weights, weights + 3, nearestWeights);
   }
   if (nearestTriangle == 0) return E_FAIL;
-  param = ZEOPolySurfParam(ZEOPolyMeshPointDef::InTriangle(nearestTriangle, view.GetVertices(nearestTriangle).data(), nearestWeights), this);
+  param = ZEOPolySurfParam(
+      ZEOPolyMeshPointDef::InTriangle(nearestTriangle, view.GetVertices(nearestTriangle).data(), nearestWeights), this);
   return S_OK;
 }
 
@@ -98,21 +104,19 @@ HRESULT ZEOGeoPolySurface::EvalPoint(const ZEOPolySurfParam& param, ZEOMathPoint
 
 HRESULT ZEOGeoPolySurface::EvalNormal(const ZEOPolySurfParam& param, ZEOMathDirection& normal) const {
   const ZEOPolyMeshPointDef& place = param.GetMeshPoint();
-  ZEOMathPoint corners[3];
+  if (!_mesh || place.GetType() == 0) return E_FAIL;
   for (int k = 0; k < place.GetType(); ++k) {
-    if (!_mesh || _mesh->GetVertexPosition(place.GetVertexId(k), corners[k]) < 0) return E_FAIL;
+    if (!_mesh->HasVertex(place.GetVertexId(k))) return E_FAIL;
   }
   ZEOMathVector sum;
-  if (place.GetType() == 3) {
-    sum = TriangleNormal(corners);
-  } else if (_mesh->HasVertexNormals()) {
+  if (place.GetType() < 3 && _mesh->HasVertexNormals()) {
     for (int k = 0; k < place.GetType(); ++k) {
       ZEOMathVector ofVertex;
       _mesh->GetVertexNormal(place.GetVertexId(k), ofVertex);
       sum = sum + place.GetWeight(k) * ofVertex;
     }
-  } else if (place.GetType() != 0) {
-    sum = MeanNormal(*_mesh, place.GetVertexId(0), place.GetVertexId(1));
+  } else {
+    sum = MeanNormal(*_mesh, place);
   }
   if (sum.SquareNorm() == 0) return E_FAIL;
   normal = ZEOMathDirection(sum);

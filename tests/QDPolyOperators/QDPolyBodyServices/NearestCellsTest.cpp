@@ -114,4 +114,15 @@ TEST_F(NearestCells, Contacts) {
   EXPECT_EQ(ZEOQDPolyCellsUVPartition(*factory->CreateBody(), nullptr).Compute(), S_FALSE);
 }
 
+TEST_F(NearestCells, ContactAtSeveralPlacesOfAnEdge) {
+  ZEOVertex* vertex = At({0, 0, 0});
+  ZEOEdge& ring = *MakeEdge({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 0, 0}}, vertex, vertex);
+  ZEOQDPolyCellsUVPartition partition(ring, nullptr);
+  partition.SetCellDimension(1);
+  partition.SetTolValue(0.1, 1);
+  ASSERT_EQ(partition.Compute(), S_OK);
+  EXPECT_TRUE(partition.RetrieveAContactWith(ZEOMathPoint(3.9375, 0.0625, 0)));
+  EXPECT_EQ(partition.RetrieveVertexInContactWith(ZEOMathPoint(0, 0, 0)), vertex);
+}
+
 }  // namespace

@@ -6,6 +6,8 @@
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyLayDownTopOper.h"
 #include "support/ExactBodies.h"
 
 namespace {
@@ -264,6 +266,29 @@ TEST_F(LyingOn, EdgeOnFace) {
   const ZEOListValZEOMathPoint2D uv{{0, 1}, {1, 1}, {2, 1}};
   edge.SetLyingOn(*CellsOf(*infinite, 2)[1], polyFactory.CreateCurveOnPlane(*edge.GetPolyCurve(), plane, uv));
   ExpectNormals(edge, *infinite, 0, 1, {0, 0, 1});
+}
+
+// The lay-down sees a face that its shell turns round with its triangles wound the other way.
+TEST_F(LyingOn, WireLaidOnEitherSide) {
+  for (ZEOBody* support : {&square, kit.CreateShellBodyWithReverseOrientation(square)}) {
+    const double side = support == &square ? -1 : 1;
+    ZEOBody* wire = support::MakeWire(factory, {{0.2, 0.1, 0}, {1.7, 1.2, 0}});
+    ZEOQDPolySubOperator layDown(ZEOTopData(nullptr), [&](ZEOTopData* own) {
+      return ZEOCreatePolyLayDownTopOper(factory.Get(), own, wire, support);
+    });
+    ASSERT_EQ(layDown.Run(), S_OK);
+    const auto& laid = static_cast<const ZEOEdge&>(*CellsOf(*layDown.GetResult(), 1)[1]);
+    ExpectNormals(laid, *support, 1, 1, {0, 0, 1});
+    ExpectNormals(laid, *support, 2, 1, {0, 0, side});
+
+    ZEOListPtrZEOFace faces;
+    ZEOListValZEOMathDirection normals;
+    kit.RetrieveNormalsAtParamOnEdgeLyingOn(laid, ZEOCrvParam(laid.GetPolyCurve(), 1, 0.1), *support, faces, normals,
+                                            2);
+    EXPECT_THAT(normals, ElementsAre(IsNear(0, 0, side)));
+    kit.RetrieveNormalsAtVertexLyingOn(*laid.GetStartVertex(), *support, faces, normals, 2);
+    EXPECT_THAT(normals, ElementsAre(IsNear(0, 0, side)));
+  }
 }
 
 TEST_F(LyingOn, EdgeOnEdge) {
