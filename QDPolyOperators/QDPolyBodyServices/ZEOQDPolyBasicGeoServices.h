@@ -41,7 +41,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicGeoServices {
   static unsigned char ComputeMedianPlane(ZEOSoftwareConfiguration*, const ZEOMathOBB& box, double tolerance,
                                           ZEOMathPlane& plane);
 
-  // No point of its vertices, polylines or meshes lies farther from the plane. No for bodies of mixed dimension.
+  // No point of its vertices, polylines or meshes lies farther from the plane. No for volumes, for bodies of mixed
+  // dimension, and for other domains than shells and wires.
   static unsigned char IsTopologyOnPlane(ZEOSoftwareConfiguration*, const ZEOTopology& topology, double tolerance,
                                          const ZEOMathPlane& plane);
 

@@ -6,6 +6,9 @@
 #include "ZEOQDModelInterfaces/ZEOTopData.h"
 #include "public/ZEOQDPolyBodyChecker.h"
 
+class ZEOQDPolyIsZEOBodyReady;
+
+// Runs the checks of the body checker, the cheap ones first, and keeps their statuses and anomalies.
 class ZEOQDPolyBodyCheckerExt : public ZEOQDPolyOperGeoExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyBodyCheckerExt, "PolyBodyChecker")
 
@@ -54,6 +57,8 @@ class ZEOQDPolyBodyCheckerExt : public ZEOQDPolyOperGeoExt {
   void CheckTopo();
   void CheckMeshes();
   void MyZEOBodyReadyInternalService();
+  bool FindCellsWithoutGeometry();
+  void TakeAnomalies(const ZEOQDPolyIsZEOBodyReady& check, ZEOMapOfPtrToPtr& sources);
   int PreparePolyBody(ZEOMapOfPtrToPtr& sources);
   void CheckClashes();
   ZEOQDPolyAnomaly* MakeClash(ZEOFace& first, ZEOFace& second) const;
@@ -63,6 +68,7 @@ class ZEOQDPolyBodyCheckerExt : public ZEOQDPolyOperGeoExt {
   const ZEOMapOfPtrToPtr* _Map = nullptr;  // of the given image, from its cells to the body's
 
   // Results. Statuses count from 0; -1 stands for a check that didn't run.
+  int _RunNumber = 0;  // among all runs of the process
   unsigned char _IsValid = 1;
   int _StatusTopo = -1;
   int _StatusICBR = -1;  // of the meshes

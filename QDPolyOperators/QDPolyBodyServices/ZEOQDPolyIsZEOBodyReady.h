@@ -5,6 +5,9 @@
 #include "ZEOMathStream/ZEOSoftwareConfiguration.h"
 
 class ZEOPolyBody;
+class ZEOPolyBodyDiagnosis;
+class ZEOPolyBodyGeoDiagnosis;
+class ZEOPolyCell;
 class ZEOTolerance;
 
 // Tells whether a polyhedral body can become a valid body, and if not, names the cells at fault. Made on the stack.
@@ -26,8 +29,17 @@ class ZEO_OPERATORS_API ZEOQDPolyIsZEOBodyReady {
 
   // Appends what was found, warnings included, with a reference for the caller on each.
   void GetErrors(ZEOListPtrZEOQDPolyAnomaly& errors) const;
+  // Appends nothing: whatever is found on a body that is not ready counts as an error.
+  void GetWarnings(ZEOListPtrZEOQDPolyAnomaly&) const {}
 
  private:
+  void ParseTopDiag(const ZEOPolyBodyDiagnosis& diagnosis);
+  void ParseGeoDiag(const ZEOPolyBodyGeoDiagnosis& diagnosis);
+  // One anomaly for each entry of the tables that the error word holds. Without a cell the word is the body's.
+  void _FromTopDiagnosisToAnomaly(unsigned int error, ZEOPolyCell* cell);
+  void _FromGeoDiagnosisToAnomaly(unsigned int error, ZEOPolyCell* cell, ZEOPolyCell* other);
+  void AddAnomaly(const char* table, const char* text, int description, ZEOPolyCell* cell, ZEOPolyCell* other);
+
   ZEOPolyBody* _PolyBody;
   const ZEOTolerance& _Tolerance;
   unsigned char _Force;

@@ -11,8 +11,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOBB2D : public ZEOMathAdvancedBox {
  public:
   // Undefined. The tolerance outlives the box.
   explicit ZEOQDPolyOBB2D(const ZEOTolerance& tolerance) : _Tolerance(tolerance) {}
-  // Two orthogonal unit axes, and half the lengths along them.
-  ZEOQDPolyOBB2D(const ZEOTolerance& tolerance, const ZEOMathVector2D axes[2], const ZEOMathVector2D& halfLengths,
+  // Two orthogonal unit axes, and half the extents along them.
+  ZEOQDPolyOBB2D(const ZEOTolerance& tolerance, const ZEOMathVector2D axes[2], const ZEOMathVector2D& halfExtents,
                  const ZEOMathPoint2D& centre);
   ZEOQDPolyOBB2D(const ZEOQDPolyOBB2D&) = default;
   // Keeps the tolerance.
@@ -34,7 +34,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOBB2D : public ZEOMathAdvancedBox {
   ZEOQDPolyOBB2D operator*(const ZEOMathTransformation2D& transformation) const;
 
   ZEOMathAdvancedBoxTypeEnum GetType() const override { return ZEOMathOBB2DType; }
-  // Adds d to the half lengths.
+  // Adds d to the half extents.
   void Inflate(double d) override;
   ZEOQDPolyOBB2D* Duplicate() const override { return new ZEOQDPolyOBB2D(*this); }
 
@@ -44,7 +44,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOBB2D : public ZEOMathAdvancedBox {
     bool isDefined = false;
     ZEOMathPoint2D centre;
     ZEOMathVector2D axes[2];
-    double halfLengths[2] = {0, 0};
+    double halfExtents[2] = {0, 0};
   };
   bool IsApartAlongAxes(const ZEOQDPolyOBB2D& other, double tolerance) const;
 

@@ -192,7 +192,9 @@ unsigned char ZEOQDPolyBasicGeoServices::IsTopologyOnPlane(ZEOSoftwareConfigurat
   short dimension = topology.GetDimension();
   unsigned char isHomogeneous = 1;
   if (const auto* body = ZEOKVXCast<ZEOBody>(&topology)) body->GetHighestDimension(dimension, isHomogeneous);
-  if (dimension < 0 || dimension > 2 || !isHomogeneous) return 0;
+  const bool isOtherDomain =
+      ZEOKVXCast<ZEODomain>(&topology) && !ZEOKVXCast<ZEOShell>(&topology) && !ZEOKVXCast<ZEOWire>(&topology);
+  if (dimension < 0 || dimension > 2 || !isHomogeneous || isOtherDomain) return 0;
   ZEOListPtrZEOCell cells;
   topology.GetCells(cells, dimension);
   for (const ZEOCell* cell : cells) {

@@ -139,6 +139,7 @@ unsigned char ZEOQDPolyBasicGeoServices::LocateVertexOnSetOfPolyFaces(
   });
   if (!layDown) return 0;
   layDown->SetTolerance(tolerance);
+  layDown->SetDuplicationMode(1);
   if (layDown.Run() != S_OK || !layDown->IsResultFullyCoveringInitialBody()) return 0;
   ZEOListPtrZEOCell laid;
   layDown.GetResult()->GetCells(laid, 0);

@@ -160,13 +160,13 @@ class Builder {
     }
   }
   void AddWireEdge(ZEOEdge& edge, ZEOVolume* volumeWithFullCells) {
-    if (volumeWithFullCells) At(edge).SetVolumeWithFullCell(volumeWithFullCells);
-    At(edge);
+    ZEOQDPolyBodyEdgeNeighborhood& around = At(edge);
+    if (volumeWithFullCells) around.SetVolumeWithFullCell(volumeWithFullCells);
     AddEnds(edge, nullptr);
   }
   void AddLoneVertex(ZEOVertex& vertex, ZEOVolume* volumeWithFullCells) {
-    if (volumeWithFullCells) At(vertex).SetVolumeWithFullCell(volumeWithFullCells);
-    At(vertex);
+    ZEOQDPolyBodyVertexNeighborhood& around = At(vertex);
+    if (volumeWithFullCells) around.SetVolumeWithFullCell(volumeWithFullCells);
   }
 
  private:
@@ -260,8 +260,9 @@ HRESULT ZEOQDPolyBodyCellNeighborhood::RetrieveNonManifoldEdgesInTopo(ZEOTopolog
     const ZEOListPtrZEOFace faces = around.GetBoundedFaces(&sides, &shells, &orientations);
     NonManifoldEdge found{around.GetEdge(), {}};
     for (int i = 1; i <= faces.Size(); ++i) {
-      if (sides[i] != -1) found.sides.push_back({faces[i], shells[i], orientations[i]});
-      if (sides[i] != 1) found.sides.push_back({faces[i], shells[i], -orientations[i]});
+      for (const int side : {1, -1}) {
+        if (sides[i] != -side) found.sides.push_back({faces[i], shells[i], side == orientations[i] ? 1 : -1});
+      }
     }
     if (found.sides.size() > 2) edges.push_back(std::move(found));
   }

@@ -1,7 +1,11 @@
 #include "public/ZEOQDPolyBodyChecker.h"
 
+#include <utility>
+
 #include "QDPolyBodyServices/ZEOQDPolyBodyCheckerExt.h"
+#include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -41,12 +45,30 @@ ZEOQDPolyBodyChecker* ZEOCreateQDPolyBodyChecker(ZEOGeoFactory* factory, ZEOSoft
   return ZEOQDPolyCreateGeoOperator<ZEOQDPolyBodyChecker>(factory, configuration, *body);
 }
 
+namespace {
+
+// A body that cannot be scaled is checked in its recorded size.
+void ScaleInputs(ZEOQDPolyGeoLoader& loader, ZEOQDPolyBodyCheckerExt::Inputs& inputs) {
+  try {
+    const ZEOBody* recorded = std::exchange(inputs.body, loader.GetScaled(inputs.body));
+    inputs.geoPolyBody = loader.GetScaled(inputs.geoPolyBody);
+    if (inputs.body == recorded) return;
+    ZEOKVXOutput::GetOut() << "ZEOLoadPolyBodyChecker"
+                           << " Replacing Factory with ScaledFactory\n";
+  } catch (ZEOError* error) {
+    ZEOError::Flush(error);
+    ZEOKVXOutput::GetOut() << "ZEOLoadPolyBodyChecker"
+                           << " ScaleError ! Keeping OldFactory\n";
+  }
+}
+
+}  // namespace
+
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyBodyChecker(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyGeoLoader loader(stream, level, version, 8);
   ZEOQDPolyBodyCheckerExt::Inputs inputs;
   if (!loader.ReadFields(inputs)) return nullptr;
-  inputs.body = loader.GetScaled(inputs.body);
-  inputs.geoPolyBody = loader.GetScaled(inputs.geoPolyBody);
+  ScaleInputs(loader, inputs);
   ZEOQDPolyBodyChecker* checker =
       ZEOCreateQDPolyBodyChecker(loader.GetFactory(), inputs.topData.GetSoftwareConfiguration(), inputs.body);
   if (checker) {

@@ -15,6 +15,7 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
+#include "ZEOQDPolyUtilities/ZEOQDPolyVersioningHelp.h"
 #include "conversion/ZEOQDPolyBodyAdapter.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyRecord.h"
@@ -36,6 +37,8 @@ const char* GetName(const char* const (&names)[N], int status) {
   return status >= 0 && status < static_cast<int>(N) ? names[status] : "Unknown";
 }
 
+constexpr int FoundByChecker = 1;  // the type of its own anomalies
+
 // Numbers the dumps and saves of all runs in the process.
 std::atomic<int> NbRuns = 0;
 
@@ -44,7 +47,10 @@ std::atomic<int> NbRuns = 0;
 void ZEOQDPolyBodyCheckerExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record) {
   unsigned char type = 'B';
   record.UnsignedChar("Type", type);
-  record.Require(type == 'B');
+  if (type != 'B') {
+    ZEOKVXOutput::GetOut() << "Error: Unknown object type '" << static_cast<char>(type) << "'.\n";
+    return record.Require(false);
+  }
   record.Object("_Body", body);
   record.Boolean("_FreezeMode", freezeMode, 2);
   record.Long("_CheckerLevel", level, 3);
@@ -95,26 +101,20 @@ void ZEOQDPolyBodyCheckerExt::SetGeoPolyBody(ZEOGeoPolyBody* polyBody, const ZEO
 
 int ZEOQDPolyBodyCheckerExt::RunOperator() {
   Clear();
-  ++NbRuns;
-  const bool compares = _Inputs.compareMode > 0;
-  const auto trace = [&](const char* after, int status) {
-    if (compares)
-      QDPOLYTRA("_CompareMode active%s == %d _IsValid == %s\n", after, status, ZEOQDPolyTrueFalse(_IsValid));
-  };
+  _RunNumber = ++NbRuns;
   CheckTopo();
-  trace(" : not returning after checktopo : _StatusTopo", _StatusTopo);
-  if (_StatusTopo == TopoOK || compares) {
-    CheckMeshes();
-    trace(" : not returning after ZEOPolyIsZEOBodyReady : _StatusICBR", _StatusICBR);
-  }
+  if (_StatusTopo == TopoOK || _Inputs.compareMode > 0) CheckMeshes();
   if (_Inputs.level == ZEOQDPolyBodyChecker::Autocheck || _Inputs.compareMode > 1) {
     CheckClashes();
-    trace(", not returning after ZEOHybClashBodyChecker : _StatusCBSI", _StatusCBSI);
+    if (_Inputs.compareMode > 0) {
+      QDPOLYTRA("_CompareMode active, not returning after ZEOHybClashBodyChecker : _StatusCBSI == %d _IsValid == %s\n",
+                _StatusCBSI, ZEOQDPolyTrueFalse(_IsValid));
+    }
   }
   QDPOLYTRA(
       "ZEOQDPolyBodyCheckerExt::CompareResults _nbrun %d _StatusTopo %s _StatusICBR %s _StatusCBSI %s _IsValid %s\n",
-      NbRuns.load(), GetName(TopoNames, _StatusTopo), GetName(ReadyNames, _StatusICBR),
-      GetName(ClashNames, _StatusCBSI), ZEOQDPolyTrueFalse(_IsValid));
+      _RunNumber, GetName(TopoNames, _StatusTopo), GetName(ReadyNames, _StatusICBR), GetName(ClashNames, _StatusCBSI),
+      ZEOQDPolyTrueFalse(_IsValid));
   return _StatusTopo == TopoOK && _StatusICBR == ReadyOK && _IsValid ? 0 : 1;
 }
 
@@ -130,11 +130,20 @@ void ZEOQDPolyBodyCheckerExt::CheckTopo() {
 }
 
 void ZEOQDPolyBodyCheckerExt::CheckMeshes() {
+  const bool compares = _Inputs.compareMode > 0;
+  if (compares) {
+    QDPOLYTRA("_CompareMode active : not returning after checktopo : _StatusTopo == %d _IsValid == %s\n", _StatusTopo,
+              ZEOQDPolyTrueFalse(_IsValid));
+  }
   if (_StatusTopo == TopoOK && _Inputs.body->GetNbDomains() == 0) {
     QDPOLYTRA("Empty body and CheckUp OK, not running IsZEOBodyReady\n");
     _StatusICBR = ReadyOK;
-  } else if (_Inputs.level == ZEOQDPolyBodyChecker::IsZEOBodyReady || _Inputs.compareMode > 0) {
+  } else if (_Inputs.level == ZEOQDPolyBodyChecker::IsZEOBodyReady || compares) {
     MyZEOBodyReadyInternalService();
+    if (compares) {
+      QDPOLYTRA("_CompareMode active : not returning after ZEOPolyIsZEOBodyReady : _StatusICBR == %d _IsValid == %s\n",
+                _StatusICBR, ZEOQDPolyTrueFalse(_IsValid));
+    }
   } else {
     QDPOLYTRA("ZEOQDPolyBodyCheckerExt::RunOperator : IsZEOBodyReady inactif, old config ?\n");
     _StatusICBR = Inactif;
@@ -144,22 +153,51 @@ void ZEOQDPolyBodyCheckerExt::CheckMeshes() {
 void ZEOQDPolyBodyCheckerExt::MyZEOBodyReadyInternalService() {
   const ZEOQDPolyTransaction transaction("ZEOPolyIsZEOBodyReady");
   const ZEOQDPolyTraceBlock trace("%s", "ZEOQDPolyBodyCheckerExt::MyZEOBodyReadyInternalService");
+  QDPOLYTRA("_Config %d\n", ZEOQDPolyVersioningHelp(_Configuration.Get()).GetLevel());
   ZEOMapOfPtrToPtr sources;
   _StatusICBR = PreparePolyBody(sources);
+  if (_StatusICBR == FailAdapter) _IsValid = 0;  // No operator could work on it.
   if (_StatusICBR != ReadyOK) return;
 
   ZEOQDPolyIsZEOBodyReady check(_PolyBody.Get(), _PolyFactory.GetTolerance(), 0, _Configuration.Get());
   _StatusICBR = check.Run();
+  if (FindCellsWithoutGeometry() && _StatusICBR == ReadyOK) _StatusICBR = ReadyKO;
   ZEOQDPolyTopoTools::SetBodyGeoLabel(*_Inputs.body, _StatusICBR == ReadyOK);
   if (_StatusICBR == ReadyOK) return;
 
   _IsValid = 0;
-  if (ZEOQDPolyVars::qdpolychkncgm) ZEOQDPolySaveAsPOLY(_PolyBody.Get(), "InvalidPolyBody", 1000 * NbRuns);
+  if (ZEOQDPolyVars::qdpolychkncgm) ZEOQDPolySaveAsPOLY(_PolyBody.Get(), "InvalidPolyBody", 1000 * _RunNumber);
+  TakeAnomalies(check, sources);
+}
+
+// Such faces and edges of wires have no image, so the check of the image cannot see them.
+bool ZEOQDPolyBodyCheckerExt::FindCellsWithoutGeometry() {
+  const int nbBefore = _Errors.Size();
+  for (const int dimension : {1, 2}) {
+    ZEOListPtrZEODomain domains;
+    _Inputs.body->GetDomains(domains, dimension);
+    for (const ZEODomain* domain : domains) {
+      for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
+        ZEOCell* cell = domain->GetCell(rank);
+        if (cell->GetGeometry()) continue;
+        _Errors.Append(ZEOQDPolyAnomaly::Offense(_Inputs.body, cell, nullptr, FoundByChecker, ZEOQDPolyAnomaly::General,
+                                                 "zeoqdpoly_checker %s(T%d) *** NoGeometry ***", cell->GetTypeName(),
+                                                 cell->GetTag()));
+      }
+    }
+  }
+  return _Errors.Size() > nbBefore;
+}
+
+// They name the body and its cells in place of their images.
+void ZEOQDPolyBodyCheckerExt::TakeAnomalies(const ZEOQDPolyIsZEOBodyReady& check, ZEOMapOfPtrToPtr& sources) {
   ZEOListPtrZEOQDPolyAnomaly errors;
   check.GetErrors(errors);
+  check.GetWarnings(_Warnings);
+  QDPOLYTRA("_StatusICBR %d nErrors %d nWarnings %d\n", _StatusICBR, errors.Size(), _Warnings.Size());
   sources.Set(_PolyBody.Get(), _Inputs.body);
   ZEOQDPolyAnomaly::UpdateList(errors, sources, 1);
-  ZEOQDPolyAnomaly::DumpList(errors, NbRuns);
+  ZEOQDPolyAnomaly::DumpList(errors, _RunNumber);
   _Errors.Append(errors);
 }
 
@@ -169,6 +207,10 @@ int ZEOQDPolyBodyCheckerExt::PreparePolyBody(ZEOMapOfPtrToPtr& sources) {
   if (_PolyBody && _Map) sources = *_Map;
   if (!_PolyBody && !_Inputs.hasGeoPolyBody) {
     const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(_Inputs.body, _Configuration.Get()));
+    if (!adapter) {
+      QDPOLYTRA("No adapter\n");
+      return Inactif;
+    }
     adapter->EnablePolyVolumeMode();
     if (adapter->Run(_PolyBody.Out(), 0) < 0) {
       QDPOLYTRA("Adapter E_FAIL\n");
@@ -207,20 +249,19 @@ void ZEOQDPolyBodyCheckerExt::CheckClashes() {
     ZEOFace *first, *second;
     if (checker->GetClash(i, first, second) == S_OK) clashes.Append(MakeClash(*first, *second));
   }
-  ZEOQDPolyAnomaly::DumpList(clashes, NbRuns);
+  ZEOQDPolyAnomaly::DumpList(clashes, _RunNumber);
   _Errors.Append(clashes);
   QDPOLYTRA("ZEOQDPolyBodyCheckerExt::RunOperator HybClashBodyChecker error\n");
   _StatusCBSI = ClashKO;
 }
 
 ZEOQDPolyAnomaly* ZEOQDPolyBodyCheckerExt::MakeClash(ZEOFace& first, ZEOFace& second) const {
-  constexpr int Type = 1;
   if (&first == &second) {
-    return ZEOQDPolyAnomaly::Offense(_Inputs.body, &first, nullptr, Type, ZEOQDPolyAnomaly::Clash,
+    return ZEOQDPolyAnomaly::Offense(_Inputs.body, &first, nullptr, FoundByChecker, ZEOQDPolyAnomaly::Clash,
                                      "zeoqdpoly_checker %s(T%d) *** SelfIntersection ***", first.GetTypeName(),
                                      first.GetTag());
   }
-  return ZEOQDPolyAnomaly::Offense(_Inputs.body, &first, &second, Type, ZEOQDPolyAnomaly::Clash,
+  return ZEOQDPolyAnomaly::Offense(_Inputs.body, &first, &second, FoundByChecker, ZEOQDPolyAnomaly::Clash,
                                    "zeoqdpoly_checker %s(T%d) *** FaceFaceIntersection with %s(T%d) ***",
                                    first.GetTypeName(), first.GetTag(), second.GetTypeName(), second.GetTag());
 }
@@ -269,20 +310,21 @@ unsigned char ZEOQDPolyBodyCheckerExt::ValidateOutputExt(ZEOKVXStream& reference
   report << "  _IsValid = " << ZEOQDPolyTrueFalse(_IsValid) << " refIsValid = " << ZEOQDPolyTrueFalse(refIsValid)
          << getVerdict(isSame);
 
-  const struct {
-    const char* name;
-    int value;
-  } statuses[] = {{"StatusTopo", _StatusTopo}, {"StatusICBR", _StatusICBR}, {"StatusCBSI", _StatusCBSI}};
-  if (version < 4) ZEOKVXOutput::GetOut() << "No reference for Topo/ICBR/CBSI yet\n";
-  for (const auto& [name, value] : statuses) {
-    if (version < 4) {
-      report << "_" << name << "=" << value << "\n";
-      continue;
-    }
+  if (version < 4) {
+    ZEOKVXOutput::GetOut() << "No reference for Topo/ICBR/CBSI yet\n";
+    report << "_StatusTopo=" << _StatusTopo << "\n"
+           << "_StatusICBR=" << _StatusICBR << "\n"
+           << "_StatusCBSI=" << _StatusCBSI << "\n";
+    return isSame;
+  }
+  const auto compare = [&](const char* label, int status, const char* referenceLabel) {
     int recorded = NotRun;
     reference.ReadLong("", recorded);
-    report << "  _" << name << " = " << value << " ref" << name << " = " << recorded << getVerdict(recorded == value);
-    isSame = isSame && recorded == value;
-  }
+    report << label << status << " " << referenceLabel << recorded << getVerdict(recorded == status);
+    isSame = isSame && recorded == status;
+  };
+  compare("  _StatusTopo = ", _StatusTopo, "refStatusTopo = ");
+  compare("  _StatusICBR = ", _StatusICBR, "refStatusICBR = ");
+  compare("  _StatusCBSI = ", _StatusCBSI, "refStatusCBSI = ");
   return isSame;
 }

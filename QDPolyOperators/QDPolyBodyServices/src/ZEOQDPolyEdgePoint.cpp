@@ -21,13 +21,16 @@ short GetCurveOrientation(const ZEOEdge& edge) {
   return orientation == 1 ? 1 : -1;
 }
 
+int CompareEdgePointsInList(void* first, void* second, const double* tolerance) {
+  return static_cast<ZEOQDPolyEdgePoint*>(first)->CompareTo(*static_cast<ZEOQDPolyEdgePoint*>(second), tolerance);
+}
+
 }  // namespace
 
 HRESULT ZEOQDPolyEdgePoint::SortListOfEdgePoints(const ZEORawCollPV& points, ZEORawCollPV& sorted,
                                                  const double* tolerance, ZEORawCollint* ranks) {
-  ZEOQDPolySortPoints<ZEOQDPolyEdgePoint>(
-      points, sorted, ranks,
-      [&](ZEOQDPolyEdgePoint& first, ZEOQDPolyEdgePoint& second) { return first.CompareTo(second, tolerance); });
+  ZEOQDPolySortPoints(points, sorted, ranks,
+                      [&](void* first, void* second) { return CompareEdgePointsInList(first, second, tolerance); });
   return S_OK;
 }
 

@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
@@ -16,12 +17,19 @@ using Anomaly = ZEOQDPolyAnomaly;
 using Geo = ZEOPolyBodyGeoDiagnosis;
 using Top = ZEOPolyBodyDiagnosis;
 
-// An error of a diagnosis applies when all its bits are set.
+// An error that a diagnosis can tell. Its name is the printer's text for it.
 struct Entry {
   unsigned int error;
   const char* message;
   Anomaly::Description description = Anomaly::General;
+
+  bool IsIn(unsigned int word) const { return (word & error) == error; }
+  // The lowest three bits tell it; the word for the middle one depends on the table.
+  const char* GetSeverity(const char* middle) const {
+    return error & 4 ? "eWarning" : error & 2 ? middle : error & 1 ? "eFatalError" : "UnknownErrType";
+  }
 };
+using Table = std::span<const Entry>;
 
 constexpr Entry GeoCellEntries[] = {
     {Geo::eBadVertex_OutsideModelSize, "Vertex (point) outside model size"},
@@ -81,52 +89,9 @@ constexpr Entry TopBodyEntries[] = {
     {Top::eBadBody_NonWatertight, "A non-watertight body typed as a solid (warning)"},
 };
 
-// What tells the two diagnoses apart in texts.
-struct Kind {
-  const char* name;
-  const char* shortName;
-  const char* severity;  // of all that is no warning
-  const char* (*getText)(unsigned int error);
-};
-constexpr Kind GeoKind{"Geo", "geo", "eGeometricError", ZEOPolyBodyDiagnosisPrinter::GetStringFromGeoError};
-constexpr Kind TopKind{"Top", "top", "eAnomaly", ZEOPolyBodyDiagnosisPrinter::GetStringFromError};
-
 int GetTag(const ZEOPolyCell* cell) { return cell ? cell->GetCellTag() : 0; }
 
-// Collects the anomalies of one diagnosis.
-class Parser {
- public:
-  Parser(const Kind& kind, ZEOPolyBody* body, ZEOListPtrZEOQDPolyAnomaly& anomalies)
-      : _kind(kind), _body(body), _anomalies(anomalies) {}
-
-  // Without cells the error is the body's.
-  void Add(unsigned int error, std::span<const Entry> entries, ZEOPolyCell* cell = nullptr,
-           ZEOPolyCell* other = nullptr) {
-    for (const Entry& entry : entries) {
-      if ((error & entry.error) != entry.error) continue;
-      const char* text = _kind.getText(entry.error);
-      QDPOLYTRA(0, "ZEOQDPolyIsZEOBodyReady::_From%sDiagnosisToAnomaly %s\n", _kind.name, text);
-      _anomalies.Append(Anomaly::Offense(_body, cell, other, 2, entry.description,
-                                         "ZEOPolyBodyDiagnosis (%s) %s for polycell(T%d) and polycell(T%d)",
-                                         _kind.shortName, text, GetTag(cell), GetTag(other)));
-      if (!cell) continue;
-      QDPOLYTRA("ZEOQDPolyIsZEOBodyReady::Parse%sDiag yaerror polycell(T%d) ", _kind.name, GetTag(cell));
-      if (&_kind == &GeoKind) QDPOLYTRANI("polycell(T%d) ", GetTag(other));
-      QDPOLYTRANI("%s %s 0x%08x %s\n", entry.error & 4 ? "eWarning" : _kind.severity, text, entry.error, entry.message);
-    }
-  }
-  void End(int nbErrors, unsigned int bodyErrors, std::span<const Entry> bodyEntries) {
-    QDPOLYTRA("ZEOQDPolyIsZEOBodyReady::Parse%sDiag %d error(s) found in diag iterator\n", _kind.name, nbErrors);
-    if (bodyErrors == 0) return;
-    Add(bodyErrors, bodyEntries);
-    QDPOLYTRA("ZEOQDPolyIsZEOBodyReady::Parse%sDiag iDiag.GetError = 0x%08x\n", _kind.name, bodyErrors);
-  }
-
- private:
-  const Kind& _kind;
-  ZEOPolyBody* _body;
-  ZEOListPtrZEOQDPolyAnomaly& _anomalies;
-};
+ZEOUnicodeString ToHex(unsigned int word) { return ZEOUnicodeString::Format("0x%08x", word); }
 
 }  // namespace
 
@@ -143,36 +108,89 @@ int ZEOQDPolyIsZEOBodyReady::Run() {
   const ZEOQDPolyTraceBlock trace("%s", "ZEOQDPolyIsZEOBodyReady::Run");
   Anomaly::ReleaseList(_Errors);
   const HRESULT answer = ZEOPolyIsZEOBodyReady(_PolyBody, _Tolerance, _Force, _Configuration.Get(), nullptr);
-  QDPOLYTRA("ZEOPolyIsZEOBodyReady status %s\n", answer < 0 ? "E_FAIL" : answer == S_OK ? "OK" : "S_FALSE");
-  _Status = answer < 0 ? CheckFailed : answer == S_OK ? Ready : Diagnosed;
-  if (_Status == Diagnosed) ParseDiagnoses();
-  if (_Status != Ready && ZEOQDPolyVariables::PrintZEOPolyBodyDiagnosis) {
+  if (answer == S_OK) {
+    QDPOLYTRA("ZEOPolyIsZEOBodyReady status OK\n");
+    return _Status = Ready;
+  }
+  if (answer < 0) {
+    QDPOLYTRA("ZEOPolyIsZEOBodyReady status E_FAIL\n");
+    _Status = CheckFailed;
+  } else {
+    QDPOLYTRA("ZEOPolyIsZEOBodyReady status S_FALSE\n");
+    _Status = Diagnosed;
+    ParseDiagnoses();
+  }
+  if (ZEOQDPolyVariables::PrintZEOPolyBodyDiagnosis) {
+    ZEOKVXOutputColor::SetTextColor(15, 12);
     ZEOPolyBodyDiagnosisPrinter::PrintAllErrors(_PolyBody);
+    ZEOKVXOutputColor::SetTextColor(7, 0);
   }
   return _Status;
 }
 
 void ZEOQDPolyIsZEOBodyReady::ParseDiagnoses() {
-  QDPOLYTRA("ZEOPolyIsZEOBodyReady parsing diags\n");
   ZEORef<ZEOPolyBodyAttributes> attributes;
   _PolyBody->GetAttributes(attributes.Out());
-  ZEOPolyCell *cell, *other;
-  if (const Top* diagnosis = attributes->GetDiagnosis()) {
-    Parser parser(TopKind, _PolyBody, _Errors);
-    for (int i = 1; i <= diagnosis->GetNbErrors(); ++i) {
-      const unsigned int error = diagnosis->GetErrorAt(i, cell);
-      parser.Add(error, TopCellEntries, cell);
-    }
-    parser.End(diagnosis->GetNbErrors(), diagnosis->GetError(), TopBodyEntries);
+  if (!attributes) return QDPOLYTRA("ZEOPolyIsZEOBodyReady no attributes\n");
+  QDPOLYTRA("ZEOPolyIsZEOBodyReady parsing diags\n");
+  if (const Top* diagnosis = attributes->GetDiagnosis()) ParseTopDiag(*diagnosis);
+  if (const Geo* diagnosis = attributes->GetGeoDiagnosis()) ParseGeoDiag(*diagnosis);
+}
+
+void ZEOQDPolyIsZEOBodyReady::ParseTopDiag(const Top& diagnosis) {
+  for (int i = 1; i <= diagnosis.GetNbErrors(); ++i) {
+    ZEOPolyCell* cell = nullptr;
+    const unsigned int error = diagnosis.GetErrorAt(i, cell);
+    _FromTopDiagnosisToAnomaly(error, cell);
   }
-  if (const Geo* diagnosis = attributes->GetGeoDiagnosis()) {
-    Parser parser(GeoKind, _PolyBody, _Errors);
-    for (int i = 1; i <= diagnosis->GetNbErrors(); ++i) {
-      const unsigned int error = diagnosis->GetErrorAt(i, cell, other);
-      parser.Add(error, GeoCellEntries, cell, other);
-    }
-    parser.End(diagnosis->GetNbErrors(), diagnosis->GetError(), GeoBodyEntries);
+  QDPOLYTRA("ZEOQDPolyIsZEOBodyReady::ParseTopDiag %d error(s) found in diag iterator\n", diagnosis.GetNbErrors());
+  if (diagnosis.GetError() == 0) return;
+  _FromTopDiagnosisToAnomaly(diagnosis.GetError(), nullptr);
+  QDPOLYTRA("ZEOQDPolyIsZEOBodyReady::ParseTopDiag iDiag.GetError = %s\n", ToHex(diagnosis.GetError()).CStr());
+}
+
+void ZEOQDPolyIsZEOBodyReady::ParseGeoDiag(const Geo& diagnosis) {
+  for (int i = 1; i <= diagnosis.GetNbErrors(); ++i) {
+    ZEOPolyCell *cell = nullptr, *other = nullptr;
+    const unsigned int error = diagnosis.GetErrorAt(i, cell, other);
+    _FromGeoDiagnosisToAnomaly(error, cell, other);
   }
+  QDPOLYTRA("ZEOQDPolyIsZEOBodyReady::ParseGeoDiag %d error(s) found in diag iterator\n", diagnosis.GetNbErrors());
+  if (diagnosis.GetError() == 0) return;
+  _FromGeoDiagnosisToAnomaly(diagnosis.GetError(), nullptr, nullptr);
+  QDPOLYTRA("ZEOQDPolyIsZEOBodyReady::ParseGeoDiag iDiag.GetError = %s\n", ToHex(diagnosis.GetError()).CStr());
+}
+
+void ZEOQDPolyIsZEOBodyReady::_FromTopDiagnosisToAnomaly(unsigned int error, ZEOPolyCell* cell) {
+  for (const Entry& entry : cell ? Table(TopCellEntries) : Table(TopBodyEntries)) {
+    if (!entry.IsIn(error)) continue;
+    const char* name = ZEOPolyBodyDiagnosisPrinter::GetStringFromError(entry.error);
+    QDPOLYTRA(0, "%s %s\n", "ZEOQDPolyIsZEOBodyReady::_FromTopDiagnosisToAnomaly", name);
+    AddAnomaly("top", name, entry.description, cell, nullptr);
+    if (!cell) continue;
+    QDPOLYTRA("ZEOQDPolyIsZEOBodyReady::ParseTopDiag yaerror polycell(T%d) %s %s %s %s\n", GetTag(cell),
+              entry.GetSeverity("eAnomaly"), name, ToHex(entry.error).CStr(), entry.message);
+  }
+}
+
+void ZEOQDPolyIsZEOBodyReady::_FromGeoDiagnosisToAnomaly(unsigned int error, ZEOPolyCell* cell, ZEOPolyCell* other) {
+  for (const Entry& entry : cell ? Table(GeoCellEntries) : Table(GeoBodyEntries)) {
+    if (!entry.IsIn(error)) continue;
+    const char* name = ZEOPolyBodyDiagnosisPrinter::GetStringFromGeoError(entry.error);
+    QDPOLYTRA(0, "%s %s\n", "ZEOQDPolyIsZEOBodyReady::_FromGeoDiagnosisToAnomaly", name);
+    AddAnomaly("geo", name, entry.description, cell, other);
+    if (!cell) continue;
+    QDPOLYTRA("ZEOQDPolyIsZEOBodyReady::ParseGeoDiag yaerror polycell(T%d) polycell(T%d) %s %s %s %s\n", GetTag(cell),
+              GetTag(other), entry.GetSeverity("eGeometricError"), name, ToHex(entry.error).CStr(), entry.message);
+  }
+}
+
+void ZEOQDPolyIsZEOBodyReady::AddAnomaly(const char* table, const char* text, int description, ZEOPolyCell* cell,
+                                         ZEOPolyCell* other) {
+  constexpr int FoundByBodyReadyCheck = 2;
+  _Errors.Append(Anomaly::Offense(_PolyBody, cell, other, FoundByBodyReadyCheck, description,
+                                  "ZEOPolyBodyDiagnosis (%s) %s for polycell(T%d) and polycell(T%d)", table, text,
+                                  GetTag(cell), GetTag(other)));
 }
 
 void ZEOQDPolyIsZEOBodyReady::GetErrors(ZEOListPtrZEOQDPolyAnomaly& errors) const {

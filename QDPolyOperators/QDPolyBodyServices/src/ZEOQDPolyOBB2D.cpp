@@ -6,8 +6,8 @@
 #include "ZEOMathematics/ZEOTolerance.h"
 
 ZEOQDPolyOBB2D::ZEOQDPolyOBB2D(const ZEOTolerance& tolerance, const ZEOMathVector2D axes[2],
-                               const ZEOMathVector2D& halfLengths, const ZEOMathPoint2D& centre)
-    : _Tolerance(tolerance), _Frame{true, centre, {axes[0], axes[1]}, {halfLengths.GetX(), halfLengths.GetY()}} {}
+                               const ZEOMathVector2D& halfExtents, const ZEOMathPoint2D& centre)
+    : _Tolerance(tolerance), _Frame{true, centre, {axes[0], axes[1]}, {halfExtents.GetX(), halfExtents.GetY()}} {}
 
 ZEOQDPolyOBB2D& ZEOQDPolyOBB2D::operator=(const ZEOQDPolyOBB2D& other) {
   _Frame = other._Frame;
@@ -36,8 +36,8 @@ HRESULT ZEOQDPolyOBB2D::DefineOBB2D(const ZEOMathPoint2D* points, int count) {
       low = std::min(low, place);
       high = std::max(high, place);
     }
-    frame.halfLengths[axis] = high - low <= _Tolerance.EpsgForLengthTest() ? 0 : (high - low) / 2;
-    middle[axis] = low + frame.halfLengths[axis];
+    frame.halfExtents[axis] = high - low <= _Tolerance.EpsgForLengthTest() ? 0 : (high - low) / 2;
+    middle[axis] = low + frame.halfExtents[axis];
   }
   frame.centre = ZEOMathPoint2D() + (middle[0] * frame.axes[0] + middle[1] * frame.axes[1]);
   frame.isDefined = true;
@@ -48,8 +48,8 @@ HRESULT ZEOQDPolyOBB2D::DefineOBB2D(const ZEOMathPoint2D* points, int count) {
 HRESULT ZEOQDPolyOBB2D::GetCorners(ZEOListValZEOMathPoint2D& corners) const {
   corners.RemoveAll();
   if (!_Frame.isDefined) return E_FAIL;
-  const ZEOMathVector2D first = _Frame.halfLengths[0] * _Frame.axes[0];
-  const ZEOMathVector2D second = _Frame.halfLengths[1] * _Frame.axes[1];
+  const ZEOMathVector2D first = _Frame.halfExtents[0] * _Frame.axes[0];
+  const ZEOMathVector2D second = _Frame.halfExtents[1] * _Frame.axes[1];
   corners = {_Frame.centre - first - second, _Frame.centre - first + second, _Frame.centre + first + second,
              _Frame.centre + first - second};
   return S_OK;
@@ -57,8 +57,8 @@ HRESULT ZEOQDPolyOBB2D::GetCorners(ZEOListValZEOMathPoint2D& corners) const {
 
 unsigned char ZEOQDPolyOBB2D::IsContaining(const ZEOMathPoint2D& point, double tolerance) const {
   const ZEOMathVector2D fromCentre = point - _Frame.centre;
-  return std::fabs(fromCentre * _Frame.axes[0]) <= _Frame.halfLengths[0] + tolerance &&
-         std::fabs(fromCentre * _Frame.axes[1]) <= _Frame.halfLengths[1] + tolerance;
+  return std::fabs(fromCentre * _Frame.axes[0]) <= _Frame.halfExtents[0] + tolerance &&
+         std::fabs(fromCentre * _Frame.axes[1]) <= _Frame.halfExtents[1] + tolerance;
 }
 
 unsigned char ZEOQDPolyOBB2D::IsIntersecting(const ZEOQDPolyOBB2D& other, double tolerance) const {
@@ -69,8 +69,8 @@ bool ZEOQDPolyOBB2D::IsApartAlongAxes(const ZEOQDPolyOBB2D& other, double tolera
   const ZEOMathVector2D toOther = other._Frame.centre - _Frame.centre;
   for (int i = 0; i < 2; ++i) {
     const ZEOMathVector2D& axis = _Frame.axes[i];
-    const double reach = _Frame.halfLengths[i] + other._Frame.halfLengths[0] * std::fabs(axis * other._Frame.axes[0]) +
-                         other._Frame.halfLengths[1] * std::fabs(axis * other._Frame.axes[1]);
+    const double reach = _Frame.halfExtents[i] + other._Frame.halfExtents[0] * std::fabs(axis * other._Frame.axes[0]) +
+                         other._Frame.halfExtents[1] * std::fabs(axis * other._Frame.axes[1]);
     if (std::fabs(toOther * axis) > reach + tolerance) return true;
   }
   return false;
@@ -85,10 +85,10 @@ ZEOQDPolyOBB2D ZEOQDPolyOBB2D::operator*(const ZEOMathTransformation2D& transfor
   image._Frame = {true,
                   transformation * _Frame.centre,
                   {transformation * _Frame.axes[0] / scale, transformation * _Frame.axes[1] / size},
-                  {size * _Frame.halfLengths[0], size * _Frame.halfLengths[1]}};
+                  {size * _Frame.halfExtents[0], size * _Frame.halfExtents[1]}};
   return image;
 }
 
 void ZEOQDPolyOBB2D::Inflate(double d) {
-  for (double& halfLength : _Frame.halfLengths) halfLength += d;
+  for (double& halfExtent : _Frame.halfExtents) halfExtent += d;
 }

@@ -34,6 +34,11 @@ void AppendTangents(const ZEOEdge& edge, short orientation, const ZEOCrvParam& p
   }
 }
 
+int CompareWirePointsInList(const void* first, const void* second) {
+  using Point = ZEOQDPolyPointOnWire;
+  return Point::CompareLocationsOfPointsOnWire(*static_cast<const Point*>(first), *static_cast<const Point*>(second));
+}
+
 }  // namespace
 
 ZEOQDPolyPointOnWire::ZEOQDPolyPointOnWire(ZEOWire& wire, ZEORef<ZEOQDPolyCellPoint> point, int signedRank)
@@ -86,7 +91,7 @@ int ZEOQDPolyPointOnWire::CompareLocationsOfPointsOnWire(const ZEOQDPolyPointOnW
 }
 
 HRESULT ZEOQDPolyPointOnWire::SortListOfPointsOnWire(const ZEORawCollPV& points, ZEORawCollPV& sorted) {
-  ZEOQDPolySortPoints<ZEOQDPolyPointOnWire>(points, sorted, nullptr, CompareLocationsOfPointsOnWire);
+  ZEOQDPolySortPoints(points, sorted, nullptr, CompareWirePointsInList);
   return S_OK;
 }
 

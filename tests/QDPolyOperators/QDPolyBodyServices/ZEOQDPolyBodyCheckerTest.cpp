@@ -4,15 +4,23 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <map>
 #include <memory>
 
+#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "QDPolyBodyServices/ZEOQDPolyEdgeCurveIterator.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "support/ExactBodies.h"
+#include "support/Flaws.h"
+#include "support/Forced.h"
+#include "support/InnerCells.h"
 #include "support/Row.h"
 
 using namespace testing;
@@ -23,20 +31,85 @@ namespace {
 using Anomaly = ZEOQDPolyAnomaly;
 using Checker = ZEOQDPolyBodyChecker;
 
-// A cube with a wire, a wall and a lone vertex in its matter.
-ZEOBody* MakeFilledCube(ZEOGeoFactory& factory) {
-  ZEOBody* cube = MakeBody(factory, MakeCube(10));
-  ZEOListPtrZEOCell cells;
-  cube->GetCells(cells, 3);
-  auto* volume = static_cast<ZEOVolume*>(cells[1]);
-  volume->AddDomain(*MakeWire(factory, {{-1, 0, 0}, {-2, 0, 0}, {-2, 1, 0}})->GetDomain(1), 2);
-  volume->AddDomain(*MakeBody(factory, MakeSquare(2), Kind::Skin)->GetDomain(1), 2);
-  MakeWire(factory, {{3, 3, 3}, {4, 4, 4}})->GetCells(cells, 0);
-  ZEOVertexInVolume* lone = factory.CreateVertexInVolume();
-  lone->AddCell(*cells[1], 1);
-  volume->AddDomain(*lone, 2);
-  return cube;
-}
+// Makes a body of a polyhedral one, cell for cell and without asking whether they are sound.
+class LiteralCopy {
+ public:
+  LiteralCopy(ZEOGeoFactory& factory, const ZEOPolyBody& source)
+      : _factory(*ZEOGeoPolyFactory::GetPolyFactory(&factory)) {
+    for (int i = 1; i <= source.GetNbVertices(); ++i) AddVertex(*source.GetVertex(i));
+    for (int i = 1; i <= source.GetNbEdges(); ++i) AddEdge(*source.GetEdge(i));
+    ZEOShell* shell = _factory.CreateShell();
+    for (int i = 1; i <= source.GetNbFaces(); ++i) shell->AddCell(MakeFace(*source.GetFace(i)), -1);
+    ZEORef<ZEOPolyBodyAttributes> attributes;
+    source.GetAttributes(attributes.Out());
+    if (attributes->GetDomainAttribute(3) == 1) {
+      ZEOVolume* volume = _factory.CreateVolume();
+      volume->AddDomain(*shell, 1);
+      AddAlone(*_factory.CreateLump(), *volume);
+    } else if (shell->GetNbCells() > 0) {
+      body->AddDomain(*shell, 3);
+    }
+    for (int i = 1; i <= source.GetNbEdges(); ++i) AddAlone(*_factory.CreateWire(), *_edges[source.GetEdge(i)]);
+    for (int i = 1; i <= source.GetNbVertices(); ++i) {
+      AddAlone(*_factory.CreateVertexInVolume(), *_vertices[source.GetVertex(i)]);
+    }
+  }
+
+ private:
+  void AddAlone(ZEODomain& domain, ZEOCell& cell) {
+    if (body->IsHolding(cell)) return;
+    domain.AddCell(cell, 1);
+    body->AddDomain(domain, 3);
+  }
+  void AddVertex(const ZEOPolyVertex& source) {
+    ZEOMathPoint position;
+    if (const ZEOPolyVertexPointIterator it(&source); !it.End()) it.GetPoint()->GetPosition(position);
+    _vertices[&source] = ZEOQDPolyBasicToolKit(_factory, nullptr).BuildPolyVertexInSpace(position);
+  }
+  void AddEdge(ZEOPolyEdge& source) {
+    ZEOEdge* edge = _edges[&source] = _factory.CreateEdge();
+    edge->SetVertex(*_vertices[source.GetStartVertex()], 1);
+    edge->SetVertex(*_vertices[source.GetEndVertex()], -1);
+    if (const ZEOQDPolyEdgeCurveIterator it(&source); !it.End())
+      edge->SetGeometry(_factory.CreateCurve(*it.GetCurve()));
+  }
+  ZEOFace& MakeFace(const ZEOPolyFace& source) {
+    ZEOFace& face = *_factory.CreateFace();
+    ZEOGeoPolySurface& surface = *_factory.CreateSurface(*source.GetSurface()->GetMesh(), nullptr, 0);
+    face.SetGeometry(&surface);
+    ZEOLoop& loop = *_factory.CreateLoop();
+    for (ZEOPolyFaceCellIterator it(&source); !it.End(); ++it) {
+      if (ZEOPolySurfaceVertexLine* line = it.GetSurfaceVertexLine()) {
+        face.AddEdge(*_edges[it.GetEdge()], GetSide(*surface.GetMesh(), *line), loop,
+                     _factory.CreateCurveOnSurface(*line, surface));
+        continue;
+      }
+      ZEOVertexInFace& domain = *_factory.CreateVertexInFace();
+      face.AddVertex(*_vertices[it.GetVertex()], domain,
+                     _factory.CreatePointOnSurface(*it.GetSurfaceVertex(), surface));
+      face.AddDomain(domain, 2);
+    }
+    loop.Complete();
+    if (loop.GetNbCells() > 0) face.AddDomain(loop, 1);
+    return face;
+  }
+  // -1 when a triangle runs against the first bar of the line.
+  static short GetSide(const ZEOIPolyMesh& mesh, const ZEOPolySurfaceVertexLine& line) {
+    const ZEOPolyMeshView view = mesh.GetView();
+    for (int corner = 0; corner < 3 * view.count; ++corner) {
+      const auto vertices = view.GetVertices(view.GetTriangleId(corner / 3));
+      if (vertices[corner % 3] == line.GetVertexId(2) && vertices[(corner + 1) % 3] == line.GetVertexId(1)) return -1;
+    }
+    return 1;
+  }
+
+  ZEOGeoPolyFactory& _factory;
+  std::map<const ZEOPolyVertex*, ZEOVertex*> _vertices;
+  std::map<const ZEOPolyEdge*, ZEOEdge*> _edges;
+
+ public:
+  ZEOBody* const body = _factory.CreateBody();
+};
 
 // The skin of a solid, and a second shell of three of its faces.
 ZEOBody* MakeSharingShells(ZEOGeoFactory& factory, const ZEOBody& solid) {
@@ -70,16 +143,18 @@ class BodyChecker : public Test {
     bool isValid;
     std::vector<int> descriptions;
     ZEOListPtrZEOTopology topologies;
+    std::string texts;
   };
   Result Check(ZEOBody* body, Checker::Level level = Checker::IsZEOBodyReady) {
     const std::unique_ptr<Checker> checker(ZEOCreateQDPolyBodyChecker(factory.Get(), nullptr, body));
     checker->SetCheckLevel(level);
-    Result result{checker->Run(), checker->IsBodyValid() != 0, {}, {}};
+    Result result{checker->Run(), checker->IsBodyValid() != 0, {}, {}, {}};
     ZEOListPtrZEOQDPolyAnomaly errors;
     checker->GetErrors(errors);
     for (const Anomaly* error : errors) {
       result.descriptions.push_back(error->GetDescription());
       error->GetTopologies(result.topologies);
+      result.texts += error->GetText().CStr() + std::string("\n");
     }
     Anomaly::ReleaseList(errors);
     return result;
@@ -107,6 +182,8 @@ TEST_F(BodyChecker, AcceptsSoundBodies) {
       {"lumps that touch in a face", MakeBody(factory, MakeCube(2).Append(MakeCube(1).Move(1.5, 0, 0)))},
       {"common walls", Row(factory).body},
       {"wire, wall and vertex inside", MakeFilledCube(factory)},
+      {"edge and vertex in a face", FilledFace(factory).body},
+      {"lone vertices", MakeLoneVertices(factory, {{0, 0, 0}, {1, 1, 1}})},
       {"shells with common faces", MakeSharingShells(factory, *cube)},
       {"open shell", MakeBody(factory, MakeSquare(3, 6, 2), Kind::Skin)},
       {"closed shell", MakeBody(factory, MakeCube(2), Kind::Skin)},
@@ -124,6 +201,24 @@ TEST_F(BodyChecker, AcceptsSoundBodies) {
   unsigned char label = 0;
   EXPECT_TRUE(ZEOQDPolyTopoTools::HasBodyGeoLabel(*cube, &label) && label == 1);
   EXPECT_FALSE(ZEOCreateQDPolyBodyChecker(factory.Get(), nullptr, MakeExactBody(factory, MakeCube(2))));
+}
+
+// In compare mode the meshes are checked even when the topology is wrong too.
+TEST_F(BodyChecker, FindsEachFlaw) {
+  const Forced compareMode(ZEOQDPolyVars::qdpolychkcmp, 1);
+  for (const flaws::Flaw& flaw : flaws::Flaws) {
+    SCOPED_TRACE(flaw.name);
+    ZEOBody* body = LiteralCopy(factory, *flaw.make()).body;
+    const Result result = Check(body);
+    const bool isWarning = flaw.answer == S_OK;
+    EXPECT_EQ(result.isValid, isWarning) << result.texts;
+    if (isWarning) continue;
+    // An edge without any point doesn't reach the kernel's check: the checker tells it in its own words.
+    const std::string name = flaw.name;
+    const bool hasNoPoint = name == "eBadEdge_NoVertexPosition" || name == "eBadEdge_InvalidNbVertices";
+    EXPECT_THAT(result.texts, HasSubstr(hasNoPoint ? "NoGeometry" : name + " "));
+    for (const ZEOTopology* topology : result.topologies) EXPECT_TRUE(topology == body || body->IsHolding(*topology));
+  }
 }
 
 TEST_F(BodyChecker, LevelsSeeMoreAndMore) {
@@ -168,6 +263,43 @@ TEST_F(BodyChecker, LevelsSeeMoreAndMore) {
     EXPECT_THAT(result.descriptions, Each(test.description));
     for (const ZEOTopology* topology : result.topologies)
       EXPECT_TRUE(topology == test.body || test.body->IsHolding(*topology));
+  }
+}
+
+TEST_F(BodyChecker, BodyWithoutImageIsNotValid) {
+  ZEOBody* square = MakeBody(factory, MakeSquare(2), Kind::Skin);
+  ZEOListPtrZEOCell faces, edges, wire;
+  square->GetCells(faces, 2);
+  square->GetCells(edges, 1);
+  MakeWire(factory, {{0, 0, 0}, {2, 0, 0}})->GetCells(wire, 1);
+  // Its border has a curve that is not one of the mesh.
+  auto& edge = static_cast<ZEOEdge&>(*edges[1]);
+  ASSERT_EQ(edge.SetCurveOnFace(static_cast<ZEOFace&>(*faces[1]), 2, *wire[1]->GetGeometry()), S_OK);
+  EXPECT_FALSE(Check(square).isValid);
+}
+
+// What the trace tells of a run on a sound body.
+TEST_F(BodyChecker, StatusesOfTheLevels) {
+  ZEOBody* cube = MakeBody(factory, MakeCube(2));
+  const struct {
+    Checker::Level level;
+    int compareMode;
+    const char* statuses;
+  } cases[] = {
+      {Checker::CheckTopo, 0, "_StatusTopo OK _StatusICBR Inactif _StatusCBSI Unknown _IsValid TRUE"},
+      {Checker::IsZEOBodyReady, 0, "_StatusTopo OK _StatusICBR OK _StatusCBSI Unknown _IsValid TRUE"},
+      {Checker::Autocheck, 0, "_StatusTopo OK _StatusICBR Inactif _StatusCBSI OK _IsValid TRUE"},
+      {Checker::CheckTopo, 1, "_StatusTopo OK _StatusICBR OK _StatusCBSI Unknown _IsValid TRUE"},
+      {Checker::CheckTopo, 2, "_StatusTopo OK _StatusICBR OK _StatusCBSI OK _IsValid TRUE"},
+  };
+  const Forced traces(ZEOQDPolyVars::qdpolytracesactive, 1);
+  for (const auto& test : cases) {
+    const Forced compareMode(ZEOQDPolyVars::qdpolychkcmp, test.compareMode);
+    ZEOUnicodeString trace;
+    ZEOKVXOutput::Redirect(&trace);
+    Check(cube, test.level);
+    ZEOKVXOutput::Redirect(nullptr);
+    EXPECT_THAT(trace.CStr(), HasSubstr(test.statuses));
   }
 }
 
