@@ -25,6 +25,7 @@ class ZEOQDPolyBodyCheckerCleanerTopExt : public ZEOQDPolyWrappingOperTopExt {
   void GetMapsOfCellsToListOfCells(ZEOMapOfPtrToPtr& cells, ZEOMapOfPtrToPtr& polyCells) const;
 
   int RunOperator() override;
+  void Clear() override;
   void RequireDefinitionOfInputAndOutputObjects() override { AddInputBody(&_Body, 33); }
   short GetRecordVersion() const override { return 5; }
   void DescribeRecord(ZEOQDPolyRecord& record) override;
@@ -46,7 +47,6 @@ class ZEOQDPolyBodyCheckerCleanerTopExt : public ZEOQDPolyWrappingOperTopExt {
   double _SAGvalue = -1.0;
   unsigned char _EnableSolidRemoval = 0;
 
-  unsigned char _IsChecked = 0;
   ZEOPolyBody* _PolyBody = nullptr;  // of the body; its operand journal holds it
   ZEOMapOfPtrToPtr _CellMap;         // from polyhedral cells to the body's
   ZEOQDPolyGeoPolyBodyHolder _Operand;

@@ -40,8 +40,17 @@ int ZEOQDPolyBodyCheckerCleanerTopExt::RunOperator() {
   return GetPendingError() || code < 0 ? 1 : 0;
 }
 
+void ZEOQDPolyBodyCheckerCleanerTopExt::Clear() {
+  ZEOQDPolyWrappingOperTopExt::Clear();
+  _PolyBody = nullptr;
+  _CellMap.RemoveAll();
+  _Operand.Set(nullptr);
+  _Output.Set(nullptr);
+  ZEOQDPolyAnomaly::ReleaseList(_Errors);
+  ZEOQDPolyAnomaly::ReleaseList(_Warnings);
+}
+
 HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::CheckBody() {
-  if (_IsChecked) return _Errors.Size() > 0 ? S_FALSE : S_OK;
   const ZEOQDPolyTraceBlock trace("%s", "ZEOQDPolyBodyCheckerCleanerTopExt::_CheckBody");
   Clear();
   ZEOQDPolyOperBodyJournal* journal = nullptr;
@@ -67,7 +76,6 @@ HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::CheckBody() {
     checker->GetErrors(_Errors);
     checker->GetWarnings(_Warnings);
   }
-  _IsChecked = 1;
   return _Errors.Size() > 0 ? S_FALSE : S_OK;
 }
 
