@@ -14,6 +14,7 @@
 #include "ZEOGeometricObjects/ZEOKVXStream.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyCropTopOper.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
@@ -145,6 +146,41 @@ TEST_F(ZEOQDPolyTopOperatorTest, ThrownErrorsAreHandedOverToo) {
       if (result != cube) factory->Remove(result);
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);
     }
+  }
+}
+
+TEST_F(ZEOQDPolyTopOperatorTest, MeshesArePersistentDuringTheRunOnly) {
+  ZEOListPtrZEOCell faces;
+  cube->GetCells(faces, 2);
+  struct : ZEOKVXProgressBar {
+    unsigned char SetProgress(double percent) override {
+      wasPersistent = mesh->IsPersistent();
+      if (throws && percent > 50) ZEOKVXOutOfRange();
+      return 1;
+    }
+    const ZEOIPolyMesh* mesh = nullptr;
+    bool throws = false, wasPersistent = false;
+  } bar;
+  bar.mesh = ZEOKVXCast<ZEOGeoPolySurface>(faces[1]->GetGeometry())->GetMesh();
+  const struct {
+    const char* name;
+    short level;
+    unsigned char transaction;
+    bool throws, isPersistent;
+  } cases[] = {
+      {"asked for", 8711, 1, false, true},
+      {"ended by an error", 8711, 1, true, true},
+      {"not asked for", 8711, 0, false, false},
+      {"old level", 8000, 1, false, false},
+  };
+  for (const auto& [name, level, transaction, throws, isPersistent] : cases) {
+    topData = ZEOTopData(ZEORef(GetKVXSoftwareConfiguration(level)).Get());
+    const auto crop = MakeCrop(-0.5, 0.5);
+    bar.throws = throws;
+    crop->SetProgressBarCB(&bar, 0, 100);
+    EXPECT_EQ(crop->RunAndGetResult(result, error.Out(), 0, transaction), throws ? E_FAIL : S_OK) << name;
+    EXPECT_EQ(bar.wasPersistent, isPersistent) << name;
+    EXPECT_FALSE(bar.mesh->IsPersistent()) << name;
   }
 }
 
@@ -284,7 +320,7 @@ TEST_F(ZEOQDPolyTopOperatorTest, RecordsOfAllVersions) {
     stream.OpenWriteStreamHeader(position, word, 1, "");
     stream.WriteShort("iVersion", version);
     stream.WriteShort("iVersion", commonVersion);
-    stream.WriteShort("MaxDimOfResultToConvert", -1);
+    stream.WriteShort("MaxDimOfResultToConvert", 1);
     stream.WriteDouble("Lowest", -0.5);
     if (version > 1) {
       stream.WriteDouble("Highest", 0.5);
@@ -296,6 +332,10 @@ TEST_F(ZEOQDPolyTopOperatorTest, RecordsOfAllVersions) {
     const std::unique_ptr<ZEOKVXOperator> loaded(ZEOLoadPolyCrop(stream, 1, answered));
     ASSERT_EQ(loaded != nullptr, nbFaces > 0) << name;
     if (!loaded) continue;
+    ZEOUnicodeString dump;
+    ZEOKVXOutput out(dump);
+    loaded->Dump(out);
+    EXPECT_THAT(dump.CStr(), testing::HasSubstr(", _ResultMaxDimConversionTrigger == 1\n")) << name;
     ASSERT_EQ(loaded->Run(), 0) << name;
     ZEOListPtrZEOCell faces;
     loaded->IsTopological()->GetResult()->GetCells(faces, 2);

@@ -1,0 +1,205 @@
+// What the framework promises for every operator, tried on real ones. A new operator is one more line in the table.
+
+#include <gmock/gmock.h>
+
+#include <functional>
+#include <memory>
+#include <new>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "WQ2CLAMP/ZEOError.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXProgressBar.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
+#include "public/ZEOConverterPolyToExactBody.h"
+#include "public/ZEOConverterToPolyhedralBody.h"
+#include "public/ZEOQDPoly3DPartitionTopOper.h"
+#include "public/ZEOQDPolyBodyBooleanTopOper.h"
+#include "public/ZEOQDPolyBodyCheckerCleanerTopOper.h"
+#include "public/ZEOQDPolyBoundaryTopOper.h"
+#include "public/ZEOQDPolyExtractCellsTopOper.h"
+#include "public/ZEOQDPolyLayDownTopOper.h"
+#include "public/ZEOQDPolyShellBodyTopOper.h"
+#include "public/ZEOQDPolyWireOptimizerTopOper.h"
+#include "support/ExactBodies.h"
+
+namespace {
+
+using namespace support;
+
+ZEOListPtrZEOCell CellsOf(const ZEOBody& body, int dimension) {
+  ZEOListPtrZEOCell cells;
+  body.GetCells(cells, dimension);
+  return cells;
+}
+
+// Bodies for all operators, in a factory of their own.
+struct Scene {
+  Factory factory;
+  ZEOBody* cube = MakeBody(factory, MakeCube(2));
+  ZEOBody* ball = MakeBody(factory, MakeSphere(1, 500).Move(0.9, 0.2, 0.1));
+  ZEOBody* skin = MakeBody(factory, MakeCube(2), Kind::Skin);
+  ZEOBody* tiles = MakeBody(factory, MakeSquare(4, 2, 1), Kind::Skin);
+  ZEOBody* crossing = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(1, 1, 1)));
+  ZEOBody* wire = MakeWire(factory, {{0.2, 0.1, 0}, {1.5, 0.3, 0}, {1.7, 1.2, 0}});
+  ZEOBody* exactCube = MakeExactBody(factory, MakeCube(2));
+  ZEOBody* cylinder =
+      GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0}, {0, 0, 3}, {2, 0, 0}));
+  const int nbObjects = factory->GetNbObjects();
+};
+
+struct Case {
+  const char* name;
+  std::function<ZEOQDPolyTopOperator*(ZEOGeoFactory*, ZEOTopData*, const Scene&)> create;
+  int nbHeldObjects = 0;  // What the operator keeps in the factory for its getters, until it is deleted.
+};
+void PrintTo(const Case& tried, std::ostream* out) { *out << tried.name; }
+
+const Case Cases[] = {
+    {"Boundary",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyBoundaryTopOper(factory, data, scene.tiles, nullptr, nullptr, ZEOPropagateNone);
+     }},
+    {"ExtractCells",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyExtractCellsTopOper(factory, data, scene.cube, {CellsOf(*scene.cube, 2)[1]}, 0);
+     }},
+    {"ShellBody",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyShellBodyTopOper(factory, data, scene.cube,
+                                            {ZEOKVXCast<ZEOFace>(CellsOf(*scene.cube, 2)[1])}, 1);
+     }},
+    {"Partition",
+     [](auto* factory, auto* data, auto& scene) { return ZEOCreatePoly3DPartitionTopOper(factory, data, scene.skin); }},
+    {"Tessellation", [](auto* factory, auto* data,
+                        auto& scene) { return ZEOCreateConverterToPolyhedralBody(factory, data, scene.cylinder); }},
+    {"ToExact", [](auto* factory, auto* data,
+                   auto& scene) { return ZEOCreateConverterPolyToExactBody(factory, data, scene.wire); }},
+    {"ConvertedWire",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* optimizer = ZEOCreatePolyWireOptimizerTopOper(factory, data, scene.wire);
+       optimizer->SetConversionToExactResult(1);
+       return optimizer;
+     }},
+    {"Cleaner",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* cleaner = ZEOCreatePolyBodyCheckerCleanerTopOper(factory, data, scene.crossing);
+       cleaner->DoCleaner(1);
+       return cleaner;
+     },
+     2},
+    {"LayDown", [](auto* factory, auto* data,
+                   auto& scene) { return ZEOCreatePolyLayDownTopOper(factory, data, scene.wire, scene.tiles); }},
+    {"Union",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyBooleanTopOper(factory, data, ZEOBoolUnion, scene.cube, scene.ball);
+     }},
+    {"RemovalFromExactBody",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyBooleanTopOper(factory, data, ZEOBoolRemoval, scene.exactCube, scene.ball);
+     }},
+};
+
+// Counts the values that it is given, and acts at the one with that number.
+struct Bar : ZEOKVXProgressBar {
+  unsigned char SetProgress(double percent) override {
+    EXPECT_THAT(percent, testing::AllOf(testing::Ge(20.0), testing::Le(60.0))) << "outside the operator's share";
+    return ++nbValues == actAt ? act() : 1;
+  }
+  int nbValues = 0;
+  int actAt = 0;
+  std::function<unsigned char()> act;
+};
+
+// One operator on a scene of its own, with a journal and a progress bar.
+struct Trial {
+  explicit Trial(const Case& tried)
+      : nbHeldObjects(tried.nbHeldObjects), oper(tried.create(scene.factory.Get(), &topData, scene)) {
+    oper->SetProgressBarCB(&bar, 20, 60);
+  }
+
+  HRESULT Run() {
+    bar.nbValues = 0;
+    return oper->RunAndGetResult(result, error.Out(), 0, 1);
+  }
+  // Runs to the end, and answers the numbers of the result's cells and the types of the journal's items. Result and
+  // items are removed afterwards.
+  std::vector<int> RunAndSummarize() {
+    bar.actAt = 0;
+    EXPECT_EQ(Run(), S_OK);
+    if (!result) return {};
+    std::vector<int> summary;
+    for (int dimension = 0; dimension <= 3; ++dimension) summary.push_back(CellsOf(*result, dimension).Size());
+    for (ZEOKVXJournal* item = journal->Next(nullptr); item; item = journal->Next(nullptr)) {
+      summary.push_back(item->GetType());
+      journal->RemoveItem(item);
+    }
+    if (!oper->GetInputBodies().Locate(result)) scene.factory->Remove(result);
+    return summary;
+  }
+  bool HasLeftNothing() const {
+    const int nbLeft = scene.factory->GetNbObjects() - scene.nbObjects;
+    return nbLeft >= 0 && nbLeft <= (oper ? nbHeldObjects : 0) && !journal->Next(nullptr);
+  }
+
+  const int nbHeldObjects;
+  Scene scene;
+  ZEORef<ZEOKVXJournalList> journal{new ZEOKVXJournalList(nullptr)};
+  ZEOTopData topData{nullptr, journal.Get()};
+  Bar bar;
+  std::unique_ptr<ZEOQDPolyTopOperator> oper;
+  ZEOBody* result = nullptr;
+  ZEORef<ZEOError> error;
+};
+
+class EveryOperator : public testing::TestWithParam<Case> {};
+INSTANTIATE_TEST_SUITE_P(, EveryOperator, testing::ValuesIn(Cases), testing::PrintToStringParamName());
+
+TEST_P(EveryOperator, EndsCleanlyWhereverItIsStoppedAndServesAgain) {
+  Trial trial(GetParam());
+  const std::vector<int> expected = trial.RunAndSummarize();
+  EXPECT_TRUE(trial.HasLeftNothing());
+  const int nbValues = trial.bar.nbValues;
+  EXPECT_GT(nbValues, 0);
+
+  for (trial.bar.actAt = 1; trial.bar.actAt <= nbValues; ++trial.bar.actAt) {
+    SCOPED_TRACE("at progress value number " + std::to_string(trial.bar.actAt));
+    trial.bar.act = [] { return 0; };
+    EXPECT_EQ(trial.Run(), E_FAIL);
+    EXPECT_TRUE(ZEOKVXIsInterruptError(trial.error.Get()));
+    EXPECT_TRUE(trial.HasLeftNothing()) << "interrupted";
+
+    trial.bar.act = []() -> unsigned char { ZEOKVXOutOfRange(); };
+    EXPECT_EQ(trial.Run(), E_FAIL);
+    EXPECT_TRUE(trial.error && trial.error->GetMsgId() == "KVXOutOfRange");
+    EXPECT_TRUE(trial.HasLeftNothing()) << "after an error";
+
+    trial.bar.act = []() -> unsigned char { throw std::bad_alloc(); };
+    EXPECT_THROW(trial.Run(), std::bad_alloc);
+    EXPECT_TRUE(trial.HasLeftNothing()) << "without memory";
+  }
+  EXPECT_EQ(trial.RunAndSummarize(), expected);
+  trial.oper.reset();
+  EXPECT_TRUE(trial.HasLeftNothing());
+}
+
+// Each operator has a factory of its own. It is made and deleted on this thread, and run on another one.
+TEST(AllOperators, RunSideBySide) {
+  std::vector<std::unique_ptr<Trial>> trials;
+  std::vector<std::jthread> threads;
+  for (const Case& tried : Cases) {
+    const std::vector<int> expected = Trial(tried).RunAndSummarize();
+    for (int copy = 0; copy < 2; ++copy) {
+      Trial& trial = *trials.emplace_back(std::make_unique<Trial>(tried));
+      threads.emplace_back([&trial, expected] {
+        for (int run = 0; run < 5; ++run) EXPECT_EQ(trial.RunAndSummarize(), expected);
+      });
+    }
+  }
+}
+
+}  // namespace
