@@ -130,6 +130,10 @@ bool ZEOQDPolyBodyFaceImporter::AddEdge(ZEOPolyEdge& polyEdge, ZEOPolySurfaceVer
   if (!edge || polyVsEdge == 2) return false;
   edge->GetGeometry(&edgeVsCurve);
 
+  // An edge inside the face may come once for each side, where other faces meet it. The face holds it once.
+  const int known = _UseFrom.Get(Renumber(polyLine.GetVertexId(1)), Renumber(polyLine.GetVertexId(2)));
+  if (known && _EdgeUses[known - 1].edge == edge) return true;
+
   const int nbVertices = polyLine.GetNbVertices();
   const bool isTurned = polyVsEdge != edgeVsCurve;
   auto line = ZEORef<ZEOPolySurfaceVertexLine>::Share(&polyLine);

@@ -6,6 +6,7 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyDomainTools.h"
 #include "simplification/ZEOQDPolySimplifyTools.h"
 
 namespace {
@@ -110,8 +111,9 @@ bool ZEOQDPolyBodyVolumeImporter::BuildVolShells(const Content& input, std::vect
   }
   for (const short side : {Outer, Inner, Full}) {
     ZEOListPtrZEODomain groups;
-    const bool isSound = GroupFaces(input, side, groups) && (side == Full || CloseShells(input, side, groups)) &&
-                         CheckShells(input, side, groups);
+    bool isSound = GroupFaces(input, side, groups) && (side == Full || CloseShells(input, side, groups));
+    if (isSound && side == Outer && groups.Size() > 1) JoinTouchingShells(groups);
+    isSound = isSound && CheckShells(input, side, groups);
     for (ZEODomain* group : groups) shells.push_back({group, side});
     if (!isSound) return false;
   }
@@ -150,6 +152,21 @@ bool ZEOQDPolyBodyVolumeImporter::CloseShells(const Content& input, short side, 
                          << GetName(side) << " faces" << input.polyVolume;
   DumpShells(closed, input.bounds);
   return false;
+}
+
+// A skin that touches itself along edges may fall into several closed shells there. They are made one again.
+void ZEOQDPolyBodyVolumeImporter::JoinTouchingShells(ZEOListPtrZEODomain& shells) const {
+  ZEOListPtrZEOCell faces;
+  ZEORawCollint orientations;
+  for (ZEODomain* shell : shells) {
+    for (int rank = 1; rank <= shell->GetNbCells(); ++rank) {
+      short orientation;
+      faces.Append(shell->GetCell(rank, &orientation));
+      orientations.Append(orientation);
+    }
+    _Factory.Remove(shell, 0);
+  }
+  shells = ZEOListPtrZEODomain(ZEOQDPolyDomainTools::CreateShells(faces, orientations));
 }
 
 // A closed wall would be the skin of another volume.

@@ -48,6 +48,7 @@ class ZEOQDPolyBodyVolumeImporter {
   bool BuildVolShells(const Content& input, std::vector<Shell>& shells) const;
   bool GroupFaces(const Content& input, short side, ZEOListPtrZEODomain& groups) const;
   bool CloseShells(const Content& input, short side, ZEOListPtrZEODomain& shells) const;
+  void JoinTouchingShells(ZEOListPtrZEODomain& shells) const;
   static bool CheckShells(const Content& input, short side, const ZEOListPtrZEODomain& shells);
   static void DumpShells(const ZEOListPtrZEODomain& shells, const std::vector<Bound>& bounds);
 

@@ -97,16 +97,20 @@ void ZEOQDPolyImportSmartBehavior::DropIncompleteCells() {
   }
 }
 
-// All edges and lone vertices of the face are reused, and the polyhedral face has no others.
+// All edges of the face are reused, and the polyhedral face has no edge or lone vertex that the face lacks.
 bool ZEOQDPolyImportSmartBehavior::HasSameCells(const ZEOPolyFace& polyFace, const ZEOFace& face) const {
-  int nbCellsLeft = 0;
-  for (int i = 1; i <= face.GetNbDomains(); ++i) nbCellsLeft += face.GetDomain(i)->GetNbCells();
-  for (ZEOPolyFaceCellIterator it(&polyFace); !it.End(); ++it, --nbCellsLeft) {
+  for (int i = 1; i <= face.GetNbDomains(); ++i) {
+    const auto* loop = ZEOKVXCast<ZEOLoop>(face.GetDomain(i));
+    for (int rank = 1; loop && rank <= loop->GetNbCells(); ++rank) {
+      if (!_RelativeOrientations.Contains(loop->GetCell(rank))) return false;
+    }
+  }
+  for (ZEOPolyFaceCellIterator it(&polyFace); !it.End(); ++it) {
     void* cell = it.GetEdge() ? _UntouchedCells[1].Get(it.GetEdge()) : _UntouchedCells[0].Get(it.GetVertex());
     short side;
     if (!cell || !static_cast<ZEOCell*>(cell)->IsBounding(face, side)) return false;
   }
-  return nbCellsLeft == 0;
+  return true;
 }
 
 HRESULT ZEOQDPolyImportSmartBehavior::AssociatePolyCellsToGeometries(const ZEORawCollPV& polyCells,

@@ -2,7 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <functional>
+#include <map>
 #include <memory>
 #include <set>
 
@@ -63,6 +65,7 @@ class Comparison {
       found.insert(Describe(image, i, [](const ZEOCell& cell) { return Image{&cell, 1}; }));
     }
     EXPECT_EQ(found, expected) << "in a " << source.GetTypeName();
+    EXPECT_EQ(std::adjacent_find(found.begin(), found.end()), found.end()) << "a domain is there twice";
   }
 
   static Domain Describe(const ZEOTopObject& holder, int rank, const std::function<Image(const ZEOCell&)>& follow) {
@@ -222,10 +225,11 @@ void ExpectRoundTrips(ZEOBody& source) {
 
 // The bodies
 
-ZEOBody* Combine(ZEODynBooleanType type, ZEOBody* first, const Triangles& second) {
+ZEOBody* Combine(ZEODynBooleanType type, ZEOBody* first, const Triangles& second, bool isDivided = false) {
   ZEOGeoFactory& factory = *first->GetContainer();
   const std::unique_ptr<ZEOQDPolyBodyBooleanTopOper> boolean(
       ZEOCreatePolyBooleanTopOper(&factory, nullptr, type, first, MakeBody(factory, second)));
+  if (isDivided) boolean->ForcePartitioningMode();
   ZEOBody* result = nullptr;
   boolean->RunAndGetResult(result, ZEORef<ZEOError>().Out());
   return result;
@@ -235,6 +239,19 @@ ZEOBody* Combine(ZEODynBooleanType type, ZEOBody* first, const Triangles& second
 ZEOBody* Carve(ZEOGeoFactory& factory, const std::vector<Triangles>& tools) {
   ZEOBody* body = MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4}));
   for (const Triangles& tool : tools) body = body ? Combine(ZEOBoolRemoval, body, tool) : nullptr;
+  return body;
+}
+
+// The faces of the volume's void go into its outer shell.
+ZEOBody* JoinShells(ZEOBody* body) {
+  ZEOCell& volume = *body->GetDomain(1)->GetCell(1);
+  ZEODomain &skin = *volume.GetDomain(1), &ofVoid = *volume.GetDomain(2);
+  for (int rank = 1; rank <= ofVoid.GetNbCells(); ++rank) {
+    short orientation;
+    ZEOCell* face = ofVoid.GetCell(rank, &orientation);
+    skin.AddCell(*face, orientation);
+  }
+  volume.RemoveDomain(ofVoid);
   return body;
 }
 
@@ -310,6 +327,9 @@ TEST(RoundTrip, KeepsCellsAndOrientations) {
       {"holes that touch", Carve(factory, {cubeAt(1, 1, 3), cubeAt(2, 2, 3)})},
       {"hole that touches the border", Carve(factory, {Triangles(diamond).Move(0, 0, 2)})},
       {"void on the skin along an edge", Carve(factory, {Triangles(diamond).Move(0, 0, 1)})},
+      {"the same in one shell", JoinShells(Carve(factory, {Triangles(diamond).Move(0, 0, 1)}))},
+      {"walls that end inside a face",
+       Combine(ZEOBoolUnion, Carve(factory, {}), Triangles(diamond).Move(0, 0, 2), true)},
       {"void on the skin in a point", Carve(factory, {Triangles(octahedron).Move(1.5, 2, 1)})},
       {"voids on one edge", Carve(factory, {cubeAt(1, 1, 1), cubeAt(2, 2, 1)})},
       {"open shell", MakeBody(factory, MakeSquare(2, 4, 2), Kind::Skin)},
