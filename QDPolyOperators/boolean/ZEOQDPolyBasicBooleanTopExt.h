@@ -9,11 +9,11 @@ class ZEOQDPolyCellsPackManager;
 //
 //   int ZEOQDPolyCombineTopExt::RunOperator() {
 //     Clear();
-//     ZEOPolyBody* first = PrepareOperand(0, 1, 1);
-//     ZEOPolyBody* second = PrepareOperand(1, 1, 1);
+//     ZEOPolyBody* first = PrepareOperand(0, ReportsDeletions, ReportsModifications);
+//     ZEOPolyBody* second = PrepareOperand(1, ReportsDeletions, ReportsModifications);
 //     if (!first || !second) return GetPendingError() ? E_FAIL : S_OK;
 //     …  // the algorithm, with _OverlayOptions and _Observer
-//     return BuildAndSetResult(*polyResult, 2) < 0 ? E_FAIL : S_OK;
+//     return BuildAndSetResult(*polyResult, NoSide) < 0 ? E_FAIL : S_OK;
 //   }
 class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOperTopExt {
  public:
@@ -33,6 +33,9 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
                                         ZEOListPtrZEODomain* clones);
 
  protected:
+  static constexpr unsigned char ReportsDeletions = 1, ReportsModifications = 1;
+  static constexpr short NoSide = 2;
+
   ZEOQDPolyBasicBooleanTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& first, ZEOBody& second,
                               unsigned char volumicMode);
 
@@ -40,12 +43,12 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   // Null for an operand that was not prepared.
   ZEOQDPolyOperBodyJournal* GetOperandJournal(int operand) const;
 
-  // The body that the algorithm takes. The flags are those of PreparePolyBodyOperand. Null without error for an
-  // infinite operand that misses the other one: it has nothing to cut.
+  // The body that the algorithm takes. The flags say what the journal tells of the operand's cells. Null without
+  // error for an infinite operand that misses the other one: it has nothing to cut.
   ZEOPolyBody* PrepareOperand(int operand, unsigned char deletionReporting, unsigned char modificationMode);
 
   // The step after the algorithm: makes the result body and reports it. The side tells which untouched domains a cut by
-  // an infinite plane keeps; 2 means all.
+  // an infinite plane keeps; NoSide means all.
   HRESULT BuildAndSetResult(ZEOPolyBody& polyResult, short side);
   // The same when the algorithm left nothing.
   HRESULT RemoveUntouchedDomainsAndSetResult(short side);
@@ -56,6 +59,9 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   // The result cells that the operand cut into the other one, in parallel with the cells that they come from.
   HRESULT RetrieveCutCells(int operand, ZEOListPtrZEOCell& images, ZEOListPtrZEOCell& sources) const;
 
+  // The domains of the result whose cells all come from the operand, those of which some do, and the others.
+  void IdentifyResultDomainsByContributionLevel(int operand, ZEOListPtrZEODomain& full, ZEOListPtrZEODomain& partial,
+                                                ZEOListPtrZEODomain& none) const;
   // The result cells that come from the full faces of the operands.
   void CollectImagesOfFullFaces(ZEOSetOfPtr& cells) const;
 
@@ -72,6 +78,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   // Without, faces that lie inside the matter of an operand stay.
   unsigned char _SimplifMode = 1;
   const unsigned char _VolumicMode;
+  // What lies nearer than the resolution becomes common.
+  const int _TolerantMode;
   ZEOPolyBodyOverlayOptions _OverlayOptions;
 
   // Of the latest run.

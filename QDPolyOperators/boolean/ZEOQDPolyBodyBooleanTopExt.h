@@ -4,6 +4,7 @@
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 
+// The work of ZEOQDPolyBodyBooleanTopOper. Clipping is an intersection or a removal that reports one operand only.
 class ZEOQDPolyBodyBooleanTopExt : public ZEOQDPolyBasicBooleanTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyBodyBooleanTopExt, "PolyBodyBoolean")
 

@@ -14,9 +14,12 @@
 
 ZEOQDPolyBasicBooleanTopExt::ZEOQDPolyBasicBooleanTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData,
                                                          ZEOBody& first, ZEOBody& second, unsigned char volumicMode)
-    : ZEOQDPolyWrappingOperTopExt(factory, topData), _Operands{&first, &second}, _VolumicMode(volumicMode) {
+    : ZEOQDPolyWrappingOperTopExt(factory, topData),
+      _Operands{&first, &second},
+      _VolumicMode(volumicMode),
+      _TolerantMode(!ZEOQDPolyVariables::ZEOQDPolyBoolean_DisableTolerantMode) {
   using Options = ZEOPolyBodyOverlayOptions;
-  _OverlayOptions.SetFlags(Options::TolerantMode, !ZEOQDPolyVariables::ZEOQDPolyBoolean_DisableTolerantMode);
+  _OverlayOptions.SetFlags(Options::TolerantMode, _TolerantMode != 0);
   if (!ZEOQDPolyVariables::ZEOQDPolyBoolean_DoNotForceOverlay) {
     _OverlayOptions.SetFlags(Options::OptionalOverlay, 0);
     _OverlayOptions.SetFlags(Options::ForcedOverlay);
@@ -66,6 +69,14 @@ ZEOPolyBody* ZEOQDPolyBasicBooleanTopExt::PrepareOperand(int operand, unsigned c
   }
   if (_KeepDividingSet) _OverlayOptions.SetKeepDividing(2, true);
   return polyBody;
+}
+
+void ZEOQDPolyBasicBooleanTopExt::IdentifyResultDomainsByContributionLevel(int operand, ZEOListPtrZEODomain& full,
+                                                                           ZEOListPtrZEODomain& partial,
+                                                                           ZEOListPtrZEODomain& none) const {
+  if (const ZEOQDPolyOperBodyJournal* journal = GetOperandJournal(operand)) {
+    journal->IdentifyResultDomainsByContributionLevel(full, partial, none);
+  }
 }
 
 void ZEOQDPolyBasicBooleanTopExt::CollectImagesOfFullFaces(ZEOSetOfPtr& cells) const {
@@ -128,7 +139,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
       removed.Append(clones);
     }
   }
-  if (_HalfSpaceMode && side != 2) KeepDomainsOnSide(added[0], side);
+  if (_HalfSpaceMode && side != NoSide) KeepDomainsOnSide(added[0], side);
   ZEOListPtrZEODomain all = added[0];
   all.Append(added[1]);
   if (all.Size() + removed.Size() == 0) return S_FALSE;
@@ -233,7 +244,8 @@ void ZEOQDPolyBasicBooleanTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyWrappingOperTopExt::DumpExt(out);
   ZEOQDPolyDumpLevel(out, GetSoftwareConfiguration());
   for (const int operand : {0, 1}) {
-    out << "  * Boolean Operand " << operand + 1 << " = " << ZEOQDPolyNameAndTag{_Operands[operand]}
+    out << (operand == 0 ? "  * Boolean Operand 1 = " : "  * Boolean Operand 2 = ")
+        << ZEOQDPolyNameAndTag{_Operands[operand]}
         << (_PersistentOperand[operand] ? " ==> Persistent by default\n" : " <== Declared as NON-Persistent\n");
   }
   out << "\n";

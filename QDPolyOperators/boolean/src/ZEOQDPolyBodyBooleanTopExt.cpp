@@ -19,21 +19,17 @@ ZEOQDPolyBodyBooleanTopExt::ZEOQDPolyBodyBooleanTopExt(ZEOGeoPolyFactory& factor
 
 int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
   Clear();
-  ZEOPolyBody* first = PrepareOperand(0, 1, 1);
-  ZEOPolyBody* second = PrepareOperand(1, !_ClippingContext, 1);
+  ZEOPolyBody* first = PrepareOperand(0, ReportsDeletions, ReportsModifications);
+  ZEOPolyBody* second = PrepareOperand(1, ReportsDeletions && !_ClippingContext, ReportsModifications);
   if (!first || !second) return GetPendingError() ? E_FAIL : S_OK;
 
   ZEORef<ZEOPolyBody> polyResult;
-  const HRESULT code = RunPolyhedralBoolean(first, second, polyResult);
-  if (HasBeenInterrupted()) return E_FAIL;
-  if (code < 0) {
-    SetPendingError(BuildErrorFromInvalidOpd("QDPolyInPolyBooleanOp_ERR_9291"));
-    return Fail("QDPolyInPolyBooleanOp_ERR_9291");
-  }
+  if (RunPolyhedralBoolean(first, second, polyResult) < 0) return E_FAIL;
   if (!polyResult) return ReportEmptyResult();
-  if (BuildAndSetResult(*polyResult, 2) < 0) return E_FAIL;
-  const bool isDivided = _BooleanType == ZEOBoolUnion && _KeepDividingSet && !_ForcePartitioning;
-  return isDivided ? CleanUnion() : S_OK;
+  if (BuildAndSetResult(*polyResult, NoSide) < 0) return E_FAIL;
+
+  const bool isDividedTooMuch = _BooleanType == ZEOBoolUnion && _KeepDividingSet && !_ForcePartitioning;
+  return isDividedTooMuch ? CleanUnion() : S_OK;
 }
 
 HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* first, ZEOPolyBody* second,
@@ -48,7 +44,12 @@ HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* first, ZEO
   boolean.SetProgressCallback(progress.Get());
   const HRESULT code = boolean.Run(_BooleanType, result.Out(), &_Observer);
   EndChildProgressCallBack(progress);
-  return code;
+  if (HasBeenInterrupted()) return E_FAIL;
+  if (code >= 0) return code;
+
+  constexpr const char* failure = "QDPolyInPolyBooleanOp_ERR_9291";
+  SetPendingError(BuildErrorFromInvalidOpd(failure));  // Names the cells at fault, if an operand has some.
+  return Fail(failure);
 }
 
 // Nothing left is a good answer, unless it is a union.
