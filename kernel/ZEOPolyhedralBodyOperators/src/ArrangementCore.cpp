@@ -1,6 +1,5 @@
 #include "ArrangementCore.h"
 
-#include <tbb/parallel_sort.h>
 #include <tbb/task_arena.h>
 
 #include <algorithm>
@@ -128,7 +127,7 @@ void ZEOPolyArrangement::Core::MarkCells() {
     for (const auto& [vertex, cell] : operand[k]->vertex)
       vertexMark.push_back({mesh->GetOperandVertex(k, vertex), k, cell});
   }
-  tbb::parallel_sort(barMark.begin(), barMark.end());
+  SortByKey(barMark, [](const BarMark& mark) { return mark.bar.GetKey(); });
   std::stable_sort(vertexMark.begin(), vertexMark.end(), [](const VertexMark& one, const VertexMark& two) {
     return std::pair(one.vertex, one.operand) < std::pair(two.vertex, two.operand);
   });
@@ -136,8 +135,10 @@ void ZEOPolyArrangement::Core::MarkCells() {
 
 void ZEOPolyArrangement::Core::ListBars() {
   bar.clear();
-  barAt.clear();
+  _barAt.clear();
+  _elementsAt.reset();
   const int nbUses = static_cast<int>(regions.use.size()), nbMarks = static_cast<int>(barMark.size());
+  bar.reserve(nbUses / 2 + nbMarks);
   for (int use = 0, mark = 0; use < nbUses || mark < nbMarks;) {
     const bool isMark = use == nbUses || (mark < nbMarks && barMark[mark].bar < regions.use[use].bar);
     BarRecord record{isMark ? barMark[mark].bar : regions.use[use].bar, use, use, mark, mark};
@@ -145,11 +146,24 @@ void ZEOPolyArrangement::Core::ListBars() {
     while (mark < nbMarks && barMark[mark].bar == record.bar) ++mark;
     record.endUse = use;
     record.endMark = mark;
-    barAt.emplace_back(record.bar.a, static_cast<int>(bar.size()));
-    barAt.emplace_back(record.bar.b, static_cast<int>(bar.size()));
     bar.push_back(record);
   }
-  tbb::parallel_sort(barAt.begin(), barAt.end());
+}
+
+// In order: first those that end at the vertex, then those that begin there.
+std::vector<int> ZEOPolyArrangement::Core::GetBarsAtVertex(int vertex) const {
+  if (_barAt.empty()) {
+    _barAt = Tabulate(bar.size(), LongBlock, [&](int i) { return std::pair(bar[i].bar.b, i); });
+    SortPairs(_barAt);
+  }
+  std::vector<int> bars;
+  for (auto at = std::ranges::lower_bound(_barAt, std::pair(vertex, 0)); at != _barAt.end() && at->first == vertex;
+       ++at)
+    bars.push_back(at->second);
+  const auto getStart = [](const BarRecord& record) { return record.bar.a; };
+  for (const BarRecord& record : std::ranges::equal_range(bar, vertex, {}, getStart))
+    bars.push_back(static_cast<int>(&record - bar.data()));
+  return bars;
 }
 
 std::vector<BarUse> ZEOPolyArrangement::Core::SortAroundBar(std::span<const BarUse> uses) const {
@@ -199,23 +213,21 @@ const ZEOPolyArrangement::Core::Measures& ZEOPolyArrangement::Core::GetMeasures(
     int patch;
     double area, volume;
   };
-  std::vector<std::vector<Part>> parts(mesh->GetNbBlocks());
   const ZEOMathPoint origin = mesh->band.grid.GetPlace({0, 0, 0});
-  mesh->ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
+  const auto parts = mesh->CollectFromTriangles<Part>([&](int triangle, std::vector<Part>& list) {
     const int patch = regions.GetPatch(*mesh, triangle);
-    if (parts[block].empty() || parts[block].back().patch != patch) parts[block].push_back({patch, 0, 0});
-    const auto [a, b, c] = mesh->GetCorners(vertex);
+    if (list.empty() || list.back().patch != patch) list.push_back({patch, 0, 0});
+    const auto [a, b, c] = mesh->GetCorners(mesh->GetVertices(triangle));
     const ZEOMathVector normal = (b - a) ^ (c - a);
-    parts[block].back().area += normal.Norm() / 2;
-    parts[block].back().volume += normal * (a - origin) / 6;
+    list.back().area += normal.Norm() / 2;
+    list.back().volume += normal * (a - origin) / 6;
   });
   _measures->area.assign(count, 0);
   std::vector<double> volume(count);
-  for (const auto& list : parts)
-    for (const Part& part : list) {
-      _measures->area[part.patch] += part.area;
-      volume[part.patch] += part.volume;
-    }
+  for (const Part& part : parts) {
+    _measures->area[part.patch] += part.area;
+    volume[part.patch] += part.volume;
+  }
   _measures->volume.assign(regions.nbRegions, 0);
   _measures->patches.resize(regions.nbRegions);
   for (int i = 0; i < static_cast<int>(count); ++i) {
@@ -307,9 +319,8 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetVertexSources(int verte
   if (!sources.empty() && vertex < mesh->selection.vertexOffset.back() && !mesh->IsTouched(vertex)) return sources;
   // Else an edge through it, else a face on which it lies.
   Sources higher[2];
-  auto at = std::lower_bound(barAt.begin(), barAt.end(), std::pair(vertex, 0));
-  for (; at != barAt.end() && at->first == vertex; ++at)
-    for (const auto& source : GetBarSources(bar[at->second]))
+  for (int number : GetBarsAtVertex(vertex))
+    for (const auto& source : GetBarSources(bar[number]))
       higher[source.cell->GetDimension() == 1 ? 0 : 1].push_back(source);
   for (const Sources& list : higher)
     for (const auto& source : list)
@@ -323,16 +334,15 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetVertexSources(int verte
 
 std::vector<int> ZEOPolyArrangement::Core::GetPatchesAtVertex(int vertex) const {
   if (!regions.isSpecial[vertex] && regions.label[vertex] >= 0) return {regions.patchOf[regions.label[vertex]]};
-  if (_patchAt.empty()) {
-    for (const Element& element : mesh->band.element)
-      for (int v : mesh->GetVertices(element))
-        if (element.vertex[2] >= 0 && regions.isSpecial[v]) _patchAt.emplace_back(v, regions.patchOf[element.sheet]);
-    tbb::parallel_sort(_patchAt.begin(), _patchAt.end());
-    _patchAt.erase(std::unique(_patchAt.begin(), _patchAt.end()), _patchAt.end());
-  }
   std::vector<int> patches;
-  auto at = std::lower_bound(_patchAt.begin(), _patchAt.end(), std::pair(vertex, 0));
-  for (; at != _patchAt.end() && at->first == vertex; ++at) patches.push_back(at->second);
+  const int own = mesh->FindInBand(vertex);
+  if (!regions.isSpecial[vertex] || own < 0) return patches;
+  if (!_elementsAt) _elementsAt.emplace(mesh->band);
+  for (int number : (*_elementsAt)[own])
+    if (const Element& element = mesh->band.element[number]; element.vertex[2] >= 0)
+      patches.push_back(regions.patchOf[element.sheet]);
+  std::sort(patches.begin(), patches.end());
+  patches.erase(std::unique(patches.begin(), patches.end()), patches.end());
   return patches;
 }
 

@@ -88,8 +88,7 @@ struct ZEOPolyArrangement::Core {
   bool hasRegions = false;
   std::vector<BarMark> barMark;        // by bar
   std::vector<VertexMark> vertexMark;  // by vertex, then operand
-  std::vector<BarRecord> bar;
-  std::vector<std::pair<int, int>> barAt;  // vertex and bar, for both ends of each
+  Arrangement::RawVector<BarRecord> bar;
 
  private:
   bool MayGoOn(double share) const;
@@ -97,6 +96,7 @@ struct ZEOPolyArrangement::Core {
   void TakeOverVolumes();
   void MarkCells();
   void ListBars();
+  std::vector<int> GetBarsAtVertex(int vertex) const;
   void FindRegionSources(std::vector<Sources>& sources) const;
   void Pass(const Source& face, bool isInwards, Sources& volumes) const;
 
@@ -106,6 +106,7 @@ struct ZEOPolyArrangement::Core {
   mutable std::optional<bool> _hasCrossings;
   mutable std::unique_ptr<Measures> _measures;
   mutable std::vector<Sources> _regionSources;
-  mutable std::vector<std::pair<int, int>> _patchAt;  // marked vertex of the band and patch
+  mutable Arrangement::RawVector<std::pair<int, int>> _barAt;  // higher vertex and bar
+  mutable std::optional<Arrangement::ElementsAtVertices> _elementsAt;
   mutable std::map<std::pair<int, int>, std::unique_ptr<Arrangement::CutSides>> _sides;
 };

@@ -1,12 +1,15 @@
 #include "Band.h"
 
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
+#include <atomic>
 
 #include "Pieces.h"
 
 namespace Arrangement {
+
+void SortBars(std::vector<Bar>& bars) {
+  SortByKey(bars, [](Bar bar) { return bar.GetKey(); });
+}
 
 std::size_t BarDivisions::GetSlot(Bar bar) const {
   std::size_t slot = Mix(bar) & (_slots.size() - 1);
@@ -14,7 +17,7 @@ std::size_t BarDivisions::GetSlot(Bar bar) const {
   return slot;
 }
 
-void BarDivisions::Set(const std::vector<Entry>& entries) {
+void BarDivisions::Set(std::span<const Entry> entries) {
   _point.clear();
   _slots.clear();
   std::size_t bars = 0;
@@ -61,6 +64,16 @@ Normal Band::GetNormal(int number) const {
   return Cross(place[corner[1]] - place[corner[0]], place[corner[2]] - place[corner[0]]);
 }
 
+Box Band::GetBox(const Element& own, double margin) const {
+  const auto [a, b, c] = own.vertex;
+  const GridPoint &p = place[a], &q = place[b < 0 ? a : b], &r = place[c < 0 ? a : c];
+  Box box;
+  for (int axis = 0; axis < 3; ++axis)
+    box.Add(axis, double(std::min(std::min(p[axis], q[axis]), r[axis])) - margin,
+            double(std::max(std::max(p[axis], q[axis]), r[axis])) + margin);
+  return box;
+}
+
 int Band::Compare(int a, int b, int axis) const {
   if (a == b) return 0;
   const double difference = GetPlace(a)[axis] - GetPlace(b)[axis];
@@ -87,12 +100,18 @@ void BarDivisions::GetChain(int from, int to, std::vector<int>& chain) const {
   chain.push_back(to);
 }
 
-namespace {
-
-std::array<int, 3> GetSorted(std::array<int, 3> vertex) {
-  std::sort(vertex.begin(), vertex.end());
-  return vertex;
+ElementsAtVertices::ElementsAtVertices(const Band& band) : _begin(band.GetNbVertices() + 2, 0) {
+  for (const Element& element : band.element)
+    for (int vertex : element.vertex)
+      if (vertex >= 0) ++_begin[vertex + 2];
+  for (std::size_t i = 1; i < _begin.size(); ++i) _begin[i] += _begin[i - 1];
+  _element.resize(_begin.back());
+  for (std::size_t i = 0; i < band.element.size(); ++i)
+    for (int vertex : band.element[i].vertex)
+      if (vertex >= 0) _element[_begin[vertex + 1]++] = static_cast<int>(i);
 }
+
+namespace {
 
 // Whether two elements with the same vertices also turn alike; bars run, points don't.
 bool IsSameSense(const std::array<int, 3>& one, const std::array<int, 3>& two) {
@@ -123,43 +142,41 @@ bool DoCancel(const std::vector<Source>& sources, std::span<const Operand> opera
   return true;
 }
 
-// For each element the first one with the same vertices.
-std::vector<int> FindFirstEqual(const Band& band) {
-  const int count = static_cast<int>(band.element.size());
-  std::vector<int> first(count);
-  std::vector<int> candidates;
-  for (int i = 0; i < count; ++i) {
-    first[i] = i;
+// Pairs of the first element with some vertices and another one with the same, sorted. Each element writes its number
+// into a hash table, where the lowest one of all equal elements stays.
+RawVector<std::pair<int, int>> FindEqualElements(const Band& band) {
+  const RawVector<int> candidates = Select(band.element.size(), LongBlock, [&](int i) {
     const auto& v = band.element[i].vertex;
     const bool isShared = band.shared[v[0]] && (v[1] < 0 || band.shared[v[1]]) && (v[2] < 0 || band.shared[v[2]]);
-    if (isShared || band.element[i].changed) candidates.push_back(i);
-  }
-  std::size_t size = 4;
-  while (size < 2 * candidates.size()) size *= 2;
-  std::vector<int> table(size, -1);
-  for (int i : candidates) {
-    const auto key = GetSorted(band.element[i].vertex);
-    std::size_t slot = Mix(Mix(Bar(key[0], key[1])) + std::uint64_t(key[2])) & (size - 1);
-    while (table[slot] >= 0 && GetSorted(band.element[table[slot]].vertex) != key) slot = (slot + 1) & (size - 1);
-    if (table[slot] < 0) table[slot] = i;
-    first[i] = table[slot];
-  }
-  return first;
+    return (isShared || band.element[i].changed) && !IsDegenerate(band.element[i]);
+  });
+  RawVector<int> table = Tabulate(std::bit_ceil(2 * candidates.size()), LongBlock, [](int) { return -1; });
+  const RawVector<std::size_t> slotOf = Tabulate(candidates.size(), 4 * ShortBlock, [&](int k) {
+    const int i = candidates[k];
+    const std::array<int, 3> key = GetSorted(band.element[i].vertex);
+    for (std::size_t slot = Mix(Mix(Bar(key[0], key[1])) + std::uint64_t(key[2]));; ++slot) {
+      const std::atomic_ref entry(table[slot &= table.size() - 1]);
+      int known = -1;
+      if (entry.compare_exchange_strong(known, i)) return slot;
+      if (GetSorted(band.element[known].vertex) != key) continue;
+      while (i < known && !entry.compare_exchange_weak(known, i)) continue;
+      return slot;
+    }
+  });
+  auto equal = Collect<std::pair<int, int>>(candidates.size(), LongBlock, [&](int k, auto& list) {
+    if (table[slotOf[k]] != candidates[k]) list.emplace_back(table[slotOf[k]], candidates[k]);
+  });
+  SortPairs(equal);
+  return equal;
 }
 
 }  // namespace
 
 void MergeEqualElements(Band& band, std::span<const Operand> operands, const SheetJoiner& joinSheets) {
-  std::vector<Element>& elements = band.element;
-  const std::vector<int> first = FindFirstEqual(band);
-  std::vector<std::pair<int, int>> equal;
-  std::vector<unsigned char> dropped(elements.size());
-  for (std::size_t i = 0; i < elements.size(); ++i) {
-    const bool isEqual = first[i] != static_cast<int>(i), isDegenerate = IsDegenerate(elements[i]);
-    dropped[i] = isEqual || isDegenerate;
-    if (isEqual && !isDegenerate) equal.emplace_back(first[i], static_cast<int>(i));
-  }
-  std::sort(equal.begin(), equal.end());
+  RawVector<Element>& elements = band.element;
+  const RawVector<std::pair<int, int>> equal = FindEqualElements(band);
+  RawVector<unsigned char> dropped =
+      Tabulate(elements.size(), LongBlock, [&](int i) -> unsigned char { return IsDegenerate(elements[i]); });
   std::vector<Source> sources;
   std::vector<SheetSide> sides;
   for (std::size_t i = 0; i < equal.size();) {
@@ -174,6 +191,7 @@ void MergeEqualElements(Band& band, std::span<const Operand> operands, const She
         source.sign *= sign;
         sources.push_back(source);
       }
+      dropped[equal[i].second] = 1;
       kept.changed &= merged.changed;
       sides.push_back({merged.sheet, sign});
     }
@@ -184,14 +202,11 @@ void MergeEqualElements(Band& band, std::span<const Operand> operands, const She
     else
       kept.sources = band.sources.Add(sources);
   }
-  std::size_t count = 0;
-  for (std::size_t i = 0; i < elements.size(); ++i)
-    if (!dropped[i]) elements[count++] = elements[i];
-  elements.resize(count);
+  RemoveIf(elements, [&](int i) { return dropped[i]; });
 }
 
 void RenameVertices(Band& band) {
-  tbb::parallel_for(std::size_t(0), band.element.size(), [&](std::size_t i) {
+  ForEach(band.element.size(), LongBlock, [&](int i) {
     for (int& vertex : band.element[i].vertex)
       if (vertex >= 0) vertex = band.Find(vertex);
   });

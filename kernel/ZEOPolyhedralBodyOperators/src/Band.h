@@ -8,7 +8,9 @@
 #include <utility>
 #include <vector>
 
+#include "BoxTree.h"
 #include "GridGeometry.h"
+#include "Parallel.h"
 
 // The part of the operands that may meet, on one grid, and the steps that make it conforming: snap, cut.
 namespace Arrangement {
@@ -58,11 +60,16 @@ class SourceLists {
   std::span<const Source> operator[](int list) const {
     return {_source.data() + _begin[list], _source.data() + _begin[list + 1]};
   }
+  // Begins anew, with a list of its own for each of the sources.
+  void Assign(RawVector<Source> sources) {
+    _source = std::move(sources);
+    _begin = Tabulate(_source.size() + 1, LongBlock, [](int i) { return i; });
+  }
   int GetCount() const { return static_cast<int>(_begin.size()) - 1; }
 
  private:
-  std::vector<int> _begin{0};
-  std::vector<Source> _source;
+  RawVector<int> _begin{0};
+  RawVector<Source> _source;
 };
 
 // Triangle {a, b, c}, bar {a, b, -1} or point {a, -1, -1}.
@@ -76,6 +83,11 @@ struct Element {
   int GetNbCorners() const { return vertex[1] < 0 ? 1 : vertex[2] < 0 ? 2 : 3; }
 };
 
+inline std::array<int, 3> GetSorted(const std::array<int, 3>& v) {
+  const int low = std::min(v[0], v[1]), high = std::max(v[0], v[1]);
+  return {std::min(low, v[2]), std::clamp(v[2], low, high), std::max(high, v[2])};
+}
+
 // A bar by its ends, the lower number first.
 struct Bar {
   int a = -1, b = -1;
@@ -83,7 +95,10 @@ struct Bar {
   Bar() = default;
   Bar(int first, int second) : a(first < second ? first : second), b(first < second ? second : first) {}
   friend auto operator<=>(const Bar&, const Bar&) = default;
+  std::uint64_t GetKey() const { return MakeKey(a, b); }
 };
+
+void SortBars(std::vector<Bar>& bars);
 
 // Points that divide bars, in order from the lower end of each.
 class BarDivisions {
@@ -97,7 +112,7 @@ class BarDivisions {
     Point point;
   };
   // Takes entries sorted by bar and share, each point once a bar.
-  void Set(const std::vector<Entry>& entries);
+  void Set(std::span<const Entry> entries);
 
   std::span<const Point> operator[](Bar bar) const;
   bool IsEmpty() const { return _point.empty(); }
@@ -121,6 +136,7 @@ struct PointName {
   std::array<int, 4> number{-1, -1, -1, -1};  // vertices of bars (the lower one first), then numbers of planes
 
   friend auto operator<=>(const PointName&, const PointName&) = default;
+  std::uint64_t GetKey() const { return MakeKey(kind, number[0]); }
 };
 
 struct Band {
@@ -130,22 +146,22 @@ struct Band {
   // Vertices: those of the operands, then those of the snapping, then points of the cut, whose numbers in `name` and
   // `fine` count from `place.size()`.
   std::vector<GridPoint> place;
-  std::vector<PointName> name;
-  std::vector<Real3> fine;            // rounded places in steps of the grid, right to 2^-11
+  RawVector<PointName> name;
+  RawVector<Real3> fine;              // rounded places in steps of the grid, right to 2^-11
   std::vector<int> mergedInto;        // of all vertices: itself, or the vertex that took its place
   std::vector<unsigned char> shared;  // of all vertices: of several operands, or made, or moved. Only between such can
                                       // elements become equal
   std::vector<int> operand;           // lowest one that has the vertex; without those of the cut
   std::vector<int> source;            // number among all vertices of all operands, -1 for a new or moved one
 
-  std::vector<Element> element;
+  RawVector<Element> element;
   SourceLists sources;
 
   // How bars were divided, first by snapping, then by the cut.
   BarDivisions snapped, cut;
   // What vertices had become when snapping divided the bars, and when the cut did.
   std::vector<int> joined, beforeCut;
-  std::vector<std::array<int, 3>> plane;  // the triangles of before the cut
+  RawVector<std::array<int, 3>> plane;  // the triangles of before the cut
 
   int GetNbVertices() const { return static_cast<int>(mergedInto.size()); }
   bool IsOnGrid(int vertex) const { return vertex < static_cast<int>(place.size()); }
@@ -159,6 +175,8 @@ struct Band {
   }
   ExactPoint MakeExactPlace(const PointName& name) const;
   Normal GetNormal(int plane) const;
+  // Of an element on the grid, wider by the margin on all sides.
+  Box GetBox(const Element& element, double margin) const;
 
   // Exact: how the coordinates of two points compare along an axis.
   int Compare(int a, int b, int axis) const;
@@ -166,11 +184,24 @@ struct Band {
   int GetTurn(const Projection& on, int a, int b, int c) const;
 };
 
+// The elements around each vertex of the band, as they are now, in order.
+class ElementsAtVertices {
+ public:
+  ElementsAtVertices() = default;
+  explicit ElementsAtVertices(const Band& band);
+  std::span<const int> operator[](int vertex) const {
+    return {_element.data() + _begin[vertex], _element.data() + _begin[vertex + 1]};
+  }
+
+ private:
+  RawVector<int> _begin, _element;
+};
+
 // Which parts of the operands the band holds.
 struct Selection {
-  std::vector<std::vector<int>> triangles;  // by operand, in order
-  std::vector<int> vertexOffset;            // of each operand among all vertices; one more entry for the end
-  std::vector<int> bandVertex;              // by number among all vertices, -1 outside the band
+  std::vector<RawVector<int>> triangles;  // by operand, in order
+  std::vector<int> vertexOffset;          // of each operand among all vertices; one more entry for the end
+  RawVector<int> bandVertex;              // by number among all vertices, -1 outside the band
 };
 
 // Step 1: what lies near something of another operand, and all of the operands that may meet themselves.

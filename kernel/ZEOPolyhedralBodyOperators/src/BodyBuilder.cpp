@@ -17,6 +17,7 @@ HRESULT BodyBuilder::Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer
   ChooseMatter();
   ChoosePatches();
   OrientWalls();
+  ListStretches();
   JoinFaces();
   MakeEdges();
   ChooseVertices();
@@ -183,83 +184,82 @@ bool BodyBuilder::IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, st
   return isInFace;
 }
 
+BodyBuilder::KeptBar BodyBuilder::LookAtBar(int record) const {
+  KeptBar bar;
+  std::array<BarUse, 2> uses;
+  for (const BarUse& use : _core.GetUses(_core.bar[record])) {
+    if (GetPiece(use).sense == 0 || ++bar.nbUses > 2) continue;
+    uses[bar.nbUses - 1] = use;
+    bar.sheet[bar.nbUses - 1] = _core.regions.GetSheet(_mesh, use.triangle);
+  }
+  bar.isInFace = bar.nbUses == 2 && IsInFace(_core.bar[record], uses, bar.isOnEdge);
+  return bar;
+}
+
 // Sheets of the same origin hang together over bars where nothing else meets them; all other bars lie on edges.
 void BodyBuilder::JoinFaces() {
-  struct KeptBar {
-    int record;
-    std::vector<int> sheet;  // around it
-    bool isInFace, isOnEdge, isCut;
-  };
-  const std::vector<int>& patchOf = _core.regions.patchOf;
-  const int count = static_cast<int>(patchOf.size());
-  std::vector<KeptBar> bars;
-  for (int i = 0; i < static_cast<int>(_core.bar.size()); ++i) {
-    const std::vector<BarUse> uses = GetKeptUses(_core.bar[i]);
-    if (uses.empty()) {
-      if (const short sense = _rule.KeepBar(_arrangement, i + 1)) AddEdgeBar(i, sense, false);
-      continue;
-    }
-    KeptBar& bar = bars.emplace_back(KeptBar{i, {}, false, false, false});
-    bar.isInFace = IsInFace(_core.bar[i], uses, bar.isOnEdge);
-    bar.isCut = bar.isInFace && _rule.KeepBar(_arrangement, i + 1) != 0;
-    for (const BarUse& use : uses) bar.sheet.push_back(_core.regions.GetSheet(_mesh, use.triangle));
+  RawVector<KeptBar> bars = Tabulate(_core.bar.size(), 4 * ShortBlock, [&](int i) { return LookAtBar(i); });
+  const int count = static_cast<int>(bars.size());
+  for (int i = 0; i < count; ++i) {
+    const short sense = bars[i].nbUses == 0 || bars[i].isInFace ? _rule.KeepBar(_arrangement, i + 1) : 0;
+    bars[i].isCut = bars[i].isInFace && sense != 0;
+    if (bars[i].nbUses == 0 && sense != 0) AddEdgeBar(i, sense, false);
   }
+  UnionFind sheets = JoinSheets(bars);
+  const auto onEdges = Collect<EdgeBar>(count, LongBlock, [&](int i, std::vector<EdgeBar>& list) {
+    const KeptBar& bar = bars[i];
+    const bool isInFace = bar.isInFace && sheets.Find(bar.sheet[0]) == sheets.Find(bar.sheet[1]);
+    if (bar.nbUses > 0 && (!isInFace || bar.isOnEdge || bar.isCut)) list.push_back({i, 0, 0, isInFace});
+  });
+  _edgeBar.insert(_edgeBar.end(), onEdges.begin(), onEdges.end());
+  NumberFaces(sheets);
+}
 
-  // Where thin layers vanished a face may come back to a bar of its own. It is taken apart there, else its mesh would
-  // branch.
-  UnionFind sets(0);
-  std::vector<unsigned char> isAlone(count);
-  for (bool isBranched = true; isBranched;) {
-    isBranched = false;
-    sets = UnionFind(count);
-    for (const KeptBar& bar : bars)
-      if (bar.isInFace && !bar.isCut && !isAlone[bar.sheet[0]] && !isAlone[bar.sheet[1]])
-        sets.Join(bar.sheet[0], bar.sheet[1]);
-    for (const KeptBar& bar : bars) {
-      if (bar.sheet.size() < 3) continue;
-      for (int sheet : bar.sheet) {
+// Where thin layers vanished a face may come back to a bar of its own. It is taken apart there, else its mesh would
+// branch.
+UnionFind BodyBuilder::JoinSheets(std::span<const KeptBar> bars) const {
+  const RawVector<int> crowded = Select(bars.size(), LongBlock, [&](int i) { return bars[i].nbUses > 2; });
+  std::vector<unsigned char> isAlone(_core.regions.patchOf.size());
+  for (;;) {
+    UnionFind sets(static_cast<int>(isAlone.size()));
+    ForEach(bars.size(), LongBlock, [&](int i) {
+      const auto [one, two] = bars[i].sheet;
+      if (bars[i].isInFace && !bars[i].isCut && !isAlone[one] && !isAlone[two]) sets.Join(one, two);
+    });
+    bool isBranched = false;
+    for (int record : crowded) {
+      std::vector<int> around;
+      for (const BarUse& use : GetKeptUses(_core.bar[record]))
+        around.push_back(_core.regions.GetSheet(_mesh, use.triangle));
+      for (int sheet : around) {
         const auto isLike = [&](int other) { return sets.Find(other) == sets.Find(sheet); };
-        if (isAlone[sheet] || std::count_if(bar.sheet.begin(), bar.sheet.end(), isLike) < 3) continue;
+        if (isAlone[sheet] || std::ranges::count_if(around, isLike) < 3) continue;
         isAlone[sheet] = 1;
         isBranched = true;
       }
     }
-  }
-  for (const KeptBar& bar : bars) {
-    const bool isInFace = bar.isInFace && sets.Find(bar.sheet[0]) == sets.Find(bar.sheet[1]);
-    if (!isInFace || bar.isOnEdge || bar.isCut) AddEdgeBar(bar.record, 0, isInFace);
-  }
-
-  _faceOf.assign(count, -1);
-  std::vector<int> number(count, -1);
-  const std::vector<unsigned char> isUsed = FindUsedSheets();
-  for (int i = 0; i < count; ++i) {
-    const Piece& piece = _piece[patchOf[i]];
-    if (piece.sense == 0 || !isUsed[i]) continue;
-    int& face = number[sets.Find(i)];
-    if (face < 0) {
-      face = static_cast<int>(_face.size());
-      _face.emplace_back().sources = _core.GetPatchSources(patchOf[i]);
-      for (auto& source : _face.back().sources) source.orientation *= piece.sense;
-    }
-    _faceOf[i] = face;
+    if (!isBranched) return sets;
   }
 }
 
-// Elements that fell together have left their sheets.
-std::vector<unsigned char> BodyBuilder::FindUsedSheets() const {
-  const Regions& regions = _core.regions;
-  std::vector<unsigned char> isUsed(regions.patchOf.size());
-  for (const auto& [triangle, sheet] : regions.loose) isUsed[sheet] = 1;
-  for (const Element& element : _mesh.band.element)
-    if (element.sheet >= 0) isUsed[element.sheet] = 1;
-  tbb::parallel_for(tbb::blocked_range<std::size_t>(0, regions.label.size(), 1 << 14), [&](const auto& range) {
-    int last = -1;
-    for (std::size_t i = range.begin(); i < range.end(); ++i)
-      if (const int sheet = regions.label[i]; sheet >= 0 && sheet != last)
-        std::atomic_ref(isUsed[last = sheet]).store(1, std::memory_order_relaxed);
-  });
-  return isUsed;
+void BodyBuilder::NumberFaces(UnionFind& sheets) {
+  // Elements that fell together have left their sheets.
+  const std::vector<int>& patchOf = _core.regions.patchOf;
+  std::vector<unsigned char> isUsed(patchOf.size());
+  for (const auto& stretches : _stretch)
+    for (const Stretch& stretch : stretches) isUsed[stretch.sheet] = 1;
+  _faceOf.assign(patchOf.size(), -1);
+  std::vector<int> number(patchOf.size(), -1);
+  for (int i = 0; i < static_cast<int>(patchOf.size()); ++i) {
+    if (!isUsed[i]) continue;
+    int& face = number[sheets.Find(i)];
+    if (face < 0) {
+      face = static_cast<int>(_face.size());
+      _face.emplace_back().sources = _core.GetPatchSources(patchOf[i]);
+      for (auto& source : _face.back().sources) source.orientation *= _piece[patchOf[i]].sense;
+    }
+    _faceOf[i] = face;
+  }
 }
 
 void BodyBuilder::AddEdgeBar(int record, short sense, bool isInside) {
@@ -292,7 +292,7 @@ void BodyBuilder::MakeEdges() {
     at.emplace_back(record.bar.a, i);
     at.emplace_back(record.bar.b, i);
   }
-  std::sort(at.begin(), at.end());
+  SortPairs(at);
 
   // A closed edge of an operand keeps the vertex at which it closes.
   std::vector<int> closing;
@@ -416,9 +416,9 @@ void BodyBuilder::ChooseVertices() {
   const Band& band = _mesh.band;
   for (int i = 0; i < band.GetNbVertices(); ++i)
     if (band.shared[i] && band.mergedInto[i] == i) candidates.push_back(_mesh.GetBandVertex(i));
+  std::erase_if(candidates, [&](int vertex) { return !_rule.KeepVertex(_arrangement, vertex + 1); });
   std::sort(candidates.begin(), candidates.end());
   candidates.erase(std::unique(candidates.begin(), candidates.end()), candidates.end());
-  std::erase_if(candidates, [&](int vertex) { return !_rule.KeepVertex(_arrangement, vertex + 1); });
   if (!candidates.empty()) {
     for (const Edge& edge : _edge) used.insert(used.end(), edge.vertex.begin(), edge.vertex.end());
     for (const BarUse& use : _core.regions.use)

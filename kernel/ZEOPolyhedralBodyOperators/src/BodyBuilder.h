@@ -27,6 +27,14 @@ class BodyBuilder {
     bool isTwoSided = false;
     std::array<int, 2> volume{0, 0};  // in front and behind, as it is turned
   };
+  // What the kept triangles make of a bar.
+  struct KeptBar {
+    int nbUses = 0;
+    std::array<int, 2> sheet{};  // of the first two uses
+    bool isInFace = false;       // it only continues one face
+    bool isOnEdge = false;       // which may still have an edge there
+    bool isCut = false;          // or the rule wants one
+  };
   // A bar on an edge of the result.
   struct EdgeBar {
     int record;     // in the core's list
@@ -70,7 +78,9 @@ class BodyBuilder {
   void SetPiece(int patch);
   void OrientWalls();
   void JoinFaces();
-  std::vector<unsigned char> FindUsedSheets() const;
+  KeptBar LookAtBar(int record) const;
+  UnionFind JoinSheets(std::span<const KeptBar> bars) const;
+  void NumberFaces(UnionFind& sheets);
   bool IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, std::span<const BarUse> uses, bool& isOnEdge) const;
   bool AreOneFace(int patch, int other) const;
   void AddEdgeBar(int record, short sense, bool isInside);
@@ -81,6 +91,7 @@ class BodyBuilder {
   std::vector<int> GetVertices(const ZEOPolyArrangement::Core::BarMark& whole) const;
   void ChooseVertices();
 
+  void ListStretches();
   void CountTriangles();
   void FindCopies();
   void GatherTriangles();
@@ -91,8 +102,8 @@ class BodyBuilder {
   void MakeFace(Face& face, std::span<const EdgeUse> uses);
   ZEORef<ZEOIPolySurface> CopySurface(const Face& face) const;
   ZEORef<ZEOIPolySurface> MakeMesh(Face& face);
-  std::vector<int> NumberFace(Face& face);
-  std::vector<int> NumberLargeFace(Face& face);
+  void NumberFace(Face& face);
+  void NumberLargeFace(Face& face);
   bool HasNormals(const Face& face) const;
   ZEOMathVector GetNormal(int triangle, int vertex) const;
   void NumberCopy(const Face& face);
@@ -126,13 +137,13 @@ class BodyBuilder {
   std::vector<Edge> _edge;
   std::vector<std::pair<int, ZEOPolyVertex*>> _vertex;  // ends of edges and free vertices, by vertex
   std::vector<Face> _face;
-  // Triangles of one sheet that follow each other, and where they go in their face. By block of triangles.
+  // Kept triangles of one sheet that follow each other, and where they go in their face. By block of triangles.
   struct Stretch {
-    int sheet, count, position;
+    int sheet, first, count, position;
   };
   std::vector<std::vector<Stretch>> _stretch;
   // By vertex: its number in the mesh that is being made, else 0; and which vertices have one.
-  std::vector<int> _meshVertex, _numbered;
+  RawVector<int> _meshVertex, _numbered;
 
   ZEORef<ZEOPolyBody> _result;
   std::vector<std::pair<ZEOPolyVolume*, int>> _volume;  // with their numbers

@@ -1,6 +1,3 @@
-#include <tbb/blocked_range.h>
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <limits>
 #include <map>
@@ -26,14 +23,17 @@ namespace Arrangement {
 
 // ---- Triangles ----
 
-void BodyBuilder::CountTriangles() {
-  _stretch.resize(_mesh.GetNbBlocks());
-  _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>&) {
+void BodyBuilder::ListStretches() {
+  _stretch = _mesh.ForAllTriangles<std::vector<Stretch>>([&](int triangle, std::vector<Stretch>& list) {
     const int sheet = _core.regions.GetSheet(_mesh, triangle);
-    if (_faceOf[sheet] < 0) return;
-    if (_stretch[block].empty() || _stretch[block].back().sheet != sheet) _stretch[block].push_back({sheet, 0, 0});
-    ++_stretch[block].back().count;
+    if (!list.empty() && list.back().sheet == sheet && list.back().first + list.back().count == triangle)
+      ++list.back().count;
+    else if (_piece[_core.regions.patchOf[sheet]].sense != 0)
+      list.push_back({sheet, triangle, 1, 0});
   });
+}
+
+void BodyBuilder::CountTriangles() {
   for (auto& stretches : _stretch)
     for (Stretch& stretch : stretches) {
       Face& face = _face[_faceOf[stretch.sheet]];
@@ -57,16 +57,14 @@ void BodyBuilder::FindCopies() {
   }
   for (const Element& element : _mesh.band.element) {
     if (element.GetNbCorners() < 3) continue;
-    auto vertex = _mesh.GetVertices(element);
-    std::sort(vertex.begin(), vertex.end());
     for (const Source& source : _mesh.band.sources[element.sources]) {
       const auto& corner = _core.flat[source.operand].corner[source.triangle];
-      auto own = _mesh.GetVertices(source.operand, source.triangle);
-      std::sort(own.begin(), own.end());
       const auto isInPlace = [&](int v) { return _mesh.IsInPlace(source.operand, v); };
       int& count = unchanged[source.operand][_core.flat[source.operand].GetCell(source.triangle)];
-      const bool isSame = own == vertex && std::all_of(corner.begin(), corner.end(), isInPlace);
-      count = isSame && count >= 0 ? count + 1 : -1;
+      if (count < 0) continue;
+      const bool isSame =
+          GetSorted(_mesh.GetVertices(source.operand, source.triangle)) == GetSorted(_mesh.GetVertices(element));
+      count = isSame && std::all_of(corner.begin(), corner.end(), isInPlace) ? count + 1 : -1;
     }
   }
   for (Face& face : _face)
@@ -91,25 +89,19 @@ bool BodyBuilder::HasNormals(const Face& face) const {
 void BodyBuilder::GatherTriangles() {
   for (Face& face : _face) {
     if (face.operand >= 0) continue;
-    face.triangle.resize(face.nbTriangles + 1);
+    face.triangle = MakeLongVector<std::array<int, 3>>(face.nbTriangles + 1);
     if (HasNormals(face)) face.number.resize(face.nbTriangles);
   }
-  std::vector<std::pair<int, int>> place(_stretch.size(), {-1, 0});  // by block: current stretch, triangles done in it
-  _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
-    const int sheet = _core.regions.GetSheet(_mesh, triangle);
-    if (_faceOf[sheet] < 0) return;
-    auto& [stretch, done] = place[block];
-    if (stretch < 0 || done == _stretch[block][stretch].count) {
-      ++stretch;
-      done = 0;
+  ForEach(_stretch.size(), 1, [&](int block) {
+    for (const Stretch& stretch : _stretch[block]) {
+      Face& face = _face[_faceOf[stretch.sheet]];
+      const bool isTurned = _piece[_core.regions.patchOf[stretch.sheet]].sense < 0;
+      for (int i = 0; i < stretch.count && face.operand < 0; ++i) {
+        const auto [a, b, c] = _mesh.GetVertices(stretch.first + i);
+        face.triangle[stretch.position + i + 1] = {a, isTurned ? c : b, isTurned ? b : c};
+        if (!face.number.empty()) face.number[stretch.position + i] = stretch.first + i;
+      }
     }
-    const int position = _stretch[block][stretch].position + done++;
-    Face& face = _face[_faceOf[sheet]];
-    if (face.operand >= 0) return;
-    std::array<int, 3>& corner = face.triangle[position + 1];
-    corner = vertex;
-    if (_piece[_core.regions.patchOf[sheet]].sense < 0) std::swap(corner[1], corner[2]);
-    if (!face.number.empty()) face.number[position] = triangle;
   });
 }
 
@@ -138,7 +130,7 @@ void BodyBuilder::MakeCells() {
   }
   std::vector<EdgeUse> uses = GetEdgeUses();
   std::sort(uses.begin(), uses.end());
-  _meshVertex.assign(_edge.empty() && _face.empty() ? 0 : _mesh.GetNbVertices(), 0);
+  _meshVertex = Tabulate(_face.empty() ? 0 : _mesh.GetNbVertices(), LongBlock, [](int) { return 0; });
   auto first = uses.begin();
   for (int i = 0; i < static_cast<int>(_face.size()); ++i) {
     auto last = first;
@@ -188,7 +180,7 @@ void BodyBuilder::MakeFace(Face& face, std::span<const EdgeUse> uses) {
   const ZEORef<ZEOIPolySurface> surface = face.operand >= 0 ? CopySurface(face) : MakeMesh(face);
   face.cell = _result->MakeFace(surface.Get());
   AddEdges(face, uses, *surface->GetMesh());
-  for (int vertex : _numbered) _meshVertex[vertex] = 0;
+  ForEach(_numbered.size(), 4 * LongBlock, [&](int i) { _meshVertex[_numbered[i]] = 0; });
   _numbered.clear();
 }
 
@@ -217,11 +209,10 @@ ZEORef<ZEOIPolySurface> BodyBuilder::MakeMesh(Face& face) {
   const auto& source = face.sources.front();
   const ZEOIPolySurface* surface = source.cell->CastToFace()->GetSurface();
   const bool hasNormals = HasNormals(face);
-  const std::vector<int> vertices = face.nbTriangles > 50000 ? NumberLargeFace(face) : NumberFace(face);
-  std::vector<ZEOMathPoint> positions(vertices.size() + 1);
-  tbb::parallel_for(tbb::blocked_range<std::size_t>(0, vertices.size(), 4096), [&](const auto& range) {
-    for (std::size_t i = range.begin(); i < range.end(); ++i) positions[i + 1] = _mesh.GetPosition(vertices[i]);
-  });
+  face.nbTriangles > 50000 ? NumberLargeFace(face) : NumberFace(face);
+  const RawVector<int>& vertices = _numbered;
+  std::vector<ZEOMathPoint> positions = MakeLongVector<ZEOMathPoint>(vertices.size() + 1);
+  ForEach(vertices.size(), LongBlock, [&](int i) { positions[i + 1] = _mesh.GetPosition(vertices[i]); });
   ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
   mesh->Initialize(1, 0, 0, hasNormals, 0);
   if (hasNormals) {
@@ -239,53 +230,30 @@ ZEORef<ZEOIPolySurface> BodyBuilder::MakeMesh(Face& face) {
   return ZEORef<ZEOIPolySurface>::Share(mesh.Get());
 }
 
-// Gives the vertices of a face numbers from 1 and puts these into its triangles. Gives the vertices.
-std::vector<int> BodyBuilder::NumberFace(Face& face) {
-  std::vector<int> vertices;
+// Gives the vertices of a face numbers from 1 and puts these into its triangles.
+void BodyBuilder::NumberFace(Face& face) {
   for (int i = 1; i <= face.nbTriangles; ++i)
     for (int& v : face.triangle[i]) {
       int& number = _meshVertex[v];
       if (number == 0) {
-        vertices.push_back(v);
-        number = static_cast<int>(vertices.size());
+        _numbered.push_back(v);
+        number = static_cast<int>(_numbered.size());
       }
       v = number;
     }
-  _numbered = vertices;
-  return vertices;
 }
 
 // The same on many threads, in the order of the vertices.
-std::vector<int> BodyBuilder::NumberLargeFace(Face& face) {
-  constexpr int BlockSize = 1 << 14;
-  const auto forTriangles = [&](const auto& visit) {
-    tbb::parallel_for(tbb::blocked_range<int>(1, face.nbTriangles + 1, BlockSize), [&](const auto& range) {
-      for (int i = range.begin(); i < range.end(); ++i)
-        for (int& v : face.triangle[i]) visit(v);
-    });
-  };
-  forTriangles([&](int& v) {
-    const std::atomic_ref number(_meshVertex[v]);
-    if (number.load(std::memory_order_relaxed) == 0) number.store(1, std::memory_order_relaxed);
+void BodyBuilder::NumberLargeFace(Face& face) {
+  ForEach(face.nbTriangles, LongBlock, [&](int i) {
+    for (int v : face.triangle[i + 1]) std::atomic_ref(_meshVertex[v]).store(1, std::memory_order_relaxed);
   });
-  const int count = static_cast<int>(_meshVertex.size()), blocks = (count + BlockSize - 1) / BlockSize;
-  std::vector<int> begin(blocks + 1);
-  const auto forVertices = [&](const auto& visit) {
-    tbb::parallel_for(0, blocks, [&](int block) {
-      for (int v = block * BlockSize; v < std::min(count, (block + 1) * BlockSize); ++v)
-        if (_meshVertex[v] != 0) visit(block, v);
-    });
-  };
-  forVertices([&](int block, int) { ++begin[block + 1]; });
-  for (int block = 0; block < blocks; ++block) begin[block + 1] += begin[block];
-  std::vector<int> vertices(begin[blocks]);
-  forVertices([&](int block, int v) {
-    vertices[begin[block]++] = v;
-    _meshVertex[v] = begin[block];
+  _numbered = Expand<int>(
+      _meshVertex.size(), LongBlock, [&](int v) { return _meshVertex[v]; }, [](int v, int* entry) { *entry = v; });
+  ForEach(_numbered.size(), LongBlock, [&](int i) { _meshVertex[_numbered[i]] = i + 1; });
+  ForEach(face.nbTriangles, LongBlock, [&](int i) {
+    for (int& v : face.triangle[i + 1]) v = _meshVertex[v];
   });
-  forTriangles([&](int& v) { v = _meshVertex[v]; });
-  _numbered = vertices;
-  return vertices;
 }
 
 // The normal that the source of a triangle has in the place of a vertex.

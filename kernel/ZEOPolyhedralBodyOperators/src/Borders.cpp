@@ -111,16 +111,14 @@ void Borders::MergeVertices() {
     int one, two;
     auto operator<=>(const Pair&) const = default;
   };
-  std::vector<Box> boxes(_vertex.size());
-  std::vector<int> groups;
-  for (std::size_t i = 0; i < _vertex.size(); ++i) {
-    AddPoint(boxes[i], _vertex[i].place, 0.5 * _tolerance);
-    groups.push_back(_vertex[i].groups.size() == 1 ? _vertex[i].groups[0] : BoxTree::Everyone);
-  }
   BoxTree tree;
-  tree.Build(boxes, groups);
+  tree.Build(_vertex.size(), [&](int i) {
+    BoxTree::Item item{{}, _vertex[i].groups.size() == 1 ? _vertex[i].groups[0] : BoxTree::Everyone};
+    AddPoint(item.box, _vertex[i].place, 0.5 * _tolerance);
+    return item;
+  });
   const double square = _tolerance * _tolerance;
-  std::vector<Pair> pairs = tree.Collect<Pair>([&](int i, int j, std::vector<Pair>& list) {
+  RawVector<Pair> pairs = tree.Collect<Pair>([&](int i, int j, std::vector<Pair>& list) {
     const double distance = (_vertex[i].place - _vertex[j].place).SquareNorm();
     if (distance > square || HaveCommon(_vertex[i].groups, _vertex[j].groups)) return;
     const Kind kind = isCorner(i) != isCorner(j) ? Different : isCorner(i) ? Corners : Others;
@@ -166,17 +164,15 @@ Borders::Foot Borders::GetFoot(int vertex, const Piece& piece) const {
 
 // The vertices over the inside of pieces that run along theirs, if they don't lie on that border yet. The nearest
 // first.
-std::vector<Borders::Foot> Borders::FindFeet() const {
+RawVector<Borders::Foot> Borders::FindFeet() const {
   const std::vector<Piece> pieces = GetPieces();
-  std::vector<Box> boxes(pieces.size());
-  std::vector<int> groups;
-  for (std::size_t i = 0; i < pieces.size(); ++i) {
-    for (int k = 0; k < 2; ++k) AddPoint(boxes[i], _vertex[GetEnd(pieces[i], k)].place, 0.5 * _tolerance);
-    groups.push_back(GetGroup(pieces[i]));
-  }
   BoxTree tree;
-  tree.Build(boxes, groups);
-  std::vector<Foot> feet = tree.Collect<Foot>([&](int i, int j, std::vector<Foot>& list) {
+  tree.Build(pieces.size(), [&](int i) {
+    BoxTree::Item item{{}, GetGroup(pieces[i])};
+    for (int k = 0; k < 2; ++k) AddPoint(item.box, _vertex[GetEnd(pieces[i], k)].place, 0.5 * _tolerance);
+    return item;
+  });
+  RawVector<Foot> feet = tree.Collect<Foot>([&](int i, int j, std::vector<Foot>& list) {
     if (!AreParallel(_line[pieces[i].line].way, _line[pieces[j].line].way)) return;
     for (const auto& [from, to] : {std::pair(i, j), std::pair(j, i)})
       for (int k = 0; k < 2; ++k) {

@@ -58,7 +58,7 @@ class Borders {
   std::vector<Piece> GetOpenPieces() const;
   int GetEnd(const Piece& piece, int k) const { return _line[piece.line].vertex[piece.rank + k]; }
   int GetGroup(const Piece& piece) const { return _line[piece.line].group; }
-  std::vector<Foot> FindFeet() const;
+  RawVector<Foot> FindFeet() const;
   Foot GetFoot(int vertex, const Piece& piece) const;
   void Insert(std::vector<Foot>& feet);
 

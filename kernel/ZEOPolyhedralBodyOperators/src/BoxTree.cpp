@@ -1,7 +1,5 @@
 #include "BoxTree.h"
 
-#include <tbb/parallel_sort.h>
-
 #include <algorithm>
 
 namespace Arrangement {
@@ -17,50 +15,69 @@ std::uint64_t Spread(std::uint64_t bits) {
   return (bits | bits << 2) & 0x1249249249249249;
 }
 
-using Places = std::vector<std::pair<std::uint64_t, int>>;
+struct Place {
+  std::uint64_t code;
+  int item;
+  friend auto operator<=>(const Place&, const Place&) = default;
+};
 
 // The items with their places on the curve, in its order.
-Places SortAlongCurve(const std::vector<Box>& boxes) {
+RawVector<Place> SortAlongCurve(std::span<const BoxTree::Item> items) {
+  std::vector<Box> ofBlock(CountBlocks(items.size(), LongBlock));
+  ForBlocks(items.size(), LongBlock, [&](int block, int begin, int end) {
+    Box box;
+    for (int i = begin; i < end; ++i) box.Add(items[i].box);
+    ofBlock[block] = box;
+  });
   Box all;
-  for (const Box& box : boxes) all.Add(box);
+  for (const Box& box : ofBlock) all.Add(box);
   double scale = 0;
   for (int axis = 0; axis < 3; ++axis) scale = std::max(scale, double(all.high[axis]) - all.low[axis]);
   scale = scale > 0 ? 0x1p20 / scale : 0;
-  Places places(boxes.size());
-  tbb::parallel_for(std::size_t(0), boxes.size(), [&](std::size_t i) {
-    std::uint64_t code = 0;
-    for (int axis = 0; axis < 3; ++axis) {
-      const double middle = 0.5 * (double(boxes[i].low[axis]) + boxes[i].high[axis]) - all.low[axis];
-      code |= Spread(static_cast<std::uint64_t>(middle * scale)) << axis;
-    }
-    places[i] = {code, static_cast<int>(i)};
+  RawVector<Place> places = Tabulate(items.size(), LongBlock, [&](int i) {
+    const auto spread = [&, &box = items[i].box](int axis) {
+      const double middle = 0.5 * (double(box.low[axis]) + box.high[axis]) - all.low[axis];
+      return Spread(static_cast<std::int64_t>(middle * scale)) << axis;
+    };
+    return Place{spread(0) | spread(1) | spread(2), i};
   });
-  tbb::parallel_sort(places.begin(), places.end());
+  SortByKey(places, [](const Place& place) { return place.code; });
   return places;
 }
 
 }  // namespace
 
-void BoxTree::Build(const std::vector<Box>& boxes, const std::vector<int>& groups) {
-  const Places places = SortAlongCurve(boxes);
-  _item.resize(places.size());
-  _level.assign(1, std::vector<Node>(places.size()));
-  tbb::parallel_for(std::size_t(0), places.size(), [&](std::size_t i) {
-    _item[i] = places[i].second;
-    _level[0][i] = {boxes[_item[i]], groups.empty() ? Everyone : groups[_item[i]]};
-  });
-  while (_level.back().size() > 1) {
-    const std::vector<Node>& below = _level.back();
-    std::vector<Node> nodes((below.size() + 3) / 4);
-    tbb::parallel_for(std::size_t(0), nodes.size(), [&](std::size_t i) {
-      nodes[i] = below[4 * i];
-      for (std::size_t k = 4 * i + 1; k < std::min(4 * i + 4, below.size()); ++k) {
-        nodes[i].box.Add(below[k].box);
-        if (below[k].group != nodes[i].group) nodes[i].group = Everyone;
-      }
-    });
-    _level.push_back(std::move(nodes));
+void BoxTree::Quad::Set(int k, const Item& node) {
+  for (int axis = 0; axis < 3; ++axis) {
+    low[axis][k] = node.box.low[axis];
+    high[axis][k] = node.box.high[axis];
   }
+  group[k] = node.group;
+}
+
+BoxTree::Item BoxTree::Quad::GetAll() const {
+  Item all = Get(0);
+  for (int k = 1; k < 4; ++k) {
+    all.box.Add(Get(k).box);
+    if (group[k] != all.group) all.group = Everyone;
+  }
+  return all;
+}
+
+void BoxTree::Build(std::span<const Item> items) {
+  const RawVector<Place> places = SortAlongCurve(items);
+  _item = Tabulate(places.size(), LongBlock, [&](int i) { return places[i].item; });
+  const auto makeLevel = [](std::size_t count, const auto& getNode) {
+    return Tabulate(CountBlocks(count, 4), 4 * ShortBlock, [&](std::size_t i) {
+      Quad quad{};
+      for (int k = 0; k < 4; ++k) quad.Set(k, 4 * i + k < count ? getNode(4 * i + k) : Item{{}, quad.group[0]});
+      return quad;
+    });
+  };
+  _level.clear();
+  _level.push_back(makeLevel(_item.size(), [&](std::size_t i) { return items[_item[i]]; }));
+  while (_level.back().size() > 1)
+    _level.push_back(makeLevel(_level.back().size(), [&](std::size_t i) { return _level.back()[i].GetAll(); }));
 }
 
 // Enough pairs of nodes to keep all threads busy, the same whatever their number.
@@ -68,9 +85,9 @@ std::vector<BoxTree::NodePair> BoxTree::GetStartPairs() const {
   std::vector<NodePair> pairs;
   if (_item.size() < 2) return pairs;
   pairs.push_back({static_cast<int>(_level.size()) - 1, 0, 0});
-  while (pairs.size() < 1000 && !pairs.empty() && pairs[0].level > 1) {
+  while (pairs.size() < std::min<std::size_t>(2000, _item.size() / 32) && !pairs.empty() && pairs[0].level > 0) {
     std::vector<NodePair> next;
-    for (const NodePair& pair : pairs) Split(pair, [&](const NodePair& below) { next.push_back(below); });
+    for (const NodePair& pair : pairs) Split(pair, [&](int i, int j) { next.push_back({pair.level - 1, i, j}); });
     pairs = std::move(next);
   }
   return pairs;

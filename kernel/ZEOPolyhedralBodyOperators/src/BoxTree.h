@@ -1,13 +1,13 @@
 #pragma once
 
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdint>
 #include <utility>
 #include <vector>
+
+#include "Parallel.h"
 
 namespace Arrangement {
 
@@ -25,10 +25,6 @@ struct Box {
       high[i] = std::max(high[i], other.high[i]);
     }
   }
-  bool Meets(const Box& other) const {
-    return (low[0] <= other.high[0]) & (other.low[0] <= high[0]) & (low[1] <= other.high[1]) &
-           (other.low[1] <= high[1]) & (low[2] <= other.high[2]) & (other.low[2] <= high[2]);
-  }
 };
 
 // Boxes in the order of a space-filling curve, with the boxes of 4, 16, 64 … neighbours above them; no pointers.
@@ -37,89 +33,103 @@ class BoxTree {
  public:
   static constexpr int Everyone = -1;
 
-  // The lists may be changed by the tree until it is built anew. An empty group list: all items in group Everyone.
-  void Build(const std::vector<Box>& boxes, const std::vector<int>& groups);
+  struct Item {
+    Box box;
+    int group = Everyone;
+  };
+  void Build(std::span<const Item> items);
+  // Of `getItem(i)` for the numbers below the count.
+  template <class GetItem>
+  void Build(std::size_t count, GetItem&& getItem) {
+    Build(Tabulate(count, 4 * ShortBlock, getItem));
+  }
 
   // Calls `test(i, j, list)` for each pair whose boxes meet, i < j, on many threads; every call gets the list of its
   // block. Gives all lists joined; their order is that of the tree and the same in every run.
   template <class Record, class Test>
-  std::vector<Record> Collect(Test&& test) const;
+  RawVector<Record> Collect(Test&& test) const;
 
   // Calls `visit(i)` for each item whose box meets the given one, until it answers true.
   template <class Visit>
   bool Find(const Box& box, Visit&& visit) const;
 
  private:
-  struct Node {
-    Box box;
-    int group;  // of all items below, else Everyone
+  // Four nodes side by side, which are tested at once. Missing ones have empty boxes.
+  struct Quad {
+    using Floats = float __attribute__((vector_size(16)));
+    using Ints = int __attribute__((vector_size(16)));
+
+    Floats low[3], high[3];
+    Ints group;  // of all items below, else Everyone
+
+    Item Get(int k) const {
+      return {{{low[0][k], low[1][k], low[2][k]}, {high[0][k], high[1][k], high[2][k]}}, group[k]};
+    }
+    void Set(int k, const Item& node);
+    Item GetAll() const;
+    // All bits for the nodes that may pair with the given one, none for the others.
+    Ints MayPair(const Item& node) const {
+      const auto meets = [&](int axis) {
+        return (low[axis] <= node.box.high[axis]) & (high[axis] >= node.box.low[axis]);
+      };
+      return meets(0) & meets(1) & meets(2) & ((group != node.group) | (group == Everyone));
+    }
   };
+  // Two quads of one level, or the same one twice.
   struct NodePair {
     int level, i, j;
   };
 
-  static bool MayPair(const Node& a, const Node& b) {
-    return (a.group != b.group || a.group == Everyone) && a.box.Meets(b.box);
-  }
   template <class Visit>
   void Split(const NodePair& pair, Visit&& visit) const;
   std::vector<NodePair> GetStartPairs() const;
   template <class Visit>
   void Descend(const NodePair& pair, Visit& visit) const;
   template <class Visit>
-  bool FindBelow(int level, int node, const Box& box, Visit& visit) const;
+  bool FindBelow(int level, int quad, const Box& box, Visit& visit) const;
 
-  std::vector<int> _item;                 // item at each place of level 0
-  std::vector<std::vector<Node>> _level;  // node i of a level holds the nodes 4i … 4i + 3 of the one below
+  RawVector<int> _item;                 // of each node of level 0
+  std::vector<RawVector<Quad>> _level;  // node i of a level holds quad i of the one below; the last level is one quad
 };
 
+// Calls `visit(i, j)` for the nodes of two quads that may pair; above the items also for a node with itself.
 template <class Visit>
 void BoxTree::Split(const NodePair& pair, Visit&& visit) const {
-  const auto& below = _level[pair.level - 1];
-  const int count = static_cast<int>(below.size());
-  const int endI = std::min(4 * pair.i + 4, count), endJ = std::min(4 * pair.j + 4, count);
-  for (int i = 4 * pair.i; i < endI; ++i)
-    for (int j = pair.i == pair.j ? i : 4 * pair.j; j < endJ; ++j)
-      if (i == j ? below[i].group == Everyone && pair.level > 1 : MayPair(below[i], below[j]))
-        visit(NodePair{pair.level - 1, i, j});
+  const Quad &one = _level[pair.level][pair.i], &two = _level[pair.level][pair.j];
+  const auto row = [&](int k) { return two.MayPair(one.Get(k)) & (Quad::Ints{1, 2, 4, 8} << 4 * k); };
+  const Quad::Ints rows = row(0) | row(1) | row(2) | row(3);
+  unsigned int bits = rows[0] | rows[1] | rows[2] | rows[3];  // 4 i + j for the nodes i and j
+  constexpr unsigned int Ascending = 0x08ce, Equal = 0x8421;
+  if (pair.i == pair.j) bits &= pair.level > 0 ? Ascending | Equal : Ascending;
+  for (; bits != 0; bits &= bits - 1) {
+    const int bit = std::countr_zero(bits);
+    visit(4 * pair.i + bit / 4, 4 * pair.j + bit % 4);
+  }
 }
 
 template <class Visit>
 void BoxTree::Descend(const NodePair& pair, Visit& visit) const {
-  if (pair.level == 0) {
-    const int i = _item[pair.i], j = _item[pair.j];
-    visit(std::min(i, j), std::max(i, j));
-  } else {
-    Split(pair, [&](const NodePair& next) { Descend(next, visit); });
-  }
+  if (pair.level == 0)
+    Split(pair, [&](int i, int j) { visit(std::min(_item[i], _item[j]), std::max(_item[i], _item[j])); });
+  else
+    Split(pair, [&](int i, int j) { Descend({pair.level - 1, i, j}, visit); });
 }
 
 template <class Record, class Test>
-std::vector<Record> BoxTree::Collect(Test&& test) const {
+RawVector<Record> BoxTree::Collect(Test&& test) const {
   const std::vector<NodePair> starts = GetStartPairs();
-  std::vector<std::vector<Record>> lists(starts.size());
-  tbb::parallel_for(std::size_t(0), starts.size(), [&](std::size_t k) {
-    auto visit = [&](int i, int j) { test(i, j, lists[k]); };
+  return Arrangement::Collect<Record>(starts.size(), 8, [&](int k, std::vector<Record>& list) {
+    auto visit = [&](int i, int j) { test(i, j, list); };
     Descend(starts[k], visit);
   });
-  std::size_t total = 0;
-  for (const auto& list : lists) total += list.size();
-  std::vector<Record> all;
-  all.reserve(total);
-  for (auto& list : lists) {
-    all.insert(all.end(), list.begin(), list.end());
-    list = {};
-  }
-  return all;
 }
 
 template <class Visit>
-bool BoxTree::FindBelow(int level, int node, const Box& box, Visit& visit) const {
-  if (!_level[level][node].box.Meets(box)) return false;
-  if (level == 0) return visit(_item[node]);
-  const int end = std::min(4 * node + 4, static_cast<int>(_level[level - 1].size()));
-  for (int i = 4 * node; i < end; ++i)
-    if (FindBelow(level - 1, i, box, visit)) return true;
+bool BoxTree::FindBelow(int level, int quad, const Box& box, Visit& visit) const {
+  const Quad::Ints meets = _level[level][quad].MayPair({box});
+  for (int k = 0; k < 4; ++k)
+    if (meets[k] && (level == 0 ? visit(_item[4 * quad + k]) : FindBelow(level - 1, 4 * quad + k, box, visit)))
+      return true;
   return false;
 }
 

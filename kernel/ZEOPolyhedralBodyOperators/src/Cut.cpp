@@ -1,6 +1,3 @@
-#include <tbb/parallel_for.h>
-#include <tbb/parallel_sort.h>
-
 #include <algorithm>
 #include <cmath>
 
@@ -20,6 +17,7 @@ struct Line {
   Bar bar{};
 
   friend auto operator<=>(const Line&, const Line&) = default;
+  std::uint64_t GetKey() const { return cut < 0 ? bar.a : MakeKey(1, cut); }
 };
 
 // The stretch of a line that divides an element.
@@ -34,10 +32,12 @@ struct PointOnLine {
   Line line;
   int point;
   friend auto operator<=>(const PointOnLine&, const PointOnLine&) = default;
+  std::uint64_t GetKey() const { return line.GetKey(); }
 };
 struct PointInElement {
   int element, point;
   friend auto operator<=>(const PointInElement&, const PointInElement&) = default;
+  std::uint64_t GetKey() const { return element; }
 };
 
 struct FoundLine {
@@ -47,9 +47,9 @@ struct FoundLine {
 };
 
 template <class T>
-void SortOnce(std::vector<T>& list) {
-  tbb::parallel_sort(list.begin(), list.end());
-  list.erase(std::unique(list.begin(), list.end()), list.end());
+void SortOnce(RawVector<T>& list) {
+  SortByKey(list, [](const T& entry) { return entry.GetKey(); });
+  RemoveRepeats(list);
 }
 
 class Cutter {
@@ -60,11 +60,12 @@ class Cutter {
     _band.beforeCut = _band.mergedInto;
     for (int& vertex : _band.beforeCut) vertex = _band.Find(vertex);
     SetPlanes();
-    const std::vector<FoundLine> lines = FindLines();
+    const RawVector<FoundLine> lines = FindLines();
     if (lines.empty() && _flat.empty()) return;
     NamePoints(lines);
-    for (const FoundLine& found : lines) Enter(found);
-    std::sort(_segments.begin(), _segments.end(), [](const Segment& one, const Segment& two) {
+    EnterLines(lines);
+    const auto getElement = [](const Segment& segment) { return segment.element; };
+    SortByKey(_segments, getElement, [](const Segment& one, const Segment& two) {
       return std::tuple(one.element, one.line, one.from, one.to) < std::tuple(two.element, two.line, two.from, two.to);
     });
     CrossSegments();
@@ -79,6 +80,9 @@ class Cutter {
     Projection on;
     std::vector<int> vertex;           // by local point
     std::vector<unsigned char> sides;  // bit k: lies on bar k of the element
+    // Work lists of Prepare, which keep their memory from one element to the next.
+    std::vector<int> chain, more;
+    std::vector<std::pair<int, int>> local;  // vertex and local point
 
     int Turn(int a, int b, int c) const {
       return (sides[a] & sides[b] & sides[c]) ? 0 : band->GetTurn(on, vertex[a], vertex[b], vertex[c]);
@@ -95,18 +99,16 @@ class Cutter {
   // Takes out the triangles without area. Their long bar is divided at the corner that lies on it, which closes the
   // gap.
   void SetPlanes() {
-    std::size_t count = 0;
-    for (Element& element : _band.element) {
-      if (element.GetNbCorners() == 3 && IsFlat(element.vertex)) {
-        _flat.push_back(element.vertex);
-        continue;
-      }
-      element.plane = static_cast<int>(count);
-      _band.element[count++] = element;
-    }
-    _band.element.resize(count);
-    _band.plane.resize(count);
-    for (std::size_t i = 0; i < count; ++i) _band.plane[i] = _band.element[i].vertex;
+    RawVector<Element>& element = _band.element;
+    const RawVector<int> flat = Select(element.size(), 4 * ShortBlock, [&](int i) {
+      return element[i].GetNbCorners() == 3 && IsFlat(element[i].vertex);
+    });
+    for (int i : flat) _flat.push_back(element[i].vertex);
+    RemoveIf(element, [&](int i) { return std::ranges::binary_search(flat, i); });
+    _band.plane = Tabulate(element.size(), LongBlock, [&](int i) {
+      element[i].plane = i;
+      return element[i].vertex;
+    });
   }
 
   bool IsFlat(const std::array<int, 3>& corner) const {
@@ -116,21 +118,14 @@ class Cutter {
     return Cross(b - a, c - a) == Normal{};
   }
 
-  std::vector<FoundLine> FindLines() const {
-    const std::size_t count = _band.element.size();
-    std::vector<Box> boxes(count);
-    std::vector<int> groups(count);
-    tbb::parallel_for(std::size_t(0), count, [&](std::size_t i) {
-      const Element& element = _band.element[i];
-      for (int vertex : element.vertex)
-        if (vertex >= 0)
-          for (int axis = 0; axis < 3; ++axis)
-            boxes[i].Add(axis, double(_band.place[vertex][axis]), double(_band.place[vertex][axis]));
-      const int operand = _band.sources[element.sources][0].operand;
-      groups[i] = element.changed || _operands[operand].inside ? BoxTree::Everyone : operand;
-    });
+  RawVector<FoundLine> FindLines() const {
     BoxTree tree;
-    tree.Build(boxes, groups);
+    tree.Build(_band.element.size(), [&](int i) {
+      const Element& element = _band.element[i];
+      const int operand = _band.sources[element.sources][0].operand;
+      return BoxTree::Item{_band.GetBox(element, 0),
+                           element.changed || _operands[operand].inside ? BoxTree::Everyone : operand};
+    });
     return tree.Collect<FoundLine>([&](int i, int j, std::vector<FoundLine>& list) {
       const Meeting meeting = FindMeeting(_band.place, _band.element[i].vertex, _band.element[j].vertex, {i, j});
       if (meeting.kind == Meeting::Crossing) list.push_back({{i, j}, -1, -1, meeting.crossing});
@@ -144,10 +139,12 @@ class Cutter {
   // ---- Points ----
 
   // Numbers the points that are no vertices, after the vertices.
-  void NamePoints(const std::vector<FoundLine>& lines) {
-    for (const FoundLine& found : lines)
-      for (int i = 0; i < found.line.nbPoints; ++i)
-        if (found.line.point[i].name.kind != PointName::Vertex) _band.name.push_back(found.line.point[i].name);
+  void NamePoints(std::span<const FoundLine> lines) {
+    _band.name = Collect<PointName>(lines.size(), LongBlock, [&](int k, std::vector<PointName>& list) {
+      const MeetingLine& line = lines[k].line;
+      for (int i = 0; i < line.nbPoints; ++i)
+        if (line.point[i].name.kind != PointName::Vertex) list.push_back(line.point[i].name);
+    });
     SortOnce(_band.name);
     SetPlacesOfNewPoints();
   }
@@ -162,8 +159,8 @@ class Cutter {
   void SetPlacesOfNewPoints() {
     const std::size_t known = _band.fine.size(), count = _band.name.size();
     _band.fine.resize(count);
-    tbb::parallel_for(known, count,
-                      [&](std::size_t i) { _band.fine[i] = _band.MakeExactPlace(_band.name[i]).Round(); });
+    ForEach(count - known, ShortBlock,
+            [&](int i) { _band.fine[known + i] = _band.MakeExactPlace(_band.name[known + i]).Round(); });
     for (std::size_t i = known; i < count; ++i) _band.mergedInto.push_back(static_cast<int>(_band.place.size() + i));
     _band.shared.resize(_band.mergedInto.size(), 1);
     if (known == 0) _nbMeetingPoints = static_cast<int>(count);
@@ -171,12 +168,22 @@ class Cutter {
 
   // ---- Lines ----
 
-  void Enter(const FoundLine& found) {
+  void EnterLines(std::span<const FoundLine> lines) {
+    const auto numbers = Tabulate(lines.size(), ShortBlock, [&](int k) {
+      std::array<int, 2> number{};
+      for (int i = 0; i < lines[k].line.nbPoints; ++i) number[i] = GetNumber(lines[k].line.point[i].name);
+      return number;
+    });
+    _segments.reserve(2 * lines.size());
+    _onLines.reserve(6 * lines.size());
+    for (std::size_t k = 0; k < lines.size(); ++k) Enter(lines[k], numbers[k]);
+  }
+
+  // With the numbers of its points.
+  void Enter(const FoundLine& found, const std::array<int, 2>& number) {
     const int nbPoints = found.line.nbPoints;
-    int number[2];
     for (int i = 0; i < nbPoints; ++i) {
       const MeetingPoint& point = found.line.point[i];
-      number[i] = GetNumber(point.name);
       _band.shared[number[i]] = 1;
       for (int e = 0; e < 2; ++e) {
         if (point.where[e] == MeetingPoint::Inside) {
@@ -213,27 +220,22 @@ class Cutter {
 
   // Where segments cross inside an element, both get a point; where one ends on the other, that one gets it.
   void CrossSegments() {
-    std::vector<std::pair<int, int>> groups;
-    for (std::size_t i = 0, next; i < _segments.size(); i = next) {
-      for (next = i + 1; next < _segments.size() && _segments[next].element == _segments[i].element;) ++next;
-      if (next > i + 1) groups.emplace_back(static_cast<int>(i), static_cast<int>(next));
-    }
-    std::vector<std::vector<Crossing>> lists(groups.size());
-    tbb::parallel_for(std::size_t(0), groups.size(),
-                      [&](std::size_t i) { CrossSegments(groups[i].first, groups[i].second, lists[i]); });
+    const RawVector<int> run = FindRuns(_segments, [](const auto& a, const auto& b) { return a.element == b.element; });
+    const auto crossings = Collect<Crossing>(run.size() - 1, ShortBlock / 4, [&](int i, std::vector<Crossing>& list) {
+      if (run[i + 1] > run[i] + 1) CrossSegments(run[i], run[i + 1], list);
+    });
     std::vector<PointName> names;
     std::vector<PointOnLine> onNew;
-    for (const auto& list : lists)
-      for (const Crossing& crossing : list) {
-        if (crossing.one.point >= 0) {
-          _onLines.push_back(crossing.one);
-          continue;
-        }
-        const int number = _band.GetNbVertices() + static_cast<int>(names.size());
-        names.push_back(crossing.name);
-        onNew.push_back({crossing.one.line, number});
-        onNew.push_back({crossing.two.line, number});
+    for (const Crossing& crossing : crossings) {
+      if (crossing.one.point >= 0) {
+        _onLines.push_back(crossing.one);
+        continue;
       }
+      const int number = _band.GetNbVertices() + static_cast<int>(names.size());
+      names.push_back(crossing.name);
+      onNew.push_back({crossing.one.line, number});
+      onNew.push_back({crossing.two.line, number});
+    }
     _band.name.insert(_band.name.end(), names.begin(), names.end());
     _onLines.insert(_onLines.end(), onNew.begin(), onNew.end());
     SetPlacesOfNewPoints();
@@ -391,28 +393,22 @@ class Cutter {
     }
     SortOnce(_onLines);
     DivideFlatTriangles();
-    std::vector<std::pair<std::size_t, std::size_t>> lines;
-    for (std::size_t i = 0, next; i < _onLines.size(); i = next) {
-      for (next = i + 1; next < _onLines.size() && _onLines[next].line == _onLines[i].line;) ++next;
-      lines.emplace_back(i, next);
-    }
-    tbb::parallel_for(std::size_t(0), lines.size(), [&](std::size_t i) {
-      SortAlongLine(_onLines.data() + lines[i].first, _onLines.data() + lines[i].second);
-    });
-    std::vector<BarDivisions::Entry> entries;
+    const RawVector<int> run = FindRuns(_onLines, [](const auto& a, const auto& b) { return a.line == b.line; });
     _beginOfCut.resize(_nbCuts);
-    for (const auto& [begin, end] : lines) {
-      const Line& line = _onLines[begin].line;
-      if (line.cut >= 0) _beginOfCut[line.cut] = static_cast<int>(begin);
-      for (std::size_t i = begin; i < end && line.cut < 0; ++i)
+    const auto entries = Collect<BarDivisions::Entry>(run.size() - 1, ShortBlock, [&](int k, auto& list) {
+      SortAlongLine(_onLines.data() + run[k], _onLines.data() + run[k + 1]);
+      const Line& line = _onLines[run[k]].line;
+      if (line.cut >= 0) _beginOfCut[line.cut] = run[k];
+      for (int i = run[k]; i < run[k + 1] && line.cut < 0; ++i)
         if (const int point = _onLines[i].point; point != line.bar.a && point != line.bar.b)
-          entries.push_back({line.bar, {point, 0}});
-    }
+          list.push_back({line.bar, {point, 0}});
+    });
     _band.cut.Set(entries);
   }
 
   // Along the axis on which the points spread most; those of a bar from its lower end on.
   void SortAlongLine(PointOnLine* begin, PointOnLine* end) const {
+    if (end - begin < 2) return;
     const Bar bar = begin->line.bar;
     Real3 low = _band.GetPlace(begin->point), high = low;
     for (const PointOnLine* i = begin; i != end; ++i) {
@@ -468,16 +464,15 @@ class Cutter {
     for (PointInElement& entry : _inside) entry.point = _band.Find(entry.point);
     SortOnce(_inside);
     std::vector<unsigned char> divided(_band.element.size());
-    tbb::parallel_for(std::size_t(0), _band.element.size(), [&](std::size_t i) {
+    ForEach(_band.element.size(), 4 * ShortBlock, [&](int i) {
       const auto& v = _band.element[i].vertex;
       for (int k = 0; k < 3; ++k)
         if (v[k] >= 0 && v[(k + 1) % 3] >= 0 && !_band.cut[Bar(v[k], v[(k + 1) % 3])].empty()) divided[i] = 1;
     });
     for (const Segment& segment : _segments) divided[segment.element] = 1;
     for (const PointInElement& entry : _inside) divided[entry.element] = 1;
-    std::vector<int> triangles;
-    for (std::size_t i = 0; i < divided.size(); ++i)
-      if (divided[i] && _band.element[i].GetNbCorners() == 3) triangles.push_back(static_cast<int>(i));
+    const RawVector<int> triangles =
+        Select(divided.size(), LongBlock, [&](int i) { return divided[i] && _band.element[i].GetNbCorners() == 3; });
     Pieces pieces = DivideAll<ElementPlane>(
         triangles, [&](int element, ElementPlane& plane, Division& division) { Prepare(element, plane, division); });
     pieces.ShareTriangles();
@@ -496,22 +491,23 @@ class Cutter {
         division.vertex.push_back(point.vertex);
         plane.sides.push_back(static_cast<unsigned char>(1 << k));
       }
-    std::vector<std::pair<int, int>> bars;  // by vertices
-    std::vector<int> chain;
+    auto &chain = plane.chain, &more = plane.more;
+    auto& bars = division.bars;  // by vertices at first
     const auto byElement = [](const auto& entry, int element) { return entry.element < element; };
     auto segment = std::lower_bound(_segments.begin(), _segments.end(), number, byElement);
     for (; segment != _segments.end() && segment->element == number; ++segment) {
       GetChain(*segment, chain);
-      for (std::size_t i = 1; i < chain.size(); ++i) bars.emplace_back(chain[i - 1], chain[i]);
+      for (std::size_t i = 1; i < chain.size(); ++i) bars.push_back({chain[i - 1], chain[i]});
     }
     auto inside = std::lower_bound(_inside.begin(), _inside.end(), number, byElement);
-    std::vector<int> more;
+    more.clear();
     for (; inside != _inside.end() && inside->element == number; ++inside) more.push_back(inside->point);
     for (const auto& [from, to] : bars) more.insert(more.end(), {from, to});
     std::sort(more.begin(), more.end());
     more.erase(std::unique(more.begin(), more.end()), more.end());
 
-    std::vector<std::pair<int, int>> local;
+    auto& local = plane.local;
+    local.clear();
     for (std::size_t i = 0; i < division.vertex.size(); ++i)
       local.emplace_back(division.vertex[i], static_cast<int>(i));
     std::sort(local.begin(), local.end());
@@ -527,7 +523,7 @@ class Cutter {
     const auto find = [&](int vertex) {
       return std::lower_bound(local.begin(), local.end(), std::pair(vertex, 0))->second;
     };
-    for (const auto& [from, to] : bars) division.bars.push_back({find(from), find(to)});
+    for (auto& bar : bars) bar = {find(bar[0]), find(bar[1])};
     plane.vertex = division.vertex;
   }
 
@@ -551,10 +547,10 @@ class Cutter {
   std::span<const Operand> _operands;
   std::vector<std::array<int, 3>> _flat;
   int _nbMeetingPoints = 0, _nbCuts = 0;
-  std::vector<Segment> _segments;       // by element
-  std::vector<PointOnLine> _onLines;    // by line, from the second half on in the order along it
-  std::vector<PointInElement> _inside;  // that lie on no segment
-  std::vector<int> _beginOfCut;         // first entry of each cut in `_onLines`
+  RawVector<Segment> _segments;       // by element
+  RawVector<PointOnLine> _onLines;    // by line, from the second half on in the order along it
+  RawVector<PointInElement> _inside;  // that lie on no segment
+  std::vector<int> _beginOfCut;       // first entry of each cut in `_onLines`
 };
 
 }  // namespace

@@ -1,5 +1,3 @@
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <cmath>
 
@@ -17,7 +15,7 @@ class Flipper {
 
   bool Run() {
     bool isAny = false;
-    for (std::vector<Flat> flat = FindFlat(); !flat.empty() && Flip(flat); flat = FindFlat()) isAny = true;
+    for (RawVector<Flat> flat = FindFlat(); !flat.empty() && Flip(flat); flat = FindFlat()) isAny = true;
     return isAny;
   }
 
@@ -27,18 +25,10 @@ class Flipper {
     int element, middle;
   };
 
-  std::vector<Flat> FindFlat() const {
-    constexpr int BlockSize = 4096;
-    const int count = static_cast<int>(_band.element.size());
-    std::vector<std::vector<Flat>> lists((count + BlockSize - 1) / BlockSize);
-    tbb::parallel_for(std::size_t(0), lists.size(), [&](std::size_t block) {
-      const int begin = static_cast<int>(block) * BlockSize;
-      for (int i = begin; i < std::min(begin + BlockSize, count); ++i)
-        if (const int middle = FindMiddle(_band.element[i]); middle >= 0) lists[block].push_back({i, middle});
+  RawVector<Flat> FindFlat() const {
+    return Collect<Flat>(_band.element.size(), LongBlock / 2, [&](int i, std::vector<Flat>& list) {
+      if (const int middle = FindMiddle(_band.element[i]); middle >= 0) list.push_back({i, middle});
     });
-    std::vector<Flat> all;
-    for (const auto& list : lists) all.insert(all.end(), list.begin(), list.end());
-    return all;
   }
 
   int FindMiddle(const Element& element) const {
@@ -56,8 +46,8 @@ class Flipper {
     return Dot(normal, normal) <= rounding * rounding * longest ? middle : -1;
   }
 
-  bool Flip(const std::vector<Flat>& flat) {
-    ListElements();
+  bool Flip(std::span<const Flat> flat) {
+    _elementsAt = ElementsAtVertices(_band);
     // Each sees its surroundings as they were, so neighbours wait for the next round.
     std::vector<unsigned char> isTouched(_band.GetNbVertices());
     bool isAny = false;
@@ -86,25 +76,11 @@ class Flipper {
     return isAny;
   }
 
-  void ListElements() {
-    _begin.assign(_band.GetNbVertices() + 2, 0);
-    for (const Element& element : _band.element)
-      for (int k = 0; k < element.GetNbCorners(); ++k) ++_begin[element.vertex[k] + 2];
-    for (std::size_t i = 1; i < _begin.size(); ++i) _begin[i] += _begin[i - 1];
-    _element.resize(_begin.back());
-    for (std::size_t i = 0; i < _band.element.size(); ++i)
-      for (int k = 0; k < _band.element[i].GetNbCorners(); ++k)
-        _element[_begin[_band.element[i].vertex[k] + 1]++] = static_cast<int>(i);
-  }
-  std::span<const int> GetElements(int vertex) const {
-    return {_element.data() + _begin[vertex], _element.data() + _begin[vertex + 1]};
-  }
   static bool HasVertex(const Element& element, int vertex) {
     return std::find(element.vertex.begin(), element.vertex.end(), vertex) != element.vertex.end();
   }
   bool AreJoined(int one, int two) const {
-    return std::any_of(GetElements(one).begin(), GetElements(one).end(),
-                       [&](int i) { return HasVertex(_band.element[i], two); });
+    return std::ranges::any_of(_elementsAt[one], [&](int i) { return HasVertex(_band.element[i], two); });
   }
 
   // The triangle that runs from one vertex to the other, when it is the only one beside the given one and no edge lies
@@ -117,7 +93,7 @@ class Flipper {
     for (; use != _regions.use.end() && use->bar == bar; ++use)
       if (!_mesh.IsInBand(use->triangle)) return -1;
     int neighbour = -1;
-    for (int i : GetElements(from)) {
+    for (int i : _elementsAt[from]) {
       if (i == element || !HasVertex(_band.element[i], to)) continue;
       if (neighbour >= 0 || _band.element[i].GetNbCorners() < 3) return -1;
       neighbour = i;
@@ -140,7 +116,7 @@ class Flipper {
   Mesh& _mesh;
   const Regions& _regions;
   Band& _band;
-  std::vector<int> _begin, _element;  // the elements around each vertex
+  ElementsAtVertices _elementsAt;
 };
 
 }  // namespace

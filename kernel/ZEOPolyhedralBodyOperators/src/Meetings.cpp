@@ -1,5 +1,6 @@
 #include "Meetings.h"
 
+#include <tbb/parallel_for.h>
 #include <tbb/parallel_reduce.h>
 
 #include <cmath>
@@ -16,8 +17,8 @@ namespace Checks {
 
 namespace {
 
-using Arrangement::Box;
 using Arrangement::BoxTree;
+using Arrangement::RawVector;
 
 // Of some bars, spread over all elements, the direction in which most of the length runs. With an axis only those
 // square to it count. Null when no two bars run the same way.
@@ -72,10 +73,11 @@ class MeetingFinder {
   std::vector<Meeting> Run(bool withContacts, const std::vector<int>& groups) {
     _withContacts = withContacts;
     BuildTree(groups);
-    std::vector<Meeting> meetings = _tree.Collect<Meeting>([&](int i, int j, std::vector<Meeting>& list) {
+    const RawVector<Meeting> found = _tree.Collect<Meeting>([&](int i, int j, std::vector<Meeting>& list) {
       Meeting meeting{{i, j}, ZEOPolyMeeting::Contact, 0, 0};
       if (Test(meeting)) list.push_back(meeting);
     });
+    std::vector<Meeting> meetings(found.begin(), found.end());
     std::sort(meetings.begin(), meetings.end(), [](const Meeting& one, const Meeting& two) {
       return std::pair(one.element[0], one.element[1]) < std::pair(two.element[0], two.element[1]);
     });
@@ -105,21 +107,19 @@ class MeetingFinder {
   }
 
   void BuildTree(const std::vector<int>& groups) {
-    std::vector<Box> boxes(_elements.GetNbElements());
-    if (_withContacts) _reach.resize(boxes.size());
-    tbb::parallel_for(tbb::blocked_range<int>(0, _elements.GetNbElements(), 1 << 13), [&](const auto& range) {
-      for (int e = range.begin(); e < range.end(); ++e) {
-        const Corners corners = GetCorners(e);
-        // Only those are wanted that overlap by more than the resolution, along the axes too.
-        double margin = corners.HasPlane() ? -0.5 * _resolution : _rounding;
-        if (_withContacts) margin = _reach[e] = GetReach(corners);
-        const WideOutline outline = Extend(e, corners);
-        for (int k = 0; k < outline.count; ++k)
-          for (int axis = 0; axis < 3; ++axis)
-            boxes[e].Add(axis, outline.at[k].GetCoord(axis) - margin, outline.at[k].GetCoord(axis) + margin);
-      }
+    if (_withContacts) _reach.resize(_elements.GetNbElements());
+    _tree.Build(_elements.GetNbElements(), [&](int e) {
+      const Corners corners = GetCorners(e);
+      // Only those are wanted that overlap by more than the resolution, along the axes too.
+      double margin = corners.HasPlane() ? -0.5 * _resolution : _rounding;
+      if (_withContacts) margin = _reach[e] = GetReach(corners);
+      const WideOutline outline = Extend(e, corners);
+      BoxTree::Item item{{}, groups.empty() ? BoxTree::Everyone : groups[e]};
+      for (int k = 0; k < outline.count; ++k)
+        for (int axis = 0; axis < 3; ++axis)
+          item.box.Add(axis, outline.at[k].GetCoord(axis) - margin, outline.at[k].GetCoord(axis) + margin);
+      return item;
     });
-    _tree.Build(boxes, groups);
   }
 
   // Elements are in contact when they come nearer than both reach: half the resolution, but no more than half their

@@ -7,20 +7,14 @@ Mesh::Mesh(std::span<const Operand> operands) : operands(operands) {
 }
 
 void Mesh::SetTouched() {
-  _isReplaced.resize(operands.size());
+  _isLeftOut.assign(GetNbOperandTriangles(), 0);
   for (std::size_t k = 0; k < operands.size(); ++k) {
-    if (selection.triangles[k].empty()) continue;
-    _isReplaced[k].assign(operands[k].nbTriangles, 0);
-    for (int triangle : selection.triangles[k]) _isReplaced[k][triangle] = 1;
+    unsigned char* isLeftOut = _isLeftOut.data() + _triangleOffset[k];
+    for (int triangle : selection.triangles[k]) isLeftOut[triangle] = 1;
+    for (int i = operands[k].nbTriangles - 1; i >= 0 && operands[k].corner[i][2] < 0; --i) isLeftOut[i] = 1;
   }
   _isTouched.assign(selection.vertexOffset.back(), 0);
   for (int vertex : band.source) _isTouched[vertex] = 1;
-}
-
-int Mesh::GetNbBlocks() const {
-  int blocks = (static_cast<int>(band.element.size()) + BlockSize - 1) / BlockSize;
-  for (const Operand& operand : operands) blocks += (operand.nbTriangles + BlockSize - 1) / BlockSize;
-  return blocks;
 }
 
 void Mesh::GetChain(int operand, int from, int to, std::vector<int>& chain) const {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <span>
 #include <vector>
@@ -22,6 +20,7 @@ class Mesh {
   Band band;
 
   int GetNbVertices() const { return selection.vertexOffset.back() + band.GetNbVertices(); }
+  int GetNbOperandTriangles() const { return _triangleOffset.back(); }
   bool IsInBand(int triangle) const { return triangle >= _triangleOffset.back(); }
   Element& GetElement(int triangle) { return band.element[triangle - _triangleOffset.back()]; }
   const Element& GetElement(int triangle) const { return band.element[triangle - _triangleOffset.back()]; }
@@ -45,6 +44,11 @@ class Mesh {
     const int source = vertex < static_cast<int>(band.source.size()) ? band.source[vertex] : -1;
     return source >= 0 ? source : selection.vertexOffset.back() + vertex;
   }
+  // The other way round; -1 for a vertex outside the band.
+  int FindInBand(int vertex) const {
+    const int first = selection.vertexOffset.back();
+    return vertex < first ? selection.bandVertex[vertex] : vertex - first;
+  }
   int GetOperandVertex(int operand, int vertex) const {
     const int number = selection.vertexOffset[operand] + vertex;
     return _isTouched[number] ? GetBandVertex(selection.bandVertex[number]) : number;
@@ -55,25 +59,22 @@ class Mesh {
     return GetVertices(source.operand, source.triangle);
   }
   std::array<int, 3> GetVertices(const Element& element) const {
-    std::array<int, 3> vertex = element.vertex;
-    for (int& v : vertex)
-      if (v >= 0) v = GetBandVertex(v);
-    return vertex;
+    const auto [a, b, c] = element.vertex;
+    return {GetBandVertex(a), b < 0 ? b : GetBandVertex(b), c < 0 ? c : GetBandVertex(c)};
   }
   std::array<int, 3> GetVertices(int operand, int triangle) const {
-    std::array<int, 3> vertex = operands[operand].corner[triangle];
-    for (int& v : vertex)
-      if (v >= 0) v = GetOperandVertex(operand, v);
-    return vertex;
+    const auto [a, b, c] = operands[operand].corner[triangle];
+    return {GetOperandVertex(operand, a), b < 0 ? b : GetOperandVertex(operand, b),
+            c < 0 ? c : GetOperandVertex(operand, c)};
   }
 
   // For a triangle outside the band: its corners as its own cell knows them, see Operand.
   std::array<int, 3> GetNodes(int triangle) const {
     const Source source = GetSource(triangle);
     const Operand& operand = operands[source.operand];
-    std::array<int, 3> node = (operand.node ? operand.node : operand.corner)[source.triangle];
-    for (int& n : node) n += selection.vertexOffset[source.operand];
-    return node;
+    const auto [a, b, c] = (operand.node ? operand.node : operand.corner)[source.triangle];
+    const int offset = selection.vertexOffset[source.operand];
+    return {a + offset, b + offset, c + offset};
   }
   // Whether the band holds a vertex of the operands.
   bool IsTouched(int operand, std::span<const int> vertices) const {
@@ -102,16 +103,20 @@ class Mesh {
   // The vertices along a bar of an operand, both ends included.
   void GetChain(int operand, int from, int to, std::vector<int>& chain) const;
 
-  // Calls `visit(block, triangle, vertices)` for all triangles, on many threads. Blocks follow the numbers.
-  template <class Visit>
-  void ForAllTriangles(Visit&& visit) const;
-  int GetNbBlocks() const;
+  // Calls `visit(triangle, state)` for all triangles, on many threads. The triangles of a block follow each other and
+  // share a state; gives these in order, or hands in those of before.
+  template <class State, class Visit>
+  std::vector<State> ForAllTriangles(Visit&& visit, std::vector<State> states = {}) const;
+  // All that `add(triangle, list)` appends, in the order of the triangles.
+  template <class T, class Add>
+  RawVector<T> CollectFromTriangles(Add&& add) const {
+    return Concatenate(ForAllTriangles<std::vector<T>>(add));
+  }
 
   // Which triangles and vertices of the operands the band has taken over; to be called once it is selected.
   void SetTouched();
 
  private:
-  static constexpr int BlockSize = 8192;
   static int FindOperand(const std::vector<int>& offset, int number) {
     int operand = 0;
     while (operand < 4 && number >= offset[operand + 1]) ++operand;
@@ -120,31 +125,21 @@ class Mesh {
   }
 
   std::vector<int> _triangleOffset{0};
-  std::vector<std::vector<unsigned char>> _isReplaced;  // by operand and triangle; empty: none
-  std::vector<unsigned char> _isTouched;                // by vertex of the operands
+  RawVector<unsigned char> _isLeftOut;  // by triangle of the operands: the band replaces it, or it is a bar or point
+  RawVector<unsigned char> _isTouched;  // by vertex of the operands
 };
 
-template <class Visit>
-void Mesh::ForAllTriangles(Visit&& visit) const {
-  int firstBlock = 0;
-  for (int k = 0; k < static_cast<int>(operands.size()); ++k) {
-    const Operand& operand = operands[k];
-    const unsigned char* isReplaced = _isReplaced[k].empty() ? nullptr : _isReplaced[k].data();
-    const int blocks = (operand.nbTriangles + BlockSize - 1) / BlockSize;
-    tbb::parallel_for(0, blocks, [&](int block) {
-      const int end = std::min(operand.nbTriangles, (block + 1) * BlockSize);
-      for (int i = block * BlockSize; i < end; ++i)
-        if (!(isReplaced && isReplaced[i]) && operand.corner[i][2] >= 0)
-          visit(firstBlock + block, _triangleOffset[k] + i, GetVertices(k, i));
-    });
-    firstBlock += blocks;
-  }
-  const int count = static_cast<int>(band.element.size());
-  tbb::parallel_for(0, (count + BlockSize - 1) / BlockSize, [&](int block) {
-    for (int i = block * BlockSize; i < std::min(count, (block + 1) * BlockSize); ++i)
-      if (band.element[i].vertex[2] >= 0)
-        visit(firstBlock + block, _triangleOffset.back() + i, GetVertices(band.element[i]));
+template <class State, class Visit>
+std::vector<State> Mesh::ForAllTriangles(Visit&& visit, std::vector<State> states) const {
+  const int first = GetNbOperandTriangles(), count = first + static_cast<int>(band.element.size());
+  states.resize(CountBlocks(count, LongBlock));
+  ForBlocks(count, LongBlock, [&](int block, int begin, int end) {
+    State state = std::move(states[block]);
+    for (int i = begin; i < end; ++i)
+      if (i < first ? !_isLeftOut[i] : band.element[i - first].vertex[2] >= 0) visit(i, state);
+    states[block] = std::move(state);
   });
+  return states;
 }
 
 }  // namespace Arrangement

@@ -1,7 +1,5 @@
 #include "OperandBody.h"
 
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 
 #include "UnionFind.h"
@@ -44,6 +42,8 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
   isMoved = transformation && !transformation->IsIdentity();
   int begin = 0;
   flat.cell.clear();
+  face.reserve(operand.GetNbFaces());
+  edge.reserve(operand.GetNbEdges());
   for (int i = 1; i <= operand.GetNbFaces(); ++i) {
     ZEOPolyFace* own = operand.GetFace(i);
     face.push_back({own, own->GetSurface()->GetMesh()->GetView(), begin, {}});
@@ -62,12 +62,15 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
     flat.nbTriangles = only.view.count;
     NumberEdges();
   } else {
+    std::size_t nbPlaces = 0;  // at most a vertex and a node for each mesh vertex
+    for (const Face& own : face)
+      nbPlaces += std::min(2 * own.face->GetSurface()->GetMesh()->GetMaxVertexId(), 6 * own.view.count);
+    _position.reserve(nbPlaces);
     NumberEdges();
     CopyFaces();
     AddFreeCells();
     if (isMoved) {
-      tbb::parallel_for(std::size_t(0), _position.size(),
-                        [&](std::size_t i) { _position[i] = *transformation * _position[i]; });
+      ForEach(_position.size(), LongBlock, [&](int i) { _position[i] = *transformation * _position[i]; });
       // A mirror turns the triangles, so that the matter stays behind them.
       if (transformation->GetMatrix().GetDeterminant() < 0)
         for (auto& corner : _corner)
@@ -173,6 +176,7 @@ void OperandBody::NumberEdges() {
       numberEnd(it.GetEdge()->GetEndVertex(), line.GetVertexId(count));
       Edge& along = edge[edgeNumber[it.GetEdge()]];
       const bool isFirst = along.vertex.empty(), isLike = static_cast<int>(along.vertex.size()) == count;
+      along.vertex.reserve(isFirst ? count : 0);
       for (int rank = 1; rank <= count; ++rank) {
         const int known = number(line.GetVertexId(rank), isLike ? along.vertex[rank - 1] : -1);
         if (isFirst) along.vertex.push_back(known);
@@ -201,7 +205,7 @@ void OperandBody::CopyFaces() {
       for (int meshVertex : own.view.corner[own.view.GetTriangleId(i)])
         if (int& number = own.vertexOf[meshVertex]; number < 0)
           number = nodeOf[meshVertex] = AddVertex(own.view.position[meshVertex]);
-    tbb::parallel_for(0, own.view.count, [&](int i) {
+    ForEach(own.view.count, LongBlock, [&](int i) {
       const std::array<int, 3> vertex = own.view.GetVertices(own.view.GetTriangleId(i));
       for (int k = 0; k < 3; ++k) {
         _corner[own.begin + i][k] = own.vertexOf[vertex[k]];

@@ -62,8 +62,8 @@ class OperandBody {
     return static_cast<int>(_position.size()) - 1;
   }
 
-  std::vector<ZEOMathPoint> _position;  // empty when the mesh is read where it stands
-  std::vector<std::array<int, 3>> _corner, _node;
+  RawVector<ZEOMathPoint> _position;  // empty when the mesh is read where it stands
+  RawVector<std::array<int, 3>> _corner, _node;
 };
 
 }  // namespace Arrangement

@@ -1,5 +1,3 @@
-#include <tbb/parallel_sort.h>
-
 #include <cmath>
 
 #include "Pieces.h"
@@ -47,30 +45,23 @@ class PatchFinder {
   enum : unsigned char {
     Marked = 1,  // several operands have the vertex, or it may lie on a fold
     OnEdge = 2,  // of an operand
-    Used = 4     // a sheet hangs together there
+    Used = 4,    // a sheet hangs together there
+    Lowest = 8   // node of its sheet
   };
 
   void MarkVertices() {
     const Band& band = _mesh.band;
     _state.assign(_mesh.GetNbVertices(), 0);
-    for (const Element& element : band.element)
-      for (int vertex : element.vertex)
-        if (vertex >= 0 && (element.changed || band.shared[vertex])) _state[_mesh.GetBandVertex(vertex)] = Marked;
+    ForEach(band.element.size(), LongBlock, [&](int i) {
+      for (int vertex : band.element[i].vertex)
+        if (vertex >= 0 && (band.element[i].changed || band.shared[vertex]))
+          AddState(_mesh.GetBandVertex(vertex), Marked);
+    });
     _regions.edgeBar = FindEdgeBars(_mesh);
     for (const Bar& bar : _regions.edgeBar)
       for (int vertex : {bar.a, bar.b}) _state[vertex] |= OnEdge;
     _edgeBar.Set(_regions.edgeBar);
-    _regions.isSpecial.resize(_state.size());
-    tbb::parallel_for(std::size_t(0), _state.size(), [&](std::size_t i) { _regions.isSpecial[i] = _state[i] != 0; });
-  }
-
-  // The nodes of a triangle around which its sheet hangs together; -1 for the others.
-  std::array<int, 3> GetNodes(int triangle, const std::array<int, 3>& vertex) const {
-    const bool isInBand = _mesh.IsInBand(triangle);
-    std::array<int, 3> node = isInBand ? vertex : _mesh.GetNodes(triangle);
-    for (int k = 0; k < 3; ++k)
-      if (_state[vertex[k]] & (isInBand ? Marked | OnEdge : Marked)) node[k] = -1;
-    return node;
+    _regions.isSpecial = Copy(_state);
   }
 
   // Outside the band only edges are of interest, and what the band goes on with.
@@ -79,60 +70,55 @@ class PatchFinder {
     return _mesh.IsInBand(triangle) || (_mesh.IsTouched(a) && _mesh.IsTouched(b)) || _edgeBar.Has(Bar(a, b));
   }
 
+  // Each triangle joins its nodes, and takes one of them in place of its sheet until the sheets have numbers.
   void JoinTriangles() {
-    std::vector<std::vector<BarUse>> uses(_mesh.GetNbBlocks());
-    std::vector<std::vector<int>> loose(uses.size());
-    _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
+    _regions.sheet.resize(_mesh.GetNbOperandTriangles());
+    _regions.use = _mesh.CollectFromTriangles<BarUse>([&](int triangle, std::vector<BarUse>& uses) {
+      const auto [a, b, c] = _mesh.GetVertices(triangle);
+      const bool isInBand = _mesh.IsInBand(triangle);
+      const std::array<int, 3> node = isInBand ? std::array{a, b, c} : _mesh.GetNodes(triangle);
       int last = -1;
-      for (int node : GetNodes(triangle, vertex)) {
-        if (node < 0) continue;
-        if (last >= 0) _nodes.Join(last, node);
-        last = node;
-      }
-      if (last >= 0)
-        SetUsed(last);
-      else
-        loose[block].push_back(triangle);
-      for (int k = 0; k < 3; ++k)
-        if (const int a = vertex[k], b = vertex[(k + 1) % 3]; IsSeam(triangle, a, b))
-          uses[block].push_back({Bar(a, b), triangle, a > b});
+      const auto addCorner = [&](int vertex, int next, int own) {
+        if (IsSeam(triangle, vertex, next)) uses.push_back({Bar(vertex, next), triangle, vertex > next});
+        if (_state[vertex] & (isInBand ? Marked | OnEdge : Marked)) return;
+        if (last >= 0) _nodes.Join(last, own);
+        last = own;
+      };
+      addCorner(a, b, node[0]);
+      addCorner(b, c, node[1]);
+      addCorner(c, a, node[2]);
+      if (last >= 0) AddState(last, Used);
+      GetSheet(triangle) = last;
     });
-    for (const auto& list : uses) _regions.use.insert(_regions.use.end(), list.begin(), list.end());
-    for (const auto& list : loose) _loose.insert(_loose.end(), list.begin(), list.end());
-    for (std::size_t i = 0; i < _loose.size(); ++i) _nodes.Add();
     SortUses(_regions.use);
   }
 
-  void SetUsed(int node) {
+  int& GetSheet(int triangle) {
+    return _mesh.IsInBand(triangle) ? _mesh.GetElement(triangle).sheet : _regions.sheet[triangle];
+  }
+  // All threads of a loop add the same bit.
+  void AddState(int node, unsigned char bit) {
     std::atomic_ref state(_state[node]);
     const unsigned char old = state.load(std::memory_order_relaxed);
-    if (!(old & Used)) state.store(old | Used, std::memory_order_relaxed);
-  }
-
-  int GetNode(int triangle, const std::array<int, 3>& vertex) const {
-    for (int node : GetNodes(triangle, vertex))
-      if (node >= 0) return node;
-    return _mesh.GetNbVertices() +
-           static_cast<int>(std::lower_bound(_loose.begin(), _loose.end(), triangle) - _loose.begin());
+    if (!(old & bit)) state.store(old | bit, std::memory_order_relaxed);
   }
 
   // Sheets hang together over the bars that only continue one surface.
   void JoinSheets() {
-    const std::vector<BarUse>& use = _regions.use;
-    const int nbSheets = static_cast<int>(_root.size());
+    const RawVector<BarUse>& use = _regions.use;
+    const int nbSheets = static_cast<int>(_regions.patchOf.size());
     UnionFind patches(nbSheets);
-    for (std::size_t i = 0, next; i < use.size(); i = next) {
-      for (next = i + 1; next < use.size() && use[next].bar == use[i].bar;) ++next;
-      const bool isPlain = next == i + 2 && use[i].isReversed != use[i + 1].isReversed &&
-                           HaveSameCells(use[i].triangle, use[i + 1].triangle) &&
-                           !std::binary_search(_regions.edgeBar.begin(), _regions.edgeBar.end(), use[i].bar);
+    const RawVector<int> run = FindRuns(use, [](const BarUse& one, const BarUse& two) { return one.bar == two.bar; });
+    _regions.border = Collect<std::pair<int, int>>(run.size() - 1, 4 * ShortBlock, [&](int k, auto& borders) {
+      const int i = run[k], next = run[k + 1];
+      const bool isPlain = next == i + 2 && use[i].isReversed != use[i + 1].isReversed && !_edgeBar.Has(use[i].bar) &&
+                           HaveSameCells(use[i].triangle, use[i + 1].triangle);
       if (isPlain)
-        patches.Join(_regions.GetSheet(_mesh, use[i].triangle), _regions.GetSheet(_mesh, use[i + 1].triangle));
+        patches.Join(GetSheet(use[i].triangle), GetSheet(use[i + 1].triangle));
       else
-        _regions.border.emplace_back(static_cast<int>(i), static_cast<int>(next));
-    }
+        borders.emplace_back(i, next);
+    });
     int count = 0;
-    _regions.patchOf.resize(nbSheets);
     for (int i = 0; i < nbSheets; ++i)
       _regions.patchOf[i] = patches.Find(i) == i ? count++ : _regions.patchOf[patches.Find(i)];
     _regions.patch.resize(count);
@@ -149,88 +135,60 @@ class PatchFinder {
                       });
   }
 
-  // The sets get numbers in the order of their lowest nodes. A vertex without triangles is none.
+  // The sets get numbers in the order of their lowest nodes; a vertex without triangles is none. Then come the
+  // triangles between marked vertices, each a sheet by itself.
   void NumberSheets() {
-    constexpr int BlockSize = 1 << 14;
-    const int nbVertices = _mesh.GetNbVertices(), count = nbVertices + static_cast<int>(_loose.size());
-    std::vector<std::vector<int>> lists((count + BlockSize - 1) / BlockSize);
-    tbb::parallel_for(std::size_t(0), lists.size(), [&](std::size_t block) {
-      const int begin = static_cast<int>(block) * BlockSize;
-      for (int i = begin, last = -1; i < std::min(count, begin + BlockSize); ++i)
-        if (i >= nbVertices || (_state[i] & Used))
-          if (const int root = _nodes.Find(i); root != last) lists[block].push_back(last = root);
+    const int nbVertices = _mesh.GetNbVertices();
+    RawVector<int> number = Tabulate(nbVertices, LongBlock, [](int) { return -1; });  // by lowest node
+    ForEach(nbVertices, LongBlock, [&](int i) {
+      if (std::atomic_ref(_state[i]).load(std::memory_order_relaxed) & Used) AddState(_nodes.Find(i), Lowest);
     });
-    for (const auto& list : lists) _root.insert(_root.end(), list.begin(), list.end());
-    std::sort(_root.begin(), _root.end());
-    _root.erase(std::unique(_root.begin(), _root.end()), _root.end());
-
-    _regions.label.resize(nbVertices);
-    tbb::parallel_for(tbb::blocked_range<int>(0, nbVertices, BlockSize), [&](const tbb::blocked_range<int>& range) {
-      int lastRoot = -1, sheet = -1;
-      for (int i = range.begin(); i < range.end(); ++i) {
-        const int root = _state[i] & Marked ? -1 : _nodes.Find(i);
-        if (root != lastRoot) sheet = FindSheet(lastRoot = root);
-        _regions.label[i] = sheet;
-      }
+    int count = 0;
+    for (int node : Select(nbVertices, LongBlock, [&](int i) { return _state[i] & Lowest; })) number[node] = count++;
+    _regions.label =
+        Tabulate(nbVertices, LongBlock, [&](int i) { return _state[i] & Marked ? -1 : number[_nodes.Find(i)]; });
+    const RawVector<int> loose = _mesh.CollectFromTriangles<int>([&](int triangle, std::vector<int>& list) {
+      int& sheet = GetSheet(triangle);
+      if (sheet < 0)
+        list.push_back(triangle);
+      else
+        sheet = number[_nodes.Find(sheet)];
     });
-    for (std::size_t i = 0; i < _loose.size(); ++i)
-      if (!_mesh.IsInBand(_loose[i]))
-        _regions.loose.emplace_back(_loose[i], FindSheet(_nodes.Find(nbVertices + static_cast<int>(i))));
-    tbb::parallel_for(std::size_t(0), _mesh.band.element.size(), [&](std::size_t i) {
-      Element& element = _mesh.band.element[i];
-      if (element.vertex[2] >= 0)
-        element.sheet = FindSheet(_nodes.Find(GetNode(_mesh.GetNumber(element), _mesh.GetVertices(element))));
-    });
+    ForEach(loose.size(), LongBlock, [&](int i) { GetSheet(loose[i]) = count + i; });
+    _regions.patchOf.resize(count + loose.size());
   }
 
-  // The number of the set with this lowest node, -1 for none.
-  int FindSheet(int root) const {
-    const auto found = std::lower_bound(_root.begin(), _root.end(), root);
-    return found != _root.end() && *found == root ? static_cast<int>(found - _root.begin()) : -1;
-  }
-
-  // Each patch gets a triangle, of those asked the one that looks up or down best: rays start there. A few are enough,
-  // unless a patch has none among them.
+  // Each patch gets a triangle, of those asked the one that looks up or down best: rays start there. A few are enough.
   void SetTriangles() {
-    for (const int step : {64, 1}) {
-      const auto isAsked = [&](int triangle) { return triangle % step == 0 || _mesh.IsInBand(triangle); };
-      struct Found {
-        int patch, triangle;
-        double area;
-      };
-      std::vector<std::vector<Found>> lists(_mesh.GetNbBlocks());
-      _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
-        if (!isAsked(triangle)) return;
-        const int patch = _regions.GetPatch(_mesh, triangle);
-        const auto corner = _mesh.GetCorners(vertex);
-        const ZEOMathVector normal = (corner[1] - corner[0]) ^ (corner[2] - corner[0]);
-        const double norm = normal.Norm(), area = norm > 0 ? normal.GetZ() * normal.GetZ() / norm : 0;
-        auto& list = lists[block];
-        if (list.empty() || list.back().patch != patch)
-          list.push_back({patch, triangle, area});
-        else if (area > list.back().area)
-          list.back() = {patch, triangle, area};
-      });
-      for (const auto& list : lists)
-        for (const Found& found : list) {
-          Patch& patch = _regions.patch[found.patch];
-          if (found.area <= patch.area) continue;
-          patch.triangle = found.triangle;
-          patch.area = found.area;
-        }
-      if (std::all_of(_regions.patch.begin(), _regions.patch.end(),
-                      [](const Patch& patch) { return patch.triangle >= 0; }))
-        return;
+    struct Found {
+      int patch, triangle;
+      double area;
+    };
+    const auto all = _mesh.CollectFromTriangles<Found>([&](int triangle, std::vector<Found>& list) {
+      const int patch = _regions.GetPatch(_mesh, triangle);
+      const bool isFirst = list.empty() || list.back().patch != patch;
+      if (!isFirst && triangle % 64 != 0 && !_mesh.IsInBand(triangle)) return;
+      const auto corner = _mesh.GetCorners(_mesh.GetVertices(triangle));
+      const ZEOMathVector normal = (corner[1] - corner[0]) ^ (corner[2] - corner[0]);
+      const double norm = normal.Norm(), area = norm > 0 ? normal.GetZ() * normal.GetZ() / norm : 0;
+      if (isFirst)
+        list.push_back({patch, triangle, area});
+      else if (area > list.back().area)
+        list.back() = {patch, triangle, area};
+    });
+    for (const Found& found : all) {
+      Patch& patch = _regions.patch[found.patch];
+      if (found.area <= patch.area) continue;
+      patch.triangle = found.triangle;
+      patch.area = found.area;
     }
   }
 
   Mesh& _mesh;
   Regions& _regions;
-  UnionFind _nodes;                   // vertices, then loose triangles
-  std::vector<unsigned char> _state;  // by vertex
+  UnionFind _nodes;
+  RawVector<unsigned char> _state;  // by vertex
   BarSet _edgeBar;
-  std::vector<int> _loose;  // triangles between marked vertices
-  std::vector<int> _root;   // lowest node of each sheet
 };
 
 }  // namespace
@@ -246,13 +204,15 @@ std::vector<Bar> FindEdgeBars(const Mesh& mesh) {
         for (std::size_t i = 1; i < chain.size(); ++i) bars.emplace_back(chain[i - 1], chain[i]);
       }
     }
-  tbb::parallel_sort(bars.begin(), bars.end());
+  SortBars(bars);
   return bars;
 }
 
-void SortUses(std::vector<BarUse>& uses) {
-  tbb::parallel_sort(uses.begin(), uses.end(), [](const BarUse& one, const BarUse& two) {
-    return std::tie(one.bar, one.triangle, one.isReversed) < std::tie(two.bar, two.triangle, two.isReversed);
+void SortUses(RawVector<BarUse>& uses) {
+  const auto getKey = [](const BarUse& use) { return use.bar.GetKey(); };
+  SortByKey(uses, getKey, [getKey](const BarUse& one, const BarUse& two) {
+    return std::tuple(getKey(one), one.triangle, one.isReversed) <
+           std::tuple(getKey(two), two.triangle, two.isReversed);
   });
 }
 

@@ -2,17 +2,29 @@
 
 namespace Arrangement {
 
-void Pieces::Append(const Pieces& other) {
-  const int triangles = static_cast<int>(triangle.size()), bars = static_cast<int>(outline.size());
-  for (Region added : other.region) {
-    added.begin += triangles;
-    added.end += triangles;
-    added.beginOutline += bars;
-    added.endOutline += bars;
-    region.push_back(added);
-  }
-  triangle.insert(triangle.end(), other.triangle.begin(), other.triangle.end());
-  outline.insert(outline.end(), other.outline.begin(), other.outline.end());
+Pieces Pieces::Join(const std::vector<Pieces>& lists) {
+  struct Offset {
+    int region, triangle, outline;
+  };
+  std::vector<Offset> offset(1);
+  for (const Pieces& list : lists)
+    offset.push_back({offset.back().region + static_cast<int>(list.region.size()),
+                      offset.back().triangle + static_cast<int>(list.triangle.size()),
+                      offset.back().outline + static_cast<int>(list.outline.size())});
+  Pieces all;
+  all.region.resize(offset.back().region);
+  all.triangle.resize(offset.back().triangle);
+  all.outline.resize(offset.back().outline);
+  ForEach(lists.size(), 16, [&](int i) {
+    const auto [regions, triangles, bars] = offset[i];
+    Region* next = all.region.data() + regions;
+    for (const Region& own : lists[i].region)
+      *next++ = {own.element,           own.begin + triangles, own.end + triangles, own.beginOutline + bars,
+                 own.endOutline + bars, own.outlineHash};
+    std::ranges::copy(lists[i].triangle, all.triangle.data() + triangles);
+    std::ranges::copy(lists[i].outline, all.outline.data() + bars);
+  });
+  return all;
 }
 
 namespace {
@@ -45,10 +57,10 @@ int Compare(const Outline& one, const Outline& two) {
 }  // namespace
 
 void Pieces::ShareTriangles() {
-  std::vector<std::pair<std::uint64_t, int>> order;
-  for (std::size_t i = 0; i < region.size(); ++i)
-    if (region[i].end > region[i].begin + 1) order.emplace_back(region[i].outlineHash, static_cast<int>(i));
-  std::sort(order.begin(), order.end());
+  auto order = Collect<std::pair<std::uint64_t, int>>(region.size(), LongBlock, [&](int i, auto& list) {
+    if (region[i].end > region[i].begin + 1) list.emplace_back(region[i].outlineHash, i);
+  });
+  SortByKey(order, [](const auto& entry) { return entry.first; });
   for (std::size_t i = 0, next; i < order.size(); i = next) {
     for (next = i + 1; next < order.size() && order[next].first == order[i].first;) ++next;
     if (next == i + 1) continue;
@@ -70,25 +82,31 @@ void Pieces::ShareTriangles() {
 }
 
 void ReplaceElements(Band& band, const Pieces& pieces) {
-  std::vector<Element> elements;
-  elements.reserve(band.element.size() + pieces.triangle.size());
-  std::size_t next = 0;
-  for (std::size_t i = 0; i < band.element.size(); ++i) {
+  if (pieces.region.empty()) return;
+  const RawVector<int> run =
+      FindRuns(pieces.region, [](const auto& a, const auto& b) { return a.element == b.element; });
+  RawVector<std::span<const Pieces::Region>> regionsOf(band.element.size(), std::span<const Pieces::Region>());
+  ForEach(run.size() - 1, LongBlock, [&](int i) {
+    regionsOf[pieces.region[run[i]].element] = std::span(pieces.region).subspan(run[i], run[i + 1] - run[i]);
+  });
+  const auto count = [&](int i) {
+    int size = regionsOf[i].empty() ? 1 : 0;
+    for (const Pieces::Region& region : regionsOf[i]) size += region.end - region.begin;
+    return size;
+  };
+  band.element = Expand<Element>(band.element.size(), 4 * ShortBlock, count, [&](int i, Element* next) {
     const Element& whole = band.element[i];
-    const bool isDivided = next < pieces.region.size() && pieces.region[next].element == static_cast<int>(i);
-    if (!isDivided) elements.push_back(whole);
-    for (; next < pieces.region.size() && pieces.region[next].element == static_cast<int>(i); ++next)
-      for (int t = pieces.region[next].begin; t < pieces.region[next].end; ++t)
-        elements.push_back({pieces.triangle[t], whole.sources, whole.plane, true});
-  }
-  band.element = std::move(elements);
+    if (regionsOf[i].empty()) *next = whole;
+    for (const Pieces::Region& region : regionsOf[i])
+      for (int t = region.begin; t < region.end; ++t) *next++ = {pieces.triangle[t], whole.sources, whole.plane, true};
+  });
 }
 
 void DivideWires(Band& band, const BarDivisions& divisions) {
   const bool isAny = std::any_of(band.element.begin(), band.element.end(),
                                  [](const Element& element) { return element.GetNbCorners() == 2; });
   if (!isAny || divisions.IsEmpty()) return;
-  std::vector<Element> elements;
+  RawVector<Element> elements;
   std::vector<int> chain;
   for (const Element& element : band.element) {
     if (element.GetNbCorners() != 2) {

@@ -1,8 +1,5 @@
 #pragma once
 
-#include <tbb/enumerable_thread_specific.h>
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <array>
 #include <cstdint>
@@ -30,11 +27,12 @@ struct Pieces {
     int beginOutline, endOutline;  // its fixed bars, each as its triangle runs; a bar that ends inside comes twice
     std::uint64_t outlineHash;
   };
-  std::vector<Region> region;
-  std::vector<std::array<int, 3>> triangle;
-  std::vector<std::array<int, 2>> outline;
+  RawVector<Region> region;
+  RawVector<std::array<int, 3>> triangle;
+  RawVector<std::array<int, 2>> outline;
 
-  void Append(const Pieces& other);
+  // One after the other.
+  static Pieces Join(const std::vector<Pieces>& lists);
   // Two elements of one plane that hold the same outline get the same triangles in it: those of the first.
   void ShareTriangles();
 };
@@ -109,26 +107,24 @@ class Divider {
 // Divides the given elements on many threads; `prepare(element, plane, division)` says how. The pieces come in their
 // order.
 template <class Plane, class Prepare>
-Pieces DivideAll(const std::vector<int>& elements, Prepare&& prepare) {
-  constexpr int BlockSize = 32;
-  const int count = static_cast<int>(elements.size()), blocks = (count + BlockSize - 1) / BlockSize;
-  std::vector<Pieces> lists(blocks);
-  tbb::enumerable_thread_specific<Divider<Plane>> dividers;
-  tbb::parallel_for(0, blocks, [&](int block) {
-    Divider<Plane>& divider = dividers.local();
+Pieces DivideAll(std::span<const int> elements, Prepare&& prepare) {
+  const int blockSize = std::clamp(static_cast<int>(elements.size()) / 128, 32, ShortBlock);
+  std::vector<Pieces> lists(CountBlocks(elements.size(), blockSize));
+  ForBlocks(elements.size(), blockSize, [&](int block, int begin, int end) {
+    Divider<Plane> divider;
     Plane plane;
     Division division;
-    for (int i = block * BlockSize; i < std::min((block + 1) * BlockSize, count); ++i) {
+    Pieces pieces;
+    for (int i = begin; i < end; ++i) {
       division.element = elements[i];
       division.vertex.clear();
       division.bars.clear();
       prepare(elements[i], plane, division);
-      divider.Run(plane, division, lists[block]);
+      divider.Run(plane, division, pieces);
     }
+    lists[block] = std::move(pieces);
   });
-  Pieces all;
-  for (const Pieces& pieces : lists) all.Append(pieces);
-  return all;
+  return Pieces::Join(lists);
 }
 
 // Puts the pieces in the places of the elements that they were made of.

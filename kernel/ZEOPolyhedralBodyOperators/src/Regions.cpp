@@ -36,8 +36,8 @@ class RegionFinder {
 
   // Around each bar the sides of neighbouring triangles that face each other see one region.
   void LinkSides() {
-    const std::vector<BarUse>& use = _regions.use;
-    tbb::parallel_for(std::size_t(0), _regions.border.size(), [&](std::size_t i) {
+    const RawVector<BarUse>& use = _regions.use;
+    ForEach(_regions.border.size(), ShortBlock / 2, [&](int i) {
       std::vector<BarUse> uses(use.begin() + _regions.border[i].first, use.begin() + _regions.border[i].second);
       if (uses.size() > 2) SortAroundBar(uses);
       for (std::size_t k = 0; k < uses.size(); ++k) {
@@ -193,7 +193,7 @@ class RegionFinder {
     for (std::size_t attempt = 0; attempt < 16 && !isPlaced(); ++attempt)
       ShootUp(_regions.patch[patches[attempt / 2 % patches.size()]].triangle, attempt);
     if (isPlaced()) return;
-    const std::vector<int> triangles = GetTriangles(_components.Find(patches[0]));
+    const RawVector<int> triangles = GetTriangles(_components.Find(patches[0]));
     for (std::size_t attempt = 0; attempt < 400 && !isPlaced(); ++attempt) {
       _up = static_cast<int>(attempt % 3);  // nothing looks up in a wall
       ShootUp(triangles[Mix(attempt) % triangles.size()], attempt);
@@ -203,14 +203,10 @@ class RegionFinder {
   }
   int GetPlace(int patch) { return 1 + _components.Find(patch); }
 
-  std::vector<int> GetTriangles(int component) {
-    std::vector<std::vector<int>> lists(_mesh.GetNbBlocks());
-    _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>&) {
-      if (_components.Find(_regions.GetPatch(_mesh, triangle)) == component) lists[block].push_back(triangle);
+  RawVector<int> GetTriangles(int component) {
+    return _mesh.CollectFromTriangles<int>([&](int triangle, std::vector<int>& list) {
+      if (_components.Find(GetPatch(triangle)) == component) list.push_back(triangle);
     });
-    std::vector<int> all;
-    for (const auto& list : lists) all.insert(all.end(), list.begin(), list.end());
-    return all;
   }
 
   // With the axis of the rays turned upright.
@@ -296,36 +292,28 @@ class RegionFinder {
           line, [&](int i) { return !test(_treeTriangle[i], SeeCorners(_mesh.GetVertices(_treeTriangle[i])), hits); });
     }
     // Most triangles are told by the quarters in which their vertices lie, seen from above.
-    std::vector<unsigned char> quarter(_mesh.GetNbVertices());
-    tbb::parallel_for(tbb::blocked_range<int>(0, _mesh.GetNbVertices(), 1 << 14),
-                      [&](const tbb::blocked_range<int>& range) {
-                        for (int i = range.begin(); i < range.end(); ++i) {
-                          const ZEOMathPoint place = See(_mesh.GetPosition(i));
-                          quarter[i] = static_cast<unsigned char>((place.GetX() < point.GetX() ? 1 : 2) |
-                                                                  (place.GetY() < point.GetY() ? 4 : 8));
-                        }
-                      });
-    std::vector<std::vector<Hit>> lists(_mesh.GetNbBlocks());
-    std::atomic<bool> isClear = true;
-    _mesh.ForAllTriangles([&](int block, int triangle, const std::array<int, 3>& vertex) {
-      if ((quarter[vertex[0]] | quarter[vertex[1]] | quarter[vertex[2]]) != 15) return;
-      if (!test(triangle, SeeCorners(vertex), lists[block])) isClear = false;
+    const auto quarter = Tabulate(_mesh.GetNbVertices(), LongBlock, [&](int i) -> unsigned char {
+      const ZEOMathPoint place = See(_mesh.GetPosition(i));
+      return (place.GetX() < point.GetX() ? 1 : 2) | (place.GetY() < point.GetY() ? 4 : 8);
     });
-    for (const auto& list : lists) hits.insert(hits.end(), list.begin(), list.end());
+    std::atomic<bool> isClear = true;
+    const auto found = _mesh.CollectFromTriangles<Hit>([&](int triangle, std::vector<Hit>& list) {
+      const auto [a, b, c] = _mesh.GetVertices(triangle);
+      if ((quarter[a] | quarter[b] | quarter[c]) == 15 && !test(triangle, SeeCorners({a, b, c}), list)) isClear = false;
+    });
+    hits.insert(hits.end(), found.begin(), found.end());
     return isClear;
   }
 
   void BuildTree() {
-    std::vector<std::vector<int>> lists(_mesh.GetNbBlocks());
-    _mesh.ForAllTriangles(
-        [&](int block, int triangle, const std::array<int, 3>&) { lists[block].push_back(triangle); });
-    for (const auto& list : lists) _treeTriangle.insert(_treeTriangle.end(), list.begin(), list.end());
-    std::vector<Box> boxes(_treeTriangle.size());
-    tbb::parallel_for(std::size_t(0), boxes.size(), [&](std::size_t i) {
+    _treeTriangle =
+        _mesh.CollectFromTriangles<int>([](int triangle, std::vector<int>& list) { list.push_back(triangle); });
+    _tree.Build(_treeTriangle.size(), [&](int i) {
+      BoxTree::Item item;
       for (const ZEOMathPoint& corner : _mesh.GetCorners(_mesh.GetVertices(_treeTriangle[i])))
-        for (int axis = 0; axis < 3; ++axis) boxes[i].Add(axis, corner.GetCoord(axis), corner.GetCoord(axis));
+        for (int axis = 0; axis < 3; ++axis) item.box.Add(axis, corner.GetCoord(axis), corner.GetCoord(axis));
+      return item;
     });
-    _tree.Build(boxes, {});
   }
 
   // ---- Regions ----
@@ -385,7 +373,7 @@ class RegionFinder {
   UnionFind _sides, _components;
   UnionFind _places;  // the unbounded space, and the connected parts that rays have brought together
   BoxTree _tree;
-  std::vector<int> _treeTriangle;
+  RawVector<int> _treeTriangle;
   int _up = 2;  // axis along which rays go
 };
 

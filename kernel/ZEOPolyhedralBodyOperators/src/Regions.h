@@ -30,24 +30,21 @@ struct Patch {
 struct Regions {
   // A sheet is all that hangs together around vertices within a cell, away from cuts; or a single triangle. Patches
   // consist of sheets.
-  std::vector<int> label;                  // by node of the operands: the sheet around it, or -1
-  std::vector<unsigned char> isSpecial;    // by vertex: lies on a cut, a fold or an edge
-  std::vector<std::pair<int, int>> loose;  // other triangles of the operands, with their sheets
-  std::vector<int> patchOf;                // by sheet
+  RawVector<int> label;                // by node of the operands: the sheet around it, or -1
+  RawVector<unsigned char> isSpecial;  // by vertex: lies on a cut, a fold or an edge
+  RawVector<int> sheet;                // by triangle outside the band
+  std::vector<int> patchOf;            // by sheet
   std::vector<Patch> patch;
-  std::vector<BarUse> use;  // sorted by bar
+  RawVector<BarUse> use;  // sorted by bar
   // Groups in `use`, from and to, of the bars at which patches end; as the patches were made.
-  std::vector<std::pair<int, int>> border;
+  RawVector<std::pair<int, int>> border;
   std::vector<Bar> edgeBar;  // pieces of the operands' edges, sorted
   int nbRegions = 1;         // region 0 is the unbounded one
   std::vector<int> winding;  // by region and operand: how often it covers the region
   bool isConsistent = true;  // false: an operand crosses itself, and has to be arranged with itself
 
   int GetSheet(const Mesh& mesh, int triangle) const {
-    if (mesh.IsInBand(triangle)) return mesh.GetElement(triangle).sheet;
-    for (int node : mesh.GetNodes(triangle))
-      if (label[node] >= 0) return label[node];
-    return std::lower_bound(loose.begin(), loose.end(), std::pair(triangle, 0))->second;
+    return mesh.IsInBand(triangle) ? mesh.GetElement(triangle).sheet : sheet[triangle];
   }
   int GetPatch(const Mesh& mesh, int triangle) const { return patchOf[GetSheet(mesh, triangle)]; }
   int GetWinding(int region, int operand) const { return winding[region * (winding.size() / nbRegions) + operand]; }
@@ -71,6 +68,6 @@ void Renew(Mesh& mesh, Regions& regions);
 
 // The bars of the operands' edges, sorted. Of an edge that nothing touches the first one stands for all.
 std::vector<Bar> FindEdgeBars(const Mesh& mesh);
-void SortUses(std::vector<BarUse>& uses);
+void SortUses(RawVector<BarUse>& uses);
 
 }  // namespace Arrangement

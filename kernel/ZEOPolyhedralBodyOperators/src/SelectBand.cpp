@@ -15,11 +15,10 @@ namespace Arrangement {
 namespace {
 
 using Range = tbb::blocked_range<int>;
-constexpr int BlockSize = 8192;
 
 ZEOMathBox GetBox(const Operand& operand) {
   return tbb::parallel_reduce(
-      Range(operand.firstVertex, operand.nbVertices, BlockSize), ZEOMathBox(),
+      Range(operand.firstVertex, operand.nbVertices, LongBlock), ZEOMathBox(),
       [&](const Range& range, ZEOMathBox box) {
         for (int i = range.begin(); i < range.end(); ++i) box.Add(operand.position[i]);
         return box;
@@ -55,7 +54,7 @@ class CellGrid {
     SetSpans(operand, entered.span);
     // Operands above 253 count as several at once: that only makes the band wider.
     const unsigned char mark = static_cast<unsigned char>(number < 254 ? number + 1 : Several);
-    entered.candidate = SelectTriangles(operand.nbTriangles, [&](int i) {
+    entered.candidate = Select(operand.nbTriangles, LongBlock, [&](int i) {
       return Visit(operand, entered, i, [mark](unsigned char& cell) {
         const std::atomic_ref shared(cell);
         const unsigned char old = shared.load(std::memory_order_relaxed);
@@ -65,27 +64,12 @@ class CellGrid {
     });
   }
   // The triangles of an operand that share a cell with others, once all are entered.
-  std::vector<int> GetNearOthers(const Operand& operand, int number) {
+  RawVector<int> GetNearOthers(const Operand& operand, int number) {
     const Entered& entered = _entered[number];
-    std::vector<int> triangles = SelectTriangles(static_cast<int>(entered.candidate.size()), [&](int i) {
-      return Visit(operand, entered, entered.candidate[i], [](unsigned char& cell) { return cell == Several; });
+    return Collect<int>(entered.candidate.size(), LongBlock, [&](int i, std::vector<int>& list) {
+      if (Visit(operand, entered, entered.candidate[i], [](unsigned char& cell) { return cell == Several; }))
+        list.push_back(entered.candidate[i]);
     });
-    for (int& triangle : triangles) triangle = entered.candidate[triangle];
-    return triangles;
-  }
-
-  // Numbers below the count that pass the test, in order.
-  template <class Test>
-  static std::vector<int> SelectTriangles(int count, Test&& test) {
-    const int blocks = (count + BlockSize - 1) / BlockSize;
-    std::vector<std::vector<int>> lists(blocks);
-    tbb::parallel_for(0, blocks, [&](int block) {
-      for (int i = block * BlockSize; i < std::min((block + 1) * BlockSize, count); ++i)
-        if (test(i)) lists[block].push_back(i);
-    });
-    std::vector<int> all;
-    for (const auto& list : lists) all.insert(all.end(), list.begin(), list.end());
-    return all;
   }
 
  private:
@@ -96,14 +80,14 @@ class CellGrid {
   // counted down from 255. So the bytewise minimum covers two spans. Cells count from 1; 0 lies below the grid.
   using Span = std::uint8_t __attribute__((vector_size(8)));
   struct Entered {
-    std::vector<Span> span;      // by vertex
-    std::vector<int> candidate;  // triangles that touch the grid
+    RawVector<Span> span;      // by vertex
+    RawVector<int> candidate;  // triangles that touch the grid
   };
 
-  void SetSpans(const Operand& operand, std::vector<Span>& span) const {
+  void SetSpans(const Operand& operand, RawVector<Span>& span) const {
     span.resize(operand.nbVertices);
     const double reach = _margin * _scale;
-    tbb::parallel_for(Range(operand.firstVertex, operand.nbVertices, BlockSize), [&](const Range& range) {
+    tbb::parallel_for(Range(operand.firstVertex, operand.nbVertices, LongBlock), [&](const Range& range) {
       for (int v = range.begin(); v < range.end(); ++v)
         for (int i = 0; i < 3; ++i) {
           const double place = (operand.position[v].GetCoord(i) - _low.GetCoord(i)) * _scale + 1;
@@ -197,7 +181,7 @@ void SelectTriangles(std::span<const Operand> operands, double margin, Selection
   }
   for (int k = 0; k < count; ++k)
     if (operands[k].inside)
-      selection.triangles[k] = CellGrid::SelectTriangles(operands[k].nbTriangles, [](int) { return true; });
+      selection.triangles[k] = Tabulate(operands[k].nbTriangles, LongBlock, [](int i) { return i; });
 }
 
 }  // namespace
@@ -211,40 +195,45 @@ void FillBand(std::span<const Operand> operands, double tolerance, Band& band, S
   selection.vertexOffset.assign(1, 0);
   for (const Operand& operand : operands)
     selection.vertexOffset.push_back(selection.vertexOffset.back() + operand.nbVertices);
-  selection.bandVertex.assign(selection.vertexOffset.back(), -1);
+  selection.bandVertex = Tabulate(selection.vertexOffset.back(), LongBlock, [](int) { return -1; });
 
   ZEOMathBox box;
-  std::vector<ZEOMathPoint> position;
+  RawVector<Source> sources;
+  std::size_t count = 0;
+  for (const auto& triangles : selection.triangles) count += triangles.size();
+  sources.reserve(count);
+  band.element.reserve(count);
   for (std::size_t k = 0; k < operands.size(); ++k)
     for (int triangle : selection.triangles[k]) {
-      Element element{operands[k].corner[triangle], 0, -1, false};
+      Element& element =
+          band.element.emplace_back(Element{operands[k].corner[triangle], static_cast<int>(sources.size()), -1, false});
+      sources.push_back({static_cast<int>(k), triangle, 1});
       for (int& vertex : element.vertex) {
         if (vertex < 0) continue;
         int& number = selection.bandVertex[selection.vertexOffset[k] + vertex];
         if (number < 0) {
-          number = static_cast<int>(position.size());
-          position.push_back(operands[k].position[vertex]);
-          box.Add(position.back());
+          number = static_cast<int>(band.source.size());
+          box.Add(operands[k].position[vertex]);
           band.operand.push_back(static_cast<int>(k));
           band.source.push_back(selection.vertexOffset[k] + vertex);
         }
         vertex = number;
       }
-      const Source source{static_cast<int>(k), triangle, 1};
-      element.sources = band.sources.Add({&source, 1});
-      band.element.push_back(element);
     }
+  band.sources.Assign(std::move(sources));
 
-  if (position.empty()) return;
+  if (band.source.empty()) return;
   box.Inflate(4 * tolerance);
   const ZEOMathPoint middle = 0.5 * box.GetLow() + 0.5 * box.GetHigh();
   band.grid = Grid(middle, 0.5 * std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2), 1e-300}));
   band.tolerance = tolerance / band.grid.GetStep();
-  band.place.resize(position.size());
-  tbb::parallel_for(std::size_t(0), position.size(),
-                    [&](std::size_t i) { band.place[i] = band.grid.Round(position[i]); });
-  band.shared.assign(position.size(), 0);
-  band.mergedInto.resize(position.size());
+  band.place.resize(band.source.size());
+  ForEach(band.place.size(), LongBlock, [&](int i) {
+    const int k = band.operand[i];
+    band.place[i] = band.grid.Round(operands[k].position[band.source[i] - selection.vertexOffset[k]]);
+  });
+  band.shared.assign(band.place.size(), 0);
+  band.mergedInto.resize(band.place.size());
   std::iota(band.mergedInto.begin(), band.mergedInto.end(), 0);
 }
 

@@ -25,10 +25,13 @@ void SharePlane::Start(const Band& band, const Element& element, Division& divis
 }
 
 void SortAlongBars(std::vector<BarDivisions::Entry>& entries) {
-  std::sort(entries.begin(), entries.end(), [](const BarDivisions::Entry& one, const BarDivisions::Entry& two) {
+  using Entry = BarDivisions::Entry;
+  const auto isBefore = [](const Entry& one, const Entry& two) {
     return std::tuple(one.bar, one.point.share, one.point.vertex) <
            std::tuple(two.bar, two.point.share, two.point.vertex);
-  });
+  };
+  SortByKey(
+      entries, [](const Entry& entry) { return entry.bar.GetKey(); }, isBefore);
 }
 
 void SetSnapped(Band& band, std::vector<BarDivisions::Entry>& entries) {

@@ -1,5 +1,3 @@
-#include <tbb/parallel_sort.h>
-
 #include "Regions.h"
 
 namespace Arrangement {
@@ -18,9 +16,9 @@ bool IsNew(const Band& band, int vertex) {
   return vertex >= static_cast<int>(band.source.size()) || band.source[vertex] < 0;
 }
 
-std::vector<ShortBar> FindShortBars(const Band& band, double length) {
-  std::vector<ShortBar> bars;
-  for (const Element& element : band.element)
+RawVector<ShortBar> FindShortBars(const Band& band, double length) {
+  auto all = Collect<ShortBar>(band.element.size(), 4 * ShortBlock, [&](int i, std::vector<ShortBar>& bars) {
+    const Element& element = band.element[i];
     for (int k = 0; k < element.GetNbCorners(); ++k) {
       int older = element.vertex[k], newer = element.vertex[(k + 1) % 3];
       if (newer < 0) continue;
@@ -29,9 +27,10 @@ std::vector<ShortBar> FindShortBars(const Band& band, double length) {
       const Real3 way = band.GetPlace(newer) - band.GetPlace(older);
       if (const double square = Dot(way, way); square < length * length) bars.push_back({square, newer, older});
     }
-  std::sort(bars.begin(), bars.end());
-  bars.erase(std::unique(bars.begin(), bars.end()), bars.end());
-  return bars;
+  });
+  SortByKey(all, [](const ShortBar& bar) { return std::bit_cast<std::uint64_t>(bar.square); });
+  RemoveRepeats(all);
+  return all;
 }
 
 // Makes patches for elements that fell together.
@@ -75,8 +74,7 @@ class PatchMerger {
 };
 
 // Joins the ends of short bars, the newer one to the older, but leaves the vertices that must stay.
-void JoinEnds(Band& band, const std::vector<ShortBar>& bars, double length,
-              const std::vector<unsigned char>& mustStay) {
+void JoinEnds(Band& band, std::span<const ShortBar> bars, double length, const std::vector<unsigned char>& mustStay) {
   for (const ShortBar& bar : bars) {
     int older = band.Find(bar.older), newer = band.Find(bar.newer);
     if (std::pair(IsNew(band, older), older) > std::pair(IsNew(band, newer), newer)) std::swap(older, newer);
@@ -94,17 +92,24 @@ void JoinEnds(Band& band, const std::vector<ShortBar>& bars, double length,
 void Renew(Mesh& mesh, Regions& regions) {
   for (Patch& patch : regions.patch)
     if (mesh.IsInBand(patch.triangle)) patch.triangle = -1;
-  std::erase_if(regions.use, [&](const BarUse& use) { return mesh.IsInBand(use.triangle); });
-  for (const Element& element : mesh.band.element) {
-    if (element.GetNbCorners() < 3) continue;
-    const int triangle = mesh.GetNumber(element);
-    if (Patch& patch = regions.patch[regions.patchOf[element.sheet]]; patch.triangle < 0) patch.triangle = triangle;
+  for (const Element& element : mesh.band.element)
+    if (element.GetNbCorners() == 3)
+      if (int& triangle = regions.patch[regions.patchOf[element.sheet]].triangle; triangle < 0)
+        triangle = mesh.GetNumber(element);
+  const int nbOld = static_cast<int>(regions.use.size());
+  regions.use = Collect<BarUse>(nbOld + mesh.band.element.size(), LongBlock, [&](int i, std::vector<BarUse>& uses) {
+    if (i < nbOld) {
+      if (!mesh.IsInBand(regions.use[i].triangle)) uses.push_back(regions.use[i]);
+      return;
+    }
+    const Element& element = mesh.band.element[i - nbOld];
+    if (element.GetNbCorners() < 3) return;
     const auto vertex = mesh.GetVertices(element);
     for (int k = 0; k < 3; ++k) {
       const int a = vertex[k], b = vertex[(k + 1) % 3];
-      if (regions.isSpecial[a] && regions.isSpecial[b]) regions.use.push_back({Bar(a, b), triangle, a > b});
+      if (regions.isSpecial[a] && regions.isSpecial[b]) uses.push_back({Bar(a, b), mesh.GetNumber(element), a > b});
     }
-  }
+  });
   SortUses(regions.use);
 }
 
@@ -118,15 +123,15 @@ void RenameEdgeBars(const Mesh& mesh, Regions& regions) {
     isAny |= renamed != bar;
     bar = renamed;
   }
-  if (isAny) std::sort(regions.edgeBar.begin(), regions.edgeBar.end());
+  if (isAny) SortBars(regions.edgeBar);
 }
 
 bool Shorten(Mesh& mesh, Regions& regions, double length) {
   Band& band = mesh.band;
   length /= band.grid.GetStep();
-  const std::vector<ShortBar> bars = FindShortBars(band, length);
+  const RawVector<ShortBar> bars = FindShortBars(band, length);
   if (bars.empty()) return false;
-  const std::vector<Element> elements = band.element;
+  const RawVector<Element> elements = Copy(band.element);
   const std::vector<int> mergedInto = band.mergedInto;
   const std::size_t nbPatches = regions.patch.size(), nbSheets = regions.patchOf.size();
   std::vector<unsigned char> mustStay(band.GetNbVertices());

@@ -1,5 +1,3 @@
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <atomic>
 #include <cmath>
@@ -20,26 +18,26 @@ namespace {
 class VertexGrid {
  public:
   VertexGrid(const Band& band, double tolerance)
-      : _band(band), _reach(tolerance), _size(std::floor(4 * tolerance) + 1) {
-    std::size_t slots = 4;
-    while (slots < band.place.size()) slots *= 2;
-    _first.assign(slots, -1);
+      : _band(band),
+        _reach(std::min(tolerance, 0x1p41)),
+        _shift(std::bit_width(static_cast<std::uint64_t>(8 * _reach))) {
+    _first = Tabulate(std::bit_ceil(2 * band.place.size()), LongBlock, [](int) { return -1; });
     _next.resize(band.place.size());
-    tbb::parallel_for(std::size_t(0), band.place.size(), [&](std::size_t i) {
+    ForEach(band.place.size(), 4 * ShortBlock, [&](int i) {
       std::int64_t cell[3];
-      for (int axis = 0; axis < 3; ++axis) cell[axis] = GetCell(double(band.place[i][axis]));
-      _next[i] = std::atomic_ref(_first[GetSlot(cell)]).exchange(static_cast<int>(i));
+      for (int axis = 0; axis < 3; ++axis) cell[axis] = band.place[i][axis] >> _shift;
+      _next[i] = std::atomic_ref(_first[GetSlot(cell)]).exchange(i);
     });
   }
 
   // The nearest vertex with a lower number that passes the test, or -1. Of equally near ones the lowest.
   template <class Test>
   int FindNearest(int vertex, Test&& test) const {
-    const Real3 place = ToReal(_band.place[vertex]);
+    const auto reach = static_cast<std::int64_t>(_reach);
     std::int64_t from[3], to[3], cell[3];
     for (int axis = 0; axis < 3; ++axis) {
-      from[axis] = GetCell(place[axis] - _reach);
-      to[axis] = GetCell(place[axis] + _reach);
+      from[axis] = (_band.place[vertex][axis] - reach) >> _shift;
+      to[axis] = (_band.place[vertex][axis] + reach) >> _shift;
     }
     int nearest = -1;
     double least = _reach * _reach;
@@ -59,26 +57,27 @@ class VertexGrid {
   }
 
  private:
-  std::int64_t GetCell(double coordinate) const { return static_cast<std::int64_t>(std::floor(coordinate / _size)); }
   std::size_t GetSlot(const std::int64_t* cell) const {
     return Mix(Mix(Mix(std::uint64_t(cell[0])) + std::uint64_t(cell[1])) + std::uint64_t(cell[2])) &
            (_first.size() - 1);
   }
 
   const Band& _band;
-  double _reach, _size;
-  std::vector<int> _first, _next;
+  double _reach;
+  int _shift;  // from coordinates to cells
+  RawVector<int> _first, _next;
 };
 
 // The bars of operands that may meet themselves: their ends are never near.
 std::vector<Bar> GetOwnBars(const Band& band, std::span<const Operand> operands) {
   std::vector<Bar> bars;
+  if (std::ranges::none_of(operands, &Operand::inside)) return bars;
   for (const Element& element : band.element) {
     if (!operands[band.sources[element.sources][0].operand].inside) continue;
     for (int k = 0; k < element.GetNbCorners(); ++k)
       if (const int next = element.vertex[(k + 1) % 3]; next >= 0) bars.emplace_back(element.vertex[k], next);
   }
-  std::sort(bars.begin(), bars.end());
+  SortBars(bars);
   bars.erase(std::unique(bars.begin(), bars.end()), bars.end());
   return bars;
 }
@@ -88,9 +87,8 @@ void JoinVertices(Band& band, std::span<const Operand> operands, double toleranc
   const int count = static_cast<int>(band.place.size());
   const std::vector<Bar> ownBars = tolerance > 0 ? GetOwnBars(band, operands) : std::vector<Bar>();
   const VertexGrid grid(band, tolerance);
-  std::vector<int> target(count);
-  tbb::parallel_for(0, count, [&](int vertex) {
-    target[vertex] = band.mergedInto[vertex] != vertex ? -1 : grid.FindNearest(vertex, [&](int other, double square) {
+  const RawVector<int> target = Tabulate(count, ShortBlock, [&](int vertex) {
+    return band.mergedInto[vertex] != vertex ? -1 : grid.FindNearest(vertex, [&](int other, double square) {
       if (band.mergedInto[other] != other) return false;
       if (square == 0 || band.operand[other] < band.operand[vertex]) return true;
       return operands[band.operand[vertex]].inside &&
@@ -300,21 +298,12 @@ class NearFinder {
 };
 
 BoxTree MakeTree(const Band& band, std::span<const Operand> operands) {
-  const std::size_t count = band.element.size();
-  std::vector<Box> boxes(count);
-  std::vector<int> groups(count);
-  tbb::parallel_for(std::size_t(0), count, [&](std::size_t i) {
-    for (int vertex : band.element[i].vertex)
-      if (vertex >= 0)
-        for (int axis = 0; axis < 3; ++axis) {
-          const double place = double(band.place[vertex][axis]);
-          boxes[i].Add(axis, place - 0.5 * band.tolerance, place + 0.5 * band.tolerance);
-        }
-    const int operand = band.sources[band.element[i].sources][0].operand;
-    groups[i] = operands[operand].inside ? BoxTree::Everyone : operand;
-  });
   BoxTree tree;
-  tree.Build(boxes, groups);
+  tree.Build(band.element.size(), [&](int i) {
+    const int operand = band.sources[band.element[i].sources][0].operand;
+    return BoxTree::Item{band.GetBox(band.element[i], 0.5 * band.tolerance),
+                         operands[operand].inside ? BoxTree::Everyone : operand};
+  });
   return tree;
 }
 
@@ -327,7 +316,7 @@ class Snapper {
       : _band(band), _operands(operands), _finder(band, operands), _tree(MakeTree(band, operands)) {}
 
   void Run() {
-    const std::vector<Near> near = _tree.Collect<Near>(_finder);
+    const RawVector<Near> near = _tree.Collect<Near>(_finder);
     if (near.empty()) return;
     _firstNew = static_cast<int>(_band.place.size());
     MakeVertices(near);
@@ -339,10 +328,8 @@ class Snapper {
       _partners.emplace_back(found.element, found.partner);
       _partners.emplace_back(found.partner, found.element);
     }
-    std::sort(_inside.begin(), _inside.end(), [](const Near& one, const Near& two) {
-      return std::pair(one.element, one.vertex) < std::pair(two.element, two.vertex);
-    });
-    std::sort(_partners.begin(), _partners.end());
+    SortByKey(_inside, [](const Near& found) { return MakeKey(found.element, found.vertex); });
+    SortPairs(_partners);
     const Targets targets = GetTargets(near);
     DivideElements();
     MoveVertices(targets);
@@ -355,16 +342,15 @@ class Snapper {
   int GetOperand(int element) const { return _finder.GetOperand(_band.element[element]); }
 
   // Bars that pass each other get one vertex, on the lower operand's.
-  void MakeVertices(const std::vector<Near>& near) {
-    std::vector<Near> passing;
-    for (const Near& found : near)
-      if (found.kind == Near::BarsPass) passing.push_back(found);
-    const auto bars = [](const Near& found) { return std::pair(found.bar, found.other); };
-    std::sort(passing.begin(), passing.end(), [&](const Near& a, const Near& b) { return bars(a) < bars(b); });
-    passing.erase(
-        std::unique(passing.begin(), passing.end(), [&](const Near& a, const Near& b) { return bars(a) == bars(b); }),
-        passing.end());
-    for (const Near& found : passing) {
+  void MakeVertices(std::span<const Near> near) {
+    RawVector<int> passing = Select(near.size(), LongBlock, [&](int i) { return near[i].kind == Near::BarsPass; });
+    const auto bars = [&](int i) { return std::pair(near[i].bar, near[i].other); };
+    SortByKey(
+        passing, [&](int i) { return near[i].bar.GetKey(); },
+        [&](int i, int j) { return std::pair(bars(i), i) < std::pair(bars(j), j); });
+    RemoveIf(passing, [&](int k) { return k > 0 && bars(passing[k]) == bars(passing[k - 1]); });
+    for (const int number : passing) {
+      const Near& found = near[number];
       const int vertex = static_cast<int>(_band.place.size());
       const bool isOnOther = GetOperand(found.other) < GetOperand(found.bar);
       _band.place.push_back(isOnOther ? GetPlace(found.other, found.otherShare) : GetPlace(found.bar, found.share));
@@ -379,9 +365,7 @@ class Snapper {
   }
 
   void FindNewVerticesInside() {
-    const int count = static_cast<int>(_passing.size());
-    std::vector<std::vector<Near>> lists(count);
-    tbb::parallel_for(0, count, [&](int i) {
+    const auto found = Collect<Near>(_passing.size(), ShortBlock, [&](int i, std::vector<Near>& list) {
       const int vertex = _firstNew + i;
       if (_band.mergedInto[vertex] != vertex) return;
       const int one = GetOperand(_passing[i][0]), two = GetOperand(_passing[i][1]);
@@ -392,11 +376,11 @@ class Snapper {
       }
       _tree.Find(box, [&](int element) {
         if (const int operand = GetOperand(element); operand != one && operand != two)
-          _finder.FindNewVertex(vertex, element, lists[i]);
+          _finder.FindNewVertex(vertex, element, list);
         return false;
       });
     });
-    for (const auto& list : lists) _inside.insert(_inside.end(), list.begin(), list.end());
+    _inside.insert(_inside.end(), found.begin(), found.end());
   }
 
   GridPoint GetPlace(Bar bar, double share) const {
@@ -406,7 +390,7 @@ class Snapper {
     return place;
   }
 
-  void DivideBars(const std::vector<Near>& near) {
+  void DivideBars(std::span<const Near> near) {
     for (const Near& found : near)
       if (found.kind == Near::VertexOnBar) {
         _entries.push_back({found.bar, {found.vertex, found.share}});
@@ -441,15 +425,13 @@ class Snapper {
 
   void DivideElements() {
     std::vector<unsigned char> divided(_band.element.size());
-    tbb::parallel_for(std::size_t(0), _band.element.size(),
-                      [&](std::size_t i) { divided[i] = IsSnapped(_band, _band.element[i]); });
     for (const Near& found : _inside) {
       divided[found.element] = 1;
       _band.shared[found.vertex] = 1;
     }
-    std::vector<int> triangles;
-    for (std::size_t i = 0; i < divided.size(); ++i)
-      if (divided[i] && _band.element[i].GetNbCorners() == 3) triangles.push_back(static_cast<int>(i));
+    const RawVector<int> triangles = Select(divided.size(), 4 * ShortBlock, [&](int i) {
+      return _band.element[i].GetNbCorners() == 3 && (divided[i] || IsSnapped(_band, _band.element[i]));
+    });
     Pieces pieces = DivideAll<SharePlane>(
         triangles, [&](int element, SharePlane& plane, Division& division) { Prepare(element, plane, division); });
     pieces.ShareTriangles();
@@ -496,11 +478,12 @@ class Snapper {
   }
 
   // Vertices near a lower operand's bar or triangle go there.
-  Targets GetTargets(const std::vector<Near>& near) const {
+  Targets GetTargets(std::span<const Near> near) const {
     std::vector<const Near*> moves;
     for (const Near& found : near)
       if (found.vertex >= 0 && IsLower(found)) moves.push_back(&found);
-    std::sort(moves.begin(), moves.end(), [](const Near* one, const Near* two) {
+    const auto getVertex = [](const Near* found) { return found->vertex; };
+    SortByKey(moves, getVertex, [](const Near* one, const Near* two) {
       return std::tuple(one->vertex, one->kind, one->squareDistance, one->bar, one->element) <
              std::tuple(two->vertex, two->kind, two->squareDistance, two->bar, two->element);
     });

@@ -1,6 +1,3 @@
-#include <tbb/blocked_range.h>
-#include <tbb/parallel_for.h>
-
 #include <cmath>
 #include <set>
 #include <unordered_map>
@@ -23,11 +20,13 @@ class Straightener {
   Straightener(Mesh& mesh, Regions& regions) : _mesh(mesh), _regions(regions), _band(mesh.band) {}
 
   bool Run() {
-    ListElements();
+    _elementsAt = ElementsAtVertices(_band);
+    _next.assign(_band.GetNbVertices(), -1);
+    _isNear.assign(_band.GetNbVertices(), 0);
     const int first = static_cast<int>(_band.joined.size()), count = _band.GetNbVertices();
     std::vector<unsigned char> isAsked(count);
-    tbb::parallel_for(tbb::blocked_range<int>(first, count, 64), [&](const tbb::blocked_range<int>& range) {
-      for (int v = range.begin(); v < range.end(); ++v) isAsked[v] = _band.mergedInto[v] == v && FindTarget(v) >= 0;
+    ForEach(count - first, ShortBlock / 4, [&](int i) {
+      isAsked[first + i] = _band.mergedInto[first + i] == first + i && FindTarget(first + i) >= 0;
     });
     // What goes changes the surroundings of others, so these are asked again.
     std::vector<int> open;
@@ -51,7 +50,7 @@ class Straightener {
     }
     if (!isAny) return false;
     ShapeTriangles();
-    std::erase_if(_band.element, IsGone);
+    RemoveIf(_band.element, [&](int i) { return IsGone(_band.element[i]); });
     RenameEdgeBars(_mesh, _regions);
     return true;
   }
@@ -65,8 +64,8 @@ class Straightener {
   template <class Visit>
   void ForEachElement(int vertex, Visit&& visit) const {
     for (int own = vertex; own >= 0; own = _next[own])
-      for (int i = _begin[own]; i < _begin[own + 1]; ++i)
-        if (const Element& element = _band.element[_element[i]]; !IsGone(element)) visit(element);
+      for (int i : _elementsAt[own])
+        if (const Element& element = _band.element[i]; !IsGone(element)) visit(element);
   }
   template <class Visit>
   void ForEachNeighbour(int vertex, Visit&& visit) const {
@@ -76,25 +75,12 @@ class Straightener {
     });
   }
 
-  void ListElements() {
-    _begin.assign(_band.GetNbVertices() + 2, 0);
-    for (const Element& element : _band.element)
-      for (int k = 0; k < element.GetNbCorners(); ++k) ++_begin[element.vertex[k] + 2];
-    for (std::size_t i = 1; i < _begin.size(); ++i) _begin[i] += _begin[i - 1];
-    _element.resize(_begin.back());
-    for (std::size_t i = 0; i < _band.element.size(); ++i)
-      for (int k = 0; k < _band.element[i].GetNbCorners(); ++k)
-        _element[_begin[_band.element[i].vertex[k] + 1]++] = static_cast<int>(i);
-    _next.assign(_band.GetNbVertices(), -1);
-    _isNear.assign(_band.GetNbVertices(), 0);
-  }
-
   void Join(int vertex, int target) {
-    for (int i = _begin[vertex]; i < _begin[vertex + 1]; ++i) Rename(_band.element[_element[i]], vertex, target);
     int last = vertex;
-    for (; _next[last] >= 0; last = _next[last])
-      for (int i = _begin[_next[last]]; i < _begin[_next[last] + 1]; ++i)
-        Rename(_band.element[_element[i]], vertex, target);
+    for (int own = vertex; own >= 0; own = _next[own]) {
+      for (int i : _elementsAt[own]) Rename(_band.element[i], vertex, target);
+      last = own;
+    }
     _next[last] = _next[target];
     _next[target] = vertex;
     _band.mergedInto[vertex] = target;
@@ -311,7 +297,8 @@ class Straightener {
   Regions& _regions;
   Band& _band;
   // The elements around each vertex from before, and the vertices that went there.
-  std::vector<int> _begin, _element, _next;
+  ElementsAtVertices _elementsAt;
+  std::vector<int> _next;
   std::vector<unsigned char> _isNear;  // by vertex: a neighbour went
   std::set<Bar> _newEdgeBar;           // by vertices of the band
 };

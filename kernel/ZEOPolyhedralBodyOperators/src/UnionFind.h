@@ -1,10 +1,9 @@
 #pragma once
 
-#include <tbb/parallel_for.h>
-
 #include <atomic>
 #include <utility>
-#include <vector>
+
+#include "Parallel.h"
 
 namespace Arrangement {
 
@@ -12,9 +11,7 @@ namespace Arrangement {
 // depend on the order.
 class UnionFind {
  public:
-  explicit UnionFind(int count) : _parent(count) {
-    tbb::parallel_for(0, count, [&](int i) { _parent[i] = i; });
-  }
+  explicit UnionFind(int count) : _parent(Tabulate(count, LongBlock, [](int i) { return i; })) {}
 
   int Add() {
     _parent.push_back(static_cast<int>(_parent.size()));
@@ -30,6 +27,7 @@ class UnionFind {
     }
   }
   void Join(int a, int b) {
+    if (Load(a) == Load(b)) return;
     for (;;) {
       a = Find(a);
       b = Find(b);
@@ -43,7 +41,7 @@ class UnionFind {
  private:
   int Load(int i) { return std::atomic_ref(_parent[i]).load(std::memory_order_relaxed); }
 
-  std::vector<int> _parent;
+  RawVector<int> _parent;
 };
 
 }  // namespace Arrangement
