@@ -7,10 +7,8 @@
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
-class ZEOEdgeDomain;
 class ZEOMathPlane;
 class ZEOQDPolyWorkingObjects;
-class ZEOShell;
 class ZEOSoftwareConfiguration;
 
 // Tells in which sense a face, an open shell, a closed wire or loop, or a body of these turns about a direction, if it
@@ -37,10 +35,11 @@ class ZEO_OPERATORS_API ZEOQDPolyEvalTopoOriVsDir {
   };
   class Border;
 
+  HRESULT ComputeWorkingPlane(ZEOMathPlane& plane) const;
   HRESULT IdentifyEdgesWithMultiplicity(std::vector<BorderEdge>& border) const;
   HRESULT UpdateListOfEdgesWithMultiplicity(std::vector<BorderEdge>& border, ZEOQDPolyWorkingObjects& working) const;
-  HRESULT ComputePlanarFacesFromEdgesWithMultiplicity(const std::vector<BorderEdge>& border, double& positive,
-                                                      double& negative) const;
+  HRESULT ComputePlanarFacesFromEdgesWithMultiplicity(const std::vector<BorderEdge>& border, const ZEOMathPlane& plane,
+                                                      double& positive, double& negative) const;
 
   ZEOTopology& _Topology;
   ZEOMathDirection _Direction;

@@ -29,6 +29,7 @@ class ZEO_OPERATORS_API ZEOQDPolyTopoAdvancedBoxComputer {
   int CreateCuboidsFromAdvancedBox(ZEOGeoFactory& factory, ZEOListPtrZEOBody& cuboids) const;
 
  private:
+  HRESULT BasicRun();
   void StreamTopObject(const char* folder, const char* status) const;
 
   ZEOTopology& _Topology;

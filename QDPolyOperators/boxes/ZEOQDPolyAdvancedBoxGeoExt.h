@@ -46,7 +46,12 @@ class ZEOQDPolyAdvancedBoxGeoExt : public ZEOQDPolyOperGeoExt {
  protected:
   ~ZEOQDPolyAdvancedBoxGeoExt() override;
 
+  // For the report of a replay.
+  virtual const char* GetExtClassName() const { return "ZEOQDPolyAdvancedBoxGeoExt"; }
+  virtual HRESULT AdvancedRun();
+
  private:
+  HRESULT ComputeAdvancedBox();
   void ShowCuboids();
 
   Inputs _Inputs;

@@ -1,6 +1,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyEvalTopoOriVsDir.h"
 
 #include <algorithm>
+#include <limits>
 #include <memory>
 
 #include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
@@ -34,17 +35,27 @@ HRESULT ZEOQDPolyEvalTopoOriVsDir::Compute(short& orientation, int* ratio) const
   ZEOQDPolyWorkingObjects working;
   std::vector<BorderEdge> border;
   double positive = 0.0, negative = 0.0;
-  if (IdentifyEdgesWithMultiplicity(border) < 0) return E_FAIL;
-  if (ZEOTopTools::IsAKVXExactTopology(&_Topology) && UpdateListOfEdgesWithMultiplicity(border, working) < 0)
-    return E_FAIL;
-  if (ComputePlanarFacesFromEdgesWithMultiplicity(border, positive, negative) < 0) return E_FAIL;
+  ZEOMathPlane plane;
+  if (ComputeWorkingPlane(plane) < 0 || IdentifyEdgesWithMultiplicity(border) < 0) return E_FAIL;
+  const bool isExact = ZEOTopTools::IsAKVXExactTopology(&_Topology);
+  if (isExact && UpdateListOfEdgesWithMultiplicity(border, working) < 0) return E_FAIL;
+  if (ComputePlanarFacesFromEdgesWithMultiplicity(border, plane, positive, negative) < 0) return E_FAIL;
 
   const double difference = std::abs(positive - negative);
   if (difference <= _AreaTolerance) return S_OK;
   orientation = positive > negative ? 1 : -1;
   if (ratio && std::min(positive, negative) > _AreaTolerance) {
-    *ratio = static_cast<int>(std::max(positive, negative) / difference);
+    *ratio =
+        static_cast<int>(std::min<double>(std::max(positive, negative) / difference, std::numeric_limits<int>::max()));
   }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyEvalTopoOriVsDir::ComputeWorkingPlane(ZEOMathPlane& plane) const {
+  ZEOMathBox box;
+  ZEOMathPoint centre;
+  if (_Topology.GetBoundingBox(box) != S_OK || box.GetBoxCenter(centre) < 0) return E_FAIL;
+  plane = ZEOMathPlane(centre, _Direction);
   return S_OK;
 }
 
@@ -60,11 +71,7 @@ class ZEOQDPolyEvalTopoOriVsDir::Border {
       for (int rank = 1; rank <= body->GetNbDomains(); ++rank) Add(*body->GetDomain(rank));  // as far as it has one
     } else if (const auto* shell = ZEOKVXCast<ZEOShell>(&topology)) {
       if (shell->IsClosed()) return false;
-      for (int rank = 1; rank <= shell->GetNbCells(); ++rank) {
-        short orientation = 1;
-        const ZEOCell* face = shell->GetCell(rank, &orientation);
-        RecordAllEdgesBoundingFace(static_cast<const ZEOFace&>(*face), orientation);
-      }
+      RecordAllEdgesInOpenShell(*shell);
     } else if (const auto* chain = ZEOKVXCast<ZEOEdgeDomain>(&topology)) {
       const bool isSlit = chain->GetKind() == ZEOKVXKind::Loop && chain->GetLocation() == Slit;
       if (isSlit || !chain->IsClosed()) return false;
@@ -79,6 +86,14 @@ class ZEOQDPolyEvalTopoOriVsDir::Border {
 
  private:
   static constexpr int Slit = 2;  // location of a loop inside its face
+
+  void RecordAllEdgesInOpenShell(const ZEOShell& shell) {
+    for (int rank = 1; rank <= shell.GetNbCells(); ++rank) {
+      short orientation = 1;
+      const ZEOCell* face = shell.GetCell(rank, &orientation);
+      RecordAllEdgesBoundingFace(static_cast<const ZEOFace&>(*face), orientation);
+    }
+  }
 
   void RecordAllEdgesBoundingFace(const ZEOFace& face, short orientation) {
     for (int rank = 1; rank <= face.GetNbDomains(); ++rank) {
@@ -160,12 +175,9 @@ class AreaRule : public ZEOPolyPolygonWNBuilder2D::WindingRule {
 
 // Projects the border on the plane and sums up what it encloses, as often as it does.
 HRESULT ZEOQDPolyEvalTopoOriVsDir::ComputePlanarFacesFromEdgesWithMultiplicity(const std::vector<BorderEdge>& border,
+                                                                               const ZEOMathPlane& plane,
                                                                                double& positive,
                                                                                double& negative) const {
-  ZEOMathBox box;
-  ZEOMathPoint centre;
-  if (_Topology.GetBoundingBox(box) != S_OK || box.GetBoxCenter(centre) < 0) return E_FAIL;
-  const ZEOMathPlane plane(centre, _Direction);
   ZEOPolyPolygonOverlayOptions2D options;
   options.SetSoftwareConfiguration(_Configuration.Get());
   ZEOPolyPolygonWNBuilder2D builder(options);

@@ -20,13 +20,16 @@ void ZEOQDPolyTopoAdvancedBoxComputer::SetAdvancedModeDirection(const ZEOMathDir
 
 HRESULT ZEOQDPolyTopoAdvancedBoxComputer::Run() {
   _Result.reset();
-  if (!_IsAdvancedMode) {
-    ZEOQDPolyTopologyBox made = ZEOQDPolyMakeTopologyBox(_Topology, _Configuration.Get());
-    _Result = std::move(made.box);
-    _BoxTolerance = made.margin;
-  }
+  const HRESULT code = _IsAdvancedMode ? E_FAIL : BasicRun();
   const char* folder = ZEOQDPolyVariables::TopoAdvancedBoxComputer_SavePath;
-  if (folder && *folder) StreamTopObject(folder, _Result ? "AdvancedBoxOK" : "AdvancedBoxKO");
+  if (folder && *folder) StreamTopObject(folder, code < 0 ? "AdvancedBoxKO" : "AdvancedBoxOK");
+  return code;
+}
+
+HRESULT ZEOQDPolyTopoAdvancedBoxComputer::BasicRun() {
+  ZEOQDPolyTopologyBox made = ZEOQDPolyMakeTopologyBox(_Topology, _Configuration.Get());
+  _Result = std::move(made.box);
+  _BoxTolerance = made.margin;
   return _Result ? S_OK : E_FAIL;
 }
 

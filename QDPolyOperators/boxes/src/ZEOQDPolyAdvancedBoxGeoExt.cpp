@@ -27,12 +27,22 @@ void ZEOQDPolyAdvancedBoxGeoExt::Clear() {
 int ZEOQDPolyAdvancedBoxGeoExt::RunOperator() {
   if (!_IsRunDone) {
     _IsRunDone = true;
-    _Result = ZEOQDPolyMakeTopologyBox(*_Inputs.topology, _Configuration.Get()).box;
-    _HasFailed = !_Result;
-    if (_Inputs.hasDirection) ZEOKVXOutput::GetOut() << "ZEOQDPolyAdvancedBoxGeoExt::AdvancedRun() : NYI\n";
+    _HasFailed = AdvancedRun() < 0;
     ShowCuboids();
   }
   return _HasFailed ? 1 : 0;
+}
+
+// The direction has no effect on the box.
+HRESULT ZEOQDPolyAdvancedBoxGeoExt::AdvancedRun() {
+  const HRESULT code = ComputeAdvancedBox();
+  if (_Inputs.hasDirection) ZEOKVXOutput::GetOut() << "ZEOQDPolyAdvancedBoxGeoExt::AdvancedRun() : NYI\n";
+  return code;
+}
+
+HRESULT ZEOQDPolyAdvancedBoxGeoExt::ComputeAdvancedBox() {
+  _Result = ZEOQDPolyMakeTopologyBox(*_Inputs.topology, _Configuration.Get()).box;
+  return _Result ? S_OK : E_FAIL;
 }
 
 // For developers; the result doesn't depend on it.
@@ -137,7 +147,7 @@ unsigned char ZEOQDPolyAdvancedBoxGeoExt::ValidateOutputExt(ZEOKVXStream& stream
   ZEOUnicodeString text;
   const bool isSame =
       Compare_AdvancedBox_Type_Volume(*reference, *_Result, _PolyFactory.GetTolerance(), scale, &text) >= 0;
-  report << "ZEOQDPolyAdvancedBoxGeoExt" << (isSame ? " : OK" : " : ERROR") << "\n" << text << "\n";
+  report << GetExtClassName() << (isSame ? " : OK" : " : ERROR") << "\n" << text << "\n";
   return isSame;
 }
 

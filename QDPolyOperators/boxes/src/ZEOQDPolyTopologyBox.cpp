@@ -139,6 +139,7 @@ class TopologyBoxMaker {
   ZEOListPtrZEOBody _WorkingBodies;  // to be measured
 };
 
+// From a corner and its three neighbours.
 ZEOBody* CreateCuboidBody(ZEOGeoFactory& factory, ZEOSoftwareConfiguration* configuration, const ZEOMathOBB& box) {
   ZEOListValZEOMathPoint corners;
   if (box.GetCorners(corners) < 0) return nullptr;

@@ -120,7 +120,7 @@ class MeshJoiner {
       for (int k = 1; loop && k <= loop->GetNbEdges(); ++k) {
         short side = 1;
         const ZEOEdge& edge = *loop->GetEdge(k, &side);
-        const std::vector<int>& points = GetEdgePoints(edge);
+        const std::vector<int>& points = RetrieveEdgePointInMesh(edge);
         const std::vector<int> onFace = GetVerticesOnFace(edge, face, side);
         if (points.empty() || onFace.size() != points.size()) {
           ZEOKVXOutput::GetOut() << "ZEOQDPolyMeshFromBodyConverterImpl FAILED in RetrieveEdgePointInMesh. Id Face: "
@@ -146,7 +146,7 @@ class MeshJoiner {
   }
 
   // Made once for all faces around the edge; empty without polyline.
-  const std::vector<int>& GetEdgePoints(const ZEOEdge& edge) {
+  const std::vector<int>& RetrieveEdgePointInMesh(const ZEOEdge& edge) {
     int number = 0;
     if (_EdgeNumbers.Locate(&edge, number)) return _EdgePoints[number];
     _EdgeNumbers.Insert(&edge, static_cast<int>(_EdgePoints.size()));

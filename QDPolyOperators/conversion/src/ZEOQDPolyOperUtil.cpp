@@ -24,7 +24,8 @@ ZEOBody* ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(ZEOGeoFactory* factory, Z
 }
 
 ZEOBody* ZEOQDPolyOperUtil::ConvertPolyBodyToExactBody(ZEOGeoFactory* factory, ZEOTopData& topData, ZEOBody* body,
-                                                       ZEOKVXJournal::Type journalType, ZEOListPtrZEOGeometry* created) {
+                                                       ZEOKVXJournal::Type journalType,
+                                                       ZEOListPtrZEOGeometry* created) {
   if (created) created->RemoveAll();
   ZEOQDPolySubOperator converter(
       topData, [&](ZEOTopData* own) { return ZEOCreateConverterPolyToExactBody(factory, own, body); });
@@ -39,7 +40,7 @@ ZEOGeoPolyBody* ZEOQDPolyOperUtil::ConvertBodyToGeoPolyBody(ZEOBody* body, ZEOGe
   if (!body) return nullptr;
   const std::unique_ptr<ZEOConvertBodyToGeoPolyBody> converter(
       ZEOCreateConvertBodyToGeoPolyBody(factory ? factory : body->GetContainer(), configuration));
-  return converter->ConvertBody(body, nullptr, 0);
+  return converter ? converter->ConvertBody(body, nullptr, 0) : nullptr;
 }
 
 ZEOGeoPolyBody* ZEOQDPolyOperUtil::ConvertPolyBodyToGeoPolyBody(ZEOPolyBody* body, ZEOGeoFactory* factory,

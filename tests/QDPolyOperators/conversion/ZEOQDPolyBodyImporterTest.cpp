@@ -11,6 +11,7 @@
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyBoundingEdgesCreator.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOPolyhedralObjects/ZEOPolyPartitionFromMap.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
@@ -116,7 +117,8 @@ TEST(ZEOQDPolyBodyImporter, FailureLeavesNothingBehind) {
   volume->AddDomain(*MakeBody(factory, MakeCube(2), Kind::Skin)->GetDomain(1), 2);
   const Forced unchecked(ZEOQDPolyVariables::NOZEOPolyBodyCheckerInZEOBodyImporter, "1");
   const int nbObjects = factory->GetNbObjects();
-  const auto importer = CreateImporter(factory, *Adapt(*cube));
+  const ZEORef<ZEOPolyBody> polyBody = Adapt(*cube);
+  const auto importer = CreateImporter(factory, *polyBody);
   ZEOUnicodeString trace;
   ZEOKVXOutput::Redirect(&trace);
   ZEOBody* result = nullptr;
@@ -125,6 +127,34 @@ TEST(ZEOQDPolyBodyImporter, FailureLeavesNothingBehind) {
   EXPECT_EQ(result, nullptr);
   EXPECT_THAT(trace.CStr(), HasSubstr("unexpected closed group of FULL faces for PolyVolume(Tag="));
   EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+
+  // A run that may not fail goes on with the shells, and finds two volumes between them.
+  Patient patient;
+  ZEOQDPolyBodyPrivateImporter keeping(*polyBody, *ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr, &patient,
+                                       0);
+  ASSERT_EQ(keeping.Run(result), S_OK);
+  EXPECT_EQ(result->GetDomain(1)->GetNbCells(), 2);
+}
+
+// Legs that meet at the origin, all made towards it. A wire goes on only where there is no choice.
+TEST(ZEOQDPolyBodyImporter, WiresEndAtBranches) {
+  for (const int nbLegs : {2, 3}) {
+    const ZEORef polyBody(ZEOPolyBody::NewNative(0));
+    ZEOPolyVertex* centre = Poly::MakeVertex(polyBody.Get(), {0, 0, 0});
+    for (int k = 0; k < nbLegs; ++k) {
+      const ZEOMathPoint tip(1, k, 0);
+      const ZEORef line(ZEOPolyCreatePolyLine(ZEOListValZEOMathPoint{tip, {0, 0, 0}}));
+      polyBody->MakeEdge(line.Get(), Poly::MakeVertex(polyBody.Get(), tip), centre);
+    }
+    Factory factory;
+    const auto importer = CreateImporter(factory, *polyBody);
+    ZEOBody* body = nullptr;
+    ASSERT_EQ(importer->Run(body), S_OK);
+    EXPECT_EQ(importer->GetNbImportedWires(), nbLegs == 2 ? 1 : 3);
+    short ofSecond = 0;
+    importer->GetImage(*polyBody->GetEdge(2))->GetOrientationInBody(*body, ofSecond);
+    EXPECT_EQ(ofSecond, nbLegs == 2 ? -1 : 1);
+  }
 }
 
 // The newest levels want one heavy face divided. As long as that cannot be done, nothing else is given in its place.

@@ -9,6 +9,7 @@
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "conversion/ZEOQDPolyBodyPrivateAdapter.h"
 #include "conversion/ZEOQDPolyBodyPrivateImporter.h"
@@ -80,6 +81,21 @@ TEST(ZEOQDPolyImportSmartBehavior, OffersOnlyWhatIsComplete) {
     }
     EXPECT_EQ(nbOffered, test.nbOffered);
   }
+}
+
+// A new vertex must not get into the face of an operand.
+TEST(ZEOQDPolyImportSmartBehavior, OffersNoFaceThatGainedACell) {
+  Factory factory;
+  const Cells sphere(MakeBody(factory, MakeSphere(1, 4, 4)));
+  ZEOPolyFace& polyFace = *sphere.polyBody->GetFace(1);
+  ZEOQDPolyImportSmartBehavior behavior({});
+  behavior.AssociatePolyCellsToExistingCells(sphere.polyCells, sphere.cells, sphere.orientations, {});
+  EXPECT_TRUE(behavior.RetrieveUntouchedCellToReuse(polyFace));
+
+  const ZEORef point(ZEOPolySurfaceVertex::New(polyFace.GetSurface()->GetMesh(), 1));
+  sphere.polyBody->MakeFaceVertex(&polyFace, point.Get());
+  behavior.AssociatePolyCellsToExistingCells(sphere.polyCells, sphere.cells, sphere.orientations, {});
+  EXPECT_FALSE(behavior.RetrieveUntouchedCellToReuse(polyFace));
 }
 
 namespace {
