@@ -44,7 +44,8 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
     for (auto& own : operand) own->flat.inside = true;
     mesh.reset();
   }
-  const bool isShortened = Shorten(*mesh, regions, options.GetEffectiveTolerance());
+  const bool isShortened =
+      Shorten(*mesh, regions, options.GetEffectiveTolerance(), options.GetQDTolerance().GetResolution());
   const bool isFlipped = FlipFlat(*mesh, regions);
   if (Straighten(*mesh, regions) || isFlipped || isShortened) Renew(*mesh, regions);
   MarkCells();

@@ -144,11 +144,12 @@ bool DoCancel(const std::vector<Source>& sources, std::span<const Operand> opera
 
 // Pairs of the first element with some vertices and another one with the same, sorted. Each element writes its number
 // into a hash table, where the lowest one of all equal elements stays.
-RawVector<std::pair<int, int>> FindEqualElements(const Band& band) {
+RawVector<std::pair<int, int>> FindEqualElements(const Band& band, std::span<const Operand> operands) {
+  const bool isAnyInside = std::ranges::any_of(operands, &Operand::inside);
   const RawVector<int> candidates = Select(band.element.size(), LongBlock, [&](int i) {
     const auto& v = band.element[i].vertex;
-    const bool isShared = band.shared[v[0]] && (v[1] < 0 || band.shared[v[1]]) && (v[2] < 0 || band.shared[v[2]]);
-    return (isShared || band.element[i].changed) && !IsDegenerate(band.element[i]);
+    const bool isShared = band.shared[v[0]] || (v[1] >= 0 && band.shared[v[1]]) || (v[2] >= 0 && band.shared[v[2]]);
+    return (isShared || isAnyInside || band.element[i].changed) && !IsDegenerate(band.element[i]);
   });
   RawVector<int> table = Tabulate(std::bit_ceil(2 * candidates.size()), LongBlock, [](int) { return -1; });
   const RawVector<std::size_t> slotOf = Tabulate(candidates.size(), 4 * ShortBlock, [&](int k) {
@@ -174,7 +175,7 @@ RawVector<std::pair<int, int>> FindEqualElements(const Band& band) {
 
 void MergeEqualElements(Band& band, std::span<const Operand> operands, const SheetJoiner& joinSheets) {
   RawVector<Element>& elements = band.element;
-  const RawVector<std::pair<int, int>> equal = FindEqualElements(band);
+  const RawVector<std::pair<int, int>> equal = FindEqualElements(band, operands);
   RawVector<unsigned char> dropped =
       Tabulate(elements.size(), LongBlock, [&](int i) -> unsigned char { return IsDegenerate(elements[i]); });
   std::vector<Source> sources;

@@ -149,7 +149,7 @@ struct Band {
   RawVector<PointName> name;
   RawVector<Real3> fine;              // rounded places in steps of the grid, right to 2^-11
   std::vector<int> mergedInto;        // of all vertices: itself, or the vertex that took its place
-  std::vector<unsigned char> shared;  // of all vertices: of several operands, or made, or moved. Only between such can
+  std::vector<unsigned char> shared;  // of all vertices: of several operands, or made, or moved. Only at such can
                                       // elements become equal
   std::vector<int> operand;           // lowest one that has the vertex; without those of the cut
   std::vector<int> source;            // number among all vertices of all operands, -1 for a new or moved one

@@ -381,41 +381,40 @@ void BodyBuilder::MakeVolumes() {
   }
 }
 
-// Faces that hang together over edges, on the side of one volume. Side 2 * face is in front, the next behind. Where a
-// volume touches itself along an edge, closed skins only touch.
+// The closed skins of each volume, as sets of sides: side 2 * face is in front, the next behind. A skin goes on where
+// the volume uses an edge twice. Where it touches itself, skins that are closed by themselves don't count; what is
+// still open after that closes as a whole. Only counting decides: angles tell nothing between thin layers.
 UnionFind BodyBuilder::FindSkins(const std::vector<std::array<int, 2>>& volumeOf) const {
-  struct Sector {
-    int edge, volume, first, second;  // the sides of two neighbours around the edge that look at each other
+  struct SideUse {
+    int edge, volume, side, sense;
   };
+  std::vector<SideUse> open;
+  for (int i = 0; i < static_cast<int>(_edge.size()); ++i)
+    for (const BarUse& use : GetKeptUses(_core.bar[_edgeBar[_edge[i].bar].record])) {
+      const int face = GetFace(use);
+      for (int side = 0; side < 2; ++side)
+        if (const int volume = volumeOf[face][side]; volume != 0 && volume != volumeOf[face][1 - side])
+          open.push_back({i, volume, 2 * face + side, RunsReversed(use) == side ? 1 : -1});
+    }
+  std::ranges::stable_sort(open, {}, [](const SideUse& use) { return std::pair(use.edge, use.volume); });
+
   UnionFind skins(2 * static_cast<int>(_face.size()));
-  std::vector<Sector> touching, around;
-  for (int i = 0; i < static_cast<int>(_edge.size()); ++i) {
-    const std::vector<BarUse> uses = _core.SortAroundBar(GetKeptUses(_core.bar[_edgeBar[_edge[i].bar].record]));
-    around.clear();
-    for (std::size_t k = 0; k < uses.size(); ++k) {
-      const BarUse &one = uses[k], &two = uses[(k + 1) % uses.size()];
-      const int first = 2 * GetFace(one) + RunsReversed(one), second = 2 * GetFace(two) + !RunsReversed(two);
-      around.push_back({i, volumeOf[first / 2][first % 2], first, second});
+  for (bool isStuck = false; !open.empty();) {
+    std::map<std::pair<int, int>, int> balance;  // by edge and skin
+    std::vector<SideUse> touching;
+    for (auto first = open.begin(), last = first; first != open.end(); first = last) {
+      while (last != open.end() && last->edge == first->edge && last->volume == first->volume) ++last;
+      for (const SideUse& use : std::span(first, last))
+        isStuck || last - first == 2 ? skins.Join(first->side, use.side) : touching.push_back(use);
     }
-    for (const Sector& sector : around) {
-      if (std::ranges::count(around, sector.volume, &Sector::volume) == 1)
-        skins.Join(sector.first, sector.second);
-      else if (sector.volume != 0)
-        touching.push_back(sector);
-    }
+    for (const SideUse& use : touching) balance[{use.edge, skins.Find(use.side)}] += use.sense;
+    std::set<int> openSkins;
+    for (const auto& [place, sum] : balance)
+      if (sum != 0) openSkins.insert(place.second);
+    std::erase_if(touching, [&](const SideUse& use) { return !openSkins.contains(skins.Find(use.side)); });
+    isStuck = touching.size() == open.size();
+    open = std::move(touching);
   }
-  std::map<std::pair<int, int>, int> balance;  // by edge and skin
-  for (const Sector& sector : touching) {
-    ++balance[{sector.edge, skins.Find(sector.first)}];
-    --balance[{sector.edge, skins.Find(sector.second)}];
-  }
-  std::set<int> open;
-  for (const auto& [place, count] : balance)
-    if (count != 0) open.insert(place.second);
-  std::erase_if(touching, [&](const Sector& sector) {
-    return !open.contains(skins.Find(sector.first)) || !open.contains(skins.Find(sector.second));
-  });
-  for (const Sector& sector : touching) skins.Join(sector.first, sector.second);
   return skins;
 }
 

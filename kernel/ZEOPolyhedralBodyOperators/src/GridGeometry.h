@@ -38,6 +38,12 @@ class Grid {
     for (int i = 0; i < 3; ++i) g[i] = std::llrint((p.GetCoord(i) - _origin.GetCoord(i)) / _step);
     return g;
   }
+  // The nearest place of the grid, also far beyond its extent; without a grid the point itself.
+  ZEOMathPoint GetNearest(const ZEOMathPoint& p) const {
+    if (_step == 0) return p;
+    const ZEOMathVector way = (p - _origin) / _step;
+    return GetPlace({std::rint(way.GetX()), std::rint(way.GetY()), std::rint(way.GetZ())});
+  }
   ZEOMathPoint GetPlace(const Real3& g) const {
     return {_origin.GetX() + g[0] * _step, _origin.GetY() + g[1] * _step, _origin.GetZ() + g[2] * _step};
   }

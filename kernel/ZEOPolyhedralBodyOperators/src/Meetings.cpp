@@ -187,10 +187,10 @@ class MeetingFinder {
     const double limit = _withContacts ? double(_reach[i]) + _reach[j] : _rounding;
     if (AreApart(a, b, limit)) return false;
     if (a.count == 2 && b.count == 2 && AreBarsCrossing(a, b, meeting)) return true;
-    if (IsCrossing(GetDepth(Extend(i, a), Extend(j, b)), meeting)) return true;
-    if (!_withContacts) return false;
-
     const Depth depth = GetDepth(a, b);
+    const bool doTouch = std::min(depth.across, depth.inPlanes) >= -_rounding;
+    if (doTouch && IsCrossing(GetDepth(Extend(i, a), Extend(j, b)), meeting)) return true;
+    if (!_withContacts) return false;
     if (a.HasPlane() && b.HasPlane() && depth.inPlanes > _resolution && AreParallel(a.GetNormal(), b.GetNormal()))
       return Set(meeting, ZEOPolyMeeting::Overlap, std::fabs(depth.across) <= _rounding ? 0 : depth.across, a, b);
     const double distance = GetDistance(a, b);
@@ -236,7 +236,21 @@ class MeetingFinder {
     meeting.kind = kind;
     meeting.depth = depth * _step;
     meeting.isAlike = a.HasPlane() && b.HasPlane() && a.GetNormal() * b.GetNormal() > 0;
+    meeting.isLayered = kind == ZEOPolyMeeting::Overlap && depth == 0 && meeting.isAlike && HasOppositeLayer(a, b);
     return true;
+  }
+  bool HasOppositeLayer(const Corners& a, const Corners& b) const {
+    Box box;
+    for (const ZEOMathPoint& corner : a.at)
+      for (int axis = 0; axis < 3; ++axis)
+        box.Add(axis, corner.GetCoord(axis) - _resolution, corner.GetCoord(axis) + _resolution);
+    const ZEOMathVector normal = a.GetNormal();
+    return _tree.Find(box, [&](int element) {
+      const Corners layer = GetCorners(element);
+      if (!layer.HasPlane() || layer.GetNormal() * normal >= 0 || !AreParallel(layer.GetNormal(), normal)) return false;
+      const auto isCovering = [&](const Depth& depth) { return depth.across > -_resolution && depth.inPlanes > 0; };
+      return isCovering(GetDepth(layer, a)) && isCovering(GetDepth(layer, b));
+    });
   }
 
   // Squares of the sines up to which triangles count as parallel, and a surface as flat at a bar.

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cmath>
+#include <functional>
 
 #include "BoxTree.h"
 #include "Pieces.h"
@@ -168,7 +169,8 @@ class RegionFinder {
   struct Hit {
     double height, error;
     int triangle;
-    bool isUp;  // the front is its upper side
+    bool isUp;            // the front is its upper side
+    bool isClear = true;  // its place among the others is known
   };
 
   // From one place of each part a ray goes up to the next part, or out of all.
@@ -220,30 +222,57 @@ class RegionFinder {
   // Neighbours along a ray see one region, the last one the unbounded space. Does nothing when the ray grazes
   // something.
   void ShootUp(int start, std::size_t attempt) {
-    const auto corner = SeeCorners(_mesh.GetVertices(start));
+    const std::array<int, 3> vertex = _mesh.GetVertices(start);
+    const auto corner = _mesh.GetCorners(vertex);
     const double second = 0.2 + 0.3 * double(Mix(attempt) % 997) / 997,
                  third = 0.2 + 0.25 * double(Mix(attempt + 7) % 991) / 991;
-    const ZEOMathPoint origin = corner[0] + second * (corner[1] - corner[0]) + third * (corner[2] - corner[0]);
+    // On the grid, where heights in the band can be compared exactly.
+    const ZEOMathPoint place =
+        _mesh.band.grid.GetNearest(corner[0] + second * (corner[1] - corner[0]) + third * (corner[2] - corner[0]));
     std::vector<Hit> hits(1);
-    if (FindHit(corner, origin, hits[0]) != 1) return;
+    if (FindHit(SeeCorners(vertex), See(place), hits[0]) != 1) return;
     hits[0].triangle = start;
-    if (!FindHits(origin, hits)) return;
-    std::sort(hits.begin() + 1, hits.end(), [](const Hit& one, const Hit& two) {
-      return std::pair(one.height, one.triangle) < std::pair(two.height, two.triangle);
-    });
-    // Hits too near to be told apart may stand in the wrong order.
-    const std::size_t count = hits.size();
-    std::vector<unsigned char> isClear(count + 1, 1);
-    for (std::size_t i = 1; i < count; ++i)
-      if (hits[i].height - hits[i - 1].height <= hits[i].error + hits[i - 1].error) isClear[i] = isClear[i - 1] = 0;
-    for (std::size_t i = 0; i < count; ++i) {
-      if (!isClear[i] || !isClear[i + 1]) continue;
-      const int below = GetPatch(hits[i].triangle), above = i + 1 < count ? GetPatch(hits[i + 1].triangle) : -1;
-      _sides.Join(hits[i].isUp ? GetFront(below) : GetBehind(below), above < 0          ? 0
-                                                                     : hits[i + 1].isUp ? GetBehind(above)
-                                                                                        : GetFront(above));
-      _places.Join(GetPlace(below), above < 0 ? 0 : GetPlace(above));
+    if (!FindHits(See(place), hits)) return;
+    SortHits(place, hits);
+    for (auto hit = std::ranges::find(hits, start, &Hit::triangle); hit != hits.end(); ++hit) {
+      const Hit* next = hit + 1 != hits.end() ? &hit[1] : nullptr;
+      if (!hit->isClear || (next && !next->isClear)) continue;
+      _sides.Join(GetSide(*hit, true), next ? GetSide(*next, false) : 0);
+      _places.Join(GetPlace(GetPatch(hit->triangle)), next ? GetPlace(GetPatch(next->triangle)) : 0);
     }
+  }
+  int GetSide(const Hit& hit, bool isUpper) const {
+    return hit.isUp == isUpper ? GetFront(GetPatch(hit.triangle)) : GetBehind(GetPatch(hit.triangle));
+  }
+
+  // From below. Hits too near to be told apart by their rounded heights are ordered exactly, which only the band can.
+  void SortHits(const ZEOMathPoint& place, std::vector<Hit>& hits) const {
+    std::ranges::sort(hits, {}, [](const Hit& hit) { return std::pair(hit.height - hit.error, hit.triangle); });
+    for (auto first = hits.begin(), last = first; first != hits.end(); first = last) {
+      double top = first->height;
+      for (; last != hits.end() && last->height - last->error <= top; ++last)
+        top = std::max(top, last->height + last->error);
+      if (last - first == 1) continue;
+      const auto isLower = [&](const Hit& one, const Hit& two) { return IsLower(one.triangle, two.triangle, place); };
+      bool isClear = std::all_of(first, last, [&](const Hit& hit) { return _mesh.IsInBand(hit.triangle); });
+      if (isClear) std::sort(first, last, isLower);
+      isClear = isClear && std::adjacent_find(first, last, std::not_fn(isLower)) == last;
+      for (Hit& hit : std::span(first, last)) hit.isClear = isClear;
+    }
+  }
+
+  // Exact: whether the ray through a place meets the plane of one triangle of the band before that of the other.
+  bool IsLower(int one, int two, const ZEOMathPoint& place) const {
+    const Band& band = _mesh.band;
+    const auto getHeight = [&](int triangle) {  // as a fraction
+      const int plane = _mesh.GetElement(triangle).plane;
+      const Normal normal = band.GetNormal(plane);
+      const Int128 distance = Dot(normal, band.place[band.plane[plane][0]] - band.grid.Round(place));
+      return normal[_up] > 0 ? std::pair(distance, normal[_up]) : std::pair(-distance, -normal[_up]);
+    };
+    const auto [a, b] = getHeight(one);
+    const auto [c, d] = getHeight(two);
+    return SignOfSum({{{a, d}, {-c, b}, {0, 0}}}) < 0;
   }
 
   // 1 when the vertical line through the point meets the triangle, 0 when it passes it, -1 in doubt.
@@ -277,7 +306,7 @@ class RegionFinder {
       if (triangle == own.triangle || top < own.height - own.error) return true;
       Hit hit;
       const int found = FindHit(corner, point, hit);
-      if (found == 1 && hit.height > own.height - own.error) {
+      if (found == 1 && hit.height + hit.error > own.height - own.error) {
         hit.triangle = triangle;
         list.push_back(hit);
       }
@@ -287,7 +316,7 @@ class RegionFinder {
       Box line;
       line.Add((_up + 1) % 3, point.GetX(), point.GetX());
       line.Add((_up + 2) % 3, point.GetY(), point.GetY());
-      line.Add(_up, own.height, INFINITY);
+      line.Add(_up, own.height - own.error, INFINITY);
       return !_tree.Find(
           line, [&](int i) { return !test(_treeTriangle[i], SeeCorners(_mesh.GetVertices(_treeTriangle[i])), hits); });
     }

@@ -56,8 +56,9 @@ void FindPatches(Mesh& mesh, Regions& regions);
 void FindRegions(const Mesh& mesh, Regions& regions);
 
 // Step 5: bars below the length vanish when one of their ends is new; the newer end goes to the older one. Triangles
-// that fall together become one, and the layers between them are gone.
-bool Shorten(Mesh& mesh, Regions& regions, double length);
+// that fall together become one, and the layers between them are gone. A bar stays where elements would else pass
+// through each other by anything like the resolution.
+bool Shorten(Mesh& mesh, Regions& regions, double length, double resolution);
 // Flat triangles inside surfaces go, by other bars between the same vertices.
 bool FlipFlat(Mesh& mesh, const Regions& regions);
 // Points of the cut on straight stretches between flat pieces vanish too.

@@ -1,3 +1,4 @@
+#include "Crossings.h"
 #include "Regions.h"
 
 namespace Arrangement {
@@ -15,6 +16,9 @@ struct ShortBar {
 bool IsNew(const Band& band, int vertex) {
   return vertex >= static_cast<int>(band.source.size()) || band.source[vertex] < 0;
 }
+bool IsNewer(const Band& band, int one, int two) {
+  return std::pair(IsNew(band, one), one) > std::pair(IsNew(band, two), two);
+}
 
 RawVector<ShortBar> FindShortBars(const Band& band, double length) {
   auto all = Collect<ShortBar>(band.element.size(), 4 * ShortBlock, [&](int i, std::vector<ShortBar>& bars) {
@@ -22,7 +26,7 @@ RawVector<ShortBar> FindShortBars(const Band& band, double length) {
     for (int k = 0; k < element.GetNbCorners(); ++k) {
       int older = element.vertex[k], newer = element.vertex[(k + 1) % 3];
       if (newer < 0) continue;
-      if (std::pair(IsNew(band, older), older) > std::pair(IsNew(band, newer), newer)) std::swap(older, newer);
+      if (IsNewer(band, older, newer)) std::swap(older, newer);
       if (!IsNew(band, newer)) continue;
       const Real3 way = band.GetPlace(newer) - band.GetPlace(older);
       if (const double square = Dot(way, way); square < length * length) bars.push_back({square, newer, older});
@@ -73,19 +77,100 @@ class PatchMerger {
   Regions& _regions;
 };
 
-// Joins the ends of short bars, the newer one to the older, but leaves the vertices that must stay.
-void JoinEnds(Band& band, std::span<const ShortBar> bars, double length, const std::vector<unsigned char>& mustStay) {
-  for (const ShortBar& bar : bars) {
-    int older = band.Find(bar.older), newer = band.Find(bar.newer);
-    if (std::pair(IsNew(band, older), older) > std::pair(IsNew(band, newer), newer)) std::swap(older, newer);
-    const Real3 way = band.GetPlace(newer) - band.GetPlace(older);
-    if (older == newer || !IsNew(band, newer) || mustStay[older] || mustStay[newer] || Dot(way, way) >= length * length)
-      continue;
-    band.mergedInto[newer] = older;
-    band.shared[older] = 1;
+// Joins the ends of short bars. Where that does harm it starts anew, and lets the vertices there go less far.
+class Shortener {
+ public:
+  Shortener(Mesh& mesh, Regions& regions, RawVector<ShortBar> bars, double length, double resolution)
+      : _mesh(mesh),
+        _band(mesh.band),
+        _regions(regions),
+        _bars(std::move(bars)),
+        _length(length),
+        _resolution(resolution),
+        _harmless(0.125 * resolution / _band.grid.GetStep()),
+        _reach(_band.GetNbVertices(), 2 * length) {}
+
+  void Run() {
+    const RawVector<Element> elements = Copy(_band.element);
+    const std::vector<int> mergedInto = _band.mergedInto;
+    const std::size_t nbPatches = _regions.patch.size(), nbSheets = _regions.patchOf.size();
+    for (;;) {
+      JoinEnds();
+      MergeElements();
+      AvoidCrossings();
+      if (!HoldBack()) return;
+      _band.element = elements;
+      _band.mergedInto = mergedInto;
+      _regions.patch.resize(nbPatches);
+      _regions.patchOf.resize(nbSheets);
+    }
   }
-  RenameVertices(band);
-}
+
+ private:
+  // The newer end goes to the older one, with all that went there before.
+  void JoinEnds() {
+    _way.assign(_reach.size(), 0);
+    _limit = _reach;
+    for (const ShortBar& bar : _bars) {
+      int older = _band.Find(bar.older), newer = _band.Find(bar.newer);
+      if (IsNewer(_band, older, newer)) std::swap(older, newer);
+      const Real3 step = _band.GetPlace(newer) - _band.GetPlace(older);
+      const double length = std::sqrt(Dot(step, step)), way = std::max(_way[older], _way[newer] + length);
+      const double limit = std::min(_limit[older], _limit[newer]);
+      if (older == newer || !IsNew(_band, newer) || length >= _length || way >= limit) continue;
+      _band.mergedInto[newer] = older;
+      _band.shared[older] = 1;
+      _way[older] = way;
+      _limit[older] = limit;
+    }
+    RenameVertices(_band);
+  }
+
+  void MergeElements() {
+    PatchMerger merger(_regions);
+    MergeEqualElements(_band, _mesh.operands,
+                       [&](const Element& element, const std::vector<SheetSide>& sides, int& sheet) {
+                         const PatchMerger::Outcome outcome = merger.Join(sides, sheet);
+                         if (outcome == PatchMerger::SeveralWalls)
+                           for (int vertex : element.vertex) Limit(vertex, _way[vertex] / 2);
+                         return outcome != PatchMerger::Nothing;
+                       });
+  }
+  void Limit(int vertex, double limit) { _limit[vertex] = std::min(_limit[vertex], limit); }
+
+  // Elements pass through each other by no more than their corners moved.
+  void AvoidCrossings() {
+    const auto hasMoved = [&](int vertex) { return vertex >= 0 && _way[vertex] >= _harmless; };
+    const RawVector<int> moved = Select(_band.element.size(), LongBlock,
+                                        [&](int i) { return std::ranges::any_of(_band.element[i].vertex, hasMoved); });
+    for (int element : FindCrossingElements(_mesh, moved, _resolution / 2))
+      for (int vertex : _band.element[element].vertex)
+        if (hasMoved(vertex)) Limit(vertex, _harmless);
+  }
+
+  // Hands the limits that were passed on to the vertices that passed them. Whether there were any.
+  bool HoldBack() {
+    bool isAny = false;
+    for (const ShortBar& bar : _bars)
+      for (int vertex : {bar.newer, bar.older})
+        if (const int target = _band.Find(vertex); target != vertex || _way[target] > 0)
+          if (_way[target] >= _limit[target]) {
+            _reach[vertex] = _limit[target];
+            isAny = true;
+          }
+    return isAny;
+  }
+
+  Mesh& _mesh;
+  Band& _band;
+  Regions& _regions;
+  const RawVector<ShortBar> _bars;  // the shortest first
+  const double _length, _resolution;
+  const double _harmless;      // a way too short to make a crossing that counts
+  std::vector<double> _reach;  // by vertex: it goes less far than this
+  // By vertex, of all that went there: the longest way, and the least reach.
+  std::vector<double> _way, _limit;
+};
 
 }  // namespace
 
@@ -126,34 +211,11 @@ void RenameEdgeBars(const Mesh& mesh, Regions& regions) {
   if (isAny) SortBars(regions.edgeBar);
 }
 
-bool Shorten(Mesh& mesh, Regions& regions, double length) {
-  Band& band = mesh.band;
-  length /= band.grid.GetStep();
-  const RawVector<ShortBar> bars = FindShortBars(band, length);
+bool Shorten(Mesh& mesh, Regions& regions, double length, double resolution) {
+  length /= mesh.band.grid.GetStep();
+  RawVector<ShortBar> bars = FindShortBars(mesh.band, length);
   if (bars.empty()) return false;
-  const RawVector<Element> elements = Copy(band.element);
-  const std::vector<int> mergedInto = band.mergedInto;
-  const std::size_t nbPatches = regions.patch.size(), nbSheets = regions.patchOf.size();
-  std::vector<unsigned char> mustStay(band.GetNbVertices());
-  for (bool isClean = false; !isClean;) {
-    JoinEnds(band, bars, length, mustStay);
-    isClean = true;
-    PatchMerger merger(regions);
-    MergeEqualElements(band, mesh.operands,
-                       [&](const Element& element, const std::vector<SheetSide>& sides, int& sheet) {
-                         const PatchMerger::Outcome outcome = merger.Join(sides, sheet);
-                         if (outcome == PatchMerger::SeveralWalls) {
-                           isClean = false;
-                           for (int vertex : element.vertex) mustStay[vertex] = 1;
-                         }
-                         return outcome != PatchMerger::Nothing;
-                       });
-    if (isClean) break;
-    band.element = elements;
-    band.mergedInto = mergedInto;
-    regions.patch.resize(nbPatches);
-    regions.patchOf.resize(nbSheets);
-  }
+  Shortener(mesh, regions, std::move(bars), length, resolution).Run();
   RenameEdgeBars(mesh, regions);
   return true;
 }

@@ -1,0 +1,63 @@
+#include "Crossings.h"
+
+#include "BoxTree.h"
+#include "Meetings.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+
+namespace Arrangement {
+
+namespace {
+
+Box GetBox(const Band& band, const Element& element) {
+  Box box;
+  for (int k = 0; k < element.GetNbCorners(); ++k) {
+    const Real3 place = band.GetPlace(element.vertex[k]);
+    for (int axis = 0; axis < 3; ++axis) box.Add(axis, place[axis], place[axis]);
+  }
+  return box;
+}
+
+// The elements whose boxes meet those of the suspects; triangles stand in front.
+RawVector<int> GetSurroundings(const Band& band, std::span<const int> suspects) {
+  std::vector<Box> boxes;
+  for (int element : suspects) boxes.push_back(GetBox(band, band.element[element]));
+  BoxTree tree;
+  tree.Build(boxes, {});
+  RawVector<int> near = Select(band.element.size(), 4 * ShortBlock, [&](int i) {
+    return tree.Find(GetBox(band, band.element[i]), [](int) { return true; });
+  });
+  std::ranges::stable_partition(near, [&](int i) { return band.element[i].GetNbCorners() == 3; });
+  return near;
+}
+
+// As the checks want them, with only the vertices that they use.
+Checks::Elements GetElements(const Mesh& mesh, std::span<const int> numbers) {
+  Checks::Elements elements;
+  elements.first = {0, static_cast<int>(numbers.size())};
+  std::vector<int> numberOf(mesh.band.GetNbVertices(), -1);
+  for (int i : numbers)
+    for (int& vertex : elements.vertex.emplace_back(mesh.band.element[i].vertex)) {
+      if (vertex < 0) continue;
+      if (numberOf[vertex] < 0) {
+        numberOf[vertex] = static_cast<int>(elements.position.size());
+        elements.position.push_back(mesh.GetPosition(mesh.GetBandVertex(vertex)));
+      }
+      vertex = numberOf[vertex];
+    }
+  return elements;
+}
+
+}  // namespace
+
+std::vector<int> FindCrossingElements(const Mesh& mesh, std::span<const int> suspects, double depth) {
+  if (suspects.empty()) return {};
+  const RawVector<int> near = GetSurroundings(mesh.band, suspects);
+  std::vector<Checks::Meeting> meetings;
+  Checks::FindMeetings(GetElements(mesh, near), ZEOTolerance(depth), Checks::Search::Crossings, meetings);
+  std::vector<int> crossing;
+  for (const Checks::Meeting& meeting : meetings)
+    for (int element : meeting.element) crossing.push_back(near[element]);
+  return crossing;
+}
+
+}  // namespace Arrangement

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <vector>
+
+#include "Mesh.h"
+
+namespace Arrangement {
+
+// Looks around some elements of the band for those that pass through each other by more than the depth, and gives them.
+std::vector<int> FindCrossingElements(const Mesh& mesh, std::span<const int> suspects, double depth);
+
+}  // namespace Arrangement
