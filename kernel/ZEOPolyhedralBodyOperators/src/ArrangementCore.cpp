@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "CutSides.h"
 #include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
@@ -39,7 +40,7 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
     regions = {};
     FindPatches(*mesh, regions);
     FindRegions(*mesh, regions);
-    if (regions.isConsistent || isLast) break;
+    if ((FindRegionSources() && regions.isConsistent) || isLast) break;
     // An operand crosses itself: once more, with all of them met by themselves.
     for (auto& own : operand) own->flat.inside = true;
     mesh.reset();
@@ -64,6 +65,7 @@ HRESULT ZEOPolyArrangement::Core::JoinBorders(bool alsoInside) {
   regions = {};
   FindPatches(*mesh, regions);
   TakeOverVolumes();
+  FindRegionSources();
   MarkCells();
   ListBars();
   hasRegions = true;
@@ -101,8 +103,8 @@ void ZEOPolyArrangement::Core::TakeOverVolumes() {
     patch.region = {0, 0};
     Arrangement::Source only;
     for (const auto& source : mesh->GetSources(patch.triangle, only)) {
-      const auto& own = *operand[source.operand];
-      const auto& volume = own.face[flat[source.operand].GetCell(source.triangle)].volume;
+      const Operand& own = flat[source.operand];
+      const auto& volume = own.cell[own.GetCell(source.triangle)].volume;
       for (int side = 0; side < 2; ++side)
         if (volume[side] != 0) patch.region[source.sign > 0 ? side : 1 - side] = first[source.operand] + volume[side];
     }
@@ -347,48 +349,50 @@ std::vector<int> ZEOPolyArrangement::Core::GetPatchesAtVertex(int vertex) const 
   return patches;
 }
 
-const std::vector<ZEOPolyArrangement::Sources>& ZEOPolyArrangement::Core::GetRegionSources() const {
-  if (_regionSources.empty()) FindRegionSources(_regionSources);
-  return _regionSources;
-}
-
-// Through each face of an operand one enters or leaves the volumes that it bounds.
-void ZEOPolyArrangement::Core::FindRegionSources(std::vector<Sources>& sources) const {
-  sources.resize(regions.nbRegions);
+// Through each face of an operand one enters or leaves the volumes that it bounds. Shortening takes the triangles of
+// thin regions away, so this comes before it. False when two ways to a region disagree: winding numbers miss that at
+// walls.
+bool ZEOPolyArrangement::Core::FindRegionSources() {
+  _regionSources.assign(regions.nbRegions, {});
   std::vector<std::vector<int>> patchesOf(regions.nbRegions);
   for (std::size_t i = 0; i < regions.patch.size(); ++i)
-    if (regions.patch[i].parts.empty() && regions.patch[i].triangle >= 0)
-      for (int region : regions.patch[i].region) patchesOf[region].push_back(static_cast<int>(i));
+    for (int region : regions.patch[i].region) patchesOf[region].push_back(static_cast<int>(i));
+  std::vector<Cover> cover(regions.nbRegions);
   std::vector<unsigned char> isKnown(regions.nbRegions);
   std::vector<int> open{0};
   isKnown[0] = 1;
+  bool doAgree = true;
   while (!open.empty()) {
     const int region = open.back();
     open.pop_back();
+    for (const auto& [volume, times] : cover[region])
+      _regionSources[region].push_back({volume.first + 1, operand[volume.first]->body->GetVolume(volume.second), 1});
     for (int number : patchesOf[region]) {
-      const bool isFront = regions.patch[number].region[0] == region;
-      const int other = regions.patch[number].region[isFront ? 1 : 0];
-      if (isKnown[other]) continue;
-      isKnown[other] = 1;
+      const Patch& patch = regions.patch[number];
+      const int side = patch.region[0] == region ? 1 : 0, other = patch.region[side];
+      Cover beyond = Pass(patch, side, cover[region]);
+      if (std::exchange(isKnown[other], 1)) {
+        doAgree &= beyond == cover[other];
+        continue;
+      }
+      cover[other] = std::move(beyond);
       open.push_back(other);
-      sources[other] = sources[region];
-      for (const Source& face : GetPatchSources(number)) Pass(face, isFront == (face.orientation > 0), sources[other]);
     }
   }
+  return doAgree;
 }
 
-// Goes through a face, from in front of it to behind or back.
-void ZEOPolyArrangement::Core::Pass(const Source& face, bool isInwards, Sources& volumes) const {
-  for (ZEOPolyFaceVolumeIterator it(face.cell->CastToFace()); !it.End(); ++it) {
-    ZEOPolyVolume* volume = it.GetVolume();
-    int orientation = 0;
-    for (ZEOPolyCellOrbit* orbit = volume->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
-      for (ZEOPolyCellOrbitFaceIterator own(orbit); !own.End(); ++own)
-        if (own.GetFace() == face.cell && orbit->GetLocation() != 3) orientation = own.GetFaceOrientation();
-    const auto known =
-        std::find_if(volumes.begin(), volumes.end(), [&](const Source& source) { return source.cell == volume; });
-    const bool isEntered = orientation != 0 && (orientation > 0) == isInwards;
-    if (isEntered && known == volumes.end()) volumes.push_back({face.operand, volume, 1});
-    if (!isEntered && orientation != 0 && known != volumes.end()) volumes.erase(known);
+// Goes through a patch to one of its sides.
+auto ZEOPolyArrangement::Core::Pass(const Patch& patch, int side, Cover cover) const -> Cover {
+  Arrangement::Source only;
+  for (const auto& source : mesh->GetSources(patch.triangle, only)) {
+    const OperandBody& own = *operand[source.operand];
+    if (own.body->GetNbVolumes() == 0) continue;
+    const auto& volume = own.flat.cell[own.flat.GetCell(source.triangle)].volume;
+    const int entered = source.sign > 0 ? side : 1 - side;
+    ++cover[{source.operand, volume[entered]}];
+    --cover[{source.operand, volume[1 - entered]}];
   }
+  std::erase_if(cover, [](const auto& entry) { return entry.first.second == 0 || entry.second == 0; });
+  return cover;
 }

@@ -60,7 +60,7 @@ struct ZEOPolyArrangement::Core {
   Sources GetBarSources(const BarRecord& record) const;
   Sources GetVertexSources(int vertex) const;
   // By region: the operands' volumes that hold it.
-  const std::vector<Sources>& GetRegionSources() const;
+  const std::vector<Sources>& GetRegionSources() const { return _regionSources; }
   // Each once, in order.
   std::vector<int> GetPatchesAtVertex(int vertex) const;
 
@@ -97,15 +97,16 @@ struct ZEOPolyArrangement::Core {
   void MarkCells();
   void ListBars();
   std::vector<int> GetBarsAtVertex(int vertex) const;
-  void FindRegionSources(std::vector<Sources>& sources) const;
-  void Pass(const Source& face, bool isInwards, Sources& volumes) const;
+  bool FindRegionSources();
+  using Cover = std::map<std::pair<int, int>, int>;  // by operand and volume: how often it covers a region
+  Cover Pass(const Arrangement::Patch& patch, int side, Cover cover) const;
 
   bool HasCrossings() const;
 
+  std::vector<Sources> _regionSources;
   // Made when asked for.
   mutable std::optional<bool> _hasCrossings;
   mutable std::unique_ptr<Measures> _measures;
-  mutable std::vector<Sources> _regionSources;
   mutable Arrangement::RawVector<std::pair<int, int>> _barAt;  // higher vertex and bar
   mutable std::optional<Arrangement::ElementsAtVertices> _elementsAt;
   mutable std::map<std::pair<int, int>, std::unique_ptr<Arrangement::CutSides>> _sides;

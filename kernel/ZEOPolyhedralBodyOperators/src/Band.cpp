@@ -126,20 +126,21 @@ bool IsDegenerate(const Element& element) {
   return (v[1] >= 0 && v[0] == v[1]) || (v[2] >= 0 && (v[0] == v[2] || v[1] == v[2]));
 }
 
-// Only what bounds matter can cancel.
+// Only what bounds volumes can cancel: each must be entered as often as it is left.
 bool DoCancel(const std::vector<Source>& sources, std::span<const Operand> operands) {
-  for (std::size_t i = 0; i < sources.size();) {
-    const int number = sources[i].operand;
-    const Operand& operand = operands[number];
+  const auto getVolumes = [&](const Source& source) {
+    const Operand& operand = operands[source.operand];
+    const auto [front, behind] = operand.cell[operand.GetCell(source.triangle)].volume;
+    return source.sign > 0 ? std::pair(front, behind) : std::pair(behind, front);
+  };
+  return std::ranges::all_of(sources, [&](const Source& source) {
+    const auto [volume, beyond] = getVolumes(source);
     int sum = 0;
-    for (; i < sources.size() && sources[i].operand == number; ++i) {
-      const int step = operand.cell[operand.GetCell(sources[i].triangle)].step;
-      if (step == 0) return false;
-      sum += step * sources[i].sign;
-    }
-    if (sum != 0) return false;
-  }
-  return true;
+    for (const Source& other : sources)
+      if (const auto [front, behind] = getVolumes(other); other.operand == source.operand)
+        sum += (front == volume) - (behind == volume);
+    return volume != beyond && sum == 0;
+  });
 }
 
 // Pairs of the first element with some vertices and another one with the same, sorted. Each element writes its number

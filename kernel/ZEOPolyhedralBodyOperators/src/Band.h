@@ -21,7 +21,11 @@ struct Operand {
   // Triangles, bars or points that follow each other.
   struct Cell {
     int begin;
-    signed char step = 1;  // matter lies behind the triangles: 1, in front: -1, on no side or on both: 0
+    // The volumes in front and behind, by their numbers in the body; 0 none. A solid without volumes counts as one.
+    std::array<int, 2> volume{0, 0};
+
+    // Matter lies behind the triangles: 1, in front: -1, on no side or on both: 0.
+    int GetStep() const { return (volume[1] != 0) - (volume[0] != 0); }
   };
 
   const ZEOMathPoint* position = nullptr;      // by vertex number, 0 … nbVertices - 1

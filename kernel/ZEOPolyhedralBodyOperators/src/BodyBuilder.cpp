@@ -20,6 +20,7 @@ HRESULT BodyBuilder::Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer
   ListStretches();
   JoinFaces();
   MakeEdges();
+  SeparateOpposedFaces();
   ChooseVertices();
   if (_face.empty() && _edge.empty() && _vertex.empty()) return S_FALSE;
   CountTriangles();
@@ -78,6 +79,7 @@ void BodyBuilder::SetPiece(int number) {
   const auto getVolumes = [&](const std::array<int, 2>& region, int sign) {
     return std::array{_volumeOf[region[sign > 0 ? 0 : 1]], _volumeOf[region[sign > 0 ? 1 : 0]]};
   };
+  bool isLayer = false;  // one that vanished, with the same on both sides of it
   if (patch.parts.empty()) {
     piece.volume = getVolumes(patch.region, 1);
   } else {
@@ -96,13 +98,15 @@ void BodyBuilder::SetPiece(int number) {
         behind.erase(same);
     }
     if (!behind.empty()) piece.volume[1] = behind[0];
+    isLayer = behind.empty() && std::ranges::min(front) != std::ranges::max(front);
+    if (isLayer) piece.volume = {0, 0};
   }
   if (piece.volume[0] != piece.volume[1]) {
     piece.sense = piece.volume[1] == 0 ? -1 : 1;
   } else {
     const short answer = _rule.KeepPatch(_arrangement, number + 1);
     piece.isTwoSided = answer == 2;
-    piece.sense = piece.isTwoSided ? 1 : answer;
+    piece.sense = piece.isTwoSided ? !isLayer : answer;
   }
   if (piece.sense < 0) std::swap(piece.volume[0], piece.volume[1]);
 }
@@ -405,6 +409,22 @@ BodyBuilder::EdgeCopy BodyBuilder::FindCopy(const Edge& edge, int operand) const
     if (std::equal(vertex.rbegin(), vertex.rend(), edge.vertex.begin(), isSame)) return {mark.operand, mark.edge, -1};
   }
   return {};
+}
+
+// Two faces that bound no volume, meet alone and are wound against each other cannot be one shell. They only touch:
+// each gets an edge of its own.
+void BodyBuilder::SeparateOpposedFaces() {
+  const auto boundsVolume = [&](const BarUse& use) { return GetPiece(use).volume[0] != GetPiece(use).volume[1]; };
+  for (std::size_t i = 0, count = _edge.size(); i < count; ++i) {
+    const std::vector<BarUse> uses = GetKeptUses(_core.bar[_edgeBar[_edge[i].bar].record]);
+    if (uses.size() != 2 || RunsReversed(uses[0]) != RunsReversed(uses[1]) || std::ranges::any_of(uses, boundsVolume) ||
+        GetFace(uses[0]) == GetFace(uses[1]))
+      continue;
+    _edge[i].copy = {};
+    _edge[i].onlyFace = GetFace(uses[0]);
+    _edge.push_back(_edge[i]);
+    _edge.back().onlyFace = GetFace(uses[1]);
+  }
 }
 
 void BodyBuilder::ChooseVertices() {

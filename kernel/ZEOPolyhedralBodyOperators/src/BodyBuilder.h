@@ -53,7 +53,8 @@ class BodyBuilder {
     bool isReversed;          // runs that bar from b to a
     Sources sources;
     ZEOPolyEdge* cell = nullptr;
-    EdgeCopy copy;  // of the first operand that has it
+    EdgeCopy copy;      // of the first operand that has it
+    int onlyFace = -1;  // when another face has an edge of its own in the same place
   };
   // An edge along a face.
   struct EdgeUse {
@@ -72,6 +73,12 @@ class BodyBuilder {
     int operand = -1, face = -1, orientation = 1;  // the operand's face whose mesh it takes over
     bool isUnedited = false;
   };
+  // Sides of faces that bound a volume together: side 2 * face is in front, the next behind.
+  struct Skin {
+    enum Location { Outer = 1, Inner = 2, Full = 3 } location;
+    std::vector<int> sides;
+    double size = 0;  // positive when it faces out; known only where there are several
+  };
 
   void ChooseMatter();
   void ChoosePatches();
@@ -89,6 +96,7 @@ class BodyBuilder {
   EdgeCopy FindCopy(const Edge& edge, int operand) const;
   void AddWholeEdge(int bar);
   std::vector<int> GetVertices(const ZEOPolyArrangement::Core::BarMark& whole) const;
+  void SeparateOpposedFaces();
   void ChooseVertices();
 
   void ListStretches();
@@ -110,9 +118,10 @@ class BodyBuilder {
   void AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh);
   void MakeVolumes();
   UnionFind FindSkins(const std::vector<std::array<int, 2>>& volumeOf) const;
-  std::vector<std::vector<int>> SeparateSkins(const std::vector<int>& sides, UnionFind& skins,
-                                              const std::map<int, double>& size) const;
-  double GetSignedVolume(const Face& face) const;
+  std::vector<Skin> GetSkins(const std::vector<int>& sides, UnionFind& skins,
+                             const std::vector<std::array<int, 2>>& volumeOf) const;
+  std::vector<std::vector<int>> SeparateSkins(const std::vector<Skin>& skins) const;
+  double GetSignedVolume(const Skin& skin) const;
   void SetType();
 
   void Report(ZEOPolyBodyNaryObserver& observer) const;

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "BodyBuilder.h"
+#include "MeshMeasure.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
@@ -154,6 +155,8 @@ std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
     const int count = static_cast<int>(uses.size());
     if (bar.isInside) {
       all.push_back({GetFace(uses[0]), i, EdgeUse::Inside});
+    } else if (_edge[i].onlyFace >= 0) {
+      all.push_back({_edge[i].onlyFace, i, EdgeUse::Border});
     } else if (count < 3) {
       for (const BarUse& use : uses) all.push_back({GetFace(use), i, EdgeUse::Border});
     } else {
@@ -313,7 +316,7 @@ void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMe
     const Edge& edge = _edge[use.edge];
     ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(&mesh));
     EdgeCopy copy = edge.copy;
-    if (face.operand >= 0 && copy.operand != face.operand) copy = FindCopy(edge, face.operand);
+    if (face.operand >= 0 && copy.operand != face.operand && edge.onlyFace < 0) copy = FindCopy(edge, face.operand);
     const bool isOwn = face.operand >= 0 && copy.edge >= 0;
     const auto known = isOwn ? sourceLine.find(_core.operand[copy.operand]->edge[copy.edge].edge) : sourceLine.end();
     if (known != sourceLine.end()) {
@@ -359,29 +362,49 @@ void BodyBuilder::MakeVolumes() {
   for (int i = 0; i < static_cast<int>(_face.size()); ++i)
     for (int side = 0; side < 2; ++side) sidesOf[volumeOf[i][side]].push_back(2 * i + side);
   for (int v = 1; v <= _nbVolumes; ++v) {
-    const std::vector<int>& sides = sidesOf[v];
-    if (sides.empty()) continue;
-    std::map<int, double> size;  // of each skin, positive when it faces out
-    for (int side : sides) size[skins.Find(side)] = 0;
-    if (size.size() > 1)
-      for (int side : sides) size[skins.Find(side)] += (side % 2 == 1 ? 1 : -1) * GetSignedVolume(_face[side / 2]);
-    for (const std::vector<int>& part : SeparateSkins(sides, skins, size)) {
+    const std::vector<Skin> own = GetSkins(sidesOf[v], skins, volumeOf);
+    for (const std::vector<int>& part : SeparateSkins(own)) {
       ZEOPolyVolume* volume = _result->MakeVolume();
       _volume.push_back({volume, v});
-      for (int side : part) {
-        const auto& both = volumeOf[side / 2];
-        if (both[0] == both[1]) {
-          if (side % 2 == 1) _result->VolumeAddFace(volume, _face[side / 2].cell, 0, 3);
-        } else {
-          const bool isOuter = size.size() == 1 || size[skins.Find(side)] > 0;
-          _result->VolumeAddFace(volume, _face[side / 2].cell, side % 2 == 1 ? 1 : -1, isOuter ? 1 : 2);
+      for (const int number : part)
+        for (const int side : own[number].sides) {
+          const Skin::Location location = own[number].location;
+          _result->VolumeAddFace(volume, _face[side / 2].cell,
+                                 location == Skin::Full ? 0
+                                 : side % 2 == 1        ? 1
+                                                        : -1,
+                                 location);
         }
-      }
     }
   }
 }
 
-// The closed skins of each volume, as sets of sides: side 2 * face is in front, the next behind. A skin goes on where
+// Those of one volume. A face with the volume on both sides is a skin by itself.
+std::vector<BodyBuilder::Skin> BodyBuilder::GetSkins(const std::vector<int>& sides, UnionFind& skins,
+                                                     const std::vector<std::array<int, 2>>& volumeOf) const {
+  std::vector<Skin> closed, full;
+  std::map<int, std::size_t> numberOf;
+  for (const int side : sides) {
+    if (const auto& both = volumeOf[side / 2]; both[0] == both[1]) {
+      if (side % 2 == 1) full.push_back({Skin::Full, {side}});
+      continue;
+    }
+    const auto [entry, isNew] = numberOf.try_emplace(skins.Find(side), closed.size());
+    if (isNew) closed.push_back({Skin::Outer, {}});
+    closed[entry->second].sides.push_back(side);
+  }
+  if (closed.size() > 1) {
+    for (Skin& skin : closed) {
+      skin.size = GetSignedVolume(skin);
+      if (skin.size <= 0) skin.location = Skin::Inner;
+    }
+    std::ranges::max_element(closed, {}, &Skin::size)->location = Skin::Outer;
+  }
+  closed.insert(closed.end(), full.begin(), full.end());
+  return closed;
+}
+
+// The closed skins of each volume, as sets of sides. A skin goes on where
 // the volume uses an edge twice. Where it touches itself, skins that are closed by themselves don't count; what is
 // still open after that closes as a whole. Only counting decides: angles tell nothing between thin layers.
 UnionFind BodyBuilder::FindSkins(const std::vector<std::array<int, 2>>& volumeOf) const {
@@ -420,44 +443,36 @@ UnionFind BodyBuilder::FindSkins(const std::vector<std::array<int, 2>>& volumeOf
 
 // Where bars vanished, a thin volume can have fallen apart: each outer skin makes one of its own, with what lies
 // inside.
-std::vector<std::vector<int>> BodyBuilder::SeparateSkins(const std::vector<int>& sides, UnionFind& skins,
-                                                         const std::map<int, double>& size) const {
-  std::map<int, std::vector<int>> outer;  // with the sides of the volume that it makes
-  for (const auto& [skin, volume] : size)
-    if (volume > 0) outer[skin];
-  if (outer.size() < 2) return {sides};
+std::vector<std::vector<int>> BodyBuilder::SeparateSkins(const std::vector<Skin>& skins) const {
+  std::vector<std::vector<int>> parts;  // the outer skin first
+  std::vector<int> others;
+  for (int i = 0; i < static_cast<int>(skins.size()); ++i)
+    skins[i].location == Skin::Outer ? parts.push_back({i}) : others.push_back(i);
+  if (parts.size() == 1) parts[0].insert(parts[0].end(), others.begin(), others.end());
+  if (parts.size() < 2 || others.empty()) return parts;
 
   ZEOPolySkinNesting nesting(_core.options.GetEffectiveTolerance());
-  std::map<int, int> number;
-  for (const auto& [skin, volume] : size) {
-    number[skin] = nesting.AddSkin();
-    for (int side : sides)
-      if (skins.Find(side) == skin)
-        nesting.AddMesh(*_face[side / 2].cell->GetSurface()->GetMesh(), side % 2 == 1 ? 1 : -1);
+  for (const Skin& skin : skins) {
+    nesting.AddSkin();
+    for (int side : skin.sides) nesting.AddMesh(*_face[side / 2].cell->GetSurface()->GetMesh(), side % 2 == 1 ? 1 : -1);
   }
-  for (const auto& [skin, none] : size) {
-    int home = outer.contains(skin) ? skin : -1;  // the smallest outer skin around it
-    for (const auto& [other, taken] : outer)
-      if (home != skin && (home < 0 || size.at(other) < size.at(home)) &&
-          nesting.IsEnclosing({{number[other], 1}}, number[skin]) == S_OK)
-        home = other;
-    for (int side : sides)
-      if (skins.Find(side) == skin) outer[home < 0 ? outer.begin()->first : home].push_back(side);
+  // Each goes to the smallest one around it, in doubt to the largest.
+  std::ranges::stable_sort(parts, {}, [&](const std::vector<int>& part) { return skins[part[0]].size; });
+  for (const int skin : others) {
+    const auto isAround = [&](const auto& part) { return nesting.IsEnclosing({{part[0], 1}}, skin) == S_OK; };
+    std::find_if(parts.begin(), parts.end() - 1, isAround)->push_back(skin);
   }
-  std::vector<std::vector<int>> parts;
-  for (auto& [skin, own] : outer) parts.push_back(std::move(own));
   return parts;
 }
 
-double BodyBuilder::GetSignedVolume(const Face& face) const {
-  const ZEOPolyMeshView view = face.cell->GetSurface()->GetMesh()->GetView();
-  const ZEOMathPoint origin = _mesh.band.grid.GetPlace({0, 0, 0});
+// Seen from a point of its own, for it may be tiny and far from all else.
+double BodyBuilder::GetSignedVolume(const Skin& skin) const {
+  const auto getMesh = [&](int side) -> const ZEOIPolyMesh& { return *_face[side / 2].cell->GetSurface()->GetMesh(); };
+  const ZEOPolyMeshView view = getMesh(skin.sides[0]).GetView();
+  const ZEOMathPoint origin = view.position[view.GetVertices(view.GetTriangleId(0))[0]];
   double sum = 0;
-  for (int i = 0; i < view.count; ++i) {
-    const auto [a, b, c] = view.GetVertices(view.GetTriangleId(i));
-    sum += ((view.position[a] - origin) ^ (view.position[b] - origin)) * (view.position[c] - origin);
-  }
-  return sum / 6;
+  for (const int side : skin.sides) sum += (side % 2 == 1 ? 1 : -1) * Checks::MeasureMesh(getMesh(side), origin).volume;
+  return sum;
 }
 
 void BodyBuilder::SetType() {
@@ -530,14 +545,12 @@ void BodyBuilder::ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZE
 // A volume names those of the operands that hold a part of it.
 void BodyBuilder::ReportVolumes(ZEOPolyBodyNaryObserver& observer) const {
   if (_volume.empty()) return;
-  const std::vector<Sources>& sources = _core.GetRegionSources();
+  std::vector<Sources> sources(_nbVolumes + 1);
+  for (std::size_t region = 0; region < _volumeOf.size(); ++region)
+    std::ranges::copy(_core.GetRegionSources()[region], std::back_inserter(sources[_volumeOf[region]]));
+  for (Sources& list : sources) std::ranges::stable_sort(list, {}, &ZEOPolyArrangement::Source::operand);
   for (const auto& [volume, number] : _volume) {
-    ZEOPolyBodyOperandCellIterator iterator;
-    for (int k = 1; k <= _arrangement.GetNbOperands(); ++k)
-      for (std::size_t region = 0; region < sources.size(); ++region)
-        for (const auto& source : sources[region])
-          if (_volumeOf[region] == number && source.operand == k)
-            iterator.Append(k, &_arrangement.GetOperand(k), source.cell, source.orientation);
+    ZEOPolyBodyOperandCellIterator iterator = MakeIterator(_arrangement, sources[number]);
     observer.EndVolume(volume, &iterator);
   }
 }

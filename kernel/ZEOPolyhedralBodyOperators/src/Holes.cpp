@@ -43,7 +43,7 @@ class HoleFiller {
     const Operand& flat = _operand.flat;
     for (int i = 0; i < flat.nbTriangles; ++i) {
       const auto& corner = flat.corner[i];
-      const int cell = flat.GetCell(i), step = flat.cell[cell].step;
+      const int cell = flat.GetCell(i), step = flat.cell[cell].GetStep();
       for (int k = 0; k < 3 && corner[2] >= 0 && step != 0; ++k) {
         const int from = corner[k], to = corner[(k + 1) % 3];
         uses.push_back({Bar(from, to), from < to ? step : -step, cell});
@@ -106,8 +106,8 @@ class HoleFiller {
     for (const auto& [a, b, c] : triangles) mesh->AddTriangle(a + 1, b + 1, c + 1);
     ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());
     ZEOPolyFace* face = _body.MakeFace(mesh.Get());
-    const int cell = _bar[loop[0]].cell, behind = _operand.flat.cell[cell].step > 0 ? 1 : 0;
-    if (ZEOPolyVolume* volume = _body.GetVolume(_operand.face[cell].volume[behind]))
+    const int cell = _bar[loop[0]].cell, behind = _operand.flat.cell[cell].GetStep() > 0 ? 1 : 0;
+    if (ZEOPolyVolume* volume = _body.GetVolume(_operand.flat.cell[cell].volume[behind]))
       _body.VolumeAddFace(volume, face, 1, 1);
   }
 

@@ -236,7 +236,8 @@ class MeetingFinder {
     meeting.kind = kind;
     meeting.depth = depth * _step;
     meeting.isAlike = a.HasPlane() && b.HasPlane() && a.GetNormal() * b.GetNormal() > 0;
-    meeting.isLayered = kind == ZEOPolyMeeting::Overlap && depth == 0 && meeting.isAlike && HasOppositeLayer(a, b);
+    if (kind == ZEOPolyMeeting::Overlap && depth == 0 && meeting.isAlike)
+      meeting.isInDoubt = GetDepth(a, b).inPlanes <= _resolution || HasOppositeLayer(a, b);
     return true;
   }
   bool HasOppositeLayer(const Corners& a, const Corners& b) const {

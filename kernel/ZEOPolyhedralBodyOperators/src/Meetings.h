@@ -12,8 +12,9 @@ struct Meeting {
   ZEOPolyMeeting::Kind kind;
   double depth;           // as there; 0 for an overlap in one plane
   unsigned char isAlike;  // triangles that face the same way
-  // Of an overlap in one plane: a triangle that faces the other way lies there too, as where thin layers lie flat.
-  bool isLayered = false;
+  // Of an overlap in one plane: it is no wider than the resolution, or a triangle that faces the other way lies there
+  // too, as where thin layers lie flat.
+  bool isInDoubt = false;
 };
 
 // Contacts within a part, whose elements hang together, are many and cost most: conforming triangles all touch.

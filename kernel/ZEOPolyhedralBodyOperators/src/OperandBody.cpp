@@ -47,7 +47,7 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
   for (int i = 1; i <= operand.GetNbFaces(); ++i) {
     ZEOPolyFace* own = operand.GetFace(i);
     face.push_back({own, own->GetSurface()->GetMesh()->GetView(), begin, {}});
-    flat.cell.push_back({begin, 0});
+    flat.cell.push_back({begin});
     cell.push_back(own);
     begin += face.back().view.count;
   }
@@ -82,7 +82,7 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
     flat.nbVertices = static_cast<int>(_position.size());
     flat.nbTriangles = static_cast<int>(_corner.size());
   }
-  if (flat.cell.empty()) flat.cell.push_back({0, 0});
+  if (flat.cell.empty()) flat.cell.push_back({0});
   for (const Edge& own : edge)
     if (own.vertex.size() > 1) flat.edge.emplace_back(own.vertex);
   std::sort(vertex.begin(), vertex.end());
@@ -96,19 +96,17 @@ void OperandBody::SetVolumes() {
   for (std::size_t i = 0; i < face.size(); ++i) {
     number[face[i].face] = static_cast<int>(i);
     const int orientation = face[i].face->GetRelativeOrientation();
-    if (body->GetNbVolumes() == 0) face[i].volume = {orientation <= 0, orientation >= 0};
+    if (body->GetNbVolumes() == 0) flat.cell[i].volume = {orientation <= 0, orientation >= 0};
   }
   for (int i = 1; i <= body->GetNbVolumes(); ++i)
     for (ZEOPolyCellOrbit* orbit = body->GetVolume(i)->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
       for (ZEOPolyCellOrbitFaceIterator it(orbit); !it.End(); ++it) {
-        std::array<int, 2>& volume = face[number[it.GetFace()]].volume;
+        std::array<int, 2>& volume = flat.cell[number[it.GetFace()]].volume;
         if (orbit->GetLocation() == 3)
           volume = {i, i};
         else
           volume[it.GetFaceOrientation() > 0 ? 1 : 0] = i;
       }
-  for (std::size_t i = 0; i < face.size(); ++i)
-    flat.cell[i].step = static_cast<signed char>((face[i].volume[1] != 0) - (face[i].volume[0] != 0));
 }
 
 namespace {
@@ -254,7 +252,7 @@ void OperandBody::AddFreeCells() {
     return known;
   };
   const auto begin = [&](ZEOPolyCell* own) {
-    flat.cell.push_back({static_cast<int>(_corner.size()), 0});
+    flat.cell.push_back({static_cast<int>(_corner.size())});
     cell.push_back(own);
   };
   for (Edge& own : edge) {

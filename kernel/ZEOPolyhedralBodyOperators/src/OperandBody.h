@@ -28,8 +28,6 @@ class OperandBody {
     ZEOPolyMeshView view;
     int begin;                  // its first triangle in the flat mesh; triangle i of the view stands at begin + i
     std::vector<int> vertexOf;  // flat vertex of each mesh vertex; empty: the same number
-    // The volumes in front and behind, by their numbers in the body; 0 none. A solid without volumes counts as one.
-    std::array<int, 2> volume{0, 0};
     // Flat vertex of a mesh vertex.
     int GetVertex(int meshVertex) const { return vertexOf.empty() ? meshVertex : vertexOf[meshVertex]; }
   };

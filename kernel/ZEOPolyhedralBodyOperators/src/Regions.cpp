@@ -382,7 +382,7 @@ class RegionFinder {
         for (const Source& source : _mesh.GetSources(patch.triangle, own)) {
           const Operand& operand = _mesh.operands[source.operand];
           winding[source.operand] +=
-              (isFront ? 1 : -1) * source.sign * operand.cell[operand.GetCell(source.triangle)].step;
+              (isFront ? 1 : -1) * source.sign * operand.cell[operand.GetCell(source.triangle)].GetStep();
         }
         const auto known = _regions.winding.begin() + other * count;
         if (isKnown[other]) {

@@ -229,7 +229,7 @@ class ReadinessChecker {
   // Solids also cross where they are twice: faces that lie on each other and face the same way.
   bool AreCrossing(const Meeting& meeting) const {
     if (meeting.kind == ZEOPolyMeeting::Crossing) return true;
-    if (meeting.kind != ZEOPolyMeeting::Overlap || meeting.depth != 0 || meeting.isLayered || !_isSolid) return false;
+    if (meeting.kind != ZEOPolyMeeting::Overlap || meeting.depth != 0 || meeting.isInDoubt || !_isSolid) return false;
     int sense = meeting.isAlike ? 1 : -1;
     for (const int element : meeting.element) {
       const ZEOPolyFace* face = _elements.cell[_elements.GetCell(element)]->CastToFace();
