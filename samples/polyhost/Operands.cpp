@@ -38,8 +38,7 @@ void CheckSize(const Triangles& mesh) {
         throw ObjError("the mesh reaches " + Print(corner) + ", but coordinates end at a million");
 }
 
-void CheckClosed(const Triangles& mesh) {
-  const support::Bars bars(mesh);
+void CheckClosed(const Triangles& mesh, const support::Bars& bars) {
   for (int bar = 0; bar < bars.GetCount(); ++bar) {
     const int first = bars.GetHalf(bar, 0);
     const int start = bars.StartOf(first);
@@ -50,6 +49,32 @@ void CheckClosed(const Triangles& mesh) {
     const bool isOpen = (along + against) % 2 == 1;
     throw ObjError((isOpen ? "the mesh is open from " : "polygons face opposite ways at the edge from ") + place);
   }
+}
+
+// Solids that were written wall to wall are one: a triangle and its reversed twin enclose nothing.
+void DropDoubleWalls(Triangles& mesh, const support::Bars& bars) {
+  const auto apexOf = [&](int half) { return bars.EndOf(support::Bars::NextInTriangle(half)); };
+  std::vector<bool> isDropped(mesh.corners.size());
+  for (int bar = 0; bar < bars.GetCount(); ++bar) {
+    for (int i = 1; i < bars.CountHalves(bar); ++i) {
+      for (int j = 0; j < i; ++j) {
+        const int one = bars.GetHalf(bar, i), other = bars.GetHalf(bar, j);
+        if (apexOf(one) != apexOf(other) || isDropped[one / 3] || isDropped[other / 3]) continue;
+        if (bars.StartOf(one) == bars.StartOf(other))
+          throw ObjError("a polygon is there twice at " + Print(mesh.points[apexOf(one)]));
+        isDropped[one / 3] = isDropped[other / 3] = true;
+      }
+    }
+  }
+  std::size_t nbKept = 0;
+  for (std::size_t t = 0; t < isDropped.size(); ++t) {
+    if (isDropped[t]) continue;
+    mesh.corners[nbKept] = mesh.corners[t];
+    mesh.groups[nbKept++] = mesh.groups[t];
+  }
+  if (nbKept == 0) throw ObjError("the mesh encloses nothing");
+  mesh.corners.resize(nbKept);
+  mesh.groups.resize(nbKept);
 }
 
 ZEOMathBox GetBoxOfTriangle(ZEOPolyCell& face, int triangle) {
@@ -104,7 +129,9 @@ Operand ReadOperand(const std::string& path) {
     Triangles mesh = support::ReadObjFile(path);
     if (mesh.corners.empty()) throw ObjError("there are no polygons in it");
     CheckSize(mesh);
-    CheckClosed(mesh);
+    const support::Bars bars(mesh);
+    CheckClosed(mesh, bars);
+    DropDoubleWalls(mesh, bars);
     const bool isOneGroup = std::ranges::count(mesh.groups, mesh.groups.front()) == std::ssize(mesh.groups);
     if (isOneGroup) support::GroupByCreases(mesh, 30);
     return {path, std::move(mesh)};

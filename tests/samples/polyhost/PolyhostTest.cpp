@@ -6,12 +6,14 @@
 #include <sys/wait.h>
 #include <termios.h>
 
+#include <cmath>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <memory>
+#include <numbers>
 #include <sstream>
 
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
@@ -113,6 +115,15 @@ TEST_F(Polyhost, NestedShellsAreMatterAndVoidInTurn) {
   EXPECT_THAT(Run("boolean intersection nested.obj box.obj").text, StartsWith("result: volume 304 area 624 "));
 }
 
+TEST_F(Polyhost, SolidsWrittenWallToWallAreOne) {
+  const Triangles next = MakeCube(10), turned = MakeCube(10).Turn({1, 0, 0}, std::numbers::pi / 2);
+  for (Triangles second : {next, turned}) {  // The walls are cut along the same diagonal, or along different ones.
+    for (ZEOMathPoint& p : second.points) p = {std::round(p.GetX()), std::round(p.GetY()), std::round(p.GetZ())};
+    WriteObjFile(folder / "pair.obj", MakeCube(10).Append(second.Move(10, 0, 0)));
+    EXPECT_THAT(Run("boolean removal pair.obj box.obj").text, StartsWith("result: volume 1750 "));
+  }
+}
+
 // The lid touches the box only along the rim of its opening.
 TEST_F(Polyhost, ReadsItsOwnResults) {
   WriteObjFile(folder / "pocket.obj", MakeBox({2, 2, -1}, {8, 8, 11}));
@@ -182,6 +193,8 @@ TEST_F(Polyhost, SaysWhatIsWrongWithItsInput) {
   Write("open.obj", box.substr(0, box.rfind("f ")));
   Write("damaged.obj", box + "f 1 2 99\n");
   Write("empty.obj", "# nothing\n");
+  Write("twice.obj", box + box);
+  Write("flat.obj", "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\nf 3 2 1\n");
   Write("picture.obj", "\x89PNG\r\n");
   WriteObjFile(folder / "huge.obj", MakeCube(1e7));
   Triangles crossing = MakeBox({0, 0, 0}, {10, 10, 10});
@@ -193,6 +206,8 @@ TEST_F(Polyhost, SaysWhatIsWrongWithItsInput) {
            {"boolean union box.obj damaged.obj", "damaged.obj: line 27: there is no point 99"},
            {"boolean union box.obj empty.obj", "empty.obj: there are no polygons in it"},
            {"boolean union crossing.obj box.obj", "crossing.obj: the mesh crosses itself near "},
+           {"boolean union twice.obj box.obj", "twice.obj: a polygon is there twice at "},
+           {"boolean union flat.obj box.obj", "flat.obj: the mesh encloses nothing"},
            {"boolean union picture.obj box.obj", "picture.obj: line 1: '?PNG' is no keyword"},
            {"boolean union huge.obj box.obj", "huge.obj: the mesh reaches -5000000 "},
            {"boolean union box.obj box.obj -o nowhere/result.obj", "nowhere/result.obj: cannot be written"},
