@@ -37,7 +37,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   void EnableVolumeJournalMode() { _VolumeJournalMode = true; }
   void EnableEdgeJournalMode() { _EdgeJournalMode = true; }
   void EnableVtxJournalMode() { _VtxJournalMode = true; }
-  // To be asked for before the import by who wants to know the sources of result cells.
+  // Call this before the import if the sources of result cells will be asked for.
   void EnableReverseFiliation() { _HasReverseFiliation = true; }
 
   // ---- Preparation of the operand ----
@@ -53,11 +53,12 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
                            unsigned char severalDistinctSources, unsigned char dimensionDiffers);
   // The cells of these domains of the operand stand in the result as they are.
   void AppendImageCellForIntactDomains(const ZEOListPtrZEODomain& domains);
-  // Back to the prepared operand, for another run of the algorithm.
+  // Forgets all images but keeps the followed cells, so that the algorithm can run again.
   void DetachAllImages();
 
-  // Copied polyhedral cells that nobody follows; their copies, with the result cells that the import made of them.
+  // The polyhedral cells that the algorithm copied although nobody follows them.
   const ZEOSetOfPtr& GetListOfClonedPolyCellsWithNoCell() const { return _ClonedPolyCellsWithNoCell; }
+  // Leads from the copies of those cells to the result cells that the import made of them.
   ZEOMapOfPtrToPtr& GetMapOfTransientOutputPolyCellsToCells() { return _TransientCells; }
   // Replaces the data of a key that is there.
   static void UpdateTransientMapWithZEOCell(ZEOMapOfPtrToPtr& map, const ZEOPolyCell& polyCell, ZEOCell* cell);
@@ -152,6 +153,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
                                   const NameableCells& ofOperand, ZEOMapOfPtrToPtr& createdObjects);
 
   bool IsModified(const ZEOCell& cell, unsigned char excludeSeveralDistinctSources) const;
+  bool ContradictsCopy(const ZEOCell& border) const;
   bool HasReusableVertices(const ZEOEdge& edge, unsigned char excludeSeveralDistinctSources) const;
   bool HasReusedBorder(const ZEOCell& face, const ZEOSetOfPtr& reusedEdges) const;
 

@@ -14,9 +14,11 @@ class ZEOSoftwareConfiguration;
 //   out << "  Body = " << ZEOQDPolyNameAndTag{_Body} << "\n";
 //   out << "  Both Sides = " << ZEOQDPolyTrueFalse(_BothSides) << "\n";
 
-// The title between two lines of so many dashes; the level of the configuration, with empty lines around it; both.
+// Writes the title between two lines of so many dashes.
 ZEO_OPERATORS_API void ZEOQDPolyDumpTitle(ZEOKVXOutput& out, int nbDashes, const char* title);
+// Writes the level of the configuration between two empty lines.
 ZEO_OPERATORS_API void ZEOQDPolyDumpLevel(ZEOKVXOutput& out, const ZEOSoftwareConfiguration* configuration);
+// Writes both, as most dumps begin.
 ZEO_OPERATORS_API void ZEOQDPolyDumpHeading(ZEOKVXOutput& out, int nbDashes, const char* title,
                                             const ZEOSoftwareConfiguration* configuration);
 

@@ -31,46 +31,48 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   ZEOQDPolyRecord(const ZEOQDPolyRecord&) = delete;
   ZEOQDPolyRecord& operator=(const ZEOQDPolyRecord&) = delete;
 
-  // The block around all fields that follow. Topological operators have it already; geometric ones call this first when
-  // their record has one.
+  // Opens the block around all fields that follow. For topological operators the framework does that; a geometric one
+  // calls it first when its record has such a block.
   void Header(short version = 1);
-  // Ends the header. No when the record was refused or is damaged.
+  // Closes the block. Answers no when the record was refused or is damaged.
   bool Close();
 
   bool IsReading() const { return _Reading; }
-  // When reading that of the record, which decides what it holds.
+  // While reading, this is the version of the record, which decides what fields it holds.
   short GetVersion() const { return _Version; }
   // A version that stands in the record itself. Versions outside 1 to newest are refused.
   void Version(const char* label, short newest);
 
-  // Refuses the record unless the condition holds: the operator is not made. For all values that the setters would not
-  // take, and counts above all.
+  // Refuses the record unless the condition holds: the loader then answers null. A record may be damaged, so
+  // every value that the operator's setters would not take needs such a condition.
   void Require(bool condition) { _Sound = _Sound && (condition || !_Reading); }
   bool IsSound() const { return _Sound; }
 
   template <class T>
   void Boolean(const char* label, T& value, short since = 1) {
-    Field<unsigned char>(label, value, since, &ZEOMathStream::WriteBoolean, &ZEOMathStream::ReadBoolean);
+    ConvertedField<unsigned char>(label, value, since, &ZEOMathStream::WriteBoolean, &ZEOMathStream::ReadBoolean);
   }
   template <class T>
   void UnsignedChar(const char* label, T& value, short since = 1) {
-    Field<unsigned char>(label, value, since, &ZEOMathStream::WriteUnsignedChar, &ZEOMathStream::ReadUnsignedChar);
+    ConvertedField<unsigned char>(label, value, since, &ZEOMathStream::WriteUnsignedChar,
+                                  &ZEOMathStream::ReadUnsignedChar);
   }
   template <class T>
   void Short(const char* label, T& value, short since = 1) {
-    Field<short>(label, value, since, &ZEOMathStream::WriteShort, &ZEOMathStream::ReadShort);
+    ConvertedField<short>(label, value, since, &ZEOMathStream::WriteShort, &ZEOMathStream::ReadShort);
   }
   template <class T>
   void Long(const char* label, T& value, short since = 1) {
-    Field<int>(label, value, since, &ZEOMathStream::WriteLong, &ZEOMathStream::ReadLong);
+    ConvertedField<int>(label, value, since, &ZEOMathStream::WriteLong, &ZEOMathStream::ReadLong);
   }
   template <class T>
   void UnsignedLong(const char* label, T& value, short since = 1) {
-    Field<unsigned int>(label, value, since, &ZEOMathStream::WriteUnsignedLong, &ZEOMathStream::ReadUnsignedLong);
+    ConvertedField<unsigned int>(label, value, since, &ZEOMathStream::WriteUnsignedLong,
+                                 &ZEOMathStream::ReadUnsignedLong);
   }
   template <class T>
   void Float(const char* label, T& value, short since = 1) {
-    Field<float>(label, value, since, &ZEOMathStream::WriteFloat, &ZEOMathStream::ReadFloat);
+    ConvertedField<float>(label, value, since, &ZEOMathStream::WriteFloat, &ZEOMathStream::ReadFloat);
   }
   void Double(const char* label, double& value, short since = 1);
   void Text(const char* label, ZEOUnicodeString& value, short since = 1);
@@ -93,8 +95,8 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
     return isGiven;
   }
 
-  // A number of items. Negative ones are refused, and those above the limit; without one that is the number of fields
-  // left: for a loop that reads at least one field an item.
+  // A number of items. It is refused when it is negative or above the limit. The default limit is the number of fields
+  // that are left, which suits a loop that reads at least one field for each item.
   void Count(const char* label, int& count, int limit = FieldsLeft, short since = 1);
   static constexpr int FieldsLeft = -1;
   // Lists whose length stands in a Long before; without entries there is no field. Another length is refused.
@@ -120,15 +122,16 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   double GetScaleRatio() const { return _ScaleRatio; }
 
  private:
-  template <class Stored, class T>
-  void Field(const char* label, T& value, short since, HRESULT (ZEOMathStream::*write)(const char*, Stored),
-             HRESULT (ZEOMathStream::*read)(const char*, Stored&)) {
+  // Writes or reads the value with these operations of the stream. Answers whether it was read.
+  template <class T, class Write, class Read>
+  bool Field(const char* label, T& value, short since, Write write, Read read) {
+    if (!_Reading) (_Stream.*write)(label, value);
+    return _Reading && Reads(since) && (_Stream.*read)(label, value) == S_OK;
+  }
+  template <class Stored, class T, class Write, class Read>
+  void ConvertedField(const char* label, T& value, short since, Write write, Read read) {
     Stored stored = static_cast<Stored>(value);
-    if (!_Reading) {
-      (_Stream.*write)(label, stored);
-    } else if (Reads(since) && (_Stream.*read)(label, stored) == S_OK) {
-      value = static_cast<T>(stored);
-    }
+    if (Field(label, stored, since, write, read)) value = static_cast<T>(stored);
   }
   bool Reads(short since) const { return _Sound && _Version >= since; }
   void SingleObject(const char* label, ZEOIKVXObject*& object, short since);

@@ -12,11 +12,11 @@ class ZEO_OPERATORS_API ZEOQDPolySubOperatorBase {
  public:
   ~ZEOQDPolySubOperatorBase();
 
-  // No when its factory refused the inputs.
+  // Whether there is an operator: its factory may have refused the inputs.
   explicit operator bool() const { return _Operator != nullptr; }
   ZEOQDPolyTopOperator& GetOperator() const { return *_Operator; }
 
-  // 0 with a result, 1 without, E_FAIL with an error, also when there is no operator.
+  // Answers 0 with a result, 1 without one, and E_FAIL with an error or when there is no operator.
   HRESULT Run();
 
   ZEOBody* GetResult() const { return _Result; }
@@ -38,8 +38,9 @@ class ZEO_OPERATORS_API ZEOQDPolySubOperatorBase {
   ZEORef<ZEOError> _Error;
 };
 
-// Another operator, run as a step: at the end of the scope it is gone, with its error and, unless that was taken, its
-// result. It is given by its top data and the call of its factory. In an implementation object:
+// Another operator that runs as one step of this one. At the end of the scope it is deleted, and its result and error
+// go with it unless they were taken. It is made from its top data and a call of its factory. In an implementation
+// object:
 //
 //   ZEOQDPolySubOperator close(MakeChildTopData(), [&](ZEOTopData* topData) {
 //     return ZEOCreatePolyBodyClose(&_PolyFactory, topData, shell);

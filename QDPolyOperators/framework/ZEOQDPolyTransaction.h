@@ -6,7 +6,8 @@ class ZEOQDPolyOperGeoExt;
 class ZEOQDPolyOperTopExt;
 
 // Traces time, objects and memory of a run or of a step in it, from its construction to its end. Silent unless
-// `ZEOQDPolyVars::qdpolyperf` is on. Lives on the stack; what an inner one takes to write counts for none around it.
+// `ZEOQDPolyVars::qdpolyperf` is on. It lives on the stack. The time that it takes to write its lines is kept out of
+// the times of the transactions around it.
 class ZEOQDPolyTransaction {
  public:
   explicit ZEOQDPolyTransaction(ZEOQDPolyOperTopExt& run);
@@ -22,7 +23,7 @@ class ZEOQDPolyTransaction {
   void Start();
   void End();
   void WriteMemoryInUse();
-  // Of all transactions around this one.
+  // Stop and restart the timers of all transactions around this one.
   void PauseEnclosing();
   void ResumeEnclosing();
 

@@ -1,5 +1,5 @@
-// The configuration variables of the operators, each under its own name: once a line, below the part that asks for it
-// first. Included wherever the table is needed, with ZEO_INTEGER, ZEO_TEXT, ZEO_REAL and ZEO_RAW defined.
+// The configuration variables of the operators, each under its own name. A variable that several modules read stands
+// with the first of them. This file is included wherever the table is needed, with ZEO_INTEGER, ZEO_TEXT, ZEO_REAL and ZEO_RAW defined.
 
 // Framework
 ZEO_INTEGER(ZEOQDPolyOper_AuthorizeDeltaMesh)

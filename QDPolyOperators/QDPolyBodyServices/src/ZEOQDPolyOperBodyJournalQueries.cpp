@@ -113,12 +113,21 @@ bool ZEOQDPolyOperBodyJournal::IsModified(const ZEOCell& cell, unsigned char exc
   return journal && !journal->GetClonedPolyCell(orientation, excludeSeveralDistinctSources);
 }
 
-// Both say when the algorithm contradicts itself: it copied a cell, but not what bounds it.
+// An algorithm that copies a cell must copy what bounds it; otherwise that is worth a warning. Nothing is wrong when
+// the bounding cell is common to several operands, because such a copy is told to the first of them only.
+bool ZEOQDPolyOperBodyJournal::ContradictsCopy(const ZEOCell& border) const {
+  if (!IsModified(border, 0)) return false;
+  ZEORawCollPV images, ownImages;
+  GetPolyOperCellJournal(border)->GetImagePolyCells(images, 1, 0);
+  GetPolyOperCellJournal(border)->GetImagePolyCells(ownImages, 1, 1);
+  return images.Size() != 1 || ownImages.Size() == 1;
+}
+
 bool ZEOQDPolyOperBodyJournal::HasReusableVertices(const ZEOEdge& edge,
                                                    unsigned char excludeSeveralDistinctSources) const {
   for (const ZEOVertex* vertex : {edge.GetStartVertex(), edge.GetEndVertex()}) {
     if (!vertex || !IsModified(*vertex, excludeSeveralDistinctSources)) continue;
-    if (IsModified(*vertex, 0)) {
+    if (ContradictsCopy(*vertex)) {
       ZEOKVXOutput::GetOut() << " ZEOQDPolyOperBodyJournal::RetrieveUntouchedCellsToReuse"
                              << " WARNING : Ignore inconsistent declaration of untouched Cell for "
                              << edge.GetTypeName() << "(T" << edge.GetTag() << ")"
@@ -135,7 +144,7 @@ bool ZEOQDPolyOperBodyJournal::HasReusedBorder(const ZEOCell& face, const ZEOSet
     const ZEODomain& loop = *face.GetDomain(rank);
     for (int cell = 1; cell <= loop.GetNbCells(); ++cell) {
       if (reusedEdges.Contains(loop.GetCell(cell))) continue;
-      if (IsModified(*loop.GetCell(cell), 0)) {
+      if (ContradictsCopy(*loop.GetCell(cell))) {
         ZEOKVXOutput::GetOut() << " WARNING : Ignore inconsistent declaration of untouched face (T" << face.GetTag()
                                << ")\n";
       }

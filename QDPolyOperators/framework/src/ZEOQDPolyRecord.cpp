@@ -37,51 +37,33 @@ void ZEOQDPolyRecord::Version(const char* label, short newest) {
 }
 
 void ZEOQDPolyRecord::Double(const char* label, double& value, short since) {
-  if (!_Reading) {
-    _Stream.WriteDouble(label, value);
-  } else if (Reads(since)) {
-    _Stream.ReadDouble(label, value);
-  }
+  Field(label, value, since, &ZEOMathStream::WriteDouble, &ZEOMathStream::ReadDouble);
 }
 
 void ZEOQDPolyRecord::Text(const char* label, ZEOUnicodeString& value, short since) {
-  if (!_Reading) {
-    _Stream.WriteText(label, value);
-  } else if (Reads(since)) {
-    _Stream.ReadText(label, value);
-  }
+  Field(label, value, since, &ZEOMathStream::WriteText, &ZEOMathStream::ReadText);
 }
 
 void ZEOQDPolyRecord::Length(const char* label, double& value, short since) {
-  if (!_Reading) {
-    _Stream.WriteDouble(label, value);
-  } else if (Reads(since) && _Stream.ReadDouble(label, value) == S_OK) {
+  if (Field(label, value, since, &ZEOMathStream::WriteDouble, &ZEOMathStream::ReadDouble)) {
     value *= _ScaleRatio;
   }
 }
 
 void ZEOQDPolyRecord::Point(const char* label, ZEOMathPoint& value, short since) {
-  if (!_Reading) {
-    _Stream.WritePoint(label, value);
-  } else if (Reads(since) && _Stream.ReadPoint(label, value) == S_OK) {
+  if (Field(label, value, since, &ZEOMathStream::WritePoint, &ZEOMathStream::ReadPoint)) {
     value = _ScaleRatio * value;
   }
 }
 
 void ZEOQDPolyRecord::Plane(const char* label, ZEOMathPlane& value, short since) {
-  if (!_Reading) {
-    _Stream.WritePlane(label, value);
-  } else if (Reads(since) && _Stream.ReadPlane(label, value) == S_OK) {
+  if (Field(label, value, since, &ZEOMathStream::WritePlane, &ZEOMathStream::ReadPlane)) {
     value.SetOrigin(_ScaleRatio * value.GetOrigin());
   }
 }
 
 void ZEOQDPolyRecord::Vector(const char* label, ZEOMathVector& value, short since) {
-  if (!_Reading) {
-    _Stream.WriteVector(label, value);
-  } else if (Reads(since)) {
-    _Stream.ReadVector(label, value);
-  }
+  Field(label, value, since, &ZEOMathStream::WriteVector, &ZEOMathStream::ReadVector);
 }
 
 void ZEOQDPolyRecord::Direction(const char* label, ZEOMathDirection& value, short since) {

@@ -1,7 +1,10 @@
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 
 #include "ZEOGeometricObjects/ZEOCrvParam.h"
+#include "ZEOGeometricObjects/ZEOKVXStream.h"
 #include "support/OperatorTest.h"
+
+extern "C" ZEOKVXOperator* ZEOLoadPolyBoundary(ZEOKVXStream& stream, short level, short version);
 
 namespace {
 
@@ -115,12 +118,31 @@ TEST_F(Boundary, KeepsTheShellOnTheLeft) {
   }
 }
 
+// Four border edges meet where the two triangles touch, so no chain goes on through that vertex.
+TEST_F(Boundary, OfShellsThatTouch) {
+  support::Triangles mesh = MakeFan({{3, 0, 0}, {0, 4, 0}, {-6, 0, 0}, {0, -8, 0}});
+  mesh.corners = {mesh.corners[0], mesh.corners[2]};
+  mesh.groups = {0, 1};
+  const ZEOBody* border = Run(support::MakeBody(factory, mesh, support::Kind::Skin));
+  ASSERT_TRUE(border);
+  EXPECT_THAT(LengthsOf(*border), testing::UnorderedElementsAre(12, 24));
+}
+
 TEST_F(Boundary, OfWires) {
   ZEOBody* wire = support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
   const ZEOBody* ends = Run(wire);
   ASSERT_TRUE(ends);
   EXPECT_EQ(ends->GetNbDomains(), 2);
   EXPECT_EQ(GetItems().size(), 2);
+
+  // An unknown mode is recorded as none, so the record can still be loaded.
+  const std::unique_ptr<ZEOQDPolyTopOperator> odd(
+      ZEOCreatePolyBoundaryTopOper(factory.Get(), NewTopData(), wire, nullptr, nullptr, 7));
+  ZEOKVXStream stream;
+  odd->WriteInput(stream);
+  stream.Rewind();
+  EXPECT_TRUE(std::unique_ptr<ZEOKVXOperator>(ZEOLoadPolyBoundary(stream, 1, 1)));
+
   EXPECT_FALSE(Run(support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 0, 0}})));
   EXPECT_EQ(code, S_FALSE);
 }

@@ -194,4 +194,6 @@ TEST_F(BodyJournal, UnfollowedCopiesAreRemembered) {
   EXPECT_EQ(journal->GetListOfClonedPolyCellsWithNoCell().Size(), 1);
   EXPECT_TRUE(journal->GetListOfClonedPolyCellsWithNoCell().Contains(&(*operand)[faces[1]]));
   EXPECT_EQ(journal->GetMapOfTransientOutputPolyCellsToCells().Size(), 1);
+  journal->DetachAllImages();
+  EXPECT_EQ(journal->GetMapOfTransientOutputPolyCellsToCells().Size(), 0) << "cells of a result that is gone";
 }
