@@ -304,14 +304,11 @@ void BodyBuilder::NumberCopy(const Face& face) {
 void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh) {
   // On a seam the two sides of a copied face have vertices of their own.
   std::multimap<const ZEOPolyEdge*, const ZEOPolySurfaceVertexLine*> sourceLine;
-  int nbSourceUses = 0;
   if (face.operand >= 0)
     for (ZEOPolyFaceCellIterator it(_core.operand[face.operand]->face[face.face].face); !it.End(); ++it)
-      if (it.GetEdge()) {
-        sourceLine.emplace(it.GetEdge(), it.GetSurfaceVertexLine());
-        ++nbSourceUses;
-      }
-  face.isUnedited = face.operand >= 0 && nbSourceUses == static_cast<int>(uses.size());
+      if (it.GetEdge()) sourceLine.emplace(it.GetEdge(), it.GetSurfaceVertexLine());
+  face.isUnedited = face.operand >= 0;
+  int lastEdge = -1;
   for (const EdgeUse& use : uses) {
     const Edge& edge = _edge[use.edge];
     ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(&mesh));
@@ -325,10 +322,12 @@ void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMe
         line->Append(known->second->GetVertexId(copy.orientation > 0 ? rank : count + 1 - rank));
       sourceLine.erase(known);
     } else {
-      face.isUnedited = false;
+      // Where other faces end inside this one, it uses their edge on both sides; its source may hold the edge once.
+      if (use.edge != lastEdge) face.isUnedited = false;
       if (face.operand >= 0 && _numbered.empty()) NumberCopy(face);
       for (int vertex : edge.vertex) line->Append(_meshVertex[vertex]);
     }
+    lastEdge = use.edge;
     switch (use.kind) {
       case EdgeUse::Border:
         _result->FaceAddEdge(face.cell, edge.cell, line.Get(), 0);
@@ -344,6 +343,7 @@ void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMe
         break;
     }
   }
+  if (!sourceLine.empty()) face.isUnedited = false;
 }
 
 // ---- Volumes ----

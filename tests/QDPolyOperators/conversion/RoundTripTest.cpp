@@ -349,3 +349,14 @@ TEST(RoundTrip, KeepsCellsAndOrientations) {
     ExpectRoundTrips(*body);
   }
 }
+
+// The face holds the edge once, though it lies on both sides of the walls.
+TEST(RoundTrip, FacesInWhichWallsEndStayUntouched) {
+  Factory factory;
+  const Triangles diamond = MakePrism({{2, 0, 0}, {3, 1, 0}, {2, 2, 0}, {1, 1, 0}}, 2).Move(0, 0, 2);
+  ZEOBody* divided = Combine(ZEOBoolUnion, Carve(factory, {}), diamond, true);
+  const ZEOBody* result = Combine(ZEOBoolUnion, divided, MakeCube(1).Move(2, 4, 1), true);
+  ZEOListPtrZEOCell faces;
+  divided->GetCells(faces, 2);
+  EXPECT_EQ(std::count_if(faces.begin(), faces.end(), [&](ZEOCell* face) { return !result->IsHolding(*face); }), 1);
+}
