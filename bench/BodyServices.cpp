@@ -60,9 +60,9 @@ void Import(benchmark::State& state, Triangles (*make)(std::int64_t)) {
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-void BuildNeighborhoods(benchmark::State& state) {
+void BuildNeighborhoods(benchmark::State& state, Triangles (*make)(std::int64_t)) {
   const Factory factory;
-  ZEOBody* body = MakeBody(factory, MakeFaces(state.range(0)));
+  ZEOBody* body = MakeBody(factory, make(state.range(0)));
   for (auto _ : state) {
     ZEOListPtrZEOCell cells;
     ZEORawCollPV vertices, edges;
@@ -73,12 +73,17 @@ void BuildNeighborhoods(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-void CreateBodyFromFaces(benchmark::State& state) {
+void CreateBodyFromFaces(benchmark::State& state, Triangles (*make)(std::int64_t)) {
   const Factory factory;
   const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
   ZEOListPtrZEOCell faces;
-  MakeBody(factory, MakeFaces(state.range(0)))->GetCells(faces, 2);
-  for (auto _ : state) factory->Remove(kit.CreateBodyFromListOfCells(faces));
+  MakeBody(factory, make(state.range(0)))->GetCells(faces, 2);
+  for (auto _ : state) {
+    ZEOBody* body = kit.CreateBodyFromListOfCells(faces);
+    state.PauseTiming();
+    factory->Remove(body);
+    state.ResumeTiming();
+  }
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
@@ -95,26 +100,23 @@ void Check(benchmark::State& state, Triangles (*make)(std::int64_t)) {
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-BENCHMARK_CAPTURE(Adapt, Faces, MakeFaces)->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Adapt, Triangles, MakeTriangles)
-    ->Arg(10'000)
-    ->Arg(100'000)
-    ->Arg(1'000'000)
-    ->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Import, Faces, MakeFaces)->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Import, Triangles, MakeTriangles)
-    ->Arg(10'000)
-    ->Arg(100'000)
-    ->Arg(1'000'000)
-    ->Unit(benchmark::kMillisecond);
-BENCHMARK(BuildNeighborhoods)->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(CreateBodyFromFaces)->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Check, Faces, MakeFaces)->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Check, Triangles, MakeTriangles)
-    ->Arg(10'000)
-    ->Arg(100'000)
-    ->Arg(1'000'000)
-    ->Unit(benchmark::kMillisecond);
+void UpTo50000Faces(benchmark::internal::Benchmark* sizes) {
+  sizes->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
+}
+void UpToAMillionTriangles(benchmark::internal::Benchmark* sizes) {
+  sizes->Arg(10'000)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+}
+
+BENCHMARK_CAPTURE(Adapt, Faces, MakeFaces)->Apply(UpTo50000Faces);
+BENCHMARK_CAPTURE(Adapt, Triangles, MakeTriangles)->Apply(UpToAMillionTriangles);
+BENCHMARK_CAPTURE(Import, Faces, MakeFaces)->Apply(UpTo50000Faces);
+BENCHMARK_CAPTURE(Import, Triangles, MakeTriangles)->Apply(UpToAMillionTriangles);
+BENCHMARK_CAPTURE(BuildNeighborhoods, Faces, MakeFaces)->Apply(UpTo50000Faces);
+BENCHMARK_CAPTURE(BuildNeighborhoods, Triangles, MakeTriangles)->Apply(UpToAMillionTriangles);
+BENCHMARK_CAPTURE(CreateBodyFromFaces, Faces, MakeFaces)->Apply(UpTo50000Faces);
+BENCHMARK_CAPTURE(CreateBodyFromFaces, Triangles, MakeTriangles)->Apply(UpToAMillionTriangles);
+BENCHMARK_CAPTURE(Check, Faces, MakeFaces)->Apply(UpTo50000Faces);
+BENCHMARK_CAPTURE(Check, Triangles, MakeTriangles)->Apply(UpToAMillionTriangles);
 
 }  // namespace
 

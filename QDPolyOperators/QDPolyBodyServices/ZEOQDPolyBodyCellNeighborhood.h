@@ -56,7 +56,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyCellNeighborhood {
 
 class ZEO_OPERATORS_API ZEOQDPolyBodyEdgeNeighborhood : public ZEOQDPolyBodyCellNeighborhood {
  public:
-  explicit ZEOQDPolyBodyEdgeNeighborhood(ZEOEdge& edge) : _Edge(edge) {}
+  // With room for the two faces of most edges.
+  explicit ZEOQDPolyBodyEdgeNeighborhood(ZEOEdge& edge) : _Edge(edge) { _Uses.reserve(2); }
 
   // One entry for each use of the edge by a loop. Side: 1 or -1 as the loop runs through the edge, 0 when the edge lies
   // inside the face. Orientation: that of the face in its shell.
@@ -86,7 +87,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyEdgeNeighborhood : public ZEOQDPolyBodyCell
 
 class ZEO_OPERATORS_API ZEOQDPolyBodyVertexNeighborhood : public ZEOQDPolyBodyCellNeighborhood {
  public:
-  explicit ZEOQDPolyBodyVertexNeighborhood(ZEOVertex& vertex) : _Vertex(vertex) {}
+  // With room for four edges between four faces.
+  explicit ZEOQDPolyBodyVertexNeighborhood(ZEOVertex& vertex) : _Vertex(vertex) { _Uses.reserve(8); }
 
   // An end of an edge here, as part of a face or, with null, of a wire.
   void AddBoundedEdge(ZEOEdge& edge, ZEOFace* face) { _Uses.push_back({&edge, face}); }

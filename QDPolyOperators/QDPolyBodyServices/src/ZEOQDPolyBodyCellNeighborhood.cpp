@@ -4,6 +4,7 @@
 
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOFetchAhead.h"
 
 // Edges
 
@@ -142,6 +143,25 @@ class Builder {
   Builder(ZEORawCollPV& vertices, ZEORawCollPV& edges, ZEOMapOfPtrToPtr& vertexMap, ZEOMapOfPtrToPtr& edgeMap)
       : _vertices(vertices), _edges(edges), _vertexMap(vertexMap), _edgeMap(edgeMap) {}
 
+  // Also appends its cells to the lists.
+  void AddDomain(const ScannedDomain& scanned, ZEOListPtrZEOCell& cells, ZEORawCollint& orientations) {
+    const int first = cells.Size() + 1;
+    for (int i = 1; i <= scanned.domain->GetNbCells(); ++i) {
+      short orientation = 2;
+      cells.Append(scanned.domain->GetCell(i, &orientation));
+      orientations.Append(orientation);
+    }
+    for (int i = first; i <= cells.Size(); ++i) {
+      ZEOFetchAhead(cells, i, ZEOFetched::BordersAndTheirCells);
+      ZEOCell* cell = cells[i];
+      if (cell->IsInfinite()) continue;
+      if (auto* face = ZEOKVXCast<ZEOFace>(cell)) AddFace(*face, *scanned.domain, static_cast<short>(orientations[i]));
+      if (auto* edge = ZEOKVXCast<ZEOEdge>(cell)) AddWireEdge(*edge, scanned.volumeWithFullCells);
+      if (auto* vertex = ZEOKVXCast<ZEOVertex>(cell)) AddLoneVertex(*vertex, scanned.volumeWithFullCells);
+    }
+  }
+
+ private:
   void AddFace(ZEOFace& face, ZEODomain& shell, short orientation) {
     for (int i = 1; i <= face.GetNbDomains(); ++i) {
       const ZEODomain& bound = *face.GetDomain(i);
@@ -168,8 +188,6 @@ class Builder {
     ZEOQDPolyBodyVertexNeighborhood& around = At(vertex);
     if (volumeWithFullCells) around.SetVolumeWithFullCell(volumeWithFullCells);
   }
-
- private:
   void AddEnds(ZEOEdge& edge, ZEOFace* face) {
     for (ZEOVertex* vertex : {edge.GetStartVertex(), edge.GetEndVertex()}) {
       if (vertex) At(*vertex).AddBoundedEdge(edge, face);
@@ -216,18 +234,7 @@ HRESULT ZEOQDPolyBodyCellNeighborhood::BuildBodyCellNeighborhoods(
   const std::vector<ScannedDomain> scanned = GetDomainsToScan(topology);
   if (scanned.empty()) return E_FAIL;
   Builder builder(vertexNeighborhoods, edgeNeighborhoods, *vertexMap, *edgeMap);
-  for (const auto& [domain, volumeWithFullCells] : scanned) {
-    for (int i = 1; i <= domain->GetNbCells(); ++i) {
-      short orientation = 2;
-      ZEOCell* cell = domain->GetCell(i, &orientation);
-      cells.Append(cell);
-      orientations.Append(orientation);
-      if (cell->IsInfinite()) continue;
-      if (auto* face = ZEOKVXCast<ZEOFace>(cell)) builder.AddFace(*face, *domain, orientation);
-      if (auto* edge = ZEOKVXCast<ZEOEdge>(cell)) builder.AddWireEdge(*edge, volumeWithFullCells);
-      if (auto* vertex = ZEOKVXCast<ZEOVertex>(cell)) builder.AddLoneVertex(*vertex, volumeWithFullCells);
-    }
-  }
+  for (const ScannedDomain& entry : scanned) builder.AddDomain(entry, cells, orientations);
   return S_OK;
 }
 

@@ -9,6 +9,19 @@ namespace {
 
 constexpr int None = -1;
 
+// Numbers that fill much of their range are ticked off in it, which costs no more than reading them.
+void SortDistinct(std::vector<int>& numbers) {
+  const auto [lowest, highest] = std::ranges::minmax(numbers);
+  const std::size_t range = highest - lowest + 1;
+  if (numbers.size() < 64 || range > 16 * numbers.size()) return std::sort(numbers.begin(), numbers.end());
+  std::vector<char> isThere(range);
+  for (const int number : numbers) isThere[number - lowest] = 1;
+  numbers.clear();
+  for (int number = lowest; number <= highest; ++number) {
+    if (isThere[number - lowest]) numbers.push_back(number);
+  }
+}
+
 }  // namespace
 
 void ZEOCellGraph::AddCell(ZEOCell& cell) {
@@ -62,7 +75,7 @@ bool ZEOCellGraph::CollectGroup(int first, std::vector<int>& group, std::vector<
       }
     }
   }
-  std::sort(group.begin(), group.end());
+  SortDistinct(group);
   return fits;
 }
 

@@ -8,6 +8,7 @@
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOCellGraph.h"
+#include "ZEOTopologicalObjects/ZEOFetchAhead.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 
 namespace {
@@ -74,6 +75,7 @@ int ZEOTopToolsCreateDomains::RunOperator() {
 void ZEOTopToolsCreateDomains::PlanDomains(Plan& plan) {
   ZEOSetOfPtr known;
   for (int rank = 1; rank <= _Cells.Size(); ++rank) {
+    ZEOFetchAhead(_Cells, rank, ZEOFetched::Borders);
     if (known.Insert(_Cells[rank]) != S_OK) continue;  // A null, or a cell that is listed again.
     plan.graph.AddCell(*_Cells[rank]);
     plan.ranks.push_back(rank);

@@ -1,0 +1,44 @@
+#include "ZEOTopologicalObjects/ZEOFetchAhead.h"
+
+#include <algorithm>
+#include <array>
+
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+namespace {
+
+constexpr int CellsAtOnce = 64;
+constexpr int UsesOfABorder = 8;  // Along a longer border the processor looks ahead by itself.
+constexpr std::size_t CacheLine = 64;
+
+// Asks for the memory of an object without waiting for it. Too large a size does no harm.
+template <class T>
+void Fetch(const T* object, std::size_t size = sizeof(T)) {
+  if (!object) return;
+  const char* const bytes = reinterpret_cast<const char*>(object);
+  for (std::size_t offset = 0; offset < size; offset += CacheLine) __builtin_prefetch(bytes + offset);
+  __builtin_prefetch(bytes + size - 1);
+  asm volatile("");  // Without any effect the compiler would drop the loops that call this.
+}
+
+int CountUsesToFetch(const ZEODomain* border) { return border ? std::min(border->GetNbCells(), UsesOfABorder) : 0; }
+
+}  // namespace
+
+// Level by level: what one loop asks for has arrived when the next one reads it.
+void ZEOFetchAhead(const ZEOListPtrZEOCell& cells, int rank, ZEOFetched fetched) {
+  if (rank % CellsAtOnce != 1 || cells.Size() - rank + 1 < CellsAtOnce) return;
+  for (int k = 0; k < CellsAtOnce; ++k) Fetch(cells[rank + k]);
+  std::array<const ZEODomain*, CellsAtOnce> borders{};
+  for (int k = 0; k < CellsAtOnce; ++k) {
+    if (cells[rank + k]) borders[k] = cells[rank + k]->GetDomain(1);
+    Fetch(borders[k]);
+  }
+  for (const ZEODomain* border : borders) {
+    for (int i = 1; i <= CountUsesToFetch(border); ++i) Fetch(&border->GetUse(i));
+  }
+  if (fetched == ZEOFetched::Borders) return;
+  for (const ZEODomain* border : borders) {
+    for (int i = 1; i <= CountUsesToFetch(border); ++i) Fetch(border->GetUse(i).cell.Get(), sizeof(ZEOEdge));
+  }
+}
