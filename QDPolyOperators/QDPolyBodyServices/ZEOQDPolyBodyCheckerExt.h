@@ -37,6 +37,7 @@ class ZEOQDPolyBodyCheckerExt : public ZEOQDPolyOperGeoExt {
   const ZEOListPtrZEOQDPolyAnomaly& GetWarnings() const { return _Warnings; }
 
   int RunOperator() override;
+  bool IsAnswer(int code) const override { return code >= 0; }  // 1 tells of the body, not of the run.
   void Clear() override;
   void OptionalDefinitionOfInputs(ZEOListPtrZEOIKVXObject& objects) override;
   void OptionalDefinitionOfOutputs(ZEOListPtrZEOIKVXObject& objects) override;

@@ -20,6 +20,9 @@ class ZEO_KERNEL_API ZEOExtGeoOperator : public ZEOKVXUnknown {
   virtual void AfterRun();
   virtual const ZEOString* GetOperatorId();  // null = not known
   virtual int RunOperator() = 0;             // 0 = success
+  // Whether a run with that code came to an end, so that its outputs are recorded and compared. Only 0, unless the
+  // operator gives its answer as a code.
+  virtual bool IsAnswer(int code) const { return code == 0; }
   virtual ZEOGeoFactory* GetInputFactory() const;
   virtual unsigned char IsPolyOperator();
   virtual ZEOKVXProgressBar* GetProgressBar();

@@ -45,7 +45,7 @@ int ZEOKVXOperator::Run() {
     throw;
   }
   if (_Implementation) _Implementation->AfterRun();
-  if (code == 0) recorder.WriteOutputs();
+  if (_Implementation ? _Implementation->IsAnswer(code) : code == 0) recorder.WriteOutputs();
   return code;
 }
 

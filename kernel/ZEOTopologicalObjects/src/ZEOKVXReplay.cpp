@@ -139,7 +139,9 @@ HRESULT ZEOKVXReplayRecord(const ZEOUnicodeString& path, ZEOKVXOutput& report) {
     report << "The record cannot be read: " << path << "\n";
     return E_FAIL;
   }
-  if (!Succeeds([&] { return loaded->Run() == 0; }, report)) {
+  ZEOExtGeoOperator* implementation = loaded->GetExtensible(0);
+  const auto run = [&] { return implementation ? implementation->IsAnswer(loaded->Run()) : loaded->Run() == 0; };
+  if (!Succeeds(run, report)) {
     report << "The run fails.\n";
     return E_FAIL;
   }
@@ -156,7 +158,6 @@ HRESULT ZEOKVXReplayRecord(const ZEOUnicodeString& path, ZEOKVXOutput& report) {
   };
   const int version = replay->GetRecordVersion();
   compare(0, ZEOKVXStream::FrameworkOutputsBlock, [&](ZEOKVXStream& reference) {
-    ZEOExtGeoOperator* implementation = loaded->GetExtensible(0);
     return !implementation || implementation->ValidateTopOutputExt(reference, report, version);
   });
   compare(1, ZEOKVXStream::OutputBlock,
