@@ -28,7 +28,8 @@ class ZEOKVXTessellateParam {
     return other;
   }
 
-  // The longest chord.
+  // The longest chord of an edge or bar of a curved face. Planar faces have no inner points. This limit and the next
+  // count when they are positive.
   void SetStep(double step) { _Step = step; }
   double GetStep() const { return _Step; }
   // The largest turn from one chord to the next, in radians.
@@ -72,8 +73,8 @@ using QDTessContext = int;
 // cylinder, cone or sphere, where a side may shrink to a pole. E_FAIL and null for any other cell, and for infinite
 // ones.
 //
-// The points of an edge depend on the edge and the parameters alone, and stand bit for bit in the meshes of all its
-// faces, also in other bodies.
+// The points of an edge depend on the edge, its faces in whatever body, and the parameters alone. They stand bit for
+// bit in the meshes of all these faces.
 class ZEO_KERNEL_API ZEOKVXTessBody : public ZEOKVXUnknown {
  public:
   // Points, curves and surfaces come with a reference for the caller.

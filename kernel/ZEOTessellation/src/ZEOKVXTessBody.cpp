@@ -11,6 +11,8 @@
 #include "ZEOTessChords.h"
 #include "ZEOTessCrossing.h"
 #include "ZEOTessFace.h"
+#include "ZEOTessPlane.h"
+#include "ZEOTessRectangle.h"
 
 namespace {
 
@@ -29,7 +31,7 @@ void ForEachFace(const ZEOEdge& edge, Visit&& visit) {
 // A sag within the noise of the model would give endless chords.
 ZEOKVXTessellateParam WithSoundSag(const ZEOKVXTessellateParam& parameters, const ZEOTopology& topology) {
   const double smallest = topology.GetContainer()->GetTolerance().EpsgForLengthTest();
-  return parameters.WithSag(std::max(parameters.GetSag(), smallest));
+  return parameters.WithSag(std::max(smallest, parameters.GetSag()));
 }
 
 // The line of a polyhedral face's edge, in the direction of the edge's polyline.
@@ -61,6 +63,7 @@ class ZEOKVXTessBody::Cache {
     _Edges.clear();
     _Faces.clear();
     _Points.clear();
+    _Outlines.clear();
   }
 
   // From now on the face is meshed with these; its edges suit all their faces.
@@ -70,16 +73,18 @@ class ZEOKVXTessBody::Cache {
   ZEOSetOfPtr TakeChangedCells();
 
  private:
-  Edge MakeEdge(const ZEOEdge& edge) const;
+  Edge MakeEdge(const ZEOEdge& edge);
+  int CountChords(const ZEOTessStretch& stretch) const;
+  int MakeRoom(const ZEOTessStretch& arc, int nbChords);
   ZEOTessFaceMesh TakeOwnMesh(const ZEOFace& face) const;
   ZEOTessFaceMesh MakeMesh(const ZEOFace& face);
-  ZEOKVXTessellateParam GetParameters(const ZEOEdge& edge) const;
 
   const ZEOKVXTessellateParam _Parameters;
   std::unordered_map<const ZEOFace*, ZEOKVXTessellateParam> _OwnParameters;
   std::unordered_map<const ZEOEdge*, Edge> _Edges;
   std::unordered_map<const ZEOFace*, ZEOTessFaceMesh> _Faces;
   std::unordered_map<const ZEOVertex*, ZEORef<ZEOPolyPoint>> _Points;
+  std::unordered_map<const ZEOFace*, ZEOTessOutline> _Outlines;  // Of planar faces with arcs.
   // What was handed out before the parameters changed.
   std::unordered_map<ZEOEdge*, Edge> _FormerEdges;
   std::unordered_map<ZEOFace*, ZEOTessFaceMesh> _FormerFaces;
@@ -98,12 +103,39 @@ const ZEOKVXTessBody::Cache::Edge& ZEOKVXTessBody::Cache::GetEdge(ZEOEdge& edge)
   return entry->second;
 }
 
-ZEOKVXTessBody::Cache::Edge ZEOKVXTessBody::Cache::MakeEdge(const ZEOEdge& edge) const {
+ZEOKVXTessBody::Cache::Edge ZEOKVXTessBody::Cache::MakeEdge(const ZEOEdge& edge) {
   short orientation = 1;
   if (const ZEOGeoPolyCurve* own = edge.GetPolyCurve(&orientation)) {
     return {ZEORef<ZEOIPolyCurve>::Share(own->GetPolyCurve()), orientation};
   }
-  return {ZEORef<ZEOIPolyCurve>(ZEOTessCreatePolyLine(edge, GetParameters(edge))), 1};
+  const std::optional<ZEOTessStretch> stretch = ZEOTessStretch::Of(edge);
+  if (!stretch) return Edge();
+  const int nbChords = stretch->circle ? MakeRoom(*stretch, CountChords(*stretch)) : CountChords(*stretch);
+  return {ZEORef<ZEOIPolyCurve>(stretch->CreatePolyLine(nbChords, _Parameters.HasVertexTangents())), 1};
+}
+
+// As many as the most demanding of its faces asks for. All bodies with the edge see the same faces here.
+int ZEOKVXTessBody::Cache::CountChords(const ZEOTessStretch& stretch) const {
+  int nbChords = 0;
+  ForEachFace(*stretch.edge, [&](const ZEOFace& face) {
+    const ZEOKVXTessellateParam& ofFace = GetParameters(face);
+    const std::optional<ZEOTessRectangle> rectangle = ZEOTessRectangle::Of(face);
+    nbChords = std::max(nbChords, stretch.CountChords(rectangle ? rectangle->GetChordParameters(ofFace) : ofFace));
+  });
+  return nbChords > 0 ? nbChords : stretch.CountChords(_Parameters);
+}
+
+// Halves the chords until they leave the outlines of the arc's planar faces alone. Where another arc touches this one
+// from inside they never do: there they get as fine as makes any difference.
+int ZEOKVXTessBody::Cache::MakeRoom(const ZEOTessStretch& arc, int nbChords) {
+  const double finestSag = arc.edge->GetContainer()->GetTolerance().LargeEpsgForLengthTest();
+  const int enough = std::max(2, arc.CountChords(ZEOKVXTessellateParam(finestSag)));
+  ForEachFace(*arc.edge, [&](const ZEOFace& face) {
+    if (!ZEOKVXCast<ZEOPlane>(face.GetGeometry())) return;
+    const ZEOTessOutline& outline = _Outlines.try_emplace(&face, face).first->second;
+    while (nbChords < enough && outline.IsInTheWay(arc, nbChords)) nbChords *= 2;
+  });
+  return nbChords;
 }
 
 const ZEOTessFaceMesh& ZEOKVXTessBody::Cache::GetFace(ZEOFace& face) {
@@ -145,12 +177,11 @@ ZEOTessFaceMesh ZEOKVXTessBody::Cache::TakeOwnMesh(const ZEOFace& face) const {
 }
 
 ZEOTessFaceMesh ZEOKVXTessBody::Cache::MakeMesh(const ZEOFace& face) {
-  std::vector<ZEOTessLoop> loops;
+  std::vector<ZEOTessLoopEdge> edges;
   std::vector<const ZEOVertex*> isolatedVertices;
   for (int k = 1; k <= face.GetNbDomains(); ++k) {
     short location = 0;
     const ZEODomain& domain = *face.GetDomain(k, &location);
-    ZEOTessLoop loop;
     for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
       short inLoop = 1;
       ZEOCell* cell = domain.GetCell(rank, &inLoop);
@@ -162,32 +193,15 @@ ZEOTessFaceMesh ZEOKVXTessBody::Cache::MakeMesh(const ZEOFace& face) {
       const Edge& line = GetEdge(edge);
       if (!line.curve) return ZEOTessFaceMesh();
       const short sense = inLoop == -line.orientation ? -1 : 1;
-      loop.push_back({&edge, line.curve.Get(), line.orientation, sense, location != InsideTheFace});
+      edges.push_back({&edge, line.curve.Get(), line.orientation, sense, location != InsideTheFace});
     }
-    if (!loop.empty()) loops.push_back(std::move(loop));
   }
-  ZEOTessFaceMesh mesh;
-  ZEOTessellateFace(face, loops, isolatedVertices, GetParameters(face), mesh);
-  return mesh;
+  return ZEOTessellateFace(face, edges, isolatedVertices, GetParameters(face));
 }
 
 const ZEOKVXTessellateParam& ZEOKVXTessBody::Cache::GetParameters(const ZEOFace& face) const {
   const auto own = _OwnParameters.find(&face);
   return own != _OwnParameters.end() ? own->second : _Parameters;
-}
-
-ZEOKVXTessellateParam ZEOKVXTessBody::Cache::GetParameters(const ZEOEdge& edge) const {
-  if (_OwnParameters.empty()) return _Parameters;
-  bool isFirst = true;
-  ZEOKVXTessellateParam finest = _Parameters;
-  ForEachFace(edge, [&](const ZEOFace& face) {
-    const ZEOKVXTessellateParam& ofFace = GetParameters(face);
-    if (std::exchange(isFirst, false)) finest = ofFace;
-    finest = finest.WithSag(std::min(finest.GetSag(), ofFace.GetSag()));
-    finest.SetAngle(std::min(finest.GetAngle(), ofFace.GetAngle()));
-    finest.SetStep(std::min(finest.GetStep(), ofFace.GetStep()));
-  });
-  return finest;
 }
 
 void ZEOKVXTessBody::Cache::SetParameters(ZEOFace& face, const ZEOKVXTessellateParam& parameters) {
@@ -211,7 +225,9 @@ ZEOSetOfPtr ZEOKVXTessBody::Cache::TakeChangedCells() {
   for (auto& [edge, former] : _FormerEdges) {
     const Edge& present = GetEdge(*edge);
     const bool hasCurves = former.curve && present.curve;
-    if (!hasCurves || former.curve->GetNbVertices() != present.curve->GetNbVertices()) changed.Insert(edge);
+    if (hasCurves && former.curve->GetNbVertices() == present.curve->GetNbVertices()) continue;
+    changed.Insert(edge);
+    ForEachFace(*edge, [&](const ZEOFace& face) { changed.Insert(&face); });
   }
   for (auto& [face, former] : _FormerFaces) {
     const ZEOTessFaceMesh& present = GetFace(*face);

@@ -1,176 +1,114 @@
 #include "ZEOTessFace.h"
 
-#include "ZEOPolygonalTools/ZEOPolyOutline2D.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOQDModelInterfaces/ZEOCell.h"
-#include "ZEOTessChart.h"
-#include "ZEOTessellation/ZEOKVXTessBody.h"
+#include "ZEOTessPatch.h"
+#include "ZEOTessPlane.h"
+#include "ZEOTessRectangle.h"
 
 namespace {
 
-std::vector<ZEOMathPoint> GetPoints(const ZEOIPolyCurve& curve) {
-  std::vector<ZEOMathPoint> points(curve.GetNbVertices());
-  for (int rank = 1; rank <= curve.GetNbVertices(); ++rank) curve.GetVertexPosition(rank, points[rank - 1]);
-  return points;
-}
-
 class FaceMesher {
  public:
-  FaceMesher(const ZEOFace& face, const ZEOTessChart& chart) : _chart(chart) {
-    short onSurface = 1;
-    face.GetGeometry(&onSurface);
-    _isLeftOfLoops = onSurface != -1;
-  }
+  explicit FaceMesher(const ZEOFace& face) : _face(face) {}
 
-  bool AddLoop(const ZEOTessLoop& loop);
-  bool AddVertex(const ZEOVertex& vertex);
-  bool AddInnerSpots();
-  bool MakeMesh(bool withNormals, ZEOTessFaceMesh& mesh) const;
+  void AddEdge(const ZEOTessLoopEdge& use);
+  bool AddIsolatedVertex(const ZEOVertex& vertex);
+  bool Fill(const ZEOKVXTessellateParam& parameters);
+  ZEOTessFaceMesh MakeMesh(bool withNormals) const;
 
  private:
-  // A vertex of the mesh. On a pole of the surface it has several places.
-  struct Node {
-    ZEOMathPoint point;
-    ZEOMathDirection normal;
-    int lastPlace;
-  };
+  int AddPoint(const ZEOVertex* vertex, const ZEOMathPoint& position);
+  int AddLine(const ZEOTessLoopEdge& use);
 
-  int AddNode(const ZEOTessSpot& spot);
-  int AddNode(const ZEOVertex* vertex, const ZEOTessSpot& spot);
-  const std::vector<int>& AddLine(const ZEOTessLoopEdge& use, const std::vector<ZEOTessSpot>& spots);
-  int AddPlace(int node, const ZEOMathPoint2D& place);
-  void AddBar(int from, int to, bool isBorder);
-
-  const ZEOTessChart& _chart;
-  bool _isLeftOfLoops;  // Seen in the plane of the chart.
-  std::vector<Node> _nodes;
-  ZEOPolyOutline2D _outline;
-  std::vector<int> _nodeOfPlace;
-
-  std::vector<std::pair<const ZEOVertex*, int>> _vertices;  // With their nodes.
-  ZEOMapOfPtrToInt _nodeOfVertex;                           // From 1.
-  std::vector<std::pair<const ZEOEdge*, std::vector<int>>> _lines;
-  ZEOMapOfPtrToInt _lineOfEdge;  // From 1.
+  const ZEOFace& _face;
+  ZEOTessPatch _patch;
+  std::vector<std::pair<const ZEOVertex*, int>> _vertices;  // With their points.
+  ZEOMapOfPtrToInt _pointOfVertex;                          // From 1.
+  ZEOMapOfPtrToInt _lineOfEdge;                             // From 1.
 };
 
-int FaceMesher::AddNode(const ZEOTessSpot& spot) {
-  _nodes.push_back({spot.point, spot.normal, -1});
-  return static_cast<int>(_nodes.size()) - 1;
-}
-
-int FaceMesher::AddNode(const ZEOVertex* vertex, const ZEOTessSpot& spot) {
-  if (const int known = _nodeOfVertex.Get(vertex)) return known - 1;
-  const int node = AddNode(spot);
-  _nodeOfVertex.Insert(vertex, node + 1);
-  _vertices.emplace_back(vertex, node);
-  return node;
-}
-
-// The nodes of an edge along its polyline.
-const std::vector<int>& FaceMesher::AddLine(const ZEOTessLoopEdge& use, const std::vector<ZEOTessSpot>& spots) {
-  if (const int known = _lineOfEdge.Get(use.edge)) return _lines[known - 1].second;
-  const ZEOVertex* ends[] = {use.edge->GetStartVertex(), use.edge->GetEndVertex()};
-  if (use.curveOnEdge == -1) std::swap(ends[0], ends[1]);
-  std::vector<int> nodes = {AddNode(ends[0], spots.front())};
-  for (std::size_t k = 1; k + 1 < spots.size(); ++k) nodes.push_back(AddNode(spots[k]));
-  nodes.push_back(AddNode(ends[1], spots.back()));
-  _lines.emplace_back(use.edge, std::move(nodes));
-  _lineOfEdge.Insert(use.edge, static_cast<int>(_lines.size()));
-  return _lines.back().second;
-}
-
-int FaceMesher::AddPlace(int node, const ZEOMathPoint2D& place) {
-  int& last = _nodes[node].lastPlace;
-  if (last >= 0 && _outline.places[last] == place) return last;
-  last = static_cast<int>(_outline.places.size());
-  _outline.places.push_back(place);
-  _nodeOfPlace.push_back(node);
-  return last;
-}
-
-void FaceMesher::AddBar(int from, int to, bool isBorder) {
-  if (!_isLeftOfLoops) std::swap(from, to);
-  if (from != to) _outline.bars.push_back({from, to, isBorder});
-}
-
-bool FaceMesher::AddLoop(const ZEOTessLoop& loop) {
-  int first = -1, last = -1;
-  std::vector<ZEOTessSpot> spots;
-  for (const ZEOTessLoopEdge& use : loop) {
-    if (!_chart.GetSpots(GetPoints(*use.curve), spots)) return false;
-    const std::vector<int>& nodes = AddLine(use, spots);
-    const int count = static_cast<int>(nodes.size());
-    for (int k = 0; k < count; ++k) {
-      const int rank = use.sense == -1 ? count - 1 - k : k;
-      const int place = AddPlace(nodes[rank], spots[rank].place);
-      // Between two edges there is a bar along a pole only.
-      if (last >= 0 && (k > 0 || use.isBorder)) AddBar(last, place, use.isBorder);
-      if (first < 0) first = place;
-      last = place;
-    }
+// A vertex has one point, wherever it is met. Null: a point inside an edge.
+int FaceMesher::AddPoint(const ZEOVertex* vertex, const ZEOMathPoint& position) {
+  if (const int known = vertex ? _pointOfVertex.Get(vertex) : 0) return known - 1;
+  const int point = static_cast<int>(_patch.points.size());
+  _patch.points.push_back(position);
+  if (vertex) {
+    _pointOfVertex.Insert(vertex, point + 1);
+    _vertices.emplace_back(vertex, point);
   }
-  if (!loop.empty() && loop.front().isBorder) AddBar(last, first, true);
+  return point;
+}
+
+int FaceMesher::AddLine(const ZEOTessLoopEdge& use) {
+  if (const int known = _lineOfEdge.Get(use.edge)) return known - 1;
+  const ZEOVertex *first = use.edge->GetStartVertex(), *last = use.edge->GetEndVertex();
+  if (use.curveOnEdge == -1) std::swap(first, last);
+  ZEOTessPatch::Line line = {use.edge, {}};
+  const int count = use.curve->GetNbVertices();
+  for (int rank = 1; rank <= count; ++rank) {
+    ZEOMathPoint position;
+    use.curve->GetVertexPosition(rank, position);
+    line.points.push_back(AddPoint(rank == 1 ? first : rank == count ? last : nullptr, position));
+  }
+  _patch.lines.push_back(std::move(line));
+  _lineOfEdge.Insert(use.edge, static_cast<int>(_patch.lines.size()));
+  return static_cast<int>(_patch.lines.size()) - 1;
+}
+
+void FaceMesher::AddEdge(const ZEOTessLoopEdge& use) {
+  short onSurface = 1;
+  _face.GetGeometry(&onSurface);
+  _patch.uses.push_back({AddLine(use), (use.sense == -1) == (onSurface == -1), use.isBorder});
+}
+
+bool FaceMesher::AddIsolatedVertex(const ZEOVertex& vertex) {
+  ZEOMathPoint position;
+  if (vertex.GetPoint(position) < 0) return false;
+  AddPoint(&vertex, position);
   return true;
 }
 
-bool FaceMesher::AddVertex(const ZEOVertex& vertex) {
-  ZEOMathPoint point;
-  std::vector<ZEOTessSpot> spots;
-  if (vertex.GetPoint(point) < 0 || !_chart.GetSpots({point}, spots)) return false;
-  AddPlace(AddNode(&vertex, spots.front()), spots.front().place);
-  return true;
+bool FaceMesher::Fill(const ZEOKVXTessellateParam& parameters) {
+  if (const auto* plane = ZEOKVXCast<ZEOPlane>(_face.GetGeometry())) return ZEOTessFillPlane(*plane, _patch);
+  const std::optional<ZEOTessRectangle> rectangle = ZEOTessRectangle::Of(_face);
+  return rectangle && rectangle->Fill(parameters, _patch);
 }
 
-bool FaceMesher::AddInnerSpots() {
-  std::vector<ZEOTessSpot> spots;
-  if (!_chart.AppendInnerSpots(spots)) return false;
-  for (const ZEOTessSpot& spot : spots) AddPlace(AddNode(spot), spot.place);
-  return true;
-}
-
-bool FaceMesher::MakeMesh(bool withNormals, ZEOTessFaceMesh& result) const {
-  std::vector<std::array<int, 3>> triangles;
-  if (!ZEOPolyTriangulateOutline(_outline, triangles)) return false;
-
+ZEOTessFaceMesh FaceMesher::MakeMesh(bool withNormals) const {
+  const int nbPoints = static_cast<int>(_patch.points.size());
   ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
-  mesh->Initialize(1, static_cast<int>(_nodes.size()), static_cast<int>(triangles.size()), withNormals, 0);
-  for (const Node& node : _nodes) {
-    const int vertex = mesh->AddVertex(node.point);
-    if (withNormals) mesh->SetVertexNormal(vertex, node.normal);
+  mesh->Initialize(1, nbPoints, static_cast<int>(_patch.triangles.size()), withNormals, 0);
+  for (int point = 0; point < nbPoints; ++point) {
+    const int vertex = mesh->AddVertex(_patch.points[point]);
+    if (withNormals) mesh->SetVertexNormal(vertex, _patch.normals[point]);
   }
-  for (const auto& [a, b, c] : triangles) {
-    const int corners[] = {_nodeOfPlace[a] + 1, _nodeOfPlace[b] + 1, _nodeOfPlace[c] + 1};
-    const bool liesOnPole = corners[0] == corners[1] || corners[1] == corners[2] || corners[2] == corners[0];
-    if (!liesOnPole) mesh->AddTriangle(corners[0], corners[1], corners[2]);
-  }
+  for (const auto& [a, b, c] : _patch.triangles) mesh->AddTriangle(a + 1, b + 1, c + 1);
   mesh->Finalize();
 
-  for (const auto& [edge, nodes] : _lines) {
+  ZEOTessFaceMesh result;
+  for (const auto& [edge, points] : _patch.lines) {
     ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(mesh.Get()));
-    for (const int node : nodes) line->Append(node + 1);
+    for (const int point : points) line->Append(point + 1);
     result.lines.emplace_back(edge, std::move(line));
   }
-  for (const auto& [vertex, node] : _vertices) {
-    result.vertices.emplace_back(vertex, ZEORef(ZEOPolySurfaceVertex::New(mesh.Get(), node + 1)));
+  for (const auto& [vertex, point] : _vertices) {
+    result.vertices.emplace_back(vertex, ZEORef(ZEOPolySurfaceVertex::New(mesh.Get(), point + 1)));
   }
   result.surface.Reset(mesh.Detach());
-  return true;
+  return result;
 }
 
 }  // namespace
 
-bool ZEOTessellateFace(const ZEOFace& face, const std::vector<ZEOTessLoop>& loops,
-                       const std::vector<const ZEOVertex*>& isolatedVertices, const ZEOKVXTessellateParam& parameters,
-                       ZEOTessFaceMesh& mesh) {
-  const std::unique_ptr<ZEOTessChart> chart = ZEOTessChart::New(face, parameters);
-  if (!chart || loops.empty()) return false;
-  FaceMesher mesher(face, *chart);
-  for (const ZEOTessLoop& loop : loops) {
-    if (!mesher.AddLoop(loop)) return false;
-  }
+ZEOTessFaceMesh ZEOTessellateFace(const ZEOFace& face, const std::vector<ZEOTessLoopEdge>& edges,
+                                  const std::vector<const ZEOVertex*>& isolatedVertices,
+                                  const ZEOKVXTessellateParam& parameters) {
+  FaceMesher mesher(face);
+  for (const ZEOTessLoopEdge& use : edges) mesher.AddEdge(use);
   for (const ZEOVertex* vertex : isolatedVertices) {
-    if (!mesher.AddVertex(*vertex)) return false;
+    if (!mesher.AddIsolatedVertex(*vertex)) return ZEOTessFaceMesh();
   }
-  return mesher.AddInnerSpots() && mesher.MakeMesh(parameters.HasVertexNormals(), mesh);
+  return mesher.Fill(parameters) ? mesher.MakeMesh(parameters.HasVertexNormals()) : ZEOTessFaceMesh();
 }

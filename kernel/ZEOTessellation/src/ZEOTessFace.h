@@ -21,7 +21,6 @@ struct ZEOTessLoopEdge {
   short sense;
   bool isBorder;
 };
-using ZEOTessLoop = std::vector<ZEOTessLoopEdge>;
 
 // The mesh of a face, and where its edges and vertices are in it.
 struct ZEOTessFaceMesh {
@@ -30,8 +29,8 @@ struct ZEOTessFaceMesh {
   std::vector<std::pair<const ZEOVertex*, ZEORef<ZEOPolySurfaceVertex>>> vertices;
 };
 
-// Meshes a planar face, or a rectangle on a cylinder, cone or sphere, between the polylines of its edges. No for any
-// other face.
-bool ZEOTessellateFace(const ZEOFace& face, const std::vector<ZEOTessLoop>& loops,
-                       const std::vector<const ZEOVertex*>& isolatedVertices, const ZEOKVXTessellateParam& parameters,
-                       ZEOTessFaceMesh& mesh);
+// Meshes a planar face, or a rectangle on a cylinder, cone or sphere, between the polylines of the edges of all its
+// loops. The surface is null for any other face.
+ZEOTessFaceMesh ZEOTessellateFace(const ZEOFace& face, const std::vector<ZEOTessLoopEdge>& edges,
+                                  const std::vector<const ZEOVertex*>& isolatedVertices,
+                                  const ZEOKVXTessellateParam& parameters);

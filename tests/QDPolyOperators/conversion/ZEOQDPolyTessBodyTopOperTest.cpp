@@ -160,7 +160,7 @@ TEST_F(Tessellation, FollowsTheSurfaceAsCloselyAsAsked) {
       [](Oper&) {},
       [](Oper& oper) { oper.SetAccuracyLevel(FineTessAccuracy); },
       [](Oper& oper) { oper.SetMaxAngle(0.02); },
-      [](Oper& oper) { oper.SetMaxStep(1.5); },
+      [](Oper& oper) { oper.SetMaxStep(2.5); },
       [](Oper& oper) { oper.SetSag(1e-9); },
   };
   std::size_t last = 0;

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
@@ -19,48 +21,123 @@ namespace {
 
 constexpr double sag = 0.01;
 
-// A closed circle as two edges, counter-clockwise.
-ZEOExactCellBuilder::Loop MakeCircle(ZEOGeoFactory& factory, const ZEOMathPlane& plane, double radius) {
-  ZEOExactCellBuilder builder(factory);
-  ZEOVertex* ends[] = {builder.CreateVertex(), builder.CreateVertex()};
-  ZEOCircle& circle = *factory.CreateCircle(plane, radius);
-  return {{builder.CreateEdge(circle, 0, ZEOPI, *ends[0], *ends[1]), 1},
-          {builder.CreateEdge(circle, ZEOPI, 2 * ZEOPI, *ends[1], *ends[0]), 1}};
+// A corner of a planar face, and by how much the edge to the next corner turns: 0 for a line.
+struct Corner {
+  double x, y, turn;
+};
+using Outline = std::vector<std::vector<Corner>>;
+
+// Two halves that start at this angle; sense -1 makes a hole.
+std::vector<Corner> Circle(double x, double radius, double start, int sense) {
+  const double dx = radius * std::cos(start), dy = radius * std::sin(start);
+  return {{x + dx, dy, sense * ZEOPI}, {x - dx, -dy, sense * ZEOPI}};
 }
 
-// Half of a cone about z between two heights, from the points of its outline.
-ZEOFace* MakeHalfCone(ZEOGeoFactory& factory, double low, double high) {
+ZEOFace* MakePlanarFace(ZEOGeoFactory& factory, const ZEOMathPlane& plane, const Outline& outline) {
   ZEOExactCellBuilder builder(factory);
-  ZEOVertex* vertices[2][2];
-  ZEOEdge *arcs[2] = {}, *lines[2];
-  ZEOMathPoint points[2][2];
-  for (int end = 0; end < 2; ++end) {
-    const double radius = end == 0 ? low : high;
-    const ZEOMathPoint centre(0, 0, radius);
-    points[end][0] = centre + radius * ZEOMathI;
-    points[end][1] = centre - radius * ZEOMathI;
-    vertices[end][0] = builder.CreateVertex();
-    vertices[end][1] = radius > 0 ? builder.CreateVertex() : vertices[end][0];
-    if (radius == 0) continue;
-    ZEOCircle& circle = *factory.CreateCircle(ZEOMathPlane(centre, ZEOMathI, ZEOMathJ), radius);
-    arcs[end] = builder.CreateEdge(circle, 0, ZEOPI, *vertices[end][0], *vertices[end][1]);
+  const ZEOMathVector i = plane.GetFirstDirection(), j = plane.GetSecondDirection();
+  const auto at = [&](double x, double y) { return plane.GetOrigin() + (x * i + y * j); };
+  std::vector<ZEOExactCellBuilder::Loop> loops;
+  for (const std::vector<Corner>& corners : outline) {
+    loops.emplace_back();
+    ZEOVertex *const first = builder.CreateVertex(), *end = first;
+    for (std::size_t k = 0; k < corners.size(); ++k) {
+      const Corner &from = corners[k], &to = corners[(k + 1) % corners.size()];
+      ZEOVertex& start = *std::exchange(end, k + 1 < corners.size() ? builder.CreateVertex() : first);
+      if (from.turn == 0) {
+        loops.back().push_back({builder.CreateEdge(at(from.x, from.y), at(to.x, to.y), start, *end), 1});
+        continue;
+      }
+      const double dx = to.x - from.x, dy = to.y - from.y, offset = 0.5 / std::tan(0.5 * from.turn);
+      const double x = -0.5 * dx + offset * dy, y = -0.5 * dy - offset * dx, angle = std::atan2(y, x);
+      ZEOCircle& circle = *factory.CreateCircle(ZEOMathPlane(at(from.x - x, from.y - y), i, j), std::hypot(x, y));
+      loops.back().push_back({builder.CreateEdge(circle, angle, angle + from.turn, start, *end), 1});
+    }
   }
-  for (int k = 0; k < 2; ++k)
-    lines[k] = builder.CreateEdge(points[0][k], points[1][k], *vertices[0][k], *vertices[1][k]);
-  ZEOExactCellBuilder::Loop loop = {{lines[1], 1}, {arcs[1], -1}, {lines[0], -1}};
-  if (arcs[0]) loop.insert(loop.begin(), {arcs[0], 1});
-  const ZEOSurLimits limits = {0, ZEOPI, std::sqrt(2) * low, std::sqrt(2) * high};
-  ZEOCone* cone = factory.CreateCone(ZEOMathOIJK, 0, ZEOPI / 4, 0, 2 * ZEOPI, 0, std::sqrt(2) * high);
-  return builder.CreateFace(*cone, limits, {loop});
+  return builder.CreateFace(*factory.CreatePlane(plane), {-20, 20, -20, 20}, loops);
 }
 
-ZEOBody* MakeShellBody(ZEOGeoFactory& factory, ZEOFace& face) {
-  ZEOShell* shell = factory.CreateShell();
-  shell->AddCell(face, 1);
-  ZEOBody* body = factory.CreateBody();
-  body->AddDomain(*shell, 3);
-  return body;
+ZEOMathPoint PointOn(const ZEOSurface& surface, double u, double v) {
+  ZEOMathPoint point;
+  surface.EvalPoint(ZEOSurParam(u, v, &surface), point);
+  return point;
 }
+
+// A rectangle on a surface about z. With a cut, each side has two edges that meet at this share of it.
+ZEOFace* MakeRectangle(ZEOGeoFactory& factory, ZEOSurface& surface, const ZEOSurLimits& limits, double cut = 0) {
+  const auto [umin, umax, vmin, vmax] = limits;
+  const double corners[][2] = {{umin, vmin}, {umax, vmin}, {umax, vmax}, {umin, vmax}, {umin, vmin}};
+  std::vector<std::array<double, 4>> stretches;  // From (u, v) to (u, v).
+  for (int side = 0; side < 4; ++side) {
+    const auto [u0, v0] = corners[side];
+    const auto [u1, v1] = corners[side + 1];
+    if (v0 == v1 && surface.IsPole(PointOn(surface, u0, v0))) continue;
+    const double u = std::lerp(u0, u1, cut), v = std::lerp(v0, v1, cut);
+    if (cut > 0) stretches.push_back({u0, v0, u, v});
+    stretches.push_back({u, v, u1, v1});
+  }
+  ZEOExactCellBuilder builder(factory);
+  ZEOExactCellBuilder::Loop loop;
+  ZEOVertex *const first = builder.CreateVertex(), *end = first;
+  for (const auto& [u0, v0, u1, v1] : stretches) {
+    ZEOVertex& start = *std::exchange(end, loop.size() + 1 < stretches.size() ? builder.CreateVertex() : first);
+    const ZEOMathPoint point = PointOn(surface, u0, v0);
+    if (v0 == v1) {
+      const ZEOMathPlane plane({0, 0, point.GetZ()}, ZEOMathI, ZEOMathJ);
+      ZEOCircle& parallel = *factory.CreateCircle(plane, std::hypot(point.GetX(), point.GetY()));
+      loop.push_back({builder.CreateEdge(parallel, u0, u1, start, *end), 1});
+    } else if (const auto* sphere = ZEOKVXCast<ZEOSphere>(&surface)) {
+      const ZEOMathPlane plane({0, 0, 0}, ZEOMathVector(std::cos(u0), std::sin(u0), 0), ZEOMathK);
+      loop.push_back({builder.CreateEdge(*factory.CreateCircle(plane, sphere->GetRadius()), v0, v1, start, *end), 1});
+    } else {
+      loop.push_back({builder.CreateEdge(point, PointOn(surface, u1, v1), start, *end), 1});
+    }
+  }
+  return builder.CreateFace(surface, limits, {loop});
+}
+
+// Null when the face is refused.
+ZEORef<ZEOIPolySurface> MeshFace(ZEOFace& face, const ZEOKVXTessellateParam& parameters) {
+  const ZEORef tessellation(ZEOKVXCreateTessBody(ZEOListPtrZEOCell{&face}, parameters));
+  ZEORef<ZEOIPolySurface> surface;
+  short orientation;
+  ZEOMapOfEdgeToPolySurfaceVertexLine lines;
+  ZEOMapOfVertexToPolySurfaceVertex vertices;
+  tessellation->GetPolySurface(face, surface.Out(), orientation, lines, vertices);
+  return surface;
+}
+
+// The worst that is found among the triangles of a face, and their area.
+struct Quality {
+  Quality(const ZEOIPolyMesh& mesh, const ZEOSurface& surface, const ZEOSurLimits& limits) {
+    const auto project = [&](const ZEOMathPoint& point) {
+      ZEOSurParam foot;
+      ZEOMathDirection normal;
+      surface.ProjectPoint(point, limits, foot);
+      surface.EvalNormal(foot, normal);
+      gap = std::max(gap, point.DistanceTo(PointOn(surface, foot.GetU(), foot.GetV())));
+      return normal;
+    };
+    const ZEOPolyMeshView view = mesh.GetView();
+    for (int t = 0; t < view.count; ++t) {
+      const auto [a, b, c] = view.GetVertices(view.GetTriangleId(t));
+      const ZEOMathVector ab = view.position[b] - view.position[a], ac = view.position[c] - view.position[a];
+      area += 0.5 * (ab ^ ac).Norm();
+      tilt = std::max(tilt, project(view.position[a] + 1.0 / 3 * (ab + ac)).GetAngleTo(ab ^ ac));
+      for (const auto& [from, to] : {std::pair(a, b), std::pair(b, c), std::pair(c, a)}) {
+        const ZEOMathPoint &start = view.position[from], &end = view.position[to];
+        for (const double ratio : {0.1, 0.25, 0.5}) project(start + ratio * (end - start));
+        step = std::max(step, start.DistanceTo(end));
+        if (surface.IsPole(start) || surface.IsPole(end)) continue;
+        ZEOMathVector normal;
+        mesh.GetVertexNormal(from, normal);
+        normalError = std::max(normalError, normal.GetAngleTo(project(start)));
+        turn = std::max(turn, normal.GetAngleTo(project(end)));
+      }
+    }
+  }
+  double gap = 0, step = 0, turn = 0, tilt = 0, normalError = 0, area = 0;
+};
 
 }  // namespace
 
@@ -98,44 +175,98 @@ TEST(ZEOKVXTessBody, MeshesSolids) {
   }
 }
 
-TEST(ZEOKVXTessBody, MeshesFaces) {
+// Arcs take more chords where the few that the sag allows would cross the rest of the outline.
+TEST(ZEOKVXTessBody, MeshesPlanarFaces) {
   Factory factory;
   const ZEOMathPlane plane({1, 1, 1}, ZEOMathVector(1, 2, 3));
-  ZEOMathPlane reversed = plane;
-  reversed.Reverse();
-  ZEOExactCellBuilder builder(factory);
-  const ZEOExactCellBuilder::Loop hole = MakeCircle(factory, reversed, 1);
-  struct {
+  const std::vector<Corner> square = {{-20, -20, 0}, {20, -20, 0}, {20, 20, 0}, {-20, 20, 0}};
+  const struct {
     const char* name;
-    ZEOFace* face;
+    Outline outline;
     double area;
-  } const cases[] = {
-      {"ring", builder.CreateFace(*factory->CreatePlane(plane), {-3, 3, -3, 3}, {MakeCircle(factory, plane, 3), hole}),
-       8 * ZEOPI},
-      {"cone with its tip", MakeHalfCone(factory, 0, 4), 8 * std::sqrt(2) * ZEOPI},
-      {"cone from a small to a large circle", MakeHalfCone(factory, 0.1, 20), 0.5 * std::sqrt(2) * 399.99 * ZEOPI},
+  } cases[] = {
+      {"ring", {Circle(0, 10, 0, 1), Circle(0, 1, 0, -1)}, 99 * ZEOPI},
+      {"thin ring", {Circle(0, 10, 0, 1), Circle(0, 9.99, 0.3, -1)}, 0.1999 * ZEOPI},
+      {"small hole at the rim", {Circle(0, 10, 0.4, 1), Circle(9.9, 0.05, 0, -1)}, 99.9975 * ZEOPI},
+      {"narrow bent slot", {square, {{-10, 0, -ZEOPI}, {10, 0, 0}, {9.96, 0.5, 3.04}, {-9.96, 0.5, 0}}}, 1599},
+      {"flat segment", {{{-10, 0, 0.1}, {10, 0, 0}}}, 3.334},
+      {"flat lens", {{{-10, 0, 0.1}, {10, 0, 0.1}}}, 6.669},
+      {"horn between touching arcs", {{{10, 0, ZEOPI}, {-10, 0, 0}, {-8, 0, -ZEOPI}}}, 9.5 * ZEOPI},
   };
-  for (const auto& [name, face, area] : cases) {
-    const auto& surface = *ZEOKVXCast<ZEOSurface>(face->GetGeometry());
-    const Triangles mesh = Tessellate(*MakeShellBody(factory, *face), sag);
-    EXPECT_NEAR(mesh.GetArea(), area, 0.01 * area) << name;
+  for (const auto& [name, outline, area] : cases) {
+    ZEOFace& face = *MakePlanarFace(factory, plane, outline);
+    for (const double largestGap : {1.0, 0.001}) {
+      SCOPED_TRACE(Message() << name << " " << largestGap);
+      const ZEORef<ZEOIPolySurface> surface = MeshFace(face, ZEOKVXTessellateParam(largestGap));
+      ASSERT_TRUE(surface);
+      const Quality quality(*surface->GetMesh(), *ZEOKVXCast<ZEOSurface>(face.GetGeometry()), {-20, 20, -20, 20});
+      EXPECT_NEAR(quality.area, area, 100 * largestGap + 0.001 * area);
+      EXPECT_LT(quality.tilt + quality.normalError, 1e-6);
+    }
+  }
+}
+
+TEST(ZEOKVXTessBody, MeshesRectangles) {
+  Factory factory;
+  ZEOSurface* cylinder = factory->CreateCylinder(ZEOMathOIJK, 5, 0, 10, 0, 2 * ZEOPI);
+  ZEOSurface* sphere = factory->CreateSphere(ZEOMathOIJK, 5);
+  const auto cone = [&](double slope) { return factory->CreateCone(ZEOMathOIJK, 0, slope, 0, 2 * ZEOPI, 0, 10); };
+  const struct {
+    const char* name;
+    ZEOSurface* surface;
     ZEOSurLimits limits;
-    surface.GetLimits(limits);
-    double largestGap = 0;
-    for (const auto& [a, b, c] : mesh.corners) {
-      const ZEOMathVector ab = mesh.points[b] - mesh.points[a], ac = mesh.points[c] - mesh.points[a];
-      EXPECT_GT((ab ^ ac).Norm(), 0) << name;
-      for (const ZEOMathVector& step : {0.5 * ab, 0.5 * ac, 0.5 * (ab + ac), 1.0 / 3 * (ab + ac)}) {
-        const ZEOMathPoint point = mesh.points[a] + step;
-        ZEOSurParam foot;
-        ZEOMathPoint onSurface;
-        surface.ProjectPoint(point, limits, foot);
-        surface.EvalPoint(foot, onSurface);
-        largestGap = std::max(largestGap, point.DistanceTo(onSurface));
+  } cases[] = {
+      {"cylinder", cylinder, {1, 6, 0, 10}},
+      {"tiny piece of a cylinder", cylinder, {1, 1.001, 0, 0.005}},
+      {"cone with its tip", cone(1), {0, ZEOPI, 0, 8}},
+      {"cone from a small to a large circle", cone(ZEOPI / 4), {0, ZEOPI, 0.05, 10}},
+      {"narrow ring of a flat cone", cone(0.05), {ZEOPI, 2 * ZEOPI, 9.98, 10}},
+      {"sphere from pole to pole", sphere, {0, 4, -ZEOPIBY2, ZEOPIBY2}},
+      {"slim piece with a pole", sphere, {2, 2.2, 0.3, ZEOPIBY2}},
+      {"narrow ring near a pole", sphere, {0, 6, -1.4, -1.397}},
+  };
+  ZEOKVXTessellateParam coarse(1), fine(sag), bySteps(1), byAngle(1);
+  bySteps.SetStep(0.7);
+  byAngle.SetAngle(0.2);
+  for (const auto& [name, surface, limits] : cases) {
+    for (const double cut : {0.0, 0.15}) {
+      ZEOFace& face = *MakeRectangle(factory, *surface, limits, cut);
+      for (const ZEOKVXTessellateParam& asked : {coarse, fine, bySteps, byAngle}) {
+        SCOPED_TRACE(Message() << name << ", cut " << cut << ", sag " << asked.GetSag() << ", step "
+                               << asked.GetStep());
+        const ZEORef<ZEOIPolySurface> mesh = MeshFace(face, asked);
+        ASSERT_TRUE(mesh);
+        const Quality quality(*mesh->GetMesh(), *surface, limits);
+        EXPECT_LE(quality.gap, asked.GetSag());
+        EXPECT_LE(quality.step, asked.GetStep());
+        EXPECT_LE(quality.turn, asked.GetAngle() + 1e-9);
+        EXPECT_LT(quality.tilt, 1.0);
+        EXPECT_LT(quality.normalError, 1e-6);
       }
     }
-    EXPECT_LE(largestGap, sag) << name;
   }
+}
+
+TEST(ZEOKVXTessBody, RefusesOtherFaces) {
+  Factory factory;
+  ZEOSurface& cylinder = *factory->CreateCylinder(ZEOMathOIJK, 5, 0, 10, 0, 2 * ZEOPI);
+  const auto onSurface = [&](ZEOSurface* surface) {
+    ZEOFace* face = MakeRectangle(factory, cylinder, {0, 1, 0, 1});
+    face->SetGeometry(surface);
+    return face;
+  };
+  const ZEOMathPlane plane({0, 0, 0}, ZEOMathI, ZEOMathJ);
+  ZEOFace* withHole = MakeRectangle(factory, cylinder, {0, 3, 0, 3});
+  withHole->AddDomain(*MakeRectangle(factory, cylinder, {1, 2, 1, 2})->GetDomain(1), -1);
+  const std::pair<const char*, ZEOFace*> cases[] = {
+      {"seam", MakeRectangle(factory, cylinder, {0, 2 * ZEOPI, 0, 1})},
+      {"hole in a cylinder", withHole},
+      {"torus", onSurface(factory->CreateTorus(ZEOMathOIJK, 4, 0, 2 * ZEOPI, 1, 0, 2 * ZEOPI))},
+      {"edges beside the surface", onSurface(factory->CreateCylinder(ZEOMathOIJK, 6, 0, 10, 0, 2 * ZEOPI))},
+      {"loops that cross", MakePlanarFace(factory, plane, {Circle(0, 2, 0, 1), Circle(2, 1, 0, -1)})},
+      {"no loop", ZEOExactCellBuilder(factory).CreateFace(*factory->CreatePlane(plane), {}, {})},
+  };
+  for (const auto& [name, face] : cases) EXPECT_FALSE(MeshFace(*face, ZEOKVXTessellateParam(sag))) << name;
 }
 
 // Two cylinders, one closely in the other: their meshes cross until they are finer. Their caps follow.
