@@ -2,6 +2,7 @@
 
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 
 class ZEOEdge;
 class ZEOSoftwareConfiguration;
@@ -42,6 +43,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDirProjectEdgeMatching {
 
   HRESULT PrepareData();
   HRESULT ComputeMatching();
+  bool IsNearSource(int rank);
   Place FindPlace(int rank, const Place& former);
   void OrientBy(const Place& former, const Place& place);
   void AddDistance(double distance);
@@ -57,6 +59,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDirProjectEdgeMatching {
   // The polylines in a frame whose third axis is the direction: the third coordinate is the depth.
   ZEOListValZEOMathPoint _SourcePoints;
   ZEOListValZEOMathPoint _ImagePoints;
+  ZEOBoxTree _SourceBars;  // Seen along the direction; made when a point of the image finds no place.
   // The end of the source at which each end of the image lies: 0 its start, 1 its end, -1 none.
   int _EndAtImageStart = -1;
   int _EndAtImageEnd = -1;

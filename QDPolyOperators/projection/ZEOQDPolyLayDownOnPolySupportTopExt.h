@@ -1,11 +1,11 @@
 #pragma once
 
-#include <memory>
-
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "projection/ZEOQDPolyLayDownTopExt.h"
 
 class ZEOIPQDDistancePointBody;
+class ZEOQDPolyLayDownCell;
+struct ZEOQDPolyLayDownContext;
 
 // Lays wires and points on the meshes of a polyhedral body.
 class ZEOQDPolyLayDownOnPolySupportTopExt : public ZEOQDPolyLayDownTopExt {
@@ -22,5 +22,9 @@ class ZEOQDPolyLayDownOnPolySupportTopExt : public ZEOQDPolyLayDownTopExt {
   bool LayDownVertex(ZEOVertex& vertex) override;
 
  private:
+  struct WireCells;
+  void LayDownCell(ZEOQDPolyLayDownCell& cell, ZEOQDPolyLayDownContext& context);
+  ZEOBody* BuildResult(const WireCells& cells, ZEOBody& prepared);
+
   ZEORef<ZEOIPQDDistancePointBody> _Distance;  // to the support; made for the first vertex
 };

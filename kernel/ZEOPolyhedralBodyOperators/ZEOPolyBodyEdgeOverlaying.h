@@ -11,7 +11,7 @@ class ZEOPolyBody;
 class ZEOPolyCell;
 
 // Lays the edges and vertices of wires on the meshes of a support, where they lie nearer than the overlay tolerance.
-// Neither body is changed.
+// Where a wire is drawn to an edge of the support, the way there may lead up to twice as far. Neither body is changed.
 class ZEO_KERNEL_API ZEOPolyBodyEdgeOverlaying {
  public:
   // Hears what lies on the support, each time with the lowest support cell that holds the whole of it. Whoever keeps

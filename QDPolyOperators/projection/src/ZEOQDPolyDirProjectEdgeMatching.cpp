@@ -21,6 +21,7 @@ HRESULT ZEOQDPolyDirProjectEdgeMatching::Run() {
 HRESULT ZEOQDPolyDirProjectEdgeMatching::PrepareData() {
   _SourcePoints.RemoveAll();
   _ImagePoints.RemoveAll();
+  _SourceBars = ZEOBoxTree();
   _HasDistances = _CoversStart = _CoversEnd = false;
   _SignedMin = _SignedMax = 0;
   const ZEOGeoPolyCurve *source = _Source.GetPolyCurve(), *image = _Image.GetPolyCurve();
@@ -78,7 +79,7 @@ HRESULT ZEOQDPolyDirProjectEdgeMatching::ComputeMatching() {
   int nbPaired = 0;
   Place former;
   for (int rank = 1; rank <= _ImagePoints.Size(); ++rank) {
-    const Place place = FindPlace(rank, former);
+    const Place place = rank == 1 || former.index > 0 || IsNearSource(rank) ? FindPlace(rank, former) : Place();
     if (place.index > 0) {
       ++nbPaired;
       _CoversEnd = _CoversEnd || place.index == _SourcePoints.Size();
@@ -98,6 +99,26 @@ HRESULT ZEOQDPolyDirProjectEdgeMatching::ComputeMatching() {
   _SourceDiag = getDiag(_CoversStart && _CoversEnd);
   _ImageDiag = getDiag(nbPaired == _ImagePoints.Size());
   return S_OK;
+}
+
+// Whether the bar of the image that ends at this point comes near the source. Most that don't are spared the walk along
+// all of it.
+bool ZEOQDPolyDirProjectEdgeMatching::IsNearSource(int rank) {
+  const auto getBox = [](const ZEOListValZEOMathPoint& points, int end) {
+    const ZEOMathPoint &from = points[std::max(1, end - 1)], &to = points[end];
+    return ZEOMathBox({from.GetX(), from.GetY(), 0}, {to.GetX(), to.GetY(), 0});
+  };
+  if (_SourceBars.IsEmpty()) {
+    std::vector<ZEOMathBox> boxes;
+    for (int end = 2; end <= _SourcePoints.Size(); ++end) boxes.push_back(getBox(_SourcePoints, end));
+    _SourceBars.Build(boxes);
+  }
+  const ZEOMathBox bar = getBox(_ImagePoints, rank);
+  bool isNear = false;
+  _SourceBars.ForEach(
+      [&](const ZEOMathBox& box) { return !isNear && box.IsIntersecting(bar, _Tolerance.GetResolution()); },
+      [&](int) { isNear = true; });
+  return isNear;
 }
 
 // Walks along the source, from the place of the former point once the sense is known.

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "QDPolyBodyServices/ZEOQDPolyAdvancedToolKit.h"
-#include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -13,6 +12,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyMeshPoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "ZEOQDModelInterfaces/ZEOTopData.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
 using Context = ZEOQDPolyLayDownContext;
@@ -57,28 +57,39 @@ ZEOGeometry* CreateCurveOnSurface(ZEOGeoPolyFactory& factory, ZEOIPolyCurve& onM
 
 }  // namespace
 
-void Context::LayVertex(ZEOVertex& vertex, const Point& point) const {
-  auto* cell = static_cast<ZEOCell*>(supportOf.Get(point.support));
+bool ZEOQDPolyLayOnNearestCell(ZEOVertex& vertex, const ZEOMathPoint& point, ZEOIPQDDistancePointBody& finder) {
+  finder.SetPoint(point);
+  if (finder.Run() != S_OK) return false;
+  ZEOCell* support = finder.GetNearestCell();
+  ZEOPoint* onSupport = support->GetDimension() > 0 ? finder.CreateNearestPoint() : nullptr;
+  if (onSupport) onSupport->SetGeometricMode(7);
+  return vertex.SetLyingOn(*support, onSupport) == S_OK;
+}
+
+ZEOMathPoint Context::Point::GetPosition() const {
+  ZEOMathPoint position;
+  onMesh->GetPosition(position);
+  return position;
+}
+
+void Context::LayVertex(ZEOVertex& vertex, const Point& point) {
+  ZEOCell* cell = GetSupport(point.support);
   if (!cell || vertex.IsLyingOn(*cell)) return;
-  ZEOGeometry* geometry = nullptr;
   if (const auto* face = ZEOKVXCast<ZEOFace>(cell)) {
-    geometry = CreatePointOnSurface(factory, *point.onMesh, *face->GetPolySurface());
+    vertex.SetLyingOn(*cell, CreatePointOnSurface(factory, *point.onMesh, *face->GetPolySurface()));
+  } else if (cell->GetDimension() == 0) {
+    vertex.SetLyingOn(*cell, nullptr);
+  } else {
+    // A long edge may get many vertices, so its finder is kept.
+    ZEORef<ZEOIPQDDistancePointBody>& finder = finderOfEdge[cell];
+    ZEOTopData topData(configuration);
+    if (!finder) finder.Reset(ZEOPQDCreateDistancePointBody({cell}, &topData));
+    ZEOQDPolyLayOnNearestCell(vertex, point.GetPosition(), *finder);
   }
-  if (const auto* edge = ZEOKVXCast<ZEOEdge>(cell)) {
-    ZEOMathPoint position;
-    point.onMesh->GetPosition(position);
-    ZEOCrvParam param;
-    ZEOGeoPolyCurve* curve = edge->GetPolyCurve();
-    if (curve && ZEOQDPolyBasicGeoServices::LocatePointOnPolyCurve(configuration, position, *curve, tolerance, param)) {
-      geometry = toolKit.CreatePolyPointOnCurve(*curve, param);
-    }
-  }
-  vertex.SetLyingOn(*cell, geometry);
 }
 
 HRESULT Context::LayEdge(ZEOEdge& edge, ZEOIPolyCurve& onMesh, ZEOPolyCell& on, bool isReversed) const {
-  const ZEOPolyFace* image = FindFaceWithMesh(on, onMesh.GetMesh());
-  auto* face = image ? static_cast<ZEOFace*>(static_cast<ZEOCell*>(supportOf.Get(image))) : nullptr;
+  auto* face = ZEOKVXCast<ZEOFace>(GetSupport(FindFaceWithMesh(on, onMesh.GetMesh())));
   ZEOGeoPolySurface* surface = face ? face->GetPolySurface() : nullptr;
   return surface ? edge.SetLyingOn(*face, CreateCurveOnSurface(factory, onMesh, *surface, isReversed)) : E_FAIL;
 }
@@ -86,16 +97,17 @@ HRESULT Context::LayEdge(ZEOEdge& edge, ZEOIPolyCurve& onMesh, ZEOPolyCell& on, 
 // ---------------------------------------------------------------------------------------------------------------------
 // Vertices
 
-void ZEOQDPolyLayDownVertex::CountPiece(ZEOEdge& edge) {
+void ZEOQDPolyLayDownVertex::CountPiece(ZEOEdge& edge, const Context::Point& point) {
   if (++_NbPieces == 1) _FirstLaidEdge = &edge;
+  if (!_Point.support) _Point = point;
 }
 
-void ZEOQDPolyLayDownVertex::Compute(const Context& context) {
+void ZEOQDPolyLayDownVertex::Compute(Context& context) {
   if (_Point.support) context.LayVertex(_Source, _Point);
 }
 
 // Vertices between edges are told only where a wire of the result ends now.
-void ZEOQDPolyLayDownVertex::FillJournal(ZEOKVXJournalList& journal, bool isForCellTracker) const {
+void ZEOQDPolyLayDownVertex::FillJournal(ZEOKVXJournalList& journal, const Context&, bool isForCellTracker) const {
   if (_NbEdges == 1) {
     if (_NbPieces == 0) journal.ReportDeletion(&_Source);
   } else if (_NbPieces == 1 || (_NbPieces > 1 && isForCellTracker)) {
@@ -108,114 +120,111 @@ void ZEOQDPolyLayDownVertex::FillJournal(ZEOKVXJournalList& journal, bool isForC
 
 ZEOQDPolyLayDownEdge::ZEOQDPolyLayDownEdge(ZEOEdge& source, short orientation, ZEOQDPolyLayDownVertex& start,
                                            ZEOQDPolyLayDownVertex& end)
-    : _Source(source), _Orientation(orientation), _Ends{&start, &end} {
+    : _Source(source),
+      _Orientation(orientation),
+      _Ends{orientation == 1 ? &start : &end, orientation == 1 ? &end : &start} {
+  short curveOnEdge = 1;
+  _Curve = source.GetPolyCurve(&curveOnEdge);
+  _RunsLikeCurve = curveOnEdge == orientation;
   start.CountEdge();
   end.CountEdge();
 }
 
-void ZEOQDPolyLayDownEdge::Compute(const Context& context) {
+void ZEOQDPolyLayDownEdge::Compute(Context& context) {
+  if (!_Curve) return;
+  AddEndStops();
   for (Piece& piece : _Pieces) {
-    const auto* support = static_cast<ZEOCell*>(context.supportOf.Get(piece.support));
-    if (!support) continue;
-    if (_Source.IsLyingOn(*support)) {
-      piece.result = &_Source;
-      for (const int side : {0, 1}) ReachEnd(side);
-      continue;
-    }
-    LayPiece(context, piece);
+    if (_Stops[Last].nbPieces == 0) LayPiece(context, piece);
   }
   // A vertex that was made for nothing goes.
-  for (const Cut& cut : _Cuts) {
-    if (cut.nbPieces == 0) context.factory.Remove(cut.vertex);
+  for (std::size_t cut = FirstCut; cut < _Stops.size(); ++cut) {
+    if (_Stops[cut].nbPieces == 0) context.factory.Remove(_Stops[cut].vertex);
   }
 }
 
-void ZEOQDPolyLayDownEdge::LayPiece(const Context& context, Piece& piece) {
-  short curveOnEdge = 1;
-  if (!_Source.GetPolyCurve(&curveOnEdge)) return;
-  ZEOVertex* vertices[2];
-  ZEOCrvParam params[2];
-  End ends[2];
-  for (const int rank : {0, 1}) {
-    const int side = _Orientation == 1 ? rank : 1 - rank;
-    ends[side] = FindEnd(context, piece.ends[rank], side);
-    vertices[side] = ends[side].vertex;
-    params[side] = ends[side].param;
-    if (!vertices[side]) return;
+void ZEOQDPolyLayDownEdge::AddEndStops() {
+  for (const int end : {First, Last}) {
+    const int rank = end == First ? 1 : _Curve->GetNbPoints();
+    _Stops.push_back({&_Ends[end]->GetSource(), GetParam(rank), rank, GetPoint(GetParam(rank))});
   }
+}
 
-  const bool isClosed = _Source.GetStartVertex() == _Source.GetEndVertex();
-  const bool isShort = piece.onMesh->GetVertexLength(piece.onMesh->GetNbVertices()) <= 2 * context.tolerance;
-  if (ends[0].ofSource == 0 && ends[1].ofSource == 1 && !(isClosed && isShort)) {
-    piece.result = &_Source;
-  } else if (vertices[0] != vertices[1]) {
-    piece.result = context.toolKit.CreateEdgeOfPiece(_Source, vertices, params);
-  }
-  if (!piece.result) return;
-  if (context.LayEdge(*piece.result, *piece.onMesh, *piece.support, curveOnEdge != _Orientation) < 0) {
-    if (piece.result != &_Source) context.factory.Remove(piece.result, 0);
-    piece.result = nullptr;
+// A piece that is too short to leave its stop comes to nothing.
+void ZEOQDPolyLayDownEdge::LayPiece(Context& context, Piece& piece) {
+  const ZEOCell* support = context.GetSupport(piece.support);
+  if (!support) return;
+  const bool isLaid = _Source.IsLyingOn(*support);
+  const int from = isLaid ? First : FindStop(context, piece, 0), to = isLaid ? Last : FindStop(context, piece, 1);
+  if (from == None || to == None || from == to || from == Last) return;
+
+  ZEOEdge* result = from == First && to == Last ? &_Source : CreateEdgeBetween(context, _Stops[from], _Stops[to]);
+  if (!result) return;
+  if (!isLaid && context.LayEdge(*result, *piece.onMesh, *piece.support, !_RunsLikeCurve) < 0) {
+    if (result != &_Source) context.factory.Remove(result, 0);
     return;
   }
-  for (const int side : {0, 1}) {
-    if (ends[side].ofSource >= 0) ReachEnd(ends[side].ofSource);
-    if (ends[side].cut < 0) continue;
-    ++_Cuts[ends[side].cut].nbPieces;
-    piece.cuts[_Orientation == 1 ? side : 1 - side] = ends[side].cut;
-  }
-}
-
-void ZEOQDPolyLayDownEdge::ReachEnd(int side) {
-  _IsReached[side] = true;
-  _Ends[side]->CountPiece(_Source);
-}
-
-// The end of a piece on that side of the edge: a vertex of the edge, the one that the piece before left, or a new one.
-ZEOQDPolyLayDownEdge::End ZEOQDPolyLayDownEdge::FindEnd(const Context& context, const Context::Point& point, int side) {
-  const double square = context.tolerance * context.tolerance;
-  ZEOMathPoint position;
-  point.onMesh->GetPosition(position);
-  ZEOVertex* const vertices[2] = {_Source.GetStartVertex(), _Source.GetEndVertex()};
-  ZEOCrvParam params[2];
-  _Source.GetParams(params[0], params[1]);
-  double distances[2];
+  piece.result = result;
   for (const int end : {0, 1}) {
-    ZEOMathPoint ofVertex;
-    vertices[end]->GetPoint(ofVertex);
-    distances[end] = position.SquareDistanceTo(ofVertex);
+    const int stop = piece.stops[end] = end == 0 ? from : to;
+    ++_Stops[stop].nbPieces;
+    if (stop < FirstCut) _Ends[stop]->CountPiece(_Source, piece.ends[end]);
   }
-  const int nearest = distances[side] <= distances[1 - side] ? side : 1 - side;
-  if (distances[nearest] <= square) return {vertices[nearest], params[nearest], nearest, -1};
-
-  ZEOMathPoint ofCut;
-  const int last = static_cast<int>(_Cuts.size()) - 1;
-  if (last >= 0 && _Cuts[last].vertex->GetPoint(ofCut) == S_OK && ofCut.SquareDistanceTo(position) <= square) {
-    return {_Cuts[last].vertex, _Cuts[last].param, -1, last};
-  }
-  ZEOCrvParam param;
-  if (!FindParam(point, param) || _Source.GetPolyCurve()->EvalPoint(param, ofCut) < 0 ||
-      ofCut.SquareDistanceTo(position) > square) {
-    ZEOKVXOutput::GetOut() << "#ZEOQDPolyLayDownEdge::Compute ERROR: MeshCurve extremity #" << kvxsetw(1) << side
-                           << " too far from the edge to lay down\n    Edge  Tag = " << kvxsetw(6) << _Source.GetTag()
-                           << "\n    MeshPoint = " << position << "\n";
-    return {};
-  }
-  _Cuts.push_back({context.toolKit.BuildPolyVertexInSpace(ofCut), param, 0});
-  context.LayVertex(*_Cuts.back().vertex, point);
-  return {_Cuts.back().vertex, param, -1, last + 1};
 }
 
-// The image of the edge has the points of its curve, in the order of the wire.
-bool ZEOQDPolyLayDownEdge::FindParam(const Context::Point& point, ZEOCrvParam& param) const {
-  short curveOnEdge = 1;
-  const ZEOGeoPolyCurve& curve = *_Source.GetPolyCurve(&curveOnEdge);
-  const bool runsAlike = curveOnEdge == _Orientation;
-  const int rank = runsAlike ? point.rank : curve.GetNbPoints() + 1 - point.rank;
-  ZEOCrvParam before, after;
-  if (curve.GetPointParam(rank, before) < 0) return false;
-  if (curve.GetPointParam(runsAlike ? rank + 1 : rank - 1, after) < 0) after = before;
-  param.SetParam(point.share, before, after);
+// The new edge runs as the source does.
+ZEOEdge* ZEOQDPolyLayDownEdge::CreateEdgeBetween(const Context& context, const Stop& from, const Stop& to) const {
+  const Stop &start = _Orientation == 1 ? from : to, &end = _Orientation == 1 ? to : from;
+  ZEOVertex* const vertices[2] = {start.vertex, end.vertex};
+  const ZEOCrvParam params[2] = {start.param, end.param};
+  return context.toolKit.CreateEdgeOfPiece(_Source, vertices, params);
+}
+
+// Where the piece begins or ends: at the latest stop, at the last vertex of the edge, or at a new cut. Where both stops
+// are near, the piece is taken as long as it can be.
+int ZEOQDPolyLayDownEdge::FindStop(Context& context, const Piece& piece, int end) {
+  const int latest = _Stops.size() > FirstCut ? static_cast<int>(_Stops.size()) - 1 : First;
+  for (const int stop : {end == 0 ? latest : Last, end == 0 ? Last : latest}) {
+    if (IsAt(_Stops[stop], piece.ends[end], context.tolerance)) return stop;
+  }
+  return AddCut(context, piece, end);
+}
+
+int ZEOQDPolyLayDownEdge::AddCut(Context& context, const Piece& piece, int end) {
+  const Context::Point& point = piece.ends[end];
+  ZEOCrvParam param;
+  param.SetParam(point.share, GetParam(point.rank), GetParam(std::min(point.rank + 1, _Stops[Last].rank)));
+  const ZEOMathPoint onEdge = GetPoint(param), onMesh = point.GetPosition();
+  if (onEdge.DistanceTo(onMesh) > 2 * context.tolerance) {
+    ZEOKVXOutput::GetOut() << "#ZEOQDPolyLayDownEdge::Compute ERROR: MeshCurve extremity #" << kvxsetw(1) << end
+                           << " too far from the edge to lay down\n    Edge  Tag = " << kvxsetw(6) << _Source.GetTag()
+                           << "\n    MeshPoint = " << onMesh << "\n";
+    return None;
+  }
+  _Stops.push_back({context.toolKit.BuildPolyVertexInSpace(onEdge), param, point.rank, onMesh});
+  context.LayVertex(*_Stops.back().vertex, point);
+  return static_cast<int>(_Stops.size()) - 1;
+}
+
+// To be near is not enough, for an edge may come back to where it has been: it must also stay near in between.
+bool ZEOQDPolyLayDownEdge::IsAt(const Stop& stop, const Context::Point& point, double tolerance) const {
+  const ZEOMathPoint position = point.GetPosition();
+  if (position.DistanceTo(stop.position) > tolerance) return false;
+  for (int rank = std::min(stop.rank, point.rank) + 1; rank <= std::max(stop.rank, point.rank); ++rank) {
+    if (position.DistanceTo(GetPoint(GetParam(rank))) > 2 * tolerance) return false;
+  }
   return true;
+}
+
+ZEOCrvParam ZEOQDPolyLayDownEdge::GetParam(int rank) const {
+  ZEOCrvParam param;
+  _Curve->GetPointParam(_RunsLikeCurve ? rank : _Curve->GetNbPoints() + 1 - rank, param);
+  return param;
+}
+
+ZEOMathPoint ZEOQDPolyLayDownEdge::GetPoint(const ZEOCrvParam& param) const {
+  ZEOMathPoint point;
+  _Curve->EvalPoint(param, point);
+  return point;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -224,8 +233,7 @@ bool ZEOQDPolyLayDownEdge::FindParam(const Context::Point& point, ZEOCrvParam& p
 ZEOListPtrZEOCell ZEOQDPolyLayDownEdge::GetResults() const {
   ZEOListPtrZEOCell results;
   for (const Piece& piece : _Pieces) {
-    const bool isKnown = piece.result == &_Source && results.Size() > 0 && results.Last() == &_Source;
-    if (piece.result && !isKnown) results.Append(piece.result);
+    if (piece.result) results.Append(piece.result);
   }
   return results;
 }
@@ -236,8 +244,9 @@ bool ZEOQDPolyLayDownEdge::IsUnchanged() const {
 }
 
 bool ZEOQDPolyLayDownEdge::IsCovered() const {
-  return _IsReached[0] && _IsReached[1] &&
-         std::all_of(_Cuts.begin(), _Cuts.end(), [](const Cut& cut) { return cut.nbPieces != 1; });
+  const auto isAtGap = [](const Stop& cut) { return cut.nbPieces == 1; };
+  return _Curve && _Stops[First].nbPieces > 0 && _Stops[Last].nbPieces > 0 &&
+         std::none_of(_Stops.begin() + FirstCut, _Stops.end(), isAtGap);
 }
 
 void ZEOQDPolyLayDownEdge::FillJournal(ZEOKVXJournalList& journal, const Context& context,
@@ -248,39 +257,41 @@ void ZEOQDPolyLayDownEdge::FillJournal(ZEOKVXJournalList& journal, const Context
     return;
   }
   // Vertices between pieces are told to cell trackers alone.
-  std::vector<bool> isCutToTell;
-  for (const Cut& cut : _Cuts) isCutToTell.push_back(cut.nbPieces == 1 || (isForCellTracker && cut.nbPieces > 1));
+  std::vector<bool> isStopToTell(_Stops.size());
+  for (std::size_t cut = FirstCut; cut < _Stops.size(); ++cut) {
+    isStopToTell[cut] = _Stops[cut].nbPieces == 1 || (isForCellTracker && _Stops[cut].nbPieces > 1);
+  }
   if (!context.reportsModifications) {
     for (const Piece& piece : _Pieces) {
-      if (piece.result) ReportPiece(journal, context, piece, isCutToTell);
+      if (piece.result) ReportPiece(journal, context, piece, isStopToTell);
     }
     if (!results.Locate(&_Source)) journal.ReportDeletion(&_Source);
   } else if (!IsUnchanged()) {
     journal.Report(results.Size() == 1 ? ZEOKVXJournal::Modification : ZEOKVXJournal::Subdivision, {&_Source},
                    ZEOListPtrZEOGeometry(results));
   }
-  for (std::size_t i = 0; i < _Cuts.size(); ++i) {
-    if (isCutToTell[i]) journal.ReportCreation({&_Source}, _Cuts[i].vertex);
+  for (std::size_t stop = 0; stop < _Stops.size(); ++stop) {
+    if (isStopToTell[stop]) journal.ReportCreation({&_Source}, _Stops[stop].vertex);
   }
 }
 
 void ZEOQDPolyLayDownEdge::ReportPiece(ZEOKVXJournalList& journal, const Context& context, const Piece& piece,
-                                       std::vector<bool>& isCutToTell) const {
+                                       std::vector<bool>& isStopToTell) const {
   ZEOListPtrZEOGeometry parents;
   if (piece.result != &_Source) parents.Append(&_Source);
   if (context.reportsSupports && (piece.result != &_Source || context.isCopy)) {
-    auto* support = static_cast<ZEOCell*>(context.supportOf.Get(piece.support));
+    ZEOCell* support = context.GetSupport(piece.support);
     ZEOListPtrZEOCell faces;
     support->GetBoundedCells(context.support, faces, 2);
     faces.Size() >= 2 ? parents.Append(faces) : parents.Append({support});
   }
   if (parents.Size() > 0) journal.ReportCreation(parents, piece.result);
   if (!context.reportsSupports) return;
-  for (const int rank : {0, 1}) {
-    const int cut = piece.cuts[rank];
-    if (cut < 0 || !isCutToTell[cut]) continue;
-    const bool isFirst = (rank == 0) == (_Orientation == 1);
-    journal.ReportCreation(parents, _Cuts[cut].vertex, new ZEOKVXJournalInfo(isFirst ? 1 : 2));
-    isCutToTell[cut] = false;
+  for (const int end : {0, 1}) {
+    const int stop = piece.stops[end];
+    if (!isStopToTell[stop]) continue;
+    const bool isFirst = (end == 0) == (_Orientation == 1);
+    journal.ReportCreation(parents, _Stops[stop].vertex, new ZEOKVXJournalInfo(isFirst ? 1 : 2));
+    isStopToTell[stop] = false;
   }
 }

@@ -168,8 +168,7 @@ ZEOEdge* ZEOQDPolyLayDownOnExactSupportTopExt::LayDownPiece(ZEOEdge& edge, int f
   ZEOSurface* planar = nullptr;
   ZEOPlane* plane = nullptr;
   if (onPlane) onPlane->GetSupports(planar, plane);
-  if (!plane || (planar != _Plane && plane != _Plane))
-    own = _ToolKit.ProjectCurveOnPlane(*own, *_Plane, _Plane->GetPlane());
+  if (planar != _Plane && plane != _Plane) own = _ToolKit.ProjectCurveOnPlane(*own, *_Plane, _Plane->GetPlane());
   piece->SetLyingOn(*_Face, own);
   return piece;
 }
@@ -183,12 +182,10 @@ void ZEOQDPolyLayDownOnExactSupportTopExt::ReportEdge(ZEOKVXJournalList& journal
   if (pieces.Size() > 0 && _JournalMode == ModificationJournal) {
     journal.Report(pieces.Size() == 1 ? ZEOKVXJournal::Modification : ZEOKVXJournal::Subdivision, {&edge},
                    ZEOListPtrZEOGeometry(pieces));
-    return;
-  }
-  for (ZEOCell* piece : pieces) {
+  } else {
     ZEOListPtrZEOGeometry parents{&edge};
     if (_JournalMode == AdvancedCreationJournal) parents.Append(_Face);
-    journal.ReportCreation(parents, piece);
+    for (ZEOCell* piece : pieces) journal.ReportCreation(parents, piece);
   }
   journal.ReportDeletion(&edge);
 }

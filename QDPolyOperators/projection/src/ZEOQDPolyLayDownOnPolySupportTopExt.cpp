@@ -6,7 +6,6 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyEdgeOverlaying.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOQDOperatorsInterfaces/ZEOExactDistances.h"
 #include "conversion/ZEOQDPolyBodyPrivateAdapter.h"
 #include "projection/ZEOQDPolyLayDownCells.h"
 
@@ -24,16 +23,35 @@ void ZEOQDPolyLayDownOnPolySupportTopExt::Clear() {
 // ---------------------------------------------------------------------------------------------------------------------
 // Wires
 
-namespace {
-
-using Context = ZEOQDPolyLayDownContext;
-
 // The vertices and edges of the wires, found by their images.
-struct WireCells {
+struct ZEOQDPolyLayDownOnPolySupportTopExt::WireCells {
+  explicit WireCells(const ZEOQDPolyBodyAdapter& adapter);
+
   std::deque<ZEOQDPolyLayDownVertex> vertices;
   std::deque<ZEOQDPolyLayDownEdge> edges;
   ZEOMapOfPtrToPtr elementOf;
 };
+
+ZEOQDPolyLayDownOnPolySupportTopExt::WireCells::WireCells(const ZEOQDPolyBodyAdapter& adapter) {
+  for (ZEOQDPolyBodyPrivateAdapter::Iterator it(adapter, 0); !it.End(); ++it) {
+    vertices.emplace_back(*it.GetVertexSource());
+    elementOf.Insert(it.GetImage(), &vertices.back());
+  }
+  for (ZEOQDPolyBodyPrivateAdapter::Iterator it(adapter, 1); !it.End(); ++it) {
+    short orientation = 1;
+    it.GetEdgeImage(&orientation);
+    ZEOEdge& edge = *it.GetEdgeSource();
+    auto* start = static_cast<ZEOQDPolyLayDownVertex*>(elementOf.Get(adapter.GetImage(*edge.GetStartVertex())));
+    auto* end = static_cast<ZEOQDPolyLayDownVertex*>(elementOf.Get(adapter.GetImage(*edge.GetEndVertex())));
+    if (!start || !end) continue;
+    edges.emplace_back(edge, orientation, *start, *end);
+    elementOf.Insert(it.GetImage(), &edges.back());
+  }
+}
+
+namespace {
+
+using Context = ZEOQDPolyLayDownContext;
 
 // Hands the pieces to the cells that they are of.
 class ZEOQDPolyLayDownOverlayObserver : public ZEOPolyBodyEdgeOverlaying::Observer {
@@ -61,23 +79,6 @@ class ZEOQDPolyLayDownOverlayObserver : public ZEOPolyBodyEdgeOverlaying::Observ
   const ZEOMapOfPtrToPtr& _ElementOf;
 };
 
-void CollectCells(const ZEOQDPolyBodyAdapter& adapter, WireCells& cells) {
-  for (ZEOQDPolyBodyPrivateAdapter::Iterator it(adapter, 0); !it.End(); ++it) {
-    cells.vertices.emplace_back(*it.GetVertexSource());
-    cells.elementOf.Insert(it.GetImage(), &cells.vertices.back());
-  }
-  for (ZEOQDPolyBodyPrivateAdapter::Iterator it(adapter, 1); !it.End(); ++it) {
-    short orientation = 1;
-    it.GetEdgeImage(&orientation);
-    ZEOEdge& edge = *it.GetEdgeSource();
-    auto* start = static_cast<ZEOQDPolyLayDownVertex*>(cells.elementOf.Get(adapter.GetImage(*edge.GetStartVertex())));
-    auto* end = static_cast<ZEOQDPolyLayDownVertex*>(cells.elementOf.Get(adapter.GetImage(*edge.GetEndVertex())));
-    if (!start || !end) continue;
-    cells.edges.emplace_back(edge, orientation, *start, *end);
-    cells.elementOf.Insert(it.GetImage(), &cells.edges.back());
-  }
-}
-
 }  // namespace
 
 ZEOBody* ZEOQDPolyLayDownOnPolySupportTopExt::LayDownWires(ZEOBody& prepared) {
@@ -87,46 +88,47 @@ ZEOBody* ZEOQDPolyLayDownOnPolySupportTopExt::LayDownWires(ZEOBody& prepared) {
       ZEOCreateQDPolyBodyAdapter(&prepared, GetSoftwareConfiguration()));
   ZEORef<ZEOPolyBody> support, wires;
   if (ofSupport->Run(support.Out(), 0) != S_OK || ofWires->Run(wires.Out(), 0) != S_OK) return nullptr;
-  WireCells cells;
-  CollectCells(*ofWires, cells);
+  WireCells cells(*ofWires);
 
   ZEOPolyBodyOverlayOptions options;
   options.SetSoftwareConfiguration(GetSoftwareConfiguration());
   options.SetQDTolerance(_Tolerance);
   options.SetOverlayTolerance(_Options.tolerance);
   ZEOQDPolyLayDownOverlayObserver observer(cells.elementOf);
-  if (ZEOPolyBodyEdgeOverlaying(options).Run(support.Get(), nullptr, wires.Get(), nullptr, observer) < 0)
-    return nullptr;
+  const HRESULT code = ZEOPolyBodyEdgeOverlaying(options).Run(support.Get(), nullptr, wires.Get(), nullptr, observer);
+  if (code < 0) return nullptr;
 
-  Context context{_PolyFactory,
-                  GetSoftwareConfiguration(),
-                  _ToolKit,
-                  _Support,
-                  {},
-                  _Options.tolerance + _Tolerance.EpsilonForLengthTest(),  // places on the mesh are rounded
-                  _JournalMode == ModificationJournal,
-                  _JournalMode == AdvancedCreationJournal,
-                  IsCopy(prepared)};
+  Context context{.factory = _PolyFactory,
+                  .configuration = GetSoftwareConfiguration(),
+                  .toolKit = _ToolKit,
+                  .support = _Support,
+                  .tolerance = _Options.tolerance + _Tolerance.EpsilonForLengthTest(),  // Places are rounded.
+                  .reportsModifications = _JournalMode == ModificationJournal,
+                  .reportsSupports = _JournalMode == AdvancedCreationJournal,
+                  .isCopy = IsCopy(prepared)};
   ofSupport->GetMapOfPolyCellToQDCell(context.supportOf, -1);
-  ZEOKVXJournalList *journal = GetWorkingJournal(), *tracked = GetCellTrackerWorkingJournal();
+  for (ZEOQDPolyLayDownEdge& edge : cells.edges) LayDownCell(edge, context);
+  for (ZEOQDPolyLayDownVertex& vertex : cells.vertices) LayDownCell(vertex, context);
+  return BuildResult(cells, prepared);
+}
+
+void ZEOQDPolyLayDownOnPolySupportTopExt::LayDownCell(ZEOQDPolyLayDownCell& cell, Context& context) {
+  cell.Compute(context);
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) cell.FillJournal(*journal, context, false);
+  if (ZEOKVXJournalList* tracked = GetCellTrackerWorkingJournal()) cell.FillJournal(*tracked, context, true);
+}
+
+ZEOBody* ZEOQDPolyLayDownOnPolySupportTopExt::BuildResult(const WireCells& cells, ZEOBody& prepared) {
   ZEOListPtrZEOCell pieces;
   ZEORawCollint orientations;
   bool isUnchanged = true, isCovering = true;
-  for (ZEOQDPolyLayDownEdge& edge : cells.edges) {
-    edge.Compute(context);
+  for (const ZEOQDPolyLayDownEdge& edge : cells.edges) {
     for (ZEOCell* piece : edge.GetResults()) {
       pieces.Append(piece);
       orientations.Append(edge.GetOrientation());
     }
     isUnchanged &= edge.IsUnchanged();
     isCovering &= edge.IsCovered();
-    if (journal) edge.FillJournal(*journal, context, false);
-    if (tracked) edge.FillJournal(*tracked, context, true);
-  }
-  for (ZEOQDPolyLayDownVertex& vertex : cells.vertices) {
-    vertex.Compute(context);
-    if (journal) vertex.FillJournal(*journal, false);
-    if (tracked) vertex.FillJournal(*tracked, true);
   }
   if (!isUnchanged) return BuildResultOfPieces(pieces, orientations, isCovering);
   SetOutcome(BodyHasBeenLaidDown, AfterComputationResultIsLayDown, true);
@@ -144,10 +146,5 @@ bool ZEOQDPolyLayDownOnPolySupportTopExt::LayDownVertex(ZEOVertex& vertex) {
     _Distance->SetMaxDistance(_Options.tolerance);
   }
   ZEOMathPoint point;
-  if (vertex.GetPoint(point) < 0) return false;
-  _Distance->SetPoint(point);
-  if (_Distance->Run() != S_OK) return false;
-  ZEOCell* support = _Distance->GetNearestCell();
-  ZEOPoint* onSupport = support->GetDimension() > 0 ? _Distance->CreateNearestPoint() : nullptr;
-  return vertex.SetLyingOn(*support, onSupport) == S_OK;
+  return vertex.GetPoint(point) == S_OK && ZEOQDPolyLayOnNearestCell(vertex, point, *_Distance);
 }

@@ -220,7 +220,27 @@ std::vector<SupportMesh::Link> SupportMesh::FindLinks(const std::vector<Place>& 
   return links;
 }
 
+// An end that was drawn to an edge of the body may lie beyond bars that the wire itself never comes near. The short gap
+// that this leaves is closed by the way between its own two places.
 std::vector<SupportMesh::Step> SupportMesh::FindWay(const End& from, const End& to) const {
+  const auto isGap = [](const Step& step) { return step.triangle < 0; };
+  std::vector<Step> steps;
+  Place start = from.place;
+  for (const Step& step : FindShortestWay(from, to)) {
+    std::vector<Step> bridge;
+    if (isGap(step) && start.triangle >= 0 && step.to.triangle >= 0 &&
+        start.position.DistanceTo(step.to.position) <= 2 * _tolerance)
+      bridge = FindShortestWay({start.position, start}, {step.to.position, step.to});
+    if (bridge.empty() || std::any_of(bridge.begin(), bridge.end(), isGap))
+      steps.push_back(step);
+    else
+      steps.insert(steps.end(), bridge.begin(), bridge.end());
+    start = step.to;
+  }
+  return steps;
+}
+
+std::vector<SupportMesh::Step> SupportMesh::FindShortestWay(const End& from, const End& to) const {
   if (from.place.IsSame(to.place)) return {};
   const std::vector<int> triangles = FindTriangles(from.point, to.point);
   if (from.place.triangle >= 0 && to.place.triangle >= 0)

@@ -69,6 +69,7 @@ class SupportMesh {
     double cost;
   };
 
+  std::vector<Step> FindShortestWay(const End& from, const End& to) const;
   std::vector<int> FindTriangles(const ZEOMathPoint& from, const ZEOMathPoint& to) const;
   std::vector<Crossing> FindCrossings(const End& from, const End& to, const std::vector<int>& triangles) const;
   std::vector<Link> FindLinks(const std::vector<Place>& places, const std::vector<int>& triangles) const;

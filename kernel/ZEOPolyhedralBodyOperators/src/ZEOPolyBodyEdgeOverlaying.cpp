@@ -86,26 +86,33 @@ class Overlay {
   }
 
   HRESULT LayEdge(const OperandBody::Edge& edge) {
-    Piece piece;
-    Spot from;
+    const auto getPoint = [&](int rank) { return _wires.flat.position[edge.vertex[rank - 1]]; };
     const int count = static_cast<int>(edge.vertex.size());
-    for (int rank = 1; rank <= count; ++rank) {
-      const ZEOMathPoint& point = _wires.flat.position[edge.vertex[rank - 1]];
-      Spot to{_mesh.FindPlace(point), rank, 0};
-      if (rank > 1) {
-        if (rank < count && IsNear(from.place, to.place)) to.place = from.place;
-        const ZEOMathPoint& former = _wires.flat.position[edge.vertex[rank - 2]];
-        const std::vector<SupportMesh::Step> steps = _mesh.FindWay({former, from.place}, {point, to.place});
-        for (const SupportMesh::Step& step : steps) {
-          const Spot next =
-              &step == &steps.back() ? to : Spot{step.to, rank - 1, GetShare(former, point, step.to.position)};
-          if (Go(step.triangle, from, next, *edge.edge, piece) < 0) return E_FAIL;
-          from = next;
-        }
+    const Spot first{_mesh.FindPlace(getPoint(1)), 1};
+    Spot from = first;
+    Piece piece;
+    for (int rank = 2; rank <= count; ++rank) {
+      const ZEOMathPoint former = getPoint(rank - 1), point = getPoint(rank);
+      const Spot to{_mesh.FindPlace(point), rank};
+      if (rank < count && IsNear(from.place, to.place)) continue;
+      const std::vector<SupportMesh::Step> steps = _mesh.FindWay({former, from.place}, {point, to.place});
+      for (const SupportMesh::Step& step : steps) {
+        const Spot next =
+            &step == &steps.back() ? to : Spot{step.to, rank - 1, GetShare(former, point, step.to.position)};
+        if (Go(step.triangle, from, next, *edge.edge, piece) < 0) return E_FAIL;
+        from = next;
       }
-      from = to;
     }
+    if (from.rank == 1 && first.place.triangle >= 0) piece = MakePieceInPlace(first, count);
     return TellPiece(*edge.edge, piece);
+  }
+
+  // An edge that is shorter than the tolerance may have all its points in one place. It is told all the same, else its
+  // wire would have a gap.
+  Piece MakePieceInPlace(const Spot& spot, int nbPoints) const {
+    const SupportMesh::View view = _mesh.GetLowestView(spot.place.triangle, spot.place, spot.place);
+    const ZEOPolyMeshPointDef place = _mesh.GetDef(spot.place, view);
+    return {view.cell, view.mesh, {place, place}, spot, {spot.place, nbPoints}};
   }
 
   static double GetShare(const ZEOMathPoint& from, const ZEOMathPoint& to, const ZEOMathPoint& at) {
@@ -155,8 +162,8 @@ class Overlay {
 
   // Two vertices of one triangle are joined by a bar.
   static bool IsAlongBars(const Piece& piece) {
-    return std::all_of(piece.places.begin(), piece.places.end(),
-                       [](const ZEOPolyMeshPointDef& place) { return place.GetType() == 1; });
+    const auto isVertex = [](const ZEOPolyMeshPointDef& place) { return place.GetType() == 1; };
+    return !IsSame(piece.places[0], piece.places[1]) && std::all_of(piece.places.begin(), piece.places.end(), isVertex);
   }
 
   const OperandBody& _wires;

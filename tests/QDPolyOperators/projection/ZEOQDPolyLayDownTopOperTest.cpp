@@ -77,15 +77,16 @@ class ZEOQDPolyLayDownTopOperTest : public support::OperatorTest {
   }
 
   // All cells of the result lie on the support, edges with a curve that runs like their own.
-  void ExpectLinks(const ZEOBody& support) const {
+  void ExpectLinks(const ZEOBody& support, double tolerance = 0) const {
     for (ZEOCell* vertex : CellsOf(*result, 0)) EXPECT_TRUE(vertex->IsLyingOn(support));
     for (ZEOCell* edge : CellsOf(*result, 1)) {
       ZEOListPtrZEOGeometry curves;
       ASSERT_TRUE(edge->IsLyingOn(support, nullptr, &curves));
       const auto* onSupport = ZEOKVXCast<ZEOGeoPolyCurve>(curves[1]);
       ASSERT_TRUE(onSupport);
-      EXPECT_TRUE(static_cast<ZEOEdge*>(edge)->GetPolyCurve()->RunsLike(*onSupport));
-      EXPECT_NEAR(onSupport->GetLength(), static_cast<ZEOEdge*>(edge)->GetLength(), 1e-3);
+      const ZEOGeoPolyCurve& own = *static_cast<ZEOEdge*>(edge)->GetPolyCurve();
+      EXPECT_TRUE(own.GetLength() < tolerance || own.RunsLike(*onSupport));
+      EXPECT_NEAR(onSupport->GetLength(), own.GetLength(), tolerance + 1e-3);
     }
   }
 
@@ -110,6 +111,12 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnMeshes) {
       {"away and back again", {{3, 1, 0}, {5, 1, 0}, {5, 2, 0}, {3, 2, 0}}, 0, "304 404: 1 1"},
       {"closed", {{1, 1, 0}, {3, 1, 0}, {3, 3, 0}, {1, 3, 0}, {1, 1, 0}}, 0, "303 403 covers: 8"},
       {"closed, partly beside", {{1, 1, 0}, {5, 1, 0}, {5, 3, 0}, {1, 3, 0}, {1, 1, 0}}, 0, "304 406: 8", {4, 3, 0}},
+      {"there and half back", {{1, 1, 0}, {3, 1, 0}, {2, 1, 0}}, 0, "303 403 covers: 3"},
+      {"over its own end, then beside", {{1, 1, 0}, {5, 1, 0}, {4, 1, 0}}, 0, "304 406: 3"},
+      {"a leg within the tolerance",
+       {{1, 3, 0}, {1.99, 4, 0}, {2.01, 4, 0}, {2.01, 1, 0}},
+       0.03,
+       "303 403 covers: 4.427"},
       {"above, within the tolerance", {{1, 0.5, 0.01}, {3, 0.5, 0.02}}, 0.03, "303 403 covers: 2"},
       {"above", {{1, 0.5, 0.01}, {3, 0.5, 0.02}}, 0, "301 401:"},
   };
@@ -129,7 +136,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnMeshes) {
       ZEOMathPoint start;
       first.GetVertex(0)->GetPoint(start);
       EXPECT_TRUE(first.IsClosed() || start.DistanceTo(each.start) < 1e-9);
-      ExpectLinks(*plate);
+      ExpectLinks(*plate, each.tolerance);
       for (ZEOCell* edge : CellsOf(*result, 1)) {
         ZEOListPtrZEOGeometry origins;
         journal->FindFirsts(edge, origins);
@@ -139,11 +146,41 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnMeshes) {
   }
 }
 
+// From beside the plate over the left face, along the edge between the faces, and into the right face.
+TEST_F(ZEOQDPolyLayDownTopOperTest, PiecesLieOnTheCellsUnderThem) {
+  ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
+  for (const short orientation : {1, -1}) {
+    EXPECT_EQ(Lay(MakeEdge({{-1, 1, 0}, {2, 1, 0}, {2, 4, 0}, {3, 4, 0}, {3, 2, 0}}, orientation), plate, {}),
+              "304 406: 8");
+    const auto& wire = static_cast<ZEOWire&>(*result->GetDomain(1));
+    const auto getSupport = [&](const ZEOCell* cell) {
+      ZEOListPtrZEOCell supports;
+      cell->IsLyingOn(*plate, &supports);
+      return supports.Size() == 1 ? supports[1] : nullptr;
+    };
+    ASSERT_EQ(wire.GetNbEdges(), 4);
+    const ZEOCell *left = getSupport(wire.GetEdge(1)), *right = getSupport(wire.GetEdge(4));
+    ZEOMathPoint inLeft;
+    left->GetInnerPoint(inLeft);
+    EXPECT_LT(inLeft.GetX(), 2);
+    EXPECT_NE(left, right);
+    EXPECT_THAT(getSupport(wire.GetEdge(2)), testing::AnyOf(left, right));
+    EXPECT_EQ(getSupport(wire.GetEdge(3)), right);
+    const short dimensions[] = {1, 1, 0, 1, 2};
+    for (int rank = 0; rank <= 4; ++rank) EXPECT_EQ(getSupport(wire.GetVertex(rank))->GetDimension(), dimensions[rank]);
+  }
+}
+
 TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnSolids) {
   ZEOBody* cube = support::MakeBody(factory, support::MakeCube(10));
   ZEOBody* wire = support::MakeWire(factory, {{0, 0, 5}, {5, 0, 5}, {5, 0, -5}, {0, 0, -5}});
   EXPECT_EQ(Lay(wire, cube, {}), "303 403 covers: 20");
   ExpectLinks(*cube);
+
+  // The third point is drawn to the rim, past bars of the side that the wire does not come near.
+  ZEOBody* cylinder = support::MakeBody(factory, support::MakeCylinder(5, 10, 122));
+  wire = MakeEdge({{-1.29886, -4.78998, 0.07594}, {-1.07302, -4.86216, 0.05265}, {-1.06562, -4.84553, 0.03343}}, 1);
+  EXPECT_EQ(Lay(wire, cylinder, {.tolerance = 0.05}), "303 403 covers: 0.265");
 }
 
 // From point to point: the plane knows no bars.
