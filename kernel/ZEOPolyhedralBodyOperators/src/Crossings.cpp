@@ -19,10 +19,8 @@ Box GetBox(const Band& band, const Element& element) {
 
 // The elements whose boxes meet those of the suspects; triangles stand in front.
 RawVector<int> GetSurroundings(const Band& band, std::span<const int> suspects) {
-  std::vector<Box> boxes;
-  for (int element : suspects) boxes.push_back(GetBox(band, band.element[element]));
   BoxTree tree;
-  tree.Build(boxes, {});
+  tree.Build(suspects.size(), [&](int i) { return BoxTree::Item{GetBox(band, band.element[suspects[i]])}; });
   RawVector<int> near = Select(band.element.size(), 4 * ShortBlock, [&](int i) {
     return tree.Find(GetBox(band, band.element[i]), [](int) { return true; });
   });
