@@ -241,7 +241,7 @@ class MeetingFinder {
     return true;
   }
   bool HasOppositeLayer(const Corners& a, const Corners& b) const {
-    Box box;
+    Arrangement::Box box;
     for (const ZEOMathPoint& corner : a.at)
       for (int axis = 0; axis < 3; ++axis)
         box.Add(axis, corner.GetCoord(axis) - _resolution, corner.GetCoord(axis) + _resolution);
