@@ -26,7 +26,7 @@ class ZEOQDPolyBodyCheckerCleanerTopExt : public ZEOQDPolyWrappingOperTopExt {
 
   int RunOperator() override;
   void Clear() override;
-  void RequireDefinitionOfInputAndOutputObjects() override { AddInputBody(&_Body, 33); }
+  void RequireDefinitionOfInputAndOutputObjects() override { AddInputBody(&_Body, ZEOChangedInput); }
   short GetRecordVersion() const override { return 5; }
   void DescribeRecord(ZEOQDPolyRecord& record) override;
   void DumpExt(ZEOKVXOutput& out) override;

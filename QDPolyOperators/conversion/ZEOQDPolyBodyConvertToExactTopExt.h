@@ -22,7 +22,7 @@ class ZEOQDPolyBodyConvertToExactTopExt : public ZEOQDPolyOperTopExt {
   void Clear() override;
   void GetResultConversionStatus(unsigned char& converted) override { converted = 1; }
   unsigned char AuthorizeConversionToExactResult() override { return 1; }
-  void RequireDefinitionOfInputAndOutputObjects() override { AddInputBody(&_Body, 33); }
+  void RequireDefinitionOfInputAndOutputObjects() override { AddInputBody(&_Body, ZEOChangedInput); }
   void DescribeRecord(ZEOQDPolyRecord& record) override;
   void DumpExt(ZEOKVXOutput& out) override;
 

@@ -45,9 +45,9 @@ void ZEOQDPoly3DPartitionTopExt::AddEdgeConnections(ZEOQDPoly3DPartitionEngine& 
 }
 
 void ZEOQDPoly3DPartitionTopExt::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(&_Body, 33);
-  AddInputObjects(ZEOListPtrZEOIKVXObject(_FullDomains), 32);
-  AddInputObjects(ZEOListPtrZEOIKVXObject(_SmartVolumeBodies), 34);
+  AddInputBody(&_Body, ZEOChangedInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(_FullDomains), ZEOReadInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(_SmartVolumeBodies), ZEOFurtherInput);
 }
 
 void ZEOQDPoly3DPartitionTopExt::DumpExt(ZEOKVXOutput& out) {

@@ -46,8 +46,8 @@ void ZEOQDPolyShellBodyTopExt::FillJournal(ZEOKVXJournalList& journal, const ZEO
 
 // The loader tells the modes apart by the kind of the body.
 void ZEOQDPolyShellBodyTopExt::RequireDefinitionOfInputAndOutputObjects() {
-  if (_Body) AddInputBody(_Body, _Keep ? 32 : 33);
-  AddInputObjects(ZEOListPtrZEOIKVXObject(_Faces), 32);
+  if (_Body) AddInputBody(_Body, _Keep ? ZEOReadInput : ZEOChangedInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(_Faces), ZEOReadInput);
 }
 
 void ZEOQDPolyShellBodyTopExt::DumpExt(ZEOKVXOutput& out) {

@@ -72,8 +72,8 @@ void ZEOQDPolyBodyBooleanTopExt::ReportDeletion(const ZEOListPtrZEOCell& cells) 
 }
 
 void ZEOQDPolyBodyBooleanTopExt::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(_Operands[0], 33);
-  AddInputBody(_Operands[1], _ClippingContext ? 32 : 33);
+  AddInputBody(_Operands[0], ZEOChangedInput);
+  AddInputBody(_Operands[1], _ClippingContext ? ZEOReadInput : ZEOChangedInput);
 }
 
 void ZEOQDPolyBodyBooleanTopExt::DumpExt(ZEOKVXOutput& out) {

@@ -51,8 +51,8 @@ struct ShapeSummary {
 // Inputs and outputs
 
 void ZEOQDPolyTessBodyTopExt::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(&_InputBody, 32);
-  for (const SpecFaces& group : _SpecFaceGroups) AddInputObjects(ZEOListPtrZEOIKVXObject(group.faces), 34);
+  AddInputBody(&_InputBody, ZEOReadInput);
+  for (const SpecFaces& group : _SpecFaceGroups) AddInputObjects(ZEOListPtrZEOIKVXObject(group.faces), ZEOFurtherInput);
 }
 
 void ZEOQDPolyTessBodyTopExt::OptionalDefinitionOfInputs(ZEOListPtrZEOIKVXObject& objects) {

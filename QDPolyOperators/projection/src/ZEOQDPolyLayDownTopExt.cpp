@@ -216,8 +216,8 @@ unsigned char ZEOQDPolyLayDownTopExt::IsResultDisconnectingTargetBody(ZEOListPtr
 // Records and dumps
 
 void ZEOQDPolyLayDownTopExt::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(&_Body, _Options.duplicatesCells ? 32 : 33);
-  AddInputBody(&_Support, 32);
+  AddInputBody(&_Body, _Options.duplicatesCells ? ZEOReadInput : ZEOChangedInput);
+  AddInputBody(&_Support, ZEOReadInput);
 }
 
 void ZEOQDPolyLayDownTopExt::WriteOutputExt(ZEOKVXStream& stream) {

@@ -66,7 +66,7 @@ void CompareTangents(const EdgeInformation& input, const EdgeInformation& result
 
 // Record
 
-void ZEOQDPolyWireOptimizerTopExt::RequireDefinitionOfInputAndOutputObjects() { AddInputBody(&_Body, 33); }
+void ZEOQDPolyWireOptimizerTopExt::RequireDefinitionOfInputAndOutputObjects() { AddInputBody(&_Body, ZEOChangedInput); }
 
 void ZEOQDPolyWireOptimizerTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   if (record.GetVersion() == 1) {

@@ -21,6 +21,7 @@
 #include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyExtractCellsTopOper.h"
 #include "support/Bodies.h"
 
 namespace {
@@ -197,6 +198,20 @@ TEST_F(ZEOQDPolyTopOperatorTest, PlanarModelingWantsCurvesOnTheSurface) {
   EXPECT_EQ(error->GetId(), 66);
   EXPECT_GE(trace.SearchSubString(" No GeoPolyCurveOnPlane on RefSurf ZEOPlane(T"), 0) << trace.CStr();
   EXPECT_EQ(factory->GetNbObjects(), nbObjects + 1);
+
+  // A wire whose curves were put on that plane passes, but not for another plane at the same place.
+  ZEOBody* wire = support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
+  ZEOQDPolyExpertToolKit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr)
+      .UpdateBodyEdgesOnReferencePlane(*wire, *plane);
+  ZEOListPtrZEOCell edges;
+  wire->GetCells(edges, 1);
+  for (ZEOPlane* reference : {plane, factory->CreatePlane(ZEOMathPlane())}) {
+    const std::unique_ptr<ZEOQDPolyTopOperator> extract(
+        ZEOCreatePolyExtractCellsTopOper(factory.Get(), &topData, wire, edges, 1));
+    extract->GetPolyOperExtension().EnablePlanarModeling();
+    extract->GetPolyOperExtension().SetReferencePlanarSurface(*reference);
+    EXPECT_EQ(extract->RunAndGetResult(result, error.Out()), reference == plane ? S_OK : E_FAIL);
+  }
 }
 
 TEST_F(ZEOQDPolyTopOperatorTest, TopDataIsCompleted) {
