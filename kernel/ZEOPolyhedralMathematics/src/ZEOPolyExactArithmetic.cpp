@@ -12,8 +12,9 @@ struct Exact {
   int size = 0;
 
   Exact() {}  // leaves the terms as they are
+  // An overflow turns rests that should be 0 into NaN, and there is no room for those.
   void Append(double value) {
-    if (value != 0.0) term[size++] = value;
+    if (std::abs(value) > 0.0) term[size++] = value;
   }
   int Sign() const { return size == 0 ? 0 : term[size - 1] > 0.0 ? 1 : -1; }
 };

@@ -114,4 +114,10 @@ TEST(ZEOPolyExactArithmetic, SidesFollowTheirRules) {
   EXPECT_EQ(arithmetic.InCircle2D({0, 0}, {1, 0}, {0, 1}, {0.5, 0.5}), 1);
 }
 
+// No answer is right then, but the terms must stay in their arrays: the address checker tells.
+TEST(ZEOPolyExactArithmetic, SurvivesOverflow) {
+  const ZEOPolyExactArithmetic arithmetic(2);
+  EXPECT_LE(std::abs(arithmetic.Orient3D({1e308, -1e308, 0.1}, {-1e308, 1e308, 1e308}, {0.1, 0.3, 0.7}, {1, 2, 3})), 1);
+}
+
 }  // namespace
