@@ -137,7 +137,7 @@ HRESULT ZEOQDPolyBodyConvertToExactTopExt::ConvertEdge(const OptimizedWires& wir
                                                        ZEOListPtrZEOCell& chain) {
   short orientation = 1;
   const ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&orientation);
-  if (!curve) return E_FAIL;
+  if (!curve || !edge.GetStartVertex() || !edge.GetEndVertex()) return E_FAIL;
   ZEOListValZEOMathPoint points;
   const int count = curve->GetPoints(&points);
   if (orientation != 1) std::reverse(points.begin(), points.end());

@@ -12,6 +12,7 @@ PolyWireEdgeBuilder::PolyWireEdgeBuilder(ZEOGeoPolyFactory& factory, ZEOEdge& ed
     : _factory(factory), _edge(edge), _points(points), _CurGeoPolyCurve(*edge.GetPolyCurve()) {}
 
 ZEOEdge* PolyWireEdgeBuilder::BuildNewEdge() {
+  if (!_edge.GetStartVertex() || !_edge.GetEndVertex()) return nullptr;
   _newCurve = CreateCurve();
   if (!_newCurve) return nullptr;
   if (const auto* onPlane = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(&_CurGeoPolyCurve)) {

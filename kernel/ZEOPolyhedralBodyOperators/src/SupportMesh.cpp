@@ -259,7 +259,7 @@ std::vector<SupportMesh::Step> SupportMesh::FindShortestWay(const End& from, con
   std::vector<std::pair<int, int>> reachedFrom(places.size());  // place and triangle
   cost[0] = 0;
   const auto reach = [&](int start, int end, const Link& link) {
-    if (cost[start] + link.cost >= cost[end]) return false;
+    if (!(cost[start] + link.cost < cost[end])) return false;  // A cost that is no number must end the rounds too.
     cost[end] = cost[start] + link.cost;
     reachedFrom[end] = {start, link.triangle};
     return true;
