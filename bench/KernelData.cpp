@@ -1,12 +1,19 @@
 // What the kernel's data costs: time must grow with the size, no faster. Compare the column "per" between the rows.
+// Cells are linked by pointers, so the rows by faces also show where a body outgrows the caches of the processor; the
+// count of instructions (valgrind) tells the two apart.
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXStream.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOPolyhedralObjects/ZEOPolySubMesh.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "support/Bodies.h"
 
 using namespace support;
@@ -40,6 +47,22 @@ void ShowPartOfMesh(benchmark::State& state) {
   for (int t = 1; t <= mesh->GetNbTriangles(); t += 2) triangles.Append(t);
   for (auto _ : state) benchmark::DoNotOptimize(ZEORef<ZEOPolySubMesh>(ZEOPolySubMesh::New(mesh.Get(), triangles)));
   SetTimePer(state, sphere.corners.size());
+}
+
+// The mesh in views of ten triangles, each copied, as for a body whose faces share one mesh.
+void CopyPartsOfMesh(benchmark::State& state) {
+  const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(MakeSphere(100, static_cast<int>(state.range(0))));
+  for (auto _ : state) {
+    ZEORawCollint triangles;
+    for (int t = 1; t <= mesh->GetNbTriangles(); ++t) {
+      triangles.Append(t);
+      if (triangles.Size() < 10) continue;
+      const ZEORef part(ZEOPolySubMesh::New(mesh.Get(), triangles));
+      benchmark::DoNotOptimize(ZEORef(ZEOPolyMeshCopier::MakeCopy(*part, nullptr, nullptr)));
+      triangles.RemoveAll();
+    }
+  }
+  SetTimePer(state, mesh->GetNbTriangles());
 }
 
 // Six faces with many triangles each.
@@ -77,12 +100,53 @@ void AskNeighbours(benchmark::State& state) {
   SetTimePer(state, edges.Size());
 }
 
-BENCHMARK(FillMesh)->RangeMultiplier(10)->Range(10'000, 1'000'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(ShowPartOfMesh)->RangeMultiplier(10)->Range(10'000, 1'000'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(MakeBodyOfTriangles)->RangeMultiplier(10)->Range(10'000, 1'000'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(MakeBodyOfFaces)->Arg(1'000)->Arg(10'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(AskNeighbours)->Arg(1'000)->Arg(10'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
+void CloneBody(benchmark::State& state) {
+  const Factory factory;
+  ZEOBody* body = MakeBody(factory, MakeCubeOfFaces(state.range(0)));
+  for (auto _ : state) {
+    const Factory other;
+    ZEOCloneManager manager(other.Get(), 1, nullptr);
+    manager.Add(body);
+    benchmark::DoNotOptimize(manager.Run());
+  }
+  SetTimePer(state, state.range(0));
+}
+
+void RecordAndLoadBody(benchmark::State& state) {
+  const Factory factory;
+  ZEOIKVXObject* const body = MakeBody(factory, MakeCubeOfFaces(state.range(0)));
+  for (auto _ : state) {
+    ZEOKVXStream stream;
+    stream.WriteGeometryK2(&body, 1, "");
+    stream.Rewind();
+    benchmark::DoNotOptimize(stream.ReadGeometryK2(""));
+  }
+  SetTimePer(state, state.range(0));
+}
+
+void ByTriangles(benchmark::internal::Benchmark* rows) {
+  rows->RangeMultiplier(10)->Range(10'000, 1'000'000)->Unit(benchmark::kMillisecond);
+}
+
+void ByFaces(benchmark::internal::Benchmark* rows) {
+  rows->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
+}
+
+BENCHMARK(FillMesh)->Apply(ByTriangles);
+BENCHMARK(ShowPartOfMesh)->Apply(ByTriangles);
+BENCHMARK(CopyPartsOfMesh)->Apply(ByTriangles);
+BENCHMARK(MakeBodyOfTriangles)->Apply(ByTriangles);
+BENCHMARK(MakeBodyOfFaces)->Apply(ByFaces);
+BENCHMARK(AskNeighbours)->Apply(ByFaces);
+BENCHMARK(CloneBody)->Apply(ByFaces);
+BENCHMARK(RecordAndLoadBody)->Apply(ByFaces);
 
 }  // namespace
 
-BENCHMARK_MAIN();
+int main(int argc, char** argv) {
+  // Freed memory stays with the process. Otherwise only the large rows would pay for fresh pages in every round.
+  mallopt(M_MMAP_MAX, 0);
+  mallopt(M_TRIM_THRESHOLD, -1);
+  benchmark::Initialize(&argc, argv);
+  benchmark::RunSpecifiedBenchmarks();
+}
