@@ -3,17 +3,13 @@
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 
-#include <filesystem>
-#include <fstream>
-#include <random>
-#include <sstream>
-
 #include "RecordedScene.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "support/Bodies.h"
+#include "support/DamagedRecord.h"
 
 using testing::ElementsAre;
 
@@ -110,79 +106,32 @@ TEST(ZEOKVXStream, RefusesBordersOffTheMesh) {
 
 namespace {
 
-// A record that is damaged in its file, and mended again.
-class DamagedRecord {
- public:
-  DamagedRecord() {
-    support::Factory factory;
-    const ZEOListPtrZEOIKVXObject objects = MakeRecordedScene(factory);
-    ZEOKVXStream(_path.c_str(), 11).WriteGeometryK2(objects.Data(), objects.Size(), "");
-    _file.open(_path, std::ios::in | std::ios::out | std::ios::binary);
-    _sound = (std::ostringstream() << _file.rdbuf()).str();
-  }
-  ~DamagedRecord() { std::filesystem::remove(_path); }
+void WriteScene(const char* path) {
+  support::Factory factory;
+  const ZEOListPtrZEOIKVXObject objects = MakeRecordedScene(factory);
+  ZEOKVXStream(path, 11).WriteGeometryK2(objects.Data(), objects.Size(), "");
+}
 
-  std::size_t GetSize() const { return _sound.size(); }
-  unsigned char GetByte(std::size_t position) const { return _sound[position]; }
-
-  // Reads the record with these bytes in the place of its own. What is accepted must be sound: it is worked with.
-  template <class T>
-  void LoadWith(std::size_t position, T bytes) {
-    Write(position, reinterpret_cast<const char*>(&bytes), sizeof bytes);
-    Load();
-    Write(position, &_sound[position], sizeof bytes);
-  }
-  void Load() {
-    ZEOKVXStream stream(_path.c_str(), 12);
-    const ZEOListPtrZEOIKVXObject objects = ReadAll(stream);
-    EXPECT_TRUE(objects.Size() == 0 || !stream.HasFailed());
-    if (objects.Size() == 0) return;
-    ++nbAccepted;
-    Describe(objects);
-    ZEOKVXStream().WriteGeometryK2(objects.Data(), objects.Size(), "");
-  }
-  void Cut(std::size_t length) { std::filesystem::resize_file(_path, length); }
-
-  int nbAccepted = 0;
-
- private:
-  void Write(std::size_t position, const char* bytes, std::size_t size) {
-    _file.seekp(position);
-    _file.write(bytes, size).flush();
-  }
-
-  const std::string _path = std::filesystem::temp_directory_path() / ("ZEOKVXStreamTest." + std::to_string(::getpid()));
-  std::fstream _file;
-  std::string _sound;
-};
+// What is accepted must be sound: it is worked with.
+bool LoadScene(const char* path) {
+  ZEOKVXStream stream(path, 12);
+  const ZEOListPtrZEOIKVXObject objects = ReadAll(stream);
+  if (objects.Size() == 0) return false;
+  EXPECT_FALSE(stream.HasFailed());
+  Describe(objects);
+  ZEOKVXStream().WriteGeometryK2(objects.Data(), objects.Size(), "");
+  return true;
+}
 
 }  // namespace
 
 // Whatever a damaged record holds, reading it ends in an error or in sound objects, with little memory.
 TEST(ZEOKVXStream, DamagedRecords) {
-  DamagedRecord record;
-  record.Load();
-  EXPECT_EQ(record.nbAccepted, 1);
-
-  std::mt19937 random(1);
-  for (std::size_t position = 0; position < record.GetSize(); ++position) {
-    record.LoadWith<unsigned char>(position, record.GetByte(position) ^ (1 + random() % 255));
-  }
-  EXPECT_GT(record.nbAccepted, 100);  // Many changes only move a point.
-
-  // Counts, lengths and numbers that are much too large.
-  for (const std::uint32_t number : {0x00ffffffu, 0x7fffffffu, 0xffffffffu}) {
-    for (std::size_t position = 0; position + sizeof number <= record.GetSize(); position += 1 + random() % 15) {
-      record.LoadWith(position, number);
-    }
-  }
-
-  record.nbAccepted = 0;
-  for (std::size_t length = record.GetSize() - 1; length > 30; length -= 1 + random() % 30) {
-    record.Cut(length);
-    record.Load();
-  }
-  EXPECT_EQ(record.nbAccepted, 0);
+  support::DamagedRecord record(WriteScene, LoadScene);
+  EXPECT_TRUE(record.Load());
+  EXPECT_GT(record.LoadWithEachByteChanged(), 100);  // Many changes only move a point.
+  for (const std::uint32_t number : {0x00ffffffu, 0x7fffffffu, 0xffffffffu}) record.LoadWithNumber(number);
+  EXPECT_EQ(record.LoadCut(), 0);
 
   rusage usage;
   getrusage(RUSAGE_SELF, &usage);
