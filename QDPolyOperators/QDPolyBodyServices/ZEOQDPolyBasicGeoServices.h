@@ -55,7 +55,11 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicGeoServices {
   static unsigned char ProjectPointOnPolyCurve(ZEOSoftwareConfiguration* configuration, const ZEOMathPoint& point,
                                                const ZEOGeoPolyCurve& curve, double& distance, ZEOCrvParam& param,
                                                int* flag = nullptr);
-  // The same, unless they are farther away than the tolerance.
+  // Only on these bars, which count from 1.
+  static unsigned char ProjectPointOnBars(const ZEOMathPoint& point, const ZEOGeoPolyCurve& curve, int firstBar,
+                                          int lastBar, double& distance, ZEOListValZEOCrvParam& params,
+                                          ZEORawCollint* flags = nullptr);
+  // The nearest places, unless they are farther away than the tolerance.
   static unsigned char LocatePointOnPolyCurve(ZEOSoftwareConfiguration* configuration, const ZEOMathPoint& point,
                                               const ZEOGeoPolyCurve& curve, double tolerance,
                                               ZEOListValZEOCrvParam& params, ZEORawCollint* flags = nullptr);

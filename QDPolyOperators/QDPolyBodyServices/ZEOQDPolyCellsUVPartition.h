@@ -34,17 +34,25 @@ class ZEO_OPERATORS_API ZEOQDPolyCellsUVPartition {
   ZEOVertex* RetrieveVertexInContactWith(const ZEOVertex& vertex) const;
 
  private:
+  // A vertex, or some bars of an edge that follow each other: a long edge stands in the tree in pieces.
+  struct Piece {
+    ZEOCell* cell;
+    int firstBar, lastBar;
+  };
+
+  void AddPiecesOfEdge(ZEOEdge& edge, std::vector<ZEOMathBox>& boxes);
+  std::vector<Piece> FindPiecesNear(const ZEOMathPoint& point) const;
   // With one reference, or null.
   ZEOQDPolyCellPoint* RetrieveCellInContactWith(const ZEOMathPoint& point) const;
 
   const ZEOTopology& _Topology;
-  ZEORef<ZEOSoftwareConfiguration> _SoftwareConfig;
   short _Dimension = -1;
   double _Tolerance;
   const double _VertexTolerance;
   bool _ExtremityMode = false;
 
-  ZEOListPtrZEOCell _Cells;
+  bool _IsComputed = false;
+  std::vector<Piece> _Pieces;  // in the order of the cells, then of the bars
   ZEOBoxTree _Boxes;
-  std::vector<int> _CellAt;  // of each place in the tree, from 0
+  std::vector<int> _PieceAt;  // of each place in the tree
 };

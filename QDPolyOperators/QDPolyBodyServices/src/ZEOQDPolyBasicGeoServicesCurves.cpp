@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <vector>
@@ -7,6 +8,7 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 
 namespace {
 
@@ -20,24 +22,24 @@ struct Place {
   double squareDistance = 0;
 };
 
-// Finds places near a point on a polyline: that of the curve, or its image in a plane.
+// Finds places near a point on the polyline of a curve, or on its image in a plane, where z is 0.
 class PlaceFinder {
  public:
-  PlaceFinder(const ZEOGeoPolyCurve& curve, const ZEOListValZEOMathPoint& points)
+  explicit PlaceFinder(const ZEOGeoPolyCurve& curve, const ZEOMathPlane* plane = nullptr)
       : _Curve(curve),
-        _Points(points),
+        _Plane(plane),
         _Resolution(curve.GetContainer()->GetTolerance().GetResolution()),
         _Epsilon(curve.GetContainer()->GetTolerance().LargeEpsgForLengthTest()) {
     ZEOMathLine line;
-    while (_FirstBar < _LastBar && line.Set(_Points[_FirstBar], _Points[_FirstBar + 1]) < 0) ++_FirstBar;
-    while (_FirstBar < _LastBar && line.Set(_Points[_LastBar], _Points[_LastBar + 1]) < 0) --_LastBar;
+    while (_FirstBar < _LastBar && !GetBar(_FirstBar, line)) ++_FirstBar;
+    while (_FirstBar < _LastBar && !GetBar(_LastBar, line)) --_LastBar;
   }
 
-  std::vector<Place> FindNearest(const ZEOMathPoint& point) const {
-    return Find(point, std::numeric_limits<double>::infinity(), true);
+  std::vector<Place> FindNearest(const ZEOMathPoint& point, int firstBar, int lastBar) const {
+    return Find(point, firstBar, lastBar, std::numeric_limits<double>::infinity(), true);
   }
   std::vector<Place> FindAll(const ZEOMathPoint& point, double maxDistance) const {
-    return Find(point, maxDistance * maxDistance, false);
+    return Find(point, _FirstBar, _LastBar, maxDistance * maxDistance, false);
   }
 
   ZEOCrvParam GetParam(const Place& place) const {
@@ -51,24 +53,29 @@ class PlaceFinder {
   }
 
  private:
-  std::vector<Place> Find(const ZEOMathPoint& point, double maxSquareDistance, bool onlyNearest) const;
+  std::vector<Place> Find(const ZEOMathPoint& point, int firstBar, int lastBar, double maxSquareDistance,
+                          bool onlyNearest) const;
+  ZEOMathPoint GetPoint(int rank) const;
+  // No for a bar without length.
+  bool GetBar(int bar, ZEOMathLine& line) const { return line.Set(GetPoint(bar), GetPoint(bar + 1)) == S_OK; }
   Place Locate(int bar, const ZEOMathLine& line, const ZEOMathPoint& point, double maxSquareDistance) const;
   void Append(std::vector<Place>& places, Place& place, Location before) const;
 
   const ZEOGeoPolyCurve& _Curve;
-  const ZEOListValZEOMathPoint& _Points;
+  const ZEOMathPlane* _Plane;
   const double _Resolution, _Epsilon;
-  int _FirstBar = 1, _LastBar = _Points.Size() - 1;  // those that have a length
+  int _FirstBar = 1, _LastBar = _Curve.GetNbPoints() - 1;  // those that have a length
 };
 
-std::vector<Place> PlaceFinder::Find(const ZEOMathPoint& point, double maxSquareDistance, bool onlyNearest) const {
+std::vector<Place> PlaceFinder::Find(const ZEOMathPoint& point, int firstBar, int lastBar, double maxSquareDistance,
+                                     bool onlyNearest) const {
   // Distances that differ by less are equal.
   const double margin = onlyNearest ? _Epsilon * _Epsilon : 0;
   std::vector<Place> places;
   Location before = Skipped;
-  for (int bar = _FirstBar; bar <= _LastBar; ++bar) {
+  for (int bar = std::max(firstBar, _FirstBar); bar <= std::min(lastBar, _LastBar); ++bar) {
     ZEOMathLine line;
-    if (line.Set(_Points[bar], _Points[bar + 1]) < 0) continue;
+    if (!GetBar(bar, line)) continue;
     Place place = Locate(bar, line, point, maxSquareDistance + margin);
     if (place.location != Skipped && place.squareDistance <= maxSquareDistance + margin) {
       if (onlyNearest && place.squareDistance < maxSquareDistance - margin) {
@@ -80,6 +87,15 @@ std::vector<Place> PlaceFinder::Find(const ZEOMathPoint& point, double maxSquare
     before = place.location;
   }
   return places;
+}
+
+ZEOMathPoint PlaceFinder::GetPoint(int rank) const {
+  ZEOMathPoint point;
+  _Curve.GetPolyCurve()->GetVertexPosition(rank, point);
+  if (!_Plane) return point;
+  double u, v;
+  _Plane->Project(point, u, v);
+  return {u, v, 0};
 }
 
 // Skipped when even the line through the bar is farther away.
@@ -117,13 +133,17 @@ void PlaceFinder::Append(std::vector<Place>& places, Place& place, Location befo
 unsigned char ZEOQDPolyBasicGeoServices::ProjectPointOnPolyCurve(ZEOSoftwareConfiguration*, const ZEOMathPoint& point,
                                                                  const ZEOGeoPolyCurve& curve, double& distance,
                                                                  ZEOListValZEOCrvParam& params, ZEORawCollint* flags) {
+  return ProjectPointOnBars(point, curve, 1, curve.GetNbPoints() - 1, distance, params, flags);
+}
+
+unsigned char ZEOQDPolyBasicGeoServices::ProjectPointOnBars(const ZEOMathPoint& point, const ZEOGeoPolyCurve& curve,
+                                                            int firstBar, int lastBar, double& distance,
+                                                            ZEOListValZEOCrvParam& params, ZEORawCollint* flags) {
   params.RemoveAll();
   if (flags) flags->RemoveAll();
   distance = -curve.GetContainer()->GetTolerance().GetScale();
-  ZEOListValZEOMathPoint points;
-  curve.GetPoints(&points);
-  const PlaceFinder finder(curve, points);
-  const std::vector<Place> places = finder.FindNearest(point);
+  const PlaceFinder finder(curve);
+  const std::vector<Place> places = finder.FindNearest(point, firstBar, lastBar);
   if (places.empty()) return 0;
   distance = std::sqrt(places[0].squareDistance);
   for (const Place& place : places) {
@@ -166,19 +186,11 @@ unsigned char ZEOQDPolyBasicGeoServices::RetrievePolyCrvPtsFromProjectedPt(
     double tolerance, ZEOListValZEOCrvParam& params, ZEORawColldouble* heights) {
   params.RemoveAll();
   if (heights) heights->RemoveAll();
-  ZEOListValZEOMathPoint points;
-  ZEORawColldouble heightOf;
-  curve.GetPoints(&points);
-  for (ZEOMathPoint& image : points) {
-    double u, v;
-    plane.Project(image, u, v);
-    heightOf.Append(plane.GetSignedDistance(image));
-    image = ZEOMathPoint(u, v, 0);
-  }
-  const PlaceFinder finder(curve, points);
+  const PlaceFinder finder(curve, &plane);
   for (const Place& place : finder.FindAll(ZEOMathPoint(point.GetX(), point.GetY(), 0), tolerance)) {
     params.Append(finder.GetParam(place));
-    if (heights) heights->Append((1 - place.ratio) * heightOf[place.bar] + place.ratio * heightOf[place.bar + 1]);
+    ZEOMathPoint onCurve;
+    if (heights && curve.EvalPoint(params.Last(), onCurve) == S_OK) heights->Append(plane.GetSignedDistance(onCurve));
   }
   return params.Size() > 0;
 }

@@ -1,5 +1,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyCellsUVPartition.h"
 
+#include <algorithm>
+
 #include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
 #include "QDPolyBodyServices/ZEOQDPolyEdgePoint.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -7,6 +9,8 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
 namespace {
+
+constexpr int BarsOfAPiece = 16;
 
 // The nearest vertex and the nearest edge of a point, closer than the tolerance.
 struct Nearest {
@@ -24,15 +28,13 @@ struct Nearest {
     toVertex = distance;
   }
 
-  void TryEdge(ZEOEdge* candidate, const ZEOMathPoint& point, bool endsAreVertices,
-               ZEOSoftwareConfiguration* configuration) {
+  void TryEdge(ZEOEdge* candidate, int firstBar, int lastBar, const ZEOMathPoint& point, bool endsAreVertices) {
     short orientation = 1;
     const ZEOGeoPolyCurve* curve = candidate->GetPolyCurve(&orientation);
     ZEOListValZEOCrvParam places;
     ZEORawCollint ends;
     double distance = 0;
-    if (!curve ||
-        !ZEOQDPolyBasicGeoServices::ProjectPointOnPolyCurve(configuration, point, *curve, distance, places, &ends)) {
+    if (!ZEOQDPolyBasicGeoServices::ProjectPointOnBars(point, *curve, firstBar, lastBar, distance, places, &ends)) {
       return;
     }
     // Inside a bend, and at the vertex of a closed edge, several places are equally near: the first one counts.
@@ -48,10 +50,8 @@ struct Nearest {
 
 }  // namespace
 
-ZEOQDPolyCellsUVPartition::ZEOQDPolyCellsUVPartition(const ZEOTopology& topology,
-                                                     ZEOSoftwareConfiguration* configuration)
+ZEOQDPolyCellsUVPartition::ZEOQDPolyCellsUVPartition(const ZEOTopology& topology, ZEOSoftwareConfiguration*)
     : _Topology(topology),
-      _SoftwareConfig(ZEORef<ZEOSoftwareConfiguration>::Share(configuration)),
       _Tolerance(topology.GetContainer()->GetTolerance().GetResolution()),
       _VertexTolerance(_Tolerance) {}
 
@@ -61,30 +61,63 @@ void ZEOQDPolyCellsUVPartition::SetTolValue(double tolerance, unsigned char extr
 }
 
 HRESULT ZEOQDPolyCellsUVPartition::Compute() {
-  if (!_Boxes.IsEmpty()) return S_FALSE;
-  _Topology.GetCells(_Cells, _Dimension);
-  if (_Cells.Size() == 0) return S_FALSE;
-  std::vector<ZEOMathBox> boxes(_Cells.Size());
-  for (int i = 1; i <= _Cells.Size(); ++i) {
-    if (_Cells[i]->GetBoundingBox(boxes[i - 1]) < 0) return E_FAIL;
+  if (_IsComputed) return S_FALSE;
+  ZEOListPtrZEOCell cells;
+  _Topology.GetCells(cells, _Dimension);
+  if (cells.Size() == 0) return S_FALSE;
+  ZEOMathBox whole;
+  if (_Topology.GetBoundingBox(whole) < 0) return E_FAIL;
+
+  std::vector<ZEOMathBox> boxes;
+  for (ZEOCell* cell : cells) {
+    ZEOMathPoint position;
+    if (auto* edge = ZEOKVXCast<ZEOEdge>(cell)) {
+      AddPiecesOfEdge(*edge, boxes);
+    } else if (auto* vertex = ZEOKVXCast<ZEOVertex>(cell); vertex && vertex->GetPoint(position) == S_OK) {
+      _Pieces.push_back({vertex, 0, 0});
+      boxes.emplace_back().Add(position);
+    }
   }
-  _CellAt = _Boxes.Build(boxes);
+  _PieceAt = _Boxes.Build(boxes);
+  _IsComputed = true;
   return S_OK;
 }
 
-ZEOQDPolyCellPoint* ZEOQDPolyCellsUVPartition::RetrieveCellInContactWith(const ZEOMathPoint& point) const {
-  ZEORawCollint candidates;
-  _Boxes.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(point, _Tolerance); },
-                 [&](int place) { candidates.Append(_CellAt[place] + 1); });
-  candidates.Sort();  // Of cells at the same distance the first one counts.
+// Only polyhedral edges give contacts.
+void ZEOQDPolyCellsUVPartition::AddPiecesOfEdge(ZEOEdge& edge, std::vector<ZEOMathBox>& boxes) {
+  ZEOListValZEOMathPoint points;
+  const int nbBars = edge.GetPolyCurve() ? edge.GetPolyCurve()->GetPoints(&points) - 1 : 0;
+  for (int first = 1; first <= nbBars; first += BarsOfAPiece) {
+    const int last = std::min(first + BarsOfAPiece - 1, nbBars);
+    _Pieces.push_back({&edge, first, last});
+    ZEOMathBox& box = boxes.emplace_back();
+    for (int rank = first; rank <= last + 1; ++rank) box.Add(points[rank]);
+  }
+}
 
+// One for each cell, in their order; of an edge from the first bars that come near to the last ones.
+auto ZEOQDPolyCellsUVPartition::FindPiecesNear(const ZEOMathPoint& point) const -> std::vector<Piece> {
+  std::vector<int> numbers;
+  _Boxes.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(point, _Tolerance); },
+                 [&](int place) { numbers.push_back(_PieceAt[place]); });
+  std::sort(numbers.begin(), numbers.end());
+  std::vector<Piece> near;
+  for (const int number : numbers) {
+    if (near.empty() || near.back().cell != _Pieces[number].cell) near.push_back(_Pieces[number]);
+    near.back().lastBar = _Pieces[number].lastBar;
+  }
+  return near;
+}
+
+// Of cells at the same distance the first one counts.
+ZEOQDPolyCellPoint* ZEOQDPolyCellsUVPartition::RetrieveCellInContactWith(const ZEOMathPoint& point) const {
   Nearest nearest(_Tolerance);
-  for (const int candidate : candidates) {
-    if (auto* vertex = ZEOKVXCast<ZEOVertex>(_Cells[candidate])) {
-      ZEOMathPoint position;
-      if (vertex->GetPoint(position) == S_OK) nearest.TryVertex(vertex, position.DistanceTo(point));
-    } else if (auto* edge = ZEOKVXCast<ZEOEdge>(_Cells[candidate])) {
-      nearest.TryEdge(edge, point, _ExtremityMode, _SoftwareConfig.Get());
+  for (const auto& [cell, firstBar, lastBar] : FindPiecesNear(point)) {
+    ZEOMathPoint position;
+    if (auto* edge = ZEOKVXCast<ZEOEdge>(cell)) {
+      nearest.TryEdge(edge, firstBar, lastBar, point, _ExtremityMode);
+    } else if (auto* vertex = ZEOKVXCast<ZEOVertex>(cell); vertex->GetPoint(position) == S_OK) {
+      nearest.TryVertex(vertex, position.DistanceTo(point));
     }
   }
   const bool isEdgeFirst = _ExtremityMode && nearest.toEdge < _VertexTolerance && nearest.toVertex > _VertexTolerance;

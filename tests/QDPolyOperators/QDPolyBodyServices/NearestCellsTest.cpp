@@ -114,6 +114,24 @@ TEST_F(NearestCells, Contacts) {
   EXPECT_EQ(ZEOQDPolyCellsUVPartition(*factory->CreateBody(), nullptr).Compute(), S_FALSE);
 }
 
+TEST_F(NearestCells, ContactsAlongALongEdge) {
+  ZEOListValZEOMathPoint points;
+  for (int x = 0; x <= 50; ++x) points.Append(ZEOMathPoint(x, 0, 0));
+  const ZEOEdge& edge = *MakeEdge(points);
+  ZEOQDPolyCellsUVPartition partition(edge, nullptr);
+  partition.SetCellDimension(1);
+  partition.SetTolValue(0.1, 1);
+  partition.Compute();
+  for (double x = 0.5; x < 50; x += 0.5) {
+    ZEORef<ZEOQDPolyCellPoint> contact;
+    ZEOCrvParam param;
+    ASSERT_TRUE(partition.RetrieveAContactWith(ZEOMathPoint(x, 0.05, 0), &contact.Out()));
+    ASSERT_EQ(contact->GetEdgePointSupport(param), &edge);
+    EXPECT_NEAR(param.GetParam(), x, 1e-9);
+  }
+  EXPECT_EQ(partition.RetrieveVertexInContactWith(ZEOMathPoint(50.05, 0, 0)), edge.GetEndVertex());
+}
+
 TEST_F(NearestCells, ContactAtSeveralPlacesOfAnEdge) {
   ZEOVertex* vertex = At({0, 0, 0});
   ZEOEdge& ring = *MakeEdge({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 0, 0}}, vertex, vertex);
