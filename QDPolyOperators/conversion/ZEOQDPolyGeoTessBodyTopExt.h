@@ -10,6 +10,7 @@ class ZEOQDPolyGeoTessBodyTopExt : public ZEOQDPolyTessBodyTopExt {
   ZEOQDPolyGeoTessBodyTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body,
                              ZEOQDPolyTessBodyDriver* driver)
       : ZEOQDPolyTessBodyTopExt(factory, topData, body, driver) {
+    _GeoMode = true;
     EnableHealingVolumeFilter();
   }
 
@@ -17,6 +18,7 @@ class ZEOQDPolyGeoTessBodyTopExt : public ZEOQDPolyTessBodyTopExt {
   HRESULT GetImage(const ZEOCell& source, ZEOListPtrZEOPolyCell& images, unsigned char sameDimension) const;
   HRESULT GetSource(const ZEOPolyCell& image, ZEOListPtrZEOCell& sources) const;
 
+  int RunOperator() override;
   void Clear() override;
   int CheckOutputExt(ZEOKVXOutput& out) override;
 
@@ -24,8 +26,7 @@ class ZEOQDPolyGeoTessBodyTopExt : public ZEOQDPolyTessBodyTopExt {
   ~ZEOQDPolyGeoTessBodyTopExt() override;
 
  private:
-  bool IsGeoPoly() const override { return true; }
-  void ReadGeoPolyBody(ZEOQDPolyBodyCheckerCleanerTopOper& cleaner, ZEOBody* rebuilt) override;
+  void FinalizeGeoPolyBody(ZEOQDPolyBodyCheckerCleanerTopOper& cleaner, int checkIndex, ZEOBody* rebuilt) override;
   void ConvertRebuiltBody(ZEOBody& body);
 
   void CheckGeoPolyBody() const;

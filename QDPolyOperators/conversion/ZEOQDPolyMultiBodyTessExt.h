@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "QDPolyBasicOper/ZEOQDPolyOperGeoExt.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
@@ -17,11 +18,13 @@ class ZEOQDPolyMultiBodyTessExt : public ZEOQDPolyOperGeoExt {
 
   struct Inputs {
     ZEOListPtrZEOIKVXObject topologies;
-    bool isCrossFactory = false;  // They come from another factory than the operator's.
-    bool allowsInvalidResults = false;
+    bool _IsCrossFactory = false;  // They come from another factory than the operator's.
+    bool _AllowInvalidResults = false;
     ZEOQDPolyTessOptions options;
     ZEOTopData topData;
 
+    Inputs() { ClearSag(); }
+    void ClearSag() { options._InputSAG = {-1.0, 0}; }
     void DescribeRecord(ZEOQDPolyRecord& record);
   };
 
@@ -45,7 +48,8 @@ class ZEOQDPolyMultiBodyTessExt : public ZEOQDPolyOperGeoExt {
   void Clear() override;
 
   short GetRecordVersion() const override { return 2; }
-  void DescribeRecord(ZEOQDPolyRecord& record) override { _Inputs.DescribeRecord(record); }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void WriteOutputExt(ZEOKVXStream& stream) override;
   using ZEOQDPolyOperGeoExt::DumpExt;
   void DumpExt(ZEOKVXOutput& out) override;
   using ZEOQDPolyOperGeoExt::DumpOutputExt;
@@ -58,10 +62,16 @@ class ZEOQDPolyMultiBodyTessExt : public ZEOQDPolyOperGeoExt {
   ~ZEOQDPolyMultiBodyTessExt() override;
 
  private:
-  void ConvertTopology(ZEOTopology& topology);
+  // A body that only holds a domain, or a cell in a domain of its own.
+  struct TemporaryBody {
+    ZEOBody* body;
+    bool hasOwnDomains;
+  };
+
+  void ConvertTopology(ZEOTopology& topology, std::vector<TemporaryBody>& temporaryBodies);
   void ConvertBodyToPoly(ZEOBody& body);
   static ZEOBody* CreateBodyFromTopo(ZEOTopology& topology);
-  void RemoveTemporaryBody(ZEOBody& body, bool withDomains);
+  void RemoveTemporaryBody(const TemporaryBody& temporary);
   void RemoveHolder(ZEOBody& holder, bool withDomains);
 
   ZEOQDPolyCrossFactory _CrossFactory;  // Goes last: the images may live in it.

@@ -9,7 +9,6 @@
 #include "conversion/ZEOQDPolyTessImages.h"
 #include "conversion/ZEOQDPolyTessOptions.h"
 #include "framework/ZEOQDPolyCrossFactory.h"
-#include "framework/ZEOQDPolyWorkingObjects.h"
 
 class PolyTessBodyBuilder;
 class ZEOKVXTessBody;
@@ -62,53 +61,65 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
  protected:
   ~ZEOQDPolyTessBodyTopExt() override;
 
-  // For the operator that makes a geometric polyhedral body: it meshes face groups by their own values, always heals,
-  // accepts what it gets, and reads its body from the last check. That has made a new body when its domains were wrong.
-  virtual bool IsGeoPoly() const { return false; }
-  virtual void ReadGeoPolyBody(ZEOQDPolyBodyCheckerCleanerTopOper&, ZEOBody*) {}
+  // A whole run, traced under this name with this number.
+  int RunAs(const char* label, int number);
+  // Reads the geometric polyhedral body from the last check, the first or the second one. That has made a new body when
+  // the domains were wrong.
+  virtual void FinalizeGeoPolyBody(ZEOQDPolyBodyCheckerCleanerTopOper&, int /*checkIndex*/, ZEOBody* /*rebuilt*/) {}
 
-  ZEOBody& GetInputBody() const { return _InputBody; }
-  unsigned char IsCanonicityTransferred() const { return _EnableCanonicityTransfer; }
   // From each topology that the run made to its source.
   const ZEOMapOfPtrToPtr& GetSources() const { return _Images.GetSources(); }
+
+  ZEOBody& _InputBody;
+  // On in the operator that makes a geometric polyhedral body: it meshes face groups by their own values, always
+  // checks, and accepts what it gets.
+  bool _GeoMode = false;
+  unsigned char _EnableCanonicityTransfer = 0;
+  static constexpr short _MeshOriVsSurfacicShell = -1;
 
  private:
   using FacePair = std::pair<ZEOFace*, ZEOFace*>;
 
   struct Check;
+  struct Work;
 
   HRESULT InternalRun();
   HRESULT ControlSAG();
   ZEOQDPolyTessOptions::Limit GetMaxStep() const;
-  ZEOBody* Tessellate();
+  ZEORef<ZEOKVXTessBody> CreateTessBody() const;
   HRESULT SetSpecFaces(ZEOKVXTessBody& tessellation) const;
+  ZEOBody* Tessellate();
+  void HandOver(Work& work);
+  void ReportFiliation(ZEOKVXJournalList& journal, Work& work) const;
+  void ReportCellTrackerFiliation(ZEOKVXJournalList& journal, Work& work) const;
 
+  // Checks and healing. Each step may put a better body in the place of the working one.
   bool AllowsInvalidResult() const;
   bool IsCheckExpected() const;
   bool IsHealingActivated() const;
-  // Puts a better body in the place of an invalid one. Each body that is made goes to the working ones.
-  HRESULT CheckAndRepair(ZEOBody*& body, ZEOQDPolyWorkingObjects& working);
-  // The check of the new body, when that one is no worse; else null, and the body stays.
-  std::unique_ptr<Check> RemeshCrossingFaces(ZEOBody*& body, const Check& before, ZEOQDPolyWorkingObjects& working);
-  // Puts a new body in the place of one whose domains were wrong.
-  std::unique_ptr<Check> chkcln_CheckBody(ZEOBody*& body, ZEOQDPolyWorkingObjects& working);
-  void chkcln_ProcessAnomalies(ZEOBody& body, Check& check);
-  // Null when it cannot be healed.
-  ZEOBody* chkcln_HealBody(Check& check);
+  HRESULT CheckAndRepair(Work& work);
+  void Repair(Work& work);
+  void RemeshCrossingFaces(Work& work);
+  void chkcln_CheckBody(Work& work);
+  void chkcln_ProcessAnomalies(Work& work);
+  void chkcln_HealBody(Work& work);
 
-  // A copy of the body in which these faces are meshed so that they no longer cross; null when that changes nothing.
-  ZEOBody* chkcln_TessUpdate(std::vector<FacePair> pairs, ZEOBody& body);
+  // A copy of the working body in which these faces are meshed so that they no longer cross; null when that changes
+  // nothing.
+  ZEOBody* chkcln_TessUpdate(std::vector<FacePair> pairs, Work& work);
   void SortFacePairs(std::vector<FacePair>& pairs) const;
-  ZEOBody* DuplicateListInBody(ZEOBody& body, const std::vector<ZEOCell*>& sources);
+  ZEOBody* DuplicateList(ZEOBody& body, const std::vector<ZEOCell*>& sources, ZEORef<ZEOKVXJournalList>& journal);
+  ZEOBody* DuplicateListInBody(ZEOBody& body, const ZEOListPtrZEOCell& touched, ZEOKVXJournalList* journal);
+  // With what is known of each pair, if anything.
+  static void DumpFAPairs(const std::vector<FacePair>& pairs, const std::vector<int>& validities = {});
 
-  void HandOver(ZEOBody& result);
-
+  void DescribeOptions(ZEOQDPolyRecord& record);
   void DescribeSpecFaces(ZEOQDPolyRecord& record);
   void CompareTopology(const ZEOBody& result) const;
+  void TraceVolumeImages(ZEOBody& result) const;
 
   ZEOQDPolyCrossFactory _CrossFactory;  // Goes last: all else may live in it.
 
-  ZEOBody& _InputBody;
   std::unique_ptr<ZEOQDPolyTessBodyDriver> _OwnDriver;  // Of a record.
   ZEOQDPolyTessBodyDriver* _Driver;                     // Null without.
 
@@ -117,7 +128,6 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
   unsigned char _VolumeJournalMode = 0;
   unsigned char _ForceHealOnInvalidResult = 0;
   unsigned char _EnableHealVolumeFilter = 0;
-  unsigned char _EnableCanonicityTransfer = 0;
   unsigned char _EmptyBodyCache = 0;
   struct SpecFaces {
     ZEOListPtrZEOFace faces;
@@ -129,9 +139,6 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
   double _FinalSAG = 0.0;
   ZEOQDPolyTessImages _Images;
   std::unique_ptr<PolyTessBodyBuilder> _Builder;  // With the tessellation of the last run.
-  // What healing reported, null without: it goes on from what the tessellation reports.
-  ZEORef<ZEOKVXJournalList> _HealingJournal;
-  ZEORef<ZEOKVXJournalList> _HealingCellTrackerJournal;
   // What became of the body: was it rebuilt by the check, meshed again, healed?
   enum Change { RebuiltVolumes, Synchronised, Healed, NbChanges };
   short _chk_array[NbChanges] = {};

@@ -31,7 +31,7 @@ class ZEO_OPERATORS_API ZEOQDPolyTessCellsMap {
     ZEOCell* source;
     ZEOCell* image;
     ZEOCell* duplicate;  // null without
-    int nbUses;
+    int useCount;
 
     ZEOCell* GetPresentImage() const { return duplicate ? duplicate : image; }
   };
@@ -41,5 +41,6 @@ class ZEO_OPERATORS_API ZEOQDPolyTessCellsMap {
   const Pair* Find(const ZEOCell& cell) const;
 
   std::vector<Pair> _Pairs;
+  int _NbDuplicates = 0;
   ZEOMapOfPtrToInt _Numbers;  // Of pairs, from 1: by source, image and duplicate.
 };

@@ -11,7 +11,7 @@ class ZEOTopology;
 // it, and knows what other bodies have in common with this one.
 class ZEOQDPolyTessImages {
  public:
-  explicit ZEOQDPolyTessImages(ZEOQDPolyTessBodyDriver* driver) : _Driver(driver) {}
+  explicit ZEOQDPolyTessImages(ZEOQDPolyTessBodyDriver* driver);
 
   // For someone who takes the image. Null when there is none yet. What the driver knows comes with all that bounds it.
   ZEOCell* GetImage(ZEOCell& source);
@@ -21,7 +21,10 @@ class ZEOQDPolyTessImages {
   ZEOCell* FindImage(const ZEOCell& source) const { return CellsLike(source).FindImage(source); }
   ZEOCell* GetSource(const ZEOCell& image) const { return CellsLike(image).GetSource(image); }
   // From each image to its source.
-  const ZEOMapOfPtrToPtr& GetSources() const { return _Sources; }
+  const ZEOMapOfPtrToPtr& GetSources() const { return _ImageToSource; }
+  // For what is no image that others can take: loops, and bodies that replace the first one.
+  void SetSource(const ZEOTopology& image, ZEOTopology& source) { _ImageToSource.Set(&image, &source); }
+  int GetNbImages(int dimension) const { return static_cast<int>(GetCellsMap(dimension).GetPairs().size()); }
 
   // Another body takes the place of the first image, cell by cell, until its cells are forgotten.
   void SetDuplicate(ZEOCell& image, ZEOCell& duplicate);
@@ -37,12 +40,14 @@ class ZEOQDPolyTessImages {
   void Publish(ZEOBody& source, ZEOBody& result);
 
  private:
+  const ZEOQDPolyTessCellsMap& GetCellsMap(int dimension) const;
   const ZEOQDPolyTessCellsMap& CellsLike(const ZEOCell& cell) const;
   ZEOQDPolyTessCellsMap& CellsLike(const ZEOCell& cell);
   void TakeImages(const ZEODomain& domain);
-  void ReportFreeEdges(ZEOKVXJournalList& journal, int type, const ZEOBody& source) const;
+  void ReportFreeCells(ZEOKVXJournalList& journal, int type, const ZEOBody& source) const;
 
   ZEOQDPolyTessBodyDriver* _Driver;
-  ZEOQDPolyTessCellsMap _Cells[4];  // By dimension.
-  ZEOMapOfPtrToPtr _Sources;
+  const bool _AdvancedMaps;  // Journals choose edges and vertices by their uses; formerly by their domains.
+  ZEOQDPolyTessCellsMap _VertexCellsMap, _EdgeCellsMap, _FaceCellsMap, _VolumeCellsMap;
+  ZEOMapOfPtrToPtr _ImageToSource;
 };

@@ -16,21 +16,21 @@ struct ZEOQDPolyTessOptions {
     }
   };
   // The longest distance of a chord from its arc; when not given it suits the size of the model.
-  Limit sag;
+  Limit _InputSAG;
   // The longest chord, and the largest turn from one chord to the next.
-  Limit maxStep;
-  Limit maxAngle;
+  Limit _MaxStep;
+  Limit _MaxAngle;
 
-  int journalType = ZEOKVXJournal::Creation;
+  int _JournalType = ZEOKVXJournal::Creation;
 
   // Exact geometry to which polyhedral cells refer. Surfaces: 0 none, 1 planes, 2 canonical ones, 3 those behind
   // procedural ones, 4 procedural ones too. Curves: 0 none, 1 all, 2 lines and circles, 3 the same, but none for
   // polylines of two points.
-  int surfaceReferences = 2;
-  int curveReferences = 3;
+  int _ExactSurfRefLevel = 2;
+  int _ExactCurveRefLevel = 3;
 
-  unsigned char vertexNormals = 1;
-  unsigned char vertexTangents = 0;
+  unsigned char _EnabledVertexNormals = 1;
+  unsigned char _EnabledVertexTangents = 0;
 
   // All of them, with what each value means.
   void Dump(ZEOKVXOutput& out) const;

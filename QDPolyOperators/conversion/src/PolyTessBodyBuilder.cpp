@@ -11,6 +11,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactRecognition.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -20,16 +21,16 @@ PolyTessBodyBuilder::PolyTessBodyBuilder(ZEORef<ZEOKVXTessBody> tessellation, co
     : _Tessellation(std::move(tessellation)),
       _Options(options),
       _Target(target),
-      _Factory(target.factory),
+      _OutputFactory(target.factory),
       _Images(images) {}
 
 PolyTessBodyBuilder::~PolyTessBodyBuilder() = default;
 
 ZEOBody* PolyTessBodyBuilder::ImportKVXTessBodyIntoZEOBody(ZEOBody& source) {
   const ZEOQDPolyTraceBlock trace("%s", "ZEOQDPolyTessBodyTopExt::ImportKVXTessBodyIntoZEOBody");
-  ZEOBody* image = _Factory.CreateBody();
+  ZEOBody* image = _OutputFactory.CreateBody();
   if (AddDomains(source, *image) < 0) {
-    _Factory.Remove(image);
+    _OutputFactory.Remove(image);
     return nullptr;
   }
   _Images.SetImage(source, *image);
@@ -65,23 +66,32 @@ HRESULT PolyTessBodyBuilder::AddDomains(const ZEOTopObject& source, ZEOTopObject
       image.AddDomain(*known, location);
       continue;
     }
-    ZEODomain& created = *CreateDomain(_Factory, domain.GetDimension());
+    ZEODomain& created = *CreateDomain(_OutputFactory, domain.GetDimension());
     image.AddDomain(created, location);
-    if (FillDomain(domain, created) < 0) return E_FAIL;
+    if (InstanciatePolyDomain(domain, created) < 0) return E_FAIL;
     _Images.SetImage(domain, created);
   }
   return S_OK;
 }
 
-HRESULT PolyTessBodyBuilder::FillDomain(const ZEODomain& source, ZEODomain& image) {
+HRESULT PolyTessBodyBuilder::InstanciatePolyDomain(const ZEODomain& source, ZEODomain& image) {
+  const auto* wire = ZEOKVXCast<ZEOWire>(&source);
+  return wire ? InstanciatePolyWire(*wire, static_cast<ZEOWire&>(image)) : AddCells(source, image);
+}
+
+HRESULT PolyTessBodyBuilder::InstanciatePolyWire(const ZEOWire& source, ZEOWire& image) {
+  if (AddCells(source, image) < 0) return E_FAIL;
+  return source.IsClosed() == image.IsClosed() || _Target.allowsInvalid ? S_OK : E_FAIL;
+}
+
+HRESULT PolyTessBodyBuilder::AddCells(const ZEODomain& source, ZEODomain& image) {
   for (int rank = 1; rank <= source.GetNbCells(); ++rank) {
     short orientation = ZEOOrientationUnknown;
     ZEOCell* cell = InstanciatePolyCell(*source.GetCell(rank, &orientation));
     if (!cell) return E_FAIL;
     image.AddCell(*cell, orientation);
   }
-  const auto *wire = ZEOKVXCast<ZEOWire>(&source), *wireImage = ZEOKVXCast<ZEOWire>(&image);
-  return wire && wire->IsClosed() != wireImage->IsClosed() && !_Target.allowsInvalid ? E_FAIL : S_OK;
+  return S_OK;
 }
 
 // Cells
@@ -101,9 +111,9 @@ ZEOCell* PolyTessBodyBuilder::InstanciatePolyCell(ZEOCell& source) {
 
 ZEOVolume* PolyTessBodyBuilder::InstanciatePolyVolume(ZEOVolume& source) {
   if (ZEOCell* known = _Images.GetImage(source)) return static_cast<ZEOVolume*>(known);
-  ZEOVolume* image = _Factory.CreateVolume();
+  ZEOVolume* image = _OutputFactory.CreateVolume();
   if (AddDomains(source, *image) < 0) {
-    _Factory.Remove(image);
+    _OutputFactory.Remove(image);
     return nullptr;
   }
   _Images.SetImage(source, *image);
@@ -120,7 +130,7 @@ ZEOFace* PolyTessBodyBuilder::InstanciatePolyFace(ZEOFace& source) {
 // An edge that cannot be tessellated, an infinite one for example, has no curve: the check of the body finds it.
 ZEOEdge* PolyTessBodyBuilder::InstanciatePolyEdge(ZEOEdge& source) {
   if (ZEOCell* known = _Images.GetImage(source)) return static_cast<ZEOEdge*>(known);
-  ZEOEdge* image = _Factory.CreateEdge();
+  ZEOEdge* image = _OutputFactory.CreateEdge();
   for (const short side : {1, -1}) {
     ZEOVertex* vertex = side == 1 ? source.GetStartVertex() : source.GetEndVertex();
     if (ZEOVertex* end = vertex ? InstanciatePolyVertex(*vertex) : nullptr) image->SetVertex(*end, side);
@@ -132,9 +142,9 @@ ZEOEdge* PolyTessBodyBuilder::InstanciatePolyEdge(ZEOEdge& source) {
 
 ZEOVertex* PolyTessBodyBuilder::InstanciatePolyVertex(ZEOVertex& source) {
   if (ZEOCell* known = _Images.GetImage(source)) return static_cast<ZEOVertex*>(known);
-  ZEOVertex* image = _Factory.CreateVertex();
+  ZEOVertex* image = _OutputFactory.CreateVertex();
   if (!SetPolyPoint(source, *image)) {
-    _Factory.Remove(image);
+    _OutputFactory.Remove(image);
     return nullptr;
   }
   _Images.SetImage(source, *image);
@@ -154,12 +164,17 @@ HRESULT PolyTessBodyBuilder::SeparateFaces(const ZEOBody& source,
 }
 
 void PolyTessBodyBuilder::EditResultBody(const std::vector<ZEOCell*>& sources) {
-  constexpr const char *Label = "ZEOQDPolyTessBodyTopExt::EditResultBody", *Names[] = {"vtx", "edg", "fac"};
+  constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::EditResultBody";
+  constexpr const char* Titles[] = {"vtx to edit", "edg to edit", "fac to edit"};
   const ZEOQDPolyTraceBlock trace("%s with %zu cells", Label, sources.size());
+  const auto nbInputs = [this](int dimension) {
+    return ZEOQDPolyVars::qdpolytessedit ? _Images.GetNbImages(dimension) : 0;
+  };
+  QDPOLYTRA("%s additional info : _InputBody has %d fac, %d edg, %d vtx\n", Label, nbInputs(2), nbInputs(1),
+            nbInputs(0));
   for (const int dimension : {0, 1, 2}) {
     const auto hasDimension = [dimension](const ZEOCell* source) { return source->GetDimension() == dimension; };
-    QDPOLYTRA("%s %td %s to edit\n", Label, std::count_if(sources.begin(), sources.end(), hasDimension),
-              Names[dimension]);
+    QDPOLYTRA("%s %td %s\n", Label, std::count_if(sources.begin(), sources.end(), hasDimension), Titles[dimension]);
     for (ZEOCell* source : sources) {
       ZEOCell* image = hasDimension(source) ? _Images.FindImage(*source) : nullptr;
       if (!image) continue;
@@ -174,15 +189,29 @@ void PolyTessBodyBuilder::EditResultBody(const std::vector<ZEOCell*>& sources) {
 
 // Geometry
 
+namespace {
+
+void TracePoints(const ZEOIPolyCurve& curve) {
+  for (int rank = 1; ZEOQDPolyVars::qdpolytracesactive > 0 && rank <= curve.GetNbVertices(); ++rank) {
+    ZEOMathPoint point;
+    curve.GetVertexPosition(rank, point);
+    QDPOLYTRA("InstanciatePolyEdge curPt %.12f %.12f %.12f\n", point.GetX(), point.GetY(), point.GetZ());
+  }
+}
+
+}  // namespace
+
 bool PolyTessBodyBuilder::SetPolyPoint(ZEOVertex& source, ZEOVertex& image) {
+  constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::InstanciatePolyVertex";
   ZEORef<ZEOPolyPoint> point;
   if (_Tessellation->GetPolyPoint(source, point.Out()) < 0) return false;
   if (!ZEOQDPolyVariables::ZEOQDPoly_SharePolyObjectsWithTessellation) {
     ZEOMathPoint position;
     point->GetPosition(position);
+    QDPOLYTRA("%s Pt3d %.12f %.12f %.12f\n", Label, position.GetX(), position.GetY(), position.GetZ());
     point.Reset(ZEOPolyPoint::New(position));
   }
-  ReplaceGeometry(image, *_Factory.CreatePoint(*point), 1);
+  ReplaceGeometry(Label, image, *_OutputFactory.CreatePoint(*point), 1);
   return true;
 }
 
@@ -195,29 +224,30 @@ void PolyTessBodyBuilder::SetPolyCurve(ZEOEdge& source, ZEOEdge& image) {
   ZEOCurve* reference = GetCurveToReference(source, curve->GetNbVertices());
   constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::InstanciatePolyEdge";
   QDPOLYTRA("%s TessTangentsLayer %s\n", Label, curve->HasVertexTangents() ? "DEFINED" : "NULL");
+  TracePoints(*curve);
   if (reference) {
     QDPOLYTRA("%s ExactCurveToReference %s(T%u)\n", Label, reference->GetTypeName(), reference->GetTag());
   }
-  ZEOTopMathEvalToolKit evaluation(_Factory.GetTolerance(), _Target.configuration);
+  ZEOTopMathEvalToolKit evaluation(_OutputFactory.GetTolerance(), _Target.configuration);
   ZEOMathDirection start, end;
   ZEOGeoPolyCurve* geometry;
   if (!curve->HasVertexTangents() && evaluation.EvalTangentOnEdge(source, short(1), start) == S_OK &&
       evaluation.EvalTangentOnEdge(source, short(-1), end) == S_OK) {
     // They run along the edge, and are to run along the curve.
     if (orientation == ZEOOrientationNegative) std::tie(start, end) = std::pair(-end, -start);
-    geometry = _Factory.CreateCurve(*curve, start, end, reference);
+    geometry = _OutputFactory.CreateCurve(*curve, start, end, reference);
   } else {
-    geometry = _Factory.CreateCurve(*curve, reference);
+    geometry = _OutputFactory.CreateCurve(*curve, reference);
   }
-  if (geometry) ReplaceGeometry(image, *geometry, orientation);
+  if (geometry) ReplaceGeometry(Label, image, *geometry, orientation);
 }
 
 ZEOCurve* PolyTessBodyBuilder::GetCurveToReference(ZEOEdge& source, int nbPoints) {
   ZEOCurve* curve = nullptr;
-  if (_Options.curveReferences == 1) {
+  if (_Options._ExactCurveRefLevel == 1) {
     curve = ZEOKVXCast<ZEOCurve>(source.GetGeometry());
-  } else if (_Options.curveReferences == 2 || (_Options.curveReferences == 3 && nbPoints > 2)) {
-    const ZEORef recognition(ZEOPQDCreateEdgeToCanonic(&_Factory, _Target.configuration, &source, 1));
+  } else if (_Options._ExactCurveRefLevel == 2 || (_Options._ExactCurveRefLevel == 3 && nbPoints > 2)) {
+    const ZEORef recognition(ZEOPQDCreateEdgeToCanonic(&_OutputFactory, _Target.configuration, &source, 1));
     ZEOCrvLimits limits;
     if (recognition && recognition->Run() == 0) curve = recognition->GetCanonicalCurve(limits);
   }
@@ -225,23 +255,23 @@ ZEOCurve* PolyTessBodyBuilder::GetCurveToReference(ZEOEdge& source, int nbPoints
 }
 
 ZEOGeometry* PolyTessBodyBuilder::CloneGeometryToReference(ZEOGeometry* geometry) {
-  if (!geometry || geometry->GetContainer() == &_Factory) return geometry;
-  if (!_Target.clones && !_OwnClones) {
-    _OwnClones = std::make_unique<ZEOCloneManager>(&_Factory, 1, _Target.configuration);
+  if (!geometry || geometry->GetContainer() == &_OutputFactory) return geometry;
+  if (!_Target.clones && !_CloneManager) {
+    _CloneManager = std::make_unique<ZEOCloneManager>(&_OutputFactory, 1, _Target.configuration);
   }
-  ZEOCloneManager& clones = _Target.clones ? *_Target.clones : *_OwnClones;
+  ZEOCloneManager& clones = _Target.clones ? *_Target.clones : *_CloneManager;
   clones.Add(geometry);
   clones.Run();
   auto* clone = ZEOKVXCast<ZEOGeometry>(clones.ReadImage(geometry));
-  QDPOLYTRA("%s ClonedGeometry %s(T%u)\n", "ZEOQDPolyTessBodyTopExt::CloneGeometryToReference",
-            clone ? clone->GetTypeName() : "NULL", clone ? clone->GetTag() : 0);
+  QDPOLYTRA("%s ClonedGeometry %x %s(T%u)\n", "ZEOQDPolyTessBodyTopExt::CloneGeometryToReference",
+            clone ? clone->GetTag() : 0, clone ? clone->GetTypeName() : "NULL", clone ? clone->GetTag() : 0);
   return clone;
 }
 
-void PolyTessBodyBuilder::ReplaceGeometry(ZEOCell& image, ZEOGeometry& geometry, short orientation) {
+void PolyTessBodyBuilder::ReplaceGeometry(const char* label, ZEOCell& image, ZEOGeometry& geometry, short orientation) {
   ZEOGeometry* former = image.GetGeometry();
-  QDPOLYTRA("%s %s(T%u) has %s\n", "ZEOQDPolyTessBodyTopExt::InstanciatePolyCell", image.GetTypeName(), image.GetTag(),
-            former ? "a geometry" : "no geometry yet");
+  QDPOLYTRA(former ? "%s %s(T%u) has a geometry\n" : "%s %s(T%u) has no geometry yet\n", label, image.GetTypeName(),
+            image.GetTag());
   image.SetGeometry(&geometry, orientation);
-  if (former) _Factory.Remove(former);
+  if (former) _OutputFactory.Remove(former);
 }

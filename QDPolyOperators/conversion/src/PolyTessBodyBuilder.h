@@ -35,13 +35,16 @@ class PolyTessBodyBuilder {
   void EditResultBody(const std::vector<ZEOCell*>& sources);
 
   ZEOKVXTessBody& GetTessellation() const { return *_Tessellation; }
-  int GetNbTriangles() const { return _NbTriangles; }
+  int GetNbTriangles() const { return _Stats_Tri; }
 
  private:
   friend class PolyTessFaceBuilder;
 
   HRESULT AddDomains(const ZEOTopObject& source, ZEOTopObject& image);
-  HRESULT FillDomain(const ZEODomain& source, ZEODomain& image);
+  HRESULT InstanciatePolyDomain(const ZEODomain& source, ZEODomain& image);
+  HRESULT InstanciatePolyWire(const ZEOWire& source, ZEOWire& image);
+  // Lumps, shells and vertex domains ask for no more than this.
+  HRESULT AddCells(const ZEODomain& source, ZEODomain& image);
 
   // The image, new or known. Null when the tessellation has none.
   ZEOCell* InstanciatePolyCell(ZEOCell& source);
@@ -56,13 +59,13 @@ class PolyTessBodyBuilder {
   // The geometry itself, or its copy in the factory of the result.
   ZEOGeometry* CloneGeometryToReference(ZEOGeometry* geometry);
   // The former geometry goes unless another body uses it.
-  void ReplaceGeometry(ZEOCell& image, ZEOGeometry& geometry, short orientation);
+  void ReplaceGeometry(const char* label, ZEOCell& image, ZEOGeometry& geometry, short orientation);
 
   const ZEORef<ZEOKVXTessBody> _Tessellation;
   const ZEOQDPolyTessOptions& _Options;
   const Target _Target;
-  ZEOGeoPolyFactory& _Factory;
+  ZEOGeoPolyFactory& _OutputFactory;
   ZEOQDPolyTessImages& _Images;
-  std::unique_ptr<ZEOCloneManager> _OwnClones;
-  int _NbTriangles = 0;
+  std::unique_ptr<ZEOCloneManager> _CloneManager;
+  int _Stats_Tri = 0;
 };

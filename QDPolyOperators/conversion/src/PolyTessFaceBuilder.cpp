@@ -21,17 +21,29 @@ namespace {
 
 constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::InstanciatePolyFace";
 
+bool AreNormalsCorrected() {
+  const int level = ZEOQDPolyVariables::ZEOQDPolyTessBody_CheckNormalsLevel;
+  return level > 1 || (level >= 0 && ZEOQDPolyVersioningHelp::IsKVXStreamVersionNewerThan(1718));
+}
+
+void TraceImage(const ZEOFace& source, const ZEOFace& image, const char* what) {
+  QDPOLYTRA("%s input %s(T%u) => %s(T%u) %s\n", Label, source.GetTypeName(), source.GetTag(), image.GetTypeName(),
+            image.GetTag(), what);
+}
+
 }  // namespace
 
-PolyTessFaceBuilder::PolyTessFaceBuilder(PolyTessBodyBuilder& body, ZEOFace& source) : _Body(body), _Source(source) {}
+PolyTessFaceBuilder::PolyTessFaceBuilder(PolyTessBodyBuilder& body, ZEOFace& source)
+    : _Body(body), _Source(source), _CheckNormals(AreNormalsCorrected()) {}
 
 // A loop that fails does not fail the face: the check of the body finds what is missing.
 ZEOFace* PolyTessFaceBuilder::Run() {
   if (!ReadTessellation() || !CreateSurface()) return nullptr;
-  ZEOFace* image = _Body._Factory.CreateFace();
-  _Body.ReplaceGeometry(*image, *_Surface, _Orientation);
+  ZEOFace* image = _Body._OutputFactory.CreateFace();
+  _Body.ReplaceGeometry(Label, *image, *_Surface, _Orientation);
+  TraceImage(_Source, *image, "created");
   const int nbTriangles = _Surface->GetMesh()->GetNbTriangles();
-  _Body._NbTriangles += nbTriangles;
+  _Body._Stats_Tri += nbTriangles;
   if (nbTriangles == 0) {
     ZEOKVXOutput::GetOut() << "ZEOQDPolyTessBodyTopExt::InstanciatePolyFace !! Mesh has 0 triangles !! Face(T"
                            << _Source.GetTag() << ") => Face(T" << image->GetTag() << ")\n";
@@ -39,7 +51,7 @@ ZEOFace* PolyTessFaceBuilder::Run() {
   HRESULT code = S_OK;
   for (int rank = 1; rank <= _Source.GetNbDomains() && code >= 0; ++rank) {
     short location = 0;
-    const ZEODomain& domain = *_Source.GetDomain(rank, &location);
+    ZEODomain& domain = *_Source.GetDomain(rank, &location);
     code = ZEOKVXCast<ZEOLoop>(&domain) ? AddLoop(domain, location, *image)
                                         : VertexInFaceManagement(domain, location, *image);
   }
@@ -47,25 +59,36 @@ ZEOFace* PolyTessFaceBuilder::Run() {
 }
 
 void PolyTessFaceBuilder::Edit(ZEOFace& image) {
+  QDPOLYTRA("set a breakpoint here for debug\n");
   if (!ReadTessellation() || !CreateSurface()) return;
+  TraceImage(_Source, image, "edited");
   for (int k = 1; k <= image.GetNbDomains(); ++k) {
     const ZEODomain& domain = *image.GetDomain(k);
-    for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
-      short orientation = ZEOOrientationUnknown;
-      ZEOCell& cell = *domain.GetCell(rank, &orientation);
-      ZEOCell& source = *_Body._Images.GetSource(cell);
-      ZEOGeometry* former = domain.GetUse(rank).geometryOnFace.Get();
-      if (auto* edge = ZEOKVXCast<ZEOEdge>(&cell)) {
-        if (ZEOGeometry* curve = CreateCurveOnFace(static_cast<ZEOEdge&>(source))) {
-          edge->SetCurveOnFace(image, orientation, *curve);
-        }
-      } else if (ZEOGeometry* point = CreatePointOnFace(static_cast<ZEOVertex&>(source))) {
-        static_cast<ZEOVertex&>(cell).SetPointOnFace(image, *point);
-      }
-      if (former) _Body._Factory.Remove(former);
-    }
+    for (int rank = 1; rank <= domain.GetNbCells(); ++rank) EditUse(domain, rank, image);
   }
-  _Body.ReplaceGeometry(image, *_Surface, _Orientation);
+  _Body.ReplaceGeometry(Label, image, *_Surface, _Orientation);
+}
+
+// Puts an edge or vertex of the image on the new mesh.
+void PolyTessFaceBuilder::EditUse(const ZEODomain& domain, int rank, ZEOFace& image) {
+  short orientation = ZEOOrientationUnknown;
+  ZEOCell& cell = *domain.GetCell(rank, &orientation);
+  ZEOCell& source = *_Body._Images.GetSource(cell);
+  auto* edge = ZEOKVXCast<ZEOEdge>(&cell);
+  ZEOGeometry* former = domain.GetUse(rank).geometryOnFace.Get();
+  ZEOGeometry* onFace =
+      edge ? CreateCurveOnFace(static_cast<ZEOEdge&>(source)) : CreatePointOnFace(static_cast<ZEOVertex&>(source));
+  if (!onFace) return;
+  if (edge) {
+    edge->SetCurveOnFace(image, orientation, *onFace);
+  } else {
+    static_cast<ZEOVertex&>(cell).SetPointOnFace(image, *onFace);
+  }
+  QDPOLYTRA("%s SetGeometryOnCell for %s(T%u) : %s(T%u)\n", Label, cell.GetTypeName(), cell.GetTag(),
+            onFace->GetTypeName(), onFace->GetTag());
+  if (!former) return;
+  QDPOLYTRA("%s removing old_geom_on_cell %s(T%u)\n", Label, former->GetTypeName(), former->GetTag());
+  _Body._OutputFactory.Remove(former);
 }
 
 // The mesh
@@ -81,6 +104,7 @@ bool PolyTessFaceBuilder::ReadTessellation() {
 bool PolyTessFaceBuilder::CreateSurface() {
   auto mesh = ZEORef<ZEOIPolyMesh>::Share(_TessSurface->GetMesh());
   if (!ZEOQDPolyVariables::ZEOQDPoly_SharePolyObjectsWithTessellation) {
+    QDPOLYTRA("%s VtxNormalLayer %s\n", Label, mesh->HasVertexNormals() ? "DEFINED" : "NULL");
     // Meshes without gaps keep their numbers.
     const bool isRenumbered = mesh->GetMaxVertexId() != mesh->GetNbVertices();
     mesh.Reset(ZEOPolyMeshCopier::MakeCopy(*mesh, nullptr, isRenumbered ? &_Numbers : nullptr));
@@ -92,13 +116,14 @@ bool PolyTessFaceBuilder::CreateSurface() {
   if (reference) {
     QDPOLYTRA("%s ExactSurfaceToReference %s(T%u)\n", Label, reference->GetTypeName(), reference->GetTag());
   }
-  _Surface = _Body._Factory.CreateSurface(*mesh, reference, orientation);
+  _Surface = _Body._OutputFactory.CreateSurface(*mesh, reference, orientation);
+  QDPOLYTRA("%s VertexNormalConstLayer %s\n", Label, mesh->HasVertexNormals() ? "DEFINED" : "NULL");
   return _Surface != nullptr;
 }
 
 // All exact surfaces are canonical, and none is procedural: from level 2 on each is referred to.
 ZEOSurface* PolyTessFaceBuilder::GetSurfaceToReference(short& orientation) {
-  const int level = _Body._Options.surfaceReferences;
+  const int level = _Body._Options._ExactSurfRefLevel;
   const ZEOGeometry* geometry = _Source.GetGeometry();
   auto* surface = geometry ? ZEOKVXCast<ZEOSurface>(geometry->GetBaseGeometry()) : nullptr;
   if (!surface || level < 1 || (level == 1 && !ZEOKVXCast<ZEOPlane>(surface))) return nullptr;
@@ -110,9 +135,10 @@ ZEOSurface* PolyTessFaceBuilder::GetSurfaceToReference(short& orientation) {
 
 // The border
 
-HRESULT PolyTessFaceBuilder::AddLoop(const ZEODomain& source, short location, ZEOFace& image) {
-  ZEOLoop& loop = *_Body._Factory.CreateLoop();
+HRESULT PolyTessFaceBuilder::AddLoop(ZEODomain& source, short location, ZEOFace& image) {
+  ZEOLoop& loop = *_Body._OutputFactory.CreateLoop();
   image.AddDomain(loop, location);
+  _Body._Images.SetSource(loop, source);
   for (int rank = 1; rank <= source.GetNbCells(); ++rank) {
     short orientation = ZEOOrientationUnknown;
     auto* edge = ZEOKVXCast<ZEOEdge>(source.GetCell(rank, &orientation));
@@ -135,8 +161,8 @@ ZEOGeometry* PolyTessFaceBuilder::CreateCurveOnFace(const ZEOEdge& edge) const {
     }
   }
   ZEOMathDirection normals[2];
-  if (!FindOtherNormals(edge, *line, normals)) return _Body._Factory.CreateCurveOnSurface(*line, *_Surface);
-  ZEOGeometry* curve = _Body._Factory.CreateCurveOnSurface(*line, *_Surface, &normals[0], &normals[1]);
+  if (!FindOtherNormals(edge, *line, normals)) return _Body._OutputFactory.CreateCurveOnSurface(*line, *_Surface);
+  ZEOGeometry* curve = _Body._OutputFactory.CreateCurveOnSurface(*line, *_Surface, &normals[0], &normals[1]);
   if (curve) {
     QDPOLYTRA("%s %s(T%u) => CreateGeoPolyCurveOnSurfWithNormals %s(T%u)\n", Label, edge.GetTypeName(), edge.GetTag(),
               curve->GetTypeName(), curve->GetTag());
@@ -144,13 +170,14 @@ ZEOGeometry* PolyTessFaceBuilder::CreateCurveOnFace(const ZEOEdge& edge) const {
   return curve;
 }
 
-HRESULT PolyTessFaceBuilder::VertexInFaceManagement(const ZEODomain& source, short location, ZEOFace& image) {
+HRESULT PolyTessFaceBuilder::VertexInFaceManagement(ZEODomain& source, short location, ZEOFace& image) {
   auto* vertex = source.GetNbCells() == 1 ? ZEOKVXCast<ZEOVertex>(source.GetCell(1)) : nullptr;
   ZEOGeometry* point = vertex ? CreatePointOnFace(*vertex) : nullptr;
   ZEOVertex* vertexImage = point ? _Body.InstanciatePolyVertex(*vertex) : nullptr;
   if (!vertexImage) return E_FAIL;
-  ZEOVertexInFace& domain = *_Body._Factory.CreateVertexInFace();
+  ZEOVertexInFace& domain = *_Body._OutputFactory.CreateVertexInFace();
   image.AddDomain(domain, location);
+  _Body._Images.SetSource(domain, source);
   return image.AddVertex(*vertexImage, domain, point);
 }
 
@@ -158,8 +185,8 @@ ZEOGeometry* PolyTessFaceBuilder::CreatePointOnFace(const ZEOVertex& vertex) con
   ZEOIPolyMesh* mesh = _Surface->GetMesh();
   if (const ZEOPolySurfaceVertex* known = _Vertices.Get(&vertex)) {
     QDPOLYTRA("%s vertex_full found in map\n", Label);
-    return _Body._Factory.CreatePointOnSurface(*ZEORef(ZEOPolySurfaceVertex::New(mesh, Renumber(known->GetVertexId()))),
-                                               *_Surface);
+    return _Body._OutputFactory.CreatePointOnSurface(
+        *ZEORef(ZEOPolySurfaceVertex::New(mesh, Renumber(known->GetVertexId()))), *_Surface);
   }
   // It lies somewhere on a triangle.
   QDPOLYTRA("%s vertex_full NOT found in map, rattrap by PointMeshDistance\n", Label);
@@ -168,36 +195,25 @@ ZEOGeometry* PolyTessFaceBuilder::CreatePointOnFace(const ZEOVertex& vertex) con
   if (vertex.GetPoint(position) < 0 || _Surface->ProjectPoint(position, param) < 0) return nullptr;
   _Surface->EvalPoint(param, foot);
   const double square = position.SquareDistanceTo(foot);
-  const double largestSquare = _Body._Factory.GetTolerance().SquareResolutionForLengthTest();
+  const double largestSquare = _Body._OutputFactory.GetTolerance().SquareResolutionForLengthTest();
   if (square > largestSquare) {
     QDPOLYTRA("%s Vertex full failure : SquareDistance %.12f > SquareEPSG %.12f\n", Label, square, largestSquare);
     return nullptr;
   }
   const ZEORef point(ZEOPolyMeshPoint::New(mesh));
-  return point->SetDef(param.GetMeshPoint()) < 0 ? nullptr : _Body._Factory.CreatePointOnSurface(*point, *_Surface);
+  return point->SetDef(param.GetMeshPoint()) < 0 ? nullptr
+                                                 : _Body._OutputFactory.CreatePointOnSurface(*point, *_Surface);
 }
 
 // Normals
 
-namespace {
-
-enum class NormalCheck { None, Warns, Corrects };
-
-NormalCheck GetNormalCheck() {
-  const int level = ZEOQDPolyVariables::ZEOQDPolyTessBody_CheckNormalsLevel;
-  const bool corrects = level < 0 ? false : level > 1 || ZEOQDPolyVersioningHelp::IsKVXStreamVersionNewerThan(1718);
-  return corrects ? NormalCheck::Corrects : level != 0 ? NormalCheck::Warns : NormalCheck::None;
-}
-
-}  // namespace
-
 bool PolyTessFaceBuilder::FindOtherNormals(const ZEOEdge& edge, const ZEOPolySurfaceVertexLine& line,
                                            ZEOMathDirection normals[2]) const {
-  const NormalCheck check = GetNormalCheck();
+  const bool isChecked = _CheckNormals || ZEOQDPolyVariables::ZEOQDPolyTessBody_CheckNormalsLevel != 0;
   const ZEOIPolyMesh& mesh = *_Surface->GetMesh();
-  if (check == NormalCheck::None || _Source.GetPolySurface() || !mesh.HasVertexNormals()) return false;
+  if (!isChecked || _Source.GetPolySurface() || !mesh.HasVertexNormals()) return false;
 
-  const ZEOTolerance& tolerance = _Body._Factory.GetTolerance();
+  const ZEOTolerance& tolerance = _Body._OutputFactory.GetTolerance();
   ZEOTopMathEvalToolKit evaluation(tolerance, _Body._Target.configuration);
   bool differ = false;
   for (const int end : {0, 1}) {
@@ -216,7 +232,7 @@ bool PolyTessFaceBuilder::FindOtherNormals(const ZEOEdge& edge, const ZEOPolySur
     QDPOLYTRA("%s %s(T%u) => DiffFromExact FALSE, creating regular GeoPolyCurveOnSurface\n", Label, edge.GetTypeName(),
               edge.GetTag());
   }
-  return differ && check == NormalCheck::Corrects;
+  return differ && _CheckNormals;
 }
 
 void PolyTessFaceBuilder::WarnOfNormal(const ZEOEdge& edge, const ZEOVertex* vertex, const ZEOMathVector& exact,

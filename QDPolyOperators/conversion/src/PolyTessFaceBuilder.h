@@ -25,8 +25,9 @@ class PolyTessFaceBuilder {
   bool CreateSurface();
   ZEOSurface* GetSurfaceToReference(short& orientation);
 
-  HRESULT AddLoop(const ZEODomain& source, short location, ZEOFace& image);
-  HRESULT VertexInFaceManagement(const ZEODomain& source, short location, ZEOFace& image);
+  void EditUse(const ZEODomain& domain, int rank, ZEOFace& image);
+  HRESULT AddLoop(ZEODomain& source, short location, ZEOFace& image);
+  HRESULT VertexInFaceManagement(ZEODomain& source, short location, ZEOFace& image);
 
   // The edge and the vertex are those of the source. Null when the mesh does not know them.
   ZEOGeometry* CreateCurveOnFace(const ZEOEdge& edge) const;
@@ -40,6 +41,7 @@ class PolyTessFaceBuilder {
 
   PolyTessBodyBuilder& _Body;
   ZEOFace& _Source;
+  const bool _CheckNormals;  // Where the mesh has other normals than the surface, curves on it carry the exact ones.
 
   // The tessellation: the surface, its orientation on the face, and where edges and vertices stand on its mesh.
   ZEORef<ZEOIPolySurface> _TessSurface;

@@ -1,5 +1,6 @@
 #include "conversion/ZEOQDPolyGeoTessBodyTopExt.h"
 
+#include <atomic>
 #include <numeric>
 
 #include "QDPolyBodyServices/ZEOQDPolyCounterparts.h"
@@ -15,18 +16,32 @@ ZEOQDPolyGeoTessBodyTopExt::~ZEOQDPolyGeoTessBodyTopExt() {
   ZEOQDPolyCounterparts::RemoveAll(_MapOfPolyCellToQDSources, _MapOfQDCellToPolyImages);
 }
 
+int ZEOQDPolyGeoTessBodyTopExt::RunOperator() {
+  static std::atomic<int> nbRuns = 0;
+  return RunAs("ZEOQDPolyGeoTessBodyTopExt::RunOperator", ++nbRuns);
+}
+
 void ZEOQDPolyGeoTessBodyTopExt::Clear() {
   ZEOQDPolyTessBodyTopExt::Clear();
   _bestgeopolybody.Set(nullptr);
   ZEOQDPolyCounterparts::RemoveAll(_MapOfPolyCellToQDSources, _MapOfQDCellToPolyImages);
 }
 
-void ZEOQDPolyGeoTessBodyTopExt::ReadGeoPolyBody(ZEOQDPolyBodyCheckerCleanerTopOper& cleaner, ZEOBody* rebuilt) {
+void ZEOQDPolyGeoTessBodyTopExt::FinalizeGeoPolyBody(ZEOQDPolyBodyCheckerCleanerTopOper& cleaner, int checkIndex,
+                                                     ZEOBody* rebuilt) {
+  constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::FinalizeGeoPolyBody";
+  const auto take = [&](ZEOGeoPolyBody* body, const char* format) {
+    QDPOLYTRA(format, Label, body ? "defined" : "NULL", checkIndex);
+    _bestgeopolybody.Set(body);
+    return body != nullptr;
+  };
   if (rebuilt) {
     ConvertRebuiltBody(*rebuilt);
-  } else {
-    ZEOGeoPolyBody* healed = cleaner.GetGeoPolyBodyOutput();
-    _bestgeopolybody.Set(healed ? healed : cleaner.GetGeoPolyBodyOperand());
+    QDPOLYTRA("%s _bestgeopolybody already defined with fixed_by_check\n", Label);
+  } else if (take(cleaner.GetGeoPolyBodyOutput(),
+                  "%s _bestgeopolybody %s from _chkclnope[%d]->GetGeoPolyBodyOutput\n") ||
+             take(cleaner.GetGeoPolyBodyOperand(),
+                  "%s _bestgeopolybody %s from _chkclnope[%d]->GetGeoPolyBodyOperand\n")) {
     cleaner.GetMapsOfCellsToListOfCells(_MapOfQDCellToPolyImages, _MapOfPolyCellToQDSources);
   }
   // They know the cells of the body that was checked.
@@ -36,7 +51,8 @@ void ZEOQDPolyGeoTessBodyTopExt::ReadGeoPolyBody(ZEOQDPolyBodyCheckerCleanerTopO
 // The operator that made new domains knows the body only with the old ones.
 void ZEOQDPolyGeoTessBodyTopExt::ConvertRebuiltBody(ZEOBody& body) {
   const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(&body, GetSoftwareConfiguration()));
-  if (IsCanonicityTransferred()) adapter->EnableCanonicityTransfer();
+  adapter->SetMeshOrientationVsSurfacicShell(_MeshOriVsSurfacicShell);
+  if (_EnableCanonicityTransfer) adapter->EnableCanonicityTransfer();
   ZEORef<ZEOPolyBody> image;
   if (adapter->Run(image.Out(), 0) != S_OK) return;
   ZEOMapOfPtrToPtr cells;
@@ -75,7 +91,7 @@ int ZEOQDPolyGeoTessBodyTopExt::CheckOutputExt(ZEOKVXOutput& out) {
 void ZEOQDPolyGeoTessBodyTopExt::CheckGeoPolyBody() const {
   ZEOListPtrZEOCell cells;
   for (int dimension = 3; dimension >= 0; --dimension) {
-    GetInputBody().GetCells(cells, dimension);
+    _InputBody.GetCells(cells, dimension);
     for (const ZEOCell* cell : cells) DumpImages(*cell);
   }
   QDPOLYTRA(" _MapOfQDCellToPolyImages : %d element(s)\n", _MapOfQDCellToPolyImages.Size());

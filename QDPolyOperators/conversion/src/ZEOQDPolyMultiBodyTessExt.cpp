@@ -30,18 +30,18 @@ ZEOQDPolyMultiBodyTessExt::~ZEOQDPolyMultiBodyTessExt() = default;
 
 void ZEOQDPolyMultiBodyTessExt::AddTopology(ZEOIKVXObject& topology) {
   _Inputs.topologies.Append(&topology);
-  if (topology.GetContainer() != &_PolyFactory) _Inputs.isCrossFactory = true;
+  if (topology.GetContainer() != &_PolyFactory) _Inputs._IsCrossFactory = true;
 }
 
 void ZEOQDPolyMultiBodyTessExt::ClearTopologyList() {
   _Inputs.topologies.RemoveAll();
-  _Inputs.isCrossFactory = false;
+  _Inputs._IsCrossFactory = false;
 }
 
 void ZEOQDPolyMultiBodyTessExt::Clear() {
   ClearTopologyList();
-  _Inputs.options.sag = {};
-  _Inputs.allowsInvalidResults = false;
+  _Inputs.ClearSag();
+  _Inputs._AllowInvalidResults = false;
   _CloneManager.reset();
 }
 
@@ -53,26 +53,43 @@ ZEOIKVXObject* ZEOQDPolyMultiBodyTessExt::ReadImage(const ZEOIKVXObject* source)
 
 // A topology that cannot be tessellated has no image; the others don't suffer from it.
 int ZEOQDPolyMultiBodyTessExt::RunOperator() {
+  const bool isTraced = ZEOQDPolyVariables::KVXDebugConvertToPoly;
+  if (isTraced) QDPOLYSTA("ZEOQDPolyMultiBodyTessExt::RunOperator");
   _Images.RemoveAll();
   _RefinedSources.RemoveAll();
   _Inputs.topologies.RemoveDuplicates();
+  std::vector<TemporaryBody> temporaryBodies;
+  int nbConverted = 0, nbBodies = 0;
   for (ZEOIKVXObject* object : _Inputs.topologies) {
-    if (auto* topology = ZEOKVXCast<ZEOTopology>(object)) ConvertTopology(*topology);
+    auto* topology = ZEOKVXCast<ZEOTopology>(object);
+    if (!topology) continue;
+    ++nbConverted;
+    if (ZEOKVXCast<ZEOBody>(topology)) ++nbBodies;
+    ConvertTopology(*topology, temporaryBodies);
+  }
+  // Until now their images have kept what they hold from going with a later body that failed or was repaired.
+  if (!_KeepsTemporaryTopology) {
+    for (const TemporaryBody& temporary : temporaryBodies) RemoveTemporaryBody(temporary);
+  }
+  if (isTraced) {
+    QDPOLYEND("ZEOQDPolyMultiBodyTessExt::RunOperator %d topos converted, %d bodies, %d topos without body\n",
+              nbConverted, nbBodies, nbConverted - nbBodies);
   }
   return 0;
 }
 
-void ZEOQDPolyMultiBodyTessExt::ConvertTopology(ZEOTopology& topology) {
+void ZEOQDPolyMultiBodyTessExt::ConvertTopology(ZEOTopology& topology, std::vector<TemporaryBody>& temporaryBodies) {
+  if (topology.IsRemoved()) return;
   if (auto* body = ZEOKVXCast<ZEOBody>(&topology)) return ConvertBodyToPoly(*body);
   ZEOBody* body = CreateBodyFromTopo(topology);
   if (!body) return;
+  temporaryBodies.push_back({body, ZEOKVXCast<ZEOCell>(&topology) != nullptr});
   ConvertBodyToPoly(*body);
-  if (!_KeepsTemporaryTopology) RemoveTemporaryBody(*body, ZEOKVXCast<ZEOCell>(&topology) != nullptr);
 }
 
 void ZEOQDPolyMultiBodyTessExt::ConvertBodyToPoly(ZEOBody& body) {
   ZEOQDPolyTessBodyDriver driver(this);
-  if (_Inputs.allowsInvalidResults) driver.DoAllowInvalidResult();
+  if (_Inputs._AllowInvalidResults) driver.DoAllowInvalidResult();
   if (!_CloneManager) _CloneManager = std::make_unique<ZEOCloneManager>(&_PolyFactory, 1, _Configuration.Get());
   driver.SetCloneManager(_CloneManager.get());
 
@@ -90,6 +107,10 @@ void ZEOQDPolyMultiBodyTessExt::ConvertBodyToPoly(ZEOBody& body) {
 // Bodies around single topologies
 
 ZEOBody* ZEOQDPolyMultiBodyTessExt::CreateBodyFromTopo(ZEOTopology& topology) {
+  if (ZEOQDPolyVariables::KVXDebugConvertToPoly) {
+    QDPOLYTRA("ZEOQDPolyMultiBodyTessExt::CreateBodyFromTopo %s(T%u) has no federator\n", topology.GetTypeName(),
+              topology.GetTag());
+  }
   if (auto* domain = ZEOKVXCast<ZEODomain>(&topology)) {
     ZEOBody* body = ZEOTopTools::CreateBodyWithTheSameTypeOf(topology);
     body->AddDomain(*domain, 3);
@@ -102,10 +123,10 @@ ZEOBody* ZEOQDPolyMultiBodyTessExt::CreateBodyFromTopo(ZEOTopology& topology) {
 }
 
 // What was only made to hold a cell or domain goes; the topology itself stays, and so does its image.
-void ZEOQDPolyMultiBodyTessExt::RemoveTemporaryBody(ZEOBody& body, bool withDomains) {
-  auto* image = ZEOKVXCast<ZEOBody>(ReadImage(&body));
-  RemoveHolder(body, withDomains);
-  if (image) RemoveHolder(*image, withDomains);
+void ZEOQDPolyMultiBodyTessExt::RemoveTemporaryBody(const TemporaryBody& temporary) {
+  auto* image = ZEOKVXCast<ZEOBody>(ReadImage(temporary.body));
+  RemoveHolder(*temporary.body, temporary.hasOwnDomains);
+  if (image) RemoveHolder(*image, temporary.hasOwnDomains);
 }
 
 void ZEOQDPolyMultiBodyTessExt::RemoveHolder(ZEOBody& holder, bool withDomains) {
@@ -127,26 +148,34 @@ void ZEOQDPolyMultiBodyTessExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record) 
   int nbTopologies = topologies.Size();
   record.Long("NbTopo", nbTopologies);
   record.Objects("AllObjects", nbTopologies, topologies);
-  record.Boolean("_IsCrossFactory", isCrossFactory);
-  record.Length("_Sag", options.sag.value);
-  record.Boolean("_AllowInvalidResults", allowsInvalidResults);
+  record.Boolean("_IsCrossFactory", _IsCrossFactory);
+  record.Length("_Sag", options._InputSAG.value);
+  record.Boolean("_AllowInvalidResults", _AllowInvalidResults);
   if (record.GetVersion() == 1) {
-    options.sag.isGiven = options.sag.value > 0.0;
-    options.surfaceReferences = options.curveReferences = 0;
+    options._InputSAG.isGiven = options._InputSAG.value > 0.0;
+    options._ExactSurfRefLevel = options._ExactCurveRefLevel = 0;
   }
-  record.Length("Step", options.maxStep.value, 2);
-  record.Double("MaxAngle", options.maxAngle.value, 2);
-  record.Short("ExactSurfRefLevel", options.surfaceReferences, 2);
-  record.Short("ExactCurveRefLevel", options.curveReferences, 2);
-  record.Boolean("_SAGHasBeenSpecified", options.sag.isGiven, 2);
-  record.Boolean("_MaxStepHasBeenSpecified", options.maxStep.isGiven, 2);
-  record.Boolean("_MaxAngleHasBeenSpecified", options.maxAngle.isGiven, 2);
-  record.Boolean("_EnabledVertexNormals", options.vertexNormals, 2);
-  record.Boolean("_EnabledVertexTangents", options.vertexTangents, 2);
-  bool isModification = options.journalType == ZEOKVXJournal::Modification;
+  record.Length("Step", options._MaxStep.value, 2);
+  record.Double("MaxAngle", options._MaxAngle.value, 2);
+  record.Short("ExactSurfRefLevel", options._ExactSurfRefLevel, 2);
+  record.Short("ExactCurveRefLevel", options._ExactCurveRefLevel, 2);
+  record.Boolean("_SAGHasBeenSpecified", options._InputSAG.isGiven, 2);
+  record.Boolean("_MaxStepHasBeenSpecified", options._MaxStep.isGiven, 2);
+  record.Boolean("_MaxAngleHasBeenSpecified", options._MaxAngle.isGiven, 2);
+  record.Boolean("_EnabledVertexNormals", options._EnabledVertexNormals, 2);
+  record.Boolean("_EnabledVertexTangents", options._EnabledVertexTangents, 2);
+  bool isModification = options._JournalType == ZEOKVXJournal::Modification;
   record.Boolean("JournalModificationMode", isModification, 2);
-  if (isModification) options.journalType = ZEOKVXJournal::Modification;
+  if (isModification) options._JournalType = ZEOKVXJournal::Modification;
   record.TopData(topData);
+}
+
+void ZEOQDPolyMultiBodyTessExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  _Inputs.DescribeRecord(record);
+  QDPOLYTRA("ZEOQDPolyMultiBodyTessExt::WriteInputExt NbTopo=%d\n", _Inputs.topologies.Size());
+  QDPOLYTRA("ZEOQDPolyMultiBodyTessExt::WriteInputExt _IsCrossFactory=%d\n", _Inputs._IsCrossFactory);
+  QDPOLYTRA("ZEOQDPolyMultiBodyTessExt::WriteInputExt _Sag=%g\n", _Inputs.options._InputSAG.value);
+  QDPOLYTRA("ZEOQDPolyMultiBodyTessExt::WriteInputExt _AllowInvalidResults=%d\n", _Inputs._AllowInvalidResults);
 }
 
 void ZEOQDPolyMultiBodyTessExt::DumpExt(ZEOKVXOutput& out) {
@@ -157,15 +186,15 @@ void ZEOQDPolyMultiBodyTessExt::DumpExt(ZEOKVXOutput& out) {
   for (const ZEOIKVXObject* object : _Inputs.topologies) {
     out << "#  Input topo " << object->GetTypeName() << "(T" << object->GetTag() << ")\n";
   }
-  out << "#  _IsCrossFactory=" << ZEOQDPolyTrueFalse(_Inputs.isCrossFactory) << "\n";
-  out << "#  _AllowInvalidResults=" << ZEOQDPolyTrueFalse(_Inputs.allowsInvalidResults) << "\n";
-  out << (options.journalType == ZEOKVXJournal::Modification
+  out << "#  _IsCrossFactory=" << ZEOQDPolyTrueFalse(_Inputs._IsCrossFactory) << "\n";
+  out << "#  _AllowInvalidResults=" << ZEOQDPolyTrueFalse(_Inputs._AllowInvalidResults) << "\n";
+  out << (options._JournalType == ZEOKVXJournal::Modification
               ? " JournalType has been specified as ZEOKVXJournal::Modification\n"
               : " JournalType = ZEOKVXJournal::Creation (default value)\n");
-  out << "  _Sag = " << options.sag.value
-      << (options.sag.isGiven ? "   => Specified as input value\n"
-                              : "   => Default Value set by the operator from "
-                                "ZEOPQDTessParamAccess->GetOptimizedSagValue()\n");
+  out << "  _Sag = " << options._InputSAG.value
+      << (options._InputSAG.isGiven ? "   => Specified as input value\n"
+                                    : "   => Default Value set by the operator from "
+                                      "ZEOPQDTessParamAccess->GetOptimizedSagValue()\n");
   options.Dump(out);
 }
 
@@ -175,6 +204,9 @@ void ZEOQDPolyMultiBodyTessExt::DumpOutputExt(ZEOKVXOutput& out) {
 
 // There are no outputs to compare: images are asked for one by one.
 
+void ZEOQDPolyMultiBodyTessExt::WriteOutputExt(ZEOKVXStream&) {
+  QDPOLYTRA("ZEOQDPolyMultiBodyTessExt::WriteOutputExt : NE FAIT RIEN // ZEOKVXOperator::WriteOutput(oStream)\n");
+}
 int ZEOQDPolyMultiBodyTessExt::CheckInputExt(ZEOKVXOutput& out) {
   out << "ZEOQDPolyMultiBodyTessExt::CheckInputExt : Check topo ?\n";
   return ZEOKVXOperator::CheckOK;

@@ -2,6 +2,7 @@
 
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "ZEOQDOperatorsInterfaces/ZEOKVXConvertMultiBodyToPoly.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "conversion/ZEOQDPolyMultiBodyTessExt.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -18,27 +19,29 @@ void ZEOQDPolyMultiBodyTessOper::ClearTopologyList() { GetExtension().ClearTopol
 ZEOIKVXObject* ZEOQDPolyMultiBodyTessOper::ReadImage(ZEOIKVXObject* source) { return GetExtension().ReadImage(source); }
 
 void ZEOQDPolyMultiBodyTessOper::AllowInvalidResults(unsigned char allow) {
-  GetExtension().GetInputs().allowsInvalidResults = allow;
+  GetExtension().GetInputs()._AllowInvalidResults = allow;
 }
-void ZEOQDPolyMultiBodyTessOper::SetSag(double sag) { GetExtension().GetInputs().options.sag.Set(sag); }
-void ZEOQDPolyMultiBodyTessOper::SetMaxStep(double maxStep) { GetExtension().GetInputs().options.maxStep.Set(maxStep); }
+void ZEOQDPolyMultiBodyTessOper::SetSag(double sag) { GetExtension().GetInputs().options._InputSAG.Set(sag); }
+void ZEOQDPolyMultiBodyTessOper::SetMaxStep(double maxStep) {
+  GetExtension().GetInputs().options._MaxStep.Set(maxStep);
+}
 void ZEOQDPolyMultiBodyTessOper::SetMaxAngle(double maxAngle) {
-  GetExtension().GetInputs().options.maxAngle.Set(maxAngle);
+  GetExtension().GetInputs().options._MaxAngle.Set(maxAngle);
 }
 void ZEOQDPolyMultiBodyTessOper::SetJournalType(ZEOKVXJournal::Type type) {
-  GetExtension().GetInputs().options.journalType = type;
+  GetExtension().GetInputs().options._JournalType = type;
 }
 void ZEOQDPolyMultiBodyTessOper::SetLevelOfReferenceToExactSurfaces(int level) {
-  GetExtension().GetInputs().options.surfaceReferences = level;
+  GetExtension().GetInputs().options._ExactSurfRefLevel = level;
 }
 void ZEOQDPolyMultiBodyTessOper::SetLevelOfReferenceToExactCurves(int level) {
-  GetExtension().GetInputs().options.curveReferences = level;
+  GetExtension().GetInputs().options._ExactCurveRefLevel = level;
 }
 void ZEOQDPolyMultiBodyTessOper::EnableVertexNormalsLayer(unsigned char enable) {
-  GetExtension().GetInputs().options.vertexNormals = enable;
+  GetExtension().GetInputs().options._EnabledVertexNormals = enable;
 }
 void ZEOQDPolyMultiBodyTessOper::EnableVertexTangentsLayer(unsigned char enable) {
-  GetExtension().GetInputs().options.vertexTangents = enable;
+  GetExtension().GetInputs().options._EnabledVertexTangents = enable;
 }
 
 void ZEOQDPolyMultiBodyTessOper::KeepTemporaryTopology(unsigned char keep) {
@@ -88,14 +91,19 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyMultiBodyTessOper(ZEOKVX
   ZEOQDPolyGeoLoader loader(stream, level, version, 2);
   ZEOQDPolyMultiBodyTessExt::Inputs inputs;
   if (!loader.ReadFields(inputs)) return nullptr;
+  QDPOLYTRA("ZEOLoadPolyMultiBodyTessOper : TopoList unstreamed %d elements\n", inputs.topologies.Size());
+  QDPOLYTRA("ZEOLoadPolyMultiBodyTessOper : IsCrossFactory %d\n", inputs._IsCrossFactory);
+  QDPOLYTRA("ZEOLoadPolyMultiBodyTessOper : Sag %g\n", inputs.options._InputSAG.value);
+  QDPOLYTRA("ZEOLoadPolyMultiBodyTessOper : AllowInvalidResults %d\n", inputs._AllowInvalidResults);
   for (ZEOIKVXObject*& topology : inputs.topologies) topology = loader.GetScaled(topology);
+  if (inputs.topologies.Locate(nullptr)) return nullptr;
   ZEOGeoFactory* original = loader.GetFactory();
   if (!original) return nullptr;
 
-  ZEOGeoFactory* factory = inputs.isCrossFactory ? ZEOQDPolyCrossFactory::CreateLike(*original) : original;
+  ZEOGeoFactory* factory = inputs._IsCrossFactory ? ZEOQDPolyCrossFactory::CreateLike(*original) : original;
   ZEOQDPolyMultiBodyTessOper* loaded =
       ZEOCreatePolyMultiBodyTessOper(factory, inputs.topData.GetSoftwareConfiguration());
-  if (inputs.isCrossFactory) {
+  if (inputs._IsCrossFactory) {
     loaded->SetOriginalBeforeCrossFactory(original);
     loaded->SetFactoryToClose(factory);
   }

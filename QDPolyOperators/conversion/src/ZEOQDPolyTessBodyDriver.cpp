@@ -34,7 +34,8 @@ ZEOIKVXObject* ZEOQDPolyTessBodyDriver::ReadImage(const ZEOIKVXObject* source) c
   if (image) {
     TracePair("ZEOQDPolyTessBodyDriver::ReadImage", *source, *image, "");
   } else {
-    QDPOLYTRA(5, "ZEOQDPolyTessBodyDriver::ReadImage %s(T%u) NOT FOUND\n", source->GetTypeName(), source->GetTag());
+    QDPOLYTRA(5, "ZEOQDPolyTessBodyDriver::ReadImage %s(T%u) NOT FOUND, address %x\n", source->GetTypeName(),
+              source->GetTag(), source->GetTag());
   }
   return image;
 }
@@ -59,7 +60,8 @@ void ZEOQDPolyTessBodyDriver::Finalize(bool areRefined) {
     const auto *source = static_cast<ZEOIKVXObject*>(it.GetKey()), *image = static_cast<ZEOIKVXObject*>(it.GetData());
     const HRESULT outcome = _Bodies->GetImages().Insert(source, it.GetData());
     if (areRefined && outcome == S_OK) _Bodies->GetRefinedSources().Insert(source);
-    TracePair("ZEOQDPolyTessBodyDriver::Finalize", *source, *image, ZEOQDPolyCodeName(outcome));
+    TracePair("ZEOQDPolyTessBodyDriver::Finalize", *source, *image,
+              outcome < 0 ? "FAILURE?" : ZEOQDPolyCodeName(outcome));
   }
   QDPOLYTRA(5, "ZEOQDPolyTessBodyDriver::Finalize end\n");
   _LocalMap.RemoveAll();

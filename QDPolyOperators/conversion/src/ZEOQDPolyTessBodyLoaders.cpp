@@ -22,8 +22,8 @@ void TestSpecFaces(ZEOQDPolyTessBodyTopExt& extension, const ZEOBody& body) {
   const auto valueOf = [](const ZEOQDPolyTessOptions::Limit& limit, double otherwise) {
     return limit.isGiven ? limit.value : otherwise;
   };
-  const double sag = valueOf(options.sag, 0.1), angle = valueOf(options.maxAngle, ZEOPI / 4);
-  const double step = valueOf(options.maxStep, 1e12);
+  const double sag = valueOf(options._InputSAG, 0.1), angle = valueOf(options._MaxAngle, ZEOPI / 4);
+  const double step = valueOf(options._MaxStep, 1e12);
   QDPOLYTRA("%s group %d %s(T%u)\n", "TestSpecFaces", 1, faces[1]->GetTypeName(), faces[1]->GetTag());
   QDPOLYTRA("%s group %d sag %f angle %f step %f\n", "TestSpecFaces", 1, sag, angle, step);
   extension.AddListOfSpecFaces({static_cast<ZEOFace*>(faces[1])}, sag, angle, step);

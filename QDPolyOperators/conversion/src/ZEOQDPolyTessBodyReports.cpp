@@ -8,6 +8,7 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
 #include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
+#include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
 #include "ZEOTopologicalObjects/ZEOTopOperator.h"
 #include "conversion/ZEOQDPolyTessBodyDriver.h"
 #include "conversion/ZEOQDPolyTessBodyTopExt.h"
@@ -19,6 +20,15 @@ namespace {
 
 constexpr const char* ChangeNames[] = {"_chk_volumes", "_chk_synchro", "_chk_healing"};
 
+void TraceSpecFace(const char* label, const ZEOFace* face) {
+  if (face) QDPOLYTRA("%s SpecFaces %s(T%u)\n", label, face->GetTypeName(), face->GetTag());
+}
+
+// The highest dimension, and whether all domains have it.
+ZEOUnicodeString GetDimHomHet(short dimension, bool isHomogeneous) {
+  return ZEOUnicodeString::Format("%d%s", dimension, isHomogeneous ? "HOM" : "HET");
+}
+
 // What a body is made of.
 struct ShapeSummary {
   explicit ShapeSummary(const ZEOBody& body) {
@@ -26,24 +36,31 @@ struct ShapeSummary {
     unsigned char isHomogeneous = 0;
     ZEOListPtrZEOCell nonManifold, cells;
     body.GetHighestDimension(dimension, isHomogeneous, nullptr, &nonManifold);
-    kind = ZEOUnicodeString::Format("%d%s", dimension, isHomogeneous ? "HOM" : "HET");
+    kind = GetDimHomHet(dimension, isHomogeneous);
     for (const ZEOCell* cell : nonManifold) ++nbNonManifold[cell->GetDimension()];
 
     ZEOListPtrZEODomain domains;
     for (const int i : {0, 1}) {
       body.GetDomains(domains, 3 - i);
-      counts[i] = domains.Size();
+      Count(i, domains);
     }
     for (const int i : {2, 3, 4, 5}) {
       body.GetCells(cells, 5 - i);
-      counts[i] = cells.Size();
+      Count(i, cells);
     }
   }
 
-  static constexpr const char* Names[] = {"lumps", "shells", "volumes", "faces", "edges", "vertices"};
+  template <class List>
+  void Count(int category, const List& list) {
+    counts[category] = list.Size();
+    if (list.Size() > 0) names[category] = list[1]->GetTypeName();
+  }
+
+  // Of lumps, shells, volumes, faces, edges and vertices. Where there is none, there is no name.
   int counts[6];
+  const char* names[6] = {};
   int nbNonManifold[2] = {};  // vertices and edges
-  ZEOUnicodeString kind;      // The highest dimension, and whether all domains have it.
+  ZEOUnicodeString kind;
 };
 
 }  // namespace
@@ -51,8 +68,12 @@ struct ShapeSummary {
 // Inputs and outputs
 
 void ZEOQDPolyTessBodyTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::RequireDefinitionOfInputAndOutputObjects";
   AddInputBody(&_InputBody, ZEOReadInput);
-  for (const SpecFaces& group : _SpecFaceGroups) AddInputObjects(ZEOListPtrZEOIKVXObject(group.faces), ZEOFurtherInput);
+  for (const SpecFaces& group : _SpecFaceGroups) {
+    for (const ZEOFace* face : group.faces) TraceSpecFace(Label, face);
+    AddInputObjects(ZEOListPtrZEOIKVXObject(group.faces), ZEOFurtherInput);
+  }
 }
 
 void ZEOQDPolyTessBodyTopExt::OptionalDefinitionOfInputs(ZEOListPtrZEOIKVXObject& objects) {
@@ -63,25 +84,40 @@ void ZEOQDPolyTessBodyTopExt::OptionalDefinitionOfOutputs(ZEOListPtrZEOIKVXObjec
 }
 
 void ZEOQDPolyTessBodyTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  if (!record.IsReading()) QDPOLYTRA("ZEOQDPolyTessBodyTopExt::WriteInputExt\n");
+  ZEOQDPolyTessOptions defaults = _Options;
+  DescribeOptions(record);
+  DescribeSpecFaces(record);
+  if (!record.IsReading() || !_GeoMode) return;
+  // The operator that makes a geometric polyhedral body takes only what its callers can set, and filters in any case.
+  defaults._InputSAG = _Options._InputSAG;
+  defaults._MaxStep = _Options._MaxStep;
+  defaults._MaxAngle = _Options._MaxAngle;
+  _Options = defaults;
+  _VolumeJournalMode = 0;
+  _EnableHealVolumeFilter = 1;
+}
+
+void ZEOQDPolyTessBodyTopExt::DescribeOptions(ZEOQDPolyRecord& record) {
   short version = 2;
   if (record.GetVersion() == 1) record.Short("iVersion", version);
   record.Require(version == 1 || version == 2);
 
-  record.Length("SAG", _Options.sag.value);
-  record.Length("Step", _Options.maxStep.value);
-  record.Double("MaxAngle", _Options.maxAngle.value);
-  record.Short("ExactSurfRefLevel", _Options.surfaceReferences);
+  record.Length("SAG", _Options._InputSAG.value);
+  record.Length("Step", _Options._MaxStep.value);
+  record.Double("MaxAngle", _Options._MaxAngle.value);
+  record.Short("ExactSurfRefLevel", _Options._ExactSurfRefLevel);
   if (version == 2) {
-    bool isModification = _Options.journalType == ZEOKVXJournal::Modification;
-    record.Short("ExactCurveRefLevel", _Options.curveReferences);
+    bool isModification = _Options._JournalType == ZEOKVXJournal::Modification;
+    record.Short("ExactCurveRefLevel", _Options._ExactCurveRefLevel);
     record.Boolean("JournalModificationMode", isModification);
-    if (isModification) _Options.journalType = ZEOKVXJournal::Modification;
+    if (isModification) _Options._JournalType = ZEOKVXJournal::Modification;
   }
-  record.Short("SAGHasBeenSpecified", _Options.sag.isGiven);
-  record.Short("StepGHasBeenSpecified", _Options.maxStep.isGiven);
-  record.Short("MaxAngleHasBeenSpecified", _Options.maxAngle.isGiven);
-  record.Short("VertexNormalsLayerIsEnabled", _Options.vertexNormals);
-  record.Short("VertexTangentsLayerIsEnabled", _Options.vertexTangents);
+  record.Short("SAGHasBeenSpecified", _Options._InputSAG.isGiven);
+  record.Short("StepGHasBeenSpecified", _Options._MaxStep.isGiven);
+  record.Short("MaxAngleHasBeenSpecified", _Options._MaxAngle.isGiven);
+  record.Short("VertexNormalsLayerIsEnabled", _Options._EnabledVertexNormals);
+  record.Short("VertexTangentsLayerIsEnabled", _Options._EnabledVertexTangents);
 
   bool hasDriver = _Driver != nullptr;
   record.Boolean("DriverStreamed", hasDriver, 2);
@@ -94,7 +130,6 @@ void ZEOQDPolyTessBodyTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Boolean("_EnableHealVolumeFilter", _EnableHealVolumeFilter, 4);
   record.Long("_InputAccuracyLevel", _InputAccuracyLevel, 4);
   record.Boolean("_VolumeJournalMode", _VolumeJournalMode, 5);
-  DescribeSpecFaces(record);
 }
 
 // The faces themselves are inputs, those of all groups in a row. Only geometric polyhedral bodies have use for them.
@@ -109,11 +144,13 @@ void ZEOQDPolyTessBodyTopExt::DescribeSpecFaces(ZEOQDPolyRecord& record) {
     record.Length("_SagForList", group.sag);
     record.Double("_AngleForList", group.angle);
     record.Length("_StepForList", group.step);
-    if (!record.IsReading() || !IsGeoPoly()) continue;
+    if (!record.IsReading()) continue;
     for (; nbFaces > 0; --nbFaces) {
-      if (auto* face = ZEOKVXCast<ZEOFace>(_RecordedSpecFaces[++nbRead])) group.faces.Append(face);
+      auto* face = ZEOKVXCast<ZEOFace>(_RecordedSpecFaces[++nbRead]);
+      TraceSpecFace("SharedLoadPolyTessBody", face);
+      if (face) group.faces.Append(face);
     }
-    _SpecFaceGroups.push_back(group);
+    if (_GeoMode) _SpecFaceGroups.push_back(group);
   }
 }
 
@@ -127,14 +164,14 @@ void ZEOQDPolyTessBodyTopExt::DumpExt(ZEOKVXOutput& out) {
   _InputBody.GetHighestDimension(dimension, isHomogeneous);
   out << "  Body = " << ZEOQDPolyNameAndTag{&_InputBody} << " CellsMaxDim " << dimension << " IsHomogeneous "
       << ZEOQDPolyTrueFalse(isHomogeneous) << "\n";
-  out << (_Options.journalType == ZEOKVXJournal::Modification
+  out << (_Options._JournalType == ZEOKVXJournal::Modification
               ? " JournalType has been specified as ZEOKVXJournal::Modification - "
               : " JournalType = ZEOKVXJournal::Creation (default value) - ")
       << (_VolumeJournalMode ? "including Volumes in addition of" : "limited to") << " cells candidate for reporting\n";
-  out << "  InputSAG = " << _Options.sag.value << "\n  FinalSAG = " << _FinalSAG
-      << (_Options.sag.isGiven ? "   => Specified as input value\n"
-                               : "   => Default Value set by the operator from "
-                                 "ZEOPQDTessParamAccess->GetOptimizedSagValue()\n");
+  out << "  InputSAG = " << _Options._InputSAG.value << "\n  FinalSAG = " << _FinalSAG
+      << (_Options._InputSAG.isGiven ? "   => Specified as input value\n"
+                                     : "   => Default Value set by the operator from "
+                                       "ZEOPQDTessParamAccess->GetOptimizedSagValue()\n");
   _Options.Dump(out);
   const ZEOTopOperator* owner = GetTopOperator();
   out << " CellTracker is " << (owner && owner->IsCellTrackerEnable() ? "ENABLED" : "DISABLED") << "\n";
@@ -198,7 +235,9 @@ int ZEOQDPolyTessBodyTopExt::CheckInputExt(ZEOKVXOutput& out) {
 
 int ZEOQDPolyTessBodyTopExt::CheckOutputExt(ZEOKVXOutput& out) {
   const int diagnostic = ZEOQDPolyOperTopExt::CheckOutputExt(out);
-  if (GetResult()) CompareTopology(*GetResult());
+  if (!GetResult() || ZEOQDPolyVars::qdpolytracesactive < 1) return diagnostic;
+  CompareTopology(*GetResult());
+  TraceVolumeImages(*GetResult());
   return diagnostic;
 }
 
@@ -210,9 +249,22 @@ void ZEOQDPolyTessBodyTopExt::CompareTopology(const ZEOBody& result) const {
             before.kind.CStr(), after.kind.CStr());
   QDPOLYTRA("%s NONMANIFOLD EDGES - INPUT %d - OUTPUT %d\n", Label, before.nbNonManifold[1], after.nbNonManifold[1]);
   QDPOLYTRA("%s NONMANIFOLD VERTS - INPUT %d - OUTPUT %d\n", Label, before.nbNonManifold[0], after.nbNonManifold[0]);
-  for (std::size_t i = 0; i < std::size(ShapeSummary::Names); ++i) {
+  for (std::size_t i = 0; i < std::size(before.counts); ++i) {
     const int nbBefore = before.counts[i], nbAfter = after.counts[i], delta = nbAfter - nbBefore;
-    QDPOLYTRA("%s %s in %d out %d delta %d ratio %.1f\n", Label, ShapeSummary::Names[i], nbBefore, nbAfter, delta,
+    const char* name = before.names[i] ? before.names[i] : after.names[i] ? after.names[i] : "unknown topo type";
+    QDPOLYTRA("%s %s in %d out %d delta %d ratio %.1f\n", Label, name, nbBefore, nbAfter, delta,
               nbBefore ? 100.0 * delta / nbBefore : 0.0);
+  }
+}
+
+void ZEOQDPolyTessBodyTopExt::TraceVolumeImages(ZEOBody& result) const {
+  const ZEORef tracker(GetTopOperator()->CreateCellTracker());
+  if (!tracker) return;
+  ZEOListPtrZEOCell volumes, images;
+  _InputBody.GetCells(volumes, 3);
+  for (ZEOCell* volume : volumes) {
+    tracker->GetImages(volume, &_InputBody, &result, images);
+    QDPOLYTRA("%s %s(T%u) %d images\n", "ZEOQDPolyTessBodyTopExt::CheckOutputExt", volume->GetTypeName(),
+              volume->GetTag(), images.Size());
   }
 }

@@ -6,27 +6,27 @@
 
 ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyTessBodyTopOper)
 
-void ZEOQDPolyTessBodyTopOper::SetSag(double sag) { GetExtension().GetOptions().sag.Set(sag); }
-void ZEOQDPolyTessBodyTopOper::SetMaxStep(double maxStep) { GetExtension().GetOptions().maxStep.Set(maxStep); }
-void ZEOQDPolyTessBodyTopOper::SetMaxAngle(double maxAngle) { GetExtension().GetOptions().maxAngle.Set(maxAngle); }
+void ZEOQDPolyTessBodyTopOper::SetSag(double sag) { GetExtension().GetOptions()._InputSAG.Set(sag); }
+void ZEOQDPolyTessBodyTopOper::SetMaxStep(double maxStep) { GetExtension().GetOptions()._MaxStep.Set(maxStep); }
+void ZEOQDPolyTessBodyTopOper::SetMaxAngle(double maxAngle) { GetExtension().GetOptions()._MaxAngle.Set(maxAngle); }
 void ZEOQDPolyTessBodyTopOper::SetJournalType(ZEOKVXJournal::Type type) {
-  GetExtension().GetOptions().journalType = type;
+  GetExtension().GetOptions()._JournalType = type;
 }
 void ZEOQDPolyTessBodyTopOper::EnableVolumeJournalMode() { GetExtension().EnableVolumeJournalMode(); }
 void ZEOQDPolyTessBodyTopOper::SetAccuracyLevel(ZEOQDTessAccuracyLevel level) {
   GetExtension().SetAccuracyLevel(level);
 }
 void ZEOQDPolyTessBodyTopOper::SetLevelOfReferenceToExactSurfaces(int level) {
-  GetExtension().GetOptions().surfaceReferences = level;
+  GetExtension().GetOptions()._ExactSurfRefLevel = level;
 }
 void ZEOQDPolyTessBodyTopOper::SetLevelOfReferenceToExactCurves(int level) {
-  GetExtension().GetOptions().curveReferences = level;
+  GetExtension().GetOptions()._ExactCurveRefLevel = level;
 }
 void ZEOQDPolyTessBodyTopOper::EnableVertexNormalsLayer(unsigned char enable) {
-  GetExtension().GetOptions().vertexNormals = enable;
+  GetExtension().GetOptions()._EnabledVertexNormals = enable;
 }
 void ZEOQDPolyTessBodyTopOper::EnableVertexTangentsLayer(unsigned char enable) {
-  GetExtension().GetOptions().vertexTangents = enable;
+  GetExtension().GetOptions()._EnabledVertexTangents = enable;
 }
 void ZEOQDPolyTessBodyTopOper::ForceHealOnInvalidResult() { GetExtension().ForceHealOnInvalidResult(); }
 void ZEOQDPolyTessBodyTopOper::EnableHealingVolumeFilter() { GetExtension().EnableHealingVolumeFilter(); }

@@ -17,7 +17,7 @@ void ZEOQDPolyTessCellsMap::Insert(ZEOCell& source, ZEOCell& image) {
 ZEOCell* ZEOQDPolyTessCellsMap::GetImage(const ZEOCell& cell) {
   auto* pair = const_cast<Pair*>(Find(cell));
   if (!pair) return nullptr;
-  ++pair->nbUses;
+  ++pair->useCount;
   return pair->GetPresentImage();
 }
 
@@ -36,8 +36,10 @@ void ZEOQDPolyTessCellsMap::DuplicateCell(const ZEOCell& image, ZEOCell& duplica
   if (!pair) return;
   pair->duplicate = &duplicate;
   _Numbers.Set(&duplicate, static_cast<int>(pair - _Pairs.data()) + 1);
-  QDPOLYTRA("%s map %s(T%u) => %s(T%u)\n", "ZEOQDPolyTessCellsMap::DuplicateCell", image.GetTypeName(), image.GetTag(),
-            duplicate.GetTypeName(), duplicate.GetTag());
+  ++_NbDuplicates;
+  QDPOLYTRA("%s map %s(T%u) => %s(T%u) -- %d total %s dupes\n", "ZEOQDPolyTessCellsMap::DuplicateCell",
+            image.GetTypeName(), image.GetTag(), duplicate.GetTypeName(), duplicate.GetTag(), _NbDuplicates,
+            duplicate.GetTypeName());
 }
 
 void ZEOQDPolyTessCellsMap::ClearDuplicates() {
@@ -45,22 +47,25 @@ void ZEOQDPolyTessCellsMap::ClearDuplicates() {
     if (pair.duplicate) _Numbers.Remove(pair.duplicate);
     pair.duplicate = nullptr;
   }
+  _NbDuplicates = 0;
 }
 
 void ZEOQDPolyTessCellsMap::RemoveAll() {
   _Pairs.clear();
   _Numbers.RemoveAll();
+  _NbDuplicates = 0;
 }
 
 HRESULT ZEOQDPolyTessCellsMap::InsertCellsFiliationInJournal(ZEOKVXJournalList& journal, int type,
                                                              unsigned char onlyUsedOnce) const {
   for (const Pair& pair : _Pairs) {
     if (pair.duplicate) {
-      QDPOLYTRA("%s src %s(T%u) => img %s(T%u) => %s(T%u)\n", "ZEOQDPolyTessCellsMap::InsertCellsFiliationInJournal",
+      QDPOLYTRA("%s cell %td src %s(T%u) => img %s(T%u) => %s(T%u)\n",
+                "ZEOQDPolyTessCellsMap::InsertCellsFiliationInJournal", &pair - _Pairs.data() + 1,
                 pair.source->GetTypeName(), pair.source->GetTag(), pair.image->GetTypeName(), pair.image->GetTag(),
                 pair.duplicate->GetTypeName(), pair.duplicate->GetTag());
     }
-    if (!onlyUsedOnce || pair.nbUses == 1) journal.Report(type, {pair.source}, {pair.GetPresentImage()});
+    if (!onlyUsedOnce || pair.useCount == 1) journal.Report(type, {pair.source}, {pair.GetPresentImage()});
   }
   return S_OK;
 }

@@ -5,6 +5,7 @@
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "ZEOGeometricObjects/ZEOKVXStream.h"
 #include "ZEOGeometricObjects/ZEOPoint.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactOperators.h"
 #include "ZEOQDOperatorsInterfaces/ZEOKVXConvertMultiBodyToPoly.h"
 #include "conversion/ZEOQDPolyMultiBodyTessExt.h"
@@ -153,6 +154,19 @@ TEST_F(MultiBodyTessellation, InvalidBodies) {
   }
 }
 
+// The image of a single face is in no body in the end. It stays when a body with that face fails.
+TEST_F(MultiBodyTessellation, ImagesOutliveLaterFailures) {
+  const ZEOListPtrZEOCell faces = CellsOf(*MakeCylinder(), 2);
+  ZEOCell* unknown = CellsOf(*MakeCylinder(), 2)[1];
+  unknown->SetGeometry(factory->CreateTorus(ZEOMathOIJK, 3, 0, 2 * ZEOPI, 1, 0, 2 * ZEOPI));
+  ZEOBody* impossible = MakeSkin({faces[1], unknown});
+  const std::unique_ptr<Oper> oper = Create({faces[1], impossible});
+  ASSERT_EQ(oper->Run(), 0);
+  EXPECT_FALSE(oper->ReadImage(impossible));
+  ASSERT_TRUE(oper->ReadImage(faces[1]));
+  EXPECT_FALSE(oper->ReadImage(faces[1])->IsRemoved());
+}
+
 // The images, with the surfaces to which they refer, are made in the operator's factory. So they are in a replay.
 TEST_F(MultiBodyTessellation, AcrossFactories) {
   ZEOBody* solid = MakeCylinder();
@@ -199,9 +213,9 @@ TEST_F(MultiBodyTessellation, OldRecord) {
     ASSERT_EQ(loaded != nullptr, version == 1);
     if (!loaded) continue;
     const auto& inputs = static_cast<const ZEOQDPolyMultiBodyTessExt&>(loaded->GetPolyOperExtension()).GetInputs();
-    EXPECT_TRUE(inputs.options.sag.isGiven && inputs.allowsInvalidResults);
-    EXPECT_EQ(inputs.options.sag.value, 0.5);
-    EXPECT_EQ(inputs.options.surfaceReferences, 0);
+    EXPECT_TRUE(inputs.options._InputSAG.isGiven && inputs._AllowInvalidResults);
+    EXPECT_EQ(inputs.options._InputSAG.value, 0.5);
+    EXPECT_EQ(inputs.options._ExactSurfRefLevel, 0);
   }
 }
 

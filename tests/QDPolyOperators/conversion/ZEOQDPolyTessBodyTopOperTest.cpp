@@ -109,13 +109,22 @@ TEST_F(Tessellation, FormerJournalNamesNoEdgesInFaces) {
 // isn't allowed either, the run fails and leaves nothing.
 TEST_F(Tessellation, RepairsCrossingFaces) {
   const struct {
+    const char* name;
     double innerRadius;
-    bool isHealing;
     double volume;  // 0: none
-  } cases[] = {{0.99, true, Pi * (4 - 2 * 0.99 * 0.99)}, {1.1, true, 2 * Pi}, {1.1, false, 0}};
-  for (const auto& [innerRadius, isHealing, volume] : cases) {
-    SCOPED_TRACE(testing::Message() << innerRadius << " " << isHealing);
+    const char* trace;
+    bool isHealing = true, isForced = false, isRemeshing = true;
+  } cases[] = {
+      {"meshed again", 0.99, Pi * (4 - 2 * 0.99 * 0.99), ": WorkingBody :"},
+      {"healed afterwards", 1.1, 2 * Pi, ": Candidate for healing :"},
+      {"healed at once", 1.1, 2 * Pi, "no duplicate body", true, false, false},
+      {"not healed", 1.1, 0, "Checking anomalies", false},
+      {"healed on demand", 1.1, 2 * Pi, "Healing succeeded", false, true},
+  };
+  for (const auto& [name, innerRadius, volume, trace, isHealing, isForced, isRemeshing] : cases) {
+    SCOPED_TRACE(name);
     const Forced healing(ZEOQDPolyVars::qdpolychkheal, isHealing ? 1 : 0);
+    const Forced remeshing(ZEOQDPolyVars::qdpolytesssmartdup, isRemeshing ? 1 : 0);
     ZEOBody* tube = MakeCylinder(1, 4);
     const ZEOBody* inner = GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 1}, {0, 0, 3},
                                                                     {0.8 * innerRadius, 0.6 * innerRadius, 1}));
@@ -127,11 +136,25 @@ TEST_F(Tessellation, RepairsCrossingFaces) {
     ZEOQDPolyTessBodyTopOper* oper = Create(tube);
     oper->SetSag(0.1);
     oper->EnableCellTracker();
+    if (isForced) oper->ForceHealOnInvalidResult();
+    const Forced traces(ZEOQDPolyVars::qdpolytracesactive, 5);
+    ZEOUnicodeString traced;
+    ZEOKVXOutput::Redirect(&traced);
     ZEORef<ZEOKVXJournalList> tracked;
-    ZEOBody* result = Run(oper, [&] { oper->DuplicateJournalForCellTracker(tracked.Out()); });
+    const auto readTracker = [&] { oper->DuplicateJournalForCellTracker(tracked.Out()); };
+    ZEOBody* result = nullptr;
+    if (isForced) {  // Records don't tell of that: there is no replay.
+      oper->RunAndGetResult(result, error.Out());
+      readTracker();
+      delete oper;
+    } else {
+      result = Run(oper, readTracker);
+    }
+    ZEOKVXOutput::Redirect(nullptr);
+    EXPECT_THAT(traced.CStr(), HasSubstr(trace));
     ASSERT_EQ(result != nullptr, volume > 0);
     if (result) {
-      EXPECT_NEAR(GetTriangles(*result).GetVolume(), volume, 0.3);
+      EXPECT_NEAR(GetTriangles(*result).GetVolume(), volume, isRemeshing ? 0.3 : 0.7);
       for (const ZEOKVXJournalList* list : {journal.Get(), tracked.Get()}) {
         ZEOListPtrZEOCell images;
         for (const ZEOCell* face : CellsOf(*tube, 2)) {
