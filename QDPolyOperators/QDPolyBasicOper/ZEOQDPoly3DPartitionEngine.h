@@ -1,15 +1,14 @@
 #pragma once
 
-#include <memory>
 #include <vector>
 
+#include "QDPolyBasicOper/ZEOQDPoly3DPartCells.h"
 #include "QDPolyBodyServices/ZEOQDPoly3DPartSmartData.h"
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
-#include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
+#include "QDPolyBodyServices/ZEOQDPolyDomainNesting.h"
 #include "ZEOQDModelInterfaces/ZEODisconnectEngine.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
-class ZEOKVXOutput;
 class ZEOQDPolyBodyEdgeNeighborhood;
 
 // Finds the regions of space between skins, and makes volumes of those that are to be filled. Made for one run; see
@@ -19,6 +18,8 @@ class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
   ZEOQDPoly3DPartitionEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration);
   ~ZEOQDPoly3DPartitionEngine() override;
 
+  // Any other mode fills all regions.
+  static constexpr int Alternating = 1, MatterSide = 2;
   void SetVolumeFilterMode(int mode) { _VolumeFilterMode = mode; }
   void SetSmartVolumeBodies(const ZEOListPtrZEOBody& bodies) { _SmartVolumeBodies = bodies; }
   void SetListOfFullDomains(const ZEOListPtrZEODomain& domains) { _FullDomains = domains; }
@@ -40,31 +41,15 @@ class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
  private:
   using CommonIndex = ZEOQDPoly3DPartSmartData::CommonIndex;
 
-  // Skins count from 0, in the order in which they were added. What stands at [side] belongs to that side of the skin:
-  // 1 is where its oriented normals point, 0 the other one.
-  struct Skin {
-    ZEODomain* domain;
-    bool isFull = false;
-    int smartShell[2] = {0, 0};  // input shell that has all its faces, seen from that side
-    int region[2] = {0, 0};
-    int group[2] = {0, 0};  // there, as that of ZEODisconnectCell
-  };
-  // Regions count from 1; region 0 is the exterior.
-  struct Region {
-    struct Use {
-      int skin;
-      int group;
-      int side;
-    };
-    std::vector<Use> uses;
-    int level = -1;  // skins between the region and the exterior, full ones left out
-    bool isSelected = false;
-    ZEOVolume* volume = nullptr;
-    int smartVolume = 0;  // input volume that was taken over
-  };
+  using Skin = ZEOQDPoly3DPartSkinCell;
+  using Connector = ZEOQDPoly3DPartConnectorCell;
+  using Region = ZEOQDPoly3DPartDiscoCell;
+  // Skins that close, each with 1 or, when turned round, -1.
+  using ZEOQDPoly3DPartClosedSet = ZEOPolySkinNesting::Surface;
 
-  // As triangles that face away from where the oriented normals point.
-  void AddToNesting(const ZEODomain& domain);
+  void DivideSkins();
+  void DivideSkin(int skin, const std::vector<Connector*>& connectors);
+  void RegisterSkins();
   void FindSmartShells();
   void CollectRegions();
   // No when a region cannot be reached.
@@ -80,9 +65,12 @@ class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
   ZEODomain* GetDomainInside(const Skin& skin, CommonIndex& volumeIndex) const;
   void TakeOverLumps(ZEOBody& body, const ZEOListPtrZEODomain& lumps) const;
 
-  ZEOPolySkinNesting::Surface MakeSurface(const SkinCells& set, const std::vector<int>& orientations) const;
-  void DumpSet(ZEOKVXOutput& out, const SkinCells& set, const std::vector<int>& orientations) const;
-  void DumpRegions(ZEOKVXOutput& out) const;
+  static ZEOQDPoly3DPartClosedSet MakeClosedSet(const SkinCells& skins, const std::vector<int>& orientations);
+  bool IsClosedSetEnclosingSkins(const ZEOQDPoly3DPartClosedSet& set, const SkinCells& skins);
+  // 1 when the set faces what it encloses, else -1.
+  int RetrieveBoundedPartOrientation(const ZEOQDPoly3DPartClosedSet& set) const;
+  void DumpSet(ZEOKVXOutput& out, const ZEOQDPoly3DPartClosedSet& set) const;
+  void DumpCells(ZEOKVXOutput& out) const;
 
   ZEOGeoPolyFactory& _Factory;
   const ZEOQDPolyBasicToolKit _ToolKit;
@@ -93,7 +81,8 @@ class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
 
   std::vector<Skin> _Skins;
   ZEOMapOfPtrToInt _SkinOfDomain;
-  ZEOPolySkinNesting _Nesting;
+  std::vector<Connector> _Connectors;
+  ZEOQDPolyDomainNesting _Nesting;
   std::vector<Region> _Regions;
   bool _HasFailed = false;
   ZEOQDPolyWorkingObjects _Made;  // Shells and volumes. Those in the result stay when the others go.

@@ -5,8 +5,9 @@
 
 class ZEOQDPoly3DPartitionTopExt;
 
-// Makes a body of volumes from a body of skins, which may touch but not cross: finds the regions of space between them
-// and fills some. Skins at no filled region stay beside the volumes; faces are shared, not copied.
+// Makes a body of volumes from a body of skins: finds the regions of space between them and fills some. Skins at no
+// filled region stay beside the volumes. Faces are shared, neither copied nor cut: skins may touch anywhere, but divide
+// each other only where they cross along common edges.
 class ZEO_OPERATORS_API ZEOQDPoly3DPartitionTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPoly3DPartitionTopOper, ZEOQDPolyTopOperator, ZEOQDPoly3DPartitionTopExt)
 

@@ -9,7 +9,8 @@
 #include "ZEOMathStream/ZEOSoftwareConfiguration.h"
 #include "ZEOMathematics/ZEOKVXVirtual.h"
 #include "ZEOMathematics/ZEOMathBox.h"
-#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+
+class ZEOBoxNesting;
 
 // A region of space, with the skins at it, group by group: 0 the outer boundary, k > 0 an inner one.
 class ZEO_KERNEL_API ZEODisconnectCell {
@@ -83,8 +84,7 @@ class ZEO_KERNEL_API ZEODisconnectEngine : public ZEOKVXVirtual {
   };
   // Side s of skin k has the number 2 k + s.
   void CollectBoundaries();
-  void SortOuterBoundaries();
-  ZEODisconnectCell& FindRegionAround(const Boundary& boundary);
+  ZEODisconnectCell& FindRegionAround(const Boundary& boundary, const ZEOBoxNesting& outerBoxes);
   static void AddToRegion(const Boundary& boundary, int group, ZEODisconnectCell& region);
 
   ZEORef<ZEOSoftwareConfiguration> _Configuration;
@@ -93,9 +93,7 @@ class ZEO_KERNEL_API ZEODisconnectEngine : public ZEOKVXVirtual {
   std::vector<std::pair<int, int>> _Joints;  // Sides that see the same region.
 
   std::vector<Boundary> _Boundaries;
-  std::vector<const Boundary*> _OuterBoundaries;  // by rising size of their boxes
-  ZEOBoxTree _OuterTree;
-  std::vector<int> _OuterAt;  // by place in the tree
+  std::vector<const Boundary*> _OuterBoundaries;  // One for each region.
   std::vector<std::unique_ptr<ZEODisconnectCell>> _Regions;
   std::unique_ptr<ZEODisconnectCell> _Exterior;
 };

@@ -3,6 +3,8 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOSysTS/ZEOExport.h"
 
+class ZEOSetOfPtr;
+
 // Free borders of domains, and cells grouped into what could become domains.
 class ZEO_KERNEL_API ZEOQDPolyDomainTools {
  public:
@@ -26,4 +28,7 @@ class ZEO_KERNEL_API ZEOQDPolyDomainTools {
   // New shells of faces with their orientations, one for all that hang together across edges, however many faces meet
   // there: so the shells of a closed surface close. They are in no body yet.
   static ZEOListPtrZEOShell CreateShells(const ZEOListPtrZEOCell& faces, const ZEORawCollint& orientations);
+  // New shells of the parts into which a shell falls at these edges, with its orientations. None when it holds
+  // together.
+  static ZEOListPtrZEOShell DivideShell(const ZEODomain& shell, const ZEOSetOfPtr& cuts);
 };

@@ -22,9 +22,9 @@ class ZEO_KERNEL_API ZEOCellGraph {
   // first edge given.
   void SortChain(std::vector<int>& edges, const std::vector<short>& orientations) const;
 
-  // The cells that hang together across any lower cells, however many meet there. Groups come in the order of their
-  // first cell, each by rising number.
-  std::vector<std::vector<int>> GetConnectedGroups() const;
+  // The cells that hang together across any lower cells but the cuts, however many meet there. Groups come in the order
+  // of their first cell, each by rising number.
+  std::vector<std::vector<int>> GetConnectedGroups(const ZEOSetOfPtr& cuts = {}) const;
 
  private:
   struct Cell {
@@ -38,6 +38,7 @@ class ZEO_KERNEL_API ZEOCellGraph {
   };
   // A lower cell. It joins cells when it has exactly two uses.
   struct Joint {
+    const ZEOCell* cell;
     int nbUses;
     int uses[2];
   };

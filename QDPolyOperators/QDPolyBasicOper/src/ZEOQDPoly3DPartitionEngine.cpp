@@ -5,19 +5,15 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyBodyCellNeighborhood.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolySortFacesAroundEdge.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyDomainTools.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "framework/ZEOQDPolyDump.h"
 
 namespace {
-
-// Volume filter modes; any other one fills all regions.
-constexpr int Alternating = 1;
-constexpr int MatterSide = 2;
 
 // Locations of domains.
 constexpr short Outer = 1;
@@ -41,26 +37,8 @@ ZEOQDPoly3DPartitionEngine::~ZEOQDPoly3DPartitionEngine() = default;
 
 void ZEOQDPoly3DPartitionEngine::AddDomains(const ZEOListPtrZEODomain& domains) {
   for (ZEODomain* domain : domains) {
-    const int skin = AddSkinCell();
-    _SkinOfDomain.Insert(domain, skin);
+    _SkinOfDomain.Insert(domain, static_cast<int>(_Skins.size()));
     _Skins.push_back({domain});
-    AddToNesting(*domain);
-    if (domain->GetDimension() < 2) AddConnection({{skin, 1}});  // It has no sides.
-  }
-}
-
-void ZEOQDPoly3DPartitionEngine::AddToNesting(const ZEODomain& domain) {
-  _Nesting.AddSkin();
-  for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
-    short inDomain = 1, onSurface = 1;
-    const ZEOCell* cell = domain.GetCell(rank, &inDomain);
-    if (const auto* face = ZEOKVXCast<ZEOFace>(cell)) {
-      const ZEOGeoPolySurface* surface = face->GetPolySurface(&onSurface);
-      if (surface) _Nesting.AddMesh(*surface->GetMesh(), inDomain * onSurface > 0 ? -1 : 1);
-    } else {
-      ZEOMathPoint point;
-      if (cell->GetInnerPoint(point) == S_OK) _Nesting.AddPoint(point);
-    }
   }
 }
 
@@ -76,15 +54,11 @@ void ZEOQDPoly3DPartitionEngine::AddEdgeConnection(const ZEOQDPolyBodyEdgeNeighb
   }
   if (isInOneShell && sum == 0) return;
 
-  if (ZEOPolySortFacesAroundEdge(*edge.GetEdge(), faces, sides, shells, orientations, order, firstSides) < 0) {
-    _HasFailed = true;
-    return;
-  }
-  Sheets sheets;
+  _Connectors.push_back({edge.GetEdge(), {}});
+  if (ZEOPolySortFacesAroundEdge(*edge.GetEdge(), faces, sides, shells, orientations, order, firstSides) < 0) return;
   for (int k = 1; k <= order.Size(); ++k) {
-    sheets.emplace_back(_SkinOfDomain.Get(shells[order[k]]), firstSides[k]);
+    _Connectors.back().sheets.push_back({faces[order[k]], _SkinOfDomain.Get(shells[order[k]]), firstSides[k]});
   }
-  AddConnection(sheets);
 }
 
 ZEOBody* ZEOQDPoly3DPartitionEngine::Run() {
@@ -92,13 +66,67 @@ ZEOBody* ZEOQDPoly3DPartitionEngine::Run() {
     int skin = 0;
     if (_SkinOfDomain.Locate(domain, skin)) _Skins[skin].isFull = true;
   }
+  DivideSkins();
+  RegisterSkins();
   FindSmartShells();
   CollectRegions();
   if (_HasFailed || !ComputeLevels()) return nullptr;
   SelectRegions();
   ZEOBody* result = BuildResultBody();
-  if (ZEOQDPolyVars::qdpolytracesactive >= TraceLevelOfRegions) DumpRegions(ZEOKVXOutput::GetOut());
+  if (ZEOQDPolyVars::qdpolytracesactive >= TraceLevelOfRegions) DumpCells(ZEOKVXOutput::GetOut());
   return result;
+}
+
+// A side of a skin sees one region. So a shell that others cross or end on goes on as the parts between those edges.
+void ZEOQDPoly3DPartitionEngine::DivideSkins() {
+  std::vector<std::vector<Connector*>> connectorsOf(_Skins.size());
+  for (Connector& connector : _Connectors) {
+    for (const Connector::Sheet& sheet : connector.sheets) {
+      if (_Skins[sheet.skin].domain->GetNbCells() > 1) connectorsOf[sheet.skin].push_back(&connector);
+    }
+  }
+  for (int skin = 0; skin < static_cast<int>(connectorsOf.size()); ++skin) DivideSkin(skin, connectorsOf[skin]);
+}
+
+// The first part takes the place of the skin.
+void ZEOQDPoly3DPartitionEngine::DivideSkin(int skin, const std::vector<Connector*>& connectors) {
+  ZEOSetOfPtr cuts;
+  for (const Connector* connector : connectors) {
+    if (connector->IsDividing(skin)) cuts.Insert(connector->edge);
+  }
+  if (cuts.IsEmpty()) return;
+  const ZEOListPtrZEOShell parts = ZEOQDPolyDomainTools::DivideShell(*_Skins[skin].domain, cuts);
+  ZEOMapOfPtrToInt skinOfFace;
+  for (ZEOShell* part : parts) {
+    const int number = part == parts[1] ? skin : static_cast<int>(_Skins.size());
+    if (number != skin) _Skins.push_back(_Skins[skin]);
+    _Skins[number].domain = _Made.Add(part);
+    for (int rank = 1; rank <= part->GetNbCells(); ++rank) skinOfFace.Insert(part->GetCell(rank), number);
+  }
+  for (Connector* connector : connectors) {
+    for (Connector::Sheet& sheet : connector->sheets) {
+      if (sheet.skin == skin) skinOfFace.Locate(sheet.face, sheet.skin);
+    }
+  }
+}
+
+void ZEOQDPoly3DPartitionEngine::RegisterSkins() {
+  for (const Skin& skin : _Skins) {
+    const int number = AddSkinCell();
+    _Nesting.AddDomain(*skin.domain);
+    if (skin.domain->GetDimension() < 2) AddConnection({{number, 1}});  // It has no sides.
+  }
+  // Closed shells that only touch stay boundaries of their own.
+  const auto isOpen = [](const Skin& skin) {
+    const auto* shell = ZEOKVXCast<ZEOShell>(skin.domain);
+    return shell && !shell->IsClosed();
+  };
+  if (_Connectors.empty() || std::none_of(_Skins.begin(), _Skins.end(), isOpen)) return;
+  for (const Connector& connector : _Connectors) {
+    Sheets sheets;
+    for (const Connector::Sheet& sheet : connector.sheets) sheets.emplace_back(sheet.skin, sheet.firstSide);
+    if (AddConnection(sheets) < 0) _HasFailed = true;
+  }
 }
 
 void ZEOQDPoly3DPartitionEngine::FindSmartShells() {
@@ -293,42 +321,51 @@ void ZEOQDPoly3DPartitionEngine::TakeOverLumps(ZEOBody& body, const ZEOListPtrZE
 
 // Where the skins lie.
 
-ZEOPolySkinNesting::Surface ZEOQDPoly3DPartitionEngine::MakeSurface(const SkinCells& set,
-                                                                    const std::vector<int>& orientations) const {
-  ZEOPolySkinNesting::Surface surface;
-  for (std::size_t k = 0; k < set.size(); ++k) surface.push_back({set[k], orientations[k]});
-  return surface;
-}
-
 int ZEOQDPoly3DPartitionEngine::IsMatterInsideCB(const SkinCells& set, const std::vector<int>& orientations) {
-  const double volume = _Nesting.GetVolume(MakeSurface(set, orientations));
-  const double resolution = _Factory.GetTolerance().GetResolution();
-  if (std::abs(volume) > resolution * resolution * resolution) return volume > 0;
-
-  // Nobody can tell. The sides must differ, so one skin decides for both.
-  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
-  out << " >> WARNING << in ZEOQDPoly3DPartitionEngine::RetrieveBoundedPartOrientation : SkinCell Hull with Unknown "
-         "computed Orientation\n";
-  DumpSet(out, set, orientations);
-  out << " Ref lowest SkinCell ID = " << set.front() + 1 << " with orientation = " << orientations.front() << "\n";
-  return orientations.front() > 0;
+  return RetrieveBoundedPartOrientation(MakeClosedSet(set, orientations)) == 1;
 }
 
 int ZEOQDPoly3DPartitionEngine::IsSetEnclosingSkinCellsCB(const SkinCells& set, const std::vector<int>& orientations,
                                                           const SkinCells& others) {
-  const ZEOPolySkinNesting::Surface surface = MakeSurface(set, orientations);
-  for (const int other : others) {
-    const HRESULT code = _Nesting.IsEnclosing(surface, other);
+  return IsClosedSetEnclosingSkins(MakeClosedSet(set, orientations), others);
+}
+
+auto ZEOQDPoly3DPartitionEngine::MakeClosedSet(const SkinCells& skins, const std::vector<int>& orientations)
+    -> ZEOQDPoly3DPartClosedSet {
+  ZEOQDPoly3DPartClosedSet set;
+  for (std::size_t k = 0; k < skins.size(); ++k) set.push_back({skins[k], orientations[k]});
+  return set;
+}
+
+int ZEOQDPoly3DPartitionEngine::RetrieveBoundedPartOrientation(const ZEOQDPoly3DPartClosedSet& set) const {
+  const double volume = _Nesting.GetVolume(set);
+  const double resolution = _Factory.GetTolerance().GetResolution();
+  if (std::abs(volume) > resolution * resolution * resolution) return volume > 0 ? 1 : -1;
+
+  // Nobody can tell. The sides must differ, so one skin decides for both.
+  const auto& [lowest, orientation] = set.front();
+  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  out << " >> WARNING << in ZEOQDPoly3DPartitionEngine::RetrieveBoundedPartOrientation : SkinCell Hull with Unknown "
+         "computed Orientation\n";
+  DumpSet(out, set);
+  out << " Ref lowest SkinCell ID = " << lowest + 1 << " with orientation = " << orientation << "\n";
+  return orientation;
+}
+
+// The skins hang together, so the first one that does not lie on the set tells for all.
+bool ZEOQDPoly3DPartitionEngine::IsClosedSetEnclosingSkins(const ZEOQDPoly3DPartClosedSet& set,
+                                                           const SkinCells& skins) {
+  for (const int skin : skins) {
+    const HRESULT code = _Nesting.IsEnclosing(set, skin);
     if (code >= 0) return code == S_OK;
   }
   _HasFailed = true;
-  return 0;
+  return false;
 }
 
 // Traces.
 
-void ZEOQDPoly3DPartitionEngine::DumpSet(ZEOKVXOutput& out, const SkinCells& set,
-                                         const std::vector<int>& orientations) const {
+void ZEOQDPoly3DPartitionEngine::DumpSet(ZEOKVXOutput& out, const ZEOQDPoly3DPartClosedSet& set) const {
   const int count = static_cast<int>(set.size());
   if (count == 1) {
     out << "#SkinCell = ";
@@ -336,37 +373,17 @@ void ZEOQDPoly3DPartitionEngine::DumpSet(ZEOKVXOutput& out, const SkinCells& set
     out << "#Set of " << count << " SkinCells = ";
   }
   for (int k = 1; k <= count; ++k) {
+    const auto& [skin, orientation] = set[k - 1];
     if (count > 1) out << "[" << k << "] : ";
-    out << "ID=" << set[k - 1] + 1 << " " << ZEOQDPolyNameAndTag{_Skins[set[k - 1]].domain}
-        << (orientations[k - 1] > 0 ? "-Left" : "-Right");
+    out << "ID=" << skin + 1 << " " << ZEOQDPolyNameAndTag{_Skins[skin].domain}
+        << (orientation > 0 ? "-Left" : "-Right");
     const bool endsLine = k == count || k % 5 == 3;
     out << (endsLine ? "\n" : ", ");
   }
 }
 
-void ZEOQDPoly3DPartitionEngine::DumpRegions(ZEOKVXOutput& out) const {
-  for (std::size_t k = 0; k < _Skins.size(); ++k) {
-    const Skin& skin = _Skins[k];
-    out << " ZEOQDPoly3DPartSkinCell #ID=" << static_cast<int>(k) + 1 << " " << ZEOQDPolyNameAndTag{skin.domain}
-        << " - VolShellID = {" << skin.smartShell[1] << "," << skin.smartShell[0] << "}, - DiscoCellID = {"
-        << skin.region[1] << "," << skin.region[0] << "}, - GroupIndex{" << skin.group[1] << "," << skin.group[0]
-        << "}\n";
-  }
-  for (std::size_t number = 1; number < _Regions.size(); ++number) {
-    const Region& region = _Regions[number];
-    out << " ZEOQDPoly3DPartDiscoCell #ID=" << static_cast<int>(number) << " - Depth = " << region.level
-        << " - Selected volume = " << ZEOQDPolyTrueFalse(region.isSelected)
-        << "  _SmartVolumeID = " << region.smartVolume << (region.volume ? "" : "without result volume")
-        << ZEOQDPolyNameAndTag{region.volume} << "\n";
-    const int count = static_cast<int>(region.uses.size());
-    out << count << " SkinCells :";
-    for (int k = 1; k <= count; ++k) {
-      const Region::Use& use = region.uses[k - 1];
-      out << " ID[" << k << "]=" << use.skin + 1 << (use.side == 1 ? " (+)" : " (-)");
-      if (use.group == 0) out << " is Outer";
-      if (use.group < 0) out << " is Full";
-      if (use.group > 0) out << " in Inner group idx=" << use.group;
-      out << (k == count || k % 5 == 0 ? "\n" : ",");
-    }
-  }
+void ZEOQDPoly3DPartitionEngine::DumpCells(ZEOKVXOutput& out) const {
+  for (int k = 0; k < std::ssize(_Skins); ++k) _Skins[k].Dump(out, k + 1);
+  for (int k = 0; k < std::ssize(_Connectors); ++k) _Connectors[k].Dump(out, k + 1);
+  for (int k = 1; k < std::ssize(_Regions); ++k) _Regions[k].Dump(out, k);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "WQ2CLAMP/ZEODisjointSets.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxNesting.h"
 
 namespace {
 
@@ -40,17 +41,21 @@ HRESULT ZEODisconnectEngine::AddConnection(const Sheets& sheets) {
 int ZEODisconnectEngine::Disconnect() {
   CollectBoundaries();
   _Regions.clear();
+  _OuterBoundaries.clear();
+  std::vector<ZEOMathBox> boxes;
   _Exterior = std::make_unique<ZEODisconnectCell>();
   for (Boundary& boundary : _Boundaries) {
     if (boundary.skins.empty() || IsMatterInsideCB(boundary.skins, boundary.orientations) <= 0) continue;
     _Regions.push_back(std::make_unique<ZEODisconnectCell>());
     boundary.region = _Regions.back().get();
     AddToRegion(boundary, 0, *boundary.region);
+    _OuterBoundaries.push_back(&boundary);
+    boxes.push_back(boundary.box);
   }
-  SortOuterBoundaries();
+  const ZEOBoxNesting outerBoxes(std::move(boxes), _Tolerance);
   for (const Boundary& boundary : _Boundaries) {
     if (boundary.region) continue;
-    ZEODisconnectCell& region = FindRegionAround(boundary);
+    ZEODisconnectCell& region = FindRegionAround(boundary, outerBoxes);
     AddToRegion(boundary, ++region._NbInnerBoundaries, region);
   }
   return static_cast<int>(_Regions.size());
@@ -83,44 +88,18 @@ void ZEODisconnectEngine::CollectBoundaries() {
   }
 }
 
-void ZEODisconnectEngine::SortOuterBoundaries() {
-  const auto getSize = [](const Boundary* boundary) {
-    const ZEOMathVector size = boundary->box.GetHigh() - boundary->box.GetLow();
-    return size.GetX() + size.GetY() + size.GetZ();
-  };
-  _OuterBoundaries.clear();
-  for (const Boundary& boundary : _Boundaries) {
-    if (boundary.region) _OuterBoundaries.push_back(&boundary);
-  }
-  std::stable_sort(_OuterBoundaries.begin(), _OuterBoundaries.end(),
-                   [&](const Boundary* a, const Boundary* b) { return getSize(a) < getSize(b); });
-  std::vector<ZEOMathBox> boxes;
-  for (const Boundary* boundary : _OuterBoundaries) boxes.push_back(boundary->box);
-  _OuterAt = _OuterTree.Build(boxes);
-}
-
-// Outer boundaries around this one lie in each other. The innermost is the smallest one; others as small as that touch
-// it on all sides and have to be compared. A region never lies on both sides of its outer boundary.
-ZEODisconnectCell& ZEODisconnectEngine::FindRegionAround(const Boundary& boundary) {
-  std::vector<int> candidates;
-  const auto isAround = [&](const ZEOMathBox& box) { return box.IsContaining(boundary.box, _Tolerance); };
-  _OuterTree.ForEach(isAround, [&](int place) {
-    if (isAround(_OuterBoundaries[_OuterAt[place]]->box)) candidates.push_back(_OuterAt[place]);
-  });
-  std::sort(candidates.begin(), candidates.end());
-
-  const auto isEnclosing = [this](const Boundary& outer, const SkinCells& others) {
-    return IsSetEnclosingSkinCellsCB(outer.skins, outer.orientations, others) > 0;
+// Outer boundaries around this one lie in each other. A region never lies on both sides of its outer boundary.
+ZEODisconnectCell& ZEODisconnectEngine::FindRegionAround(const Boundary& boundary, const ZEOBoxNesting& outerBoxes) {
+  const auto isEnclosing = [this](int number, const SkinCells& others) {
+    const Boundary& outer = *_OuterBoundaries[number];
+    return !HaveCommonSkin(outer.skins, others) &&
+           IsSetEnclosingSkinCellsCB(outer.skins, outer.orientations, others) > 0;
   };
   const SkinCells& skins = boundary.skins.empty() ? boundary.inside : boundary.skins;
-  const Boundary* innermost = nullptr;
-  for (const int candidate : candidates) {
-    const Boundary& outer = *_OuterBoundaries[candidate];
-    if (innermost && !innermost->box.IsContaining(outer.box, _Tolerance)) continue;
-    if (HaveCommonSkin(outer.skins, skins) || !isEnclosing(outer, skins)) continue;
-    if (!innermost || isEnclosing(*innermost, outer.skins)) innermost = &outer;
-  }
-  return innermost ? *innermost->region : *_Exterior;
+  const int innermost = outerBoxes.FindInnermost(
+      boundary.box, [&](int outer) { return isEnclosing(outer, skins); },
+      [&](int outer, int other) { return isEnclosing(other, _OuterBoundaries[outer]->skins); });
+  return innermost == ZEOBoxNesting::None ? *_Exterior : *_Regions[innermost];
 }
 
 void ZEODisconnectEngine::AddToRegion(const Boundary& boundary, int group, ZEODisconnectCell& region) {

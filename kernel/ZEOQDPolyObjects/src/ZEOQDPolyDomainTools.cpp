@@ -5,6 +5,21 @@
 #include "ZEOTopologicalObjects/ZEOCellGraph.h"
 #include "ZEOTopologicalObjects/ZEOLowerUses.h"
 
+namespace {
+
+ZEOListPtrZEOShell CreateShellsOfGroups(const ZEOCellGraph& graph, const std::vector<std::vector<int>>& groups,
+                                        const ZEORawCollint& orientations) {
+  ZEOListPtrZEOShell shells;
+  for (const std::vector<int>& group : groups) {
+    ZEOShell* shell = graph.GetCell(group.front()).GetContainer()->CreateShell();
+    for (const int face : group) shell->AddCell(graph.GetCell(face), static_cast<short>(orientations[face + 1]));
+    shells.Append(shell);
+  }
+  return shells;
+}
+
+}  // namespace
+
 HRESULT ZEOQDPolyDomainTools::GetBoundingCells(ZEODomain& domain, ZEOListPtrZEOCell& cells,
                                                ZEOListPtrZEOCell& adjacentCells, ZEORawCollint& orientations) {
   cells.RemoveAll();
@@ -66,11 +81,17 @@ ZEOListPtrZEOShell ZEOQDPolyDomainTools::CreateShells(const ZEOListPtrZEOCell& f
                                                       const ZEORawCollint& orientations) {
   ZEOCellGraph graph;
   for (ZEOCell* face : faces) graph.AddCell(*face);
-  ZEOListPtrZEOShell shells;
-  for (const std::vector<int>& group : graph.GetConnectedGroups()) {
-    ZEOShell* shell = graph.GetCell(group.front()).GetContainer()->CreateShell();
-    for (const int face : group) shell->AddCell(graph.GetCell(face), static_cast<short>(orientations[face + 1]));
-    shells.Append(shell);
+  return CreateShellsOfGroups(graph, graph.GetConnectedGroups(), orientations);
+}
+
+ZEOListPtrZEOShell ZEOQDPolyDomainTools::DivideShell(const ZEODomain& shell, const ZEOSetOfPtr& cuts) {
+  ZEOCellGraph graph;
+  ZEORawCollint orientations;
+  for (int rank = 1; rank <= shell.GetNbCells(); ++rank) {
+    short orientation = 1;
+    graph.AddCell(*shell.GetCell(rank, &orientation));
+    orientations.Append(orientation);
   }
-  return shells;
+  const std::vector<std::vector<int>> groups = graph.GetConnectedGroups(cuts);
+  return groups.size() > 1 ? CreateShellsOfGroups(graph, groups, orientations) : ZEOListPtrZEOShell();
 }

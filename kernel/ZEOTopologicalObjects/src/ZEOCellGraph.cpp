@@ -38,7 +38,7 @@ void ZEOCellGraph::AddCell(ZEOCell& cell) {
 void ZEOCellGraph::AddUse(const ZEOCell& lower, short side) {
   int number = static_cast<int>(_Joints.size());
   if (_JointOfCell.Insert(&lower, number) == S_OK) {
-    _Joints.push_back({});
+    _Joints.push_back({&lower, 0, {}});
   } else {
     number = _JointOfCell.Get(&lower);
   }
@@ -105,9 +105,12 @@ int ZEOCellGraph::GetNeighbourAtEnd(int edge, short end) const {
   return None;
 }
 
-std::vector<std::vector<int>> ZEOCellGraph::GetConnectedGroups() const {
+std::vector<std::vector<int>> ZEOCellGraph::GetConnectedGroups(const ZEOSetOfPtr& cuts) const {
   ZEODisjointSets sets(GetNbCells());
-  for (const Use& use : _Uses) sets.Join(use.cell, _Uses[_Joints[use.joint].uses[0]].cell);
+  for (const Use& use : _Uses) {
+    const Joint& joint = _Joints[use.joint];
+    if (!cuts.Contains(joint.cell)) sets.Join(use.cell, _Uses[joint.uses[0]].cell);
+  }
   std::vector<std::vector<int>> groups;
   std::vector<int> groupOfLowest(_Cells.size(), None);
   for (int cell = 0; cell < GetNbCells(); ++cell) {

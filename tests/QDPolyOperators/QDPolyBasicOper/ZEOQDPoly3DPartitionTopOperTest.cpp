@@ -1,11 +1,14 @@
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
 
+#include <functional>
 #include <map>
 #include <random>
 #include <set>
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "support/Forced.h"
 #include "support/OperatorTest.h"
 #include "support/Row.h"
 
@@ -78,29 +81,58 @@ TEST_F(Partition, ClosedShells) {
       {"touching", touching, Alternating, {56, 1, 8}},
       {"touching, all", touching, All, {56, 7, 1, 8}},
       {"touching on all sides", inscribed, All, {0.008, 6.666667, 1.325333}},
+      {"through each other, uncut", Append({MakeCube(2), MakeCube(2).Move(1, 1, 1)}), Alternating, {8, 8}},
       {"unknown mode", nested, 7, {7, 37, 1, 19}},
   };
   for (const auto& [name, mesh, mode, volumes] : cases) {
-    SCOPED_TRACE(name);
-    const ZEOBody* result = Run(support::MakeBody(factory, mesh, Kind::Skin), mode);
-    EXPECT_EQ(VolumesOf(result), volumes);
-    ASSERT_TRUE(result);
-    EXPECT_TRUE(mode != Alternating || result->GetNbDomains() == static_cast<int>(volumes.size())) << "one lump each";
+    for (const int forced : {0, 1}) {
+      SCOPED_TRACE(testing::Message() << name << (forced ? ", by the engine" : ""));
+      const support::Forced engine(ZEOQDPolyVariables::ZEOQDPoly3DPartition_ForceDisconnectEngine, forced);
+      const ZEOBody* result = Run(support::MakeBody(factory, mesh, Kind::Skin), mode);
+      EXPECT_EQ(VolumesOf(result), volumes);
+      ASSERT_TRUE(result);
+      EXPECT_TRUE(mode != Alternating || result->GetNbDomains() == static_cast<int>(volumes.size())) << "one lump each";
+    }
   }
 }
 
-// Cells of a grid with random labels, walls where labels differ: shells that touch in every way.
-class RandomGrid {
+// Cubes in cubes, four side by side in each, in any order and turned either way.
+TEST_F(Partition, ManyNestedShells) {
+  std::mt19937 random(1);
+  std::vector<Triangles> cubes;
+  std::vector<double> expected;
+  const std::function<void(double, double, double, int)> add = [&](double x, double y, double size, int depth) {
+    cubes.push_back(MakeCube(size).Move(x, y, 0));
+    if (random() % 2) cubes.back().Invert();
+    const int nbInside = depth < 4 ? 1 + static_cast<int>(random() % 4) : 0;
+    for (int k = 0; k < nbInside; ++k)
+      add(x + (k % 2 - 0.5) * size / 2, y + (k / 2 - 0.5) * size / 2, size / 4, depth + 1);
+    if (depth % 2 == 0) expected.push_back(std::pow(size, 3) * (1 - nbInside / 64.0));
+  };
+  for (const double x : {-300, 0, 300}) add(x, 0, 256, 0);
+  for (const int forced : {0, 1, 0, 1}) {
+    std::shuffle(cubes.begin(), cubes.end(), random);
+    Triangles all;
+    for (const Triangles& cube : cubes) all.Append(cube);
+    const support::Forced engine(ZEOQDPolyVariables::ZEOQDPoly3DPartition_ForceDisconnectEngine, forced);
+    std::vector<double> volumes = VolumesOf(Run(support::MakeBody(factory, all, Kind::Skin), Alternating));
+    std::sort(volumes.begin(), volumes.end());
+    std::sort(expected.begin(), expected.end());
+    EXPECT_EQ(volumes, expected);
+  }
+}
+
+// Cells of a grid with labels, walls where labels differ: shells that meet in every way.
+class Grid {
  public:
-  RandomGrid(unsigned int seed, unsigned int percentFilled) : _random(seed) {
-    for (auto& plane : _label) {
-      for (auto& row : plane) std::fill(std::begin(row), std::end(row), 0);
-    }
-    for (int i = 1; i <= Size; ++i) {
-      for (int j = 1; j <= Size; ++j) {
-        for (int k = 1; k <= Size; ++k) _label[i][j][k] = _random() % 100 < percentFilled ? 1 + _random() % 2 : 0;
-      }
-    }
+  static constexpr int Size = 5;
+
+  // The cells from 1 to Size get these labels, those around them 0.
+  Grid(std::mt19937& random, const std::function<int(std::array<int, 3>)>& getLabel) : _random(random) {
+    ForEachCell([&](std::array<int, 3> cell) {
+      const bool isInner = std::all_of(cell.begin(), cell.end(), [](int at) { return at >= 1 && at <= Size; });
+      _label[cell[0]][cell[1]][cell[2]] = isInner ? getLabel(cell) : 0;
+    });
   }
 
   // Walls point to the higher label, so neighbours agree.
@@ -158,7 +190,6 @@ class RandomGrid {
   }
 
  private:
-  static constexpr int Size = 5;
   int Get(std::array<int, 3> cell) const { return _label[cell[0]][cell[1]][cell[2]]; }
   template <class Visit>
   static void ForEachCell(Visit&& visit) {
@@ -169,19 +200,67 @@ class RandomGrid {
     }
   }
 
-  std::mt19937 _random;
+  std::mt19937& _random;
   int _label[Size + 2][Size + 2][Size + 2];
 };
 
 TEST_F(Partition, AnyContacts) {
   for (unsigned int seed = 1; seed <= 20; ++seed) {
     SCOPED_TRACE(seed);
-    RandomGrid grid(seed, 5 * seed);
+    std::mt19937 random(seed);
+    Grid grid(random, [&](std::array<int, 3>) { return random() % 100 < 5 * seed ? 1 + random() % 2 : 0; });
     const ZEOBody* result = Run(support::MakeBody(factory, grid.MakeWalls(), Kind::Skin), All);
     std::vector<double> volumes = VolumesOf(result);
     std::sort(volumes.begin(), volumes.end());
     EXPECT_EQ(volumes, grid.GetVolumes());
   }
+}
+
+// Three boxes with no plane in common, each a closed shell, that have common edges where they cross.
+TEST_F(Partition, CrossingShells) {
+  constexpr int NbBoxes = 3;
+  for (unsigned int seed = 1; seed <= 10; ++seed) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    std::array<int, 2 * NbBoxes> boxAt[3];  // For each axis, the box that has a side at 1, 2, 3 ...
+    for (auto& boxes : boxAt) {
+      boxes = {0, 0, 1, 1, 2, 2};
+      std::shuffle(boxes.begin(), boxes.end(), random);
+    }
+    Grid grid(random, [&](std::array<int, 3> cell) {  // One bit for each box around the cell.
+      int bits[3] = {};
+      for (int axis = 0; axis < 3; ++axis) {
+        for (int k = 0; k < cell[axis]; ++k) bits[axis] ^= 1 << boxAt[axis][k];
+      }
+      return bits[0] & bits[1] & bits[2];
+    });
+    ZEOBody* boxes = ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateBody();
+    for (int k = 0; k < NbBoxes; ++k) boxes->AddDomain(*factory->CreateShell(), 3);
+    for (ZEOCell* face : CellsOf(*support::MakeBody(factory, grid.MakeWalls(), Kind::Skin), 2)) {
+      ZEOMathPoint point;
+      face->GetInnerPoint(point);
+      for (int axis = 0; axis < 3; ++axis) {
+        const double at = point.GetCoord(axis);
+        if (std::abs(at - std::round(at)) < 1e-9)
+          boxes->GetDomain(1 + boxAt[axis][std::lround(at) - 1])->AddCell(*face, 1);
+      }
+    }
+    std::vector<double> volumes = VolumesOf(Run(boxes, All));
+    std::sort(volumes.begin(), volumes.end());
+    EXPECT_EQ(volumes, grid.GetVolumes());
+  }
+}
+
+// The box is a single closed shell, and the wall ends on its edges.
+TEST_F(Partition, WallInClosedShell) {
+  const support::Row row(factory);
+  const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+  ZEOListPtrZEOCell around = CellsOf(*row.body, 2);
+  for (const int k : {1, 2}) around.Remove(row.faces[k]);
+  ZEOBody* skins = kit.CreateBodyFromListOfCells(around);
+  skins->AddDomain(*kit.CreateBodyFromListOfCells({row.faces[1]})->GetDomain(1), 3);
+  ASSERT_EQ(skins->GetNbDomains(), 2);
+  EXPECT_THAT(VolumesOf(Run(skins, All)), testing::UnorderedElementsAre(1, 2));
 }
 
 // Two squares a side, and inside a wall from the middle of one side to the centre.

@@ -1,0 +1,31 @@
+#include "QDPolyBodyServices/ZEOQDPolyDomainNesting.h"
+
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+int ZEOQDPolyDomainNesting::AddDomain(const ZEODomain& domain) {
+  const int skin = AddSkin();
+  for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
+    short orientation = 1;
+    const ZEOCell& cell = *domain.GetCell(rank, &orientation);
+    AddCell(cell, orientation);
+  }
+  return skin;
+}
+
+int ZEOQDPolyDomainNesting::AddFaces(const ZEOListPtrZEOCell& faces, const ZEORawCollint& orientations) {
+  const int skin = AddSkin();
+  for (int rank = 1; rank <= faces.Size(); ++rank) AddCell(*faces[rank], orientations[rank]);
+  return skin;
+}
+
+// Triangles face away from where the oriented normal points. Of an edge or vertex one point is enough.
+void ZEOQDPolyDomainNesting::AddCell(const ZEOCell& cell, int orientation) {
+  if (const auto* face = ZEOKVXCast<ZEOFace>(&cell)) {
+    short onSurface = 1;
+    const ZEOGeoPolySurface* surface = face->GetPolySurface(&onSurface);
+    if (surface) AddMesh(*surface->GetMesh(), orientation * onSurface > 0 ? -1 : 1);
+  } else if (ZEOMathPoint point; cell.GetInnerPoint(point) == S_OK) {
+    AddPoint(point);
+  }
+}
