@@ -1,5 +1,6 @@
 #pragma once
 
+#include <list>
 #include <memory>
 #include <vector>
 
@@ -34,7 +35,7 @@ class ZEO_OPERATORS_API ZEOQDPolyCellsPackManager {
   HRESULT GetCellsInPacks(ZEOListPtrZEOCell& cells, ZEORawCollint& orientations, ZEORawCollint* sizes = nullptr) const;
   HRESULT GetMapOfCellsToPacksID(ZEOMapOfPtrToInt& packOfCell) const;
   // The packs at an edge or vertex. Sides: 1 when the cells of the pack run there as the connector bounds them, -1
-  // against it, 0 both ways. E_FAIL for a cell that is nowhere.
+  // against it, 0 both ways. E_FAIL for other cells, and for one that is nowhere.
   HRESULT GetPacksIDFromConnectorCell(const ZEOCell& connector, ZEORawCollint& packs,
                                       ZEORawCollint* sides = nullptr) const;
   // The pack of the cell, or of all that it bounds; 0 when there are none or several.
@@ -44,19 +45,30 @@ class ZEO_OPERATORS_API ZEOQDPolyCellsPackManager {
   ZEOBody* ComputeBodyFromPackSelection(const ZEORawCollint& packs) const;
 
  private:
-  class Topology;
-  struct Pack {
-    ZEOListPtrZEOCell cells;
-    ZEORawCollint orientations;
-    ZEODomain* domain = nullptr;  // when it is a whole one
+  class ZEOQDTopoToSplitInPacks;
+  struct Member {
+    ZEOCell* cell;
+    int orientation;
   };
-  void AddToLastPack(ZEOCell& cell, int orientation);
-  void GrowPack(const Topology& topology, ZEOCell& first, int orientation);
-  void PutLastPackBefore(int id);
+  struct Pack {
+    std::list<Member> members;
+    ZEODomain* domain = nullptr;  // When it is a whole one.
+
+    void AppendTo(ZEOListPtrZEOCell& cells, ZEORawCollint& orientations) const;
+  };
+
+  void Clear();
+  HRESULT SplitTopoObjectInPacks(const ZEOQDTopoToSplitInPacks& topology);
+  HRESULT PutTopoObjectInPacks(const ZEOBody& body);
+  HRESULT PutDomainInPack(ZEODomain& domain);
+  void SplitDomainsInPacks(const ZEOQDTopoToSplitInPacks& topology);
+  // The map knows the cells of that topology alone.
+  void GrowPack(const ZEOQDTopoToSplitInPacks& topology, const Member& seed, ZEOMapOfPtrToInt& packOfCell);
 
   ZEORef<ZEOSoftwareConfiguration> _Configuration;
-  std::vector<std::unique_ptr<Topology>> _Topologies;
+  std::vector<std::unique_ptr<ZEOQDTopoToSplitInPacks>> _Topologies;
   std::vector<Pack> _Packs;
+  // Of a cell that several topologies have, the first pack counts.
   ZEOMapOfPtrToInt _PackOfCell;
   ZEOMapOfPtrToInt _OrientationInPack;
 };

@@ -46,7 +46,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDisassembleResultBody {
   // A cell of the result that comes from an operand.
   struct Image {
     ZEOCell* cell;
-    ZEOListPtrZEOCell sources, otherSources;  // Of the operand, and of those without a result.
+    ZEOListPtrZEOCell sources, otherSources;  // Of the operand, and of those without a result; some may repeat.
   };
   struct Footprint {
     ZEOBody* operand;
@@ -56,7 +56,9 @@ class ZEO_OPERATORS_API ZEOQDPolyDisassembleResultBody {
 
   HRESULT PrepareImageBody();
   void PrepareOperandFootprints();
+  void PrepareOtherOperands();
   void UpdateFootprintsFromJournal();
+  void BuildResultBodies();
   ZEOBody* BuildResultBody(Footprint& footprint);
   void AddOrphans(Footprint& footprint, const ZEOListPtrZEODomain& domains);
   void FillJournal(const Footprint& footprint, ZEOKVXJournalList& journal) const;
@@ -74,6 +76,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDisassembleResultBody {
   bool _JournalMode = false;
   int _JournalType = ZEOKVXJournal::Modification;
 
+  int _Dimension = -1;                                   // Of the result.
   ZEOMapOfPtrToInt _ImageCells;                          // With their orientations.
   ZEOMapOfPtrToInt _OperandOfCell, _OtherOperandOfCell;  // Count from 1.
   std::vector<Footprint> _Footprints;

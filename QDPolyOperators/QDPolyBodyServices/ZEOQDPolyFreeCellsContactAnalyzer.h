@@ -49,6 +49,8 @@ class ZEO_OPERATORS_API ZEOQDPolyFreeCellsContactAnalyzer {
 
  private:
   class Operand;
+  HRESULT PrepareOperandComponents();
+  void ComputeContacts();
   bool IsAnalysed(int operand) const { return _AnalysedOperand == 0 || _AnalysedOperand == operand; }
   // The operand, when there are answers for it.
   const Operand* GetAnswers(int operand) const;

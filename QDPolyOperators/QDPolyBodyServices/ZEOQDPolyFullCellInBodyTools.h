@@ -1,11 +1,14 @@
 #pragma once
 
+#include <vector>
+
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOMathStream/ZEOSoftwareConfiguration.h"
 
 class ZEOBody;
 class ZEOMapOfPtrToPtr;
+class ZEOSetOfPtr;
 
 // Finds and removes what lies inside the cells of a body: shells, wires and vertices in the matter of volumes, edges
 // and vertices inside faces. A cell that holds such a domain is called a full cell.
@@ -39,11 +42,22 @@ class ZEO_OPERATORS_API ZEOQDPolyFullCellInBodyTools {
   int GetAllFaces(Faces& boundary, Faces& inner, Faces& surface) const;
 
   // The lumps of the body in whose matter domains of other bodies lie, null for those outside; then the answer is 1.
-  // The domains must not cross the skin of the body.
+  // The domains must not cross the skin of the body. A body without lumps gives 1 and an empty list.
   HRESULT RetrieveLumpsContainingForeignDomains(const ZEOListPtrZEODomain& domains, ZEOListPtrZEODomain& lumps) const;
 
  private:
-  static void SortFacesOfLump(const ZEODomain& lump, Faces& boundary, Faces& inner);
+  struct FullCell {
+    ZEOCell* cell;
+    ZEODomain* domain;  // What lies inside it.
+    bool isLinked;
+  };
+  using FullCells = std::vector<FullCell>;
+  FullCells FindFullCells() const;
+  void CheckFullCellsInLump(const ZEODomain& lump, FullCells& found) const;
+  // Faces that were visited before are left out.
+  void CheckFullCellsInShell(const ZEODomain& shell, ZEOSetOfPtr& visited, FullCells& found) const;
+  bool CheckLinkCellsInBody(const ZEODomain& domain) const;
+  static void RetrieveAllFaces(const ZEODomain& lump, Faces& boundary, Faces& inner);
 
   ZEOBody& _Body;
   ZEORef<ZEOSoftwareConfiguration> _SoftwareConfig;

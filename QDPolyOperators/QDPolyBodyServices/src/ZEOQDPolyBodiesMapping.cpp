@@ -109,6 +109,7 @@ HRESULT ZEOQDPolyBodiesMapping::ConcatenateWith(const ZEOQDPolyBodiesMapping& ne
     composed._Domains.Insert(it.GetKey(), image);
   }
   for (const auto& [cell, images] : _Cells) {
+    if (images.Size() == 0) continue;
     ZEOListPtrZEOCell all;
     for (const ZEOCell* image : images) {
       ZEOListPtrZEOCell lasts;

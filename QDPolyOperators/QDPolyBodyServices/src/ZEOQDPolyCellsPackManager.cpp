@@ -7,76 +7,105 @@
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 
 // What is to be split: a body, or a domain in a body of its own.
-class ZEOQDPolyCellsPackManager::Topology {
+class ZEOQDPolyCellsPackManager::ZEOQDTopoToSplitInPacks {
  public:
-  Topology(ZEOBody& body, ZEODomain* domain, const ZEOListPtrZEOCell& connectors,
-           ZEOSoftwareConfiguration* configuration)
-      : _Body(body), _Domain(domain) {
+  ZEOQDTopoToSplitInPacks(ZEOBody& body, bool isOwnBody, const ZEOListPtrZEOCell& connectors)
+      : _Body(body), _IsOwnBody(isOwnBody) {
     for (const ZEOCell* connector : connectors) _Connectors.Insert(connector);
-    if (body.GetDimension() == 3) _Volumes.reset(ZEOCreateVolumePartitionBodyToolKit(&body, configuration));
   }
-  ~Topology() {
-    if (_Domain) _Body.GetContainer()->Remove(&_Body, 0);  // The domain is the caller's.
+  ~ZEOQDTopoToSplitInPacks() {
+    if (_IsOwnBody) _Body.GetContainer()->Remove(&_Body, 0);  // The domain is the caller's.
+  }
+
+  void Prepare(ZEOSoftwareConfiguration* configuration) {
+    if (_Volumes || !HasConnectors() || _Body.GetDimension() < 3) return;
+    _Volumes.reset(ZEOCreateVolumePartitionBodyToolKit(&_Body, configuration));
   }
 
   const ZEOBody& GetBody() const { return _Body; }
   bool HasConnectors() const { return !_Connectors.IsEmpty(); }
 
-  struct Neighbour {
-    ZEOCell* cell;
-    bool isTurned;
-  };
-  // The cells next to one that has that orientation. Those that face or run the other way are turned.
-  std::vector<Neighbour> GetNeighbours(const ZEOCell& cell, int orientation) const {
-    std::vector<Neighbour> neighbours;
-    if (const auto* volume = ZEOKVXCast<ZEOVolume>(&cell)) {
-      ZEOListPtrZEOVolume volumes;
-      ZEOListPtrZEOFace faces;
-      _Volumes->GetNeighbours(*volume, volumes, faces);
-      for (int i = 1; i <= volumes.Size(); ++i) {
-        if (!_Connectors.Contains(faces[i])) neighbours.push_back({volumes[i], false});
-      }
-      return neighbours;
+  // The cells next to a member of a pack, with the orientations that fit it.
+  std::vector<Member> GetNeighbours(const Member& member) const {
+    const auto* volume = ZEOKVXCast<ZEOVolume>(member.cell);
+    return volume ? GetVolumesAround(*volume) : GetCellsAround(member);
+  }
+
+  // What the cell bounds, in all dimensions. No when the cell is not here.
+  bool RetrieveCellsAround(const ZEOCell& cell, ZEOListPtrZEOCell& around) const {
+    if (!_Body.IsHolding(cell)) return false;
+    for (int dimension = cell.GetDimension() + 1; dimension <= 3; ++dimension) {
+      ZEOListPtrZEOCell bounded;
+      cell.GetBoundedCells(_Body, bounded, dimension);
+      around.Append(bounded);
     }
-    const std::unique_ptr<ZEOBoundingCellsIterator> border(ZEOBoundingCellsIterator::New(cell));
-    for (; !border->IsEnd(); border->Next()) {
-      const ZEOCell& between = *border->GetCell();
-      ZEOTopObject* cells[2];
-      short sides[2];
-      if (between.GetDimension() != cell.GetDimension() - 1 || _Connectors.Contains(&between) ||
-          between.GetBoundedTopObjects(&_Body, cells, sides, 2) != 2) {
-        continue;
-      }
-      const int own = cells[0] == &cell ? 0 : 1;
-      if (cell.GetDimension() == 1 && sides[own] == orientation) continue;  // It starts here.
-      neighbours.push_back({static_cast<ZEOCell*>(cells[1 - own]), sides[0] == sides[1]});
+    return true;
+  }
+
+ private:
+  std::vector<Member> GetVolumesAround(const ZEOVolume& volume) const {
+    ZEOListPtrZEOVolume volumes;
+    ZEOListPtrZEOFace faces;
+    _Volumes->GetNeighbours(volume, volumes, faces);
+    std::vector<Member> neighbours;
+    for (int i = 1; i <= volumes.Size(); ++i) {
+      if (!_Connectors.Contains(faces[i])) neighbours.push_back({volumes[i], 1});
     }
     return neighbours;
   }
 
- private:
+  std::vector<Member> GetCellsAround(const Member& member) const {
+    const auto& [cell, orientation] = member;
+    std::vector<Member> neighbours;
+    const std::unique_ptr<ZEOBoundingCellsIterator> border(ZEOBoundingCellsIterator::New(*cell));
+    for (; !border->IsEnd(); border->Next()) {
+      const ZEOCell& between = *border->GetCell();
+      ZEOTopObject* cells[2];
+      short sides[2];
+      if (between.GetDimension() != cell->GetDimension() - 1 || _Connectors.Contains(&between)) continue;
+      if (between.GetBoundedTopObjects(&_Body, cells, sides, 2) != 2) continue;
+      const int own = cells[0] == cell ? 0 : 1;
+      auto* other = static_cast<ZEOCell*>(cells[1 - own]);
+      const bool isBehind = cell->GetDimension() == 1 && sides[own] == orientation;
+      if (isBehind || other->GetDimension() != cell->GetDimension()) continue;
+      neighbours.push_back({other, sides[0] == sides[1] ? -orientation : orientation});
+    }
+    return neighbours;
+  }
+
   ZEOBody& _Body;
-  ZEODomain* const _Domain;
+  const bool _IsOwnBody;
   ZEOSetOfPtr _Connectors;
   std::unique_ptr<ZEOVolumePartitionBodyToolKit> _Volumes;
 };
+
+void ZEOQDPolyCellsPackManager::Pack::AppendTo(ZEOListPtrZEOCell& cells, ZEORawCollint& orientations) const {
+  for (const auto& [cell, orientation] : members) {
+    cells.Append(cell);
+    orientations.Append(orientation);
+  }
+}
 
 ZEOQDPolyCellsPackManager::ZEOQDPolyCellsPackManager(ZEOSoftwareConfiguration* configuration)
     : _Configuration(ZEORef<ZEOSoftwareConfiguration>::Share(configuration)) {}
 ZEOQDPolyCellsPackManager::~ZEOQDPolyCellsPackManager() = default;
 
 void ZEOQDPolyCellsPackManager::AppendBody(ZEOBody& body, const ZEOListPtrZEOCell& connectors) {
-  _Topologies.push_back(std::make_unique<Topology>(body, nullptr, connectors, _Configuration.Get()));
+  _Topologies.push_back(std::make_unique<ZEOQDTopoToSplitInPacks>(body, false, connectors));
 }
 
 void ZEOQDPolyCellsPackManager::AppendDomain(ZEODomain& domain, const ZEOListPtrZEOCell& connectors) {
   ZEOBody* body = ZEOTopTools::CreateBodyWithTheSameTypeOf(domain);
   body->AddDomain(domain, 3);
-  _Topologies.push_back(std::make_unique<Topology>(*body, &domain, connectors, _Configuration.Get()));
+  _Topologies.push_back(std::make_unique<ZEOQDTopoToSplitInPacks>(*body, true, connectors));
 }
 
 void ZEOQDPolyCellsPackManager::Reset() {
   _Topologies.clear();
+  Clear();
+}
+
+void ZEOQDPolyCellsPackManager::Clear() {
   _Packs.clear();
   _PackOfCell.RemoveAll();
   _OrientationInPack.RemoveAll();
@@ -86,59 +115,78 @@ void ZEOQDPolyCellsPackManager::Reset() {
 // Packs
 
 HRESULT ZEOQDPolyCellsPackManager::ComputePacks() {
-  _Packs.clear();
-  _PackOfCell.RemoveAll();
-  _OrientationInPack.RemoveAll();
+  Clear();
+  HRESULT code = S_OK;
   for (const auto& topology : _Topologies) {
-    const ZEOBody& body = topology->GetBody();
-    for (int rank = 1; rank <= body.GetNbDomains(); ++rank) {
-      ZEODomain& domain = *body.GetDomain(rank);
-      if (domain.GetNbCells() == 0) return E_FAIL;
-      if (!topology->HasConnectors()) _Packs.emplace_back();
-      for (int i = 1; i <= domain.GetNbCells(); ++i) {
-        short orientation = 0;
-        ZEOCell& cell = *domain.GetCell(i, &orientation);
-        if (!topology->HasConnectors()) {
-          AddToLastPack(cell, orientation);
-        } else if (!_PackOfCell.Contains(&cell)) {
-          GrowPack(*topology, cell, orientation);
-        }
-      }
-      const bool isWhole = !topology->HasConnectors() || domain.GetDimension() == 3;
-      if (isWhole && _Packs.back().cells.Size() == domain.GetNbCells()) _Packs.back().domain = &domain;
+    topology->Prepare(_Configuration.Get());
+    code = SplitTopoObjectInPacks(*topology);
+    if (code < 0) break;
+  }
+  for (int id = 1; id <= GetNbPacks(); ++id) {
+    for (const auto& [cell, orientation] : _Packs[id - 1].members) {
+      if (_PackOfCell.Insert(cell, id) == S_OK) _OrientationInPack.Insert(cell, orientation);
     }
+  }
+  return code;
+}
+
+HRESULT ZEOQDPolyCellsPackManager::SplitTopoObjectInPacks(const ZEOQDTopoToSplitInPacks& topology) {
+  if (!topology.HasConnectors()) return PutTopoObjectInPacks(topology.GetBody());
+  SplitDomainsInPacks(topology);
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyCellsPackManager::PutTopoObjectInPacks(const ZEOBody& body) {
+  for (int rank = 1; rank <= body.GetNbDomains(); ++rank) {
+    if (PutDomainInPack(*body.GetDomain(rank)) < 0) return E_FAIL;
   }
   return S_OK;
 }
 
-void ZEOQDPolyCellsPackManager::AddToLastPack(ZEOCell& cell, int orientation) {
-  _Packs.back().cells.Append(&cell);
-  _Packs.back().orientations.Append(orientation);
-  _PackOfCell.Set(&cell, GetNbPacks());
-  _OrientationInPack.Set(&cell, orientation);
+HRESULT ZEOQDPolyCellsPackManager::PutDomainInPack(ZEODomain& domain) {
+  if (domain.GetNbCells() == 0) return E_FAIL;
+  _Packs.push_back({{}, &domain});
+  for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
+    short orientation = 0;
+    ZEOCell* cell = domain.GetCell(rank, &orientation);
+    _Packs.back().members.push_back({cell, orientation});
+  }
+  return S_OK;
 }
 
-void ZEOQDPolyCellsPackManager::GrowPack(const Topology& topology, ZEOCell& first, int orientation) {
-  _Packs.emplace_back();
-  AddToLastPack(first, orientation);
-  for (int i = 1; i <= _Packs.back().cells.Size(); ++i) {
-    const int ofCell = _Packs.back().orientations[i];
-    for (const auto& [cell, isTurned] : topology.GetNeighbours(*_Packs.back().cells[i], ofCell)) {
-      const int known = _PackOfCell.Get(cell);
-      if (known == 0) AddToLastPack(*cell, isTurned ? -ofCell : ofCell);
-      if (known != 0 && known != GetNbPacks())
-        return PutLastPackBefore(known);  // A wire runs into the start of another.
+// A lump that no connector divides stays whole.
+void ZEOQDPolyCellsPackManager::SplitDomainsInPacks(const ZEOQDTopoToSplitInPacks& topology) {
+  ZEOMapOfPtrToInt packOfCell;
+  for (int k = 1; k <= topology.GetBody().GetNbDomains(); ++k) {
+    ZEODomain& domain = *topology.GetBody().GetDomain(k);
+    for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
+      short orientation = 0;
+      ZEOCell* cell = domain.GetCell(rank, &orientation);
+      if (packOfCell.Contains(cell)) continue;
+      GrowPack(topology, {cell, orientation}, packOfCell);
+      Pack& pack = _Packs.back();
+      if (domain.GetDimension() == 3 && std::ssize(pack.members) == domain.GetNbCells()) pack.domain = &domain;
     }
   }
 }
 
-void ZEOQDPolyCellsPackManager::PutLastPackBefore(int id) {
-  Pack joined = std::move(_Packs.back());
-  _Packs.pop_back();
-  for (const ZEOCell* cell : joined.cells) _PackOfCell.Set(cell, id);
-  joined.cells.Append(_Packs[id - 1].cells);
-  joined.orientations.Append(_Packs[id - 1].orientations);
-  _Packs[id - 1] = std::move(joined);
+void ZEOQDPolyCellsPackManager::GrowPack(const ZEOQDTopoToSplitInPacks& topology, const Member& seed,
+                                         ZEOMapOfPtrToInt& packOfCell) {
+  const int id = GetNbPacks() + 1;
+  std::list<Member> members = {seed};
+  packOfCell.Insert(seed.cell, id);
+  for (const Member& member : members) {  // The list grows meanwhile.
+    for (const Member& neighbour : topology.GetNeighbours(member)) {
+      if (packOfCell.Insert(neighbour.cell, id) == S_OK) members.push_back(neighbour);
+      const int other = packOfCell.Get(neighbour.cell);
+      if (other == id) continue;
+      // A wire runs into the start of an earlier pack, and becomes its beginning.
+      for (const Member& moved : members) packOfCell.Set(moved.cell, other);
+      std::list<Member>& earlier = _Packs[other - 1].members;
+      return earlier.splice(earlier.begin(), members);
+    }
+  }
+  _Packs.push_back({std::move(members)});
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -150,9 +198,8 @@ HRESULT ZEOQDPolyCellsPackManager::GetCellsInPacks(ZEOListPtrZEOCell& cells, ZEO
   orientations.RemoveAll();
   if (sizes) sizes->RemoveAll();
   for (const Pack& pack : _Packs) {
-    cells.Append(pack.cells);
-    orientations.Append(pack.orientations);
-    if (sizes) sizes->Append(pack.cells.Size());
+    pack.AppendTo(cells, orientations);
+    if (sizes) sizes->Append(static_cast<int>(pack.members.size()));
   }
   return S_OK;
 }
@@ -166,6 +213,7 @@ HRESULT ZEOQDPolyCellsPackManager::GetPacksIDFromConnectorCell(const ZEOCell& co
                                                                ZEORawCollint* sides) const {
   packs.RemoveAll();
   if (sides) sides->RemoveAll();
+  if (connector.GetDimension() > 1) return E_FAIL;
   for (const auto& topology : _Topologies) {
     const std::unique_ptr<ZEOBoundedCellsIterator> around(ZEOBoundedCellsIterator::New(connector, topology->GetBody()));
     if (!around) continue;
@@ -187,21 +235,17 @@ HRESULT ZEOQDPolyCellsPackManager::GetPacksIDFromConnectorCell(const ZEOCell& co
 
 int ZEOQDPolyCellsPackManager::RetrieveSinglePackIDFromCell(const ZEOCell& cell) const {
   if (const int pack = _PackOfCell.Get(&cell)) return pack;
+  ZEOListPtrZEOCell around;
   for (const auto& topology : _Topologies) {
-    if (!topology->GetBody().IsHolding(cell)) continue;
-    int single = 0;
-    for (int dimension = cell.GetDimension() + 1; dimension <= 3 && single == 0; ++dimension) {
-      ZEOListPtrZEOCell around;
-      cell.GetBoundedCells(topology->GetBody(), around, dimension);
-      for (const ZEOCell* bounded : around) {
-        const int pack = _PackOfCell.Get(bounded);
-        if (pack != 0 && single != 0 && pack != single) return 0;
-        if (pack != 0) single = pack;
-      }
-    }
-    return single;
+    if (topology->RetrieveCellsAround(cell, around)) break;
   }
-  return 0;
+  int single = 0;
+  for (const ZEOCell* bounded : around) {
+    const int pack = _PackOfCell.Get(bounded);
+    if (pack != 0 && single != 0 && pack != single) return 0;
+    if (pack != 0) single = pack;
+  }
+  return single;
 }
 
 ZEOBody* ZEOQDPolyCellsPackManager::ComputeBodyFromPackSelection(const ZEORawCollint& packs) const {
@@ -214,8 +258,7 @@ ZEOBody* ZEOQDPolyCellsPackManager::ComputeBodyFromPackSelection(const ZEORawCol
     if (pack.domain) {
       domains.Append(pack.domain);
     } else {
-      cells.Append(pack.cells);
-      orientations.Append(pack.orientations);
+      pack.AppendTo(cells, orientations);
     }
   }
   ZEOBody* body = nullptr;

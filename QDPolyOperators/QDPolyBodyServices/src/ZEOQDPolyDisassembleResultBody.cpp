@@ -50,6 +50,17 @@ ZEOMapOfPtrToPtr RetrieveConnectorCellsToFollow(const ZEOListPtrZEODomain& domai
   return hasOpen ? connectors : ZEOMapOfPtrToPtr();
 }
 
+// Leads from each cell to the position of the first body that has it.
+ZEOMapOfPtrToInt MapCellsToBodies(const ZEOListPtrZEOBody& bodies) {
+  ZEOMapOfPtrToInt bodyOfCell;
+  for (int k = 1; k <= bodies.Size(); ++k) {
+    ZEOListPtrZEOCell cells;
+    bodies[k]->GetCells(cells);
+    for (const ZEOCell* cell : cells) bodyOfCell.Insert(cell, k);
+  }
+  return bodyOfCell;
+}
+
 }  // namespace
 
 ZEOQDPolyDisassembleResultBody::ZEOQDPolyDisassembleResultBody(ZEOBody& result, const ZEOKVXJournalList& journal,
@@ -92,11 +103,9 @@ HRESULT ZEOQDPolyDisassembleResultBody::Compute() {
   _Status = PrepareImageBody();
   if (_Status < 0) return _Status;
   PrepareOperandFootprints();
+  PrepareOtherOperands();
   UpdateFootprintsFromJournal();
-  for (Footprint& footprint : _Footprints) {
-    if (_JournalMode) _Journals.Append(nullptr);
-    _Bodies.Append(BuildResultBody(footprint));
-  }
+  BuildResultBodies();
   return _Status;
 }
 
@@ -105,7 +114,8 @@ HRESULT ZEOQDPolyDisassembleResultBody::Compute() {
 
 // The cells of the domains with their orientations, and those around open ones.
 HRESULT ZEOQDPolyDisassembleResultBody::PrepareImageBody() {
-  if (!_Result.IsHomogeneous(_Result.GetDimension())) return E_FAIL;
+  _Dimension = _Result.GetDimension();
+  if (!_Result.IsHomogeneous(_Dimension)) return E_FAIL;
   for (const int dimension : {3, 2, 1, 0}) {
     ZEOListPtrZEODomain domains;
     _Result.GetDomains(domains, dimension);
@@ -116,8 +126,9 @@ HRESULT ZEOQDPolyDisassembleResultBody::PrepareImageBody() {
         _ImageCells.Insert(cell, orientation);
       }
       if (dimension != 1 && dimension != 2) continue;
+      const bool isOpen = IsOpen(*domain);
       ForEachBorderCell(*domain, [&](const ZEOCell* cell, const ZEOCell*, bool isInside) {
-        if (isInside || IsOpen(*domain)) _ImageCells.Insert(cell, Border);
+        if (isInside || isOpen) _ImageCells.Insert(cell, Border);
       });
     }
   }
@@ -125,25 +136,19 @@ HRESULT ZEOQDPolyDisassembleResultBody::PrepareImageBody() {
 }
 
 void ZEOQDPolyDisassembleResultBody::PrepareOperandFootprints() {
-  const auto mapCells = [](const ZEOListPtrZEOBody& operands, ZEOMapOfPtrToInt& operandOfCell) {
-    for (int k = 1; k <= operands.Size(); ++k) {
-      ZEOListPtrZEOCell cells;
-      operands[k]->GetCells(cells);
-      for (const ZEOCell* cell : cells) operandOfCell.Insert(cell, k);
-    }
-  };
-  mapCells(_Operands, _OperandOfCell);
-  mapCells(_OtherOperands, _OtherOperandOfCell);
+  _OperandOfCell = MapCellsToBodies(_Operands);
   for (ZEOBody* operand : _Operands) {
     _Footprints.push_back({operand, {}, {}});
     if (!_HasSharedCells) continue;
     ZEOListPtrZEOCell cells;
-    operand->GetCells(cells, _Result.GetDimension());
+    operand->GetCells(cells, _Dimension);
     for (ZEOCell* cell : cells) {
-      if (_ImageCells.Contains(cell)) AddImageCell(_Footprints.back(), *cell).sources.AppendOnce(cell);
+      if (_ImageCells.Contains(cell)) AddImageCell(_Footprints.back(), *cell).sources.Append(cell);
     }
   }
 }
+
+void ZEOQDPolyDisassembleResultBody::PrepareOtherOperands() { _OtherOperandOfCell = MapCellsToBodies(_OtherOperands); }
 
 void ZEOQDPolyDisassembleResultBody::UpdateFootprintsFromJournal() {
   for (const ZEOKVXJournal* item = _Journal.Next(nullptr); item; item = _Journal.Next(item)) {
@@ -158,12 +163,14 @@ void ZEOQDPolyDisassembleResultBody::UpdateFootprintsFromJournal() {
     }
     for (ZEOGeometry* last : lasts) {
       if (!_ImageCells.Contains(last)) continue;
+      ZEOSetOfPtr served;
       for (ZEOGeometry* first : firsts) {
         const int operand = _OperandOfCell.Get(first);
         if (!operand) continue;
-        Image& image = AddImageCell(_Footprints[operand - 1], *static_cast<ZEOCell*>(last));
-        image.sources.AppendOnce(static_cast<ZEOCell*>(first));
-        for (ZEOCell* source : otherSources) image.otherSources.AppendOnce(source);
+        Footprint& footprint = _Footprints[operand - 1];
+        Image& image = AddImageCell(footprint, *static_cast<ZEOCell*>(last));
+        image.sources.Append(static_cast<ZEOCell*>(first));
+        if (served.Insert(&footprint) == S_OK) image.otherSources.Append(otherSources);
       }
     }
   }
@@ -179,11 +186,18 @@ ZEOQDPolyDisassembleResultBody::Image& ZEOQDPolyDisassembleResultBody::AddImageC
 // ---------------------------------------------------------------------------------------------------------------------
 // Bodies and journals
 
+void ZEOQDPolyDisassembleResultBody::BuildResultBodies() {
+  for (Footprint& footprint : _Footprints) {
+    if (_JournalMode) _Journals.Append(nullptr);
+    _Bodies.Append(BuildResultBody(footprint));
+  }
+}
+
 ZEOBody* ZEOQDPolyDisassembleResultBody::BuildResultBody(Footprint& footprint) {
   ZEOListPtrZEOCell cells;
   ZEORawCollint orientations;
   for (const Image& image : footprint.images) {
-    if (image.cell->GetDimension() != _Result.GetDimension()) continue;
+    if (image.cell->GetDimension() != _Dimension) continue;
     cells.Append(image.cell);
     orientations.Append(_ImageCells.Get(image.cell));
   }
@@ -209,11 +223,11 @@ void ZEOQDPolyDisassembleResultBody::AddOrphans(Footprint& footprint, const ZEOL
     const Image bounded = footprint.images[neighbour - 1];
     Image& image = AddImageCell(footprint, orphan);
     for (ZEOCell* source : bounded.sources) {
-      image.sources.AppendOnce(RetrieveParentOfOrphanImageCell(orphan, *bounded.cell, *source, *footprint.operand));
+      image.sources.Append(RetrieveParentOfOrphanImageCell(orphan, *bounded.cell, *source, *footprint.operand));
     }
     for (ZEOCell* source : bounded.otherSources) {
       const ZEOBody& operand = *_OtherOperands[_OtherOperandOfCell.Get(source)];
-      image.otherSources.AppendOnce(RetrieveParentOfOrphanImageCell(orphan, *bounded.cell, *source, operand));
+      image.otherSources.Append(RetrieveParentOfOrphanImageCell(orphan, *bounded.cell, *source, operand));
     }
   }
 }
@@ -240,6 +254,7 @@ void ZEOQDPolyDisassembleResultBody::FillJournal(const Footprint& footprint, ZEO
   for (const auto& [cell, ownSources, otherSources] : footprint.images) {
     ZEOListPtrZEOGeometry sources(ownSources);
     sources.Append(otherSources);
+    sources.RemoveDuplicates();
     bool isModification = _JournalType == ZEOKVXJournal::Modification;
     for (const ZEOGeometry* source : sources) {
       const bool isSameKind = static_cast<const ZEOCell*>(source)->GetDimension() == cell->GetDimension();

@@ -11,6 +11,7 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyDomainTools.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
@@ -82,6 +83,19 @@ void ConnectWire(Component& component, const std::vector<Contact>& contacts) {
       stretch.clear();
     }
     if (contact.component) stretch.push_back(contact);
+  }
+}
+
+// Adds the shells of the operand that have an edge on the border of this one.
+void AddNeighbours(ZEOShell& shell, const ZEOBody& operand, ZEOBody& body) {
+  ZEOListPtrZEOCell border;
+  ZEOQDPolyDomainTools::GetBoundingCells(shell, border);
+  for (const ZEOCell* edge : border) {
+    ZEOListPtrZEOCell faces;
+    edge->GetBoundedCells(operand, faces, 2);
+    for (const ZEOCell* face : faces) {
+      if (ZEODomain* neighbour = operand.GetSingleDomain(*face)) body.AddDomain(*neighbour, InBody);
+    }
   }
 }
 
@@ -159,21 +173,22 @@ HRESULT ZEOQDPolyFreeCellsContactAnalyzer::Operand::AddComponent(ZEOTopology& pa
   return S_OK;
 }
 
+// The boundary operator looks at all of the body that it is given, so that holds only what meets the shell.
 HRESULT ZEOQDPolyFreeCellsContactAnalyzer::Operand::CreateBoundary(ZEOShell& shell,
                                                                    ZEOListPtrZEODomain& domains) const {
   if (shell.IsClosed()) return E_FAIL;
-  auto* body = ZEOKVXCast<ZEOBody>(&_Topology);
-  ZEOBody* own = body ? nullptr : ZEOTopTools::CreateBodyWithTheSameTypeOf(shell);
-  if (own) own->AddDomain(shell, InBody);
+  ZEOBody* body = ZEOTopTools::CreateBodyWithTheSameTypeOf(shell);
+  body->AddDomain(shell, InBody);
+  if (const auto* operand = ZEOKVXCast<ZEOBody>(&_Topology)) AddNeighbours(shell, *operand, *body);
   ZEOQDPolySubOperator boundary(ZEOTopData(_Configuration), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyBoundaryTopOper(&_Factory, topData, body ? body : own, &shell, nullptr, ZEOPropagateNone);
+    return ZEOCreatePolyBoundaryTopOper(&_Factory, topData, body, &shell, nullptr, ZEOPropagateNone);
   });
   const HRESULT code = boundary.Run();
   if (ZEOBody* result = boundary.TakeResult()) {
     result->GetDomains(domains);
     _Factory.Remove(result, 0);
   }
-  if (own) _Factory.Remove(own, 0);
+  _Factory.Remove(body, 0);
   return code;
 }
 
@@ -301,17 +316,25 @@ ZEOQDPolyFreeCellsContactAnalyzer::ZEOQDPolyFreeCellsContactAnalyzer(ZEOTopology
 ZEOQDPolyFreeCellsContactAnalyzer::~ZEOQDPolyFreeCellsContactAnalyzer() = default;
 
 HRESULT ZEOQDPolyFreeCellsContactAnalyzer::Compute() {
-  _Status = E_FAIL;
+  _Status = PrepareOperandComponents();
+  if (_Status == S_OK) ComputeContacts();
+  return _Status;
+}
+
+HRESULT ZEOQDPolyFreeCellsContactAnalyzer::PrepareOperandComponents() {
   for (const int k : {0, 1}) {
     _Operands[k] = std::make_unique<Operand>(*_Topologies[k], _Configuration.Get());
     const bool isTarget = IsAnalysed(2 - k);
-    if (_Operands[k]->PrepareComponents() < 0) return _Status;
-    if (isTarget && _Operands[k]->PrepareAsTarget(_Tolerance) < 0) return _Status;
+    if (_Operands[k]->PrepareComponents() < 0) return E_FAIL;
+    if (isTarget && _Operands[k]->PrepareAsTarget(_Tolerance) < 0) return E_FAIL;
   }
+  return S_OK;
+}
+
+void ZEOQDPolyFreeCellsContactAnalyzer::ComputeContacts() {
   for (const int k : {0, 1}) {
     if (IsAnalysed(k + 1)) _Operands[k]->FindContactsWith(*_Operands[1 - k]);
   }
-  return _Status = S_OK;
 }
 
 const ZEOQDPolyFreeCellsContactAnalyzer::Operand* ZEOQDPolyFreeCellsContactAnalyzer::GetAnswers(int operand) const {

@@ -1,24 +1,27 @@
 #include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
 
-#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include <utility>
+
+#include "QDPolyBodyServices/ZEOQDPolyDomainNesting.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOMathematics/ZEOMathBox.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxNesting.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
-#include "conversion/ZEOQDPolyBodyAdapter.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 
 namespace {
 
-// Calls `visit` with the domains inside the cell.
-template <class Visit>
-void ForInnerDomains(const ZEOCell& cell, Visit visit) {
-  for (int rank = 1; rank <= cell.GetNbDomains(); ++rank) {
-    short location = 0;
-    ZEODomain* domain = cell.GetDomain(rank, &location);
-    if (location == 2 || domain->GetDimension() < cell.GetDimension() - 1) visit(*domain);
-  }
+// The cell is on both sides of the domain, or all around it.
+bool IsInside(const ZEODomain& domain, short location, const ZEOCell& cell) {
+  return location == 2 || domain.GetDimension() < cell.GetDimension() - 1;
+}
+
+// A lump lies where its first shell does.
+const ZEODomain& GetSkin(const ZEODomain& domain) {
+  ZEOListPtrZEODomain shells;
+  if (domain.GetDimension() == 3) domain.GetDomains(shells, 2);
+  return shells.Size() > 0 ? *shells[1] : domain;
 }
 
 }  // namespace
@@ -26,84 +29,117 @@ void ForInnerDomains(const ZEOCell& cell, Visit visit) {
 ZEOQDPolyFullCellInBodyTools::ZEOQDPolyFullCellInBodyTools(ZEOBody& body, ZEOSoftwareConfiguration* configuration)
     : _Body(body), _SoftwareConfig(ZEORef<ZEOSoftwareConfiguration>::Share(configuration)) {}
 
+// Finding full cells
+
 unsigned char ZEOQDPolyFullCellInBodyTools::RetrieveFullCellsInBody(ZEOListPtrZEODomain& domains,
                                                                     ZEOListPtrZEOCell& cells,
                                                                     ZEORawCollint* links) const {
-  const auto isLinked = [&](const ZEODomain& domain) {
-    for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
-      const ZEOCell& cell = *domain.GetCell(rank);
-      if (_Body.GetNbUses(cell) > 1 || (_Source && _Source->GetNbUses(cell) > 0)) return true;
-    }
-    return false;
-  };
   domains.RemoveAll();
   cells.RemoveAll();
   if (links) links->RemoveAll();
-  for (const int dimension : {3, 2}) {
-    ZEOListPtrZEOCell ofBody;
-    _Body.GetCells(ofBody, dimension);
-    for (ZEOCell* cell : ofBody) {
-      ForInnerDomains(*cell, [&](ZEODomain& domain) {
-        domains.Append(&domain);
-        cells.Append(cell);
-        if (links) links->Append(dimension == 2 && isLinked(domain));
-      });
-    }
+  for (const FullCell& full : FindFullCells()) {
+    domains.Append(full.domain);
+    cells.Append(full.cell);
+    if (links) links->Append(full.isLinked);
   }
   return domains.Size() > 0;
 }
 
-HRESULT ZEOQDPolyFullCellInBodyTools::CleanUselessFullCells(int maxDimension) {
-  ZEOListPtrZEODomain domains;
-  ZEOListPtrZEOCell cells;
-  ZEORawCollint links;
-  if (!RetrieveFullCellsInBody(domains, cells, &links)) return S_FALSE;
-  for (int rank = 1; rank <= domains.Size(); ++rank) {
-    if (!links[rank] && domains[rank]->GetDimension() <= maxDimension) cells[rank]->RemoveDomain(*domains[rank], 1);
+ZEOQDPolyFullCellInBodyTools::FullCells ZEOQDPolyFullCellInBodyTools::FindFullCells() const {
+  FullCells found;
+  for (int rank = 1; rank <= _Body.GetNbDomains(); ++rank) {
+    const ZEODomain& domain = *_Body.GetDomain(rank);
+    ZEOSetOfPtr visited;
+    if (domain.GetDimension() == 3) CheckFullCellsInLump(domain, found);
+    if (domain.GetDimension() == 2) CheckFullCellsInShell(domain, visited, found);
   }
-  return S_OK;
+  return found;
+}
+
+void ZEOQDPolyFullCellInBodyTools::CheckFullCellsInLump(const ZEODomain& lump, FullCells& found) const {
+  ZEOSetOfPtr visited;
+  for (int rank = 1; rank <= lump.GetNbCells(); ++rank) {
+    ZEOCell& volume = *lump.GetCell(rank);
+    for (int k = 1; k <= volume.GetNbDomains(); ++k) {
+      short location = 0;
+      ZEODomain& domain = *volume.GetDomain(k, &location);
+      if (IsInside(domain, location, volume)) {
+        found.push_back({&volume, &domain, false});
+      } else {
+        CheckFullCellsInShell(domain, visited, found);
+      }
+    }
+  }
+}
+
+void ZEOQDPolyFullCellInBodyTools::CheckFullCellsInShell(const ZEODomain& shell, ZEOSetOfPtr& visited,
+                                                         FullCells& found) const {
+  for (int rank = 1; rank <= shell.GetNbCells(); ++rank) {
+    ZEOCell& face = *shell.GetCell(rank);
+    if (visited.Insert(&face) != S_OK) continue;
+    for (int k = 1; k <= face.GetNbDomains(); ++k) {
+      short location = 0;
+      ZEODomain& domain = *face.GetDomain(k, &location);
+      if (IsInside(domain, location, face)) found.push_back({&face, &domain, CheckLinkCellsInBody(domain)});
+    }
+  }
+}
+
+bool ZEOQDPolyFullCellInBodyTools::CheckLinkCellsInBody(const ZEODomain& domain) const {
+  for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
+    const ZEOCell& cell = *domain.GetCell(rank);
+    if (_Body.GetNbUses(cell) > 1 || (_Source && _Source->GetNbUses(cell) > 0)) return true;
+  }
+  return false;
+}
+
+// Removing what lies in them
+
+HRESULT ZEOQDPolyFullCellInBodyTools::CleanUselessFullCells(int maxDimension) {
+  const FullCells found = FindFullCells();
+  for (const auto& [cell, domain, isLinked] : found) {
+    if (!isLinked && domain->GetDimension() <= maxDimension) cell->RemoveDomain(*domain, 1);
+  }
+  return found.empty() ? S_FALSE : S_OK;
 }
 
 unsigned char ZEOQDPolyFullCellInBodyTools::CleanFullCellsInBody(ZEOBody*& cleaned, ZEOListPtrZEODomain& removed,
                                                                  ZEOMapOfPtrToPtr& originals) {
   cleaned = nullptr;
   removed.RemoveAll();
-  ZEOListPtrZEODomain domains;
-  ZEOListPtrZEOCell cells;
-  ZEORawCollint links;
-  if (!RetrieveFullCellsInBody(domains, cells, &links)) return 0;
-  if (links.Locate(0) == 0) {
+  FullCells found = FindFullCells();
+  if (found.empty()) return 0;
+  std::erase_if(found, [](const FullCell& full) { return full.isLinked; });
+  if (found.empty()) {
     cleaned = &_Body;
     return 1;
   }
-  for (int rank = 1; rank <= cells.Size(); ++rank) {
-    if (!links[rank]) cells[rank]->Touch(_Body);
-  }
-  ZEOBody* copy = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Body);
-  if (!copy) return 0;
-  const ZEORef<ZEOBodyDuplicator> duplicator(copy->CreateDuplicator(_Body, ZEOTopData(_SoftwareConfig.Get())));
+  cleaned = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Body);
+  if (!cleaned) return 0;
+  for (const FullCell& full : found) full.cell->Touch(_Body);
+  const ZEORef<ZEOBodyDuplicator> duplicator(cleaned->CreateDuplicator(_Body, ZEOTopData(_SoftwareConfig.Get())));
   duplicator->SetMode(1);
-  if (duplicator->Run() == 0) {
-    copy->GetContainer()->Remove(copy);
+  if (duplicator->Run() == 0) {  // Its 0 is a failure.
+    _Body.GetContainer()->Remove(std::exchange(cleaned, nullptr));
     return 0;
   }
-  for (int rank = 1; rank <= cells.Size(); ++rank) {
-    auto* image = ZEOKVXCast<ZEOCell>(duplicator->GetImage(*cells[rank]));
-    auto* domain = ZEOKVXCast<ZEODomain>(duplicator->GetImage(*domains[rank]));
-    if (links[rank] || image->RemoveDomain(*domain, 1) != S_OK) continue;
-    removed.Append(domains[rank]);
-    originals.Set(image, cells[rank]);
+  for (const FullCell& full : found) {
+    auto* image = ZEOKVXCast<ZEOCell>(duplicator->GetImage(*full.cell));
+    if (image->RemoveDomain(*ZEOKVXCast<ZEODomain>(duplicator->GetImage(*full.domain)), 1) != S_OK) continue;
+    removed.Append(full.domain);
+    originals.Set(image, full.cell);
   }
-  cleaned = copy;
   return 1;
 }
+
+// Faces and lumps
 
 int ZEOQDPolyFullCellInBodyTools::GetAllFaces(Faces& boundary, Faces& inner, Faces& surface) const {
   boundary = inner = surface = Faces();
   for (int rank = 1; rank <= _Body.GetNbDomains(); ++rank) {
     const ZEODomain& domain = *_Body.GetDomain(rank);
     if (domain.GetDimension() == 2) surface.Append(domain);
-    if (domain.GetDimension() == 3) SortFacesOfLump(domain, boundary, inner);
+    if (domain.GetDimension() == 3) RetrieveAllFaces(domain, boundary, inner);
   }
   return boundary.cells.Size() + inner.cells.Size() + surface.cells.Size();
 }
@@ -116,7 +152,7 @@ void ZEOQDPolyFullCellInBodyTools::Faces::Append(const ZEODomain& shell) {
   }
 }
 
-void ZEOQDPolyFullCellInBodyTools::SortFacesOfLump(const ZEODomain& lump, Faces& boundary, Faces& inner) {
+void ZEOQDPolyFullCellInBodyTools::RetrieveAllFaces(const ZEODomain& lump, Faces& boundary, Faces& inner) {
   Faces around;
   for (int rank = 1; rank <= lump.GetNbCells(); ++rank) {
     const ZEOCell& volume = *lump.GetCell(rank);
@@ -146,33 +182,30 @@ HRESULT ZEOQDPolyFullCellInBodyTools::RetrieveLumpsContainingForeignDomains(cons
                                                                             ZEOListPtrZEODomain& lumps) const {
   lumps.RemoveAll();
   if (!ZEOQDPolyArePolyhedral(&_Body, domains)) return E_FAIL;
-  const ZEOQDPolyExpertToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(_Body.GetContainer()), _SoftwareConfig.Get());
-  ZEOListValZEOMathPoint points;
-  for (const ZEODomain* domain : domains) {
-    ZEOListPtrZEODomain shells;
-    if (domain->GetDimension() == 3) domain->GetDomains(shells, 2);
-    ZEOMathPoint point;
-    if (kit.EstimateCenterPointOnTopologicalObject(shells.Size() > 0 ? *shells[1] : *domain, point) < 0) return E_FAIL;
-    points.Append(point);
+  const double resolution = _Body.GetContainer()->GetTolerance().GetResolution();
+  ZEOQDPolyDomainNesting nesting(resolution);
+  ZEOListPtrZEODomain own;
+  _Body.GetDomains(own, 3);
+  if (own.Size() == 0) return S_FALSE;
+  std::vector<ZEOMathBox> boxes;
+  for (const ZEODomain* lump : own) {
+    Faces boundary, inner;
+    RetrieveAllFaces(*lump, boundary, inner);
+    boxes.push_back(nesting.GetBox(nesting.AddFaces(boundary.cells, boundary.orientations)));
   }
 
-  ZEOListPtrZEODomain found;
-  for (int i = 0; i < domains.Size(); ++i) found.Append(nullptr);
-  for (int rank = 1; rank <= _Body.GetNbDomains(); ++rank) {
-    ZEODomain* lump = _Body.GetDomain(rank);
-    if (lump->GetDimension() != 3) continue;
-    ZEOMathBox box;
-    lump->GetBoundingBox(box);
-    const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(lump, _SoftwareConfig.Get()));
-    adapter->EnablePolyVolumeMode();
-    ZEORef<ZEOPolyBody> polyBody;
-    if (adapter->Run(polyBody.Out(), 0) != S_OK) return E_FAIL;
-    for (int i = 1; i <= domains.Size(); ++i) {
-      const HRESULT isOutside = kit.IsPolyBodyEnclosingPoint(*polyBody, points[i], &box);
-      if (isOutside < 0) return E_FAIL;
-      if (isOutside == S_OK) found[i] = lump;
-    }
+  // With its voids, a boundary encloses only the matter. So no point is in two of them.
+  const ZEOBoxNesting tree(std::move(boxes), resolution);
+  bool isDecided = true;
+  for (const ZEODomain* domain : domains) {
+    const int skin = nesting.AddDomain(GetSkin(*domain));
+    const auto isAround = [&](int lump) {
+      const HRESULT answer = nesting.IsEnclosing({{lump, 1}}, skin);
+      isDecided = isDecided && answer >= 0;
+      return answer == S_OK;
+    };
+    lumps.Append(own.Get(tree.FindInnermost(nesting.GetBox(skin), isAround, [](int, int) { return false; }) + 1));
   }
-  lumps = found;
-  return lumps.Locate(nullptr) ? S_FALSE : S_OK;
+  if (!isDecided) lumps.RemoveAll();
+  return !isDecided ? E_FAIL : lumps.Locate(nullptr) ? S_FALSE : S_OK;
 }
