@@ -11,35 +11,16 @@ void SortBars(std::vector<Bar>& bars) {
   SortByKey(bars, [](Bar bar) { return bar.GetKey(); });
 }
 
-std::size_t BarDivisions::GetSlot(Bar bar) const {
-  std::size_t slot = Mix(bar) & (_slots.size() - 1);
-  while (_slots[slot].end > 0 && _slots[slot].bar != bar) slot = (slot + 1) & (_slots.size() - 1);
-  return slot;
-}
-
 void BarDivisions::Set(std::span<const Entry> entries) {
-  _point.clear();
-  _slots.clear();
-  std::size_t bars = 0;
-  for (std::size_t i = 0; i < entries.size(); ++i) bars += i == 0 || entries[i].bar != entries[i - 1].bar;
-  if (bars == 0) return;
-  std::size_t size = 4;
-  while (size < 2 * bars) size *= 2;
-  _slots.resize(size);
-  _point.reserve(entries.size());
-  for (std::size_t i = 0; i < entries.size();) {
-    Slot& slot = _slots[GetSlot(entries[i].bar)];
-    slot.bar = entries[i].bar;
-    slot.begin = static_cast<int>(_point.size());
-    while (i < entries.size() && entries[i].bar == slot.bar) _point.push_back(entries[i++].point);
-    slot.end = static_cast<int>(_point.size());
-  }
+  _point = Tabulate(entries.size(), LongBlock, [&](int i) { return entries[i].point; });
+  const RawVector<int> run = FindRuns(entries, [](const Entry& one, const Entry& two) { return one.bar == two.bar; });
+  _range = BarMap<std::pair<int, int>>(run.size());
+  for (std::size_t i = 1; i < run.size(); ++i) _range[entries[run[i - 1]].bar] = {run[i - 1], run[i]};
 }
 
 std::span<const BarDivisions::Point> BarDivisions::operator[](Bar bar) const {
-  if (_slots.empty()) return {};
-  const Slot& slot = _slots[GetSlot(bar)];
-  return {_point.data() + slot.begin, _point.data() + slot.end};
+  const std::pair<int, int>* range = _point.empty() ? nullptr : _range.Find(bar);
+  return range ? std::span(_point).subspan(range->first, range->second - range->first) : std::span<const Point>();
 }
 
 ExactPoint Band::MakeExactPlace(const PointName& name) const {

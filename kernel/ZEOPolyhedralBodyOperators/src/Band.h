@@ -104,6 +104,49 @@ struct Bar {
 
 void SortBars(std::vector<Bar>& bars);
 
+inline std::uint64_t Mix(std::uint64_t bits) {
+  bits = (bits ^ (bits >> 30)) * 0xbf58476d1ce4e5b9;
+  bits = (bits ^ (bits >> 27)) * 0x94d049bb133111eb;
+  return bits ^ (bits >> 31);
+}
+inline std::uint64_t Mix(Bar bar) { return Mix(std::uint64_t(bar.a) << 32 | std::uint32_t(bar.b)); }
+
+// Values by bar, in a hash table. A reference to one holds until the next bar is added.
+template <class T>
+class BarMap {
+ public:
+  explicit BarMap(std::size_t expected = 0) : _slots(std::bit_ceil(2 * expected + 2)) {}
+
+  // Null for a bar that has none.
+  const T* Find(Bar bar) const {
+    const Slot& slot = _slots[GetSlot(bar)];
+    return slot.bar == bar ? &slot.value : nullptr;
+  }
+  T* Find(Bar bar) { return const_cast<T*>(std::as_const(*this).Find(bar)); }
+  T& operator[](Bar bar) {
+    if (2 * _count >= _slots.size())
+      for (const Slot& old : std::exchange(_slots, std::vector<Slot>(2 * _slots.size())))
+        if (old.bar != Bar()) _slots[GetSlot(old.bar)] = old;
+    Slot& slot = _slots[GetSlot(bar)];
+    _count += std::exchange(slot.bar, bar) != bar;
+    return slot.value;
+  }
+
+ private:
+  struct Slot {
+    Bar bar;
+    T value{};
+  };
+  std::size_t GetSlot(Bar bar) const {
+    std::size_t slot = Mix(bar) & (_slots.size() - 1);
+    while (_slots[slot].bar != bar && _slots[slot].bar != Bar()) slot = (slot + 1) & (_slots.size() - 1);
+    return slot;
+  }
+
+  std::vector<Slot> _slots;  // 2^n, at most half of them used
+  std::size_t _count = 0;
+};
+
 // Points that divide bars, in order from the lower end of each.
 class BarDivisions {
  public:
@@ -124,14 +167,8 @@ class BarDivisions {
   void GetChain(int from, int to, std::vector<int>& chain) const;
 
  private:
-  struct Slot {
-    Bar bar;
-    int begin = 0, end = 0;  // empty slots have no points
-  };
-  std::size_t GetSlot(Bar bar) const;
-
-  std::vector<Slot> _slots;  // hash table of 2^n slots
-  std::vector<Point> _point;
+  BarMap<std::pair<int, int>> _range;  // from and to
+  RawVector<Point> _point;
 };
 
 // How a point that the cut makes is defined. All who meet it name it alike.

@@ -250,8 +250,7 @@ void BodyBuilder::NumberFaces(UnionFind& sheets) {
   // Elements that fell together have left their sheets.
   const std::vector<int>& patchOf = _core.regions.patchOf;
   std::vector<unsigned char> isUsed(patchOf.size());
-  for (const auto& stretches : _stretch)
-    for (const Stretch& stretch : stretches) isUsed[stretch.sheet] = 1;
+  for (const Stretch& stretch : _stretch) isUsed[stretch.sheet] = 1;
   _faceOf.assign(patchOf.size(), -1);
   std::vector<int> number(patchOf.size(), -1);
   for (int i = 0; i < static_cast<int>(patchOf.size()); ++i) {

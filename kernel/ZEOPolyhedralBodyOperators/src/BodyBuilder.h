@@ -146,11 +146,11 @@ class BodyBuilder {
   std::vector<Edge> _edge;
   std::vector<std::pair<int, ZEOPolyVertex*>> _vertex;  // ends of edges and free vertices, by vertex
   std::vector<Face> _face;
-  // Kept triangles of one sheet that follow each other, and where they go in their face. By block of triangles.
+  // Kept triangles of one sheet that follow each other, and where they go in their face.
   struct Stretch {
     int sheet, first, count, position;
   };
-  std::vector<std::vector<Stretch>> _stretch;
+  RawVector<Stretch> _stretch;
   // By vertex: its number in the mesh that is being made, else 0; and which vertices have one.
   RawVector<int> _meshVertex, _numbered;
 

@@ -25,7 +25,7 @@ namespace Arrangement {
 // ---- Triangles ----
 
 void BodyBuilder::ListStretches() {
-  _stretch = _mesh.ForAllTriangles<std::vector<Stretch>>([&](int triangle, std::vector<Stretch>& list) {
+  _stretch = _mesh.CollectFromTriangles<Stretch>([&](int triangle, std::vector<Stretch>& list) {
     const int sheet = _core.regions.GetSheet(_mesh, triangle);
     if (!list.empty() && list.back().sheet == sheet && list.back().first + list.back().count == triangle)
       ++list.back().count;
@@ -35,12 +35,11 @@ void BodyBuilder::ListStretches() {
 }
 
 void BodyBuilder::CountTriangles() {
-  for (auto& stretches : _stretch)
-    for (Stretch& stretch : stretches) {
-      Face& face = _face[_faceOf[stretch.sheet]];
-      stretch.position = face.nbTriangles;
-      face.nbTriangles += stretch.count;
-    }
+  for (Stretch& stretch : _stretch) {
+    Face& face = _face[_faceOf[stretch.sheet]];
+    stretch.position = face.nbTriangles;
+    face.nbTriangles += stretch.count;
+  }
 }
 
 // A face with all triangles of an operand's face, unchanged, takes over its mesh.
@@ -93,15 +92,15 @@ void BodyBuilder::GatherTriangles() {
     face.triangle = MakeLongVector<std::array<int, 3>>(face.nbTriangles + 1);
     if (HasNormals(face)) face.number.resize(face.nbTriangles);
   }
-  ForEach(_stretch.size(), 1, [&](int block) {
-    for (const Stretch& stretch : _stretch[block]) {
-      Face& face = _face[_faceOf[stretch.sheet]];
-      const bool isTurned = _piece[_core.regions.patchOf[stretch.sheet]].sense < 0;
-      for (int i = 0; i < stretch.count && face.operand < 0; ++i) {
-        const auto [a, b, c] = _mesh.GetVertices(stretch.first + i);
-        face.triangle[stretch.position + i + 1] = {a, isTurned ? c : b, isTurned ? b : c};
-        if (!face.number.empty()) face.number[stretch.position + i] = stretch.first + i;
-      }
+  const int stretchesPerBlock = static_cast<int>(_stretch.size()) / (1 + _mesh.GetNbTriangles() / LongBlock) + 1;
+  ForEach(_stretch.size(), stretchesPerBlock, [&](int number) {
+    const Stretch& stretch = _stretch[number];
+    Face& face = _face[_faceOf[stretch.sheet]];
+    const bool isTurned = _piece[_core.regions.patchOf[stretch.sheet]].sense < 0;
+    for (int i = 0; i < stretch.count && face.operand < 0; ++i) {
+      const auto [a, b, c] = _mesh.GetVertices(stretch.first + i);
+      face.triangle[stretch.position + i + 1] = {a, isTurned ? c : b, isTurned ? b : c};
+      if (!face.number.empty()) face.number[stretch.position + i] = stretch.first + i;
     }
   });
 }

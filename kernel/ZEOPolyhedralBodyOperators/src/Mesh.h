@@ -21,6 +21,7 @@ class Mesh {
 
   int GetNbVertices() const { return selection.vertexOffset.back() + band.GetNbVertices(); }
   int GetNbOperandTriangles() const { return _triangleOffset.back(); }
+  int GetNbTriangles() const { return GetNbOperandTriangles() + static_cast<int>(band.element.size()); }
   bool IsInBand(int triangle) const { return triangle >= _triangleOffset.back(); }
   Element& GetElement(int triangle) { return band.element[triangle - _triangleOffset.back()]; }
   const Element& GetElement(int triangle) const { return band.element[triangle - _triangleOffset.back()]; }
@@ -53,9 +54,14 @@ class Mesh {
     const int number = selection.vertexOffset[operand] + vertex;
     return _isTouched[number] ? GetBandVertex(selection.bandVertex[number]) : number;
   }
+  // Of a triangle; no bar or point.
   std::array<int, 3> GetVertices(int triangle) const {
     if (IsInBand(triangle)) return GetVertices(GetElement(triangle));
     const Source source = GetSource(triangle);
+    const auto [a, b, c] = operands[source.operand].corner[source.triangle];
+    const int offset = selection.vertexOffset[source.operand];
+    if (!(_isTouched[offset + a] | _isTouched[offset + b] | _isTouched[offset + c]))
+      return {offset + a, offset + b, offset + c};
     return GetVertices(source.operand, source.triangle);
   }
   std::array<int, 3> GetVertices(const Element& element) const {
@@ -103,20 +109,30 @@ class Mesh {
   // The vertices along a bar of an operand, both ends included.
   void GetChain(int operand, int from, int to, std::vector<int>& chain) const;
 
-  // Calls `visit(triangle, state)` for all triangles, on many threads. The triangles of a block follow each other and
-  // share a state; gives these in order, or hands in those of before.
-  template <class State, class Visit>
-  std::vector<State> ForAllTriangles(Visit&& visit, std::vector<State> states = {}) const;
-  // All that `add(triangle, list)` appends, in the order of the triangles.
+  // Calls `visit(triangle)` for all triangles, on many threads.
+  template <class Visit>
+  void ForAllTriangles(Visit&& visit) const {
+    ForBlocks(GetNbTriangles(), LongBlock, [&](int, int begin, int end) { ForTriangles(begin, end, visit); });
+  }
+  // All that `add(triangle, list)` appends, in the order of the triangles. Each block of them begins an empty list.
   template <class T, class Add>
   RawVector<T> CollectFromTriangles(Add&& add) const {
-    return Concatenate(ForAllTriangles<std::vector<T>>(add));
+    return CollectBlocks<T>(GetNbTriangles(), LongBlock, [&](int begin, int end, std::vector<T>& list) {
+      ForTriangles(begin, end, [&](int triangle) { add(triangle, list); });
+    });
   }
 
   // Which triangles and vertices of the operands the band has taken over; to be called once it is selected.
   void SetTouched();
 
  private:
+  template <class Visit>
+  [[gnu::flatten]] void ForTriangles(int begin, int end, Visit&& visit) const {
+    const int first = GetNbOperandTriangles();
+    const unsigned char* isLeftOut = _isLeftOut.data();
+    for (int i = begin; i < end; ++i)
+      if (i < first ? !isLeftOut[i] : band.element[i - first].vertex[2] >= 0) visit(i);
+  }
   static int FindOperand(const std::vector<int>& offset, int number) {
     int operand = 0;
     while (operand < 4 && number >= offset[operand + 1]) ++operand;
@@ -128,18 +144,5 @@ class Mesh {
   RawVector<unsigned char> _isLeftOut;  // by triangle of the operands: the band replaces it, or it is a bar or point
   RawVector<unsigned char> _isTouched;  // by vertex of the operands
 };
-
-template <class State, class Visit>
-std::vector<State> Mesh::ForAllTriangles(Visit&& visit, std::vector<State> states) const {
-  const int first = GetNbOperandTriangles(), count = first + static_cast<int>(band.element.size());
-  states.resize(CountBlocks(count, LongBlock));
-  ForBlocks(count, LongBlock, [&](int block, int begin, int end) {
-    State state = std::move(states[block]);
-    for (int i = begin; i < end; ++i)
-      if (i < first ? !_isLeftOut[i] : band.element[i - first].vertex[2] >= 0) visit(i, state);
-    states[block] = std::move(state);
-  });
-  return states;
-}
 
 }  // namespace Arrangement

@@ -26,6 +26,14 @@ double GetGap(const Shape& a, const Shape& b, const ZEOMathVector& direction) {
   return std::max(lowB - highA, lowA - highB);
 }
 
+// The same for two triangles, which is what most time is spent on.
+double GetGapOfTriangles(const Corners& a, const Corners& b, const ZEOMathVector& direction) {
+  const auto along = [&](const ZEOMathPoint& point) { return (point - a.at[0]) * direction; };
+  const double a1 = along(a.at[1]), a2 = along(a.at[2]), b0 = along(b.at[0]), b1 = along(b.at[1]), b2 = along(b.at[2]);
+  return std::max(std::min(std::min(b0, b1), b2) - std::max(std::max(a1, a2), 0.0),
+                  std::min(std::min(a1, a2), 0.0) - std::max(std::max(b0, b1), b2));
+}
+
 // Right to the last place also for vectors that are nearly parallel, as the bars of needles are.
 ZEOMathVector CrossExactly(const ZEOMathVector& u, const ZEOMathVector& v) {
   const auto onGrid = [](const ZEOMathVector& w) {
@@ -56,10 +64,10 @@ Depth MeasureDepth(const Shape& a, const Shape& b) {
 
 }  // namespace
 
-bool AreApart(const Corners& a, const Corners& b, double limit) {
+[[gnu::flatten]] bool AreApart(const Corners& a, const Corners& b, double limit) {
   const double square = limit * limit;
   const auto isApart = [&](const ZEOMathVector& direction) {
-    const double gap = GetGap(a, b, direction);
+    const double gap = a.HasPlane() && b.HasPlane() ? GetGapOfTriangles(a, b, direction) : GetGap(a, b, direction);
     return limit >= 0 ? gap > 0 && gap * gap > square * direction.SquareNorm()
                       : gap > 0 || gap * gap < square * direction.SquareNorm();
   };

@@ -103,16 +103,24 @@ RawVector<T> Concatenate(const std::vector<std::vector<T>>& lists) {
   return all;
 }
 
-// All that `add(i, list)` appends for the numbers below the count, in their order.
+// All that `add(begin, end, list)` appends for the blocks of numbers below the count, in their order.
 template <class T, class Add>
-RawVector<T> Collect(std::size_t count, int blockSize, Add&& add) {
+RawVector<T> CollectBlocks(std::size_t count, int blockSize, Add&& add) {
   std::vector<std::vector<T>> lists(CountBlocks(count, blockSize));
   ForBlocks(count, blockSize, [&](int block, int begin, int end) {
     std::vector<T> list;  // Neighbours in `lists` would share a line of the cache.
-    for (int i = begin; i < end; ++i) add(i, list);
+    add(begin, end, list);
     lists[block] = std::move(list);
   });
   return Concatenate(lists);
+}
+
+// The same with `add(i, list)` for each number.
+template <class T, class Add>
+RawVector<T> Collect(std::size_t count, int blockSize, Add&& add) {
+  return CollectBlocks<T>(count, blockSize, [&](int begin, int end, std::vector<T>& list) {
+    for (int i = begin; i < end; ++i) add(i, list);
+  });
 }
 
 // The numbers below the count that pass the test, in order.

@@ -8,27 +8,6 @@ namespace Arrangement {
 
 namespace {
 
-// Bars by hash, for a question a bar of every triangle.
-class BarSet {
- public:
-  void Set(const std::vector<Bar>& bars) {
-    std::size_t size = 4;
-    while (size < 2 * bars.size()) size *= 2;
-    _slot.assign(size, Bar());
-    for (const Bar& bar : bars) _slot[Find(bar)] = bar;
-  }
-  bool Has(Bar bar) const { return _slot[Find(bar)] == bar; }
-
- private:
-  std::size_t Find(Bar bar) const {
-    std::size_t slot = Mix(bar) & (_slot.size() - 1);
-    while (_slot[slot].a >= 0 && _slot[slot] != bar) slot = (slot + 1) & (_slot.size() - 1);
-    return slot;
-  }
-
-  std::vector<Bar> _slot;
-};
-
 class PatchFinder {
  public:
   PatchFinder(Mesh& mesh, Regions& regions) : _mesh(mesh), _regions(regions), _nodes(mesh.GetNbVertices()) {}
@@ -45,8 +24,7 @@ class PatchFinder {
   enum : unsigned char {
     Marked = 1,  // several operands have the vertex, or it may lie on a fold
     OnEdge = 2,  // of an operand
-    Used = 4,    // a sheet hangs together there
-    Lowest = 8   // node of its sheet
+    Lowest = 4   // node of a sheet
   };
 
   void MarkVertices() {
@@ -60,14 +38,15 @@ class PatchFinder {
     _regions.edgeBar = FindEdgeBars(_mesh);
     for (const Bar& bar : _regions.edgeBar)
       for (int vertex : {bar.a, bar.b}) _state[vertex] |= OnEdge;
-    _edgeBar.Set(_regions.edgeBar);
+    _edgeBar = BarMap<bool>(_regions.edgeBar.size());
+    for (const Bar& bar : _regions.edgeBar) _edgeBar[bar] = true;
     _regions.isSpecial = Copy(_state);
   }
 
   // Outside the band only edges are of interest, and what the band goes on with.
   bool IsSeam(int triangle, int a, int b) const {
     if (!(_state[a] & (Marked | OnEdge)) || !(_state[b] & (Marked | OnEdge))) return false;
-    return _mesh.IsInBand(triangle) || (_mesh.IsTouched(a) && _mesh.IsTouched(b)) || _edgeBar.Has(Bar(a, b));
+    return _mesh.IsInBand(triangle) || (_mesh.IsTouched(a) && _mesh.IsTouched(b)) || _edgeBar.Find(Bar(a, b));
   }
 
   // Each triangle joins its nodes, and takes one of them in place of its sheet until the sheets have numbers.
@@ -77,6 +56,12 @@ class PatchFinder {
       const auto [a, b, c] = _mesh.GetVertices(triangle);
       const bool isInBand = _mesh.IsInBand(triangle);
       const std::array<int, 3> node = isInBand ? std::array{a, b, c} : _mesh.GetNodes(triangle);
+      if (!(_state[a] | _state[b] | _state[c])) {  // nearly all
+        _nodes.Join(node[0], node[1]);
+        _nodes.Join(node[1], node[2]);
+        GetSheet(triangle) = node[2];
+        return;
+      }
       int last = -1;
       const auto addCorner = [&](int vertex, int next, int own) {
         if (IsSeam(triangle, vertex, next)) uses.push_back({Bar(vertex, next), triangle, vertex > next});
@@ -87,7 +72,6 @@ class PatchFinder {
       addCorner(a, b, node[0]);
       addCorner(b, c, node[1]);
       addCorner(c, a, node[2]);
-      if (last >= 0) AddState(last, Used);
       GetSheet(triangle) = last;
     });
     SortUses(_regions.use);
@@ -111,7 +95,7 @@ class PatchFinder {
     const RawVector<int> run = FindRuns(use, [](const BarUse& one, const BarUse& two) { return one.bar == two.bar; });
     _regions.border = Collect<std::pair<int, int>>(run.size() - 1, 4 * ShortBlock, [&](int k, auto& borders) {
       const int i = run[k], next = run[k + 1];
-      const bool isPlain = next == i + 2 && use[i].isReversed != use[i + 1].isReversed && !_edgeBar.Has(use[i].bar) &&
+      const bool isPlain = next == i + 2 && use[i].isReversed != use[i + 1].isReversed && !_edgeBar.Find(use[i].bar) &&
                            HaveSameCells(use[i].triangle, use[i + 1].triangle);
       if (isPlain)
         patches.Join(GetSheet(use[i].triangle), GetSheet(use[i + 1].triangle));
@@ -140,19 +124,17 @@ class PatchFinder {
   void NumberSheets() {
     const int nbVertices = _mesh.GetNbVertices();
     RawVector<int> number = Tabulate(nbVertices, LongBlock, [](int) { return -1; });  // by lowest node
-    ForEach(nbVertices, LongBlock, [&](int i) {
-      if (std::atomic_ref(_state[i]).load(std::memory_order_relaxed) & Used) AddState(_nodes.Find(i), Lowest);
+    const RawVector<int> loose = _mesh.CollectFromTriangles<int>([&](int triangle, std::vector<int>& list) {
+      int& node = GetSheet(triangle);
+      if (node < 0) return list.push_back(triangle);
+      node = _nodes.Find(node);
+      AddState(node, Lowest);
     });
     int count = 0;
     for (int node : Select(nbVertices, LongBlock, [&](int i) { return _state[i] & Lowest; })) number[node] = count++;
-    _regions.label =
-        Tabulate(nbVertices, LongBlock, [&](int i) { return _state[i] & Marked ? -1 : number[_nodes.Find(i)]; });
-    const RawVector<int> loose = _mesh.CollectFromTriangles<int>([&](int triangle, std::vector<int>& list) {
-      int& sheet = GetSheet(triangle);
-      if (sheet < 0)
-        list.push_back(triangle);
-      else
-        sheet = number[_nodes.Find(sheet)];
+    _regions.label = Tabulate(nbVertices, LongBlock, [&](int i) { return number[_nodes.Find(i)]; });
+    _mesh.ForAllTriangles([&](int triangle) {
+      if (int& sheet = GetSheet(triangle); sheet >= 0) sheet = number[sheet];
     });
     ForEach(loose.size(), LongBlock, [&](int i) { GetSheet(loose[i]) = count + i; });
     _regions.patchOf.resize(count + loose.size());
@@ -188,7 +170,7 @@ class PatchFinder {
   Regions& _regions;
   UnionFind _nodes;
   RawVector<unsigned char> _state;  // by vertex
-  BarSet _edgeBar;
+  BarMap<bool> _edgeBar;
 };
 
 }  // namespace

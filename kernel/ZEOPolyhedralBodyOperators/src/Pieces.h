@@ -11,13 +11,6 @@
 
 namespace Arrangement {
 
-inline std::uint64_t Mix(std::uint64_t bits) {
-  bits = (bits ^ (bits >> 30)) * 0xbf58476d1ce4e5b9;
-  bits = (bits ^ (bits >> 27)) * 0x94d049bb133111eb;
-  return bits ^ (bits >> 31);
-}
-inline std::uint64_t Mix(Bar bar) { return Mix(std::uint64_t(bar.a) << 32 | std::uint32_t(bar.b)); }
-
 // What the divided elements of one step consist of.
 struct Pieces {
   // Triangles of one element between bars that are fixed in it.

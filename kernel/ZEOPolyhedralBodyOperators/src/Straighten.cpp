@@ -1,6 +1,4 @@
 #include <cmath>
-#include <set>
-#include <unordered_map>
 
 #include "Pieces.h"
 #include "Regions.h"
@@ -8,10 +6,6 @@
 namespace Arrangement {
 
 namespace {
-
-struct BarHash {
-  std::size_t operator()(Bar bar) const { return Mix(bar); }
-};
 
 // Takes out points of the cut that lie on straight stretches between flat pieces: they only tell where a mesh of before
 // had a bar. Without this, bodies cut again and again would fill with points.
@@ -23,27 +17,30 @@ class Straightener {
     _elementsAt = ElementsAtVertices(_band);
     _next.assign(_band.GetNbVertices(), -1);
     _isNear.assign(_band.GetNbVertices(), 0);
+    MarkEdgeBars();
     const int first = static_cast<int>(_band.joined.size()), count = _band.GetNbVertices();
-    std::vector<unsigned char> isAsked(count);
-    ForEach(count - first, ShortBlock / 4, [&](int i) {
-      isAsked[first + i] = _band.mergedInto[first + i] == first + i && FindTarget(first + i) >= 0;
+    std::vector<int> targetOf(count, -1);  // -1 for a vertex that does not wait
+    ForBlocks(count - first, ShortBlock / 4, [&](int, int begin, int end) {
+      Star star;
+      for (int v = first + begin; v < first + end; ++v) targetOf[v] = FindTarget(v, star);
     });
     // What goes changes the surroundings of others, so these are asked again.
     std::vector<int> open;
     for (int v = count - 1; v >= first; --v)
-      if (isAsked[v]) open.push_back(v);
+      if (targetOf[v] >= 0) open.push_back(v);
+    Star star;
     const bool isAny = !open.empty();
     while (!open.empty()) {
       const int vertex = open.back();
       open.pop_back();
-      isAsked[vertex] = 0;
-      const int target = _band.mergedInto[vertex] == vertex ? FindTarget(vertex) : -1;
+      int target = std::exchange(targetOf[vertex], -1);
+      if (_isNear[vertex] || _isNear[target] || _band.mergedInto[target] != target) target = FindTarget(vertex, star);
       if (target < 0) continue;
       ForEachNeighbour(vertex, [&](int other) {
         _isNear[other] = 1;
-        if (other != target && IsEdgeBar(vertex, other)) _newEdgeBar.emplace(target, other);
-        if (other < first || isAsked[other]) return;
-        isAsked[other] = 1;
+        if (other != target && IsEdgeBar(vertex, other)) AddEdgeBar(target, other);
+        if (other < first || targetOf[other] >= 0) return;
+        targetOf[other] = other;
         open.push_back(other);
       });
       Join(vertex, target);
@@ -56,6 +53,13 @@ class Straightener {
   }
 
  private:
+  // Work lists of one thread.
+  struct Star {
+    std::vector<int> neighbours;
+    std::vector<int> edges;  // neighbours on bars where more than one surface ends or passes
+    std::vector<int> common, vanishing;
+  };
+
   static bool IsGone(const Element& element) {
     const auto& v = element.vertex;
     return v[0] == v[1] || (v[2] >= 0 && (v[0] == v[2] || v[1] == v[2]));
@@ -90,18 +94,19 @@ class Straightener {
   }
 
   // The neighbour into which the vertex can go without any change of shape, or -1.
-  int FindTarget(int vertex) const {
-    if (!IsBetweenTwoPlanes(vertex)) return -1;
-    std::vector<int> neighbours;
+  int FindTarget(int vertex, Star& star) const {
+    if (_band.mergedInto[vertex] != vertex || !IsBetweenTwoPlanes(vertex)) return -1;
+    std::vector<int>&neighbours = star.neighbours, &edges = star.edges;
+    neighbours.clear();
+    edges.clear();
     ForEachNeighbour(vertex, [&](int other) { neighbours.push_back(other); });
     std::sort(neighbours.begin(), neighbours.end());
     neighbours.erase(std::unique(neighbours.begin(), neighbours.end()), neighbours.end());
-    std::vector<int> edges;  // neighbours on bars where more than one surface ends or passes
     for (int other : neighbours)
       if (IsOnEdge(vertex, other)) edges.push_back(other);
     if (edges.size() != 0 && edges.size() != 2) return -1;
     for (int other : edges.empty() ? neighbours : edges)
-      if (IsFlat(vertex, other) && IsSound(vertex, other, neighbours)) return other;
+      if (IsFlat(vertex, other) && IsSound(vertex, other, star)) return other;
     return -1;
   }
 
@@ -136,10 +141,11 @@ class Straightener {
     return isOnEdge || count != 2 || IsEdgeBar(vertex, other);
   }
   // Whether an edge of an operand runs there, also one that was straightened just now.
-  bool IsEdgeBar(int vertex, int other) const {
-    const Bar bar(_mesh.GetBandVertex(vertex), _mesh.GetBandVertex(other));
-    return std::binary_search(_regions.edgeBar.begin(), _regions.edgeBar.end(), bar) ||
-           _newEdgeBar.contains(Bar(vertex, other));
+  bool IsEdgeBar(int vertex, int other) const { return _edgeBar.Find(Bar(vertex, other)); }
+  void AddEdgeBar(int vertex, int other) { _edgeBar[Bar(vertex, other)] = true; }
+  void MarkEdgeBars() {
+    for (const Bar& bar : _regions.edgeBar)
+      if (const int a = _mesh.FindInBand(bar.a), b = _mesh.FindInBand(bar.b); a >= 0 && b >= 0) AddEdgeBar(a, b);
   }
   static bool HasVertex(const Element& element, int vertex) {
     return std::find(element.vertex.begin(), element.vertex.end(), vertex) != element.vertex.end();
@@ -173,10 +179,12 @@ class Straightener {
 
   // No surface is pinched, and no triangle comes to lie on another: common neighbours lie in the triangles that vanish,
   // and at most one in each of the others.
-  bool IsSound(int vertex, int other, const std::vector<int>& neighbours) const {
-    std::vector<int> common, vanishing;
+  bool IsSound(int vertex, int other, Star& star) const {
+    std::vector<int>&common = star.common, &vanishing = star.vanishing;
+    common.clear();
+    vanishing.clear();
     ForEachNeighbour(other, [&](int corner) {
-      if (std::binary_search(neighbours.begin(), neighbours.end(), corner)) common.push_back(corner);
+      if (std::ranges::binary_search(star.neighbours, corner)) common.push_back(corner);
     });
     bool isSound = true;
     ForEachElement(vertex, [&](const Element& element) {
@@ -196,44 +204,44 @@ class Straightener {
 
   // ---- Better shapes ----
 
-  // The two triangles at a bar inside a flat piece.
-  using Pairs = std::unordered_map<Bar, std::array<int, 2>, BarHash>;
+  // The two triangles at a bar inside a piece; -1 when the bar has gone.
+  using Pair = std::array<int, 2>;
+  using Pairs = BarMap<Pair>;
+  static bool Has(const Pairs& pairs, Bar bar) { return pairs.Find(bar) && (*pairs.Find(bar))[0] >= 0; }
 
   // What vertices left behind are needles, which the next cut would meet far from where it is. Bars between two
   // triangles of a flat piece are turned until these are as round as can be.
   void ShapeTriangles() {
-    Pairs pairs = FindPairs();
-    std::vector<Bar> open;
-    for (const auto& [bar, elements] : pairs)
-      if (elements[1] >= 0) open.push_back(bar);
-    std::sort(open.begin(), open.end());
-    for (std::size_t left = 20 * open.size(); !open.empty() && left > 0; --left) {
+    const RawVector<std::pair<Bar, Pair>> found = FindPairs();
+    const auto turning = Collect<Bar>(found.size(), ShortBlock, [&](int i, std::vector<Bar>& list) {
+      if (IsBetterTurned(GetQuadrangle(found[i].first, found[i].second))) list.push_back(found[i].first);
+    });
+    Pairs pairs(found.size());
+    for (const auto& [bar, pair] : found) pairs[bar] = pair;
+    std::vector<Bar> open(turning.begin(), turning.end());
+    for (std::size_t left = 20 * found.size(); !open.empty() && left > 0; --left) {
       const Bar bar = open.back();
       open.pop_back();
-      if (const auto pair = pairs.find(bar); pair != pairs.end() && pair->second[1] >= 0) Turn(bar, pairs, open);
+      if (Has(pairs, bar)) Turn(bar, pairs, open);
     }
   }
 
-  // With triangles of which all corners lie on cuts or edges; others hang together around their vertices.
-  Pairs FindPairs() const {
-    Pairs pairs;
-    for (int i = 0; i < static_cast<int>(_band.element.size()); ++i) {
+  // With triangles of which all corners lie on cuts or edges; others hang together around their vertices. A third
+  // triangle, or one of another patch, makes the bar one that stays.
+  RawVector<std::pair<Bar, Pair>> FindPairs() const {
+    auto uses = Collect<std::pair<Bar, int>>(_band.element.size(), LongBlock, [&](int i, auto& list) {
       const auto& v = _band.element[i].vertex;
-      if (v[2] < 0 || IsGone(_band.element[i])) continue;
-      for (int k = 0; k < 3; ++k) {
-        const Bar bar(v[k], v[(k + 1) % 3]);
-        if (!_isNear[bar.a] && !_isNear[bar.b]) continue;
-        auto& elements = pairs.try_emplace(bar, std::array{-1, -1}).first->second;
-        // A third triangle, or one of another patch, makes the bar one that stays.
-        const bool isFirst = elements[0] == -1;
-        if (isFirst)
-          elements[0] = i;
-        else
-          elements[1] = elements[1] == -1 && IsOnePiece(elements[0], i) ? i : -2;
-      }
-    }
-    std::erase_if(pairs, [&](const auto& pair) { return pair.second[1] < 0 || IsEdgeBar(pair.first.a, pair.first.b); });
-    return pairs;
+      for (int k = 0; k < 3 && v[2] >= 0 && !IsGone(_band.element[i]); ++k)
+        if (const Bar bar(v[k], v[(k + 1) % 3]); _isNear[bar.a] || _isNear[bar.b]) list.emplace_back(bar, i);
+    });
+    SortByKey(uses, [](const auto& use) { return use.first.GetKey(); });
+    const RawVector<int> run = FindRuns(uses, [](const auto& one, const auto& two) { return one.first == two.first; });
+    return Collect<std::pair<Bar, Pair>>(run.size() - 1, 4 * ShortBlock, [&](int k, auto& list) {
+      const auto [bar, one] = uses[run[k]];
+      const int two = uses[run[k + 1] - 1].second;
+      if (run[k + 1] == run[k] + 2 && IsOnePiece(one, two) && !IsEdgeBar(bar.a, bar.b))
+        list.push_back({bar, {one, two}});
+    });
   }
 
   bool IsOnePiece(int one, int two) const {
@@ -244,36 +252,45 @@ class Straightener {
            std::all_of(second.vertex.begin(), second.vertex.end(), isSpecial);
   }
 
-  void Turn(Bar bar, Pairs& pairs, std::vector<Bar>& open) {
-    const auto [one, two] = pairs[bar];
-    Element &first = _band.element[one], &second = _band.element[two];
-    const auto find = [&](const Element& element) {
+  // Two triangles a, b, p and b, a, d; d is -1 when the second one runs the other way.
+  struct Quadrangle {
+    int p, a, b, d;
+  };
+  Quadrangle GetQuadrangle(Bar bar, const Pair& pair) const {
+    const auto &first = _band.element[pair[0]].vertex, &second = _band.element[pair[1]].vertex;
+    const auto findApex = [&](const std::array<int, 3>& vertex) {
       int k = 0;
-      while (element.vertex[k] == bar.a || element.vertex[k] == bar.b) ++k;
+      while (vertex[k] == bar.a || vertex[k] == bar.b) ++k;
       return k;
     };
-    const int i = find(first), j = find(second);
-    const int p = first.vertex[i], a = first.vertex[(i + 1) % 3], b = first.vertex[(i + 2) % 3], d = second.vertex[j];
-    if (second.vertex[(j + 1) % 3] != b || !IsBetterTurned(p, a, b, d)) return;
-    bool isKnown = pairs.contains(Bar(p, d));
+    const int i = findApex(first), j = findApex(second), b = first[(i + 2) % 3];
+    return {first[i], first[(i + 1) % 3], b, second[(j + 1) % 3] == b ? second[j] : -1};
+  }
+
+  void Turn(Bar bar, Pairs& pairs, std::vector<Bar>& open) {
+    const auto [one, two] = pairs[bar];
+    const Quadrangle quadrangle = GetQuadrangle(bar, {one, two});
+    if (!IsBetterTurned(quadrangle)) return;
+    const int p = quadrangle.p, a = quadrangle.a, b = quadrangle.b, d = quadrangle.d;
+    bool isKnown = Has(pairs, Bar(p, d));
     ForEachNeighbour(p, [&](int other) { isKnown |= other == d; });
     if (isKnown) return;
-    first.vertex = {p, a, d};
-    second.vertex = {d, b, p};
-    pairs.erase(bar);
+    _band.element[one].vertex = {p, a, d};
+    _band.element[two].vertex = {d, b, p};
+    pairs[bar] = {-1, -1};
     pairs[Bar(p, d)] = {one, two};
     const auto move = [&](Bar side, int from, int to) {
-      if (const auto pair = pairs.find(side); pair != pairs.end())
-        std::replace(pair->second.begin(), pair->second.end(), from, to);
+      if (Pair* pair = pairs.Find(side)) std::replace(pair->begin(), pair->end(), from, to);
     };
     move(Bar(a, d), two, one);
     move(Bar(b, p), one, two);
     for (const Bar side : {Bar(p, a), Bar(a, d), Bar(d, b), Bar(b, p)})
-      if (pairs.contains(side)) open.push_back(side);
+      if (Has(pairs, side)) open.push_back(side);
   }
 
-  // For a, b, p counter-clockwise and d beyond the bar from a to b.
-  bool IsBetterTurned(int p, int a, int b, int d) const {
+  bool IsBetterTurned(const Quadrangle& quadrangle) const {
+    const auto [p, a, b, d] = quadrangle;
+    if (d < 0) return false;
     const Real3 origin = _band.GetPlace(a), along = _band.GetPlace(b) - origin;
     const Real3 normal = Cross(along, _band.GetPlace(p) - origin);
     const double length = std::sqrt(Dot(along, along)), size = std::sqrt(Dot(normal, normal));
@@ -300,7 +317,7 @@ class Straightener {
   ElementsAtVertices _elementsAt;
   std::vector<int> _next;
   std::vector<unsigned char> _isNear;  // by vertex: a neighbour went
-  std::set<Bar> _newEdgeBar;           // by vertices of the band
+  BarMap<bool> _edgeBar;               // by vertices of the band
 };
 
 }  // namespace
