@@ -27,6 +27,7 @@ class ZEO_KERNEL_API ZEOPolyMeshBars {
   static int TriangleOf(int half) { return half / 3; }
   static int Next(int half) { return half % 3 == 2 ? half - 2 : half + 1; }
   // Mesh vertices.
+  const std::array<int, 3>& GetCorners(int triangle) const { return _corners[triangle]; }
   int GetStart(int half) const { return _corners[half / 3][half % 3]; }
   int GetEnd(int half) const { return GetStart(Next(half)); }
 

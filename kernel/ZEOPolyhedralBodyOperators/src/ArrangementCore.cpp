@@ -69,7 +69,7 @@ HRESULT ZEOPolyArrangement::Core::JoinBorders(bool alsoInside) {
   MarkCells();
   ListBars();
   hasRegions = true;
-  _hasCrossings = true;  // for all that is known
+  _isCut = false;
   return MayGoOn(0.8) ? S_OK : E_FAIL;
 }
 

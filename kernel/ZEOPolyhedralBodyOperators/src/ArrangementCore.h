@@ -75,8 +75,9 @@ struct ZEOPolyArrangement::Core {
   };
   const Measures& GetMeasures() const;
 
-  // Says of a body made from the arrangement that it needs no check, if that is known.
-  void Certify(ZEOPolyBody& result) const;
+  // Says of a body made from the arrangement that it needs no check, if that is known. It has the patches that
+  // are flagged.
+  void Certify(ZEOPolyBody& result, const std::vector<bool>& isKept) const;
 
   ZEOPolyBodyOverlayOptions options;
   ZEOProgressCallbackAdapter* callback = nullptr;
@@ -101,11 +102,12 @@ struct ZEOPolyArrangement::Core {
   using Cover = std::map<std::pair<int, int>, int>;  // by operand and volume: how often it covers a region
   Cover Pass(const Arrangement::Patch& patch, int side, Cover cover) const;
 
-  bool HasCrossings() const;
+  bool HasCrossings(const std::vector<bool>& isKept) const;
+
+  bool _isCut = true;  // false when only borders were joined: elsewhere anything may cross
 
   std::vector<Sources> _regionSources;
   // Made when asked for.
-  mutable std::optional<bool> _hasCrossings;
   mutable std::unique_ptr<Measures> _measures;
   mutable Arrangement::RawVector<std::pair<int, int>> _barAt;  // higher vertex and bar
   mutable std::optional<Arrangement::ElementsAtVertices> _elementsAt;

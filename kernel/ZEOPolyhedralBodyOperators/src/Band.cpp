@@ -133,7 +133,7 @@ RawVector<std::pair<int, int>> FindEqualElements(const Band& band, std::span<con
     const bool isShared = band.shared[v[0]] || (v[1] >= 0 && band.shared[v[1]]) || (v[2] >= 0 && band.shared[v[2]]);
     return (isShared || isAnyInside || band.element[i].changed) && !IsDegenerate(band.element[i]);
   });
-  RawVector<int> table = Tabulate(std::bit_ceil(2 * candidates.size()), LongBlock, [](int) { return -1; });
+  RawVector<int> table = Repeat(std::bit_ceil(2 * candidates.size()), -1);
   const RawVector<std::size_t> slotOf = Tabulate(candidates.size(), 4 * ShortBlock, [&](int k) {
     const int i = candidates[k];
     const std::array<int, 3> key = GetSorted(band.element[i].vertex);

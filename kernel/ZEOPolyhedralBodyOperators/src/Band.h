@@ -67,7 +67,7 @@ class SourceLists {
   // Begins anew, with a list of its own for each of the sources.
   void Assign(RawVector<Source> sources) {
     _source = std::move(sources);
-    _begin = Tabulate(_source.size() + 1, LongBlock, [](int i) { return i; });
+    _begin = CountUpTo(_source.size() + 1);
   }
   int GetCount() const { return static_cast<int>(_begin.size()) - 1; }
 

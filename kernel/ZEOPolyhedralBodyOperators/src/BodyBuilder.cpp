@@ -34,6 +34,12 @@ HRESULT BodyBuilder::Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer
   return S_OK;
 }
 
+std::vector<bool> BodyBuilder::GetKeptPatches() const {
+  std::vector<bool> isKept;
+  for (const Piece& piece : _piece) isKept.push_back(piece.sense != 0);
+  return isKept;
+}
+
 // Neighbouring regions of equal matter become one volume; those that only touch stay apart.
 void BodyBuilder::ChooseMatter() {
   const Regions& regions = _core.regions;

@@ -17,6 +17,8 @@ class BodyBuilder {
 
   // 1 and null when the rule chooses nothing.
   HRESULT Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer);
+  // After the run: which patches the result has.
+  std::vector<bool> GetKeptPatches() const;
 
  private:
   using Sources = ZEOPolyArrangement::Sources;

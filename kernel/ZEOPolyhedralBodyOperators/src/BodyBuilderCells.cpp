@@ -130,7 +130,7 @@ void BodyBuilder::MakeCells() {
   }
   std::vector<EdgeUse> uses = GetEdgeUses();
   std::sort(uses.begin(), uses.end());
-  _meshVertex = Tabulate(_face.empty() ? 0 : _mesh.GetNbVertices(), LongBlock, [](int) { return 0; });
+  _meshVertex = Repeat(_face.empty() ? 0 : _mesh.GetNbVertices(), 0);
   auto first = uses.begin();
   for (int i = 0; i < static_cast<int>(_face.size()); ++i) {
     auto last = first;

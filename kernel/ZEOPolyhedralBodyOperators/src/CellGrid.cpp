@@ -49,6 +49,13 @@ struct Range {
       for (int y = from[1] >> shift; y <= to[1] >> shift; ++y)
         for (int x = from[0] >> shift; x <= to[0] >> shift; ++x) visit(x, y, z);
   }
+  // The same for a small range. Eight calls, some of them alike, are quicker than loops of unforeseen lengths.
+  template <class Visit>
+  [[gnu::flatten]] void ForEachCorner(int shift, Visit&& visit) const {
+    const auto alongX = [&](int y, int z) { visit(from[0] >> shift, y, z), visit(to[0] >> shift, y, z); };
+    const auto alongY = [&](int z) { alongX(from[1] >> shift, z), alongX(to[1] >> shift, z); };
+    alongY(from[2] >> shift), alongY(to[2] >> shift);
+  }
   Range GetPartIn(const std::array<int, 3>& block, int shift) const {
     Range part;
     for (int axis = 0; axis < 3; ++axis) {
@@ -96,12 +103,11 @@ class Slabs {
 class CellGrid {
  public:
   CellGrid(std::span<const GroupedElements> lists, const ZEOMathBox& box, double margin) : _lists(lists) {
-    constexpr double CellsPerRoot = 2;  // a side, for the cube root of the number of elements
-    double count = 0;
-    for (const GroupedElements& list : lists) count += static_cast<double>(list.corner.size());
+    constexpr double CellsPerRoot = 2.5;  // a side, for the cube root of the number of vertices
+    const double count = EstimateVerticesIn(box);
     const double widest = std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)});
     const double size =
-        std::max(widest / std::clamp(CellsPerRoot * std::cbrt(count), 1.0, MostCells - 1.0), 4 * margin);
+        std::max(widest / std::clamp(CellsPerRoot * std::cbrt(count), 4.0, MostCells - 1.0), 4 * margin);
     _scale = size > 0 ? 1 / size : 1;
     _margin = margin * _scale;
     _low = box.GetLow();
@@ -127,6 +133,17 @@ class CellGrid {
 
  private:
   // ---- Places ----
+
+  double EstimateVerticesIn(const ZEOMathBox& box) const {
+    constexpr std::size_t NbSamples = 500;
+    double count = 0;
+    for (const GroupedElements& list : _lists) {
+      const std::size_t step = list.position.size() / NbSamples + 1;
+      for (std::size_t v = 0; v < list.position.size(); v += step)
+        count += box.IsContaining(list.position[v]) ? step : 0;
+    }
+    return count;
+  }
 
   ZEOMathPoint ToCells(const ZEOMathPoint& point) const {
     return ZEOMathPoint(TileSize, TileSize, TileSize) + _scale * (point - _low);
@@ -164,7 +181,7 @@ class CellGrid {
   void ForEachPlace(int list, int element, int shift, Visit&& visit) const {
     const Range range = GetRange(GetSpan(list, element));
     if (range.IsEmpty()) return;
-    if (range.IsSmall(shift)) return range.ForEachBlock(shift, visit);
+    if (range.IsSmall(shift)) return range.ForEachCorner(shift, visit);
     const auto [a, b, c] = _lists[list].corner[element];
     const auto position = _lists[list].position;
     const Slabs slabs({ToCells(position[a]), ToCells(position[b < 0 ? a : b]), ToCells(position[c < 0 ? a : c])},
@@ -234,7 +251,7 @@ class CellGrid {
     int count = 0;
     for (const Mark mark : _tile)
       _firstCell.push_back(mark == Several ? std::exchange(count, count + (1 << 3 * TileShift)) : -1);
-    _cell = Tabulate(count, 8 * LongBlock, [](int) { return Mark(0); });
+    _cell = Repeat(count, Mark(0));
   }
 
   void MarkCells(int list, std::span<const int> elements) {

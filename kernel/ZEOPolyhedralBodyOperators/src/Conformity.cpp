@@ -1,32 +1,31 @@
 #include <algorithm>
 
 #include "ArrangementCore.h"
-#include "Meetings.h"
+#include "Crossings.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyGeoServicesHelper.h"
 
-// Points that were rounded, moved or joined can only have brought elements of the band across each other: all others
-// are the operands' own, and far apart.
-bool ZEOPolyArrangement::Core::HasCrossings() const {
-  const Arrangement::Band& band = mesh->band;
-  Checks::Elements elements;
-  for (const Arrangement::Element& element : band.element) {
-    if (element.vertex[0] < 0) continue;
-    std::array<int, 3>& vertex = elements.vertex.emplace_back(element.vertex);
-    for (int& v : vertex)
-      if (v >= 0) v = band.Find(v);
-  }
-  std::partition(elements.vertex.begin(), elements.vertex.end(), [](const auto& vertex) { return vertex[2] >= 0; });
-  elements.first = {0, static_cast<int>(elements.vertex.size())};
-  for (int v = 0; v < band.GetNbVertices(); ++v) elements.position.push_back(mesh->GetPosition(mesh->GetBandVertex(v)));
-  std::vector<Checks::Meeting> meetings;
-  return !Checks::FindMeetings(elements, options.GetQDTolerance(), Checks::Search::Crossings, meetings) ||
-         !meetings.empty();
+// Only elements that were cut or whose corners moved can have come across others: all the rest are the operands' own,
+// and were found not to meet.
+bool ZEOPolyArrangement::Core::HasCrossings(const std::vector<bool>& isKept) const {
+  using namespace Arrangement;
+  const Band& band = mesh->band;
+  const RawVector<int> kept = Select(band.element.size(), LongBlock, [&](int i) {
+    return band.element[i].GetNbCorners() < 3 || isKept[regions.patchOf[band.element[i].sheet]];
+  });
+  const auto suspects = Collect<int>(kept.size(), LongBlock, [&](int i, std::vector<int>& list) {
+    const Element& element = band.element[kept[i]];
+    const Arrangement::Source source = band.sources[element.sources][0];
+    const auto hasMoved = [&](int vertex) { return vertex >= 0 && !mesh->IsInPlace(source.operand, vertex); };
+    if (element.changed || std::ranges::any_of(flat[source.operand].corner[source.triangle], hasMoved))
+      list.push_back(kept[i]);
+  });
+  return !FindCrossingElements(*mesh, suspects, kept, options.GetQDTolerance().GetResolution()).empty();
 }
 
-void ZEOPolyArrangement::Core::Certify(ZEOPolyBody& result) const {
+void ZEOPolyArrangement::Core::Certify(ZEOPolyBody& result, const std::vector<bool>& isKept) const {
   ZEOPolyBodyGeoServicesHelper helper;
   const auto isChecked = [&](const auto& own) { return helper.GetCertificate(own->body.Get()) == Poly::eOriginReady; };
   // An operand may cross itself anywhere. To look at those that nobody checked is worth it when they are smaller.
@@ -41,7 +40,6 @@ void ZEOPolyArrangement::Core::Certify(ZEOPolyBody& result) const {
   for (const auto& own : operand)
     if (ZEOPolyIsZEOBodyReady(own->body.Get(), tolerance, 0, configuration, nullptr) != S_OK) return;
 
-  if (!_hasCrossings) _hasCrossings = HasCrossings();
-  if (!*_hasCrossings)
+  if (_isCut && !HasCrossings(isKept))
     helper.UpdateOrPutCertificate(&result, configuration, Poly::eOriginReady, tolerance.GetScaleCategory());
 }

@@ -17,12 +17,15 @@ Box GetBox(const Band& band, const Element& element) {
   return box;
 }
 
-// The elements whose boxes meet those of the suspects; triangles stand in front.
-RawVector<int> GetSurroundings(const Band& band, std::span<const int> suspects) {
+// The candidates whose boxes meet those of the suspects; all, when few could be spared. Triangles stand in front.
+RawVector<int> GetSurroundings(const Band& band, std::span<const int> suspects, std::span<const int> candidates) {
+  const bool takesAll = 2 * suspects.size() > candidates.size();
   BoxTree tree;
-  tree.Build(suspects.size(), [&](int i) { return BoxTree::Item{GetBox(band, band.element[suspects[i]])}; });
-  RawVector<int> near = Select(band.element.size(), 4 * ShortBlock, [&](int i) {
-    return tree.Find(GetBox(band, band.element[i]), [](int) { return true; });
+  if (!takesAll)
+    tree.Build(suspects.size(), [&](int i) { return BoxTree::Item{GetBox(band, band.element[suspects[i]])}; });
+  RawVector<int> near = Collect<int>(candidates.size(), 2 * ShortBlock, [&](int i, std::vector<int>& list) {
+    if (takesAll || tree.Find(GetBox(band, band.element[candidates[i]]), [](int) { return true; }))
+      list.push_back(candidates[i]);
   });
   std::ranges::stable_partition(near, [&](int i) { return band.element[i].GetNbCorners() == 3; });
   return near;
@@ -32,6 +35,7 @@ RawVector<int> GetSurroundings(const Band& band, std::span<const int> suspects) 
 Checks::Elements GetElements(const Mesh& mesh, std::span<const int> numbers) {
   Checks::Elements elements;
   elements.first = {0, static_cast<int>(numbers.size())};
+  elements.vertex.reserve(numbers.size());
   std::vector<int> numberOf(mesh.band.GetNbVertices(), -1);
   for (int i : numbers)
     for (int& vertex : elements.vertex.emplace_back(mesh.band.element[i].vertex)) {
@@ -47,9 +51,10 @@ Checks::Elements GetElements(const Mesh& mesh, std::span<const int> numbers) {
 
 }  // namespace
 
-std::vector<int> FindCrossingElements(const Mesh& mesh, std::span<const int> suspects, double depth) {
+std::vector<int> FindCrossingElements(const Mesh& mesh, std::span<const int> suspects, std::span<const int> candidates,
+                                      double depth) {
   if (suspects.empty()) return {};
-  const RawVector<int> near = GetSurroundings(mesh.band, suspects);
+  const RawVector<int> near = GetSurroundings(mesh.band, suspects, candidates);
   std::vector<Checks::Meeting> meetings;
   Checks::FindMeetings(GetElements(mesh, near), ZEOTolerance(depth), Checks::Search::Crossings, meetings);
   std::vector<int> crossing;

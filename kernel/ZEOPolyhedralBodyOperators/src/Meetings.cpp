@@ -1,11 +1,13 @@
 #include "Meetings.h"
 
-#include <tbb/parallel_for.h>
+#include <tbb/blocked_range.h>
 #include <tbb/parallel_reduce.h>
 
 #include <cmath>
 
 #include "BoxTree.h"
+#include "CellGrid.h"
+#include "Charts.h"
 #include "GridGeometry.h"
 #include "Outlines.h"
 #include "ZEOMathematics/ZEOMathBox.h"
@@ -18,7 +20,10 @@ namespace Checks {
 namespace {
 
 using Arrangement::BoxTree;
+using Arrangement::ForEach;
+using Arrangement::LongBlock;
 using Arrangement::RawVector;
+using Arrangement::Tabulate;
 
 // Of some bars, spread over all elements, the direction in which most of the length runs. With an axis only those
 // square to it count. Null when no two bars run the same way.
@@ -68,13 +73,21 @@ class MeetingFinder {
     PlaceOnGrid(0.5 * (box.GetLow() + box.GetHigh()));
   }
 
-  // Without contacts only those that pass through each other by more than the resolution. Elements of one group are not
-  // tested, unless there are no groups.
-  std::vector<Meeting> Run(bool withContacts, const std::vector<int>& groups) {
+  // Those that pass through each other by more than the resolution.
+  std::vector<Meeting> FindCrossings() {
+    constexpr int Few = 2000;
+    if (_bars.GetNbTriangles() < Few) return Run(false, {});
+    RawVector<int> charts = FindCharts(_bars, _place);
+    charts.resize(_elements.GetNbElements(), BoxTree::Everyone);
+    return Run(false, charts);
+  }
+
+  // Elements of one group are not tested, unless there are no groups.
+  std::vector<Meeting> Run(bool withContacts, std::span<const int> groups) {
     _withContacts = withContacts;
     BuildTree(groups);
     const RawVector<Meeting> found = _tree.Collect<Meeting>([&](int i, int j, std::vector<Meeting>& list) {
-      Meeting meeting{{i, j}, ZEOPolyMeeting::Contact, 0, 0};
+      Meeting meeting{{_inTree[i], _inTree[j]}, ZEOPolyMeeting::Contact, 0, 0};
       if (Test(meeting)) list.push_back(meeting);
     });
     std::vector<Meeting> meetings(found.begin(), found.end());
@@ -94,21 +107,29 @@ class MeetingFinder {
 
   void PlaceOnGrid(const ZEOMathPoint& middle) {
     const std::array<ZEOMathVector, 3> axis = GetFrame(_elements);
-    _place.resize(_elements.position.size());
-    tbb::parallel_for(tbb::blocked_range<std::size_t>(0, _place.size(), 1 << 13), [&](const auto& range) {
-      for (std::size_t i = range.begin(); i < range.end(); ++i) {
-        const ZEOMathVector v = (_elements.position[i] - middle) / _step;
-        _place[i] = Round({axis[0] * v, axis[1] * v, axis[2] * v});
-      }
+    _place = Tabulate(_elements.position.size(), LongBlock, [&](int i) {
+      const ZEOMathVector v = (1 / _step) * (_elements.position[i] - middle);
+      return Round({axis[0] * v, axis[1] * v, axis[2] * v});
     });
   }
   static ZEOMathPoint Round(const ZEOMathPoint& p) {
     return {std::nearbyint(p.GetX()), std::nearbyint(p.GetY()), std::nearbyint(p.GetZ())};
   }
 
-  void BuildTree(const std::vector<int>& groups) {
+  // Most elements are far from all of other groups.
+  RawVector<int> SelectForTree(std::span<const int> groups) const {
+    if (groups.empty()) return Arrangement::CountUpTo(_elements.GetNbElements());
+    const Arrangement::GroupedElements all{_place, _elements.vertex, 0, groups};
+    ZEOMathBox box = Arrangement::GetBox(_place);
+    box.Clip(ZEOMathBox(-0x1p39, 0x1p39, -0x1p39, 0x1p39, -0x1p39, 0x1p39));  // Unused vertices may lie anywhere.
+    return std::move(Arrangement::SelectNearOthers({&all, 1}, box, _resolution + _rounding)[0]);
+  }
+
+  void BuildTree(std::span<const int> groups) {
+    _inTree = SelectForTree(groups);
     if (_withContacts) _reach.resize(_elements.GetNbElements());
-    _tree.Build(_elements.GetNbElements(), [&](int e) {
+    _tree.Build(_inTree.size(), [&](int i) {
+      const int e = _inTree[i];
       const Corners corners = GetCorners(e);
       // Only those are wanted that overlap by more than the resolution, along the axes too.
       double margin = corners.HasPlane() ? -0.5 * _resolution : _rounding;
@@ -132,10 +153,8 @@ class MeetingFinder {
   }
 
   Corners GetCorners(int element) const {
-    Corners corners;
-    for (const int vertex : _elements.vertex[element])
-      if (vertex >= 0) corners.Add(_place[vertex]);
-    return corners;
+    const auto [a, b, c] = _elements.vertex[element];
+    return {b < 0 ? 1 : c < 0 ? 2 : 3, {_place[a], _place[b < 0 ? a : b], _place[c < 0 ? a : c]}};
   }
 
   // A surface can pass through another one just along its bars, or along the other's; then each triangle by itself only
@@ -246,8 +265,8 @@ class MeetingFinder {
       for (int axis = 0; axis < 3; ++axis)
         box.Add(axis, corner.GetCoord(axis) - _resolution, corner.GetCoord(axis) + _resolution);
     const ZEOMathVector normal = a.GetNormal();
-    return _tree.Find(box, [&](int element) {
-      const Corners layer = GetCorners(element);
+    return _tree.Find(box, [&](int i) {
+      const Corners layer = GetCorners(_inTree[i]);
       if (!layer.HasPlane() || layer.GetNormal() * normal >= 0 || !AreParallel(layer.GetNormal(), normal)) return false;
       const auto isCovering = [&](const Depth& depth) { return depth.across > -_resolution && depth.inPlanes > 0; };
       return isCovering(GetDepth(layer, a)) && isCovering(GetDepth(layer, b));
@@ -261,9 +280,10 @@ class MeetingFinder {
   const ZEOPolyMeshBars _bars;
   // All lengths below are in steps of a grid along the axes of GetFrame.
   const double _step, _resolution, _rounding;
-  std::vector<ZEOMathPoint> _place;  // whole numbers
+  RawVector<ZEOMathPoint> _place;  // whole numbers
   bool _withContacts = false;
-  std::vector<float> _reach;
+  RawVector<float> _reach;
+  RawVector<int> _inTree;  // the element of each item, ascending
   BoxTree _tree;
 };
 
@@ -293,15 +313,17 @@ ZEOMathBox GetBox(const Elements& elements) {
   return limits.isFinite ? limits.box : ZEOMathBox();
 }
 
-// Numbers for the elements, the same for those that hang together.
-std::vector<int> GetParts(const Elements& elements) {
+// Numbers from 0 for the elements, the same for those that hang together.
+RawVector<int> GetParts(const Elements& elements) {
   Arrangement::UnionFind joined(static_cast<int>(elements.position.size()));
-  std::vector<int> parts(elements.GetNbElements());
-  tbb::parallel_for(std::size_t(0), parts.size(), [&](std::size_t e) {
+  ForEach(elements.GetNbElements(), LongBlock, [&](int e) {
     for (int k = 1; k < 3 && elements.vertex[e][k] >= 0; ++k) joined.Join(elements.vertex[e][0], elements.vertex[e][k]);
   });
-  tbb::parallel_for(std::size_t(0), parts.size(),
-                    [&](std::size_t e) { parts[e] = joined.Find(elements.vertex[e][0]); });
+  RawVector<int> parts =
+      Tabulate(elements.GetNbElements(), LongBlock, [&](int e) { return joined.Find(elements.vertex[e][0]); });
+  std::vector<int> number(elements.position.size(), -1);  // by lowest vertex
+  int count = 0;
+  for (int& part : parts) part = number[part] >= 0 ? number[part] : number[part] = count++;
   return parts;
 }
 
@@ -314,10 +336,10 @@ bool FindMeetings(const Elements& elements, const ZEOTolerance& tolerance, Searc
   const ZEOMathBox box = GetBox(elements);
   if (box.IsEmpty()) return false;
   MeetingFinder finder(elements, tolerance, box);
-  meetings = finder.Run(search == Search::AlsoContacts, {});
+  meetings = search == Search::AlsoContacts ? finder.Run(true, {}) : finder.FindCrossings();
   if (search != Search::AlsoContactsOfParts) return true;
 
-  const std::vector<int> parts = GetParts(elements);
+  const RawVector<int> parts = GetParts(elements);
   if (std::equal(parts.begin() + 1, parts.end(), parts.begin())) return true;
   for (const Meeting& meeting : finder.Run(true, parts))
     if (meeting.kind != ZEOPolyMeeting::Crossing) meetings.push_back(meeting);

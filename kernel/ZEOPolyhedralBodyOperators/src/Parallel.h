@@ -87,9 +87,22 @@ auto Tabulate(std::size_t count, int blockSize, Make&& make) {
   return list;
 }
 
+// The numbers below the count.
+inline RawVector<int> CountUpTo(std::size_t count) {
+  return Tabulate(count, LongBlock, [](int i) { return i; });
+}
+
 template <class T>
 RawVector<T> Copy(const RawVector<T>& list) {
   return Tabulate(list.size(), LongBlock, [&](int i) { return list[i]; });
+}
+
+template <class T>
+RawVector<T> Repeat(std::size_t count, T value) {
+  RawVector<T> list(count);
+  ForBlocks(count, 8 * LongBlock,
+            [&](int, int begin, int end) { std::fill(list.data() + begin, list.data() + end, value); });
+  return list;
 }
 
 // One list after the other.

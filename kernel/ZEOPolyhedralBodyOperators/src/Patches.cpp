@@ -123,7 +123,7 @@ class PatchFinder {
   // triangles between marked vertices, each a sheet by itself.
   void NumberSheets() {
     const int nbVertices = _mesh.GetNbVertices();
-    RawVector<int> number = Tabulate(nbVertices, LongBlock, [](int) { return -1; });  // by lowest node
+    RawVector<int> number = Repeat(nbVertices, -1);  // by lowest node
     const RawVector<int> loose = _mesh.CollectFromTriangles<int>([&](int triangle, std::vector<int>& list) {
       int& node = GetSheet(triangle);
       if (node < 0) return list.push_back(triangle);

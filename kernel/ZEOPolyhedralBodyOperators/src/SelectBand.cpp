@@ -33,8 +33,7 @@ void SelectTriangles(std::span<const Operand> operands, double margin, Selection
   }
   selection.triangles = SelectNearOthers(lists, GetCommonBox(boxes, margin), margin);
   for (int k = 0; k < count; ++k)
-    if (operands[k].inside)
-      selection.triangles[k] = Tabulate(operands[k].nbTriangles, LongBlock, [](int i) { return i; });
+    if (operands[k].inside) selection.triangles[k] = CountUpTo(operands[k].nbTriangles);
 }
 
 }  // namespace
@@ -48,7 +47,7 @@ void FillBand(std::span<const Operand> operands, double tolerance, Band& band, S
   selection.vertexOffset.assign(1, 0);
   for (const Operand& operand : operands)
     selection.vertexOffset.push_back(selection.vertexOffset.back() + operand.nbVertices);
-  selection.bandVertex = Tabulate(selection.vertexOffset.back(), LongBlock, [](int) { return -1; });
+  selection.bandVertex = Repeat(selection.vertexOffset.back(), -1);
 
   ZEOMathBox box;
   RawVector<Source> sources;

@@ -143,7 +143,7 @@ class Shortener {
     const auto hasMoved = [&](int vertex) { return vertex >= 0 && _way[vertex] >= _harmless; };
     const RawVector<int> moved = Select(_band.element.size(), LongBlock,
                                         [&](int i) { return std::ranges::any_of(_band.element[i].vertex, hasMoved); });
-    for (int element : FindCrossingElements(_mesh, moved, _resolution / 2))
+    for (int element : FindCrossingElements(_mesh, moved, CountUpTo(_band.element.size()), _resolution / 2))
       for (int vertex : _band.element[element].vertex)
         if (hasMoved(vertex)) Limit(vertex, _harmless);
   }

@@ -21,7 +21,7 @@ class VertexGrid {
       : _band(band),
         _reach(std::min(tolerance, 0x1p41)),
         _shift(std::bit_width(static_cast<std::uint64_t>(8 * _reach))) {
-    _first = Tabulate(std::bit_ceil(2 * band.place.size()), LongBlock, [](int) { return -1; });
+    _first = Repeat(std::bit_ceil(2 * band.place.size()), -1);
     _next.resize(band.place.size());
     ForEach(band.place.size(), 4 * ShortBlock, [&](int i) {
       std::int64_t cell[3];

@@ -11,7 +11,7 @@ namespace Arrangement {
 // depend on the order.
 class UnionFind {
  public:
-  explicit UnionFind(int count) : _parent(Tabulate(count, LongBlock, [](int i) { return i; })) {}
+  explicit UnionFind(int count) : _parent(CountUpTo(count)) {}
 
   int Add() {
     _parent.push_back(static_cast<int>(_parent.size()));

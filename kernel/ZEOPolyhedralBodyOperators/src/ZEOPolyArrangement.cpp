@@ -116,8 +116,9 @@ HRESULT ZEOPolyArrangement::BuildBody(const ZEOPolyArrangementRule& rule, ZEOPol
   result = nullptr;
   if (!_core->hasRegions) return E_FAIL;
   return _core->Run([&] {
-    const HRESULT code = Arrangement::BodyBuilder(*this, *_core, rule).Run(result, observer);
-    if (result) _core->Certify(*result);
+    Arrangement::BodyBuilder builder(*this, *_core, rule);
+    const HRESULT code = builder.Run(result, observer);
+    if (result) _core->Certify(*result, builder.GetKeptPatches());
     return code;
   });
 }

@@ -123,6 +123,20 @@ TEST(ZEOPolyIsZEOBodyReady, TellsCrossingFromTouching) {
       }
 }
 
+// Fine meshes are searched only where they are not plainly side by side. All triangles of this ramp face up.
+TEST(ZEOPolyIsZEOBodyReady, FindsWhereARampRisesThroughItsNextTurn) {
+  for (const auto& [bump, answer] : {std::pair(0.9, S_OK), std::pair(1.1, S_FALSE)}) {
+    Triangles ramp = support::MakeSquare(1, 120);
+    const ZEOMathPoint low = ramp.points.front();
+    for (ZEOMathPoint& point : ramp.points) {
+      const double turns = 1.5 * (point.GetX() - low.GetX()), radius = 50 + 50 * (point.GetY() - low.GetY());
+      const double angle = 2 * std::numbers::pi * turns, distance = std::hypot(100 * (turns - 0.25), radius - 75);
+      point = {radius * std::cos(angle), radius * std::sin(angle), turns + bump * std::max(0.0, 1 - distance / 12)};
+    }
+    EXPECT_EQ(Check(*support::MakePolyBody(ramp, Kind::Skin), 0), answer) << bump;
+  }
+}
+
 TEST(ZEOPolyIsZEOBodyReady, LeavesACertificate) {
   const ZEOPolyBodyGeoServicesHelper helper;
   const ZEORef<ZEOPolyBody> cube = support::MakePolyBody(support::MakeCube(2));
