@@ -6,6 +6,7 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 
 class PolyWirePointReducer;
+class PolyWirePoints;
 
 class ZEOQDPolyWireOptimizerTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyWireOptimizerTopExt, "PolyWireOptimizer")
@@ -34,20 +35,23 @@ class ZEOQDPolyWireOptimizerTopExt : public ZEOQDPolyOperTopExt {
  private:
   // An edge that lost points, with the one in its place.
   struct EdgeData {
-    ZEOEdge* inputEdge;
-    ZEOEdge* newEdge;
-    int nbPoints;                  // Of the new edge.
-    int nbDegenerate, nbColinear;  // Points removed.
+    ZEOEdge* inputEdge = nullptr;
+    ZEOEdge* newEdge = nullptr;
+    int nbPoints = 0;                      // Of the new edge.
+    int nbDegenerate = 0, nbColinear = 0;  // Points removed.
     // With the geometry mapping, parallel: ranks of points, and those that they have now.
     ZEORawCollint LInputGeometryIndices, LOutputGeometryIndices;
   };
 
   bool HasChordalDeviation() const { return _ChordalDeviation > 0; }
-  PolyWirePointReducer MakePointReducer() const;
+  // A reducer with the tolerances that the options ask for.
+  PolyWirePointReducer ManageChordalDeviation() const;
   ZEOBody* BuildNewBody();
   void BuildNewWire(ZEOWire& wire, PolyWirePointReducer& reducer);
   void OptimizeEdge(ZEOEdge& edge, PolyWirePointReducer& reducer);
-  void BuildGeometryMapping(const PolyWirePointReducer& reducer, EdgeData& data) const;
+  void BuildNewEdge(ZEOEdge& edge, const PolyWirePoints& points, int nbDegenerate, int nbColinear);
+  EdgeData& CreateEdgeData(ZEOEdge& edge, ZEOEdge& newEdge);
+  static void BuildGeometryMapping(const PolyWirePoints& points, EdgeData& data);
   const EdgeData* FindEdgeData(const ZEOCell& edge) const;
 
   void DumpLyingOn(ZEOKVXOutput& out, const char* title, ZEOEdge* EdgeData::*edge) const;

@@ -6,17 +6,22 @@
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 
-PolyWireEdgeBuilder::PolyWireEdgeBuilder(ZEOGeoPolyFactory& factory, ZEOEdge& edge, const PolyWirePointReducer& points)
+PolyWireEdgeBuilder::PolyWireEdgeBuilder(ZEOGeoPolyFactory& factory, ZEOEdge& edge, const PolyWirePoints& points)
     : _factory(factory), _edge(edge), _points(points), _CurGeoPolyCurve(*edge.GetPolyCurve()) {}
 
 ZEOEdge* PolyWireEdgeBuilder::BuildNewEdge() {
   if (!_edge.GetStartVertex() || !_edge.GetEndVertex()) return nullptr;
   _newCurve = CreateCurve();
   if (!_newCurve) return nullptr;
+  POLY_WIRE_TRACE("NewGeoPolyCrv created with tag %u\n", _newCurve->GetTag());
+  POLY_WIRE_TRACE("NewGeoPolyCrv(T%u) %d points and %d params\n", _newCurve->GetTag(), _newCurve->GetNbPoints(),
+                  _newCurve->GetNbPoints());
   if (const auto* onPlane = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(&_CurGeoPolyCurve)) {
-    if (ZEOGeoPolyCurve* created = CreateCurveOnPlane(*onPlane, *_newCurve)) _newCurve = created;
+    if (ZEOGeoPolyCurve* created = CreateCurveOnPlane(*onPlane, *_newCurve)) {
+      POLY_WIRE_TRACE("NewGeoPolyCurveOnPlane created with tag %u\n", created->GetTag());
+      _newCurve = created;
+    }
   }
   short orientation = 1;
   _edge.GetPolyCurve(&orientation);
@@ -24,17 +29,17 @@ ZEOEdge* PolyWireEdgeBuilder::BuildNewEdge() {
   _newEdge->SetGeometry(_newCurve, orientation);
   _newEdge->SetVertex(*_edge.GetStartVertex(), 1);
   _newEdge->SetVertex(*_edge.GetEndVertex(), -1);
-  QDPOLYTRA("ResultEdge created with tag %u\n", _newEdge->GetTag());
+  POLY_WIRE_TRACE("ResultEdge created with tag %u\n", _newEdge->GetTag());
   return _newEdge;
 }
 
 // Through the points that stay, with the tangents that are stored with the old curve.
 ZEOGeoPolyCurve* PolyWireEdgeBuilder::CreateCurve() {
   ZEOListValZEOMathPoint points;
-  for (int rank = 1; rank <= _points.GetNbPoints(); ++rank) {
+  for (int rank = 1; rank <= _points.Size(); ++rank) {
     if (!_points.IsPertinent(rank)) continue;
-    points.Append(_points.GetPoint(rank));
-    if (_points.GetStatus(rank) == PolyWirePointReducer::Moved) continue;
+    points.Append(_points[rank]);
+    if (_points.GetStatus(rank) == PolyWirePoints::Moved) continue;
     _formerParams.Append(_points.GetParam(rank));
     _newRanks.Append(points.Size());
   }
@@ -51,14 +56,15 @@ ZEOGeoPolyCurve* PolyWireEdgeBuilder::CreateCurveOnPlane(const ZEOGeoPolyCurveOn
   ZEOSurface* planar = nullptr;
   ZEOPlane* plane = nullptr;
   former.GetSupports(planar, plane);
+  if (!planar) POLY_WIRE_TRACE("ZEOQDPolyWireOptimizerTopExt::BuildNewEdge PlanarSurface NULL\n");
   ZEOListValZEOMathPoint2D formerPlaces, places;
-  if (!plane || former.GetPoints2D(&formerPlaces) != _points.GetNbPoints()) return nullptr;
-  for (int rank = 1; rank <= _points.GetNbPoints(); ++rank) {
+  if (!planar || !plane || former.GetPoints2D(&formerPlaces) != _points.Size()) return nullptr;
+  for (int rank = 1; rank <= _points.Size(); ++rank) {
     if (!_points.IsPertinent(rank)) continue;
     places.Append(formerPlaces[rank]);
-    if (_points.GetStatus(rank) == PolyWirePointReducer::NonEdited) continue;
+    if (_points.GetStatus(rank) == PolyWirePoints::NonEdited) continue;
     double u = 0.0, v = 0.0;
-    plane->GetPlane().Project(_points.GetPoint(rank), u, v);
+    plane->GetPlane().Project(_points[rank], u, v);
     places.Last().SetCoord(u, v);
   }
   return _factory.CreateCurveOnPlane(reference, *planar, places);
@@ -74,8 +80,10 @@ void PolyWireEdgeBuilder::CarryLyingOn() {
   for (int k = 1; k <= supports.Size(); ++k) {
     ZEOGeometry* former = geometries[k];
     if (!former && supports[k]->GetDimension() == 1) former = supports[k]->GetGeometry();
+    if (!former) continue;
+    POLY_WIRE_TRACE("Support cell(T%u) geom(T%u)\n", supports[k]->GetTag(), former->GetTag());
     auto* curve = ZEOKVXCast<ZEOGeoPolyCurve>(former);
-    if (!curve) QDPOLYTRA("*** WARNING *** ya pas geopolycurve\n");
+    if (!curve) POLY_WIRE_TRACE("*** WARNING *** ya pas geopolycurve\n");
     ZEOGeoPolyCurve* newCurve = curve ? CreateCurveOnSupport(*curve) : nullptr;
     if (newCurve) _newEdge->SetLyingOn(*supports[k], newCurve);
   }
@@ -89,8 +97,10 @@ ZEOGeoPolyCurve* PolyWireEdgeBuilder::CreateCurveOnSupport(ZEOGeoPolyCurve& form
   const auto* onPlane = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(&former);
   if (!coupling && !onPlane) return CoupleWith(former);
   if ((coupling ? coupling->GetReferenceCurve3D() : onPlane->GetReferenceCurve3D()) != &_CurGeoPolyCurve) {
-    QDPOLYTRA("ZEOQDPolyWireOptimizerTopExt::BuildNewEdge : %s != _CurGeoPolyCurve : no report on result\n",
-              coupling ? "oldCouplingRefCurve" : "oldCurveOnPlaneRefCurve");
+    POLY_WIRE_TRACE("%s", coupling ? "ZEOQDPolyWireOptimizerTopExt::BuildNewEdge : oldCouplingRefCurve != "
+                                     "_CurGeoPolyCurve : no report on result\n"
+                                   : "ZEOQDPolyWireOptimizerTopExt::BuildNewEdge : oldCurveOnPlaneRefCurve != "
+                                     "_CurGeoPolyCurve : no report on result\n");
     return nullptr;
   }
   return coupling ? CarryCoupling(*coupling) : CreateCurveOnPlane(*onPlane, *_newCurve);
@@ -98,15 +108,23 @@ ZEOGeoPolyCurve* PolyWireEdgeBuilder::CreateCurveOnSupport(ZEOGeoPolyCurve& form
 
 // The places on the support stay; those on the old edge's curve are carried over to the new one.
 ZEOGeoPolyCurve* PolyWireEdgeBuilder::CarryCoupling(const ZEOGeoPolyCouplingCurve& former) {
-  ZEOListValZEOCrvParam onFormer, onSupport, onNew, unmoved;
-  former.GetPairs(onFormer, onSupport);
+  POLY_WIRE_TRACE("Processing CouplingCurve(T%u)\n", former.GetTag());
+  POLY_WIRE_TRACE("newCouplingSpecCurve will be (T%u)\n", former.GetOtherCurve()->GetTag());
+  ZEOListValZEOCrvParam onFormer, formerOnSupport, onNew, onSupport, unmoved;
+  former.GetPairs(onFormer, formerOnSupport);
   for (const int rank : _newRanks) unmoved.Append(ZEOCrvParam(_newCurve, rank, 0));
   ZEOGeoPolyCouplingCurve* between =
       _factory.CreateCouplingCurve(_CurGeoPolyCurve, *_newCurve, 1, _formerParams, unmoved);
-  for (const ZEOCrvParam& param : onFormer) {
+  if (!between) return nullptr;
+  POLY_WIRE_TRACE("couplingcurve coupling_OLDrefcrv_NEWrefcrv(T%u) created\n", between->GetTag());
+  for (int k = 1; k <= onFormer.Size(); ++k) {
     ZEOCrvParam carried;
-    between->ConvertParam(param, *_newCurve, carried);
+    if (between->ConvertParam(onFormer[k], *_newCurve, carried) < 0) {
+      POLY_WIRE_TRACE("*** ERROR *** input parameter contains wrong reference\n");
+      continue;
+    }
     onNew.Append(carried);
+    onSupport.Append(formerOnSupport[k]);
   }
   _factory.Remove(between, 0);
   return _factory.CreateCouplingCurve(*_newCurve, *former.GetOtherCurve(), former.GetOrientation(), onNew, onSupport);
@@ -114,10 +132,11 @@ ZEOGeoPolyCurve* PolyWireEdgeBuilder::CarryCoupling(const ZEOGeoPolyCouplingCurv
 
 // By the points that did not move.
 ZEOGeoPolyCurve* PolyWireEdgeBuilder::CoupleWith(ZEOGeoPolyCurve& support) {
+  POLY_WIRE_TRACE("YaNiCouplingCurveNiCurveOnPlane mais GeoPolyCurve quand meme\n");
   ZEOListValZEOCrvParam onNew, onSupport;
   for (int k = 1; k <= _newRanks.Size(); ++k) {
     ZEOCrvParam param;
-    _CurGeoPolyCurve.ConvertParam(_formerParams[k], support, param);
+    if (_CurGeoPolyCurve.ConvertParam(_formerParams[k], support, param) < 0) continue;
     onNew.Append(ZEOCrvParam(_newCurve, _newRanks[k], 0));
     onSupport.Append(param);
   }

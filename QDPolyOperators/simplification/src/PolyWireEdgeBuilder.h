@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PolyWirePointReducer.h"
+#include "PolyWirePoints.h"
 #include "WQ2CLAMP/ZEOColl.h"
 
 class ZEOGeoPolyCouplingCurve;
@@ -11,7 +11,7 @@ class ZEOGeoPolyFactory;
 // curves on the same supports.
 class PolyWireEdgeBuilder {
  public:
-  PolyWireEdgeBuilder(ZEOGeoPolyFactory& factory, ZEOEdge& edge, const PolyWirePointReducer& points);
+  PolyWireEdgeBuilder(ZEOGeoPolyFactory& factory, ZEOEdge& edge, const PolyWirePoints& points);
 
   // Null when the geometry cannot be made.
   ZEOEdge* BuildNewEdge();
@@ -27,7 +27,7 @@ class PolyWireEdgeBuilder {
 
   ZEOGeoPolyFactory& _factory;
   ZEOEdge& _edge;
-  const PolyWirePointReducer& _points;
+  const PolyWirePoints& _points;
   ZEOGeoPolyCurve& _CurGeoPolyCurve;
   ZEOEdge* _newEdge = nullptr;
   ZEOGeoPolyCurve* _newCurve = nullptr;

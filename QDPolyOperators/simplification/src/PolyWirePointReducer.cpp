@@ -2,54 +2,18 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
-#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
-#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
-#include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
-
-PolyWirePointReducer::PolyWirePointReducer(const Settings& settings)
-    : _settings(settings),
-      _runTolerance(std::sqrt(settings.squareDeviation +
-                              (ZEOQDPolyVars::qdpolywireoptimAAPUT == 1 ? settings.squareEpsilon : 0.0))) {}
-
-void PolyWirePointReducer::Load(const ZEOGeoPolyCurve& curve) {
-  _CurGeoPolyCurve = &curve;
-  curve.GetPoints(&_points, &_params);
-  _LCurEdgeStatus.RemoveAll();
-  _LCurEdgeStatus.SetSize(_points.Size());
-  _hasEndTangents = curve.GetEndTangents(_smoothedTangentSTA, _smoothedTangentEND);
-  _smoothedTangentSTA.Normalize();
-  _smoothedTangentEND.Normalize();
-}
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "framework/ZEOQDPolyDump.h"
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Bars without length
 
-// Where points merge, the new one may be too near to its neighbours: hence several passes.
-int PolyWirePointReducer::RemoveDegenerateBars() {
-  int nbAll = 0;
-  for (int pass = 0;; ++pass) {
-    const int nbPtsRemoved = ProcessDegenerateBarGroups(pass);
-    if (nbPtsRemoved == 0) return nbAll;
-    nbAll += nbPtsRemoved;
-  }
-}
-
 int PolyWirePointReducer::ProcessDegenerateBarGroups(int pass) {
-  const int last = GetNbPoints();
   int nbPtsRemoved = 0;
   for (const auto& [id1, id2] : RegroupDegenerateBars(pass)) {
-    _LargestDegenGroup = std::max(_LargestDegenGroup, GetNbPert(id1, id2) + 1);
-    if (_points[id1].SquareDistanceTo(_points[id2]) > _settings.squareResolution) {
-      nbPtsRemoved += RemovePointsAndParams(id1 + 1, id2 - 1);
-    } else if (id1 == 1) {
-      nbPtsRemoved += RemovePointsAndParams(2, std::min(id2, last - 1));
-    } else if (id2 == last) {
-      nbPtsRemoved += RemovePointsAndParams(id1, last - 1);
-    } else {
-      nbPtsRemoved += InsertPointAndParam(id1, id2, id1, id2);
-    }
+    _LargestDegenGroup = std::max(_LargestDegenGroup, _Points.GetNbPert(id1, id2) + 1);
+    nbPtsRemoved += ProcessDegenerateGroup(id1, id2);
   }
   return nbPtsRemoved;
 }
@@ -57,44 +21,105 @@ int PolyWirePointReducer::ProcessDegenerateBarGroups(int pass) {
 // From the first to the last point of each run of such bars. A run that reaches the end of the polyline ends one point
 // before, unless it has one bar only.
 std::vector<PolyWirePointReducer::Group> PolyWirePointReducer::RegroupDegenerateBars(int pass) const {
+  POLY_WIRE_TRACE(2, "ZEOQDPolyWireOptimizerTopExt::RegroupDegenerateBars\n");
   std::vector<Group> groups;
-  const int last = GetNbPoints();
+  const int last = _Points.Size();
   bool isOngoing = false;
   for (int a = 1, b; a < last; a = b) {
-    b = GetPertInDirection(a, 1);
-    // Later passes look at what the one before has moved.
-    const bool isTested = pass == 0 || GetStatus(a) == Moved || GetStatus(b) == Moved;
-    const bool isDegenerate = isTested && _points[a].SquareDistanceTo(_points[b]) <= _settings.squareResolution;
-    if (isDegenerate && !isOngoing) groups.push_back({a, b});
-    if (isDegenerate && isOngoing && b < last) groups.back().last = b;
+    b = _Points.GetPertInDirection(a, 1);
+    // Later passes look at what those before have moved.
+    const bool hasMoved =
+        _Points.GetStatus(a) == PolyWirePoints::Moved || _Points.GetStatus(b) == PolyWirePoints::Moved;
+    const bool isDegenerate = (pass == 0 || hasMoved) && IsDegenerate(a, b);
+    if (isDegenerate && !isOngoing) {
+      groups.push_back({a, b});
+      POLY_WIRE_TRACE("starting group with point %d\n", a);
+      if (b == last) POLY_WIRE_TRACE("ending group with point %d (last bar of the edge)\n", b);
+    } else if (isDegenerate && b < last) {
+      groups.back().last = b;
+    } else if (isOngoing) {
+      POLY_WIRE_TRACE(isDegenerate ? "ending group with point %d (last bar of edge)\n"
+                                   : "ending group with point %d (was an ongoing group)\n",
+                      a);
+    }
     isOngoing = isDegenerate;
   }
   return groups;
+}
+
+bool PolyWirePointReducer::IsDegenerate(int id1, int id2) const {
+  const double squareDist = _Points[id1].SquareDistanceTo(_Points[id2]);
+  POLY_WIRE_TRACE(2, "degenerate ? squareDist = %f _SquareResForLengthTest = %f\n", squareDist,
+                  _Settings._SquareResForLengthTest);
+  return squareDist <= _Settings._SquareResForLengthTest;
+}
+
+int PolyWirePointReducer::ProcessDegenerateGroup(int id1, int id2) {
+  const double squareDist = _Points[id1].SquareDistanceTo(_Points[id2]), squareRes = _Settings._SquareResForLengthTest;
+  POLY_WIRE_TRACE("id1 = %d\nid2 = %d\n", id1, id2);
+  POLY_WIRE_TRACE("Degenerate bar group : squareDist = %f _SquareResForLengthTest = %f\n", squareDist, squareRes);
+  if (!_Points.AreNearTo(id1 + 1, id2 - 1, id1, id2, squareRes)) return ThinOut(id1, id2);
+  const int last = _Points.Size();
+  if (squareDist > squareRes) return _Points.RemovePointsAndParams(id1 + 1, id2 - 1);
+  if (id1 == 1 && id2 == last) POLY_WIRE_TRACE("Edge degeneree\n");
+  if (id1 == 1) return _Points.RemovePointsAndParams(2, std::min(id2, last - 1));
+  if (id2 == last) return _Points.RemovePointsAndParams(id1, last - 1);
+  return _Points.InsertPointAndParam(id1, id2, id1, id2);
+}
+
+// A chain of short bars that has a shape of its own is a curve with very many points. It keeps as many as give its bars
+// a length.
+int PolyWirePointReducer::ThinOut(int id1, int id2) {
+  // A chain that reaches the end of the polyline has stopped one point before it.
+  const int last = _Points.Size(),
+            end = id2 < last && _Points.GetPertInDirection(id2, 1) == last && IsDegenerate(id2, last) ? last : id2;
+  int nbPtsRemoved = 0;
+  for (int kept = id1, id = _Points.GetPertInDirection(id1, 1); id < end; id = _Points.GetPertInDirection(id, 1)) {
+    if (IsDegenerate(kept, id) || IsDegenerate(id, end)) {
+      nbPtsRemoved += _Points.RemovePointsAndParams(id, id);
+    } else {
+      kept = id;
+    }
+  }
+  return nbPtsRemoved;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Colinear bars
 
 int PolyWirePointReducer::RemoveColinearBars() {
+  const std::vector<Group> groups = RegroupColinearBars();
+  POLY_WIRE_TRACE("Looping on colinear bars' groups...\n");
   int nbPtsRemoved = 0;
-  for (const auto& [id1, id2] : RegroupColinearBars()) {
-    _LargestColinGroup = std::max(_LargestColinGroup, GetNbPert(id1 - 1, id2 + 1));
+  for (const auto& [id1, id2] : groups) {
+    _LargestColinGroup = std::max(_LargestColinGroup, _Points.GetNbPert(id1 - 1, id2 + 1));
     nbPtsRemoved += SimplifyGroup(id1, id2);
+    POLY_WIRE_TRACE("nbPtsRemoved=%d\n", nbPtsRemoved);
   }
   return nbPtsRemoved;
 }
 
 // The points in the middle of three colinear ones, run by run: all of them are candidates.
 std::vector<PolyWirePointReducer::Group> PolyWirePointReducer::RegroupColinearBars() const {
+  POLY_WIRE_TRACE(2, "ZEOQDPolyWireOptimizerTopExt::RegroupColinearBars\n");
   std::vector<Group> groups;
-  const int last = GetNbPoints();
-  const double tolerance = _settings.squareDeviation + _settings.squareEpsilon;
+  const int last = _Points.Size();
+  const double squareDev = _Settings._SquareDevForLengthTest;
   bool isOngoing = false;
-  for (int a = 1, b = GetPertInDirection(1, 1), c; b < last; a = b, b = c) {
-    c = GetPertInDirection(b, 1);
-    const bool isColinear = GetLine(a, c).SquareDistanceTo(_points[b]) <= tolerance;
-    if (isColinear && !isOngoing) groups.push_back({b, b});
+  for (int a = 1, b = _Points.GetPertInDirection(1, 1), c; b < last; a = b, b = c) {
+    c = _Points.GetPertInDirection(b, 1);
+    const double squareDist =
+        ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(_Points[b], _Points[a], _Points[c], 0);
+    POLY_WIRE_TRACE(2, "colinear ? squareDist = %f _SquareDevForLengthTest = %f\n", squareDist, squareDev);
+    const bool isColinear = squareDist <= squareDev + _Settings.squareEpsilon;
+    if (isColinear && !isOngoing) {
+      groups.push_back({b, b});
+      POLY_WIRE_TRACE("starting group with point %d\n", b);
+    }
     if (isColinear) groups.back().last = b;
+    if (isColinear && c == last) POLY_WIRE_TRACE("ending group with point %d (last bar of the edge)\n", b);
+    if (!isColinear && isOngoing) POLY_WIRE_TRACE("ending group with point %d (was an ongoing group)\n", a);
+    if (!isColinear && !isOngoing) POLY_WIRE_TRACE(5, "BBBB\n");
     isOngoing = isColinear;
   }
   return groups;
@@ -103,72 +128,136 @@ std::vector<PolyWirePointReducer::Group> PolyWirePointReducer::RegroupColinearBa
 // Replaces the group by one bar if possible; else the longest runs from both ends, and then what is left between them.
 int PolyWirePointReducer::SimplifyGroup(int id1, int id2) {
   int nbPtsRemoved = 0;
-  while (id1 < id2) {
-    if (AreAllPointsUnderTol(id1, id2)) return nbPtsRemoved + RemovePointsAndParams(id1, id2);
-
-    const int g1 = FindBiggestColinearSubGroup(id1, id2, 1);
-    const int g2 = FindBiggestColinearSubGroup(id2, id1, -1);
-    QDPOLYTRA("FindBiggestColinearSubGroupsFromExtremities returned g1==%d g2==%d\n", g1, g2);
-    const int afterFirst = g1 ? GetPertInDirection(g1, 1) : 0, beforeSecond = g2 ? GetPertInDirection(g2, -1) : 0;
-    if (g1 && g2 && afterFirst >= g2) return nbPtsRemoved + CheckFarthestPoints(id1, id2, beforeSecond, afterFirst);
-
-    if (g1) nbPtsRemoved += RemovePointsAndParams(id1, g1);
-    if (g2) nbPtsRemoved += RemovePointsAndParams(g2, id2);
-    if (!g1 || !g2 || afterFirst == beforeSecond) return nbPtsRemoved;
-    // The points next to the two runs stay, as ends of the new bars.
-    id1 = GetPertInDirection(afterFirst, 1);
-    id2 = GetPertInDirection(beforeSecond, -1);
+  for (Group group = {id1, id2}; group.first <= group.last;) {
+    POLY_WIRE_TRACE("%s(id1 %d, id2 %d)\n", "ZEOQDPolyWireOptimizerTopExt::SimplifyGroup", group.first, group.last);
+    if (group.first == group.last) return nbPtsRemoved + SimplifySinglePoint(group.first);
+    if (AreAllPointsUnderTol(group.first, group.last)) {
+      POLY_WIRE_TRACE(
+          "SimplifyGroup : tous les points sont sous la tol, on tire un trait de prev_pert avant %d a next_pert apres "
+          "%d\n",
+          group.first - 1, group.last + 1);
+      return nbPtsRemoved + _Points.RemovePointsAndParams(group.first, group.last);
+    }
+    nbPtsRemoved += SimplifyEnds(group);
   }
-  if (id1 == id2 && IsPointRemovable(id1)) nbPtsRemoved += RemovePointsAndParams(id1, id1);
   return nbPtsRemoved;
+}
+
+int PolyWirePointReducer::SimplifySinglePoint(int id) {
+  if (!IsPointRemovable(id)) return 0;
+  POLY_WIRE_TRACE("SimplifyGroup : point isole %d, suppression\n", id);
+  return _Points.RemovePointsAndParams(id, id);
+}
+
+// Removes the longest runs from both ends. The group becomes what is left to do, which may be nothing.
+int PolyWirePointReducer::SimplifyEnds(Group& group) {
+  const auto [id1, id2] = std::exchange(group, {1, 0});
+  const auto [g1, g2] = FindBiggestColinearSubGroupsFromExtremities(id1, id2);
+  POLY_WIRE_TRACE("FindBiggestColinearSubGroupsFromExtremities returned g1==%d g2==%d\n", g1, g2);
+  if (!g1 || !g2) {
+    POLY_WIRE_TRACE("%s\n", g1   ? "ZEOQDPolyWireOptimizerTopExt::SimplifyGroup g1 to simplify"
+                            : g2 ? "ZEOQDPolyWireOptimizerTopExt::SimplifyGroup g2 to simplify"
+                                 : "ZEOQDPolyWireOptimizerTopExt::SimplifyGroup nothing to simplify");
+    return g1 ? _Points.RemovePointsAndParams(id1, g1) : g2 ? _Points.RemovePointsAndParams(g2, id2) : 0;
+  }
+  // The points next to the two runs stay, as ends of the new bars.
+  const int afterFirst = _Points.GetPertInDirection(g1, 1), beforeSecond = _Points.GetPertInDirection(g2, -1);
+  if (afterFirst >= g2) {
+    POLY_WIRE_TRACE("SimplifyGroup : 0 points perts, g1 && g2, recherche du pt le plus eloigne\n");
+    return CheckFarthestPoints(id1, id2, beforeSecond, afterFirst);
+  }
+  if (afterFirst == beforeSecond) {
+    POLY_WIRE_TRACE("SimplifyGroup : 1 pert point, g1=%d, g2=%d\n", g1, g2);
+    return _Points.RemovePointsAndParams(id1, g1) + _Points.RemovePointsAndParams(g2, id2);
+  }
+  group = {_Points.GetPertInDirection(afterFirst, 1), _Points.GetPertInDirection(beforeSecond, -1)};
+  POLY_WIRE_TRACE("SimplifyGroup : 2+ perts between g1=%d and g2=%d, Calling RemovePoints(%d,%d)\n", g1, g2, id1, g1);
+  int nbPtsRemoved = _Points.RemovePointsAndParams(id1, g1);
+  POLY_WIRE_TRACE("nbPtsRemoved=%d Calling RemovePoints(%d,%d)\n", nbPtsRemoved, g2, id2);
+  nbPtsRemoved += _Points.RemovePointsAndParams(g2, id2);
+  POLY_WIRE_TRACE("nbPtsRemoved=%d Calling SimplifyGroup(%d,%d)\n", nbPtsRemoved, group.first, group.last);
+  if (group.first > group.last) POLY_WIRE_TRACE("SimplifyGroup : id1 > id2 : %d > %d\n", group.first, group.last);
+  return nbPtsRemoved;
+}
+
+namespace {
+
+constexpr const char* FindLabel = "ZEOQDPolyWireOptimizerTopExt::FindBiggestColinearSubGroupsFromExtremities";
+constexpr const char* FarthestLabel = "ZEOQDPolyWireOptimizerTopExt::CheckFarthestPoints";
+
+}  // namespace
+
+std::pair<int, int> PolyWirePointReducer::FindBiggestColinearSubGroupsFromExtremities(int id1, int id2) const {
+  POLY_WIRE_TRACE("%s : searching for g1 from first point\n", FindLabel);
+  const int g1 = FindBiggestColinearSubGroup(id1, id2, 1);
+  POLY_WIRE_TRACE("%s : searching for g2 from last point\n", FindLabel);
+  return {g1, FindBiggestColinearSubGroup(id2, id1, -1)};
 }
 
 // The last point of the longest run that one bar can replace, from the start of a group towards its end; 0 when not
 // even the start can go.
 int PolyWirePointReducer::FindBiggestColinearSubGroup(int start, int end, int step) const {
-  const int anchor = GetPertInDirection(start, -step);
-  int last = start;
-  bool isStopped = false;
-  // From one point to the next, the new bar turns little about the anchor. Mostly the points that were near to the last
-  // line tested are then still near enough, and the whole run takes few tests of all its points.
-  ZEOMathLine tested;
-  double play = -1.0;
-  for (int id = GetPertInDirection(start, step); id != end && !isStopped; id = GetPertInDirection(id, step)) {
-    const int after = GetPertInDirection(id, step);
-    const ZEOMathLine line = GetLine(anchor, after);
-    play = std::min(play, GetPlay(tested, id, id));
-    if ((line.GetDirection() - tested.GetDirection()).Norm() >= play) {
-      tested = line;
-      play = GetPlay(tested, std::min(start, id), std::max(start, id));
+  int last = start, nbUnderTol = 0, id = start + step;
+  for (; id != end; id += step) {
+    if (!_Points.IsPertinent(id)) {
+      POLY_WIRE_TRACE("%s pt not pertinent, skip to next\n", FindLabel);
+    } else if (AreAllPointsUnderTol(std::min(start, id), std::max(start, id))) {
+      last = id;
+      ++nbUnderTol;
+    } else {
+      POLY_WIRE_TRACE("%s not all under tol\n", FindLabel);
+      break;
     }
-    isStopped = play < 0 || !AreEndsRemovable(anchor, start, id, after);
-    if (!isStopped) last = id;
   }
-  if (!isStopped && !_settings.isCrossingSimplifActive) last = start;
-  return last != start || IsPointRemovable(start) ? last : 0;
+  // Formerly a run counted only when something stopped it.
+  int found = id == end && !_Settings.isCrossingSimplifActive ? start : last;
+  if (found == start && !IsPointRemovable(start)) found = 0;
+  POLY_WIRE_TRACE("%s id1=%d id2=%d nb_under_tol=%d last_pertinent=%d g%d=%d\n", FindLabel, std::min(start, end),
+                  std::max(start, end), nbUnderTol, last, step > 0 ? 1 : 2, found);
+  return found;
 }
 
 // The runs from both ends of the group meet: of their common points, only the farthest from the new bar stays.
 int PolyWirePointReducer::CheckFarthestPoints(int id1, int id2, int from, int to) {
-  const ZEOMathLine line = GetLine(GetPertInDirection(id1, -1), GetPertInDirection(id2, 1));
-  int first = 0, last = 0;
+  const int before = _Points.GetPertInDirection(id1, -1), after = _Points.GetPertInDirection(id2, 1);
+  POLY_WIRE_TRACE("%s prev_pert_id1 %d next_pert_id2 %d\n", FarthestLabel, before, after);
+  const std::vector<int> farthest = FindFarthestPoints(GetLine(before, after), from, to);
+  const auto removeAround = [&](int first, int last) {
+    return _Points.RemovePointsAndParams(id1, first - 1) + _Points.RemovePointsAndParams(last + 1, id2);
+  };
+  if (farthest.size() == 1) {
+    POLY_WIRE_TRACE("%s : 1 point est le plus eloigne, super\n", FarthestLabel);
+    return removeAround(farthest[0], farthest[0]);
+  }
+  POLY_WIRE_TRACE(
+      "%s(id1 %d, id2 %d, g1 %d, g2 %d) : deltaid%d deltag%d : %zu points sont les plus eloignes, barycentre "
+      "parametrique\n",
+      FarthestLabel, id1, id2, from, to, id2 - id1, to - from, farthest.size());
+  const int nbPtsMerged = _Points.InsertPointAndParam(from, to, farthest.front(), farthest.back());
+  POLY_WIRE_TRACE("%s Insert nbPtsRemoved=%d\n", FarthestLabel, nbPtsMerged);
+  if (!_Settings.isCrossingSimplifActive) return nbPtsMerged;
+  POLY_WIRE_TRACE("%s : KVX_Versionning_QDPolyWireOptimizer_CrossingSimplif activated\n", FarthestLabel);
+  return nbPtsMerged + removeAround(from, to);
+}
+
+// Several when they are equally far.
+std::vector<int> PolyWirePointReducer::FindFarthestPoints(const ZEOMathLine& line, int from, int to) const {
+  std::vector<int> farthest;
   double largest = 0.0;
   for (int id = from; id <= to; ++id) {
-    if (!IsPertinent(id)) continue;
-    const double squareDist = line.SquareDistanceTo(_points[id]);
-    if (std::abs(squareDist - largest) < _settings.squareEpsilon) {
-      if (!first) first = id;
-      last = id;
-    } else if (squareDist > largest) {
-      first = last = id;
+    const double squareDist = line.SquareDistanceTo(_Points[id]);
+    if (!_Points.IsPertinent(id)) {
+      POLY_WIRE_TRACE("skip curPt %d status %d\n", id, _Points.GetStatus(id));
+    } else if (std::abs(squareDist - largest) < _Settings.squareEpsilon) {
+      POLY_WIRE_TRACE("Pt %d est le plus eloigne (mais pas le premier !)\n", id);
+      farthest.push_back(id);
+    } else if (squareDist > largest || farthest.empty()) {
+      POLY_WIRE_TRACE("Pt %d est le plus eloigne (new record !)\n", id);
+      farthest = {id};
       largest = squareDist;
     }
   }
-  if (first == last) return RemovePointsAndParams(id1, first - 1) + RemovePointsAndParams(first + 1, id2);
-
-  const int nbPtsMerged = InsertPointAndParam(from, to, first, last);
-  if (!_settings.isCrossingSimplifActive) return nbPtsMerged;
-  return nbPtsMerged + RemovePointsAndParams(id1, from - 1) + RemovePointsAndParams(to + 1, id2);
+  return farthest;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -176,97 +265,55 @@ int PolyWirePointReducer::CheckFarthestPoints(int id1, int id2, int from, int to
 
 // One bar can replace the points from id1 to id2.
 bool PolyWirePointReducer::AreAllPointsUnderTol(int id1, int id2) const {
-  const int before = GetPertInDirection(id1, -1), after = GetPertInDirection(id2, 1);
-  return GetPlay(GetLine(before, after), id1, id2) >= 0 && AreEndsRemovable(before, id1, id2, after);
-}
-
-// By how much the unit vector of the line may change before one of the points is too far from it; negative when one is.
-double PolyWirePointReducer::GetPlay(const ZEOMathLine& line, int id1, int id2) const {
-  double play = std::numeric_limits<double>::infinity();
-  for (int id = id1; id <= id2 && play >= 0; ++id) {
-    if (!IsPertinent(id)) continue;
-    const double margin = _runTolerance - std::sqrt(line.SquareDistanceTo(_points[id]));
-    play = std::min(play, margin / _points[id].DistanceTo(line.GetOrigin()));
-  }
-  return play;
-}
-
-bool PolyWirePointReducer::IsPointRemovable(int id) const {
-  const int before = GetPertInDirection(id, -1), after = GetPertInDirection(id, 1);
-  return CheckCritereAngulaire(id, before, after) && CheckCritereAngulaire(id, after, before);
+  const int before = _Points.GetPertInDirection(id1, -1), after = _Points.GetPertInDirection(id2, 1);
+  POLY_WIRE_TRACE("checking if we can draw a line from %d to %d\n", before, after);
+  const double margin = ZEOQDPolyVars::qdpolywireoptimAAPUT == 1 ? _Settings.squareEpsilon : 0.0;
+  const bool allUnderTol = _Points.AreNearTo(id1, id2, before, after, _Settings._SquareDevForLengthTest + margin) &&
+                           AreEndsRemovable(before, id1, id2, after);
+  POLY_WIRE_TRACE("allUnderTol = %s\n", ZEOQDPolyTrueFalse(allUnderTol));
+  return allUnderTol;
 }
 
 // The bar in the place of a run does not turn too much at its ends.
 bool PolyWirePointReducer::AreEndsRemovable(int before, int id1, int id2, int after) const {
-  if (!_settings.hasAngularCriterion) return true;
+  if (!_Settings.hasAngularCriterion) return true;
   const ZEOMathLine line = GetLine(before, after);
-  const double squareDist1 = line.SquareDistanceTo(_points[id1]), squareDist2 = line.SquareDistanceTo(_points[id2]);
+  const double squareDist1 = line.SquareDistanceTo(_Points[id1]), squareDist2 = line.SquareDistanceTo(_Points[id2]);
   return CheckCritereAngulaire(id1, before, after, &squareDist1) &&
          CheckCritereAngulaire(id2, after, before, &squareDist2);
 }
 
+bool PolyWirePointReducer::IsPointRemovable(int id) const {
+  if (!_Settings.hasAngularCriterion) return true;
+  const int before = _Points.GetPertInDirection(id, -1), after = _Points.GetPertInDirection(id, 1);
+  return CheckCritereAngulaire(id, before, after) && CheckCritereAngulaire(id, after, before);
+}
+
 // The bar from point 2 to point 1 may turn towards point 3. At an end of the edge, the tangent stored there stands for
 // the bar. The distance is that of point 1 from the line of the others, if known.
-bool PolyWirePointReducer::CheckCritereAngulaire(int id1, int id2, int id3, const double* squareDist) const {
-  if (!_settings.hasAngularCriterion) return true;
-  const ZEOMathPoint& origin = _points[id2];
-  const ZEOMathVector newBar = _points[id3] - origin;
-  ZEOMathVector bar = _points[id1] - origin;
-  if (_hasEndTangents && (id2 == 1 || id2 == GetNbPoints())) {
-    const ZEOMathVector& tangent = id2 == 1 ? _smoothedTangentSTA : _smoothedTangentEND;
-    const double side = tangent * newBar;
-    if (side != 0) bar = std::copysign(bar.Norm(), side) * tangent;
+bool PolyWirePointReducer::CheckCritereAngulaire(int id1, int id2, int id3, const double* squareDistP1vsP2P3) const {
+  const bool p2IsExtremity = id2 == 1 || id2 == _Points.Size();
+  POLY_WIRE_TRACE("%s ptid1 %d ptid2 %d ptid3 %d pt2isextremity %s\n",
+                  "ZEOQDPolyWireOptimizerTopExt::CheckCritereAngulaire", id1, id2, id3,
+                  ZEOQDPolyTrueFalse(p2IsExtremity));
+  if (squareDistP1vsP2P3) POLY_WIRE_TRACE("iSquareDistP1vsP2P3 provided : %f\n", *squareDistP1vsP2P3);
+  const ZEOMathVector newBar = _Points[id3] - _Points[id2];
+  ZEOMathVector bar = _Points[id1] - _Points[id2];
+  if (const ZEOMathDirection* tangent = _Points.GetStoredTangent(id2)) {
+    const double side = *tangent * newBar;
+    if (side == 0) POLY_WIRE_TRACE("error : prodscal tangent . v2 is null\n");
+    if (side != 0) bar = std::copysign(bar.Norm(), side) * *tangent;
   }
-  if (bar * newBar <= 0) return false;
-  const double opposite = squareDist ? *squareDist : ZEOMathLine(origin, newBar).SquareDistanceTo(origin + bar);
-  return opposite <= _settings.squareMaxAngleSin * bar.SquareNorm();
-}
-
-// ---------------------------------------------------------------------------------------------------------------------
-// Statuses
-
-int PolyWirePointReducer::RemovePointsAndParams(int id1, int id2) {
-  int nbPtsRemoved = 0;
-  // What was merged into the last one goes with it.
-  for (int id = id1; id <= id2 || (id < GetNbPoints() && GetStatus(id) == Merged); ++id) {
-    if (GetStatus(id) == Removed) continue;
-    _LCurEdgeStatus[id] = Removed;
-    ++nbPtsRemoved;
+  if (bar * newBar <= 0) {
+    POLY_WIRE_TRACE("prodscal=%f critere angulaire non respecte\n", bar * newBar);
+    return false;
   }
-  QDPOLYTRA("RemovePointsAndParams id1=%d id2=%d\nnbPtsRemoved=%d\n", id1, id2, nbPtsRemoved);
-  return nbPtsRemoved;
-}
-
-// The points from id1 to id2 become one, in the middle of the curve between two of them.
-int PolyWirePointReducer::InsertPointAndParam(int id1, int id2, int first, int last) {
-  ZEOCrvParam param;
-  param.SetParam(0.5, _params[first], _params[last]);
-  _CurGeoPolyCurve->EvalPoint(param, _points[id1]);
-  _params[id1] = param;
-  _LCurEdgeStatus[id1] = Moved;
-  for (int id = id1 + 1; id <= id2; ++id) {
-    if (IsPertinent(id) || !_settings.isCrossingSimplifActive) _LCurEdgeStatus[id] = Merged;
-  }
-  return id2 - id1;
-}
-
-// The next pertinent point, upwards or downwards. There is one, for both ends are.
-int PolyWirePointReducer::GetPertInDirection(int from, int step) const {
-  int id = from + step;
-  while (!IsPertinent(id)) id += step;
-  return id;
-}
-
-// Strictly between the two.
-int PolyWirePointReducer::GetNbPert(int id1, int id2) const {
-  int nbPert = 0;
-  for (int id = id1 + 1; id < id2; ++id) nbPert += IsPertinent(id);
-  return nbPert;
-}
-
-// With a unit vector; without one when both points are in the same place.
-ZEOMathLine PolyWirePointReducer::GetLine(int from, int to) const {
-  const ZEOMathVector vector = _points[to] - _points[from];
-  const double length = vector.Norm();
-  return ZEOMathLine(_points[from], length > 0 ? vector / length : vector);
+  const double opposite =
+      squareDistP1vsP2P3 ? *squareDistP1vsP2P3 : GetLine(id2, id3).SquareDistanceTo(_Points[id2] + bar);
+  const double squareSinAlpha = opposite / bar.SquareNorm();
+  const bool holds = squareSinAlpha <= _Settings._SquareMaxAngleSin;
+  POLY_WIRE_TRACE(holds ? "squareSinAlpha=%f _SquareMaxAngleSin=%f critere angulaire respecte\n"
+                        : "squareSinAlpha=%f _SquareMaxAngleSin=%f critere angulaire non respecte\n",
+                  squareSinAlpha, _Settings._SquareMaxAngleSin);
+  return holds;
 }

@@ -1,6 +1,7 @@
 // What the wire optimizer records, checks and dumps.
 
 #include <algorithm>
+#include <cmath>
 
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -60,6 +61,18 @@ void CompareTangents(const EdgeInformation& input, const EdgeInformation& result
              << " vs res = " << isComputed << "\n";
     }
   }
+}
+
+// How far the points of the curve are from its plane.
+double GetMaxGap(const ZEOGeoPolyCurveOnPlane& curve) {
+  ZEOSurface* planar = nullptr;
+  ZEOPlane* plane = nullptr;
+  curve.GetSupports(planar, plane);
+  ZEOListValZEOMathPoint points;
+  curve.GetReferenceCurve3D()->GetPoints(&points);
+  double gap = 0.0;
+  for (const ZEOMathPoint& point : points) gap = std::max(gap, std::abs(plane->GetPlane().GetSignedDistance(point)));
+  return gap;
 }
 
 }  // namespace
@@ -136,15 +149,20 @@ bool ZEOQDPolyWireOptimizerTopExt::CompareWithInput(ZEOKVXOutput& report) {
   }
   const std::vector<EdgeInformation> inputs = RetrieveBodyEdgesInformation(_Body);
   const std::vector<EdgeInformation> results = RetrieveBodyEdgesInformation(*GetResult());
-  if (inputs.size() != results.size()) report << ValidateLabel << " Edge lists sizes are different\n";
+  if (inputs.size() != results.size()) {
+    report << ValidateLabel << " Edge lists sizes are different\n"
+           << ValidateLabel << " Point lists sizes are different\n";
+  }
 
   bool isSound = true;
   for (std::size_t k = 0; k < std::min(inputs.size(), results.size()); ++k) {
     const EdgeInformation &input = inputs[k], &result = results[k];
     if (input.edge == result.edge) continue;
-    const ZEOCell* image = ReadImage(*input.edge, nullptr, nullptr);
-    if (image != result.edge) {
-      report << ValidateLabel << " image and result have a different tag : " << image->GetTag() << " vs "
+    const EdgeData* data = FindEdgeData(*input.edge);
+    if (!data) {
+      report << ValidateLabel << " EdgeData NULL\n";
+    } else if (data->newEdge != result.edge) {
+      report << ValidateLabel << " image and result have a different tag : " << data->newEdge->GetTag() << " vs "
              << result.edge->GetTag() << "\n";
     }
     if (result.nbPoints >= input.nbPoints) {
@@ -185,6 +203,7 @@ void ZEOQDPolyWireOptimizerTopExt::DumpOutputExt(ZEOKVXOutput& out) {
 
 // On the supports that the new edges have, too.
 void ZEOQDPolyWireOptimizerTopExt::DumpLyingOn(ZEOKVXOutput& out, const char* title, ZEOEdge* EdgeData::*edge) const {
+  const int precision = out.SetPrecision(8);
   for (const EdgeData& data : _EdgeData) {
     ZEOListPtrZEOCell supports;
     ZEOListPtrZEOGeometry geometries;
@@ -198,15 +217,14 @@ void ZEOQDPolyWireOptimizerTopExt::DumpLyingOn(ZEOKVXOutput& out, const char* ti
       if (!geometry) {
         out << ", lyingOnGeometry is NULL";
       } else if (const auto* coupling = ZEOKVXCast<ZEOGeoPolyCouplingCurve>(geometry)) {
-        const int precision = out.SetPrecision(8);
         out << ", CouplingCurve(T" << coupling->GetTag() << "), max gap is " << coupling->GetMaxGap();
-        out.SetPrecision(precision);
-      } else if (ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(geometry)) {
-        out << ", CurveOnPlane(T" << geometry->GetTag() << ")";
+      } else if (const auto* onPlane = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(geometry)) {
+        out << ", CurveOnPlane(T" << geometry->GetTag() << "), max gap is " << GetMaxGap(*onPlane);
       }
       out << "\n";
     }
   }
+  out.SetPrecision(precision);
 }
 
 // What happened to each wire. The trace output also gets the edges that did not change, from level 2 on.

@@ -18,7 +18,22 @@ namespace {
 
 constexpr int InBody = 3;  // Location of a domain.
 
+constexpr const char* MappingLabel = "ZEOQDPolyWireOptimizerTopExt::BuildGeometryMapping";
+
 double Square(double value) { return value * value; }
+
+void TraceMapping(const PolyWirePoints& points, const ZEORawCollint& inputs, const ZEORawCollint& outputs) {
+  if (ZEOQDPolyVars::qdpolytracesactive == 0) return;
+  QDPOLYTRA("%s LInputGeometryIndices %d elts / %d total\n", MappingLabel, inputs.Size(), points.Size());
+  const auto traceRow = [&](const char* title, const auto& valueAt) {
+    QDPOLYTRA("%s %s", MappingLabel, title);
+    for (int k = 1; k <= inputs.Size(); ++k) QDPOLYTRANI(" %4d", static_cast<int>(valueAt(k)));
+    QDPOLYTRANI("\n");
+  };
+  traceRow("LInputGeometryIndices ", [&](int k) { return inputs[k]; });
+  traceRow("LOutputGeometryIndices", [&](int k) { return outputs[k]; });
+  traceRow("_LCurEdgeStatus       ", [&](int k) { return points.GetStatus(inputs[k]); });
+}
 
 }  // namespace
 
@@ -39,7 +54,7 @@ ZEOBody* ZEOQDPolyWireOptimizerTopExt::BuildNewBody() {
   ZEOListPtrZEODomain domains;
   _Body.GetDomains(domains);
   QDPOLYTRA("Body(T%u) has %d domain(s)\n", _Body.GetTag(), domains.Size());
-  PolyWirePointReducer reducer = MakePointReducer();
+  PolyWirePointReducer reducer = ManageChordalDeviation();
   for (ZEODomain* domain : domains) {
     if (auto* wire = ZEOKVXCast<ZEOWire>(domain)) BuildNewWire(*wire, reducer);
   }
@@ -57,7 +72,7 @@ ZEOBody* ZEOQDPolyWireOptimizerTopExt::BuildNewBody() {
   return newBody;
 }
 
-PolyWirePointReducer ZEOQDPolyWireOptimizerTopExt::MakePointReducer() const {
+PolyWirePointReducer ZEOQDPolyWireOptimizerTopExt::ManageChordalDeviation() const {
   double squareResolution = _Tolerance.SquareResolutionForLengthTest();
   if (_HighTolerance && !HasChordalDeviation()) squareResolution = _Tolerance.SquareLargeResolutionForLengthTest();
   const double squareDeviation =
@@ -99,41 +114,62 @@ void ZEOQDPolyWireOptimizerTopExt::BuildNewWire(ZEOWire& wire, PolyWirePointRedu
 }
 
 void ZEOQDPolyWireOptimizerTopExt::OptimizeEdge(ZEOEdge& edge, PolyWirePointReducer& reducer) {
-  reducer.Load(*edge.GetPolyCurve());
-  const int nbPoints = reducer.GetNbPoints();
+  PolyWirePoints& points = reducer.GetPoints();
+  points.Load(*edge.GetPolyCurve());
+  const int nbPoints = points.Size();
   QDPOLYTRA("ZEOEdge(T%u) has %d point(s)\n", edge.GetTag(), nbPoints);
-  const int nbDegenerate = reducer.RemoveDegenerateBars();
+  int nbDegenerate = 0;
+  for (int pass = 0; const int nbPtsRemoved = reducer.ProcessDegenerateBarGroups(pass); ++pass) {
+    nbDegenerate += nbPtsRemoved;
+    QDPOLYTRA("ZEOEdge(T%u) Degen removed %d pts, before %d, now %d, nbPasses %d\n", edge.GetTag(), nbDegenerate,
+              nbPoints, nbPoints - nbDegenerate, pass + 1);
+  }
   QDPOLYTRA("Degenerate bars : %d points removed\n", nbDegenerate);
   const int nbColinear = reducer.RemoveColinearBars();
   QDPOLYTRA("ZEOEdge(T%u) Colin removed %d pts, before %d, now %d\n", edge.GetTag(), nbColinear,
             nbPoints - nbDegenerate, nbPoints - nbDegenerate - nbColinear);
-  if (nbDegenerate + nbColinear == 0) {
-    QDPOLYTRA("ZEOQDPolyWireOptimizerTopExt::OptimizeEdge : edge unchanged\n");
-    return;
-  }
-  PolyWireEdgeBuilder builder(_PolyFactory, edge, reducer);
+  if (nbDegenerate + nbColinear > 0) return BuildNewEdge(edge, points, nbDegenerate, nbColinear);
+  QDPOLYTRA("ZEOQDPolyWireOptimizerTopExt::OptimizeEdge : edge unchanged\n");
+}
+
+void ZEOQDPolyWireOptimizerTopExt::BuildNewEdge(ZEOEdge& edge, const PolyWirePoints& points, int nbDegenerate,
+                                                int nbColinear) {
+  PolyWireEdgeBuilder builder(_PolyFactory, edge, points);
   ZEOEdge* newEdge = builder.BuildNewEdge();
   if (!newEdge) return;
   // Points that went further than the resolution no longer lie on anything.
   if (!HasChordalDeviation()) builder.CarryLyingOn();
 
-  _EdgeData.push_back({&edge, newEdge, newEdge->GetPolyCurve()->GetNbPoints(), nbDegenerate, nbColinear, {}, {}});
-  _PositionOfEdge.Insert(&edge, static_cast<int>(_EdgeData.size()));
-  if (_GeometryMapping) BuildGeometryMapping(reducer, _EdgeData.back());
+  EdgeData& data = CreateEdgeData(edge, *newEdge);
+  data.nbDegenerate = nbDegenerate;
+  data.nbColinear = nbColinear;
+  if (_GeometryMapping) BuildGeometryMapping(points, data);
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     journal->Report(ZEOKVXJournal::Modification, {&edge}, {newEdge});
   }
 }
 
+ZEOQDPolyWireOptimizerTopExt::EdgeData& ZEOQDPolyWireOptimizerTopExt::CreateEdgeData(ZEOEdge& edge, ZEOEdge& newEdge) {
+  EdgeData& data = _EdgeData.emplace_back();
+  _PositionOfEdge.Insert(&edge, static_cast<int>(_EdgeData.size()));
+  data.inputEdge = &edge;
+  data.newEdge = &newEdge;
+  data.nbPoints = newEdge.GetPolyCurve()->GetNbPoints();
+  return data;
+}
+
 // A merged point has the rank of the one into which it was merged, a removed one has none.
-void ZEOQDPolyWireOptimizerTopExt::BuildGeometryMapping(const PolyWirePointReducer& reducer, EdgeData& data) const {
+void ZEOQDPolyWireOptimizerTopExt::BuildGeometryMapping(const PolyWirePoints& points, EdgeData& data) {
+  QDPOLYTRA("%s %s(T%u)\n", MappingLabel, data.inputEdge->GetTypeName(), data.inputEdge->GetTag());
   int newRank = 0;
-  for (int rank = 1; rank <= reducer.GetNbPoints(); ++rank) {
-    if (reducer.GetStatus(rank) == PolyWirePointReducer::Removed) continue;
-    if (reducer.IsPertinent(rank)) ++newRank;
+  for (int rank = 1; rank <= points.Size(); ++rank) {
+    if (points.GetStatus(rank) == PolyWirePoints::Removed) continue;
+    if (points.IsPertinent(rank)) ++newRank;
     data.LInputGeometryIndices.Append(rank);
     data.LOutputGeometryIndices.Append(newRank);
+    POLY_WIRE_TRACE("%s in %d out %d status %d\n", MappingLabel, rank, newRank, points.GetStatus(rank));
   }
+  TraceMapping(points, data.LInputGeometryIndices, data.LOutputGeometryIndices);
 }
 
 // Images

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <random>
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -77,6 +78,7 @@ TEST_F(WireOptimizer, PointsThatGo) {
   } cases[] = {
       {"colinear", {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {5, 0, 0}}, {{0, 0, 0}, {5, 0, 0}}},
       {"corner", {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 1, 0}, {2, 2, 0}}, {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}}},
+      {"hairpin", {{0, 0, 0}, {2, 0, 0}, {5, 0, 0}, {3, close, 0}}, {{0, 0, 0}, {5, 0, 0}, {3, close, 0}}},
       {"two points", {{0, 0, 0}, {close, 0, 0}}, {{0, 0, 0}, {close, 0, 0}}},
       {"no length", {{0, 0, 0}, {0, close, 0}, {close, 0, 0}}, {{0, 0, 0}, {close, 0, 0}}},
       {"near together",
@@ -117,7 +119,7 @@ double DistanceTo(const Points& line, const ZEOMathPoint& point) {
   double smallest = ZEOMathInfinite;
   for (int k = 1; k < line.Size(); ++k) {
     const ZEOMathVector bar = line[k + 1] - line[k];
-    const double ratio = std::clamp((point - line[k]) * bar / bar.SquareNorm(), 0.0, 1.0);
+    const double ratio = bar.SquareNorm() > 0 ? std::clamp((point - line[k]) * bar / bar.SquareNorm(), 0.0, 1.0) : 0.0;
     smallest = std::min(smallest, point.DistanceTo(line[k] + ratio * bar));
   }
   return smallest;
@@ -139,6 +141,28 @@ TEST_F(WireOptimizer, StaysNearToTheShape) {
       // An arc's height grows with the square of its length.
       EXPECT_LT(points.Size(), 60 / std::sqrt(deviation));
     }
+  }
+}
+
+// Gentle and wild walks, closed or not, whose steps are long, shorter than the resolution, or both.
+TEST_F(WireOptimizer, RandomWiresKeepTheTolerance) {
+  constexpr double resolution = 0.001;
+  std::mt19937 random(1);
+  const auto between = [&](double low, double high) { return std::uniform_real_distribution(low, high)(random); };
+  for (int round = 0; round < 120; ++round) {
+    const double shortest = round % 3 == 0 ? 0.02 : 1e-4, longest = round % 3 == 1 ? resolution : 1.0;
+    const double turn = std::pow(10, between(-2, 0.5)), deviation = std::pow(10, between(-3, -1));
+    Points walk{{0, 0, 0}};
+    ZEOMathDirection heading;
+    while (walk.Size() < 200) {
+      heading = ZEOMathDirection(heading + turn * ZEOMathVector(between(-1, 1), between(-1, 1), between(-1, 1)));
+      walk.Append(walk.Last() + shortest * std::pow(longest / shortest, between(0, 1)) * heading);
+    }
+    if (round % 5 == 0) walk.Append({0, 0, 0});
+    const Points points = Optimize(walk, {deviation, false, round % 2 == 0});
+    double largest = 0;
+    for (const ZEOMathPoint& point : walk) largest = std::max(largest, DistanceTo(points, point));
+    EXPECT_LT(largest, deviation + (shortest > resolution ? 1e-5 : resolution)) << round;
   }
 }
 
