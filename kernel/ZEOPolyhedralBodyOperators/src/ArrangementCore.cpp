@@ -41,8 +41,8 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
     FindPatches(*mesh, regions);
     FindRegions(*mesh, regions);
     if ((FindRegionSources() && regions.isConsistent) || isLast) break;
-    // An operand crosses itself: once more, with all of them met by themselves.
-    for (auto& own : operand) own->flat.inside = true;
+    // An operand crosses itself: once more, with all of them cut by themselves.
+    for (auto& own : operand) own->flat.isCutByItself = true;
     mesh.reset();
   }
   const bool isShortened =

@@ -127,7 +127,7 @@ bool DoCancel(const std::vector<Source>& sources, std::span<const Operand> opera
 // Pairs of the first element with some vertices and another one with the same, sorted. Each element writes its number
 // into a hash table, where the lowest one of all equal elements stays.
 RawVector<std::pair<int, int>> FindEqualElements(const Band& band, std::span<const Operand> operands) {
-  const bool isAnyInside = std::ranges::any_of(operands, &Operand::inside);
+  const bool isAnyInside = std::ranges::any_of(operands, &Operand::isCutByItself);
   const RawVector<int> candidates = Select(band.element.size(), LongBlock, [&](int i) {
     const auto& v = band.element[i].vertex;
     const bool isShared = band.shared[v[0]] || (v[1] >= 0 && band.shared[v[1]]) || (v[2] >= 0 && band.shared[v[2]]);

@@ -36,6 +36,7 @@ struct Operand {
   int nbVertices = 0, nbTriangles = 0;
   int firstVertex = 0;                     // the places before it are empty
   bool inside = false;                     // may meet itself
+  bool isCutByItself = false;              // where it passes through itself; with `inside` it snaps to itself as well
   std::vector<Cell> cell{{0}};             // the first one begins at 0
   std::vector<std::span<const int>> edge;  // vertices along each edge on which cells end
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "Dust.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 
 // The first half: which patches, edges and vertices the result has. The second one, with meshes and cells, stands in
@@ -16,6 +17,7 @@ BodyBuilder::BodyBuilder(const ZEOPolyArrangement& arrangement, const ZEOPolyArr
 HRESULT BodyBuilder::Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) {
   ChooseMatter();
   ChoosePatches();
+  DropDust();
   OrientWalls();
   ListStretches();
   JoinFaces();
@@ -117,6 +119,13 @@ void BodyBuilder::SetPiece(int number) {
   if (piece.sense < 0) std::swap(piece.volume[0], piece.volume[1]);
 }
 
+void BodyBuilder::DropDust() {
+  std::vector<int> sense;
+  for (const Piece& piece : _piece)
+    sense.push_back(piece.sense * ((piece.volume[1] > piece.volume[0]) - (piece.volume[1] < piece.volume[0])));
+  for (int patch : FindDust(_core, sense)) _piece[patch] = {};
+}
+
 std::vector<BarUse> BodyBuilder::GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const {
   std::vector<BarUse> kept;
   for (const BarUse& use : _core.GetUses(record))
@@ -202,6 +211,7 @@ BodyBuilder::KeptBar BodyBuilder::LookAtBar(int record) const {
     uses[bar.nbUses - 1] = use;
     bar.sheet[bar.nbUses - 1] = _core.regions.GetSheet(_mesh, use.triangle);
   }
+  bar.isOpposed = bar.nbUses == 2 && RunsReversed(uses[0]) == RunsReversed(uses[1]);
   bar.isInFace = bar.nbUses == 2 && IsInFace(_core.bar[record], uses, bar.isOnEdge);
   return bar;
 }
@@ -226,9 +236,10 @@ void BodyBuilder::JoinFaces() {
 }
 
 // Where thin layers vanished a face may come back to a bar of its own. It is taken apart there, else its mesh would
-// branch.
+// branch or be wound both ways.
 UnionFind BodyBuilder::JoinSheets(std::span<const KeptBar> bars) const {
-  const RawVector<int> crowded = Select(bars.size(), LongBlock, [&](int i) { return bars[i].nbUses > 2; });
+  const RawVector<int> crowded =
+      Select(bars.size(), LongBlock, [&](int i) { return bars[i].nbUses > 2 || bars[i].isOpposed; });
   std::vector<unsigned char> isAlone(_core.regions.patchOf.size());
   for (;;) {
     UnionFind sets(static_cast<int>(isAlone.size()));
@@ -238,12 +249,14 @@ UnionFind BodyBuilder::JoinSheets(std::span<const KeptBar> bars) const {
     });
     bool isBranched = false;
     for (int record : crowded) {
-      std::vector<int> around;
-      for (const BarUse& use : GetKeptUses(_core.bar[record]))
-        around.push_back(_core.regions.GetSheet(_mesh, use.triangle));
-      for (int sheet : around) {
-        const auto isLike = [&](int other) { return sets.Find(other) == sets.Find(sheet); };
-        if (isAlone[sheet] || std::ranges::count_if(around, isLike) < 3) continue;
+      const std::vector<BarUse> uses = GetKeptUses(_core.bar[record]);
+      for (const BarUse& use : uses) {
+        const int sheet = _core.regions.GetSheet(_mesh, use.triangle);
+        const auto isLike = [&](const BarUse& other) {
+          return RunsReversed(other) == RunsReversed(use) &&
+                 sets.Find(_core.regions.GetSheet(_mesh, other.triangle)) == sets.Find(sheet);
+        };
+        if (isAlone[sheet] || std::ranges::count_if(uses, isLike) < 2) continue;
         isAlone[sheet] = 1;
         isBranched = true;
       }

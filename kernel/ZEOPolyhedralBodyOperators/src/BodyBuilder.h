@@ -33,6 +33,7 @@ class BodyBuilder {
   struct KeptBar {
     int nbUses = 0;
     std::array<int, 2> sheet{};  // of the first two uses
+    bool isOpposed = false;      // just two, which run it the same way
     bool isInFace = false;       // it only continues one face
     bool isOnEdge = false;       // which may still have an edge there
     bool isCut = false;          // or the rule wants one
@@ -85,6 +86,7 @@ class BodyBuilder {
   void ChooseMatter();
   void ChoosePatches();
   void SetPiece(int patch);
+  void DropDust();
   void OrientWalls();
   void JoinFaces();
   KeptBar LookAtBar(int record) const;

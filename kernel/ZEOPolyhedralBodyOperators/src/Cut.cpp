@@ -124,7 +124,7 @@ class Cutter {
       const Element& element = _band.element[i];
       const int operand = _band.sources[element.sources][0].operand;
       return BoxTree::Item{_band.GetBox(element, 0),
-                           element.changed || _operands[operand].inside ? BoxTree::Everyone : operand};
+                           element.changed || _operands[operand].isCutByItself ? BoxTree::Everyone : operand};
     });
     return tree.Collect<FoundLine>([&](int i, int j, std::vector<FoundLine>& list) {
       const Meeting meeting = FindMeeting(_band.place, _band.element[i].vertex, _band.element[j].vertex, {i, j});

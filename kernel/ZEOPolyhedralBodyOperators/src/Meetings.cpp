@@ -267,9 +267,9 @@ class MeetingFinder {
     const ZEOMathVector normal = a.GetNormal();
     return _tree.Find(box, [&](int i) {
       const Corners layer = GetCorners(_inTree[i]);
-      if (!layer.HasPlane() || layer.GetNormal() * normal >= 0 || !AreParallel(layer.GetNormal(), normal)) return false;
-      const auto isCovering = [&](const Depth& depth) { return depth.across > -_resolution && depth.inPlanes > 0; };
-      return isCovering(GetDepth(layer, a)) && isCovering(GetDepth(layer, b));
+      const bool isOpposite =
+          layer.HasPlane() && layer.GetNormal() * normal < -0.5 * layer.GetNormal().Norm() * normal.Norm();
+      return isOpposite && !AreApart(layer, a, _resolution) && !AreApart(layer, b, _resolution);
     });
   }
 

@@ -33,7 +33,7 @@ void SelectTriangles(std::span<const Operand> operands, double margin, Selection
   }
   selection.triangles = SelectNearOthers(lists, GetCommonBox(boxes, margin), margin);
   for (int k = 0; k < count; ++k)
-    if (operands[k].inside) selection.triangles[k] = CountUpTo(operands[k].nbTriangles);
+    if (operands[k].isCutByItself) selection.triangles[k] = CountUpTo(operands[k].nbTriangles);
 }
 
 }  // namespace

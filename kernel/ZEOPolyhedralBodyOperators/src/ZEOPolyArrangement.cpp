@@ -28,7 +28,10 @@ int ZEOPolyArrangement::AddOperand(ZEOPolyBody& body, const ZEOMathTransformatio
   _core->operand.push_back(std::make_unique<Arrangement::OperandBody>(body, transformation, kind));
   return GetNbOperands();
 }
-void ZEOPolyArrangement::SetInside(int operand, unsigned char on) { _core->operand[operand - 1]->flat.inside = on; }
+void ZEOPolyArrangement::SetInside(int operand, unsigned char on) {
+  Arrangement::Operand& flat = _core->operand[operand - 1]->flat;
+  flat.inside = flat.isCutByItself = on;
+}
 void ZEOPolyArrangement::SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _core->callback = callback; }
 
 HRESULT ZEOPolyArrangement::Arrange() {
