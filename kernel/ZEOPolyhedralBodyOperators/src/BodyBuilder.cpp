@@ -429,19 +429,28 @@ BodyBuilder::EdgeCopy BodyBuilder::FindCopy(const Edge& edge, int operand) const
   return {};
 }
 
-// Two faces that bound no volume, meet alone and are wound against each other cannot be one shell. They only touch:
-// each gets an edge of its own.
+std::vector<BarUse> BodyBuilder::GetKeptUses(const Edge& edge) const {
+  return edge.ownUses.empty() ? GetKeptUses(_core.bar[_edgeBar[edge.bar].record]) : edge.ownUses;
+}
+
+// Two faces that lie in the same volume, or in none, go on as one shell where no third of their kind meets them. If
+// they are wound against each other they cannot: they only touch, and the second gets an edge of its own.
 void BodyBuilder::SeparateOpposedFaces() {
-  const auto boundsVolume = [&](const BarUse& use) { return GetPiece(use).volume[0] != GetPiece(use).volume[1]; };
-  for (std::size_t i = 0, count = _edge.size(); i < count; ++i) {
-    const std::vector<BarUse> uses = GetKeptUses(_core.bar[_edgeBar[_edge[i].bar].record]);
-    if (uses.size() != 2 || RunsReversed(uses[0]) != RunsReversed(uses[1]) || std::ranges::any_of(uses, boundsVolume) ||
-        GetFace(uses[0]) == GetFace(uses[1]))
-      continue;
-    _edge[i].copy = {};
-    _edge[i].onlyFace = GetFace(uses[0]);
-    _edge.push_back(_edge[i]);
-    _edge.back().onlyFace = GetFace(uses[1]);
+  for (std::size_t i = 0; i < _edge.size(); ++i) {
+    std::vector<BarUse> uses = GetKeptUses(_edge[i]);
+    for (std::size_t k = uses.size(); k-- > 1;) {
+      const BarUse use = uses[k];
+      const std::array<int, 2> volume = GetPiece(use).volume;
+      const auto isAlike = [&](const BarUse& other) { return GetPiece(other).volume == volume; };
+      if (volume[0] != volume[1] || std::ranges::count_if(uses, isAlike) != 2) continue;
+      const BarUse first = *std::ranges::find_if(uses, isAlike);
+      if (RunsReversed(first) != RunsReversed(use) || GetFace(first) == GetFace(use)) continue;
+      uses.erase(uses.begin() + k);
+      _edge[i].ownUses = uses;
+      _edge[i].copy = {};
+      _edge.push_back(_edge[i]);
+      _edge.back().ownUses = {use};
+    }
   }
 }
 

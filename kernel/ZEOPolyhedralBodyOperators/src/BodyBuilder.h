@@ -56,8 +56,8 @@ class BodyBuilder {
     bool isReversed;          // runs that bar from b to a
     Sources sources;
     ZEOPolyEdge* cell = nullptr;
-    EdgeCopy copy;      // of the first operand that has it
-    int onlyFace = -1;  // when another face has an edge of its own in the same place
+    EdgeCopy copy;                // of the first operand that has it
+    std::vector<BarUse> ownUses;  // of its first bar, where faces have several edges in one place; else empty
   };
   // An edge along a face.
   struct EdgeUse {
@@ -133,6 +133,7 @@ class BodyBuilder {
   void ReportVolumes(ZEOPolyBodyNaryObserver& observer) const;
 
   std::vector<BarUse> GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const;
+  std::vector<BarUse> GetKeptUses(const Edge& edge) const;
   int GetFace(const BarUse& use) const { return _faceOf[_core.regions.GetSheet(_mesh, use.triangle)]; }
   const Piece& GetPiece(const BarUse& use) const { return _piece[_core.GetPatch(use)]; }
   bool RunsReversed(const BarUse& use) const { return use.isReversed != (GetPiece(use).sense < 0); }

@@ -125,7 +125,7 @@ void BodyBuilder::MakeCells() {
                : Poly::MakeVertex(_result.Get(), _mesh.GetPosition(vertex));
   for (Edge& edge : _edge) {
     ZEOPolyVertex *start = find(edge.vertex.front()), *end = find(edge.vertex.back());
-    const bool isFree = GetKeptUses(_core.bar[_edgeBar[edge.bar].record]).empty();
+    const bool isFree = GetKeptUses(edge).empty();
     edge.cell = isFree ? _result->MakeEdge(MakeCurve(edge).Get(), start, end) : _result->MakeEdge(start, end);
   }
   std::vector<EdgeUse> uses = GetEdgeUses();
@@ -150,12 +150,10 @@ std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
   std::vector<EdgeUse> all;
   for (int i = 0; i < static_cast<int>(_edge.size()); ++i) {
     const EdgeBar& bar = _edgeBar[_edge[i].bar];
-    const std::vector<BarUse> uses = _core.SortAroundBar(GetKeptUses(_core.bar[bar.record]));
+    const std::vector<BarUse> uses = _core.SortAroundBar(GetKeptUses(_edge[i]));
     const int count = static_cast<int>(uses.size());
     if (bar.isInside) {
       all.push_back({GetFace(uses[0]), i, EdgeUse::Inside});
-    } else if (_edge[i].onlyFace >= 0) {
-      all.push_back({_edge[i].onlyFace, i, EdgeUse::Border});
     } else if (count < 3) {
       for (const BarUse& use : uses) all.push_back({GetFace(use), i, EdgeUse::Border});
     } else {
@@ -312,7 +310,7 @@ void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMe
     const Edge& edge = _edge[use.edge];
     ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(&mesh));
     EdgeCopy copy = edge.copy;
-    if (face.operand >= 0 && copy.operand != face.operand && edge.onlyFace < 0) copy = FindCopy(edge, face.operand);
+    if (face.operand >= 0 && copy.operand != face.operand && edge.ownUses.empty()) copy = FindCopy(edge, face.operand);
     const bool isOwn = face.operand >= 0 && copy.edge >= 0;
     const auto known = isOwn ? sourceLine.find(_core.operand[copy.operand]->edge[copy.edge].edge) : sourceLine.end();
     if (known != sourceLine.end()) {
@@ -412,7 +410,7 @@ UnionFind BodyBuilder::FindSkins(const std::vector<std::array<int, 2>>& volumeOf
   };
   std::vector<SideUse> open;
   for (int i = 0; i < static_cast<int>(_edge.size()); ++i)
-    for (const BarUse& use : GetKeptUses(_core.bar[_edgeBar[_edge[i].bar].record])) {
+    for (const BarUse& use : GetKeptUses(_edge[i])) {
       const int face = GetFace(use);
       for (int side = 0; side < 2; ++side)
         if (const int volume = volumeOf[face][side]; volume != 0 && volume != volumeOf[face][1 - side])

@@ -126,7 +126,7 @@ class FaceChecker {
     }
     if (!isOnMesh || isCoveredTwice)
       Add(Diagnosis::eBadFace_NonMatchingSurfaceVertexLine, &_face);
-    else if (side != 0)
+    else
       _report.uses.push_back({edge.GetCellTag(), _face.GetCellTag(), side});
   }
 

@@ -6,10 +6,10 @@ class ZEOPolyFace;
 
 namespace Checks {
 
-// An edge along the border of a face, both known by their tags.
+// An edge on a face, both known by their tags.
 struct BorderUse {
   int edge, face;
-  int side;  // 1: the face lies on the left of the edge, -1 on its right
+  int side;  // 1: the face lies on the left of the edge, -1 on its right, 0 on both sides
 };
 
 struct FaceReport {

@@ -117,6 +117,7 @@ class SkinChecker {
       skin->sum += side;
     };
     for (auto use = first; use != last; ++use) {
+      if (use->side == 0) continue;
       const auto& sides = _sides.Get(use->face);
       if (sides[0].orientation == 0) add({nullptr, false, false}, use->side);
       for (const FaceSides::Side& side : sides)
