@@ -71,8 +71,9 @@ int PolyWirePointReducer::ProcessDegenerateGroup(int id1, int id2) {
 // a length.
 int PolyWirePointReducer::ThinOut(int id1, int id2) {
   // A chain that reaches the end of the polyline has stopped one point before it.
-  const int last = _Points.Size(),
-            end = id2 < last && _Points.GetPertInDirection(id2, 1) == last && IsDegenerate(id2, last) ? last : id2;
+  const int last = _Points.Size();
+  const bool reachesEnd = id2 < last && _Points.GetPertInDirection(id2, 1) == last && IsDegenerate(id2, last);
+  const int end = reachesEnd ? last : id2;
   int nbPtsRemoved = 0;
   for (int kept = id1, id = _Points.GetPertInDirection(id1, 1); id < end; id = _Points.GetPertInDirection(id, 1)) {
     if (IsDegenerate(kept, id) || IsDegenerate(id, end)) {
@@ -149,17 +150,26 @@ int PolyWirePointReducer::SimplifySinglePoint(int id) {
   return _Points.RemovePointsAndParams(id, id);
 }
 
+// The angular criterion has stopped the run from the other end, or both.
+int PolyWirePointReducer::SimplifyOneEnd(int id1, int id2, int g1, int g2) {
+  if (g1) {
+    POLY_WIRE_TRACE("ZEOQDPolyWireOptimizerTopExt::SimplifyGroup g1 to simplify\n");
+    return _Points.RemovePointsAndParams(id1, g1);
+  }
+  if (g2) {
+    POLY_WIRE_TRACE("ZEOQDPolyWireOptimizerTopExt::SimplifyGroup g2 to simplify\n");
+    return _Points.RemovePointsAndParams(g2, id2);
+  }
+  POLY_WIRE_TRACE("ZEOQDPolyWireOptimizerTopExt::SimplifyGroup nothing to simplify\n");
+  return 0;
+}
+
 // Removes the longest runs from both ends. The group becomes what is left to do, which may be nothing.
 int PolyWirePointReducer::SimplifyEnds(Group& group) {
   const auto [id1, id2] = std::exchange(group, {1, 0});
   const auto [g1, g2] = FindBiggestColinearSubGroupsFromExtremities(id1, id2);
   POLY_WIRE_TRACE("FindBiggestColinearSubGroupsFromExtremities returned g1==%d g2==%d\n", g1, g2);
-  if (!g1 || !g2) {
-    POLY_WIRE_TRACE("%s\n", g1   ? "ZEOQDPolyWireOptimizerTopExt::SimplifyGroup g1 to simplify"
-                            : g2 ? "ZEOQDPolyWireOptimizerTopExt::SimplifyGroup g2 to simplify"
-                                 : "ZEOQDPolyWireOptimizerTopExt::SimplifyGroup nothing to simplify");
-    return g1 ? _Points.RemovePointsAndParams(id1, g1) : g2 ? _Points.RemovePointsAndParams(g2, id2) : 0;
-  }
+  if (!g1 || !g2) return SimplifyOneEnd(id1, id2, g1, g2);
   // The points next to the two runs stay, as ends of the new bars.
   const int afterFirst = _Points.GetPertInDirection(g1, 1), beforeSecond = _Points.GetPertInDirection(g2, -1);
   if (afterFirst >= g2) {

@@ -45,6 +45,7 @@ class PolyWirePointReducer {
   std::vector<Group> RegroupColinearBars() const;
   int SimplifyGroup(int id1, int id2);
   int SimplifyEnds(Group& group);
+  int SimplifyOneEnd(int id1, int id2, int g1, int g2);
   int SimplifySinglePoint(int id);
   std::pair<int, int> FindBiggestColinearSubGroupsFromExtremities(int id1, int id2) const;
   int FindBiggestColinearSubGroup(int start, int end, int step) const;
