@@ -114,23 +114,29 @@ TEST_F(Tessellation, RepairsCrossingFaces) {
     double volume;  // 0: none
     const char* trace;
     bool isHealing = true, isForced = false, isRemeshing = true;
+    int nbBubbles = 0;  // Small voids that only the finer mesh of the hole crosses.
   } cases[] = {
       {"meshed again", 0.99, Pi * (4 - 2 * 0.99 * 0.99), ": WorkingBody :"},
       {"healed afterwards", 1.1, 2 * Pi, ": Candidate for healing :"},
       {"healed at once", 1.1, 2 * Pi, "no duplicate body", true, false, false},
+      {"worse when meshed again", 0.99, Pi * (4 - 2 * 0.99 * 0.99), "Fallback to", true, false, true, 4},
       {"not healed", 1.1, 0, "Checking anomalies", false},
       {"healed on demand", 1.1, 2 * Pi, "Healing succeeded", false, true},
   };
-  for (const auto& [name, innerRadius, volume, trace, isHealing, isForced, isRemeshing] : cases) {
+  for (const auto& [name, innerRadius, volume, trace, isHealing, isForced, isRemeshing, nbBubbles] : cases) {
     SCOPED_TRACE(name);
     const Forced healing(ZEOQDPolyVars::qdpolychkheal, isHealing ? 1 : 0);
     const Forced remeshing(ZEOQDPolyVars::qdpolytesssmartdup, isRemeshing ? 1 : 0);
     ZEOBody* tube = MakeCylinder(1, 4);
     const ZEOBody* inner = GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 1}, {0, 0, 3},
                                                                     {0.8 * innerRadius, 0.6 * innerRadius, 1}));
-    ZEOShell* hole = factory->CreateShell();
-    for (ZEOCell* face : CellsOf(*inner, 2)) hole->AddCell(*face, 1);
-    static_cast<ZEOVolume*>(CellsOf(*tube, 3)[1])->AddDomain(*hole, -1);
+    const auto addVoid = [&](const ZEOBody& solid) {
+      ZEOShell* hole = factory->CreateShell();
+      for (ZEOCell* face : CellsOf(solid, 2)) hole->AddCell(*face, 1);
+      static_cast<ZEOVolume*>(CellsOf(*tube, 3)[1])->AddDomain(*hole, -1);
+    };
+    addVoid(*inner);
+    for (int k = 0; k < nbBubbles; ++k) addVoid(*MakeExactBody(factory, MakeCube(0.035).Move(0.972, 0, 1.5 + 0.2 * k)));
     const int nbObjects = factory->GetNbObjects();
 
     ZEOQDPolyTessBodyTopOper* oper = Create(tube);
@@ -154,7 +160,7 @@ TEST_F(Tessellation, RepairsCrossingFaces) {
     EXPECT_THAT(traced.CStr(), HasSubstr(trace));
     ASSERT_EQ(result != nullptr, volume > 0);
     if (result) {
-      EXPECT_NEAR(GetTriangles(*result).GetVolume(), volume, isRemeshing ? 0.3 : 0.7);
+      EXPECT_NEAR(GetTriangles(*result).GetVolume(), volume, isRemeshing && nbBubbles == 0 ? 0.3 : 0.7);
       for (const ZEOKVXJournalList* list : {journal.Get(), tracked.Get()}) {
         ZEOListPtrZEOCell images;
         for (const ZEOCell* face : CellsOf(*tube, 2)) {
@@ -172,6 +178,23 @@ TEST_F(Tessellation, RepairsCrossingFaces) {
     }
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
+}
+
+// A sag below the range of the model is raised, and the dump tells both. The check of the output follows the volumes.
+TEST_F(Tessellation, Reports) {
+  ZEOQDPolyTessBodyTopOper* oper = Create(MakeCylinder(1, 1));
+  oper->SetSag(0.0002);
+  oper->EnableCellTracker();
+  ZEOUnicodeString text;
+  Run(oper, [&] {
+    const Forced traces(ZEOQDPolyVars::qdpolytracesactive, 1);
+    ZEOKVXOutput::Redirect(&text);
+    oper->Dump(ZEOKVXOutput::GetOut());
+    oper->CheckOutput(ZEOKVXOutput::GetOut());
+    ZEOKVXOutput::Redirect(nullptr);
+  });
+  EXPECT_THAT(text.CStr(), AllOf(HasSubstr("InputSAG = 0.0002"), HasSubstr("FinalSAG = 0.001"),
+                                 HasSubstr("DIMHOM MATCH - INPUT 3HOM"), HasSubstr(") 1 images\n")));
 }
 
 TEST_F(Tessellation, FollowsTheSurfaceAsCloselyAsAsked) {
