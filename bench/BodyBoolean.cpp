@@ -1,75 +1,50 @@
-// What the Boolean of bodies costs beside the polyhedral one in it: column "times" stays below 2.
+// What the Boolean of bodies costs beside the polyhedral one in it.
 
-#include <benchmark/benchmark.h>
-
-#include <chrono>
-#include <memory>
-
-#include "WQ2CLAMP/ZEOError.h"
-#include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOGeometricObjects/ZEOKVXJournal.h"
-#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBodyNaryObserver.h"
-#include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
-#include "public/ZEOQDPolyBodyBooleanTopOper.h"
-#include "support/Bodies.h"
+#include "common/Timing.h"
+#include "common/Yardstick.h"
 
+using namespace bench;
 using namespace support;
 
 namespace {
 
-template <class F>
-double Measure(F run) {
-  const auto start = std::chrono::steady_clock::now();
-  run();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
-double RunPolyhedralBoolean(const Triangles& first, const Triangles& second) {
-  const ZEORef<ZEOPolyBody> bodies[] = {MakePolyBody(first), MakePolyBody(second)};
-  ZEORef<ZEOPolyBody> result;
-  ZEOPolyBodyNaryObserver observer;
-  return Measure([&] {
-    ZEOPolyBodyBoolean boolean(0.001);
-    for (const auto& body : bodies) boolean.AddOperand(body.Get());
-    boolean.Run(1, result.Out(), &observer);
-  });
-}
-
-double RunOperator(const Triangles& first, const Triangles& second) {
-  const Factory factory;
-  ZEOBody* bodies[] = {MakeBody(factory, first), MakeBody(factory, second)};
-  for (ZEOBody* body : bodies) ZEOQDPolyTopoTools::SetBodyGeoLabel(*body, 1);  // A host checks what it reads.
-  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
-  ZEOTopData topData(nullptr, journal.Get());
-  ZEOBody* result = nullptr;
-  ZEORef<ZEOError> error;
-  const double time = Measure([&] {
-    const std::unique_ptr<ZEOQDPolyTopOperator> oper(
-        ZEOCreatePolyBooleanTopOper(factory.Get(), &topData, ZEOBoolUnion, bodies[0], bodies[1]));
-    oper->RunAndGetResult(result, error.Out());
-  });
-  return result ? time : 0.0;
-}
-
-// Two spheres of so many triangles each, which cross.
+// The whole operator, from bodies to a body with its journal. Column "ofKernel" is to stay below 2; "xCGAL", which
+// tells how many times as fast it is, above 5 at 100 000 triangles and above 12 at a million. For operands that were
+// never checked the operator also checks its whole result, which the polyhedral Boolean does not.
 void UniteSpheres(benchmark::State& state) {
-  const Triangles first = MakeSphere(100, static_cast<int>(state.range(0)));
-  const Triangles second = Triangles(first).Move(50.3, 20.1, 10.7);
-  double polyhedral = 0.0, whole = 0.0;
-  for (auto _ : state) {
-    polyhedral += RunPolyhedralBoolean(first, second);
-    const double time = RunOperator(first, second);
-    if (time == 0.0) state.SkipWithError("no result");
-    whole += time;
-    state.SetIterationTime(time);
-  }
-  state.counters["times"] = whole / polyhedral;
+  const auto checked = static_cast<Checked>(state.range(0) != 0);
+  const Operands operands = MakeCrossingSpheres(static_cast<int>(state.range(1)));
+  const double time = ReportMedian(state, [&] { return TimeOperatorUnion(operands, checked); });
+  state.counters["ofKernel"] = time / GetMedian([&] { return TimePolyUnion(operands, checked); });
+  state.counters["xCGAL"] = GetCgalTime(operands) / time;
 }
+BENCHMARK(UniteSpheres)
+    ->ArgsProduct({{CheckedBefore, NeverChecked}, {10'000, 100'000, 1'000'000}})
+    ->ArgNames({"checked", "triangles"})
+    ->Apply(TimeByMedian);
 
-BENCHMARK(UniteSpheres)->RangeMultiplier(10)->Range(10'000, 1'000'000)->UseManualTime()->Unit(benchmark::kMillisecond);
+// The adapter on both operands and the importer on the result. Column "ofKernel", their share of the time of the
+// polyhedral Boolean between them, is to stay below 1; "ns_an_item" must not rise much with the size.
+void Convert(benchmark::State& state, Operands (*make)(int)) {
+  const Operands operands = make(static_cast<int>(state.range(0)));
+  const double time = ReportMedian(state, [&] {
+    const Factory factory;
+    ZEOBody* first = MakeOperand(factory, operands.first, CheckedBefore);
+    ZEOBody* second = MakeOperand(factory, operands.second, CheckedBefore);
+    ZEORef<ZEOPolyBody> images[2];
+    const double adapting = Measure([&] { images[0] = Adapt(*first), images[1] = Adapt(*second); });
+    const ZEORef<ZEOPolyBody> result = RunPolyBoolean(ZEOBoolUnion, *images[0], *images[1]);
+    return adapting + Measure([&] { Import(factory, *result); });
+  });
+  state.counters["ofKernel"] = time / GetMedian([&] { return TimePolyUnion(operands, CheckedBefore); });
+  state.counters["ns_an_item"] = 1e9 * time / static_cast<double>(state.range(0));
+}
+BENCHMARK_CAPTURE(Convert, Triangles, MakeCrossingSpheres)
+    ->RangeMultiplier(10)
+    ->Range(10'000, 1'000'000)
+    ->Apply(TimeByMedian);
+BENCHMARK_CAPTURE(Convert, Faces, MakeCrossingTiledCubes)->Arg(500)->Arg(5'000)->Arg(50'000)->Apply(TimeByMedian);
 
 }  // namespace
 

@@ -11,9 +11,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
-#include "conversion/ZEOQDPolyBodyAdapter.h"
-#include "conversion/ZEOQDPolyBodyPrivateImporter.h"
-#include "conversion/ZEOQDPolyImportCustomizer.h"
+#include "common/Booleans.h"
 #include "public/ZEOQDPolyBodyChecker.h"
 #include "support/Bodies.h"
 
@@ -33,30 +31,14 @@ Triangles MakeTriangles(std::int64_t nbTriangles) {
 void Adapt(benchmark::State& state, Triangles (*make)(std::int64_t)) {
   const Factory factory;
   ZEOBody* body = MakeBody(factory, make(state.range(0)));
-  for (auto _ : state) {
-    const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(body, nullptr));
-    ZEORef<ZEOPolyBody> image;
-    adapter->Run(image.Out(), 0);
-  }
+  for (auto _ : state) bench::Adapt(*body);
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-// Lets the result have the meshes, as operators do.
-struct Sharing : ZEOQDPolyImportCustomizer {
-  unsigned char DisableCopyOfPolySurfaces() const override { return 1; }
-};
-
 void Import(benchmark::State& state, Triangles (*make)(std::int64_t)) {
   const Factory factory;
-  const ZEORef<ZEOPolyBody> polyBody = MakePolyBody(make(state.range(0)));
-  Sharing sharing;
-  for (auto _ : state) {
-    ZEOQDPolyBodyPrivateImporter importer(*polyBody, *ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr,
-                                          &sharing, 0);
-    ZEOBody* body = nullptr;
-    if (importer.Run(body) != S_OK) state.SkipWithError("no body");
-    factory->Remove(body);
-  }
+  const ZEORef<ZEOPolyBody> polyBody = bench::MakePolyOperand(make(state.range(0)), bench::CheckedBefore);
+  for (auto _ : state) factory->Remove(bench::Import(factory, *polyBody));
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 

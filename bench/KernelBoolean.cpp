@@ -1,101 +1,74 @@
-// Unions of polyhedral bodies beside CGAL's corefinement on the same meshes: column "times" tells how many times as
-// fast ours is, on all cores and on one.
+// The Boolean of polyhedral bodies, with cells and reports, beside CGAL's corefinement on the same meshes.
+//
+// Column "xCGAL" tells how many times as fast ours is. For crossing spheres of 100 000 and a million triangles it is to
+// be at least 10 and 25 on 8 threads, 5 and 8 on one.
 
-#include <CGAL/Exact_predicates_inexact_constructions_kernel.h>
-#include <CGAL/Polygon_mesh_processing/corefinement.h>
-#include <CGAL/Surface_mesh.h>
-#include <benchmark/benchmark.h>
 #include <tbb/global_control.h>
 
-#include <algorithm>
-#include <chrono>
-
-#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBodyNaryObserver.h"
-#include "support/Bodies.h"
+#include "common/Timing.h"
+#include "common/Yardstick.h"
 
+using namespace bench;
 using namespace support;
 
 namespace {
 
-template <class F>
-double Measure(F run) {
-  const auto start = std::chrono::steady_clock::now();
-  run();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
-double Unite(ZEOPolyBody& first, ZEOPolyBody& second) {
-  ZEORef<ZEOPolyBody> result;
-  ZEOPolyBodyNaryObserver observer;
-  return Measure([&] {
-    ZEOPolyBodyBoolean boolean(0.001);
-    boolean.AddOperand(&first);
-    boolean.AddOperand(&second);
-    boolean.Run(1, result.Out(), &observer);
-  });
-}
-
-using Point = CGAL::Exact_predicates_inexact_constructions_kernel::Point_3;
-using Mesh = CGAL::Surface_mesh<Point>;
-
-Mesh MakeMesh(const Triangles& triangles) {
-  Mesh mesh;
-  for (const ZEOMathPoint& p : triangles.points) mesh.add_vertex(Point(p.GetX(), p.GetY(), p.GetZ()));
-  using Vertex = Mesh::Vertex_index;
-  for (const auto& [a, b, c] : triangles.corners) mesh.add_face(Vertex(a), Vertex(b), Vertex(c));
-  return mesh;
-}
-
-double Corefine(Mesh first, Mesh second) {
-  Mesh result;
-  return Measure([&] { CGAL::Polygon_mesh_processing::corefine_and_compute_union(first, second, result); });
-}
-
-// Two spheres of so many triangles each, which cross; on so many threads.
-void UniteSpheres(benchmark::State& state) {
+void Unite(benchmark::State& state, Operands (*make)(int)) {
+  const auto checked = static_cast<Checked>(state.range(0) != 0);
   const tbb::global_control threads(tbb::global_control::max_allowed_parallelism, state.range(1));
-  const Triangles one = MakeSphere(100, static_cast<int>(state.range(0)));
-  const Triangles two = Triangles(one).Move(50.3, 20.1, 10.7);
-  const ZEORef<ZEOPolyBody> first = MakePolyBody(one), second = MakePolyBody(two);
-  const double other = Corefine(MakeMesh(one), MakeMesh(two));
-  double least = 1e300;
-  for (auto _ : state) {
-    const double time = Unite(*first, *second);
-    state.SetIterationTime(time);
-    least = std::min(least, time);
-  }
-  state.counters["CGAL_ms"] = 1000 * other;
-  state.counters["times"] = other / least;
+  const Operands operands = make(static_cast<int>(state.range(2)));
+  const double time = ReportMedian(state, [&] { return TimePolyUnion(operands, checked); });
+  state.counters["CGAL_ms"] = 1000 * GetCgalTime(operands);
+  state.counters["xCGAL"] = GetCgalTime(operands) / time;
 }
-BENCHMARK(UniteSpheres)
-    ->ArgsProduct({{10'000, 100'000, 1'000'000}, {8, 1}})
-    ->ArgNames({"triangles", "threads"})
-    ->UseManualTime()
-    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Unite, CrossingSpheres, MakeCrossingSpheres)
+    ->ArgsProduct({{CheckedBefore, NeverChecked}, {8, 1}, {10'000, 100'000, 1'000'000}})
+    ->ArgNames({"checked", "threads", "triangles"})
+    ->Apply(TimeByMedian);
+BENCHMARK_CAPTURE(Unite, EqualSpheres, MakeEqualSpheres)
+    ->ArgsProduct({{CheckedBefore}, {8, 1}, {100'000}})
+    ->ArgNames({"checked", "threads", "triangles"})
+    ->Apply(TimeByMedian);
+BENCHMARK_CAPTURE(Unite, TurnedSpheres, MakeTurnedSpheres)
+    ->ArgsProduct({{CheckedBefore}, {8, 1}, {100'000}})
+    ->ArgNames({"checked", "threads", "triangles"})
+    ->Apply(TimeByMedian);
 
-// A plate minus so many cylinders, one after the other: ten times the holes cost about ten times the time.
+int CountTriangles(const ZEOPolyBody& body) {
+  int count = 0;
+  for (int i = 1; i <= body.GetNbFaces(); ++i) count += body.GetFace(i)->GetSurface()->GetMesh()->GetNbTriangles();
+  return count;
+}
+
+// A plate minus so many cylinders, one after the other. Each step reads the plate as it has become and makes a new body
+// with all its cells, so later steps have more to do: the cost for each triangle that goes in must not rise.
 void DrillPlate(benchmark::State& state) {
   const int holes = static_cast<int>(state.range(0)), side = 25;
-  const ZEORef<ZEOPolyBody> plate = MakePolyBody(MakeBox({0, 0, 0}, {250, 250, 5}));
-  std::vector<ZEORef<ZEOPolyBody>> tools;
-  for (int i = 0; i < holes; ++i)
-    tools.push_back(MakePolyBody(MakeCylinder(3, 9, 24).Move(5 + 10 * (i % side), 5 + 10 * (i / side), -2)));
-  for (auto _ : state) {
-    ZEORef<ZEOPolyBody> rest = plate;
-    for (const auto& tool : tools) {
-      ZEOPolyBodyBoolean boolean(0.001);
-      boolean.AddOperand(rest.Get());
-      boolean.AddOperand(tool.Get());
-      ZEORef<ZEOPolyBody> next;
-      ZEOPolyBodyNaryObserver observer;
-      if (boolean.Run(3, next.Out(), &observer) != S_OK) return state.SkipWithError("no result");
-      rest = next;
+  double nbTriangles = 0;
+  const double time = ReportMedian(state, [&] {
+    ZEORef<ZEOPolyBody> plate = MakePolyBody(MakeBox({0, 0, 0}, {250, 250, 5}));
+    double sum = nbTriangles = 0;
+    for (int i = 0; i < holes; ++i) {
+      const auto drill = MakePolyBody(MakeCylinder(3, 9, 24).Move(5 + 10 * (i % side), 5 + 10 * (i / side), -2));
+      nbTriangles += CountTriangles(*plate) + CountTriangles(*drill);
+      sum += Measure([&] { plate = RunPolyBoolean(ZEOBoolRemoval, *plate, *drill); });
     }
-  }
+    return sum;
+  });
+  state.counters["ms_a_hole"] = 1e3 * time / holes;
+  state.counters["ns_a_triangle"] = 1e9 * time / nbTriangles;
 }
-BENCHMARK(DrillPlate)->Arg(50)->Arg(500)->Unit(benchmark::kMillisecond);
+BENCHMARK(DrillPlate)->ArgName("holes")->Arg(50)->Arg(500)->Apply(TimeByMedian);
+
+// What a run costs whatever its size.
+void UniteBoxes(benchmark::State& state) {
+  const ZEORef<ZEOPolyBody> first = MakePolyBody(MakeCube(100));
+  const ZEORef<ZEOPolyBody> second = MakePolyBody(MakeCube(100).Turn({1, 2, 3}, 0.5).Move(30, 20, 10));
+  for (auto _ : state) RunPolyBoolean(ZEOBoolUnion, *first, *second);
+}
+BENCHMARK(UniteBoxes)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

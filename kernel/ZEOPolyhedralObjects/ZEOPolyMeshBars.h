@@ -1,8 +1,12 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
+#include <span>
+#include <utility>
 #include <vector>
 
+#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 class ZEOIPolyMesh;
@@ -17,12 +21,12 @@ class ZEO_KERNEL_API ZEOPolyMeshBars {
   // Of the triangles that the iterator gives.
   explicit ZEOPolyMeshBars(ZEOIPolyMeshTriangleIterator& triangles);
   // Of triangles without a mesh, given by their corners and numbered from 0.
-  explicit ZEOPolyMeshBars(std::vector<std::array<int, 3>> corners);
+  explicit ZEOPolyMeshBars(std::span<const std::array<int, 3>> corners);
 
   int GetNbTriangles() const { return static_cast<int>(_corners.size()); }
   int GetNbHalves() const { return 3 * GetNbTriangles(); }
   // Number of the triangle in the mesh.
-  int GetTriangleId(int triangle) const { return _ids[triangle]; }
+  int GetTriangleId(int triangle) const { return _ids.empty() ? triangle : _ids[triangle]; }
 
   static int TriangleOf(int half) { return half / 3; }
   static int Next(int half) { return half % 3 == 2 ? half - 2 : half + 1; }
@@ -40,10 +44,20 @@ class ZEO_KERNEL_API ZEOPolyMeshBars {
   // more triangles meet, they are paired in order.
   int GetOpposite(int half) const;
 
- private:
-  void LinkAround();
+  // Has any bar more than two triangles?
+  bool IsBranched() const { return _isBranched; }
+  // In how many parts the triangles hang together over bars.
+  int CountParts() const;
 
-  std::vector<int> _ids;
-  std::vector<std::array<int, 3>> _corners;
-  std::vector<int> _around;
+ private:
+  using Entry = std::pair<std::uint64_t, int>;  // Both ends of a bar, and one of its half-bars.
+
+  void LinkAround();
+  void LinkBucket(int first, std::vector<Entry>& entries);
+  bool LinkPairs(std::span<const Entry> entries);
+
+  ZEOPolyRawVector<int> _ids;  // Empty without a mesh.
+  ZEOPolyRawVector<std::array<int, 3>> _corners;
+  ZEOPolyRawVector<int> _around;
+  bool _isBranched = false;
 };

@@ -1,6 +1,5 @@
 #include "ZEOQDPolyBodyFaceImporter.h"
 
-#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
@@ -77,14 +76,8 @@ ZEOSurface* ZEOQDPolyBodyFaceImporter::GetReferenceSurface(const ZEOIPolyMesh& m
 
 // No bar has more than two triangles. Also notes in how many parts the triangles hang together.
 bool ZEOQDPolyBodyFaceImporter::IsManifold(const ZEOPolyMeshBars& bars) {
-  ZEODisjointSets parts(bars.GetNbTriangles());
-  for (int half = 0; half < bars.GetNbHalves(); ++half) {
-    const int other = bars.GetAround(half);
-    if (bars.GetAround(other) != half) return false;
-    parts.Join(ZEOPolyMeshBars::TriangleOf(half), ZEOPolyMeshBars::TriangleOf(other));
-  }
-  int nbParts = 0;
-  for (int triangle = 0; triangle < bars.GetNbTriangles(); ++triangle) nbParts += parts.Find(triangle) == triangle;
+  if (bars.IsBranched()) return false;
+  const int nbParts = bars.CountParts();
   if (nbParts > 1) _Outcome.disconnectedFaces.Insert(&_PolyFace, nbParts);
   return true;
 }

@@ -1,7 +1,6 @@
 #include "BodyBuilder.h"
 
 #include <algorithm>
-#include <map>
 
 #include "Dust.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -229,7 +228,7 @@ void BodyBuilder::JoinFaces() {
   const auto onEdges = Collect<EdgeBar>(count, LongBlock, [&](int i, std::vector<EdgeBar>& list) {
     const KeptBar& bar = bars[i];
     const bool isInFace = bar.isInFace && sheets.Find(bar.sheet[0]) == sheets.Find(bar.sheet[1]);
-    if (bar.nbUses > 0 && (!isInFace || bar.isOnEdge || bar.isCut)) list.push_back({i, 0, 0, isInFace});
+    if (bar.nbUses > 0 && (!isInFace || bar.isOnEdge || bar.isCut)) list.push_back({i, 0, isInFace});
   });
   _edgeBar.insert(_edgeBar.end(), onEdges.begin(), onEdges.end());
   NumberFaces(sheets);
@@ -284,36 +283,34 @@ void BodyBuilder::NumberFaces(UnionFind& sheets) {
   }
 }
 
-void BodyBuilder::AddEdgeBar(int record, short sense, bool isInside) {
-  _edgeBar.push_back({record, 0, sense, isInside});
+void BodyBuilder::AddEdgeBar(int record, short sense, bool isInside) { _edgeBar.push_back({record, sense, isInside}); }
+
+// Equal for the bars of one edge: same sources, same faces around.
+std::vector<int> BodyBuilder::GetSignature(const EdgeBar& bar) const {
+  const auto& record = _core.bar[bar.record];
+  std::vector<int> signature{bar.isInside, bar.sense != 0};
+  for (const auto& source : _core.GetBarSources(record))
+    signature.insert(signature.end(), {source.operand, source.cell->GetDimension(), source.cell->GetCellTag()});
+  const std::size_t sources = signature.size();
+  for (const BarUse& use : GetKeptUses(record)) signature.push_back(-1 - GetFace(use));
+  std::sort(signature.begin() + sources, signature.end());
+  return signature;
 }
 
 // Chains of bars with the same sources and the same faces around, ended where not exactly two kept bars meet.
 void BodyBuilder::MakeEdges() {
-  std::map<std::vector<int>, int> signatures;
-  std::vector<std::pair<int, int>> at;  // vertex, edge bar
-  for (int i = 0; i < static_cast<int>(_edgeBar.size()); ++i) {
+  std::vector<std::vector<int>> signature(_edgeBar.size());
+  std::vector<std::pair<int, int>> at(2 * _edgeBar.size());  // vertex, edge bar
+  ForEach(_edgeBar.size(), ShortBlock, [&](int i) {
     EdgeBar& own = _edgeBar[i];
     const auto& record = _core.bar[own.record];
     for (const auto& mark : _core.GetMarks(record))
       if (mark.isWhole) own.whole = &mark;
-    if (own.whole) {
-      const std::vector<int> vertices = GetVertices(*own.whole);
-      own.signature = -1 - i;  // like no other
-      at.emplace_back(vertices.front(), i);
-      at.emplace_back(vertices.back(), i);
-      continue;
-    }
-    std::vector<int> key{own.isInside, own.sense != 0};
-    for (const auto& source : _core.GetBarSources(record))
-      key.insert(key.end(), {source.operand, source.cell->GetDimension(), source.cell->GetCellTag()});
-    const std::size_t sources = key.size();
-    for (const BarUse& use : GetKeptUses(record)) key.push_back(-1 - GetFace(use));
-    std::sort(key.begin() + sources, key.end());
-    own.signature = signatures.emplace(std::move(key), static_cast<int>(signatures.size())).first->second;
-    at.emplace_back(record.bar.a, i);
-    at.emplace_back(record.bar.b, i);
-  }
+    if (!own.whole) signature[i] = GetSignature(own);
+    const std::vector<int> vertices = own.whole ? GetVertices(*own.whole) : std::vector{record.bar.a, record.bar.b};
+    at[2 * i] = {vertices.front(), i};
+    at[2 * i + 1] = {vertices.back(), i};
+  });
   SortPairs(at);
 
   // A closed edge of an operand keeps the vertex at which it closes.
@@ -332,9 +329,11 @@ void BodyBuilder::MakeEdges() {
   };
   const auto isEnd = [&](int vertex) {
     const auto bars = around(vertex);
-    return bars.size() != 2 || _edgeBar[bars[0].second].signature != _edgeBar[bars[1].second].signature ||
+    return bars.size() != 2 || _edgeBar[bars[0].second].whole ||
+           signature[bars[0].second] != signature[bars[1].second] ||
            std::binary_search(closing.begin(), closing.end(), vertex);
   };
+  _edge.reserve(_edgeBar.size());
   std::vector<unsigned char> isDone(_edgeBar.size());
   const auto getBar = [&](int i) { return _core.bar[_edgeBar[i].record].bar; };
   // Walks from a vertex over a bar up to the next end, or round to the start.

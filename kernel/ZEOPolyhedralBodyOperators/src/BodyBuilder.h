@@ -40,10 +40,9 @@ class BodyBuilder {
   };
   // A bar on an edge of the result.
   struct EdgeBar {
-    int record;     // in the core's list
-    int signature;  // equal for bars of one edge: same sources, same faces around
-    short sense;    // of a free one, else 0
-    bool isInside;  // lies inside its face
+    int record;                                                // in the core's list
+    short sense;                                               // of a free one, else 0
+    bool isInside;                                             // lies inside its face
     const ZEOPolyArrangement::Core::BarMark* whole = nullptr;  // the edge that it stands for
   };
   // An operand's edge that a result edge takes over unchanged, and its sense.
@@ -96,6 +95,7 @@ class BodyBuilder {
   bool AreOneFace(int patch, int other) const;
   void AddEdgeBar(int record, short sense, bool isInside);
   void MakeEdges();
+  std::vector<int> GetSignature(const EdgeBar& bar) const;
   int AddEdge(const std::vector<int>& bars, int start);
   EdgeCopy FindCopy(const Edge& edge, int operand) const;
   void AddWholeEdge(int bar);

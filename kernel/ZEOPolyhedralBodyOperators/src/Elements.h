@@ -19,9 +19,10 @@ namespace Checks {
 // What can meet in a body, as flat arrays: the triangles of its faces, the bars of its free edges, its free vertices.
 // Cells count from 0: first the faces, then the edges, then the vertices.
 struct Elements {
-  std::vector<int> first;                  // element of each cell; one more entry for the end
-  std::vector<std::array<int, 3>> vertex;  // by element, -1 behind its last corner. Cells that meet share vertices
-  std::vector<ZEOMathPoint> position;      // by vertex
+  std::vector<int> first;  // element of each cell; one more entry for the end
+  Arrangement::RawVector<std::array<int, 3>>
+      vertex;  // by element, -1 behind its last corner. Cells that meet share vertices
+  Arrangement::RawVector<ZEOMathPoint> position;  // by vertex
 
   int GetNbElements() const { return first.back(); }
   int GetCell(int element) const {
@@ -69,7 +70,7 @@ class ElementBuilder {
   std::vector<ZEOMathPoint> _vertices;
   std::vector<Range> _faceVertices;  // the numbers of the mesh vertices 0, 1 …; meshes on the same arrays share them
   std::vector<int> _firstEdgeVertex;
-  std::vector<ZEOMathPoint> _position;
+  Arrangement::RawVector<ZEOMathPoint> _position;
   std::unique_ptr<Arrangement::UnionFind> _joined;
   std::vector<Line> _edgeLine;    // by edge cell: the first one
   std::vector<int> _vertexPlace;  // by vertex cell: one of its vertices, -1 before it has any

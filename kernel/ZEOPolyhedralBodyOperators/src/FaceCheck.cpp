@@ -1,12 +1,10 @@
 #include "FaceCheck.h"
 
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <atomic>
 #include <utility>
 
-#include "UnionFind.h"
+#include "Parallel.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyDiagnosis.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
@@ -49,20 +47,15 @@ class FaceChecker {
   void Add(unsigned int error, ZEOPolyCell* cell) { _report.findings.push_back({error, cell}); }
 
   void CheckBars() {
-    std::atomic<bool> isBranched = false, isTurned = false, isDoubled = false;
-    tbb::parallel_for(tbb::blocked_range<int>(0, _bars.GetNbHalves(), 1 << 14), [&](const auto& range) {
-      for (int half = range.begin(); half < range.end(); ++half) {
-        const int other = _bars.GetAround(half);
-        if (other == half) continue;
-        if (_bars.GetAround(other) != half)
-          isBranched = true;
-        else if (_bars.GetStart(other) == _bars.GetStart(half))
-          isTurned = true;
-        for (int next = other; next != half; next = _bars.GetAround(next))
-          if (GetApex(next) == GetApex(half)) isDoubled = true;
+    std::atomic<bool> isTurned = false, isDoubled = false;
+    Arrangement::ForEach(_bars.GetNbHalves(), 2 * Arrangement::LongBlock, [&](int half) {
+      // The half-bars of a bar follow each other by increasing number, so each pair is seen once.
+      for (int last = half, next; (next = _bars.GetAround(last)) > last; last = next) {
+        if (GetApex(next) == GetApex(half)) isDoubled = true;
+        if (_bars.GetStart(next) == _bars.GetStart(half) && _bars.CountAround(half) == 2) isTurned = true;
       }
     });
-    if (isBranched) Add(Diagnosis::eBadFace_NonManifoldSurface, &_face);
+    if (_bars.IsBranched()) Add(Diagnosis::eBadFace_NonManifoldSurface, &_face);
     if (isTurned) Add(Diagnosis::eBadFace_NonConsistentOrientation, &_face);
     if (isDoubled) Add(Diagnosis::eBadFace_DuplicateTriangles, &_face);
   }
@@ -71,14 +64,7 @@ class FaceChecker {
 
   // All triangles must hang together over bars.
   void CheckParts() {
-    Arrangement::UnionFind parts(_bars.GetNbTriangles());
-    tbb::parallel_for(tbb::blocked_range<int>(0, _bars.GetNbHalves(), 1 << 14), [&](const auto& range) {
-      for (int half = range.begin(); half < range.end(); ++half)
-        if (_bars.GetAround(half) > half)
-          parts.Join(ZEOPolyMeshBars::TriangleOf(half), ZEOPolyMeshBars::TriangleOf(_bars.GetAround(half)));
-    });
-    for (int triangle = 1; triangle < _bars.GetNbTriangles(); ++triangle)
-      if (parts.Find(triangle) == triangle) return Add(Diagnosis::eBadFace_NonContiguousSurface, &_face);
+    if (_bars.CountParts() > 1) Add(Diagnosis::eBadFace_NonContiguousSurface, &_face);
   }
 
   // ---- Edges on the mesh ----

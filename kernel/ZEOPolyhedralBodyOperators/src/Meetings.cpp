@@ -99,7 +99,7 @@ class MeetingFinder {
 
  private:
   // They stand in front of bars and points.
-  static std::vector<std::array<int, 3>> GetTriangles(const Elements& elements) {
+  static std::span<const std::array<int, 3>> GetTriangles(const Elements& elements) {
     const auto end = std::partition_point(elements.vertex.begin(), elements.vertex.end(),
                                           [](const std::array<int, 3>& vertex) { return vertex[2] >= 0; });
     return {elements.vertex.begin(), end};

@@ -10,44 +10,23 @@
 #include <utility>
 #include <vector>
 
+#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
+
 // Loops over long lists on many threads. What they give never depends on the number of threads, and short lists stay on
 // the calling one.
 namespace Arrangement {
 
 // ---- Memory ----
 
-// The system hands out fresh memory page by page, which can take longer than all work on it. Large pages are quicker.
-void AskForLargePages(void* memory, std::size_t size);
-
 template <class T>
-struct RawAllocator {
-  static_assert(std::is_trivially_destructible_v<T>);
-  using value_type = T;
-
-  RawAllocator() = default;
-  template <class Other>
-  RawAllocator(const RawAllocator<Other>&) {}
-  friend bool operator==(RawAllocator, RawAllocator) { return true; }
-
-  T* allocate(std::size_t count) {
-    T* memory = std::allocator<T>().allocate(count);
-    AskForLargePages(memory, count * sizeof(T));
-    return memory;
-  }
-  void deallocate(T* memory, std::size_t count) { std::allocator<T>().deallocate(memory, count); }
-  void construct(T*) {}
-};
-
-// A list whose new entries have NO value until they are written, unless one is given.
-template <class T>
-using RawVector = std::vector<T, RawAllocator<T>>;
+using RawVector = ZEOPolyRawVector<T>;
 
 // For long lists that have to be plain vectors.
 template <class T>
 std::vector<T> MakeLongVector(std::size_t count) {
   std::vector<T> list;
   list.reserve(count);
-  AskForLargePages(list.data(), count * sizeof(T));
+  ZEOPolyAskForLargePages(list.data(), count * sizeof(T));
   list.resize(count);
   return list;
 }

@@ -16,36 +16,11 @@ class Straightener {
   bool Run() {
     _elementsAt = ElementsAtVertices(_band);
     _next.assign(_band.GetNbVertices(), -1);
-    _isNear.assign(_band.GetNbVertices(), 0);
     MarkEdgeBars();
-    const int first = static_cast<int>(_band.joined.size()), count = _band.GetNbVertices();
-    std::vector<int> targetOf(count, -1);  // -1 for a vertex that does not wait
-    ForBlocks(count - first, ShortBlock / 4, [&](int, int begin, int end) {
-      Star star;
-      for (int v = first + begin; v < first + end; ++v) targetOf[v] = FindTarget(v, star);
-    });
-    // What goes changes the surroundings of others, so these are asked again.
-    std::vector<int> open;
-    for (int v = count - 1; v >= first; --v)
-      if (targetOf[v] >= 0) open.push_back(v);
-    Star star;
-    const bool isAny = !open.empty();
-    while (!open.empty()) {
-      const int vertex = open.back();
-      open.pop_back();
-      int target = std::exchange(targetOf[vertex], -1);
-      if (_isNear[vertex] || _isNear[target] || _band.mergedInto[target] != target) target = FindTarget(vertex, star);
-      if (target < 0) continue;
-      ForEachNeighbour(vertex, [&](int other) {
-        _isNear[other] = 1;
-        if (other != target && IsEdgeBar(vertex, other)) AddEdgeBar(target, other);
-        if (other < first || targetOf[other] >= 0) return;
-        targetOf[other] = other;
-        open.push_back(other);
-      });
-      Join(vertex, target);
-    }
-    if (!isAny) return false;
+    _changedIn.assign(_band.GetNbVertices(), 0);
+    RawVector<int> open = Select(_band.GetNbVertices(), LongBlock, [&](int vertex) { return IsNew(vertex); });
+    for (int round = 1; !open.empty(); ++round) open = TakeOut(FindTargets(open), round);
+    if (std::ranges::count(_changedIn, 0) == _band.GetNbVertices()) return false;
     ShapeTriangles();
     RemoveIf(_band.element, [&](int i) { return IsGone(_band.element[i]); });
     RenameEdgeBars(_mesh, _regions);
@@ -59,6 +34,42 @@ class Straightener {
     std::vector<int> edges;  // neighbours on bars where more than one surface ends or passes
     std::vector<int> common, vanishing;
   };
+
+  bool IsNew(int vertex) const { return vertex >= static_cast<int>(_band.joined.size()); }
+
+  // The vertices that can go, each with the neighbour that takes it.
+  RawVector<std::pair<int, int>> FindTargets(std::span<const int> vertices) const {
+    return CollectBlocks<std::pair<int, int>>(vertices.size(), ShortBlock / 4, [&](int begin, int end, auto& list) {
+      Star star;
+      for (int i = begin; i < end; ++i)
+        if (const int target = FindTarget(vertices[i], star); target >= 0) list.emplace_back(vertices[i], target);
+    });
+  }
+
+  // What goes changes the surroundings of others. Gives these, to be asked again on many threads. Later rounds ask at
+  // once, for around a vertex with many bars only one would go in each.
+  RawVector<int> TakeOut(std::span<const std::pair<int, int>> moves, int round) {
+    RawVector<int> open;
+    Star star;
+    for (const auto& move : moves) {
+      const int vertex = move.first;
+      const bool isStale = _changedIn[vertex] == round || _changedIn[move.second] == round;
+      if (isStale && round < 3) {
+        open.push_back(vertex);
+        continue;
+      }
+      const int target = isStale ? FindTarget(vertex, star) : move.second;
+      if (target < 0) continue;
+      ForEachNeighbour(vertex, [&](int other) {
+        if (other != target && IsEdgeBar(vertex, other)) AddEdgeBar(target, other);
+        if (std::exchange(_changedIn[other], round) != round && IsNew(other)) open.push_back(other);
+      });
+      Join(vertex, target);
+    }
+    SortByKey(open, [](int vertex) { return vertex; });
+    RemoveRepeats(open);
+    return open;
+  }
 
   static bool IsGone(const Element& element) {
     const auto& v = element.vertex;
@@ -232,7 +243,7 @@ class Straightener {
     auto uses = Collect<std::pair<Bar, int>>(_band.element.size(), LongBlock, [&](int i, auto& list) {
       const auto& v = _band.element[i].vertex;
       for (int k = 0; k < 3 && v[2] >= 0 && !IsGone(_band.element[i]); ++k)
-        if (const Bar bar(v[k], v[(k + 1) % 3]); _isNear[bar.a] || _isNear[bar.b]) list.emplace_back(bar, i);
+        if (const Bar bar(v[k], v[(k + 1) % 3]); _changedIn[bar.a] || _changedIn[bar.b]) list.emplace_back(bar, i);
     });
     SortByKey(uses, [](const auto& use) { return use.first.GetKey(); });
     const RawVector<int> run = FindRuns(uses, [](const auto& one, const auto& two) { return one.first == two.first; });
@@ -316,8 +327,8 @@ class Straightener {
   // The elements around each vertex from before, and the vertices that went there.
   ElementsAtVertices _elementsAt;
   std::vector<int> _next;
-  std::vector<unsigned char> _isNear;  // by vertex: a neighbour went
-  BarMap<bool> _edgeBar;               // by vertices of the band
+  std::vector<int> _changedIn;  // by vertex: the last round in which a neighbour went, else 0
+  BarMap<bool> _edgeBar;        // by vertices of the band
 };
 
 }  // namespace

@@ -5,17 +5,31 @@
 #include <algorithm>
 #include <atomic>
 #include <bit>
-#include <numeric>
 #include <utility>
+#include <vector>
 
+#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+
+namespace {
+
+constexpr int RangeSize = 1 << 13;
+
+// Calls `visit(begin, end)` for ranges of the numbers below the count, on many threads when there are several.
+template <class Visit>
+void ForRanges(int count, Visit&& visit) {
+  if (count <= RangeSize) return visit(0, count);
+  tbb::parallel_for(0, count, RangeSize, [&](int begin) { visit(begin, std::min(begin + RangeSize, count)); });
+}
+
+}  // namespace
 
 ZEOPolyMeshBars::ZEOPolyMeshBars(const ZEOIPolyMesh& mesh) {
   const ZEOPolyMeshView view = mesh.GetView();
   _ids.resize(view.count);
   _corners.resize(view.count);
-  tbb::parallel_for(tbb::blocked_range<int>(0, view.count, 1 << 13), [&](const tbb::blocked_range<int>& range) {
-    for (int k = range.begin(); k < range.end(); ++k) {
+  ForRanges(view.count, [&](int begin, int end) {
+    for (int k = begin; k < end; ++k) {
       _ids[k] = view.GetTriangleId(k);
       _corners[k] = view.GetVertices(_ids[k]);
     }
@@ -31,51 +45,91 @@ ZEOPolyMeshBars::ZEOPolyMeshBars(ZEOIPolyMeshTriangleIterator& triangles) {
   LinkAround();
 }
 
-ZEOPolyMeshBars::ZEOPolyMeshBars(std::vector<std::array<int, 3>> corners)
-    : _ids(corners.size()), _corners(std::move(corners)) {
-  std::iota(_ids.begin(), _ids.end(), 0);
+ZEOPolyMeshBars::ZEOPolyMeshBars(std::span<const std::array<int, 3>> corners) : _corners(corners.size()) {
+  ForRanges(GetNbTriangles(), [&](int begin, int end) {
+    std::copy(corners.begin() + begin, corners.begin() + end, _corners.begin() + begin);
+  });
   LinkAround();
 }
 
 // Half-bars go into buckets by their lower vertex. Vertex numbers may be high and sparse, in a small part of a large
 // mesh, so there are no more buckets than a closed mesh of this size has vertices, and several vertices may share one.
 void ZEOPolyMeshBars::LinkAround() {
-  struct Item {
-    int low, high, half;
-    bool operator<(const Item& other) const {
-      return low != other.low ? low < other.low : high != other.high ? high < other.high : half < other.half;
-    }
-    bool IsOnSameBar(const Item& other) const { return low == other.low && high == other.high; }
-  };
-  const int nbHalves = GetNbHalves();
-  const unsigned int nbBuckets = std::bit_ceil(static_cast<unsigned int>(nbHalves) / 4 + 1);
+  const int nbBuckets = static_cast<int>(std::bit_ceil(static_cast<unsigned int>(GetNbHalves()) / 4 + 1));
+  ZEOPolyRawVector<int> first(nbBuckets);
+  ForRanges(nbBuckets, [&](int begin, int end) { std::fill(first.data() + begin, first.data() + end, -1); });
 
   // First each half-bar is followed by another one of its bucket, in any order.
-  std::vector<int> first(nbBuckets, -1);
-  _around.resize(nbHalves);
-  tbb::parallel_for(tbb::blocked_range<int>(0, nbHalves, 1 << 13), [&](const tbb::blocked_range<int>& range) {
-    for (int half = range.begin(); half < range.end(); ++half) {
-      int& latest = first[std::min(GetStart(half), GetEnd(half)) & (nbBuckets - 1)];
+  _around.resize(GetNbHalves());
+  ForRanges(GetNbTriangles(), [&](int begin, int end) {
+    const auto enter = [&](int half, int start, int stop) {
+      int& latest = first[std::min(start, stop) & (nbBuckets - 1)];
       _around[half] = std::atomic_ref(latest).exchange(half, std::memory_order_relaxed);
+    };
+    for (int t = begin; t < end; ++t) {
+      const auto [a, b, c] = _corners[t];
+      enter(3 * t, a, b);
+      enter(3 * t + 1, b, c);
+      enter(3 * t + 2, c, a);
     }
   });
-  tbb::parallel_for(tbb::blocked_range<unsigned int>(0, nbBuckets, 1 << 11), [&](const auto& range) {
-    std::vector<Item> items;
-    for (unsigned int bucket = range.begin(); bucket < range.end(); ++bucket) {
-      items.clear();
-      for (int half = first[bucket]; half >= 0; half = _around[half]) {
-        const auto [low, high] = std::minmax({GetStart(half), GetEnd(half)});
-        items.push_back({low, high, half});
-      }
-      std::sort(items.begin(), items.end());
-      for (auto begin = items.begin(); begin != items.end();) {
-        auto item = begin;
-        for (; item + 1 != items.end() && item[1].IsOnSameBar(*begin); ++item) _around[item->half] = item[1].half;
-        _around[item->half] = begin->half;
-        begin = item + 1;
-      }
+  ForRanges(nbBuckets, [&](int begin, int end) {
+    std::vector<Entry> entries;
+    for (int bucket = begin; bucket < end; ++bucket) LinkBucket(first[bucket], entries);
+  });
+}
+
+// The list is only room to work in.
+void ZEOPolyMeshBars::LinkBucket(int first, std::vector<Entry>& entries) {
+  entries.clear();
+  for (int half = first; half >= 0; half = _around[half]) {
+    const std::uint64_t start = static_cast<unsigned int>(GetStart(half)),
+                        end = static_cast<unsigned int>(GetEnd(half));
+    entries.emplace_back(std::min(start << 32 | end, end << 32 | start), half);
+  }
+  if (LinkPairs(entries)) return;
+  std::sort(entries.begin(), entries.end());
+  for (auto begin = entries.begin(); begin != entries.end();) {
+    auto last = begin;
+    for (; last + 1 != entries.end() && last[1].first == begin->first; ++last) _around[last->second] = last[1].second;
+    _around[last->second] = begin->second;
+    if (last - begin > 1) std::atomic_ref(_isBranched).store(true, std::memory_order_relaxed);
+    begin = last + 1;
+  }
+}
+
+// Nearly all buckets are small and have no bar more than twice. Comparing all with all is quicker there than sorting.
+bool ZEOPolyMeshBars::LinkPairs(std::span<const Entry> entries) {
+  if (entries.size() > 16) return false;
+  for (const auto& [bar, half] : entries) {
+    int count = 0, other = half;
+    for (const Entry& entry : entries) {
+      count += entry.first == bar;
+      other ^= entry.first == bar ? entry.second ^ half : 0;
+    }
+    if (count > 2) return false;
+    _around[half] = other;
+  }
+  return true;
+}
+
+// Each range of triangles is joined by itself, and then to the others.
+int ZEOPolyMeshBars::CountParts() const {
+  ZEODisjointSets parts(GetNbTriangles());
+  std::vector<std::vector<int>> leaving(GetNbTriangles() / RangeSize + 1);  // By range: half-bars.
+  ForRanges(GetNbTriangles(), [&](int begin, int end) {
+    for (int half = 3 * begin; half < 3 * end; ++half) {
+      if (_around[half] >= 3 * end)
+        leaving[begin / RangeSize].push_back(half);
+      else if (_around[half] > half)
+        parts.Join(TriangleOf(half), TriangleOf(_around[half]));
     }
   });
+  for (const std::vector<int>& halves : leaving)
+    for (const int half : halves) parts.Join(TriangleOf(half), TriangleOf(_around[half]));
+  int count = 0;
+  for (int triangle = 0; triangle < GetNbTriangles(); ++triangle) count += parts.Find(triangle) == triangle;
+  return count;
 }
 
 int ZEOPolyMeshBars::CountAround(int half) const {

@@ -1,0 +1,47 @@
+#include "common/Yardstick.h"
+
+#include <CGAL/Exact_predicates_inexact_constructions_kernel.h>
+#include <CGAL/Polygon_mesh_processing/corefinement.h>
+#include <CGAL/Surface_mesh.h>
+
+#include <stdexcept>
+
+#include "common/Timing.h"
+
+namespace bench {
+
+namespace {
+
+using Point = CGAL::Exact_predicates_inexact_constructions_kernel::Point_3;
+using Mesh = CGAL::Surface_mesh<Point>;
+
+Mesh MakeMesh(const support::Triangles& triangles) {
+  Mesh mesh;
+  for (const ZEOMathPoint& p : triangles.points) mesh.add_vertex(Point(p.GetX(), p.GetY(), p.GetZ()));
+  using Vertex = Mesh::Vertex_index;
+  for (const auto& [a, b, c] : triangles.corners) mesh.add_face(Vertex(a), Vertex(b), Vertex(c));
+  return mesh;
+}
+
+double TimeUnion(Mesh first, Mesh second) {
+  Mesh result;
+  return Measure([&] {
+    if (!CGAL::Polygon_mesh_processing::corefine_and_compute_union(first, second, result))
+      throw std::runtime_error("CGAL has no result");
+  });
+}
+
+}  // namespace
+
+double GetCgalTime(const Operands& operands) {
+  static Operands last;
+  static double lastTime = 0;
+  if (operands.first.points != last.first.points || operands.second.points != last.second.points) {
+    const Mesh first = MakeMesh(operands.first), second = MakeMesh(operands.second);
+    lastTime = GetMedian([&] { return TimeUnion(first, second); });
+    last = operands;
+  }
+  return lastTime;
+}
+
+}  // namespace bench

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "common/Booleans.h"
+
+namespace bench {
+
+// The median of the seconds that CGAL's corefinement takes for the union, on copies of the meshes made before. It runs
+// on one thread, so the same operands as in the call before are not timed again.
+double GetCgalTime(const Operands& operands);
+
+}  // namespace bench

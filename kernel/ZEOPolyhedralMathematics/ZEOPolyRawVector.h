@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <type_traits>
+#include <vector>
+
+#include "ZEOSysTS/ZEOExport.h"
+
+// The system hands out fresh memory page by page, which can take longer than all work on it. Large pages are quicker.
+ZEO_KERNEL_API void ZEOPolyAskForLargePages(void* memory, std::size_t size);
+
+template <class T>
+struct ZEOPolyRawAllocator {
+  static_assert(std::is_trivially_destructible_v<T>);
+  using value_type = T;
+
+  ZEOPolyRawAllocator() = default;
+  template <class Other>
+  ZEOPolyRawAllocator(const ZEOPolyRawAllocator<Other>&) {}
+  friend bool operator==(ZEOPolyRawAllocator, ZEOPolyRawAllocator) { return true; }
+
+  T* allocate(std::size_t count) {
+    T* memory = std::allocator<T>().allocate(count);
+    ZEOPolyAskForLargePages(memory, count * sizeof(T));
+    return memory;
+  }
+  void deallocate(T* memory, std::size_t count) { std::allocator<T>().deallocate(memory, count); }
+  void construct(T*) {}
+};
+
+// For long lists that many threads fill: new entries have NO value until they are written, unless one is given.
+template <class T>
+using ZEOPolyRawVector = std::vector<T, ZEOPolyRawAllocator<T>>;
