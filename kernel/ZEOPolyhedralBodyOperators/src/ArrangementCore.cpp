@@ -18,7 +18,7 @@ ZEOPolyArrangement::Core::~Core() = default;
 bool ZEOPolyArrangement::Core::MayGoOn(double share) const { return !callback || callback->SetProgress(share, 1.0); }
 
 HRESULT ZEOPolyArrangement::Core::Run(const std::function<HRESULT()>& step) const {
-  constexpr int few = 30000;
+  constexpr int few = 5000;
   long triangles = 0;
   for (const auto& own : operand) triangles += own->flat.nbTriangles;
   return triangles < few ? tbb::task_arena(1).execute(step) : step();

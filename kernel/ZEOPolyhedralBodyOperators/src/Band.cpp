@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 
+#include "Outlines.h"
 #include "Pieces.h"
 
 namespace Arrangement {
@@ -53,6 +54,38 @@ Box Band::GetBox(const Element& own, double margin) const {
     box.Add(axis, double(std::min(std::min(p[axis], q[axis]), r[axis])) - margin,
             double(std::max(std::max(p[axis], q[axis]), r[axis])) + margin);
   return box;
+}
+
+bool Band::AreApart(const Element& one, const Element& two, double gap) const {
+  const auto getCorners = [this](const Element& own) {
+    const auto getPoint = [&](int k) {
+      const GridPoint& p = place[own.vertex[own.vertex[k] < 0 ? 0 : k]];
+      return ZEOMathPoint(double(p[0]), double(p[1]), double(p[2]));
+    };
+    return Checks::Corners{own.GetNbCorners(), {getPoint(0), getPoint(1), getPoint(2)}};
+  };
+  constexpr double rounding = 4;  // steps of the grid
+  return Checks::AreApart(getCorners(one), getCorners(two), gap + rounding);
+}
+
+// Triangles whose other corners lie on the two sides of a plane through the common one.
+bool Band::DoOnlyShareVertex(const Element& one, const Element& two) const {
+  if (one.GetNbCorners() < 3 || two.GetNbCorners() < 3) return false;
+  const auto common = std::ranges::find_first_of(one.vertex, two.vertex);
+  if (common == one.vertex.end()) return false;
+  const auto getWays = [&](const std::array<int, 3>& vertex) {
+    const auto getWay = [&](int to) {
+      const Real3 way = ToReal(place[to] - place[*common]);
+      return (1 / std::sqrt(Dot(way, way))) * way;
+    };
+    return std::pair(getWay(vertex[vertex[0] == *common ? 2 : 0]), getWay(vertex[vertex[1] == *common ? 2 : 1]));
+  };
+  const auto [a, b] = getWays(one.vertex);
+  const auto [c, d] = getWays(two.vertex);
+  // The plane amid the two ways that lie nearest to each other.
+  const Real3 normal = (Dot(a, c + d) > Dot(b, c + d) ? a : b) - (Dot(c, a + b) > Dot(d, a + b) ? c : d);
+  constexpr double rounding = 1e-14;
+  return std::min(Dot(normal, a), Dot(normal, b)) > rounding && std::max(Dot(normal, c), Dot(normal, d)) < -rounding;
 }
 
 int Band::Compare(int a, int b, int axis) const {

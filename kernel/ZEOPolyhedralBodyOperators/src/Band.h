@@ -220,6 +220,10 @@ struct Band {
   // Of an element on the grid, wider by the margin on all sides.
   Box GetBox(const Element& element, double margin) const;
 
+  // Quick tests for elements on the grid, which now and then miss a yes.
+  bool AreApart(const Element& one, const Element& two, double gap) const;
+  bool DoOnlyShareVertex(const Element& one, const Element& two) const;
+
   // Exact: how the coordinates of two points compare along an axis.
   int Compare(int a, int b, int axis) const;
   // Exact: how three points of a plane turn.

@@ -127,7 +127,11 @@ class Cutter {
                            element.changed || _operands[operand].isCutByItself ? BoxTree::Everyone : operand};
     });
     return tree.Collect<FoundLine>([&](int i, int j, std::vector<FoundLine>& list) {
-      const Meeting meeting = FindMeeting(_band.place, _band.element[i].vertex, _band.element[j].vertex, {i, j});
+      const Element &one = _band.element[i], &two = _band.element[j];
+      const auto isCommon = [&](int vertex) { return vertex >= 0 && std::ranges::count(two.vertex, vertex) > 0; };
+      const auto nbCommon = std::ranges::count_if(one.vertex, isCommon);
+      if (nbCommon == 0 ? _band.AreApart(one, two, 0) : nbCommon == 1 && _band.DoOnlyShareVertex(one, two)) return;
+      const Meeting meeting = FindMeeting(_band.place, one.vertex, two.vertex, {i, j});
       if (meeting.kind == Meeting::Crossing) list.push_back({{i, j}, -1, -1, meeting.crossing});
       if (meeting.kind != Meeting::Coplanar) return;
       for (int e = 0; e < 2; ++e)

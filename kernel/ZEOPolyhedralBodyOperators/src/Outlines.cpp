@@ -34,6 +34,12 @@ double GetGapOfTriangles(const Corners& a, const Corners& b, const ZEOMathVector
                   std::min(std::min(a1, a2), 0.0) - std::max(std::max(b0, b1), b2));
 }
 
+// At least half as long as the longest one.
+ZEOMathVector GetLongBar(const Corners& corners) {
+  const ZEOMathVector first = corners.GetBar(0), second = corners.at[corners.count - 1] - corners.at[0];
+  return first.SquareNorm() > second.SquareNorm() ? first : second;
+}
+
 // Right to the last place also for vectors that are nearly parallel, as the bars of needles are.
 ZEOMathVector CrossExactly(const ZEOMathVector& u, const ZEOMathVector& v) {
   const auto onGrid = [](const ZEOMathVector& w) {
@@ -71,10 +77,11 @@ Depth MeasureDepth(const Shape& a, const Shape& b) {
     return limit >= 0 ? gap > 0 && gap * gap > square * direction.SquareNorm()
                       : gap > 0 || gap * gap < square * direction.SquareNorm();
   };
-  // Neighbours on a smooth surface hardly leave each other's plane; others lie apart from middle to middle.
+  // Neighbours on a smooth surface hardly leave each other's plane; others lie apart from middle to middle,
+  // and needles pass each other.
   const ZEOMathVector between =
       (b.at[0] - a.at[0]) + (b.at[b.count / 2] - a.at[a.count / 2]) + (b.at[b.count - 1] - a.at[a.count - 1]);
-  if (limit >= 0 && isApart(between)) return true;
+  if (limit >= 0 && (isApart(between) || isApart(GetLongBar(a) ^ GetLongBar(b)))) return true;
   for (const Corners* outline : {&a, &b})
     if (outline->HasPlane() && isApart(outline->GetNormal())) return true;
   for (const Corners* outline : {&a, &b}) {

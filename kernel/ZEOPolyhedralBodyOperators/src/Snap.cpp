@@ -141,7 +141,7 @@ class NearFinder {
   void operator()(int i, int j, std::vector<Near>& list) const {
     const Element &one = _band.element[i], &two = _band.element[j];
     if (GetOperand(one) == GetOperand(two) && DoShareVertex(one, two)) return;
-    if (AreApart(one, two) || AreApart(two, one)) return;
+    if (_band.AreApart(one, two, _reach)) return;
     const std::size_t before = list.size();
     FindVertices(j, i, list);
     FindVertices(i, j, list);
@@ -168,25 +168,6 @@ class NearFinder {
     for (int k = 0; k < one.GetNbCorners(); ++k)
       if (IsCorner(one.vertex[k], two)) return true;
     return false;
-  }
-
-  // Whether the plane of a triangle keeps the other element off, beyond all rounding.
-  bool AreApart(const Element& triangle, const Element& other) const {
-    if (triangle.GetNbCorners() < 3) return false;
-    const GridPoint& origin = _band.place[triangle.vertex[0]];
-    const Real3 u = ToReal(_band.place[triangle.vertex[1]] - origin),
-                v = ToReal(_band.place[triangle.vertex[2]] - origin);
-    const Real3 normal = Cross(u, v);
-    const double margin = _reach * std::sqrt(Dot(normal, normal)), rounding = 0x1p-100 * Dot(u, u) * Dot(v, v);
-    int side = 0;
-    for (int k = 0; k < other.GetNbCorners(); ++k) {
-      const Real3 to = ToReal(_band.place[other.vertex[k]] - origin);
-      const double distance = Dot(normal, to), least = margin + std::sqrt(rounding * Dot(to, to));
-      const int own = distance > least ? 1 : distance < -least ? -1 : 0;
-      if (own == 0 || own == -side) return false;
-      side = own;
-    }
-    return true;
   }
 
   void FindVertices(int from, int to, std::vector<Near>& list) const {
