@@ -93,21 +93,24 @@ class Search {
     }
   }
 
-  // On the side along which the nearest element of tree 2 changes most. Where two are equally near is the best place:
-  // then each half may have a single one, and nothing is left to divide.
+  // Where two elements of tree 2 are equally near is the best place: then each half may have a single one, and nothing
+  // is left to divide. A bar repeats its last corner, and so do its halves.
   void Divide(const Part& piece) {
-    int side = 0;
-    double largest = -1;
-    for (int k = 0; k < 3; ++k) {
-      const double change = GetChange(piece.corners[k], piece.corners[(k + 1) % 3]);
-      if (change <= largest) continue;
-      side = k;
-      largest = change;
-    }
+    const bool isBar = piece.corners[1].point == piece.corners[2].point;
+    const int side = isBar ? 0 : ChooseSide(piece.corners);
     const Place &a = piece.corners[side], &b = piece.corners[(side + 1) % 3], &c = piece.corners[(side + 2) % 3];
-    const Place between = Try(a.point + FindShare(a, b) * (b.point - a.point), a.nearest);
-    AddPiece(a, between, c);
+    const double share = GetChange(a, b) > _rounding ? FindShare(a, b) : 0.5;
+    const Place between = Try(a.point + share * (b.point - a.point), a.nearest);
+    AddPiece(a, between, isBar ? between : c);
     AddPiece(between, b, c);
+  }
+  // The side along which the nearest element changes most. Short sides don't count, else thin pieces would not shrink.
+  int ChooseSide(const Place (&corners)[3]) const {
+    double lengths[3], changes[3];
+    for (int k = 0; k < 3; ++k) lengths[k] = corners[k].point.DistanceTo(corners[(k + 1) % 3].point);
+    const double shortest = 0.5 * *std::max_element(lengths, lengths + 3);
+    for (int k = 0; k < 3; ++k) changes[k] = lengths[k] < shortest ? -1 : GetChange(corners[k], corners[(k + 1) % 3]);
+    return static_cast<int>(std::max_element(changes, changes + 3) - changes);
   }
   // How much farther away than its own is the other one's nearest element?
   double GetChange(const Place& a, const Place& b) const {
