@@ -1,7 +1,10 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMaximalDistance1To2.h"
 
 #include <algorithm>
+#include <cmath>
 #include <queue>
+#include <utility>
+#include <vector>
 
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 
@@ -37,18 +40,22 @@ class Search {
     }
     return _best;
   }
-  ZEOMathPoint GetFoot(const Place& place) const {
-    const ZEOMathPoint(&p)[3] = _tree2.GetElement(place.nearest).p;
+  ZEOMathPoint GetFoot(const ZEOMathPoint& point, int element) const {
+    const ZEOMathPoint(&p)[3] = _tree2.GetElement(element).p;
     double weights[3];
-    ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(place.point, p, weights);
+    ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, p, weights);
     return weights[0] * p[0] + weights[1] * p[1] + weights[2] * p[2];
   }
 
  private:
+  using Corners = std::vector<Place>;  // Of a convex polygon or a bar, in their order.
   struct Part {
     double limit;  // No place of the part is farther away.
-    int node;      // -1 for a piece of a triangle.
-    Place corners[3];
+    int node;      // -1 for a piece of an element.
+    Corners corners;
+    // The corner that is worst served by the nearest element of another one, and that other one.
+    int misfit = 0, rival = 0;
+
     bool operator<(const Part& other) const { return limit < other.limit; }
   };
 
@@ -67,17 +74,40 @@ class Search {
     const Place middle = FindNearest(box.GetLow() + toCorner, _best.nearest);
     AddPart({middle.distance + toCorner.Norm(), node, {}});
   }
-  void AddPart(const Part& part) {
-    if (part.limit > _best.distance + _resolution) _parts.push(part);
+  void AddPart(Part&& part) {
+    if (part.limit > _best.distance + _resolution) _parts.push(std::move(part));
   }
   // The distance from one element of tree 2 is largest at a corner.
-  void AddPiece(const Place& a, const Place& b, const Place& c) {
-    const Place middle = Try(1.0 / 3 * (a.point + b.point + c.point), a.nearest);
-    double limit = HUGE_VAL;
-    for (const int element : {middle.nearest, a.nearest, b.nearest, c.nearest})
-      limit = std::min(limit, std::max({GetSquareDistance(a.point, element), GetSquareDistance(b.point, element),
-                                        GetSquareDistance(c.point, element)}));
-    AddPart({std::sqrt(limit), -1, {a, b, c}});
+  void AddPiece(Corners&& corners) {
+    Part piece{HUGE_VAL, -1, std::move(corners)};
+    const int count = static_cast<int>(piece.corners.size());
+    double largestLoss = 0;
+    for (int rival = 0; rival < count; ++rival) {
+      double farthest = 0;
+      for (int k = 0; k < count; ++k) {
+        const Place &corner = piece.corners[k], &other = piece.corners[rival];
+        const double distance =
+            corner.nearest == other.nearest ? corner.distance : GetDistance(corner.point, other.nearest);
+        farthest = std::max(farthest, distance);
+        if (distance - corner.distance <= largestLoss) continue;
+        largestLoss = distance - corner.distance;
+        piece.misfit = k;
+        piece.rival = rival;
+      }
+      piece.limit = std::min(piece.limit, farthest);
+      if (piece.limit <= _best.distance + _resolution) return;
+    }
+    piece.limit = std::min(piece.limit, TryMiddle(piece.corners));
+    AddPart(std::move(piece));
+  }
+  // Answers how far the corners are at most from the element that is nearest to the middle.
+  double TryMiddle(const Corners& corners) {
+    ZEOMathPoint middle;
+    for (const Place& corner : corners) middle = middle + 1.0 / static_cast<double>(corners.size()) * corner.point;
+    const int nearest = Try(middle, corners[0].nearest).nearest;
+    double farthest = 0;
+    for (const Place& corner : corners) farthest = std::max(farthest, GetDistance(corner.point, nearest));
+    return farthest;
   }
 
   void Open(const ZEOBoxTree::Node& node) {
@@ -87,35 +117,42 @@ class Search {
       return;
     }
     for (int place = node.first; place < node.first + node.count; ++place) {
-      const ZEOMathPoint(&p)[3] = _tree1.GetElement(place).p;
-      const Place a = Try(p[0], _best.nearest), b = Try(p[1], a.nearest), c = Try(p[2], b.nearest);
-      AddPiece(a, b, c);
+      Corners corners;
+      for (const ZEOMathPoint& point : _tree1.GetElement(place).p) {
+        const Place& former = corners.empty() ? _best : corners.back();
+        if (corners.empty() || point != former.point) corners.push_back(Try(point, former.nearest));
+      }
+      AddPiece(std::move(corners));
     }
   }
 
-  // Where two elements of tree 2 are equally near is the best place: then each half may have a single one, and nothing
-  // is left to divide. A bar repeats its last corner, and so do its halves.
+  // Cuts the piece with a plane between its two corners that fit each other worst. The best place is where their
+  // nearest elements are equally near: then each half may have a single one, and nothing is left to divide.
   void Divide(const Part& piece) {
-    const bool isBar = piece.corners[1].point == piece.corners[2].point;
-    const int side = isBar ? 0 : ChooseSide(piece.corners);
-    const Place &a = piece.corners[side], &b = piece.corners[(side + 1) % 3], &c = piece.corners[(side + 2) % 3];
-    const double share = GetChange(a, b) > _rounding ? FindShare(a, b) : 0.5;
-    const Place between = Try(a.point + share * (b.point - a.point), a.nearest);
-    AddPiece(a, between, isBar ? between : c);
-    AddPiece(between, b, c);
+    const Place &a = piece.corners[piece.rival], &b = piece.corners[piece.misfit];
+    const ZEOMathPoint origin = a.point + FindShare(a, b) * (b.point - a.point);
+    const ZEOMathVector normal = FindNormal(a, b);
+    const std::size_t count = piece.corners.size();
+    Corners halves[2];
+    for (std::size_t k = 0; k < count; ++k) {
+      const Place &corner = piece.corners[k], &next = piece.corners[(k + 1) % count];
+      const double height = (corner.point - origin) * normal, nextHeight = (next.point - origin) * normal;
+      halves[height > 0].push_back(corner);
+      const bool isWayBack = count == 2 && k == 1;
+      if ((height > 0) == (nextHeight > 0) || isWayBack) continue;
+      const Place cut =
+          Try(corner.point + height / (height - nextHeight) * (next.point - corner.point), corner.nearest);
+      for (Corners& half : halves) half.push_back(cut);
+    }
+    for (Corners& half : halves) AddPiece(std::move(half));
   }
-  // The side along which the nearest element changes most. Short sides don't count, else thin pieces would not shrink.
-  int ChooseSide(const Place (&corners)[3]) const {
-    double lengths[3], changes[3];
-    for (int k = 0; k < 3; ++k) lengths[k] = corners[k].point.DistanceTo(corners[(k + 1) % 3].point);
-    const double shortest = 0.5 * *std::max_element(lengths, lengths + 3);
-    for (int k = 0; k < 3; ++k) changes[k] = lengths[k] < shortest ? -1 : GetChange(corners[k], corners[(k + 1) % 3]);
-    return static_cast<int>(std::max_element(changes, changes + 3) - changes);
-  }
-  // How much farther away than its own is the other one's nearest element?
-  double GetChange(const Place& a, const Place& b) const {
-    return std::max(std::sqrt(GetSquareDistance(a.point, b.nearest)) - a.distance,
-                    std::sqrt(GetSquareDistance(b.point, a.nearest)) - b.distance);
+  // That of the plane halfway between the two elements, unless it hardly parts the corners.
+  ZEOMathVector FindNormal(const Place& a, const Place& b) const {
+    constexpr double MinCosine = 0.1;
+    const ZEOMathVector way = b.point - a.point;
+    const ZEOMathVector normal = ZEOMathDirection(b.point - GetFoot(b.point, a.nearest)) -
+                                 ZEOMathDirection(a.point - GetFoot(a.point, b.nearest));
+    return normal * way > MinCosine * normal.Norm() * way.Norm() ? normal : way;
   }
   double FindShare(const Place& a, const Place& b) const {
     constexpr double Margin = 0.03;  // From the ends, so that all pieces shrink.
@@ -149,6 +186,9 @@ class Search {
     place.distance = std::sqrt(best);
     return place;
   }
+  double GetDistance(const ZEOMathPoint& point, int element) const {
+    return std::sqrt(GetSquareDistance(point, element));
+  }
   double GetSquareDistance(const ZEOMathPoint& point, int element) const {
     double weights[3];
     return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, _tree2.GetElement(element).p, weights);
@@ -169,6 +209,6 @@ bool ZEOPolyBVHMaximalDistance1To2::Measure(const ZEOBVHTree& tree1, const ZEOBV
   const double contact = _tolerance.EpsilonForLengthTest();
   result.squareDistance = farthest.distance > contact ? farthest.distance * farthest.distance : 0;
   result.on1 = farthest.point;
-  result.on2 = search.GetFoot(farthest);
+  result.on2 = search.GetFoot(farthest.point, farthest.nearest);
   return true;
 }
