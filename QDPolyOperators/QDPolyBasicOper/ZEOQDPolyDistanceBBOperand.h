@@ -38,6 +38,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDistanceBBOperand {
 
  private:
   void Unprepare();
+  void UpdateTargetCellsBody();
 
   ZEOGeoFactory& _Factory;
   ZEOSoftwareConfiguration& _Configuration;

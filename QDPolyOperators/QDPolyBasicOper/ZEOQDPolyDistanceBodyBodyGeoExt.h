@@ -12,14 +12,14 @@ class ZEOQDPolyDistanceBodyBodyGeoExt : public ZEOQDPolyOperGeoExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyDistanceBodyBodyGeoExt, "PolyDistanceBB")
 
   struct Options {
-    ZEODistanceBodyBodyType type = ZEODistanceMinimum;
-    ZEODistanceBodyBodyMode mode = ZEODistancePerpendicular;
-    unsigned char isSigned = 0;
-    unsigned char checksContainment = 0;
-    unsigned char multipleUse = 1;
-    unsigned char accuracy = 1;
-    ZEOMathPoint referencePoint;
-    ZEOMathVector referenceDirection = ZEOMathI;
+    ZEODistanceBodyBodyType _DistanceType = ZEODistanceMinimum;
+    ZEODistanceBodyBodyMode _DistanceMode = ZEODistancePerpendicular;
+    unsigned char _ActivateSignedDistance = 0;
+    unsigned char _ActivateVolumeContainmentCheck = 0;
+    unsigned char _ActivateMultipleUse = 1;
+    unsigned char _AccuracyMode = 1;
+    ZEOMathPoint _RefPoint;
+    ZEOMathVector _RefDirection = ZEOMathI;
   };
   // What a record holds; its loader reads the same.
   struct Inputs {
@@ -40,7 +40,7 @@ class ZEOQDPolyDistanceBodyBodyGeoExt : public ZEOQDPolyOperGeoExt {
                                   ZEOBody* body2, const ZEOListPtrZEOCell& cells1, const ZEOListPtrZEOCell& cells2);
 
   Options& GetOptions() { return _Options; }
-  ZEOQDPolyDistanceBBOperand& GetOperand(int i) { return _Operands[i]; }
+  ZEOQDPolyDistanceBBOperand& GetOperand(int i) { return i == 0 ? _Operand1 : _Operand2; }
 
   double GetDistance() const { return _Distance; }
   void GetPoints(ZEOMathPoint& point1, ZEOMathPoint& point2) const;
@@ -78,10 +78,11 @@ class ZEOQDPolyDistanceBodyBodyGeoExt : public ZEOQDPolyOperGeoExt {
   std::unique_ptr<ZEOPolyBVHMeasureBetween> CreateMeasure() const;
   HRESULT TakeResult(const ZEOPolyBVHMeasureBetween& measure);
   HRESULT FinalizeResult(const ZEOPolyBVHMeasureBetween& measure, double squareDistance);
+  void TakePoint(const ZEOQDPolyDistanceSide& side, bool isAccurate, Result& result);
   double GetSign(ZEOQDPolyDistanceSide (&sides)[2]) const;
 
   Options _Options;
-  ZEOQDPolyDistanceBBOperand _Operands[2];
+  ZEOQDPolyDistanceBBOperand _Operand1, _Operand2;
 
   double _Distance = -1;  // Below 0 also when signed.
   Result _Results[2];

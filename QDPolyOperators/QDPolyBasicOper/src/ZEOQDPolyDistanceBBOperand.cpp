@@ -36,10 +36,7 @@ void ZEOQDPolyDistanceBBOperand::Unprepare() {
 HRESULT ZEOQDPolyDistanceBBOperand::PrepareOperand() {
   if (_WorkingBody) return S_OK;
   _Tree.Reset();
-  _TargetCellsBody.reset();
-  if (_TargetCells.Size() > 0) {
-    _TargetCellsBody = std::make_unique<ZEOQDPolyTemporaryBody>(_TargetCells, nullptr, &_Configuration);
-  }
+  UpdateTargetCellsBody();
   ZEOBody* measured = _TargetCellsBody ? _TargetCellsBody->Get() : _Body;
   if (!measured) return E_FAIL;
 
@@ -49,6 +46,12 @@ HRESULT ZEOQDPolyDistanceBBOperand::PrepareOperand() {
   if (builder.Run(tessellation.Get(), 0, _Tree.Out()) < 0) return E_FAIL;
   _WorkingBody = measured;
   return S_OK;
+}
+
+void ZEOQDPolyDistanceBBOperand::UpdateTargetCellsBody() {
+  _TargetCellsBody.reset();
+  if (_TargetCells.Size() == 0) return;
+  _TargetCellsBody = std::make_unique<ZEOQDPolyTemporaryBody>(_TargetCells, nullptr, &_Configuration);
 }
 
 void ZEOQDPolyDistanceBBOperand::GetBoundingBox(ZEOMathBox& box) {

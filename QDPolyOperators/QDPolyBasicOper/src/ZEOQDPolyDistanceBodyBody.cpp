@@ -9,36 +9,42 @@
 ZEO_POLY_GEO_OPERATOR_SOURCE(ZEOQDPolyDistanceBodyBody)
 
 void ZEOQDPolyDistanceBodyBody::SetDistanceType(ZEODistanceBodyBodyType type) {
-  GetExtension().GetOptions().type = type;
+  GetExtension().GetOptions()._DistanceType = type;
 }
 void ZEOQDPolyDistanceBodyBody::SetDistanceMode(ZEODistanceBodyBodyMode mode) {
-  GetExtension().GetOptions().mode = mode;
+  GetExtension().GetOptions()._DistanceMode = mode;
 }
-ZEODistanceBodyBodyType ZEOQDPolyDistanceBodyBody::GetDistanceType() const { return GetExtension().GetOptions().type; }
-ZEODistanceBodyBodyMode ZEOQDPolyDistanceBodyBody::GetDistanceMode() const { return GetExtension().GetOptions().mode; }
+ZEODistanceBodyBodyType ZEOQDPolyDistanceBodyBody::GetDistanceType() const {
+  return GetExtension().GetOptions()._DistanceType;
+}
+ZEODistanceBodyBodyMode ZEOQDPolyDistanceBodyBody::GetDistanceMode() const {
+  return GetExtension().GetOptions()._DistanceMode;
+}
 void ZEOQDPolyDistanceBodyBody::SetReferenceDirection(const ZEOMathVector& direction) {
-  GetExtension().GetOptions().referenceDirection = direction;
+  GetExtension().GetOptions()._RefDirection = direction;
 }
 void ZEOQDPolyDistanceBodyBody::GetReferenceDirection(ZEOMathVector& direction) const {
-  direction = GetExtension().GetOptions().referenceDirection;
+  direction = GetExtension().GetOptions()._RefDirection;
 }
 
 void ZEOQDPolyDistanceBodyBody::ActivateVolumeContainmentCheck(unsigned char activate) {
-  GetExtension().GetOptions().checksContainment = activate;
+  GetExtension().GetOptions()._ActivateVolumeContainmentCheck = activate;
 }
 void ZEOQDPolyDistanceBodyBody::ActivateSignedDistance(unsigned char activate) {
-  GetExtension().GetOptions().isSigned = activate;
+  GetExtension().GetOptions()._ActivateSignedDistance = activate;
 }
-void ZEOQDPolyDistanceBodyBody::SetAccuracyMode(unsigned char mode) { GetExtension().GetOptions().accuracy = mode; }
+void ZEOQDPolyDistanceBodyBody::SetAccuracyMode(unsigned char mode) {
+  GetExtension().GetOptions()._AccuracyMode = mode;
+}
 
 void ZEOQDPolyDistanceBodyBody::SetReferencePoint(const ZEOMathPoint& point) {
-  GetExtension().GetOptions().referencePoint = point;
+  GetExtension().GetOptions()._RefPoint = point;
 }
 void ZEOQDPolyDistanceBodyBody::GetReferencePoint(ZEOMathPoint& point) const {
-  point = GetExtension().GetOptions().referencePoint;
+  point = GetExtension().GetOptions()._RefPoint;
 }
 void ZEOQDPolyDistanceBodyBody::ActivateMultipleUse(unsigned char activate) {
-  GetExtension().GetOptions().multipleUse = activate;
+  GetExtension().GetOptions()._ActivateMultipleUse = activate;
 }
 void ZEOQDPolyDistanceBodyBody::SetDistanceMax(double) {}
 void ZEOQDPolyDistanceBodyBody::SetDistanceUpperBound(double) {}
@@ -103,7 +109,7 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyDistanceBB(ZEOKVXStream&
   ZEOQDPolyDistanceBodyBody* distance =
       ZEOCreateQDPolyDistanceBodyBodyOp(loader.GetFactory(), inputs.topData.GetSoftwareConfiguration(), inputs.body1,
                                         inputs.body2, inputs.cells1, inputs.cells2);
-  if (distance)
-    static_cast<ZEOQDPolyDistanceBodyBodyGeoExt&>(distance->GetPolyOperExtension()).GetOptions() = inputs.options;
+  if (!distance) return nullptr;
+  static_cast<ZEOQDPolyDistanceBodyBodyGeoExt&>(distance->GetPolyOperExtension()).GetOptions() = inputs.options;
   return loader.Finish(distance);
 }

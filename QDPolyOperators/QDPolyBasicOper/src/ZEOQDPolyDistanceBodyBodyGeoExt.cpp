@@ -26,11 +26,13 @@ ZEOQDPolyDistanceBodyBodyGeoExt::ZEOQDPolyDistanceBodyBodyGeoExt(ZEOGeoPolyFacto
                                                                  ZEOBody* body1, ZEOBody* body2,
                                                                  const ZEOListPtrZEOCell& cells1,
                                                                  const ZEOListPtrZEOCell& cells2)
-    : ZEOQDPolyOperGeoExt(factory, configuration), _Operands{{factory, configuration}, {factory, configuration}} {
-  _Operands[0].SetOperandBody(body1);
-  _Operands[1].SetOperandBody(body2);
-  _Operands[0].SetListOfOperandCells(cells1);
-  _Operands[1].SetListOfOperandCells(cells2);
+    : ZEOQDPolyOperGeoExt(factory, configuration),
+      _Operand1(factory, configuration),
+      _Operand2(factory, configuration) {
+  _Operand1.SetOperandBody(body1);
+  _Operand2.SetOperandBody(body2);
+  _Operand1.SetListOfOperandCells(cells1);
+  _Operand2.SetListOfOperandCells(cells2);
 }
 
 ZEOQDPolyDistanceBodyBodyGeoExt::~ZEOQDPolyDistanceBodyBodyGeoExt() { ClearResults(); }
@@ -66,30 +68,30 @@ void ZEOQDPolyDistanceBodyBodyGeoExt::GetSupportCells(ZEOCell*& cell1, ZEOCell*&
 
 int ZEOQDPolyDistanceBodyBodyGeoExt::RunOperator() {
   ClearResults();
-  if (_Operands[0].PrepareOperand() < 0 || _Operands[1].PrepareOperand() < 0) return 1;
+  if (_Operand1.PrepareOperand() < 0 || _Operand2.PrepareOperand() < 0) return 1;
   const std::unique_ptr<ZEOPolyBVHMeasureBetween> measure = CreateMeasure();
   if (!measure) {
     ZEOError::Throw(new ZEOTopOpIntError(14, "TopOpIntNotImplemented", "ZEOTopologicalOperators"), __FILE__, __LINE__);
   }
   measure->SetSoftwareConfiguration(_Configuration.Get());
-  if (measure->SetOperands(_Operands[0].GetBVHTree(), _Operands[1].GetBVHTree()) < 0 || measure->Run() < 0) return 1;
+  if (measure->SetOperands(_Operand1.GetBVHTree(), _Operand2.GetBVHTree()) < 0 || measure->Run() < 0) return 1;
   return TakeResult(*measure) == S_OK ? 0 : 1;
 }
 
 std::unique_ptr<ZEOPolyBVHMeasureBetween> ZEOQDPolyDistanceBodyBodyGeoExt::CreateMeasure() const {
   const ZEOTolerance& tolerance = _PolyFactory.GetTolerance();
-  if (_Options.type == ZEODistanceMinimum && _Options.mode == ZEODistanceGeneral) {
+  if (_Options._DistanceType == ZEODistanceMinimum && _Options._DistanceMode == ZEODistanceGeneral) {
     return std::make_unique<ZEOPolyBVHMinimalDistance>(tolerance);
   }
-  if (_Options.type == ZEODistanceMinimum && _Options.mode == ZEODistanceDirectional) {
+  if (_Options._DistanceType == ZEODistanceMinimum && _Options._DistanceMode == ZEODistanceDirectional) {
     auto measure = std::make_unique<ZEOPolyBVHDirectionalMinimalDistance>(tolerance);
-    measure->SetDirection(_Options.referenceDirection);
+    measure->SetDirection(_Options._RefDirection);
     return measure;
   }
-  if (_Options.type == ZEODistanceMaximum && _Options.mode == ZEODistanceGeneral) {
+  if (_Options._DistanceType == ZEODistanceMaximum && _Options._DistanceMode == ZEODistanceGeneral) {
     return std::make_unique<ZEOPolyBVHMaximalDistance>(tolerance);
   }
-  if (_Options.type == ZEODistanceMaximum && _Options.mode == ZEODistancePerpendicular) {
+  if (_Options._DistanceType == ZEODistanceMaximum && _Options._DistanceMode == ZEODistancePerpendicular) {
     return std::make_unique<ZEOPolyBVHMaximalDistance1To2>(tolerance);
   }
   return nullptr;
@@ -119,11 +121,11 @@ HRESULT ZEOQDPolyDistanceBodyBodyGeoExt::FinalizeResult(const ZEOPolyBVHMeasureB
     return square < tolerance.SquareResolutionForLengthTest() ? 0 : std::sqrt(square);
   };
   _Distance = getDistance(squareDistance);
-  bool isAccurate = _Options.accuracy;
-  if (!isAccurate && !_Options.checksContainment) return S_OK;
+  bool isAccurate = _Options._AccuracyMode;
+  if (!isAccurate && !_Options._ActivateVolumeContainmentCheck) return S_OK;
 
   const auto makeSide = [&](int i) {
-    return ZEOQDPolyDistanceSide(_Operands[i], _ToolKit, _PolyFactory, *_Configuration, _Results[i].cell,
+    return ZEOQDPolyDistanceSide(GetOperand(i), _ToolKit, _PolyFactory, *_Configuration, _Results[i].cell,
                                  _Results[i].point);
   };
   ZEOQDPolyDistanceSide sides[2] = {makeSide(0), makeSide(1)};
@@ -131,7 +133,7 @@ HRESULT ZEOQDPolyDistanceBodyBodyGeoExt::FinalizeResult(const ZEOPolyBVHMeasureB
   measure.GetResultPolyPoints(polyPoints[0].Out(), polyPoints[1].Out());
   HRESULT result = S_OK;
   for (int i = 0; i < 2 && result >= 0; ++i) {
-    if (_Options.checksContainment) sides[i].ExpectContainment();
+    if (_Options._ActivateVolumeContainmentCheck) sides[i].ExpectContainment();
     result = sides[i].MoveOntoGeometry(polyPoints[i].Get());
   }
 
@@ -141,21 +143,23 @@ HRESULT ZEOQDPolyDistanceBodyBodyGeoExt::FinalizeResult(const ZEOPolyBVHMeasureB
     if (_Distance == 0 && moved > 0) isAccurate = false;
     if (_Distance > 0) _Distance = moved;
   }
-  if (_Options.checksContainment && result >= 0 && _Distance >= tolerance.ResolutionForLengthTest()) {
+  if (_Options._ActivateVolumeContainmentCheck && result >= 0 && _Distance >= tolerance.ResolutionForLengthTest()) {
     _Distance *= GetSign(sides);
   }
-  for (int i = 0; i < 2; ++i) {
-    const ZEOQDPolyDistanceSide& side = sides[i];
-    const bool isFree = side.geoPoint && side.geoPoint->GetKind() == ZEOKVXKind::Point;
-    _Results[i].cell = side.cell;
-    if (isAccurate || isFree) {
-      _Results[i].point = side.point;
-      _Results[i].geoPoint = side.geoPoint;
-    } else {
-      _PolyFactory.Remove(side.geoPoint, 0);
-    }
-  }
+  for (int i = 0; i < 2; ++i) TakePoint(sides[i], isAccurate, _Results[i]);
   return result < 0 ? result : S_OK;
+}
+
+// A point that was moved onto a curve or surface is for accurate results alone.
+void ZEOQDPolyDistanceBodyBodyGeoExt::TakePoint(const ZEOQDPolyDistanceSide& side, bool isAccurate, Result& result) {
+  const bool isFree = side.geoPoint && side.geoPoint->GetKind() == ZEOKVXKind::Point;
+  result.cell = side.cell;
+  if (isAccurate || isFree) {
+    result.point = side.point;
+    result.geoPoint = side.geoPoint;
+  } else {
+    _PolyFactory.Remove(side.geoPoint, 0);
+  }
 }
 
 // Of the distance: 0 when one of the points lies inside the other body.
@@ -165,9 +169,9 @@ double ZEOQDPolyDistanceBodyBodyGeoExt::GetSign(ZEOQDPolyDistanceSide (&sides)[2
   double sign = 1;
   for (int i = 0; i < 2; ++i) {
     if (!isInside[i]) continue;
-    if (_Options.isSigned) {
+    if (_Options._ActivateSignedDistance) {
       sign = -1;
-    } else if (_Options.type != ZEODistanceMaximum && sides[i].MoveInto(sides[1 - i].point)) {
+    } else if (_Options._DistanceType != ZEODistanceMaximum && sides[i].MoveInto(sides[1 - i].point)) {
       sign = 0;
     }
   }

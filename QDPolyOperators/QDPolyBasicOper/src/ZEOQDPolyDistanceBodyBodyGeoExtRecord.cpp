@@ -18,21 +18,24 @@
 // Checks
 
 int ZEOQDPolyDistanceBodyBodyGeoExt::CheckInputExt(ZEOKVXOutput& out) {
-  const bool hasBody[] = {_Operands[0].GetOperandBody() != nullptr, _Operands[1].GetOperandBody() != nullptr};
-  const int nbCells[] = {_Operands[0].GetTargetCells().Size(), _Operands[1].GetTargetCells().Size()};
+  const bool hasBody[] = {_Operand1.GetOperandBody() != nullptr, _Operand2.GetOperandBody() != nullptr};
+  const int nbCells[] = {_Operand1.GetTargetCells().Size(), _Operand2.GetTargetCells().Size()};
   out << "InputBodies == " << (hasBody[0] ? 1 : nbCells[0]) << ", " << (hasBody[1] ? 1 : nbCells[1]) << "\n";
 
-  constexpr const char* Ranks[] = {"first", "second"};
+  const struct {
+    bool applies;
+    const char* text;
+    int status;
+  } findings[] = {
+      {!hasBody[0] && nbCells[0] == 0, "No input for first body selected", ZEOKVXOperator::CheckError},
+      {!hasBody[1] && nbCells[1] == 0, "No input for second body selected", ZEOKVXOperator::CheckError},
+      {hasBody[0] && nbCells[0] > 0, "More than one input for first body selected", ZEOKVXOperator::CheckWarning},
+      {hasBody[1] && nbCells[1] > 0, "More than one input for second body selected", ZEOKVXOperator::CheckWarning}};
   int status = ZEOKVXOperator::CheckOK;
-  for (int i = 0; i < 2 && status == ZEOKVXOperator::CheckOK; ++i) {
-    if (hasBody[i] || nbCells[i] > 0) continue;
-    out << "No input for " << Ranks[i] << " body selected\n";
-    status = ZEOKVXOperator::CheckError;
-  }
-  for (int i = 0; i < 2 && status == ZEOKVXOperator::CheckOK; ++i) {
-    if (!hasBody[i] || nbCells[i] == 0) continue;
-    out << "More than one input for " << Ranks[i] << " body selected\n";
-    status = ZEOKVXOperator::CheckWarning;
+  for (const auto& finding : findings) {
+    if (!finding.applies || status != ZEOKVXOperator::CheckOK) continue;
+    out << finding.text << "\n";
+    status = finding.status;
   }
   if (!CreateMeasure()) {
     out << "No implementation for this selection type and mode.\n";
@@ -49,7 +52,7 @@ int ZEOQDPolyDistanceBodyBodyGeoExt::CheckOutputExt(ZEOKVXOutput& out) {
     out << "ERROR: no result given \n";
     return ZEOKVXOperator::CheckError;
   }
-  if (_Distance < 0 && !_Options.isSigned) {
+  if (_Distance < 0 && !_Options._ActivateSignedDistance) {
     out << "ERROR: unexpected negative distance \n";
     return ZEOKVXOperator::CheckError;
   }
@@ -84,18 +87,19 @@ void DumpCells(ZEOKVXOutput& out, const char* label, const ZEOListPtrZEOCell& ce
 void ZEOQDPolyDistanceBodyBodyGeoExt::DumpExt(ZEOKVXOutput& out) {
   DumpExt(out, 1);
   out << "ZEOKVXPolyDistanceBodyBody Operation Options: \n" << std::string(70, '-').c_str() << "\n";
-  DumpTag(out, " _Body1 : ", _Operands[0].GetOperandBody());
-  DumpTag(out, " _Body2 : ", _Operands[1].GetOperandBody());
+  DumpTag(out, " _Body1 : ", _Operand1.GetOperandBody());
+  DumpTag(out, " _Body2 : ", _Operand2.GetOperandBody());
   constexpr const char* Types[] = {"Deviation", "Maximum", "Minimum"};
   constexpr const char* Modes[] = {"Perpendicular", "Directional", "General"};
-  out << " Distance Type : " << Types[_Options.type] << "\n Distance Mode : " << Modes[_Options.mode] << "\n";
-  DumpSwitch(out, "SignedDistance ", _Options.isSigned);
-  DumpSwitch(out, "VolumeContainmentCheck ", _Options.checksContainment);
-  DumpSwitch(out, "MultipleUse ", _Options.multipleUse);
-  out << "Accuracy Mode = " << (_Options.accuracy ? "ADVANCED" : "BASIC") << "\n";
-  out << " RefPoint : " << _Options.referencePoint << "\n RefDirection : " << _Options.referenceDirection << "\n";
-  DumpCells(out, " _TargetCells1 : ", _Operands[0].GetTargetCells());
-  DumpCells(out, " _TargetCells2 : ", _Operands[1].GetTargetCells());
+  out << " Distance Type : " << Types[_Options._DistanceType] << "\n Distance Mode : " << Modes[_Options._DistanceMode]
+      << "\n";
+  DumpSwitch(out, "SignedDistance ", _Options._ActivateSignedDistance);
+  DumpSwitch(out, "VolumeContainmentCheck ", _Options._ActivateVolumeContainmentCheck);
+  DumpSwitch(out, "MultipleUse ", _Options._ActivateMultipleUse);
+  out << "Accuracy Mode = " << (_Options._AccuracyMode ? "ADVANCED" : "BASIC") << "\n";
+  out << " RefPoint : " << _Options._RefPoint << "\n RefDirection : " << _Options._RefDirection << "\n";
+  DumpCells(out, " _TargetCells1 : ", _Operand1.GetTargetCells());
+  DumpCells(out, " _TargetCells2 : ", _Operand2.GetTargetCells());
 }
 
 void ZEOQDPolyDistanceBodyBodyGeoExt::DumpOutputExt(ZEOKVXOutput& out) {
@@ -132,26 +136,26 @@ void ZEOQDPolyDistanceBodyBodyGeoExt::DumpOutputExt(ZEOKVXOutput& out) {
 void ZEOQDPolyDistanceBodyBodyGeoExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Header();
   if (record.GetVersion() < 4) record.Version("iVersion", 4);
-  record.Short("ZEODistanceType", options.type);
-  record.Short("ZEODistanceMode", options.mode);
-  record.Require(options.type >= ZEODistanceDeviation && options.type <= ZEODistanceMinimum);
-  record.Require(options.mode >= ZEODistancePerpendicular && options.mode <= ZEODistanceGeneral);
-  record.Boolean("_ActivateSignedDistance", options.isSigned, 2);
-  record.Boolean("_ActivateVolumeContainmentCheck", options.checksContainment, 2);
-  record.Boolean("_ActivateMultipleUse", options.multipleUse, 2);
-  record.Boolean("_AccuracyMode", options.accuracy, 3);
+  record.Short("ZEODistanceType", options._DistanceType);
+  record.Short("ZEODistanceMode", options._DistanceMode);
+  record.Require(options._DistanceType >= ZEODistanceDeviation && options._DistanceType <= ZEODistanceMinimum);
+  record.Require(options._DistanceMode >= ZEODistancePerpendicular && options._DistanceMode <= ZEODistanceGeneral);
+  record.Boolean("_ActivateSignedDistance", options._ActivateSignedDistance, 2);
+  record.Boolean("_ActivateVolumeContainmentCheck", options._ActivateVolumeContainmentCheck, 2);
+  record.Boolean("_ActivateMultipleUse", options._ActivateMultipleUse, 2);
+  record.Boolean("_AccuracyMode", options._AccuracyMode, 3);
 
-  double place[] = {options.referencePoint.GetX(), options.referencePoint.GetY(), options.referencePoint.GetZ()};
+  double place[] = {options._RefPoint.GetX(), options._RefPoint.GetY(), options._RefPoint.GetZ()};
   record.Length("_RefPoint.X", place[0]);
   record.Length("_RefPoint.Y", place[1]);
   record.Length("_RefPoint.Z", place[2]);
-  options.referencePoint = ZEOMathPoint(place[0], place[1], place[2]);
-  const ZEOMathVector& vector = options.referenceDirection;
+  options._RefPoint = ZEOMathPoint(place[0], place[1], place[2]);
+  const ZEOMathVector& vector = options._RefDirection;
   double direction[] = {vector.GetX(), vector.GetY(), vector.GetZ()};
   record.Double("_RefDirection.X", direction[0]);
   record.Double("_RefDirection.Y", direction[1]);
   record.Double("_RefDirection.Z", direction[2]);
-  options.referenceDirection = ZEOMathDirection(direction[0], direction[1], direction[2]);
+  options._RefDirection = ZEOMathDirection(direction[0], direction[1], direction[2]);
   DescribeObjects(record);
   record.TopData(topData);
 }
@@ -179,6 +183,7 @@ void ZEOQDPolyDistanceBodyBodyGeoExt::Inputs::DescribeObjects(ZEOQDPolyRecord& r
   record.Count("NbTgtCells2", nbCells2, (isTogether ? cells.Size() : AnyNumber) - nbCells1);
   if (!isTogether && nbCells1 + nbCells2 > 0) record.Objects("TargetCells", nbCells1 + nbCells2, cells);
   if (!record.IsReading() || !record.IsSound()) return;
+  ZEOKVXOutput::GetOut() << "NumTgtCells1 = " << nbCells1 << ", NumTgtCells2 = " << nbCells2 << "\n";
   for (int i = 0; i < nbCells1 + nbCells2; ++i) {
     auto* cell = ZEOKVXCast<ZEOCell>(cells[i + 1]);
     record.Require(cell);
@@ -206,10 +211,10 @@ void ZEOQDPolyDistanceBodyBodyGeoExt::Inputs::TakeBodies(ZEOQDPolyRecord& record
 
 void ZEOQDPolyDistanceBodyBodyGeoExt::DescribeRecord(ZEOQDPolyRecord& record) {
   Inputs inputs{_Options,
-                _Operands[0].GetOperandBody(),
-                _Operands[1].GetOperandBody(),
-                _Operands[0].GetTargetCells(),
-                _Operands[1].GetTargetCells(),
+                _Operand1.GetOperandBody(),
+                _Operand2.GetOperandBody(),
+                _Operand1.GetTargetCells(),
+                _Operand2.GetTargetCells(),
                 ZEOTopData(_Configuration.Get())};
   inputs.DescribeRecord(record);
 }

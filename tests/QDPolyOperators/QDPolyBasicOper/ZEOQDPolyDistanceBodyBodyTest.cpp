@@ -1,8 +1,11 @@
 #include "public/ZEOQDPolyDistanceBodyBody.h"
 
+#include <random>
+
 #include "ZEOGeometricObjects/ZEOKVXStream.h"
 #include "ZEOGeometricObjects/ZEOPoint.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
@@ -30,7 +33,71 @@ constexpr double Pi = 3.14159265358979323846;
 // Along z, with the body at y > 0.
 Triangles MakeRidge() { return MakePrism({{0, 0, 0}, {2, 2, 0}, {-2, 2, 0}}, 6).Move(0, 0, -3); }
 
+// A solid or a wire somewhere near the origin, also as triangles: a bar repeats its last corner.
+struct RandomBody {
+  RandomBody(ZEOGeoFactory& factory, std::mt19937& random) {
+    const auto any = [&](double size) { return std::uniform_real_distribution(-size, size)(random); };
+    const double size = 8 + any(7);
+    if (random() % 3 == 0) {
+      for (int k = 0; k < 4; ++k) mesh.AddPoint({any(size), any(size), any(size)});
+      for (int k = 1; k < 4; ++k) mesh.AddTriangle(k - 1, k, k, 0);
+      body = MakeWire(factory, mesh.points);
+      return;
+    }
+    const Triangles solids[] = {MakeCube(2 * size), MakeSphere(size, 4, 5), MakeTorus(size, size / 3, 5, 3)};
+    mesh = solids[random() % 3];
+    const double angle = any(3);
+    const ZEOMathVector axis{any(1), any(1), 1}, way{any(4), any(4), any(4)};
+    body = MakeBody(factory, mesh.Turn(axis, angle).Move(way.GetX(), way.GetY(), way.GetZ()));
+  }
+
+  Triangles mesh;
+  ZEOBody* body;
+};
+
+double CompareAllPairs(const Triangles& one, const Triangles& two) {
+  double square = HUGE_VAL;
+  for (const auto& [a, b, c] : one.corners) {
+    for (const auto& [d, e, f] : two.corners) {
+      const ZEOMathPoint first[] = {one.points[a], one.points[b], one.points[c]};
+      const ZEOMathPoint second[] = {two.points[d], two.points[e], two.points[f]};
+      square = std::min(square, ZEOPolyMathGeoDistanceUtil::SqDistanceMin_TriangleTriangle(first, second));
+    }
+  }
+  return std::sqrt(square);
+}
+
+double GetDistance(const ZEOMathPoint& point, const Triangles& mesh) {
+  return CompareAllPairs({{point}, {{0, 0, 0}}, {0}}, mesh);
+}
+
 }  // namespace
+
+TEST_F(DistanceBodyBody, AgreesWithAllPairs) {
+  std::mt19937 random(1);
+  for (int run = 0; run < 200; ++run) {
+    SCOPED_TRACE(run);
+    const RandomBody one(factory, random), two(factory, random);
+    const auto distance = Create(one.body, two.body);
+    ZEOMathPoint points[2];
+    ASSERT_EQ(distance->Run(), 0);
+    distance->GetPoints(points[0], points[1]);
+    EXPECT_NEAR(distance->GetDistance(), CompareAllPairs(one.mesh, two.mesh), 0.001);
+    EXPECT_NEAR(distance->GetDistance(), points[0].DistanceTo(points[1]), 0.002);
+    EXPECT_NEAR(GetDistance(points[0], one.mesh) + GetDistance(points[1], two.mesh), 0, 1e-6);
+
+    // No corner and no middle of a bar is farther from the other body than the farthest place.
+    distance->SetDistanceType(ZEODistanceMaximum);
+    distance->SetDistanceMode(ZEODistancePerpendicular);
+    ASSERT_EQ(distance->Run(), 0);
+    distance->GetPoints(points[0], points[1]);
+    EXPECT_NEAR(distance->GetDistance(), GetDistance(points[0], two.mesh), 0.002);
+    for (const auto& [a, b, c] : one.mesh.corners) {
+      const ZEOMathPoint &start = one.mesh.points[a], middle = start + 0.5 * (one.mesh.points[b] - start);
+      EXPECT_LT(std::max(GetDistance(start, two.mesh), GetDistance(middle, two.mesh)), distance->GetDistance() + 0.002);
+    }
+  }
+}
 
 TEST_F(DistanceBodyBody, TellsTheNearestPointsAndTheirCells) {
   using Make = ZEOBody* (*)(ZEOGeoFactory&, const Triangles&, Kind);

@@ -5,7 +5,9 @@
 #include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
 #include "public/ZEOQDPolyTessBodyTopOper.h"
 #include "support/ExactBodies.h"
+#include "support/InnerCells.h"
 #include "support/OperatorTest.h"
+#include "support/Row.h"
 
 using namespace support;
 
@@ -41,17 +43,24 @@ TEST_F(MassProperties3D, OfBodies) {
   } cases[] = {
       {"solid", MakeBody(factory, MakeCube(2).Move(3, 4, 5)), 8, 24, 0, {3, 4, 5}},
       {"voids don't get wet", MakeBody(factory, hollow.Move(1, 0, 0)), 56, 96, 0, {1, 0, 0}},
+      {"island in a void",
+       MakeBody(factory, Triangles(hollow).Append(MakeCube(1).Move(1, 0, 0))),
+       57,
+       102,
+       0,
+       {1, 0, 0}},
+      {"volumes with common walls", Row(factory).body, 3, 18, 0, {1.5, 0.5, 0.5}},
+      {"wall and wire in the matter", MakeFilledCube(factory), 1000, 600, 0, {}},
       {"closed shell", MakeBody(factory, MakeCube(2), Kind::Skin), 0, 24, 0, {}},
       {"shells count alike", MakeBody(factory, shells, Kind::Skin), 0, 10, 0, {6, 1, 0}},
       {"wire", MakeWire(factory, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}), 0, 0, 8, {3, 1, 0}},
       {"mixed", MakeMixedBody(), 0, 0, 0, {}},
-      {"empty", factory->CreateBody(), 0, 0, 0, {}},
+      {"empty", ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateBody(), 0, 0, 0, {}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     const auto oper = Create(c.body);
-    ASSERT_EQ(oper != nullptr, c.body->GetNbDomains() > 0);
-    if (!oper) continue;
+    ASSERT_TRUE(oper);
     for (int run = 0; run < 2; ++run) {
       ZEOKVXTQBScaleManager::SetReplayScale(4);
       EXPECT_EQ(Run(*oper), 0);
@@ -64,40 +73,43 @@ TEST_F(MassProperties3D, OfBodies) {
   }
 }
 
-// As near to the formulas as the tessellation is to the solid.
+// As near to the formulas as the tessellation is to the solid, also far from the origin.
 TEST_F(MassProperties3D, OfTessellatedSolids) {
   constexpr double Pi = 3.14159265358979323846;
+  const ZEOMathPoint centre(900, -500, 3);
+  const ZEOMathVector axis(0.6, 0, 0.8), across(-0.8, 0, 0.6), y(0, 1, 0);
+  const ZEOMathPoint base = centre - 10 * axis, corner = base - 5 * across - 5 * y;
   const struct {
     const char* name;
     ZEOIPQDTopOperator* solid;
-    double volume, area, moment;  // About z.
-    ZEOMathPoint centre;
+    double volume, area;
+    double aboutAxis, aboutOthers;  // Moments of inertia, divided by the volume.
   } cases[] = {
-      {"cylinder",
-       ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0}, {0, 0, 20}, {10, 0, 0}),
-       2000 * Pi,
-       600 * Pi,
-       1e5 * Pi,
-       {0, 0, 10}},
-      {"sphere",
-       ZEOPQDTopCreateSolidSphere(factory.Get(), nullptr, {1, 2, 3}, 10),
-       4000 * Pi / 3,
-       400 * Pi,
-       4000 * Pi / 3 * 40,
-       {1, 2, 3}},
+      {"cuboid",
+       ZEOPQDTopCreateSolidCuboid(factory.Get(), nullptr, corner, corner + 20 * axis, corner + 10 * across,
+                                  corner + 10 * y),
+       2000, 1000, 200 / 12.0, 500 / 12.0},
+      {"cylinder", ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, base, base + 20 * axis, base + 10 * y),
+       2000 * Pi, 600 * Pi, 50, 700 / 12.0},
+      {"sphere", ZEOPQDTopCreateSolidSphere(factory.Get(), nullptr, centre, 10), 4000 * Pi / 3, 400 * Pi, 40, 40},
   };
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.name);
     ZEOBody* solid = GetResultOf(c.solid);
     for (const double sag : {0.5, 0.05, 0.005}) {
+      SCOPED_TRACE(testing::Message() << c.name << ", sag " << sag);
       auto* tessellation = ZEOCreatePolyTessBodyTopOper(factory.Get(), NewTopData(), solid, nullptr);
       tessellation->SetSag(sag);
       const auto oper = Create(OperatorTest::Run(tessellation));
       ASSERT_TRUE(oper);
       EXPECT_NEAR(oper->GetVolume(), c.volume, sag * c.area);
       EXPECT_NEAR(oper->GetWetArea(), c.area, sag / 4 * c.area);
-      EXPECT_NEAR(oper->GetInertiaMatrix().GetCoef(2, 2), c.moment, sag * c.area * 100);
-      EXPECT_NEAR(oper->GetCenterOfGravity().DistanceTo(c.centre), 0, sag);
+      EXPECT_NEAR(oper->GetCenterOfGravity().DistanceTo(centre), 0, sag);
+      for (int k = 0; k < 9; ++k) {
+        const int row = k / 3, column = k % 3;
+        const double moment = (row == column) * c.aboutOthers +
+                              (c.aboutAxis - c.aboutOthers) * axis.GetCoord(row) * axis.GetCoord(column);
+        EXPECT_NEAR(oper->GetInertiaMatrix().GetCoef(row, column), moment * c.volume, sag * c.area * 100);
+      }
     }
   }
 }
