@@ -129,7 +129,7 @@ void BodyBuilder::MakeCells() {
     edge.cell = isFree ? _result->MakeEdge(MakeCurve(edge).Get(), start, end) : _result->MakeEdge(start, end);
   }
   std::vector<EdgeUse> uses = GetEdgeUses();
-  std::sort(uses.begin(), uses.end());
+  SortByKey(uses, [](const EdgeUse& use) { return use.face; });
   _meshVertex = Repeat(_face.empty() ? 0 : _mesh.GetNbVertices(), 0);
   auto first = uses.begin();
   for (int i = 0; i < static_cast<int>(_face.size()); ++i) {

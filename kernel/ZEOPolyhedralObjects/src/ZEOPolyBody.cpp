@@ -162,9 +162,20 @@ double GetMisfit(const ZEOIPolyCurve& first, const ZEOIPolyCurve& second, bool r
   return sum;
 }
 
+// Whether two open curves begin in the same place and end in the same place, as nearly all of one edge do.
+bool HaveSameEnds(const ZEOIPolyCurve& first, const ZEOIPolyCurve& second) {
+  ZEOMathPoint start, end, otherStart, otherEnd;
+  first.GetVertexPosition(1, start);
+  first.GetVertexPosition(first.GetNbVertices(), end);
+  second.GetVertexPosition(1, otherStart);
+  second.GetVertexPosition(second.GetNbVertices(), otherEnd);
+  return start != end && start == otherStart && end == otherEnd;
+}
+
 // The line, or a reversed copy when it runs against the curve that gives an edge its direction.
 ZEORef<ZEOPolySurfaceVertexLine> RunAlong(const ZEOIPolyCurve* direction, ZEOPolySurfaceVertexLine* line) {
-  if (!direction || GetMisfit(*direction, *line, false) <= GetMisfit(*direction, *line, true)) {
+  if (!direction || HaveSameEnds(*direction, *line) ||
+      GetMisfit(*direction, *line, false) <= GetMisfit(*direction, *line, true)) {
     return ZEORef<ZEOPolySurfaceVertexLine>::Share(line);
   }
   ZEORef<ZEOPolySurfaceVertexLine> reversed(ZEOPolySurfaceVertexLine::New(line->GetMesh()));
