@@ -21,9 +21,9 @@ using Points = std::vector<ZEOMathPoint>;
 namespace {
 
 struct Piece {
-  const ZEOPolyCell* support;
+  int support;  // the dimension of the cell, which goes with its body
   Points points;
-  const ZEOPolyCell* atEnd;
+  int atEnd;
 };
 
 double GetLength(const Points& points) {
@@ -35,12 +35,12 @@ double GetLength(const Points& points) {
 class Listener : public ZEOPolyBodyEdgeOverlaying::Observer {
  public:
   HRESULT OverlayVertex(ZEOPolyCell&, const Point& point) override {
-    vertices.push_back({&point.support, {GetPosition(point)}, nullptr});
+    vertices.push_back({point.support.GetDimension(), {GetPosition(point)}, 0});
     return S_OK;
   }
   HRESULT OverlayEdge(ZEOPolyCell&, ZEOIPolyCurve& onMesh, ZEOPolyCell& support, const Point& start,
                       const Point& end) override {
-    pieces.push_back({&support, Points(onMesh.GetNbVertices()), &end.support});
+    pieces.push_back({support.GetDimension(), Points(onMesh.GetNbVertices()), end.support.GetDimension()});
     Points& points = pieces.back().points;
     for (int i = 0; i < onMesh.GetNbVertices(); ++i) onMesh.GetVertexPosition(i + 1, points[i]);
     EXPECT_LT(GetPosition(start).DistanceTo(points.front()), 1e-9);
@@ -53,10 +53,10 @@ class Listener : public ZEOPolyBodyEdgeOverlaying::Observer {
     std::ostringstream text;
     const char* const names[] = {"vertex", "edge", "face"};
     for (const Piece& piece : pieces)
-      text << names[piece.support->GetDimension()] << " " << std::round(1000 * GetLength(piece.points)) / 1000 << " to "
-           << names[piece.atEnd->GetDimension()] << ", ";
+      text << names[piece.support] << " " << std::round(1000 * GetLength(piece.points)) / 1000 << " to "
+           << names[piece.atEnd] << ", ";
     text << "ends:";
-    for (const Piece& vertex : vertices) text << " " << names[vertex.support->GetDimension()];
+    for (const Piece& vertex : vertices) text << " " << names[vertex.support];
     return text.str();
   }
 
