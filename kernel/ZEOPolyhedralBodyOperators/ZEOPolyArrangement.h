@@ -110,7 +110,7 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
 
   int GetNbBars() const;
   void GetBarVertices(int bar, int& start, int& end) const;
-  // Per operand the lowest cell that holds the whole bar.
+  // Per operand the lowest cells that hold the whole bar: several where the operand meets itself.
   Sources GetBarSources(int bar) const;
   // The patches around it, counter-clockwise seen from its end. Left: the patch lies on the left of the bar, seen from
   // the tips of its normals.
@@ -122,9 +122,11 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
 
   int GetNbVertices() const;
   ZEOMathPoint GetPosition(int vertex) const;
-  // Per operand the lowest cell on which the vertex lies.
+  // Per operand the lowest cell on which the vertex lies, or all its vertices that became one.
   Sources GetVertexSources(int vertex) const;
   std::vector<int> GetPatchesAtVertex(int vertex) const;
+  // Whether an operand has a vertex there that lies on no edge and no face.
+  unsigned char IsLoneVertex(int vertex) const;
 
   // How a cutter and another operand meet along a bar: 1 where the left of the bar, on the operand's triangles, lies
   // behind the cutter's faces, -1 where the right does; so the bar runs along the cross product of the normals, or
@@ -150,6 +152,7 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   Piece GetPieceOfPatch(int operand, int cutter, int patch) const;
 
   // Makes a body of what the rule chooses and tells the observer all its cells. 1 and null when nothing is chosen.
+  // E_FAIL when rounding has made it cross itself by more than the resolution.
   HRESULT BuildBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) const;
 
   struct Core;  // not for callers

@@ -260,8 +260,10 @@ bool Has(const Sources& sources, int operand) {
   return std::any_of(sources.begin(), sources.end(),
                      [operand](const auto& source) { return source.operand == operand; });
 }
-bool HasCell(const Sources& sources, const ZEOPolyCell* cell) {
-  return std::any_of(sources.begin(), sources.end(), [cell](const auto& source) { return source.cell == cell; });
+// One body may be several operands.
+bool HasCell(const Sources& sources, int operand, const ZEOPolyCell* cell) {
+  return std::ranges::any_of(sources,
+                             [&](const auto& source) { return source.operand == operand && source.cell == cell; });
 }
 void SortByOperand(Sources& sources) {
   std::stable_sort(sources.begin(), sources.end(),
@@ -276,7 +278,7 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetPatchSources(int patch)
   Arrangement::Source own;
   for (const auto& source : mesh->GetSources(regions.patch[patch].triangle, own)) {
     ZEOPolyCell* cell = operand[source.operand]->cell[flat[source.operand].GetCell(source.triangle)];
-    if (!HasCell(sources, cell)) sources.push_back({source.operand + 1, cell, source.sign});
+    if (!HasCell(sources, source.operand + 1, cell)) sources.push_back({source.operand + 1, cell, source.sign});
   }
   return sources;
 }
@@ -301,24 +303,29 @@ int ZEOPolyArrangement::Core::GetOrientationOfLayers(int patch, int number) cons
 ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetBarSources(const BarRecord& record) const {
   Sources sources;
   for (const BarMark& mark : GetMarks(record))
-    if (!Has(sources, mark.operand + 1))
-      sources.push_back({mark.operand + 1, operand[mark.operand]->edge[mark.edge].edge, mark.isReversed ? -1 : 1});
+    if (ZEOPolyEdge* edge = operand[mark.operand]->edge[mark.edge].edge; !HasCell(sources, mark.operand + 1, edge))
+      sources.push_back({mark.operand + 1, edge, mark.isReversed ? -1 : 1});
   // An operand without an edge there has a face, or several when it meets itself.
   const Sources edges = sources;
   for (const BarUse& use : GetUses(record))
     for (const auto& source : GetPatchSources(GetPatch(use)))
-      if (!Has(edges, source.operand) && !HasCell(sources, source.cell))
+      if (!Has(edges, source.operand) && !HasCell(sources, source.operand, source.cell))
         sources.push_back({source.operand, source.cell, 0});
   SortByOperand(sources);
   return sources;
 }
 
-ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetVertexSources(int vertex) const {
+ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetVertexCells(int vertex) const {
   Sources sources;
   auto mark = std::lower_bound(vertexMark.begin(), vertexMark.end(), vertex,
                                [](const VertexMark& known, int number) { return known.vertex < number; });
   for (; mark != vertexMark.end() && mark->vertex == vertex; ++mark)
-    if (!Has(sources, mark->operand + 1)) sources.push_back({mark->operand + 1, mark->cell, 0});
+    sources.push_back({mark->operand + 1, mark->cell, 0});
+  return sources;
+}
+
+ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetVertexSources(int vertex) const {
+  Sources sources = GetVertexCells(vertex);
   if (!sources.empty() && vertex < mesh->selection.vertexOffset.back() && !mesh->IsTouched(vertex)) return sources;
   // Else an edge through it, else a face on which it lies.
   Sources higher[2];

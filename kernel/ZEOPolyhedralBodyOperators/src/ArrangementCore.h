@@ -59,6 +59,7 @@ struct ZEOPolyArrangement::Core {
   int GetOrientationOfLayers(int patch, int operand) const;
   Sources GetBarSources(const BarRecord& record) const;
   Sources GetVertexSources(int vertex) const;
+  Sources GetVertexCells(int vertex) const;  // only the operands' vertices among them
   // By region: the operands' volumes that hold it.
   const std::vector<Sources>& GetRegionSources() const { return _regionSources; }
   // Each once, in order.
@@ -76,8 +77,8 @@ struct ZEOPolyArrangement::Core {
   const Measures& GetMeasures() const;
 
   // Says of a body made from the arrangement that it needs no check, if that is known. It has the patches that
-  // are flagged.
-  void Certify(ZEOPolyBody& result, const std::vector<bool>& isKept) const;
+  // are flagged. False when the operands were sound and it is not.
+  bool Certify(ZEOPolyBody& result, const std::vector<bool>& isKept) const;
 
   ZEOPolyBodyOverlayOptions options;
   ZEOProgressCallbackAdapter* callback = nullptr;

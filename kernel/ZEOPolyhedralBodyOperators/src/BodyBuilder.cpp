@@ -30,6 +30,7 @@ HRESULT BodyBuilder::Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer
   MakeCells();
   MakeVolumes();
   SetType();
+  if (!_core.Certify(*_result, GetKeptPatches())) return E_FAIL;
   if (observer) Report(*observer);
   result = _result.Detach();
   return S_OK;
@@ -403,7 +404,7 @@ void BodyBuilder::AddWholeEdge(int bar) {
   edge.isReversed = whole.isReversed;
   edge.sources = _core.GetBarSources(_core.bar[_edgeBar[bar].record]);
   for (auto& source : edge.sources) source.orientation *= whole.isReversed ? -1 : 1;
-  if (!_core.operand[whole.operand]->isMoved) edge.copy = {whole.operand, whole.edge, 1};
+  if (!_core.operand[whole.operand]->move) edge.copy = {whole.operand, whole.edge, 1};
   _edge.push_back(std::move(edge));
 }
 
@@ -418,7 +419,10 @@ BodyBuilder::EdgeCopy BodyBuilder::FindCopy(const Edge& edge, int operand) const
   for (const auto& mark : _core.GetMarks(_core.bar[_edgeBar[edge.bar].record])) {
     const OperandBody& body = *_core.operand[mark.operand];
     const std::vector<int>& vertex = body.edge[mark.edge].vertex;
-    if (body.isMoved || (operand >= 0 && mark.operand != operand) || vertex.size() != edge.vertex.size()) continue;
+    if (body.move || (operand >= 0 && mark.operand != operand) || vertex.size() != edge.vertex.size()) continue;
+    const auto isMerged = [&](int end) { return AreMerged(_core.GetVertexCells(end), mark.operand + 1); };
+    if (AreMerged(edge.sources, mark.operand + 1) || isMerged(edge.vertex.front()) || isMerged(edge.vertex.back()))
+      continue;
     const auto isSame = [&](int own, int image) {
       return _mesh.GetOperandVertex(mark.operand, own) == image && _mesh.IsInPlace(mark.operand, own);
     };

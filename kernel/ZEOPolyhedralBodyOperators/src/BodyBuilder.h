@@ -5,6 +5,7 @@
 #include "ArrangementCore.h"
 #include "UnionFind.h"
 
+class ZEOIPolyCurve;
 class ZEOPolyLine;
 
 namespace Arrangement {
@@ -17,8 +18,6 @@ class BodyBuilder {
 
   // 1 and null when the rule chooses nothing.
   HRESULT Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer);
-  // After the run: which patches the result has.
-  std::vector<bool> GetKeptPatches() const;
 
  private:
   using Sources = ZEOPolyArrangement::Sources;
@@ -72,7 +71,8 @@ class BodyBuilder {
     std::vector<int> number;                   // of these triangles in the arrangement, when normals are needed
     Sources sources;
     ZEOPolyFace* cell = nullptr;
-    int operand = -1, face = -1, orientation = 1;  // the operand's face whose mesh it takes over
+    int operand = -1, orientation = 1;  // of the face whose mesh it takes over
+    int face = -1;                      // that one, else the first source, as its operand numbers it
     bool isUnedited = false;
   };
   // Sides of faces that bound a volume together: side 2 * face is in front, the next behind.
@@ -110,6 +110,7 @@ class BodyBuilder {
 
   void MakeCells();
   ZEORef<ZEOPolyLine> MakeCurve(const Edge& edge) const;
+  void SetSupport(const Edge& edge, ZEOIPolyCurve& curve) const;
   std::vector<EdgeUse> GetEdgeUses() const;
   void MakeFace(Face& face, std::span<const EdgeUse> uses);
   ZEORef<ZEOIPolySurface> CopySurface(const Face& face) const;
@@ -120,6 +121,7 @@ class BodyBuilder {
   ZEOMathVector GetNormal(int triangle, int vertex) const;
   void NumberCopy(const Face& face);
   void AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh);
+  void AddMarks(const Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh);
   void MakeVolumes();
   UnionFind FindSkins(const std::vector<std::array<int, 2>>& volumeOf) const;
   std::vector<Skin> GetSkins(const std::vector<int>& sides, UnionFind& skins,
@@ -127,11 +129,16 @@ class BodyBuilder {
   std::vector<std::vector<int>> SeparateSkins(const std::vector<Skin>& skins) const;
   double GetSignedVolume(const Skin& skin) const;
   void SetType();
+  std::vector<bool> GetKeptPatches() const;
 
   void Report(ZEOPolyBodyNaryObserver& observer) const;
   void ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZEOPolyVertex* cell) const;
   void ReportVolumes(ZEOPolyBodyNaryObserver& observer) const;
 
+  // What was merged from several cells of one operand is no copy of any of them.
+  static bool AreMerged(const Sources& sources, int operand) {
+    return std::ranges::count(sources, operand, &ZEOPolyArrangement::Source::operand) > 1;
+  }
   std::vector<BarUse> GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const;
   std::vector<BarUse> GetKeptUses(const Edge& edge) const;
   int GetFace(const BarUse& use) const { return _faceOf[_core.regions.GetSheet(_mesh, use.triangle)]; }

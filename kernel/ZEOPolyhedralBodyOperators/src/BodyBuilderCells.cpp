@@ -14,6 +14,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
 #include "ZEOPolyhedralObjects/ZEOPolyProxyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
@@ -70,9 +71,10 @@ void BodyBuilder::FindCopies() {
   for (Face& face : _face)
     for (const auto& source : face.sources) {
       const int operand = source.operand - 1;
-      int own;
-      if (!numberOf[operand].Locate(source.cell, own) || _core.operand[operand]->isMoved ||
-          _core.operand[operand]->face[own].view.count != face.nbTriangles ||
+      int own = 0;
+      numberOf[operand].Locate(source.cell, own);
+      if (face.face < 0) face.face = own;
+      if (_core.operand[operand]->move || _core.operand[operand]->face[own].view.count != face.nbTriangles ||
           unchanged[operand][own] != face.nbTriangles)
         continue;
       face.operand = operand;
@@ -143,7 +145,17 @@ void BodyBuilder::MakeCells() {
 ZEORef<ZEOPolyLine> BodyBuilder::MakeCurve(const Edge& edge) const {
   ZEORef<ZEOPolyLine> line(ZEOPolyLine::New(1, 0, 0));
   for (int vertex : edge.vertex) line->AppendVertex(_mesh.GetPosition(vertex));
+  SetSupport(edge, *line);
   return line;
+}
+
+// A piece of an operand's edge lies on the same mathematical curve.
+void BodyBuilder::SetSupport(const Edge& edge, ZEOIPolyCurve& curve) const {
+  for (const auto& source : edge.sources) {
+    if (source.cell->GetDimension() != 1) continue;
+    const ZEOPolyEdgeOrbitCurveIterator it(source.cell->GetFirstOrbit());
+    if (!it.End()) return ZEOPolyCopySupport(*it.GetCurve(), _core.operand[source.operand - 1]->GetMove(), curve);
+  }
 }
 
 std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
@@ -180,6 +192,7 @@ void BodyBuilder::MakeFace(Face& face, std::span<const EdgeUse> uses) {
   const ZEORef<ZEOIPolySurface> surface = face.operand >= 0 ? CopySurface(face) : MakeMesh(face);
   face.cell = _result->MakeFace(surface.Get());
   AddEdges(face, uses, *surface->GetMesh());
+  AddMarks(face, uses, *surface->GetMesh());
   ForEach(_numbered.size(), 4 * LongBlock, [&](int i) { _meshVertex[_numbered[i]] = 0; });
   _numbered.clear();
 }
@@ -187,9 +200,10 @@ void BodyBuilder::MakeFace(Face& face, std::span<const EdgeUse> uses) {
 namespace {
 
 // The support of a source for an image that is turned or moved against it.
-void CopySupport(const ZEOIPolySurface& from, ZEOIPolySurface& to, int orientation) {
+void CopySupport(const ZEOIPolySurface& from, const ZEOMathTransformation* move, ZEOIPolySurface& to, int orientation) {
   ZEORef<ZEOPolyMathSurfaceSupport> support;
-  if (from.GetMathSupport(support.Out()) != S_OK) return;
+  ZEOPolyCopySupport(from, move, to);
+  if (to.GetMathSupport(support.Out()) != S_OK) return;
   if (orientation < 0) support->SetOrientation(-support->GetOrientation());
   to.SetMathSupport(support.Get());
 }
@@ -201,7 +215,7 @@ ZEORef<ZEOIPolySurface> BodyBuilder::CopySurface(const Face& face) const {
   if (face.orientation > 0) return ZEORef<ZEOIPolySurface>::Share(source);
   ZEORef<ZEOPolyProxyMesh> proxy(ZEOPolyProxyMesh::New(source));
   proxy->SetFlipped(1, 1);
-  CopySupport(*source, *proxy, -1);
+  CopySupport(*source, nullptr, *proxy, -1);
   return ZEORef<ZEOIPolySurface>::Share(proxy.Get());
 }
 
@@ -225,8 +239,10 @@ ZEORef<ZEOIPolySurface> BodyBuilder::MakeMesh(Face& face) {
   } else {
     mesh->Fill(std::move(positions), std::move(face.triangle));
   }
+  const ZEOMathTransformation* move = _core.operand[source.operand - 1]->GetMove();
+  if (move) ZEOPolyMeshCopier::CopyDataLayers(*mesh, move, *mesh, nullptr);  // turns the normals
   mesh->Finalize();
-  if (!_core.operand[source.operand - 1]->isMoved) CopySupport(*surface, *mesh, source.orientation);
+  CopySupport(*surface, move, *mesh, source.orientation);
   return ZEORef<ZEOIPolySurface>::Share(mesh.Get());
 }
 
@@ -256,13 +272,14 @@ void BodyBuilder::NumberLargeFace(Face& face) {
   });
 }
 
-// The normal that the source of a triangle has in the place of a vertex.
+// The normal that the source of a triangle has in the place of a vertex, before the operand was moved.
 ZEOMathVector BodyBuilder::GetNormal(int triangle, int vertex) const {
   Source own;
   const Source source = _mesh.GetSources(triangle, own).front();
   const OperandBody& operand = *_core.operand[source.operand];
   const OperandBody::Face& face = operand.face[_core.flat[source.operand].GetCell(source.triangle)];
-  const auto corner = face.view.GetVertices(face.view.GetTriangleId(source.triangle - face.begin));
+  auto corner = face.view.GetVertices(face.view.GetTriangleId(source.triangle - face.begin));
+  if (operand.IsMirrored()) std::swap(corner[1], corner[2]);
   const auto& flatCorner = operand.flat.corner[source.triangle];
   const ZEOMathPoint place = _mesh.GetPosition(vertex);
   const ZEOMathPoint &a = operand.flat.position[flatCorner[0]], &b = operand.flat.position[flatCorner[1]],
@@ -304,7 +321,7 @@ void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMe
   if (face.operand >= 0)
     for (ZEOPolyFaceCellIterator it(_core.operand[face.operand]->face[face.face].face); !it.End(); ++it)
       if (it.GetEdge()) sourceLine.emplace(it.GetEdge(), it.GetSurfaceVertexLine());
-  face.isUnedited = face.operand >= 0;
+  face.isUnedited = face.operand >= 0 && !AreMerged(face.sources, face.operand + 1);
   int lastEdge = -1;
   for (const EdgeUse& use : uses) {
     const Edge& edge = _edge[use.edge];
@@ -325,6 +342,7 @@ void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMe
       for (int vertex : edge.vertex) line->Append(_meshVertex[vertex]);
     }
     lastEdge = use.edge;
+    SetSupport(edge, *line);
     switch (use.kind) {
       case EdgeUse::Border:
         _result->FaceAddEdge(face.cell, edge.cell, line.Get(), 0);
@@ -341,6 +359,21 @@ void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMe
     }
   }
   if (!sourceLine.empty()) face.isUnedited = false;
+}
+
+// Vertices that stand inside an operand's face stay in the piece that holds their place, unless an edge passes there.
+void BodyBuilder::AddMarks(const Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh) {
+  const int operand = face.operand >= 0 ? face.operand : face.sources.front().operand - 1;
+  const OperandBody::Face& own = _core.operand[operand]->face[face.face];
+  for (const int mark : own.marks) {
+    const int vertex = _mesh.GetOperandVertex(operand, own.GetVertex(mark));
+    const int meshVertex = face.operand >= 0 ? mark : _meshVertex[vertex];
+    const auto isOnEdge = [&](const EdgeUse& use) { return std::ranges::count(_edge[use.edge].vertex, vertex) > 0; };
+    if (meshVertex == 0 || std::ranges::any_of(uses, isOnEdge)) continue;
+    auto known = std::ranges::find(_vertex, vertex, &std::pair<int, ZEOPolyVertex*>::first);
+    if (known == _vertex.end()) known = _vertex.emplace(known, vertex, _result->MakeVertex());
+    _result->FaceAddVertex(face.cell, known->second, ZEORef(ZEOPolySurfaceVertex::New(&mesh, meshVertex)).Get());
+  }
 }
 
 // ---- Volumes ----
@@ -529,8 +562,8 @@ void BodyBuilder::ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZE
     const OperandBody& operand = *_core.operand[source.operand - 1];
     ZEOPolyVertex* own = source.cell->CastToVertex();
     ZEOMathPoint place;
-    if (!own || operand.isMoved || ZEOPolyVertexPointIterator(own).GetPoint()->GetPosition(place) != S_OK ||
-        place != _mesh.GetPosition(vertex))
+    if (!own || operand.move || AreMerged(sources, source.operand) ||
+        ZEOPolyVertexPointIterator(own).GetPoint()->GetPosition(place) != S_OK || place != _mesh.GetPosition(vertex))
       continue;
     observer.UneditedPoints(*cell, *own, *operand.body, source.operand);
     break;

@@ -25,7 +25,8 @@ bool ZEOPolyArrangement::Core::HasCrossings(const std::vector<bool>& isKept) con
   return !FindCrossingElements(*mesh, suspects, kept, options.GetQDTolerance().GetResolution()).empty();
 }
 
-void ZEOPolyArrangement::Core::Certify(ZEOPolyBody& result, const std::vector<bool>& isKept) const {
+bool ZEOPolyArrangement::Core::Certify(ZEOPolyBody& result, const std::vector<bool>& isKept) const {
+  if (!_isCut) return true;
   ZEOPolyBodyGeoServicesHelper helper;
   const auto isChecked = [&](const auto& own) { return helper.GetCertificate(own->body.Get()) == Poly::eOriginReady; };
   // An operand may cross itself anywhere. To look at those that nobody checked is worth it when they are smaller.
@@ -34,12 +35,13 @@ void ZEOPolyArrangement::Core::Certify(ZEOPolyBody& result, const std::vector<bo
     if (!isChecked(own)) nbUnchecked += own->flat.nbTriangles;
   for (int i = 1; i <= result.GetNbFaces(); ++i)
     nbTriangles += result.GetFace(i)->GetSurface()->GetMesh()->GetNbTriangles();
-  if (nbUnchecked > nbTriangles) return;
+  if (nbUnchecked > nbTriangles) return true;
   ZEOSoftwareConfiguration* configuration = options.GetSoftwareConfiguration();
   const ZEOTolerance& tolerance = options.GetQDTolerance();
   for (const auto& own : operand)
-    if (ZEOPolyIsZEOBodyReady(own->body.Get(), tolerance, 0, configuration, nullptr) != S_OK) return;
+    if (ZEOPolyIsZEOBodyReady(own->body.Get(), tolerance, 0, configuration, nullptr) != S_OK) return true;
 
-  if (_isCut && !HasCrossings(isKept))
-    helper.UpdateOrPutCertificate(&result, configuration, Poly::eOriginReady, tolerance.GetScaleCategory());
+  if (HasCrossings(isKept)) return ZEOPolyIsZEOBodyReady(&result, tolerance, 0, configuration, nullptr) == S_OK;
+  helper.UpdateOrPutCertificate(&result, configuration, Poly::eOriginReady, tolerance.GetScaleCategory());
+  return true;
 }

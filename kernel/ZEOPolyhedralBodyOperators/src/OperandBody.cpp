@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "UnionFind.h"
-#include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
@@ -39,7 +38,7 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
                          ZEOPolyArrangement::Kind kind)
     : body(ZEORef<ZEOPolyBody>::Share(&operand)),
       isSolid(kind == ZEOPolyArrangement::AsTyped ? IsSolid(operand) : kind == ZEOPolyArrangement::Solid) {
-  isMoved = transformation && !transformation->IsIdentity();
+  if (transformation && !transformation->IsIdentity()) move = *transformation;
   int begin = 0;
   flat.cell.clear();
   face.reserve(operand.GetNbFaces());
@@ -69,12 +68,10 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
     NumberEdges();
     CopyFaces();
     AddFreeCells();
-    if (isMoved) {
-      ForEach(_position.size(), LongBlock, [&](int i) { _position[i] = *transformation * _position[i]; });
-      // A mirror turns the triangles, so that the matter stays behind them.
-      if (transformation->GetMatrix().GetDeterminant() < 0)
-        for (auto& corner : _corner)
-          if (corner[2] >= 0) std::swap(corner[1], corner[2]);
+    if (move) ForEach(_position.size(), LongBlock, [&](int i) { _position[i] = *move * _position[i]; });
+    for (std::size_t i = 0, count = IsMirrored() ? _node.size() : 0; i < count; ++i) {
+      std::swap(_corner[i][1], _corner[i][2]);
+      std::swap(_node[i][1], _node[i][2]);
     }
     flat.position = _position.data();
     flat.corner = _corner.data();
@@ -133,7 +130,7 @@ std::vector<int> FindPinches(const ZEOPolyFace& face) {
 }  // namespace
 
 bool OperandBody::CanReadThrough() const {
-  if (isMoved || face.size() != 1 || face[0].view.triangle || face[0].view.flipped) return false;
+  if (move || face.size() != 1 || face[0].view.triangle || face[0].view.flipped) return false;
   // Each edge of the body must run once along the face, and nothing else may be there.
   int uses = 0;
   for (ZEOPolyFaceCellIterator it(face[0].face); !it.End(); ++it) uses += it.GetEdge() != nullptr;
@@ -166,7 +163,7 @@ void OperandBody::NumberEdges() {
       if (known < 0) vertex.emplace_back(known = found, end);
     };
     for (ZEOPolyFaceCellIterator it(own.face); !it.End(); ++it) {
-      if (it.GetVertex()) numberEnd(it.GetVertex(), it.GetSurfaceVertex()->GetVertexId());
+      if (it.GetVertex()) numberEnd(it.GetVertex(), own.marks.emplace_back(it.GetSurfaceVertex()->GetVertexId()));
       if (!it.GetEdge()) continue;
       const ZEOPolySurfaceVertexLine& line = *it.GetSurfaceVertexLine();
       const int count = line.GetNbVertices();

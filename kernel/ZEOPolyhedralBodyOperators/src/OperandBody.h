@@ -1,13 +1,14 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "Band.h"
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 
-class ZEOMathTransformation;
 class ZEOPolyBody;
 class ZEOPolyCell;
 class ZEOPolyEdge;
@@ -28,6 +29,7 @@ class OperandBody {
     ZEOPolyMeshView view;
     int begin;                  // its first triangle in the flat mesh; triangle i of the view stands at begin + i
     std::vector<int> vertexOf;  // flat vertex of each mesh vertex; empty: the same number
+    std::vector<int> marks{};   // mesh vertices at which vertices of the body stand inside the face
     // Flat vertex of a mesh vertex.
     int GetVertex(int meshVertex) const { return vertexOf.empty() ? meshVertex : vertexOf[meshVertex]; }
   };
@@ -38,10 +40,14 @@ class OperandBody {
     int nbBorders = 0;        // of faces on which it lies; without any it is free or lies inside them
   };
 
+  const ZEOMathTransformation* GetMove() const { return move ? &*move : nullptr; }
+  // Then the triangles are turned round, so that the matter stays behind them: their last two corners change places.
+  bool IsMirrored() const { return move && move->GetMatrix().GetDeterminant() < 0; }
+
   ZEORef<ZEOPolyBody> body;
   bool isSolid;
-  int nbVolumes = 0;     // as the faces know them
-  bool isMoved = false;  // by a transformation
+  int nbVolumes = 0;                          // as the faces know them
+  std::optional<ZEOMathTransformation> move;  // none for the identity
   std::vector<Face> face;
   std::vector<Edge> edge;                              // in the order of the body
   std::vector<std::pair<int, ZEOPolyVertex*>> vertex;  // flat vertex and cell, sorted by the first

@@ -16,9 +16,6 @@ struct ShortBar {
 bool IsNew(const Band& band, int vertex) {
   return vertex >= static_cast<int>(band.source.size()) || band.source[vertex] < 0;
 }
-bool IsNewer(const Band& band, int one, int two) {
-  return std::pair(IsNew(band, one), one) > std::pair(IsNew(band, two), two);
-}
 
 RawVector<ShortBar> FindShortBars(const Band& band, double length) {
   auto all = Collect<ShortBar>(band.element.size(), 4 * ShortBlock, [&](int i, std::vector<ShortBar>& bars) {
@@ -26,7 +23,7 @@ RawVector<ShortBar> FindShortBars(const Band& band, double length) {
     for (int k = 0; k < element.GetNbCorners(); ++k) {
       int older = element.vertex[k], newer = element.vertex[(k + 1) % 3];
       if (newer < 0) continue;
-      if (IsNewer(band, older, newer)) std::swap(older, newer);
+      if (std::pair(IsNew(band, older), older) > std::pair(IsNew(band, newer), newer)) std::swap(older, newer);
       if (!IsNew(band, newer)) continue;
       const Real3 way = band.GetPlace(newer) - band.GetPlace(older);
       if (const double square = Dot(way, way); square < length * length) bars.push_back({square, newer, older});
@@ -88,7 +85,9 @@ class Shortener {
         _length(length),
         _resolution(resolution),
         _harmless(0.125 * resolution / _band.grid.GetStep()),
-        _reach(_band.GetNbVertices(), 2 * length) {}
+        _reach(_band.GetNbVertices(), 2 * length) {
+    CountPatches();
+  }
 
   void Run() {
     const RawVector<Element> elements = Copy(_band.element);
@@ -107,13 +106,32 @@ class Shortener {
   }
 
  private:
+  void CountPatches() {
+    _nbPatches.resize(_reach.size());
+    std::vector<unsigned char> isEnd(_reach.size());
+    for (const ShortBar& bar : _bars) isEnd[bar.newer] = isEnd[bar.older] = 1;
+    auto patches = Collect<std::pair<int, int>>(_band.element.size(), LongBlock, [&](int i, auto& list) {
+      const Element& element = _band.element[i];
+      for (int vertex : element.vertex)
+        if (element.sheet >= 0 && isEnd[vertex]) list.emplace_back(vertex, _regions.patchOf[element.sheet]);
+    });
+    SortPairs(patches);
+    RemoveRepeats(patches);
+    for (const auto& [vertex, patch] : patches) ++_nbPatches[vertex];
+  }
+  // Of two new vertices the one stays at which more patches meet, so that corners and edges keep their places.
+  bool GivesWay(int one, int two) const {
+    const auto getRank = [&](int vertex) { return std::tuple(IsNew(_band, vertex), -_nbPatches[vertex], vertex); };
+    return getRank(one) > getRank(two);
+  }
+
   // The newer end goes to the older one, with all that went there before.
   void JoinEnds() {
     _way.assign(_reach.size(), 0);
     _limit = _reach;
     for (const ShortBar& bar : _bars) {
       int older = _band.Find(bar.older), newer = _band.Find(bar.newer);
-      if (IsNewer(_band, older, newer)) std::swap(older, newer);
+      if (GivesWay(older, newer)) std::swap(older, newer);
       const Real3 step = _band.GetPlace(newer) - _band.GetPlace(older);
       const double length = std::sqrt(Dot(step, step)), way = std::max(_way[older], _way[newer] + length);
       const double limit = std::min(_limit[older], _limit[newer]);
@@ -166,8 +184,9 @@ class Shortener {
   Regions& _regions;
   const RawVector<ShortBar> _bars;  // the shortest first
   const double _length, _resolution;
-  const double _harmless;      // a way too short to make a crossing that counts
-  std::vector<double> _reach;  // by vertex: it goes less far than this
+  const double _harmless;       // a way too short to make a crossing that counts
+  std::vector<int> _nbPatches;  // at the ends of the bars
+  std::vector<double> _reach;   // by vertex: it goes less far than this
   // By vertex, of all that went there: the longest way, and the least reach.
   std::vector<double> _way, _limit;
 };

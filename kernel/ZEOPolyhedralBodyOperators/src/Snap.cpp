@@ -290,6 +290,31 @@ BoxTree MakeTree(const Band& band, std::span<const Operand> operands) {
 
 // ---- Dividing ----
 
+// Places inside a triangle above every fourth point on its bar k, every sixteenth and so on, each about as high as its
+// row is wide.
+std::vector<GridPoint> GetSparePlaces(const Band& band, const Element& element, int k) {
+  const Bar bar(element.vertex[k], element.vertex[(k + 1) % 3]);
+  const auto points = band.snapped[bar];
+  const Real3 start = ToReal(band.place[bar.a]), along = ToReal(band.place[bar.b]) - start;
+  const Real3 toApex = ToReal(band.place[element.vertex[(k + 2) % 3]]) - start;
+  const double square = Dot(along, along), apexShare = Dot(toApex, along) / square;
+  const Real3 up = toApex - apexShare * along;
+  std::vector<GridPoint> places;
+  for (std::size_t stride = 4; 2 * stride < points.size(); stride *= 4)
+    for (std::size_t i = stride; i < points.size(); i += stride) {
+      // Odd ratios keep the places off the faces of regular bodies.
+      const double from = points[i - stride].share / Whole, width = points[i].share / Whole - from;
+      const double share = from + 0.4371 * width, height = 0.8293 * width * std::sqrt(square);
+      const double rise = height / std::sqrt(Dot(up, up)), room = 1.25 * rise;
+      if (height < 100 * band.tolerance ||
+          !(share > room * apexShare && 1 - share > room * (1 - apexShare) && room < 1))
+        continue;
+      const Real3 place = start + share * along + rise * up;
+      places.push_back({std::llrint(place[0]), std::llrint(place[1]), std::llrint(place[2])});
+    }
+  return places;
+}
+
 // All that divides bars and triangles, each list sorted.
 class Snapper {
  public:
@@ -303,6 +328,7 @@ class Snapper {
     MakeVertices(near);
     DivideBars(near);
     if (_operands.size() > 2) FindNewVerticesInside();
+    AddSpareVertices();
     for (const Near& found : near) {
       if (found.kind == Near::VertexInTriangle) _inside.push_back(found);
       if (found.kind != Near::Partners) continue;
@@ -332,17 +358,37 @@ class Snapper {
     RemoveIf(passing, [&](int k) { return k > 0 && bars(passing[k]) == bars(passing[k - 1]); });
     for (const int number : passing) {
       const Near& found = near[number];
-      const int vertex = static_cast<int>(_band.place.size());
       const bool isOnOther = GetOperand(found.other) < GetOperand(found.bar);
-      _band.place.push_back(isOnOther ? GetPlace(found.other, found.otherShare) : GetPlace(found.bar, found.share));
-      _band.operand.push_back(std::min(GetOperand(found.bar), GetOperand(found.other)));
-      _band.source.push_back(-1);
-      _band.shared.push_back(1);
-      _band.mergedInto.push_back(vertex);
+      const int vertex =
+          AddVertex(isOnOther ? GetPlace(found.other, found.otherShare) : GetPlace(found.bar, found.share),
+                    std::min(GetOperand(found.bar), GetOperand(found.other)));
       _entries.push_back({found.bar, {vertex, found.share}});
       _entries.push_back({found.other, {vertex, found.otherShare}});
       _passing.push_back({found.element, found.partner});
     }
+  }
+
+  int AddVertex(const GridPoint& place, int operand) {
+    _band.place.push_back(place);
+    _band.operand.push_back(operand);
+    _band.source.push_back(-1);
+    _band.shared.push_back(1);
+    _band.mergedInto.push_back(_band.GetNbVertices());
+    return _band.mergedInto.back();
+  }
+
+  // A bar with many points would become a fan of needles, and each surface that ends at one of the points would cut
+  // most of them. Rows of spare vertices, ever fewer away from the bar, keep the triangles round. Straightening takes
+  // them out again.
+  void AddSpareVertices() {
+    constexpr std::size_t many = 24;
+    const auto crowded = Select(3 * _band.element.size(), LongBlock, [&](int half) {
+      const auto& corner = _band.element[half / 3].vertex;
+      return corner[2] >= 0 && _band.snapped[Bar(corner[half % 3], corner[(half + 1) % 3])].size() >= many;
+    });
+    for (const int half : crowded)
+      for (const GridPoint& place : GetSparePlaces(_band, _band.element[half / 3], half % 3))
+        _finder.FindNewVertex(AddVertex(place, GetOperand(half / 3)), half / 3, _inside);
   }
 
   void FindNewVerticesInside() {

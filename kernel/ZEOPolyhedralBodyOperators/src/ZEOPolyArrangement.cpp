@@ -5,7 +5,7 @@
 #include "ArrangementCore.h"
 #include "BodyBuilder.h"
 #include "CutSides.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 
 // The outer numbers count from 1, those of the core from 0; only regions are numbered alike.
 
@@ -104,6 +104,13 @@ std::vector<int> ZEOPolyArrangement::GetPatchesAtVertex(int vertex) const {
   return patches;
 }
 
+unsigned char ZEOPolyArrangement::IsLoneVertex(int vertex) const {
+  return std::ranges::any_of(_core->GetVertexCells(vertex - 1), [](const Source& source) {
+    const ZEOPolyVertex* cell = source.cell->CastToVertex();
+    return ZEOPolyVertexEdgeIterator(cell).End() && ZEOPolyVertexFaceIterator(cell).End();
+  });
+}
+
 int ZEOPolyArrangement::GetMeetingSense(int operand, int cutter, int bar) const {
   return Arrangement::GetMeetingSense(*_core, bar - 1, operand - 1, cutter - 1);
 }
@@ -118,10 +125,5 @@ HRESULT ZEOPolyArrangement::BuildBody(const ZEOPolyArrangementRule& rule, ZEOPol
                                       ZEOPolyBodyNaryObserver* observer) const {
   result = nullptr;
   if (!_core->hasRegions) return E_FAIL;
-  return _core->Run([&] {
-    Arrangement::BodyBuilder builder(*this, *_core, rule);
-    const HRESULT code = builder.Run(result, observer);
-    if (result) _core->Certify(*result, builder.GetKeptPatches());
-    return code;
-  });
+  return _core->Run([&] { return Arrangement::BodyBuilder(*this, *_core, rule).Run(result, observer); });
 }

@@ -69,7 +69,9 @@ class SkinRule : public ZEOPolyArrangementRule {
     const bool isLone = arrangement.GetPatchesAtBar(bar).empty() && !sources.empty();
     return isLone ? static_cast<short>(sources.front().orientation) : 0;
   }
-  unsigned char KeepVertex(const ZEOPolyArrangement&, int) const override { return 1; }
+  unsigned char KeepVertex(const ZEOPolyArrangement& arrangement, int vertex) const override {
+    return arrangement.IsLoneVertex(vertex);
+  }
   unsigned char HasVolumes(const ZEOPolyArrangement&) const override { return 0; }
 };
 

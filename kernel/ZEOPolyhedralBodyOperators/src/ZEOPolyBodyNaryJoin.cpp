@@ -30,7 +30,9 @@ class JoinRule : public ZEOPolyArrangementRule {
     const Arrangement::Sources sources = arrangement.GetBarSources(bar);
     return arrangement.GetPatchesAtBar(bar).empty() ? static_cast<short>(sources.front().orientation) : 0;
   }
-  unsigned char KeepVertex(const Arrangement&, int) const override { return 1; }
+  unsigned char KeepVertex(const Arrangement& arrangement, int vertex) const override {
+    return arrangement.IsLoneVertex(vertex);
+  }
 
  private:
   struct Neighbour {

@@ -113,7 +113,7 @@ TEST(Healing, MakesSkins) {
     double area;
     int nbEdges;
   } cases[] = {
-      {flap, 4, 2},
+      {flap, 4, 3},  // One edge names those of the flap too.
       {MakeSquare(2).Append(MakeSquare(2).Move(0, -1, 0).Turn({1, 0, 0}, Pi / 2).Move(0, 1, 0)), 8, 9},
   };
   for (const auto& [mesh, area, nbEdges] : cases) {

@@ -6,8 +6,15 @@
 #include <numbers>
 
 #include "Reports.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyBoundingEdgesCreator.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
+#include "kernel/ZEOPolyhedralObjects/Meshes.h"
 #include "support/Bodies.h"
 
 using support::MakeBox;
@@ -100,6 +107,59 @@ TEST(ZEOPolyBodyBoolean, TellsWhereCellsComeFrom) {
   EXPECT_EQ(nbCuts, 6);
   ASSERT_EQ(outcome.body->GetNbVolumes(), 1);
   EXPECT_EQ(countOf(outcome.body->GetVolume(1)), 2);
+}
+
+// A square of 4 x 4 in z = 0 with all that a face can carry: normals, a plane, a line under its border, and a vertex
+// inside it at (1, 1).
+ZEORef<ZEOPolyBody> MakeLayeredSquare() {
+  const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
+  ZEOPolyFace* face = body->MakeFace(MakeMesh(support::MakeSquare(4, 4), 1).Get());
+  ZEOPolyBodyBoundingEdgesCreator().Run(body.Get());
+  ZEOIPolyMesh* mesh = face->GetSurface()->GetMesh();
+  ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh);
+  auto* plane = new ZEOPolyMathPlaneSurface({0, 0, 0}, ZEOMathI, ZEOMathJ);
+  mesh->SetMathSupport(ZEORef(ZEOPolyMathSurfaceSupport::New(plane)).Get());
+  const ZEORef line(ZEOPolyMathCurveSupport::New(new ZEOPolyMathLineCurve({0, 0, 0}, {4, 0, 0})));
+  for (ZEOPolyFaceCellIterator it(face); !it.End(); ++it) it.GetSurfaceVertexLine()->SetMathSupport(line.Get());
+  for (int vertex = 1; vertex <= mesh->GetMaxVertexId(); ++vertex)
+    if (mesh->GetView().position[vertex] == ZEOMathPoint(1, 1, 0))
+      body->FaceAddVertex(face, body->MakeVertex(), ZEORef(ZEOPolySurfaceVertex::New(mesh, vertex)).Get());
+  return body;
+}
+
+// Also when the operand is given in another place, here behind a mirror.
+TEST(ZEOPolyBodyBoolean, HandsOnWhatFacesCarry) {
+  const ZEORef<ZEOPolyBody> square = MakeLayeredSquare(), box = MakePolyBody(MakeBox({2.5, -1, -9}, {9, 9, 9}));
+  ZEOMath3x3Matrix matrix = ZEOMathTransformation().GetMatrix();
+  matrix.SetCoef(2, 2, -1);
+  const ZEOMathTransformation mirror(matrix, ZEOMathVector(0, 0, 5));
+  for (const bool isMirrored : {false, true}) {
+    ZEOPolyBodyBoolean boolean(0.001);
+    boolean.AddOperand(square.Get(), isMirrored ? &mirror : nullptr);
+    boolean.AddOperand(box.Get());
+    ZEORef<ZEOPolyBody> result;
+    Reports reports;
+    ASSERT_EQ(boolean.Run(3, result.Out(), &reports), S_OK);
+    EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
+    ASSERT_EQ(result->GetNbFaces(), 1);
+
+    const ZEOIPolyMesh* mesh = result->GetFace(1)->GetSurface()->GetMesh();
+    ZEOMathVector normal;
+    mesh->GetVertexNormal(1, normal);
+    EXPECT_NEAR(normal.GetZ(), isMirrored ? -1 : 1, 1e-6);
+    ZEORef<ZEOPolyMathSurfaceSupport> plane;
+    ASSERT_EQ(mesh->GetMathSupport(plane.Out()), S_OK);
+    EXPECT_EQ(plane->GetSurface().CastToPlane()->GetOrigin().GetZ(), isMirrored ? 5 : 0);
+    int nbInside = 0;
+    for (ZEOPolyFaceCellIterator it(result->GetFace(1)); !it.End(); ++it) {
+      nbInside += it.GetVertex() != nullptr;
+      if (!it.GetEdge()) continue;
+      ZEORef<ZEOPolyMathCurveSupport> line;
+      const bool isCut = reports.sources.at(it.GetEdge()).size() == 2;
+      EXPECT_EQ(it.GetSurfaceVertexLine()->GetMathSupport(line.Out()), isCut ? S_FALSE : S_OK);
+    }
+    EXPECT_EQ(nbInside, 1);
+  }
 }
 
 // A square of 4 x 4 through the middle of a cube of side 2: as operand 1 it is cut, as operand 2 it is a half space.

@@ -1,0 +1,128 @@
+// Booleans whose operands nearly coincide, and Booleans of their results.
+
+#include <gtest/gtest.h>
+#include <tbb/task_arena.h>
+
+#include <cmath>
+
+#include "Random.h"
+#include "Reports.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "support/Bodies.h"
+
+using support::MakeBox;
+using support::MakePolyBody;
+using support::Triangles;
+
+namespace {
+
+using Body = ZEORef<ZEOPolyBody>;
+constexpr double Resolution = 0.001;
+
+double GetVolume(const Body& body) {
+  ZEOMathPoint centre;
+  double volume = 0;
+  if (body) ZEOPolyBodyVolume(0).ComputeBodyVolumeAndInertia(*body, centre, volume, ZEOTolerance());
+  return volume;
+}
+double GetArea(const Body& body) {
+  ZEOMathPoint centre;
+  double area = 0;
+  ZEOPolyBodyArea().ComputeBodyArea(*body, centre, area);
+  return area;
+}
+
+// The result is ready, and each of its cells has a source.
+Body Combine(const Body& one, const Body& two, int operation, bool keepsWalls) {
+  ZEOPolyBodyOverlayOptions options;
+  options.SetKeepDividing(2, keepsWalls);
+  ZEOPolyBodyBoolean boolean(Resolution);
+  boolean.SetOptions(options);
+  boolean.AddOperand(one.Get());
+  boolean.AddOperand(two.Get());
+  Body result;
+  Reports reports;
+  EXPECT_GE(boolean.Run(operation, result.Out(), &reports), 0);
+  if (!result) return result;
+  EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
+  for (const auto& [cell, sources] : reports.sources) EXPECT_FALSE(sources.empty());
+  return result;
+}
+
+// Union, intersection and removal, whose volumes fit those of the operands.
+std::array<Body, 3> CombineAll(const Body& one, const Body& two, bool keepsWalls = false) {
+  const std::array results{Combine(one, two, 1, keepsWalls), Combine(one, two, 2, keepsWalls),
+                           Combine(one, two, 3, keepsWalls)};
+  const double error = Resolution * (GetArea(one) + GetArea(two)), common = GetVolume(results[1]);
+  EXPECT_NEAR(GetVolume(results[0]) + common, GetVolume(one) + GetVolume(two), error);
+  EXPECT_NEAR(GetVolume(results[2]) + common, GetVolume(one), error);
+  return results;
+}
+
+// Boxes that miss the whole numbers by about the resolution leave layers, folds and needles, which the next one meets.
+TEST(HardBooleans, GoOnWithTheirOwnResults) {
+  Random random(5);
+  for (int i = 0; i < GetNbCases(40, 2000) && !HasFailure(); ++i) {
+    const double miss = Resolution * std::pow(10, random.Real(-0.3, 0.7)), angle = random.Real(0, 6);
+    const ZEOMathVector axis = random.Direction();
+    const auto makeBox = [&] {
+      const ZEOMathPoint low(random.Int(2), random.Int(2), random.Int(2));
+      Triangles box = MakeBox(low, low + ZEOMathVector(1 + random.Int(2), 1 + random.Int(2), 1 + random.Int(2)));
+      box.Turn(random.Direction(), random.Int(2) * miss / 3).Move(ZEOMathTransformation(miss * random.Direction()));
+      return MakePolyBody(box.Turn(axis, angle));
+    };
+    Body body = makeBox();
+    for (int step = 0; step < 6 && body; ++step) {
+      SCOPED_TRACE("chain " + std::to_string(i) + ", step " + std::to_string(step));
+      body = CombineAll(body, makeBox(), i % 4 == 0)[step % 3 == 2 ? 2 : 0];
+    }
+  }
+}
+
+TEST(HardBooleans, LeaveNoFlakes) {
+  const Triangles torus = support::MakeTorus(10, 3, 16, 10);
+  for (const double angle : {1e-4, 2e-4, 4e-4}) {
+    const auto results =
+        CombineAll(MakePolyBody(torus), MakePolyBody(Triangles(torus).Turn(ZEOMathVector(0.3, 0.7, 1), angle)));
+    for (const Body& result : {results[0], results[1]}) {
+      ASSERT_EQ(result->GetNbVolumes(), 1) << angle;
+      for (ZEOPolyCellOrbit* skin = result->GetVolume(1)->GetFirstOrbit(); skin; skin = skin->GetNextOrbit())
+        EXPECT_NE(skin->GetLocation(), 2) << "a void, at " << angle;
+    }
+  }
+}
+
+// Each groove puts points on the plate's edges. Fans from them would be cut by all other grooves.
+TEST(HardBooleans, CutManyGroovesIntoFewPieces) {
+  constexpr int count = 100;
+  Triangles tools;
+  for (int i = 0; i < count; ++i) tools.Append(MakeBox({1 + 0.1 * i, 0, 0}, {1.05 + 0.1 * i, 100, 3}));
+  const Body plate = MakePolyBody(MakeBox({0, 0, -1}, {12, 100, 1})), tool = MakePolyBody(tools);
+  ZEOPolyArrangement arrangement((ZEOPolyBodyOverlayOptions()));
+  arrangement.AddOperand(*plate);
+  arrangement.AddOperand(*tool);
+  ASSERT_EQ(arrangement.Arrange(), S_OK);
+  EXPECT_LT(arrangement.GetNbVertices(), 150 * count);
+
+  const Body grooved = Combine(plate, tool, 3, false);
+  ASSERT_TRUE(grooved);
+  EXPECT_NEAR(GetVolume(grooved), 2400 - 5 * count, 0.1);
+  EXPECT_EQ(grooved->GetNbFaces(), 6 + 4 * count);
+}
+
+TEST(HardBooleans, GiveTheSameOnAnyNumberOfThreads) {
+  const Triangles torus = support::MakeTorus(10, 3, 120, 70);
+  const Body one = MakePolyBody(torus), two = MakePolyBody(Triangles(torus).Turn(ZEOMathVector(0.1, 0.1, 1), 3e-4));
+  const auto unite = [&](int nbThreads) {
+    return tbb::task_arena(nbThreads).execute([&] { return support::GetTriangles(*Combine(one, two, 1, false)); });
+  };
+  const Triangles alone = unite(1), together = unite(tbb::task_arena::automatic);
+  EXPECT_TRUE(alone.points == together.points && alone.corners == together.corners && alone.groups == together.groups);
+}
+
+}  // namespace
