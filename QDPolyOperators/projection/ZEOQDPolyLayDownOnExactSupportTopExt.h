@@ -20,6 +20,8 @@ class ZEOQDPolyLayDownOnExactSupportTopExt : public ZEOQDPolyLayDownTopExt {
 
  private:
   bool IsOnPlane(const ZEOMathPoint& point) const;
+  bool IsOnPlane(const ZEOGeoPolyCurve& curve) const;
+  HRESULT AttachVertex(ZEOVertex& vertex) const;
   // The pieces in order along the curve; the edge itself when all of it lies on the plane.
   ZEOListPtrZEOCell LayDownEdge(ZEOEdge& edge);
   ZEOEdge* LayDownPiece(ZEOEdge& edge, int first, int last);

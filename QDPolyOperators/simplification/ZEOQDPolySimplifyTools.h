@@ -7,6 +7,7 @@
 #include "ZEOMathStream/ZEOSoftwareConfiguration.h"
 
 class ZEOMapOfPtrToPtr;
+class ZEOSetOfPtr;
 class ZEOVolumePartitionBodyToolKit;
 
 // Merges volumes of a body whose volumes touch along common faces, and closes shells from loose groups of faces.
@@ -44,6 +45,8 @@ class ZEO_OPERATORS_API ZEOQDPolySimplifyTools {
 
  private:
   std::vector<ZEOListPtrZEOCell> CollectVolumesToMerge() const;
+  void AddWalls(const ZEOVolumePartitionBodyToolKit& kit, const ZEOSetOfPtr& keptFaces,
+                const ZEOMapOfPtrToPtr& volumeMap) const;
   // The domains that these faces form, in no body yet.
   ZEOListPtrZEODomain BuildDomains(const ZEOListPtrZEOCell& faces) const;
 

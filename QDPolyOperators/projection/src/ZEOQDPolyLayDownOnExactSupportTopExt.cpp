@@ -26,13 +26,26 @@ bool ZEOQDPolyLayDownOnExactSupportTopExt::IsOnPlane(const ZEOMathPoint& point) 
   return std::fabs(_Plane->GetPlane().GetSignedDistance(point)) <= _Options.tolerance;
 }
 
+// The curve was made on the plane, and so lies on it whatever the tolerance.
+bool ZEOQDPolyLayDownOnExactSupportTopExt::IsOnPlane(const ZEOGeoPolyCurve& curve) const {
+  ZEOSurface* planar = nullptr;
+  ZEOPlane* plane = nullptr;
+  if (const auto* onPlane = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(&curve)) onPlane->GetSupports(planar, plane);
+  return planar == _Plane || plane == _Plane;
+}
+
 bool ZEOQDPolyLayDownOnExactSupportTopExt::LayDownVertex(ZEOVertex& vertex) {
   ZEOMathPoint point;
-  if (!_Face || vertex.GetPoint(point) < 0 || !IsOnPlane(point)) return false;
-  if (vertex.IsLyingOn(*_Face)) return true;
+  return _Face && vertex.GetPoint(point) == S_OK && IsOnPlane(point) && AttachVertex(vertex) == S_OK;
+}
+
+HRESULT ZEOQDPolyLayDownOnExactSupportTopExt::AttachVertex(ZEOVertex& vertex) const {
+  if (vertex.IsLyingOn(*_Face)) return S_OK;
+  ZEOMathPoint point;
+  vertex.GetPoint(point);
   double u, v;
   _Plane->GetPlane().Project(point, u, v);
-  return vertex.SetLyingOn(*_Face, _PolyFactory.CreatePointOnSurface(ZEOSurParam(u, v, _Plane))) == S_OK;
+  return vertex.SetLyingOn(*_Face, _PolyFactory.CreatePointOnSurface(ZEOSurParam(u, v, _Plane)));
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -132,6 +145,7 @@ ZEOListPtrZEOCell ZEOQDPolyLayDownOnExactSupportTopExt::LayDownEdge(ZEOEdge& edg
   ZEOListPtrZEOCell pieces;
   ZEOGeoPolyCurve* curve = edge.GetPolyCurve();
   if (!curve) return pieces;
+  if (IsOnPlane(*curve)) return {LayDownPiece(edge, 1, curve->GetNbPoints())};
   ZEOListValZEOMathPoint points;
   const int count = curve->GetPoints(&points);
   for (int first = 1, last; first <= count; first = last + 1) {
@@ -162,14 +176,9 @@ ZEOEdge* ZEOQDPolyLayDownOnExactSupportTopExt::LayDownPiece(ZEOEdge& edge, int f
     piece = _ToolKit.CreateEdgeOfPiece(edge, vertices, params);
     if (!piece) return nullptr;
   }
-  for (ZEOVertex* vertex : vertices) LayDownVertex(*vertex);
+  for (ZEOVertex* vertex : vertices) AttachVertex(*vertex);
   ZEOGeoPolyCurve* own = piece->GetPolyCurve();
-  const auto* onPlane = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(own);
-  ZEOSurface* planar = nullptr;
-  ZEOPlane* plane = nullptr;
-  if (onPlane) onPlane->GetSupports(planar, plane);
-  if (planar != _Plane && plane != _Plane) own = _ToolKit.ProjectCurveOnPlane(*own, *_Plane, _Plane->GetPlane());
-  piece->SetLyingOn(*_Face, own);
+  piece->SetLyingOn(*_Face, IsOnPlane(*own) ? own : _ToolKit.ProjectCurveOnPlane(*own, *_Plane, _Plane->GetPlane()));
   return piece;
 }
 

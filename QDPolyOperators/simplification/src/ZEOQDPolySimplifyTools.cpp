@@ -169,16 +169,24 @@ ZEOBody* ZEOQDPolySimplifyTools::SimplifyPartitionBody(const ZEOVolumePartitionB
   ZEOBody* result = tools.BuildSimplifiedVolumicBody(&mergedFaces, volumeMap);
   if (!result) return nullptr;
 
-  // Faces to keep that have the same new volume on both sides.
-  ZEOListPtrZEOVolume volumes;
+  tools.AddWalls(kit, isKept, *volumeMap);
+  for (ZEOFace* face : mergedFaces) {
+    if (removedFaces && !isKept.Contains(face)) removedFaces->Append(face);
+  }
+  return result;
+}
+
+// Faces to keep that have the same new volume on both sides stay in it.
+void ZEOQDPolySimplifyTools::AddWalls(const ZEOVolumePartitionBodyToolKit& kit, const ZEOSetOfPtr& keptFaces,
+                                      const ZEOMapOfPtrToPtr& volumeMap) const {
+  ZEOListPtrZEOFace faces;
+  ZEOListPtrZEOVolume first, second, volumes;
+  kit.GetInternalFaces(faces, &first, &second);
   std::vector<ZEOListPtrZEOCell> wallsOfVolume;
   ZEOMapOfPtrToInt positionOfVolume;
   for (int k = 1; k <= faces.Size(); ++k) {
-    ZEOVolume* volume = nullptr;
-    volumeMap->Locate(first[k], volume);
-    void* other = second[k];
-    volumeMap->Locate(second[k], other);
-    if (!isKept.Contains(faces[k]) || !volume || volume != other) continue;
+    auto* volume = static_cast<ZEOVolume*>(volumeMap.Get(first[k]));
+    if (!keptFaces.Contains(faces[k]) || !volume || volume != volumeMap.Get(second[k])) continue;
     if (positionOfVolume.Insert(volume, volumes.Size() + 1) == S_OK) {
       volumes.Append(volume);
       wallsOfVolume.emplace_back();
@@ -186,12 +194,8 @@ ZEOBody* ZEOQDPolySimplifyTools::SimplifyPartitionBody(const ZEOVolumePartitionB
     wallsOfVolume[positionOfVolume.Get(volume) - 1].Append(faces[k]);
   }
   for (int k = 1; k <= volumes.Size(); ++k) {
-    for (ZEODomain* wall : tools.BuildDomains(wallsOfVolume[k - 1])) volumes[k]->AddDomain(*wall, Wall);
+    for (ZEODomain* wall : BuildDomains(wallsOfVolume[k - 1])) volumes[k]->AddDomain(*wall, Wall);
   }
-  for (ZEOFace* face : mergedFaces) {
-    if (removedFaces && !isKept.Contains(face)) removedFaces->Append(face);
-  }
-  return result;
 }
 
 ZEOBody* ZEOQDPolySimplifyTools::BuildSimplifiedVolumicBody(ZEOListPtrZEOFace* removedFaces,
@@ -259,6 +263,9 @@ ZEOListPtrZEODomain ZEOQDPolySimplifyTools::BuildDomains(const ZEOListPtrZEOCell
   const ZEOQDPolyBasicToolKit toolKit(*ZEOGeoPolyFactory::GetPolyFactory(factory), _Configuration.Get());
   ZEOListPtrZEODomain domains;
   factory->Remove(toolKit.CreateBodyFromListOfBodyCells(_Body, faces, nullptr, &domains), 0);
+  if (domains.Size() > 0 || faces.Size() == 1) return domains;
+  // The faces make a one-sided surface, which is no shell.
+  for (ZEOCell* face : faces) domains.Append(BuildDomains({face}));
   return domains;
 }
 

@@ -102,6 +102,8 @@ void Checker::CheckShells() {
     });
     for (const auto& [edge, uses] : edges) {
       if (uses.count != 2 || uses.sumOfSides == 0) continue;
+      if (edge->GetBoundedTopObjects(&_Body, nullptr, nullptr, 0) > 2)
+        continue;  // Faces of other shells meet there too.
       Report(ZEOQDPolyAnomaly::FaceOrientations, *edge, shell, "Neighbouring faces of opposite orientations");
     }
   }

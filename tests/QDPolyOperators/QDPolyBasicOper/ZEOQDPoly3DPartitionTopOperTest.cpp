@@ -1,19 +1,19 @@
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
 
 #include <functional>
-#include <map>
 #include <random>
-#include <set>
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "support/Forced.h"
+#include "support/Grid.h"
 #include "support/OperatorTest.h"
 #include "support/Row.h"
 
 namespace {
 
+using support::Grid;
 using support::Kind;
 using support::MakeCube;
 using support::Triangles;
@@ -122,94 +122,12 @@ TEST_F(Partition, ManyNestedShells) {
   }
 }
 
-// Cells of a grid with labels, walls where labels differ: shells that meet in every way.
-class Grid {
- public:
-  static constexpr int Size = 5;
-
-  // The cells from 1 to Size get these labels, those around them 0.
-  Grid(std::mt19937& random, const std::function<int(std::array<int, 3>)>& getLabel) : _random(random) {
-    ForEachCell([&](std::array<int, 3> cell) {
-      const bool isInner = std::all_of(cell.begin(), cell.end(), [](int at) { return at >= 1 && at <= Size; });
-      _label[cell[0]][cell[1]][cell[2]] = isInner ? getLabel(cell) : 0;
-    });
-  }
-
-  // Walls point to the higher label, so neighbours agree.
-  Triangles MakeWalls() {
-    Triangles walls;
-    std::map<std::array<int, 3>, int> points;
-    const auto getPoint = [&](std::array<int, 3> at) {
-      const auto [found, isNew] = points.emplace(at, 0);
-      if (isNew) found->second = walls.AddPoint(ZEOMathPoint(at[0], at[1], at[2]));
-      return found->second;
-    };
-    for (int axis = 0; axis < 3; ++axis) {
-      ForEachCell([&](std::array<int, 3> cell) {
-        std::array<int, 3> next = cell;
-        if (++next[axis] > Size + 1 || Get(cell) == Get(next)) return;
-        const int u = (axis + 1) % 3, v = (axis + 2) % 3;
-        std::array<int, 3> corner = next;
-        int corners[4];
-        corners[0] = getPoint(corner);
-        ++corner[u];
-        corners[1] = getPoint(corner);
-        ++corner[v];
-        corners[2] = getPoint(corner);
-        --corner[u];
-        corners[3] = getPoint(corner);
-        if (Get(cell) > Get(next)) std::swap(corners[1], corners[3]);
-        walls.AddQuad(corners[0], corners[1], corners[2], corners[3], _random() % 4);
-      });
-    }
-    return walls;
-  }
-
-  // Ascending, without the region around the grid.
-  std::vector<double> GetVolumes() const {
-    std::vector<double> volumes;
-    std::set<std::array<int, 3>> seen;
-    ForEachCell([&](std::array<int, 3> first) {
-      if (!seen.insert(first).second) return;
-      std::vector<std::array<int, 3>> region = {first};
-      for (std::size_t i = 0; i < region.size(); ++i) {
-        for (int axis = 0; axis < 3; ++axis) {
-          for (const int step : {-1, 1}) {
-            std::array<int, 3> next = region[i];
-            next[axis] += step;
-            if (next[axis] < 0 || next[axis] > Size + 1 || Get(next) != Get(first)) continue;
-            if (seen.insert(next).second) region.push_back(next);
-          }
-        }
-      }
-      volumes.push_back(static_cast<double>(region.size()));
-    });
-    volumes.erase(volumes.begin());  // The first cell lies outside.
-    std::sort(volumes.begin(), volumes.end());
-    return volumes;
-  }
-
- private:
-  int Get(std::array<int, 3> cell) const { return _label[cell[0]][cell[1]][cell[2]]; }
-  template <class Visit>
-  static void ForEachCell(Visit&& visit) {
-    for (int i = 0; i <= Size + 1; ++i) {
-      for (int j = 0; j <= Size + 1; ++j) {
-        for (int k = 0; k <= Size + 1; ++k) visit(std::array<int, 3>{i, j, k});
-      }
-    }
-  }
-
-  std::mt19937& _random;
-  int _label[Size + 2][Size + 2][Size + 2];
-};
-
 TEST_F(Partition, AnyContacts) {
   for (unsigned int seed = 1; seed <= 20; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
-    Grid grid(random, [&](std::array<int, 3>) { return random() % 100 < 5 * seed ? 1 + random() % 2 : 0; });
-    const ZEOBody* result = Run(support::MakeBody(factory, grid.MakeWalls(), Kind::Skin), All);
+    const Grid grid([&](Grid::Cell) { return random() % 100 < 5 * seed ? 1 + random() % 2 : 0; });
+    const ZEOBody* result = Run(support::MakeBody(factory, grid.MakeWalls(random), Kind::Skin), All);
     std::vector<double> volumes = VolumesOf(result);
     std::sort(volumes.begin(), volumes.end());
     EXPECT_EQ(volumes, grid.GetVolumes());
@@ -227,7 +145,7 @@ TEST_F(Partition, CrossingShells) {
       boxes = {0, 0, 1, 1, 2, 2};
       std::shuffle(boxes.begin(), boxes.end(), random);
     }
-    Grid grid(random, [&](std::array<int, 3> cell) {  // One bit for each box around the cell.
+    const Grid grid([&](Grid::Cell cell) {  // One bit for each box around the cell.
       int bits[3] = {};
       for (int axis = 0; axis < 3; ++axis) {
         for (int k = 0; k < cell[axis]; ++k) bits[axis] ^= 1 << boxAt[axis][k];
@@ -236,7 +154,7 @@ TEST_F(Partition, CrossingShells) {
     });
     ZEOBody* boxes = ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateBody();
     for (int k = 0; k < NbBoxes; ++k) boxes->AddDomain(*factory->CreateShell(), 3);
-    for (ZEOCell* face : CellsOf(*support::MakeBody(factory, grid.MakeWalls(), Kind::Skin), 2)) {
+    for (ZEOCell* face : CellsOf(*support::MakeBody(factory, grid.MakeWalls(random), Kind::Skin), 2)) {
       ZEOMathPoint point;
       face->GetInnerPoint(point);
       for (int axis = 0; axis < 3; ++axis) {

@@ -171,6 +171,20 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, PiecesLieOnTheCellsUnderThem) {
   }
 }
 
+TEST_F(ZEOQDPolyLayDownTopOperTest, TellsWhetherTheSupportIsCutThrough) {
+  ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
+  for (const double end : {9.0, 3.0, 2.0}) {  // Beyond the plate, in a face, on the edge between the faces.
+    ZEOBody* wire = support::MakeWire(factory, {{-1, 1, 0}, {end, 1, 0}});
+    ZEOQDPolyLayDownTopOper* oper = ZEOCreatePolyLayDownTopOper(factory.Get(), NewTopData(), wire, plate);
+    Run(oper, [&] {
+      ZEOListPtrZEOCell looseEnds;
+      ZEOListPtrZEODomain wires;
+      EXPECT_EQ(oper->IsResultDisconnectingTargetBody(looseEnds, wires), end > 4);
+      EXPECT_EQ(looseEnds.Size(), end < 4);
+    });
+  }
+}
+
 TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnSolids) {
   ZEOBody* cube = support::MakeBody(factory, support::MakeCube(10));
   ZEOBody* wire = support::MakeWire(factory, {{0, 0, 5}, {5, 0, 5}, {5, 0, -5}, {0, 0, -5}});

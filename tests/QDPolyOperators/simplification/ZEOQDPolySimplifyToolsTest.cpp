@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <memory>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -12,6 +13,7 @@
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
+#include "support/Grid.h"
 #include "support/Row.h"
 
 namespace {
@@ -123,6 +125,32 @@ TEST(SimplifyTools, KeepsAWall) {
   short location = 0;
   volumes[1]->GetDomain(2, &location);
   EXPECT_EQ(location, 2);
+}
+
+// Walls that stay may meet in any way, also as a one-sided surface.
+TEST(SimplifyTools, KeepsAnyWalls) {
+  for (unsigned int seed = 1; seed <= 12; ++seed) {
+    SCOPED_TRACE(seed);
+    support::Factory factory;
+    std::mt19937 random(seed);
+    const support::Grid grid([&](support::Grid::Cell) { return 1 + random() % 3; });
+    ZEOBody* skins = support::MakeBody(factory, grid.MakeWalls(random), support::Kind::Skin);
+    ZEOQDPolySubOperator partition(
+        ZEOTopData(), [&](ZEOTopData* data) { return ZEOCreatePoly3DPartitionTopOper(factory.Get(), data, skins); });
+    ASSERT_EQ(partition.Run(), S_OK);
+    const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
+        ZEOCreateVolumePartitionBodyToolKit(partition.GetResult(), nullptr));
+    ZEOListPtrZEOFace walls, kept, removed;
+    kit->GetInternalFaces(walls);
+    for (ZEOFace* wall : walls) {
+      if (random() % 3 > 0) kept.Append(wall);
+    }
+    ZEOBody* merged = ZEOQDPolySimplifyTools::SimplifyPartitionBody(*kit, kept, &removed, nullptr);
+    ASSERT_TRUE(merged);
+    EXPECT_EQ(ZEOQDPolyCheckUp::CheckTopo(merged), S_OK);
+    EXPECT_EQ(removed.Size(), walls.Size() - kept.Size());
+    EXPECT_TRUE(std::all_of(kept.begin(), kept.end(), [&](const ZEOFace* wall) { return merged->IsHolding(*wall); }));
+  }
 }
 
 // The faces of cubes in loose groups.
