@@ -18,6 +18,19 @@ using namespace support;
 
 namespace {
 
+void Lay(benchmark::State& state, const Factory& factory, ZEOBody* wire, ZEOBody* support) {
+  for (auto _ : state) {
+    const std::unique_ptr<ZEOQDPolyLayDownTopOper> oper(
+        ZEOCreatePolyLayDownTopOper(factory.Get(), nullptr, wire, support));
+    ZEOBody* result = nullptr;
+    ZEORef<ZEOError> error;
+    oper->RunAndGetResult(result, error.Out());
+    if (!oper->IsResultFullyCoveringInitialBody()) state.SkipWithError("gaps");
+    factory->Remove(result);
+  }
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
 // A plate of so many triangles in 4 faces or in faces of two, and on it a wave with ten points for each triangle
 // across.
 void LayDown(benchmark::State& state, bool hasManyFaces) {
@@ -34,16 +47,22 @@ void LayDown(benchmark::State& state, bool hasManyFaces) {
   ZEOEdge* edge = kit.CreateEdge(*kit.BuildPolyVertexInSpace(points[1]), *kit.BuildPolyVertexInSpace(points.Last()),
                                  *polyFactory.CreateCurve(*ZEORef(ZEOPolyCreatePolyLine(points))), 1);
   ZEOBody* wire = kit.CreateBodyFromListOfCells({edge});
-  for (auto _ : state) {
-    const std::unique_ptr<ZEOQDPolyLayDownTopOper> oper(
-        ZEOCreatePolyLayDownTopOper(factory.Get(), nullptr, wire, plate));
-    ZEOBody* result = nullptr;
-    ZEORef<ZEOError> error;
-    oper->RunAndGetResult(result, error.Out());
-    if (!oper->IsResultFullyCoveringInitialBody()) state.SkipWithError("gaps");
-    factory->Remove(result);
+  Lay(state, factory, wire, plate);
+}
+
+// A wire of so many edges along the border of a strip, which is a single edge of as many bars.
+void AlongOneEdge(benchmark::State& state) {
+  const Factory factory;
+  Triangles strip;
+  std::vector<ZEOMathPoint> points;
+  for (int i = 0; i <= state.range(0); ++i) {
+    strip.AddPoint({0.01 * i, 0, 0});
+    strip.AddPoint({0.01 * i, 1, 0});
+    if (i == 0) continue;
+    strip.AddQuad(2 * i - 2, 2 * i, 2 * i + 1, 2 * i - 1, 0);
+    points.emplace_back(0.01 * i - 0.005, 0, 0);
   }
-  state.SetItemsProcessed(state.iterations() * state.range(0));
+  Lay(state, factory, MakeWire(factory, points), MakeBody(factory, strip, Kind::Skin));
 }
 
 void OnFewFaces(benchmark::State& state) { LayDown(state, false); }
@@ -51,6 +70,7 @@ void OnManyFaces(benchmark::State& state) { LayDown(state, true); }
 
 BENCHMARK(OnFewFaces)->RangeMultiplier(10)->Range(1000, 1000000)->Unit(benchmark::kMillisecond);
 BENCHMARK(OnManyFaces)->RangeMultiplier(10)->Range(1000, 100000)->Unit(benchmark::kMillisecond);
+BENCHMARK(AlongOneEdge)->Arg(3000)->Arg(30000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include <cmath>
+#include <functional>
 #include <memory>
 
 #include "WQ2CLAMP/ZEOError.h"
@@ -16,15 +17,17 @@ namespace {
 
 using support::Triangles;
 
+// The meshes with the numbers from `first` to before `end`. By halves, since appending looks at all that is there.
+Triangles Gather(int first, int end, const std::function<Triangles(int)>& make) {
+  const int middle = (first + end) / 2;
+  return middle == first ? make(first) : Gather(first, middle, make).Append(Gather(middle, end, make));
+}
+
 // Spheres side by side.
 Triangles MakeHeap(int count) {
   const int side = static_cast<int>(std::ceil(std::cbrt(count)));
   const Triangles sphere = support::MakeSphere(0.4, 8, 8);
-  Triangles heap;
-  for (int k = 0; k < count; ++k) {
-    heap.Append(Triangles(sphere).Move(k % side, k / side % side, k / (side * side)));
-  }
-  return heap;
+  return Gather(0, count, [&](int k) { return Triangles(sphere).Move(k % side, k / side % side, k / (side * side)); });
 }
 // The same as voids of a sphere with as many triangles.
 Triangles MakeSponge(int count) {
@@ -33,9 +36,7 @@ Triangles MakeSponge(int count) {
 }
 // Spheres in each other.
 Triangles MakeOnion(int count) {
-  Triangles onion;
-  for (int k = 1; k <= count; ++k) onion.Append(support::MakeSphere(k, 8, 8));
-  return onion;
+  return Gather(1, count + 1, [](int k) { return support::MakeSphere(0.1 * k, 8, 8); });
 }
 // Boxes with common walls.
 Triangles MakeComb(int count) {
@@ -90,8 +91,8 @@ void Partition(benchmark::State& state, Triangles (*make)(int), int mode) {
 BENCHMARK_CAPTURE(Partition, heap, MakeHeap, 1)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Partition, sponge, MakeSponge, 1)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Partition, spongeAll, MakeSponge, 0)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Partition, onion, MakeOnion, 1)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Partition, onionAll, MakeOnion, 0)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Partition, onion, MakeOnion, 1)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Partition, onionAll, MakeOnion, 0)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Partition, comb, MakeComb, 0)->Arg(1000)->Arg(9261)->Unit(benchmark::kMillisecond);
 
 }  // namespace
