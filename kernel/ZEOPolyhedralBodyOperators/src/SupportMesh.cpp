@@ -256,7 +256,7 @@ std::vector<SupportMesh::Step> SupportMesh::FindShortestWay(const End& from, con
   // The shortest way. Links hardly ever lead back, so one round is nearly always enough, and one more to see it.
   const std::vector<Link> links = FindLinks(places, triangles);
   std::vector<double> cost(places.size(), std::numeric_limits<double>::infinity());
-  std::vector<std::pair<int, int>> reachedFrom(places.size());  // place and triangle
+  std::vector<std::pair<int, int>> reachedFrom(places.size(), {0, -1});  // place and triangle
   cost[0] = 0;
   const auto reach = [&](int start, int end, const Link& link) {
     if (!(cost[start] + link.cost < cost[end])) return false;  // A cost that is no number must end the rounds too.

@@ -147,18 +147,17 @@ int DistancePointBody::Run() {
   _NearestCell = nullptr;
   if (!_Tree && !MakeTree()) return E_FAIL;
   double best = _MaxDistance * _MaxDistance;
-  bool isFound = false;
   _Tree->GetBoxes().FindSmallest(
       best, [this](const ZEOMathBox& box) { return GetBound(box, _Point); },
       [&](int place) {
         ZEOMathPoint foot;
         const double measure = Measure(place, _Point, foot);
-        if (measure > best || (isFound && measure == best)) return;
+        if (measure > best || (_NearestCell && measure == best)) return;
         best = measure;
         _Foot = foot;
-        isFound = true;
+        _NearestCell = static_cast<ZEOCell*>(_Tree->GetElement(place).cell);
       });
-  if (!isFound) return 1;
+  if (!_NearestCell) return 1;
   _Distance = std::sqrt(best);
   FindLowestCell();
   return 0;
