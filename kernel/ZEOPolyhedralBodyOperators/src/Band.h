@@ -116,7 +116,7 @@ inline std::uint64_t Mix(Bar bar) { return Mix(std::uint64_t(bar.a) << 32 | std:
 template <class T>
 class BarMap {
  public:
-  explicit BarMap(std::size_t expected = 0) : _slots(std::bit_ceil(2 * expected + 2)) {}
+  explicit BarMap(std::size_t expected = 0) : _slots(Repeat(std::bit_ceil(2 * expected + 2), Slot())) {}
 
   // Null for a bar that has none.
   const T* Find(Bar bar) const {
@@ -126,7 +126,7 @@ class BarMap {
   T* Find(Bar bar) { return const_cast<T*>(std::as_const(*this).Find(bar)); }
   T& operator[](Bar bar) {
     if (2 * _count >= _slots.size())
-      for (const Slot& old : std::exchange(_slots, std::vector<Slot>(2 * _slots.size())))
+      for (const Slot& old : std::exchange(_slots, Repeat(2 * _slots.size(), Slot())))
         if (old.bar != Bar()) _slots[GetSlot(old.bar)] = old;
     Slot& slot = _slots[GetSlot(bar)];
     _count += std::exchange(slot.bar, bar) != bar;
@@ -144,7 +144,7 @@ class BarMap {
     return slot;
   }
 
-  std::vector<Slot> _slots;  // 2^n, at most half of them used
+  RawVector<Slot> _slots;  // 2^n, at most half of them used
   std::size_t _count = 0;
 };
 
