@@ -24,11 +24,23 @@ HRESULT ZEOPolyArrangement::Core::Run(const std::function<HRESULT()>& step) cons
   return triangles < few ? tbb::task_arena(1).execute(step) : step();
 }
 
+// False when an operand has places that no model reaches, or that are no numbers.
+bool ZEOPolyArrangement::Core::StartMesh() {
+  const double limit = options.GetQDTolerance().Infinite();
+  flat.clear();
+  for (const auto& own : operand) {
+    const ZEOMathPoint* position = own->flat.position + own->flat.firstVertex;
+    const auto isUnusable = [&](int i) { return !(ZEOMathVector(position[i]).SquareNorm() < limit * limit); };
+    if (!Select(own->flat.nbVertices - own->flat.firstVertex, 4 * LongBlock, isUnusable).empty()) return false;
+    flat.push_back(own->flat);
+  }
+  mesh = std::make_unique<Mesh>(flat);
+  return true;
+}
+
 HRESULT ZEOPolyArrangement::Core::Arrange() {
   if (mesh) return S_OK;
-  flat.clear();
-  for (const auto& own : operand) flat.push_back(own->flat);
-  mesh = std::make_unique<Mesh>(flat);
+  if (!StartMesh()) return E_FAIL;
   Arrangement::Arrange(*mesh, options.GetEffectiveTolerance());
   return MayGoOn(0.5) ? S_OK : E_FAIL;
 }
@@ -39,7 +51,7 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
     if (Arrange() < 0) return E_FAIL;
     regions = {};
     FindPatches(*mesh, regions);
-    FindRegions(*mesh, regions);
+    FindRegions(*mesh, regions, options.GetQDTolerance().GetResolution());
     if ((FindRegionSources() && regions.isConsistent) || isLast) break;
     // An operand crosses itself: once more, with all of them cut by themselves.
     for (auto& own : operand) own->flat.isCutByItself = true;
@@ -57,9 +69,7 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
 }
 
 HRESULT ZEOPolyArrangement::Core::JoinBorders(bool alsoInside) {
-  flat.clear();
-  for (const auto& own : operand) flat.push_back(own->flat);
-  mesh = std::make_unique<Mesh>(flat);
+  if (!StartMesh()) return E_FAIL;
   Arrangement::JoinBorders(*mesh, GetBorders(alsoInside), options.GetEffectiveTolerance());
   if (!MayGoOn(0.5)) return E_FAIL;
   regions = {};

@@ -94,6 +94,7 @@ struct ZEOPolyArrangement::Core {
 
  private:
   bool MayGoOn(double share) const;
+  bool StartMesh();
   std::vector<Arrangement::BorderBar> GetBorders(bool alsoInside) const;
   void TakeOverVolumes();
   void MarkCells();

@@ -14,9 +14,10 @@ namespace {
 
 class RegionFinder {
  public:
-  RegionFinder(const Mesh& mesh, Regions& regions)
+  RegionFinder(const Mesh& mesh, Regions& regions, double resolution)
       : _mesh(mesh),
         _regions(regions),
+        _overlap(std::ranges::all_of(mesh.operands, &Operand::isCutByItself) ? 0 : resolution),
         _sides(1 + 2 * static_cast<int>(regions.patch.size())),
         _components(static_cast<int>(regions.patch.size())),
         _places(1 + static_cast<int>(regions.patch.size())) {}
@@ -195,6 +196,7 @@ class RegionFinder {
     for (std::size_t attempt = 0; attempt < 16 && !isPlaced(); ++attempt)
       ShootUp(_regions.patch[patches[attempt / 2 % patches.size()]].triangle, attempt);
     if (isPlaced()) return;
+    if (_treeTriangle.empty()) BuildTree();
     const RawVector<int> triangles = GetTriangles(_components.Find(patches[0]));
     for (std::size_t attempt = 0; attempt < 400 && !isPlaced(); ++attempt) {
       _up = static_cast<int>(attempt % 3);  // nothing looks up in a wall
@@ -245,7 +247,8 @@ class RegionFinder {
     return hit.isUp == isUpper ? GetFront(GetPatch(hit.triangle)) : GetBehind(GetPatch(hit.triangle));
   }
 
-  // From below. Hits too near to be told apart by their rounded heights are ordered exactly, which only the band can.
+  // From below. Hits too near to be told apart by their rounded heights are ordered exactly, if that means
+  // anything.
   void SortHits(const ZEOMathPoint& place, std::vector<Hit>& hits) const {
     std::ranges::sort(hits, {}, [](const Hit& hit) { return std::pair(hit.height - hit.error, hit.triangle); });
     for (auto first = hits.begin(), last = first; first != hits.end(); first = last) {
@@ -254,11 +257,23 @@ class RegionFinder {
         top = std::max(top, last->height + last->error);
       if (last - first == 1) continue;
       const auto isLower = [&](const Hit& one, const Hit& two) { return IsLower(one.triangle, two.triangle, place); };
-      bool isClear = std::all_of(first, last, [&](const Hit& hit) { return _mesh.IsInBand(hit.triangle); });
+      bool isClear = WereCutByEachOther({first, last});
       if (isClear) std::sort(first, last, isLower);
       isClear = isClear && std::adjacent_find(first, last, std::not_fn(isLower)) == last;
       for (Hit& hit : std::span(first, last)) hit.isClear = isClear;
     }
+  }
+
+  // Else their order may be the wrong one: skins of one operand that touch can overlap a little.
+  bool WereCutByEachOther(std::span<const Hit> hits) const {
+    std::vector<int> operands;
+    for (const Hit& hit : hits) {
+      if (!_mesh.IsInBand(hit.triangle)) return false;
+      for (const Source& source : _mesh.band.sources[_mesh.GetElement(hit.triangle).sources])
+        if (!_mesh.operands[source.operand].isCutByItself) operands.push_back(source.operand);
+    }
+    std::ranges::sort(operands);
+    return std::ranges::adjacent_find(operands) == operands.end();
   }
 
   // Exact: whether the ray through a place meets the plane of one triangle of the band before that of the other.
@@ -293,7 +308,7 @@ class RegionFinder {
     if (doubts > 0) return -1;
     const ZEOMathVector normal = (corner[1] - corner[0]) ^ (corner[2] - corner[0]);
     hit.height = (side[1] * corner[0].GetZ() + side[2] * corner[1].GetZ() + side[0] * corner[2].GetZ()) / sum;
-    hit.error = (rounding + 1e-15 * std::fabs(hit.height)) * normal.Norm() / std::fabs(normal.GetZ());
+    hit.error = (rounding + _overlap + 1e-15 * std::fabs(hit.height)) * normal.Norm() / std::fabs(normal.GetZ());
     hit.isUp = sum > 0;
     return 1;
   }
@@ -399,6 +414,7 @@ class RegionFinder {
 
   const Mesh& _mesh;
   Regions& _regions;
+  const double _overlap;  // how far the triangles of one operand may pass through each other unnoticed
   UnionFind _sides, _components;
   UnionFind _places;  // the unbounded space, and the connected parts that rays have brought together
   BoxTree _tree;
@@ -408,6 +424,8 @@ class RegionFinder {
 
 }  // namespace
 
-void FindRegions(const Mesh& mesh, Regions& regions) { RegionFinder(mesh, regions).Run(); }
+void FindRegions(const Mesh& mesh, Regions& regions, double resolution) {
+  RegionFinder(mesh, regions, resolution).Run();
+}
 
 }  // namespace Arrangement

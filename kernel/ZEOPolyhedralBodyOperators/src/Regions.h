@@ -53,7 +53,7 @@ struct Regions {
 // Divides the triangles into patches at cuts, folds and the operands' edges.
 void FindPatches(Mesh& mesh, Regions& regions);
 // Finds the regions on both sides of each patch, and the winding numbers.
-void FindRegions(const Mesh& mesh, Regions& regions);
+void FindRegions(const Mesh& mesh, Regions& regions, double resolution);
 
 // Step 5: bars below the length vanish when one of their ends is new; the newer end goes to the older one. Triangles
 // that fall together become one, and the layers between them are gone. A bar stays where elements would else pass

@@ -149,10 +149,16 @@ class Shortener {
     MergeEqualElements(_band, _mesh.operands,
                        [&](const Element& element, const std::vector<SheetSide>& sides, int& sheet) {
                          const PatchMerger::Outcome outcome = merger.Join(sides, sheet);
-                         if (outcome == PatchMerger::SeveralWalls)
-                           for (int vertex : element.vertex) Limit(vertex, _way[vertex] / 2);
+                         if (outcome == PatchMerger::SeveralWalls) TakeApart(element);
                          return outcome != PatchMerger::Nothing;
                        });
+  }
+  // The longest ways are given up first: the ends of the shortest bars may have no places of their own in doubles.
+  void TakeApart(const Element& triangle) {
+    const auto [a, b, c] = triangle.vertex;
+    const double longest = std::max({_way[a], _way[b], _way[c]});
+    for (int vertex : triangle.vertex)
+      if (_way[vertex] > longest / 16) Limit(vertex, _way[vertex] / 2);
   }
   void Limit(int vertex, double limit) { _limit[vertex] = std::min(_limit[vertex], limit); }
 

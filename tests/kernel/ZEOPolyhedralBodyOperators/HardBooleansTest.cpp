@@ -84,6 +84,32 @@ TEST(HardBooleans, GoOnWithTheirOwnResults) {
   }
 }
 
+// A sound body may have skins that overlap by less than the resolution. Neither lies inside the other.
+TEST(HardBooleans, TakeSkinsThatTouch) {
+  Random random(1);
+  for (int i = 0; i < 20; ++i) {
+    const double overlap = i % 2 * 0.5 * Resolution, angle = random.Real(0, 6);
+    const ZEOMathVector axis = random.Direction();
+    Triangles stack = MakeBox({1, 1, -1}, {2, 2, overlap}).Append(MakeBox({-9, -9, 0}, {9, 9, 1}));
+    const auto results = CombineAll(MakePolyBody(stack.Turn(axis, angle)),
+                                    MakePolyBody(MakeBox({-20, -20, 0.5}, {20, 20, 20}).Turn(axis, angle)));
+    EXPECT_NEAR(GetVolume(results[2]), 163, 0.01) << i;
+  }
+}
+
+TEST(HardBooleans, RefusePlacesThatAreNoNumbers) {
+  for (const double x : {std::nan(""), HUGE_VAL}) {
+    Triangles damaged = support::MakeCube(2);
+    damaged.points[0] = ZEOMathPoint(x, 0, 0);
+    const Body one = MakePolyBody(damaged), two = MakePolyBody(support::MakeSphere(1.2, 6, 9));
+    ZEOPolyBodyBoolean boolean(Resolution);
+    boolean.AddOperand(one.Get());
+    boolean.AddOperand(two.Get());
+    Body result;
+    EXPECT_EQ(boolean.Run(1, result.Out(), nullptr), E_FAIL);
+  }
+}
+
 TEST(HardBooleans, LeaveNoFlakes) {
   const Triangles torus = support::MakeTorus(10, 3, 16, 10);
   for (const double angle : {1e-4, 2e-4, 4e-4}) {
