@@ -67,6 +67,7 @@ class Flipper {
       one.vertex = {from, middle, apex};
       two.vertex = {middle, to, apex};
       one.changed = two.changed = true;
+      one.sheet = element.sheet;  // Two triangles between marked vertices must not share one: they may come apart.
       if (FindMiddle(one) >= 0 || FindMiddle(two) >= 0) continue;
       element = one;
       neighbour = two;
