@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory_resource>
 #include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
@@ -46,14 +47,14 @@ class ZEO_KERNEL_API ZEOPolyCellOrbit {
     int orientation;
   };
 
-  ZEOPolyCellOrbit(ZEOPolyCell* cell, int location);
+  ZEOPolyCellOrbit(ZEOPolyCell* cell, int location, std::pmr::memory_resource* memory);
   ~ZEOPolyCellOrbit();
 
   ZEOPolyCell* _cell;
   ZEOPolyCellOrbit* _next = nullptr;
   int _location;
-  std::vector<Curve> _curves;  // Of an edge.
-  std::vector<Bound> _bounds;  // Of a volume: faces, then edges, then vertices.
+  std::pmr::vector<Curve> _curves;  // Of an edge.
+  std::pmr::vector<Bound> _bounds;  // Of a volume: faces, then edges, then vertices.
 };
 
 // A cell of a polyhedral body. It belongs to the body, lives as long as it, and keeps its address and tag.
@@ -107,9 +108,9 @@ class ZEO_KERNEL_API ZEOPolyVertex : public ZEOPolyCell {
   ZEOPolyVertex(ZEOPolyBody* body, int tag);
   ~ZEOPolyVertex() override;
 
-  std::vector<ZEORef<ZEOIPolyPoint>> _points;  // Its own, then those that its edges and faces gave it.
-  std::vector<ZEOPolyEdge*> _edges;            // A closed edge once.
-  std::vector<FaceUse> _faces;                 // Each face once.
+  std::pmr::vector<ZEORef<ZEOIPolyPoint>> _points;  // Its own, then those that its edges and faces gave it.
+  std::pmr::vector<ZEOPolyEdge*> _edges;            // A closed edge once.
+  std::pmr::vector<FaceUse> _faces;                 // Each face once.
 };
 
 class ZEO_KERNEL_API ZEOPolyEdge : public ZEOPolyCell {
@@ -157,9 +158,9 @@ class ZEO_KERNEL_API ZEOPolyFace : public ZEOPolyCell {
   ~ZEOPolyFace() override;
 
   ZEORef<ZEOIPolySurface> _surface;
-  std::vector<EdgeUse> _edges;
-  std::vector<IsolatedVertex> _vertices;
-  std::vector<ZEOPolyVolume*> _volumes;        // Each once.
+  std::pmr::vector<EdgeUse> _edges;
+  std::pmr::vector<IsolatedVertex> _vertices;
+  std::pmr::vector<ZEOPolyVolume*> _volumes;   // Each once.
   ZEOPolyLazy<ZEOMapOfIntToPtr> _cellsOnMesh;  // Mesh vertex → vertex or edge.
   short _relativeOrientation = 1;
 };
@@ -232,6 +233,10 @@ class ZEO_KERNEL_API ZEOPolyBody : public ZEOPolyRefCounted {
   ZEOPolyBody(unsigned char native, unsigned char volumeMode);
   ~ZEOPolyBody() override;
 
+  friend class ZEOPolyCell;
+  friend class ZEOPolyFace;
+  friend class ZEOPolyVertex;
+
   template <class T>
   static T* GetAt(const std::vector<T*>& cells, int i) {
     return i >= 1 && i <= static_cast<int>(cells.size()) ? cells[i - 1] : nullptr;
@@ -253,6 +258,8 @@ class ZEO_KERNEL_API ZEOPolyBody : public ZEOPolyRefCounted {
   void RemoveFromEdge(ZEOPolyFace* face, ZEOPolyEdge* edge);
   void RemoveFromVertex(ZEOPolyFace* face, ZEOPolyVertex* vertex);
 
+  // Cells, orbits and their lists are many and small, and all go with the body.
+  std::pmr::monotonic_buffer_resource _memory;
   // In order of creation, so by increasing tag.
   std::vector<ZEOPolyVertex*> _vertices;
   std::vector<ZEOPolyEdge*> _edges;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
@@ -10,9 +11,12 @@
 class ZEO_KERNEL_API ZEOPolySurfaceVertexLine : public ZEOIPolySurfaceVertexLine {
  public:
   static ZEOPolySurfaceVertexLine* New(ZEOIPolyMesh* mesh, int = 0, int = 0);
+  // With all its vertices at once.
+  static ZEOPolySurfaceVertexLine* NewThrough(ZEOIPolyMesh* mesh, std::vector<int> vertices);
 
   HRESULT Append(int vertex) override;
   int GetVertexId(int rank) const override;
+  std::span<const int> GetVertexIds() const { return _vertices; }
   HRESULT GetTriangles(ZEORawCollint* left, ZEORawCollint* right) const override;
 
   int GetNbVertices() const override { return static_cast<int>(_vertices.size()); }

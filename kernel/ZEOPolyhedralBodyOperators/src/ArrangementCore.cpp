@@ -276,8 +276,8 @@ bool HasCell(const Sources& sources, int operand, const ZEOPolyCell* cell) {
                              [&](const auto& source) { return source.operand == operand && source.cell == cell; });
 }
 void SortByOperand(Sources& sources) {
-  std::stable_sort(sources.begin(), sources.end(),
-                   [](const auto& one, const auto& two) { return one.operand < two.operand; });
+  constexpr auto operand = &ZEOPolyArrangement::Source::operand;
+  if (!std::ranges::is_sorted(sources, {}, operand)) std::ranges::stable_sort(sources, {}, operand);
 }
 
 }  // namespace
@@ -315,6 +315,7 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetBarSources(const BarRec
   for (const BarMark& mark : GetMarks(record))
     if (ZEOPolyEdge* edge = operand[mark.operand]->edge[mark.edge].edge; !HasCell(sources, mark.operand + 1, edge))
       sources.push_back({mark.operand + 1, edge, mark.isReversed ? -1 : 1});
+  if (!sources.empty() && barMark[record.beginMark].isWhole) return sources;
   // An operand without an edge there has a face, or several when it meets itself.
   const Sources edges = sources;
   for (const BarUse& use : GetUses(record))
@@ -353,7 +354,8 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetVertexSources(int verte
 }
 
 std::vector<int> ZEOPolyArrangement::Core::GetPatchesAtVertex(int vertex) const {
-  if (!regions.isSpecial[vertex] && regions.label[vertex] >= 0) return {regions.patchOf[regions.label[vertex]]};
+  const int sheet = regions.label[mesh->GetNode(vertex)];
+  if (!regions.isSpecial[vertex] && sheet >= 0) return {regions.patchOf[sheet]};
   std::vector<int> patches;
   const int own = mesh->FindInBand(vertex);
   if (!regions.isSpecial[vertex] || own < 0) return patches;

@@ -8,6 +8,9 @@
 
 namespace Arrangement {
 
+// What quick tests allow for rounding, in steps of the grid.
+constexpr double Rounding = 4;
+
 void SortBars(std::vector<Bar>& bars) {
   SortByKey(bars, [](Bar bar) { return bar.GetKey(); });
 }
@@ -56,16 +59,20 @@ Box Band::GetBox(const Element& own, double margin) const {
   return box;
 }
 
-bool Band::AreApart(const Element& one, const Element& two, double gap) const {
-  const auto getCorners = [this](const Element& own) {
-    const auto getPoint = [&](int k) {
-      const GridPoint& p = place[own.vertex[own.vertex[k] < 0 ? 0 : k]];
-      return ZEOMathPoint(double(p[0]), double(p[1]), double(p[2]));
-    };
-    return Checks::Corners{own.GetNbCorners(), {getPoint(0), getPoint(1), getPoint(2)}};
+Checks::Corners Band::GetCorners(const Element& own) const {
+  const auto getPoint = [&](int k) {
+    const GridPoint& p = place[own.vertex[own.vertex[k] < 0 ? 0 : k]];
+    return ZEOMathPoint(double(p[0]), double(p[1]), double(p[2]));
   };
-  constexpr double rounding = 4;  // steps of the grid
-  return Checks::AreApart(getCorners(one), getCorners(two), gap + rounding);
+  return {own.GetNbCorners(), {getPoint(0), getPoint(1), getPoint(2)}};
+}
+
+bool Band::AreApart(const Element& one, const Element& two, double gap) const {
+  return Checks::AreApart(GetCorners(one), GetCorners(two), gap + Rounding);
+}
+
+void Band::BundleNeedles(BoxTree& tree, double gap) const {
+  tree.BundleNeedles([this](int i) { return GetCorners(element[i]); }, gap + Rounding);
 }
 
 // Triangles whose other corners lie on the two sides of a plane through the common one.

@@ -30,10 +30,11 @@ struct Operand {
 
   const ZEOMathPoint* position = nullptr;      // by vertex number, 0 … nbVertices - 1
   const std::array<int, 3>* corner = nullptr;  // by triangle number, 0 … nbTriangles - 1
-  // By triangle: its corners with copies of their own for each cell that shares them, as numbers behind all others;
-  // null: no cells share any. They tell how the triangles of one cell hang together.
-  const std::array<int, 3>* node = nullptr;
-  int nbVertices = 0, nbTriangles = 0;
+  // Nodes tell how the triangles of one cell hang together: a vertex has one in each cell that shares it. Null: no
+  // cells share any, and the vertices are the nodes.
+  const std::array<int, 3>* node = nullptr;  // by triangle
+  const int* nodeOf = nullptr;               // by vertex; one on an edge has a node for itself, which no triangle holds
+  int nbVertices = 0, nbTriangles = 0, nbNodes = 0;
   int firstVertex = 0;                     // the places before it are empty
   bool inside = false;                     // may meet itself
   bool isCutByItself = false;              // where it passes through itself; with `inside` it snaps to itself as well
@@ -219,6 +220,9 @@ struct Band {
   Normal GetNormal(int plane) const;
   // Of an element on the grid, wider by the margin on all sides.
   Box GetBox(const Element& element, double margin) const;
+  Checks::Corners GetCorners(const Element& element) const;
+  // For a tree over all elements, see there.
+  void BundleNeedles(BoxTree& tree, double gap) const;
 
   // Quick tests for elements on the grid, which now and then miss a yes.
   bool AreApart(const Element& one, const Element& two, double gap) const;

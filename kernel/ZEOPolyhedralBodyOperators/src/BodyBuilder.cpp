@@ -126,8 +126,8 @@ void BodyBuilder::DropDust() {
   for (int patch : FindDust(_core, sense)) _piece[patch] = {};
 }
 
-std::vector<BarUse> BodyBuilder::GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const {
-  std::vector<BarUse> kept;
+BodyBuilder::Uses BodyBuilder::GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const {
+  Uses kept;
   for (const BarUse& use : _core.GetUses(record))
     if (GetPiece(use).sense != 0) kept.push_back(use);
   return kept;
@@ -145,7 +145,7 @@ void BodyBuilder::OrientWalls() {
   };
   std::vector<std::vector<Link>> links(_piece.size());
   for (const auto& record : _core.bar) {
-    const std::vector<BarUse> uses = GetKeptUses(record);
+    const Uses uses = GetKeptUses(record);
     if (uses.size() != 2 || !isFree(GetPiece(uses[0])) || !isFree(GetPiece(uses[1]))) continue;
     const int one = _core.GetPatch(uses[0]), two = _core.GetPatch(uses[1]);
     const bool isTurned = RunsReversed(uses[0]) == RunsReversed(uses[1]);
@@ -189,6 +189,10 @@ bool BodyBuilder::IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, st
                            bool& isOnEdge) const {
   isOnEdge = false;
   if (uses.size() != 2 || RunsReversed(uses[0]) == RunsReversed(uses[1])) return false;
+  const auto isWholeBorder = [&](const auto& mark) {
+    return mark.isWhole && _core.operand[mark.operand]->edge[mark.edge].nbBorders > 0;
+  };
+  if (std::ranges::any_of(_core.GetMarks(record), isWholeBorder)) return false;
   const int one = _core.GetPatch(uses[0]), two = _core.GetPatch(uses[1]);
   if (one != two && !AreOneFace(one, two)) return false;
   if (record.endMark == record.beginMark) return true;
@@ -249,7 +253,7 @@ UnionFind BodyBuilder::JoinSheets(std::span<const KeptBar> bars) const {
     });
     bool isBranched = false;
     for (int record : crowded) {
-      const std::vector<BarUse> uses = GetKeptUses(_core.bar[record]);
+      const Uses uses = GetKeptUses(_core.bar[record]);
       for (const BarUse& use : uses) {
         const int sheet = _core.regions.GetSheet(_mesh, use.triangle);
         const auto isLike = [&](const BarUse& other) {
@@ -308,9 +312,9 @@ void BodyBuilder::MakeEdges() {
     for (const auto& mark : _core.GetMarks(record))
       if (mark.isWhole) own.whole = &mark;
     if (!own.whole) signature[i] = GetSignature(own);
-    const std::vector<int> vertices = own.whole ? GetVertices(*own.whole) : std::vector{record.bar.a, record.bar.b};
-    at[2 * i] = {vertices.front(), i};
-    at[2 * i + 1] = {vertices.back(), i};
+    const Bar ends = GetEnds(own);
+    at[2 * i] = {ends.a, i};
+    at[2 * i + 1] = {ends.b, i};
   });
   SortPairs(at);
 
@@ -399,7 +403,8 @@ int BodyBuilder::AddEdge(const std::vector<int>& bars, int start) {
 void BodyBuilder::AddWholeEdge(int bar) {
   const auto& whole = *_edgeBar[bar].whole;
   Edge edge;
-  edge.vertex = GetVertices(whole);
+  edge.vertex = _core.operand[whole.operand]->edge[whole.edge].vertex;
+  for (int& vertex : edge.vertex) vertex += _mesh.selection.vertexOffset[whole.operand];
   edge.bar = bar;
   edge.isReversed = whole.isReversed;
   edge.sources = _core.GetBarSources(_core.bar[_edgeBar[bar].record]);
@@ -408,10 +413,12 @@ void BodyBuilder::AddWholeEdge(int bar) {
   _edge.push_back(std::move(edge));
 }
 
-std::vector<int> BodyBuilder::GetVertices(const ZEOPolyArrangement::Core::BarMark& whole) const {
-  std::vector<int> vertices = _core.operand[whole.operand]->edge[whole.edge].vertex;
-  for (int& vertex : vertices) vertex += _mesh.selection.vertexOffset[whole.operand];
-  return vertices;
+// Of the bar, or of the edge that it stands for.
+Bar BodyBuilder::GetEnds(const EdgeBar& bar) const {
+  if (!bar.whole) return _core.bar[bar.record].bar;
+  const std::vector<int>& vertex = _core.operand[bar.whole->operand]->edge[bar.whole->edge].vertex;
+  const int offset = _mesh.selection.vertexOffset[bar.whole->operand];
+  return Bar(offset + vertex.front(), offset + vertex.back());
 }
 
 // In the operand, or in the first one that has the whole edge with all its points.
@@ -432,15 +439,16 @@ BodyBuilder::EdgeCopy BodyBuilder::FindCopy(const Edge& edge, int operand) const
   return {};
 }
 
-std::vector<BarUse> BodyBuilder::GetKeptUses(const Edge& edge) const {
-  return edge.ownUses.empty() ? GetKeptUses(_core.bar[_edgeBar[edge.bar].record]) : edge.ownUses;
+BodyBuilder::Uses BodyBuilder::GetKeptUses(const Edge& edge) const {
+  if (!edge.ownUses.empty()) return Uses(edge.ownUses.begin(), edge.ownUses.end());
+  return GetKeptUses(_core.bar[_edgeBar[edge.bar].record]);
 }
 
 // Two faces that lie in the same volume, or in none, go on as one shell where no third of their kind meets them. If
 // they are wound against each other they cannot: they only touch, and the second gets an edge of its own.
 void BodyBuilder::SeparateOpposedFaces() {
   for (std::size_t i = 0; i < _edge.size(); ++i) {
-    std::vector<BarUse> uses = GetKeptUses(_edge[i]);
+    Uses uses = GetKeptUses(_edge[i]);
     for (std::size_t k = uses.size(); k-- > 1;) {
       const BarUse use = uses[k];
       const std::array<int, 2> volume = GetPiece(use).volume;
@@ -449,7 +457,7 @@ void BodyBuilder::SeparateOpposedFaces() {
       const BarUse first = *std::ranges::find_if(uses, isAlike);
       if (RunsReversed(first) != RunsReversed(use) || GetFace(first) == GetFace(use)) continue;
       uses.erase(uses.begin() + k);
-      _edge[i].ownUses = uses;
+      _edge[i].ownUses.assign(uses.begin(), uses.end());
       _edge[i].copy = {};
       _edge.push_back(_edge[i]);
       _edge.back().ownUses = {use};
@@ -477,7 +485,7 @@ void BodyBuilder::ChooseVertices() {
     std::sort(used.begin(), used.end());
     std::set_difference(candidates.begin(), candidates.end(), used.begin(), used.end(), std::back_inserter(vertices));
   }
-  std::sort(vertices.begin(), vertices.end());
+  SortByKey(vertices, [](int vertex) { return vertex; });
   vertices.erase(std::unique(vertices.begin(), vertices.end()), vertices.end());
   for (int vertex : vertices) _vertex.emplace_back(vertex, nullptr);
 }

@@ -1,12 +1,14 @@
 #pragma once
 
-#include <map>
+#include <boost/container/small_vector.hpp>
 
 #include "ArrangementCore.h"
 #include "UnionFind.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
 
 class ZEOIPolyCurve;
 class ZEOPolyLine;
+class ZEOPolySurfaceVertexLine;
 
 namespace Arrangement {
 
@@ -21,6 +23,7 @@ class BodyBuilder {
 
  private:
   using Sources = ZEOPolyArrangement::Sources;
+  using Uses = boost::container::small_vector<BarUse, 2>;
 
   // A patch as the result has it.
   struct Piece {
@@ -81,6 +84,7 @@ class BodyBuilder {
     std::vector<int> sides;
     double size = 0;  // positive when it faces out; known only where there are several
   };
+  class SourceLines;
 
   void ChooseMatter();
   void ChoosePatches();
@@ -99,7 +103,7 @@ class BodyBuilder {
   int AddEdge(const std::vector<int>& bars, int start);
   EdgeCopy FindCopy(const Edge& edge, int operand) const;
   void AddWholeEdge(int bar);
-  std::vector<int> GetVertices(const ZEOPolyArrangement::Core::BarMark& whole) const;
+  Bar GetEnds(const EdgeBar& bar) const;
   void SeparateOpposedFaces();
   void ChooseVertices();
 
@@ -109,6 +113,7 @@ class BodyBuilder {
   void GatherTriangles();
 
   void MakeCells();
+  void MakeVerticesAndEdges();
   ZEORef<ZEOPolyLine> MakeCurve(const Edge& edge) const;
   void SetSupport(const Edge& edge, ZEOIPolyCurve& curve) const;
   std::vector<EdgeUse> GetEdgeUses() const;
@@ -121,6 +126,10 @@ class BodyBuilder {
   ZEOMathVector GetNormal(int triangle, int vertex) const;
   void NumberCopy(const Face& face);
   void AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh);
+  ZEORef<ZEOPolySurfaceVertexLine> TakeOverLine(const Face& face, const Edge& edge, SourceLines& lines,
+                                                ZEOIPolyMesh& mesh) const;
+  ZEORef<ZEOPolySurfaceVertexLine> MakeLine(const Edge& edge, std::vector<int> meshVertices, ZEOIPolyMesh& mesh) const;
+  void AddEdgeUse(const Face& face, const EdgeUse& use, ZEOPolySurfaceVertexLine* line);
   void AddMarks(const Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh);
   void MakeVolumes();
   UnionFind FindSkins(const std::vector<std::array<int, 2>>& volumeOf) const;
@@ -134,13 +143,14 @@ class BodyBuilder {
   void Report(ZEOPolyBodyNaryObserver& observer) const;
   void ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZEOPolyVertex* cell) const;
   void ReportVolumes(ZEOPolyBodyNaryObserver& observer) const;
+  ZEOPolyBodyOperandCellIterator* Tell(const Sources& sources) const;
 
   // What was merged from several cells of one operand is no copy of any of them.
   static bool AreMerged(const Sources& sources, int operand) {
     return std::ranges::count(sources, operand, &ZEOPolyArrangement::Source::operand) > 1;
   }
-  std::vector<BarUse> GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const;
-  std::vector<BarUse> GetKeptUses(const Edge& edge) const;
+  Uses GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const;
+  Uses GetKeptUses(const Edge& edge) const;
   int GetFace(const BarUse& use) const { return _faceOf[_core.regions.GetSheet(_mesh, use.triangle)]; }
   const Piece& GetPiece(const BarUse& use) const { return _piece[_core.GetPatch(use)]; }
   bool RunsReversed(const BarUse& use) const { return use.isReversed != (GetPiece(use).sense < 0); }
@@ -168,6 +178,7 @@ class BodyBuilder {
 
   ZEORef<ZEOPolyBody> _result;
   std::vector<std::pair<ZEOPolyVolume*, int>> _volume;  // with their numbers
+  mutable ZEOPolyBodyOperandCellIterator _told;         // the sources that the observer hears now
 };
 
 }  // namespace Arrangement

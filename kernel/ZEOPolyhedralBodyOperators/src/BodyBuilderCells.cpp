@@ -112,24 +112,7 @@ void BodyBuilder::GatherTriangles() {
 void BodyBuilder::MakeCells() {
   const bool hasVolumes = _nbVolumes > 0 && _rule.HasVolumes(_arrangement);
   _result = ZEORef<ZEOPolyBody>(ZEOPolyBody::NewNative(hasVolumes));
-  const auto find = [&](int vertex) {
-    return std::lower_bound(_vertex.begin(), _vertex.end(), vertex,
-                            [](const auto& known, int v) { return known.first < v; })
-        ->second;
-  };
-  // Vertices at edges get their points from them.
-  std::vector<int> ends;
-  for (const Edge& edge : _edge) ends.insert(ends.end(), {edge.vertex.front(), edge.vertex.back()});
-  std::sort(ends.begin(), ends.end());
-  for (auto& [vertex, cell] : _vertex)
-    cell = std::binary_search(ends.begin(), ends.end(), vertex)
-               ? _result->MakeVertex()
-               : Poly::MakeVertex(_result.Get(), _mesh.GetPosition(vertex));
-  for (Edge& edge : _edge) {
-    ZEOPolyVertex *start = find(edge.vertex.front()), *end = find(edge.vertex.back());
-    const bool isFree = GetKeptUses(edge).empty();
-    edge.cell = isFree ? _result->MakeEdge(MakeCurve(edge).Get(), start, end) : _result->MakeEdge(start, end);
-  }
+  MakeVerticesAndEdges();
   std::vector<EdgeUse> uses = GetEdgeUses();
   SortByKey(uses, [](const EdgeUse& use) { return use.face; });
   _meshVertex = Repeat(_face.empty() ? 0 : _mesh.GetNbVertices(), 0);
@@ -139,6 +122,21 @@ void BodyBuilder::MakeCells() {
     while (last != uses.end() && last->face == i) ++last;
     MakeFace(_face[i], std::span(first, last));
     first = last;
+  }
+}
+
+void BodyBuilder::MakeVerticesAndEdges() {
+  RawVector<int> rank(_mesh.GetNbVertices());  // in `_vertex`, and only of those
+  for (std::size_t i = 0; i < _vertex.size(); ++i) rank[_vertex[i].first] = static_cast<int>(i);
+  // Vertices at edges get their points from them.
+  std::vector<unsigned char> isEnd(_vertex.size());
+  for (const Edge& edge : _edge) isEnd[rank[edge.vertex.front()]] = isEnd[rank[edge.vertex.back()]] = 1;
+  for (auto& [vertex, cell] : _vertex)
+    cell = isEnd[rank[vertex]] ? _result->MakeVertex() : Poly::MakeVertex(_result.Get(), _mesh.GetPosition(vertex));
+  for (Edge& edge : _edge) {
+    ZEOPolyVertex *start = _vertex[rank[edge.vertex.front()]].second, *end = _vertex[rank[edge.vertex.back()]].second;
+    const bool isFree = GetKeptUses(edge).empty();
+    edge.cell = isFree ? _result->MakeEdge(MakeCurve(edge).Get(), start, end) : _result->MakeEdge(start, end);
   }
 }
 
@@ -162,14 +160,15 @@ std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
   std::vector<EdgeUse> all;
   for (int i = 0; i < static_cast<int>(_edge.size()); ++i) {
     const EdgeBar& bar = _edgeBar[_edge[i].bar];
-    const std::vector<BarUse> uses = _core.SortAroundBar(GetKeptUses(_edge[i]));
-    const int count = static_cast<int>(uses.size());
+    const Uses kept = GetKeptUses(_edge[i]);
+    const int count = static_cast<int>(kept.size());
     if (bar.isInside) {
-      all.push_back({GetFace(uses[0]), i, EdgeUse::Inside});
+      all.push_back({GetFace(kept[0]), i, EdgeUse::Inside});
     } else if (count < 3) {
-      for (const BarUse& use : uses) all.push_back({GetFace(use), i, EdgeUse::Border});
+      for (const BarUse& use : kept) all.push_back({GetFace(use), i, EdgeUse::Border});
     } else {
       // Neighbours that see the same matter between them are a pair; the lower face comes first.
+      const std::vector<BarUse> uses = _core.SortAroundBar({kept.data(), kept.size()});
       std::vector<EdgeUse> own;
       std::vector<unsigned char> isPaired(count);
       for (const BarUse& use : uses) own.push_back({GetFace(use), i, EdgeUse::Alone});
@@ -315,50 +314,81 @@ void BodyBuilder::NumberCopy(const Face& face) {
     }
 }
 
+// The lines of an operand's face, by their edges. On a seam its two sides have one each.
+class BodyBuilder::SourceLines {
+ public:
+  explicit SourceLines(const ZEOPolyFace* face) {
+    for (ZEOPolyFaceCellIterator it(face); !it.End(); ++it)
+      if (it.GetEdge()) _entry.push_back({it.GetEdge()->GetCellTag(), _nbLeft++, it.GetSurfaceVertexLine()});
+    std::ranges::sort(_entry, {}, [](const Entry& entry) { return std::pair(entry.tag, entry.rank); });
+  }
+
+  // Hands out each line once; null when the edge has none left.
+  ZEOPolySurfaceVertexLine* Take(const ZEOPolyEdge& edge) {
+    for (Entry& entry : std::ranges::equal_range(_entry, edge.GetCellTag(), {}, &Entry::tag))
+      if (entry.line) return --_nbLeft, std::exchange(entry.line, nullptr);
+    return nullptr;
+  }
+  bool AreAllTaken() const { return _nbLeft == 0; }
+
+ private:
+  struct Entry {
+    int tag, rank;
+    ZEOPolySurfaceVertexLine* line;
+  };
+  boost::container::small_vector<Entry, 8> _entry;
+  int _nbLeft = 0;
+};
+
 void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh) {
-  // On a seam the two sides of a copied face have vertices of their own.
-  std::multimap<const ZEOPolyEdge*, const ZEOPolySurfaceVertexLine*> sourceLine;
-  if (face.operand >= 0)
-    for (ZEOPolyFaceCellIterator it(_core.operand[face.operand]->face[face.face].face); !it.End(); ++it)
-      if (it.GetEdge()) sourceLine.emplace(it.GetEdge(), it.GetSurfaceVertexLine());
-  face.isUnedited = face.operand >= 0 && !AreMerged(face.sources, face.operand + 1);
+  const bool isCopy = face.operand >= 0;
+  SourceLines sourceLines(isCopy ? _core.operand[face.operand]->face[face.face].face : nullptr);
+  face.isUnedited = isCopy && !AreMerged(face.sources, face.operand + 1);
   int lastEdge = -1;
   for (const EdgeUse& use : uses) {
     const Edge& edge = _edge[use.edge];
-    ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(&mesh));
-    EdgeCopy copy = edge.copy;
-    if (face.operand >= 0 && copy.operand != face.operand && edge.ownUses.empty()) copy = FindCopy(edge, face.operand);
-    const bool isOwn = face.operand >= 0 && copy.edge >= 0;
-    const auto known = isOwn ? sourceLine.find(_core.operand[copy.operand]->edge[copy.edge].edge) : sourceLine.end();
-    if (known != sourceLine.end()) {
-      const int count = known->second->GetNbVertices();
-      for (int rank = 1; rank <= count; ++rank)
-        line->Append(known->second->GetVertexId(copy.orientation > 0 ? rank : count + 1 - rank));
-      sourceLine.erase(known);
-    } else {
+    ZEORef<ZEOPolySurfaceVertexLine> line;
+    if (isCopy) line = TakeOverLine(face, edge, sourceLines, mesh);
+    if (!line) {
       // Where other faces end inside this one, it uses their edge on both sides; its source may hold the edge once.
       if (use.edge != lastEdge) face.isUnedited = false;
-      if (face.operand >= 0 && _numbered.empty()) NumberCopy(face);
-      for (int vertex : edge.vertex) line->Append(_meshVertex[vertex]);
+      if (isCopy && _numbered.empty()) NumberCopy(face);
+      std::vector<int> meshVertices = edge.vertex;
+      for (int& vertex : meshVertices) vertex = _meshVertex[vertex];
+      line = MakeLine(edge, std::move(meshVertices), mesh);
     }
     lastEdge = use.edge;
-    SetSupport(edge, *line);
-    switch (use.kind) {
-      case EdgeUse::Border:
-        _result->FaceAddEdge(face.cell, edge.cell, line.Get(), 0);
-        break;
-      case EdgeUse::Inside:
-        _result->FaceAddEdge(face.cell, edge.cell, line.Get(), 3);
-        break;
-      case EdgeUse::Alone:
-        _result->FaceAddEdge(face.cell, edge.cell, line.Get(), static_cast<ZEOPolyFace*>(nullptr));
-        break;
-      case EdgeUse::Paired:
-        _result->FaceAddEdge(face.cell, edge.cell, line.Get(), _face[use.partner].cell);
-        break;
-    }
+    AddEdgeUse(face, use, line.Get());
   }
-  if (!sourceLine.empty()) face.isUnedited = false;
+  if (!sourceLines.AreAllTaken()) face.isUnedited = false;
+}
+
+// The line that the source of a copied face has for the edge, or null. It is shared, unless mesh or edge are turned.
+ZEORef<ZEOPolySurfaceVertexLine> BodyBuilder::TakeOverLine(const Face& face, const Edge& edge, SourceLines& lines,
+                                                           ZEOIPolyMesh& mesh) const {
+  const EdgeCopy copy =
+      edge.copy.operand != face.operand && edge.ownUses.empty() ? FindCopy(edge, face.operand) : edge.copy;
+  if (copy.operand != face.operand) return ZEORef<ZEOPolySurfaceVertexLine>();
+  ZEOPolySurfaceVertexLine* line = lines.Take(*_core.operand[copy.operand]->edge[copy.edge].edge);
+  if (!line || (copy.orientation > 0 && line->GetMesh() == &mesh)) return ZEORef<ZEOPolySurfaceVertexLine>::Share(line);
+  std::vector<int> meshVertices(line->GetVertexIds().begin(), line->GetVertexIds().end());
+  if (copy.orientation < 0) std::ranges::reverse(meshVertices);
+  return MakeLine(edge, std::move(meshVertices), mesh);
+}
+
+ZEORef<ZEOPolySurfaceVertexLine> BodyBuilder::MakeLine(const Edge& edge, std::vector<int> meshVertices,
+                                                       ZEOIPolyMesh& mesh) const {
+  ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::NewThrough(&mesh, std::move(meshVertices)));
+  SetSupport(edge, *line);
+  return line;
+}
+
+void BodyBuilder::AddEdgeUse(const Face& face, const EdgeUse& use, ZEOPolySurfaceVertexLine* line) {
+  ZEOPolyEdge* edge = _edge[use.edge].cell;
+  if (use.kind == EdgeUse::Border || use.kind == EdgeUse::Inside)
+    _result->FaceAddEdge(face.cell, edge, line, use.kind == EdgeUse::Inside ? 3 : 0);
+  else
+    _result->FaceAddEdge(face.cell, edge, line, use.kind == EdgeUse::Paired ? _face[use.partner].cell : nullptr);
 }
 
 // Vertices that stand inside an operand's face stay in the piece that holds their place, unless an edge passes there.
@@ -518,17 +548,13 @@ void BodyBuilder::SetType() {
 
 // ---- Reports ----
 
-namespace {
-
-ZEOPolyBodyOperandCellIterator MakeIterator(const ZEOPolyArrangement& arrangement,
-                                            const ZEOPolyArrangement::Sources& sources) {
-  ZEOPolyBodyOperandCellIterator iterator;
+// Valid until the next call.
+ZEOPolyBodyOperandCellIterator* BodyBuilder::Tell(const Sources& sources) const {
+  _told.RemoveAll();
   for (const auto& source : sources)
-    iterator.Append(source.operand, &arrangement.GetOperand(source.operand), source.cell, source.orientation);
-  return iterator;
+    _told.Append(source.operand, _core.operand[source.operand - 1]->body.Get(), source.cell, source.orientation);
+  return &_told;
 }
-
-}  // namespace
 
 void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
   observer.Begins();
@@ -539,8 +565,7 @@ void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
       observer.UneditedCurves(*edge.cell, *operand.edge[copy.edge].edge, *operand.body, copy.operand + 1,
                               copy.orientation);
     }
-    ZEOPolyBodyOperandCellIterator sources = MakeIterator(_arrangement, edge.sources);
-    observer.EndEdge(edge.cell, &sources);
+    observer.EndEdge(edge.cell, Tell(edge.sources));
   }
   for (const Face& face : _face) {
     if (face.isUnedited) {
@@ -548,8 +573,7 @@ void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
       observer.UneditedSurface(*face.cell, *operand.face[face.face].face, *operand.body, face.operand + 1,
                                face.orientation, nullptr);
     }
-    ZEOPolyBodyOperandCellIterator sources = MakeIterator(_arrangement, face.sources);
-    observer.EndFace(face.cell, &sources);
+    observer.EndFace(face.cell, Tell(face.sources));
   }
   ReportVolumes(observer);
   observer.Result();
@@ -568,8 +592,7 @@ void BodyBuilder::ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZE
     observer.UneditedPoints(*cell, *own, *operand.body, source.operand);
     break;
   }
-  ZEOPolyBodyOperandCellIterator iterator = MakeIterator(_arrangement, sources);
-  observer.EndVertex(cell, &iterator);
+  observer.EndVertex(cell, Tell(sources));
 }
 
 // A volume names those of the operands that hold a part of it.
@@ -579,10 +602,7 @@ void BodyBuilder::ReportVolumes(ZEOPolyBodyNaryObserver& observer) const {
   for (std::size_t region = 0; region < _volumeOf.size(); ++region)
     std::ranges::copy(_core.GetRegionSources()[region], std::back_inserter(sources[_volumeOf[region]]));
   for (Sources& list : sources) std::ranges::stable_sort(list, {}, &ZEOPolyArrangement::Source::operand);
-  for (const auto& [volume, number] : _volume) {
-    ZEOPolyBodyOperandCellIterator iterator = MakeIterator(_arrangement, sources[number]);
-    observer.EndVolume(volume, &iterator);
-  }
+  for (const auto& [volume, number] : _volume) observer.EndVolume(volume, Tell(sources[number]));
 }
 
 }  // namespace Arrangement

@@ -45,6 +45,23 @@ RawVector<Place> SortAlongCurve(std::span<const BoxTree::Item> items) {
   return places;
 }
 
+// A triangle whose box is many times as wide as itself.
+bool IsTiltedNeedle(const Checks::Corners& corners) {
+  if (!corners.HasPlane()) return false;
+  const Rod rod = Rod::Around(corners);
+  const ZEOMathVector way = rod.to - rod.from;
+  const double x = std::fabs(way.GetX()), y = std::fabs(way.GetY()), z = std::fabs(way.GetZ());
+  return std::clamp(z, std::min(x, y), std::max(x, y)) > 32 * rod.radius;
+}
+
+bool HasManyNeedles(int count, const BoxTree::GetCorners& getCorners) {
+  constexpr int Few = 500, NbSamples = 61;
+  if (count < Few) return false;
+  int nbNeedles = 0;
+  for (std::int64_t k = 0; k < NbSamples; ++k) nbNeedles += IsTiltedNeedle(getCorners(k * count / NbSamples));
+  return 5 * nbNeedles > NbSamples;
+}
+
 }  // namespace
 
 void BoxTree::Quad::Set(int k, const Item& node) {
@@ -75,9 +92,25 @@ void BoxTree::Build(std::span<const Item> items) {
     });
   };
   _level.clear();
+  _rod.clear();
   _level.push_back(makeLevel(_item.size(), [&](std::size_t i) { return items[_item[i]]; }));
   while (_level.back().size() > 1)
     _level.push_back(makeLevel(_level.back().size(), [&](std::size_t i) { return _level.back()[i].GetAll(); }));
+}
+
+void BoxTree::BundleNeedles(const GetCorners& getCorners, double gap) {
+  if (!HasManyNeedles(static_cast<int>(_item.size()), getCorners)) return;
+  _rod.push_back(Tabulate(_item.size(), 4 * ShortBlock, [&](int i) {
+    Rod rod = Rod::Around(getCorners(_item[i]));
+    rod.radius += 0.5 * gap;
+    return rod;
+  }));
+  while (_rod.size() < _level.size()) {
+    const std::span<const Rod> below = _rod.back();
+    _rod.push_back(Tabulate(CountBlocks(below.size(), 4), ShortBlock, [&](std::size_t i) {
+      return Rod::Around(below.subspan(4 * i, std::min<std::size_t>(4, below.size() - 4 * i)));
+    }));
+  }
 }
 
 // Enough pairs of nodes to keep all threads busy, the same whatever their number.

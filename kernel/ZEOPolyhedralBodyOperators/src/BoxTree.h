@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "Parallel.h"
+#include "Rod.h"
 
 namespace Arrangement {
 
@@ -43,6 +44,11 @@ class BoxTree {
   void Build(std::size_t count, GetItem&& getItem) {
     Build(Tabulate(count, 4 * ShortBlock, getItem));
   }
+
+  // The boxes of long needles that stand tilted nearly all meet. Where there are many, the nodes get rods too, and
+  // items that lie farther apart than the gap may be no pair any more. `getCorners(i)` gives those of an item.
+  using GetCorners = std::function<Checks::Corners(int)>;
+  void BundleNeedles(const GetCorners& getCorners, double gap);
 
   // Calls `test(i, j, list)` for each pair whose boxes meet, i < j, on many threads; every call gets the list of its
   // block. Gives all lists joined; their order is that of the tree and the same in every run.
@@ -90,6 +96,7 @@ class BoxTree {
 
   RawVector<int> _item;                 // of each node of level 0
   std::vector<RawVector<Quad>> _level;  // node i of a level holds quad i of the one below; the last level is one quad
+  std::vector<RawVector<Rod>> _rod;     // by level and node, or none at all
 };
 
 // Calls `visit(i, j)` for the nodes of two quads that may pair; above the items also for a node with itself.
@@ -103,7 +110,8 @@ void BoxTree::Split(const NodePair& pair, Visit&& visit) const {
   if (pair.i == pair.j) bits &= pair.level > 0 ? Ascending | Equal : Ascending;
   for (; bits != 0; bits &= bits - 1) {
     const int bit = std::countr_zero(bits);
-    visit(4 * pair.i + bit / 4, 4 * pair.j + bit % 4);
+    const int i = 4 * pair.i + bit / 4, j = 4 * pair.j + bit % 4;
+    if (_rod.empty() || !_rod[pair.level][i].IsApartFrom(_rod[pair.level][j])) visit(i, j);
   }
 }
 

@@ -126,6 +126,7 @@ class Cutter {
       return BoxTree::Item{_band.GetBox(element, 0),
                            element.changed || _operands[operand].isCutByItself ? BoxTree::Everyone : operand};
     });
+    _band.BundleNeedles(tree, 0);
     return tree.Collect<FoundLine>([&](int i, int j, std::vector<FoundLine>& list) {
       const Element &one = _band.element[i], &two = _band.element[j];
       const auto isCommon = [&](int vertex) { return vertex >= 0 && std::ranges::count(two.vertex, vertex) > 0; };

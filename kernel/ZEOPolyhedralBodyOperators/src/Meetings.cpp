@@ -141,6 +141,8 @@ class MeetingFinder {
           item.box.Add(axis, outline.at[k].GetCoord(axis) - margin, outline.at[k].GetCoord(axis) + margin);
       return item;
     });
+    _tree.BundleNeedles([&](int i) { return GetCorners(_inTree[i]); },
+                        (_withContacts ? _resolution : 0) + 2 * _rounding);
   }
 
   // Elements are in contact when they come nearer than both reach: half the resolution, but no more than half their

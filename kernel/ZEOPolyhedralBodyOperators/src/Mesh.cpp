@@ -3,7 +3,10 @@
 namespace Arrangement {
 
 Mesh::Mesh(std::span<const Operand> operands) : operands(operands) {
-  for (const Operand& operand : operands) _triangleOffset.push_back(_triangleOffset.back() + operand.nbTriangles);
+  for (const Operand& operand : operands) {
+    _triangleOffset.push_back(_triangleOffset.back() + operand.nbTriangles);
+    _nodeOffset.push_back(_nodeOffset.back() + (operand.node ? operand.nbNodes : operand.nbVertices));
+  }
 }
 
 void Mesh::SetTouched() {

@@ -74,12 +74,20 @@ class Mesh {
             c < 0 ? c : GetOperandVertex(operand, c)};
   }
 
-  // For a triangle outside the band: its corners as its own cell knows them, see Operand.
+  // See Operand. They are numbered like the vertices: through all operands, then through the band.
+  int GetNbNodes() const { return _nodeOffset.back() + band.GetNbVertices(); }
+  int GetNode(int vertex) const {
+    const auto& offset = selection.vertexOffset;
+    if (vertex >= offset.back()) return _nodeOffset.back() + vertex - offset.back();
+    const int k = FindOperand(offset, vertex), own = vertex - offset[k];
+    return _nodeOffset[k] + (operands[k].nodeOf ? operands[k].nodeOf[own] : own);
+  }
+  // Of a triangle outside the band.
   std::array<int, 3> GetNodes(int triangle) const {
     const Source source = GetSource(triangle);
     const Operand& operand = operands[source.operand];
     const auto [a, b, c] = (operand.node ? operand.node : operand.corner)[source.triangle];
-    const int offset = selection.vertexOffset[source.operand];
+    const int offset = _nodeOffset[source.operand];
     return {a + offset, b + offset, c + offset};
   }
   // Whether the band holds a vertex of the operands.
@@ -140,7 +148,7 @@ class Mesh {
     return static_cast<int>(std::upper_bound(offset.begin(), offset.end(), number) - offset.begin()) - 1;
   }
 
-  std::vector<int> _triangleOffset{0};
+  std::vector<int> _triangleOffset{0}, _nodeOffset{0};
   RawVector<unsigned char> _isLeftOut;  // by triangle of the operands: the band replaces it, or it is a bar or point
   RawVector<unsigned char> _isTouched;  // by vertex of the operands
 };

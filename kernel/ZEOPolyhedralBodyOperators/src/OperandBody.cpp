@@ -61,10 +61,11 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
     flat.nbTriangles = only.view.count;
     NumberEdges();
   } else {
-    std::size_t nbPlaces = 0;  // at most a vertex and a node for each mesh vertex
+    std::size_t nbPlaces = 0;  // at most one for each mesh vertex
     for (const Face& own : face)
-      nbPlaces += std::min(2 * own.face->GetSurface()->GetMesh()->GetMaxVertexId(), 6 * own.view.count);
+      nbPlaces += std::min(own.face->GetSurface()->GetMesh()->GetMaxVertexId(), 3 * own.view.count);
     _position.reserve(nbPlaces);
+    _nodeOf.reserve(nbPlaces);
     NumberEdges();
     CopyFaces();
     AddFreeCells();
@@ -76,6 +77,7 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
     flat.position = _position.data();
     flat.corner = _corner.data();
     flat.node = _node.data();
+    flat.nodeOf = _nodeOf.data();
     flat.nbVertices = static_cast<int>(_position.size());
     flat.nbTriangles = static_cast<int>(_corner.size());
   }
@@ -112,16 +114,13 @@ namespace {
 std::vector<int> FindPinches(const ZEOPolyFace& face) {
   std::vector<int> pinches;
   std::vector<unsigned char> nbEnds(face.GetSurface()->GetMesh()->GetMaxVertexId() + 1);
-  const auto count = [&](int vertex) {
-    if (nbEnds[vertex] < 3 && ++nbEnds[vertex] == 3) pinches.push_back(vertex);
+  const auto count = [&](int vertex, int nbBars) {
+    if (nbEnds[vertex] < 3 && (nbEnds[vertex] += nbBars) >= 3) pinches.push_back(vertex);
   };
   for (ZEOPolyFaceCellIterator it(&face); !it.End(); ++it) {
     if (!it.GetEdge()) continue;
-    const ZEOPolySurfaceVertexLine& line = *it.GetSurfaceVertexLine();
-    for (int rank = 1; rank < line.GetNbVertices(); ++rank) {
-      count(line.GetVertexId(rank));
-      count(line.GetVertexId(rank + 1));
-    }
+    const std::span<const int> line = it.GetSurfaceVertexLine()->GetVertexIds();
+    for (std::size_t i = 0; i < line.size(); ++i) count(line[i], i == 0 || i + 1 == line.size() ? 1 : 2);
   }
   std::sort(pinches.begin(), pinches.end());
   return pinches;
@@ -165,16 +164,15 @@ void OperandBody::NumberEdges() {
     for (ZEOPolyFaceCellIterator it(own.face); !it.End(); ++it) {
       if (it.GetVertex()) numberEnd(it.GetVertex(), own.marks.emplace_back(it.GetSurfaceVertex()->GetVertexId()));
       if (!it.GetEdge()) continue;
-      const ZEOPolySurfaceVertexLine& line = *it.GetSurfaceVertexLine();
-      const int count = line.GetNbVertices();
-      numberEnd(it.GetEdge()->GetStartVertex(), line.GetVertexId(1));
-      numberEnd(it.GetEdge()->GetEndVertex(), line.GetVertexId(count));
+      const std::span<const int> line = it.GetSurfaceVertexLine()->GetVertexIds();
+      numberEnd(it.GetEdge()->GetStartVertex(), line.front());
+      numberEnd(it.GetEdge()->GetEndVertex(), line.back());
       Edge& along = edge[edgeNumber[it.GetEdge()]];
-      const bool isFirst = along.vertex.empty(), isLike = static_cast<int>(along.vertex.size()) == count;
-      along.vertex.reserve(isFirst ? count : 0);
-      for (int rank = 1; rank <= count; ++rank) {
-        const int known = number(line.GetVertexId(rank), isLike ? along.vertex[rank - 1] : -1);
-        if (isFirst) along.vertex.push_back(known);
+      const bool isFirst = along.vertex.empty(), isLike = along.vertex.size() == line.size();
+      if (isFirst) along.vertex.resize(line.size());
+      for (std::size_t i = 0; i < line.size(); ++i) {
+        const int known = number(line[i], isLike ? along.vertex[i] : -1);
+        if (isFirst) along.vertex[i] = known;
       }
       along.isFree = false;
     }
@@ -194,12 +192,16 @@ void OperandBody::CopyFaces() {
   for (Face& own : face) {
     // What has a number already lies on an edge.
     nodeOf = own.vertexOf;
-    for (std::size_t i = 0; i < nodeOf.size(); ++i)
-      if (nodeOf[i] >= 0) nodeOf[i] = AddVertex(own.view.position[i]);
-    for (int i = 0; i < own.view.count; ++i)
+    const int firstNode = flat.nbNodes;
+    for (int& node : nodeOf)
+      if (node >= 0) node = flat.nbNodes++;
+    const bool hasOthers = flat.nbNodes - firstNode < static_cast<int>(nodeOf.size()) - 1;
+    for (int i = 0; i < own.view.count && hasOthers; ++i)
       for (int meshVertex : own.view.corner[own.view.GetTriangleId(i)])
-        if (int& number = own.vertexOf[meshVertex]; number < 0)
-          number = nodeOf[meshVertex] = AddVertex(own.view.position[meshVertex]);
+        if (int& number = own.vertexOf[meshVertex]; number < 0) {
+          number = AddVertex(own.view.position[meshVertex]);
+          nodeOf[meshVertex] = _nodeOf[number];
+        }
     ForEach(own.view.count, LongBlock, [&](int i) {
       const std::array<int, 3> vertex = own.view.GetVertices(own.view.GetTriangleId(i));
       for (int k = 0; k < 3; ++k) {
@@ -235,8 +237,7 @@ void OperandBody::SeparateFans(const Face& own, const std::vector<int>& pinches)
         if (vertex != corners[i].meshVertex && std::ranges::find(corners[j].vertex, vertex) != corners[j].vertex.end())
           fans.Join(i, j);
   for (int i = 0; i < static_cast<int>(corners.size()); ++i)
-    *corners[i].node =
-        fans.Find(i) == i ? AddVertex(own.view.position[corners[i].meshVertex]) : *corners[fans.Find(i)].node;
+    *corners[i].node = fans.Find(i) == i ? flat.nbNodes++ : *corners[fans.Find(i)].node;
 }
 
 // Edges on no face, as bars, and vertices at no edge or face, as points.

@@ -61,13 +61,16 @@ class OperandBody {
   void CopyFaces();
   void SeparateFans(const Face& own, const std::vector<int>& pinches);
   void AddFreeCells();
+  // With a node of its own.
   int AddVertex(const ZEOMathPoint& position) {
     _position.push_back(position);
+    _nodeOf.push_back(flat.nbNodes++);
     return static_cast<int>(_position.size()) - 1;
   }
 
   RawVector<ZEOMathPoint> _position;  // empty when the mesh is read where it stands
   RawVector<std::array<int, 3>> _corner, _node;
+  RawVector<int> _nodeOf;
 };
 
 }  // namespace Arrangement

@@ -10,7 +10,7 @@ namespace {
 
 class PatchFinder {
  public:
-  PatchFinder(Mesh& mesh, Regions& regions) : _mesh(mesh), _regions(regions), _nodes(mesh.GetNbVertices()) {}
+  PatchFinder(Mesh& mesh, Regions& regions) : _mesh(mesh), _regions(regions), _nodes(mesh.GetNbNodes()) {}
 
   void Run() {
     MarkVertices();
@@ -23,8 +23,7 @@ class PatchFinder {
  private:
   enum : unsigned char {
     Marked = 1,  // several operands have the vertex, or it may lie on a fold
-    OnEdge = 2,  // of an operand
-    Lowest = 4   // node of a sheet
+    OnEdge = 2   // of an operand
   };
 
   void MarkVertices() {
@@ -33,7 +32,7 @@ class PatchFinder {
     ForEach(band.element.size(), LongBlock, [&](int i) {
       for (int vertex : band.element[i].vertex)
         if (vertex >= 0 && (band.element[i].changed || band.shared[vertex]))
-          AddState(_mesh.GetBandVertex(vertex), Marked);
+          Store(_state[_mesh.GetBandVertex(vertex)], Marked);
     });
     _regions.edgeBar = FindEdgeBars(_mesh);
     for (const Bar& bar : _regions.edgeBar)
@@ -55,7 +54,8 @@ class PatchFinder {
     _regions.use = _mesh.CollectFromTriangles<BarUse>([&](int triangle, std::vector<BarUse>& uses) {
       const auto [a, b, c] = _mesh.GetVertices(triangle);
       const bool isInBand = _mesh.IsInBand(triangle);
-      const std::array<int, 3> node = isInBand ? std::array{a, b, c} : _mesh.GetNodes(triangle);
+      const std::array<int, 3> node =
+          isInBand ? std::array{_mesh.GetNode(a), _mesh.GetNode(b), _mesh.GetNode(c)} : _mesh.GetNodes(triangle);
       if (!(_state[a] | _state[b] | _state[c])) {  // nearly all
         _nodes.Join(node[0], node[1]);
         _nodes.Join(node[1], node[2]);
@@ -80,11 +80,10 @@ class PatchFinder {
   int& GetSheet(int triangle) {
     return _mesh.IsInBand(triangle) ? _mesh.GetElement(triangle).sheet : _regions.sheet[triangle];
   }
-  // All threads of a loop add the same bit.
-  void AddState(int node, unsigned char bit) {
-    std::atomic_ref state(_state[node]);
-    const unsigned char old = state.load(std::memory_order_relaxed);
-    if (!(old & bit)) state.store(old | bit, std::memory_order_relaxed);
+  // All threads of a loop store the same value.
+  static void Store(unsigned char& place, unsigned char value) {
+    const std::atomic_ref shared(place);
+    if (shared.load(std::memory_order_relaxed) != value) shared.store(value, std::memory_order_relaxed);
   }
 
   // Sheets hang together over the bars that only continue one surface.
@@ -122,17 +121,18 @@ class PatchFinder {
   // The sets get numbers in the order of their lowest nodes; a vertex without triangles is none. Then come the
   // triangles between marked vertices, each a sheet by itself.
   void NumberSheets() {
-    const int nbVertices = _mesh.GetNbVertices();
-    RawVector<int> number = Repeat(nbVertices, -1);  // by lowest node
+    const int nbNodes = _mesh.GetNbNodes();
+    RawVector<int> number = Repeat(nbNodes, -1);  // by lowest node
+    RawVector<unsigned char> isLowest = Repeat<unsigned char>(nbNodes, 0);
     const RawVector<int> loose = _mesh.CollectFromTriangles<int>([&](int triangle, std::vector<int>& list) {
       int& node = GetSheet(triangle);
       if (node < 0) return list.push_back(triangle);
       node = _nodes.Find(node);
-      AddState(node, Lowest);
+      Store(isLowest[node], 1);
     });
     int count = 0;
-    for (int node : Select(nbVertices, LongBlock, [&](int i) { return _state[i] & Lowest; })) number[node] = count++;
-    _regions.label = Tabulate(nbVertices, LongBlock, [&](int i) { return number[_nodes.Find(i)]; });
+    for (int node : Select(nbNodes, LongBlock, [&](int i) { return isLowest[i]; })) number[node] = count++;
+    _regions.label = Tabulate(nbNodes, LongBlock, [&](int i) { return number[_nodes.Find(i)]; });
     _mesh.ForAllTriangles([&](int triangle) {
       if (int& sheet = GetSheet(triangle); sheet >= 0) sheet = number[sheet];
     });

@@ -30,7 +30,7 @@ struct Patch {
 struct Regions {
   // A sheet is all that hangs together around vertices within a cell, away from cuts; or a single triangle. Patches
   // consist of sheets.
-  RawVector<int> label;                // by node of the operands: the sheet around it, or -1
+  RawVector<int> label;                // by node: the sheet around it, or -1
   RawVector<unsigned char> isSpecial;  // by vertex: lies on a cut, a fold or an edge
   RawVector<int> sheet;                // by triangle outside the band
   std::vector<int> patchOf;            // by sheet

@@ -285,6 +285,7 @@ BoxTree MakeTree(const Band& band, std::span<const Operand> operands) {
     return BoxTree::Item{band.GetBox(band.element[i], 0.5 * band.tolerance),
                          operands[operand].inside ? BoxTree::Everyone : operand};
   });
+  band.BundleNeedles(tree, band.tolerance);
   return tree;
 }
 

@@ -30,6 +30,8 @@ class Straightener {
  private:
   // Work lists of one thread.
   struct Star {
+    std::vector<const Element*> elements;
+    std::vector<std::pair<int, int>> patchAt;  // of each element at each neighbour; -1 for a bar
     std::vector<int> neighbours;
     std::vector<int> edges;  // neighbours on bars where more than one surface ends or passes
     std::vector<int> common, vanishing;
@@ -107,17 +109,10 @@ class Straightener {
   // The neighbour into which the vertex can go without any change of shape, or -1.
   int FindTarget(int vertex, Star& star) const {
     if (_band.mergedInto[vertex] != vertex || !IsBetweenTwoPlanes(vertex)) return -1;
-    std::vector<int>&neighbours = star.neighbours, &edges = star.edges;
-    neighbours.clear();
-    edges.clear();
-    ForEachNeighbour(vertex, [&](int other) { neighbours.push_back(other); });
-    std::sort(neighbours.begin(), neighbours.end());
-    neighbours.erase(std::unique(neighbours.begin(), neighbours.end()), neighbours.end());
-    for (int other : neighbours)
-      if (IsOnEdge(vertex, other)) edges.push_back(other);
-    if (edges.size() != 0 && edges.size() != 2) return -1;
-    for (int other : edges.empty() ? neighbours : edges)
-      if (IsFlat(vertex, other) && IsSound(vertex, other, star)) return other;
+    LookAround(vertex, star);
+    if (star.edges.size() != 0 && star.edges.size() != 2) return -1;
+    for (int other : star.edges.empty() ? star.neighbours : star.edges)
+      if (IsFlat(vertex, other, star) && IsSound(vertex, other, star)) return other;
     return -1;
   }
 
@@ -140,16 +135,25 @@ class Straightener {
     return count <= 2;
   }
 
-  bool IsOnEdge(int vertex, int other) const {
-    int count = 0, patch = -1;
-    bool isOnEdge = false;
+  void LookAround(int vertex, Star& star) const {
+    star.elements.clear();
+    star.patchAt.clear();
     ForEachElement(vertex, [&](const Element& element) {
-      if (!HasVertex(element, other)) return;
-      const int own = element.GetNbCorners() < 3 ? -1 : _regions.patchOf[element.sheet];
-      isOnEdge |= own < 0 || (count++ > 0 && own != patch);
-      patch = own;
+      star.elements.push_back(&element);
+      const int patch = element.GetNbCorners() < 3 ? -1 : _regions.patchOf[element.sheet];
+      for (int other : element.vertex)
+        if (other >= 0 && other != vertex) star.patchAt.emplace_back(other, patch);
     });
-    return isOnEdge || count != 2 || IsEdgeBar(vertex, other);
+    std::ranges::sort(star.patchAt);
+    star.neighbours.clear();
+    star.edges.clear();
+    for (auto first = star.patchAt.begin(), last = first; first != star.patchAt.end(); first = last) {
+      const auto [other, patch] = *first;
+      while (last != star.patchAt.end() && last->first == other) ++last;
+      star.neighbours.push_back(other);
+      if (last - first != 2 || patch < 0 || first[1].second != patch || IsEdgeBar(vertex, other))
+        star.edges.push_back(other);
+    }
   }
   // Whether an edge of an operand runs there, also one that was straightened just now.
   bool IsEdgeBar(int vertex, int other) const { return _edgeBar.Find(Bar(vertex, other)); }
@@ -163,13 +167,11 @@ class Straightener {
   }
 
   // All elements keep their planes and senses when the vertex goes to the other one.
-  bool IsFlat(int vertex, int other) const {
+  bool IsFlat(int vertex, int other, const Star& star) const {
     const Real3 place = _band.GetPlace(vertex), way = _band.GetPlace(other) - place;
-    bool isFlat = true;
-    ForEachElement(vertex, [&](const Element& element) {
-      if (isFlat && !HasVertex(element, other)) isFlat = IsFlat(element, vertex, place, way);
+    return std::ranges::all_of(star.elements, [&](const Element* element) {
+      return HasVertex(*element, other) || IsFlat(*element, vertex, place, way);
     });
-    return isFlat;
   }
   bool IsFlat(const Element& element, int vertex, const Real3& place, const Real3& way) const {
     constexpr double rounding = 8;  // steps of the grid

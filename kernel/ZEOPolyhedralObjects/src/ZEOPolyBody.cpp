@@ -13,20 +13,22 @@
 
 // Cells
 
-ZEOPolyCellOrbit::ZEOPolyCellOrbit(ZEOPolyCell* cell, int location) : _cell(cell), _location(location) {}
+ZEOPolyCellOrbit::ZEOPolyCellOrbit(ZEOPolyCell* cell, int location, std::pmr::memory_resource* memory)
+    : _cell(cell), _location(location), _curves(memory), _bounds(memory) {}
 ZEOPolyCellOrbit::~ZEOPolyCellOrbit() = default;
 
 ZEOPolyCell::~ZEOPolyCell() {
   while (ZEOPolyCellOrbit* orbit = _firstOrbit) {
     _firstOrbit = orbit->_next;
-    delete orbit;
+    orbit->~ZEOPolyCellOrbit();
   }
 }
 
 ZEOPolyCellOrbit* ZEOPolyCell::AddOrbit(int location) {
   ZEOPolyCellOrbit** end = &_firstOrbit;
   while (*end) end = &(*end)->_next;
-  return *end = new ZEOPolyCellOrbit(this, location);
+  void* place = _body->_memory.allocate(sizeof(ZEOPolyCellOrbit), alignof(ZEOPolyCellOrbit));
+  return *end = new (place) ZEOPolyCellOrbit(this, location, &_body->_memory);
 }
 
 ZEOPolyCellOrbit* ZEOPolyCell::GetOrbit(int location) {
@@ -36,11 +38,16 @@ ZEOPolyCellOrbit* ZEOPolyCell::GetOrbit(int location) {
   return AddOrbit(location);
 }
 
-ZEOPolyVertex::ZEOPolyVertex(ZEOPolyBody* body, int tag) : ZEOPolyCell(body, 0, tag) {}
+ZEOPolyVertex::ZEOPolyVertex(ZEOPolyBody* body, int tag)
+    : ZEOPolyCell(body, 0, tag), _points(&body->_memory), _edges(&body->_memory), _faces(&body->_memory) {}
 ZEOPolyVertex::~ZEOPolyVertex() = default;
 
 ZEOPolyFace::ZEOPolyFace(ZEOPolyBody* body, int tag, ZEOIPolySurface* surface)
-    : ZEOPolyCell(body, 2, tag), _surface(ZEORef<ZEOIPolySurface>::Share(surface)) {}
+    : ZEOPolyCell(body, 2, tag),
+      _surface(ZEORef<ZEOIPolySurface>::Share(surface)),
+      _edges(&body->_memory),
+      _vertices(&body->_memory),
+      _volumes(&body->_memory) {}
 ZEOPolyFace::~ZEOPolyFace() = default;
 
 ZEOPolyCell* ZEOPolyFace::GetCellOfMeshVertex(int vertex) const {
@@ -73,14 +80,14 @@ ZEOPolyBody::ZEOPolyBody(unsigned char native, unsigned char volumeMode)
 
 ZEOPolyBody::~ZEOPolyBody() {
   _attributes->_body = nullptr;
-  const auto deleteAll = [](const auto& cells) {
-    for (ZEOPolyCell* cell : cells) delete cell;
+  const auto destroyAll = [](const auto& cells) {
+    for (ZEOPolyCell* cell : cells) cell->~ZEOPolyCell();
   };
-  deleteAll(_vertices);
-  deleteAll(_edges);
-  deleteAll(_faces);
-  deleteAll(_volumes);
-  deleteAll(_removed);
+  destroyAll(_vertices);
+  destroyAll(_edges);
+  destroyAll(_faces);
+  destroyAll(_volumes);
+  destroyAll(_removed);
 }
 
 HRESULT ZEOPolyBody::GetAttributes(ZEOPolyBodyAttributes*& attributes) const {
@@ -91,7 +98,7 @@ HRESULT ZEOPolyBody::GetAttributes(ZEOPolyBodyAttributes*& attributes) const {
 template <class T, class... Arguments>
 T* ZEOPolyBody::MakeCell(std::vector<T*>& cells, Arguments... arguments) {
   _attributes->_certificate = 0;
-  return cells.emplace_back(new T(this, ++_lastTag, arguments...));
+  return cells.emplace_back(new (_memory.allocate(sizeof(T), alignof(T))) T(this, ++_lastTag, arguments...));
 }
 
 ZEOPolyVertex* ZEOPolyBody::MakeVertex(ZEOIPolyPoint* point) {
@@ -213,13 +220,13 @@ HRESULT ZEOPolyBody::AddEdgeUse(ZEOPolyFace* face, ZEOPolyEdge* edge, ZEOIPolySu
   for (ZEOPolyCellOrbit* orbit = edge->_firstOrbit; orbit && !direction; orbit = orbit->_next) {
     if (!orbit->_curves.empty()) direction = orbit->_curves.front().curve.Get();
   }
-  const ZEORef<ZEOPolySurfaceVertexLine> along = RunAlong(direction, given);
+  ZEORef<ZEOPolySurfaceVertexLine> along = RunAlong(direction, given);
 
   if (!edgeOrbit) edgeOrbit = edge->AddOrbit(0);
   edgeOrbit->_curves.push_back({ZEORef<ZEOIPolyCurve>::Share(along.Get()), face->GetOrbit(location)});
   AddEdgeEnd(face, edge->_start, along.Get(), 1);
   AddEdgeEnd(face, edge->_end, along.Get(), along->GetNbVertices());
-  face->_edges.push_back({edge, along});
+  face->_edges.push_back({edge, std::move(along)});
   FaceChanged(face);
   return S_OK;
 }
@@ -257,9 +264,9 @@ void ZEOPolyBody::AddEdgeEnd(ZEOPolyFace* face, ZEOPolyVertex* vertex, ZEOPolySu
     };
     if (isSame(use->point) || std::any_of(vertex->_points.begin(), vertex->_points.end(), isSame)) return;
   }
-  const ZEORef<ZEOPolySurfaceVertex> point(ZEOPolySurfaceVertex::New(line->GetMesh(), number));
+  ZEORef<ZEOPolySurfaceVertex> point(ZEOPolySurfaceVertex::New(line->GetMesh(), number));
   vertex->_points.push_back(ZEORef<ZEOIPolyPoint>::Share(point.Get()));
-  if (!use) vertex->_faces.push_back({face, point});
+  if (!use) vertex->_faces.push_back({face, std::move(point)});
 }
 
 HRESULT ZEOPolyBody::FaceAddVertex(ZEOPolyFace* face, ZEOPolyVertex* vertex, ZEOPolySurfaceVertex* point) {
@@ -322,7 +329,7 @@ HRESULT ZEOPolyBody::VolumeAddVertex(ZEOPolyVolume* volume, ZEOPolyVertex* verte
 
 // Keeps the higher cells in front.
 void ZEOPolyBody::AddBound(ZEOPolyVolume* volume, ZEOPolyCell* cell, int orientation, int location) {
-  std::vector<ZEOPolyCellOrbit::Bound>& bounds = volume->GetOrbit(location)->_bounds;
+  auto& bounds = volume->GetOrbit(location)->_bounds;
   auto place = bounds.end();
   while (place != bounds.begin() && place[-1].cell->GetDimension() < cell->GetDimension()) --place;
   bounds.insert(place, {cell, orientation});

@@ -65,6 +65,13 @@ ZEOPolySurfaceVertexLine* ZEOPolySurfaceVertexLine::New(ZEOIPolyMesh* mesh, int,
   return mesh ? new ZEOPolySurfaceVertexLine(mesh) : nullptr;
 }
 
+ZEOPolySurfaceVertexLine* ZEOPolySurfaceVertexLine::NewThrough(ZEOIPolyMesh* mesh, std::vector<int> vertices) {
+  ZEOPolySurfaceVertexLine* line = New(mesh);
+  std::erase_if(vertices, [](int vertex) { return vertex < 1; });  // Append refuses them too.
+  if (line) line->_vertices = std::move(vertices);
+  return line;
+}
+
 ZEOPolySurfaceVertexLine::ZEOPolySurfaceVertexLine(ZEOIPolyMesh* mesh) : _mesh(ZEORef<ZEOIPolyMesh>::Share(mesh)) {}
 
 HRESULT ZEOPolySurfaceVertexLine::Append(int vertex) {
