@@ -49,8 +49,6 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
   if (hasRegions) return regions.isConsistent ? S_OK : S_FALSE;
   for (bool isLast = false;; isLast = true) {
     if (Arrange() < 0) return E_FAIL;
-    regions = {};
-    FindPatches(*mesh, regions);
     FindRegions(*mesh, regions, options.GetQDTolerance().GetResolution());
     if ((FindRegionSources() && regions.isConsistent) || isLast) break;
     // An operand crosses itself: once more, with all of them cut by themselves.

@@ -302,73 +302,87 @@ std::vector<int> BodyBuilder::GetSignature(const EdgeBar& bar) const {
   return signature;
 }
 
-// Chains of bars with the same sources and the same faces around, ended where not exactly two kept bars meet.
-void BodyBuilder::MakeEdges() {
-  std::vector<std::vector<int>> signature(_edgeBar.size());
-  std::vector<std::pair<int, int>> at(2 * _edgeBar.size());  // vertex, edge bar
-  ForEach(_edgeBar.size(), ShortBlock, [&](int i) {
-    EdgeBar& own = _edgeBar[i];
-    const auto& record = _core.bar[own.record];
-    for (const auto& mark : _core.GetMarks(record))
-      if (mark.isWhole) own.whole = &mark;
-    if (!own.whole) signature[i] = GetSignature(own);
-    const Bar ends = GetEnds(own);
-    at[2 * i] = {ends.a, i};
-    at[2 * i + 1] = {ends.b, i};
-  });
-  SortPairs(at);
+// The bars on edges, as they follow each other. Chains of them have the same sources and the same faces around, and end
+// where not exactly two meet.
+class BodyBuilder::Chains {
+ public:
+  explicit Chains(const BodyBuilder& builder)
+      : _builder(builder), _signature(builder._edgeBar.size()), _at(2 * _signature.size()), _isDone(_signature.size()) {
+    ForEach(_signature.size(), ShortBlock, [&](int i) {
+      const EdgeBar& own = builder._edgeBar[i];
+      if (!own.whole) _signature[i] = builder.GetSignature(own);
+      const Bar ends = builder.GetEnds(own);
+      _at[2 * i] = {ends.a, i};
+      _at[2 * i + 1] = {ends.b, i};
+    });
+    SortPairs(_at);
+    FindClosingVertices();
+  }
 
-  // A closed edge of an operand keeps the vertex at which it closes.
-  std::vector<int> closing;
-  for (std::size_t k = 0; k < _core.operand.size(); ++k)
-    for (const OperandBody::Edge& edge : _core.operand[k]->edge)
-      if (edge.edge->GetStartVertex() == edge.edge->GetEndVertex() && !edge.vertex.empty())
-        closing.push_back(_mesh.GetOperandVertex(static_cast<int>(k), edge.vertex[0]));
-  std::sort(closing.begin(), closing.end());
+  Bar GetBar(int i) const { return _builder._core.bar[_builder._edgeBar[i].record].bar; }
+  bool IsDone(int i) const { return _isDone[i]; }
+  bool IsEnd(int vertex) const {
+    const auto bars = GetBarsAt(vertex);
+    return bars.size() != 2 || _builder._edgeBar[bars[0].second].whole ||
+           _signature[bars[0].second] != _signature[bars[1].second] || std::ranges::binary_search(_closing, vertex);
+  }
 
-  const auto around = [&](int vertex) {
-    const auto first = std::lower_bound(at.begin(), at.end(), std::pair(vertex, -1));
-    auto last = first;
-    while (last != at.end() && last->first == vertex) ++last;
-    return std::span(first, last);
-  };
-  const auto isEnd = [&](int vertex) {
-    const auto bars = around(vertex);
-    return bars.size() != 2 || _edgeBar[bars[0].second].whole ||
-           signature[bars[0].second] != signature[bars[1].second] ||
-           std::binary_search(closing.begin(), closing.end(), vertex);
-  };
-  _edge.reserve(_edgeBar.size());
-  std::vector<unsigned char> isDone(_edgeBar.size());
-  const auto getBar = [&](int i) { return _core.bar[_edgeBar[i].record].bar; };
-  // Walks from a vertex over a bar up to the next end, or round to the start.
-  const auto walk = [&](int start, int first) {
+  // From a vertex over a bar up to the next end, or round to the start.
+  std::vector<int> Walk(int start, int first) {
     std::vector<int> bars{first};
-    isDone[first] = 1;
     for (int vertex = start;;) {
-      const Bar bar = getBar(bars.back());
+      _isDone[bars.back()] = 1;
+      const Bar bar = GetBar(bars.back());
       vertex = bar.a == vertex ? bar.b : bar.a;
-      if (vertex == start || isEnd(vertex)) return bars;
-      const auto next = around(vertex);
+      if (vertex == start || IsEnd(vertex)) return bars;
+      const auto next = GetBarsAt(vertex);
       bars.push_back(next[0].second == bars.back() ? next[1].second : next[0].second);
-      isDone[bars.back()] = 1;
     }
-  };
-  for (int i = 0; i < static_cast<int>(_edgeBar.size()); ++i) {
-    const Bar bar = getBar(i);
+  }
+
+ private:
+  // A closed edge of an operand keeps the vertex at which it closes.
+  void FindClosingVertices() {
+    const auto& operands = _builder._core.operand;
+    for (std::size_t k = 0; k < operands.size(); ++k)
+      for (const OperandBody::Edge& edge : operands[k]->edge)
+        if (edge.edge->GetStartVertex() == edge.edge->GetEndVertex() && !edge.vertex.empty())
+          _closing.push_back(_builder._mesh.GetOperandVertex(static_cast<int>(k), edge.vertex[0]));
+    std::ranges::sort(_closing);
+  }
+
+  std::span<const std::pair<int, int>> GetBarsAt(int vertex) const {
+    return std::ranges::equal_range(_at, vertex, {}, &std::pair<int, int>::first);
+  }
+
+  const BodyBuilder& _builder;
+  std::vector<std::vector<int>> _signature;  // by edge bar
+  std::vector<std::pair<int, int>> _at;      // vertex and edge bar
+  std::vector<int> _closing;
+  std::vector<unsigned char> _isDone;
+};
+
+void BodyBuilder::MakeEdges() {
+  const int count = static_cast<int>(_edgeBar.size());
+  for (EdgeBar& bar : _edgeBar)
+    for (const auto& mark : _core.GetMarks(_core.bar[bar.record]))
+      if (mark.isWhole) bar.whole = &mark;
+  Chains chains(*this);
+  _edge.reserve(count);
+  for (int i = 0; i < count; ++i) {
+    const Bar bar = chains.GetBar(i);
     if (_edgeBar[i].whole) {
       AddWholeEdge(i);
-      isDone[i] = 1;
-    } else if (!isDone[i] && (isEnd(bar.a) || isEnd(bar.b))) {
-      const int start = isEnd(bar.a) ? bar.a : bar.b;
-      AddEdge(walk(start, i), start);
+    } else if (!chains.IsDone(i) && (chains.IsEnd(bar.a) || chains.IsEnd(bar.b))) {
+      const int start = chains.IsEnd(bar.a) ? bar.a : bar.b;
+      AddEdge(chains.Walk(start, i), start);
     }
   }
   // What is left runs round: two edges with two new vertices.
-  for (int i = 0; i < static_cast<int>(_edgeBar.size()); ++i) {
-    if (isDone[i]) continue;
-    const int start = getBar(i).a;
-    const std::vector<int> bars = walk(start, i);
+  for (int i = 0; i < count; ++i) {
+    if (_edgeBar[i].whole || chains.IsDone(i)) continue;
+    const int start = chains.GetBar(i).a;
+    const std::vector<int> bars = chains.Walk(start, i);
     const auto middle = bars.begin() + bars.size() / 2;
     AddEdge({middle, bars.end()}, AddEdge({bars.begin(), middle}, start));
   }

@@ -98,6 +98,7 @@ class BodyBuilder {
   bool IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, std::span<const BarUse> uses, bool& isOnEdge) const;
   bool AreOneFace(int patch, int other) const;
   void AddEdgeBar(int record, short sense, bool isInside);
+  class Chains;
   void MakeEdges();
   std::vector<int> GetSignature(const EdgeBar& bar) const;
   int AddEdge(const std::vector<int>& bars, int start);

@@ -203,7 +203,15 @@ class RegionFinder {
       ShootUp(triangles[Mix(attempt) % triangles.size()], attempt);
     }
     _up = 2;
-    _regions.isConsistent &= isPlaced();
+    if (isPlaced()) return;
+    _regions.isConsistent = false;
+    if (std::ranges::all_of(triangles, [this](int triangle) { return IsTooNarrowForRays(triangle); }))
+      _regions.specks.insert(_regions.specks.end(), triangles.begin(), triangles.end());
+  }
+  bool IsTooNarrowForRays(int triangle) const {
+    const auto [a, b, c] = _mesh.GetCorners(_mesh.GetVertices(triangle));
+    const double longest = std::max({a.DistanceTo(b), b.DistanceTo(c), c.DistanceTo(a)});
+    return _mesh.IsInBand(triangle) && ((b - a) ^ (c - a)).Norm() <= 100 * _mesh.band.grid.GetStep() * longest;
   }
   int GetPlace(int patch) { return 1 + _components.Find(patch); }
 
@@ -424,8 +432,16 @@ class RegionFinder {
 
 }  // namespace
 
-void FindRegions(const Mesh& mesh, Regions& regions, double resolution) {
-  RegionFinder(mesh, regions, resolution).Run();
+void FindRegions(Mesh& mesh, Regions& regions, double resolution) {
+  for (;;) {
+    regions = {};
+    FindPatches(mesh, regions);
+    RegionFinder(mesh, regions, resolution).Run();
+    if (regions.specks.empty()) return;
+    std::ranges::sort(regions.specks);
+    RemoveIf(mesh.band.element,
+             [&](int i) { return std::ranges::binary_search(regions.specks, mesh.GetNumber(mesh.band.element[i])); });
+  }
 }
 
 }  // namespace Arrangement

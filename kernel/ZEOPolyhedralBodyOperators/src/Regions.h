@@ -42,6 +42,7 @@ struct Regions {
   int nbRegions = 1;         // region 0 is the unbounded one
   std::vector<int> winding;  // by region and operand: how often it covers the region
   bool isConsistent = true;  // false: an operand crosses itself, and has to be arranged with itself
+  std::vector<int> specks;   // triangles of connected parts that are too narrow to be told where they lie
 
   int GetSheet(const Mesh& mesh, int triangle) const {
     return mesh.IsInBand(triangle) ? mesh.GetElement(triangle).sheet : sheet[triangle];
@@ -52,8 +53,8 @@ struct Regions {
 
 // Divides the triangles into patches at cuts, folds and the operands' edges.
 void FindPatches(Mesh& mesh, Regions& regions);
-// Finds the regions on both sides of each patch, and the winding numbers.
-void FindRegions(const Mesh& mesh, Regions& regions, double resolution);
+// Finds the patches, the regions on both sides of each, and the winding numbers. Specks are taken out of the band.
+void FindRegions(Mesh& mesh, Regions& regions, double resolution);
 
 // Step 5: bars below the length vanish when one of their ends is new; the newer end goes to the older one. Triangles
 // that fall together become one, and the layers between them are gone. A bar stays where elements would else pass
