@@ -24,6 +24,23 @@ BENCHMARK(UniteSpheres)
     ->ArgNames({"checked", "triangles"})
     ->Apply(TimeByMedian);
 
+// A plate minus so many cylinders, one after the other. The plates of all steps stay, as they do in a host's history.
+void DrillPlate(benchmark::State& state) {
+  const int holes = static_cast<int>(state.range(0));
+  const double time = ReportMedian(state, [&] {
+    const Factory factory;
+    ZEOBody* plate = MakeOperand(factory, MakePlate(), CheckedBefore);
+    double sum = 0;
+    for (int i = 0; i < holes; ++i) {
+      ZEOBody* drill = MakeOperand(factory, MakeDrill(i), CheckedBefore);
+      sum += Measure([&] { plate = RunOperator(factory, ZEOBoolRemoval, plate, drill); });
+    }
+    return sum;
+  });
+  state.counters["ms_a_hole"] = 1e3 * time / holes;
+}
+BENCHMARK(DrillPlate)->ArgName("holes")->Arg(50)->Arg(500)->Apply(TimeByMedian);
+
 // The adapter on both operands, and the importer on the whole result. Column "ofKernel" is their time against that of
 // the polyhedral Boolean between them: well below 1 where triangles count. Where faces of two triangles do, the time
 // goes into making cells, of which the conversions make more than the Boolean.

@@ -36,6 +36,14 @@ BENCHMARK_CAPTURE(Unite, TurnedSpheres, MakeTurnedSpheres)
     ->ArgNames({"checked", "threads", "triangles"})
     ->Apply(TimeByMedian);
 
+// The cost for each segment must not rise.
+void UniteCylinders(benchmark::State& state) {
+  const Operands operands = MakeCrossingCylinders(static_cast<int>(state.range(0)));
+  const double time = ReportMedian(state, [&] { return TimePolyUnion(operands, CheckedBefore); });
+  state.counters["us_a_segment"] = 1e6 * time / static_cast<double>(state.range(0));
+}
+BENCHMARK(UniteCylinders)->ArgName("segments")->Arg(1000)->Arg(4000)->Apply(TimeByMedian);
+
 int CountTriangles(const ZEOPolyBody& body) {
   int count = 0;
   for (int i = 1; i <= body.GetNbFaces(); ++i) count += body.GetFace(i)->GetSurface()->GetMesh()->GetNbTriangles();
@@ -45,13 +53,13 @@ int CountTriangles(const ZEOPolyBody& body) {
 // A plate minus so many cylinders, one after the other. Each step reads the plate as it has become and makes a new body
 // with all its cells, so later steps have more to do: the cost for each triangle that goes in must not rise.
 void DrillPlate(benchmark::State& state) {
-  const int holes = static_cast<int>(state.range(0)), side = 25;
+  const int holes = static_cast<int>(state.range(0));
   double nbTriangles = 0;
   const double time = ReportMedian(state, [&] {
-    ZEORef<ZEOPolyBody> plate = MakePolyBody(MakeBox({0, 0, 0}, {250, 250, 5}));
+    ZEORef<ZEOPolyBody> plate = MakePolyBody(MakePlate());
     double sum = nbTriangles = 0;
     for (int i = 0; i < holes; ++i) {
-      const auto drill = MakePolyBody(MakeCylinder(3, 9, 24).Move(5 + 10 * (i % side), 5 + 10 * (i / side), -2));
+      const auto drill = MakePolyBody(MakeDrill(i));
       nbTriangles += CountTriangles(*plate) + CountTriangles(*drill);
       sum += Measure([&] { plate = RunPolyBoolean(ZEOBoolRemoval, *plate, *drill); });
     }

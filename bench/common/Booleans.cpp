@@ -36,10 +36,19 @@ Operands MakeTurnedSpheres(int nbTriangles) {
   return {sphere, Triangles(sphere).Turn({1, 2, 3}, 0.01)};
 }
 
+Operands MakeCrossingCylinders(int nbSegments) {
+  return {MakeCylinder(10, 100, nbSegments).Move(0, 0, -50).Turn({1, 2, 3}, 0.7),
+          MakeCylinder(8, 100, nbSegments).Move(0.3, 0.1, -50).Turn({1, 0, 0}, 1.1).Turn({1, 2, 3}, 0.7)};
+}
+
 Operands MakeCrossingTiledCubes(int nbFaces) {
   const Triangles cube = MakeTiledCube(100, static_cast<int>(std::lround(std::sqrt(nbFaces / 6.0))), 1);
   return {cube, Triangles(cube).Turn({1, 2, 3}, 0.5).Move(30, 20, 10)};
 }
+
+Triangles MakePlate() { return MakeBox({0, 0, 0}, {250, 250, 5}); }
+
+Triangles MakeDrill(int hole) { return MakeCylinder(3, 9, 24).Move(5 + 10 * (hole % 25), 5 + 10 * (hole / 25), -2); }
 
 ZEORef<ZEOPolyBody> MakePolyOperand(const Triangles& mesh, Checked checked) {
   ZEORef<ZEOPolyBody> body = MakePolyBody(mesh);

@@ -14,8 +14,14 @@ struct Operands {
 Operands MakeCrossingSpheres(int nbTriangles);
 Operands MakeEqualSpheres(int nbTriangles);
 Operands MakeTurnedSpheres(int nbTriangles);  // By 0.01: nearly all triangles are cut.
+// Of so many segments each, and square to no axis: all long triangles are tilted needles.
+Operands MakeCrossingCylinders(int nbSegments);
 // Of about so many faces each.
 Operands MakeCrossingTiledCubes(int nbFaces);
+
+// A plate, and the cylinders for its holes: 25 in a row.
+support::Triangles MakePlate();
+support::Triangles MakeDrill(int hole);
 
 // Results of operators are checked, and so is what a host has read. Of checked operands only the surroundings of the
 // cuts are looked at; of others the polyhedral Boolean leaves its result unchecked, and the operator checks all of it.

@@ -71,8 +71,12 @@ bool Band::AreApart(const Element& one, const Element& two, double gap) const {
   return Checks::AreApart(GetCorners(one), GetCorners(two), gap + Rounding);
 }
 
-void Band::BundleNeedles(BoxTree& tree, double gap) const {
-  tree.BundleNeedles([this](int i) { return GetCorners(element[i]); }, gap + Rounding);
+BoxTree Band::MakeTree(double gap, const std::function<int(const Element&)>& getGroup) const {
+  const auto getItem = [&](int i) { return BoxTree::Item{GetBox(element[i], 0.5 * gap), getGroup(element[i])}; };
+  BoxTree tree;
+  tree.Build(
+      element.size(), getItem, [&](int i) { return GetCorners(element[i]); }, gap + Rounding);
+  return tree;
 }
 
 // Triangles whose other corners lie on the two sides of a plane through the common one.

@@ -221,8 +221,8 @@ struct Band {
   // Of an element on the grid, wider by the margin on all sides.
   Box GetBox(const Element& element, double margin) const;
   Checks::Corners GetCorners(const Element& element) const;
-  // For a tree over all elements, see there.
-  void BundleNeedles(BoxTree& tree, double gap) const;
+  // Over all elements, for the pairs that come as near as the gap.
+  BoxTree MakeTree(double gap, const std::function<int(const Element&)>& getGroup) const;
 
   // Quick tests for elements on the grid, which now and then miss a yes.
   bool AreApart(const Element& one, const Element& two, double gap) const;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "ZEOMathematics/ZEOMathBox.h"
+
 namespace Arrangement {
 
 namespace {
@@ -62,6 +64,32 @@ bool HasManyNeedles(int count, const BoxTree::GetCorners& getCorners) {
   return 5 * nbNeedles > NbSamples;
 }
 
+struct Needle {
+  Rod rod;
+  int item;
+
+  // Three of one end, then three of the other.
+  double GetCoord(int k) const { return k < 3 ? rod.from.GetCoord(k) : rod.to.GetCoord(k - 3); }
+};
+
+// Divides them again and again by the coordinate in which they differ most, where nodes of the tree are going to end.
+void SortIntoBundles(std::span<Needle> needles) {
+  if (needles.size() <= 4) return;
+  ZEOMathBox ends[2];
+  for (const Needle& needle : needles) {
+    ends[0].Add(needle.rod.from);
+    ends[1].Add(needle.rod.to);
+  }
+  int widest = 0;
+  for (int k = 1; k < 6; ++k)
+    if (ends[k / 3].GetSize(k % 3) > ends[widest / 3].GetSize(widest % 3)) widest = k;
+  const std::size_t half = std::bit_floor(needles.size() - 1);
+  std::ranges::nth_element(needles, needles.begin() + half, {},
+                           [&](const Needle& own) { return own.GetCoord(widest); });
+  const std::span<Needle> part[2] = {needles.first(half), needles.subspan(half)};
+  ForEach(2, needles.size() > LongBlock / 4 ? 1 : 2, [&](int k) { SortIntoBundles(part[k]); });
+}
+
 }  // namespace
 
 void BoxTree::Quad::Set(int k, const Item& node) {
@@ -84,6 +112,33 @@ BoxTree::Item BoxTree::Quad::GetAll() const {
 void BoxTree::Build(std::span<const Item> items) {
   const RawVector<Place> places = SortAlongCurve(items);
   _item = Tabulate(places.size(), LongBlock, [&](int i) { return places[i].item; });
+  _rod.clear();
+  MakeLevels(items);
+}
+
+void BoxTree::Build(std::span<const Item> items, const GetCorners& getCorners, double gap) {
+  if (!HasManyNeedles(static_cast<int>(items.size()), getCorners)) return Build(items);
+  RawVector<Needle> needles = Tabulate(items.size(), 4 * ShortBlock, [&](int i) {
+    Rod rod = Rod::Around(getCorners(i));
+    rod.radius += 0.5 * gap;
+    if ((rod.to - rod.from) * ZEOMathVector(0.83, 0.47, 0.29) < 0)
+      std::swap(rod.from, rod.to);  // Neighbours run alike.
+    return Needle{rod, i};
+  });
+  SortIntoBundles(needles);
+  _item = Tabulate(needles.size(), LongBlock, [&](int i) { return needles[i].item; });
+  MakeLevels(items);
+  _rod.clear();
+  _rod.push_back(Tabulate(needles.size(), LongBlock, [&](int i) { return needles[i].rod; }));
+  while (_rod.size() < _level.size()) {
+    const std::span<const Rod> below = _rod.back();
+    _rod.push_back(Tabulate(CountBlocks(below.size(), 4), ShortBlock, [&](std::size_t i) {
+      return Rod::Around(below.subspan(4 * i, std::min<std::size_t>(4, below.size() - 4 * i)));
+    }));
+  }
+}
+
+void BoxTree::MakeLevels(std::span<const Item> items) {
   const auto makeLevel = [](std::size_t count, const auto& getNode) {
     return Tabulate(CountBlocks(count, 4), 4 * ShortBlock, [&](std::size_t i) {
       Quad quad{};
@@ -92,25 +147,9 @@ void BoxTree::Build(std::span<const Item> items) {
     });
   };
   _level.clear();
-  _rod.clear();
   _level.push_back(makeLevel(_item.size(), [&](std::size_t i) { return items[_item[i]]; }));
   while (_level.back().size() > 1)
     _level.push_back(makeLevel(_level.back().size(), [&](std::size_t i) { return _level.back()[i].GetAll(); }));
-}
-
-void BoxTree::BundleNeedles(const GetCorners& getCorners, double gap) {
-  if (!HasManyNeedles(static_cast<int>(_item.size()), getCorners)) return;
-  _rod.push_back(Tabulate(_item.size(), 4 * ShortBlock, [&](int i) {
-    Rod rod = Rod::Around(getCorners(_item[i]));
-    rod.radius += 0.5 * gap;
-    return rod;
-  }));
-  while (_rod.size() < _level.size()) {
-    const std::span<const Rod> below = _rod.back();
-    _rod.push_back(Tabulate(CountBlocks(below.size(), 4), ShortBlock, [&](std::size_t i) {
-      return Rod::Around(below.subspan(4 * i, std::min<std::size_t>(4, below.size() - 4 * i)));
-    }));
-  }
 }
 
 // Enough pairs of nodes to keep all threads busy, the same whatever their number.

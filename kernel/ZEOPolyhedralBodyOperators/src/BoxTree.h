@@ -45,10 +45,13 @@ class BoxTree {
     Build(Tabulate(count, 4 * ShortBlock, getItem));
   }
 
-  // The boxes of long needles that stand tilted nearly all meet. Where there are many, the nodes get rods too, and
-  // items that lie farther apart than the gap may be no pair any more. `getCorners(i)` gives those of an item.
+  // The same for points, bars and triangles, with their corners. The boxes of long needles that stand tilted nearly all
+  // meet: where there are many, the nodes get rods too, and items farther apart than the gap may be no pair.
   using GetCorners = std::function<Checks::Corners(int)>;
-  void BundleNeedles(const GetCorners& getCorners, double gap);
+  template <class GetItem>
+  void Build(std::size_t count, GetItem&& getItem, const GetCorners& getCorners, double gap) {
+    Build(Tabulate(count, 4 * ShortBlock, getItem), getCorners, gap);
+  }
 
   // Calls `test(i, j, list)` for each pair whose boxes meet, i < j, on many threads; every call gets the list of its
   // block. Gives all lists joined; their order is that of the tree and the same in every run.
@@ -86,6 +89,8 @@ class BoxTree {
     int level, i, j;
   };
 
+  void Build(std::span<const Item> items, const GetCorners& getCorners, double gap);
+  void MakeLevels(std::span<const Item> items);
   template <class Visit>
   void Split(const NodePair& pair, Visit&& visit) const;
   std::vector<NodePair> GetStartPairs() const;

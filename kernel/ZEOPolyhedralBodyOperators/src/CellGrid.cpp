@@ -106,8 +106,9 @@ class CellGrid {
     constexpr double CellsPerRoot = 2.5;  // a side, for the cube root of the number of vertices
     const double count = EstimateVerticesIn(box);
     const double widest = std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)});
-    const double size =
-        std::max(widest / std::clamp(CellsPerRoot * std::cbrt(count), 4.0, MostCells - 1.0), 4 * margin);
+    constexpr double CellsPerElement = 4;  // along one of mean length: long needles must not walk through many
+    const double size = std::max({widest / std::clamp(CellsPerRoot * std::cbrt(count), 4.0, MostCells - 1.0),
+                                  EstimateLengthIn(box) / CellsPerElement, 4 * margin});
     _scale = size > 0 ? 1 / size : 1;
     _margin = margin * _scale;
     _low = box.GetLow();
@@ -143,6 +144,23 @@ class CellGrid {
         count += box.IsContaining(list.position[v]) ? step : 0;
     }
     return count;
+  }
+
+  // The mean length of the elements, as far as they lie in the box.
+  double EstimateLengthIn(const ZEOMathBox& box) const {
+    constexpr std::size_t NbSamples = 100;
+    double sum = 0, count = 0;
+    for (const GroupedElements& list : _lists) {
+      const std::size_t step = list.corner.size() / NbSamples + 1;
+      for (std::size_t i = 0; i < list.corner.size(); i += step, count += step) {
+        ZEOMathBox own;
+        for (const int vertex : list.corner[i])
+          if (vertex >= 0) own.Add(list.position[vertex]);
+        own.Clip(box);
+        if (!own.IsEmpty()) sum += step * std::max({own.GetSize(0), own.GetSize(1), own.GetSize(2)});
+      }
+    }
+    return count > 0 ? sum / count : 0;
   }
 
   ZEOMathPoint ToCells(const ZEOMathPoint& point) const {

@@ -119,14 +119,10 @@ class Cutter {
   }
 
   RawVector<FoundLine> FindLines() const {
-    BoxTree tree;
-    tree.Build(_band.element.size(), [&](int i) {
-      const Element& element = _band.element[i];
+    const BoxTree tree = _band.MakeTree(0, [&](const Element& element) {
       const int operand = _band.sources[element.sources][0].operand;
-      return BoxTree::Item{_band.GetBox(element, 0),
-                           element.changed || _operands[operand].isCutByItself ? BoxTree::Everyone : operand};
+      return element.changed || _operands[operand].isCutByItself ? BoxTree::Everyone : operand;
     });
-    _band.BundleNeedles(tree, 0);
     return tree.Collect<FoundLine>([&](int i, int j, std::vector<FoundLine>& list) {
       const Element &one = _band.element[i], &two = _band.element[j];
       const auto isCommon = [&](int vertex) { return vertex >= 0 && std::ranges::count(two.vertex, vertex) > 0; };

@@ -128,7 +128,7 @@ class MeetingFinder {
   void BuildTree(std::span<const int> groups) {
     _inTree = SelectForTree(groups);
     if (_withContacts) _reach.resize(_elements.GetNbElements());
-    _tree.Build(_inTree.size(), [&](int i) {
+    const auto getItem = [&](int i) {
       const int e = _inTree[i];
       const Corners corners = GetCorners(e);
       // Only those are wanted that overlap by more than the resolution, along the axes too.
@@ -140,9 +140,10 @@ class MeetingFinder {
         for (int axis = 0; axis < 3; ++axis)
           item.box.Add(axis, outline.at[k].GetCoord(axis) - margin, outline.at[k].GetCoord(axis) + margin);
       return item;
-    });
-    _tree.BundleNeedles([&](int i) { return GetCorners(_inTree[i]); },
-                        (_withContacts ? _resolution : 0) + 2 * _rounding);
+    };
+    const double gap = (_withContacts ? _resolution : 0) + 2 * _rounding;
+    _tree.Build(
+        _inTree.size(), getItem, [&](int i) { return GetCorners(_inTree[i]); }, gap);
   }
 
   // Elements are in contact when they come nearer than both reach: half the resolution, but no more than half their

@@ -202,11 +202,13 @@ void OperandBody::CopyFaces() {
           number = AddVertex(own.view.position[meshVertex]);
           nodeOf[meshVertex] = _nodeOf[number];
         }
-    ForEach(own.view.count, LongBlock, [&](int i) {
-      const std::array<int, 3> vertex = own.view.GetVertices(own.view.GetTriangleId(i));
-      for (int k = 0; k < 3; ++k) {
-        _corner[own.begin + i][k] = own.vertexOf[vertex[k]];
-        _node[own.begin + i][k] = nodeOf[vertex[k]];
+    ForBlocks(own.view.count, LongBlock, [&](int, int begin, int end) {
+      const ZEOPolyMeshView view = own.view;
+      const int *vertexOf = own.vertexOf.data(), *node = nodeOf.data(), first = own.begin;
+      for (int i = begin; i < end; ++i) {
+        const auto [a, b, c] = view.GetVertices(view.GetTriangleId(i));
+        _corner[first + i] = {vertexOf[a], vertexOf[b], vertexOf[c]};
+        _node[first + i] = {node[a], node[b], node[c]};
       }
     });
     SeparateFans(own, FindPinches(*own.face));

@@ -279,14 +279,10 @@ class NearFinder {
 };
 
 BoxTree MakeTree(const Band& band, std::span<const Operand> operands) {
-  BoxTree tree;
-  tree.Build(band.element.size(), [&](int i) {
-    const int operand = band.sources[band.element[i].sources][0].operand;
-    return BoxTree::Item{band.GetBox(band.element[i], 0.5 * band.tolerance),
-                         operands[operand].inside ? BoxTree::Everyone : operand};
+  return band.MakeTree(band.tolerance, [&](const Element& element) {
+    const int operand = band.sources[element.sources][0].operand;
+    return operands[operand].inside ? BoxTree::Everyone : operand;
   });
-  band.BundleNeedles(tree, band.tolerance);
-  return tree;
 }
 
 // ---- Dividing ----

@@ -111,12 +111,20 @@ unsigned char ZEOEdge::EvalTangent(const ZEOCrvParam& param, ZEOMathVector& tang
 }
 
 ZEOCellUse* ZEOEdge::FindUseInFace(const ZEOFace& face, short side) const {
+  const auto isInFace = [&](const ZEOCellUse& use) {
+    for (const ZEODomainUse& holder : use.domain->GetHolders()) {
+      if (holder.holder == &face) return true;
+    }
+    return false;
+  };
+  // An edge that many bodies have taken over from each other has their faces one after the other. Mostly it is asked
+  // about one that they all share, or about one of the newest, so the search goes from both ends.
+  ZEOCellUse* late = GetUses().GetLast();
   for (ZEOCellUse& use : GetUses()) {
     const bool isAsked = side == use.orientation || side == ZEOSideUnknown || use.orientation == ZEOSideUnknown;
-    if (!isAsked) continue;
-    for (const ZEODomainUse& holder : use.domain->GetHolders()) {
-      if (holder.holder == &face) return &use;
-    }
+    if (isAsked && isInFace(use)) return &use;
+    if (side != ZEOSideUnknown && side == late->orientation && isInFace(*late)) return late;
+    late = late->previous;
   }
   return nullptr;
 }

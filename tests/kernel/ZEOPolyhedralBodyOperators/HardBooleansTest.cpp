@@ -141,6 +141,24 @@ TEST(HardBooleans, CutManyGroovesIntoFewPieces) {
   EXPECT_EQ(grooved->GetNbFaces(), 6 + 4 * count);
 }
 
+// Tilted needles are paired in another way than upright ones. The second tool lies nearer to the pipe than the
+// tolerance.
+TEST(HardBooleans, CutTiltedNeedlesLikeUprightOnes) {
+  const Triangles pipe = support::MakeCylinder(10, 100, 300).Move(0, 0, -50);
+  const Triangles others[] = {support::MakeCylinder(8, 100, 300).Move(0.3, 0.1, -50).Turn({1, 0, 0}, M_PI / 2),
+                              Triangles(pipe).Move(0.3 * Resolution, 0, 40)};
+  for (const Triangles& other : others) {
+    const auto unite = [&](double tilt) {
+      return Combine(MakePolyBody(Triangles(pipe).Turn({1, 2, 3}, tilt)),
+                     MakePolyBody(Triangles(other).Turn({1, 2, 3}, tilt)), 1, false);
+    };
+    const Body upright = unite(0), tilted = unite(0.7);
+    ASSERT_TRUE(upright && tilted);
+    EXPECT_NEAR(GetVolume(tilted), GetVolume(upright), 0.1);
+    EXPECT_EQ(tilted->GetNbFaces(), upright->GetNbFaces());
+  }
+}
+
 TEST(HardBooleans, GiveTheSameOnAnyNumberOfThreads) {
   const Triangles torus = support::MakeTorus(10, 3, 120, 70);
   const Body one = MakePolyBody(torus), two = MakePolyBody(Triangles(torus).Turn(ZEOMathVector(0.1, 0.1, 1), 3e-4));

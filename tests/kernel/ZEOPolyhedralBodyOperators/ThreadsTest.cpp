@@ -24,7 +24,9 @@ Triangles Unite(const Triangles& one, const Triangles& two, int nbThreads) {
 TEST(Threads, DoNotChangeABitOfTheResult) {
   const Triangles fine = support::MakeSphere(100, 80'000), coarse = support::MakeSphere(100, 4'000);
   const Triangles tiled = support::MakeTiledCube(100, 30, 3);
+  const Triangles needles = support::MakeCylinder(10, 100, 700).Move(0, 0, -50).Turn({1, 2, 3}, 0.7);
   const std::pair<Triangles, Triangles> pairs[] = {{fine, Triangles(fine).Move(50.3, 20.1, 10.7)},
+                                                   {needles, Triangles(needles).Turn({1, 0, 0}, 1.1).Move(3, 0, 0)},
                                                    {coarse, Triangles(coarse).Turn({1, 2, 3}, 0.01)},
                                                    {tiled, Triangles(tiled).Turn({0, 0, 1}, 0.3).Move(30, 20, 0)}};
   for (const auto& [one, two] : pairs) {
