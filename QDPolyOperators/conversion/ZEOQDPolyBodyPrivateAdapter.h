@@ -1,9 +1,11 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyCanonicalToolKit.h"
 #include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
 #include "ZEOQDPolyUtilities/ZEOQDPolyVersioningHelp.h"
@@ -41,12 +43,28 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateAdapter : public ZEOQDPolyBodyAdapte
     bool isStrict = false;  // A cell that the image refuses fails the run; else it has no image.
   };
 
+  // A cell of the source with its image. Orientations are 2 where there is none.
+  struct Pair {
+    ZEOCell* source;
+    ZEOPolyCell* image;
+    short sourceOrientation = 2;  // in the domain where it was met
+    short imageOrientation = 2;   // against the source
+  };
+
   // What a run found out about the source's cells. Those of dimension d stand at d.
   struct Cells {
-    ZEOMapOfPtrToPtr images[4];              // source → image
-    ZEOMapOfPtrToInt sourceOrientations[3];  // source → its orientation in the domain where it was met
-    ZEOMapOfPtrToInt imageOrientations[3];   // image → its orientation against the source
-    ZEOSetOfPtr full[3];                     // sources with matter, or with their face, on all sides
+    std::vector<Pair> pairs[4];  // in the order in which the images were made
+    ZEOObjectNumbers rankOf;     // source → its pair, from 1
+    ZEOSetOfPtr full[3];         // sources with matter, or with their face, on all sides
+
+    void Add(const Pair& pair);
+    // Null for a cell without image.
+    const Pair* Find(const ZEOCell* source) const;
+    template <class Image>
+    Image* GetImage(const ZEOCell* source) const {
+      const Pair* pair = Find(source);
+      return pair ? static_cast<Image*>(pair->image) : nullptr;
+    }
   };
 
   // What a run has to build.
@@ -66,7 +84,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateAdapter : public ZEOQDPolyBodyAdapte
   void UpdateSettings();
   HRESULT CollectDomains(Domains& domains);
   HRESULT GetHighDomainsFromLump(const ZEODomain& lump, Domains& domains);
-  void CollectFacesMetTwice(const ZEODomain& shell, ZEOSetOfPtr& met, Domains& domains);
+  void CollectFacesMetTwice(const ZEODomain& shell, ZEOObjectNumbers& nbMeetings, Domains& domains);
   void UpdateSetOfFullCells(const ZEODomain& domain);
   HRESULT AssociateLabelToPolyBody(ZEOPolyBody& body, unsigned char check) const;
   Poly::OriginLabel GetOriginLabel() const;
@@ -110,9 +128,11 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateAdapter::Iterator {
   unsigned char IsAFullCell() const;
 
  private:
-  void StartDimension();
+  void SkipFinishedDimensions();
+  // Null at the end.
+  const Pair* GetPair() const { return End() ? nullptr : &_Cells.pairs[_Dimension][_Position]; }
 
   const Cells& _Cells;
   int _FirstDimension, _LastDimension, _Dimension;
-  ZEOMapOfPtrToPtr::Iterator _Pair;  // in the map of the dimension
+  std::size_t _Position = 0;  // among the pairs of the dimension
 };

@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <memory>
 #include <new>
+#include <type_traits>
 #include <utility>
 
 #include "WQ2CLAMP/ZEOColl.h"
@@ -118,10 +119,23 @@ class ZEO_KERNEL_API ZEOGeoFactory : public ZEOIKVXObject {
 
  private:
   friend class ZEOGeoFactoryProtected;
+  friend class ZEODomain;
+  friend class ZEOTopObject;
 
   friend ZEO_KERNEL_API void ZEOCloseKVXContainer(ZEOGeoFactory* factory);
   friend ZEO_KERNEL_API ZEOCurveOnSurface* ZEOCreateCurveOnSurface(ZEOGeoFactory& factory, ZEOCurve& curve,
                                                                    ZEOSurface& surface, const ZEOSurLimits& limits);
+
+  // The records by which bodies, domains and cells hold each other stand among the objects. Unlike these they leave
+  // nothing behind: the memory of a deleted one serves again.
+  static constexpr std::size_t UseSize = 48;
+  template <class Use>
+  Use* NewUse() {
+    static_assert(sizeof(Use) <= UseSize && std::is_trivially_destructible_v<Use>);
+    return new (AllocateUse()) Use();
+  }
+  void DeleteUse(void* use);
+  void* AllocateUse();
 
   void* Allocate(std::size_t size);
   void Register(ZEOIKVXObject& object);

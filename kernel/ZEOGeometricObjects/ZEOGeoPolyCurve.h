@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+#include <memory>
+
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOGeometricObjects/ZEOCrvParam.h"
@@ -76,8 +79,7 @@ class ZEO_KERNEL_API ZEOGeoPolyCurve : public ZEOGeometry {
 
   ZEORef<ZEOIPolyCurve> _polyCurve;
   ZEOKVXUse<ZEOCurve> _reference;
-  bool _hasEndTangents = false;
-  ZEOMathVector _endTangents[2];
+  std::unique_ptr<std::array<ZEOMathVector, 2>> _endTangents;  // Null when none were given.
 };
 
 // Runs through the vertices of a face's mesh.
@@ -102,8 +104,7 @@ class ZEO_KERNEL_API ZEOGeoPolyCurveOnSurface : public ZEOGeoPolyCurve {
   void Empty(std::vector<ZEOIKVXObject*>& used) override;
 
   ZEOKVXUse<ZEOGeoPolySurface> _surface;
-  bool _hasEndNormal[2];
-  ZEOMathDirection _endNormal[2];
+  std::unique_ptr<ZEOMathDirection> _endNormal[2];  // Null where none was given.
 };
 
 // Runs through any places of a face's mesh.

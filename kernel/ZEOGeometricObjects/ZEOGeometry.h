@@ -38,6 +38,6 @@ class ZEO_KERNEL_API ZEOGeometry : public ZEOIKVXObject {
   };
   Attribute* FindAttribute(unsigned int key) const;
 
-  std::unique_ptr<std::vector<Attribute>> _attributes;
   int _geometricMode = 0;
+  std::unique_ptr<std::vector<Attribute>> _attributes;
 };

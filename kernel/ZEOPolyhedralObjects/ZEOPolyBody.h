@@ -1,12 +1,13 @@
 #pragma once
 
-#include <memory_resource>
 #include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
+#include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyLazy.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyRefCounted.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyArena.h"
 
 class ZEOMathPoint;
 class ZEOIPolyCurve;
@@ -47,14 +48,14 @@ class ZEO_KERNEL_API ZEOPolyCellOrbit {
     int orientation;
   };
 
-  ZEOPolyCellOrbit(ZEOPolyCell* cell, int location, std::pmr::memory_resource* memory);
+  ZEOPolyCellOrbit(ZEOPolyCell* cell, int location);
   ~ZEOPolyCellOrbit();
 
   ZEOPolyCell* _cell;
   ZEOPolyCellOrbit* _next = nullptr;
   int _location;
-  std::pmr::vector<Curve> _curves;  // Of an edge.
-  std::pmr::vector<Bound> _bounds;  // Of a volume: faces, then edges, then vertices.
+  ZEOSmallVector<Curve, 2> _curves;  // Of an edge.
+  std::vector<Bound> _bounds;        // Of a volume: faces, then edges, then vertices.
 };
 
 // A cell of a polyhedral body. It belongs to the body, lives as long as it, and keeps its address and tag.
@@ -108,9 +109,9 @@ class ZEO_KERNEL_API ZEOPolyVertex : public ZEOPolyCell {
   ZEOPolyVertex(ZEOPolyBody* body, int tag);
   ~ZEOPolyVertex() override;
 
-  std::pmr::vector<ZEORef<ZEOIPolyPoint>> _points;  // Its own, then those that its edges and faces gave it.
-  std::pmr::vector<ZEOPolyEdge*> _edges;            // A closed edge once.
-  std::pmr::vector<FaceUse> _faces;                 // Each face once.
+  ZEOSmallVector<ZEORef<ZEOIPolyPoint>, 4> _points;  // Its own, then those that its edges and faces gave it.
+  ZEOSmallVector<ZEOPolyEdge*, 4> _edges;            // A closed edge once.
+  ZEOSmallVector<FaceUse, 4> _faces;                 // Each face once.
 };
 
 class ZEO_KERNEL_API ZEOPolyEdge : public ZEOPolyCell {
@@ -158,9 +159,9 @@ class ZEO_KERNEL_API ZEOPolyFace : public ZEOPolyCell {
   ~ZEOPolyFace() override;
 
   ZEORef<ZEOIPolySurface> _surface;
-  std::pmr::vector<EdgeUse> _edges;
-  std::pmr::vector<IsolatedVertex> _vertices;
-  std::pmr::vector<ZEOPolyVolume*> _volumes;   // Each once.
+  ZEOSmallVector<EdgeUse, 4> _edges;
+  std::vector<IsolatedVertex> _vertices;
+  ZEOSmallVector<ZEOPolyVolume*, 1> _volumes;  // Each once.
   ZEOPolyLazy<ZEOMapOfIntToPtr> _cellsOnMesh;  // Mesh vertex → vertex or edge.
   short _relativeOrientation = 1;
 };
@@ -230,12 +231,10 @@ class ZEO_KERNEL_API ZEOPolyBody : public ZEOPolyRefCounted {
   HRESULT GetAttributes(ZEOPolyBodyAttributes*& attributes) const;
 
  private:
+  friend class ZEOPolyCell;
+
   ZEOPolyBody(unsigned char native, unsigned char volumeMode);
   ~ZEOPolyBody() override;
-
-  friend class ZEOPolyCell;
-  friend class ZEOPolyFace;
-  friend class ZEOPolyVertex;
 
   template <class T>
   static T* GetAt(const std::vector<T*>& cells, int i) {
@@ -258,8 +257,7 @@ class ZEO_KERNEL_API ZEOPolyBody : public ZEOPolyRefCounted {
   void RemoveFromEdge(ZEOPolyFace* face, ZEOPolyEdge* edge);
   void RemoveFromVertex(ZEOPolyFace* face, ZEOPolyVertex* vertex);
 
-  // Cells, orbits and their lists are many and small, and all go with the body.
-  std::pmr::monotonic_buffer_resource _memory;
+  ZEOPolyArena _memory;  // Of the cells and their orbits.
   // In order of creation, so by increasing tag.
   std::vector<ZEOPolyVertex*> _vertices;
   std::vector<ZEOPolyEdge*> _edges;

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
+#include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 
@@ -26,7 +27,7 @@ class ZEO_KERNEL_API ZEOPolyLine : public ZEOIPolyCurve {
  private:
   explicit ZEOPolyLine(unsigned char withTangents) : _withTangents(withTangents) {}
 
-  std::vector<ZEOMathPoint> _positions;
+  ZEOSmallVector<ZEOMathPoint, 2> _positions;
   std::vector<ZEOMathVector> _tangents;  // As many as positions, or none.
   unsigned char _withTangents;
 };

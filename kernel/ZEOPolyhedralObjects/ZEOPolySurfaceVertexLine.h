@@ -3,6 +3,7 @@
 #include <span>
 #include <vector>
 
+#include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolySurfaceVertexLine.h"
 
@@ -28,5 +29,5 @@ class ZEO_KERNEL_API ZEOPolySurfaceVertexLine : public ZEOIPolySurfaceVertexLine
   explicit ZEOPolySurfaceVertexLine(ZEOIPolyMesh* mesh);
 
   ZEORef<ZEOIPolyMesh> _mesh;
-  std::vector<int> _vertices;
+  ZEOSmallVector<int, 4> _vertices;
 };

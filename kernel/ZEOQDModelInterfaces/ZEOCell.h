@@ -19,7 +19,9 @@ class ZEO_KERNEL_API ZEOCell : public ZEOTopObject {
   static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Cell);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Cell, ZEOKVXKind::Volume};
 
-  short GetDimension() const override;
+  short GetDimension() const final {
+    return static_cast<short>(static_cast<int>(GetKind()) - static_cast<int>(ZEOKVXKind::Vertex));
+  }
 
   // Point, curve or surface, with the cell's orientation on it.
   ZEOGeometry* GetGeometry(short* orientation = nullptr) const;
@@ -77,10 +79,10 @@ class ZEO_KERNEL_API ZEOCell : public ZEOTopObject {
   ZEOLyingLink* FindLink(const ZEOCell& support) const;
   void RemoveLink(std::size_t position);
 
+  short _orientation = 1;
   ZEOUseList<ZEOCellUse> _uses;
   ZEOKVXUse<ZEOGeometry> _geometry;
   std::unique_ptr<Links> _links;
-  short _orientation = 1;
 };
 
 // How two edges go on into each other at a vertex.

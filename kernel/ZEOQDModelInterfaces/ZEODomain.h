@@ -1,6 +1,5 @@
 #pragma once
 
-#include <memory>
 #include <vector>
 
 #include "ZEOQDModelInterfaces/ZEOTopObject.h"
@@ -19,7 +18,11 @@ class ZEO_KERNEL_API ZEODomain : public ZEOTopology {
 
   int GetNbCells() const { return static_cast<int>(_cells.size()); }
   // By rank from 1; null outside.
-  ZEOCell* GetCell(int rank, short* orientation = nullptr) const;
+  ZEOCell* GetCell(int rank, short* orientation = nullptr) const {
+    if (rank < 1 || rank > GetNbCells()) return nullptr;
+    if (orientation) *orientation = GetUse(rank).orientation;
+    return GetUse(rank).cell.Get();
+  }
   // Before the cell of that rank; 0 appends. Order and orientations read back as added; nothing else is checked.
   HRESULT AddCell(ZEOCell& cell, short orientation, int rank = 0);
   // First rank, 0 when absent.
@@ -50,7 +53,7 @@ class ZEO_KERNEL_API ZEODomain : public ZEOTopology {
   void Rearrange(const std::vector<int>& ranks, const std::vector<short>& orientations);
 
  private:
-  std::vector<std::unique_ptr<ZEOCellUse>> _cells;
+  ZEOSmallVector<ZEOCellUse*, 4> _cells;
   ZEOUseList<ZEODomainUse> _holders;
   int _location = 0;
 };

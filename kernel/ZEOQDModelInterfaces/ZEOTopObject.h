@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
+#include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOQDModelInterfaces/ZEOTopologyUses.h"
 
 class ZEOMathBox;
@@ -112,7 +113,7 @@ class ZEO_KERNEL_API ZEOTopObject : public ZEOTopology {
 
  private:
   friend class ZEODomain;
-  using DomainUses = std::vector<std::unique_ptr<ZEODomainUse>>;
+  using DomainUses = ZEOSmallVector<ZEODomainUse*, 1>;
   // Without gaps.
   const DomainUses& Domains() const {
     if (_hasGaps) CloseGaps();

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOSysTS/ZEOExport.h"
 
@@ -50,5 +51,5 @@ class ZEO_KERNEL_API ZEOCellGraph {
   std::vector<Cell> _Cells;
   std::vector<Use> _Uses;
   std::vector<Joint> _Joints;
-  ZEOMapOfPtrToInt _JointOfCell;
+  ZEOObjectNumbers _JointOfCell;  // Its number plus 1.
 };

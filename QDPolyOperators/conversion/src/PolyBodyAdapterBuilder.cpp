@@ -59,8 +59,8 @@ HRESULT PolyBodyAdapterBuilder::Run(const Adapter::Domains& domains, ZEOTopology
     Poly::SetSolidType(&_Body);
     if (CreatePolyFacesFromShells(domains.volumeShells, -1) < 0) return E_FAIL;
     for (ZEOFace* face : domains.facesMetTwice) {
-      if (!_Cells.images[2].Contains(face)) return E_FAIL;
-      _Cells.sourceOrientations[2].Set(face, 2);
+      if (!_Cells.Find(face)) return E_FAIL;
+      _Cells.pairs[2][_Cells.rankOf.Get(*face) - 1].sourceOrientation = 2;
     }
     if (_Options.makeVolumes) return CreatePolyVolumes(domains.volumes);
   }
@@ -79,10 +79,10 @@ void PolyBodyAdapterBuilder::RetrieveNonManifoldEdges(ZEOTopology& source) {
 // A vertex without point gets one from each of its edges.
 ZEOPolyVertex* PolyBodyAdapterBuilder::GetOrMakeVertex(ZEOVertex* vertex, ZEOIPolyPoint* point) {
   if (!vertex) return nullptr;
-  auto* image = static_cast<ZEOPolyVertex*>(_Cells.images[0].Get(vertex));
+  auto* image = _Cells.GetImage<ZEOPolyVertex>(vertex);
   if (image) return image;
   image = _Body.MakeVertex(point);
-  _Cells.images[0].Insert(vertex, image);
+  _Cells.Add({vertex, image});
   return image;
 }
 
@@ -94,8 +94,9 @@ ZEOPolyEdge* PolyBodyAdapterBuilder::MakeEdge(ZEOEdge& edge, short sense, ZEOIPo
   if (sense != 1) std::swap(start, end);
   ZEOPolyEdge* image = curve ? _Body.MakeEdge(curve, start, end) : _Body.MakeEdge(start, end);
   if (!image) return nullptr;
-  _Cells.images[1].Insert(&edge, image);
-  _Cells.imageOrientations[1].Insert(image, sense);
+  int inWire = 2;
+  _OrientationsInWires.Locate(&edge, inWire);
+  _Cells.Add({&edge, image, static_cast<short>(inWire), sense});
   return image;
 }
 
@@ -129,9 +130,9 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyEdgesFromWires(const ZEOListPtrZEODoma
 
 // The image runs along the wire.
 HRESULT PolyBodyAdapterBuilder::CreatePolyEdge(ZEOEdge& edge, short inWire, ZEOPolyVolume* volume) {
-  auto* image = static_cast<ZEOPolyEdge*>(_Cells.images[1].Get(&edge));
+  auto* image = _Cells.GetImage<ZEOPolyEdge>(&edge);
   if (!image) {
-    _Cells.sourceOrientations[1].Insert(&edge, inWire);
+    _OrientationsInWires.Insert(&edge, inWire);
     short onCurve = 1;
     const ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&onCurve);
     if (!curve) return S_OK;
@@ -169,7 +170,7 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyFacesFromShells(const ZEOListPtrZEODom
       short inShell = 2;
       auto* face = static_cast<ZEOFace*>(shell->GetCell(i, &inShell));
       // A face that several shells share has one image.
-      if (_Cells.images[2].Contains(face)) continue;
+      if (_Cells.Find(face)) continue;
       if (CreatePolyFace(*face, *shell, inShell, meshOrientation) < 0) return E_FAIL;
     }
   }
@@ -178,7 +179,6 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyFacesFromShells(const ZEOListPtrZEODom
 
 HRESULT PolyBodyAdapterBuilder::CreatePolyFace(ZEOFace& source, const ZEODomain& shell, short inShell,
                                                short meshOrientation) {
-  _Cells.sourceOrientations[2].Insert(&source, inShell);
   QDPOLYTRA(TraceLevel, "%s %s(T%d) OriFaceVsShell=%d\n", FacesStep, source.GetTypeName(), source.GetTag(), inShell);
   short onSurface = 1;
   const ZEOGeoPolySurface* surface = source.GetPolySurface(&onSurface);
@@ -195,8 +195,8 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyFace(ZEOFace& source, const ZEODomain&
   face.image = _Body.MakeFace(face.mesh.Get());
   if (!face.image) return Refuse("MakeFace", source);
   if (_Cells.full[2].Contains(&source)) face.image->SetRelativeOrientation(0);
-  _Cells.images[2].Insert(&source, face.image);
-  _Cells.imageOrientations[2].Insert(face.image, meshOrientation == inShell ? 1 : -1);
+  const short imageOrientation = meshOrientation == inShell ? 1 : -1;
+  _Cells.Add({&source, face.image, inShell, imageOrientation});
 
   for (int i = 1; i <= source.GetNbDomains(); ++i) {
     short side = 0;
@@ -247,7 +247,7 @@ HRESULT PolyBodyAdapterBuilder::AddEdge(const Face& face, ZEOEdge& edge, short i
   const ZEORef<ZEOPolySurfaceVertexLine> line = MakeVertexLine(face, *curve);
   if (!line) return E_FAIL;
 
-  auto* image = static_cast<ZEOPolyEdge*>(_Cells.images[1].Get(&edge));
+  auto* image = _Cells.GetImage<ZEOPolyEdge>(&edge);
   if (TransfersCanonicity()) {
     const ZEORef support(image ? _ToolKit.RetrieveMathSupportAssociatedToPolyEdge(*image)
                                : _ToolKit.RetrieveMathSupportAssociatedToKVXEdge(edge, 1));
@@ -272,7 +272,7 @@ HRESULT PolyBodyAdapterBuilder::AddEdge(const Face& face, ZEOEdge& edge, short i
   QDPOLYTRA("%s Non manifold edge => complex things + FaceAddEdge\n", FacesStep);
   // Volumes tell by themselves which faces belong together.
   const ZEOFace* partner = _Options.makeVolumes ? nullptr : nonManifold->second.GetPartner(face.source, face.shell);
-  auto* partnerImage = static_cast<ZEOPolyFace*>(_Cells.images[2].Get(partner));
+  auto* partnerImage = _Cells.GetImage<ZEOPolyFace>(partner);
   if (_Body.FaceAddEdge(face.image, image, line.Get(), partnerImage) >= 0) return S_OK;
   QDPOLYTRA("Adapter E_FAIL non manifold edge\n");
   return Fail("FaceAddEdge", edge);
@@ -315,7 +315,7 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyVolumes(const ZEOListPtrZEOVolume& vol
   for (ZEOVolume* volume : volumes) {
     ZEOPolyVolume* image = _Body.MakeVolume();
     if (!image) return Fail("MakeVolume", *volume);
-    _Cells.images[3].Insert(volume, image);
+    _Cells.Add({volume, image});
 
     ZEOListPtrZEODomain wires, vertices;
     for (int i = 1; i <= volume->GetNbDomains(); ++i) {
@@ -337,10 +337,11 @@ HRESULT PolyBodyAdapterBuilder::AddShell(ZEOPolyVolume* volume, const ZEODomain&
   for (int i = 1; i <= shell.GetNbCells(); ++i) {
     short inShell = 2;
     const ZEOCell* face = shell.GetCell(i, &inShell);
-    auto* image = static_cast<ZEOPolyFace*>(_Cells.images[2].Get(face));
-    if (!image) continue;
+    const Adapter::Pair* pair = _Cells.Find(face);
+    if (!pair) continue;
+    ZEOPolyFace* image = pair->image->CastToFace();
     // The face's oriented normal points into the matter, where the triangles must not point.
-    const int onFace = _Cells.imageOrientations[2].Get(image);
+    const int onFace = pair->imageOrientation;
     const int orientation = isFull ? 0 : inShell == -1 ? onFace : -onFace;
     if (_Body.VolumeAddFace(volume, image, orientation, qualifier) < 0) return Fail("VolumeAddFace", *face);
   }

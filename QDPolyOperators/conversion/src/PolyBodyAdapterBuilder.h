@@ -68,5 +68,6 @@ class PolyBodyAdapterBuilder {
   const ZEOQDPolyCanonicalToolKit& _ToolKit;
   Adapter::Cells& _Cells;
   ZEOPolyBody& _Body;
+  ZEOMapOfPtrToInt _OrientationsInWires;  // edge → its orientation in the first wire that holds it
   std::unordered_map<const ZEOEdge*, ZEOQDPolyNonManifoldEdgeData> _NonManifoldEdges;
 };

@@ -102,7 +102,7 @@ HRESULT ZEOQDPolyBodyPrivateAdapter::CollectDomains(Domains& domains) {
 
 // Each volume must have one outer shell. What lies inside it is built with the volume, if the image has volumes.
 HRESULT ZEOQDPolyBodyPrivateAdapter::GetHighDomainsFromLump(const ZEODomain& lump, Domains& domains) {
-  ZEOSetOfPtr facesMet;
+  ZEOObjectNumbers nbMeetings;
   for (int i = 1; i <= lump.GetNbCells(); ++i) {
     auto* volume = static_cast<ZEOVolume*>(lump.GetCell(i));
     domains.volumes.Append(volume);
@@ -114,7 +114,7 @@ HRESULT ZEOQDPolyBodyPrivateAdapter::GetHighDomainsFromLump(const ZEODomain& lum
       if (dimension == 2 && side != 2) {
         if (side == 1) ++nbOuterShells;
         domains.volumeShells.Append(domain);
-        CollectFacesMetTwice(*domain, facesMet, domains);
+        CollectFacesMetTwice(*domain, nbMeetings, domains);
         continue;
       }
       UpdateSetOfFullCells(*domain);
@@ -127,10 +127,11 @@ HRESULT ZEOQDPolyBodyPrivateAdapter::GetHighDomainsFromLump(const ZEODomain& lum
   return lump.GetNbCells() > 0 ? S_OK : E_FAIL;
 }
 
-void ZEOQDPolyBodyPrivateAdapter::CollectFacesMetTwice(const ZEODomain& shell, ZEOSetOfPtr& met, Domains& domains) {
+void ZEOQDPolyBodyPrivateAdapter::CollectFacesMetTwice(const ZEODomain& shell, ZEOObjectNumbers& nbMeetings,
+                                                       Domains& domains) {
   for (int i = 1; i <= shell.GetNbCells(); ++i) {
     auto* face = static_cast<ZEOFace*>(shell.GetCell(i));
-    if (met.Insert(face) != S_FALSE) continue;
+    if (++nbMeetings[*face] == 1) continue;
     domains.facesMetTwice.Append(face);
     _Cells.full[2].Insert(face);
   }
@@ -162,31 +163,32 @@ Poly::OriginLabel ZEOQDPolyBodyPrivateAdapter::GetOriginLabel() const {
 
 // Answers
 
-namespace {
-
-// Leaves the orientation as it is when the cell has none.
-void ReadOrientation(const ZEOMapOfPtrToInt& orientations, const ZEOPolyCell* image, short* orientation) {
-  int known;
-  if (orientation && orientations.Locate(image, known)) *orientation = static_cast<short>(known);
+void ZEOQDPolyBodyPrivateAdapter::Cells::Add(const Pair& pair) {
+  std::vector<Pair>& ofDimension = pairs[pair.source->GetDimension()];
+  ofDimension.push_back(pair);
+  rankOf[*pair.source] = static_cast<int>(ofDimension.size());
 }
 
-}  // namespace
+auto ZEOQDPolyBodyPrivateAdapter::Cells::Find(const ZEOCell* source) const -> const Pair* {
+  const std::size_t rank = source ? rankOf.Get(*source) : 0;
+  return rank == 0 ? nullptr : &pairs[source->GetDimension()][rank - 1];
+}
 
 ZEOPolyVertex* ZEOQDPolyBodyPrivateAdapter::GetImage(ZEOVertex& vertex) const {
-  return static_cast<ZEOPolyVertex*>(_Cells.images[0].Get(&vertex));
+  return _Cells.GetImage<ZEOPolyVertex>(&vertex);
 }
 ZEOPolyEdge* ZEOQDPolyBodyPrivateAdapter::GetImage(ZEOEdge& edge, short* orientation) const {
-  auto* image = static_cast<ZEOPolyEdge*>(_Cells.images[1].Get(&edge));
-  ReadOrientation(_Cells.imageOrientations[1], image, orientation);
-  return image;
+  const Pair* pair = _Cells.Find(&edge);
+  if (pair && orientation) *orientation = pair->imageOrientation;
+  return pair ? pair->image->CastToEdge() : nullptr;
 }
 ZEOPolyFace* ZEOQDPolyBodyPrivateAdapter::GetImage(ZEOFace& face, short* orientation) const {
-  auto* image = static_cast<ZEOPolyFace*>(_Cells.images[2].Get(&face));
-  ReadOrientation(_Cells.imageOrientations[2], image, orientation);
-  return image;
+  const Pair* pair = _Cells.Find(&face);
+  if (pair && orientation) *orientation = pair->imageOrientation;
+  return pair ? pair->image->CastToFace() : nullptr;
 }
 ZEOPolyVolume* ZEOQDPolyBodyPrivateAdapter::GetImage(ZEOVolume& volume) const {
-  return static_cast<ZEOPolyVolume*>(_Cells.images[3].Get(&volume));
+  return _Cells.GetImage<ZEOPolyVolume>(&volume);
 }
 
 HRESULT ZEOQDPolyBodyPrivateAdapter::GetMapOfQDCellToPolyCell(ZEOMapOfPtrToPtr& map, int dimension) const {
@@ -207,35 +209,28 @@ using Iterator = ZEOQDPolyBodyPrivateAdapter::Iterator;
 Iterator::Iterator(const ZEOPQDPolyBodyAdapter& adapter, int dimension)
     : _Cells(static_cast<const ZEOQDPolyBodyPrivateAdapter&>(adapter)._Cells),
       _FirstDimension(dimension < 0 ? 0 : dimension),
-      _LastDimension(dimension < 0 || dimension > 3 ? 3 : dimension),
-      _Pair(_Cells.images[0]) {
+      _LastDimension(dimension < 0 || dimension > 3 ? 3 : dimension) {
   Begin();
 }
 
 void Iterator::Begin() {
   _Dimension = _FirstDimension;
-  StartDimension();
+  _Position = 0;
+  SkipFinishedDimensions();
 }
 
 Iterator& Iterator::operator++() {
-  ++_Pair;
-  if (_Pair.End()) {
-    ++_Dimension;
-    StartDimension();
-  }
+  ++_Position;
+  SkipFinishedDimensions();
   return *this;
 }
 
-// Passes dimensions without pairs.
-void Iterator::StartDimension() {
-  for (; !End(); ++_Dimension) {
-    _Pair = ZEOMapOfPtrToPtr::Iterator(_Cells.images[_Dimension]);
-    if (!_Pair.End()) return;
-  }
+void Iterator::SkipFinishedDimensions() {
+  for (; !End() && _Position >= _Cells.pairs[_Dimension].size(); ++_Dimension) _Position = 0;
 }
 
-ZEOCell* Iterator::GetSource() const { return End() ? nullptr : static_cast<ZEOCell*>(_Pair.GetKey()); }
-ZEOPolyCell* Iterator::GetImage() const { return End() ? nullptr : static_cast<ZEOPolyCell*>(_Pair.GetData()); }
+ZEOCell* Iterator::GetSource() const { return End() ? nullptr : GetPair()->source; }
+ZEOPolyCell* Iterator::GetImage() const { return End() ? nullptr : GetPair()->image; }
 
 ZEOVertex* Iterator::GetVertexSource() const { return ZEOKVXCast<ZEOVertex>(GetSource()); }
 ZEOVolume* Iterator::GetVolumeSource() const { return ZEOKVXCast<ZEOVolume>(GetSource()); }
@@ -244,34 +239,28 @@ ZEOPolyVolume* Iterator::GetVolumeImage() const { return GetImage() ? GetImage()
 
 ZEOEdge* Iterator::GetEdgeSource(short* orientation) const {
   auto* edge = ZEOKVXCast<ZEOEdge>(GetSource());
-  int known = 2;
-  if (edge) _Cells.sourceOrientations[1].Locate(edge, known);
-  if (orientation) *orientation = static_cast<short>(known);
+  if (orientation) *orientation = edge ? GetPair()->sourceOrientation : 2;
   return edge;
 }
 ZEOFace* Iterator::GetFaceSource(short* orientation) const {
   auto* face = ZEOKVXCast<ZEOFace>(GetSource());
-  int known = 2;
-  if (face) _Cells.sourceOrientations[2].Locate(face, known);
-  if (orientation) *orientation = static_cast<short>(known);
+  if (orientation) *orientation = face ? GetPair()->sourceOrientation : 2;
   return face;
 }
 ZEOPolyEdge* Iterator::GetEdgeImage(short* orientation) const {
   ZEOPolyEdge* edge = GetImage() ? GetImage()->CastToEdge() : nullptr;
-  ReadOrientation(_Cells.imageOrientations[1], edge, orientation);
+  if (edge && orientation) *orientation = GetPair()->imageOrientation;
   return edge;
 }
 ZEOPolyFace* Iterator::GetFaceImage(short* orientation) const {
   ZEOPolyFace* face = GetImage() ? GetImage()->CastToFace() : nullptr;
-  ReadOrientation(_Cells.imageOrientations[2], face, orientation);
+  if (face && orientation) *orientation = GetPair()->imageOrientation;
   return face;
 }
 
 unsigned char Iterator::GetImageOrientationVsSource(short& orientation) const {
-  int known = 2;
-  const bool isKnown = !End() && _Dimension < 3 && _Cells.imageOrientations[_Dimension].Locate(GetImage(), known);
-  orientation = static_cast<short>(known);
-  return isKnown;
+  orientation = End() ? 2 : GetPair()->imageOrientation;
+  return !End() && (_Dimension == 1 || _Dimension == 2);
 }
 
 unsigned char Iterator::IsAFullCell() const {

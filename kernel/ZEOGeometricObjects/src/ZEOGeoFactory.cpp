@@ -6,19 +6,24 @@
 #include <cmath>
 #include <cstdint>
 #include <map>
-#include <memory_resource>
 
 #include "ZEOGeometricObjects/ZEOCurve.h"
 #include "ZEOGeometricObjects/ZEOPoint.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyArena.h"
 
 // Objects stand one behind the other and are found by their tags: recorded tags come in any order and with wide gaps.
 struct ZEOGeoFactory::Storage {
   static constexpr unsigned int PageSize = 64;
   using Page = std::array<ZEOIKVXObject*, PageSize>;
 
-  std::pmr::monotonic_buffer_resource memory;
+  struct FreeUse {
+    FreeUse* next;
+  };
+
+  ZEOPolyArena memory;
+  FreeUse* freeUses = nullptr;
   std::map<unsigned int, Page> pages;  // By tag / PageSize.
 
   ZEOIKVXObject*& Slot(unsigned int tag) {
@@ -46,7 +51,14 @@ ZEOGeoFactory::ZEOGeoFactory(const ZEOTolerance& tolerance)
 
 ZEOGeoFactory::~ZEOGeoFactory() { DeleteObjects(); }
 
-void* ZEOGeoFactory::Allocate(std::size_t size) { return _storage->memory.allocate(size); }
+void* ZEOGeoFactory::Allocate(std::size_t size) { return _storage->memory.Allocate(size); }
+
+void* ZEOGeoFactory::AllocateUse() {
+  Storage::FreeUse*& first = _storage->freeUses;
+  return first ? std::exchange(first, first->next) : Allocate(UseSize);
+}
+
+void ZEOGeoFactory::DeleteUse(void* use) { _storage->freeUses = new (use) Storage::FreeUse{_storage->freeUses}; }
 
 void ZEOGeoFactory::Register(ZEOIKVXObject& object) {
   object._tag = ++_lastTag;

@@ -27,7 +27,7 @@ void ZEOGeoPolyCurve::Empty(std::vector<ZEOIKVXObject*>& used) {
   ZEOGeometry::Empty(used);
   _polyCurve.Reset();
   _reference.GiveUp(used);
-  _hasEndTangents = false;
+  _endTangents.reset();
 }
 
 ZEOGeometry* ZEOGeoPolyCurve::GetBaseGeometry() const { return _reference.Get(); }
@@ -61,16 +61,14 @@ HRESULT ZEOGeoPolyCurve::GetEndParams(ZEOCrvParam& start, ZEOCrvParam& end) cons
 double ZEOGeoPolyCurve::GetLength() const { return _polyCurve ? LengthAt(GetNbPoints()) : 0; }
 
 unsigned char ZEOGeoPolyCurve::GetEndTangents(ZEOMathVector& start, ZEOMathVector& end) const {
-  if (!_hasEndTangents) return 0;
-  start = _endTangents[0];
-  end = _endTangents[1];
+  if (!_endTangents) return 0;
+  start = (*_endTangents)[0];
+  end = (*_endTangents)[1];
   return 1;
 }
 
 void ZEOGeoPolyCurve::SetEndTangents(const ZEOMathVector& start, const ZEOMathVector& end) {
-  _hasEndTangents = true;
-  _endTangents[0] = start;
-  _endTangents[1] = end;
+  _endTangents = std::make_unique<std::array<ZEOMathVector, 2>>(std::array{start, end});
 }
 
 double ZEOGeoPolyCurve::LengthAt(int rank) const { return _polyCurve->GetVertexLength(rank); }
@@ -142,9 +140,9 @@ HRESULT ZEOGeoPolyCurve::EvalTangent(const ZEOCrvParam& param, ZEOMathDirection&
 
   const bool isStart = param.GetParam() == 0 && count == 1;
   const bool isEnd = param.GetArcNumber() == GetNbPoints();
-  const bool isGiven = _hasEndTangents && (isStart || isEnd);
+  const bool isGiven = _endTangents && (isStart || isEnd);
   if (isGiven) {
-    tangent = ZEOMathDirection(_endTangents[isStart ? 0 : 1]);
+    tangent = ZEOMathDirection((*_endTangents)[isStart ? 0 : 1]);
   } else {
     const ZEOMathVector sum = tangents[0] + tangents[count - 1];
     tangent = sum.SquareNorm() > 0 ? ZEOMathDirection(sum) : tangents[0];
@@ -222,11 +220,9 @@ bool ZEOGeoPolyCurve::RunsLike(const ZEOGeoPolyCurve& other) const {
 ZEOGeoPolyCurveOnSurface::ZEOGeoPolyCurveOnSurface(ZEOGeoFactory& factory, ZEOIPolySurfaceVertexLine& line,
                                                    ZEOGeoPolySurface& surface, const ZEOMathDirection* startNormal,
                                                    const ZEOMathDirection* endNormal)
-    : ZEOGeoPolyCurve(factory, line, nullptr, ZEOKVXKind::GeoPolyCurveOnSurface),
-      _surface(&surface),
-      _hasEndNormal{startNormal != nullptr, endNormal != nullptr} {
-  if (startNormal) _endNormal[0] = *startNormal;
-  if (endNormal) _endNormal[1] = *endNormal;
+    : ZEOGeoPolyCurve(factory, line, nullptr, ZEOKVXKind::GeoPolyCurveOnSurface), _surface(&surface) {
+  if (startNormal) _endNormal[0] = std::make_unique<ZEOMathDirection>(*startNormal);
+  if (endNormal) _endNormal[1] = std::make_unique<ZEOMathDirection>(*endNormal);
 }
 
 void ZEOGeoPolyCurveOnSurface::Empty(std::vector<ZEOIKVXObject*>& used) {
@@ -239,8 +235,7 @@ ZEOIPolySurfaceVertexLine* ZEOGeoPolyCurveOnSurface::GetVertexLine() const {
 }
 
 const ZEOMathDirection* ZEOGeoPolyCurveOnSurface::GetEndNormal(short end) const {
-  const int position = end == 1 ? 0 : 1;
-  return _hasEndNormal[position] ? &_endNormal[position] : nullptr;
+  return _endNormal[end == 1 ? 0 : 1].get();
 }
 
 HRESULT ZEOGeoPolyCurveOnSurface::GetSurfaceParam(const ZEOCrvParam& param, ZEOPolySurfParam& onSurface) const {

@@ -48,7 +48,7 @@ HRESULT ZEOHTableCore<KEYS, DATA>::MoveKey(const Key& from, const Key& to) {
 
 template <int KEYS, int DATA>
 void ZEOHTableCore<KEYS, DATA>::RebuildIndex() {
-  _slots.assign(std::bit_ceil(3 * static_cast<std::size_t>(_size) + 8), 0);
+  _slots.assign(std::bit_ceil(3 * static_cast<std::size_t>(_size) + 16), 0);
   for (std::size_t position = 0; position < _entries.size(); ++position) {
     const Entry& entry = _entries[position];
     if (entry[0] == ZEOHWord::Removed()) continue;
@@ -63,6 +63,7 @@ template <int KEYS, int DATA>
 void ZEOHTableCore<KEYS, DATA>::DropRemoved() {
   std::erase_if(_entries, [](const Entry& entry) { return entry[0] == ZEOHWord::Removed(); });
   RebuildIndex();
+  _entries.reserve(_slots.size() / 2);  // As many as this index can take.
 }
 
 template class ZEOHTableCore<1, 0>;

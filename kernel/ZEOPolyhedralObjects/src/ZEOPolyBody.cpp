@@ -13,8 +13,7 @@
 
 // Cells
 
-ZEOPolyCellOrbit::ZEOPolyCellOrbit(ZEOPolyCell* cell, int location, std::pmr::memory_resource* memory)
-    : _cell(cell), _location(location), _curves(memory), _bounds(memory) {}
+ZEOPolyCellOrbit::ZEOPolyCellOrbit(ZEOPolyCell* cell, int location) : _cell(cell), _location(location) {}
 ZEOPolyCellOrbit::~ZEOPolyCellOrbit() = default;
 
 ZEOPolyCell::~ZEOPolyCell() {
@@ -27,8 +26,7 @@ ZEOPolyCell::~ZEOPolyCell() {
 ZEOPolyCellOrbit* ZEOPolyCell::AddOrbit(int location) {
   ZEOPolyCellOrbit** end = &_firstOrbit;
   while (*end) end = &(*end)->_next;
-  void* place = _body->_memory.allocate(sizeof(ZEOPolyCellOrbit), alignof(ZEOPolyCellOrbit));
-  return *end = new (place) ZEOPolyCellOrbit(this, location, &_body->_memory);
+  return *end = new (_body->_memory.Allocate(sizeof(ZEOPolyCellOrbit))) ZEOPolyCellOrbit(this, location);
 }
 
 ZEOPolyCellOrbit* ZEOPolyCell::GetOrbit(int location) {
@@ -38,16 +36,11 @@ ZEOPolyCellOrbit* ZEOPolyCell::GetOrbit(int location) {
   return AddOrbit(location);
 }
 
-ZEOPolyVertex::ZEOPolyVertex(ZEOPolyBody* body, int tag)
-    : ZEOPolyCell(body, 0, tag), _points(&body->_memory), _edges(&body->_memory), _faces(&body->_memory) {}
+ZEOPolyVertex::ZEOPolyVertex(ZEOPolyBody* body, int tag) : ZEOPolyCell(body, 0, tag) {}
 ZEOPolyVertex::~ZEOPolyVertex() = default;
 
 ZEOPolyFace::ZEOPolyFace(ZEOPolyBody* body, int tag, ZEOIPolySurface* surface)
-    : ZEOPolyCell(body, 2, tag),
-      _surface(ZEORef<ZEOIPolySurface>::Share(surface)),
-      _edges(&body->_memory),
-      _vertices(&body->_memory),
-      _volumes(&body->_memory) {}
+    : ZEOPolyCell(body, 2, tag), _surface(ZEORef<ZEOIPolySurface>::Share(surface)) {}
 ZEOPolyFace::~ZEOPolyFace() = default;
 
 ZEOPolyCell* ZEOPolyFace::GetCellOfMeshVertex(int vertex) const {
@@ -98,7 +91,7 @@ HRESULT ZEOPolyBody::GetAttributes(ZEOPolyBodyAttributes*& attributes) const {
 template <class T, class... Arguments>
 T* ZEOPolyBody::MakeCell(std::vector<T*>& cells, Arguments... arguments) {
   _attributes->_certificate = 0;
-  return cells.emplace_back(new (_memory.allocate(sizeof(T), alignof(T))) T(this, ++_lastTag, arguments...));
+  return cells.emplace_back(new (_memory.Allocate(sizeof(T))) T(this, ++_lastTag, arguments...));
 }
 
 ZEOPolyVertex* ZEOPolyBody::MakeVertex(ZEOIPolyPoint* point) {
@@ -147,7 +140,7 @@ void ZEOPolyBody::AddOwnCurve(ZEOPolyEdge* edge, ZEOIPolyCurve* curve) {
       const ZEOPolyCurveVertex* end = point->CastToCurveVertex();
       return end && end->GetCurve() == curve && end->GetRank() == rank;
     });
-    if (!isThere) vertex->_points.emplace_back(ZEOPolyCurveVertex::New(curve, rank));
+    if (!isThere) vertex->_points.push_back(ZEORef<ZEOIPolyPoint>(ZEOPolyCurveVertex::New(curve, rank)));
   };
   addEnd(edge->_start, 1);
   addEnd(edge->_end, curve->GetNbVertices());
@@ -329,7 +322,7 @@ HRESULT ZEOPolyBody::VolumeAddVertex(ZEOPolyVolume* volume, ZEOPolyVertex* verte
 
 // Keeps the higher cells in front.
 void ZEOPolyBody::AddBound(ZEOPolyVolume* volume, ZEOPolyCell* cell, int orientation, int location) {
-  auto& bounds = volume->GetOrbit(location)->_bounds;
+  std::vector<ZEOPolyCellOrbit::Bound>& bounds = volume->GetOrbit(location)->_bounds;
   auto place = bounds.end();
   while (place != bounds.begin() && place[-1].cell->GetDimension() < cell->GetDimension()) --place;
   bounds.insert(place, {cell, orientation});
@@ -360,23 +353,22 @@ void ZEOPolyBody::RemoveFromEdge(ZEOPolyFace* face, ZEOPolyEdge* edge) {
   if (!Owns(edge)) return;  // On a seam the edge comes twice.
   bool isUsed = edge->_isInsideVolume;
   for (ZEOPolyCellOrbit* orbit = edge->_firstOrbit; orbit; orbit = orbit->_next) {
-    std::erase_if(orbit->_curves,
-                  [face](const auto& use) { return use.faceOrbit && use.faceOrbit->GetCell() == face; });
+    orbit->_curves.RemoveIf([face](const auto& use) { return use.faceOrbit && use.faceOrbit->GetCell() == face; });
     for (const ZEOPolyCellOrbit::Curve& use : orbit->_curves) isUsed = isUsed || use.faceOrbit;
   }
   if (isUsed) return;
-  std::erase(edge->_start->_edges, edge);
-  std::erase(edge->_end->_edges, edge);
+  edge->_start->_edges.Remove(edge);
+  edge->_end->_edges.Remove(edge);
   RemoveCell(_edges, edge);
 }
 
 void ZEOPolyBody::RemoveFromVertex(ZEOPolyFace* face, ZEOPolyVertex* vertex) {
   if (!Owns(vertex)) return;
-  std::erase_if(vertex->_faces, [face](const auto& use) { return use.face == face; });
+  vertex->_faces.RemoveIf([face](const auto& use) { return use.face == face; });
   const ZEOIPolyMesh* mesh = face->_surface->GetMesh();
   if (std::none_of(vertex->_faces.begin(), vertex->_faces.end(),
                    [mesh](const auto& use) { return use.point->GetMesh() == mesh; })) {
-    std::erase_if(vertex->_points, [mesh](const auto& point) { return point->IsOn(*mesh); });
+    vertex->_points.RemoveIf([mesh](const auto& point) { return point->IsOn(*mesh); });
   }
   if (vertex->_faces.empty() && vertex->_edges.empty() && !vertex->_isInsideVolume) RemoveCell(_vertices, vertex);
 }

@@ -2,24 +2,26 @@
 
 #include <algorithm>
 
-#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOQDModelInterfaces/ZEOCell.h"
 #include "ZEOQDModelInterfaces/ZEOCellHashTable.h"
 #include "ZEOQDModelInterfaces/ZEODomain.h"
 
-// All cells and domains of the body, each with the rank of the own domain in which it lies, or with 0 when it lies in
-// several.
+// All cells and domains of the body, each with the rank of the own domain in which it lies, or with Several.
 struct ZEOBody::Table {
-  static constexpr int Several = 0;
-  ZEOMapOfPtrToInt rank;
+  static constexpr int Several = -1;
+  ZEOObjectNumbers rank;
+  int size = 0;
 
   void Add(const ZEOTopology& topology, int own) {
-    int known = Several;
-    if (rank.Locate(&topology, known)) {
-      if (known == Several || known == own) return;
+    int& known = rank[topology];
+    if (known == Several || known == own) return;
+    if (known == 0) {
+      ++size;
+    } else {
       own = Several;
     }
-    rank.Set(&topology, own);
+    known = own;
     if (const auto* domain = ZEOKVXCast<ZEODomain>(&topology)) {
       for (int k = 1; k <= domain->GetNbCells(); ++k) Add(*domain->GetCell(k), own);
     } else if (const auto* edge = ZEOKVXCast<ZEOEdge>(&topology)) {
@@ -105,7 +107,7 @@ const ZEOBody::Table* ZEOBody::AskTable() const {
   if (!_table && ++_nbQuestions > _tableSize / entriesPerQuestion) {
     _table = std::make_unique<Table>();
     for (int own = 1; own <= GetNbDomains(); ++own) _table->Add(*GetDomain(own), own);
-    _tableSize = _table->rank.Size();
+    _tableSize = _table->size;
   }
   return _table.get();
 }
@@ -149,7 +151,7 @@ HRESULT ZEOBody::GetHighestDimension(short& dimension, unsigned char& homogeneou
 unsigned char ZEOBody::IsUsable() const { return GetNbDomains() > 0; }
 
 unsigned char ZEOBody::IsHolding(const ZEOTopology& topology) const {
-  if (const Table* table = AskTable()) return table->rank.Contains(&topology);
+  if (const Table* table = AskTable()) return table->rank.Get(topology) != 0;
   auto any = [](const ZEODomain&) { return true; };
   return FindOwnDomain(*this, topology, any);
 }
@@ -161,7 +163,7 @@ int ZEOBody::GetNbUses(const ZEOCell& cell) const {
 }
 
 ZEODomain* ZEOBody::GetSingleDomain(const ZEOCell& cell) const {
-  if (const Table* table = AskTable()) return GetDomain(table->rank.Get(&cell));
+  if (const Table* table = AskTable()) return GetDomain(table->rank.Get(cell));
   const ZEODomain* single = nullptr;
   auto isSecond = [&single](const ZEODomain& domain) {
     if (!single) single = &domain;

@@ -8,10 +8,6 @@
 
 ZEOCell::~ZEOCell() = default;
 
-short ZEOCell::GetDimension() const {
-  return static_cast<short>(static_cast<int>(GetKind()) - static_cast<int>(ZEOKVXKind::Vertex));
-}
-
 void ZEOCell::Empty(std::vector<ZEOIKVXObject*>& used) {
   if (_links) {
     // What lay on this cell does not lie there any more, and nothing else knows the geometry of these links; but it may

@@ -1,5 +1,6 @@
 #include "ZEOQDModelInterfaces/ZEODomain.h"
 
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOQDModelInterfaces/ZEOCell.h"
 
 ZEODomain::~ZEODomain() = default;
@@ -20,23 +21,17 @@ short ZEODomain::GetDimension() const {
 
 void ZEODomain::Empty(std::vector<ZEOIKVXObject*>& used) {
   ZEOTopology::Empty(used);
-  for (const auto& use : _cells) {
+  for (ZEOCellUse* use : _cells) {
     use->cell->_uses.Remove(*use);
     use->geometryOnFace.GiveUp(used);
     use->cell.GiveUp(used);
+    GetContainer()->DeleteUse(use);
   }
-  _cells = decltype(_cells)();
+  _cells.Reset();
 }
 
 void ZEODomain::ChangeHolders(bool structure) {
   for (const ZEODomainUse& use : _holders) use.holder->Changed(structure);
-}
-
-ZEOCell* ZEODomain::GetCell(int rank, short* orientation) const {
-  if (rank < 1 || rank > GetNbCells()) return nullptr;
-  const ZEOCellUse& use = *_cells[rank - 1];
-  if (orientation) *orientation = use.orientation;
-  return use.cell.Get();
 }
 
 HRESULT ZEODomain::AddCell(ZEOCell& cell, short orientation, int rank) {
@@ -44,12 +39,12 @@ HRESULT ZEODomain::AddCell(ZEOCell& cell, short orientation, int rank) {
   if (rank < 0 || rank > GetNbCells() + 1) return E_FAIL;
   const int position = rank == 0 ? GetNbCells() : rank - 1;
 
-  auto use = std::make_unique<ZEOCellUse>();
+  ZEOCellUse* use = GetContainer()->NewUse<ZEOCellUse>();
   use->cell.Set(&cell);
   use->domain = this;
   use->orientation = orientation;
   cell._uses.Append(*use);
-  _cells.insert(_cells.begin() + position, std::move(use));
+  _cells.insert(_cells.begin() + position, use);
   for (int k = position; k < GetNbCells(); ++k) _cells[k]->rank = k + 1;
   Changed(true);
   return S_OK;
@@ -78,13 +73,11 @@ int ZEODomain::GetLocation() const {
 }
 
 void ZEODomain::Rearrange(const std::vector<int>& ranks, const std::vector<short>& orientations) {
-  std::vector<std::unique_ptr<ZEOCellUse>> cells;
-  cells.reserve(ranks.size());
+  const std::vector<ZEOCellUse*> former(_cells.begin(), _cells.end());
   for (std::size_t k = 0; k < ranks.size(); ++k) {
-    cells.push_back(std::move(_cells[ranks[k] - 1]));
-    cells[k]->rank = static_cast<int>(k) + 1;
-    cells[k]->orientation = orientations[k];
+    _cells[k] = former[ranks[k] - 1];
+    _cells[k]->rank = static_cast<int>(k) + 1;
+    _cells[k]->orientation = orientations[k];
   }
-  _cells = std::move(cells);
   Changed(true);
 }

@@ -170,6 +170,7 @@ void ZEOEdgeDomain::Invert() {
 HRESULT ZEOEdgeDomain::Complete() {
   if (IsRemoved()) return E_FAIL;
   std::vector<Step> steps;
+  steps.reserve(GetNbEdges());
   for (int rank = 1; rank <= GetNbEdges(); ++rank) steps.push_back(StepOf(*this, rank));
   if (IsChain(steps)) return S_OK;
 

@@ -1,9 +1,10 @@
-#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOQDModelInterfaces/ZEOCell.h"
 #include "ZEOQDModelInterfaces/ZEODomain.h"
 
 unsigned char ZEOShell::IsClosed() const {
-  ZEOMapOfPtrToInt sums;  // Of each edge: its orientations in the loops times those of the faces.
+  ZEOObjectNumbers sums;  // Of each edge: its orientations in the loops times those of the faces.
+  int nbOpenEdges = 0;    // Those whose sum is not 0.
   for (int rank = 1; rank <= GetNbCells(); ++rank) {
     short ofFace = 1;
     const ZEOCell& face = *GetCell(rank, &ofFace);
@@ -14,12 +15,12 @@ unsigned char ZEOShell::IsClosed() const {
       for (int position = 1; position <= loop.GetNbCells(); ++position) {
         short inLoop = 1;
         const ZEOCell* edge = loop.GetCell(position, &inLoop);
-        sums.Set(edge, sums.Get(edge) + inLoop * ofFace);
+        int& sum = sums[*edge];
+        if (sum != 0) --nbOpenEdges;
+        sum += inLoop * ofFace;
+        if (sum != 0) ++nbOpenEdges;
       }
     }
   }
-  for (ZEOMapOfPtrToInt::Iterator sum(sums); !sum.End(); ++sum) {
-    if (sum.GetData() != 0) return 0;
-  }
-  return GetNbCells() > 0;
+  return GetNbCells() > 0 && nbOpenEdges == 0;
 }

@@ -95,11 +95,12 @@ ZEOTopObject::~ZEOTopObject() = default;
 
 void ZEOTopObject::Empty(std::vector<ZEOIKVXObject*>& used) {
   ZEOTopology::Empty(used);
-  for (const auto& use : Domains()) {
+  for (ZEODomainUse* use : Domains()) {
     use->domain->_holders.Remove(*use);
     use->domain.GiveUp(used);
+    GetContainer()->DeleteUse(use);
   }
-  _domains = DomainUses();
+  _domains.Reset();
 }
 
 ZEODomain* ZEOTopObject::GetDomain(int rank, short* location) const {
@@ -135,7 +136,7 @@ HRESULT ZEOTopObject::AddDomain(ZEODomain& domain, int location) {
   if (GetKind() == ZEOKVXKind::Face && domain.GetKind() == ZEOKVXKind::VertexInFace) location = innerLocation;
   if (GetKind() == ZEOKVXKind::Volume && domain.GetKind() != ZEOKVXKind::Shell) location = innerLocation;
 
-  _domains.push_back(std::make_unique<ZEODomainUse>());
+  _domains.push_back(GetContainer()->NewUse<ZEODomainUse>());
   ZEODomainUse& use = *_domains.back();
   use.domain.Set(&domain);
   use.holder = this;
@@ -154,7 +155,8 @@ HRESULT ZEOTopObject::RemoveDomain(ZEODomain& domain, int mode) {
   if (!found) return S_FALSE;
   domain._holders.Remove(*found);
   found->domain.Set(nullptr);
-  _domains[found->place].reset();
+  _domains[found->place] = nullptr;
+  GetContainer()->DeleteUse(found);
   _hasGaps = true;
   Changed(true);
   if (mode == 1) GetContainer()->Remove(&domain, 1);
@@ -162,7 +164,7 @@ HRESULT ZEOTopObject::RemoveDomain(ZEODomain& domain, int mode) {
 }
 
 void ZEOTopObject::CloseGaps() const {
-  std::erase(_domains, nullptr);
+  _domains.Remove(nullptr);
   for (std::size_t place = 0; place < _domains.size(); ++place) _domains[place]->place = place;
   _hasGaps = false;
 }
@@ -174,21 +176,21 @@ int ZEOTopObject::LocationOf(const ZEODomainUse& asked) const {
   ZEODomainUse* outer = nullptr;
   double longest = -1;
   bool isNamed = false, isFilled = true;
-  for (const auto& use : Domains()) {
+  for (ZEODomainUse* use : Domains()) {
     if (use->location == outerLocation) isNamed = true;
     if (!IsOpenLocation(use->location)) continue;
     if (use->domain->GetNbCells() == 0) isFilled = false;
-    const double length = LengthOf(*use->domain.Get());
+    const double length = GetNbDomains() > 1 ? LengthOf(*use->domain.Get()) : 0;  // One alone needs no measuring.
     if (length > longest) {
       longest = length;
-      outer = use.get();
+      outer = use;
     }
   }
   if (isNamed) outer = nullptr;
   const int location = &asked == outer ? outerLocation : holeLocation;
   if (isFilled) {
-    for (const auto& use : Domains()) {
-      if (IsOpenLocation(use->location)) use->location = use.get() == outer ? outerLocation : holeLocation;
+    for (ZEODomainUse* use : Domains()) {
+      if (IsOpenLocation(use->location)) use->location = use == outer ? outerLocation : holeLocation;
     }
   }
   return location;

@@ -1,6 +1,6 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
 
-#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
 #include "ZEOTopologicalObjects/ZEOLowerUses.h"
@@ -92,11 +92,15 @@ void Checker::CheckShells() {
   ZEOListPtrZEODomain shells;
   _Body.GetDomains(shells, 2);
   for (ZEODomain* shell : shells) {
-    ZEOMapOfPtrToInt numberOfEdge;
+    ZEOObjectNumbers rankOfEdge;
     std::vector<std::pair<ZEOCell*, EdgeUses>> edges;
     ZEOForEachLowerUse(*shell, [&](ZEOCell& lower, int side, const ZEOCell&) {
-      if (numberOfEdge.Insert(&lower, static_cast<int>(edges.size())) == S_OK) edges.push_back({&lower, {0, 0}});
-      EdgeUses& uses = edges[numberOfEdge.Get(&lower)].second;
+      int& rank = rankOfEdge[lower];
+      if (rank == 0) {
+        edges.push_back({&lower, {0, 0}});
+        rank = static_cast<int>(edges.size());
+      }
+      EdgeUses& uses = edges[rank - 1].second;
       uses.count += side == 0 ? 2 : 1;  // An edge inside a face has it on both sides.
       uses.sumOfSides += side;
     });
@@ -123,7 +127,8 @@ void Checker::CheckVolumes() {
 }
 
 void Checker::CheckLumps() {
-  ZEOMapOfPtrToPtr lumpOfFace;
+  if (_Body.GetNbDomains() < 2) return;
+  ZEOObjectNumbers lumpOfFace;  // Its rank in the body.
   for (int k = 1; k <= _Body.GetNbDomains(); ++k) {
     ZEOLump* lump = ZEOKVXCast<ZEOLump>(_Body.GetDomain(k));
     if (!lump) continue;
@@ -131,7 +136,9 @@ void Checker::CheckLumps() {
     lump->GetCells(faces, 2);
     ZEOListPtrZEODomain touched;
     for (const ZEOCell* face : faces) {
-      if (lumpOfFace.Insert(face, lump) == S_FALSE) touched.AppendOnce(static_cast<ZEOLump*>(lumpOfFace.Get(face)));
+      int& first = lumpOfFace[*face];
+      if (first == 0) first = k;
+      if (first != k) touched.AppendOnce(_Body.GetDomain(first));
     }
     for (ZEODomain* other : touched) {
       Report(ZEOQDPolyAnomaly::DomainConnection, *other, lump, "Lumps with a common face");

@@ -36,12 +36,12 @@ void ZEOCellGraph::AddCell(ZEOCell& cell) {
 }
 
 void ZEOCellGraph::AddUse(const ZEOCell& lower, short side) {
-  int number = static_cast<int>(_Joints.size());
-  if (_JointOfCell.Insert(&lower, number) == S_OK) {
+  int& rank = _JointOfCell[lower];
+  if (rank == 0) {
     _Joints.push_back({&lower, 0, {}});
-  } else {
-    number = _JointOfCell.Get(&lower);
+    rank = static_cast<int>(_Joints.size());
   }
+  const int number = rank - 1;
   Joint& joint = _Joints[number];
   if (joint.nbUses < 2) joint.uses[joint.nbUses] = static_cast<int>(_Uses.size());
   ++joint.nbUses;
