@@ -12,9 +12,12 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "common/Booleans.h"
+#include "common/Timing.h"
+#include "common/Turns.h"
 #include "public/ZEOQDPolyBodyChecker.h"
 #include "support/Bodies.h"
 
+using namespace bench;
 using namespace support;
 
 namespace {
@@ -28,24 +31,47 @@ Triangles MakeTriangles(std::int64_t nbTriangles) {
   return MakeTiledCube(100, static_cast<int>(std::lround(std::sqrt(nbTriangles / 12.0))), 0);
 }
 
-void Adapt(benchmark::State& state, Triangles (*make)(std::int64_t)) {
+using Make = Triangles (*)(std::int64_t);
+
+Turns<ZEOBody*> MakeBodies(const benchmark::State& state, const Factory& factory, Make make) {
+  const Triangles mesh = make(state.range(0));
+  return {state, [&] { return MakeBody(factory, mesh); }};
+}
+
+// The memory that a result holds, for each face or triangle.
+template <class Run>
+void CountBytes(benchmark::State& state, Run run) {
+  const std::size_t before = GetBytesInUse();
+  [[maybe_unused]] const auto result = run();
+  state.counters["bytes_an_item"] = static_cast<double>(GetBytesInUse() - before) / static_cast<double>(state.range(0));
+}
+
+// With the release of the image.
+void Adapt(benchmark::State& state, Make make) {
   const Factory factory;
-  ZEOBody* body = MakeBody(factory, make(state.range(0)));
-  for (auto _ : state) bench::Adapt(*body);
+  Turns bodies = MakeBodies(state, factory, make);
+  CountBytes(state, [&] { return bench::Adapt(*bodies.Next()); });
+  for (auto _ : state) bench::Adapt(*bodies.Next());
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-void Import(benchmark::State& state, Triangles (*make)(std::int64_t)) {
-  const Factory factory;
-  const ZEORef<ZEOPolyBody> polyBody = bench::MakePolyOperand(make(state.range(0)), bench::CheckedBefore);
-  for (auto _ : state) factory->Remove(bench::Import(factory, *polyBody));
+// With the closing of the factory.
+void Import(benchmark::State& state, Make make) {
+  const Triangles mesh = make(state.range(0));
+  Turns<ZEORef<ZEOPolyBody>> polyBodies(state, [&] { return MakePolyOperand(mesh, CheckedBefore); });
+  {
+    const Factory factory;
+    CountBytes(state, [&] { return bench::Import(factory, *polyBodies.Next()); });
+  }
+  for (auto _ : state) bench::Import(Factory(), *polyBodies.Next());
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-void BuildNeighborhoods(benchmark::State& state, Triangles (*make)(std::int64_t)) {
+void BuildNeighborhoods(benchmark::State& state, Make make) {
   const Factory factory;
-  ZEOBody* body = MakeBody(factory, make(state.range(0)));
+  Turns bodies = MakeBodies(state, factory, make);
   for (auto _ : state) {
+    ZEOBody* body = bodies.Next();
     ZEOListPtrZEOCell cells;
     ZEORawCollPV vertices, edges;
     ZEOQDPolyBodyCellNeighborhood::BuildBodyCellNeighborhoods(*body, cells, vertices, edges);
@@ -55,13 +81,17 @@ void BuildNeighborhoods(benchmark::State& state, Triangles (*make)(std::int64_t)
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-void CreateBodyFromFaces(benchmark::State& state, Triangles (*make)(std::int64_t)) {
+void CreateBodyFromFaces(benchmark::State& state, Make make) {
   const Factory factory;
   const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
-  ZEOListPtrZEOCell faces;
-  MakeBody(factory, make(state.range(0)))->GetCells(faces, 2);
+  const Triangles mesh = make(state.range(0));
+  Turns<ZEOListPtrZEOCell> lists(state, [&] {
+    ZEOListPtrZEOCell faces;
+    MakeBody(factory, mesh)->GetCells(faces, 2);
+    return faces;
+  });
   for (auto _ : state) {
-    ZEOBody* body = kit.CreateBodyFromListOfCells(faces);
+    ZEOBody* body = kit.CreateBodyFromListOfCells(lists.Next());
     state.PauseTiming();
     factory->Remove(body);
     state.ResumeTiming();
@@ -69,10 +99,11 @@ void CreateBodyFromFaces(benchmark::State& state, Triangles (*make)(std::int64_t
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-void Check(benchmark::State& state, Triangles (*make)(std::int64_t)) {
+void Check(benchmark::State& state, Make make) {
   const Factory factory;
-  ZEOBody* body = MakeBody(factory, make(state.range(0)));
+  Turns bodies = MakeBodies(state, factory, make);
   for (auto _ : state) {
+    ZEOBody* body = bodies.Next();
     const std::unique_ptr<ZEOQDPolyBodyChecker> checker(ZEOCreateQDPolyBodyChecker(factory.Get(), nullptr, body));
     if (checker->Run() != 0) state.SkipWithError("not valid");
     state.PauseTiming();
@@ -82,24 +113,26 @@ void Check(benchmark::State& state, Triangles (*make)(std::int64_t)) {
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-void UpTo50000Faces(benchmark::internal::Benchmark* sizes) {
-  sizes->Arg(500)->Arg(5'000)->Arg(50'000)->Unit(benchmark::kMillisecond);
-}
 void UpToAMillionTriangles(benchmark::internal::Benchmark* sizes) {
-  sizes->Arg(10'000)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+  sizes->ArgNames({"triangles", "bodies"})->Unit(benchmark::kMillisecond);
+  sizes->ArgsProduct({{10'000, 100'000, 1'000'000}, {1}});
 }
 
-BENCHMARK_CAPTURE(Adapt, Faces, MakeFaces)->Apply(UpTo50000Faces);
+BENCHMARK_CAPTURE(Adapt, Faces, MakeFaces)->Apply(ByFacesAndBodies);
 BENCHMARK_CAPTURE(Adapt, Triangles, MakeTriangles)->Apply(UpToAMillionTriangles);
-BENCHMARK_CAPTURE(Import, Faces, MakeFaces)->Apply(UpTo50000Faces);
+BENCHMARK_CAPTURE(Import, Faces, MakeFaces)->Apply(ByFacesAndBodies);
 BENCHMARK_CAPTURE(Import, Triangles, MakeTriangles)->Apply(UpToAMillionTriangles);
-BENCHMARK_CAPTURE(BuildNeighborhoods, Faces, MakeFaces)->Apply(UpTo50000Faces);
+BENCHMARK_CAPTURE(BuildNeighborhoods, Faces, MakeFaces)->Apply(ByFacesAndBodies);
 BENCHMARK_CAPTURE(BuildNeighborhoods, Triangles, MakeTriangles)->Apply(UpToAMillionTriangles);
-BENCHMARK_CAPTURE(CreateBodyFromFaces, Faces, MakeFaces)->Apply(UpTo50000Faces);
+BENCHMARK_CAPTURE(CreateBodyFromFaces, Faces, MakeFaces)->Apply(ByFacesAndBodies);
 BENCHMARK_CAPTURE(CreateBodyFromFaces, Triangles, MakeTriangles)->Apply(UpToAMillionTriangles);
-BENCHMARK_CAPTURE(Check, Faces, MakeFaces)->Apply(UpTo50000Faces);
+BENCHMARK_CAPTURE(Check, Faces, MakeFaces)->Apply(ByFacesAndBodies);
 BENCHMARK_CAPTURE(Check, Triangles, MakeTriangles)->Apply(UpToAMillionTriangles);
 
 }  // namespace
 
-BENCHMARK_MAIN();
+int main(int argc, char** argv) {
+  KeepFreedMemory();
+  benchmark::Initialize(&argc, argv);
+  benchmark::RunSpecifiedBenchmarks();
+}

@@ -3,7 +3,6 @@
 // count of instructions (valgrind) tells the two apart.
 
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXStream.h"
@@ -14,8 +13,11 @@
 #include "ZEOPolyhedralObjects/ZEOPolySubMesh.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "common/Timing.h"
+#include "common/Turns.h"
 #include "support/Bodies.h"
 
+using namespace bench;
 using namespace support;
 
 namespace {
@@ -82,6 +84,7 @@ Triangles MakeCubeOfFaces(std::int64_t nbFaces) {
 
 void MakeBodyOfFaces(benchmark::State& state) {
   const Triangles cube = MakeCubeOfFaces(state.range(0));
+  MakeBody(Factory(), cube);  // The process gets its memory before the clock starts.
   for (auto _ : state) {
     const Factory factory;
     benchmark::DoNotOptimize(MakeBody(factory, cube));
@@ -92,12 +95,20 @@ void MakeBodyOfFaces(benchmark::State& state) {
 // The faces at every edge of the body.
 void AskNeighbours(benchmark::State& state) {
   const Factory factory;
-  const ZEOBody* body = MakeBody(factory, MakeCubeOfFaces(state.range(0)));
-  ZEOListPtrZEOCell edges, faces;
-  body->GetCells(edges, 1);
-  for (auto _ : state)
+  const Triangles cube = MakeCubeOfFaces(state.range(0));
+  Turns<std::pair<const ZEOBody*, ZEOListPtrZEOCell>> bodies(state, [&] {
+    const ZEOBody* body = MakeBody(factory, cube);
+    ZEOListPtrZEOCell edges;
+    body->GetCells(edges, 1);
+    body->IsHolding(*edges[1]);  // The first question makes the body's table.
+    return std::pair(body, edges);
+  });
+  ZEOListPtrZEOCell faces;
+  for (auto _ : state) {
+    const auto& [body, edges] = bodies.Next();
     for (const ZEOCell* edge : edges) benchmark::DoNotOptimize(edge->GetBoundedCells(*body, faces, 2));
-  SetTimePer(state, edges.Size());
+  }
+  SetTimePer(state, bodies.Next().second.Size());
 }
 
 void CloneBody(benchmark::State& state) {
@@ -137,16 +148,14 @@ BENCHMARK(ShowPartOfMesh)->Apply(ByTriangles);
 BENCHMARK(CopyPartsOfMesh)->Apply(ByTriangles);
 BENCHMARK(MakeBodyOfTriangles)->Apply(ByTriangles);
 BENCHMARK(MakeBodyOfFaces)->Apply(ByFaces);
-BENCHMARK(AskNeighbours)->Apply(ByFaces);
+BENCHMARK(AskNeighbours)->Apply(ByFacesAndBodies);
 BENCHMARK(CloneBody)->Apply(ByFaces);
 BENCHMARK(RecordAndLoadBody)->Apply(ByFaces);
 
 }  // namespace
 
 int main(int argc, char** argv) {
-  // Freed memory stays with the process. Otherwise only the large rows would pay for fresh pages in every round.
-  mallopt(M_MMAP_MAX, 0);
-  mallopt(M_TRIM_THRESHOLD, -1);
+  KeepFreedMemory();
   benchmark::Initialize(&argc, argv);
   benchmark::RunSpecifiedBenchmarks();
 }

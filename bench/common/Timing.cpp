@@ -1,5 +1,7 @@
 #include "common/Timing.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 #include <vector>
 
@@ -20,6 +22,16 @@ double ReportMedian(benchmark::State& state, const std::function<double()>& run)
 
 void TimeByMedian(benchmark::internal::Benchmark* benchmark) {
   benchmark->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+}
+
+void KeepFreedMemory() {
+  mallopt(M_MMAP_MAX, 0);
+  mallopt(M_TRIM_THRESHOLD, -1);
+}
+
+std::size_t GetBytesInUse() {
+  const struct mallinfo2 heap = mallinfo2();
+  return heap.uordblks + heap.hblkhd;
 }
 
 }  // namespace bench

@@ -3,6 +3,7 @@
 #include <benchmark/benchmark.h>
 
 #include <chrono>
+#include <cstddef>
 #include <functional>
 
 namespace bench {
@@ -22,5 +23,11 @@ double GetMedian(const std::function<double()>& run);
 // Makes the median the time of a benchmark that was set up with TimeByMedian, and gives it. A run that fails throws.
 double ReportMedian(benchmark::State& state, const std::function<double()>& run);
 void TimeByMedian(benchmark::internal::Benchmark* benchmark);
+
+// Freed memory stays with the process from now on. Otherwise only large rows would pay for fresh pages in every round.
+void KeepFreedMemory();
+
+// The bytes that the process has allocated and not freed.
+std::size_t GetBytesInUse();
 
 }  // namespace bench

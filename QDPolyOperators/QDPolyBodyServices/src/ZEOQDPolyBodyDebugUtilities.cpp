@@ -7,6 +7,7 @@
 #include "WQ2CLAMP/ZEOError.h"
 #include "WQ2CLAMP/ZEOFiles.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyVertexValues.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyStreamPolyBody.h"
 #include "conversion/ZEOQDPolyBodyAdapter.h"
@@ -69,7 +70,7 @@ void ZEOQDPolyBodyDebugUtilities::SavePolyMeshIntoObjFile(const ZEOUnicodeString
   std::ofstream file;
   if (!mesh || ZEOCreateDirectory(folder) < 0 || !ZEOOpenTextFile(folder + fileName, file)) return;
   // Vertices are written and numbered where a triangle first needs them.
-  std::vector<int> numberOf(mesh->GetMaxVertexId() + 1);
+  ZEOPolyVertexValues<int> numberOf(*mesh);
   int nbWritten = 0;
   const ZEOPolyMeshView view = mesh->GetView();
   for (int k = 0; k < view.count; ++k) {

@@ -162,8 +162,8 @@ bool ZEOQDPolyBodyFaceImporter::BuildLoops(const ZEOPolyMeshBars& bars) {
   ZEOPolySurfaceBorderLoopsExtractor border(bars);
   if (border.Run() < 0) return false;
   for (ZEOPolySurfaceBorderLoopsExtractor::LoopIterator it(border); !it.End(); ++it) {
-    std::vector<int> way;           // the mesh vertices along the loop
-    std::vector<std::size_t> ends;  // positions in it where edges end
+    ZEOSmallVector<int, 16> way;           // the mesh vertices along the loop
+    ZEOSmallVector<std::size_t, 16> ends;  // positions in it where edges end
     for (ZEOPolySurfaceBorderLoopsExtractor::LoopVertexIterator pass(it); !pass.End(); ++pass) {
       const int meshVertex = pass.GetVertexId();
       if (!pass.IsVtxManifoldInLoop() && !_VertexAt.Contains(meshVertex)) {

@@ -1,8 +1,8 @@
 #pragma once
 
 #include <span>
-#include <vector>
 
+#include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "conversion/ZEOQDPolyBodyPrivateImporter.h"
 
@@ -61,7 +61,7 @@ class ZEOQDPolyBodyFaceImporter {
   ZEOFace* _Face = nullptr;
   ZEOGeoPolySurface* _Surface = nullptr;
   ZEOQDPolyBodyPrivateImporter::MeshNumbers _Numbers;
-  std::vector<EdgeUse> _EdgeUses;
+  ZEOSmallVector<EdgeUse, 8> _EdgeUses;
   ZEOMapOfIntIntToInt _UseFrom;  // the first two mesh vertices of a use, seen from either end → its position, from 1
   ZEOMapOfIntToPtr _VertexAt;    // mesh vertex → vertex where edges end
 };

@@ -1,5 +1,6 @@
 #include "conversion/ZEOQDPolyBodyPrivateImporter.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -40,6 +41,15 @@ int CountTriangles(const ZEOPolyBody& body) {
   int count = 0;
   for (int i = 1; i <= body.GetNbFaces(); ++i) count += body.GetFace(i)->GetSurface()->GetMesh()->GetNbTriangles();
   return count;
+}
+
+// The cells of each dimension stand in the order of their tags.
+int GetHighestTag(const ZEOPolyBody& body) {
+  const ZEOPolyCell* const lastCells[] = {body.GetVertex(body.GetNbVertices()), body.GetEdge(body.GetNbEdges()),
+                                          body.GetFace(body.GetNbFaces()), body.GetVolume(body.GetNbVolumes())};
+  int highest = 0;
+  for (const ZEOPolyCell* cell : lastCells) highest = std::max(highest, cell ? cell->GetCellTag() : 0);
+  return highest;
 }
 
 HRESULT RefuseDivision() {
@@ -172,6 +182,7 @@ bool ZEOQDPolyBodyPrivateImporter::IsDivisionAskedFor() const {
 
 // Makes the cells, then the domains from the highest on: each takes the cells that stand nowhere yet.
 HRESULT ZEOQDPolyBodyPrivateImporter::Build(ZEOBody& body) {
+  _Outcome.imports.resize(GetHighestTag(*_PolyBody) + std::size_t(1));
   CreateQDVertices();
   CreateQDEdges();
   CreateQDFaces();
@@ -363,9 +374,7 @@ short ZEOQDPolyBodyPrivateImporter::RetrieveImportedCellOriVsPolyCell(ZEOCell& i
 }
 
 void ZEOQDPolyBodyPrivateImporter::SetImage(const ZEOPolyCell& polyCell, ZEOCell* image) {
-  const std::size_t tag = polyCell.GetCellTag();
-  if (tag >= _Outcome.imports.size()) _Outcome.imports.resize(tag + 1);
-  _Outcome.imports[tag] = {&polyCell, image, false};
+  _Outcome.imports[polyCell.GetCellTag()] = {&polyCell, image, false};
 }
 
 ZEOCell* ZEOQDPolyBodyPrivateImporter::GetImage(ZEOPolyCell* cell, short* orientation) const {

@@ -10,6 +10,7 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolySurfaceVertexLine.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyVertexValues.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOQDModelInterfaces/ZEOTopData.h"
@@ -65,6 +66,11 @@ class MeshJoiner {
 
  private:
   static constexpr int Deleted = 0, Unknown = -1;
+  // What becomes of a vertex of a face's mesh.
+  struct VertexImage {
+    int number = Unknown;  // in the common mesh
+    bool isOnEdge = false;
+  };
 
   int AddVertex(const ZEOMathPoint& position) {
     const int vertex = _Mesh.AddVertex(position);
@@ -73,30 +79,26 @@ class MeshJoiner {
   }
 
   HRESULT AddFace(const ZEOFace& face, int rank, const ZEOIPolyMesh& mesh, bool isFlipped) {
-    std::vector<int> image(mesh.GetMaxVertexId() + std::size_t(1), Unknown);
+    ZEOPolyVertexValues<VertexImage> image(mesh);
     if (LayEdges(face, rank, image) < 0) return E_FAIL;
-    // There, and on a mesh without normals, a normal is the mean of those of the triangles around.
-    std::vector<bool> hasMeanNormal(image.size(), !mesh.HasVertexNormals());
-    for (std::size_t vertex = 0; vertex < image.size(); ++vertex) {
-      if (image[vertex] != Unknown) hasMeanNormal[vertex] = true;
-    }
 
     const double sense = isFlipped ? -1.0 : 1.0;
     const ZEOPolyMeshView view = mesh.GetView();
     for (int k = 0; k < view.count; ++k) {
       const std::array<int, 3> corner = view.GetVertices(view.GetTriangleId(k));
-      if (std::any_of(corner.begin(), corner.end(), [&](int own) { return image[own] == Deleted; })) continue;
+      if (std::any_of(corner.begin(), corner.end(), [&](int own) { return image[own].number == Deleted; })) continue;
       std::array<int, 3> vertices;
       for (int i = 0; i < 3; ++i) {
         const ZEOMathPoint& apex = view.position[corner[i]];
         const ZEOMathVector next = view.position[corner[(i + 1) % 3]] - apex;
         const ZEOMathVector last = view.position[corner[(i + 2) % 3]] - apex;
-        int& vertex = image[corner[i]];
+        int& vertex = image[corner[i]].number;
         if (vertex == Unknown) vertex = AddVertex(apex);
         vertices[i] = vertex;
         ZEOMathVector normal = ZEOMathDirection(next ^ last);
         mesh.GetVertexNormal(corner[i], normal);
-        if (hasMeanNormal[corner[i]]) {
+        // On edges, and on a mesh without normals, a normal is the mean of those of the triangles around.
+        if (image[corner[i]].isOnEdge || !mesh.HasVertexNormals()) {
           _Normals[vertex] = _Normals[vertex] + sense * (ZEOPI - next.GetAngleTo(last)) / ZEOPI * normal;
         } else {
           _Normals[vertex] = sense * normal;
@@ -114,7 +116,7 @@ class MeshJoiner {
   }
 
   // Gives the vertices of the face's mesh on its edges their numbers in the common one.
-  HRESULT LayEdges(const ZEOFace& face, int rank, std::vector<int>& image) {
+  HRESULT LayEdges(const ZEOFace& face, int rank, ZEOPolyVertexValues<VertexImage>& image) {
     for (int i = 1; i <= face.GetNbDomains(); ++i) {
       const auto* loop = ZEOKVXCast<ZEOLoop>(face.GetDomain(i));
       for (int k = 1; loop && k <= loop->GetNbEdges(); ++k) {
@@ -127,7 +129,7 @@ class MeshJoiner {
                                  << rank << " Id Edge : " << k << "\n";
           return E_FAIL;
         }
-        for (std::size_t p = 0; p < points.size(); ++p) image[onFace[p]] = points[p];
+        for (std::size_t p = 0; p < points.size(); ++p) image[onFace[p]] = {points[p], true};
       }
     }
     return S_OK;

@@ -9,7 +9,10 @@ unsigned int ZEOKVXUnknown::AddRef() const {
 }
 
 unsigned int ZEOKVXUnknown::Release() const {
-  const unsigned int left = std::atomic_ref(_count).fetch_sub(1, std::memory_order_acq_rel) - 1;
+  // Nobody can get in the way of the last holder, and changing the count atomically would wait for all earlier writes.
+  const std::atomic_ref count(_count);
+  const bool isLast = count.load(std::memory_order_acquire) == 1;
+  const unsigned int left = isLast ? --_count : count.fetch_sub(1, std::memory_order_acq_rel) - 1;
   if (left == 0) delete this;
   return left;
 }

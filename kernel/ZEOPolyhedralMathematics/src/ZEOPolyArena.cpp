@@ -11,6 +11,7 @@ namespace {
 constexpr std::size_t FirstBlockSize = 1 << 10;
 constexpr std::size_t LargestBlockSize = 1 << 23;
 constexpr std::size_t LargePageSize = 1 << 21;
+constexpr std::size_t CacheLine = 64, LookAhead = 16 * CacheLine;
 
 std::align_val_t GetBlockAlignment(std::size_t size) {
   return std::align_val_t(size >= LargePageSize ? LargePageSize : ZEOPolyArena::Alignment);
@@ -27,6 +28,9 @@ void* ZEOPolyArena::Allocate(std::size_t size) {
   if (size > _nbFreeBytes) AddBlock(size);
   char* const memory = _blocks.back().memory + _blocks.back().size - _nbFreeBytes;
   _nbFreeBytes -= size;
+  // The memory of the next objects arrives while this one is being filled.
+  for (std::size_t offset = 0; offset < size && LookAhead + offset < _nbFreeBytes; offset += CacheLine)
+    __builtin_prefetch(memory + LookAhead + offset, 1);
   return memory;
 }
 

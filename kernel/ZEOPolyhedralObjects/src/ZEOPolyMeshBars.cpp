@@ -14,6 +14,7 @@
 namespace {
 
 constexpr int RangeSize = 1 << 13;
+constexpr std::size_t SmallBucketSize = 16;
 
 // Calls `visit(begin, end)` for ranges of the numbers below the count, on many threads when there are several.
 template <class Visit>
@@ -75,6 +76,7 @@ void ZEOPolyMeshBars::LinkAround() {
   });
   ForRanges(nbBuckets, [&](int begin, int end) {
     std::vector<Entry> entries;
+    entries.reserve(SmallBucketSize);
     for (int bucket = begin; bucket < end; ++bucket) LinkBucket(first[bucket], entries);
   });
 }
@@ -100,7 +102,7 @@ void ZEOPolyMeshBars::LinkBucket(int first, std::vector<Entry>& entries) {
 
 // Nearly all buckets are small and have no bar more than twice. Comparing all with all is quicker there than sorting.
 bool ZEOPolyMeshBars::LinkPairs(std::span<const Entry> entries) {
-  if (entries.size() > 16) return false;
+  if (entries.size() > SmallBucketSize) return false;
   for (const auto& [bar, half] : entries) {
     int count = 0, other = half;
     for (const Entry& entry : entries) {

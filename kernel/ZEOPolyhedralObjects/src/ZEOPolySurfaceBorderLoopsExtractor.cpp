@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr std::size_t UsualLoopSize = 8;
+
 // The border bar that follows a border bar, found by turning around its end through the triangles; -1 at a dead end.
 int FollowBorder(const ZEOPolyMeshBars& bars, int half) {
   int leaving = ZEOPolyMeshBars::Next(half);
@@ -35,6 +37,7 @@ HRESULT ZEOPolySurfaceBorderLoopsExtractor::FindLoops(const ZEOPolyMeshBars& bar
   for (int first = 0; first < bars.GetNbHalves(); ++first) {
     if (isUsed[first] || !bars.IsBorder(first)) continue;
     Loop loop;
+    loop.reserve(UsualLoopSize);
     int half = first;
     for (; half >= 0 && !isUsed[half]; half = FollowBorder(bars, half)) {
       isUsed[half] = true;
@@ -74,6 +77,7 @@ std::vector<ZEOPolySurfaceBorderLoopsExtractor::Loop> ZEOPolySurfaceBorderLoopsE
 void ZEOPolySurfaceBorderLoopsExtractor::Store(const ZEOPolyMeshBars& bars, std::vector<Loop>& loops) {
   for (Loop& loop : loops) std::rotate(loop.begin(), std::min_element(loop.begin(), loop.end()), loop.end());
   std::sort(loops.begin(), loops.end());
+  _passes.reserve(UsualLoopSize);
   for (const Loop& loop : loops) {
     for (const int half : loop) _passes.push_back({bars.GetStart(half), true, false});
     _begins.push_back(static_cast<int>(_passes.size()));
@@ -90,7 +94,7 @@ void ZEOPolySurfaceBorderLoopsExtractor::MarkSharedVertices() {
   for (int loop = 0; loop < GetNbLoops(); ++loop) {
     for (int i = _begins[loop]; i < _begins[loop + 1]; ++i) visits.push_back({_passes[i].vertex, loop, i});
   }
-  std::stable_sort(visits.begin(), visits.end(), [](const Visit& a, const Visit& b) { return a.vertex < b.vertex; });
+  std::ranges::sort(visits, {}, [](const Visit& visit) { return std::pair(visit.vertex, visit.position); });
   // The visits of one vertex are neighbours now, those of one loop among them too.
   for (auto first = visits.begin(); first != visits.end();) {
     auto end = first;

@@ -73,10 +73,10 @@ int ZEOTopToolsCreateDomains::RunOperator() {
 
 // Groups and orients the cells; changes nothing in the factory.
 void ZEOTopToolsCreateDomains::PlanDomains(Plan& plan) {
-  ZEOSetOfPtr known;
+  ZEOObjectNumbers nbListings;
   for (int rank = 1; rank <= _Cells.Size(); ++rank) {
-    ZEOFetchAhead(_Cells, rank, ZEOFetched::Borders);
-    if (known.Insert(_Cells[rank]) != S_OK) continue;  // A null, or a cell that is listed again.
+    ZEOFetchAhead(_Cells, rank, ZEOFetched::BordersAndTheirCells);
+    if (!_Cells[rank] || ++nbListings[*_Cells[rank]] > 1) continue;
     plan.graph.AddCell(*_Cells[rank]);
     plan.ranks.push_back(rank);
   }

@@ -247,7 +247,7 @@ ZEOBody* JoinShells(ZEOBody* body) {
   ZEOCell& volume = *body->GetDomain(1)->GetCell(1);
   ZEODomain &skin = *volume.GetDomain(1), &ofVoid = *volume.GetDomain(2);
   for (int rank = 1; rank <= ofVoid.GetNbCells(); ++rank) {
-    short orientation;
+    short orientation = 1;
     ZEOCell* face = ofVoid.GetCell(rank, &orientation);
     skin.AddCell(*face, orientation);
   }
