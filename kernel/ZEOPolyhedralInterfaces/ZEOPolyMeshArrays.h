@@ -36,7 +36,8 @@ class ZEOPolyMeshArrays : public ZEOPolyRefCounted {
 
   int GetMaxVertexId() const { return static_cast<int>(position.size()) - 1; }
   int GetMaxTriangleId() const { return static_cast<int>(corner.size()) - 1; }
-  bool HasVertex(int v) const { return v > 0 && v <= GetMaxVertexId() && hasVertex[v]; }
+  bool HasVertexGaps() const { return nbVertices != GetMaxVertexId(); }
+  bool HasVertex(int v) const { return v > 0 && v <= GetMaxVertexId() && (!HasVertexGaps() || hasVertex[v]); }
   bool HasTriangle(int t) const { return t > 0 && t <= GetMaxTriangleId() && corner[t][0] != 0; }
   void TrianglesChanged() {
     triangles.Reset();

@@ -1,12 +1,14 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <vector>
 
 #include "ZEOSysTS/ZEOExport.h"
 
-// Memory for many small objects that end together. They stand one behind the other, so that a walk in the order of
-// their creation reads the memory in sequence. Their owner runs their destructors. For one thread at a time.
+// Memory for many small objects that end together. Those of one size stand one behind the other, so that a walk over
+// objects of one class, in the order of their creation, reads the memory in sequence. Their owner runs their
+// destructors. For one thread at a time.
 class ZEO_KERNEL_API ZEOPolyArena {
  public:
   static constexpr std::size_t Alignment = alignof(double);
@@ -23,8 +25,18 @@ class ZEO_KERNEL_API ZEOPolyArena {
     char* memory;
     std::size_t size;
   };
+  // A stretch of a block that is set aside for objects of one size.
+  struct Run {
+    char* next = nullptr;
+    int nbFree = 0;
+    int length = 0;  // In objects.
+  };
+  static constexpr std::size_t LargestSizeInRuns = 256;
+
+  char* TakeFromBlock(std::size_t size);
   void AddBlock(std::size_t leastSize);
 
+  std::array<Run, LargestSizeInRuns / Alignment + 1> _runs;  // By size / Alignment.
   std::vector<Block> _blocks;
   std::size_t _nbFreeBytes = 0;  // At the end of the last block.
 };

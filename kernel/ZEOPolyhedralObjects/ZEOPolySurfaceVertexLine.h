@@ -1,7 +1,6 @@
 #pragma once
 
 #include <span>
-#include <vector>
 
 #include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
@@ -13,7 +12,7 @@ class ZEO_KERNEL_API ZEOPolySurfaceVertexLine : public ZEOIPolySurfaceVertexLine
  public:
   static ZEOPolySurfaceVertexLine* New(ZEOIPolyMesh* mesh, int = 0, int = 0);
   // With all its vertices at once.
-  static ZEOPolySurfaceVertexLine* NewThrough(ZEOIPolyMesh* mesh, std::vector<int> vertices);
+  static ZEOPolySurfaceVertexLine* NewThrough(ZEOIPolyMesh* mesh, std::span<const int> vertices);
 
   HRESULT Append(int vertex) override;
   int GetVertexId(int rank) const override;

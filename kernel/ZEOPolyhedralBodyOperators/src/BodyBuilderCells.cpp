@@ -378,7 +378,7 @@ ZEORef<ZEOPolySurfaceVertexLine> BodyBuilder::TakeOverLine(const Face& face, con
 
 ZEORef<ZEOPolySurfaceVertexLine> BodyBuilder::MakeLine(const Edge& edge, std::vector<int> meshVertices,
                                                        ZEOIPolyMesh& mesh) const {
-  ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::NewThrough(&mesh, std::move(meshVertices)));
+  ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::NewThrough(&mesh, meshVertices));
   SetSupport(edge, *line);
   return line;
 }

@@ -113,7 +113,7 @@ namespace {
 // The mesh vertices at which more than two bars of the face's border end.
 std::vector<int> FindPinches(const ZEOPolyFace& face) {
   std::vector<int> pinches;
-  std::vector<unsigned char> nbEnds(face.GetSurface()->GetMesh()->GetMaxVertexId() + 1);
+  ZEOPolyVertexValues<unsigned char> nbEnds(*face.GetSurface()->GetMesh());
   const auto count = [&](int vertex, int nbBars) {
     if (nbEnds[vertex] < 3 && (nbEnds[vertex] += nbBars) >= 3) pinches.push_back(vertex);
   };
@@ -149,7 +149,7 @@ void OperandBody::NumberEdges() {
   CellNumbers edgeNumber, vertexNumber;
   for (std::size_t i = 0; i < edge.size(); ++i) edgeNumber[edge[i].edge] = static_cast<int>(i);
   for (Face& own : face) {
-    if (!isRead) own.vertexOf.assign(own.face->GetSurface()->GetMesh()->GetMaxVertexId() + 1, -1);
+    if (!isRead) own.vertexOf = ZEOPolyVertexValues(*own.face->GetSurface()->GetMesh(), -1);
     const auto number = [&](int meshVertex, int wished) {
       if (isRead) return meshVertex;
       int& known = own.vertexOf[meshVertex];
@@ -188,14 +188,14 @@ void OperandBody::CopyFaces() {
   for (const Face& own : face) triangles += own.view.count;
   _corner.resize(triangles);
   _node.resize(triangles);
-  std::vector<int> nodeOf;
+  ZEOPolyVertexValues<int> nodeOf;
   for (Face& own : face) {
     // What has a number already lies on an edge.
     nodeOf = own.vertexOf;
     const int firstNode = flat.nbNodes;
     for (int& node : nodeOf)
       if (node >= 0) node = flat.nbNodes++;
-    const bool hasOthers = flat.nbNodes - firstNode < static_cast<int>(nodeOf.size()) - 1;
+    const bool hasOthers = flat.nbNodes - firstNode < nodeOf.GetNbNumbers();
     for (int i = 0; i < own.view.count && hasOthers; ++i)
       for (int meshVertex : own.view.corner[own.view.GetTriangleId(i)])
         if (int& number = own.vertexOf[meshVertex]; number < 0) {

@@ -8,6 +8,7 @@
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyVertexValues.h"
 
 class ZEOPolyBody;
 class ZEOPolyCell;
@@ -27,11 +28,11 @@ class OperandBody {
   struct Face {
     ZEOPolyFace* face;
     ZEOPolyMeshView view;
-    int begin;                  // its first triangle in the flat mesh; triangle i of the view stands at begin + i
-    std::vector<int> vertexOf;  // flat vertex of each mesh vertex; empty: the same number
-    std::vector<int> marks{};   // mesh vertices at which vertices of the body stand inside the face
+    int begin;  // its first triangle in the flat mesh; triangle i of the view stands at begin + i
+    ZEOPolyVertexValues<int> vertexOf;  // flat vertex of each mesh vertex; empty: the same number
+    std::vector<int> marks{};           // mesh vertices at which vertices of the body stand inside the face
     // Flat vertex of a mesh vertex.
-    int GetVertex(int meshVertex) const { return vertexOf.empty() ? meshVertex : vertexOf[meshVertex]; }
+    int GetVertex(int meshVertex) const { return vertexOf.IsEmpty() ? meshVertex : vertexOf[meshVertex]; }
   };
   struct Edge {
     ZEOPolyEdge* edge;

@@ -2,16 +2,22 @@
 
 #include <algorithm>
 #include <new>
+#include <utility>
 
 #include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 
 namespace {
 
 // Each block is twice as large as the one before, between these sizes.
-constexpr std::size_t FirstBlockSize = 1 << 10;
+constexpr std::size_t FirstBlockSize = 1 << 11;
 constexpr std::size_t LargestBlockSize = 1 << 23;
 constexpr std::size_t LargePageSize = 1 << 21;
-constexpr std::size_t CacheLine = 64, LookAhead = 16 * CacheLine;
+
+// In objects.
+constexpr int LongestRun = 512;
+constexpr int LookAhead = 8;
+
+constexpr std::size_t CacheLine = 64;
 
 std::align_val_t GetBlockAlignment(std::size_t size) {
   return std::align_val_t(size >= LargePageSize ? LargePageSize : ZEOPolyArena::Alignment);
@@ -25,12 +31,24 @@ ZEOPolyArena::~ZEOPolyArena() {
 
 void* ZEOPolyArena::Allocate(std::size_t size) {
   size = (size + Alignment - 1) / Alignment * Alignment;
+  if (size > LargestSizeInRuns) return TakeFromBlock(size);
+  Run& run = _runs[size / Alignment];
+  if (run.nbFree == 0) {
+    run.length = run.nbFree = std::min(run.length + run.length / 2 + 2, LongestRun);
+    run.next = TakeFromBlock(size * run.length);
+  }
+  // The memory of the next objects arrives while this one is being filled.
+  if (--run.nbFree > LookAhead) {
+    for (std::size_t offset = 0; offset < size; offset += CacheLine)
+      __builtin_prefetch(run.next + LookAhead * size + offset, 1);
+  }
+  return std::exchange(run.next, run.next + size);
+}
+
+char* ZEOPolyArena::TakeFromBlock(std::size_t size) {
   if (size > _nbFreeBytes) AddBlock(size);
   char* const memory = _blocks.back().memory + _blocks.back().size - _nbFreeBytes;
   _nbFreeBytes -= size;
-  // The memory of the next objects arrives while this one is being filled.
-  for (std::size_t offset = 0; offset < size && LookAhead + offset < _nbFreeBytes; offset += CacheLine)
-    __builtin_prefetch(memory + LookAhead + offset, 1);
   return memory;
 }
 

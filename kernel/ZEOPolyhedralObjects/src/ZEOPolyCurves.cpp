@@ -65,10 +65,13 @@ ZEOPolySurfaceVertexLine* ZEOPolySurfaceVertexLine::New(ZEOIPolyMesh* mesh, int,
   return mesh ? new ZEOPolySurfaceVertexLine(mesh) : nullptr;
 }
 
-ZEOPolySurfaceVertexLine* ZEOPolySurfaceVertexLine::NewThrough(ZEOIPolyMesh* mesh, std::vector<int> vertices) {
+ZEOPolySurfaceVertexLine* ZEOPolySurfaceVertexLine::NewThrough(ZEOIPolyMesh* mesh, std::span<const int> vertices) {
   ZEOPolySurfaceVertexLine* line = New(mesh);
-  std::erase_if(vertices, [](int vertex) { return vertex < 1; });  // Append refuses them too.
-  if (line) line->_vertices = std::move(vertices);
+  if (!line) return nullptr;
+  line->_vertices.reserve(vertices.size());
+  for (const int vertex : vertices) {
+    if (vertex >= 1) line->_vertices.push_back(vertex);  // Append refuses the others too.
+  }
   return line;
 }
 
