@@ -1,6 +1,6 @@
 #pragma once
 
-#include <memory>
+#include <deque>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyOperCellJournal.h"
@@ -109,7 +109,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   // Numbers of the cell journals that have this image, see GetCellJournal.
   void RetrieveAllCellsJournalIDFromImagePolyCell(const ZEOPolyCell& image, ZEORawCollint& ids) const;
   int GetNbCellJournals() const { return static_cast<int>(_CellJournals.size()); }
-  ZEOQDPolyOperCellJournal& GetCellJournal(int id) const { return *_CellJournals[id - 1]; }
+  ZEOQDPolyOperCellJournal& GetCellJournal(int id) const { return _CellJournals[id - 1]; }
 
   // For cells of the polyhedral result, one after the other: their sources, and the result cells made of them.
   void RetrieveSourceAndImageCellsFromOutputPolyCells(const ZEORawCollPV& images, ZEOListPtrZEOCell& sources,
@@ -172,8 +172,9 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   unsigned int _OwnKey;         // Under it a followed cell carries the number of its journal.
   unsigned int _GlobalKey = 0;  // Under it it carries its mark.
 
+  // Whoever asks for the journal of a cell may write into it.
+  mutable std::deque<ZEOQDPolyOperCellJournal> _CellJournals;
   // Numbers of cell journals, from 1, by source; by image, where -k stands for list k of several numbers.
-  std::vector<std::unique_ptr<ZEOQDPolyOperCellJournal>> _CellJournals;
   ZEOMapOfPtrToInt _IdOfSource;
   ZEOMapOfPtrToInt _IdsOfImage;
   std::vector<ZEORawCollint> _IdLists;

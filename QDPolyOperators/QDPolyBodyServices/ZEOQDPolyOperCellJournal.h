@@ -1,9 +1,9 @@
 #pragma once
 
 #include <memory>
-#include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
+#include "WQ2CLAMP/ZEOSmallVector.h"
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOSysTS/ZEOExport.h"
 
@@ -89,7 +89,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperCellJournal {
   ZEOCell& _Cell;
   ZEOPolyCell* _PolyCell;
   signed char _Orientation;
-  std::vector<Image> _Images;
+  ZEOSmallVector<Image, 1> _Images;
   // Where the images of a cell with many of them stand.
   std::unique_ptr<ZEOMapOfPtrToInt> _Positions;
 };

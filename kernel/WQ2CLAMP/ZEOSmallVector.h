@@ -29,7 +29,7 @@ class ZEOSmallVector {
 
   T& operator[](std::size_t position) { return begin()[position]; }
   const T& operator[](std::size_t position) const { return begin()[position]; }
-  T& front() { return *begin(); }
+  const T& front() const { return *begin(); }
   T& back() { return end()[-1]; }
 
   void push_back(T value) {
@@ -45,18 +45,14 @@ class ZEOSmallVector {
   void reserve(std::size_t capacity) {
     if (capacity > _capacity) MoveOutside(capacity);
   }
-  void resize(std::size_t size) {
-    reserve(size);
-    if (size > _size) std::uninitialized_value_construct(end(), begin() + size);
-    if (size < _size) std::destroy(begin() + size, end());
-    _size = static_cast<std::uint32_t>(size);
-  }
   void clear() { CutAt(begin()); }
 
-  // The other entries keep their order.
+  // The other entries keep their order. Yes when any was removed.
   template <class F>
-  void RemoveIf(F isRemoved) {
+  bool RemoveIf(F isRemoved) {
+    const std::size_t formerSize = _size;
     CutAt(std::remove_if(begin(), end(), isRemoved));
+    return _size != formerSize;
   }
   void Remove(T value) { CutAt(std::remove(begin(), end(), value)); }
   // Empties the list and gives its memory back.

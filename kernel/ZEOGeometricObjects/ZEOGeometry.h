@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "WQ2CLAMP/ZEOSmallVector.h"
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOGeometricObjects/ZEOIKVXObject.h"
 
@@ -39,5 +40,5 @@ class ZEO_KERNEL_API ZEOGeometry : public ZEOIKVXObject {
   Attribute* FindAttribute(unsigned int key) const;
 
   int _geometricMode = 0;
-  std::unique_ptr<std::vector<Attribute>> _attributes;
+  std::unique_ptr<ZEOSmallVector<Attribute, 2>> _attributes;
 };

@@ -15,9 +15,9 @@ ZEOQDPolyOperBodyJournal::ZEOQDPolyOperBodyJournal(ZEOBody& body, ZEOPolyBody* p
 ZEOQDPolyOperBodyJournal::~ZEOQDPolyOperBodyJournal() { CleanAllCellJournalAttributes(); }
 
 void ZEOQDPolyOperBodyJournal::CleanAllCellJournalAttributes() {
-  for (const auto& journal : _CellJournals) {
-    journal->GetInitialCell().RemoveAttribute(_OwnKey);
-    journal->GetInitialCell().RemoveAttribute(_GlobalKey);
+  for (ZEOQDPolyOperCellJournal& journal : _CellJournals) {
+    journal.GetInitialCell().RemoveAttribute(_OwnKey);
+    journal.GetInitialCell().RemoveAttribute(_GlobalKey);
   }
   _CellJournals.clear();
   _IdOfSource.RemoveAll();
@@ -34,7 +34,7 @@ void ZEOQDPolyOperBodyJournal::AppendCellToFollow(ZEOCell& cell, ZEOPolyCell* po
                                                   ZEOQDPolyCellJournalExpectation expectation) {
   int id = 0;
   if (cell.GetAttribute(_OwnKey, &id, sizeof(id)) != S_OK) {
-    _CellJournals.push_back(std::make_unique<ZEOQDPolyOperCellJournal>(cell, polyCell, orientation));
+    _CellJournals.emplace_back(cell, polyCell, orientation);
     id = GetNbCellJournals();
     cell.SetAttribute(_OwnKey, &id, sizeof(id));
   } else {
@@ -107,9 +107,9 @@ void ZEOQDPolyOperBodyJournal::AppendImageCellForIntactDomains(const ZEOListPtrZ
 }
 
 void ZEOQDPolyOperBodyJournal::DetachAllImages() {
-  for (const auto& journal : _CellJournals) {
-    journal->ResetImages();
-    journal->GetInitialCell().RemoveAttribute(_GlobalKey);
+  for (ZEOQDPolyOperCellJournal& journal : _CellJournals) {
+    journal.ResetImages();
+    journal.GetInitialCell().RemoveAttribute(_GlobalKey);
   }
   _IdsOfImage.RemoveAll();
   _IdLists.clear();
@@ -132,7 +132,8 @@ void ZEOQDPolyOperBodyJournal::UpdateTransientMapWithZEOCell(ZEOMapOfPtrToPtr& m
 int ZEOQDPolyOperBodyJournal::UpdateImageBody(ZEOBody* body, const ZEOCellHashTable* cells) {
   SetImageBody(body);
   int nbRemoved = 0;
-  for (const auto& journal : _CellJournals) nbRemoved += journal->RemoveUnexpectedImageCells(_GlobalKey, cells);
+  for (ZEOQDPolyOperCellJournal& journal : _CellJournals)
+    nbRemoved += journal.RemoveUnexpectedImageCells(_GlobalKey, cells);
   return nbRemoved;
 }
 

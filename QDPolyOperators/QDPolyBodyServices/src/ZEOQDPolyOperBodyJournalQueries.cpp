@@ -88,18 +88,18 @@ void ZEOQDPolyOperBodyJournal::RetrieveUntouchedCellsToReuse(ZEORawCollPV& polyC
   // A cell can only be reused with all that bounds it.
   std::vector<const ZEOQDPolyOperCellJournal*> faces;
   ZEOSetOfPtr reusedEdges;
-  for (const auto& journal : _CellJournals) {
-    const ZEOCell& cell = journal->GetInitialCell();
+  for (const ZEOQDPolyOperCellJournal& journal : _CellJournals) {
+    const ZEOCell& cell = journal.GetInitialCell();
     if (IsModified(cell, excludeSeveralDistinctSources)) continue;
     if (cell.GetDimension() == 2) {
-      faces.push_back(journal.get());
+      faces.push_back(&journal);
       continue;
     }
     if (const auto* edge = ZEOKVXCast<ZEOEdge>(&cell)) {
       if (!HasReusableVertices(*edge, excludeSeveralDistinctSources)) continue;
       reusedEdges.Insert(edge);
     }
-    append(*journal);
+    append(journal);
   }
   for (const ZEOQDPolyOperCellJournal* face : faces) {
     if (HasReusedBorder(face->GetInitialCell(), reusedEdges)) append(*face);
@@ -156,10 +156,10 @@ bool ZEOQDPolyOperBodyJournal::HasReusedBorder(const ZEOCell& face, const ZEOSet
 
 void ZEOQDPolyOperBodyJournal::RetrieveTouchedCells(ZEORawCollPV& polyCells,
                                                     unsigned char excludeSeveralDistinctSources) const {
-  for (const auto& journal : _CellJournals) {
-    if (!IsModified(journal->GetInitialCell(), excludeSeveralDistinctSources)) continue;
+  for (const ZEOQDPolyOperCellJournal& journal : _CellJournals) {
+    if (!IsModified(journal.GetInitialCell(), excludeSeveralDistinctSources)) continue;
     ZEORawCollPV images;
-    journal->GetImagePolyCells(images, 1, excludeSeveralDistinctSources);
+    journal.GetImagePolyCells(images, 1, excludeSeveralDistinctSources);
     polyCells.Append(images);
   }
 }
@@ -180,13 +180,13 @@ void ZEOQDPolyOperBodyJournal::RetrieveOriginalCellsFromPolyEdges(ZEORawCollPV& 
 
 void ZEOQDPolyOperBodyJournal::RetrieveExactGeometryToReference(ZEORawCollPV& polyCells,
                                                                 ZEOListPtrZEOGeometry& geometries) const {
-  for (const auto& journal : _CellJournals) {
-    const ZEOCell& cell = journal->GetInitialCell();
+  for (const ZEOQDPolyOperCellJournal& journal : _CellJournals) {
+    const ZEOCell& cell = journal.GetInitialCell();
     const ZEOGeometry* geometry = cell.GetDimension() > 0 ? cell.GetGeometry() : nullptr;
     ZEOGeometry* exactGeometry = geometry ? geometry->GetBaseGeometry() : nullptr;
     if (!exactGeometry) continue;
     ZEORawCollPV images;
-    journal->GetImagePolyCells(images, 1, 0);
+    journal.GetImagePolyCells(images, 1, 0);
     for (void* image : images) {
       polyCells.Append(image);
       geometries.Append(exactGeometry);
@@ -238,9 +238,9 @@ void ZEOQDPolyOperBodyJournal::IdentifyResultDomainsByContributionLevel(ZEOListP
   if (!_ImageBody) return;
 
   ZEOSetOfPtr fromOperand;
-  for (const auto& journal : _CellJournals) {
+  for (const ZEOQDPolyOperCellJournal& journal : _CellJournals) {
     ZEOListPtrZEOCell images;
-    journal->GetImageCells(images, 0, 0);
+    journal.GetImageCells(images, 0, 0);
     for (const ZEOCell* image : images) fromOperand.Insert(image);
   }
   for (int rank = 1; rank <= _ImageBody->GetNbDomains(); ++rank) {

@@ -108,7 +108,7 @@ int ZEOQDPolyOperCellJournal::RemoveUnexpectedImageCells(unsigned int key, const
     ++nbRemoved;
   }
   const auto isEmpty = [](const Image& image) { return !image.polyCell && !image.cell; };
-  if (std::erase_if(_Images, isEmpty) && _Positions) IndexImages();
+  if (_Images.RemoveIf(isEmpty) && _Positions) IndexImages();
   if (nbRemoved && key) {
     _Cell.RemoveAttribute(key);
     UpdateImageInfoAttribute(key);

@@ -11,9 +11,9 @@ HRESULT ZEOGeometry::SetAttribute(unsigned int key, const void* data, int size) 
   if (key == 0 || !data || (size != 4 && size != 8) || IsRemoved()) return E_FAIL;
   Attribute* attribute = FindAttribute(key);
   if (!attribute) {
-    if (!_attributes) _attributes = std::make_unique<std::vector<Attribute>>();
-    attribute = &_attributes->emplace_back();
-    attribute->key = key;
+    if (!_attributes) _attributes = std::make_unique<ZEOSmallVector<Attribute, 2>>();
+    _attributes->push_back({key, size, {}});
+    attribute = &_attributes->back();
   }
   attribute->size = size;
   std::memcpy(attribute->data, data, size);
@@ -29,10 +29,8 @@ HRESULT ZEOGeometry::GetAttribute(unsigned int key, void* data, int size) const 
 }
 
 HRESULT ZEOGeometry::RemoveAttribute(unsigned int key) {
-  const Attribute* attribute = FindAttribute(key);
-  if (!attribute) return S_FALSE;
-  _attributes->erase(_attributes->begin() + (attribute - _attributes->data()));
-  return S_OK;
+  const auto hasKey = [key](const Attribute& attribute) { return attribute.key == key; };
+  return _attributes && _attributes->RemoveIf(hasKey) ? S_OK : S_FALSE;
 }
 
 ZEOGeometry::Attribute* ZEOGeometry::FindAttribute(unsigned int key) const {
