@@ -42,8 +42,8 @@ void DrillPlate(benchmark::State& state) {
 BENCHMARK(DrillPlate)->ArgName("holes")->Arg(50)->Arg(500)->Apply(TimeByMedian);
 
 // The adapter on both operands, and the importer on the whole result. Column "ofKernel" is their time against that of
-// the polyhedral Boolean between them: well below 1 where triangles count. Where faces of two triangles do, the time
-// goes into making cells, of which the conversions make more than the Boolean.
+// the polyhedral Boolean between them, which is to stay below 1. Faces of two triangles are the hardest case: there the
+// time goes into making cells, of which the conversions make more than twice as many as the Boolean.
 void Convert(benchmark::State& state, Operands (*make)(int)) {
   const Operands operands = make(static_cast<int>(state.range(0)));
   double converting = 0, uniting = 0;  // in all runs

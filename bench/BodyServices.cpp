@@ -8,13 +8,17 @@
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "QDPolyBodyServices/ZEOQDPolyBodyCellNeighborhood.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOTopData.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "common/Booleans.h"
 #include "common/Timing.h"
 #include "common/Turns.h"
 #include "public/ZEOQDPolyBodyChecker.h"
+#include "public/ZEOQDPolyBoundaryTopOper.h"
+#include "public/ZEOQDPolyExtractCellsTopOper.h"
 #include "support/Bodies.h"
 
 using namespace bench;
@@ -33,9 +37,9 @@ Triangles MakeTriangles(std::int64_t nbTriangles) {
 
 using Make = Triangles (*)(std::int64_t);
 
-Turns<ZEOBody*> MakeBodies(const benchmark::State& state, const Factory& factory, Make make) {
+Turns<ZEOBody*> MakeBodies(const benchmark::State& state, const Factory& factory, Make make, Kind kind = Kind::Solid) {
   const Triangles mesh = make(state.range(0));
-  return {state, [&] { return MakeBody(factory, mesh); }};
+  return {state, [&] { return MakeBody(factory, mesh, kind); }};
 }
 
 // The memory that a result holds, for each face or triangle.
@@ -99,6 +103,40 @@ void CreateBodyFromFaces(benchmark::State& state, Make make) {
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
+// Runs an operator with a journal, and removes its result.
+template <class Create>
+void RunOnBodies(benchmark::State& state, Create create) {
+  const Factory factory;
+  Turns bodies = MakeBodies(state, factory, MakeFaces, Kind::Skin);
+  for (auto _ : state) {
+    const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
+    ZEOTopData topData(nullptr, journal.Get());
+    const std::unique_ptr<ZEOQDPolyTopOperator> oper(create(factory.Get(), &topData, bodies.Next()));
+    if (oper->Run() != 0) state.SkipWithError("no result");
+    factory->Remove(oper->GetResult());
+  }
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
+// Keeps the first half of the faces.
+void ExtractFaces(benchmark::State& state) {
+  RunOnBodies(state, [](ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body) {
+    ZEOListPtrZEOCell faces;
+    body->GetCells(faces, 2);
+    faces.SetSize(faces.Size() / 2);
+    return ZEOCreatePolyExtractCellsTopOper(factory, topData, body, faces, 1);
+  });
+}
+
+// Looks for the border of a closed shell, which has none.
+void FindBoundary(benchmark::State& state) {
+  RunOnBodies(state, [](ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body) {
+    ZEOListPtrZEODomain shells;
+    body->GetDomains(shells, 2);
+    return ZEOCreatePolyBoundaryTopOper(factory, topData, body, shells[1], nullptr, ZEOPropagateNone);
+  });
+}
+
 void Check(benchmark::State& state, Make make) {
   const Factory factory;
   Turns bodies = MakeBodies(state, factory, make);
@@ -126,6 +164,8 @@ BENCHMARK_CAPTURE(BuildNeighborhoods, Faces, MakeFaces)->Apply(ByFacesAndBodies)
 BENCHMARK_CAPTURE(BuildNeighborhoods, Triangles, MakeTriangles)->Apply(UpToAMillionTriangles);
 BENCHMARK_CAPTURE(CreateBodyFromFaces, Faces, MakeFaces)->Apply(ByFacesAndBodies);
 BENCHMARK_CAPTURE(CreateBodyFromFaces, Triangles, MakeTriangles)->Apply(UpToAMillionTriangles);
+BENCHMARK(ExtractFaces)->Apply(ByFacesAndBodies);
+BENCHMARK(FindBoundary)->Apply(ByFacesAndBodies);
 BENCHMARK_CAPTURE(Check, Faces, MakeFaces)->Apply(ByFacesAndBodies);
 BENCHMARK_CAPTURE(Check, Triangles, MakeTriangles)->Apply(UpToAMillionTriangles);
 

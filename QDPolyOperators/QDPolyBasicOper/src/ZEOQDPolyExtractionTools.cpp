@@ -1,7 +1,7 @@
 #include "QDPolyBasicOper/ZEOQDPolyExtractionTools.h"
 
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
-#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOTopologicalObjects/ZEOLowerUses.h"
 
 ZEORawCollint ZEOQDPolyGetOrientationsInBody(const ZEOListPtrZEOCell& cells, const ZEOBody& body) {
@@ -16,13 +16,15 @@ ZEORawCollint ZEOQDPolyGetOrientationsInBody(const ZEOListPtrZEOCell& cells, con
 
 std::vector<ZEOQDPolyBoundingCell> ZEOQDPolyGetBoundingCells(const ZEOListPtrZEOCell& cells) {
   std::vector<ZEOQDPolyBoundingCell> bounding;
-  ZEOMapOfPtrToInt positionOf;
+  ZEOObjectNumbers rankOf;
   for (ZEOCell* cell : cells) {
     ZEOForEachLowerUse(*cell, [&](ZEOCell& lower, int) {
-      if (positionOf.Insert(&lower, static_cast<int>(bounding.size())) == S_OK) {
+      int& rank = rankOf[lower];
+      if (rank == 0) {
         bounding.push_back({&lower, 0, nullptr});
+        rank = static_cast<int>(bounding.size());
       }
-      ZEOQDPolyBoundingCell& entry = bounding[positionOf.Get(&lower)];
+      ZEOQDPolyBoundingCell& entry = bounding[rank - 1];
       ++entry.nbUses;
       entry.bounded = cell;
     });

@@ -1,15 +1,15 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyMeshChecker.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "MeshMeasure.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyVertexValues.h"
 
 HRESULT ZEOPolyMeshChecker::Run(const ZEOIPolyMesh& mesh) {
   _nbDegenerate = _nbUnreferenced = 0;
   const ZEOPolyMeshView view = mesh.GetView();
-  std::vector<bool> isUsed(_withUnreferenced ? mesh.GetMaxVertexId() + std::size_t(1) : 0);
+  auto isUsed = _withUnreferenced ? ZEOPolyVertexValues<char>(mesh) : ZEOPolyVertexValues<char>();
   for (int k = 0; k < view.count; ++k) {
     const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
     if (_withDegenerate) _nbDegenerate += Checks::AreInLine(view.position[a], view.position[b], view.position[c]);

@@ -1,6 +1,7 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyDomainTools.h"
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOTopologicalObjects/ZEOCellGraph.h"
 #include "ZEOTopologicalObjects/ZEOLowerUses.h"
@@ -27,11 +28,10 @@ HRESULT ZEOQDPolyDomainTools::GetBoundingCells(ZEODomain& domain, ZEOListPtrZEOC
   orientations.RemoveAll();
   if (domain.IsRemoved()) return E_FAIL;
 
-  ZEOMapOfPtrToInt nbUses;
-  ZEOForEachLowerUse(domain,
-                     [&](const ZEOCell& lower, int, const ZEOCell&) { nbUses.Set(&lower, nbUses.Get(&lower) + 1); });
+  ZEOObjectNumbers nbUses;
+  ZEOForEachLowerUse(domain, [&](const ZEOCell& lower, int, const ZEOCell&) { ++nbUses[lower]; });
   ZEOForEachLowerUse(domain, [&](ZEOCell& lower, int side, ZEOCell& upper) {
-    if (side == 0 || nbUses.Get(&lower) != 1) return;
+    if (side == 0 || nbUses.Get(lower) != 1) return;
     cells.Append(&lower);
     adjacentCells.Append(&upper);
     orientations.Append(side);
