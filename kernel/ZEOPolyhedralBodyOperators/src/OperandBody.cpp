@@ -204,7 +204,8 @@ void OperandBody::CopyFaces() {
         }
     ForBlocks(own.view.count, LongBlock, [&](int, int begin, int end) {
       const ZEOPolyMeshView view = own.view;
-      const int *vertexOf = own.vertexOf.data(), *node = nodeOf.data(), first = own.begin;
+      const ZEOPolyVertexValues<int>&vertexOf = own.vertexOf, &node = nodeOf;
+      const int first = own.begin;
       for (int i = begin; i < end; ++i) {
         const auto [a, b, c] = view.GetVertices(view.GetTriangleId(i));
         _corner[first + i] = {vertexOf[a], vertexOf[b], vertexOf[c]};
