@@ -16,6 +16,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "ZEOTopologicalObjects/ZEOFetchAhead.h"
 #include "framework/ZEOQDPolyVariables.h"
 
 namespace {
@@ -166,7 +167,10 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyFacesFromShells(const ZEOListPtrZEODom
     QDPOLYTRA(TraceLevel, "###################################### %s ####################################\n",
               FacesStep);
     QDPOLYTRA(TraceLevel, "%s %s(T%d)\n", FacesStep, shell->GetTypeName(), shell->GetTag());
-    for (int i = 1; i <= shell->GetNbCells(); ++i) {
+    ZEOListPtrZEOCell faces;
+    for (int i = 1; i <= shell->GetNbCells(); ++i) faces.Append(shell->GetCell(i));
+    for (int i = 1; i <= faces.Size(); ++i) {
+      ZEOFetchAhead(faces, i, ZEOFetched::BordersWithCellsAndLines);
       short inShell = 2;
       auto* face = static_cast<ZEOFace*>(shell->GetCell(i, &inShell));
       // A face that several shells share has one image.

@@ -204,12 +204,12 @@ void OperandBody::CopyFaces() {
         }
     ForBlocks(own.view.count, LongBlock, [&](int, int begin, int end) {
       const ZEOPolyMeshView view = own.view;
-      const ZEOPolyVertexValues<int>&vertexOf = own.vertexOf, &node = nodeOf;
+      const ZEOPolyVertexValues<int>& vertexOf = own.vertexOf;
       const int first = own.begin;
       for (int i = begin; i < end; ++i) {
         const auto [a, b, c] = view.GetVertices(view.GetTriangleId(i));
         _corner[first + i] = {vertexOf[a], vertexOf[b], vertexOf[c]};
-        _node[first + i] = {node[a], node[b], node[c]};
+        _node[first + i] = {nodeOf[a], nodeOf[b], nodeOf[c]};
       }
     });
     SeparateFans(own, FindPinches(*own.face));

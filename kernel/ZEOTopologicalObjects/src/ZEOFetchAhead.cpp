@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
 namespace {
@@ -23,6 +25,11 @@ void Fetch(const T* object, std::size_t size = sizeof(T)) {
 
 int CountUsesToFetch(const ZEODomain* border) { return border ? std::min(border->GetNbCells(), UsesOfABorder) : 0; }
 
+const ZEOIPolyCurve* GetLine(const ZEOCellUse& use) {
+  const auto* curve = ZEOKVXCast<ZEOGeoPolyCurve>(use.geometryOnFace.Get());
+  return curve ? curve->GetPolyCurve() : nullptr;
+}
+
 }  // namespace
 
 // Level by level: what one loop asks for has arrived when the next one reads it.
@@ -34,11 +41,20 @@ void ZEOFetchAhead(const ZEOListPtrZEOCell& cells, int rank, ZEOFetched fetched)
     if (cells[rank + k]) borders[k] = cells[rank + k]->GetDomain(1);
     Fetch(borders[k]);
   }
-  for (const ZEODomain* border : borders) {
-    for (int i = 1; i <= CountUsesToFetch(border); ++i) Fetch(&border->GetUse(i));
-  }
+  const auto forEachUse = [&borders](auto visit) {
+    for (const ZEODomain* border : borders) {
+      for (int i = 1; i <= CountUsesToFetch(border); ++i) visit(border->GetUse(i));
+    }
+  };
+  forEachUse([](const ZEOCellUse& use) { Fetch(&use); });
   if (fetched == ZEOFetched::Borders) return;
-  for (const ZEODomain* border : borders) {
-    for (int i = 1; i <= CountUsesToFetch(border); ++i) Fetch(border->GetUse(i).cell.Get(), sizeof(ZEOEdge));
-  }
+  forEachUse([](const ZEOCellUse& use) { Fetch(use.cell.Get(), sizeof(ZEOEdge)); });
+  if (fetched == ZEOFetched::BordersAndTheirCells) return;
+  forEachUse([](const ZEOCellUse& use) { Fetch(use.geometryOnFace.Get(), sizeof(ZEOGeoPolyCurveOnSurface)); });
+  forEachUse([](const ZEOCellUse& use) { Fetch(GetLine(use), sizeof(ZEOPolySurfaceVertexLine)); });
+  // The first point of a line leads through its mesh to the positions.
+  forEachUse([](const ZEOCellUse& use) {
+    ZEOMathPoint start;
+    if (use.rank == 1 && GetLine(use)) GetLine(use)->GetVertexPosition(1, start);
+  });
 }
