@@ -14,6 +14,16 @@ ZEOMathVector GetWayFrom(const Rod& rod, const ZEOMathPoint& point) {
   return square > 0 ? way - std::clamp(way * along / square, 0.0, 1.0) * along : way;
 }
 
+// From the stretch of one rod to that of the other, about where they are nearest.
+ZEOMathVector GetShortestWay(const Rod& one, const Rod& two) {
+  const ZEOMathVector u = one.to - one.from, v = two.to - two.from, way = two.from - one.from;
+  const double uu = u * u, vv = v * v, uv = u * v, uw = u * way, vw = v * way;
+  const auto getShare = [](double part, double whole) { return whole > 0 ? std::clamp(part / whole, 0.0, 1.0) : 0.0; };
+  const double onLine = getShare(uw * vv - vw * uv, uu * vv - uv * uv);
+  const double onTwo = getShare(onLine * uv - vw, vv), onOne = getShare(onTwo * uv + uw, uu);
+  return way + onTwo * v - onOne * u;
+}
+
 }  // namespace
 
 // Along the longest bar.
@@ -46,18 +56,13 @@ Rod Rod::Around(std::span<const Rod> rods) {
   return all;
 }
 
-// Any direction along which there is a gap proves it, so rounding in the choice of these does no harm.
+// A gap along any direction proves it, so rounding in the choice of the direction does no harm.
 bool Rod::IsApartFrom(const Rod& other) const {
-  const ZEOMathVector along = to - from, start = other.from - from, end = other.to - from;
-  const double reach = radius + other.radius;
-  const auto isApart = [&](const ZEOMathVector& direction) {
-    const double own = direction * along, first = direction * start, second = direction * end;
-    const double gap = std::max(std::min(first, second) - std::max(own, 0.0), std::min(own, 0.0) - std::max(first, second));
-    return gap > 0 && gap * gap > reach * reach * direction.SquareNorm();
-  };
-  // Rods are nearest to each other where they pass, or at one of the ends.
-  return isApart(along ^ (end - start)) || isApart(GetWayFrom(*this, other.from)) ||
-         isApart(GetWayFrom(*this, other.to)) || isApart(GetWayFrom(other, from)) || isApart(GetWayFrom(other, to));
+  const ZEOMathVector direction = GetShortestWay(*this, other);
+  const double own = direction * (to - from), start = direction * (other.from - from),
+               end = direction * (other.to - from);
+  const double gap = std::min(start, end) - std::max(own, 0.0), reach = radius + other.radius;
+  return gap > 0 && gap * gap > reach * reach * direction.SquareNorm();
 }
 
 }  // namespace Arrangement
