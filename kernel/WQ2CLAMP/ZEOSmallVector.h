@@ -13,7 +13,10 @@ template <class T, std::uint32_t INSIDE>
 class ZEOSmallVector {
  public:
   ZEOSmallVector() {}
-  ZEOSmallVector(const ZEOSmallVector&) = delete;
+  ZEOSmallVector(ZEOSmallVector&& other) {
+    for (T& entry : other) push_back(std::move(entry));
+    other.Reset();
+  }
   ZEOSmallVector& operator=(const ZEOSmallVector&) = delete;
   ~ZEOSmallVector() { Reset(); }
 

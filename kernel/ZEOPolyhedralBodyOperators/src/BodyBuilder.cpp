@@ -454,8 +454,10 @@ BodyBuilder::EdgeCopy BodyBuilder::FindCopy(const Edge& edge, int operand) const
 }
 
 BodyBuilder::Uses BodyBuilder::GetKeptUses(const Edge& edge) const {
-  if (!edge.ownUses.empty()) return Uses(edge.ownUses.begin(), edge.ownUses.end());
-  return GetKeptUses(_core.bar[_edgeBar[edge.bar].record]);
+  if (edge.ownUses.empty()) return GetKeptUses(_core.bar[_edgeBar[edge.bar].record]);
+  Uses own;
+  for (const BarUse& use : edge.ownUses) own.push_back(use);
+  return own;
 }
 
 // Two faces that lie in the same volume, or in none, go on as one shell where no third of their kind meets them. If
@@ -470,7 +472,7 @@ void BodyBuilder::SeparateOpposedFaces() {
       if (volume[0] != volume[1] || std::ranges::count_if(uses, isAlike) != 2) continue;
       const BarUse first = *std::ranges::find_if(uses, isAlike);
       if (RunsReversed(first) != RunsReversed(use) || GetFace(first) == GetFace(use)) continue;
-      uses.erase(uses.begin() + k);
+      uses.RemoveIf([&](const BarUse& other) { return other.triangle == use.triangle; });
       _edge[i].ownUses.assign(uses.begin(), uses.end());
       _edge[i].copy = {};
       _edge.push_back(_edge[i]);

@@ -1,9 +1,8 @@
 #pragma once
 
-#include <boost/container/small_vector.hpp>
-
 #include "ArrangementCore.h"
 #include "UnionFind.h"
+#include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
 
 class ZEOIPolyCurve;
@@ -23,7 +22,7 @@ class BodyBuilder {
 
  private:
   using Sources = ZEOPolyArrangement::Sources;
-  using Uses = boost::container::small_vector<BarUse, 2>;
+  using Uses = ZEOSmallVector<BarUse, 2>;
 
   // A patch as the result has it.
   struct Piece {

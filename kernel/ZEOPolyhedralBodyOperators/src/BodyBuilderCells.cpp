@@ -168,7 +168,7 @@ std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
       for (const BarUse& use : kept) all.push_back({GetFace(use), i, EdgeUse::Border});
     } else {
       // Neighbours that see the same matter between them are a pair; the lower face comes first.
-      const std::vector<BarUse> uses = _core.SortAroundBar({kept.data(), kept.size()});
+      const std::vector<BarUse> uses = _core.SortAroundBar(kept);
       std::vector<EdgeUse> own;
       std::vector<unsigned char> isPaired(count);
       for (const BarUse& use : uses) own.push_back({GetFace(use), i, EdgeUse::Alone});
@@ -336,7 +336,7 @@ class BodyBuilder::SourceLines {
     int tag, rank;
     ZEOPolySurfaceVertexLine* line;
   };
-  boost::container::small_vector<Entry, 8> _entry;
+  ZEOSmallVector<Entry, 8> _entry;
   int _nbLeft = 0;
 };
 
