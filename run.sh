@@ -2,12 +2,12 @@
 # Builds the sample host and drills a hole into a bracket. With arguments: runs polyhost with them.
 set -euo pipefail
 here=$(cd "$(dirname "$0")" && pwd)
-source "$here/setup.sh"
 (
   cd "$here"
+  source ./setup.sh
   [ -f build/build.ninja ] || cmake --preset release -DZEO_TESTS=OFF >/dev/null
-  cmake --build --preset release --target polyhost | tail -n 1
-)
+  cmake --build --preset release --target polyhost
+) >&2
 polyhost=$here/build/bin/polyhost
 if [ $# -gt 0 ]; then exec "$polyhost" "$@"; fi
 "$polyhost" boolean removal "$here/samples/polyhost/bracket.obj" "$here/samples/polyhost/drill.obj" -o "$here/build/result.obj"

@@ -3,7 +3,6 @@
 set -euo pipefail
 cd "$(dirname "$0")"
 source ./setup.sh libgtest-dev libgmock-dev
-cmake --preset release >build.log 2>&1 || { cat build.log; exit 1; }
-rm build.log
+cmake --preset release -DZEO_TESTS=ON >/dev/null
 cmake --build --preset release
-ctest --preset release --parallel "$(nproc)" "$@"
+ctest --preset release --parallel "$(nproc)" --no-tests=error "$@"
