@@ -22,6 +22,8 @@ inline constexpr short ZEOSideLeft = 1;
 inline constexpr short ZEOSideRight = -1;
 inline constexpr short ZEOSideFull = 0;
 inline constexpr short ZEOSideUnknown = 2;
+// The one location that domains have in a body.
+inline constexpr short ZEOLocationInBody = 3;
 
 // Body, domain or cell.
 //

@@ -19,7 +19,6 @@ namespace {
 constexpr short Outer = 1;
 constexpr short Void = -1;
 constexpr short InsideMatter = 2;
-constexpr int InBody = 3;
 
 constexpr int Exterior = 0;
 constexpr int TraceLevelOfRegions = 2;
@@ -236,7 +235,7 @@ ZEOBody* ZEOQDPoly3DPartitionEngine::BuildResultBody() {
   TakeOverLumps(*body, lumps);
   for (const Skin& skin : _Skins) {
     const bool boundsVolume = _Regions[skin.region[0]].isSelected || _Regions[skin.region[1]].isSelected;
-    if (!boundsVolume) body->AddDomain(*skin.domain, InBody);
+    if (!boundsVolume) body->AddDomain(*skin.domain, ZEOLocationInBody);
   }
   return body;
 }
@@ -315,7 +314,7 @@ void ZEOQDPoly3DPartitionEngine::TakeOverLumps(ZEOBody& body, const ZEOListPtrZE
     ZEOLump* input = _SmartData.GetInputLump(index.Get(), lump->GetNbCells());
     if (!input) continue;
     body.RemoveDomain(*lump, 1);
-    body.AddDomain(*input, InBody);
+    body.AddDomain(*input, ZEOLocationInBody);
   }
 }
 

@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr int InBody = 3;  // Location of a domain.
-
 struct NestedShell {
   double volume;                     // Above 0 when its oriented normals point inwards.
   int parent = ZEOBoxNesting::None;  // The innermost shell around it.
@@ -119,7 +117,7 @@ ZEOBody* ZEOQDPoly3DPartitionTopExt::ComputeNestedShellVolumes(const ZEOListPtrZ
     addShell(*volumes[shell], shell, 1);
     ZEOLump* lump = _PolyFactory.CreateLump();
     lump->AddCell(*volumes[shell], 1);
-    body->AddDomain(*lump, InBody);
+    body->AddDomain(*lump, ZEOLocationInBody);
   }
   for (int shell = 0; shell < domains.Size(); ++shell) {
     if (shells[shell].isVoid) addShell(*volumes[shells[shell].parent], shell, -1);

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr int InBody = 3;  // Location of a domain.
-
 bool IsPropagation(ZEOHybPropagateMode mode) { return mode == ZEOPropagatePoint || mode == ZEOPropagateTangent; }
 
 const char* GetName(ZEOHybPropagateMode mode) {
@@ -151,7 +149,7 @@ ZEOBody* ZEOQDPolyBoundaryTopExt::BuildBoundaryBody(const std::vector<Chain>& ch
     const Link& reference = isAsked ? *given : chain.front();
     const bool endsAtCorners = _Mode == ZEOPropagateTangent && reference.cell->GetDimension() == 1;
     const Chain piece = endsAtCorners ? CutAtCorners(chain, static_cast<int>(given - chain.begin()), edgesAt) : chain;
-    body->AddDomain(*CreateDomain(piece, reference), InBody);
+    body->AddDomain(*CreateDomain(piece, reference), ZEOLocationInBody);
   }
   return body;
 }

@@ -165,7 +165,7 @@ HRESULT ZEOQDPolyAdvancedToolKit::CompleteWire(const std::vector<ChainEdge>& cha
   for (int i = 1; i <= made.Size(); ++i) wire->AddCell(*made[i], orientations[i] < 1 ? -1 : 1);
   if (!body) body = _GeoPolyFactory.CreateBody();
   if (cells) cells->Append(made);
-  return body->AddDomain(*wire, 3);
+  return body->AddDomain(*wire, ZEOLocationInBody);
 }
 
 namespace {

@@ -130,7 +130,7 @@ HRESULT ZEOQDPolyBasicToolKit::BuildLinearBodyBetweenPolyVertices(ZEOVertex* con
   ZEOWire* wire = _GeoPolyFactory.CreateWire();
   wire->AddCell(*built, 1);
   body = _GeoPolyFactory.CreateBody();
-  return body->AddDomain(*wire, 3);
+  return body->AddDomain(*wire, ZEOLocationInBody);
 }
 
 HRESULT ZEOQDPolyBasicToolKit::BuildPlanarBody(ZEOPlane& plane, ZEOBody*& body) const {
@@ -161,7 +161,7 @@ ZEOBody* ZEOQDPolyBasicToolKit::CreateShellBodyWithReverseOrientation(const ZEOB
   ZEOBody* reversedBody = _GeoPolyFactory.CreateBody();
   for (const ZEODomain* shell : shells) {
     ZEOShell* reversed = CreateShellWithReverseOrientation(static_cast<const ZEOShell&>(*shell));
-    if (reversed) reversedBody->AddDomain(*reversed, 3);
+    if (reversed) reversedBody->AddDomain(*reversed, ZEOLocationInBody);
   }
   return reversedBody;
 }

@@ -96,7 +96,7 @@ void ZEOQDPolyCellsPackManager::AppendBody(ZEOBody& body, const ZEOListPtrZEOCel
 
 void ZEOQDPolyCellsPackManager::AppendDomain(ZEODomain& domain, const ZEOListPtrZEOCell& connectors) {
   ZEOBody* body = ZEOTopTools::CreateBodyWithTheSameTypeOf(domain);
-  body->AddDomain(domain, 3);
+  body->AddDomain(domain, ZEOLocationInBody);
   _Topologies.push_back(std::make_unique<ZEOQDTopoToSplitInPacks>(*body, true, connectors));
 }
 
@@ -269,7 +269,7 @@ ZEOBody* ZEOQDPolyCellsPackManager::ComputeBodyFromPackSelection(const ZEORawCol
   }
   for (ZEODomain* domain : domains) {
     if (!body) body = ZEOTopTools::CreateBodyWithTheSameTypeOf(*domain);
-    body->AddDomain(*domain, 3);
+    body->AddDomain(*domain, ZEOLocationInBody);
   }
   return body;
 }

@@ -72,7 +72,7 @@ void ZEOQDPolyChipCutterBodyBuilder::BuildBody(ZEOBody& body) {
           if (!face) continue;
           ZEOShell* shell = _Factory.CreateShell();
           shell->AddCell(*face, 1);
-          body.AddDomain(*shell, 3);
+          body.AddDomain(*shell, ZEOLocationInBody);
         }
       }
     }

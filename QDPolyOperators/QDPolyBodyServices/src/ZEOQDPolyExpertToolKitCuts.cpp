@@ -162,7 +162,7 @@ ZEOBody* ZEOQDPolyExpertToolKit::BuildBodyOfPieces(const ZEOBody& wireBody, cons
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = working.Add(CreateBodyFromListOfCells(cells, &orientations));
   if (!body) return nullptr;
-  for (ZEODomain* wire : uncut) body->AddDomain(*wire, 3);
+  for (ZEODomain* wire : uncut) body->AddDomain(*wire, ZEOLocationInBody);
   ZEOQDPolyCheckUp::CheckTopo(body, 0, _SoftwareConfig.Get(), 1);
   return working.Release(body);
 }

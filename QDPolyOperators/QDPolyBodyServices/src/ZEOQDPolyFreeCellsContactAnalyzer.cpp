@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr int InBody = 3;  // Location of a domain.
-
 // A domain of an operand, or a cell or domain given alone.
 struct Component {
   ZEOTopology* source;
@@ -94,7 +92,7 @@ void AddNeighbours(ZEOShell& shell, const ZEOBody& operand, ZEOBody& body) {
     ZEOListPtrZEOCell faces;
     edge->GetBoundedCells(operand, faces, 2);
     for (const ZEOCell* face : faces) {
-      if (ZEODomain* neighbour = operand.GetSingleDomain(*face)) body.AddDomain(*neighbour, InBody);
+      if (ZEODomain* neighbour = operand.GetSingleDomain(*face)) body.AddDomain(*neighbour, ZEOLocationInBody);
     }
   }
 }
@@ -167,7 +165,7 @@ HRESULT ZEOQDPolyFreeCellsContactAnalyzer::Operand::AddComponent(ZEOTopology& pa
   }
   _Components.push_back({&part, domains, {}});
   for (ZEODomain* domain : domains) {
-    _FreeCells.AddDomain(*domain, InBody);
+    _FreeCells.AddDomain(*domain, ZEOLocationInBody);
     LocateCells(_Components.back(), *domain);
   }
   return S_OK;
@@ -178,7 +176,7 @@ HRESULT ZEOQDPolyFreeCellsContactAnalyzer::Operand::CreateBoundary(ZEOShell& she
                                                                    ZEOListPtrZEODomain& domains) const {
   if (shell.IsClosed()) return E_FAIL;
   ZEOBody* body = ZEOTopTools::CreateBodyWithTheSameTypeOf(shell);
-  body->AddDomain(shell, InBody);
+  body->AddDomain(shell, ZEOLocationInBody);
   if (const auto* operand = ZEOKVXCast<ZEOBody>(&_Topology)) AddNeighbours(shell, *operand, *body);
   ZEOQDPolySubOperator boundary(ZEOTopData(_Configuration), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBoundaryTopOper(&_Factory, topData, body, &shell, nullptr, ZEOPropagateNone);

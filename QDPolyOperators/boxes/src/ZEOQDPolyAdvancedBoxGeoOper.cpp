@@ -59,7 +59,8 @@ ZEOBody* ZEOQDPolyAdvancedBoxGeoOper::CreateCuboidsBodyFromAdvancedBox(ZEOGeoFac
   if (code < 0 || cuboids.Size() == 0) return nullptr;
   ZEOBody* all = factory.CreateBody();
   for (ZEOBody* cuboid : cuboids) {
-    for (int rank = 1; rank <= cuboid->GetNbDomains(); ++rank) all->AddDomain(*cuboid->GetDomain(rank), 3);
+    for (int rank = 1; rank <= cuboid->GetNbDomains(); ++rank)
+      all->AddDomain(*cuboid->GetDomain(rank), ZEOLocationInBody);
     factory.Remove(cuboid);
   }
   return all;

@@ -13,12 +13,6 @@
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 
-namespace {
-
-constexpr int InBody = 3;  // Location of a domain.
-
-}  // namespace
-
 // The run
 
 void ZEOQDPolyBodyConvertToExactTopExt::Clear() {
@@ -62,7 +56,7 @@ HRESULT ZEOQDPolyBodyConvertToExactTopExt::ConvertVerticesInSpace(ZEOBody& resul
     SetImages(vertex, {&image});
     ZEOVertexInVolume& domain = *factory.CreateVertexInVolume();
     domain.AddCell(image, 1);
-    result.AddDomain(domain, InBody);
+    result.AddDomain(domain, ZEOLocationInBody);
     _DomainImages.Set(&source, &domain);
     Report(vertex, {&image});
   }
@@ -101,7 +95,7 @@ HRESULT ZEOQDPolyBodyConvertToExactTopExt::ConvertWires(const OptimizedWires& wi
     auto* wire = ZEOKVXCast<ZEOWire>(wires.body->GetDomain(rank));
     if (!wire) continue;
     ZEOWire& image = *static_cast<ZEOGeoFactory&>(_PolyFactory).CreateWire();
-    result.AddDomain(image, InBody);
+    result.AddDomain(image, ZEOLocationInBody);
     _DomainImages.Set(&wires.GetSource(*wire), &image);
     if (ConvertWire(wires, *wire, image) < 0) return E_FAIL;
   }

@@ -235,7 +235,7 @@ HRESULT ZEOQDPolyBodyVolumeImporter::CreateLumps(ZEOBody& body) {
   const HRESULT status = _Importer.CreateDomains(_Volumes, nullptr, lumps);
   for (ZEODomain* lump : lumps) {
     ZEOLump* input = RetrieveInputLump(*lump);
-    body.AddDomain(input ? *input : *lump, 3);
+    body.AddDomain(input ? *input : *lump, ZEOLocationInBody);
     if (input) _Factory.Remove(lump, 0);
   }
   return status;

@@ -113,7 +113,7 @@ ZEOBody* ZEOQDPolyMultiBodyTessExt::CreateBodyFromTopo(ZEOTopology& topology) {
   }
   if (auto* domain = ZEOKVXCast<ZEODomain>(&topology)) {
     ZEOBody* body = ZEOTopTools::CreateBodyWithTheSameTypeOf(topology);
-    body->AddDomain(*domain, 3);
+    body->AddDomain(*domain, ZEOLocationInBody);
     return body;
   }
   ZEOTopData topData;

@@ -179,7 +179,7 @@ ZEOBody* ZEOQDPolyLayDownTopExt::LayDownPoints(ZEOBody& prepared) {
     return &prepared;
   }
   ZEOBody* result = _PolyFactory.CreateBody();
-  for (ZEODomain* point : laid) result->AddDomain(*point, 3);
+  for (ZEODomain* point : laid) result->AddDomain(*point, ZEOLocationInBody);
   for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
     if (journal) journal->ReportDeletion(lost);
   }

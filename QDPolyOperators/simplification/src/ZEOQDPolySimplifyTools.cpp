@@ -20,7 +20,6 @@ namespace {
 constexpr short Outer = 1;
 constexpr short Void = -1;
 constexpr short Wall = 2;
-constexpr int InBody = 3;
 
 // What one call adds to the answers for its caller.
 void Append(ZEOListPtrZEOFace* faces, const ZEOListPtrZEOFace& more) {
@@ -128,7 +127,7 @@ ZEOBody* ZEOQDPolySimplifyTools::SimplifyPartitionBody(const ZEOVolumePartitionB
   ZEOGeoFactory& factory = *body.GetContainer();
   ZEOBody* result = working.Add(ZEOTopTools::CreateBodyWithTheSameTypeOf(body));
   if (faces.Size() == 0) {
-    for (int k = 1; k <= body.GetNbDomains(); ++k) result->AddDomain(*body.GetDomain(k), InBody);
+    for (int k = 1; k <= body.GetNbDomains(); ++k) result->AddDomain(*body.GetDomain(k), ZEOLocationInBody);
     return working.Release(result);
   }
   for (int k = 1; k <= lumps.Size(); ++k) {
@@ -140,7 +139,7 @@ ZEOBody* ZEOQDPolySimplifyTools::SimplifyPartitionBody(const ZEOVolumePartitionB
       merged = CreateLumpFromBoundary(factory, kit.GetSoftwareConfiguration(), *boundaries[k]);
     }
     if (!merged) continue;
-    result->AddDomain(*merged, InBody);
+    result->AddDomain(*merged, ZEOLocationInBody);
     if (volumeMap) RecordMerge(lump, *merged, *volumeMap);
   }
   return working.Release(result);
@@ -362,6 +361,6 @@ ZEOBody* ZEOQDPolySimplifyTools::BuildLogicalVolumicBody(ZEOSoftwareConfiguratio
   ZEOVolume* volume = factory.CreateVolume();
   for (int k = 1; k <= shells.Size(); ++k) volume->AddDomain(*shells[k], locations[k]);
   ZEOBody* body = ZEOTopTools::CreateBodyWithTheSameTypeOf(partitionBody);
-  body->AddDomain(*CreateLump(factory, *volume), InBody);
+  body->AddDomain(*CreateLump(factory, *volume), ZEOLocationInBody);
   return body;
 }

@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr int InBody = 3;  // Location of a domain.
-
 constexpr const char* MappingLabel = "ZEOQDPolyWireOptimizerTopExt::BuildGeometryMapping";
 
 double Square(double value) { return value * value; }
@@ -67,7 +65,7 @@ ZEOBody* ZEOQDPolyWireOptimizerTopExt::BuildNewBody() {
   ZEOBody* newBody = _PolyFactory.CreateBody();
   for (ZEODomain* domain : domains) {
     auto* wire = ZEOKVXCast<ZEOWire>(domain);
-    newBody->AddDomain(wire ? *ReadImage(*wire) : *domain, InBody);
+    newBody->AddDomain(wire ? *ReadImage(*wire) : *domain, ZEOLocationInBody);
   }
   return newBody;
 }

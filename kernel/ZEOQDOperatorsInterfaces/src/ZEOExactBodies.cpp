@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr int InBody = 3;
-
 class CloseOperator : public ZEOExactTopOperator<> {
  public:
   CloseOperator(ZEOGeoFactory& factory, const ZEOTopData* topData, ZEOBody& boundary)
@@ -44,7 +42,7 @@ class CloseOperator : public ZEOExactTopOperator<> {
     ZEOLump* lump = _Factory.CreateLump();
     lump->AddCell(*volume, 1);
     result = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Boundary, &_Factory);
-    result->AddDomain(*lump, InBody);
+    result->AddDomain(*lump, ZEOLocationInBody);
     return 0;
   }
 
@@ -97,7 +95,7 @@ class BoundaryOperator : public ZEOExactTopOperator<> {
         wire->AddCell(*chained[rank], static_cast<short>(signs[rank]));
       }
       if (!runsLikeBorder) wire->Invert();
-      result->AddDomain(*wire, InBody);
+      result->AddDomain(*wire, ZEOLocationInBody);
     }
     return 0;
   }
@@ -119,7 +117,7 @@ class ThinFaceAnalyzer : public ZEOExactTopOperator<> {
     ZEOShell* shell = _Factory.CreateShell();
     shell->AddCell(*faces[1], 1);
     result = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Body, &_Factory);
-    result->AddDomain(*shell, InBody);
+    result->AddDomain(*shell, ZEOLocationInBody);
     return 0;
   }
 

@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr int InBody = 3;
 constexpr int Outer = 1;
 
 // The normals of the surfaces point out of the solids, so their faces are turned in the shells.
@@ -27,7 +26,7 @@ class MadeFromNumbers : public ZEOExactTopOperator<> {
 
   ZEOBody* MakeSkin(const std::vector<ZEOFace*>& faces, short orientation) {
     ZEOBody* body = _Factory.CreateBody();
-    body->AddDomain(MakeShell(faces, orientation), InBody);
+    body->AddDomain(MakeShell(faces, orientation), ZEOLocationInBody);
     return body;
   }
   ZEOBody* MakeSolid(const std::vector<ZEOFace*>& faces) {
@@ -36,7 +35,7 @@ class MadeFromNumbers : public ZEOExactTopOperator<> {
     ZEOLump* lump = _Factory.CreateLump();
     lump->AddCell(*volume, 1);
     ZEOBody* body = _Factory.CreateBody();
-    body->AddDomain(*lump, InBody);
+    body->AddDomain(*lump, ZEOLocationInBody);
     return body;
   }
 

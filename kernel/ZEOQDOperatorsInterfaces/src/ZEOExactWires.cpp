@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr int InBody = 3;
-
 class TopIntersect : public ZEOExactTopOperator<ZEOIPQDTopIntersect> {
  public:
   TopIntersect(ZEOGeoFactory& factory, const ZEOTopData* topData, ZEOBody& body1, ZEOBody& body2)
@@ -36,7 +34,7 @@ class TopIntersect : public ZEOExactTopOperator<ZEOIPQDTopIntersect> {
       vertex->SetGeometry(_Factory.CreateCartesianPoint(meeting.point));
       ZEOVertexInVolume* domain = _Factory.CreateVertexInVolume();
       domain->AddCell(*vertex, 1);
-      result->AddDomain(*domain, InBody);
+      result->AddDomain(*domain, ZEOLocationInBody);
       if (GetJournal()) GetJournal()->ReportCreation(ZEOListPtrZEOGeometry(meeting.cells), vertex);
     }
     return 0;
@@ -68,7 +66,7 @@ bool FindCuts(const ZEOBody& wire, const ZEOBody& cuttingBody, std::vector<ZEOWi
 void AddWire(ZEOGeoFactory& factory, ZEOBody& body, const ZEOWireCutter::Chain& chain) {
   ZEOWire* wire = factory.CreateWire();
   for (const auto& [edge, orientation] : chain) wire->AddCell(*edge, orientation);
-  body.AddDomain(*wire, InBody);
+  body.AddDomain(*wire, ZEOLocationInBody);
 }
 
 class TopDisconnect : public ZEOExactTopOperator<ZEOIPQDTopDisconnect> {
@@ -98,7 +96,7 @@ class TopDisconnect : public ZEOExactTopOperator<ZEOIPQDTopDisconnect> {
       if (wire && static_cast<int>(chain.size()) > wire->GetNbEdges()) {
         AddWire(_Factory, *result, chain);
       } else {
-        result->AddDomain(*domain, InBody);
+        result->AddDomain(*domain, ZEOLocationInBody);
       }
     }
     for (ZEOEdge* edge : _Cutter.GetCutEdges()) {
@@ -156,7 +154,7 @@ class TopSplit : public ZEOExactTopOperator<ZEOIPQDTopSplit> {
     result = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Wire, &_Factory);
     for (const Piece& piece : pieces) {
       if (piece.whole) {
-        result->AddDomain(*piece.whole, InBody);
+        result->AddDomain(*piece.whole, ZEOLocationInBody);
       } else {
         AddWire(_Factory, *result, piece.chain);
       }

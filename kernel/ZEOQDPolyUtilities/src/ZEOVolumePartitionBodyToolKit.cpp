@@ -9,7 +9,6 @@
 namespace {
 
 constexpr short Wall = 2;  // Location of a shell with the volume on both sides.
-constexpr int InBody = 3;
 
 // Calls visit(face, orientation, location) for the faces of all shells.
 template <class Visit>
@@ -170,7 +169,7 @@ ZEOBody* ZEOVolumePartitionBodyToolKit::CreateBoundary(const ZEOLump& lump) cons
   ZEOBody* boundary = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Body);
   bool closes = faces.Size() > 0;
   for (ZEOShell* shell : ZEOQDPolyDomainTools::CreateShells(ZEOListPtrZEOCell(faces), orientations)) {
-    boundary->AddDomain(*shell, InBody);
+    boundary->AddDomain(*shell, ZEOLocationInBody);
     if (!shell->IsClosed()) closes = false;
   }
   if (closes) return boundary;
@@ -194,7 +193,7 @@ ZEOBody* ZEOVolumePartitionBodyToolKit::CreateBodyFromVolumes(const ZEOListPtrZE
     ZEOLump* lump = kept[first].lump;
     while (end < kept.size() && kept[end].lump == lump) ++end;
     if (static_cast<int>(end - first) == lump->GetNbCells()) {
-      body->AddDomain(*lump, InBody);
+      body->AddDomain(*lump, ZEOLocationInBody);
       continue;
     }
     ZEOCellGraph graph;
@@ -202,7 +201,7 @@ ZEOBody* ZEOVolumePartitionBodyToolKit::CreateBodyFromVolumes(const ZEOListPtrZE
     for (const std::vector<int>& group : graph.GetConnectedGroups()) {
       ZEOLump* piece = _Body.GetContainer()->CreateLump();
       for (const int volume : group) piece->AddCell(graph.GetCell(volume), 1);
-      body->AddDomain(*piece, InBody);
+      body->AddDomain(*piece, ZEOLocationInBody);
     }
   }
   return body;
