@@ -13,7 +13,7 @@ class ZEOCloneManager;
 class ZEOTopology;
 
 // Tessellates one topology after the other. Each knows the images that the former ones made.
-class ZEOQDPolyMultiBodyTessExt : public ZEOQDPolyOperGeoExt {
+class ZEO_OPERATORS_API ZEOQDPolyMultiBodyTessExt : public ZEOQDPolyOperGeoExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyMultiBodyTessExt, "PolyMultiBodyTessOper")
 
   struct Inputs {
