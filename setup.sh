@@ -1,5 +1,5 @@
 # Sourced by run.sh and test.sh: installs the Debian packages that are missing, and says so.
-needed=(g++ cmake ninja-build ccache mold libtbb-dev libeigen3-dev libboost-dev "$@")
+needed=(g++ cmake ninja-build ccache mold libtbb-dev libeigen3-dev "$@")
 missing=()
 for package in "${needed[@]}"; do
   [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || missing+=("$package")
