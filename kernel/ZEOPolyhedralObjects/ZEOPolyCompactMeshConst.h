@@ -10,8 +10,8 @@ class ZEO_KERNEL_API ZEOPolyCompactMeshConst : public ZEOIPolyMesh {
   // The counts only reserve: the mesh may grow beyond them. E_FAIL once something stands in the mesh.
   HRESULT Initialize(int precision, int nbVertices, int nbTriangles, unsigned char vertexNormals,
                      unsigned char vertexUVs);
-  // Fills the mesh at once, after Initialize and in place of single calls: entry i is vertex or triangle i, those at 0 are
-  // unused. The corners must be vertices, three different ones a triangle.
+  // Fills the mesh at once, after Initialize and in place of single calls: entry i is vertex or triangle i, those at 0
+  // are unused. The corners must be vertices, three different ones a triangle.
   void Fill(std::vector<ZEOMathPoint> positions, std::vector<std::array<int, 3>> corners) {
     SetArrays(std::move(positions), std::move(corners));
   }

@@ -76,7 +76,8 @@ TEST(ZEOError, MessageForTheUser) {
   EXPECT_EQ(error->GetNLSMessage(), "The offset value gives no result. Nearest possible value:");
   error->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage("QDPolyOperators", "QDPolyInPolyBodyRoughOffset_ERR_9207"));
   error->SetNLSDiagnosticParams("2.5");
-  EXPECT_EQ(error->GetNLSMessage(), "Rough offset failed: The offset value gives no result. Nearest possible value: 2.5");
+  EXPECT_EQ(error->GetNLSMessage(),
+            "Rough offset failed: The offset value gives no result. Nearest possible value: 2.5");
 }
 
 TEST(ZEOError, TextsOfUnknownMessages) {
