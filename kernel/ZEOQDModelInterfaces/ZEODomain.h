@@ -17,6 +17,11 @@ class ZEO_KERNEL_API ZEODomain : public ZEOTopology {
   short GetDimension() const override;
 
   int GetNbCells() const { return static_cast<int>(_cells.size()); }
+  // for (const auto& [face, orientation] : shell.GetOrientedCells<ZEOFace>())
+  template <class Cell = ZEOCell>
+  ZEOOrientedCells<Cell> GetOrientedCells() const {
+    return {_cells.begin(), _cells.end()};
+  }
   // By rank from 1; null outside.
   ZEOCell* GetCell(int rank, short* orientation = nullptr) const {
     if (rank < 1 || rank > GetNbCells()) return nullptr;

@@ -22,7 +22,11 @@ inline constexpr short ZEOSideLeft = 1;
 inline constexpr short ZEOSideRight = -1;
 inline constexpr short ZEOSideFull = 0;
 inline constexpr short ZEOSideUnknown = 2;
-// The one location that domains have in a body.
+// Where a domain stands: the outer shell of a volume or outer loop of a face, a void or hole, something that lies
+// inside and bounds nothing; the one location that domains have in a body.
+inline constexpr short ZEOLocationOuter = 1;
+inline constexpr short ZEOLocationVoid = -1;
+inline constexpr short ZEOLocationInside = 2;
 inline constexpr short ZEOLocationInBody = 3;
 
 // Body, domain or cell.
@@ -39,8 +43,10 @@ class ZEO_KERNEL_API ZEOTopology : public ZEOGeometry {
   // All cells of that dimension in it, bounding ones included, each once: edges of a face, vertices of a shell. A cell
   // is in itself. -1 gives all, dimension 0 first.
   void GetCells(ZEOListPtrZEOCell& cells, int dimension = -1) const;
+  ZEOListPtrZEOCell GetCells(int dimension = -1) const;
   // -1: its own domains. Else all domains of that dimension, those that bound its volumes included, but no loops.
   void GetDomains(ZEOListPtrZEODomain& domains, int dimension = -1, int = 3) const;
+  ZEOListPtrZEODomain GetDomains(int dimension = -1) const;
 
   // 1 and an empty box for an empty object; E_FAIL for an infinite one.
   HRESULT GetBoundingBox(ZEOMathBox& box) const;
@@ -99,8 +105,9 @@ class ZEO_KERNEL_API ZEOTopObject : public ZEOTopology {
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::TopObject, ZEOKVXKind::Volume};
 
   int GetNbDomains() const { return static_cast<int>(Domains().size()); }
-  // By rank from 1; null outside. Locations: in a body 3; in a volume 1 outer shell, -1 void, 2 inside the matter;
-  // in a face 1 outer loop, -1 hole, 2 inside the face.
+  // for (const auto& [domain, location] : body.GetLocatedDomains())
+  std::vector<ZEOLocatedDomain> GetLocatedDomains() const;
+  // By rank from 1; null outside.
   ZEODomain* GetDomain(int rank, short* location = nullptr) const;
   // In a face, 4 and 10 mean: a border loop, the longest one is the outer one.
   // 1 when it holds the domain already.

@@ -81,6 +81,48 @@ struct ZEOVertexUse {
   short side;
 };
 
+// A cell with its orientation in a domain. It is also the plain pointer, for loops that need no more:
+// for (ZEOEdge* edge : wire.GetOrientedCells<ZEOEdge>()).
+template <class Cell>
+struct ZEOOriented {
+  Cell* cell;
+  short orientation;
+  operator Cell*() const { return cell; }
+};
+
+// The cells of a domain in their order, all of the kind that the caller names. To be used while none is added.
+template <class Cell>
+class ZEOOrientedCells {
+ public:
+  class Iterator {
+   public:
+    explicit Iterator(ZEOCellUse* const* use) : _use(use) {}
+    ZEOOriented<Cell> operator*() const { return {static_cast<Cell*>((*_use)->cell.Get()), (*_use)->orientation}; }
+    Iterator& operator++() {
+      ++_use;
+      return *this;
+    }
+    bool operator!=(const Iterator& other) const { return _use != other._use; }
+
+   private:
+    ZEOCellUse* const* _use;
+  };
+
+  ZEOOrientedCells(ZEOCellUse* const* first, ZEOCellUse* const* end) : _first(first), _end(end) {}
+  Iterator begin() const { return Iterator(_first); }
+  Iterator end() const { return Iterator(_end); }
+
+ private:
+  ZEOCellUse* const* _first;
+  ZEOCellUse* const* _end;
+};
+
+// A domain with its location in the body or cell that was asked.
+struct ZEOLocatedDomain {
+  ZEODomain* domain;
+  short location;
+};
+
 // A cell that lies on a cell of another body.
 struct ZEOLyingLink {
   ZEOLyingLink* previous;

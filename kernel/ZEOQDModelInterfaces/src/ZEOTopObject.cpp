@@ -69,6 +69,18 @@ void ZEOTopology::GetDomains(ZEOListPtrZEODomain& domains, int dimension, int) c
   }
 }
 
+ZEOListPtrZEOCell ZEOTopology::GetCells(int dimension) const {
+  ZEOListPtrZEOCell cells;
+  GetCells(cells, dimension);
+  return cells;
+}
+
+ZEOListPtrZEODomain ZEOTopology::GetDomains(int dimension) const {
+  ZEOListPtrZEODomain domains;
+  GetDomains(domains, dimension);
+  return domains;
+}
+
 unsigned char ZEOTopology::GetLabel(int kind, int& value) const {
   const int label = kind == GeometricLabel || kind == TopologicalLabel ? _labels[kind - 1] : NoLabel;
   if (label == NoLabel || IsRemoved()) return 0;
@@ -110,9 +122,16 @@ ZEODomain* ZEOTopObject::GetDomain(int rank, short* location) const {
   return use.domain.Get();
 }
 
-namespace {
+std::vector<ZEOLocatedDomain> ZEOTopObject::GetLocatedDomains() const {
+  std::vector<ZEOLocatedDomain> domains;
+  domains.reserve(Domains().size());
+  for (const ZEODomainUse* use : Domains()) {
+    domains.push_back({use->domain.Get(), static_cast<short>(LocationOf(*use))});
+  }
+  return domains;
+}
 
-constexpr int outerLocation = 1, holeLocation = -1, innerLocation = 2, bodyLocation = 3;
+namespace {
 
 // Border loops whose kind is to be found when it is asked for.
 bool IsOpenLocation(int location) { return location == 4 || location == 10; }
@@ -132,9 +151,9 @@ HRESULT ZEOTopObject::AddDomain(ZEODomain& domain, int location) {
   for (const ZEODomainUse& use : domain._holders) {
     if (use.holder == this) return S_FALSE;
   }
-  if (GetKind() == ZEOKVXKind::Body) location = bodyLocation;
-  if (GetKind() == ZEOKVXKind::Face && domain.GetKind() == ZEOKVXKind::VertexInFace) location = innerLocation;
-  if (GetKind() == ZEOKVXKind::Volume && domain.GetKind() != ZEOKVXKind::Shell) location = innerLocation;
+  if (GetKind() == ZEOKVXKind::Body) location = ZEOLocationInBody;
+  if (GetKind() == ZEOKVXKind::Face && domain.GetKind() == ZEOKVXKind::VertexInFace) location = ZEOLocationInside;
+  if (GetKind() == ZEOKVXKind::Volume && domain.GetKind() != ZEOKVXKind::Shell) location = ZEOLocationInside;
 
   _domains.push_back(GetContainer()->NewUse<ZEODomainUse>());
   ZEODomainUse& use = *_domains.back();
@@ -177,7 +196,7 @@ int ZEOTopObject::LocationOf(const ZEODomainUse& asked) const {
   double longest = -1;
   bool isNamed = false, isFilled = true;
   for (ZEODomainUse* use : Domains()) {
-    if (use->location == outerLocation) isNamed = true;
+    if (use->location == ZEOLocationOuter) isNamed = true;
     if (!IsOpenLocation(use->location)) continue;
     if (use->domain->GetNbCells() == 0) isFilled = false;
     const double length = GetNbDomains() > 1 ? LengthOf(*use->domain.Get()) : 0;  // One alone needs no measuring.
@@ -187,10 +206,10 @@ int ZEOTopObject::LocationOf(const ZEODomainUse& asked) const {
     }
   }
   if (isNamed) outer = nullptr;
-  const int location = &asked == outer ? outerLocation : holeLocation;
+  const int location = &asked == outer ? ZEOLocationOuter : ZEOLocationVoid;
   if (isFilled) {
     for (ZEODomainUse* use : Domains()) {
-      if (IsOpenLocation(use->location)) use->location = use == outer ? outerLocation : holeLocation;
+      if (IsOpenLocation(use->location)) use->location = use == outer ? ZEOLocationOuter : ZEOLocationVoid;
     }
   }
   return location;
