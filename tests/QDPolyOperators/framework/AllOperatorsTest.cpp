@@ -23,6 +23,7 @@
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 #include "public/ZEOQDPolyExtractCellsTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
+#include "public/ZEOQDPolyPartingLineTopOper.h"
 #include "public/ZEOQDPolyShellBodyTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 #include "support/ExactBodies.h"
@@ -94,6 +95,17 @@ const Case Cases[] = {
      2},
     {"LayDown", [](auto* factory, auto* data,
                    auto& scene) { return ZEOCreatePolyLayDownTopOper(factory, data, scene.wire, scene.tiles); }},
+    {"PartingLine",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyPartingLineTopOper(factory, data, scene.ball, ZEOMathDirection(1, 2, 3), 0.0);
+     }},
+    {"PartingWires",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* parting = ZEOCreatePolyPartingLineTopOper(factory, data, scene.tiles, ZEOMathPoint(1, 2, 3), 0.0);
+       parting->EnableWireMode(0, 0);
+       parting->EnableSuperfaceMode();
+       return parting;
+     }},
     {"Union",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyBooleanTopOper(factory, data, ZEOBoolUnion, scene.cube, scene.ball);

@@ -1,0 +1,193 @@
+#include "ZEOQDPolyPartedBodyBuilder.h"
+
+#include <algorithm>
+#include <span>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+
+namespace {
+
+// The location of a loop on the border of a face: the longest one is the outer one.
+constexpr int BorderLoop = 4;
+
+}  // namespace
+
+ZEOQDPolyPartedBodyBuilder::ZEOQDPolyPartedBodyBuilder(ZEOGeoPolyFactory& factory, ZEOQDPolyPartedFaces& parted,
+                                                       ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& working)
+    : _factory(factory), _parted(parted), _journal(journal), _working(working), _newFaces(parted.GetFaces().size()) {}
+
+ZEOBody* ZEOQDPolyPartedBodyBuilder::Run(ZEOBody& body) {
+  SplitInputEdges();
+  const std::vector<ZEOQDPolyPartedFaces::Face>& faces = _parted.GetFaces();
+  for (int k = 0; k < std::ssize(faces); ++k) {
+    for (const ZEOQDPolyPartedFaces::Part& part : faces[k].parts) _newFaces[k].Append(CreateFace(faces[k], part));
+    if (faces[k].parts.empty()) continue;
+    _changedFaces[*faces[k].face] = k + 1;
+    if (_journal) _journal->Report(ZEOKVXJournal::Subdivision, {faces[k].face}, ZEOListPtrZEOGeometry(_newFaces[k]));
+  }
+  for (int k = 0; k < std::ssize(faces); ++k) {
+    if (!faces[k].parts.empty() || !HasNewEdges(*faces[k].face)) continue;
+    ZEOFace* copy = CopyFace(*faces[k].face);
+    if (!copy) return nullptr;
+    _newFaces[k].Append(copy);
+    _changedFaces[*faces[k].face] = k + 1;
+    if (_journal) _journal->Report(ZEOKVXJournal::Modification, {faces[k].face}, {copy});
+  }
+
+  ZEOColl<ZEODomain*> domains;
+  bool isChanged = false;
+  for (ZEODomain* domain : body.GetDomains()) {
+    if (domain->GetDimension() < 2) continue;
+    domains.Append(&RebuildDomain(*domain));
+    isChanged = isChanged || domains.Last() != domain;
+  }
+  if (!isChanged) return &body;
+  ZEOBody* rebuilt = _working.Add(_factory.CreateBody());
+  for (ZEODomain* domain : domains) rebuilt->AddDomain(*domain, ZEOLocationInBody);
+  return rebuilt;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Edges and faces
+
+void ZEOQDPolyPartedBodyBuilder::SplitInputEdges() {
+  for (const ZEOQDPolyPartedFaces::Piece& piece : _parted.GetPieces()) {
+    const bool isNew = _parted.IsCut(piece.edge) || (_copiesFreeEdges && _parted.IsFree(piece.edge));
+    _newEdges.push_back(isNew ? &_parted.CreateEdge(piece) : nullptr);
+  }
+}
+
+ZEOEdge& ZEOQDPolyPartedBodyBuilder::GetEdge(int piece) const {
+  return _newEdges[piece] ? *_newEdges[piece] : _parted.GetEdge(_parted.GetPieces()[piece].edge);
+}
+
+ZEOFace* ZEOQDPolyPartedBodyBuilder::CreateFace(const ZEOQDPolyPartedFaces::Face& face,
+                                                const ZEOQDPolyPartedFaces::Part& part) {
+  short ofReference = 0;
+  ZEOSurface* reference = face.face->GetPolySurface()->GetReferenceSurface(&ofReference);
+  ZEOGeoPolySurface* surface = _factory.CreateSurface(*part.mesh, reference, ofReference);
+  ZEOFace* created = _working.Add(_factory.CreateFace());
+  created->SetGeometry(surface, face.onSurface);
+  for (const std::vector<ZEOQDPolyPartedFaces::Stretch>& border : part.loops) {
+    ZEOLoop* loop = _factory.CreateLoop();
+    for (std::size_t k = 0; k < border.size(); ++k) {
+      const ZEOQDPolyPartedFaces::Stretch& stretch = border[face.onSurface == 1 ? k : border.size() - 1 - k];
+      ZEOEdge& edge = stretch.isNew ? *_parted.GetNewEdges()[stretch.number].edge : GetEdge(stretch.number);
+      std::vector<int> along = stretch.vertices;
+      if (stretch.direction == -1) std::ranges::reverse(along);
+      const ZEORef line(ZEOPolySurfaceVertexLine::NewThrough(part.mesh.Get(), along));
+      created->AddEdge(edge, stretch.direction * face.onSurface, *loop, _factory.CreateCurveOnSurface(*line, *surface));
+    }
+    loop->Complete();
+    created->AddDomain(*loop, BorderLoop);
+  }
+  return created;
+}
+
+bool ZEOQDPolyPartedBodyBuilder::HasNewEdges(const ZEOFace& face) const {
+  for (const auto& [domain, location] : face.GetLocatedDomains()) {
+    if (domain->GetDimension() != 1) continue;
+    for (const ZEOCell* edge : domain->GetOrientedCells()) {
+      if (_newEdges[_parted.GetFirstPiece(_parted.GetNumber(*edge))]) return true;
+    }
+  }
+  return false;
+}
+
+// On the same surface, with the new edges. What lies inside the face comes along.
+ZEOFace* ZEOQDPolyPartedBodyBuilder::CopyFace(const ZEOFace& face) {
+  short onSurface = 1;
+  ZEOGeometry* surface = face.GetGeometry(&onSurface);
+  ZEOFace* copy = _working.Add(_factory.CreateFace());
+  copy->SetGeometry(surface, onSurface);
+  for (const auto& [domain, location] : face.GetLocatedDomains()) {
+    if (domain->GetDimension() == 0) {
+      ZEOVertexInFace* lone = _factory.CreateVertexInFace();
+      for (ZEOVertex* vertex : domain->GetOrientedCells<ZEOVertex>()) {
+        copy->AddVertex(*vertex, *lone, vertex->GetPointOnFace(face));
+      }
+      copy->AddDomain(*lone, location);
+      continue;
+    }
+    ZEOLoop* loop = _factory.CreateLoop();
+    HRESULT result = S_OK;
+    for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
+      if (AddPieces(*copy, *loop, face, *edge, orientation) < 0) result = E_FAIL;
+    }
+    loop->Complete();
+    copy->AddDomain(*loop, location);
+    if (result < 0) return nullptr;
+  }
+  return copy;
+}
+
+HRESULT ZEOQDPolyPartedBodyBuilder::AddPieces(ZEOFace& copy, ZEOLoop& loop, const ZEOFace& face, ZEOEdge& edge,
+                                              short orientation) {
+  const int number = _parted.GetNumber(edge), first = _parted.GetFirstPiece(number);
+  if (!_parted.IsCut(number)) {
+    return copy.AddEdge(GetEdge(first), orientation, loop, edge.GetCurveOnFace(face, orientation));
+  }
+  const std::vector<int> line = ZEOQDPolyGetMeshVerticesOnFace(edge, face, orientation);
+  if (line.empty()) return E_FAIL;
+  ZEOGeoPolySurface& surface = *face.GetPolySurface();
+  const int count = _parted.GetFirstPiece(number + 1) - first;
+  for (int k = 0; k < count; ++k) {
+    const int position = first + (orientation == -1 ? count - 1 - k : k);
+    const ZEOQDPolyPartedFaces::Piece& piece = _parted.GetPieces()[position];
+    const std::span<const int> vertices(line.data() + piece.first - 1, line.data() + piece.last);
+    const ZEORef onMesh(ZEOPolySurfaceVertexLine::NewThrough(surface.GetMesh(), vertices));
+    copy.AddEdge(GetEdge(position), orientation, loop, _factory.CreateCurveOnSurface(*onMesh, surface));
+  }
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Domains: each the same when nothing in it changed
+
+ZEODomain& ZEOQDPolyPartedBodyBuilder::RebuildDomain(ZEODomain& domain) {
+  if (auto* shell = ZEOKVXCast<ZEOShell>(&domain)) return RebuildShell(*shell);
+  if (auto* lump = ZEOKVXCast<ZEOLump>(&domain)) return RebuildLump(*lump);
+  return domain;
+}
+
+ZEOShell& ZEOQDPolyPartedBodyBuilder::RebuildShell(ZEOShell& shell) {
+  bool isChanged = false;
+  for (const ZEOCell* face : shell.GetOrientedCells()) isChanged = isChanged || _changedFaces.Get(*face);
+  if (!isChanged) return shell;
+  ZEOShell* rebuilt = _working.Add(_factory.CreateShell());
+  for (const auto& [face, orientation] : shell.GetOrientedCells()) {
+    const int changed = _changedFaces.Get(*face);
+    if (!changed) rebuilt->AddCell(*face, orientation);
+    for (ZEOFace* created : changed ? _newFaces[changed - 1] : ZEOListPtrZEOFace()) {
+      rebuilt->AddCell(*created, orientation);
+    }
+  }
+  return *rebuilt;
+}
+
+ZEOLump& ZEOQDPolyPartedBodyBuilder::RebuildLump(ZEOLump& lump) {
+  bool isChanged = false;
+  ZEOListPtrZEOCell volumes;
+  for (ZEOCell* volume : lump.GetOrientedCells()) {
+    volumes.Append(volume);
+    std::vector<ZEOLocatedDomain> domains = volume->GetLocatedDomains();
+    bool isVolumeChanged = false;
+    for (ZEOLocatedDomain& located : domains) {
+      ZEODomain& rebuilt = RebuildDomain(*located.domain);
+      isVolumeChanged = isVolumeChanged || &rebuilt != located.domain;
+      located.domain = &rebuilt;
+    }
+    if (!isVolumeChanged) continue;
+    isChanged = true;
+    volumes.Last() = _working.Add(_factory.CreateVolume());
+    for (const auto& [domain, location] : domains) volumes.Last()->AddDomain(*domain, location);
+  }
+  if (!isChanged) return lump;
+  ZEOLump* rebuilt = _working.Add(_factory.CreateLump());
+  for (ZEOCell* volume : volumes) rebuilt->AddCell(*volume, 1);
+  return *rebuilt;
+}

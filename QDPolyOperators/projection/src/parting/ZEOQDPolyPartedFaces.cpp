@@ -1,0 +1,347 @@
+#include "ZEOQDPolyPartedFaces.h"
+
+#include <algorithm>
+#include <cassert>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolySurfaceVertexLine.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshVertex.h"
+#include "ZEOPolyhedralObjects/ZEOPolySilhouettePartition.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+namespace {
+
+// The cosine up to which a triangle counts as seen edgewise.
+constexpr double PartitionThreshold = 0.0001;
+
+ZEOMathPoint GetPosition(const ZEOIPolyMesh& mesh, int vertex) {
+  ZEOMathPoint position;
+  mesh.GetVertexPosition(vertex, position);
+  return position;
+}
+
+ZEOListValZEOMathPoint GetPointsAlong(const ZEOEdge& edge) {
+  short orientation = 1;
+  ZEOListValZEOMathPoint points;
+  edge.GetPolyCurve(&orientation)->GetPoints(&points);
+  if (orientation == -1) points.Reverse();
+  return points;
+}
+
+// Couples the curves of a new edge and of its support, which run alike: by default equal ratios of the lengths belong
+// together.
+ZEOGeometry* Couple(ZEOGeoPolyFactory& factory, ZEOGeoPolyCurve& curve, ZEOGeoPolyCurve& onSupport) {
+  ZEOListValZEOCrvParam params, paramsOnSupport;
+  if (ZEOQDPolyVariables::PolyPartingLineForceExplicitMapping == 1) {
+    curve.GetPoints(nullptr, &params);
+    onSupport.GetPoints(nullptr, &paramsOnSupport);
+  }
+  return factory.CreateCouplingCurve(curve, onSupport, 1, params, paramsOnSupport);
+}
+
+}  // namespace
+
+std::vector<int> ZEOQDPolyGetMeshVerticesOnFace(const ZEOEdge& edge, const ZEOFace& face, short orientation) {
+  short curveOnEdge = 1;
+  const auto* curve = ZEOKVXCast<ZEOGeoPolyCurveOnSurface>(edge.GetCurveOnFace(face, orientation, &curveOnEdge));
+  const ZEOIPolySurfaceVertexLine* line = curve ? curve->GetVertexLine() : nullptr;
+  std::vector<int> vertices;
+  for (int rank = 1; line && rank <= line->GetNbVertices(); ++rank) vertices.push_back(line->GetVertexId(rank));
+  if (curveOnEdge == -1) std::ranges::reverse(vertices);
+  return vertices;
+}
+
+ZEOQDPolyPartedFaces::ZEOQDPolyPartedFaces(ZEOGeoPolyFactory& factory, const ZEOQDPolyBasicToolKit& toolKit,
+                                           const ZEOBody& body, const Options& options,
+                                           ZEOQDPolyWorkingObjects& working)
+    : _factory(factory), _toolKit(toolKit), _options(options), _working(working), _edges(body.GetCells(1)) {
+  for (int edge = 0; edge < _edges.Size(); ++edge) _numberOf[*_edges[edge + 1]] = edge + 1;
+  _nbFacesAt.resize(_edges.Size());
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Faces
+
+HRESULT ZEOQDPolyPartedFaces::AddFace(ZEOFace& face, short orientation) {
+  short onSurface = 1;
+  const ZEOGeoPolySurface* surface = face.GetPolySurface(&onSurface);
+  ZEOIPolyMesh* mesh = surface ? surface->GetMesh() : nullptr;
+  if (!mesh) return E_FAIL;
+  ZEOPolySilhouettePartition partition(*mesh, _options.reference, _options.conical, PartitionThreshold);
+  ZEOPolySurfaceSubdividor subdividor(*mesh, partition);
+  if (subdividor.Run(nullptr, nullptr) < 0) return E_FAIL;
+
+  const int nbParts = subdividor.GetNbSubMeshes();
+  _faces.push_back({&face, orientation, onSurface, static_cast<short>(subdividor.GetSubMeshValue(1)), {}});
+  if (nbParts < 2) return S_OK;
+
+  for (int k = 1; k <= nbParts; ++k) {
+    const short sign = static_cast<short>(subdividor.GetSubMeshValue(k) * onSurface * orientation);
+    _faces.back().parts.push_back({ZEORef<ZEOPolySubMesh>::Share(subdividor.GetSubMesh(k)), sign, {}});
+  }
+  Border& border = _borders.emplace_back();
+  border.face = static_cast<int>(_faces.size()) - 1;
+  FillBorder(border);
+  for (int k = 1; k <= subdividor.GetNbSplitEdges(); ++k) AddNewEdges(border, subdividor.GetSplitEdge(k));
+  return S_OK;
+}
+
+void ZEOQDPolyPartedFaces::AddBar(Border& border, int from, int to, const Bar& bar) const {
+  border.barFrom.Insert(from, to, static_cast<int>(border.bars.size()));
+  border.bars.push_back(bar);
+}
+
+void ZEOQDPolyPartedFaces::FillBorder(Border& border) const {
+  const Face& parted = _faces[border.face];
+  const auto addPlace = [&border](int meshVertex, const Place& place) {
+    border.placeAt.Set(meshVertex, static_cast<int>(border.places.size()));
+    border.places.push_back(place);
+  };
+  for (const auto& [domain, location] : parted.face->GetLocatedDomains()) {
+    if (location == ZEOLocationInside || domain->GetDimension() != 1) continue;
+    for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
+      const std::vector<int> line = ZEOQDPolyGetMeshVerticesOnFace(*edge, *parted.face, orientation);
+      const int number = GetNumber(*edge), nbPoints = static_cast<int>(line.size());
+      const short direction = orientation * parted.onSurface;
+      for (int rank = 1; rank < nbPoints; ++rank) {
+        const int from = line[rank - 1], to = line[rank];
+        AddBar(border, direction == 1 ? from : to, direction == 1 ? to : from, {false, number, rank, direction});
+        if (rank > 1 && !border.placeAt.Contains(from)) addPlace(from, {nullptr, number, rank});
+      }
+      if (line.empty()) continue;
+      addPlace(line.front(), {edge->GetStartVertex()});
+      addPlace(line.back(), {edge->GetEndVertex()});
+    }
+  }
+}
+
+// A closed chain becomes two edges: one alone would have the same vertex at both ends.
+void ZEOQDPolyPartedFaces::AddNewEdges(Border& border, const ZEORawCollint& chain) {
+  const bool isClosed = chain[1] == chain[chain.Size()];
+  const int* middle = isClosed ? chain.begin() + (chain.Size() + 1) / 2 - 1 : chain.begin();
+  if (isClosed) AddNewEdge(border, {chain.begin(), middle + 1});
+  AddNewEdge(border, {middle, chain.end()});
+}
+
+void ZEOQDPolyPartedFaces::AddNewEdge(Border& border, const std::vector<int>& vertices) {
+  ZEOFace& face = *_faces[border.face].face;
+  ZEOGeoPolySurface& surface = *face.GetPolySurface();
+  ZEOIPolyMesh& mesh = *surface.GetMesh();
+  ZEOListValZEOMathPoint points;
+  for (const int vertex : vertices) points.Append(GetPosition(mesh, vertex));
+  ZEOGeoPolyCurve* curve = _factory.CreateCurve(*ZEORef(ZEOPolyCreatePolyLine(points)));
+  ZEOVertex &start = GetVertexAt(border, vertices.front()), &end = GetVertexAt(border, vertices.back());
+  ZEOEdge* edge = _working.Add(_toolKit.CreateEdge(start, end, *curve, 1));
+  _sourceOf.Set(edge, &face);
+  if (_options.linksToInput) {
+    const ZEORef line(ZEOPolySurfaceVertexLine::NewThrough(&mesh, vertices));
+    edge->SetLyingOn(face, Couple(_factory, *curve, *_factory.CreateCurveOnSurface(*line, surface)));
+  }
+
+  const int number = static_cast<int>(_newEdges.size()), nbBars = static_cast<int>(vertices.size()) - 1;
+  _newEdges.push_back({edge, &face, nbBars});
+  for (int rank = 1; rank <= nbBars; ++rank) {
+    AddBar(border, vertices[rank - 1], vertices[rank], {true, number, rank, 1});
+    AddBar(border, vertices[rank], vertices[rank - 1], {true, number, rank, -1});
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Vertices and edges
+
+// Where a new edge ends. An edge of the body that it meets there will be cut at that vertex.
+ZEOVertex& ZEOQDPolyPartedFaces::GetVertexAt(Border& border, int meshVertex) {
+  ZEOFace& face = *_faces[border.face].face;
+  ZEOGeoPolySurface& surface = *face.GetPolySurface();
+  int position = 0;
+  if (!border.placeAt.Locate(meshVertex, position)) {
+    const ZEORef point(ZEOPolyMeshVertex::New(surface.GetMesh(), meshVertex));
+    ZEOVertex& inside = CreateVertex(GetPosition(*surface.GetMesh(), meshVertex), face,
+                                     _options.linksToInput ? _factory.CreatePointOnSurface(*point, surface) : nullptr);
+    border.placeAt.Insert(meshVertex, static_cast<int>(border.places.size()));
+    border.places.push_back({&inside});
+    return inside;
+  }
+  const auto [vertex, number, rank] = border.places[position];
+  if (vertex) return GetSource(*vertex) ? *vertex : GetCopy(*vertex);
+
+  auto* cut = static_cast<ZEOVertex*>(_cutAt.Get(number, rank));
+  if (cut) return *cut;
+  ZEOEdge& edge = GetEdge(number);
+  ZEOGeometry* place = nullptr;
+  if (_options.linksToInput) {
+    short orientation = 1;
+    ZEOGeoPolyCurve& curve = *edge.GetPolyCurve(&orientation);
+    ZEOCrvParam param;
+    curve.GetPointParam(orientation == -1 ? curve.GetNbPoints() + 1 - rank : rank, param);
+    place = _toolKit.CreatePolyPointOnCurve(curve, param);
+  }
+  cut = &CreateVertex(GetPosition(*surface.GetMesh(), meshVertex), edge, place);
+  _cutAt.Insert(number, rank, cut);
+  _cuts.push_back({number, rank, cut});
+  return *cut;
+}
+
+ZEOVertex& ZEOQDPolyPartedFaces::CreateVertex(const ZEOMathPoint& position, ZEOCell& source, ZEOGeometry* place) {
+  ZEOVertex& vertex = *_working.Add(_toolKit.BuildPolyVertexInSpace(position));
+  _sourceOf.Set(&vertex, &source);
+  if (_options.linksToInput) vertex.SetLyingOn(source, place);
+  return vertex;
+}
+
+// The vertex itself when it may go into the result.
+ZEOVertex& ZEOQDPolyPartedFaces::GetCopy(ZEOVertex& vertex) {
+  if (!_options.copiesInput) return vertex;
+  if (void* known = _copyOf.Get(&vertex)) return *static_cast<ZEOVertex*>(known);
+  ZEOVertex& copy = *_working.Add(_factory.CreateVertex());
+  copy.SetGeometry(vertex.GetGeometry());
+  if (_options.linksToInput) copy.SetLyingOn(vertex, nullptr);
+  _sourceOf.Set(&copy, &vertex);
+  _copyOf.Insert(&vertex, &copy);
+  return copy;
+}
+
+ZEOEdge& ZEOQDPolyPartedFaces::CreateEdge(const Piece& piece) {
+  ZEOEdge& source = GetEdge(piece.edge);
+  short orientation = 1;
+  ZEOGeoPolyCurve* curve = source.GetPolyCurve(&orientation);
+  ZEOGeometry* onSource = curve;
+  if (IsCut(piece.edge)) {
+    const ZEOListValZEOMathPoint all = GetPointsAlong(source);
+    ZEOListValZEOMathPoint points;
+    for (int rank = piece.first; rank <= piece.last; ++rank) points.Append(all[rank]);
+    const ZEORef line(ZEOPolyCreatePolyLine(points));
+    curve = _factory.CreateCurve(*line, curve->GetReferenceCurve());
+    if (_options.linksToInput) onSource = Couple(_factory, *curve, *_factory.CreateCurve(*line));
+    orientation = 1;
+  }
+  const auto getEnd = [this](ZEOVertex& vertex) -> ZEOVertex& { return GetSource(vertex) ? vertex : GetCopy(vertex); };
+  ZEOEdge& edge = *_working.Add(_toolKit.CreateEdge(getEnd(*piece.start), getEnd(*piece.end), *curve, orientation));
+  _sourceOf.Set(&edge, &source);
+  if (_options.linksToInput) edge.SetLyingOn(source, onSource);
+  return edge;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Signs and sides
+
+HRESULT ZEOQDPolyPartedFaces::Finish() {
+  CutEdges();
+  for (const Face& face : _faces) {
+    if (!face.parts.empty()) continue;
+    const short value = face.value * face.onSurface;
+    for (const auto& [domain, location] : face.face->GetLocatedDomains()) {
+      if (location == ZEOLocationInside || domain->GetDimension() != 1) continue;
+      for (const auto& [edge, orientation] : domain->GetOrientedCells()) {
+        const int number = GetNumber(*edge);
+        const short side = value == 0 ? ZEOSideUnknown : value * orientation;
+        ++_nbFacesAt[number];
+        for (int k = _firstPieces[number]; k < _firstPieces[number + 1]; ++k) Sign(_pieces[k], face.GetSign(), side);
+      }
+    }
+  }
+  HRESULT result = S_OK;
+  for (Border& border : _borders) {
+    const Face& face = _faces[border.face];
+    for (Part& part : _faces[border.face].parts) {
+      if (FollowBorder(border, part, part.sign * face.onSurface * face.orientation) < 0) result = E_FAIL;
+    }
+    border = {border.face, {}, {}, {}, {}};
+  }
+  return result;
+}
+
+void ZEOQDPolyPartedFaces::CutEdges() {
+  std::ranges::sort(
+      _cuts, [](const Cut& a, const Cut& b) { return a.edge < b.edge || (a.edge == b.edge && a.rank < b.rank); });
+  auto cut = _cuts.begin();
+  for (int number = 0; number < GetNbEdges(); ++number) {
+    const ZEOEdge& edge = GetEdge(number);
+    const ZEOGeoPolyCurve* curve = edge.GetPolyCurve();
+    _firstPieces.push_back(static_cast<int>(_pieces.size()));
+    Piece piece{number, 1, curve ? curve->GetNbPoints() : 1, edge.GetStartVertex(), edge.GetEndVertex()};
+    for (; cut != _cuts.end() && cut->edge == number; ++cut) {
+      Piece before = piece;
+      before.last = piece.first = cut->rank;
+      before.end = piece.start = cut->vertex;
+      _pieces.push_back(before);
+    }
+    _pieces.push_back(piece);
+  }
+  _firstPieces.push_back(static_cast<int>(_pieces.size()));
+}
+
+int ZEOQDPolyPartedFaces::FindPiece(int edge, int rank) const {
+  const auto first = _pieces.begin() + _firstPieces[edge], end = _pieces.begin() + _firstPieces[edge + 1];
+  const auto behind = std::upper_bound(first, end, rank, [](int r, const Piece& piece) { return r < piece.first; });
+  return static_cast<int>(behind - _pieces.begin()) - 1;
+}
+
+// Bars of one piece or new edge in a row are one stretch.
+HRESULT ZEOQDPolyPartedFaces::FollowBorder(Border& border, Part& part, short value) {
+  ZEOPolySurfaceBorderLoopsExtractor extractor(part.mesh.Get());
+  if (extractor.Run() < 0) return E_FAIL;
+  HRESULT result = S_OK;
+  for (ZEOPolySurfaceBorderLoopsExtractor::LoopIterator it(extractor); !it.End(); ++it) {
+    std::vector<int> way;
+    for (ZEOPolySurfaceBorderLoopsExtractor::LoopVertexIterator pass(it); !pass.End(); ++pass) {
+      way.push_back(pass.GetVertexId());
+    }
+    const int nbBars = static_cast<int>(way.size());
+    std::vector<Stretch> loop;
+    // Twice around: the first stretch may begin anywhere.
+    for (int k = 0, nbTaken = 0; k < 2 * nbBars && nbTaken < nbBars; ++k) {
+      const int from = way[k % nbBars], to = way[(k + 1) % nbBars];
+      int position = 0;
+      if (!border.barFrom.Locate(from, to, position)) {
+        nbTaken += !loop.empty();  // A bar without an edge is passed over.
+        continue;
+      }
+      const Bar& bar = border.bars[position];
+      const int number = bar.isNew ? bar.edge : FindPiece(bar.edge, bar.rank);
+      const int first = bar.isNew ? 1 : _pieces[number].first;
+      const int last = bar.isNew ? _newEdges[number].nbBars : _pieces[number].last - 1;
+      if (bar.rank == (bar.direction == 1 ? first : last)) {
+        loop.push_back({bar.isNew, number, bar.direction, {from}});
+      } else if (loop.empty()) {
+        continue;
+      }
+      loop.back().vertices.push_back(to);
+      ++nbTaken;
+    }
+    for (const Stretch& stretch : loop) {
+      if (SignStretch(stretch, part.sign, value) < 0) result = E_FAIL;
+    }
+    if (!loop.empty()) part.loops.push_back(std::move(loop));
+  }
+  return result;
+}
+
+HRESULT ZEOQDPolyPartedFaces::SignStretch(const Stretch& stretch, short sign, short value) {
+  const short side = value == 0 ? ZEOSideUnknown : value * stretch.direction;
+  if (!stretch.isNew) {
+    Piece& piece = _pieces[stretch.number];
+    if (piece.first == 1) ++_nbFacesAt[piece.edge];
+    Sign(piece, sign, side);
+    return S_OK;
+  }
+  short& known = _newEdges[stretch.number].side;
+  if (known == ZEOSideUnknown) known = side;
+  return side == known || side == ZEOSideUnknown ? S_OK : E_FAIL;
+}
+
+void ZEOQDPolyPartedFaces::Sign(Piece& piece, short sign, short side) {
+  piece.sign = piece.sign == Unset || piece.sign == sign ? sign : Mixed;
+  if (piece.side == ZEOSideUnknown) {
+    piece.side = side;
+  } else if (side != ZEOSideUnknown && side != piece.side) {
+    piece.side = ZEOSideFull;
+  }
+}

@@ -1,0 +1,157 @@
+#pragma once
+
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "ZEOGeometricObjects/ZEOObjectNumbers.h"
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralObjects/ZEOPolySubMesh.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+
+// The faces of a body, parted by how their triangles face a viewer, and what that makes of the body's edges. All
+// numbers count from 0.
+//
+// First every face is added. Those with several parts get new edges between these; where such an edge ends inside an
+// edge of the body, that one is cut. Finish then cuts the edges into pieces, and gives signs and sides to all.
+//
+// A parting sign is 1 for a face that looks towards the viewer with the side away from the matter, -1 for one that
+// looks away from him, 0 for one that he sees edgewise. The parting side of an edge is where he sees the shadow beside
+// it.
+class ZEOQDPolyPartedFaces {
+ public:
+  struct Options {
+    ZEOMathVector reference;  // The direction towards the viewer, or his place.
+    unsigned char conical;
+    unsigned char copiesInput;  // No cell of the body goes into the result.
+    unsigned char linksToInput;
+  };
+  static constexpr short Unset = -2, Mixed = 2;  // Signs of edges, beside those of faces.
+
+  // An edge of the body between two cuts, or all of it.
+  struct Piece {
+    int edge;
+    int first, last;  // Points of the edge's curve, from 1 in the direction of the edge.
+    ZEOVertex *start, *end;
+    short sign = Unset;  // That of the faces around it, or Mixed.
+    short side = ZEOSideUnknown;
+  };
+  // Between two parts of a face.
+  struct NewEdge {
+    ZEOEdge* edge;
+    ZEOFace* face;
+    int nbBars;
+    short side = ZEOSideUnknown;
+  };
+  // Where the border of a part follows a piece or a new edge.
+  struct Stretch {
+    bool isNew;
+    int number;                 // Of the piece or new edge.
+    short direction;            // 1 along it.
+    std::vector<int> vertices;  // Of the mesh, along the border.
+  };
+  struct Part {
+    ZEORef<ZEOPolySubMesh> mesh;
+    short sign;
+    std::vector<std::vector<Stretch>> loops;
+  };
+  struct Face {
+    ZEOFace* face;
+    short orientation;  // 1 when its own normal points out of the matter.
+    short onSurface;
+    short value;              // How its mesh faces the viewer, when it has one part.
+    std::vector<Part> parts;  // Empty when there is but one.
+    short GetSign() const { return static_cast<short>(value * onSurface * orientation); }
+  };
+
+  // New cells go to the working objects.
+  ZEOQDPolyPartedFaces(ZEOGeoPolyFactory& factory, const ZEOQDPolyBasicToolKit& toolKit, const ZEOBody& body,
+                       const Options& options, ZEOQDPolyWorkingObjects& working);
+
+  HRESULT AddFace(ZEOFace& face, short orientation);
+  // E_FAIL when the parts around a new edge contradict each other.
+  HRESULT Finish();
+
+  const std::vector<Face>& GetFaces() const { return _faces; }
+  const std::vector<NewEdge>& GetNewEdges() const { return _newEdges; }
+  bool HasPartedFaces() const { return !_borders.empty(); }
+
+  int GetNbEdges() const { return _edges.Size(); }
+  ZEOEdge& GetEdge(int edge) const { return static_cast<ZEOEdge&>(*_edges[edge + 1]); }
+  int GetNumber(const ZEOCell& edge) const { return _numberOf.Get(edge) - 1; }
+  bool IsCut(int edge) const { return _firstPieces[edge + 1] - _firstPieces[edge] > 1; }
+  // It has a single face.
+  bool IsFree(int edge) const { return _nbFacesAt[edge] == 1; }
+  const std::vector<Piece>& GetPieces() const { return _pieces; }
+  int GetFirstPiece(int edge) const { return _firstPieces[edge]; }  // Its pieces end at that of the next edge.
+
+  // An edge for the piece, between copies of the body's vertices when these may not go into the result.
+  ZEOEdge& CreateEdge(const Piece& piece);
+  // The cell of the body that a new cell comes from; null for any other cell.
+  ZEOCell* GetSource(const ZEOCell& cell) const { return static_cast<ZEOCell*>(_sourceOf.Get(&cell)); }
+
+ private:
+  // A bar of a mesh on an edge of the body or on a new edge.
+  struct Bar {
+    bool isNew;
+    int edge;
+    int rank;         // Counted from 1 along the edge.
+    short direction;  // 1 when the border runs along the edge.
+  };
+  // A vertex of the body, or a place inside an edge.
+  struct Place {
+    ZEOVertex* vertex;
+    int edge = 0, rank = 0;
+  };
+  // The border of a face with several parts, with the new edges inside.
+  struct Border {
+    int face;
+    std::vector<Bar> bars;
+    ZEOMapOfIntIntToInt barFrom;  // Both mesh vertices, in the sense of the border → position in bars.
+    std::vector<Place> places;
+    ZEOMapOfIntToInt placeAt;  // Mesh vertex → position in places.
+  };
+
+  void FillBorder(Border& border) const;
+  void AddBar(Border& border, int from, int to, const Bar& bar) const;
+  void AddNewEdges(Border& border, const ZEORawCollint& chain);
+  void AddNewEdge(Border& border, const std::vector<int>& vertices);
+  ZEOVertex& GetVertexAt(Border& border, int meshVertex);
+  ZEOVertex& CreateVertex(const ZEOMathPoint& position, ZEOCell& source, ZEOGeometry* place);
+  ZEOVertex& GetCopy(ZEOVertex& vertex);
+
+  void CutEdges();
+  HRESULT FollowBorder(Border& border, Part& part, short value);
+  HRESULT SignStretch(const Stretch& stretch, short sign, short value);
+  int FindPiece(int edge, int rank) const;
+  static void Sign(Piece& piece, short sign, short side);
+
+  ZEOGeoPolyFactory& _factory;
+  const ZEOQDPolyBasicToolKit& _toolKit;
+  const Options _options;
+  ZEOQDPolyWorkingObjects& _working;
+
+  ZEOListPtrZEOCell _edges;
+  ZEOObjectNumbers _numberOf;   // Edge → number + 1.
+  std::vector<int> _nbFacesAt;  // Of each edge, as often as borders pass it.
+  std::vector<Face> _faces;
+  std::vector<Border> _borders;
+  std::vector<NewEdge> _newEdges;
+
+  struct Cut {
+    int edge, rank;
+    ZEOVertex* vertex;
+  };
+  std::vector<Cut> _cuts;
+  ZEOMapOfIntIntToPtr _cutAt;  // Edge and rank → vertex.
+  std::vector<Piece> _pieces;
+  std::vector<int> _firstPieces;  // One more at the end.
+
+  ZEOMapOfPtrToPtr _copyOf;  // Vertex of the body → its copy.
+  ZEOMapOfPtrToPtr _sourceOf;
+};
+
+// The vertices of the face's mesh along the edge, which lies in a loop with that orientation. None when the edge has no
+// curve on the mesh.
+std::vector<int> ZEOQDPolyGetMeshVerticesOnFace(const ZEOEdge& edge, const ZEOFace& face, short orientation);

@@ -1,0 +1,227 @@
+#include "public/ZEOQDPolyPartingLineTopOper.h"
+
+#include <cmath>
+
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
+#include "public/ZEOConverterToPolyhedralBody.h"
+#include "public/ZEOQDPoly3DPartitionTopOper.h"
+#include "public/ZEOQDPolyBodyChecker.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+#include "support/ExactBodies.h"
+#include "support/InnerCells.h"
+#include "support/OperatorTest.h"
+#include "support/Row.h"
+
+using support::Kind;
+
+namespace {
+
+// The place of the viewer, or the direction to him.
+struct View {
+  ZEOMathVector reference;
+  bool isConical = false;
+};
+
+const View FromAbove{{0, 0, 1}}, Oblique{{1, 2, 3}}, Near{{3, 4, 9}, true};
+
+ZEOMathVector GetNormal(const ZEOPolyMeshView& mesh, int triangle) {
+  const auto [a, b, c] = mesh.GetVertices(triangle);
+  return 0.5 * ((mesh.position[b] - mesh.position[a]) ^ (mesh.position[c] - mesh.position[a]));
+}
+
+class ZEOQDPolyPartingLineTopOperTest : public support::OperatorTest {
+ protected:
+  ZEOQDPolyPartingLineTopOper* Create(ZEOBody* body, const View& view) {
+    if (view.isConical) {
+      const ZEOMathPoint place = ZEOMathPoint() + view.reference;
+      return ZEOCreatePolyPartingLineTopOper(factory.Get(), NewTopData(), body, place, 0.0);
+    }
+    return ZEOCreatePolyPartingLineTopOper(factory.Get(), NewTopData(), body, ZEOMathDirection(view.reference), 0.0);
+  }
+
+  // How the face looks at the viewer, out of the matter: the sign of each triangle's projected area, and their sum.
+  struct Look {
+    int sign = 0;
+    bool isMixed = false;
+    double area = 0;
+  };
+  static Look GetLook(const ZEOFace& face, int orientation, const View& view) {
+    short onSurface = 1;
+    const ZEOPolyMeshView mesh = face.GetPolySurface(&onSurface)->GetMesh()->GetView();
+    Look look;
+    for (int k = 0; k < mesh.count; ++k) {
+      const int triangle = mesh.GetTriangleId(k);
+      const ZEOMathVector normal = GetNormal(mesh, triangle);
+      const ZEOMathVector toViewer =
+          view.isConical ? ZEOMathPoint() + view.reference - mesh.position[mesh.GetVertices(triangle)[0]]
+                         : view.reference;
+      const double area = orientation * onSurface * (normal * toViewer) / toViewer.Norm();
+      const int sign = std::abs(area) <= 1.1e-4 * normal.Norm() ? 0 : area > 0 ? 1 : -1;
+      look.isMixed = look.isMixed || (k > 0 && sign != look.sign);
+      look.sign = sign;
+      look.area += area;
+    }
+    return look;
+  }
+
+  // Between the edge, as the viewer sees it, and the origin.
+  static double GetSweptArea(const ZEOEdge& edge, const View& view) {
+    short orientation = 1;
+    ZEOListValZEOMathPoint points;
+    edge.GetPolyCurve(&orientation)->GetPoints(&points);
+    ZEOMathVector sum;
+    for (int k = 1; k < points.Size(); ++k) sum = sum + (ZEOMathVector(points[k]) ^ ZEOMathVector(points[k + 1]));
+    return 0.5 * orientation * (sum * ZEOMathDirection(view.reference));
+  }
+
+  double GetMeasure(ZEOBody& body, bool volume) {
+    const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
+        ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, &body));
+    return volume ? measure->GetVolume() : measure->GetWetArea();
+  }
+  bool IsValid(ZEOBody& body) {
+    const std::unique_ptr<ZEOQDPolyBodyChecker> checker(ZEOCreateQDPolyBodyChecker(factory.Get(), nullptr, &body));
+    checker->Run();
+    return checker->IsBodyValid();
+  }
+};
+
+struct Shape {
+  const char* name;
+  std::function<ZEOBody*(ZEOGeoFactory&)> make;
+};
+
+ZEOBody* GetResult(ZEOQDPolyTopOperator* created) {
+  const std::unique_ptr<ZEOQDPolyTopOperator> oper(created);
+  ZEOBody* result = nullptr;
+  ZEORef<ZEOError> error;
+  oper->RunAndGetResult(result, error.Out());
+  return result;
+}
+
+const Shape Shapes[] = {
+    {"Cube", [](auto& factory) { return MakeBody(factory, support::MakeCube(4)); }},
+    {"Ball", [](auto& factory) { return MakeBody(factory, support::MakeSphere(2, 12, 16)); }},
+    {"Ring", [](auto& factory) { return MakeBody(factory, support::MakeTorus(3, 1, 24, 12)); }},
+    {"Cylinder", [](auto& factory) { return MakeBody(factory, support::MakeCylinder(2, 5, 24)); }},
+    {"Skin", [](auto& factory) { return MakeBody(factory, support::MakeCylinder(2, 5, 24), Kind::Skin); }},
+    {"Row", [](auto& factory) { return support::Row(factory).body; }},
+    {"FilledCube", [](auto& factory) { return support::MakeFilledCube(factory); }},
+    {"Seam",
+     [](auto& factory) {
+       ZEOBody* body =
+           support::GetResultOf(ZEOPQDTopCreateSolidCylinder(&factory, nullptr, {0, 0, 0}, {0, 0, 3}, {2, 0, 0}));
+       return GetResult(ZEOCreateConverterToPolyhedralBody(&factory, nullptr, body));
+     }},
+    // The ball is a volume of its own, so its face lies between two of them.
+    {"BallInCube",
+     [](auto& factory) {
+       ZEOBody* skins = MakeBody(factory, support::MakeCube(6).Append(support::MakeSphere(2, 12, 16)), Kind::Skin);
+       return GetResult(ZEOCreatePoly3DPartitionTopOper(&factory, nullptr, skins));
+     }},
+    {"Bowl",
+     [](auto& factory) {
+       support::Triangles bowl = support::MakeSquare(6, 12);
+       for (ZEOMathPoint& point : bowl.points) {
+         point = {point.GetX(), point.GetY(), 3 * std::cos(point.GetX()) * std::cos(point.GetY())};
+       }
+       return MakeBody(factory, bowl, Kind::Skin);
+     }},
+};
+
+TEST_F(ZEOQDPolyPartingLineTopOperTest, PartsFacesWhereTheyTurnAway) {
+  for (const Shape& shape : Shapes) {
+    for (const View& view : {FromAbove, Oblique, Near}) {
+      SCOPED_TRACE(std::string(shape.name) + " " + std::to_string(view.reference.GetX()));
+      ZEOBody* body = shape.make(factory);
+      ASSERT_TRUE(body);
+      ZEOListPtrZEOFace faces;
+      ZEORawCollint signs, orientations;
+      ZEOQDPolyPartingLineTopOper* oper = Create(body, view);
+      ZEOBody* parted = Run(oper, [&] { oper->GetSignedOutputFaces(faces, signs, &orientations); });
+      ASSERT_TRUE(parted);
+      EXPECT_EQ(faces.Size(), CellsOf(*parted, 2).Size());
+      for (int k = 1; k <= faces.Size(); ++k) {
+        const Look look = GetLook(*faces[k], orientations[k], view);
+        EXPECT_FALSE(look.isMixed);
+        EXPECT_EQ(look.sign, signs[k]);
+        ZEOListPtrZEOGeometry sources;
+        journal->FindFirsts(faces[k], sources, 0);
+        EXPECT_TRUE(sources.Size() == 1 && body->IsHolding(static_cast<ZEOFace&>(*sources[1])));
+      }
+      EXPECT_TRUE(IsValid(*parted));
+      EXPECT_NEAR(GetMeasure(*parted, true), GetMeasure(*body, true), 1e-9);
+      EXPECT_NEAR(GetMeasure(*parted, false), GetMeasure(*body, false), 1e-9);
+    }
+  }
+}
+
+// Seen by the viewer, the borders of a superface enclose as much as its triangles cover.
+TEST_F(ZEOQDPolyPartingLineTopOperTest, BordersSuperfaces) {
+  for (const Shape& shape : Shapes) {
+    for (const View& view : {FromAbove, Oblique}) {
+      for (const bool wires : {false, true}) {
+        SCOPED_TRACE(std::string(shape.name) + " " + std::to_string(view.reference.GetX()) + (wires ? " wires" : ""));
+        ZEOBody* body = shape.make(factory);
+        ZEOQDPolyPartingLineTopOper* oper = Create(body, view);
+        if (wires) oper->EnableWireMode(1, 1);
+        oper->EnableSuperfaceMode();
+        ZEOBody* result = Run(oper, [&] {
+          ZEORawCollint signs;
+          oper->GetOutputListOfSuperfaces(signs);
+          for (int k = 1; k <= signs.Size(); ++k) {
+            ZEOListPtrZEOEdge edges;
+            ZEORawCollint orientations, firsts;
+            oper->GetOutputEdgesBoundingSuperface(k, edges, &orientations, &firsts);
+            double area = 0;
+            for (int i = 1; i <= edges.Size(); ++i) area += orientations[i] * GetSweptArea(*edges[i], view);
+            ZEOListPtrZEOFace faces;
+            ZEORawCollint ofFaces;
+            oper->GetOutputFacesInSuperface(k, faces, &ofFaces);
+            EXPECT_EQ(faces.Size() == 0, wires);
+            double covered = 0;
+            for (int i = 1; i <= faces.Size(); ++i) covered += GetLook(*faces[i], ofFaces[i], view).area;
+            EXPECT_NEAR(wires ? area : covered, area, 1e-9);
+          }
+        });
+        ASSERT_TRUE(result);
+      }
+    }
+  }
+}
+
+// The wires run around the shadow. Those between the sides of a wavy skin also cross its free border.
+TEST_F(ZEOQDPolyPartingLineTopOperTest, AnswersWiresOfTheirOwn) {
+  for (const Shape& shape : Shapes) {
+    for (const bool isFiltered : {false, true}) {
+      SCOPED_TRACE(std::string(shape.name) + (isFiltered ? " filtered" : ""));
+      ZEOBody* body = shape.make(factory);
+      ZEOQDPolyPartingLineTopOper* oper = Create(body, Oblique);
+      oper->EnableWireMode(isFiltered, 1);
+      ZEOListPtrZEOEdge edges;
+      ZEOListValShort sides;
+      ZEOBody* wires = Run(oper, [&] { oper->GetOutputPartingEdges(edges, &sides); });
+      if (!wires) {
+        EXPECT_TRUE(isFiltered);  // Flat faces hold no edge.
+        continue;
+      }
+      EXPECT_TRUE(wires->IsHomogeneous(1));
+      EXPECT_EQ(edges.Size(), CellsOf(*wires, 1).Size());
+      for (const ZEOEdge* edge : edges) {
+        ZEOListPtrZEOCell supports;
+        EXPECT_FALSE(body->IsHolding(*edge));
+        EXPECT_TRUE(edge->IsLyingOn(*body, &supports));
+        ZEOListPtrZEOGeometry sources;
+        EXPECT_EQ(journal->FindFirsts(edge, sources), S_OK);
+        EXPECT_TRUE(supports.Size() == 1 &&
+                    (supports[1] == sources[1] || supports[1]->GetBoundedCells(*body, supports, 2) == sources.Size()));
+      }
+      EXPECT_TRUE(IsValid(*wires));
+    }
+  }
+}
+
+}  // namespace
