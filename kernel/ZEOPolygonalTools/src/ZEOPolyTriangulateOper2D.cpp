@@ -112,15 +112,20 @@ bool IsComplete(const ZEOPolyFace2D& face) {
   return true;
 }
 
+HRESULT CutFace(ZEOPolyPolygon2D& polygon, ZEOPolyFace2D& face, ZEORawCollPV* newFaces) {
+  ZEOPolyVertex2D *v1, *v2, *v3;
+  if (face.removed || ZEOPolyPolygonTools2D::GetTriangularFace(&face, v1, v2, v3) == S_OK) return S_OK;
+  return IsComplete(face) ? FaceCutter(polygon, face).Run(newFaces) : E_FAIL;
+}
+
 }  // namespace
 
 HRESULT ZEOPolyTriangulateOper2D::Run(ZEOPolyPolygon2D& polygon, ZEORawCollPV* newFaces, ZEOPolyFace2D* only) {
+  if (only) return CutFace(polygon, *only, newFaces);
   HRESULT result = S_OK;
   for (ZEOPolyFace2D& face : polygon.GetFaces()) {
-    if (only ? &face != only : face.isHole) continue;
-    ZEOPolyVertex2D *v1, *v2, *v3;
-    if (ZEOPolyPolygonTools2D::GetTriangularFace(&face, v1, v2, v3) == S_OK) continue;
-    const HRESULT answer = IsComplete(face) ? FaceCutter(polygon, face).Run(newFaces) : E_FAIL;
+    if (face.isHole) continue;
+    const HRESULT answer = CutFace(polygon, face, newFaces);
     if (result >= 0) result = answer;
   }
   return result;

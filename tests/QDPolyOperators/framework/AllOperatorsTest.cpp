@@ -24,6 +24,7 @@
 #include "public/ZEOQDPolyExtractCellsTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
 #include "public/ZEOQDPolyPartingLineTopOper.h"
+#include "public/ZEOQDPolyPlanarPartitionTopOper.h"
 #include "public/ZEOQDPolyShellBodyTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 #include "support/ExactBodies.h"
@@ -47,6 +48,7 @@ struct Scene {
   ZEOBody* tiles = MakeBody(factory, MakeSquare(4, 2, 1), Kind::Skin);
   ZEOBody* crossing = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(1, 1, 1)));
   ZEOBody* wire = MakeWire(factory, {{0.2, 0.1, 0}, {1.5, 0.3, 0}, {1.7, 1.2, 0}});
+  ZEOBody* outline = MakeWire(factory, {{0, 0, 0}, {2, 0, 0}, {1, 1, 0}, {0, 0, 0}});
   ZEOBody* exactCube = MakeExactBody(factory, MakeCube(2));
   ZEOBody* cylinder =
       GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0}, {0, 0, 3}, {2, 0, 0}));
@@ -105,6 +107,10 @@ const Case Cases[] = {
        parting->EnableWireMode(0, 0);
        parting->EnableSuperfaceMode();
        return parting;
+     }},
+    {"PlanarPartition",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyPlanarPartitionTopOper(factory, data, scene.outline, ZEOMathPlane({0, 0, 0}, ZEOMathK));
      }},
     {"Union",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+class ZEOFace;
+class ZEOGeoPolyFactory;
+class ZEOPolyPolygon2D;
+class ZEOSoftwareConfiguration;
+class ZEOSurface;
+struct ZEOPolyFace2D;
+
+// Builds planar polyhedral faces between the edges for which the bars of a polygon stand. The attribute of a bar is its
+// edge (as ZEOCell*), that of a vertex the topological vertex there, or the edge inside which it lies. A polygon vertex
+// inside an edge is one of the points of its polyline.
+class ZEO_OPERATORS_API ZEOQDPolyWiresPolyFace2D {
+ public:
+  // With full edges, those that have the face on both sides become inner edges of it, else they are left out. The
+  // planar surface may be null.
+  ZEOQDPolyWiresPolyFace2D(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration,
+                           ZEOPolyPolygon2D& polygon, bool withFullEdges, ZEOSurface* support)
+      : _Factory(factory),
+        _Configuration(configuration),
+        _Polygon(polygon),
+        _WithFullEdges(withFullEdges),
+        _Support(support) {}
+
+  // Its triangles take the place of the face in the polygon. Null when its border is not made of at least two edges.
+  ZEOFace* BuildFace(ZEOPolyFace2D& face) const;
+
+ private:
+  ZEOGeoPolyFactory& _Factory;
+  ZEOSoftwareConfiguration* const _Configuration;
+  ZEOPolyPolygon2D& _Polygon;
+  const bool _WithFullEdges;
+  ZEOSurface* const _Support;
+};
