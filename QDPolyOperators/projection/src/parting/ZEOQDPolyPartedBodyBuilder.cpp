@@ -20,7 +20,7 @@ ZEOQDPolyPartedBodyBuilder::ZEOQDPolyPartedBodyBuilder(ZEOGeoPolyFactory& factor
                                                        ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& working)
     : _factory(factory), _parted(parted), _journal(journal), _working(working), _newFaces(parted.GetFaces().size()) {}
 
-ZEOBody* ZEOQDPolyPartedBodyBuilder::Run(ZEOBody& body) {
+ZEOBody* ZEOQDPolyPartedBodyBuilder::BuildBodyWithPartingEdges(ZEOBody& body) {
   SplitInputEdges();
   const std::vector<ZEOQDPolyPartedFaces::Face>& faces = _parted.GetFaces();
   for (int k = 0; k < std::ssize(faces); ++k) {

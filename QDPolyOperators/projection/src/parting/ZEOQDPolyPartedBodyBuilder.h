@@ -18,7 +18,7 @@ class ZEOQDPolyPartedBodyBuilder {
   void CopyFreeEdges() { _copiesFreeEdges = true; }
 
   // The old body when nothing changes, null on failure.
-  ZEOBody* Run(ZEOBody& body);
+  ZEOBody* BuildBodyWithPartingEdges(ZEOBody& body);
 
   // In place of a face, by its position among the parted faces from 0: none when it stays.
   const ZEOListPtrZEOFace& GetNewFaces(int face) const { return _newFaces[face]; }

@@ -69,7 +69,7 @@ ZEOQDPolyPartedFaces::ZEOQDPolyPartedFaces(ZEOGeoPolyFactory& factory, const ZEO
 // ---------------------------------------------------------------------------------------------------------------------
 // Faces
 
-HRESULT ZEOQDPolyPartedFaces::AddFace(ZEOFace& face, short orientation) {
+HRESULT ZEOQDPolyPartedFaces::PartitionFace(ZEOFace& face, short orientation) {
   short onSurface = 1;
   const ZEOGeoPolySurface* surface = face.GetPolySurface(&onSurface);
   ZEOIPolyMesh* mesh = surface ? surface->GetMesh() : nullptr;
@@ -88,8 +88,8 @@ HRESULT ZEOQDPolyPartedFaces::AddFace(ZEOFace& face, short orientation) {
   }
   Border& border = _borders.emplace_back();
   border.face = static_cast<int>(_faces.size()) - 1;
-  FillBorder(border);
-  for (int k = 1; k <= subdividor.GetNbSplitEdges(); ++k) AddNewEdges(border, subdividor.GetSplitEdge(k));
+  BuildFaceBorderMaps(border);
+  for (int k = 1; k <= subdividor.GetNbSplitEdges(); ++k) CreateSplitEdges(border, subdividor.GetSplitEdge(k));
   return S_OK;
 }
 
@@ -98,7 +98,7 @@ void ZEOQDPolyPartedFaces::AddBar(Border& border, int from, int to, const Bar& b
   border.bars.push_back(bar);
 }
 
-void ZEOQDPolyPartedFaces::FillBorder(Border& border) const {
+void ZEOQDPolyPartedFaces::BuildFaceBorderMaps(Border& border) const {
   const Face& parted = _faces[border.face];
   const auto addPlace = [&border](int meshVertex, const Place& place) {
     border.placeAt.Set(meshVertex, static_cast<int>(border.places.size()));
@@ -123,7 +123,7 @@ void ZEOQDPolyPartedFaces::FillBorder(Border& border) const {
 }
 
 // A closed chain becomes two edges: one alone would have the same vertex at both ends.
-void ZEOQDPolyPartedFaces::AddNewEdges(Border& border, const ZEORawCollint& chain) {
+void ZEOQDPolyPartedFaces::CreateSplitEdges(Border& border, const ZEORawCollint& chain) {
   const bool isClosed = chain[1] == chain[chain.Size()];
   const int* middle = isClosed ? chain.begin() + (chain.Size() + 1) / 2 - 1 : chain.begin();
   if (isClosed) AddNewEdge(border, {chain.begin(), middle + 1});
@@ -251,7 +251,7 @@ HRESULT ZEOQDPolyPartedFaces::Finish() {
   for (Border& border : _borders) {
     const Face& face = _faces[border.face];
     for (Part& part : _faces[border.face].parts) {
-      if (FollowBorder(border, part, part.sign * face.onSurface * face.orientation) < 0) result = E_FAIL;
+      if (ProcessSubMeshBorder(border, part, part.sign * face.onSurface * face.orientation) < 0) result = E_FAIL;
     }
     border = {border.face, {}, {}, {}, {}};
   }
@@ -285,7 +285,7 @@ int ZEOQDPolyPartedFaces::FindPiece(int edge, int rank) const {
 }
 
 // Bars of one piece or new edge in a row are one stretch.
-HRESULT ZEOQDPolyPartedFaces::FollowBorder(Border& border, Part& part, short value) {
+HRESULT ZEOQDPolyPartedFaces::ProcessSubMeshBorder(Border& border, Part& part, short value) {
   ZEOPolySurfaceBorderLoopsExtractor extractor(part.mesh.Get());
   if (extractor.Run() < 0) return E_FAIL;
   HRESULT result = S_OK;

@@ -69,7 +69,7 @@ class ZEOQDPolyPartedFaces {
   ZEOQDPolyPartedFaces(ZEOGeoPolyFactory& factory, const ZEOQDPolyBasicToolKit& toolKit, const ZEOBody& body,
                        const Options& options, ZEOQDPolyWorkingObjects& working);
 
-  HRESULT AddFace(ZEOFace& face, short orientation);
+  HRESULT PartitionFace(ZEOFace& face, short orientation);
   // E_FAIL when the parts around a new edge contradict each other.
   HRESULT Finish();
 
@@ -113,16 +113,16 @@ class ZEOQDPolyPartedFaces {
     ZEOMapOfIntToInt placeAt;  // Mesh vertex → position in places.
   };
 
-  void FillBorder(Border& border) const;
+  void BuildFaceBorderMaps(Border& border) const;
   void AddBar(Border& border, int from, int to, const Bar& bar) const;
-  void AddNewEdges(Border& border, const ZEORawCollint& chain);
+  void CreateSplitEdges(Border& border, const ZEORawCollint& chain);
   void AddNewEdge(Border& border, const std::vector<int>& vertices);
   ZEOVertex& GetVertexAt(Border& border, int meshVertex);
   ZEOVertex& CreateVertex(const ZEOMathPoint& position, ZEOCell& source, ZEOGeometry* place);
   ZEOVertex& GetCopy(ZEOVertex& vertex);
 
   void CutEdges();
-  HRESULT FollowBorder(Border& border, Part& part, short value);
+  HRESULT ProcessSubMeshBorder(Border& border, Part& part, short value);
   HRESULT SignStretch(const Stretch& stretch, short sign, short value);
   int FindPiece(int edge, int rank) const;
   static void Sign(Piece& piece, short sign, short side);

@@ -96,9 +96,10 @@ class ZEOQDPolyPartingLineTopExt : public ZEOQDPolyOperTopExt {
   void DumpOutputExt(ZEOKVXOutput& out) override;
 
  private:
-  HRESULT PartFaces(ZEOQDPolyPartedFaces& parted);
+  HRESULT ComputePartingData(ZEOQDPolyPartedFaces& parted);
   // They answer null on failure.
   ZEOBody* BuildPartingWires(ZEOQDPolyPartedFaces& parted);
+  void CopyInputPartingEdges(ZEOQDPolyPartedFaces& parted);
   ZEOBody* BuildPartedBody(ZEOQDPolyPartedFaces& parted, ZEOQDPolyWorkingObjects& working);
   ZEOBody* ApplySuperfaces(const ZEOQDPolyPartedFaces& parted, ZEOBody& body);
   ZEOBody* BuildWireBody(const ZEOQDPolyPartedFaces& parted);
@@ -149,7 +150,7 @@ int ZEOQDPolyPartingLineTopExt::RunOperator() {
   ZEOQDPolyPartedFaces parted(_PolyFactory, _ToolKit, _Body,
                               {reference, _Options.conicalMode, _Options.CopiesInput(), _Options.generateLyingOnLinks},
                               working);
-  if (PartFaces(parted) < 0) return 1;
+  if (ComputePartingData(parted) < 0) return 1;
   ZEOBody* result = _Options.CopiesInput() ? BuildPartingWires(parted) : BuildPartedBody(parted, working);
   if (!result) return 1;
   SetResult(working.Release(result));
@@ -157,7 +158,7 @@ int ZEOQDPolyPartingLineTopExt::RunOperator() {
 }
 
 // A face between two volumes is taken as the first of them holds it.
-HRESULT ZEOQDPolyPartingLineTopExt::PartFaces(ZEOQDPolyPartedFaces& parted) {
+HRESULT ZEOQDPolyPartingLineTopExt::ComputePartingData(ZEOQDPolyPartedFaces& parted) {
   ZEOListPtrZEOFace faces;
   ZEORawCollint orientations;
   ZEOObjectNumbers isListed;
@@ -185,7 +186,7 @@ HRESULT ZEOQDPolyPartingLineTopExt::PartFaces(ZEOQDPolyPartedFaces& parted) {
       step = k * NbSteps / faces.Size();
       if (SetProgressionValue(Share * step / NbSteps) == E_FAIL) return E_FAIL;
     }
-    if (parted.AddFace(*faces[k], static_cast<short>(orientations[k])) < 0) return E_FAIL;
+    if (parted.PartitionFace(*faces[k], static_cast<short>(orientations[k])) < 0) return E_FAIL;
   }
   return parted.Finish();
 }
@@ -198,21 +199,24 @@ ZEOBody* ZEOQDPolyPartingLineTopExt::BuildPartingWires(ZEOQDPolyPartedFaces& par
     _Output.sides.Append(created.side);
     if (journal) journal->ReportCreation({created.face}, created.edge);
   }
-  if (!_Options.filterBorderSolution) {
-    for (const ZEOQDPolyPartedFaces::Piece& piece : parted.GetPieces()) {
-      if (piece.sign != ZEOQDPolyPartedFaces::Mixed && !parted.IsFree(piece.edge)) continue;
-      _Output.edges.Append(&parted.CreateEdge(piece));
-      _Output.sides.Append(piece.side);
-      if (journal) journal->ReportCreation(GetEdgeSources(parted.GetEdge(piece.edge)), _Output.edges.Last());
-    }
-  }
+  if (!_Options.filterBorderSolution) CopyInputPartingEdges(parted);
   return BuildWireBody(parted);
+}
+
+void ZEOQDPolyPartingLineTopExt::CopyInputPartingEdges(ZEOQDPolyPartedFaces& parted) {
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  for (const ZEOQDPolyPartedFaces::Piece& piece : parted.GetPieces()) {
+    if (piece.sign != ZEOQDPolyPartedFaces::Mixed && !parted.IsFree(piece.edge)) continue;
+    _Output.edges.Append(&parted.CreateEdge(piece));
+    _Output.sides.Append(piece.side);
+    if (journal) journal->ReportCreation(GetEdgeSources(parted.GetEdge(piece.edge)), _Output.edges.Last());
+  }
 }
 
 ZEOBody* ZEOQDPolyPartingLineTopExt::BuildPartedBody(ZEOQDPolyPartedFaces& parted, ZEOQDPolyWorkingObjects& working) {
   ZEOQDPolyPartedBodyBuilder builder(_PolyFactory, parted, _Options.wireMode ? nullptr : GetWorkingJournal(), working);
   if (_Options.wireMode) builder.CopyFreeEdges();
-  ZEOBody* body = builder.Run(_Body);
+  ZEOBody* body = builder.BuildBodyWithPartingEdges(_Body);
   if (!body || SetProgressionValue(80.0) == E_FAIL) return nullptr;
 
   for (int k = 0; k < std::ssize(parted.GetFaces()); ++k) {
