@@ -121,8 +121,7 @@ void RunOnBodies(benchmark::State& state, Create create) {
 // Keeps the first half of the faces.
 void ExtractFaces(benchmark::State& state) {
   RunOnBodies(state, [](ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body) {
-    ZEOListPtrZEOCell faces;
-    body->GetCells(faces, 2);
+    ZEOListPtrZEOCell faces = body->GetCells(2);
     faces.SetSize(faces.Size() / 2);
     return ZEOCreatePolyExtractCellsTopOper(factory, topData, body, faces, 1);
   });
@@ -131,8 +130,7 @@ void ExtractFaces(benchmark::State& state) {
 // Looks for the border of a closed shell, which has none.
 void FindBoundary(benchmark::State& state) {
   RunOnBodies(state, [](ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body) {
-    ZEOListPtrZEODomain shells;
-    body->GetDomains(shells, 2);
+    const ZEOListPtrZEODomain shells = body->GetDomains(2);
     return ZEOCreatePolyBoundaryTopOper(factory, topData, body, shells[1], nullptr, ZEOPropagateNone);
   });
 }

@@ -98,8 +98,7 @@ void AskNeighbours(benchmark::State& state) {
   const Triangles cube = MakeCubeOfFaces(state.range(0));
   Turns<std::pair<const ZEOBody*, ZEOListPtrZEOCell>> bodies(state, [&] {
     const ZEOBody* body = MakeBody(factory, cube);
-    ZEOListPtrZEOCell edges;
-    body->GetCells(edges, 1);
+    const ZEOListPtrZEOCell edges = body->GetCells(1);
     body->IsHolding(*edges[1]);  // The first question makes the body's table.
     return std::pair(body, edges);
   });

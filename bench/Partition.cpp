@@ -78,8 +78,7 @@ void Partition(benchmark::State& state, Triangles (*make)(int), int mode) {
     if (oper->RunAndGetResult(result, error.Out()) != S_OK) state.SkipWithError("no result");
     state.PauseTiming();
     if (result) {
-      ZEOListPtrZEOCell volumes;
-      result->GetCells(volumes, 3);
+      const ZEOListPtrZEOCell volumes = result->GetCells(3);
       nbVolumes = volumes.Size();
       factory->Remove(result);
     }

@@ -111,7 +111,7 @@ class ZEO_KERNEL_API ZEOTopObject : public ZEOTopology {
   ZEODomain* GetDomain(int rank, short* location = nullptr) const;
   // In a face, 4 and 10 mean: a border loop, the longest one is the outer one.
   // 1 when it holds the domain already.
-  HRESULT AddDomain(ZEODomain& domain, int location);
+  HRESULT AddDomain(ZEODomain& domain, int location = ZEOLocationInBody);
   // Mode 1 also removes the domain from the factory, as far as nothing else uses it. 1 when it is not held.
   HRESULT RemoveDomain(ZEODomain& domain, int mode = 0);
 

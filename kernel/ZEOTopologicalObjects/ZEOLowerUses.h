@@ -6,19 +6,14 @@
 // starts or ends there, or as the loop or shell has it; 0 for what lies inside the cell.
 template <class Visit>
 void ZEOForEachLowerUse(const ZEOCell& cell, Visit&& visit) {
-  constexpr short insideTheCell = 2;
   if (const auto* edge = ZEOKVXCast<ZEOEdge>(&cell)) {
     if (ZEOVertex* start = edge->GetStartVertex()) visit(*start, 1);
     if (ZEOVertex* end = edge->GetEndVertex()) visit(*end, -1);
   }
-  for (int k = 1; k <= cell.GetNbDomains(); ++k) {
-    short location = 0;
-    const ZEODomain* domain = cell.GetDomain(k, &location);
+  for (const auto& [domain, location] : cell.GetLocatedDomains()) {
     if (domain->GetDimension() != cell.GetDimension() - 1) continue;
-    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
-      short side = 0;
-      ZEOCell* lower = domain->GetCell(rank, &side);
-      visit(*lower, location == insideTheCell ? 0 : side);
+    for (const auto& [lower, side] : domain->GetOrientedCells()) {
+      visit(*lower, location == ZEOLocationInside ? 0 : side);
     }
   }
 }
@@ -26,9 +21,7 @@ void ZEOForEachLowerUse(const ZEOCell& cell, Visit&& visit) {
 // The same for all cells of a domain: visit(lower, side, cell), the side times the cell's orientation in the domain.
 template <class Visit>
 void ZEOForEachLowerUse(const ZEODomain& domain, Visit&& visit) {
-  for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
-    short orientation = 0;
-    ZEOCell* cell = domain.GetCell(rank, &orientation);
+  for (const auto& [cell, orientation] : domain.GetOrientedCells()) {
     ZEOForEachLowerUse(*cell, [&](ZEOCell& lower, int side) { visit(lower, side * orientation, *cell); });
   }
 }

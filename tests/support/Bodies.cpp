@@ -289,7 +289,7 @@ ZEOBody* MakeBody(ZEOGeoFactory& anyFactory, const Triangles& mesh, Kind kind) {
     return shells;
   };
   if (kind == Kind::Skin) {
-    for (ZEOShell* shell : makeShells(mesh, MeshCells(mesh))) body->AddDomain(*shell, 3);
+    for (ZEOShell* shell : makeShells(mesh, MeshCells(mesh))) body->AddDomain(*shell);
     return body;
   }
   const Solid solid(mesh);
@@ -301,7 +301,7 @@ ZEOBody* MakeBody(ZEOGeoFactory& anyFactory, const Triangles& mesh, Kind kind) {
   for (ZEOVolume* volume : volumes) {
     ZEOLump* lump = factory.CreateLump();
     lump->AddCell(*volume, 1);
-    body->AddDomain(*lump, 3);
+    body->AddDomain(*lump);
   }
   return body;
 }
@@ -327,7 +327,7 @@ ZEOBody* MakeWire(ZEOGeoFactory& anyFactory, const std::vector<ZEOMathPoint>& po
     start = end;
   }
   ZEOBody* body = factory.CreateBody();
-  body->AddDomain(*wire, 3);
+  body->AddDomain(*wire);
   return body;
 }
 
@@ -346,8 +346,7 @@ Triangles GetTriangles(const ZEOPolyBody& body) {
 
 Triangles GetTriangles(const ZEOBody& body) {
   Joiner joiner;
-  ZEOListPtrZEODomain shells;
-  body.GetDomains(shells, 2);
+  const ZEOListPtrZEODomain shells = body.GetDomains(2);
   std::unordered_map<const ZEOCell*, int> groupOf;
   for (ZEODomain* shell : shells)
     for (int i = 1; i <= shell->GetNbCells(); ++i) {
@@ -358,8 +357,8 @@ Triangles GetTriangles(const ZEOBody& body) {
       const ZEOGeoPolySurface* surface = face->GetPolySurface(&onSurface);
       if (!surface) continue;
       joiner.StartFace(*surface->GetMesh());
-      for (int k = 1; k <= face->GetNbDomains(); ++k) {
-        const ZEOLoop* loop = ZEOKVXCast<ZEOLoop>(face->GetDomain(k));
+      for (const ZEODomain* domain : face->GetDomains()) {
+        const auto* loop = ZEOKVXCast<ZEOLoop>(domain);
         for (int j = 1; loop && j <= loop->GetNbEdges(); ++j) {
           short side = 1, against = 1;
           const ZEOEdge* edge = loop->GetEdge(j, &side);

@@ -128,7 +128,7 @@ ZEOBody* MakeExactBody(ZEOGeoFactory& factory, const Triangles& mesh, Kind kind)
     orientations.Append(-1);
   }
   ZEOBody* skin = factory.CreateBody();
-  for (ZEOShell* shell : ZEOQDPolyDomainTools::CreateShells(faces, orientations)) skin->AddDomain(*shell, 3);
+  for (ZEOShell* shell : ZEOQDPolyDomainTools::CreateShells(faces, orientations)) skin->AddDomain(*shell);
   if (kind == Kind::Skin) return skin;
 
   ZEOBody* solid = GetResultOf(ZEOPQDCreateCloseOperator(&factory, nullptr, skin));
@@ -149,7 +149,7 @@ ZEOBody* MakeExactWire(ZEOGeoFactory& factory, const std::vector<ZEOMathPoint>& 
     last = next;
   }
   ZEOBody* body = factory.CreateBody();
-  body->AddDomain(*wire, 3);
+  body->AddDomain(*wire);
   return body;
 }
 
@@ -162,8 +162,7 @@ Triangles Tessellate(ZEOBody& body, double sag) {
     return entry->second;
   };
   const ZEORef<ZEOKVXTessBody> tessellation(ZEOKVXCreateTessBody(&body, nullptr, ZEOKVXTessellateParam(sag)));
-  ZEOListPtrZEODomain shells;
-  body.GetDomains(shells, 2);
+  const ZEOListPtrZEODomain shells = body.GetDomains(2);
   int group = 0;
   for (const ZEODomain* shell : shells) {
     for (int rank = 1; rank <= shell->GetNbCells(); ++rank, ++group) {

@@ -27,18 +27,17 @@ ZEOBody* MakeLoneVertices(ZEOGeoFactory& factory, const std::vector<ZEOMathPoint
   for (const ZEOMathPoint& point : points) {
     ZEOVertexInVolume* domain = factory.CreateVertexInVolume();
     domain->AddCell(*MakeVertex(factory, point), 1);
-    body->AddDomain(*domain, 3);
+    body->AddDomain(*domain);
   }
   return body;
 }
 
 ZEOBody* MakeFilledCube(ZEOGeoFactory& factory) {
   ZEOBody* cube = MakeBody(factory, MakeCube(10));
-  ZEOListPtrZEOCell volumes;
-  cube->GetCells(volumes, 3);
-  volumes[1]->AddDomain(*MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}})->GetDomain(1), 2);
-  volumes[1]->AddDomain(*MakeBody(factory, MakeSquare(2), Kind::Skin)->GetDomain(1), 2);
-  volumes[1]->AddDomain(*MakeLoneVertices(factory, {{3, 3, 3}})->GetDomain(1), 2);
+  const ZEOListPtrZEOCell volumes = cube->GetCells(3);
+  volumes[1]->AddDomain(*MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}})->GetDomain(1), ZEOLocationInside);
+  volumes[1]->AddDomain(*MakeBody(factory, MakeSquare(2), Kind::Skin)->GetDomain(1), ZEOLocationInside);
+  volumes[1]->AddDomain(*MakeLoneVertices(factory, {{3, 3, 3}})->GetDomain(1), ZEOLocationInside);
   return cube;
 }
 
@@ -62,13 +61,13 @@ FilledFace::FilledFace(ZEOGeoFactory& factory) : body(MakeBody(factory, MakeSqua
   slit->SetGeometry(curve);
   ZEOLoop* loop = factory.CreateLoop();
   face->AddEdge(*slit, 2, *loop, curve);
-  face->AddDomain(*loop, 2);
+  face->AddDomain(*loop, ZEOLocationInside);
 
   const ZEORef point(ZEOPolySurfaceVertex::New(surface->GetMesh(), numberAt({2, 3, 0})));
   lone = MakeVertex(factory, {2, 3, 0});
   ZEOVertexInFace* domain = factory.CreateVertexInFace();
   face->AddVertex(*lone, *domain, polyFactory.CreatePointOnSurface(*point, *surface));
-  face->AddDomain(*domain, 2);
+  face->AddDomain(*domain, ZEOLocationInside);
 }
 
 }  // namespace support

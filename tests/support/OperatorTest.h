@@ -67,12 +67,6 @@ class OperatorTest : public testing::Test {
     return items;
   }
 
-  static ZEOListPtrZEOCell CellsOf(const ZEOTopology& topology, int dimension) {
-    ZEOListPtrZEOCell cells;
-    topology.GetCells(cells, dimension);
-    return cells;
-  }
-
   Factory factory;
   ZEORef<ZEOKVXJournalList> journal;
   ZEOTopData topData;

@@ -34,11 +34,11 @@ Row::Row(ZEOGeoFactory& factory, Make makeBody) {
     shell->AddCell(*faces[k + 1], -1);
     for (int side = 0; side < 4; ++side) shell->AddCell(*sides[4 * k + side], -1);
     volumes.push_back(factory.CreateVolume());
-    volumes.back()->AddDomain(*shell, 1);
+    volumes.back()->AddDomain(*shell, ZEOLocationOuter);
     lump->AddCell(*volumes.back(), 1);
   }
   body = factory.CreateBody();
-  body->AddDomain(*lump, 3);
+  body->AddDomain(*lump);
 }
 
 }  // namespace support

@@ -16,9 +16,6 @@
 namespace {
 
 // Locations of domains.
-constexpr short Outer = 1;
-constexpr short Void = -1;
-constexpr short InsideMatter = 2;
 
 constexpr int Exterior = 0;
 constexpr int TraceLevelOfRegions = 2;
@@ -100,7 +97,7 @@ void ZEOQDPoly3DPartitionEngine::DivideSkin(int skin, const std::vector<Connecto
     const int number = part == parts[1] ? skin : static_cast<int>(_Skins.size());
     if (number != skin) _Skins.push_back(_Skins[skin]);
     _Skins[number].domain = _Made.Add(part);
-    for (int rank = 1; rank <= part->GetNbCells(); ++rank) skinOfFace.Insert(part->GetCell(rank), number);
+    for (ZEOCell* cell : part->GetOrientedCells()) skinOfFace.Insert(cell, number);
   }
   for (Connector* connector : connectors) {
     for (Connector::Sheet& sheet : connector->sheets) {
@@ -235,7 +232,7 @@ ZEOBody* ZEOQDPoly3DPartitionEngine::BuildResultBody() {
   TakeOverLumps(*body, lumps);
   for (const Skin& skin : _Skins) {
     const bool boundsVolume = _Regions[skin.region[0]].isSelected || _Regions[skin.region[1]].isSelected;
-    if (!boundsVolume) body->AddDomain(*skin.domain, ZEOLocationInBody);
+    if (!boundsVolume) body->AddDomain(*skin.domain);
   }
   return body;
 }
@@ -249,11 +246,11 @@ ZEOVolume* ZEOQDPoly3DPartitionEngine::BuildVolume(Region& region) {
     const Region::Use* next = first + 1;
     if (first->group == ZEODisconnectCell::Inside) {
       domains.Append(GetDomainInside(_Skins[first->skin], volumeIndex));
-      locations.Append(InsideMatter);
+      locations.Append(ZEOLocationInside);
     } else {
       while (next != end && next->group == first->group) ++next;
       domains.Append(BuildShellFromGroup(first, next, volumeIndex));
-      locations.Append(first->group == 0 ? Outer : Void);
+      locations.Append(first->group == 0 ? ZEOLocationOuter : ZEOLocationVoid);
       if (!domains.Last()) return nullptr;
     }
     first = next;
@@ -276,7 +273,8 @@ ZEODomain* ZEOQDPoly3DPartitionEngine::BuildShellFromGroup(const Region::Use* fi
     nbFaces += _Skins[use->skin].domain->GetNbCells();
     shellIndex.Add(_Skins[use->skin].smartShell[use->side]);
   }
-  ZEOShell* input = _SmartData.GetInputShell(shellIndex.Get(), nbFaces, first->group == 0 ? Outer : Void, &volume);
+  ZEOShell* input = _SmartData.GetInputShell(shellIndex.Get(), nbFaces,
+                                             first->group == 0 ? ZEOLocationOuter : ZEOLocationVoid, &volume);
   volumeIndex.Add(volume);
   if (input) return input;
   if (end - first == 1 && first->side == 1) return _Skins[first->skin].domain;
@@ -284,9 +282,7 @@ ZEODomain* ZEOQDPoly3DPartitionEngine::BuildShellFromGroup(const Region::Use* fi
   ZEOShell* shell = _Made.Add(_Factory.CreateShell());
   for (const Region::Use* use = first; use != end; ++use) {
     const ZEODomain& skin = *_Skins[use->skin].domain;
-    for (int rank = 1; rank <= skin.GetNbCells(); ++rank) {
-      short orientation = 1;
-      ZEOCell* face = skin.GetCell(rank, &orientation);
+    for (const auto& [face, orientation] : skin.GetOrientedCells()) {
       shell->AddCell(*face, use->side == 1 ? orientation : static_cast<short>(-orientation));
     }
   }
@@ -296,7 +292,7 @@ ZEODomain* ZEOQDPoly3DPartitionEngine::BuildShellFromGroup(const Region::Use* fi
 ZEODomain* ZEOQDPoly3DPartitionEngine::GetDomainInside(const Skin& skin, CommonIndex& volumeIndex) const {
   int volume = 0;
   const int index = skin.smartShell[0] == skin.smartShell[1] ? skin.smartShell[0] : 0;
-  ZEOShell* input = _SmartData.GetInputShell(index, skin.domain->GetNbCells(), InsideMatter, &volume);
+  ZEOShell* input = _SmartData.GetInputShell(index, skin.domain->GetNbCells(), ZEOLocationInside, &volume);
   volumeIndex.Add(volume);
   return input ? input : skin.domain;
 }
@@ -310,11 +306,11 @@ void ZEOQDPoly3DPartitionEngine::TakeOverLumps(ZEOBody& body, const ZEOListPtrZE
   }
   for (ZEODomain* lump : lumps) {
     CommonIndex index;
-    for (int rank = 1; rank <= lump->GetNbCells(); ++rank) index.Add(inputLumpOf.Get(lump->GetCell(rank)));
+    for (ZEOCell* cell : lump->GetOrientedCells()) index.Add(inputLumpOf.Get(cell));
     ZEOLump* input = _SmartData.GetInputLump(index.Get(), lump->GetNbCells());
     if (!input) continue;
     body.RemoveDomain(*lump, 1);
-    body.AddDomain(*input, ZEOLocationInBody);
+    body.AddDomain(*input);
   }
 }
 

@@ -56,9 +56,7 @@ bool HaveCommonEdges(const ZEOListPtrZEODomain& shells) {
   if (shells.Size() < 2) return false;
   ZEOSetOfPtr seen;
   for (const ZEODomain* shell : shells) {
-    ZEOListPtrZEOCell edges;
-    shell->GetCells(edges, 1);
-    for (const ZEOCell* edge : edges) {
+    for (const ZEOCell* edge : shell->GetCells(1)) {
       if (seen.Insert(edge) != S_OK) return true;
     }
   }
@@ -77,8 +75,7 @@ int ZEOQDPoly3DPartitionTopExt::RunOperator() {
 }
 
 HRESULT ZEOQDPoly3DPartitionTopExt::SortDomains(Skins& skins) const {
-  for (int k = 1; k <= _Body.GetNbDomains(); ++k) {
-    ZEODomain* domain = _Body.GetDomain(k);
+  for (ZEODomain* domain : _Body.GetDomains()) {
     if (const auto* shell = ZEOKVXCast<ZEOShell>(domain)) {
       (shell->IsClosed() ? skins.closedShells : skins.openShells).Append(domain);
     } else if (ZEOKVXCast<ZEOWire>(domain)) {
@@ -117,7 +114,7 @@ ZEOBody* ZEOQDPoly3DPartitionTopExt::ComputeNestedShellVolumes(const ZEOListPtrZ
     addShell(*volumes[shell], shell, 1);
     ZEOLump* lump = _PolyFactory.CreateLump();
     lump->AddCell(*volumes[shell], 1);
-    body->AddDomain(*lump, ZEOLocationInBody);
+    body->AddDomain(*lump);
   }
   for (int shell = 0; shell < domains.Size(); ++shell) {
     if (shells[shell].isVoid) addShell(*volumes[shells[shell].parent], shell, -1);

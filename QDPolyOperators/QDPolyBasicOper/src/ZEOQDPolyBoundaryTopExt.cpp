@@ -86,13 +86,12 @@ HRESULT ZEOQDPolyBoundaryTopExt::ComputeBoundingCells(int dimension, ZEOListPtrZ
                                                       ZEOMapOfPtrToInt& orientations) const {
   const ZEOSetOfPtr excluded = GetNonManifoldCells(_Body);
   bool hasDomain = !_Domain;
-  for (int k = 1; k <= _Body.GetNbDomains(); ++k) {
-    ZEODomain& domain = *_Body.GetDomain(k);
-    if (_Domain ? &domain != _Domain : domain.GetDimension() != dimension + 1) continue;
+  for (ZEODomain* domain : _Body.GetDomains()) {
+    if (_Domain ? domain != _Domain : domain->GetDimension() != dimension + 1) continue;
     hasDomain = true;
     ZEOListPtrZEOCell ofDomain, bounded;
     ZEORawCollint orientationsInDomain;
-    if (ZEOQDPolyDomainTools::GetBoundingCells(domain, ofDomain, bounded, orientationsInDomain) < 0) return E_FAIL;
+    if (ZEOQDPolyDomainTools::GetBoundingCells(*domain, ofDomain, bounded, orientationsInDomain) < 0) return E_FAIL;
     for (int rank = ofDomain.Size(); rank > 0; --rank) {
       if (excluded.Contains(ofDomain[rank])) continue;
       cells.Append(ofDomain[rank]);
@@ -149,7 +148,7 @@ ZEOBody* ZEOQDPolyBoundaryTopExt::BuildBoundaryBody(const std::vector<Chain>& ch
     const Link& reference = isAsked ? *given : chain.front();
     const bool endsAtCorners = _Mode == ZEOPropagateTangent && reference.cell->GetDimension() == 1;
     const Chain piece = endsAtCorners ? CutAtCorners(chain, static_cast<int>(given - chain.begin()), edgesAt) : chain;
-    body->AddDomain(*CreateDomain(piece, reference), ZEOLocationInBody);
+    body->AddDomain(*CreateDomain(piece, reference));
   }
   return body;
 }
@@ -175,9 +174,8 @@ ZEODomain* ZEOQDPolyBoundaryTopExt::CreateDomain(const Chain& chain, const Link&
 void ZEOQDPolyBoundaryTopExt::FillJournal(ZEOKVXJournalList& journal, const ZEOBody& result,
                                           const EdgesAtVertex& edgesAt) {
   ZEOMapOfPtrToInt nbEndsAt;
-  for (int k = 1; k <= result.GetNbDomains(); ++k) {
-    const ZEODomain* domain = result.GetDomain(k);
-    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) journal.ReportKeeping(domain->GetCell(rank));
+  for (const ZEODomain* domain : result.GetDomains()) {
+    for (ZEOCell* bound : domain->GetOrientedCells()) journal.ReportKeeping(bound);
     const auto* wire = ZEOKVXCast<ZEOWire>(domain);
     if (!wire) continue;
     for (const ZEOVertex* end : {wire->GetVertex(0), wire->GetVertex(wire->GetNbEdges())}) {

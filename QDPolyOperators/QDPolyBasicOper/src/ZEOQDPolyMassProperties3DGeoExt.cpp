@@ -24,8 +24,7 @@ namespace {
 int GetDimension(const ZEOTopology& object) {
   const auto* body = ZEOKVXCast<ZEOBody>(&object);
   if (!body) return object.GetDimension();
-  ZEOListPtrZEODomain domains;
-  body->GetDomains(domains);
+  const ZEOListPtrZEODomain domains = body->GetDomains();
   int common = domains.Size() == 0 ? 3 : 0;
   for (const ZEODomain* domain : domains) {
     const int dimension = domain->GetDimension();
@@ -110,10 +109,8 @@ HRESULT ZEOQDPolyMassProperties3DGeoExt::MakeShellImages(const ZEOBody& body) {
   body.GetDomains(domains);
   body.GetCells(volumes, 3);
   for (const ZEOCell* volume : volumes) {
-    for (int i = 1; i <= volume->GetNbDomains(); ++i) {
-      short location = 0;
-      ZEODomain* domain = volume->GetDomain(i, &location);
-      if (location == 1) shells.Append(domain);
+    for (const auto& [domain, location] : volume->GetLocatedDomains()) {
+      if (location == ZEOLocationOuter) shells.Append(domain);
     }
   }
   for (ZEODomain* domain : domains) {

@@ -329,9 +329,7 @@ void ZEOQDPolyOperTopExt::ManageMeshPersistency(const ZEOListPtrZEOBody& bodies,
   const auto mark = set ? Poly::SetPersistencyInformation : Poly::UnsetPersistencyInformation;
   for (const ZEOBody* body : bodies) {
     if (!ZEOTopTools::IsAKVXPolyhedralTopology(body)) continue;
-    ZEOListPtrZEOCell faces;
-    body->GetCells(faces, 2);
-    for (const ZEOCell* face : faces) {
+    for (const ZEOCell* face : body->GetCells(2)) {
       if (const auto* surface = ZEOKVXCast<ZEOGeoPolySurface>(face->GetGeometry())) mark(surface->GetMesh());
     }
   }

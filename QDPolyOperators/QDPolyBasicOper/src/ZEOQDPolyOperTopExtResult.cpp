@@ -23,8 +23,7 @@ unsigned char ZEOQDPolyOperTopExt::IsResultZEOBodyReady(ZEOBody& result) const {
 }
 
 HRESULT ZEOQDPolyOperTopExt::CheckBodyCurvesOnReferenceSurface(const ZEOBody& body, const ZEOSurface& surface) {
-  ZEOListPtrZEOCell edges;
-  body.GetCells(edges, 1);
+  const ZEOListPtrZEOCell edges = body.GetCells(1);
   if (edges.Size() == 0) return S_FALSE;
   HRESULT code = S_OK;
   for (const ZEOCell* edge : edges) {

@@ -4,8 +4,6 @@
 
 namespace {
 
-constexpr short InsideMatter = 2;
-
 // The entry with that index, null for none.
 template <class T>
 const T* Find(const std::vector<T>& entries, int index) {
@@ -38,8 +36,8 @@ void ZEOQDPoly3DPartSmartData::ComputeSmartData() {
 void ZEOQDPoly3DPartSmartData::AddLump(ZEOLump& lump, int body) {
   _Lumps.push_back({&lump, body});
   const int lumpIndex = static_cast<int>(_Lumps.size());
-  for (int rank = 1; rank <= lump.GetNbCells(); ++rank) {
-    auto* volume = ZEOKVXCast<ZEOVolume>(lump.GetCell(rank));
+  for (ZEOCell* cell : lump.GetOrientedCells()) {
+    auto* volume = ZEOKVXCast<ZEOVolume>(cell);
     _Volumes.push_back({volume, lumpIndex});
     const int volumeIndex = static_cast<int>(_Volumes.size());
     for (int k = 1; k <= volume->GetNbDomains(); ++k) {
@@ -52,13 +50,11 @@ void ZEOQDPoly3DPartSmartData::AddLump(ZEOLump& lump, int body) {
 void ZEOQDPoly3DPartSmartData::AddShell(ZEOShell& shell, int volume, short side) {
   _Shells.push_back({&shell, volume, side});
   const int shellIndex = static_cast<int>(_Shells.size());
-  for (int rank = 1; rank <= shell.GetNbCells(); ++rank) {
-    short orientation = 0;
-    const ZEOCell* face = shell.GetCell(rank, &orientation);
+  for (const auto& [face, orientation] : shell.GetOrientedCells()) {
     if (_IndexOfFace.Insert(face, static_cast<int>(_Faces.size()) + 1) == S_OK) _Faces.push_back({});
     Face& entry = _Faces[_IndexOfFace.Get(face) - 1];
-    if (orientation == 1 || side == InsideMatter) entry.shells[0] = shellIndex;
-    if (orientation == -1 || side == InsideMatter) entry.shells[1] = shellIndex;
+    if (orientation == 1 || side == ZEOLocationInside) entry.shells[0] = shellIndex;
+    if (orientation == -1 || side == ZEOLocationInside) entry.shells[1] = shellIndex;
   }
 }
 

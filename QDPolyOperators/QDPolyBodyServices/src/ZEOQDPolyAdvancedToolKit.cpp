@@ -165,7 +165,7 @@ HRESULT ZEOQDPolyAdvancedToolKit::CompleteWire(const std::vector<ChainEdge>& cha
   for (int i = 1; i <= made.Size(); ++i) wire->AddCell(*made[i], orientations[i] < 1 ? -1 : 1);
   if (!body) body = _GeoPolyFactory.CreateBody();
   if (cells) cells->Append(made);
-  return body->AddDomain(*wire, ZEOLocationInBody);
+  return body->AddDomain(*wire);
 }
 
 namespace {
@@ -256,8 +256,7 @@ HRESULT ZEOQDPolyAdvancedToolKit::UpdateBodyEdgesOnReferencePlane(ZEOBody& body,
                                                                   const double* maxDistance) const {
   const ZEOPlane* plane = ZEOKVXCast<ZEOPlane>(reference.GetBaseGeometry());
   if (!plane || !ZEOTopTools::IsAKVXPolyhedralTopology(&body)) return E_FAIL;
-  ZEOListPtrZEOCell edges;
-  body.GetCells(edges, 1);
+  const ZEOListPtrZEOCell edges = body.GetCells(1);
   int nbUpdated = 0, nbFailed = 0;
   for (ZEOCell* cell : edges) {
     ZEOEdge& edge = static_cast<ZEOEdge&>(*cell);
@@ -313,8 +312,8 @@ HRESULT ZEOQDPolyAdvancedToolKit::ComputeEdgeTransfoAABB(const ZEOEdge& edge,
 HRESULT ZEOQDPolyAdvancedToolKit::ComputeWireTransfoAABB(const ZEODomain& wire,
                                                          const ZEOMathTransformation& transformation,
                                                          ZEOMathBox& box) const {
-  for (int i = 1; i <= wire.GetNbCells(); ++i) {
-    const ZEOEdge* edge = ZEOKVXCast<ZEOEdge>(wire.GetCell(i));
+  for (const ZEOCell* cell : wire.GetOrientedCells()) {
+    const auto* edge = ZEOKVXCast<ZEOEdge>(cell);
     if (!edge || ComputeEdgeTransfoAABB(*edge, transformation, box, 1) < 0) return E_FAIL;
   }
   return S_OK;
@@ -323,8 +322,8 @@ HRESULT ZEOQDPolyAdvancedToolKit::ComputeWireTransfoAABB(const ZEODomain& wire,
 HRESULT ZEOQDPolyAdvancedToolKit::ComputeShellTransfoAABB(const ZEODomain& shell,
                                                           const ZEOMathTransformation& transformation,
                                                           ZEOMathBox& box) const {
-  for (int i = 1; i <= shell.GetNbCells(); ++i) {
-    const ZEOFace& face = static_cast<const ZEOFace&>(*shell.GetCell(i));
+  for (ZEOCell* bound : shell.GetOrientedCells()) {
+    const ZEOFace& face = static_cast<const ZEOFace&>(*bound);
     const ZEOGeoPolySurface* surface = face.GetPolySurface();
     ZEOMathBox boxOfMesh;
     if (surface && ZEOPolyGetAABB(*surface->GetPolySurface(), &transformation, boxOfMesh) >= 0) {

@@ -195,8 +195,7 @@ unsigned char ZEOQDPolyBasicGeoServices::IsTopologyOnPlane(ZEOSoftwareConfigurat
   const bool isOtherDomain =
       ZEOKVXCast<ZEODomain>(&topology) && !ZEOKVXCast<ZEOShell>(&topology) && !ZEOKVXCast<ZEOWire>(&topology);
   if (dimension < 0 || dimension > 2 || !isHomogeneous || isOtherDomain) return 0;
-  ZEOListPtrZEOCell cells;
-  topology.GetCells(cells, dimension);
+  const ZEOListPtrZEOCell cells = topology.GetCells(dimension);
   for (const ZEOCell* cell : cells) {
     if (!IsCellOnPlane(*cell, tolerance, plane)) return 0;
   }

@@ -141,8 +141,7 @@ unsigned char ZEOQDPolyBasicGeoServices::LocateVertexOnSetOfPolyFaces(
   layDown->SetTolerance(tolerance);
   layDown->SetDuplicationMode(1);
   if (layDown.Run() != S_OK || !layDown->IsResultFullyCoveringInitialBody()) return 0;
-  ZEOListPtrZEOCell laid;
-  layDown.GetResult()->GetCells(laid, 0);
+  const ZEOListPtrZEOCell laid = layDown.GetResult()->GetCells(0);
   return laid.Size() == 1 &&
          RetrieveParamsOnCellsAtVertexlyingOn(*static_cast<ZEOVertex*>(laid[1]), *body.Get(), configuration, support,
                                               edges, edgeParams, facesAtVertex, faceParams) >= 0 &&

@@ -88,11 +88,8 @@ HRESULT ZEOQDPolyBasicToolKit::MergeBodiesSharingCells(const ZEOListPtrZEOBody& 
   for (ZEOBody* body : bodies) {
     if (!body) continue;
     (ZEOTopTools::IsAKVXPolyhedralTopology(body) ? hasPolyhedral : hasOther) = true;
-    for (int i = 1; i <= body->GetNbDomains(); ++i) {
-      const ZEODomain* domain = body->GetDomain(i);
-      for (int k = 1; k <= domain->GetNbCells(); ++k) {
-        short orientation = 1;
-        ZEOCell* cell = domain->GetCell(k, &orientation);
+    for (const ZEODomain* domain : body->GetDomains()) {
+      for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
         if (known.Insert(cell) != S_OK) continue;
         cells.Append(cell);
         orientations.Append(orientation);
@@ -130,7 +127,7 @@ HRESULT ZEOQDPolyBasicToolKit::BuildLinearBodyBetweenPolyVertices(ZEOVertex* con
   ZEOWire* wire = _GeoPolyFactory.CreateWire();
   wire->AddCell(*built, 1);
   body = _GeoPolyFactory.CreateBody();
-  return body->AddDomain(*wire, ZEOLocationInBody);
+  return body->AddDomain(*wire);
 }
 
 HRESULT ZEOQDPolyBasicToolKit::BuildPlanarBody(ZEOPlane& plane, ZEOBody*& body) const {
@@ -146,22 +143,19 @@ HRESULT ZEOQDPolyBasicToolKit::BuildPlanarBody(ZEOPlane& plane, ZEOBody*& body) 
 ZEOShell* ZEOQDPolyBasicToolKit::CreateShellWithReverseOrientation(const ZEOShell& shell) const {
   if (!ZEOTopTools::IsAKVXPolyhedralTopology(&shell) || shell.GetNbCells() == 0) return nullptr;
   ZEOShell* reversed = _GeoPolyFactory.CreateShell();
-  for (int i = 1; i <= shell.GetNbCells(); ++i) {
-    short orientation = 1;
-    ZEOCell* face = shell.GetCell(i, &orientation);
+  for (const auto& [face, orientation] : shell.GetOrientedCells()) {
     reversed->AddCell(*face, orientation == 1 ? -1 : 1);
   }
   return reversed;
 }
 
 ZEOBody* ZEOQDPolyBasicToolKit::CreateShellBodyWithReverseOrientation(const ZEOBody& body) const {
-  ZEOListPtrZEODomain shells;
-  body.GetDomains(shells, 2);
+  const ZEOListPtrZEODomain shells = body.GetDomains(2);
   if (shells.Size() == 0) return nullptr;
   ZEOBody* reversedBody = _GeoPolyFactory.CreateBody();
   for (const ZEODomain* shell : shells) {
     ZEOShell* reversed = CreateShellWithReverseOrientation(static_cast<const ZEOShell&>(*shell));
-    if (reversed) reversedBody->AddDomain(*reversed, ZEOLocationInBody);
+    if (reversed) reversedBody->AddDomain(*reversed);
   }
   return reversedBody;
 }

@@ -17,9 +17,7 @@ void ZEOQDPolyBasicToolKit::BuildMapOfHighCellsToOriInBody(const ZEOBody& body, 
   if (dimension == 1 || (dimension >= 2 && !isHomogeneous)) body.GetDomains(wires, 1);
   domains.Append(wires);
   for (const ZEODomain* domain : domains) {
-    for (int i = 1; i <= domain->GetNbCells(); ++i) {
-      short orientation = 0;
-      const ZEOCell* cell = domain->GetCell(i, &orientation);
+    for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
       if (orientations.Insert(cell, orientation) != S_OK) orientations.Set(cell, 0);
     }
   }
@@ -55,8 +53,7 @@ unsigned char ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(const ZEOBody* body
 
 HRESULT ZEOQDPolyBasicToolKit::GetWireExtremitiesValence(const ZEOBody& body, ZEOMapOfPtrToInt& valences,
                                                          unsigned char* hasFreeEnd) {
-  ZEOListPtrZEODomain domains;
-  body.GetDomains(domains);
+  const ZEOListPtrZEODomain domains = body.GetDomains();
   for (const ZEODomain* domain : domains) {
     if (!ZEOKVXCast<ZEOWire>(domain)) return E_FAIL;
   }
@@ -89,16 +86,14 @@ HRESULT ZEOQDPolyBasicToolKit::DeleteReportingBodyCellsFromJournal(const ZEOBody
     if (!isHomogeneous) return E_FAIL;
     dimension = ownDimension;
   }
-  ZEOListPtrZEOCell cells;
-  body.GetCells(cells, dimension == 3 ? 2 : dimension);
+  ZEOListPtrZEOCell cells = body.GetCells(dimension == 3 ? 2 : dimension);
   if (dimension == 1 || dimension == 2) {
     ZEOBody* boundary = nullptr;
     ZEOQDPolyBodyExtractCells extract(_GeoPolyFactory, body, 1, _SoftwareConfig.Get());
     if (extract.Run(boundary) < 0) return E_FAIL;
     ZEOQDPolyWorkingObjects working;
     if (working.Add(boundary)) {
-      ZEOListPtrZEOCell free;
-      boundary->GetCells(free, dimension - 1);
+      const ZEOListPtrZEOCell free = boundary->GetCells(dimension - 1);
       cells.Append(free);
     }
   }
@@ -108,8 +103,8 @@ HRESULT ZEOQDPolyBasicToolKit::DeleteReportingBodyCellsFromJournal(const ZEOBody
 void ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(const ZEOBody& body, ZEOKVXJournalList& journal,
                                                                 unsigned char keepVertices, unsigned char keepEdges) {
   ZEOListPtrZEOGeometry deleted;
-  for (int i = 1; i <= body.GetNbDomains(); ++i) {
-    const ZEOWire* wire = ZEOKVXCast<ZEOWire>(body.GetDomain(i));
+  for (const ZEODomain* domain : body.GetDomains()) {
+    const auto* wire = ZEOKVXCast<ZEOWire>(domain);
     if (!wire) continue;
     for (int k = 1; k <= wire->GetNbEdges() && !keepEdges; ++k) deleted.Append(wire->GetEdge(k));
     if (keepVertices || wire->IsClosed()) continue;

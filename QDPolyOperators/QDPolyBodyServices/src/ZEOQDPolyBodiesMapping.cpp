@@ -71,22 +71,20 @@ HRESULT ZEOQDPolyBodiesMapping::UpdateCellMappingFromJournal(ZEOCell& cell, cons
 
 void ZEOQDPolyBodiesMapping::MapDomains() {
   ZEOMapOfPtrToPtr domainOfImage;
-  for (int k = 1; k <= _Result->GetNbDomains(); ++k) {
-    ZEODomain* domain = _Result->GetDomain(k);
-    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) domainOfImage.Insert(domain->GetCell(rank), domain);
+  for (ZEODomain* domain : _Result->GetDomains()) {
+    for (ZEOCell* bound : domain->GetOrientedCells()) domainOfImage.Insert(bound, domain);
   }
-  for (int k = 1; k <= _Input->GetNbDomains(); ++k) {
-    const ZEODomain& domain = *_Input->GetDomain(k);
+  for (const ZEODomain* domain : _Input->GetDomains()) {
     ZEOListPtrZEODomain found;
-    for (int rank = 1; rank <= domain.GetNbCells() && found.Size() < 2; ++rank) {
+    for (int rank = 1; rank <= domain->GetNbCells() && found.Size() < 2; ++rank) {
       ZEOListPtrZEOCell images;
-      GetImageCells(domain.GetCell(rank), images);
+      GetImageCells(domain->GetCell(rank), images);
       for (const ZEOCell* image : images) {
         ZEODomain* ofImage = nullptr;
         if (domainOfImage.Locate(image, ofImage)) found.AppendOnce(ofImage);
       }
     }
-    if (found.Size() == 1) _Domains.Insert(&domain, found[1]);
+    if (found.Size() == 1) _Domains.Insert(domain, found[1]);
   }
 }
 

@@ -125,12 +125,9 @@ std::vector<ScannedDomain> GetDomainsToScan(ZEOTopology& topology) {
       scanned.push_back({domain, nullptr});
       continue;
     }
-    for (int i = 1; i <= domain->GetNbCells(); ++i) {
-      auto* volume = static_cast<ZEOVolume*>(domain->GetCell(i));
-      for (int k = 1; k <= volume->GetNbDomains(); ++k) {
-        short location = 0;
-        ZEODomain* bound = volume->GetDomain(k, &location);
-        scanned.push_back({bound, location == 2 ? volume : nullptr});
+    for (ZEOVolume* volume : domain->GetOrientedCells<ZEOVolume>()) {
+      for (const auto& [bound, location] : volume->GetLocatedDomains()) {
+        scanned.push_back({bound, location == ZEOLocationInside ? volume : nullptr});
       }
     }
   }
@@ -163,11 +160,8 @@ class Builder {
 
  private:
   void AddFace(ZEOFace& face, ZEODomain& shell, short orientation) {
-    for (int i = 1; i <= face.GetNbDomains(); ++i) {
-      const ZEODomain& bound = *face.GetDomain(i);
-      for (int k = 1; k <= bound.GetNbCells(); ++k) {
-        short inLoop = 2;
-        ZEOCell* cell = bound.GetCell(k, &inLoop);
+    for (const ZEODomain* bound : face.GetDomains()) {
+      for (const auto& [cell, inLoop] : bound->GetOrientedCells()) {
         if (auto* edge = ZEOKVXCast<ZEOEdge>(cell)) {
           const bool isInside = inLoop == 2;
           At(*edge).AddBoundedShellFace(face, isInside ? 0 : inLoop, shell, orientation);

@@ -96,11 +96,10 @@ HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::CreateDomains() {
   QDPOLYTRA("%s All errors about high level domains invalid connection - Calling CreateBodyFromListOfCells\n", Label);
   ZEOListPtrZEOCell cells;
   ZEORawCollint orientations;
-  for (int i = 1; i <= _Body.GetNbDomains(); ++i) {
-    const ZEODomain& domain = *_Body.GetDomain(i);
-    for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
+  for (const ZEODomain* domain : _Body.GetDomains()) {
+    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
       short orientation = 1;
-      cells.Append(domain.GetCell(rank, &orientation));
+      cells.Append(domain->GetCell(rank, &orientation));
       orientations.Append(orientation);
     }
   }

@@ -174,11 +174,8 @@ void ZEOQDPolyBodyCheckerExt::MyZEOBodyReadyInternalService() {
 bool ZEOQDPolyBodyCheckerExt::FindCellsWithoutGeometry() {
   const int nbBefore = _Errors.Size();
   for (const int dimension : {1, 2}) {
-    ZEOListPtrZEODomain domains;
-    _Inputs.body->GetDomains(domains, dimension);
-    for (const ZEODomain* domain : domains) {
-      for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
-        ZEOCell* cell = domain->GetCell(rank);
+    for (const ZEODomain* domain : _Inputs.body->GetDomains(dimension)) {
+      for (ZEOCell* cell : domain->GetOrientedCells()) {
         if (cell->GetGeometry()) continue;
         _Errors.Append(ZEOQDPolyAnomaly::Offense(_Inputs.body, cell, nullptr, FoundByChecker, ZEOQDPolyAnomaly::General,
                                                  "zeoqdpoly_checker %s(T%d) *** NoGeometry ***", cell->GetTypeName(),

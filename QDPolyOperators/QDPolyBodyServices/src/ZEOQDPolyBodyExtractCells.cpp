@@ -81,17 +81,14 @@ HRESULT ZEOQDPolyBodyExtractCells::KeepOtherCells() {
     }
   }
 
-  for (int i = 1; i <= _Body->GetNbDomains(); ++i) {
-    const ZEODomain& domain = *_Body->GetDomain(i);
-    const bool goesWhole = _Dimension < 0 || domain.GetDimension() <= _Dimension;
-    for (int k = 1; k <= domain.GetNbCells(); ++k) {
-      short orientation = 1;
-      ZEOCell& cell = *domain.GetCell(k, &orientation);
-      if (goesWhole && !isRemoved.Contains(&cell)) {
-        Keep(cell, orientation);
+  for (const ZEODomain* domain : _Body->GetDomains()) {
+    const bool goesWhole = _Dimension < 0 || domain->GetDimension() <= _Dimension;
+    for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
+      if (goesWhole && !isRemoved.Contains(cell)) {
+        Keep(*cell, orientation);
         continue;
       }
-      const std::unique_ptr<ZEOBoundingCellsIterator> lower(ZEOBoundingCellsIterator::New(cell));
+      const std::unique_ptr<ZEOBoundingCellsIterator> lower(ZEOBoundingCellsIterator::New(*cell));
       for (; !lower->IsEnd(); lower->Next()) {
         short side = 1;
         ZEOCell& bounding = *lower->GetCell(&side);
@@ -105,8 +102,8 @@ HRESULT ZEOQDPolyBodyExtractCells::KeepOtherCells() {
 HRESULT ZEOQDPolyBodyExtractCells::KeepFreeBoundary() {
   ZEOMapOfPtrToInt nbDomainsAt;
   ZEOListPtrZEOCell bounding, free;
-  for (int i = 1; i <= _Body->GetNbDomains(); ++i) {
-    if (ZEOQDPolyDomainTools::GetBoundingCells(*_Body->GetDomain(i), bounding) < 0) return E_FAIL;
+  for (ZEODomain* held : _Body->GetDomains()) {
+    if (ZEOQDPolyDomainTools::GetBoundingCells(*held, bounding) < 0) return E_FAIL;
     for (const ZEOCell* cell : bounding) nbDomainsAt.Set(cell, nbDomainsAt.Get(cell) + 1);
   }
   for (ZEOMapOfPtrToInt::Iterator it(nbDomainsAt); !it.End(); ++it) {

@@ -96,7 +96,7 @@ void ZEOQDPolyCellsPackManager::AppendBody(ZEOBody& body, const ZEOListPtrZEOCel
 
 void ZEOQDPolyCellsPackManager::AppendDomain(ZEODomain& domain, const ZEOListPtrZEOCell& connectors) {
   ZEOBody* body = ZEOTopTools::CreateBodyWithTheSameTypeOf(domain);
-  body->AddDomain(domain, ZEOLocationInBody);
+  body->AddDomain(domain);
   _Topologies.push_back(std::make_unique<ZEOQDTopoToSplitInPacks>(*body, true, connectors));
 }
 
@@ -137,8 +137,8 @@ HRESULT ZEOQDPolyCellsPackManager::SplitTopoObjectInPacks(const ZEOQDTopoToSplit
 }
 
 HRESULT ZEOQDPolyCellsPackManager::PutTopoObjectInPacks(const ZEOBody& body) {
-  for (int rank = 1; rank <= body.GetNbDomains(); ++rank) {
-    if (PutDomainInPack(*body.GetDomain(rank)) < 0) return E_FAIL;
+  for (ZEODomain* held : body.GetDomains()) {
+    if (PutDomainInPack(*held) < 0) return E_FAIL;
   }
   return S_OK;
 }
@@ -146,9 +146,7 @@ HRESULT ZEOQDPolyCellsPackManager::PutTopoObjectInPacks(const ZEOBody& body) {
 HRESULT ZEOQDPolyCellsPackManager::PutDomainInPack(ZEODomain& domain) {
   if (domain.GetNbCells() == 0) return E_FAIL;
   _Packs.push_back({{}, &domain});
-  for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
-    short orientation = 0;
-    ZEOCell* cell = domain.GetCell(rank, &orientation);
+  for (const auto& [cell, orientation] : domain.GetOrientedCells()) {
     _Packs.back().members.push_back({cell, orientation});
   }
   return S_OK;
@@ -157,15 +155,12 @@ HRESULT ZEOQDPolyCellsPackManager::PutDomainInPack(ZEODomain& domain) {
 // A lump that no connector divides stays whole.
 void ZEOQDPolyCellsPackManager::SplitDomainsInPacks(const ZEOQDTopoToSplitInPacks& topology) {
   ZEOMapOfPtrToInt packOfCell;
-  for (int k = 1; k <= topology.GetBody().GetNbDomains(); ++k) {
-    ZEODomain& domain = *topology.GetBody().GetDomain(k);
-    for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
-      short orientation = 0;
-      ZEOCell* cell = domain.GetCell(rank, &orientation);
+  for (ZEODomain* domain : topology.GetBody().GetDomains()) {
+    for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
       if (packOfCell.Contains(cell)) continue;
       GrowPack(topology, {cell, orientation}, packOfCell);
       Pack& pack = _Packs.back();
-      if (domain.GetDimension() == 3 && std::ssize(pack.members) == domain.GetNbCells()) pack.domain = &domain;
+      if (domain->GetDimension() == 3 && std::ssize(pack.members) == domain->GetNbCells()) pack.domain = domain;
     }
   }
 }
@@ -269,7 +264,7 @@ ZEOBody* ZEOQDPolyCellsPackManager::ComputeBodyFromPackSelection(const ZEORawCol
   }
   for (ZEODomain* domain : domains) {
     if (!body) body = ZEOTopTools::CreateBodyWithTheSameTypeOf(*domain);
-    body->AddDomain(*domain, ZEOLocationInBody);
+    body->AddDomain(*domain);
   }
   return body;
 }

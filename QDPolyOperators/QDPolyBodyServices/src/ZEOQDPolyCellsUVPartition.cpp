@@ -62,8 +62,7 @@ void ZEOQDPolyCellsUVPartition::SetTolValue(double tolerance, unsigned char extr
 
 HRESULT ZEOQDPolyCellsUVPartition::Compute() {
   if (_IsComputed) return S_FALSE;
-  ZEOListPtrZEOCell cells;
-  _Topology.GetCells(cells, _Dimension);
+  const ZEOListPtrZEOCell cells = _Topology.GetCells(_Dimension);
   if (cells.Size() == 0) return S_FALSE;
   ZEOMathBox whole;
   if (_Topology.GetBoundingBox(whole) < 0) return E_FAIL;

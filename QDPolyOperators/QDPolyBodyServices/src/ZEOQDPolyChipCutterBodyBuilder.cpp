@@ -72,7 +72,7 @@ void ZEOQDPolyChipCutterBodyBuilder::BuildBody(ZEOBody& body) {
           if (!face) continue;
           ZEOShell* shell = _Factory.CreateShell();
           shell->AddCell(*face, 1);
-          body.AddDomain(*shell, ZEOLocationInBody);
+          body.AddDomain(*shell);
         }
       }
     }

@@ -26,12 +26,9 @@ void ForEachBorderCell(const ZEODomain& domain, Visitor visit) {
     visit(wire->GetVertex(last), wire->GetEdge(last), false);
     return;
   }
-  for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
-    ZEOCell* cell = domain.GetCell(rank);
-    for (int k = 1; k <= cell->GetNbDomains(); ++k) {
-      short location = 0;
-      const ZEODomain& loop = *cell->GetDomain(k, &location);
-      for (int i = 1; i <= loop.GetNbCells(); ++i) visit(loop.GetCell(i), cell, location == 2);
+  for (ZEOCell* cell : domain.GetOrientedCells()) {
+    for (const auto& [loop, location] : cell->GetLocatedDomains()) {
+      for (ZEOCell* bound : loop->GetOrientedCells()) visit(bound, cell, location == ZEOLocationInside);
     }
   }
 }
@@ -54,9 +51,7 @@ ZEOMapOfPtrToPtr RetrieveConnectorCellsToFollow(const ZEOListPtrZEODomain& domai
 ZEOMapOfPtrToInt MapCellsToBodies(const ZEOListPtrZEOBody& bodies) {
   ZEOMapOfPtrToInt bodyOfCell;
   for (int k = 1; k <= bodies.Size(); ++k) {
-    ZEOListPtrZEOCell cells;
-    bodies[k]->GetCells(cells);
-    for (const ZEOCell* cell : cells) bodyOfCell.Insert(cell, k);
+    for (const ZEOCell* cell : bodies[k]->GetCells()) bodyOfCell.Insert(cell, k);
   }
   return bodyOfCell;
 }
@@ -117,12 +112,8 @@ HRESULT ZEOQDPolyDisassembleResultBody::PrepareImageBody() {
   _Dimension = _Result.GetDimension();
   if (!_Result.IsHomogeneous(_Dimension)) return E_FAIL;
   for (const int dimension : {3, 2, 1, 0}) {
-    ZEOListPtrZEODomain domains;
-    _Result.GetDomains(domains, dimension);
-    for (const ZEODomain* domain : domains) {
-      for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
-        short orientation = 1;
-        const ZEOCell* cell = domain->GetCell(rank, &orientation);
+    for (const ZEODomain* domain : _Result.GetDomains(dimension)) {
+      for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
         _ImageCells.Insert(cell, orientation);
       }
       if (dimension != 1 && dimension != 2) continue;
@@ -140,9 +131,7 @@ void ZEOQDPolyDisassembleResultBody::PrepareOperandFootprints() {
   for (ZEOBody* operand : _Operands) {
     _Footprints.push_back({operand, {}, {}});
     if (!_HasSharedCells) continue;
-    ZEOListPtrZEOCell cells;
-    operand->GetCells(cells, _Dimension);
-    for (ZEOCell* cell : cells) {
+    for (ZEOCell* cell : operand->GetCells(_Dimension)) {
       if (_ImageCells.Contains(cell)) AddImageCell(_Footprints.back(), *cell).sources.Append(cell);
     }
   }
@@ -272,8 +261,7 @@ void ZEOQDPolyDisassembleResultBody::FillJournal(const Footprint& footprint, ZEO
     }
   }
   if (!_HasSharedCells) return;
-  ZEOListPtrZEODomain domains;
-  footprint.operand->GetDomains(domains);
+  const ZEOListPtrZEODomain domains = footprint.operand->GetDomains();
   ZEOListPtrZEOGeometry deleted;
   const ZEOMapOfPtrToPtr connectors = RetrieveConnectorCellsToFollow(domains);
   for (ZEOMapOfPtrToPtr::Iterator it(connectors); !it.End(); ++it) {

@@ -5,10 +5,8 @@
 
 int ZEOQDPolyDomainNesting::AddDomain(const ZEODomain& domain) {
   const int skin = AddSkin();
-  for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
-    short orientation = 1;
-    const ZEOCell& cell = *domain.GetCell(rank, &orientation);
-    AddCell(cell, orientation);
+  for (const auto& [cell, orientation] : domain.GetOrientedCells()) {
+    AddCell(*cell, orientation);
   }
   return skin;
 }

@@ -68,7 +68,7 @@ class ZEOQDPolyEvalTopoOriVsDir::Border {
 
   bool Add(const ZEOTopology& topology) {
     if (const auto* body = ZEOKVXCast<ZEOBody>(&topology)) {
-      for (int rank = 1; rank <= body->GetNbDomains(); ++rank) Add(*body->GetDomain(rank));  // as far as it has one
+      for (ZEODomain* domain : body->GetDomains()) Add(*domain);  // as far as it has one
     } else if (const auto* shell = ZEOKVXCast<ZEOShell>(&topology)) {
       if (shell->IsClosed()) return false;
       RecordAllEdgesInOpenShell(*shell);
@@ -88,9 +88,7 @@ class ZEOQDPolyEvalTopoOriVsDir::Border {
   static constexpr int Slit = 2;  // location of a loop inside its face
 
   void RecordAllEdgesInOpenShell(const ZEOShell& shell) {
-    for (int rank = 1; rank <= shell.GetNbCells(); ++rank) {
-      short orientation = 1;
-      const ZEOCell* face = shell.GetCell(rank, &orientation);
+    for (const auto& [face, orientation] : shell.GetOrientedCells()) {
       RecordAllEdgesBoundingFace(static_cast<const ZEOFace&>(*face), orientation);
     }
   }
@@ -104,9 +102,7 @@ class ZEOQDPolyEvalTopoOriVsDir::Border {
   }
 
   void RecordAllEdgesInClosedDomain(const ZEOEdgeDomain& chain, short orientation) {
-    for (int rank = 1; rank <= chain.GetNbEdges(); ++rank) {
-      short own = 1;
-      ZEOEdge* edge = chain.GetEdge(rank, &own);
+    for (const auto& [edge, own] : chain.GetOrientedCells<ZEOEdge>()) {
       int position = 0;
       if (!_PositionOf.Locate(edge, position)) {
         _PositionOf.Insert(edge, position = static_cast<int>(_Edges.size()));

@@ -161,8 +161,7 @@ bool LiesOnFreeBorder(const ZEOCell& cell, const ZEOBody& support, bool& isTouch
 unsigned char ZEOQDPolyExpertToolKit::IsOverlaidBodyBoundingSupport(const ZEOBody& overlaid, const ZEOBody& support,
                                                                     unsigned char& isTouching) const {
   isTouching = 0;
-  ZEOListPtrZEOCell cells;
-  overlaid.GetCells(cells);
+  const ZEOListPtrZEOCell cells = overlaid.GetCells();
   for (const ZEOCell* cell : cells) {
     bool isCellTouching = false;
     if (!LiesOnFreeBorder(*cell, support, isCellTouching)) return 0;
@@ -177,8 +176,7 @@ unsigned char ZEOQDPolyExpertToolKit::IsOverlaidBodyDisconnectingSupport(const Z
                                                                          ZEOListPtrZEODomain& faultyDomains) const {
   faultyCells.RemoveAll();
   faultyDomains.RemoveAll();
-  ZEOListPtrZEODomain wires;
-  overlaid.GetDomains(wires, 1);
+  const ZEOListPtrZEODomain wires = overlaid.GetDomains(1);
   unsigned char isDisconnecting = wires.Size() > 0;
   for (ZEODomain* domain : wires) {
     const auto* wire = static_cast<const ZEOWire*>(domain);

@@ -83,8 +83,8 @@ class ZEOQDPolyExpertToolKit::TouchedEdges {
   std::vector<Touched>& GetAll() { return _Edges; }
 
   bool AreIn(const ZEODomain& domain) const {
-    for (int i = 1; i <= domain.GetNbCells(); ++i) {
-      if (_Places.Contains(domain.GetCell(i))) return true;
+    for (ZEOCell* cell : domain.GetOrientedCells()) {
+      if (_Places.Contains(cell)) return true;
     }
     return false;
   }
@@ -151,8 +151,7 @@ ZEOBody* ZEOQDPolyExpertToolKit::BuildBodyOfPieces(const ZEOBody& wireBody, cons
   ZEOListPtrZEOCell cells;
   ZEORawCollint orientations;
   ZEOListPtrZEODomain uncut;
-  for (int i = 1; i <= wireBody.GetNbDomains(); ++i) {
-    ZEODomain* wire = wireBody.GetDomain(i);
+  for (ZEODomain* wire : wireBody.GetDomains()) {
     if (touchedEdges.AreIn(*wire)) {
       touchedEdges.AppendCells(*wire, cells, orientations);
     } else {
@@ -162,7 +161,7 @@ ZEOBody* ZEOQDPolyExpertToolKit::BuildBodyOfPieces(const ZEOBody& wireBody, cons
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = working.Add(CreateBodyFromListOfCells(cells, &orientations));
   if (!body) return nullptr;
-  for (ZEODomain* wire : uncut) body->AddDomain(*wire, ZEOLocationInBody);
+  for (ZEODomain* wire : uncut) body->AddDomain(*wire);
   ZEOQDPolyCheckUp::CheckTopo(body, 0, _SoftwareConfig.Get(), 1);
   return working.Release(body);
 }

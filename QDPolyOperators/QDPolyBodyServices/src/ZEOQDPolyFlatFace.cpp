@@ -32,6 +32,6 @@ ZEOFace* ZEOQDPolyCreateFlatFace(ZEOGeoPolyFactory& factory, ZEOPolyCompactMeshC
     ZEOGeometry* side = factory.CreateCurveOnSurface(*ZEOQDPolyCreateFlatSide(mesh, i, count), *polySurface);
     face->AddEdge(*edges[i], orientations[i], *loop, side);
   }
-  face->AddDomain(*loop, 1);
+  face->AddDomain(*loop, ZEOLocationOuter);
   return face;
 }

@@ -92,7 +92,7 @@ void AddNeighbours(ZEOShell& shell, const ZEOBody& operand, ZEOBody& body) {
     ZEOListPtrZEOCell faces;
     edge->GetBoundedCells(operand, faces, 2);
     for (const ZEOCell* face : faces) {
-      if (ZEODomain* neighbour = operand.GetSingleDomain(*face)) body.AddDomain(*neighbour, ZEOLocationInBody);
+      if (ZEODomain* neighbour = operand.GetSingleDomain(*face)) body.AddDomain(*neighbour);
     }
   }
 }
@@ -147,8 +147,8 @@ class ZEOQDPolyFreeCellsContactAnalyzer::Operand {
 HRESULT ZEOQDPolyFreeCellsContactAnalyzer::Operand::PrepareComponents() {
   const auto* body = ZEOKVXCast<ZEOBody>(&_Topology);
   if (!body) return AddComponent(_Topology);
-  for (int rank = 1; rank <= body->GetNbDomains(); ++rank) {
-    if (AddComponent(*body->GetDomain(rank)) < 0) return E_FAIL;
+  for (ZEODomain* held : body->GetDomains()) {
+    if (AddComponent(*held) < 0) return E_FAIL;
   }
   return S_OK;
 }
@@ -165,7 +165,7 @@ HRESULT ZEOQDPolyFreeCellsContactAnalyzer::Operand::AddComponent(ZEOTopology& pa
   }
   _Components.push_back({&part, domains, {}});
   for (ZEODomain* domain : domains) {
-    _FreeCells.AddDomain(*domain, ZEOLocationInBody);
+    _FreeCells.AddDomain(*domain);
     LocateCells(_Components.back(), *domain);
   }
   return S_OK;
@@ -176,7 +176,7 @@ HRESULT ZEOQDPolyFreeCellsContactAnalyzer::Operand::CreateBoundary(ZEOShell& she
                                                                    ZEOListPtrZEODomain& domains) const {
   if (shell.IsClosed()) return E_FAIL;
   ZEOBody* body = ZEOTopTools::CreateBodyWithTheSameTypeOf(shell);
-  body->AddDomain(shell, ZEOLocationInBody);
+  body->AddDomain(shell);
   if (const auto* operand = ZEOKVXCast<ZEOBody>(&_Topology)) AddNeighbours(shell, *operand, *body);
   ZEOQDPolySubOperator boundary(ZEOTopData(_Configuration), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBoundaryTopOper(&_Factory, topData, body, &shell, nullptr, ZEOPropagateNone);

@@ -14,7 +14,7 @@ namespace {
 
 // The cell is on both sides of the domain, or all around it.
 bool IsInside(const ZEODomain& domain, short location, const ZEOCell& cell) {
-  return location == 2 || domain.GetDimension() < cell.GetDimension() - 1;
+  return location == ZEOLocationInside || domain.GetDimension() < cell.GetDimension() - 1;
 }
 
 // A lump lies where its first shell does.
@@ -47,26 +47,22 @@ unsigned char ZEOQDPolyFullCellInBodyTools::RetrieveFullCellsInBody(ZEOListPtrZE
 
 ZEOQDPolyFullCellInBodyTools::FullCells ZEOQDPolyFullCellInBodyTools::FindFullCells() const {
   FullCells found;
-  for (int rank = 1; rank <= _Body.GetNbDomains(); ++rank) {
-    const ZEODomain& domain = *_Body.GetDomain(rank);
+  for (const ZEODomain* domain : _Body.GetDomains()) {
     ZEOSetOfPtr visited;
-    if (domain.GetDimension() == 3) CheckFullCellsInLump(domain, found);
-    if (domain.GetDimension() == 2) CheckFullCellsInShell(domain, visited, found);
+    if (domain->GetDimension() == 3) CheckFullCellsInLump(*domain, found);
+    if (domain->GetDimension() == 2) CheckFullCellsInShell(*domain, visited, found);
   }
   return found;
 }
 
 void ZEOQDPolyFullCellInBodyTools::CheckFullCellsInLump(const ZEODomain& lump, FullCells& found) const {
   ZEOSetOfPtr visited;
-  for (int rank = 1; rank <= lump.GetNbCells(); ++rank) {
-    ZEOCell& volume = *lump.GetCell(rank);
-    for (int k = 1; k <= volume.GetNbDomains(); ++k) {
-      short location = 0;
-      ZEODomain& domain = *volume.GetDomain(k, &location);
-      if (IsInside(domain, location, volume)) {
-        found.push_back({&volume, &domain, false});
+  for (ZEOCell* volume : lump.GetOrientedCells()) {
+    for (const auto& [domain, location] : volume->GetLocatedDomains()) {
+      if (IsInside(*domain, location, *volume)) {
+        found.push_back({volume, domain, false});
       } else {
-        CheckFullCellsInShell(domain, visited, found);
+        CheckFullCellsInShell(*domain, visited, found);
       }
     }
   }
@@ -74,21 +70,17 @@ void ZEOQDPolyFullCellInBodyTools::CheckFullCellsInLump(const ZEODomain& lump, F
 
 void ZEOQDPolyFullCellInBodyTools::CheckFullCellsInShell(const ZEODomain& shell, ZEOSetOfPtr& visited,
                                                          FullCells& found) const {
-  for (int rank = 1; rank <= shell.GetNbCells(); ++rank) {
-    ZEOCell& face = *shell.GetCell(rank);
-    if (visited.Insert(&face) != S_OK) continue;
-    for (int k = 1; k <= face.GetNbDomains(); ++k) {
-      short location = 0;
-      ZEODomain& domain = *face.GetDomain(k, &location);
-      if (IsInside(domain, location, face)) found.push_back({&face, &domain, CheckLinkCellsInBody(domain)});
+  for (ZEOCell* face : shell.GetOrientedCells()) {
+    if (visited.Insert(face) != S_OK) continue;
+    for (const auto& [domain, location] : face->GetLocatedDomains()) {
+      if (IsInside(*domain, location, *face)) found.push_back({face, domain, CheckLinkCellsInBody(*domain)});
     }
   }
 }
 
 bool ZEOQDPolyFullCellInBodyTools::CheckLinkCellsInBody(const ZEODomain& domain) const {
-  for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
-    const ZEOCell& cell = *domain.GetCell(rank);
-    if (_Body.GetNbUses(cell) > 1 || (_Source && _Source->GetNbUses(cell) > 0)) return true;
+  for (const ZEOCell* cell : domain.GetOrientedCells()) {
+    if (_Body.GetNbUses(*cell) > 1 || (_Source && _Source->GetNbUses(*cell) > 0)) return true;
   }
   return false;
 }
@@ -136,35 +128,29 @@ unsigned char ZEOQDPolyFullCellInBodyTools::CleanFullCellsInBody(ZEOBody*& clean
 
 int ZEOQDPolyFullCellInBodyTools::GetAllFaces(Faces& boundary, Faces& inner, Faces& surface) const {
   boundary = inner = surface = Faces();
-  for (int rank = 1; rank <= _Body.GetNbDomains(); ++rank) {
-    const ZEODomain& domain = *_Body.GetDomain(rank);
-    if (domain.GetDimension() == 2) surface.Append(domain);
-    if (domain.GetDimension() == 3) RetrieveAllFaces(domain, boundary, inner);
+  for (const ZEODomain* domain : _Body.GetDomains()) {
+    if (domain->GetDimension() == 2) surface.Append(*domain);
+    if (domain->GetDimension() == 3) RetrieveAllFaces(*domain, boundary, inner);
   }
   return boundary.cells.Size() + inner.cells.Size() + surface.cells.Size();
 }
 
 void ZEOQDPolyFullCellInBodyTools::Faces::Append(const ZEODomain& shell) {
-  for (int rank = 1; rank <= shell.GetNbCells(); ++rank) {
-    short orientation = 0;
-    ZEOCell* face = shell.GetCell(rank, &orientation);
+  for (const auto& [face, orientation] : shell.GetOrientedCells()) {
     Append(face, orientation);
   }
 }
 
 void ZEOQDPolyFullCellInBodyTools::RetrieveAllFaces(const ZEODomain& lump, Faces& boundary, Faces& inner) {
   Faces around;
-  for (int rank = 1; rank <= lump.GetNbCells(); ++rank) {
-    const ZEOCell& volume = *lump.GetCell(rank);
-    for (int i = 1; i <= volume.GetNbDomains(); ++i) {
-      short location = 0;
-      const ZEODomain& shell = *volume.GetDomain(i, &location);
-      if (shell.GetDimension() != 2) continue;
-      if (location != 2) {
-        around.Append(shell);
+  for (const ZEOCell* volume : lump.GetOrientedCells()) {
+    for (const auto& [shell, location] : volume->GetLocatedDomains()) {
+      if (shell->GetDimension() != 2) continue;
+      if (location != ZEOLocationInside) {
+        around.Append(*shell);
         continue;
       }
-      for (int k = 1; k <= shell.GetNbCells(); ++k) inner.Append(shell.GetCell(k), 1);
+      for (ZEOCell* bound : shell->GetOrientedCells()) inner.Append(bound, 1);
     }
   }
   ZEOMapOfPtrToInt nbVolumes;
@@ -184,8 +170,7 @@ HRESULT ZEOQDPolyFullCellInBodyTools::RetrieveLumpsContainingForeignDomains(cons
   if (!ZEOQDPolyArePolyhedral(&_Body, domains)) return E_FAIL;
   const double resolution = _Body.GetContainer()->GetTolerance().GetResolution();
   ZEOQDPolyDomainNesting nesting(resolution);
-  ZEOListPtrZEODomain own;
-  _Body.GetDomains(own, 3);
+  const ZEOListPtrZEODomain own = _Body.GetDomains(3);
   if (own.Size() == 0) return S_FALSE;
   std::vector<ZEOMathBox> boxes;
   for (const ZEODomain* lump : own) {

@@ -97,9 +97,7 @@ void ZEOQDPolyOperBodyJournal::AddSourceOfImage(const ZEOPolyCell& image, int id
 void ZEOQDPolyOperBodyJournal::AppendImageCellForIntactDomains(const ZEOListPtrZEODomain& domains) {
   const int highestDimension = _PolyBody && _PolyBody->GetNbVolumes() > 0 ? 3 : 2;
   for (const ZEODomain* domain : domains) {
-    ZEOListPtrZEOCell cells;
-    domain->GetCells(cells);
-    for (ZEOCell* cell : cells) {
+    for (ZEOCell* cell : domain->GetCells()) {
       ZEOQDPolyOperCellJournal* journal = GetPolyOperCellJournal(*cell);
       if (journal && cell->GetDimension() <= highestDimension) journal->AttachImageCell(*cell, _GlobalKey);
     }

@@ -42,7 +42,7 @@ void ZEOQDPolyOperBodyJournal::NameableCells::AllowFreeBorders(const char* messa
     const ZEODomain& domain = *body->GetDomain(rank);
     AllowFreeBorders(domain);
     if (domain.GetDimension() < 3) continue;
-    for (int cell = 1; cell <= domain.GetNbCells(); ++cell) AllowFreeBordersInVolume(*domain.GetCell(cell), message);
+    for (ZEOCell* bound : domain.GetOrientedCells()) AllowFreeBordersInVolume(*bound, message);
   }
 }
 
@@ -57,13 +57,11 @@ void ZEOQDPolyOperBodyJournal::NameableCells::AllowFreeBorders(const ZEODomain& 
 }
 
 void ZEOQDPolyOperBodyJournal::NameableCells::AllowFreeBordersInVolume(const ZEOCell& volume, const char* message) {
-  for (int rank = 1; rank <= volume.GetNbDomains(); ++rank) {
-    short location = 0;
-    const ZEODomain& domain = *volume.GetDomain(rank, &location);
-    if (location != 2 || domain.GetDimension() != 2) continue;
+  for (const auto& [domain, location] : volume.GetLocatedDomains()) {
+    if (location != ZEOLocationInside || domain->GetDimension() != 2) continue;
     ZEOKVXOutput::GetOut() << message << ZEOQDPolyNameAndTag{body} << ", " << ZEOQDPolyNameAndTag{&volume} << ", "
-                           << ZEOQDPolyNameAndTag{&domain} << " }\n";
-    AllowFreeBorders(domain);
+                           << ZEOQDPolyNameAndTag{domain} << " }\n";
+    AllowFreeBorders(*domain);
   }
 }
 

@@ -140,11 +140,10 @@ bool ZEOQDPolyOperBodyJournal::HasReusableVertices(const ZEOEdge& edge,
 }
 
 bool ZEOQDPolyOperBodyJournal::HasReusedBorder(const ZEOCell& face, const ZEOSetOfPtr& reusedEdges) const {
-  for (int rank = 1; rank <= face.GetNbDomains(); ++rank) {
-    const ZEODomain& loop = *face.GetDomain(rank);
-    for (int cell = 1; cell <= loop.GetNbCells(); ++cell) {
-      if (reusedEdges.Contains(loop.GetCell(cell))) continue;
-      if (ContradictsCopy(*loop.GetCell(cell))) {
+  for (const ZEODomain* loop : face.GetDomains()) {
+    for (int cell = 1; cell <= loop->GetNbCells(); ++cell) {
+      if (reusedEdges.Contains(loop->GetCell(cell))) continue;
+      if (ContradictsCopy(*loop->GetCell(cell))) {
         ZEOKVXOutput::GetOut() << " WARNING : Ignore inconsistent declaration of untouched face (T" << face.GetTag()
                                << ")\n";
       }
@@ -202,8 +201,7 @@ void ZEOQDPolyOperBodyJournal::RetrieveUntouchedDomains(ZEOListPtrZEODomain& van
   vanished.RemoveAll();
   if (intact) intact->RemoveAll();
   if (clones) clones->RemoveAll();
-  for (int rank = 1; rank <= _Body->GetNbDomains(); ++rank) {
-    ZEODomain* domain = _Body->GetDomain(rank);
+  for (ZEODomain* domain : _Body->GetDomains()) {
     bool isVanished = true, isIntact = intact != nullptr;
     for (ZEOCell* cell : GetCellsOfDomain(*domain)) {
       ZEOListPtrZEOCell images;
@@ -243,8 +241,7 @@ void ZEOQDPolyOperBodyJournal::IdentifyResultDomainsByContributionLevel(ZEOListP
     journal.GetImageCells(images, 0, 0);
     for (const ZEOCell* image : images) fromOperand.Insert(image);
   }
-  for (int rank = 1; rank <= _ImageBody->GetNbDomains(); ++rank) {
-    ZEODomain* domain = _ImageBody->GetDomain(rank);
+  for (ZEODomain* domain : _ImageBody->GetDomains()) {
     const ZEOListPtrZEOCell cells = GetCellsOfDomain(*domain);
     int nbFromOperand = 0;
     for (const ZEOCell* cell : cells) nbFromOperand += fromOperand.Contains(cell);

@@ -48,7 +48,7 @@ HRESULT ZEOQDPolyPlanarBodyBuilder::Run(ZEOBody*& body, ZEOFace*& face, ZEOSurfa
   ZEOShell* shell = _Factory.CreateShell();
   shell->AddCell(*face, 1);
   if (!body) body = _Factory.CreateBody();
-  return body->AddDomain(*shell, ZEOLocationInBody);
+  return body->AddDomain(*shell);
 }
 
 HRESULT ZEOQDPolyPlanarBodyBuilder::Run(ZEOPolyBody*& body, ZEOPolyFace*& face, unsigned char check) {

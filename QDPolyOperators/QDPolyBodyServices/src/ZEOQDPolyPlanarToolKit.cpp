@@ -72,7 +72,7 @@ unsigned char ZEOQDPolyPlanarToolKit::RetrieveMathPlaneFromTopo(const ZEOTopolog
   ZEOListPtrZEOWire wires;
   if (auto* wire = ZEOKVXCast<ZEOWire>(const_cast<ZEOTopology*>(&topology))) wires.Append(wire);
   if (const auto* body = ZEOKVXCast<ZEOBody>(&topology)) {
-    for (int i = 1; i <= body->GetNbDomains(); ++i) wires.Append(ZEOKVXCast<ZEOWire>(body->GetDomain(i)));
+    for (ZEODomain* domain : body->GetDomains()) wires.Append(ZEOKVXCast<ZEOWire>(domain));
     if (wires.Locate(nullptr)) wires.RemoveAll();
   }
   unsigned char isSupport = 0;

@@ -49,8 +49,8 @@ HRESULT ZEOQDPolyProfileBodyBuilder::ComputeTangent(const Profile& profile, ZEOM
 
 // Those of the edges before and after the vertex, along the wires.
 HRESULT ZEOQDPolyProfileBodyBuilder::GetTangentsOfGuide(const ZEOVertex& vertex, ZEOListValZEOMathDirection& tangents) {
-  for (int i = 1; i <= _Guide.GetNbDomains(); ++i) {
-    const ZEOWire* wire = ZEOKVXCast<ZEOWire>(_Guide.GetDomain(i));
+  for (const ZEODomain* domain : _Guide.GetDomains()) {
+    const auto* wire = ZEOKVXCast<ZEOWire>(domain);
     const int rank = wire ? wire->LocateVertex(vertex) : -1;
     if (rank < 0) continue;
     const int nbEdges = wire->GetNbEdges();

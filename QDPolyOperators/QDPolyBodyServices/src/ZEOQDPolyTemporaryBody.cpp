@@ -14,7 +14,7 @@ ZEOQDPolyTemporaryBody::ZEOQDPolyTemporaryBody(const ZEOListPtrZEOCell& cells, c
 
 ZEOQDPolyTemporaryBody::ZEOQDPolyTemporaryBody(ZEODomain& domain)
     : _Body(ZEOTopTools::CreateBodyWithTheSameTypeOf(domain)) {
-  _Body->AddDomain(domain, ZEOLocationInBody);
+  _Body->AddDomain(domain);
 }
 
 ZEOQDPolyTemporaryBody::~ZEOQDPolyTemporaryBody() {

@@ -146,7 +146,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
 
   if (!result) result = ZEOTopTools::CreateBodyWithTheSameTypeOf(*all[1], &_PolyFactory);
   if (!result) return E_FAIL;
-  for (ZEODomain* domain : all) result->AddDomain(*domain, ZEOLocationInBody);
+  for (ZEODomain* domain : all) result->AddDomain(*domain);
   for (ZEODomain* domain : removed) result->RemoveDomain(*domain, 1);
 
   const std::unique_ptr<ZEOCellHashTable> cells(result->CreateCellTable());

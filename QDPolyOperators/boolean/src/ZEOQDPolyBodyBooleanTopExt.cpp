@@ -57,8 +57,7 @@ HRESULT ZEOQDPolyBodyBooleanTopExt::ReportEmptyResult() {
   if (_BooleanType == ZEOBoolUnion || ZEOQDPolyVariables::ZEOQDPolyBoolean_ForceErrorIfNullResult) return E_FAIL;
   const int nbReported = _ClippingContext ? 1 : 2;
   for (int operand = 0; operand < nbReported; ++operand) {
-    ZEOListPtrZEOCell faces;
-    _Operands[operand]->GetCells(faces, 2);
+    const ZEOListPtrZEOCell faces = _Operands[operand]->GetCells(2);
     ReportDeletion(faces);
   }
   return S_OK;

@@ -42,7 +42,7 @@ HRESULT ZEOQDPolyBodyBooleanTopExt::CleanUnion() {
     if (cleaned != result) working.Add(result);
     result = cleaned;
     for (const ZEODomain* domain : removed) {
-      for (int rank = 1; rank <= domain->GetNbCells(); ++rank) deleted.Append(domain->GetCell(rank));
+      for (ZEOCell* cell : domain->GetOrientedCells()) deleted.Append(cell);
     }
   }
   ReportModifications(divided, *result, deleted, originals);

@@ -44,7 +44,7 @@ class TopologyBoxMaker {
     if (auto* body = ZEOKVXCast<ZEOBody>(&_Topology)) {
       if (body->GetNbDomains() == 1) _WorkingBodies.Append(body);
       if (body->GetNbDomains() < 2) return;
-      for (int rank = 1; rank <= body->GetNbDomains(); ++rank) Hold(*body->GetDomain(rank));
+      for (ZEODomain* held : body->GetDomains()) Hold(*held);
     } else if (ZEOKVXCast<ZEOVertexInFace>(&_Topology) || ZEOKVXCast<ZEOLoop>(&_Topology)) {
       ZEOListPtrZEOCell cells;  // only faces hold such domains
       _Topology.GetCells(cells, _Topology.GetDimension());

@@ -103,8 +103,7 @@ ZEOPolyEdge* PolyBodyAdapterBuilder::MakeEdge(ZEOEdge& edge, short sense, ZEOIPo
 
 HRESULT PolyBodyAdapterBuilder::CreatePolyVerticesInSpace(const ZEOListPtrZEODomain& domains, ZEOPolyVolume* volume) {
   for (const ZEODomain* domain : domains) {
-    for (int i = 1; i <= domain->GetNbCells(); ++i) {
-      auto* vertex = static_cast<ZEOVertex*>(domain->GetCell(i));
+    for (ZEOVertex* vertex : domain->GetOrientedCells<ZEOVertex>()) {
       const auto* point = ZEOKVXCast<ZEOPoint>(vertex->GetGeometry());
       if (!point) continue;
       ZEOMathPoint position;
@@ -120,9 +119,7 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyVerticesInSpace(const ZEOListPtrZEODom
 
 HRESULT PolyBodyAdapterBuilder::CreatePolyEdgesFromWires(const ZEOListPtrZEODomain& wires, ZEOPolyVolume* volume) {
   for (const ZEODomain* wire : wires) {
-    for (int i = 1; i <= wire->GetNbCells(); ++i) {
-      short inWire = 2;
-      auto* edge = static_cast<ZEOEdge*>(wire->GetCell(i, &inWire));
+    for (const auto& [edge, inWire] : wire->GetOrientedCells<ZEOEdge>()) {
       if (CreatePolyEdge(*edge, inWire, volume) < 0) return E_FAIL;
     }
   }
@@ -168,7 +165,7 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyFacesFromShells(const ZEOListPtrZEODom
               FacesStep);
     QDPOLYTRA(TraceLevel, "%s %s(T%d)\n", FacesStep, shell->GetTypeName(), shell->GetTag());
     ZEOListPtrZEOCell faces;
-    for (int i = 1; i <= shell->GetNbCells(); ++i) faces.Append(shell->GetCell(i));
+    for (ZEOCell* cell : shell->GetOrientedCells()) faces.Append(cell);
     for (int i = 1; i <= faces.Size(); ++i) {
       ZEOFetchAhead(faces, i, ZEOFetched::BordersWithCellsAndLines);
       short inShell = 2;
@@ -202,9 +199,7 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyFace(ZEOFace& source, const ZEODomain&
   const short imageOrientation = meshOrientation == inShell ? 1 : -1;
   _Cells.Add({&source, face.image, inShell, imageOrientation});
 
-  for (int i = 1; i <= source.GetNbDomains(); ++i) {
-    short side = 0;
-    const ZEODomain* domain = source.GetDomain(i, &side);
+  for (const auto& [domain, side] : source.GetLocatedDomains()) {
     const auto* loop = ZEOKVXCast<ZEOLoop>(domain);
     if ((loop ? AddLoop(face, *loop, side == 2) : AddIsolatedVertex(face, *domain)) < 0) return E_FAIL;
   }
@@ -234,9 +229,7 @@ void PolyBodyAdapterBuilder::TransferSupport(const ZEOGeoPolySurface& from, bool
 }
 
 HRESULT PolyBodyAdapterBuilder::AddLoop(const Face& face, const ZEOLoop& loop, bool isInside) {
-  for (int i = 1; i <= loop.GetNbEdges(); ++i) {
-    short inLoop = 2;
-    ZEOEdge* edge = loop.GetEdge(i, &inLoop);
+  for (const auto& [edge, inLoop] : loop.GetOrientedCells<ZEOEdge>()) {
     QDPOLYTRA(TraceLevel, "%s %s(T%d)\n", FacesStep, edge->GetTypeName(), edge->GetTag());
     if (isInside) _Cells.full[1].Insert(edge);
     if (AddEdge(face, *edge, inLoop, isInside) < 0) return E_FAIL;
@@ -322,9 +315,7 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyVolumes(const ZEOListPtrZEOVolume& vol
     _Cells.Add({volume, image});
 
     ZEOListPtrZEODomain wires, vertices;
-    for (int i = 1; i <= volume->GetNbDomains(); ++i) {
-      short side = 0;
-      ZEODomain* domain = volume->GetDomain(i, &side);
+    for (const auto& [domain, side] : volume->GetLocatedDomains()) {
       if (domain->GetDimension() == 0) vertices.Append(domain);
       if (domain->GetDimension() == 1) wires.Append(domain);
       if (domain->GetDimension() == 2 && AddShell(image, *domain, side) < 0) return E_FAIL;
@@ -338,9 +329,7 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyVolumes(const ZEOListPtrZEOVolume& vol
 HRESULT PolyBodyAdapterBuilder::AddShell(ZEOPolyVolume* volume, const ZEODomain& shell, short side) {
   const bool isFull = side == 2;
   const int qualifier = isFull ? 3 : side == -1 ? 2 : 1;
-  for (int i = 1; i <= shell.GetNbCells(); ++i) {
-    short inShell = 2;
-    const ZEOCell* face = shell.GetCell(i, &inShell);
+  for (const auto& [face, inShell] : shell.GetOrientedCells()) {
     const Adapter::Pair* pair = _Cells.Find(face);
     if (!pair) continue;
     ZEOPolyFace* image = pair->image->CastToFace();

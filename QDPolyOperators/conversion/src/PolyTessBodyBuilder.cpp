@@ -58,18 +58,16 @@ ZEODomain* CreateDomain(ZEOGeoPolyFactory& factory, short dimension) {
 
 // Each new domain hangs in its holder before it is filled, so that a failure leaves nothing behind.
 HRESULT PolyTessBodyBuilder::AddDomains(const ZEOTopObject& source, ZEOTopObject& image) {
-  for (int rank = 1; rank <= source.GetNbDomains(); ++rank) {
-    short location = 0;
-    ZEODomain& domain = *source.GetDomain(rank, &location);
-    QDPOLYTRA("*             CX Domain                          * %s(T%u)\n", domain.GetTypeName(), domain.GetTag());
-    if (ZEODomain* known = _Images.GetImage(domain)) {
+  for (const auto& [domain, location] : source.GetLocatedDomains()) {
+    QDPOLYTRA("*             CX Domain                          * %s(T%u)\n", domain->GetTypeName(), domain->GetTag());
+    if (ZEODomain* known = _Images.GetImage(*domain)) {
       image.AddDomain(*known, location);
       continue;
     }
-    ZEODomain& created = *CreateDomain(_OutputFactory, domain.GetDimension());
+    ZEODomain& created = *CreateDomain(_OutputFactory, domain->GetDimension());
     image.AddDomain(created, location);
-    if (InstanciatePolyDomain(domain, created) < 0) return E_FAIL;
-    _Images.SetImage(domain, created);
+    if (InstanciatePolyDomain(*domain, created) < 0) return E_FAIL;
+    _Images.SetImage(*domain, created);
   }
   return S_OK;
 }
@@ -155,9 +153,7 @@ HRESULT PolyTessBodyBuilder::SeparateFaces(const ZEOBody& source,
                                            const std::vector<std::pair<ZEOFace*, ZEOFace*>>& pairs,
                                            std::vector<ZEOCell*>& changedCells) {
   // A tessellation only knows changes of what it was asked for. Faces with images from other bodies it was not.
-  ZEOListPtrZEOCell faces;
-  source.GetCells(faces, 2);
-  for (ZEOCell* face : faces) PolyTessFaceBuilder(*this, static_cast<ZEOFace&>(*face)).ReadTessellation();
+  for (ZEOCell* face : source.GetCells(2)) PolyTessFaceBuilder(*this, static_cast<ZEOFace&>(*face)).ReadTessellation();
   const HRESULT code = _Tessellation->SetPairsToSeparate(pairs);
   QDPOLYTRA("%s %s = %s\n", "ZEOQDPolyTessBodyTopExt::chkcln_TessUpdate", "hres_setpairs", ZEOQDPolyCodeName(code));
   return code < 0 ? code : _Tessellation->Update(changedCells);

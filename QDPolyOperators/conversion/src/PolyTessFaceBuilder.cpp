@@ -62,9 +62,8 @@ void PolyTessFaceBuilder::Edit(ZEOFace& image) {
   QDPOLYTRA("set a breakpoint here for debug\n");
   if (!ReadTessellation() || !CreateSurface()) return;
   TraceImage(_Source, image, "edited");
-  for (int k = 1; k <= image.GetNbDomains(); ++k) {
-    const ZEODomain& domain = *image.GetDomain(k);
-    for (int rank = 1; rank <= domain.GetNbCells(); ++rank) EditUse(domain, rank, image);
+  for (const ZEODomain* domain : image.GetDomains()) {
+    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) EditUse(*domain, rank, image);
   }
   _Body.ReplaceGeometry(Label, image, *_Surface, _Orientation);
 }

@@ -44,10 +44,9 @@ int ZEOQDPolyBodyConvertToExactTopExt::RunOperator() {
 
 HRESULT ZEOQDPolyBodyConvertToExactTopExt::ConvertVerticesInSpace(ZEOBody& result) {
   ZEOGeoFactory& factory = _PolyFactory;
-  for (int rank = 1; rank <= _Body.GetNbDomains(); ++rank) {
-    ZEODomain& source = *_Body.GetDomain(rank);
-    if (source.GetDimension() != 0 || source.GetNbCells() != 1) continue;
-    auto& vertex = static_cast<ZEOVertex&>(*source.GetCell(1));
+  for (ZEODomain* source : _Body.GetDomains()) {
+    if (source->GetDimension() != 0 || source->GetNbCells() != 1) continue;
+    auto& vertex = static_cast<ZEOVertex&>(*source->GetCell(1));
     ZEOMathPoint position;
     ZEOPoint* point = vertex.GetPoint(position) == S_OK ? factory.CreateCartesianPoint(position) : nullptr;
     if (!point) return E_FAIL;
@@ -56,8 +55,8 @@ HRESULT ZEOQDPolyBodyConvertToExactTopExt::ConvertVerticesInSpace(ZEOBody& resul
     SetImages(vertex, {&image});
     ZEOVertexInVolume& domain = *factory.CreateVertexInVolume();
     domain.AddCell(image, 1);
-    result.AddDomain(domain, ZEOLocationInBody);
-    _DomainImages.Set(&source, &domain);
+    result.AddDomain(domain);
+    _DomainImages.Set(source, &domain);
     Report(vertex, {&image});
   }
   return S_OK;
@@ -82,20 +81,19 @@ HRESULT ZEOQDPolyBodyConvertToExactTopExt::OptimizeWires(OptimizedWires& wires,
     if (sources.Size() != 1 || images.Size() != 1) return E_FAIL;
     wires.sources.Set(images[1], sources[1]);
   }
-  for (int rank = 1; rank <= wires.body->GetNbDomains(); ++rank) {
-    ZEODomain& domain = *wires.body->GetDomain(rank);
-    if (ZEODomain* source = _Body.GetSingleDomain(wires.GetSource(*domain.GetCell(1))))
-      wires.sources.Set(&domain, source);
+  for (ZEODomain* domain : wires.body->GetDomains()) {
+    if (ZEODomain* source = _Body.GetSingleDomain(wires.GetSource(*domain->GetCell(1))))
+      wires.sources.Set(domain, source);
   }
   return S_OK;
 }
 
 HRESULT ZEOQDPolyBodyConvertToExactTopExt::ConvertWires(const OptimizedWires& wires, ZEOBody& result) {
-  for (int rank = 1; rank <= wires.body->GetNbDomains(); ++rank) {
-    auto* wire = ZEOKVXCast<ZEOWire>(wires.body->GetDomain(rank));
+  for (ZEODomain* domain : wires.body->GetDomains()) {
+    auto* wire = ZEOKVXCast<ZEOWire>(domain);
     if (!wire) continue;
     ZEOWire& image = *static_cast<ZEOGeoFactory&>(_PolyFactory).CreateWire();
-    result.AddDomain(image, ZEOLocationInBody);
+    result.AddDomain(image);
     _DomainImages.Set(&wires.GetSource(*wire), &image);
     if (ConvertWire(wires, *wire, image) < 0) return E_FAIL;
   }
@@ -104,12 +102,10 @@ HRESULT ZEOQDPolyBodyConvertToExactTopExt::ConvertWires(const OptimizedWires& wi
 
 HRESULT ZEOQDPolyBodyConvertToExactTopExt::ConvertWire(const OptimizedWires& wires, const ZEOWire& wire,
                                                        ZEOWire& result) {
-  for (int rank = 1; rank <= wire.GetNbEdges(); ++rank) {
-    short orientation = 1;
-    ZEOEdge& edge = *wire.GetEdge(rank, &orientation);
+  for (const auto& [edge, orientation] : wire.GetOrientedCells<ZEOEdge>()) {
     ZEOListPtrZEOCell chain;
-    if (ConvertEdge(wires, edge, chain) < 0) return E_FAIL;
-    ZEOEdge& source = wires.GetSource(edge);
+    if (ConvertEdge(wires, *edge, chain) < 0) return E_FAIL;
+    ZEOEdge& source = wires.GetSource(*edge);
     SetImages(source, chain);
     Report(source, chain);
     if (orientation != 1) std::reverse(chain.begin(), chain.end());

@@ -248,7 +248,7 @@ void ZEOQDPolyBodyFaceImporter::AddInnerEdges() {
     if (use.isInLoop) continue;
     ZEOLoop* loop = _Factory.CreateLoop();
     _Face->AddEdge(*use.edge, 2, *loop, use.curve);
-    _Face->AddDomain(*loop, 2);
+    _Face->AddDomain(*loop, ZEOLocationInside);
     if (isBorderMissing) _Outcome.nonWatertightEdges.Insert(use.polyEdge);
   }
 }

@@ -103,13 +103,10 @@ HRESULT ZEOQDPolyBodyPrivateAdapter::CollectDomains(Domains& domains) {
 // Each volume must have one outer shell. What lies inside it is built with the volume, if the image has volumes.
 HRESULT ZEOQDPolyBodyPrivateAdapter::GetHighDomainsFromLump(const ZEODomain& lump, Domains& domains) {
   ZEOObjectNumbers nbMeetings;
-  for (int i = 1; i <= lump.GetNbCells(); ++i) {
-    auto* volume = static_cast<ZEOVolume*>(lump.GetCell(i));
+  for (ZEOVolume* volume : lump.GetOrientedCells<ZEOVolume>()) {
     domains.volumes.Append(volume);
     int nbOuterShells = 0;
-    for (int k = 1; k <= volume->GetNbDomains(); ++k) {
-      short side = 0;
-      ZEODomain* domain = volume->GetDomain(k, &side);
+    for (const auto& [domain, side] : volume->GetLocatedDomains()) {
       const short dimension = domain->GetDimension();
       if (dimension == 2 && side != 2) {
         if (side == 1) ++nbOuterShells;
@@ -129,8 +126,7 @@ HRESULT ZEOQDPolyBodyPrivateAdapter::GetHighDomainsFromLump(const ZEODomain& lum
 
 void ZEOQDPolyBodyPrivateAdapter::CollectFacesMetTwice(const ZEODomain& shell, ZEOObjectNumbers& nbMeetings,
                                                        Domains& domains) {
-  for (int i = 1; i <= shell.GetNbCells(); ++i) {
-    auto* face = static_cast<ZEOFace*>(shell.GetCell(i));
+  for (ZEOFace* face : shell.GetOrientedCells<ZEOFace>()) {
     if (++nbMeetings[*face] == 1) continue;
     domains.facesMetTwice.Append(face);
     _Cells.full[2].Insert(face);
@@ -138,7 +134,7 @@ void ZEOQDPolyBodyPrivateAdapter::CollectFacesMetTwice(const ZEODomain& shell, Z
 }
 
 void ZEOQDPolyBodyPrivateAdapter::UpdateSetOfFullCells(const ZEODomain& domain) {
-  for (int i = 1; i <= domain.GetNbCells(); ++i) _Cells.full[domain.GetDimension()].Insert(domain.GetCell(i));
+  for (ZEOCell* cell : domain.GetOrientedCells()) _Cells.full[domain.GetDimension()].Insert(cell);
 }
 
 // Writes on the image what is known about its validity. With `check`, an image that isn't known to be ready is

@@ -203,7 +203,7 @@ void ZEOQDPolyBodyPrivateImporter::Outcome::ForgetImages() {
 
 void ZEOQDPolyBodyPrivateImporter::CountDomains(const ZEOBody& body) {
   std::fill(std::begin(_Outcome.nbDomains), std::end(_Outcome.nbDomains), 0);
-  for (int i = 1; i <= body.GetNbDomains(); ++i) ++_Outcome.nbDomains[body.GetDomain(i)->GetDimension()];
+  for (ZEODomain* domain : body.GetDomains()) ++_Outcome.nbDomains[domain->GetDimension()];
 }
 
 // The shells are those of a solid whose volumes are not known: their places tell.
@@ -231,10 +231,9 @@ HRESULT ZEOQDPolyBodyPrivateImporter::GetFullDomains(const ZEOBody& shells, ZEOL
     ZEOPolyFace& polyFace = *_PolyBody->GetFace(i);
     if (polyFace.GetRelativeOrientation() == 0) twoSided.Insert(GetImage(polyFace));
   }
-  for (int i = 1; i <= shells.GetNbDomains(); ++i) {
-    ZEODomain* domain = shells.GetDomain(i);
+  for (ZEODomain* domain : shells.GetDomains()) {
     int nbTwoSided = 0;
-    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) nbTwoSided += twoSided.Contains(domain->GetCell(rank));
+    for (ZEOCell* cell : domain->GetOrientedCells()) nbTwoSided += twoSided.Contains(cell);
     if (nbTwoSided == domain->GetNbCells()) {
       fullDomains.Append(domain);
     } else if (nbTwoSided > 0 && !_IsWithoutFailure) {

@@ -169,7 +169,7 @@ HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDShells(ZEOBody& body) {
   }
   ZEOListPtrZEODomain shells;
   const bool areGrouped = faces.Size() == 0 || CreateDomains(faces, &orientations, shells) >= 0;
-  for (ZEODomain* shell : shells) body.AddDomain(*shell, ZEOLocationInBody);
+  for (ZEODomain* shell : shells) body.AddDomain(*shell);
   QDPOLYTRA("ZEOQDPolyBodyPrivateImporter::CreateQDShells end\n");
   return areGrouped ? S_OK : FailUnlessTolerated();
 }

@@ -11,18 +11,18 @@
 
 namespace {
 
-constexpr short Outer = 1, Inner = -1, Full = 2;
-
-const char* GetName(short side) { return side == Outer ? "OUTER" : side == Inner ? "INNER" : "FULL"; }
+const char* GetName(short side) {
+  return side == ZEOLocationOuter ? "OUTER" : side == ZEOLocationVoid ? "INNER" : "FULL";
+}
 
 const char* GetDeclaration(short side) {
-  if (side == Full) return " with unexpected Location Qualifier";
-  return side == Outer ? " declared as OUTER" : " declared as INNER";
+  if (side == ZEOLocationInside) return " with unexpected Location Qualifier";
+  return side == ZEOLocationOuter ? " declared as OUTER" : " declared as INNER";
 }
 
 // On which sides of the faces in an orbit the volume lies.
 short GetSide(const ZEOPolyCellOrbit& orbit) {
-  return orbit.GetLocation() == 3 ? Full : orbit.GetLocation() == 2 ? Inner : Outer;
+  return orbit.GetLocation() == 3 ? ZEOLocationInside : orbit.GetLocation() == 2 ? ZEOLocationVoid : ZEOLocationOuter;
 }
 
 bool IsOpen(const ZEODomain* shell) { return !static_cast<const ZEOShell*>(shell)->IsClosed(); }
@@ -109,10 +109,10 @@ bool ZEOQDPolyBodyVolumeImporter::BuildVolShells(const Content& input, std::vect
     WriteError("BuildVolShells") << "no group of bounding faces built" << input.polyVolume;
     return false;
   }
-  for (const short side : {Outer, Inner, Full}) {
+  for (const short side : {ZEOLocationOuter, ZEOLocationVoid, ZEOLocationInside}) {
     ZEOListPtrZEODomain groups;
-    bool isSound = GroupFaces(input, side, groups) && (side == Full || CloseShells(input, side, groups));
-    if (isSound && side == Outer && groups.Size() > 1) JoinTouchingShells(groups);
+    bool isSound = GroupFaces(input, side, groups) && (side == ZEOLocationInside || CloseShells(input, side, groups));
+    if (isSound && side == ZEOLocationOuter && groups.Size() > 1) JoinTouchingShells(groups);
     isSound = isSound && CheckShells(input, side, groups);
     for (ZEODomain* group : groups) shells.push_back({group, side});
     if (!isSound) return false;
@@ -171,10 +171,10 @@ void ZEOQDPolyBodyVolumeImporter::JoinTouchingShells(ZEOListPtrZEODomain& shells
 
 // A closed wall would be the skin of another volume.
 bool ZEOQDPolyBodyVolumeImporter::CheckShells(const Content& input, short side, const ZEOListPtrZEODomain& shells) {
-  if (side == Outer && shells.Size() != 1) {
+  if (side == ZEOLocationOuter && shells.Size() != 1) {
     WriteError("BuildVolShells") << "Nb groups of OUTER faces = " << shells.Size() << " different from 1"
                                  << input.polyVolume;
-  } else if (side == Full && !std::all_of(shells.begin(), shells.end(), IsOpen)) {
+  } else if (side == ZEOLocationInside && !std::all_of(shells.begin(), shells.end(), IsOpen)) {
     WriteError("BuildVolShells") << "unexpected closed group of FULL faces" << input.polyVolume;
   } else {
     return true;
@@ -225,7 +225,7 @@ ZEOVolume* ZEOQDPolyBodyVolumeImporter::TakeOverShells(std::vector<Shell>& shell
 ZEOLump* ZEOQDPolyBodyVolumeImporter::RetrieveInputLump(const ZEODomain& lump) const {
   if (!_SmartData) return nullptr;
   ZEOQDPoly3DPartSmartData::CommonIndex index;
-  for (int rank = 1; rank <= lump.GetNbCells(); ++rank) index.Add(_InputLumps.Get(lump.GetCell(rank)));
+  for (ZEOCell* cell : lump.GetOrientedCells()) index.Add(_InputLumps.Get(cell));
   return _SmartData->GetInputLump(index.Get(), lump.GetNbCells());
 }
 
@@ -235,7 +235,7 @@ HRESULT ZEOQDPolyBodyVolumeImporter::CreateLumps(ZEOBody& body) {
   const HRESULT status = _Importer.CreateDomains(_Volumes, nullptr, lumps);
   for (ZEODomain* lump : lumps) {
     ZEOLump* input = RetrieveInputLump(*lump);
-    body.AddDomain(input ? *input : *lump, ZEOLocationInBody);
+    body.AddDomain(input ? *input : *lump);
     if (input) _Factory.Remove(lump, 0);
   }
   return status;

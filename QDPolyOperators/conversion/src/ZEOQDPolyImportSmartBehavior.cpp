@@ -99,8 +99,8 @@ void ZEOQDPolyImportSmartBehavior::DropIncompleteCells() {
 
 // All edges of the face are reused, and the polyhedral face has no edge or lone vertex that the face lacks.
 bool ZEOQDPolyImportSmartBehavior::HasSameCells(const ZEOPolyFace& polyFace, const ZEOFace& face) const {
-  for (int i = 1; i <= face.GetNbDomains(); ++i) {
-    const auto* loop = ZEOKVXCast<ZEOLoop>(face.GetDomain(i));
+  for (const ZEODomain* domain : face.GetDomains()) {
+    const auto* loop = ZEOKVXCast<ZEOLoop>(domain);
     for (int rank = 1; loop && rank <= loop->GetNbCells(); ++rank) {
       if (!_RelativeOrientations.Contains(loop->GetCell(rank))) return false;
     }

@@ -117,8 +117,8 @@ class MeshJoiner {
 
   // Gives the vertices of the face's mesh on its edges their numbers in the common one.
   HRESULT LayEdges(const ZEOFace& face, int rank, ZEOPolyVertexValues<VertexImage>& image) {
-    for (int i = 1; i <= face.GetNbDomains(); ++i) {
-      const auto* loop = ZEOKVXCast<ZEOLoop>(face.GetDomain(i));
+    for (const ZEODomain* domain : face.GetDomains()) {
+      const auto* loop = ZEOKVXCast<ZEOLoop>(domain);
       for (int k = 1; loop && k <= loop->GetNbEdges(); ++k) {
         short side = 1;
         const ZEOEdge& edge = *loop->GetEdge(k, &side);
@@ -267,8 +267,7 @@ class ZEOQDPolyMeshFromBodyConverterImpl : public ZEOQDPolyMeshFromBodyConverter
       return E_FAIL;
     }
     const Options options = GetRunOptions(dimension == 3);
-    ZEOListPtrZEODomain shells;
-    _Source.GetDomains(shells, 2);
+    ZEOListPtrZEODomain shells = _Source.GetDomains(2);
     if (_Source.GetKind() == ZEOKVXKind::Shell) shells = {static_cast<ZEODomain*>(&_Source)};
 
     std::unique_ptr<ZEOQDPolyTemporaryBody> holder;
@@ -321,8 +320,8 @@ class ZEOQDPolyMeshFromBodyConverterImpl : public ZEOQDPolyMeshFromBodyConverter
   static ZEORef<ZEOPolyCompactMeshConst> CreateMesh(const ZEOListPtrZEODomain& shells) {
     int nbVertices = 0, nbTriangles = 0;
     for (const ZEODomain* shell : shells) {
-      for (int rank = 1; rank <= shell->GetNbCells(); ++rank) {
-        const auto* surface = ZEOKVXCast<ZEOGeoPolySurface>(shell->GetCell(rank)->GetGeometry());
+      for (ZEOCell* cell : shell->GetOrientedCells()) {
+        const auto* surface = ZEOKVXCast<ZEOGeoPolySurface>(cell->GetGeometry());
         if (!surface) continue;
         nbVertices += surface->GetMesh()->GetNbVertices();
         nbTriangles += surface->GetMesh()->GetNbTriangles();

@@ -113,7 +113,7 @@ ZEOBody* ZEOQDPolyMultiBodyTessExt::CreateBodyFromTopo(ZEOTopology& topology) {
   }
   if (auto* domain = ZEOKVXCast<ZEODomain>(&topology)) {
     ZEOBody* body = ZEOTopTools::CreateBodyWithTheSameTypeOf(topology);
-    body->AddDomain(*domain, ZEOLocationInBody);
+    body->AddDomain(*domain);
     return body;
   }
   ZEOTopData topData;

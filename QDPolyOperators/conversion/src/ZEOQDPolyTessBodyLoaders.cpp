@@ -15,8 +15,7 @@ namespace {
 
 // For developers: a record without face groups is replayed with one of a single face.
 void TestSpecFaces(ZEOQDPolyTessBodyTopExt& extension, const ZEOBody& body) {
-  ZEOListPtrZEOCell faces;
-  body.GetCells(faces, 2);
+  const ZEOListPtrZEOCell faces = body.GetCells(2);
   if (!ZEOQDPolyVariables::ZEOQDPolyTessBody_TestSpecFaces || extension.HasSpecFaces() || faces.Size() == 0) return;
   const ZEOQDPolyTessOptions& options = extension.GetOptions();
   const auto valueOf = [](const ZEOQDPolyTessOptions::Limit& limit, double otherwise) {

@@ -179,8 +179,7 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::DuplicateListInBody(ZEOBody& body, const ZEOLi
   duplicator->SetFullDuplication(1);
   if (duplicator->Run() == 0) return nullptr;  // It failed.
 
-  ZEOListPtrZEOCell cells;
-  body.GetCells(cells);
+  const ZEOListPtrZEOCell cells = body.GetCells();
   QDPOLYTRA("%s journal modifications : %d\n", Label, cells.Size());
   for (ZEOCell* cell : cells) {
     if (ZEOQDPolyVars::qdpolytracesactive > 0 && !touched.Locate(cell)) QDPOLYTRA("Cell was not touched\n");

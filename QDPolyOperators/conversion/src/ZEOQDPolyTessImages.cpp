@@ -34,7 +34,7 @@ ZEOCell* ZEOQDPolyTessImages::GetImage(ZEOCell& source) {
       if (end) GetImage(*end);
     }
   }
-  for (int rank = 1; rank <= source.GetNbDomains(); ++rank) TakeImages(*source.GetDomain(rank));
+  for (ZEODomain* domain : source.GetDomains()) TakeImages(*domain);
   return shared;
 }
 
@@ -45,7 +45,7 @@ ZEODomain* ZEOQDPolyTessImages::GetImage(const ZEODomain& source) {
 }
 
 void ZEOQDPolyTessImages::TakeImages(const ZEODomain& domain) {
-  for (int rank = 1; rank <= domain.GetNbCells(); ++rank) GetImage(*domain.GetCell(rank));
+  for (ZEOCell* bound : domain.GetOrientedCells()) GetImage(*bound);
 }
 
 void ZEOQDPolyTessImages::SetImage(ZEOTopology& source, ZEOTopology& image) {
@@ -100,7 +100,7 @@ void ZEOQDPolyTessImages::ReportFreeCells(ZEOKVXJournalList& journal, int type, 
   ZEOSetOfPtr freeEdges, endsOfOthers;
   ZEOListPtrZEOCell edges;
   for (const ZEODomain* wire : wires) {
-    for (int rank = 1; rank <= wire->GetNbCells(); ++rank) freeEdges.Insert(wire->GetCell(rank));
+    for (ZEOCell* cell : wire->GetOrientedCells()) freeEdges.Insert(cell);
   }
   for (ZEODomain* domain : domains) {
     if (domain->GetDimension() != 2 || ZEOQDPolyDomainTools::GetBoundingCells(*domain, edges) != S_OK) continue;

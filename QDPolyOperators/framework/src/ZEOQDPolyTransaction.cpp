@@ -35,8 +35,7 @@ void WriteObjects(const ZEOListPtrZEOIKVXObject& objects) {
     short dimension = 4;
     unsigned char homogeneous = 1;
     body->GetHighestDimension(dimension, homogeneous);
-    ZEOListPtrZEOCell faces;
-    body->GetCells(faces, 2);
+    const ZEOListPtrZEOCell faces = body->GetCells(2);
     const bool isExact = ZEOTopTools::IsAKVXExactTopology(body);
     QDPOLYTRA(0, "Process obj %d/%d %sBody fac %d tri %d maxdim %d homo %s\n", rank, objects.Size(),
               isExact ? "CX" : "PH", faces.Size(), isExact ? 0 : CountTriangles(faces), dimension,

@@ -80,8 +80,8 @@ void ZEOQDPolyWrappingOperTopExt::ReportCellsWithoutParent(const ZEOBody& result
   if (cells.Size() == 0) return;
 
   bool isReported[4] = {false, false, true, _VolumeJournalMode != 0};
-  for (int rank = 1; rank <= result.GetNbDomains(); ++rank) {
-    const int dimension = result.GetDomain(rank)->GetDimension();
+  for (ZEODomain* domain : result.GetDomains()) {
+    const int dimension = domain->GetDimension();
     if (dimension == 0 || dimension == 1) isReported[0] = true;
     if (dimension == 1 || dimension == 2) isReported[1] = true;
   }

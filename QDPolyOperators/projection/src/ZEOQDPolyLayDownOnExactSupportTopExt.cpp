@@ -17,8 +17,7 @@ void ZEOQDPolyLayDownOnExactSupportTopExt::Clear() {
 void ZEOQDPolyLayDownOnExactSupportTopExt::PrepareRun() {
   Clear();
   _Plane = ZEOTopBodyTools::GetInfinitePlanarBodySurface(&_Support);
-  ZEOListPtrZEOCell faces;
-  _Support.GetCells(faces, 2);
+  const ZEOListPtrZEOCell faces = _Support.GetCells(2);
   if (_Plane && faces.Size() == 1) _Face = ZEOKVXCast<ZEOFace>(faces[1]);
 }
 
@@ -112,24 +111,22 @@ ZEOBody* ZEOQDPolyLayDownOnExactSupportTopExt::LayDownWires(ZEOBody& prepared) {
   ZEOListPtrZEOCell pieces;
   ZEORawCollint orientations;
   bool isWhole = true;
-  for (int i = 1; i <= prepared.GetNbDomains(); ++i) {
-    const auto* wire = ZEOKVXCast<ZEOWire>(prepared.GetDomain(i));
+  for (const ZEODomain* domain : prepared.GetDomains()) {
+    const auto* wire = ZEOKVXCast<ZEOWire>(domain);
     if (!wire) continue;
     vertices.Add(*wire);
-    for (int rank = 1; rank <= wire->GetNbEdges(); ++rank) {
-      short orientation = 1;
-      ZEOEdge& edge = *wire->GetEdge(rank, &orientation);
-      const ZEOListPtrZEOCell laid = LayDownEdge(edge);
-      isWhole = isWhole && laid.Size() == 1 && laid[1] == &edge;
+    for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
+      const ZEOListPtrZEOCell laid = LayDownEdge(*edge);
+      isWhole = isWhole && laid.Size() == 1 && laid[1] == edge;
       for (ZEOCell* piece : laid) {
         pieces.Append(piece);
         orientations.Append(orientation);
         const auto& own = static_cast<ZEOEdge&>(*piece);
-        vertices.Mark(*own.GetStartVertex(), edge, orientation == 1);
-        vertices.Mark(*own.GetEndVertex(), edge, orientation != 1);
+        vertices.Mark(*own.GetStartVertex(), *edge, orientation == 1);
+        vertices.Mark(*own.GetEndVertex(), *edge, orientation != 1);
       }
       for (ZEOKVXJournalList* journal : journals) {
-        if (journal) ReportEdge(*journal, edge, laid, IsCopy(prepared));
+        if (journal) ReportEdge(*journal, *edge, laid, IsCopy(prepared));
       }
     }
   }

@@ -34,8 +34,7 @@ ZEOQDPolyLayDownTopExt::ZEOQDPolyLayDownTopExt(ZEOGeoPolyFactory& factory, const
 
 int ZEOQDPolyLayDownTopExt::RunOperator() {
   PrepareRun();
-  ZEOListPtrZEOCell cells;
-  _Body.GetCells(cells);
+  const ZEOListPtrZEOCell cells = _Body.GetCells();
   if (cells.Size() == 0) return S_OK;
   if (std::all_of(cells.begin(), cells.end(), [&](const ZEOCell* cell) { return cell->IsLyingOn(_Support); })) {
     SetOutcome(BodyIsLyingOn, AlreadyLyingOn, true);
@@ -50,8 +49,7 @@ int ZEOQDPolyLayDownTopExt::RunOperator() {
   ZEOBody* prepared = PrepareBody(cells, isLaid);
   if (!prepared) return S_OK;
   if (IsCopy(*prepared)) working.Add(prepared);
-  ZEOListPtrZEODomain wires;
-  _Body.GetDomains(wires, 1);
+  const ZEOListPtrZEODomain wires = _Body.GetDomains(1);
   ZEOBody* result = isLaid ? prepared : wires.Size() > 0 ? LayDownWires(*prepared) : LayDownPoints(*prepared);
   if (!result) SetOutcome(NoLayDown, EmptyResult, false);
   SetResult(working.Release(result));
@@ -144,8 +142,7 @@ void ZEOQDPolyLayDownTopExt::ReportCells(Report&& report) {
   const auto reportIn = [&](ZEOKVXJournalList* to, ZEOCell* cell) {
     if (to && cell) report(*to, *cell);
   };
-  for (int i = 1; i <= _Body.GetNbDomains(); ++i) {
-    const ZEODomain* domain = _Body.GetDomain(i);
+  for (const ZEODomain* domain : _Body.GetDomains()) {
     const auto* wire = ZEOKVXCast<ZEOWire>(domain);
     if (!wire && domain->GetNbCells() != 1) continue;
     for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
@@ -179,7 +176,7 @@ ZEOBody* ZEOQDPolyLayDownTopExt::LayDownPoints(ZEOBody& prepared) {
     return &prepared;
   }
   ZEOBody* result = _PolyFactory.CreateBody();
-  for (ZEODomain* point : laid) result->AddDomain(*point, ZEOLocationInBody);
+  for (ZEODomain* point : laid) result->AddDomain(*point);
   for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
     if (journal) journal->ReportDeletion(lost);
   }

@@ -17,9 +17,6 @@
 namespace {
 
 // Locations of domains.
-constexpr short Outer = 1;
-constexpr short Void = -1;
-constexpr short Wall = 2;
 
 // What one call adds to the answers for its caller.
 void Append(ZEOListPtrZEOFace* faces, const ZEOListPtrZEOFace& more) {
@@ -39,13 +36,11 @@ HRESULT ClearLump(ZEOGeoFactory& factory, ZEOLump& lump, ZEOLump*& cleared) {
   ZEOListPtrZEODomain shells;
   ZEORawCollint locations;
   int nbOuter = 0;
-  for (int k = 1; k <= volume->GetNbDomains(); ++k) {
-    short location = 0;
-    ZEODomain* domain = volume->GetDomain(k, &location);
-    if (location != Outer && location != Void) continue;
+  for (const auto& [domain, location] : volume->GetLocatedDomains()) {
+    if (location != ZEOLocationOuter && location != ZEOLocationVoid) continue;
     shells.Append(domain);
     locations.Append(location);
-    if (location == Outer) ++nbOuter;
+    if (location == ZEOLocationOuter) ++nbOuter;
   }
   cleared = &lump;
   if (shells.Size() == volume->GetNbDomains()) return S_OK;
@@ -61,7 +56,7 @@ HRESULT ClearLump(ZEOGeoFactory& factory, ZEOLump& lump, ZEOLump*& cleared) {
 ZEOLump* CreateLumpFromBoundary(ZEOGeoFactory& factory, ZEOSoftwareConfiguration* configuration, ZEOBody& boundary) {
   if (boundary.GetNbDomains() == 1) {
     ZEOVolume* volume = factory.CreateVolume();
-    volume->AddDomain(*boundary.GetDomain(1), Outer);
+    volume->AddDomain(*boundary.GetDomain(1), ZEOLocationOuter);
     return CreateLump(factory, *volume);
   }
   ZEOTopData topData(configuration);
@@ -127,7 +122,7 @@ ZEOBody* ZEOQDPolySimplifyTools::SimplifyPartitionBody(const ZEOVolumePartitionB
   ZEOGeoFactory& factory = *body.GetContainer();
   ZEOBody* result = working.Add(ZEOTopTools::CreateBodyWithTheSameTypeOf(body));
   if (faces.Size() == 0) {
-    for (int k = 1; k <= body.GetNbDomains(); ++k) result->AddDomain(*body.GetDomain(k), ZEOLocationInBody);
+    for (ZEODomain* domain : body.GetDomains()) result->AddDomain(*domain);
     return working.Release(result);
   }
   for (int k = 1; k <= lumps.Size(); ++k) {
@@ -139,7 +134,7 @@ ZEOBody* ZEOQDPolySimplifyTools::SimplifyPartitionBody(const ZEOVolumePartitionB
       merged = CreateLumpFromBoundary(factory, kit.GetSoftwareConfiguration(), *boundaries[k]);
     }
     if (!merged) continue;
-    result->AddDomain(*merged, ZEOLocationInBody);
+    result->AddDomain(*merged);
     if (volumeMap) RecordMerge(lump, *merged, *volumeMap);
   }
   return working.Release(result);
@@ -193,7 +188,7 @@ void ZEOQDPolySimplifyTools::AddWalls(const ZEOVolumePartitionBodyToolKit& kit, 
     wallsOfVolume[positionOfVolume.Get(volume) - 1].Append(faces[k]);
   }
   for (int k = 1; k <= volumes.Size(); ++k) {
-    for (ZEODomain* wall : BuildDomains(wallsOfVolume[k - 1])) volumes[k]->AddDomain(*wall, Wall);
+    for (ZEODomain* wall : BuildDomains(wallsOfVolume[k - 1])) volumes[k]->AddDomain(*wall, ZEOLocationInside);
   }
 }
 
@@ -203,8 +198,7 @@ ZEOBody* ZEOQDPolySimplifyTools::BuildSimplifiedVolumicBody(ZEOListPtrZEOFace* r
   if (volumeMap) volumeMap->RemoveAll();
   if (_VolumesToMerge.empty()) return SimplifyVolumicBody(_Body, _Configuration.Get(), removedFaces, volumeMap);
 
-  ZEOListPtrZEOCell volumes;
-  _Body.GetCells(volumes, 3);
+  const ZEOListPtrZEOCell volumes = _Body.GetCells(3);
   ZEOSetOfPtr isMerged;
   ZEOListPtrZEOCell resultVolumes;
   ZEOQDPolyWorkingObjects working;
@@ -218,8 +212,7 @@ ZEOBody* ZEOQDPolySimplifyTools::BuildSimplifiedVolumicBody(ZEOListPtrZEOFace* r
     ZEOBody* merged = part ? SimplifyVolumicBody(*part, _Configuration.Get(), &faces, volumeMap) : nullptr;
     if (!working.Add(merged)) return nullptr;
     Append(removedFaces, faces);
-    ZEOListPtrZEOCell mergedVolumes;
-    merged->GetCells(mergedVolumes, 3);
+    const ZEOListPtrZEOCell mergedVolumes = merged->GetCells(3);
     resultVolumes.Append(mergedVolumes);
     for (const ZEOCell* volume : together) isMerged.Insert(volume);
   }
@@ -329,19 +322,17 @@ ZEOBody* ZEOQDPolySimplifyTools::BuildLogicalVolumicBody(ZEOSoftwareConfiguratio
   shells.Append(grouped);
 
   ZEOSetOfPtr boundsVoid;
-  ZEOListPtrZEOCell volumes;
-  partitionBody.GetCells(volumes, 3);
-  for (const ZEOCell* volume : volumes) {
+  for (const ZEOCell* volume : partitionBody.GetCells(3)) {
     ZEOListPtrZEOFace faces;
     ZEORawCollint locations;
     kit.GetFacesOfVolume(*ZEOKVXCast<ZEOVolume>(volume), faces, &locations);
     for (int k = 1; k <= faces.Size(); ++k) {
-      if (locations[k] == Void) boundsVoid.Insert(faces[k]);
+      if (locations[k] == ZEOLocationVoid) boundsVoid.Insert(faces[k]);
     }
   }
   const auto isVoid = [&](const ZEODomain& shell) {
-    for (int rank = 1; rank <= shell.GetNbCells(); ++rank) {
-      if (boundsVoid.Contains(shell.GetCell(rank))) return true;
+    for (ZEOCell* cell : shell.GetOrientedCells()) {
+      if (boundsVoid.Contains(cell)) return true;
     }
     return false;
   };
@@ -349,7 +340,7 @@ ZEOBody* ZEOQDPolySimplifyTools::BuildLogicalVolumicBody(ZEOSoftwareConfiguratio
   int nbOuter = 0;
   for (const ZEODomain* shell : shells) {
     const bool isOuter = shells.Size() == 1 || !isVoid(*shell);
-    locations.Append(isOuter ? Outer : Void);
+    locations.Append(isOuter ? ZEOLocationOuter : ZEOLocationVoid);
     if (isOuter) ++nbOuter;
   }
   if (nbOuter != 1) {
@@ -361,6 +352,6 @@ ZEOBody* ZEOQDPolySimplifyTools::BuildLogicalVolumicBody(ZEOSoftwareConfiguratio
   ZEOVolume* volume = factory.CreateVolume();
   for (int k = 1; k <= shells.Size(); ++k) volume->AddDomain(*shells[k], locations[k]);
   ZEOBody* body = ZEOTopTools::CreateBodyWithTheSameTypeOf(partitionBody);
-  body->AddDomain(*CreateLump(factory, *volume), ZEOLocationInBody);
+  body->AddDomain(*CreateLump(factory, *volume));
   return body;
 }

@@ -25,11 +25,9 @@ struct EdgeInformation {
 
 std::vector<EdgeInformation> RetrieveBodyEdgesInformation(const ZEOBody& body) {
   std::vector<EdgeInformation> informations;
-  ZEOListPtrZEODomain domains;
-  body.GetDomains(domains);
-  for (const ZEODomain* domain : domains) {
-    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
-      auto* edge = ZEOKVXCast<ZEOEdge>(domain->GetCell(rank));
+  for (const ZEODomain* domain : body.GetDomains()) {
+    for (ZEOCell* cell : domain->GetOrientedCells()) {
+      auto* edge = ZEOKVXCast<ZEOEdge>(cell);
       const ZEOGeoPolyCurve* curve = edge ? edge->GetPolyCurve() : nullptr;
       if (!curve) continue;
       EdgeInformation information = {edge, curve->GetNbPoints(), {}, {}};
@@ -231,8 +229,8 @@ void ZEOQDPolyWireOptimizerTopExt::DumpLyingOn(ZEOKVXOutput& out, const char* ti
 void ZEOQDPolyWireOptimizerTopExt::DumpSummary(ZEOKVXOutput& out) const {
   const bool isTrace = out.IsTraceOutput();
   if (isTrace && ZEOQDPolyVars::qdpolytracesactive < 2) return;
-  for (int position = 1; position <= _Body.GetNbDomains(); ++position) {
-    auto* wire = ZEOKVXCast<ZEOWire>(_Body.GetDomain(position));
+  for (ZEODomain* domain : _Body.GetDomains()) {
+    auto* wire = ZEOKVXCast<ZEOWire>(domain);
     if (!wire) continue;
     const ZEOWire* newWire = ReadImage(*wire);
     if (newWire == wire) {
@@ -240,8 +238,7 @@ void ZEOQDPolyWireOptimizerTopExt::DumpSummary(ZEOKVXOutput& out) const {
       continue;
     }
     out << "Wire(T" << wire->GetTag() << ") has been optimized and became Wire(T" << newWire->GetTag() << ")\n";
-    for (int rank = 1; rank <= wire->GetNbEdges(); ++rank) {
-      const ZEOEdge* edge = wire->GetEdge(rank);
+    for (const ZEOEdge* edge : wire->GetOrientedCells<ZEOEdge>()) {
       if (const EdgeData* data = FindEdgeData(*edge)) {
         out << "Edge(T" << edge->GetTag() << ") has been optimized and became Edge(T" << data->newEdge->GetTag()
             << ")\n " << data->nbDegenerate << " points were removed for degenerated bars\n " << data->nbColinear

@@ -49,8 +49,7 @@ ZEOBody* ZEOQDPolyWireOptimizerTopExt::BuildNewBody() {
   _PositionOfEdge.RemoveAll();
   _NewWires.RemoveAll();
 
-  ZEOListPtrZEODomain domains;
-  _Body.GetDomains(domains);
+  const ZEOListPtrZEODomain domains = _Body.GetDomains();
   QDPOLYTRA("Body(T%u) has %d domain(s)\n", _Body.GetTag(), domains.Size());
   PolyWirePointReducer reducer = ManageChordalDeviation();
   for (ZEODomain* domain : domains) {
@@ -65,7 +64,7 @@ ZEOBody* ZEOQDPolyWireOptimizerTopExt::BuildNewBody() {
   ZEOBody* newBody = _PolyFactory.CreateBody();
   for (ZEODomain* domain : domains) {
     auto* wire = ZEOKVXCast<ZEOWire>(domain);
-    newBody->AddDomain(wire ? *ReadImage(*wire) : *domain, ZEOLocationInBody);
+    newBody->AddDomain(wire ? *ReadImage(*wire) : *domain);
   }
   return newBody;
 }
@@ -87,25 +86,22 @@ PolyWirePointReducer ZEOQDPolyWireOptimizerTopExt::ManageChordalDeviation() cons
 // A wire stays as it is when one of its edges has no polyline.
 void ZEOQDPolyWireOptimizerTopExt::BuildNewWire(ZEOWire& wire, PolyWirePointReducer& reducer) {
   QDPOLYTRA("Wire(T%u) has %d edge(s)\n", wire.GetTag(), wire.GetNbEdges());
-  for (int rank = 1; rank <= wire.GetNbEdges(); ++rank) {
-    if (!wire.GetEdge(rank)->GetPolyCurve()) return;
+  for (ZEOEdge* side : wire.GetOrientedCells<ZEOEdge>()) {
+    if (!side->GetPolyCurve()) return;
   }
   bool isChanged = false;
-  for (int rank = 1; rank <= wire.GetNbEdges(); ++rank) {
-    ZEOEdge& edge = *wire.GetEdge(rank);
+  for (ZEOEdge* edge : wire.GetOrientedCells<ZEOEdge>()) {
     const unsigned int onlyTag = ZEOQDPolyVars::qdpolywireoptimedgetag;
-    if (onlyTag && onlyTag != edge.GetTag()) continue;
-    if (!FindEdgeData(edge)) OptimizeEdge(edge, reducer);
-    isChanged = isChanged || FindEdgeData(edge);
+    if (onlyTag && onlyTag != edge->GetTag()) continue;
+    if (!FindEdgeData(*edge)) OptimizeEdge(*edge, reducer);
+    isChanged = isChanged || FindEdgeData(*edge);
   }
   if (!isChanged) {
     QDPOLYTRA("ZEOQDPolyWireOptimizerTopExt::BuildNewWire : wire unchanged\n");
     return;
   }
   ZEOWire* newWire = _PolyFactory.CreateWire();
-  for (int rank = 1; rank <= wire.GetNbEdges(); ++rank) {
-    short orientation = 1;
-    ZEOCell* edge = wire.GetCell(rank, &orientation);
+  for (const auto& [edge, orientation] : wire.GetOrientedCells()) {
     newWire->AddCell(*ReadImage(*edge, nullptr, nullptr), orientation);
   }
   _NewWires.Insert(&wire, newWire);

@@ -63,8 +63,7 @@ class FaceJoiner {
 
 ZEOHybClashBodyChecker* ZEOCreateHybClashBodyChecker(ZEOBody* body, ZEOSoftwareConfiguration*) {
   if (!body) return nullptr;
-  ZEOListPtrZEOCell faces;
-  body->GetCells(faces, 2);
+  const ZEOListPtrZEOCell faces = body->GetCells(2);
   return faces.Size() > 0 ? new ZEOHybClashBodyChecker(*body) : nullptr;
 }
 
@@ -79,8 +78,7 @@ HRESULT ZEOHybClashBodyChecker::Run(unsigned char contacts, unsigned char& inter
   for (std::size_t i = 0; i < _groups.size(); ++i)
     for (const ZEOCell* cell : _groups[i].cells) groupOf.try_emplace(cell, static_cast<int>(i));
 
-  ZEOListPtrZEOCell cells;
-  _body.GetCells(cells, 2);
+  const ZEOListPtrZEOCell cells = _body.GetCells(2);
   std::vector<ZEOFace*> faces;
   for (ZEOCell* cell : cells) {
     if (!_groups.empty() && !groupOf.contains(cell)) continue;

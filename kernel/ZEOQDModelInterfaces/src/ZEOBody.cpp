@@ -23,12 +23,12 @@ struct ZEOBody::Table {
     }
     known = own;
     if (const auto* domain = ZEOKVXCast<ZEODomain>(&topology)) {
-      for (int k = 1; k <= domain->GetNbCells(); ++k) Add(*domain->GetCell(k), own);
+      for (ZEOCell* cell : domain->GetOrientedCells()) Add(*cell, own);
     } else if (const auto* edge = ZEOKVXCast<ZEOEdge>(&topology)) {
       if (edge->GetStartVertex()) Add(*edge->GetStartVertex(), own);
       if (edge->GetEndVertex()) Add(*edge->GetEndVertex(), own);
     } else if (const auto* cell = ZEOKVXCast<ZEOCell>(&topology)) {
-      for (int k = 1; k <= cell->GetNbDomains(); ++k) Add(*cell->GetDomain(k), own);
+      for (ZEODomain* held : cell->GetDomains()) Add(*held, own);
     }
   }
 };

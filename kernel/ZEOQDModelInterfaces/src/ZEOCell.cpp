@@ -75,7 +75,7 @@ void ForEachBounded(const ZEOCell& cell, const ZEOBody& body, F visit) {
     for (const ZEOCellUse& use : cell.GetUses()) {
       for (const ZEODomainUse& holder : use.domain->GetHolders()) {
         if (holder.holder->GetKind() != kind || !body.IsHolding(*holder.holder)) continue;
-        const bool isInside = holder.location == 2;
+        const bool isInside = holder.location == ZEOLocationInside;
         if (isInside && !IsFirstInDomain(cell, use)) continue;
         const short side = isInside ? ZEOSideUnknown : use.orientation;
         visit(Bounded{holder.holder, side, use.domain, use.geometryOnFace.Get()});
@@ -150,7 +150,7 @@ unsigned char ZEOCell::IsBounding(const ZEOTopObject& upper, short& side) const 
   for (const ZEOCellUse& use : _uses) {
     for (const ZEODomainUse& holder : use.domain->GetHolders()) {
       if (holder.holder != &upper || upper.GetKind() == ZEOKVXKind::Body) continue;
-      side = holder.location == 2 ? ZEOSideUnknown : use.orientation;
+      side = holder.location == ZEOLocationInside ? ZEOSideUnknown : use.orientation;
       return 1;
     }
   }

@@ -37,8 +37,7 @@ ZEOBoundingCellsIterator* ZEOBoundingCellsIterator::New(const ZEOCell& cell) {
   }
   // Cells inside a volume are no faces; isolated vertices of a face follow its edges.
   for (int dimension = cell.GetDimension() - 1; dimension >= 0; --dimension) {
-    for (int rank = 1; rank <= cell.GetNbDomains(); ++rank) {
-      ZEODomain* domain = cell.GetDomain(rank);
+    for (ZEODomain* domain : cell.GetDomains()) {
       if (domain->GetDimension() != dimension) continue;
       for (int k = 1; k <= domain->GetNbCells(); ++k) {
         const ZEOCellUse& use = domain->GetUse(k);

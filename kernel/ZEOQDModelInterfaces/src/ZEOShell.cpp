@@ -8,13 +8,9 @@ unsigned char ZEOShell::IsClosed() const {
   for (int rank = 1; rank <= GetNbCells(); ++rank) {
     short ofFace = 1;
     const ZEOCell& face = *GetCell(rank, &ofFace);
-    for (int k = 1; k <= face.GetNbDomains(); ++k) {
-      short location = 0;
-      const ZEODomain& loop = *face.GetDomain(k, &location);
-      if (location == 2) continue;
-      for (int position = 1; position <= loop.GetNbCells(); ++position) {
-        short inLoop = 1;
-        const ZEOCell* edge = loop.GetCell(position, &inLoop);
+    for (const auto& [loop, location] : face.GetLocatedDomains()) {
+      if (location == ZEOLocationInside) continue;
+      for (const auto& [edge, inLoop] : loop->GetOrientedCells()) {
         int& sum = sums[*edge];
         if (sum != 0) --nbOpenEdges;
         sum += inLoop * ofFace;

@@ -47,12 +47,12 @@ bool ForEachCover(const ZEOTopology& topology, F& visit) {
     if (IsInfiniteCell(*cell)) return visit(*cell);
   }
   if (const auto* domain = ZEOKVXCast<ZEODomain>(&topology)) {
-    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
-      if (!ForEachCover(*domain->GetCell(rank), visit)) return false;
+    for (ZEOCell* bound : domain->GetOrientedCells()) {
+      if (!ForEachCover(*bound, visit)) return false;
     }
   } else if (const auto* holder = ZEOKVXCast<ZEOTopObject>(&topology)) {
-    for (int rank = 1; rank <= holder->GetNbDomains(); ++rank) {
-      if (!ForEachCover(*holder->GetDomain(rank), visit)) return false;
+    for (ZEODomain* held : holder->GetDomains()) {
+      if (!ForEachCover(*held, visit)) return false;
     }
   }
   return true;
@@ -159,9 +159,7 @@ HRESULT GetPointInMesh(const ZEOIPolyMesh& mesh, ZEOMathPoint& point) {
 HRESULT GetPointInPlanarFace(const ZEOFace& face, const ZEOMathPlane& plane, ZEOMathPoint& point) {
   std::vector<std::pair<ZEOMathPoint2D, ZEOMathPoint2D>> outline;
   std::vector<double> heights;
-  ZEOListPtrZEOCell edges;
-  face.GetCells(edges, 1);
-  for (const ZEOCell* edge : edges) {
+  for (const ZEOCell* edge : face.GetCells(1)) {
     const ZEOCurve* curve;
     double low, high;
     if (!GetStretch(*static_cast<const ZEOEdge*>(edge), curve, low, high)) return E_FAIL;

@@ -23,8 +23,8 @@ class CloseOperator : public ZEOExactTopOperator<> {
   int MakeResult(ZEOBody*& result) override {
     ZEOListPtrZEOCell faces;
     ZEORawCollint orientations;
-    for (int k = 1; k <= _Boundary.GetNbDomains(); ++k) {
-      const ZEOShell* shell = ZEOKVXCast<ZEOShell>(_Boundary.GetDomain(k));
+    for (const ZEODomain* domain : _Boundary.GetDomains()) {
+      const auto* shell = ZEOKVXCast<ZEOShell>(domain);
       for (int rank = 1; shell && rank <= shell->GetNbCells(); ++rank) {
         short orientation = 1;
         faces.Append(shell->GetCell(rank, &orientation));
@@ -42,7 +42,7 @@ class CloseOperator : public ZEOExactTopOperator<> {
     ZEOLump* lump = _Factory.CreateLump();
     lump->AddCell(*volume, 1);
     result = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Boundary, &_Factory);
-    result->AddDomain(*lump, ZEOLocationInBody);
+    result->AddDomain(*lump);
     return 0;
   }
 
@@ -95,7 +95,7 @@ class BoundaryOperator : public ZEOExactTopOperator<> {
         wire->AddCell(*chained[rank], static_cast<short>(signs[rank]));
       }
       if (!runsLikeBorder) wire->Invert();
-      result->AddDomain(*wire, ZEOLocationInBody);
+      result->AddDomain(*wire);
     }
     return 0;
   }
@@ -111,21 +111,19 @@ class ThinFaceAnalyzer : public ZEOExactTopOperator<> {
 
  protected:
   int MakeResult(ZEOBody*& result) override {
-    ZEOListPtrZEOCell faces;
-    _Body.GetCells(faces, 2);
+    const ZEOListPtrZEOCell faces = _Body.GetCells(2);
     if (faces.Size() == 0 || !IsThin(*ZEOKVXCast<ZEOFace>(faces[1]))) return 0;
     ZEOShell* shell = _Factory.CreateShell();
     shell->AddCell(*faces[1], 1);
     result = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Body, &_Factory);
-    result->AddDomain(*shell, ZEOLocationInBody);
+    result->AddDomain(*shell);
     return 0;
   }
 
  private:
   // The centres of the triangles and the middles of their bars speak for all points of the face.
   bool IsThin(ZEOFace& face) const {
-    ZEOListPtrZEOCell edges;
-    face.GetCells(edges, 1);
+    const ZEOListPtrZEOCell edges = face.GetCells(1);
     const ZEORef<ZEOIPQDDistancePointBody> border(ZEOPQDCreateDistancePointBody(edges, nullptr));
     const ZEOKVXTessellateParam parameters(10 * _Factory.GetTolerance().ResolutionForLengthTest());
     const ZEORef<ZEOKVXTessBody> tessellation(ZEOKVXCreateTessBody(&_Body, GetSoftwareConfiguration(), parameters));

@@ -109,9 +109,7 @@ void DistancePointBody::AddRoundCell(const ZEOCell& cell) {
   } else if (const auto* face = ZEOKVXCast<ZEOFace>(&cell)) {
     if (!ZEOKVXCast<ZEOSurface>(face->GetGeometry())) return;
     bool isFlat = ZEOKVXCast<ZEOPlane>(face->GetGeometry()) != nullptr;
-    ZEOListPtrZEOCell edges;
-    face->GetCells(edges, 1);
-    for (const ZEOCell* edge : edges) isFlat = isFlat && !IsArc(*edge);
+    for (const ZEOCell* edge : face->GetCells(1)) isFlat = isFlat && !IsArc(*edge);
     if (isFlat) return;
     round.region = std::make_unique<ZEOExactRegion>(*face);
   } else {

@@ -36,7 +36,7 @@ ZEOExactRegion::ZEOExactRegion(const ZEOFace& face)
   for (int k = 1; k <= face.GetNbDomains(); ++k) {
     short location = 0;
     const ZEOLoop* loop = ZEOKVXCast<ZEOLoop>(face.GetDomain(k, &location));
-    const bool isBorder = loop && location != 2;
+    const bool isBorder = loop && location != ZEOLocationInside;
     for (int rank = 1; isBorder && rank <= loop->GetNbEdges(); ++rank) AddEdge(*loop->GetEdge(rank), plane->GetPlane());
   }
 }
@@ -126,8 +126,7 @@ ZEOMathDirection ZEOExactRegion::FindSurfacePoint(const ZEOMathPoint& point, ZEO
 
 bool ZEOExactRegion::IsNear(const ZEOMathPoint& point, double tolerance) const {
   if (Holds(point)) return true;
-  ZEOListPtrZEOCell edges;
-  _Face.GetCells(edges, 1);
+  const ZEOListPtrZEOCell edges = _Face.GetCells(1);
   return std::any_of(edges.begin(), edges.end(), [&](const ZEOCell* cell) {
     const ZEOEdge& edge = *ZEOKVXCast<ZEOEdge>(cell);
     return ZEOKVXCast<ZEOCurve>(edge.GetGeometry()) && ZEOExactFootOnEdge(edge, point).DistanceTo(point) <= tolerance;

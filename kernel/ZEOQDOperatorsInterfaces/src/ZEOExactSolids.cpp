@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr int Outer = 1;
-
 // The normals of the surfaces point out of the solids, so their faces are turned in the shells.
 constexpr short TurnedIntoMatter = -1;
 
@@ -26,16 +24,16 @@ class MadeFromNumbers : public ZEOExactTopOperator<> {
 
   ZEOBody* MakeSkin(const std::vector<ZEOFace*>& faces, short orientation) {
     ZEOBody* body = _Factory.CreateBody();
-    body->AddDomain(MakeShell(faces, orientation), ZEOLocationInBody);
+    body->AddDomain(MakeShell(faces, orientation));
     return body;
   }
   ZEOBody* MakeSolid(const std::vector<ZEOFace*>& faces) {
     ZEOVolume* volume = _Factory.CreateVolume();
-    volume->AddDomain(MakeShell(faces, TurnedIntoMatter), Outer);
+    volume->AddDomain(MakeShell(faces, TurnedIntoMatter), ZEOLocationOuter);
     ZEOLump* lump = _Factory.CreateLump();
     lump->AddCell(*volume, 1);
     ZEOBody* body = _Factory.CreateBody();
-    body->AddDomain(*lump, ZEOLocationInBody);
+    body->AddDomain(*lump);
     return body;
   }
 

@@ -34,7 +34,7 @@ class TopIntersect : public ZEOExactTopOperator<ZEOIPQDTopIntersect> {
       vertex->SetGeometry(_Factory.CreateCartesianPoint(meeting.point));
       ZEOVertexInVolume* domain = _Factory.CreateVertexInVolume();
       domain->AddCell(*vertex, 1);
-      result->AddDomain(*domain, ZEOLocationInBody);
+      result->AddDomain(*domain);
       if (GetJournal()) GetJournal()->ReportCreation(ZEOListPtrZEOGeometry(meeting.cells), vertex);
     }
     return 0;
@@ -53,9 +53,7 @@ bool FindCuts(const ZEOBody& wire, const ZEOBody& cuttingBody, std::vector<ZEOWi
     for (const ZEOWireMeeting& meeting : meetings) points.push_back({meeting.point, nullptr});
     return true;
   }
-  ZEOListPtrZEOCell vertices;
-  cuttingBody.GetCells(vertices, 0);
-  for (ZEOCell* cell : vertices) {
+  for (ZEOCell* cell : cuttingBody.GetCells(0)) {
     auto* vertex = ZEOKVXCast<ZEOVertex>(cell);
     ZEOMathPoint position;
     if (vertex->GetPoint(position) == S_OK) points.push_back({position, vertex});
@@ -66,7 +64,7 @@ bool FindCuts(const ZEOBody& wire, const ZEOBody& cuttingBody, std::vector<ZEOWi
 void AddWire(ZEOGeoFactory& factory, ZEOBody& body, const ZEOWireCutter::Chain& chain) {
   ZEOWire* wire = factory.CreateWire();
   for (const auto& [edge, orientation] : chain) wire->AddCell(*edge, orientation);
-  body.AddDomain(*wire, ZEOLocationInBody);
+  body.AddDomain(*wire);
 }
 
 class TopDisconnect : public ZEOExactTopOperator<ZEOIPQDTopDisconnect> {
@@ -89,14 +87,13 @@ class TopDisconnect : public ZEOExactTopOperator<ZEOIPQDTopDisconnect> {
     if (!FindCuts(_Wire, _CuttingBody, points)) return E_FAIL;
     if (!ZEOWireCutter::Cut(_Factory, _Wire, points, _Cutter)) return E_FAIL;
     result = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Wire, &_Factory);
-    for (int k = 1; k <= _Wire.GetNbDomains(); ++k) {
-      ZEODomain* domain = _Wire.GetDomain(k);
+    for (ZEODomain* domain : _Wire.GetDomains()) {
       const auto* wire = ZEOKVXCast<ZEOWire>(domain);
       const ZEOWireCutter::Chain chain = wire ? _Cutter.GetChain(*wire) : ZEOWireCutter::Chain();
       if (wire && static_cast<int>(chain.size()) > wire->GetNbEdges()) {
         AddWire(_Factory, *result, chain);
       } else {
-        result->AddDomain(*domain, ZEOLocationInBody);
+        result->AddDomain(*domain);
       }
     }
     for (ZEOEdge* edge : _Cutter.GetCutEdges()) {
@@ -145,8 +142,8 @@ class TopSplit : public ZEOExactTopOperator<ZEOIPQDTopSplit> {
 
   int KeepPieces(const ZEOWireCutter& cutter, ZEOBody*& result) {
     std::vector<Piece> pieces;
-    for (int k = 1; k <= _Wire.GetNbDomains(); ++k) {
-      ZEOWire* wire = ZEOKVXCast<ZEOWire>(_Wire.GetDomain(k));
+    for (ZEODomain* domain : _Wire.GetDomains()) {
+      auto* wire = ZEOKVXCast<ZEOWire>(domain);
       if (wire && !AppendPieces(*wire, cutter, pieces)) return 1;
     }
     if (!Select(cutter, pieces) || pieces.empty()) return 1;
@@ -154,7 +151,7 @@ class TopSplit : public ZEOExactTopOperator<ZEOIPQDTopSplit> {
     result = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Wire, &_Factory);
     for (const Piece& piece : pieces) {
       if (piece.whole) {
-        result->AddDomain(*piece.whole, ZEOLocationInBody);
+        result->AddDomain(*piece.whole);
       } else {
         AddWire(_Factory, *result, piece.chain);
       }
@@ -240,9 +237,7 @@ void TopSplit::WriteJournal(const ZEOWireCutter& cutter, const std::vector<Piece
   for (const Piece& piece : pieces) {
     for (const auto& use : piece.chain) kept.Insert(use.first);
   }
-  ZEOListPtrZEOCell edges;
-  _Wire.GetCells(edges, 1);
-  for (ZEOCell* edge : edges) {
+  for (ZEOCell* edge : _Wire.GetCells(1)) {
     if (kept.Contains(edge)) continue;
     ZEOListPtrZEOGeometry images;
     if (const std::vector<ZEOEdge*>* cut = cutter.GetPieces(*ZEOKVXCast<ZEOEdge>(edge))) {

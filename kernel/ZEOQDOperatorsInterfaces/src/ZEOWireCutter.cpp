@@ -75,9 +75,7 @@ bool ZEOWireCutter::Cut(ZEOGeoFactory& factory, const ZEOBody& wire, const std::
       if (!isAtEnd) placesOfEdge[place.edge].push_back({place.param, point.origin});
     }
   }
-  ZEOListPtrZEOCell edges;
-  wire.GetCells(edges, 1);
-  for (ZEOCell* edge : edges) {
+  for (ZEOCell* edge : wire.GetCells(1)) {
     const auto places = placesOfEdge.find(ZEOKVXCast<ZEOEdge>(edge));
     if (places != placesOfEdge.end()) {
       result.CutEdge(factory, *ZEOKVXCast<ZEOEdge>(edge), places->second, resolution);
@@ -130,9 +128,7 @@ bool ZEOWireCutter::IsCut(const ZEOVertex& vertex, ZEOVertex** origin) const {
 
 ZEOWireCutter::Chain ZEOWireCutter::GetChain(const ZEOWire& wire) const {
   Chain chain;
-  for (int rank = 1; rank <= wire.GetNbEdges(); ++rank) {
-    short orientation = 1;
-    ZEOEdge* edge = wire.GetEdge(rank, &orientation);
+  for (const auto& [edge, orientation] : wire.GetOrientedCells<ZEOEdge>()) {
     if (const std::vector<ZEOEdge*>* pieces = GetPieces(*edge)) {
       const std::size_t first = chain.size();
       for (ZEOEdge* piece : *pieces) chain.emplace_back(piece, orientation);

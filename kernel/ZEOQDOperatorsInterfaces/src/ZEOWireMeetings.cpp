@@ -128,8 +128,7 @@ void Finder::MeetPiece(const ZEOWirePiece& a, int rank, const ZEOWirePiece& b) {
 }
 
 bool Finder::MeetShell(const ZEOWirePieces& pieces) {
-  ZEOListPtrZEOCell faces;
-  _other.GetCells(faces, 2);
+  const ZEOListPtrZEOCell faces = _other.GetCells(2);
   for (const ZEOCell* face : faces) {
     if (!ZEOKVXCast<ZEOSurface>(face->GetGeometry())) return false;
   }

@@ -26,8 +26,7 @@ double ZEOWirePiece::FootOf(const ZEOMathPoint& point) const {
 
 ZEOWirePieces::ZEOWirePieces(const ZEOBody& wire, const ZEOMathBox& reach)
     : _Sag(10 * wire.GetContainer()->GetTolerance().ResolutionForLengthTest()) {
-  ZEOListPtrZEOCell edges;
-  wire.GetCells(edges, 1);
+  const ZEOListPtrZEOCell edges = wire.GetCells(1);
   const ZEORef<ZEOKVXTessBody> tessellation(ZEOKVXCreateTessBody(edges, ZEOKVXTessellateParam(_Sag)));
   for (ZEOCell* cell : edges) {
     ZEOEdge& edge = *ZEOKVXCast<ZEOEdge>(cell);

@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr short InsideTheCell = 2;  // Location of a domain that bounds nothing.
 constexpr int FoundByChecker = 1;
 constexpr int FailedRun = 66;
 
@@ -42,9 +41,7 @@ class Checker {
 };
 
 void Checker::CheckEdges() {
-  ZEOListPtrZEOCell edges;
-  _Body.GetCells(edges, 1);
-  for (ZEOCell* cell : edges) {
+  for (ZEOCell* cell : _Body.GetCells(1)) {
     const ZEOEdge& edge = *ZEOKVXCast<ZEOEdge>(cell);
     if (edge.GetStartVertex() && edge.GetEndVertex()) continue;
     if (!edge.IsInfinite()) Report(ZEOQDPolyAnomaly::General, *cell, nullptr, "Edge without its two vertices");
@@ -52,19 +49,15 @@ void Checker::CheckEdges() {
 }
 
 void Checker::CheckWires() {
-  ZEOListPtrZEODomain wires;
-  _Body.GetDomains(wires, 1);
-  for (ZEODomain* wire : wires) CheckChain(*ZEOKVXCast<ZEOEdgeDomain>(wire), false, *wire);
+  for (ZEODomain* wire : _Body.GetDomains(1)) CheckChain(*ZEOKVXCast<ZEOEdgeDomain>(wire), false, *wire);
 }
 
 void Checker::CheckLoops() {
-  ZEOListPtrZEOCell faces;
-  _Body.GetCells(faces, 2);
-  for (ZEOCell* face : faces) {
+  for (ZEOCell* face : _Body.GetCells(2)) {
     for (int k = 1; k <= face->GetNbDomains(); ++k) {
       short location = 0;
       const ZEOLoop* loop = ZEOKVXCast<ZEOLoop>(face->GetDomain(k, &location));
-      if (loop && location != InsideTheCell) CheckChain(*loop, true, *face);
+      if (loop && location != ZEOLocationInside) CheckChain(*loop, true, *face);
     }
   }
 }
@@ -89,8 +82,7 @@ void Checker::CheckShells() {
   struct EdgeUses {
     int count, sumOfSides;
   };
-  ZEOListPtrZEODomain shells;
-  _Body.GetDomains(shells, 2);
+  const ZEOListPtrZEODomain shells = _Body.GetDomains(2);
   for (ZEODomain* shell : shells) {
     ZEOObjectNumbers rankOfEdge;
     std::vector<std::pair<ZEOCell*, EdgeUses>> edges;
@@ -114,13 +106,11 @@ void Checker::CheckShells() {
 }
 
 void Checker::CheckVolumes() {
-  ZEOListPtrZEOCell volumes;
-  _Body.GetCells(volumes, 3);
-  for (ZEOCell* volume : volumes) {
+  for (ZEOCell* volume : _Body.GetCells(3)) {
     for (int k = 1; k <= volume->GetNbDomains(); ++k) {
       short location = 0;
       ZEOShell* shell = ZEOKVXCast<ZEOShell>(volume->GetDomain(k, &location));
-      if (!shell || location == InsideTheCell || shell->IsClosed()) continue;
+      if (!shell || location == ZEOLocationInside || shell->IsClosed()) continue;
       Report(ZEOQDPolyAnomaly::General, *volume, shell, "Border of a volume that does not close");
     }
   }
@@ -132,8 +122,7 @@ void Checker::CheckLumps() {
   for (int k = 1; k <= _Body.GetNbDomains(); ++k) {
     ZEOLump* lump = ZEOKVXCast<ZEOLump>(_Body.GetDomain(k));
     if (!lump) continue;
-    ZEOListPtrZEOCell faces;
-    lump->GetCells(faces, 2);
+    const ZEOListPtrZEOCell faces = lump->GetCells(2);
     ZEOListPtrZEODomain touched;
     for (const ZEOCell* face : faces) {
       int& first = lumpOfFace[*face];

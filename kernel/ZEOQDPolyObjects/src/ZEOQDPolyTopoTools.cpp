@@ -54,9 +54,7 @@ void ZEOQDPolyTopoTools::DumpLabels(const ZEOBody& body) {
 }
 
 void ZEOQDPolyTopoTools::GetListOfAll3DPoints(ZEOBody& body, ZEOListValZEOMathPoint& points) {
-  ZEOListPtrZEOCell cells;
-  body.GetCells(cells);
-  for (ZEOCell* cell : cells) {
+  for (ZEOCell* cell : body.GetCells()) {
     ZEOMathPoint position;
     if (ZEOVertex* vertex = ZEOKVXCast<ZEOVertex>(cell)) {
       if (vertex->GetPoint(position) == S_OK) points.Append(position);

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr short Wall = 2;  // Location of a shell with the volume on both sides.
-
 // Calls visit(face, orientation, location) for the faces of all shells.
 template <class Visit>
 void ForEachFace(const ZEOVolume& volume, Visit&& visit) {
@@ -28,8 +26,8 @@ void ForEachFace(const ZEOVolume& volume, Visit&& visit) {
 
 ZEOVolumePartitionBodyToolKit::ZEOVolumePartitionBodyToolKit(ZEOBody& body, ZEOSoftwareConfiguration* configuration)
     : _Body(body), _Configuration(ZEORef<ZEOSoftwareConfiguration>::Share(configuration)) {
-  for (int k = 1; k <= body.GetNbDomains(); ++k) {
-    ZEOLump* lump = ZEOKVXCast<ZEOLump>(body.GetDomain(k));
+  for (ZEODomain* domain : body.GetDomains()) {
+    auto* lump = ZEOKVXCast<ZEOLump>(domain);
     for (int rank = 1; lump && rank <= lump->GetNbCells(); ++rank) {
       ZEOVolume* volume = ZEOKVXCast<ZEOVolume>(lump->GetCell(rank));
       _Volumes.push_back({volume, lump});
@@ -42,7 +40,7 @@ ZEOVolumePartitionBodyToolKit::ZEOVolumePartitionBodyToolKit(ZEOBody& body, ZEOS
 void ZEOVolumePartitionBodyToolKit::AddFaces(ZEOVolume& volume) {
   ForEachFace(volume, [&](ZEOFace& face, short orientation, short location) {
     AddSide(face, orientation, volume);
-    if (location == Wall) AddSide(face, static_cast<short>(-orientation), volume);
+    if (location == ZEOLocationInside) AddSide(face, static_cast<short>(-orientation), volume);
   });
 }
 
@@ -163,13 +161,13 @@ unsigned char ZEOVolumePartitionBodyToolKit::GetMergeProposal(ZEOListPtrZEODomai
 ZEOBody* ZEOVolumePartitionBodyToolKit::CreateBoundary(const ZEOLump& lump) const {
   ZEOListPtrZEOFace faces;
   ZEORawCollint orientations;
-  for (int rank = 1; rank <= lump.GetNbCells(); ++rank) {
-    AppendSkin(*ZEOKVXCast<ZEOVolume>(lump.GetCell(rank)), faces, orientations);
+  for (ZEOCell* cell : lump.GetOrientedCells()) {
+    AppendSkin(*ZEOKVXCast<ZEOVolume>(cell), faces, orientations);
   }
   ZEOBody* boundary = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Body);
   bool closes = faces.Size() > 0;
   for (ZEOShell* shell : ZEOQDPolyDomainTools::CreateShells(ZEOListPtrZEOCell(faces), orientations)) {
-    boundary->AddDomain(*shell, ZEOLocationInBody);
+    boundary->AddDomain(*shell);
     if (!shell->IsClosed()) closes = false;
   }
   if (closes) return boundary;
@@ -193,7 +191,7 @@ ZEOBody* ZEOVolumePartitionBodyToolKit::CreateBodyFromVolumes(const ZEOListPtrZE
     ZEOLump* lump = kept[first].lump;
     while (end < kept.size() && kept[end].lump == lump) ++end;
     if (static_cast<int>(end - first) == lump->GetNbCells()) {
-      body->AddDomain(*lump, ZEOLocationInBody);
+      body->AddDomain(*lump);
       continue;
     }
     ZEOCellGraph graph;
@@ -201,7 +199,7 @@ ZEOBody* ZEOVolumePartitionBodyToolKit::CreateBodyFromVolumes(const ZEOListPtrZE
     for (const std::vector<int>& group : graph.GetConnectedGroups()) {
       ZEOLump* piece = _Body.GetContainer()->CreateLump();
       for (const int volume : group) piece->AddCell(graph.GetCell(volume), 1);
-      body->AddDomain(*piece, ZEOLocationInBody);
+      body->AddDomain(*piece);
     }
   }
   return body;
@@ -213,9 +211,7 @@ void ZEOVolumePartitionBodyToolKit::GetLostFaces(const std::vector<LumpVolume>& 
     ForEachFace(*entry.volume, [&](const ZEOFace& face, short, short) { keptFaces.Insert(&face); });
   }
   faces.RemoveAll();
-  ZEOListPtrZEOCell all;
-  _Body.GetCells(all, 2);
-  for (ZEOCell* face : all) {
+  for (ZEOCell* face : _Body.GetCells(2)) {
     if (!keptFaces.Contains(face)) faces.Append(ZEOKVXCast<ZEOFace>(face));
   }
 }

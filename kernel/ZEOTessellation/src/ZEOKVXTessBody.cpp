@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr short InsideTheFace = 2;  // Location of a loop.
-
 // Calls visit for the faces with the edge, in whatever body.
 template <class Visit>
 void ForEachFace(const ZEOEdge& edge, Visit&& visit) {
@@ -148,8 +146,7 @@ ZEOTessFaceMesh ZEOKVXTessBody::Cache::TakeOwnMesh(const ZEOFace& face) const {
   ZEOTessFaceMesh own;
   own.surface = ZEORef<ZEOIPolySurface>::Share(face.GetPolySurface()->GetPolySurface());
   ZEOIPolyMesh* mesh = own.surface->GetMesh();
-  ZEOListPtrZEOCell edges;
-  face.GetCells(edges, 1);
+  const ZEOListPtrZEOCell edges = face.GetCells(1);
   const auto addVertex = [&](const ZEOVertex* vertex, int meshVertex) {
     own.vertices.emplace_back(vertex, ZEORef(ZEOPolySurfaceVertex::New(mesh, meshVertex)));
   };
@@ -164,9 +161,7 @@ ZEOTessFaceMesh ZEOKVXTessBody::Cache::TakeOwnMesh(const ZEOFace& face) const {
     addVertex(edge.GetEndVertex(), orientation == -1 ? first : last);
     own.lines.emplace_back(&edge, std::move(line));
   }
-  ZEOListPtrZEOCell vertices;
-  face.GetCells(vertices, 0);
-  for (const ZEOCell* cell : vertices) {
+  for (const ZEOCell* cell : face.GetCells(0)) {
     const ZEOVertex& vertex = *ZEOKVXCast<ZEOVertex>(cell);
     const auto* onFace = ZEOKVXCast<ZEOPoint>(vertex.GetPointOnFace(face));
     ZEOIPolyPoint* point = onFace ? onFace->GetPolyPoint() : nullptr;
@@ -179,12 +174,8 @@ ZEOTessFaceMesh ZEOKVXTessBody::Cache::TakeOwnMesh(const ZEOFace& face) const {
 ZEOTessFaceMesh ZEOKVXTessBody::Cache::MakeMesh(const ZEOFace& face) {
   std::vector<ZEOTessLoopEdge> edges;
   std::vector<const ZEOVertex*> isolatedVertices;
-  for (int k = 1; k <= face.GetNbDomains(); ++k) {
-    short location = 0;
-    const ZEODomain& domain = *face.GetDomain(k, &location);
-    for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
-      short inLoop = 1;
-      ZEOCell* cell = domain.GetCell(rank, &inLoop);
+  for (const auto& [domain, location] : face.GetLocatedDomains()) {
+    for (const auto& [cell, inLoop] : domain->GetOrientedCells()) {
       if (const ZEOVertex* vertex = ZEOKVXCast<ZEOVertex>(cell)) {
         isolatedVertices.push_back(vertex);
         continue;
@@ -193,7 +184,7 @@ ZEOTessFaceMesh ZEOKVXTessBody::Cache::MakeMesh(const ZEOFace& face) {
       const Edge& line = GetEdge(edge);
       if (!line.curve) return ZEOTessFaceMesh();
       const short sense = inLoop == -line.orientation ? -1 : 1;
-      edges.push_back({&edge, line.curve.Get(), line.orientation, sense, location != InsideTheFace});
+      edges.push_back({&edge, line.curve.Get(), line.orientation, sense, location != ZEOLocationInside});
     }
   }
   return ZEOTessellateFace(face, edges, isolatedVertices, GetParameters(face));
@@ -210,9 +201,7 @@ void ZEOKVXTessBody::Cache::SetParameters(ZEOFace& face, const ZEOKVXTessellateP
     if (auto node = present.extract(&cell)) former.try_emplace(&cell, std::move(node.mapped()));
   };
   forget(_Faces, _FormerFaces, face);
-  ZEOListPtrZEOCell edges;
-  face.GetCells(edges, 1);
-  for (ZEOCell* cell : edges) {
+  for (ZEOCell* cell : face.GetCells(1)) {
     ZEOEdge& edge = *ZEOKVXCast<ZEOEdge>(cell);
     forget(_Edges, _FormerEdges, edge);
     ForEachFace(edge, [&](ZEOFace& neighbour) { forget(_Faces, _FormerFaces, neighbour); });
@@ -342,9 +331,7 @@ void ZEOKVXTessBody::GetCells(ZEOListPtrZEOCell& cells) const {
   ZEOSetOfPtr known;
   for (int dimension = 0; dimension <= 3; ++dimension) {
     for (const ZEOCell* loose : _LooseCells) {
-      ZEOListPtrZEOCell ofCell;
-      loose->GetCells(ofCell, dimension);
-      for (ZEOCell* cell : ofCell) {
+      for (ZEOCell* cell : loose->GetCells(dimension)) {
         if (known.Insert(cell) == S_OK) cells.Append(cell);
       }
     }

@@ -106,10 +106,8 @@ bool HaveSameEnds(const ZEOTessStretch& a, const ZEOTessStretch& b) {
 
 ZEOTessOutline::ZEOTessOutline(const ZEOFace& face)
     : _Tolerance(face.GetContainer()->GetTolerance().EpsgForLengthTest()) {
-  for (int k = 1; k <= face.GetNbDomains(); ++k) {
-    const ZEODomain& domain = *face.GetDomain(k);
-    for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
-      const ZEOCell* cell = domain.GetCell(rank);
+  for (const ZEODomain* domain : face.GetDomains()) {
+    for (const ZEOCell* cell : domain->GetOrientedCells()) {
       if (const auto* edge = ZEOKVXCast<ZEOEdge>(cell)) {
         if (const auto stretch = ZEOTessStretch::Of(*edge)) _Edges.push_back(*stretch);
       } else {

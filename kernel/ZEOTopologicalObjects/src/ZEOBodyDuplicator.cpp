@@ -32,8 +32,8 @@ class ZEOBodyDuplicator::Copier : public ZEOTopologyCopier {
   bool IsShared(const ZEOTopology& original) const {
     const ZEODomain* domain = ZEOKVXCast<ZEODomain>(&original);
     if (!domain) return !_Cells.Contains(&original);
-    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
-      if (_Cells.Contains(domain->GetCell(rank))) return false;
+    for (ZEOCell* bound : domain->GetOrientedCells()) {
+      if (_Cells.Contains(bound)) return false;
     }
     return true;
   }

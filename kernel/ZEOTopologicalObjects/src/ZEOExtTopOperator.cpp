@@ -87,8 +87,7 @@ struct Summary {
     if (!body) return;
     counts[0] = body->GetNbDomains();
     for (int dimension = 0; dimension <= 3; ++dimension) {
-      ZEOListPtrZEOCell cells;
-      body->GetCells(cells, dimension);
+      const ZEOListPtrZEOCell cells = body->GetCells(dimension);
       counts[dimension + 1] = cells.Size();
     }
     body->GetBoundingBox(box);

@@ -22,8 +22,7 @@ struct Cell {
 };
 
 std::vector<Cell> CollectCells(const ZEOBody& body, int dimension, const ClassOfCell& classes) {
-  ZEOListPtrZEOCell cells;
-  body.GetCells(cells, dimension);
+  const ZEOListPtrZEOCell cells = body.GetCells(dimension);
   std::vector<Cell> collected;
   for (ZEOCell* cell : cells) {
     Cell& added = collected.emplace_back();
@@ -33,8 +32,7 @@ std::vector<Cell> CollectCells(const ZEOBody& body, int dimension, const ClassOf
     if (cell->GetBoundingBox(box) == S_OK) box.GetLimits(l[0], l[1], l[2], l[3], l[4], l[5]);
     added.place = 0.61 * (l[0] + l[1]) + 0.53 * (l[2] + l[3]) + 0.59 * (l[4] + l[5]);
     if (dimension == 0) continue;
-    ZEOListPtrZEOCell bounds;
-    cell->GetCells(bounds, dimension - 1);
+    const ZEOListPtrZEOCell bounds = cell->GetCells(dimension - 1);
     for (const ZEOCell* bound : bounds) added.bounds.push_back(classes.Get(bound));
     std::sort(added.bounds.begin(), added.bounds.end());
   }

@@ -93,10 +93,9 @@ bool IsOnMesh(ZEOIPolyCurve& curve, const ZEOIPolyMesh& mesh) {
 
 // Those who read a face take the numbers of its curves and points for numbers of its own mesh.
 bool AreBordersOnMesh(const ZEOCell& face, const ZEOIPolyMesh& mesh) {
-  for (int k = 1; k <= face.GetNbDomains(); ++k) {
-    const ZEODomain& domain = *face.GetDomain(k);
-    for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
-      const ZEOGeometry* onFace = domain.GetUse(rank).geometryOnFace.Get();
+  for (const ZEODomain* domain : face.GetDomains()) {
+    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
+      const ZEOGeometry* onFace = domain->GetUse(rank).geometryOnFace.Get();
       const auto* curve = ZEOKVXCast<ZEOGeoPolyCurve>(onFace);
       const auto* point = ZEOKVXCast<ZEOGeoPolyPointOnSurface>(onFace);
       if (curve && !IsOnMesh(*curve->GetPolyCurve(), mesh)) return false;
@@ -649,7 +648,9 @@ void ZEOKVXObjectReader::FillHolder(ZEOTopObject& holder, ZEOByteReader& in) {
     if (!domain || in.HasFailed()) return in.Fail();
     const bool inFace = ZEOKVXCast<ZEOLoop>(domain) || ZEOKVXCast<ZEOVertexInFace>(domain);
     const bool isFace = ZEOKVXCast<ZEOFace>(&holder), isBody = ZEOKVXCast<ZEOBody>(&holder);
-    const bool isLegal = isBody ? location == 3 : location == 1 || location == -1 || location == 2;
+    const bool isLegal =
+        isBody ? location == ZEOLocationInBody
+               : location == ZEOLocationOuter || location == ZEOLocationVoid || location == ZEOLocationInside;
     if (inFace != isFace || !isLegal || (ZEOKVXCast<ZEOLump>(domain) && !isBody)) return in.Fail();
     if (holder.AddDomain(*domain, location) != S_OK) return in.Fail();
   }

@@ -12,9 +12,7 @@ namespace {
 ZEOListPtrZEOCell GetCellsToExplain(const ZEOBody& body) {
   ZEOListPtrZEOCell explained;
   for (int dimension = 2; dimension >= 0; --dimension) {
-    ZEOListPtrZEOCell cells;
-    body.GetCells(cells, dimension);
-    for (ZEOCell* cell : cells) {
+    for (ZEOCell* cell : body.GetCells(dimension)) {
       if (cell->IsOnBorder(body)) explained.Append(cell);
     }
   }

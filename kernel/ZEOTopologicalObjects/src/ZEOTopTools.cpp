@@ -9,8 +9,8 @@ namespace {
 const ZEOCell* GetFirstCell(const ZEOTopology& topology) {
   if (const ZEODomain* domain = ZEOKVXCast<ZEODomain>(&topology)) return domain->GetCell(1);
   const ZEOTopObject& holder = static_cast<const ZEOTopObject&>(topology);
-  for (int rank = 1; rank <= holder.GetNbDomains(); ++rank) {
-    if (const ZEOCell* cell = holder.GetDomain(rank)->GetCell(1)) return cell;
+  for (ZEODomain* held : holder.GetDomains()) {
+    if (const ZEOCell* cell = held->GetCell(1)) return cell;
   }
   return nullptr;
 }
@@ -42,9 +42,7 @@ bool HasStraightGeometry(const ZEOCell& cell) {
 bool IsExactWithStraightCells(const ZEOBody* body) {
   if (!ZEOTopTools::IsAKVXExactTopology(body)) return false;
   for (const int dimension : {2, 1}) {
-    ZEOListPtrZEOCell cells;
-    body->GetCells(cells, dimension);
-    for (const ZEOCell* cell : cells) {
+    for (const ZEOCell* cell : body->GetCells(dimension)) {
       if (!HasStraightGeometry(*cell)) return false;
     }
   }

@@ -114,7 +114,7 @@ void ZEOTopToolsCreateDomains::BuildDomains(const Plan& plan, ZEOBody& body) {
       domain->AddCell(plan.graph.GetCell(cell), plan.orientations[cell]);
       if (journal) journal->ReportKeeping(&plan.graph.GetCell(cell));
     }
-    body.AddDomain(*domain, ZEOLocationInBody);
+    body.AddDomain(*domain);
     _Domains.Append(domain);
   }
 }

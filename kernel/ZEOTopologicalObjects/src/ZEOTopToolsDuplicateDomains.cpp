@@ -40,7 +40,7 @@ int ZEOTopToolsDuplicateDomains::RunOperator() {
       ZEOCell* cell = domain->GetCell(domain->GetDimension() == 1 ? nbCells + 1 - rank : rank, &orientation);
       copy->AddCell(*cell, Turned(orientation, domain->GetDimension()));
     }
-    _Target.AddDomain(*copy, ZEOLocationInBody);
+    _Target.AddDomain(*copy);
   }
   SetResult(&_Target);
   return nbErrors;

@@ -62,9 +62,7 @@ ZEOCell* ZEOTopologyCopier::CopyCell(ZEOCell& cell) {
 }
 
 void ZEOTopologyCopier::CopyDomains(const ZEOTopObject& from, ZEOTopObject& to) {
-  for (int rank = 1; rank <= from.GetNbDomains(); ++rank) {
-    short location = 0;
-    ZEODomain* domain = from.GetDomain(rank, &location);
+  for (const auto& [domain, location] : from.GetLocatedDomains()) {
     to.AddDomain(*CopyDomain(*domain), location);
   }
 }

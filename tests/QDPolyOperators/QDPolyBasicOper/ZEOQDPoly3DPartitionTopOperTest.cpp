@@ -42,11 +42,11 @@ class Partition : public support::OperatorTest {
   std::vector<double> VolumesOf(const ZEOBody* body) {
     std::vector<double> values;
     if (!body) return values;
-    for (ZEOCell* volume : CellsOf(*body, 3)) {
+    for (ZEOCell* volume : body->GetCells(3)) {
       ZEOLump* lump = factory->CreateLump();
       lump->AddCell(*volume, 1);
       ZEOBody* alone = factory->CreateBody();
-      alone->AddDomain(*lump, 3);
+      alone->AddDomain(*lump);
       values.push_back(std::round(1e6 * support::GetTriangles(*alone).GetVolume()) / 1e6);
       factory->Remove(alone);
     }
@@ -153,8 +153,8 @@ TEST_F(Partition, CrossingShells) {
       return bits[0] & bits[1] & bits[2];
     });
     ZEOBody* boxes = ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateBody();
-    for (int k = 0; k < NbBoxes; ++k) boxes->AddDomain(*factory->CreateShell(), 3);
-    for (ZEOCell* face : CellsOf(*support::MakeBody(factory, grid.MakeWalls(random), Kind::Skin), 2)) {
+    for (int k = 0; k < NbBoxes; ++k) boxes->AddDomain(*factory->CreateShell());
+    for (ZEOCell* face : support::MakeBody(factory, grid.MakeWalls(random), Kind::Skin)->GetCells(2)) {
       ZEOMathPoint point;
       face->GetInnerPoint(point);
       for (int axis = 0; axis < 3; ++axis) {
@@ -173,10 +173,10 @@ TEST_F(Partition, CrossingShells) {
 TEST_F(Partition, WallInClosedShell) {
   const support::Row row(factory);
   const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
-  ZEOListPtrZEOCell around = CellsOf(*row.body, 2);
+  ZEOListPtrZEOCell around = row.body->GetCells(2);
   for (const int k : {1, 2}) around.Remove(row.faces[k]);
   ZEOBody* skins = kit.CreateBodyFromListOfCells(around);
-  skins->AddDomain(*kit.CreateBodyFromListOfCells({row.faces[1]})->GetDomain(1), 3);
+  skins->AddDomain(*kit.CreateBodyFromListOfCells({row.faces[1]})->GetDomain(1));
   ASSERT_EQ(skins->GetNbDomains(), 2);
   EXPECT_THAT(VolumesOf(Run(skins, All)), testing::UnorderedElementsAre(1, 2));
 }
@@ -213,14 +213,14 @@ TEST_F(Partition, WhatLiesInAndBesideVolumes) {
     vertices.Append(polyFactory.CreateVertexInVolume());
     vertices.Last()->AddCell(*kit.BuildPolyVertexInSpace({x, 0, 0.8}), 1);
   }
-  for (ZEODomain* domain : wires) skins->AddDomain(*domain, 3);
-  for (ZEODomain* domain : vertices) skins->AddDomain(*domain, 3);
+  for (ZEODomain* domain : wires) skins->AddDomain(*domain);
+  for (ZEODomain* domain : vertices) skins->AddDomain(*domain);
 
   for (const int mode : {All, Alternating, MatterSide}) {
     const ZEOBody* result = Run(skins, mode);
     ASSERT_TRUE(result);
-    ASSERT_EQ(CellsOf(*result, 3).Size(), 1);
-    const ZEOCell& volume = *CellsOf(*result, 3)[1];
+    ASSERT_EQ(result->GetCells(3).Size(), 1);
+    const ZEOCell& volume = *result->GetCells(3)[1];
     EXPECT_EQ(volume.GetNbDomains(), 5) << "skin, fin, square, wire and vertex";
     for (int k = 2; k <= volume.GetNbDomains(); ++k) {
       short location = 0;
@@ -242,14 +242,14 @@ TEST_F(Partition, FullDomains) {
 TEST_F(Partition, FormerVolumesComeBack) {
   const support::Row row(factory);
   const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
-  ZEOBody* skins = kit.CreateBodyFromListOfCells(CellsOf(*row.body, 2));
+  ZEOBody* skins = kit.CreateBodyFromListOfCells(row.body->GetCells(2));
   ASSERT_TRUE(skins);
   const ZEOBody* same = Run(skins, All, {}, {row.body});
   ASSERT_TRUE(same);
   EXPECT_EQ(same->GetDomain(1), row.body->GetDomain(1));
 
   // Without the wall between two of them, the third one is still the same.
-  ZEOListPtrZEOCell faces = CellsOf(*row.body, 2);
+  ZEOListPtrZEOCell faces = row.body->GetCells(2);
   faces.Remove(row.faces[1]);
   const ZEOBody* other = Run(kit.CreateBodyFromListOfCells(faces), All, {}, {row.body});
   EXPECT_THAT(VolumesOf(other), ElementsAre(2, 1));

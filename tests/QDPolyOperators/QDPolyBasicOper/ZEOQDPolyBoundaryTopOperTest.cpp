@@ -25,10 +25,10 @@ class Boundary : public support::OperatorTest {
   }
   static std::vector<double> LengthsOf(const ZEOBody& body) {
     std::vector<double> lengths;
-    for (int k = 1; k <= body.GetNbDomains(); ++k) {
+    for (ZEODomain* held : body.GetDomains()) {
       lengths.push_back(0);
-      const auto& wire = static_cast<const ZEOWire&>(*body.GetDomain(k));
-      for (int rank = 1; rank <= wire.GetNbEdges(); ++rank) lengths.back() += wire.GetEdge(rank)->GetLength();
+      const auto& wire = static_cast<const ZEOWire&>(*held);
+      for (ZEOEdge* side : wire.GetOrientedCells<ZEOEdge>()) lengths.back() += side->GetLength();
     }
     return lengths;
   }
@@ -50,7 +50,7 @@ TEST_F(Boundary, AsFarAsAsked) {
   EXPECT_EQ(alone->GetDomain(1)->GetNbCells(), triangle->GetNbCells());
 
   int nbOnSquare = 0;
-  for (ZEOCell* edge : CellsOf(*all, 1)) {
+  for (ZEOCell* edge : all->GetCells(1)) {
     const ZEOBody* chain = Run(body, nullptr, edge, ZEOPropagatePoint);
     ASSERT_TRUE(chain);
     ASSERT_EQ(chain->GetNbDomains(), 1);
@@ -73,13 +73,13 @@ TEST_F(Boundary, AsFarAsAsked) {
   EXPECT_EQ(nbOnSquare, 8);
 
   // A cell without propagation only tells the dimension.
-  EXPECT_EQ(Run(body, nullptr, CellsOf(*all, 1)[1])->GetNbDomains(), 2);
+  EXPECT_EQ(Run(body, nullptr, all->GetCells(1)[1])->GetNbDomains(), 2);
   EXPECT_EQ(Run(body, nullptr, nullptr, ZEOPropagatePoint)->GetNbDomains(), 0);
 }
 
 TEST_F(Boundary, SmoothBorderIsTakenWhole) {
   ZEOBody* body = support::MakeBody(factory, support::MakeSquare(3, 3, 1), support::Kind::Skin);
-  for (ZEOCell* edge : CellsOf(*Run(body), 1)) {  // Its corners lie inside edges.
+  for (ZEOCell* edge : Run(body)->GetCells(1)) {  // Its corners lie inside edges.
     const ZEOBody* border = Run(body, nullptr, edge, ZEOPropagateTangent);
     ASSERT_TRUE(border);
     EXPECT_THAT(LengthsOf(*border), testing::ElementsAre(12));
@@ -159,11 +159,11 @@ TEST_F(Boundary, WithoutBorder) {
     HRESULT code;
   } cases[] = {
       {"closed shell", skin, nullptr, nullptr, S_FALSE},
-      {"edge of a closed shell", skin, nullptr, CellsOf(*skin, 1)[1], E_FAIL},
+      {"edge of a closed shell", skin, nullptr, skin->GetCells(1)[1], E_FAIL},
       {"solid", solid, nullptr, nullptr, E_FAIL},
-      {"face as cell", square, nullptr, CellsOf(*square, 2)[1], E_FAIL},
+      {"face as cell", square, nullptr, square->GetCells(2)[1], E_FAIL},
       {"domain of another body", square, skin->GetDomain(1), nullptr, E_FAIL},
-      {"edge of another body", square, nullptr, CellsOf(*skin, 1)[1], E_FAIL},
+      {"edge of another body", square, nullptr, skin->GetCells(1)[1], E_FAIL},
   };
   for (const auto& [name, body, domain, cell, expected] : cases) {
     const int nbObjects = factory->GetNbObjects();

@@ -208,7 +208,7 @@ TEST_F(DistanceBodyBody, CellsAndBodiesCanChange) {
   EXPECT_NEAR(distance->GetDistance(), 8, 1e-12);
 
   // The face at x = 11, with a repetition and a null entry.
-  const ZEOListPtrZEOCell faces = CellsOf(*far, 2);
+  const ZEOListPtrZEOCell faces = far->GetCells(2);
   ZEOListPtrZEOCell side;
   for (ZEOCell* face : faces) {
     ZEOMathBox box;
@@ -237,7 +237,7 @@ TEST_F(DistanceBodyBody, WhatIsNotAvailable) {
   ZEOBody* other = MakeBody(factory, MakeCube(2).Move(0, 0, 10));
   EXPECT_EQ(ZEOCreateQDPolyDistanceBodyBodyOp(factory.Get(), nullptr, cube, nullptr), nullptr);
   EXPECT_EQ(ZEOCreateQDPolyDistanceBodyBodyOp(nullptr, nullptr, cube, cube), nullptr);
-  EXPECT_EQ(ZEOCreateQDPolyDistanceBodyBodyOp(factory.Get(), nullptr, CellsOf(*cube, 2), {}), nullptr);
+  EXPECT_EQ(ZEOCreateQDPolyDistanceBodyBodyOp(factory.Get(), nullptr, cube->GetCells(2), {}), nullptr);
 
   const std::unique_ptr<Distance> distance(ZEOCreateQDPolyDistanceBodyBodyOp(factory.Get(), nullptr, cube, other));
   const struct {
@@ -280,7 +280,7 @@ TEST_F(DistanceBodyBody, WhatIsNotAvailable) {
 // Records of all versions, written as they were then.
 TEST_F(DistanceBodyBody, OldRecords) {
   ZEOBody* bodies[] = {MakeBody(factory, MakeCube(2)), MakeBody(factory, MakeCube(2).Move(0, 0, 10))};
-  const ZEOListPtrZEOCell faces = CellsOf(*bodies[1], 2);
+  const ZEOListPtrZEOCell faces = bodies[1]->GetCells(2);
   const auto load = [&](short version, int nbCells, int nbCellsTold) {
     ZEOKVXStream stream;
     int position;

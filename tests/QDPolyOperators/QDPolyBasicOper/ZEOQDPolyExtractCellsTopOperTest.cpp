@@ -58,7 +58,7 @@ TEST_F(ExtractCells, ResultAndJournal) {
   };
   for (const auto& [name, body, dimension, ranks, keep, nbLeft, cells, bounding] : cases) {
     SCOPED_TRACE(name);
-    const ZEOListPtrZEOCell selected = Select(CellsOf(*body, dimension), ranks);
+    const ZEOListPtrZEOCell selected = Select(body->GetCells(dimension), ranks);
     const ZEOBody* result = Run(ZEOCreatePolyExtractCellsTopOper(factory.Get(), NewTopData(), body, selected, keep));
     ASSERT_EQ(code, nbLeft ? S_OK : S_FALSE);
     const auto getReport = [&](int of) {
@@ -67,7 +67,7 @@ TEST_F(ExtractCells, ResultAndJournal) {
     };
     EXPECT_EQ(getReport(dimension), cells);
     EXPECT_EQ(getReport(dimension - 1), bounding);
-    EXPECT_EQ(result ? CellsOf(*result, dimension).Size() : 0, nbLeft);
+    EXPECT_EQ(result ? result->GetCells(dimension).Size() : 0, nbLeft);
   }
 
   // Volumes are reported by their faces. One between two volumes is still there when only one of them goes.
@@ -79,7 +79,7 @@ TEST_F(ExtractCells, ResultAndJournal) {
 
 TEST_F(ExtractCells, SourcesOfNewBorders) {
   ZEOBody* tiles = support::MakeBody(factory, support::MakeSquare(2, 2, 1), support::Kind::Skin);
-  const ZEOListPtrZEOCell faces = CellsOf(*tiles, 2);
+  const ZEOListPtrZEOCell faces = tiles->GetCells(2);
   for (const unsigned char keep : {Keep, Remove}) {
     Run(ZEOCreatePolyExtractCellsTopOper(factory.Get(), NewTopData(), tiles, {faces[1]}, keep));
     for (const Item& item : GetItems()) {
@@ -104,7 +104,7 @@ TEST_F(ExtractCells, OrientationsStayOrAreGiven) {
     short expected;
   } cases[] = {{cube, {}, -1}, {turned, {}, 1}, {cube, {1, 1}, 1}, {turned, {-1}, 1}};  // One for two cells is none.
   for (const auto& [body, given, expected] : cases) {
-    const ZEOListPtrZEOCell faces = Select(CellsOf(*body, 2), {1, 3});
+    const ZEOListPtrZEOCell faces = Select(body->GetCells(2), {1, 3});
     const ZEOBody* result = Run(ZEOCreatePolyExtractCellsTopOper(factory.Get(), NewTopData(), body, faces, given));
     ASSERT_TRUE(result);
     short orientation = 0;
@@ -118,11 +118,11 @@ TEST_F(ExtractCells, RefusedCells) {
   const auto create = [&](ZEOBody* body, const ZEOListPtrZEOCell& cells) {
     return ZEOCreatePolyExtractCellsTopOper(factory.Get(), NewTopData(), body, cells, Keep);
   };
-  EXPECT_FALSE(create(nullptr, CellsOf(*cube, 2)));
+  EXPECT_FALSE(create(nullptr, cube->GetCells(2)));
   EXPECT_FALSE(create(cube, {nullptr}));
 
   const int nbObjects = factory->GetNbObjects();
-  for (const ZEOListPtrZEOCell& cells : {CellsOf(*cube, -1), ZEOListPtrZEOCell()}) {
+  for (const ZEOListPtrZEOCell& cells : {cube->GetCells(-1), ZEOListPtrZEOCell()}) {
     EXPECT_FALSE(Run(create(cube, cells)));
     EXPECT_EQ(code, E_FAIL);
     EXPECT_EQ(error->GetId(), 66);

@@ -24,7 +24,7 @@ class MassProperties3D : public OperatorTest {
   }
   ZEOBody* MakeMixedBody() {
     ZEOBody* body = MakeBody(factory, MakeCube(2));
-    body->AddDomain(*MakeWire(factory, {{5, 0, 0}, {7, 0, 0}})->GetDomain(1), 3);
+    body->AddDomain(*MakeWire(factory, {{5, 0, 0}, {7, 0, 0}})->GetDomain(1));
     return body;
   }
 };
@@ -118,8 +118,8 @@ TEST_F(MassProperties3D, GettersRunTheOperator) {
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
   EXPECT_NEAR(Create(cube)->GetVolume(), 8, 1e-9);
   EXPECT_NEAR(Create(cube)->GetInertiaMatrix().GetCoef(1, 1), 8 * 8 / 12.0, 1e-9);
-  EXPECT_NEAR(Create(static_cast<ZEOFace*>(CellsOf(*cube, 2)[1]))->GetWetArea(), 4, 1e-9);
-  EXPECT_NEAR(Create(static_cast<ZEOEdge*>(CellsOf(*cube, 1)[1]))->GetLength(), 2, 1e-9);
+  EXPECT_NEAR(Create(static_cast<ZEOFace*>(cube->GetCells(2)[1]))->GetWetArea(), 4, 1e-9);
+  EXPECT_NEAR(Create(static_cast<ZEOEdge*>(cube->GetCells(1)[1]))->GetLength(), 2, 1e-9);
   unsigned char isAvailable = 1;
   EXPECT_EQ(Create(cube)->GetVolumeRelativeError(isAvailable), 0);
   EXPECT_FALSE(isAvailable);
@@ -128,7 +128,7 @@ TEST_F(MassProperties3D, GettersRunTheOperator) {
 TEST_F(MassProperties3D, RefusesWhatCannotBeMeasured) {
   EXPECT_EQ(Create<ZEOBody>(nullptr), nullptr);
   ZEOBody* broken = MakeBody(factory, MakeCube(4).Append(MakeCube(2).Invert()));
-  auto* volume = static_cast<ZEOVolume*>(CellsOf(*broken, 3)[1]);
+  auto* volume = static_cast<ZEOVolume*>(broken->GetCells(3)[1]);
   volume->RemoveDomain(*volume->GetDomain(1));
   EXPECT_EQ(Create(broken)->Run(), 1);
 

@@ -7,7 +7,7 @@ namespace {
 class ShellBody : public support::OperatorTest {
  protected:
   ZEOListPtrZEOFace FacesOf(const ZEOBody& body, const std::vector<int>& ranks) {
-    const ZEOListPtrZEOCell cells = CellsOf(body, 2);
+    const ZEOListPtrZEOCell cells = body.GetCells(2);
     ZEOListPtrZEOFace faces;
     for (const int rank : ranks) faces.Append(ZEOKVXCast<ZEOFace>(cells[rank]));
     return faces;

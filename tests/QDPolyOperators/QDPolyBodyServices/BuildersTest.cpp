@@ -131,7 +131,7 @@ TEST_F(Builders, LineThroughTheBox) {
     const ZEORef<ZEOPolyBody> owner(polyBody);
     EXPECT_EQ(polyEdge != nullptr, result == S_OK);
     if (!body) continue;
-    const ZEOEdge& edge = static_cast<ZEOEdge&>(*CellsOf(*body, 1)[1]);
+    const ZEOEdge& edge = static_cast<ZEOEdge&>(*body->GetCells(1)[1]);
     EXPECT_NEAR(edge.GetLength(), length, 1e-9);
     ZEOMathDirection tangent;
     ZEOTopMathEvalToolKit(factory->GetTolerance(), nullptr).EvalTangentOnEdge(edge, short{1}, tangent);
@@ -170,7 +170,7 @@ TEST_F(Builders, ProfilesAcrossAWire) {
     builder.AppendVertexProfile(*wire.GetVertex(0), angles, lengths);
     builder.CloseProfileAtRank(closingRank);
     ASSERT_EQ(builder.Run(body), S_OK);
-    EXPECT_EQ(CellsOf(*body, 1).Size(), nbEdges) << closingRank;
+    EXPECT_EQ(body->GetCells(1).Size(), nbEdges) << closingRank;
   }
   ZEOQDPolyProfileBodyBuilder foreign(guide, ZEOMathK, polyFactory, nullptr);
   foreign.AppendVertexProfile(*At({0, 0, 0}), right, 2);
@@ -198,8 +198,8 @@ TEST_F(Builders, ChipCutter) {
       ASSERT_EQ(body != nullptr, result == S_OK);
       if (!body) continue;
       EXPECT_EQ(body->GetNbDomains(), nbFaces);
-      EXPECT_EQ(CellsOf(*body, 1).Size(), nbEdges);
-      EXPECT_EQ(CellsOf(*body, 0).Size(), nbVertices);
+      EXPECT_EQ(body->GetCells(1).Size(), nbEdges);
+      EXPECT_EQ(body->GetCells(0).Size(), nbVertices);
       EXPECT_EQ(ZEOQDPolyCheckUp::CheckTopo(body), S_OK);
       const double height = 0.002 + margin;  // A single cell may be widened.
       EXPECT_NEAR(support::GetTriangles(*body).GetArea(), ((x - 1) * 6 + (y - 1) * 10) * height, 1e-9);

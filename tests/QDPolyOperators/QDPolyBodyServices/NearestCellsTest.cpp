@@ -18,7 +18,7 @@ TEST_F(NearestCells, ProjectionOnBody) {
     const bool isExact = make == support::MakeExactBody;
     const int nbObjects = factory->GetNbObjects();
     ZEOQDPolyMinDistPointBodyTool tool(cube, *configuration);
-    ZEOEdge& anyEdge = static_cast<ZEOEdge&>(*CellsOf(cube, 1)[1]);
+    ZEOEdge& anyEdge = static_cast<ZEOEdge&>(*cube.GetCells(1)[1]);
     ZEOCrvParam param;
     EXPECT_EQ(tool.GetParamOnEdge(anyEdge, param), E_FAIL);
 
@@ -69,7 +69,7 @@ TEST_F(NearestCells, TreeOfCell) {
 
 TEST_F(NearestCells, Contacts) {
   const ZEOBody& wire = *support::MakeWire(factory, {{0, 0, 0}, {4, 0, 0}, {10, 0, 0}});
-  const ZEOListPtrZEOCell vertices = CellsOf(wire, 0), edges = CellsOf(wire, 1);
+  const ZEOListPtrZEOCell vertices = wire.GetCells(0), edges = wire.GetCells(1);
   const struct {
     const char* name;
     short dimension;

@@ -15,13 +15,13 @@ class Evaluations : public ToolKitTest<ZEOQDPolyBasicToolKit> {
 
   // Its triangles point up, against the oriented normals of the shell.
   ZEOBody& square = *support::MakeBody(factory, support::MakeSquare(1), support::Kind::Skin);
-  ZEOFace& face = static_cast<ZEOFace&>(*CellsOf(square, 2)[1]);
+  ZEOFace& face = static_cast<ZEOFace&>(*square.GetCells(2)[1]);
 };
 
 TEST_F(Evaluations, NormalsInThreeModes) {
   face.SetGeometry(face.GetGeometry(), -1);  // Turned against its surface: mode 0 and 1 differ.
-  const ZEOEdge& edge = static_cast<ZEOEdge&>(*CellsOf(square, 1)[1]);
-  const ZEOVertex& vertex = static_cast<ZEOVertex&>(*CellsOf(square, 0)[1]);
+  const ZEOEdge& edge = static_cast<ZEOEdge&>(*square.GetCells(1)[1]);
+  const ZEOVertex& vertex = static_cast<ZEOVertex&>(*square.GetCells(0)[1]);
   ZEOCrvParam param;
   edge.GetPolyCurve()->GetPointParam(1, param);
   const double up[] = {1, -1, 1};
@@ -37,7 +37,7 @@ TEST_F(Evaluations, NormalsInThreeModes) {
 
 TEST_F(Evaluations, NormalsAlongAnEdgeOfASkin) {
   const ZEOBody& cube = *support::MakeBody(factory, support::MakeCube(2), support::Kind::Skin);
-  for (const ZEOCell* cell : CellsOf(cube, 1)) {
+  for (const ZEOCell* cell : cube.GetCells(1)) {
     const ZEOEdge& edge = static_cast<const ZEOEdge&>(*cell);
     ZEOListValZEOCrvParam params;
     ASSERT_EQ(kit.AverageNormalsOnShellAlongEdge(edge, cube, &params, directions), S_OK);
@@ -49,7 +49,7 @@ TEST_F(Evaluations, NormalsAlongAnEdgeOfASkin) {
   }
   // An edge without faces.
   const ZEOBody& wire = *support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}});
-  const ZEOEdge& lonely = static_cast<ZEOEdge&>(*CellsOf(wire, 1)[1]);
+  const ZEOEdge& lonely = static_cast<ZEOEdge&>(*wire.GetCells(1)[1]);
   std::vector<ZEOListValZEOMathDirection> normals;
   EXPECT_EQ(kit.EvalNormalsAlongEdge(lonely, wire, nullptr, faces, normals, 1), S_FALSE);
   EXPECT_EQ(kit.AverageNormalsOnShellAlongEdge(lonely, wire, nullptr, directions), E_FAIL);
@@ -72,7 +72,7 @@ TEST_F(Evaluations, NormalsAroundATouchingVertex) {
     cubes.AddTriangle(pointOf[a], pointOf[b], pointOf[c], 10 + other.groups[t]);
   }
   const ZEOBody& body = *support::MakeBody(factory, cubes, support::Kind::Skin);
-  for (const ZEOCell* cell : CellsOf(body, 0)) {
+  for (const ZEOCell* cell : body.GetCells(0)) {
     const ZEOVertex& vertex = static_cast<const ZEOVertex&>(*cell);
     ZEOMathPoint point;
     vertex.GetPoint(point);

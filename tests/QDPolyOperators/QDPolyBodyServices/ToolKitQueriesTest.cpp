@@ -23,17 +23,17 @@ class Queries : public ToolKitTest<ZEOQDPolyBasicToolKit> {
 
 TEST_F(Queries, OrientationsInBody) {
   // Two shells over one common face, and a wire.
-  const ZEOListPtrZEOCell faces = CellsOf(*support::MakeBody(factory, support::MakeCube(2)), 2);
+  const ZEOListPtrZEOCell faces = support::MakeBody(factory, support::MakeCube(2))->GetCells(2);
   const ZEORawCollint inward{-1, -1};
   ZEOBody& body = *kit.CreateBodyFromListOfCells({faces[1], faces[3]}, &inward);
-  body.AddDomain(*kit.CreateBodyFromListOfCells({faces[3], faces[5]}, &inward)->GetDomain(1), 3);
-  body.AddDomain(*support::MakeWire(factory, {{9, 0, 0}, {9, 1, 0}})->GetDomain(1), 3);
+  body.AddDomain(*kit.CreateBodyFromListOfCells({faces[3], faces[5]}, &inward)->GetDomain(1));
+  body.AddDomain(*support::MakeWire(factory, {{9, 0, 0}, {9, 1, 0}})->GetDomain(1));
   ZEOMapOfPtrToInt orientations;
   kit.BuildMapOfHighCellsToOriInBody(body, orientations);
   EXPECT_EQ(orientations.Size(), 4);
   EXPECT_EQ(orientations.Get(faces[1]), -1);
   EXPECT_EQ(orientations.Get(faces[3]), 0);
-  EXPECT_EQ(orientations.Get(CellsOf(*body.GetDomain(3), 1)[1]), 1);
+  EXPECT_EQ(orientations.Get(body.GetDomain(3)->GetCells(1)[1]), 1);
 
   EXPECT_EQ(kit.RetrieveFaceSideInBody(*faces[1], body), -1);
   EXPECT_EQ(kit.RetrieveFaceSideInBody(*faces[2], body), 2);  // Not in it.
@@ -42,15 +42,15 @@ TEST_F(Queries, OrientationsInBody) {
 TEST_F(Queries, FreeBorder) {
   const ZEOBody& tiles = *support::MakeBody(factory, support::MakeSquare(2, 2, 1), support::Kind::Skin);
   int nbEdges = 0, nbVertices = 0;
-  for (const ZEOCell* edge : CellsOf(tiles, 1))
+  for (const ZEOCell* edge : tiles.GetCells(1))
     nbEdges += kit.IsEdgeBoundingSupport(tiles, static_cast<const ZEOEdge&>(*edge));
-  for (const ZEOCell* vertex : CellsOf(tiles, 0))
+  for (const ZEOCell* vertex : tiles.GetCells(0))
     nbVertices += kit.IsVertexBoundingSupport(tiles, static_cast<const ZEOVertex&>(*vertex));
   EXPECT_EQ(nbEdges, 4);
   EXPECT_EQ(nbVertices, 4);  // All but the one in the middle.
 
   const ZEOBody& wire = *support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}});
-  EXPECT_FALSE(kit.IsEdgeBoundingSupport(wire, static_cast<ZEOEdge&>(*CellsOf(wire, 1)[1])));
+  EXPECT_FALSE(kit.IsEdgeBoundingSupport(wire, static_cast<ZEOEdge&>(*wire.GetCells(1)[1])));
 }
 
 TEST_F(Queries, InfinitePlane) {
@@ -66,7 +66,7 @@ TEST_F(Queries, InfinitePlane) {
 }
 
 TEST_F(Queries, EndsOfWires) {
-  const ZEOListPtrZEOCell edges = CellsOf(*support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 0, 0}}), 1);
+  const ZEOListPtrZEOCell edges = support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 0, 0}})->GetCells(1);
   ZEOBody& body = *kit.CreateBodyFromListOfCells(edges);
   ZEOVertex* closing = ZEOKVXCast<ZEOWire>(body.GetDomain(1))->GetVertex(0);
   ZEOMapOfPtrToInt valences;
@@ -79,7 +79,7 @@ TEST_F(Queries, EndsOfWires) {
   ZEOEdge* first = MakeEdge({{5, 0, 0}, {6, 0, 0}});
   ZEOVertex* end = At({7, 0, 0});
   ZEOEdge* second = MakeEdge({{6, 0, 0}, {7, 0, 0}}, first->GetEndVertex(), end);
-  for (ZEOEdge* edge : {first, second}) body.AddDomain(*kit.CreateBodyFromListOfCells({edge})->GetDomain(1), 3);
+  for (ZEOEdge* edge : {first, second}) body.AddDomain(*kit.CreateBodyFromListOfCells({edge})->GetDomain(1));
   ASSERT_EQ(kit.GetWireExtremitiesValence(body, valences, &hasFreeEnd), S_OK);
   EXPECT_EQ(valences.Get(closing), 4);  // The counts go on.
   EXPECT_EQ(valences.Get(first->GetEndVertex()), 2);
@@ -106,7 +106,7 @@ TEST_F(Queries, DeletedWorkingBodies) {
   }
   EXPECT_EQ(factory->GetNbObjects(), nbObjects);
 
-  const ZEOListPtrZEOCell edges = CellsOf(wire, 1), vertices = CellsOf(wire, 0);
+  const ZEOListPtrZEOCell edges = wire.GetCells(1), vertices = wire.GetCells(0);
   const auto deleteWire = [&](int keepVertices, int keepEdges) {
     return GetDeleted([&](ZEOKVXJournalList& journal) {
       kit.DeleteReportingWireCellsFromJournal(wire, journal, keepVertices, keepEdges);

@@ -17,12 +17,6 @@ class ToolKitTest : public testing::Test {
   ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());
   ToolKit kit{polyFactory, nullptr};
 
-  static ZEOListPtrZEOCell CellsOf(const ZEOTopology& topology, int dimension) {
-    ZEOListPtrZEOCell cells;
-    topology.GetCells(cells, dimension);
-    return cells;
-  }
-
   ZEOVertex* At(const ZEOMathPoint& position) { return kit.BuildPolyVertexInSpace(position); }
   // Orientation -1: the curve runs through the points against the edge.
   ZEOEdge* MakeEdge(ZEOListValZEOMathPoint points, ZEOVertex* start, ZEOVertex* end, short orientation = 1) {

@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr short Outer = 1, Void = -1, Wall = 2;
 constexpr short Free = ZEOQDPoly3DPartSmartData::FreeShell;
 constexpr short Any = ZEOQDPoly3DPartSmartData::AnyShell;
 
@@ -17,7 +16,7 @@ class SmartData : public testing::Test {
  protected:
   SmartData() {
     wall->AddCell(*free->GetDomain(1)->GetCell(1), 1);
-    row.volumes[1]->AddDomain(*wall, Wall);
+    row.volumes[1]->AddDomain(*wall, ZEOLocationInside);
     data.ComputeSmartData();
     data.ComputeSmartData();
   }
@@ -46,13 +45,13 @@ TEST_F(SmartData, FindsWhatHasTheRightSize) {
   int holder = -1;
   EXPECT_EQ(data.GetInputShell(1, 4, Free, &holder), ShellOf(*free));
   EXPECT_EQ(holder, 0);
-  EXPECT_EQ(data.GetInputShell(2, 6, Outer, &holder), ShellOf(*row.volumes[0]));
+  EXPECT_EQ(data.GetInputShell(2, 6, ZEOLocationOuter, &holder), ShellOf(*row.volumes[0]));
   EXPECT_EQ(holder, 1);
   EXPECT_EQ(data.GetInputShell(4, 0, Any, &holder), wall);
   EXPECT_EQ(holder, 2);
   EXPECT_FALSE(data.GetInputShell(2, 6, Free));
-  EXPECT_FALSE(data.GetInputShell(2, 6, Void));
-  EXPECT_FALSE(data.GetInputShell(2, 5, Outer));
+  EXPECT_FALSE(data.GetInputShell(2, 6, ZEOLocationVoid));
+  EXPECT_FALSE(data.GetInputShell(2, 5, ZEOLocationOuter));
   EXPECT_FALSE(data.GetInputShell(0, 0, Any));
   EXPECT_FALSE(data.GetInputShell(6, 0, Any));
 
@@ -93,13 +92,14 @@ TEST_F(SmartData, FindsShellsByTheirFaces) {
     orientations.Append(orientation);
   }
   int volume = -1;
-  EXPECT_EQ(data.RetrieveInputShellFromSpec(faces, orientations, Outer, &volume), &first);
+  EXPECT_EQ(data.RetrieveInputShellFromSpec(faces, orientations, ZEOLocationOuter, &volume), &first);
   EXPECT_EQ(volume, 1);
-  EXPECT_FALSE(data.RetrieveInputShellFromSpec(faces, orientations, Void));
+  EXPECT_FALSE(data.RetrieveInputShellFromSpec(faces, orientations, ZEOLocationVoid));
   faces.RemoveAt(6);
-  EXPECT_FALSE(data.RetrieveInputShellFromSpec(faces, orientations, Outer)) << "one face is missing";
+  EXPECT_FALSE(data.RetrieveInputShellFromSpec(faces, orientations, ZEOLocationOuter)) << "one face is missing";
   faces.Append(row.faces[3]);
-  EXPECT_FALSE(data.RetrieveInputShellFromSpec(faces, orientations, Outer)) << "one face is of another shell";
+  EXPECT_FALSE(data.RetrieveInputShellFromSpec(faces, orientations, ZEOLocationOuter))
+      << "one face is of another shell";
 }
 
 }  // namespace

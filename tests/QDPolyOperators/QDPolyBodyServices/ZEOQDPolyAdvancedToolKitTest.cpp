@@ -62,7 +62,7 @@ TEST_F(AdvancedToolKit, CutCurve) {
 TEST_F(AdvancedToolKit, CurvesOnOtherMeshes) {
   const auto meshOf = [&](double size) {
     const ZEOBody& square = *support::MakeBody(factory, support::MakeSquare(size), support::Kind::Skin);
-    return ZEORef<ZEOIPolyMesh>::Share(static_cast<ZEOFace*>(CellsOf(square, 2)[1])->GetPolySurface()->GetMesh());
+    return ZEORef<ZEOIPolyMesh>::Share(static_cast<ZEOFace*>(square.GetCells(2)[1])->GetPolySurface()->GetMesh());
   };
   const auto from = meshOf(1), to = meshOf(3);
   const ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(from.Get()));
@@ -87,7 +87,7 @@ TEST_F(AdvancedToolKit, WireBetweenOtherVertices) {
   ZEOListPtrZEOCell cells;
   ASSERT_EQ(kit.BuildWireBodyBetweenPolyVertices(chain, orientations, ends, nullptr, 0, body, &cells), S_OK);
   const ZEOWire& wire = *ZEOKVXCast<ZEOWire>(body->GetDomain(1));
-  EXPECT_EQ(CellsOf(wire, 1), cells);
+  EXPECT_EQ(wire.GetCells(1), cells);
   EXPECT_EQ(cells[2], second);
   EXPECT_EQ(wire.GetVertex(0), ends[0]);
   EXPECT_EQ(wire.GetVertex(3), ends[1]);
@@ -143,11 +143,11 @@ TEST_F(AdvancedToolKit, WireBetweenPoints) {
 
 TEST_F(AdvancedToolKit, ClonedWires) {
   const ZEOBody& line = *support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}});
-  const ZEOListPtrZEOCell edges = CellsOf(line, 1);
+  const ZEOListPtrZEOCell edges = line.GetCells(1);
   ZEOVertex* const ends[2] = {nullptr, At({2, 1, 0})};
   const ZEOBody* clone = kit.ClonePolyWireBodyWithSpecVertices(line, ends);
   ASSERT_TRUE(clone);
-  const ZEOListPtrZEOCell cloned = CellsOf(*clone, 1);
+  const ZEOListPtrZEOCell cloned = clone->GetCells(1);
   EXPECT_EQ(cloned[1], edges[1]);
   EXPECT_EQ(static_cast<ZEOEdge*>(cloned[2])->GetEndVertex(), ends[1]);
   const ZEOBody& closed = *support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 0, 0}});
@@ -168,14 +168,14 @@ TEST_F(AdvancedToolKit, EdgesOnReferencePlane) {
   EXPECT_EQ(kit.UpdateBodyEdgesOnReferencePlane(wire, plane, &near), E_FAIL);  // The second edge.
   EXPECT_EQ(kit.UpdateBodyEdgesOnReferencePlane(wire, plane, &far), S_OK);
   EXPECT_EQ(kit.UpdateBodyEdgesOnReferencePlane(wire, plane, &near), S_FALSE);
-  for (const ZEOCell* edge : CellsOf(wire, 1)) EXPECT_TRUE(ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(edge->GetGeometry()));
+  for (const ZEOCell* edge : wire.GetCells(1)) EXPECT_TRUE(ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(edge->GetGeometry()));
   const ZEOSphere& sphere = *factory->CreateSphere(ZEOMathOIJK, 1);
   EXPECT_EQ(kit.UpdateBodyEdgesOnReferencePlane(wire, sphere), E_FAIL);
 }
 
 TEST_F(AdvancedToolKit, BoxInFrameOfPlane) {
   ZEOBody& body = *support::MakeBody(factory, support::MakeSphere(2, 400).Move(5, 0, 0));
-  body.AddDomain(*support::MakeWire(factory, {{0, 0, 0}, {0, 0, 9}})->GetDomain(1), 3);
+  body.AddDomain(*support::MakeWire(factory, {{0, 0, 0}, {0, 0, 9}})->GetDomain(1));
   const struct {
     ZEOMathPlane plane;
     int axis;
@@ -211,7 +211,7 @@ TEST_F(AdvancedToolKit, SelfIntersection) {
   EXPECT_TRUE(kit.IsZEOBodyReady(*support::MakeExactBody(factory, cube)));  // Nothing to check.
 
   // Only the faces of the groups count.
-  const ZEOListPtrZEOCell groups[2] = {CellsOf(*crossing.GetDomain(1), 2), CellsOf(*crossing.GetDomain(2), 2)};
+  const ZEOListPtrZEOCell groups[2] = {crossing.GetDomain(1)->GetCells(2), crossing.GetDomain(2)->GetCells(2)};
   const unsigned char flags[2] = {1, 1};
   EXPECT_TRUE(kit.IsSelfIntersecting(crossing, 0, 2, groups, flags));
   EXPECT_FALSE(kit.IsSelfIntersecting(crossing, 0, 1, groups, flags));
@@ -233,7 +233,7 @@ class LyingOn : public AdvancedToolKit {
 
   // One face of 2 x 2 squares; its triangles point up, against the oriented normals of the shell.
   ZEOBody& square = *support::MakeBody(factory, support::MakeSquare(2, 2), support::Kind::Skin);
-  ZEOFace& face = static_cast<ZEOFace&>(*CellsOf(square, 2)[1]);
+  ZEOFace& face = static_cast<ZEOFace&>(*square.GetCells(2)[1]);
   ZEOEdge& edge = *MakeEdge({{0, 1, 0}, {1, 1, 0}, {2, 1, 0}});
 };
 
@@ -264,7 +264,7 @@ TEST_F(LyingOn, EdgeOnFace) {
   ZEOBody* infinite = nullptr;
   kit.BuildPlanarBody(plane, infinite);
   const ZEOListValZEOMathPoint2D uv{{0, 1}, {1, 1}, {2, 1}};
-  edge.SetLyingOn(*CellsOf(*infinite, 2)[1], polyFactory.CreateCurveOnPlane(*edge.GetPolyCurve(), plane, uv));
+  edge.SetLyingOn(*infinite->GetCells(2)[1], polyFactory.CreateCurveOnPlane(*edge.GetPolyCurve(), plane, uv));
   ExpectNormals(edge, *infinite, 0, 1, {0, 0, 1});
 }
 
@@ -277,7 +277,7 @@ TEST_F(LyingOn, WireLaidOnEitherSide) {
       return ZEOCreatePolyLayDownTopOper(factory.Get(), own, wire, support);
     });
     ASSERT_EQ(layDown.Run(), S_OK);
-    const auto& laid = static_cast<const ZEOEdge&>(*CellsOf(*layDown.GetResult(), 1)[1]);
+    const auto& laid = static_cast<const ZEOEdge&>(*layDown.GetResult()->GetCells(1)[1]);
     ExpectNormals(laid, *support, 1, 1, {0, 0, 1});
     ExpectNormals(laid, *support, 2, 1, {0, 0, side});
 
@@ -293,7 +293,7 @@ TEST_F(LyingOn, WireLaidOnEitherSide) {
 
 TEST_F(LyingOn, EdgeOnEdge) {
   const ZEOBody& cube = *support::MakeBody(factory, support::MakeCube(2), support::Kind::Skin);
-  ZEOEdge& support = static_cast<ZEOEdge&>(*CellsOf(cube, 1)[1]);
+  ZEOEdge& support = static_cast<ZEOEdge&>(*cube.GetCells(1)[1]);
   ZEOListValZEOCrvParam params;
   ZEOListPtrZEOFace faces;
   std::vector<ZEOListValZEOMathDirection> expected;
@@ -311,7 +311,7 @@ TEST_F(LyingOn, EdgeOnEdge) {
 }
 
 TEST_F(LyingOn, Vertex) {
-  ZEOEdge& support = static_cast<ZEOEdge&>(*CellsOf(square, 1)[1]);
+  ZEOEdge& support = static_cast<ZEOEdge&>(*square.GetCells(1)[1]);
   ZEOListPtrZEOFace faces;
   ZEOListPtrZEOEdge edges;
   ZEOListValZEOMathDirection normals, tangents;

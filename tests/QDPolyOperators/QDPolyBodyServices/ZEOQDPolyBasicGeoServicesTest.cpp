@@ -77,7 +77,7 @@ TEST_F(BasicGeoServices, TopologyOnPlane) {
   const ZEOBody& cube = *support::MakeBody(factory, support::MakeCube(2));
   const ZEOBody& square = *support::MakeBody(factory, support::MakeSquare(2, 2), support::Kind::Skin);
   ZEOBody& mixed = *support::MakeBody(factory, support::MakeSquare(2), support::Kind::Skin);
-  mixed.AddDomain(*support::MakeWire(factory, {{0, 0, 0}, {9, 0, 0}})->GetDomain(1), 3);
+  mixed.AddDomain(*support::MakeWire(factory, {{0, 0, 0}, {9, 0, 0}})->GetDomain(1));
   const ZEOMathPlane ground({0, 0, 0}, ZEOMathK), above({0, 0, 0.5}, ZEOMathK);
   EXPECT_TRUE(Services::IsTopologyOnPlane(nullptr, square, 0.001, ground));
   EXPECT_TRUE(Services::IsTopologyOnPlane(nullptr, *square.GetDomain(1), 0.5, above));
@@ -86,7 +86,7 @@ TEST_F(BasicGeoServices, TopologyOnPlane) {
   EXPECT_FALSE(Services::IsTopologyOnPlane(nullptr, *MakeEdge({{0, 0, 0}, {1, 0, 1}, {2, 2, 0}}), 0.001, ground));
   for (const ZEOTopology* never :
        {static_cast<const ZEOTopology*>(&cube), static_cast<const ZEOTopology*>(&mixed),
-        static_cast<const ZEOTopology*>(CellsOf(cube, 3)[1]), static_cast<const ZEOTopology*>(factory->CreateBody())}) {
+        static_cast<const ZEOTopology*>(cube.GetCells(3)[1]), static_cast<const ZEOTopology*>(factory->CreateBody())}) {
     EXPECT_FALSE(Services::IsTopologyOnPlane(nullptr, *never, 100, ground));
   }
 }
@@ -158,7 +158,7 @@ TEST_F(BasicGeoServices, VertexOnCells) {
       EXPECT_THAT(point, IsNear(place.GetX(), place.GetY(), place.GetZ()));
     }
   };
-  ZEOEdge& edge = static_cast<ZEOEdge&>(*CellsOf(cube, 1)[1]);
+  ZEOEdge& edge = static_cast<ZEOEdge&>(*cube.GetCells(1)[1]);
   ZEOVertex& corner = *edge.GetStartVertex();
   ZEOMathPoint place, middle;
   corner.GetPoint(place);
@@ -171,7 +171,7 @@ TEST_F(BasicGeoServices, VertexOnCells) {
   ZEOVertex *onVertex = At(place), *onEdge = At(middle), *onFace = At({0.5, 0.5, 1}), *support = nullptr;
   onVertex->SetLyingOn(corner, nullptr);
   onEdge->SetLyingOn(edge, kit.CreatePolyPointOnCurve(*edge.GetPolyCurve(), ZEOCrvParam(edge.GetPolyCurve(), 1, 1)));
-  for (ZEOCell* face : CellsOf(cube, 2)) {
+  for (ZEOCell* face : cube.GetCells(2)) {
     ZEOGeoPolySurface& surface = *static_cast<ZEOFace*>(face)->GetPolySurface();
     const double near = 0.001;
     if (auto* inFace = kit.CreatePolyPointOnSurface(surface, {0.5, 0.5, 1}, &near)) onFace->SetLyingOn(*face, inFace);
@@ -191,7 +191,7 @@ TEST_F(BasicGeoServices, VertexOnCells) {
   EXPECT_EQ(locate(*At(place)), E_FAIL);
 
   // A vertex of the faces themselves is found without any lay-down.
-  const ZEOListPtrZEOCell cells = CellsOf(cube, 2);
+  const ZEOListPtrZEOCell cells = cube.GetCells(2);
   ZEOListPtrZEOFace all;
   for (ZEOCell* face : cells) all.Append(static_cast<ZEOFace*>(face));
   const int nbObjects = factory->GetNbObjects();

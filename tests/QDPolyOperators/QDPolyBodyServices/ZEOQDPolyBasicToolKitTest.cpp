@@ -22,8 +22,8 @@ ZEORawCollint OrientationsOf(const ZEOListPtrZEOCell& cells, const ZEODomain& do
 
 TEST_F(BasicToolKit, BodyFromCells) {
   const ZEOBody& cube = *support::MakeBody(factory, support::MakeTiledCube(6, 6, 2));
-  const ZEODomain& skin = *static_cast<ZEOVolume*>(CellsOf(cube, 3)[1])->GetDomain(1);
-  ZEOListPtrZEOCell faces = CellsOf(cube, 2);
+  const ZEODomain& skin = *static_cast<ZEOVolume*>(cube.GetCells(3)[1])->GetDomain(1);
+  ZEOListPtrZEOCell faces = cube.GetCells(2);
   std::shuffle(faces.begin(), faces.end(), std::mt19937(1));
   const ZEORawCollint orientations = OrientationsOf(faces, skin);
 
@@ -50,7 +50,7 @@ TEST_F(BasicToolKit, BodyFromCells) {
 
 TEST_F(BasicToolKit, LabelsArePassedOnUnlessBad) {
   ZEOBody& body = *support::MakeBody(factory, support::MakeCube(1));
-  const ZEOListPtrZEOCell faces = CellsOf(body, 2);
+  const ZEOListPtrZEOCell faces = body.GetCells(2);
   unsigned char label = 7;
   EXPECT_FALSE(ZEOQDPolyTopoTools::HasBodyGeoLabel(*kit.CreateBodyFromListOfBodyCells(body, faces), &label));
   ZEOQDPolyTopoTools::SetBodyGeoLabel(body, 0);
@@ -61,12 +61,12 @@ TEST_F(BasicToolKit, LabelsArePassedOnUnlessBad) {
 }
 
 TEST_F(BasicToolKit, MergedBodiesShareTheirCells) {
-  const ZEOListPtrZEOCell faces = CellsOf(*support::MakeBody(factory, support::MakeCube(2)), 2);
+  const ZEOListPtrZEOCell faces = support::MakeBody(factory, support::MakeCube(2))->GetCells(2);
   ZEOBody* left = kit.CreateBodyFromListOfCells({faces[1], faces[2], faces[3], faces[4]});
   ZEOBody* right = kit.CreateBodyFromListOfCells({faces[3], faces[4], faces[5], faces[6]});
   ZEOBody* merged = nullptr;
   ASSERT_EQ(kit.MergeBodiesSharingCells({left, nullptr, right}, merged), S_OK);
-  EXPECT_THAT(CellsOf(*merged, 2), testing::UnorderedElementsAreArray(faces));
+  EXPECT_THAT(merged->GetCells(2), testing::UnorderedElementsAreArray(faces));
   EXPECT_TRUE(support::GetTriangles(*merged).IsClosed());
 
   EXPECT_EQ(kit.MergeBodiesSharingCells({left}, merged), S_FALSE);
@@ -83,7 +83,7 @@ TEST_F(BasicToolKit, LinearBody) {
   ZEOEdge* edge = nullptr;
   ASSERT_EQ(kit.BuildLinearBodyBetweenPolyVertices(ends, body, &edge), S_OK);
   EXPECT_DOUBLE_EQ(edge->GetLength(), 5);
-  EXPECT_THAT(CellsOf(*body, 0), testing::ElementsAre(ends[0], ends[1]));
+  EXPECT_THAT(body->GetCells(0), testing::ElementsAre(ends[0], ends[1]));
 
   ZEOVertex* const refused[][2] = {{ends[0], ends[0]}, {ends[0], nullptr}, {ends[0], At({0, 0, 0.0009})}};
   for (const auto& pair : refused) {
@@ -102,7 +102,7 @@ TEST_F(BasicToolKit, PlanarBodyIsInfinite) {
 TEST_F(BasicToolKit, ReversedShells) {
   const ZEOBody& cube = *support::MakeBody(factory, support::MakeCube(2));
   const ZEOBody& reversed = *kit.CreateShellBodyWithReverseOrientation(cube);
-  EXPECT_EQ(CellsOf(reversed, 2), CellsOf(cube, 2));
+  EXPECT_EQ(reversed.GetCells(2), cube.GetCells(2));
   EXPECT_DOUBLE_EQ(support::GetTriangles(reversed).GetVolume(), -8);
   EXPECT_FALSE(kit.CreateShellBodyWithReverseOrientation(*support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})));
 }

@@ -32,7 +32,7 @@ struct Steps {
     for (const int count : nbPoints) {
       std::vector<ZEOMathPoint> points;
       for (int x = 0; x < count; ++x) points.emplace_back(x, 0, 0);
-      body->AddDomain(*support::MakeWire(factory, points)->GetDomain(1), 3);
+      body->AddDomain(*support::MakeWire(factory, points)->GetDomain(1));
     }
     return body;
   }
@@ -73,9 +73,7 @@ TEST(ZEOQDPolyBodiesMapping, Composition) {
   // All edges of the result end in the first wire.
   ZEOMapOfPtrToPtr domains, cells;
   domains.Insert(steps.result->GetDomain(1), last->GetDomain(1));
-  ZEOListPtrZEOCell ofResult;
-  steps.result->GetCells(ofResult);
-  for (const ZEOCell* cell : ofResult) {
+  for (const ZEOCell* cell : steps.result->GetCells()) {
     if (cell != steps.Edge(steps.result, 3, 1)) cells.Insert(cell, last->GetDomain(1)->GetCell(1));
   }
   next.SetMapping(domains, cells, {});

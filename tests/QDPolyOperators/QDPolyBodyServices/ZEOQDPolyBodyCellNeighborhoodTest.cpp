@@ -37,12 +37,6 @@ class Neighborhoods : public Test {
     neighborhood.GetParentsForReporting(parents);
     return parents;
   }
-  static ZEOListPtrZEOCell CellsOf(const ZEOTopology& topology, int dimension) {
-    ZEOListPtrZEOCell cells;
-    topology.GetCells(cells, dimension);
-    return cells;
-  }
-
   Factory factory;
   ZEOListPtrZEOCell cells;
   ZEORawCollint orientations;
@@ -63,10 +57,10 @@ TEST_F(Neighborhoods, TellFreeCells) {
   };
   for (ZEOBody* body : bodies) {
     ASSERT_EQ(Build(*body), S_OK);
-    EXPECT_EQ(vertices.Size(), CellsOf(*body, 0).Size());
-    EXPECT_EQ(edges.Size(), CellsOf(*body, 1).Size());
+    EXPECT_EQ(vertices.Size(), body->GetCells(0).Size());
+    EXPECT_EQ(edges.Size(), body->GetCells(1).Size());
     for (const int dimension : {0, 1}) {
-      for (const ZEOCell* cell : CellsOf(*body, dimension)) {
+      for (const ZEOCell* cell : body->GetCells(dimension)) {
         EXPECT_EQ(At(*cell).IsCandidateForReporting(), cell->IsOnBorder(*body));
         EXPECT_EQ(ParentsOf(At(*cell)) == ZEOListPtrZEOGeometry{const_cast<ZEOCell*>(cell)}, cell->IsOnBorder(*body));
       }
@@ -80,10 +74,10 @@ TEST_F(Neighborhoods, TellFreeCells) {
 TEST_F(Neighborhoods, TellWhatLiesAround) {
   ZEOBody* square = MakeBody(factory, MakeSquare(2, 2, 1), Kind::Skin);
   ASSERT_EQ(Build(*square), S_OK);
-  EXPECT_EQ(cells, CellsOf(*square, 2));
+  EXPECT_EQ(cells, square->GetCells(2));
   EXPECT_THAT(orientations, Each(-1));
   int nbBorderEdges = 0;
-  for (const ZEOCell* edge : CellsOf(*square, 1)) {
+  for (const ZEOCell* edge : square->GetCells(1)) {
     const auto& around = static_cast<const ZEOQDPolyBodyEdgeNeighborhood&>(At(*edge));
     ZEORawCollint sides, inShell;
     ZEOListPtrZEODomain shells;
@@ -104,18 +98,18 @@ TEST_F(Neighborhoods, TellWhatLiesAround) {
 
 TEST_F(Neighborhoods, TellOfVertices) {
   ZEOBody* wire = MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
-  auto* face = static_cast<ZEOFace*>(CellsOf(*MakeBody(factory, MakeSquare(1), Kind::Skin), 2)[1]);
+  auto* face = static_cast<ZEOFace*>(MakeBody(factory, MakeSquare(1), Kind::Skin)->GetCells(2)[1]);
   ZEOVertex* middle = static_cast<ZEOWire*>(wire->GetDomain(1))->GetVertex(1);
   ZEOVertexInFace* lone = factory->CreateVertexInFace();
   face->AddVertex(*middle, *lone, nullptr);
-  face->AddDomain(*lone, 2);
+  face->AddDomain(*lone, ZEOLocationInside);
   ZEOShell* shell = factory->CreateShell();
   shell->AddCell(*face, 1);
-  wire->AddDomain(*shell, 3);
+  wire->AddDomain(*shell);
 
   ASSERT_EQ(Build(*wire), S_OK);
   const auto& around = static_cast<const ZEOQDPolyBodyVertexNeighborhood&>(At(*middle));
-  const ZEOListPtrZEOCell wireEdges = CellsOf(*wire->GetDomain(1), 1);
+  const ZEOListPtrZEOCell wireEdges = wire->GetDomain(1)->GetCells(1);
   ZEOListPtrZEOCell bounded;
   ZEORawCollint ends;
   around.GetBoundedCells(bounded, &ends);
@@ -128,17 +122,17 @@ TEST_F(Neighborhoods, TellOfVertices) {
 TEST_F(Neighborhoods, KnowVolumesAroundWires) {
   ZEOBody* cube = MakeBody(factory, MakeCube(10));
   ZEOBody* wire = MakeWire(factory, {{0, 0, 0}, {1, 0, 0}});
-  auto* volume = static_cast<ZEOVolume*>(CellsOf(*cube, 3)[1]);
-  volume->AddDomain(*wire->GetDomain(1), 2);
+  auto* volume = static_cast<ZEOVolume*>(cube->GetCells(3)[1]);
+  volume->AddDomain(*wire->GetDomain(1), ZEOLocationInside);
   ASSERT_EQ(Build(*cube), S_OK);
-  for (const ZEOCell* edge : CellsOf(*cube, 1)) {
+  for (const ZEOCell* edge : cube->GetCells(1)) {
     EXPECT_EQ(At(*edge).GetVolumeWithFullCell(), wire->IsHolding(*edge) ? volume : nullptr);
   }
 }
 
 TEST_F(Neighborhoods, NothingToBuild) {
   EXPECT_EQ(Build(*factory->CreateBody()), E_FAIL);
-  EXPECT_EQ(Build(*CellsOf(*MakeBody(factory, MakeCube(1)), 2)[1]), E_FAIL);
+  EXPECT_EQ(Build(*MakeBody(factory, MakeCube(1))->GetCells(2)[1]), E_FAIL);
   EXPECT_EQ(cells.Size() + vertices.Size() + edges.Size(), 0);
 }
 

@@ -45,7 +45,7 @@ TEST_F(CheckerCleaner, HealsCrossingFaces) {
   ZEOBody* result = Run(Create(body));
   ASSERT_TRUE(result);
   EXPECT_TRUE(IsValid(result));
-  for (const ZEOCell* face : CellsOf(*body, 2)) {
+  for (const ZEOCell* face : body->GetCells(2)) {
     ZEOListPtrZEOGeometry images;
     journal->FindLasts(face, images, 0);
     EXPECT_GE(images.Size(), 1);
@@ -68,7 +68,7 @@ TEST_F(CheckerCleaner, ChecksFirst) {
   ZEOQDPolyAnomaly::ReleaseList(errors);
 
   ZEOMapOfPtrToPtr cells, polyCells;
-  const ZEOCell* face = CellsOf(*body, 2)[1];
+  const ZEOCell* face = body->GetCells(2)[1];
   const auto countImages = [&] {
     cleaner->GetMapsOfCellsToListOfCells(cells, polyCells);
     const auto* images = static_cast<ZEOListPtrZEOPolyCell*>(cells.Get(face));
@@ -103,20 +103,20 @@ TEST_F(CheckerCleaner, PutsCellsIntoNewDomains) {
   for (ZEOVolume* volume : row.volumes) {
     ZEOLump* lump = ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateLump();
     lump->AddCell(*volume, 1);
-    apart->AddDomain(*lump, 3);
+    apart->AddDomain(*lump);
   }
   Cleaner* cleaner = Create(apart);
   cleaner->DoCleaner(0);
   const ZEOBody* result = Run(cleaner);
   ASSERT_TRUE(result);
   EXPECT_EQ(result->GetNbDomains(), 1);
-  EXPECT_EQ(CellsOf(*result, 3), CellsOf(*apart, 3));
+  EXPECT_EQ(result->GetCells(3), apart->GetCells(3));
 }
 
 // An open solid cannot be healed, but its faces can become a skin.
 TEST_F(CheckerCleaner, RemovesSolids) {
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
-  ZEOShell& shell = *static_cast<ZEOShell*>(static_cast<ZEOVolume*>(CellsOf(*cube, 3)[1])->GetDomain(1));
+  ZEOShell& shell = *static_cast<ZEOShell*>(static_cast<ZEOVolume*>(cube->GetCells(3)[1])->GetDomain(1));
   ZEOShell& open = *factory->CreateShell();
   for (int rank = 1; rank < 6; ++rank) {
     short orientation = 1;
@@ -124,11 +124,11 @@ TEST_F(CheckerCleaner, RemovesSolids) {
     open.AddCell(*face, orientation);
   }
   ZEOVolume* volume = ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateVolume();
-  volume->AddDomain(open, 1);
+  volume->AddDomain(open, ZEOLocationOuter);
   ZEOLump* lump = factory->CreateLump();
   lump->AddCell(*volume, 1);
   ZEOBody* body = factory->CreateBody();
-  body->AddDomain(*lump, 3);
+  body->AddDomain(*lump);
   for (const bool isRemoved : {false, true}) {
     Cleaner* cleaner = Create(body);
     if (isRemoved) cleaner->EnableSolidRemoval();
@@ -137,7 +137,7 @@ TEST_F(CheckerCleaner, RemovesSolids) {
     EXPECT_EQ(code, isRemoved ? S_OK : E_FAIL);
     if (result) {
       EXPECT_EQ(result->GetDimension(), 2);
-      EXPECT_EQ(CellsOf(*result, 2).Size(), 5);
+      EXPECT_EQ(result->GetCells(2).Size(), 5);
     }
   }
 }

@@ -44,10 +44,10 @@ class LiteralCopy {
     source.GetAttributes(attributes.Out());
     if (attributes->GetDomainAttribute(3) == 1) {
       ZEOVolume* volume = _factory.CreateVolume();
-      volume->AddDomain(*shell, 1);
+      volume->AddDomain(*shell, ZEOLocationOuter);
       AddAlone(*_factory.CreateLump(), *volume);
     } else if (shell->GetNbCells() > 0) {
-      body->AddDomain(*shell, 3);
+      body->AddDomain(*shell);
     }
     for (int i = 1; i <= source.GetNbEdges(); ++i) AddAlone(*_factory.CreateWire(), *_edges[source.GetEdge(i)]);
     for (int i = 1; i <= source.GetNbVertices(); ++i) {
@@ -59,7 +59,7 @@ class LiteralCopy {
   void AddAlone(ZEODomain& domain, ZEOCell& cell) {
     if (body->IsHolding(cell)) return;
     domain.AddCell(cell, 1);
-    body->AddDomain(domain, 3);
+    body->AddDomain(domain);
   }
   void AddVertex(const ZEOPolyVertex& source) {
     ZEOMathPoint position;
@@ -87,10 +87,10 @@ class LiteralCopy {
       ZEOVertexInFace& domain = *_factory.CreateVertexInFace();
       face.AddVertex(*_vertices[it.GetVertex()], domain,
                      _factory.CreatePointOnSurface(*it.GetSurfaceVertex(), surface));
-      face.AddDomain(domain, 2);
+      face.AddDomain(domain, ZEOLocationInside);
     }
     loop.Complete();
-    if (loop.GetNbCells() > 0) face.AddDomain(loop, 1);
+    if (loop.GetNbCells() > 0) face.AddDomain(loop, ZEOLocationOuter);
     return face;
   }
   // -1 when a triangle runs against the first bar of the line.
@@ -119,7 +119,7 @@ ZEOBody* MakeSharingShells(ZEOGeoFactory& factory, const ZEOBody& solid) {
   for (const int nbFaces : {6, 3}) {
     ZEOShell* shell = factory.CreateShell();
     for (int i = 1; i <= nbFaces; ++i) shell->AddCell(*faces[i], -1);
-    body->AddDomain(*shell, 3);
+    body->AddDomain(*shell);
   }
   return body;
 }
@@ -231,7 +231,7 @@ TEST_F(BodyChecker, LevelsSeeMoreAndMore) {
   ZEOBody* turned = factory->CreateBody();
   ZEOShell* shell = factory->CreateShell();
   for (int i = 1; i <= 6; ++i) shell->AddCell(*faces[i], i == 3 ? 1 : -1);
-  turned->AddDomain(*shell, 3);
+  turned->AddDomain(*shell);
 
   // Only a run with all checks up to the meshes answers 0. Clashes don't make a body invalid.
   const struct {

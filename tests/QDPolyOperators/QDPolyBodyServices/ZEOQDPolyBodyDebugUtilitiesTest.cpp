@@ -56,7 +56,7 @@ TEST_F(DebugUtilities, Captures) {
     ASSERT_EQ(ZEOPolyReadBody(content.data(), content.size(), read.Out()), S_OK) << name;
     EXPECT_NEAR(std::fabs(support::GetTriangles(*read).GetVolume()), 8, 1e-9);
   }
-  const ZEOFace& face = static_cast<const ZEOFace&>(*CellsOf(*body, 2)[1]);
+  const ZEOFace& face = static_cast<const ZEOFace&>(*body->GetCells(2)[1]);
   Utilities::SavePolyMeshIntoObjFile(folder, "face.obj", face.GetPolySurface()->GetMesh());
   const support::Triangles mesh = support::ReadObjFile(folder.CStr() + std::string("face.obj"));
   EXPECT_EQ(mesh.points.size(), 4);

@@ -24,7 +24,7 @@ class ExtractCells : public ToolKitTest<ZEOQDPolyBasicToolKit> {
   }
   static std::vector<int> DimensionsOfDomains(const ZEOBody& body) {
     std::vector<int> dimensions;
-    for (int i = 1; i <= body.GetNbDomains(); ++i) dimensions.push_back(body.GetDomain(i)->GetDimension());
+    for (ZEODomain* domain : body.GetDomains()) dimensions.push_back(domain->GetDimension());
     return dimensions;
   }
   static ZEORawCollint OrientationsIn(const ZEOTopObject& holder) {
@@ -43,37 +43,37 @@ class ExtractCells : public ToolKitTest<ZEOQDPolyBasicToolKit> {
 
 TEST_F(ExtractCells, SolidWithoutAFace) {
   const ZEOBody& cube = *support::MakeBody(factory, support::MakeCube(2));
-  const ZEOListPtrZEOCell faces = CellsOf(cube, 2);
+  const ZEOListPtrZEOCell faces = cube.GetCells(2);
   ASSERT_TRUE(Remove(cube, {faces[3]}, 2));
   EXPECT_THAT(DimensionsOfDomains(*result), ElementsAre(2));
-  EXPECT_THAT(CellsOf(*result, 2), ElementsAre(faces[1], faces[2], faces[4], faces[5], faces[6]));
+  EXPECT_THAT(result->GetCells(2), ElementsAre(faces[1], faces[2], faces[4], faces[5], faces[6]));
   EXPECT_EQ(OrientationsIn(*result), ZEORawCollint({-1, -1, -1, -1, -1}));  // As in the shell of the solid.
   EXPECT_FALSE(Remove(cube, faces, 2));
 }
 
 TEST_F(ExtractCells, SkinWithoutAnEdge) {
   const ZEOBody& cube = *support::MakeBody(factory, support::MakeCube(1), support::Kind::Skin);
-  const ZEOListPtrZEOCell edges = CellsOf(cube, 1);
+  const ZEOListPtrZEOCell edges = cube.GetCells(1);
   ASSERT_TRUE(Remove(cube, {edges[1]}, 1));
-  EXPECT_EQ(CellsOf(*result, 1).Size(), 11);
+  EXPECT_EQ(result->GetCells(1).Size(), 11);
   EXPECT_FALSE(result->IsHolding(*edges[1]));
-  EXPECT_EQ(CellsOf(*result, 2).Size(), 0);
+  EXPECT_EQ(result->GetCells(2).Size(), 0);
   // Without dimension the faces at the edge go with it, and what bounds them stays.
   ASSERT_TRUE(Remove(cube, {edges[1]}, -1));
-  EXPECT_EQ(CellsOf(*result, 2).Size(), 4);
+  EXPECT_EQ(result->GetCells(2).Size(), 4);
   EXPECT_FALSE(result->IsHolding(*edges[1]));
 }
 
 TEST_F(ExtractCells, GivenCells) {
   const ZEOBody& cubes = *support::MakeBody(factory, support::MakeCube(2).Append(support::MakeCube(1).Move(5, 0, 0)));
-  const ZEOListPtrZEOCell volumes = CellsOf(cubes, 3), faces = CellsOf(*volumes[1], 2);
+  const ZEOListPtrZEOCell volumes = cubes.GetCells(3), faces = volumes[1]->GetCells(2);
   ASSERT_TRUE(Keep(volumes));
   EXPECT_THAT(DimensionsOfDomains(*result), ElementsAre(3, 3));
 
   // A face with its own edges and a foreign vertex.
-  ZEOListPtrZEOCell cells = CellsOf(*faces[1], 1);
+  ZEOListPtrZEOCell cells = faces[1]->GetCells(1);
   cells.Append(faces[1]);
-  cells.Append(CellsOf(*volumes[2], 0)[1]);
+  cells.Append(volumes[2]->GetCells(0)[1]);
   ASSERT_TRUE(Keep(cells));
   EXPECT_THAT(DimensionsOfDomains(*result), ElementsAre(2, 0));
 
@@ -87,16 +87,16 @@ TEST_F(ExtractCells, GivenCells) {
 
   EXPECT_FALSE(Keep({}));
   const ZEOBody& exact = *support::MakeExactBody(factory, support::MakeCube(1));
-  EXPECT_EQ(ZEOQDPolyBodyExtractCells(polyFactory, CellsOf(exact, 2), nullptr, nullptr).Run(result), E_FAIL);
+  EXPECT_EQ(ZEOQDPolyBodyExtractCells(polyFactory, exact.GetCells(2), nullptr, nullptr).Run(result), E_FAIL);
 }
 
 TEST_F(ExtractCells, ReversedWireIsAChain) {
   const ZEOBody& line = *support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
-  const ZEOListPtrZEOCell edges = CellsOf(line, 1);
+  const ZEOListPtrZEOCell edges = line.GetCells(1);
   const ZEORawCollint orientations{-1, -1, -1};
   ASSERT_TRUE(Keep(edges, &orientations));
   const ZEOWire& wire = *ZEOKVXCast<ZEOWire>(result->GetDomain(1));
-  EXPECT_THAT(CellsOf(wire, 1), ElementsAre(edges[3], edges[2], edges[1]));
+  EXPECT_THAT(wire.GetCells(1), ElementsAre(edges[3], edges[2], edges[1]));
   EXPECT_EQ(wire.GetVertex(0), static_cast<ZEOEdge*>(edges[3])->GetEndVertex());
   EXPECT_EQ(wire.GetVertex(3), static_cast<ZEOEdge*>(edges[1])->GetStartVertex());
 }
@@ -106,7 +106,7 @@ TEST_F(ExtractCells, FreeBoundary) {
   ASSERT_EQ(ZEOQDPolyBodyExtractCells(polyFactory, square, 1, nullptr).Run(result), S_OK);
   ASSERT_EQ(result->GetNbDomains(), 1);
   EXPECT_TRUE(ZEOKVXCast<ZEOWire>(result->GetDomain(1))->IsClosed());
-  EXPECT_EQ(CellsOf(*result, 1).Size(), 12);
+  EXPECT_EQ(result->GetCells(1).Size(), 12);
 
   const ZEOBody& closed = *support::MakeBody(factory, support::MakeCube(1), support::Kind::Skin);
   EXPECT_EQ(ZEOQDPolyBodyExtractCells(polyFactory, closed, 1, nullptr).Run(result), S_FALSE);

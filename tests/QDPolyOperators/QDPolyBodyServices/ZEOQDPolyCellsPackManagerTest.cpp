@@ -9,17 +9,11 @@
 
 namespace {
 
-ZEOListPtrZEOCell CellsOf(const ZEOBody& body, int dimension) {
-  ZEOListPtrZEOCell cells;
-  body.GetCells(cells, dimension);
-  return cells;
-}
-
 // The cells between the first and the second half of those of the given dimension.
 ZEOListPtrZEOCell GetCut(const ZEOBody& body, int dimension) {
-  const ZEOListPtrZEOCell cells = CellsOf(body, dimension);
+  const ZEOListPtrZEOCell cells = body.GetCells(dimension);
   ZEOListPtrZEOCell cut;
-  for (ZEOCell* between : CellsOf(body, dimension - 1)) {
+  for (ZEOCell* between : body.GetCells(dimension - 1)) {
     ZEOListPtrZEOCell around;
     between->GetBoundedCells(body, around, dimension);
     if (around.Size() == 2 &&
@@ -37,7 +31,7 @@ TEST(ZEOQDPolyCellsPackManager, ConnectorsDivide) {
   for (const int first : {3, 1}) {
     ZEOWire* wire = factory->CreateWire();
     for (const int rank : {first, first + 1}) wire->AddCell(*chain->GetDomain(1)->GetCell(rank), 1);
-    wires->AddDomain(*wire, 3);
+    wires->AddDomain(*wire);
   }
   const struct {
     const char* name;
@@ -53,7 +47,7 @@ TEST(ZEOQDPolyCellsPackManager, ConnectorsDivide) {
   for (const auto& [name, body, divided] : cases) {
     SCOPED_TRACE(name);
     const int dimension = body->GetDimension();
-    const ZEOListPtrZEOCell cells = CellsOf(*body, dimension), cut = GetCut(*body, dimension);
+    const ZEOListPtrZEOCell cells = body->GetCells(dimension), cut = GetCut(*body, dimension);
     ZEOQDPolyCellsPackManager packs(nullptr);
     packs.AppendBody(*body, cut);
     ASSERT_EQ(packs.ComputePacks(), S_OK);
@@ -65,8 +59,8 @@ TEST(ZEOQDPolyCellsPackManager, ConnectorsDivide) {
     for (const int pack : {1, 2}) {
       ZEOBody* part = packs.ComputeBodyFromPackSelection({pack});
       ASSERT_TRUE(part);
-      EXPECT_EQ(CellsOf(*part, dimension).Size(), sizes[pack]);
-      for (const ZEOCell* cell : CellsOf(*part, dimension)) EXPECT_EQ(packs.RetrieveSinglePackIDFromCell(*cell), pack);
+      EXPECT_EQ(part->GetCells(dimension).Size(), sizes[pack]);
+      for (const ZEOCell* cell : part->GetCells(dimension)) EXPECT_EQ(packs.RetrieveSinglePackIDFromCell(*cell), pack);
     }
     EXPECT_EQ(packs.RetrieveSinglePackIDFromCell(*cut[1]), 0);
     if (dimension < 3) {

@@ -13,10 +13,10 @@ using testing::UnorderedElementsAre;
 class DisassembleResultBody : public ToolKitTest<ZEOQDPolyBasicToolKit> {
  protected:
   DisassembleResultBody() {
-    for (ZEOCell* face : CellsOf(*result, 2)) (IsLeft(*face) ? left : right).Append(face);
+    for (ZEOCell* face : result->GetCells(2)) (IsLeft(*face) ? left : right).Append(face);
     journal->Report(ZEOKVXJournal::Subdivision, {source}, {left[1], left[2]});
     ZEOListPtrZEOCell ofSecond;
-    for (ZEOCell* face : CellsOf(*operands[2], 2)) {
+    for (ZEOCell* face : operands[2]->GetCells(2)) {
       if (!IsLeft(*face)) ofSecond.Append(face);
     }
     journal->Report(ZEOKVXJournal::Modification, {ofSecond[1]}, {right[1]});
@@ -45,7 +45,7 @@ class DisassembleResultBody : public ToolKitTest<ZEOQDPolyBasicToolKit> {
   const ZEOListPtrZEOBody operands{MakeSheet(1), MakeSheet(2), MakeSheet(1)};
   const ZEORef<ZEOKVXJournalList> journal{new ZEOKVXJournalList(nullptr)};
   ZEOBody* other = MakeSheet(1);
-  ZEOCell *source = CellsOf(*operands[1], 2)[1], *otherSource = CellsOf(*other, 2)[1];
+  ZEOCell *source = operands[1]->GetCells(2)[1], *otherSource = other->GetCells(2)[1];
   ZEOListPtrZEOCell left, right;
 };
 
@@ -75,8 +75,8 @@ TEST_F(DisassembleResultBody, OneBodyAnOperand) {
       ASSERT_EQ(separator.GetSeparatedResultBodies(bodies, &journals), S_OK);
     }
     ASSERT_EQ(bodies.Size(), 3);
-    EXPECT_THAT(CellsOf(*bodies[1], 2), UnorderedElementsAre(left[1], left[2]));
-    EXPECT_THAT(CellsOf(*bodies[2], 2), UnorderedElementsAre(right[1], right[2]));
+    EXPECT_THAT(bodies[1]->GetCells(2), UnorderedElementsAre(left[1], left[2]));
+    EXPECT_THAT(bodies[2]->GetCells(2), UnorderedElementsAre(right[1], right[2]));
     EXPECT_FALSE(bodies[3]);
     EXPECT_FALSE(journals[3]);
     for (const int k : {0, 1}) {
@@ -97,7 +97,7 @@ TEST_F(DisassembleResultBody, SharedCells) {
   ZEOListPtrZEOBody bodies;
   ZEOListPtrZEOKVXJournalList journals;
   separator.GetSeparatedResultBodies(bodies, &journals);
-  EXPECT_EQ(CellsOf(*bodies[1], 2), left);
+  EXPECT_EQ(bodies[1]->GetCells(2), left);
   const ZEORef<ZEOKVXJournalList> ofOperand(journals[1]);
   const ZEOKVXJournal* item = ofOperand->Next(nullptr);
   ASSERT_TRUE(item);
@@ -118,7 +118,7 @@ TEST_F(DisassembleResultBody, WhatNobodyTakesIsRemoved) {
   }
   EXPECT_EQ(factory->GetNbObjects(), nbObjects);
 
-  result->AddDomain(*support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})->GetDomain(1), 3);
+  result->AddDomain(*support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})->GetDomain(1));
   EXPECT_EQ(ZEOQDPolyDisassembleResultBody(*result, *journal, operands, 0, nullptr).Compute(), E_FAIL);
 }
 

@@ -41,13 +41,13 @@ TEST_F(TopoOriVsDir, SeenFromBothSides) {
       {"wire, clockwise", MakeWire(factory, clockwise)->GetDomain(1), -1},
       {"exact wire", MakeExactWire(factory, clockwise), -1},
       {"exact shell", square->GetDomain(1), -1},
-      {"face with a hole", CellsOf(*frame, 2)[1], 1},
+      {"face with a hole", frame->GetCells(2)[1], 1},
       {"lobes", MakeWire(factory, eight), 1, S_OK, 3},
       {"equal lobes", MakeWire(factory, {{0, 0, 0}, {2, 2, 0}, {2, 0, 0}, {0, 2, 0}, {0, 0, 0}}), 2},
       {"upright", MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 0, 1}, {0, 0, 0}}), 2},
       {"open wire", MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}), 2, E_FAIL},
       {"closed shell", cube, 2, E_FAIL},
-      {"volume", CellsOf(*cube, 3)[1], 2, E_FAIL},
+      {"volume", cube->GetCells(3)[1], 2, E_FAIL},
   };
   const int nbObjects = factory->GetNbObjects();
   for (const auto& [name, topology, expected, expectedCode, expectedRatio] : cases) {

@@ -111,7 +111,7 @@ TEST_F(ExpertToolKit, OverlaidBodies) {
 
   // The ends lie on the border, then the middle lies inside.
   ZEOCell* middle = nullptr;
-  for (ZEOCell* cell : CellsOf(tiles, 0)) {
+  for (ZEOCell* cell : tiles.GetCells(0)) {
     ZEOMathPoint point, end;
     static_cast<ZEOVertex*>(cell)->GetPoint(point);
     for (ZEOVertex* vertex : {vertices[0], vertices[2]}) {
@@ -209,8 +209,8 @@ TEST_F(ExpertToolKit, CutEdge) {
 
 TEST_F(ExpertToolKit, CutWires) {
   ZEOBody& body = *support::MakeWire(factory, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 0, 0}});
-  body.AddDomain(*support::MakeWire(factory, {{0, 0, 9}, {4, 0, 9}})->GetDomain(1), 3);
-  const ZEOListPtrZEOCell edges = CellsOf(body, 1), corners = CellsOf(body, 0);
+  body.AddDomain(*support::MakeWire(factory, {{0, 0, 9}, {4, 0, 9}})->GetDomain(1));
+  const ZEOListPtrZEOCell edges = body.GetCells(1), corners = body.GetCells(0);
   ZEOVertex *onEdge = At({4, 1, 0}), *onCorner = At({4, 0, 0.005}), *behind = At({4, 3, 0});
 
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
@@ -236,7 +236,7 @@ TEST_F(ExpertToolKit, CutWires) {
   EXPECT_EQ(kit.DisconnectPolyWireBodyByVertices(body, {onCorner}, cut), S_OK);
   EXPECT_EQ(cut, &body);
   EXPECT_EQ(kit.DisconnectPolyWireBodyByVertices(body, {onEdge, At({9, 9, 9}), behind}, cut), E_FAIL);
-  EXPECT_EQ(CellsOf(*cut, 1).Size(), 5);
+  EXPECT_EQ(cut->GetCells(1).Size(), 5);
   EXPECT_EQ(kit.DisconnectPolyWireBodyByVertices(body, {}, cut), E_FAIL);
   EXPECT_FALSE(cut);
 }

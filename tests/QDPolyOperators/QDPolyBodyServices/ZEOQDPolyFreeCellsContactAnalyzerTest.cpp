@@ -10,7 +10,7 @@ class FreeCellsContact : public ToolKitTest<ZEOQDPolyBasicToolKit> {
   // A unit square from (x, 0) on, with one edge a side.
   ZEOBody* MakeSquare(double x) {
     const ZEOBody* box = support::MakeBody(factory, support::MakeBox({x, 0, -1}, {x + 1, 1, 0}));
-    for (ZEOCell* face : CellsOf(*box, 2)) {
+    for (ZEOCell* face : box->GetCells(2)) {
       ZEOMathPoint middle;
       face->GetInnerPoint(middle);
       if (middle.GetZ() == 0) return kit.CreateBodyFromListOfCells({face});
@@ -77,7 +77,7 @@ TEST_F(FreeCellsContact, OneOperand) {
   ZEOBody* square = MakeSquare(0);
   ZEOBody* wires = MakeWire({{0, 0, 0}, {1, 0, 0}});
   ZEODomain* apart = MakeWire({{0, 0, 1}, {1, 0, 1}})->GetDomain(1);
-  wires->AddDomain(*apart, 3);
+  wires->AddDomain(*apart);
   ZEOQDPolyFreeCellsContactAnalyzer analyzer(*square, *wires, nullptr);
   analyzer.AnalyseOnlyFreeCellsFromOneOperand(2);
   ZEOListPtrZEOCell cells;

@@ -63,7 +63,7 @@ TEST(ZEOQDPolyFullCellInBodyTools, LinkedDomainsStay) {
   ZEOBody* source = factory->CreateBody();
   ZEOWire* wire = factory->CreateWire();
   wire->AddCell(*face.slit, 1);
-  source->AddDomain(*wire, 3);
+  source->AddDomain(*wire);
   tools.AddSourceBodyOfBodyToCheck(source);
   ZEOBody* cleaned = nullptr;
   ZEOListPtrZEODomain removed;

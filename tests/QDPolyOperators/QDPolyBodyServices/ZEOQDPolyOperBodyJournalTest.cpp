@@ -40,19 +40,13 @@ class Traces {
   ZEOUnicodeString _text;
 };
 
-ZEOListPtrZEOCell CellsOf(const ZEOTopology& topology, int dimension = -1) {
-  ZEOListPtrZEOCell cells;
-  topology.GetCells(cells, dimension);
-  return cells;
-}
-
 // A journal that follows all cells of the operand.
 class BodyJournal : public testing::Test {
  protected:
   void Follow(ZEOBody* body) {
     operand = std::make_unique<Shown>(body);
     journal = std::make_unique<ZEOQDPolyOperBodyJournal>(*body, operand->polyBody.Get(), 1, 1);
-    for (ZEOCell* cell : CellsOf(*body)) journal->AppendCellToFollow(*cell, &(*operand)[cell], 1);
+    for (ZEOCell* cell : body->GetCells()) journal->AppendCellToFollow(*cell, &(*operand)[cell], 1);
   }
   // The result has an equal cell. Orientation 0: made new.
   void Copy(ZEOCell* cell, const Shown& result, int orientation) {
@@ -71,8 +65,8 @@ TEST_F(BodyJournal, CellsAreOnlyReusedWithTheirBorder) {
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
   Follow(cube);
   const Shown result(cube);
-  ZEOCell* corner = CellsOf(*cube, 0)[1];
-  for (ZEOCell* cell : CellsOf(*cube)) Copy(cell, result, cell == corner ? 0 : -1);
+  ZEOCell* corner = cube->GetCells(0)[1];
+  for (ZEOCell* cell : cube->GetCells()) Copy(cell, result, cell == corner ? 0 : -1);
 
   ZEORawCollPV polyCells, touched;
   ZEOListPtrZEOCell cells;
@@ -95,7 +89,7 @@ TEST_F(BodyJournal, ImageOfSeveralCellsBelongsToEach) {
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
   Follow(cube);
   const Shown result(cube);
-  const ZEOListPtrZEOCell faces = CellsOf(*cube, 2);
+  const ZEOListPtrZEOCell faces = cube->GetCells(2);
   for (int i : {1, 2, 3, 1}) journal->AppendImagePolyCell(result[faces[1]], (*operand)[faces[i]], 0, 1, 1, 0);
   EXPECT_THAT(traces.Take(), HasSubstr("Image PolyCell with at least 2 parent source cells in a same operand"));
 
@@ -121,8 +115,8 @@ TEST_F(BodyJournal, ImageOfSeveralCellsBelongsToEach) {
 TEST_F(BodyJournal, FaceMayHaveThousandsOfImages) {
   Follow(MakeBody(factory, MakeCube(2)));
   const Shown result(MakeBody(factory, MakeTiledCube(2, 20, 1)));
-  ZEOCell* face = CellsOf(*operand->body, 2)[1];
-  const ZEOListPtrZEOCell tiles = CellsOf(*result.body, 2);
+  ZEOCell* face = operand->body->GetCells(2)[1];
+  const ZEOListPtrZEOCell tiles = result.body->GetCells(2);
   for (int round : {1, 2}) {
     for (ZEOCell* tile : tiles) journal->AppendImagePolyCell(result[tile], (*operand)[face], round - 1, 0, 0, 0);
   }
@@ -143,12 +137,12 @@ TEST_F(BodyJournal, DomainsByWhatBecameOfThem) {
   ZEODomain *first = lumps->GetDomain(1), *second = lumps->GetDomain(2), *third = lumps->GetDomain(3);
   ZEOBody* other = MakeBody(factory, MakeCube(1).Move(9, 0, 0));
   ZEOBody* result = factory->CreateBody();
-  result->AddDomain(*first, 3);
-  result->AddDomain(*other->GetDomain(1), 3);
-  result->AddDomain(*second, 3);
+  result->AddDomain(*first);
+  result->AddDomain(*other->GetDomain(1));
+  result->AddDomain(*second);
   journal->SetImageBody(result);
   journal->AppendImageCellForIntactDomains({first});
-  journal->GetPolyOperCellJournal(*CellsOf(*second, 2)[1])->AttachImageCell(*CellsOf(*second, 2)[3], 0);
+  journal->GetPolyOperCellJournal(*second->GetCells(2)[1])->AttachImageCell(*second->GetCells(2)[3], 0);
 
   ZEOListPtrZEODomain vanished, intact, clones, full, partial, none;
   journal->RetrieveUntouchedDomains(vanished, &intact, &clones);
@@ -165,7 +159,7 @@ TEST_F(BodyJournal, ExpectationsOfTheCaller) {
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
   Follow(cube);
   const Shown result(cube);
-  const ZEOListPtrZEOCell faces = CellsOf(*cube, 2);
+  const ZEOListPtrZEOCell faces = cube->GetCells(2);
   EXPECT_FALSE(journal->HasKeepRemoveCellsSpecification(nullptr, nullptr));
   journal->AppendCellToFollow(*faces[1], &(*operand)[faces[1]], 1, ZEOQDPolyExpectKeep);
   journal->AppendCellToFollow(*faces[2], &(*operand)[faces[2]], 1, ZEOQDPolyExpectRemove);
@@ -188,7 +182,7 @@ TEST_F(BodyJournal, UnfollowedCopiesAreRemembered) {
   operand = std::make_unique<Shown>(cube);
   journal = std::make_unique<ZEOQDPolyOperBodyJournal>(*cube, operand->polyBody.Get(), 1, 1);
   const Shown result(cube);
-  const ZEOListPtrZEOCell faces = CellsOf(*cube, 2);
+  const ZEOListPtrZEOCell faces = cube->GetCells(2);
   Copy(faces[1], result, 1);
   Copy(faces[2], result, 0);
   EXPECT_EQ(journal->GetListOfClonedPolyCellsWithNoCell().Size(), 1);

@@ -72,8 +72,8 @@ class BooleanLaws : public OperatorTest {
     EXPECT_EQ(checker->Run(), 0);
     std::set<const ZEOGeometry*> ofOperands;
     for (const ZEOBody* operand : {&first, &second})
-      for (const ZEOCell* face : CellsOf(*operand, 2)) ofOperands.insert(face);
-    for (const ZEOCell* face : CellsOf(*result, 2)) {
+      for (const ZEOCell* face : operand->GetCells(2)) ofOperands.insert(face);
+    for (const ZEOCell* face : result->GetCells(2)) {
       ZEOListPtrZEOGeometry sources;
       journal->FindFirsts(face, sources, 2);
       EXPECT_TRUE(sources.Size() > 0 || ofOperands.contains(face));

@@ -81,7 +81,7 @@ class BasicBoolean : public support::OperatorTest {
     return result ? support::GetTriangles(*result).GetArea() : 0.0;
   }
   ZEOCell* FindFace(double x, double y) const {
-    for (ZEOCell* face : CellsOf(*sheets, 2)) {
+    for (ZEOCell* face : sheets->GetCells(2)) {
       ZEOMathBox box;
       face->GetBoundingBox(box);
       if (box.IsContaining(ZEOMathPoint(x, y, 0))) return face;
@@ -134,7 +134,7 @@ TEST_F(BasicBoolean, WiresLieOnTheirOperands) {
   ZEOBody* result = nullptr;
   ASSERT_EQ(oper->RunAndGetResult(result, error.Out()), S_OK);
   double length = 0;
-  for (ZEOCell* cell : CellsOf(*result, 1)) {
+  for (ZEOCell* cell : result->GetCells(1)) {
     const auto& edge = static_cast<ZEOEdge&>(*cell);
     length += edge.GetLength();
     EXPECT_EQ(edge.GetPolyCurve()->GetNbPoints(), 2);

@@ -24,7 +24,7 @@ class Boolean : public support::OperatorTest {
 
   // Every face of the result comes from faces of the operands, and lies where they are.
   void ExpectFacesLeadToOperands(const ZEOBody& result, const ZEOBody& first, const ZEOBody& second) const {
-    for (const ZEOCell* face : CellsOf(result, 2)) {
+    for (const ZEOCell* face : result.GetCells(2)) {
       ZEOListPtrZEOGeometry sources;
       journal->FindFirsts(face, sources, 2);
       EXPECT_GT(sources.Size(), 0);
@@ -136,11 +136,11 @@ TEST_F(Boolean, PinchedFaceFallsApart) {
     mesh.groups[i] = std::set{5, 4, 8, 12, 13, 14, 10}.contains(tile) ? 100 : tile;
   }
   ZEOBody* sheet = support::MakeBody(factory, mesh, support::Kind::Skin);
-  ASSERT_EQ(CellsOf(*sheet, 2).Size(), 10);
+  ASSERT_EQ(sheet->GetCells(2).Size(), 10);
   ZEOBody* box = support::MakeBody(factory, support::MakeBox({-1, 2.8, -1}, {1.2, 5, 1}));
   const ZEOBody* result = Run(ZEOCreatePolyClippingTopOper(factory.Get(), NewTopData(), -1, sheet, box));
   ASSERT_TRUE(result);
-  EXPECT_EQ(CellsOf(*result, 2).Size(), 11);
+  EXPECT_EQ(result->GetCells(2).Size(), 11);
 }
 
 // A result without matter is no error. The journal tells that the faces are gone, of what only clips nothing.
@@ -155,7 +155,7 @@ TEST_F(Boolean, NothingLeft) {
     EXPECT_FALSE(Run(create(side)));
     EXPECT_EQ(code, S_FALSE);
     for (const ZEOBody* body : {cube, larger}) {
-      for (const ZEOCell* face : CellsOf(*body, 2)) EXPECT_EQ(journal->IsDeleted(face), body == cube || side == 0);
+      for (const ZEOCell* face : body->GetCells(2)) EXPECT_EQ(journal->IsDeleted(face), body == cube || side == 0);
     }
   }
 }
@@ -169,9 +169,9 @@ TEST_F(Boolean, OptionsKeepDivisionsAndReportVolumes) {
     oper->SetVolumeJournalMode(isDivided);
     const ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
-    EXPECT_EQ(CellsOf(*result, 3).Size(), isDivided ? 3 : 1);
+    EXPECT_EQ(result->GetCells(3).Size(), isDivided ? 3 : 1);
     ZEOListPtrZEOGeometry pieces;
-    journal->FindLasts(CellsOf(*cube, 3)[1], pieces);
+    journal->FindLasts(cube->GetCells(3)[1], pieces);
     EXPECT_EQ(pieces.Size(), isDivided ? 2 : 0);
   }
 }
@@ -197,7 +197,7 @@ TEST_F(Boolean, DividedOperand) {
     const ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
     std::vector<double> volumes;
-    for (ZEOCell* volume : CellsOf(*result, 3)) {
+    for (ZEOCell* volume : result->GetCells(3)) {
       volumes.push_back(GetVolume(kit.CreateBodyFromListOfCells({volume})));
       ZEOListPtrZEOGeometry sources;
       journal->FindFirsts(volume, sources, 2);

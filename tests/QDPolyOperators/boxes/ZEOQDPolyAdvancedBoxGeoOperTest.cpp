@@ -18,7 +18,7 @@ class AdvancedBox : public OperatorTest {
  protected:
   ZEOBody* MakeBodies(const std::vector<Triangles>& meshes) {
     ZEOBody* all = factory->CreateBody();
-    for (const Triangles& mesh : meshes) all->AddDomain(*MakeBody(factory, mesh)->GetDomain(1), 3);
+    for (const Triangles& mesh : meshes) all->AddDomain(*MakeBody(factory, mesh)->GetDomain(1));
     return all;
   }
 
@@ -42,7 +42,7 @@ TEST_F(AdvancedBox, IsTheTightestOne) {
   const auto far = [](Triangles mesh) { return mesh.Move(100, 0, 0); };
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
   ZEOBody* exactBars = MakeExactBody(factory, bar);
-  exactBars->AddDomain(*MakeExactBody(factory, far(bar))->GetDomain(1), 3);
+  exactBars->AddDomain(*MakeExactBody(factory, far(bar))->GetDomain(1));
   const double limit = factory->GetTolerance().ModelSize();
   const struct {
     const char* name;
@@ -51,10 +51,10 @@ TEST_F(AdvancedBox, IsTheTightestOne) {
     double volume;
   } cases[] = {
       {"cube", cube, ZEOMathAABBType, VolumeOf(2, 2, 2, Margin)},
-      {"face", CellsOf(*cube, 2)[1], ZEOMathAABBType, VolumeOf(2, 2, 0, Margin)},
-      {"shell", static_cast<ZEOVolume*>(CellsOf(*cube, 3)[1])->GetDomain(1), ZEOMathAABBType,
+      {"face", cube->GetCells(2)[1], ZEOMathAABBType, VolumeOf(2, 2, 0, Margin)},
+      {"shell", static_cast<ZEOVolume*>(cube->GetCells(3)[1])->GetDomain(1), ZEOMathAABBType,
        VolumeOf(2, 2, 2, Margin)},
-      {"loop", static_cast<ZEOFace*>(CellsOf(*cube, 2)[1])->GetDomain(1), ZEOMathAABBType, VolumeOf(2, 2, 0, Margin)},
+      {"loop", static_cast<ZEOFace*>(cube->GetCells(2)[1])->GetDomain(1), ZEOMathAABBType, VolumeOf(2, 2, 0, Margin)},
       {"turned bar", MakeBody(factory, turned), ZEOMathOBBType, VolumeOf(10, 1, 1, Margin)},
       {"turned wire", MakeWire(factory, {{0, 0, 0}, {3, 4, 0}}), ZEOMathOBBType, VolumeOf(5, 0, 0, Margin)},
       {"bars far apart", MakeBodies({turned, far(upright)}), ZEOMathOBBCloudType, 2 * VolumeOf(10, 1, 1, Margin)},

@@ -77,7 +77,7 @@ class Comparison {
       uses.emplace(image.cell, orientation == 2 ? 2 : orientation * image.turn);
     }
     // Of border loops that are equally long, any may be called the outer one.
-    return {domain.GetKind(), holder.GetDimension() == 2 && location == -1 ? 1 : location, uses};
+    return {domain.GetKind(), holder.GetDimension() == 2 && location == ZEOLocationVoid ? 1 : location, uses};
   }
 
   void CompareCell(const ZEOCell& cell) {
@@ -184,8 +184,8 @@ class Copying : public ZEOQDPolyWrappingTestExt {
 
 // A volume with wires or vertices in it, and a face with vertices in it, are always made anew.
 bool HoldsLooseCells(const ZEOCell& cell) {
-  for (int i = 1; i <= cell.GetNbDomains(); ++i) {
-    if (cell.GetDomain(i)->GetDimension() < cell.GetDimension() - 1) return true;
+  for (ZEODomain* domain : cell.GetDomains()) {
+    if (domain->GetDimension() < cell.GetDimension() - 1) return true;
   }
   return false;
 }
@@ -246,9 +246,7 @@ ZEOBody* Carve(ZEOGeoFactory& factory, const std::vector<Triangles>& tools) {
 ZEOBody* JoinShells(ZEOBody* body) {
   ZEOCell& volume = *body->GetDomain(1)->GetCell(1);
   ZEODomain &skin = *volume.GetDomain(1), &ofVoid = *volume.GetDomain(2);
-  for (int rank = 1; rank <= ofVoid.GetNbCells(); ++rank) {
-    short orientation = 1;
-    ZEOCell* face = ofVoid.GetCell(rank, &orientation);
+  for (const auto& [face, orientation] : ofVoid.GetOrientedCells()) {
     skin.AddCell(*face, orientation);
   }
   volume.RemoveDomain(ofVoid);
@@ -256,7 +254,7 @@ ZEOBody* JoinShells(ZEOBody* body) {
 }
 
 ZEOBody* Gather(ZEOBody* body, const std::vector<ZEOBody*>& others) {
-  for (ZEOBody* other : others) body->AddDomain(*other->GetDomain(1), 3);
+  for (ZEOBody* other : others) body->AddDomain(*other->GetDomain(1));
   return body;
 }
 
@@ -356,7 +354,6 @@ TEST(RoundTrip, FacesInWhichWallsEndStayUntouched) {
   const Triangles diamond = MakePrism({{2, 0, 0}, {3, 1, 0}, {2, 2, 0}, {1, 1, 0}}, 2).Move(0, 0, 2);
   ZEOBody* divided = Combine(ZEOBoolUnion, Carve(factory, {}), diamond, true);
   const ZEOBody* result = Combine(ZEOBoolUnion, divided, MakeCube(1).Move(2, 4, 1), true);
-  ZEOListPtrZEOCell faces;
-  divided->GetCells(faces, 2);
+  const ZEOListPtrZEOCell faces = divided->GetCells(2);
   EXPECT_EQ(std::count_if(faces.begin(), faces.end(), [&](ZEOCell* face) { return !result->IsHolding(*face); }), 1);
 }

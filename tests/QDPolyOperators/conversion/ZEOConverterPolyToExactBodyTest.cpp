@@ -28,7 +28,7 @@ class PolyToExact : public OperatorTest {
   }
   static double GetLength(const ZEOBody& body) {
     double length = 0.0;
-    for (const ZEOCell* edge : CellsOf(body, 1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
+    for (const ZEOCell* edge : body.GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
     return length;
   }
 
@@ -62,8 +62,8 @@ TEST_F(PolyToExact, WiresAndVertices) {
       const ZEOBody* result = Run(oper);
       ASSERT_TRUE(result);
       EXPECT_TRUE(ZEOTopTools::IsAKVXExactTopology(result));
-      EXPECT_EQ(CellsOf(*result, 1).Size(), nbEdges);
-      EXPECT_EQ(CellsOf(*result, 0).Size(), nbVertices);
+      EXPECT_EQ(result->GetCells(1).Size(), nbEdges);
+      EXPECT_EQ(result->GetCells(0).Size(), nbVertices);
       EXPECT_NEAR(GetLength(*result), length, 1e-9);
       EXPECT_EQ(GetItems().size(),
                 static_cast<std::size_t>(type == ZEOKVXJournal::Creation ? nbCreations : nbModifications));
@@ -90,14 +90,14 @@ TEST_F(PolyToExact, TellsImages) {
       ZEOCreateConverterPolyToExactBody(factory.Get(), NewTopData(), body));
   ZEOBody* result = nullptr;
   ASSERT_EQ(oper->RunAndGetResult(result, error.Out()), S_OK);
-  ZEOCell *edge = CellsOf(*body, 1)[1], *start = static_cast<ZEOEdge*>(edge)->GetStartVertex();
+  ZEOCell *edge = body->GetCells(1)[1], *start = static_cast<ZEOEdge*>(edge)->GetStartVertex();
   ZEOListPtrZEOCell images;
   oper->GetCellImages(edge, images);
-  EXPECT_EQ(images, CellsOf(*result, 1));
+  EXPECT_EQ(images, result->GetCells(1));
   EXPECT_EQ(oper->GetCellImage(edge), nullptr);
   EXPECT_TRUE(result->IsHolding(*oper->GetCellImage(start)));
   EXPECT_EQ(oper->GetDomainImage(body->GetDomain(1)), result->GetDomain(1));
-  EXPECT_EQ(oper->GetCellImage(CellsOf(*result, 1)[1]), nullptr);
+  EXPECT_EQ(oper->GetCellImage(result->GetCells(1)[1]), nullptr);
   ZEOListPtrZEOGeometry created;
   oper->GetCreatedGeometries(created);
   EXPECT_EQ(created.Size(), 2 + 2);
@@ -106,7 +106,7 @@ TEST_F(PolyToExact, TellsImages) {
 // Faces are not converted, nor wires beside lone vertices.
 TEST_F(PolyToExact, Failures) {
   ZEOBody* mixed = MakeWire(factory, {{0, 0, 0}, {1, 0, 0}});
-  mixed->AddDomain(*MakeLoneVertices(factory, {{5, 5, 5}})->GetDomain(1), 3);
+  mixed->AddDomain(*MakeLoneVertices(factory, {{5, 5, 5}})->GetDomain(1));
   for (ZEOBody* body : {mixed, MakeBody(factory, MakeCube(1)), MakeBody(factory, MakeSquare(1), Kind::Skin)}) {
     const int nbObjects = factory->GetNbObjects();
     EXPECT_EQ(Run(ZEOCreateConverterPolyToExactBody(factory.Get(), NewTopData(), body)), nullptr);
@@ -132,7 +132,7 @@ TEST_F(PolyToExact, OfResults) {
     oper->GetResultConversionStatus(isConverted);
     EXPECT_EQ(isConverted, maxDimension);
     ZEOListPtrZEOGeometry images;
-    journal->FindLasts(CellsOf(*body, 1)[1], images);
-    EXPECT_EQ(images, ZEOListPtrZEOGeometry(CellsOf(*result, 1)));
+    journal->FindLasts(body->GetCells(1)[1], images);
+    EXPECT_EQ(images, ZEOListPtrZEOGeometry(result->GetCells(1)));
   }
 }

@@ -31,12 +31,6 @@ namespace {
 
 using Pairs = ZEOQDPolyBodyPrivateAdapter::Iterator;
 
-ZEOListPtrZEOCell CellsOf(const ZEOTopology& topology, int dimension) {
-  ZEOListPtrZEOCell cells;
-  topology.GetCells(cells, dimension);
-  return cells;
-}
-
 // An adapter with the image that its run gave.
 struct Adapted {
   template <class Source>
@@ -78,9 +72,9 @@ TEST(ZEOQDPolyBodyAdapter, SolidsKeepVolumeAndCells) {
     ASSERT_EQ(adapted.Run(), S_OK);
     const ZEOPolyBody& image = *adapted.image;
     EXPECT_EQ(image.GetNbVolumes(), nbVolumes);
-    EXPECT_EQ(image.GetNbFaces(), CellsOf(*body, 2).Size());
-    EXPECT_EQ(image.GetNbEdges(), CellsOf(*body, 1).Size());
-    EXPECT_EQ(image.GetNbVertices(), CellsOf(*body, 0).Size());
+    EXPECT_EQ(image.GetNbFaces(), body->GetCells(2).Size());
+    EXPECT_EQ(image.GetNbEdges(), body->GetCells(1).Size());
+    EXPECT_EQ(image.GetNbVertices(), body->GetCells(0).Size());
     EXPECT_EQ(adapted.GetDomainAttribute(3), 1);
 
     const Triangles result = GetTriangles(image), source = GetTriangles(*body);
@@ -117,7 +111,7 @@ TEST(ZEOQDPolyBodyAdapter, ShellsAreWoundAsAsked) {
     EXPECT_EQ(adapted.GetDomainAttribute(2), 1);
     EXPECT_EQ(adapted.GetDomainAttribute(3), 0);
 
-    auto* face = static_cast<ZEOFace*>(CellsOf(*square, 2)[1]);
+    auto* face = static_cast<ZEOFace*>(square->GetCells(2)[1]);
     short ofImage = 7;
     ASSERT_TRUE(adapted->GetImage(*face, &ofImage));
     EXPECT_EQ(ofImage, -orientation) << "the face has -1 in its shell";
@@ -282,7 +276,7 @@ TEST(ZEOQDPolyBodyAdapter, TransfersCanonicity) {
   Factory factory;
   ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());
   ZEOBody* square = MakeBody(factory, MakeSquare(1), Kind::Skin);
-  auto* face = static_cast<ZEOFace*>(CellsOf(*square, 2)[1]);
+  auto* face = static_cast<ZEOFace*>(square->GetCells(2)[1]);
   ZEOPlane* plane = factory->CreatePlane(ZEOMathPlane(ZEOMathPoint(), ZEOMathVector(0, 0, -1)));
   face->SetGeometry(polyFactory.CreateSurface(*face->GetPolySurface()->GetMesh(), plane, -1));
   for (const short orientation : {-1, 1}) {  // -1 keeps the triangles as they are.
@@ -338,14 +332,14 @@ TEST(ZEOQDPolyBodyAdapter, NothingToAdapt) {
 
   // Volumes without and with two outer shells, and a vertex without polyhedral point.
   ZEOBody* cube = MakeBody(factory, MakeCube(4).Append(MakeCube(2)));
-  ZEOVolume* volume = static_cast<ZEOVolume*>(CellsOf(*cube, 3)[1]);
+  ZEOVolume* volume = static_cast<ZEOVolume*>(cube->GetCells(3)[1]);
   ZEODomain* outer = volume->GetDomain(1);
   ZEODomain* inner = volume->GetDomain(2);
   volume->RemoveDomain(*outer);
   EXPECT_EQ(Adapted(cube).Run(), E_FAIL);
   volume->RemoveDomain(*inner);
-  volume->AddDomain(*outer, 1);
-  volume->AddDomain(*inner, 1);
+  volume->AddDomain(*outer, ZEOLocationOuter);
+  volume->AddDomain(*inner, ZEOLocationOuter);
   Adapted adapted(cube);
   EXPECT_EQ(adapted.Run(), E_FAIL);
   EXPECT_FALSE(adapted.image);
@@ -365,7 +359,7 @@ TEST(ZEOQDPolyBodyAdapter, SecondRunStartsAnew) {
   auto* lump = row.body->GetDomain(1);
   ZEOLump* single = factory->CreateLump();
   single->AddCell(*row.volumes[1], 1);
-  row.body->AddDomain(*single, 3);
+  row.body->AddDomain(*single);
   row.body->RemoveDomain(*lump);
   ASSERT_EQ(adapted.Run(), S_OK);
   EXPECT_EQ(adapted.image->GetNbFaces(), 6);
@@ -383,7 +377,7 @@ TEST(ZEOQDPolyBodyAdapter, CouplesFacesAtNonManifoldEdges) {
   Adapted adapted(row.body);
   ASSERT_EQ(adapted.Run(), S_OK);
   for (ZEOFace* wall : {row.faces[1], row.faces[2]}) {
-    for (ZEOCell* edge : CellsOf(*wall, 1)) {
+    for (ZEOCell* edge : wall->GetCells(1)) {
       std::vector<int> nbFaces;
       const ZEOPolyEdge* image = adapted->GetImage(static_cast<ZEOEdge&>(*edge));
       for (ZEOPolyCellOrbit* orbit = image->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {

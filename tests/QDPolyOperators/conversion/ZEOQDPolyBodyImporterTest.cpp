@@ -114,7 +114,7 @@ TEST(ZEOQDPolyBodyImporter, FailureLeavesNothingBehind) {
   ZEOBody* cube = MakeBody(factory, MakeCube(10));
   auto* volume = static_cast<ZEOVolume*>(cube->GetDomain(1)->GetCell(1));
   // A closed wall would be the boundary of another volume.
-  volume->AddDomain(*MakeBody(factory, MakeCube(2), Kind::Skin)->GetDomain(1), 2);
+  volume->AddDomain(*MakeBody(factory, MakeCube(2), Kind::Skin)->GetDomain(1), ZEOLocationInside);
   const Forced unchecked(ZEOQDPolyVariables::NOZEOPolyBodyCheckerInZEOBodyImporter, "1");
   const int nbObjects = factory->GetNbObjects();
   const ZEORef<ZEOPolyBody> polyBody = Adapt(*cube);

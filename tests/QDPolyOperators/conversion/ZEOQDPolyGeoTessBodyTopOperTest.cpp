@@ -32,7 +32,7 @@ class GeoTessellation : public OperatorTest {
   static void ExpectCounterparts(ZEOQDPolyGeoTessBodyTopOper& oper, const ZEOBody& body, const ZEOPolyBody& polyBody) {
     int nbImages = 0;
     for (int dimension = 0; dimension <= 2; ++dimension) {
-      for (ZEOCell* cell : CellsOf(body, dimension)) {
+      for (ZEOCell* cell : body.GetCells(dimension)) {
         ZEOListPtrZEOPolyCell images;
         EXPECT_EQ(oper.GetImage(*cell, images, 1), 1);
         EXPECT_GE(images.Size(), 1);
@@ -55,7 +55,7 @@ TEST_F(GeoTessellation, MakesBothBodies) {
   for (ZEOVolume* volume : Row(factory, MakeExactBody).volumes) {
     ZEOLump* lump = factory->CreateLump();
     lump->AddCell(*volume, 1);
-    apart->AddDomain(*lump, 3);
+    apart->AddDomain(*lump);
   }
   for (ZEOBody* body : {MakeCylinder(2, 0, 3), MakeExactWire(factory, {{0, 0, 0}, {1, 0, 0}}), apart}) {
     const int nbObjects = factory->GetNbObjects();
@@ -87,15 +87,15 @@ TEST_F(GeoTessellation, MakesBothBodies) {
 TEST_F(GeoTessellation, HealsCrossingFaces) {
   ZEOBody* body = MakeCylinder(1, 0, 4);
   ZEOShell* hole = factory->CreateShell();
-  for (ZEOCell* face : CellsOf(*MakeCylinder(1.1, 1, 3), 2)) hole->AddCell(*face, 1);
-  static_cast<ZEOVolume*>(CellsOf(*body, 3)[1])->AddDomain(*hole, -1);
+  for (ZEOCell* face : MakeCylinder(1.1, 1, 3)->GetCells(2)) hole->AddCell(*face, 1);
+  static_cast<ZEOVolume*>(body->GetCells(3)[1])->AddDomain(*hole, ZEOLocationVoid);
   ZEOQDPolyGeoTessBodyTopOper* oper = Create(body);
   oper->SetSag(0.01);
   const ZEOBody* result = Run(oper, [&] {
     const ZEOPolyBody& polyBody = *oper->GetGeoPolyBody()->GetPolyBody();
     EXPECT_NEAR(GetTriangles(polyBody).GetVolume(), 2 * Pi, 0.1);
     int nbPieces = 0;
-    for (ZEOCell* face : CellsOf(*body, 2)) {
+    for (ZEOCell* face : body->GetCells(2)) {
       ZEOListPtrZEOPolyCell images;
       oper->GetImage(*face, images, 1);
       nbPieces += images.Size();
@@ -110,7 +110,7 @@ TEST_F(GeoTessellation, FacesWithValuesOfTheirOwn) {
   const Forced crossFactory(ZEOQDPolyVars::qdpolytessxfactory, 1);  // of the replay
   ZEOBody* body = MakeCylinder(1, 0, 1);
   ZEOListPtrZEOFace coarse, fine;
-  for (ZEOCell* face : CellsOf(*body, 2)) {
+  for (ZEOCell* face : body->GetCells(2)) {
     if (ZEOKVXCast<ZEOCylinder>(face->GetGeometry()))
       (coarse.Size() > 0 ? fine : coarse).Append(static_cast<ZEOFace*>(face));
   }

@@ -48,7 +48,7 @@ TEST_F(MeshFromBody, IsConnectedOverEdges) {
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
   ZEOBody* skin = MakeBody(factory, MakeCube(2), Kind::Skin);
   ZEODomain& lump = *cube->GetDomain(1);
-  ZEODomain& shell = *static_cast<ZEOVolume*>(CellsOf(*cube, 3)[1])->GetDomain(1);
+  ZEODomain& shell = *static_cast<ZEOVolume*>(cube->GetCells(3)[1])->GetDomain(1);
   const struct {
     Converter converter;
     short orientation;  // 0: not set
@@ -134,7 +134,7 @@ TEST_F(MeshFromBody, DeletesBlades) {
 
 TEST_F(MeshFromBody, Refusals) {
   ZEOBody* mixed = MakeBody(factory, MakeSquare(1), Kind::Skin);
-  mixed->AddDomain(*MakeWire(factory, {{5, 0, 0}, {6, 0, 0}})->GetDomain(1), 3);
+  mixed->AddDomain(*MakeWire(factory, {{5, 0, 0}, {6, 0, 0}})->GetDomain(1));
   for (ZEOBody* body : {MakeWire(factory, {{0, 0, 0}, {1, 0, 0}}), MakeExactBody(factory, MakeCube(1)), mixed}) {
     ZEORef<ZEOPolyCompactMeshConst> mesh;
     EXPECT_EQ(Create(*body)->Run(mesh.Out()), E_FAIL);

@@ -34,7 +34,7 @@ class MultiBodyTessellation : public OperatorTest {
     ZEOShell* shell = factory->CreateShell();
     for (ZEOCell* face : faces) shell->AddCell(*face, -1);
     ZEOBody* body = factory->CreateBody();
-    body->AddDomain(*shell, 3);
+    body->AddDomain(*shell);
     return body;
   }
   ZEOListPtrZEOBody GetBodies() const {
@@ -57,7 +57,7 @@ class MultiBodyTessellation : public OperatorTest {
 TEST_F(MultiBodyTessellation, SharedCellsHaveOneImage) {
   for (const bool isFaceFirst : {false, true}) {
     ZEOBody* solid = MakeCylinder();
-    const ZEOListPtrZEOCell faces = CellsOf(*solid, 2);
+    const ZEOListPtrZEOCell faces = solid->GetCells(2);
     ZEOBody* skin = MakeSkin({faces[1], faces[2]});
     ZEOListPtrZEOBody bodies = GetBodies();
     const std::unique_ptr<Oper> oper =
@@ -69,7 +69,7 @@ TEST_F(MultiBodyTessellation, SharedCellsHaveOneImage) {
     ASSERT_TRUE(ofSolid && ofSkin);
     EXPECT_TRUE(GetTriangles(*ofSolid).IsClosed());
     for (const int dimension : {0, 1, 2}) {
-      for (ZEOCell* cell : CellsOf(*skin, dimension)) {
+      for (ZEOCell* cell : skin->GetCells(dimension)) {
         const auto* image = ZEOKVXCast<ZEOCell>(oper->ReadImage(cell));
         ASSERT_TRUE(image);
         EXPECT_TRUE(ofSolid->IsHolding(*image) && ofSkin->IsHolding(*image));
@@ -85,19 +85,19 @@ TEST_F(MultiBodyTessellation, SharedCellsHaveOneImage) {
 TEST_F(MultiBodyTessellation, BodiesWithFinerFaces) {
   for (const bool isTubeFirst : {true, false}) {
     ZEOBody *tube = MakeCylinder(), *plug = factory->CreateBody();
-    const ZEOListPtrZEOCell outerFaces = CellsOf(*tube, 2);
+    const ZEOListPtrZEOCell outerFaces = tube->GetCells(2);
     const auto addShell = [&](ZEOBody& body, const ZEOListPtrZEOCell& faces, short orientation, int location) {
       ZEOShell* shell = factory->CreateShell();
       for (ZEOCell* face : faces) shell->AddCell(*face, orientation);
-      static_cast<ZEOVolume*>(CellsOf(body, 3)[1])->AddDomain(*shell, location);
+      static_cast<ZEOVolume*>(body.GetCells(3)[1])->AddDomain(*shell, location);
     };
     const ZEOBody* hole = GetResultOf(
         ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 1}, {0, 0, 2}, {0.8 * 0.99, 0.6 * 0.99, 1}));
     ZEOLump* lump = factory->CreateLump();
     lump->AddCell(*factory->CreateVolume(), 1);
-    plug->AddDomain(*lump, 3);
+    plug->AddDomain(*lump);
     addShell(*plug, outerFaces, -1, 1);
-    addShell(*tube, CellsOf(*hole, 2), 1, -1);
+    addShell(*tube, hole->GetCells(2), 1, -1);
 
     const std::unique_ptr<Oper> oper =
         Create(isTubeFirst ? ZEOListPtrZEOIKVXObject{tube, plug} : ZEOListPtrZEOIKVXObject{plug, tube});
@@ -118,8 +118,8 @@ TEST_F(MultiBodyTessellation, SingleCellsAndDomains) {
   ZEOBody* solid = MakeCylinder();
   for (const bool keeps : {false, true}) {
     const int nbBodies = GetBodies().Size();
-    const ZEOListPtrZEOIKVXObject topologies = {CellsOf(*wire, 0)[1], CellsOf(*wire, 1)[2], wire->GetDomain(1),
-                                                CellsOf(*solid, 3)[1]};
+    const ZEOListPtrZEOIKVXObject topologies = {wire->GetCells(0)[1], wire->GetCells(1)[2], wire->GetDomain(1),
+                                                solid->GetCells(3)[1]};
     const std::unique_ptr<Oper> oper = Create(topologies);
     oper->KeepTemporaryTopology(keeps);
     ASSERT_EQ(oper->Run(), 0);
@@ -136,12 +136,12 @@ TEST_F(MultiBodyTessellation, SingleCellsAndDomains) {
 // A body that is no good has no image; without the check it may have one. A second run starts anew.
 TEST_F(MultiBodyTessellation, InvalidBodies) {
   ZEOBody* good = MakeCylinder();
-  const ZEOListPtrZEOCell faces = CellsOf(*good, 2);
+  const ZEOListPtrZEOCell faces = good->GetCells(2);
   ZEOBody* open = factory->CreateBody();  // a volume that lacks a face
-  open->AddDomain(*factory->CreateLump(), 3);
+  open->AddDomain(*factory->CreateLump());
   ZEOVolume* volume = factory->CreateVolume();
   static_cast<ZEODomain*>(open->GetDomain(1))->AddCell(*volume, 1);
-  volume->AddDomain(*MakeSkin({faces[1], faces[2], faces[3]})->GetDomain(1), 1);
+  volume->AddDomain(*MakeSkin({faces[1], faces[2], faces[3]})->GetDomain(1), ZEOLocationOuter);
   const std::unique_ptr<Oper> oper = Create({open, good});
   for (const bool allows : {true, false}) {
     oper->AllowInvalidResults(allows);
@@ -156,8 +156,8 @@ TEST_F(MultiBodyTessellation, InvalidBodies) {
 
 // The image of a single face is in no body in the end. It stays when a body with that face fails.
 TEST_F(MultiBodyTessellation, ImagesOutliveLaterFailures) {
-  const ZEOListPtrZEOCell faces = CellsOf(*MakeCylinder(), 2);
-  ZEOCell* unknown = CellsOf(*MakeCylinder(), 2)[1];
+  const ZEOListPtrZEOCell faces = MakeCylinder()->GetCells(2);
+  ZEOCell* unknown = MakeCylinder()->GetCells(2)[1];
   unknown->SetGeometry(factory->CreateTorus(ZEOMathOIJK, 3, 0, 2 * ZEOPI, 1, 0, 2 * ZEOPI));
   ZEOBody* impossible = MakeSkin({faces[1], unknown});
   const std::unique_ptr<Oper> oper = Create({faces[1], impossible});
@@ -180,7 +180,7 @@ TEST_F(MultiBodyTessellation, AcrossFactories) {
       const auto* image = ZEOKVXCast<ZEOBody>(oper.ReadImage(source));
       EXPECT_TRUE(image);
       EXPECT_EQ(image->GetContainer() == source->GetContainer(), isSame);
-      for (const ZEOCell* face : CellsOf(*image, 2)) {
+      for (const ZEOCell* face : image->GetCells(2)) {
         EXPECT_EQ(face->GetGeometry()->GetBaseGeometry()->GetContainer(), image->GetContainer());
       }
       return GetTriangles(*image).corners.size();

@@ -27,7 +27,7 @@ TEST_F(OperUtil, ThereAndBack) {
   const ZEOBody* back =
       Util::ConvertPolyBodyToExactBody(factory.Get(), *NewTopData(), poly, ZEOKVXJournal::Creation, &created);
   ASSERT_TRUE(back);
-  EXPECT_EQ(CellsOf(*back, 1).Size(), 2);
+  EXPECT_EQ(back->GetCells(1).Size(), 2);
   EXPECT_EQ(created.Size(), 2 + 2);
 
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
@@ -50,7 +50,7 @@ TEST_F(OperUtil, Measures) {
   EXPECT_EQ(Util::ComputeTopMathAdvancedBox(nullptr, nullptr), nullptr);
 
   short orientation = 0;
-  EXPECT_EQ(Util::EstimateTopoAreaOrientation(nullptr, CellsOf(*square, 2)[1], ZEOMathK, orientation), S_OK);
+  EXPECT_EQ(Util::EstimateTopoAreaOrientation(nullptr, square->GetCells(2)[1], ZEOMathK, orientation), S_OK);
   EXPECT_EQ(orientation, 1);
   EXPECT_EQ(Util::EstimateTopoAreaOrientation(nullptr, square, ZEOMathI, orientation), S_FALSE);
   EXPECT_EQ(orientation, 2);

@@ -40,7 +40,7 @@ TEST_F(Tessellation, MakesTheSameBody) {
   Triangles frame = MakeCube(4);
   frame.Append(MakeCube(2).Invert());
   ZEOBody* lumps = MakeExactBody(factory, MakeCube(1));
-  lumps->AddDomain(*MakeExactBody(factory, MakeCube(1).Move(5, 0, 0))->GetDomain(1), 3);
+  lumps->AddDomain(*MakeExactBody(factory, MakeCube(1).Move(5, 0, 0))->GetDomain(1));
   const auto makeWire = [&](const ZEOMathPoint& end) {
     return MakeExactWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, end});
   };
@@ -72,7 +72,7 @@ TEST_F(Tessellation, MakesTheSameBody) {
       ASSERT_TRUE(result);
       EXPECT_TRUE(ZEOTopTools::IsAKVXPolyhedralTopology(result));
       for (int dimension = 0; dimension <= 3; ++dimension) {
-        EXPECT_EQ(CellsOf(*result, dimension).Size(), CellsOf(*body, dimension).Size());
+        EXPECT_EQ(result->GetCells(dimension).Size(), body->GetCells(dimension).Size());
       }
       const Triangles mesh = GetTriangles(*result);
       EXPECT_NEAR(body->GetDimension() == 3 ? mesh.GetVolume() : mesh.GetArea(), measure, 0.01 * measure);
@@ -87,7 +87,7 @@ TEST_F(Tessellation, MakesTheSameBody) {
         image->GetBoundingBox(imageBox);
         EXPECT_TRUE(box.IsContaining(imageBox, 1e-9));
       }
-      EXPECT_THAT(counts, ElementsAre(nbVertices, nbEdges, CellsOf(*body, 2).Size()));
+      EXPECT_THAT(counts, ElementsAre(nbVertices, nbEdges, body->GetCells(2).Size()));
     }
   }
 }
@@ -97,7 +97,7 @@ TEST_F(Tessellation, FormerJournalNamesNoEdgesInFaces) {
   for (const bool isFormer : {false, true}) {
     const Forced former(ZEOQDPolyVariables::ZEOQDPolyTessBody_DisableAdvancedMaps, isFormer);
     Run(Create(face.body));
-    for (const ZEOCell* edge : CellsOf(*face.body, 1)) {
+    for (const ZEOCell* edge : face.body->GetCells(1)) {
       ZEOListPtrZEOGeometry images;
       journal->FindLasts(edge, images);
       EXPECT_EQ(images.Size(), edge == face.slit && isFormer ? 0 : 1);
@@ -132,8 +132,8 @@ TEST_F(Tessellation, RepairsCrossingFaces) {
                                                                     {0.8 * innerRadius, 0.6 * innerRadius, 1}));
     const auto addVoid = [&](const ZEOBody& solid) {
       ZEOShell* hole = factory->CreateShell();
-      for (ZEOCell* face : CellsOf(solid, 2)) hole->AddCell(*face, 1);
-      static_cast<ZEOVolume*>(CellsOf(*tube, 3)[1])->AddDomain(*hole, -1);
+      for (ZEOCell* face : solid.GetCells(2)) hole->AddCell(*face, 1);
+      static_cast<ZEOVolume*>(tube->GetCells(3)[1])->AddDomain(*hole, ZEOLocationVoid);
     };
     addVoid(*inner);
     for (int k = 0; k < nbBubbles; ++k) addVoid(*MakeExactBody(factory, MakeCube(0.035).Move(0.972, 0, 1.5 + 0.2 * k)));
@@ -163,14 +163,14 @@ TEST_F(Tessellation, RepairsCrossingFaces) {
       EXPECT_NEAR(GetTriangles(*result).GetVolume(), volume, isRemeshing && nbBubbles == 0 ? 0.3 : 0.7);
       for (const ZEOKVXJournalList* list : {journal.Get(), tracked.Get()}) {
         ZEOListPtrZEOCell images;
-        for (const ZEOCell* face : CellsOf(*tube, 2)) {
+        for (const ZEOCell* face : tube->GetCells(2)) {
           ZEOListPtrZEOGeometry ofFace;
           list->FindLasts(face, ofFace);
           for (ZEOGeometry* image : ofFace) {
             if (auto* imageFace = ZEOKVXCast<ZEOFace>(image)) images.Append(imageFace);  // Else an edge where two meet.
           }
         }
-        EXPECT_THAT(images, UnorderedElementsAreArray(CellsOf(*result, 2)));
+        EXPECT_THAT(images, UnorderedElementsAreArray(result->GetCells(2)));
       }
       factory->Remove(result);
     } else {
@@ -230,7 +230,7 @@ TEST_F(Tessellation, RefersToExactGeometry) {
     oper->EnableVolumeJournalMode();
     const ZEOBody* result = Run(oper);
     const auto countReferences = [&](int dimension) {
-      const ZEOListPtrZEOCell cells = CellsOf(*result, dimension);
+      const ZEOListPtrZEOCell cells = result->GetCells(dimension);
       return std::count_if(cells.begin(), cells.end(),
                            [](const ZEOCell* cell) { return cell->GetGeometry()->GetBaseGeometry() != nullptr; });
     };
@@ -238,21 +238,21 @@ TEST_F(Tessellation, RefersToExactGeometry) {
     EXPECT_EQ(countReferences(1), nbCurves[level]);
     for (const Item& item : GetItems()) EXPECT_EQ(item.type, ZEOKVXJournal::Modification);
     ZEOListPtrZEOGeometry images;
-    journal->FindLasts(CellsOf(*cylinder, 3)[1], images);
-    EXPECT_EQ(images, ZEOListPtrZEOGeometry(CellsOf(*result, 3)));
+    journal->FindLasts(cylinder->GetCells(3)[1], images);
+    EXPECT_EQ(images, ZEOListPtrZEOGeometry(result->GetCells(3)));
   }
 }
 
 // What cannot be tessellated is refused. Who allows invalid results gets what there is.
 TEST_F(Tessellation, ImpossibleBodies) {
   ZEOBody* skin = MakeExactBody(factory, MakeSquare(1), Kind::Skin);
-  CellsOf(*skin, 2)[1]->SetGeometry(factory->CreateTorus(ZEOMathOIJK, 3, 0, 2 * Pi, 1, 0, 2 * Pi));
+  skin->GetCells(2)[1]->SetGeometry(factory->CreateTorus(ZEOMathOIJK, 3, 0, 2 * Pi, 1, 0, 2 * Pi));
   ZEOEdge* line = factory->CreateEdge();
   line->SetGeometry(factory->CreateLine({0, 0, 0}, ZEOMathI));
   ZEOWire* wire = factory->CreateWire();
   wire->AddCell(*line, 1);
   ZEOBody* infinite = factory->CreateBody();
-  infinite->AddDomain(*wire, 3);
+  infinite->AddDomain(*wire);
   for (ZEOBody* body : {skin, infinite}) {
     for (const bool isTolerant : {false, true}) {
       ZEOQDPolyTessBodyDriver driver;

@@ -33,12 +33,6 @@ namespace {
 
 using namespace support;
 
-ZEOListPtrZEOCell CellsOf(const ZEOBody& body, int dimension) {
-  ZEOListPtrZEOCell cells;
-  body.GetCells(cells, dimension);
-  return cells;
-}
-
 // Bodies for all operators, in a factory of their own.
 struct Scene {
   Factory factory;
@@ -69,12 +63,12 @@ const Case Cases[] = {
      }},
     {"ExtractCells",
      [](auto* factory, auto* data, auto& scene) {
-       return ZEOCreatePolyExtractCellsTopOper(factory, data, scene.cube, {CellsOf(*scene.cube, 2)[1]}, 0);
+       return ZEOCreatePolyExtractCellsTopOper(factory, data, scene.cube, {scene.cube->GetCells(2)[1]}, 0);
      }},
     {"ShellBody",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyShellBodyTopOper(factory, data, scene.cube,
-                                            {ZEOKVXCast<ZEOFace>(CellsOf(*scene.cube, 2)[1])}, 1);
+                                            {ZEOKVXCast<ZEOFace>(scene.cube->GetCells(2)[1])}, 1);
      }},
     {"Partition",
      [](auto* factory, auto* data, auto& scene) { return ZEOCreatePoly3DPartitionTopOper(factory, data, scene.skin); }},
@@ -151,7 +145,7 @@ struct Trial {
     EXPECT_EQ(Run(), S_OK);
     if (!result) return {};
     std::vector<int> summary;
-    for (int dimension = 0; dimension <= 3; ++dimension) summary.push_back(CellsOf(*result, dimension).Size());
+    for (int dimension = 0; dimension <= 3; ++dimension) summary.push_back(result->GetCells(dimension).Size());
     for (ZEOKVXJournal* item = journal->Next(nullptr); item; item = journal->Next(nullptr)) {
       summary.push_back(item->GetType());
       journal->RemoveItem(item);

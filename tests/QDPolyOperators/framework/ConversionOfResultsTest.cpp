@@ -23,9 +23,7 @@ class CopyingLayDown : public ZEOIPQDTopLayDown {
     ZEOCloneManager copier(_Body.GetContainer(), 1, nullptr);
     copier.Add(&_Body);
     copier.Run();
-    ZEOListPtrZEOCell cells;
-    _Body.GetCells(cells);
-    for (ZEOCell* cell : cells) copier.WriteReport(cell, _TopData.GetJournal(), ZEOKVXJournal::Modification);
+    for (ZEOCell* cell : _Body.GetCells()) copier.WriteReport(cell, _TopData.GetJournal(), ZEOKVXJournal::Modification);
     laidBodies.push_back(ZEOKVXCast<ZEOBody>(copier.ReadImage(&_Body)));
     return 0;
   }
@@ -76,7 +74,7 @@ ZEO_POLY_OPERATOR_SOURCE(LyingWireTopOper)
 class ConversionOfResults : public support::OperatorTest {};
 
 TEST_F(ConversionOfResults, AreLaidDownOnTheirTargets) {
-  ZEOCell* edge = CellsOf(*support::MakeWire(factory, {{0, 0, 0}, {0.5, 0, 0}}), 1)[1];
+  ZEOCell* edge = support::MakeWire(factory, {{0, 0, 0}, {0.5, 0, 0}})->GetCells(1)[1];
   ZEOBody* target = support::MakeExactBody(factory, support::MakeSquare(2), support::Kind::Skin);
   const int nbObjects = factory->GetNbObjects();
   for (const Outcome outcome : {Outcome::Copy, Outcome::Error, Outcome::NoOperator}) {
@@ -93,7 +91,7 @@ TEST_F(ConversionOfResults, AreLaidDownOnTheirTargets) {
       EXPECT_THAT(laidBodies, testing::ElementsAre(testing::_, result));
     }
 
-    ZEOCell* exactEdge = CellsOf(*result, 1)[1];
+    ZEOCell* exactEdge = result->GetCells(1)[1];
     EXPECT_EQ(oper->GetMappedEdge(), exactEdge);
     ZEOListPtrZEOGeometry images;
     journal->FindLasts(edge, images);

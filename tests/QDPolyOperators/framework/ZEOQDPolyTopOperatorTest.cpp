@@ -151,8 +151,7 @@ TEST_F(ZEOQDPolyTopOperatorTest, ThrownErrorsAreHandedOverToo) {
 }
 
 TEST_F(ZEOQDPolyTopOperatorTest, MeshesArePersistentDuringTheRunOnly) {
-  ZEOListPtrZEOCell faces;
-  cube->GetCells(faces, 2);
+  const ZEOListPtrZEOCell faces = cube->GetCells(2);
   struct : ZEOKVXProgressBar {
     unsigned char SetProgress(double percent) override {
       wasPersistent = mesh->IsPersistent();
@@ -203,8 +202,7 @@ TEST_F(ZEOQDPolyTopOperatorTest, PlanarModelingWantsCurvesOnTheSurface) {
   ZEOBody* wire = support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
   ZEOQDPolyExpertToolKit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr)
       .UpdateBodyEdgesOnReferencePlane(*wire, *plane);
-  ZEOListPtrZEOCell edges;
-  wire->GetCells(edges, 1);
+  const ZEOListPtrZEOCell edges = wire->GetCells(1);
   for (ZEOPlane* reference : {plane, factory->CreatePlane(ZEOMathPlane())}) {
     const std::unique_ptr<ZEOQDPolyTopOperator> extract(
         ZEOCreatePolyExtractCellsTopOper(factory.Get(), &topData, wire, edges, 1));
@@ -352,8 +350,7 @@ TEST_F(ZEOQDPolyTopOperatorTest, RecordsOfAllVersions) {
     loaded->Dump(out);
     EXPECT_THAT(dump.CStr(), testing::HasSubstr(", _ResultMaxDimConversionTrigger == 1\n")) << name;
     ASSERT_EQ(loaded->Run(), 0) << name;
-    ZEOListPtrZEOCell faces;
-    loaded->IsTopological()->GetResult()->GetCells(faces, 2);
+    const ZEOListPtrZEOCell faces = loaded->IsTopological()->GetResult()->GetCells(2);
     EXPECT_EQ(faces.Size(), nbFaces) << name;
   }
 }

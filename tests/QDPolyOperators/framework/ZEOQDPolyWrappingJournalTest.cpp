@@ -100,8 +100,7 @@ class Operation {
 
  private:
   void NameFaces(const ZEOBody& body, char first) {
-    ZEOListPtrZEOCell faces;
-    body.GetCells(faces, 2);
+    const ZEOListPtrZEOCell faces = body.GetCells(2);
     for (ZEOCell* face : faces) _cells[first++] = face;
   }
   template <class Visit>

@@ -19,12 +19,6 @@ namespace {
 
 class Wrapping : public testing::Test {
  protected:
-  static ZEOListPtrZEOCell CellsOf(const ZEOTopology& topology, int dimension) {
-    ZEOListPtrZEOCell cells;
-    topology.GetCells(cells, dimension);
-    return cells;
-  }
-
   Factory factory;
   ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());
   ZEOQDPolyWrappingTestExt ext{polyFactory};
@@ -45,7 +39,7 @@ TEST_F(Wrapping, OperandIsFollowedCellByCell) {
   EXPECT_EQ(polyBody->GetNbVolumes(), 3);
   EXPECT_THAT(fullCells, testing::IsSupersetOf({row.faces[1], row.faces[2]}));
   for (int dimension = 0; dimension <= 3; ++dimension) {
-    for (ZEOCell* cell : CellsOf(*row.body, dimension)) {
+    for (ZEOCell* cell : row.body->GetCells(dimension)) {
       ASSERT_TRUE(journal->GetPolyOperCellJournal(*cell));
       ZEOPolyCell* polyCell = journal->GetPolyOperCellJournal(*cell)->GetInitialPolyCell();
       EXPECT_EQ(polyCell->GetDimension(), dimension);
@@ -85,14 +79,14 @@ TEST_F(Wrapping, ExactOperand) {
   EXPECT_NEAR(GetTriangles(*polyBody).GetVolume(), 3 * ZEOPI, 1.0);
   EXPECT_EQ(&journal->GetInitialBody(), cylinder);
   for (int dimension = 0; dimension <= 2; ++dimension) {
-    for (const ZEOCell* cell : CellsOf(*cylinder, dimension)) {
+    for (const ZEOCell* cell : cylinder->GetCells(dimension)) {
       ASSERT_TRUE(journal->GetPolyOperCellJournal(*cell));
       EXPECT_EQ(journal->GetPolyOperCellJournal(*cell)->GetInitialPolyCell()->GetDimension(), dimension);
     }
   }
   EXPECT_EQ(factory->GetNbObjects(), nbObjects);
 
-  CellsOf(*cylinder, 2)[1]->SetGeometry(factory->CreateTorus(ZEOMathOIJK, 3, 0, 2 * ZEOPI, 1, 0, 2 * ZEOPI));
+  cylinder->GetCells(2)[1]->SetGeometry(factory->CreateTorus(ZEOMathOIJK, 3, 0, 2 * ZEOPI, 1, 0, 2 * ZEOPI));
   EXPECT_EQ(ext.PreparePolyBodyOperandFromCxBody(*cylinder, 1, 1, polyBody, journal), 0u);
   EXPECT_EQ(polyBody, nullptr);
   EXPECT_TRUE(ZEORef(ext.CatchOutputError()));
@@ -106,8 +100,8 @@ TEST_F(Wrapping, InfinitePlanesAreCutOffAroundTheOther) {
     kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({0, 0, 0}, ZEOMathK)), planes);
     kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({0, 0, 0.5}, ZEOMathK)), second);
     ZEOShell* shell = factory->CreateShell();
-    shell->AddCell(*CellsOf(*second, 2)[1], orientation);
-    planes->AddDomain(*shell, 3);
+    shell->AddCell(*second->GetCells(2)[1], orientation);
+    planes->AddDomain(*shell);
 
     ASSERT_NE(ext.PrepareInfinitePolyBodyOperand(*planes, *cube, 1, 1, polyBody, journal), 0u);
     EXPECT_EQ(polyBody->GetNbFaces(), 2);
@@ -116,11 +110,11 @@ TEST_F(Wrapping, InfinitePlanesAreCutOffAroundTheOther) {
     const ZEOMathVector normal = (mesh.points[b] - mesh.points[a]) ^ (mesh.points[c] - mesh.points[a]);
     EXPECT_EQ(normal.GetZ() > 0, orientation * ext._MeshOriVsSurfacicShell > 0);
     EXPECT_DOUBLE_EQ(mesh.points[a].GetZ(), 0.5);
-    const ZEOQDPolyOperCellJournal* ofFace = journal->GetPolyOperCellJournal(*CellsOf(*second, 2)[1]);
+    const ZEOQDPolyOperCellJournal* ofFace = journal->GetPolyOperCellJournal(*second->GetCells(2)[1]);
     EXPECT_EQ(ofFace->GetInitialPolyCell(), polyBody->GetFace(2));
     EXPECT_EQ(ofFace->GetInitialRelativeOrientation(), orientation * ext._MeshOriVsSurfacicShell);
 
-    shell->AddCell(*CellsOf(*cube, 2)[1], 1);
+    shell->AddCell(*cube->GetCells(2)[1], 1);
     EXPECT_EQ(ext.PrepareInfinitePolyBodyOperand(*planes, *cube, 1, 1, polyBody, journal), 0u) << "two faces";
     EXPECT_EQ(polyBody, nullptr);
   }
@@ -135,7 +129,7 @@ TEST_F(Wrapping, InfiniteLineRunsAsItsWire) {
     ZEOWire* wire = factory->CreateWire();
     wire->AddCell(*edge, orientation);
     ZEOBody* line = factory->CreateBody();
-    line->AddDomain(*wire, 3);
+    line->AddDomain(*wire);
 
     ASSERT_NE(ext.PrepareInfiniteLinearPolyBodyOperand(*line, *cube, 1, 1, polyBody, journal), 0u);
     ZEOMathPoint start;
@@ -167,7 +161,7 @@ TEST_F(Wrapping, CellsThatConnectCheckedOperands) {
 
   ZEOListPtrZEOCell images, connected;
   EXPECT_EQ(ext.GetObserver().GetListOfConnectedCells(images, connected), S_OK);
-  const ZEOListPtrZEOCell faces = CellsOf(*cubes[0], 2);
+  const ZEOListPtrZEOCell faces = cubes[0]->GetCells(2);
   EXPECT_EQ(connected, (ZEOListPtrZEOCell{faces[1], faces[2]}));
   ext._Observer.Reset();
   EXPECT_EQ(ext.GetObserver().GetListOfConnectedCells(images, connected), S_FALSE);

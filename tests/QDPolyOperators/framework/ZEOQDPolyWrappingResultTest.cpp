@@ -65,8 +65,7 @@ class WrappingResult : public testing::Test {
   }
 
   static ZEOListPtrZEOCell FacesOf(const ZEOBody& body) {
-    ZEOListPtrZEOCell faces;
-    body.GetCells(faces, 2);
+    ZEOListPtrZEOCell faces = body.GetCells(2);
     return faces;
   }
   std::vector<int> GetItemTypes() const {

@@ -70,7 +70,7 @@ class ZEOQDPolyLayDownTopOperTest : public support::OperatorTest {
     });
     for (int i = 1; result && i <= result->GetNbDomains(); ++i) {
       double length = 0;
-      for (ZEOCell* edge : CellsOf(*result->GetDomain(i), 1)) length += static_cast<ZEOEdge*>(edge)->GetLength();
+      for (ZEOCell* edge : result->GetDomain(i)->GetCells(1)) length += static_cast<ZEOEdge*>(edge)->GetLength();
       text << " " << std::round(1000 * length) / 1000;
     }
     return text.str();
@@ -78,8 +78,8 @@ class ZEOQDPolyLayDownTopOperTest : public support::OperatorTest {
 
   // All cells of the result lie on the support, edges with a curve that runs like their own.
   void ExpectLinks(const ZEOBody& support, double tolerance = 0) const {
-    for (ZEOCell* vertex : CellsOf(*result, 0)) EXPECT_TRUE(vertex->IsLyingOn(support));
-    for (ZEOCell* edge : CellsOf(*result, 1)) {
+    for (ZEOCell* vertex : result->GetCells(0)) EXPECT_TRUE(vertex->IsLyingOn(support));
+    for (ZEOCell* edge : result->GetCells(1)) {
       ZEOListPtrZEOGeometry curves;
       ASSERT_TRUE(edge->IsLyingOn(support, nullptr, &curves));
       const auto* onSupport = ZEOKVXCast<ZEOGeoPolyCurve>(curves[1]);
@@ -125,7 +125,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnMeshes) {
     for (const int form : {0, 1, -1}) {  // an edge for each leg, one for all, one that runs against the wire
       SCOPED_TRACE(testing::Message() << each.name << ", form " << form);
       ZEOBody* wire = form == 0 ? support::MakeWire(factory, each.wire) : MakeEdge(each.wire, form);
-      const ZEOListPtrZEOCell sources = CellsOf(*wire, 1);
+      const ZEOListPtrZEOCell sources = wire->GetCells(1);
       const int nbObjects = factory->GetNbObjects();
       EXPECT_EQ(Lay(wire, plate, {.tolerance = each.tolerance}), each.outcome);
       EXPECT_EQ(code, result ? S_OK : S_FALSE);
@@ -137,7 +137,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnMeshes) {
       first.GetVertex(0)->GetPoint(start);
       EXPECT_TRUE(first.IsClosed() || start.DistanceTo(each.start) < 1e-9);
       ExpectLinks(*plate, each.tolerance);
-      for (ZEOCell* edge : CellsOf(*result, 1)) {
+      for (ZEOCell* edge : result->GetCells(1)) {
         ZEOListPtrZEOGeometry origins;
         journal->FindFirsts(edge, origins);
         EXPECT_TRUE(std::any_of(sources.begin(), sources.end(), [&](ZEOCell* cell) { return origins.Locate(cell); }));
@@ -229,7 +229,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysPoints) {
     ZEOBody* body = support::MakeLoneVertices(factory, points);
     EXPECT_EQ(Lay(body, support, {.journalType = Modification}),
               support == plate ? "304 405: 0 0 0" : "303 403 covers: 0 0 0 0");
-    const ZEOListPtrZEOCell lost = CellsOf(*body, 0);
+    const ZEOListPtrZEOCell lost = body->GetCells(0);
     EXPECT_EQ(journal->IsDeleted(lost[4]), support == plate);
     const short dimensions[] = {2, 1, 0, 2};
     for (int i = 1; i <= result->GetNbDomains(); ++i) {
@@ -258,7 +258,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysExactPoints) {
   ZEOVertex* vertex = factory->CreateVertex();
   vertex->SetGeometry(factory->CreateCartesianPoint({1, 1.5, 0}));
   domain->AddCell(*vertex, 1);
-  body->AddDomain(*domain, 3);
+  body->AddDomain(*domain);
   EXPECT_EQ(Lay(body, support::MakeBody(factory, MakePlate(), Kind::Skin), {}), "303 403 covers: 0");
   ZEOListPtrZEOGeometry images;
   journal->FindLasts(vertex, images);
@@ -272,7 +272,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysTheBodyItself) {
   ZEOBody* wire = support::MakeWire(factory, {{0.5, 1, 0}, {1.5, 1, 0}});
   EXPECT_EQ(Lay(wire, plate, {}), "303 403 covers: 1");
   EXPECT_NE(result, wire);
-  EXPECT_FALSE(CellsOf(*wire, 1)[1]->IsLyingOn(*plate));
+  EXPECT_FALSE(wire->GetCells(1)[1]->IsLyingOn(*plate));
   EXPECT_EQ(Lay(wire, plate, {.duplicates = false}), "303 403 covers: 1");
   EXPECT_EQ(result, wire);
   EXPECT_EQ(Lay(wire, plate, {}), "302 402 covers: 1");
@@ -285,13 +285,13 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysTheBodyItself) {
 TEST_F(ZEOQDPolyLayDownTopOperTest, CopiesWiresOfTheSupport) {
   ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
   const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
-  ZEOCell* edge = CellsOf(*plate, 1)[1];
+  ZEOCell* edge = plate->GetCells(1)[1];
   ZEOBody* wire = kit.CreateBodyFromListOfCells({edge});
   for (const bool duplicates : {true, false}) {
     Lay(wire, plate, {.duplicates = duplicates});
     ASSERT_TRUE(result);
     EXPECT_NE(result, wire);
-    EXPECT_TRUE(CellsOf(*result, 1)[1]->IsLyingOn(*edge));
+    EXPECT_TRUE(result->GetCells(1)[1]->IsLyingOn(*edge));
   }
 }
 
@@ -307,7 +307,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, TellsWhatBecameOfTheEdges) {
     for (const ZEOKVXJournal::Type type : {Creation, Modification}) {
       SCOPED_TRACE(testing::Message() << "type " << type << ", pieces " << nbPieces);
       ZEOBody* wire = support::MakeWire(factory, points);
-      const ZEOListPtrZEOCell edges = CellsOf(*wire, 1);
+      const ZEOListPtrZEOCell edges = wire->GetCells(1);
       Lay(wire, support, {.journalType = type});
       ZEOListPtrZEOGeometry images;
       journal->FindLasts(edges[1], images);

@@ -48,8 +48,7 @@ TEST(SimplifyTools, MergesVolumes) {
     ASSERT_TRUE(result);
     EXPECT_EQ(ZEOQDPolyCheckUp::CheckTopo(result), S_OK);
 
-    ZEOListPtrZEOCell volumes;
-    result->GetCells(volumes, 3);
+    const ZEOListPtrZEOCell volumes = result->GetCells(3);
     std::vector<double> lengths;
     for (const ZEOCell* volume : volumes) {
       ZEOMathBox box;
@@ -117,8 +116,7 @@ TEST(SimplifyTools, KeepsAWall) {
   ZEOBody* merged = ZEOQDPolySimplifyTools::SimplifyPartitionBody(*kit, {walls[1]}, &removed, nullptr);
   ASSERT_TRUE(merged);
   EXPECT_EQ(removed, ZEOListPtrZEOFace({walls[2]}));
-  ZEOListPtrZEOCell volumes;
-  merged->GetCells(volumes, 3);
+  const ZEOListPtrZEOCell volumes = merged->GetCells(3);
   ASSERT_EQ(volumes.Size(), 1);
   short side = 0;
   EXPECT_TRUE(walls[1]->IsBounding(*volumes[1], side));
@@ -225,14 +223,13 @@ TEST_F(ClosedShells, BoundOneVolume) {
   mesh.Append(support::MakeCube(1).Invert()).Append(support::MakeCube(1).Move(5, 0, 0));
   ZEOBody* solid = support::MakeBody(factory, mesh);
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(ZEOCreateVolumePartitionBodyToolKit(solid, nullptr));
-  ZEOListPtrZEODomain shells;
-  solid->GetDomains(shells, 2);
+  const ZEOListPtrZEODomain shells = solid->GetDomains(2);
   ASSERT_EQ(shells.Size(), 3);
   const auto makeBoundary = [&](std::initializer_list<ZEODomain*> whole) {
     ZEOBody* boundary = factory->CreateBody();
     for (const ZEODomain* shell : whole) {
       for (int rank = 1; rank <= shell->GetNbCells(); ++rank) {
-        if (rank % 3 == 1) boundary->AddDomain(*factory->CreateShell(), 3);
+        if (rank % 3 == 1) boundary->AddDomain(*factory->CreateShell());
         short orientation = 0;
         ZEOCell* face = shell->GetCell(rank, &orientation);
         boundary->GetDomain(boundary->GetNbDomains())->AddCell(*face, orientation);

@@ -55,7 +55,7 @@ class WireOptimizer : public support::OperatorTest {
 
   Points Optimize(const Points& points, const Options& options = {}) {
     ZEOBody* result = Run(Create(kit.CreateBodyFromListOfCells({MakeEdge(points)}), options));
-    return result ? PointsOf(*CellsOf(*result, 1)[1]) : Points();
+    return result ? PointsOf(*result->GetCells(1)[1]) : Points();
   }
 
   ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());
@@ -174,7 +174,7 @@ TEST_F(WireOptimizer, StoredTangents) {
       polyFactory.CreateCurve(*ZEORef<ZEOPolyLine>(ZEOPolyCreatePolyLine(points)), {1, 0, 0}, {1, 0, 0.1}));
   const ZEOBody* result = Run(Create(kit.CreateBodyFromListOfCells({edge}), {1, false, true}));
   ASSERT_TRUE(result);
-  const ZEOGeoPolyCurve& curve = *static_cast<ZEOEdge*>(CellsOf(*result, 1)[1])->GetPolyCurve();
+  const ZEOGeoPolyCurve& curve = *static_cast<ZEOEdge*>(result->GetCells(1)[1])->GetPolyCurve();
   EXPECT_EQ(curve.GetNbPoints(), 2);
   ZEOMathVector start, end;
   ASSERT_TRUE(curve.GetEndTangents(start, end));
@@ -256,13 +256,13 @@ TEST_F(WireOptimizer, LyingOn) {
   kit.BuildPlanarBody(plane, planar);
   ZEOListValZEOMathPoint2D places;
   for (const ZEOMathPoint& point : points) places.Append({point.GetX(), point.GetY()});
-  ZEOCell& face = *CellsOf(*planar, 2)[1];
+  ZEOCell& face = *planar->GetCells(2)[1];
   edge->SetLyingOn(face, polyFactory.CreateCurveOnPlane(curve, plane, places));
 
   for (const double deviation : {0.0, 0.1}) {
     const ZEOBody* result = Run(Create(kit.CreateBodyFromListOfCells({edge}), {deviation}));
     ASSERT_TRUE(result);
-    const ZEOCell& newEdge = *CellsOf(*result, 1)[1];
+    const ZEOCell& newEdge = *result->GetCells(1)[1];
     EXPECT_EQ(PointsOf(newEdge).Size(), 3);
     ZEOListPtrZEOCell supports;
     ZEOListPtrZEOGeometry geometries;

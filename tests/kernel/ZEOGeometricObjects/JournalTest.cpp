@@ -269,8 +269,7 @@ TEST(Journal, EditingItems) {
 TEST(KernelConventions, RemovedObjectsInJournals) {
   support::Factory factory;
   ZEOBody* body = support::MakeBody(factory, support::MakeCube(1));
-  ZEOListPtrZEOCell faces;
-  body->GetCells(faces, 2);
+  const ZEOListPtrZEOCell faces = body->GetCells(2);
   ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
   journal->ReportDeletion(faces[1]);
   const unsigned int tag = faces[1]->GetTag();

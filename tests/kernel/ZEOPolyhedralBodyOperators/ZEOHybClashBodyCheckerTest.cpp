@@ -17,8 +17,7 @@ namespace {
 
 // The clashing faces by their ranks in the body.
 std::vector<std::pair<int, int>> GetClashes(const ZEOBody& body, const ZEOHybClashBodyChecker& checker) {
-  ZEOListPtrZEOCell faces;
-  body.GetCells(faces, 2);
+  const ZEOListPtrZEOCell faces = body.GetCells(2);
   const auto rankOf = [&](ZEOFace* face) { return faces.Locate(face); };
   std::vector<std::pair<int, int>> clashes;
   for (int i = 1; i <= checker.GetNbClashes(); ++i) {
@@ -63,8 +62,7 @@ TEST(ZEOHybClashBodyChecker, FindsCrossingFaces) {
 TEST(ZEOHybClashBodyChecker, TestsGroupsAgainstEachOther) {
   const support::Factory factory;
   ZEOBody* body = support::MakeBody(factory, MakeScene(), Kind::Skin);
-  ZEOListPtrZEOCell faces;
-  body->GetCells(faces, 2);
+  const ZEOListPtrZEOCell faces = body->GetCells(2);
   const struct {
     std::vector<int> groups[2];
     unsigned char inside;

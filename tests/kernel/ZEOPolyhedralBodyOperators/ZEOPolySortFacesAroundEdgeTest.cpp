@@ -45,9 +45,7 @@ class PagesOfABook : public testing::Test {
     ZEOListPtrZEOCell cells;
     support::MakeBody(factory, book, support::Kind::Skin)->GetCells(cells, 2);
     for (ZEOCell* cell : cells) faces.Append(ZEOKVXCast<ZEOFace>(cell));
-    ZEOListPtrZEOCell edges;
-    faces[1]->GetCells(edges, 1);
-    for (ZEOCell* candidate : edges) {
+    for (ZEOCell* candidate : faces[1]->GetCells(1)) {
       short side = 0;
       if (candidate->IsBounding(*faces[2], side)) edge = ZEOKVXCast<ZEOEdge>(candidate);
     }

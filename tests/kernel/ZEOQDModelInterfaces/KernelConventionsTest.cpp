@@ -18,8 +18,7 @@ using namespace support;
 namespace {
 
 std::vector<ZEOCell*> GetCells(const ZEOTopology& topology, int dimension) {
-  ZEOListPtrZEOCell cells;
-  topology.GetCells(cells, dimension);
+  const ZEOListPtrZEOCell cells = topology.GetCells(dimension);
   return {cells.begin(), cells.end()};
 }
 
@@ -146,7 +145,7 @@ TEST(KernelConventions, Sharing) {
   ZEOShell* shell = factory->CreateShell();
   for (int k = 0; k < 5; ++k) shell->AddCell(*faces[k], -1);
   ZEOBody* open = factory->CreateBody();
-  open->AddDomain(*shell, 3);
+  open->AddDomain(*shell);
 
   EXPECT_THAT(GetCells(*open, 2), ElementsAreArray(faces.begin(), faces.begin() + 5));
   ZEOListPtrZEOCell missing;
@@ -167,7 +166,7 @@ TEST(KernelConventions, Removal) {
   ZEODomain* shell = body->GetDomain(1);
   ZEOCell* vertex = GetCells(*body, 0).front();
   ZEOBody* second = factory->CreateBody();
-  second->AddDomain(*shell, 3);
+  second->AddDomain(*shell);
 
   EXPECT_EQ(factory->Remove(vertex), S_FALSE) << "in use";
   EXPECT_EQ(factory->Remove(body, 1), S_OK);
@@ -180,7 +179,7 @@ TEST(KernelConventions, Removal) {
   // Without the body the shell lives on for the next one.
   EXPECT_EQ(factory->Remove(second, 0), S_OK);
   ZEOBody* third = factory->CreateBody();
-  EXPECT_EQ(third->AddDomain(*shell, 3), S_OK);
+  EXPECT_EQ(third->AddDomain(*shell), S_OK);
   EXPECT_EQ(factory->Remove(third, 1), S_OK);
   EXPECT_EQ(factory->GetNbObjects(), atStart);
 }
@@ -223,7 +222,7 @@ TEST(KernelConventions, RemovedObjects) {
   EXPECT_EQ(face->GetNbDomains(), 0);
   EXPECT_EQ(face->GetBoundingBox(box), S_FALSE);
   EXPECT_EQ(face->GetBoundedTopObjects(body, nullptr, nullptr, 0), 0);
-  EXPECT_EQ(face->AddDomain(*factory->CreateLoop(), 1), E_FAIL);
+  EXPECT_EQ(face->AddDomain(*factory->CreateLoop(), ZEOLocationOuter), E_FAIL);
   EXPECT_EQ(loop->GetNbCells(), 0);
   EXPECT_EQ(ZEOKVXCast<ZEOLoop>(loop)->GetExtremities(first, last), 0);
   EXPECT_EQ(edge->GetStartVertex(), nullptr);

@@ -17,8 +17,7 @@ using namespace support;
 namespace {
 
 std::vector<ZEOCell*> GetCells(const ZEOTopology& topology, int dimension) {
-  ZEOListPtrZEOCell cells;
-  topology.GetCells(cells, dimension);
+  const ZEOListPtrZEOCell cells = topology.GetCells(dimension);
   return {cells.begin(), cells.end()};
 }
 
@@ -73,9 +72,9 @@ TEST(ZEOTopology, UsesOfCells) {
   face->AddEdge(*seam, -1, *border, nullptr);
   face->AddEdge(*slit, 2, *inside, nullptr);
   face->AddVertex(*isolated, *point, nullptr);
-  face->AddDomain(*border, 1);
-  face->AddDomain(*inside, 2);
-  face->AddDomain(*point, 2);
+  face->AddDomain(*border, ZEOLocationOuter);
+  face->AddDomain(*inside, ZEOLocationInside);
+  face->AddDomain(*point, ZEOLocationInside);
   ZEOShell* shell = factory->CreateShell();
   shell->AddCell(*face, 1);
   ZEOVertex* end = factory->CreateVertex();
@@ -83,8 +82,8 @@ TEST(ZEOTopology, UsesOfCells) {
   ZEOWire* wire = factory->CreateWire();
   wire->AddCell(*wireEdge, 1);
   ZEOBody* body = factory->CreateBody();
-  body->AddDomain(*shell, 3);
-  body->AddDomain(*wire, 3);
+  body->AddDomain(*shell);
+  body->AddDomain(*wire);
 
   struct Case {
     const char* name;
@@ -125,11 +124,11 @@ TEST(ZEOTopology, BodiesFollowChanges) {
   Factory factory;
   ZEOBody* box = MakeBody(factory, MakeCube(2), Kind::Skin);
   ZEOBody* other = factory->CreateBody();
-  other->AddDomain(*box->GetDomain(1), 3);
+  other->AddDomain(*box->GetDomain(1));
   const std::vector<ZEOCell*> faces = GetCells(*box, 2);
   ZEOShell* shell = factory->CreateShell();
   ZEOBody* body = factory->CreateBody();
-  body->AddDomain(*shell, 3);
+  body->AddDomain(*shell);
   const auto expectToHold = [&](int count) {
     for (int round = 0; round < 20; ++round) {
       for (int k = 0; k < 6; ++k) ASSERT_EQ(body->IsHolding(*faces[k]), k < count) << count << " " << k;
@@ -236,8 +235,8 @@ TEST(ZEOTopology, AroundAVertex) {
   ZEOWire* wire = factory->CreateWire();
   wire->AddCell(*MakeEdge(factory, *vertex, *factory->CreateVertex()), 1);
   ZEOBody* open = factory->CreateBody();
-  open->AddDomain(*wire, 3);
-  open->AddDomain(*shell, 3);
+  open->AddDomain(*wire);
+  open->AddDomain(*shell);
   cells.push_back(wire->GetCell(1));
   fan.reset(ZEOVertexNeighborhood::New(*vertex, *open, nullptr));
   EXPECT_THAT(Spell(*fan, cells), AnyOf("efabcg", "cbafeg"));
@@ -247,7 +246,7 @@ TEST(ZEOTopology, AroundAVertex) {
   EXPECT_EQ(face, nullptr) << "a border";
 
   // A closed fan beside something else closes its circle.
-  cube->AddDomain(*wire, 3);
+  cube->AddDomain(*wire);
   fan.reset(ZEOVertexNeighborhood::New(*vertex, *cube, nullptr));
   EXPECT_EQ(Spell(*fan, cells), "abcdefag");
 }
@@ -346,7 +345,7 @@ TEST(ZEOTopology, BoxesAndInnerPoints) {
   ZEOLoop* loop = factory->CreateLoop();
   disc->AddEdge(*arc, 1, *loop, nullptr);
   disc->AddEdge(*chord, -1, *loop, nullptr);
-  disc->AddDomain(*loop, 1);
+  disc->AddDomain(*loop, ZEOLocationOuter);
   EXPECT_FALSE(disc->IsInfinite());
   EXPECT_EQ(disc->GetBoundingBox(box), S_OK);
   EXPECT_DOUBLE_EQ(box.GetSize(0), 4);

@@ -21,8 +21,7 @@ TEST(KernelConventions, MatterSide) {
   };
   ZEOTopMathEvalToolKit tools(ZEOTolerance(), nullptr);
   for (ZEOBody* body : {MakeExactBody(factory, mesh), MakeBody(factory, mesh)}) {
-    ZEOListPtrZEODomain shells;
-    body->GetDomains(shells, 2);
+    const ZEOListPtrZEODomain shells = body->GetDomains(2);
     ASSERT_EQ(shells.Size(), 2);
     for (const ZEODomain* shell : shells) {
       for (int rank = 1; rank <= shell->GetNbCells(); ++rank) {

@@ -39,8 +39,7 @@ TEST(ZEOExactSolids, MakeValidBodies) {
     ZEOBody* body = GetResultOf(test.maker);
     ASSERT_EQ(body != nullptr, !test.nbCells.empty()) << test.name;
     for (int dimension = 0; body && dimension <= 3; ++dimension) {
-      ZEOListPtrZEOCell cells;
-      body->GetCells(cells, dimension);
+      const ZEOListPtrZEOCell cells = body->GetCells(dimension);
       EXPECT_EQ(cells.Size(), test.nbCells[dimension]) << test.name;
       for (const ZEOCell* cell : cells) EXPECT_EQ(journal->TrackObjectCreation(cell), dimension == 2) << test.name;
     }

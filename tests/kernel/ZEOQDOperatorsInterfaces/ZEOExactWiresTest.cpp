@@ -23,7 +23,7 @@ ZEOBody* MakePoints(ZEOGeoFactory& factory, const std::vector<ZEOMathPoint>& poi
     vertex->SetGeometry(factory.CreateCartesianPoint(point));
     ZEOVertexInVolume* domain = factory.CreateVertexInVolume();
     domain->AddCell(*vertex, 1);
-    body->AddDomain(*domain, 3);
+    body->AddDomain(*domain);
   }
   return body;
 }
@@ -33,7 +33,7 @@ std::vector<double> GetLengths(const ZEOBody* body) {
   for (int k = 1; body && k <= body->GetNbDomains(); ++k) {
     double length = 0;
     const auto* wire = ZEOKVXCast<ZEOWire>(body->GetDomain(k));
-    for (int rank = 1; rank <= wire->GetNbEdges(); ++rank) length += wire->GetEdge(rank)->GetLength();
+    for (ZEOEdge* edge : wire->GetOrientedCells<ZEOEdge>()) length += edge->GetLength();
     lengths.push_back(std::round(1e6 * length) / 1e6);
   }
   return lengths;

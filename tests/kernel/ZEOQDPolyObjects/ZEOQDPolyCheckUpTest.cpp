@@ -16,22 +16,21 @@ using namespace support;
 namespace {
 
 ZEOBody* MakeShell(ZEOGeoFactory& factory, const ZEOBody& solid, int nbFaces, int nbTurned) {
-  ZEOListPtrZEOCell faces;
-  solid.GetCells(faces, 2);
+  const ZEOListPtrZEOCell faces = solid.GetCells(2);
   ZEOShell* shell = factory.CreateShell();
   for (int k = 1; k <= nbFaces; ++k) shell->AddCell(*faces[k], k <= nbTurned ? 1 : -1);
   ZEOBody* body = factory.CreateBody();
-  body->AddDomain(*shell, 3);
+  body->AddDomain(*shell);
   return body;
 }
 
 ZEOBody* MakeLump(ZEOGeoFactory& factory, ZEODomain& shell) {
   ZEOVolume* volume = factory.CreateVolume();
-  volume->AddDomain(shell, 1);
+  volume->AddDomain(shell, ZEOLocationOuter);
   ZEOLump* lump = factory.CreateLump();
   lump->AddCell(*volume, 1);
   ZEOBody* body = factory.CreateBody();
-  body->AddDomain(*lump, 3);
+  body->AddDomain(*lump);
   return body;
 }
 
@@ -42,7 +41,7 @@ ZEOBody* MakeBrokenWire(ZEOGeoFactory& factory) {
   wire->AddCell(*edges[1], 1);
   wire->AddCell(*edges[3], 1);
   ZEOBody* body = factory.CreateBody();
-  body->AddDomain(*wire, 3);
+  body->AddDomain(*wire);
   return body;
 }
 
@@ -57,7 +56,7 @@ ZEOBody* MakeFin(ZEOGeoFactory& factory) {
   fin->SetGeometry(factory.CreatePlane(ZEOMathPlane(ZEOMathPoint(0, 1, 0), ZEOMathVector(0, 1, 0))));
   ZEOLoop* loop = factory.CreateLoop();
   for (ZEOEdge* edge : {floor.slit, arch}) fin->AddEdge(*edge, 1, *loop, nullptr);
-  fin->AddDomain(*loop, 1);
+  fin->AddDomain(*loop, ZEOLocationOuter);
   floor.body->GetDomain(1)->AddCell(*fin, 1);
   return floor.body;
 }
@@ -68,9 +67,9 @@ TEST(ZEOQDPolyCheckUp, TellsErrorsFromPeculiarities) {
   Factory factory;
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
   ZEOBody* twoLumps = MakeLump(factory, *ZEOKVXCast<ZEOCell>(cube->GetDomain(1)->GetCell(1))->GetDomain(1));
-  twoLumps->AddDomain(*cube->GetDomain(1), 3);
+  twoLumps->AddDomain(*cube->GetDomain(1));
   ZEOBody* twoShells = MakeShell(factory, *cube, 6, 0);
-  twoShells->AddDomain(*MakeShell(factory, *cube, 3, 0)->GetDomain(1), 3);
+  twoShells->AddDomain(*MakeShell(factory, *cube, 3, 0)->GetDomain(1));
   const struct {
     const char* name;
     ZEOBody* body;

@@ -15,7 +15,7 @@ TEST(ZEOQDPolyDomainTools, BorderKeepsTheShellOnItsLeft) {
   Factory factory;
   ZEODomain& pointsDown = *MakeBody(factory, MakeSquare(2, 2, 1), Kind::Skin)->GetDomain(1);
   ZEOShell& pointsUp = *factory->CreateShell();
-  for (int rank = 1; rank <= pointsDown.GetNbCells(); ++rank) pointsUp.AddCell(*pointsDown.GetCell(rank), 1);
+  for (ZEOCell* cell : pointsDown.GetOrientedCells()) pointsUp.AddCell(*cell, 1);
   for (ZEODomain* shell : {&pointsDown, static_cast<ZEODomain*>(&pointsUp)}) {
     ZEOListPtrZEOCell edges, faces;
     ZEORawCollint orientations;

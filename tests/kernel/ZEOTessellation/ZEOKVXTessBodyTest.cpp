@@ -257,7 +257,7 @@ TEST(ZEOKVXTessBody, RefusesOtherFaces) {
   };
   const ZEOMathPlane plane({0, 0, 0}, ZEOMathI, ZEOMathJ);
   ZEOFace* withHole = MakeRectangle(factory, cylinder, {0, 3, 0, 3});
-  withHole->AddDomain(*MakeRectangle(factory, cylinder, {1, 2, 1, 2})->GetDomain(1), -1);
+  withHole->AddDomain(*MakeRectangle(factory, cylinder, {1, 2, 1, 2})->GetDomain(1), ZEOLocationVoid);
   const std::pair<const char*, ZEOFace*> cases[] = {
       {"seam", MakeRectangle(factory, cylinder, {0, 2 * ZEOPI, 0, 1})},
       {"hole in a cylinder", withHole},
@@ -280,10 +280,9 @@ TEST(ZEOKVXTessBody, SeparatesFaces) {
     ZEOBody* body = GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0}, {0, 0, 4}, {1, 0, 0}));
     const ZEOBody* outer = GetResultOf(ZEOPQDTopCreateSolidCylinder(
         factory.Get(), nullptr, {0, 0, 1}, {0, 0, 3}, {0.8 * test.outerRadius, 0.6 * test.outerRadius, 1}));
-    body->AddDomain(*outer->GetDomain(1), 3);
+    body->AddDomain(*outer->GetDomain(1));
     std::vector<ZEOFace*> sides;
-    ZEOListPtrZEOCell faces;
-    body->GetCells(faces, 2);
+    const ZEOListPtrZEOCell faces = body->GetCells(2);
     for (ZEOCell* face : faces) {
       if (ZEOKVXCast<ZEOCylinder>(face->GetGeometry())) sides.push_back(ZEOKVXCast<ZEOFace>(face));
     }

@@ -23,8 +23,7 @@ using namespace support;
 namespace {
 
 ZEOListPtrZEOCell GetCells(const ZEOTopology& topology, int dimension) {
-  ZEOListPtrZEOCell cells;
-  topology.GetCells(cells, dimension);
+  ZEOListPtrZEOCell cells = topology.GetCells(dimension);
   return cells;
 }
 
@@ -124,7 +123,7 @@ TEST(CloneManager, OneImageForAll) {
   ZEOBody* border = factory->CreateBody();
   ZEOWire* wire = factory->CreateWire();
   for (ZEOCell* edge : edges) wire->AddCell(*edge, 1);
-  border->AddDomain(*wire, 3);
+  border->AddDomain(*wire);
 
   ZEOCloneManager manager(factory.Get(), 1, nullptr);
   manager.Add(sheet);
@@ -311,7 +310,7 @@ TEST(CloneManager, GeometryOfAllKinds) {
 TEST(DuplicateDomains, Reversed) {
   Factory factory;
   ZEOBody* source = MakeBody(factory, MakeSquare(2, 2, 1), Kind::Skin);
-  source->AddDomain(*MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}})->GetDomain(1), 3);
+  source->AddDomain(*MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}})->GetDomain(1));
   ZEOBody* target = factory->CreateBody();
   const std::unique_ptr<ZEOTopToolsDuplicateDomains> tool(
       ZEOCreateTopToolsDuplicateDomains(source, 2, 3, {}, ZEOTopData(), target, 1));

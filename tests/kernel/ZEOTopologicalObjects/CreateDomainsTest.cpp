@@ -49,7 +49,7 @@ class Net {
       const bool isReversed = _cells.count(back) > 0;
       face->AddEdge(static_cast<ZEOEdge&>(*Get(isReversed ? back : there)), isReversed ? -1 : 1, *loop, nullptr);
     }
-    face->AddDomain(*loop, 1);
+    face->AddDomain(*loop, ZEOLocationOuter);
     return face;
   }
 
@@ -79,9 +79,7 @@ std::string Read(const Net& net, const ZEOListPtrZEODomain& domains) {
     const ZEOWire* wire = ZEOKVXCast<ZEOWire>(domain);
     if (!text.empty()) text += " |";
     if ((shell && shell->IsClosed()) || (wire && wire->IsClosed())) text += " o";
-    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
-      short orientation = 0;
-      const ZEOCell* cell = domain->GetCell(rank, &orientation);
+    for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
       text += (orientation == 1 ? " +" : " -") + net.GetName(cell);
     }
   }
@@ -162,7 +160,7 @@ TEST(CreateDomains, Lumps) {
     ZEOShell* shell = net.factory->CreateShell();
     std::istringstream words(faces);
     for (std::string word; words >> word;) shell->AddCell(*net.Get(word.substr(1)), word[0] == '+' ? 1 : -1);
-    volume->AddDomain(*shell, 1);
+    volume->AddDomain(*shell, ZEOLocationOuter);
     return volume;
   };
   // Tetrahedra that hang together like pearls.

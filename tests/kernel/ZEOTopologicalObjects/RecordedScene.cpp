@@ -27,8 +27,7 @@ ZEOVertex* MakeVertex(ZEOGeoPolyFactory& factory, const ZEOMathPoint& position) 
 
 // The box's first face with another one of a mesh that shows the same triangles.
 ZEOBody* MakeSheet(ZEOGeoPolyFactory& factory, const ZEOBody& box) {
-  ZEOListPtrZEOCell faces;
-  box.GetCells(faces, 2);
+  const ZEOListPtrZEOCell faces = box.GetCells(2);
   ZEOBody* sheet = factory.CreateBody();
   ZEOShell* shell = factory.CreateShell();
   shell->AddCell(*faces[1], -1);
@@ -42,18 +41,17 @@ ZEOBody* MakeSheet(ZEOGeoPolyFactory& factory, const ZEOBody& box) {
   alone->SetGeometry(factory.CreateSurface(*turned, factory.CreatePlane(ZEOMathPlane()), -1), -1);
   shell->AddCell(*alone, 1);
 
-  ZEOListPtrZEOCell vertices;
-  faces[3]->GetCells(vertices, 0);
+  const ZEOListPtrZEOCell vertices = faces[3]->GetCells(0);
   ZEOIPolyMesh* mesh = static_cast<ZEOFace*>(faces[3])->GetPolySurface()->GetMesh();
   ZEOFace* part = factory.CreateFace();
   const ZEORef<ZEOPolySubMesh> half(ZEOPolySubMesh::New(mesh, {mesh->GetView().GetTriangleId(0)}));
   part->SetGeometry(factory.CreateSurface(*half, nullptr, 0));
   ZEOVertexInFace* isolated = factory.CreateVertexInFace();
   part->AddVertex(static_cast<ZEOVertex&>(*vertices[1]), *isolated, nullptr);
-  part->AddDomain(*isolated, 2);
+  part->AddDomain(*isolated, ZEOLocationInside);
   shell->AddCell(*part, 1);
 
-  sheet->AddDomain(*shell, 3);
+  sheet->AddDomain(*shell);
   ZEOBodyPutName(sheet, "Größe");
   sheet->SetLabel(ZEOTopology::GeometricLabel, 1);
   shell->SetLabel(ZEOTopology::TopologicalLabel, 0);
@@ -116,7 +114,7 @@ ZEOBody* MakeLyingWire(ZEOGeoPolyFactory& factory, const ZEOBody& box) {
                        factory.CreateCouplingCurve(*lying[1]->GetPolyCurve(), *borderCurve, 1, onLying, onBorder));
 
   ZEOBody* body = factory.CreateBody();
-  body->AddDomain(*wire, 3);
+  body->AddDomain(*wire);
   return body;
 }
 
@@ -142,7 +140,7 @@ ZEOBody* MakeExactBody(ZEOGeoFactory& factory) {
   ZEOEdge* round = factory.CreateEdge();
   round->SetGeometry(factory.CreateCircle(ZEOMathPlane(ZEOMathPoint(1, 2, 3), ZEOMathVector(1, 2, 3)), 5));
   for (ZEOEdge* each : {edge, unbounded, round}) wire->AddCell(*each, 1);
-  body->AddDomain(*wire, 3);
+  body->AddDomain(*wire);
 
   ZEOShell* shell = factory.CreateShell();
   const ZEOMathAxis axis = ZEOMathPlane(ZEOMathPoint(3, 2, 1), ZEOMathVector(3, 1, 2)).GetAxis();
@@ -154,7 +152,7 @@ ZEOBody* MakeExactBody(ZEOGeoFactory& factory) {
     face->SetGeometry(surface, 1);
     shell->AddCell(*face, 1);
   }
-  body->AddDomain(*shell, 3);
+  body->AddDomain(*shell);
   ZEOVertexInVolume* isolated = factory.CreateVertexInVolume();
   ZEOGeometry* const points[] = {factory.CreateCartesianPoint(ZEOMathPoint(7, 8, 9)),
                                  factory.CreatePointOnCurve(ZEOCrvParam(line, 1, 0.5)),
@@ -164,14 +162,12 @@ ZEOBody* MakeExactBody(ZEOGeoFactory& factory) {
     vertex->SetGeometry(point);
     isolated->AddCell(*vertex, 1);
   }
-  body->AddDomain(*isolated, 3);
+  body->AddDomain(*isolated);
   return body;
 }
 
 void DescribeCells(const ZEOTopology& topology, std::ostream& out) {
-  ZEOListPtrZEOCell cells;
-  topology.GetCells(cells);
-  for (const ZEOCell* cell : cells) {
+  for (const ZEOCell* cell : topology.GetCells()) {
     out << "  " << cell->GetTypeName() << cell->GetTag();
     short orientation = 9;
     if (const ZEOGeometry* geometry = cell->GetGeometry(&orientation)) {
@@ -179,9 +175,7 @@ void DescribeCells(const ZEOTopology& topology, std::ostream& out) {
     }
     ZEOMathPoint point;
     if (cell->GetInnerPoint(point) == S_OK) out << " at " << point.GetX() << "," << point.GetY() << "," << point.GetZ();
-    for (int rank = 1; rank <= cell->GetNbDomains(); ++rank) {
-      short location = 0;
-      const ZEODomain* domain = cell->GetDomain(rank, &location);
+    for (const auto& [domain, location] : cell->GetLocatedDomains()) {
       out << " (" << domain->GetTypeName() << domain->GetTag() << ":" << location;
       for (int k = 1; k <= domain->GetNbCells(); ++k) {
         const ZEOCell* bound = domain->GetCell(k, &orientation);
@@ -228,12 +222,9 @@ std::string Describe(const ZEOListPtrZEOIKVXObject& objects) {
     const unsigned char hasLabel = body->GetLabel(ZEOTopology::GeometricLabel, label);
     out << body->GetName().CStr() << (hasLabel ? " labelled " : " not labelled ") << label
         << (body->IsFrozen() ? " frozen\n" : "\n");
-    for (int rank = 1; rank <= body->GetNbDomains(); ++rank) {
-      const ZEODomain* domain = body->GetDomain(rank);
+    for (const ZEODomain* domain : body->GetDomains()) {
       out << " " << domain->GetTypeName() << domain->GetTag() << ":";
-      for (int k = 1; k <= domain->GetNbCells(); ++k) {
-        short orientation = 0;
-        const ZEOCell* cell = domain->GetCell(k, &orientation);
+      for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
         out << " " << cell->GetTag() << ":" << orientation;
       }
       out << "\n";

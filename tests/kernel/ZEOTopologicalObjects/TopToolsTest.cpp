@@ -17,15 +17,14 @@ using namespace support;
 namespace {
 
 ZEOListPtrZEOCell GetCells(const ZEOTopology& topology, int dimension) {
-  ZEOListPtrZEOCell cells;
-  topology.GetCells(cells, dimension);
+  ZEOListPtrZEOCell cells = topology.GetCells(dimension);
   return cells;
 }
 
 ZEOBody* MakeBodyOf(ZEOGeoFactory& factory, ZEODomain* domain, ZEOCell* cell) {
   domain->AddCell(*cell, 1);
   ZEOBody* body = factory.CreateBody();
-  body->AddDomain(*domain, 3);
+  body->AddDomain(*domain);
   return body;
 }
 
@@ -146,7 +145,7 @@ TEST(TopJournalTools, CompleteCheckAndTrack) {
   ZEOShell* shell = factory->CreateShell();
   for (ZEOCell* cell : {faces[1], faces[2], faces[3], created}) shell->AddCell(*cell, 1);
   ZEOBody* result = factory->CreateBody();
-  result->AddDomain(*shell, 3);
+  result->AddDomain(*shell);
 
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
   journal->Report(ZEOKVXJournal::Modification, {faces[4]}, {created});

@@ -27,8 +27,7 @@ ZEOListPtrZEOIKVXObject ReadAll(ZEOKVXStream& stream) {
 TEST(ZEOKVXStream, SharingBetweenFields) {
   support::Factory factory;
   ZEOBody* box = support::MakeBody(factory, support::MakeCube(2));
-  ZEOListPtrZEOCell faces;
-  box->GetCells(faces, 2);
+  ZEOListPtrZEOCell faces = box->GetCells(2);
   ZEOIKVXObject* const bodies[] = {box};
   ZEOIKVXObject* const cells[] = {faces[3], nullptr, faces[3]};
 

@@ -63,12 +63,11 @@ class WallExt : public ZEOExtTopOperator {
     if (nbFaces == Throw) ZEOError::Throw(new ZEOError("TestError_7", ""), __FILE__, __LINE__);
     if (nbFaces == AskProgress) return ZEOlsoProgressBarManager(GetOperator()).SetProgress(50) ? 0 : 4;
     ZEOGeoFactory& factory = *GetInputFactory();
-    ZEOListPtrZEOCell faces;
-    _body->GetCells(faces, 2);
+    ZEOListPtrZEOCell faces = _body->GetCells(2);
     ZEOShell* shell = factory.CreateShell();
     for (int k = 1; k <= nbFaces; ++k) shell->AddCell(*faces[k], 1);
     ZEOBody* result = factory.CreateBody();
-    result->AddDomain(*shell, 3);
+    result->AddDomain(*shell);
     SetResult(result);
     return 0;
   }
@@ -119,8 +118,7 @@ extern "C" ZEO_KERNEL_API ZEOKVXOperator* ZEOLoadTestWallOper(ZEOKVXStream& stre
   stream.ReadLong("NbFaces", nbFaces);
   auto* body = ZEOKVXCast<ZEOBody>(changed.Get(2));
   if (level != 1 || version != 2 || stream.HasFailed() || changed.Get(1) || !body) ZEOKVXnull();
-  ZEOListPtrZEOCell faces;
-  body->GetCells(faces, 2);
+  const ZEOListPtrZEOCell faces = body->GetCells(2);
   if (nbFaces < 1 || nbFaces > faces.Size()) return nullptr;
   ZEOKVXOperator* loaded = new Wall(*factory, topData, body, nbFaces + nbFacesToAdd);
   SetKVXTQBScaleManager(loaded, manager.release());
