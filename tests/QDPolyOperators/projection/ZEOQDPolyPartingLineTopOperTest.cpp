@@ -143,7 +143,7 @@ TEST_F(ZEOQDPolyPartingLineTopOperTest, PartsFacesWhereTheyTurnAway) {
       ZEOQDPolyPartingLineTopOper* oper = Create(body, view);
       ZEOBody* parted = Run(oper, [&] { oper->GetSignedOutputFaces(faces, signs, &orientations); });
       ASSERT_TRUE(parted);
-      EXPECT_EQ(faces.Size(), CellsOf(*parted, 2).Size());
+      EXPECT_EQ(faces.Size(), parted->GetCells(2).Size());
       for (int k = 1; k <= faces.Size(); ++k) {
         const Look look = GetLook(*faces[k], orientations[k], view);
         EXPECT_FALSE(look.isMixed);
@@ -209,7 +209,7 @@ TEST_F(ZEOQDPolyPartingLineTopOperTest, AnswersWiresOfTheirOwn) {
         continue;
       }
       EXPECT_TRUE(wires->IsHomogeneous(1));
-      EXPECT_EQ(edges.Size(), CellsOf(*wires, 1).Size());
+      EXPECT_EQ(edges.Size(), wires->GetCells(1).Size());
       for (const ZEOEdge* edge : edges) {
         ZEOListPtrZEOCell supports;
         EXPECT_FALSE(body->IsHolding(*edge));
