@@ -1,4 +1,4 @@
-#include "QDPolyBasicOper/ZEOQDPoly3DPartCells.h"
+#include "ZEOQDPoly3DPartCells.h"
 
 #include <algorithm>
 #include <set>

@@ -1,4 +1,4 @@
-#include "QDPolyBasicOper/ZEOQDPoly3DPartitionEngine.h"
+#include "ZEOQDPoly3DPartitionEngine.h"
 
 #include <algorithm>
 #include <deque>

@@ -1,4 +1,4 @@
-#include "QDPolyBasicOper/ZEOQDPolyDistanceBBOperand.h"
+#include "ZEOQDPolyDistanceBBOperand.h"
 
 #include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"

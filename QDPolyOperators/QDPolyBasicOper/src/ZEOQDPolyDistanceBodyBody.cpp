@@ -1,7 +1,7 @@
 #include "public/ZEOQDPolyDistanceBodyBody.h"
 
-#include "QDPolyBasicOper/ZEOQDPolyDistanceBodyBodyGeoExt.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyDistanceBodyBodyGeoExt.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyLoader.h"

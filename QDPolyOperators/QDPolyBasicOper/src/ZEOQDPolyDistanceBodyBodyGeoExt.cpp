@@ -1,4 +1,4 @@
-#include "QDPolyBasicOper/ZEOQDPolyDistanceBodyBodyGeoExt.h"
+#include "ZEOQDPolyDistanceBodyBodyGeoExt.h"
 
 #include <cmath>
 

@@ -5,7 +5,6 @@
 #include <limits>
 #include <string>
 
-#include "QDPolyBasicOper/ZEOQDPolyDistanceBodyBodyGeoExt.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXOperator.h"
 #include "ZEOGeometricObjects/ZEOKVXStream.h"
@@ -13,6 +12,7 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMeasureBetween.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyDistanceBodyBodyGeoExt.h"
 #include "framework/ZEOQDPolyRecord.h"
 
 // Checks

@@ -1,4 +1,4 @@
-#include "QDPolyBasicOper/ZEOQDPolyExtractionTools.h"
+#include "ZEOQDPolyExtractionTools.h"
 
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOObjectNumbers.h"

@@ -1,9 +1,403 @@
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 
-#include "QDPolyBasicOper/ZEOQDPolyMassProperties3DGeoExt.h"
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "QDPolyBasicOper/ZEOQDPolyOperGeoExt.h"
+#include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXOperator.h"
+#include "ZEOGeometricObjects/ZEOKVXStream.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyLength.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOTopData.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "conversion/ZEOQDPolyBodyAdapter.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolyRecord.h"
+
+class ZEOPolyBody;
+
+class ZEOQDPolyMassProperties3DGeoExt : public ZEOQDPolyOperGeoExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyMassProperties3DGeoExt, "PolyMassProperties3D")
+
+  using Query = ZEOQDPolyMassProperties3DGeoOper::Query;
+
+  // What a record holds; its loader reads the same.
+  struct Inputs {
+    ZEOTopology* object = nullptr;  // Body, face or edge.
+    unsigned char query = Query::Compute_All;
+    ZEOTopData topData;
+
+    void DescribeRecord(ZEOQDPolyRecord& record);
+  };
+  struct Properties {
+    double volume = 0;
+    ZEOMathPoint centreOfInertia;
+    ZEOMath3x3Matrix inertia;
+    double area = 0;
+    ZEOMathPoint centreOfGravity;  // Of area or length.
+    double length = 0;
+    ZEOMathPoint start, middle, end;
+  };
+
+  ZEOQDPolyMassProperties3DGeoExt(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration& configuration,
+                                  ZEOTopology& object);
+
+  void SetQuery(unsigned char query) { _Inputs.query = query; }
+  // Runs the operator unless that property is there already.
+  const Properties& GetProperties(Query property);
+  ZEOMathPoint GetCenterOfGravity();
+
+  int RunOperator() override;
+  void Clear() override;
+
+  using ZEOQDPolyOperGeoExt::DumpExt;
+  void DumpExt(ZEOKVXOutput& out) override;
+  using ZEOQDPolyOperGeoExt::DumpOutputExt;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
+
+  void DescribeRecord(ZEOQDPolyRecord& record) override { _Inputs.DescribeRecord(record); }
+  void WriteOutputExt(ZEOKVXStream& stream) override;
+  unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
+
+ protected:
+  ~ZEOQDPolyMassProperties3DGeoExt() override;
+
+ private:
+  HRESULT MakeImages();
+  HRESULT MakeShellImages(const ZEOBody& body);
+  void MeasureVolume();
+  void MeasureArea();
+  void MeasureLength();
+
+  Inputs _Inputs;
+  const int _Dimension;  // What is measured: 3 volume, 2 area, 1 length, 0 nothing.
+
+  // Made by the first run.
+  bool _HasImages = false;
+  ZEORef<ZEOPolyBody> _Image;
+  std::vector<ZEORef<ZEOPolyBody>> _ShellImages;
+
+  unsigned char _Computed = 0;  // Sum of queries.
+  Properties _Properties;
+};
+
+using Oper = ZEOQDPolyMassProperties3DGeoOper;
+
+namespace {
+
+int GetDimension(const ZEOTopology& object) {
+  const auto* body = ZEOKVXCast<ZEOBody>(&object);
+  if (!body) return object.GetDimension();
+  const ZEOListPtrZEODomain domains = body->GetDomains();
+  int common = domains.Size() == 0 ? 3 : 0;
+  for (const ZEODomain* domain : domains) {
+    const int dimension = domain->GetDimension();
+    if (dimension == 0) continue;  // A lone vertex.
+    if (common > 0 && common != dimension) return 0;
+    common = dimension;
+  }
+  return common;
+}
+
+// No image, and 1, of what is empty.
+template <class T>
+HRESULT MakeImage(T* source, ZEOSoftwareConfiguration* configuration, ZEORef<ZEOPolyBody>& image) {
+  const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(source, configuration));
+  return adapter ? adapter->Run(image.Out(), 0) : E_FAIL;
+}
+
+}  // namespace
+
+ZEOQDPolyMassProperties3DGeoExt::ZEOQDPolyMassProperties3DGeoExt(ZEOGeoPolyFactory& factory,
+                                                                 ZEOSoftwareConfiguration& configuration,
+                                                                 ZEOTopology& object)
+    : ZEOQDPolyOperGeoExt(factory, configuration), _Dimension(::GetDimension(object)) {
+  _Inputs.object = &object;
+  _Inputs.topData = ZEOTopData(&configuration);
+}
+
+ZEOQDPolyMassProperties3DGeoExt::~ZEOQDPolyMassProperties3DGeoExt() = default;
+
+void ZEOQDPolyMassProperties3DGeoExt::Clear() {
+  _HasImages = false;
+  _Image.Reset();
+  _ShellImages.clear();
+  _Computed = 0;
+  _Properties = Properties();
+  _Inputs.query = Oper::Compute_All;
+}
+
+const ZEOQDPolyMassProperties3DGeoExt::Properties& ZEOQDPolyMassProperties3DGeoExt::GetProperties(Query property) {
+  if (!(_Computed & property)) {
+    _Inputs.query = static_cast<unsigned char>(property);
+    if (ZEOKVXOperator* owner = GetOperator()) owner->Run();
+    _Inputs.query = Oper::Compute_All;
+  }
+  return _Properties;
+}
+
+ZEOMathPoint ZEOQDPolyMassProperties3DGeoExt::GetCenterOfGravity() {
+  const Properties& properties = GetProperties(Oper::Compute_Cog);
+  return _Dimension == 3 ? properties.centreOfInertia : properties.centreOfGravity;
+}
+
+// The run
+
+int ZEOQDPolyMassProperties3DGeoExt::RunOperator() {
+  _Computed = 0;
+  _Properties = Properties();
+  if (!_HasImages && MakeImages() < 0) return 1;
+  _HasImages = true;
+  if (_Dimension == 3) MeasureVolume();
+  if (_Dimension >= 2) MeasureArea();
+  if (_Dimension == 1) MeasureLength();
+  _Computed = Oper::Compute_All;
+  return 0;
+}
+
+HRESULT ZEOQDPolyMassProperties3DGeoExt::MakeImages() {
+  _ShellImages.clear();
+  if (auto* cell = ZEOKVXCast<ZEOCell>(_Inputs.object)) {
+    const ZEOQDPolyTemporaryBody body({cell}, nullptr, _Configuration.Get());
+    return MakeImage(body.Get(), _Configuration.Get(), _Image);
+  }
+  auto* body = static_cast<ZEOBody*>(_Inputs.object);
+  const HRESULT result = MakeImage(body, _Configuration.Get(), _Image);
+  return result < 0 ? result : MakeShellImages(*body);
+}
+
+// Of the outer shells of solids, and of free shells.
+HRESULT ZEOQDPolyMassProperties3DGeoExt::MakeShellImages(const ZEOBody& body) {
+  ZEOListPtrZEODomain domains, shells;
+  ZEOListPtrZEOCell volumes;
+  body.GetDomains(domains);
+  body.GetCells(volumes, 3);
+  for (const ZEOCell* volume : volumes) {
+    for (const auto& [domain, location] : volume->GetLocatedDomains()) {
+      if (location == ZEOLocationOuter) shells.Append(domain);
+    }
+  }
+  for (ZEODomain* domain : domains) {
+    if (ZEOKVXCast<ZEOShell>(domain)) shells.Append(domain);
+  }
+  for (ZEODomain* shell : shells) {
+    const HRESULT result = MakeImage(shell, _Configuration.Get(), _ShellImages.emplace_back());
+    if (result < 0) return result;
+  }
+  return S_OK;
+}
+
+void ZEOQDPolyMassProperties3DGeoExt::MeasureVolume() {
+  if (!_Image) return;
+  ZEOPolyBodyVolume calculator(1);
+  calculator.ComputeBodyVolumeAndInertia(*_Image, _Properties.centreOfInertia, _Properties.volume,
+                                         _PolyFactory.GetTolerance());
+  if (const ZEOMath3x3Matrix* inertia = calculator.GetInertiaMatrix()) _Properties.inertia = *inertia;
+}
+
+void ZEOQDPolyMassProperties3DGeoExt::MeasureArea() {
+  const std::vector<ZEORef<ZEOPolyBody>> alone = {_Image};
+  const std::vector<ZEORef<ZEOPolyBody>>& images = _ShellImages.empty() ? alone : _ShellImages;
+  for (const ZEORef<ZEOPolyBody>& image : images) {
+    ZEOMathPoint centre;
+    double area = 0;
+    if (image) ZEOPolyBodyArea().ComputeBodyArea(*image, centre, area);
+    _Properties.area += area;
+    _Properties.centreOfGravity = _Properties.centreOfGravity + 1.0 / static_cast<double>(images.size()) * centre;
+  }
+}
+
+void ZEOQDPolyMassProperties3DGeoExt::MeasureLength() {
+  if (!_Image) return;
+  ZEOPolyBodyLength().ComputeEdgesLength(*_Image, _Properties.length, _Properties.start, _Properties.end,
+                                         _Properties.middle, _Properties.centreOfGravity);
+}
+
+// Dumps
+
+namespace {
+
+constexpr const char* DumpLine = "# -----------------------------\n";
+
+struct Kind {
+  unsigned char type;
+  const char* label;  // Of the record.
+  const char* title;
+};
+constexpr Kind Kinds[] = {
+    {'B', "_Body", "  * Body  = "}, {'F', "_Face", "  * Face  = "}, {'E', "_Edge", "  * Edge  = "}};
+
+// Null for another type.
+const Kind* FindKind(unsigned char type) {
+  for (const Kind& kind : Kinds) {
+    if (kind.type == type) return &kind;
+  }
+  return nullptr;
+}
+unsigned char GetType(const ZEOTopology* object) {
+  return ZEOKVXCast<ZEOBody>(object)   ? 'B'
+         : ZEOKVXCast<ZEOFace>(object) ? 'F'
+         : ZEOKVXCast<ZEOEdge>(object) ? 'E'
+                                       : 'N';
+}
+
+}  // namespace
+
+void ZEOQDPolyMassProperties3DGeoExt::DumpExt(ZEOKVXOutput& out) {
+  out << DumpLine << "#     ZEOQDPolyMassProperties3DGeoExt      \n" << DumpLine << "\n";
+  DumpExt(out, 0);
+  out << FindKind(GetType(_Inputs.object))->title << ZEOQDPolyNameAndTag{_Inputs.object} << "\n";
+  out << " _dimension = " << _Dimension << "\n";
+  constexpr const char* Queries[] = {"Compute_Volume", "Compute_Area", "Compute_Length", "Compute_Cog",
+                                     "Compute_Inertia"};
+  for (int bit = 0; bit < 5; ++bit) {
+    if (_Inputs.query >> bit & 1) out << " _Query has " << Queries[bit] << "\n";
+  }
+}
+
+void ZEOQDPolyMassProperties3DGeoExt::DumpOutputExt(ZEOKVXOutput& out) {
+  out << DumpLine << "#     ZEOQDPolyMassProperties3DGeoExt     output \n" << DumpLine << "\n\n";
+  const Properties& own = _Properties;
+  if (_Computed & Oper::Compute_Volume) out << "computed VOLUME = " << own.volume << "\n";
+  if (_Computed & Oper::Compute_Area) out << "computed AREA = " << own.area << "\n";
+  if (_Computed & Oper::Compute_Length) out << "computed LENGTH = " << own.length << "\n";
+  if (_Computed & Oper::Compute_Cog) out << "computed Center of GRAVTY = " << own.centreOfGravity << "\n";
+  if (_Computed & Oper::Compute_Inertia) {
+    out << "computed Center of INERTIA = " << own.centreOfInertia << "\ncomputed Matrix of INERTIA =  [ [ ";
+    for (int row = 0; row < 3; ++row) {
+      for (int column = 0; column < 3; ++column) {
+        out << own.inertia.GetCoef(row, column) << (column < 2 ? ", " : row < 2 ? " ]; [ " : " ] ]\n");
+      }
+    }
+  }
+  out << "\n";
+}
+
+// Records
+
+void ZEOQDPolyMassProperties3DGeoExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record) {
+  unsigned char type = GetType(object);
+  record.UnsignedChar("Type", type);
+  if (!record.IsSound()) return;
+  const Kind* kind = FindKind(type);
+  if (!kind) {
+    ZEOKVXOutput::GetOut() << "Error: Unknown object type '" << static_cast<char>(type) << "'.\n";
+    return record.Require(false);
+  }
+  record.Object(kind->label, object);
+  record.Require(GetType(object) == type);
+  record.UnsignedChar("_Query", query);
+  record.TopData(topData);
+}
+
+namespace {
+
+// The reference outputs. Which of them there are stands in front.
+template <class Outputs, class Number, class Point, class Matrix>
+void DescribeOutputs(Outputs& properties, unsigned char computed, Number&& number, Point&& point, Matrix&& matrix) {
+  if (computed & Oper::Compute_Volume) number("_Volume", properties.volume, 3);
+  if (computed & Oper::Compute_Inertia) {
+    point("_CenterOfInertia", properties.centreOfInertia);
+    matrix("_MatrixOfInertia", properties.inertia);
+  }
+  if (computed & Oper::Compute_Area) number("_Area", properties.area, 2);
+  if (computed & Oper::Compute_Cog) point("_CenterOfGravity", properties.centreOfGravity);
+  if (computed & Oper::Compute_Length) {
+    number("_Length", properties.length, 1);
+    point("_Sta", properties.start);
+    point("_Mid", properties.middle);
+    point("_End", properties.end);
+  }
+}
+// What a replay must reproduce, in the order of the report.
+using Properties = ZEOQDPolyMassProperties3DGeoExt::Properties;
+template <int ROW, int COLUMN>
+double GetInertia(const Properties& p) {
+  return p.inertia.GetCoef(ROW, COLUMN);
+}
+constexpr struct {
+  const char* name;
+  Oper::Query query;
+  double (*get)(const Properties&);
+} Checks[] = {
+    {"Area", Oper::Compute_Area, [](const Properties& p) { return p.area; }},
+    {"Volume", Oper::Compute_Volume, [](const Properties& p) { return p.volume; }},
+    {"CenterOfGravity.GetX()", Oper::Compute_Cog, [](const Properties& p) { return p.centreOfGravity.GetX(); }},
+    {"CenterOfGravity.GetY()", Oper::Compute_Cog, [](const Properties& p) { return p.centreOfGravity.GetY(); }},
+    {"CenterOfGravity.GetZ()", Oper::Compute_Cog, [](const Properties& p) { return p.centreOfGravity.GetZ(); }},
+    {"MatrixOfInertia.GetFirstColumn().GetX()", Oper::Compute_Inertia, GetInertia<0, 0>},
+    {"MatrixOfInertia.GetSecondColumn().GetY()", Oper::Compute_Inertia, GetInertia<1, 1>},
+    {"MatrixOfInertia.GetThirdColumn().GetZ()", Oper::Compute_Inertia, GetInertia<2, 2>},
+    {"MatrixOfInertia.GetSecondColumn().GetX()", Oper::Compute_Inertia, GetInertia<0, 1>},
+    {"MatrixOfInertia.GetThirdColumn().GetX()", Oper::Compute_Inertia, GetInertia<0, 2>},
+    {"MatrixOfInertia.GetThirdColumn().GetY()", Oper::Compute_Inertia, GetInertia<1, 2>},
+    {"Length", Oper::Compute_Length, [](const Properties& p) { return p.length; }},
+};
+constexpr const char* ComputedLabel = "Compute_Volume, Compute_Inertia, Compute_Area, Compute_Cog, Compute_Length";
+
+}  // namespace
+
+void ZEOQDPolyMassProperties3DGeoExt::WriteOutputExt(ZEOKVXStream& stream) {
+  ZEOQDPolyOperGeoExt::WriteOutputExt(stream);
+  stream.WriteUnsignedChar(ComputedLabel, _Computed);
+  DescribeOutputs(
+      _Properties, _Computed, [&](const char* label, double value, int) { stream.WriteDouble(label, value); },
+      [&](const char* label, const ZEOMathPoint& value) { stream.WritePoint(label, value); },
+      [&](const char* label, const ZEOMath3x3Matrix& value) { stream.WriteMatrix(label, value); });
+}
+
+unsigned char ZEOQDPolyMassProperties3DGeoExt::ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int) {
+  constexpr const char* Frame = "#####################################################\n";
+  report << Frame << "#  ZEOQDPolyMassProperties3DGeoExt::ValidateOutput  #\n" << Frame;
+  const double scale = GetKVXTQBScaleManager() ? GetKVXTQBScaleManager()->GetScaleRatio() : 1;
+  unsigned char computed = 0;
+  Properties expected;
+  reference.ReadUnsignedChar(ComputedLabel, computed);
+  DescribeOutputs(
+      expected, computed,
+      [&](const char* label, double& value, int power) {
+        reference.ReadDouble(label, value);
+        value *= std::pow(scale, power);
+      },
+      [&](const char* label, ZEOMathPoint& value) {
+        reference.ReadPoint(label, value);
+        value = scale * value;
+      },
+      [&](const char* label, ZEOMath3x3Matrix& value) {
+        reference.ReadMatrix(label, value);
+        value = value * std::pow(scale, 5);
+      });
+
+  const double resolution = _PolyFactory.GetTolerance().GetResolution();
+  const int precision = report.SetPrecision(18);
+  unsigned char isSame = 1;
+  for (const auto& [name, query, get] : Checks) {
+    if (!(computed & query)) continue;
+    const double value = get(_Properties), wanted = get(expected);
+    if (!(_Computed & query)) {
+      report << name << " value should have been computed.\n";
+      isSame = 0;
+    } else if (!(std::abs(value - wanted) <= resolution * (std::abs(wanted) + 1))) {
+      report << name << " values do not match.\n  Reference: " << wanted << "\n  Value:     " << value << "\n";
+      isSame = 0;
+    }
+  }
+  report.SetPrecision(precision);
+  if (isSame) report << "ZEOQDPolyMassProperties3DGeoExt::ValidateOutputExt nb_values_mismatch " << 0 << "\n";
+  return isSame;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
 
 ZEO_POLY_GEO_OPERATOR_SOURCE(ZEOQDPolyMassProperties3DGeoOper)
 

@@ -1,9 +1,107 @@
 #include "public/ZEOQDPolyShellBodyTopOper.h"
 
-#include "QDPolyBasicOper/ZEOQDPolyShellBodyTopExt.h"
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "QDPolyBodyServices/ZEOQDPolyBodyExtractCells.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyExtractionTools.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolyRecord.h"
+
+class ZEOQDPolyShellBodyTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyShellBodyTopExt, "PolyShellBody")
+
+  ZEOQDPolyShellBodyTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody* body,
+                           const ZEOListPtrZEOFace& faces, unsigned char keep, const ZEORawCollint& orientations = {});
+
+  int RunOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+
+ private:
+  void FillJournal(ZEOKVXJournalList& journal, const ZEOBody& result) const;
+
+  ZEOBody* const _Body;  // Null for loose faces.
+  const ZEOListPtrZEOCell _Faces;
+  const unsigned char _Keep;
+  ZEORawCollint _Orientations;  // Of loose faces, where the caller gave them.
+};
+
+ZEOQDPolyShellBodyTopExt::ZEOQDPolyShellBodyTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody* body,
+                                                   const ZEOListPtrZEOFace& faces, unsigned char keep,
+                                                   const ZEORawCollint& orientations)
+    : ZEOQDPolyOperTopExt(factory, topData), _Body(body), _Faces(faces), _Keep(keep), _Orientations(orientations) {}
+
+int ZEOQDPolyShellBodyTopExt::RunOperator() {
+  Clear();
+  const ZEORawCollint orientations = _Body ? ZEOQDPolyGetOrientationsInBody(_Faces, *_Body) : _Orientations;
+  ZEOQDPolyBodyExtractCells extract =
+      _Keep ? ZEOQDPolyBodyExtractCells(_PolyFactory, _Faces, &orientations, GetSoftwareConfiguration())
+            : ZEOQDPolyBodyExtractCells(_PolyFactory, *_Body, _Faces, GetSoftwareConfiguration());
+  extract.SetLowDimensionOfResultDomains(2);
+  ZEOBody* result = nullptr;
+  if (extract.Run(result) < 0) return E_FAIL;
+
+  SetResult(result);
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  if (result && journal) FillJournal(*journal, *result);
+  return S_OK;
+}
+
+void ZEOQDPolyShellBodyTopExt::FillJournal(ZEOKVXJournalList& journal, const ZEOBody& result) const {
+  if (!_Keep) return ZEOQDPolyReportRemovedCells(journal, _Faces, *_Body, result);
+  for (ZEOCell* face : _Faces) _Body ? journal.ReportKeeping(face) : journal.ReportCreation({}, face);
+  for (const ZEOQDPolyBoundingCell& edge : ZEOQDPolyGetBoundingCells(_Faces)) {
+    if (edge.nbUses != 1) continue;
+    if (!_Body) {
+      journal.ReportCreation({}, edge.cell);
+    } else if (ZEOQDPolyGetBoundedCells(*edge.cell, *_Body).Size() == 1) {
+      journal.ReportKeeping(edge.cell);
+    } else {
+      journal.ReportCreation({edge.bounded}, edge.cell);
+    }
+  }
+}
+
+// The loader tells the modes apart by the kind of the body.
+void ZEOQDPolyShellBodyTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  if (_Body) AddInputBody(_Body, _Keep ? ZEOReadInput : ZEOChangedInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(_Faces), ZEOReadInput);
+}
+
+void ZEOQDPolyShellBodyTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyShellBody     ", GetSoftwareConfiguration());
+  if (!_Body) {
+    out << "  ADD Faces ...\n ... and group them into Shells under a ZEOBody! \n";
+  } else if (_Keep) {
+    out << "  KEEP Faces from an Input body = " << ZEOQDPolyNameAndTag{_Body}
+        << " ... and group them into Shells under a ZEOBody!\n";
+  } else {
+    out << "  REMOVE Faces from an Input body = " << ZEOQDPolyNameAndTag{_Body}
+        << " ... and group the other ones into Shells under a ZEOBody!\n";
+  }
+  for (int rank = 1; rank <= _Faces.Size(); ++rank) {
+    out << "  * Spec Face [" << kvxsetw(2) << rank << "] = " << ZEOQDPolyNameAndTag{_Faces[rank]};
+    if (_Orientations.Size() > 0) out << " with Spec Ori = " << kvxsetw(2) << _Orientations.Get(rank);
+    out << "\n";
+  }
+  out << "\n";
+}
+
+void ZEOQDPolyShellBodyTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 1);
+  int nbOrientations = _Orientations.Size();
+  record.Long("", nbOrientations);
+  record.Longs("", nbOrientations, _Orientations);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
 
 ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyShellBodyTopOper)
 

@@ -1,7 +1,6 @@
 #include <memory>
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
-#include "QDPolyBodyServices/ZEOQDPolyMiscellaneous.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
@@ -11,6 +10,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyMeshPoint.h"
 #include "ZEOPolyhedralOperators/ZEOPolyPointMeshDistance.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyMiscellaneous.h"
 
 namespace {
 

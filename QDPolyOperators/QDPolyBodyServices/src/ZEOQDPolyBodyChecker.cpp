@@ -2,11 +2,11 @@
 
 #include <utility>
 
-#include "QDPolyBodyServices/ZEOQDPolyBodyCheckerExt.h"
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyBodyCheckerExt.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyLoader.h"

@@ -1,10 +1,256 @@
 #include "public/ZEOQDPolyBodyCheckerCleanerTopOper.h"
 
-#include "QDPolyBodyServices/ZEOQDPolyBodyCheckerCleanerTopExt.h"
+#include <algorithm>
+#include <atomic>
+
+#include "QDPolyBodyServices/ZEOQDPolyCounterparts.h"
+#include "QDPolyBodyServices/ZEOQDPolyGeoPolyBodyHolder.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyRepair.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
+#include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
+#include "ZEOTopologicalObjects/ZEOTopOperator.h"
+#include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolyRecord.h"
+#include "framework/ZEOQDPolyTransaction.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+#include "framework/ZEOQDPolyWrappingOperTopExt.h"
+#include "public/ZEOQDPolyBodyChecker.h"
+
+class ZEOQDPolyBodyCheckerCleanerTopExt : public ZEOQDPolyWrappingOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyBodyCheckerCleanerTopExt, "PolyBodyCheckerCleaner")
+
+  ZEOQDPolyBodyCheckerCleanerTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body)
+      : ZEOQDPolyWrappingOperTopExt(factory, topData), _Body(body) {}
+
+  void DoCleaner(unsigned char on) { _DoCleaner = on; }
+  void SetConversionSAG(double sag) {
+    _SAGvalue = sag;
+    _SAGdefined = 1;
+  }
+  void EnableSolidRemoval() { _EnableSolidRemoval = 1; }
+  void EnableCanonicityOnPolyBody() { _CanonicityTransfer = 1; }
+  void SetMeshOriVsSurfacicShell(short orientation) { _MeshOriVsSurfacicShell = orientation; }
+
+  const ZEOListPtrZEOQDPolyAnomaly& GetErrors() const { return _Errors; }
+  const ZEOListPtrZEOQDPolyAnomaly& GetWarnings() const { return _Warnings; }
+  ZEOGeoPolyBody* GetGeoPolyBodyOperand() { return _Operand.HandOver(); }
+  ZEOGeoPolyBody* GetGeoPolyBodyOutput() { return _Output.HandOver(); }
+  void GetMapsOfCellsToListOfCells(ZEOMapOfPtrToPtr& cells, ZEOMapOfPtrToPtr& polyCells) const;
+
+  int RunOperator() override;
+  void Clear() override;
+  void RequireDefinitionOfInputAndOutputObjects() override { AddInputBody(&_Body, ZEOChangedInput); }
+  short GetRecordVersion() const override { return 5; }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+
+ protected:
+  ~ZEOQDPolyBodyCheckerCleanerTopExt() override;
+
+ private:
+  // Each answers 0 when the body is valid now, 1 when not, E_FAIL when it could not find out.
+  HRESULT CheckBody();
+  HRESULT CreateDomains();
+  HRESULT HealBody();
+  HRESULT RepairPolyBody(ZEOPolyBody& polyBody);
+
+  ZEOBody& _Body;
+  unsigned char _DoCleaner = 1;
+  unsigned char _SAGdefined = 0;
+  double _SAGvalue = -1.0;
+  unsigned char _EnableSolidRemoval = 0;
+
+  ZEOPolyBody* _PolyBody = nullptr;  // of the body; its operand journal holds it
+  ZEOMapOfPtrToPtr _CellMap;         // from polyhedral cells to the body's
+  ZEOQDPolyGeoPolyBodyHolder _Operand;
+  ZEOQDPolyGeoPolyBodyHolder _Output;
+  ZEOListPtrZEOQDPolyAnomaly _Errors;
+  ZEOListPtrZEOQDPolyAnomaly _Warnings;
+};
+
+ZEOQDPolyBodyCheckerCleanerTopExt::~ZEOQDPolyBodyCheckerCleanerTopExt() {
+  ZEOQDPolyAnomaly::ReleaseList(_Errors);
+  ZEOQDPolyAnomaly::ReleaseList(_Warnings);
+}
+
+// The run
+
+int ZEOQDPolyBodyCheckerCleanerTopExt::RunOperator() {
+  const ZEOQDPolyTraceBlock trace("%s", "ZEOQDPolyBodyCheckerCleanerTopExt::RunOperator");
+  HRESULT code = CheckBody();
+  if (code == S_FALSE) code = CreateDomains();
+  if (code == S_FALSE && _DoCleaner) code = HealBody();
+  if (!_DoCleaner && _Errors.Size() > 0) {
+    ZEOError* error = nullptr;
+    ZEOQDPolyAnomaly::BuildError(_Errors, GetSoftwareConfiguration(), "QDPolyInPolyBodyCheckerCleaner_ERR_9209",
+                                 "QDPolyInPolyBodyCheckerCleaner_InvalidInput_ERR_9229", error);
+    SetPendingError(error);
+  }
+  return GetPendingError() || code < 0 ? 1 : 0;
+}
+
+void ZEOQDPolyBodyCheckerCleanerTopExt::Clear() {
+  ZEOQDPolyWrappingOperTopExt::Clear();
+  _PolyBody = nullptr;
+  _CellMap.RemoveAll();
+  _Operand.Set(nullptr);
+  _Output.Set(nullptr);
+  ZEOQDPolyAnomaly::ReleaseList(_Errors);
+  ZEOQDPolyAnomaly::ReleaseList(_Warnings);
+}
+
+HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::CheckBody() {
+  const ZEOQDPolyTraceBlock trace("%s", "ZEOQDPolyBodyCheckerCleanerTopExt::_CheckBody");
+  Clear();
+  ZEOQDPolyOperBodyJournal* journal = nullptr;
+  if (PreparePolyBodyOperand(_Body, 1, 1, _PolyBody, journal, nullptr, &_CellMap)) {
+    _Operand.Set(ZEOQDPolyOperUtil::ConvertPolyBodyToGeoPolyBody(_PolyBody, &_PolyFactory, GetSoftwareConfiguration()));
+  }
+  const unsigned char freezeMode = GetTopOperator()->GetFreezeMode() == 1;
+  QDPOLYTRA("FreezeMode %s\n", ZEOQDPolyTrueFalse(freezeMode));
+
+  const std::unique_ptr<ZEOQDPolyBodyChecker> checker(
+      ZEOCreateQDPolyBodyChecker(&_PolyFactory, GetSoftwareConfiguration(), &_Body));
+  if (!checker) return E_FAIL;
+  const bool areMeshesChecked =
+      CheckVersioningLevel(ZEOKVXVersionLevel_PolyTessBody_IsZEOBodyReady) && !ZEOQDPolyVars::qdpolyforcek2;
+  checker->SetFreezeMode(freezeMode);
+  checker->SetCheckLevel(areMeshesChecked ? ZEOQDPolyBodyChecker::IsZEOBodyReady : ZEOQDPolyBodyChecker::CheckTopo);
+  checker->SetGeoPolyBody(_Operand.Get(), &_CellMap);
+  checker->Run();
+  if (checker->IsBodyValid()) {
+    // Without a polyhedral body nobody knows about the meshes.
+    if (areMeshesChecked && !_PolyBody && _Body.GetNbDomains() > 0) return E_FAIL;
+  } else {
+    checker->GetErrors(_Errors);
+    checker->GetWarnings(_Warnings);
+  }
+  return _Errors.Size() > 0 ? S_FALSE : S_OK;
+}
+
+// Lumps or shells that don't hang together, or do so with others, are made anew.
+HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::CreateDomains() {
+  constexpr const char* Label = "ZEOQDPolyBodyCheckerCleanerTopExt::_CreateDomains";
+  short dimension = -1;
+  unsigned char isHomogeneous = 0;
+  _Body.GetHighestDimension(dimension, isHomogeneous);
+  const bool areDomainsWrong = std::all_of(_Errors.begin(), _Errors.end(), [](const ZEOQDPolyAnomaly* error) {
+    return error->HasError(ZEOQDPolyAnomaly::DomainConnection);
+  });
+  if (!isHomogeneous || !areDomainsWrong) {
+    QDPOLYTRA("%s Some errors differ from high level domain invalid connection - Not CreateBodyFromListOfCells\n",
+              Label);
+    return S_FALSE;
+  }
+  QDPOLYTRA("%s All errors about high level domains invalid connection - Calling CreateBodyFromListOfCells\n", Label);
+  ZEOListPtrZEOCell cells;
+  ZEORawCollint orientations;
+  for (const ZEODomain* domain : _Body.GetDomains()) {
+    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
+      short orientation = 1;
+      cells.Append(domain->GetCell(rank, &orientation));
+      orientations.Append(orientation);
+    }
+  }
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* body = working.Add(CreateBodyFromListOfBodyCells(_Body, cells, &orientations, nullptr, 1, 0));
+  const int nbDomains = body ? body->GetNbDomains() : 0;
+  if (nbDomains == 0 || nbDomains == _Body.GetNbDomains()) {
+    QDPOLYTRA("%s CreateBodyFromListOfCells failure - CreateDomainsBody %s - CreatedDomains %d\n", Label,
+              ZEOQDPolyTrueFalse(body != nullptr), nbDomains);
+    return S_FALSE;
+  }
+  QDPOLYTRA("%s CreateBodyFromListOfCells succeeded in producing a body from %d to %d domains\n", Label,
+            _Body.GetNbDomains(), nbDomains);
+  SetResult(working.Release(body));
+  ZEOQDPolyAnomaly::ReleaseList(_Errors);
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::HealBody() {
+  constexpr const char* Label = "ZEOQDPolyBodyCheckerCleanerTopExt::_HealBody";
+  const ZEOQDPolyTransaction transaction(Label);
+  QDPOLYTRA("%s qdpolyforcek2 %d\n", Label, ZEOQDPolyVars::qdpolyforcek2);
+  if (!_PolyBody || ZEOQDPolyVars::qdpolyforcek2 || RepairPolyBody(*_PolyBody) < 0) return E_FAIL;
+  ZEOQDPolyAnomaly::ReleaseList(_Errors);
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::RepairPolyBody(ZEOPolyBody& polyBody) {
+  static std::atomic<int> nbHealings = 0;
+  ZEOQDPolySaveAsPOLY(&polyBody, "HealingTest_iPolyBody", ++nbHealings);
+  ZEOPolyBodyRepair::Options options(_Tolerance);
+  options.SetSoftwareConfiguration(GetSoftwareConfiguration());
+  if (_SAGdefined) options.SetSag(_SAGvalue);
+  if (_EnableSolidRemoval) options.EnableSolidRemoval();
+  ZEOPolyBodyRepair repair(options);
+  QDPOLYTRA("Launch Healing operation\n");
+  _Observer.Reset();
+  HRESULT code = repair.Run(&polyBody, nullptr, &_Observer);
+  QDPOLYTRA("After Run : HealingHR %s\n", ZEOQDPolyCodeName(code));
+  ZEORef<ZEOPolyBody> healed;
+  if (code >= 0) {
+    code = repair.GetResult(healed.Out());
+    QDPOLYTRA("After GetResult : HealingHR %s\n", ZEOQDPolyCodeName(code));
+  }
+  QDPOLYTRA("Final HealingHR %s\n", ZEOQDPolyCodeName(code));
+  QDPOLYTRA("ZEOPolyBodyRepair::Status GlobalTolerantUsed %s\n",
+            ZEOQDPolyTrueFalse(repair.GetStatus().GlobalTolerantUsed));
+  if (code < 0 || !healed) return E_FAIL;
+
+  QDPOLYTRA("HealedPolyBody defined and HealingHR succeeded : BuildResultBody\n");
+  _Output.Set(ZEOQDPolyOperUtil::ConvertPolyBodyToGeoPolyBody(healed.Get(), &_PolyFactory, GetSoftwareConfiguration()));
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* result = nullptr;
+  code = BuildResultBody(*healed, result, nullptr);
+  working.Add(result);
+  QDPOLYTRA("BuildResultBody rc = %s\n", ZEOQDPolyCodeName(code));
+  if (code < 0 || !result) return E_FAIL;
+  SetResult(working.Release(result));
+  ManageJournaling(*result);
+  return S_OK;
+}
+
+void ZEOQDPolyBodyCheckerCleanerTopExt::GetMapsOfCellsToListOfCells(ZEOMapOfPtrToPtr& cells,
+                                                                    ZEOMapOfPtrToPtr& polyCells) const {
+  if (_Output.Get()) {
+    ZEOQDPolyCounterparts::FromJournal(*this, polyCells, cells);
+  } else {
+    ZEOQDPolyCounterparts::FromMap(_CellMap, polyCells, cells);
+  }
+}
+
+// Record and dump
+
+void ZEOQDPolyBodyCheckerCleanerTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Boolean("_DoCleaner", _DoCleaner);
+  record.Boolean("_SAGdefined", _SAGdefined, 2);
+  record.Length("_SAGvalue", _SAGvalue, 2);
+  record.Boolean("_CanonicityOnPolyBody", _CanonicityTransfer, 3);
+  record.Short("_MeshOriVsSurfacicShell", _MeshOriVsSurfacicShell, 3);
+  record.Boolean("_EnableSolidRemoval", _EnableSolidRemoval, 4);
+  record.Boolean("_VolumeJournalMode", _VolumeJournalMode, 5);
+}
+
+void ZEOQDPolyBodyCheckerCleanerTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyWrappingOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, "# ZEOQDPolyBodyCheckerCleanerTopExt::DumpExt", GetSoftwareConfiguration());
+  out << "  * Body  = " << ZEOQDPolyNameAndTag{&_Body} << "\n";
+  out << "  * _DoCleaner = " << ZEOQDPolyTrueFalse(_DoCleaner) << "\n";
+  out << "  * _SAGdefined = " << ZEOQDPolyTrueFalse(_SAGdefined) << "\n";
+  if (_SAGdefined) out << "  * _SAGvalue   = " << _SAGvalue << "\n";
+  out << " * _EnableSolidRemoval = " << ZEOQDPolyTrueFalse(_EnableSolidRemoval) << "\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
 
 ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyBodyCheckerCleanerTopOper)
 

@@ -1,4 +1,4 @@
-#include "QDPolyBodyServices/ZEOQDPolyBodyCheckerExt.h"
+#include "ZEOQDPolyBodyCheckerExt.h"
 
 #include <atomic>
 #include <memory>

@@ -1,4 +1,4 @@
-#include "QDPolyBodyServices/ZEOQDPolyMiscellaneous.h"
+#include "ZEOQDPolyMiscellaneous.h"
 
 #include <cmath>
 

@@ -1,4 +1,4 @@
-#include "boolean/ZEOQDPolyBodyBooleanTopExt.h"
+#include "ZEOQDPolyBodyBooleanTopExt.h"
 
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"

@@ -2,7 +2,7 @@
 
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "boolean/ZEOQDPolyBodyBooleanTopExt.h"
+#include "ZEOQDPolyBodyBooleanTopExt.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyLoader.h"
 

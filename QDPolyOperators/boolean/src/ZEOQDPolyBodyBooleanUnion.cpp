@@ -6,8 +6,8 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyBodyBooleanTopExt.h"
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
-#include "boolean/ZEOQDPolyBodyBooleanTopExt.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
 

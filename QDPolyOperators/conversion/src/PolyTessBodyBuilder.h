@@ -3,8 +3,8 @@
 #include <memory>
 
 #include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOQDPolyTessImages.h"
 #include "ZEOTessellation/ZEOKVXTessBody.h"
-#include "conversion/ZEOQDPolyTessImages.h"
 #include "conversion/ZEOQDPolyTessOptions.h"
 
 class ZEOCloneManager;

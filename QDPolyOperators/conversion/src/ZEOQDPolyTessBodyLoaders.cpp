@@ -5,7 +5,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
-#include "conversion/ZEOQDPolyTessBodyTopExt.h"
+#include "ZEOQDPolyTessBodyTopExt.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyGeoTessBodyTopOper.h"

@@ -1,4 +1,4 @@
-#include "conversion/ZEOQDPolyTessBodyTopExt.h"
+#include "ZEOQDPolyTessBodyTopExt.h"
 
 #include <algorithm>
 #include <atomic>

@@ -1,7 +1,7 @@
 #include "public/ZEOQDPolyTessBodyTopOper.h"
 
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "conversion/ZEOQDPolyTessBodyTopExt.h"
+#include "ZEOQDPolyTessBodyTopExt.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 
 ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyTessBodyTopOper)

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
-#include "conversion/ZEOQDPolyTessBodyTopExt.h"
+#include "ZEOQDPolyTessBodyTopExt.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyCheckerCleanerTopOper.h"
 

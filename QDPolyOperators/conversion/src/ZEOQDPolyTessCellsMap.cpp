@@ -1,4 +1,4 @@
-#include "conversion/ZEOQDPolyTessCellsMap.h"
+#include "ZEOQDPolyTessCellsMap.h"
 
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"

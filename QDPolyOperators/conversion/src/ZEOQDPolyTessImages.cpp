@@ -1,4 +1,4 @@
-#include "conversion/ZEOQDPolyTessImages.h"
+#include "ZEOQDPolyTessImages.h"
 
 #include <utility>
 

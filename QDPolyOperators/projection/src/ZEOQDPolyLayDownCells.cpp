@@ -1,4 +1,4 @@
-#include "projection/ZEOQDPolyLayDownCells.h"
+#include "ZEOQDPolyLayDownCells.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "projection/ZEOQDPolyLayDownOnExactSupportTopExt.h"
+#include "ZEOQDPolyLayDownOnExactSupportTopExt.h"
 
 #include <cmath>
 #include <vector>

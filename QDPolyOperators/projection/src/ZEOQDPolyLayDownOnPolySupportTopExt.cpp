@@ -1,4 +1,4 @@
-#include "projection/ZEOQDPolyLayDownOnPolySupportTopExt.h"
+#include "ZEOQDPolyLayDownOnPolySupportTopExt.h"
 
 #include <deque>
 
@@ -6,8 +6,8 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyEdgeOverlaying.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyLayDownCells.h"
 #include "conversion/ZEOQDPolyBodyPrivateAdapter.h"
-#include "projection/ZEOQDPolyLayDownCells.h"
 
 ZEOQDPolyLayDownOnPolySupportTopExt::ZEOQDPolyLayDownOnPolySupportTopExt(ZEOGeoPolyFactory& factory,
                                                                          const ZEOTopData& topData, ZEOBody& body,

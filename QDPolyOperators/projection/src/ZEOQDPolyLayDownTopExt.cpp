@@ -1,4 +1,4 @@
-#include "projection/ZEOQDPolyLayDownTopExt.h"
+#include "ZEOQDPolyLayDownTopExt.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
 #include "public/ZEOQDPolyLayDownTopOper.h"
 
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyLayDownOnExactSupportTopExt.h"
+#include "ZEOQDPolyLayDownOnPolySupportTopExt.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyLoader.h"
-#include "projection/ZEOQDPolyLayDownOnExactSupportTopExt.h"
-#include "projection/ZEOQDPolyLayDownOnPolySupportTopExt.h"
 
 ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyLayDownTopOper)
 

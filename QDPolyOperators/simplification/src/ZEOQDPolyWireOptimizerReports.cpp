@@ -7,10 +7,10 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyWireOptimizerTopExt.h"
 #include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyRecord.h"
-#include "simplification/ZEOQDPolyWireOptimizerTopExt.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "simplification/ZEOQDPolyWireOptimizerTopExt.h"
+#include "ZEOQDPolyWireOptimizerTopExt.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,9 +1,9 @@
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyWireOptimizerTopExt.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyLoader.h"
-#include "simplification/ZEOQDPolyWireOptimizerTopExt.h"
 
 ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyWireOptimizerTopOper)
 

@@ -2,11 +2,11 @@
 
 #include <vector>
 
-#include "QDPolyBasicOper/ZEOQDPoly3DPartCells.h"
 #include "QDPolyBodyServices/ZEOQDPoly3DPartSmartData.h"
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "QDPolyBodyServices/ZEOQDPolyDomainNesting.h"
 #include "ZEOQDModelInterfaces/ZEODisconnectEngine.h"
+#include "ZEOQDPoly3DPartCells.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
 class ZEOQDPolyBodyEdgeNeighborhood;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "conversion/ZEOQDPolyTessCellsMap.h"
+#include "ZEOQDPolyTessCellsMap.h"
 
 class ZEOBody;
 class ZEODomain;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "projection/ZEOQDPolyLayDownTopExt.h"
+#include "ZEOQDPolyLayDownTopExt.h"
 
 class ZEOPlane;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
-#include "projection/ZEOQDPolyLayDownTopExt.h"
+#include "ZEOQDPolyLayDownTopExt.h"
 
 class ZEOIPQDDistancePointBody;
 class ZEOQDPolyLayDownCell;

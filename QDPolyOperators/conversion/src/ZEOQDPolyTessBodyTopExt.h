@@ -6,7 +6,7 @@
 
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
-#include "conversion/ZEOQDPolyTessImages.h"
+#include "ZEOQDPolyTessImages.h"
 #include "conversion/ZEOQDPolyTessOptions.h"
 #include "framework/ZEOQDPolyCrossFactory.h"
 
