@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "UnionFind.h"
+#include "arrangement/UnionFind.h"
 
 namespace Arrangement {
 

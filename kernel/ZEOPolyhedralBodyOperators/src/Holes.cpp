@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <map>
 
-#include "OperandBody.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOPolygonalTools/ZEOPolyOutline2D.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
+#include "arrangement/OperandBody.h"
 
 namespace Arrangement {
 

@@ -2,9 +2,9 @@
 
 #include <vector>
 
-#include "OperandBody.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyMeshPointDef.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "arrangement/OperandBody.h"
 
 // Where wires lie on the meshes of a body.
 namespace Arrangement {

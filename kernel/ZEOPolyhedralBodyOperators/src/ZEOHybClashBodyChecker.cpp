@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "Meetings.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolySurfaceVertexLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "arrangement/Meetings.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
 
-#include "SumOverTriangles.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "checks/SumOverTriangles.h"
 
 namespace {
 

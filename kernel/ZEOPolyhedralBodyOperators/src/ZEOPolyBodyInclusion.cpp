@@ -5,13 +5,13 @@
 
 #include <cmath>
 
-#include "FaceSides.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "checks/FaceSides.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
 
-#include "FaceSides.h"
-#include "SumOverTriangles.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "checks/FaceSides.h"
+#include "checks/SumOverTriangles.h"
 
 namespace {
 

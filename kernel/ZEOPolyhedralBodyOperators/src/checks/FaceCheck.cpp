@@ -4,7 +4,7 @@
 #include <atomic>
 #include <utility>
 
-#include "Parallel.h"
+#include "ZEOPolyhedralBodyOperators/src/arrangement/Parallel.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyDiagnosis.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"

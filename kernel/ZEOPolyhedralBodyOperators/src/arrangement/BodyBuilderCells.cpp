@@ -4,8 +4,8 @@
 #include <set>
 
 #include "BodyBuilder.h"
-#include "MeshMeasure.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOPolyhedralBodyOperators/src/checks/MeshMeasure.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"

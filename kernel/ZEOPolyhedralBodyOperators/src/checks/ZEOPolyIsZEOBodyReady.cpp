@@ -9,11 +9,11 @@
 #include <unordered_map>
 
 #include "FaceSides.h"
-#include "Meetings.h"
 #include "MeshMeasure.h"
 #include "SkinCheck.h"
 #include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
 #include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralBodyOperators/src/arrangement/Meetings.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyGeoServicesHelper.h"
