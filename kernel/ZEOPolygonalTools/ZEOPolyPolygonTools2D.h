@@ -15,6 +15,9 @@ inline void SetAttribute(ZEOPolyBar2D* bar, void* attribute) { bar->attribute = 
 inline void* GetAttribute(const ZEOPolyVertex2D* vertex) { return vertex->attribute; }
 inline void* GetAttribute(const ZEOPolyBar2D* bar) { return bar->attribute; }
 
+// What the winding number grows by from the right of the bar to its left; 1 at first.
+inline void SetWeight(ZEOPolyBar2D* bar, int weight) { bar->weight = weight; }
+
 // The wire ends where it starts, also at a branch.
 ZEO_KERNEL_API unsigned char IsClosed(const ZEOPolyWire2D* wire);
 ZEO_KERNEL_API HRESULT GetOuterLoop(ZEOPolyFace2D* face, ZEOPolyLoop2D*& loop);

@@ -25,6 +25,7 @@
 #include "public/ZEOQDPolyLayDownTopOper.h"
 #include "public/ZEOQDPolyPartingLineTopOper.h"
 #include "public/ZEOQDPolyPlanarPartitionTopOper.h"
+#include "public/ZEOQDPolyPlanarProjectionTopOper.h"
 #include "public/ZEOQDPolyShellBodyTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 #include "support/ExactBodies.h"
@@ -105,6 +106,11 @@ const Case Cases[] = {
     {"PlanarPartition",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyPlanarPartitionTopOper(factory, data, scene.outline, ZEOMathPlane({0, 0, 0}, ZEOMathK));
+     }},
+    {"PlanarProjection",
+     [](auto* factory, auto* data, auto& scene) {
+       ZEOMathPlane plane({0, 0, 0}, ZEOMathDirection(1, 2, 3));
+       return ZEOCreatePolyPlanarProjectionTopOper(factory, data, {scene.wire, scene.outline}, plane);
      }},
     {"Union",
      [](auto* factory, auto* data, auto& scene) {

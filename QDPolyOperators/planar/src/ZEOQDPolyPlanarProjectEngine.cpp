@@ -1,0 +1,144 @@
+#include "ZEOQDPolyPlanarProjectEngine.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+
+bool ZEOQDPolyPlanarProjectEngine::ProjectPoint2D(const ZEOMathPoint& point, ZEOMathPoint2D& image,
+                                                  double* depth) const {
+  if (!_Options.viewPoint && !_Options.direction) {
+    return ZEOQDPolyPlanarBasicEngine::ProjectPoint2D(point, image, depth);
+  }
+  const ZEOMathDirection direction = GetProjectionDirection(point);
+  double way, u, v;
+  if (_Plane.Intersect(ZEOMathLine(point, direction), way, u, v, _Tolerance.EpsgForRelativeTest()) != 1) return false;
+  if (_Options.viewPoint) {
+    const double fromViewer = point.DistanceTo(*_Options.viewPoint);
+    if (fromViewer == 0 || fromViewer + way <= 0) return false;
+  }
+  image.SetCoord(u, v);
+  if (depth) *depth = -way;
+  return true;
+}
+
+ZEOMathDirection ZEOQDPolyPlanarProjectEngine::GetProjectionDirection(const ZEOMathPoint& point) const {
+  if (_Options.viewPoint) return ZEOMathDirection(point - *_Options.viewPoint);
+  return _Options.direction ? *_Options.direction : _Plane.GetNormal();
+}
+
+ZEOVertex* ZEOQDPolyPlanarProjectEngine::CreateResultVertex(const ZEOMathPoint2D& place) const {
+  ZEOMathPoint position;
+  _Plane.EvalPoint(place.GetX(), place.GetY(), position);
+  ZEOVertex* vertex = _ToolKit.BuildPolyVertexInSpace(position);
+  if (_Options.liesOnReferenceFace && _ReferenceFace) {
+    const ZEOSurParam param(place.GetX(), place.GetY(), _ReferenceFace->GetGeometry());
+    if (ZEOGeometry* point = _PolyFactory.CreatePointOnSurface(param)) vertex->SetLyingOn(*_ReferenceFace, point);
+  }
+  return vertex;
+}
+
+void ZEOQDPolyPlanarProjectEngine::Report(ZEOListPtrZEOGeometry sources, ZEOGeometry& image, int type,
+                                          ZEOKVXJournalInfo* info) const {
+  if (_Options.journalType == ZEOKVXJournal::Creation && _ReferenceFace) sources.Append(_ReferenceFace);
+  _Journal->Report(type, sources, {&image}, info);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Lone vertices
+
+HRESULT ZEOQDPolyPlanarProjectPointsEngine::Run() {
+  if (ReadPoints() < 0) return E_FAIL;
+  SetResult(_PolyFactory.CreateBody());
+  for (const Class& members : FindClasses()) AddImage(members);
+  if (_ResultDomains.Size() == 0) SetResult(nullptr);
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyPlanarProjectPointsEngine::ReadPoints() {
+  for (const ZEODomain* domain : GetInputBody().GetDomains()) {
+    ZEOVertex* vertex = domain->GetNbCells() == 1 ? ZEOKVXCast<ZEOVertex>(domain->GetCell(1)) : nullptr;
+    if (!vertex) continue;
+    Point& point = _Points.emplace_back();
+    point.source = vertex;
+    ZEOMathPoint position;
+    vertex->GetPoint(position);
+    if (!ProjectPoint2D(position, point.image, &point.depth)) return E_FAIL;
+  }
+  return _Points.empty() ? E_FAIL : S_OK;
+}
+
+// Points come together when a chain of near ones leads from one to the other. First the classes of several points, each
+// where its first pair (i, j) comes in ascending order, then the others.
+std::vector<ZEOQDPolyPlanarProjectPointsEngine::Class> ZEOQDPolyPlanarProjectPointsEngine::FindClasses() {
+  const double tolerance = std::max(_Options.mergeTolerance.value_or(0), _Tolerance.ResolutionForLengthTest());
+  std::vector<int> byU(_Points.size());
+  std::iota(byU.begin(), byU.end(), 0);
+  std::ranges::sort(byU, {}, [&](int i) { return _Points[i].image.GetX(); });
+  std::vector<std::pair<int, int>> pairs;
+  for (std::size_t first = 0; first < byU.size(); ++first) {
+    const ZEOMathPoint2D& image = _Points[byU[first]].image;
+    for (std::size_t next = first + 1; next < byU.size(); ++next) {
+      const ZEOMathPoint2D& other = _Points[byU[next]].image;
+      if (other.GetX() > image.GetX() + tolerance) break;
+      if (image.SquareDistanceTo(other) <= tolerance * tolerance) pairs.push_back(std::minmax(byU[first], byU[next]));
+    }
+  }
+  std::ranges::sort(pairs);
+  _Events.nbMergedVertices = static_cast<int>(pairs.size());
+
+  std::vector<Class> classes;
+  std::vector<int> classOf(_Points.size(), -1);
+  for (const auto& [i, j] : pairs) {
+    if (classOf[i] < 0 && classOf[j] < 0) {
+      classOf[i] = static_cast<int>(classes.size());
+      classes.push_back({i});
+    }
+    const auto [grown, joining] = classOf[i] < 0 ? std::pair(j, i) : std::pair(i, j);
+    if (classOf[joining] == classOf[grown]) continue;
+    const Class added = classOf[joining] < 0 ? Class{joining} : std::move(classes[classOf[joining]]);
+    if (classOf[joining] >= 0) classes[classOf[joining]].clear();
+    for (const int point : added) {
+      classes[classOf[grown]].push_back(point);
+      classOf[point] = classOf[grown];
+    }
+  }
+  std::erase_if(classes, [](const Class& members) { return members.empty(); });
+  for (int i = 0; i < std::ssize(_Points); ++i) {
+    if (classOf[i] < 0) classes.push_back({i});
+  }
+  return classes;
+}
+
+// In the middle of the images of those that are near enough. At the very limit only a lone point is.
+void ZEOQDPolyPlanarProjectPointsEngine::AddImage(const Class& members) {
+  const double limit = _Options.maxDistance + _Tolerance.ResolutionForLengthTest();
+  ZEOListPtrZEOGeometry sources;
+  ZEOMathPoint2D sum;
+  double distance = 0;
+  for (const int member : members) {
+    const Point& point = _Points[member];
+    const double length = std::abs(point.depth);
+    if (_Options.hasMaxDistance && (members.size() > 1 ? length >= limit : length > limit)) {
+      QDPOLYTRA("%s : Vtx %d     filtered : curDistance %f\n", "ZEOQDPolyPlanarProjectPointsEngine::ProjectVertices",
+                member + 1, length);
+      continue;
+    }
+    sources.Append(point.source);
+    sum = sum + point.image;
+    if (length > std::abs(distance)) distance = point.depth;
+  }
+  if (sources.Size() == 0) return;
+
+  ZEOVertex* vertex = CreateResultVertex(1.0 / sources.Size() * sum);
+  ZEOVertexInVolume* domain = _PolyFactory.CreateVertexInVolume();
+  domain->AddCell(*vertex, 1);
+  _Result->AddDomain(*domain, ZEOLocationInBody);
+  _ResultDomains.Append(domain);
+  if (_Options.computesDistances) _Distances.Append(distance);
+  if (_Journal) Report(sources, *vertex, GetJournalType(static_cast<int>(members.size())));
+}

@@ -1,0 +1,206 @@
+#include "ZEOQDPolyPlanarProjectWiresEngine.h"
+
+#include <cmath>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolygonalTools/ZEOPolyBooleanOper2D.h"
+#include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyWireOptimizerTopOper.h"
+
+HRESULT ZEOQDPolyPlanarProjectWiresEngine::Run() {
+  if (const HRESULT result = FillAndOverlay(); result < 0) return result;
+  BuildWires();
+  if (!_Result) return E_FAIL;
+  if (_Options.computesDistances) ComputeDistances();
+  if (_Journal) FillJournal();
+  if (_Options.countsEvents) RefineEvents();
+  return _Options.optimizes ? OptimizeResult() : S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The polygon
+
+// The ends of wires, and all vertices of closed ones, are one vertex of the polygon each. Where an open wire comes back
+// to an inner vertex, the overlay has to find that out: so it counts as an event.
+HRESULT ZEOQDPolyPlanarProjectWiresEngine::FillPolygon() {
+  ZEOMapOfPtrToPtr vertexOf;
+  const auto getVertex = [&](ZEOVertex& source, bool isCommon, ZEOPolyVertex2D*& vertex) -> HRESULT {
+    if (isCommon && vertexOf.Locate(&source, vertex)) return S_OK;
+    ZEOMathPoint point;
+    source.GetPoint(point);
+    if (AddVertex(point, _Sources.Add(source, 0), vertex) < 0) return E_FAIL;
+    if (isCommon) vertexOf.Insert(&source, vertex);
+    return S_OK;
+  };
+
+  for (const ZEODomain* domain : GetInputBody().GetDomains(1)) {
+    const auto& wire = static_cast<const ZEOWire&>(*domain);
+    const bool isClosed = wire.IsClosed();
+    ZEOPolyVertex2D* previous = nullptr;  // where the edge before ends, if it is there
+    for (int rank = 1; rank <= wire.GetNbEdges(); ++rank) {
+      short orientation = 1, onCurve = 1;
+      ZEOEdge* edge = wire.GetEdge(rank, &orientation);
+      const ZEOGeoPolyCurve* curve = edge->GetPolyCurve(&onCurve);
+      ZEOVertex *start = wire.GetVertex(rank - 1), *end = wire.GetVertex(rank);
+      if (!start || !end) return E_FAIL;
+      bool isLeftOut = !curve;
+      if (curve && _Options.hasMaxDistance && IsTooFar(*curve, isLeftOut) < 0) return E_FAIL;
+      if (isLeftOut) {
+        previous = nullptr;
+        continue;
+      }
+      ZEOPolyVertex2D *from = previous, *to = nullptr;
+      if (!from && getVertex(*start, isClosed || rank == 1, from) < 0) return E_FAIL;
+      if (getVertex(*end, isClosed || rank == wire.GetNbEdges(), to) < 0) return E_FAIL;
+      if (AddBars(_Sources.Add(*edge, orientation), orientation, from, to, 1) < 0) return E_FAIL;
+      previous = to;
+    }
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyPlanarProjectWiresEngine::IsTooFar(const ZEOGeoPolyCurve& curve, bool& isTooFar) const {
+  isTooFar = false;
+  ZEOListValZEOMathPoint points;
+  curve.GetPoints(&points);
+  for (const ZEOMathPoint& point : points) {
+    ZEOMathPoint2D image;
+    double depth = 0;
+    if (!ProjectPoint2D(point, image, &depth)) return E_FAIL;
+    if (std::abs(depth) >= _Options.maxDistance + _Tolerance.ResolutionForLengthTest()) isTooFar = true;
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyPlanarProjectWiresEngine::AddVertex(const ZEOMathPoint& point, int source, ZEOPolyVertex2D*& vertex) {
+  ZEOMathPoint2D image;
+  double depth = 0;
+  if (!ProjectPoint2D(point, image, &depth)) return E_FAIL;
+  _Polygon.AddVertex(image, vertex);
+  _Sources.AddSet(vertex).Insert(source, depth);
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyPlanarProjectWiresEngine::AddBars(int edge, int direction, ZEOPolyVertex2D* from, ZEOPolyVertex2D* to,
+                                                   int weight) {
+  short onCurve = 1;
+  const ZEOGeoPolyCurve* curve = _Sources.GetEdge(edge)->GetPolyCurve(&onCurve);
+  if (!curve) return S_OK;
+  ZEOListValZEOMathPoint points;
+  curve->GetPoints(&points);
+  if (onCurve != direction) points.Reverse();
+  for (int rank = 2; rank <= points.Size(); ++rank) {
+    ZEOPolyVertex2D* next = to;
+    if (rank < points.Size() && AddVertex(points[rank], edge, next) < 0) return E_FAIL;
+    ZEOPolyBar2D* bar = nullptr;
+    if (_Polygon.AddBar(from, next, bar) < 0) return E_FAIL;
+    Poly::SetWeight(bar, weight);
+    _Sources.AddSet(bar).Insert(edge, std::max(weight, 1));
+    from = next;
+  }
+  return S_OK;
+}
+
+ZEOPolyPolygonOverlayOptions2D ZEOQDPolyPlanarProjectWiresEngine::MakeOverlayOptions(bool isSweep) const {
+  ZEOPolyPolygonOverlayOptions2D options;
+  options.SetSoftwareConfiguration(_Configuration.Get());
+  options.UpdateLevels();
+  if (isSweep) {
+    options._SweepMode = 1;
+    options._SweepResolution = *_Options.sweepFactor * _Tolerance.ResolutionForLengthTest();
+  } else if (!_Options.isNonTolerant) {
+    options.SetQDTolerance(_Tolerance);
+    if (_Options.mergeTolerance) options.SetOverlayingTolerance(*_Options.mergeTolerance);
+  }
+  return options;
+}
+
+// The tolerant pass behind a sweep goes on with what the sweep has left.
+HRESULT ZEOQDPolyPlanarProjectWiresEngine::FillAndOverlay() {
+  if (const HRESULT result = FillPolygon(); result < 0) return result;
+  ZEOQDPolyPlanarProjectObserver2D observer(_Sources);
+  const bool isSweep = _Options.sweepFactor.has_value();
+  HRESULT result = RunOverlay(MakeOverlayOptions(isSweep), observer);
+  if (result >= 0 && isSweep && !_Options.isNonTolerant) result = RunOverlay(MakeOverlayOptions(false), observer);
+  _Events = observer.GetEvents();
+  return result;
+}
+
+HRESULT ZEOQDPolyPlanarProjectWiresEngine::RunOverlay(const ZEOPolyPolygonOverlayOptions2D& options,
+                                                      ZEOPolyPolygonObserver2D& observer) {
+  ZEOPolyBooleanOper2D overlay(options);
+  overlay.Set(_Polygon, 0);
+  return overlay.Run(0, &observer);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Behind the run
+
+ZEOQDPolyPlanarRegions ZEOQDPolyPlanarProjectWiresEngine::GetRegions() const {
+  ZEOQDPolyPlanarRegions regions;
+  struct Place {
+    int face = 0, loop = 0;
+  };
+  std::vector<Place> places(1);
+  ZEOMapOfPtrToInt placeOf;
+  ZEOPolyFaceIter2D faces(_Polygon);
+  while (const ZEOPolyFace2D* face = faces.Next()) {
+    ZEOPolyLoop2D* outer = nullptr;
+    Poly::GetOuterLoop(const_cast<ZEOPolyFace2D*>(face), outer);
+    ZEOPolyVertex2D* start;
+    const bool isOutside = !ZEOPolyLoopBarIter2D(outer).Next(start);
+    const int number = isOutside ? 0 : ++regions.nbFaces;
+    ZEOPolyFaceLoopIter2D loops(face);
+    for (int rank = 0; const ZEOPolyLoop2D* loop = loops.Next(); ++rank) {
+      placeOf.Insert(loop, static_cast<int>(places.size()));
+      places.push_back({number, rank});
+      if (isOutside) regions.nbOutsideLoops = rank;
+    }
+  }
+
+  for (const ZEODomain* domain : _ResultDomains) {
+    short orientation = 1;
+    const ResultEdge& edge = _Edges[_RankOfEdge.Get(domain->GetCell(1, &orientation)) - 1];
+    ZEOPolyLoop2D *left, *right;
+    ZEOPolyPolygonTools2D::GetLoops(edge.bars[0], left, right);
+    if (edge.RunsAlong(0) != (orientation == 1)) std::swap(left, right);
+    const Place onLeft = places[placeOf.Get(left)], onRight = places[placeOf.Get(right)];
+    regions.leftFaces.Append(onLeft.face);
+    regions.leftLoops.Append(onLeft.loop);
+    regions.rightFaces.Append(onRight.face);
+    regions.rightLoops.Append(onRight.loop);
+  }
+  return regions;
+}
+
+// 1 when nothing changed.
+HRESULT ZEOQDPolyPlanarProjectWiresEngine::OptimizeResult() {
+  const ZEORef<ZEOKVXJournalList> journal(_Journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
+  ZEOQDPolySubOperator optimize(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, _Result);
+  });
+  if (!optimize) return E_FAIL;
+  if (optimize.Run() != S_OK || optimize.GetResult() == _Result) return S_FALSE;
+
+  for (ZEODomain*& domain : _ResultDomains) domain = optimize->ReadImage(static_cast<ZEOWire&>(*domain));
+  for (ResultEdge& edge : _Edges) {
+    ZEOCell* image = optimize->ReadImage(*edge.edge);
+    const int rank = images.rankOf.Get(edge.edge);
+    if (!image || image == edge.edge || rank == 0) continue;
+    images.rankOf.Remove(edge.edge);
+    images.rankOf.Insert(image, rank);
+    _RankOfEdge.Remove(edge.edge);
+    _RankOfEdge.Insert(image, rank);
+    edge.edge = static_cast<ZEOEdge*>(image);
+  }
+  SetResult(optimize.TakeResult());
+  if (_Journal) {
+    _Journal->InsertCopy(*journal);
+    _Journal->Tass();
+  }
+  return S_OK;
+}

@@ -1,0 +1,155 @@
+#include "ZEOQDPolyPlanarProjectionTopExt.h"
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyPlanarProjectLoopsEngine.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyPlanarPartitionTopOper.h"
+
+ZEOQDPolyPlanarProjectionTopExt::ZEOQDPolyPlanarProjectionTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData,
+                                                                 const ZEOListPtrZEOBody& bodies,
+                                                                 const ZEOMathPlane& plane, ZEOPlane* surface,
+                                                                 ZEOBody* screen)
+    : ZEOQDPolyOperTopExt(factory, topData), bodies(bodies), _Plane(plane), _Screen(screen) {
+  if (surface) SetReferencePlanarSurface(*surface);
+  const double limit = ZEOQDPolyVariables::ZEOQDPolyPlanarProjectWiresEngine_MaxDistFilter;
+  if (limit <= _Tolerance.LargeResolutionForLengthTest()) return;
+  options.hasMaxDistance = true;
+  options.maxDistance = limit;
+  const char* name = "ZEOQDPolyPlanarProjectionTopExt::ZEOQDPolyPlanarProjectionTopExt";
+  ZEOKVXOutput::GetOut() << name << " ZEOQDPolyPlanarProjectWiresEngine_MaxDistFilter defined = " << limit << "\n"
+                         << name << " Forcing _MaxDistFilter      TRUE\n"
+                         << name << " Forcing _MaxDistFilterValue " << limit << "\n";
+}
+
+int ZEOQDPolyPlanarProjectionTopExt::RunOperator() {
+  Clear();
+  const int dimension = GetCommonDimension();
+  if (dimension < 0) return E_FAIL;
+
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* body = bodies[1];
+  if (bodies.Size() > 1) {
+    _ToolKit.MergeBodiesSharingCells(bodies, body);
+    if (!working.Add(body)) return E_FAIL;
+    if (options.countsEvents) CountSharedCells();
+  }
+  return dimension == 0 ? ProjectPoints(*body) : ProjectWires(*body);
+}
+
+// 0 when all bodies hold lone vertices, 1 when all hold wires, else -1.
+int ZEOQDPolyPlanarProjectionTopExt::GetCommonDimension() const {
+  for (const int dimension : {0, 1}) {
+    bool isCommon = bodies.Size() > 0;
+    for (const ZEOBody* body : bodies) isCommon = isCommon && body->IsHomogeneous(dimension);
+    if (isCommon) return dimension;
+  }
+  return -1;
+}
+
+// What several bodies share is merged before the overlay sees it.
+void ZEOQDPolyPlanarProjectionTopExt::CountSharedCells() {
+  ZEOSetOfPtr edges;
+  ZEOMapOfPtrToInt lastBodyOf;  // the vertices of the first body
+  for (int rank = 1; rank <= bodies.Size(); ++rank) {
+    for (const ZEOCell* edge : bodies[rank]->GetCells(1)) events.nbMergedBars += edges.Insert(edge) != S_OK;
+    for (const ZEOCell* vertex : bodies[rank]->GetCells(0)) {
+      if (rank > 1 && !lastBodyOf.Contains(vertex)) continue;
+      events.nbMergedVertices += rank > 1;
+      lastBodyOf.Set(vertex, rank);
+    }
+  }
+}
+
+ZEOQDPolyPlanarProjectOptions ZEOQDPolyPlanarProjectionTopExt::GetEngineOptions() const {
+  ZEOQDPolyPlanarProjectOptions ofEngine = options;
+  ofEngine.liesOnReferenceFace =
+      options.liesOnReferenceFace && ZEOQDPolyVersioningHelp::IsKVXStreamVersionNewerThan(1712);
+  ofEngine.computesDistances = options.computesDistances || options.hasMaxDistance;
+  return ofEngine;
+}
+
+template <class Engine>
+void ZEOQDPolyPlanarProjectionTopExt::Prepare(Engine& engine) const {
+  engine.SetJournal(const_cast<ZEOQDPolyPlanarProjectionTopExt*>(this)->GetWorkingJournal());
+  if (_Screen) engine.SetReferenceFace(ZEOKVXCast<ZEOFace>(_Screen->GetCells(2)[1]));
+  if (_PlanarModelingRequest) engine.SetReferenceSurface(_ReferencePlanarSurface);
+}
+
+// Without a result all vertices were too far away, and that is no failure.
+HRESULT ZEOQDPolyPlanarProjectionTopExt::ProjectPoints(ZEOBody& body) {
+  ZEOQDPolyPlanarProjectPointsEngine engine(_PolyFactory, body, GetSoftwareConfiguration(), _Plane, GetEngineOptions());
+  Prepare(engine);
+  if (engine.Run() < 0) return E_FAIL;
+  if (options.countsEvents) events.nbMergedVertices += engine.GetEvents().nbMergedVertices;
+  if (options.computesDistances) distances = engine.GetDistances();
+  SetResult(engine.TakeResult(options.computesDistances ? &domains : nullptr));
+  return S_OK;
+}
+
+std::unique_ptr<ZEOQDPolyPlanarProjectWiresEngine> ZEOQDPolyPlanarProjectionTopExt::CreateWiresEngine(
+    ZEOBody& body) const {
+  const ZEOQDPolyPlanarProjectOptions ofEngine = GetEngineOptions();
+  ZEOSoftwareConfiguration* configuration = GetSoftwareConfiguration();
+  if (faceLoops.empty()) {
+    return std::make_unique<ZEOQDPolyPlanarProjectWiresEngine>(_PolyFactory, body, configuration, _Plane, ofEngine);
+  }
+  auto engine =
+      std::make_unique<ZEOQDPolyPlanarProjectLoopsEngine>(_PolyFactory, body, configuration, _Plane, ofEngine);
+  for (const FaceLoops& face : faceLoops) {
+    engine->AddOperandFace(face.edges, face.orientations, face.isCounterClockwise);
+  }
+  return engine;
+}
+
+HRESULT ZEOQDPolyPlanarProjectionTopExt::ProjectWires(ZEOBody& body) {
+  const std::unique_ptr<ZEOQDPolyPlanarProjectWiresEngine> engine = CreateWiresEngine(body);
+  Prepare(*engine);
+  if (engine->Run() < 0) return E_FAIL;
+
+  if (makesPartition) regions = engine->GetRegions();
+  if (options.countsEvents) {
+    events.nbSplitBars += engine->GetEvents().nbSplitBars;
+    events.nbMergedVertices += engine->GetEvents().nbMergedVertices;
+    events.nbMergedBars += engine->GetEvents().nbMergedBars;
+  }
+  if (options.computesDistances) distances = engine->GetDistances();
+  images = std::move(engine->images);
+  ZEOBody* result = engine->TakeResult(options.computesDistances || makesPartition ? &domains : nullptr);
+  SetResult(result);
+  return regions.nbFaces > 0 ? CheckPartition(*result) : S_OK;
+}
+
+// For debugging: whether a partition finds the same regions. It stays in the factory, unless the variable is 1; then
+// its failure counts.
+HRESULT ZEOQDPolyPlanarProjectionTopExt::CheckPartition(ZEOBody& result) {
+  const int mode = ZEOQDPolyVariables::ZEOQDPolyPlanarProjection_PartitionDebugBody;
+  if (mode == 0) return S_OK;
+  ZEOQDPolySubOperator check(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return _Screen ? ZEOCreatePolyPlanarPartitionTopOper(&_PolyFactory, topData, &result, _Screen)
+                   : ZEOCreatePolyPlanarPartitionTopOper(&_PolyFactory, topData, &result, _Plane);
+  });
+  if (!check) return S_OK;
+  check->EnableKeepEdges();
+  check->EnableFullEdges();
+  check.Run();
+  if (mode != 1) {
+    check.TakeResult();
+    return S_OK;
+  }
+  ZEOError* error = check.TakeError();
+  if (error) SetPendingError(error);
+  return error ? E_FAIL : S_OK;
+}
+
+void ZEOQDPolyPlanarProjectionTopExt::Clear() {
+  events = {};
+  domains.RemoveAll();
+  distances.RemoveAll();
+  regions = {};
+  images = {};
+  ZEOQDPolyOperTopExt::Clear();
+}
