@@ -129,8 +129,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   // Answers E_FAIL, and leaves a ZEOTopOpInError with this message when there is no error yet: the first failure
   // counts.
   HRESULT Fail(const char* messageId, const char* catalogue = "QDPolyOperators");
-  // Takes the error over in place of the one that is there.
-  void SetPendingError(ZEOError* error) { _PendingError.Reset(error); }
+  // Takes the error over in place of the one that is there. Once an interrupt error was there, the run ends with one.
+  void SetPendingError(ZEOError* error);
   ZEOError* GetPendingError() const { return _PendingError.Get(); }
 
   // Progress, in percent. 0 accepted, 1 no progress bar, E_FAIL interrupted: end the run.
@@ -147,6 +147,9 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   ZEOTopData MakeChildTopData() const;
   // Runs it over that share of the progress. Its error becomes the pending one.
   HRESULT RunSubOperator(ZEOQDPolySubOperatorBase& child, double start, double end);
+  // The same for a step that may fail: its error is dropped with it, and the run goes on without the step or fails with
+  // an error of its own. Engines have it, too.
+  HRESULT TrySubOperator(ZEOQDPolySubOperatorBase& child, double start, double end);
   // What it reported becomes part of the working journal.
   void InsertJournalOf(const ZEOQDPolySubOperatorBase& child);
 

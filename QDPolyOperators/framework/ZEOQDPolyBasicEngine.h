@@ -7,6 +7,7 @@
 #include "ZEOQDPolyUtilities/ZEOQDPolyVersioningHelp.h"
 
 class ZEOKVXProgressBar;
+class ZEOQDPolySubOperatorBase;
 class ZEOTopOperator;
 class ZEOlsoProgressBarManager;
 
@@ -34,6 +35,12 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicEngine {
   // Shares of the progress, for another engine or for an operator. Null or no without a bar.
   ZEOKVXProgressBar* CreateSubProgressBar(double start, double end);
   unsigned char PrepareTopOperProgressBar(ZEOTopOperator& child, double start, double end);
+  // For a stop of which the engine learns otherwise than by its own progress.
+  void Interrupt() { _Interrupted = 1; }
+
+  // An operator as a step, see ZEOQDPolySubOperator, over that share of the progress. Its error goes with it unless it
+  // is taken; a stop by the user interrupts the engine.
+  HRESULT TrySubOperator(ZEOQDPolySubOperatorBase& child, double start, double end);
 
   ZEOGeoPolyFactory& _PolyFactory;
   ZEORef<ZEOSoftwareConfiguration> _Configuration;  // may be null

@@ -5,6 +5,7 @@
 
 #include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
 #include "WQ2CLAMP/ZEOError.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
 // What ZEOQDPolySubOperator does for operators of every class.
@@ -23,6 +24,7 @@ class ZEO_OPERATORS_API ZEOQDPolySubOperatorBase {
   // The result stays in the factory and belongs to the caller.
   ZEOBody* TakeResult() { return ZEOQDPolyWorkingObjects::Release(_Result); }
   ZEOError* TakeError() { return _Error.Detach(); }
+  bool HasBeenInterrupted() const { return ZEOKVXIsInterruptError(_Error.Get()) != 0; }
   // What the run reported; null when its top data had no journal.
   ZEOKVXJournalList* GetJournal() const { return _TopData.GetJournal(); }
 
@@ -49,6 +51,10 @@ class ZEO_OPERATORS_API ZEOQDPolySubOperatorBase {
 //   if (RunSubOperator(close, 20.0, 60.0) < 0) return E_FAIL;  // its error is the pending one now
 //   InsertJournalOf(close);
 //   SetResult(close.TakeResult());
+//
+// Where the run can do without the step, TrySubOperator takes the place of RunSubOperator, also in engines:
+//
+//   if (TrySubOperator(close, 20.0, 60.0) == S_OK) shell = working.Add(close.TakeResult());
 //
 // Geometric operators need none of this: they are held in a std::unique_ptr.
 template <class Operator>

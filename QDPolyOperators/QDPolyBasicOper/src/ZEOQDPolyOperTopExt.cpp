@@ -176,6 +176,12 @@ void ZEOQDPolyOperTopExt::QDPolyThrow() {
   ZEOError::Throw(_PendingError.Detach(), __FILE__, __LINE__);
 }
 
+void ZEOQDPolyOperTopExt::SetPendingError(ZEOError* error) {
+  if (error == _PendingError.Get()) return;  // The pending error itself was thrown.
+  _PendingError.Reset(error);
+  HasBeenInterrupted();
+}
+
 HRESULT ZEOQDPolyOperTopExt::Fail(const char* messageId, const char* catalogue) {
   if (!_PendingError) SetPendingError(new ZEOTopOpInError(messageId, catalogue));
   return E_FAIL;
@@ -191,10 +197,16 @@ ZEOTopData ZEOQDPolyOperTopExt::MakeChildTopData() const {
 }
 
 HRESULT ZEOQDPolyOperTopExt::RunSubOperator(ZEOQDPolySubOperatorBase& child, double start, double end) {
+  const HRESULT code = TrySubOperator(child, start, end);
+  if (ZEOError* error = child.TakeError()) SetPendingError(error);
+  return code;
+}
+
+HRESULT ZEOQDPolyOperTopExt::TrySubOperator(ZEOQDPolySubOperatorBase& child, double start, double end) {
   if (!child || HasBeenInterrupted()) return E_FAIL;
   PrepareChildProgressBar(child.GetOperator(), start, end);
   const HRESULT code = child.Run();
-  if (ZEOError* error = child.TakeError()) SetPendingError(error);
+  if (child.HasBeenInterrupted()) Interrupt();
   return code;
 }
 

@@ -4,6 +4,7 @@
 #include "ZEOTopologicalObjects/ZEOExtTopOperator.h"
 #include "ZEOTopologicalObjects/ZEOTopOperator.h"
 #include "ZEOTopologicalObjects/ZEOlsoProgressBarManager.h"
+#include "framework/ZEOQDPolySubOperator.h"
 
 ZEOQDPolyBasicEngine::ZEOQDPolyBasicEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration)
     : _PolyFactory(factory),
@@ -39,4 +40,12 @@ unsigned char ZEOQDPolyBasicEngine::PrepareTopOperProgressBar(ZEOTopOperator& ch
   if (!bar) return 0;
   extension->SetParentProgressBar(bar, 0.0, 100.0);
   return 1;
+}
+
+HRESULT ZEOQDPolyBasicEngine::TrySubOperator(ZEOQDPolySubOperatorBase& child, double start, double end) {
+  if (!child || _Interrupted) return E_FAIL;
+  PrepareTopOperProgressBar(child.GetOperator(), start, end);
+  const HRESULT code = child.Run();
+  if (child.HasBeenInterrupted()) Interrupt();
+  return code;
 }

@@ -1,7 +1,5 @@
 #include "framework/ZEOQDPolySubOperator.h"
 
-#include "ZEOQDModelInterfaces/ZEOTopology.h"
-
 ZEOQDPolySubOperatorBase::ZEOQDPolySubOperatorBase(const ZEOTopData& topData) : _TopData(topData) {}
 
 ZEOQDPolySubOperatorBase::~ZEOQDPolySubOperatorBase() = default;

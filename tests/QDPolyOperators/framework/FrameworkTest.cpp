@@ -7,7 +7,9 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
+#include "ZEOQDPolyCropTopOper.h"
 #include "framework/ZEOQDPolyBasicEngine.h"
+#include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "support/Bodies.h"
 
@@ -55,6 +57,7 @@ TEST(ZEOQDPolyBasicEngine, RefusedProgressInterrupts) {
     explicit Engine(ZEOGeoPolyFactory& factory) : ZEOQDPolyBasicEngine(factory, nullptr) {}
     using ZEOQDPolyBasicEngine::CreateSubProgressBar;
     using ZEOQDPolyBasicEngine::SetProgressValue;
+    using ZEOQDPolyBasicEngine::TrySubOperator;
   };
   struct Bar : ZEOKVXProgressBar {
     unsigned char SetProgress(double percent) override { return percent < 50; }
@@ -71,6 +74,17 @@ TEST(ZEOQDPolyBasicEngine, RefusedProgressInterrupts) {
   EXPECT_TRUE(engine.HasBeenInterrupted());
   EXPECT_EQ(engine.SetProgressValue(10), S_FALSE);
   EXPECT_EQ(engine.CreateSubProgressBar(0, 80), nullptr);
+
+  // A step fails alone, but the engine ends with it when the user stops it.
+  Engine stopped(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()));
+  stopped.RecordKVXProgressBar(&bar);
+  for (const double lowest : {5, -5}) {
+    ZEOQDPolySubOperator step(ZEOTopData(), [&](ZEOTopData* topData) {
+      return ZEOCreatePolyCropTopOper(factory.Get(), topData, support::MakeBody(factory, support::MakeCube(2)), lowest);
+    });
+    EXPECT_EQ(stopped.TrySubOperator(step, 0, lowest > 0 ? 40 : 100), E_FAIL);
+    EXPECT_EQ(stopped.HasBeenInterrupted(), lowest < 0);
+  }
 }
 
 }  // namespace

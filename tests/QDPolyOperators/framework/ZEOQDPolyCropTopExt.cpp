@@ -38,7 +38,7 @@ ZEOQDPolyCropTopExt::ZEOQDPolyCropTopExt(ZEOGeoPolyFactory& factory, const ZEOTo
 
 int ZEOQDPolyCropTopExt::RunOperator() {
   Clear();
-  return _Piecewise ? CropInTwoSteps() : Crop();
+  return _Piecewise == 0 ? Crop() : _Piecewise == 1 ? CropInTwoSteps() : CropUnlessAllGoes();
 }
 
 HRESULT ZEOQDPolyCropTopExt::Crop() {
@@ -82,6 +82,21 @@ HRESULT ZEOQDPolyCropTopExt::CropInTwoSteps() {
   return S_OK;
 }
 
+HRESULT ZEOQDPolyCropTopExt::CropUnlessAllGoes() {
+  ZEOQDPolySubOperator crop(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyCropTopOper(&_PolyFactory, topData, &_Body, _Lowest);
+  });
+  if (crop) crop->SetHighest(_Highest);
+  if (TrySubOperator(crop, 0.0, 100.0) == S_OK) {
+    SetResult(crop.TakeResult());
+    InsertJournalOf(crop);
+    return S_OK;
+  }
+  if (_Lowest > _Highest) return Fail("QDPolyInPolyOperatorCurrentRestriction_ERR_9210");
+  SetResult(&_Body);
+  return S_OK;
+}
+
 void ZEOQDPolyCropTopExt::RequireDefinitionOfInputAndOutputObjects() { AddInputBody(&_Body, ZEOReadInput); }
 
 void ZEOQDPolyCropTopExt::DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies) { bodies = {&_Body}; }
@@ -99,5 +114,5 @@ void ZEOQDPolyCropTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Length("Lowest", _Lowest);
   record.Length("Highest", _Highest, 2);
   record.Short("Piecewise", _Piecewise, 2);
-  record.Require(_Piecewise <= 1);
+  record.Require(_Piecewise <= 2);
 }

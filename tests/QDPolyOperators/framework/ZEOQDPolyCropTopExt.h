@@ -21,10 +21,12 @@ class ZEOQDPolyCropTopExt : public ZEOQDPolyOperTopExt {
 
  private:
   HRESULT CropInTwoSteps();
+  HRESULT CropUnlessAllGoes();
   HRESULT Crop();
 
   ZEOBody& _Body;
   double _Lowest;
   double _Highest = std::numeric_limits<double>::max();
-  unsigned char _Piecewise = 0;  // First below, then above, each by an operator of its own.
+  // 1: first below, then above, each by an operator of its own. 2: not at all when nothing would be left.
+  unsigned char _Piecewise = 0;
 };

@@ -62,7 +62,7 @@ struct StoppingBar : ZEOKVXProgressBar {
 };
 
 TEST_F(ZEOQDPolyTopOperatorTest, RunGivesResultAndJournal) {
-  for (const unsigned char piecewise : {0, 1}) {
+  for (const unsigned char piecewise : {0, 1, 2}) {
     const int nbItemsBefore = CountItems(*journal);
     const auto crop = MakeCrop(-0.5, 0.5, piecewise);
     ASSERT_EQ(crop->RunAndGetResult(result, error.Out()), S_OK);
@@ -86,13 +86,23 @@ TEST_F(ZEOQDPolyTopOperatorTest, FactoryRefusesWhatItCannotUse) {
 
 TEST_F(ZEOQDPolyTopOperatorTest, ErrorsAreHandedOverAndNothingStays) {
   const int nbObjects = factory->GetNbObjects();
-  for (const unsigned char piecewise : {0, 1}) {
-    const auto crop = MakeCrop(0.5, 0.8, piecewise);
+  const struct {
+    unsigned char piecewise;
+    double highest;
+    int id;
+    const char* message;
+  } cases[] = {
+      {0, 0.8, 9230, "An input body is invalid."},
+      {1, 0.8, 9230, "An input body is invalid."},
+      {2, 0.4, 9210, "The operation cannot treat this input."},  // The error of its step is dropped.
+  };
+  for (const auto& [piecewise, highest, id, message] : cases) {
+    const auto crop = MakeCrop(0.5, highest, piecewise);
     EXPECT_EQ(crop->RunAndGetResult(result, error.Out()), E_FAIL);
     EXPECT_EQ(result, nullptr);
     ASSERT_TRUE(error);
-    EXPECT_EQ(error->GetId(), 9230);
-    EXPECT_EQ(error->GetNLSMessage(), "An input body is invalid.");
+    EXPECT_EQ(error->GetId(), id);
+    EXPECT_EQ(error->GetNLSMessage(), message);
     EXPECT_EQ(crop->GetPolyOperExtension().CatchOutputError(), nullptr);
 
     // The operator serves again.
@@ -101,12 +111,12 @@ TEST_F(ZEOQDPolyTopOperatorTest, ErrorsAreHandedOverAndNothingStays) {
     factory->Remove(result);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
-  EXPECT_EQ(CountItems(*journal), 2);
+  EXPECT_EQ(CountItems(*journal), 3);
 }
 
 TEST_F(ZEOQDPolyTopOperatorTest, RefusedProgressInterrupts) {
   const int nbObjects = factory->GetNbObjects();
-  for (const unsigned char piecewise : {0, 1}) {
+  for (const unsigned char piecewise : {0, 1, 2}) {
     for (const double end : {30.0, 70.0, 100.0}) {
       const auto crop = MakeCrop(-0.5, 2, piecewise);
       StoppingBar bar(end), patientBar(1000);
