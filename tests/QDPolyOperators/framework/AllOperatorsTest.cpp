@@ -24,6 +24,7 @@
 #include "public/ZEOQDPolyExtractCellsTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
 #include "public/ZEOQDPolyPartingLineTopOper.h"
+#include "public/ZEOQDPolyPlanarBooleanTopOper.h"
 #include "public/ZEOQDPolyPlanarPartitionTopOper.h"
 #include "public/ZEOQDPolyPlanarProjectionTopOper.h"
 #include "public/ZEOQDPolyShellBodyTopOper.h"
@@ -106,6 +107,10 @@ const Case Cases[] = {
     {"PlanarPartition",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyPlanarPartitionTopOper(factory, data, scene.outline, ZEOMathPlane({0, 0, 0}, ZEOMathK));
+     }},
+    {"PlanarBoolean",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyPlanarBooleanTopOper(factory, data, scene.tiles, nullptr);
      }},
     {"PlanarProjection",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,177 @@
+#include "public/ZEOQDPolyPlanarBooleanTopOper.h"
+
+#include <cmath>
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyPlanarProjectFacesEngine.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+
+// The implementation object: finds the common plane and hands the rest to the faces engine.
+class ZEOQDPolyPlanarBooleanTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyPlanarBooleanTopExt, "PolyPlanarBoolean")
+
+  ZEOQDPolyPlanarBooleanTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, const ZEOListPtrZEOBody& bodies)
+      : ZEOQDPolyOperTopExt(factory, topData), _Bodies(bodies) {}
+
+  struct {
+    ZEODynBooleanType type = ZEOBoolUnion;
+    bool isDelta = false;
+    bool simplifies = false;
+  } options;
+
+  int RunOperator() override;
+
+  void RequireDefinitionOfInputAndOutputObjects() override {
+    for (ZEOBody* body : _Bodies) AddInputBody(body, ZEOChangedInput);
+  }
+  void DescribeRecord(ZEOQDPolyRecord& record) override {
+    DescribePolyInputs(record);
+    record.Long("_BooleanType", options.type);
+    record.Boolean("_DeltaMode", options.isDelta);
+    record.Boolean("_SimplifMode", options.simplifies);
+  }
+  void DumpExt(ZEOKVXOutput& out) override;
+  void DumpOutputExt(ZEOKVXOutput& out) override {
+    ZEOQDPolyOperTopExt::DumpOutputExt(out);
+    if (GetResult()) out << " ------------------------------------------------------------------------\n";
+  }
+
+ private:
+  using Engine = ZEOQDPolyPlanarProjectFacesEngine;
+
+  Engine::Operation GetOperation() const;
+  static ZEOPlane* FindSupport(const ZEOBody& body);
+  HRESULT FindPlane(const ZEOBody& body, ZEOMathPlane& plane) const;
+  HRESULT FindCommonPlane(ZEOMathPlane& plane, ZEOPlane*& surface) const;
+
+  const ZEOListPtrZEOBody _Bodies;
+};
+
+int ZEOQDPolyPlanarBooleanTopExt::RunOperator() {
+  Clear();
+  ZEOMathPlane plane;
+  ZEOPlane* surface = nullptr;
+  if (FindCommonPlane(plane, surface) < 0) return E_FAIL;
+  ZEOQDPolyWorkingObjects working;  // A new plane goes unless the result lies on it.
+  if (!surface) surface = working.Add(_PolyFactory.CreatePlane(plane));
+
+  Engine engine(_PolyFactory, _Bodies, GetSoftwareConfiguration(), plane, GetOperation(), options.simplifies);
+  engine.SetJournal(GetWorkingJournal());
+  engine.SetReferenceSurface(surface);
+  const HRESULT result = engine.Run();
+  SetResult(engine.TakeResult());
+  return result == S_FALSE && GetOperation() != Engine::Operation::Union ? S_OK : result;
+}
+
+ZEOQDPolyPlanarProjectFacesEngine::Operation ZEOQDPolyPlanarBooleanTopExt::GetOperation() const {
+  if (options.type == ZEOBoolRemoval) return Engine::Operation::Removal;
+  if (options.type == ZEOBoolIntersection) return Engine::Operation::Intersection;
+  return options.type != ZEOBoolUnion && options.isDelta ? Engine::Operation::Delta : Engine::Operation::Union;
+}
+
+// The plane for which a mesh of the body stands, or on which all edges of a face were made. Null when there is none.
+ZEOPlane* ZEOQDPolyPlanarBooleanTopExt::FindSupport(const ZEOBody& body) {
+  for (ZEOCell* cell : body.GetCells(2)) {
+    const ZEOGeoPolySurface* mesh = static_cast<ZEOFace*>(cell)->GetPolySurface();
+    if (ZEOPlane* plane = mesh ? ZEOKVXCast<ZEOPlane>(mesh->GetBaseGeometry()) : nullptr) return plane;
+    ZEOColl<ZEOPlane*> planes;
+    for (ZEOCell* edge : cell->GetCells(1)) {
+      ZEOSurface* planar = nullptr;
+      ZEOPlane* plane = nullptr;
+      if (const auto* curve = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(edge->GetGeometry()))
+        curve->GetSupports(planar, plane);
+      planes.AppendOnce(plane);
+    }
+    if (planes.Size() == 1 && planes[1]) return planes[1];
+  }
+  return nullptr;
+}
+
+HRESULT ZEOQDPolyPlanarBooleanTopExt::FindPlane(const ZEOBody& body, ZEOMathPlane& plane) const {
+  const ZEOPlane* support = FindSupport(body);
+  if (support &&
+      ZEOQDPolyBasicGeoServices::IsTopologyOnPlane(GetSoftwareConfiguration(), body,
+                                                   _Tolerance.LargeResolutionForLengthTest(), support->GetPlane())) {
+    plane = support->GetPlane();
+    return S_OK;
+  }
+  const int dimension = ZEOQDPolyBasicGeoServices::ComputeMinimalTopoBoxDimension(
+      GetSoftwareConfiguration(), body, _Tolerance.ResolutionForLengthTest(), nullptr, nullptr, &plane);
+  return dimension == 2 ? S_OK : E_FAIL;
+}
+
+// The first surface that a body brings along, else the plane of the first body. All others must lie in it.
+HRESULT ZEOQDPolyPlanarBooleanTopExt::FindCommonPlane(ZEOMathPlane& plane, ZEOPlane*& surface) const {
+  if (_Bodies.Size() == 0 || FindPlane(*_Bodies[1], plane) < 0) return E_FAIL;
+  for (const ZEOBody* body : _Bodies) {
+    if (!surface) surface = FindSupport(*body);
+  }
+  if (surface) plane = surface->GetPlane();
+  for (const ZEOBody* body : _Bodies) {
+    ZEOMathPlane other;
+    if (FindPlane(*body, other) < 0) return E_FAIL;
+    const double cosine = std::abs(other.GetNormal() * plane.GetNormal());
+    const double gap = std::abs(plane.GetSignedDistance(other.GetOrigin()));
+    if (cosine < 1 - _Tolerance.EpsgForRelativeTest() || gap > _Tolerance.ResolutionForLengthTest()) return E_FAIL;
+  }
+  return S_OK;
+}
+
+void ZEOQDPolyPlanarBooleanTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyPlanarBoolean      ", GetSoftwareConfiguration());
+  for (int rank = 1; rank <= _Bodies.Size(); ++rank) {
+    out << "  * Input Planar Body [" << rank << "] = " << ZEOQDPolyNameAndTag{_Bodies[rank]} << "\n";
+  }
+  out << "\n 2D-Boolean operation TYPE = ";
+  if (options.type >= ZEOBoolUnion && options.type <= ZEOBoolRemoval) {
+    constexpr const char* Names[] = {" UNION ", " INTERSECTION ", " REMOVAL "};
+    out << Names[options.type - ZEOBoolUnion];
+  } else if (options.isDelta) {
+    out << " DELTA ";
+  } else if (options.type == ZEOBoolNone) {
+    out << " NONE ";
+  } else {
+    out << options.type << " (Unexpected value)";
+  }
+  out << "\n\n  Simplification Mode = " << ZEOQDPolyTrueFalse(options.simplifies) << "\n\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyPlanarBooleanTopOper)
+
+void ZEOQDPolyPlanarBooleanTopOper::SetBooleanType(ZEODynBooleanType type) { GetExtension().options.type = type; }
+void ZEOQDPolyPlanarBooleanTopOper::EnableDeltaMode() {
+  GetExtension().options.type = ZEOBoolNone;
+  GetExtension().options.isDelta = true;
+}
+void ZEOQDPolyPlanarBooleanTopOper::EnableSimplificationMode() { GetExtension().options.simplifies = true; }
+
+ZEOQDPolyPlanarBooleanTopOper* ZEOCreatePolyPlanarBooleanTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                                 const ZEOListPtrZEOBody& bodies) {
+  if (!ZEOQDPolyArePolyhedral(bodies)) return nullptr;
+  for (const ZEOBody* body : bodies) {
+    if (!body->IsHomogeneous(2)) return nullptr;
+  }
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyPlanarBooleanTopOper>(factory, topData, bodies);
+}
+ZEOQDPolyPlanarBooleanTopOper* ZEOCreatePolyPlanarBooleanTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                                 ZEOBody* first, ZEOBody* second) {
+  ZEOListPtrZEOBody bodies{first, second};
+  bodies.RemoveNulls();
+  return ZEOCreatePolyPlanarBooleanTopOper(factory, topData, bodies);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyPlanarBoolean(ZEOKVXStream& stream, short level,
+                                                                      short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  const ZEOListPtrZEOBody bodies = ZEOQDPolyTopLoader::Select<ZEOBody>(loader.GetChangedInputs());
+  return loader.Finish(ZEOCreatePolyPlanarBooleanTopOper(loader.GetFactory(), &loader.GetTopData(), bodies));
+}

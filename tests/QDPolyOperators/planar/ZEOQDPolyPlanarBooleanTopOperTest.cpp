@@ -1,0 +1,117 @@
+#include "public/ZEOQDPolyPlanarBooleanTopOper.h"
+
+#include "PlanarTest.h"
+
+namespace {
+
+using Oper = ZEOQDPolyPlanarBooleanTopOper;
+using support::Kind;
+
+class ZEOQDPolyPlanarBooleanTopOperTest : public PlanarTest {
+ protected:
+  enum Mode { Union = ZEOBoolUnion, Intersection = ZEOBoolIntersection, Removal = ZEOBoolRemoval, Delta };
+
+  ZEOBody* Combine(const ZEOListPtrZEOBody& bodies, int mode, bool simplifies = true) {
+    Oper* oper = ZEOCreatePolyPlanarBooleanTopOper(factory.Get(), NewTopData(), bodies);
+    if (mode == Delta) oper->EnableDeltaMode();
+    if (mode != Delta) oper->SetBooleanType(mode);
+    if (simplifies) oper->EnableSimplificationMode();
+    return Run(oper);
+  }
+
+  ZEOBody* MakeSquare(double size, double x, double y, double z = 0, bool facesDown = false, int nbTiles = 1) {
+    support::Triangles mesh = support::MakeSquare(size, nbTiles, 1);
+    if (facesDown) mesh.Invert();
+    return support::MakeBody(factory, mesh.Move(x, y, z), Kind::Skin);
+  }
+};
+
+}  // namespace
+
+TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, CombinesFacesHoweverTheyLook) {
+  for (const bool firstDown : {false, true}) {
+    for (const bool secondDown : {false, true}) {
+      SCOPED_TRACE(testing::Message() << firstDown << secondDown);
+      ZEOBody* first = MakeSquare(4, 0, 0, 0, firstDown);
+      ZEOBody* second = MakeSquare(4, 2, 2, 0, secondDown);
+      EXPECT_EQ(DescribeFaces(Combine({first, second}, Union)), "28");
+      EXPECT_EQ(DescribeFaces(Combine({first, second}, Removal)), "12");
+      EXPECT_EQ(DescribeFaces(Combine({first, second}, Intersection)), "4");
+      EXPECT_EQ(DescribeFaces(Combine({first, second}, Delta)), "12 12");
+      const ZEOBody* parts = Combine({first, second}, Union, false);
+      EXPECT_EQ(DescribeFaces(parts), "12 12 4");
+      EXPECT_NE(GetSense(*parts, ZEOMathK), 0);
+    }
+  }
+}
+
+TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, TakesAnyNumberOfBodiesAndFaces) {
+  ZEOBody* tiles = MakeSquare(4, 0, 0, 0, false, 2);
+  ZEOBody* plate = MakeSquare(4, 0, 0);
+  ZEOBody* core = MakeSquare(2, 1, 1);
+  ZEOBody* corner = MakeSquare(3, 2, 2);
+  ZEOBody* away = MakeSquare(1, 9, 9);
+  const struct {
+    const char* name;
+    ZEOListPtrZEOBody bodies;
+    int mode;
+    const char* whole;
+    const char* parts;
+  } cases[] = {
+      {"one", {tiles}, Union, "16", "4 4 4 4"},
+      {"apart", {plate, away}, Union, "16 1", "16 1"},
+      {"a hole", {plate, core}, Removal, "12", "12"},
+      {"a hole in tiles", {tiles, core}, Removal, "12", "3 3 3 3"},
+      {"two taken away", {plate, core, corner}, Removal, "9", "9"},
+      {"what three have in common", {plate, core, corner}, Intersection, "1", "1"},
+      {"itself", {tiles, tiles}, Removal, "nothing", "nothing"},
+      {"nothing in common", {plate, away}, Intersection, "nothing", "nothing"},
+      {"the same", {plate, plate}, Delta, "nothing", "nothing"},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    for (const bool simplifies : {true, false}) {
+      const int nbObjects = factory->GetNbObjects();
+      const ZEOBody* result = Combine(each.bodies, each.mode, simplifies);
+      EXPECT_EQ(code, result ? S_OK : S_FALSE);
+      EXPECT_TRUE(result || factory->GetNbObjects() == nbObjects);
+      EXPECT_EQ(DescribeFaces(result), simplifies ? each.whole : each.parts);
+      if (!result) continue;
+      ZEOListPtrZEOCell sources;
+      for (const ZEOBody* body : each.bodies) sources.Append(body->GetCells(2));
+      for (ZEOCell* face : result->GetCells(2)) EXPECT_TRUE(ComesFrom(*face, sources));
+    }
+  }
+}
+
+TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, ReportsWhatBecameOfFacesAndEdges) {
+  ZEOBody* plate = MakeSquare(4, 0, 0);
+  ZEOBody* corner = MakeSquare(4, 2, 2);
+  const ZEOBody* result = Combine({plate, corner}, Removal);
+  ASSERT_TRUE(result);
+  ZEOListPtrZEOGeometry images;
+  journal->FindLasts(plate->GetCells(2)[1], images);
+  EXPECT_EQ(images, ZEOListPtrZEOGeometry(result->GetCells(2)));
+  EXPECT_TRUE(journal->IsDeleted(corner->GetCells(2)[1]));
+  for (ZEOCell* edge : corner->GetCells(1)) {
+    const ZEOListPtrZEOCell border = result->GetCells(1);
+    const bool isUsed = std::ranges::any_of(border, [&](ZEOCell* image) { return ComesFrom(*image, {edge}); });
+    EXPECT_NE(journal->IsDeleted(edge), isUsed);
+  }
+}
+
+TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, RefusesWhatLiesInNoCommonPlane) {
+  ZEOBody* plate = MakeSquare(4, 0, 0);
+  ZEOBody* tilted = support::MakeBody(factory, support::MakeSquare(4).Turn(ZEOMathI, 0.1), Kind::Skin);
+  for (ZEOBody* other :
+       {MakeSquare(4, 0, 0, 1), tilted, support::MakeBody(factory, support::MakeCube(1), Kind::Skin)}) {
+    const int nbObjects = factory->GetNbObjects();
+    EXPECT_FALSE(Combine({plate, other}, Union));
+    EXPECT_EQ(code, E_FAIL);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+  EXPECT_FALSE(Combine({}, Union));
+  EXPECT_FALSE(std::unique_ptr<Oper>(
+      ZEOCreatePolyPlanarBooleanTopOper(factory.Get(), NewTopData(), plate, MakeWires({Rectangle(0, 0, 1, 1)}))));
+  EXPECT_TRUE(std::unique_ptr<Oper>(ZEOCreatePolyPlanarBooleanTopOper(factory.Get(), NewTopData(), plate, nullptr)));
+}
