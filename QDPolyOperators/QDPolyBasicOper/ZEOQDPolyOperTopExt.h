@@ -75,6 +75,10 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   // Whether the result is a sound body. At old levels it is enough that it does not cross itself.
   unsigned char IsResultZEOBodyReady(ZEOBody& result) const;
 
+  // Answers 1 for a body without edges, and E_FAIL when an edge does not lie on the surface; the trace tells which.
+  static HRESULT CheckBodyCurvesOnReferenceSurface(const ZEOBody& body, const ZEOSurface& surface,
+                                                   unsigned char trace = 1);
+
   // Runs an operator that is given through its interface. Results as those of ZEOQDPolyTopOperator::RunAndGetResult.
   static HRESULT RunOperAndGetResult(ZEOIPQDTopOperator& oper, ZEOBody*& body, ZEOError*& error,
                                      ZEOBodyFreezeMode freezeMode);
@@ -186,8 +190,6 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   void EndPersistencyTransaction();
   static void ManageMeshPersistency(const ZEOListPtrZEOBody& bodies, unsigned char set);
 
-  // Answers 1 for a body without edges, and E_FAIL when an edge does not lie on the surface.
-  static HRESULT CheckBodyCurvesOnReferenceSurface(const ZEOBody& body, const ZEOSurface& surface);
   bool IsToBeConverted(const ZEOBody& result);
   // When it answers 0 without an exact body, the result stays polyhedral.
   int ConvertPolyResultBodyIntoExact(ZEOBody& polyBody, ZEOBody*& exactBody, ZEOKVXJournalList* journal);

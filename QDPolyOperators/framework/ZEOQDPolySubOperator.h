@@ -22,7 +22,7 @@ class ZEO_OPERATORS_API ZEOQDPolySubOperatorBase {
 
   ZEOBody* GetResult() const { return _Result; }
   // The result stays in the factory and belongs to the caller.
-  ZEOBody* TakeResult() { return ZEOQDPolyWorkingObjects::Release(_Result); }
+  ZEOBody* TakeResult() { return _Working.Release(_Result); }
   ZEOError* TakeError() { return _Error.Detach(); }
   bool HasBeenInterrupted() const { return ZEOKVXIsInterruptError(_Error.Get()) != 0; }
   // What the run reported; null when its top data had no journal.

@@ -14,7 +14,7 @@
 //   SetResult(working.Release(result));
 //
 // An operator with nothing to do answers its input, and that may be what the step before holds. So releasing an object
-// takes it from everybody who added it during the same run.
+// also takes it from everybody else who added it during the same run.
 class ZEO_OPERATORS_API ZEOQDPolyWorkingObjects {
  public:
   ZEOQDPolyWorkingObjects() = default;
@@ -29,8 +29,8 @@ class ZEO_OPERATORS_API ZEOQDPolyWorkingObjects {
     return object;
   }
   template <class T>
-  static T* Release(T* object) {
-    ReleaseEverywhere(object);
+  T* Release(T* object) {
+    if (object) Forget(*object);
     return object;
   }
   // Removes all now, the newest first.
@@ -45,12 +45,14 @@ class ZEO_OPERATORS_API ZEOQDPolyWorkingObjects {
     ~Run();
 
    private:
-    std::vector<ZEOQDPolyWorkingObjects*> _OuterHolders;
+    friend class ZEOQDPolyWorkingObjects;
+    Run* const _Outer;
+    std::vector<ZEOQDPolyWorkingObjects*> _Holders;  // Those to which something was added during this run.
   };
 
  private:
   void Hold(ZEOIKVXObject& object);
-  static void ReleaseEverywhere(ZEOIKVXObject* object);
+  void Forget(ZEOIKVXObject& object);
 
   ZEOListPtrZEOIKVXObject _Objects;
 };

@@ -5,7 +5,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 
 // Makes an exact body of the wires, or of the lone vertices, of a polyhedral one. Each bar becomes a straight edge;
-// before, points that carry no shape are left out.
+// before, points that carry no shape are left out. Other bodies give no result, without error.
 class ZEO_OPERATORS_API ZEOConverterPolyToExactBody : public ZEOQDPolyTopOperator {
   ZEO_META_CLASS(ZEOConverterPolyToExactBody, ZEOQDPolyTopOperator)
 

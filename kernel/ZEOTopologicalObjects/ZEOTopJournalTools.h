@@ -60,7 +60,8 @@ class ZEO_KERNEL_API ZEOTopCheckJournal {
   ZEOTopCheckJournal(ZEOBody* result, const ZEOTopData& topData, ZEOKVXOutput& report);
 
   void AddInput(ZEOBody* body, ZEOTopCheckJournalType type);
-  // Throws a `ZEOError` when a cell of the result lacks an item or a source is in no input; the report names them.
+  // Throws a `ZEOError` when a cell of the result is in no item and no input, or a source is in no input; the report
+  // names them.
   void Run();
 
  private:

@@ -1,5 +1,7 @@
 // How implementation objects check their result, and how they convert it to an exact body.
 
+#include <algorithm>
+
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "QDPolyBodyServices/ZEOQDPolyBodiesMapping.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -22,7 +24,8 @@ unsigned char ZEOQDPolyOperTopExt::IsResultZEOBodyReady(ZEOBody& result) const {
              : !_ToolKit.IsSelfIntersecting(result);
 }
 
-HRESULT ZEOQDPolyOperTopExt::CheckBodyCurvesOnReferenceSurface(const ZEOBody& body, const ZEOSurface& surface) {
+HRESULT ZEOQDPolyOperTopExt::CheckBodyCurvesOnReferenceSurface(const ZEOBody& body, const ZEOSurface& surface,
+                                                               unsigned char trace) {
   const ZEOListPtrZEOCell edges = body.GetCells(1);
   if (edges.Size() == 0) return S_FALSE;
   HRESULT code = S_OK;
@@ -32,6 +35,7 @@ HRESULT ZEOQDPolyOperTopExt::CheckBodyCurvesOnReferenceSurface(const ZEOBody& bo
     if (const auto* curve = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(edge->GetGeometry())) curve->GetSupports(planar, plane);
     if (planar == &surface || plane == &surface) continue;
     code = E_FAIL;
+    if (!trace) continue;
     ZEOKVXOutput::GetOut() << " No GeoPolyCurveOnPlane on RefSurf " << surface.GetTypeName() << "(T" << surface.GetTag()
                            << ") for body edge = " << edge->GetTypeName() << "(T" << edge->GetTag() << ")\n";
   }
@@ -72,12 +76,13 @@ HRESULT LayDown(Conversion& conversion, ZEOBody& target, double tolerance, ZEOSo
 
 }  // namespace
 
+// The converter leaves out faces: of a body that has some, nothing is converted.
 bool ZEOQDPolyOperTopExt::IsToBeConverted(const ZEOBody& result) {
   if (!AuthorizeConversionToExactResult() || !ZEOTopTools::IsAKVXPolyhedralTopology(&result)) return false;
   short dimension = -1;
   unsigned char homogeneous = 0;
   result.GetHighestDimension(dimension, homogeneous);
-  return dimension <= _ResultMaxDimConversionTrigger;
+  return dimension <= std::min(_ResultMaxDimConversionTrigger, 1);
 }
 
 // A body that cannot be converted stays as it is, unless the converter says that it failed.

@@ -86,7 +86,7 @@ int ZEOQDPolyBodyConvertToExactTopExt::RunOperator() {
   short dimension = 4;
   unsigned char isHomogeneous = 0;
   _Body.GetHighestDimension(dimension, isHomogeneous);
-  if (dimension >= 3) return 1;
+  if (dimension >= 3 || (dimension == 1 && !isHomogeneous)) return 0;  // What is not converted gives no result.
 
   ZEOQDPolyWorkingObjects working;
   ZEOBody* result = working.Add(static_cast<ZEOGeoFactory&>(_PolyFactory).CreateBody());
@@ -95,8 +95,7 @@ int ZEOQDPolyBodyConvertToExactTopExt::RunOperator() {
     OptimizedWires wires;
     if (OptimizeWires(wires, working) < 0 || ConvertWires(wires, *result) < 0) return 1;
   }
-  if (result->GetNbDomains() == 0) return 1;
-  SetResult(working.Release(result));
+  if (result->GetNbDomains() > 0) SetResult(working.Release(result));
   return 0;
 }
 

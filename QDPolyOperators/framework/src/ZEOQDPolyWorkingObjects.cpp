@@ -7,27 +7,31 @@
 
 namespace {
 
-// Those to which something was added during the innermost run of this thread. The list ends with the run, so a member
-// of an operator may be made, used and destroyed on different threads.
-thread_local std::vector<ZEOQDPolyWorkingObjects*> holders;
+// The innermost one of this thread. Outside runs nothing is listed, so a member of an operator may be made, used and
+// destroyed on different threads.
+thread_local ZEOQDPolyWorkingObjects::Run* currentRun = nullptr;
 
 }  // namespace
 
-ZEOQDPolyWorkingObjects::Run::Run() : _OuterHolders(std::exchange(holders, {})) {}
-ZEOQDPolyWorkingObjects::Run::~Run() { holders = std::move(_OuterHolders); }
+ZEOQDPolyWorkingObjects::Run::Run() : _Outer(std::exchange(currentRun, this)) {}
+ZEOQDPolyWorkingObjects::Run::~Run() { currentRun = _Outer; }
 
 ZEOQDPolyWorkingObjects::~ZEOQDPolyWorkingObjects() {
   RemoveAll();
-  std::erase(holders, this);
+  for (Run* run = currentRun; run; run = run->_Outer) std::erase(run->_Holders, this);
 }
 
 void ZEOQDPolyWorkingObjects::Hold(ZEOIKVXObject& object) {
-  if (std::ranges::find(holders, this) == holders.end()) holders.push_back(this);
   _Objects.Append(&object);
+  if (!currentRun) return;
+  auto& holders = currentRun->_Holders;
+  if (std::ranges::find(holders, this) == holders.end()) holders.push_back(this);
 }
 
-void ZEOQDPolyWorkingObjects::ReleaseEverywhere(ZEOIKVXObject* object) {
-  for (ZEOQDPolyWorkingObjects* holder : holders) holder->_Objects.Remove(object);
+void ZEOQDPolyWorkingObjects::Forget(ZEOIKVXObject& object) {
+  _Objects.Remove(&object);
+  if (!currentRun) return;
+  for (ZEOQDPolyWorkingObjects* holder : currentRun->_Holders) holder->_Objects.Remove(&object);
 }
 
 void ZEOQDPolyWorkingObjects::RemoveAll() {

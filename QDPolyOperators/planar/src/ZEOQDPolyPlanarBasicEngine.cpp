@@ -42,5 +42,5 @@ void ZEOQDPolyPlanarBasicEngine::SetResult(ZEOBody* body) {
 ZEOBody* ZEOQDPolyPlanarBasicEngine::TakeResult(ZEOListPtrZEODomain* domains) {
   if (domains) *domains = _ResultDomains;
   _ResultDomains.RemoveAll();
-  return ZEOQDPolyWorkingObjects::Release(std::exchange(_Result, nullptr));
+  return _Working.Release(std::exchange(_Result, nullptr));
 }

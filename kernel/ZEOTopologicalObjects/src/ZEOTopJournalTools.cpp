@@ -135,7 +135,7 @@ void ZEOTopCheckJournal::Run() {
     ++nbFaults;
   };
   for (const ZEOCell* cell : GetCellsToExplain(*_Result)) {
-    if (!IsExplained(*journal, cell)) reportFault(*cell, " of the result is in no item");
+    if (!IsExplained(*journal, cell) && !IsInOneOf(_Inputs, *cell)) reportFault(*cell, " of the result is in no item");
     ZEOListPtrZEOGeometry firsts;
     journal->FindFirsts(cell, firsts);
     for (const ZEOGeometry* first : firsts) {

@@ -4,6 +4,7 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "public/ZEOQDPoly3DPartitionTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 #include "support/ExactBodies.h"
 #include "support/InnerCells.h"
@@ -104,13 +105,14 @@ TEST_F(PolyToExact, TellsImages) {
 }
 
 // Faces are not converted, nor wires beside lone vertices.
-TEST_F(PolyToExact, Failures) {
+TEST_F(PolyToExact, OtherBodiesGiveNoResult) {
   ZEOBody* mixed = MakeWire(factory, {{0, 0, 0}, {1, 0, 0}});
   mixed->AddDomain(*MakeLoneVertices(factory, {{5, 5, 5}})->GetDomain(1));
   for (ZEOBody* body : {mixed, MakeBody(factory, MakeCube(1)), MakeBody(factory, MakeSquare(1), Kind::Skin)}) {
     const int nbObjects = factory->GetNbObjects();
     EXPECT_EQ(Run(ZEOCreateConverterPolyToExactBody(factory.Get(), NewTopData(), body)), nullptr);
-    EXPECT_EQ(code, E_FAIL);
+    EXPECT_EQ(code, S_FALSE);
+    EXPECT_THAT(GetItems(), IsEmpty());
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
   EXPECT_EQ(ZEOCreateConverterPolyToExactBody(factory.Get(), NewTopData(), nullptr), nullptr);
@@ -135,4 +137,12 @@ TEST_F(PolyToExact, OfResults) {
     journal->FindLasts(body->GetCells(1)[1], images);
     EXPECT_EQ(images, ZEOListPtrZEOGeometry(result->GetCells(1)));
   }
+
+  // What cannot be converted stays polyhedral.
+  const std::unique_ptr<ZEOQDPolyTopOperator> oper(
+      ZEOCreatePoly3DPartitionTopOper(factory.Get(), NewTopData(), MakeBody(factory, MakeCube(1), Kind::Skin)));
+  EXPECT_TRUE(oper->SetConversionToExactResult(3));
+  ZEOBody* result = nullptr;
+  ASSERT_EQ(oper->RunAndGetResult(result, error.Out()), S_OK);
+  EXPECT_TRUE(ZEOTopTools::IsAKVXPolyhedralTopology(result));
 }

@@ -2,11 +2,13 @@
 
 #include <cstdlib>
 #include <memory>
+#include <optional>
 
 #include "WQ2CLAMP/ZEODictionary.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyCropTopOper.h"
 #include "framework/ZEOQDPolyBasicEngine.h"
 #include "framework/ZEOQDPolySubOperator.h"
@@ -50,6 +52,25 @@ TEST(ZEOQDPolyVariablesDeathTest, OnlyRawTextsAreReadWithoutDebugFacility) {
   ::setenv("ZEOKVXDebugFacility", "1", 1);
   EXPECT_EXIT(std::exit(countRead()), testing::ExitedWithCode(4), "");
   ::unsetenv("ZEOKVXDebugFacility");
+}
+
+// What an operator keeps for its caller is taken after the run.
+TEST(ZEOQDPolyWorkingObjects, WhatIsReleasedStays) {
+  support::Factory factory;
+  for (const bool isAddedInRun : {false, true}) {
+    ZEOBody *taken = factory->CreateBody(), *left = factory->CreateBody();
+    {
+      ZEOQDPolyWorkingObjects held;
+      std::optional<ZEOQDPolyWorkingObjects::Run> run;
+      if (isAddedInRun) run.emplace();
+      held.Add(taken);
+      held.Add(left);
+      run.reset();
+      EXPECT_EQ(held.Release(taken), taken);
+    }
+    EXPECT_FALSE(taken->IsRemoved());
+    EXPECT_TRUE(left->IsRemoved());
+  }
 }
 
 TEST(ZEOQDPolyBasicEngine, RefusedProgressInterrupts) {

@@ -149,10 +149,10 @@ TEST(TopJournalTools, CompleteCheckAndTrack) {
 
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
   journal->Report(ZEOKVXJournal::Modification, {faces[4]}, {created});
-  const auto check = [&] {
+  const auto check = [&](ZEOBody* checked) {
     ZEOUnicodeString report;
     ZEOKVXOutput out(report);
-    ZEOTopCheckJournal checker(result, ZEOTopData(nullptr, journal.Get()), out);
+    ZEOTopCheckJournal checker(checked, ZEOTopData(nullptr, journal.Get()), out);
     checker.AddInput(input, 33);
     ZEOError* error = nullptr;
     try {
@@ -165,12 +165,13 @@ TEST(TopJournalTools, CompleteCheckAndTrack) {
     EXPECT_EQ(report.IsEmpty(), isGood);
     return isGood;
   };
-  EXPECT_FALSE(check());
+  EXPECT_FALSE(check(result));
+  EXPECT_TRUE(check(input)) << "Kept cells need no item.";
 
   const ZEORef<ZEOPQDTopJournalTools> tools(ZEOPQDCreateTopJournalTools(journal.Get(), result));
   tools->AddInputBody(*input);
   EXPECT_EQ(tools->Complete(0, 1, 0, 0, 0, 1, 1, 0, 0), 0);
-  EXPECT_TRUE(check());
+  EXPECT_TRUE(check(result));
 
   const ZEORef<ZEOKVXCellTracker> tracker(ZEOKVXCellTracker::New(*journal));
   ZEOListPtrZEOCell cells;
