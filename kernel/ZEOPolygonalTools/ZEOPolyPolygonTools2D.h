@@ -17,6 +17,7 @@ inline void* GetAttribute(const ZEOPolyBar2D* bar) { return bar->attribute; }
 
 // What the winding number grows by from the right of the bar to its left; 1 at first.
 inline void SetWeight(ZEOPolyBar2D* bar, int weight) { bar->weight = weight; }
+inline int GetWeight(const ZEOPolyBar2D* bar) { return bar->weight; }
 
 // The wire ends where it starts, also at a branch.
 ZEO_KERNEL_API unsigned char IsClosed(const ZEOPolyWire2D* wire);

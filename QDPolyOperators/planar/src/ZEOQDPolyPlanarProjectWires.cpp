@@ -13,34 +13,10 @@
 #include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyBarChain2D.h"
 #include "ZEOQDPolyPlanarProjectWiresEngine.h"
 
-// Bars as they are walked: bar i runs between vertex i and the next one. A closed chain ends with its first vertex.
-struct ZEOQDPolyPlanarProjectWiresEngine::Chain {
-  std::vector<ZEOPolyBar2D*> bars;
-  std::vector<ZEOPolyVertex2D*> vertices;
-
-  int GetNbBars() const { return static_cast<int>(bars.size()); }
-  bool IsClosed() const { return vertices.front() == vertices.back(); }
-  bool RunsAlong(int bar) const { return bars[bar]->GetStart() == vertices[bar]; }
-
-  // Of a closed chain.
-  void StartAt(int vertex) {
-    vertices.pop_back();
-    std::ranges::rotate(bars, bars.begin() + vertex);
-    std::ranges::rotate(vertices, vertices.begin() + vertex);
-    vertices.push_back(vertices.front());
-  }
-};
-
 namespace {
-
-bool IsBranch(const ZEOPolyVertex2D* vertex) {
-  ZEOPolyVertexBarIter2D bars(vertex);
-  int nbBars = 0;
-  while (nbBars < 3 && bars.Next()) ++nbBars;
-  return nbBars == 3;
-}
 
 using Sources = ZEOQDPolyPlanarSources;
 
@@ -68,43 +44,17 @@ void ZEOQDPolyPlanarProjectWiresEngine::BuildWires() {
 void ZEOQDPolyPlanarProjectWiresEngine::BuildEdges() {
   ZEOPolyWireIter2D wires(_Polygon);
   while (const ZEOPolyWire2D* wire = wires.Next()) {
-    Chain chain;
-    ZEOPolyWireBarIter2D bars(wire);
-    ZEOPolyVertex2D* start;
-    while (ZEOPolyBar2D* bar = bars.Next(start)) {
-      chain.bars.push_back(bar);
-      chain.vertices.push_back(start);
-    }
-    const ZEOPolyBar2D& last = *chain.bars.back();
-    chain.vertices.push_back(last.GetStart() == chain.vertices.back() ? last.GetEnd() : last.GetStart());
+    ZEOQDPolyBarChain2D chain(*wire);
     BuildChain(chain);
   }
   for (const ResultEdge& edge : _Edges) _RankOfEdge.Insert(edge.edge, _RankOfEdge.Size() + 1);
 }
 
-void ZEOQDPolyPlanarProjectWiresEngine::BuildChain(Chain& chain) {
-  const auto findCuts = [&] {
-    std::vector<int> cuts;
-    for (int i = 1; i < chain.GetNbBars(); ++i) {
-      if (IsCut(chain.bars[i - 1], chain.vertices[i], chain.bars[i])) cuts.push_back(i);
-    }
-    return cuts;
-  };
-  std::vector<int> cuts = findCuts();
-  // Where a closed chain begins there need not be a cut. The faces beside it need borders of two edges.
-  const bool isClosed = chain.IsClosed();
-  if (isClosed && !cuts.empty() && !IsBranch(chain.vertices[0]) &&
-      !IsCut(chain.bars.back(), chain.vertices[0], chain.bars[0])) {
-    chain.StartAt(cuts.back());
-    cuts = findCuts();
-  }
-  if (isClosed && cuts.empty()) cuts.push_back((chain.GetNbBars() + 2) / 2 - 1);
-  cuts.push_back(chain.GetNbBars());
-
+void ZEOQDPolyPlanarProjectWiresEngine::BuildChain(ZEOQDPolyBarChain2D& chain) {
   const std::size_t firstEdge = _Edges.size();
   int from = 0;
-  for (const int to : cuts) {
-    if (to > from) BuildEdge(chain, from, to);
+  for (const int to : chain.FindEndsOfEdges(IsCut)) {
+    BuildEdge(chain, from, to);
     from = to;
   }
   if (_Edges.size() == firstEdge || !_OrientsWires) return;
@@ -113,7 +63,7 @@ void ZEOQDPolyPlanarProjectWiresEngine::BuildChain(Chain& chain) {
 }
 
 // Between two vertices of the chain. With a limit, an edge whose sources are farther away is left out.
-void ZEOQDPolyPlanarProjectWiresEngine::BuildEdge(const Chain& chain, int first, int last) {
+void ZEOQDPolyPlanarProjectWiresEngine::BuildEdge(const ZEOQDPolyBarChain2D& chain, int first, int last) {
   ResultEdge image;
   image.bars.assign(chain.bars.begin() + first, chain.bars.begin() + last);
   image.vertices.assign(chain.vertices.begin() + first, chain.vertices.begin() + last + 1);
@@ -145,7 +95,7 @@ ZEOVertex& ZEOQDPolyPlanarProjectWiresEngine::GetResultVertex(ZEOPolyVertex2D* v
 
 // As most of the length of its sources runs. Where they cancel, as what lies on top runs; else so that the face on its
 // left is inside, and an open wire runs up.
-short ZEOQDPolyPlanarProjectWiresEngine::OrientChain(const Chain& chain, std::size_t firstEdge) const {
+short ZEOQDPolyPlanarProjectWiresEngine::OrientChain(const ZEOQDPolyBarChain2D& chain, std::size_t firstEdge) const {
   double along = 0;
   for (int i = 0; i < chain.GetNbBars(); ++i) {
     const Set* set = Sources::GetSet(chain.bars[i]);

@@ -9,6 +9,7 @@
 #include "ZEOQDPolyPlanarProjectObserver2D.h"
 
 class ZEOGeoPolyCurve;
+class ZEOQDPolyBarChain2D;
 class ZEOWire;
 
 // Where the edges of a projection come from.
@@ -81,17 +82,16 @@ class ZEOQDPolyPlanarProjectWiresEngine : public ZEOQDPolyPlanarProjectEngine {
   bool _OrientsWires = true;     // as their sources run
 
  private:
-  struct Chain;
   using Set = ZEOQDPolyCompactIntCountSet;
 
   ZEOPolyPolygonOverlayOptions2D MakeOverlayOptions(bool isSweep) const;
   HRESULT IsTooFar(const ZEOGeoPolyCurve& curve, bool& isTooFar) const;
 
   // Wires
-  void BuildChain(Chain& chain);
-  void BuildEdge(const Chain& chain, int first, int last);
+  void BuildChain(ZEOQDPolyBarChain2D& chain);
+  void BuildEdge(const ZEOQDPolyBarChain2D& chain, int first, int last);
   ZEOVertex& GetResultVertex(ZEOPolyVertex2D* vertex);
-  short OrientChain(const Chain& chain, std::size_t firstEdge) const;
+  short OrientChain(const ZEOQDPolyBarChain2D& chain, std::size_t firstEdge) const;
   short VoteOrientation(std::size_t firstEdge) const;
   ZEOEdge* FindTopSource(const ResultEdge& image, const ZEOMathPoint& point, ZEOCrvParam& param) const;
 

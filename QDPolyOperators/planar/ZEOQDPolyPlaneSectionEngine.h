@@ -1,0 +1,43 @@
+#pragma once
+
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "planar/ZEOQDPolyPlanarBasicEngine.h"
+
+class ZEOEdge;
+class ZEOVertex;
+
+// Cuts the shells of a polyhedral body with a plane. Where vertices of the body lie in the plane, the wires end their
+// edges at them. Edges of the body that lie in the plane belong to the section, too, as copies.
+class ZEO_OPERATORS_API ZEOQDPolyPlaneSectionEngine : public ZEOQDPolyPlanarBasicEngine {
+ public:
+  // Orientation 1: the wires run where the product of the plane's normal and the oriented normal of the faces points;
+  // -1: the other way.
+  ZEOQDPolyPlaneSectionEngine(ZEOGeoPolyFactory& factory, ZEOBody& body, ZEOSoftwareConfiguration* configuration,
+                              const ZEOMathPlane& plane, short orientation)
+      : ZEOQDPolyPlanarBasicEngine(factory, body, configuration, plane), _Orientation(orientation) {}
+
+  // 0 also when the plane misses the body; then there is no result.
+  HRESULT Run() override;
+
+ private:
+  HRESULT CutFaces();
+  void FindEdgesInPlane();
+  void BuildWires();
+  void BuildEdge(const std::vector<ZEOPolyBar2D*>& bars, const std::vector<ZEOPolyVertex2D*>& vertices);
+  ZEOVertex& GetVertex(const ZEOPolyVertex2D* place);
+  void CopyEdgesInPlane();
+  short OrientEdgeInPlane(const ZEOEdge& edge, const ZEOListPtrZEOCell& faces) const;
+  void Report(ZEOListPtrZEOGeometry sources, ZEOGeometry& created) const;
+  void ReportFreeEnds() const;
+  template <class Element>
+  ZEOCell* GetSource(const Element* element) const;
+
+  const short _Orientation;
+  ZEOMapOfPtrToPtr _SourceOf;  // cell of the polyhedral body -> cell of the input
+  ZEOSetOfPtr _EdgesInPlane;
+  ZEOMapOfPtrToPtr _VertexAt;   // by place in the polygon
+  ZEOMapOfPtrToPtr _CutCellOf;  // vertex of the section -> lowest cell of the input there
+
+  ZEOListPtrZEOCell _Edges;  // of the section
+  ZEORawCollint _Orientations;
+};

@@ -1,0 +1,183 @@
+#include "planar/ZEOQDPolyPlaneSectionEngine.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyPlanarSectionOper.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyBarChain2D.h"
+#include "conversion/ZEOQDPolyBodyAdapter.h"
+
+// Where the polygon was cut out of a cell.
+template <class Element>
+ZEOCell* ZEOQDPolyPlaneSectionEngine::GetSource(const Element* element) const {
+  return static_cast<ZEOCell*>(_SourceOf.Get(Poly::GetAttribute(element)));
+}
+
+HRESULT ZEOQDPolyPlaneSectionEngine::Run() {
+  if (CutFaces() < 0) return E_FAIL;
+  FindEdgesInPlane();
+  BuildWires();
+  CopyEdgesInPlane();
+  if (_Edges.Size() == 0) return S_OK;
+  SetResult(_ToolKit.CreateBodyFromListOfCells(_Edges, &_Orientations, &_ResultDomains));
+  if (!_Result) return E_FAIL;
+  if (_Journal) ReportFreeEnds();
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyPlaneSectionEngine::CutFaces() {
+  const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(
+      ZEOCreateQDPolyBodyAdapter(&GetInputBody(), _Configuration.Get()));
+  adapter->SetMeshOrientationVsSurfacicShell(1);
+  ZEORef<ZEOPolyBody> body;
+  if (adapter->Run(body.Out(), 0) != S_OK) return E_FAIL;
+  adapter->GetMapOfPolyCellToQDCell(_SourceOf, -1);
+  ZEOPolyBodyPlanarSectionOper section(*body);
+  section.SetTolerance(_Tolerance.ResolutionForLengthTest());
+  return section.Run(_Plane, _Polygon);
+}
+
+void ZEOQDPolyPlaneSectionEngine::FindEdgesInPlane() {
+  const double resolution = _Tolerance.ResolutionForLengthTest();
+  for (const ZEOCell* edge : GetInputBody().GetCells(1)) {
+    ZEOListValZEOMathPoint points;
+    if (const ZEOGeoPolyCurve* curve = static_cast<const ZEOEdge*>(edge)->GetPolyCurve()) curve->GetPoints(&points);
+    const auto isNear = [&](const ZEOMathPoint& point) {
+      return std::abs(_Plane.GetSignedDistance(point)) <= resolution;
+    };
+    if (points.Size() > 0 && std::ranges::all_of(points, isNear)) _EdgesInPlane.Insert(edge);
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The section of the faces
+
+// An edge for each stretch across one face, or along one edge that is not in the plane as a whole.
+void ZEOQDPolyPlaneSectionEngine::BuildWires() {
+  const auto isCut = [&](const ZEOPolyBar2D* before, const ZEOPolyVertex2D* place, const ZEOPolyBar2D* after) {
+    return GetSource(before) != GetSource(after) || GetSource(place)->GetDimension() == 0;
+  };
+  ZEOPolyWireIter2D wires(_Polygon);
+  while (const ZEOPolyWire2D* wire = wires.Next()) {
+    ZEOQDPolyBarChain2D chain(*wire);
+    int from = 0;
+    for (const int to : chain.FindEndsOfEdges(isCut)) {
+      if (!_EdgesInPlane.Contains(GetSource(chain.bars[from]))) {
+        BuildEdge({chain.bars.begin() + from, chain.bars.begin() + to},
+                  {chain.vertices.begin() + from, chain.vertices.begin() + to + 1});
+      }
+      from = to;
+    }
+  }
+}
+
+void ZEOQDPolyPlaneSectionEngine::BuildEdge(const std::vector<ZEOPolyBar2D*>& bars,
+                                            const std::vector<ZEOPolyVertex2D*>& vertices) {
+  ZEOVertex &start = GetVertex(vertices.front()), &end = GetVertex(vertices.back());
+  ZEOListValZEOMathPoint points;
+  ZEOListValZEOMathPoint2D places;
+  for (const ZEOPolyVertex2D* vertex : vertices) {
+    ZEOMathPoint point;
+    _Plane.EvalPoint(vertex->position.GetX(), vertex->position.GetY(), point);
+    points.Append(point);
+    places.Append(vertex->position);
+  }
+  start.GetPoint(points[1]);
+  end.GetPoint(points.Last());
+  ZEOGeoPolyCurve* curve = _PolyFactory.CreateCurve(*ZEORef(ZEOPolyCreatePolyLine(points)));
+  if (_ReferenceSurface) curve = _PolyFactory.CreateCurveOnPlane(*curve, *_ReferenceSurface, places);
+
+  const bool runsAlong = (bars[0]->GetStart() == vertices[0]) == (Poly::GetWeight(bars[0]) > 0);
+  ZEOEdge* edge = _ToolKit.CreateEdge(start, end, *curve, 1);
+  _Edges.Append(edge);
+  _Orientations.Append(runsAlong ? _Orientation : -_Orientation);
+  if (_Journal) Report({GetSource(bars[0])}, *edge);
+}
+
+// That of the body when it lies in the plane.
+ZEOVertex& ZEOQDPolyPlaneSectionEngine::GetVertex(const ZEOPolyVertex2D* place) {
+  ZEOVertex* vertex = nullptr;
+  if (_VertexAt.Locate(place, vertex)) return *vertex;
+  ZEOCell* source = GetSource(place);
+  vertex = ZEOKVXCast<ZEOVertex>(source);
+  if (!vertex) {
+    ZEOMathPoint point;
+    _Plane.EvalPoint(place->position.GetX(), place->position.GetY(), point);
+    vertex = _ToolKit.BuildPolyVertexInSpace(point);
+  }
+  _VertexAt.Insert(place, vertex);
+  _CutCellOf.Insert(vertex, source);
+  return *vertex;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Edges in the plane
+
+void ZEOQDPolyPlaneSectionEngine::CopyEdgesInPlane() {
+  for (ZEOCell* cell : GetInputBody().GetCells(1)) {
+    if (!_EdgesInPlane.Contains(cell)) continue;
+    const auto& edge = static_cast<const ZEOEdge&>(*cell);
+    ZEOVertex* const ends[2] = {edge.GetStartVertex(), edge.GetEndVertex()};
+    ZEOEdge* copy = _ToolKit.DuplicateEdgeBetweenPolyVertices(edge, ends);
+    if (!copy) continue;
+    ZEOListPtrZEOCell faces;
+    cell->GetBoundedCells(GetInputBody(), faces, 2);
+    _Edges.Append(copy);
+    _Orientations.Append(OrientEdgeInPlane(edge, faces));
+    if (_Journal) Report(faces.Size() > 1 ? ZEOListPtrZEOGeometry(faces) : ZEOListPtrZEOGeometry{cell}, *copy);
+  }
+}
+
+// Faces in the plane don't tell: between them an edge is free.
+short ZEOQDPolyPlaneSectionEngine::OrientEdgeInPlane(const ZEOEdge& edge, const ZEOListPtrZEOCell& faces) const {
+  ZEOTopMathEvalToolKit evaluate(_Tolerance, _Configuration.Get());
+  ZEOMathPoint middle;
+  ZEOMathDirection tangent, normal;
+  if (evaluate.EvalPointAndTangentOnEdge(edge, 0.5, middle, tangent) < 0) return 0;
+  for (const ZEOCell* face : faces) {
+    if (evaluate.EvalNormalOnFace(static_cast<const ZEOFace&>(*face), edge, middle, normal) < 0) continue;
+    const int side = ZEOQDPolyBasicToolKit::RetrieveFaceSideInBody(*face, GetInputBody());
+    const double along = side * ((_Plane.GetNormal() ^ normal) * tangent);
+    if (std::abs(along) > _Tolerance.LargeEpsgForAngleTest()) return along > 0 ? _Orientation : -_Orientation;
+  }
+  return 0;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The journal
+
+void ZEOQDPolyPlaneSectionEngine::Report(ZEOListPtrZEOGeometry sources, ZEOGeometry& created) const {
+  if (_ReferenceFace) sources.Insert(1, _ReferenceFace);
+  _Journal->ReportCreation(sources, &created);
+}
+
+// The free ends of the wires come from the free border that they touch.
+void ZEOQDPolyPlaneSectionEngine::ReportFreeEnds() const {
+  ZEOMapOfPtrToInt valences;
+  ZEOQDPolyBasicToolKit::GetWireExtremitiesValence(_ResultDomains, valences);
+  for (ZEOMapOfPtrToInt::Iterator end(valences); !end.End(); ++end) {
+    if (end.GetData() != 1) continue;
+    auto* vertex = static_cast<ZEOVertex*>(end.GetKey());
+    ZEOCell* source = static_cast<ZEOCell*>(_CutCellOf.Get(vertex));
+    ZEOListPtrZEOGeometry sources;
+    if (source && source != vertex) {
+      sources.Append(source);
+    } else {
+      ZEOListPtrZEOCell edges;
+      vertex->GetBoundedCells(GetInputBody(), edges, 1);
+      for (ZEOCell* edge : edges) {
+        if (edge->IsOnBorder(GetInputBody())) sources.Append(edge);
+      }
+    }
+    Report(sources, *vertex);
+  }
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+class ZEOMathPlane;
+class ZEOPolyBody;
+class ZEOPolyPolygon2D;
+
+// Cuts the faces of a body with a plane.
+class ZEO_KERNEL_API ZEOPolyBodyPlanarSectionOper {
+ public:
+  explicit ZEOPolyBodyPlanarSectionOper(const ZEOPolyBody& body) : _body(body) {}
+
+  // What is this near the plane lies in it, and what is this near each other is one.
+  void SetTolerance(double tolerance) { _tolerance = tolerance; }
+
+  // Fills an empty polygon, in the coordinates of the plane. Seen from the tip of its normal, the bars keep on their
+  // left what the triangles look away from: the matter of a solid. A face in the plane, or an edge that touches it,
+  // gives bars only as far as there is a border to what lies below. The attribute of each vertex and bar is the lowest
+  // cell there, as ZEOPolyCell*. 1 when there is no section.
+  HRESULT Run(const ZEOMathPlane& plane, ZEOPolyPolygon2D& polygon) const;
+
+ private:
+  const ZEOPolyBody& _body;
+  double _tolerance = 0.0;
+};

@@ -1,0 +1,199 @@
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyPlanarSectionOper.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <vector>
+
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygonObserver2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+
+namespace {
+
+template <class Element>
+ZEOPolyCell* GetCell(const Element* element) {
+  return static_cast<ZEOPolyCell*>(Poly::GetAttribute(element));
+}
+
+// Where two places become one, the lower cell stays.
+class CellKeeper : public ZEOPolyPolygonObserver2D {
+ public:
+  HRESULT PrepareToMergeVertices(ZEOPolyVertex2D* kept, ZEOPolyVertex2D* merged) override { return Keep(kept, merged); }
+  HRESULT PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOPolyBar2D* merged) override { return Keep(kept, merged); }
+  HRESULT ReactToSplitBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D* vertex, ZEOPolyBar2D* newBar) override {
+    Poly::SetAttribute(newBar, GetCell(bar));
+    if (!GetCell(vertex)) Poly::SetAttribute(vertex, GetCell(bar));
+    return S_OK;
+  }
+
+ private:
+  template <class Element>
+  static HRESULT Keep(Element* kept, const Element* merged) {
+    if (GetCell(merged)->GetDimension() < GetCell(kept)->GetDimension()) Poly::SetAttribute(kept, GetCell(merged));
+    return S_OK;
+  }
+};
+
+// A point in the plane counts as above it. So the border of each triangle comes down through the plane as often as it
+// goes up, and chains of closed skins close.
+class Cutter {
+ public:
+  Cutter(const ZEOMathPlane& plane, double tolerance, ZEOPolyPolygon2D& polygon)
+      : _plane(plane), _tolerance(tolerance), _polygon(polygon) {}
+
+  void CutFace(ZEOPolyFace& face) {
+    const ZEOPolyMeshView mesh = face.GetSurface()->GetMesh()->GetView();
+    std::vector<std::array<int, 3>> cut;
+    for (int k = 0; k < mesh.count; ++k) {
+      const std::array<int, 3> corners = mesh.GetVertices(mesh.GetTriangleId(k));
+      const auto nbBelow =
+          std::ranges::count_if(corners, [&](int corner) { return GetHeight(mesh.position[corner]) < -_tolerance; });
+      if (nbBelow == 1 || nbBelow == 2) cut.push_back(corners);
+    }
+    if (cut.empty()) return;
+    _face = &face;
+    _positions = mesh.position;
+    ReadEdges();
+    for (const std::array<int, 3>& corners : cut) CutTriangle(corners);
+  }
+
+ private:
+  using Bar = std::pair<int, int>;  // mesh vertices, the lower number first
+  double GetHeight(const ZEOMathPoint& point) const { return _plane.GetSignedDistance(point); }
+  double GetHeight(int vertex) const { return GetHeight(_positions[vertex]); }
+  bool IsBelow(int vertex) const { return GetHeight(vertex) < -_tolerance; }
+  bool IsInPlane(int vertex) const { return std::abs(GetHeight(vertex)) <= _tolerance; }
+
+  // The faces around an edge have common places on it: those of its points and bars, by their ranks.
+  void ReadEdges() {
+    _inPlane.RemoveAll();
+    _onBar.RemoveAll();
+    _edgeOf.RemoveAll();
+    for (ZEOPolyFaceCellIterator it(_face); !it.End() && it.GetEdge(); ++it) {
+      ZEOPolyEdge* edge = it.GetEdge();
+      const std::span<const int> line = it.GetSurfaceVertexLine()->GetVertexIds();
+      const int last = static_cast<int>(line.size()) - 1;
+      for (int rank = 0; rank <= last; ++rank) {
+        if (IsInPlane(line[rank])) {
+          ZEOPolyCell* end = rank == 0 ? edge->GetStartVertex() : rank == last ? edge->GetEndVertex() : nullptr;
+          _inPlane.Insert(line[rank], end ? GetPlaceAt(*end, 0, _positions[line[rank]])
+                                          : GetPlaceAt(*edge, 2 * rank, _positions[line[rank]]));
+        }
+        if (rank == last) break;
+        const auto [low, high] = std::minmax(line[rank], line[rank + 1]);
+        if (IsInPlane(low) && IsInPlane(high)) {
+          _edgeOf.Insert(low, high, edge);
+        } else if (IsBelow(low) != IsBelow(high) && !IsInPlane(low) && !IsInPlane(high)) {
+          _onBar.Insert(low, high, GetPlaceAt(*edge, 2 * rank + 1, Intersect(low, high)));
+        }
+      }
+    }
+  }
+
+  // Its bar runs from where the border comes down to where it goes up.
+  void CutTriangle(const std::array<int, 3>& corners) {
+    ZEOPolyVertex2D *down = nullptr, *up = nullptr;
+    for (int k = 0; k < 3; ++k) {
+      const int from = corners[k], to = corners[(k + 1) % 3];
+      if (IsBelow(from) == IsBelow(to)) continue;
+      if (IsBelow(to)) {
+        down = GetPlace(from, to);
+      } else {
+        up = GetPlace(to, from);
+      }
+    }
+    if (down == up) return;
+    ZEOPolyCell* cell = _face;
+    for (int k = 0; k < 3; ++k) {
+      const auto [low, high] = std::minmax(corners[k], corners[(k + 1) % 3]);
+      if (ZEOPolyEdge* edge = static_cast<ZEOPolyEdge*>(_edgeOf.Get(low, high))) cell = edge;
+    }
+    ZEOPolyBar2D* bar = nullptr;
+    _polygon.AddBar(down, up, bar);
+    Poly::SetAttribute(bar, cell);
+  }
+
+  // Where the bar between both goes through the plane.
+  ZEOPolyVertex2D* GetPlace(int upper, int lower) {
+    ZEOPolyVertex2D* place = nullptr;
+    if (IsInPlane(upper)) {
+      if (_inPlane.Locate(upper, place)) return place;
+      place = AddPlace(_positions[upper], *_face->GetCellOfMeshVertex(upper));
+      _inPlane.Insert(upper, place);
+    } else {
+      const auto [low, high] = std::minmax(upper, lower);
+      if (_onBar.Locate(low, high, place)) return place;
+      place = AddPlace(Intersect(low, high), *_face);
+      _onBar.Insert(low, high, place);
+    }
+    return place;
+  }
+
+  ZEOMathPoint Intersect(int one, int other) const {
+    const double ratio = GetHeight(one) / (GetHeight(one) - GetHeight(other));
+    return (1 - ratio) * _positions[one] + ratio * _positions[other];
+  }
+
+  ZEOPolyVertex2D* GetPlaceAt(ZEOPolyCell& cell, int rank, const ZEOMathPoint& point) {
+    ZEOPolyVertex2D* place = nullptr;
+    if (_onCell.Locate(cell.GetCellTag(), rank, place)) return place;
+    place = AddPlace(point, cell);
+    _onCell.Insert(cell.GetCellTag(), rank, place);
+    return place;
+  }
+  ZEOPolyVertex2D* AddPlace(const ZEOMathPoint& point, ZEOPolyCell& cell) {
+    double u, v;
+    _plane.Project(point, u, v);
+    ZEOPolyVertex2D* vertex = nullptr;
+    _polygon.AddVertex(ZEOMathPoint2D(u, v), vertex);
+    Poly::SetAttribute(vertex, &cell);
+    return vertex;
+  }
+
+  const ZEOMathPlane& _plane;
+  const double _tolerance;
+  ZEOPolyPolygon2D& _polygon;
+  ZEOMapOfIntIntToPtr _onCell;  // the places on edges and vertices
+
+  // Of the face that is cut.
+  ZEOPolyFace* _face = nullptr;
+  const ZEOMathPoint* _positions = nullptr;
+  ZEOMapOfIntToPtr _inPlane;    // mesh vertex -> place
+  ZEOMapOfIntIntToPtr _onBar;   // bar -> place
+  ZEOMapOfIntIntToPtr _edgeOf;  // bar in the plane -> edge
+};
+
+}  // namespace
+
+HRESULT ZEOPolyBodyPlanarSectionOper::Run(const ZEOMathPlane& plane, ZEOPolyPolygon2D& polygon) const {
+  Cutter cutter(plane, _tolerance, polygon);
+  for (int rank = 1; rank <= _body.GetNbFaces(); ++rank) cutter.CutFace(*_body.GetFace(rank));
+
+  ZEOPolyPolygonOverlayOptions2D options;
+  options.SetOverlayingTolerance(_tolerance);
+  CellKeeper keeper;
+  polygon.RegisterObserver(&keeper);
+  HRESULT result = ZEOPolyArrangement2D(options).Run(polygon);
+  polygon.UnregisterObserver(&keeper);
+  if (result < 0) return result;
+
+  // Bars there and back stand where the body only touches the plane.
+  result = S_FALSE;
+  for (ZEOPolyBar2D& bar : polygon.GetBars()) {
+    if (bar.weight == 0) {
+      polygon.RemoveBar(bar);
+    } else {
+      result = S_OK;
+    }
+  }
+  return result;
+}

@@ -1,0 +1,87 @@
+#include "planar/ZEOQDPolyPlaneSectionEngine.h"
+
+#include <numbers>
+
+#include "PlanarTest.h"
+
+namespace {
+
+using support::Kind;
+
+class ZEOQDPolyPlaneSectionEngineTest : public PlanarTest {
+ protected:
+  // The result stays in the engine.
+  std::unique_ptr<ZEOQDPolyPlaneSectionEngine> Cut(ZEOBody& body, double height, short orientation = 1) {
+    const ZEOMathPlane plane({0, 0, height}, ZEOMathK);
+    auto engine = std::make_unique<ZEOQDPolyPlaneSectionEngine>(polyFactory, body, nullptr, plane, orientation);
+    NewTopData();
+    engine->SetJournal(journal.Get());
+    EXPECT_EQ(engine->Run(), S_OK);
+    return engine;
+  }
+  // Twice the area around which the wires run counter-clockwise, about the z axis.
+  static double GetTwiceArea(const ZEOBody& wires) {
+    double sum = 0;
+    for (const ZEODomain* wire : wires.GetDomains()) {
+      for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
+        ZEOMathPoint start, end;
+        edge->GetStartVertex()->GetPoint(start);
+        edge->GetEndVertex()->GetPoint(end);
+        sum += orientation * (start.GetX() * end.GetY() - start.GetY() * end.GetX());
+      }
+    }
+    return sum;
+  }
+};
+
+}  // namespace
+
+TEST_F(ZEOQDPolyPlaneSectionEngineTest, CutsShells) {
+  const double side = std::numbers::sqrt2;
+  const struct {
+    const char* name;
+    support::Triangles mesh;
+    double height;
+    const char* result;  // wires, edges, length
+    double twiceArea;    // The normals of these shells point inwards.
+  } cases[] = {
+      {"cube", support::MakeCube(2), 0.3, "1 4 8", -8},
+      {"in its top", support::MakeCube(2), 1, "1 4 8", -8},
+      {"in its bottom", support::MakeCube(2), -1, "1 4 8", -8},
+      {"through its edges", support::MakeCube(side).Turn(ZEOMathI, std::numbers::pi / 4), 0, "1 4 6.8284", -4 * side},
+      {"along a ridge", support::MakeCube(side).Turn(ZEOMathI, std::numbers::pi / 4), 1, "1 1 1.4142", 0},
+      {"beside", support::MakeCube(2), 2, "nothing", 0},
+      {"a sheet", support::MakeSquare(2).Turn(ZEOMathI, 1), 0.5, "1 1 2", 0},
+  };
+  for (const auto& each : cases) {
+    for (const short orientation : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << each.name << " " << orientation);
+      ZEOBody* body = support::MakeBody(factory, each.mesh, Kind::Skin);
+      const int nbObjects = factory->GetNbObjects();
+      auto engine = Cut(*body, each.height, orientation);
+      ZEOBody* result = engine->TakeResult();
+      engine.reset();
+      std::ostringstream text;
+      if (result) {
+        double length = 0;
+        for (ZEOCell* edge : result->GetCells(1)) length += static_cast<ZEOEdge*>(edge)->GetLength();
+        text << result->GetNbDomains() << " " << result->GetCells(1).Size() << " " << std::round(1e4 * length) / 1e4;
+        EXPECT_NEAR(each.twiceArea == 0 ? 0 : GetTwiceArea(*result), orientation * each.twiceArea, 1e-9);
+        for (ZEOCell* edge : result->GetCells(1)) EXPECT_TRUE(ComesFrom(*edge, body->GetCells()));
+        EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+        factory->Remove(result);
+      } else {
+        text << "nothing";
+      }
+      EXPECT_EQ(text.str(), each.result);
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+    }
+  }
+}
+
+TEST_F(ZEOQDPolyPlaneSectionEngineTest, LeavesNothingThatNobodyTakes) {
+  ZEOBody* body = support::MakeBody(factory, support::MakeSphere(1, 2000), Kind::Skin);
+  const int nbObjects = factory->GetNbObjects();
+  Cut(*body, 0);
+  EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+}
