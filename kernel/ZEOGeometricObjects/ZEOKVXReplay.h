@@ -8,6 +8,7 @@
 
 class ZEOGeoFactory;
 class ZEOKVXOperator;
+class ZEOKVXOrmModel;
 class ZEOKVXOutput;
 class ZEOKVXStream;
 
@@ -46,6 +47,9 @@ class ZEO_KERNEL_API ZEOExtKVXReplay : public ZEOBaseUnknown {
   void EnableCellTracker(unsigned char) {}
   ZEOGeoFactory* GetValidateDefinition() const { return nullptr; }
 
+  // Takes over the caller's reference on a model that a loader has read, until the replay ends.
+  void AddToolsToDelete(ZEOKVXOrmModel* model);
+
   // Of the record that was read: the second number of IsRecordableExt, and the freeze mode, which the rebuilt operator
   // gets.
   short GetRecordVersion() const { return _RecordVersion; }
@@ -55,6 +59,7 @@ class ZEO_KERNEL_API ZEOExtKVXReplay : public ZEOBaseUnknown {
   ~ZEOExtKVXReplay() override;
 
  private:
+  ZEOColl<ZEOKVXOrmModel*> _Models;
   ZEOString _OperatorId;
   short _RecordVersion = 0;
   int _FreezeMode = 0;

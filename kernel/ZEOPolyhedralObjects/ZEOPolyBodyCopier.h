@@ -28,8 +28,8 @@ class ZEO_KERNEL_API ZEOPolyBodyCopier {
   explicit ZEOPolyBodyCopier(int meshImplementation);
 
   // A native body with the same order of cells, orientations, domain attributes and layers, but without diagnosis and
-  // certificate. The map receives source cell → copy.
+  // certificate. The map receives source cell → copy. The volume mode is that of the source, or with 1 always on.
   HRESULT DoCopy(ZEOPolyBody* from, ZEOPolyBody*& copy, const ZEOMathTransformation* transformation = nullptr,
                  ZEOPolyLayerCopier* layers = nullptr, ZEOPolyBodyUnaryObserver* observer = nullptr,
-                 ZEOMapOfPtrToPtr* cells = nullptr, Filter* filter = nullptr);
+                 ZEOMapOfPtrToPtr* cells = nullptr, Filter* filter = nullptr, unsigned char volumeMode = 0);
 };

@@ -15,7 +15,8 @@ class ZEOPolyTrianglePartitionDefiner;
 struct ZEOPolyBarChain;
 
 // Cuts a mesh into parts that hang together over bars and have one value. No triangle is cut. Bars with more than two
-// triangles also part what lies around them.
+// triangles also part what lies around them; a part that would come back to such a bar is divided, so that no face
+// branches.
 class ZEO_KERNEL_API ZEOPolySurfaceSubdividor {
  public:
   // Chooses where edges between the parts are cut into several ones. Cuts are positions in the list of mesh vertices,

@@ -53,11 +53,11 @@ class SelectionFilter : public ZEOPolyBodyCopier::Filter {
 class BodyCopy {
  public:
   BodyCopy(const ZEOPolyBody& from, const ZEOMathTransformation* transformation,
-           const ZEOPolyBodyCopier::Filter* filter)
+           const ZEOPolyBodyCopier::Filter* filter, bool volumeMode)
       : _from(from),
         _transformation(transformation),
         _filter(filter),
-        _copy(ZEOPolyBody::NewNative(from.IsInVolumeMode())) {}
+        _copy(ZEOPolyBody::NewNative(volumeMode || from.IsInVolumeMode())) {}
 
   HRESULT Run() {
     for (int i = 1; i <= _from.GetNbVertices(); ++i) CopyVertex(_from.GetVertex(i));
@@ -234,10 +234,10 @@ ZEOPolyBodyCopier::ZEOPolyBodyCopier(int) {}
 
 HRESULT ZEOPolyBodyCopier::DoCopy(ZEOPolyBody* from, ZEOPolyBody*& copy, const ZEOMathTransformation* transformation,
                                   ZEOPolyLayerCopier*, ZEOPolyBodyUnaryObserver* observer, ZEOMapOfPtrToPtr* cells,
-                                  Filter* filter) {
+                                  Filter* filter, unsigned char volumeMode) {
   copy = nullptr;
   if (!from) return E_FAIL;
-  BodyCopy run(*from, transformation, filter);
+  BodyCopy run(*from, transformation, filter, volumeMode);
   if (run.Run() < 0) return E_FAIL;
   if (observer) run.Report(*observer);
   if (cells) *cells = run.GetCells();

@@ -1,5 +1,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
 
+#include <utility>
+
 #include "ZEOPolyhedralObjects/ZEOPolyBarChains.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
@@ -56,29 +58,122 @@ int ZEOPolySurfaceSubdividor::GetSubMeshValue(int i) const {
   return i >= 1 && i <= GetNbSubMeshes() ? _parts[i - 1].value : 0;
 }
 
-// Answers the part of each triangle.
-std::vector<int> ZEOPolySurfaceSubdividor::MakeParts(const ZEOPolyMeshBars& bars) {
-  const int nbTriangles = bars.GetNbTriangles();
-  std::vector<int> values(nbTriangles), partOf(nbTriangles, -1), open;
-  for (int t = 0; t < nbTriangles; ++t) values[t] = _partition.GetValue(bars.GetTriangleId(t));
+namespace {
 
-  for (int seed = 0; seed < nbTriangles; ++seed) {
-    if (partOf[seed] >= 0) continue;
-    const int part = GetNbSubMeshes();
-    partOf[seed] = part;
-    open.assign(1, seed);
-    for (std::size_t i = 0; i < open.size(); ++i) {
-      for (int half = 3 * open[i]; half < 3 * open[i] + 3; ++half) {
-        const int other = bars.GetAround(half), next = ZEOPolyMeshBars::TriangleOf(other);
-        const bool isJoined = bars.GetAround(other) == half && values[next] == values[seed];
-        if (!isJoined || partOf[next] >= 0) continue;
-        partOf[next] = part;
-        open.push_back(next);
+// Gives each triangle the number of its part: triangles of one value that hang together over regular bars. A part that
+// comes back to a bar of its own, where more than two triangles meet, would be a mesh that branches; it is divided.
+class PartFinder {
+ public:
+  PartFinder(const ZEOPolyMeshBars& bars, std::vector<int> values)
+      : _bars(bars), _values(std::move(values)), _partOf(_values.size(), None) {}
+
+  // Numbered from 0 by their lowest triangle.
+  std::vector<int> Run() {
+    for (int seed = 0; seed < _bars.GetNbTriangles(); ++seed) {
+      if (_partOf[seed] == None) Grow({seed}, None);
+    }
+    if (_bars.IsBranched()) {
+      CollectBranchedBars();
+      while (DivideParts()) {
       }
     }
-    ZEORawCollint triangles;
-    for (const int t : open) triangles.Append(bars.GetTriangleId(t));
-    _parts.push_back({ZEORef(ZEOPolySubMesh::New(&_mesh, triangles)), values[seed]});
+    NumberInOrder();
+    return std::move(_partOf);
+  }
+
+ private:
+  static constexpr int None = -1;
+
+  // Makes a new part of each seed from the triangles of the former part, breadth first from all seeds at once: each
+  // keeps what it reaches first.
+  void Grow(std::initializer_list<int> seeds, int formerPart) {
+    _open.clear();
+    for (const int seed : seeds) {
+      _partOf[seed] = _nbParts++;
+      _open.push_back(seed);
+    }
+    for (std::size_t i = 0; i < _open.size(); ++i) {
+      const int triangle = _open[i];
+      for (int half = 3 * triangle; half < 3 * triangle + 3; ++half) {
+        const int other = _bars.GetAround(half), next = ZEOPolyMeshBars::TriangleOf(other);
+        const bool isJoined = _bars.GetAround(other) == half && _values[next] == _values[triangle];
+        if (!isJoined || _partOf[next] != formerPart) continue;
+        _partOf[next] = _partOf[triangle];
+        _open.push_back(next);
+      }
+    }
+  }
+
+  void CollectBranchedBars() {
+    for (int half = 0; half < _bars.GetNbHalves(); ++half) {
+      bool isFirst = _bars.GetAround(_bars.GetAround(half)) != half;
+      for (int other = _bars.GetAround(half); isFirst && other != half; other = _bars.GetAround(other)) {
+        isFirst = other > half;
+      }
+      if (isFirst) _branched.push_back(half);
+    }
+  }
+
+  // Divides each part between two of its triangles that run the same way along a bar, one such pair a part. No when
+  // there is none.
+  bool DivideParts() {
+    const int nbFormerParts = _nbParts;
+    for (const int first : _branched) {
+      int half = first;
+      do {
+        const int twin = FindTwin(half), triangle = ZEOPolyMeshBars::TriangleOf(half);
+        if (twin >= 0 && _partOf[triangle] < nbFormerParts) {
+          Grow({triangle, ZEOPolyMeshBars::TriangleOf(twin)}, _partOf[triangle]);
+        }
+        half = _bars.GetAround(half);
+      } while (half != first);
+    }
+    return _nbParts > nbFormerParts;
+  }
+  int FindTwin(int half) const {
+    const int part = _partOf[ZEOPolyMeshBars::TriangleOf(half)];
+    for (int other = _bars.GetAround(half); other != half; other = _bars.GetAround(other)) {
+      const bool isSameWay = _bars.GetStart(other) == _bars.GetStart(half);
+      if (isSameWay && _partOf[ZEOPolyMeshBars::TriangleOf(other)] == part) return other;
+    }
+    return None;
+  }
+
+  void NumberInOrder() {
+    std::vector<int> numberOf(_nbParts, None);
+    int nbParts = 0;
+    for (int& part : _partOf) {
+      if (numberOf[part] == None) numberOf[part] = nbParts++;
+      part = numberOf[part];
+    }
+  }
+
+  const ZEOPolyMeshBars& _bars;
+  const std::vector<int> _values;
+  std::vector<int> _partOf;
+  int _nbParts = 0;
+  std::vector<int> _branched;  // One half-bar of each bar with more than two triangles.
+  std::vector<int> _open;
+};
+
+}  // namespace
+
+// Answers the part of each triangle.
+std::vector<int> ZEOPolySurfaceSubdividor::MakeParts(const ZEOPolyMeshBars& bars) {
+  std::vector<int> values(bars.GetNbTriangles());
+  for (int t = 0; t < bars.GetNbTriangles(); ++t) values[t] = _partition.GetValue(bars.GetTriangleId(t));
+  std::vector<int> partOf = PartFinder(bars, values).Run();
+
+  std::vector<ZEORawCollint> triangles;
+  for (int t = 0; t < bars.GetNbTriangles(); ++t) {
+    if (partOf[t] == std::ssize(triangles)) {
+      triangles.emplace_back();
+      _parts.push_back({ZEORef<ZEOPolySubMesh>(), values[t]});
+    }
+    triangles[partOf[t]].Append(bars.GetTriangleId(t));
+  }
+  for (int part = 0; part < std::ssize(triangles); ++part) {
+    _parts[part].mesh = ZEORef(ZEOPolySubMesh::New(&_mesh, triangles[part]));
   }
   return partOf;
 }

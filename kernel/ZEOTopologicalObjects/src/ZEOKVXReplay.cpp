@@ -7,6 +7,7 @@
 
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOExtGeoOperator.h"
+#include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
 #include "ZEOGeometricObjects/ZEOKVXStream.h"
 #include "ZEOKVXStreamVersion.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -61,7 +62,10 @@ bool Succeeds(Step step, ZEOKVXOutput& report) {
 }  // namespace
 
 ZEOExtKVXReplay::ZEOExtKVXReplay() = default;
-ZEOExtKVXReplay::~ZEOExtKVXReplay() = default;
+ZEOExtKVXReplay::~ZEOExtKVXReplay() {
+  for (ZEOKVXOrmModel* model : _Models) ZEOKVXOrmModel::Remove(model);
+}
+void ZEOExtKVXReplay::AddToolsToDelete(ZEOKVXOrmModel* model) { _Models.Append(model); }
 
 const ZEOOMMetaClass& ZEOExtKVXReplay::StaticMetaObject() {
   static const ZEOOMMetaClass metaClass("ZEOExtKVXReplay", &ZEOBaseUnknown::StaticMetaObject(), "ZEONull",

@@ -2,7 +2,12 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <map>
+
 #include "Meshes.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyBoundingEdgesCreator.h"
@@ -128,6 +133,52 @@ TEST(ZEOPolySurfaceSubdividor, DividesAlongBarsOfManyTriangles) {
   EXPECT_EQ(nbUses, 6);
   EXPECT_EQ(ZEOPolyBodyBoundingEdgesCreator().Run(body.Get()), S_OK);
   EXPECT_THAT(CountCells(*body), ElementsAre(3, 2, 2));
+}
+
+// The outside of cubes of side 1 whose lowest corners are given. Cubes that touch have common points.
+support::Triangles MakeCubes(const std::vector<std::array<int, 3>>& cubes) {
+  support::Triangles mesh;
+  std::map<std::array<int, 3>, int> pointAt;
+  const auto getPoint = [&](std::array<int, 3> place) {
+    const auto [entry, isNew] = pointAt.try_emplace(place, static_cast<int>(mesh.points.size()));
+    if (isNew) mesh.AddPoint(ZEOMathPoint(place[0], place[1], place[2]));
+    return entry->second;
+  };
+  for (const std::array<int, 3>& cube : cubes) {
+    for (int axis = 0; axis < 3; ++axis) {
+      for (const int side : {0, 1}) {
+        std::array<int, 3> neighbour = cube, corner = cube;
+        neighbour[axis] += 2 * side - 1;
+        if (std::ranges::count(cubes, neighbour) > 0) continue;
+        corner[axis] += side;
+        std::array<int, 4> quad;
+        for (int k = 0; k < 4; ++k) {
+          std::array<int, 3> place = corner;
+          place[(axis + 1) % 3] += k == 1 || k == 2;
+          place[(axis + 2) % 3] += k >= 2;
+          quad[side ? k : 3 - k] = getPoint(place);
+        }
+        mesh.AddQuad(quad[0], quad[1], quad[2], quad[3], 0);
+      }
+    }
+  }
+  return mesh;
+}
+
+TEST(ZEOPolySurfaceSubdividor, DividesPartsThatMeetThemselves) {
+  const std::vector<std::array<int, 3>> shapes[] = {{{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 1, 1}, {1, 1, 0}},
+                                                    {{0, 0, 0}, {1, 1, 0}, {0, 0, 1}, {1, 0, 1}, {1, 1, 1}, {2, 2, 1}}};
+  for (const auto& cubes : shapes) {
+    const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(MakeCubes(cubes));
+    ZEOPolyTriangleConnection connection;
+    ZEOPolySurfaceSubdividor subdividor(*mesh, connection);
+    subdividor.AllowNonManifoldPolyBody();
+    const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
+    ASSERT_EQ(subdividor.Run(body.Get(), nullptr), S_OK);
+    Poly::SetSolidType(body.Get());
+    EXPECT_GT(body->GetNbFaces(), 1);
+    EXPECT_EQ(ZEOPolyIsZEOBodyReady(body.Get(), ZEOTolerance(), 0, nullptr, nullptr), S_OK);
+  }
 }
 
 TEST(ZEOPolyBodyBoundingEdgesCreator, EndsEdgesWhereAsked) {

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "orm/ZEOQDPolyORMVertex.h"
+
+class ZEOQDPolyORMMemory;
+
+// A bar between two nodes, common to all elements around it. It is cut by iso-values once, so that these elements get
+// the same iso-nodes.
+class ZEOQDPolyORMEdge {
+ public:
+  // The node with the lower id comes first.
+  ZEOQDPolyORMEdge(ZEOQDPolyORMNode* first, ZEOQDPolyORMNode* second, int id) : _Nodes{first, second}, _Id(id) {}
+
+  int GetId() const { return _Id; }
+  // Rank 1 or 2, else null.
+  ZEOQDPolyORMNode* GetNode(int rank) const { return rank == 1 || rank == 2 ? _Nodes[rank - 1] : nullptr; }
+  ZEOQDPolyORMNode* GetOtherNode(const ZEOQDPolyORMVertex* node) const { return _Nodes[_Nodes[0] == node]; }
+  bool HasNode(const ZEOQDPolyORMVertex* node) const { return _Nodes[0] == node || _Nodes[1] == node; }
+  double GetLength() const { return _Nodes[0]->GetPosition().DistanceTo(_Nodes[1]->GetPosition()); }
+
+  std::span<ZEOQDPolyORMElement* const> GetElements() const { return {_Elements.begin(), _Elements.size()}; }
+  void AddElement(ZEOQDPolyORMElement* element) { _Elements.push_back(element); }
+  void RemoveElement(ZEOQDPolyORMElement* element) { _Elements.Remove(element); }
+
+  // Of edges of the origin body; usually none or one.
+  std::span<const int> GetTags() const { return {_Tags.begin(), _Tags.size()}; }
+  int GetFirstTag() const { return _Tags.empty() ? 0 : _Tags[0]; }
+  void AddTag(int tag) { _Tags.push_back(tag); }
+  void SetTags(const ZEORawCollint& tags) {
+    _Tags.clear();
+    for (const int tag : tags) AddTag(tag);
+  }
+  void SetTag(int tag) { SetTags({tag}); }
+
+  // 1 when the iso-value isn't strictly between the densities of the nodes.
+  HRESULT ComputeIsoNodePosition(double iso, ZEOMathPoint& position) const;
+  // The iso-node for one iso-value; null when there is none, as on bars with frozen and not optimizable elements alone.
+  // 1 when it was computed before, whatever the iso-value was.
+  HRESULT ComputeIsoNode(double iso, ZEOQDPolyORMMemory& memory, ZEOQDPolyORMIsoNode*& isoNode);
+  // Appends those for a rising list of iso-values, from the first node to the second or, if `reverse`, the other way.
+  HRESULT ComputeIsoNodes(const ZEORawColldouble& isoValues, ZEOQDPolyORMMemory& memory,
+                          ZEOColl<ZEOQDPolyORMIsoNode*>& isoNodes, bool reverse);
+  // What was computed; null unless it is exactly one.
+  ZEOQDPolyORMIsoNode* GetIsoNode() const { return _IsoNodes.size() == 1 ? _IsoNodes[0] : nullptr; }
+  bool HasIsoNodes() const { return !_IsoNodes.empty(); }
+  void ResetIsoNodes() {
+    _AreIsoNodesComputed = false;
+    _IsoNodes.clear();
+  }
+  // The first one, of a bar that has any; null takes all away.
+  void ReplaceIsoNode(ZEOQDPolyORMIsoNode* isoNode) {
+    if (HasIsoNodes() && isoNode) _IsoNodes[0] = isoNode;
+    if (!isoNode) _IsoNodes.clear();
+  }
+
+ private:
+  ZEOQDPolyORMIsoNode* MakeIsoNode(int rank, double iso, ZEOQDPolyORMMemory& memory);
+
+  ZEOQDPolyORMNode* _Nodes[2];
+  ZEOSmallVector<ZEOQDPolyORMElement*, 6> _Elements;
+  ZEOSmallVector<ZEOQDPolyORMIsoNode*, 1> _IsoNodes;  // From the first node to the second.
+  ZEOSmallVector<int, 2> _Tags;
+  int _Id;
+  bool _AreIsoNodesComputed = false;
+};

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <map>
+#include <tuple>
+#include <vector>
+
+// What lies on the sides of the faces of an iso-surface, and what kind of face that makes.
+
+// A volume tag is 6 * the group of origin volumes + one of these.
+enum ZEOORMVolumeType {
+  ZEOORMUnknownVolume = 0,
+  ZEOORMFrozenVolume = 1,
+  ZEOORMInside = 2,  // the iso-surface: matter
+  ZEOORMOutside = 3,
+  ZEOORMNotOptimizable = 4,
+  ZEOORMOutsideDesignSpace = 5
+};
+
+enum ZEOORMFaceType {
+  ZEOORMUnknownFace = 0,
+  ZEOORMFrozenFace = 1,       // between a frozen part and the void
+  ZEOORMBorderDesign = 2,     // where matter ends at the border of the model
+  ZEOORMOptimized = 3,        // the iso-surface itself
+  ZEOORMFrozenAndBorder = 4,  // where a frozen part ends there
+  ZEOORMBorderOfVolume = 5,   // between origin volumes, or at parts that are not optimizable
+  ZEOORMBorderOfVoid = 6,     // where the void ends at the border
+  ZEOORMFrozenInMatter = 7,
+  ZEOORMFrozenInFrozen = 8
+};
+
+// All that is known of a face. The normals of its triangles point from the first volume to the second.
+struct ZEOQDPolyORMFaceKey {
+  int group = 0;  // Of the origin faces on which it lies, 0 for none.
+  int type = ZEOORMUnknownFace;
+  int behind = 0, front = 0;  // Volume tags; 0 for what closes a hole.
+
+  ZEOQDPolyORMFaceKey GetTurned() const { return {group, type, front, behind}; }
+  friend auto operator<=>(const ZEOQDPolyORMFaceKey&, const ZEOQDPolyORMFaceKey&) = default;
+};
+
+// Numbers the keys that occur, from 1, so that triangles and faces carry one int.
+class ZEOQDPolyORMFaceKeys {
+ public:
+  int GetNumber(const ZEOQDPolyORMFaceKey& key) {
+    if (!_Keys.empty() && _Keys.back() == key) return static_cast<int>(_Keys.size());
+    const auto [entry, isNew] = _NumberOf.try_emplace(key, static_cast<int>(_Keys.size()) + 1);
+    if (isNew) _Keys.push_back(key);
+    return entry->second;
+  }
+  // 0 stands for a face without key.
+  const ZEOQDPolyORMFaceKey& Get(int number) const {
+    static const ZEOQDPolyORMFaceKey none;
+    return number > 0 ? _Keys[number - 1] : none;
+  }
+  int GetSize() const { return static_cast<int>(_Keys.size()); }
+
+ private:
+  std::vector<ZEOQDPolyORMFaceKey> _Keys;
+  std::map<ZEOQDPolyORMFaceKey, int> _NumberOf;
+};
+
+// The type of a face between two volumes of these types.
+int ZEOQDPolyORMGetFaceType(int first, int second);
+// Of several types that a face could have, the one with the lowest rank wins.
+int ZEOQDPolyORMGetPriorityOfType(int faceType);

@@ -1,0 +1,122 @@
+#pragma once
+
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "orm/ZEOQDPolyORMFaceKeys.h"
+#include "orm/ZEOQDPolyORMOperatorsTopExt.h"
+
+class ZEOQDPolyORMHealingObserver;
+
+// The iso-surface of a volume model.
+class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
+ public:
+  struct Options {
+    double iso = 0.0;
+    int boundaryMode = 0;
+    bool hasVolumesToOptimize = false;
+    ZEOListPtrZEOCell volumesToOptimize;
+    bool reverses = false;
+    bool partitions = false;
+    ZEOQDPolyORMOptions common;  // Of a record.
+    ZEORef<ZEOKVXOrmModel> model;
+    int nbVolumesToOptimize = 0;
+
+    // With a common block that stands elsewhere when the record is written.
+    void DescribeRecord(ZEOQDPolyRecord& record) { Describe(record, common, model); }
+    void Describe(ZEOQDPolyRecord& record, ZEOQDPolyORMOptions& block, ZEORef<ZEOKVXOrmModel>& ofModel);
+  };
+
+  ZEO_POLY_EXTENSION(ZEOQDPolyORMIsoSurfaceTopExt, "PolyORMIsoSurface")
+  ZEOQDPolyORMIsoSurfaceTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOKVXOrmModel& model)
+      : ZEOQDPolyORMOperatorsTopExt(factory, topData, model) {}
+
+  void SetIsoValue(double iso) { _Options.iso = iso; }
+  void SetOrmBoundaryExtraction(int mode) { _Options.boundaryMode = mode >= 1 && mode <= 3 ? mode : 0; }
+  void SetReverseIsoSurface(unsigned char on) { _Options.reverses = on != 0; }
+  void SetVolumePartitionMode(unsigned char on) { _Options.partitions = on != 0; }
+  void SetVolumesToOptimize(const ZEOListPtrZEOCell& volumes) {
+    _Options.volumesToOptimize.Append(volumes);
+    _Options.hasVolumesToOptimize = true;
+  }
+
+  HRESULT GetVolumeFiliation(const ZEOVolume* volume, int& type, ZEOListPtrZEOCell& origins) const;
+  HRESULT GetOriginVolumeImages(const ZEOVolume* origin, ZEOListPtrZEOCell& images, ZEORawCollint& types) const;
+  HRESULT GetZEOFacesOfType(int type, ZEOListPtrZEOFace& faces) const;
+  HRESULT ApproximateSizeOfSmallestTopologyDetail(double& size);
+
+  int RunOperator() override;
+  void Clear() override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  short GetRecordVersion() const override { return 3; }
+  void DescribeRecord(ZEOQDPolyRecord& record) override { _Options.Describe(record, _Common, _Model); }
+
+ private:
+  using ValueOfCell = ZEOMapOfPtrToInt;
+
+  // The steps of the run, in order.
+  HRESULT ReconcileOptions();
+  HRESULT PrepareMesh();
+  void GroupOriginVolumes();
+  HRESULT PlaceIsoNodes();
+  HRESULT BuildSurface();
+  HRESULT BuildVolumes();
+  HRESULT BuildResult();
+  void ProbeReconstruction();
+
+  // Iso-nodes onto the origin body
+  HRESULT ConvergeIsoNodes();
+  HRESULT ConvergeIsoNodeOfEdge(ZEOQDPolyORMEdge& edge);
+  HRESULT CollectOriginCells(const ZEOQDPolyORMEdge& edge, ZEOListPtrZEOCell& cells) const;
+  bool IsWithinElements(const ZEOQDPolyORMEdge& edge, const ZEOMathPoint& point) const;
+  void CheckElementsValidities() const;
+  void CheckBorderNodesOnOrigin() const;
+
+  // The polyhedral body
+  HRESULT CheckIfReady() const;
+  HRESULT BuildSolid();
+  HRESULT BuildPartition();
+  bool IsVolumeOfResult(int tag) const;
+  HRESULT ConvertIntoVolumes();
+  HRESULT HealWithOverlay(bool withVolumes);
+  HRESULT UpdateMapsAfterHealing(const ZEOQDPolyORMHealingObserver& origins);
+  HRESULT TypeVolumes(const ZEOQDPolyORMHealingObserver& origins);
+
+  // The body
+  HRESULT SetCanonicalSurfaces(ZEOBody& result);
+  HRESULT SimplifyPartition(ZEOBody*& result);
+  HRESULT RemoveSmallCavities(ZEOBody*& result);
+  HRESULT RemoveVolumes(ZEOBody*& result, const ZEOListPtrZEOCell& volumes);
+  HRESULT MergeVolumes(ZEOBody*& result, const std::vector<ZEOListPtrZEOCell>& lists);
+  HRESULT SimplifyVolumes(ZEOBody*& result);
+  void UpdateFacesOf(const ZEOBody& result, const ZEOListPtrZEOFace& faces);
+  HRESULT ReportFaces(const ZEOBody& result);
+  void FillVolumeMaps(const ZEOBody& result);
+  void PrintReferences(const ZEOBody& result) const;
+
+  void SaveCapture(const char* name, ZEOPolyBody* body) const;
+
+  Options _Options;
+  bool _HasRun = false;
+
+  // Of the run. Volume tags and face keys: see there.
+  ZEOMapOfPtrToPtr _MergedNodes;  // Node → the iso-node that took its place.
+  ZEOMapOfIntToInt _GroupOfTag;   // Origin volume → its group; 0 → the next free one.
+  std::vector<ZEOListPtrZEOCell> _VolumeGroups;
+  ZEOQDPolyORMFaceKeys _Keys;
+  ZEORef<ZEOPolyBody> _PolyBody;
+  ZEORef<ZEOPolyBody> _FormerPolyBody;  // That a healing replaced: its cells are named until the end of the run.
+  ValueOfCell _KeyOfPolyFace;
+  ValueOfCell _TagOfPolyVolume;
+  ZEOListPtrZEOPolyVolume _SmallCavities;
+  ValueOfCell _KeyOfFace;
+  ValueOfCell _TagOfVolume;
+  ZEOListPtrZEOCell _CavitiesOfResult;
+
+  // For the questions afterwards.
+  struct Images {
+    ZEOListPtrZEOCell volumes;
+    ZEORawCollint types;
+  };
+  std::vector<std::pair<ZEOFace*, int>> _TypeOfFace;
+  std::map<const ZEOVolume*, Images> _ImagesOfOrigin;
+};

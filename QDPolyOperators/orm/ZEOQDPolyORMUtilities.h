@@ -1,0 +1,40 @@
+#pragma once
+
+#include "ZEOPolyhedralObjects/ZEOPolyBodyBoundingEdgesCreator.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
+
+class ZEOKVXOrmModel;
+
+// Small services that the density-field operators share.
+
+// 0 for points in line.
+double ZEOQDPolyORMTriangleArea(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c);
+
+// A file in the folder for debug captures. No when there is none.
+bool ZEOQDPolyORMGetDebugFilePath(const ZEOUnicodeString& name, ZEOUnicodeString& path);
+// Saves a model there.
+void ZEOQDPolyORMSaveModel(const ZEOKVXOrmModel& model, const char* name);
+
+// Tells the creator of border edges where vertices must stand. Each thread has one; the list is the caller's, who gives
+// null when the run ends.
+class ZEOQDPolyORMBoundingEdgesVertexCreator : public ZEOPolyBodyBoundingEdgesCreator::VertexCreator {
+ public:
+  static ZEOQDPolyORMBoundingEdgesVertexCreator& GetInstance(const ZEORawCollint* meshVertices);
+  unsigned char IsVertexToCreate(ZEOPolyBody* body, ZEOPolyFace* face, int meshVertex) override;
+
+ private:
+  ZEOHTable_D _MeshVertices;
+};
+
+// Cuts closed edges at their sharpest corner and near the middle of the way back to it, where there is a corner too.
+class ZEOQDPolyORMEdgesVtxManager : public ZEOPolySurfaceSubdividor::EdgesVtxManager {
+ public:
+  void GetVerticesIdxAmongClosedEdge(const ZEORawCollint& vertices,
+                                     const ZEOIPolySurfaceVertexPositionConstLayer& positions,
+                                     ZEORawCollint& cuts) override;
+};
+
+// Cuts a mesh by the values of its triangles into the faces of a new body, which belongs to the caller. The map
+// receives the value of each face. Mesh vertices may be listed that become vertices of the edges that pass them.
+HRESULT ZEOQDPolyORMSubdivideSurface(ZEOIPolyMesh& mesh, ZEOPolyTrianglePartitionDefiner& partition, ZEOPolyBody*& body,
+                                     ZEOMapOfPtrToInt* faceValues, const ZEORawCollint* linkedVertices = nullptr);

@@ -1,0 +1,439 @@
+#include "ZEOQDPolyORMIsoMesher.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+// Types of faces
+
+int ZEOQDPolyORMGetFaceType(int first, int second) {
+  static constexpr int types[6][6] = {{0, 0, 0, 0, 0, 0}, {0, 8, 7, 1, 1, 4}, {0, 7, 5, 3, 5, 2},
+                                      {0, 1, 3, 5, 5, 6}, {0, 1, 5, 5, 5, 5}, {0, 4, 2, 6, 5, 0}};
+  return types[first][second];
+}
+
+int ZEOQDPolyORMGetPriorityOfType(int faceType) {
+  static constexpr int ranks[] = {9, 3, 5, 8, 1, 7, 6, 2, 4};
+  return faceType >= 0 && faceType <= 8 ? ranks[faceType] : 9;
+}
+
+// The run
+
+HRESULT ZEOQDPolyORMIsoMesher::Run() {
+  for (Element* element : _Mesh.GetElements()) {
+    if (element->GetType() != ZEOORMTetrahedron) {
+      ZEOKVXOutput::GetOut() << "ERROR : still one non-tetrahedral element when generating the result. Should not "
+                                "happen.\n";
+      return E_FAIL;
+    }
+    if (AddElement(*element) < 0) {
+      ZEOKVXOutput::GetOut() << "ERROR while generating the triangles of an element (volumic case). idElemInList="
+                             << element->GetPositionInMesh() << "\n";
+      return E_FAIL;
+    }
+  }
+  RemoveLayers();
+  return S_OK;
+}
+
+ZEORef<ZEOPolyMeshImpl> ZEOQDPolyORMIsoMesher::MakeMesh() const {
+  if (_Triangles.empty()) return ZEORef<ZEOPolyMeshImpl>();
+  ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
+  for (std::size_t k = 1; k < _Positions.size(); ++k) mesh->AddVertex(_Positions[k]);
+  for (const Triangle& triangle : _Triangles) {
+    mesh->AddTriangle(triangle.corners[0], triangle.corners[1], triangle.corners[2]);
+  }
+  return mesh;
+}
+
+// Volumes that are in no group get one when they are met first.
+int ZEOQDPolyORMIsoMesher::GetGroup(const Element& element) {
+  const int tag = element.GetTag();
+  if (tag == 0) return 0;
+  int group = 0;
+  if (_GroupOfTag.Locate(tag, group)) return group;
+  group = _GroupOfTag.Get(0);
+  _GroupOfTag.Set(0, group + 1);
+  _GroupOfTag.Insert(tag, group);
+  return group;
+}
+
+HRESULT ZEOQDPolyORMIsoMesher::AddElement(Element& element) {
+  if (IsIgnored(element) || (_Settings.boundaryMode == 2 && !element.IsNormal())) return S_FALSE;
+  for (int facet = 0; facet < 4; ++facet) {
+    if (AddFacet(element, facet) < 0) return E_FAIL;
+  }
+  return _Settings.boundaryMode == 0 && element.IsNormal() ? AddIsoSurface(element) : S_OK;
+}
+
+// Facets. One of two neighbours makes what stands between them: the one that is not normal, the frozen one, and among
+// equals that of the later group.
+
+HRESULT ZEOQDPolyORMIsoMesher::AddFacet(Element& element, int facet) {
+  const Element* neighbour = element.GetNeighbour(facet);
+  if (!neighbour || IsIgnored(*neighbour) || (_Settings.boundaryMode == 2 && !neighbour->IsNormal())) {
+    return AddBorder(element, facet, neighbour);
+  }
+  const int own = GetKind(element), other = GetKind(*neighbour);
+  if (_Settings.boundaryMode == 1 || own == other) return AddInternalFace(element, facet, *neighbour);
+  const bool isMaker = other == ZEOORMInside || own == ZEOORMFrozenVolume;
+  return isMaker && own != ZEOORMInside ? AddFaceBetweenKinds(element, facet, *neighbour) : S_OK;
+}
+
+HRESULT ZEOQDPolyORMIsoMesher::AddBorder(Element& element, int facet, const Element* neighbour) {
+  const int mode = _Settings.boundaryMode, group = GetGroup(element), tag = element.GetFacetTag(facet);
+  const bool isNextToFrozen = neighbour && neighbour->IsFrozen();
+  if (element.IsNormal()) {
+    if (mode == 3) return S_OK;
+    int type = ZEOORMBorderDesign;
+    if (isNextToFrozen) {
+      type = _Settings.ignoresFrozen ? ZEOORMFrozenAndBorder : ZEOORMFrozenFace;
+    } else if (neighbour && !_Settings.ignoresNonOptimizable) {
+      type = ZEOORMBorderOfVolume;
+    }
+    const Sides ofDense = {type, 6 * group + ZEOORMInside, ZEOORMOutsideDesignSpace};
+    const Sides ofLight = {ZEOORMBorderOfVoid, 6 * group + ZEOORMOutside, ZEOORMOutsideDesignSpace};
+    const int opposite = Element::NodeOppositeToFacet[facet];
+    const Pieces pieces = mode == 0 ? CutFacet(element, facet, IsDense(*element.GetNodes()[opposite]))
+                                    : GetWholeFacet(element, facet, true);
+    return AddPieces(pieces, tag, &ofDense, _Settings.partitions ? &ofLight : nullptr, true);
+  }
+  int type = neighbour && !_Settings.ignoresFrozen ? ZEOORMFrozenFace : ZEOORMFrozenAndBorder;
+  if (!element.IsFrozen() && !isNextToFrozen) type = ZEOORMBorderDesign;
+  const Sides sides = {type, 6 * group + GetKind(element), ZEOORMOutsideDesignSpace};
+  const Pieces pieces = mode == 0 ? CutFacet(element, facet, true) : GetWholeFacet(element, facet, true);
+  return AddPieces(pieces, tag, &sides, &sides, false);
+}
+
+HRESULT ZEOQDPolyORMIsoMesher::AddFaceBetweenKinds(Element& element, int facet, const Element& neighbour) {
+  const int behind = 6 * GetGroup(element) + GetKind(element), front = 6 * GetGroup(neighbour);
+  const int tag = element.GetFacetTag(facet);
+  const bool isCut = _Settings.boundaryMode == 0;
+  if (!neighbour.IsNormal()) {
+    if (!_Settings.partitions) return S_OK;
+    const Sides sides = {ZEOORMFrozenFace, behind, front + ZEOORMNotOptimizable};
+    return AddPieces(isCut ? CutFacet(element, facet, true) : GetWholeFacet(element, facet, true), tag, &sides, &sides,
+                     false);
+  }
+  const bool isFrozen = element.IsFrozen();
+  const Sides ofLight = {isFrozen ? ZEOORMFrozenFace : ZEOORMBorderOfVolume, behind, front + ZEOORMOutside};
+  const Sides ofDense = {isFrozen ? ZEOORMFrozenInMatter : ZEOORMBorderOfVolume, behind, front + ZEOORMInside};
+  const Pieces pieces =
+      isCut ? CutFacet(element, facet, IsDenseBehind(element, facet, neighbour)) : GetWholeFacet(element, facet, false);
+  return AddPieces(pieces, tag, _Settings.partitions ? &ofDense : nullptr, &ofLight, false);
+}
+
+int ZEOQDPolyORMIsoMesher::GetTagOfInternalFace(const Element& element, int facet, const Element& neighbour) {
+  if (!_Settings.partitions || !_Settings.hasInternalFaces || element.GetTag() == neighbour.GetTag() ||
+      GetGroup(element) == GetGroup(neighbour)) {
+    return 0;
+  }
+  // The tag may stand at one of the two elements only.
+  int tag = element.GetFacetTag(facet);
+  for (int other = 0; other < 4 && tag == 0; ++other) {
+    if (neighbour.GetNeighbour(other) == &element) tag = neighbour.GetFacetTag(other);
+  }
+  return tag;
+}
+
+HRESULT ZEOQDPolyORMIsoMesher::AddInternalFace(Element& element, int facet, const Element& neighbour) {
+  const int mode = _Settings.boundaryMode;
+  if (mode == 3 && element.IsNormal()) return S_OK;
+  const int tag = GetTagOfInternalFace(element, facet, neighbour);
+  if (tag == 0) return S_OK;
+  const int group = GetGroup(element), other = GetGroup(neighbour);
+  if (group == 0 || other == 0) {
+    ZEOKVXOutput::GetOut() << "ERROR : an element is not linked to an origin ZEOVolume while generating the "
+                              "internal-faces.\n";
+    return E_FAIL;
+  }
+  if (group < other) return S_OK;
+
+  const int type = element.IsFrozen() ? ZEOORMFrozenInFrozen : ZEOORMBorderOfVolume;
+  if (mode != 0 || !element.IsNormal()) {
+    const Sides sides = {type, 6 * group + GetKind(element), 6 * other + GetKind(neighbour)};
+    return AddPieces(mode != 0 ? GetWholeFacet(element, facet, true) : CutFacet(element, facet, true), tag, &sides,
+                     &sides, false);
+  }
+  const bool isDense = IsDense(*element.GetNodes()[Element::NodeOppositeToFacet[facet]]);
+  const bool isOtherDense = IsDenseBehind(element, facet, neighbour);
+  Pieces pieces = CutFacet(element, facet, isDense);
+  Sides ofDense = {type, 6 * group + ZEOORMInside, 6 * other + ZEOORMInside};
+  Sides ofLight = {type, 6 * group + ZEOORMOutside, 6 * other + ZEOORMOutside};
+  const auto isAtIso = [&](Vertex* vertex) {
+    return !vertex->IsIsoNode() && static_cast<const ZEOQDPolyORMNode*>(vertex)->GetDensity() == _Settings.iso;
+  };
+  const Piece& piece = pieces.list[0];
+  if (isDense != isOtherDense && pieces.count == 1 &&
+      std::all_of(piece.vertices.begin(), piece.vertices.begin() + 3, isAtIso)) {
+    // The iso-surface runs along the facet.
+    ofDense = {ZEOORMOptimized, 6 * group + ZEOORMInside, 6 * other + ZEOORMOutside};
+    ofLight = {ZEOORMOptimized, 6 * group + ZEOORMOutside, 6 * other + ZEOORMInside};
+  }
+  return AddPieces(pieces, tag, &ofDense, &ofLight, false);
+}
+
+bool ZEOQDPolyORMIsoMesher::IsDenseBehind(const Element& other, int facet, const Element& element) const {
+  const ZEOQDPolyORMNode* opposite = other.GetNodes()[Element::NodeOppositeToFacet[facet]];
+  for (const ZEOQDPolyORMNode* node : element.GetNodes()) {
+    if (other.FindNode(node) < 0 || node == opposite) return IsDense(*node);
+  }
+  return false;
+}
+
+ZEOQDPolyORMIsoMesher::Pieces ZEOQDPolyORMIsoMesher::GetWholeFacet(const Element& element, int facet,
+                                                                   bool isDense) const {
+  const auto [a, b, c] = element.GetOutwardFacet(facet);
+  const auto nodes = element.GetNodes();
+  return {{{{{nodes[a], nodes[b], nodes[c]}, 3, isDense}}}, 1};
+}
+
+ZEOQDPolyORMIsoMesher::Pieces ZEOQDPolyORMIsoMesher::CutFacet(Element& element, int facet, bool isFlatOneDense) {
+  const std::array<int, 3> corners = element.GetOutwardFacet(facet);
+  const auto getNode = [&](int k) { return element.GetNodes()[corners[k % 3]]; };
+  const auto isAtIso = [&](int k) { return getNode(k)->GetDensity() == _Settings.iso; };
+  const bool isDense[3] = {IsDense(*getNode(0)), IsDense(*getNode(1)), IsDense(*getNode(2))};
+  const int nbDense = isDense[0] + isDense[1] + isDense[2];
+  if (nbDense == 0 || nbDense == 3) {
+    const bool isFlat = isAtIso(0) && isAtIso(1) && isAtIso(2);
+    return GetWholeFacet(element, facet, isFlat ? isFlatOneDense : nbDense == 3);
+  }
+  // The node that is alone on its side, and the iso-nodes on its two bars. Bars without normal element have none; then
+  // the parts have nothing to tell apart.
+  const int lone = std::find(isDense, isDense + 3, nbDense == 1) - isDense;
+  Vertex *corner = getNode(lone), *next = getNode(lone + 1), *last = getNode(lone + 2);
+  Vertex* first = GetIsoVertex(element, corners[lone], corners[(lone + 1) % 3]);
+  Vertex* second = GetIsoVertex(element, corners[lone], corners[(lone + 2) % 3]);
+  const bool side = isDense[lone];
+  if (first && second) {
+    return {{{{{corner, first, second}, 3, side, lone}, {{first, next, last, second}, 4, !side, lone}}}, 2};
+  }
+  if (first) return {{{{{last, corner, first}, 3, side}, {{last, first, next}, 3, !side}}}, 2};
+  if (second) return {{{{{next, second, corner}, 3, side}, {{next, last, second}, 3, !side}}}, 2};
+  return GetWholeFacet(element, facet, side);
+}
+
+// The iso-surface
+
+ZEOQDPolyORMIsoMesher::Vertex* ZEOQDPolyORMIsoMesher::GetIsoVertex(Element& element, int a, int b) {
+  ZEOQDPolyORMIsoNode* isoNode;
+  element.GetBarBetween(a, b)->ComputeIsoNode(_Settings.iso, _Mesh.GetMemory(), isoNode);
+  Vertex* node = isoNode ? isoNode->GetCoincidentNode() : nullptr;
+  return node ? node : isoNode;
+}
+
+// Its normals point from the dense side to the other one.
+HRESULT ZEOQDPolyORMIsoMesher::AddIsoSurface(Element& element) {
+  int dense[4], light[4], nbDense = 0, nbLight = 0;
+  for (int k = 0; k < 4; ++k) (IsDense(*element.GetNodes()[k]) ? dense[nbDense++] : light[nbLight++]) = k;
+  if (nbDense == 0 || nbLight == 0) return S_OK;
+
+  // The facet opposite to a node, turning counter-clockwise seen from outside.
+  const auto getOpposite = [&](int node) {
+    return element.GetOutwardFacet(std::ranges::find(Element::NodeOppositeToFacet, node) -
+                                   Element::NodeOppositeToFacet.begin());
+  };
+  const int tag = 6 * GetGroup(element);
+  const Sides sides = {ZEOORMOptimized, tag + ZEOORMInside, tag + ZEOORMOutside};
+  Vertex* polygon[4] = {};
+  int size = 3;
+  if (nbDense != 2) {
+    const int lone = nbDense == 1 ? dense[0] : light[0];
+    const auto [a, b, c] = getOpposite(lone);
+    polygon[0] = GetIsoVertex(element, lone, a);
+    polygon[1] = GetIsoVertex(element, lone, nbDense == 1 ? b : c);
+    polygon[2] = GetIsoVertex(element, lone, nbDense == 1 ? c : b);
+  } else {
+    std::array<int, 3> others = getOpposite(dense[0]);
+    std::ranges::rotate(others, std::ranges::find(others, dense[1]));
+    polygon[0] = GetIsoVertex(element, dense[0], others[1]);
+    polygon[1] = GetIsoVertex(element, dense[0], others[2]);
+    polygon[2] = GetIsoVertex(element, dense[1], others[2]);
+    polygon[3] = GetIsoVertex(element, dense[1], others[1]);
+    size = 4;
+  }
+  const std::span<Vertex* const> vertices(polygon, size);
+  if (std::ranges::count(vertices, nullptr) > 0) return E_FAIL;
+  if (std::ranges::any_of(vertices, &ZEOQDPolyORMVertex::IsIsoNode) || size == 4 || nbDense != 1) {
+    return AddPolygon(vertices, 0, sides, Shorter);
+  }
+  // It lies on a facet: only between two normal elements, and unless something else stands there.
+  const int facet = std::ranges::find(Element::NodeOppositeToFacet, dense[0]) - Element::NodeOppositeToFacet.begin();
+  const Element* neighbour = element.GetNeighbour(facet);
+  if (!neighbour || !neighbour->IsNormal() || IsDenseBehind(element, facet, *neighbour) ||
+      GetTagOfInternalFace(element, facet, *neighbour) != 0) {
+    return S_OK;
+  }
+  return AddPolygon(vertices, element.GetFacetTag(facet), sides, Shorter);
+}
+
+// Triangles
+
+HRESULT ZEOQDPolyORMIsoMesher::AddPieces(const Pieces& pieces, int originTag, const Sides* ofDense,
+                                         const Sides* ofLight, bool isOnBorder) {
+  for (int k = 0; k < pieces.count; ++k) {
+    const Piece& piece = pieces.list[k];
+    const Sides* sides = piece.isDense ? ofDense : ofLight;
+    const std::span<Vertex* const> vertices(piece.vertices.data(), piece.size);
+    if (sides && AddPolygon(vertices, originTag, *sides, GetDiagonal(piece, isOnBorder)) < 0) return E_FAIL;
+  }
+  return S_OK;
+}
+
+// Former versions went by the place of the quadrangle on its facet, which is (iso-node, node, node, iso-node).
+ZEOQDPolyORMIsoMesher::Diagonal ZEOQDPolyORMIsoMesher::GetDiagonal(const Piece& piece, bool isOnBorder) const {
+  if (!_Settings.hasFixedDiagonals) return WithLargerAngles;
+  return isOnBorder && !(piece.isDense && piece.corner == 1) ? Second : First;
+}
+
+bool ZEOQDPolyORMIsoMesher::IsSecondDiagonal(const std::array<int, 4>& quad, Diagonal diagonal) const {
+  const auto place = [&](int k) -> const ZEOMathPoint& { return _Positions[quad[k % 4]]; };
+  const double first = place(0).SquareDistanceTo(place(2)), second = place(1).SquareDistanceTo(place(3));
+  if (diagonal == Shorter) return second < first;
+  if (diagonal != WithLargerAngles) return diagonal == Second;
+
+  // The smallest angle at the ends of the diagonal that begins at that corner.
+  const auto getSmallestAngle = [&](int corner) {
+    double smallest = ZEOPI;
+    for (const int end : {corner, corner + 2}) {
+      const ZEOMathVector along = place(end + 2) - place(end);
+      smallest = std::min(
+          {smallest, along.GetAngleTo(place(end + 1) - place(end)), along.GetAngleTo(place(end + 3) - place(end))});
+    }
+    return smallest;
+  };
+  const double atFirst = getSmallestAngle(0), atSecond = getSmallestAngle(1);
+  if (atFirst != atSecond) return atFirst < atSecond;
+  if (first != second) return second < first;
+  // Both are as good: the one through the lowest corner, however the quadrangle is given.
+  int lowest = 0;
+  const auto coordinates = [&](int k) { return std::tuple(place(k).GetX(), place(k).GetY(), place(k).GetZ()); };
+  for (int k = 1; k < 4; ++k) {
+    if (coordinates(k) < coordinates(lowest)) lowest = k;
+  }
+  return lowest % 2 == 1;
+}
+
+int ZEOQDPolyORMIsoMesher::AddVertex(Vertex* vertex) {
+  if (!vertex->IsIsoNode()) {
+    Vertex* merged = nullptr;
+    if (_MergedNodes.Locate(vertex, merged)) vertex = merged;
+  }
+  int number = static_cast<int>(_Positions.size());
+  if (_NumberOf.Insert(vertex, number) == S_OK) {
+    _Positions.push_back(vertex->GetPosition());
+  } else {
+    number = _NumberOf.Get(vertex);
+  }
+  return number;
+}
+
+HRESULT ZEOQDPolyORMIsoMesher::AddPolygon(std::span<Vertex* const> polygon, int originTag, const Sides& sides,
+                                          Diagonal diagonal) {
+  // Where vertices became one, bars vanish; a quadrangle that is folded onto itself vanishes as a whole.
+  std::array<int, 4> corners = {};
+  int size = 0;
+  for (Vertex* vertex : polygon) {
+    const int number = AddVertex(vertex);
+    if (size == 0 || corners[size - 1] != number) corners[size++] = number;
+  }
+  while (size > 0 && corners[size - 1] == corners[0]) --size;
+  if (size < 3 || (size == 4 && (corners[0] == corners[2] || corners[1] == corners[3]))) return S_FALSE;
+
+  int key = 0;
+  bool isTurned = false;
+  if (GetKeyOf(originTag, sides, key, isTurned) < 0) return E_FAIL;
+  const auto add = [&](int a, int b, int c) {
+    _Triangles.push_back({{corners[a], corners[isTurned ? c : b], corners[isTurned ? b : c]}, key});
+  };
+  if (size == 3) {
+    add(0, 1, 2);
+  } else if (IsSecondDiagonal(corners, diagonal)) {
+    add(0, 1, 3);
+    add(1, 2, 3);
+  } else {
+    add(0, 1, 2);
+    add(2, 3, 0);
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMIsoMesher::GetKeyOf(int originTag, const Sides& sides, int& number, bool& isTurned) {
+  ZEOQDPolyORMFaceKey key = {0, sides.type, sides.behind, sides.front};
+  if (originTag != 0 && _Mesh.HasOriginContext()) {
+    ZEOCell* cell = nullptr;
+    _Mesh.GetCellOfTag(originTag, cell);
+    if (_Mesh.GetGroupOfFace(ZEOKVXCast<ZEOFace>(cell), key.group, true) < 0) {
+      if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
+        ZEOKVXOutput::GetOut() << "FAILED while looking for the cell linked to the tag : " << originTag << "\n";
+      }
+      return E_FAIL;
+    }
+  }
+  isTurned = IsToBeTurned(key);
+  number = _Keys.GetNumber(isTurned ? key.GetTurned() : key);
+  return S_OK;
+}
+
+// In a partition all faces between two volumes run the same way round, whoever made them.
+bool ZEOQDPolyORMIsoMesher::IsToBeTurned(const ZEOQDPolyORMFaceKey& key) const {
+  static constexpr int order[] = {5, 0, 2, 3, 1, 4};  // By volume type.
+  if (!_Settings.partitions) return false;
+  const int behind = order[key.behind % 6], front = order[key.front % 6];
+  return behind != front ? behind > front : key.behind < key.front;
+}
+
+// Merged iso-nodes can leave two triangles on the same three vertices. Then nothing lies between them.
+
+bool ZEOQDPolyORMIsoMesher::MergeLayers(Triangle& first, Triangle& second) {
+  const auto start = std::ranges::find(second.corners, first.corners[0]);
+  const bool runsLike = second.corners[(start - second.corners.begin() + 1) % 3] == first.corners[1];
+  const ZEOQDPolyORMFaceKey a = _Keys.Get(first.key);
+  const ZEOQDPolyORMFaceKey b = runsLike ? _Keys.Get(second.key) : _Keys.Get(second.key).GetTurned();
+  if (!_Settings.partitions) {
+    if (runsLike) return false;
+    first.key = second.key = 0;
+    return true;
+  }
+  // One of them has the other's volume in front of it.
+  if (a.front != b.behind && a.behind != b.front) return false;
+  ZEOQDPolyORMFaceKey merged = a.front == b.behind ? ZEOQDPolyORMFaceKey{a.group, 0, a.behind, b.front}
+                                                   : ZEOQDPolyORMFaceKey{a.group, 0, b.behind, a.front};
+  if (merged.group == 0) merged.group = b.group;
+  merged.type = ZEOQDPolyORMGetFaceType(merged.behind % 6, merged.front % 6);
+  second.key = 0;
+  if (merged.behind == merged.front) {
+    first.key = 0;
+  } else if (IsToBeTurned(merged)) {
+    std::swap(first.corners[1], first.corners[2]);
+    first.key = _Keys.GetNumber(merged.GetTurned());
+  } else {
+    first.key = _Keys.GetNumber(merged);
+  }
+  return true;
+}
+
+void ZEOQDPolyORMIsoMesher::RemoveLayers() {
+  // Triangles by their lowest vertex: chains through the list.
+  std::vector<int> lastAt(_Positions.size(), -1), former(_Triangles.size());
+  const auto isSame = [](std::array<int, 3> a, std::array<int, 3> b) {
+    std::ranges::sort(a);
+    std::ranges::sort(b);
+    return a == b;
+  };
+  bool isChanged = false;
+  for (int t = 0; t < std::ssize(_Triangles); ++t) {
+    int& last = lastAt[std::ranges::min(_Triangles[t].corners)];
+    former[t] = last;
+    last = t;
+    for (int other = former[t]; other >= 0 && _Triangles[t].key != 0; other = former[other]) {
+      if (_Triangles[other].key == 0 || !isSame(_Triangles[t].corners, _Triangles[other].corners)) continue;
+      isChanged |= MergeLayers(_Triangles[t], _Triangles[other]);
+    }
+  }
+  if (isChanged) std::erase_if(_Triangles, [](const Triangle& triangle) { return triangle.key == 0; });
+}

@@ -1,0 +1,115 @@
+#pragma once
+
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "orm/ZEOQDPolyORMFaceKeys.h"
+#include "orm/ZEOQDPolyORMMesh.h"
+
+// Cuts the tetrahedra of a working mesh at an iso-value, as marching tetrahedra do, into one mesh of triangles that
+// bounds the matter: the iso-surface with what lies on the border of the model. With the partition it bounds all parts
+// of the model against each other. Every triangle has a face key.
+//
+// A node is dense when its density lies above the iso-value, or below it in reverse. Where a node lies at the value, it
+// stands for the iso-nodes of its bars, and pieces without extent drop out.
+class ZEOQDPolyORMIsoMesher {
+ public:
+  struct Settings {
+    double iso = 0.0;
+    // 0 the iso-surface; else borders alone: 1 of the whole model, 2 of its normal elements, 3 of all others.
+    int boundaryMode = 0;
+    bool ignoresFrozen = false, ignoresNonOptimizable = false;
+    bool reverses = false;
+    bool partitions = false;
+    bool hasInternalFaces = false;   // Faces between origin volumes, with the partition.
+    bool hasFixedDiagonals = false;  // As former versions divided quadrangles.
+  };
+  using GroupOfTag = ZEOMapOfIntToInt;  // Of origin volumes, by the tag of the volume. Key 0 holds the next free group.
+
+  // The table leads from nodes to the iso-nodes that took their place.
+  ZEOQDPolyORMIsoMesher(const Settings& settings, ZEOQDPolyORMMesh& mesh, const ZEOMapOfPtrToPtr& mergedNodes,
+                        GroupOfTag& groupOfTag, ZEOQDPolyORMFaceKeys& keys)
+      : _Settings(settings), _Mesh(mesh), _MergedNodes(mergedNodes), _GroupOfTag(groupOfTag), _Keys(keys) {}
+
+  HRESULT Run();
+
+  // Null when nothing is left of the model.
+  ZEORef<ZEOPolyMeshImpl> MakeMesh() const;
+  // By the number of the triangle in that mesh.
+  int GetKey(int triangle) const { return _Triangles[triangle - 1].key; }
+  // 0 when the result has no such vertex.
+  int GetMeshVertex(const ZEOQDPolyORMVertex* vertex) const { return _NumberOf.Get(vertex); }
+
+ private:
+  using Element = ZEOQDPolyORMElement;
+  using Vertex = const ZEOQDPolyORMVertex;
+  struct Triangle {
+    std::array<int, 3> corners;
+    int key;
+  };
+  // A part of a facet on one side of the iso-surface, in the outward order of the facet.
+  struct Piece {
+    std::array<Vertex*, 4> vertices;
+    int size;
+    bool isDense;
+    int corner = 0;  // Of the facet: the one that is alone on its side.
+  };
+  struct Pieces {
+    std::array<Piece, 2> list;
+    int count;
+  };
+  // What a piece is, and the volume tags behind and in front of it.
+  struct Sides {
+    int type, behind, front;
+  };
+  // How a quadrangle is divided: along its first or second diagonal, the shorter one, or the one with larger angles.
+  enum Diagonal { First, Second, Shorter, WithLargerAngles };
+
+  bool IsDense(const ZEOQDPolyORMNode& node) const {
+    const double density = node.GetDensity();
+    return _Settings.reverses ? density < _Settings.iso : density > _Settings.iso;
+  }
+  bool IsIgnored(const Element& element) const {
+    return (element.IsFrozen() && _Settings.ignoresFrozen) ||
+           (!element.IsOptimizable() && _Settings.ignoresNonOptimizable);
+  }
+  static int GetKind(const Element& element) {
+    return element.IsFrozen() ? ZEOORMFrozenVolume : element.IsOptimizable() ? ZEOORMInside : ZEOORMNotOptimizable;
+  }
+  int GetGroup(const Element& element);
+
+  HRESULT AddElement(Element& element);
+  HRESULT AddFacet(Element& element, int facet);
+  HRESULT AddBorder(Element& element, int facet, const Element* neighbour);
+  HRESULT AddFaceBetweenKinds(Element& element, int facet, const Element& neighbour);
+  HRESULT AddInternalFace(Element& element, int facet, const Element& neighbour);
+  // 0 when no face stands between these elements of one kind.
+  int GetTagOfInternalFace(const Element& element, int facet, const Element& neighbour);
+  HRESULT AddIsoSurface(Element& element);
+
+  Vertex* GetIsoVertex(Element& element, int a, int b);
+  // Is the node of the element dense that lies opposite to the facet of another one?
+  bool IsDenseBehind(const Element& other, int facet, const Element& element) const;
+  // One that lies at the iso-value all over is dense or not as a whole.
+  Pieces CutFacet(Element& element, int facet, bool isFlatOneDense);
+  Pieces GetWholeFacet(const Element& element, int facet, bool isDense) const;
+  // Pieces without sides are left out.
+  HRESULT AddPieces(const Pieces& pieces, int originTag, const Sides* ofDense, const Sides* ofLight, bool isOnBorder);
+  HRESULT AddPolygon(std::span<Vertex* const> polygon, int originTag, const Sides& sides, Diagonal diagonal);
+  Diagonal GetDiagonal(const Piece& piece, bool isOnBorder) const;
+  bool IsSecondDiagonal(const std::array<int, 4>& quad, Diagonal diagonal) const;
+  int AddVertex(Vertex* vertex);
+  // The key, and whether the triangle turns with it.
+  HRESULT GetKeyOf(int originTag, const Sides& sides, int& number, bool& isTurned);
+  bool IsToBeTurned(const ZEOQDPolyORMFaceKey& key) const;
+  void RemoveLayers();
+  bool MergeLayers(Triangle& first, Triangle& second);
+
+  const Settings _Settings;
+  ZEOQDPolyORMMesh& _Mesh;
+  const ZEOMapOfPtrToPtr& _MergedNodes;
+  GroupOfTag& _GroupOfTag;
+  ZEOQDPolyORMFaceKeys& _Keys;
+
+  std::vector<ZEOMathPoint> _Positions = {ZEOMathPoint()};  // By number, from 1.
+  ZEOMapOfPtrToInt _NumberOf;                               // Of nodes and iso-nodes.
+  std::vector<Triangle> _Triangles;
+};

@@ -1,0 +1,223 @@
+#include "ZEOQDPolyORMIsoNodeMerger.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "WQ2CLAMP/ZEODisjointSets.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+namespace {
+
+void Warn(const char* text) {
+  if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) ZEOKVXOutput::GetOut() << text << "\n";
+}
+
+ZEOListPtrZEOQDPolyORMNode GetNodesOf(const std::vector<ZEOQDPolyORMEdge*>& edges) {
+  ZEOListPtrZEOQDPolyORMNode nodes;
+  for (const ZEOQDPolyORMEdge* edge : edges) {
+    nodes.AppendOnce(edge->GetNode(1));
+    nodes.AppendOnce(edge->GetNode(2));
+  }
+  return nodes;
+}
+
+}  // namespace
+
+void ZEOQDPolyORMIsoNodeMerger::MoveNodesOffIsoValue() {
+  const double step = _Tolerance.EpsgForRelativeTest() * (_Reverses ? 1.0 : -1.0);
+  int nbMoved = 0;
+  for (ZEOQDPolyORMNode* node : _Mesh.GetNodes()) {
+    if (std::abs(_Iso - node->GetDensity()) >= _Tolerance.EpsgForRelativeTest()) continue;
+    node->SetDensity(static_cast<float>(_Iso + step));
+    ++nbMoved;
+  }
+  if (nbMoved > 0 && ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface &&
+      ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
+    ZEOKVXOutput::GetOut() << "WARNING: " << nbMoved << " nodes are at the isoValue\n";
+  }
+}
+
+HRESULT ZEOQDPolyORMIsoNodeMerger::MergeIsoNodesTooClose(double mergeTolerance, ZEOMapOfPtrToPtr& mergedNodes) {
+  _MergeTolerance = mergeTolerance;
+  std::vector<ZEOQDPolyORMIsoNode*> isoNodes;
+  for (ZEOQDPolyORMNode* node : _Mesh.GetNodes()) {
+    isoNodes.clear();
+    bool isFree = true;
+    for (ZEOQDPolyORMEdge* edge : node->GetEdges()) {
+      ZEOQDPolyORMIsoNode* isoNode;
+      if (edge->ComputeIsoNode(_Iso, _Mesh.GetMemory(), isoNode) < 0) return E_FAIL;
+      if (!isoNode) continue;
+      isFree = isFree && !isoNode->IsMerged() && isoNode->GetLocationOnEdge() == ZEOQDPolyORMIsoNode::Inside;
+      isoNodes.push_back(isoNode);
+    }
+    if (!isFree || isoNodes.empty()) continue;
+    if (isoNodes.size() == 1) {
+      if (!IsAt(*node, *isoNodes[0]) || !IsOnTaggedBorder(*node)) continue;
+      Warn("WARNING: a node is too close to its iso-node (only one). Merge them.");
+      ReplaceNode(*node, *isoNodes[0], mergedNodes);
+      continue;
+    }
+    bool areClose = false;
+    for (std::size_t i = 1; i < isoNodes.size() && !areClose; ++i) {
+      areClose = std::any_of(isoNodes.begin(), isoNodes.begin() + i, [&](const ZEOQDPolyORMIsoNode* other) {
+        return other->GetPosition().DistanceTo(isoNodes[i]->GetPosition()) <= mergeTolerance;
+      });
+    }
+    if (areClose) MergeAroundNode(*node, mergedNodes);
+  }
+  return S_OK;
+}
+
+void ZEOQDPolyORMIsoNodeMerger::MergeAroundNode(ZEOQDPolyORMNode& node, ZEOMapOfPtrToPtr& mergedNodes) {
+  _Around.Find(node.GetEdges());
+  if (_Around.uncut.size() > 1) JoinBorderComponents();
+  if (_Around.uncut.size() > 1) return Warn("WARNING : Merging, case multi-holes.");
+  if (_Around.uncut.empty()) return RemoveBubble(node);
+
+  if (_Around.cut.size() == 1) {
+    ZEOQDPolyORMIsoNode* isoNode = MergeComponent(_Around.cut[0], node, true);
+    if (isoNode && isoNode->IsMerged() && IsAt(node, *isoNode) && IsOnTaggedBorder(node)) {
+      ReplaceNode(node, *isoNode, mergedNodes);
+    }
+    return;
+  }
+  // Several sheets pass the node: they keep apart.
+  IsoNodes kept;
+  for (const Edges& edges : _Around.cut) {
+    ZEOQDPolyORMIsoNode* isoNode = MergeComponent(edges, node, false);
+    if (!isoNode) return;
+    if (!isoNode->IsMerged()) isoNode->SetMergedEdges(true, {edges[0]});
+    kept.Append(isoNode);
+  }
+  Spread(kept);
+  for (int k = 1; k <= kept.Size(); ++k) {
+    const Edges& edges = _Around.cut[k - 1];
+    if (kept[k]->HasOriginCells()) {
+      const ZEOListPtrZEOCell cells = kept[k]->GetOriginCells();
+      _Project({kept[k]}, cells, GetNodesOf(edges), edges[0]->GetLength());
+    }
+  }
+}
+
+// What touches the border of the model hangs together outside.
+void ZEOQDPolyORMIsoNodeMerger::JoinBorderComponents() {
+  Edges joined;
+  std::erase_if(_Around.uncut, [&](const Edges& edges) {
+    const bool isOnBorder =
+        std::ranges::any_of(edges, [](const auto* edge) { return ZEOQDPolyORMIsBorderEdge(*edge, false); });
+    if (isOnBorder) joined.insert(joined.end(), edges.begin(), edges.end());
+    return isOnBorder;
+  });
+  if (!joined.empty()) _Around.uncut.push_back(std::move(joined));
+}
+
+// A node alone on its side, with iso-nodes all around it, goes over to the other side.
+void ZEOQDPolyORMIsoNodeMerger::RemoveBubble(ZEOQDPolyORMNode& node) {
+  Warn("WARNING : Merging, case bubble.");
+  const double step = _Tolerance.LargeEpsgForRelativeTest();
+  node.SetDensity(static_cast<float>(node.GetDensity() <= _Iso ? _Iso + step : _Iso - step));
+  for (ZEOQDPolyORMEdge* edge : node.GetEdges()) edge->ReplaceIsoNode(nullptr);
+}
+
+ZEOQDPolyORMIsoNode* ZEOQDPolyORMIsoNodeMerger::MergeComponent(const Edges& edges, const ZEOQDPolyORMNode& node,
+                                                               bool projects) {
+  // Only those that hang together by steps within the tolerance become one.
+  const int count = static_cast<int>(edges.size());
+  ZEODisjointSets clusters(count);
+  const auto getPlace = [&](int k) -> const ZEOMathPoint& { return edges[k]->GetIsoNode()->GetPosition(); };
+  for (int i = 0; i < count; ++i) {
+    if (!edges[i]->GetIsoNode()) return nullptr;
+    for (int j = 0; j < i; ++j) {
+      if (getPlace(i).DistanceTo(getPlace(j)) <= _MergeTolerance) clusters.Join(i, j);
+    }
+  }
+  for (int i = 0; i < count; ++i) {
+    Edges cluster;
+    for (int j = i; j < count; ++j) {
+      if (clusters.Find(j) == i) cluster.push_back(edges[j]);
+    }
+    if (cluster.size() > 1) MergeCluster(cluster, projects);
+  }
+  const auto getDistance = [&](const ZEOQDPolyORMEdge* edge) {
+    return edge->GetIsoNode()->GetPosition().DistanceTo(node.GetPosition());
+  };
+  return (*std::ranges::min_element(edges, {}, getDistance))->GetIsoNode();
+}
+
+ZEOQDPolyORMIsoNode* ZEOQDPolyORMIsoNodeMerger::MergeCluster(const Edges& edges, bool projects) {
+  ZEOMathPoint middle;
+  ZEOListPtrZEOCell originCells;
+  ZEOListPtrZEOQDPolyORMEdge merged;
+  for (ZEOQDPolyORMEdge* edge : edges) {
+    const ZEOQDPolyORMIsoNode* isoNode = edge->GetIsoNode();
+    middle = middle + 1.0 / edges.size() * isoNode->GetPosition();
+    if (isoNode->IsMovedOntoOrigin()) originCells.Append(isoNode->GetOriginCells());
+    merged.Append(edge);
+  }
+  ZEOQDPolyORMIsoNode* isoNode = _Mesh.GetMemory().MakeIsoNode(0, middle, nullptr);
+  isoNode->SetMergedEdges(true, merged);
+  originCells.RemoveDuplicates();
+  if (originCells.Size() > 0) {
+    if (projects) {
+      _Project({isoNode}, originCells, GetNodesOf(edges), edges[0]->GetLength());
+    } else {
+      isoNode->AddOriginCells(originCells);
+    }
+  }
+  for (ZEOQDPolyORMEdge* edge : edges) edge->ReplaceIsoNode(isoNode);
+  return isoNode;
+}
+
+void ZEOQDPolyORMIsoNodeMerger::ReplaceNode(ZEOQDPolyORMNode& node, ZEOQDPolyORMIsoNode& isoNode,
+                                            ZEOMapOfPtrToPtr& mergedNodes) const {
+  mergedNodes.Set(static_cast<const ZEOQDPolyORMVertex*>(&node), static_cast<ZEOQDPolyORMVertex*>(&isoNode));
+  isoNode.SetPosition(node.GetPosition());
+}
+
+bool ZEOQDPolyORMIsoNodeMerger::IsAt(const ZEOQDPolyORMNode& node, const ZEOQDPolyORMIsoNode& isoNode) const {
+  return node.GetPosition().SquareDistanceTo(isoNode.GetPosition()) <= _Tolerance.SquareResolutionForLengthTest();
+}
+
+bool ZEOQDPolyORMIsoNodeMerger::IsOnTaggedBorder(const ZEOQDPolyORMNode& node) {
+  if (node.GetFirstTag() != 0) return true;
+  ZEORawCollint facets;
+  for (const ZEOQDPolyORMEdge* edge : node.GetEdges()) {
+    if (edge->GetFirstTag() != 0) return true;
+    for (const ZEOQDPolyORMElement* element : edge->GetElements()) {
+      facets.RemoveAll();
+      element->GetFacetsOfBar(edge, facets);
+      if (std::ranges::any_of(facets, [&](int facet) { return element->GetFacetTag(facet) != 0; })) return true;
+    }
+  }
+  return false;
+}
+
+// Pushes them away from each other until they are as far apart as the tolerance, about.
+void ZEOQDPolyORMIsoNodeMerger::Spread(const IsoNodes& isoNodes) const {
+  if (isoNodes.Size() < 2) return;
+  if (isoNodes.Size() == 2) {
+    const ZEOMathVector between = isoNodes[2]->GetPosition() - isoNodes[1]->GetPosition();
+    const double distance = between.Norm();
+    if (distance > _MergeTolerance || distance == 0.0) return;
+    const ZEOMathVector step = (_MergeTolerance - distance) / (2.0 * distance) * between;
+    isoNodes[1]->SetPosition(isoNodes[1]->GetPosition() - step);
+    isoNodes[2]->SetPosition(isoNodes[2]->GetPosition() + step);
+    return;
+  }
+  std::vector<ZEOMathVector> pushes;
+  double largest = 0.0;
+  for (const ZEOQDPolyORMIsoNode* isoNode : isoNodes) {
+    ZEOMathVector push;
+    for (const ZEOQDPolyORMIsoNode* other : isoNodes) {
+      const ZEOMathVector away = isoNode->GetPosition() - other->GetPosition();
+      if (const double distance = away.Norm(); distance > 0.0) push = push + away / (distance * distance * distance);
+    }
+    largest = std::max(largest, push.Norm());
+    pushes.push_back(push);
+  }
+  for (int k = 1; k <= isoNodes.Size() && largest > 0.0; ++k) {
+    isoNodes[k]->SetPosition(isoNodes[k]->GetPosition() + _MergeTolerance / (2.0 * largest) * pushes[k - 1]);
+  }
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <functional>
+
+#include "orm/ZEOQDPolyORMEdgeComponents.h"
+
+class ZEOTolerance;
+
+// Makes one of iso-nodes around a node that lie too close to each other: triangles between them would be needles.
+class ZEOQDPolyORMIsoNodeMerger {
+ public:
+  using IsoNodes = ZEOColl<ZEOQDPolyORMIsoNode*>;
+  // Projects iso-nodes onto cells of the origin body; the nodes around and a length serve as limits.
+  using Project = std::function<HRESULT(const IsoNodes& isoNodes, const ZEOListPtrZEOCell& cells,
+                                        const ZEOListPtrZEOQDPolyORMNode& nodes, double referenceLength)>;
+
+  ZEOQDPolyORMIsoNodeMerger(ZEOQDPolyORMMesh& mesh, const ZEOTolerance& tolerance, double iso, bool reverses,
+                            Project project)
+      : _Mesh(mesh),
+        _Tolerance(tolerance),
+        _Iso(iso),
+        _Reverses(reverses),
+        _Project(std::move(project)),
+        _Around(mesh) {}
+
+  // Nodes at the iso-value go a little to the void. Before there are iso-nodes.
+  void MoveNodesOffIsoValue();
+  // The map receives nodes with the iso-node that took their place.
+  HRESULT MergeIsoNodesTooClose(double mergeTolerance, ZEOMapOfPtrToPtr& mergedNodes);
+
+ private:
+  using Edges = std::vector<ZEOQDPolyORMEdge*>;
+
+  void MergeAroundNode(ZEOQDPolyORMNode& node, ZEOMapOfPtrToPtr& mergedNodes);
+  void JoinBorderComponents();
+  void RemoveBubble(ZEOQDPolyORMNode& node);
+  // Answers the iso-node nearest to the node, which stands for the component.
+  ZEOQDPolyORMIsoNode* MergeComponent(const Edges& edges, const ZEOQDPolyORMNode& node, bool projects);
+  ZEOQDPolyORMIsoNode* MergeCluster(const Edges& edges, bool projects);
+  void ReplaceNode(ZEOQDPolyORMNode& node, ZEOQDPolyORMIsoNode& isoNode, ZEOMapOfPtrToPtr& mergedNodes) const;
+  bool IsAt(const ZEOQDPolyORMNode& node, const ZEOQDPolyORMIsoNode& isoNode) const;
+  static bool IsOnTaggedBorder(const ZEOQDPolyORMNode& node);
+  void Spread(const IsoNodes& isoNodes) const;
+
+  ZEOQDPolyORMMesh& _Mesh;
+  const ZEOTolerance& _Tolerance;
+  const double _Iso;
+  const bool _Reverses;
+  const Project _Project;
+  double _MergeTolerance = 0.0;
+  ZEOQDPolyORMEdgeComponents _Around;  // The bars of the node.
+};

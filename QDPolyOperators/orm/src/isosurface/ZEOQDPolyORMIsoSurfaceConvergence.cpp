@@ -1,0 +1,209 @@
+#include <algorithm>
+#include <limits>
+
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactDistances.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "orm/ZEOQDPolyORMIsoSurfaceTopExt.h"
+
+// Iso-nodes onto the origin body, as far as the elements around their bars allow.
+
+namespace {
+
+ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
+
+constexpr int MostElementsToCheck = 1000000;
+
+// A facet on the border of the model, with a bar.
+struct BorderFacet {
+  std::array<ZEOMathPoint, 3> corners;  // Turning counter-clockwise seen from outside.
+  int opposite;                         // The corner that is no end of the bar.
+
+  ZEOMathVector GetNormal() const { return (corners[1] - corners[0]) ^ (corners[2] - corners[1]); }
+  const ZEOMathPoint& GetOpposite() const { return corners[opposite]; }
+};
+
+std::vector<BorderFacet> GetBorderFacets(const ZEOQDPolyORMEdge& edge) {
+  std::vector<BorderFacet> border;
+  ZEORawCollint facets;
+  for (const ZEOQDPolyORMElement* element : edge.GetElements()) {
+    facets.RemoveAll();
+    element->GetFacetsOfBar(&edge, facets);
+    for (const int facet : facets) {
+      if (element->GetNeighbour(facet)) continue;
+      const std::array<int, 3> nodes = element->GetOutwardFacet(facet);
+      BorderFacet& added = border.emplace_back();
+      for (int k = 0; k < 3; ++k) {
+        const ZEOQDPolyORMNode* node = element->GetNodes()[nodes[k]];
+        added.corners[k] = node->GetPosition();
+        if (!edge.HasNode(node)) added.opposite = k;
+      }
+    }
+  }
+  return border;
+}
+
+// Does the point lie in the wedge between the two border facets of a bar?
+bool IsInWedge(const std::vector<BorderFacet>& border, const ZEOMathPoint& point, double margin) {
+  const BorderFacet& second = border[1];
+  const bool isConcave =
+      border[0].GetNormal() * (second.GetOpposite() - second.corners[(second.opposite + 1) % 3]) > 0.0;
+  const auto getDistance = [&](const BorderFacet& facet) { return (facet.GetOpposite() - point) * facet.GetNormal(); };
+  if (isConcave) return std::ranges::all_of(border, [&](const auto& facet) { return getDistance(facet) <= margin; });
+  return std::ranges::any_of(border, [&](const auto& facet) { return getDistance(facet) < margin; });
+}
+
+}  // namespace
+
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ConvergeIsoNodes() {
+  for (ZEOQDPolyORMEdge* edge : _Mesh->GetEdges()) {
+    if (!edge->GetElements().empty() && ConvergeIsoNodeOfEdge(*edge) < 0) return E_FAIL;
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ConvergeIsoNodeOfEdge(ZEOQDPolyORMEdge& edge) {
+  ZEOQDPolyORMIsoNode* isoNode;
+  const HRESULT code = edge.ComputeIsoNode(_Options.iso, _Mesh->GetMemory(), isoNode);
+  if (code != S_OK) return code;
+  if (!isoNode || isoNode->GetLocationOnEdge() != ZEOQDPolyORMIsoNode::Inside) return S_OK;
+  ZEOListPtrZEOCell cells;
+  if (CollectOriginCells(edge, cells) < 0) return E_FAIL;
+  if (cells.Size() == 0) return S_OK;
+  const HRESULT result =
+      ProjectIsoNodesOnOriginElement({isoNode}, cells, {edge.GetNode(1), edge.GetNode(2)}, edge.GetLength());
+  if (result < 0 || !isoNode->IsMovedOntoOrigin() || ZEOQDPolyVariables::OrmModel_DeactivateChecksAfterConvergence) {
+    return result;
+  }
+  const ZEOMathPoint &place = isoNode->GetPosition(), &origin = isoNode->GetReferencePosition();
+  if (place.SquareDistanceTo(origin) <= _Tolerance.SquareEpsgForLengthTest() || IsWithinElements(edge, place)) {
+    return result;
+  }
+  if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
+    Trace()
+        << "WARNING: a node is projected outside the tetras around its edge => it can lead to self-intersections in "
+           "the result\n    Initial position="
+        << origin << " | projection=" << place << "\n";
+  }
+  isoNode->SetPosition(origin);
+  isoNode->SetMovedOntoOrigin(false);
+  return result;
+}
+
+// Of the bar itself, else of the facets around it.
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::CollectOriginCells(const ZEOQDPolyORMEdge& edge, ZEOListPtrZEOCell& cells) const {
+  ZEOCell* cell = nullptr;
+  for (const int tag : edge.GetTags()) {
+    if (_Mesh->GetCellOfTag(tag, cell) == S_OK) {
+      cells.AppendOnce(cell);
+    } else {
+      Trace() << "WARNING : impossible to get the originCell linked to the tag : " << tag << "\n";
+    }
+  }
+  if (!edge.GetTags().empty()) return S_OK;
+  ZEORawCollint facets;
+  for (const ZEOQDPolyORMElement* element : edge.GetElements()) {
+    facets.RemoveAll();
+    element->GetFacetsOfBar(&edge, facets);
+    for (const int facet : facets) {
+      const int tag = element->GetFacetTag(facet);
+      if (tag == 0) continue;
+      if (_Mesh->GetCellOfTag(tag, cell) != S_OK) {
+        Trace() << "ERROR : impossible to get the originCell of an edge\n";
+        return E_FAIL;
+      }
+      cells.AppendOnce(cell);
+    }
+  }
+  return S_OK;
+}
+
+bool ZEOQDPolyORMIsoSurfaceTopExt::IsWithinElements(const ZEOQDPolyORMEdge& edge, const ZEOMathPoint& point) const {
+  const double margin = _Tolerance.EpsgForRelativeTest();
+  const std::vector<BorderFacet> border = GetBorderFacets(edge);
+  if (border.size() == 2 && IsInWedge(border, point, margin)) return true;
+  if (border.size() != 0 && border.size() != 2) {
+    Trace() << "WARNING non-manifold edge on the border of the OrmModel. Not implemented yet for the checks of "
+               "convergence.\n";
+  }
+  return std::ranges::any_of(edge.GetElements(), [&](const ZEOQDPolyORMElement* element) {
+    bool isInside = false;
+    return element->IsPointInside(point, isInside, margin) == S_OK && isInside;
+  });
+}
+
+// Checks while debugging
+
+void ZEOQDPolyORMIsoSurfaceTopExt::CheckElementsValidities() const {
+  Trace() << "DEBUG: we are in checkElementsValidities\n";
+  const auto& elements = _Mesh->GetElements();
+  if (std::ssize(elements) > MostElementsToCheck) {
+    Trace() << "DEBUG: Too many elements to check if the elements are valid. Nb elements="
+            << static_cast<int>(elements.size()) << "\n";
+    return;
+  }
+  double shortest = std::numeric_limits<double>::max();
+  ZEOMathPoint first, second;
+  for (const ZEOQDPolyORMElement* element : elements) {
+    for (const ZEOQDPolyORMEdge* edge : element->GetBars()) {
+      const ZEOMathPoint &a = edge->GetNode(1)->GetReferencePosition(), &b = edge->GetNode(2)->GetReferencePosition();
+      const double square = a.SquareDistanceTo(b);
+      if (square < _Tolerance.SquareResolutionForLengthTest()) {
+        Trace() << "WARNING: element " << element->GetId() << " has at least one bar below the resolution.\n";
+      }
+      if (square >= shortest) continue;
+      shortest = square;
+      first = a;
+      second = b;
+    }
+  }
+  Trace() << "Min square bar length = " << shortest << "\n  Pos1=" << first << " | Pos2=" << second << "\n";
+}
+
+void ZEOQDPolyORMIsoSurfaceTopExt::CheckBorderNodesOnOrigin() const {
+  const auto& elements = _Mesh->GetElements();
+  if (std::ssize(elements) > MostElementsToCheck) {
+    Trace() << "DEBUG: too many elements to check if the border nodes are on the origin or not. Nb elements="
+            << static_cast<int>(elements.size()) << "\n";
+    return;
+  }
+  const ZEORef<ZEOPolyBody> nodes(ZEOPolyBody::NewNative(0)), places(ZEOPolyBody::NewNative(0));
+  std::map<int, ZEORef<ZEOIPQDDistancePointBody>> distanceOfTag;
+  ZEOSetOfPtr visited;
+  for (const ZEOQDPolyORMElement* element : elements) {
+    for (int facet = 0; facet < 4 && element->GetType() == ZEOORMTetrahedron; ++facet) {
+      const int tag = element->GetFacetTag(facet);
+      ZEOCell* cell = nullptr;
+      if (tag == 0 || _Mesh->GetCellOfTag(tag, cell) != S_OK) continue;
+      ZEORef<ZEOIPQDDistancePointBody>& distance = distanceOfTag[tag];
+      if (!distance) {
+        ZEOListPtrZEOCell cells = {cell};
+        int group = 0;
+        ZEOListPtrZEOGeometry merged;
+        if (_Mesh->GetGroupOfFace(ZEOKVXCast<ZEOFace>(cell), group, false) == S_OK)
+          _Mesh->GetFacesOfGroup(group, merged);
+        for (ZEOGeometry* face : merged) cells.AppendOnce(static_cast<ZEOCell*>(face));
+        ZEOTopData topData(GetSoftwareConfiguration());
+        distance.Reset(ZEOPQDCreateDistancePointBody(cells, &topData));
+      }
+      for (const int k : element->GetOutwardFacet(facet)) {
+        const ZEOQDPolyORMNode* node = element->GetNodes()[k];
+        if (!distance || visited.Insert(node) != S_OK) continue;
+        distance->SetPoint(node->GetPosition());
+        ZEOMathPoint place;
+        if (distance->Run() != 0) continue;
+        distance->GetNearestPoint(place);
+        if (place.SquareDistanceTo(node->GetPosition()) <= _Tolerance.SquareResolutionForLengthTest()) continue;
+        Poly::MakeVertex(nodes.Get(), node->GetPosition());
+        Poly::MakeVertex(places.Get(), place);
+      }
+    }
+  }
+  if (nodes->GetNbVertices() == 0) return;
+  Trace() << "\nWARNING: " << nodes->GetNbVertices() << " nodes too far away from the OriginBody !\n\n";
+  SaveCapture("visu_NodeTooFarAway.poly", nodes.Get());
+  SaveCapture("visu_NodeTooFarAwayAndProjected.poly", places.Get());
+}

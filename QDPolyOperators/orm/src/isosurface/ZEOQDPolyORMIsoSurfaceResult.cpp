@@ -1,0 +1,252 @@
+#include <algorithm>
+
+#include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "orm/ZEOQDPolyORMIsoSurfaceTopExt.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+#include "simplification/ZEOQDPolySimplifyTools.h"
+
+// From the polyhedral body of the iso-surface to the body that the caller gets, with its journal.
+
+namespace {
+
+ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
+
+}  // namespace
+
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildResult() {
+  ZEOBody* result = nullptr;
+  ZEOMapOfPtrToPtr polyVolumeOf;
+  HRESULT code = GenerateBodyPH(_PolyBody.Get(), _KeyOfPolyFace, result, _KeyOfFace, nullptr,
+                                _Options.partitions ? &polyVolumeOf : nullptr);
+  for (ZEOMapOfPtrToPtr::Iterator it(polyVolumeOf); !it.End(); ++it) {
+    if (const int tag = _TagOfPolyVolume.Get(it.GetData())) _TagOfVolume.Set(it.GetKey(), tag);
+    if (_SmallCavities.Locate(static_cast<ZEOPolyVolume*>(it.GetData())) > 0) {
+      _CavitiesOfResult.Append(static_cast<ZEOCell*>(it.GetKey()));
+    }
+  }
+  if (code >= 0) code = SetCanonicalSurfaces(*result);
+  if (SetProgressionValue(98) < 0 || code < 0) {
+    Trace() << "FAILED to generate the intermediate BodyPH with all the areas\n";
+    if (result) _PolyFactory.Remove(result);
+    return E_FAIL;
+  }
+  if (_Options.partitions && SimplifyPartition(result) < 0) {
+    Trace() << "ERROR while simplifying the volumes of the result.\n";
+    if (result) _PolyFactory.Remove(result);
+    return E_FAIL;
+  }
+  const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface;
+  if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg && folder) {
+    ZEOQDPolyBodyDebugUtilities::SaveBodyPHIntoPolyFile(folder, "visu_FinalResult.poly", result,
+                                                        GetSoftwareConfiguration());
+  }
+  SetResult(result);
+  if (_Options.partitions) FillVolumeMaps(*result);
+  code = ReportFaces(*result);
+  if (ZEOQDPolyVariables::ZEOOrmSaveModel != 0) PrintReferences(*result);
+  return code;
+}
+
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::SetCanonicalSurfaces(ZEOBody& result) {
+  for (ZEOCell* face : result.GetCells(2)) {
+    int key = 0;
+    if (!_KeyOfFace.Locate(face, key)) {
+      Trace() << "ERROR : a face of the resulting bodyPH is not in the map ZEOFace->Partition\n        Tag = "
+              << face->GetTag() << "\n";
+      return E_FAIL;
+    }
+    ZEOListPtrZEOGeometry origins;
+    const int group = _Keys.Get(key).group;
+    if (group != 0 &&
+        (_Mesh->GetFacesOfGroup(group, origins) < 0 || AddCanonicityToFace(static_cast<ZEOFace*>(face), origins) < 0)) {
+      return E_FAIL;
+    }
+  }
+  return S_OK;
+}
+
+// One item for each face: where it comes from, and the number of its type.
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ReportFaces(const ZEOBody& result) {
+  static constexpr int numbers[] = {-1, 0, 1, 2, 3, 4, 1, 0, 0};
+  ZEOKVXJournalList* journal = GetWorkingJournal(0);
+  for (ZEOCell* cell : result.GetCells(2)) {
+    auto* face = static_cast<ZEOFace*>(cell);
+    const ZEOQDPolyORMFaceKey& key = _Keys.Get(_KeyOfFace.Get(face));
+    _TypeOfFace.push_back({face, key.type});
+    if (!journal) continue;
+    const bool isFrozen = key.type == ZEOORMFrozenAndBorder && _Common.ignoresFrozenElements;
+    auto* info = new ZEOKVXJournalInfo(isFrozen ? 0 : numbers[key.type]);
+    ZEOListPtrZEOGeometry origins;
+    if (key.group == 0) {
+      journal->ReportCreation(origins, face, info);
+    } else {
+      _Mesh->GetFacesOfGroup(key.group, origins);
+      journal->Report(ZEOKVXJournal::Modification, origins, {face}, info);
+    }
+  }
+  return S_OK;
+}
+
+void ZEOQDPolyORMIsoSurfaceTopExt::FillVolumeMaps(const ZEOBody& result) {
+  for (ZEOCell* volume : result.GetCells(3)) {
+    const int tag = _TagOfVolume.Get(volume), group = tag / 6;
+    if (tag == 0) {
+      Trace() << "ERROR : a ZEOPolyVolume is not in the map ZEOPolyVolume -> OriginTag\n";
+      continue;
+    }
+    if (group < 1 || group > std::ssize(_VolumeGroups)) continue;
+    for (const ZEOCell* origin : _VolumeGroups[group - 1]) {
+      Images& images = _ImagesOfOrigin[static_cast<const ZEOVolume*>(origin)];
+      images.volumes.Append(volume);
+      images.types.Append(tag % 6);
+    }
+  }
+}
+
+void ZEOQDPolyORMIsoSurfaceTopExt::PrintReferences(const ZEOBody& result) const {
+  const ZEOListPtrZEOCell volumes = result.GetCells(3);
+  Trace() << "Print of RefResultVolumeType=";
+  for (const ZEOCell* volume : volumes) Trace() << _TagOfVolume.Get(volume) % 6 << " ";
+  Trace() << "\nPrint of RefResultVolumeFirstOrigin=";
+  for (const ZEOCell* volume : volumes) {
+    const int group = _TagOfVolume.Get(volume) / 6;
+    const bool isKnown = group >= 1 && group <= std::ssize(_VolumeGroups);
+    Trace() << (isKnown ? _VolumeGroups[group - 1][1]->GetTag() : 0u) << " ";
+  }
+  const std::pair<const char*, int> lists[] = {{"RefTagsOfOptimizedFaces", ZEOORMOptimized},
+                                               {"RefTagsOfFrozenFaces", ZEOORMFrozenFace},
+                                               {"RefTagsOfBorderFaces", ZEOORMBorderDesign},
+                                               {"RefTagsOfFrozenAndBorderFaces", ZEOORMFrozenAndBorder}};
+  for (const auto& [name, type] : lists) {
+    Trace() << "\nPrint of " << name << "=";
+    ZEOListPtrZEOFace faces;
+    GetZEOFacesOfType(type, faces);
+    for (const ZEOFace* face : faces) Trace() << face->GetTag() << " ";
+  }
+  Trace() << "\n";
+}
+
+// The partition
+
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::SimplifyPartition(ZEOBody*& result) {
+  if (_SmallCavities.Size() > 0 && !ZEOQDPolyVariables::OrmModel_DeactivateSmallCavitiesRemoval &&
+      RemoveSmallCavities(result) < 0) {
+    return E_FAIL;
+  }
+  ZEOListPtrZEOCell outside;
+  for (ZEOCell* volume : result->GetCells(3)) {
+    if (_TagOfVolume.Get(volume) % 6 == ZEOORMOutsideDesignSpace) outside.Append(volume);
+  }
+  if (outside.Size() > 0 && RemoveVolumes(result, outside) < 0) return E_FAIL;
+  return SimplifyVolumes(result);
+}
+
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::RemoveVolumes(ZEOBody*& result, const ZEOListPtrZEOCell& volumes) {
+  const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
+      ZEOCreateVolumePartitionBodyToolKit(result, GetSoftwareConfiguration()));
+  ZEOBody* left = kit ? kit->CreateBodyFromVolumes(volumes, 1) : nullptr;
+  if (!left) return E_FAIL;
+  _PolyFactory.Remove(std::exchange(result, left));
+  return S_OK;
+}
+
+// The volumes of each list become one, with the tag of its last volume.
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::MergeVolumes(ZEOBody*& result, const std::vector<ZEOListPtrZEOCell>& lists) {
+  ZEOQDPolySimplifyTools tools(*result, GetSoftwareConfiguration());
+  for (const ZEOListPtrZEOCell& volumes : lists) tools.AddListOfVolumesToMerge(volumes);
+  ZEOListPtrZEOFace removedFaces;
+  ZEOMapOfPtrToPtr replacedBy;
+  ZEOBody* merged = tools.BuildSimplifiedVolumicBody(&removedFaces, &replacedBy);
+  if (!merged) return E_FAIL;
+  for (const ZEOListPtrZEOCell& volumes : lists) {
+    const int tag = _TagOfVolume.Get(volumes[volumes.Size()]);
+    for (const ZEOCell* volume : volumes) {
+      if (const void* image = replacedBy.Get(volume)) _TagOfVolume.Set(image, tag);
+    }
+  }
+  _PolyFactory.Remove(std::exchange(result, merged));
+  return S_OK;
+}
+
+// Volumes of one origin and type that touch.
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::SimplifyVolumes(ZEOBody*& result) {
+  const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
+      ZEOCreateVolumePartitionBodyToolKit(result, GetSoftwareConfiguration()));
+  if (!kit) return E_FAIL;
+  std::vector<ZEOListPtrZEOCell> pairs;
+  for (ZEOCell* cell : result->GetCells(3)) {
+    auto* volume = static_cast<ZEOVolume*>(cell);
+    ZEOListPtrZEOVolume neighbours;
+    ZEOListPtrZEOFace faces;
+    kit->GetNeighbours(*volume, neighbours, faces);
+    neighbours.RemoveDuplicates();
+    const int tag = _TagOfVolume.Get(volume);
+    for (ZEOVolume* neighbour : neighbours) {
+      if (tag != 0 && _TagOfVolume.Get(neighbour) == tag && volume->GetTag() < neighbour->GetTag()) {
+        pairs.push_back({volume, neighbour});
+      }
+    }
+  }
+  return pairs.empty() ? S_OK : MergeVolumes(result, pairs);
+}
+
+// A cavity goes over to the neighbour with which it has the largest common area; one without neighbour vanishes.
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::RemoveSmallCavities(ZEOBody*& result) {
+  const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
+      ZEOCreateVolumePartitionBodyToolKit(result, GetSoftwareConfiguration()));
+  if (!kit) return E_FAIL;
+  ZEOListPtrZEOCell isolated;
+  ZEOListPtrZEOFace facesOfCavities;
+  std::vector<ZEOListPtrZEOCell> pairs;
+  for (ZEOCell* cavity : _CavitiesOfResult) {
+    auto* volume = static_cast<ZEOVolume*>(cavity);
+    ZEOListPtrZEOFace own, faces;
+    kit->GetFacesOfVolume(*volume, own);
+    facesOfCavities.Append(own);
+    ZEOListPtrZEOVolume neighbours;
+    kit->GetNeighbours(*volume, neighbours, faces);
+    std::map<int, double> areaOf;  // By the position of the neighbour in the list.
+    for (int k = 1; k <= neighbours.Size(); ++k) {
+      const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
+          ZEOCreatePolyMassProperties3DGeoOper(_PolyFactory.GetGeoFactory(), GetSoftwareConfiguration(), faces[k]));
+      if (measure) areaOf[neighbours.Locate(neighbours[k])] += measure->GetWetArea();
+    }
+    const auto largest = std::ranges::max_element(areaOf, {}, [](const auto& entry) { return entry.second; });
+    if (largest != areaOf.end() && largest->second > 0.0) {
+      pairs.push_back({volume, neighbours[largest->first]});
+    } else {
+      isolated.Append(volume);
+    }
+  }
+  if (isolated.Size() > 0 && RemoveVolumes(result, isolated) < 0) return E_FAIL;
+  // The last pair decides what the common volume is: that must not be a cavity.
+  std::ranges::stable_partition(pairs, [&](const auto& pair) { return _CavitiesOfResult.Locate(pair[2]) > 0; });
+  if (!pairs.empty() && MergeVolumes(result, pairs) < 0) return E_FAIL;
+  UpdateFacesOf(*result, facesOfCavities);
+  return S_OK;
+}
+
+// The types of these faces follow from the volumes on their sides.
+void ZEOQDPolyORMIsoSurfaceTopExt::UpdateFacesOf(const ZEOBody& result, const ZEOListPtrZEOFace& faces) {
+  const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
+      ZEOCreateVolumePartitionBodyToolKit(const_cast<ZEOBody*>(&result), GetSoftwareConfiguration()));
+  const auto getTag = [this](const ZEOVolume* volume) {
+    const int tag = volume ? _TagOfVolume.Get(volume) : 0;
+    const bool isIgnored = _Common.ignoresNonOptimizableElements && tag % 6 == ZEOORMNotOptimizable;
+    return tag == 0 || isIgnored ? int(ZEOORMOutsideDesignSpace) : tag;
+  };
+  for (const ZEOFace* face : faces) {
+    if (!result.IsHolding(*face)) continue;
+    ZEOVolume *first = nullptr, *second = nullptr;
+    kit->GetVolumesOfFace(*face, first, second);
+    const int group = _Keys.Get(_KeyOfFace.Get(face)).group, behind = getTag(second), front = getTag(first);
+    _KeyOfFace.Set(face, _Keys.GetNumber({group, ZEOQDPolyORMGetFaceType(behind % 6, front % 6), behind, front}));
+  }
+}

@@ -1,0 +1,285 @@
+#include "orm/ZEOQDPolyORMIsoSurfaceTopExt.h"
+
+#include <algorithm>
+
+#include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
+#include "WQ2CLAMP/ZEODisjointSets.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXDebug.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyTrianglePartitionDefiner.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyORMIsoMesher.h"
+#include "ZEOQDPolyORMIsoNodeMerger.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyRecord.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "orm/ZEOQDPolyORMUtilities.h"
+
+namespace {
+
+ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
+
+}  // namespace
+
+void ZEOQDPolyORMIsoSurfaceTopExt::Options::Describe(ZEOQDPolyRecord& record, ZEOQDPolyORMOptions& block,
+                                                     ZEORef<ZEOKVXOrmModel>& ofModel) {
+  block.DescribeBlock(record, ofModel);
+  record.Double("IsoValue", iso);
+  record.UnsignedLong("ExtractBoundaryMode", boundaryMode);
+  record.Boolean("ModeListVolToOptimize", hasVolumesToOptimize);
+  // The volumes themselves are declared as inputs.
+  nbVolumesToOptimize = volumesToOptimize.Size();
+  record.UnsignedLong("NbVolumesToOptimize", nbVolumesToOptimize);
+  record.Boolean("ReverseIsoSurface", reverses);
+  record.Boolean("IgnoreNonOptimizableElements", block.ignoresNonOptimizableElements, 2);
+  record.Boolean("VolumePartition", partitions, 3);
+}
+
+void ZEOQDPolyORMIsoSurfaceTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  ZEOQDPolyORMOperatorsTopExt::RequireDefinitionOfInputAndOutputObjects();
+  if (_Options.hasVolumesToOptimize) {
+    AddInputObjects(ZEOListPtrZEOIKVXObject(_Options.volumesToOptimize), ZEOFurtherInput);
+  }
+}
+
+void ZEOQDPolyORMIsoSurfaceTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyORMIsoSurface      ", GetSoftwareConfiguration());
+  out << "#  IsoValue : " << _Options.iso << "\n";
+  if (_Options.boundaryMode != 0) {
+    out << "#  ExtractBoundaryMode activated. Type : " << _Options.boundaryMode << "\n";
+  }
+  if (_Options.hasVolumesToOptimize) {
+    out << "#  List of Volumes to optimize (activated). NbVolumes : " << _Options.volumesToOptimize.Size() << "\n";
+  }
+  if (_Options.reverses) out << "#  Reverse mode is activated\n";
+  if (_Options.partitions) out << "#  Volume Partition Mode is activated\n";
+  DumpORMExt(out);
+}
+
+void ZEOQDPolyORMIsoSurfaceTopExt::Clear() {
+  ZEOQDPolyORMOperatorsTopExt::Clear();
+  _HasRun = false;
+  _MergedNodes.RemoveAll();
+  _GroupOfTag.RemoveAll();
+  _VolumeGroups.clear();
+  _Keys = ZEOQDPolyORMFaceKeys();
+  _PolyBody.Reset();
+  _FormerPolyBody.Reset();
+  _KeyOfPolyFace.RemoveAll();
+  _TagOfPolyVolume.RemoveAll();
+  _SmallCavities.RemoveAll();
+  _KeyOfFace.RemoveAll();
+  _TagOfVolume.RemoveAll();
+  _CavitiesOfResult.RemoveAll();
+  _TypeOfFace.clear();
+  _ImagesOfOrigin.clear();
+}
+
+// Questions
+
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::GetVolumeFiliation(const ZEOVolume* volume, int& type,
+                                                         ZEOListPtrZEOCell& origins) const {
+  type = 0;
+  origins.RemoveAll();
+  int tag = 0;
+  if (!_Options.partitions || !_HasRun || !_TagOfVolume.Locate(volume, tag)) return E_FAIL;
+  type = tag % 6;
+  const int group = tag / 6;
+  if (group >= 1 && group <= std::ssize(_VolumeGroups)) origins = _VolumeGroups[group - 1];
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::GetOriginVolumeImages(const ZEOVolume* origin, ZEOListPtrZEOCell& images,
+                                                            ZEORawCollint& types) const {
+  images.RemoveAll();
+  types.RemoveAll();
+  if (!_Options.partitions || !_HasRun || !origin) return E_FAIL;
+  const auto found = _ImagesOfOrigin.find(origin);
+  if (found == _ImagesOfOrigin.end()) return S_FALSE;
+  images = found->second.volumes;
+  types = found->second.types;
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::GetZEOFacesOfType(int type, ZEOListPtrZEOFace& faces) const {
+  if (!_HasRun) return E_FAIL;
+  for (const auto& [face, typeOfFace] : _TypeOfFace) {
+    if (typeOfFace == type) faces.Append(face);
+  }
+  return S_OK;
+}
+
+// The run
+
+int ZEOQDPolyORMIsoSurfaceTopExt::RunOperator() {
+  Clear();
+  _HasRun = true;
+  if (ZEOQDPolyVariables::ZEOOrmSaveModel != 0) {
+    ZEOUnicodeString path;
+    ZEOQDPolyORMGetDebugFilePath("ExportedOriginBody.NKVX", path);
+    ZEOKVXDebug::Save(_PolyFactory.GetGeoFactory(), path, 0, 999);
+  }
+  Trace() << "\nBeginning of ZEOQDPolyORMIsoSurfaceTopExt\n\n";
+  if (OldTagUsed()) {
+    Trace() << "ERROR : old tags used in the OrmModel. Should not happen with the current code.\n";
+    return 0;
+  }
+  if (ReconcileOptions() < 0) return 1;
+
+  HRESULT result = PrepareMesh();
+  if (result >= 0) result = PlaceIsoNodes();
+  if (result >= 0) result = BuildSurface();
+  if (result >= 0) result = BuildVolumes();
+  if (result >= 0) result = BuildResult();
+  const bool isInterrupted = HasBeenInterrupted() || SetProgressionValue(99) < 0;
+  Trace() << "\nEND of ZEOQDPolyORMIsoSurfaceTopExt\n\n";
+  if (result < 0 && !isInterrupted) Trace() << "ZEOQDPolyORMIsoSurfaceTopExt FAILED\n";
+  if (ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto) ProbeReconstruction();
+  return result < 0 || isInterrupted ? 1 : 0;
+}
+
+// What doesn't go together is switched off.
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ReconcileOptions() {
+  const int forced = ZEOQDPolyVariables::OrmModel_ForceVolumePartition;
+  if (forced > 0 && !_Options.partitions) {
+    _Options.partitions = true;
+    Trace() << "WARNING : the volume Partition Mode is forced\n";
+  } else if (forced < 0 && _Options.partitions) {
+    _Options.partitions = false;
+    Trace() << "WARNING : the volume Partition Mode is DEACTIVATED\n";
+  }
+  if (_Common.convergesToOrigin && !IsOriginContextSet()) {
+    Trace() << "WARNING : convergence to origin impossible without an origin context.\n";
+    _Common.convergesToOrigin = false;
+  }
+  if (_Options.reverses && _Options.boundaryMode != 0) {
+    Trace() << "WARNING : ReverseMode is impossible with the ExtractBoundary mode.\n    We deactivate it\n";
+    _Options.reverses = false;
+  }
+  if (_Options.boundaryMode == 3 && _Common.ignoresFrozenElements) {
+    Trace() << "ERROR : it is impossible to extract the boundary of the frozen areas while ignoring the frozen "
+               "elements.\nERROR : operation impossible with those inputs.\n";
+    return E_FAIL;
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::PrepareMesh() {
+  if (CreateAndInitializePolyOrmMesh(_Options.hasVolumesToOptimize ? &_Options.volumesToOptimize : nullptr) < 0) {
+    Trace() << "FAILED to create or initialize the PolyORMMesh\n";
+    return E_FAIL;
+  }
+  if (SetProgressionValue(3) < 0) return E_FAIL;
+  if (_Options.partitions) GroupOriginVolumes();
+  _GroupOfTag.Set(0, static_cast<int>(_VolumeGroups.size()) + 1);
+  _Mesh->ComputeNodesDensity(true, true);
+  if (SetProgressionValue(5) < 0) return E_FAIL;
+  if (!_Mesh->HasHybridElements()) return S_OK;
+  if (_Mesh->ConvertHybridElements() < 0) {
+    Trace() << "FAILED to convert the hybrid elements.\n";
+    return E_FAIL;
+  }
+  return SetProgressionValue(18) < 0 ? E_FAIL : S_OK;
+}
+
+// Origin volumes that bound faces of one merged group count as one: the surface cannot tell them apart.
+void ZEOQDPolyORMIsoSurfaceTopExt::GroupOriginVolumes() {
+  if (!GetOriginBody()) return;
+  const ZEOListPtrZEOCell volumes = GetOriginBody()->GetCells(3);
+  ZEOMapOfPtrToInt volumeOfFace;
+  for (int k = 1; k <= volumes.Size(); ++k) {
+    for (const ZEOCell* face : volumes[k]->GetCells(2)) volumeOfFace.Set(face, k);
+  }
+  ZEODisjointSets groups(volumes.Size() + 1);
+  for (const ZEOListPtrZEOFace& faces : _Common.mergedFaces) {
+    int first = 0;
+    for (const ZEOFace* face : faces) {
+      const int volume = volumeOfFace.Get(face);
+      if (first != 0 && volume != 0) groups.Join(first, volume);
+      if (first == 0) first = volume;
+    }
+  }
+  ZEOMapOfIntToInt numberOf;
+  for (int k = 1; k <= volumes.Size(); ++k) {
+    if (numberOf.Insert(groups.Find(k), static_cast<int>(_VolumeGroups.size()) + 1) == S_OK)
+      _VolumeGroups.emplace_back();
+    const int group = numberOf.Get(groups.Find(k));
+    _VolumeGroups[group - 1].Append(volumes[k]);
+    _GroupOfTag.Set(volumes[k]->GetTag(), group);
+  }
+}
+
+// Convergence first: it moves only iso-nodes that nobody has asked for.
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::PlaceIsoNodes() {
+  if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
+    CheckBorderNodesOnOrigin();
+    CheckElementsValidities();
+  }
+  const auto project = [this](const auto& isoNodes, const auto& cells, const auto& nodes, double length) {
+    return ProjectIsoNodesOnOriginElement(isoNodes, cells, nodes, length);
+  };
+  ZEOQDPolyORMIsoNodeMerger merger(*_Mesh, _Tolerance, _Options.iso, _Options.reverses, project);
+  double tolerance = 0.0;
+  const bool merges = IsIsoNodesMergingActivated(tolerance);
+  if (merges) merger.MoveNodesOffIsoValue();
+  if (SetProgressionValue(20) < 0) return E_FAIL;
+  if (IsConvergenceToOriginActivated()) {
+    if (_Options.boundaryMode == 0 && ConvergeIsoNodes() < 0) return E_FAIL;
+    if (SetProgressionValue(7) < 0) return E_FAIL;
+  }
+  if (merges && tolerance > 0.0 && _Options.boundaryMode == 0) {
+    if (merger.MergeIsoNodesTooClose(tolerance, _MergedNodes) < 0 || SetProgressionValue(10) < 0) return E_FAIL;
+  }
+  return SetProgressionValue(25) < 0 ? E_FAIL : S_OK;
+}
+
+// One mesh of all triangles, cut by their keys into faces.
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSurface() {
+  const int forced = ZEOQDPolyVariables::OrmModel_NewGenerateTriangle;
+  ZEOQDPolyORMIsoMesher::Settings settings;
+  settings.iso = _Options.iso;
+  settings.boundaryMode = _Options.boundaryMode;
+  settings.ignoresFrozen = _Common.ignoresFrozenElements;
+  settings.ignoresNonOptimizable = _Common.ignoresNonOptimizableElements;
+  settings.reverses = _Options.reverses;
+  settings.partitions = _Options.partitions;
+  settings.hasInternalFaces = _Mesh->AreAllElementsTagged();
+  settings.hasFixedDiagonals =
+      forced != 0 ? forced < 0 : !CheckVersioningLevel(ZEOKVXVersionLevel_ORMIsoSurface_ImprovedQuadDiag);
+  if (_Options.partitions && !settings.hasInternalFaces) {
+    Trace() << "WARNING : at least one element does not have an origin tag.\n"
+               "Impossible to generate the internal faces of the originBody.\n";
+  }
+  ZEOQDPolyORMIsoMesher mesher(settings, *_Mesh, _MergedNodes, _GroupOfTag, _Keys);
+  if (mesher.Run() < 0 || SetProgressionValue(37) < 0) return E_FAIL;
+  const ZEORef<ZEOPolyMeshImpl> mesh = mesher.MakeMesh();
+  if (!mesh) {
+    Trace() << "ERROR : empty result.\n";
+    return E_FAIL;
+  }
+  if (const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface) {
+    ZEOQDPolyBodyDebugUtilities::SavePolyMeshIntoObjFile(folder, "visu_PolyMesh_Vol.obj", mesh.Get());
+  }
+
+  struct Partition : ZEOPolyTrianglePartitionDefiner {
+    explicit Partition(const ZEOQDPolyORMIsoMesher& mesher) : _mesher(mesher) {}
+    int GetValue(int triangle) const override { return _mesher.GetKey(triangle); }
+    const ZEOQDPolyORMIsoMesher& _mesher;
+  } partition(mesher);
+  ZEORawCollint linkedVertices;
+  if (ZEOQDPolyVariables::OrmModel_ActivateNewVtxManagement) {
+    for (const int id : _Mesh->GetTaggedNodeIds()) {
+      ZEOQDPolyORMNode* node;
+      _Mesh->GetNode(id, node);
+      if (const int vertex = mesher.GetMeshVertex(node)) linkedVertices.Append(vertex);
+    }
+  }
+  if (ZEOQDPolyORMSubdivideSurface(*mesh, partition, _PolyBody.Out(), &_KeyOfPolyFace, &linkedVertices) < 0 ||
+      SetProgressionValue(42) < 0) {
+    Trace() << "FAILED to generate a polyBody from the iso-mesh, Volumic Case.\n";
+    return E_FAIL;
+  }
+  return Poly::SetSolidType(_PolyBody.Get());
+}

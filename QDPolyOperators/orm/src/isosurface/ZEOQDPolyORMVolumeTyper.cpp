@@ -1,0 +1,239 @@
+#include "ZEOQDPolyORMVolumeTyper.h"
+
+#include <algorithm>
+#include <array>
+
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyCopier.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyToPolyMeshConverter.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBoundingVolumeCompute.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "orm/ZEOQDPolyORMHealingObserver.h"
+
+namespace {
+
+void Warn(const char* text) {
+  if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) ZEOKVXOutput::GetOut() << text << "\n";
+}
+
+// The type of a volume from that of its neighbour and of the face between them; 0 when that tells nothing.
+int GetTypeBehindFace(int faceType, int neighbour) {
+  struct Rule {
+    int faceType, first, second;
+  };
+  static constexpr Rule rules[] = {
+      {ZEOORMFrozenFace, ZEOORMFrozenVolume, ZEOORMOutside},
+      {ZEOORMBorderDesign, ZEOORMInside, ZEOORMOutsideDesignSpace},
+      {ZEOORMOptimized, ZEOORMInside, ZEOORMOutside},
+      {ZEOORMFrozenAndBorder, ZEOORMFrozenVolume, ZEOORMOutsideDesignSpace},
+      {ZEOORMBorderOfVoid, ZEOORMOutside, ZEOORMOutsideDesignSpace},
+      {ZEOORMFrozenInMatter, ZEOORMFrozenVolume, ZEOORMInside},
+      {ZEOORMFrozenInFrozen, ZEOORMFrozenVolume, ZEOORMFrozenVolume},
+  };
+  for (const Rule& rule : rules) {
+    if (rule.faceType != faceType) continue;
+    return neighbour == rule.first ? rule.second : neighbour == rule.second ? rule.first : 0;
+  }
+  return 0;
+}
+
+}  // namespace
+
+HRESULT ZEOQDPolyORMVolumeTyper::Run(ZEOMapOfPtrToInt& tagOfVolume, double leastThickness,
+                                     ZEOListPtrZEOPolyVolume& smallCavities) {
+  smallCavities.RemoveAll();
+  TypeByUneditedFaces();
+  const HRESULT result = Propagate();
+  tagOfVolume = _TagOf;
+  if (result < 0) return result;
+  CorrectFaces();
+  return FindSmallCavities(leastThickness, smallCavities);
+}
+
+std::vector<ZEOQDPolyORMVolumeTyper::FaceOfVolume> ZEOQDPolyORMVolumeTyper::GetFaces(const ZEOPolyVolume* volume) {
+  std::vector<FaceOfVolume> faces;
+  ZEOSetOfPtr met;
+  for (ZEOPolyCellOrbit* shell = volume->GetFirstOrbit(); shell; shell = shell->GetNextOrbit()) {
+    for (ZEOPolyCellOrbitFaceIterator it(shell); !it.End(); ++it) {
+      if (met.Insert(it.GetFace()) == S_OK) faces.push_back({it.GetFace(), it.GetFaceOrientation()});
+    }
+  }
+  return faces;
+}
+
+const ZEOPolyVolume* ZEOQDPolyORMVolumeTyper::GetOtherVolume(const ZEOPolyFace* face, const ZEOPolyVolume* volume) {
+  for (ZEOPolyFaceVolumeIterator it(face); !it.End(); ++it) {
+    if (it.GetVolume() != volume) return it.GetVolume();
+  }
+  return nullptr;
+}
+
+void ZEOQDPolyORMVolumeTyper::TypeByUneditedFaces() {
+  for (int i = 1; i <= _Body.GetNbVolumes(); ++i) {
+    ZEOPolyVolume* volume = _Body.GetVolume(i);
+    int tag = 0;
+    for (const auto& [face, orientation] : GetFaces(volume)) {
+      if (!_Origins.IsUnedited(face)) continue;
+      tag = orientation == 1 ? GetKey(face).behind : GetKey(face).front;
+      if (tag != 0) break;
+    }
+    if (tag != 0) {
+      _TagOf.Set(volume, tag);
+    } else {
+      _Changed.push_back(volume);
+    }
+  }
+  _Untyped = _Changed;
+}
+
+// The surest way comes first; whenever one has told something, all begin anew.
+HRESULT ZEOQDPolyORMVolumeTyper::Propagate() {
+  while (!_Untyped.empty()) {
+    if (RunPass(Neighbours) || RunPass(Border) || RunPass(NeighboursOfAll) || RunPass(BorderOfAll)) continue;
+    Warn("WARNING : the valid faces are not enough to find a type for each polyVolume. We use the invalid faces.");
+    if (TypeLargestVolume()) continue;
+    Warn("WARNING : impossible to find the origin and type of a PolyVolume.");
+    return E_FAIL;
+  }
+  return S_OK;
+}
+
+// Of what the faces let suppose, the largest face counts.
+bool ZEOQDPolyORMVolumeTyper::RunPass(Pass pass) {
+  const std::size_t nbFormer = _Untyped.size();
+  std::erase_if(_Untyped, [&](ZEOPolyVolume* volume) {
+    Candidate best;
+    double bestArea = 0.0;
+    for (const FaceOfVolume& use : GetFaces(volume)) {
+      const Candidate candidate = GetCandidate(pass, volume, use);
+      const bool isKnown =
+          best.type != 0 && candidate.type == best.type && (best.group == 0 || best.group == candidate.group);
+      if (candidate.type == 0 || isKnown) continue;
+      const double area = ZEOPolyBodyArea::ComputeFaceArea(use.face);
+      if (area <= bestArea) continue;
+      best = candidate;
+      bestArea = area;
+    }
+    if (best.type == 0) return false;
+    _TagOf.Set(volume, 6 * best.group + best.type);
+    return true;
+  });
+  return _Untyped.size() < nbFormer;
+}
+
+ZEOQDPolyORMVolumeTyper::Candidate ZEOQDPolyORMVolumeTyper::GetCandidate(Pass pass, const ZEOPolyVolume* volume,
+                                                                         const FaceOfVolume& use) const {
+  const auto* sources = _Origins.GetSources(use.face);
+  const std::size_t nbSourcesAtLeast = pass == Neighbours || pass == Border ? 1 : 0;
+  if (!sources || sources->size() > 1 || sources->size() < nbSourcesAtLeast) return {};
+  const ZEOQDPolyORMFaceKey& key = GetKey(use.face);
+  const int own = use.orientation == 1 ? key.behind : key.front, other = use.orientation == 1 ? key.front : key.behind;
+  const ZEOPolyVolume* neighbour = GetOtherVolume(use.face, volume);
+  if (own == 0) return {};
+  if (pass == Border || pass == BorderOfAll) {
+    const int type = own % 6;
+    const bool isBorder = (key.type == ZEOORMBorderDesign && type == ZEOORMInside) ||
+                          (key.type == ZEOORMBorderOfVoid && type == ZEOORMOutside) ||
+                          (key.type == ZEOORMFrozenAndBorder && type == ZEOORMFrozenVolume);
+    return !neighbour && isBorder ? Candidate{type, own / 6} : Candidate{};
+  }
+  const int tag = neighbour ? _TagOf.Get(neighbour) : 0;
+  if (tag == 0 || tag != other) return {};
+  const int type = GetTypeBehindFace(key.type, tag % 6);
+  if (type == ZEOORMOutsideDesignSpace) return {type, 0};
+  return {type, key.type == ZEOORMOptimized ? tag / 6 : own / 6};
+}
+
+bool ZEOQDPolyORMVolumeTyper::TypeLargestVolume() {
+  const auto getExtent = [](const ZEOPolyVolume* volume) {
+    ZEOMathBox box;
+    for (const FaceOfVolume& use : GetFaces(volume)) {
+      ZEOMathBox ofFace;
+      if (use.face->GetSurface()->GetMesh()->GetBoundingBox(ofFace) == S_OK) box.Add(ofFace);
+    }
+    return std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)});
+  };
+  const auto largest = std::ranges::max_element(_Untyped, {}, getExtent);
+  int tag = 0;
+  double bestArea = 0.0;
+  for (const auto& [face, orientation] : GetFaces(*largest)) {
+    const int own = orientation == 1 ? GetKey(face).behind : GetKey(face).front;
+    const double area = ZEOPolyBodyArea::ComputeFaceArea(face);
+    if (own % 6 == 0 || area <= bestArea) continue;
+    tag = own;
+    bestArea = area;
+  }
+  if (tag == 0) return false;
+  _TagOf.Set(*largest, tag);
+  _Untyped.erase(largest);
+  return true;
+}
+
+// A face may stand between other volumes now than its key says.
+void ZEOQDPolyORMVolumeTyper::CorrectFaces() const {
+  for (int i = 1; i <= _Body.GetNbFaces(); ++i) {
+    const ZEOPolyFace* face = _Body.GetFace(i);
+    ZEOQDPolyORMFaceKey key = GetKey(face);
+    if (_KeyOfFace.Get(face) == 0 || (key.type != ZEOORMOptimized && _Origins.IsUnedited(face))) continue;
+    std::array<int, 6> count = {};
+    int nbVolumes = 0;
+    for (ZEOPolyFaceVolumeIterator it(face); !it.End() && nbVolumes < 2; ++it) {
+      const int tag = _TagOf.Get(it.GetVolume());
+      if (tag == 0) continue;
+      ++nbVolumes;
+      ++count[tag % 6];
+    }
+    const bool isFrozen = count[ZEOORMFrozenVolume] > 0, isInside = count[ZEOORMInside] > 0;
+    const bool isOutside = count[ZEOORMOutside] > 0, isOther = count[ZEOORMNotOptimizable] > 0;
+    const bool isBeyond = count[ZEOORMOutsideDesignSpace] > 0 || nbVolumes == 1;
+    int type = key.type;
+    if (nbVolumes == 1 && key.type == ZEOORMFrozenAndBorder) continue;
+    if (count[ZEOORMFrozenVolume] == 2) {
+      type = ZEOORMFrozenInFrozen;
+    } else if (isFrozen) {
+      if (isInside) type = ZEOORMFrozenInMatter;
+      if (isOutside || isOther) type = ZEOORMFrozenFace;
+      if (isBeyond) type = ZEOORMFrozenAndBorder;
+    } else if (isBeyond) {
+      if (isInside) type = ZEOORMBorderDesign;
+      if (isOutside) type = ZEOORMBorderOfVoid;
+    } else if (!isOther) {
+      type = ZEOORMOptimized;
+    }
+    if (type == key.type) continue;
+    if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
+      ZEOKVXOutput::GetOut() << "The healing modified the volumes leading to a new type for a face. Face " << i
+                             << "\nOld type = " << key.type << " new type = " << type << "\n";
+    }
+    key.type = type;
+    _KeyOfFace.Set(face, _Keys.GetNumber(key));
+  }
+}
+
+HRESULT ZEOQDPolyORMVolumeTyper::FindSmallCavities(double leastThickness,
+                                                   ZEOListPtrZEOPolyVolume& smallCavities) const {
+  HRESULT result = S_OK;
+  for (ZEOPolyVolume* volume : _Changed) {
+    const ZEORef filter(ZEOPolyBodyCopier::NewSelectionFilter(volume, 1));
+    ZEORef<ZEOPolyBody> copy;
+    const ZEORef mesh(ZEOPolyMeshImpl::New(1, 1, 0));
+    ZEOPolyOBB box;
+    if (ZEOPolyBodyCopier(4).DoCopy(&_Body, copy.Out(), nullptr, nullptr, nullptr, nullptr, filter.Get()) < 0 ||
+        ZEOPolyBodyToPolyMeshConverter().Run(copy.Get(), mesh.Get()) < 0 ||
+        ZEOPolyBoundingVolumeCompute::ComputeOBBFromPolyMesh(*mesh, box, nullptr) < 0) {
+      result = E_FAIL;
+      continue;
+    }
+    const ZEOMathVector size = box.Diagonal();
+    if (std::min({size.GetX(), size.GetY(), size.GetZ()}) <= leastThickness) smallCavities.Append(volume);
+  }
+  if (smallCavities.Size() > 0 && ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
+    ZEOKVXOutput::GetOut() << "WARNING: the healing generated " << smallCavities.Size()
+                           << " small cavities to remove.\n";
+  }
+  return result;
+}

@@ -1,0 +1,148 @@
+#include "ZEOQDPolyORMHybridConverter.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+ZEOQDPolyORMHybridConverter::ZEOQDPolyORMHybridConverter(ZEOQDPolyORMMesh& mesh, NewIds* newIds)
+    : _Mesh(mesh),
+      _NewIds(newIds),
+      _TakesOverFacetTags(!mesh._AreOldTagsUsed || ZEOQDPolyVariables::QOLMEX_ENABLE_ZEOBODY_EDGE_TAGS != 0) {
+  for (const ZEOQDPolyORMElement* element : mesh._Elements) _LastElementId = std::max(_LastElementId, element->GetId());
+  for (const ZEOQDPolyORMNode* node : mesh._Nodes) _LastNodeId = std::max(_LastNodeId, node->GetId());
+}
+
+HRESULT ZEOQDPolyORMHybridConverter::ConvertElements() {
+  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  out << "Beginning of the conversion into a tetrahedral/triangular mesh\n";
+  for (const int position : _Mesh._HybridPositions) {
+    if (Divide(*_Mesh._Elements[position - 1]) < 0) return E_FAIL;
+  }
+  for (const int position : _Mesh._HybridPositions) ZEOQDPolyORMMemory::Detach(_Mesh._Elements[position - 1]);
+  // The first parts take the places of the divided elements.
+  for (int k = 0; k < std::ssize(_Parts); ++k) _Mesh.PutElement(_Parts[k], _Mesh._HybridPositions.Get(k + 1));
+
+  out << "End of the conversion\nThe model has ";
+  if (_Mesh.GetDimension() == 3) {
+    out << _NbOfType[ZEOORMPyramid] << " pyramids, " << _NbOfType[ZEOORMPentahedron] << " pentas and "
+        << _NbOfType[ZEOORMHexahedron] << " cubes.\n";
+  } else {
+    out << _NbOfType[ZEOORMQuadrangle] << " quads\n";
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMHybridConverter::Divide(ZEOQDPolyORMElement& element) {
+  ++_NbOfType[element.GetType()];
+  if (_NewIds) _NewIds->push_back({element.GetId(), {}});
+  switch (element.GetType()) {
+    case ZEOORMPyramid:
+      SplitPyramid(element);
+      return S_OK;
+    case ZEOORMPentahedron:
+    case ZEOORMHexahedron:
+      SplitAroundCentre(element);
+      return S_OK;
+    case ZEOORMQuadrangle:
+      SplitQuadrangle(element);
+      return S_OK;
+  }
+  ZEOKVXOutput::GetOut() << "ERROR : an element has a wrong number of nodes. Element : " << element.GetId() << "\n";
+  return E_FAIL;
+}
+
+ZEOQDPolyORMElement* ZEOQDPolyORMHybridConverter::MakePart(const ZEOQDPolyORMElement& element, int type,
+                                                           std::span<ZEOQDPolyORMNode* const> nodes) {
+  ZEOQDPolyORMElement* part = _Mesh._Memory.MakeElement(++_LastElementId, type, element.GetDensity(), nodes);
+  part->SetFrozen(element.IsFrozen());
+  part->SetOptimizable(element.IsOptimizable());
+  part->SetTag(element.GetTag());
+  _Parts.push_back(part);
+  if (_NewIds) _NewIds->back().second.Append(part->GetId());
+  return part;
+}
+
+void ZEOQDPolyORMHybridConverter::TakeOverFacetTags(const ZEOQDPolyORMElement& element, ZEOQDPolyORMElement& part,
+                                                    const Corners& facets) const {
+  if (!_TakesOverFacetTags) return;
+  for (int k = 0; k < 4; ++k) {
+    if (facets[k] >= 0) part.SetFacetTag(k, element.GetFacetTag(facets[k]), true);
+  }
+}
+
+// Into two along a diagonal of the base. Facet 0 of both lies on it.
+void ZEOQDPolyORMHybridConverter::SplitPyramid(ZEOQDPolyORMElement& element) {
+  const auto nodes = element.GetNodes();
+  const auto makePart = [&](const Corners& corners, const Corners& facets) {
+    ZEOQDPolyORMNode* own[4];
+    for (int k = 0; k < 4; ++k) own[k] = nodes[corners[k] - 1];
+    TakeOverFacetTags(element, *MakePart(element, ZEOORMTetrahedron, own), facets);
+  };
+  if (HasEdge(nodes[1], nodes[3])) {
+    makePart({1, 4, 2, 5}, {0, 4, -1, 1});
+    makePart({2, 4, 3, 5}, {0, -1, 3, 2});
+  } else {
+    makePart({1, 4, 3, 5}, {0, 4, 3, -1});
+    makePart({1, 3, 2, 5}, {0, -1, 2, 1});
+  }
+}
+
+ZEOQDPolyORMNode* ZEOQDPolyORMHybridConverter::MakeCentre(const ZEOQDPolyORMElement& element) {
+  ZEOQDPolyORMNode* centre = _Mesh._Memory.MakeNode(element.GetCenter(), ++_LastNodeId);
+  double density = 0.0;
+  for (const ZEOQDPolyORMNode* node : element.GetNodes()) density += node->GetDensity();
+  centre->SetDensity(element.IsFrozen() ? 1.0f : static_cast<float>(density / element.GetNodes().size()));
+  if (element.IsFrozen()) centre->SetFrozen();
+  _Mesh.AddNode(centre);
+  return centre;
+}
+
+// Prisms and hexahedra: each facet with the centre makes one tetrahedron or two, whose facet 0 lies on it.
+void ZEOQDPolyORMHybridConverter::SplitAroundCentre(ZEOQDPolyORMElement& element) {
+  struct Facet {
+    int number;
+    Corners corners;  // 0 at the end of a triangle.
+  };
+  static constexpr Facet ofPentahedron[] = {
+      {2, {1, 2, 5, 4}}, {3, {2, 3, 6, 5}}, {4, {3, 1, 4, 6}}, {0, {1, 2, 3, 0}}, {1, {4, 6, 5, 0}}};
+  static constexpr Facet ofHexahedron[] = {{0, {2, 1, 4, 3}}, {1, {5, 6, 7, 8}}, {2, {1, 2, 6, 5}},
+                                           {3, {2, 3, 7, 6}}, {4, {3, 4, 8, 7}}, {5, {4, 1, 5, 8}}};
+  const bool isHexahedron = element.GetType() == ZEOORMHexahedron;
+  ZEOQDPolyORMNode* centre = MakeCentre(element);
+  for (const Facet& facet :
+       isHexahedron ? std::span<const Facet>(ofHexahedron) : std::span<const Facet>(ofPentahedron)) {
+    ZEOQDPolyORMNode* corner[4];
+    for (int k = 0; k < 4; ++k) corner[k] = facet.corners[k] > 0 ? element.GetNodes()[facet.corners[k] - 1] : nullptr;
+    const auto makePart = [&](int a, int b, int c) {
+      ZEOQDPolyORMNode* const own[] = {corner[a], corner[b], corner[c], centre};
+      TakeOverFacetTags(element, *MakePart(element, ZEOORMTetrahedron, own), {facet.number, -1, -1, -1});
+    };
+    if (!corner[3]) {
+      makePart(0, 1, 2);
+    } else if (HasEdge(corner[1], corner[3])) {
+      makePart(0, 3, 1);
+      makePart(1, 3, 2);
+    } else {
+      makePart(0, 3, 2);
+      makePart(0, 2, 1);
+    }
+  }
+}
+
+// Along the diagonal with the smaller jump of the density, or the shorter one.
+void ZEOQDPolyORMHybridConverter::SplitQuadrangle(ZEOQDPolyORMElement& element) {
+  const auto nodes = element.GetNodes();
+  const auto getJump = [&](int a, int b) { return std::abs(nodes[a]->GetDensity() - nodes[b]->GetDensity()); };
+  const auto getLength = [&](int a, int b) { return nodes[a]->GetPosition().DistanceTo(nodes[b]->GetPosition()); };
+  const float first = getJump(0, 2), second = getJump(1, 3);
+  const bool isSecond = second < first || (second == first && getLength(1, 3) <= getLength(0, 2));
+  if (isSecond ? HasEdge(nodes[1], nodes[3]) : HasEdge(nodes[0], nodes[2])) {
+    ZEOKVXOutput::GetOut() << "WARNING : the diagonal of a quad was already created in the PolyORMMesh, should not be "
+                              "possible\n";
+  }
+  ZEOQDPolyORMNode* const parts[2][2][3] = {{{nodes[0], nodes[1], nodes[2]}, {nodes[0], nodes[2], nodes[3]}},
+                                            {{nodes[0], nodes[1], nodes[3]}, {nodes[1], nodes[2], nodes[3]}}};
+  for (const auto& part : parts[isSecond]) MakePart(element, ZEOORMTriangle, part);
+}

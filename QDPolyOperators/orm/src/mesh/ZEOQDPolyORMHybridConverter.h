@@ -1,0 +1,38 @@
+#pragma once
+
+#include "orm/ZEOQDPolyORMMesh.h"
+
+// Divides the elements of a mesh that are no tetrahedra or triangles. Elements that share a quadrangle divide it along
+// the same diagonal: the second one finds the bar of the first. Density, marks and tags go over.
+class ZEOQDPolyORMHybridConverter {
+ public:
+  using NewIds = std::vector<std::pair<int, ZEORawCollint>>;
+
+  // The list, which may be null, receives the id of each divided element with those of its parts.
+  ZEOQDPolyORMHybridConverter(ZEOQDPolyORMMesh& mesh, NewIds* newIds);
+
+  // E_FAIL when an element cannot be divided: the mesh then holds parts that belong to nothing.
+  HRESULT ConvertElements();
+
+ private:
+  // Ranks from 1, as everywhere in the tables of elements.
+  using Corners = std::array<int, 4>;
+
+  HRESULT Divide(ZEOQDPolyORMElement& element);
+  void SplitPyramid(ZEOQDPolyORMElement& element);
+  void SplitAroundCentre(ZEOQDPolyORMElement& element);
+  void SplitQuadrangle(ZEOQDPolyORMElement& element);
+
+  bool HasEdge(const ZEOQDPolyORMNode* a, const ZEOQDPolyORMNode* b) const { return a->FindEdgeTo(b) != nullptr; }
+  ZEOQDPolyORMNode* MakeCentre(const ZEOQDPolyORMElement& element);
+  ZEOQDPolyORMElement* MakePart(const ZEOQDPolyORMElement& element, int type, std::span<ZEOQDPolyORMNode* const> nodes);
+  // The facets of the element on which those of the part lie, -1 for none.
+  void TakeOverFacetTags(const ZEOQDPolyORMElement& element, ZEOQDPolyORMElement& part, const Corners& facets) const;
+
+  ZEOQDPolyORMMesh& _Mesh;
+  NewIds* _NewIds;
+  const bool _TakesOverFacetTags;
+  int _LastElementId = 0, _LastNodeId = 0;
+  std::vector<ZEOQDPolyORMElement*> _Parts;
+  int _NbOfType[ZEOORMTriangle + 1] = {};
+};

@@ -1,0 +1,325 @@
+#include "orm/ZEOQDPolyORMMesh.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "ZEOGeometricObjects/ZEOKVXStream.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyORMHybridConverter.h"
+#include "ZEOQDPolyORMTagChecker.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "orm/ZEOQDPolyORMUtilities.h"
+
+std::unique_ptr<ZEOQDPolyORMMesh> ZEOQDPolyORMMesh::Create(int dimension) {
+  if (dimension == 2) return std::make_unique<ZEOQDPolyORMSurfaceMesh>();
+  if (dimension == 3) return std::make_unique<ZEOQDPolyORMVolumeMesh>();
+  return nullptr;
+}
+
+ZEOQDPolyORMMesh::~ZEOQDPolyORMMesh() {
+  if (_Model) _Model->Unlock(_LockKey);
+}
+
+int ZEOQDPolyORMSurfaceMesh::GetTypeOfElement(int nbNodes) const {
+  return nbNodes == 3 ? ZEOORMTriangle : nbNodes == 4 ? ZEOORMQuadrangle : -1;
+}
+
+int ZEOQDPolyORMVolumeMesh::GetTypeOfElement(int nbNodes) const {
+  switch (nbNodes) {
+    case 4:
+    case 7:  // No kind of the model; what works on elements refuses it.
+      return ZEOORMTetrahedron;
+    case 5:
+      return ZEOORMPyramid;
+    case 6:
+      return ZEOORMPentahedron;
+    case 8:
+      return ZEOORMHexahedron;
+  }
+  ZEOKVXOutput::GetOut() << "ERROR : an element has less than 4 nodes or more than 8, not supported.\n";
+  return -1;
+}
+
+void ZEOQDPolyORMVolumeMesh::SetTagsToOptimize(const ZEORawCollint& tags) {
+  _TagsToOptimize.emplace();
+  for (const int tag : tags) _TagsToOptimize->Insert(tag);
+}
+
+// From the model
+
+HRESULT ZEOQDPolyORMMesh::InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ignoreInvalidTags, bool convergence) {
+  if (model.Lock(_LockKey) < 0) {
+    if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
+      ZEOKVXOutput::GetOut() << "ERROR : impossible to build a PolyORMMesh from a locked OrmModel\n";
+    }
+    return E_FAIL;
+  }
+  _Model = ZEORef<ZEOKVXOrmModel>::Share(&model);
+  _AreOldTagsUsed = model.AreOldTagsUsed();
+  _HasElementDensities = model.HasElementDensities();
+  model.GetBodyTags(_BodyTags);
+  if (ZEOQDPolyVariables::ZEOOrmSaveModel != 0) ZEOQDPolyORMSaveModel(model, "ExportedModel.Model");
+
+  if (model.GetNbNodes() == 0 || model.GetNbElements() == 0) return E_FAIL;
+  if (ReadNodes(model) < 0 || ReadElements(model) < 0) return E_FAIL;
+  const HRESULT result = ZEOQDPolyORMTagChecker(*this, model, ignoreInvalidTags).Run(convergence);
+  if (result < 0) {
+    ZEOKVXOutput::GetOut() << "FAILED while checking the tags about the originBody of the OrmModel\n";
+    return result;
+  }
+  if (!HasHybridElements()) SetSenses();
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMMesh::ReadNodes(const ZEOKVXOrmModel& model) {
+  _Nodes.reserve(model.GetNbNodes());
+  for (int rank = 1; rank <= model.GetNbNodes(); ++rank) {
+    ZEOMathPoint position;
+    float density = 0.0f;
+    unsigned char isStored = 0;
+    if (model.GetNodePosition(rank, position) < 0 || model.GetNodeDensity(rank, density, isStored) < 0) return E_FAIL;
+    AddNode(_Memory.MakeNode(position, model.GetNodeId(rank)));
+    if (isStored) _Nodes.back()->SetDensity(density);
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMMesh::ReadElements(const ZEOKVXOrmModel& model) {
+  _Elements.reserve(model.GetNbElements());
+  ZEORawCollint nodeIds;
+  for (int rank = 1; rank <= model.GetNbElements(); ++rank) {
+    if (CreateElement(model, rank, nodeIds) < 0) return E_FAIL;
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMMesh::CreateElement(const ZEOKVXOrmModel& model, int rank, ZEORawCollint& nodeIds) {
+  float density = 0.0f;
+  const int id = model.GetElementId(rank, &density);
+  model.GetElementNodes(rank, nodeIds);
+  const int nbNodes = nodeIds.Size(), type = GetTypeOfElement(nbNodes);
+  if (type < 0) return E_FAIL;
+  ZEOQDPolyORMNode* nodes[8];
+  for (int k = 0; k < nbNodes; ++k) {
+    if (GetNode(nodeIds[k + 1], nodes[k]) < 0 || std::find(nodes, nodes + k, nodes[k]) != nodes + k) {
+      ZEOKVXOutput::GetOut() << "ERROR : an element has an unknown node, or one twice. Element : " << id << "\n";
+      return E_FAIL;
+    }
+  }
+  ZEOQDPolyORMElement* element = _Memory.MakeElement(id, type, density, std::span(nodes, nbNodes));
+  if (!element) return E_FAIL;
+  element->SetFrozen(model.IsElementFrozen(id));
+  PutElement(element, 0);
+  const bool isSimplex = nbNodes == GetDimension() + 1;
+  if (!isSimplex) {
+    _HybridPositions.Append(element->GetPositionInMesh());
+    _HybridIds.Append(id);
+  }
+  return S_OK;
+}
+
+void ZEOQDPolyORMMesh::AddNode(ZEOQDPolyORMNode* node) {
+  _Nodes.push_back(node);
+  _NodeOfId.Insert(node->GetId(), node);
+}
+
+void ZEOQDPolyORMMesh::PutElement(ZEOQDPolyORMElement* element, int position) {
+  if (position == 0) {
+    _Elements.push_back(element);
+    position = static_cast<int>(_Elements.size());
+  } else {
+    _PositionOfElement.Remove(_Elements[position - 1]->GetId());
+    _Elements[position - 1] = element;
+  }
+  element->SetPositionInMesh(position);
+  _PositionOfElement.Set(element->GetId(), position);
+}
+
+// Elements may be numbered either way round, and some may be folded. Neighbours of one sense name the nodes of their
+// common facet in opposite orders; what hangs together has the sense in which its volumes add up to more than 0.
+void ZEOQDPolyORMMesh::SetSenses() {
+  if (GetDimension() != 3) return;
+  const auto runsLike = [](const ZEOQDPolyORMElement& element, int facet, const ZEOQDPolyORMElement& other) {
+    // The position of the first two nodes of the facet among those of the same facet in the other element.
+    std::array<int, 3> places;
+    const std::array<int, 3> nodes = element.GetOutwardFacet(facet);
+    for (int k = 0; k < 3; ++k) places[k] = other.FindNode(element.GetNodes()[nodes[k]]);
+    for (int otherFacet = 0; otherFacet < 4; ++otherFacet) {
+      const std::array<int, 3> own = other.GetOutwardFacet(otherFacet);
+      const auto first = std::ranges::find(own, places[0]);
+      if (std::ranges::find(own, places[1]) == own.end() || std::ranges::find(own, places[2]) == own.end()) continue;
+      if (first != own.end()) return own[(first - own.begin() + 1) % 3] == places[1];
+    }
+    return false;
+  };
+  std::vector<char> isReached(_Elements.size() + 1);
+  std::vector<ZEOQDPolyORMElement*> part;
+  for (ZEOQDPolyORMElement* seed : _Elements) {
+    if (isReached[seed->GetPositionInMesh()] || seed->GetType() != ZEOORMTetrahedron) continue;
+    part.assign(1, seed);
+    isReached[seed->GetPositionInMesh()] = 1;
+    double volume = 0.0;
+    for (std::size_t i = 0; i < part.size(); ++i) {
+      ZEOQDPolyORMElement& element = *part[i];
+      volume += element.GetSense() * element.GetSignedVolume();
+      for (int facet = 0; facet < 4; ++facet) {
+        ZEOQDPolyORMElement* next = element.GetNeighbour(facet);
+        if (!next || isReached[next->GetPositionInMesh()]) continue;
+        isReached[next->GetPositionInMesh()] = 1;
+        if (runsLike(element, facet, *next)) next->SetSense(-next->GetSense());
+        part.push_back(next);
+      }
+    }
+    if (volume >= 0.0) continue;
+    for (ZEOQDPolyORMElement* element : part) element->SetSense(-element->GetSense());
+  }
+}
+
+// Nodes and elements
+
+HRESULT ZEOQDPolyORMMesh::GetNode(int id, ZEOQDPolyORMNode*& node) const {
+  node = nullptr;
+  return _NodeOfId.Locate(id, node) ? S_OK : E_FAIL;
+}
+
+void ZEOQDPolyORMMesh::GetNodeIds(ZEORawCollint& ids) const {
+  ids.RemoveAll();
+  for (const ZEOQDPolyORMNode* node : _Nodes) ids.Append(node->GetId());
+}
+
+HRESULT ZEOQDPolyORMMesh::GetElementById(int id, ZEOQDPolyORMElement*& element) const {
+  const int position = _PositionOfElement.Get(id);
+  element = position > 0 ? _Elements[position - 1] : nullptr;
+  return element ? S_OK : E_FAIL;
+}
+
+void ZEOQDPolyORMMesh::GetElementIds(ZEORawCollint& ids) const {
+  ids.RemoveAll();
+  for (const ZEOQDPolyORMElement* element : _Elements) ids.Append(element->GetId());
+}
+
+bool ZEOQDPolyORMMesh::AreAllElementsTagged() const {
+  return std::ranges::all_of(_Elements, [](const auto* element) { return element->GetTag() != 0; });
+}
+
+HRESULT ZEOQDPolyORMMesh::ComputeNodesDensity(bool ignoreFrozen, bool weighted) {
+  if (_AreNodesDensityComputed) return S_OK;
+  if (!_HasElementDensities) return S_FALSE;
+  for (ZEOQDPolyORMNode* node : _Nodes) node->ComputeDensity(ignoreFrozen, weighted);
+  _AreNodesDensityComputed = true;
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMMesh::GetNodeDensity(int id, float& density, bool ignoreFrozen, bool weighted) {
+  ZEOQDPolyORMNode* node;
+  if (GetNode(id, node) < 0) return E_FAIL;
+  node->ComputeDensity(ignoreFrozen, weighted);
+  density = node->GetDensity();
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMMesh::SetNodeDensity(int id, float density) {
+  ZEOQDPolyORMNode* node;
+  if (GetNode(id, node) < 0) return E_FAIL;
+  node->SetDensity(density);
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMMesh::SetNodePosition(int id, const ZEOMathPoint& position) {
+  ZEOQDPolyORMNode* node;
+  if (GetNode(id, node) < 0) return E_FAIL;
+  node->SetReferencePosition(position);
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMMesh::ConvertHybridElements(std::vector<std::pair<int, ZEORawCollint>>* newIds) {
+  if (!HasHybridElements()) return S_FALSE;
+  ComputeNodesDensity(true, true);
+  const HRESULT result = ZEOQDPolyORMHybridConverter(*this, newIds).ConvertElements();
+  _HybridPositions.RemoveAll();
+  if (result == S_OK) SetSenses();
+  return result;
+}
+
+double ZEOQDPolyORMMesh::ComputeEdgeLengthStatistics(bool force, double* smallest, double* largest) {
+  if (!_EdgeLengths || force) {
+    EdgeLengths lengths = {0.0, std::numeric_limits<double>::infinity(), -1.0};
+    int count = 0;
+    for (const ZEOQDPolyORMEdge* edge : _Memory.GetEdges()) {
+      if (edge->GetElements().empty()) continue;
+      const double length = edge->GetLength();
+      lengths.mean += length;
+      lengths.smallest = std::min(lengths.smallest, length);
+      lengths.largest = std::max(lengths.largest, length);
+      ++count;
+    }
+    if (count > 0) lengths.mean /= count;
+    _EdgeLengths = lengths;
+  }
+  if (smallest) *smallest = _EdgeLengths->smallest;
+  if (largest) *largest = _EdgeLengths->largest;
+  return _EdgeLengths->mean;
+}
+
+// The origin body
+
+HRESULT ZEOQDPolyORMMesh::SetOriginContext(const ZEOListPtrZEOBody& bodies, const ZEOListPtrZEOCell& cells) {
+  if (bodies.Size() != 1 || !bodies[1]) {
+    ZEOKVXOutput::GetOut() << "ERROR : more than one body OR a body NULL in the origin context\n";
+    return E_FAIL;
+  }
+  _OriginBody = bodies[1];
+  for (const ZEOCell* cell : cells) _OriginCells.Insert(cell);
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMMesh::GetCellOfTag(int tag, ZEOCell*& cell) const {
+  cell = nullptr;
+  if (!HasOriginContext()) return S_FALSE;
+  return _CellOfTag.Locate(tag, cell) ? S_OK : E_FAIL;
+}
+
+HRESULT ZEOQDPolyORMMesh::GetCellOfElement(const ZEOQDPolyORMElement& element, ZEOCell*& cell) const {
+  cell = nullptr;
+  return _CellOfTag.Locate(element.GetTag(), cell) && cell ? S_OK : S_FALSE;
+}
+
+HRESULT ZEOQDPolyORMMesh::SetGroupsOfMergedFaces(const std::vector<ZEOListPtrZEOFace>& groups) {
+  for (const ZEOListPtrZEOFace& group : groups) {
+    _Groups.push_back(group);
+    for (const ZEOFace* face : group) {
+      if (_GroupOfFace.Insert(face, GetNbGroupsOfMergedFaces()) == S_OK) continue;
+      if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
+        ZEOKVXOutput::GetOut() << "ERROR : a face is into two different group of merged faces !\n";
+      }
+      return E_FAIL;
+    }
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMMesh::GetFacesOfGroup(int group, ZEOListPtrZEOGeometry& faces) const {
+  faces.RemoveAll();
+  if (group == GetNbGroupsOfMergedFaces() + 1) return S_FALSE;
+  if (group < 1 || group > GetNbGroupsOfMergedFaces()) return E_FAIL;
+  return faces.Append(_Groups[group - 1]);
+}
+
+HRESULT ZEOQDPolyORMMesh::GetGroupOfFace(ZEOFace* face, int& group, bool create) {
+  group = 0;
+  if (!face) return E_FAIL;
+  if (_GroupOfFace.Locate(face, group)) return S_OK;
+  group = -1;
+  if (!create) return S_FALSE;
+  _Groups.push_back({face});
+  group = GetNbGroupsOfMergedFaces();
+  return _GroupOfFace.Insert(face, group);
+}
+
+const ZEOListPtrZEOFace& ZEOQDPolyORMMesh::GetMergedNeighbourFaces(const ZEOCell* face) const {
+  static const ZEOListPtrZEOFace none;
+  const int position = _NeighboursOfFace.Get(face);
+  return position > 0 ? _NeighbourLists[position - 1] : none;
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "orm/ZEOQDPolyORMMesh.h"
+
+class ZEOBody;
+
+// Copies the links of a model to its working mesh. With an origin context every tag must be that of a cell of the
+// origin body, of the right kind; invalid ones are refused or ignored.
+class ZEOQDPolyORMTagChecker {
+ public:
+  ZEOQDPolyORMTagChecker(ZEOQDPolyORMMesh& mesh, const ZEOKVXOrmModel& model, bool ignoreInvalidTags)
+      : _Mesh(mesh), _Model(model), _Ignore(ignoreInvalidTags) {}
+
+  HRESULT Run(bool convergence);
+
+ private:
+  // What tags are linked to, with its words in the traces.
+  struct Entity {
+    const char* name;
+    const char* unknown;
+    int cellDimension;
+  };
+
+  HRESULT CollectCells();
+  HRESULT CollectNeighbours();
+  // 1 for a tag that is to be passed over.
+  HRESULT CheckTag(int tag, const Entity& entity);
+  HRESULT RefuseKind(int tag, const Entity& entity) const;
+
+  HRESULT LinkNodes(int tag);
+  HRESULT LinkElements(int tag);
+  HRESULT LinkBars(int tag);
+  HRESULT LinkFacets(int tag);
+  // No and a trace when the mesh lacks the element.
+  ZEOQDPolyORMElement* FindElement(int id, const char* text, bool always) const;
+
+  ZEOQDPolyORMMesh& _Mesh;
+  const ZEOKVXOrmModel& _Model;
+  const bool _Ignore;
+  ZEOMapOfIntToPtr _CellOfTag;  // All of the origin body.
+  ZEOHTable_D _InvalidTags;
+};

@@ -1,0 +1,218 @@
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyWithVolumesConvertor.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <span>
+#include <vector>
+
+#include "WQ2CLAMP/ZEODisjointSets.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyCopier.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyNaryObserver.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
+#include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
+
+namespace {
+
+// Finds the volumes of one body. Face i, from 0, has the sides 2 i, in front of it, and 2 i + 1, behind it.
+class VolumeFinder {
+ public:
+  VolumeFinder(const ZEOPolyBody& body, const ZEOMapOfPtrToInt& behind, const ZEOMapOfPtrToInt& front)
+      : _body(body), _sets(2 * body.GetNbFaces()), _nesting(ZEOGetDefaultTolerance().EpsilonForLengthTest()) {
+    for (int i = 1; i <= body.GetNbFaces(); ++i) {
+      _volumeOf.push_back(front.Get(body.GetFace(i)));
+      _volumeOf.push_back(behind.Get(body.GetFace(i)));
+    }
+  }
+
+  // A set of sides that hang together.
+  struct Shell {
+    int number = 0;  // Of the volume, as the caller counts.
+    std::vector<int> sides;
+    double volume = 0.0;  // Above 0 when it lies around matter.
+    int skin = 0;         // In the nesting.
+  };
+  struct Volume {
+    const Shell* outer;
+    std::vector<const Shell*> inner;
+  };
+
+  bool Run() {
+    JoinSides();
+    CollectShells();
+    return PlaceShells();
+  }
+  const std::vector<Volume>& GetVolumes() const { return _volumes; }
+  // A side whose other side is in the same shell belongs to a wall.
+  bool IsWall(int side) { return _volumeOf[side] == _volumeOf[side ^ 1] && _sets.Find(side) == _sets.Find(side ^ 1); }
+
+ private:
+  struct SideAtEdge {
+    const ZEOPolyEdge* edge;
+    int volume;
+    int side;
+  };
+
+  // Two sides of one volume at an edge hang together. Where the volume touches itself there are more of them; there the
+  // shells decide that are still open: those that come to the edge an odd number of times.
+  void JoinSides() {
+    std::vector<SideAtEdge> uses;
+    for (int i = 0; i < _body.GetNbFaces(); ++i) {
+      for (ZEOPolyFaceCellIterator it(_body.GetFace(i + 1)); !it.End(); ++it) {
+        for (const int side : {2 * i, 2 * i + 1}) {
+          if (it.GetEdge() && _volumeOf[side] != 0) uses.push_back({it.GetEdge(), _volumeOf[side], side});
+        }
+      }
+    }
+    std::ranges::stable_sort(uses, {},
+                             [](const SideAtEdge& use) { return std::pair(use.edge->GetCellTag(), use.volume); });
+
+    std::vector<std::span<const SideAtEdge>> touching;
+    for (auto first = uses.begin(), last = first; first != uses.end(); first = last) {
+      while (last != uses.end() && last->edge == first->edge && last->volume == first->volume) ++last;
+      if (last - first == 2) {
+        _sets.Join(first[0].side, first[1].side);
+      } else {
+        touching.push_back({first, last});
+      }
+    }
+    for (bool isJoined = true; isJoined;) {
+      isJoined = false;
+      for (const auto& sides : touching) {
+        const std::vector<int> open = GetOpenSets(sides);
+        if (open.size() != 2) continue;
+        _sets.Join(open[0], open[1]);
+        isJoined = true;
+      }
+    }
+  }
+  std::vector<int> GetOpenSets(std::span<const SideAtEdge> sides) {
+    std::vector<int> open;
+    for (const SideAtEdge& use : sides) {
+      const int set = _sets.Find(use.side);
+      if (std::erase(open, set) == 0) open.push_back(set);
+    }
+    return open;
+  }
+
+  void CollectShells() {
+    std::map<int, int> shellOf;
+    for (int side = 0; side < std::ssize(_volumeOf); ++side) {
+      if (_volumeOf[side] == 0) continue;
+      const auto [entry, isNew] = shellOf.try_emplace(_sets.Find(side), static_cast<int>(_shells.size()));
+      if (isNew) _shells.push_back({_volumeOf[side], {}});
+      _shells[entry->second].sides.push_back(side);
+    }
+    for (Shell& shell : _shells) {
+      shell.skin = _nesting.AddSkin();
+      for (const int side : shell.sides) {
+        _nesting.AddMesh(*_body.GetFace(side / 2 + 1)->GetSurface()->GetMesh(), side % 2 == 1 ? 1 : -1);
+      }
+      shell.volume = _nesting.GetVolume({{shell.skin, 1}});
+    }
+  }
+
+  // Each outer shell makes a volume; a void belongs to the smallest one of its number around it.
+  bool PlaceShells() {
+    const auto isOuter = [this](const Shell& shell) {
+      return shell.volume > 0.0 && !std::ranges::all_of(shell.sides, [this](int side) { return IsWall(side); });
+    };
+    std::map<int, std::vector<int>> volumesOf;  // By number, the smallest first.
+    for (const Shell& shell : _shells) {
+      if (!isOuter(shell)) continue;
+      volumesOf[shell.number].push_back(static_cast<int>(_volumes.size()));
+      _volumes.push_back({&shell, {}});
+    }
+    for (auto& [number, volumes] : volumesOf) {
+      std::ranges::stable_sort(volumes, {}, [this](int volume) { return _volumes[volume].outer->volume; });
+    }
+    for (const Shell& shell : _shells) {
+      if (isOuter(shell)) continue;
+      const std::vector<int>& candidates = volumesOf[shell.number];
+      const auto isAround = [&](int volume) { return IsAround(*_volumes[volume].outer, shell); };
+      const auto found = candidates.size() == 1 ? candidates.begin() : std::ranges::find_if(candidates, isAround);
+      if (found == candidates.end()) return false;
+      _volumes[*found].inner.push_back(&shell);
+    }
+    return !_volumes.empty();
+  }
+  bool IsAround(const Shell& outer, const Shell& shell) {
+    return _nesting.GetBox(outer.skin).IsContaining(_nesting.GetBox(shell.skin)) &&
+           _nesting.IsEnclosing({{outer.skin, 1}}, shell.skin) == S_OK;
+  }
+
+  const ZEOPolyBody& _body;
+  std::vector<int> _volumeOf;  // By side, as the caller counts; 0 for none.
+  ZEODisjointSets _sets;       // Of sides.
+  ZEOPolySkinNesting _nesting;
+  std::vector<Shell> _shells;
+  std::vector<Volume> _volumes;
+};
+
+void AddFaces(ZEOPolyBody& body, ZEOPolyVolume* volume, const VolumeFinder::Shell& shell, int location,
+              VolumeFinder& finder) {
+  for (const int side : shell.sides) {
+    ZEOPolyFace* face = body.GetFace(side / 2 + 1);
+    if (!finder.IsWall(side)) {
+      body.VolumeAddFace(volume, face, side % 2 == 1 ? 1 : -1, location);
+    } else if (side % 2 == 1) {
+      body.VolumeAddFace(volume, face, 0, 3);
+    }
+  }
+}
+
+// Cells of the copy stand in the same order as their sources.
+void Report(ZEOPolyBody& source, ZEOPolyBody& copy, bool isMoved, ZEOPolyBodyNaryObserver& observer) {
+  ZEOPolyBodyOperandCellIterator sources;
+  const auto tell = [&](ZEOPolyCell* cell) {
+    sources.RemoveAll();
+    sources.Append(1, &source, cell, 1);
+    sources.Begin();
+    return &sources;
+  };
+  observer.Begins();
+  for (int i = 1; i <= source.GetNbVertices(); ++i) observer.EndVertex(copy.GetVertex(i), tell(source.GetVertex(i)));
+  for (int i = 1; i <= source.GetNbEdges(); ++i) observer.EndEdge(copy.GetEdge(i), tell(source.GetEdge(i)));
+  for (int i = 1; i <= source.GetNbFaces(); ++i) {
+    ZEOPolyFace &face = *source.GetFace(i), &image = *copy.GetFace(i);
+    if (!isMoved) {
+      // The copy numbers the vertices anew, in their order.
+      ZEOMapOfIntToInt vertexMap;
+      int number = 0;
+      for (ZEOIPolyMeshVertexIterator it(face.GetSurface()->GetMesh()); !it.End(); ++it) {
+        vertexMap.Insert(it.GetVertexId(), ++number);
+      }
+      observer.UneditedSurface(image, face, source, 1, 1, &vertexMap);
+    }
+    observer.EndFace(&image, tell(&face));
+  }
+  sources.RemoveAll();
+  for (int i = 1; i <= copy.GetNbVolumes(); ++i) observer.EndVolume(copy.GetVolume(i), &sources);
+  observer.Result();
+  observer.Ends();
+}
+
+}  // namespace
+
+HRESULT ZEOPolyBodyWithVolumesConvertor::Run(ZEOPolyBody* body, const ZEOMathTransformation* transformation,
+                                             ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) {
+  result = nullptr;
+  if (!body || body->GetNbVolumes() > 0 || (_behind.IsEmpty() && _front.IsEmpty())) return E_FAIL;
+  VolumeFinder finder(*body, _behind, _front);
+  if (!finder.Run()) return E_FAIL;
+
+  ZEORef<ZEOPolyBody> copy;
+  ZEOPolyBodyCopier copier(4);
+  if (copier.DoCopy(body, copy.Out(), transformation, nullptr, nullptr, nullptr, nullptr, 1) < 0) return E_FAIL;
+  for (const VolumeFinder::Volume& found : finder.GetVolumes()) {
+    ZEOPolyVolume* volume = copy->MakeVolume();
+    AddFaces(*copy, volume, *found.outer, 1, finder);
+    for (const VolumeFinder::Shell* shell : found.inner) AddFaces(*copy, volume, *shell, 2, finder);
+  }
+  Poly::SetSolidType(copy.Get());
+  if (observer) Report(*body, *copy, transformation != nullptr, *observer);
+  result = copy.Detach();
+  return S_OK;
+}
