@@ -4,8 +4,14 @@
 #include <functional>
 #include <vector>
 
+#include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
+#include "WQ2CLAMP/ZEOError.h"
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "public/ZEOQDPoly3DPartitionTopOper.h"
+#include "support/Bodies.h"
 
 namespace support {
 
@@ -65,6 +71,101 @@ inline ZEORef<ZEOKVXOrmModel> MakeBlockModel(int nbNodesASide, Filling filling, 
   }
   model->AddNodes(static_cast<int>(densities.size()), 1, xyz.data(), densities.data());
   return model;
+}
+
+// The body from which the block was made: four volumes that touch, divided at x = 5 and z = 8.
+struct BlockOrigin {
+  explicit BlockOrigin(ZEOGeoFactory& factory) {
+    const double x[] = {0, 5, 10}, z[] = {0, 8, 10};
+    Triangles walls;
+    int pointAt[3][2][3], group = 0;
+    for (int i = 0; i < 3; ++i) {
+      for (int j = 0; j < 2; ++j) {
+        for (int k = 0; k < 3; ++k) pointAt[i][j][k] = walls.AddPoint({x[i], 10.0 * j, z[k]});
+      }
+    }
+    for (int i = 0; i < 3; ++i) {
+      for (int k = 0; k < 3; ++k) {
+        const auto add = [&](int a, int b, int c, int d) { walls.AddQuad(a, b, c, d, group++); };
+        const auto& p = pointAt;
+        if (k < 2) add(p[i][0][k], p[i][1][k], p[i][1][k + 1], p[i][0][k + 1]);
+        if (i < 2) add(p[i][0][k], p[i + 1][0][k], p[i + 1][1][k], p[i][1][k]);
+        for (int j = 0; j < 2 && i < 2 && k < 2; ++j) {
+          add(p[i][j][k], p[i + 1][j][k], p[i + 1][j][k + 1], p[i][j][k + 1]);
+        }
+      }
+    }
+    const std::unique_ptr<ZEOQDPolyTopOperator> partition(
+        ZEOCreatePoly3DPartitionTopOper(&factory, nullptr, MakeBody(factory, walls, Kind::Skin)));
+    ZEORef<ZEOError> error;
+    partition->RunAndGetResult(body, error.Out());
+    for (ZEOCell* volume : body->GetCells(3)) {
+      ZEOMathPoint inner;
+      volume->GetInnerPoint(inner);
+      (inner.GetZ() < 8 ? low : high)[inner.GetX() > 5] = static_cast<ZEOVolume*>(volume);
+    }
+  }
+  ZEOFace* FindFace(const ZEOMathPoint& point) const {
+    for (ZEOCell* face : body->GetCells(2)) {
+      ZEOMathBox box;
+      face->GetBoundingBox(box);
+      if (box.IsContaining(point, 1e-9)) return static_cast<ZEOFace*>(face);
+    }
+    return nullptr;
+  }
+  ZEOListPtrZEOFace GetFrontFaces(int half) const {
+    const double x = half == 0 ? 2 : 7;
+    return {FindFace({x, 0, 4}), FindFace({x, 0, 9})};
+  }
+
+  ZEOBody* body = nullptr;
+  ZEOVolume *low[2], *high[2];  // By half: x < 5, x > 5.
+};
+
+// Links the hexahedra of a block, and those of their facets that lie on faces, to the origin.
+inline void LinkToOrigin(ZEOKVXOrmModel& model, const BlockOrigin& origin) {
+  static constexpr int facets[6][4] = {{0, 1, 2, 3}, {4, 5, 6, 7}, {0, 1, 5, 4},
+                                       {1, 2, 6, 5}, {2, 3, 7, 6}, {3, 0, 4, 7}};
+  ZEOMapOfIntToInt position;
+  std::vector<int> tags;
+  std::vector<ZEORawCollint> elementsOfFacets, numbers, elements;
+  const auto getPosition = [&](int tag) {
+    if (position.Insert(tag, static_cast<int>(tags.size())) == S_OK) {
+      tags.push_back(tag);
+      elementsOfFacets.emplace_back();
+      numbers.emplace_back();
+      elements.emplace_back();
+    }
+    return position.Get(tag);
+  };
+  ZEORawCollint nodes, frozen;
+  for (int rank = 1; rank <= model.GetNbElements(); ++rank) {
+    const int id = model.GetElementNodes(rank, nodes);
+    std::array<ZEOMathPoint, 8> corner;
+    ZEOMathPoint centre;
+    for (int k = 0; k < 8; ++k) {
+      model.GetNodePositionById(nodes[k + 1], corner[k]);
+      centre = centre + 0.125 * corner[k];
+    }
+    const ZEOVolume* volume = (centre.GetZ() < 8 ? origin.low : origin.high)[centre.GetX() > 5];
+    elements[getPosition(volume->GetTag())].Append(id);
+    if (centre.GetZ() < 2) frozen.Append(id);
+    for (int facet = 0; facet < 6; ++facet) {
+      ZEOMathPoint middle;
+      for (const int k : facets[facet]) middle = middle + 0.25 * corner[k];
+      const ZEOFace* face = origin.FindFace(middle);
+      if (!face) continue;
+      const int at = getPosition(face->GetTag());
+      elementsOfFacets[at].Append(id);
+      numbers[at].Append(facet);
+    }
+  }
+  for (std::size_t k = 0; k < tags.size(); ++k) {
+    model.SetElementsOfTag(tags[k], elements[k]);
+    model.SetFacetsOfTag(tags[k], elementsOfFacets[k], numbers[k]);
+  }
+  model.SetFrozenElements(frozen);
+  model.SetBodyTags({static_cast<int>(origin.body->GetTag())});
 }
 
 }  // namespace support
