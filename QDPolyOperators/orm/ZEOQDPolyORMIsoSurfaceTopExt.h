@@ -5,6 +5,7 @@
 #include "orm/ZEOQDPolyORMOperatorsTopExt.h"
 
 class ZEOQDPolyORMHealingObserver;
+class ZEOQDPolyWorkingObjects;
 
 // The iso-surface of a volume model.
 class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
@@ -83,11 +84,12 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
 
   // The body
   HRESULT SetCanonicalSurfaces(ZEOBody& result);
-  HRESULT SimplifyPartition(ZEOBody*& result);
-  HRESULT RemoveSmallCavities(ZEOBody*& result);
-  HRESULT RemoveVolumes(ZEOBody*& result, const ZEOListPtrZEOCell& volumes);
-  HRESULT MergeVolumes(ZEOBody*& result, const std::vector<ZEOListPtrZEOCell>& lists);
-  HRESULT SimplifyVolumes(ZEOBody*& result);
+  // These put a new body in the place of the result. All of them are working objects.
+  HRESULT SimplifyPartition(ZEOBody*& result, ZEOQDPolyWorkingObjects& working);
+  HRESULT RemoveSmallCavities(ZEOBody*& result, ZEOQDPolyWorkingObjects& working);
+  HRESULT RemoveVolumes(ZEOBody*& result, const ZEOListPtrZEOCell& volumes, ZEOQDPolyWorkingObjects& working);
+  HRESULT MergeVolumes(ZEOBody*& result, const std::vector<ZEOListPtrZEOCell>& lists, ZEOQDPolyWorkingObjects& working);
+  HRESULT SimplifyVolumes(ZEOBody*& result, ZEOQDPolyWorkingObjects& working);
   void UpdateFacesOf(const ZEOBody& result, const ZEOListPtrZEOFace& faces);
   HRESULT ReportFaces(const ZEOBody& result);
   void FillVolumeMaps(const ZEOBody& result);

@@ -40,7 +40,7 @@ class VolumeFinder {
   };
 
   bool Run() {
-    JoinSides();
+    if (!JoinSides()) return false;
     CollectShells();
     return PlaceShells();
   }
@@ -56,8 +56,9 @@ class VolumeFinder {
   };
 
   // Two sides of one volume at an edge hang together. Where the volume touches itself there are more of them; there the
-  // shells decide that are still open: those that come to the edge an odd number of times.
-  void JoinSides() {
+  // shells decide that are still open: those that come to the edge an odd number of times. No when counting cannot
+  // tell.
+  bool JoinSides() {
     std::vector<SideAtEdge> uses;
     for (int i = 0; i < _body.GetNbFaces(); ++i) {
       for (ZEOPolyFaceCellIterator it(_body.GetFace(i + 1)); !it.End(); ++it) {
@@ -87,6 +88,7 @@ class VolumeFinder {
         isJoined = true;
       }
     }
+    return std::ranges::all_of(touching, [this](const auto& sides) { return GetOpenSets(sides).empty(); });
   }
   std::vector<int> GetOpenSets(std::span<const SideAtEdge> sides) {
     std::vector<int> open;

@@ -12,11 +12,13 @@
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "public/ZEOConverterPolyToExactBody.h"
 #include "public/ZEOConverterToPolyhedralBody.h"
+#include "public/ZEOPolyhedralORMIsoSurface.h"
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyBodyCheckerCleanerTopOper.h"
@@ -50,6 +52,21 @@ struct Scene {
       GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0}, {0, 0, 3}, {2, 0, 0}));
   const int nbObjects = factory->GetNbObjects();
 };
+
+// Two hexahedra of side 1, with a density that rises from one to the other.
+ZEORef<ZEOKVXOrmModel> MakeTwoElements() {
+  ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(3));
+  std::vector<double> xyz;
+  std::vector<float> densities;
+  for (int k = 0; k < 12; ++k) {
+    xyz.insert(xyz.end(), {double(k / 4), double(k % 4 == 1 || k % 4 == 2), double(k % 4 >= 2)});
+    densities.push_back(0.4f * (k / 4));
+  }
+  const int ids[] = {1, 2}, nodes[] = {1, 2, 3, 4, 5, 6, 7, 8, 5, 6, 7, 8, 9, 10, 11, 12};
+  model->AddNodes(12, 1, xyz.data(), densities.data());
+  model->AddElements(2, 3, ids, nodes, nullptr);
+  return model;
+}
 
 struct Case {
   const char* name;
@@ -125,6 +142,14 @@ const Case Cases[] = {
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyBooleanTopOper(factory, data, ZEOBoolRemoval, scene.exactCube, scene.ball);
      }},
+    {"IsoSurface",
+     [](auto* factory, auto* data, auto&) {
+       auto* surface = ZEOCreatePolyhedralORMIsoSurface(factory, data, MakeTwoElements().Get());
+       surface->SetIsoValue(0.5);
+       surface->SetVolumePartitionMode(1);
+       return surface;
+     },
+     1},
 };
 
 // Counts the values that it is given, and acts at the one with that number.

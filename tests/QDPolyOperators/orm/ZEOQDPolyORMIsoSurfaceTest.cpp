@@ -4,7 +4,11 @@
 
 #include "Models.h"
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "public/ZEOPolyhedralORMIsoSurface.h"
+#include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
 
 namespace {
@@ -136,6 +140,82 @@ TEST_F(Partition, BordersEncloseTheirParts) {
       double sum = 0;
       for (ZEOCell* cell : body->GetCells(3)) sum += GetVolume(cell);
       EXPECT_NEAR(sum, volume, 1e-3) << mode << partitions;
+    }
+  }
+}
+
+// Prisms in a cylinder of radius 5 and height 10 with 24 sides: their facets are flat, the cylinder is not.
+struct CylinderModel {
+  static constexpr int NbSides = 24, NbLayers = 10;
+
+  explicit CylinderModel(ZEOGeoFactory& factory)
+      : cylinder(GetResultOf(ZEOPQDTopCreateSolidCylinder(&factory, nullptr, {0, 0, 0}, {0, 0, 10}, {5, 0, 0}))) {
+    std::vector<double> xyz;
+    std::vector<float> densities;
+    const auto addNode = [&](double x, double y, double z) {
+      xyz.insert(xyz.end(), {x, y, z});
+      densities.push_back(static_cast<float>((z + 0.3 * x) / 10));
+    };
+    for (int layer = 0; layer <= NbLayers; ++layer) {
+      addNode(0, 0, layer);
+      for (int side = 0; side < NbSides; ++side) {
+        const double angle = 2 * std::numbers::pi * side / NbSides;
+        addNode(5 * std::cos(angle), 5 * std::sin(angle), layer);
+      }
+    }
+    model->AddNodes(static_cast<int>(densities.size()), 1, xyz.data(), densities.data());
+    ZEORawCollint sides[2], numbers;  // Of both halves of the cylinder.
+    for (int layer = 0, id = 1; layer < NbLayers; ++layer) {
+      const int centre = 1 + layer * (NbSides + 1), above = centre + NbSides + 1;
+      for (int side = 0; side < NbSides; ++side, ++id) {
+        const int next = (side + 1) % NbSides;
+        const int nodes[] = {centre, centre + 1 + side, centre + 1 + next, above, above + 1 + side, above + 1 + next};
+        model->AddElements(1, 2, &id, nodes, nullptr);
+        sides[2 * side >= NbSides].Append(id);
+      }
+    }
+    while (numbers.Size() < sides[0].Size()) numbers.Append(3);
+    for (ZEOCell* face : cylinder->GetCells(2)) {
+      ZEOMathPoint inner;
+      face->GetInnerPoint(inner);
+      if (!ZEOKVXCast<ZEOCylinder>(face->GetGeometry())) continue;
+      model->SetFacetsOfTag(face->GetTag(), sides[inner.GetY() < 0], numbers);
+      halves.Append(static_cast<ZEOFace*>(face));
+    }
+    model->SetBodyTags({static_cast<int>(cylinder->GetTag())});
+  }
+
+  ZEOBody* cylinder;
+  ZEOListPtrZEOFace halves;
+  ZEORef<ZEOKVXOrmModel> model{ZEOKVXOrmModel::Create(3)};
+};
+
+TEST_F(IsoSurface, EndsOnTheOriginBody) {
+  const CylinderModel round(factory);
+  for (const bool converges : {false, true}) {
+    ZEOPolyhedralORMIsoSurface* oper = Create(round.model, 0.5);
+    oper->SetOriginContext({round.cylinder}, {});
+    oper->AddMergedFaces(round.halves);
+    if (converges) oper->EnableConvergenceToOrigin();
+    double farthest = 0;
+    const ZEOBody* body = Run(oper, [&] {
+      ZEOListPtrZEOFace faces;
+      EXPECT_EQ(oper->GetZEOFacesOfType(3, faces), S_OK);
+      EXPECT_EQ(faces.Size(), 1);
+      for (const ZEOCell* edge : faces[1]->GetCells(1)) {
+        ZEOListValZEOMathPoint points;
+        static_cast<const ZEOEdge*>(edge)->GetPolyCurve()->GetPoints(&points);
+        for (const ZEOMathPoint& point : points) {
+          farthest = std::max(farthest, std::abs(5 - std::hypot(point.GetX(), point.GetY())));
+        }
+      }
+    });
+    ASSERT_TRUE(body);
+    EXPECT_TRUE(GetTriangles(*body).IsClosed());
+    if (converges) {
+      EXPECT_LT(farthest, 1e-9);
+    } else {
+      EXPECT_NEAR(farthest, 0.043, 0.001);
     }
   }
 }

@@ -8,6 +8,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
 #include "orm/ZEOQDPolyORMIsoSurfaceTopExt.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "simplification/ZEOQDPolySimplifyTools.h"
@@ -21,10 +22,12 @@ ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
 }  // namespace
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildResult() {
+  ZEOQDPolyWorkingObjects working;
   ZEOBody* result = nullptr;
   ZEOMapOfPtrToPtr polyVolumeOf;
   HRESULT code = GenerateBodyPH(_PolyBody.Get(), _KeyOfPolyFace, result, _KeyOfFace, nullptr,
                                 _Options.partitions ? &polyVolumeOf : nullptr);
+  working.Add(result);
   for (ZEOMapOfPtrToPtr::Iterator it(polyVolumeOf); !it.End(); ++it) {
     if (const int tag = _TagOfPolyVolume.Get(it.GetData())) _TagOfVolume.Set(it.GetKey(), tag);
     if (_SmallCavities.Locate(static_cast<ZEOPolyVolume*>(it.GetData())) > 0) {
@@ -34,12 +37,10 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildResult() {
   if (code >= 0) code = SetCanonicalSurfaces(*result);
   if (SetProgressionValue(98) < 0 || code < 0) {
     Trace() << "FAILED to generate the intermediate BodyPH with all the areas\n";
-    if (result) _PolyFactory.Remove(result);
     return E_FAIL;
   }
-  if (_Options.partitions && SimplifyPartition(result) < 0) {
+  if (_Options.partitions && SimplifyPartition(result, working) < 0) {
     Trace() << "ERROR while simplifying the volumes of the result.\n";
-    if (result) _PolyFactory.Remove(result);
     return E_FAIL;
   }
   const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface;
@@ -47,7 +48,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildResult() {
     ZEOQDPolyBodyDebugUtilities::SaveBodyPHIntoPolyFile(folder, "visu_FinalResult.poly", result,
                                                         GetSoftwareConfiguration());
   }
-  SetResult(result);
+  SetResult(working.Release(result));
   if (_Options.partitions) FillVolumeMaps(*result);
   code = ReportFaces(*result);
   if (ZEOQDPolyVariables::ZEOOrmSaveModel != 0) PrintReferences(*result);
@@ -135,30 +136,32 @@ void ZEOQDPolyORMIsoSurfaceTopExt::PrintReferences(const ZEOBody& result) const 
 
 // The partition
 
-HRESULT ZEOQDPolyORMIsoSurfaceTopExt::SimplifyPartition(ZEOBody*& result) {
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::SimplifyPartition(ZEOBody*& result, ZEOQDPolyWorkingObjects& working) {
   if (_SmallCavities.Size() > 0 && !ZEOQDPolyVariables::OrmModel_DeactivateSmallCavitiesRemoval &&
-      RemoveSmallCavities(result) < 0) {
+      RemoveSmallCavities(result, working) < 0) {
     return E_FAIL;
   }
   ZEOListPtrZEOCell outside;
   for (ZEOCell* volume : result->GetCells(3)) {
     if (_TagOfVolume.Get(volume) % 6 == ZEOORMOutsideDesignSpace) outside.Append(volume);
   }
-  if (outside.Size() > 0 && RemoveVolumes(result, outside) < 0) return E_FAIL;
-  return SimplifyVolumes(result);
+  if (outside.Size() > 0 && RemoveVolumes(result, outside, working) < 0) return E_FAIL;
+  return SimplifyVolumes(result, working);
 }
 
-HRESULT ZEOQDPolyORMIsoSurfaceTopExt::RemoveVolumes(ZEOBody*& result, const ZEOListPtrZEOCell& volumes) {
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::RemoveVolumes(ZEOBody*& result, const ZEOListPtrZEOCell& volumes,
+                                                    ZEOQDPolyWorkingObjects& working) {
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
       ZEOCreateVolumePartitionBodyToolKit(result, GetSoftwareConfiguration()));
   ZEOBody* left = kit ? kit->CreateBodyFromVolumes(volumes, 1) : nullptr;
   if (!left) return E_FAIL;
-  _PolyFactory.Remove(std::exchange(result, left));
+  result = working.Add(left);
   return S_OK;
 }
 
 // The volumes of each list become one, with the tag of its last volume.
-HRESULT ZEOQDPolyORMIsoSurfaceTopExt::MergeVolumes(ZEOBody*& result, const std::vector<ZEOListPtrZEOCell>& lists) {
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::MergeVolumes(ZEOBody*& result, const std::vector<ZEOListPtrZEOCell>& lists,
+                                                   ZEOQDPolyWorkingObjects& working) {
   ZEOQDPolySimplifyTools tools(*result, GetSoftwareConfiguration());
   for (const ZEOListPtrZEOCell& volumes : lists) tools.AddListOfVolumesToMerge(volumes);
   ZEOListPtrZEOFace removedFaces;
@@ -171,12 +174,12 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::MergeVolumes(ZEOBody*& result, const std::
       if (const void* image = replacedBy.Get(volume)) _TagOfVolume.Set(image, tag);
     }
   }
-  _PolyFactory.Remove(std::exchange(result, merged));
+  result = working.Add(merged);
   return S_OK;
 }
 
 // Volumes of one origin and type that touch.
-HRESULT ZEOQDPolyORMIsoSurfaceTopExt::SimplifyVolumes(ZEOBody*& result) {
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::SimplifyVolumes(ZEOBody*& result, ZEOQDPolyWorkingObjects& working) {
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
       ZEOCreateVolumePartitionBodyToolKit(result, GetSoftwareConfiguration()));
   if (!kit) return E_FAIL;
@@ -194,11 +197,11 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::SimplifyVolumes(ZEOBody*& result) {
       }
     }
   }
-  return pairs.empty() ? S_OK : MergeVolumes(result, pairs);
+  return pairs.empty() ? S_OK : MergeVolumes(result, pairs, working);
 }
 
 // A cavity goes over to the neighbour with which it has the largest common area; one without neighbour vanishes.
-HRESULT ZEOQDPolyORMIsoSurfaceTopExt::RemoveSmallCavities(ZEOBody*& result) {
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::RemoveSmallCavities(ZEOBody*& result, ZEOQDPolyWorkingObjects& working) {
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
       ZEOCreateVolumePartitionBodyToolKit(result, GetSoftwareConfiguration()));
   if (!kit) return E_FAIL;
@@ -225,10 +228,10 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::RemoveSmallCavities(ZEOBody*& result) {
       isolated.Append(volume);
     }
   }
-  if (isolated.Size() > 0 && RemoveVolumes(result, isolated) < 0) return E_FAIL;
+  if (isolated.Size() > 0 && RemoveVolumes(result, isolated, working) < 0) return E_FAIL;
   // The last pair decides what the common volume is: that must not be a cavity.
   std::ranges::stable_partition(pairs, [&](const auto& pair) { return _CavitiesOfResult.Locate(pair[2]) > 0; });
-  if (!pairs.empty() && MergeVolumes(result, pairs) < 0) return E_FAIL;
+  if (!pairs.empty() && MergeVolumes(result, pairs, working) < 0) return E_FAIL;
   UpdateFacesOf(*result, facesOfCavities);
   return S_OK;
 }
