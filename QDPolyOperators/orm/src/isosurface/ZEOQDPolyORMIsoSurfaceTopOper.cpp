@@ -92,7 +92,7 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyORMIsoSurface(ZEOKVXStre
   loaded->SetMergeOfIsoNodes(common.mergesIsoNodes, common.mergesIsoNodes ? &common.mergeTolerance : nullptr);
   return loader.Finish(loaded);
 }
-// TEMP
+// Not available yet.
 void ZEOQDPolyORMIsoSurfaceTopExt::ProbeReconstruction() {}
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ApproximateSizeOfSmallestTopologyDetail(double& size) {
   size = 0;
