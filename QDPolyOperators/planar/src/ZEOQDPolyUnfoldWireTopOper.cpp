@@ -1,0 +1,402 @@
+#include "public/ZEOQDPolyUnfoldWireTopOper.h"
+
+#include <algorithm>
+#include <numbers>
+#include <optional>
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
+#include "QDPolyBodyServices/ZEOQDPolyMinDistPointBodyTool.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyPlanarProjectionTopOper.h"
+#include "public/ZEOQDPolyWireOptimizerTopOper.h"
+
+// The implementation object. It unfolds bar by bar: both ends through the face under the middle. So a bar that ends
+// where the flat body is cut open stays on its side of the cut.
+class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyUnfoldWireTopExt, "PolyUnfoldWire")
+
+  ZEOQDPolyUnfoldWireTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& wire, ZEOBody& shell,
+                            ZEOBody& flattened)
+      : ZEOQDPolyOperTopExt(factory, topData), _Wire(wire), _Shell(shell), _Flattened(flattened) {}
+
+  ZEOListPtrZEOFace faces, unfoldedFaces;
+  std::vector<ZEOMathTransformation2D> table;  // One a pair, or none.
+  std::optional<ZEOMathPlane> plane;
+  std::optional<double> tolerance;
+  ZEOListPtrZEOFace recordedFaces;  // Both lists, while a record is read.
+
+  int RunOperator() override;
+
+  void RequireDefinitionOfInputAndOutputObjects() override {
+    for (ZEOBody* body : {&_Wire, &_Shell, &_Flattened}) AddInputBody(body, ZEOReadInput);
+    AddInputObjects(ZEOListPtrZEOIKVXObject(faces), ZEOFurtherInput);
+    AddInputObjects(ZEOListPtrZEOIKVXObject(unfoldedFaces), ZEOFurtherInput);
+  }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  void DumpOutputExt(ZEOKVXOutput& out) override {
+    ZEOQDPolyOperTopExt::DumpOutputExt(out);
+    if (GetResult()) out << " ------------------------------------------------------------------------\n";
+  }
+
+ private:
+  // A stretch of the wire in the flat body. Its ends are numbers of places in the list below, -1 inside an edge.
+  struct Piece {
+    ZEOEdge* source;
+    ZEOListValZEOMathPoint points;
+    int ends[2] = {-1, -1};
+  };
+  // Where pieces meet at a vertex of the wire. Behind a cut, a vertex has several places.
+  struct Place {
+    ZEOVertex* source;
+    ZEOMathPoint first;
+    ZEOMathVector sum;  // of the ways from there to all ends
+    int nbPieces = 0;
+    ZEOVertex* vertex = nullptr;
+  };
+  struct Bar {
+    ZEOMathPoint start, end;
+  };
+
+  double GetTolerance() const { return std::max(tolerance.value_or(0), _Tolerance.LargeResolutionForLengthTest()); }
+  HRESULT FindPlane(ZEOMathPlane& found) const;
+  void UnfoldEdge(ZEOEdge& edge, std::vector<Piece>& pieces);
+  std::optional<Bar> UnfoldBar(const ZEOMathPoint& start, const ZEOMathPoint& end);
+  int FindFace(const ZEOMathPoint& point);
+  std::optional<ZEOMathPoint> Unfold(const ZEOMathPoint& point, int pair, const ZEOSurParam& near) const;
+  std::vector<Place> JoinPieces(std::vector<Piece>& pieces) const;
+  ZEOBody* BuildWire(std::vector<Piece>& pieces);
+  void ReportVertices(const std::vector<Place>& places) const;
+  HRESULT Optimize(ZEOBody*& wire);
+  HRESULT Repair(const ZEOMathPlane& flat, ZEOBody*& wire);
+
+  ZEOBody& _Wire;
+  ZEOBody& _Shell;
+  ZEOBody& _Flattened;
+  std::unique_ptr<ZEOQDPolyMinDistPointBodyTool> _NearestCell;
+};
+
+int ZEOQDPolyUnfoldWireTopExt::RunOperator() {
+  Clear();
+  ZEOMathPlane flat;
+  if (faces.Size() != unfoldedFaces.Size() || faces.Locate(nullptr) || FindPlane(flat) < 0) return E_FAIL;
+
+  _NearestCell = std::make_unique<ZEOQDPolyMinDistPointBodyTool>(_Shell, *GetSoftwareConfiguration());
+  _NearestCell->SetMaxDistance(GetTolerance());
+  std::vector<Piece> pieces;
+  for (ZEOCell* edge : _Wire.GetCells(1)) UnfoldEdge(static_cast<ZEOEdge&>(*edge), pieces);
+  _NearestCell.reset();
+
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* wire = working.Add(BuildWire(pieces));
+  if (!wire || Optimize(wire) < 0) return E_FAIL;
+  working.Add(wire);
+  if (Repair(flat, wire) < 0) return E_FAIL;
+  SetResult(working.Release(wire));
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyUnfoldWireTopExt::FindPlane(ZEOMathPlane& found) const {
+  if (plane) {
+    found = *plane;
+    return S_OK;
+  }
+  const int dimension = ZEOQDPolyBasicGeoServices::ComputeMinimalTopoBoxDimension(
+      GetSoftwareConfiguration(), _Flattened, GetTolerance(), nullptr, nullptr, &found);
+  return dimension == 2 ? S_OK : E_FAIL;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// From the shell to the flat body
+
+// A piece ends where the next bar goes on elsewhere, or cannot be unfolded. Where it goes on nearly at the same place,
+// the middle holds.
+void ZEOQDPolyUnfoldWireTopExt::UnfoldEdge(ZEOEdge& edge, std::vector<Piece>& pieces) {
+  short onCurve = 1;
+  const ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&onCurve);
+  if (!curve) return;
+  ZEOListValZEOMathPoint points;
+  curve->GetPoints(&points);
+  if (onCurve == -1) points.Reverse();
+  bool goesOn = false;
+  for (int rank = 1; rank < points.Size(); ++rank) {
+    const std::optional<Bar> bar = UnfoldBar(points[rank], points[rank + 1]);
+    if (bar && goesOn && pieces.back().points.Last().DistanceTo(bar->start) <= GetTolerance()) {
+      ZEOMathPoint& joint = pieces.back().points.Last();
+      joint = 0.5 * joint + 0.5 * bar->start;
+    } else if (bar) {
+      pieces.push_back({&edge, {bar->start}});
+      if (rank == 1) pieces.back().ends[0] = 0;
+    }
+    if (bar) pieces.back().points.Append(bar->end);
+    if (bar && rank + 1 == points.Size()) pieces.back().ends[1] = 0;
+    goesOn = bar.has_value();
+  }
+}
+
+std::optional<ZEOQDPolyUnfoldWireTopExt::Bar> ZEOQDPolyUnfoldWireTopExt::UnfoldBar(const ZEOMathPoint& start,
+                                                                                   const ZEOMathPoint& end) {
+  const ZEOMathPoint middle = 0.5 * start + 0.5 * end;
+  const int pair = FindFace(middle);
+  const auto* surface = pair > 0 ? ZEOKVXCast<ZEOSurface>(faces[pair]->GetGeometry()) : nullptr;
+  ZEOSurLimits limits;
+  ZEOSurParam near;
+  if (!surface || faces[pair]->GetLimits(limits) < 0 || surface->ProjectPoint(middle, limits, near) < 0) return {};
+  const std::optional<ZEOMathPoint> startImage = Unfold(start, pair, near), endImage = Unfold(end, pair, near);
+  if (!startImage || !endImage) return {};
+  return Bar{*startImage, *endImage};
+}
+
+// The number of the pair with the face at the point; on an edge or vertex any face around it will do.
+int ZEOQDPolyUnfoldWireTopExt::FindFace(const ZEOMathPoint& point) {
+  ZEOCell* nearest = nullptr;
+  if (_NearestCell->RunProjection(point, nearest) < 0 || !nearest) return 0;
+  ZEOListPtrZEOCell around{nearest};
+  if (nearest->GetDimension() < 2) nearest->GetBoundedCells(_Shell, around, 2);
+  for (ZEOCell* face : around) {
+    if (const int pair = faces.Locate(static_cast<ZEOFace*>(face))) return pair;
+  }
+  return 0;
+}
+
+// On a surface that closes in itself, the parameters are those that follow the near ones without a jump.
+std::optional<ZEOMathPoint> ZEOQDPolyUnfoldWireTopExt::Unfold(const ZEOMathPoint& point, int pair,
+                                                              const ZEOSurParam& near) const {
+  const auto* surface = ZEOKVXCast<ZEOSurface>(faces[pair]->GetGeometry());
+  const auto* flat = unfoldedFaces[pair] ? ZEOKVXCast<ZEOSurface>(unfoldedFaces[pair]->GetGeometry()) : nullptr;
+  ZEOSurLimits around;
+  surface->GetLimits(around);
+  around.umin = near.GetU() - std::numbers::pi;
+  around.umax = near.GetU() + std::numbers::pi;
+  ZEOSurParam param;
+  ZEOMathPoint foot, image;
+  if (!flat || surface->ProjectPoint(point, around, param) < 0 || surface->EvalPoint(param, foot) < 0) return {};
+  if (foot.DistanceTo(point) > GetTolerance()) return {};
+  ZEOMathPoint2D place(param.GetU(), param.GetV());
+  if (!table.empty()) place = table[pair - 1] * place;
+  if (flat->EvalPoint(ZEOSurParam(place.GetX(), place.GetY(), flat), image) < 0) return {};
+  return image;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The flat wire
+
+// Pieces that come together at a vertex of the wire have a common place there.
+std::vector<ZEOQDPolyUnfoldWireTopExt::Place> ZEOQDPolyUnfoldWireTopExt::JoinPieces(std::vector<Piece>& pieces) const {
+  std::vector<Place> places;
+  ZEOMapOfPtrToInt firstOf;  // by vertex, from 1
+  std::vector<int> next;     // place of the same vertex, -1 behind the last
+  for (Piece& piece : pieces) {
+    for (const int side : {0, 1}) {
+      if (piece.ends[side] < 0) continue;
+      ZEOVertex* vertex = side == 0 ? piece.source->GetStartVertex() : piece.source->GetEndVertex();
+      const ZEOMathPoint& end = side == 0 ? piece.points[1] : piece.points.Last();
+      int found = firstOf.Get(vertex) - 1;
+      while (found >= 0 && places[found].first.DistanceTo(end) > GetTolerance()) found = next[found];
+      if (found < 0) {
+        found = static_cast<int>(places.size());
+        places.push_back({vertex, end, {}});
+        next.push_back(firstOf.Get(vertex) - 1);
+        firstOf.Set(vertex, found + 1);
+      }
+      places[found].sum = places[found].sum + (end - places[found].first);
+      ++places[found].nbPieces;
+      piece.ends[side] = found;
+    }
+  }
+  return places;
+}
+
+ZEOBody* ZEOQDPolyUnfoldWireTopExt::BuildWire(std::vector<Piece>& pieces) {
+  std::vector<Place> places = JoinPieces(pieces);
+  for (Place& place : places) {
+    place.vertex = _ToolKit.BuildPolyVertexInSpace(place.first + place.sum / place.nbPieces);
+  }
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  ZEOListPtrZEOCell edges;
+  for (Piece& piece : pieces) {
+    ZEOVertex* vertices[2];
+    for (const int side : {0, 1}) {
+      ZEOMathPoint& end = side == 0 ? piece.points[1] : piece.points.Last();
+      if (piece.ends[side] >= 0) {
+        vertices[side] = places[piece.ends[side]].vertex;
+        vertices[side]->GetPoint(end);
+      } else {
+        vertices[side] = _ToolKit.BuildPolyVertexInSpace(end);
+        if (journal) journal->ReportCreation({piece.source}, vertices[side]);
+      }
+    }
+    ZEOGeoPolyCurve* curve = _PolyFactory.CreateCurve(*ZEORef(ZEOPolyCreatePolyLine(piece.points)));
+    edges.Append(_ToolKit.CreateEdge(*vertices[0], *vertices[1], *curve, 1));
+    if (journal) journal->ReportCreation({piece.source}, edges.Last());
+  }
+  if (journal) ReportVertices(places);
+  return CreateBodyFromListOfCells(edges);
+}
+
+// Free ends come from their vertex, or from the edges that it joined before.
+void ZEOQDPolyUnfoldWireTopExt::ReportVertices(const std::vector<Place>& places) const {
+  ZEOKVXJournalList* journal = const_cast<ZEOQDPolyUnfoldWireTopExt*>(this)->GetWorkingJournal();
+  for (const Place& place : places) {
+    if (place.nbPieces != 1) continue;
+    ZEOListPtrZEOCell edges;
+    place.source->GetBoundedCells(_Wire, edges, 1);
+    journal->ReportCreation(edges.Size() > 1 ? ZEOListPtrZEOGeometry(edges) : ZEOListPtrZEOGeometry{place.source},
+                            place.vertex);
+  }
+}
+
+HRESULT ZEOQDPolyUnfoldWireTopExt::Optimize(ZEOBody*& wire) {
+  ZEOQDPolySubOperator optimize(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, wire);
+  });
+  if (RunSubOperator(optimize, 60.0, 70.0) < 0) return E_FAIL;
+  if (!optimize.GetResult() || optimize.GetResult() == wire) return S_FALSE;
+  InsertJournalOf(optimize);
+  wire = optimize.TakeResult();
+  return S_OK;
+}
+
+// A wire that crosses or covers itself in the plane is replaced by its projection, which is a clean graph.
+HRESULT ZEOQDPolyUnfoldWireTopExt::Repair(const ZEOMathPlane& flat, ZEOBody*& wire) {
+  ZEOMathPlane target = flat;
+  ZEOQDPolySubOperator project(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyPlanarProjectionTopOper(&_PolyFactory, topData, wire, target);
+  });
+  if (project) {
+    project->SetOptimizerMode(0);
+    project->EnableEventsCounter();
+  }
+  if (RunSubOperator(project, 70.0, 100.0) != S_OK) return E_FAIL;
+  const int nbMergedVertices = project->GetNbMergedVertices(), nbMergedEdges = project->GetNbMergedEdges();
+  const int nbSplitEdges = project->GetNbSplitEdges();
+  if (nbMergedVertices == 0 && nbMergedEdges == 0 && nbSplitEdges == 0) return S_FALSE;
+
+  InsertJournalOf(project);
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
+    ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*wire, *journal, 0, 0);
+    journal->Tass();
+  }
+  wire = project.TakeResult();
+  ZEOKVXOutput::GetOut()
+      << "WARNING: INVALID FLATTENED WIRE BODY REPAIRED BY PLANAR PROJECTION in ZEOQDPolyUnfoldWire, "
+         "NbVtxConfusion = "
+      << nbMergedVertices << " , NbEdgeConfusion = " << nbMergedEdges << " , NbClashEdges = " << nbSplitEdges << "\n";
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dump
+
+void ZEOQDPolyUnfoldWireTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  int nbFaces = faces.Size(), nbUnfolded = unfoldedFaces.Size();
+  record.Count("Nb3DFaces", nbFaces, recordedFaces.Size());
+  record.Count("NbUnfoldedFaces", nbUnfolded, recordedFaces.Size() - nbFaces);
+  record.Require(nbFaces + nbUnfolded == recordedFaces.Size());
+  if (record.IsReading() && record.IsSound()) {
+    for (int rank = 1; rank <= recordedFaces.Size(); ++rank) {
+      (rank <= nbFaces ? faces : unfoldedFaces).Append(recordedFaces[rank]);
+    }
+  }
+  bool hasTable = !table.empty();
+  record.Boolean("WithTransfo2DTable", hasTable);
+  if (hasTable) {
+    ZEORawColldouble coefs;
+    for (const ZEOMathTransformation2D& entry : table) {
+      coefs.SetSize(coefs.Size() + 6);
+      entry.GetCoef(coefs.end() - 6);
+    }
+    record.Doubles("", 6 * nbUnfolded, coefs);
+    table.resize(coefs.Size() / 6);
+    for (std::size_t i = 0; i < table.size(); ++i) table[i].SetCoef(coefs.Data() + 6 * i);
+  }
+  bool hasPlane = plane.has_value(), hasTolerance = tolerance.has_value();
+  record.Boolean("_PlaneSetByClient", hasPlane);
+  record.Boolean("_TolSetByClient", hasTolerance);
+  if (hasPlane) {
+    ZEOMathPlane flat = plane.value_or(ZEOMathPlane());
+    record.Plane("_UnfoldMathPlane", flat);
+    plane = flat;
+  }
+  if (hasTolerance) {
+    double length = tolerance.value_or(0);
+    record.Length("_InputTolValue", length);
+    tolerance = length;
+  }
+}
+
+void ZEOQDPolyUnfoldWireTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyUnfoldWire      ", GetSoftwareConfiguration());
+  if (plane) {
+    out << "  Unfold Mathematical plane  = " << *plane << "\n";
+  } else {
+    out << "  the Unfold Mathematical plane hasn't been specified as input\n";
+  }
+  if (tolerance) {
+    out << "  Tolerance value  = " << *tolerance << "\n";
+  } else {
+    out << "  the tolerance value hasn't been specified as input\n";
+  }
+  out << "  * Wire Body to unfold = " << ZEOQDPolyNameAndTag{&_Wire}
+      << "\n  * Shell Body (3D support) = " << ZEOQDPolyNameAndTag{&_Shell}
+      << "\n  * Flattened body (target) = " << ZEOQDPolyNameAndTag{&_Flattened} << "\n";
+  if (faces.Size() != unfoldedFaces.Size()) {
+    out << "  Wrong Unfold Mapping of faces : \n";
+  } else if (faces.Size() == 0) {
+    out << " No Unfold Mapping of faces ! \n";
+  } else {
+    out << "  Right Unfold Mapping of faces : \n";
+    for (int rank = 1; rank <= faces.Size(); ++rank) {
+      out << "  couple[" << rank << "] - 3DFace support =" << ZEOQDPolyNameAndTag{faces[rank]}
+          << "- Unfolded Face =" << ZEOQDPolyNameAndTag{unfoldedFaces[rank]} << "\n";
+    }
+  }
+  out << (table.empty() ? "  * Transfo2D table = NULL \n"
+                        : "  * Transfo2D table associated to each couple of faces \n");
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyUnfoldWireTopOper)
+
+void ZEOQDPolyUnfoldWireTopOper::SetUnfoldMappingOfFaces(const ZEOListPtrZEOFace& faces,
+                                                         const ZEOListPtrZEOFace& unfoldedFaces,
+                                                         const ZEOMathTransformation2D* table) {
+  GetExtension().faces = faces;
+  GetExtension().unfoldedFaces = unfoldedFaces;
+  if (table && unfoldedFaces.Size() > 0) GetExtension().table.assign(table, table + unfoldedFaces.Size());
+}
+void ZEOQDPolyUnfoldWireTopOper::SetUnfoldMathPlane(const ZEOMathPlane& plane) { GetExtension().plane = plane; }
+void ZEOQDPolyUnfoldWireTopOper::SetToleranceValue(double tolerance) { GetExtension().tolerance = tolerance; }
+
+ZEOQDPolyUnfoldWireTopOper* ZEOCreatePolyUnfoldWireTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wire,
+                                                           ZEOBody* shell, ZEOBody* flattened) {
+  if (!ZEOQDPolyArePolyhedral(wire)) return nullptr;
+  if (!ZEOTopTools::IsAKVXExactTopology(shell) || !ZEOTopTools::IsAKVXExactTopology(flattened)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyUnfoldWireTopOper>(factory, topData, *wire, *shell, *flattened);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyUnfoldWire(ZEOKVXStream& stream, short level, short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  if (loader.GetReadInputs().Size() != 3) return nullptr;
+  auto* loaded =
+      ZEOCreatePolyUnfoldWireTopOper(loader.GetFactory(), &loader.GetTopData(), loader.GetReadInput<ZEOBody>(1),
+                                     loader.GetReadInput<ZEOBody>(2), loader.GetReadInput<ZEOBody>(3));
+  if (loaded) {
+    auto& extension = static_cast<ZEOQDPolyUnfoldWireTopExt&>(loaded->GetPolyOperExtension());
+    extension.recordedFaces = ZEOQDPolyTopLoader::Select<ZEOFace>(loader.GetFurtherInputs());
+  }
+  return loader.Finish(loaded);
+}

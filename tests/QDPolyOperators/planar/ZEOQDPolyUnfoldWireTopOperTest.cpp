@@ -1,0 +1,105 @@
+#include "public/ZEOQDPolyUnfoldWireTopOper.h"
+
+#include <numbers>
+
+#include "PlanarTest.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
+#include "support/ExactBodies.h"
+
+namespace {
+
+constexpr double Pi = std::numbers::pi, Radius = 2;
+
+// A cylinder about z, cut open along x, and the sheet that it becomes: from x = 0 to the circumference.
+class ZEOQDPolyUnfoldWireTopOperTest : public PlanarTest {
+ protected:
+  ZEOQDPolyUnfoldWireTopOperTest() {
+    for (double& coef : coefs) coef = 0;
+    coefs[0] = Radius;  // The parameters of the cylinder are angle and height.
+    coefs[3] = 1;
+    for (ZEOMathTransformation2D& entry : table) entry.SetCoef(coefs);
+    for (ZEOCell* face : cylinder->GetCells(2)) {
+      if (face->GetGeometry()->GetTypeName() == std::string("ZEOPlane")) continue;
+      faces.Append(static_cast<ZEOFace*>(face));
+      flatFaces.Append(static_cast<ZEOFace*>(sheet->GetCells(2)[1]));
+    }
+  }
+
+  // Between two angles and heights, on the cylinder.
+  static Points MakeHelix(double from, double to, double start, double end) {
+    Points points;
+    const int nbBars = static_cast<int>(std::ceil(std::abs(to - from) / 0.05));
+    for (int i = 0; i <= nbBars; ++i) {
+      const double ratio = double(i) / nbBars, angle = from + ratio * (to - from);
+      points.emplace_back(Radius * std::cos(angle), Radius * std::sin(angle), start + ratio * (end - start));
+    }
+    return points;
+  }
+
+  ZEOQDPolyUnfoldWireTopOper* Create(ZEOBody* wire) {
+    return ZEOCreatePolyUnfoldWireTopOper(factory.Get(), NewTopData(), wire, cylinder, sheet);
+  }
+
+  ZEOBody* cylinder =
+      support::GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0}, {0, 0, 3}, {Radius, 0, 0}));
+  ZEOBody* sheet = support::GetResultOf(
+      ZEOPQDCreateSkin(factory.Get(), nullptr, factory->CreatePlane(ZEOMathPlane({0, 0, 0}, ZEOMathI, ZEOMathJ)),
+                       {0, 2 * Pi* Radius, 0, 3}));
+  ZEOListPtrZEOFace faces, flatFaces;
+  double coefs[6];
+  ZEOMathTransformation2D table[2];
+};
+
+}  // namespace
+
+TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CarriesWiresOntoTheSheet) {
+  Points away = MakeHelix(1, 3, 1, 1);
+  away[20] = {5, 5, 1};
+  Points closed = MakeHelix(0, 2 * Pi, 1, 1);
+  closed.back() = closed.front();
+  const struct {
+    const char* name;
+    std::vector<Points> wires;
+    int nbWires;
+    double length, from, to;  // along x
+  } cases[] = {
+      {"helix", {MakeHelix(0.5, 5.5, 0.5, 2.5)}, 1, std::hypot(10, 2), 1, 11},
+      {"all around", {closed}, 1, 4 * Pi, 0, 4 * Pi},
+      {"across the cut", {MakeHelix(-1, 1, 1, 1)}, 2, 4, 0, 4 * Pi},
+      {"crossing itself", {MakeHelix(1, 2, 1, 2), MakeHelix(2, 1, 1, 2)}, 4, 2 * std::hypot(2, 1), 2, 4},
+      {"partly beside the cylinder", {away}, 2, 4 * 38 / 40.0, 2, 6},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    ZEOBody* wire = MakeWires(each.wires);
+    auto* oper = Create(wire);
+    oper->SetUnfoldMappingOfFaces(faces, flatFaces, table);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), each.nbWires);
+    double length = 0;
+    for (ZEOCell* edge : result->GetCells(1)) {
+      length += static_cast<ZEOEdge*>(edge)->GetLength();
+      EXPECT_TRUE(ComesFrom(*edge, wire->GetCells(1)));
+    }
+    EXPECT_NEAR(length, each.length, 1e-3);
+    ZEOMathBox box;
+    result->GetBoundingBox(box);
+    EXPECT_NEAR(box.GetLow().GetX(), each.from, 1e-6);
+    EXPECT_NEAR(box.GetHigh().GetX(), each.to, 1e-6);
+  }
+}
+
+TEST_F(ZEOQDPolyUnfoldWireTopOperTest, FailsWithoutImage) {
+  ZEOBody* wire = MakeWires({MakeHelix(1, 2, 1, 2)});
+  EXPECT_FALSE(Run(Create(wire)));
+  EXPECT_EQ(code, E_FAIL);
+  auto* oper = Create(wire);
+  oper->SetUnfoldMappingOfFaces(faces, {flatFaces[1]}, nullptr);
+  EXPECT_FALSE(Run(oper));
+  EXPECT_FALSE(std::unique_ptr<ZEOQDPolyTopOperator>(Create(cylinder)));
+  EXPECT_FALSE(std::unique_ptr<ZEOQDPolyTopOperator>(
+      ZEOCreatePolyUnfoldWireTopOper(factory.Get(), NewTopData(), wire, wire, sheet)));
+}
