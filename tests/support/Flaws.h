@@ -330,6 +330,12 @@ inline const Flaw Flaws[] = {
        return s.body;
      }},
     {"eBadBody_WrongOrientation", S_FALSE, [] { return MakeTyped(MakeCube(2).Invert()); }},
+    // A void inside out, one outside the matter, and one in another.
+    {"eBadBody_WrongOrientation", S_FALSE, [] { return MakeTyped(Join(MakeCube(4), MakeCube(2))); }},
+    {"eBadBody_WrongOrientation", S_FALSE,
+     [] { return MakeTyped(Join(MakeCube(4), MakeCube(2).Invert().Move(5, 0, 0))); }},
+    {"eBadBody_WrongOrientation", S_FALSE,
+     [] { return MakeTyped(Join(Join(MakeCube(6), MakeCube(4).Invert()), MakeCube(2).Invert())); }},
     {"eBadBody_OutsideModelSize", S_FALSE, [] { return MakeTyped(MakeCube(2).Move(2e6, 0, 0)); }},
 };
 

@@ -124,6 +124,21 @@ ZEOBody* MakeSharingShells(ZEOGeoFactory& factory, const ZEOBody& solid) {
   return body;
 }
 
+// A cube with a core of its own volume: the faces between are common.
+ZEOBody* MakeCubeWithCore(ZEOGeoFactory& factory) {
+  ZEOBody* body = MakeBody(factory, MakeCube(4).Append(MakeCube(2)));
+  ZEODomain& lump = *body->GetDomain(1);
+  ZEOShell* skin = factory.CreateShell();
+  for (const auto& [domain, location] : lump.GetCell(1)->GetLocatedDomains()) {
+    if (location != ZEOLocationVoid) continue;
+    for (const auto& [face, orientation] : domain->GetOrientedCells()) skin->AddCell(*face, -orientation);
+  }
+  ZEOVolume* core = factory.CreateVolume();
+  core->AddDomain(*skin, ZEOLocationOuter);
+  lump.AddCell(*core, 1);
+  return body;
+}
+
 // One face that runs along, turns up and comes down through itself.
 Triangles MakeRibbon() {
   Triangles ribbon;
@@ -181,6 +196,7 @@ TEST_F(BodyChecker, AcceptsSoundBodies) {
       {"lumps that touch along an edge", MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(2, 2, 0)))},
       {"lumps that touch in a face", MakeBody(factory, MakeCube(2).Append(MakeCube(1).Move(1.5, 0, 0)))},
       {"common walls", Row(factory).body},
+      {"core", MakeCubeWithCore(factory)},
       {"wire, wall and vertex inside", MakeFilledCube(factory)},
       {"edge and vertex in a face", FilledFace(factory).body},
       {"lone vertices", MakeLoneVertices(factory, {{0, 0, 0}, {1, 1, 1}})},
@@ -225,6 +241,8 @@ TEST_F(BodyChecker, LevelsSeeMoreAndMore) {
   const Triangles crossingCubes = MakeCube(2).Append(MakeCube(2).Move(1, 1, 1));
   ZEOBody* sound = MakeBody(factory, MakeCube(2));
   ZEOBody* crossing = MakeBody(factory, crossingCubes);
+  ZEOBody* doubled = MakeBody(factory, MakeCube(4));
+  doubled->AddDomain(*MakeBody(factory, MakeCube(2))->GetDomain(1));
   ZEOBody* ribbon = MakeBody(factory, MakeRibbon(), Kind::Skin);
   ZEOListPtrZEOCell faces;
   sound->GetCells(faces, 2);
@@ -248,6 +266,7 @@ TEST_F(BodyChecker, LevelsSeeMoreAndMore) {
       {"crossing", crossing, Checker::CheckTopo, 1, true, 0},
       {"crossing", crossing, Checker::IsZEOBodyReady, 1, false, Anomaly::FaceFaceIntersection},
       {"crossing", crossing, Checker::Autocheck, 1, true, Anomaly::Clash},
+      {"lump in another's matter", doubled, Checker::IsZEOBodyReady, 1, false, Anomaly::General},
       {"ribbon through itself", ribbon, Checker::IsZEOBodyReady, 1, false, Anomaly::FaceSelfIntersection},
       {"ribbon through itself", ribbon, Checker::Autocheck, 1, true, Anomaly::Clash},
       {"turned face", turned, Checker::CheckTopo, 1, false, Anomaly::FaceOrientations},

@@ -84,6 +84,8 @@ TEST(ZEOPolyIsZEOBodyReady, GivesNoFalseAlarm) {
       {"box", support::MakeCube(10)},
       {"sphere", support::MakeSphere(10, 50000)},
       {"torus", support::MakeTorus(10, 3, 100, 50)},
+      {"cone in a void",
+       Join(Join(MakeCone(4, 4, 10), MakeCone(2, 2, 10).Move(0, 0, 1)), MakeCone(1, 1, 5).Move(0, 0, 1.5))},
       {"tiles", support::MakeTiledCube(10, 10, 1)},
       {"cone", MakeCone(10, 10, 500)},
       {"flat cone", MakeCone(10, 0.1, 500)},

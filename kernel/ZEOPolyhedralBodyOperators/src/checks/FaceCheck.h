@@ -6,12 +6,6 @@ class ZEOPolyFace;
 
 namespace Checks {
 
-// An edge on a face, both known by their tags.
-struct BorderUse {
-  int edge, face;
-  int side;  // 1: the face lies on the left of the edge, -1 on its right, 0 on both sides
-};
-
 struct FaceReport {
   std::vector<Finding> findings;
   std::vector<BorderUse> uses;

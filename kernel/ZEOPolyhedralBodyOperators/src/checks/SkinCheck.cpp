@@ -41,9 +41,9 @@ class SkinChecker {
     for (const FaceReport& report : reports) {
       Add(report.findings);
       _report.hasFreeBorder |= report.hasFreeBorder;
-      _uses.insert(_uses.end(), report.uses.begin(), report.uses.end());
+      _report.uses.insert(_report.uses.end(), report.uses.begin(), report.uses.end());
     }
-    std::stable_sort(_uses.begin(), _uses.end(),
+    std::stable_sort(_report.uses.begin(), _report.uses.end(),
                      [](const BorderUse& one, const BorderUse& two) { return one.edge < two.edge; });
   }
   void Add(const Findings& findings) {
@@ -100,7 +100,7 @@ class SkinChecker {
   // alone are wound alike. False when matter is open.
   bool CheckSides(ZEOPolyEdge& edge, Findings& findings) const {
     const auto [first, last] =
-        std::equal_range(_uses.begin(), _uses.end(), BorderUse{edge.GetCellTag(), 0, 0},
+        std::equal_range(_report.uses.begin(), _report.uses.end(), BorderUse{edge.GetCellTag(), 0, 0},
                          [](const BorderUse& one, const BorderUse& two) { return one.edge < two.edge; });
     struct Skin {
       const ZEOPolyVolume* volume;
@@ -149,7 +149,6 @@ class SkinChecker {
   const bool _isSolid;
   const double _resolution;
   const FaceSides _sides;
-  std::vector<BorderUse> _uses;  // by edge
   SkinReport _report;
 };
 

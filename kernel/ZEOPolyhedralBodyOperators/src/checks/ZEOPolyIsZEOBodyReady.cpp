@@ -6,10 +6,9 @@
 #include <cmath>
 #include <functional>
 #include <memory>
-#include <unordered_map>
 
 #include "FaceSides.h"
-#include "MeshMeasure.h"
+#include "MatterCheck.h"
 #include "SkinCheck.h"
 #include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
 #include "ZEOMathematics/ZEOTolerance.h"
@@ -71,9 +70,12 @@ class ReadinessChecker {
     if (!goesOn(20)) return E_FAIL;
     const bool areUsable = CheckSizes();
     CheckNormals();
-    if (areUsable && _isSolid && !skin.isOpen && !skin.hasFreeBorder) CheckMatterSide();
     if (!goesOn(30)) return E_FAIL;
     if (areUsable) CheckMeetings();
+    if (!goesOn(90)) return E_FAIL;
+    const bool isClosed = _isReady && _isSolid && !skin.isOpen && !skin.hasFreeBorder;
+    if (areUsable && isClosed && !IsMatterOnRightSide(_body, skin.uses, _tolerance.GetResolution()))
+      AddToBody(GeoDiagnosis::eBadBody_WrongOrientation);
     if (!goesOn(100)) return E_FAIL;
     Finish();
     return _isReady ? S_OK : S_FALSE;
@@ -187,24 +189,6 @@ class ReadinessChecker {
       }
     }
     return isOpposite;
-  }
-
-  // The triangles of each skin must point out of its matter.
-  void CheckMatterSide() {
-    std::vector<MeshMeasure> measures(_body.GetNbFaces());
-    const ZEOMathPoint origin = _elements.position[_elements.vertex[0][0]];
-    tbb::parallel_for(std::size_t(0), measures.size(), [&](std::size_t i) {
-      measures[i] = MeasureMesh(*_body.GetFace(static_cast<int>(i) + 1)->GetSurface()->GetMesh(), origin);
-    });
-    std::unordered_map<const ZEOPolyVolume*, MeshMeasure> skins;
-    for (std::size_t i = 0; i < measures.size(); ++i)
-      for (const FaceSides::Side& side : _sides.Get(_body.GetFace(static_cast<int>(i) + 1)->GetCellTag())) {
-        if (side.orientation == 0 || !_sides.IsMatter(side)) continue;
-        skins[side.volume].volume += side.orientation * measures[i].volume;
-        skins[side.volume].area += measures[i].area;
-      }
-    for (const auto& [volume, skin] : skins)
-      if (skin.volume < -_tolerance.GetResolution() * skin.area) AddToBody(GeoDiagnosis::eBadBody_WrongOrientation);
   }
 
   // ---- Elements together ----

@@ -1,0 +1,174 @@
+#include "MatterCheck.h"
+
+#include <tbb/parallel_for.h>
+
+#include <algorithm>
+#include <span>
+
+#include "FaceSides.h"
+#include "MeshMeasure.h"
+#include "ZEOPolyhedralBodyOperators/src/arrangement/UnionFind.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxNesting.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
+
+namespace Checks {
+
+namespace {
+
+class MatterChecker {
+ public:
+  MatterChecker(const ZEOPolyBody& body, const std::vector<BorderUse>& uses, double resolution)
+      : _body(body),
+        _resolution(resolution),
+        _sides(body),
+        _setOfSide(2 * (body.GetFace(body.GetNbFaces())->GetCellTag() + 1)),
+        _nesting(resolution) {
+    CollectUses(uses);
+  }
+
+  bool Run() {
+    for (const bool isCrowded : {false, true}) JoinSides(isCrowded);
+    CollectSkins();
+    if (_skins.size() == 1) return _skins[0].sense >= 0;
+    return AreNestedRight();
+  }
+
+ private:
+  // A side of a face that bounds matter, at an edge. The face's sides are numbered by twice its tag, and one more.
+  struct Use {
+    int edge;
+    const ZEOPolyVolume* volume;
+    int side;
+    int orientation;  // those of a closed skin add up to 0
+  };
+
+  void CollectUses(const std::vector<BorderUse>& uses) {
+    const auto isBefore = [](const Use& one, const Use& two) { return std::less<>()(one.volume, two.volume); };
+    auto first = _uses.size();
+    for (const BorderUse& use : uses) {
+      if (use.side == 0) continue;
+      if (first < _uses.size() && _uses[first].edge != use.edge) {
+        std::sort(_uses.begin() + first, _uses.end(), isBefore);
+        first = _uses.size();
+      }
+      const auto& sides = _sides.Get(use.face);
+      for (const int k : {0, 1})
+        if (sides[k].orientation != 0 && _sides.IsMatter(sides[k]))
+          _uses.push_back({use.edge, sides[k].volume, 2 * use.face + k, use.side * sides[k].orientation});
+    }
+    std::sort(_uses.begin() + first, _uses.end(), isBefore);
+  }
+
+  // Two sides that meet alone at an edge are of one skin. Where more meet, several skins may touch: then only those
+  // belong together that are open without each other.
+  void JoinSides(bool isCrowded) {
+    for (std::size_t first = 0, end; first < _uses.size(); first = end) {
+      const auto isOther = [&](const Use& use) {
+        return use.edge != _uses[first].edge || use.volume != _uses[first].volume;
+      };
+      end = std::find_if(_uses.begin() + first, _uses.end(), isOther) - _uses.begin();
+      if ((end - first > 2) == isCrowded) JoinOpenSets({_uses.data() + first, end - first});
+    }
+  }
+  void JoinOpenSets(std::span<const Use> uses) {
+    int open = -1;
+    for (const Use& use : uses) {
+      const int set = _setOfSide.Find(use.side);
+      int sum = 0;
+      for (const Use& other : uses)
+        if (_setOfSide.Find(other.side) == set) sum += other.orientation;
+      if (sum == 0) continue;
+      if (open < 0) open = set;
+      _setOfSide.Join(open, set);
+    }
+  }
+
+  struct Skin {
+    const ZEOPolyVolume* volume = nullptr;
+    std::vector<std::pair<const ZEOIPolyMesh*, int>> meshes;  // with their orientations
+    int sense = 0;                                            // 1 around matter, -1 around a void, 0 for flat ones
+  };
+
+  void CollectSkins() {
+    std::vector<MeshMeasure> measures(_body.GetNbFaces());
+    const auto getMesh = [this](std::size_t i) {
+      return _body.GetFace(static_cast<int>(i) + 1)->GetSurface()->GetMesh();
+    };
+    const ZEOPolyMeshView view = getMesh(0)->GetView();
+    const ZEOMathPoint origin = view.position[view.GetVertices(view.GetTriangleId(0))[0]];
+    tbb::parallel_for(std::size_t(0), measures.size(),
+                      [&](std::size_t i) { measures[i] = MeasureMesh(*getMesh(i), origin); });
+
+    std::vector<int> skinOfSet(2 * (_body.GetFace(_body.GetNbFaces())->GetCellTag() + 1), -1);
+    std::vector<MeshMeasure> ofSkin;
+    for (std::size_t i = 0; i < measures.size(); ++i) {
+      const int face = _body.GetFace(static_cast<int>(i) + 1)->GetCellTag();
+      for (const int k : {0, 1}) {
+        const FaceSides::Side& side = _sides.Get(face)[k];
+        if (side.orientation == 0 || !_sides.IsMatter(side)) continue;
+        int& skin = skinOfSet[_setOfSide.Find(2 * face + k)];
+        if (skin < 0) {
+          skin = static_cast<int>(_skins.size());
+          _skins.push_back({side.volume, {}, 0});
+          ofSkin.emplace_back();
+        }
+        _skins[skin].meshes.emplace_back(getMesh(i), side.orientation);
+        ofSkin[skin] += {side.orientation * measures[i].volume, measures[i].area};
+      }
+    }
+    for (std::size_t skin = 0; skin < _skins.size(); ++skin) {
+      const auto& [volume, area] = ofSkin[skin];
+      if (std::fabs(volume) > _resolution * area) _skins[skin].sense = volume > 0 ? 1 : -1;
+    }
+  }
+
+  // ---- Skins in each other ----
+
+  bool AreNestedRight() {
+    std::vector<ZEOMathBox> boxes;
+    for (const Skin& skin : _skins) {
+      const int number = _nesting.AddSkin();
+      for (const auto& [mesh, orientation] : skin.meshes) _nesting.AddMesh(*mesh, static_cast<short>(orientation));
+      boxes.push_back(_nesting.GetBox(number));
+    }
+    const ZEOBoxNesting tree(std::move(boxes), _resolution);
+    for (int skin = 0; skin < static_cast<int>(_skins.size()); ++skin) {
+      const auto isAround = [&](int other) { return IsInside(skin, other); };
+      const auto isInside = [&](int one, int other) { return IsInside(one, other); };
+      const int around =
+          _skins[skin].sense == 0 ? ZEOBoxNesting::None : tree.FindInnermost(_nesting.GetBox(skin), isAround, isInside);
+      if (!IsRight(_skins[skin], around == ZEOBoxNesting::None ? nullptr : &_skins[around])) return false;
+    }
+    return true;
+  }
+
+  // Matter that fills a void lies in it, though their skins are the same faces.
+  bool IsInside(int skin, int other) {
+    if (skin == other || _skins[other].sense == 0) return false;
+    const HRESULT answer = _nesting.IsEnclosing({{other, 1}}, skin);
+    return answer < 0 ? _skins[other].sense < _skins[skin].sense : answer == S_OK;
+  }
+
+  static bool IsRight(const Skin& skin, const Skin* around) {
+    if (skin.sense == 0) return true;
+    if (skin.sense > 0) return !around || around->sense < 0;
+    return around && around->sense > 0 && around->volume == skin.volume;
+  }
+
+  const ZEOPolyBody& _body;
+  const double _resolution;
+  const FaceSides _sides;
+  std::vector<Use> _uses;  // by edge, then by volume
+  Arrangement::UnionFind _setOfSide;
+  std::vector<Skin> _skins;
+  ZEOPolySkinNesting _nesting;
+};
+
+}  // namespace
+
+bool IsMatterOnRightSide(const ZEOPolyBody& body, const std::vector<BorderUse>& uses, double resolution) {
+  return MatterChecker(body, uses, resolution).Run();
+}
+
+}  // namespace Checks
