@@ -8,10 +8,12 @@
 #include "Random.h"
 #include "Reports.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMaximalDistance1To2.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyBVHTreeBuilder.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "support/Bodies.h"
 
@@ -120,6 +122,35 @@ TEST(HardBooleans, LeaveNoFlakes) {
       for (ZEOPolyCellOrbit* skin = result->GetVolume(1)->GetFirstOrbit(); skin; skin = skin->GetNextOrbit())
         EXPECT_NE(skin->GetLocation(), 2) << "a void, at " << angle;
     }
+  }
+}
+
+double GetLongestWay(const Triangles& from, const Triangles& to) {
+  const auto makeTree = [](const Triangles& mesh) {
+    ZEORef<ZEOBVHTree> tree;
+    ZEOPolyBodyBVHTreeBuilder(1, 2, 100, 0.0)
+        .Run(MakePolyBody(mesh, support::Kind::Skin).Get(), nullptr, 0, tree.Out(), 0);
+    return tree;
+  };
+  const auto one = makeTree(from), two = makeTree(to);
+  ZEOPolyBVHMaximalDistance1To2 distance((ZEOTolerance()));
+  distance.SetOperands(one.Get(), two.Get());
+  double square = HUGE_VAL;
+  ZEOMathPoint on1, on2;
+  int kind = 0;
+  EXPECT_EQ(distance.Run(), S_OK);
+  distance.GetResult(square, on1, on2, kind);
+  return std::sqrt(square);
+}
+
+// The cylinder's top is a fan of triangles. A wall near the tip of the fan passes all its bars almost in one place.
+TEST(HardBooleans, LeaveCornersInTheirPlaces) {
+  for (const double offset : {0.01, 0.02, 0.05}) {
+    const Triangles cylinder = support::MakeCylinder(10, 5, 200);
+    const Triangles box = MakeBox({-40, -40, 0}, {0, 40, 5}).Turn({0, 0, 1}, 1).Move(10 - offset, 0, 0);
+    const Body common = Combine(MakePolyBody(cylinder), MakePolyBody(box), 2, false);
+    ASSERT_TRUE(common);
+    EXPECT_LT(GetLongestWay(support::GetTriangles(*common), Triangles(cylinder).Append(box)), 2 * Resolution);
   }
 }
 

@@ -426,16 +426,23 @@ class Snapper {
     SetSnapped(_band, _entries);
   }
 
-  // New vertices nearer than the tolerance along a bar become one, or the old one there.
+  // New vertices nearer than the tolerance along a bar become one, or the old one there. No vertex goes farther than
+  // the tolerance, also with others on the way: else a row of near ones would carry a corner away.
   void JoinNewVertices() {
+    std::vector<double> way(_band.place.size());  // by vertex: the longest one of all that went there
     for (std::size_t i = 1; i < _entries.size(); ++i) {
       const auto &one = _entries[i - 1], &two = _entries[i];
       if (one.bar != two.bar) continue;
-      const Real3 way =
+      const Real3 gap =
           (two.point.share - one.point.share) / Whole * ToReal(_band.place[one.bar.b] - _band.place[one.bar.a]);
-      if (Dot(way, way) > _band.tolerance * _band.tolerance) continue;
-      const int a = _band.Find(one.point.vertex), b = _band.Find(two.point.vertex);
-      if (std::max(a, b) >= _firstNew && a != b) _band.mergedInto[std::max(a, b)] = std::min(a, b);
+      if (Dot(gap, gap) > _band.tolerance * _band.tolerance) continue;
+      const auto [older, newer] = std::minmax({_band.Find(one.point.vertex), _band.Find(two.point.vertex)});
+      if (newer < _firstNew || older == newer) continue;
+      const Real3 step = ToReal(_band.place[newer] - _band.place[older]);
+      const double farthest = std::max(way[older], way[newer] + std::sqrt(Dot(step, step)));
+      if (farthest > _band.tolerance) continue;
+      _band.mergedInto[newer] = older;
+      way[older] = farthest;
     }
   }
 
