@@ -4,6 +4,7 @@
 #include <functional>
 #include <limits>
 #include <map>
+#include <numbers>
 
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
@@ -259,6 +260,16 @@ inline const Flaw Flaws[] = {
     {"eBadFace_SelfIntersecting", S_FALSE,
      [] {
        return MakeSkin(MakeBand({{0, 0}, {4, 0}, {4, 2}, {2, 2}, {2, -2}}));
+     }},
+    {"eBadFace_SelfIntersecting", S_FALSE,  // Around its middle it goes twice.
+     [] {
+       Triangles fan;
+       for (int i = fan.AddPoint({0, 0, 0}); i <= 200; ++i) {
+         const double angle = 4 * std::numbers::pi * i / 200;
+         fan.AddPoint({std::cos(angle), std::sin(angle), std::cos(angle / 2 + 0.01)});
+         if (i > 0) fan.AddTriangle(0, i, i + 1, 0);
+       }
+       return MakeSkin(fan);
      }},
     {"eBadFace_SelfContact", S_OK,
      [] {

@@ -144,7 +144,7 @@ TEST(ZEOPolyIsZEOBodyReady, LeavesACertificate) {
   const ZEORef<ZEOPolyBody> cube = support::MakePolyBody(support::MakeCube(2));
   EXPECT_EQ(Check(*cube, 0), S_OK);
   EXPECT_EQ(helper.GetCertificate(cube.Get()), Poly::eOriginReady);
-  cube->RemoveFace(1);
+  cube->MakeVolume();  // Without faces.
   EXPECT_EQ(Check(*cube, 0), S_FALSE);
   EXPECT_EQ(helper.GetCertificate(cube.Get()), Poly::eOriginInvalid);
 

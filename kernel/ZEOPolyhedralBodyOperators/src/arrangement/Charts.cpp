@@ -1,6 +1,7 @@
 #include "Charts.h"
 
 #include <cmath>
+#include <numbers>
 #include <optional>
 
 #include "UnionFind.h"
@@ -123,12 +124,14 @@ class ChartFinder {
   RawVector<int> Run() {
     FindPieces();
     MakeRasters();
-    return Tabulate(_count, LongBlock, [&](int t) {
+    RawVector<int> charts = Tabulate(_count, LongBlock, [&](int t) {
       const int chart = _chartOf[_piece[t]];
       if (chart < 0) return -1;
       const auto see = [&](int k) { return See(GetCorner(t, k), _view[t]); };
       return _raster[chart]->IsAlone(see(0), see(1), see(2)) ? chart : -1;
     });
+    AddFans(charts);
+    return charts;
   }
 
  private:
@@ -171,6 +174,64 @@ class ChartFinder {
       _raster[chart].emplace(border, size[piece]);
       _chartOf[piece] = chart;
     });
+  }
+
+  // ---- Fans ----
+
+  // The boxes of all triangles around a vertex meet there. Where they are many, as at the tip of a cone, they make a
+  // chart of their own if they lie side by side.
+  void AddFans(RawVector<int>& charts) const {
+    constexpr int Many = 50;
+    std::vector<int> nbAround(_position.size());
+    for (int t = 0; t < _count; ++t)
+      if (charts[t] < 0)
+        for (const int vertex : _bars.GetCorners(t)) ++nbAround[vertex];
+    int nbCharts = static_cast<int>(_raster.size());
+    std::vector<char> isSeen;  // by half-bar
+    for (int half = 0; half < 3 * _count; ++half) {
+      if (charts[half / 3] >= 0 || nbAround[_bars.GetStart(half)] < Many) continue;
+      isSeen.resize(3 * _count);
+      if (isSeen[half]) continue;
+      const std::vector<int> fan = GetFan(half);
+      for (const int other : fan) isSeen[other] = 1;
+      if (!AreSideBySide(fan)) continue;
+      for (const int other : fan)
+        if (charts[other / 3] < 0) charts[other / 3] = nbCharts;
+      ++nbCharts;
+    }
+  }
+
+  // The half-bars that start at the same vertex, of triangles that hang together there.
+  std::vector<int> GetFan(int start) const {
+    using Bars = ZEOPolyMeshBars;
+    std::vector<int> fan = {start};
+    for (int half = start; (half = _bars.GetOpposite(Bars::Next(Bars::Next(half)))) >= 0; fan.push_back(half))
+      if (half == start) return fan;
+    for (int half = start; (half = _bars.GetOpposite(half)) >= 0;) fan.push_back(half = Bars::Next(half));
+    return fan;
+  }
+
+  // Seen from one side they all turn the same way, and go round the vertex no more than once.
+  bool AreSideBySide(const std::vector<int>& fan) const {
+    const auto getArms = [&](int half) {
+      const ZEOMathPoint& tip = _position[_bars.GetStart(half)];
+      return std::pair(_position[_bars.GetEnd(half)] - tip, _position[_bars.GetEnd(ZEOPolyMeshBars::Next(half))] - tip);
+    };
+    ZEOMathVector axis;
+    for (const int half : fan) {
+      const auto [u, v] = getArms(half);
+      axis = axis + (1 / std::max((u ^ v).Norm(), 1e-300)) * (u ^ v);
+    }
+    if (axis.SquareNorm() == 0) return false;
+    axis.Normalize();
+    double angle = 0;
+    for (const int half : fan) {
+      const auto [u, v] = getArms(half);
+      const double sine = (u ^ v) * axis;
+      if (!(sine > 1e-14 * u.Norm() * v.Norm())) return false;
+      angle += std::atan2(sine, u * v - (u * axis) * (v * axis));
+    }
+    return angle < 2 * std::numbers::pi + 1e-6;
   }
 
   const ZEOPolyMeshBars& _bars;

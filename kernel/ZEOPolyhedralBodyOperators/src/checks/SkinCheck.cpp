@@ -29,6 +29,7 @@ class SkinChecker {
   SkinReport Run() {
     CheckFaces();
     CheckEdges();
+    CheckVolumes();
     SortFindings();
     return std::move(_report);
   }
@@ -60,6 +61,14 @@ class SkinChecker {
     });
     for (const Findings& ofEdge : findings) Add(ofEdge);
     _report.isOpen = isOpen;
+  }
+
+  void CheckVolumes() {
+    for (int i = 1; i <= _body.GetNbVolumes(); ++i) {
+      ZEOPolyCellOrbit* orbit = _body.GetVolume(i)->GetFirstOrbit();
+      while (orbit && ZEOPolyCellOrbitFaceIterator(orbit).End()) orbit = orbit->GetNextOrbit();
+      if (!orbit) _report.isOpen = true;
+    }
   }
 
   // All curves of an edge run through the same places.

@@ -23,7 +23,7 @@ struct SkinReport {
   std::vector<Finding> findings;  // each once, by the tags of the cells
   std::vector<BorderUse> uses;    // by edge
   bool hasFreeBorder = false;     // a face ends where it has no edge
-  bool isOpen = false;            // around an edge the faces that bound matter don't pair up
+  bool isOpen = false;            // the faces that bound matter don't pair up around an edge, or a volume has none
 };
 
 // A solid body bounds matter: with its volumes, or without them with all its one-sided faces.

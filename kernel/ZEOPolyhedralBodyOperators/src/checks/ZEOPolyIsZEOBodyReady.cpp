@@ -58,7 +58,7 @@ class ReadinessChecker {
   ReadinessChecker(ZEOPolyBody& body, const ZEOTolerance& tolerance, Search search)
       : _body(body), _tolerance(tolerance), _search(search), _sides(body), _elements(GetElements(body)) {
     body.GetAttributes(_attributes.Out());
-    _isSolid = body.GetNbFaces() > 0 && (body.GetNbVolumes() > 0 || _attributes->GetDomainAttribute(3) == 1);
+    _isSolid = body.GetNbVolumes() > 0 || (body.GetNbFaces() > 0 && _attributes->GetDomainAttribute(3) == 1);
   }
 
   // The cheap checks come first.
