@@ -1,10 +1,12 @@
 #include "ZEOQDPolyBodyCheckerExt.h"
 
+#include <algorithm>
 #include <atomic>
 #include <memory>
 
 #include "QDPolyBodyServices/ZEOQDPolyIsZEOBodyReady.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOHybClashBodyChecker.h"
@@ -161,7 +163,10 @@ void ZEOQDPolyBodyCheckerExt::MyZEOBodyReadyInternalService() {
 
   ZEOQDPolyIsZEOBodyReady check(_PolyBody.Get(), _PolyFactory.GetTolerance(), 0, _Configuration.Get());
   _StatusICBR = check.Run();
-  if (FindCellsWithoutGeometry() && _StatusICBR == ReadyOK) _StatusICBR = ReadyKO;
+  const int nbErrors = _Errors.Size();
+  FindCellsWithoutGeometry();
+  FindTornCells();
+  if (_Errors.Size() > nbErrors && _StatusICBR == ReadyOK) _StatusICBR = ReadyKO;
   ZEOQDPolyTopoTools::SetBodyGeoLabel(*_Inputs.body, _StatusICBR == ReadyOK);
   if (_StatusICBR == ReadyOK) return;
 
@@ -171,8 +176,7 @@ void ZEOQDPolyBodyCheckerExt::MyZEOBodyReadyInternalService() {
 }
 
 // Such faces and edges of wires have no image, so the check of the image cannot see them.
-bool ZEOQDPolyBodyCheckerExt::FindCellsWithoutGeometry() {
-  const int nbBefore = _Errors.Size();
+void ZEOQDPolyBodyCheckerExt::FindCellsWithoutGeometry() {
   for (const int dimension : {1, 2}) {
     for (const ZEODomain* domain : _Inputs.body->GetDomains(dimension)) {
       for (ZEOCell* cell : domain->GetOrientedCells()) {
@@ -183,7 +187,64 @@ bool ZEOQDPolyBodyCheckerExt::FindCellsWithoutGeometry() {
       }
     }
   }
-  return _Errors.Size() > nbBefore;
+}
+
+namespace {
+
+// In the sense of the edge, against which the curve has that orientation.
+ZEOListValZEOMathPoint GetPoints(const ZEOGeoPolyCurve& curve, short orientation) {
+  ZEOListValZEOMathPoint points;
+  curve.GetPoints(&points);
+  if (orientation < 0) std::reverse(points.begin(), points.end());
+  return points;
+}
+
+// Calls use(edge, points of its curve, points of its line on the face) where these are two.
+template <class Use>
+void ForEachLineOnFace(const ZEOFace& face, const Use& use) {
+  for (const ZEODomain* domain : face.GetDomains()) {
+    const auto* loop = ZEOKVXCast<ZEOLoop>(domain);
+    if (!loop) continue;
+    for (const auto& [edge, side] : loop->GetOrientedCells<ZEOEdge>()) {
+      short orientation = 1, onFace = 1;
+      const ZEOGeoPolyCurve* curve = edge->GetPolyCurve(&orientation);
+      const auto* line = ZEOKVXCast<ZEOGeoPolyCurve>(edge->GetCurveOnFace(face, side, &onFace));
+      if (curve && line && curve != line) use(*edge, GetPoints(*curve, orientation), GetPoints(*line, onFace));
+    }
+  }
+}
+
+}  // namespace
+
+// The image has one place for what cells have in common. In the body the ends of an edge's curve must lie at its
+// vertices, and its points on those of its line on each face.
+void ZEOQDPolyBodyCheckerExt::FindTornCells() {
+  const double square = _PolyFactory.GetTolerance().SquareResolutionForLengthTest();
+  const auto areTogether = [=](const ZEOMathPoint& p, const ZEOMathPoint& q) {
+    return p.SquareDistanceTo(q) <= square;
+  };
+  const auto report = [this](ZEOCell& edge, ZEOCell& other) {
+    _Errors.Append(ZEOQDPolyAnomaly::Offense(_Inputs.body, &edge, &other, FoundByChecker, ZEOQDPolyAnomaly::General,
+                                             "zeoqdpoly_checker %s(T%d) *** TornFrom %s(T%d) ***", edge.GetTypeName(),
+                                             edge.GetTag(), other.GetTypeName(), other.GetTag()));
+  };
+  for (ZEOCell* cell : _Inputs.body->GetCells(1)) {
+    const auto& edge = static_cast<const ZEOEdge&>(*cell);
+    short orientation = 1;
+    const ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&orientation);
+    if (!curve) continue;
+    const ZEOListValZEOMathPoint points = GetPoints(*curve, orientation);
+    ZEOMathPoint position;
+    for (ZEOVertex* vertex : {edge.GetStartVertex(), edge.GetEndVertex()}) {
+      const ZEOMathPoint& end = points[vertex == edge.GetStartVertex() ? 1 : points.Size()];
+      if (vertex && vertex->GetPoint(position) == S_OK && !areTogether(position, end)) report(*cell, *vertex);
+    }
+  }
+  for (ZEOCell* face : _Inputs.body->GetCells(2)) {
+    ForEachLineOnFace(static_cast<const ZEOFace&>(*face), [&](ZEOEdge& edge, const auto& points, const auto& onFace) {
+      if (!std::ranges::equal(points, onFace, areTogether)) report(edge, *face);
+    });
+  }
 }
 
 // They name the body and its cells in place of their images.

@@ -58,7 +58,8 @@ class ZEOQDPolyBodyCheckerExt : public ZEOQDPolyOperGeoExt {
   void CheckTopo();
   void CheckMeshes();
   void MyZEOBodyReadyInternalService();
-  bool FindCellsWithoutGeometry();
+  void FindCellsWithoutGeometry();
+  void FindTornCells();
   void TakeAnomalies(const ZEOQDPolyIsZEOBodyReady& check, ZEOMapOfPtrToPtr& sources);
   int PreparePolyBody(ZEOMapOfPtrToPtr& sources);
   void CheckClashes();

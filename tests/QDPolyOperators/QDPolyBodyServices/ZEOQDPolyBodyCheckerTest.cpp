@@ -243,6 +243,17 @@ TEST_F(BodyChecker, LevelsSeeMoreAndMore) {
   ZEOBody* crossing = MakeBody(factory, crossingCubes);
   ZEOBody* doubled = MakeBody(factory, MakeCube(4));
   doubled->AddDomain(*MakeBody(factory, MakeCube(2))->GetDomain(1));
+  // A vertex and an edge that went elsewhere, without the other cells.
+  ZEOBody* tornWire = MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
+  tornWire->GetCells(0)[2]->SetGeometry(MakeLoneVertices(factory, {{1, 0, 0.1}})->GetCells(0)[1]->GetGeometry());
+  ZEOBody* tornFace = MakeBody(factory, MakeSquare(2), Kind::Skin);
+  const auto& tornEdge = static_cast<const ZEOEdge&>(*tornFace->GetCells(1)[1]);
+  ZEOMathPoint start, end;
+  tornEdge.GetStartVertex()->GetPoint(start);
+  tornEdge.GetEndVertex()->GetPoint(end);
+  start.SetCoord(2, 1);
+  end.SetCoord(2, 1);
+  tornFace->GetCells(1)[1]->SetGeometry(MakeWire(factory, {start, end})->GetCells(1)[1]->GetGeometry());
   ZEOBody* ribbon = MakeBody(factory, MakeRibbon(), Kind::Skin);
   ZEOListPtrZEOCell faces;
   sound->GetCells(faces, 2);
@@ -267,6 +278,9 @@ TEST_F(BodyChecker, LevelsSeeMoreAndMore) {
       {"crossing", crossing, Checker::IsZEOBodyReady, 1, false, Anomaly::FaceFaceIntersection},
       {"crossing", crossing, Checker::Autocheck, 1, true, Anomaly::Clash},
       {"lump in another's matter", doubled, Checker::IsZEOBodyReady, 1, false, Anomaly::General},
+      {"torn wire", tornWire, Checker::CheckTopo, 1, true, 0},
+      {"torn wire", tornWire, Checker::IsZEOBodyReady, 1, false, Anomaly::General},
+      {"torn face", tornFace, Checker::IsZEOBodyReady, 1, false, Anomaly::General},
       {"ribbon through itself", ribbon, Checker::IsZEOBodyReady, 1, false, Anomaly::FaceSelfIntersection},
       {"ribbon through itself", ribbon, Checker::Autocheck, 1, true, Anomaly::Clash},
       {"turned face", turned, Checker::CheckTopo, 1, false, Anomaly::FaceOrientations},
