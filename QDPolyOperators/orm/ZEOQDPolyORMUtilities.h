@@ -4,6 +4,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
 
 class ZEOKVXOrmModel;
+class ZEOQDPolyRecord;
 
 // Small services that the density-field operators share.
 
@@ -12,7 +13,9 @@ double ZEOQDPolyORMTriangleArea(const ZEOMathPoint& a, const ZEOMathPoint& b, co
 
 // A file in the folder for debug captures. No when there is none.
 bool ZEOQDPolyORMGetDebugFilePath(const ZEOUnicodeString& name, ZEOUnicodeString& path);
-// Saves a model there.
+// Writes a model into a record, or reads it in the size of the replay. A replay keeps it alive until its end.
+void ZEOQDPolyORMRecordModel(ZEOQDPolyRecord& record, ZEORef<ZEOKVXOrmModel>& model);
+// Saves a model for debugging.
 void ZEOQDPolyORMSaveModel(const ZEOKVXOrmModel& model, const char* name);
 
 // Tells the creator of border edges where vertices must stand. Each thread has one; the list is the caller's, who gives

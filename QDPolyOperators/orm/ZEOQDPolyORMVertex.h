@@ -66,7 +66,12 @@ class ZEOQDPolyORMNode : public ZEOQDPolyORMVertex {
   // Inside a frozen element that was divided.
   void SetFrozen() { _IsFrozen = true; }
 
+  // In the list of the mesh, from 0.
+  int GetPositionInMesh() const { return _PositionInMesh; }
+  void SetPositionInMesh(int position) { _PositionInMesh = position; }
+
  private:
+  int _PositionInMesh = 0;
   float _Density = 0.0f;
   bool _IsDensityComputed = false;
   bool _IsFrozen = false;

@@ -2,9 +2,7 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
-#include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
-#include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactDistances.h"
@@ -12,6 +10,7 @@
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "orm/ZEOQDPolyORMUtilities.h"
 
 namespace {
 
@@ -33,13 +32,7 @@ void ZEOQDPolyORMOptions::DescribeBlock(ZEOQDPolyRecord& record, ZEORef<ZEOKVXOr
   record.Require(_version >= 1 && _version <= 6);
   if (!record.IsSound()) return;
 
-  if (record.IsReading()) {
-    model.Reset(ZEOKVXOrmModel::Create(3));
-    record.Require(model->Read(record.GetStream()) == S_OK);
-    if (record.GetScaleRatio() != 1.0) model->Transform(ZEOMathTransformation(ZEOMathPoint(), record.GetScaleRatio()));
-  } else {
-    model->Write(record.GetStream(), 1);
-  }
+  ZEOQDPolyORMRecordModel(record, model);
   if (_version >= 2) record.Boolean("EnableConvergenceOnOrigin", convergesToOrigin);
   if (record.IsReading() && ZEOQDPolyVariables::PolyORMModel_CancelConvOnOriginInReplay != 0) convergesToOrigin = false;
 

@@ -71,13 +71,14 @@ HRESULT ZEOQDPolyORMIsoNodeMerger::MergeIsoNodesTooClose(double mergeTolerance, 
 }
 
 void ZEOQDPolyORMIsoNodeMerger::MergeAroundNode(ZEOQDPolyORMNode& node, ZEOMapOfPtrToPtr& mergedNodes) {
-  _Around.Find(node.GetEdges());
-  if (_Around.uncut.size() > 1) JoinBorderComponents();
-  if (_Around.uncut.size() > 1) return Warn("WARNING : Merging, case multi-holes.");
-  if (_Around.uncut.empty()) return RemoveBubble(node);
+  ZEOQDPolyORMNode* const nodes[] = {&node};
+  _Around.Find(nodes, node.GetEdges());
+  if (CountUncutParts() > 1) return Warn("WARNING : Merging, case multi-holes.");
+  if (_Around.GetNbUncut() == 0) return RemoveBubble(node);
 
-  if (_Around.cut.size() == 1) {
-    ZEOQDPolyORMIsoNode* isoNode = MergeComponent(_Around.cut[0], node, true);
+  const std::vector<Edges> sheets = _Around.GetCut();
+  if (sheets.size() == 1) {
+    ZEOQDPolyORMIsoNode* isoNode = MergeComponent(sheets[0], node, true);
     if (isoNode && isoNode->IsMerged() && IsAt(node, *isoNode) && IsOnTaggedBorder(node)) {
       ReplaceNode(node, *isoNode, mergedNodes);
     }
@@ -85,7 +86,7 @@ void ZEOQDPolyORMIsoNodeMerger::MergeAroundNode(ZEOQDPolyORMNode& node, ZEOMapOf
   }
   // Several sheets pass the node: they keep apart.
   IsoNodes kept;
-  for (const Edges& edges : _Around.cut) {
+  for (const Edges& edges : sheets) {
     ZEOQDPolyORMIsoNode* isoNode = MergeComponent(edges, node, false);
     if (!isoNode) return;
     if (!isoNode->IsMerged()) isoNode->SetMergedEdges(true, {edges[0]});
@@ -93,24 +94,20 @@ void ZEOQDPolyORMIsoNodeMerger::MergeAroundNode(ZEOQDPolyORMNode& node, ZEOMapOf
   }
   Spread(kept);
   for (int k = 1; k <= kept.Size(); ++k) {
-    const Edges& edges = _Around.cut[k - 1];
-    if (kept[k]->HasOriginCells()) {
-      const ZEOListPtrZEOCell cells = kept[k]->GetOriginCells();
-      _Project({kept[k]}, cells, GetNodesOf(edges), edges[0]->GetLength());
-    }
+    const Edges& edges = sheets[k - 1];
+    const ZEOListPtrZEOCell cells = kept[k]->GetOriginCells();
+    if (cells.Size() > 0) _Project({kept[k]}, cells, GetNodesOf(edges), edges[0]->GetLength());
   }
 }
 
 // What touches the border of the model hangs together outside.
-void ZEOQDPolyORMIsoNodeMerger::JoinBorderComponents() {
-  Edges joined;
-  std::erase_if(_Around.uncut, [&](const Edges& edges) {
-    const bool isOnBorder =
-        std::ranges::any_of(edges, [](const auto* edge) { return ZEOQDPolyORMIsBorderEdge(*edge, false); });
-    if (isOnBorder) joined.insert(joined.end(), edges.begin(), edges.end());
-    return isOnBorder;
-  });
-  if (!joined.empty()) _Around.uncut.push_back(std::move(joined));
+int ZEOQDPolyORMIsoNodeMerger::CountUncutParts() const {
+  if (_Around.GetNbUncut() < 2) return _Around.GetNbUncut();
+  int nbInside = 0;
+  for (const Edges& edges : _Around.GetUncut()) {
+    nbInside += std::ranges::none_of(edges, [](const auto* edge) { return ZEOQDPolyORMIsBorderEdge(*edge, false); });
+  }
+  return nbInside < _Around.GetNbUncut() ? nbInside + 1 : nbInside;
 }
 
 // A node alone on its side, with iso-nodes all around it, goes over to the other side.

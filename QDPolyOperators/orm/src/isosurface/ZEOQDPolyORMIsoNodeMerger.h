@@ -32,7 +32,7 @@ class ZEOQDPolyORMIsoNodeMerger {
   using Edges = std::vector<ZEOQDPolyORMEdge*>;
 
   void MergeAroundNode(ZEOQDPolyORMNode& node, ZEOMapOfPtrToPtr& mergedNodes);
-  void JoinBorderComponents();
+  int CountUncutParts() const;
   void RemoveBubble(ZEOQDPolyORMNode& node);
   // Answers the iso-node nearest to the node, which stands for the component.
   ZEOQDPolyORMIsoNode* MergeComponent(const Edges& edges, const ZEOQDPolyORMNode& node, bool projects);

@@ -15,7 +15,9 @@
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "orm/ZEOQDPolyORMDetailFinder.h"
 #include "orm/ZEOQDPolyORMUtilities.h"
+#include "public/ZEOPolyhedralORMAnalyzer.h"
 
 namespace {
 
@@ -109,6 +111,15 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::GetZEOFacesOfType(int type, ZEOListPtrZEOF
     if (typeOfFace == type) faces.Append(face);
   }
   return S_OK;
+}
+
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ApproximateSizeOfSmallestTopologyDetail(double& size) {
+  size = 0.0;
+  if (!_HasRun || !_Mesh) return E_FAIL;
+  ZEOQDPolyORMDetailFinder::Rules rules;
+  rules.forcesThirdRing = ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto_ForceRing3 != 0;
+  rules.capturedDetail = ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto_DbgId;
+  return ZEOQDPolyORMDetailFinder(*_Mesh, _Tolerance, _Options.iso, _Options.reverses, rules).Run(size);
 }
 
 // The run
@@ -282,4 +293,32 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSurface() {
     return E_FAIL;
   }
   return Poly::SetSolidType(_PolyBody.Get());
+}
+
+// For developers: what the analyzer says of the same model.
+void ZEOQDPolyORMIsoSurfaceTopExt::ProbeReconstruction() {
+  _Mesh.reset();
+  const std::unique_ptr<ZEOPolyhedralORMAnalyzer> analyzer(
+      ZEOCreatePolyhedralORMAnalyzer(_PolyFactory.GetGeoFactory(), GetSoftwareConfiguration(), _Model.Get()));
+  if (!analyzer) {
+    Trace() << "ERROR: analyzer is NULL\n";
+    return;
+  }
+  analyzer->ActivateEdgeLengthComputation(1);
+  analyzer->ActivateMinArmWidthAnalyze();
+  const bool hasVolumes = _Options.volumesToOptimize.Size() > 0;
+  analyzer->SetIsoSurfaceOptions(_Options.iso, GetOriginBody(), _Options.reverses, &_Common.originCells,
+                                 hasVolumes ? &_Options.volumesToOptimize : nullptr);
+  if (analyzer->Run() != 0) Trace() << "ANALYZE FAILED\n";
+  double smallest = 0.0, largest = 0.0, mean = 0.0, width = 0.0;
+  if (analyzer->GetElementEdgeLengthData(&smallest, &largest, &mean) && smallest * largest * mean != 0.0) {
+    Trace() << "Edge length data: min=" << smallest << " | max=" << largest << " | mean=" << mean << "\n";
+  } else {
+    Trace() << "FAILED while getting the edgeLength data\n";
+  }
+  if (analyzer->GetMinArmWidth(width) && width != 0.0) {
+    Trace() << "Min arm width = " << width << "\n";
+  } else {
+    Trace() << "FAILED while getting the minArmWidth\n";
+  }
 }

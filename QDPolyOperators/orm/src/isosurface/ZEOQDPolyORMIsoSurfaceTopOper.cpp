@@ -92,9 +92,3 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyORMIsoSurface(ZEOKVXStre
   loaded->SetMergeOfIsoNodes(common.mergesIsoNodes, common.mergesIsoNodes ? &common.mergeTolerance : nullptr);
   return loader.Finish(loaded);
 }
-// Not available yet.
-void ZEOQDPolyORMIsoSurfaceTopExt::ProbeReconstruction() {}
-HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ApproximateSizeOfSmallestTopologyDetail(double& size) {
-  size = 0;
-  return E_FAIL;
-}

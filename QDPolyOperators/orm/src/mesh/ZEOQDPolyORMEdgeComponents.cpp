@@ -1,27 +1,47 @@
 #include "orm/ZEOQDPolyORMEdgeComponents.h"
 
-void ZEOQDPolyORMEdgeComponents::Find(std::span<ZEOQDPolyORMEdge* const> edges) {
-  cut.clear();
-  uncut.clear();
-  // Bars are numbered from 1 in the order in which the mesh made them.
-  _State.resize(_Mesh.GetEdges().size() + 1, Free);
-  for (const ZEOQDPolyORMEdge* edge : edges) _State[edge->GetId()] = Open;
-  for (ZEOQDPolyORMEdge* seed : edges) {
-    if (_State[seed->GetId()] != Open) continue;
-    _State[seed->GetId()] = Free;
-    const bool isCut = seed->HasIsoNodes();
-    Component component = {seed};
-    for (std::size_t i = 0; i < component.size(); ++i) {
-      for (const ZEOQDPolyORMElement* element : component[i]->GetElements()) {
-        for (ZEOQDPolyORMEdge* next : element->GetBars()) {
-          if (_State[next->GetId()] != Open || next->HasIsoNodes() != isCut) continue;
-          _State[next->GetId()] = Free;
-          component.push_back(next);
-        }
+#include <algorithm>
+
+void ZEOQDPolyORMEdgeComponents::Find(std::span<ZEOQDPolyORMNode* const> nodes,
+                                      std::span<ZEOQDPolyORMEdge* const> edges) {
+  _Edges.assign(edges.begin(), edges.end());
+  _Former.resize(edges.size());
+  for (int k = 0; k < std::ssize(edges); ++k) _PositionOf[edges[k]->GetId()] = _Former[k] = k;
+  for (const ZEOQDPolyORMNode* node : nodes) {
+    for (const ZEOQDPolyORMElement* element : node->GetElements()) {
+      int first[2] = {None, None};  // Of the uncut and of the cut bars of this element.
+      for (const ZEOQDPolyORMEdge* edge : element->GetBars()) {
+        const int position = _PositionOf[edge->GetId()];
+        if (position == None) continue;
+        int& one = first[edge->HasIsoNodes()];
+        const int other = FindFirst(position);
+        if (one == None) one = other;
+        const auto [low, high] = std::minmax({FindFirst(one), other});
+        _Former[high] = low;
       }
     }
-    (isCut ? cut : uncut).push_back(std::move(component));
   }
+  _NbCut = _NbUncut = 0;
+  for (int k = 0; k < std::ssize(edges); ++k) {
+    _PositionOf[edges[k]->GetId()] = None;
+    if (_Former[k] == k) ++(edges[k]->HasIsoNodes() ? _NbCut : _NbUncut);
+  }
+}
+
+std::vector<ZEOQDPolyORMEdgeComponents::Component> ZEOQDPolyORMEdgeComponents::Collect(bool cut) const {
+  std::vector<Component> components;
+  std::vector<int> numberOf(_Edges.size());
+  for (int k = 0; k < std::ssize(_Edges); ++k) {
+    if (_Edges[k]->HasIsoNodes() != cut) continue;
+    if (_Former[k] == k) {
+      numberOf[k] = static_cast<int>(components.size());
+      components.emplace_back();
+    } else {
+      numberOf[k] = numberOf[_Former[k]];
+    }
+    components[numberOf[k]].push_back(_Edges[k]);
+  }
+  return components;
 }
 
 bool ZEOQDPolyORMIsBorderEdge(const ZEOQDPolyORMEdge& edge, bool ofOptimizedPart) {

@@ -121,6 +121,7 @@ HRESULT ZEOQDPolyORMMesh::CreateElement(const ZEOKVXOrmModel& model, int rank, Z
 }
 
 void ZEOQDPolyORMMesh::AddNode(ZEOQDPolyORMNode* node) {
+  node->SetPositionInMesh(static_cast<int>(_Nodes.size()));
   _Nodes.push_back(node);
   _NodeOfId.Insert(node->GetId(), node);
 }

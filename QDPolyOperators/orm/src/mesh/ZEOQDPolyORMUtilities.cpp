@@ -6,9 +6,12 @@
 
 #include "WQ2CLAMP/ZEOFiles.h"
 #include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
+#include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "ZEOGeometricObjects/ZEOKVXStream.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolyVariables.h"
 
 // Heron's formula; rounding may bring the product below 0.
@@ -24,6 +27,20 @@ bool ZEOQDPolyORMGetDebugFilePath(const ZEOUnicodeString& name, ZEOUnicodeString
   if (ZEOFileAccess(folder) != 0 && ZEOCreateDirectory(folder) != 0) return false;
   path = folder + name;
   return true;
+}
+
+void ZEOQDPolyORMRecordModel(ZEOQDPolyRecord& record, ZEORef<ZEOKVXOrmModel>& model) {
+  ZEOKVXStream& stream = record.GetStream();
+  if (!record.IsReading()) {
+    model->Write(stream, 1);
+    return;
+  }
+  model.Reset(ZEOKVXOrmModel::Create(3));
+  record.Require(model->Read(stream) == S_OK);
+  if (record.GetScaleRatio() != 1.0) model->Transform(ZEOMathTransformation(ZEOMathPoint(), record.GetScaleRatio()));
+  if (ZEOExtKVXReplay* replay = stream.GetReplay()) {
+    replay->AddToolsToDelete(ZEORef<ZEOKVXOrmModel>::Share(model.Get()).Detach());
+  }
 }
 
 void ZEOQDPolyORMSaveModel(const ZEOKVXOrmModel& model, const char* name) {

@@ -1,0 +1,75 @@
+#include "public/ZEOPolyhedralORMAnalyzer.h"
+
+#include <cmath>
+
+#include "Models.h"
+#include "ZEOMathematics/ZEOMathTransformation.h"
+#include "public/ZEOPolyhedralORMIsoSurface.h"
+#include "support/OperatorTest.h"
+
+namespace {
+
+using namespace support;
+
+class Analyzer : public OperatorTest {
+ protected:
+  // -1 without an answer.
+  double GetArmWidth(const ZEORef<ZEOKVXOrmModel>& model, double iso = 0.5) {
+    const std::unique_ptr<ZEOPolyhedralORMAnalyzer> analyzer(
+        ZEOCreatePolyhedralORMAnalyzer(factory.Get(), nullptr, model.Get()));
+    analyzer->SetIsoSurfaceOptions(iso, nullptr, 0, nullptr, nullptr);
+    analyzer->ActivateMinArmWidthAnalyze();
+    EXPECT_EQ(Run(*analyzer), 0);
+    double width = -1;
+    return analyzer->GetMinArmWidth(width) ? width : -1;
+  }
+  // As the operator for iso-surfaces says after its run.
+  double GetDetailSize(const ZEORef<ZEOKVXOrmModel>& model) {
+    ZEOPolyhedralORMIsoSurface* oper = ZEOCreatePolyhedralORMIsoSurface(factory.Get(), NewTopData(), model.Get());
+    oper->SetIsoValue(0.5);
+    double size = -1;
+    Run(oper, [&] { oper->ApproximateSizeOfSmallestTopologyDetail(size); });
+    return size;
+  }
+};
+
+// A rod along an axis through the middle of the block.
+Density MakeRod(int axis) {
+  return [axis](const ZEOMathPoint& p) {
+    const double u = p.GetCoord((axis + 1) % 3) - 5, v = p.GetCoord((axis + 2) % 3) - 5;
+    return 0.5 + 0.5 * (0.8 - std::hypot(u, v));
+  };
+}
+
+TEST_F(Analyzer, ArmsAreAsWideInEachDirection) {
+  const double width = GetArmWidth(MakeBlockModel(11, Filling::Tetrahedra, MakeRod(0)));
+  EXPECT_GT(width, 1.0);
+  EXPECT_LT(width, 2.5);
+  for (const int axis : {0, 1, 2}) {
+    const ZEORef<ZEOKVXOrmModel> model = MakeBlockModel(11, Filling::Tetrahedra, MakeRod(axis));
+    EXPECT_NEAR(GetArmWidth(model), width, 1e-6);
+    EXPECT_NEAR(GetDetailSize(model), width, 1e-6);
+    model->Transform(ZEOMathTransformation(ZEOMathPoint(), 2.0));
+    EXPECT_NEAR(GetArmWidth(model), 2 * width, 1e-6);
+  }
+  EXPECT_EQ(GetArmWidth(MakeBlockModel(11, Filling::Tetrahedra, [](auto&) { return 1.0; })), 0.0);
+}
+
+TEST_F(Analyzer, MeasuresBarsBeforeAndAfterTheConversion) {
+  const ZEORef<ZEOKVXOrmModel> model = MakeBlockModel(11, Filling::Hexahedra, [](auto&) { return 1.0; });
+  const std::unique_ptr<ZEOPolyhedralORMAnalyzer> analyzer(
+      ZEOCreatePolyhedralORMAnalyzer(factory.Get(), nullptr, model.Get()));
+  double smallest = 0, largest = 0, mean = 0;
+  EXPECT_FALSE(analyzer->GetElementEdgeLengthData(&smallest, &largest, &mean));
+  for (const bool converts : {false, true}) {
+    analyzer->ActivateEdgeLengthComputation(converts);
+    EXPECT_EQ(analyzer->Run(), 0);
+    EXPECT_TRUE(analyzer->GetElementEdgeLengthData(&smallest, &largest, &mean));
+    EXPECT_NEAR(smallest, converts ? std::sqrt(0.75) : 1, 1e-9);
+    EXPECT_NEAR(largest, converts ? std::sqrt(2) : 1, 1e-9);
+  }
+  analyzer->ActivateMinArmWidthAnalyze();
+  EXPECT_EQ(analyzer->Run(), 1);  // Without iso-value.
+}
+
+}  // namespace
