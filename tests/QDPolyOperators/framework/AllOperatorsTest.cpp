@@ -18,6 +18,7 @@
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "public/ZEOConverterPolyToExactBody.h"
 #include "public/ZEOConverterToPolyhedralBody.h"
+#include "public/ZEOPolyhedralORMIsoCurves.h"
 #include "public/ZEOPolyhedralORMIsoSurface.h"
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
@@ -65,6 +66,16 @@ ZEORef<ZEOKVXOrmModel> MakeTwoElements() {
   const int ids[] = {1, 2}, nodes[] = {1, 2, 3, 4, 5, 6, 7, 8, 5, 6, 7, 8, 9, 10, 11, 12};
   model->AddNodes(12, 1, xyz.data(), densities.data());
   model->AddElements(2, 3, ids, nodes, nullptr);
+  return model;
+}
+
+ZEORef<ZEOKVXOrmModel> MakeTwoQuadrangles() {
+  ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(2));
+  const double xyz[] = {0, 0, 0, 1, 0, 0, 2, 0, 0, 0, 1, 0, 1, 1, 0, 2, 1, 0};
+  const float densities[] = {0, 0.4f, 0.8f, 0, 0.4f, 0.8f};
+  const int ids[] = {1, 2}, nodes[] = {1, 2, 5, 4, 2, 3, 6, 5};
+  model->AddNodes(6, 1, xyz, densities);
+  model->AddElements(2, 5, ids, nodes, nullptr);
   return model;
 }
 
@@ -148,6 +159,13 @@ const Case Cases[] = {
        surface->SetIsoValue(0.5);
        surface->SetVolumePartitionMode(1);
        return surface;
+     },
+     1},
+    {"IsoCurves",
+     [](auto* factory, auto* data, auto&) {
+       auto* curves = ZEOCreatePolyhedralORMIsoCurves(factory, data, MakeTwoQuadrangles().Get());
+       curves->SetIsoValues({0.2, 0.5});
+       return curves;
      },
      1},
 };

@@ -1,0 +1,499 @@
+#include <algorithm>
+#include <deque>
+#include <set>
+
+#include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyORMIsoCurvesTopExt.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+
+// From the body of all areas to the result, its lists and its journal.
+
+namespace {
+
+ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
+bool IsDebugging() { return ZEOQDPolyVariables::PolyORMModel_ActivateDbg != nullptr; }
+
+ZEOKVXJournalInfo* MakeInfo(int number) { return number != 0 ? new ZEOKVXJournalInfo(number) : nullptr; }
+
+}  // namespace
+
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildResult() {
+  ZEOQDPolyWorkingObjects working;
+  HRESULT code = BuildFullAreas();
+  working.Add(_FullAreas);
+  if (SetProgressionValue(95) < 0) return E_FAIL;
+  if (code >= 0) code = _Options.isInWireMode ? BuildWireResult() : BuildAreasResult();
+  ZEOBody* result = GetResult();
+  if (result == _FullAreas) working.Release(_FullAreas);
+  const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface;
+  if (result && folder && IsDebugging()) {
+    ZEOQDPolyBodyDebugUtilities::SaveBodyPHIntoPolyFile(folder, "visu_FinalResult_Surf.poly", result,
+                                                        GetSoftwareConfiguration());
+  }
+  return code;
+}
+
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildFullAreas() {
+  ZEOMapOfPtrToPtr imageOf;
+  if (GenerateBodyPH(_PolyBody.Get(), _KeyOfPolyFace, _FullAreas, _KeyOfFace, &imageOf) < 0) {
+    Trace() << "FAILED to generate the intermediate BodyPH with all the areas\n";
+    return E_FAIL;
+  }
+  for (const auto& [cell, origins] : std::exchange(_OriginsOf, {})) {
+    if (const void* image = imageOf.Get(cell)) _OriginsOf[image] = origins;
+  }
+  CollectFacesOfEdges();
+  _EdgesOfCurve.resize(_Options.isoValues.Size());
+  return S_OK;
+}
+
+void ZEOQDPolyORMIsoCurvesTopExt::CollectFacesOfEdges() {
+  for (const ZEODomain* shell : _FullAreas->GetDomains(2)) {
+    for (const auto& [face, orientation] : shell->GetOrientedCells<ZEOFace>()) {
+      for (ZEODomain* domain : face->GetDomains()) {
+        if (!ZEOKVXCast<ZEOLoop>(domain)) continue;
+        for (const auto& [edge, side] : domain->GetOrientedCells<ZEOEdge>()) {
+          _FacesOfEdge[edge].push_back({face, static_cast<short>(orientation == 1 ? side : -side)});
+        }
+      }
+    }
+  }
+  for (ZEOCell* cell : _FullAreas->GetCells(1)) {
+    auto* edge = static_cast<ZEOEdge*>(cell);
+    _Edges.Append(edge);
+    ++_NbEdgesAt[edge->GetStartVertex()];
+    if (edge->GetEndVertex() != edge->GetStartVertex()) ++_NbEdgesAt[edge->GetEndVertex()];
+  }
+}
+
+bool ZEOQDPolyORMIsoCurvesTopExt::IsKept(int area) const {
+  if (area == FrozenArea) return !_Common.ignoresFrozenElements;
+  if (AreAreasDefaulted()) return !_Options.isInWireMode;
+  return area == 0 || _Options.isoValues.Size() == 0 || _Options.areasToKeep[area] != 0;
+}
+
+// Journal
+
+ZEOListPtrZEOGeometry ZEOQDPolyORMIsoCurvesTopExt::GetOriginFaces(const std::vector<FaceAtEdge>& around) const {
+  ZEOListPtrZEOGeometry origins, faces;
+  int former = 0;
+  for (const FaceAtEdge& use : around) {
+    const int group = GetKey(use.face).group;
+    if (group != 0 && group != former && _Mesh->GetFacesOfGroup(group, faces) == S_OK) origins.Append(faces);
+    former = group;
+  }
+  return origins;
+}
+
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportBorderCell(ZEOCell* cell, const ZEOListPtrZEOGeometry& origins) {
+  ZEOListPtrZEOGeometry cells;
+  if (RetrieveOriginCellsForJournal(origins, cells) < 0) return E_FAIL;
+  ZEOKVXJournalList* journal = GetWorkingJournal(0);
+  if (cells.Size() > 0) return journal->Report(ZEOKVXJournal::Modification, cells, {cell});
+  return journal->ReportCreation(cells, cell);
+}
+
+// What stands in a journal is on the border of the origin body, or a face.
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::RetrieveOriginCellsForJournal(const ZEOListPtrZEOGeometry& origins,
+                                                                   ZEOListPtrZEOGeometry& cells) const {
+  if (!GetOriginBody()) return S_FALSE;
+  const ZEOBody& body = *GetOriginBody();
+  for (ZEOGeometry* origin : origins) {
+    auto* cell = static_cast<ZEOCell*>(origin);
+    if (cell->GetDimension() == 1) {
+      if (cell->IsOnBorder(body)) {
+        cells.Append(cell);
+      } else if (AppendFacesAround(*cell, "CASE3", cells) < 0) {
+        return E_FAIL;
+      }
+    } else if (cell->GetDimension() == 0) {
+      ZEOListPtrZEOCell edges;
+      cell->GetBoundedCells(body, edges, 1);
+      const int nbFormer = cells.Size();
+      for (ZEOCell* edge : edges) {
+        if (edge->IsOnBorder(body)) cells.Append(edge);
+      }
+      for (int k = 1; k <= edges.Size() && cells.Size() == nbFormer; ++k) {
+        ZEOListPtrZEOGeometry faces;
+        for (const ZEOCell* edge : edges) {
+          if (AppendFacesAround(*edge, "CASE4", faces) < 0) return E_FAIL;
+        }
+        cells.Append(faces);
+      }
+      cells.RemoveDuplicates();
+    } else {
+      cells.Append(cell);
+    }
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::AppendFacesAround(const ZEOCell& edge, const char* text,
+                                                       ZEOListPtrZEOGeometry& cells) const {
+  ZEOListPtrZEOCell faces;
+  edge.GetBoundedCells(*GetOriginBody(), faces, 2);
+  if (faces.Size() != 2) {
+    Trace() << "ERROR : more than two faces around a non-border edge [" << text << "], nb faces : " << faces.Size()
+            << "\n";
+    return E_FAIL;
+  }
+  return cells.Append(faces);
+}
+
+// Areas
+
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildAreasResult() {
+  if (IsDebugging()) Trace() << "Surfacic mode\n";
+  std::vector<ZEOListPtrZEOFace> facesOfArea(_Options.isoValues.Size() + 2);
+  ZEOListPtrZEOCell kept;
+  ZEORawCollint orientations;
+  int nbFaces = 0;
+  for (const ZEODomain* shell : _FullAreas->GetDomains(2)) {
+    for (const auto& [face, orientation] : shell->GetOrientedCells<ZEOFace>()) {
+      ++nbFaces;
+      const int area = GetKey(face).area;
+      if (!IsKept(area)) continue;
+      kept.Append(face);
+      orientations.Append(orientation);
+      (area == FrozenArea ? facesOfArea.back() : facesOfArea[std::max(area, 1) - 1]).Append(face);
+      if (ReportFace(face) < 0) return E_FAIL;
+    }
+  }
+  Trace() << "Initial nb Faces = " << nbFaces << "\nNb faces to keep = " << kept.Size() << "\n";
+  for (ZEOEdge* edge : _Edges) {
+    if (ReportInnerEdge(edge, _FacesOfEdge[edge]) < 0) {
+      Trace() << "ERROR while building the result from the body containing all the areas.\n";
+      return E_FAIL;
+    }
+  }
+  for (const ZEOListPtrZEOFace& faces : facesOfArea) GroupFaces(faces, _Areas.emplace_back());
+  if (ChainIsoCurveEdges() < 0) return E_FAIL;
+
+  if (kept.Size() == 0) {
+    Trace() << "WARNING : empty result, the result will be NULL.\n";
+    return S_OK;
+  }
+  ZEOBody* result = kept.Size() == nbFaces ? _FullAreas : CreateBodyFromListOfCells(kept, &orientations);
+  SetResult(result);
+  return result ? S_OK : E_FAIL;
+}
+
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportFace(ZEOFace* face) {
+  const FaceKey key = GetKey(face);
+  ZEOListPtrZEOGeometry origins;
+  if (key.group != 0 && _Mesh->GetFacesOfGroup(key.group, origins) < 0) return E_FAIL;
+  if (ZEOKVXJournalList* journal = GetWorkingJournal(0)) {
+    if (origins.Size() > 0) {
+      journal->Report(ZEOKVXJournal::Modification, origins, {face}, MakeInfo(key.area));
+    } else {
+      journal->ReportCreation(origins, face, MakeInfo(key.area));
+    }
+  }
+  return AddCanonicityToFace(face, origins);
+}
+
+// Notes edges of iso-curves between kept and removed areas, and reports what is new on the border of the result.
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportInnerEdge(ZEOEdge* edge, const std::vector<FaceAtEdge>& around) {
+  ZEOKVXJournalList* journal = GetWorkingJournal(0);
+  const int nbValues = _Options.isoValues.Size();
+  if (edge->IsOnBorder(*_FullAreas)) {
+    if (around.size() != 1) {
+      Trace() << "ERROR : a border edge with more than one face or 0 face\n";
+      return E_FAIL;
+    }
+    if (!journal || !IsKept(GetKey(around[0].face).area)) return S_OK;
+    const auto origins = _OriginsOf.find(edge);
+    if (origins == _OriginsOf.end()) {
+      Trace() << "ERROR : a border-edge has no origin in the map\n";
+      return E_FAIL;
+    }
+    return ReportBorderCell(edge, origins->second);
+  }
+  if (around.size() < 2) {
+    if (IsDebugging()) {
+      Trace() << "ERROR : an edge has less than 2 face(s) around it but is not on a border of the model.\n";
+    }
+    return S_OK;
+  }
+  const FaceKey first = GetKey(around[0].face), second = GetKey(around[1].face);
+  if (around.size() > 2) {
+    Trace() << "WARNING : non-manifold edge in the result.\n";
+    if (nbValues < 2 || first.area == second.area) return S_OK;
+    Trace() << "ERROR : there is a non-manifold edge in the result that is linked to an iso-curves.\n";
+    return E_FAIL;
+  }
+  const int area = std::min(first.area, second.area), other = std::max(first.area, second.area);
+  if (area == other) return S_OK;
+  bool isNew = false;
+  if (area != FrozenArea) {
+    if (first.group != second.group || IsKept(area) == IsKept(area + 1)) return S_OK;
+    _EdgesOfCurve[area - 1].Append(edge);
+    isNew = true;
+  } else if (_Common.ignoresFrozenElements) {
+    isNew = nbValues == 0 || IsKept(other);
+  } else {
+    isNew = nbValues > 0 && !IsKept(other);
+  }
+  if (isNew && journal) {
+    journal->ReportCreation(GetOriginFaces(around), edge, area != FrozenArea ? MakeInfo(area) : nullptr);
+  }
+  return S_OK;
+}
+
+// What hangs together over edges between two faces, one group after the other.
+void ZEOQDPolyORMIsoCurvesTopExt::GroupFaces(const ZEOListPtrZEOFace& faces, Group& group) const {
+  ZEOSetOfPtr placed;
+  for (ZEOFace* seed : faces) {
+    if (placed.Insert(seed) != S_OK) continue;
+    group.faces.Append(seed);
+    group.starts.Append(group.faces.Size());
+    for (int k = group.faces.Size(); k <= group.faces.Size(); ++k) {
+      const int area = GetKey(group.faces[k]).area;
+      for (const ZEOCell* edge : group.faces[k]->GetCells(1)) {
+        const std::vector<FaceAtEdge>& around = _FacesOfEdge.at(edge);
+        if (around.size() != 2) continue;
+        for (const FaceAtEdge& use : around) {
+          if (GetKey(use.face).area == area && placed.Insert(use.face) == S_OK) group.faces.Append(use.face);
+        }
+      }
+    }
+  }
+}
+
+// Chains
+
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::ChainIsoCurveEdges() {
+  for (int rank = 1; rank <= _Options.isoValues.Size(); ++rank) {
+    Curve& curve = _Curves.emplace_back();
+    if (!_Options.isInWireMode && !IsKept(rank) && !IsKept(rank + 1)) continue;
+    const ZEOListPtrZEOEdge& edges = _EdgesOfCurve[rank - 1];
+    // Each chain is seen from the face above the iso-value, else from a frozen one.
+    for (const ZEOEdge* edge : edges) {
+      const auto isBeside = [&](const FaceAtEdge& use) {
+        return GetKey(use.face).area == rank + 1 || GetKey(use.face).area == FrozenArea;
+      };
+      if (std::ranges::any_of(_FacesOfEdge.at(edge), isBeside)) continue;
+      Trace() << "ERROR : an edge associated to an isoValue as not face around it of each area\n";
+      return E_FAIL;
+    }
+    ChainEdges(edges, rank, curve);
+  }
+  return S_OK;
+}
+
+// Chains end where they close or three edges meet. Each grows at both ends by the first edge in the list that fits.
+void ZEOQDPolyORMIsoCurvesTopExt::ChainEdges(const ZEOListPtrZEOEdge& edges, int rank, Curve& curve) const {
+  std::map<const ZEOVertex*, std::set<int>> openAt;  // Positions in the list.
+  for (int k = 1; k <= edges.Size(); ++k) {
+    openAt[edges[k]->GetStartVertex()].insert(k);
+    openAt[edges[k]->GetEndVertex()].insert(k);
+  }
+  std::vector<char> isPlaced(edges.Size() + 1);
+  const auto place = [&](int k) {
+    isPlaced[k] = 1;
+    openAt[edges[k]->GetStartVertex()].erase(k);
+    openAt[edges[k]->GetEndVertex()].erase(k);
+  };
+  const auto close = [&](const ZEOVertex* vertex) { return _NbEdgesAt.at(vertex) > 2 ? nullptr : vertex; };
+  for (int seed = 1; seed <= edges.Size(); ++seed) {
+    if (isPlaced[seed]) continue;
+    place(seed);
+    const std::vector<FaceAtEdge>& around = _FacesOfEdge.at(edges[seed]);
+    const auto isAbove = [&](const FaceAtEdge& use) { return GetKey(use.face).area == rank + 1; };
+    const auto isFrozen = [&](const FaceAtEdge& use) { return GetKey(use.face).area == FrozenArea; };
+    auto beside = std::ranges::find_if(around, isAbove);
+    if (beside == around.end()) beside = std::ranges::find_if(around, isFrozen);
+    const ZEOVertex *start = edges[seed]->GetStartVertex(), *end = edges[seed]->GetEndVertex();
+    if (beside->orientation != 1) std::swap(start, end);
+    const bool isClosedAlone = start == end;
+    start = close(start);
+    end = close(end);
+    std::deque<ZEOEdge*> chain = {edges[seed]};
+    while (!isClosedAlone && (start || end)) {
+      const auto getNext = [&](const ZEOVertex* vertex) {
+        return vertex && !openAt[vertex].empty() ? *openAt[vertex].begin() : edges.Size() + 1;
+      };
+      const int atStart = getNext(start), atEnd = getNext(end), next = std::min(atStart, atEnd);
+      if (next > edges.Size()) break;
+      place(next);
+      const ZEOEdge* edge = edges[next];
+      const auto getOther = [&](const ZEOVertex* vertex) {
+        return edge->GetStartVertex() == vertex ? edge->GetEndVertex() : edge->GetStartVertex();
+      };
+      if (atStart == atEnd) {
+        chain.push_back(edges[next]);
+        break;
+      }
+      if (next == atStart) {
+        chain.push_front(edges[next]);
+        start = close(getOther(start));
+      } else {
+        chain.push_back(edges[next]);
+        end = close(getOther(end));
+      }
+    }
+    curve.starts.Append(curve.edges.Size() + 1);
+    curve.orientations.Append(beside->orientation);
+    for (ZEOEdge* edge : chain) curve.edges.Append(edge);
+  }
+}
+
+// Wires
+
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildWireResult() {
+  if (IsDebugging()) Trace() << "Wire Mode is activated\n";
+  for (ZEOEdge* edge : _Edges) {
+    if (AddWireEdge(edge, _FacesOfEdge[edge]) < 0) return E_FAIL;
+  }
+  ZEOBody* result = CreateBodyFromListOfCells(_WireCells, &_WireOrientations);
+  if (!result) return E_FAIL;
+  SetResult(result);
+  if (GetWorkingJournal(0) && ReportWireVertices(*result) < 0) return E_FAIL;
+  return CollectWires(*result) < 0 ? E_FAIL : ChainIsoCurveEdges();
+}
+
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::AddWireEdge(ZEOEdge* edge, const std::vector<FaceAtEdge>& around) {
+  ZEOKVXJournalList* journal = GetWorkingJournal(0);
+  const auto add = [&](const FaceAtEdge& side) {
+    _WireCells.Append(edge);
+    _WireOrientations.Append(side.orientation);
+  };
+  if (edge->IsOnBorder(*_FullAreas)) {
+    if (around.size() != 1) {
+      Trace() << "ERROR : a border edge with " << static_cast<int>(around.size()) << " faces around\n";
+      return E_FAIL;
+    }
+    const int area = GetKey(around[0].face).area;
+    if (area == FrozenArea || !IsKept(area)) return S_OK;
+    add(around[0]);
+    _AreaOfBorderEdge[edge] = area;
+    const auto origins = _OriginsOf.find(edge);
+    if (origins == _OriginsOf.end()) {
+      Trace() << "ERROR : a border-edge has no origin in the map\n";
+      return E_FAIL;
+    }
+    return journal ? ReportBorderCell(edge, origins->second) : S_OK;
+  }
+  if (around.size() != 2) {
+    Trace() << "ERROR : an edge has " << static_cast<int>(around.size())
+            << " face(s) around it. NOT IMPLEMENTED FOR NOW\n";
+    return E_FAIL;
+  }
+  const bool isFirstHigher = GetKey(around[0].face).area > GetKey(around[1].face).area;
+  const FaceAtEdge &higher = around[isFirstHigher ? 0 : 1], &lower = around[isFirstHigher ? 1 : 0];
+  const FaceKey above = GetKey(higher.face), below = GetKey(lower.face);
+  if (above.area == below.area) return S_OK;
+  if (below.area != FrozenArea) {
+    const bool isOtherSide = !AreAreasDefaulted() && IsKept(below.area) && !IsKept(above.area);
+    add(isOtherSide ? lower : higher);
+    if (above.group != below.group) {
+      Trace() << "ERROR : an edge of an isoValue is  between two faces with different origin\n";
+      return E_FAIL;
+    }
+    _EdgesOfCurve[below.area - 1].Append(edge);
+    if (journal) journal->ReportCreation(GetOriginFaces({higher}), edge, MakeInfo(below.area));
+    return S_OK;
+  }
+  const ZEOListPtrZEOGeometry origins = GetOriginFaces(around);
+  if (!AreAreasDefaulted() && !_Common.ignoresFrozenElements && IsKept(above.area)) {
+    add(higher);
+    _AreaOfBorderEdge[edge] = above.area;
+    if (journal) journal->ReportCreation(origins, edge);
+  }
+  for (const ZEOVertex* vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+    _OriginsOf.try_emplace(vertex, origins);
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportWireVertices(const ZEOBody& result) {
+  for (ZEOCell* vertex : result.GetCells(0)) {
+    if (!vertex->IsOnBorder(result)) continue;
+    const auto origins = _OriginsOf.find(vertex);
+    if (origins == _OriginsOf.end()) {
+      Trace() << "ERROR : a vertex candidate to be reported is no in the map : " << vertex->GetTag() << "\n";
+      return E_FAIL;
+    }
+    if (ReportBorderCell(vertex, origins->second) < 0) return E_FAIL;
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::CollectWires(const ZEOBody& result) {
+  const int nbValues = _Options.isoValues.Size();
+  _WiresOfCurve.resize(nbValues);
+  _WiresOfArea.resize(nbValues + 2);
+  ZEOMapOfPtrToInt curveOfEdge;
+  for (int curve = 1; curve <= nbValues; ++curve) {
+    for (const ZEOEdge* edge : _EdgesOfCurve[curve - 1]) curveOfEdge.Insert(edge, curve);
+  }
+  for (ZEODomain* domain : result.GetDomains(1)) {
+    auto* wire = ZEOKVXCast<ZEOWire>(domain);
+    if (!wire) {
+      Trace() << "ERROR : a domain is not a Wire in the final result\n";
+      return E_FAIL;
+    }
+    for (const ZEOEdge* edge : wire->GetOrientedCells<ZEOEdge>()) {
+      if (const int curve = curveOfEdge.Get(edge)) {
+        _WiresOfCurve[curve - 1].AppendOnce(wire);
+        for (const int area : {curve, curve + 1}) {
+          if (IsKept(area)) _WiresOfArea[area - 1].AppendOnce(wire);
+        }
+      } else if (const auto border = _AreaOfBorderEdge.find(edge); border != _AreaOfBorderEdge.end()) {
+        _WiresOfArea[border->second - 1].AppendOnce(wire);
+      } else {
+        Trace() << "ERROR : a border edge of the result is not in the map border-edge -> idArea surounding\n";
+        return E_FAIL;
+      }
+    }
+  }
+  return S_OK;
+}
+
+// Questions
+
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::GetFacesOfArea(int area, ZEOListPtrZEOFace& faces,
+                                                    ZEORawCollint& groupStarts) const {
+  faces.RemoveAll();
+  groupStarts.RemoveAll();
+  const int nbAreas = static_cast<int>(_Areas.size());
+  if (area == -1) area = nbAreas;
+  if (!_HasRun || area < 1 || area > nbAreas) return E_FAIL;
+  faces = _Areas[area - 1].faces;
+  groupStarts = _Areas[area - 1].starts;
+  return faces.Size() > 0 ? S_OK : S_FALSE;
+}
+
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::GetEdgesOfIsoCurve(int curve, ZEOListPtrZEOEdge& edges, ZEORawCollint& groupStarts,
+                                                        ZEORawCollint* orientations) const {
+  edges.RemoveAll();
+  groupStarts.RemoveAll();
+  if (orientations) orientations->RemoveAll();
+  if (!_HasRun || curve < 1 || curve > std::ssize(_Curves)) return E_FAIL;
+  const Curve& found = _Curves[curve - 1];
+  edges = found.edges;
+  groupStarts = found.starts;
+  if (orientations) *orientations = found.orientations;
+  return edges.Size() > 0 ? S_OK : S_FALSE;
+}
+
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::GetWireContaingIsoCurve(int curve, ZEOListPtrZEOWire& wires) const {
+  wires.RemoveAll();
+  if (curve < 1 || curve > std::ssize(_WiresOfCurve)) return E_FAIL;
+  wires = _WiresOfCurve[curve - 1];
+  return wires.Size() > 0 ? S_OK : S_FALSE;
+}
+
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::GetWiresBoundingArea(int area, ZEOListPtrZEOWire& wires) const {
+  wires.RemoveAll();
+  const int nbAreas = static_cast<int>(_WiresOfArea.size());
+  if (area == -1) area = nbAreas;
+  if (area < 1 || area > nbAreas) return E_FAIL;
+  wires = _WiresOfArea[area - 1];
+  return wires.Size() > 0 ? S_OK : S_FALSE;
+}

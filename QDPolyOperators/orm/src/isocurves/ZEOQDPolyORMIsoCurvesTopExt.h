@@ -1,0 +1,123 @@
+#pragma once
+
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "orm/ZEOQDPolyORMOperatorsTopExt.h"
+
+class ZEOQDPolyORMHealingObserver;
+class ZEOQDPolyORMIsoLineMesher;
+
+// The iso-curves of a surface model. The run makes a body of all areas first, and then chooses from it.
+class ZEOQDPolyORMIsoCurvesTopExt : public ZEOQDPolyORMOperatorsTopExt {
+ public:
+  struct Options {
+    ZEORawColldouble isoValues;
+    ZEORawCollint areasToKeep;
+    bool isInWireMode = false;
+    ZEOQDPolyORMOptions common;  // Of a record.
+    ZEORef<ZEOKVXOrmModel> model;
+
+    void DescribeRecord(ZEOQDPolyRecord& record) { Describe(record, common, model); }
+    void Describe(ZEOQDPolyRecord& record, ZEOQDPolyORMOptions& block, ZEORef<ZEOKVXOrmModel>& ofModel);
+  };
+
+  ZEO_POLY_EXTENSION(ZEOQDPolyORMIsoCurvesTopExt, "PolyORMIsoCurves")
+  ZEOQDPolyORMIsoCurvesTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOKVXOrmModel& model)
+      : ZEOQDPolyORMOperatorsTopExt(factory, topData, model) {}
+
+  void SetIsoValues(const ZEORawColldouble& values) { _Options.isoValues = values; }
+  void SetAreasToKeep(const ZEORawCollint& flags) { _Options.areasToKeep = flags; }
+  void EnableWireMode() { _Options.isInWireMode = true; }
+
+  HRESULT GetFacesOfArea(int area, ZEOListPtrZEOFace& faces, ZEORawCollint& groupStarts) const;
+  HRESULT GetEdgesOfIsoCurve(int curve, ZEOListPtrZEOEdge& edges, ZEORawCollint& groupStarts,
+                             ZEORawCollint* orientations) const;
+  HRESULT GetWireContaingIsoCurve(int curve, ZEOListPtrZEOWire& wires) const;
+  HRESULT GetWiresBoundingArea(int area, ZEOListPtrZEOWire& wires) const;
+
+  int RunOperator() override;
+  void Clear() override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override { _Options.Describe(record, _Common, _Model); }
+
+ private:
+  static constexpr int FrozenArea = -1;
+
+  // What is known of a face of the body of all areas.
+  struct FaceKey {
+    int group;  // Of origin faces, 0 for none.
+    int area;
+    friend auto operator<=>(const FaceKey&, const FaceKey&) = default;
+  };
+  struct FaceAtEdge {
+    ZEOFace* face;
+    short orientation;  // Of the edge, seen from the face as it stands in its shell.
+  };
+  struct Group {
+    ZEOListPtrZEOFace faces;
+    ZEORawCollint starts;
+  };
+  struct Curve {
+    ZEOListPtrZEOEdge edges;
+    ZEORawCollint starts, orientations;
+  };
+
+  // The steps of the run, in order.
+  HRESULT CheckInputs();
+  HRESULT PrepareMesh();
+  HRESULT FreezeElements();
+  HRESULT ConvergeIsoNodes();
+  bool IsProjectionSound(const ZEOQDPolyORMEdge& edge, const ZEOQDPolyORMIsoNode& isoNode) const;
+  HRESULT BuildPolyBody();
+  HRESULT LinkToOrigin(const ZEOQDPolyORMIsoLineMesher& mesher);
+  HRESULT CreateBorderEdges();
+  HRESULT CheckPolyBody();
+  HRESULT UpdateMapsAfterOverlayHealing(const ZEOQDPolyORMHealingObserver& origins);
+  HRESULT BuildFullAreas();
+  HRESULT BuildResult();
+  void SaveFrozenElements() const;
+
+  // The result
+  FaceKey GetKey(const ZEOCell* face) const { return _Keys[_KeyOfFace.Get(face)]; }
+  bool AreAreasDefaulted() const { return _Options.areasToKeep.Size() == 0; }
+  bool IsKept(int area) const;
+  void CollectFacesOfEdges();
+  HRESULT BuildAreasResult();
+  HRESULT ReportFace(ZEOFace* face);
+  HRESULT ReportInnerEdge(ZEOEdge* edge, const std::vector<FaceAtEdge>& around);
+  HRESULT ReportBorderCell(ZEOCell* cell, const ZEOListPtrZEOGeometry& origins);
+  void GroupFaces(const ZEOListPtrZEOFace& faces, Group& group) const;
+  HRESULT BuildWireResult();
+  HRESULT AddWireEdge(ZEOEdge* edge, const std::vector<FaceAtEdge>& around);
+  HRESULT ReportWireVertices(const ZEOBody& result);
+  HRESULT CollectWires(const ZEOBody& result);
+  HRESULT ChainIsoCurveEdges();
+  void ChainEdges(const ZEOListPtrZEOEdge& edges, int rank, Curve& curve) const;
+  HRESULT RetrieveOriginCellsForJournal(const ZEOListPtrZEOGeometry& origins, ZEOListPtrZEOGeometry& cells) const;
+  HRESULT AppendFacesAround(const ZEOCell& edge, const char* text, ZEOListPtrZEOGeometry& cells) const;
+  ZEOListPtrZEOGeometry GetOriginFaces(const std::vector<FaceAtEdge>& around) const;
+
+  Options _Options;
+  bool _HasRun = false;
+
+  // Of the run.
+  std::vector<FaceKey> _Keys;                      // By the number that triangles and faces carry.
+  ZEOMapOfIntToPtr _VertexOfMeshVertex;            // Origin vertices.
+  ZEOMapOfIntIntToPtr _EdgeOfMeshBar;              // Origin edges, by the lower and the higher mesh vertex.
+  ZEORef<ZEOPolyBody> _PolyBody, _FormerPolyBody;  // The second is what a healing replaced.
+  ZEOMapOfPtrToInt _KeyOfPolyFace;
+  std::map<const void*, ZEOListPtrZEOGeometry> _OriginsOf;  // Of polyhedral edges and vertices, later of cells.
+  ZEOBody* _FullAreas = nullptr;                            // Held by the run.
+  ZEOMapOfPtrToInt _KeyOfFace;
+  std::map<const ZEOCell*, std::vector<FaceAtEdge>> _FacesOfEdge;
+  ZEOListPtrZEOEdge _Edges;  // Of that body, in its order.
+  std::map<const ZEOVertex*, int> _NbEdgesAt;
+  std::vector<ZEOListPtrZEOEdge> _EdgesOfCurve;
+  std::map<const ZEOCell*, int> _AreaOfBorderEdge;  // In wire mode.
+  ZEOListPtrZEOCell _WireCells;
+  ZEORawCollint _WireOrientations;
+
+  // For the questions afterwards.
+  std::vector<Group> _Areas;  // The last one is that of the frozen elements.
+  std::vector<Curve> _Curves;
+  std::vector<ZEOListPtrZEOWire> _WiresOfCurve, _WiresOfArea;
+};

@@ -1,0 +1,152 @@
+#include "ZEOQDPolyORMIsoLineMesher.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "ZEOMathStream/ZEOKVXOutput.h"
+
+HRESULT ZEOQDPolyORMIsoLineMesher::Run() {
+  for (const ZEOQDPolyORMElement* element : _Mesh.GetElements()) {
+    if (element->GetType() != ZEOORMTriangle) {
+      ZEOKVXOutput::GetOut()
+          << "ERROR : still one non-triangle element when generating the result. Should not happen.\n";
+      return E_FAIL;
+    }
+    if (AddElement(*element) < 0) {
+      ZEOKVXOutput::GetOut() << "ERROR while genretating the triangles of an element\n";
+      return E_FAIL;
+    }
+  }
+  return S_OK;
+}
+
+ZEORef<ZEOPolyMeshImpl> ZEOQDPolyORMIsoLineMesher::MakeMesh() const {
+  ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
+  for (std::size_t k = 1; k < _Positions.size(); ++k) mesh->AddVertex(_Positions[k]);
+  for (const auto& [corners, area, element] : _Triangles) mesh->AddTriangle(corners[0], corners[1], corners[2]);
+  return mesh;
+}
+
+std::vector<int> ZEOQDPolyORMIsoLineMesher::GetMeshVerticesOf(ZEOQDPolyORMEdge& edge) const {
+  std::vector<int> vertices = {GetMeshVertex(edge.GetNode(1))};
+  ZEOColl<ZEOQDPolyORMIsoNode*> isoNodes;
+  edge.ComputeIsoNodes(_IsoValues, _Mesh.GetMemory(), isoNodes, false);
+  for (const ZEOQDPolyORMIsoNode* isoNode : isoNodes) {
+    if (const int vertex = GetMeshVertex(isoNode)) vertices.push_back(vertex);
+  }
+  vertices.push_back(GetMeshVertex(edge.GetNode(2)));
+  return vertices;
+}
+
+// Corner, then what lies inside the bar behind it, and so on.
+HRESULT ZEOQDPolyORMIsoLineMesher::GetBorder(const ZEOQDPolyORMElement& element, Polygon& border) const {
+  ZEOColl<ZEOQDPolyORMIsoNode*> isoNodes;
+  for (int side = 0; side < 3; ++side) {
+    border.push_back({element.GetNodes()[side], 1 << side | 1 << (side + 2) % 3, 0});
+    ZEOQDPolyORMEdge& edge = *element.GetBars()[side];
+    isoNodes.RemoveAll();
+    if (edge.ComputeIsoNodes(_IsoValues, _Mesh.GetMemory(), isoNodes, element.IsBarReversed(side)) < 0) return E_FAIL;
+    if (std::ranges::all_of(edge.GetElements(), &ZEOQDPolyORMElement::IsFrozen)) continue;
+    for (const ZEOQDPolyORMIsoNode* isoNode : isoNodes) {
+      const bool isInside = isoNode->GetLocationOnEdge() == ZEOQDPolyORMIsoNode::Inside;
+      if (isInside) border.push_back({isoNode, 1 << side, isoNode->GetId()});
+    }
+  }
+  return S_OK;
+}
+
+bool ZEOQDPolyORMIsoLineMesher::IsInArea(const Point& point, int area) const {
+  if (point.rank > 0) return point.rank == area || point.rank == area - 1;
+  const double density = static_cast<const ZEOQDPolyORMNode*>(point.vertex)->GetDensity();
+  return (area == 1 || density >= _IsoValues[area - 1]) &&
+         (area == _IsoValues.Size() + 1 || density <= _IsoValues[area]);
+}
+
+HRESULT ZEOQDPolyORMIsoLineMesher::AddElement(const ZEOQDPolyORMElement& element) {
+  Polygon border;
+  if (GetBorder(element, border) < 0) return E_FAIL;
+  if (element.IsFrozen() || _IsoValues.Size() == 0) {
+    AddPolygon(border, element.IsFrozen() ? FrozenArea : 0, element);
+    return S_OK;
+  }
+  // The areas that the triangle can touch.
+  const auto getDensity = [](const ZEOQDPolyORMNode* node) { return node->GetDensity(); };
+  const auto [lowest, highest] = std::ranges::minmax_element(element.GetNodes(), {}, getDensity);
+  const double low = getDensity(*lowest), high = getDensity(*highest);
+  const auto begin = _IsoValues.begin(), end = _IsoValues.end();
+  const int first = static_cast<int>(std::lower_bound(begin, end, low) - begin) + 1;
+  if (low == high && first <= _IsoValues.Size() && _IsoValues[first] == low) {
+    const int area = GetAreaOfPlateau(element, first);
+    if (area > 0) AddPolygon(border, area, element);
+    return area > 0 ? S_OK : E_FAIL;
+  }
+  const int last = static_cast<int>(std::lower_bound(begin, end, high) - begin) + 1;
+  for (int area = first; area <= last; ++area) {
+    Polygon polygon;
+    std::ranges::copy_if(border, std::back_inserter(polygon),
+                         [&](const Point& point) { return IsInArea(point, area); });
+    if (polygon.size() > 2) AddPolygon(polygon, area, element);
+  }
+  return S_OK;
+}
+
+// It belongs to the side on which the density around lies. All triangles that hang together there have one answer.
+int ZEOQDPolyORMIsoLineMesher::GetAreaOfPlateau(const ZEOQDPolyORMElement& element, int rank) {
+  int area = 0;
+  if (_AreaOfPlateau.Locate(&element, area)) return area;
+  const double iso = _IsoValues[rank];
+  std::vector<const ZEOQDPolyORMElement*> plateau = {&element};
+  _AreaOfPlateau.Set(&element, 0);
+  for (std::size_t i = 0; i < plateau.size(); ++i) {
+    for (const ZEOQDPolyORMEdge* edge : plateau[i]->GetBars()) {
+      for (const ZEOQDPolyORMElement* next : edge->GetElements()) {
+        const auto other =
+            std::ranges::find_if(next->GetNodes(), [&](auto* node) { return node->GetDensity() != iso; });
+        if (other != next->GetNodes().end()) {
+          if (area == 0) area = (*other)->GetDensity() > iso ? rank + 1 : rank;
+        } else if (_AreaOfPlateau.Insert(next, 0) == S_OK) {
+          plateau.push_back(next);
+        }
+      }
+    }
+  }
+  for (const ZEOQDPolyORMElement* member : plateau) _AreaOfPlateau.Set(member, area);
+  if (area == 0) {
+    ZEOKVXOutput::GetOut() << "FAILED to find a density different than " << iso
+                           << " around a triangle entirely at this isoValue\n   Impossible to determined its area\n";
+  }
+  return area;
+}
+
+// Cuts off the corner with the shortest diagonal, again and again. Three points on one side of the triangle make none.
+void ZEOQDPolyORMIsoLineMesher::AddPolygon(Polygon polygon, int area, const ZEOQDPolyORMElement& element) {
+  const auto add = [&](const Point& a, const Point& b, const Point& c) {
+    _Triangles.push_back({{AddVertex(a.vertex), AddVertex(b.vertex), AddVertex(c.vertex)}, area, &element});
+  };
+  while (polygon.size() > 3) {
+    const std::size_t count = polygon.size();
+    std::size_t best = 0;
+    double shortest = std::numeric_limits<double>::max();
+    for (std::size_t k = 0; k < count; ++k) {
+      const Point &before = polygon[(k + count - 1) % count], &after = polygon[(k + 1) % count];
+      // What is left must not lie on one side either.
+      int sidesOfOthers = -1;
+      for (std::size_t other = 0; other < count; ++other) sidesOfOthers &= other == k ? -1 : polygon[other].sides;
+      if ((before.sides & polygon[k].sides & after.sides) != 0 || sidesOfOthers != 0) continue;
+      const double length = before.vertex->GetPosition().SquareDistanceTo(after.vertex->GetPosition());
+      if (length >= shortest) continue;
+      best = k;
+      shortest = length;
+    }
+    add(polygon[(best + count - 1) % count], polygon[best], polygon[(best + 1) % count]);
+    polygon.erase(polygon.begin() + best);
+  }
+  add(polygon[0], polygon[1], polygon[2]);
+}
+
+int ZEOQDPolyORMIsoLineMesher::AddVertex(const ZEOQDPolyORMVertex* vertex) {
+  const int number = static_cast<int>(_Positions.size());
+  if (_NumberOf.Insert(vertex, number) != S_OK) return _NumberOf.Get(vertex);
+  _Positions.push_back(vertex->GetPosition());
+  return number;
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "orm/ZEOQDPolyORMMesh.h"
+
+// Cuts the triangles of a surface mesh along iso-values. The density is linear in a triangle, so what lies between two
+// values is a convex polygon: its corners are the nodes and iso-nodes on the border whose values lie between them or
+// are one of them. Frozen triangles are not cut, but take the iso-nodes that neighbours have on common bars.
+class ZEOQDPolyORMIsoLineMesher {
+ public:
+  static constexpr int FrozenArea = -1;
+
+  struct Triangle {
+    std::array<int, 3> corners;  // Vertices of the new mesh.
+    int area;                    // From 1; 0 without iso-values.
+    const ZEOQDPolyORMElement* element;
+  };
+
+  // The values rise.
+  ZEOQDPolyORMIsoLineMesher(const ZEORawColldouble& isoValues, ZEOQDPolyORMMesh& mesh)
+      : _IsoValues(isoValues), _Mesh(mesh) {}
+
+  HRESULT Run();
+
+  ZEORef<ZEOPolyMeshImpl> MakeMesh() const;
+  // In the order of their numbers in that mesh, from 1.
+  const std::vector<Triangle>& GetTriangles() const { return _Triangles; }
+  int GetMeshVertex(const ZEOQDPolyORMVertex* vertex) const { return _NumberOf.Get(vertex); }
+  // From the first node of a bar to the second, the points that the new mesh has on it.
+  std::vector<int> GetMeshVerticesOf(ZEOQDPolyORMEdge& edge) const;
+
+ private:
+  // A point on the border of a triangle, with the sides on which it lies as bits: two for a corner.
+  struct Point {
+    const ZEOQDPolyORMVertex* vertex;
+    int sides;
+    int rank;  // Of its iso-value, 0 for a node.
+  };
+  using Polygon = std::vector<Point>;
+
+  HRESULT AddElement(const ZEOQDPolyORMElement& element);
+  HRESULT GetBorder(const ZEOQDPolyORMElement& element, Polygon& border) const;
+  bool IsInArea(const Point& point, int area) const;
+  // Of a triangle that lies at an iso-value all over; 0 when all around does.
+  int GetAreaOfPlateau(const ZEOQDPolyORMElement& element, int rank);
+  void AddPolygon(Polygon polygon, int area, const ZEOQDPolyORMElement& element);
+  int AddVertex(const ZEOQDPolyORMVertex* vertex);
+
+  const ZEORawColldouble& _IsoValues;
+  ZEOQDPolyORMMesh& _Mesh;
+  std::vector<ZEOMathPoint> _Positions = {ZEOMathPoint()};  // By number, from 1.
+  ZEOMapOfPtrToInt _NumberOf;
+  std::vector<Triangle> _Triangles;
+  ZEOMapOfPtrToInt _AreaOfPlateau;  // By element.
+};
