@@ -1,0 +1,155 @@
+#include <algorithm>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDPolyORMModelEditorGeoExt.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+// Volumes and areas at an iso-value, and the iso-value for a volume or an area.
+
+namespace {
+
+ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
+bool IsDebugging() { return ZEOQDPolyVariables::PolyORMModel_ActivateDbg != nullptr; }
+
+// Frozen elements are full whatever the iso-value is, and so are those of volumes that are not to be optimised.
+class FullElements {
+ public:
+  explicit FullElements(const ZEORawCollint* tagsToOptimize) : _HasTags(tagsToOptimize != nullptr) {
+    if (!tagsToOptimize) return;
+    for (const int tag : *tagsToOptimize) _TagsToOptimize.Insert(tag);
+  }
+  bool Contain(const ZEOQDPolyORMElement& element) const {
+    return element.IsFrozen() || (_HasTags && element.GetTag() != 0 && !_TagsToOptimize.Contains(element.GetTag()));
+  }
+
+ private:
+  ZEOHTable_D _TagsToOptimize;
+  bool _HasTags;
+};
+
+// Where the density, linear between the nodes, is at least the iso-value.
+double GetAreaAbove(const ZEOQDPolyORMElement& triangle, double iso) {
+  const auto nodes = triangle.GetNodes();
+  const auto isAbove = [&](const ZEOQDPolyORMNode* node) { return node->GetDensity() >= iso; };
+  const std::ptrdiff_t nbAbove = std::ranges::count_if(nodes, isAbove);
+  if (nbAbove == 0 || nbAbove == 3) return nbAbove == 0 ? 0.0 : triangle.GetMeasure();
+  // The iso-value cuts off the corner that is alone on its side.
+  int corner = 0;
+  while (isAbove(nodes[corner]) != (nbAbove == 1)) ++corner;
+  double part = 1.0;
+  for (const int other : {(corner + 1) % 3, (corner + 2) % 3}) {
+    const double density = nodes[corner]->GetDensity();
+    part *= (iso - density) / (nodes[other]->GetDensity() - density);
+  }
+  return triangle.GetMeasure() * (nbAbove == 1 ? part : 1.0 - part);
+}
+
+// Bisection between 0 and 1 with nine measures. The measure falls with rising iso-values, or it rises.
+template <class Measure>
+HRESULT FindIsoValue(double aimed, bool falls, const char* current, const char* aim, Measure measure, double& iso,
+                     double& reached) {
+  double low = 0.0, high = 1.0;
+  iso = 0.5;
+  HRESULT result = measure(iso, reached);
+  for (int counter = 1; counter < 9 && result >= 0; ++counter) {
+    if (IsDebugging()) {
+      Trace() << "CurIdDicho = " << counter << "   CurIsoValue = " << iso << current << reached << aim << aimed << "\n";
+    }
+    ((reached > aimed) == falls ? low : high) = iso;
+    iso = (low + high) / 2.0;
+    result = measure(iso, reached);
+  }
+  return result;
+}
+
+}  // namespace
+
+bool ZEOQDPolyORMModelEditorGeoExt::IsMeasurable(int dimension) const {
+  return _Edition.mesh && _Edition.mesh->GetDimension() == dimension && !_Edition.mesh->HasHybridElements();
+}
+
+HRESULT ZEOQDPolyORMModelEditorGeoExt::ComputeVolumeAtIsoValue(double iso, const ZEORawCollint* tags,
+                                                               double& volume) const {
+  volume = 0.0;
+  if (iso < 0.0 || iso > 1.0 || !IsMeasurable(3)) return E_FAIL;
+  const FullElements full(tags);
+  const double smallNumber = _PolyFactory.GetTolerance().EpsgForRelativeTest();
+  for (const ZEOQDPolyORMElement* element : _Edition.mesh->GetElements()) {
+    double part = 0.0;
+    if (element->ComputeVolumeAtIsoValue(full.Contain(*element) ? 0.0 : iso, smallNumber, part) < 0) return E_FAIL;
+    volume += part;
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMModelEditorGeoExt::GetLowerAndUpperBoundOfVolume(const ZEORawCollint* tags, double& lowest,
+                                                                     double& highest) const {
+  lowest = highest = 0.0;
+  if (!IsMeasurable(3)) return E_FAIL;
+  const FullElements full(tags);
+  for (const ZEOQDPolyORMElement* element : _Edition.mesh->GetElements()) {
+    const bool isFull = full.Contain(*element);
+    const double volume = element->GetMeasure();
+    const auto getDensity = [](const ZEOQDPolyORMNode* node) { return node->GetDensity(); };
+    const auto [least, greatest] = std::ranges::minmax_element(element->GetNodes(), {}, getDensity);
+    if (isFull || (*least)->GetDensity() >= 1.0f) lowest += volume;
+    if (isFull || (*greatest)->GetDensity() > 0.001f) highest += volume;
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMModelEditorGeoExt::ComputeIsoValueForAimedVolume(double aimed, const ZEORawCollint* tags,
+                                                                     double& iso, double& reached) const {
+  iso = reached = 0.0;
+  double lowest, highest;
+  if (GetLowerAndUpperBoundOfVolume(tags, lowest, highest) < 0) return E_FAIL;
+  if (IsDebugging()) Trace() << "Min volume = " << lowest << "  |  Max volume = " << highest << "\n";
+  const bool isTooLow = lowest >= aimed;
+  if (isTooLow || aimed >= highest) {
+    iso = isTooLow ? 1.0 : 0.0;
+    reached = isTooLow ? lowest : highest;
+    Trace() << "WARNING : Impossible to find an isoValue that lead to the volume " << aimed << " it is "
+            << (isTooLow ? "below or equal to the minimum volume : " : "above or equal to the maximum volume : ")
+            << reached << "\n";
+    return S_FALSE;
+  }
+  const auto measure = [&](double at, double& volume) { return ComputeVolumeAtIsoValue(at, tags, volume); };
+  const HRESULT result = FindIsoValue(aimed, true, "  |  curVol = ", "  |  Aimed vol = ", measure, iso, reached);
+  if (IsDebugging()) {
+    Trace() << "NbDichotomie used = 9  |  curVol = " << reached << "  |  Aimed vol = " << aimed << "\n";
+  }
+  return result;
+}
+
+HRESULT ZEOQDPolyORMModelEditorGeoExt::ComputeAreaAtIsoValue(double iso, bool above, double& area) const {
+  area = 0.0;
+  if (!IsMeasurable(2)) return E_FAIL;
+  for (const ZEOQDPolyORMElement* element : _Edition.mesh->GetElements()) {
+    // From 0 to 1 there is everything.
+    const double whole = element->GetMeasure();
+    const double partAbove = iso == 0.0 ? whole : iso == 1.0 ? 0.0 : GetAreaAbove(*element, iso);
+    area += element->IsFrozen() ? whole : above ? partAbove : whole - partAbove;
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyORMModelEditorGeoExt::ComputeIsoValueForAimedArea(double aimed, bool above, double& iso,
+                                                                   double& reached) const {
+  iso = reached = 0.0;
+  double lowest, highest;
+  if (ComputeAreaAtIsoValue(above ? 1.0 : 0.0, above, lowest) < 0) return E_FAIL;
+  ComputeAreaAtIsoValue(above ? 0.0 : 1.0, above, highest);
+  if (lowest > aimed || aimed > highest) {
+    Trace() << "ERROR : the aimed area is below the minimal area or above the maximal.\n     MinArea = " << lowest
+            << "   |   MaxArea = " << highest << "\n";
+    return E_FAIL;
+  }
+  const auto measure = [&](double at, double& area) { return ComputeAreaAtIsoValue(at, above, area); };
+  const HRESULT result = FindIsoValue(aimed, above, "  |  curArea = ", "  |  Aimed area = ", measure, iso, reached);
+  if (IsDebugging()) {
+    Trace() << "IsoValue to reach the area " << aimed << "  is " << iso << " and allowed to reach : " << reached
+            << "\n";
+  }
+  return result;
+}
