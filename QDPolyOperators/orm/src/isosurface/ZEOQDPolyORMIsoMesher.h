@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
-#include "orm/ZEOQDPolyORMFaceKeys.h"
+#include "ZEOQDPolyORMFaceKeys.h"
 #include "orm/ZEOQDPolyORMMesh.h"
 
 // Cuts the tetrahedra of a working mesh at an iso-value, as marching tetrahedra do, into one mesh of triangles that

@@ -6,8 +6,8 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactDistances.h"
+#include "ZEOQDPolyORMIsoSurfaceTopExt.h"
 #include "framework/ZEOQDPolyVariables.h"
-#include "orm/ZEOQDPolyORMIsoSurfaceTopExt.h"
 
 // Iso-nodes onto the origin body, as far as the elements around their bars allow.
 

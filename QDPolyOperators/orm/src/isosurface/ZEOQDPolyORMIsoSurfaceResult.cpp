@@ -6,10 +6,10 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyORMIsoSurfaceTopExt.h"
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
-#include "orm/ZEOQDPolyORMIsoSurfaceTopExt.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "simplification/ZEOQDPolySimplifyTools.h"
 

@@ -1,4 +1,4 @@
-#include "orm/ZEOQDPolyORMIsoSurfaceTopExt.h"
+#include "ZEOQDPolyORMIsoSurfaceTopExt.h"
 
 #include <algorithm>
 

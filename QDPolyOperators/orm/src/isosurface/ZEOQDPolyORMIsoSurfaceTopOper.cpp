@@ -1,10 +1,10 @@
 #include "public/ZEOQDPolyORMIsoSurfaceTopOper.h"
 
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyORMIsoSurfaceTopExt.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolyVariables.h"
-#include "orm/ZEOQDPolyORMIsoSurfaceTopExt.h"
 
 ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyORMIsoSurfaceTopOper)
 

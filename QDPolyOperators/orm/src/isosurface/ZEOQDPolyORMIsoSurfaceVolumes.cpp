@@ -4,10 +4,10 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyIsClosed.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyWithVolumesConvertor.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
+#include "ZEOQDPolyORMIsoSurfaceTopExt.h"
 #include "ZEOQDPolyORMVolumeTyper.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "orm/ZEOQDPolyORMHealingObserver.h"
-#include "orm/ZEOQDPolyORMIsoSurfaceTopExt.h"
 
 // The polyhedral body of the iso-surface: closed, and in the partition with its volumes. It comes out sound; only where
 // iso-nodes went onto the origin body it may have to be healed.

@@ -3,7 +3,7 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
-#include "orm/ZEOQDPolyORMFaceKeys.h"
+#include "ZEOQDPolyORMFaceKeys.h"
 
 class ZEOQDPolyORMHealingObserver;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
-#include "orm/ZEOQDPolyORMFaceKeys.h"
+#include "ZEOQDPolyORMFaceKeys.h"
 #include "orm/ZEOQDPolyORMOperatorsTopExt.h"
 
 class ZEOQDPolyORMHealingObserver;
