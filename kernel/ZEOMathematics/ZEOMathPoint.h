@@ -155,7 +155,7 @@ constexpr double ZEOMathVector::SquareNorm() const { return *this * *this; }
 
 constexpr void ZEOMathVector::Normalize() {
   const double square = SquareNorm();
-  if (square == 1.0) return;
+  if (square > 1.0 - 1e-15 && square < 1.0 + 1e-15) return;  // A unit vector stays as it is, however often it is made.
   const bool hasDirection = square > 0.0 && square <= std::numeric_limits<double>::max();
   *this = hasDirection ? *this / std::sqrt(square) : ZEOMathVector(1, 0, 0);
 }

@@ -6,6 +6,8 @@
 #include <filesystem>
 #include <functional>
 #include <memory>
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "QDPolyBasicOper/ZEOQDPolyGeoOperator.h"
@@ -15,6 +17,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathStream/ZEOMathStream.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "support/Bodies.h"
 
@@ -72,25 +75,50 @@ class OperatorTest : public testing::Test {
   ZEOTopData topData;
   HRESULT code = S_OK;
   ZEORef<ZEOError> error;
+  bool comparesRecords = true;  // Off where a test replays at another size or in another factory.
 
  private:
-  // Replays what the run records, if it succeeds.
+  // Replays what the run records, if it succeeds. The replay is recorded too, and both records must hold the same: else
+  // an option got lost on the way.
   template <class Call>
-  static void Replay(Call run) {
+  void Replay(Call run) const {
     const std::filesystem::path folder =
         std::filesystem::temp_directory_path() / ("Records." + std::to_string(::getpid()));
-    std::filesystem::create_directory(folder);
-    ZEOKVXStartRecording(folder.c_str());
+    const std::filesystem::path first = folder / "first", second = folder / "second";
+    for (const auto& records : {first, second}) std::filesystem::create_directories(records);
+    ZEOKVXStartRecording(first.c_str());
     const bool isGood = run();
     ZEOKVXStopRecording();
-    for (const auto& record : std::filesystem::directory_iterator(folder)) {
+    for (const auto& record : std::filesystem::directory_iterator(first)) {
+      if (!isGood) break;
       ZEOUnicodeString text;
       ZEOKVXOutput report(text);
-      const HRESULT replayed = isGood ? ZEOKVXReplayRecord(record.path().c_str(), report) : S_OK;
-      EXPECT_EQ(replayed, S_OK) << text.CStr();
+      ZEOKVXStartRecording(second.c_str());
+      EXPECT_EQ(ZEOKVXReplayRecord(record.path().c_str(), report), S_OK) << text.CStr();
+      ZEOKVXStopRecording();
+      for (const auto& again : std::filesystem::directory_iterator(second)) {
+        const bool isSame = !comparesRecords || RecordedInputs(again).fields == RecordedInputs(record).fields;
+        EXPECT_TRUE(isSame) << "The replay records other inputs or options.";
+        std::filesystem::remove(again);
+      }
     }
     std::filesystem::remove_all(folder);
   }
+
+  // The fields of a record in which the operator tells its inputs and options.
+  struct RecordedInputs : ZEOMathStream {
+    explicit RecordedInputs(const std::filesystem::path& record) : ZEOMathStream(record.c_str(), 12) {
+      for (const Kind block : {RecordHeadBlock, InputBlock}) {
+        OpenReadBlock(block);
+        if (block == InputBlock && OpenReadBlock(FrameworkInputsBlock) == S_OK) CloseReadBlock();
+        fields.clear();
+        CloseReadBlock();
+      }
+    }
+    void PassOver(Kind kind, std::string_view content) override { fields.append(1, kind).append(content); }
+
+    std::string fields;
+  };
 };
 
 }  // namespace support

@@ -251,6 +251,7 @@ TEST_F(DistanceBodyBody, WhatIsNotAvailable) {
                {ZEODistanceMaximum, ZEODistanceDirectional, false},
                {ZEODistanceMaximum, ZEODistanceGeneral, true},
                {ZEODistanceDeviation, ZEODistanceGeneral, false}};
+  comparesRecords = false;  // A record is loaded with the unit direction.
   distance->SetReferenceDirection({0, 0, -4});
   for (const auto& c : cases) {
     distance->SetDistanceType(c.type);

@@ -62,6 +62,7 @@ TEST_F(MassProperties3D, OfBodies) {
     const auto oper = Create(c.body);
     ASSERT_TRUE(oper);
     for (int run = 0; run < 2; ++run) {
+      comparesRecords = false;
       ZEOKVXTQBScaleManager::SetReplayScale(4);
       EXPECT_EQ(Run(*oper), 0);
       ZEOKVXTQBScaleManager::SetReplayScale(1);

@@ -108,6 +108,7 @@ TEST_F(GeoTessellation, HealsCrossingFaces) {
 
 TEST_F(GeoTessellation, FacesWithValuesOfTheirOwn) {
   const Forced crossFactory(ZEOQDPolyVars::qdpolytessxfactory, 1);  // of the replay
+  comparesRecords = false;
   ZEOBody* body = MakeCylinder(1, 0, 1);
   ZEOListPtrZEOFace coarse, fine;
   for (ZEOCell* face : body->GetCells(2)) {

@@ -64,6 +64,7 @@ TEST_F(Tessellation, MakesTheSameBody) {
   for (const bool isShared : {false, true}) {
     const Forced shared(ZEOQDPolyVariables::ZEOQDPoly_SharePolyObjectsWithTessellation, isShared);
     const Forced crossFactory(ZEOQDPolyVars::qdpolytessxfactory, isShared);  // of the replay
+    comparesRecords = !isShared;
     for (const auto& [name, body, measure, nbVertices, nbEdges] : cases) {
       SCOPED_TRACE(testing::Message() << name << ", shared " << isShared);
       ZEOQDPolyTessBodyTopOper* oper = Create(body);

@@ -42,6 +42,7 @@ Density MakeRod(int axis) {
 }
 
 TEST_F(Analyzer, ArmsAreAsWideInEachDirection) {
+  comparesRecords = false;  // Each analyzer makes an anchor point of its own.
   const double width = GetArmWidth(MakeBlockModel(11, Filling::Tetrahedra, MakeRod(0)));
   EXPECT_GT(width, 1.0);
   EXPECT_LT(width, 2.5);
