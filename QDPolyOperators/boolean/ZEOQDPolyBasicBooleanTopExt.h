@@ -62,6 +62,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   // The domains of the result whose cells all come from the operand, those of which some do, and the others.
   void IdentifyResultDomainsByContributionLevel(int operand, ZEOListPtrZEODomain& full, ZEOListPtrZEODomain& partial,
                                                 ZEOListPtrZEODomain& none) const;
+  // The field of records that tells it.
+  void DescribeOperandsPersistency(ZEOQDPolyRecord& record, short since = 1);
   // The result cells that come from the full faces of the operands.
   void CollectImagesOfFullFaces(ZEOSetOfPtr& cells) const;
 

@@ -18,8 +18,9 @@ class ZEOQDPolyTopOperator;
 //     return loader.Finish(ZEOCreatePolyCutTopOper(loader.GetFactory(), &loader.GetTopData(), body));
 //   }
 //
-// Finish reads the fields into the new operator, as its DescribeRecord tells. A factory that needs some of them itself
-// is called after ReadFields.
+// Finish reads the fields into the new operator, as its DescribeRecord tells. A factory that needs the first of them
+// itself is called after PeekFields. ReadFields is for the few records whose fields an operator cannot take as they
+// are.
 class ZEO_OPERATORS_API ZEOQDPolyTopLoader {
  public:
   ZEOQDPolyTopLoader(ZEOKVXStream& stream, short level, short version);
@@ -51,7 +52,15 @@ class ZEO_OPERATORS_API ZEOQDPolyTopLoader {
     return selected;
   }
 
-  // Reads all fields into options of their own, which have a DescribeRecord too. No for a record that is refused.
+  // Reads fields, from the first one on, into something that has a DescribeRecord too. The operator reads them again.
+  // No for a record that is refused.
+  template <class Fields>
+  bool PeekFields(Fields& fields) {
+    fields.DescribeRecord(_Record);
+    _Record.Reread();
+    return _Record.IsSound();
+  }
+  // Reads all fields in place of the operator.
   template <class Options>
   bool ReadFields(Options& options) {
     options.DescribeRecord(_Record);

@@ -34,6 +34,8 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   // Opens the block around all fields that follow. For topological operators the framework does that; a geometric one
   // calls it first when its record has such a block.
   void Header(short version = 1);
+  // Goes back to the first field of the block that is read. Not behind a field with objects.
+  void Reread();
   // Closes the block. Answers no when the record was refused or is damaged.
   bool Close();
 

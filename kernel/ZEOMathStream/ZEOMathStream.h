@@ -132,6 +132,8 @@ class ZEO_KERNEL_API ZEOMathStream {
   HRESULT CloseWriteBlock();
   HRESULT OpenReadBlock(Kind kind);
   HRESULT CloseReadBlock();
+  // Goes back to the first field of the operator's own block that is open.
+  HRESULT RereadStreamHeader();
 
   // An operator's own block. Position and word are only kept to be handed back; blocks left open within are closed too.
   // Reading gives the version that was written as the word, and does not compare it with the one given.

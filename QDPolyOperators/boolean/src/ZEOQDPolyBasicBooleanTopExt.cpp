@@ -7,6 +7,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
@@ -238,6 +239,12 @@ void ZEOQDPolyBasicBooleanTopExt::GetSmartInputVolumicBodies(ZEOListPtrZEOBody& 
   for (ZEOBody* body : _Operands) {
     if (body->GetDimension() == 3) bodies.Append(body);
   }
+}
+
+void ZEOQDPolyBasicBooleanTopExt::DescribeOperandsPersistency(ZEOQDPolyRecord& record, short since) {
+  bool isPersistent = _PersistentOperand[0] || _PersistentOperand[1];
+  record.Boolean("DefaultOperandsPersistency", isPersistent, since);
+  if (!isPersistent) DisableOperandsPersistency();
 }
 
 void ZEOQDPolyBasicBooleanTopExt::DumpExt(ZEOKVXOutput& out) {

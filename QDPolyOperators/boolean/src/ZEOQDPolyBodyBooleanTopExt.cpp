@@ -10,17 +10,16 @@
 #include "framework/ZEOQDPolyVariables.h"
 
 ZEOQDPolyBodyBooleanTopExt::ZEOQDPolyBodyBooleanTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData,
-                                                       ZEODynBooleanType type, ZEOBody& first, ZEOBody& second,
-                                                       unsigned char volumicMode, unsigned char clippingContext)
+                                                       ZEOBody& first, ZEOBody& second, unsigned char volumicMode,
+                                                       const Kind& kind)
     : ZEOQDPolyBasicBooleanTopExt(factory, topData, first, second, volumicMode),
-      _BooleanType(type),
-      _ClippingContext(clippingContext),
+      _Kind(kind),
       _ForcePartitioning(ZEOQDPolyVariables::ZEOQDPolyBoolean_ForcePartitioning != 0) {}
 
 int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
   Clear();
   ZEOPolyBody* first = PrepareOperand(0, ReportsDeletions, ReportsModifications);
-  ZEOPolyBody* second = PrepareOperand(1, ReportsDeletions && !_ClippingContext, ReportsModifications);
+  ZEOPolyBody* second = PrepareOperand(1, ReportsDeletions && !_Kind._ClippingContext, ReportsModifications);
   if (!first || !second) return GetPendingError() ? E_FAIL : S_OK;
 
   ZEORef<ZEOPolyBody> polyResult;
@@ -28,7 +27,7 @@ int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
   if (!polyResult) return ReportEmptyResult();
   if (BuildAndSetResult(*polyResult, NoSide) < 0) return E_FAIL;
 
-  const bool isDividedTooMuch = _BooleanType == ZEOBoolUnion && _KeepDividingSet && !_ForcePartitioning;
+  const bool isDividedTooMuch = _Kind._BooleanType == ZEOBoolUnion && _KeepDividingSet && !_ForcePartitioning;
   return isDividedTooMuch ? CleanUnion() : S_OK;
 }
 
@@ -42,7 +41,7 @@ HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* first, ZEO
   boolean.AddOperand(second);
   ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
   boolean.SetProgressCallback(progress.Get());
-  const HRESULT code = boolean.Run(_BooleanType, result.Out(), &_Observer);
+  const HRESULT code = boolean.Run(_Kind._BooleanType, result.Out(), &_Observer);
   EndChildProgressCallBack(progress);
   if (HasBeenInterrupted()) return E_FAIL;
   if (code >= 0) return code;
@@ -54,8 +53,8 @@ HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* first, ZEO
 
 // Nothing left is a good answer, unless it is a union.
 HRESULT ZEOQDPolyBodyBooleanTopExt::ReportEmptyResult() {
-  if (_BooleanType == ZEOBoolUnion || ZEOQDPolyVariables::ZEOQDPolyBoolean_ForceErrorIfNullResult) return E_FAIL;
-  const int nbReported = _ClippingContext ? 1 : 2;
+  if (_Kind._BooleanType == ZEOBoolUnion || ZEOQDPolyVariables::ZEOQDPolyBoolean_ForceErrorIfNullResult) return E_FAIL;
+  const int nbReported = _Kind._ClippingContext ? 1 : 2;
   for (int operand = 0; operand < nbReported; ++operand) {
     const ZEOListPtrZEOCell faces = _Operands[operand]->GetCells(2);
     ReportDeletion(faces);
@@ -72,41 +71,35 @@ void ZEOQDPolyBodyBooleanTopExt::ReportDeletion(const ZEOListPtrZEOCell& cells) 
 
 void ZEOQDPolyBodyBooleanTopExt::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(_Operands[0], ZEOChangedInput);
-  AddInputBody(_Operands[1], _ClippingContext ? ZEOReadInput : ZEOChangedInput);
+  AddInputBody(_Operands[1], _Kind._ClippingContext ? ZEOReadInput : ZEOChangedInput);
 }
 
 void ZEOQDPolyBodyBooleanTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyDumpTitle(out, 29, "#     ZEOQDPolyBodyBoolean     ");
   ZEOQDPolyBasicBooleanTopExt::DumpExt(out);
   out << " Boolean Operation Type = ";
-  if (_BooleanType >= ZEOBoolUnion && _BooleanType <= ZEOBoolRemoval) {
+  if (_Kind._BooleanType >= ZEOBoolUnion && _Kind._BooleanType <= ZEOBoolRemoval) {
     constexpr const char* names[] = {" UNION\n", " INTERSECTION\n", " REMOVAL\n"};
-    out << names[_BooleanType - ZEOBoolUnion];
+    out << names[_Kind._BooleanType - ZEOBoolUnion];
   } else {
-    out << " UNEXPECTED VALUE :" << kvxsetw(2) << _BooleanType << "\n";
+    out << " UNEXPECTED VALUE :" << kvxsetw(2) << _Kind._BooleanType << "\n";
   }
-  out << "Clipping Context = " << ZEOQDPolyTrueFalse(_ClippingContext) << "\n\n";
+  out << "Clipping Context = " << ZEOQDPolyTrueFalse(_Kind._ClippingContext) << "\n\n";
   out << "Simplification Mode = " << ZEOQDPolyTrueFalse(_SimplifMode) << "\n\n";
   out << "Partitioning Mode = " << ZEOQDPolyTrueFalse(_ForcePartitioning) << "\n\n";
   out << "Volume Journal Mode = " << ZEOQDPolyTrueFalse(_VolumeJournalMode) << "\n\n\n";
 }
 
-void ZEOQDPolyBodyBooleanTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
-  Options options{.type = _BooleanType,
-                  .isClipping = _ClippingContext != 0,
-                  .simplifies = _SimplifMode != 0,
-                  .hasPersistentOperands = _PersistentOperand[0] || _PersistentOperand[1],
-                  .partitions = _ForcePartitioning != 0,
-                  .reportsVolumes = _VolumeJournalMode != 0};
-  options.DescribeRecord(record);
+void ZEOQDPolyBodyBooleanTopExt::Kind::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 6);
+  record.Short("BooleanOperationType", _BooleanType);
+  record.Boolean("ClippingContext", _ClippingContext, 2);
 }
 
-void ZEOQDPolyBodyBooleanTopExt::Options::DescribeRecord(ZEOQDPolyRecord& record) {
-  record.Version("iVersion", 6);
-  record.Short("BooleanOperationType", type);
-  record.Boolean("ClippingContext", isClipping, 2);
-  record.Boolean("SimplifMode", simplifies, 3);
-  record.Boolean("DefaultOperandsPersistency", hasPersistentOperands, 4);
-  record.Boolean("ForcePartitioning", partitions, 5);
-  record.Boolean("VolumeJournalMode", reportsVolumes, 6);
+void ZEOQDPolyBodyBooleanTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  _Kind.DescribeRecord(record);
+  record.Boolean("SimplifMode", _SimplifMode, 3);
+  DescribeOperandsPersistency(record, 4);
+  record.Boolean("ForcePartitioning", _ForcePartitioning, 5);
+  record.Boolean("VolumeJournalMode", _VolumeJournalMode, 6);
 }

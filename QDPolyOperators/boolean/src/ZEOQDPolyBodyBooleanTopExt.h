@@ -8,8 +8,17 @@
 class ZEOQDPolyBodyBooleanTopExt : public ZEOQDPolyBasicBooleanTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyBodyBooleanTopExt, "PolyBodyBoolean")
 
-  ZEOQDPolyBodyBooleanTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEODynBooleanType type,
-                             ZEOBody& first, ZEOBody& second, unsigned char volumicMode, unsigned char clippingContext);
+  // Decides which factory makes the operator, so a loader reads these fields first.
+  struct Kind {
+    ZEODynBooleanType _BooleanType = ZEOBoolNone;
+    // The second operand only cuts: nothing of it is reported.
+    unsigned char _ClippingContext = 0;
+
+    void DescribeRecord(ZEOQDPolyRecord& record);
+  };
+
+  ZEOQDPolyBodyBooleanTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& first, ZEOBody& second,
+                             unsigned char volumicMode, const Kind& kind);
 
   void ForcePartitioningMode() { _ForcePartitioning = 1; }
   unsigned char GetVolumeJournalMode() const { return _VolumeJournalMode; }
@@ -18,18 +27,6 @@ class ZEOQDPolyBodyBooleanTopExt : public ZEOQDPolyBasicBooleanTopExt {
   void RequireDefinitionOfInputAndOutputObjects() override;
   void DumpExt(ZEOKVXOutput& out) override;
   void DescribeRecord(ZEOQDPolyRecord& record) override;
-
-  // The fields of the record. Some of them choose the factory, so a loader reads them first.
-  struct Options {
-    ZEODynBooleanType type = ZEOBoolNone;
-    bool isClipping = false;
-    bool simplifies = true;
-    bool hasPersistentOperands = true;
-    bool partitions = false;
-    bool reportsVolumes = false;
-
-    void DescribeRecord(ZEOQDPolyRecord& record);
-  };
 
  private:
   using Faces = ZEOQDPolyFullCellInBodyTools::Faces;
@@ -42,9 +39,7 @@ class ZEOQDPolyBodyBooleanTopExt : public ZEOQDPolyBasicBooleanTopExt {
                            const ZEOMapOfPtrToPtr& originals);
   void ReportDeletion(const ZEOListPtrZEOCell& cells);
 
-  const ZEODynBooleanType _BooleanType;
-  // The second operand only cuts: nothing of it is reported.
-  const unsigned char _ClippingContext;
+  Kind _Kind;
   // Faces between two pieces of the result stay.
   unsigned char _ForcePartitioning;
 };

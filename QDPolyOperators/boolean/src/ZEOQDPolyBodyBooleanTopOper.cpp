@@ -29,6 +29,12 @@ bool AreOperands(const ZEOTopData* topData, const ZEOBody* first, const ZEOBody*
   return isUsable(first) && isUsable(second) && (ZEOQDPolyArePolyhedral(first) || ZEOQDPolyArePolyhedral(second));
 }
 
+ZEOQDPolyBodyBooleanTopOper* Create(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody& first, ZEOBody& second,
+                                    const ZEOQDPolyBodyBooleanTopExt::Kind& kind) {
+  const unsigned char isVolumic = first.GetDimension() == 3;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyBodyBooleanTopOper>(factory, topData, first, second, isVolumic, kind);
+}
+
 }  // namespace
 
 ZEOQDPolyBodyBooleanTopOper* ZEOCreatePolyBooleanTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
@@ -38,38 +44,30 @@ ZEOQDPolyBodyBooleanTopOper* ZEOCreatePolyBooleanTopOper(ZEOGeoFactory* factory,
     ZEOKVXOutput::GetOut() << "Unexpected surfacic operands as inputs of ZEOCreatePolyBooleanTopOper\n";
     return nullptr;
   }
-  const unsigned char isVolumic = 1, isClipping = 0;
-  return ZEOQDPolyCreateTopOperator<ZEOQDPolyBodyBooleanTopOper>(factory, topData, type, *first, *second, isVolumic,
-                                                                 isClipping);
+  return Create(factory, topData, *first, *second, {type});
 }
 
 ZEOQDPolyBodyBooleanTopOper* ZEOCreatePolyClippingTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, short side,
                                                           ZEOBody* body, ZEOBody* clipping) {
   if (!AreOperands(topData, body, clipping) || (side != 1 && side != -1)) return nullptr;
   const ZEODynBooleanType type = side == 1 ? ZEOBoolIntersection : ZEOBoolRemoval;
-  const unsigned char isVolumic = body->GetDimension() == 3, isClipping = 1;
-  return ZEOQDPolyCreateTopOperator<ZEOQDPolyBodyBooleanTopOper>(factory, topData, type, *body, *clipping, isVolumic,
-                                                                 isClipping);
+  return Create(factory, topData, *body, *clipping, {type, 1});
 }
 
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyBodyBoolean(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
-  ZEOQDPolyBodyBooleanTopExt::Options options;
-  if (!loader.ReadFields(options)) return nullptr;
+  ZEOQDPolyBodyBooleanTopExt::Kind kind;
+  if (!loader.PeekFields(kind)) return nullptr;
   // The body that clips was only read.
   ZEOListPtrZEOBody operands = loader.Select<ZEOBody>(loader.GetChangedInputs());
   if (operands.Size() != 2) operands.Append(loader.Select<ZEOBody>(loader.GetReadInputs()));
   if (operands.Size() != 2) return nullptr;
 
-  ZEOQDPolyBodyBooleanTopOper* loaded =
-      options.isClipping
-          ? ZEOCreatePolyClippingTopOper(loader.GetFactory(), &loader.GetTopData(),
-                                         options.type == ZEOBoolIntersection ? 1 : -1, operands[1], operands[2])
-          : ZEOCreatePolyBooleanTopOper(loader.GetFactory(), &loader.GetTopData(), options.type, operands[1],
-                                        operands[2]);
-  if (loaded && !options.simplifies) loaded->DisableSimplifyMode();
-  if (loaded && !options.hasPersistentOperands) loaded->DisableOperandsPersistency();
-  if (loaded && options.partitions) loaded->ForcePartitioningMode();
-  if (loaded && options.reportsVolumes) loaded->SetVolumeJournalMode(1);
-  return loader.Finish(loaded);
+  ZEOGeoFactory* factory = loader.GetFactory();
+  ZEOTopData* topData = &loader.GetTopData();
+  if (!kind._ClippingContext) {
+    return loader.Finish(ZEOCreatePolyBooleanTopOper(factory, topData, kind._BooleanType, operands[1], operands[2]));
+  }
+  const short side = kind._BooleanType == ZEOBoolIntersection ? 1 : -1;
+  return loader.Finish(ZEOCreatePolyClippingTopOper(factory, topData, side, operands[1], operands[2]));
 }

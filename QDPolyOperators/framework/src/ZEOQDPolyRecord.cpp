@@ -19,6 +19,8 @@ void ZEOQDPolyRecord::Header(short version) {
   Require(_HasHeader);
 }
 
+void ZEOQDPolyRecord::Reread() { Require(_HasHeader && _Stream.RereadStreamHeader() == S_OK); }
+
 bool ZEOQDPolyRecord::Close() {
   if (std::exchange(_HasHeader, false)) {
     const HRESULT code = _Reading ? _Stream.CloseReadStreamHeader(_HeaderPosition, _HeaderWord)

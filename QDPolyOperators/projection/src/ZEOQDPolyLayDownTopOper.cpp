@@ -52,18 +52,11 @@ ZEOQDPolyLayDownTopOper* ZEOCreatePolyLayDownTopOper(ZEOGeoFactory* factory, ZEO
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyLayDown(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
   ZEOQDPolyLayDownOptions options;
-  if (!loader.ReadFields(options)) return nullptr;
+  if (!loader.PeekFields(options)) return nullptr;
   const bool isChanged = loader.GetChangedInputs().Size() == 1;
   if (loader.GetReadInputs().Size() != (isChanged ? 1 : 2)) return nullptr;
   if (options.recordVersion >= 2 && options.duplicatesCells == isChanged) return nullptr;
   ZEOBody* body = isChanged ? loader.GetChangedInput<ZEOBody>(1) : loader.GetReadInput<ZEOBody>(1);
   ZEOBody* support = loader.GetReadInput<ZEOBody>(isChanged ? 1 : 2);
-  ZEOQDPolyLayDownTopOper* loaded =
-      ZEOCreatePolyLayDownTopOper(loader.GetFactory(), &loader.GetTopData(), body, support);
-  if (!loaded) return nullptr;
-  if (options.hasClientTolerance) loaded->SetTolerance(options.tolerance);
-  loaded->SetDuplicationMode(options.duplicatesCells);
-  loaded->SetSimplificationMode(options.simplifiesCells);
-  loaded->SetJournalType(static_cast<ZEOKVXJournal::Type>(options.journalType));
-  return loader.Finish(loaded);
+  return loader.Finish(ZEOCreatePolyLayDownTopOper(loader.GetFactory(), &loader.GetTopData(), body, support));
 }

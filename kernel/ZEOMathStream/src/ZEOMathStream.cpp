@@ -293,6 +293,12 @@ HRESULT ZEOMathStream::OpenReadStreamHeader(int& position, short& word, short, c
   return S_OK;
 }
 
+HRESULT ZEOMathStream::RereadStreamHeader() {
+  if (!_reading || _failed || _blocks.size() == 1) return E_FAIL;
+  _position = _blocks.back().start + sizeof(std::int16_t);
+  return S_OK;
+}
+
 HRESULT ZEOMathStream::CloseReadStreamHeader(int position, short) {
   if (!IsOpen(position)) return E_FAIL;
   while (IsOpen(position)) {

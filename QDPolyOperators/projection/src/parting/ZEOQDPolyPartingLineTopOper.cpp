@@ -575,7 +575,7 @@ ZEOQDPolyPartingLineTopOper* ZEOCreatePolyPartingLineTopOper(ZEOGeoFactory* fact
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyPartingLine(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
   Options options;
-  if (!loader.ReadFields(options)) return nullptr;
+  if (!loader.PeekFields(options)) return nullptr;
   const ZEOListPtrZEOIKVXObject& inputs = options.wireMode ? loader.GetReadInputs() : loader.GetChangedInputs();
   ZEOBody* body = inputs.Size() == 1 ? ZEOKVXCast<ZEOBody>(inputs[1]) : nullptr;
   return loader.Finish(Create(loader.GetFactory(), &loader.GetTopData(), body, options));
