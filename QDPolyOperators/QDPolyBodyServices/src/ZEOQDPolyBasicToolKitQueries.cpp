@@ -30,7 +30,9 @@ short ZEOQDPolyBasicToolKit::RetrieveFaceSideInBody(const ZEOCell& face, const Z
 
 unsigned char ZEOQDPolyBasicToolKit::IsEdgeBoundingSupport(const ZEOBody& body, const ZEOEdge& edge) {
   ZEOTopObject* bounded = nullptr;
-  return edge.GetBoundedTopObjects(&body, &bounded, nullptr, 1) == 1 && ZEOKVXCast<ZEOFace>(bounded);
+  short side = ZEOSideUnknown;  // as it stays for an edge inside a face
+  return edge.GetBoundedTopObjects(&body, &bounded, &side, 1) == 1 && side != ZEOSideUnknown &&
+         ZEOKVXCast<ZEOFace>(bounded);
 }
 
 unsigned char ZEOQDPolyBasicToolKit::IsVertexBoundingSupport(const ZEOBody& body, const ZEOVertex& vertex) {

@@ -96,13 +96,15 @@ HRESULT ZEOQDPolyExpertToolKit::IsMeshEnclosingPoint(const ZEOIPolyMesh& mesh, c
 HRESULT ZEOQDPolyExpertToolKit::EvaluateDomainLocationVsPlane(const ZEODomain& domain, const ZEOMathPoint& origin,
                                                               const ZEOMathDirection& normal, short& side) const {
   side = ZEOSideUnknown;
-  ZEOMathPoint point;
-  const HRESULT result = domain.GetDimension() == 3 ? EstimateCenterPointOnTopologicalObject(domain, point)
-                                                    : ComputeRefPointOnTopologicalObject(domain, point);
-  if (result < 0) return result;
-  const double distance = (point - origin) * normal;
-  if (std::fabs(distance) < _Resolution) return E_FAIL;
-  side = distance > 0 ? ZEOSideLeft : ZEOSideRight;
+  ZEOListValZEOMathPoint points;
+  if (domain.GetOuterPoints(points) < 0) return E_FAIL;
+  double farthest = 0;
+  for (const ZEOMathPoint& point : points) {
+    const double distance = (point - origin) * normal;
+    if (std::fabs(distance) > std::fabs(farthest)) farthest = distance;
+  }
+  if (std::fabs(farthest) < _Resolution) return E_FAIL;
+  side = farthest > 0 ? ZEOSideLeft : ZEOSideRight;
   return S_OK;
 }
 
@@ -117,25 +119,6 @@ HRESULT ZEOQDPolyExpertToolKit::EstimateCenterPointOnTopologicalObject(const ZEO
     return middle ? middle->GetInnerPoint(point) : E_FAIL;
   }
   return topology.GetInnerPoint(point);
-}
-
-// Goes down along first domains and cells to a vertex, or to a face without border.
-HRESULT ZEOQDPolyExpertToolKit::ComputeRefPointOnTopologicalObject(const ZEOTopology& topology,
-                                                                   ZEOMathPoint& point) const {
-  const ZEOTopology* object = &topology;
-  while (object) {
-    if (const auto* vertex = ZEOKVXCast<ZEOVertex>(object)) return vertex->GetPoint(point);
-    if (const auto* edge = ZEOKVXCast<ZEOEdge>(object)) {
-      object = edge->GetStartVertex();
-    } else if (const auto* domain = ZEOKVXCast<ZEODomain>(object)) {
-      object = domain->GetCell(1);
-    } else {
-      const auto* holder = static_cast<const ZEOTopObject*>(object);
-      if (holder->GetNbDomains() == 0 && ZEOKVXCast<ZEOFace>(holder)) return holder->GetInnerPoint(point);
-      object = holder->GetDomain(1);
-    }
-  }
-  return E_FAIL;
 }
 
 // Bodies that lie on a support

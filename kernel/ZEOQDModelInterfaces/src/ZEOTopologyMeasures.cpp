@@ -245,14 +245,22 @@ unsigned char ZEOTopology::HasOrientedBox(int) const {
 }
 
 HRESULT ZEOTopology::GetOrientedBox(ZEOMathOBB& box) const {
+  ZEOListValZEOMathPoint points;
+  if (GetOuterPoints(points) < 0 || points.Size() == 0) return E_FAIL;
+  box = ZEOMathOBB(points.Data(), points.Size());
+  return S_OK;
+}
+
+HRESULT ZEOTopology::GetOuterPoints(ZEOListValZEOMathPoint& points) const {
+  points.RemoveAll();
   OuterPoints outer;
   auto add = [&outer](const ZEOCell& cell) {
     if (IsInfiniteCell(cell)) return false;
     outer.Add(cell);
     return true;
   };
-  if (!ForEachCover(*this, add) || outer.points.Size() == 0) return E_FAIL;
-  box = ZEOMathOBB(outer.points.Data(), outer.points.Size());
+  if (!ForEachCover(*this, add)) return E_FAIL;
+  points = std::move(outer.points);
   return S_OK;
 }
 

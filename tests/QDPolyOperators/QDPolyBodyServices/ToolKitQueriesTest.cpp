@@ -1,6 +1,7 @@
 #include "ToolKitTest.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "support/InnerCells.h"
 
 namespace {
 
@@ -49,6 +50,9 @@ TEST_F(Queries, FreeBorder) {
   EXPECT_EQ(nbEdges, 4);
   EXPECT_EQ(nbVertices, 4);  // All but the one in the middle.
 
+  const support::FilledFace filled(factory);
+  EXPECT_FALSE(kit.IsEdgeBoundingSupport(*filled.body, *filled.slit));
+  EXPECT_FALSE(kit.IsVertexBoundingSupport(*filled.body, *filled.slit->GetStartVertex()));
   const ZEOBody& wire = *support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}});
   EXPECT_FALSE(kit.IsEdgeBoundingSupport(wire, static_cast<ZEOEdge&>(*wire.GetCells(1)[1])));
 }
