@@ -7,8 +7,8 @@ class ZEO_OPERATORS_API ZEOQDPolyEdgePoint : public ZEOQDPolyCellPoint {
  public:
   ZEOEdge& GetEdge() const { return static_cast<ZEOEdge&>(GetCell()); }
 
-  // Sorts points along their edge. Points at the same place keep their order, and so do points of different edges. The
-  // ranks tell where each stood before. Always 0.
+  // Sorts points along their edge. Points within the tolerance of the first of them keep their order, and so do points
+  // of different edges. The ranks tell where each stood before. Always 0.
   static HRESULT SortListOfEdgePoints(const ZEORawCollPV& points, ZEORawCollPV& sorted,
                                       const double* tolerance = nullptr, ZEORawCollint* ranks = nullptr);
 

@@ -27,7 +27,7 @@ class ZEO_OPERATORS_API ZEOQDPolyPointOnWire : public ZEOPolyRefCounted {
 
   // -1 when the first one comes first along the wire, 1 when it comes last, 0 at the same place.
   static int CompareLocationsOfPointsOnWire(const ZEOQDPolyPointOnWire& first, const ZEOQDPolyPointOnWire& second);
-  // Points at the same place keep their order. Always 0.
+  // Points at the same place as the first of them keep their order. Always 0.
   static HRESULT SortListOfPointsOnWire(const ZEORawCollPV& points, ZEORawCollPV& sorted);
 
   double ComputeLengthFromStart() const;
@@ -45,6 +45,8 @@ class ZEO_OPERATORS_API ZEOQDPolyPointOnWire : public ZEOPolyRefCounted {
   ~ZEOQDPolyPointOnWire() override;
 
  private:
+  // The same without any tolerance.
+  static int CompareWirePointsInList(const ZEOQDPolyPointOnWire& first, const ZEOQDPolyPointOnWire& second);
   // The edge of a point on an edge, null at a vertex.
   const ZEOEdge* GetEdge() const { return ZEOKVXCast<ZEOEdge>(&_CellPoint->GetCell()); }
   // From the point to the end of its edge where the wire enters (1) or leaves it (-1); 0 at a vertex.

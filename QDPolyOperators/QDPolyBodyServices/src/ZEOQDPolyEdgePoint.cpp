@@ -21,16 +21,25 @@ short GetCurveOrientation(const ZEOEdge& edge) {
   return orientation == 1 ? 1 : -1;
 }
 
-int CompareEdgePointsInList(void* first, void* second, const double* tolerance) {
-  return static_cast<ZEOQDPolyEdgePoint*>(first)->CompareTo(*static_cast<ZEOQDPolyEdgePoint*>(second), tolerance);
+// Along the edge, without any tolerance.
+int CompareEdgePointsInList(const ZEOQDPolyEdgePoint& first, const ZEOQDPolyEdgePoint& second) {
+  ZEOCrvParam param, otherParam;
+  if (&first.GetEdge() != &second.GetEdge() || !first.GetCrvParam(param) || !second.GetCrvParam(otherParam)) return 0;
+  const int alongEdge = GetCurveOrientation(first.GetEdge());
+  return param < otherParam ? -alongEdge : otherParam < param ? alongEdge : 0;
 }
 
 }  // namespace
 
 HRESULT ZEOQDPolyEdgePoint::SortListOfEdgePoints(const ZEORawCollPV& points, ZEORawCollPV& sorted,
                                                  const double* tolerance, ZEORawCollint* ranks) {
-  ZEOQDPolySortPoints(points, sorted, ranks,
-                      [&](void* first, void* second) { return CompareEdgePointsInList(first, second, tolerance); });
+  const auto get = [](void* point) -> ZEOQDPolyEdgePoint& { return *static_cast<ZEOQDPolyEdgePoint*>(point); };
+  ZEOQDPolySortPoints(
+      points, sorted, ranks,
+      [&](void* first, void* second) { return CompareEdgePointsInList(get(first), get(second)); },
+      [&](void* first, void* second) {
+        return &get(first).GetEdge() == &get(second).GetEdge() && get(first).CompareTo(get(second), tolerance) == 0;
+      });
   return S_OK;
 }
 

@@ -4,6 +4,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyCellsUVPartition.h"
 #include "QDPolyBodyServices/ZEOQDPolyEdgePoint.h"
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathematics/ZEOTolerance.h"
@@ -24,7 +25,8 @@ HRESULT ZEOQDPolyExpertToolKit::DisconnectPolyEdgeByPoints(ZEOEdge& edge, const 
 
   ZEORawCollPV sorted;
   ZEORawCollint ranks;
-  ZEOQDPolyEdgePoint::SortListOfEdgePoints(points, sorted, &_Resolution, &ranks);
+  const double exactly = 0;
+  ZEOQDPolyEdgePoint::SortListOfEdgePoints(points, sorted, &exactly, &ranks);
   ZEOListValZEOCrvParam params;
   for (const void* point : sorted) {
     ZEOCrvParam param;
@@ -88,16 +90,14 @@ class ZEOQDPolyExpertToolKit::TouchedEdges {
     }
     return false;
   }
-  // Appends the cells of a domain in its direction, those that were cut in pieces.
-  void AppendCells(const ZEODomain& domain, ZEOListPtrZEOCell& cells, ZEORawCollint& orientations) const {
-    for (int i = 1; i <= domain.GetNbCells(); ++i) {
-      short orientation = 1;
-      ZEOListPtrZEOCell pieces{domain.GetCell(i, &orientation)};
+  // Gives the other domain the cells of this one in its order, those that were cut in pieces.
+  void AppendCells(const ZEODomain& domain, ZEODomain& cut) const {
+    for (const auto& [cell, orientation] : domain.GetOrientedCells()) {
+      ZEOListPtrZEOCell pieces{cell};
       int place = 0;
-      if (_Places.Locate(pieces[1], place)) pieces = ZEOListPtrZEOCell(_Edges[place].pieces);
+      if (_Places.Locate(cell, place)) pieces = ZEOListPtrZEOCell(_Edges[place].pieces);
       if (orientation == -1) pieces.Reverse();
-      cells.Append(pieces);
-      for (int k = 0; k < pieces.Size(); ++k) orientations.Append(orientation);
+      for (ZEOCell* piece : pieces) cut.AddCell(*piece, orientation);
     }
   }
 
@@ -147,20 +147,20 @@ HRESULT ZEOQDPolyExpertToolKit::DisconnectPolyWireBodyByVertices(ZEOBody& wireBo
   return result ? status : E_FAIL;
 }
 
+// A new wire for each one that was cut, then the others.
 ZEOBody* ZEOQDPolyExpertToolKit::BuildBodyOfPieces(const ZEOBody& wireBody, const TouchedEdges& touchedEdges) const {
-  ZEOListPtrZEOCell cells;
-  ZEORawCollint orientations;
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* body = working.Add(_GeoPolyFactory.CreateBody());
   ZEOListPtrZEODomain uncut;
   for (ZEODomain* wire : wireBody.GetDomains()) {
     if (touchedEdges.AreIn(*wire)) {
-      touchedEdges.AppendCells(*wire, cells, orientations);
+      ZEOWire* pieces = _GeoPolyFactory.CreateWire();
+      body->AddDomain(*pieces);
+      touchedEdges.AppendCells(*wire, *pieces);
     } else {
       uncut.Append(wire);
     }
   }
-  ZEOQDPolyWorkingObjects working;
-  ZEOBody* body = working.Add(CreateBodyFromListOfCells(cells, &orientations));
-  if (!body) return nullptr;
   for (ZEODomain* wire : uncut) body->AddDomain(*wire);
   ZEOQDPolyCheckUp::CheckTopo(body, 0, _SoftwareConfig.Get(), 1);
   return working.Release(body);

@@ -34,11 +34,6 @@ void AppendTangents(const ZEOEdge& edge, short orientation, const ZEOCrvParam& p
   }
 }
 
-int CompareWirePointsInList(const void* first, const void* second) {
-  using Point = ZEOQDPolyPointOnWire;
-  return Point::CompareLocationsOfPointsOnWire(*static_cast<const Point*>(first), *static_cast<const Point*>(second));
-}
-
 }  // namespace
 
 ZEOQDPolyPointOnWire::ZEOQDPolyPointOnWire(ZEOWire& wire, ZEORef<ZEOQDPolyCellPoint> point, int signedRank)
@@ -72,13 +67,19 @@ ZEOQDPolyPointOnWire* ZEOQDPolyPointOnWire::CreatePointOnWireVertex(ZEOWire& wir
 
 int ZEOQDPolyPointOnWire::CompareLocationsOfPointsOnWire(const ZEOQDPolyPointOnWire& first,
                                                          const ZEOQDPolyPointOnWire& second) {
+  const double resolution = first._Wire.GetContainer()->GetTolerance().GetResolution();
+  const bool areOnOneEdge = first.GetCellRank() == second.GetCellRank() && first.GetEdge() && second.GetEdge();
+  if (areOnOneEdge && first._CellPoint->IsEquivalentTo(*second._CellPoint, &resolution)) return 0;
+  return CompareWirePointsInList(first, second);
+}
+
+int ZEOQDPolyPointOnWire::CompareWirePointsInList(const ZEOQDPolyPointOnWire& first,
+                                                  const ZEOQDPolyPointOnWire& second) {
   if (first.GetCellRank() != second.GetCellRank()) return first.GetCellRank() < second.GetCellRank() ? -1 : 1;
   // A vertex comes behind the edge with its rank.
   const ZEOEdge *edge = first.GetEdge(), *otherEdge = second.GetEdge();
   if (!edge || !otherEdge) return edge ? -1 : otherEdge ? 1 : 0;
 
-  const double resolution = first._Wire.GetContainer()->GetTolerance().GetResolution();
-  if (first._CellPoint->IsEquivalentTo(*second._CellPoint, &resolution)) return 0;
   ZEOCrvParam param, otherParam;
   if (edge != otherEdge || !first._CellPoint->GetEdgePointSupport(param) ||
       !second._CellPoint->GetEdgePointSupport(otherParam)) {
@@ -87,11 +88,17 @@ int ZEOQDPolyPointOnWire::CompareLocationsOfPointsOnWire(const ZEOQDPolyPointOnW
   short alongEdge = 1;
   edge->GetPolyCurve(&alongEdge);
   const int alongWire = alongEdge == -1 ? -first.GetCellOriInWire() : first.GetCellOriInWire();
-  return param < otherParam ? -alongWire : alongWire;
+  return param < otherParam ? -alongWire : otherParam < param ? alongWire : 0;
 }
 
 HRESULT ZEOQDPolyPointOnWire::SortListOfPointsOnWire(const ZEORawCollPV& points, ZEORawCollPV& sorted) {
-  ZEOQDPolySortPoints(points, sorted, nullptr, CompareWirePointsInList);
+  const auto get = [](const void* point) -> const ZEOQDPolyPointOnWire& {
+    return *static_cast<const ZEOQDPolyPointOnWire*>(point);
+  };
+  ZEOQDPolySortPoints(
+      points, sorted, nullptr,
+      [&](void* first, void* second) { return CompareWirePointsInList(get(first), get(second)); },
+      [&](void* first, void* second) { return CompareLocationsOfPointsOnWire(get(first), get(second)) == 0; });
   return S_OK;
 }
 

@@ -1,16 +1,27 @@
 #pragma once
 
+#include <algorithm>
+
 #include "WQ2CLAMP/ZEOColl.h"
 
-// Sorts points by a comparison of two of them that answers below 0, 0 or above 0. Equal ones keep their order; a null
-// is equal to all. The ranks tell where each stood before.
-template <class Compare>
-void ZEOQDPolySortPoints(const ZEORawCollPV& points, ZEORawCollPV& sorted, ZEORawCollint* ranks, Compare compare) {
+// Sorts points by an exact comparison of two of them that answers below 0, 0 or above 0. Equal ones keep their order,
+// and so do points that are near the first one of them; a null is equal to all. The ranks tell where each stood before.
+template <class Compare, class IsNear>
+void ZEOQDPolySortPoints(const ZEORawCollPV& points, ZEORawCollPV& sorted, ZEORawCollint* ranks, Compare compare,
+                         IsNear isNear) {
   ZEORawCollint order;
   for (int rank = 1; rank <= points.Size(); ++rank) order.Append(rank);
   order.Sort([&](int first, int second) {
     return points[first] && points[second] ? compare(points[first], points[second]) : 0;
   });
+  // Nearness is no order, so it comes afterwards.
+  for (int *first = order.begin(), *last = first; first != order.end(); first = last) {
+    const auto isApart = [&](int rank) {
+      return !points[*first] || !points[rank] || !isNear(points[*first], points[rank]);
+    };
+    last = std::find_if(first + 1, order.end(), isApart);
+    std::sort(first, last);
+  }
   ZEORawCollPV inOrder;
   for (const int rank : order) inOrder.Append(points[rank]);
   sorted = inOrder;

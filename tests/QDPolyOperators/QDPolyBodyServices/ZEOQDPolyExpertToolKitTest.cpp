@@ -83,8 +83,8 @@ TEST_F(ExpertToolKit, LocationVsPlane) {
     double height;
     HRESULT result;
     int side;
-  } cases[] = {
-      {solid, 1, S_OK, 1}, {solid, 2, S_OK, -1}, {skin, -1, S_OK, 1}, {skin, 0.0005, E_FAIL, 2}, {wire, 3, S_OK, -1}};
+  } cases[] = {{solid, 1, S_OK, 1}, {solid, 2, S_OK, -1}, {skin, -1, S_OK, 1}, {skin, 0.0005, E_FAIL, 2},
+               {wire, 3, S_OK, 1},  {wire, 4, S_OK, -1},  {wire, 2, S_OK, 1}};  // Its first vertex touches the plane.
   for (const auto& [body, height, result, expected] : cases) {
     short side = 0;
     EXPECT_EQ(kit.EvaluateDomainLocationVsPlane(*body.GetDomain(1), {9, 9, height}, ZEOMathK, side), result);
@@ -202,6 +202,15 @@ TEST_F(ExpertToolKit, CutEdge) {
     double lengths[] = {0.5, 1.5, 1, 1};
     for (int i = 1; i <= 4; ++i) EXPECT_NEAR(pieces[i]->GetLength(), lengths[i - 1], 1e-3);
     EXPECT_THAT(nbsRemoved, orientation == 1 ? ElementsAre(0, 0, 2, 2) : ElementsAre(2, 1, 0, 0));
+
+    // Each of them near its neighbours, but not all near each other: no piece runs back.
+    const ZEORef<ZEOQDPolyEdgePoint> row[] = {at(0.5014), at(0.5036), at(0.5027), at(0.502)};
+    list.RemoveAll();
+    for (const auto& point : row) list.Append(point.Get());
+    ASSERT_EQ(kit.DisconnectPolyEdgeByPoints(edge, list, pieces, &vertices, &nbsRemoved), S_OK);
+    double length = 0;
+    for (const ZEOEdge* piece : pieces) length += piece->GetLength();
+    EXPECT_NEAR(length, 4, 1e-9);
   }
   ZEOListPtrZEOEdge pieces;
   EXPECT_EQ(kit.DisconnectPolyEdgeByPoints(*MakeEdge({{0, 0, 0}, {1, 0, 0}}), {}, pieces), E_FAIL);
@@ -232,6 +241,18 @@ TEST_F(ExpertToolKit, CutWires) {
   EXPECT_THAT(firsts, ElementsAre(edges[2]));
   EXPECT_THAT(lasts, ElementsAre(wire.GetEdge(2), wire.GetEdge(3), wire.GetEdge(4)));
   EXPECT_FALSE(journal->Next(item));
+
+  // Edges that could chain in another way keep their order: out and back over a common vertex.
+  const ZEOListPtrZEOCell spokes = support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}})->GetCells(1);
+  auto *in = static_cast<ZEOEdge*>(spokes[1]), *out = static_cast<ZEOEdge*>(spokes[2]);
+  ZEOEdge* loop = MakeEdge({{1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {1, 0, 0}}, in->GetEndVertex(), in->GetEndVertex());
+  ZEOBody& crossing = *factory->CreateBody();
+  ZEOWire& through = *polyFactory.CreateWire();
+  for (ZEOEdge* edge : {in, loop, out}) through.AddCell(*edge, 1);
+  crossing.AddDomain(through);
+  ASSERT_EQ(kit.DisconnectPolyWireBodyByVertices(crossing, {At({1, 0.5, 0})}, cut), S_OK);
+  EXPECT_EQ(cut->GetNbDomains(), 1);
+  EXPECT_EQ(cut->GetCells(1).Size(), 4);
 
   EXPECT_EQ(kit.DisconnectPolyWireBodyByVertices(body, {onCorner}, cut), S_OK);
   EXPECT_EQ(cut, &body);
