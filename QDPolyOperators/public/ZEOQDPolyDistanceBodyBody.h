@@ -2,12 +2,10 @@
 
 #include "QDPolyBasicOper/ZEOQDPolyGeoOperator.h"
 #include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 
 class ZEOPoint;
 class ZEOQDPolyDistanceBodyBodyGeoExt;
-
-enum ZEODistanceBodyBodyType { ZEODistanceDeviation = 0, ZEODistanceMaximum = 1, ZEODistanceMinimum = 2 };
-enum ZEODistanceBodyBodyMode { ZEODistancePerpendicular = 0, ZEODistanceDirectional = 1, ZEODistanceGeneral = 2 };
 
 // Measures how near two bodies, or some of their cells, come to each other, or how far they go away, and tells where.
 // A run answers 0 with a result.
