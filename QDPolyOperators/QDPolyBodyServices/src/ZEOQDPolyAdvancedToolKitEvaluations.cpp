@@ -5,8 +5,9 @@
 namespace {
 
 // Carries places on an edge over to the support on which it lies with the given geometry, null when both share a curve.
+// Of a coupling the geometry becomes the curve on the support.
 HRESULT ConvertParams(const ZEOEdge& edge, const ZEOListValZEOCrvParam& params, const ZEOCell& support,
-                      const ZEOGeometry* onSupport, ZEOListValZEOCrvParam& converted) {
+                      const ZEOGeometry*& onSupport, ZEOListValZEOCrvParam& converted) {
   converted = params;
   if (!onSupport) return edge.GetGeometry() == support.GetGeometry() ? S_OK : E_FAIL;
 

@@ -22,7 +22,8 @@ struct Place {
   double squareDistance = 0;
 };
 
-// Finds places near a point on the polyline of a curve, or on its image in a plane, where z is 0.
+// Finds places near a point on the polyline of a curve, or on its image in a plane, where z is 0. There an upright bar
+// is a single point, but has a place at either end.
 class PlaceFinder {
  public:
   explicit PlaceFinder(const ZEOGeoPolyCurve& curve, const ZEOMathPlane* plane = nullptr)
@@ -30,9 +31,8 @@ class PlaceFinder {
         _Plane(plane),
         _Resolution(curve.GetContainer()->GetTolerance().GetResolution()),
         _Epsilon(curve.GetContainer()->GetTolerance().LargeEpsgForLengthTest()) {
-    ZEOMathLine line;
-    while (_FirstBar < _LastBar && !GetBar(_FirstBar, line)) ++_FirstBar;
-    while (_FirstBar < _LastBar && !GetBar(_LastBar, line)) --_LastBar;
+    while (_FirstBar < _LastBar && !HasLength(_FirstBar)) ++_FirstBar;
+    while (_FirstBar < _LastBar && !HasLength(_LastBar)) --_LastBar;
   }
 
   std::vector<Place> FindNearest(const ZEOMathPoint& point, int firstBar, int lastBar) const {
@@ -55,9 +55,12 @@ class PlaceFinder {
  private:
   std::vector<Place> Find(const ZEOMathPoint& point, int firstBar, int lastBar, double maxSquareDistance,
                           bool onlyNearest) const;
+  ZEOMathPoint GetPointInSpace(int rank) const;
   ZEOMathPoint GetPoint(int rank) const;
-  // No for a bar without length.
-  bool GetBar(int bar, ZEOMathLine& line) const { return line.Set(GetPoint(bar), GetPoint(bar + 1)) == S_OK; }
+  bool HasLength(int bar) const {
+    ZEOMathLine line;
+    return line.Set(GetPointInSpace(bar), GetPointInSpace(bar + 1)) == S_OK;
+  }
   Place Locate(int bar, const ZEOMathLine& line, const ZEOMathPoint& point, double maxSquareDistance) const;
   void Append(std::vector<Place>& places, Place& place, Location before) const;
 
@@ -74,8 +77,18 @@ std::vector<Place> PlaceFinder::Find(const ZEOMathPoint& point, int firstBar, in
   std::vector<Place> places;
   Location before = Skipped;
   for (int bar = std::max(firstBar, _FirstBar); bar <= std::min(lastBar, _LastBar); ++bar) {
+    const ZEOMathPoint from = GetPoint(bar), to = GetPoint(bar + 1);
+    const bool isUpright = _Plane && from.SquareDistanceTo(to) < _Epsilon * _Epsilon;
     ZEOMathLine line;
-    if (!GetBar(bar, line)) continue;
+    if (isUpright ? !HasLength(bar) : line.Set(from, to) < 0) continue;
+    if (isUpright) {
+      Place start{bar, AtStart, 0, from.SquareDistanceTo(point)}, end{bar, AtEnd, 1, start.squareDistance};
+      const bool isNear = start.squareDistance <= maxSquareDistance;
+      if (isNear) Append(places, start, before);
+      if (isNear) Append(places, end, AtStart);
+      before = isNear ? AtEnd : Skipped;
+      continue;
+    }
     Place place = Locate(bar, line, point, maxSquareDistance + margin);
     if (place.location != Skipped && place.squareDistance <= maxSquareDistance + margin) {
       if (onlyNearest && place.squareDistance < maxSquareDistance - margin) {
@@ -89,9 +102,14 @@ std::vector<Place> PlaceFinder::Find(const ZEOMathPoint& point, int firstBar, in
   return places;
 }
 
-ZEOMathPoint PlaceFinder::GetPoint(int rank) const {
+ZEOMathPoint PlaceFinder::GetPointInSpace(int rank) const {
   ZEOMathPoint point;
   _Curve.GetPolyCurve()->GetVertexPosition(rank, point);
+  return point;
+}
+
+ZEOMathPoint PlaceFinder::GetPoint(int rank) const {
+  const ZEOMathPoint point = GetPointInSpace(rank);
   if (!_Plane) return point;
   double u, v;
   _Plane->Project(point, u, v);

@@ -251,13 +251,19 @@ TEST_F(LyingOn, EdgeOnFace) {
       if (position == ZEOMathPoint(x, 1, 0)) line->Append(vertex);
     }
   }
-  edge.SetLyingOn(face, polyFactory.CreateCurveOnSurface(*line, *face.GetPolySurface()));
+  ZEOGeoPolyCurve& onFace = *polyFactory.CreateCurveOnSurface(*line, *face.GetPolySurface());
+  edge.SetLyingOn(face, &onFace);
   ExpectNormals(edge, square, 0, 1, {0, 0, 1});
   ExpectNormals(edge, square, 1, 1, {0, 0, 1});
   ExpectNormals(edge, square, 2, 1, {0, 0, -1});
   ZEOListValZEOMathDirection means;
   ASSERT_EQ(kit.AverageNormalsOnShellAlongEdgeLyingOn(edge, square, nullptr, means), S_OK);
   EXPECT_EQ(means.Size(), 3);
+
+  // An edge with fewer points is coupled with the curve that follows the triangles.
+  ZEOEdge& thinned = *MakeEdge({{0, 1, 0}, {2, 1, 0}});
+  thinned.SetLyingOn(face, polyFactory.CreateCouplingCurve(*thinned.GetPolyCurve(), onFace, 1, {}, {}));
+  ExpectNormals(thinned, square, 2, 1, {0, 0, -1});
 
   // An unbounded face has no mesh.
   ZEOPlane& plane = *factory->CreatePlane(ZEOMathPlane({0, 0, 0}, ZEOMathI, ZEOMathJ));

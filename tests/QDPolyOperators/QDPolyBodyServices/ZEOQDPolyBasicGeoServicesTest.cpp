@@ -136,6 +136,9 @@ TEST_F(BasicGeoServices, PlacesOverPointOfPlane) {
   EXPECT_TRUE(Services::RetrievePolyCrvPtsFromProjectedPt(nullptr, plane, {2, 0}, curve, 0.1, params, &heights));
   EXPECT_THAT(heights, ElementsAre(testing::DoubleEq(1), testing::DoubleEq(6)));
   EXPECT_NEAR(GetLength(params, 1), std::sqrt(5), 1e-9);
+  // The upright bar has a place at either end.
+  EXPECT_TRUE(Services::RetrievePolyCrvPtsFromProjectedPt(nullptr, plane, {4, 0}, curve, 0.1, params, &heights));
+  EXPECT_THAT(heights, ElementsAre(testing::DoubleEq(2), testing::DoubleEq(6)));
   EXPECT_FALSE(Services::RetrievePolyCrvPtsFromProjectedPt(nullptr, plane, {2, 0.2}, curve, 0.1, params, &heights));
   EXPECT_EQ(heights.Size(), 0);
 }
