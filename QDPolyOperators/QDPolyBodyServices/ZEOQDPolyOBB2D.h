@@ -23,6 +23,11 @@ class ZEO_OPERATORS_API ZEOQDPolyOBB2D : public ZEOMathAdvancedBox {
   void Clear() { _Frame = Frame(); }
   unsigned char IsDefined() const { return _Frame.isDefined; }
 
+  // Its centre, its unit axes, and half the extents along them; all 0 while it is undefined.
+  const ZEOMathPoint2D& CenterPoint() const { return _Frame.centre; }
+  const ZEOMathVector2D& UDir() const { return _Frame.axes[0]; }
+  const ZEOMathVector2D& VDir() const { return _Frame.axes[1]; }
+  ZEOMathVector2D BoxDiagonal() const { return {_Frame.halfExtents[0], _Frame.halfExtents[1]}; }
   // One after the other around the box; E_FAIL and none when it is undefined.
   HRESULT GetCorners(ZEOListValZEOMathPoint2D& corners) const;
   // The border counts.
