@@ -43,6 +43,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDirProjectEdgeMatching {
 
   HRESULT PrepareData();
   HRESULT ComputeMatching();
+  void MatchInSense(int sense);
   bool IsNearSource(int rank);
   Place FindPlace(int rank, const Place& former);
   void OrientBy(const Place& former, const Place& place);
@@ -64,12 +65,13 @@ class ZEO_OPERATORS_API ZEOQDPolyDirProjectEdgeMatching {
   int _EndAtImageStart = -1;
   int _EndAtImageEnd = -1;
   int _Orientation = 0;  // of the image against the source; 0 not known yet
-  bool _CoversStart = false;
-  bool _CoversEnd = false;
 
-  bool _HasDistances = false;
-  double _SignedMin = 0;
-  double _SignedMax = 0;
+  struct Matching {
+    int nbPaired = 0;  // points of the image
+    bool coversStart = false, coversEnd = false;
+    bool hasDistances = false;
+    double signedMin = 0, signedMax = 0;
+  } _Matching;
   ZEOQDPolyEdgeMatchingDiag _SourceDiag = ZEOQDPolyEdgeMatchingUnknown;
   ZEOQDPolyEdgeMatchingDiag _ImageDiag = ZEOQDPolyEdgeMatchingUnknown;
 };

@@ -22,8 +22,7 @@ HRESULT ZEOQDPolyDirProjectEdgeMatching::PrepareData() {
   _SourcePoints.RemoveAll();
   _ImagePoints.RemoveAll();
   _SourceBars = ZEOBoxTree();
-  _HasDistances = _CoversStart = _CoversEnd = false;
-  _SignedMin = _SignedMax = 0;
+  _Matching = Matching();
   const ZEOGeoPolyCurve *source = _Source.GetPolyCurve(), *image = _Image.GetPolyCurve();
   const ZEOVertex* start = _Source.GetStartVertex();
   if (!source || !image || !start || !_Source.GetEndVertex() || !_Image.GetStartVertex() || !_Image.GetEndVertex()) {
@@ -58,32 +57,51 @@ bool ZEOQDPolyDirProjectEdgeMatching::IsOnBar(const ZEOMathPoint& point, const Z
 }
 
 void ZEOQDPolyDirProjectEdgeMatching::AddDistance(double distance) {
-  _SignedMin = _HasDistances ? std::min(_SignedMin, distance) : distance;
-  _SignedMax = _HasDistances ? std::max(_SignedMax, distance) : distance;
-  _HasDistances = true;
+  _Matching.signedMin = _Matching.hasDistances ? std::min(_Matching.signedMin, distance) : distance;
+  _Matching.signedMax = _Matching.hasDistances ? std::max(_Matching.signedMax, distance) : distance;
+  _Matching.hasDistances = true;
+}
+
+HRESULT ZEOQDPolyDirProjectEdgeMatching::ComputeMatching() {
+  MatchInSense(1);
+  // The ends of a closed edge don't tell the sense of its image.
+  if (Coincide(_SourcePoints[1], _SourcePoints.Last())) {
+    const Matching along = _Matching;
+    MatchInSense(-1);
+    if (_Matching.nbPaired <= along.nbPaired) _Matching = along;
+  }
+  const auto getDiag = [&](bool isFull) {
+    return _Matching.nbPaired == 0 ? ZEOQDPolyEdgeMatchingNone
+           : isFull                ? ZEOQDPolyEdgeMatchingFull
+                                   : ZEOQDPolyEdgeMatchingPartial;
+  };
+  _SourceDiag = getDiag(_Matching.coversStart && _Matching.coversEnd);
+  _ImageDiag = getDiag(_Matching.nbPaired == _ImagePoints.Size());
+  return S_OK;
 }
 
 // Pairs the points of the image with places on the source, and the source's points in between with places on the image.
-HRESULT ZEOQDPolyDirProjectEdgeMatching::ComputeMatching() {
+// The sense counts where the ends of the source lie over each other.
+void ZEOQDPolyDirProjectEdgeMatching::MatchInSense(int sense) {
+  _Matching = Matching();
   const auto findEnd = [&](const ZEOMathPoint& point, int preferred) {
     const ZEOMathPoint* ends[2] = {&_SourcePoints[1], &_SourcePoints.Last()};
     return Coincide(point, *ends[preferred]) ? preferred : Coincide(point, *ends[1 - preferred]) ? 1 - preferred : -1;
   };
-  _EndAtImageStart = findEnd(_ImagePoints[1], 0);
-  _EndAtImageEnd = findEnd(_ImagePoints.Last(), 1);
+  _EndAtImageStart = findEnd(_ImagePoints[1], sense == 1 ? 0 : 1);
+  _EndAtImageEnd = findEnd(_ImagePoints.Last(), sense == 1 ? 1 : 0);
   // Ends over the same end of the source tell nothing.
   const int startSays = _EndAtImageStart < 0 ? 0 : _EndAtImageStart == 0 ? 1 : -1;
   const int endSays = _EndAtImageEnd < 0 ? 0 : _EndAtImageEnd == 1 ? 1 : -1;
   _Orientation = std::clamp(startSays + endSays, -1, 1);
 
-  int nbPaired = 0;
   Place former;
   for (int rank = 1; rank <= _ImagePoints.Size(); ++rank) {
     const Place place = rank == 1 || former.index > 0 || IsNearSource(rank) ? FindPlace(rank, former) : Place();
     if (place.index > 0) {
-      ++nbPaired;
-      _CoversEnd = _CoversEnd || place.index == _SourcePoints.Size();
-      _CoversStart = _CoversStart || (place.index == 1 && !place.isInBar);
+      ++_Matching.nbPaired;
+      _Matching.coversEnd |= place.index == _SourcePoints.Size();
+      _Matching.coversStart |= place.index == 1 && !place.isInBar;
       double depth = _SourcePoints[place.index].GetZ();
       if (place.isInBar) depth += place.share * (_SourcePoints[place.index + 1].GetZ() - depth);
       AddDistance(_ImagePoints[rank].GetZ() - depth);
@@ -91,14 +109,6 @@ HRESULT ZEOQDPolyDirProjectEdgeMatching::ComputeMatching() {
     }
     former = place;
   }
-  const auto getDiag = [&](bool isFull) {
-    return nbPaired == 0 ? ZEOQDPolyEdgeMatchingNone
-           : isFull      ? ZEOQDPolyEdgeMatchingFull
-                         : ZEOQDPolyEdgeMatchingPartial;
-  };
-  _SourceDiag = getDiag(_CoversStart && _CoversEnd);
-  _ImageDiag = getDiag(nbPaired == _ImagePoints.Size());
-  return S_OK;
 }
 
 // Whether the bar of the image that ends at this point comes near the source. Most that don't are spared the walk along
@@ -160,8 +170,8 @@ ZEOQDPolyDirProjectEdgeMatching::Place ZEOQDPolyDirProjectEdgeMatching::FindPlac
     const bool isOnImage = IsOnBar(own, start, point, share);
     if (isOnImage) {
       AddDistance(start.GetZ() + share * (point.GetZ() - start.GetZ()) - own.GetZ());
-      _CoversStart = _CoversStart || index == 1;
-      _CoversEnd = _CoversEnd || index == nbSource;
+      _Matching.coversStart |= index == 1;
+      _Matching.coversEnd |= index == nbSource;
     }
     if (place.index == 0) continue;
     if (!isOnImage) break;
@@ -184,16 +194,16 @@ void ZEOQDPolyDirProjectEdgeMatching::OrientBy(const Place& former, const Place&
 
 HRESULT ZEOQDPolyDirProjectEdgeMatching::GetProjectionDistances(double& min, double& max) const {
   min = max = 0;
-  if (!_HasDistances) return E_FAIL;
-  const double resolution = _Tolerance.GetResolution();
-  const auto [low, high] = std::minmax({std::fabs(_SignedMin), std::fabs(_SignedMax)});
-  if (_SignedMin > resolution || _SignedMax < -resolution) min = low;
-  if (_SignedMin < -resolution || _SignedMax > resolution) max = high;
+  if (!_Matching.hasDistances) return E_FAIL;
+  const double resolution = _Tolerance.GetResolution(), lowest = _Matching.signedMin, highest = _Matching.signedMax;
+  const auto [near, far] = std::minmax({std::fabs(lowest), std::fabs(highest)});
+  if (lowest > resolution || highest < -resolution) min = near;
+  if (lowest < -resolution || highest > resolution) max = far;
   return S_OK;
 }
 
 HRESULT ZEOQDPolyDirProjectEdgeMatching::GetSignedProjectionDistances(double& min, double& max) const {
-  min = _SignedMin;
-  max = _SignedMax;
-  return _HasDistances ? S_OK : E_FAIL;
+  min = _Matching.signedMin;
+  max = _Matching.signedMax;
+  return _Matching.hasDistances ? S_OK : E_FAIL;
 }

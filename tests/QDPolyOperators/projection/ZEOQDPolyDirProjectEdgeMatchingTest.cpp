@@ -52,6 +52,15 @@ TEST(ZEOQDPolyDirProjectEdgeMatching, TellsHowEdgesCoverEachOther) {
        1,
        1,
        1},
+      {"round and back, reversed",
+       {{0, 0, 0}, {2, 0, 1}, {2, 2, 2}, {0, 2, 3}, {0, 0, 0}},
+       {{0, 0, 5}, {0, 2, 8}, {2, 2, 7}, {2, 0, 6}, {0, 0, 5}},
+       2,
+       2,
+       5,
+       5,
+       5,
+       5},
   };
   const support::Factory factory;
   for (const auto& each : cases) {
