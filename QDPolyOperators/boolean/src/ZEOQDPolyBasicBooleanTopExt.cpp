@@ -104,6 +104,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::BuildAndSetResult(ZEOPolyBody& polyResult, 
   ZEOQDPolyWorkingObjects working;
   working.Add(result);
   if (RemoveUntouchedDomains(result, side) < 0) return E_FAIL;
+  if (result->GetNbDomains() == 0) return S_FALSE;
   ManageJournaling(*result);
   ZEOBody* final = nullptr;
   const HRESULT code = CheckLayDownConsistency(*result, final);
@@ -140,7 +141,13 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
       removed.Append(clones);
     }
   }
-  if (_HalfSpaceMode && side != NoSide) KeepDomainsOnSide(added[0], side);
+  if (_HalfSpaceMode && side != NoSide && ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1])) {
+    KeepDomainsOnSide(added[0], side);
+    // The algorithm knows no side of what the plane doesn't cut.
+    ZEOListPtrZEODomain behind = result ? result->GetDomains() : ZEOListPtrZEODomain();
+    KeepDomainsOnSide(behind, static_cast<short>(-side));
+    removed.Append(behind);
+  }
   ZEOListPtrZEODomain all = added[0];
   all.Append(added[1]);
   if (all.Size() + removed.Size() == 0) return S_FALSE;
@@ -161,11 +168,10 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
   return S_OK;
 }
 
-// All stay unless the second operand is an infinite plane.
 void ZEOQDPolyBasicBooleanTopExt::KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const {
   ZEOMathPlane plane;
   int orientation = 1;
-  if (!ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1], &plane, &orientation)) return;
+  ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1], &plane, &orientation);
   const ZEOMathDirection normal = orientation == -1 ? -plane.GetNormal() : plane.GetNormal();
   ZEOListPtrZEODomain kept;
   for (ZEODomain* domain : domains) {

@@ -18,14 +18,23 @@ ZEOQDPolyBodyBooleanTopExt::ZEOQDPolyBodyBooleanTopExt(ZEOGeoPolyFactory& factor
 
 int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
   Clear();
+  // A plane cuts off all that lies on its other side, touched or not.
+  const bool isHalfSpace = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
+  _ProcessUntouchedDomains[0] = _KeepUntouchedDomains[0] = _HalfSpaceMode = isHalfSpace;
+  const short side = !isHalfSpace ? NoSide : _Kind._BooleanType == ZEOBoolIntersection ? ZEOSideLeft : ZEOSideRight;
+
   ZEOPolyBody* first = PrepareOperand(0, ReportsDeletions, ReportsModifications);
   ZEOPolyBody* second = PrepareOperand(1, ReportsDeletions && !_Kind._ClippingContext, ReportsModifications);
-  if (!first || !second) return GetPendingError() ? E_FAIL : S_OK;
-
+  // An infinite operand that misses the other one has nothing to cut, but one that stays would be infinite.
+  const bool isFirstMissed = !first && _Kind._BooleanType == ZEOBoolIntersection && _Operands[0]->IsInfinite();
+  if (GetPendingError() || !(first || isFirstMissed) || !(second || isHalfSpace)) {
+    return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
+  }
   ZEORef<ZEOPolyBody> polyResult;
-  if (RunPolyhedralBoolean(first, second, polyResult) < 0) return E_FAIL;
-  if (!polyResult) return ReportEmptyResult();
-  if (BuildAndSetResult(*polyResult, NoSide) < 0) return E_FAIL;
+  if (first && second && RunPolyhedralBoolean(first, second, polyResult) < 0) return E_FAIL;
+  const HRESULT code = polyResult ? BuildAndSetResult(*polyResult, side) : RemoveUntouchedDomainsAndSetResult(side);
+  if (code < 0) return E_FAIL;
+  if (!GetResult()) return ReportEmptyResult();
 
   const bool isDividedTooMuch = _Kind._BooleanType == ZEOBoolUnion && _KeepDividingSet && !_ForcePartitioning;
   return isDividedTooMuch ? CleanUnion() : S_OK;

@@ -50,6 +50,10 @@ ZEOQDPolyBodyBooleanTopOper* ZEOCreatePolyBooleanTopOper(ZEOGeoFactory* factory,
 ZEOQDPolyBodyBooleanTopOper* ZEOCreatePolyClippingTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, short side,
                                                           ZEOBody* body, ZEOBody* clipping) {
   if (!AreOperands(topData, body, clipping) || (side != 1 && side != -1)) return nullptr;
+  for (const ZEOBody* operand : {body, clipping}) {
+    // Domains beside the highest ones would be lost.
+    if (!operand->IsHomogeneous(3) && !operand->IsHomogeneous(2)) return nullptr;
+  }
   const ZEODynBooleanType type = side == 1 ? ZEOBoolIntersection : ZEOBoolRemoval;
   return Create(factory, topData, *body, *clipping, {type, 1});
 }

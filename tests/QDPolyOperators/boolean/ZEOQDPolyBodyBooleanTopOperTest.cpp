@@ -97,11 +97,13 @@ TEST_F(Boolean, Clipping) {
   ZEOBody* cube = support::MakeBody(factory, support::MakeCube(2.0));
   ZEOBody* sheet = support::MakeBody(factory, support::MakeSquare(4.0, 4).Move(-2, -2, 0), support::Kind::Skin);
   ZEOBody* tiles = support::MakeBody(factory, support::MakeSquare(4.0, 4, 2).Move(-2, -2, 0), support::Kind::Skin);
-  const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
-  ZEOBody* plane = nullptr;
-  kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane(ZEOMathPoint(0, 0, 0.5), ZEOMathDirection(0, 0, 1))), plane);
-  ZEOBody* across = nullptr;
-  kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane(ZEOMathPoint(1, 0, 0), ZEOMathDirection(1, 0, 0))), across);
+  ZEOBody* pair = support::MakeBody(factory, support::MakeCube(2.0).Append(support::MakeCube(2.0).Move(4, 0, 0)));
+  const auto makePlane = [&](const ZEOMathPoint& origin, const ZEOMathDirection& normal) {
+    ZEOBody* plane = nullptr;
+    ZEOQDPolyBasicToolKit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr)
+        .BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane(origin, normal)), plane);
+    return plane;
+  };
   const struct {
     const char* name;
     ZEOBody *body, *clipping;
@@ -109,17 +111,28 @@ TEST_F(Boolean, Clipping) {
   } cases[] = {
       {"sheet in cube", sheet, cube, 16.0, 4.0},
       {"tiles in cube", tiles, cube, 16.0, 4.0},
-      {"cube by plane", cube, plane, 8.0, 2.0},
-      {"sheet by plane", sheet, across, 16.0, 4.0},
+      {"cube by plane", cube, makePlane({0, 0, 0.5}, ZEOMathK), 8.0, 2.0},
+      {"sheet by plane", sheet, makePlane({1, 0, 0}, ZEOMathI), 16.0, 4.0},
+      {"cube below plane", cube, makePlane({0, 0, 9}, ZEOMathK), 8.0, 0.0},
+      {"cube above plane", cube, makePlane({0, 0, -9}, ZEOMathK), 8.0, 8.0},
+      {"sheet above plane", sheet, makePlane({0, 0, -9}, ZEOMathK), 16.0, 16.0},
+      {"plane on the first of two cubes", pair, makePlane({1, 0, 0}, ZEOMathI), 16.0, 8.0},
+      {"plane on the second of two cubes", pair, makePlane({3, 0, 0}, ZEOMathI), 16.0, 8.0},
+      {"plane behind two cubes", pair, makePlane({-1, 0, 0}, ZEOMathI), 16.0, 16.0},
+      {"plane before two cubes", pair, makePlane({5, 0, 0}, ZEOMathI), 16.0, 0.0},
+      {"one of two cubes cut", pair, makePlane({0, 0, 0}, ZEOMathI), 16.0, 12.0},
+      {"plane between cubes", pair, makePlane({2, 0, 0}, ZEOMathI), 16.0, 8.0},
       {"cube by cube", cube, support::MakeBody(factory, support::MakeCube(2.0).Move(1, 1, 1)), 8.0, 1.0},
   };
   for (const auto& [name, body, clipping, area, inside] : cases) {
     for (const short side : {1, -1}) {
       SCOPED_TRACE(testing::Message() << name << ", side " << side);
       const ZEOBody* result = Run(ZEOCreatePolyClippingTopOper(factory.Get(), NewTopData(), side, body, clipping));
-      ASSERT_TRUE(result);
-      const support::Triangles triangles = support::GetTriangles(*result);
       const double expected = side == 1 ? inside : area - inside;
+      EXPECT_EQ(result != nullptr, expected > 0);
+      for (const ZEOCell* face : body->GetCells(2)) EXPECT_TRUE(expected > 0 || journal->IsDeleted(face));
+      if (!result) continue;
+      const support::Triangles triangles = support::GetTriangles(*result);
       EXPECT_NEAR(body->GetDimension() == 3 ? triangles.GetVolume() : triangles.GetArea(), expected, 1e-9);
     }
   }
@@ -219,6 +232,8 @@ TEST_F(Boolean, RefusedOperands) {
                side ? ZEOCreatePolyClippingTopOper(factory.Get(), NewTopData(), side, first, second)
                     : ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolUnion, first, second)) != nullptr;
   };
+  ZEOBody* mixed = support::MakeBody(factory, support::MakeCube(2.0));
+  mixed->AddDomain(*sheet->GetDomain(1));
   constexpr short Unite = 0, Inside = 1, NoSide = 2;
   const struct {
     short side;
@@ -227,7 +242,8 @@ TEST_F(Boolean, RefusedOperands) {
   } cases[] = {{Unite, cube, cube, true},     {Unite, cube, exact, true},     {Unite, exact, cube, true},
                {Unite, exact, exact, false},  {Unite, cube, sheet, false},    {Unite, cube, nullptr, false},
                {Unite, nullptr, cube, false}, {Inside, sheet, cube, true},    {Inside, exact, sheet, true},
-               {Inside, exact, exact, false}, {Inside, cube, nullptr, false}, {NoSide, cube, cube, false}};
+               {Inside, exact, exact, false}, {Inside, cube, nullptr, false}, {NoSide, cube, cube, false},
+               {Inside, mixed, cube, false}};
   for (const auto& row : cases) EXPECT_EQ(isAccepted(row.side, row.first, row.second), row.isAccepted) << &row - cases;
 }
 
