@@ -7,7 +7,10 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "ZEOQDPolyUtilities/ZEOTessBodyBVHTreeBuilder.h"
 #include "ZEOTessellation/ZEOKVXTessBody.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOQDPolyBodyAdapter.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOConverterToPolyhedralBody.h"
 
 ZEOQDPolyDistanceBBOperand::ZEOQDPolyDistanceBBOperand(ZEOGeoFactory& factory, ZEOSoftwareConfiguration& configuration)
     : _Factory(factory), _Configuration(configuration) {}
@@ -61,7 +64,12 @@ void ZEOQDPolyDistanceBBOperand::GetBoundingBox(ZEOMathBox& box) {
 
 ZEOPolyBody* ZEOQDPolyDistanceBBOperand::GetPolyBody() {
   if (_WorkingBody && !_PolyBody) {
-    const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(_WorkingBody, &_Configuration));
+    ZEOQDPolySubOperator tessellation(ZEOTopData(&_Configuration), [&](ZEOTopData* topData) {
+      const bool isPolyhedral = ZEOTopTools::IsAKVXPolyhedralTopology(_WorkingBody);
+      return isPolyhedral ? nullptr : ZEOCreateConverterToPolyhedralBody(&_Factory, topData, _WorkingBody);
+    });
+    ZEOBody* polyhedral = tessellation && tessellation.Run() == S_OK ? tessellation.GetResult() : _WorkingBody;
+    const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(polyhedral, &_Configuration));
     if (!adapter || adapter->Run(_PolyBody.Out(), 0) < 0) _PolyBody.Reset();
   }
   return ZEORef(_PolyBody).Detach();

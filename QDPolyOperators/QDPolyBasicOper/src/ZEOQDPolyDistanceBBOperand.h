@@ -33,7 +33,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDistanceBBOperand {
   // Of what is measured. All are empty or null until the operand is prepared.
   ZEOBVHTree* GetBVHTree() const { return _WorkingBody ? _Tree.Get() : nullptr; }
   void GetBoundingBox(ZEOMathBox& box);
-  // With a reference for the caller.
+  // With a reference for the caller. Exact bodies are tessellated.
   ZEOPolyBody* GetPolyBody();
 
  private:

@@ -9,6 +9,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMinimalDistance.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyDistanceSide.h"
 #include "ZEOQDPolyUtilities/ZEOExactCellId.h"
 
@@ -162,16 +163,30 @@ void ZEOQDPolyDistanceBodyBodyGeoExt::TakePoint(const ZEOQDPolyDistanceSide& sid
   }
 }
 
-// Of the distance: 0 when one of the points lies inside the other body.
+// Of the distance: 0 when a part of one body lies inside the other one. Then both points move there.
 double ZEOQDPolyDistanceBodyBodyGeoExt::GetSign(ZEOQDPolyDistanceSide (&sides)[2]) const {
-  bool isInside[2];
-  for (int i = 0; i < 2; ++i) isInside[i] = sides[i].IsContaining(sides[1 - i].point, i);
+  const bool isMaximum = _Options._DistanceType == ZEODistanceMaximum;
+  struct Place {
+    ZEOCell* cell = nullptr;
+    ZEOMathPoint point;
+  } inside[2];
+  for (int i = 0; i < 2; ++i) {
+    const ZEOQDPolyDistanceSide& other = sides[1 - i];
+    if (sides[i].IsContaining(other.point, i)) {
+      inside[i] = {other.cell, other.point};
+    } else if (!isMaximum) {
+      inside[i].cell = sides[i].FindPartInside(other);
+      if (inside[i].cell) inside[i].cell->GetInnerPoint(inside[i].point);
+    }
+  }
   double sign = 1;
   for (int i = 0; i < 2; ++i) {
-    if (!isInside[i]) continue;
+    if (!inside[i].cell) continue;
     if (_Options._ActivateSignedDistance) {
       sign = -1;
-    } else if (_Options._DistanceType != ZEODistanceMaximum && sides[i].MoveInto(sides[1 - i].point)) {
+    } else if (!isMaximum) {
+      sides[i].MoveTo(sides[i].FindVolumeAt(inside[i].point), inside[i].point);
+      if (!(sides[1 - i].point == inside[i].point)) sides[1 - i].MoveTo(inside[i].cell, inside[i].point);
       sign = 0;
     }
   }

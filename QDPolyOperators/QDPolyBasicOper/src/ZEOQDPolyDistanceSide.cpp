@@ -30,6 +30,22 @@ ZEOGeoPolyPointOnSurface* CreatePoint(ZEOGeoPolyFactory& factory, ZEOIPolyPoint*
   return nullptr;
 }
 
+// A vertex on the way down along first domains and cells, or a face without border.
+ZEOCell* FindLowestCell(ZEOTopology* object) {
+  while (object && !ZEOKVXCast<ZEOVertex>(object)) {
+    if (const auto* edge = ZEOKVXCast<ZEOEdge>(object)) {
+      object = edge->GetStartVertex();
+    } else if (const auto* domain = ZEOKVXCast<ZEODomain>(object)) {
+      object = domain->GetCell(1);
+    } else {
+      const auto* cell = static_cast<const ZEOCell*>(object);
+      if (cell->GetNbDomains() == 0) break;
+      object = cell->GetDomain(1);
+    }
+  }
+  return static_cast<ZEOCell*>(object);
+}
+
 // For developers.
 void ShowDebugDirection(ZEOGeoFactory& factory, const ZEOMathPoint& start, const ZEOMathDirection& direction) {
   if (!ZEOQDPolyVars::qdpolytracesactive || ZEOMathTQB::_ScenarioValid) return;
@@ -61,56 +77,53 @@ HRESULT ZEOQDPolyDistanceSide::MoveOntoGeometry(ZEOIPolyPoint* polyPoint) {
   if (!cell) return E_FAIL;
   short orientation = ZEOOrientationUnknown;
   ZEOGeometry* geometry = cell->GetGeometry(&orientation);
-  HRESULT result = S_OK;
   if (auto* vertex = ZEOKVXCast<ZEOVertex>(cell)) {
-    if (_Solid) result = _ToolKit.EvalNormalsAtVertex(*vertex, *_Solid, _Faces, _Inwards, AsUsedInBody);
+    if (_Solid) _ToolKit.EvalNormalsAtVertex(*vertex, *_Solid, _Faces, _Inwards, AsUsedInBody);
   } else if (auto* curve = ZEOKVXCast<ZEOCurve>(geometry)) {
-    result = MoveOntoCurve(static_cast<ZEOEdge&>(*cell), *curve);
+    MoveOntoCurve(static_cast<ZEOEdge&>(*cell), *curve);
   } else if (auto* polyCurve = ZEOKVXCast<ZEOGeoPolyCurve>(geometry)) {
-    result = MoveOntoCurve(static_cast<ZEOEdge&>(*cell), *polyCurve, polyPoint);
+    MoveOntoCurve(static_cast<ZEOEdge&>(*cell), *polyCurve, polyPoint);
   } else if (auto* surface = ZEOKVXCast<ZEOSurface>(geometry)) {
-    result = MoveOntoSurface(static_cast<ZEOFace&>(*cell), *surface, orientation);
+    MoveOntoSurface(static_cast<ZEOFace&>(*cell), *surface, orientation);
   } else if (auto* polySurface = ZEOKVXCast<ZEOGeoPolySurface>(geometry)) {
-    result = MoveOntoSurface(static_cast<ZEOFace&>(*cell), *polySurface, orientation, polyPoint);
+    MoveOntoSurface(static_cast<ZEOFace&>(*cell), *polySurface, orientation, polyPoint);
   }
   if (!geoPoint) geoPoint = _Factory.CreateCartesianPoint(point);
-  return result;
+  return S_OK;
 }
 
-HRESULT ZEOQDPolyDistanceSide::MoveOntoCurve(ZEOEdge& edge, ZEOCurve& curve) {
+void ZEOQDPolyDistanceSide::MoveOntoCurve(ZEOEdge& edge, ZEOCurve& curve) {
   ZEOCrvParam start, end, param;
   edge.GetParams(start, end);
   const ZEORef<ZEOIPQDDistanceMinCrv> projection(ZEOPQDCreateDistanceMin(&_Factory, &_Configuration, point, &curve, 1));
-  if (!projection) return S_OK;
+  if (!projection) return;
   projection->SetLimits(ZEOCrvLimits(start, end, 1));
-  if (projection->Run() != 0) return S_OK;
+  if (projection->Run() != 0) return;
   geoPoint = projection->CreatePoint();
   if (geoPoint) geoPoint->GetPoint(point);
   projection->GetParam(param);
-  return TakeNormals(edge, param);
+  TakeNormals(edge, param);
 }
 
-HRESULT ZEOQDPolyDistanceSide::MoveOntoCurve(ZEOEdge& edge, ZEOGeoPolyCurve& curve, ZEOIPolyPoint* polyPoint) {
+void ZEOQDPolyDistanceSide::MoveOntoCurve(ZEOEdge& edge, ZEOGeoPolyCurve& curve, ZEOIPolyPoint* polyPoint) {
   ZEOCrvParam param;
   if (polyPoint) geoPoint = _ToolKit.CreatePolyPointOnCurve(curve, *polyPoint, &param);
   if (!geoPoint) {
     const double resolution = _Tolerance.ResolutionForLengthTest();
-    if (!ZEOQDPolyBasicGeoServices::LocatePointOnPolyCurve(&_Configuration, point, curve, resolution, param)) {
-      return S_OK;
-    }
+    if (!ZEOQDPolyBasicGeoServices::LocatePointOnPolyCurve(&_Configuration, point, curve, resolution, param)) return;
     geoPoint = _ToolKit.CreatePolyPointOnCurve(curve, param);
   }
-  if (!geoPoint) return S_OK;
+  if (!geoPoint) return;
   geoPoint->GetPoint(point);
-  return TakeNormals(edge, param);
+  TakeNormals(edge, param);
 }
 
-HRESULT ZEOQDPolyDistanceSide::MoveOntoSurface(ZEOFace& face, ZEOSurface& surface, short orientation) {
+void ZEOQDPolyDistanceSide::MoveOntoSurface(ZEOFace& face, ZEOSurface& surface, short orientation) {
   ZEOSurLimits limits;
   face.GetLimits(limits);
   const ZEORef<ZEOIPQDDistanceMinSur> projection(
       ZEOPQDCreateDistanceMinLim(&_Factory, &_Configuration, point, &surface, limits, 0, 1));
-  if (!projection || projection->Run() != 0) return S_OK;
+  if (!projection || projection->Run() != 0) return;
   geoPoint = projection->CreatePoint();
   if (geoPoint) geoPoint->GetPoint(point);
   ZEOSurParam param;
@@ -118,29 +131,28 @@ HRESULT ZEOQDPolyDistanceSide::MoveOntoSurface(ZEOFace& face, ZEOSurface& surfac
   projection->GetParam(param);
   surface.EvalNormal(param, normal);
   TakeNormal(face, normal, orientation);
-  return S_OK;
 }
 
-HRESULT ZEOQDPolyDistanceSide::MoveOntoSurface(ZEOFace& face, ZEOGeoPolySurface& surface, short orientation,
-                                               ZEOIPolyPoint* polyPoint) {
+void ZEOQDPolyDistanceSide::MoveOntoSurface(ZEOFace& face, ZEOGeoPolySurface& surface, short orientation,
+                                            ZEOIPolyPoint* polyPoint) {
   ZEOGeoPolyPointOnSurface* onSurface = CreatePoint(_Factory, polyPoint, surface);
   if (!onSurface) onSurface = _ToolKit.CreatePolyPointOnSurface(surface, point);
-  if (!onSurface) return S_OK;
+  if (!onSurface) return;
   geoPoint = onSurface;
   onSurface->GetPoint(point);
   ZEOMathDirection normal;
-  const HRESULT result = onSurface->EvalNormal(normal);
-  TakeNormal(face, normal, orientation);
-  return result;
+  if (onSurface->EvalNormal(normal) >= 0) TakeNormal(face, normal, orientation);
 }
 
-HRESULT ZEOQDPolyDistanceSide::TakeNormals(ZEOEdge& edge, const ZEOCrvParam& param) {
-  return _Solid ? _ToolKit.EvalNormalsAtParamOnEdge(edge, param, *_Solid, _Faces, _Inwards, AsUsedInBody) : S_OK;
+// At a wall between two volumes there are none.
+void ZEOQDPolyDistanceSide::TakeNormals(ZEOEdge& edge, const ZEOCrvParam& param) {
+  if (_Solid) _ToolKit.EvalNormalsAtParamOnEdge(edge, param, *_Solid, _Faces, _Inwards, AsUsedInBody);
 }
 
 void ZEOQDPolyDistanceSide::TakeNormal(ZEOFace& face, ZEOMathDirection normal, short orientation) {
-  if (!_Solid) return;
-  if (ZEOQDPolyBasicToolKit::RetrieveFaceSideInBody(face, *_Solid) != orientation) normal.Reverse();
+  const short side = _Solid ? ZEOQDPolyBasicToolKit::RetrieveFaceSideInBody(face, *_Solid) : ZEOSideFull;
+  if (side == ZEOSideFull) return;
+  if (side != orientation) normal.Reverse();
   _Faces.Append(&face);
   _Inwards.Append(normal);
 }
@@ -150,16 +162,14 @@ void ZEOQDPolyDistanceSide::TakeNormal(ZEOFace& face, ZEOMathDirection normal, s
 unsigned char ZEOQDPolyDistanceSide::IsContaining(const ZEOMathPoint& other, int rank) {
   if (!_Solid) return 0;
   QDPOLYTRA("%s %d appears to be a volume\n", Name, rank);
-  ZEOMathBox box;
-  _Operand.GetBoundingBox(box);
-  const bool isInBox = box.IsContaining(other, _Tolerance.LargeResolutionForLengthTest());
+  const bool isInBox = IsInBox(other);
   QDPOLYTRA("%s isinsidebox iop %d %s\n", Name, rank, ZEOQDPolyTrueFalse(isInBox));
   if (!isInBox) return 0;
 
   const bool isPolyhedral = ZEOTopTools::IsAKVXPolyhedralTopology(_Solid);
   QDPOLYTRA("%s InputBodies[%d] YaPHVolume %s\n", Name, rank, ZEOQDPolyTrueFalse(isPolyhedral));
-  if (const ZEORef<ZEOPolyBody> polyBody(isPolyhedral ? _Operand.GetPolyBody() : nullptr); polyBody) {
-    const HRESULT answer = _ToolKit.IsPolyBodyEnclosingPoint(*polyBody, other);
+  if (isPolyhedral) {
+    const HRESULT answer = IsEnclosing(_Operand, other);
     if (answer == S_OK) QDPOLYTRA("%s IsPolyBodyEnclosingPoint returned S_OK, point inside of body\n", Name);
     if (answer == S_FALSE) QDPOLYTRA("%s IsPolyBodyEnclosingPoint returned S_FALSE, point outside of body\n", Name);
     if (answer >= 0) return answer == S_OK;
@@ -167,7 +177,34 @@ unsigned char ZEOQDPolyDistanceSide::IsContaining(const ZEOMathPoint& other, int
   }
   const short side = GetSide(other);
   QDPOLYTRA("%s %s\n", Name, side > 1 ? "Full?" : side > 0 ? "ZEOSideLeft" : "ZEOSideRight");
+  if (side == ZEOSideUnknown && !isPolyhedral) return IsEnclosing(_Operand, other) == S_OK;
   return side == ZEOSideLeft;
+}
+
+bool ZEOQDPolyDistanceSide::IsInBox(const ZEOMathPoint& other) const {
+  ZEOMathBox box;
+  _Operand.GetBoundingBox(box);
+  return box.IsContaining(other, _Tolerance.LargeResolutionForLengthTest());
+}
+
+HRESULT ZEOQDPolyDistanceSide::IsEnclosing(ZEOQDPolyDistanceBBOperand& solid, const ZEOMathPoint& other) const {
+  const ZEORef<ZEOPolyBody> polyBody(solid.GetPolyBody());
+  return polyBody ? _ToolKit.IsPolyBodyEnclosingPoint(*polyBody, other) : E_FAIL;
+}
+
+// No surfaces cross, so one place of each connected part tells for all of it.
+ZEOCell* ZEOQDPolyDistanceSide::FindPartInside(const ZEOQDPolyDistanceSide& other) const {
+  if (!_Solid) return nullptr;
+  ZEOListPtrZEOTopology parts(other._Operand.GetTargetCells());
+  if (parts.Size() == 0) parts = ZEOListPtrZEOTopology(other._Operand.GetOperandBody()->GetDomains());
+  if (parts.Size() < 2) return nullptr;
+  for (ZEOTopology* part : parts) {
+    ZEOCell* lowest = FindLowestCell(part);
+    ZEOMathPoint place;
+    if (!lowest || lowest->GetInnerPoint(place) < 0 || !IsInBox(place)) continue;
+    if (IsEnclosing(_Operand, place) == S_OK) return lowest;
+  }
+  return nullptr;
 }
 
 // The face that the other point lies most straight above or below decides.
@@ -184,15 +221,23 @@ short ZEOQDPolyDistanceSide::GetSide(const ZEOMathPoint& other) const {
   return largest > threshold ? ZEOSideLeft : largest < -threshold ? ZEOSideRight : ZEOSideUnknown;
 }
 
-unsigned char ZEOQDPolyDistanceSide::MoveInto(const ZEOMathPoint& other) {
-  for (const ZEOFace* face : _Faces) {
-    ZEOTopObject* bounded = nullptr;
-    if (face->GetBoundedTopObjects(_Solid, &bounded, nullptr, 1) != 1 || !ZEOKVXCast<ZEOVolume>(bounded)) continue;
-    cell = static_cast<ZEOVolume*>(bounded);
-    point = other;
-    _Factory.Remove(geoPoint, 0);
-    geoPoint = _Factory.CreateCartesianPoint(point);
-    return 1;
+void ZEOQDPolyDistanceSide::MoveTo(ZEOCell* newCell, const ZEOMathPoint& place) {
+  if (newCell) cell = newCell;
+  point = place;
+  _Factory.Remove(geoPoint, 0);
+  geoPoint = _Factory.CreateCartesianPoint(point);
+}
+
+ZEOCell* ZEOQDPolyDistanceSide::FindVolumeAt(const ZEOMathPoint& place) const {
+  const ZEOListPtrZEOCell volumes = _Solid->GetCells(3);
+  if (volumes.Size() == 1) return volumes[1];
+  for (ZEOCell* volume : volumes) {
+    ZEOMathBox box;
+    volume->GetBoundingBox(box);
+    if (!box.IsContaining(place, _Tolerance.LargeResolutionForLengthTest())) continue;
+    ZEOQDPolyDistanceBBOperand alone(_Factory, _Configuration);
+    alone.SetListOfOperandCells({volume});
+    if (alone.PrepareOperand() >= 0 && IsEnclosing(alone, place) == S_OK) return volume;
   }
-  return 0;
+  return nullptr;
 }

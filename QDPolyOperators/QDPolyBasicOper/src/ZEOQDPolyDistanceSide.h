@@ -22,20 +22,26 @@ class ZEOQDPolyDistanceSide {
 
   // Only solids have an inside.
   void ExpectContainment();
-  // Then there is a point in the factory, unless it lies outside the model.
+  // Then there is a point in the factory, unless it lies outside the model. E_FAIL without a cell.
   HRESULT MoveOntoGeometry(ZEOIPolyPoint* polyPoint);
   // Needs the move.
   unsigned char IsContaining(const ZEOMathPoint& other, int rank);
-  // Takes the place of a point in the volume of this side, if there is a single one.
-  unsigned char MoveInto(const ZEOMathPoint& other);
+  // A cell of another connected part of the other side, which lies inside the solid of this one. Null without.
+  ZEOCell* FindPartInside(const ZEOQDPolyDistanceSide& other) const;
+  // The volume of the solid that holds the point.
+  ZEOCell* FindVolumeAt(const ZEOMathPoint& place) const;
+  // Without a new cell the present one stays.
+  void MoveTo(ZEOCell* newCell, const ZEOMathPoint& place);
 
  private:
-  HRESULT MoveOntoCurve(ZEOEdge& edge, ZEOCurve& curve);
-  HRESULT MoveOntoCurve(ZEOEdge& edge, ZEOGeoPolyCurve& curve, ZEOIPolyPoint* polyPoint);
-  HRESULT MoveOntoSurface(ZEOFace& face, ZEOSurface& surface, short orientation);
-  HRESULT MoveOntoSurface(ZEOFace& face, ZEOGeoPolySurface& surface, short orientation, ZEOIPolyPoint* polyPoint);
-  HRESULT TakeNormals(ZEOEdge& edge, const ZEOCrvParam& param);
+  void MoveOntoCurve(ZEOEdge& edge, ZEOCurve& curve);
+  void MoveOntoCurve(ZEOEdge& edge, ZEOGeoPolyCurve& curve, ZEOIPolyPoint* polyPoint);
+  void MoveOntoSurface(ZEOFace& face, ZEOSurface& surface, short orientation);
+  void MoveOntoSurface(ZEOFace& face, ZEOGeoPolySurface& surface, short orientation, ZEOIPolyPoint* polyPoint);
+  void TakeNormals(ZEOEdge& edge, const ZEOCrvParam& param);
   void TakeNormal(ZEOFace& face, ZEOMathDirection normal, short orientation);
+  bool IsInBox(const ZEOMathPoint& other) const;
+  HRESULT IsEnclosing(ZEOQDPolyDistanceBBOperand& solid, const ZEOMathPoint& other) const;
   short GetSide(const ZEOMathPoint& other) const;
 
   ZEOQDPolyDistanceBBOperand& _Operand;

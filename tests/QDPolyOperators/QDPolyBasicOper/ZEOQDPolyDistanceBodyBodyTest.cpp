@@ -9,6 +9,7 @@
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
+#include "support/Row.h"
 
 using namespace support;
 
@@ -196,6 +197,40 @@ TEST_F(DistanceBodyBody, PointsInsideVolumes) {
     distance->ActivateSignedDistance(1);
     EXPECT_EQ(Run(*distance), 0);
     EXPECT_NEAR(distance->GetDistance(), c.signedDistance, 0.002);
+  }
+}
+
+// Walls divide the solid, and the nearest place is not always where the other body lies inside.
+TEST_F(DistanceBodyBody, PartsInsideDividedVolumes) {
+  const Row row(factory), exactRow(factory, MakeExactBody);
+  const Triangles two = MakeCube(2).Append(MakeCube(2).Move(14, 0, 0));
+  const struct {
+    const char* name;
+    ZEOBody *one, *two;
+    double distance;
+    ZEOCell* volume;  // That holds the other body.
+  } cases[] = {
+      {"in the middle volume", row.body, MakeBody(factory, MakeCube(0.1).Move(1.2, 0.5, 0.5)), 0, row.volumes[1]},
+      {"the same, exact", exactRow.body, MakeBody(factory, MakeCube(0.1).Move(1.2, 0.5, 0.5)), 0, exactRow.volumes[1]},
+      {"one of two parts", MakeBody(factory, MakeCube(20)), MakeBody(factory, two), 0, nullptr},
+      {"one of two parts, exact", MakeExactBody(factory, MakeCube(20)), MakeBody(factory, two), 0, nullptr},
+      {"over a vertex of a wall", row.body, MakeBody(factory, MakeSphere(1, 2, 4).Move(1, -0.5, -1.5)), std::sqrt(0.5),
+       nullptr},
+  };
+  for (const auto& [name, one, two, expected, volume] : cases) {
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(testing::Message() << name << isSwapped);
+      const auto distance = isSwapped ? Create(two, one) : Create(one, two);
+      distance->ActivateVolumeContainmentCheck(1);
+      EXPECT_EQ(Run(*distance), 0);
+      EXPECT_NEAR(distance->GetDistance(), expected, 1e-6);
+      ZEOMathPoint points[2];
+      ZEOCell* cells[2];
+      distance->GetPoints(points[0], points[1]);
+      distance->GetSupportCells(cells[0], cells[1]);
+      EXPECT_NEAR(points[0].DistanceTo(points[1]), expected, 1e-6);
+      EXPECT_TRUE(!volume || cells[isSwapped] == volume);
+    }
   }
 }
 
