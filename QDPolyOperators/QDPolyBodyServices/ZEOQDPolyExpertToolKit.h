@@ -33,8 +33,7 @@ class ZEO_OPERATORS_API ZEOQDPolyExpertToolKit : public ZEOQDPolyAdvancedToolKit
 
   // Where an object is.
 
-  // Side 1 where the normal points, -1 behind the plane; of a domain on both sides the one where it reaches farther.
-  // E_FAIL and side 2 for a domain that lies in the plane.
+  // Side 1 where the normal points, -1 behind the plane. E_FAIL and side 2 within the resolution of it.
   HRESULT EvaluateDomainLocationVsPlane(const ZEODomain& domain, const ZEOMathPoint& origin,
                                         const ZEOMathDirection& normal, short& side) const;
   // A point of the cell in the middle of the domain or of the body's first domain.
@@ -80,5 +79,7 @@ class ZEO_OPERATORS_API ZEOQDPolyExpertToolKit : public ZEOQDPolyAdvancedToolKit
   class TouchedEdges;
   ZEOBody* BuildBodyOfPieces(const ZEOBody& wireBody, const TouchedEdges& touchedEdges) const;
 
+  // A point that lies on the object for certain.
+  HRESULT ComputeRefPointOnTopologicalObject(const ZEOTopology& topology, ZEOMathPoint& point) const;
   ZEOEdge* DeformEdge(const ChainEdge& link, bool spread, const double* zoneLength, const ZEOMathPlane* plane) const;
 };

@@ -141,7 +141,8 @@ ZEOMathBoxFrame FindPlanarFrame(const ZEOMathPoint* points, int count, const ZEO
   return Turn(frame, FindSmallestRectangle(projected).side);
 }
 
-// Tries the model's axes, a box on each face of the convex hull, and the principal axes.
+// Tries the model's axes, a box on each face of the convex hull, and the principal axes. The smallest box need not
+// stand on a face, so a search over directions follows.
 class SolidFrameSearch {
  public:
   // `hull` stands on positions among `points`.
@@ -149,9 +150,15 @@ class SolidFrameSearch {
   ZEOMathBoxFrame Run();
 
  private:
+  struct Box {
+    ZEOMathBoxFrame frame;
+    double volume;
+  };
   std::vector<int> ChooseFaces() const;
-  void TryFace(const ZEOMathDirection& normal);
+  // The smallest box with a side across this direction.
+  Box FindBoxAcross(const ZEOMathDirection& normal);
   void Try(const ZEOMathBoxFrame& frame);
+  void SearchDirections();
 
   struct Edge {
     int from, to;     // corners, as the first face runs
@@ -164,6 +171,7 @@ class SolidFrameSearch {
   std::vector<char> _isFacing;          // by triangle: does it look along the normal that is being tried
   ZEOMathBoxFrame _best = ZEOMathModelFrame;
   double _smallestVolume = 0;
+  double _hullVolume = 0;
 };
 
 SolidFrameSearch::SolidFrameSearch(const ZEOMathPoint* points, int count, const std::vector<ZEOMathHullTriangle>& hull)
@@ -180,6 +188,7 @@ SolidFrameSearch::SolidFrameSearch(const ZEOMathPoint* points, int count, const 
     const auto [a, b, c] = triangle.corner;
     const int face = static_cast<int>(_normals.size());
     _normals.push_back((points[b] - points[a]) ^ (points[c] - points[a]));
+    _hullVolume += (points[a] - _corners[0]) * _normals.back() / 6;
     for (int k = 0; k < 3; ++k) {
       if (triangle.neighbour[k] < face) continue;
       _edges.push_back(
@@ -190,8 +199,13 @@ SolidFrameSearch::SolidFrameSearch(const ZEOMathPoint* points, int count, const 
 
 ZEOMathBoxFrame SolidFrameSearch::Run() {
   _smallestVolume = ZEOMathMeasureBox(_best, _corners.data(), static_cast<int>(_corners.size())).Volume();
-  for (const int face : ChooseFaces()) TryFace(ZEOMathDirection(_normals[face]));
+  for (const int face : ChooseFaces()) {
+    const Box box = FindBoxAcross(ZEOMathDirection(_normals[face]));
+    if (box.volume < (1 - Negligible) * _smallestVolume) Try(box.frame);
+  }
   Try(ZEOMathFindPrincipalFrame(_corners.data(), static_cast<int>(_corners.size())));
+  const bool isFilled = _hullVolume > (1 - 1e-6) * _smallestVolume;
+  if (!isFilled) SearchDirections();
   return _best;
 }
 
@@ -201,12 +215,12 @@ std::vector<int> SolidFrameSearch::ChooseFaces() const {
   std::iota(faces.begin(), faces.end(), 0);
   std::stable_sort(faces.begin(), faces.end(),
                    [this](int a, int b) { return _normals[a].SquareNorm() > _normals[b].SquareNorm(); });
-  const std::size_t affordable = std::max<std::size_t>(16, 10'000'000 / _corners.size());
+  const std::size_t affordable = std::max<std::size_t>(16, 2'000'000 / _corners.size());
   if (faces.size() > affordable) faces.resize(affordable);
   return faces;
 }
 
-void SolidFrameSearch::TryFace(const ZEOMathDirection& normal) {
+SolidFrameSearch::Box SolidFrameSearch::FindBoxAcross(const ZEOMathDirection& normal) {
   double lowest = 0, highest = 0;
   for (const ZEOMathPoint& corner : _corners) {
     const double height = (corner - _corners[0]) * normal;
@@ -227,8 +241,8 @@ void SolidFrameSearch::TryFace(const ZEOMathDirection& normal) {
   }
 
   const Rectangle rectangle = FindSmallestRectangle(outline);
-  if (rectangle.area * (highest - lowest) >= (1 - Negligible) * _smallestVolume) return;
-  Try(Turn({plane.GetFirstDirection(), plane.GetSecondDirection(), normal}, rectangle.side));
+  return {Turn({plane.GetFirstDirection(), plane.GetSecondDirection(), normal}, rectangle.side),
+          rectangle.area * (highest - lowest)};
 }
 
 void SolidFrameSearch::Try(const ZEOMathBoxFrame& frame) {
@@ -236,6 +250,51 @@ void SolidFrameSearch::Try(const ZEOMathBoxFrame& frame) {
   if (volume >= (1 - Negligible) * _smallestVolume) return;
   _best = frame;
   _smallestVolume = volume;
+}
+
+// Walks downhill from the most promising of 13 directions. Directions are combinations of the sides of the box found so
+// far, so that thin sets are searched as finely as round ones.
+void SolidFrameSearch::SearchDirections() {
+  constexpr int nbStarts = 4, nbHalvings = 7;
+  constexpr double gain = 1e-6;  // Less is not worth a frame that stands on nothing.
+  const ZEOMathBox present = ZEOMathMeasureBox(_best, _corners.data(), static_cast<int>(_corners.size()));
+  const ZEOMathVector sides[3] = {present.GetSize(0) * _best[0], present.GetSize(1) * _best[1],
+                                  present.GetSize(2) * _best[2]};
+  struct Candidate {
+    ZEOMathDirection place;  // in units of the sides
+    Box box;
+  };
+  const auto measure = [&](const ZEOMathVector& place) {
+    const ZEOMathDirection normal(place.GetX() * sides[0] + place.GetY() * sides[1] + place.GetZ() * sides[2]);
+    return Candidate{ZEOMathDirection(place), FindBoxAcross(normal)};
+  };
+  const auto isSmaller = [](const Candidate& a, const Candidate& b) { return a.box.volume < b.box.volume; };
+
+  std::vector<Candidate> starts;
+  for (int code = 14; code < 27; ++code)
+    starts.push_back(measure({code / 9 - 1.0, code / 3 % 3 - 1.0, code % 3 - 1.0}));
+  std::stable_sort(starts.begin(), starts.end(), isSmaller);
+  for (int k = 0; k < nbStarts; ++k) {
+    Candidate& best = starts[k];
+    double step = 0.5;
+    for (int halvings = 0; halvings < nbHalvings;) {
+      const ZEOMathPlane around(ZEOMathPoint(), best.place);
+      Candidate next = best;
+      for (int code = 0; code < 9; ++code) {
+        const double u = step * (code / 3 - 1), v = step * (code % 3 - 1);
+        if (code == 4) continue;
+        next = std::min(next, measure(best.place + u * around.GetFirstDirection() + v * around.GetSecondDirection()),
+                        isSmaller);
+      }
+      if (next.box.volume < (1 - Negligible) * best.box.volume) {
+        best = next;
+      } else {
+        step /= 2;
+        ++halvings;
+      }
+    }
+    if (best.box.volume < (1 - gain) * _smallestVolume) Try(best.box.frame);
+  }
 }
 
 // `start` names four points that do not lie in one plane; the first three lie in the given one.

@@ -109,6 +109,16 @@ TEST(ZEOMathOBB, StandsOnAFaceOfTheHull) {
   EXPECT_NEAR(box.Volume(), 2 * std::sqrt(3.0) * 10, 1e-9);
 }
 
+// The smallest box around a regular tetrahedron is a cube that no face lies on.
+TEST(ZEOMathOBB, StandsOnEdges) {
+  for (const double stretch : {1.0, 1000.0}) {
+    const std::vector<ZEOMathPoint> points = Map(Turned, {{0, 0, 0}, {stretch, 1, 0}, {stretch, 0, 1}, {0, 1, 1}});
+    const ZEOMathOBB box = BoxOf(points);
+    EXPECT_LT(box.Volume(), 1.01 * stretch);
+    ExpectHolds(box, points);
+  }
+}
+
 // All points lie on the hull, so that only some of its faces can be tried.
 TEST(ZEOMathOBB, SurroundsLargeRoundSets) {
   std::vector<ZEOMathPoint> points;
