@@ -44,11 +44,15 @@ class ZEO_KERNEL_API ZEOVolumePartitionBodyToolKit {
   void GetInternalFaces(ZEOListPtrZEOFace& faces, ZEOListPtrZEOVolume* first = nullptr,
                         ZEOListPtrZEOVolume* second = nullptr) const;
 
-  // What is left when the volumes of each lump become one: every lump; beside it a new body with the closed shells that
-  // bound the union, or null for a lump of one volume; last, the internal faces, which disappear. The caller removes
-  // the boundaries with mode 1. No, and nothing is left behind, when a boundary cannot be built.
-  unsigned char GetMergeProposal(ZEOListPtrZEODomain& lumps, ZEOListPtrZEOBody& boundaries,
-                                 ZEOListPtrZEOFace& removedFaces) const;
+  // Volumes of one lump that hang together over common faces, and a new body with the closed shells that bound their
+  // union; null for a single volume.
+  struct MergeableVolumes {
+    ZEOListPtrZEOCell volumes;
+    ZEOBody* boundary;
+  };
+  // What is left when all volumes that can merge do so, and the internal faces, which disappear. The caller removes the
+  // boundaries with mode 1. No, and nothing is left behind, when a boundary cannot be built.
+  unsigned char GetMergeProposal(std::vector<MergeableVolumes>& parts, ZEOListPtrZEOFace& removedFaces) const;
 
   // A new body of the listed volumes, or with `remove` of all others; null when nothing is left. Volumes, shells and
   // faces stay the same objects. A lump that keeps all its volumes goes over as it is, others are regrouped by common
@@ -75,7 +79,7 @@ class ZEO_KERNEL_API ZEOVolumePartitionBodyToolKit {
   const FaceSides* FindSides(const ZEOCell& face) const;
   ZEOVolume* GetOtherVolume(const ZEOCell& face, const ZEOVolume& volume) const;
   void AppendSkin(const ZEOVolume& volume, ZEOListPtrZEOFace& faces, ZEORawCollint& orientations) const;
-  ZEOBody* CreateBoundary(const ZEOLump& lump) const;
+  ZEOBody* CreateBoundary(const ZEOListPtrZEOCell& volumes) const;
   void GetLostFaces(const std::vector<LumpVolume>& kept, ZEOListPtrZEOFace& faces) const;
 
   ZEOBody& _Body;

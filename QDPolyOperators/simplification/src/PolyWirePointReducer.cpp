@@ -97,7 +97,21 @@ int PolyWirePointReducer::RemoveColinearBars() {
     nbPtsRemoved += SimplifyGroup(id1, id2);
     POLY_WIRE_TRACE("nbPtsRemoved=%d\n", nbPtsRemoved);
   }
-  return nbPtsRemoved;
+  return nbPtsRemoved - KeepLoop();
+}
+
+// A closed edge that has lost all points but its ends gets the farthest one back.
+int PolyWirePointReducer::KeepLoop() {
+  const int last = _Points.Size();
+  const ZEOMathPoint& end = _Points[last];
+  if (_Points.GetPertInDirection(1, 1) < last || _Points[1].SquareDistanceTo(end) > _Settings.squareEpsilon) return 0;
+  int farthest = last;
+  for (int id = 2; id < last; ++id) {
+    if (_Points[id].SquareDistanceTo(end) > _Points[farthest].SquareDistanceTo(end)) farthest = id;
+  }
+  if (farthest == last) return 0;
+  _Points.RestorePoint(farthest);
+  return 1;
 }
 
 // The points in the middle of three colinear ones, run by run: all of them are candidates.

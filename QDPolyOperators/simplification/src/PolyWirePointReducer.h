@@ -43,6 +43,7 @@ class PolyWirePointReducer {
   int ThinOut(int id1, int id2);
 
   std::vector<Group> RegroupColinearBars() const;
+  int KeepLoop();
   int SimplifyGroup(int id1, int id2);
   int SimplifyEnds(Group& group);
   int SimplifyOneEnd(int id1, int id2, int g1, int g2);

@@ -50,6 +50,8 @@ class PolyWirePoints {
   // the curve between two of them.
   int RemovePointsAndParams(int id1, int id2);
   int InsertPointAndParam(int id1, int id2, int first, int last);
+  // Where it is now.
+  void RestorePoint(int id) { _LCurEdgeStatus[id] = Moved; }
 
  private:
   // Holds the pertinent points of a block: 2^level points that follow a multiple of that number. Made on demand, for a

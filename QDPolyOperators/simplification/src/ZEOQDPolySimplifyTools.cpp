@@ -1,5 +1,6 @@
 #include "simplification/ZEOQDPolySimplifyTools.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
@@ -16,8 +17,6 @@
 
 namespace {
 
-// Locations of domains.
-
 // What one call adds to the answers for its caller.
 void Append(ZEOListPtrZEOFace* faces, const ZEOListPtrZEOFace& more) {
   if (faces) faces->Append(more);
@@ -29,27 +28,21 @@ ZEOLump* CreateLump(ZEOGeoFactory& factory, ZEOVolume& volume) {
   return lump;
 }
 
-// The lump without what lies in the matter of its only volume: itself when there is nothing. E_FAIL when the volume has
-// not exactly one outer shell.
-HRESULT ClearLump(ZEOGeoFactory& factory, ZEOLump& lump, ZEOLump*& cleared) {
-  const ZEOCell* volume = lump.GetCell(1);
-  ZEOListPtrZEODomain shells;
-  ZEORawCollint locations;
-  int nbOuter = 0;
-  for (const auto& [domain, location] : volume->GetLocatedDomains()) {
-    if (location != ZEOLocationOuter && location != ZEOLocationVoid) continue;
-    shells.Append(domain);
-    locations.Append(location);
-    if (location == ZEOLocationOuter) ++nbOuter;
+// The volume without the walls in its matter: itself when there are none. Null when it has not exactly one outer shell.
+ZEOVolume* RemoveWalls(ZEOGeoFactory& factory, ZEOVolume& volume) {
+  const auto isWall = [](const auto& located) {
+    return located.location == ZEOLocationInside && located.domain->GetDimension() == 2;
+  };
+  const auto domains = volume.GetLocatedDomains();
+  if (std::ranges::none_of(domains, isWall)) return &volume;
+  if (std::ranges::count(domains, ZEOLocationOuter, [](const auto& located) { return located.location; }) != 1) {
+    return nullptr;
   }
-  cleared = &lump;
-  if (shells.Size() == volume->GetNbDomains()) return S_OK;
-  if (nbOuter != 1) return E_FAIL;
-
-  ZEOVolume* clear = factory.CreateVolume();
-  for (int k = 1; k <= shells.Size(); ++k) clear->AddDomain(*shells[k], locations[k]);
-  cleared = CreateLump(factory, *clear);
-  return S_OK;
+  ZEOVolume* cleared = factory.CreateVolume();
+  for (const auto& located : domains) {
+    if (!isWall(located)) cleared->AddDomain(*located.domain, located.location);
+  }
+  return cleared;
 }
 
 // The lump whose only volume has this boundary; null when the shells do not bound one.
@@ -68,16 +61,10 @@ ZEOLump* CreateLumpFromBoundary(ZEOGeoFactory& factory, ZEOSoftwareConfiguration
   return lump;
 }
 
-// Tells which volume is now in the place of those of the old lump.
-void RecordMerge(const ZEOLump& before, const ZEOLump& after, ZEOMapOfPtrToPtr& volumeMap) {
-  ZEOCell* merged = after.GetNbCells() == 1 ? after.GetCell(1) : nullptr;
-  if (!merged) {
-    ZEOKVXOutput::GetOut() << "WARNING: a simplified lump with more or less than one volume. Cannot link them to the "
-                              "input volumes while merging them.\n";
-  }
-  for (int rank = 1; rank <= before.GetNbCells(); ++rank) {
-    if (before.GetCell(rank) != merged) volumeMap.Set(before.GetCell(rank), merged);
-  }
+// The lump of what a single volume became: its own when it has that and nothing else.
+ZEOLump* GetOrCreateLump(const ZEOVolumePartitionBodyToolKit& kit, ZEOVolume& volume) {
+  ZEOLump* present = kit.GetLump(volume);
+  return present && present->GetNbCells() == 1 ? present : CreateLump(*volume.GetContainer(), volume);
 }
 
 bool IsClosedShell(const ZEODomain& domain) {
@@ -110,13 +97,11 @@ ZEOBody* ZEOQDPolySimplifyTools::SimplifyVolumicBody(ZEOBody& body, ZEOSoftwareC
 ZEOBody* ZEOQDPolySimplifyTools::SimplifyPartitionBody(const ZEOVolumePartitionBodyToolKit& kit,
                                                        ZEOListPtrZEOFace* removedFaces, ZEOMapOfPtrToPtr* volumeMap) {
   if (removedFaces) removedFaces->RemoveAll();
-  ZEOListPtrZEODomain lumps;
-  ZEOListPtrZEOBody boundaries;
+  std::vector<ZEOVolumePartitionBodyToolKit::MergeableVolumes> parts;
   ZEOListPtrZEOFace faces;
-  if (!kit.GetMergeProposal(lumps, boundaries, faces)) return nullptr;
+  if (!kit.GetMergeProposal(parts, faces)) return nullptr;
   ZEOQDPolyWorkingObjects working;
-  for (ZEOBody* boundary : boundaries) working.Add(boundary);
-  Append(removedFaces, faces);
+  for (const auto& part : parts) working.Add(part.boundary);
 
   ZEOBody& body = kit.GetBody();
   ZEOGeoFactory& factory = *body.GetContainer();
@@ -125,18 +110,20 @@ ZEOBody* ZEOQDPolySimplifyTools::SimplifyPartitionBody(const ZEOVolumePartitionB
     for (ZEODomain* domain : body.GetDomains()) result->AddDomain(*domain);
     return working.Release(result);
   }
-  for (int k = 1; k <= lumps.Size(); ++k) {
-    auto& lump = *ZEOKVXCast<ZEOLump>(lumps[k]);
-    ZEOLump* merged = nullptr;
-    if (!boundaries[k]) {
-      if (ClearLump(factory, lump, merged) < 0) return nullptr;
-    } else {
-      merged = CreateLumpFromBoundary(factory, kit.GetSoftwareConfiguration(), *boundaries[k]);
+  for (const auto& [volumes, boundary] : parts) {
+    ZEOLump* lump = nullptr;
+    if (boundary) {
+      lump = CreateLumpFromBoundary(factory, kit.GetSoftwareConfiguration(), *boundary);
+    } else if (ZEOVolume* volume = RemoveWalls(factory, *ZEOKVXCast<ZEOVolume>(volumes[1]))) {
+      lump = GetOrCreateLump(kit, *volume);
     }
-    if (!merged) continue;
-    result->AddDomain(*merged);
-    if (volumeMap) RecordMerge(lump, *merged, *volumeMap);
+    if (!lump) return nullptr;
+    result->AddDomain(*lump);
+    for (ZEOCell* volume : volumes) {
+      if (volumeMap && volume != lump->GetCell(1)) volumeMap->Set(volume, lump->GetCell(1));
+    }
   }
+  Append(removedFaces, faces);
   return working.Release(result);
 }
 

@@ -136,34 +136,32 @@ void ZEOVolumePartitionBodyToolKit::GetInternalFaces(ZEOListPtrZEOFace& faces, Z
   }
 }
 
-unsigned char ZEOVolumePartitionBodyToolKit::GetMergeProposal(ZEOListPtrZEODomain& lumps, ZEOListPtrZEOBody& boundaries,
+unsigned char ZEOVolumePartitionBodyToolKit::GetMergeProposal(std::vector<MergeableVolumes>& parts,
                                                               ZEOListPtrZEOFace& removedFaces) const {
-  lumps.RemoveAll();
-  boundaries.RemoveAll();
-  removedFaces.RemoveAll();
-  for (const LumpVolume& entry : _Volumes) {
-    if (lumps.Size() > 0 && lumps.Last() == entry.lump) continue;
-    ZEOBody* boundary = entry.lump->GetNbCells() > 1 ? CreateBoundary(*entry.lump) : nullptr;
-    if (!boundary && entry.lump->GetNbCells() > 1) {
-      for (ZEOBody* built : boundaries) _Body.GetContainer()->Remove(built, 1);
-      lumps.RemoveAll();
-      boundaries.RemoveAll();
+  parts.clear();
+  GetInternalFaces(removedFaces);
+  for (const ZEODomain* lump : _Body.GetDomains(3)) {
+    ZEOCellGraph graph;
+    for (ZEOCell* volume : lump->GetOrientedCells()) graph.AddCell(*volume);
+    for (const std::vector<int>& group : graph.GetConnectedGroups()) {
+      MergeableVolumes& part = parts.emplace_back();
+      for (const int volume : group) part.volumes.Append(&graph.GetCell(volume));
+      part.boundary = group.size() > 1 ? CreateBoundary(part.volumes) : nullptr;
+      if (group.size() == 1 || part.boundary) continue;
+      for (const MergeableVolumes& built : parts) _Body.GetContainer()->Remove(built.boundary, 1);
+      parts.clear();
+      removedFaces.RemoveAll();
       return 0;
     }
-    lumps.Append(entry.lump);
-    boundaries.Append(boundary);
   }
-  GetInternalFaces(removedFaces);
   return 1;
 }
 
 // Null when a shell does not close.
-ZEOBody* ZEOVolumePartitionBodyToolKit::CreateBoundary(const ZEOLump& lump) const {
+ZEOBody* ZEOVolumePartitionBodyToolKit::CreateBoundary(const ZEOListPtrZEOCell& volumes) const {
   ZEOListPtrZEOFace faces;
   ZEORawCollint orientations;
-  for (ZEOCell* cell : lump.GetOrientedCells()) {
-    AppendSkin(*ZEOKVXCast<ZEOVolume>(cell), faces, orientations);
-  }
+  for (const ZEOCell* volume : volumes) AppendSkin(*ZEOKVXCast<ZEOVolume>(volume), faces, orientations);
   ZEOBody* boundary = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Body);
   bool closes = faces.Size() > 0;
   for (ZEOShell* shell : ZEOQDPolyDomainTools::CreateShells(ZEOListPtrZEOCell(faces), orientations)) {

@@ -14,6 +14,7 @@
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
 #include "support/Grid.h"
+#include "support/InnerCells.h"
 #include "support/Row.h"
 
 namespace {
@@ -67,6 +68,24 @@ TEST(SimplifyTools, MergesVolumes) {
     factory->Remove(result);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
+}
+
+// A lump may hold volumes that lie apart. Walls go, wires and vertices in the matter stay.
+TEST(SimplifyTools, KeepsVolumesApart) {
+  support::Factory factory;
+  const support::Row row(factory);
+  ZEOBody* filled = support::MakeFilledCube(factory);
+  row.body->GetDomain(1)->AddCell(*filled->GetCells(3)[1], 1);
+  const int nbInner = filled->GetCells(3)[1]->GetNbDomains() - 1;
+  ZEOMapOfPtrToPtr map;
+  ZEOBody* result = ZEOQDPolySimplifyTools::SimplifyVolumicBody(*row.body, nullptr, nullptr, &map);
+  ASSERT_TRUE(result);
+  const ZEOListPtrZEOCell volumes = result->GetCells(3);
+  ASSERT_EQ(volumes.Size(), 2);
+  EXPECT_EQ(volumes[2]->GetNbDomains() - 1, nbInner - 1);
+  EXPECT_NEAR(support::GetTriangles(*result).GetVolume(), 3 + 1000, 1e-9);
+  EXPECT_EQ(map.Get(row.volumes[0]), volumes[1]);
+  EXPECT_EQ(map.Get(filled->GetCells(3)[1]), volumes[2]);
 }
 
 TEST(SimplifyTools, NothingToMerge) {

@@ -47,15 +47,15 @@ TEST(ZEOVolumePartitionBodyToolKit, ProposesToMerge) {
   Factory factory;
   const Row row(factory, MakeExactBody);
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(ZEOCreateVolumePartitionBodyToolKit(row.body, nullptr));
-  ZEOListPtrZEODomain lumps;
-  ZEOListPtrZEOBody boundaries;
+  std::vector<ZEOVolumePartitionBodyToolKit::MergeableVolumes> parts;
   ZEOListPtrZEOFace removed;
-  ASSERT_TRUE(kit->GetMergeProposal(lumps, boundaries, removed));
+  ASSERT_TRUE(kit->GetMergeProposal(parts, removed));
   EXPECT_EQ(removed.Size(), 2);
-  ASSERT_EQ(boundaries.Size(), 1);
-  ASSERT_EQ(boundaries[1]->GetNbDomains(), 1);
-  EXPECT_TRUE(ZEOKVXCast<ZEOShell>(boundaries[1]->GetDomain(1))->IsClosed());
-  EXPECT_DOUBLE_EQ(Tessellate(*boundaries[1], 0.01).GetVolume(), 3);
+  ASSERT_EQ(parts.size(), 1);
+  EXPECT_EQ(parts[0].volumes.Size(), 3);
+  ASSERT_EQ(parts[0].boundary->GetNbDomains(), 1);
+  EXPECT_TRUE(ZEOKVXCast<ZEOShell>(parts[0].boundary->GetDomain(1))->IsClosed());
+  EXPECT_DOUBLE_EQ(Tessellate(*parts[0].boundary, 0.01).GetVolume(), 3);
 }
 
 TEST(ZEOVolumePartitionBodyToolKit, TakesVolumesOut) {
