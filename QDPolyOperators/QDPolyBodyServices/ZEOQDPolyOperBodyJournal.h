@@ -45,6 +45,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   // Following a cell again gives it another polyhedral cell; its orientation stays.
   void AppendCellToFollow(ZEOCell& cell, ZEOPolyCell* polyCell, short orientation = 2,
                           ZEOQDPolyCellJournalExpectation expectation = ZEOQDPolyExpectNothing);
+  // Another polyhedral cell also stands for a followed cell.
+  void AppendFurtherPolyCell(const ZEOCell& cell, const ZEOPolyCell& polyCell);
 
   // ---- The algorithm ----
 

@@ -49,6 +49,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateAdapter : public ZEOQDPolyBodyAdapte
     ZEOPolyCell* image;
     short sourceOrientation = 2;  // in the domain where it was met
     short imageOrientation = 2;   // against the source
+    bool isFurther = false;       // The source has an image already, but stands in several domains.
   };
 
   // What a run found out about the source's cells. Those of dimension d stand at d.
@@ -124,6 +125,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateAdapter::Iterator {
 
   // No and 2 for vertices and volumes.
   unsigned char GetImageOrientationVsSource(short& orientation) const;
+  // The source stands in several domains, and had an image before this one.
+  unsigned char IsFurtherImage() const { return !End() && GetPair()->isFurther; }
   // The source has matter on all sides; an edge or vertex also when it lies inside a face.
   unsigned char IsAFullCell() const;
 

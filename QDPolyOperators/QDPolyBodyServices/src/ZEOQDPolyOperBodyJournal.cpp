@@ -46,6 +46,11 @@ void ZEOQDPolyOperBodyJournal::AppendCellToFollow(ZEOCell& cell, ZEOPolyCell* po
   if (expectation == ZEOQDPolyExpectRemove) _ToRemove.push_back(&GetCellJournal(id));
 }
 
+void ZEOQDPolyOperBodyJournal::AppendFurtherPolyCell(const ZEOCell& cell, const ZEOPolyCell& polyCell) {
+  int id = 0;
+  if (cell.GetAttribute(_OwnKey, &id, sizeof(id)) == S_OK) _IdOfSource.Set(&polyCell, id);
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // The algorithm
 

@@ -41,19 +41,20 @@ HRESULT PolyBodyAdapterBuilder::Refuse(const char* call, const ZEOCell& cell) co
 HRESULT PolyBodyAdapterBuilder::Run(const Adapter::Domains& domains, ZEOTopology& source) {
   const bool hasShells = domains.shells.Size() + domains.fullShells.Size() > 0;
   if (hasShells || !_Options.makeVolumes) RetrieveNonManifoldEdges(source);
+  const Adapter::Domains others = SeparateDomains(ZEOKVXCast<ZEOBody>(&source), domains);
 
   // The last type set is the body's: that of its highest domains.
   if (domains.vertices.Size() > 0) {
     Poly::SetPointType(&_Body);
-    if (CreatePolyVerticesInSpace(domains.vertices, nullptr) < 0) return E_FAIL;
+    if (CreatePolyVerticesInSpace(others.vertices, nullptr) < 0) return E_FAIL;
   }
   if (domains.wires.Size() > 0) {
     Poly::SetWireType(&_Body);
-    if (CreatePolyEdgesFromWires(domains.wires, nullptr) < 0) return E_FAIL;
+    if (CreatePolyEdgesFromWires(others.wires, nullptr) < 0) return E_FAIL;
   }
   if (hasShells) {
     Poly::SetSkinType(&_Body);
-    if (CreatePolyFacesFromShells(domains.shells, _Options.meshOrientation) < 0) return E_FAIL;
+    if (CreatePolyFacesFromShells(others.shells, _Options.meshOrientation) < 0) return E_FAIL;
     if (CreatePolyFacesFromShells(domains.fullShells, _Options.meshOrientation) < 0) return E_FAIL;
   }
   if (domains.volumes.Size() > 0) {
@@ -63,7 +64,49 @@ HRESULT PolyBodyAdapterBuilder::Run(const Adapter::Domains& domains, ZEOTopology
       if (!_Cells.Find(face)) return E_FAIL;
       _Cells.pairs[2][_Cells.rankOf.Get(*face) - 1].sourceOrientation = 2;
     }
-    if (_Options.makeVolumes) return CreatePolyVolumes(domains.volumes);
+    if (_Options.makeVolumes && CreatePolyVolumes(domains.volumes) < 0) return E_FAIL;
+  }
+  return CreateDomainsApart();
+}
+
+// The image knows no domains. Of two that share a cell it would lose one, so free ones that do are taken out, to get
+// images of their own.
+auto PolyBodyAdapterBuilder::SeparateDomains(const ZEOBody* body, const Adapter::Domains& domains) -> Adapter::Domains {
+  Adapter::Domains others = domains;
+  if (!body || body->GetNbDomains() < 2) return others;
+  const auto isSharing = [body](const ZEODomain& domain) {
+    for (const ZEOCell* cell : domain.GetOrientedCells()) {
+      if (body->GetNbUses(*cell) > 1) return true;
+    }
+    return false;
+  };
+  for (ZEOListPtrZEODomain* list : {&others.vertices, &others.wires, &others.shells}) {
+    for (ZEODomain* domain : std::exchange(*list, {})) {
+      (isSharing(*domain) ? _DomainsApart : *list).Append(domain);
+    }
+  }
+  return others;
+}
+
+HRESULT PolyBodyAdapterBuilder::CreateDomainsApart() {
+  for (ZEODomain* domain : _DomainsApart) {
+    std::size_t nbFormer[3];
+    for (const int dimension : {0, 1, 2}) nbFormer[dimension] = _Cells.pairs[dimension].size();
+    ZEOObjectNumbers rankOf = std::exchange(_Cells.rankOf, {});
+    const short dimension = domain->GetDimension();
+    const HRESULT status = dimension == 2   ? CreatePolyFacesFromShells({domain}, _Options.meshOrientation)
+                           : dimension == 1 ? CreatePolyEdgesFromWires({domain}, nullptr)
+                                            : CreatePolyVerticesInSpace({domain}, nullptr);
+    if (status < 0) return E_FAIL;
+    _Cells.rankOf = std::move(rankOf);
+    for (const int dimension : {0, 1, 2}) {
+      std::vector<Adapter::Pair>& pairs = _Cells.pairs[dimension];
+      for (std::size_t k = nbFormer[dimension]; k < pairs.size(); ++k) {
+        int& rank = _Cells.rankOf[*pairs[k].source];
+        pairs[k].isFurther = rank != 0;
+        if (rank == 0) rank = static_cast<int>(k + 1);
+      }
+    }
   }
   return S_OK;
 }

@@ -13,8 +13,8 @@ class ZEOLoop;
 class ZEOPolyLine;
 class ZEOPolySurfaceVertexLine;
 
-// Builds the image of a body, from its lone vertices up to its volumes. A cell is made once, whatever the number of
-// domains that hold it.
+// Builds the image of a body, from its lone vertices up to its volumes. A cell is made once, unless free domains share
+// it.
 class PolyBodyAdapterBuilder {
  public:
   using Adapter = ZEOQDPolyBodyPrivateAdapter;
@@ -36,6 +36,8 @@ class PolyBodyAdapterBuilder {
   };
 
   void RetrieveNonManifoldEdges(ZEOTopology& source);
+  Adapter::Domains SeparateDomains(const ZEOBody* body, const Adapter::Domains& domains);
+  HRESULT CreateDomainsApart();
 
   // With a volume, the cells lie in its matter and go into its image.
   HRESULT CreatePolyVerticesInSpace(const ZEOListPtrZEODomain& domains, ZEOPolyVolume* volume);
@@ -70,4 +72,5 @@ class PolyBodyAdapterBuilder {
   ZEOPolyBody& _Body;
   ZEOMapOfPtrToInt _OrientationsInWires;  // edge → its orientation in the first wire that holds it
   std::unordered_map<const ZEOEdge*, ZEOQDPolyNonManifoldEdgeData> _NonManifoldEdges;
+  ZEOListPtrZEODomain _DomainsApart;  // share cells with others
 };

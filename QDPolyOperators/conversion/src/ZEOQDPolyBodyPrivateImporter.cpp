@@ -52,12 +52,6 @@ int GetHighestTag(const ZEOPolyBody& body) {
   return highest;
 }
 
-HRESULT RefuseDivision() {
-  ZEOKVXOutput::GetOut() << " ERROR in ZEOQDPolyBodyPrivateImporter::Run - the division of a heavy cell is not "
-                            "available. AuthorizeSegmentationGrid(0) imports the cell whole.\n";
-  return E_FAIL;
-}
-
 }  // namespace
 
 ZEOQDPolyBodyImporter* ZEOCreateQDPolyBodyImporter(ZEOGeoFactory* factory, ZEOSoftwareConfiguration* configuration,
@@ -106,7 +100,6 @@ HRESULT ZEOQDPolyBodyPrivateImporter::Run(ZEOBody*& result) {
   AskCustomizer();
   const std::optional<bool> isReady = IsInputReady();
   if (isReady == false && !_IsWithoutFailure) return Capture("ZEOBodyReadyKO", E_FAIL);
-  if (IsDivisionAskedFor()) return Capture("ImportKO", RefuseDivision());
 
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = working.Add(_Factory.CreateBody());
@@ -124,6 +117,8 @@ HRESULT ZEOQDPolyBodyPrivateImporter::Run(ZEOBody*& result) {
     return Capture("ImportKO", E_FAIL);
   }
   result = working.Release(body);
+  // As long as nothing can divide it, a heavy cell stays whole.
+  if (IsDivisionAskedFor()) QDPOLYTRA("PolyImportCellDivider no error but no divided body\n");
   if (isReady || status < 0) ZEOQDPolyTopoTools::SetBodyGeoLabel(*result, status >= 0 && *isReady);
   if (Variables::ZEOQDPolyBodyImporter_WithoutFailure >= 2) status = S_OK;
   return Capture(status >= 0 ? "ImportOK" : "ImportKO", status);

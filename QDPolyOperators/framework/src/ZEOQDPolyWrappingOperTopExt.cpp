@@ -93,6 +93,10 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperand(ZEOBody& body, 
   auto operand = CreateOperandJournal(body, *image, deletionReporting, modificationMode);
   for (ZEOQDPolyBodyPrivateAdapter::Iterator it(*adapter, -1); !it.End(); ++it) {
     ZEOCell* source = it.GetSource();
+    if (it.IsFurtherImage()) {
+      operand->AppendFurtherPolyCell(*source, *it.GetImage());
+      continue;
+    }
     auto expectation = ZEOQDPolyExpectNothing;
     if (deletionReporting && _SetOfSecondSelectedCells.Contains(source)) expectation = ZEOQDPolyExpectKeep;
     if (deletionReporting && _SetOfFirstSelectedCells.Contains(source)) expectation = ZEOQDPolyExpectRemove;

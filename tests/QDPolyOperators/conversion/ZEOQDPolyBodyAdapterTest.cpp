@@ -18,6 +18,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "conversion/ZEOQDPolyBodyImporter.h"
 #include "conversion/ZEOQDPolyBodyPrivateAdapter.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "support/Forced.h"
@@ -183,6 +184,30 @@ TEST(ZEOQDPolyBodyAdapter, VolumesShareTheirWalls) {
     }
   }
   for (const auto& [face, sum] : sums) EXPECT_EQ(sum, face->GetRelativeOrientation() == 0 ? 0 : 1);
+}
+
+TEST(ZEOQDPolyBodyAdapter, DomainsThatShareCellsStayWhole) {
+  Factory factory;
+  const Row row(factory);
+  ZEOBody* shells = factory->CreateBody();
+  for (const ZEOVolume* volume : row.volumes) shells->AddDomain(*volume->GetDomain(1));
+  ZEOWire* wire = factory->CreateWire();
+  wire->AddCell(*row.faces[1]->GetDomain(1)->GetCell(1), 1);
+  shells->AddDomain(*wire);
+  Adapted adapted(shells);
+  ASSERT_EQ(adapted.Run(), S_OK);
+  EXPECT_TRUE(adapted->GetImage(*row.faces[1]));
+
+  const std::unique_ptr<ZEOQDPolyBodyImporter> importer(
+      ZEOCreateQDPolyBodyImporter(factory.Get(), nullptr, adapted.image.Get()));
+  ZEOBody* result = nullptr;
+  ASSERT_EQ(importer->Run(result), S_OK);
+  ASSERT_EQ(result->GetNbDomains(), 4);
+  for (const int rank : {1, 2, 3}) {
+    EXPECT_EQ(result->GetDomain(rank)->GetNbCells(), 6);
+    EXPECT_TRUE(static_cast<ZEOShell*>(result->GetDomain(rank))->IsClosed());
+  }
+  EXPECT_EQ(result->GetDomain(4)->GetDimension(), 1);
 }
 
 TEST(ZEOQDPolyBodyAdapter, KeepsWhatLiesInside) {

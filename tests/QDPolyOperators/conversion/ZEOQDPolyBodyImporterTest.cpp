@@ -157,35 +157,16 @@ TEST(ZEOQDPolyBodyImporter, WiresEndAtBranches) {
   }
 }
 
-// The newest levels want one heavy face divided. As long as that cannot be done, nothing else is given in its place.
-TEST(ZEOQDPolyBodyImporter, RefusesToDivideHeavyCells) {
-  const struct {
-    const char* name;
-    Triangles mesh;
-    short level;
-    bool isAuthorized, isImported;
-  } cases[] = {
-      {"heavy face", MakeSquare(1, 23), ZEOKVXVersionLevel_PolyImportCellDivider, true, false},
-      {"light face", MakeSquare(1, 22), ZEOKVXVersionLevel_PolyImportCellDivider, true, true},
-      {"several faces", MakeSquare(1, 24, 12), ZEOKVXVersionLevel_PolyImportCellDivider, true, true},
-      {"forbidden", MakeSquare(1, 23), ZEOKVXVersionLevel_PolyImportCellDivider, false, true},
-      {"default level", MakeSquare(1, 23), ZEOKVXDefaultLevel, true, true},
-  };
-  for (const auto& test : cases) {
-    SCOPED_TRACE(test.name);
-    Factory factory;
-    ZEOQDPolyVersioningHelp versions;
-    const std::unique_ptr<ZEOQDPolyBodyImporter> importer(ZEOCreateQDPolyBodyImporter(
-        factory.Get(), versions.UpdateLevel(test.level), MakePolyBody(test.mesh, Kind::Skin).Get()));
-    importer->AuthorizeSegmentationGrid(test.isAuthorized);
-    ZEOUnicodeString trace;
-    ZEOKVXOutput::Redirect(&trace);
-    ZEOBody* body = nullptr;
-    EXPECT_EQ(importer->Run(body), test.isImported ? S_OK : E_FAIL);
-    ZEOKVXOutput::Redirect(nullptr);
-    EXPECT_EQ(body != nullptr, test.isImported);
-    EXPECT_EQ(Value(trace.CStr(), HasSubstr("division of a heavy cell is not available")), !test.isImported);
-  }
+// The newest levels want one heavy face divided. As long as that cannot be done, it stays whole.
+TEST(ZEOQDPolyBodyImporter, KeepsHeavyCells) {
+  Factory factory;
+  ZEOQDPolyVersioningHelp versions;
+  const std::unique_ptr<ZEOQDPolyBodyImporter> importer(
+      ZEOCreateQDPolyBodyImporter(factory.Get(), versions.UpdateLevel(ZEOKVXVersionLevel_PolyImportCellDivider),
+                                  MakePolyBody(MakeSquare(1, 23), Kind::Skin).Get()));
+  ZEOBody* body = nullptr;
+  ASSERT_EQ(importer->Run(body), S_OK);
+  EXPECT_EQ(body->GetCells(2).Size(), 1);
 }
 
 // Two faces on parts of one mesh get meshes of their own, in another place.
