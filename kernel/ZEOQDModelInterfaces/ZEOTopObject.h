@@ -53,8 +53,6 @@ class ZEO_KERNEL_API ZEOTopology : public ZEOGeometry {
   // Yes unless empty or infinite.
   unsigned char HasOrientedBox(int = 1) const;
   HRESULT GetOrientedBox(ZEOMathOBB& box) const;
-  // Points on it as far out as it reaches anywhere; an arc counts as many chords. E_FAIL for an infinite object.
-  HRESULT GetOuterPoints(ZEOListValZEOMathPoint& points) const;
   // Vertex: its point; edge: its middle by length; face: a point on it, away from its border; volume: the centre of its
   // box; domain or body: that of its first cell.
   HRESULT GetInnerPoint(ZEOMathPoint& point) const;

@@ -10,6 +10,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyToPolyMeshConverter.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOPolyhedralOperators/ZEOPolyPointInPolyhedronOper.h"
+#include "ZEOQDModelInterfaces/ZEOOuterPoints.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyUtilities/ZEOQDPolyVersioningHelp.h"
 
@@ -97,7 +98,11 @@ HRESULT ZEOQDPolyExpertToolKit::EvaluateDomainLocationVsPlane(const ZEODomain& d
                                                               const ZEOMathDirection& normal, short& side) const {
   side = ZEOSideUnknown;
   ZEOListValZEOMathPoint points;
-  if (domain.GetOuterPoints(points) < 0) return E_FAIL;
+  if (ZEOGetOuterPoints(domain, points) < 0) {
+    // Of an infinite domain any point tells.
+    points = {ZEOMathPoint()};
+    if (ComputeRefPointOnTopologicalObject(domain, points[1]) < 0) return E_FAIL;
+  }
   double farthest = 0;
   for (const ZEOMathPoint& point : points) {
     const double distance = (point - origin) * normal;
@@ -119,6 +124,25 @@ HRESULT ZEOQDPolyExpertToolKit::EstimateCenterPointOnTopologicalObject(const ZEO
     return middle ? middle->GetInnerPoint(point) : E_FAIL;
   }
   return topology.GetInnerPoint(point);
+}
+
+// Goes down along first domains and cells to a vertex, or to a face without border.
+HRESULT ZEOQDPolyExpertToolKit::ComputeRefPointOnTopologicalObject(const ZEOTopology& topology,
+                                                                   ZEOMathPoint& point) const {
+  const ZEOTopology* object = &topology;
+  while (object) {
+    if (const auto* vertex = ZEOKVXCast<ZEOVertex>(object)) return vertex->GetPoint(point);
+    if (const auto* edge = ZEOKVXCast<ZEOEdge>(object)) {
+      object = edge->GetStartVertex();
+    } else if (const auto* domain = ZEOKVXCast<ZEODomain>(object)) {
+      object = domain->GetCell(1);
+    } else {
+      const auto* holder = static_cast<const ZEOTopObject*>(object);
+      if (holder->GetNbDomains() == 0 && ZEOKVXCast<ZEOFace>(holder)) return holder->GetInnerPoint(point);
+      object = holder->GetDomain(1);
+    }
+  }
+  return E_FAIL;
 }
 
 // Bodies that lie on a support

@@ -1,5 +1,6 @@
 #include "QDPolyBodyServices/ZEOQDPolyFreeCellsContactAnalyzer.h"
 
+#include <cmath>
 #include <cstdlib>
 #include <deque>
 #include <vector>
@@ -42,7 +43,7 @@ struct Place {
 struct Contact {
   Component* component = nullptr;
   const ZEOWire* wire = nullptr;
-  int sense = 0;  // In which both wires run there: 1 or -1; 0 at a vertex and across.
+  double cosine = 0;  // Of the angle between both wires; 0 at a vertex.
 
   bool IsOnSameAs(const Contact& other) const { return component == other.component && wire == other.wire; }
 };
@@ -50,10 +51,12 @@ struct Contact {
 // The sense in which two wires run along a stretch of contact. One that meets the other at a vertex, or crosses it,
 // counts as running in the same sense.
 int GetSense(const std::vector<Contact>& stretch) {
+  constexpr double across = 0.99, none = 1e-6;
+  if (stretch.size() == 1 && std::fabs(stretch[0].cosine) < across) return 1;
   bool isSame = false, isOpposite = false;
   for (const Contact& contact : stretch) {
-    isSame = isSame || contact.sense > 0;
-    isOpposite = isOpposite || contact.sense < 0;
+    isSame = isSame || contact.cosine > none;
+    isOpposite = isOpposite || contact.cosine < -none;
   }
   return isSame && isOpposite ? 0 : isOpposite ? -1 : 1;
 }
@@ -253,9 +256,7 @@ Contact ZEOQDPolyFreeCellsContactAnalyzer::Operand::FindContact(const ZEOMathPoi
   ZEOMathDirection directions[2];
   int count = 0;
   if (touched->RetrieveTangentDirections(0, directions, count) < 0) return {component, wire};
-  const double cosine = direction * (directions[0] + directions[count - 1]);
-  const double tolerance = _Factory.GetTolerance().EpsgForRelativeTest();
-  return {component, wire, cosine > tolerance ? 1 : cosine < -tolerance ? -1 : 0};
+  return {component, wire, direction * (directions[0] + directions[count - 1]) / 2};
 }
 
 void ZEOQDPolyFreeCellsContactAnalyzer::Operand::FindContactsWith(const Operand& target) {

@@ -179,18 +179,13 @@ HRESULT ZEOQDPolyFullCellInBodyTools::RetrieveLumpsContainingForeignDomains(cons
     boxes.push_back(nesting.GetBox(nesting.AddFaces(boundary.cells, boundary.orientations)));
   }
 
-  // With its voids, a boundary encloses only the matter. So no point is in two of them.
+  // With its voids, a boundary encloses only the matter. So no point is in two of them. What lies in a boundary is in
+  // none.
   const ZEOBoxNesting tree(std::move(boxes), resolution);
-  bool isDecided = true;
   for (const ZEODomain* domain : domains) {
     const int skin = nesting.AddDomain(GetSkin(*domain));
-    const auto isAround = [&](int lump) {
-      const HRESULT answer = nesting.IsEnclosing({{lump, 1}}, skin);
-      isDecided = isDecided && answer >= 0;
-      return answer == S_OK;
-    };
+    const auto isAround = [&](int lump) { return nesting.IsEnclosing({{lump, 1}}, skin) == S_OK; };
     lumps.Append(own.Get(tree.FindInnermost(nesting.GetBox(skin), isAround, [](int, int) { return false; }) + 1));
   }
-  if (!isDecided) lumps.RemoveAll();
-  return !isDecided ? E_FAIL : lumps.Locate(nullptr) ? S_FALSE : S_OK;
+  return lumps.Locate(nullptr) ? S_FALSE : S_OK;
 }

@@ -13,6 +13,7 @@
 #include "ZEOQDModelInterfaces/ZEOBody.h"
 #include "ZEOQDModelInterfaces/ZEOCell.h"
 #include "ZEOQDModelInterfaces/ZEODomain.h"
+#include "ZEOQDModelInterfaces/ZEOOuterPoints.h"
 
 // Boxes and inner points of topology. Exact cells are points, lines, arcs, planar faces and rectangles on canonical
 // surfaces.
@@ -246,12 +247,12 @@ unsigned char ZEOTopology::HasOrientedBox(int) const {
 
 HRESULT ZEOTopology::GetOrientedBox(ZEOMathOBB& box) const {
   ZEOListValZEOMathPoint points;
-  if (GetOuterPoints(points) < 0 || points.Size() == 0) return E_FAIL;
+  if (ZEOGetOuterPoints(*this, points) < 0 || points.Size() == 0) return E_FAIL;
   box = ZEOMathOBB(points.Data(), points.Size());
   return S_OK;
 }
 
-HRESULT ZEOTopology::GetOuterPoints(ZEOListValZEOMathPoint& points) const {
+HRESULT ZEOGetOuterPoints(const ZEOTopology& topology, ZEOListValZEOMathPoint& points) {
   points.RemoveAll();
   OuterPoints outer;
   auto add = [&outer](const ZEOCell& cell) {
@@ -259,7 +260,7 @@ HRESULT ZEOTopology::GetOuterPoints(ZEOListValZEOMathPoint& points) const {
     outer.Add(cell);
     return true;
   };
-  if (!ForEachCover(*this, add)) return E_FAIL;
+  if (!ForEachCover(topology, add)) return E_FAIL;
   points = std::move(outer.points);
   return S_OK;
 }

@@ -44,6 +44,8 @@ TEST_F(FreeCellsContact, Senses) {
       {"apart", square, MakeSquare(1.1), Without, {false, false}, {0, 0}},
       {"along the border", square, closed, Agreeing, {true, true}, {8, 8}},
       {"against the border", square, MakeWire({{1, 0.9, 0}, {1, 0.1, 0}}), Opposing, {false, true}, {1, 3}},
+      {"across the border", MakeWire({{0.5, 0.2, 0}, {1.5, 0.4, 0}}), square, Agreeing, {false, false}, {1, 0}},
+      {"across it the other way", MakeWire({{0.5, 0.4, 0}, {1.5, 0.2, 0}}), square, Agreeing, {false, false}, {1, 0}},
       {"partly", MakeWire({{-1, 0, 0}, {0, 0, 0}, {1, 0, 0}}), square, Agreeing, {false, false}, {3, 3}},
       {"edge", square, MakeWire({{0.9, 0, 0}, {0.1, 0, 0}})->GetDomain(1)->GetCell(1), Opposing, {false, true}, {1, 3}},
       {"vertex", square, At({0.3, 0, 0}), Undetermined, {false, true}, {0, 1}},

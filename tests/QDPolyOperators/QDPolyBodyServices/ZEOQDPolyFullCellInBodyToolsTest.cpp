@@ -108,6 +108,9 @@ TEST(ZEOQDPolyFullCellInBodyTools, LumpsAroundForeignDomains) {
   EXPECT_THAT(lumps, testing::ElementsAre(first, first, second));
   EXPECT_EQ(tools.RetrieveLumpsContainingForeignDomains({moved(0), moved(20), moved(50)}, lumps), S_FALSE);
   EXPECT_THAT(lumps, testing::ElementsAre(nullptr, second, nullptr));
+  ZEODomain* onSkin = support::MakeWire(factory, {{5, 1, 1}, {5, 2, 1}})->GetDomain(1);
+  EXPECT_EQ(tools.RetrieveLumpsContainingForeignDomains({moved(3.5), onSkin, moved(20)}, lumps), S_FALSE);
+  EXPECT_THAT(lumps, testing::ElementsAre(first, nullptr, second));
   EXPECT_EQ(tools.RetrieveLumpsContainingForeignDomains({nullptr}, lumps), E_FAIL);
 }
 
