@@ -63,7 +63,9 @@ int ZEOQDPolyPlanarBooleanTopExt::RunOperator() {
   Engine engine(_PolyFactory, _Bodies, GetSoftwareConfiguration(), plane, GetOperation(), options.simplifies);
   engine.SetJournal(GetWorkingJournal());
   engine.SetReferenceSurface(surface);
+  engine.RecordKVXProgressBar(CreateChildProgressBar(0.0, 100.0));
   const HRESULT result = engine.Run();
+  if (engine.HasBeenInterrupted()) Interrupt();
   SetResult(engine.TakeResult());
   return result == S_FALSE && GetOperation() != Engine::Operation::Union ? S_OK : result;
 }

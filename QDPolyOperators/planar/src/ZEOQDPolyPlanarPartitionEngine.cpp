@@ -63,7 +63,7 @@ HRESULT ZEOQDPolyPlanarPartitionEngine::Run() {
     return E_FAIL;
   }
 
-  if (FillPolygon() < 0 || Overlay() < 0) return E_FAIL;
+  if (FillPolygon() < 0 || Overlay() < 0 || SetProgressValue(40.0) < 0) return E_FAIL;
   FindRegions();
   ComputeDepths();
   SelectRegions();

@@ -31,7 +31,10 @@ class ZEOQDPolyPlanarPartitionTopExt : public ZEOQDPolyOperTopExt {
     engine.SetJournal(GetWorkingJournal());
     if (_PlanarBody) engine.SetReferenceFace(ZEOKVXCast<ZEOFace>(_PlanarBody->GetCells(2)[1]));
     engine.SetReferenceSurface(_PlanarBody ? ZEOTopBodyTools::GetInfinitePlanarBodySurface(_PlanarBody) : _Surface);
-    if (engine.Run() != S_OK) return E_FAIL;
+    engine.RecordKVXProgressBar(CreateChildProgressBar(0.0, 100.0));
+    const HRESULT result = engine.Run();
+    if (engine.HasBeenInterrupted()) Interrupt();
+    if (result != S_OK) return E_FAIL;
 
     for (const auto& [wire, left, right] : engine.GetSides()) {
       const bool isTurned = options.orientation != 1;

@@ -12,7 +12,7 @@
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 
 HRESULT ZEOQDPolyPlanarProjectWiresEngine::Run() {
-  if (const HRESULT result = FillAndOverlay(); result < 0) return result;
+  if (FillAndOverlay() < 0 || SetProgressValue(50.0) < 0) return E_FAIL;
   BuildWires();
   if (!_Result) return E_FAIL;
   if (_Options.computesDistances) ComputeDistances();
@@ -177,13 +177,12 @@ ZEOQDPolyPlanarRegions ZEOQDPolyPlanarProjectWiresEngine::GetRegions() const {
   return regions;
 }
 
-// 1 when nothing changed.
+// 1 when nothing changed. The result will do without this step, so an error there is none of this run.
 HRESULT ZEOQDPolyPlanarProjectWiresEngine::OptimizeResult() {
   const ZEORef<ZEOKVXJournalList> journal(_Journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
   ZEOQDPolySubOperator optimize(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, _Result);
   });
-  if (!optimize) return E_FAIL;
   if (optimize.Run() != S_OK || optimize.GetResult() == _Result) return S_FALSE;
 
   for (ZEODomain*& domain : _ResultDomains) domain = optimize->ReadImage(static_cast<ZEOWire&>(*domain));

@@ -72,18 +72,20 @@ ZEOQDPolyPlanarProjectOptions ZEOQDPolyPlanarProjectionTopExt::GetEngineOptions(
   return ofEngine;
 }
 
-template <class Engine>
-void ZEOQDPolyPlanarProjectionTopExt::Prepare(Engine& engine) const {
-  engine.SetJournal(const_cast<ZEOQDPolyPlanarProjectionTopExt*>(this)->GetWorkingJournal());
+HRESULT ZEOQDPolyPlanarProjectionTopExt::RunEngine(ZEOQDPolyPlanarProjectEngine& engine) {
+  engine.SetJournal(GetWorkingJournal());
   if (_Screen) engine.SetReferenceFace(ZEOKVXCast<ZEOFace>(_Screen->GetCells(2)[1]));
   if (_PlanarModelingRequest) engine.SetReferenceSurface(_ReferencePlanarSurface);
+  engine.RecordKVXProgressBar(CreateChildProgressBar(0.0, 100.0));
+  const HRESULT result = engine.Run();
+  if (engine.HasBeenInterrupted()) Interrupt();
+  return result;
 }
 
 // Without a result all vertices were too far away, and that is no failure.
 HRESULT ZEOQDPolyPlanarProjectionTopExt::ProjectPoints(ZEOBody& body) {
   ZEOQDPolyPlanarProjectPointsEngine engine(_PolyFactory, body, GetSoftwareConfiguration(), _Plane, GetEngineOptions());
-  Prepare(engine);
-  if (engine.Run() < 0) return E_FAIL;
+  if (RunEngine(engine) < 0) return E_FAIL;
   if (options.countsEvents) events.nbMergedVertices += engine.GetEvents().nbMergedVertices;
   if (options.computesDistances) distances = engine.GetDistances();
   SetResult(engine.TakeResult(options.computesDistances ? &domains : nullptr));
@@ -107,8 +109,7 @@ std::unique_ptr<ZEOQDPolyPlanarProjectWiresEngine> ZEOQDPolyPlanarProjectionTopE
 
 HRESULT ZEOQDPolyPlanarProjectionTopExt::ProjectWires(ZEOBody& body) {
   const std::unique_ptr<ZEOQDPolyPlanarProjectWiresEngine> engine = CreateWiresEngine(body);
-  Prepare(*engine);
-  if (engine->Run() < 0) return E_FAIL;
+  if (RunEngine(*engine) < 0) return E_FAIL;
 
   if (makesPartition) regions = engine->GetRegions();
   if (options.countsEvents) {

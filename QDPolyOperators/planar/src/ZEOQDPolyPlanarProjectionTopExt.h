@@ -48,8 +48,7 @@ class ZEOQDPolyPlanarProjectionTopExt : public ZEOQDPolyOperTopExt {
  private:
   int GetCommonDimension() const;
   void CountSharedCells();
-  template <class Engine>
-  void Prepare(Engine& engine) const;
+  HRESULT RunEngine(ZEOQDPolyPlanarProjectEngine& engine);
   ZEOQDPolyPlanarProjectOptions GetEngineOptions() const;
   HRESULT ProjectPoints(ZEOBody& body);
   HRESULT ProjectWires(ZEOBody& body);

@@ -31,6 +31,7 @@
 #include "public/ZEOQDPolyPlanarPartitionTopOper.h"
 #include "public/ZEOQDPolyPlanarProjectionTopOper.h"
 #include "public/ZEOQDPolyShellBodyTopOper.h"
+#include "public/ZEOQDPolyUnfoldWireTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 #include "support/ExactBodies.h"
 
@@ -49,6 +50,7 @@ struct Scene {
   ZEOBody* wire = MakeWire(factory, {{0.2, 0.1, 0}, {1.5, 0.3, 0}, {1.7, 1.2, 0}});
   ZEOBody* outline = MakeWire(factory, {{0, 0, 0}, {2, 0, 0}, {1, 1, 0}, {0, 0, 0}});
   ZEOBody* exactCube = MakeExactBody(factory, MakeCube(2));
+  ZEOBody* path = MakeWire(factory, {{-0.5, -0.5, -1}, {0.5, -0.3, -1}, {0.2, 0.6, -1}});  // on its lowest face
   ZEOBody* cylinder =
       GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0}, {0, 0, 3}, {2, 0, 0}));
   const int nbObjects = factory->GetNbObjects();
@@ -144,6 +146,14 @@ const Case Cases[] = {
      [](auto* factory, auto* data, auto& scene) {
        ZEOMathPlane plane({0, 0, 0}, ZEOMathDirection(1, 2, 3));
        return ZEOCreatePolyPlanarProjectionTopOper(factory, data, {scene.wire, scene.outline}, plane);
+     }},
+    {"UnfoldWire",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* unfold = ZEOCreatePolyUnfoldWireTopOper(factory, data, scene.path, scene.exactCube, scene.exactCube);
+       auto* lowest = ZEOKVXCast<ZEOFace>(scene.exactCube->GetCells(2)[1]);
+       unfold->SetUnfoldMappingOfFaces({lowest}, {lowest}, nullptr);
+       unfold->SetUnfoldMathPlane(ZEOMathPlane({0, 0, 0}, ZEOMathK));
+       return unfold;
      }},
     {"Union",
      [](auto* factory, auto* data, auto& scene) {
