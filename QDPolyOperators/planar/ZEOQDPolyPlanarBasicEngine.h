@@ -18,6 +18,11 @@ struct ZEOQDPolyPlanarEvents {
   int nbMergedBars = 0;
 
   bool AreNone() const { return nbSplitBars == 0 && nbMergedVertices == 0 && nbMergedBars == 0; }
+  void operator+=(const ZEOQDPolyPlanarEvents& more) {
+    nbSplitBars += more.nbSplitBars;
+    nbMergedVertices += more.nbMergedVertices;
+    nbMergedBars += more.nbMergedBars;
+  }
 };
 
 // Counts them.

@@ -30,7 +30,7 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::Run() {
       if (AddFace(static_cast<ZEOFace&>(*face), body) < 0) return E_FAIL;
     }
   }
-  if (FillAndOverlay() < 0 || SetProgressValue(50.0) < 0) return E_FAIL;
+  if (FillPolygon() < 0 || Overlay(_Polygon) < 0 || SetProgressValue(50.0) < 0) return E_FAIL;
   BuildEdges();
   const std::vector<const ResultEdge*> freeEdges = FindFreeEdges();
   SetAttributes();

@@ -1,8 +1,30 @@
 #include "ZEOQDPolyPlanarProjectLoopsEngine.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <ranges>
 
+#include "WQ2CLAMP/ZEODisjointSets.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+unsigned char ZEOQDPolyPlanarWindingRule::Keep(ZEOPolyFace2D* region, int windingNumber) {
+  if (windingNumber < 0) {
+    double border = 0;
+    ZEOPolyFaceLoopIter2D loops(region);
+    while (const ZEOPolyLoop2D* loop = loops.Next()) {
+      ZEOPolyLoopBarIter2D bars(loop);
+      ZEOPolyVertex2D* start;
+      while (const ZEOPolyBar2D* bar = bars.Next(start)) {
+        border += bar->GetStart()->position.DistanceTo(bar->GetEnd()->position);
+      }
+    }
+    _WidthFromBehind = std::max(_WidthFromBehind, 2 * ZEOPolyPolygonTools2D::GetArea(region) / border);
+  }
+  return (windingNumber == _Target) != _IsExcluded;
+}
 
 // Only the sum over each edge counts: where two faces share one and lie on different sides, it is no border.
 HRESULT ZEOQDPolyPlanarProjectLoopsEngine::AddOperandFace(const ZEOListPtrZEOEdge& edges,
@@ -26,35 +48,154 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::AddOperandFace(const ZEOListPtrZEOEdg
       _NumberOf.Insert(edges[i], number);
     }
     _Sources.GetMultiplicity(number) += isCounterClockwise ? orientations[i] : -orientations[i];
+    if (i > 1) _Fellows.emplace_back(_NumberOf.Get(edges[1]), number);
   }
   return S_OK;
 }
 
-// Each edge once, in the sense and with the weight of its sum.
+// ---------------------------------------------------------------------------------------------------------------------
+// The polygon
+
+// The overlay costs what the bars have of crossings, hidden ones too. So where there are many, faces are united with
+// those beside them first, and only their outlines meet all others.
 HRESULT ZEOQDPolyPlanarProjectLoopsEngine::FillPolygon() {
+  constexpr int ManyBars = 1000;
+  int nbBars = 0;
+  const std::vector<int> borders = FindBorders(nbBars);
+  if (nbBars < ManyBars || !_Rule.IsUnion() || _KeepsInnerEdges) return AddEdges(_Polygon, borders);
+  std::vector<Group> groups = FindGroups(borders);
+  return UniteGroups(_Polygon, groups);
+}
+
+std::vector<int> ZEOQDPolyPlanarProjectLoopsEngine::FindBorders(int& nbBars) const {
+  std::vector<int> borders;
+  for (int number = 1; number <= _NumberOf.Size(); ++number) {
+    const ZEOGeoPolyCurve* curve = _Sources.GetEdge(number)->GetPolyCurve();
+    if (!curve || (_Sources.GetMultiplicity(number) == 0 && !_KeepsInnerEdges)) continue;
+    borders.push_back(number);
+    nbBars += curve->GetNbPoints() - 1;
+  }
+  return borders;
+}
+
+// Faces with common edges or vertices are one group.
+std::vector<ZEOQDPolyPlanarProjectLoopsEngine::Group> ZEOQDPolyPlanarProjectLoopsEngine::FindGroups(
+    const std::vector<int>& borders) const {
+  ZEODisjointSets sets(_NumberOf.Size() + 1);
+  for (const auto& [edge, fellow] : _Fellows) sets.Join(edge, fellow);
+  ZEOMapOfPtrToInt edgeAt;
+  for (int number = 1; number <= _NumberOf.Size(); ++number) {
+    const ZEOEdge& edge = *_Sources.GetEdge(number);
+    for (const ZEOVertex* vertex : {edge.GetStartVertex(), edge.GetEndVertex()}) {
+      const int other = edgeAt.Get(vertex);
+      if (other > 0) sets.Join(other, number);
+      if (other == 0) edgeAt.Insert(vertex, number);
+    }
+  }
+
+  std::vector<Group> groups;
+  std::vector<int> rankOf(_NumberOf.Size() + 1, -1);
+  for (const int number : borders) {
+    const ZEOEdge& edge = *_Sources.GetEdge(number);
+    int& rank = rankOf[sets.Find(number)];
+    if (rank < 0) {
+      rank = static_cast<int>(groups.size());
+      ZEOMathPoint place;
+      edge.GetStartVertex()->GetPoint(place);
+      ProjectPoint2D(place, groups.emplace_back().place);
+    }
+    groups[rank].edges.push_back(number);
+    groups[rank].nbBars += edge.GetPolyCurve()->GetNbPoints() - 1;
+  }
+  return groups;
+}
+
+// Each edge once, in the sense and with the weight of its sum.
+HRESULT ZEOQDPolyPlanarProjectLoopsEngine::AddEdges(ZEOPolyPolygon2D& polygon, const std::vector<int>& edges) {
   ZEOMapOfPtrToPtr vertexOf;
   const auto getVertex = [&](ZEOVertex& source, ZEOPolyVertex2D*& vertex) -> HRESULT {
     if (vertexOf.Locate(&source, vertex)) return S_OK;
     ZEOMathPoint point;
     source.GetPoint(point);
-    if (AddVertex(point, _Sources.Add(source, 0), vertex) < 0) return E_FAIL;
+    if (AddVertex(polygon, point, _Sources.Add(source, 0), vertex) < 0) return E_FAIL;
     return vertexOf.Insert(&source, vertex);
   };
-  const int nbEdges = _Sources.GetNbCells();
-  for (int number = 1; number <= nbEdges; ++number) {
+  for (const int number : edges) {
     const int sum = _Sources.GetMultiplicity(number);
-    if (sum == 0 && !_KeepsInnerEdges) continue;
     const ZEOEdge& edge = *_Sources.GetEdge(number);
     ZEOPolyVertex2D *start = nullptr, *end = nullptr;
     if (getVertex(*edge.GetStartVertex(), start) < 0 || getVertex(*edge.GetEndVertex(), end) < 0) return E_FAIL;
     if (sum < 0) std::swap(start, end);
-    if (AddBars(number, sum < 0 ? -1 : 1, start, end, std::abs(sum)) < 0) return E_FAIL;
+    if (AddBars(polygon, number, sum < 0 ? -1 : 1, start, end, std::abs(sum)) < 0) return E_FAIL;
   }
   return S_OK;
 }
 
-HRESULT ZEOQDPolyPlanarProjectLoopsEngine::RunOverlay(const ZEOPolyPolygonOverlayOptions2D& options,
+HRESULT ZEOQDPolyPlanarProjectLoopsEngine::AddGroups(ZEOPolyPolygon2D& polygon, std::span<const Group> groups) {
+  for (const Group& group : groups) {
+    if (AddEdges(polygon, group.edges) < 0) return E_FAIL;
+  }
+  return S_OK;
+}
+
+namespace {
+
+// What the bars come from goes along.
+void MoveBars(ZEOPolyPolygon2D& from, ZEOPolyPolygon2D& polygon) {
+  std::vector<ZEOPolyVertex2D*> vertexOf(from.GetVertices().GetNbRanks());
+  for (const ZEOPolyVertex2D& vertex : from.GetVertices()) {
+    polygon.AddVertex(vertex.position, vertexOf[vertex.rank]);
+    Poly::SetAttribute(vertexOf[vertex.rank], vertex.attribute);
+  }
+  for (const ZEOPolyBar2D& bar : from.GetBars()) {
+    ZEOPolyBar2D* moved = nullptr;
+    polygon.AddBar(vertexOf[bar.GetStart()->rank], vertexOf[bar.GetEnd()->rank], moved);
+    Poly::SetAttribute(moved, bar.attribute);
+    Poly::SetWeight(moved, bar.weight);
+  }
+}
+
+// Along the longer side of the room that the groups take.
+template <class Groups>
+void SortByPlace(Groups& groups) {
+  const auto getX = [](const auto& group) { return group.place.GetX(); };
+  const auto getY = [](const auto& group) { return group.place.GetY(); };
+  const auto [left, right] = std::ranges::minmax(groups | std::views::transform(getX));
+  const auto [low, high] = std::ranges::minmax(groups | std::views::transform(getY));
+  if (right - left > high - low) {
+    std::ranges::stable_sort(groups, {}, getX);
+  } else {
+    std::ranges::stable_sort(groups, {}, getY);
+  }
+}
+
+}  // namespace
+
+// Fills the polygon with the outlines of two halves, each made in the same way. Faces that are seen from behind take
+// away from what others cover: a half that shows any comes as it is.
+HRESULT ZEOQDPolyPlanarProjectLoopsEngine::UniteGroups(ZEOPolyPolygon2D& polygon, std::span<Group> groups) {
+  constexpr int FewBars = 300;
+  int nbBars = 0;
+  for (const Group& group : groups) nbBars += group.nbBars;
+  if (groups.size() < 2 || nbBars <= FewBars) return AddGroups(polygon, groups);
+
+  const std::size_t middle = groups.size() / 2;
+  SortByPlace(groups);
+  for (const std::span<Group> half : {groups.first(middle), groups.subspan(middle)}) {
+    ZEOPolyPolygon2D outline;
+    if (UniteGroups(outline, half) < 0 || Overlay(outline) < 0) return E_FAIL;
+    if (_Rule.TakeWidthFromBehind() <= _Tolerance.ResolutionForLengthTest()) {
+      MoveBars(outline, polygon);
+    } else if (AddGroups(polygon, half) < 0) {
+      return E_FAIL;
+    }
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyPlanarProjectLoopsEngine::RunOverlay(ZEOPolyPolygon2D& polygon,
+                                                      const ZEOPolyPolygonOverlayOptions2D& options,
                                                       ZEOPolyPolygonObserver2D& observer) {
-  _Polygon.SetKeepHoles(1);  // The regions beside the wires need holes, too.
-  return ZEOPolyPolygonWNBuilder2D(options, &_Polygon, &observer, _KeepsInnerEdges ? 3 : 0).Run(_Rule);
+  polygon.SetKeepHoles(1);  // The regions beside the wires need holes, too.
+  return ZEOPolyPolygonWNBuilder2D(options, &polygon, &observer, _KeepsInnerEdges ? 3 : 0).Run(_Rule);
 }

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <span>
+#include <utility>
+#include <vector>
+
 #include "ZEOPolygonalTools/ZEOPolyPolygonWNBuilder2D.h"
 #include "ZEOQDPolyPlanarProjectWiresEngine.h"
 
@@ -10,11 +14,17 @@ class ZEOQDPolyPlanarWindingRule : public ZEOPolyPolygonWNBuilder2D::WindingRule
     _Target = target;
     _IsExcluded = isExcluded;
   }
-  unsigned char Keep(ZEOPolyFace2D*, int windingNumber) override { return (windingNumber == _Target) != _IsExcluded; }
+  // Whatever any face covers.
+  bool IsUnion() const { return _Target == 0 && _IsExcluded; }
+  unsigned char Keep(ZEOPolyFace2D* region, int windingNumber) override;
+
+  // Since the last call: the mean width of the widest region that faces cover from behind.
+  double TakeWidthFromBehind() { return std::exchange(_WidthFromBehind, 0.0); }
 
  private:
   int _Target = 0;
   bool _IsExcluded = true;
+  double _WidthFromBehind = 0;
 };
 
 // Projects the borders of faces and makes wires around the area that the faces cover together.
@@ -29,11 +39,26 @@ class ZEOQDPolyPlanarProjectLoopsEngine : public ZEOQDPolyPlanarProjectWiresEngi
 
  protected:
   HRESULT FillPolygon() override;
-  HRESULT RunOverlay(const ZEOPolyPolygonOverlayOptions2D& options, ZEOPolyPolygonObserver2D& observer) override;
+  HRESULT RunOverlay(ZEOPolyPolygon2D& polygon, const ZEOPolyPolygonOverlayOptions2D& options,
+                     ZEOPolyPolygonObserver2D& observer) override;
 
   ZEOQDPolyPlanarWindingRule _Rule;
   bool _KeepsInnerEdges = false;  // between two kept regions and inside them
 
  private:
-  ZEOMapOfPtrToInt _NumberOf;  // edge -> number of the source
+  // Faces that hang together. Their place is that of one of their vertices.
+  struct Group {
+    std::vector<int> edges;
+    int nbBars = 0;
+    ZEOMathPoint2D place;
+  };
+
+  std::vector<int> FindBorders(int& nbBars) const;
+  std::vector<Group> FindGroups(const std::vector<int>& borders) const;
+  HRESULT AddEdges(ZEOPolyPolygon2D& polygon, const std::vector<int>& edges);
+  HRESULT AddGroups(ZEOPolyPolygon2D& polygon, std::span<const Group> groups);
+  HRESULT UniteGroups(ZEOPolyPolygon2D& polygon, std::span<Group> groups);
+
+  ZEOMapOfPtrToInt _NumberOf;                 // edge -> number of the source
+  std::vector<std::pair<int, int>> _Fellows;  // edges of one face
 };

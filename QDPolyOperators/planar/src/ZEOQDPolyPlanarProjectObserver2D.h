@@ -21,6 +21,7 @@ class ZEOQDPolyPlanarSources {
   ZEOCell& GetCell(int number) const { return *_Cells[number - 1].cell; }
   ZEOEdge* GetEdge(int number) const;  // Null for a vertex.
   int& GetMultiplicity(int number) { return _Cells[number - 1].multiplicity; }
+  int GetMultiplicity(int number) const { return _Cells[number - 1].multiplicity; }
 
   // A new, empty set for an element without one.
   ZEOQDPolyCompactIntDepthSet& AddSet(ZEOPolyVertex2D* vertex);

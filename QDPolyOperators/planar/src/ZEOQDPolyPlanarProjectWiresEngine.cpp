@@ -12,7 +12,7 @@
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 
 HRESULT ZEOQDPolyPlanarProjectWiresEngine::Run() {
-  if (FillAndOverlay() < 0 || SetProgressValue(50.0) < 0) return E_FAIL;
+  if (FillPolygon() < 0 || Overlay(_Polygon) < 0 || SetProgressValue(50.0) < 0) return E_FAIL;
   BuildWires();
   if (!_Result) return E_FAIL;
   if (_Options.computesDistances) ComputeDistances();
@@ -32,7 +32,7 @@ HRESULT ZEOQDPolyPlanarProjectWiresEngine::FillPolygon() {
     if (isCommon && vertexOf.Locate(&source, vertex)) return S_OK;
     ZEOMathPoint point;
     source.GetPoint(point);
-    if (AddVertex(point, _Sources.Add(source, 0), vertex) < 0) return E_FAIL;
+    if (AddVertex(_Polygon, point, _Sources.Add(source, 0), vertex) < 0) return E_FAIL;
     if (isCommon) vertexOf.Insert(&source, vertex);
     return S_OK;
   };
@@ -56,7 +56,7 @@ HRESULT ZEOQDPolyPlanarProjectWiresEngine::FillPolygon() {
       ZEOPolyVertex2D *from = previous, *to = nullptr;
       if (!from && getVertex(*start, isClosed || rank == 1, from) < 0) return E_FAIL;
       if (getVertex(*end, isClosed || rank == wire.GetNbEdges(), to) < 0) return E_FAIL;
-      if (AddBars(_Sources.Add(*edge, orientation), orientation, from, to, 1) < 0) return E_FAIL;
+      if (AddBars(_Polygon, _Sources.Add(*edge, orientation), orientation, from, to, 1) < 0) return E_FAIL;
       previous = to;
     }
   }
@@ -76,17 +76,18 @@ HRESULT ZEOQDPolyPlanarProjectWiresEngine::IsTooFar(const ZEOGeoPolyCurve& curve
   return S_OK;
 }
 
-HRESULT ZEOQDPolyPlanarProjectWiresEngine::AddVertex(const ZEOMathPoint& point, int source, ZEOPolyVertex2D*& vertex) {
+HRESULT ZEOQDPolyPlanarProjectWiresEngine::AddVertex(ZEOPolyPolygon2D& polygon, const ZEOMathPoint& point, int source,
+                                                     ZEOPolyVertex2D*& vertex) {
   ZEOMathPoint2D image;
   double depth = 0;
   if (!ProjectPoint2D(point, image, &depth)) return E_FAIL;
-  _Polygon.AddVertex(image, vertex);
+  polygon.AddVertex(image, vertex);
   _Sources.AddSet(vertex).Insert(source, depth);
   return S_OK;
 }
 
-HRESULT ZEOQDPolyPlanarProjectWiresEngine::AddBars(int edge, int direction, ZEOPolyVertex2D* from, ZEOPolyVertex2D* to,
-                                                   int weight) {
+HRESULT ZEOQDPolyPlanarProjectWiresEngine::AddBars(ZEOPolyPolygon2D& polygon, int edge, int direction,
+                                                   ZEOPolyVertex2D* from, ZEOPolyVertex2D* to, int weight) {
   short onCurve = 1;
   const ZEOGeoPolyCurve* curve = _Sources.GetEdge(edge)->GetPolyCurve(&onCurve);
   if (!curve) return S_OK;
@@ -95,9 +96,9 @@ HRESULT ZEOQDPolyPlanarProjectWiresEngine::AddBars(int edge, int direction, ZEOP
   if (onCurve != direction) points.Reverse();
   for (int rank = 2; rank <= points.Size(); ++rank) {
     ZEOPolyVertex2D* next = to;
-    if (rank < points.Size() && AddVertex(points[rank], edge, next) < 0) return E_FAIL;
+    if (rank < points.Size() && AddVertex(polygon, points[rank], edge, next) < 0) return E_FAIL;
     ZEOPolyBar2D* bar = nullptr;
-    if (_Polygon.AddBar(from, next, bar) < 0) return E_FAIL;
+    if (polygon.AddBar(from, next, bar) < 0) return E_FAIL;
     Poly::SetWeight(bar, weight);
     _Sources.AddSet(bar).Insert(edge, std::max(weight, 1));
     from = next;
@@ -120,20 +121,21 @@ ZEOPolyPolygonOverlayOptions2D ZEOQDPolyPlanarProjectWiresEngine::MakeOverlayOpt
 }
 
 // The tolerant pass behind a sweep goes on with what the sweep has left.
-HRESULT ZEOQDPolyPlanarProjectWiresEngine::FillAndOverlay() {
-  if (const HRESULT result = FillPolygon(); result < 0) return result;
+HRESULT ZEOQDPolyPlanarProjectWiresEngine::Overlay(ZEOPolyPolygon2D& polygon) {
   ZEOQDPolyPlanarProjectObserver2D observer(_Sources);
   const bool isSweep = _Options.sweepFactor.has_value();
-  HRESULT result = RunOverlay(MakeOverlayOptions(isSweep), observer);
-  if (result >= 0 && isSweep && !_Options.isNonTolerant) result = RunOverlay(MakeOverlayOptions(false), observer);
-  _Events = observer.GetEvents();
+  HRESULT result = RunOverlay(polygon, MakeOverlayOptions(isSweep), observer);
+  if (result >= 0 && isSweep && !_Options.isNonTolerant)
+    result = RunOverlay(polygon, MakeOverlayOptions(false), observer);
+  _Events += observer.GetEvents();
   return result;
 }
 
-HRESULT ZEOQDPolyPlanarProjectWiresEngine::RunOverlay(const ZEOPolyPolygonOverlayOptions2D& options,
+HRESULT ZEOQDPolyPlanarProjectWiresEngine::RunOverlay(ZEOPolyPolygon2D& polygon,
+                                                      const ZEOPolyPolygonOverlayOptions2D& options,
                                                       ZEOPolyPolygonObserver2D& observer) {
   ZEOPolyBooleanOper2D overlay(options);
-  overlay.Set(_Polygon, 0);
+  overlay.Set(polygon, 0);
   return overlay.Run(0, &observer);
 }
 

@@ -64,13 +64,16 @@ class ZEOQDPolyPlanarProjectWiresEngine : public ZEOQDPolyPlanarProjectEngine {
 
   // Brings the sources into the polygon.
   virtual HRESULT FillPolygon();
-  // Makes the polygon a planar graph with faces.
-  virtual HRESULT RunOverlay(const ZEOPolyPolygonOverlayOptions2D& options, ZEOPolyPolygonObserver2D& observer);
+  // Makes a polygon a planar graph with faces.
+  virtual HRESULT RunOverlay(ZEOPolyPolygon2D& polygon, const ZEOPolyPolygonOverlayOptions2D& options,
+                             ZEOPolyPolygonObserver2D& observer);
 
-  HRESULT FillAndOverlay();
-  HRESULT AddVertex(const ZEOMathPoint& point, int source, ZEOPolyVertex2D*& vertex);
+  // Runs all overlays that the options ask for, and counts what they do.
+  HRESULT Overlay(ZEOPolyPolygon2D& polygon);
+  HRESULT AddVertex(ZEOPolyPolygon2D& polygon, const ZEOMathPoint& point, int source, ZEOPolyVertex2D*& vertex);
   // Between two vertices, along the edge or (direction -1) against it.
-  HRESULT AddBars(int edge, int direction, ZEOPolyVertex2D* from, ZEOPolyVertex2D* to, int weight);
+  HRESULT AddBars(ZEOPolyPolygon2D& polygon, int edge, int direction, ZEOPolyVertex2D* from, ZEOPolyVertex2D* to,
+                  int weight);
 
   // Makes edges of what the polygon has become, and wires of these.
   void BuildEdges();

@@ -86,7 +86,7 @@ HRESULT ZEOQDPolyPlanarProjectionTopExt::RunEngine(ZEOQDPolyPlanarProjectEngine&
 HRESULT ZEOQDPolyPlanarProjectionTopExt::ProjectPoints(ZEOBody& body) {
   ZEOQDPolyPlanarProjectPointsEngine engine(_PolyFactory, body, GetSoftwareConfiguration(), _Plane, GetEngineOptions());
   if (RunEngine(engine) < 0) return E_FAIL;
-  if (options.countsEvents) events.nbMergedVertices += engine.GetEvents().nbMergedVertices;
+  if (options.countsEvents) events += engine.GetEvents();
   if (options.computesDistances) distances = engine.GetDistances();
   SetResult(engine.TakeResult(options.computesDistances ? &domains : nullptr));
   return S_OK;
@@ -112,11 +112,7 @@ HRESULT ZEOQDPolyPlanarProjectionTopExt::ProjectWires(ZEOBody& body) {
   if (RunEngine(*engine) < 0) return E_FAIL;
 
   if (makesPartition) regions = engine->GetRegions();
-  if (options.countsEvents) {
-    events.nbSplitBars += engine->GetEvents().nbSplitBars;
-    events.nbMergedVertices += engine->GetEvents().nbMergedVertices;
-    events.nbMergedBars += engine->GetEvents().nbMergedBars;
-  }
+  if (options.countsEvents) events += engine->GetEvents();
   if (options.computesDistances) distances = engine->GetDistances();
   images = std::move(engine->images);
   ZEOBody* result = engine->TakeResult(options.computesDistances || makesPartition ? &domains : nullptr);
