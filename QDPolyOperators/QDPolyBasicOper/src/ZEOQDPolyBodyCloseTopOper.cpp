@@ -1,0 +1,292 @@
+#include "public/ZEOQDPolyBodyCloseTopOper.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
+#include "QDPolyBodyServices/ZEOQDPolyPlanarToolKit.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXDebug.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPoly3DPartitionTopOper.h"
+#include "public/ZEOQDPolyBodyChecker.h"
+#include "public/ZEOQDPolyBoundaryTopOper.h"
+#include "public/ZEOQDPolyPlanarPartitionTopOper.h"
+
+namespace {
+
+// What a variable asks for, when it holds a number between these limits.
+int ReadVariable(const char* text, int least, int most, int standard) {
+  if (!text) return standard;
+  const int value = std::atoi(text);
+  return value >= least && value <= most ? value : standard;
+}
+
+// For developers.
+void Capture(const ZEOListPtrZEOIKVXObject& objects, const char* name) {
+  if (ZEOCX_NKVX* debug = ZEOCX_NKVX::GetDebug(name, {}, 0)) debug->SaveObjects(objects, {}, nullptr, 0);
+}
+
+void PutName(ZEOBody* body, const char* name) {
+  if (ZEOQDPolyVariables::ClosePHPutName != 0) ZEOBodyPutName(body, name);
+}
+
+}  // namespace
+
+// Fills the openings of the open shells with planar faces, then fills all closed shells with matter.
+class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyBodyCloseTopExt, "PolyBodyClose")
+
+  ZEOQDPolyBodyCloseTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body)
+      : ZEOQDPolyOperTopExt(factory, topData), _Body(body) {}
+
+  struct Options {
+    std::optional<double> tolerance;
+    ZEODynBooleanType booleanType = ZEOBoolNone;
+    ZEOBody* booleanOperand = nullptr;
+  };
+  Options options;
+
+  int RunOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+
+ private:
+  // The borders of the openings in one plane.
+  struct Opening {
+    ZEOMathPlane plane;
+    ZEOPlane* surface;  // on which one of the borders was made, if any
+    ZEOListPtrZEOWire borders;
+  };
+
+  double GetTolerance() const { return options.tolerance.value_or(_Tolerance.ResolutionForLengthTest()); }
+
+  HRESULT CloseShells(const ZEOListPtrZEODomain& open, ZEOListPtrZEODomain& closed, ZEOQDPolyWorkingObjects& working);
+  ZEOBody* ComputeBorders();
+  HRESULT FindOpenings(const ZEOBody& borders, std::vector<Opening>& openings) const;
+  bool FindPlane(ZEOWire& border, ZEOMathPlane& plane, ZEOPlane*& surface) const;
+  bool IsInPlane(const ZEOWire& border, const ZEOMathPlane& plane) const;
+  ZEOBody* FillOpening(Opening& opening, double start, double end, ZEOQDPolyWorkingObjects& working);
+  HRESULT CheckClosedBody(ZEOBody& body);
+
+  ZEOBody& _Body;
+  // 0 takes plain planes only. From 1 on, a plane on which borders were made is preferred; from 2 on the new faces lie
+  // on it, and with 3 on a new one where there is none.
+  const int _PlaneMode = ReadVariable(ZEOQDPolyVariables::ClosePHRetrieveZEOPlane, 0, 3, 3);
+};
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+int ZEOQDPolyBodyCloseTopExt::RunOperator() {
+  Clear();
+  Capture({&_Body}, "PolyCloseOperator_InputBody");
+  if (!_Body.IsHomogeneous(2)) return E_FAIL;
+
+  ZEOListPtrZEODomain open, closed;
+  for (ZEODomain* shell : _Body.GetDomains(2)) {
+    (static_cast<const ZEOShell&>(*shell).IsClosed() ? closed : open).Append(shell);
+  }
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* skins = &_Body;
+  if (open.Size() > 0) {
+    if (CloseShells(open, closed, working) < 0) return E_FAIL;
+    skins = working.Add(_PolyFactory.CreateBody());
+    for (ZEODomain* shell : closed) skins->AddDomain(*shell);
+  }
+
+  ZEOQDPolySubOperator fill(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePoly3DPartitionTopOper(&_PolyFactory, topData, skins);
+  });
+  if (fill) fill->SetVolumeFilterMode(1);
+  if (RunSubOperator(fill, 60.0, 100.0) < 0) return E_FAIL;
+  if (fill.GetResult()) Capture({fill.GetResult()}, "PolyCloseOperator_ResultBody");
+  SetResult(fill.TakeResult());
+  return S_OK;
+}
+
+// Appends the shells that it makes of the open ones.
+HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, ZEOListPtrZEODomain& closed,
+                                              ZEOQDPolyWorkingObjects& working) {
+  // 0 closes nothing, 1 a single opening, 2 all; below 0 the working bodies stay for inspection.
+  const int level = ReadVariable(ZEOQDPolyVariables::ClosePHPlanar, -2, 2, 2);
+  if (level == 0) return E_FAIL;
+  ZEOBody* borders = working.Add(ComputeBorders());
+  if (!borders) return E_FAIL;
+
+  Capture({&_Body, borders}, "PolyCloseOperator_InputFreeBoundaries");
+  PutName(borders, "Boundary");
+  std::vector<Opening> openings;
+  if (FindOpenings(*borders, openings) < 0) return Fail("TopOpInCloseNonPlanarOpening", "ZEOTopologicalOperators");
+  for (const ZEODomain* shell : open) {
+    ZEOMathPlane plane;
+    if (ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(GetSoftwareConfiguration(), *shell, GetTolerance(), plane)) {
+      return Fail("TopOpInCloseInvalidOpening", "ZEOTopologicalOperators");
+    }
+  }
+  if (std::abs(level) == 1 && borders->GetNbDomains() != 1) return E_FAIL;
+
+  ZEOListPtrZEOCell faces;
+  for (const ZEODomain* shell : open) {
+    for (ZEOCell* face : shell->GetOrientedCells()) faces.Append(face);
+  }
+  double done = 10.0;
+  for (Opening& opening : openings) {
+    const double start = std::exchange(done, done + 40.0 / openings.size());
+    const ZEOBody* filling = FillOpening(opening, start, done, working);
+    if (!filling) return E_FAIL;
+    faces.Append(filling->GetCells(2));
+  }
+  if (level < 0) working.Release(borders);
+
+  ZEOListPtrZEODomain made;
+  ZEOBody* body = working.Add(CreateBodyFromListOfCells(faces, nullptr, &made));
+  if (!body || CheckClosedBody(*body) < 0) return E_FAIL;
+  for (ZEODomain* shell : made) {
+    if (!static_cast<const ZEOShell&>(*shell).IsClosed()) return E_FAIL;
+    closed.Append(shell);
+  }
+  if (ZEOKVXJournalList* journal = GetWorkingJournal())
+    journal->ReportDeletion(ZEOListPtrZEOGeometry(borders->GetCells(1)));
+  return S_OK;
+}
+
+ZEOBody* ZEOQDPolyBodyCloseTopExt::ComputeBorders() {
+  ZEOQDPolySubOperator compute(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, &_Body, nullptr, nullptr, ZEOPropagateNone);
+  });
+  return RunSubOperator(compute, 0.0, 10.0) == S_OK ? compute.TakeResult() : nullptr;
+}
+
+// E_FAIL when one of them is not planar.
+HRESULT ZEOQDPolyBodyCloseTopExt::FindOpenings(const ZEOBody& borders, std::vector<Opening>& openings) const {
+  for (ZEODomain* domain : borders.GetDomains(1)) {
+    auto& border = static_cast<ZEOWire&>(*domain);
+    ZEOMathPlane plane;
+    ZEOPlane* surface = nullptr;
+    if (!FindPlane(border, plane, surface)) return E_FAIL;
+    auto opening = std::ranges::find_if(openings, [&](const Opening& other) { return IsInPlane(border, other.plane); });
+    if (opening == openings.end()) opening = openings.insert(opening, {plane, nullptr, {}});
+    if (!opening->surface) opening->surface = surface;
+    opening->borders.Append(&border);
+  }
+  return S_OK;
+}
+
+bool ZEOQDPolyBodyCloseTopExt::FindPlane(ZEOWire& border, ZEOMathPlane& plane, ZEOPlane*& surface) const {
+  unsigned char isSupport;
+  if (_PlaneMode > 0) {
+    const ZEOQDPolyPlanarToolKit planar(_PolyFactory, GetSoftwareConfiguration());
+    surface = planar.RetrieveOriginalPlaneContainingAllInputWires({&border}, isSupport);
+  }
+  if (surface) plane = surface->GetPlane();
+  return surface ||
+         ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(GetSoftwareConfiguration(), border, GetTolerance(), plane);
+}
+
+// Most borders lie elsewhere with their first vertex already.
+bool ZEOQDPolyBodyCloseTopExt::IsInPlane(const ZEOWire& border, const ZEOMathPlane& plane) const {
+  ZEOMathPoint start;
+  border.GetVertex(0)->GetPoint(start);
+  return std::abs((start - plane.GetOrigin()) * plane.GetNormal()) <= GetTolerance() &&
+         ZEOQDPolyBasicGeoServices::IsTopologyOnPlane(GetSoftwareConfiguration(), border, GetTolerance(), plane);
+}
+
+// A planar body whose faces have the border edges.
+ZEOBody* ZEOQDPolyBodyCloseTopExt::FillOpening(Opening& opening, double start, double end,
+                                               ZEOQDPolyWorkingObjects& working) {
+  ZEOBody* borders = working.Add(_PolyFactory.CreateBody());
+  for (ZEOWire* border : opening.borders) borders->AddDomain(*border);
+  PutName(borders, "PlanarPartition_Input");
+  if (_PlaneMode == 3 && !opening.surface) opening.surface = working.Add(_PolyFactory.CreatePlane(opening.plane));
+
+  ZEOQDPolySubOperator fill(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return _PlaneMode >= 2 && opening.surface
+               ? ZEOCreatePolyPlanarPartitionTopOper(&_PolyFactory, topData, borders, opening.surface)
+               : ZEOCreatePolyPlanarPartitionTopOper(&_PolyFactory, topData, borders, opening.plane);
+  });
+  if (!fill) return nullptr;
+  fill->SetFaceSelectionMode(2);
+  fill->EnableKeepEdges();
+  fill->SetPartitionOrientation(1);
+  if (RunSubOperator(fill, start, end) != S_OK) return nullptr;
+  InsertJournalOf(fill);
+  PutName(fill.GetResult(), "PlanarPartition_Result");
+  return working.Add(fill.TakeResult());
+}
+
+HRESULT ZEOQDPolyBodyCloseTopExt::CheckClosedBody(ZEOBody& body) {
+  const std::unique_ptr<ZEOQDPolyBodyChecker> checker(
+      ZEOCreateQDPolyBodyChecker(&_PolyFactory, GetSoftwareConfiguration(), &body));
+  if (!checker) return E_FAIL;
+  checker->Run();
+  if (checker->IsBodyValid() || ReadVariable(ZEOQDPolyVariables::ClosePHCheckNoImpactOnRC, 1, 1000, 0) > 0) return S_OK;
+  ZEOListPtrZEOQDPolyAnomaly anomalies;
+  checker->GetErrors(anomalies);
+  ZEOError* error = nullptr;
+  ZEOQDPolyAnomaly::BuildError(anomalies, GetSoftwareConfiguration(), "QDPolyInPolyBodyClose_ERR_9238", "", error);
+  ZEOQDPolyAnomaly::ReleaseList(anomalies);
+  if (error) SetPendingError(error);
+  return E_FAIL;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dump
+
+void ZEOQDPolyBodyCloseTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(&_Body, ZEOChangedInput);
+  if (options.booleanOperand) AddInputBody(options.booleanOperand, ZEOReadInput);
+}
+
+void ZEOQDPolyBodyCloseTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 1);
+  if (record.Optional("_ClientTol", options.tolerance)) record.Length("_TolValue", *options.tolerance);
+  record.Short("BooleanType", options.booleanType);
+  if (options.booleanType < 0 || options.booleanType > 3) options.booleanType = ZEOBoolNone;
+}
+
+void ZEOQDPolyBodyCloseTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyBodyClose     ", GetSoftwareConfiguration());
+  out << "# _TolValue " << GetTolerance() << "\n# _ClientTol " << (options.tolerance ? 1 : 0) << "\n\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyBodyCloseTopOper)
+
+void ZEOQDPolyBodyCloseTopOper::SetToleranceValue(double tolerance) { GetExtension().options.tolerance = tolerance; }
+void ZEOQDPolyBodyCloseTopOper::SetBooleanOperation(ZEODynBooleanType type, ZEOBody* operand, ZEOKVXJournalList*) {
+  GetExtension().options.booleanType = type;
+  GetExtension().options.booleanOperand = operand;
+}
+ZEOBody* ZEOQDPolyBodyCloseTopOper::GetBooleanResult() const { return nullptr; }
+
+ZEOQDPolyBodyCloseTopOper* ZEOCreatePolyBodyCloseTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body) {
+  if (!ZEOQDPolyArePolyhedral(body)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyBodyCloseTopOper>(factory, topData, *body);
+}
+
+// The operand of the Boolean operation is recorded behind the body.
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyBodyClose(ZEOKVXStream& stream, short level, short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  auto* body = loader.GetChangedInput<ZEOBody>(1);
+  ZEOQDPolyBodyCloseTopOper* oper = ZEOCreatePolyBodyCloseTopOper(loader.GetFactory(), &loader.GetTopData(), body);
+  if (oper) oper->SetBooleanOperation(ZEOBoolNone, loader.GetReadInput<ZEOBody>(1), nullptr);
+  return loader.Finish(oper);
+}

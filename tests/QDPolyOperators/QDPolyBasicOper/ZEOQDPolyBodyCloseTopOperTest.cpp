@@ -1,0 +1,113 @@
+#include "public/ZEOQDPolyBodyCloseTopOper.h"
+
+#include <cmath>
+
+#include "support/OperatorTest.h"
+
+namespace {
+
+using support::Kind;
+using support::MakeBox;
+using support::MakeCube;
+using support::Triangles;
+
+class ZEOQDPolyBodyCloseTopOperTest : public support::OperatorTest {
+ protected:
+  ZEOBody* Close(ZEOBody* body, double tolerance = 0) {
+    const int nbObjects = factory->GetNbObjects();
+    ZEOQDPolyBodyCloseTopOper* oper = ZEOCreatePolyBodyCloseTopOper(factory.Get(), NewTopData(), body);
+    if (tolerance > 0) oper->SetToleranceValue(tolerance);
+    ZEOBody* result = Run(oper);
+    EXPECT_TRUE(result || factory->GetNbObjects() == nbObjects) << "nothing stays of a failed run";
+    return result;
+  }
+
+  // Without the faces whose middle is one of these.
+  static Triangles Open(Triangles mesh, const std::vector<ZEOMathPoint>& openings) {
+    Triangles open;
+    open.points = mesh.points;
+    for (std::size_t i = 0; i < mesh.corners.size(); ++i) {
+      if (std::ranges::any_of(openings, [&](const ZEOMathPoint& at) {
+            return GetMiddle(mesh, mesh.groups[i]).DistanceTo(at) < 1e-6;
+          })) {
+        continue;
+      }
+      const auto [a, b, c] = mesh.corners[i];
+      open.AddTriangle(a, b, c, mesh.groups[i]);
+    }
+    return open;
+  }
+
+ private:
+  // Of a group of triangles of one size.
+  static ZEOMathPoint GetMiddle(const Triangles& mesh, int group) {
+    ZEOMathPoint sum;
+    int count = 0;
+    for (std::size_t i = 0; i < mesh.corners.size(); ++i) {
+      for (const int corner : mesh.corners[i]) {
+        if (mesh.groups[i] != group) continue;
+        sum = sum + mesh.points[corner];
+        ++count;
+      }
+    }
+    return 1.0 / count * sum;
+  }
+};
+
+Triangles Join(Triangles first, const Triangles& second) { return first.Append(second); }
+
+}  // namespace
+
+TEST_F(ZEOQDPolyBodyCloseTopOperTest, FillsPlanarOpenings) {
+  const ZEOMathPoint top(0, 0, 3), bottom(0, 0, -3), right(3, 0, 0);
+  const Triangles cup = Open(MakeCube(6), {top}), tiles = support::MakeTiledCube(6, 3, 1);
+  const struct {
+    const char* name;
+    Triangles mesh;
+    double volume;
+    int nbVolumes, nbFaces;
+  } cases[] = {
+      {"nothing open", MakeCube(6), 216, 1, 6},
+      {"one opening", cup, 216, 1, 6},
+      {"two that face each other", Open(MakeCube(6), {top, bottom}), 216, 1, 6},
+      {"two side by side", Open(MakeCube(6), {top, right}), 0, 0, 0},
+      {"tiles that touch in a corner", Open(tiles, {{-2, -2, 3}, {0, 0, 3}}), 216, 1, 54},
+      {"tiles that share an edge", Open(tiles, {{0, -2, 3}, {0, 0, 3}}), 216, 1, 53},
+      {"a closed one beside", Join(cup, MakeCube(2).Move(9, 0, 0)), 224, 2, 12},
+      {"an open one inside, with its opening in the same plane",
+       Join(cup, Open(MakeBox({-1, -1, -1}, {1, 1, 3}), {top})), 216 - 16, 1, 11},
+      {"an open one inside, below", Join(cup, Open(MakeCube(2), {{0, 0, 1}})), 216 - 8, 1, 12},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    ZEOBody* body = support::MakeBody(factory, each.mesh, Kind::Skin);
+    const ZEOListPtrZEOCell faces = body->GetCells(2);
+    const ZEOBody* result = Close(body);
+    ASSERT_EQ(result != nullptr, each.nbVolumes > 0);
+    if (!result) continue;
+    EXPECT_NEAR(support::GetTriangles(*result).GetVolume(), each.volume, 1e-9);
+    EXPECT_EQ(result->GetCells(3).Size(), each.nbVolumes);
+    EXPECT_EQ(result->GetCells(2).Size(), each.nbFaces);
+    for (ZEOCell* face : result->GetCells(2)) {
+      ZEOListPtrZEOGeometry origins;
+      journal->FindFirsts(face, origins);
+      EXPECT_TRUE(faces.Locate(face) > 0 || origins.Size() > 1) << "Filled faces come from the edges around them.";
+    }
+  }
+}
+
+TEST_F(ZEOQDPolyBodyCloseTopOperTest, RefusesWhatHasNoPlanarOpening) {
+  Triangles saddle = Open(MakeCube(6), {{0, 0, 3}});
+  for (ZEOMathPoint& point : saddle.points) {
+    if (point.GetZ() > 0 && point.GetX() * point.GetY() > 0) point = point + ZEOMathVector(0, 0, 0.1);
+  }
+  ZEOBody* body = support::MakeBody(factory, saddle, Kind::Skin);
+  EXPECT_FALSE(Close(body));
+  EXPECT_EQ(error->GetMsgId(), "TopOpInCloseNonPlanarOpening");
+  EXPECT_TRUE(Close(body, 0.2)) << "near enough to a plane";
+
+  EXPECT_FALSE(Close(support::MakeBody(factory, support::MakeSquare(2), Kind::Skin)));
+  EXPECT_EQ(error->GetMsgId(), "TopOpInCloseInvalidOpening");
+  EXPECT_FALSE(Close(support::MakeBody(factory, MakeCube(2))));
+  EXPECT_FALSE(ZEOCreatePolyBodyCloseTopOper(factory.Get(), nullptr, nullptr));
+}
