@@ -23,6 +23,8 @@
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyBodyCheckerCleanerTopOper.h"
+#include "public/ZEOQDPolyBodyCloseTopOper.h"
+#include "public/ZEOQDPolyBodyEnclosureTopOper.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 #include "public/ZEOQDPolyExtractCellsTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
@@ -39,12 +41,21 @@ namespace {
 
 using namespace support;
 
+// A cube without its last side.
+Triangles MakeCup(double size) {
+  Triangles cup = MakeCube(size);
+  cup.corners.resize(10);
+  cup.groups.resize(10);
+  return cup;
+}
+
 // Bodies for all operators, in a factory of their own.
 struct Scene {
   Factory factory;
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
   ZEOBody* ball = MakeBody(factory, MakeSphere(1, 500).Move(0.9, 0.2, 0.1));
   ZEOBody* skin = MakeBody(factory, MakeCube(2), Kind::Skin);
+  ZEOBody* cup = MakeBody(factory, MakeCup(2), Kind::Skin);
   ZEOBody* tiles = MakeBody(factory, MakeSquare(4, 2, 1), Kind::Skin);
   ZEOBody* crossing = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(1, 1, 1)));
   ZEOBody* wire = MakeWire(factory, {{0.2, 0.1, 0}, {1.5, 0.3, 0}, {1.7, 1.2, 0}});
@@ -104,6 +115,12 @@ const Case Cases[] = {
      }},
     {"Partition",
      [](auto* factory, auto* data, auto& scene) { return ZEOCreatePoly3DPartitionTopOper(factory, data, scene.skin); }},
+    {"Close",
+     [](auto* factory, auto* data, auto& scene) { return ZEOCreatePolyBodyCloseTopOper(factory, data, scene.cup); }},
+    {"Enclosure",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyBodyEnclosureTopOper(factory, data, {scene.cylinder, scene.cube});
+     }},
     {"Tessellation", [](auto* factory, auto* data,
                         auto& scene) { return ZEOCreateConverterToPolyhedralBody(factory, data, scene.cylinder); }},
     {"ToExact", [](auto* factory, auto* data,

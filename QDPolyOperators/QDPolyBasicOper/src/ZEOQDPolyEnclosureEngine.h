@@ -1,0 +1,70 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "WQ2CLAMP/ZEOError.h"
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "framework/ZEOQDPolyMultiBodiesEngine.h"
+
+class ZEOMathBox;
+
+// Gives the points that decide about an enclosure. Exact bodies have to be tessellated for that, so only those of their
+// cells are whose boxes reach as far out as any, and each cell once.
+class ZEOQDPolyEnclosureEngine : public ZEOQDPolyMultiBodiesEngine {
+ public:
+  ZEOQDPolyEnclosureEngine(ZEOGeoPolyFactory& factory, const ZEOListPtrZEOBody& bodies,
+                           ZEOSoftwareConfiguration* configuration, double sag);
+
+  void AddPointsOfPolyBodies(ZEOListValZEOMathPoint& points) const;
+
+  struct Frame {
+    ZEOMathPoint origin;
+    std::array<ZEOMathDirection, 3> axes;
+  };
+  // The ways in which a cell can reach out in a frame: 0 to 5 against and along each axis, 6 to 8 away from an axis, 9
+  // away from the origin.
+  using Ways = std::vector<int>;
+  static constexpr int FromFirstAxis = 6, FromOrigin = 9;
+
+  // These append the points of what they tessellate. 1 when that is nothing.
+  HRESULT AddAllPoints(ZEOListValZEOMathPoint& points);
+  HRESULT AddExtremePoints(const Frame& frame, const Ways& ways, ZEOListValZEOMathPoint& points);
+  // Of cells that may be farther from the first axis.
+  HRESULT AddPointsBeyond(const Frame& frame, double radius, ZEOListValZEOMathPoint& points);
+
+  // Why a tessellation failed; the caller's from now on.
+  ZEOError* TakeError() { return _Error.Detach(); }
+
+  // Of the tessellated bodies.
+  bool HasTessellated() const { return _HasTessellated; }
+  bool HasCurvedBody() const { return _HasCurvedBody; }
+
+ private:
+  struct Cell {
+    ZEOCell* cell;
+    int body;  // from 0
+    int orientation;
+    bool isTaken = false;
+  };
+  // Some point of the cell is that far out, and none farther.
+  struct Reach {
+    double least, most;
+  };
+
+  void FindCells(int body);
+  void AddCells(const ZEODomain& domain, int body);
+  static Reach GetReach(const ZEOMathBox& box, int way);
+  static ZEOMathBox GetBox(const ZEOCell& cell, const Frame& frame);
+  HRESULT AddPoints(const Frame& frame, const Ways& ways, double limit, ZEOListValZEOMathPoint& points);
+  HRESULT TessellateCells(std::vector<bool>& isChosen, ZEOListValZEOMathPoint& points);
+  HRESULT Tessellate(ZEOBody& body, ZEOListValZEOMathPoint& points);
+
+  const double _Sag;
+  ZEOListPtrZEOBody _PolyBodies, _ExactBodies;
+  std::vector<Cell> _Cells;            // of the exact bodies
+  std::vector<bool> _CanBeTakenWhole;  // by exact body
+  ZEORef<ZEOError> _Error;
+  double _Progress = 0;
+  bool _HasTessellated = false, _HasCurvedBody = false;
+};
