@@ -5,8 +5,8 @@
 
 // Operators that make bodies of the cells of others, exact or polyhedral. Null arguments give no operator.
 
-// The volume that shells bound, with the same faces: the shell whose box holds all others is the outer one. When the
-// shells do not close, or none holds the others, `Run` answers 1.
+// The volume that shells bound, with the same faces. Their oriented normals point into the matter: one shell encloses a
+// volume, and voids in it are what the others enclose. Else, or when a shell does not close, `Run` answers 1.
 ZEO_KERNEL_API ZEOIPQDTopOperator* ZEOPQDCreateCloseOperator(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                              ZEOBody* boundary);
 

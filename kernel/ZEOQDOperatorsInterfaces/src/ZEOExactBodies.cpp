@@ -6,6 +6,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactDistances.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyDomainTools.h"
@@ -47,18 +48,35 @@ class CloseOperator : public ZEOExactTopOperator<> {
   }
 
  private:
-  // The one whose box holds all others; null when there is none or when a shell does not close.
-  static const ZEOShell* FindOuterShell(const ZEOListPtrZEOShell& shells) {
-    ZEOMathBox whole;
-    std::vector<ZEOMathBox> boxes;
+  // The only one that encloses a volume; all others lie in it and enclose voids. Null when there is none, or when a
+  // shell does not close.
+  const ZEOShell* FindOuterShell(const ZEOListPtrZEOShell& shells) const {
+    ZEOMathBox box;
+    if (_Boundary.GetBoundingBox(box) != S_OK) return nullptr;
+    const ZEOKVXTessellateParam parameters(0.01 * box.GetLow().DistanceTo(box.GetHigh()));
+    const ZEORef<ZEOKVXTessBody> tessellation(ZEOKVXCreateTessBody(&_Boundary, GetSoftwareConfiguration(), parameters));
+    ZEOPolySkinNesting nesting(_Factory.GetTolerance().GetResolution());
+    std::vector<ZEORef<ZEOIPolySurface>> surfaces;
+    int outer = -1;
     for (const ZEOShell* shell : shells) {
-      if (!shell->IsClosed() || shell->GetBoundingBox(boxes.emplace_back()) != S_OK) return nullptr;
-      whole.Add(boxes.back());
+      if (!shell->IsClosed()) return nullptr;
+      const int skin = nesting.AddSkin();
+      for (const auto& [face, inShell] : shell->GetOrientedCells<ZEOFace>()) {
+        short onFace = 1;
+        ZEOMapOfEdgeToPolySurfaceVertexLine lines;
+        ZEOMapOfVertexToPolySurfaceVertex vertices;
+        ZEORef<ZEOIPolySurface>& surface = surfaces.emplace_back();
+        if (tessellation->GetPolySurface(*face, surface.Out(), onFace, lines, vertices) < 0) return nullptr;
+        nesting.AddMesh(*surface->GetMesh(), static_cast<short>(-inShell * onFace));
+      }
+      if (nesting.GetVolume({{skin, 1}}) <= 0) continue;
+      if (outer >= 0) return nullptr;
+      outer = skin;
     }
-    for (int k = 0; k < shells.Size(); ++k) {
-      if (boxes[k].IsContaining(whole)) return shells[k + 1];
+    for (int skin = 0; skin < shells.Size(); ++skin) {
+      if (outer < 0 || (skin != outer && nesting.IsEnclosing({{outer, 1}}, skin) != S_OK)) return nullptr;
     }
-    return nullptr;
+    return outer < 0 ? nullptr : shells[outer + 1];
   }
 
   ZEOBody& _Boundary;

@@ -1,6 +1,7 @@
 #include "ZEOKVXObjectReader.h"
 
 #include <algorithm>
+#include <cmath>
 #include <mutex>
 
 #include "WQ2CLAMP/ZEOBytes.h"
@@ -53,6 +54,9 @@ short GetOrientation(ZEOByteReader& in, short lowest = -1, short highest = 2) {
   if (orientation < lowest || orientation > highest) in.Fail();
   return orientation;
 }
+
+// No arc is longer than a full turn; the number of its points grows with its length.
+bool IsArc(double start, double end) { return std::fabs(end - start) <= 2 * ZEOPI * (1 + 1e-9); }
 
 ZEOMathAxis GetAxis(ZEOByteReader& in) {
   const auto origin = in.GetCoordinates<ZEOMathPoint>();
@@ -484,7 +488,7 @@ ZEOIKVXObject* ZEOKVXObjectReader::MakeExactGeometry(ZEOByteReader& in) {
     case ZEOKVXExactKind::Cylinder: {
       const ZEOMathAxis axis = GetAxis(in);
       const double radius = next(), h0 = next(), h1 = next(), a0 = next(), a1 = next();
-      return in.HasFailed() ? nullptr : _Factory->CreateCylinder(axis, radius, h0, h1, a0, a1);
+      return in.HasFailed() || !IsArc(a0, a1) ? nullptr : _Factory->CreateCylinder(axis, radius, h0, h1, a0, a1);
     }
     case ZEOKVXExactKind::Sphere: {
       const ZEOMathAxis axis = GetAxis(in);
@@ -494,12 +498,13 @@ ZEOIKVXObject* ZEOKVXObjectReader::MakeExactGeometry(ZEOByteReader& in) {
     case ZEOKVXExactKind::Cone: {
       const ZEOMathAxis axis = GetAxis(in);
       const double radius = next(), angle = next(), a0 = next(), a1 = next(), h0 = next(), h1 = next();
-      return in.HasFailed() ? nullptr : _Factory->CreateCone(axis, radius, angle, a0, a1, h0, h1);
+      return in.HasFailed() || !IsArc(a0, a1) ? nullptr : _Factory->CreateCone(axis, radius, angle, a0, a1, h0, h1);
     }
     case ZEOKVXExactKind::Torus: {
       const ZEOMathAxis axis = GetAxis(in);
       const double r1 = next(), a0 = next(), a1 = next(), r2 = next(), b0 = next(), b1 = next();
-      return in.HasFailed() ? nullptr : _Factory->CreateTorus(axis, r1, a0, a1, r2, b0, b1);
+      if (in.HasFailed() || !IsArc(a0, a1) || !IsArc(b0, b1)) return nullptr;
+      return _Factory->CreateTorus(axis, r1, a0, a1, r2, b0, b1);
     }
   }
   return nullptr;
@@ -510,6 +515,7 @@ ZEOIKVXObject* ZEOKVXObjectReader::MakeEdgeCurve(ZEOByteReader& in) {
   const double start = in.GetFinite(), end = in.GetFinite();
   const short orientation = GetOrientation(in, -1, 1);
   if (!curve || in.HasFailed()) return nullptr;
+  if (ZEOKVXCast<ZEOCircle>(curve->GetBaseGeometry()) && !IsArc(start, end)) return nullptr;
   const ZEOCrvLimits limits(ZEOCrvParam(curve, 1, start), ZEOCrvParam(curve, 1, end));
   return _Factory->CreateEdgeCurve(*curve, limits, orientation);
 }
@@ -573,7 +579,9 @@ ZEOIKVXObject* ZEOKVXObjectReader::MakeCurveOnExactSurface(ZEOByteReader& in) {
   auto* surface = GetObject<ZEOSurface>(in);
   ZEOSurLimits limits;
   for (double* limit : {&limits.umin, &limits.umax, &limits.vmin, &limits.vmax}) *limit = in.GetFinite();
-  return curve && surface && !in.HasFailed() ? ZEOCreateCurveOnSurface(*_Factory, *curve, *surface, limits) : nullptr;
+  if (!curve || !surface || in.HasFailed()) return nullptr;
+  if (!ZEOKVXCast<ZEOPlane>(surface) && !IsArc(limits.umin, limits.umax)) return nullptr;
+  return ZEOCreateCurveOnSurface(*_Factory, *curve, *surface, limits);
 }
 
 ZEOIKVXObject* ZEOKVXObjectReader::MakeTopology(ZEOKVXDefinition type, ZEOByteReader& in) {

@@ -99,7 +99,12 @@ HRESULT EvalNormalOnVertexLine(const ZEOGeoPolyCurveOnSurface& curve, const ZEOC
 
 HRESULT EvalSurfaceNormalOnEdge(const ZEOFace& face, const ZEOEdge& edge, const ZEOCrvParam& param,
                                 ZEOMathDirection& normal) {
-  const auto* onSurface = ZEOKVXCast<ZEOGeoPolyCurveOnSurface>(edge.GetCurveOnFace(face, ZEOOrientationUnknown));
+  const ZEOGeometry* onFace = edge.GetCurveOnFace(face, ZEOOrientationUnknown);
+  if (const auto* exactLine = ZEOKVXCast<ZEOCurveOnSurface>(onFace)) {
+    ZEOSurParam place;  // Also knows where it arrives at the tip of a cone.
+    return exactLine->EvalSurParam(param, place) < 0 ? E_FAIL : exactLine->GetSurface()->EvalNormal(place, normal);
+  }
+  const auto* onSurface = ZEOKVXCast<ZEOGeoPolyCurveOnSurface>(onFace);
   const ZEOGeoPolyCurve* curve = edge.GetPolyCurve();
   ZEOCrvParam converted;
   if (onSurface && curve && curve->ConvertParam(param, *onSurface, converted) == S_OK &&

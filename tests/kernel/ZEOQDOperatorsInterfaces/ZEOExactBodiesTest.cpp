@@ -60,6 +60,8 @@ TEST(ZEOExactBodies, CloseNeedsAnOuterShell) {
       {"one shell", cube, 64},
       {"with a void", Triangles(cube).Append(MakeCube(2).Invert()), 56},
       {"side by side", Triangles(cube).Append(MakeCube(4).Move(9, 0, 0)), 0},
+      {"side by side, in one box", MakeTorus(3, 1, 8, 8).Append(MakeCube(1)), 0},
+      {"inside out", Triangles(cube).Invert(), 0},
       {"open", MakeSquare(2), 0},
   };
   for (const auto& test : cases) {

@@ -8,6 +8,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactCellBuilder.h"
 #include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
 #include "support/Bodies.h"
 
@@ -133,6 +134,27 @@ TEST(TopMathEvalToolKit, NormalsAndTangents) {
         EXPECT_EQ(point, vertex);
       }
     }
+  }
+}
+
+// Along a line of a cone the normal stays the same, down to the tip.
+TEST(TopMathEvalToolKit, NormalsAtTheTipOfACone) {
+  Factory factory;
+  ZEOExactCellBuilder builder(factory);
+  ZEOVertex *tip = builder.CreateVertex(), *start = builder.CreateVertex(), *end = builder.CreateVertex();
+  ZEOCircle& circle = *factory->CreateCircle(ZEOMathPlane({0, 0, 2}, ZEOMathI, ZEOMathJ), 2);
+  ZEOSurface& cone = *factory->CreateCone(ZEOMathOIJK, 0, ZEOPI / 4, 0, 2 * ZEOPI, 0, 10);
+  ZEOEdge* lines[] = {builder.CreateEdge({0, 0, 0}, {2, 0, 2}, *tip, *start),
+                      builder.CreateEdge({-2, 0, 2}, {0, 0, 0}, *end, *tip)};
+  ZEOEdge* arc = builder.CreateEdge(circle, 0, ZEOPI, *start, *end);
+  const ZEOFace* half =
+      builder.CreateFace(cone, {0, ZEOPI, 0, 2 * std::sqrt(2)}, {{{lines[0], 1}, {arc, 1}, {lines[1], 1}}});
+  for (const ZEOEdge* line : lines) {
+    ZEOMathDirection atTip, atCircle;
+    ZEOTopMathEvalToolKit kit(factory->GetTolerance(), nullptr);
+    ASSERT_EQ(kit.EvalNormalOnFace(*half, *line, *tip, atTip), S_OK);
+    ASSERT_EQ(kit.EvalNormalOnFace(*half, *line, line == lines[0] ? *start : *end, atCircle), S_OK);
+    EXPECT_NEAR(atTip * atCircle, 1, 1e-9);
   }
 }
 

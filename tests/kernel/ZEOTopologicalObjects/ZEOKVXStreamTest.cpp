@@ -87,8 +87,9 @@ TEST(ZEOKVXDebug, WholeContainer) {
   EXPECT_EQ(loaded->CreateVertex()->GetTag(), factory->CreateVertex()->GetTag());
 }
 
-// Those who read a face look up the vertices of its borders in its mesh without a check.
-TEST(ZEOKVXStream, RefusesBordersOffTheMesh) {
+// Those who read a face look up the vertices of its borders in its mesh without a check, and an arc gets more points
+// the longer it is.
+TEST(ZEOKVXStream, RefusesBordersOffTheMeshAndLongArcs) {
   support::Factory factory;
   const auto makeFace = [&](int divisions) {
     const ZEOBody* sheet = support::MakeBody(factory, support::MakeSquare(2, divisions, 0), support::Kind::Skin);
@@ -96,11 +97,15 @@ TEST(ZEOKVXStream, RefusesBordersOffTheMesh) {
   };
   ZEOCell* face = makeFace(5);
   face->SetGeometry(makeFace(1)->GetGeometry());
-  ZEOIKVXObject* const written = face;
-  ZEOKVXStream stream;
-  ASSERT_EQ(stream.WriteGeometryK2(&written, 1, ""), S_OK);
-  stream.Rewind();
-  EXPECT_EQ(stream.ReadGeometryK2(""), nullptr);
+  ZEOCircle* circle = factory->CreateCircle(ZEOMathPlane(), 1);
+  const ZEOCrvLimits limits(ZEOCrvParam(circle, 1, 0), ZEOCrvParam(circle, 1, 1e6));
+  for (ZEOIKVXObject* const written :
+       {static_cast<ZEOIKVXObject*>(face), static_cast<ZEOIKVXObject*>(factory->CreateEdgeCurve(*circle, limits, 1))}) {
+    ZEOKVXStream stream;
+    ASSERT_EQ(stream.WriteGeometryK2(&written, 1, ""), S_OK);
+    stream.Rewind();
+    EXPECT_EQ(stream.ReadGeometryK2(""), nullptr);
+  }
 }
 
 namespace {
