@@ -14,6 +14,8 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOPolygonalTools/ZEOPolyOutline2D.h"
 #include "support/Bars.h"
 
 namespace support {
@@ -28,42 +30,33 @@ struct PointHash {
   }
 };
 
-// Cuts a polygon into triangles, ear by ear, seen along its mean normal.
-void AddPolygon(Triangles& mesh, std::vector<int>& corners, int group) {
-  if (corners.size() == 3) return mesh.AddTriangle(corners[0], corners[1], corners[2], group);
-  const auto at = [&](std::size_t i) { return mesh.points[corners[i % corners.size()]]; };
+// Cuts a polygon into triangles, seen along its mean normal. One that is flat or crosses itself is cut as it comes.
+void AddPolygon(Triangles& mesh, const std::vector<int>& corners, int group) {
+  const auto at = [&](std::size_t i) { return mesh.points[corners[i]]; };
   ZEOMathVector normal;
-  for (std::size_t i = 0; i < corners.size(); ++i) normal = normal + ((at(i) - at(0)) ^ (at(i + 1) - at(0)));
-  const auto turn = [&](const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c) {
-    return ((b - a) ^ (c - a)) * normal;
-  };
-  const auto isEar = [&](std::size_t i) {
-    const std::size_t n = corners.size();
-    const ZEOMathPoint a = at(i + n - 1), b = at(i), c = at(i + 1);
-    if (turn(a, b, c) <= 0) return false;
-    for (std::size_t j = 2; j + 1 < n; ++j) {
-      const ZEOMathPoint p = at(i + j);
-      if (turn(a, b, p) >= 0 && turn(b, c, p) >= 0 && turn(c, a, p) >= 0 && !(p == a) && !(p == b) && !(p == c))
-        return false;
+  for (std::size_t i = 2; i < corners.size(); ++i) normal = normal + ((at(i - 1) - at(0)) ^ (at(i) - at(0)));
+
+  std::vector<std::array<int, 3>> triangles;
+  if (corners.size() > 3 && normal.SquareNorm() > 0) {
+    const ZEOMathPlane plane(at(0), normal);
+    ZEOPolyOutline2D outline;
+    std::vector<int> points;               // Of each place.
+    std::unordered_map<int, int> placeOf;  // Where a hole is joined to the outline, points come twice.
+    for (const int point : corners) {
+      if (!placeOf.try_emplace(point, points.size()).second) continue;
+      double u, v;
+      plane.Project(mesh.points[point], u, v);
+      outline.places.emplace_back(u, v);
+      points.push_back(point);
     }
-    return true;
-  };
-  std::size_t i = 0, tried = 0;
-  while (corners.size() > 3) {
-    const std::size_t n = corners.size();
-    i %= n;
-    // A flat or crossing polygon may have no ear: then it is cut as it comes.
-    if (tried < n && !isEar(i)) {
-      ++i;
-      ++tried;
-      continue;
+    for (std::size_t i = 0; i < corners.size(); ++i)
+      outline.bars.push_back({placeOf[corners[i]], placeOf[corners[(i + 1) % corners.size()]], true});
+    if (ZEOPolyTriangulateOutline(outline, triangles)) {
+      for (const auto& [a, b, c] : triangles) mesh.AddTriangle(points[a], points[b], points[c], group);
+      return;
     }
-    mesh.AddTriangle(corners[(i + n - 1) % n], corners[i], corners[(i + 1) % n], group);
-    corners.erase(corners.begin() + static_cast<std::ptrdiff_t>(i));
-    ++i;  // Leaves the next corner alone: round polygons don't become fans of needles.
-    tried = 0;
   }
-  mesh.AddTriangle(corners[0], corners[1], corners[2], group);
+  for (std::size_t i = 2; i < corners.size(); ++i) mesh.AddTriangle(corners[0], corners[i - 1], corners[i], group);
 }
 
 // The words of a line, up to a comment.
