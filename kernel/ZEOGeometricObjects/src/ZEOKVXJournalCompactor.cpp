@@ -1,36 +1,69 @@
 #include <algorithm>
 
+#include "ZEOGeometricObjects/ZEOGeometry.h"
 #include "ZEOGeometricObjects/src/ZEOKVXJournalGraph.h"
 
-// Rewrites the items of a journal, in their order, without intermediate objects. Items that name none stay as they are,
-// but for the modifications of one source, which are joined.
+// Rewrites the items of a journal that follow the compacted ones, in their order, without intermediate objects. Items
+// that name none stay as they are, but for the modifications of one source, which are joined.
 class ZEOKVXJournalList::Compactor {
+  using Compacted = ZEOKVXJournalGraph::Compacted;
+
  public:
-  explicit Compactor(ZEOKVXJournalList& journal)
+  // The items up to the last compacted one stay as they are.
+  Compactor(ZEOKVXJournalList& journal, std::unique_ptr<Compacted> compacted)
       : _Journal(journal),
-        _Graph(journal.GetGraph()),
+        _Compacted(std::move(compacted)),
+        _Rest(std::move(_Compacted->last ? _Compacted->last->_Next : journal._First)),
+        _Graph(_Rest.get()),
         _Modifications(_Graph.GetNbLives()),
         _ModifiedFrom(_Graph.GetNbLives(), ZEOKVXJournalGraph::None),
         _IsReportedDeleted(_Graph.GetNbLives()) {}
 
   void Run() {
-    std::unique_ptr<ZEOKVXJournal> rest = std::move(_Journal._First);
-    _Journal._Last = nullptr;
-    for (int number = 0; rest; ++number) {
-      std::unique_ptr<ZEOKVXJournal> item = std::move(rest);
-      rest = std::move(item->_Next);
+    _Journal._Last = _Compacted->last;
+    for (int number = 0; _Rest; ++number) {
+      std::unique_ptr<ZEOKVXJournal> item = std::move(_Rest);
+      _Rest = std::move(item->_Next);
       if (Stays(number, *item)) {
         _Journal.Append(std::move(item));
       } else {
         _Dropped.push_back(std::move(item));
       }
     }
-    if (_HasChanged || !_Dropped.empty()) _Journal._Graph.reset();
+    if (_HasChanged || !_Dropped.empty() || !_Journal._Graph) {
+      _Journal._Graph = std::make_unique<ZEOKVXJournalGraph>();
+    }
+    NoteWhatWasMade();
+    _Journal._Graph->compacted = std::move(_Compacted);
+  }
+
+  // What an earlier run left, unless an item since then names something that was made before.
+  static std::unique_ptr<Compacted> TakeCompacted(ZEOKVXJournalList& journal) {
+    if (!journal._Graph || !journal._Graph->compacted) return std::make_unique<Compacted>();
+    std::unique_ptr<Compacted> compacted = std::move(journal._Graph->compacted);
+    const auto isMade = [&](const ZEOGeometry* object) { return compacted->made.Contains(object); };
+    const auto isRemoved = [](const ZEOGeometry* object) { return object->IsRemoved(); };
+    bool holds = std::ranges::none_of(compacted->parents, isRemoved);
+    const ZEOKVXJournal* item = compacted->last ? compacted->last->_Next.get() : nullptr;
+    for (; item && holds; item = item->_Next.get()) {
+      holds = std::ranges::none_of(item->_Firsts, isMade) && std::ranges::none_of(item->_Lasts, isMade);
+    }
+    return holds ? std::move(compacted) : std::make_unique<Compacted>();
   }
 
  private:
   using Sources = ZEOKVXJournalGraph::Sources;
   using Info = std::shared_ptr<ZEOKVXJournalInfo>;
+
+  void NoteWhatWasMade() {
+    _Compacted->last = _Journal._Last;
+    for (int life = 0; life < _Graph.GetNbLives(); ++life) {
+      const ZEOKVXJournalGraph::Life& made = _Graph.GetLife(life);
+      if (!made.isMade) continue;
+      _Compacted->made.Insert(made.object);
+      if (made.hasResults && !_Graph.IsOver(life)) _Compacted->parents.push_back(made.object);
+    }
+  }
 
   bool Stays(int number, ZEOKVXJournal& item) {
     if (item._Type == ZEOKVXJournal::Deletion) return LeaveSources(number, item);
@@ -140,7 +173,9 @@ class ZEOKVXJournalList::Compactor {
   }
 
   ZEOKVXJournalList& _Journal;
-  ZEOKVXJournalGraph& _Graph;                            // Of the items as they were.
+  std::unique_ptr<Compacted> _Compacted;
+  std::unique_ptr<ZEOKVXJournal> _Rest;                  // Items still to be looked at.
+  ZEOKVXJournalGraph _Graph;                             // Of the items as they were.
   std::vector<ZEOKVXJournal*> _Modifications;            // By life: the item that says what replaced it.
   std::vector<int> _ModifiedFrom;                        // By life: a source whose modification names it.
   std::vector<char> _IsReportedDeleted;                  // By life.
@@ -148,4 +183,5 @@ class ZEOKVXJournalList::Compactor {
   bool _HasChanged = false;
 };
 
-void ZEOKVXJournalList::Tass() { Compactor(*this).Run(); }
+// Many operations write into one journal: each costs no more than its own items, unless they go on from what is there.
+void ZEOKVXJournalList::Tass() { Compactor(*this, Compactor::TakeCompacted(*this)).Run(); }

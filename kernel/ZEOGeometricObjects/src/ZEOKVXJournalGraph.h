@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -44,6 +45,16 @@ class ZEOKVXJournalGraph {
     bool areParents;  // A creation lies on the way: they did not become the result themselves.
   };
 
+  // Items that were compacted. They need not be looked at again as long as nothing that they made goes on.
+  struct Compacted {
+    ZEOKVXJournal* last = nullptr;            // Null: none.
+    ZEOSetOfPtr made;                         // All that they made,
+    std::vector<const ZEOGeometry*> parents;  // and of that what others came from: intermediate once it is removed.
+  };
+
+  ZEOKVXJournalGraph() = default;
+  explicit ZEOKVXJournalGraph(const ZEOKVXJournal* firstItem) { Update(firstItem); }
+
   // Takes in the items that follow the last one taken in.
   void Update(const ZEOKVXJournal* firstItem);
 
@@ -67,6 +78,9 @@ class ZEOKVXJournalGraph {
   const Sources& FindLastingSources(int item);
   // Made by a creation, or from what a creation made when only intermediate objects lie between.
   bool IsCreated(int life);
+
+  // Stays until an item is changed or removed; null before the first time.
+  std::unique_ptr<Compacted> compacted;
 
  private:
   struct Item {

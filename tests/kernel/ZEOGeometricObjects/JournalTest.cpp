@@ -190,15 +190,22 @@ TEST(Journal, Chains) {
 }
 
 // Compacting a journal changes none of its answers about what lives on at either end, and doing it again changes
-// nothing.
+// nothing. Two operations on different objects may also be compacted one after the other.
 TEST(Journal, CompactingKeepsAnswers) {
   std::mt19937 random(1);
   const auto pick = [&](const std::string& names) { return names[random() % names.size()]; };
   for (int round = 0; round < 2000; ++round) {
     const std::string sources = "ABCDab";
-    std::string living = sources, text, results;
+    std::string living = sources, text, results, firstOperation, stillThere;
     char next = 'F';
     for (int k = 0; k < 8 && !living.empty(); ++k) {
+      if (k == 4 && round % 2 > 0) {
+        firstOperation = text;
+        for (const char object : sources) {
+          if (std::erase(living, object) > 0) stillThere += object;
+        }
+        results = std::exchange(living, stillThere);
+      }
       const int type = 21 + random() % 6;
       std::string firsts(1, pick(living)), lasts;
       if (type == 21 || type >= 25) firsts += pick(living);
@@ -208,9 +215,12 @@ TEST(Journal, CompactingKeepsAnswers) {
       if (type != 22) living += lasts;
       text += std::to_string(type) + " " + firsts + ">" + lasts + ";";
     }
-    Story story(text);
-    std::map<std::string, std::string> answers;
-    const auto answer = [&] {
+    living += results;
+    Story story(text), pieces(firstOperation);
+    pieces.journal->Tass();
+    pieces.Write(*pieces.journal, text.substr(firstOperation.size()));
+    pieces.journal->Tass();
+    const auto answer = [&](Story& story) {
       std::map<std::string, std::string> all;
       for (const char object : sources + living) {
         for (const int request : {0, 1, 5}) {
@@ -224,12 +234,30 @@ TEST(Journal, CompactingKeepsAnswers) {
       }
       return all;
     };
-    const auto before = answer();
+    const auto before = answer(story);
+    const auto getEnds = [](std::map<std::string, std::string> all) {
+      std::erase_if(all, [](const auto& entry) { return entry.first[0] == '-'; });
+      return all;
+    };
+    ASSERT_EQ(getEnds(answer(pieces)), getEnds(before)) << text << "\n" << pieces.Read();
     story.journal->Tass();
     const std::string compact = story.Read();
-    ASSERT_EQ(answer(), before) << text << "\n" << compact;
+    ASSERT_EQ(answer(story), before) << text << "\n" << compact;
     story.journal->Tass();
     ASSERT_EQ(story.Read(), compact) << text;
+  }
+}
+
+TEST(Journal, CompactingGoesBackWhereNewItemsGoOn) {
+  for (const auto& [first, second, after] : {std::tuple{"21 F>R; 21 R>E", "x R", "21 F>E"},
+                                             {"23 A>B; 21 G>E", "23 B>C", "21 G>E; 23 A>C"},
+                                             {"23 A>B", "23 A>P; 23 P>C", "23 A>B; 23 A>C"},
+                                             {"26 A>; 23 X>B", "26 B>", "26 A>; 26 X>"}}) {
+    Story story(first);
+    story.journal->Tass();
+    story.Write(*story.journal, second);
+    story.journal->Tass();
+    EXPECT_EQ(story.Read(), after) << first;
   }
 }
 
