@@ -28,6 +28,7 @@
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 #include "public/ZEOQDPolyExtractCellsTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
+#include "public/ZEOQDPolyLinearExtrusionTopOper.h"
 #include "public/ZEOQDPolyPartingLineTopOper.h"
 #include "public/ZEOQDPolyPlanarBooleanTopOper.h"
 #include "public/ZEOQDPolyPlanarPartitionTopOper.h"
@@ -138,6 +139,11 @@ const Case Cases[] = {
        return cleaner;
      },
      2},
+    {"LinearExtrusion",
+     [](auto* factory, auto* data, auto& scene) {
+       const double offsets[] = {-1, 2};
+       return ZEOCreatePolyLinearExtrusionTopOper(factory, data, scene.tiles, ZEOMathDirection(1, 2, 3), offsets);
+     }},
     {"LayDown", [](auto* factory, auto* data,
                    auto& scene) { return ZEOCreatePolyLayDownTopOper(factory, data, scene.wire, scene.tiles); }},
     {"PartingLine",

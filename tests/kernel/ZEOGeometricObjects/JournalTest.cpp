@@ -196,15 +196,16 @@ TEST(Journal, CompactingKeepsAnswers) {
   const auto pick = [&](const std::string& names) { return names[random() % names.size()]; };
   for (int round = 0; round < 2000; ++round) {
     const std::string sources = "ABCDab";
-    std::string living = sources, text, results, firstOperation, stillThere;
+    std::string living = sources, text, results, firstOperation, untouched;
     char next = 'F';
     for (int k = 0; k < 8 && !living.empty(); ++k) {
       if (k == 4 && round % 2 > 0) {
         firstOperation = text;
         for (const char object : sources) {
-          if (std::erase(living, object) > 0) stillThere += object;
+          if (std::erase(living, object) > 0 && text.find(object) == std::string::npos) untouched += object;
         }
-        results = std::exchange(living, stillThere);
+        results = std::exchange(living, untouched);
+        if (living.empty()) break;
       }
       const int type = 21 + random() % 6;
       std::string firsts(1, pick(living)), lasts;
