@@ -1,8 +1,8 @@
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDGeometricInterfaces/ZEOGiveUniqueAttributeKey.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 
 ZEOQDPolyOperBodyJournal::ZEOQDPolyOperBodyJournal(ZEOBody& body, ZEOPolyBody* polyBody,
                                                    unsigned char deletionReporting, unsigned char modificationMode)
@@ -85,11 +85,10 @@ void ZEOQDPolyOperBodyJournal::AddSourceOfImage(const ZEOPolyCell& image, int id
   if (recorded == id) return;
 
   const ZEOCell& cell = GetCellJournal(id).GetInitialCell();
-  ZEOKVXOutput::GetOut() << " WARNING in ZEOQDPolyOperBodyJournal::AppendImagePolyCell : current source ZEOCell = "
-                         << cell.GetTypeName() << "#" << cell.GetTag()
-                         << " => Image PolyCell with at least 2 parent source cells in a same operand, "
-                            "CellJournalID = { "
-                         << recorded << ", " << id << " }\n";
+  QDPOLYTRA(
+      " WARNING in ZEOQDPolyOperBodyJournal::AppendImagePolyCell : current source ZEOCell = %s#%u => Image PolyCell "
+      "with at least 2 parent source cells in a same operand, CellJournalID = { %d, %d }\n",
+      cell.GetTypeName(), cell.GetTag(), recorded, id);
   if (isKnown) return;
   if (recorded > 0) {
     _IdLists.push_back({recorded});

@@ -287,8 +287,8 @@ int ZEOQDPolyBodyPrivateImporter::GetNbImportedHighLevelDomains(int dimension, u
   if (dimension < 0 || dimension > 3) return -1;
   const int nbDomains = _Outcome.nbDomains[dimension], attribute = GetDomainAttribute(dimension);
   if (asExpected) {
-    *asExpected = nbDomains > 0 ? attribute != 0 && !(_IsVolumicForced && dimension < 3)
-                                : attribute != 1 && !(_IsVolumicForced && dimension == 3);
+    const bool isForced = _IsVolumicForced && dimension == 3;
+    *asExpected = nbDomains > 0 ? isForced || (attribute != 0 && !_IsVolumicForced) : attribute != 1 && !isForced;
   }
   return nbDomains;
 }

@@ -7,8 +7,10 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "conversion/ZEOQDPolyBodyAdapter.h"
 #include "support/Bodies.h"
+#include "support/Forced.h"
 
 using namespace support;
 using testing::HasSubstr;
@@ -90,7 +92,10 @@ TEST_F(BodyJournal, ImageOfSeveralCellsBelongsToEach) {
   Follow(cube);
   const Shown result(cube);
   const ZEOListPtrZEOCell faces = cube->GetCells(2);
-  for (int i : {1, 2, 3, 1}) journal->AppendImagePolyCell(result[faces[1]], (*operand)[faces[i]], 0, 1, 1, 0);
+  {
+    const Forced areTraced(ZEOQDPolyVars::qdpolytracesactive, 1);
+    for (int i : {1, 2, 3, 1}) journal->AppendImagePolyCell(result[faces[1]], (*operand)[faces[i]], 0, 1, 1, 0);
+  }
   EXPECT_THAT(traces.Take(), HasSubstr("Image PolyCell with at least 2 parent source cells in a same operand"));
 
   ZEOListPtrZEOCell sources, images;

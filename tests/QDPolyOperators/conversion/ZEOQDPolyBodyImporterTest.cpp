@@ -58,7 +58,25 @@ struct Patient : ZEOQDPolyImportCustomizer {
   unsigned char ForceImportWithoutFailure() const override { return 1; }
 };
 
+struct Volumic : ZEOQDPolyImportCustomizer {
+  unsigned char ForceToImportAVolumicBody(ZEOListPtrZEOBody*) const override { return 1; }
+};
+
 }  // namespace
+
+// Whatever the body's attributes let expect.
+TEST(ZEOQDPolyBodyImporter, ClosedSkinsBecomeVolumesWhereTheseAreWanted) {
+  Factory factory;
+  Volumic customizer;
+  for (const auto& [skin, nbVolumes] : {std::pair(MakeCube(2), 1), std::pair(MakeSquare(2), 0)}) {
+    const ZEORef<ZEOPolyBody> polyBody = MakePolyBody(skin, Kind::Skin);
+    ZEOQDPolyBodyPrivateImporter importer(*polyBody, *ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr,
+                                          &customizer, 0);
+    ZEOBody* result = nullptr;
+    EXPECT_EQ(importer.Run(result), nbVolumes > 0 ? S_OK : E_FAIL);
+    EXPECT_EQ(result ? result->GetCells(3).Size() : 0, nbVolumes);
+  }
+}
 
 TEST(ZEOQDPolyBodyImporter, TellsWhatCouldNotBeImported) {
   Triangles pierced;  // The hole 4, 6, 5 touches the border in 4.
