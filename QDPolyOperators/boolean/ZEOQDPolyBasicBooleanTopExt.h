@@ -64,8 +64,6 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
                                                 ZEOListPtrZEODomain& none) const;
   // The field of records that tells it.
   void DescribeOperandsPersistency(ZEOQDPolyRecord& record, short since = 1);
-  // The result cells that come from the full faces of the operands.
-  void CollectImagesOfFullFaces(ZEOSetOfPtr& cells) const;
 
   ZEOBody* const _Operands[2];
   unsigned char _PersistentOperand[2] = {1, 1};

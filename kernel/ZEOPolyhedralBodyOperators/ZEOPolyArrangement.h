@@ -104,6 +104,8 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   int GetOrientationOn(int patch, int operand) const;
   // The sum over all layers of the operand that lie there: 0 when they face both ways alike.
   int GetOrientationOfLayers(int patch, int operand) const;
+  // Whether one of these faces has matter of its operand on both sides.
+  unsigned char IsOnWall(int patch) const;
   int GetRegionInFront(int patch) const;  // where the normals of its triangles point
   int GetRegionBehind(int patch) const;
   double GetArea(int patch) const;

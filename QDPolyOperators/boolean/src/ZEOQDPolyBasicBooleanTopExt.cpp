@@ -80,17 +80,6 @@ void ZEOQDPolyBasicBooleanTopExt::IdentifyResultDomainsByContributionLevel(int o
   }
 }
 
-void ZEOQDPolyBasicBooleanTopExt::CollectImagesOfFullFaces(ZEOSetOfPtr& cells) const {
-  for (const int operand : {0, 1}) {
-    for (const ZEOCell* cell : _FullCells[operand]) {
-      if (cell->GetDimension() != 2) continue;
-      ZEOListPtrZEOCell images;
-      GetOperandJournal(operand)->GetPolyOperCellJournal(*cell)->GetImageCells(images, 0, 0);
-      for (const ZEOCell* image : images) cells.Insert(image);
-    }
-  }
-}
-
 // ---------------------------------------------------------------------------------------------------------------------
 // Result
 

@@ -34,10 +34,7 @@ int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
   if (first && second && RunPolyhedralBoolean(first, second, polyResult) < 0) return E_FAIL;
   const HRESULT code = polyResult ? BuildAndSetResult(*polyResult, side) : RemoveUntouchedDomainsAndSetResult(side);
   if (code < 0) return E_FAIL;
-  if (!GetResult()) return ReportEmptyResult();
-
-  const bool isDividedTooMuch = _Kind._BooleanType == ZEOBoolUnion && _KeepDividingSet && !_ForcePartitioning;
-  return isDividedTooMuch ? CleanUnion() : S_OK;
+  return GetResult() ? S_OK : ReportEmptyResult();
 }
 
 HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* first, ZEOPolyBody* second,
@@ -46,6 +43,7 @@ HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* first, ZEO
   if (_ForcePartitioning) options.SetKeepDividing(2, true);
   ZEOPolyBodyBoolean boolean(GetOverlayTolerance());
   boolean.SetOptions(options);
+  boolean.SetKeepOnlyWallsOfOperands(_KeepDividingSet && !_ForcePartitioning);
   boolean.AddOperand(first);
   boolean.AddOperand(second);
   ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);

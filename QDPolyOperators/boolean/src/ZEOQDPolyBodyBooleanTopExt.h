@@ -1,6 +1,5 @@
 #pragma once
 
-#include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 
@@ -29,14 +28,8 @@ class ZEOQDPolyBodyBooleanTopExt : public ZEOQDPolyBasicBooleanTopExt {
   void DescribeRecord(ZEOQDPolyRecord& record) override;
 
  private:
-  using Faces = ZEOQDPolyFullCellInBodyTools::Faces;
-
   HRESULT RunPolyhedralBoolean(ZEOPolyBody* first, ZEOPolyBody* second, ZEORef<ZEOPolyBody>& result);
   HRESULT ReportEmptyResult();
-  HRESULT CleanUnion();
-  ZEOBody* MakeVolumes(const Faces& faces, const ZEOSetOfPtr& innerFaces);
-  void ReportModifications(ZEOBody& divided, ZEOBody& result, const ZEOListPtrZEOCell& deletedFaces,
-                           const ZEOMapOfPtrToPtr& originals);
   void ReportDeletion(const ZEOListPtrZEOCell& cells);
 
   Kind _Kind;

@@ -1,5 +1,6 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
 
+#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
 
 namespace {
@@ -30,7 +31,7 @@ class BooleanRule : public ZEOPolyArrangementRule {
     return IsSurfaceInside(arrangement, patch) == (_operation == Intersection) ? own : 0;
   }
 
- private:
+ protected:
   static bool KeepsDividing(const ZEOPolyArrangement& arrangement) {
     return arrangement.GetOptions().GetKeepDividing(2);
   }
@@ -41,6 +42,7 @@ class BooleanRule : public ZEOPolyArrangementRule {
     return _operation == Union ? one || two : _operation == Intersection ? one && two : one && !two;
   }
 
+ private:
   bool IsInSecond(const ZEOPolyArrangement& arrangement, int region) const {
     if (_isSolid[1]) return arrangement.GetWindingNumber(region, 2) > 0;
     return arrangement.GetPieceOfRegion(1, 2, region).mainSide == 1;
@@ -57,6 +59,28 @@ class BooleanRule : public ZEOPolyArrangementRule {
   bool _isSolid[2];
 };
 
+// A union whose regions hang together wherever no operand has a wall between two volumes.
+class UnionRule : public BooleanRule {
+ public:
+  explicit UnionRule(const ZEOPolyArrangement& arrangement)
+      : BooleanRule(arrangement, Union), _volumes(arrangement.GetNbRegions() + 1) {
+    for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch) {
+      const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
+      if (IsMatter(arrangement, front) && IsMatter(arrangement, behind) && !arrangement.IsOnWall(patch))
+        _volumes.Join(front, behind);
+    }
+  }
+
+  int GetMatter(const ZEOPolyArrangement& arrangement, int region) const override {
+    return IsMatter(arrangement, region) ? _volumes.Find(region) : 0;
+  }
+  // What doesn't divide a volume goes.
+  short KeepPatch(const ZEOPolyArrangement&, int) const override { return 0; }
+
+ private:
+  mutable ZEODisjointSets _volumes;
+};
+
 }  // namespace
 
 HRESULT ZEOPolyBodyBoolean::Run(int operation, ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) {
@@ -65,5 +89,7 @@ HRESULT ZEOPolyBodyBoolean::Run(int operation, ZEOPolyBody*& result, ZEOPolyBody
   const std::unique_ptr<ZEOPolyArrangement> arrangement = MakeArrangement();
   if (!arrangement || (operation == Union && arrangement->IsSolid(1) != arrangement->IsSolid(2))) return E_FAIL;
   if (arrangement->MakeRegions() != S_OK) return E_FAIL;
+  if (operation == Union && _keepsOnlyWalls && arrangement->IsSolid(1))
+    return arrangement->BuildBody(UnionRule(*arrangement), result, observer);
   return arrangement->BuildBody(BooleanRule(*arrangement, operation), result, observer);
 }

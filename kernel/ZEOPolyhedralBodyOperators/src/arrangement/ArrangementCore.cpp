@@ -308,6 +308,15 @@ int ZEOPolyArrangement::Core::GetOrientationOfLayers(int patch, int number) cons
   return sum;
 }
 
+bool ZEOPolyArrangement::Core::IsOnWall(int patch) const {
+  if (regions.patch[patch].triangle < 0) return false;
+  Arrangement::Source own;
+  return std::ranges::any_of(mesh->GetSources(regions.patch[patch].triangle, own), [&](const auto& source) {
+    const auto& volume = flat[source.operand].cell[flat[source.operand].GetCell(source.triangle)].volume;
+    return volume[0] != 0 && volume[1] != 0;
+  });
+}
+
 ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetBarSources(const BarRecord& record) const {
   Sources sources;
   for (const BarMark& mark : GetMarks(record))

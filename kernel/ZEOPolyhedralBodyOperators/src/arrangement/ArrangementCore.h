@@ -57,6 +57,7 @@ struct ZEOPolyArrangement::Core {
   Sources GetPatchSources(int patch) const;
   int GetOrientationOn(int patch, int operand) const;
   int GetOrientationOfLayers(int patch, int operand) const;
+  bool IsOnWall(int patch) const;
   Sources GetBarSources(const BarRecord& record) const;
   Sources GetVertexSources(int vertex) const;
   Sources GetVertexCells(int vertex) const;  // only the operands' vertices among them

@@ -74,6 +74,7 @@ int ZEOPolyArrangement::GetOrientationOn(int patch, int operand) const {
 int ZEOPolyArrangement::GetOrientationOfLayers(int patch, int operand) const {
   return _core->GetOrientationOfLayers(patch - 1, operand - 1);
 }
+unsigned char ZEOPolyArrangement::IsOnWall(int patch) const { return _core->IsOnWall(patch - 1); }
 int ZEOPolyArrangement::GetRegionInFront(int patch) const { return _core->GetRegion(patch - 1, 0); }
 int ZEOPolyArrangement::GetRegionBehind(int patch) const { return _core->GetRegion(patch - 1, 1); }
 double ZEOPolyArrangement::GetArea(int patch) const { return _core->GetArea(patch - 1); }
