@@ -77,7 +77,7 @@ struct ZEOPolyArrangement::Core {
   };
   const Measures& GetMeasures() const;
 
-  // Says of a body made from the arrangement that it needs no check, if that is known. It has the patches that
+  // Says of a body made from the arrangement that it needs no check, if that is known. It has the sheets that
   // are flagged. False when the operands were sound and it is not.
   bool Certify(ZEOPolyBody& result, const std::vector<bool>& isKept) const;
 

@@ -30,15 +30,15 @@ HRESULT BodyBuilder::Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer
   MakeCells();
   MakeVolumes();
   SetType();
-  if (!_core.Certify(*_result, GetKeptPatches())) return E_FAIL;
+  if (!_core.Certify(*_result, GetKeptSheets())) return E_FAIL;
   if (observer) Report(*observer);
   result = _result.Detach();
   return S_OK;
 }
 
-std::vector<bool> BodyBuilder::GetKeptPatches() const {
+std::vector<bool> BodyBuilder::GetKeptSheets() const {
   std::vector<bool> isKept;
-  for (const Piece& piece : _piece) isKept.push_back(piece.sense != 0);
+  for (int face : _faceOf) isKept.push_back(face >= 0);
   return isKept;
 }
 
@@ -123,7 +123,9 @@ void BodyBuilder::DropDust() {
   std::vector<int> sense;
   for (const Piece& piece : _piece)
     sense.push_back(piece.sense * ((piece.volume[1] > piece.volume[0]) - (piece.volume[1] < piece.volume[0])));
-  for (int patch : FindDust(_core, sense)) _piece[patch] = {};
+  const std::vector<int> dust = FindDust(_core, sense);
+  if (!dust.empty()) _isDust.resize(_core.regions.patchOf.size());
+  for (int sheet : dust) _isDust[sheet] = 1;
 }
 
 BodyBuilder::Uses BodyBuilder::GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const {

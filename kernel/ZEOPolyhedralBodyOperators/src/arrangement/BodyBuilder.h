@@ -138,7 +138,7 @@ class BodyBuilder {
   std::vector<std::vector<int>> SeparateSkins(const std::vector<Skin>& skins) const;
   double GetSignedVolume(const Skin& skin) const;
   void SetType();
-  std::vector<bool> GetKeptPatches() const;
+  std::vector<bool> GetKeptSheets() const;
 
   void Report(ZEOPolyBodyNaryObserver& observer) const;
   void ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZEOPolyVertex* cell) const;
@@ -152,7 +152,11 @@ class BodyBuilder {
   Uses GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const;
   Uses GetKeptUses(const Edge& edge) const;
   int GetFace(const BarUse& use) const { return _faceOf[_core.regions.GetSheet(_mesh, use.triangle)]; }
-  const Piece& GetPiece(const BarUse& use) const { return _piece[_core.GetPatch(use)]; }
+  const Piece& GetPiece(int sheet) const {
+    static const Piece dropped;
+    return !_isDust.empty() && _isDust[sheet] ? dropped : _piece[_core.regions.patchOf[sheet]];
+  }
+  const Piece& GetPiece(const BarUse& use) const { return GetPiece(_core.regions.GetSheet(_mesh, use.triangle)); }
   bool RunsReversed(const BarUse& use) const { return use.isReversed != (GetPiece(use).sense < 0); }
 
   const ZEOPolyArrangement& _arrangement;
@@ -162,8 +166,9 @@ class BodyBuilder {
 
   std::vector<int> _matter, _volumeOf;  // by region
   int _nbVolumes = 0;
-  std::vector<Piece> _piece;  // by patch
-  std::vector<int> _faceOf;   // by sheet, -1 for a dropped one
+  std::vector<Piece> _piece;           // by patch
+  std::vector<unsigned char> _isDust;  // by sheet: it is dropped whatever its patch is. Empty: there is none
+  std::vector<int> _faceOf;            // by sheet, -1 for a dropped one
   std::vector<EdgeBar> _edgeBar;
   std::vector<Edge> _edge;
   std::vector<std::pair<int, ZEOPolyVertex*>> _vertex;  // ends of edges and free vertices, by vertex

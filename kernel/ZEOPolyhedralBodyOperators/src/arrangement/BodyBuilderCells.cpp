@@ -30,7 +30,7 @@ void BodyBuilder::ListStretches() {
     const int sheet = _core.regions.GetSheet(_mesh, triangle);
     if (!list.empty() && list.back().sheet == sheet && list.back().first + list.back().count == triangle)
       ++list.back().count;
-    else if (_piece[_core.regions.patchOf[sheet]].sense != 0)
+    else if (GetPiece(sheet).sense != 0)
       list.push_back({sheet, triangle, 1, 0});
   });
 }

@@ -13,7 +13,7 @@ bool ZEOPolyArrangement::Core::HasCrossings(const std::vector<bool>& isKept) con
   using namespace Arrangement;
   const Band& band = mesh->band;
   const RawVector<int> kept = Select(band.element.size(), LongBlock, [&](int i) {
-    return band.element[i].GetNbCorners() < 3 || isKept[regions.patchOf[band.element[i].sheet]];
+    return band.element[i].GetNbCorners() < 3 || isKept[band.element[i].sheet];
   });
   const auto suspects = Collect<int>(kept.size(), LongBlock, [&](int i, std::vector<int>& list) {
     const Element& element = band.element[kept[i]];

@@ -1,5 +1,6 @@
 #include "Dust.h"
 
+#include <atomic>
 #include <cmath>
 
 #include "UnionFind.h"
@@ -10,14 +11,16 @@ namespace {
 
 using Core = ZEOPolyArrangement::Core;
 
-// Patches hang together where just two of them meet.
-UnionFind JoinPatches(const Core& core, const std::vector<int>& sense) {
-  UnionFind skins(static_cast<int>(sense.size()));
+// Sheets hang together where just two triangles meet. Patches don't tell: a speck may have broken off from one.
+UnionFind JoinSheets(const Core& core, const std::vector<int>& sense) {
+  UnionFind skins(static_cast<int>(core.regions.patchOf.size()));
   ForEach(core.bar.size(), LongBlock, [&](int i) {
-    int count = 0, patch[2];
-    for (const BarUse& use : core.GetUses(core.bar[i]))
-      if (const int own = core.GetPatch(use); sense[own] != 0 && ++count <= 2) patch[count - 1] = own;
-    if (count == 2) skins.Join(patch[0], patch[1]);
+    int count = 0, sheet[2];
+    for (const BarUse& use : core.GetUses(core.bar[i])) {
+      const int own = core.regions.GetSheet(*core.mesh, use.triangle);
+      if (sense[core.regions.patchOf[own]] != 0 && ++count <= 2) sheet[count - 1] = own;
+    }
+    if (count == 2) skins.Join(sheet[0], sheet[1]);
   });
   return skins;
 }
@@ -57,32 +60,36 @@ struct Skin {
 
 std::vector<int> FindDust(const Core& core, const std::vector<int>& sense) {
   const Band& band = core.mesh->band;
-  const int count = static_cast<int>(sense.size());
-  UnionFind sets = JoinPatches(core, sense);
-  std::vector<unsigned char> leavesBand(count);
-  for (int patch = 0; patch < count; ++patch)
-    if (sense[patch] != 0 && !core.mesh->IsInBand(core.regions.patch[patch].triangle)) leavesBand[sets.Find(patch)] = 1;
-
-  const auto getPatch = [&](int element) { return core.regions.patchOf[band.element[element].sheet]; };
-  const auto isAsked = [&](int element) {
-    return band.element[element].sheet >= 0 && sense[getPatch(element)] != 0 &&
-           !leavesBand[sets.Find(getPatch(element))];
-  };
-  std::vector<Skin> skins(count);
-  for (const int element : Select(band.element.size(), LongBlock, isAsked)) {
-    Skin& skin = skins[sets.Find(getPatch(element))];
-    skin.isNew |= band.element[element].changed;
-    std::array<int, 3>& corner = skin.triangles.emplace_back(band.element[element].vertex);
-    if (sense[getPatch(element)] < 0) std::swap(corner[1], corner[2]);
-  }
+  const Regions& regions = core.regions;
+  UnionFind skins = JoinSheets(core, sense);
+  std::vector<unsigned char> leavesBand(regions.patchOf.size());
+  core.mesh->ForAllTriangles([&](int triangle) {
+    if (core.mesh->IsInBand(triangle)) return;
+    const std::atomic_ref shared(leavesBand[skins.Find(regions.sheet[triangle])]);
+    if (!shared.load(std::memory_order_relaxed)) shared.store(1, std::memory_order_relaxed);
+  });
+  auto triangles = Collect<std::pair<int, int>>(band.element.size(), LongBlock, [&](int i, auto& list) {  // by skin
+    const int sheet = band.element[i].sheet;
+    if (sheet < 0 || sense[regions.patchOf[sheet]] == 0) return;
+    if (const int skin = skins.Find(sheet); !leavesBand[skin]) list.emplace_back(skin, i);
+  });
+  SortPairs(triangles);
 
   const double thickness =
       std::min(band.tolerance, core.options.GetQDTolerance().GetResolution() / band.grid.GetStep());
-  std::vector<unsigned char> isDust(count);
+  const RawVector<int> run =
+      FindRuns(triangles, [](const auto& one, const auto& two) { return one.first == two.first; });
   std::vector<int> dust;
-  for (int patch = 0; patch < count; ++patch) {
-    isDust[patch] = skins[patch].isNew && skins[patch].IsThinner(band, thickness) && skins[patch].IsClosed();
-    if (isDust[sets.Find(patch)]) dust.push_back(patch);
+  for (std::size_t k = 1; k < run.size(); ++k) {
+    const auto own = std::span(triangles).subspan(run[k - 1], run[k] - run[k - 1]);
+    Skin skin;
+    for (const auto& [set, element] : own) {
+      skin.isNew |= band.element[element].changed;
+      std::array<int, 3>& corner = skin.triangles.emplace_back(band.element[element].vertex);
+      if (sense[regions.patchOf[band.element[element].sheet]] < 0) std::swap(corner[1], corner[2]);
+    }
+    if (!skin.isNew || !skin.IsThinner(band, thickness) || !skin.IsClosed()) continue;
+    for (const auto& [set, element] : own) dust.push_back(band.element[element].sheet);
   }
   return dust;
 }
