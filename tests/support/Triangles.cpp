@@ -54,7 +54,7 @@ double Triangles::GetVolume() const {
   if (points.empty()) return 0;
   double sixfold = 0;
   for (const auto& [a, b, c] : corners)
-    sixfold += ((points[a] - points[0]) ^ (points[b] - points[0])) * (points[c] - points[0]);
+    sixfold += ((points[b] - points[a]) ^ (points[c] - points[a])) * (points[a] - points[0]);
   return sixfold / 6;
 }
 

@@ -23,7 +23,8 @@ struct Moments {
   }
 
   void AddPyramid(const ZEOMathVector& a, const ZEOMathVector& b, const ZEOMathVector& c) {
-    const double determinant = a * (b ^ c);
+    // The normal first: products of far places would lose it.
+    const double determinant = a * ((b - a) ^ (c - a));
     const ZEOMathVector sum = a + b + c;
     volume += determinant / 6;
     first = first + determinant / 24 * sum;

@@ -97,6 +97,8 @@ TEST(MassProperties, WhatFacesCountFor) {
   };
   EXPECT_NEAR(measure(support::MakePolyBody(support::MakeCube(2).Invert(), Kind::Skin)), 8, 1e-12);
   EXPECT_EQ(measure(support::MakePolyBody(support::MakeSquare(2), Kind::Skin)), 0);
+  const Triangles farApart = support::MakeCube(2).Turn({1, 2, 3}, 1).Append(support::MakeCube(2).Move(1e6, 1e6, 1e6));
+  EXPECT_NEAR(measure(support::MakePolyBody(farApart)), 16, 1e-6);
 
   // Two cubes that share their wall at x = 1.
   const ZEORef<ZEOPolyBody> cubes[] = {support::MakePolyBody(support::MakeBox({0, 0, 0}, {1, 1, 1})),
