@@ -113,10 +113,17 @@ TEST(HardBooleans, RefusePlacesThatAreNoNumbers) {
 }
 
 TEST(HardBooleans, LeaveNoFlakes) {
-  const Triangles torus = support::MakeTorus(10, 3, 16, 10);
-  for (const double angle : {1e-4, 2e-4, 4e-4}) {
-    const auto results =
-        CombineAll(MakePolyBody(torus), MakePolyBody(Triangles(torus).Turn(ZEOMathVector(0.3, 0.7, 1), angle)));
+  const Triangles torus = support::MakeTorus(10, 3, 16, 10), cylinder = support::MakeCylinder(5, 10, 24);
+  const struct {
+    const Triangles& mesh;
+    ZEOMathVector axis;
+    double angle;
+  } cases[] = {{torus, {0.3, 0.7, 1}, 1e-4},
+               {torus, {0.3, 0.7, 1}, 2e-4},
+               {torus, {0.3, 0.7, 1}, 4e-4},
+               {cylinder, {2, 3, 1}, 2e-4}};  // the flake breaks off from a face
+  for (const auto& [mesh, axis, angle] : cases) {
+    const auto results = CombineAll(MakePolyBody(mesh), MakePolyBody(Triangles(mesh).Turn(axis, angle)));
     for (const Body& result : {results[0], results[1]}) {
       ASSERT_EQ(result->GetNbVolumes(), 1) << angle;
       for (ZEOPolyCellOrbit* skin = result->GetVolume(1)->GetFirstOrbit(); skin; skin = skin->GetNextOrbit())
