@@ -32,16 +32,23 @@ class SolidRule : public ZEOPolyArrangementRule {
 
   int GetMatter(const ZEOPolyArrangement&, int region) const override { return _matter[region]; }
 
-  // Faces that bound nothing stay when that is wanted; but not those between layers of matter.
+  // Faces that bound nothing stay when that is wanted; but not those between layers of matter, and in it only those
+  // that bounded nothing before.
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
     const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
     if (arrangement.GetWindingNumber(front, 1) != arrangement.GetWindingNumber(behind, 1)) return 0;
     const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
-    if (_matter[behind] != 0) return options.GetKeepFull(2, 3) ? 2 : 0;
+    if (_matter[behind] != 0) return options.GetKeepFull(2, 3) && IsOnFullFace(arrangement, patch) ? 2 : 0;
     return options.GetKeepExternal(2) ? static_cast<short>(arrangement.GetOrientationOn(patch, 1)) : 0;
   }
 
  private:
+  static bool IsOnFullFace(const ZEOPolyArrangement& arrangement, int patch) {
+    return std::ranges::any_of(arrangement.GetPatchSources(patch), [](const auto& source) {
+      return source.cell->CastToFace()->GetRelativeOrientation() == 0;
+    });
+  }
+
   std::vector<int> _matter;  // by region
 };
 

@@ -182,21 +182,31 @@ TEST(Repair, MakesReadyBodies) {
 
 // Where volumes overlap, the first one keeps the matter.
 TEST(Repair, KeepsVolumesApart) {
-  const ZEORef<ZEOPolyBody> crossing = MakePolyBody(CrossingCubes());
-  ASSERT_EQ(crossing->GetNbVolumes(), 2);
-  ZEOPolyBodyRepair repair{ZEOPolyBodyRepair::Options(ZEOTolerance())};
-  ZEORef<ZEOPolyBody> body = crossing;
-  for (int run = 1; run <= 2; ++run) {  // The second one finds nothing to mend.
-    ZEORef<ZEOPolyBody> healed;
-    Reports reports;
-    ASSERT_EQ(repair.Run(body.Get(), nullptr, &reports), S_OK);
-    ASSERT_EQ(repair.GetResult(healed.Out()), S_OK);
-    EXPECT_EQ(healed->GetNbVolumes(), 2);
-    ZEOMathPoint centre;
-    double volume = 0;
-    ZEOPolyBodyVolume(0).ComputeBodyVolumeAndInertia(*healed, centre, volume, ZEOTolerance());
-    EXPECT_NEAR(volume, 15, 1e-6);
-    EXPECT_EQ(reports.unedited.size() == reports.sources.size() - 2, run == 2);  // volumes are never told so
-    body = healed;
+  // The two small ones touch back to back in the large one.
+  const Triangles row =
+      MakeBox({1, -1, -1}, {5, 5, 5}).Append(MakeBox({0, 0, 0}, {2, 2, 2})).Append(MakeBox({2, 0, 0}, {6, 2, 2}));
+  const struct {
+    Triangles mesh;
+    int nbVolumes, nbFaces;
+    double volume;
+  } cases[] = {{CrossingCubes(), 2, 15, 15}, {row, 3, 18, 152}};
+  for (const auto& [mesh, nbVolumes, nbFaces, expected] : cases) {
+    ZEORef<ZEOPolyBody> body = MakePolyBody(mesh);
+    ASSERT_EQ(body->GetNbVolumes(), nbVolumes);
+    ZEOPolyBodyRepair repair{ZEOPolyBodyRepair::Options(ZEOTolerance())};
+    for (int run = 1; run <= 2; ++run) {  // The second one finds nothing to mend.
+      ZEORef<ZEOPolyBody> healed;
+      Reports reports;
+      ASSERT_EQ(repair.Run(body.Get(), nullptr, &reports), S_OK);
+      ASSERT_EQ(repair.GetResult(healed.Out()), S_OK);
+      EXPECT_EQ(healed->GetNbVolumes(), nbVolumes);
+      EXPECT_EQ(healed->GetNbFaces(), nbFaces);
+      ZEOMathPoint centre;
+      double volume = 0;
+      ZEOPolyBodyVolume(0).ComputeBodyVolumeAndInertia(*healed, centre, volume, ZEOTolerance());
+      EXPECT_NEAR(volume, expected, 1e-6);
+      EXPECT_EQ(reports.unedited.size() == reports.sources.size() - nbVolumes, run == 2);  // volumes are never told so
+      body = healed;
+    }
   }
 }
