@@ -17,6 +17,9 @@ class ZEOQDPolyCellsPackManager;
 //   }
 class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOperTopExt {
  public:
+  // One body is polyhedral at least. The other one may also consist of planes and lines.
+  static bool AreOperands(const ZEOTopData* topData, const ZEOBody* first, const ZEOBody* second);
+
   void DisableOperandsPersistency() { _PersistentOperand[0] = _PersistentOperand[1] = 0; }
   void DisableSimplifyMode() { _SimplifMode = 0; }
 
@@ -50,6 +53,9 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   // The step after the algorithm: makes the result body and reports it. The side tells which untouched domains a cut by
   // an infinite plane keeps; NoSide means all.
   HRESULT BuildAndSetResult(ZEOPolyBody& polyResult, short side);
+  // The end of that step, for results that come from elsewhere: a wire is laid down on the operands on which it is to
+  // lie, and loses the points that carry no shape. The final body is the result itself, or a new one.
+  HRESULT CheckLayDownConsistency(ZEOBody& result, ZEOBody*& final);
   // The same when the algorithm left nothing.
   HRESULT RemoveUntouchedDomainsAndSetResult(short side);
 
@@ -91,6 +97,5 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   void KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const;
   bool SelectPacks(const ZEOQDPolyCellsPackManager& packs, const unsigned char (&useOperand)[2],
                    ZEORawCollint& selection) const;
-  HRESULT CheckLayDownConsistency(ZEOBody& result, ZEOBody*& final);
   void LayDownOnOperand(ZEOBody& result, int operand) const;
 };

@@ -6,6 +6,7 @@
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolySubOperator.h"
@@ -30,6 +31,14 @@ ZEOQDPolyBasicBooleanTopExt::ZEOQDPolyBasicBooleanTopExt(ZEOGeoPolyFactory& fact
   if (ZEOQDPolyVariables::ZEOQDPolyBoolean_UseLargeResoAsOverlayTol) {
     _OverlayOptions.SetOverlayTolerance(_Tolerance.LargeResolutionForLengthTest());
   }
+}
+
+bool ZEOQDPolyBasicBooleanTopExt::AreOperands(const ZEOTopData* topData, const ZEOBody* first, const ZEOBody* second) {
+  const auto isUsable = [&](const ZEOBody* body) {
+    ZEOSoftwareConfiguration* configuration = topData ? topData->GetSoftwareConfiguration() : nullptr;
+    return ZEOQDPolyArePolyhedral(body) || ZEOTopBodyTools::IsAStraightBody(configuration, body);
+  };
+  return isUsable(first) && isUsable(second) && (ZEOQDPolyArePolyhedral(first) || ZEOQDPolyArePolyhedral(second));
 }
 
 void ZEOQDPolyBasicBooleanTopExt::Clear() {

@@ -20,15 +20,6 @@ unsigned char ZEOQDPolyBodyBooleanTopOper::GetVolumeJournalMode() const {
 
 namespace {
 
-// One is polyhedral at least. The other one may also consist of planes and lines.
-bool AreOperands(const ZEOTopData* topData, const ZEOBody* first, const ZEOBody* second) {
-  const auto isUsable = [&](const ZEOBody* body) {
-    ZEOSoftwareConfiguration* configuration = topData ? topData->GetSoftwareConfiguration() : nullptr;
-    return ZEOQDPolyArePolyhedral(body) || ZEOTopBodyTools::IsAStraightBody(configuration, body);
-  };
-  return isUsable(first) && isUsable(second) && (ZEOQDPolyArePolyhedral(first) || ZEOQDPolyArePolyhedral(second));
-}
-
 ZEOQDPolyBodyBooleanTopOper* Create(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody& first, ZEOBody& second,
                                     const ZEOQDPolyBodyBooleanTopExt::Kind& kind) {
   const unsigned char isVolumic = first.GetDimension() == 3;
@@ -39,7 +30,7 @@ ZEOQDPolyBodyBooleanTopOper* Create(ZEOGeoFactory* factory, ZEOTopData* topData,
 
 ZEOQDPolyBodyBooleanTopOper* ZEOCreatePolyBooleanTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                          ZEODynBooleanType type, ZEOBody* first, ZEOBody* second) {
-  if (!factory || !AreOperands(topData, first, second)) return nullptr;
+  if (!factory || !ZEOQDPolyBasicBooleanTopExt::AreOperands(topData, first, second)) return nullptr;
   if (!first->IsHomogeneous(3) || !second->IsHomogeneous(3)) {
     ZEOKVXOutput::GetOut() << "Unexpected surfacic operands as inputs of ZEOCreatePolyBooleanTopOper\n";
     return nullptr;
@@ -49,7 +40,7 @@ ZEOQDPolyBodyBooleanTopOper* ZEOCreatePolyBooleanTopOper(ZEOGeoFactory* factory,
 
 ZEOQDPolyBodyBooleanTopOper* ZEOCreatePolyClippingTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, short side,
                                                           ZEOBody* body, ZEOBody* clipping) {
-  if (!AreOperands(topData, body, clipping) || (side != 1 && side != -1)) return nullptr;
+  if (!ZEOQDPolyBasicBooleanTopExt::AreOperands(topData, body, clipping) || (side != 1 && side != -1)) return nullptr;
   for (const ZEOBody* operand : {body, clipping}) {
     // Domains beside the highest ones would be lost.
     if (!operand->IsHomogeneous(3) && !operand->IsHomogeneous(2)) return nullptr;

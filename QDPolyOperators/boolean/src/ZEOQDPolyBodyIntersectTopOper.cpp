@@ -1,0 +1,186 @@
+#include "public/ZEOQDPolyBodyIntersectTopOper.h"
+
+#include "WQ2CLAMP/ZEOSystem.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyIntersect.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolyRecord.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "planar/ZEOQDPolyPlaneSectionEngine.h"
+
+class ZEOQDPolyBodyIntersectTopExt : public ZEOQDPolyBasicBooleanTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyBodyIntersectTopExt, "PolyBodyIntersect")
+
+  ZEOQDPolyBodyIntersectTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& first, ZEOBody& second)
+      : ZEOQDPolyBasicBooleanTopExt(factory, topData, first, second, 0) {}
+
+  void SetDirectAxisSystem(unsigned char on) { _IsADirectAxisSystem = on; }
+  void SetLyingOnOperand(unsigned char on, int operand) {
+    if (operand == 1 || operand == 2) _LyingOnOperand[operand - 1] = on;
+  }
+  void SetExtrapolOnOperand(unsigned char on, int operand) {
+    if (operand == 1 || operand == 2) _ExtrapolOperand[operand - 1] = on;
+  }
+  void EnablePolyPlanarSection() { _PolyPlanarSection = 1; }
+
+  int RunOperator() override;
+  void ManageVersioning() override;
+  short GetSpecWireOriVsPolyEdge() override { return _IsADirectAxisSystem ? 1 : -1; }
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+
+ private:
+  HRESULT IntersectPolyBodies();
+  // The operand, from 0, is the plane, with the orientation of its body on it.
+  HRESULT CutByPlane(int operand, ZEOPlane& plane, short orientation);
+
+  unsigned char _IsADirectAxisSystem = 0;
+  unsigned char _PolyPlanarSection = 0;
+};
+
+// The run
+
+void ZEOQDPolyBodyIntersectTopExt::ManageVersioning() {
+  ZEOQDPolyBasicBooleanTopExt::ManageVersioning();
+  if (CheckVersioningLevel(ZEOKVXVersionLevel_ZEOQDPolyIntersect_PlanarSection)) _PolyPlanarSection = 1;
+  _VersioningHelp.ForceUpdateActivationStatus(ZEOQDPolyVariables::ZEOQDPolyIntersect_PlanarSection, _PolyPlanarSection);
+}
+
+int ZEOQDPolyBodyIntersectTopExt::RunOperator() {
+  Clear();
+  for (const int operand : {0, 1}) {
+    short orientation = 1;
+    ZEOPlane* plane = ZEOTopBodyTools::GetInfinitePlanarBodySurface(_Operands[operand], &orientation);
+    if (!plane) continue;
+    SetReferencePlanarSurface(*plane);
+    const ZEOBody& other = *_Operands[1 - operand];
+    const bool isSection =
+        _PolyPlanarSection && other.GetDimension() < 3 && ZEOTopTools::IsAKVXPolyhedralTopology(&other);
+    return isSection ? CutByPlane(operand, *plane, orientation) : IntersectPolyBodies();
+  }
+  return IntersectPolyBodies();
+}
+
+HRESULT ZEOQDPolyBodyIntersectTopExt::IntersectPolyBodies() {
+  ZEOPolyBody* operands[2];
+  for (const int operand : {0, 1}) operands[operand] = PrepareOperand(operand, 0, 0);
+  if (!operands[0] || !operands[1]) return GetPendingError() ? E_FAIL : S_OK;
+
+  ZEOPolyBodyIntersect intersect(GetOverlayTolerance());
+  intersect.SetOptions(_OverlayOptions);
+  for (ZEOPolyBody* operand : operands) intersect.AddOperand(operand);
+  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
+  intersect.SetProgressCallback(progress.Get());
+  ZEORef<ZEOPolyBody> polyResult;
+  HRESULT code = intersect.Run();
+  if (code >= 0) code = intersect.GetResult(polyResult.Out(), &_Observer);
+  EndChildProgressCallBack(progress);
+  if (HasBeenInterrupted()) return E_FAIL;
+  if (code < 0) {
+    constexpr const char* failure = "QDPolyInPolyBooleanOp_ERR_9291";
+    SetPendingError(BuildErrorFromInvalidOpd(failure));
+    return Fail(failure);
+  }
+  return polyResult && BuildAndSetResult(*polyResult, NoSide) < 0 ? E_FAIL : S_OK;
+}
+
+HRESULT ZEOQDPolyBodyIntersectTopExt::CutByPlane(int operand, ZEOPlane& plane, short orientation) {
+  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  out << "\n  PlanarRun Computation : \n";
+  ZEOCGATimer timer;
+  timer.Start();
+  // The product of the normals changes its sign with their order.
+  const bool isAlong = (_IsADirectAxisSystem != 0) == (operand == 0);
+  ZEOQDPolyPlaneSectionEngine section(_PolyFactory, *_Operands[1 - operand], GetSoftwareConfiguration(),
+                                      plane.GetPlane(), static_cast<short>(isAlong ? orientation : -orientation));
+  section.SetReferenceFace(ZEOKVXCast<ZEOFace>(_Operands[operand]->GetDomain(1)->GetCell(1)));
+  section.SetJournal(GetWorkingJournal());
+  HRESULT code = section.Run();
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* result = code >= 0 ? working.Add(section.TakeResult()) : nullptr;
+  if (result) {
+    ZEOBody* final = nullptr;
+    code = CheckLayDownConsistency(*result, final);
+    if (code >= 0) SetResult(working.Release(final));
+  }
+  timer.Stop();
+  out << " Get CPU Time : " << timer.GetCPUTime() << "\n Get ElapsedTime : " << timer.GetElapsedTime()
+      << "\n  PlanarRun Computation END \n\n";
+  return code < 0 ? E_FAIL : S_OK;
+}
+
+// Record and dump
+
+void ZEOQDPolyBodyIntersectTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  for (ZEOBody* operand : _Operands) AddInputBody(operand, ZEOReadInput);
+}
+
+void ZEOQDPolyBodyIntersectTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 6);
+  record.Boolean("_IsADirectAxisSystem", _IsADirectAxisSystem, 2);
+  record.Boolean("ExtrapolOperand0", _ExtrapolOperand[0], 3);
+  record.Boolean("ExtrapolOperand1", _ExtrapolOperand[1], 3);
+  record.Boolean("LyingOnOperand0", _LyingOnOperand[0], 3);
+  record.Boolean("LyingOnOperand1", _LyingOnOperand[1], 3);
+  record.Boolean("_PlanarModelingRequest", _PlanarModelingRequest, 4);
+  record.Boolean("_AuthorizeNotReadyBody", _AuthorizeNotReadyBody, 5);
+  record.Boolean("_PolyPlanarSection", _PolyPlanarSection, 6);
+}
+
+void ZEOQDPolyBodyIntersectTopExt::DumpExt(ZEOKVXOutput& out) {
+  const auto yesNo = [](bool value) { return value ? " TRUE " : " FALSE "; };
+  ZEOQDPolyDumpTitle(out, 32, "#     ZEOQDPolyBodyIntersect      ");
+  out << " Specification of Direct Axis System (N1, N2, Tw) : " << ZEOQDPolyTrueFalse(_IsADirectAxisSystem) << "\n\n";
+  for (const int operand : {0, 1}) {
+    out << " Specification for operand #" << kvxsetw(1) << operand
+        << "  : \n Extrapolation = " << yesNo(_ExtrapolOperand[operand])
+        << "\n LyingOnMode  = " << yesNo(_LyingOnOperand[operand]) << "\n\n";
+  }
+  if (_ReferencePlanarSurface) {
+    out << (_PlanarModelingRequest ? " << ENABLE >>" : " >> DISABLE <<") << " Planar Modeling on "
+        << ZEOQDPolyNameAndTag{_ReferencePlanarSurface} << "\n";
+  } else if (_PlanarModelingRequest) {
+    out << " Planar Modeling : REQUESTED BUT INCONSISTENT with the use of Create without any infinite planar body !\n";
+  }
+  out << " Authorize non body ready : " << yesNo(_AuthorizeNotReadyBody)
+      << "\n\n Enable the Poly Planar Section : " << yesNo(_PolyPlanarSection) << "\n\n";
+  ZEOQDPolyBasicBooleanTopExt::DumpExt(out);
+  out << "\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyBodyIntersectTopOper)
+
+using Oper = ZEOQDPolyBodyIntersectTopOper;
+
+void Oper::SetDirectAxisSystem(unsigned char on) { GetExtension().SetDirectAxisSystem(on); }
+void Oper::SetLyingOnOperand(unsigned char on, int operand) { GetExtension().SetLyingOnOperand(on, operand); }
+void Oper::SetExtrapolOnOperand(unsigned char on, int operand) { GetExtension().SetExtrapolOnOperand(on, operand); }
+void Oper::EnablePlanarModeling() { GetExtension().EnablePlanarModeling(); }
+void Oper::AuthorizeNotReadyBody() { GetExtension().AuthorizeNotReadyBody(1); }
+void Oper::EnablePolyPlanarSection() { GetExtension().EnablePolyPlanarSection(); }
+
+ZEOQDPolyBodyIntersectTopOper* ZEOCreatePolyBodyIntersectTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                                 ZEOBody* first, ZEOBody* second) {
+  if (!ZEOQDPolyBasicBooleanTopExt::AreOperands(topData, first, second)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyBodyIntersectTopOper>(factory, topData, *first, *second);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyBodyIntersect(ZEOKVXStream& stream, short level,
+                                                                      short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  const ZEOListPtrZEOBody operands = loader.Select<ZEOBody>(loader.GetReadInputs());
+  if (operands.Size() != 2) return nullptr;
+  return loader.Finish(
+      ZEOCreatePolyBodyIntersectTopOper(loader.GetFactory(), &loader.GetTopData(), operands[1], operands[2]));
+}

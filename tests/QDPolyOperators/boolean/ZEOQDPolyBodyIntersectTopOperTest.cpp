@@ -1,0 +1,123 @@
+#include "public/ZEOQDPolyBodyIntersectTopOper.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "support/OperatorTest.h"
+
+namespace {
+
+using namespace support;
+
+class Intersection : public OperatorTest {
+ protected:
+  ZEOBody* Intersect(ZEOBody* first, ZEOBody* second, bool isDirect, short level = ZEOKVXDefaultLevel) {
+    NewTopData()->SetSoftwareConfiguration(ZEORef(GetKVXSoftwareConfiguration(level)).Get());
+    auto* oper = ZEOCreatePolyBodyIntersectTopOper(factory.Get(), &topData, first, second);
+    if (oper) oper->SetDirectAxisSystem(isDirect);
+    return Run(oper);
+  }
+  // In z = 0.2.
+  ZEOBody* MakePlane(const ZEOMathVector& normal) {
+    ZEOBody* body = nullptr;
+    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({0, 0, 0.2}, ZEOMathDirection(normal))), body);
+    return body;
+  }
+  static double GetLength(const ZEOBody& wires) {
+    double length = 0;
+    for (ZEOCell* edge : wires.GetCells(1)) length += static_cast<ZEOEdge*>(edge)->GetLength();
+    return length;
+  }
+  // Twice the area around which the wires run counter-clockwise, seen against z.
+  static double GetTwiceArea(const ZEOBody& wires) {
+    double sum = 0;
+    for (const ZEODomain* wire : wires.GetDomains()) {
+      for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
+        ZEOMathPoint start, end;
+        edge->GetStartVertex()->GetPoint(start);
+        edge->GetEndVertex()->GetPoint(end);
+        sum += orientation * (start.GetX() * end.GetY() - start.GetY() * end.GetX());
+      }
+    }
+    return sum;
+  }
+
+  ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
+};
+
+}  // namespace
+
+// By a plane, a sheet in it, or a solid with a side in it; as section or by the arrangement. The oriented normals of
+// the cube point inwards.
+TEST_F(Intersection, WiresRunByTheNormals) {
+  ZEOBody *skin = MakeBody(factory, MakeCube(2), Kind::Skin), *solid = MakeBody(factory, MakeCube(2));
+  ZEOBody* sheet = MakeBody(factory, MakeSquare(6).Move(-3, -3, 0.2), Kind::Skin);
+  const struct {
+    const char* name;
+    ZEOBody *cube, *cutter;
+    short level;
+    int sense;  // of the cutter's normal against z
+  } cases[] = {
+      {"section", skin, MakePlane(ZEOMathK), ZEOKVXDefaultLevel, 1},
+      {"section by the other side", skin, MakePlane(-ZEOMathK), ZEOKVXDefaultLevel, -1},
+      {"formerly", skin, MakePlane(ZEOMathK), 8000, 1},
+      {"formerly by the other side", skin, MakePlane(-ZEOMathK), 8000, -1},
+      {"solid and plane", solid, MakePlane(ZEOMathK), ZEOKVXDefaultLevel, 1},
+      {"skin and sheet", skin, sheet, ZEOKVXDefaultLevel, -1},
+  };
+  for (const auto& test : cases) {
+    for (const bool isDirect : {false, true}) {
+      for (const bool isCutterFirst : {false, true}) {
+        SCOPED_TRACE(testing::Message() << test.name << " " << isDirect << isCutterFirst);
+        const int nbObjects = factory->GetNbObjects();
+        ZEOBody* result = isCutterFirst ? Intersect(test.cutter, test.cube, isDirect, test.level)
+                                        : Intersect(test.cube, test.cutter, isDirect, test.level);
+        ASSERT_TRUE(result);
+        EXPECT_EQ(result->GetNbDomains(), 1);
+        EXPECT_EQ(result->GetCells(1).Size(), 4);
+        EXPECT_NEAR(GetLength(*result), 8, 1e-9);
+        // Up times inwards runs clockwise.
+        const int sense = test.sense * (isDirect ? 1 : -1) * (isCutterFirst ? 1 : -1);
+        EXPECT_NEAR(GetTwiceArea(*result), -8 * sense, 1e-9);
+        factory->Remove(result);
+        EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+      }
+    }
+  }
+}
+
+TEST_F(Intersection, OfWhatMayMeet) {
+  ZEOBody* cube = MakeBody(factory, MakeCube(2));
+  const struct {
+    const char* name;
+    ZEOBody* second;
+    double length;
+  } cases[] = {
+      {"corners", MakeBody(factory, MakeCube(2).Move(1, 1, 1)), 6},
+      {"beside", MakeBody(factory, MakeCube(2).Move(3, 0, 0)), 0},
+      {"inside", MakeBody(factory, MakeCube(1)), 0},
+      {"a plane beside", MakePlane(ZEOMathK), 8},
+      {"ball", MakeBody(factory, MakeSphere(0.5, 64, 128).Move(0, 0, 1)), std::numbers::pi},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    ZEOBody* result = Intersect(cube, test.second, false);
+    EXPECT_FALSE(error);
+    EXPECT_NEAR(result ? GetLength(*result) : 0, test.length, 2e-3);
+  }
+}
+
+TEST_F(Intersection, LiesOnWhatIsAskedFor) {
+  ZEOBody *cube = MakeBody(factory, MakeCube(2)), *other = MakeBody(factory, MakeCube(2).Move(1, 1, 1));
+  auto* oper = ZEOCreatePolyBodyIntersectTopOper(factory.Get(), NewTopData(), cube, other);
+  oper->SetLyingOnOperand(1, 1);
+  oper->SetLyingOnOperand(1, 3);
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  for (const ZEOCell* edge : result->GetCells(1)) {
+    EXPECT_TRUE(edge->IsLyingOn(*cube));
+    EXPECT_FALSE(edge->IsLyingOn(*other));
+  }
+}
