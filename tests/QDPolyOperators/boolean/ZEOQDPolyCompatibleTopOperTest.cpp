@@ -1,0 +1,93 @@
+#include "public/ZEOQDPolyCompatibleTopOper.h"
+
+#include <cmath>
+
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "support/OperatorTest.h"
+
+namespace {
+
+using namespace support;
+
+class Compatible : public OperatorTest {
+ protected:
+  ZEOBody* MakePlane(const ZEOMathPlane& plane) {
+    ZEOBody* body = nullptr;
+    kit.BuildPlanarBody(*factory->CreatePlane(plane), body);
+    return body;
+  }
+
+  ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
+};
+
+}  // namespace
+
+TEST_F(Compatible, BodiesShareCellsWhereTheyMeet) {
+  ZEOBody *cube = MakeBody(factory, MakeCube(2)), *other = MakeBody(factory, MakeCube(2).Move(1, 1, 1));
+  ZEOBody *sheet = MakeBody(factory, MakeSquare(2).Move(-1, -1, 0), Kind::Skin),
+          *wall = MakeBody(factory, MakeSquare(2).Move(-1, -1, 0).Turn(ZEOMathI, std::acos(0.0)), Kind::Skin);
+  ZEOBody* plane = MakePlane(ZEOMathPlane({0.5, 0.5, 0.5}, ZEOMathDirection(1, -1, 0)));
+  ZEOBody* context = MakeBody(factory, MakeCube(8));
+  const struct {
+    const char* name;
+    ZEOListPtrZEOBody bodies;
+    bool simplifies, fills;
+    int nbVolumes, nbOtherFaces;  // these bound no volume
+    double size;                  // volume, or area without volumes
+  } cases[] = {
+      {"two cubes", {cube, other}, false, false, 3, 0, 15},
+      {"merged", {cube, other}, true, false, 1, 0, 15},
+      {"two sheets", {sheet, wall}, false, false, 0, 4, 8},
+      {"cut by a plane", {cube, other, plane}, false, false, 6, 0, 15},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    const int nbObjects = factory->GetNbObjects();
+    auto* oper = ZEOCreatePolyCompatibleTopOper(factory.Get(), NewTopData(), test.bodies, context);
+    ASSERT_TRUE(oper);
+    oper->SetCellsJournalExpected(1, 0, 0);
+    if (test.simplifies) oper->EnableVolumicSimplifMode();
+    if (test.fills) oper->RequestSpaceFillingWithVolumes();
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+    EXPECT_EQ(result->GetCells(3).Size(), test.nbVolumes);
+    int nbOtherFaces = 0;
+    for (const ZEODomain* domain : result->GetDomains()) {
+      if (domain->GetDimension() == 2) nbOtherFaces += domain->GetNbCells();
+    }
+    EXPECT_EQ(nbOtherFaces, test.nbOtherFaces);
+    double size = 0;
+    for (ZEOCell* volume : result->GetCells(3)) {
+      ZEOBody* alone = kit.CreateBodyFromListOfCells({volume});
+      size += GetTriangles(*alone).GetVolume();
+      factory->Remove(alone);
+    }
+    EXPECT_NEAR(test.nbVolumes > 0 ? size : GetTriangles(*result).GetArea(), test.size, 1e-9);
+    for (ZEOBody* body : test.bodies) {
+      for (const ZEOCell* face : body->GetCells(2)) {
+        ZEOListPtrZEOGeometry images;
+        journal->FindLasts(face, images, 0);
+        for (ZEOGeometry* image : images) EXPECT_TRUE(result->IsHolding(*static_cast<ZEOCell*>(image)));
+      }
+    }
+    factory->Remove(result);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
+TEST_F(Compatible, RefusesOtherBodies) {
+  ZEOBody* cube = MakeBody(factory, MakeCube(2));
+  ZEOBody* plane = MakePlane(ZEOMathPlane());
+  const auto create = [&](const ZEOListPtrZEOBody& bodies, ZEOBody* context) {
+    return std::unique_ptr<ZEOQDPolyTopOperator>(
+        ZEOCreatePolyCompatibleTopOper(factory.Get(), nullptr, bodies, context));
+  };
+  EXPECT_TRUE(create({cube, plane}, cube));
+  EXPECT_FALSE(create({cube, plane}, nullptr));
+  EXPECT_FALSE(create({plane}, cube));
+  EXPECT_FALSE(create({}, cube));
+  EXPECT_FALSE(create({cube, nullptr}, cube));
+  EXPECT_FALSE(create({cube, MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})}, cube));
+}
