@@ -25,7 +25,10 @@
 #include "public/ZEOQDPolyBodyCheckerCleanerTopOper.h"
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
 #include "public/ZEOQDPolyBodyEnclosureTopOper.h"
+#include "public/ZEOQDPolyBodyIntersectTopOper.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
+#include "public/ZEOQDPolyCompatibleTopOper.h"
+#include "public/ZEOQDPolyDisconnectShellBoundaryTopOper.h"
 #include "public/ZEOQDPolyExtractCellsTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
@@ -59,6 +62,7 @@ struct Scene {
   ZEOBody* cup = MakeBody(factory, MakeCup(2), Kind::Skin);
   ZEOBody* tiles = MakeBody(factory, MakeSquare(4, 2, 1), Kind::Skin);
   ZEOBody* crossing = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(1, 1, 1)));
+  ZEOBody* onBorder = MakeWire(factory, {{0.8, 0, 0}, {2.4, 0, 0}});
   ZEOBody* wire = MakeWire(factory, {{0.2, 0.1, 0}, {1.5, 0.3, 0}, {1.7, 1.2, 0}});
   ZEOBody* outline = MakeWire(factory, {{0, 0, 0}, {2, 0, 0}, {1, 1, 0}, {0, 0, 0}});
   ZEOBody* exactCube = MakeExactBody(factory, MakeCube(2));
@@ -181,6 +185,18 @@ const Case Cases[] = {
     {"Union",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyBooleanTopOper(factory, data, ZEOBoolUnion, scene.cube, scene.ball);
+     }},
+    {"Intersection",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyBodyIntersectTopOper(factory, data, scene.cube, scene.ball);
+     }},
+    {"Compatible",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyCompatibleTopOper(factory, data, {scene.cube, scene.ball}, nullptr);
+     }},
+    {"DisconnectShellBoundary",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyDisconnectShellBoundaryTopOper(factory, data, scene.tiles, scene.onBorder);
      }},
     {"RemovalFromExactBody",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,332 @@
+#include "public/ZEOQDPolyDisconnectShellBoundaryTopOper.h"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyDiscoFaceBoundary.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolyRecord.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+#include "public/ZEOQDPolyBoundaryTopOper.h"
+
+// Cuts the border of the shells as a body of wires, then puts the pieces into the faces. What the border has become
+// also tells the images.
+class ZEOQDPolyDisconnectShellBoundaryTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyDisconnectShellBoundaryTopExt, "PolyDiscoShellBoundary")
+
+  ZEOQDPolyDisconnectShellBoundaryTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& shell,
+                                         ZEOBody& bodyOnBoundary)
+      : ZEOQDPolyOperTopExt(factory, topData), _ShellBody(shell), _BodyOnBoundary(bodyOnBoundary) {}
+
+  ZEOVertex* GetImage(const ZEOVertex* vertex) const;
+  ZEOListPtrZEOEdge GetImages(const ZEOEdge* edge) const;
+
+  int RunOperator() override;
+  void Clear() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DescribeRecord(ZEOQDPolyRecord&) override {}
+  void DumpExt(ZEOKVXOutput& out) override;
+  using ZEOQDPolyOperTopExt::DumpOutputExt;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
+
+ private:
+  // The border edges that were cut, by the one face that each bounds.
+  struct CutEdge {
+    ZEOEdge* edge;
+    ZEOListPtrZEOEdge pieces;
+  };
+  using CutFaces = std::unordered_map<const ZEOFace*, std::vector<CutEdge>>;
+  // Where a vertex stands in a wire of the border, from 0.
+  struct Place {
+    const ZEOWire* wire;
+    int rank;
+  };
+  using Places = std::unordered_map<const ZEOVertex*, std::vector<Place>>;
+
+  CutFaces CollectCutFaces(const ZEOKVXJournalList& cuts) const;
+  ZEOBody* BuildResult(const CutFaces& cutFaces, ZEOQDPolyWorkingObjects& working);
+  void FindImagesOfEdges(const ZEOBody& border);
+  ZEOListPtrZEOEdge FindImageOfEdge(const ZEOEdge& edge, short inWire, const Places& places);
+  double FollowBorder(const Place& start, int step, const ZEOVertex& end, const ZEOMathPoint& through, double maxLength,
+                      ZEOListPtrZEOEdge& run) const;
+
+  ZEOBody& _ShellBody;
+  ZEOBody& _BodyOnBoundary;
+
+  // Of the latest run.
+  ZEOListPtrZEOVertex _InputVertices;
+  ZEOListPtrZEOVertex _VertexImages;  // parallel; null without
+  ZEOMapOfPtrToInt _RankOfVertex;
+  ZEOListPtrZEOEdge _InputEdges;
+  std::unordered_map<const ZEOEdge*, ZEOListPtrZEOEdge> _EdgeImages;
+};
+
+void ZEOQDPolyDisconnectShellBoundaryTopExt::Clear() {
+  ZEOQDPolyOperTopExt::Clear();
+  _InputVertices.RemoveAll();
+  _VertexImages.RemoveAll();
+  _RankOfVertex.RemoveAll();
+  _InputEdges.RemoveAll();
+  _EdgeImages.clear();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+int ZEOQDPolyDisconnectShellBoundaryTopExt::RunOperator() {
+  Clear();
+  ZEOQDPolySubOperator boundary(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, &_ShellBody, nullptr, nullptr, ZEOPropagateNone);
+  });
+  if (RunSubOperator(boundary, 5.0, 20.0) != S_OK) return E_FAIL;
+
+  for (ZEOCell* vertex : _BodyOnBoundary.GetCells(0)) {
+    _InputVertices.Append(static_cast<ZEOVertex*>(vertex));
+    _RankOfVertex.Insert(vertex, _InputVertices.Size());
+  }
+  const ZEORef cuts(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* border = nullptr;
+  const HRESULT code = _ToolKit.DisconnectPolyWireBodyByVertices(*boundary.GetResult(), _InputVertices, border,
+                                                                 cuts.Get(), &_VertexImages);
+  if (border != boundary.GetResult()) working.Add(border);
+  if (code < 0 || SetProgressionValue(50.0) < 0) return E_FAIL;
+
+  ZEOBody* result = border == boundary.GetResult() ? &_ShellBody : BuildResult(CollectCutFaces(*cuts), working);
+  if (!result) return E_FAIL;
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*cuts);
+  for (ZEOVertex*& image : _VertexImages) {
+    if (image && !result->IsHolding(*image)) image = nullptr;
+  }
+  FindImagesOfEdges(*border);
+  SetResult(result == &_ShellBody ? result : working.Release(result));
+  return S_OK;
+}
+
+// An edge that does not bound exactly one face stays whole.
+auto ZEOQDPolyDisconnectShellBoundaryTopExt::CollectCutFaces(const ZEOKVXJournalList& cuts) const -> CutFaces {
+  CutFaces cutFaces;
+  for (const ZEOKVXJournal* item = cuts.Next(nullptr); item; item = cuts.Next(item)) {
+    ZEOListPtrZEOGeometry sources, pieces;
+    item->GetFirstObjs(sources);
+    item->GetLastObjs(pieces);
+    auto* edge = ZEOKVXCast<ZEOEdge>(sources[1]);
+    ZEOTopObject* bounded = nullptr;
+    if (!edge || pieces.Size() < 2 || edge->GetBoundedTopObjects(&_ShellBody, &bounded, nullptr, 1) != 1) continue;
+    CutEdge cut{edge, {}};
+    for (ZEOGeometry* piece : pieces) cut.pieces.Append(ZEOKVXCast<ZEOEdge>(piece));
+    if (const auto* face = ZEOKVXCast<ZEOFace>(bounded)) cutFaces[face].push_back(cut);
+  }
+  return cutFaces;
+}
+
+ZEOBody* ZEOQDPolyDisconnectShellBoundaryTopExt::BuildResult(const CutFaces& cutFaces,
+                                                             ZEOQDPolyWorkingObjects& working) {
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  ZEOBody* result = working.Add(_PolyFactory.CreateBody());
+  for (ZEODomain* domain : _ShellBody.GetDomains()) {
+    ZEOShell* shell = _PolyFactory.CreateShell();
+    bool isChanged = false;
+    for (const auto& [face, orientation] : domain->GetOrientedCells<ZEOFace>()) {
+      ZEOFace* image = face;
+      if (const auto found = cutFaces.find(face); found != cutFaces.end()) {
+        ZEOQDPolyDiscoFaceBoundary boundary(_PolyFactory, _ToolKit, *face);
+        bool isCut = true;
+        for (const auto& [edge, pieces] : found->second) isCut = isCut && boundary.AddChain(*edge, pieces) == S_OK;
+        image = isCut ? working.Add(boundary.Run()) : nullptr;
+        isChanged = true;
+        if (image && journal) journal->Report(ZEOKVXJournal::Modification, {face}, {image});
+      }
+      if (!image) {
+        _PolyFactory.Remove(shell);
+        return nullptr;
+      }
+      shell->AddCell(*image, orientation);
+    }
+    if (!isChanged) _PolyFactory.Remove(shell);
+    result->AddDomain(isChanged ? *shell : *domain);
+  }
+  return result;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Images
+
+ZEOVertex* ZEOQDPolyDisconnectShellBoundaryTopExt::GetImage(const ZEOVertex* vertex) const {
+  return _VertexImages.Get(_RankOfVertex.Get(vertex));
+}
+
+ZEOListPtrZEOEdge ZEOQDPolyDisconnectShellBoundaryTopExt::GetImages(const ZEOEdge* edge) const {
+  const auto found = _EdgeImages.find(edge);
+  return found == _EdgeImages.end() ? ZEOListPtrZEOEdge() : found->second;
+}
+
+void ZEOQDPolyDisconnectShellBoundaryTopExt::FindImagesOfEdges(const ZEOBody& border) {
+  Places places;
+  for (const ZEODomain* domain : border.GetDomains()) {
+    const auto* wire = static_cast<const ZEOWire*>(domain);
+    for (int rank = wire->IsClosed() ? 1 : 0; rank <= wire->GetNbEdges(); ++rank) {
+      places[wire->GetVertex(rank)].push_back({wire, rank});
+    }
+  }
+  for (const ZEODomain* wire : _BodyOnBoundary.GetDomains(1)) {
+    for (const auto& [edge, inWire] : wire->GetOrientedCells<ZEOEdge>()) {
+      _InputEdges.Append(edge);
+      _EdgeImages[edge] = FindImageOfEdge(*edge, inWire, places);
+    }
+  }
+}
+
+// Of the ways along the border from one end to the other, the one that comes through the edge first.
+ZEOListPtrZEOEdge ZEOQDPolyDisconnectShellBoundaryTopExt::FindImageOfEdge(const ZEOEdge& edge, short inWire,
+                                                                          const Places& places) {
+  const ZEOVertex* start = GetImage(inWire == 1 ? edge.GetStartVertex() : edge.GetEndVertex());
+  const ZEOVertex* end = GetImage(inWire == 1 ? edge.GetEndVertex() : edge.GetStartVertex());
+  const auto starts = places.find(start);
+  ZEOMathPoint through;
+  if (!end || starts == places.end() || _EvalToolKit.EvalPointOnEdge(edge, inWire == 1 ? 0.25 : 0.75, through) < 0) {
+    return {};
+  }
+  ZEOListPtrZEOEdge best;
+  double shortest = ZEOMathInfinite;
+  for (const Place& place : starts->second) {
+    for (const int step : {1, -1}) {
+      ZEOListPtrZEOEdge run;
+      const double length = FollowBorder(place, step, *end, through, 2 * edge.GetLength(), run);
+      if (length >= shortest) continue;
+      shortest = length;
+      best = run;
+    }
+  }
+  return best;
+}
+
+// Answers the length up to the point; infinite for a way that misses it or is too long.
+double ZEOQDPolyDisconnectShellBoundaryTopExt::FollowBorder(const Place& start, int step, const ZEOVertex& end,
+                                                            const ZEOMathPoint& through, double maxLength,
+                                                            ZEOListPtrZEOEdge& run) const {
+  const ZEOWire& wire = *start.wire;
+  const int nbEdges = wire.GetNbEdges();
+  const double tolerance = _Tolerance.LargeResolutionForLengthTest();
+  double length = 0, lengthToPoint = ZEOMathInfinite;
+  for (int rank = start.rank; run.Size() < nbEdges && length <= maxLength;) {
+    if (wire.IsClosed()) {
+      if (step > 0 && rank == nbEdges) rank = 0;
+      if (step < 0 && rank == 0) rank = nbEdges;
+    }
+    const int edgeRank = step > 0 ? rank + 1 : rank;
+    if (edgeRank < 1 || edgeRank > nbEdges) break;
+    short orientation = 1;
+    ZEOEdge* edge = wire.GetEdge(edgeRank, &orientation);
+    run.Append(edge);
+    short onCurve = 1;
+    const ZEOGeoPolyCurve& curve = *edge->GetPolyCurve(&onCurve);
+    double distance = 0;
+    ZEOCrvParam param;
+    if (lengthToPoint == ZEOMathInfinite && ZEOQDPolyBasicGeoServices::LocatePointOnPolyCurve(
+                                                GetSoftwareConfiguration(), through, curve, tolerance, param)) {
+      const bool isAlong = orientation * onCurve * step > 0;
+      distance = isAlong ? param.GetParam() : curve.GetLength() - param.GetParam();
+      lengthToPoint = length + distance;
+    }
+    length += curve.GetLength();
+    rank += step;
+    if (wire.GetVertex(rank) == &end) return lengthToPoint;
+  }
+  return ZEOMathInfinite;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dumps
+
+void ZEOQDPolyDisconnectShellBoundaryTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(&_ShellBody, ZEOChangedInput);
+  AddInputBody(&_BodyOnBoundary, ZEOReadInput);
+}
+
+void ZEOQDPolyDisconnectShellBoundaryTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 38, "#     ZEOQDPolyDisconnectShellBoundary      ", GetSoftwareConfiguration());
+  out << "  * _ShellBody to disconnect = " << ZEOQDPolyNameAndTag{&_ShellBody}
+      << "\n  *  disconnecting  _BodyOnBoundary = " << ZEOQDPolyNameAndTag{&_BodyOnBoundary} << "\n\n";
+}
+
+void ZEOQDPolyDisconnectShellBoundaryTopExt::DumpOutputExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpOutputExt(out);
+  const auto write = [&](const ZEOCell* cell) {
+    if (cell) out << ZEOQDPolyNameAndTag{cell};
+    if (!cell) out << "NULL";
+  };
+  out << "\n";
+  for (int rank = 1; rank <= _InputVertices.Size(); ++rank) {
+    out << "  *  input disconnecting vertex [ " << rank << " ]= ";
+    write(_InputVertices[rank]);
+    out << " - Equivalent output vertex = ";
+    write(_VertexImages.Get(rank));
+    out << "\n";
+  }
+  for (int rank = 1; rank <= _InputEdges.Size(); ++rank) {
+    const ZEOListPtrZEOEdge images = GetImages(_InputEdges[rank]);
+    out << "  *  input disconnecting edge [ " << rank << " ]= ";
+    write(_InputEdges[rank]);
+    out << " - Equivalent output edge = { ";
+    for (int k = 1; k <= images.Size(); ++k) {
+      if (k > 1) out << ", ";
+      write(images[k]);
+    }
+    out << (images.Size() > 0 ? " }\n" : "NULL }\n");
+  }
+  out << "\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyDisconnectShellBoundaryTopOper)
+
+ZEOVertex* ZEOQDPolyDisconnectShellBoundaryTopOper::GetImageOfDisconnectingVertex(ZEOVertex* vertex) {
+  return GetExtension().GetImage(vertex);
+}
+void ZEOQDPolyDisconnectShellBoundaryTopOper::GetImageOfDisconnectingEdge(ZEOEdge* edge, ZEOListPtrZEOEdge& images) {
+  images = GetExtension().GetImages(edge);
+}
+
+ZEOQDPolyDisconnectShellBoundaryTopOper* ZEOCreatePolyDisconnectShellBoundaryTopOper(ZEOGeoFactory* factory,
+                                                                                     ZEOTopData* topData,
+                                                                                     ZEOBody* shell,
+                                                                                     ZEOBody* bodyOnBoundary) {
+  if (!ZEOQDPolyArePolyhedral(shell) || !shell->IsHomogeneous(2) || !bodyOnBoundary) return nullptr;
+  const short dimension = bodyOnBoundary->GetDimension();
+  if (dimension == 1 && ZEOTopTools::IsAKVXExactTopology(bodyOnBoundary)) {
+    unsigned char isInfiniteLine = 0;
+    ZEOSoftwareConfiguration* configuration = topData ? topData->GetSoftwareConfiguration() : nullptr;
+    if (!ZEOTopBodyTools::IsBodyPolyLinearCompliant(configuration, bodyOnBoundary, &isInfiniteLine) || isInfiniteLine) {
+      return nullptr;
+    }
+  } else if ((dimension != 0 && dimension != 1) || !bodyOnBoundary->IsHomogeneous(dimension)) {
+    return nullptr;
+  }
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyDisconnectShellBoundaryTopOper>(factory, topData, *shell, *bodyOnBoundary);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyDiscoShellBoundary(ZEOKVXStream& stream, short level,
+                                                                           short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  if (loader.GetChangedInputs().Size() != 1 || loader.GetReadInputs().Size() != 1) return nullptr;
+  return loader.Finish(ZEOCreatePolyDisconnectShellBoundaryTopOper(
+      loader.GetFactory(), &loader.GetTopData(), loader.GetChangedInput<ZEOBody>(1), loader.GetReadInput<ZEOBody>(1)));
+}
