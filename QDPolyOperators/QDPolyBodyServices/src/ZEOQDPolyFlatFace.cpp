@@ -1,10 +1,8 @@
 #include "ZEOQDPolyFlatFace.h"
 
-#include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "QDPolyBodyServices/ZEOQDPolyMeshFace.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
-#include "ZEOQDModelInterfaces/ZEOTopology.h"
 
 ZEORef<ZEOPolyCompactMeshConst> ZEOQDPolyCreateFlatMesh(const ZEOMathPoint* corners, int count,
                                                         const ZEOMathVector& normal) {
@@ -24,14 +22,7 @@ ZEORef<ZEOPolySurfaceVertexLine> ZEOQDPolyCreateFlatSide(ZEOPolyCompactMeshConst
 
 ZEOFace* ZEOQDPolyCreateFlatFace(ZEOGeoPolyFactory& factory, ZEOPolyCompactMeshConst& mesh, ZEOEdge* const* edges,
                                  const short* orientations, int count, ZEOSurface* surface, short onSurface) {
-  ZEOGeoPolySurface* polySurface = factory.CreateSurface(mesh, surface, surface ? onSurface : 0);
-  ZEOFace* face = factory.CreateFace();
-  face->SetGeometry(polySurface);
-  ZEOLoop* loop = factory.CreateLoop();
-  for (int i = 0; i < count; ++i) {
-    ZEOGeometry* side = factory.CreateCurveOnSurface(*ZEOQDPolyCreateFlatSide(mesh, i, count), *polySurface);
-    face->AddEdge(*edges[i], orientations[i], *loop, side);
-  }
-  face->AddDomain(*loop, ZEOLocationOuter);
-  return face;
+  std::vector<ZEOQDPolyFaceSide> loop;
+  for (int i = 0; i < count; ++i) loop.push_back({edges[i], orientations[i], {i + 1, (i + 1) % count + 1}});
+  return ZEOQDPolyCreateMeshFace(factory, mesh, loop, surface, onSurface);
 }

@@ -37,6 +37,7 @@
 #include "public/ZEOQDPolyPlanarPartitionTopOper.h"
 #include "public/ZEOQDPolyPlanarProjectionTopOper.h"
 #include "public/ZEOQDPolyShellBodyTopOper.h"
+#include "public/ZEOQDPolySkinExtrapolationTopOper.h"
 #include "public/ZEOQDPolyUnfoldWireTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 #include "support/ExactBodies.h"
@@ -181,6 +182,14 @@ const Case Cases[] = {
        unfold->SetUnfoldMappingOfFaces({lowest}, {lowest}, nullptr);
        unfold->SetUnfoldMathPlane(ZEOMathPlane({0, 0, 0}, ZEOMathK));
        return unfold;
+     }},
+    {"SkinExtrapolation",
+     [](auto* factory, auto* data, auto& scene) {
+       ZEOListPtrZEOEdge border;
+       for (ZEOCell* edge : scene.tiles->GetCells(1)) {
+         if (edge->IsOnBorder(*scene.tiles)) border.Append(ZEOKVXCast<ZEOEdge>(edge));
+       }
+       return ZEOCreatePolySkinExtrapolationTopOper(factory, data, scene.tiles, 1, border);
      }},
     {"Union",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,21 @@
+#include "QDPolyBodyServices/ZEOQDPolyMeshFace.h"
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+ZEOFace* ZEOQDPolyCreateMeshFace(ZEOGeoPolyFactory& factory, ZEOIPolyMesh& mesh,
+                                 const std::vector<ZEOQDPolyFaceSide>& loop, ZEOSurface* surface, short onSurface) {
+  ZEOGeoPolySurface* polySurface = factory.CreateSurface(mesh, surface, surface ? onSurface : 0);
+  ZEOFace* face = factory.CreateFace();
+  face->SetGeometry(polySurface);
+  ZEOLoop* border = factory.CreateLoop();
+  for (const ZEOQDPolyFaceSide& side : loop) {
+    const ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(&mesh));
+    for (const int vertex : side.vertices) line->Append(vertex);
+    face->AddEdge(*side.edge, side.orientation, *border, factory.CreateCurveOnSurface(*line, *polySurface));
+  }
+  face->AddDomain(*border, ZEOLocationOuter);
+  return face;
+}

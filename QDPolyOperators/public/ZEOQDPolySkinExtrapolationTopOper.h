@@ -1,0 +1,35 @@
+#pragma once
+
+#include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
+#include "WQ2CLAMP/ZEOColl.h"
+
+class SKXEngine;
+class ZEOQDPolySkinExtrapolationTopExt;
+
+// How a skin goes on beyond its border.
+enum BorderModeType_t {
+  BorderModeType_UNK = 0,
+  BorderModeType_TANGEN = 1,  // Corners and edges of the skin go on into the new faces. The default.
+  BorderModeType_NORMAL = 2   // Straight across the border.
+};
+
+// Extends a skin beyond its border, or beyond a part of it, by a length. The result holds the new faces alone, which
+// start at the border's own vertices. The run fails where an extension by that length would fold.
+class ZEO_OPERATORS_API ZEOQDPolySkinExtrapolationTopOper : public ZEOQDPolyTopOperator {
+  ZEO_POLY_OPERATOR(ZEOQDPolySkinExtrapolationTopOper, ZEOQDPolyTopOperator, ZEOQDPolySkinExtrapolationTopExt)
+
+  void SetLength(double length);
+  // E_FAIL for another mode; the former one stays.
+  HRESULT SetBorderMode(int mode);
+  // BorderModeType_UNK until it is set.
+  int GetBorderMode() const;
+  // The run uses this engine as it is, with its own inputs. It stays the caller's.
+  void Set_External_SKXEngine(SKXEngine* engine);
+};
+
+// The skin is a body of one shell. Its border is given as a body of one wire, or as edges in any order. Both factories
+// answer null for what is missing, not polyhedral, or a body with other domains.
+ZEO_OPERATORS_API ZEOQDPolySkinExtrapolationTopOper* ZEOCreatePolySkinExtrapolationTopOper(
+    ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* shell, double length, ZEOBody* wire);
+ZEO_OPERATORS_API ZEOQDPolySkinExtrapolationTopOper* ZEOCreatePolySkinExtrapolationTopOper(
+    ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* shell, double length, const ZEOListPtrZEOEdge& edges);

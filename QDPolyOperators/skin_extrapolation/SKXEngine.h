@@ -1,0 +1,146 @@
+#pragma once
+
+#include <vector>
+
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "framework/ZEOQDPolyBasicEngine.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+
+// Where the skin goes on at a vertex of its border.
+enum CompDirextType_t {
+  CompDirextType_UNK = 0,
+  // Straight across the border: the mean perpendicular of the border in the skin.
+  CompDirextType_AVERAGELPERPEND = 1,
+  // Along the line in which the faces on both sides go on, else across the border.
+  CompDirextType_LINEINTERNORMAL = 2,
+  // The same, else along the edges that end there from inside the skin; the ends of an open border follow the border
+  // beyond them.
+  CompDirextType_LINEPLUSEDGINC1 = 3,
+  // The same, but the ends of an open border go straight across.
+  CompDirextType_LINEPLUSEDGINC2 = 4
+};
+
+// Extends a skin beyond its border, or beyond a part of it, by a length.
+//
+// The border's vertices move outwards, its edges follow as scaled copies, and a strip of faces joins both. Where the
+// copies would run backwards, as in a bay that is narrower than the extension, the strip is twisted: these copies are
+// cut out, and their neighbours meet.
+//
+//   SKXEngine engine(factory, configuration);
+//   if (engine.ENG_SetShellBody(shell) < 0 || engine.ENG_SetLength(3) < 0) …
+//   engine.Set_ENG_CompDirextType(CompDirextType_LINEPLUSEDGINC1);
+//   engine.ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(edges);
+//   if (engine.PreEXTRAPOL() && engine.AnaEXTRAPOL() && engine.RunEXTRAPOL()) SetResult(engine.TakeResultBody());
+//
+// What the engine makes on the way is removed with it.
+class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
+ public:
+  SKXEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration);
+
+  HRESULT ENG_SetShellBody(ZEOBody* shell);
+  // E_FAIL unless it exceeds the resolution.
+  HRESULT ENG_SetLength(double length);
+  void Set_ENG_CompDirextType(CompDirextType_t type) { _ENG_CompDirextType = type; }
+  // The border to extend: edges of the skin in any order and sense that follow each other, or a wire of such edges.
+  HRESULT ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(const ZEOListPtrZEOEdge& edges);
+  HRESULT ENG_Set_ENG_WireBodyINP_and_TypeSKXInput(ZEOBody* wire);
+
+  // The three steps of a run, each after the one before. They answer no when they fail, and tell why on the trace
+  // output.
+
+  // Orders the border and moves it outwards.
+  unsigned char PreEXTRAPOL();
+  // Cuts out what is twisted.
+  unsigned char AnaEXTRAPOL();
+  // Makes the new faces.
+  unsigned char RunEXTRAPOL();
+
+  // The border, with the skin on its left, and the border of the extended skin, which runs alongside. Null before they
+  // are made.
+  ZEOBody* Get_WWR_WireBodyWirIni() const { return _WWR_WireBodyWirIni; }
+  ZEOBody* Get_WWR_WireBodyOffEnd() const { return _WWR_WireBodyOffEnd; }
+  // The new faces alone. They start at the border's own vertices.
+  ZEOBody* TakeResultBody() { return _Working.Release(_ENG_ResultBody); }
+
+ private:
+  // An edge of the border.
+  struct EdgeInf {
+    ZEOEdge* _BordurEdgeCell;
+    short _orieEI;  // in the border
+    ZEOFace* _faceEI;
+    short faceOrientation;               // in the skin
+    ZEOEdge* _OffsetEdgeCell = nullptr;  // its copy; null when both ends of that are one vertex
+    bool isTwisted = false;              // The copy runs backwards.
+    bool isCorrected = false;            // It was twisted.
+  };
+  // What the skin is like at a vertex, on the side of one edge of the border. All directions have length 1.
+  struct Side {
+    ZEOMathDirection tangent;  // along the border
+    ZEOMathDirection normal;
+    ZEOMathDirection perpendicular;  // out of the skin
+  };
+  // A vertex of the border.
+  struct VertexInf {
+    ZEOVertex* _vtx = nullptr;
+    ZEOMathPoint _PntVI;
+    std::vector<Side> sides;  // Of the edge that arrives and of the one that leaves; one at an end of the border.
+    ZEOMathDirection _NormalAve;
+    ZEOMathDirection _PerpendsAVE;
+    ZEOMathDirection _DirextFIELD;  // in which the vertex moves
+    ZEOVertex* _OffsetVertexPerp = nullptr;
+    ZEOMathPoint _PntOffsetVertexPerp;
+  };
+
+  // The border
+  unsigned char MakeBorder();
+  unsigned char TakeEdges(const ZEOWire& ring);
+  unsigned char MakeEdgeInf(ZEOEdge& edge, short orientation);
+  unsigned char MakeVertexInfs();
+
+  // Directions
+  unsigned char MakeSides(int vertex);
+  unsigned char AddSide(const EdgeInf& edge, short end, VertexInf& vertex);
+  unsigned char Make_VertexInf_ONE_DirextFIELD(VertexInf& vertex);
+  unsigned char Eval_DIN(VertexInf& vertex) const;
+  // Turns the vertex along the skin's edges there: those inside the skin, or the one with which its border goes on. 1
+  // when there is none.
+  HRESULT FollowEdges(VertexInf& vertex, int nbFaces);
+
+  // The border's new place
+  void SetOffsetVI_VertexPerp(VertexInf& vertex, const ZEOMathPoint& place);
+  double GetLength(const VertexInf& vertex) const;
+  void Resolve_Confusion_LVertex_OffsetVertexPerp();
+  unsigned char Make_OffsetEdge(int edge);
+  ZEOBody* BuildWireBody(ZEOEdge* EdgeInf::*member);
+
+  // Twists
+  unsigned char IsTwisted(int edge) const;
+  unsigned char Korrect_Twisted_Row(int first, int last);
+  bool FindCut(const VertexInf& vertex, int step, int& position, ZEOMathPoint& point) const;
+
+  // The new faces
+  ZEOFace* MakeFace(int edge, const std::vector<ZEOEdge*>& sideEdges);
+
+  // Edge i of the border runs from vertex i to vertex i + 1. On a closed border positions go on over the start.
+  int GetNbEdges() const { return static_cast<int>(_Edges.size()); }
+  bool IsOnBorder(int edge) const { return _WireBodyIsClosed || (edge >= 0 && edge < GetNbEdges()); }
+  const EdgeInf& GetEdge(int edge) const { return _Edges[(edge + GetNbEdges()) % GetNbEdges()]; }
+  EdgeInf& GetEdge(int edge) { return _Edges[(edge + GetNbEdges()) % GetNbEdges()]; }
+  const VertexInf& GetVertex(int vertex) const { return _Vertices[(vertex + _Vertices.size()) % _Vertices.size()]; }
+  VertexInf& GetVertex(int vertex) { return _Vertices[(vertex + _Vertices.size()) % _Vertices.size()]; }
+
+  ZEOBody* _ShellBody = nullptr;
+  double _ENG_ExtrapolLength = 0;
+  CompDirextType_t _ENG_CompDirextType = CompDirextType_AVERAGELPERPEND;
+  ZEOListPtrZEOEdge _ENG_EdgeListINP;
+  ZEORawCollint _OrientationsINP;  // of a closed wire
+
+  std::vector<EdgeInf> _Edges;
+  std::vector<VertexInf> _Vertices;
+  bool _WireBodyIsClosed = false;
+
+  ZEOBody* _WWR_WireBodyWirIni = nullptr;
+  ZEOBody* _WWR_WireBodyOffEnd = nullptr;
+  ZEOBody* _ENG_ResultBody = nullptr;
+  ZEOQDPolyWorkingObjects _Working;
+};

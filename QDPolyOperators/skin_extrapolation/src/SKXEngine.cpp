@@ -1,0 +1,265 @@
+#include "skin_extrapolation/SKXEngine.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "QDPolyBodyServices/ZEOQDPolyMeshFace.h"
+#include "SKXUtilities.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyBoundaryTopOper.h"
+
+SKXEngine::SKXEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration)
+    : ZEOQDPolyBasicEngine(factory, configuration) {}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Inputs
+
+HRESULT SKXEngine::ENG_SetShellBody(ZEOBody* shell) {
+  _ShellBody = shell;
+  return SKX_HOLDS(_ShellBody) ? S_OK : E_FAIL;
+}
+
+HRESULT SKXEngine::ENG_SetLength(double length) {
+  _ENG_ExtrapolLength = length;
+  return SKX_HOLDS(_ENG_ExtrapolLength > _Tolerance.ResolutionForLengthTest()) ? S_OK : E_FAIL;
+}
+
+HRESULT SKXEngine::ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(const ZEOListPtrZEOEdge& edges) {
+  _ENG_EdgeListINP = edges;
+  _OrientationsINP.RemoveAll();
+  return SKX_HOLDS(_ENG_EdgeListINP.Size() != 0) ? S_OK : E_FAIL;
+}
+
+// Of an open wire only the edges count.
+HRESULT SKXEngine::ENG_Set_ENG_WireBodyINP_and_TypeSKXInput(ZEOBody* wireBody) {
+  const auto* wire = wireBody && wireBody->GetNbDomains() == 1 ? ZEOKVXCast<ZEOWire>(wireBody->GetDomain(1)) : nullptr;
+  if (!SKX_HOLDS(wire)) return E_FAIL;
+  ZEOListPtrZEOEdge edges;
+  ZEORawCollint orientations;
+  for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
+    edges.Append(edge);
+    orientations.Append(orientation);
+  }
+  const HRESULT result = ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(edges);
+  if (wire->IsClosed()) _OrientationsINP = orientations;
+  return result;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+unsigned char SKXEngine::PreEXTRAPOL() {
+  if (!SKX_HOLDS(_ShellBody && _ENG_ExtrapolLength > 0) || !MakeBorder() || !MakeVertexInfs()) return 0;
+  for (std::size_t k = 0; k < _Vertices.size(); ++k) {
+    VertexInf& vertex = _Vertices[k];
+    if (!MakeSides(static_cast<int>(k)) || !Make_VertexInf_ONE_DirextFIELD(vertex)) return 0;
+    SetOffsetVI_VertexPerp(vertex, vertex._PntVI + GetLength(vertex) * vertex._DirextFIELD);
+  }
+  Resolve_Confusion_LVertex_OffsetVertexPerp();
+  for (int edge = 0; edge < GetNbEdges(); ++edge) {
+    if (!Make_OffsetEdge(edge)) return 0;
+  }
+  _WWR_WireBodyWirIni = BuildWireBody(&EdgeInf::_BordurEdgeCell);
+  return SetProgressValue(50) >= 0;
+}
+
+unsigned char SKXEngine::AnaEXTRAPOL() {
+  const int count = GetNbEdges();
+  for (int edge = 0; edge < count; ++edge) _Edges[edge].isTwisted = IsTwisted(edge);
+  int start = 0;
+  while (_WireBodyIsClosed && start < count && _Edges[start].isTwisted) ++start;
+  if (!SKX_HOLDS(start < count)) return 0;  // Nothing is left of the border.
+
+  // Twisted edges side by side are cut out together.
+  for (int first = start, last; first < start + count; first = last + 1) {
+    last = first;
+    if (!GetEdge(first).isTwisted) continue;
+    while (last + 1 < start + count && IsOnBorder(last + 1) && GetEdge(last + 1).isTwisted) ++last;
+    if (!Korrect_Twisted_Row(first, last)) return 0;
+  }
+  _WWR_WireBodyOffEnd = BuildWireBody(&EdgeInf::_OffsetEdgeCell);
+  return SKX_HOLDS(_WWR_WireBodyOffEnd) && SetProgressValue(60) >= 0;
+}
+
+unsigned char SKXEngine::RunEXTRAPOL() {
+  std::vector<ZEOEdge*> sideEdges;
+  for (const VertexInf& vertex : _Vertices) {
+    ZEOVertex* const ends[2] = {vertex._vtx, vertex._OffsetVertexPerp};
+    sideEdges.push_back(_Working.Add(_ToolKit.BuildLinearEdgeBetweenPolyVertices(ends)));
+    if (!SKX_HOLDS(sideEdges.back())) return 0;
+  }
+  ZEOShell* shell = _PolyFactory.CreateShell();
+  _ENG_ResultBody = _Working.Add(_PolyFactory.CreateBody());
+  _ENG_ResultBody->AddDomain(*shell);
+  for (int edge = 0; edge < GetNbEdges(); ++edge) {
+    ZEOFace* face = MakeFace(edge, sideEdges);
+    if (!SKX_HOLDS(face)) return 0;  // It would fold.
+    shell->AddCell(*face, 1);
+  }
+  ZEOQDPolyCheckUp::CheckTopo(_ENG_ResultBody, 0, _Configuration.Get(), 1);
+  return SetProgressValue(80) >= 0 && SKX_HOLDS(_ToolKit.IsZEOBodyReady(*_ENG_ResultBody));
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The border
+
+// All edges must lie on the same border of the skin.
+unsigned char SKXEngine::MakeBorder() {
+  ZEOQDPolySubOperator boundary(ZEOTopData(_Configuration.Get()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, _ShellBody, nullptr, _ENG_EdgeListINP.Get(1),
+                                        ZEOPropagatePoint);
+  });
+  const bool hasBorder = boundary.Run() == S_OK;
+  const auto* ring = hasBorder ? ZEOKVXCast<ZEOWire>(boundary.GetResult()->GetDomain(1)) : nullptr;
+  return SKX_HOLDS(ring) && TakeEdges(*ring);
+}
+
+// Takes the edges in the order and sense of the border.
+unsigned char SKXEngine::TakeEdges(const ZEOWire& ring) {
+  const int nbOnRing = ring.GetNbEdges();
+  ZEOMapOfPtrToInt rankOf;
+  for (int rank = 1; rank <= nbOnRing; ++rank) rankOf.Insert(ring.GetEdge(rank), rank);
+  std::vector<bool> isAsked(nbOnRing);
+  int nbAsked = 0, sense = 0;
+  for (int k = 1; k <= _ENG_EdgeListINP.Size(); ++k) {
+    const int rank = rankOf.Get(_ENG_EdgeListINP[k]);
+    if (!SKX_HOLDS(rank > 0)) return 0;
+    if (_OrientationsINP.Size() > 0) {
+      short onRing = 1;
+      ring.GetEdge(rank, &onRing);
+      if (!SKX_HOLDS(sense == 0 || sense == onRing * _OrientationsINP[k])) return 0;
+      sense = onRing * _OrientationsINP[k];
+    }
+    nbAsked += !isAsked[rank - 1];
+    isAsked[rank - 1] = true;
+  }
+
+  const bool isClosed = ring.IsClosed();
+  _WireBodyIsClosed = isClosed && nbAsked == nbOnRing;
+  int first = rankOf.Get(_ENG_EdgeListINP[1]) - 1;
+  const auto getBefore = [&](int rank) { return rank > 0 ? rank - 1 : isClosed ? nbOnRing - 1 : -1; };
+  while (!_WireBodyIsClosed && getBefore(first) >= 0 && isAsked[getBefore(first)]) first = getBefore(first);
+  _Edges.clear();
+  for (int k = first; k < first + nbAsked; ++k) {
+    if (!SKX_HOLDS((k < nbOnRing || isClosed) && isAsked[k % nbOnRing])) return 0;
+    short orientation = 1;
+    ZEOEdge* edge = ring.GetEdge(k % nbOnRing + 1, &orientation);
+    if (!MakeEdgeInf(*edge, orientation)) return 0;
+  }
+  return 1;
+}
+
+unsigned char SKXEngine::MakeEdgeInf(ZEOEdge& edge, short orientation) {
+  ZEOTopObject* bounded = nullptr;
+  const int nbFaces = edge.GetBoundedTopObjects(_ShellBody, &bounded, nullptr, 1);
+  auto* face = ZEOKVXCast<ZEOFace>(bounded);
+  short faceOrientation = 1;
+  if (!SKX_HOLDS(nbFaces == 1 && face)) return 0;
+  face->GetOrientationInBody(*_ShellBody, faceOrientation);
+  _Edges.push_back({&edge, orientation, face, faceOrientation});
+  return SKX_HOLDS(edge.GetPolyCurve() && edge.GetStartVertex() != edge.GetEndVertex());
+}
+
+// The border may not pass a vertex twice.
+unsigned char SKXEngine::MakeVertexInfs() {
+  _Vertices.clear();
+  ZEOSetOfPtr passed;
+  const auto add = [&](ZEOVertex* vertex) {
+    VertexInf& inf = _Vertices.emplace_back();
+    inf._vtx = vertex;
+    vertex->GetPoint(inf._PntVI);
+    return SKX_HOLDS(passed.Insert(vertex) == S_OK);
+  };
+  for (const EdgeInf& edge : _Edges) {
+    const ZEOEdge& cell = *edge._BordurEdgeCell;
+    if (!add(edge._orieEI == 1 ? cell.GetStartVertex() : cell.GetEndVertex())) return 0;
+  }
+  const EdgeInf& last = _Edges.back();
+  const ZEOEdge& cell = *last._BordurEdgeCell;
+  return _WireBodyIsClosed || add(last._orieEI == 1 ? cell.GetEndVertex() : cell.GetStartVertex());
+}
+
+// Null without edges.
+ZEOBody* SKXEngine::BuildWireBody(ZEOEdge* EdgeInf::*member) {
+  ZEOWire* wire = nullptr;
+  for (const EdgeInf& edge : _Edges) {
+    if (!(edge.*member)) continue;
+    if (!wire) wire = _PolyFactory.CreateWire();
+    wire->AddCell(*(edge.*member), edge._orieEI);
+  }
+  if (!wire) return nullptr;
+  ZEOBody* body = _Working.Add(_PolyFactory.CreateBody());
+  body->AddDomain(*wire);
+  return body;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The new faces
+
+namespace {
+
+ZEOListValZEOMathPoint GetPointsAlong(const ZEOEdge& edge, short orientation) {
+  short onCurve = 1;
+  ZEOListValZEOMathPoint points;
+  edge.GetPolyCurve(&onCurve)->GetPoints(&points);
+  if (onCurve != orientation) points.Reverse();
+  return points;
+}
+
+}  // namespace
+
+// Between an edge of the border and its copy, which has as many points, or the vertex in its place. Seen from the tip
+// of the skin's normal, the border has the new face on its right.
+ZEOFace* SKXEngine::MakeFace(int edge, const std::vector<ZEOEdge*>& sideEdges) {
+  const EdgeInf& inf = _Edges[edge];
+  const ZEOListValZEOMathPoint near = GetPointsAlong(*inf._BordurEdgeCell, inf._orieEI);
+  const bool isFan = !inf._OffsetEdgeCell;
+  const ZEOListValZEOMathPoint far = isFan ? ZEOListValZEOMathPoint({GetVertex(edge)._PntOffsetVertexPerp})
+                                           : GetPointsAlong(*inf._OffsetEdgeCell, inf._orieEI);
+  const int nbNear = near.Size(), nbFar = far.Size();
+  std::vector<ZEOMathPoint> positions(1);
+  for (const ZEOMathPoint& point : near) positions.push_back(point);
+  for (const ZEOMathPoint& point : far) positions.push_back(point);
+  std::vector<std::array<int, 3>> corners(1);
+  for (int a = 1; a < nbNear; ++a) {
+    const int b = a + 1, c = nbNear + (isFan ? 1 : a), d = nbNear + (isFan ? 1 : b);
+    const bool isCutFromA = positions[a].SquareDistanceTo(positions[d]) < positions[b].SquareDistanceTo(positions[c]);
+    if (!isFan) corners.push_back(isCutFromA ? std::array{a, c, d} : std::array{b, c, d});
+    corners.push_back(isCutFromA ? std::array{a, d, b} : std::array{a, c, b});
+  }
+  const ZEOMathVector normal = GetVertex(edge)._NormalAve + GetVertex(edge + 1)._NormalAve;
+  for (const auto& [a, b, c] : corners) {
+    const ZEOMathVector across = (positions[b] - positions[a]) ^ (positions[c] - positions[a]);
+    const double longest =
+        std::sqrt(std::max(positions[a].SquareDistanceTo(positions[b]), positions[a].SquareDistanceTo(positions[c])));
+    if (across * normal < -_Tolerance.GetResolution() * longest) return nullptr;
+  }
+  const ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
+  mesh->Initialize(1, nbNear + nbFar, static_cast<int>(corners.size()) - 1, 0, 0);
+  mesh->Fill(std::move(positions), std::move(corners));
+
+  // The border's edge itself stays out of the new skin.
+  short onCurve = 1;
+  ZEOGeoPolyCurve* curve = inf._BordurEdgeCell->GetPolyCurve(&onCurve);
+  ZEOEdge* border = _ToolKit.CreateEdge(*inf._BordurEdgeCell->GetStartVertex(), *inf._BordurEdgeCell->GetEndVertex(),
+                                        *curve, onCurve);
+  const auto getRun = [](int from, int to) {
+    std::vector<int> run;
+    for (int k = from; k != to; k += to > from ? 1 : -1) run.push_back(k);
+    run.push_back(to);
+    return run;
+  };
+  std::vector<ZEOQDPolyFaceSide> loop;
+  if (!isFan) loop.push_back({inf._OffsetEdgeCell, inf._orieEI, getRun(nbNear + 1, nbNear + nbFar)});
+  loop.push_back({sideEdges[(edge + 1) % sideEdges.size()], -1, {nbNear + nbFar, nbNear}});
+  loop.push_back({border, static_cast<short>(-inf._orieEI), getRun(nbNear, 1)});
+  loop.push_back({sideEdges[edge], 1, {1, nbNear + 1}});
+  return ZEOQDPolyCreateMeshFace(_PolyFactory, *mesh, loop);
+}

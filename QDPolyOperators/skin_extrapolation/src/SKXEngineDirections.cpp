@@ -1,0 +1,101 @@
+#include <algorithm>
+#include <cmath>
+
+#include "SKXUtilities.h"
+#include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "skin_extrapolation/SKXEngine.h"
+
+// Where the skin goes on at the vertices of its border, and how far.
+
+namespace {
+
+// Faces or edges that meet at a smaller angle go on into each other.
+constexpr double CompDirextAngleMin = 1 * ZEODegreeToRadian;
+// At a needle the border would go on without end.
+constexpr double LongestCorner = 10;  // times the length
+
+}  // namespace
+
+unsigned char SKXEngine::MakeSides(int vertex) {
+  VertexInf& inf = _Vertices[vertex];
+  if (IsOnBorder(vertex - 1) && !AddSide(GetEdge(vertex - 1), -1, inf)) return 0;
+  if (IsOnBorder(vertex) && !AddSide(GetEdge(vertex), 1, inf)) return 0;
+  ZEOListValZEOMathDirection normals, perpendiculars;
+  for (const Side& side : inf.sides) {
+    normals.Append(side.normal);
+    perpendiculars.Append(side.perpendicular);
+  }
+  return SKX_HOLDS(_ToolKit.ComputeAverageOfNormals(normals, inf._NormalAve) >= 0) &&
+         SKX_HOLDS(_ToolKit.ComputeAverageOfNormals(perpendiculars, inf._PerpendsAVE) >= 0);
+}
+
+// The vertex is at that end of the edge: 1 where it begins along the border, -1 where it ends.
+unsigned char SKXEngine::AddSide(const EdgeInf& edge, short end, VertexInf& vertex) {
+  ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
+  Side& side = vertex.sides.emplace_back();
+  const HRESULT hasTangent =
+      evaluation.EvalTangentOnEdge(*edge._BordurEdgeCell, static_cast<short>(end * edge._orieEI), side.tangent);
+  if (edge._orieEI == -1) side.tangent.Reverse();
+  const HRESULT hasNormal =
+      evaluation.EvalNormalOnFace(*edge._faceEI, *edge._BordurEdgeCell, *vertex._vtx, side.normal);
+  if (edge.faceOrientation == -1) side.normal.Reverse();
+  side.perpendicular = ZEOMathDirection(side.tangent ^ side.normal);
+  return SKX_HOLDS(hasTangent >= 0 && hasNormal >= 0);
+}
+
+unsigned char SKXEngine::Make_VertexInf_ONE_DirextFIELD(VertexInf& vertex) {
+  const CompDirextType_t type = _ENG_CompDirextType;
+  if (!SKX_HOLDS(type != CompDirextType_UNK)) return 0;
+  vertex._DirextFIELD = vertex._PerpendsAVE;
+  if (type == CompDirextType_AVERAGELPERPEND) return 1;
+  if (vertex.sides.size() == 1) {
+    if (type != CompDirextType_LINEPLUSEDGINC1) return 1;
+    const HRESULT inside = FollowEdges(vertex, 2);
+    return SKX_HOLDS(inside >= 0) && (inside == S_OK || SKX_HOLDS(FollowEdges(vertex, 1) == S_OK));
+  }
+  if (Eval_DIN(vertex) || type == CompDirextType_LINEINTERNORMAL) return 1;
+  return SKX_HOLDS(FollowEdges(vertex, 2) >= 0);
+}
+
+// The line in which the planes of both faces meet, where there is a corner in the border and one in the skin.
+unsigned char SKXEngine::Eval_DIN(VertexInf& vertex) const {
+  const Side &before = vertex.sides[0], &after = vertex.sides[1];
+  if (before.tangent.GetAngleTo(after.tangent) <= CompDirextAngleMin) return 0;
+  if (before.normal.GetAngleTo(after.normal) <= CompDirextAngleMin) return 0;
+  vertex._DirextFIELD = ZEOMathDirection(before.normal ^ after.normal);
+  if (vertex._DirextFIELD * vertex._PerpendsAVE < 0) vertex._DirextFIELD.Reverse();
+  return 1;
+}
+
+HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces) {
+  ZEOListPtrZEOCell edges;
+  vertex._vtx->GetBoundedCells(*_ShellBody, edges, 1);
+  ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
+  ZEOListValZEOMathDirection tangents;
+  for (const ZEOCell* cell : edges) {
+    const bool isExtended = cell == _Edges.front()._BordurEdgeCell || cell == _Edges.back()._BordurEdgeCell;
+    if (cell->GetBoundedTopObjects(_ShellBody, nullptr, nullptr, 0) != nbFaces || (nbFaces == 1 && isExtended)) {
+      continue;
+    }
+    ZEOMathDirection tangent;
+    if (evaluation.EvalTangentOnEdge(*ZEOKVXCast<ZEOEdge>(cell), *vertex._vtx, tangent) < 0) return E_FAIL;
+    if (tangent * vertex._PerpendsAVE < 0) tangent.Reverse();
+    tangents.Append(tangent);
+  }
+  if (tangents.Size() == 0) return S_FALSE;
+  // A border goes on in one way only.
+  if (nbFaces == 1 && tangents.Size() > 1) return E_FAIL;
+  return _ToolKit.ComputeAverageOfNormals(tangents, vertex._DirextFIELD);
+}
+
+// At a corner farther, so that the edges on both sides move by the length.
+double SKXEngine::GetLength(const VertexInf& vertex) const {
+  if (vertex.sides.size() == 1) return _ENG_ExtrapolLength;
+  const double angle = vertex.sides[0].perpendicular.GetAngleTo(vertex.sides[1].perpendicular);
+  const double epsilon = _Tolerance.LargeEpsgForAngleTest();
+  if (angle < epsilon || angle > ZEOPI - epsilon) return _ENG_ExtrapolLength;
+  return std::min(1 / std::cos(angle / 2), LongestCorner) * _ENG_ExtrapolLength;
+}

@@ -1,0 +1,156 @@
+#include "SKXUtilities.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "skin_extrapolation/SKXEngine.h"
+
+// The border in its new place.
+
+void SKXEngine::SetOffsetVI_VertexPerp(VertexInf& vertex, const ZEOMathPoint& place) {
+  vertex._OffsetVertexPerp = _Working.Add(_ToolKit.BuildPolyVertexInSpace(place));
+  vertex._PntOffsetVertexPerp = place;
+}
+
+// Neighbours that come too near to each other become one.
+void SKXEngine::Resolve_Confusion_LVertex_OffsetVertexPerp() {
+  const double resolution = _Tolerance.ResolutionForLengthTest();
+  for (int k = 0; k < GetNbEdges(); ++k) {
+    const bool isLast = k + 1 == static_cast<int>(_Vertices.size());
+    const VertexInf& kept = GetVertex(isLast ? 0 : k);
+    VertexInf& other = GetVertex(isLast ? k : k + 1);
+    if (kept._PntOffsetVertexPerp.DistanceTo(other._PntOffsetVertexPerp) > resolution) continue;
+    other._OffsetVertexPerp = kept._OffsetVertexPerp;
+    other._PntOffsetVertexPerp = kept._PntOffsetVertexPerp;
+  }
+}
+
+// The edge, turned and scaled as a whole so that its ends come to the new vertices.
+unsigned char SKXEngine::Make_OffsetEdge(int edge) {
+  EdgeInf& inf = GetEdge(edge);
+  inf._OffsetEdgeCell = nullptr;
+  const VertexInf* ends[2] = {&GetVertex(edge), &GetVertex(edge + 1)};
+  if (ends[0]->_OffsetVertexPerp == ends[1]->_OffsetVertexPerp) return 1;
+  short onCurve = 1;
+  const ZEOGeoPolyCurve& curve = *inf._BordurEdgeCell->GetPolyCurve(&onCurve);
+  if (onCurve != inf._orieEI) std::swap(ends[0], ends[1]);
+  const ZEOMathPoint from[2] = {ends[0]->_PntVI, ends[1]->_PntVI};
+  const ZEOMathPoint to[2] = {ends[0]->_PntOffsetVertexPerp, ends[1]->_PntOffsetVertexPerp};
+  ZEOMathTransformation move;
+  if (!SKX_HOLDS(_ToolKit.ComputeTransfoMatrix(from, to, move) >= 0)) return 0;
+
+  ZEOListValZEOMathPoint points;
+  curve.GetPoints(&points);
+  for (ZEOMathPoint& point : points) point = move * point;
+  points[1] = to[0];
+  points.Last() = to[1];
+  const ZEORef<ZEOPolyLine> line(ZEOPolyCreatePolyLine(points));
+  ZEOMathVector start, end;
+  ZEOGeoPolyCurve* moved =
+      curve.GetEndTangents(start, end)
+          ? _PolyFactory.CreateCurve(*line, ZEOMathDirection(move * start), ZEOMathDirection(move * end))
+          : _PolyFactory.CreateCurve(*line);
+  if (onCurve == -1) std::swap(ends[0], ends[1]);
+  inf._OffsetEdgeCell =
+      _Working.Add(_ToolKit.CreateEdge(*ends[0]->_OffsetVertexPerp, *ends[1]->_OffsetVertexPerp, *moved, onCurve));
+  return 1;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Twists
+
+// The ends of the edge change sides, or its vertices move towards each other's way and would meet on it.
+unsigned char SKXEngine::IsTwisted(int edge) const {
+  const VertexInf* const ends[2] = {&GetVertex(edge), &GetVertex(edge + 1)};
+  const ZEOMathVector moved = ends[1]->_PntOffsetVertexPerp - ends[0]->_PntOffsetVertexPerp;
+  if (moved * (ends[1]->_PntVI - ends[0]->_PntVI) < 0) return 1;
+
+  // Each vertex moves in a plane along its normal. Where both planes meet, seen along the normals, the ways cross.
+  ZEOMathPlane ways[2], levels[2];
+  for (const int k : {0, 1}) {
+    const VertexInf& end = *ends[k];
+    const bool isOpen = end.sides.size() == 1;
+    const ZEOMathVector normal = isOpen ? end.sides[0].normal : end._NormalAve;
+    const ZEOMathVector direction = isOpen ? end.sides[0].perpendicular : end._DirextFIELD;
+    if (ways[k].Set(end._PntVI, normal, direction) < 0) return 0;
+    levels[k] = ZEOMathPlane(end._PntVI, direction, normal ^ direction);
+  }
+  ZEOMathLine crossing;
+  if (ways[0].Intersect(ways[1], crossing) != 1) return 0;
+  ZEOMathVector sum;
+  for (const ZEOMathPlane& level : levels) {
+    double t = 0, u = 0, v = 0;
+    if (level.Intersect(crossing, t, u, v, _Tolerance.EpsgForRelativeTest()) != 1) return 0;
+    ZEOMathPoint point;
+    crossing.EvalPoint(t, point);
+    sum = sum + ZEOMathVector(point) / 2;
+  }
+  const ZEOMathPoint meeting = ZEOMathPoint() + sum;
+  for (const VertexInf* end : ends) {
+    const ZEOMathVector way = meeting - end->_PntVI;
+    if (way.Norm() >= _ENG_ExtrapolLength || way * end->_DirextFIELD <= 0) return 0;
+  }
+  return 1;
+}
+
+// The copies before and behind the row are cut where they meet the other one's side, and end at one vertex between the
+// two places. What lies between them goes.
+unsigned char SKXEngine::Korrect_Twisted_Row(int first, int last) {
+  int before = first, after = last;
+  ZEOMathPoint cutBefore, cutAfter;
+  if (!SKX_HOLDS(FindCut(GetVertex(last + 1), -1, before, cutBefore))) return 0;
+  if (!SKX_HOLDS(FindCut(GetVertex(first), 1, after, cutAfter))) return 0;
+
+  // A copy that would run back to this place goes, too.
+  const ZEOMathPoint meeting = cutBefore + (cutAfter - cutBefore) / 2;
+  const auto runsBack = [&](int edge, const ZEOMathVector& copy) {
+    return copy * (GetVertex(edge + 1)._PntVI - GetVertex(edge)._PntVI) <= 0;
+  };
+  while (IsOnBorder(before) && before > after - GetNbEdges() &&
+         runsBack(before, meeting - GetVertex(before)._PntOffsetVertexPerp)) {
+    --before;
+  }
+  while (IsOnBorder(after) && after < before + GetNbEdges() &&
+         runsBack(after, GetVertex(after + 1)._PntOffsetVertexPerp - meeting)) {
+    ++after;
+  }
+  VertexInf& master = GetVertex(before + 1);
+  SetOffsetVI_VertexPerp(master, meeting);
+  for (int vertex = before + 2; vertex <= after; ++vertex) {
+    VertexInf& other = GetVertex(vertex);
+    other._OffsetVertexPerp = master._OffsetVertexPerp;
+    other._PntOffsetVertexPerp = master._PntOffsetVertexPerp;
+  }
+  for (int edge = first; edge <= last; ++edge) {
+    GetEdge(edge).isTwisted = false;
+    GetEdge(edge).isCorrected = true;
+  }
+  for (int edge = before; edge <= after; ++edge) {
+    if (IsOnBorder(edge) && !Make_OffsetEdge(edge)) return 0;
+  }
+  return 1;
+}
+
+// Looks from the position on, up or down the border, for the first copy that the plane across the vertex's way cuts at
+// its end. Other twists stop the search.
+bool SKXEngine::FindCut(const VertexInf& vertex, int step, int& position, ZEOMathPoint& point) const {
+  const ZEOMathPlane end(vertex._PntOffsetVertexPerp, vertex._DirextFIELD);
+  for (int nbSeen = 1; nbSeen < GetNbEdges() && IsOnBorder(position + step); ++nbSeen) {
+    position += step;
+    const EdgeInf& edge = GetEdge(position);
+    if (edge.isTwisted || edge.isCorrected) return false;
+    if (!edge._OffsetEdgeCell) continue;
+    ZEOListValZEOMathPoint points;
+    edge._OffsetEdgeCell->GetPolyCurve()->GetPoints(&points);
+    for (int k = 1; k < points.Size(); ++k) {
+      const double from = end.GetSignedDistance(points[k]), to = end.GetSignedDistance(points[k + 1]);
+      if (from * to > 0 || from == to) continue;
+      point = points[k] + from / (from - to) * (points[k + 1] - points[k]);
+      return true;
+    }
+  }
+  return false;
+}

@@ -1,0 +1,173 @@
+#include "public/ZEOQDPolySkinExtrapolationTopOper.h"
+
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "skin_extrapolation/SKXEngine.h"
+
+// The implementation object: every run has an engine of its own, unless the caller gave one.
+class ZEOQDPolySkinExtrapolationTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolySkinExtrapolationTopExt, "PolySkinExtrapolation")
+
+  ZEOQDPolySkinExtrapolationTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& shell, double length,
+                                   ZEOBody* wire, const ZEOListPtrZEOEdge& edges)
+      : ZEOQDPolyOperTopExt(factory, topData),
+        _ShellBody(shell),
+        _OPE_WireBody_INP(wire),
+        _OPE_EdgeList_INP(edges),
+        _ExtrapolLength(length) {}
+
+  void SetLength(double length) { _ExtrapolLength = length; }
+  HRESULT SetBorderMode(int mode) {
+    if (!IsMode(mode)) return E_FAIL;
+    _BorderModeType = mode;
+    return S_OK;
+  }
+  int GetBorderMode() const { return _BorderModeType; }
+  void SetExternalEngine(SKXEngine* engine) { _ExternalEngine = engine; }
+
+  int RunOperator() override;
+
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+
+ private:
+  static bool IsMode(int mode) { return mode == BorderModeType_TANGEN || mode == BorderModeType_NORMAL; }
+  int GetModeOfRun() const { return _BorderModeType == BorderModeType_UNK ? BorderModeType_TANGEN : _BorderModeType; }
+  bool Prepare(SKXEngine& engine) const;
+  int RunEngine(SKXEngine& engine, bool isPrepared);
+  int Stop(const char* step);
+
+  ZEOBody& _ShellBody;
+  ZEOBody* const _OPE_WireBody_INP;           // or null,
+  const ZEOListPtrZEOEdge _OPE_EdgeList_INP;  // and then these edges
+  double _ExtrapolLength;
+  int _BorderModeType = BorderModeType_UNK;
+  SKXEngine* _ExternalEngine = nullptr;
+};
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+int ZEOQDPolySkinExtrapolationTopExt::RunOperator() {
+  Clear();
+  if (_ExternalEngine) return RunEngine(*_ExternalEngine, true);
+  SKXEngine engine(_PolyFactory, GetSoftwareConfiguration());
+  engine.RecordKVXProgressBar(CreateChildProgressBar(0, 95));
+  const int code = RunEngine(engine, Prepare(engine));
+  if (engine.HasBeenInterrupted()) Interrupt();
+  return code;
+}
+
+bool ZEOQDPolySkinExtrapolationTopExt::Prepare(SKXEngine& engine) const {
+  const bool isTangential = GetModeOfRun() == BorderModeType_TANGEN;
+  engine.Set_ENG_CompDirextType(isTangential ? CompDirextType_LINEPLUSEDGINC1 : CompDirextType_AVERAGELPERPEND);
+  if (engine.ENG_SetShellBody(&_ShellBody) < 0 || engine.ENG_SetLength(_ExtrapolLength) < 0) return false;
+  const HRESULT hasBorder = _OPE_WireBody_INP ? engine.ENG_Set_ENG_WireBodyINP_and_TypeSKXInput(_OPE_WireBody_INP)
+                                              : engine.ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(_OPE_EdgeList_INP);
+  return hasBorder >= 0 && engine.PreEXTRAPOL();
+}
+
+int ZEOQDPolySkinExtrapolationTopExt::RunEngine(SKXEngine& engine, bool isPrepared) {
+  if (!isPrepared) return Stop("SKXEngine.PreEXTRAPOL");
+  if (!engine.AnaEXTRAPOL()) return Stop("SKXEngine.AnaEXTRAPOL");
+  if (!engine.RunEXTRAPOL()) return Stop("SKXEngine.RunEXTRAPOL");
+  SetResult(engine.TakeResultBody());
+  return S_OK;
+}
+
+int ZEOQDPolySkinExtrapolationTopExt::Stop(const char* step) {
+  ZEOKVXOutput::GetOut() << "=== ZEOQDPolySkinExtrapolationTopExt::RunOperator : ERROR : " << step << "\n";
+  return E_FAIL;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dump
+
+void ZEOQDPolySkinExtrapolationTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(&_ShellBody, ZEOReadInput);
+  if (_OPE_WireBody_INP) {
+    AddInputBody(_OPE_WireBody_INP, ZEOReadInput);
+  } else {
+    AddInputObjects(ZEOListPtrZEOIKVXObject(_OPE_EdgeList_INP), ZEOFurtherInput);
+  }
+}
+
+void ZEOQDPolySkinExtrapolationTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  DescribePolyInputs(record);
+  record.Length("_ExtrapolLength", _ExtrapolLength);
+  int mode = GetModeOfRun();
+  record.Long("_BorderModeType", mode);
+  record.Require(IsMode(mode));
+  if (record.IsReading()) _BorderModeType = mode;
+}
+
+void ZEOQDPolySkinExtrapolationTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 34, "# ZEOQDPolySkinExtrapolationTopExt::DumpExt", GetSoftwareConfiguration());
+  out << "PolySkinExtrapolation _ShellBody = #" << _ShellBody.GetTag() << "\n";
+  out << "PolySkinExtrapolation _ExtrapolLength = " << _ExtrapolLength << "\n";
+  out << "PolySkinExtrapolation _BorderModeType = " << _BorderModeType << "\n";
+  if (_OPE_WireBody_INP) {
+    out << "PolySkinExtrapolation _OPE_WireBody_INP = #" << _OPE_WireBody_INP->GetTag() << "\n";
+    return;
+  }
+  out << "PolySkinExtrapolation InputEdges = " << _OPE_EdgeList_INP.Size();
+  for (int k = 1; k <= _OPE_EdgeList_INP.Size(); ++k) out << " : [" << k << "] = #" << _OPE_EdgeList_INP[k]->GetTag();
+  out << "\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolySkinExtrapolationTopOper)
+
+void ZEOQDPolySkinExtrapolationTopOper::SetLength(double length) { GetExtension().SetLength(length); }
+HRESULT ZEOQDPolySkinExtrapolationTopOper::SetBorderMode(int mode) { return GetExtension().SetBorderMode(mode); }
+int ZEOQDPolySkinExtrapolationTopOper::GetBorderMode() const { return GetExtension().GetBorderMode(); }
+void ZEOQDPolySkinExtrapolationTopOper::Set_External_SKXEngine(SKXEngine* engine) {
+  GetExtension().SetExternalEngine(engine);
+}
+
+namespace {
+
+template <class Domain>
+bool IsBodyOfOne(const ZEOBody* body) {
+  return ZEOQDPolyArePolyhedral(body) && body->GetNbDomains() == 1 && ZEOKVXCast<Domain>(body->GetDomain(1));
+}
+
+}  // namespace
+
+ZEOQDPolySkinExtrapolationTopOper* ZEOCreatePolySkinExtrapolationTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                                         ZEOBody* shell, double length, ZEOBody* wire) {
+  if (!IsBodyOfOne<ZEOShell>(shell) || !IsBodyOfOne<ZEOWire>(wire)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolySkinExtrapolationTopOper>(factory, topData, *shell, length, wire,
+                                                                       ZEOListPtrZEOEdge());
+}
+
+ZEOQDPolySkinExtrapolationTopOper* ZEOCreatePolySkinExtrapolationTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                                         ZEOBody* shell, double length,
+                                                                         const ZEOListPtrZEOEdge& edges) {
+  if (!IsBodyOfOne<ZEOShell>(shell)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolySkinExtrapolationTopOper>(factory, topData, *shell, length,
+                                                                       static_cast<ZEOBody*>(nullptr), edges);
+}
+
+// A wire follows the skin; without one there are edges.
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolySkinExtrapolation(ZEOKVXStream& stream, short level,
+                                                                          short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  auto* shell = loader.GetReadInput<ZEOBody>(1);
+  const double length = 0;  // until the fields are read
+  const ZEOListPtrZEOEdge edges = loader.Select<ZEOEdge>(loader.GetFurtherInputs());
+  if (edges.Size() == 0) {
+    return loader.Finish(ZEOCreatePolySkinExtrapolationTopOper(loader.GetFactory(), &loader.GetTopData(), shell, length,
+                                                               loader.GetReadInput<ZEOBody>(2)));
+  }
+  return loader.Finish(
+      ZEOCreatePolySkinExtrapolationTopOper(loader.GetFactory(), &loader.GetTopData(), shell, length, edges));
+}

@@ -1,0 +1,256 @@
+#include "public/ZEOQDPolySkinExtrapolationTopOper.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "QDPolyBodyServices/ZEOQDPolyAdvancedToolKit.h"
+#include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "skin_extrapolation/SKXEngine.h"
+#include "support/OperatorTest.h"
+
+namespace {
+
+using namespace support;
+using IsAsked = bool (*)(const ZEOMathPoint& middle);
+
+class SkinExtrapolation : public OperatorTest {
+ protected:
+  // The border edges whose middles are asked for.
+  static ZEOListPtrZEOEdge GetBorder(const ZEOBody& skin, IsAsked isAsked) {
+    ZEOListPtrZEOEdge edges;
+    for (ZEOCell* edge : skin.GetCells(1)) {
+      ZEOMathPoint middle;
+      edge->GetInnerPoint(middle);
+      const bool isOnBorder = edge->GetBoundedTopObjects(&skin, nullptr, nullptr, 0) == 1;
+      if (isOnBorder && isAsked(middle)) edges.Append(ZEOKVXCast<ZEOEdge>(edge));
+    }
+    return edges;
+  }
+
+  // The area of the new faces, which do not cross; 0 after a failure.
+  template <class Border>
+  double Extend(ZEOBody& skin, const Border& border, double length, int mode = BorderModeType_UNK) {
+    auto* oper = ZEOCreatePolySkinExtrapolationTopOper(factory.Get(), NewTopData(), &skin, length, border);
+    if (mode != BorderModeType_UNK) oper->SetBorderMode(mode);
+    result = Run(oper);
+    if (!result) return 0;
+    EXPECT_FALSE(kit.IsSelfIntersecting(*result, 1));
+    return GetTriangles(*result).GetArea();
+  }
+
+  ZEOBody* MakeSkin(const Triangles& mesh) { return MakeBody(factory, mesh, Kind::Skin); }
+  // Between two rings around z; the wall's groups are the edges of each ring.
+  ZEOBody* MakeWall(double lowRadius, double highRadius, double height, int nbGroups) {
+    constexpr int size = 64;
+    Triangles mesh;
+    for (int i = 0; i < size; ++i) {
+      const double x = std::cos(2 * ZEOPI * i / size), y = std::sin(2 * ZEOPI * i / size);
+      mesh.AddPoint({lowRadius * x, lowRadius * y, 0});
+      mesh.AddPoint({highRadius * x, highRadius * y, height});
+    }
+    for (int i = 0; i < size; ++i) {
+      const int from = 2 * i, to = 2 * ((i + 1) % size);
+      mesh.AddQuad(from, to, to + 1, from + 1, i * nbGroups / size);
+    }
+    return MakeSkin(mesh);
+  }
+  // One triangle to the origin for each bar of the outline.
+  static Triangles MakeFan(const std::vector<ZEOMathPoint>& outline, bool isClosed) {
+    Triangles mesh;
+    mesh.points = outline;
+    const int size = static_cast<int>(outline.size()), centre = mesh.AddPoint({0, 0, 0});
+    for (int i = 0; i < size - !isClosed; ++i) mesh.AddTriangle(centre, i, (i + 1) % size, i);
+    return mesh;
+  }
+  // The face z = 0 of a prism, with one edge for each group of bars.
+  ZEOBody* MakePlate(const std::vector<ZEOMathPoint>& outline, const std::vector<int>& groups) {
+    Triangles mesh;
+    const int size = static_cast<int>(outline.size());
+    for (const double z : {0, -1}) {
+      for (const ZEOMathPoint& point : outline) mesh.AddPoint({point.GetX(), point.GetY(), z});
+    }
+    for (int i = 0; i < size; ++i) {
+      const int next = (i + 1) % size;
+      mesh.AddQuad(i, size + i, size + next, next, groups[i]);
+      if (i > 0 && next > 0) mesh.AddTriangle(0, i, next, -1);
+      if (i > 0 && next > 0) mesh.AddTriangle(size, size + next, size + i, -2);
+    }
+    ZEOBody* prism = MakeSkin(mesh);
+    for (const auto& [face, orientation] : prism->GetDomain(1)->GetOrientedCells()) {
+      ZEOMathPoint middle;
+      face->GetInnerPoint(middle);
+      const ZEORawCollint orientations{orientation};
+      if (middle.GetZ() == 0) return kit.CreateBodyFromListOfCells({face}, &orientations);
+    }
+    return nullptr;
+  }
+
+  ZEOQDPolyAdvancedToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
+  ZEOBody* result = nullptr;
+};
+
+constexpr IsAsked All = [](const ZEOMathPoint&) { return true; };
+constexpr IsAsked High = [](const ZEOMathPoint& p) { return p.GetZ() > 0; };
+
+TEST_F(SkinExtrapolation, OfAPlate) {
+  ZEOBody* plate = MakePlate({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, {0, 1, 2, 3});
+  ZEOBody* turned = kit.CreateShellBodyWithReverseOrientation(*plate);
+  const struct {
+    const char* name;
+    IsAsked isAsked;
+    double area;
+  } cases[] = {{"one side", [](const ZEOMathPoint& p) { return p.GetX() == 0; }, 30},
+               {"two sides", [](const ZEOMathPoint& p) { return p.GetX() == 0 || p.GetY() == 10; }, 69},
+               {"all sides", All, 156}};
+  for (ZEOBody* skin : {plate, turned}) {
+    for (const auto& [name, isAsked, area] : cases) {
+      for (const int mode : {BorderModeType_UNK, BorderModeType_TANGEN, BorderModeType_NORMAL}) {
+        SCOPED_TRACE(testing::Message() << name << ", mode " << mode << (skin == turned ? ", turned" : ""));
+        EXPECT_NEAR(Extend(*skin, GetBorder(*skin, isAsked), 3, mode), area, 1e-9);
+      }
+    }
+  }
+
+  // A wire around it, in either sense.
+  ZEOBody* border = kit.CreateBodyFromListOfCells(ZEOListPtrZEOCell(GetBorder(*plate, All)));
+  for (int sense = 0; sense < 2; ++sense) {
+    EXPECT_NEAR(Extend(*plate, border, 3), 156, 1e-9);
+    static_cast<ZEOWire*>(border->GetDomain(1))->Invert();
+  }
+}
+
+TEST_F(SkinExtrapolation, GoesOnAsTheSkinDoes) {
+  const double slant = 3 / std::sqrt(2.0);
+  for (const int nbGroups : {2, 4, 16}) {
+    SCOPED_TRACE(nbGroups);
+    ZEOBody* tube = MakeWall(5, 5, 4, nbGroups);
+    EXPECT_NEAR(Extend(*tube, GetBorder(*tube, High), 3), 94.21, 0.01);
+    ZEOBody* cone = MakeWall(5, 8, 3, nbGroups);
+    EXPECT_NEAR(Extend(*cone, GetBorder(*cone, High), 3), ZEOPI * 3 * (16 + slant), 0.1);
+    for (const ZEOMathPoint& point : GetTriangles(*result).points) {
+      EXPECT_NEAR(std::hypot(point.GetX(), point.GetY()), 5 + point.GetZ(), 1e-2);
+    }
+  }
+  // Edges from all sides don't draw the border aside.
+  Triangles fan = MakeFan({{10, 0, 0},
+                           {10, 10, 0},
+                           {6, 10, 0},
+                           {3, 10, 0},
+                           {0, 10, 0},
+                           {-3, 10, 0},
+                           {-6, 10, 0},
+                           {-10, 10, 0},
+                           {-10, 0, 0}},
+                          false);
+  fan.AddTriangle(0, fan.AddPoint({12, 0, 0}), 1, 100);
+  fan.AddTriangle(8, 7, fan.AddPoint({-12, 0, 0}), 101);
+  ZEOBody* skin = MakeSkin(fan);
+  const auto isBelow = [](const ZEOMathPoint& p) { return p.GetY() == 0 && std::fabs(p.GetX()) < 10; };
+  EXPECT_NEAR(Extend(*skin, GetBorder(*skin, isBelow), 3), 60, 1e-9);
+  const std::vector<ZEOMathPoint> points = GetTriangles(*result).points;
+  EXPECT_TRUE(std::ranges::any_of(points, [](const ZEOMathPoint& p) { return p.DistanceTo({0, -3, 0}) < 1e-9; }));
+}
+
+// Where the border bends in, its copies would run back.
+TEST_F(SkinExtrapolation, CutsOutTwists) {
+  for (const int nbGroups : {1, 2, 3, 6, 12}) {
+    SCOPED_TRACE(nbGroups);
+    std::vector<ZEOMathPoint> outline = {{-10, -10, 0}, {10, -10, 0}, {10, 0, 0}};
+    std::vector<int> groups = {0, 1, 2};
+    for (int i = 0; i <= 12; ++i) {
+      const double angle = ZEOPI * (36 - i) / 24;
+      outline.emplace_back(2 + 2 * std::cos(angle), 2 + 2 * std::sin(angle), 0);
+      groups.push_back(i < 12 ? 3 + i * nbGroups / 12 : 20);
+    }
+    outline.insert(outline.end(), {{0, 10, 0}, {-10, 10, 0}});
+    groups.insert(groups.end(), {21, 22});
+    ZEOBody* plate = MakePlate(outline, groups);
+    const auto isInTheBend = [](const ZEOMathPoint& p) {
+      return std::min(p.GetX(), p.GetY()) > -1e-9 && p.GetX() < 10;
+    };
+    EXPECT_NEAR(Extend(*plate, GetBorder(*plate, isInTheBend), 3), 50.03, 0.01);
+  }
+}
+
+TEST_F(SkinExtrapolation, KeepsTheDistance) {
+  std::vector<ZEOMathPoint> outline;
+  for (int i = 0; i < 96; ++i) {
+    const double angle = 2 * ZEOPI * i / 96, radius = 10 + std::cos(5 * angle);
+    outline.emplace_back(radius * std::cos(angle), radius * std::sin(angle), 0);
+  }
+  ZEOBody* skin = MakeSkin(MakeFan(outline, true));
+  EXPECT_GT(Extend(*skin, GetBorder(*skin, All), 2, BorderModeType_NORMAL), 0);
+  for (const ZEOMathPoint& point : GetTriangles(*result).points) {
+    double distance = ZEOMathInfinite;
+    for (int i = 0; i < 96; ++i) {
+      const ZEOMathVector bar = outline[(i + 1) % 96] - outline[i];
+      const double ratio = std::clamp((point - outline[i]) * bar / bar.SquareNorm(), 0.0, 1.0);
+      distance = std::min(distance, point.DistanceTo(outline[i] + ratio * bar));
+    }
+    EXPECT_TRUE(distance < 1e-9 || std::fabs(distance - 2) < 0.02) << distance;
+  }
+}
+
+TEST_F(SkinExtrapolation, Failures) {
+  Triangles tiles = MakeSquare(30, 3, 1), mesh;  // without the one in the middle
+  mesh.points = tiles.points;
+  for (std::size_t k = 0; k < tiles.corners.size(); ++k) {
+    const auto isInTheMiddle = [&](int corner) { return tiles.points[corner].DistanceTo({15, 15, 0}) < 8; };
+    if (std::ranges::all_of(tiles.corners[k], isInTheMiddle)) continue;
+    mesh.corners.push_back(tiles.corners[k]);
+    mesh.groups.push_back(tiles.groups[k]);
+  }
+  ZEOBody* skin = MakeSkin(mesh);
+  const ZEOListPtrZEOEdge hole = GetBorder(*skin, [](const ZEOMathPoint& p) { return p.DistanceTo({15, 15, 0}) < 8; });
+  EXPECT_NEAR(Extend(*skin, hole, 3), 84, 1e-9);
+
+  ZEOListPtrZEOEdge both = hole;
+  both.Append(GetBorder(*skin, All));
+  const ZEOListPtrZEOCell edges = skin->GetCells(1);
+  const auto inner = std::ranges::find_if(
+      edges, [&](const ZEOCell* edge) { return edge->GetBoundedTopObjects(skin, nullptr, nullptr, 0) == 2; });
+  const struct {
+    const char* name;
+    ZEOListPtrZEOEdge border;
+    double length;
+  } cases[] = {{"hole that closes", hole, 6},
+               {"two borders", both, 1},
+               {"inner edge", {ZEOKVXCast<ZEOEdge>(*inner)}, 1},
+               {"no edge", {}, 1},
+               {"no length", hole, 0},
+               {"length below 0", hole, -1}};
+  const int nbObjects = factory->GetNbObjects();
+  for (const auto& [name, border, length] : cases) {
+    EXPECT_EQ(Extend(*skin, border, length), 0) << name;
+    EXPECT_TRUE(error) << name;
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects) << name;
+  }
+  Extend(*skin, hole, 3);
+  factory->Remove(result);
+  EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+
+  ZEOBody* cube = MakeBody(factory, MakeCube(1));
+  EXPECT_FALSE(ZEOCreatePolySkinExtrapolationTopOper(factory.Get(), nullptr, cube, 1, hole));
+  EXPECT_FALSE(ZEOCreatePolySkinExtrapolationTopOper(factory.Get(), nullptr, skin, 1, cube));
+}
+
+// Somebody may drive an engine of his own, and let the operator finish.
+TEST_F(SkinExtrapolation, ExternalEngine) {
+  ZEOBody* tube = MakeWall(5, 5, 4, 4);
+  const ZEOListPtrZEOEdge border = GetBorder(*tube, High);
+  SKXEngine engine(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+  engine.ENG_SetShellBody(tube);
+  engine.ENG_SetLength(3);
+  engine.ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(border);
+  ASSERT_TRUE(engine.PreEXTRAPOL());
+  const std::unique_ptr<ZEOQDPolySkinExtrapolationTopOper> oper(
+      ZEOCreatePolySkinExtrapolationTopOper(factory.Get(), NewTopData(), tube, 1, border));
+  oper->Set_External_SKXEngine(&engine);
+  ASSERT_EQ(oper->RunAndGetResult(result, error.Out()), S_OK);
+  EXPECT_NEAR(GetTriangles(*result).GetArea(), 94.21, 0.01);
+  EXPECT_EQ(oper->SetBorderMode(3), E_FAIL);
+  EXPECT_EQ(oper->GetBorderMode(), BorderModeType_UNK);
+}
+
+}  // namespace
