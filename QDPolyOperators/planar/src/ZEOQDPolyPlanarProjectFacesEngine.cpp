@@ -157,7 +157,11 @@ void ZEOQDPolyPlanarProjectFacesEngine::FillJournal(const std::vector<const Resu
   }
   if (deleted.Size() > 0) _Journal->ReportDeletion(deleted);
 
-  for (ZEOCell* face : _Result->GetCells(2)) ReportFace(static_cast<ZEOFace&>(*face));
+  const ZEORawCollint known = GetKnownSources();
+  for (ZEOCell* cell : _Result->GetCells(2)) {
+    auto& face = static_cast<ZEOFace&>(*cell);
+    ReportFace(face, known.Size() > 0 ? known : GetSources(face));
+  }
   deleted.RemoveAll();
   for (const OperandFace& face : _OperandFaces) {
     if (!face.isUsed) deleted.Append(face.face);
@@ -198,9 +202,7 @@ void ZEOQDPolyPlanarProjectFacesEngine::ReportEdge(const ResultEdge& edge) {
   _Journal->Report(type, edges.Size() > 0 ? edges : faces, {edge.edge});
 }
 
-void ZEOQDPolyPlanarProjectFacesEngine::ReportFace(ZEOFace& face) {
-  ZEORawCollint numbers = GetKnownSources();
-  if (numbers.Size() == 0) numbers = GetSources(face);
+void ZEOQDPolyPlanarProjectFacesEngine::ReportFace(ZEOFace& face, const ZEORawCollint& numbers) {
   ZEOListPtrZEOGeometry sources;
   for (const int number : numbers) {
     _OperandFaces[number - 1].isUsed = true;

@@ -38,7 +38,7 @@ class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngi
 
   void FillJournal(const std::vector<const ResultEdge*>& freeEdges);
   void ReportEdge(const ResultEdge& edge);
-  void ReportFace(ZEOFace& face);
+  void ReportFace(ZEOFace& face, const ZEORawCollint& numbers);
   ZEORawCollint GetFacesBeside(const OperandEdge& edge) const;
   bool IsInnerEdge(const OperandEdge& edge) const;
   ZEORawCollint GetKnownSources() const;
