@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -77,6 +78,8 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
 
   HRESULT CloseShells(const ZEOListPtrZEODomain& open, ZEOListPtrZEODomain& closed, ZEOQDPolyWorkingObjects& working);
   ZEOBody* ComputeBorders();
+  ZEOBody* JoinWires(const ZEOBody& borders) const;
+  ZEOWire* FindNextWire(const ZEOWire& wire, const ZEOListPtrZEOWire& following) const;
   HRESULT FindOpenings(const ZEOBody& borders, std::vector<Opening>& openings) const;
   bool FindPlane(ZEOWire& border, ZEOMathPlane& plane, ZEOPlane*& surface) const;
   bool IsInPlane(const ZEOWire& border, const ZEOMathPlane& plane) const;
@@ -125,8 +128,9 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, Z
   // 0 closes nothing, 1 a single opening, 2 all; below 0 the working bodies stay for inspection.
   const int level = ReadVariable(ZEOQDPolyVariables::ClosePHPlanar, -2, 2, 2);
   if (level == 0) return E_FAIL;
-  ZEOBody* borders = working.Add(ComputeBorders());
-  if (!borders) return E_FAIL;
+  const ZEOBody* wires = working.Add(ComputeBorders());
+  if (!wires) return E_FAIL;
+  ZEOBody* borders = working.Add(JoinWires(*wires));
 
   Capture({&_Body, borders}, "PolyCloseOperator_InputFreeBoundaries");
   PutName(borders, "Boundary");
@@ -170,6 +174,53 @@ ZEOBody* ZEOQDPolyBodyCloseTopExt::ComputeBorders() {
     return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, &_Body, nullptr, nullptr, ZEOPropagateNone);
   });
   return RunSubOperator(compute, 0.0, 10.0) == S_OK ? compute.TakeResult() : nullptr;
+}
+
+// Wires end where several openings touch. Here each goes on, to one border around each opening.
+ZEOBody* ZEOQDPolyBodyCloseTopExt::JoinWires(const ZEOBody& borders) const {
+  std::unordered_map<const ZEOVertex*, ZEOListPtrZEOWire> startingAt;  // those that end elsewhere
+  for (ZEODomain* domain : borders.GetDomains(1)) {
+    auto* wire = static_cast<ZEOWire*>(domain);
+    if (!wire->IsClosed()) startingAt[wire->GetVertex(0)].Append(wire);
+  }
+  ZEOBody* joined = _PolyFactory.CreateBody();
+  ZEOSetOfPtr used;
+  for (ZEODomain* domain : borders.GetDomains(1)) {
+    ZEOWire* border = _PolyFactory.CreateWire();
+    for (auto* wire = static_cast<ZEOWire*>(domain); wire && used.Insert(wire) == S_OK;) {
+      for (const auto& [edge, orientation] : wire->GetOrientedCells()) border->AddCell(*edge, orientation);
+      wire = wire->IsClosed() ? nullptr : FindNextWire(*wire, startingAt[wire->GetVertex(wire->GetNbEdges())]);
+    }
+    if (border->GetNbCells() > 0) joined->AddDomain(*border);
+    if (border->GetNbCells() == 0) _PolyFactory.Remove(border);
+  }
+  return joined;
+}
+
+// The shell is on the left of all wires, so their opening on the right: seen from the vertex, the next wire is the
+// first one counter-clockwise.
+ZEOWire* ZEOQDPolyBodyCloseTopExt::FindNextWire(const ZEOWire& wire, const ZEOListPtrZEOWire& following) const {
+  ZEOVertex *start, *end;
+  ZEOMathDirection tangents[2], up;
+  wire.GetExtremities(start, end, tangents);
+  ZEOListPtrZEOFace faces;
+  ZEOListValZEOMathDirection normals;
+  if (following.Size() > 1) {
+    _ToolKit.EvalNormalsAtVertex(*end, _Body, faces, normals, 2);
+    ZEOQDPolyBasicToolKit::ComputeAverageOfNormals(normals, up);
+  }
+  ZEOWire* next = nullptr;
+  double least = 0;
+  for (ZEOWire* other : following) {
+    ZEOVertex* unused;
+    ZEOMathDirection ofOther[2];
+    other->GetExtremities(unused, unused, ofOther);
+    const double angle = (-tangents[1]).GetAngleTo(ofOther[0], up);
+    if (next && angle >= least) continue;
+    next = other;
+    least = angle;
+  }
+  return next;
 }
 
 // E_FAIL when one of them is not planar.
