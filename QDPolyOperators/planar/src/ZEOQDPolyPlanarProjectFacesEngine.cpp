@@ -10,6 +10,34 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "planar/ZEOQDPolyWiresPolyFace2D.h"
 
+namespace {
+
+template <class Visit>
+void ForEachTriangle(const ZEOFace& face, Visit visit) {
+  const ZEOGeoPolySurface* surface = face.GetPolySurface();
+  if (!surface) return;
+  const ZEOPolyMeshView mesh = surface->GetMesh()->GetView();
+  for (int k = 0; k < mesh.count; ++k) {
+    const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
+    visit(std::array<ZEOMathPoint, 3>{mesh.position[a], mesh.position[b], mesh.position[c]});
+  }
+}
+
+// The middle of the largest triangle.
+ZEOMathPoint GetInnerPoint(const ZEOFace& face) {
+  ZEOMathPoint middle;
+  double largest = -1;
+  ForEachTriangle(face, [&](const std::array<ZEOMathPoint, 3>& corners) {
+    const double size = ((corners[1] - corners[0]) ^ (corners[2] - corners[0])).SquareNorm();
+    if (size <= largest) return;
+    largest = size;
+    middle = 1.0 / 3 * (corners[0] + corners[1] + corners[2]);
+  });
+  return middle;
+}
+
+}  // namespace
+
 ZEOQDPolyPlanarProjectFacesEngine::ZEOQDPolyPlanarProjectFacesEngine(ZEOGeoPolyFactory& factory,
                                                                      const ZEOListPtrZEOBody& bodies,
                                                                      ZEOSoftwareConfiguration* configuration,
@@ -71,15 +99,12 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::AddFace(ZEOFace& face, int body) {
 
 // 1 when the face looks where the plane's normal points.
 int ZEOQDPolyPlanarProjectFacesEngine::GetSense(const ZEOFace& face) const {
-  short onSurface = 1;
-  const ZEOGeoPolySurface* surface = face.GetPolySurface(&onSurface);
-  if (!surface) return 1;
-  const ZEOPolyMeshView mesh = surface->GetMesh()->GetView();
   double area = 0;
-  for (int k = 0; k < mesh.count; ++k) {
-    const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
-    area += ((mesh.position[b] - mesh.position[a]) ^ (mesh.position[c] - mesh.position[a])) * _Plane.GetNormal();
-  }
+  ForEachTriangle(face, [&](const std::array<ZEOMathPoint, 3>& corners) {
+    area += ((corners[1] - corners[0]) ^ (corners[2] - corners[0])) * _Plane.GetNormal();
+  });
+  short onSurface = 1;
+  face.GetPolySurface(&onSurface);
   return area * onSurface >= 0 ? 1 : -1;
 }
 
@@ -234,7 +259,8 @@ ZEORawCollint ZEOQDPolyPlanarProjectFacesEngine::GetKnownSources() const {
   return single;
 }
 
-// The faces that the sources of its border have on the same side.
+// The faces that the sources of its border have on the same side. There are none where only a face from inside another
+// one has cut it out; then those that cover it.
 ZEORawCollint ZEOQDPolyPlanarProjectFacesEngine::GetSources(const ZEOFace& face) {
   ZEORawCollint numbers;
   for (const auto& [loop, location] : face.GetLocatedDomains()) {
@@ -253,5 +279,32 @@ ZEORawCollint ZEOQDPolyPlanarProjectFacesEngine::GetSources(const ZEOFace& face)
       }
     }
   }
+  return numbers.Size() > 0 ? numbers : GetFacesAt(GetInnerPoint(face));
+}
+
+ZEORawCollint ZEOQDPolyPlanarProjectFacesEngine::GetFacesAt(const ZEOMathPoint& point) {
+  if (_Triangles.empty()) {
+    std::vector<Triangle> triangles;
+    std::vector<ZEOMathBox> boxes;
+    for (int number = 1; number <= std::ssize(_OperandFaces); ++number) {
+      ForEachTriangle(*_OperandFaces[number - 1].face, [&](const auto& corners) {
+        triangles.push_back({number, corners});
+        boxes.emplace_back(corners[0], corners[1]).Add(corners[2]);
+      });
+    }
+    for (const int rank : _Tree.Build(boxes)) _Triangles.push_back(triangles[rank]);
+  }
+  const double tolerance = _Tolerance.ResolutionForLengthTest();
+  const ZEOMathVector& up = _Plane.GetNormal();
+  ZEORawCollint numbers;
+  _Tree.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(point, tolerance); },
+                [&](int place) {
+                  const auto& [face, corners] = _Triangles[place];
+                  int nbLeft = 0;
+                  for (int k = 0; k < 3; ++k) {
+                    nbLeft += ((corners[(k + 1) % 3] - corners[k]) ^ (point - corners[k])) * up >= 0;
+                  }
+                  if (nbLeft % 3 == 0) numbers.AppendOnce(face);
+                });
   return numbers;
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOQDPolyPlanarProjectLoopsEngine.h"
 
 // The Boolean operations on planar faces. All bodies lie in the plane; their faces may look to either side.
@@ -43,11 +46,18 @@ class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngi
   bool IsInnerEdge(const OperandEdge& edge) const;
   ZEORawCollint GetKnownSources() const;
   ZEORawCollint GetSources(const ZEOFace& face);
+  ZEORawCollint GetFacesAt(const ZEOMathPoint& point);
 
   const ZEOListPtrZEOBody _Bodies;
   const Operation _Operation;
   std::vector<OperandFace> _OperandFaces;  // numbers count from 1
   ZEOMapOfPtrToInt _NumberOfFace;
   std::vector<OperandEdge> _OperandEdges;
+  struct Triangle {
+    int face;
+    std::array<ZEOMathPoint, 3> corners;
+  };
+  std::vector<Triangle> _Triangles;  // of the operand faces, once somebody asks what lies at a point
+  ZEOBoxTree _Tree;                  // over them, in their order
   ZEOMapOfPtrToInt _NumberOfEdge;
 };

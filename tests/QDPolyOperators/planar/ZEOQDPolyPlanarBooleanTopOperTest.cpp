@@ -51,6 +51,7 @@ TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, TakesAnyNumberOfBodiesAndFaces) {
   ZEOBody* core = MakeSquare(2, 1, 1);
   ZEOBody* corner = MakeSquare(3, 2, 2);
   ZEOBody* away = MakeSquare(1, 9, 9);
+  ZEOBody* ring = Combine({MakeSquare(1, 0.5, 0.5), MakeSquare(0.5, 0.75, 0.75)}, Removal);
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -62,6 +63,8 @@ TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, TakesAnyNumberOfBodiesAndFaces) {
       {"apart", {plate, away}, Union, "16 1", "16 1"},
       {"a hole", {plate, core}, Removal, "12", "12"},
       {"a hole in tiles", {tiles, core}, Removal, "12", "3 3 3 3"},
+      {"an island in a ring", {plate, ring}, Removal, "15 0.25", "15 0.25"},
+      {"an island in a ring, of tiles", {tiles, ring}, Removal, "15 0.25", "4 4 4 3 0.25"},
       {"two taken away", {plate, core, corner}, Removal, "9", "9"},
       {"what three have in common", {plate, core, corner}, Intersection, "1", "1"},
       {"itself", {tiles, tiles}, Removal, "nothing", "nothing"},
