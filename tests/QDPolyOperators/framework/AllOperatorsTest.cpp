@@ -26,6 +26,7 @@
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
 #include "public/ZEOQDPolyBodyEnclosureTopOper.h"
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
+#include "public/ZEOQDPolyBodyJoinWiresTopOper.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 #include "public/ZEOQDPolyCompatibleTopOper.h"
 #include "public/ZEOQDPolyDisconnectShellBoundaryTopOper.h"
@@ -202,6 +203,10 @@ const Case Cases[] = {
     {"Compatible",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyCompatibleTopOper(factory, data, {scene.cube, scene.ball}, nullptr);
+     }},
+    {"JoinWires",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyBodyJoinWiresTopOper(factory, data, {scene.wire, scene.outline});
      }},
     {"DisconnectShellBoundary",
      [](auto* factory, auto* data, auto& scene) {
