@@ -26,6 +26,7 @@
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
 #include "public/ZEOQDPolyBodyEnclosureTopOper.h"
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
+#include "public/ZEOQDPolyBodyJoinTopOper.h"
 #include "public/ZEOQDPolyBodyJoinWiresTopOper.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 #include "public/ZEOQDPolyCompatibleTopOper.h"
@@ -63,6 +64,7 @@ struct Scene {
   ZEOBody* skin = MakeBody(factory, MakeCube(2), Kind::Skin);
   ZEOBody* cup = MakeBody(factory, MakeCup(2), Kind::Skin);
   ZEOBody* tiles = MakeBody(factory, MakeSquare(4, 2, 1), Kind::Skin);
+  ZEOBody* besideTiles = MakeBody(factory, MakeSquare(4, 2, 1).Move(4, 0, 0), Kind::Skin);
   ZEOBody* crossing = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(1, 1, 1)));
   ZEOBody* onBorder = MakeWire(factory, {{0.8, 0, 0}, {2.4, 0, 0}});
   ZEOBody* wire = MakeWire(factory, {{0.2, 0.1, 0}, {1.5, 0.3, 0}, {1.7, 1.2, 0}});
@@ -203,6 +205,10 @@ const Case Cases[] = {
     {"Compatible",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyCompatibleTopOper(factory, data, {scene.cube, scene.ball}, nullptr);
+     }},
+    {"Join",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyBodyJoinTopOper(factory, data, {scene.tiles, scene.besideTiles});
      }},
     {"JoinWires",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "framework/ZEOQDPolyWrappingOperTopExt.h"
+
+// What both joins have in common: operands, options, record, and the end of the run.
+class ZEOQDPolyBodyJoinTopExt : public ZEOQDPolyWrappingOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyBodyJoinTopExt, "PolyBodyJoin")
+
+  struct Options {
+    double joinTolerance;
+    bool isClientTolerance = false;
+    bool createsVolumes = false;
+    bool isVolumeMandatory = false;
+    bool joinsInternalEdges = false;
+    bool checksConnectivity = false;
+    ZEORawCollint operandsToCheck = {};  // ranks from 1
+  };
+
+  ZEOQDPolyBodyJoinTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, const ZEOListPtrZEOBody& bodies)
+      : ZEOQDPolyWrappingOperTopExt(factory, topData), options{_Tolerance.GetResolution()}, _Operands(bodies) {}
+
+  // E_FAIL when the join cannot tell.
+  virtual HRESULT CheckConnectivityBetweenOpds(const ZEORawCollint& ranks);
+  HRESULT GetListOfConnexionCells(ZEOListPtrZEOCell& images, ZEOListPtrZEOCell& sources) const;
+
+  int RunOperator() override;
+  void DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies) override;
+  unsigned char GetVolumicMode() override { return options.createsVolumes && _IsResultClosed; }
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  short GetRecordVersion() const override { return 3; }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+
+  Options options;
+
+ protected:
+  // Finds out whether the result is closed. E_FAIL for an open one that had to be a solid.
+  HRESULT CheckClosedness(const ZEOPolyBody& polyResult);
+
+  const ZEOListPtrZEOBody _Operands;
+
+ private:
+  HRESULT JoinOperands();
+  HRESULT BuildJoinedBody(ZEOPolyBody& polyResult);
+  HRESULT TakeSingleOperand(ZEOBody& operand);
+
+  bool _IsResultClosed = false;
+  ZEOListPtrZEOCell _ConnexionCells, _ConnexionSources;
+};

@@ -1,0 +1,233 @@
+#include "public/ZEOQDPolyBodyJoinTopOper.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryJoin.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyBodyJoinTopExt.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolyRecord.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+#include "public/ZEOQDPolyBodyCloseTopOper.h"
+
+using Ext = ZEOQDPolyBodyJoinTopExt;
+
+namespace {
+
+constexpr const char* JoinFailed = "QDPolyInPolyBodyJoin_ERR_9203";
+
+}  // namespace
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+int Ext::RunOperator() {
+  Clear();
+  _IsResultClosed = false;
+  _ConnexionCells.RemoveAll();
+  _ConnexionSources.RemoveAll();
+  const bool isSingle = _Operands.Size() == 1 && !ZEOQDPolyVariables::ZEOQDPolyBodyNaryJoin_ComputeEvenIfSingleOperand;
+  return isSingle ? TakeSingleOperand(*_Operands[1]) : JoinOperands();
+}
+
+HRESULT Ext::JoinOperands() {
+  ZEOPolyBodyJoinOptions joinOptions;
+  joinOptions.SetSoftwareConfiguration(GetSoftwareConfiguration());
+  joinOptions.SetQDTolerance(_Tolerance);
+  joinOptions.SetOverlayTolerance(options.joinTolerance);
+  if (options.joinsInternalEdges) joinOptions.SetJoinInternalEdges(1);
+  ZEOPolyBodyNaryJoin join;
+  join.SetOptions(joinOptions);
+  for (int rank = 1; rank <= _Operands.Size(); ++rank) {
+    ZEOPolyBody* polyBody = nullptr;
+    ZEOQDPolyOperBodyJournal* journal = nullptr;
+    const unsigned int number = PreparePolyBodyOperand(*_Operands[rank], 1, 1, polyBody, journal);
+    if (!polyBody) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
+    if (options.checksConnectivity && options.operandsToCheck.Locate(rank)) _Observer.AppendOperandToCheck(number);
+    join.AddOperand(polyBody);
+  }
+  _Observer.SetCheckConnectivity(options.checksConnectivity);
+  join.SetObserver(&_Observer);
+  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
+  join.SetProgressCallback(progress.Get());
+  const HRESULT code = join.Run();
+  EndChildProgressCallBack(progress);
+  if (HasBeenInterrupted()) return E_FAIL;
+  if (code < 0) {
+    SetPendingError(BuildErrorFromInvalidOpd(JoinFailed));
+    return Fail(JoinFailed);
+  }
+  ZEORef<ZEOPolyBody> polyResult;
+  if (join.GetResult(polyResult.Out()) < 0 || !polyResult) return E_FAIL;
+  const HRESULT built = CheckClosedness(*polyResult) < 0 ? E_FAIL : BuildJoinedBody(*polyResult);
+  if (options.checksConnectivity) _Observer.GetListOfConnectedCells(_ConnexionCells, _ConnexionSources);
+  return built;
+}
+
+HRESULT Ext::CheckClosedness(const ZEOPolyBody& polyResult) {
+  if (!options.createsVolumes) return S_OK;
+  ZEORef<ZEOPolyBodyAttributes> attributes;
+  if (polyResult.GetAttributes(attributes.Out()) < 0) return E_FAIL;
+  _IsResultClosed = attributes && attributes->GetOpenness() == 0;
+  return _IsResultClosed || !options.isVolumeMandatory ? S_OK : E_FAIL;
+}
+
+HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult) {
+  ZEOListPtrZEOQDPolyAnomaly anomalies;
+  ZEOBody* result = nullptr;
+  const HRESULT code = BuildResultBody(polyResult, result, &anomalies);
+  if (code < 0 && anomalies.Size() > 0) SetPendingError(BuildErrorFromPolyBody(polyResult, anomalies, JoinFailed, 1));
+  ZEOQDPolyAnomaly::ReleaseList(anomalies);
+  ZEOQDPolyWorkingObjects working;
+  working.Add(result);
+  if (code < 0 || !result || ManageJournaling(*result) < 0) return E_FAIL;
+  SetResult(working.Release(result));
+  return S_OK;
+}
+
+// There is nothing to join; only shells may have to become a solid.
+HRESULT Ext::TakeSingleOperand(ZEOBody& operand) {
+  const ZEOListPtrZEODomain domains = operand.GetDomains();
+  const auto isShell = [](const ZEODomain* domain) { return domain->GetDimension() == 2; };
+  const auto isOpenShell = [](const ZEODomain* domain) {
+    const auto* shell = ZEOKVXCast<ZEOShell>(domain);
+    return shell && !shell->IsClosed();
+  };
+  if (std::ranges::none_of(domains, [](const ZEODomain* domain) { return domain->GetDimension() >= 2; })) return E_FAIL;
+  if (!options.createsVolumes) {
+    ZEOBody* result = _PolyFactory.CreateBody();
+    for (ZEODomain* domain : domains) result->AddDomain(*domain);
+    SetResult(result);
+    return S_OK;
+  }
+  if (std::ranges::any_of(domains, isOpenShell)) return E_FAIL;
+  if (std::ranges::none_of(domains, isShell)) {
+    SetResult(&operand);
+    return S_OK;
+  }
+  ZEOQDPolySubOperator close(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, topData, &operand);
+  });
+  if (RunSubOperator(close, 5.0, 95.0) != S_OK) return E_FAIL;
+  InsertJournalOf(close);
+  _IsResultClosed = true;
+  SetResult(close.TakeResult());
+  return S_OK;
+}
+
+HRESULT Ext::CheckConnectivityBetweenOpds(const ZEORawCollint& ranks) {
+  options.checksConnectivity = true;
+  options.operandsToCheck = ranks;
+  return S_OK;
+}
+
+HRESULT Ext::GetListOfConnexionCells(ZEOListPtrZEOCell& images, ZEOListPtrZEOCell& sources) const {
+  if (!options.checksConnectivity) return E_FAIL;
+  images = _ConnexionCells;
+  sources = _ConnexionSources;
+  return S_OK;
+}
+
+void Ext::DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies) {
+  ZEOQDPolyWrappingOperTopExt::DeclareInputBodiesWithPersistentMeshes(bodies);
+  bodies.Append(_Operands);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dump
+
+void Ext::RequireDefinitionOfInputAndOutputObjects() {
+  for (ZEOBody* operand : _Operands) AddInputBody(operand, ZEOChangedInput);
+}
+
+// The internal edges are not recorded.
+void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
+  short version = 1;
+  record.Short("iVersion", version);
+  record.Require(version == 1);
+  record.Short("VolumeCreationMode", options.createsVolumes);
+  record.Boolean("_MandatoryDimMode", options.isVolumeMandatory, 3);
+  record.Short("ClientSpecTol", options.isClientTolerance);
+  double tolerance = options.joinTolerance;
+  record.Length("JoinTolerance", tolerance);
+  if (options.isClientTolerance) options.joinTolerance = tolerance;
+  record.Short("CheckConnectivity", options.checksConnectivity, 2);
+
+  // Whole numbers, written as doubles.
+  ZEORawCollint& ranks = options.operandsToCheck;
+  double count = ranks.Size();
+  record.Double("NbOpdToCheck", count, 2);
+  record.Require(count >= 0 && count <= _Operands.Size() && count == std::floor(count));
+  if (!record.IsSound()) return;
+  ranks.SetSize(static_cast<int>(count));
+  for (int& rank : ranks) {
+    double value = rank;
+    record.Double("OpdToCheck", value, 2);
+    // Others name no operand.
+    rank = value >= 1 && value < _Operands.Size() + 1 ? static_cast<int>(value) : 0;
+  }
+}
+
+void Ext::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyWrappingOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyBodyJoin     ", GetSoftwareConfiguration());
+  for (int rank = 1; rank <= _Operands.Size(); ++rank) {
+    out << "  * Operand " << kvxsetw(2) << rank << " = " << ZEOQDPolyNameAndTag{_Operands[rank]} << "\n";
+  }
+  out << "\n  Join Tolerance = " << kvxsetw(6) << options.joinTolerance
+      << (options.isClientTolerance ? " specified by the caller of ZEOQDPolyBodyJoinTopOper.\n"
+                                    : " default value equals to the resolution of the input ZEOGeoFactory\n");
+  if (!options.createsVolumes) {
+    out << " No Volume Creation (disabled as default).\n";
+    return;
+  }
+  out << " Volume Creation enabled by the caller : impacts only closed results"
+      << (options.isVolumeMandatory ? " with ENABLED MandatoryMode : FAILURE in case of open result.\n"
+                                    : " with DISABLED MandatoryMode : no failure in case of open result.\n");
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyBodyJoinTopOper)
+
+using Oper = ZEOQDPolyBodyJoinTopOper;
+
+void Oper::SetTolerance(double tolerance) {
+  GetExtension().options.joinTolerance = tolerance;
+  GetExtension().options.isClientTolerance = true;
+}
+void Oper::SetVolumeCreationMode(unsigned char create, unsigned char mandatory) {
+  GetExtension().options.createsVolumes = create;
+  GetExtension().options.isVolumeMandatory = mandatory;
+}
+void Oper::EnableJoinInternalEdgesMode() { GetExtension().options.joinsInternalEdges = true; }
+void Oper::CheckConnectivityBetweenOpds(const ZEORawCollint& ranks) {
+  GetExtension().CheckConnectivityBetweenOpds(ranks);
+}
+HRESULT Oper::GetListOfConnexionCells(ZEOListPtrZEOCell& images, ZEOListPtrZEOCell& sources) const {
+  return GetExtension().GetListOfConnexionCells(images, sources);
+}
+
+ZEOQDPolyBodyJoinTopOper* ZEOCreatePolyBodyJoinTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                       const ZEOListPtrZEOBody& bodies) {
+  if (bodies.Size() == 0 || !ZEOQDPolyArePolyhedral(bodies)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyBodyJoinTopOper>(factory, topData, bodies);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyBodyJoin(ZEOKVXStream& stream, short level, short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  return loader.Finish(ZEOCreatePolyBodyJoinTopOper(loader.GetFactory(), &loader.GetTopData(),
+                                                    loader.Select<ZEOBody>(loader.GetChangedInputs())));
+}

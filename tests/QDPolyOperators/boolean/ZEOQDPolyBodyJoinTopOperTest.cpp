@@ -1,0 +1,108 @@
+#include "public/ZEOQDPolyBodyJoinTopOper.h"
+
+#include <cmath>
+#include <random>
+
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "support/OperatorTest.h"
+
+namespace {
+
+using namespace support;
+
+class Join : public OperatorTest {
+ protected:
+  // The sides of a cube of 10, each moved outwards by that much.
+  ZEOListPtrZEOBody MakeSides(double gap, int divisions, int nbTurned) {
+    const double quarter = std::acos(0.0);
+    ZEOListPtrZEOBody sides;
+    for (int side = 0; side < 6; ++side) {
+      Triangles square = MakeSquare(10, divisions).Move(-5, -5, 5 + gap);
+      square.Turn(side < 4 ? ZEOMathI : ZEOMathJ, side < 4 ? side * quarter : (2 * side - 9) * quarter);
+      if (side < nbTurned) square.Invert();
+      sides.Append(MakeBody(factory, square, Kind::Skin));
+    }
+    return sides;
+  }
+  ZEOBody* JoinBodies(const ZEOListPtrZEOBody& bodies, double tolerance, bool createsVolumes,
+                      bool isMandatory = false) {
+    auto* oper = ZEOCreatePolyBodyJoinTopOper(factory.Get(), NewTopData(), bodies);
+    if (!oper) return nullptr;
+    oper->SetTolerance(tolerance);
+    oper->SetVolumeCreationMode(createsVolumes, isMandatory);
+    return Run(oper);
+  }
+
+  ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
+};
+
+}  // namespace
+
+TEST_F(Join, SidesBecomeASolid) {
+  for (const int divisions : {1, 8}) {
+    for (const int nbTurned : {0, 1, 3}) {
+      SCOPED_TRACE(testing::Message() << divisions << " " << nbTurned);
+      const ZEOListPtrZEOBody sides = MakeSides(0.035, divisions, nbTurned);
+      ZEOBody* solid = JoinBodies(sides, 0.2, true, true);
+      ASSERT_TRUE(solid);
+      EXPECT_EQ(solid->GetCells(3).Size(), 1);
+      EXPECT_EQ(solid->GetCells(2).Size(), 6);
+      EXPECT_TRUE(kit.IsZEOBodyReady(*solid));
+      EXPECT_NEAR(GetTriangles(*solid).GetVolume(), 1010, 11);
+      for (const ZEOBody* side : sides) {
+        ZEOListPtrZEOGeometry images;
+        journal->FindLasts(side->GetCells(2)[1], images);
+        ASSERT_EQ(images.Size(), 1);
+        EXPECT_TRUE(solid->IsHolding(*static_cast<ZEOCell*>(images[1])));
+      }
+    }
+  }
+}
+
+TEST_F(Join, MakesWhatIsAskedFor) {
+  const auto skin = [&](double size) { return MakeBody(factory, MakeCube(size), Kind::Skin); };
+  ZEOListPtrZEOBody open = MakeSides(0, 1, 0);
+  open.RemoveAt(6);
+  const struct {
+    const char* name;
+    ZEOListPtrZEOBody bodies;
+    bool createsVolumes, isMandatory;
+    int dimension;  // of the result; 0 without
+    double size;    // volume or area
+  } cases[] = {
+      {"skin in a skin", {skin(10), skin(4)}, true, true, 3, 936},
+      {"shells", {skin(10), skin(4)}, false, false, 2, 696},
+      {"open", open, true, false, 2, 500},
+      {"open, but a solid is wanted", open, true, true, 0, 0},
+      {"one skin", {skin(10)}, true, true, 3, 1000},
+      {"one shell", {skin(10)}, false, false, 2, 600},
+      {"one open shell", {open[1]}, true, false, 0, 0},
+      {"one solid", {MakeBody(factory, MakeCube(10))}, true, true, 3, 1000},
+      {"a wire", {MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})}, false, false, 0, 0},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    const int nbObjects = factory->GetNbObjects();
+    ZEOBody* result = JoinBodies(test.bodies, 0.01, test.createsVolumes, test.isMandatory);
+    ASSERT_EQ(result ? result->GetDimension() : 0, test.dimension);
+    if (!result) {
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+      continue;
+    }
+    const Triangles mesh = GetTriangles(*result);
+    EXPECT_NEAR(test.dimension == 3 ? mesh.GetVolume() : mesh.GetArea(), test.size, 1e-6);
+  }
+}
+
+TEST_F(Join, TellsWhatConnects) {
+  const ZEOListPtrZEOBody sides = MakeSides(0, 1, 0);
+  for (const bool isAsked : {false, true}) {
+    auto* oper = ZEOCreatePolyBodyJoinTopOper(factory.Get(), NewTopData(), sides);
+    if (isAsked) oper->CheckConnectivityBetweenOpds({1, 2, 3});
+    Run(oper, [&] {
+      ZEOListPtrZEOCell images, sources;
+      EXPECT_EQ(oper->GetListOfConnexionCells(images, sources), isAsked ? S_OK : E_FAIL);
+      EXPECT_EQ(images.Size() > 0, isAsked);
+    });
+  }
+}
