@@ -24,7 +24,7 @@ class ZEO_OPERATORS_API ZEOQDPolyProfileBodyBuilder {
   // Joins the end of each profile with the start of the segment of that rank; 0 leaves them open.
   void CloseProfileAtRank(int rank) { _ClosingRank = rank; }
 
-  // 1 without profiles.
+  // Segments shorter than the resolution get no edges. 1 when there is none at all.
   HRESULT Run(ZEOBody*& body);
 
  private:
@@ -41,6 +41,7 @@ class ZEO_OPERATORS_API ZEOQDPolyProfileBodyBuilder {
   const ZEOBody& _Guide;
   ZEOMathDirection _Direction;
   ZEOQDPolyBasicToolKit _ToolKit;
+  double _SquareResolution;
   ZEOTopMathEvalToolKit _EvalToolKit;
   int _ClosingRank = 0;
   std::vector<Profile> _Profiles;

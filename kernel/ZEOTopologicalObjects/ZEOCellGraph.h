@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "ZEOGeometricObjects/ZEOObjectNumbers.h"
@@ -18,7 +19,9 @@ class ZEO_KERNEL_API ZEOCellGraph {
 
   // The cells that hang together with this one across lower cells with exactly two uses, by rising number. Taking their
   // signs as orientations they fit together; the first one gets 1. No when they do not fit whatever the signs.
-  bool CollectGroup(int first, std::vector<int>& group, std::vector<short>& signs) const;
+  // Neighbours whose given orientations, one for each cell, contradict each other only touch.
+  bool CollectGroup(int first, std::vector<int>& group, std::vector<short>& signs,
+                    std::span<const short> given = {}) const;
   // Brings edges into the order in which they follow each other: an open chain from its free end, a closed one from the
   // first edge given.
   void SortChain(std::vector<int>& edges, const std::vector<short>& orientations) const;

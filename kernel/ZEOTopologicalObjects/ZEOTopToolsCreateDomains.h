@@ -17,7 +17,8 @@ class ZEO_KERNEL_API ZEOTopToolsCreateDomains : public ZEOTopOperator {
   ~ZEOTopToolsCreateDomains() override;
 
   // What to do with a given orientation that contradicts the neighbours': 0 (default) fail, 1 turn the cell and report
-  // it. One-sided surfaces fail in both.
+  // it. One-sided surfaces fail in both, unless all their cells have orientations: then 1 parts them where these
+  // contradict each other.
   void SetCheckOption(unsigned char turn) { _TurnsCells = turn; }
 
   void GetCreatedDomains(ZEOListPtrZEODomain& domains) const;
@@ -44,6 +45,7 @@ class ZEO_KERNEL_API ZEOTopToolsCreateDomains : public ZEOTopOperator {
 
   struct Plan;  // What domains there will be.
   void PlanDomains(Plan& plan);
+  bool PartAtContradictions(Plan& plan, const std::vector<int>& group) const;
   void FollowGivenOrientations(Plan& plan, const std::vector<int>& group);
   void BuildDomains(const Plan& plan, ZEOBody& body);
 

@@ -12,6 +12,7 @@ ZEOQDPolyProfileBodyBuilder::ZEOQDPolyProfileBodyBuilder(const ZEOBody& guide, c
     : _Guide(guide),
       _Direction(direction),
       _ToolKit(factory, configuration),
+      _SquareResolution(factory.GetTolerance().SquareResolutionForLengthTest()),
       _EvalToolKit(factory.GetTolerance(), configuration) {}
 
 void ZEOQDPolyProfileBodyBuilder::AppendVertexProfile(ZEOVertex& vertex, const double& angle, const double& length,
@@ -33,6 +34,7 @@ HRESULT ZEOQDPolyProfileBodyBuilder::Run(ZEOBody*& body) {
     ZEOMathDirection tangent;
     if (ComputeTangent(profile, tangent) < 0 || BuildProfile(profile, tangent, edges) < 0) return E_FAIL;
   }
+  if (edges.Size() == 0) return S_FALSE;
   body = _ToolKit.CreateBodyFromListOfCells(edges);
   return body ? S_OK : E_FAIL;
 }
@@ -74,23 +76,29 @@ HRESULT ZEOQDPolyProfileBodyBuilder::BuildProfile(const Profile& profile, const 
   const int nbSegments = profile.angles.Size();
   if (profile.lengths.Size() < nbSegments || profile.vertex->GetPoint(origin) < 0) return E_FAIL;
 
-  const auto append = [&](ZEOVertex* start, ZEOVertex* end) {
-    ZEOVertex* const ends[2] = {start, end};
+  const ZEOMathPlane plane(origin, -_Direction, tangent ^ -_Direction);
+  ZEOListPtrZEOVertex vertices{profile.vertex};  // Segment i runs from the i-th one to the next.
+  ZEOListValZEOMathPoint points{origin};
+  // What is too short for an edge becomes a part of the next one.
+  const auto isLong = [&](const ZEOMathPoint& end) { return points.Last().SquareDistanceTo(end) >= _SquareResolution; };
+  const auto append = [&](ZEOVertex* end) {
+    ZEOVertex* const ends[2] = {vertices.Last(), end};
     ZEOEdge* edge = _ToolKit.BuildLinearEdgeBetweenPolyVertices(ends);
     if (edge) edges.Append(edge);
     return edge != nullptr;
   };
-  const ZEOMathPlane plane(origin, -_Direction, tangent ^ -_Direction);
-  ZEOListPtrZEOVertex vertices{profile.vertex};  // Segment i runs from the i-th one to the next.
   double u = 0, v = 0;
   for (int i = 1; i <= nbSegments; ++i) {
     u += profile.lengths[i] * std::cos(profile.angles[i]);
     v += profile.lengths[i] * std::sin(profile.angles[i]);
     ZEOMathPoint point;
     plane.EvalPoint(u, v, point);
-    vertices.Append(_ToolKit.BuildPolyVertexInSpace(point));
-    if (!append(vertices[i], vertices[i + 1])) return E_FAIL;
+    const bool isNew = isLong(point);
+    ZEOVertex* end = isNew ? _ToolKit.BuildPolyVertexInSpace(point) : vertices.Last();
+    if (isNew && !append(end)) return E_FAIL;
+    vertices.Append(end);
+    points.Append(isNew ? point : points.Last());
   }
-  const bool closes = _ClosingRank > 0 && _ClosingRank < nbSegments;
-  return !closes || append(vertices.Last(), vertices[_ClosingRank]) ? S_OK : E_FAIL;
+  const bool closes = _ClosingRank > 0 && _ClosingRank < nbSegments && isLong(points[_ClosingRank]);
+  return !closes || append(vertices[_ClosingRank]) ? S_OK : E_FAIL;
 }

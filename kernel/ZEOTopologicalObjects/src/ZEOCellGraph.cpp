@@ -54,7 +54,8 @@ int ZEOCellGraph::GetOtherUse(int use) const {
   return joint.uses[0] == use ? joint.uses[1] : joint.uses[0];
 }
 
-bool ZEOCellGraph::CollectGroup(int first, std::vector<int>& group, std::vector<short>& signs) const {
+bool ZEOCellGraph::CollectGroup(int first, std::vector<int>& group, std::vector<short>& signs,
+                                std::span<const short> given) const {
   const bool haveSides = GetCell(first).GetDimension() < 3;  // Volumes always have orientation 1.
   bool fits = true;
   group = {first};
@@ -66,7 +67,9 @@ bool ZEOCellGraph::CollectGroup(int first, std::vector<int>& group, std::vector<
       if (otherUse == None) continue;
       // Neighbouring faces run through their edge in opposite senses; where one edge arrives the next one leaves.
       const int neighbour = _Uses[otherUse].cell;
-      const int sign = haveSides ? -signs[cell] * _Uses[use].side * _Uses[otherUse].side : 1;
+      const int turn = haveSides ? -_Uses[use].side * _Uses[otherUse].side : 1;
+      if (!given.empty() && given[neighbour] != given[cell] * turn) continue;
+      const int sign = signs[cell] * turn;
       if (signs[neighbour] == 0) {
         signs[neighbour] = static_cast<short>(sign);
         group.push_back(neighbour);

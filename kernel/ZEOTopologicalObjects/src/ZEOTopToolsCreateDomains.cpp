@@ -30,8 +30,10 @@ ZEODomain* CreateDomain(ZEOGeoFactory& factory, int dimension) {
 
 struct ZEOTopToolsCreateDomains::Plan {
   ZEOCellGraph graph;
-  std::vector<int> ranks;  // By cell: its position in the caller's list.
+  std::vector<int> ranks;    // By cell: its position in the caller's list.
+  std::vector<short> given;  // the caller's
   std::vector<short> orientations;
+  std::vector<unsigned char> isParted;  // By cell: it meets only neighbours that the given orientations fit.
   std::vector<std::vector<int>> domains;
 };
 
@@ -79,13 +81,17 @@ void ZEOTopToolsCreateDomains::PlanDomains(Plan& plan) {
     if (!_Cells[rank] || ++nbListings[*_Cells[rank]] > 1) continue;
     plan.graph.AddCell(*_Cells[rank]);
     plan.ranks.push_back(rank);
+    plan.given.push_back(static_cast<short>(_Orientations[rank]));
   }
   const int nbCells = static_cast<int>(plan.ranks.size());
   plan.orientations.resize(nbCells);
+  plan.isParted.resize(nbCells);
   std::vector<int> group;
   for (int cell = 0; cell < nbCells; ++cell) {
     if (plan.orientations[cell] != 0) continue;
-    if (!plan.graph.CollectGroup(cell, group, plan.orientations)) _IsFaulty = 1;
+    if (!plan.isParted[cell] && !plan.graph.CollectGroup(cell, group, plan.orientations))
+      _IsFaulty |= !PartAtContradictions(plan, group);
+    if (plan.isParted[cell]) plan.graph.CollectGroup(cell, group, plan.orientations, plan.given);
     const int dimension = plan.graph.GetCell(cell).GetDimension();
     if (dimension == 1 || dimension == 2) FollowGivenOrientations(plan, group);
     if (dimension == 1) plan.graph.SortChain(group, plan.orientations);
@@ -93,11 +99,23 @@ void ZEOTopToolsCreateDomains::PlanDomains(Plan& plan) {
   }
 }
 
+// What is left of a sound shell can hang together one-sidedly over edges where it only touched itself. The given
+// orientations tell these edges. No when a cell has none.
+bool ZEOTopToolsCreateDomains::PartAtContradictions(Plan& plan, const std::vector<int>& group) const {
+  const auto isFree = [&](int cell) { return plan.given[cell] != 1 && plan.given[cell] != -1; };
+  if (!_TurnsCells || std::ranges::any_of(group, isFree)) return false;
+  for (const int cell : group) {
+    plan.isParted[cell] = 1;
+    plan.orientations[cell] = 0;
+  }
+  return true;
+}
+
 // The first given orientation fixes the group; given ones that disagree are reported.
 void ZEOTopToolsCreateDomains::FollowGivenOrientations(Plan& plan, const std::vector<int>& group) {
   int turn = 0;
   for (const int cell : group) {
-    const int given = _Orientations[plan.ranks[cell]];
+    const int given = plan.given[cell];
     if (given != 1 && given != -1) continue;
     if (turn == 0) turn = given * plan.orientations[cell];
     if (given != turn * plan.orientations[cell]) _TurnedRanks.Append(plan.ranks[cell]);

@@ -164,10 +164,13 @@ TEST_F(Builders, ProfilesAcrossAWire) {
       EXPECT_THAT(end, IsNear(ends[i - 1].GetX(), ends[i - 1].GetY(), ends[i - 1].GetZ())) << i;
     }
   }
-  const struct { int closingRank, nbEdges; } cases[] = {{0, 4}, {1, 5}, {2, 5}, {4, 4}, {256, 4}, {257, 4}};
-  for (const auto& [closingRank, nbEdges] : cases) {
+  const struct {
+    int closingRank, nbEdges;
+    double first;  // length
+  } cases[] = {{0, 4, 3}, {1, 5, 3}, {2, 5, 3}, {4, 4, 3}, {256, 4, 3}, {257, 4, 3}, {0, 3, 0}, {1, 4, 1e-5}};
+  for (const auto& [closingRank, nbEdges, first] : cases) {
     ZEOQDPolyProfileBodyBuilder builder(guide, ZEOMathK, polyFactory, nullptr);
-    builder.AppendVertexProfile(*wire.GetVertex(0), angles, lengths);
+    builder.AppendVertexProfile(*wire.GetVertex(0), angles, {first, 1, 1, 0.5});
     builder.CloseProfileAtRank(closingRank);
     ASSERT_EQ(builder.Run(body), S_OK);
     EXPECT_EQ(body->GetCells(1).Size(), nbEdges) << closingRank;

@@ -128,11 +128,12 @@ TEST(CreateDomains, ContradictingOrientations) {
     const char* cells;
     int codes[2];  // By check option.
     ZEORawCollint turned;
-    int faulty;
+    int faulty[2];
   } cases[] = {
-      {"+abc -bcf -cfg", {E_FAIL, 0}, {3}, 0},
-      {"+ab +bc +dc", {E_FAIL, 0}, {3}, 0},
-      {"acdb cefd ebaf", {E_FAIL, E_FAIL}, {}, 1},  // a strip with one side
+      {"+abc -bcf -cfg", {E_FAIL, 0}, {3}, {0, 0}},
+      {"+ab +bc +dc", {E_FAIL, 0}, {3}, {0, 0}},
+      {"acdb cefd ebaf", {E_FAIL, E_FAIL}, {}, {1, 1}},  // a strip with one side
+      {"+acdb +cefd -ebaf", {E_FAIL, 0}, {}, {1, 0}},    // parted where two faces run the same way
   };
   for (const auto& [cells, codes, turned, faulty] : cases) {
     for (const int option : {0, 1}) {
@@ -147,7 +148,7 @@ TEST(CreateDomains, ContradictingOrientations) {
       unsigned char isFaulty = 2;
       creator->GetCheckReport(ranks, isFaulty);
       EXPECT_EQ(ranks, turned) << cells;
-      EXPECT_EQ(isFaulty, faulty) << cells;
+      EXPECT_EQ(isFaulty, faulty[option]) << cells;
     }
   }
 }
