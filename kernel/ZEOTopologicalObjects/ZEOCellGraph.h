@@ -19,9 +19,11 @@ class ZEO_KERNEL_API ZEOCellGraph {
 
   // The cells that hang together with this one across lower cells with exactly two uses, by rising number. Taking their
   // signs as orientations they fit together; the first one gets 1. No when they do not fit whatever the signs.
-  // Neighbours whose given orientations, one for each cell, contradict each other only touch.
-  bool CollectGroup(int first, std::vector<int>& group, std::vector<short>& signs,
-                    std::span<const short> given = {}) const;
+  bool CollectGroup(int first, std::vector<int>& group, std::vector<short>& signs) const;
+  // Those of the cells without sign that hang together with this one, and whose given orientations fit together. They
+  // become the signs.
+  void CollectFittingGroup(int first, std::span<const short> given, std::vector<int>& group,
+                           std::vector<short>& signs) const;
   // Brings edges into the order in which they follow each other: an open chain from its free end, a closed one from the
   // first edge given.
   void SortChain(std::vector<int>& edges, const std::vector<short>& orientations) const;
@@ -49,6 +51,8 @@ class ZEO_KERNEL_API ZEOCellGraph {
 
   void AddUse(const ZEOCell& lower, short side);
   int GetOtherUse(int use) const;
+  // What the sign of one of the cells at two uses is times that of the other one.
+  int GetTurn(int use, int otherUse) const;
   int GetNeighbourAtEnd(int edge, short end) const;
 
   std::vector<Cell> _Cells;

@@ -17,6 +17,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOTopologicalObjects/ZEOFetchAhead.h"
+#include "ZEOTopologicalObjects/ZEOLowerUses.h"
 #include "framework/ZEOQDPolyVariables.h"
 
 namespace {
@@ -69,12 +70,42 @@ HRESULT PolyBodyAdapterBuilder::Run(const Adapter::Domains& domains, ZEOTopology
   return CreateDomainsApart();
 }
 
-// The image knows no domains. Of two that share a cell it would lose one, so free ones that do are taken out, to get
-// images of their own.
+namespace {
+
+// Edges at which two shells touch, with one face each, that are wound against each other.
+class OpposedEdges {
+ public:
+  explicit OpposedEdges(const ZEOListPtrZEODomain& shells) {
+    if (shells.Size() < 2) return;
+    for (const ZEODomain* shell : shells) {
+      ZEOForEachLowerUse(*shell, [this](const ZEOCell& edge, int side, const ZEOCell&) {
+        _nbUses[edge] += side == 0 ? 2 : 1;
+        _sumOfSides[edge] += side;
+      });
+    }
+  }
+  bool IsAt(const ZEODomain& shell) const {
+    bool isFound = false;
+    ZEOForEachLowerUse(shell, [&](const ZEOCell& edge, int, const ZEOCell&) {
+      isFound |= _nbUses.Get(edge) == 2 && _sumOfSides.Get(edge) != 0;
+    });
+    return isFound;
+  }
+
+ private:
+  ZEOObjectNumbers _nbUses, _sumOfSides;
+};
+
+}  // namespace
+
+// The image knows no domains. Of two that share a cell it would lose one, and shells that touch would be one that is
+// wound wrongly. So free ones that do are taken out, to get images of their own.
 auto PolyBodyAdapterBuilder::SeparateDomains(const ZEOBody* body, const Adapter::Domains& domains) -> Adapter::Domains {
   Adapter::Domains others = domains;
   if (!body || body->GetNbDomains() < 2) return others;
-  const auto isSharing = [body](const ZEODomain& domain) {
+  const OpposedEdges opposed(domains.shells);
+  const auto isSharing = [&](const ZEODomain& domain) {
+    if (domain.GetDimension() == 2 && opposed.IsAt(domain)) return true;
     for (const ZEOCell* cell : domain.GetOrientedCells()) {
       if (body->GetNbUses(*cell) > 1) return true;
     }

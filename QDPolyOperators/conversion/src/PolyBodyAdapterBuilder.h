@@ -72,5 +72,5 @@ class PolyBodyAdapterBuilder {
   ZEOPolyBody& _Body;
   ZEOMapOfPtrToInt _OrientationsInWires;  // edge → its orientation in the first wire that holds it
   std::unordered_map<const ZEOEdge*, ZEOQDPolyNonManifoldEdgeData> _NonManifoldEdges;
-  ZEOListPtrZEODomain _DomainsApart;  // share cells with others
+  ZEOListPtrZEODomain _DomainsApart;  // share cells with others, or touch them
 };

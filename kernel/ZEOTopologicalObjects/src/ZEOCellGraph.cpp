@@ -1,6 +1,7 @@
 #include "ZEOTopologicalObjects/ZEOCellGraph.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOTopologicalObjects/ZEOLowerUses.h"
@@ -54,9 +55,13 @@ int ZEOCellGraph::GetOtherUse(int use) const {
   return joint.uses[0] == use ? joint.uses[1] : joint.uses[0];
 }
 
-bool ZEOCellGraph::CollectGroup(int first, std::vector<int>& group, std::vector<short>& signs,
-                                std::span<const short> given) const {
-  const bool haveSides = GetCell(first).GetDimension() < 3;  // Volumes always have orientation 1.
+// Neighbouring faces run through their edge in opposite senses; where one edge arrives the next one leaves. Volumes
+// always have orientation 1.
+int ZEOCellGraph::GetTurn(int use, int otherUse) const {
+  return GetCell(_Uses[use].cell).GetDimension() < 3 ? -_Uses[use].side * _Uses[otherUse].side : 1;
+}
+
+bool ZEOCellGraph::CollectGroup(int first, std::vector<int>& group, std::vector<short>& signs) const {
   bool fits = true;
   group = {first};
   signs[first] = 1;
@@ -65,11 +70,7 @@ bool ZEOCellGraph::CollectGroup(int first, std::vector<int>& group, std::vector<
     for (int use = _Cells[cell].firstUse; use < _Cells[cell].endOfUses; ++use) {
       const int otherUse = GetOtherUse(use);
       if (otherUse == None) continue;
-      // Neighbouring faces run through their edge in opposite senses; where one edge arrives the next one leaves.
-      const int neighbour = _Uses[otherUse].cell;
-      const int turn = haveSides ? -_Uses[use].side * _Uses[otherUse].side : 1;
-      if (!given.empty() && given[neighbour] != given[cell] * turn) continue;
-      const int sign = signs[cell] * turn;
+      const int neighbour = _Uses[otherUse].cell, sign = signs[cell] * GetTurn(use, otherUse);
       if (signs[neighbour] == 0) {
         signs[neighbour] = static_cast<short>(sign);
         group.push_back(neighbour);
@@ -80,6 +81,30 @@ bool ZEOCellGraph::CollectGroup(int first, std::vector<int>& group, std::vector<
   }
   SortDistinct(group);
   return fits;
+}
+
+void ZEOCellGraph::CollectFittingGroup(int first, std::span<const short> given, std::vector<int>& group,
+                                       std::vector<short>& signs) const {
+  std::unordered_set<int> members{first};
+  group = {first};
+  signs[first] = given[first];
+  const auto doesFit = [&](int cell) {
+    for (int use = _Cells[cell].firstUse; use < _Cells[cell].endOfUses; ++use) {
+      const int otherUse = GetOtherUse(use), other = otherUse == None ? None : _Uses[otherUse].cell;
+      if (members.contains(other) && given[other] != given[cell] * GetTurn(use, otherUse)) return false;
+    }
+    return true;
+  };
+  for (std::size_t k = 0; k < group.size(); ++k) {
+    for (int use = _Cells[group[k]].firstUse; use < _Cells[group[k]].endOfUses; ++use) {
+      const int otherUse = GetOtherUse(use), neighbour = otherUse == None ? None : _Uses[otherUse].cell;
+      if (neighbour == None || signs[neighbour] != 0 || !doesFit(neighbour)) continue;
+      signs[neighbour] = given[neighbour];
+      members.insert(neighbour);
+      group.push_back(neighbour);
+    }
+  }
+  SortDistinct(group);
 }
 
 void ZEOCellGraph::SortChain(std::vector<int>& edges, const std::vector<short>& orientations) const {

@@ -33,7 +33,7 @@ struct ZEOTopToolsCreateDomains::Plan {
   std::vector<int> ranks;    // By cell: its position in the caller's list.
   std::vector<short> given;  // the caller's
   std::vector<short> orientations;
-  std::vector<unsigned char> isParted;  // By cell: it meets only neighbours that the given orientations fit.
+  std::vector<unsigned char> isParted;  // By cell: it keeps its orientation, and meets only neighbours that fit.
   std::vector<std::vector<int>> domains;
 };
 
@@ -91,7 +91,7 @@ void ZEOTopToolsCreateDomains::PlanDomains(Plan& plan) {
     if (plan.orientations[cell] != 0) continue;
     if (!plan.isParted[cell] && !plan.graph.CollectGroup(cell, group, plan.orientations))
       _IsFaulty |= !PartAtContradictions(plan, group);
-    if (plan.isParted[cell]) plan.graph.CollectGroup(cell, group, plan.orientations, plan.given);
+    if (plan.isParted[cell]) plan.graph.CollectFittingGroup(cell, plan.given, group, plan.orientations);
     const int dimension = plan.graph.GetCell(cell).GetDimension();
     if (dimension == 1 || dimension == 2) FollowGivenOrientations(plan, group);
     if (dimension == 1) plan.graph.SortChain(group, plan.orientations);
