@@ -33,7 +33,9 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
   // What it encloses; below 0 when the triangles face inwards.
   double GetVolume(const Surface& surface) const;
   // 0 inside, 1 outside, E_FAIL for a skin that lies on the surface all over. The skin is none of the surface's own.
-  HRESULT IsEnclosing(const Surface& surface, int skin);
+  HRESULT IsEnclosing(const Surface& surface, int skin) { return IsEnclosing(surface, skin, _resolution); }
+  // The same for a skin that is nowhere farther away than the resolution: it touches only where it lies on the surface.
+  HRESULT IsEnclosingExactly(const Surface& surface, int skin) { return IsEnclosing(surface, skin, 0); }
 
  private:
   // The triangles of one mesh. Within the skin they count on from `first`.
@@ -66,8 +68,9 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
     void BuildTree();
   };
 
+  HRESULT IsEnclosing(const Surface& surface, int skin, double resolution);
   // How often the skin winds around the point, as far as it can tell alone. No when it touches the point.
-  bool CountWindings(const ZEOMathPoint& point, Skin& skin, int& nbWindings) const;
+  static bool CountWindings(const ZEOMathPoint& point, double resolution, Skin& skin, int& nbWindings);
 
   const double _resolution;
   ZEOMathPoint _origin;

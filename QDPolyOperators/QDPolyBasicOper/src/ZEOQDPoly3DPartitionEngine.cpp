@@ -347,12 +347,15 @@ int ZEOQDPoly3DPartitionEngine::RetrieveBoundedPartOrientation(const ZEOQDPoly3D
   return orientation;
 }
 
-// The skins hang together, so the first one that does not lie on the set tells for all.
+// The skins hang together, so the first one that does not lie on the set tells for all. Specks may lie on it all over
+// within the resolution.
 bool ZEOQDPoly3DPartitionEngine::IsClosedSetEnclosingSkins(const ZEOQDPoly3DPartClosedSet& set,
                                                            const SkinCells& skins) {
-  for (const int skin : skins) {
-    const HRESULT code = _Nesting.IsEnclosing(set, skin);
-    if (code >= 0) return code == S_OK;
+  for (const auto isEnclosing : {&ZEOPolySkinNesting::IsEnclosing, &ZEOPolySkinNesting::IsEnclosingExactly}) {
+    for (const int skin : skins) {
+      const HRESULT code = (_Nesting.*isEnclosing)(set, skin);
+      if (code >= 0) return code == S_OK;
+    }
   }
   _HasFailed = true;
   return false;

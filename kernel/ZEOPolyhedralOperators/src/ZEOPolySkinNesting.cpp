@@ -49,13 +49,13 @@ double ZEOPolySkinNesting::GetVolume(const Surface& surface) const {
 }
 
 // Any point of the skin tells, as long as it does not lie on the surface.
-HRESULT ZEOPolySkinNesting::IsEnclosing(const Surface& surface, int skin) {
+HRESULT ZEOPolySkinNesting::IsEnclosing(const Surface& surface, int skin, double resolution) {
   for (int k = 0; k < _skins[skin].GetNbPlaces(); ++k) {
     const ZEOMathPoint point = _skins[skin].GetPlace(k);
     int nbWindings = 0;
     const bool isFree = std::all_of(surface.begin(), surface.end(), [&](const Side& side) {
       int ofSkin = 0;
-      if (!CountWindings(point, _skins[side.skin], ofSkin)) return false;
+      if (!CountWindings(point, resolution, _skins[side.skin], ofSkin)) return false;
       nbWindings += side.orientation * ofSkin;
       return true;
     });
@@ -64,12 +64,12 @@ HRESULT ZEOPolySkinNesting::IsEnclosing(const Surface& surface, int skin) {
   return E_FAIL;
 }
 
-bool ZEOPolySkinNesting::CountWindings(const ZEOMathPoint& point, Skin& skin, int& nbWindings) const {
+bool ZEOPolySkinNesting::CountWindings(const ZEOMathPoint& point, double resolution, Skin& skin, int& nbWindings) {
   const auto isNearRay = [&](const ZEOMathBox& box) {
     const ZEOMathPoint &low = box.GetLow(), &high = box.GetHigh();
-    return point.GetX() >= low.GetX() - _resolution && point.GetX() <= high.GetX() + _resolution &&
-           point.GetY() >= low.GetY() - _resolution && point.GetY() <= high.GetY() + _resolution &&
-           point.GetZ() <= high.GetZ() + _resolution;
+    return point.GetX() >= low.GetX() - resolution && point.GetX() <= high.GetX() + resolution &&
+           point.GetY() >= low.GetY() - resolution && point.GetY() <= high.GetY() + resolution &&
+           point.GetZ() <= high.GetZ() + resolution;
   };
   if (!isNearRay(skin.box)) return true;
 
@@ -79,9 +79,9 @@ bool ZEOPolySkinNesting::CountWindings(const ZEOMathPoint& point, Skin& skin, in
   const auto look = [&](int number) {
     const Triangle triangle = skin.GetTriangle(number);
     double weights[3];
-    isTouching = isTouching || (GetBoxOf(triangle.corners).IsContaining(point, _resolution) &&
+    isTouching = isTouching || (GetBoxOf(triangle.corners).IsContaining(point, resolution) &&
                                 ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(
-                                    point, triangle.corners, weights) <= _resolution * _resolution);
+                                    point, triangle.corners, weights) <= resolution * resolution);
     if (!isTouching) nbWindings += triangle.orientation * ray.Cross(triangle.corners);
   };
   if (skin.tree.IsEmpty() && ++skin.nbQuestions > MaxQuestionsWithoutTree) skin.BuildTree();
