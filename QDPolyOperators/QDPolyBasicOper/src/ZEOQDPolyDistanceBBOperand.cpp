@@ -1,4 +1,4 @@
-#include "ZEOQDPolyDistanceBBOperand.h"
+#include "QDPolyBasicOper/ZEOQDPolyDistanceBBOperand.h"
 
 #include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "QDPolyBasicOper/ZEOQDPolyDistanceBBOperand.h"
 #include "QDPolyBasicOper/ZEOQDPolyOperGeoExt.h"
 #include "ZEOQDModelInterfaces/ZEOTopData.h"
-#include "ZEOQDPolyDistanceBBOperand.h"
 #include "public/ZEOQDPolyDistanceBodyBody.h"
 
 class ZEOPolyBVHMeasureBetween;

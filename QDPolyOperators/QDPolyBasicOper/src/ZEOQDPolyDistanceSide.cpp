@@ -1,5 +1,6 @@
 #include "ZEOQDPolyDistanceSide.h"
 
+#include "QDPolyBasicOper/ZEOQDPolyDistanceBBOperand.h"
 #include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -11,7 +12,6 @@
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactDistances.h"
-#include "ZEOQDPolyDistanceBBOperand.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"

@@ -39,6 +39,7 @@
 #include "public/ZEOQDPolyPlanarPartitionTopOper.h"
 #include "public/ZEOQDPolyPlanarProjectionTopOper.h"
 #include "public/ZEOQDPolyShellBodyTopOper.h"
+#include "public/ZEOQDPolySilhouetteTopOper.h"
 #include "public/ZEOQDPolySkinExtrapolationTopOper.h"
 #include "public/ZEOQDPolyUnfoldWireTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
@@ -194,6 +195,13 @@ const Case Cases[] = {
        }
        return ZEOCreatePolySkinExtrapolationTopOper(factory, data, scene.tiles, 1, border);
      }},
+    {"Silhouette",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* silhouette = ZEOCreatePolySilhouetteTopOper(factory, data, {scene.cube, scene.ball});
+       silhouette->SetProjectionScreenForShadows(ZEOMathPlane({0, 0, -5}, ZEOMathK), 1);
+       return silhouette;
+     },
+     29},
     {"Union",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyBooleanTopOper(factory, data, ZEOBoolUnion, scene.cube, scene.ball);

@@ -1,0 +1,324 @@
+#include "ZEOQDPolySilhouetteTopExt.h"
+
+#include <cmath>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyPartingLineTopOper.h"
+#include "public/ZEOQDPolyPlanarPartitionTopOper.h"
+#include "public/ZEOQDPolyPlanarProjectionTopOper.h"
+#include "public/ZEOQDPolyWireOptimizerTopOper.h"
+
+ZEOQDPolySilhouetteTopExt::ZEOQDPolySilhouetteTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData,
+                                                     const ZEOListPtrZEOBody& bodies)
+    : ZEOQDPolyOperTopExt(factory, topData), _Bodies(bodies) {}
+
+// The planar body that was built for the screen goes with the next run.
+void ZEOQDPolySilhouetteTopExt::Clear() {
+  ZEOQDPolyOperTopExt::Clear();
+  if (_WorkingScreenBodyBody != _Options._InputScreenBody) _PolyFactory.Remove(_WorkingScreenBodyBody);
+  _WorkingScreenBodyBody = nullptr;
+  _WorkingScreenBodyFace = nullptr;
+  _WorkingScreenBodyZEOPlane = nullptr;
+  _ReferencePlanarSurface = nullptr;
+  _WorkingReOrientation = 0;
+  _PartingEdges = {};
+  _ProjectEdges = {};
+  _Partition = {};
+  _L_WireSilhFaces.clear();
+  _Counters = {};
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+int ZEOQDPolySilhouetteTopExt::RunOperator() {
+  Clear();
+  Run_Settings();
+  ZEOQDPolyWorkingObjects working;
+  const HRESULT result = RunSteps(working);
+  if (_Debug.TracesSteps()) {
+    ZEOKVXOutput::GetOut() << "RunOperator : result " << ZEOQDPolyNameAndTag{GetResult()} << "\n";
+  }
+  _Debug.TraceTags(_PolyFactory);
+  _Debug.Finish();
+  return result < 0 ? 1 : 0;
+}
+
+void ZEOQDPolySilhouetteTopExt::Run_Settings() {
+  const bool isNew = CheckVersioningLevel(ZEOKVXVersionLevel_PolySilhouette_SuperfaceMode);
+  _SuperfaceLevel = _Debug._SuperfaceLevel >= 0 ? _Debug._SuperfaceLevel : isNew ? 6 : 0;
+  _PolyProjectionBOMode = _Debug._PolyProjectionBOMode;
+  if (_PolyProjectionBOMode < 0 && _SuperfaceLevel >= 4) _PolyProjectionBOMode = 1;
+  _RattrapBOModeKO = _SuperfaceLevel > 4;
+  ZEOKVXOutput::GetOut() << "Run_Settings : RunOperator : _SuperfaceLevel " << _SuperfaceLevel
+                         << "\nRun_Settings : RunOperator : _PolyProjectionBOMode " << _PolyProjectionBOMode
+                         << "\nRun_Settings : RunOperator : _RattrapBOModeKO " << _RattrapBOModeKO
+                         << "\nRunOperator : N_InputBodies " << _Bodies.Size()
+                         << (_Bodies.Size() == 1 ? " _mono_body_" : " _multiple_body_") << "\n";
+}
+
+HRESULT ZEOQDPolySilhouetteTopExt::RunSteps(ZEOQDPolyWorkingObjects& working) {
+  if (PreparePlanarProjectionParameters() < 0) _Debug.TraceFailedStep("PreparePlanarProjectionParameters");
+  ZEOQDPolySubOperator projection(MakeChildTopData(), [this](ZEOTopData* topData) {
+    return ZEOCreatePolyPlanarProjectionTopOper(&_PolyFactory, topData, ZEOListPtrZEOBody(), _WorkingScreenBodyBody);
+  });
+  if (!projection) return FailStep("Make_ProjOper");
+  ZEOQDPolyPlanarProjectionTopOper& projector = *projection.operator->();
+  SetProjectionOptions(projector);
+  if (Make_PartingBodies(projector, working) < 0) return FailStep("Make_PartingBodies");
+  if (Make_ProjectBody(projection, projector) < 0) return FailStep("ProjOper");
+  Hold(projection.TakeResult(), "ProjectionBody", working);
+  return Process_ProjectBody(projector, working);
+}
+
+HRESULT ZEOQDPolySilhouetteTopExt::FailStep(const char* name) {
+  ZEOQDPolySilhouetteDebug::TraceFailedStep(name);
+  return E_FAIL;
+}
+
+// The silhouette has no errors of its own and doesn't hand on those of its steps. What came from outside stays: an
+// interruption, or an error that the caller's progress bar threw.
+HRESULT ZEOQDPolySilhouetteTopExt::RunStep(ZEOQDPolySubOperatorBase& step, double start, double end) {
+  if (RunSubOperator(step, start, end) == S_OK && step.GetResult()) return S_OK;
+  const ZEOError* error = GetPendingError();
+  if (dynamic_cast<const ZEOTopOpInError*>(error) || dynamic_cast<const ZEOTopOpIntError*>(error)) {
+    SetPendingError(nullptr);
+  }
+  return E_FAIL;
+}
+
+// An intermediate body goes with the run, unless the environment wants to see it.
+ZEOBody* ZEOQDPolySilhouetteTopExt::Hold(ZEOBody* body, const char* name, ZEOQDPolyWorkingObjects& working) {
+  _Debug.Capture(body, name);
+  return _Debug.KeepsBodies() ? body : working.Add(body);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Screen and view
+
+// Leaves no screen body when the view cannot be used.
+HRESULT ZEOQDPolySilhouetteTopExt::PreparePlanarProjectionParameters() {
+  const int orientation = ReadScreen();
+  if (!orientation || !ReadView(orientation)) return E_FAIL;
+  _WorkingScreenBodyBody = _Options._InputScreenBody;
+  if (!_WorkingScreenBodyBody) {
+    _ToolKit.BuildPlanarBody(*_PolyFactory.CreatePlane(_WorkingMathPlane), _WorkingScreenBodyBody);
+    if (!_WorkingScreenBodyBody) return E_FAIL;
+  }
+  const ZEOListPtrZEOCell faces = _WorkingScreenBodyBody->GetCells(2);
+  _WorkingScreenBodyFace = faces.Size() == 1 ? static_cast<ZEOFace*>(faces[1]) : nullptr;
+  _WorkingScreenBodyZEOPlane =
+      _WorkingScreenBodyFace ? ZEOKVXCast<ZEOPlane>(_WorkingScreenBodyFace->GetGeometry()) : nullptr;
+  if (!_WorkingScreenBodyZEOPlane) return E_FAIL;
+  SetReferencePlanarSurface(*_WorkingScreenBodyZEOPlane);
+  _WorkingReOrientation = _WorkingScreenBodyZEOPlane->GetPlane().GetNormal() * _WorkingViewDir > 0 ? -1 : 1;
+  return S_OK;
+}
+
+// Answers 1 when the screen looks where its plane does, -1 when it looks the other way, 0 without a screen.
+int ZEOQDPolySilhouetteTopExt::ReadScreen() {
+  if (_Options._Is_ClientMathPlane) {
+    _WorkingMathPlane = _Options._InputMathScreen;
+    return 1;
+  }
+  const ZEOBody* body = _Options._InputScreenBody;
+  const bool isSingle = body && body->IsUsable() && body->GetNbDomains() == 1;
+  const auto* shell = isSingle ? ZEOKVXCast<ZEOShell>(body->GetDomain(1)) : nullptr;
+  if (!shell || shell->GetNbCells() != 1) return 0;
+  short inShell = 1, onSurface = 1;
+  const auto* plane = ZEOKVXCast<ZEOPlane>(shell->GetCell(1, &inShell)->GetGeometry(&onSurface));
+  if (!plane) return 0;
+  _WorkingMathPlane = plane->GetPlane();
+  ZEOKVXOutput::GetOut() << "PreparePlanarProjectionParameters : _InputScreenBody : PlanarInfiniteFace giving "
+                            "_WorkingMathPlane \n";
+  return (inShell == 1) == (onSurface == 1) ? 1 : -1;
+}
+
+// No for a view along the screen, for a view point on it, and without any view.
+bool ZEOQDPolySilhouetteTopExt::ReadView(int orientation) {
+  const ZEOMathVector& normal = _WorkingMathPlane.GetNormal();
+  if (_Options._Is_ClientViewPoint) {
+    const double height = (_Options._InputViewPoint - _WorkingMathPlane.GetOrigin()) * normal;
+    _WorkingViewDir = ZEOMathDirection(-height * normal);
+    return height * height > _Tolerance.SquareResolutionForLengthTest();
+  }
+  if (_Options._Is_ClientViewDir) {
+    _WorkingViewDir = _Options._InputViewDir;
+    return std::abs(normal * _WorkingViewDir) > _Tolerance.EpsgForRelativeTest();
+  }
+  _WorkingViewDir = ZEOMathDirection((_Options._ScreenViewSide > 0 ? orientation : -orientation) * normal);
+  return _Options._ScreenViewSide != 0;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Parting lines and their projection
+
+void ZEOQDPolySilhouetteTopExt::SetProjectionOptions(ZEOQDPolyPlanarProjectionTopOper& projector) {
+  if (_Options._Is_ClientViewPoint) {
+    projector.SetConicalProjection(_Options._InputViewPoint);
+  } else {
+    projector.SetProjectionDirection(_WorkingViewDir);
+  }
+  projector.SetOptimizerMode(0);
+  projector.EnablePartitionMode();
+  projector.SetLyingOnMode(_Options._LyingOnMode);
+  if (_PlanarModelingRequest) projector.EnablePlanarModeling();
+  projector.SetDistComputation(1);
+  if (_PolyProjectionBOMode > 0) projector.EnableBentleyOttmannMode(_Debug._FactorBOMode);
+}
+
+HRESULT ZEOQDPolySilhouetteTopExt::Make_PartingBodies(ZEOQDPolyPlanarProjectionTopOper& projector,
+                                                      ZEOQDPolyWorkingObjects& working) {
+  constexpr double Share = 30.0;
+  const ZEOMathDirection toViewer(-1.0 * _WorkingViewDir);
+  for (int k = 1; k <= _Bodies.Size(); ++k) {
+    ZEOQDPolySubOperator parting(MakeChildTopData(), [&](ZEOTopData* topData) {
+      return _Options._Is_ClientViewPoint
+                 ? ZEOCreatePolyPartingLineTopOper(&_PolyFactory, topData, _Bodies[k], _Options._InputViewPoint,
+                                                   ZEOPIBY2)
+                 : ZEOCreatePolyPartingLineTopOper(&_PolyFactory, topData, _Bodies[k], toViewer, ZEOPIBY2);
+    });
+    if (!parting) return E_FAIL;
+    parting->EnableWireMode(0, 0);
+    if (_SuperfaceLevel >= 1) parting->EnableSuperfaceMode();
+    if (RunStep(parting, Share * (k - 1) / _Bodies.Size(), Share * k / _Bodies.Size()) < 0) {
+      return FailStep("PartingOper");
+    }
+    const int body = projector.AddBody(Hold(parting.TakeResult(), "PartingBodies", working));
+    if (_SuperfaceLevel >= 2) DefineFaceLoops(projector, body, *parting.operator->());
+    if (StorePartingEdges(*parting.operator->(), parting.GetJournal()) < 0) return E_FAIL;
+  }
+  return S_OK;
+}
+
+// Faces that are seen edgewise cover nothing.
+void ZEOQDPolySilhouetteTopExt::DefineFaceLoops(ZEOQDPolyPlanarProjectionTopOper& projector, int body,
+                                                const ZEOQDPolyPartingLineTopOper& parting) const {
+  ZEORawCollint signs, orientations, firstEdges;
+  ZEOListPtrZEOEdge edges;
+  parting.GetOutputListOfSuperfaces(signs);
+  for (int superface = 1; superface <= signs.Size(); ++superface) {
+    if (signs[superface] == 0) continue;
+    parting.GetOutputEdgesBoundingSuperface(superface, edges, &orientations, &firstEdges);
+    projector.DefineFaceLoopsToProject(body, signs[superface] > 0, edges, orientations, firstEdges);
+  }
+}
+
+HRESULT ZEOQDPolySilhouetteTopExt::StorePartingEdges(const ZEOQDPolyPartingLineTopOper& parting,
+                                                     const ZEOKVXJournalList* journal) {
+  ZEOListPtrZEOEdge edges;
+  ZEOListValShort sides;
+  parting.GetOutputPartingEdges(edges, &sides);
+  for (int k = 1; k <= edges.Size(); ++k) {
+    ZEOQDPolySilhouettePartingEdgeInfo& info = _PartingEdges.GetOrCreate(*edges[k]);
+    info.side3dOfParting = sides[k];
+    if (journal && journal->FindFirsts(edges[k], info.sources, 1) != S_OK) return E_FAIL;
+  }
+  return S_OK;
+}
+
+// The coarse sweep is fast but may fail.
+HRESULT ZEOQDPolySilhouetteTopExt::Make_ProjectBody(ZEOQDPolySubOperatorBase& projection,
+                                                    ZEOQDPolyPlanarProjectionTopOper& projector) {
+  ZEOKVXOutput::GetOut() << "Make_ProjectBody_iProjOper_RunAndGetResult_1\n";
+  const bool isWanted = _PolyProjectionBOMode != 2;
+  if (RunStep(projection, 30, 50) == S_OK && isWanted) return S_OK;
+  if (GetPendingError() || _PolyProjectionBOMode < 1 || !_RattrapBOModeKO) return E_FAIL;
+  ZEOKVXOutput::GetOut() << "ProjOper_BentleyOttmann_ACTIVE_1_KO\n";
+  projector.DisableBentleyOttmannMode();
+  ZEOKVXOutput::GetOut() << "Make_ProjectBody_iProjOper_RunAndGetResult_2\n";
+  return RunStep(projection, 50, 70);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// From the projection to the result
+
+HRESULT ZEOQDPolySilhouetteTopExt::Process_ProjectBody(const ZEOQDPolyPlanarProjectionTopOper& projector,
+                                                       ZEOQDPolyWorkingObjects& working) {
+  if (GetProjectPartition(projector) < 0) return E_FAIL;
+  ZEOBody* wires = Process_ProjOperator_CreateWireDomainsBody(projector);
+  if (!wires) return E_FAIL;
+  Hold(wires, "WireDomainsBody", working);
+
+  ZEOQDPolySubOperator optimizer(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, wires);
+  });
+  if (!optimizer || RunStep(optimizer, 75, 85) < 0) return FailStep("WireOptimizer");
+  ZEOBody* optimized = optimizer.GetResult();  // The wires themselves when nothing changes.
+  const bool isOptimized = optimized != wires;
+  if (isOptimized) Hold(optimizer.TakeResult(), "OptimizerBody", working);
+  if (_Debug.TracesSteps()) {
+    ZEOKVXOutput::GetOut() << (isOptimized ? "WITH_WIRE_OPTIMIZATION\n" : "NO_WIRE_OPTIMIZATION\n");
+  }
+  if (_Options._SpecDimension != 1 && _Options._SpecDimension != 2) return E_FAIL;
+  if (_Options._SpecDimension == 1) {
+    if (isOptimized) InsertJournalOf(optimizer);
+    SetResult(working.Release(optimized));
+    return S_OK;
+  }
+
+  // Where holes are narrower than the resolution, the optimizer may lay wires onto each other.
+  ZEOBody* faces = Process_WireOptimizerBody_PlanarPartition(*optimized, 85, 95);
+  if (faces && isOptimized) InsertJournalOf(optimizer);
+  if (!faces && !GetPendingError() && isOptimized) faces = Process_WireOptimizerBody_PlanarPartition(*wires, 95, 100);
+  if (!faces) return FailStep("PlanarPartitionOper");
+  SetResult(faces);
+  Generate_Journal(*faces);
+  return S_OK;
+}
+
+HRESULT ZEOQDPolySilhouetteTopExt::GetProjectPartition(const ZEOQDPolyPlanarProjectionTopOper& projector) {
+  Partition& partition = _Partition;
+  const HRESULT result = projector.GetFullPartitionFromResultWires(
+      partition._NbPartitionFaces, partition._NbLoopsInsideInfiniteFace, partition._L_PartitionWiresDomain,
+      partition._L_WireIndex_FaceIndexLeft, partition._L_WireIndex_FaceIndexRght, &partition._L_WireIndex_LoopIndexLeft,
+      &partition._L_WireIndex_LoopIndexRght);
+
+  ZEOUnicodeString header("GetProjectPartition");
+  if (const char* name = ZEOQDPolyVariables::TQB_LOG_NAME) header += ZEOUnicodeString(" : ") + name;
+  header += " : ProjectPartition_Data";
+  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  out << "\n" << header << " : _NbPartitionFaces " << partition._NbPartitionFaces << "\n";
+  out << header << " : _NbLoopsInsideInfiniteFace " << partition._NbLoopsInsideInfiniteFace << "\n";
+  out << header << " : _N_L_PartitionWiresDomain " << partition.GetNbWires() << "\n";
+  for (int wire = 1; _Debug.TracesSteps() && wire <= partition.GetNbWires(); ++wire) {
+    const int left = partition._L_WireIndex_FaceIndexLeft[wire], right = partition._L_WireIndex_FaceIndexRght[wire];
+    out << "W_" << partition._L_PartitionWiresDomain[wire]->GetTag() << " : faces " << left << " " << right
+        << " : loops " << partition._L_WireIndex_LoopIndexLeft[wire] << " "
+        << partition._L_WireIndex_LoopIndexRght[wire] << " : IsExternalWire " << int(left == 0 || right == 0) << "\n";
+  }
+  return result < 0 || partition.GetNbWires() == 0 ? E_FAIL : S_OK;
+}
+
+// The faces look at the viewer. Null when the wires are refused.
+ZEOBody* ZEOQDPolySilhouetteTopExt::Process_WireOptimizerBody_PlanarPartition(ZEOBody& wires, double start,
+                                                                              double end) {
+  ZEOQDPolySubOperator partition(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyPlanarPartitionTopOper(&_PolyFactory, topData, &wires, _WorkingScreenBodyZEOPlane);
+  });
+  if (!partition) return nullptr;
+  partition->SetPartitionOrientation(static_cast<short>(_WorkingReOrientation));
+  partition->SetFaceSelectionMode(0);
+  partition->SetWireSideSpecification(ZEOSideLeft);
+  partition->EnableKeepEdges();
+  return RunStep(partition, start, end) < 0 ? nullptr : partition.TakeResult();
+}
+
+// Faces come from the caller's screen face, if he gave one.
+void ZEOQDPolySilhouetteTopExt::Generate_Journal(const ZEOBody& result) {
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  if (!journal) return;
+  ZEOListPtrZEOGeometry sources;
+  if (!_Options._Is_ClientMathPlane) sources.Append(_WorkingScreenBodyFace);
+  for (ZEOCell* face : result.GetCells(2)) journal->ReportCreation(sources, face);
+  _Debug.TraceJournal(journal);
+}

@@ -1,0 +1,211 @@
+#include "public/ZEOQDPolySilhouetteTopOper.h"
+
+#include <cmath>
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+#include "support/InnerCells.h"
+#include "support/OperatorTest.h"
+#include "support/Row.h"
+
+using support::Kind;
+using support::Triangles;
+
+namespace {
+
+struct ZEOQDPolySilhouetteTopOperTest : support::OperatorTest {
+  ZEOQDPolySilhouetteTopOper* Create(const ZEOListPtrZEOBody& bodies) {
+    return ZEOCreatePolySilhouetteTopOper(factory.Get(), NewTopData(), bodies);
+  }
+  // On a screen below everything, lit from above.
+  ZEOBody* GetShadow(const ZEOListPtrZEOBody& bodies, int types = ZEODefaultSilhType) {
+    ZEOQDPolySilhouetteTopOper* oper = Create(bodies);
+    oper->SetProjectionScreenForShadows(ZEOMathPlane({0, 0, -20}, ZEOMathK), 1);
+    oper->SetSilhouetteSelectionMode(types);
+    return Run(oper);
+  }
+  double GetArea(ZEOBody* body) {
+    const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
+        ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, body));
+    return measure ? measure->GetWetArea() : -1;
+  }
+  ZEOBody* Make(const Triangles& mesh) { return MakeBody(factory, mesh); }
+};
+
+constexpr int Segments = 400;
+
+TEST_F(ZEOQDPolySilhouetteTopOperTest, CastsShadows) {
+  const double tilt = 0.6, r = 2, h = 5, main = 6, second = 1.5, ball = 3;
+  const Triangles cube = support::MakeCube(4), ring = support::MakeTorus(main, second, Segments, 40);
+  Triangles hollow = support::MakeCube(4);
+  hollow.Append(support::MakeCube(2).Invert());
+  const struct {
+    const char* name;
+    ZEOListPtrZEOBody bodies;
+    double area;
+    int nbFaces = 1;
+    int types = ZEODefaultSilhType;
+  } cases[] = {
+      {"cube", {Make(cube)}, 16},
+      {"cube along its diagonal",
+       {Make(Triangles(cube).Turn({0, 0, 1}, ZEOPI / 4).Turn({1, 0, 0}, std::atan(std::sqrt(2.0))))},
+       16 * std::sqrt(3.0)},
+      {"cylinder",
+       {Make(support::MakeCylinder(r, h, Segments).Turn({1, 0, 0}, tilt))},
+       2 * r * h * std::sin(tilt) + ZEOPI * r * r * std::cos(tilt)},
+      {"ring and ball",
+       {Make(ring), Make(support::MakeSphere(ball, 40, Segments))},
+       4 * ZEOPI * main * second + ZEOPI * ball * ball,
+       2},
+      {"ring and ball, outside alone",
+       {Make(ring), Make(support::MakeSphere(ball, 40, Segments))},
+       ZEOPI * (main + second) * (main + second),
+       1,
+       ZEOExternalSilhType},
+      {"cube with a void", {Make(hollow)}, 16},
+      {"cube with walls in it", {support::MakeFilledCube(factory)}, 100},
+      {"three boxes with common walls", {support::Row(factory).body}, 3},
+      {"boxes behind each other", {Make(cube), Make(Triangles(cube).Move(2, 2, 7))}, 28},
+      {"boxes beside each other", {Make(cube), Make(Triangles(cube).Move(9, 0, 1))}, 32, 2},
+      {"skin", {MakeBody(factory, support::MakeSquare(4, 4), Kind::Skin)}, 16},
+  };
+  for (const auto& tried : cases) {
+    SCOPED_TRACE(tried.name);
+    ZEOBody* shadow = GetShadow(tried.bodies, tried.types);
+    ASSERT_TRUE(shadow);
+    EXPECT_NEAR(GetArea(shadow), tried.area, 5e-4 * tried.area);
+    EXPECT_EQ(shadow->GetCells(2).Size(), tried.nbFaces);
+    // Each edge leads to edges or faces of the bodies.
+    for (ZEOCell* edge : shadow->GetCells(1)) {
+      ZEOListPtrZEOGeometry sources;
+      journal->FindFirsts(edge, sources);
+      EXPECT_GT(sources.Size(), 0);
+      for (ZEOGeometry* source : sources) {
+        const auto isOf = [&](const ZEOBody* body) { return body->IsHolding(static_cast<ZEOCell&>(*source)); };
+        EXPECT_TRUE(std::ranges::any_of(tried.bodies, isOf));
+      }
+    }
+  }
+}
+
+// Whatever side he looks from and however the screen is turned.
+TEST_F(ZEOQDPolySilhouetteTopOperTest, TurnsFacesToTheViewer) {
+  ZEOBody* body = Make(support::MakeTorus(6, 2, 40, 20));
+  const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+  for (const int turn : {1, -1}) {
+    for (const int view : {1, -1}) {
+      for (const bool isBody : {false, true}) {
+        SCOPED_TRACE(testing::Message() << "screen " << turn << " view " << view << " body " << isBody);
+        const ZEOMathPlane plane({0, 0, -20}, turn * ZEOMathK);
+        ZEOQDPolySilhouetteTopOper* oper = Create({body});
+        ZEOBody* screen = nullptr;
+        if (isBody) {
+          kit.BuildPlanarBody(*factory->CreatePlane(plane), screen);
+          oper->SetShadowScreen(screen, 2, view);
+        } else {
+          oper->SetProjectionScreenForShadows(plane, view < 0);
+        }
+        ZEOBody* shadow = Run(oper);
+        ASSERT_TRUE(shadow);
+        for (const auto& [face, orientation] : shadow->GetDomain(1)->GetOrientedCells<ZEOFace>()) {
+          short onSurface = 1;
+          const ZEOPolyMeshView mesh = face->GetPolySurface(&onSurface)->GetMesh()->GetView();
+          const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(0));
+          const ZEOMathVector normal = (mesh.position[b] - mesh.position[a]) ^ (mesh.position[c] - mesh.position[a]);
+          EXPECT_LT(orientation * onSurface * normal.GetZ() * turn * view, 0);
+          ZEOListPtrZEOGeometry sources;
+          journal->FindFirsts(face, sources);
+          EXPECT_EQ(sources.Size(), isBody);
+        }
+      }
+    }
+  }
+}
+
+// From a point the shadow grows with the distance. The wires are its border.
+TEST_F(ZEOQDPolySilhouetteTopOperTest, SeesFromAPoint) {
+  ZEOBody* body = Make(support::MakeCube(2));
+  for (const bool isWire : {false, true}) {
+    ZEOQDPolySilhouetteTopOper* oper = Create({body});
+    oper->SetProjectionScreenForShadows(ZEOMathPlane({0, 0, -3}, ZEOMathK), 1);
+    oper->SetViewPoint({0, 0, 5});
+    if (isWire) oper->EnableWireMode();
+    ZEOBody* shadow = Run(oper);
+    ASSERT_TRUE(shadow);
+    const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
+        ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, shadow));
+    EXPECT_NEAR(isWire ? measure->GetLength() : measure->GetWetArea(), 16, 1e-9);
+  }
+}
+
+// Former configurations tell the faces of the partition apart.
+TEST_F(ZEOQDPolySilhouetteTopOperTest, GivesTheSameInFormerConfigurations) {
+  const ZEORef<ZEOSoftwareConfiguration> former(GetKVXSoftwareConfiguration(8000));
+  const ZEOListPtrZEOBody bodies{Make(support::MakeTorus(6, 2, 40, 20).Turn({1, 0, 0}, 0.3)),
+                                 Make(support::MakeCube(3).Turn({1, 2, 3}, 1))};
+  const double expected = GetArea(GetShadow(bodies));
+  NewTopData();
+  topData.SetSoftwareConfiguration(former.Get());
+  ZEOQDPolySilhouetteTopOper* oper = ZEOCreatePolySilhouetteTopOper(factory.Get(), &topData, bodies);
+  oper->SetProjectionScreenForShadows(ZEOMathPlane({0, 0, -20}, ZEOMathK), 1);
+  ZEOBody* shadow = Run(oper);
+  ASSERT_TRUE(shadow);
+  EXPECT_NEAR(GetArea(shadow), expected, 1e-6);
+}
+
+TEST_F(ZEOQDPolySilhouetteTopOperTest, RefusesViewsWithoutShadow) {
+  ZEOBody* cube = Make(support::MakeCube(2));
+  ZEOBody* sheet = MakeBody(factory, support::MakeSquare(2), Kind::Skin);
+  const ZEOMathPlane screen({0, 0, -3}, ZEOMathK);
+  const struct {
+    const char* name;
+    ZEOBody* body;
+    std::function<void(ZEOQDPolySilhouetteTopOper&)> prepare;
+  } cases[] = {
+      {"no screen", cube, [](auto&) {}},
+      {"along the screen", cube,
+       [&](auto& oper) {
+         oper.SetProjectionScreenForShadows(screen, 1);
+         oper.SetViewDirection(ZEOMathI);
+       }},
+      {"from the screen", cube,
+       [&](auto& oper) {
+         oper.SetProjectionScreenForShadows(screen, 1);
+         oper.SetViewPoint({1, 2, -3});
+       }},
+      {"from inside the body", cube,
+       [&](auto& oper) {
+         oper.SetProjectionScreenForShadows(screen, 1);
+         oper.SetViewPoint({0, 0, 0});
+       }},
+      {"behind the view point", cube,
+       [&](auto& oper) {
+         oper.SetProjectionScreenForShadows(screen, 1);
+         oper.SetViewPoint({0, 0, -2});
+       }},
+      {"edgewise", sheet,
+       [&](auto& oper) {
+         oper.SetProjectionScreenForShadows(ZEOMathPlane({-3, 0, 0}, ZEOMathI), 1);
+       }},
+      {"without dimension", cube,
+       [&](auto& oper) {
+         oper.SetProjectionScreenForShadows(screen, 1);
+         oper.SetShadowScreen(nullptr, 3, -1);
+       }},
+  };
+  const int nbObjects = factory->GetNbObjects();
+  for (const auto& tried : cases) {
+    SCOPED_TRACE(tried.name);
+    ZEOQDPolySilhouetteTopOper* oper = Create({tried.body});
+    tried.prepare(*oper);
+    EXPECT_FALSE(Run(oper));
+    EXPECT_EQ(code, E_FAIL);
+    EXPECT_TRUE(error);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
+}  // namespace
