@@ -36,6 +36,7 @@
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
 #include "public/ZEOQDPolyPartingLineTopOper.h"
 #include "public/ZEOQDPolyPlanarBooleanTopOper.h"
+#include "public/ZEOQDPolyPlanarParallelTopOper.h"
 #include "public/ZEOQDPolyPlanarPartitionTopOper.h"
 #include "public/ZEOQDPolyPlanarProjectionTopOper.h"
 #include "public/ZEOQDPolyShellBodyTopOper.h"
@@ -202,6 +203,13 @@ const Case Cases[] = {
        return silhouette;
      },
      29},
+    {"PlanarParallel",
+     [](auto* factory, auto* data, auto& scene) {
+       const ZEOMathPlane plane({0, 0, 0}, ZEOMathK);
+       auto* parallel = ZEOCreatePolyPlanarParallelTopOper(factory, data, scene.outline, plane);
+       parallel->SetOffsetValue(0.1);
+       return parallel;
+     }},
     {"Union",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyBooleanTopOper(factory, data, ZEOBoolUnion, scene.cube, scene.ball);

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
+
+class ZEOMathPlane;
+class ZEOQDPolyPlanarParallelTopExt;
+
+// Moves wires sideways in a plane, all by the same distance. Where the parallels of several wires meet they are joined,
+// or cut off. A wire that the distance swallows is missing from the result; the run fails when none is left.
+class ZEO_OPERATORS_API ZEOQDPolyPlanarParallelTopOper : public ZEOQDPolyTopOperator {
+  ZEO_POLY_OPERATOR(ZEOQDPolyPlanarParallelTopOper, ZEOQDPolyTopOperator, ZEOQDPolyPlanarParallelTopExt)
+
+  void SetOffsetValue(double value);
+  // ZEOSideLeft or ZEOSideRight (the default) of the wires, seen from the tip of the plane's normal.
+  void SetParallelSide(short side);
+  // Off: where the wires have corners, the parallels have them too, in place of arcs.
+  void SetRoundedMode(unsigned char on);
+  // The new edges lie on the face of the planar body.
+  void SetLyingOnMode(unsigned char on);
+};
+
+// The plane is given, or that of a body of one planar face without limits. Null unless the wires are polyhedral.
+ZEO_OPERATORS_API ZEOQDPolyPlanarParallelTopOper* ZEOCreatePolyPlanarParallelTopOper(ZEOGeoFactory* factory,
+                                                                                     ZEOTopData* topData,
+                                                                                     ZEOBody* wireBody,
+                                                                                     ZEOBody* infinitePlanarBody);
+ZEO_OPERATORS_API ZEOQDPolyPlanarParallelTopOper* ZEOCreatePolyPlanarParallelTopOper(ZEOGeoFactory* factory,
+                                                                                     ZEOTopData* topData,
+                                                                                     ZEOBody* wireBody,
+                                                                                     const ZEOMathPlane& plane);

@@ -1,0 +1,260 @@
+// How the offset engine makes wires of the loops of a polygon.
+
+#include <algorithm>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOQDPolyOffsetWireEngine.h"
+#include "ZEOQDPolyOffsetWireSources.h"
+
+using Source = ZEOQDPolyOffsetWireSource;
+
+namespace {
+
+// Also where the wire comes to the same edge again.
+bool BeginsPiece(const Source* before, const Source* behind) {
+  if (!before || !behind) return before != behind;
+  return before->cell != behind->cell || (behind->from - before->to) * behind->orientation < 0;
+}
+
+}  // namespace
+
+double ZEOQDPolyOffsetWireEngine::Piece::GetLength() const {
+  double length = 0;
+  for (int k = 2; k <= points.Size(); ++k) length += (points[k] - points[k - 1]).Norm();
+  return length;
+}
+
+double ZEOQDPolyOffsetWireEngine::Chain::GetLength() const {
+  double length = 0;
+  for (const Piece& piece : pieces) length += piece.GetLength();
+  return length;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// From loops to chains
+
+void ZEOQDPolyOffsetWireEngine::ReadChains(const ZEOPolyPolygon2D& polygon, bool outerOnly) {
+  ZEOPolyFaceIter2D faces(polygon, 1);
+  while (const ZEOPolyFace2D* face = faces.Next()) {
+    ZEOPolyFaceLoopIter2D loops(face);
+    while (const ZEOPolyLoop2D* loop = loops.Next()) {
+      std::vector<Step> steps;
+      ZEOPolyLoopBarIter2D bars(loop);
+      ZEOPolyVertex2D* start;
+      while (const ZEOPolyBar2D* bar = bars.Next(start)) {
+        steps.push_back({bar, start, ZEOQDPolyGetOffsetWireSource(bar)});
+      }
+      ReadChains(std::move(steps));
+      if (outerOnly) break;
+    }
+  }
+}
+
+void ZEOQDPolyOffsetWireEngine::ReadChains(std::vector<Step> steps) {
+  const auto beginsPiece = [](const Step& a, const Step& b) { return BeginsPiece(a.source, b.source); };
+  const auto endsGap = [](const Step& a, const Step& b) { return !a.source && b.source; };
+  // Behind a gap, so that an open chain stays whole; else where an edge begins.
+  auto begin = std::ranges::adjacent_find(steps, endsGap);
+  if (begin == steps.end()) begin = std::ranges::adjacent_find(steps, beginsPiece);
+  if (begin != steps.end()) std::rotate(steps.begin(), begin + 1, steps.end());
+  if (!steps.front().source) return;
+
+  const bool isClosed = steps.back().source;
+  // A closed wire has two edges at least.
+  const bool isSingle = isClosed && std::ranges::adjacent_find(steps, beginsPiece) == steps.end();
+  const std::size_t firstChain = _Chains.size();
+  Chain* chain = nullptr;
+  for (std::size_t k = 0; k < steps.size(); ++k) {
+    const Step &before = k > 0 ? steps[k - 1] : steps.back(), &step = steps[k];
+    if (k == 0 || beginsPiece(before, step) || (isSingle && k == steps.size() / 2)) {
+      if (!chain) chain = &_Chains.emplace_back();
+      chain->joints.push_back(MakeJoint(before, step));
+      if (step.source) chain->pieces.push_back({step.source->cell, {}});
+    }
+    if (!step.source) chain = nullptr;
+    if (chain) chain->pieces.back().points.Append(GetPoint(*step.start));
+  }
+  for (std::size_t k = firstChain; k < _Chains.size(); ++k) {
+    _Chains[k].isClosed = isClosed;
+    for (std::size_t piece = 0; piece < _Chains[k].pieces.size(); ++piece) {
+      _Chains[k].pieces[piece].points.Append(_Chains[k].GetJointBehind(piece).point);
+    }
+  }
+}
+
+ZEOMathPoint ZEOQDPolyOffsetWireEngine::GetPoint(const ZEOPolyVertex2D& vertex) const {
+  ZEOMathPoint point;
+  _Plane.EvalPoint(vertex.position.GetX(), vertex.position.GetY(), point);
+  return point;
+}
+
+ZEOQDPolyOffsetWireEngine::Joint ZEOQDPolyOffsetWireEngine::MakeJoint(const Step& before, const Step& behind) const {
+  Joint joint{GetPoint(*behind.start), {}, {}, {}};
+  const Source* own = ZEOQDPolyGetOffsetWireSource(behind.start);
+  auto* vertex = own ? ZEOKVXCast<ZEOVertex>(own->cell) : nullptr;
+  if (vertex) joint.vertices.Append(vertex);
+  if (BeginsPiece(before.source, behind.source)) {
+    if (before.source) joint.vertices.AppendOnce(before.source->GetVertexBehind());
+    if (behind.source) joint.vertices.AppendOnce(behind.source->GetVertexBefore());
+  }
+  if (!vertex) return joint;
+
+  // An arc goes on as the edges beside it end.
+  const bool isOnArc = own->isSharp && _Options.RoundedMode;
+  joint.tangentBefore = EvalTangent(before.source, *vertex, -1, isOnArc);
+  joint.tangentBehind = EvalTangent(behind.source, *vertex, 1, isOnArc);
+  if (isOnArc && !joint.tangentBefore) joint.tangentBefore = joint.tangentBehind;
+  if (isOnArc && !joint.tangentBehind) joint.tangentBehind = joint.tangentBefore;
+  return joint;
+}
+
+// Along the wire, as the plane shows it, where the edge comes to the vertex (end -1) or leaves it (end 1). Only when
+// its curve was given one, unless any will do.
+std::optional<ZEOMathVector> ZEOQDPolyOffsetWireEngine::EvalTangent(const Source* source, const ZEOVertex& vertex,
+                                                                    short end, bool any) const {
+  const auto* edge = source ? ZEOKVXCast<ZEOEdge>(source->cell) : nullptr;
+  if (!edge || (end == 1 ? source->GetVertexBefore() : source->GetVertexBehind()) != &vertex) return {};
+  const ZEOGeoPolyCurve& curve = *edge->GetPolyCurve();
+  ZEOCrvParam start, stop;
+  ZEOMathDirection tangent;
+  int computed = 1;
+  if (curve.GetEndParams(start, stop) < 0) return {};
+  if (curve.EvalTangent(end == source->orientation ? start : stop, tangent, &computed) < 0) return {};
+  if (computed && !any) return {};
+  const ZEOMathVector inPlane = source->orientation * (tangent - (tangent * _Plane.GetNormal()) * _Plane.GetNormal());
+  if (inPlane.Norm() <= _Tolerance.LargeEpsgForLengthTest()) return {};
+  return ZEOMathDirection(inPlane);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// What is too small
+
+void ZEOQDPolyOffsetWireEngine::RemoveInnerLoops() {
+  std::vector<double> lengths;
+  for (const Chain& chain : _Chains) lengths.push_back(chain.GetLength());
+  const auto longest = std::ranges::max_element(lengths);
+  const double least = *longest - _Tolerance.ResolutionForLengthTest();
+  if (std::ranges::count_if(lengths, [least](double length) { return length >= least; }) > 1) return;
+  _Chains = {std::move(_Chains[longest - lengths.begin()])};
+}
+
+HRESULT ZEOQDPolyOffsetWireEngine::RemoveSmallPieces() {
+  int nbRemoved = 0;
+  for (Chain& chain : _Chains) nbRemoved += RemoveSmallPieces(chain);
+  if (nbRemoved == 0) return S_OK;
+  ZEOKVXOutput::GetOut() << "\nWARNING in ZEOQDPolyOffsetWireEngine::CleanOffsetWires  :" << kvxsetw(1) << nbRemoved
+                         << " small offset edges to remove\n";
+  std::erase_if(_Chains, [](const Chain& chain) { return chain.pieces.empty(); });
+  return _Chains.empty() ? E_FAIL : S_OK;
+}
+
+// The ends of a run of small pieces become one: the free end of the chain, or the middle between them.
+int ZEOQDPolyOffsetWireEngine::RemoveSmallPieces(Chain& chain) const {
+  const auto isSmall = [this](const Piece& piece) {
+    const bool isCorner = piece.source->GetDimension() == 0;
+    return piece.GetLength() <
+           (isCorner ? _Tolerance.LargeResolutionForLengthTest() : _Tolerance.ResolutionForLengthTest());
+  };
+  const auto nbSmall = std::ranges::count_if(chain.pieces, isSmall);
+  if (nbSmall == 0) return 0;
+  if (chain.isClosed) {
+    const auto first = std::ranges::find_if_not(chain.pieces, isSmall) - chain.pieces.begin();
+    std::ranges::rotate(chain.pieces, chain.pieces.begin() + first % std::ssize(chain.pieces));
+    std::ranges::rotate(chain.joints, chain.joints.begin() + first % std::ssize(chain.joints));
+    chain.joints.push_back(chain.joints.front());
+  }
+
+  Chain kept;
+  std::size_t from = 0;  // The joint behind the last piece that was kept.
+  for (std::size_t k = 0; k <= chain.pieces.size(); ++k) {
+    const bool isEnd = k == chain.pieces.size();
+    if (!isEnd && isSmall(chain.pieces[k])) continue;
+    Joint joint = chain.joints[k];
+    joint.tangentBefore = chain.joints[from].tangentBefore;
+    for (std::size_t other = from; other < k; ++other) {
+      for (ZEOVertex* vertex : chain.joints[other].vertices) joint.vertices.AppendOnce(vertex);
+    }
+    if (!chain.isClosed && from == 0)
+      joint.point = chain.joints.front().point;
+    else if (chain.isClosed || !isEnd)
+      joint.point = 0.5 * chain.joints[from].point + 0.5 * joint.point;
+    kept.joints.push_back(joint);
+    if (!isEnd) kept.pieces.push_back(chain.pieces[k]);
+    from = k + 1;
+  }
+  if (chain.isClosed) {
+    kept.joints.front() = kept.joints.back();
+    kept.joints.pop_back();
+  }
+  kept.isClosed = chain.isClosed;
+  for (std::size_t k = 0; k < kept.pieces.size(); ++k) {
+    kept.pieces[k].points[1] = kept.joints[k].point;
+    kept.pieces[k].points.Last() = kept.GetJointBehind(k).point;
+  }
+  chain = std::move(kept);
+  return static_cast<int>(nbSmall);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// From chains to wires
+
+void ZEOQDPolyOffsetWireEngine::BuildWires() {
+  for (const Chain& chain : _Chains) {
+    std::vector<ZEOVertex*> vertices;
+    for (const Joint& joint : chain.joints) vertices.push_back(_ToolKit.BuildPolyVertexInSpace(joint.point));
+    ZEOWire* wire = _PolyFactory.CreateWire();
+    for (std::size_t k = 0; k < chain.pieces.size(); ++k) {
+      wire->AddCell(BuildEdge(chain, k, *vertices[k], *vertices[(k + 1) % vertices.size()]), 1);
+    }
+    _OffsetWires.Append(wire);
+    if (chain.isClosed) continue;
+    Report(ZEOListPtrZEOCell(chain.joints.front().vertices), *vertices.front());
+    Report(ZEOListPtrZEOCell(chain.joints.back().vertices), *vertices.back());
+  }
+}
+
+ZEOEdge& ZEOQDPolyOffsetWireEngine::BuildEdge(const Chain& chain, std::size_t number, ZEOVertex& start,
+                                              ZEOVertex& end) const {
+  const Piece& piece = chain.pieces[number];
+  const ZEOListValZEOMathPoint& points = piece.points;
+  const auto &atStart = chain.joints[number].tangentBehind, &atEnd = chain.GetJointBehind(number).tangentBefore;
+  const ZEORef line(ZEOPolyCreatePolyLine(points));
+  ZEOGeoPolyCurve* curve = nullptr;
+  if (atStart || atEnd) {
+    const ZEOMathVector first = ZEOMathDirection(points[2] - points[1]);
+    const ZEOMathVector last = ZEOMathDirection(points[points.Size()] - points[points.Size() - 1]);
+    curve = _PolyFactory.CreateCurve(*line, atStart.value_or(first), atEnd.value_or(last));
+  } else {
+    curve = _PolyFactory.CreateCurve(*line);
+  }
+  if (_Options.SupportSurface) curve = _ToolKit.ProjectCurveOnPlane(*curve, *_Options.SupportSurface, _Plane);
+  ZEOEdge& edge = *_ToolKit.CreateEdge(start, end, *curve, 1);
+  if (_Options.SupportFace) {
+    auto* surface = ZEOKVXCast<ZEOSurface>(_Options.SupportFace->GetGeometry());
+    if (surface != _Options.SupportSurface) curve = _ToolKit.ProjectCurveOnPlane(*curve, *surface, _Plane);
+    edge.SetLyingOn(*_Options.SupportFace, curve);
+  }
+  Report({piece.source}, edge);
+  return edge;
+}
+
+// A vertex stands for its edges, unless it ends a wire.
+void ZEOQDPolyOffsetWireEngine::Report(const ZEOListPtrZEOCell& sources, ZEOGeometry& created) const {
+  if (!_Options.Journal) return;
+  ZEOListPtrZEOGeometry reported;
+  for (ZEOCell* source : sources) {
+    ZEOListPtrZEOCell edges;
+    if (source->GetDimension() == 0) source->GetBoundedCells(GetInputBody(), edges, 1);
+    if (edges.Size() < 2) edges = {source};
+    for (ZEOCell* edge : edges) reported.AppendOnce(edge);
+  }
+  const int number = _Options.JournalInfoNumber;
+  _Options.Journal->ReportCreation(reported, &created, number ? new ZEOKVXJournalInfo(number) : nullptr);
+}

@@ -1,0 +1,175 @@
+#include "ZEOQDPolyOffsetWireEngine.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolygonalTools/ZEOPolyBooleanOper2D.h"
+#include "ZEOPolygonalTools/ZEOPolyOffsetOper2D.h"
+#include "ZEOQDPolyOffsetWireSources.h"
+
+using Source = ZEOQDPolyOffsetWireSource;
+
+ZEOQDPolyOffsetWireEngine::ZEOQDPolyOffsetWireEngine(ZEOSoftwareConfiguration* configuration,
+                                                     ZEOGeoPolyFactory& factory, ZEOBody& wireBody,
+                                                     const ZEOListPtrZEOWire& wires, const ZEOMathPlane& plane,
+                                                     const ZEOQDPolyOffsetWireOptions& options)
+    : ZEOQDPolyBodyBasicEngine(factory, wireBody, configuration), _Wires(wires), _Plane(plane), _Options(options) {}
+
+ZEOQDPolyOffsetWireEngine::~ZEOQDPolyOffsetWireEngine() {
+  for (ZEOWire* wire : _OffsetWires) _PolyFactory.Remove(wire);
+}
+
+HRESULT ZEOQDPolyOffsetWireEngine::Run() {
+  ZEOListPtrZEOWire closed, open;
+  for (ZEOWire* wire : _Wires) (wire->IsClosed() ? closed : open).Append(wire);
+  for (const ZEOWire* wire : _Wires) FindSharpVertices(*wire);
+  if (closed.Size() > 0 && DrawClosedWires(closed) < 0) return E_FAIL;
+  for (ZEOWire* wire : open) DrawOpenWire(*wire);
+
+  for (ZEOPolyPolygon2D& polygon : _Polygons) {
+    if (OffsetPolygon(polygon) < 0) return E_FAIL;
+  }
+  if (_Chains.empty()) return S_FALSE;
+  if (_Options.InnerLoopsRemoval) RemoveInnerLoops();
+  if (RemoveSmallPieces() < 0) return E_FAIL;
+  BuildWires();
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// From the wires to polygons
+
+// A corner in space may vanish in the plane.
+void ZEOQDPolyOffsetWireEngine::FindSharpVertices(const ZEOWire& wire) {
+  constexpr double SharpAngle = 0.0087266463;  // half a degree
+  const int count = wire.GetNbEdges();
+  for (int rank = wire.IsClosed() ? 0 : 1; rank < count; ++rank) {
+    const ZEOVertex* vertex = wire.GetVertex(rank);
+    short arriving, leaving;
+    const ZEOEdge& before = *wire.GetEdge(rank > 0 ? rank : count, &arriving);
+    const ZEOEdge& behind = *wire.GetEdge(rank + 1, &leaving);
+    if (vertex->GetContinuity(before, behind, SharpAngle) != ZEOSharp) continue;
+    ZEOTopMathEvalToolKit evaluate(_Tolerance, _Configuration.Get());
+    ZEOMathDirection from, to;
+    const bool hasTangents = evaluate.EvalTangentOnEdge(before, static_cast<short>(-arriving), from) == S_OK &&
+                             evaluate.EvalTangentOnEdge(behind, leaving, to) == S_OK;
+    const auto project = [this](const ZEOMathVector& vector) {
+      return ZEOMathVector2D(vector * _Plane.GetFirstDirection(), vector * _Plane.GetSecondDirection());
+    };
+    const double angle = project(arriving * from).GetAngleTo(project(leaving * to));
+    if (!hasTangents || std::abs(angle) >= _Tolerance.EpsgForAngleTest()) _SharpVertices.Insert(vertex);
+  }
+}
+
+// What a wire encloses counter-clockwise and clockwise are moved each by itself: both occur where wires cross.
+HRESULT ZEOQDPolyOffsetWireEngine::DrawClosedWires(const ZEOListPtrZEOWire& wires) {
+  int orientation = 0, unused;
+  for (const int turn : {1, -1}) {
+    ZEOPolyPolygon2D& polygon = _Polygons.emplace_back();
+    for (ZEOWire* wire : wires) DrawBars(*wire, polygon);
+    ZEOQDPolyOffsetWireEngineObserver2D observer(_Sources);
+    ZEOPolyBooleanOper2D boolean{ZEOPolyPolygonOverlayOptions2D()};
+    boolean.Set(polygon, 0, &observer);
+    if (turn == 1) boolean.Preprocess(orientation, unused);
+    boolean.SetOrientation(0, turn * orientation);
+    if (boolean.Run(3) < 0) return E_FAIL;
+    if (!observer.HasChanges()) break;
+  }
+  return S_OK;
+}
+
+// There and back. The way back has no sources.
+void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire) {
+  if (_Polygons.empty()) _Polygons.emplace_back().SetOrientationMark(_Options.OffsetSide == -1 ? 1 : 2);
+  ZEOPolyPolygon2D& polygon = _Polygons.front();
+  std::vector<ZEOPolyBar2D*> bars = DrawBars(wire, polygon);
+  ZEOPolyVertex2D* const first = bars.front()->GetStart();
+  ZEOPolyVertex2D* last = bars.back()->GetEnd();
+  for (std::size_t k = bars.size(); k-- > 0;) {
+    ZEOPolyVertex2D* next = first;
+    if (k > 0) polygon.AddVertex(bars[k]->GetStart()->position, next);
+    polygon.AddBar(last, next, bars.emplace_back());
+    last = next;
+  }
+
+  ZEOPolyLoop2D* loop;
+  polygon.AddLoop(first, bars.front(), loop);
+  for (std::size_t k = 0; k < bars.size(); ++k) {
+    polygon.GrowLoop(loop, bars[k], bars[k]->GetEnd(), bars[(k + 1) % bars.size()]);
+  }
+  ZEOPolyFace2D* face;
+  polygon.AddFace(loop, face);
+}
+
+std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon) {
+  std::vector<ZEOPolyBar2D*> bars;
+  ZEOMathPoint start;
+  wire.GetVertex(0)->GetPoint(start);
+  ZEOPolyVertex2D* const first = AddVertex(polygon, start, MakeVertexSource(wire, 0));
+  ZEOPolyVertex2D* last = first;
+  int rank = 0;
+  for (const auto& [edge, inWire] : wire.GetOrientedCells<ZEOEdge>()) {
+    ++rank;
+    short onCurve = 1;
+    const ZEOGeoPolyCurve* curve = edge->GetPolyCurve(&onCurve);
+    ZEOListValZEOMathPoint points;
+    if (curve) curve->GetPoints(&points);
+    const short along = inWire == onCurve ? 1 : -1;
+    for (int k = 1; k < points.Size(); ++k) {
+      const int from = along == 1 ? k : points.Size() + 1 - k, to = from + along;
+      const Source bar{edge, &wire, rank, along, from, to}, point{edge, &wire, rank, along, to, to};
+      const bool isVertex = k + 1 == points.Size(),
+                 isClosing = isVertex && rank == wire.GetNbEdges() && wire.IsClosed();
+      ZEOPolyVertex2D* next =
+          isClosing ? first : AddVertex(polygon, points[to], isVertex ? MakeVertexSource(wire, rank) : point);
+      polygon.AddBar(last, next, bars.emplace_back());
+      Poly::SetAttribute(bars.back(), &_Sources.emplace_back(bar));
+      last = next;
+    }
+  }
+  return bars;
+}
+
+ZEOPolyVertex2D* ZEOQDPolyOffsetWireEngine::AddVertex(ZEOPolyPolygon2D& polygon, const ZEOMathPoint& point,
+                                                      const Source& source) {
+  double u, v;
+  _Plane.Project(point, u, v);
+  ZEOPolyVertex2D* vertex;
+  polygon.AddVertex({u, v}, vertex);
+  Poly::SetAttribute(vertex, &_Sources.emplace_back(source));
+  return vertex;
+}
+
+Source ZEOQDPolyOffsetWireEngine::MakeVertexSource(ZEOWire& wire, int rank) const {
+  Source source{wire.GetVertex(rank), &wire, rank};
+  source.isSharp = _SharpVertices.Contains(source.cell);
+  source.isEnd = !wire.IsClosed() && (rank == 0 || rank == wire.GetNbEdges());
+  return source;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The offset
+
+HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
+  if (std::abs(_OffsetValue) <= _Tolerance.ResolutionForLengthTest()) {
+    ReadChains(polygon, false);
+    return S_OK;
+  }
+  const int orientation = polygon.GetOrientationMark() == 1 ? 1 : -1;
+  const double distance = orientation == _Options.OffsetSide ? -_OffsetValue : _OffsetValue;
+  ZEOQDPolyOffsetWireEngineObserver2D observer(_Sources);
+  ZEOQDPolyOffsetWireEngineRule2D rule(distance, _Tolerance.LargeResolutionForLengthTest(), _Options.RoundedMode,
+                                       _Options.SmoothBisectorMode);
+  ZEOPolyOffsetOper2D oper(polygon, _Tolerance, _Configuration.Get());
+  oper.RegisterObserver(&observer);
+  ZEOPolyPolygon2D* offset = nullptr;
+  const HRESULT result = oper.Run(distance, rule, offset);
+  const std::unique_ptr<ZEOPolyPolygon2D> owner(offset);
+  if (result < 0) return result;
+  ReadChains(*offset, _Options.InnerLoopsRemoval);
+  return S_OK;
+}

@@ -1,0 +1,112 @@
+#pragma once
+
+#include <deque>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "framework/ZEOQDPolyBodyBasicEngine.h"
+
+class ZEOFace;
+class ZEOGeoPolyCurve;
+class ZEOKVXJournalList;
+class ZEOSurface;
+struct ZEOQDPolyOffsetWireSource;
+
+struct ZEOQDPolyOffsetWireOptions {
+  short OffsetSide = -1;  // 1 is the left of the wires, seen from the tip of the plane's normal.
+  unsigned char RoundedMode = 1;
+  unsigned char SmoothBisectorMode = 0;  // Smooth points end on their bisector instead of an arc.
+  unsigned char InnerLoopsRemoval = 0;   // Only the longest wire stays.
+  ZEOFace* SupportFace = nullptr;        // The new edges lie on it.
+  ZEOSurface* SupportSurface = nullptr;  // Their curves are made on it.
+  ZEOKVXJournalList* Journal = nullptr;
+  int JournalInfoNumber = 0;
+};
+
+// Draws wires into a plane, moves them sideways there, and makes new wires of what comes out: one edge from each edge,
+// and one around each sharp corner. The wires are moved together: where their parallels meet, they end.
+class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
+ public:
+  ZEOQDPolyOffsetWireEngine(ZEOSoftwareConfiguration* configuration, ZEOGeoPolyFactory& factory, ZEOBody& wireBody,
+                            const ZEOListPtrZEOWire& wires, const ZEOMathPlane& plane,
+                            const ZEOQDPolyOffsetWireOptions& options);
+  ~ZEOQDPolyOffsetWireEngine() override;
+
+  void SetOffsetValue(double value) { _OffsetValue = value; }
+
+  // 1 when the offset leaves nothing.
+  HRESULT Run();
+
+  // The caller owns what he takes.
+  ZEOListPtrZEOWire TakeOffsetWires() { return std::exchange(_OffsetWires, {}); }
+
+ private:
+  using Source = ZEOQDPolyOffsetWireSource;
+
+  // Where an offset edge begins or ends.
+  struct Joint {
+    ZEOMathPoint point;
+    ZEOListPtrZEOVertex vertices;                               // Those of the input from which it comes.
+    std::optional<ZEOMathVector> tangentBefore, tangentBehind;  // Along the wire.
+  };
+  // An offset edge that is still to be made. The first and the last point are those of its joints.
+  struct Piece {
+    ZEOCell* source;  // An edge, or the vertex around which it runs.
+    ZEOListValZEOMathPoint points;
+    double GetLength() const;
+  };
+  // Piece k runs from joint k to the next one; the last piece of a closed chain ends at the first joint.
+  struct Chain {
+    std::vector<Joint> joints;
+    std::vector<Piece> pieces;
+    bool isClosed = false;
+
+    const Joint& GetJointBehind(std::size_t piece) const { return joints[(piece + 1) % joints.size()]; }
+    double GetLength() const;
+  };
+  // A bar of a loop, and the vertex at which the loop enters it.
+  struct Step {
+    const ZEOPolyBar2D* bar;
+    const ZEOPolyVertex2D* start;
+    const Source* source;  // Null where no wire is to be made.
+  };
+
+  void FindSharpVertices(const ZEOWire& wire);
+  HRESULT DrawClosedWires(const ZEOListPtrZEOWire& wires);
+  void DrawOpenWire(ZEOWire& wire);
+  std::vector<ZEOPolyBar2D*> DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon);
+  ZEOPolyVertex2D* AddVertex(ZEOPolyPolygon2D& polygon, const ZEOMathPoint& point, const Source& source);
+  Source MakeVertexSource(ZEOWire& wire, int rank) const;
+
+  HRESULT OffsetPolygon(ZEOPolyPolygon2D& polygon);
+  void ReadChains(const ZEOPolyPolygon2D& polygon, bool outerOnly);
+  void ReadChains(std::vector<Step> steps);
+  Joint MakeJoint(const Step& before, const Step& behind) const;
+  std::optional<ZEOMathVector> EvalTangent(const Source* source, const ZEOVertex& vertex, short end, bool any) const;
+  ZEOMathPoint GetPoint(const ZEOPolyVertex2D& vertex) const;
+
+  void RemoveInnerLoops();
+  HRESULT RemoveSmallPieces();
+  int RemoveSmallPieces(Chain& chain) const;
+
+  void BuildWires();
+  ZEOEdge& BuildEdge(const Chain& chain, std::size_t piece, ZEOVertex& start, ZEOVertex& end) const;
+  void Report(const ZEOListPtrZEOCell& sources, ZEOGeometry& created) const;
+
+  const ZEOListPtrZEOWire _Wires;
+  const ZEOMathPlane _Plane;
+  const ZEOQDPolyOffsetWireOptions _Options;
+  double _OffsetValue = 0;
+
+  ZEOSetOfPtr _SharpVertices;
+  std::deque<Source> _Sources;
+  std::deque<ZEOPolyPolygon2D> _Polygons;
+  std::vector<Chain> _Chains;
+  ZEOListPtrZEOWire _OffsetWires;
+};

@@ -1,0 +1,95 @@
+#include "ZEOQDPolyOffsetWireSources.h"
+
+using Source = ZEOQDPolyOffsetWireSource;
+
+unsigned char ZEOQDPolyOffsetWireEngineRule2D::ApplyRoundOffset(ZEOPolyVertex2D* vertex) {
+  const Source* source = ZEOQDPolyGetOffsetWireSource(vertex);
+  if (source && source->isSharp) return _RoundedMode;
+  return !_SmoothBisectorMode || (source && source->isEnd);
+}
+
+unsigned char ZEOQDPolyOffsetWireEngineRule2D::ApplySharpOffset(ZEOPolyVertex2D* vertex, unsigned char& flag) {
+  const Source* source = ZEOQDPolyGetOffsetWireSource(vertex);
+  flag = _SmoothBisectorMode && !(source && source->isSharp);
+  return !ApplyRoundOffset(vertex);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Changes of a polygon
+
+HRESULT ZEOQDPolyOffsetWireEngineObserver2D::PrepareToRemoveBar(ZEOPolyBar2D*) {
+  _HasChanges = true;
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToSplitBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D*,
+                                                             ZEOPolyBar2D* newBar) {
+  _HasChanges = true;
+  Poly::SetAttribute(newBar, Poly::GetAttribute(bar));
+  return S_OK;
+}
+
+// A vertex tells more than an edge.
+HRESULT ZEOQDPolyOffsetWireEngineObserver2D::PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOPolyBar2D* merged) {
+  _HasChanges = true;
+  const Source *ofKept = ZEOQDPolyGetOffsetWireSource(kept), *ofMerged = ZEOQDPolyGetOffsetWireSource(merged);
+  if (ofMerged && (!ofKept || ofMerged->cell->GetDimension() < ofKept->cell->GetDimension())) {
+    Poly::SetAttribute(kept, Poly::GetAttribute(merged));
+  }
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The offset
+
+HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToAddBarFromBar(ZEOPolyBar2D* source, ZEOPolyBar2D* bar) {
+  Poly::SetAttribute(bar, Poly::GetAttribute(source));
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToAddBarFromVertex(ZEOPolyVertex2D* source, ZEOPolyBar2D* bar) {
+  Poly::SetAttribute(bar, Poly::GetAttribute(source));
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToAddVertexFromVertex(ZEOPolyVertex2D* source,
+                                                                        ZEOPolyVertex2D* vertex) {
+  Poly::SetAttribute(vertex, Poly::GetAttribute(source));
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToCornerOffset(ZEOPolyVertex2D* vertex, ZEOPolyBar2D* before,
+                                                                 ZEOPolyBar2D* after, const ZEORawCollPV& cells,
+                                                                 unsigned char*) {
+  // Vertices and bars in turn, beginning with a vertex.
+  const auto set = [&cells](int position, const void* source) {
+    void* const attribute = const_cast<void*>(source);
+    if (position % 2 == 1) {
+      Poly::SetAttribute(static_cast<ZEOPolyVertex2D*>(cells[position]), attribute);
+    } else {
+      Poly::SetAttribute(static_cast<ZEOPolyBar2D*>(cells[position]), attribute);
+    }
+  };
+  const Source* source = ZEOQDPolyGetOffsetWireSource(vertex);
+  if (source && (source->isSharp || source->cell->GetDimension() == 1)) {
+    for (int position = 1; position <= cells.Size(); ++position) set(position, source);
+    return S_OK;
+  }
+  const bool hasBefore = ZEOQDPolyGetOffsetWireSource(before), hasAfter = ZEOQDPolyGetOffsetWireSource(after);
+  if (hasBefore && hasAfter) {
+    const Source *first = MakeEndSource(*before, true), *second = MakeEndSource(*after, false);
+    const int middle = (cells.Size() + 1) / 2;
+    for (int position = 1; position <= cells.Size(); ++position) {
+      set(position, position < middle ? first : position > middle ? second : middle % 2 == 1 ? source : first);
+    }
+  } else if (hasBefore || hasAfter) {
+    set(hasBefore ? 1 : cells.Size(), source);
+  }
+  return S_OK;
+}
+
+Source* ZEOQDPolyOffsetWireEngineObserver2D::MakeEndSource(const ZEOPolyBar2D& bar, bool isBehind) {
+  Source& end = _Sources.emplace_back(*ZEOQDPolyGetOffsetWireSource(&bar));
+  (isBehind ? end.from : end.to) = isBehind ? end.to : end.from;
+  return &end;
+}

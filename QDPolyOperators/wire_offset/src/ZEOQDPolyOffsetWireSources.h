@@ -1,0 +1,74 @@
+#pragma once
+
+#include <deque>
+
+#include "ZEOPolygonalTools/ZEOPolyOffsetObserver2D.h"
+#include "ZEOPolygonalTools/ZEOPolyOffsetRule2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+// What an element of the polygons in ZEOQDPolyOffsetWireEngine comes from: a vertex of a wire, or points of an edge's
+// polyline. It hangs on the element as its attribute.
+struct ZEOQDPolyOffsetWireSource {
+  ZEOCell* cell = nullptr;  // Null on the way back along an open wire, and where wires cross.
+  ZEOWire* wire = nullptr;
+  int rank = 0;               // Of the cell: edges from 1, vertices by the number of edges before them.
+  short orientation = 1;      // Of the wire against the polyline of its edge.
+  int from = 0, to = 0;       // The edge's points between which a bar runs, in the wire's order. Equal at a point.
+  unsigned char isSharp = 0;  // The wire has a corner at this vertex.
+  unsigned char isEnd = 0;    // An open wire ends at this vertex.
+
+  // The vertex behind the cell in its wire, or before it; a vertex is both.
+  ZEOVertex* GetVertexBehind() const { return wire->GetVertex(rank); }
+  ZEOVertex* GetVertexBefore() const { return wire->GetVertex(cell->GetDimension() == 1 ? rank - 1 : rank); }
+};
+
+// Null for an element without attribute, and for one that comes from no cell.
+template <class Element>
+const ZEOQDPolyOffsetWireSource* ZEOQDPolyGetOffsetWireSource(const Element* element) {
+  const auto* source = element ? static_cast<const ZEOQDPolyOffsetWireSource*>(Poly::GetAttribute(element)) : nullptr;
+  return source && source->cell ? source : nullptr;
+}
+
+// Which corners of a wire become round.
+class ZEOQDPolyOffsetWireEngineRule2D : public ZEOPolyOffsetRule2D {
+ public:
+  ZEOQDPolyOffsetWireEngineRule2D(double offset, double gap, unsigned char rounded, unsigned char smoothBisectors)
+      : ZEOPolyOffsetRule2D(gap), _Offset(offset), _RoundedMode(rounded), _SmoothBisectorMode(smoothBisectors) {}
+
+  unsigned char GetVertexOffset(ZEOPolyVertex2D*, double& offset) override { return offset = _Offset, 0; }
+  // Without bisectors all corners, or all but the sharp ones of the wires. With them also smooth points end on their
+  // bisector, except the ends of open wires.
+  unsigned char ApplyRoundOffset(ZEOPolyVertex2D* vertex) override;
+  unsigned char ApplySharpOffset(ZEOPolyVertex2D* vertex, unsigned char& flag) override;
+
+ private:
+  const double _Offset;
+  const unsigned char _RoundedMode, _SmoothBisectorMode;
+};
+
+// Hangs on each element of a polygon, while it is cleaned or offset, where it comes from.
+class ZEOQDPolyOffsetWireEngineObserver2D : public ZEOPolyOffsetObserver2D {
+ public:
+  explicit ZEOQDPolyOffsetWireEngineObserver2D(std::deque<ZEOQDPolyOffsetWireSource>& sources) : _Sources(sources) {}
+  // Something was cut, joined or removed.
+  bool HasChanges() const { return _HasChanges; }
+
+  HRESULT PrepareToRemoveBar(ZEOPolyBar2D* bar) override;
+  HRESULT ReactToSplitBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D* vertex, ZEOPolyBar2D* newBar) override;
+  HRESULT PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOPolyBar2D* merged) override;
+
+  HRESULT ReactToAddBarFromBar(ZEOPolyBar2D* source, ZEOPolyBar2D* bar) override;
+  HRESULT ReactToAddBarFromVertex(ZEOPolyVertex2D* source, ZEOPolyBar2D* bar) override;
+  HRESULT ReactToAddVertexFromVertex(ZEOPolyVertex2D* source, ZEOPolyVertex2D* vertex) override;
+  // A sharp corner has its arc to itself; at a smooth vertex the edges on both sides share it.
+  HRESULT ReactToCornerOffset(ZEOPolyVertex2D* source, ZEOPolyBar2D* before, ZEOPolyBar2D* after,
+                              const ZEORawCollPV& cells, unsigned char* flag) override;
+
+ private:
+  // The end of an edge, as the source of what was drawn around it.
+  ZEOQDPolyOffsetWireSource* MakeEndSource(const ZEOPolyBar2D& bar, bool isBehind);
+
+  std::deque<ZEOQDPolyOffsetWireSource>& _Sources;
+  bool _HasChanges = false;
+};

@@ -1,0 +1,288 @@
+#include "public/ZEOQDPolyPlanarParallelTopOper.h"
+
+#include <utility>
+#include <vector>
+
+#include "WQ2CLAMP/ZEODisjointSets.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygonObserver2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyOffsetWireEngine.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyWireOptimizerTopOper.h"
+
+// The implementation object. Each wire is moved by itself first; those whose parallels meet are then moved together.
+class ZEOQDPolyPlanarParallelTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyPlanarParallelTopExt, "PolyPlanarParallel")
+
+  ZEOQDPolyPlanarParallelTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& wireBody,
+                                const ZEOMathPlane& plane, ZEOBody* support = nullptr)
+      : ZEOQDPolyOperTopExt(factory, topData), _WireBody(wireBody), _SupportBody(support), _ScreenPlane(plane) {
+    if (!support) return;
+    _SupportFace = static_cast<ZEOFace*>(support->GetCells(2)[1]);
+    SetReferencePlanarSurface(static_cast<ZEOSurface&>(*_SupportFace->GetGeometry()));
+  }
+
+  struct Options {
+    double offsetValue = 0;
+    short parallelSide = ZEOSideRight;
+    unsigned char roundedMode = 1;
+    unsigned char lyingOnMode = 0;
+  };
+  Options& GetOptions() { return _Options; }
+
+  int RunOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override {
+    AddInputBody(&_WireBody, ZEOReadInput);
+    if (_SupportBody) AddInputBody(_SupportBody, ZEOReadInput);
+  }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+
+ private:
+  // Wires that were moved together.
+  struct Parallel {
+    ZEOListPtrZEOWire sources;
+    ZEOBody* body = nullptr;  // Null when nothing is left.
+    ZEORef<ZEOKVXJournalList> journal;
+  };
+
+  HRESULT MakeParallel(Parallel& parallel, ZEOQDPolyWorkingObjects& working);
+  std::vector<Parallel> JoinThoseThatMeet(const std::vector<Parallel>& parallels) const;
+  void DrawParallel(const ZEOBody& body, int& number, ZEOPolyPolygon2D& polygon) const;
+  HRESULT Optimize(ZEOBody*& body, ZEOQDPolyWorkingObjects& working);
+
+  ZEOBody& _WireBody;
+  ZEOBody* const _SupportBody;
+  ZEOFace* _SupportFace = nullptr;
+  ZEOMathPlane _ScreenPlane;
+  Options _Options;
+};
+
+int ZEOQDPolyPlanarParallelTopExt::RunOperator() {
+  Clear();
+  ZEOQDPolyWorkingObjects working;
+  std::vector<Parallel> parallels;
+  for (ZEODomain* domain : _WireBody.GetDomains(1)) {
+    Parallel& parallel = parallels.emplace_back();
+    parallel.sources.Append(static_cast<ZEOWire*>(domain));
+    if (MakeParallel(parallel, working) < 0) return E_FAIL;
+    if (SetProgressionValue(60.0 * static_cast<double>(parallels.size()) / _WireBody.GetNbDomains()) < 0) return E_FAIL;
+  }
+  if (parallels.size() > 1) {
+    parallels = JoinThoseThatMeet(parallels);
+    for (Parallel& parallel : parallels) {
+      if (parallel.sources.Size() > 1 && MakeParallel(parallel, working) < 0) return E_FAIL;
+    }
+  }
+  if (SetProgressionValue(80) < 0) return E_FAIL;
+
+  ZEOBody* body = working.Add(_PolyFactory.CreateBody());
+  for (const Parallel& parallel : parallels) {
+    if (!parallel.body) continue;
+    for (ZEODomain* wire : parallel.body->GetDomains(1)) body->AddDomain(*wire);
+    if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*parallel.journal);
+  }
+  if (body->GetNbDomains() == 0 || Optimize(body, working) < 0) return E_FAIL;
+  SetResult(working.Release(body));
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyPlanarParallelTopExt::MakeParallel(Parallel& parallel, ZEOQDPolyWorkingObjects& working) {
+  if (GetWorkingJournal()) parallel.journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  ZEOQDPolyOffsetWireOptions options;
+  options.OffsetSide = _Options.parallelSide;
+  options.RoundedMode = _Options.roundedMode;
+  options.SmoothBisectorMode = ZEOQDPolyVariables::ZEOQDPolyPlanarParallel_SmoothBisectorMode != 0;
+  if (_Options.lyingOnMode) options.SupportFace = _SupportFace;
+  if (_PlanarModelingRequest) options.SupportSurface = _ReferencePlanarSurface;
+  options.Journal = parallel.journal.Get();
+  ZEOQDPolyOffsetWireEngine engine(GetSoftwareConfiguration(), _PolyFactory, _WireBody, parallel.sources, _ScreenPlane,
+                                   options);
+  engine.SetOffsetValue(_Options.offsetValue);
+  const HRESULT result = engine.Run();
+  if (result != S_OK) return result;
+  parallel.body = working.Add(_PolyFactory.CreateBody());
+  for (ZEOWire* wire : engine.TakeOffsetWires()) parallel.body->AddDomain(*wire);
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Parallels that meet
+
+namespace {
+
+// Bars of different parallels that became one.
+class CommonBars : public ZEOPolyPolygonObserver2D {
+ public:
+  explicit CommonBars(ZEODisjointSets& groups) : _groups(groups) {}
+
+  HRESULT ReactToSplitBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D*, ZEOPolyBar2D* newBar) override {
+    Poly::SetAttribute(newBar, Poly::GetAttribute(bar));
+    return S_OK;
+  }
+  HRESULT PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOPolyBar2D* merged) override {
+    Join(*kept, *merged);
+    return S_OK;
+  }
+  void Join(const ZEOPolyBar2D& a, const ZEOPolyBar2D& b) {
+    _groups.Join(*static_cast<const int*>(Poly::GetAttribute(&a)), *static_cast<const int*>(Poly::GetAttribute(&b)));
+  }
+
+ private:
+  ZEODisjointSets& _groups;
+};
+
+}  // namespace
+
+// Those that meet none keep what they have.
+std::vector<ZEOQDPolyPlanarParallelTopExt::Parallel> ZEOQDPolyPlanarParallelTopExt::JoinThoseThatMeet(
+    const std::vector<Parallel>& parallels) const {
+  const int count = static_cast<int>(parallels.size());
+  std::vector<int> numbers(count);
+  ZEOPolyPolygon2D polygon;
+  for (int k = 0; k < count; ++k) {
+    numbers[k] = k;
+    if (parallels[k].body) DrawParallel(*parallels[k].body, numbers[k], polygon);
+  }
+  ZEODisjointSets groups(count);
+  CommonBars common(groups);
+  polygon.RegisterObserver(&common);
+  ZEOPolyPolygonOverlayOptions2D options;
+  options.SetQDTolerance(_Tolerance);
+  ZEOPolyArrangement2D(options).Run(polygon);
+  for (const ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
+    for (const ZEOPolyHalfBar2D* half = vertex.first; half;
+         half = half->after == vertex.first ? nullptr : half->after) {
+      common.Join(*vertex.first->bar, *half->bar);
+    }
+  }
+
+  std::vector<Parallel> joined = parallels;
+  for (int k = 0; k < count; ++k) {
+    Parallel& first = joined[groups.Find(k)];
+    if (&first == &joined[k]) continue;
+    first.sources.Append(std::exchange(joined[k].sources, {}));
+    first.body = nullptr;
+  }
+  std::erase_if(joined, [](const Parallel& parallel) { return parallel.sources.Size() == 0; });
+  return joined;
+}
+
+void ZEOQDPolyPlanarParallelTopExt::DrawParallel(const ZEOBody& body, int& number, ZEOPolyPolygon2D& polygon) const {
+  for (const ZEOCell* edge : body.GetCells(1)) {
+    ZEOListValZEOMathPoint points;
+    static_cast<const ZEOEdge*>(edge)->GetPolyCurve()->GetPoints(&points);
+    ZEOPolyVertex2D *last = nullptr, *next;
+    for (const ZEOMathPoint& point : points) {
+      double u, v;
+      _ScreenPlane.Project(point, u, v);
+      polygon.AddVertex({u, v}, next);
+      ZEOPolyBar2D* bar;
+      if (last && polygon.AddBar(last, next, bar) >= 0) Poly::SetAttribute(bar, &number);
+      last = next;
+    }
+  }
+}
+
+HRESULT ZEOQDPolyPlanarParallelTopExt::Optimize(ZEOBody*& body, ZEOQDPolyWorkingObjects& working) {
+  ZEOQDPolySubOperator optimizer(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, body);
+  });
+  if (RunSubOperator(optimizer, 80, 100) != S_OK) return E_FAIL;
+  if (optimizer.GetResult() == body) return S_OK;
+  InsertJournalOf(optimizer);
+  body = working.Add(optimizer.TakeResult());
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dump
+
+void ZEOQDPolyPlanarParallelTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 2);
+  record.Plane("ScreenPlane", _ScreenPlane);
+  record.Length("OffsetValue", _Options.offsetValue);
+  record.Short("ParallelSide", _Options.parallelSide);
+  record.Boolean("RoundedMode", _Options.roundedMode);
+  record.Boolean("_LyingOnMode", _Options.lyingOnMode, 2);
+  record.Boolean("_PlanarModelingRequest", _PlanarModelingRequest, 2);
+}
+
+void ZEOQDPolyPlanarParallelTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyPlanarParallel      ", GetSoftwareConfiguration());
+  out << "  * Wire Body  = " << ZEOQDPolyNameAndTag{&_WireBody} << "\n";
+  if (_SupportBody) {
+    out << " Infinite planar body = " << ZEOQDPolyNameAndTag{_SupportBody} << "\n";
+  } else {
+    out << " No infinite planar body \n";
+  }
+  if (_ReferencePlanarSurface) {
+    out << (_PlanarModelingRequest ? " << ENABLE >>" : " >> DISABLE <<") << " Planar Modeling on "
+        << ZEOQDPolyNameAndTag{_ReferencePlanarSurface} << "\n";
+  } else if (_PlanarModelingRequest) {
+    out << " Planar Modeling : REQUESTED BUT INCONSISTENT with the use of Create without any infinite planar body !\n";
+  }
+  out << "  LyingOn Mode = " << ZEOQDPolyTrueFalse(_Options.lyingOnMode) << "\n  Planar Screen  = " << _ScreenPlane
+      << "\n  Offset Value   = " << kvxsetw(6) << _Options.offsetValue << "\n  Parallel Side  = ";
+  const short side = _Options.parallelSide;
+  if (side == ZEOSideRight) {
+    out << " ZEOSideRight ";
+  } else if (side == ZEOSideLeft) {
+    out << " ZEOSideLeft ";
+  } else if (side == ZEOSideFull) {
+    out << " ZEOSideFull ";
+  } else if (side == ZEOSideUnknown) {
+    out << " ZEOSideUnknown ";
+  } else {
+    out << " Unexpected value = " << kvxsetw(4) << side;
+  }
+  out << "\n  Parallel Mode  =  " << (_Options.roundedMode ? " ROUNDED \n" : " SHARP \n");
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyPlanarParallelTopOper)
+
+void ZEOQDPolyPlanarParallelTopOper::SetOffsetValue(double value) { GetExtension().GetOptions().offsetValue = value; }
+void ZEOQDPolyPlanarParallelTopOper::SetParallelSide(short side) { GetExtension().GetOptions().parallelSide = side; }
+void ZEOQDPolyPlanarParallelTopOper::SetRoundedMode(unsigned char on) { GetExtension().GetOptions().roundedMode = on; }
+void ZEOQDPolyPlanarParallelTopOper::SetLyingOnMode(unsigned char on) { GetExtension().GetOptions().lyingOnMode = on; }
+
+ZEOQDPolyPlanarParallelTopOper* ZEOCreatePolyPlanarParallelTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                                   ZEOBody* wireBody, ZEOBody* infinitePlanarBody) {
+  ZEOMathPlane plane;
+  if (!ZEOQDPolyArePolyhedral(wireBody)) return nullptr;
+  if (!ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(infinitePlanarBody, &plane)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyPlanarParallelTopOper>(factory, topData, *wireBody, plane,
+                                                                    infinitePlanarBody);
+}
+
+ZEOQDPolyPlanarParallelTopOper* ZEOCreatePolyPlanarParallelTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                                   ZEOBody* wireBody, const ZEOMathPlane& plane) {
+  if (!ZEOQDPolyArePolyhedral(wireBody)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyPlanarParallelTopOper>(factory, topData, *wireBody, plane);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyPlanarParallel(ZEOKVXStream& stream, short level,
+                                                                       short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  auto *wireBody = loader.GetReadInput<ZEOBody>(1), *support = loader.GetReadInput<ZEOBody>(2);
+  return loader.Finish(
+      support
+          ? ZEOCreatePolyPlanarParallelTopOper(loader.GetFactory(), &loader.GetTopData(), wireBody, support)
+          : ZEOCreatePolyPlanarParallelTopOper(loader.GetFactory(), &loader.GetTopData(), wireBody, ZEOMathPlane()));
+}

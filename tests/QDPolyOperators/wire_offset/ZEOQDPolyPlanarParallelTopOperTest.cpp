@@ -1,0 +1,148 @@
+#include "public/ZEOQDPolyPlanarParallelTopOper.h"
+
+#include <numbers>
+
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "QDPolyOperators/planar/PlanarTest.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+
+namespace {
+
+using std::numbers::pi;
+using Points = std::vector<ZEOMathPoint>;
+
+class PlanarParallel : public PlanarTest {
+ protected:
+  ZEOBody* Offset(ZEOBody* wires, double distance, short side, bool isRounded = true,
+                  const ZEOMathPlane& plane = ZEOMathPlane({0, 0, 0}, ZEOMathK)) {
+    auto* oper = ZEOCreatePolyPlanarParallelTopOper(factory.Get(), NewTopData(), wires, plane);
+    oper->SetOffsetValue(distance);
+    oper->SetParallelSide(side);
+    oper->SetRoundedMode(isRounded);
+    return Run(oper);
+  }
+
+  // Of each wire: the area around which it runs counter-clockwise, or of an open one the length.
+  static std::vector<double> GetSizes(const ZEOBody* body) {
+    std::vector<double> sizes;
+    if (!body) return sizes;
+    for (const ZEODomain* domain : body->GetDomains(1)) {
+      const auto& wire = static_cast<const ZEOWire&>(*domain);
+      double area = 0, length = 0;
+      for (const auto& [edge, orientation] : wire.GetOrientedCells<ZEOEdge>()) {
+        ZEOListValZEOMathPoint points;
+        short onCurve = 1;
+        edge->GetPolyCurve(&onCurve)->GetPoints(&points);
+        for (int k = 2; k <= points.Size(); ++k) {
+          const ZEOMathVector from(points[k - 1]), to(points[k]);
+          area += 0.5 * orientation * onCurve * (from ^ to).GetZ();
+          length += (to - from).Norm();
+        }
+      }
+      sizes.push_back(wire.IsClosed() ? area : length);
+    }
+    return sizes;
+  }
+
+  ZEOBody* MakeCircle(double radius, int count) {
+    ZEOListValZEOMathPoint points;
+    for (int k = 0; k <= count; ++k) {
+      const double angle = 2 * pi * (k % count) / count;
+      points.Append({radius * std::cos(angle), radius * std::sin(angle), 0});
+    }
+    ZEOVertex* vertex = kit.BuildPolyVertexInSpace(points[1]);
+    const ZEORef line(ZEOPolyCreatePolyLine(points));
+    return kit.CreateBodyFromListOfCells(
+        {kit.CreateEdge(*vertex, *vertex, *polyFactory.CreateCurve(*line, ZEOMathJ, ZEOMathJ), 1)});
+  }
+};
+
+TEST_F(PlanarParallel, MovesWires) {
+  const Points square = Rectangle(0, 0, 10, 10), corner = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}};
+  const Points eight = {{0, 0, 0}, {10, 10, 0}, {10, 0, 0}, {0, 10, 0}, {0, 0, 0}};
+  const struct {
+    const char* name;
+    std::vector<Points> wires;
+    double distance;
+    short side;
+    std::vector<double> sizes;
+    bool isRounded = true;
+  } cases[] = {
+      {"into a square", {square}, 1, ZEOSideLeft, {64}},
+      {"around a square", {square}, 1, ZEOSideRight, {140 + pi}},
+      {"around a square, sharp", {square}, 1, ZEOSideRight, {144}, false},
+      {"around a square that runs clockwise", {Reversed(square)}, 1, ZEOSideLeft, {-140 - pi}},
+      {"nowhere", {square}, 0, ZEOSideLeft, {100}},
+      {"swallowed", {square}, 6, ZEOSideLeft, {}},
+      {"inside a corner", {corner}, 1, ZEOSideLeft, {18}},
+      {"around a corner", {corner}, 1, ZEOSideRight, {20 + pi / 2}},
+      {"squares side by side", {square, Rectangle(11, 0, 10, 10)}, 1, ZEOSideRight, {275.05}},
+      {"squares that stay apart", {square, Rectangle(13, 0, 10, 10)}, 1, ZEOSideRight, {140 + pi, 140 + pi}},
+      {"one swallowed", {Rectangle(20, 0, 1, 1), square}, 1, ZEOSideLeft, {64}},
+      {"square in a square", {square, Rectangle(4, 4, 3, 3)}, 1, ZEOSideLeft, {64, 1}},
+      {"hole in a square", {square, Reversed(Rectangle(4, 4, 3, 3))}, 1, ZEOSideLeft, {64, -21 - pi}},
+      {"hole that meets the border", {square, Reversed(Rectangle(1, 4, 8, 2))}, 1.5, ZEOSideLeft, {7, 7}},
+      {"both halves of an eight", {eight}, 1, ZEOSideLeft, {6.69, -49.14 - pi}},
+  };
+  for (const auto& tried : cases) {
+    SCOPED_TRACE(tried.name);
+    ZEOBody* wires = MakeWires(tried.wires);
+    const int nbObjects = factory->GetNbObjects();
+    ZEOBody* result = Offset(wires, tried.distance, tried.side, tried.isRounded);
+    std::vector<testing::Matcher<double>> sizes;
+    for (const double size : tried.sizes) sizes.push_back(testing::DoubleNear(size, 0.05));
+    EXPECT_THAT(GetSizes(result), testing::ElementsAreArray(sizes));
+    if (!result) {
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+      continue;
+    }
+    for (const ZEOCell* edge : result->GetCells(1)) EXPECT_TRUE(ComesFrom(*edge, wires->GetCells(1)));
+  }
+}
+
+TEST_F(PlanarParallel, RunsLikeTheWire) {
+  ZEOBody* result = Offset(MakeWires({{{0, 0, 3}, {10, 0, 3}, {10, 10, 3}}}), 1, ZEOSideLeft);
+  ASSERT_TRUE(result);
+  ZEOVertex *first, *last;
+  static_cast<ZEOWire&>(*result->GetDomain(1)).GetExtremities(first, last);
+  ZEOMathPoint start, end;
+  first->GetPoint(start);
+  last->GetPoint(end);
+  EXPECT_LT(start.DistanceTo({0, 1, 0}), 1e-9);
+  EXPECT_LT(end.DistanceTo({9, 10, 0}), 1e-9);
+}
+
+TEST_F(PlanarParallel, TurnsTheSidesWithThePlane) {
+  const ZEOMathPlane below({0, 0, 0}, -1.0 * ZEOMathK);
+  ZEOBody* result = Offset(MakeWires({Rectangle(0, 0, 10, 10)}), 1, ZEOSideRight, true, below);
+  EXPECT_THAT(GetSizes(result), testing::ElementsAre(testing::DoubleNear(64, 1e-9)));
+}
+
+// A wire of one smooth edge gives two edges.
+TEST_F(PlanarParallel, MovesAClosedEdge) {
+  for (const short side : {ZEOSideLeft, ZEOSideRight}) {
+    ZEOBody* result = Offset(MakeCircle(5, 200), 1, side);
+    const double radius = side == ZEOSideLeft ? 4 : 6;
+    EXPECT_THAT(GetSizes(result), testing::ElementsAre(testing::DoubleNear(pi * radius * radius, 0.1)));
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetCells(1).Size(), 2);
+  }
+}
+
+TEST_F(PlanarParallel, LiesOnItsSupport) {
+  ZEOBody* support = MakePlanarBody(ZEOMathPlane({1, 2, 0}, ZEOMathK));
+  auto* oper =
+      ZEOCreatePolyPlanarParallelTopOper(factory.Get(), NewTopData(), MakeWires({Rectangle(0, 0, 10, 10)}), support);
+  oper->SetOffsetValue(1);
+  oper->SetLyingOnMode(1);
+  static_cast<ZEOQDPolyOperTopExt&>(oper->GetPolyOperExtension()).EnablePlanarModeling();
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  for (const ZEOCell* edge : result->GetCells(1)) {
+    EXPECT_TRUE(edge->IsLyingOn(*support));
+    EXPECT_TRUE(ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(edge->GetGeometry()));
+  }
+}
+
+}  // namespace
