@@ -7,6 +7,7 @@
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 
 // The body of a public factory: checks the operands, then makes implementation object and operator.
