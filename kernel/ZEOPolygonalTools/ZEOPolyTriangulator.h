@@ -5,8 +5,8 @@
 #include <utility>
 #include <vector>
 
-// Constrained triangulation of the inside of a triangle, point by point and bar by bar. The arrangement of meshes and
-// the polygon tools share it; it makes no points of its own.
+// Constrained Delaunay triangulation of the inside of a triangle, by insertion and flips, point by point and bar by
+// bar. The arrangement of meshes and the polygon tools share it; it makes no points of its own.
 //
 // Points are the caller's numbers from 0. `Plane` answers for them:
 //   int Turn(int a, int b, int c)                 exact: 1 counter-clockwise, -1 clockwise, 0 in a row

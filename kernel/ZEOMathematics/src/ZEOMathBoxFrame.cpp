@@ -52,7 +52,7 @@ __int128 Cross(const GridPoint& a, const GridPoint& b, const GridPoint& c) {
   return static_cast<__int128>(b.x - a.x) * (c.y - a.y) - static_cast<__int128>(b.y - a.y) * (c.x - a.x);
 }
 
-// Corners of the convex hull, counter-clockwise.
+// Corners of the convex hull, counter-clockwise, as two monotone chains.
 std::vector<GridPoint> ComputeHull(const std::vector<ZEOMathPoint2D>& points) {
   double size = 0;
   for (const ZEOMathPoint2D& p : points) {
@@ -81,7 +81,7 @@ std::vector<GridPoint> ComputeHull(const std::vector<ZEOMathPoint2D>& points) {
   return hull;
 }
 
-// Tries the given axes first; an edge of the hull must be better.
+// Rotating calipers. Tries the given axes first; an edge of the hull must be better.
 Rectangle FindSmallestRectangle(const std::vector<ZEOMathPoint2D>& points) {
   ZEOMathBox2D box;
   for (const ZEOMathPoint2D& p : points) box.Add(p);

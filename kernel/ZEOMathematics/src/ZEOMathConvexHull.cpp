@@ -5,7 +5,7 @@
 
 namespace {
 
-// The hull grows from a tetrahedron: the point farthest outside a face replaces all faces that it sees.
+// Quickhull: the hull grows from a tetrahedron, and the point farthest outside a face replaces all faces that it sees.
 // Points are rounded to a grid of 40 bits. There every side test is exact in 128 bits, so that the faces always form a
 // closed convex surface, however many points lie in one plane.
 using Wide = __int128;
