@@ -1,6 +1,6 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyCombine.h"
 
-#include <algorithm>
+#include <set>
 
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
 
@@ -31,27 +31,26 @@ class CombineRule : public ZEOPolyArrangementRule {
   bool _keepsUndecided;
 };
 
-// Whether the surfaces meet, and no line along which they do ends inside one of them.
+// Whether the surfaces meet, and each line along which they do parts both of them. Needles may leave stray bars.
 bool DoCutsGoThrough(const Arrangement& arrangement) {
-  std::vector<int> ends, border[2];
+  double whole = 0, stray = 0;
   for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
-    int start, end, uses[2] = {0, 0};
+    if (arrangement.GetMeetingSense(1, 2, bar) == 0) continue;
+    std::set<int> pieces[2];
+    bool isCommon = false;
+    for (const Arrangement::PatchAtBar& at : arrangement.GetPatchesAtBar(bar)) {
+      for (int k = 0; k < 2; ++k)
+        if (arrangement.GetOrientationOn(at.patch, k + 1) != 0)
+          pieces[k].insert(arrangement.GetPieceOfPatch(k + 1, 2 - k, at.patch).number);
+      isCommon |= arrangement.GetPatchSources(at.patch).size() > 1;
+    }
+    int start, end;
     arrangement.GetBarVertices(bar, start, end);
-    for (const Arrangement::PatchAtBar& at : arrangement.GetPatchesAtBar(bar))
-      for (int k = 0; k < 2; ++k) uses[k] += arrangement.GetOrientationOn(at.patch, k + 1) != 0;
-    for (int k = 0; k < 2; ++k)
-      if (uses[k] == 1) border[k].insert(border[k].end(), {start, end});
-    if (arrangement.GetMeetingSense(1, 2, bar) != 0) ends.insert(ends.end(), {start, end});
+    const double length = arrangement.GetPosition(start).DistanceTo(arrangement.GetPosition(end));
+    whole += length;
+    if (!isCommon && (pieces[0].size() < 2 || pieces[1].size() < 2)) stray += length;
   }
-  for (auto& vertices : border) std::sort(vertices.begin(), vertices.end());
-  std::sort(ends.begin(), ends.end());
-  for (auto i = ends.begin(); i != ends.end();) {
-    const auto next = std::upper_bound(i, ends.end(), *i);
-    for (const auto& vertices : border)
-      if (next - i == 1 && !std::binary_search(vertices.begin(), vertices.end(), *i)) return false;
-    i = next;
-  }
-  return !ends.empty();
+  return whole > 0 && stray < 0.01 * whole;
 }
 
 }  // namespace

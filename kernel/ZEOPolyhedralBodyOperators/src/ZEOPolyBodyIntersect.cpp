@@ -8,11 +8,22 @@ namespace {
 
 class MeetingRule : public ZEOPolyArrangementRule {
  public:
+  explicit MeetingRule(const ZEOPolyArrangement& arrangement) : _isOnLine(arrangement.GetNbVertices() + 1) {
+    for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
+      const ZEOPolyArrangement::Sources sources = arrangement.GetBarSources(bar);
+      if (sources.empty() || sources.front().operand == sources.back().operand) continue;
+      int start, end;
+      arrangement.GetBarVertices(bar, start, end);
+      _isOnLine[start] = _isOnLine[end] = 1;
+    }
+  }
+
   short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
     return static_cast<short>(arrangement.GetMeetingSense(1, 2, bar));
   }
 
   unsigned char KeepVertex(const ZEOPolyArrangement& arrangement, int vertex) const override {
+    if (_isOnLine[vertex]) return 0;
     const auto isCommon = [&](int patch) {
       return arrangement.GetOrientationOn(patch, 1) != 0 && arrangement.GetOrientationOn(patch, 2) != 0;
     };
@@ -21,6 +32,9 @@ class MeetingRule : public ZEOPolyArrangementRule {
     const std::vector<int> patches = arrangement.GetPatchesAtVertex(vertex);
     return std::none_of(patches.begin(), patches.end(), isCommon);
   }
+
+ private:
+  std::vector<unsigned char> _isOnLine;  // by vertex: the operands have a bar in common there
 };
 
 }  // namespace
@@ -37,5 +51,5 @@ HRESULT ZEOPolyBodyIntersect::Run(int) {
 
 HRESULT ZEOPolyBodyIntersect::GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) {
   result = nullptr;
-  return _arrangement ? _arrangement->BuildBody(MeetingRule(), result, observer) : E_FAIL;
+  return _arrangement ? _arrangement->BuildBody(MeetingRule(*_arrangement), result, observer) : E_FAIL;
 }

@@ -35,7 +35,10 @@ class SplitRule : public ZEOPolyArrangementRule {
 
   // On one side of a surface, the cut is its border.
   short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
-    return !_isSolid && _side == Splitter::AllPieces ? static_cast<short>(arrangement.GetMeetingSense(1, 2, bar)) : 0;
+    if (_isSolid || _side != Splitter::AllPieces) return 0;
+    const int sense = arrangement.GetMeetingSense(1, 2, bar);
+    const auto isKept = [&](const auto& at) { return KeepPatch(arrangement, at.patch) != 0; };
+    return sense != 0 && std::ranges::any_of(arrangement.GetPatchesAtBar(bar), isKept) ? static_cast<short>(sense) : 0;
   }
 
  private:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <cstdlib>
 #include <random>
 
@@ -35,6 +36,16 @@ class Random {
     if (Int(2)) shape.Turn(Direction(), Real(0, 6));
     if (Int(4)) shape.Move(Real(-4, 4), Real(-4, 4), Real(-4, 4));
     return shape;
+  }
+
+  // A sheet around the origin, mostly along z = 0, with bars a few ten resolutions long.
+  support::Triangles WavySheet(double size) {
+    support::Triangles sheet = support::MakeSquare(size, static_cast<int>(20 * size)).Move(-size / 2, -size / 2, 0);
+    const double height = Real(0.1, 1), x = Real(0.5, 3), y = Real(0.5, 3), startX = Real(0, 6), startY = Real(0, 6);
+    for (ZEOMathPoint& point : sheet.points)
+      point = ZEOMathPoint(point.GetX(), point.GetY(),
+                           height * std::sin(x * point.GetX() + startX) * std::cos(y * point.GetY() + startY));
+    return sheet;
   }
 
  private:

@@ -4,6 +4,7 @@
 
 #include <numbers>
 
+#include "Random.h"
 #include "Reports.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -79,6 +80,28 @@ TEST(ZEOPolyBodyCombine, NeedsCutsThatGoThrough) {
     ZEORef<ZEOPolyBody> result;
     EXPECT_EQ(combine.GetResult(result.Out(), nullptr, 4), test.code);
     EXPECT_EQ(bool(result), test.code == S_OK);
+  }
+}
+
+// Where the bars are short, snapping leaves needles along the cut.
+TEST(ZEOPolyBodyCombine, TrimsFineSheets) {
+  Random random(4);
+  for (int i = 0; i < GetNbCases(60, 2000) && !HasFailure(); ++i) {
+    SCOPED_TRACE("pair " + std::to_string(i));
+    const Triangles one = random.WavySheet(3),
+                    two = random.WavySheet(3).Turn(ZEOMathVector(1, 0, 0), random.Real(1, 2)).Move(0, 0.1, 0);
+    const ZEORef<ZEOPolyBody> first = MakePolyBody(one, Kind::Skin), second = MakePolyBody(two, Kind::Skin);
+    ZEOPolyBodyCombine combine{ZEOPolyBodyOverlayOptions()};
+    combine.AddOperand(first.Get());
+    combine.AddOperand(second.Get());
+    ASSERT_EQ(combine.Run(), S_OK);
+    double area = 0;
+    for (int mode : {1, 4}) {
+      ZEORef<ZEOPolyBody> result;
+      ASSERT_EQ(combine.GetResult(result.Out(), nullptr, mode), S_OK);
+      area += support::GetTriangles(*result).GetArea();
+    }
+    EXPECT_NEAR(area, one.GetArea() + two.GetArea(), 0.01);
   }
 }
 

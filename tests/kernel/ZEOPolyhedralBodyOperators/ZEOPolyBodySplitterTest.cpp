@@ -77,6 +77,11 @@ std::vector<Case> GetCases() {
   wall.Move(0, 0, 2);
   Triangles apart = MakeFlat(2);
   apart.Append(MakeFlat(2).Move(10, 0, 0));
+  // It stands on the second square on an edge of its own.
+  Triangles wallAndPrism = standing;
+  wallAndPrism.Append(support::MakePrism({{0, 0, 0}, {1, 1, 0}, {-1, 1, 0}}, 1)
+                          .Turn(ZEOMathVector(1, 0, 0), std::numbers::pi / 2)
+                          .Move(10, 0.5, 0));
   const Piece none{};
   return {
       {"cube by a square", cube, square, 0, {4, 1, 6, 12}, {4, 1, 6, 12}, {8, 2, 11, 20}},
@@ -114,6 +119,13 @@ std::vector<Case> GetCases() {
       {"the nearer of two squares",
        MakePolyBody(apart, Kind::Skin),
        MakePolyBody(standing, Kind::Skin),
+       0,
+       {2, 0, 1, 3},
+       {2, 0, 1, 3},
+       {4, 0, 2, 5}},
+      {"the nearer of two squares, the other one touched",
+       MakePolyBody(apart, Kind::Skin),
+       MakePolyBody(wallAndPrism, Kind::Skin),
        0,
        {2, 0, 1, 3},
        {2, 0, 1, 3},
@@ -252,6 +264,30 @@ TEST(ZEOPolyBodySplitter, MakesTheWholeOfBothSides) {
     if (intersect.GetResult(wire.Out(), nullptr) != S_OK) continue;
     const std::array<double, 3> byWire = GetSizes(surface, wire);
     for (int k = 0; k < 3; ++k) EXPECT_NEAR(sizes[k], byWire[k], 0.01);
+  }
+}
+
+// Where the bars are short, snapping leaves needles along the cut.
+TEST(ZEOPolyBodySplitter, PartsFineSheets) {
+  Random random(3);
+  for (int i = 0; i < GetNbCases(60, 2000) && !HasFailure(); ++i) {
+    SCOPED_TRACE("sheet " + std::to_string(i));
+    const ZEORef<ZEOPolyBody> sheet = MakePolyBody(random.WavySheet(3), Kind::Skin);
+    Triangles wall = MakeFlat(20).Turn(ZEOMathVector(0, 1, 0), std::numbers::pi / 2);
+    wall.Turn(ZEOMathVector(0, 0, 1), random.Real(0, 6)).Move(random.Real(-1, 1), random.Real(-1, 1), 0);
+    const ZEORef<ZEOPolyBody> cutter = MakePolyBody(wall, Kind::Skin);
+    const std::array<double, 3> sizes = GetSizes(sheet, cutter);
+    EXPECT_GT(std::min(sizes[0], sizes[1]), 0);
+
+    ZEOPolyBodyIntersect intersect(0.001);
+    intersect.AddOperand(sheet.Get());
+    intersect.AddOperand(cutter.Get());
+    ASSERT_EQ(intersect.Run(), S_OK);
+    ZEORef<ZEOPolyBody> wire;
+    ASSERT_EQ(intersect.GetResult(wire.Out(), nullptr), S_OK);
+    EXPECT_EQ(wire->GetNbEdges(), 1);
+    EXPECT_EQ(wire->GetNbVertices(), 2);
+    EXPECT_NEAR(GetSizes(sheet, wire)[0], sizes[0], 0.001);
   }
 }
 

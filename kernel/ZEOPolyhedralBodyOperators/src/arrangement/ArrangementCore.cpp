@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "CutSides.h"
+#include "MeetingLines.h"
 #include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 
@@ -256,6 +257,13 @@ const CutSides& ZEOPolyArrangement::Core::GetSides(int first, int cutter) const 
   auto& sides = _sides[{first, cutter}];
   if (!sides) sides = std::make_unique<CutSides>(*this, first, cutter);
   return *sides;
+}
+
+const MeetingLines& ZEOPolyArrangement::Core::GetMeetingLines(int one, int two) const {
+  const std::pair<int, int> operands = std::minmax(one, two);
+  auto& lines = _meetingLines[operands];
+  if (!lines) lines = std::make_unique<MeetingLines>(*this, operands.first, operands.second);
+  return *lines;
 }
 
 // ---- Sources ----

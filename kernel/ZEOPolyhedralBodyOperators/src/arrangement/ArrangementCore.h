@@ -12,7 +12,8 @@
 
 namespace Arrangement {
 class CutSides;
-}
+class MeetingLines;
+}  // namespace Arrangement
 
 // What an arrangement of bodies knows. Numbers count from 0 here, also those of operands.
 struct ZEOPolyArrangement::Core {
@@ -69,6 +70,7 @@ struct ZEOPolyArrangement::Core {
   int GetRegion(int patch, int side) const;  // 0 in front, 1 behind
   double GetArea(int patch) const { return GetMeasures().area[patch]; }
   const Arrangement::CutSides& GetSides(int operand, int cutter) const;
+  const Arrangement::MeetingLines& GetMeetingLines(int operand, int other) const;  // the same for both orders
 
   struct Measures {
     std::vector<double> area;               // by patch
@@ -115,4 +117,5 @@ struct ZEOPolyArrangement::Core {
   mutable Arrangement::RawVector<std::pair<int, int>> _barAt;  // higher vertex and bar
   mutable std::optional<Arrangement::ElementsAtVertices> _elementsAt;
   mutable std::map<std::pair<int, int>, std::unique_ptr<Arrangement::CutSides>> _sides;
+  mutable std::map<std::pair<int, int>, std::unique_ptr<Arrangement::MeetingLines>> _meetingLines;
 };

@@ -1,7 +1,10 @@
 #include "CutSides.h"
 
 #include <algorithm>
+#include <functional>
+#include <set>
 
+#include "MeetingLines.h"
 #include "UnionFind.h"
 
 namespace Arrangement {
@@ -109,19 +112,27 @@ BarCut FindCut(const Core& core, int bar, int operand, int cutter) {
 }
 
 int GetMeetingSense(const Core& core, int bar, int operand, int cutter) {
+  const MeetingLines& lines = core.GetMeetingLines(operand, cutter);
+  if (!lines.HasBar(bar)) return FindMeetingSense(core, bar, operand, cutter);
+  return operand < cutter ? lines.GetSense(bar) : -lines.GetSense(bar);
+}
+
+int FindMeetingSense(const Core& core, int bar, int operand, int cutter) {
   const Core::BarRecord& record = core.bar[bar];
-  int nbOwn = 0, nbCutting = 0, nbCommon = 0;
+  int nbOwn = 0, nbCutting = 0, nbCommon = 0, senseOfCommon = 0;
   for (const BarUse& use : core.GetUses(record)) {
     const int patch = core.GetPatch(use);
-    const bool isOwn = core.GetOrientationOn(patch, operand) != 0,
-               isCutting = core.GetOrientationOn(patch, cutter) != 0;
-    nbOwn += isOwn;
-    nbCutting += isCutting;
-    nbCommon += isOwn && isCutting;
+    const int own = core.GetOrientationOn(patch, operand), cutting = core.GetOrientationOn(patch, cutter);
+    nbOwn += own != 0;
+    nbCutting += cutting != 0;
+    if (own == 0 || cutting == 0) continue;
+    ++nbCommon;
+    senseOfCommon = use.isReversed != (own > 0) ? 1 : -1;
   }
   const int ownWire = FindWire(core, record, operand), wire = FindWire(core, record, cutter);
   if ((nbOwn == 0 && ownWire == 0) || (nbCutting == 0 && wire == 0)) return 0;
   if (ownWire != 0 || wire != 0) return ownWire != 0 ? ownWire : wire;
+  if (nbCommon == 1) return senseOfCommon;
   if (nbCommon == 2) return 0;
   for (const BarCut::Side& own : FindCut(core, bar, operand, cutter).own)
     if (own.side != 0) return own.isLeft == (own.side > 0) ? 1 : -1;
@@ -129,6 +140,62 @@ int GetMeetingSense(const Core& core, int bar, int operand, int cutter) {
 }
 
 // ---- Pieces ----
+
+namespace {
+
+// Joins the patches between which the cutter doesn't pass. Where it is near, or at needles, one can't be sure: there
+// only those are joined that the cutter parts nowhere else, first where they touch along the longest bars.
+class PieceJoiner {
+ public:
+  explicit PieceJoiner(int nbPatches) : _pieces(nbPatches), _parted(nbPatches) {}
+
+  void Add(const BarCut& cut, double length, bool isDoubtful) {
+    for (const BarCut::Side& one : cut.own)
+      for (const BarCut::Side& two : cut.own)
+        if (one.patch >= two.patch)
+          continue;
+        else if (one.side != two.side)
+          _cut.emplace_back(one.patch, two.patch);
+        else if (isDoubtful)
+          _doubtful.push_back({length, one.patch, two.patch});
+        else if (!cut.IsPassing())
+          _pieces.Join(one.patch, two.patch);
+  }
+
+  UnionFind& Join() {
+    for (const auto& [one, two] : _cut) {
+      _parted[_pieces.Find(one)].insert(_pieces.Find(two));
+      _parted[_pieces.Find(two)].insert(_pieces.Find(one));
+    }
+    std::ranges::stable_sort(_doubtful, std::greater(), &Contact::length);
+    for (const Contact& contact : _doubtful) Join(_pieces.Find(contact.one), _pieces.Find(contact.two));
+    return _pieces;
+  }
+
+ private:
+  struct Contact {
+    double length;
+    int one, two;
+  };
+  void Join(int one, int two) {
+    if (one == two || _parted[one].contains(two)) return;
+    _pieces.Join(one, two);
+    const int joined = _pieces.Find(one), gone = joined == one ? two : one;
+    for (int other : _parted[gone]) {
+      _parted[other].erase(gone);
+      _parted[other].insert(joined);
+      _parted[joined].insert(other);
+    }
+    _parted[gone].clear();
+  }
+
+  UnionFind _pieces;
+  std::vector<std::set<int>> _parted;  // by piece: those that the cutter parts from it
+  std::vector<std::pair<int, int>> _cut;
+  std::vector<Contact> _doubtful;
+};
+
+}  // namespace
 
 CutSides::CutSides(const Core& core, int operand, int cutter) : _core(core) {
   if (core.operand[operand]->isSolid)
@@ -140,35 +207,52 @@ CutSides::CutSides(const Core& core, int operand, int cutter) : _core(core) {
 // Surfaces are cut along bars.
 void CutSides::LookAtBars(int operand, int cutter) {
   const int count = static_cast<int>(_core.regions.patch.size());
-  UnionFind pieces(count), parts(count);
-  std::vector<int> own, touched;
+  const MeetingLines& lines = _core.GetMeetingLines(operand, cutter);
   for (int i = 0; i < count; ++i)
-    if (_core.GetOrientationOn(i, operand) != 0 && _core.GetOrientationOn(i, cutter) != 0)
+    if (_core.GetOrientationOn(i, operand) != 0 && _core.GetOrientationOn(i, cutter) != 0 && !lines.IsPatchPassed(i))
       _vote.push_back({-1, i, 1e300, 0});  // lies on the cutter
-  for (int number = 0; number < static_cast<int>(_core.bar.size()); ++number) {
-    const auto& record = _core.bar[number];
-    bool isMeeting = FindWire(_core, record, cutter) != 0;
-    own.clear();
-    for (const BarUse& use : _core.GetUses(record)) {
-      const int patch = _core.GetPatch(use);
-      if (_core.GetOrientationOn(patch, operand) != 0) own.push_back(patch);
-      isMeeting |= _core.GetOrientationOn(patch, cutter) != 0;
-    }
-    for (int patch : own) parts.Join(own[0], patch);
-    const BarCut cut = isMeeting && !own.empty() ? FindCut(_core, number, operand, cutter) : BarCut();
-    if (!cut.IsPassing())
-      for (int patch : own) pieces.Join(own[0], patch);
-    if (cut.IsPassing() || (cut.wire != 0 && !own.empty())) touched.push_back(own[0]);
-    const double length = _core.mesh->GetPosition(record.bar.a).DistanceTo(_core.mesh->GetPosition(record.bar.b));
-    for (const BarCut::Side& side : cut.own)
-      if (side.side != 0) _vote.push_back({number, side.patch, side.side > 0 ? length : 0, side.side > 0 ? 0 : length});
+  PieceJoiner pieces(count);
+  UnionFind parts(count);
+  std::vector<int> touched;
+  for (int number = 0; number < std::ssize(_core.bar); ++number) {
+    const BarCut cut = LookAtBar(number, operand, cutter);
+    if (cut.own.empty()) continue;
+    const int first = cut.own[0].patch;
+    const Bar bar = _core.bar[number].bar;
+    const double length = _core.mesh->GetPosition(bar.a).DistanceTo(_core.mesh->GetPosition(bar.b));
+    const bool isInside = std::ranges::all_of(cut.own, [first](const auto& own) { return own.patch == first; });
+    if (!isInside) pieces.Add(cut, length, cut.own[0].side != 0 || IsDoubtful(_core, number, operand, cutter));
+    for (const BarCut::Side& own : cut.own) parts.Join(first, own.patch);
+    if (cut.IsPassing() || cut.wire != 0) touched.push_back(first);
+    for (const BarCut::Side& own : cut.own)
+      if (own.side != 0) _vote.push_back({number, own.patch, own.side > 0 ? length : 0, own.side > 0 ? 0 : length});
   }
-  for (int i = 0; i < count; ++i) {
+  SetPieces(pieces.Join(), parts);
+  SetCuts(touched);
+}
+
+// The sides are 0 where the cutter is not near.
+BarCut CutSides::LookAtBar(int number, int operand, int cutter) const {
+  BarCut cut;
+  bool isMeeting = FindWire(_core, _core.bar[number], cutter) != 0;
+  for (const BarUse& use : _core.GetUses(_core.bar[number])) {
+    const int patch = _core.GetPatch(use), own = _core.GetOrientationOn(patch, operand);
+    if (own != 0) cut.own.push_back({patch, use.isReversed != (own > 0), 0});
+    isMeeting |= _core.GetOrientationOn(patch, cutter) != 0;
+  }
+  if (cut.own.empty() || !isMeeting) return cut;
+  if (!_core.GetMeetingLines(operand, cutter).IsPassed(number)) return FindCut(_core, number, operand, cutter);
+  if (const int sense = GetMeetingSense(_core, number, operand, cutter))
+    for (BarCut::Side& own : cut.own) own.side = own.isLeft == (sense > 0) ? 1 : -1;
+  return cut;
+}
+
+void CutSides::SetPieces(UnionFind& pieces, UnionFind& parts) {
+  for (int i = 0; i < pieces.GetCount(); ++i) {
     _piece.push_back(pieces.Find(i));
     _part.push_back(parts.Find(i));
   }
   Count();
-  SetCuts(touched);
 }
 
 // Solids are cut by patches inside them. Walls between their volumes divide them too, so that a cutter may end there.
@@ -201,11 +285,7 @@ void CutSides::LookAtPatches(int operand, int cutter) {
       pieces.Join(front, behind);
     }
   }
-  for (int i = 0; i < count; ++i) {
-    _piece.push_back(pieces.Find(i));
-    _part.push_back(parts.Find(i));
-  }
-  Count();
+  SetPieces(pieces, parts);
   JoinOverWalls(walls);
   SetCuts(touched);
 }

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "ArrangementCore.h"
+#include "UnionFind.h"
 
 namespace Arrangement {
 
@@ -24,6 +25,8 @@ BarCut FindCut(const ZEOPolyArrangement::Core& core, int bar, int operand, int c
 
 // The direction in which operand and cutter meet along a bar, as `ZEOPolyArrangement::GetMeetingSense` tells.
 int GetMeetingSense(const ZEOPolyArrangement::Core& core, int bar, int operand, int cutter);
+// The same as the triangles around the bar tell, which may be needles.
+int FindMeetingSense(const ZEOPolyArrangement::Core& core, int bar, int operand, int cutter);
 
 // What a cutter makes of another operand: pieces of a surface consist of patches, those of a solid of regions.
 class CutSides {
@@ -45,7 +48,9 @@ class CutSides {
     int one, two;
   };
   void LookAtBars(int operand, int cutter);
+  BarCut LookAtBar(int number, int operand, int cutter) const;
   void LookAtPatches(int operand, int cutter);
+  void SetPieces(UnionFind& pieces, UnionFind& parts);
   void Count();
   void JoinOverWalls(std::vector<Wall>& walls);
   void SetCuts(const std::vector<int>& touched);

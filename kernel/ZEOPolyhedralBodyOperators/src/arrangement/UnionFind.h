@@ -13,6 +13,7 @@ class UnionFind {
  public:
   explicit UnionFind(int count) : _parent(CountUpTo(count)) {}
 
+  int GetCount() const { return static_cast<int>(_parent.size()); }
   int Add() {
     _parent.push_back(static_cast<int>(_parent.size()));
     return _parent.back();

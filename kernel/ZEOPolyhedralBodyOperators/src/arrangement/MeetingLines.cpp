@@ -1,0 +1,305 @@
+#include "MeetingLines.h"
+
+#include <algorithm>
+#include <queue>
+
+#include "CutSides.h"
+#include "UnionFind.h"
+
+namespace Arrangement {
+
+namespace {
+
+using Core = ZEOPolyArrangement::Core;
+
+double GetLength(const Core& core, Bar bar) {
+  return core.mesh->GetPosition(bar.a).DistanceTo(core.mesh->GetPosition(bar.b));
+}
+
+// By patch: the lowest one of the common area that it belongs to, or -1.
+std::vector<int> FindCommonAreas(const Core& core, int one, int two) {
+  std::vector<int> area(core.regions.patch.size(), -1);
+  for (int i = 0; i < std::ssize(area); ++i)
+    if (core.GetOrientationOn(i, one) != 0 && core.GetOrientationOn(i, two) != 0) area[i] = i;
+  if (std::ranges::all_of(area, [](int own) { return own < 0; })) return area;
+  UnionFind sets(static_cast<int>(area.size()));
+  std::vector<int> common;
+  for (const Core::BarRecord& record : core.bar) {
+    common.clear();
+    for (const BarUse& use : core.GetUses(record))
+      if (const int patch = core.GetPatch(use); area[patch] >= 0) common.push_back(patch);
+    for (int patch : common) sets.Join(common[0], patch);
+  }
+  for (int& own : area)
+    if (own >= 0) own = sets.Find(own);
+  return area;
+}
+
+}  // namespace
+
+bool IsDoubtful(const Core& core, int bar, int one, int two) {
+  const double width = 2 * core.options.GetEffectiveTolerance();
+  const ZEOMathPoint start = core.mesh->GetPosition(core.bar[bar].bar.a);
+  ZEOMathVector along = core.mesh->GetPosition(core.bar[bar].bar.b) - start;
+  along.Normalize();
+  std::vector<ZEOMathVector> heights[2];  // from the bar to the far corner of each triangle
+  for (const BarUse& use : core.GetUses(core.bar[bar])) {
+    const int patch = core.GetPatch(use);
+    ZEOMathVector height(0, 0, 0);
+    for (int vertex : core.mesh->GetVertices(use.triangle))
+      if (vertex != use.bar.a && vertex != use.bar.b) height = core.mesh->GetPosition(vertex) - start;
+    height = height - (height * along) * along;
+    if (core.GetOrientationOn(patch, one) != 0) heights[0].push_back(height);
+    if (core.GetOrientationOn(patch, two) != 0) heights[1].push_back(height);
+  }
+  const auto isLow = [width](const ZEOMathVector& height) { return height.Norm() < width; };
+  if (std::ranges::any_of(heights[0], isLow) || std::ranges::any_of(heights[1], isLow)) return true;
+  for (const ZEOMathVector& own : heights[0])
+    for (const ZEOMathVector& other : heights[1])
+      if (own != other && own * other > 0 && (own ^ other).Norm() < width * std::max(own.Norm(), other.Norm()))
+        return true;
+  return false;
+}
+
+// The bars that can't tell as a graph, whose nodes are their vertices.
+class MeetingLines::Finder {
+ public:
+  Finder(const Core& core, int one, int two, MeetingLines& lines)
+      : _core(core), _one(one), _two(two), _lines(lines), _area(FindCommonAreas(core, one, two)) {}
+
+  void Run() {
+    FindBars();
+    if (_link.empty()) return;
+    MakeGraph();
+    LookAtLines();
+    JoinNodes();
+    ConnectLines();
+    KeepOneSides();
+  }
+
+ private:
+  struct Link {
+    int bar, area;
+    int from, to;  // nodes
+    double length;
+  };
+  struct Node {
+    int vertex;
+    int flow = 0;            // lines that arrive here, less those that leave
+    bool isReached = false;  // there are some
+    bool isEnd = false;      // lines may end here: at the border of a surface or of a wide common area
+    int outline = -1;        // the lowest node of all that hang together over links
+    int group = -1;          // and of those that do over areas too
+    double way = 1e300;      // while ways are looked for: the length of the shortest, and its last link
+    const Link* last = nullptr;
+  };
+
+  // The operands' triangles around a bar.
+  struct Fan {
+    int one = 0, two = 0, common = 0;
+    int area = -1;  // of one of the common ones
+    bool IsMeeting() const { return one > 0 && two > 0; }
+  };
+  Fan GetFan(int bar) const {
+    Fan fan;
+    for (const BarUse& use : _core.GetUses(_core.bar[bar])) {
+      const int patch = _core.GetPatch(use);
+      fan.one += _core.GetOrientationOn(patch, _one) != 0;
+      fan.two += _core.GetOrientationOn(patch, _two) != 0;
+      if (_area[patch] < 0) continue;
+      ++fan.common;
+      fan.area = _area[patch];
+    }
+    return fan;
+  }
+
+  // A common area is narrow below a few times the tolerance.
+  void FindBars() {
+    const double width = 4 * _core.options.GetEffectiveTolerance();
+    std::vector<double> size(_area.size()), outline(_area.size());
+    for (int i = 0; i < std::ssize(_area); ++i)
+      if (_area[i] >= 0) size[_area[i]] += _core.GetArea(i);
+    std::vector<std::pair<Link, bool>> met;  // with: whether it is doubtful
+    for (int i = 0; i < std::ssize(_core.bar); ++i) {
+      const Fan fan = GetFan(i);
+      if (!fan.IsMeeting()) continue;
+      const double length = GetLength(_core, _core.bar[i].bar);
+      if (fan.common == 1) outline[fan.area] += length;
+      met.push_back(
+          {{i, fan.common == 1 ? fan.area : -1, -1, -1, length}, Arrangement::IsDoubtful(_core, i, _one, _two)});
+    }
+    for (const auto& [link, isDoubtful] : met)
+      if (link.area >= 0 ? 2 * size[link.area] < width * outline[link.area] : isDoubtful) _link.push_back(link);
+  }
+
+  void MakeGraph() {
+    std::vector<int> vertices;
+    for (const Link& link : _link)
+      vertices.insert(vertices.end(), {_core.bar[link.bar].bar.a, _core.bar[link.bar].bar.b});
+    std::ranges::sort(vertices);
+    vertices.erase(std::ranges::unique(vertices).begin(), vertices.end());
+    for (int vertex : vertices) _node.push_back({vertex});
+    _lines._bar.resize(_core.bar.size());
+    for (std::size_t i = 0, count = _link.size(); i < count; ++i) {
+      Link& link = _link[i];
+      link.from = FindNode(_core.bar[link.bar].bar.a);
+      link.to = FindNode(_core.bar[link.bar].bar.b);
+      _lines._bar[link.bar].isFound = true;
+      const Link back{link.bar, link.area, link.to, link.from, link.length};
+      _link.push_back(back);
+    }
+    std::ranges::stable_sort(_link, {}, &Link::from);
+  }
+  // -1 for a vertex at none of the bars.
+  int FindNode(int vertex) const {
+    const auto found = std::ranges::lower_bound(_node, vertex, {}, &Node::vertex);
+    return found != _node.end() && found->vertex == vertex ? static_cast<int>(found - _node.begin()) : -1;
+  }
+
+  // The lines that arrive from elsewhere, and the borders of the surfaces.
+  void LookAtLines() {
+    for (int i = 0; i < std::ssize(_core.bar); ++i) {
+      const Core::BarRecord& record = _core.bar[i];
+      const int a = FindNode(record.bar.a), b = FindNode(record.bar.b);
+      if (a < 0 && b < 0) continue;
+      const bool isEnd = IsOnBorder(record) || (!_lines.HasBar(i) && GetFan(i).common == 1);
+      const int sense = _lines.HasBar(i) ? 0 : FindMeetingSense(_core, i, _one, _two);
+      for (const auto& [node, flow] : {std::pair(a, -sense), std::pair(b, sense)}) {
+        if (node < 0) continue;
+        _node[node].flow += flow;
+        _node[node].isReached |= flow != 0;
+        _node[node].isEnd |= isEnd;
+      }
+    }
+  }
+
+  // Also where more than two faces of a surface meet.
+  bool IsOnBorder(const Core::BarRecord& record) const {
+    return std::ranges::any_of(_core.GetMarks(record), [this](const Core::BarMark& mark) {
+      const int nbBorders = _core.operand[mark.operand]->edge[mark.edge].nbBorders;
+      return (mark.operand == _one || mark.operand == _two) && nbBorders != 0 && nbBorders != 2;
+    });
+  }
+
+  // From where lines arrive to where they leave. What is left over leads to a border, or to its like.
+  void ConnectLines() {
+    for (int i = 0; i < std::ssize(_node); ++i)
+      while (_node[i].flow > 0 && Walk(i, [](const Node& node) { return node.flow < 0; })) continue;
+    for (int i = 0; i < std::ssize(_node); ++i)
+      while (_node[i].flow != 0 && !_node[i].isEnd &&
+             Walk(i, [](const Node& node) { return node.flow != 0 || node.isEnd; }))
+        continue;
+  }
+
+  // Lets a line run the shortest way from a node to one that passes the test. False when there is none.
+  template <class Test>
+  bool Walk(int start, Test&& isTarget) {
+    const std::vector<const Link*> way = FindWay(start, isTarget);
+    if (way.empty()) return false;
+    const int sense = _node[start].flow > 0 ? 1 : -1;
+    Node& end = _node[way.front()->to];
+    for (const Link* link : way)
+      _lines._bar[link->bar].sense += static_cast<signed char>(link->from < link->to ? sense : -sense);
+    _node[start].flow -= sense;
+    if (end.flow != 0) end.flow += end.flow > 0 ? -1 : 1;
+    return true;
+  }
+
+  // Dijkstra's algorithm. The way's links from its end back to the start, without any when no node passes the test.
+  template <class Test>
+  std::vector<const Link*> FindWay(int start, Test&& isTarget) {
+    using Entry = std::pair<double, int>;
+    std::priority_queue<Entry, std::vector<Entry>, std::greater<>> open;
+    std::vector<int> reached{start};
+    std::vector<const Link*> way;
+    _node[start].way = 0;
+    open.emplace(0, start);
+    while (!open.empty() && way.empty()) {
+      const auto [length, number] = open.top();
+      open.pop();
+      if (length > _node[number].way) continue;
+      if (number != start && isTarget(_node[number]))
+        for (const Link* link = _node[number].last; link; link = _node[link->from].last) way.push_back(link);
+      for (const Link& link : std::ranges::equal_range(_link, number, {}, &Link::from)) {
+        Node& next = _node[link.to];
+        if (length + link.length >= next.way) continue;
+        next.way = length + link.length;
+        next.last = &link;
+        reached.push_back(link.to);
+        open.emplace(next.way, link.to);
+      }
+    }
+    for (int node : reached) {
+      _node[node].way = 1e300;
+      _node[node].last = nullptr;
+    }
+    return way;
+  }
+
+  // Areas belong together when their outlines touch. Lines that reach one of them have reached all.
+  void JoinNodes() {
+    UnionFind outlines(static_cast<int>(_node.size())), groups(static_cast<int>(_node.size()));
+    std::vector<int> nodeOf(_area.size(), -1);  // by area
+    for (const Link& link : _link) {
+      outlines.Join(link.from, link.to);
+      groups.Join(link.from, link.to);
+      if (link.area < 0) continue;
+      int& node = nodeOf[link.area];
+      if (node < 0) node = link.from;
+      groups.Join(node, link.from);
+    }
+    std::vector<unsigned char> isPassed(_node.size());
+    for (int i = 0; i < std::ssize(_node); ++i) {
+      _node[i].outline = outlines.Find(i);
+      _node[i].group = groups.Find(i);
+      isPassed[_node[i].group] |= _node[i].isReached;
+    }
+    for (const Link& link : _link) _lines._bar[link.bar].isPassed = isPassed[_node[link.from].group];
+    _lines._isPatchPassed.resize(_area.size());
+    for (int i = 0; i < std::ssize(_area); ++i)
+      _lines._isPatchPassed[i] = _area[i] >= 0 && nodeOf[_area[i]] >= 0 && isPassed[_node[nodeOf[_area[i]]].group];
+  }
+
+  // What no line reaches stays as it is, but of a narrow area only one side: of a ring one of its two outlines, of
+  // another one of the ways from tip to tip.
+  void KeepOneSides() {
+    std::vector<std::vector<int>> groups(_node.size());
+    const auto keep = [&](const Link& link) {
+      _lines._bar[link.bar].sense = static_cast<signed char>(FindMeetingSense(_core, link.bar, _one, _two));
+    };
+    for (const Link& link : _link)
+      if (_lines.IsPassed(link.bar))
+        continue;
+      else if (link.area >= 0)
+        groups[_node[link.from].group].push_back(link.from);
+      else
+        _lines._bar[link.bar].isFound = false;
+    for (const std::vector<int>& nodes : groups) {
+      if (nodes.empty()) continue;
+      const int outline = _node[nodes[0]].outline;
+      if (std::ranges::all_of(nodes, [&](int node) { return _node[node].outline == outline; })) {
+        const int tip = FindFarthest(nodes, nodes[0]), other = FindFarthest(nodes, tip);
+        for (const Link* link : FindWay(tip, [&](const Node& node) { return &node == &_node[other]; })) keep(*link);
+        continue;
+      }
+      for (int node : nodes)
+        if (_node[node].outline == outline)
+          for (const Link& link : std::ranges::equal_range(_link, node, {}, &Link::from)) keep(link);
+    }
+  }
+  int FindFarthest(const std::vector<int>& nodes, int from) const {
+    const auto place = [&](int node) { return _core.mesh->GetPosition(_node[node].vertex); };
+    return *std::ranges::max_element(nodes, {}, [&](int node) { return place(node).DistanceTo(place(from)); });
+  }
+
+  const Core& _core;
+  int _one, _two;
+  MeetingLines& _lines;
+  std::vector<int> _area;   // by patch
+  std::vector<Node> _node;  // sorted by vertex
+  std::vector<Link> _link;  // sorted by `from`, both ways
+};
+
+MeetingLines::MeetingLines(const Core& core, int one, int two) { Finder(core, one, two, *this).Run(); }
+
+}  // namespace Arrangement

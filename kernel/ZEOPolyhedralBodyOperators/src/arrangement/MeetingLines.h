@@ -1,0 +1,40 @@
+#pragma once
+
+#include <vector>
+
+#include "ArrangementCore.h"
+
+namespace Arrangement {
+
+// Whether the order of the operands' triangles around a bar means nothing: some of them are needles, or nearer to each
+// other than the tolerance.
+bool IsDoubtful(const ZEOPolyArrangement::Core& core, int bar, int one, int two);
+
+// The lines along which two operands cross. Snapping leaves needles, and narrow areas where surfaces cross at a small
+// angle: their planes mean nothing, so the triangles around a bar there don't tell on which side of the other operand
+// they lie. But lines end at borders only. Here the shortest ways are found that lead through such places, from where a
+// line arrives to where one leaves.
+class MeetingLines {
+ public:
+  MeetingLines(const ZEOPolyArrangement::Core& core, int one, int two);
+
+  // Whether the sense of a bar is found here.
+  bool HasBar(int bar) const { return !_bar.empty() && _bar[bar].isFound; }
+  // Of such a bar: 1 or -1 when the line runs along it or against it, as the first operand sees it; 0 when it doesn't.
+  int GetSense(int bar) const { return (_bar[bar].sense > 0) - (_bar[bar].sense < 0); }
+  // Whether lines lead through the place at a bar: then they alone divide the surfaces there.
+  bool IsPassed(int bar) const { return HasBar(bar) && _bar[bar].isPassed; }
+  // The same for a patch that lies on both operands.
+  bool IsPatchPassed(int patch) const { return !_isPatchPassed.empty() && _isPatchPassed[patch]; }
+
+ private:
+  class Finder;
+  struct FoundBar {
+    bool isFound = false, isPassed = false;
+    signed char sense = 0;
+  };
+  std::vector<FoundBar> _bar;  // by number; empty when all bars speak for themselves
+  std::vector<unsigned char> _isPatchPassed;
+};
+
+}  // namespace Arrangement
