@@ -3,6 +3,6 @@
 set -euo pipefail
 cd "$(dirname "$0")"
 source ./setup.sh libgtest-dev libgmock-dev libboost-dev
-cmake --preset release -DZEO_TESTS=ON >/dev/null
+cmake --preset release -DZEO_TESTS=ON -DZEO_PRECOMPILE=ON >/dev/null
 cmake --build --preset release
 ctest --preset release --parallel "$(nproc)" --no-tests=error "$@"
