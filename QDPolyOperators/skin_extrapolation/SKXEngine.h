@@ -20,6 +20,15 @@ enum CompDirextType_t {
   CompDirextType_LINEPLUSEDGINC2 = 4
 };
 
+// What to do about points inside the border's edges that would not move as they should: nothing, tell how many there
+// are, or make them vertices first.
+enum FoldEdgesType_t { FoldEdgesType_NONE = 80, FoldEdgesType_ANALYZE = 81, FoldEdgesType_KORRECT = 82 };
+enum OffsetDispersionType_t {
+  OffsetDispersionType_NONE = 70,
+  OffsetDispersionType_ANALYZE = 71,
+  OffsetDispersionType_KORRECT = 72
+};
+
 // Extends a skin beyond its border, or beyond a part of it, by a length.
 //
 // The border's vertices move outwards, its edges follow as scaled copies, and a strip of faces joins both. Where the
@@ -41,6 +50,10 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   // E_FAIL unless it exceeds the resolution.
   HRESULT ENG_SetLength(double length);
   void Set_ENG_CompDirextType(CompDirextType_t type) { _ENG_CompDirextType = type; }
+  // Corners inside edges. Without a treatment such an edge's copy is dented.
+  void Set_ENG_FoldEdgesType(FoldEdgesType_t type) { _ENG_FoldEdgesType = type; }
+  // Points whose copies come to lie too near, or off the way on which the skin goes on.
+  void Set_ENG_OffsetDispersionType(OffsetDispersionType_t type) { _ENG_OffsetDispersionType = type; }
   // The border to extend: edges of the skin in any order and sense that follow each other, or a wire of such edges.
   HRESULT ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(const ZEOListPtrZEOEdge& edges);
   HRESULT ENG_Set_ENG_WireBodyINP_and_TypeSKXInput(ZEOBody* wire);
@@ -66,7 +79,8 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   // An edge of the border.
   struct EdgeInf {
     ZEOEdge* _BordurEdgeCell;
-    short _orieEI;  // in the border
+    ZEOEdge* rootEdge;  // of the skin, when this one is a piece of it
+    short _orieEI;      // in the border
     ZEOFace* _faceEI;
     short faceOrientation;               // in the skin
     ZEOEdge* _OffsetEdgeCell = nullptr;  // its copy; null when both ends of that are one vertex
@@ -96,6 +110,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   unsigned char TakeEdges(const ZEOWire& ring);
   unsigned char MakeEdgeInf(ZEOEdge& edge, short orientation);
   unsigned char MakeVertexInfs();
+  unsigned char MoveBorder();
 
   // Directions
   unsigned char MakeSides(int vertex);
@@ -112,6 +127,12 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   void Resolve_Confusion_LVertex_OffsetVertexPerp();
   unsigned char Make_OffsetEdge(int edge);
   ZEOBody* BuildWireBody(ZEOEdge* EdgeInf::*member);
+
+  // Points that do not move as they should, by their ranks on the polylines of the edges
+  using ProblemPnts = std::vector<ZEORawCollint>;
+  bool Eval_ProblemEdges(ProblemPnts& points) const;
+  ZEORawCollint FindDispersion(const EdgeInf& edge) const;
+  unsigned char Disconnect_ProblemEdges(const ProblemPnts& points);
 
   // Twists
   unsigned char IsTwisted(int edge) const;
@@ -132,6 +153,8 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   ZEOBody* _ShellBody = nullptr;
   double _ENG_ExtrapolLength = 0;
   CompDirextType_t _ENG_CompDirextType = CompDirextType_AVERAGELPERPEND;
+  FoldEdgesType_t _ENG_FoldEdgesType = FoldEdgesType_NONE;
+  OffsetDispersionType_t _ENG_OffsetDispersionType = OffsetDispersionType_NONE;
   ZEOListPtrZEOEdge _ENG_EdgeListINP;
   ZEORawCollint _OrientationsINP;  // of a closed wire
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 
 #include "QDPolyBodyServices/ZEOQDPolyMeshFace.h"
 #include "SKXUtilities.h"
@@ -13,10 +14,17 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
 #include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 
 SKXEngine::SKXEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration)
-    : ZEOQDPolyBasicEngine(factory, configuration) {}
+    : ZEOQDPolyBasicEngine(factory, configuration) {
+  // 0 none, 1 analyse, 2 correct.
+  const auto read = [](const char* text) { return text ? std::clamp(std::atoi(text), 0, 2) : 0; };
+  _ENG_FoldEdgesType = static_cast<FoldEdgesType_t>(FoldEdgesType_NONE + read(ZEOQDPolyVariables::SKXfold));
+  _ENG_OffsetDispersionType =
+      static_cast<OffsetDispersionType_t>(OffsetDispersionType_NONE + read(ZEOQDPolyVariables::SKXdisp));
+}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Inputs
@@ -56,7 +64,15 @@ HRESULT SKXEngine::ENG_Set_ENG_WireBodyINP_and_TypeSKXInput(ZEOBody* wireBody) {
 // The run
 
 unsigned char SKXEngine::PreEXTRAPOL() {
-  if (!SKX_HOLDS(_ShellBody && _ENG_ExtrapolLength > 0) || !MakeBorder() || !MakeVertexInfs()) return 0;
+  if (!SKX_HOLDS(_ShellBody && _ENG_ExtrapolLength > 0) || !MakeBorder() || !MoveBorder()) return 0;
+  ProblemPnts problems;
+  if (Eval_ProblemEdges(problems) && (!Disconnect_ProblemEdges(problems) || !MoveBorder())) return 0;
+  _WWR_WireBodyWirIni = BuildWireBody(&EdgeInf::_BordurEdgeCell);
+  return SetProgressValue(50) >= 0;
+}
+
+unsigned char SKXEngine::MoveBorder() {
+  if (!MakeVertexInfs()) return 0;
   for (std::size_t k = 0; k < _Vertices.size(); ++k) {
     VertexInf& vertex = _Vertices[k];
     if (!MakeSides(static_cast<int>(k)) || !Make_VertexInf_ONE_DirextFIELD(vertex)) return 0;
@@ -66,8 +82,7 @@ unsigned char SKXEngine::PreEXTRAPOL() {
   for (int edge = 0; edge < GetNbEdges(); ++edge) {
     if (!Make_OffsetEdge(edge)) return 0;
   }
-  _WWR_WireBodyWirIni = BuildWireBody(&EdgeInf::_BordurEdgeCell);
-  return SetProgressValue(50) >= 0;
+  return 1;
 }
 
 unsigned char SKXEngine::AnaEXTRAPOL() {
@@ -163,7 +178,7 @@ unsigned char SKXEngine::MakeEdgeInf(ZEOEdge& edge, short orientation) {
   short faceOrientation = 1;
   if (!SKX_HOLDS(nbFaces == 1 && face)) return 0;
   face->GetOrientationInBody(*_ShellBody, faceOrientation);
-  _Edges.push_back({&edge, orientation, face, faceOrientation});
+  _Edges.push_back({&edge, &edge, orientation, face, faceOrientation});
   return SKX_HOLDS(edge.GetPolyCurve() && edge.GetStartVertex() != edge.GetEndVertex());
 }
 

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "SKXUtilities.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOTolerance.h"
@@ -36,11 +37,21 @@ unsigned char SKXEngine::MakeSides(int vertex) {
 unsigned char SKXEngine::AddSide(const EdgeInf& edge, short end, VertexInf& vertex) {
   ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
   Side& side = vertex.sides.emplace_back();
-  const HRESULT hasTangent =
-      evaluation.EvalTangentOnEdge(*edge._BordurEdgeCell, static_cast<short>(end * edge._orieEI), side.tangent);
-  if (edge._orieEI == -1) side.tangent.Reverse();
-  const HRESULT hasNormal =
-      evaluation.EvalNormalOnFace(*edge._faceEI, *edge._BordurEdgeCell, *vertex._vtx, side.normal);
+  ZEOEdge& root = *edge.rootEdge;
+  HRESULT hasTangent = S_OK, hasNormal = S_OK;
+  if (vertex._vtx == root.GetStartVertex() || vertex._vtx == root.GetEndVertex()) {
+    hasTangent = evaluation.EvalTangentOnEdge(root, static_cast<short>(end * edge._orieEI), side.tangent);
+    if (edge._orieEI == -1) side.tangent.Reverse();
+    hasNormal = evaluation.EvalNormalOnFace(*edge._faceEI, root, *vertex._vtx, side.normal);
+  } else {
+    // The root edge's tangent would be the mean of both bars, and hide a corner.
+    ZEOListValZEOMathPoint points;
+    edge._BordurEdgeCell->GetPolyCurve()->GetPoints(&points);
+    const bool isFirst = vertex._PntVI.SquareDistanceTo(points[1]) < vertex._PntVI.SquareDistanceTo(points.Last());
+    const int next = isFirst ? 2 : points.Size() - 1;
+    side.tangent = ZEOMathDirection(end * (points[next] - vertex._PntVI));
+    hasNormal = evaluation.EvalNormalOnFace(*edge._faceEI, root, vertex._PntVI, side.normal);
+  }
   if (edge.faceOrientation == -1) side.normal.Reverse();
   side.perpendicular = ZEOMathDirection(side.tangent ^ side.normal);
   return SKX_HOLDS(hasTangent >= 0 && hasNormal >= 0);
@@ -76,7 +87,7 @@ HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces) {
   ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
   ZEOListValZEOMathDirection tangents;
   for (const ZEOCell* cell : edges) {
-    const bool isExtended = cell == _Edges.front()._BordurEdgeCell || cell == _Edges.back()._BordurEdgeCell;
+    const bool isExtended = cell == _Edges.front().rootEdge || cell == _Edges.back().rootEdge;
     if (cell->GetBoundedTopObjects(_ShellBody, nullptr, nullptr, 0) != nbFaces || (nbFaces == 1 && isExtended)) {
       continue;
     }

@@ -6,7 +6,9 @@
 #include "QDPolyBodyServices/ZEOQDPolyAdvancedToolKit.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "skin_extrapolation/SKXEngine.h"
+#include "support/Forced.h"
 #include "support/OperatorTest.h"
 
 namespace {
@@ -189,6 +191,49 @@ TEST_F(SkinExtrapolation, KeepsTheDistance) {
       distance = std::min(distance, point.DistanceTo(outline[i] + ratio * bar));
     }
     EXPECT_TRUE(distance < 1e-9 || std::fabs(distance - 2) < 0.02) << distance;
+  }
+}
+
+// Each of two tiles has one edge on the border, around three of its sides.
+TEST_F(SkinExtrapolation, CornersInsideEdges) {
+  Triangles tiles;
+  for (const double y : {0, 10}) {
+    for (const double x : {0, 10, 20}) tiles.AddPoint({x, y, 0});
+  }
+  tiles.AddQuad(0, 1, 4, 3, 0);
+  tiles.AddQuad(1, 2, 5, 4, 1);
+  ZEOBody* sheet = MakeSkin(tiles);
+  ZEOBody* turned = kit.CreateShellBodyWithReverseOrientation(*sheet);
+  const int nbObjects = factory->GetNbObjects();
+  for (ZEOBody* skin : {sheet, turned}) {
+    ASSERT_EQ(GetBorder(*skin, All).Size(), 2);
+    for (const auto& [treatment, area] : {std::pair("0", 312.0), {"1", 312.0}, {"2", 216.0}}) {
+      SCOPED_TRACE(treatment);
+      const Forced fold(ZEOQDPolyVariables::SKXfold, treatment);
+      EXPECT_NEAR(Extend(*skin, GetBorder(*skin, All), 3), area, 1e-9);
+      if (result) factory->Remove(result);
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+    }
+  }
+}
+
+// The copy of a flat arch comes to lie too near in the middle.
+TEST_F(SkinExtrapolation, OffsetDispersion) {
+  std::vector<ZEOMathPoint> outline;
+  for (int i = 0; i <= 24; ++i) outline.emplace_back(10 * std::cos(ZEOPI * i / 24), 2 * std::sin(ZEOPI * i / 24), 0);
+  std::vector<int> groups(24, 0);
+  groups.push_back(1);
+  ZEOBody* arch = MakePlate(outline, groups);
+  ZEOBody* tube = MakeWall(5, 5, 4, 4);
+  for (const auto& [treatment, height] : {std::pair("0", 2.2), {"1", 2.2}, {"2", 3.0}}) {
+    SCOPED_TRACE(treatment);
+    const Forced dispersion(ZEOQDPolyVariables::SKXdisp, treatment);
+    EXPECT_GT(Extend(*arch, GetBorder(*arch, [](const ZEOMathPoint& p) { return p.GetY() > 1; }), 1), 0);
+    double highest = 0;
+    for (const ZEOMathPoint& point : GetTriangles(*result).points) highest = std::max(highest, point.GetY());
+    EXPECT_NEAR(highest, height, 0.01);
+    EXPECT_NEAR(Extend(*tube, GetBorder(*tube, High), 3), 94.21, 0.01);
+    EXPECT_EQ(result->GetCells(2).Size(), 4);
   }
 }
 

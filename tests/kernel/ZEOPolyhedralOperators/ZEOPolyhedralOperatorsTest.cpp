@@ -4,7 +4,10 @@
 #include <cmath>
 #include <random>
 
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOPolyhedralOperators/ZEOPolyFlipNormalOper.h"
+#include "ZEOPolyhedralOperators/ZEOPolyFoldsDetectionTool.h"
 #include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
 #include "ZEOPolyhedralOperators/ZEOPolyPointInPolyhedronOper.h"
 #include "ZEOPolyhedralOperators/ZEOPolyPointMeshDistance.h"
@@ -100,6 +103,22 @@ TEST(ZEOPolyPointInPolyhedronOper, LeavesVoidsOut) {
   EXPECT_LT(oper.Run(*mesh, ZEOMathPoint()), 0);
   EXPECT_LT(oper.Run(*mesh, turned * ZEOMathPoint(4, 0, 0)), 0);
   EXPECT_GT(oper.Run(*mesh, turned * ZEOMathPoint(5.5, 0, 0)), 0);
+}
+
+TEST(ZEOPolyFoldsDetectionTool, FindsCorners) {
+  ZEOPolyFoldsDetectionTool tool(ZEOTolerance(), nullptr);
+  // Turns by 45, 90 and 135 degrees.
+  const ZEORef<ZEOPolyLine> line(ZEOPolyCreatePolyLine({{0, 0, 0}, {1, 0, 0}, {2, 1, 0}, {1, 2, 0}, {1, 0, 0}}));
+  ZEORawCollint unused{1}, ranks;
+  EXPECT_EQ(tool.DetectFoldPointsOnCurve(line.Get(), unused, ranks), S_OK);
+  EXPECT_THAT(ranks, testing::ElementsAre(3, 4));
+  EXPECT_EQ(unused.Size(), 0);
+  tool.SetAngularThresholdInsideCurve(ZEOPI / 3);
+  EXPECT_EQ(tool.DetectFoldPointsOnCurve(line.Get(), unused, ranks), S_OK);
+  EXPECT_THAT(ranks, testing::ElementsAre(4));
+  tool.SetAngularThresholdInsideCurve(ZEOPI / 6);
+  EXPECT_EQ(tool.DetectFoldPointsOnCurve(line.Get(), unused, ranks), S_FALSE);
+  EXPECT_EQ(tool.DetectFoldPointsOnCurve(nullptr, unused, ranks), E_FAIL);
 }
 
 }  // namespace

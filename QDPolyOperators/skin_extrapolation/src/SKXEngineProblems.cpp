@@ -1,0 +1,112 @@
+#include <cmath>
+
+#include "QDPolyBodyServices/ZEOQDPolyEdgePoint.h"
+#include "SKXUtilities.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralOperators/ZEOPolyFoldsDetectionTool.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "skin_extrapolation/SKXEngine.h"
+
+// An edge of the border is copied as a whole, which is wrong for corners and strong bends inside it.
+
+namespace {
+
+constexpr double AngularThresholdTangentPlane = ZEOPI / 4;
+
+void Report(const char* kind, const std::vector<ZEORawCollint>& points) {
+  int count = 0;
+  for (const ZEORawCollint& ofEdge : points) count += ofEdge.Size();
+  ZEOKVXOutput::GetOut() << "=== SKXEngine::Eval_ProblemEdges" << kind << " : Npbpt_To_Korrect " << count << "\n";
+}
+
+}  // namespace
+
+// Answers whether there is something to correct.
+bool SKXEngine::Eval_ProblemEdges(ProblemPnts& points) const {
+  const ZEOPolyFoldsDetectionTool tool(_Tolerance, _Configuration.Get());
+  ProblemPnts folds(_Edges.size()), dispersion(_Edges.size());
+  ZEORawCollint unused;
+  for (std::size_t k = 0; k < _Edges.size(); ++k) {
+    const ZEOGeoPolyCurve& curve = *_Edges[k]._BordurEdgeCell->GetPolyCurve();
+    if (_ENG_FoldEdgesType != FoldEdgesType_NONE) tool.DetectFoldPointsOnCurve(curve.GetPolyCurve(), unused, folds[k]);
+    if (_ENG_OffsetDispersionType != OffsetDispersionType_NONE) dispersion[k] = FindDispersion(_Edges[k]);
+  }
+  if (_ENG_FoldEdgesType != FoldEdgesType_NONE) Report("___FoldEdges___", folds);
+  if (_ENG_OffsetDispersionType != OffsetDispersionType_NONE) Report("___OffsetDispersion___", dispersion);
+
+  points.resize(_Edges.size());
+  bool isAny = false;
+  for (std::size_t k = 0; k < _Edges.size(); ++k) {
+    if (_ENG_FoldEdgesType == FoldEdgesType_KORRECT) points[k].Append(folds[k]);
+    if (_ENG_OffsetDispersionType == OffsetDispersionType_KORRECT) points[k].Append(dispersion[k]);
+    points[k].RemoveDuplicates();
+    isAny = isAny || points[k].Size() > 0;
+  }
+  return isAny;
+}
+
+// All points that the copy brings to the inner side, and of the others that with the largest angle to the tangent plane
+// and that with the largest lack of length.
+ZEORawCollint SKXEngine::FindDispersion(const EdgeInf& edge) const {
+  ZEORawCollint found;
+  if (!edge._OffsetEdgeCell) return found;
+  ZEOListValZEOMathPoint points, copies;
+  ZEOListValZEOCrvParam params;
+  edge._BordurEdgeCell->GetPolyCurve()->GetPoints(&points, &params);
+  edge._OffsetEdgeCell->GetPolyCurve()->GetPoints(&copies);
+  ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
+  const double epsilon = _Tolerance.ResolutionForLengthTest();
+  double largestAngle = AngularThresholdTangentPlane, largestLack = epsilon;
+  int offPlane = 0, tooNear = 0;
+  for (int rank = 2; rank < points.Size(); ++rank) {
+    const ZEOMathVector move = copies[rank] - points[rank];
+    ZEOMathPoint point;
+    ZEOMathDirection tangent, normal;
+    if (move.Norm() < epsilon ||
+        evaluation.EvalOnFaceFromEdge(*edge._faceEI, *edge.rootEdge, params[rank], point, tangent, normal) < 0) {
+      continue;
+    }
+    const ZEOMathVector perpendicular = edge._orieEI * edge.faceOrientation * (tangent ^ normal);
+    const double angle = std::fabs(ZEOPI / 2 - normal.GetAngleTo(move)), lack = _ENG_ExtrapolLength - move.Norm();
+    if (perpendicular * move <= 0) {
+      found.Append(rank);
+      continue;
+    }
+    if (angle > largestAngle) largestAngle = angle, offPlane = rank;
+    if (lack > largestLack) largestLack = lack, tooNear = rank;
+  }
+  for (const int rank : {offPlane, tooNear}) {
+    if (rank > 0) found.Append(rank);
+  }
+  return found;
+}
+
+// The pieces take the place of their edges.
+unsigned char SKXEngine::Disconnect_ProblemEdges(const ProblemPnts& points) {
+  std::vector<EdgeInf> edges;
+  for (std::size_t k = 0; k < _Edges.size(); ++k) {
+    const EdgeInf& whole = _Edges[k];
+    if (points[k].Size() == 0) {
+      edges.push_back(whole);
+      continue;
+    }
+    std::vector<ZEORef<ZEOQDPolyEdgePoint>> places;
+    ZEORawCollPV list;
+    for (const int rank : points[k]) {
+      places.emplace_back(new ZEOQDPolyEdgePointPosition(*whole._BordurEdgeCell, rank));
+      list.Append(places.back().Get());
+    }
+    ZEOListPtrZEOEdge pieces;
+    if (!SKX_HOLDS(_ToolKit.DisconnectPolyEdgeByPoints(*whole._BordurEdgeCell, list, pieces) >= 0)) return 0;
+    if (whole._orieEI == -1) pieces.Reverse();
+    for (ZEOEdge* piece : pieces) {
+      edges.push_back(whole);
+      edges.back()._BordurEdgeCell = _Working.Add(piece);
+    }
+  }
+  _Edges = std::move(edges);
+  return 1;
+}
