@@ -175,6 +175,7 @@ ZEO_INTEGER(PolyRoughOffset_EnvelopToSurface)
 // Skin extrapolation operator and data
 ZEO_RAW(SKXGLOBAL_traceALL)
 ZEO_RAW(SKXGLOBAL_traceTUF)
+ZEO_REAL(SKXlen)
 
 // Skin extrapolation engine
 ZEO_RAW(HBX_TQB_IN)

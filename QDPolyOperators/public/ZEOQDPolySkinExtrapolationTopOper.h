@@ -25,6 +25,16 @@ class ZEO_OPERATORS_API ZEOQDPolySkinExtrapolationTopOper : public ZEOQDPolyTopO
   int GetBorderMode() const;
   // The run uses this engine as it is, with its own inputs. It stays the caller's.
   void Set_External_SKXEngine(SKXEngine* engine);
+
+  // Hosts set these for all operators that make strips of faces. They have no effect here.
+  void Set_Smart_Behaviour(unsigned char) {}
+  void ActivateUnion(unsigned char) {}
+  void AddInformationToBoundariesFromRef(int) {}
+  void AddInformationToBoundariesFromTarget(int) {}
+  void AddInformationToSideBoundaries(int) {}
+  void AddInformationToRibbonFaces(int) {}
+  void DoKeepUntouchedRefBoundaries() {}
+  void DoKeepUntouchedTargetBoundaries() {}
 };
 
 // The skin is a body of one shell. Its border is given as a body of one wire, or as edges in any order. Both factories

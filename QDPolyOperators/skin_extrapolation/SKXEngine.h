@@ -50,10 +50,13 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   // E_FAIL unless it exceeds the resolution.
   HRESULT ENG_SetLength(double length);
   void Set_ENG_CompDirextType(CompDirextType_t type) { _ENG_CompDirextType = type; }
+  CompDirextType_t Get_ENG_CompDirextType() const { return _ENG_CompDirextType; }
   // Corners inside edges. Without a treatment such an edge's copy is dented.
   void Set_ENG_FoldEdgesType(FoldEdgesType_t type) { _ENG_FoldEdgesType = type; }
+  FoldEdgesType_t Get_ENG_FoldEdgesType() const { return _ENG_FoldEdgesType; }
   // Points whose copies come to lie too near, or off the way on which the skin goes on.
   void Set_ENG_OffsetDispersionType(OffsetDispersionType_t type) { _ENG_OffsetDispersionType = type; }
+  OffsetDispersionType_t Get_ENG_OffsetDispersionType() const { return _ENG_OffsetDispersionType; }
   // The border to extend: edges of the skin in any order and sense that follow each other, or a wire of such edges.
   HRESULT ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(const ZEOListPtrZEOEdge& edges);
   HRESULT ENG_Set_ENG_WireBodyINP_and_TypeSKXInput(ZEOBody* wire);
@@ -138,6 +141,11 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   unsigned char IsTwisted(int edge) const;
   unsigned char Korrect_Twisted_Row(int first, int last);
   bool FindCut(const VertexInf& vertex, int step, int& position, ZEOMathPoint& point) const;
+
+  // Traces. The records are written when the variable "SKXGLOBAL_traceALL" is set.
+  void TraceOperator_KVXOUT(const char* method) const;
+  void Trace_Records() const;
+  void Trace_LTransitionSKX_Intersections_Type() const;
 
   // The new faces
   ZEOFace* MakeFace(int edge, const std::vector<ZEOEdge*>& sideEdges);

@@ -20,7 +20,10 @@
 SKXEngine::SKXEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration)
     : ZEOQDPolyBasicEngine(factory, configuration) {
   // 0 none, 1 analyse, 2 correct.
-  const auto read = [](const char* text) { return text ? std::clamp(std::atoi(text), 0, 2) : 0; };
+  const auto read = [](const char* text) {
+    const int treatment = text ? std::atoi(text) : 0;
+    return SKX_HOLDS(0 <= treatment && treatment <= 2) ? treatment : 0;
+  };
   _ENG_FoldEdgesType = static_cast<FoldEdgesType_t>(FoldEdgesType_NONE + read(ZEOQDPolyVariables::SKXfold));
   _ENG_OffsetDispersionType =
       static_cast<OffsetDispersionType_t>(OffsetDispersionType_NONE + read(ZEOQDPolyVariables::SKXdisp));
@@ -64,9 +67,11 @@ HRESULT SKXEngine::ENG_Set_ENG_WireBodyINP_and_TypeSKXInput(ZEOBody* wireBody) {
 // The run
 
 unsigned char SKXEngine::PreEXTRAPOL() {
+  TraceOperator_KVXOUT(__func__);
   if (!SKX_HOLDS(_ShellBody && _ENG_ExtrapolLength > 0) || !MakeBorder() || !MoveBorder()) return 0;
   ProblemPnts problems;
   if (Eval_ProblemEdges(problems) && (!Disconnect_ProblemEdges(problems) || !MoveBorder())) return 0;
+  Trace_Records();
   _WWR_WireBodyWirIni = BuildWireBody(&EdgeInf::_BordurEdgeCell);
   return SetProgressValue(50) >= 0;
 }
@@ -86,8 +91,10 @@ unsigned char SKXEngine::MoveBorder() {
 }
 
 unsigned char SKXEngine::AnaEXTRAPOL() {
+  TraceOperator_KVXOUT(__func__);
   const int count = GetNbEdges();
   for (int edge = 0; edge < count; ++edge) _Edges[edge].isTwisted = IsTwisted(edge);
+  Trace_LTransitionSKX_Intersections_Type();
   int start = 0;
   while (_WireBodyIsClosed && start < count && _Edges[start].isTwisted) ++start;
   if (!SKX_HOLDS(start < count)) return 0;  // Nothing is left of the border.
@@ -104,6 +111,7 @@ unsigned char SKXEngine::AnaEXTRAPOL() {
 }
 
 unsigned char SKXEngine::RunEXTRAPOL() {
+  TraceOperator_KVXOUT(__func__);
   std::vector<ZEOEdge*> sideEdges;
   for (const VertexInf& vertex : _Vertices) {
     ZEOVertex* const ends[2] = {vertex._vtx, vertex._OffsetVertexPerp};

@@ -8,4 +8,10 @@ namespace SKXUtilities {
 // Always no.
 bool ReportFailure(const char* method, int line, const char* condition);
 
+// The names of values.
+const char* StrBorderModeType_sc(int type);
+const char* StrCompDirextType_sc(int type);
+const char* StrFoldEdgesType_sc(int type);
+const char* StrOffsetDispersionType_sc(int type);
+
 }  // namespace SKXUtilities

@@ -1,11 +1,14 @@
 #include "public/ZEOQDPolySkinExtrapolationTopOper.h"
 
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "SKXUtilities.h"
+#include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "skin_extrapolation/SKXEngine.h"
 
 // The implementation object: every run has an engine of its own, unless the caller gave one.
@@ -18,9 +21,9 @@ class ZEOQDPolySkinExtrapolationTopExt : public ZEOQDPolyOperTopExt {
         _ShellBody(shell),
         _OPE_WireBody_INP(wire),
         _OPE_EdgeList_INP(edges),
-        _ExtrapolLength(length) {}
+        _ExtrapolLength(ForceLength(length)) {}
 
-  void SetLength(double length) { _ExtrapolLength = length; }
+  void SetLength(double length) { _ExtrapolLength = ForceLength(length); }
   HRESULT SetBorderMode(int mode) {
     if (!IsMode(mode)) return E_FAIL;
     _BorderModeType = mode;
@@ -34,13 +37,20 @@ class ZEOQDPolySkinExtrapolationTopExt : public ZEOQDPolyOperTopExt {
   void RequireDefinitionOfInputAndOutputObjects() override;
   void DescribeRecord(ZEOQDPolyRecord& record) override;
   void DumpExt(ZEOKVXOutput& out) override;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
 
  private:
+  static double ForceLength(double length) {
+    return ZEOQDPolyVariables::SKXlen > 0 ? ZEOQDPolyVariables::SKXlen : length;
+  }
   static bool IsMode(int mode) { return mode == BorderModeType_TANGEN || mode == BorderModeType_NORMAL; }
   int GetModeOfRun() const { return _BorderModeType == BorderModeType_UNK ? BorderModeType_TANGEN : _BorderModeType; }
+  const char* GetTypeOfInput() const { return _OPE_WireBody_INP ? "TypeInput_WIRE" : "TypeInput_EDGES"; }
   bool Prepare(SKXEngine& engine) const;
+  void TraceSettings(const SKXEngine& engine) const;
   int RunEngine(SKXEngine& engine, bool isPrepared);
   int Stop(const char* step);
+  void Save(const char* name, const ZEOListPtrZEOIKVXObject& objects) const;
 
   ZEOBody& _ShellBody;
   ZEOBody* const _OPE_WireBody_INP;           // or null,
@@ -69,15 +79,52 @@ bool ZEOQDPolySkinExtrapolationTopExt::Prepare(SKXEngine& engine) const {
   if (engine.ENG_SetShellBody(&_ShellBody) < 0 || engine.ENG_SetLength(_ExtrapolLength) < 0) return false;
   const HRESULT hasBorder = _OPE_WireBody_INP ? engine.ENG_Set_ENG_WireBodyINP_and_TypeSKXInput(_OPE_WireBody_INP)
                                               : engine.ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(_OPE_EdgeList_INP);
+  TraceSettings(engine);
   return hasBorder >= 0 && engine.PreEXTRAPOL();
+}
+
+void ZEOQDPolySkinExtrapolationTopExt::TraceSettings(const SKXEngine& engine) const {
+  const char* const method = "=== ZEOQDPolySkinExtrapolationTopExt::RunOperator";
+  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  out.Print("\n%s : _ExtrapolLength %+13.6f\n", method, _ExtrapolLength);
+  out << method << "_BorderModeType" << SKXUtilities::StrBorderModeType_sc(GetModeOfRun()) << "\n";
+  out << method << "_ENG_CompDirextType" << SKXUtilities::StrCompDirextType_sc(engine.Get_ENG_CompDirextType()) << "\n";
+  out << method << "_ENG_FoldEdgesType" << SKXUtilities::StrFoldEdgesType_sc(engine.Get_ENG_FoldEdgesType()) << "\n";
+  out << method << "_ENG_OffsetDispersionType"
+      << SKXUtilities::StrOffsetDispersionType_sc(engine.Get_ENG_OffsetDispersionType()) << "\n";
+  out.Print("%s : _ShellBody %6u\n", method, _ShellBody.GetTag());
+  out << method << "_OPE_TypeSKXInput" << GetTypeOfInput() << "\n";
+  if (_OPE_WireBody_INP) {
+    out.Print("%s : _OPE_WireBody_INP %6u\n", method, _OPE_WireBody_INP->GetTag());
+    return;
+  }
+  // Of a long list the first and the last four.
+  const int count = _OPE_EdgeList_INP.Size();
+  out.Print("%s : _OPE_EdgeList_INP : %d : ", method, count);
+  for (int k = 1; k <= count; ++k) {
+    if (count > 12 && k == 5) k = count - 3;
+    out << (k == 1 ? "" : count > 12 && k == count - 3 ? " .. " : " ") << _OPE_EdgeList_INP[k]->GetTag();
+  }
+  out << "\n";
 }
 
 int ZEOQDPolySkinExtrapolationTopExt::RunEngine(SKXEngine& engine, bool isPrepared) {
   if (!isPrepared) return Stop("SKXEngine.PreEXTRAPOL");
   if (!engine.AnaEXTRAPOL()) return Stop("SKXEngine.AnaEXTRAPOL");
   if (!engine.RunEXTRAPOL()) return Stop("SKXEngine.RunEXTRAPOL");
-  SetResult(engine.TakeResultBody());
+  ZEOBody* result = engine.TakeResultBody();
+  Save("Result", {result});
+  Save("AllBodies", _OPE_WireBody_INP ? ZEOListPtrZEOIKVXObject{&_ShellBody, result, _OPE_WireBody_INP}
+                                      : ZEOListPtrZEOIKVXObject{&_ShellBody, result});
+  SetResult(result);
   return S_OK;
+}
+
+// For developers.
+void ZEOQDPolySkinExtrapolationTopExt::Save(const char* name, const ZEOListPtrZEOIKVXObject& objects) const {
+  ZEOUnicodeString fullName = ZEOUnicodeString::Format("%s_SkinExtrapol_Len_%g", name, _ExtrapolLength);
+  fullName.ReplaceAll(".", "-");
+  if (ZEOCX_NKVX* debug = ZEOCX_NKVX::GetDebug(fullName, {}, 0)) debug->SaveObjects(objects, {}, nullptr, 0);
 }
 
 int ZEOQDPolySkinExtrapolationTopExt::Stop(const char* step) {
@@ -109,15 +156,23 @@ void ZEOQDPolySkinExtrapolationTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
 void ZEOQDPolySkinExtrapolationTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpExt(out);
   ZEOQDPolyDumpHeading(out, 34, "# ZEOQDPolySkinExtrapolationTopExt::DumpExt", GetSoftwareConfiguration());
+  out << "PolySkinExtrapolation _OPE_TypeSKXInput = " << GetTypeOfInput() << "\n";
   out << "PolySkinExtrapolation _ShellBody = #" << _ShellBody.GetTag() << "\n";
   out << "PolySkinExtrapolation _ExtrapolLength = " << _ExtrapolLength << "\n";
-  out << "PolySkinExtrapolation _BorderModeType = " << _BorderModeType << "\n";
+  out << "PolySkinExtrapolation _BorderModeType = " << SKXUtilities::StrBorderModeType_sc(_BorderModeType) << "\n";
   if (_OPE_WireBody_INP) {
     out << "PolySkinExtrapolation _OPE_WireBody_INP = #" << _OPE_WireBody_INP->GetTag() << "\n";
     return;
   }
   out << "PolySkinExtrapolation InputEdges = " << _OPE_EdgeList_INP.Size();
   for (int k = 1; k <= _OPE_EdgeList_INP.Size(); ++k) out << " : [" << k << "] = #" << _OPE_EdgeList_INP[k]->GetTag();
+  out << "\n";
+}
+
+void ZEOQDPolySkinExtrapolationTopExt::DumpOutputExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpOutputExt(out);
+  out << "\n";
+  ZEOQDPolyDumpTitle(out, 40, "# ZEOQDPolySkinExtrapolationTopExt::DumpOutputExt");
   out << "\n";
 }
 
