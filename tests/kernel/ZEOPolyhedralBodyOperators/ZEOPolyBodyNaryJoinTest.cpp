@@ -51,12 +51,17 @@ class JoinTest : public testing::Test {
 };
 
 // Each side is divided in its own way, moved a little, and faces in or out as it happens.
-class CubeOfSides : public JoinTest, public testing::WithParamInterface<double> {};
+struct Sides {
+  double shift;
+  int steps = 3;  // more make bars far shorter than the gaps
+};
+class CubeOfSides : public JoinTest, public testing::WithParamInterface<Sides> {};
 
 TEST_P(CubeOfSides, IsClosed) {
-  const double size = 10, shift = GetParam(), quarter = std::numbers::pi / 2;
+  const auto [shift, steps] = GetParam();
+  const double size = 10, quarter = std::numbers::pi / 2;
   for (int i = 0; i < 6; ++i) {
-    Triangles side = support::MakeSquare(size, 1 + 3 * i);
+    Triangles side = support::MakeSquare(size, 1 + steps * i);
     side.Move(-size / 2, -size / 2, size / 2);
     if (i % 2) side.Invert();
     if (i < 4)
@@ -75,12 +80,16 @@ TEST_P(CubeOfSides, IsClosed) {
   EXPECT_NEAR(mesh.GetVolume(), 1000, 600 * shift + 1e-6);
 }
 
-INSTANTIATE_TEST_SUITE_P(ZEOPolyBodyNaryJoin, CubeOfSides, testing::Values(0.0, 1e-4, 0.05, 0.2));
+INSTANTIATE_TEST_SUITE_P(ZEOPolyBodyNaryJoin, CubeOfSides,
+                         testing::Values(Sides{0}, Sides{1e-4}, Sides{0.05}, Sides{0.2}, Sides{0.2, 20},
+                                         Sides{0.4, 12}));
 
-// The rims have nothing in common but the circle.
-TEST_F(JoinTest, ClosesATubeWithItsLids) {
-  Triangles tube = support::MakeCylinder(10, 5, 40);
-  const Triangles lids = support::MakeCylinder(10, 5, 27);
+// The rims have nothing in common but the circle. A bar of the one may have the ends of one inside the other.
+class Tube : public JoinTest, public testing::WithParamInterface<std::pair<int, int>> {};
+
+TEST_P(Tube, IsClosedWithItsLids) {
+  const Triangles tube = support::MakeCylinder(10, 5, GetParam().first);
+  const Triangles lids = support::MakeCylinder(10, 5, GetParam().second);
   const auto isLid = [](const Triangles& mesh, std::size_t triangle) {
     const auto& [a, b, c] = mesh.corners[triangle];
     return mesh.points[a].GetZ() == mesh.points[b].GetZ() && mesh.points[a].GetZ() == mesh.points[c].GetZ();
@@ -96,8 +105,13 @@ TEST_F(JoinTest, ClosesATubeWithItsLids) {
   EXPECT_TRUE(IsReady());
   EXPECT_EQ(result->GetNbFaces(), 3);
   EXPECT_TRUE(IsClosed());
-  EXPECT_NEAR(support::GetTriangles(*result).GetVolume(), 500 * std::numbers::pi, 20);
+  const Triangles mesh = support::GetTriangles(*result);
+  EXPECT_TRUE(mesh.IsClosed());
+  EXPECT_NEAR(mesh.GetVolume(), 500 * std::numbers::pi, 20);
 }
+
+INSTANTIATE_TEST_SUITE_P(ZEOPolyBodyNaryJoin, Tube,
+                         testing::Values(std::pair(40, 27), std::pair(25, 75), std::pair(35, 100)));
 
 // Four squares round one edge; a fifth one goes through the first. That all were sound does not vouch for the result.
 TEST_F(JoinTest, JoinsOnlyBorders) {

@@ -57,10 +57,13 @@ Borders::Borders(const std::vector<BorderBar>& bars, std::span<const Operand> op
     return static_cast<int>(std::lower_bound(_vertex.begin(), _vertex.end(), number, byNumber) - _vertex.begin());
   };
   for (const BorderBar& bar : bars) {
-    Line& line = _line.emplace_back(Line{bar.group, {find(bar.from), find(bar.to)}, {}});
-    Vertex &from = _vertex[line.vertex[0]], &to = _vertex[line.vertex[1]];
+    const int start = find(bar.from), end = find(bar.to);
+    Line& line = _line.emplace_back(Line{bar.group, {start, end}, {start, end}, {}});
+    Vertex &from = _vertex[start], &to = _vertex[end];
     line.way = to.place - from.place;
+    const double length = line.way.Norm();
     line.way.Normalize();
+    for (Vertex* vertex : {&from, &to}) vertex->shortestBar = std::min(vertex->shortestBar, length);
     from.way = line.way;
     to.way = -1 * line.way;
     from.bend = from.bend + from.way;
@@ -79,14 +82,17 @@ void Borders::SetVertices(const std::vector<BorderBar>& bars, std::span<const Op
     if (_vertex.empty() || _vertex.back().number != number) {
       for (; number >= offset + operands[operand].nbVertices; ++operand) offset += operands[operand].nbVertices;
       const int own = static_cast<int>(_vertex.size());
-      _vertex.push_back({number, operands[operand].position[number - offset], own, {}, {0, 0, 0}, {0, 0, 0}});
+      const ZEOMathPoint& place = operands[operand].position[number - offset];
+      _vertex.push_back({number, place, place, own, {}, {0, 0, 0}, {0, 0, 0}, INFINITY});
     }
     _vertex.back().groups.push_back(group);
   }
 }
 
 void Borders::Run() {
-  MergeVertices();
+  MergeVertices(Merging::Corners);
+  FollowCorners();
+  MergeVertices(Merging::Others);
   for (Line& line : _line)
     for (int& vertex : line.vertex) vertex = Find(vertex);
   while (DivideLines()) {
@@ -100,13 +106,9 @@ int Borders::Find(int vertex) const {
   return vertex;
 }
 
-// Corners with corners first, then those between with each other; of each kind the nearest ones first.
-void Borders::MergeVertices() {
-  constexpr double sharp = 0.5;
-  const auto isCorner = [this](int vertex) { return _vertex[vertex].bend.Norm() > sharp; };
-  enum Kind { Corners, Others, Different };
+// The nearest ones first.
+void Borders::MergeVertices(Merging which) {
   struct Pair {
-    Kind kind;
     double square;
     int one, two;
     auto operator<=>(const Pair&) const = default;
@@ -119,10 +121,12 @@ void Borders::MergeVertices() {
   });
   const double square = _tolerance * _tolerance;
   RawVector<Pair> pairs = tree.Collect<Pair>([&](int i, int j, std::vector<Pair>& list) {
-    const double distance = (_vertex[i].place - _vertex[j].place).SquareNorm();
-    if (distance > square || HaveCommon(_vertex[i].groups, _vertex[j].groups)) return;
-    const Kind kind = isCorner(i) != isCorner(j) ? Different : isCorner(i) ? Corners : Others;
-    if (kind == Corners || DoRunAlong(_vertex[i], _vertex[j])) list.push_back({kind, distance, i, j});
+    const Vertex &one = _vertex[i], &two = _vertex[j];
+    const double distance = (one.place - two.place).SquareNorm();
+    if (distance > square || HaveCommon(one.groups, two.groups)) return;
+    const bool areCorners = one.IsCorner() && two.IsCorner();
+    if (areCorners != (which == Merging::Corners)) return;
+    if (areCorners || (DoRunAlong(one, two) && AreBeside(one, two))) list.push_back({distance, i, j});
   });
   std::sort(pairs.begin(), pairs.end());
   for (const Pair& pair : pairs) {
@@ -134,6 +138,49 @@ void Borders::MergeVertices() {
     for (int group : merged.groups) Add(kept.groups, group);
     kept.isShared = merged.isShared = true;
   }
+}
+
+// What lies beside a corner that moved goes part of its way, so that it is not passed. The parts get smaller up to the
+// next corner.
+void Borders::FollowCorners() {
+  std::vector<std::pair<int, int>> lineAt;  // end and line
+  for (int i = 0; i < static_cast<int>(_line.size()); ++i)
+    for (int end : _line[i].vertex) lineAt.emplace_back(end, i);
+  std::sort(lineAt.begin(), lineAt.end());
+  const auto findLineAt = [&](int vertex) {
+    return std::lower_bound(lineAt.begin(), lineAt.end(), std::pair(vertex, 0));
+  };
+  std::vector<std::pair<int, double>> passed;  // vertex and its distance along the lines
+  std::vector<ZEOMathVector> shift(_vertex.size(), ZEOMathVector(0, 0, 0));
+  for (int corner = 0; corner < static_cast<int>(_vertex.size()); ++corner) {
+    const ZEOMathVector move = _vertex[Find(corner)].place - _vertex[corner].place;
+    double reach = 6 * move.Norm();
+    if (!(reach > 0)) continue;
+    for (auto first = findLineAt(corner); first != lineAt.end() && first->first == corner; ++first) {
+      passed.clear();
+      double distance = 0, end = reach;
+      for (int vertex = corner, line = first->second; distance < end;) {
+        const int next = _line[line].vertex[_line[line].vertex[0] == vertex ? 1 : 0];
+        distance += (_vertex[next].place - _vertex[vertex].place).Norm();
+        if (_vertex[next].IsCorner()) end = std::min(end, distance);
+        passed.emplace_back(next, distance);
+        vertex = next;
+        const auto other = findLineAt(vertex);
+        line = other->second != line ? other->second : (other + 1)->second;
+      }
+      for (const auto& [vertex, at] : passed)
+        if (at < end) shift[vertex] = shift[vertex] + (1 - at / end) * move;
+    }
+  }
+  for (std::size_t i = 0; i < _vertex.size(); ++i) {
+    if (shift[i].SquareNorm() == 0) continue;
+    _vertex[i].place = _vertex[i].place + shift[i];
+    _vertex[i].isShared = _vertex[i].isMoved = true;
+  }
+}
+
+bool Borders::AreBeside(const Vertex& one, const Vertex& two) const {
+  return std::fabs((one.place - two.place) * one.way) <= 0.3 * std::min(one.shortestBar, two.shortestBar);
 }
 
 // Whether a bar at one of them is about parallel to a bar at the other. Most have two bars.
@@ -153,12 +200,15 @@ std::vector<Borders::Piece> Borders::GetPieces() const {
   return pieces;
 }
 
-// The same for all lines that run along the piece, in either direction.
-Borders::Foot Borders::GetFoot(int vertex, const Piece& piece) const {
+// The same for all lines that run along the piece, in either direction. Seen across the given direction or, without
+// one, across the piece.
+Borders::Foot Borders::GetFoot(int vertex, const Piece& piece, const ZEOMathVector& direction) const {
   const int start = GetEnd(piece, 0), end = GetEnd(piece, 1);
   const ZEOMathPoint &from = _vertex[std::min(start, end)].place, &to = _vertex[std::max(start, end)].place;
   const ZEOMathVector along = to - from, way = _vertex[vertex].place - from;
-  const double share = std::clamp(along * way / std::max(along.SquareNorm(), 1e-300), 0.0, 1.0);
+  const ZEOMathVector& across = direction * along == 0 ? along : direction;
+  const double whole = across * along;
+  const double share = whole == 0 ? 0 : std::clamp(across * way / whole, 0.0, 1.0);
   return {vertex, piece, start < end ? share : 1 - share, (way - share * along).SquareNorm()};
 }
 
@@ -173,12 +223,15 @@ RawVector<Borders::Foot> Borders::FindFeet() const {
     return item;
   });
   RawVector<Foot> feet = tree.Collect<Foot>([&](int i, int j, std::vector<Foot>& list) {
-    if (!AreParallel(_line[pieces[i].line].way, _line[pieces[j].line].way)) return;
+    const ZEOMathVector &way = _line[pieces[i].line].way, &other = _line[pieces[j].line].way;
+    if (!AreParallel(way, other)) return;
+    // The same for both, so that the vertices of both get one order.
+    const ZEOMathVector direction = way * other < 0 ? way - other : way + other;
     for (const auto& [from, to] : {std::pair(i, j), std::pair(j, i)})
       for (int k = 0; k < 2; ++k) {
         const int end = GetEnd(pieces[from], k);
         if (Has(_vertex[end].groups, GetGroup(pieces[to]))) continue;
-        const Foot foot = GetFoot(end, pieces[to]);
+        const Foot foot = GetFoot(end, pieces[to], direction);
         if (foot.share > 0 && foot.share < 1 && foot.square <= _tolerance * _tolerance) list.push_back(foot);
       }
   });
@@ -189,14 +242,27 @@ RawVector<Borders::Foot> Borders::FindFeet() const {
   return feet;
 }
 
+// Where a vertex already stands next to an end of a piece, it keeps its side of it.
 bool Borders::DivideLines() {
+  BarMap<ZEOMathVector> ways;
+  const auto setWay = [&](int from, int to, const ZEOMathVector& way) {
+    ways[Bar(from, to)] = from < to ? way : -1 * way;
+  };
+  const auto isPassed = [&](int vertex, int near, const ZEOMathVector& way) {
+    const ZEOMathVector* there = ways.Find(Bar(vertex, near));
+    return there && AreParallel(*there, way) && (*there * way > 0) == (vertex < near);
+  };
+  for (const Piece& piece : GetPieces()) setWay(GetEnd(piece, 0), GetEnd(piece, 1), _line[piece.line].way);
   std::vector<Foot> feet;
   for (const Foot& foot : FindFeet()) {
-    const int group = GetGroup(foot.piece);
+    const int group = GetGroup(foot.piece), start = GetEnd(foot.piece, 0), end = GetEnd(foot.piece, 1);
+    const ZEOMathVector& way = _line[foot.piece.line].way;
     std::vector<int>& groups = _vertex[foot.vertex].groups;
-    if (Has(groups, group)) continue;
+    if (Has(groups, group) || isPassed(foot.vertex, start, way) || isPassed(foot.vertex, end, -1 * way)) continue;
     Add(groups, group);
     feet.push_back(foot);
+    setWay(start, foot.vertex, way);
+    setWay(foot.vertex, end, way);
   }
   Insert(feet);
   return !feet.empty();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "Arrange.h"
@@ -18,13 +19,16 @@ class Borders {
   void Run();
 
   struct Vertex {
-    int number;  // among all vertices of all operands
-    ZEOMathPoint place;
-    int mergedInto;           // position in the list: its own, or that of an earlier vertex
-    std::vector<int> groups;  // on whose borders it lies, sorted
-    ZEOMathVector way, bend;  // direction of a bar of its own; sum of all such directions, long at corners
-    bool isShared = false;    // took part in something
+    int number;                  // among all vertices of all operands
+    ZEOMathPoint origin, place;  // before and now
+    int mergedInto;              // position in the list: its own, or that of an earlier vertex
+    std::vector<int> groups;     // on whose borders it lies, sorted
+    ZEOMathVector way, bend;     // direction of a bar of its own; sum of all such directions, long at corners
+    double shortestBar;          // of its own
+    bool isShared = false;       // took part in something
     bool isMoved = false;
+
+    bool IsCorner() const { return bend.Norm() > 0.5; }
   };
   const std::vector<Vertex>& GetVertices() const { return _vertex; }
   int Find(int vertex) const;
@@ -33,7 +37,8 @@ class Borders {
   struct Line {
     int group;
     std::vector<int> vertex;
-    ZEOMathVector way;  // its direction at first
+    std::array<int, 2> ends;  // as they were given
+    ZEOMathVector way;        // its direction at first
   };
   const std::vector<Line>& GetLines() const { return _line; }
 
@@ -49,7 +54,10 @@ class Borders {
   };
 
   void SetVertices(const std::vector<BorderBar>& bars, std::span<const Operand> operands);
-  void MergeVertices();
+  enum class Merging { Corners, Others };
+  void MergeVertices(Merging which);
+  void FollowCorners();
+  bool AreBeside(const Vertex& one, const Vertex& two) const;
   bool DoRunAlong(const Vertex& one, const Vertex& two) const;
   bool DivideLines();
   bool CloseGaps();
@@ -59,12 +67,20 @@ class Borders {
   int GetEnd(const Piece& piece, int k) const { return _line[piece.line].vertex[piece.rank + k]; }
   int GetGroup(const Piece& piece) const { return _line[piece.line].group; }
   RawVector<Foot> FindFeet() const;
-  Foot GetFoot(int vertex, const Piece& piece) const;
+  Foot GetFoot(int vertex, const Piece& piece, const ZEOMathVector& direction = {0, 0, 0}) const;
   void Insert(std::vector<Foot>& feet);
 
   const double _tolerance;
   std::vector<Vertex> _vertex;
   std::vector<Line> _line;
 };
+
+// A vertex inside a face, with its new place.
+struct Follower {
+  int number;  // among all vertices of all operands
+  ZEOMathPoint place;
+};
+// Those near to borders go part of their way, so that the borders don't pass them.
+std::vector<Follower> GetFollowers(std::span<const Operand> operands, const Borders& borders);
 
 }  // namespace Arrangement

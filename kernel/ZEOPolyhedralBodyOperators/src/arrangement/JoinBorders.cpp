@@ -15,6 +15,7 @@ class BorderJoiner {
   BorderJoiner(Mesh& mesh, const Borders& borders) : _mesh(mesh), _band(mesh.band), _borders(borders) {}
 
   void Run(double tolerance) {
+    _followers = GetFollowers(_mesh.operands, _borders);
     SelectTriangles();
     FillBand(_mesh.operands, tolerance, _band, _mesh.selection);
     _mesh.SetTouched();
@@ -30,6 +31,8 @@ class BorderJoiner {
     std::vector<int> shared;
     for (const Borders::Vertex& vertex : _borders.GetVertices())
       if (vertex.isShared) shared.push_back(vertex.number);
+    for (const Follower& follower : _followers) shared.push_back(follower.number);
+    std::sort(shared.begin(), shared.end());
     int offset = 0;
     for (const Operand& operand : _mesh.operands) {
       std::vector<unsigned char> isShared(operand.nbVertices);
@@ -49,17 +52,21 @@ class BorderJoiner {
 
   void MoveVertices() {
     std::vector<unsigned char> isMoved(_band.place.size());
+    const auto move = [&](int vertex, const ZEOMathPoint& place) {
+      _band.shared[vertex] = isMoved[vertex] = 1;
+      _band.place[vertex] = _band.grid.Round(place);
+      _band.source[vertex] = -1;
+    };
     for (int i = 0; i < static_cast<int>(_borders.GetVertices().size()); ++i) {
       const Borders::Vertex& vertex = _borders.GetVertices()[i];
       if (!vertex.isShared) continue;
       const int own = GetBandVertex(i), kept = GetBandVertex(_borders.Find(i));
       _band.mergedInto[own] = kept;
       _band.shared[own] = 1;
-      isMoved[own] = own != kept || vertex.isMoved;
-      if (!vertex.isMoved) continue;
-      _band.place[own] = _band.grid.Round(vertex.place);
-      _band.source[own] = -1;
+      isMoved[own] = own != kept;
+      if (vertex.isMoved) move(own, vertex.place);
     }
+    for (const Follower& follower : _followers) move(_mesh.selection.bandVertex[follower.number], follower.place);
     for (Element& element : _band.element)
       for (int vertex : element.vertex) element.changed |= isMoved[vertex] != 0;
     RenameVertices(_band);
@@ -94,18 +101,36 @@ class BorderJoiner {
     return std::sqrt(Dot(way, way));
   }
 
+  // A bar inside a face may have got the same ends as one of another border. It stays whole.
   void DivideTriangles() {
+    std::vector<Bar> borders;
+    for (const Borders::Line& line : _borders.GetLines())
+      borders.emplace_back(_borders.GetVertices()[line.ends[0]].number, _borders.GetVertices()[line.ends[1]].number);
+    SortBars(borders);
+    const auto getSides = [&](const Element& element) {
+      const Source source = _band.sources[element.sources].front();
+      const auto& corner = _mesh.operands[source.operand].corner[source.triangle];
+      const int offset = _mesh.selection.vertexOffset[source.operand];
+      unsigned int sides = 0;
+      for (int k = 0; k < 3; ++k) {
+        const Bar bar(offset + corner[k], offset + corner[(k + 1) % 3]);
+        if (std::binary_search(borders.begin(), borders.end(), bar)) sides |= 1u << k;
+      }
+      return sides;
+    };
     std::vector<int> divided;
     for (std::size_t i = 0; i < _band.element.size(); ++i)
-      if (IsSnapped(_band, _band.element[i])) divided.push_back(static_cast<int>(i));
+      if (IsSnapped(_band, _band.element[i]) && IsSnapped(_band, _band.element[i], getSides(_band.element[i])))
+        divided.push_back(static_cast<int>(i));
     ReplaceElements(_band, DivideAll<SharePlane>(divided, [&](int element, SharePlane& plane, Division& division) {
-                      plane.Start(_band, _band.element[element], division);
+                      plane.Start(_band, _band.element[element], division, getSides(_band.element[element]));
                     }));
   }
 
   Mesh& _mesh;
   Band& _band;
   const Borders& _borders;
+  std::vector<Follower> _followers;
 };
 
 }  // namespace

@@ -4,10 +4,11 @@
 
 namespace Arrangement {
 
-void SharePlane::Start(const Band& band, const Element& element, Division& division) {
+void SharePlane::Start(const Band& band, const Element& element, Division& division, unsigned int sides) {
   division.vertex.assign(element.vertex.begin(), element.vertex.end());
   share = {{0, 0}, {Whole, 0}, {0, Whole}};
   for (int k = 0; k < 3; ++k) {
+    if ((sides >> k & 1) == 0) continue;
     const int from = element.vertex[k], to = element.vertex[(k + 1) % 3];
     for (const BarDivisions::Point& point : band.snapped[Bar(from, to)]) {
       const double way = from < to ? point.share : Whole - point.share;
@@ -53,10 +54,11 @@ void SetSnapped(Band& band, std::vector<BarDivisions::Entry>& entries) {
   band.snapped.Set(entries);
 }
 
-bool IsSnapped(const Band& band, const Element& element) {
+bool IsSnapped(const Band& band, const Element& element, unsigned int sides) {
   const auto& v = element.vertex;
   for (int k = 0; k < 3; ++k)
-    if (v[k] >= 0 && v[(k + 1) % 3] >= 0 && !band.snapped[Bar(v[k], v[(k + 1) % 3])].empty()) return true;
+    if ((sides >> k & 1) && v[k] >= 0 && v[(k + 1) % 3] >= 0 && !band.snapped[Bar(v[k], v[(k + 1) % 3])].empty())
+      return true;
   return false;
 }
 

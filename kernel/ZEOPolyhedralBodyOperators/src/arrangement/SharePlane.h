@@ -11,8 +11,9 @@ struct SharePlane {
   std::vector<std::array<double, 2>> share;  // of the second and the third corner
   std::array<double, 2> second, third;       // these corners in the plane, for the shapes of the triangles
 
-  // Begins a division with the corners of an element and the points that snapping laid on its bars.
-  void Start(const Band& band, const Element& element, Division& division);
+  // Begins a division with the corners of an element and the points that snapping laid on its bars. Bit k of `sides`:
+  // the one from corner k on may be divided.
+  void Start(const Band& band, const Element& element, Division& division, unsigned int sides = 7);
 
   int Turn(int a, int b, int c) const {
     const auto difference = [&](int p, int axis) { return Int128(std::int64_t(share[p][axis] - share[a][axis])); };
@@ -30,6 +31,6 @@ void SortAlongBars(std::vector<BarDivisions::Entry>& entries);
 // Says how snapping divided the bars of the band. Each bar gets a point once, and each point a share of its own.
 void SetSnapped(Band& band, std::vector<BarDivisions::Entry>& entries);
 // Whether snapping divided a bar of the element.
-bool IsSnapped(const Band& band, const Element& element);
+bool IsSnapped(const Band& band, const Element& element, unsigned int sides = 7);
 
 }  // namespace Arrangement

@@ -1,0 +1,105 @@
+#include <algorithm>
+
+#include "Borders.h"
+#include "BoxTree.h"
+
+namespace Arrangement {
+
+namespace {
+
+// A piece of a border, before and after.
+struct MovedPiece {
+  int operand;
+  std::array<ZEOMathPoint, 2> origin;
+  std::array<ZEOMathVector, 2> move;
+};
+
+void AppendPieces(const Borders& borders, const Borders::Line& line, int operand, std::vector<MovedPiece>& pieces) {
+  const std::vector<Borders::Vertex>& vertices = borders.GetVertices();
+  const ZEOMathPoint &start = vertices[line.ends[0]].origin, &end = vertices[line.ends[1]].origin;
+  const auto getPlace = [&](std::size_t i) -> const ZEOMathPoint& { return vertices[line.vertex[i]].place; };
+  double whole = 0, way = 0;
+  for (std::size_t i = 1; i < line.vertex.size(); ++i) whole += (getPlace(i) - getPlace(i - 1)).Norm();
+  ZEOMathPoint last = start;
+  for (std::size_t i = 1; i < line.vertex.size(); ++i) {
+    way += (getPlace(i) - getPlace(i - 1)).Norm();
+    const ZEOMathPoint next = way < whole ? start + way / whole * (end - start) : end;
+    pieces.push_back({operand, {last, next}, {getPlace(i - 1) - last, getPlace(i) - next}});
+    last = next;
+  }
+}
+
+class Attraction {
+ public:
+  Attraction(std::span<const Operand> operands, const Borders& borders) {
+    std::vector<int> end;  // of the vertices of each operand
+    for (const Operand& operand : operands) end.push_back((end.empty() ? 0 : end.back()) + operand.nbVertices);
+    for (const Borders::Line& line : borders.GetLines()) {
+      const int number = borders.GetVertices()[line.ends[0]].number;
+      const auto operand = std::upper_bound(end.begin(), end.end(), number) - end.begin();
+      AppendPieces(borders, line, static_cast<int>(operand), _piece);
+    }
+    for (const MovedPiece& piece : _piece)
+      for (const ZEOMathVector& move : piece.move) _reach = std::max(_reach, 3 * move.Norm());
+    _tree.Build(_piece.size(), [&](int i) {
+      BoxTree::Item item;
+      for (const ZEOMathPoint& point : _piece[i].origin)
+        for (int axis = 0; axis < 3; ++axis)
+          item.box.Add(axis, point.GetCoord(axis) - _reach, point.GetCoord(axis) + _reach);
+      return item;
+    });
+  }
+
+  bool IsNull() const { return _reach == 0; }
+
+  // That of the nearest place on the operand's borders, less the farther away that is.
+  ZEOMathVector GetMove(int operand, const ZEOMathPoint& point) const {
+    Box box;
+    for (int axis = 0; axis < 3; ++axis) box.Add(axis, point.GetCoord(axis), point.GetCoord(axis));
+    double nearest = _reach;
+    ZEOMathVector move(0, 0, 0);
+    _tree.Find(box, [&](int i) {
+      const MovedPiece& piece = _piece[i];
+      if (piece.operand != operand) return false;
+      const ZEOMathVector along = piece.origin[1] - piece.origin[0], way = point - piece.origin[0];
+      const double share = std::clamp(along * way / std::max(along.SquareNorm(), 1e-300), 0.0, 1.0);
+      const double distance = (way - share * along).Norm();
+      if (distance < nearest) {
+        nearest = distance;
+        move = (1 - share) * piece.move[0] + share * piece.move[1];
+      }
+      return false;
+    });
+    return (1 - nearest / _reach) * move;
+  }
+
+ private:
+  std::vector<MovedPiece> _piece;
+  double _reach = 0;
+  BoxTree _tree;
+};
+
+}  // namespace
+
+std::vector<Follower> GetFollowers(std::span<const Operand> operands, const Borders& borders) {
+  const Attraction attraction(operands, borders);
+  std::vector<Follower> followers;
+  if (attraction.IsNull()) return followers;
+  const auto byNumber = [](const Borders::Vertex& vertex, int number) { return vertex.number < number; };
+  const std::vector<Borders::Vertex>& known = borders.GetVertices();
+  int offset = 0;
+  for (int k = 0; k < static_cast<int>(operands.size()); ++k) {
+    const Operand& operand = operands[k];
+    const auto found = Collect<Follower>(operand.nbVertices, LongBlock, [&](int i, std::vector<Follower>& list) {
+      const ZEOMathVector move = attraction.GetMove(k, operand.position[i]);
+      if (move.SquareNorm() == 0) return;
+      const auto same = std::lower_bound(known.begin(), known.end(), offset + i, byNumber);
+      if (same == known.end() || same->number != offset + i) list.push_back({offset + i, operand.position[i] + move});
+    });
+    followers.insert(followers.end(), found.begin(), found.end());
+    offset += operand.nbVertices;
+  }
+  return followers;
+}
+
+}  // namespace Arrangement
