@@ -17,10 +17,12 @@ using Source = ZEOQDPolyOffsetWireSource;
 
 namespace {
 
-// Also where the wire comes to the same edge again.
+// Also where the wire comes to the same edge again. What was cut off at bends may leave points a little out of order.
 bool BeginsPiece(const Source* before, const Source* behind) {
   if (!before || !behind) return before != behind;
-  return before->cell != behind->cell || (behind->from - before->to) * behind->orientation < 0;
+  if (before->cell != behind->cell) return true;
+  const int back = (before->to - behind->from) * behind->orientation;
+  return back > 0 && 2 * back > static_cast<const ZEOEdge*>(behind->cell)->GetPolyCurve()->GetNbPoints();
 }
 
 }  // namespace
@@ -62,7 +64,7 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(std::vector<Step> steps) {
   const auto endsGap = [](const Step& a, const Step& b) { return !a.source && b.source; };
   // Behind a gap, so that an open chain stays whole; else where an edge begins.
   auto begin = std::ranges::adjacent_find(steps, endsGap);
-  if (begin == steps.end()) begin = std::ranges::adjacent_find(steps, beginsPiece);
+  if (begin == steps.end() && steps.back().source) begin = std::ranges::adjacent_find(steps, beginsPiece);
   if (begin != steps.end()) std::rotate(steps.begin(), begin + 1, steps.end());
   if (!steps.front().source) return;
 
@@ -76,10 +78,12 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(std::vector<Step> steps) {
     if (k == 0 || beginsPiece(before, step) || (isSingle && k == steps.size() / 2)) {
       if (!chain) chain = &_Chains.emplace_back();
       chain->joints.push_back(MakeJoint(before, step));
-      if (step.source) chain->pieces.push_back({step.source->cell, {}});
+      if (step.source) chain->pieces.push_back({step.source->cell, {}, {}});
     }
     if (!step.source) chain = nullptr;
-    if (chain) chain->pieces.back().points.Append(GetPoint(*step.start));
+    if (!chain) continue;
+    chain->pieces.back().points.Append(ComputeOffsetPoint(before, step));
+    chain->pieces.back().bars.push_back(step.source);
   }
   for (std::size_t k = firstChain; k < _Chains.size(); ++k) {
     _Chains[k].isClosed = isClosed;
@@ -89,14 +93,24 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(std::vector<Step> steps) {
   }
 }
 
-ZEOMathPoint ZEOQDPolyOffsetWireEngine::GetPoint(const ZEOPolyVertex2D& vertex) const {
-  ZEOMathPoint point;
-  _Plane.EvalPoint(vertex.position.GetX(), vertex.position.GetY(), point);
-  return point;
+// At the height of the vertex from which it was moved away; beside a sharp corner, and where parallels meet, as high as
+// both bars go on.
+ZEOMathPoint ZEOQDPolyOffsetWireEngine::ComputeOffsetPoint(const Step& before, const Step& behind) const {
+  const ZEOMathPoint2D& place = behind.start->position;
+  const Source* own = ZEOQDPolyGetOffsetWireSource(behind.start);
+  if (own && (_Options.RoundedMode || !own->isSharp)) return Raise(place, own->start.height);
+  double height = 0;
+  int nbSources = 0;
+  for (const Source* source : {before.source, behind.source}) {
+    if (!source) continue;
+    height += source->GetPoint(place).height;
+    ++nbSources;
+  }
+  return Raise(place, nbSources > 0 ? height / nbSources : 0);
 }
 
 ZEOQDPolyOffsetWireEngine::Joint ZEOQDPolyOffsetWireEngine::MakeJoint(const Step& before, const Step& behind) const {
-  Joint joint{GetPoint(*behind.start), {}, {}, {}};
+  Joint joint{ComputeOffsetPoint(before, behind), {}};
   const Source* own = ZEOQDPolyGetOffsetWireSource(behind.start);
   auto* vertex = own ? ZEOKVXCast<ZEOVertex>(own->cell) : nullptr;
   if (vertex) joint.vertices.Append(vertex);
@@ -104,21 +118,22 @@ ZEOQDPolyOffsetWireEngine::Joint ZEOQDPolyOffsetWireEngine::MakeJoint(const Step
     if (before.source) joint.vertices.AppendOnce(before.source->GetVertexBehind());
     if (behind.source) joint.vertices.AppendOnce(behind.source->GetVertexBefore());
   }
+  if (_Options.Couplings && _Options.Couplings->hasFiliation) FindOrigin(before, behind, vertex ? own : nullptr, joint);
   if (!vertex) return joint;
 
   // An arc goes on as the edges beside it end.
   const bool isOnArc = own->isSharp && _Options.RoundedMode;
-  joint.tangentBefore = EvalTangent(before.source, *vertex, -1, isOnArc);
-  joint.tangentBehind = EvalTangent(behind.source, *vertex, 1, isOnArc);
+  joint.tangentBefore = ComputeTangent(before.source, *vertex, -1, isOnArc);
+  joint.tangentBehind = ComputeTangent(behind.source, *vertex, 1, isOnArc);
   if (isOnArc && !joint.tangentBefore) joint.tangentBefore = joint.tangentBehind;
   if (isOnArc && !joint.tangentBehind) joint.tangentBehind = joint.tangentBefore;
   return joint;
 }
 
-// Along the wire, as the plane shows it, where the edge comes to the vertex (end -1) or leaves it (end 1). Only when
-// its curve was given one, unless any will do.
-std::optional<ZEOMathVector> ZEOQDPolyOffsetWireEngine::EvalTangent(const Source* source, const ZEOVertex& vertex,
-                                                                    short end, bool any) const {
+// Along the wire, where the edge comes to the vertex (end -1) or leaves it (end 1). Only when its curve was given one,
+// unless any will do.
+std::optional<ZEOMathVector> ZEOQDPolyOffsetWireEngine::ComputeTangent(const Source* source, const ZEOVertex& vertex,
+                                                                       short end, bool any) const {
   const auto* edge = source ? ZEOKVXCast<ZEOEdge>(source->cell) : nullptr;
   if (!edge || (end == 1 ? source->GetVertexBefore() : source->GetVertexBehind()) != &vertex) return {};
   const ZEOGeoPolyCurve& curve = *edge->GetPolyCurve();
@@ -128,9 +143,51 @@ std::optional<ZEOMathVector> ZEOQDPolyOffsetWireEngine::EvalTangent(const Source
   if (curve.GetEndParams(start, stop) < 0) return {};
   if (curve.EvalTangent(end == source->orientation ? start : stop, tangent, &computed) < 0) return {};
   if (computed && !any) return {};
-  const ZEOMathVector inPlane = source->orientation * (tangent - (tangent * _Plane.GetNormal()) * _Plane.GetNormal());
+  return MoveTangent(source->orientation * tangent, vertex);
+}
+
+// As the plane shows it.
+std::optional<ZEOMathVector> ZEOQDPolyOffsetWireEngine::MoveTangent(const ZEOMathVector& tangent,
+                                                                    const ZEOVertex&) const {
+  const ZEOMathVector inPlane = tangent - (tangent * _Plane.GetNormal()) * _Plane.GetNormal();
   if (inPlane.Norm() <= _Tolerance.LargeEpsgForLengthTest()) return {};
   return ZEOMathDirection(inPlane);
+}
+
+// The vertex, unless the bars on both sides of it were moved off it; then the places on these.
+void ZEOQDPolyOffsetWireEngine::FindOrigin(const Step& before, const Step& behind, const Source* vertex,
+                                           Joint& joint) const {
+  const ZEOMathPoint2D& place = behind.start->position;
+  if (vertex) {
+    joint.firstPoint = FindPointOnWire(*vertex, place);
+  } else if (before.source && behind.source && before.source->end.place == behind.source->start.place) {
+    Source common = *behind.source;
+    common.to = common.from;
+    common.end = common.start;
+    joint.firstPoint = FindPointOnWire(common, place);
+  } else {
+    if (before.source) joint.firstPoint = FindPointOnWire(*before.source, place);
+    if (behind.source) joint.secondPoint = FindPointOnWire(*behind.source, place);
+  }
+}
+
+ZEORef<ZEOQDPolyPointOnWire> ZEOQDPolyOffsetWireEngine::FindPointOnWire(const Source& source,
+                                                                        const ZEOMathPoint2D& place) const {
+  ZEOWire& wire = *source.wire;
+  if (auto* vertex = ZEOKVXCast<ZEOVertex>(source.cell)) {
+    return ZEORef(ZEOQDPolyPointOnWire::CreatePointOnWireVertex(wire, *vertex, source.rank));
+  }
+  auto& edge = static_cast<ZEOEdge&>(*source.cell);
+  const ZEOMathVector2D along = source.end.place - source.start.place;
+  const double square = along.SquareNorm();
+  const double share = square > 0 ? std::clamp((place - source.start.place) * along / square, 0.0, 1.0) : 0;
+  ZEOCrvParam from, to, param;
+  edge.GetPolyCurve()->GetPointParam(source.from, from);
+  edge.GetPolyCurve()->GetPointParam(source.to, to);
+  param.SetParam(share, from, to);
+  short inWire = 1;
+  wire.GetEdge(source.rank, &inWire);
+  return ZEORef(ZEOQDPolyPointOnWire::CreatePointOnWireEdge(wire, edge, param, source.rank, inWire));
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -178,6 +235,10 @@ int ZEOQDPolyOffsetWireEngine::RemoveSmallPieces(Chain& chain) const {
     if (!isEnd && isSmall(chain.pieces[k])) continue;
     Joint joint = chain.joints[k];
     joint.tangentBefore = chain.joints[from].tangentBefore;
+    if (from < k && chain.joints[from].firstPoint) {
+      joint.secondPoint = joint.secondPoint ? joint.secondPoint : joint.firstPoint;
+      joint.firstPoint = chain.joints[from].firstPoint;
+    }
     for (std::size_t other = from; other < k; ++other) {
       for (ZEOVertex* vertex : chain.joints[other].vertices) joint.vertices.AppendOnce(vertex);
     }
@@ -214,6 +275,7 @@ void ZEOQDPolyOffsetWireEngine::BuildWires() {
       wire->AddCell(BuildEdge(chain, k, *vertices[k], *vertices[(k + 1) % vertices.size()]), 1);
     }
     _OffsetWires.Append(wire);
+    for (std::size_t k = 0; k < vertices.size(); ++k) CoupleVertex(chain.joints[k], *vertices[k]);
     if (chain.isClosed) continue;
     Report(ZEOListPtrZEOCell(chain.joints.front().vertices), *vertices.front());
     Report(ZEOListPtrZEOCell(chain.joints.back().vertices), *vertices.back());
@@ -242,7 +304,44 @@ ZEOEdge& ZEOQDPolyOffsetWireEngine::BuildEdge(const Chain& chain, std::size_t nu
     edge.SetLyingOn(*_Options.SupportFace, curve);
   }
   Report({piece.source}, edge);
+  CoupleEdge(piece, edge);
   return edge;
+}
+
+void ZEOQDPolyOffsetWireEngine::CoupleVertex(const Joint& joint, ZEOVertex& vertex) const {
+  ZEOQDPolyOffsetWireCouplings* couplings = _Options.Couplings;
+  if (!couplings) return;
+  for (ZEOVertex* source : joint.vertices) {
+    couplings->inputVertices.Append(source);
+    couplings->offsetVertices.Append(&vertex);
+  }
+  if (!couplings->hasFiliation || (!joint.firstPoint && !joint.secondPoint)) return;
+  couplings->vertices.Append(&vertex);
+  couplings->firstPoints.push_back(joint.firstPoint);
+  couplings->secondPoints.push_back(joint.secondPoint);
+}
+
+// Between its couplings both edges are cut in the same ratios. Bars of one source count as one.
+void ZEOQDPolyOffsetWireEngine::CoupleEdge(const Piece& piece, ZEOEdge& edge) const {
+  auto* source = ZEOKVXCast<ZEOEdge>(piece.source);
+  if (!source || !_Options.Couplings) return;
+  const std::vector<const Source*>& bars = piece.bars;
+  ZEORawCollint positions, ranks;
+  const auto couple = [&](int position, int rank) {
+    const int size = positions.Size();
+    if (size > 0 && (positions[size] - position) * bars[0]->orientation > 0) return;
+    if (size > 0 && positions[size] == position && ranks[size] == rank) return;
+    positions.Append(position);
+    ranks.Append(rank);
+  };
+  for (std::size_t k = 0; k < bars.size(); ++k) {
+    const bool isFirst = k == 0 || bars[k] != bars[k - 1], isLast = k + 1 == bars.size() || bars[k] != bars[k + 1];
+    if (isFirst && bars[k]->couplesStart) couple(bars[k]->from, static_cast<int>(k) + 1);
+    if (isLast && bars[k]->couplesEnd) couple(bars[k]->to, static_cast<int>(k) + 2);
+  }
+  if (positions.Size() == 0 || positions[1] == positions.Last()) return;
+  _Options.Couplings->inputEdges.emplace_back(new ZEOQDPolySetOfEdgePtPositions(*source, positions));
+  _Options.Couplings->offsetEdges.emplace_back(new ZEOQDPolySetOfEdgePtPositions(edge, ranks));
 }
 
 // A vertex stands for its edges, unless it ends a wire.

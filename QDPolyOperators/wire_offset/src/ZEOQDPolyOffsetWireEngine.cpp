@@ -19,11 +19,28 @@ ZEOQDPolyOffsetWireEngine::ZEOQDPolyOffsetWireEngine(ZEOSoftwareConfiguration* c
                                                      const ZEOQDPolyOffsetWireOptions& options)
     : ZEOQDPolyBodyBasicEngine(factory, wireBody, configuration), _Wires(wires), _Plane(plane), _Options(options) {}
 
+ZEOQDPolyOffsetWirePoint ZEOQDPolyOffsetWireEngine::EvalPoint(double, const ZEOMathPoint& point) const {
+  return {Project(point), _OffsetValue, 0};
+}
+
+ZEOMathPoint2D ZEOQDPolyOffsetWireEngine::Project(const ZEOMathPoint& point) const {
+  double u, v;
+  _Plane.Project(point, u, v);
+  return {u, v};
+}
+
+ZEOMathPoint ZEOQDPolyOffsetWireEngine::Raise(const ZEOMathPoint2D& place, double height) const {
+  ZEOMathPoint point;
+  _Plane.EvalPoint(place.GetX(), place.GetY(), point);
+  return point + height * _Plane.GetNormal();
+}
+
 ZEOQDPolyOffsetWireEngine::~ZEOQDPolyOffsetWireEngine() {
   for (ZEOWire* wire : _OffsetWires) _PolyFactory.Remove(wire);
 }
 
 HRESULT ZEOQDPolyOffsetWireEngine::Run() {
+  if (PrepareLocalOffsetValues() < 0) return E_FAIL;
   ZEOListPtrZEOWire closed, open;
   for (ZEOWire* wire : _Wires) (wire->IsClosed() ? closed : open).Append(wire);
   for (const ZEOWire* wire : _Wires) FindSharpVertices(*wire);
@@ -36,6 +53,9 @@ HRESULT ZEOQDPolyOffsetWireEngine::Run() {
   if (_Chains.empty()) return S_FALSE;
   if (_Options.InnerLoopsRemoval) RemoveInnerLoops();
   if (RemoveSmallPieces() < 0) return E_FAIL;
+  for (Chain& chain : _Chains) {
+    if (!chain.isClosed && ChangeExtremities(chain) < 0) return E_FAIL;
+  }
   BuildWires();
   return S_OK;
 }
@@ -66,7 +86,8 @@ void ZEOQDPolyOffsetWireEngine::FindSharpVertices(const ZEOWire& wire) {
 }
 
 // What a wire encloses counter-clockwise and clockwise are moved each by itself: both occur where wires cross.
-HRESULT ZEOQDPolyOffsetWireEngine::DrawClosedWires(const ZEOListPtrZEOWire& wires) {
+HRESULT
+ZEOQDPolyOffsetWireEngine::DrawClosedWires(const ZEOListPtrZEOWire& wires) {
   int orientation = 0, unused;
   for (const int turn : {1, -1}) {
     ZEOPolyPolygon2D& polygon = _Polygons.emplace_back();
@@ -82,7 +103,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::DrawClosedWires(const ZEOListPtrZEOWire& wire
   return S_OK;
 }
 
-// There and back. The way back has no sources.
+// There and back. The way back moves alike but comes from no cell.
 void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire) {
   if (_Polygons.empty()) _Polygons.emplace_back().SetOrientationMark(_Options.OffsetSide == -1 ? 1 : 2);
   ZEOPolyPolygon2D& polygon = _Polygons.front();
@@ -90,8 +111,9 @@ void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire) {
   ZEOPolyVertex2D* const first = bars.front()->GetStart();
   ZEOPolyVertex2D* last = bars.back()->GetEnd();
   for (std::size_t k = bars.size(); k-- > 0;) {
-    ZEOPolyVertex2D* next = first;
-    if (k > 0) polygon.AddVertex(bars[k]->GetStart()->position, next);
+    Point point = GetSource(*bars[k]).start;
+    if (_Options.SmoothBisectorMode) point.offset = 0;
+    ZEOPolyVertex2D* next = k > 0 ? AddVertex(polygon, {}, point) : first;
     polygon.AddBar(last, next, bars.emplace_back());
     last = next;
   }
@@ -107,10 +129,15 @@ void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire) {
 
 std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon) {
   std::vector<ZEOPolyBar2D*> bars;
-  ZEOMathPoint start;
-  wire.GetVertex(0)->GetPoint(start);
-  ZEOPolyVertex2D* const first = AddVertex(polygon, start, MakeVertexSource(wire, 0));
-  ZEOPolyVertex2D* last = first;
+  ZEOMathPoint last;
+  wire.GetVertex(0)->GetPoint(last);
+  ZEOPolyVertex2D* const first = AddVertex(polygon, MakeVertexSource(wire, 0), EvalPoint(0, last));
+  ZEOPolyVertex2D* start = first;
+  const auto addBar = [&](ZEOPolyVertex2D* end, Source& source) {
+    polygon.AddBar(start, end, bars.emplace_back());
+    Poly::SetAttribute(bars.back(), &source);
+    start = end;
+  };
   int rank = 0;
   for (const auto& [edge, inWire] : wire.GetOrientedCells<ZEOEdge>()) {
     ++rank;
@@ -119,35 +146,48 @@ std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZE
     ZEOListValZEOMathPoint points;
     if (curve) curve->GetPoints(&points);
     const short along = inWire == onCurve ? 1 : -1;
-    for (int k = 1; k < points.Size(); ++k) {
-      const int from = along == 1 ? k : points.Size() + 1 - k, to = from + along;
-      const Source bar{edge, &wire, rank, along, from, to}, point{edge, &wire, rank, along, to, to};
-      const bool isVertex = k + 1 == points.Size(),
-                 isClosing = isVertex && rank == wire.GetNbEdges() && wire.IsClosed();
-      ZEOPolyVertex2D* next =
-          isClosing ? first : AddVertex(polygon, points[to], isVertex ? MakeVertexSource(wire, rank) : point);
-      polygon.AddBar(last, next, bars.emplace_back());
-      Poly::SetAttribute(bars.back(), &_Sources.emplace_back(bar));
-      last = next;
+    const int count = points.Size();
+    double length = 0;
+    for (int k = 1; k < count; ++k) {
+      const int from = along == 1 ? k : count + 1 - k, to = from + along;
+      const ZEOMathVector way = points[to] - last;
+      const auto getPlace = [&](double share) { return rank - 1 + (length + share * way.Norm()) / curve->GetLength(); };
+      Source* bar = &_Sources.emplace_back(Source{edge, &wire, rank, along, from, to});
+      bar->start = static_cast<const Source*>(Poly::GetAttribute(start))->start;
+      const bool isVertex = k + 1 == count, isClosing = isVertex && rank == wire.GetNbEdges() && wire.IsClosed();
+      bar->end = EvalPoint(isVertex ? rank : getPlace(1), points[to]);
+      if (const double share = FindBend(last, points[to]); share > 0) {
+        Source* rest = &_Sources.emplace_back(*bar);
+        bar->couplesEnd = rest->couplesStart = 0;
+        Source bend = *bar;
+        bend.couplesStart = 0;
+        addBar(AddVertex(polygon, bend, EvalPoint(getPlace(share), last + share * way)), *bar);
+        bar = rest;
+      }
+      const Source point{edge, &wire, rank, along, to, to};
+      addBar(isClosing ? first : AddVertex(polygon, isVertex ? MakeVertexSource(wire, rank) : point, bar->end), *bar);
+      length += way.Norm();
+      last = points[to];
     }
   }
+  SetBarAngles(bars);
   return bars;
 }
 
-ZEOPolyVertex2D* ZEOQDPolyOffsetWireEngine::AddVertex(ZEOPolyPolygon2D& polygon, const ZEOMathPoint& point,
-                                                      const Source& source) {
-  double u, v;
-  _Plane.Project(point, u, v);
+ZEOPolyVertex2D* ZEOQDPolyOffsetWireEngine::AddVertex(ZEOPolyPolygon2D& polygon, const Source& source,
+                                                      const Point& point) {
+  Source& added = _Sources.emplace_back(source);
+  added.start = added.end = point;
   ZEOPolyVertex2D* vertex;
-  polygon.AddVertex({u, v}, vertex);
-  Poly::SetAttribute(vertex, &_Sources.emplace_back(source));
+  polygon.AddVertex(point.place, vertex);
+  Poly::SetAttribute(vertex, &added);
   return vertex;
 }
 
 Source ZEOQDPolyOffsetWireEngine::MakeVertexSource(ZEOWire& wire, int rank) const {
   Source source{wire.GetVertex(rank), &wire, rank};
   source.isSharp = _SharpVertices.Contains(source.cell);
-  source.isEnd = !wire.IsClosed() && (rank == 0 || rank == wire.GetNbEdges());
+  source.isEnd = (rank == 0 || rank == wire.GetNbEdges()) && !wire.IsClosed();
   return source;
 }
 
@@ -155,19 +195,33 @@ Source ZEOQDPolyOffsetWireEngine::MakeVertexSource(ZEOWire& wire, int rank) cons
 // The offset
 
 HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
-  if (std::abs(_OffsetValue) <= _Tolerance.ResolutionForLengthTest()) {
+  const double resolution = _Tolerance.ResolutionForLengthTest();
+  double least = HUGE_VAL, most = -HUGE_VAL;
+  bool isOpen = false;
+  for (const ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
+    const Source* source = ZEOQDPolyGetOffsetWireSource(&vertex);
+    if (!source) continue;
+    least = std::min(least, source->start.offset);
+    most = std::max(most, source->start.offset);
+    isOpen = isOpen || source->isEnd;
+  }
+  const double value = std::abs(least) > std::abs(most) ? least : most;
+  if (least > most || std::abs(value) <= resolution) {
     ReadChains(polygon, false);
     return S_OK;
   }
+
   const int orientation = polygon.GetOrientationMark() == 1 ? 1 : -1;
-  const double distance = orientation == _Options.OffsetSide ? -_OffsetValue : _OffsetValue;
+  const int sign = orientation == _Options.OffsetSide ? -1 : 1;
   ZEOQDPolyOffsetWireEngineObserver2D observer(_Sources);
-  ZEOQDPolyOffsetWireEngineRule2D rule(distance, _Tolerance.LargeResolutionForLengthTest(), _Options.RoundedMode,
+  ZEOQDPolyOffsetWireEngineRule2D rule(sign * value, _Tolerance.LargeResolutionForLengthTest(), _Options.RoundedMode,
                                        _Options.SmoothBisectorMode);
+  if (most - least > resolution) rule.EnableVertexOffsets(sign, isOpen ? resolution : 0);
+  ConfigureOffsetRule(rule, sign, orientation);
   ZEOPolyOffsetOper2D oper(polygon, _Tolerance, _Configuration.Get());
   oper.RegisterObserver(&observer);
   ZEOPolyPolygon2D* offset = nullptr;
-  const HRESULT result = oper.Run(distance, rule, offset);
+  const HRESULT result = oper.Run(sign * value, rule, offset);
   const std::unique_ptr<ZEOPolyPolygon2D> owner(offset);
   if (result < 0) return result;
   ReadChains(*offset, _Options.InnerLoopsRemoval);

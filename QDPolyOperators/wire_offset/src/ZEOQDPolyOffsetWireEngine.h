@@ -5,18 +5,29 @@
 #include <utility>
 #include <vector>
 
+#include "QDPolyBodyServices/ZEOQDPolyPointOnWire.h"
+#include "QDPolyBodyServices/ZEOQDPolySetOfEdgePoints.h"
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
-#include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOQDPolyOffsetWireSources.h"
 #include "framework/ZEOQDPolyBodyBasicEngine.h"
 
 class ZEOFace;
-class ZEOGeoPolyCurve;
 class ZEOKVXJournalList;
 class ZEOSurface;
-struct ZEOQDPolyOffsetWireSource;
+
+// Which places of offset wires belong to which ones of the input. Lists of a pair run parallel.
+struct ZEOQDPolyOffsetWireCouplings {
+  ZEOListPtrZEOVertex inputVertices, offsetVertices;
+  std::vector<ZEORef<ZEOQDPolySetOfEdgePtPositions>> inputEdges, offsetEdges;
+
+  // The one or two places on the input from which an offset vertex was moved away.
+  unsigned char hasFiliation = 0;
+  ZEOListPtrZEOVertex vertices;
+  std::vector<ZEORef<ZEOQDPolyPointOnWire>> firstPoints, secondPoints;
+};
 
 struct ZEOQDPolyOffsetWireOptions {
   short OffsetSide = -1;  // 1 is the left of the wires, seen from the tip of the plane's normal.
@@ -27,6 +38,7 @@ struct ZEOQDPolyOffsetWireOptions {
   ZEOSurface* SupportSurface = nullptr;  // Their curves are made on it.
   ZEOKVXJournalList* Journal = nullptr;
   int JournalInfoNumber = 0;
+  ZEOQDPolyOffsetWireCouplings* Couplings = nullptr;  // To which those of the run are added.
 };
 
 // Draws wires into a plane, moves them sideways there, and makes new wires of what comes out: one edge from each edge,
@@ -46,19 +58,24 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   // The caller owns what he takes.
   ZEOListPtrZEOWire TakeOffsetWires() { return std::exchange(_OffsetWires, {}); }
 
- private:
+ protected:
+  using Point = ZEOQDPolyOffsetWirePoint;
   using Source = ZEOQDPolyOffsetWireSource;
 
   // Where an offset edge begins or ends.
   struct Joint {
     ZEOMathPoint point;
-    ZEOListPtrZEOVertex vertices;                               // Those of the input from which it comes.
-    std::optional<ZEOMathVector> tangentBefore, tangentBehind;  // Along the wire.
+    ZEOListPtrZEOVertex vertices;                                         // Those of the input from which it comes.
+    std::optional<ZEOMathVector> tangentBefore = {}, tangentBehind = {};  // Along the wire.
+    // Of the filiation.
+    ZEORef<ZEOQDPolyPointOnWire> firstPoint = ZEORef<ZEOQDPolyPointOnWire>();
+    ZEORef<ZEOQDPolyPointOnWire> secondPoint = ZEORef<ZEOQDPolyPointOnWire>();
   };
   // An offset edge that is still to be made. The first and the last point are those of its joints.
   struct Piece {
     ZEOCell* source;  // An edge, or the vertex around which it runs.
     ZEOListValZEOMathPoint points;
+    std::vector<const Source*> bars;  // One less than points.
     double GetLength() const;
   };
   // Piece k runs from joint k to the next one; the last piece of a closed chain ends at the first joint.
@@ -70,6 +87,27 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
     const Joint& GetJointBehind(std::size_t piece) const { return joints[(piece + 1) % joints.size()]; }
     double GetLength() const;
   };
+
+  // What an engine with a movement of its own answers. The place counts the edges of the wire before the point, with
+  // the share of the length of its own edge.
+  virtual HRESULT PrepareLocalOffsetValues() { return S_OK; }
+  virtual Point EvalPoint(double place, const ZEOMathPoint& point) const;
+  // Where between both points the movement has a bend; 0 for none.
+  virtual double FindBend(const ZEOMathPoint&, const ZEOMathPoint&) const { return 0; }
+  virtual void SetBarAngles(const std::vector<ZEOPolyBar2D*>&) const {}
+  virtual void ConfigureOffsetRule(ZEOQDPolyOffsetWireEngineRule2D&, int /*sign*/, int /*orientation*/) const {}
+  virtual std::optional<ZEOMathVector> MoveTangent(const ZEOMathVector& tangent, const ZEOVertex& vertex) const;
+  virtual HRESULT ChangeExtremities(Chain&) const { return S_OK; }
+
+  ZEOMathPoint2D Project(const ZEOMathPoint& point) const;
+  ZEOMathPoint Raise(const ZEOMathPoint2D& place, double height) const;
+  static Source& GetSource(const ZEOPolyBar2D& bar) { return *static_cast<Source*>(Poly::GetAttribute(&bar)); }
+
+  const ZEOListPtrZEOWire _Wires;
+  const ZEOMathPlane _Plane;
+  const ZEOQDPolyOffsetWireOptions _Options;
+
+ private:
   // A bar of a loop, and the vertex at which the loop enters it.
   struct Step {
     const ZEOPolyBar2D* bar;
@@ -81,29 +119,29 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   HRESULT DrawClosedWires(const ZEOListPtrZEOWire& wires);
   void DrawOpenWire(ZEOWire& wire);
   std::vector<ZEOPolyBar2D*> DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon);
-  ZEOPolyVertex2D* AddVertex(ZEOPolyPolygon2D& polygon, const ZEOMathPoint& point, const Source& source);
+  ZEOPolyVertex2D* AddVertex(ZEOPolyPolygon2D& polygon, const Source& source, const Point& point);
   Source MakeVertexSource(ZEOWire& wire, int rank) const;
 
   HRESULT OffsetPolygon(ZEOPolyPolygon2D& polygon);
   void ReadChains(const ZEOPolyPolygon2D& polygon, bool outerOnly);
   void ReadChains(std::vector<Step> steps);
+  ZEOMathPoint ComputeOffsetPoint(const Step& before, const Step& behind) const;
   Joint MakeJoint(const Step& before, const Step& behind) const;
-  std::optional<ZEOMathVector> EvalTangent(const Source* source, const ZEOVertex& vertex, short end, bool any) const;
-  ZEOMathPoint GetPoint(const ZEOPolyVertex2D& vertex) const;
+  std::optional<ZEOMathVector> ComputeTangent(const Source* source, const ZEOVertex& vertex, short end, bool any) const;
+  void FindOrigin(const Step& before, const Step& behind, const Source* vertex, Joint& joint) const;
+  ZEORef<ZEOQDPolyPointOnWire> FindPointOnWire(const Source& source, const ZEOMathPoint2D& place) const;
 
   void RemoveInnerLoops();
   HRESULT RemoveSmallPieces();
   int RemoveSmallPieces(Chain& chain) const;
 
   void BuildWires();
-  ZEOEdge& BuildEdge(const Chain& chain, std::size_t piece, ZEOVertex& start, ZEOVertex& end) const;
+  ZEOEdge& BuildEdge(const Chain& chain, std::size_t number, ZEOVertex& start, ZEOVertex& end) const;
+  void CoupleVertex(const Joint& joint, ZEOVertex& vertex) const;
+  void CoupleEdge(const Piece& piece, ZEOEdge& edge) const;
   void Report(const ZEOListPtrZEOCell& sources, ZEOGeometry& created) const;
 
-  const ZEOListPtrZEOWire _Wires;
-  const ZEOMathPlane _Plane;
-  const ZEOQDPolyOffsetWireOptions _Options;
   double _OffsetValue = 0;
-
   ZEOSetOfPtr _SharpVertices;
   std::deque<Source> _Sources;
   std::deque<ZEOPolyPolygon2D> _Polygons;

@@ -1,6 +1,30 @@
 #include "ZEOQDPolyOffsetWireSources.h"
 
+#include <cmath>
+
 using Source = ZEOQDPolyOffsetWireSource;
+
+ZEOQDPolyOffsetWirePoint Source::GetPoint(const ZEOMathPoint2D& place) const {
+  const ZEOMathVector2D along = end.place - start.place;
+  const double square = along.SquareNorm(), share = square > 0 ? (place - start.place) * along / square : 0.5;
+  return {place, std::lerp(start.offset, end.offset, share), std::lerp(start.height, end.height, share)};
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Corners
+
+unsigned char ZEOQDPolyOffsetWireEngineRule2D::GetVertexOffset(ZEOPolyVertex2D* vertex, double& offset) {
+  offset = _Offset;
+  const auto* source = static_cast<const Source*>(Poly::GetAttribute(vertex));
+  if (_OffsetSign != 0 && source) offset = _OffsetSign * std::max(source->start.offset, _LeastOffset);
+  return _OffsetSign != 0;
+}
+
+unsigned char ZEOQDPolyOffsetWireEngineRule2D::GetBarValue(ZEOPolyBar2D* bar, double& value) {
+  const auto* source = static_cast<const Source*>(Poly::GetAttribute(bar));
+  value = source ? _AngleSign * source->angle : 0;
+  return _AngleSign != 0;
+}
 
 unsigned char ZEOQDPolyOffsetWireEngineRule2D::ApplyRoundOffset(ZEOPolyVertex2D* vertex) {
   const Source* source = ZEOQDPolyGetOffsetWireSource(vertex);
@@ -17,20 +41,29 @@ unsigned char ZEOQDPolyOffsetWireEngineRule2D::ApplySharpOffset(ZEOPolyVertex2D*
 // ---------------------------------------------------------------------------------------------------------------------
 // Changes of a polygon
 
-HRESULT ZEOQDPolyOffsetWireEngineObserver2D::PrepareToRemoveBar(ZEOPolyBar2D*) {
+HRESULT
+ZEOQDPolyOffsetWireEngineObserver2D::PrepareToRemoveBar(ZEOPolyBar2D*) {
   _HasChanges = true;
   return S_OK;
 }
 
-HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToSplitBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D*,
+// Where wires cross, the new vertex moves as the points beside it do.
+HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToSplitBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D* vertex,
                                                              ZEOPolyBar2D* newBar) {
   _HasChanges = true;
   Poly::SetAttribute(newBar, Poly::GetAttribute(bar));
+  const Source* source = ZEOQDPolyGetOffsetWireSource(bar);
+  if (source && !Poly::GetAttribute(vertex)) {
+    Source& crossing = _Sources.emplace_back();
+    crossing.start = crossing.end = source->GetPoint(vertex->position);
+    Poly::SetAttribute(vertex, &crossing);
+  }
   return S_OK;
 }
 
 // A vertex tells more than an edge.
-HRESULT ZEOQDPolyOffsetWireEngineObserver2D::PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOPolyBar2D* merged) {
+HRESULT
+ZEOQDPolyOffsetWireEngineObserver2D::PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOPolyBar2D* merged) {
   _HasChanges = true;
   const Source *ofKept = ZEOQDPolyGetOffsetWireSource(kept), *ofMerged = ZEOQDPolyGetOffsetWireSource(merged);
   if (ofMerged && (!ofKept || ofMerged->cell->GetDimension() < ofKept->cell->GetDimension())) {
@@ -42,7 +75,8 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::PrepareToMergeBars(ZEOPolyBar2D* ke
 // ---------------------------------------------------------------------------------------------------------------------
 // The offset
 
-HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToAddBarFromBar(ZEOPolyBar2D* source, ZEOPolyBar2D* bar) {
+HRESULT
+ZEOQDPolyOffsetWireEngineObserver2D::ReactToAddBarFromBar(ZEOPolyBar2D* source, ZEOPolyBar2D* bar) {
   Poly::SetAttribute(bar, Poly::GetAttribute(source));
   return S_OK;
 }
@@ -91,5 +125,6 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToCornerOffset(ZEOPolyVertex2D
 Source* ZEOQDPolyOffsetWireEngineObserver2D::MakeEndSource(const ZEOPolyBar2D& bar, bool isBehind) {
   Source& end = _Sources.emplace_back(*ZEOQDPolyGetOffsetWireSource(&bar));
   (isBehind ? end.from : end.to) = isBehind ? end.to : end.from;
+  (isBehind ? end.start : end.end) = isBehind ? end.end : end.start;
   return &end;
 }

@@ -1,11 +1,20 @@
 #pragma once
 
+#include <algorithm>
 #include <deque>
 
+#include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOPolygonalTools/ZEOPolyOffsetObserver2D.h"
 #include "ZEOPolygonalTools/ZEOPolyOffsetRule2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+// A point of a wire as it was drawn into the plane, and how it moves.
+struct ZEOQDPolyOffsetWirePoint {
+  ZEOMathPoint2D place;
+  double offset = 0;  // In the plane, to the offset side.
+  double height = 0;  // Above the plane, where it ends.
+};
 
 // What an element of the polygons in ZEOQDPolyOffsetWireEngine comes from: a vertex of a wire, or points of an edge's
 // polyline. It hangs on the element as its attribute.
@@ -17,26 +26,44 @@ struct ZEOQDPolyOffsetWireSource {
   int from = 0, to = 0;       // The edge's points between which a bar runs, in the wire's order. Equal at a point.
   unsigned char isSharp = 0;  // The wire has a corner at this vertex.
   unsigned char isEnd = 0;    // An open wire ends at this vertex.
+  ZEOQDPolyOffsetWirePoint start = {}, end = {};   // Of a bar; the same at a point.
+  unsigned char couplesStart = 1, couplesEnd = 1;  // No where a bar was cut.
+  double angle = 0;                                // Of a bar: how far its ends move beside its normal.
+
+  // Beside a bar, as its line goes on.
+  ZEOQDPolyOffsetWirePoint GetPoint(const ZEOMathPoint2D& place) const;
 
   // The vertex behind the cell in its wire, or before it; a vertex is both.
   ZEOVertex* GetVertexBehind() const { return wire->GetVertex(rank); }
   ZEOVertex* GetVertexBefore() const { return wire->GetVertex(cell->GetDimension() == 1 ? rank - 1 : rank); }
 };
 
-// Null for an element without attribute, and for one that comes from no cell.
+// Null for an element that comes from no cell.
 template <class Element>
 const ZEOQDPolyOffsetWireSource* ZEOQDPolyGetOffsetWireSource(const Element* element) {
-  const auto* source = element ? static_cast<const ZEOQDPolyOffsetWireSource*>(Poly::GetAttribute(element)) : nullptr;
+  const auto* source = static_cast<const ZEOQDPolyOffsetWireSource*>(Poly::GetAttribute(element));
   return source && source->cell ? source : nullptr;
 }
 
-// Which corners of a wire become round.
+// Which corners of a wire become round, and where it moves differently.
 class ZEOQDPolyOffsetWireEngineRule2D : public ZEOPolyOffsetRule2D {
  public:
   ZEOQDPolyOffsetWireEngineRule2D(double offset, double gap, unsigned char rounded, unsigned char smoothBisectors)
       : ZEOPolyOffsetRule2D(gap), _Offset(offset), _RoundedMode(rounded), _SmoothBisectorMode(smoothBisectors) {}
 
-  unsigned char GetVertexOffset(ZEOPolyVertex2D*, double& offset) override { return offset = _Offset, 0; }
+  // Each point has an offset of its own, which counts with that sign. Below the least one the two sides of an open wire
+  // would lie on each other.
+  void EnableVertexOffsets(int sign, double least) {
+    _OffsetSign = sign;
+    _LeastOffset = least;
+  }
+  // Bars move by their angles, not along the common tangent of circles around their ends.
+  void EnableBarAngles(int sign) { _AngleSign = sign; }
+
+  unsigned char IsOffsetConstant() override { return _OffsetSign == 0; }
+  unsigned char GetVertexOffset(ZEOPolyVertex2D* vertex, double& offset) override;
+  unsigned char HasNoBarValues() override { return _AngleSign == 0; }
+  unsigned char GetBarValue(ZEOPolyBar2D* bar, double& value) override;
   // Without bisectors all corners, or all but the sharp ones of the wires. With them also smooth points end on their
   // bisector, except the ends of open wires.
   unsigned char ApplyRoundOffset(ZEOPolyVertex2D* vertex) override;
@@ -45,6 +72,8 @@ class ZEOQDPolyOffsetWireEngineRule2D : public ZEOPolyOffsetRule2D {
  private:
   const double _Offset;
   const unsigned char _RoundedMode, _SmoothBisectorMode;
+  int _OffsetSign = 0, _AngleSign = 0;
+  double _LeastOffset = 0;
 };
 
 // Hangs on each element of a polygon, while it is cleaned or offset, where it comes from.

@@ -15,6 +15,7 @@
 #include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyOffsetWireEngine.h"
+#include "ZEOQDPolySideDump.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -99,7 +100,8 @@ int ZEOQDPolyPlanarParallelTopExt::RunOperator() {
   return S_OK;
 }
 
-HRESULT ZEOQDPolyPlanarParallelTopExt::MakeParallel(Parallel& parallel, ZEOQDPolyWorkingObjects& working) {
+HRESULT
+ZEOQDPolyPlanarParallelTopExt::MakeParallel(Parallel& parallel, ZEOQDPolyWorkingObjects& working) {
   if (GetWorkingJournal()) parallel.journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   ZEOQDPolyOffsetWireOptions options;
   options.OffsetSide = _Options.parallelSide;
@@ -196,7 +198,8 @@ void ZEOQDPolyPlanarParallelTopExt::DrawParallel(const ZEOBody& body, int& numbe
   }
 }
 
-HRESULT ZEOQDPolyPlanarParallelTopExt::Optimize(ZEOBody*& body, ZEOQDPolyWorkingObjects& working) {
+HRESULT
+ZEOQDPolyPlanarParallelTopExt::Optimize(ZEOBody*& body, ZEOQDPolyWorkingObjects& working) {
   ZEOQDPolySubOperator optimizer(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, body);
   });
@@ -233,22 +236,12 @@ void ZEOQDPolyPlanarParallelTopExt::DumpExt(ZEOKVXOutput& out) {
     out << (_PlanarModelingRequest ? " << ENABLE >>" : " >> DISABLE <<") << " Planar Modeling on "
         << ZEOQDPolyNameAndTag{_ReferencePlanarSurface} << "\n";
   } else if (_PlanarModelingRequest) {
-    out << " Planar Modeling : REQUESTED BUT INCONSISTENT with the use of Create without any infinite planar body !\n";
+    out << " Planar Modeling : REQUESTED BUT INCONSISTENT with the use of "
+           "Create without any infinite planar body !\n";
   }
   out << "  LyingOn Mode = " << ZEOQDPolyTrueFalse(_Options.lyingOnMode) << "\n  Planar Screen  = " << _ScreenPlane
       << "\n  Offset Value   = " << kvxsetw(6) << _Options.offsetValue << "\n  Parallel Side  = ";
-  const short side = _Options.parallelSide;
-  if (side == ZEOSideRight) {
-    out << " ZEOSideRight ";
-  } else if (side == ZEOSideLeft) {
-    out << " ZEOSideLeft ";
-  } else if (side == ZEOSideFull) {
-    out << " ZEOSideFull ";
-  } else if (side == ZEOSideUnknown) {
-    out << " ZEOSideUnknown ";
-  } else {
-    out << " Unexpected value = " << kvxsetw(4) << side;
-  }
+  ZEOQDPolyDumpSide(out, _Options.parallelSide);
   out << "\n  Parallel Mode  =  " << (_Options.roundedMode ? " ROUNDED \n" : " SHARP \n");
 }
 

@@ -31,6 +31,7 @@
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 #include "public/ZEOQDPolyCompatibleTopOper.h"
 #include "public/ZEOQDPolyDisconnectShellBoundaryTopOper.h"
+#include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 #include "public/ZEOQDPolyExtractCellsTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
@@ -209,6 +210,14 @@ const Case Cases[] = {
        auto* parallel = ZEOCreatePolyPlanarParallelTopOper(factory, data, scene.outline, plane);
        parallel->SetOffsetValue(0.1);
        return parallel;
+     }},
+    {"DraftOffsetWire",
+     [](auto* factory, auto* data, auto& scene) {
+       const ZEOMathDirection up(ZEOMathK);
+       auto* draft = ZEOCreatePolyDraftOffsetWireTopOper(factory, data, scene.outline, up);
+       draft->SetDraftAngle(0.5);
+       draft->SetOffsetValue(0.1);
+       return draft;
      }},
     {"Union",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,231 @@
+#include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
+
+#include <numbers>
+
+#include "QDPolyBodyServices/ZEOQDPolyPointOnWire.h"
+#include "QDPolyBodyServices/ZEOQDPolySetOfEdgePoints.h"
+#include "QDPolyOperators/planar/PlanarTest.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+
+namespace {
+
+using std::numbers::pi;
+using Points = std::vector<ZEOMathPoint>;
+using testing::ElementsAre;
+
+const ZEOMathPlane Ground({0, 0, 0}, ZEOMathK);
+
+class DraftOffsetWire : public PlanarTest {
+ protected:
+  ZEOQDPolyDraftOffsetWireTopOper* CreateToPlane(ZEOBody* wires, double angle, short side = ZEOSideRight) {
+    auto* oper = ZEOCreatePolyDraftOffsetWireTopOper(factory.Get(), NewTopData(), wires, Ground);
+    oper->SetDraftAngle(angle);
+    oper->SetDraftSide(side);
+    return oper;
+  }
+  ZEOQDPolyDraftOffsetWireTopOper* CreateByLength(ZEOBody* wires, double angle, double length,
+                                                  short side = ZEOSideRight) {
+    const ZEOMathDirection up(ZEOMathK);
+    auto* oper = ZEOCreatePolyDraftOffsetWireTopOper(factory.Get(), NewTopData(), wires, up);
+    oper->SetDraftAngle(angle);
+    oper->SetOffsetValue(length);
+    oper->SetDraftSide(side);
+    return oper;
+  }
+
+  // The vertices of the first wire, along it.
+  static Points GetVertices(const ZEOBody* body) {
+    Points points;
+    if (!body) return points;
+    const auto& wire = static_cast<const ZEOWire&>(*body->GetDomain(1));
+    for (int rank = 0; rank <= wire.GetNbEdges(); ++rank) wire.GetVertex(rank)->GetPoint(points.emplace_back());
+    return points;
+  }
+  static testing::Matcher<ZEOMathPoint> Near(double x, double y, double z) {
+    return testing::ResultOf([=](const ZEOMathPoint& point) { return point.DistanceTo({x, y, z}); }, testing::Lt(2e-3));
+  }
+  static ZEOVertex& GetVertex(const ZEOBody& body, int rank) {
+    return *static_cast<const ZEOWire&>(*body.GetDomain(1)).GetVertex(rank);
+  }
+};
+
+TEST_F(DraftOffsetWire, ReachesThePlane) {
+  const double root = std::sqrt(3.0);
+  const Points square = Rectangle(0, 0, 10, 10, 2), corner = {{0, 0, 2}, {10, 0, 2}, {10, 10, 2}};
+  const struct {
+    const char* name;
+    Points wire;
+    double angle;
+    short side;
+    std::vector<testing::Matcher<ZEOMathPoint>> vertices;
+  } cases[] = {
+      {"inside a corner", corner, pi / 4, ZEOSideLeft, {Near(0, 2, 0), Near(8, 2, 0), Near(8, 10, 0)}},
+      {"obtuse", corner, 3 * pi / 4, ZEOSideLeft, {Near(0, 2, 0), Near(8, 2, 0), Near(8, 10, 0)}},
+      {"steep",
+       corner,
+       pi / 6,
+       ZEOSideLeft,
+       {Near(0, 2 / root, 0), Near(10 - 2 / root, 2 / root, 0), Near(10 - 2 / root, 10, 0)}},
+      {"along the direction", corner, 0, ZEOSideLeft, {Near(0, 0, 0), Near(10, 0, 0), Near(10, 10, 0)}},
+      {"rising", {{0, 0, 1}, {10, 0, 3}}, pi / 4, ZEOSideRight, {Near(0, -1, 0), Near(10, -3, 0)}},
+      {"from below", {{0, 0, -1}, {10, 0, -3}}, pi / 4, ZEOSideRight, {Near(0, -1, 0), Near(10, -3, 0)}},
+      {"through the plane", {{0, 0, -2}, {10, 0, 2}}, pi / 4, ZEOSideLeft, {Near(0, 2, 0), Near(10, 2, 0)}},
+  };
+  for (const auto& tried : cases) {
+    SCOPED_TRACE(tried.name);
+    ZEOBody* wires = MakeWires({tried.wire});
+    ZEOBody* result = Run(CreateToPlane(wires, tried.angle, tried.side));
+    EXPECT_THAT(GetVertices(result), testing::ElementsAreArray(tried.vertices));
+    if (!result) continue;
+    for (const ZEOCell* edge : result->GetCells(1)) EXPECT_TRUE(ComesFrom(*edge, wires->GetCells(1)));
+  }
+}
+
+// Where the wire passes through the plane, its trace comes back to it.
+TEST_F(DraftOffsetWire, PassesThroughThePlane) {
+  ZEOBody* result = Run(CreateToPlane(MakeWires({{{0, 0, -2}, {10, 0, 2}}}), pi / 4, ZEOSideLeft));
+  ASSERT_TRUE(result);
+  ASSERT_EQ(result->GetCells(1).Size(), 1);
+  ZEOListValZEOMathPoint points;
+  static_cast<ZEOEdge*>(result->GetCells(1)[1])->GetPolyCurve()->GetPoints(&points);
+  double nearest = 10;
+  for (const ZEOMathPoint& point : points) nearest = std::min(nearest, point.DistanceTo({5, 0, 0}));
+  EXPECT_LT(nearest, 0.02);
+}
+
+// Each vertex and each coupled point of an edge lies as far from its image as the draft is long.
+TEST_F(DraftOffsetWire, CouplesWhatItMoves) {
+  const double length = 2, angle = pi / 6;
+  for (const Points& line : {Rectangle(0, 0, 10, 10, 3), Points{{0, 0, 3}, {10, 0, 3}, {10, 10, 3}, {0, 15, 3}}}) {
+    ZEOBody* wires = MakeWires({line});
+    ZEOQDPolyDraftOffsetWireTopOper* oper = CreateByLength(wires, angle, length);
+    oper->EnableOffsetVerticesFiliation();
+    ZEOListPtrZEOVertex input, offset, traced;
+    ZEORawCollPV onInput, onOffset, first, second, none;
+    ZEOBody* result = Run(oper, [&] {
+      oper->GetCouplingVertices(input, offset);
+      oper->GetCouplingPointsOnEdges(onInput, onOffset);
+      oper->GetOffsetVerticesFiliation(traced, first, second);
+      oper->GetCouplingPointsOnEdges(none, none);
+    });
+    ASSERT_TRUE(result);
+    EXPECT_EQ(none.Size(), 0);
+    for (ZEOCell* vertex : wires->GetCells(0)) EXPECT_TRUE(input.Locate(static_cast<ZEOVertex*>(vertex)));
+    for (int k = 1; k <= input.Size(); ++k) {
+      ZEOMathPoint from, to;
+      input[k]->GetPoint(from);
+      offset[k]->GetPoint(to);
+      EXPECT_NEAR(from.DistanceTo(to), length, 1e-6);
+      EXPECT_NEAR(to.GetZ(), 3 - length * std::cos(angle), 1e-6);
+    }
+    EXPECT_EQ(onInput.Size(), wires->GetCells(1).Size());
+    for (int k = 1; k <= onInput.Size(); ++k) {
+      const ZEORef a(static_cast<ZEOQDPolySetOfEdgePtPositions*>(onInput[k]));
+      const ZEORef b(static_cast<ZEOQDPolySetOfEdgePtPositions*>(onOffset[k]));
+      EXPECT_TRUE(result->IsHolding(b->GetEdge()));
+      ZEOListValZEOMathPoint from, to;
+      a->GetEdge().GetPolyCurve()->GetPoints(&from);
+      b->GetEdge().GetPolyCurve()->GetPoints(&to);
+      ASSERT_EQ(a->GetEdgeCurvePositions().Size(), b->GetEdgeCurvePositions().Size());
+      for (int i = 1; i <= a->GetEdgeCurvePositions().Size(); ++i) {
+        const double distance = from[a->GetEdgeCurvePositions()[i]].DistanceTo(to[b->GetEdgeCurvePositions()[i]]);
+        EXPECT_NEAR(distance, length, 1e-6);
+      }
+    }
+    EXPECT_EQ(traced.Size(), result->GetCells(0).Size());
+    for (const ZEORawCollPV* points : {&first, &second}) {
+      for (void* point : *points) ZEORef(static_cast<ZEOQDPolyPointOnWire*>(point));
+    }
+  }
+}
+
+TEST_F(DraftOffsetWire, VariesAlongTheWire) {
+  ZEOBody* wires = MakeWires({{{0, 0, 2}, {5, 0, 2}, {10, 0, 2}}});
+  for (const bool isPlanar : {false, true}) {
+    ZEOQDPolyDraftOffsetWireTopOper* oper = CreateToPlane(wires, 0, ZEOSideLeft);
+    oper->SetPlanarInterpolationMode(isPlanar);
+    oper->AppendLocalDraftAngle(GetVertex(*wires, 0), 0.2);
+    oper->AppendLocalDraftAngle(GetVertex(*wires, 2), 1.0);
+    const double middle = isPlanar ? std::tan(0.2) + std::tan(1.0) : 2 * std::tan(0.6);
+    EXPECT_THAT(GetVertices(Run(oper)),
+                ElementsAre(Near(0, 2 * std::tan(0.2), 0), Near(5, middle, 0), Near(10, 2 * std::tan(1.0), 0)));
+
+    oper = CreateByLength(wires, pi / 2, 0, ZEOSideLeft);
+    oper->AppendLocalOffsetValue(GetVertex(*wires, 0), 1);
+    oper->AppendLocalOffsetValue(GetVertex(*wires, 2), 3);
+    EXPECT_THAT(GetVertices(Run(oper)), ElementsAre(Near(0, 1, 2), Near(5, 2, 2), Near(10, 3, 2)));
+  }
+}
+
+// The plane through a bar and its image leaves the direction at the draft's angle.
+TEST_F(DraftOffsetWire, TouchesCones) {
+  const double angle = 0.5;
+  for (const short side : {ZEOSideLeft, ZEOSideRight}) {
+    ZEOBody* wires = MakeWires({{{0, 0, 1}, {10, 0, 4}}});
+    ZEOQDPolyDraftOffsetWireTopOper* byLength = CreateByLength(wires, angle, 1, side);
+    ZEOQDPolyDraftOffsetWireTopOper* toPlane = CreateToPlane(wires, angle, side);
+    for (ZEOQDPolyDraftOffsetWireTopOper* oper : {byLength, toPlane}) {
+      oper->EnableConeEnvelopeBehavior();
+      const Points vertices = GetVertices(Run(oper));
+      ASSERT_EQ(vertices.size(), 2u);
+      const ZEOMathVector bar(10, 0, 3);
+      const ZEOMathDirection normal(bar ^ (vertices[0] - ZEOMathPoint(0, 0, 1)));
+      EXPECT_NEAR(std::abs(normal.GetZ()), std::sin(angle), 1e-6);
+    }
+  }
+}
+
+TEST_F(DraftOffsetWire, MovesInGivenDirections) {
+  ZEOBody* wires = MakeWires({{{0, 0, 0}, {10, 0, 0}}});
+  ZEOQDPolyDraftOffsetWireTopOper* oper = CreateByLength(wires, pi / 2, 1, ZEOSideLeft);
+  oper->AppendLocalPlanarDirection(GetVertex(*wires, 0), ZEOMathDirection(0.6, 0.8, 0));
+  EXPECT_THAT(GetVertices(Run(oper)), ElementsAre(Near(0.6, 0.8, 0), Near(10.6, 0.8, 0)));
+}
+
+TEST_F(DraftOffsetWire, BringsEndsToTheirTargets) {
+  const struct {
+    const char* name;
+    ZEOMathPoint target;
+    int type, nbEdges;
+  } cases[] = {
+      {"cut", {2, 2, 0}, -1, 1},
+      {"around the end", {-2, 2, 0}, 2, 2},
+      {"moved", {-2, 2, 0}, 0, 1},
+      {"farther away", {0, 3, 0}, 1, 1},
+  };
+  for (const auto& tried : cases) {
+    for (const bool isStart : {true, false}) {
+      SCOPED_TRACE(testing::Message() << tried.name << (isStart ? " at the start" : " at the end"));
+      ZEOBody* wires = MakeWires({{{0, 0, 2}, {10, 0, 2}}});
+      ZEOQDPolyDraftOffsetWireTopOper* oper = CreateToPlane(wires, pi / 4, ZEOSideLeft);
+      const ZEOMathPoint target =
+          isStart ? tried.target : ZEOMathPoint(10 - tried.target.GetX(), tried.target.GetY(), tried.target.GetZ());
+      oper->AppendLocalDeviation(GetVertex(*wires, isStart ? 0 : 1), target, tried.type);
+      const Points vertices = GetVertices(Run(oper));
+      ASSERT_EQ(std::ssize(vertices), tried.nbEdges + 1);
+      EXPECT_LT((isStart ? vertices.front() : vertices.back()).DistanceTo(target), 1e-6);
+    }
+  }
+}
+
+TEST_F(DraftOffsetWire, KeepsTheOrderOfWires) {
+  ZEOBody* wires = MakeWires({Rectangle(20, 0, 4, 4, 1), Rectangle(0, 0, 10, 10, 1)});
+  ZEOBody* result = Run(CreateToPlane(wires, pi / 4, ZEOSideLeft));
+  ASSERT_TRUE(result);
+  ASSERT_EQ(result->GetNbDomains(), 2);
+  EXPECT_EQ(GetVertices(result).size(), 5u);
+  EXPECT_GT(GetVertices(result)[0].GetX(), 20);
+}
+
+TEST_F(DraftOffsetWire, RefusesWhatHasNoTrace) {
+  ZEOBody* wires = MakeWires({Rectangle(0, 0, 4, 4, 3)});
+  const int nbObjects = factory->GetNbObjects();
+  for (const double angle : {pi / 2, pi / 4}) {  // Along the plane; and swallowed.
+    EXPECT_FALSE(Run(CreateToPlane(wires, angle, ZEOSideLeft)));
+    EXPECT_EQ(code, E_FAIL);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+  EXPECT_FALSE(ZEOCreatePolyDraftOffsetWireTopOper(factory.Get(), nullptr, nullptr, Ground));
+}
+
+}  // namespace
