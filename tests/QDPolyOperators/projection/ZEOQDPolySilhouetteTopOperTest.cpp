@@ -42,6 +42,10 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, CastsShadows) {
   const Triangles cube = support::MakeCube(4), ring = support::MakeTorus(main, second, Segments, 40);
   Triangles hollow = support::MakeCube(4);
   hollow.Append(support::MakeCube(2).Invert());
+  // Over a box that ends at y = 0 it leaves a hole as high as the resolution.
+  Triangles notched;
+  notched.points = {{-2, 0, 1}, {-0.005, 0, 1}, {0.0005, 0.001, 1}, {0.005, 0, 1}, {2, 0, 1}, {0, 3, 1}};
+  for (int k = 0; k < 4; ++k) notched.AddTriangle(5, k, k + 1, 0);
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -71,6 +75,9 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, CastsShadows) {
       {"boxes behind each other", {Make(cube), Make(Triangles(cube).Move(2, 2, 7))}, 28},
       {"boxes beside each other", {Make(cube), Make(Triangles(cube).Move(9, 0, 1))}, 32, 2},
       {"skin", {MakeBody(factory, support::MakeSquare(4, 4), Kind::Skin)}, 16},
+      {"a very narrow hole",
+       {MakeBody(factory, notched, Kind::Skin), Make(support::MakeBox({-2, -2, 0}, {2, 0, 0.5}))},
+       14},
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);

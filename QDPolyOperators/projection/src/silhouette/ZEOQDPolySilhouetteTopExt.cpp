@@ -9,6 +9,7 @@
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -90,7 +91,8 @@ HRESULT ZEOQDPolySilhouetteTopExt::FailStep(const char* name) {
 HRESULT ZEOQDPolySilhouetteTopExt::RunStep(ZEOQDPolySubOperatorBase& step, double start, double end) {
   if (RunSubOperator(step, start, end) == S_OK && step.GetResult()) return S_OK;
   const ZEOError* error = GetPendingError();
-  if (dynamic_cast<const ZEOTopOpInError*>(error) || dynamic_cast<const ZEOTopOpIntError*>(error)) {
+  if (dynamic_cast<const ZEOTopOpInError*>(error) || dynamic_cast<const ZEOTopOpIntError*>(error) ||
+      dynamic_cast<const ZEOQDPolyInternalError*>(error)) {
     SetPendingError(nullptr);
   }
   return E_FAIL;
