@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cassert>
 #include <vector>
 
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
@@ -33,7 +34,10 @@ class ZEOPolyVertexValues {
 
  private:
   std::size_t GetPlace(int vertex) const {
-    return _sparse.empty() ? vertex : std::lower_bound(_sparse.begin(), _sparse.end(), vertex) - _sparse.begin();
+    const std::size_t place =
+        _sparse.empty() ? vertex : std::lower_bound(_sparse.begin(), _sparse.end(), vertex) - _sparse.begin();
+    assert(place < _values.size());
+    return place;
   }
 
   std::vector<int> _sparse;  // The vertex numbers, ascending; empty when the values stand at their numbers.

@@ -1,6 +1,7 @@
 #include "ZEOQDPolyEnclosureFit.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <numbers>
 #include <ranges>
@@ -39,6 +40,7 @@ bool ZEOQDPolyEnclosure::IsInside(double modelSize, double tolerance) const {
 // ---------------------------------------------------------------------------------------------------------------------
 
 ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::Fit(ZEOPrimitiveType type) const {
+  assert(_Points.Size() > 0);
   if (type == ZEOPrimitiveCube) return FitBox();
   if (type == ZEOPrimitiveCylinder) return FitCylinder();
   return FitSphere();

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <bit>
+#include <cassert>
 
 ZEOPolyMeshPart::ZEOPolyMeshPart(std::vector<int> triangles) : _triangles(std::move(triangles)) {
+  assert(std::ranges::adjacent_find(_triangles, std::ranges::greater_equal()) == _triangles.end());
   std::size_t nbBlocks = 0;
   for (int last = -1; const int triangle : _triangles) {
     nbBlocks += triangle / 32 != last;

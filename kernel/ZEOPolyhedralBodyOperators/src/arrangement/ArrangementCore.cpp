@@ -3,6 +3,7 @@
 #include <tbb/task_arena.h>
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <utility>
 
@@ -149,6 +150,7 @@ void ZEOPolyArrangement::Core::ListBars() {
   bar.clear();
   _barAt.clear();
   _elementsAt.reset();
+  assert(std::ranges::is_sorted(regions.use, {}, [](const BarUse& use) { return use.bar.GetKey(); }));
   const int nbUses = static_cast<int>(regions.use.size()), nbMarks = static_cast<int>(barMark.size());
   bar.reserve(nbUses / 2 + nbMarks);
   for (int use = 0, mark = 0; use < nbUses || mark < nbMarks;) {

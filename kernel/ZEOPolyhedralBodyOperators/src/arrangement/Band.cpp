@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cassert>
 
 #include "Outlines.h"
 #include "Pieces.h"
@@ -16,6 +17,8 @@ void SortBars(std::vector<Bar>& bars) {
 }
 
 void BarDivisions::Set(std::span<const Entry> entries) {
+  assert(std::ranges::is_sorted(entries, {},
+                                [](const Entry& entry) { return std::pair(entry.bar.GetKey(), entry.point.share); }));
   _point = Tabulate(entries.size(), LongBlock, [&](int i) { return entries[i].point; });
   const RawVector<int> run = FindRuns(entries, [](const Entry& one, const Entry& two) { return one.bar == two.bar; });
   _range = BarMap<std::pair<int, int>>(run.size());

@@ -1,5 +1,7 @@
 #include "GridGeometry.h"
 
+#include <cassert>
+
 namespace Arrangement {
 
 namespace {
@@ -30,7 +32,9 @@ ExactPoint MakeExact(const GridPoint& p) { return {{Int128(p[0]), Int128(p[1]), 
 ExactPoint MeetPlane(const GridPoint& a, const GridPoint& b, const GridPoint& p, const GridPoint& q,
                      const GridPoint& r) {
   const Normal normal = Cross(q - p, r - p);
-  return Weigh(a, Dot(normal, b - p), b, -Dot(normal, a - p));
+  const auto heightOfA = Dot(normal, a - p), heightOfB = Dot(normal, b - p);
+  assert(heightOfA != heightOfB);
+  return Weigh(a, heightOfB, b, -heightOfA);
 }
 
 ExactPoint MeetLine(const GridPoint& a, const GridPoint& b, const GridPoint& c, const GridPoint& d) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cassert>
 #include <concepts>
 #include <cstdint>
 #include <functional>
@@ -249,6 +250,7 @@ void SortByKey(List& list, GetKey getKey, Less less) {
   const auto getWideKey = [getKey](const T& entry) { return static_cast<std::uint64_t>(getKey(entry)); };
   RawVector<T> spare(list.size());
   KeySorter<T, decltype(getWideKey), Less>(getWideKey, less).Sort(list, spare.data());
+  assert(std::is_sorted(list.begin(), list.end(), less));  // Else the order contradicts the keys.
 }
 
 // Entries of equal keys are told apart by their own order, if they have one.
