@@ -33,6 +33,7 @@
 #include "public/ZEOQDPolyDisconnectShellBoundaryTopOper.h"
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 #include "public/ZEOQDPolyExtractCellsTopOper.h"
+#include "public/ZEOQDPolyFillWireTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
 #include "public/ZEOQDPolyPartingLineTopOper.h"
@@ -155,6 +156,8 @@ const Case Cases[] = {
        const double offsets[] = {-1, 2};
        return ZEOCreatePolyLinearExtrusionTopOper(factory, data, scene.tiles, ZEOMathDirection(1, 2, 3), offsets);
      }},
+    {"FillWire",
+     [](auto* factory, auto* data, auto& scene) { return ZEOCreatePolyFillWireTopOper(factory, data, scene.path); }},
     {"LayDown", [](auto* factory, auto* data,
                    auto& scene) { return ZEOCreatePolyLayDownTopOper(factory, data, scene.wire, scene.tiles); }},
     {"PartingLine",

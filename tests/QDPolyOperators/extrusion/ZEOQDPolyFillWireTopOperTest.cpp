@@ -1,0 +1,139 @@
+#include "public/ZEOQDPolyFillWireTopOper.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "QDPolyOperators/planar/PlanarTest.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+
+namespace {
+
+const ZEOMathVector Up(0, 0, 1);
+
+class FillWire : public PlanarTest {
+ protected:
+  ZEOQDPolyFillWireTopOper* Create(const ZEOListPtrZEOBody& outer) {
+    return ZEOCreatePolyFillWireTopOper(factory.Get(), NewTopData(), outer);
+  }
+  ZEOBody* Fill(const ZEOListPtrZEOBody& outer) { return Run(Create(outer)); }
+
+  // All vertices of the result are as far from the plane as this at most.
+  static double GetDistance(const ZEOBody& body, const ZEOMathPlane& plane) {
+    double distance = 0;
+    for (const ZEOMathPoint& point : support::GetTriangles(body).points)
+      distance = std::max(distance, std::fabs(plane.GetSignedDistance(point)));
+    return distance;
+  }
+};
+
+}  // namespace
+
+TEST_F(FillWire, KeepsOutTheHoles) {
+  const Points outer = Rectangle(0, 0, 4, 4), hole = Rectangle(1, 1, 2, 1), otherHole = Rectangle(1, 2.5, 1, 1);
+  for (const bool isTurned : {false, true}) {
+    for (const bool isHoleTurned : {false, true}) {
+      for (const bool keepsEdges : {false, true}) {
+        SCOPED_TRACE(testing::Message() << isTurned << isHoleTurned << keepsEdges);
+        ZEOBody* wire = MakeWires({isTurned ? Reversed(outer) : outer});
+        ZEOBody* holes[] = {MakeWires({isHoleTurned ? Reversed(hole) : hole}), MakeWires({otherHole})};
+        ZEOListPtrZEOCell sources = wire->GetCells(1);
+        for (ZEOBody* body : holes) sources.Append(body->GetCells(1));
+        const int nbObjects = factory->GetNbObjects();
+        ZEOQDPolyFillWireTopOper* fill = Create({wire});
+        EXPECT_EQ(fill->AddInnerWireBodies({holes[0], holes[1]}), S_OK);
+        if (keepsEdges) fill->EnableKeepEdges();
+        ZEOBody* result = Run(fill);
+        ASSERT_TRUE(result);
+        for (ZEOCell* edge : result->GetCells(1)) {
+          EXPECT_EQ(sources.Locate(edge) > 0, keepsEdges);
+          EXPECT_TRUE(keepsEdges || ComesFrom(*edge, sources));
+        }
+        EXPECT_TRUE(ComesFrom(*result->GetCells(2)[1], sources));
+        EXPECT_EQ(GetSense(*result, Up), isTurned ? -1 : 1);
+        EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 13, 1e-9);
+        factory->Remove(result);
+        EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+      }
+    }
+  }
+}
+
+TEST_F(FillWire, ClosesOpenWires) {
+  ZEOBody* open = MakeWires({{{0, 0, 1}, {3, 0, 1}, {3, 4, 1}}});
+  ZEOBody* result = Fill({open});
+  EXPECT_EQ(DescribeFaces(result), "6");
+  EXPECT_EQ(GetSense(*result, Up), 1);
+  // A straight wire bounds nothing, and neither does a point.
+  EXPECT_FALSE(Fill({MakeWires({{{0, 0, 0}, {3, 0, 0}}})}));
+  EXPECT_TRUE(error);
+}
+
+TEST_F(FillWire, JoinsBodies) {
+  ZEOBody* first = MakeWires({{{0, 0, 0}, {3, 0, 0}, {3, 4, 0}}});
+  for (const double gap : {0.0, 0.005}) {
+    ZEOBody* second = MakeWires({{{3, 4 + gap, 0}, {0, 4, 0}, {-gap, 0, 0}}});
+    for (const bool keepsEdges : {false, true}) {
+      SCOPED_TRACE(testing::Message() << gap << keepsEdges);
+      ZEOQDPolyFillWireTopOper* fill = Create({first, second});
+      fill->SetMaxDistanceValue(1);
+      if (keepsEdges) fill->EnableKeepEdges();
+      ZEOBody* result = Run(fill);
+      ASSERT_TRUE(result);
+      ZEOListPtrZEOCell sources = first->GetCells(1);
+      sources.Append(second->GetCells(1));
+      for (ZEOCell* edge : result->GetCells(1)) EXPECT_TRUE(sources.Locate(edge) > 0 || ComesFrom(*edge, sources));
+      EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 12, 4 * gap + 1e-9);
+    }
+  }
+}
+
+TEST_F(FillWire, FindsTheNearestPlane) {
+  // A saddle over a circle, in any position.
+  Points saddle;
+  for (int k = 0; k <= 24; ++k) {
+    const double angle = k % 24 * std::numbers::pi / 12;
+    saddle.emplace_back(5 * std::cos(angle), 5 * std::sin(angle), std::cos(2 * angle));
+  }
+  ZEOBody* result = Fill({MakeWires({saddle})});
+  ASSERT_TRUE(result);
+  EXPECT_EQ(GetSense(*result, Up), 1);
+  EXPECT_EQ(result->GetCells(2).Size(), 1);
+}
+
+TEST_F(FillWire, LiesInTheGivenPlane) {
+  ZEOBody* wire = MakeWires({Rectangle(0, 0, 4, 4, 0.0001)});
+  const ZEOMathPlane plane({0, 0, 0}, ZEOMathDirection(0, 0, 1));
+  for (ZEOBody* support : {MakePlanarBody(plane), static_cast<ZEOBody*>(nullptr)}) {
+    ZEOQDPolyFillWireTopOper* fill = Create({wire});
+    if (support) {
+      fill->SetInfinitePlanarBodySupport(support);
+    } else {
+      fill->SetPlane(plane);
+    }
+    ZEOBody* result = Run(fill);
+    ASSERT_TRUE(result);
+    const auto* mesh = static_cast<ZEOFace*>(result->GetCells(2)[1])->GetPolySurface();
+    ASSERT_TRUE(ZEOKVXCast<ZEOPlane>(mesh->GetBaseGeometry()));
+    EXPECT_EQ(static_cast<ZEOPlane*>(mesh->GetBaseGeometry())->GetPlane().GetOrigin().GetZ(), 0);
+    EXPECT_EQ(DescribeFaces(result), "16");
+  }
+}
+
+TEST_F(FillWire, RefusesWhatItCannotFill) {
+  ZEOBody* square = MakeWires({Rectangle(0, 0, 4, 4)});
+  ZEOBody* beside = MakeWires({Rectangle(6, 0, 4, 4)});
+  ZEOBody* knot = MakeWires({{{0, 0, 0}, {4, 4, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 0}}});
+  ZEOBody* line = MakeWires({{{1, 1, 0}, {2, 1, 0}}});
+  const int nbObjects = factory->GetNbObjects();
+  EXPECT_FALSE(Fill({square, beside}));
+  EXPECT_TRUE(error);
+  EXPECT_FALSE(Fill({knot}));
+  // Without its hole the square would be too large.
+  ZEOQDPolyFillWireTopOper* fill = Create({square});
+  EXPECT_EQ(fill->AddInnerWireBodies({}), S_FALSE);
+  EXPECT_EQ(fill->AddInnerWireBodies({line, nullptr}), E_FAIL);
+  EXPECT_FALSE(Run(fill));
+  EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  EXPECT_FALSE(ZEOCreatePolyFillWireTopOper(factory.Get(), nullptr, ZEOListPtrZEOBody()));
+  EXPECT_FALSE(ZEOCreatePolyFillWireTopOper(factory.Get(), nullptr, static_cast<ZEOBody*>(nullptr)));
+}
