@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZEOMathematics/ZEOTolerance.h"
 #include "framework/ZEOQDPolyWrappingOperTopExt.h"
 
 // What both joins have in common: operands, options, record, and the end of the run.
@@ -36,12 +37,13 @@ class ZEOQDPolyBodyJoinTopExt : public ZEOQDPolyWrappingOperTopExt {
  protected:
   // Finds out whether the result is closed. E_FAIL for an open one that had to be a solid.
   HRESULT CheckClosedness(const ZEOPolyBody& polyResult);
+  // Those of its cells that come from no operand are given.
+  HRESULT BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& createdPolyCells);
 
   const ZEOListPtrZEOBody _Operands;
 
  private:
   HRESULT JoinOperands();
-  HRESULT BuildJoinedBody(ZEOPolyBody& polyResult);
   HRESULT TakeSingleOperand(ZEOBody& operand);
 
   bool _IsResultClosed = false;

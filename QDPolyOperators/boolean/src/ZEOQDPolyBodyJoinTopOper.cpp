@@ -10,7 +10,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOQDPolyBodyJoinTopExt.h"
+#include "ZEOQDPolyBodyJoinDBTopExt.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
@@ -70,7 +70,8 @@ HRESULT Ext::JoinOperands() {
   }
   ZEORef<ZEOPolyBody> polyResult;
   if (join.GetResult(polyResult.Out()) < 0 || !polyResult) return E_FAIL;
-  const HRESULT built = CheckClosedness(*polyResult) < 0 ? E_FAIL : BuildJoinedBody(*polyResult);
+  const HRESULT built =
+      CheckClosedness(*polyResult) < 0 ? E_FAIL : BuildJoinedBody(*polyResult, _Observer.GetListOfOrphanPolyCells());
   if (options.checksConnectivity) _Observer.GetListOfConnectedCells(_ConnexionCells, _ConnexionSources);
   return built;
 }
@@ -83,10 +84,10 @@ HRESULT Ext::CheckClosedness(const ZEOPolyBody& polyResult) {
   return _IsResultClosed || !options.isVolumeMandatory ? S_OK : E_FAIL;
 }
 
-HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult) {
+HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& createdPolyCells) {
   ZEOListPtrZEOQDPolyAnomaly anomalies;
   ZEOBody* result = nullptr;
-  const HRESULT code = BuildResultBody(polyResult, result, &anomalies);
+  const HRESULT code = BuildResultBody(polyResult, createdPolyCells, result, &anomalies);
   if (code < 0 && anomalies.Size() > 0) SetPendingError(BuildErrorFromPolyBody(polyResult, anomalies, JoinFailed, 1));
   ZEOQDPolyAnomaly::ReleaseList(anomalies);
   ZEOQDPolyWorkingObjects working;
@@ -223,7 +224,9 @@ HRESULT Oper::GetListOfConnexionCells(ZEOListPtrZEOCell& images, ZEOListPtrZEOCe
 ZEOQDPolyBodyJoinTopOper* ZEOCreatePolyBodyJoinTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                        const ZEOListPtrZEOBody& bodies) {
   if (bodies.Size() == 0 || !ZEOQDPolyArePolyhedral(bodies)) return nullptr;
-  return ZEOQDPolyCreateTopOperator<ZEOQDPolyBodyJoinTopOper>(factory, topData, bodies);
+  return ZEOQDPolyVariables::ZEOQDPoly_ForceJoinDecimateBuilder
+             ? ZEOQDPolyCreateTopOperator<ZEOQDPolyBodyJoinTopOper, ZEOQDPolyBodyJoinDBTopExt>(factory, topData, bodies)
+             : ZEOQDPolyCreateTopOperator<ZEOQDPolyBodyJoinTopOper>(factory, topData, bodies);
 }
 
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyBodyJoin(ZEOKVXStream& stream, short level, short version) {

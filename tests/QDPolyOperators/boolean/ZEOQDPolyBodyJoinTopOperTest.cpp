@@ -4,6 +4,8 @@
 #include <random>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "support/Forced.h"
 #include "support/OperatorTest.h"
 
 namespace {
@@ -39,21 +41,24 @@ class Join : public OperatorTest {
 }  // namespace
 
 TEST_F(Join, SidesBecomeASolid) {
-  for (const int divisions : {1, 8}) {
-    for (const int nbTurned : {0, 1, 3}) {
-      SCOPED_TRACE(testing::Message() << divisions << " " << nbTurned);
-      const ZEOListPtrZEOBody sides = MakeSides(0.035, divisions, nbTurned);
-      ZEOBody* solid = JoinBodies(sides, 0.2, true, true);
-      ASSERT_TRUE(solid);
-      EXPECT_EQ(solid->GetCells(3).Size(), 1);
-      EXPECT_EQ(solid->GetCells(2).Size(), 6);
-      EXPECT_TRUE(kit.IsZEOBodyReady(*solid));
-      EXPECT_NEAR(GetTriangles(*solid).GetVolume(), 1010, 11);
-      for (const ZEOBody* side : sides) {
-        ZEOListPtrZEOGeometry images;
-        journal->FindLasts(side->GetCells(2)[1], images);
-        ASSERT_EQ(images.Size(), 1);
-        EXPECT_TRUE(solid->IsHolding(*static_cast<ZEOCell*>(images[1])));
+  for (const bool isNumbered : {false, true}) {
+    const Forced builder(ZEOQDPolyVariables::ZEOQDPoly_ForceJoinDecimateBuilder, isNumbered);
+    for (const int divisions : {1, 8}) {
+      for (const int nbTurned : {0, 1, 3}) {
+        SCOPED_TRACE(testing::Message() << isNumbered << " " << divisions << " " << nbTurned);
+        const ZEOListPtrZEOBody sides = MakeSides(0.035, divisions, nbTurned);
+        ZEOBody* solid = JoinBodies(sides, 0.2, true, true);
+        ASSERT_TRUE(solid);
+        EXPECT_EQ(solid->GetCells(3).Size(), 1);
+        EXPECT_EQ(solid->GetCells(2).Size(), 6);
+        EXPECT_TRUE(kit.IsZEOBodyReady(*solid));
+        EXPECT_NEAR(GetTriangles(*solid).GetVolume(), 1010, 11);
+        for (const ZEOBody* side : sides) {
+          ZEOListPtrZEOGeometry images;
+          journal->FindLasts(side->GetCells(2)[1], images);
+          ASSERT_EQ(images.Size(), 1);
+          EXPECT_TRUE(solid->IsHolding(*static_cast<ZEOCell*>(images[1])));
+        }
       }
     }
   }
@@ -104,5 +109,22 @@ TEST_F(Join, TellsWhatConnects) {
       EXPECT_EQ(oper->GetListOfConnexionCells(images, sources), isAsked ? S_OK : E_FAIL);
       EXPECT_EQ(images.Size() > 0, isAsked);
     });
+  }
+}
+
+// It takes single bodies like several.
+TEST_F(Join, TheNumberedBuilderDoesNotTellWhatConnects) {
+  const Forced builder(ZEOQDPolyVariables::ZEOQDPoly_ForceJoinDecimateBuilder, 1);
+  for (const int nbBodies : {1, 6}) {
+    ZEOListPtrZEOBody sides = MakeSides(0, 1, 0);
+    sides.SetSize(nbBodies);
+    auto* oper = ZEOCreatePolyBodyJoinTopOper(factory.Get(), NewTopData(), sides);
+    oper->CheckConnectivityBetweenOpds({1, 2});
+    const ZEOBody* result = Run(oper, [&] {
+      ZEOListPtrZEOCell images, sources;
+      EXPECT_EQ(oper->GetListOfConnexionCells(images, sources), E_FAIL);
+    });
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetCells(2).Size(), nbBodies);
   }
 }

@@ -1,0 +1,77 @@
+#include "ZEOQDPolyBodyJoinDBTopExt.h"
+
+#include <unordered_map>
+
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyJoinDecimateBuilder.h"
+
+namespace {
+
+using Builder = ZEOPolyBodyJoinDecimateBuilder;
+
+struct Source {
+  ZEOQDPolyOperBodyJournal* journal;
+  ZEOPolyCell* cell;
+};
+using Sources = std::unordered_map<int, Source>;  // by the builder's number
+
+// Notes the cells of one operand.
+class InputObserver : public Builder::InputCellObserver {
+ public:
+  InputObserver(ZEOQDPolyOperBodyJournal& journal, Sources& sources) : _Journal(journal), _Sources(sources) {}
+  void OnInputCell(ZEOPolyCell& cell, int id) override { _Sources[id] = {&_Journal, &cell}; }
+
+ private:
+  ZEOQDPolyOperBodyJournal& _Journal;
+  Sources& _Sources;
+};
+
+// Tells the operands' journals what became of their cells.
+class OutputObserver : public Builder::OutputCellObserver {
+ public:
+  explicit OutputObserver(const Sources& sources) : _Sources(sources) {}
+  void OnOutputCell(int id, ZEOPolyCell& cell) override {
+    const auto source = _Sources.find(id);
+    if (source == _Sources.end()) {
+      withoutOrigin.Append(&cell);
+    } else {
+      source->second.journal->AppendImagePolyCell(cell, *source->second.cell, 0, 0, 0, 0);
+    }
+  }
+
+  ZEORawCollPV withoutOrigin;
+
+ private:
+  const Sources& _Sources;
+};
+
+}  // namespace
+
+int ZEOQDPolyBodyJoinDBTopExt::RunOperator() {
+  options.checksConnectivity = false;
+  Clear();
+  Builder builder;
+  builder.DoStitching(true, options.joinTolerance);
+  builder.DoCreateBoundaryEdges(true);
+  builder.DoStitchingInsideFaces(true, options.joinTolerance);
+  builder.DoFlipBadlyOrientedFaces(true);
+
+  Sources sources;
+  for (ZEOBody* operand : _Operands) {
+    ZEOPolyBody* polyBody = nullptr;
+    ZEOQDPolyOperBodyJournal* journal = nullptr;
+    if (!PreparePolyBodyOperand(*operand, 1, 1, polyBody, journal))
+      return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
+    InputObserver observer(*journal, sources);
+    if (builder.AddPolyBody(polyBody, nullptr, &observer, false) < 0) return E_FAIL;
+  }
+  OutputObserver observer(sources);
+  ZEORef<ZEOPolyBody> polyResult;
+  if (builder.Initialize() < 0 || builder.BuildPolyBody(polyResult.Out(), &observer, 1) < 0 || builder.Finalize() < 0)
+    return E_FAIL;
+  return CheckClosedness(*polyResult) < 0 ? E_FAIL : BuildJoinedBody(*polyResult, observer.withoutOrigin);
+}
+
+void ZEOQDPolyBodyJoinDBTopExt::DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies) {
+  ZEOQDPolyWrappingOperTopExt::DeclareInputBodiesWithPersistentMeshes(bodies);
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <vector>
+
+#include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+
+class ZEOMathTransformation;
+
+// The join of ZEOPolyBodyNaryJoin for callers who follow cells by numbers. It decimates nothing.
+class ZEO_KERNEL_API ZEOPolyBodyJoinDecimateBuilder {
+ public:
+  // Hears all cells of a body as it is added. Their numbers differ over all bodies.
+  class ZEO_KERNEL_API InputCellObserver {
+   public:
+    virtual ~InputCellObserver();
+    virtual void OnInputCell(ZEOPolyCell& cell, int id) = 0;
+  };
+  // Hears each cell of the result once for each of its sources, or once with 0 when it has none.
+  class ZEO_KERNEL_API OutputCellObserver {
+   public:
+    virtual ~OutputCellObserver();
+    virtual void OnOutputCell(int id, ZEOPolyCell& cell) = 0;
+  };
+
+  explicit ZEOPolyBodyJoinDecimateBuilder(void* = nullptr) {}
+
+  // Off, only what touches is joined.
+  void DoStitching(bool on, double tolerance) { _tolerance = on ? tolerance : 0; }
+  // The join does these things always.
+  void DoCreateBoundaryEdges(bool) {}
+  void DoStitchingInsideFaces(bool, double) {}
+  void DoFlipBadlyOrientedFaces(bool) {}
+
+  // Nothing that is given is owned.
+  HRESULT AddPolyBody(ZEOPolyBody* body, const ZEOMathTransformation* transformation, InputCellObserver* observer,
+                      bool = false);
+  // In this order.
+  HRESULT Initialize(void* = nullptr) { return _operand.empty() ? E_FAIL : S_OK; }
+  HRESULT BuildPolyBody(ZEOPolyBody*& result, OutputCellObserver* observer, int = 1);
+  HRESULT Finalize() { return S_OK; }
+
+ private:
+  struct Operand {
+    ZEOPolyBody* body;
+    const ZEOMathTransformation* transformation;
+    int firstId;  // less the tag of its cell
+  };
+
+  double _tolerance = 0;
+  std::vector<Operand> _operand;
+  int _lastId = 0;
+};
