@@ -1,6 +1,7 @@
 #include <cmath>
 #include <map>
 #include <numbers>
+#include <random>
 
 #include "Models.h"
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
@@ -79,6 +80,23 @@ TEST_F(IsoSurface, RunsAlongALayerOfNodes) {
       }
       EXPECT_GT(shortest, 0.1);
     }
+  }
+}
+
+TEST_F(IsoSurface, IsNotPinchedWhereIsoNodesAreMerged) {
+  const double tolerance = 1.0;
+  for (unsigned int seed = 1; seed <= 20; ++seed) {
+    std::mt19937 random(seed);
+    const auto density = [&](auto&) { return static_cast<int>(random() % 11) / 10.0; };
+    ZEOPolyhedralORMIsoSurface* oper = Create(MakeBlockModel(3, Filling::Tetrahedra, density), 0.55);
+    oper->SetMergeOfIsoNodes(1, &tolerance);
+    const ZEOBody* body = Run(oper);
+    ASSERT_TRUE(body);
+    std::map<std::pair<int, int>, int> nbTriangles;  // By bar.
+    for (const auto& corners : GetTriangles(*body).corners) {
+      for (int k = 0; k < 3; ++k) ++nbTriangles[std::minmax(corners[k], corners[(k + 1) % 3])];
+    }
+    for (const auto& [bar, count] : nbTriangles) EXPECT_EQ(count, 2) << seed;
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -22,6 +23,85 @@ ZEOListPtrZEOQDPolyORMNode GetNodesOf(const std::vector<ZEOQDPolyORMEdge*>& edge
   }
   return nodes;
 }
+
+// The link condition of contractions: when one vertex stands for iso-nodes around a node, no edge between it and
+// another vertex may have more than two polygons, neither on the border of the matter nor on that of the void.
+// Otherwise the surface is pinched there, and what it closes off may have no extent. All polygons that count lie in the
+// elements around the node.
+class LinkCondition {
+ public:
+  LinkCondition(const std::vector<ZEOQDPolyORMEdge*>& cluster, double iso, bool reverses)
+      : _Cluster(cluster), _Merged(cluster[0]->GetIsoNode()), _Iso(iso), _Reverses(reverses) {}
+
+  bool IsMet() const { return _IsMet; }
+
+  void AddElement(const ZEOQDPolyORMElement& element) {
+    int nodes[2][4], count[2] = {};  // By side.
+    for (int k = 0; k < 4; ++k) {
+      const bool side = IsDense(*element.GetNodes()[k]);
+      nodes[side][count[side]++] = k;
+    }
+    if (count[0] == 0 || count[1] == 0) return;
+    const int* own = nodes[count[0] != 1];  // One alone, or two.
+    const int* others = nodes[count[0] == 1];
+    Polygon cut = {GetVertex(element, own[0], others[0]), GetVertex(element, own[0], others[1])};
+    if (count[0] == 2) {
+      cut.insert(cut.end(), {GetVertex(element, own[1], others[1]), GetVertex(element, own[1], others[0])});
+    } else {
+      cut.push_back(GetVertex(element, own[0], others[2]));
+    }
+    for (const bool side : {false, true}) AddPolygon(cut, side);
+    for (int facet = 0; facet < 4; ++facet) {
+      const ZEOQDPolyORMElement* neighbour = element.GetNeighbour(facet);
+      if (!neighbour || !neighbour->IsNormal()) AddBorder(element, element.GetOutwardFacet(facet));
+    }
+  }
+
+ private:
+  using Vertex = const ZEOQDPolyORMVertex;
+  using Polygon = std::vector<Vertex*>;
+
+  bool IsDense(const ZEOQDPolyORMNode& node) const {
+    return _Reverses ? node.GetDensity() < _Iso : node.GetDensity() > _Iso;
+  }
+  Vertex* GetVertex(const ZEOQDPolyORMElement& element, int a, int b) const {
+    const ZEOQDPolyORMEdge* bar = element.GetBarBetween(a, b);
+    return std::ranges::count(_Cluster, bar) > 0 ? _Merged : bar->GetIsoNode();
+  }
+
+  // The two parts of a facet that is cut.
+  void AddBorder(const ZEOQDPolyORMElement& element, std::array<int, 3> facet) {
+    const auto isDense = [&](int k) { return IsDense(*element.GetNodes()[k]); };
+    const auto nbDense = std::ranges::count_if(facet, isDense);
+    if (nbDense == 0 || nbDense == 3) return;
+    while (isDense(facet[0]) != (nbDense == 1)) std::ranges::rotate(facet, facet.begin() + 1);
+    const auto [lone, next, last] = facet;
+    Vertex *first = GetVertex(element, lone, next), *second = GetVertex(element, lone, last);
+    AddPolygon({element.GetNodes()[lone], first, second}, isDense(lone));
+    AddPolygon({first, element.GetNodes()[next], element.GetNodes()[last], second}, isDense(next));
+  }
+
+  // What is left of it after the contraction.
+  void AddPolygon(Polygon polygon, bool side) {
+    polygon.erase(std::unique(polygon.begin(), polygon.end()), polygon.end());
+    if (polygon.front() == polygon.back()) polygon.pop_back();
+    const std::size_t size = polygon.size();
+    if (size < 3 || (size == 4 && (polygon[0] == polygon[2] || polygon[1] == polygon[3]))) return;
+    for (std::size_t k = 0; k < size; ++k) {
+      if (polygon[k] != _Merged) continue;
+      for (Vertex* other : {polygon[(k + 1) % size], polygon[(k + size - 1) % size]}) {
+        if (++_NbPolygons[side][other] > 2) _IsMet = false;
+      }
+    }
+  }
+
+  const std::vector<ZEOQDPolyORMEdge*>& _Cluster;
+  Vertex* const _Merged;
+  const double _Iso;
+  const bool _Reverses;
+  std::map<Vertex*, int> _NbPolygons[2];  // At the edges to these vertices, in the void and in the matter.
+  bool _IsMet = true;
+};
 
 }  // namespace
 
@@ -120,7 +200,7 @@ void ZEOQDPolyORMIsoNodeMerger::RemoveBubble(ZEOQDPolyORMNode& node) {
 
 ZEOQDPolyORMIsoNode* ZEOQDPolyORMIsoNodeMerger::MergeComponent(const Edges& edges, const ZEOQDPolyORMNode& node,
                                                                bool projects) {
-  // Only those that hang together by steps within the tolerance become one.
+  // Only those that hang together by steps within the tolerance become one, unless that would pinch the surface.
   const int count = static_cast<int>(edges.size());
   ZEODisjointSets clusters(count);
   const auto getPlace = [&](int k) -> const ZEOMathPoint& { return edges[k]->GetIsoNode()->GetPosition(); };
@@ -135,12 +215,20 @@ ZEOQDPolyORMIsoNode* ZEOQDPolyORMIsoNodeMerger::MergeComponent(const Edges& edge
     for (int j = i; j < count; ++j) {
       if (clusters.Find(j) == i) cluster.push_back(edges[j]);
     }
-    if (cluster.size() > 1) MergeCluster(cluster, projects);
+    if (cluster.size() > 1 && KeepsSurfaceWhole(cluster, node)) MergeCluster(cluster, projects);
   }
   const auto getDistance = [&](const ZEOQDPolyORMEdge* edge) {
     return edge->GetIsoNode()->GetPosition().DistanceTo(node.GetPosition());
   };
   return (*std::ranges::min_element(edges, {}, getDistance))->GetIsoNode();
+}
+
+bool ZEOQDPolyORMIsoNodeMerger::KeepsSurfaceWhole(const Edges& cluster, const ZEOQDPolyORMNode& node) const {
+  LinkCondition condition(cluster, _Iso, _Reverses);
+  for (const ZEOQDPolyORMElement* element : node.GetElements()) {
+    if (element->IsNormal()) condition.AddElement(*element);
+  }
+  return condition.IsMet();
 }
 
 ZEOQDPolyORMIsoNode* ZEOQDPolyORMIsoNodeMerger::MergeCluster(const Edges& edges, bool projects) {

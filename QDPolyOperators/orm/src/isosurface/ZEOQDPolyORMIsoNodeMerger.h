@@ -36,6 +36,7 @@ class ZEOQDPolyORMIsoNodeMerger {
   void RemoveBubble(ZEOQDPolyORMNode& node);
   // Answers the iso-node nearest to the node, which stands for the component.
   ZEOQDPolyORMIsoNode* MergeComponent(const Edges& edges, const ZEOQDPolyORMNode& node, bool projects);
+  bool KeepsSurfaceWhole(const Edges& cluster, const ZEOQDPolyORMNode& node) const;
   ZEOQDPolyORMIsoNode* MergeCluster(const Edges& edges, bool projects);
   void ReplaceNode(ZEOQDPolyORMNode& node, ZEOQDPolyORMIsoNode& isoNode, ZEOMapOfPtrToPtr& mergedNodes) const;
   bool IsAt(const ZEOQDPolyORMNode& node, const ZEOQDPolyORMIsoNode& isoNode) const;

@@ -102,7 +102,11 @@ void ZEOQDPolyORMIsoSurfaceTopExt::FillVolumeMaps(const ZEOBody& result) {
       Trace() << "ERROR : a ZEOPolyVolume is not in the map ZEOPolyVolume -> OriginTag\n";
       continue;
     }
-    if (group < 1 || group > std::ssize(_VolumeGroups)) continue;
+    if (!GetOriginBody() || group < 1) continue;
+    if (group > std::ssize(_VolumeGroups)) {
+      Trace() << "ERROR : a polyVOlume is linked to an id out of bound of the lsit of gropup of volumes\n";
+      continue;
+    }
     for (const ZEOCell* origin : _VolumeGroups[group - 1]) {
       Images& images = _ImagesOfOrigin[static_cast<const ZEOVolume*>(origin)];
       images.volumes.Append(volume);

@@ -89,7 +89,9 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::GetVolumeFiliation(const ZEOVolume* volume
   if (!_Options.partitions || !_HasRun || !_TagOfVolume.Locate(volume, tag)) return E_FAIL;
   type = tag % 6;
   const int group = tag / 6;
-  if (group >= 1 && group <= std::ssize(_VolumeGroups)) origins = _VolumeGroups[group - 1];
+  if (!GetOriginBody() || group < 1) return S_OK;
+  if (group > std::ssize(_VolumeGroups)) return E_FAIL;
+  origins = _VolumeGroups[group - 1];
   return S_OK;
 }
 
