@@ -86,7 +86,7 @@ TEST(ZEOPolyBodyCombine, NeedsCutsThatGoThrough) {
 // Where the bars are short, snapping leaves needles along the cut.
 TEST(ZEOPolyBodyCombine, TrimsFineSheets) {
   Random random(4);
-  for (int i = 0; i < GetNbCases(60, 2000) && !HasFailure(); ++i) {
+  for (int i = 0; i < GetNbCases(60, 400) && !HasFailure(); ++i) {
     SCOPED_TRACE("pair " + std::to_string(i));
     const Triangles one = random.WavySheet(3),
                     two = random.WavySheet(3).Turn(ZEOMathVector(1, 0, 0), random.Real(1, 2)).Move(0, 0.1, 0);

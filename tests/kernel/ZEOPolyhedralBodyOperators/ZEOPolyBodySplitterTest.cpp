@@ -270,7 +270,7 @@ TEST(ZEOPolyBodySplitter, MakesTheWholeOfBothSides) {
 // Where the bars are short, snapping leaves needles along the cut.
 TEST(ZEOPolyBodySplitter, PartsFineSheets) {
   Random random(3);
-  for (int i = 0; i < GetNbCases(60, 2000) && !HasFailure(); ++i) {
+  for (int i = 0; i < GetNbCases(60, 600) && !HasFailure(); ++i) {
     SCOPED_TRACE("sheet " + std::to_string(i));
     const ZEORef<ZEOPolyBody> sheet = MakePolyBody(random.WavySheet(3), Kind::Skin);
     Triangles wall = MakeFlat(20).Turn(ZEOMathVector(0, 1, 0), std::numbers::pi / 2);

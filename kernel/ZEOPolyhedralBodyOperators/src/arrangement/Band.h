@@ -41,6 +41,7 @@ struct Operand {
   std::vector<Cell> cell{{0}};             // the first one begins at 0
   std::vector<std::span<const int>> edge;  // vertices along each edge on which cells end
 
+  bool IsWire() const { return nbTriangles > 0 && corner[0][2] < 0; }
   int GetCell(int triangle) const {
     if (cell.size() == 1) return 0;
     const auto next =

@@ -113,8 +113,7 @@ BarCut FindCut(const Core& core, int bar, int operand, int cutter) {
 
 int GetMeetingSense(const Core& core, int bar, int operand, int cutter) {
   const MeetingLines& lines = core.GetMeetingLines(operand, cutter);
-  if (!lines.HasBar(bar)) return FindMeetingSense(core, bar, operand, cutter);
-  return operand < cutter ? lines.GetSense(bar) : -lines.GetSense(bar);
+  return lines.HasBar(bar) ? lines.GetSense(bar, operand < cutter) : FindMeetingSense(core, bar, operand, cutter);
 }
 
 int FindMeetingSense(const Core& core, int bar, int operand, int cutter) {
@@ -240,8 +239,9 @@ BarCut CutSides::LookAtBar(int number, int operand, int cutter) const {
     if (own != 0) cut.own.push_back({patch, use.isReversed != (own > 0), 0});
     isMeeting |= _core.GetOrientationOn(patch, cutter) != 0;
   }
-  if (cut.own.empty() || !isMeeting) return cut;
-  if (!_core.GetMeetingLines(operand, cutter).IsPassed(number)) return FindCut(_core, number, operand, cutter);
+  const bool isPassed = _core.GetMeetingLines(operand, cutter).IsPassed(number);
+  if (cut.own.empty() || !(isMeeting || isPassed)) return cut;
+  if (!isPassed) return FindCut(_core, number, operand, cutter);
   if (const int sense = GetMeetingSense(_core, number, operand, cutter))
     for (BarCut::Side& own : cut.own) own.side = own.isLeft == (sense > 0) ? 1 : -1;
   return cut;

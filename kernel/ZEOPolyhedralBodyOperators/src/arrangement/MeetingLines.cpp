@@ -1,6 +1,7 @@
 #include "MeetingLines.h"
 
 #include <algorithm>
+#include <array>
 #include <queue>
 
 #include "CutSides.h"
@@ -69,6 +70,7 @@ class MeetingLines::Finder {
 
   void Run() {
     FindBars();
+    FindShortBarsOfWires();
     if (_link.empty()) return;
     MakeGraph();
     LookAtLines();
@@ -82,6 +84,7 @@ class MeetingLines::Finder {
     int bar, area;
     int from, to;  // nodes
     double length;
+    bool isOfWire = false;
   };
   struct Node {
     int vertex;
@@ -113,6 +116,45 @@ class MeetingLines::Finder {
     return fan;
   }
 
+  // Whether a line along the bar would part nothing: one of the operands has a single patch there.
+  bool IsInsidePatch(int bar) const {
+    return std::ranges::any_of(std::array{_one, _two}, [&](int operand) {
+      int first = -1;
+      return std::ranges::all_of(_core.GetUses(_core.bar[bar]), [&](const BarUse& use) {
+        const int patch = _core.GetPatch(use);
+        if (_core.GetOrientationOn(patch, operand) == 0) return true;
+        if (first < 0) first = patch;
+        return patch == first;
+      });
+    });
+  }
+
+  // Of an operand's free edges, by vertex.
+  std::vector<unsigned char> FindWireVertices(int operand) const {
+    std::vector<unsigned char> isOnWire;
+    for (const Core::BarMark& mark : _core.barMark) {
+      if (mark.operand != operand || !_core.operand[operand]->edge[mark.edge].isFree) continue;
+      isOnWire.resize(_core.mesh->GetNbVertices());
+      isOnWire[mark.bar.a] = isOnWire[mark.bar.b] = 1;
+    }
+    return isOnWire;
+  }
+
+  // A wire may leave a surface for a moment where both went to the same vertices by other ways.
+  void FindShortBarsOfWires() {
+    for (const auto& [wire, surface] : {std::pair(_one, _two), std::pair(_two, _one)}) {
+      const std::vector<unsigned char> isOnWire = FindWireVertices(wire);
+      for (int i = 0; i < std::ssize(_core.bar) && !isOnWire.empty(); ++i) {
+        const Bar bar = _core.bar[i].bar;
+        if (!isOnWire[bar.a] || !isOnWire[bar.b]) continue;
+        const Fan fan = GetFan(i);
+        const double length = GetLength(_core, bar);
+        if ((surface == _one ? fan.one : fan.two) > 0 && length < 4 * _core.options.GetEffectiveTolerance())
+          _link.push_back({i, -1, -1, -1, length, true});
+      }
+    }
+  }
+
   // A common area is narrow below a few times the tolerance.
   void FindBars() {
     const double width = 4 * _core.options.GetEffectiveTolerance();
@@ -128,8 +170,12 @@ class MeetingLines::Finder {
       met.push_back(
           {{i, fan.common == 1 ? fan.area : -1, -1, -1, length}, Arrangement::IsDoubtful(_core, i, _one, _two)});
     }
-    for (const auto& [link, isDoubtful] : met)
-      if (link.area >= 0 ? 2 * size[link.area] < width * outline[link.area] : isDoubtful) _link.push_back(link);
+    constexpr double detour = 10;  // that is still better than a way that parts nothing
+    for (const auto& [link, isDoubtful] : met) {
+      if (link.area >= 0 ? 2 * size[link.area] >= width * outline[link.area] : !isDoubtful) continue;
+      _link.push_back(link);
+      if (IsInsidePatch(link.bar)) _link.back().length *= detour;
+    }
   }
 
   void MakeGraph() {
@@ -145,6 +191,7 @@ class MeetingLines::Finder {
       link.from = FindNode(_core.bar[link.bar].bar.a);
       link.to = FindNode(_core.bar[link.bar].bar.b);
       _lines._bar[link.bar].isFound = true;
+      _lines._bar[link.bar].isOfWire = link.isOfWire;
       const Link back{link.bar, link.area, link.to, link.from, link.length};
       _link.push_back(back);
     }

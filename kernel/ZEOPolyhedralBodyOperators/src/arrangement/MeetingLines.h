@@ -20,8 +20,12 @@ class MeetingLines {
 
   // Whether the sense of a bar is found here.
   bool HasBar(int bar) const { return !_bar.empty() && _bar[bar].isFound; }
-  // Of such a bar: 1 or -1 when the line runs along it or against it, as the first operand sees it; 0 when it doesn't.
-  int GetSense(int bar) const { return (_bar[bar].sense > 0) - (_bar[bar].sense < 0); }
+  // Of such a bar: 1 or -1 when the line runs along it or against it, as the operand sees it; 0 when it doesn't. Wires
+  // look the same from both.
+  int GetSense(int bar, bool isFirst) const {
+    const int sense = (_bar[bar].sense > 0) - (_bar[bar].sense < 0);
+    return isFirst || _bar[bar].isOfWire ? sense : -sense;
+  }
   // Whether lines lead through the place at a bar: then they alone divide the surfaces there.
   bool IsPassed(int bar) const { return HasBar(bar) && _bar[bar].isPassed; }
   // The same for a patch that lies on both operands.
@@ -30,7 +34,7 @@ class MeetingLines {
  private:
   class Finder;
   struct FoundBar {
-    bool isFound = false, isPassed = false;
+    bool isFound = false, isPassed = false, isOfWire = false;
     signed char sense = 0;
   };
   std::vector<FoundBar> _bar;  // by number; empty when all bars speak for themselves

@@ -175,16 +175,31 @@ class PatchFinder {
 
 }  // namespace
 
+namespace {
+
+// Where a wire makes a tiny detour that the surface below doesn't make, the surface is divided along the short cut.
+void AddShortCuts(const Mesh& mesh, std::span<const int> way, std::vector<Bar>& bars) {
+  const double length = 4 * mesh.band.tolerance * mesh.band.grid.GetStep();
+  for (std::size_t i = 2; i < way.size(); ++i)
+    if (way[i - 2] != way[i] && mesh.GetPosition(way[i - 2]).DistanceTo(mesh.GetPosition(way[i])) < length)
+      bars.emplace_back(way[i - 2], way[i]);
+}
+
+}  // namespace
+
 std::vector<Bar> FindEdgeBars(const Mesh& mesh) {
   std::vector<Bar> bars;
-  std::vector<int> chain;
+  std::vector<int> chain, way;
   for (int k = 0; k < static_cast<int>(mesh.operands.size()); ++k)
     for (const std::span<const int> vertex : mesh.operands[k].edge) {
       const std::size_t count = mesh.IsTouched(k, vertex) ? vertex.size() : 2;
+      way.clear();
       for (std::size_t j = 1; j < count; ++j) {
         mesh.GetChain(k, vertex[j - 1], vertex[j], chain);
         for (std::size_t i = 1; i < chain.size(); ++i) bars.emplace_back(chain[i - 1], chain[i]);
+        way.insert(way.end(), chain.begin() + (j > 1), chain.end());
       }
+      if (mesh.operands[k].IsWire()) AddShortCuts(mesh, way, bars);
     }
   SortBars(bars);
   return bars;
