@@ -11,6 +11,7 @@
 #include "ZEOMathematics/ZEOMathBox.h"
 
 class ZEOBoxNesting;
+class ZEODisjointSets;
 
 // A region of space, with the skins at it, group by group: 0 the outer boundary, k > 0 an inner one.
 class ZEO_KERNEL_API ZEODisconnectCell {
@@ -51,7 +52,9 @@ class ZEO_KERNEL_API ZEODisconnectEngine : public ZEOKVXVirtual {
   // An edge at which skins end or meet: the sheets around it in their order, each with the side that is met first. A
   // skin that goes through the edge comes once for each of its sheets; a single sheet has its free border there.
   using Sheets = std::vector<std::pair<int, int>>;
-  HRESULT AddConnection(const Sheets& sheets);
+  // The flags tell for each sheet whether its order with the next one is known; without them all is. Else the sheets
+  // get the order that fits the other edges best, for every boundary closes.
+  HRESULT AddConnection(const Sheets& sheets, const std::vector<unsigned char>& areClear = {});
 
   // Answers the number of bounded regions.
   int Disconnect();
@@ -68,6 +71,8 @@ class ZEO_KERNEL_API ZEODisconnectEngine : public ZEOKVXVirtual {
 
   // Above 0 when these sides face what the set encloses.
   virtual int IsMatterInsideCB(const SkinCells& set, const std::vector<int>& orientations) = 0;
+  // How much that is, below 0 when they face away from it.
+  virtual double GetVolumeInsideCB(const SkinCells& set, const std::vector<int>& orientations) = 0;
   // Above 0 when the other skins, none of which is in the set, lie inside.
   virtual int IsSetEnclosingSkinCellsCB(const SkinCells& set, const std::vector<int>& orientations,
                                         const SkinCells& others) = 0;
@@ -82,8 +87,14 @@ class ZEO_KERNEL_API ZEODisconnectEngine : public ZEOKVXVirtual {
     ZEOMathBox box;
     ZEODisconnectCell* region = nullptr;  // which it bounds from outside; null for all other boundaries
   };
+  struct DoubtfulEdge {
+    Sheets sheets;
+    std::vector<unsigned char> areClear;
+  };
   // Side s of skin k has the number 2 k + s.
   void CollectBoundaries();
+  std::vector<unsigned char> FindOuterBoundaries();
+  void JoinAtDoubtfulEdges(ZEODisjointSets& sets) const;
   ZEODisconnectCell& FindRegionAround(const Boundary& boundary, const ZEOBoxNesting& outerBoxes);
   static void AddToRegion(const Boundary& boundary, int group, ZEODisconnectCell& region);
 
@@ -91,6 +102,7 @@ class ZEO_KERNEL_API ZEODisconnectEngine : public ZEOKVXVirtual {
   const double _Tolerance;
   int _NbSkins = 0;
   std::vector<std::pair<int, int>> _Joints;  // Sides that see the same region.
+  std::vector<DoubtfulEdge> _DoubtfulEdges;
 
   std::vector<Boundary> _Boundaries;
   std::vector<const Boundary*> _OuterBoundaries;  // One for each region.

@@ -25,7 +25,8 @@ struct ZEOQDPoly3DPartConnectorCell {
   struct Sheet {
     ZEOFace* face;
     int skin;
-    int firstSide;  // The side of the skin that is met first.
+    int firstSide;          // The side of the skin that is met first.
+    unsigned char isClear;  // The next one comes behind it for sure.
   };
   ZEOEdge* edge;
   std::vector<Sheet> sheets;  // In their order around the edge; none when that is not known.

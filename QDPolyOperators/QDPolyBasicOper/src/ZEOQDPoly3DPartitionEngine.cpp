@@ -39,7 +39,7 @@ void ZEOQDPoly3DPartitionEngine::AddDomains(const ZEOListPtrZEODomain& domains) 
 }
 
 void ZEOQDPoly3DPartitionEngine::AddEdgeConnection(const ZEOQDPolyBodyEdgeNeighborhood& edge) {
-  ZEORawCollint sides, orientations, order, firstSides;
+  ZEORawCollint sides, orientations, order, firstSides, areClear;
   ZEOListPtrZEODomain shells;
   const ZEOListPtrZEOFace faces = edge.GetBoundedFaces(&sides, &shells, &orientations);
   int sum = 0;
@@ -51,9 +51,11 @@ void ZEOQDPoly3DPartitionEngine::AddEdgeConnection(const ZEOQDPolyBodyEdgeNeighb
   if (isInOneShell && sum == 0) return;
 
   _Connectors.push_back({edge.GetEdge(), {}});
-  if (ZEOPolySortFacesAroundEdge(*edge.GetEdge(), faces, sides, shells, orientations, order, firstSides) < 0) return;
+  if (ZEOPolySortFacesAroundEdge(*edge.GetEdge(), faces, sides, shells, orientations, order, firstSides, &areClear) < 0)
+    return;
   for (int k = 1; k <= order.Size(); ++k) {
-    _Connectors.back().sheets.push_back({faces[order[k]], _SkinOfDomain.Get(shells[order[k]]), firstSides[k]});
+    _Connectors.back().sheets.push_back(
+        {faces[order[k]], _SkinOfDomain.Get(shells[order[k]]), firstSides[k], areClear[k] != 0});
   }
 }
 
@@ -120,8 +122,12 @@ void ZEOQDPoly3DPartitionEngine::RegisterSkins() {
   if (_Connectors.empty() || std::none_of(_Skins.begin(), _Skins.end(), isOpen)) return;
   for (const Connector& connector : _Connectors) {
     Sheets sheets;
-    for (const Connector::Sheet& sheet : connector.sheets) sheets.emplace_back(sheet.skin, sheet.firstSide);
-    if (AddConnection(sheets) < 0) _HasFailed = true;
+    std::vector<unsigned char> areClear;
+    for (const Connector::Sheet& sheet : connector.sheets) {
+      sheets.emplace_back(sheet.skin, sheet.firstSide);
+      areClear.push_back(sheet.isClear);
+    }
+    if (AddConnection(sheets, areClear) < 0) _HasFailed = true;
   }
 }
 
@@ -318,6 +324,10 @@ void ZEOQDPoly3DPartitionEngine::TakeOverLumps(ZEOBody& body, const ZEOListPtrZE
 
 int ZEOQDPoly3DPartitionEngine::IsMatterInsideCB(const SkinCells& set, const std::vector<int>& orientations) {
   return RetrieveBoundedPartOrientation(MakeClosedSet(set, orientations)) == 1;
+}
+
+double ZEOQDPoly3DPartitionEngine::GetVolumeInsideCB(const SkinCells& set, const std::vector<int>& orientations) {
+  return _Nesting.GetVolume(MakeClosedSet(set, orientations));
 }
 
 int ZEOQDPoly3DPartitionEngine::IsSetEnclosingSkinCellsCB(const SkinCells& set, const std::vector<int>& orientations,

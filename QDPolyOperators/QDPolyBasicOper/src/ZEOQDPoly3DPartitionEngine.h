@@ -34,6 +34,7 @@ class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
 
  protected:
   int IsMatterInsideCB(const SkinCells& set, const std::vector<int>& orientations) override;
+  double GetVolumeInsideCB(const SkinCells& set, const std::vector<int>& orientations) override;
   int IsSetEnclosingSkinCellsCB(const SkinCells& set, const std::vector<int>& orientations,
                                 const SkinCells& others) override;
   ZEOMathBox GetBoxCB(int skin) override { return _Nesting.GetBox(skin); }

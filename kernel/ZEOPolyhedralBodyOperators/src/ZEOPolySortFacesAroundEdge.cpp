@@ -1,10 +1,13 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolySortFacesAroundEdge.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 #include <vector>
 
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolySurfaceVertexLine.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
@@ -105,15 +108,50 @@ std::vector<Group> SortAtBar(const std::vector<Sheet>& sheets, const std::vector
   return groups;
 }
 
-// Sheets that touch somewhere along the edge part elsewhere: the bar that tells most of them apart.
-std::vector<Group> SortAtBestBar(const std::vector<Sheet>& sheets, const std::vector<ZEOMathPoint>& points) {
+// How far two sheets get apart at a bar: as far as the smaller triangle reaches.
+double GetGap(const Sheet& a, const Sheet& b, const std::vector<ZEOMathPoint>& points, int bar) {
+  ZEOMathVector along = points[bar + 1] - points[bar];
+  along.Normalize();
+  const auto getWayOff = [&](const Sheet& sheet) {
+    const ZEOMathVector way = sheet.apexes[bar] - points[bar];
+    return way - (way * along) * along;
+  };
+  const ZEOMathVector one = getWayOff(a), two = getWayOff(b);
+  const double longer = std::sqrt(std::max(one.SquareNorm(), two.SquareNorm()));
+  if (longer == 0) return 0;
+  return one * two < 0 ? std::sqrt(std::min(one.SquareNorm(), two.SquareNorm())) : (one ^ two).Norm() / longer;
+}
+
+struct SortedSheets {
+  int bar = 0;
+  std::vector<Group> groups;
+
+  // Of each sheet from the next one.
+  std::vector<double> GetGaps(const std::vector<ZEOMathPoint>& points) const {
+    Group sheets;
+    for (const Group& group : groups) sheets.insert(sheets.end(), group.begin(), group.end());
+    std::vector<double> gaps;
+    for (std::size_t k = 0; k < sheets.size(); ++k)
+      gaps.push_back(GetGap(*sheets[k], *sheets[(k + 1) % sheets.size()], points, bar));
+    return gaps;
+  }
+};
+
+// Sheets that touch somewhere along the edge part elsewhere: the bar that tells most of them apart, and best.
+SortedSheets SortAtBestBar(const std::vector<Sheet>& sheets, const std::vector<ZEOMathPoint>& points,
+                           double resolution) {
   std::set<std::pair<const ZEOFace*, int>> different;
   for (const Sheet& sheet : sheets) different.emplace(sheet.face, sheet.side);
-  std::vector<Group> best;
+  SortedSheets best;
+  double bestGap = -1;
   const int nbBars = static_cast<int>(points.size()) - 1;
-  for (int k = 0; k < nbBars && best.size() < different.size(); ++k) {
-    std::vector<Group> groups = SortAtBar(sheets, points, (nbBars / 2 + k) % nbBars);
-    if (groups.size() > best.size()) best = std::move(groups);
+  for (int k = 0; k < nbBars && (best.groups.size() < different.size() || bestGap <= resolution); ++k) {
+    const int bar = (nbBars / 2 + k) % nbBars;
+    SortedSheets sorted{bar, SortAtBar(sheets, points, bar)};
+    const double gap = std::ranges::min(sorted.GetGaps(points));
+    if (std::pair(sorted.groups.size(), gap) <= std::pair(best.groups.size(), bestGap)) continue;
+    best = std::move(sorted);
+    bestGap = gap;
   }
   return best;
 }
@@ -160,9 +198,10 @@ HRESULT ZEOPolySortAroundBar(const ZEOMathPoint& start, const ZEOMathPoint& end,
 
 HRESULT ZEOPolySortFacesAroundEdge(const ZEOEdge& edge, const ZEOListPtrZEOFace& faces, const ZEORawCollint& sides,
                                    const ZEOListPtrZEODomain& shells, const ZEORawCollint& orientations,
-                                   ZEORawCollint& order, ZEORawCollint& firstSides) {
+                                   ZEORawCollint& order, ZEORawCollint& firstSides, ZEORawCollint* areClear) {
   order.RemoveAll();
   firstSides.RemoveAll();
+  if (areClear) areClear->RemoveAll();
   std::vector<Sheet> sheets;
   for (int position = 1; position <= faces.Size(); ++position) {
     for (const int side : {1, -1}) {
@@ -170,20 +209,24 @@ HRESULT ZEOPolySortFacesAroundEdge(const ZEOEdge& edge, const ZEOListPtrZEOFace&
       sheets.push_back({position, faces[position], shells[position], side, orientations[position], {}});
     }
   }
-  std::vector<Group> groups;
+  const double resolution = edge.GetContainer()->GetTolerance().GetResolution();
+  SortedSheets sorted;
+  std::vector<double> gaps(2, HUGE_VAL);
   if (sheets.size() < 3) {  // Any order is right.
-    for (const Sheet& sheet : sheets) groups.push_back({&sheet});
+    for (const Sheet& sheet : sheets) sorted.groups.push_back({&sheet});
   } else {
     std::vector<ZEOMathPoint> points;
     for (Sheet& sheet : sheets) {
       if (!ReadBars(edge, *sheet.face, sheet.side, sides[sheet.position] == 0, points, sheet.apexes)) return E_FAIL;
       if (sheet.apexes.size() != sheets.front().apexes.size()) return E_FAIL;
     }
-    groups = SortAtBestBar(sheets, points);
-    ArrangeGroups(groups);
+    sorted = SortAtBestBar(sheets, points, resolution);
+    ArrangeGroups(sorted.groups);
+    gaps = sorted.GetGaps(points);
   }
-  for (const Group& group : groups) {
+  for (const Group& group : sorted.groups) {
     for (const Sheet* sheet : group) {
+      if (areClear) areClear->Append(gaps[order.Size()] > resolution);
       order.Append(sheet->position);
       firstSides.Append(sheet->side * sheet->orientation == 1 ? 0 : 1);
     }

@@ -17,6 +17,7 @@ class Rooms : public ZEODisconnectEngine {
 
  protected:
   int IsMatterInsideCB(const SkinCells&, const std::vector<int>& orientations) override { return orientations[0]; }
+  double GetVolumeInsideCB(const SkinCells&, const std::vector<int>& orientations) override { return orientations[0]; }
   int IsSetEnclosingSkinCellsCB(const SkinCells& set, const std::vector<int>&, const SkinCells& others) override {
     ZEOMathBox box;
     for (const int skin : set) box.Add(_Boxes[skin]);
