@@ -11,7 +11,7 @@
 #include "ZEOMathematics/ZEOMathBox.h"
 
 class ZEOBoxNesting;
-class ZEODisjointSets;
+struct DoubtfulEdge;
 
 // A region of space, with the skins at it, group by group: 0 the outer boundary, k > 0 an inner one.
 class ZEO_KERNEL_API ZEODisconnectCell {
@@ -87,14 +87,9 @@ class ZEO_KERNEL_API ZEODisconnectEngine : public ZEOKVXVirtual {
     ZEOMathBox box;
     ZEODisconnectCell* region = nullptr;  // which it bounds from outside; null for all other boundaries
   };
-  struct DoubtfulEdge {
-    Sheets sheets;
-    std::vector<unsigned char> areClear;
-  };
   // Side s of skin k has the number 2 k + s.
   void CollectBoundaries();
   std::vector<unsigned char> FindOuterBoundaries();
-  void JoinAtDoubtfulEdges(ZEODisjointSets& sets) const;
   ZEODisconnectCell& FindRegionAround(const Boundary& boundary, const ZEOBoxNesting& outerBoxes);
   static void AddToRegion(const Boundary& boundary, int group, ZEODisconnectCell& region);
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <limits>
 #include <map>
-#include <numeric>
 
+#include "DoubtfulEdges.h"
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxNesting.h"
 
@@ -16,96 +16,6 @@ bool HaveCommonSkin(const std::vector<int>& skins, const std::vector<int>& other
   return std::any_of(fewer.begin(), fewer.end(),
                      [&](int skin) { return std::binary_search(more.begin(), more.end(), skin); });
 }
-
-using Sheets = ZEODisconnectEngine::Sheets;
-using Joints = std::vector<std::pair<int, int>>;
-
-// Behind each sheet lies the room in front of the next one.
-Joints GetJoints(const Sheets& sheets) {
-  Joints joints;
-  for (std::size_t k = 0; k < sheets.size(); ++k) {
-    const auto& [skin, first] = sheets[k];
-    const auto& [next, firstOfNext] = sheets[(k + 1) % sheets.size()];
-    joints.emplace_back(2 * skin + 1 - first, 2 * next + firstOfNext);
-  }
-  return joints;
-}
-
-// Finds the order of the sheets around an edge where some lie too near to each other. As regions are closed, most of
-// the sides that meet here have also met elsewhere.
-class OrderFinder {
- public:
-  // Sheets that cannot be told apart form bundles. The first one begins where the order is known, if it is anywhere.
-  OrderFinder(Sheets sheets, std::vector<unsigned char> areClear) : _sheets(std::move(sheets)) {
-    const auto clear = std::ranges::find(areClear, 1);
-    if (clear != areClear.end()) {
-      const auto first = clear - areClear.begin() + 1;
-      std::ranges::rotate(_sheets, _sheets.begin() + first % std::ssize(_sheets));
-      std::ranges::rotate(areClear, areClear.begin() + first % std::ssize(areClear));
-    } else {
-      areClear[0] = 1;  // Where a round begins doesn't matter.
-    }
-    for (std::size_t k = 0; k < areClear.size(); ++k) {
-      if (k == 0 || areClear[k - 1]) _bundles.emplace_back(k, k);
-      _bundles.back().second = k + 1;
-    }
-    std::erase_if(_bundles, [](const auto& bundle) { return bundle.second - bundle.first > MaxSheetsInBundle; });
-  }
-
-  struct Order {
-    Joints joints;
-    int cost = std::numeric_limits<int>::max();
-    bool isBestAlone = true;
-  };
-  // Of equal ones the first, which is the measured one.
-  Order FindBest(ZEODisjointSets& sets) const {
-    Order best;
-    std::vector<int> order(_sheets.size());
-    std::iota(order.begin(), order.end(), 0);
-    do {
-      Sheets sheets;
-      for (const int k : order) sheets.push_back(_sheets[k]);
-      Joints joints = GetJoints(sheets);
-      const int cost = GetCost(sheets, joints, sets);
-      best.isBestAlone = cost < best.cost || (best.isBestAlone && cost > best.cost);
-      if (cost < best.cost) best = {std::move(joints), cost, true};
-    } while (best.cost > 0 && GoOn(order));
-    return best;
-  }
-
- private:
-  static constexpr std::size_t MaxSheetsInBundle = 6;  // the orders of more are too many
-
-  // To the next order, as a counter goes on. No after the last one.
-  bool GoOn(std::vector<int>& order) const {
-    return std::ranges::any_of(_bundles, [&](const auto& bundle) {
-      return std::next_permutation(order.begin() + bundle.first, order.begin() + bundle.second);
-    });
-  }
-
-  // How many regions this order would unite. One on both sides of a skin is worse than any number of others.
-  static int GetCost(const Sheets& sheets, const Joints& joints, ZEODisjointSets& sets) {
-    std::map<int, int> lower;
-    const auto find = [&](int side) {
-      int set = sets.Find(side);
-      for (auto next = lower.find(set); next != lower.end(); next = lower.find(set)) set = next->second;
-      return set;
-    };
-    int cost = 0;
-    for (const auto& [side, other] : joints) {
-      const int one = find(side), two = find(other);
-      if (one == two) continue;
-      lower[std::max(one, two)] = std::min(one, two);
-      ++cost;
-    }
-    for (const auto& [skin, first] : sheets)
-      if (sets.Find(2 * skin) != sets.Find(2 * skin + 1) && find(2 * skin) == find(2 * skin + 1)) cost += 1000;
-    return cost;
-  }
-
-  Sheets _sheets;
-  std::vector<std::pair<std::size_t, std::size_t>> _bundles;  // from and to
-};
 
 }  // namespace
 
@@ -125,7 +35,7 @@ HRESULT ZEODisconnectEngine::AddConnection(const Sheets& sheets, const std::vect
   if (sheets.size() > 2 && std::ranges::count(areClear, 0) > 0) {
     _DoubtfulEdges.push_back({sheets, areClear});
   } else {
-    const Joints joints = GetJoints(sheets);
+    const auto joints = GetJointsAround(sheets);
     _Joints.insert(_Joints.end(), joints.begin(), joints.end());
   }
   return S_OK;
@@ -190,7 +100,7 @@ void ZEODisconnectEngine::CollectBoundaries() {
   const int nbSides = 2 * _NbSkins;
   ZEODisjointSets sets(nbSides);
   for (const auto& [side, other] : _Joints) sets.Join(side, other);
-  JoinAtDoubtfulEdges(sets);
+  JoinAtDoubtfulEdges(_DoubtfulEdges, _NbSkins, sets);
 
   _Boundaries.clear();
   std::vector<int> boundaryOf(nbSides);
@@ -211,20 +121,6 @@ void ZEODisconnectEngine::CollectBoundaries() {
       boundary.skins.push_back(skin);
       boundary.orientations.push_back(orientation);
     }
-  }
-}
-
-// Those first whose order is told best by the others.
-void ZEODisconnectEngine::JoinAtDoubtfulEdges(ZEODisjointSets& sets) const {
-  std::vector<OrderFinder> open;
-  for (const auto& [sheets, areClear] : _DoubtfulEdges) open.emplace_back(sheets, areClear);
-  for (int limit = 0; !open.empty(); ++limit) {
-    std::erase_if(open, [&](const OrderFinder& edge) {
-      const OrderFinder::Order order = edge.FindBest(sets);
-      if (2 * std::min(order.cost, 1000) + !order.isBestAlone > limit) return false;
-      for (const auto& [side, other] : order.joints) sets.Join(side, other);
-      return true;
-    });
   }
 }
 

@@ -60,4 +60,15 @@ TEST(ZEODisconnectEngine, RoomsWithACommonWall) {
   EXPECT_THAT(GetSkins(*rooms.GetExteriorDisconnectCell()), ElementsAre(Use{left, 1, 0}, Use{right, 1, 0}));
 }
 
+// Two walls so near to each other that one edge has them in the wrong order.
+TEST(ZEODisconnectEngine, OtherEdgesTellTheOrderOfNearWalls) {
+  Rooms rooms;
+  const int left = rooms.Add({{0, 0, 0}, {2, 2, 2}}), right = rooms.Add({{2, 0, 0}, {4, 2, 2}});
+  const int wall = rooms.Add({{2, 0, 0}, {2, 2, 2}}), second = rooms.Add({{2, 0, 0}, {2, 2, 2}});
+  rooms.AddConnection({{right, 0}, {wall, 1}, {second, 1}, {left, 1}}, {1, 0, 1, 1});
+  rooms.AddConnection({{right, 0}, {second, 1}, {wall, 1}, {left, 1}});
+  ASSERT_EQ(rooms.Disconnect(), 3);
+  EXPECT_EQ(GetSkins(*rooms.GetDisconnectCell(2)), (std::vector<std::array<int, 3>>{{wall, 0, 1}, {second, 0, 0}}));
+}
+
 }  // namespace
