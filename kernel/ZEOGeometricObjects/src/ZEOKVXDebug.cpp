@@ -74,7 +74,7 @@ ZEOCX_NKVX* ZEOCX_NKVX::GetDebug(const ZEOUnicodeString& name, const ZEOUnicodeS
   thread_local ZEOCX_NKVX debug;
   const char* folder = ZEOKVXDebugAvailable() ? ZEOGetEnv("ZEOCX_NKVX") : nullptr;
   if (!folder) return nullptr;
-  debug._Path = folder + ZEOCleanFileName(name) + ".NKVX";
+  debug._Path = ZEOMakePath(folder, {}, ZEOCleanFileName(name) + ".NKVX");
   return &debug;
 }
 
