@@ -37,16 +37,18 @@ class ZEOKVXJournalList::Compactor {
     _Journal._Graph->compacted = std::move(_Compacted);
   }
 
-  // What an earlier run left, unless an item since then names something that was made before.
+  // What an earlier run left, unless an item since then goes on from it.
   static std::unique_ptr<Compacted> TakeCompacted(ZEOKVXJournalList& journal) {
     if (!journal._Graph || !journal._Graph->compacted) return std::make_unique<Compacted>();
     std::unique_ptr<Compacted> compacted = std::move(journal._Graph->compacted);
     const auto isMade = [&](const ZEOGeometry* object) { return compacted->made.Contains(object); };
+    const auto isSource = [&](const ZEOGeometry* object) { return compacted->sources.Contains(object); };
     const auto isRemoved = [](const ZEOGeometry* object) { return object->IsRemoved(); };
     bool holds = std::ranges::none_of(compacted->parents, isRemoved);
     const ZEOKVXJournal* item = compacted->last ? compacted->last->_Next.get() : nullptr;
     for (; item && holds; item = item->_Next.get()) {
-      holds = std::ranges::none_of(item->_Firsts, isMade) && std::ranges::none_of(item->_Lasts, isMade);
+      holds = std::ranges::none_of(item->_Firsts, isMade) && std::ranges::none_of(item->_Lasts, isMade) &&
+              !(IsModification(*item) && std::ranges::any_of(item->_Firsts, isSource));
     }
     return holds ? std::move(compacted) : std::make_unique<Compacted>();
   }
@@ -55,10 +57,16 @@ class ZEOKVXJournalList::Compactor {
   using Sources = ZEOKVXJournalGraph::Sources;
   using Info = std::shared_ptr<ZEOKVXJournalInfo>;
 
+  // Of any kind that replaces the sources.
+  static bool IsModification(const ZEOKVXJournal& item) {
+    return item._Type >= ZEOKVXJournal::Modification && item._Type <= ZEOKVXJournal::Absorption;
+  }
+
   void NoteWhatWasMade() {
     _Compacted->last = _Journal._Last;
     for (int life = 0; life < _Graph.GetNbLives(); ++life) {
       const ZEOKVXJournalGraph::Life& made = _Graph.GetLife(life);
+      if (!made.isMade && made.hasResults) _Compacted->sources.Insert(made.object);
       if (!made.isMade) continue;
       _Compacted->made.Insert(made.object);
       if (made.hasResults && !_Graph.IsOver(life)) _Compacted->parents.push_back(made.object);
@@ -96,10 +104,12 @@ class ZEOKVXJournalList::Compactor {
 
   // Leads to each lasting result of an item from the lasting objects that it comes from.
   void Rewrite(int number) {
-    const Sources& sources = _Graph.FindLastingSources(number);
+    const Sources sources = _Graph.FindLastingSources(number);
     const Info info = sources.informed ? sources.informed->_Info : nullptr;
     for (const int result : _Graph.GetResults(number)) {
-      if (!_Graph.IsOver(result)) Report(sources, result, info);
+      if (_Graph.IsOver(result)) continue;
+      Report(sources, result, info);
+      if (sources.areParents) ReportReplacement(number, result, info);
     }
     ReportVanishedSources(number);
   }
@@ -119,6 +129,15 @@ class ZEOKVXJournalList::Compactor {
       _Modifications[source] = &AppendItem(ZEOKVXJournal::Modification, sources, object, info);
       _ModifiedFrom[result] = source;
     }
+  }
+
+  // A result may also have parents among its sources. The creation does not tell that others became the result.
+  void ReportReplacement(int number, int result, const Info& info) {
+    const Sources& replaced = _Graph.FindReplacedSources(number);
+    if (replaced.lives.empty()) return;
+    const bool isSingle = replaced.lives.size() == 1;
+    AppendItem(isSingle ? ZEOKVXJournal::Modification : ZEOKVXJournal::Absorption, replaced,
+               _Graph.GetLife(result).object, info);
   }
 
   // A source whose results all vanished was deleted.
@@ -149,8 +168,7 @@ class ZEOKVXJournalList::Compactor {
   // Adds the results of a modification of one source to an earlier one of the same source. No when there is none.
   bool JoinModification(int number, ZEOKVXJournal& item) {
     const auto sources = _Graph.GetSources(number);
-    const bool isModification = item._Type >= ZEOKVXJournal::Modification && item._Type <= ZEOKVXJournal::Absorption;
-    if (!isModification || sources.size() != 1 || !_Graph.IsOver(sources[0])) return false;
+    if (!IsModification(item) || sources.size() != 1 || !_Graph.IsOver(sources[0])) return false;
     const bool joins = IsJoinable(sources[0], item._Info);
     if (!joins) _Modifications[sources[0]] = &item;
     for (const int result : _Graph.GetResults(number)) {

@@ -155,10 +155,19 @@ const ZEOKVXJournalGraph::Sources& ZEOKVXJournalGraph::FindLastingSources(int it
   return _Firsts;
 }
 
+const ZEOKVXJournalGraph::Sources& ZEOKVXJournalGraph::FindReplacedSources(int item) {
+  StartTracing();
+  if (!IsCreation(item)) AddSources(item);
+  std::reverse(_Waiting.begin(), _Waiting.end());
+  Trace(false, false);
+  std::erase_if(_Firsts.lives, [this](int life) { return !_Lives[life].isReplaced; });
+  return _Firsts;
+}
+
 bool ZEOKVXJournalGraph::IsCreated(int life) {
   StartTracing();
   _Lives[life].visit = _Walk;
-  AddMakings(life);
+  AddMakings(life, true);
   Trace(false);
   return _Firsts.areParents;
 }
@@ -170,7 +179,7 @@ void ZEOKVXJournalGraph::StartTracing() {
 }
 
 // Goes back from the waiting lives, depth first, through intermediate objects or through all.
-void ZEOKVXJournalGraph::Trace(bool throughLiving) {
+void ZEOKVXJournalGraph::Trace(bool throughLiving, bool throughCreations) {
   while (!_Waiting.empty()) {
     const int life = _Waiting.back();
     _Waiting.pop_back();
@@ -178,14 +187,14 @@ void ZEOKVXJournalGraph::Trace(bool throughLiving) {
     _Lives[life].visit = _Walk;
     const bool goesOn = throughLiving || IsIntermediate(life);
     if ((!goesOn || !_Lives[life].isMade) && Answer(life)) _Firsts.lives.push_back(life);
-    if (goesOn) AddMakings(life);
+    if (goesOn) AddMakings(life, throughCreations);
   }
 }
 
-void ZEOKVXJournalGraph::AddMakings(int life) {
+void ZEOKVXJournalGraph::AddMakings(int life, bool throughCreations) {
   const auto size = static_cast<std::ptrdiff_t>(_Waiting.size());
   for (int making = _Lives[life].firstMaking; making != None; making = _Links[making].next) {
-    AddSources(_Links[making].item);
+    if (throughCreations || !IsCreation(_Links[making].item)) AddSources(_Links[making].item);
   }
   std::reverse(_Waiting.begin() + size, _Waiting.end());  // The first one is looked at first.
 }

@@ -45,11 +45,13 @@ class ZEOKVXJournalGraph {
     bool areParents;  // A creation lies on the way: they did not become the result themselves.
   };
 
-  // Items that were compacted. They need not be looked at again as long as nothing that they made goes on.
+  // Items that were compacted. They need not be looked at again as long as nothing that they made goes on, and nothing
+  // from which they made something is replaced.
   struct Compacted {
     ZEOKVXJournal* last = nullptr;            // Null: none.
     ZEOSetOfPtr made;                         // All that they made,
     std::vector<const ZEOGeometry*> parents;  // and of that what others came from: intermediate once it is removed.
+    ZEOSetOfPtr sources;                      // What they did not make, but something came from.
   };
 
   ZEOKVXJournalGraph() = default;
@@ -76,6 +78,8 @@ class ZEOKVXJournalGraph {
   const Sources& FindFirsts(int life);
   // The sources of an item, with those of intermediate objects in their place.
   const Sources& FindLastingSources(int item);
+  // Those of them that became its results, without a creation on the way.
+  const Sources& FindReplacedSources(int item);
   // Made by a creation, or from what a creation made when only intermediate objects lie between.
   bool IsCreated(int life);
 
@@ -109,9 +113,10 @@ class ZEOKVXJournalGraph {
   void Leave();
   void NoteResult(Step& step, int result) const;
 
+  bool IsCreation(int item) const { return _Items[item].journal->_Type == ZEOKVXJournal::Creation; }
   void StartTracing();
-  void Trace(bool throughLiving);
-  void AddMakings(int life);
+  void Trace(bool throughLiving, bool throughCreations = true);
+  void AddMakings(int life, bool throughCreations);
   void AddSources(int item);
   bool Answer(int life);
 

@@ -252,13 +252,19 @@ TEST(Journal, CompactingKeepsAnswers) {
 TEST(Journal, CompactingGoesBackWhereNewItemsGoOn) {
   for (const auto& [first, second, after] : {std::tuple{"21 F>R; 21 R>E", "x R", "21 F>E"},
                                              {"23 A>B; 21 G>E", "23 B>C", "21 G>E; 23 A>C"},
-                                             {"23 A>B", "23 A>P; 23 P>C", "23 A>B; 23 A>C"},
+                                             {"23 A>B", "23 A>P; 23 P>C", "24 A>BC"},
+                                             {"21 A>B", "23 A>C; 26 C>", "21 A>B"},
+                                             {"22 A>A; 21 A>B; 25 AB>C", "26 C>", "26 A>"},
+                                             {"22 A>A; 21 A>B; 25 AB>C", "23 C>D", "21 A>D; 23 A>D"},
                                              {"26 A>; 23 X>B", "26 B>", "26 A>; 26 X>"}}) {
     Story story(first);
     story.journal->Tass();
     story.Write(*story.journal, second);
     story.journal->Tass();
     EXPECT_EQ(story.Read(), after) << first;
+    Story whole(std::string(first) + ";" + second);
+    whole.journal->Tass();
+    EXPECT_EQ(whole.Read(), after) << first;
   }
 }
 
