@@ -60,6 +60,8 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   enum Kind { AsTyped, Solid, Skin };
   // Gives the operand's number. The body must stay as it is while the arrangement lives.
   int AddOperand(ZEOPolyBody& body, const ZEOMathTransformation* transformation = nullptr, Kind kind = AsTyped);
+  // Whether more than two faces of the operand meet along an edge, as those of joined surfaces do.
+  unsigned char HasBranches(int operand) const;
   // The operand may meet itself.
   void SetInside(int operand, unsigned char on);
   // Not owned.

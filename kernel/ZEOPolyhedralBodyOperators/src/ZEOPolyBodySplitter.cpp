@@ -98,6 +98,7 @@ HRESULT ZEOPolyBodySplitter::Run() {
   _parts.reset();
   _arrangement = GetNbOperands() == 2 ? MakeArrangement() : nullptr;
   if (!_arrangement) return E_FAIL;
+  _arrangement->SetInside(2, _arrangement->HasBranches(2));
   // Only of the body to cut it matters whether a solid is open.
   HRESULT code = _arrangement->MakeRegions();
   if (code >= 0 && _test) code = LeaveAllowedParts();
@@ -114,6 +115,7 @@ HRESULT ZEOPolyBodySplitter::LeaveAllowedParts() {
   if (!cutter) cutter = ZEORef<ZEOPolyBody>(ZEOPolyBody::NewNative(0));
   _arrangement = MakeArrangement(1);
   _arrangement->AddOperand(*cutter);
+  _arrangement->SetInside(2, _arrangement->HasBranches(2));
   return _arrangement->MakeRegions();
 }
 

@@ -1,5 +1,6 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "ArrangementCore.h"
@@ -27,6 +28,9 @@ ZEOPolyArrangement::~ZEOPolyArrangement() = default;
 int ZEOPolyArrangement::AddOperand(ZEOPolyBody& body, const ZEOMathTransformation* transformation, Kind kind) {
   _core->operand.push_back(std::make_unique<Arrangement::OperandBody>(body, transformation, kind));
   return GetNbOperands();
+}
+unsigned char ZEOPolyArrangement::HasBranches(int operand) const {
+  return std::ranges::any_of(_core->operand[operand - 1]->edge, [](const auto& edge) { return edge.nbBorders > 2; });
 }
 void ZEOPolyArrangement::SetInside(int operand, unsigned char on) {
   Arrangement::Operand& flat = _core->operand[operand - 1]->flat;

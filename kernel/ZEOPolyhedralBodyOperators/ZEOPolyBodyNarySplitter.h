@@ -1,0 +1,42 @@
+#pragma once
+
+#include <map>
+#include <set>
+
+#include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOperator.h"
+
+class ZEOPolyCell;
+
+// Cuts the volumes of a body by any number of surfaces at once. The result holds the whole body; what of a cutter ends
+// inside a volume stays as a two-sided face.
+//
+//   ZEOPolyBodyNarySplitter splitter;
+//   splitter.SetOperandToSplit(body, 1);
+//   splitter.AddSplitter(cutter, 2);
+//   if (splitter.Run() < 0) return E_FAIL;
+//   return splitter.GetResult(result);
+class ZEO_KERNEL_API ZEOPolyBodyNarySplitter : public ZEOPolyBodyOverlayOperator {
+ public:
+  ZEOPolyBodyNarySplitter();
+  ~ZEOPolyBodyNarySplitter();
+
+  // Hears everything when the result is fetched.
+  void SetObserver(ZEOPolyBodyNaryObserver* observer) { _observer = observer; }
+
+  // To be given before the cutters, as number 1. The cutters follow from 2 on: observers know them by these numbers.
+  void SetOperandToSplit(ZEOPolyBody* body, int number);
+  void AddSplitter(ZEOPolyBody* cutter, int number);
+  // Once a volume is given, only those are cut that are, each by its own cutters. One that is given twice has both
+  // lists.
+  void AddCellToDivide(const ZEOPolyCell& volume, const ZEORawCollint& splitterNumbers);
+
+  HRESULT Run();
+  // E_FAIL when there is nothing.
+  HRESULT GetResult(ZEOPolyBody*& result);
+
+ private:
+  ZEOPolyBodyNaryObserver* _observer = nullptr;
+  std::map<const ZEOPolyCell*, std::set<int>> _cutters;  // by volume
+  std::unique_ptr<ZEOPolyArrangement> _arrangement;
+};
