@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <random>
 
 #include "Reports.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyHealingWithOverlay.h"
@@ -10,6 +11,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "support/Bodies.h"
+#include "support/Grid.h"
 
 using namespace testing;
 using namespace support;
@@ -86,6 +88,23 @@ TEST(Healing, MakesSolids) {
     EXPECT_TRUE(triangles.IsClosed());
     EXPECT_NEAR(triangles.GetVolume(), volume, 0.01 * volume + 12 * gap);
     if (gap == 0 && nbFilled == 0) CheckSources(*healed, reports, {body.Get()});
+  }
+}
+
+// One face that comes back to edges of its own.
+TEST(Healing, DividesWhatTouchesItself) {
+  std::mt19937 random(1);
+  for (int i = 0; i < 40; ++i) {
+    SCOPED_TRACE("grid " + std::to_string(i));
+    Triangles mesh = Grid([&](const Grid::Cell&) { return random() % 5 < 2; }).MakeWalls(random).Invert();
+    std::ranges::fill(mesh.groups, 0);
+    const ZEORef<ZEOPolyBody> body = MakePolyBody(mesh, Kind::Skin);
+    ZEOPolyBodyHealingWithOverlay healing{ZEOPolyBodyHealingWithOverlayVolumicOptions()};
+    ASSERT_EQ(healing.Run(body.Get(), nullptr), S_OK);
+    ZEORef<ZEOPolyBody> healed;
+    ASSERT_EQ(healing.GetResult(healed.Out(), nullptr), S_OK);
+    EXPECT_TRUE(IsReady(*healed));
+    EXPECT_NEAR(GetTriangles(*healed).GetVolume(), mesh.GetVolume(), 1e-9);
   }
 }
 

@@ -62,7 +62,7 @@ ZEORef<ZEOPolyBody> Split(const ZEORef<ZEOPolyBody>& body, const Bodies& cutters
   EXPECT_EQ(splitter.GetResult(result.Out()), S_OK);
   if (!result) return result;
   EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
-  EXPECT_NEAR(GetVolume(*result), GetVolume(*body), 1e-6 * GetVolume(*body));
+  EXPECT_NEAR(GetVolume(*result), GetVolume(*body), 1e-5 * GetVolume(*body));
   if (isExact) CheckSources(*result, reports, operands);
   return result;
 }

@@ -1,6 +1,7 @@
 #include "BodyBuilder.h"
 
 #include <algorithm>
+#include <set>
 
 #include "Dust.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -241,34 +242,66 @@ void BodyBuilder::JoinFaces() {
   NumberFaces(sheets);
 }
 
-// Where thin layers vanished a face may come back to a bar of its own. It is taken apart there, else its mesh would
-// branch or be wound both ways.
+// A face may come back to a bar of its own, so that its mesh would branch or be wound both ways: it does so in what
+// touches itself, and where thin layers vanished. There it is divided. Two of its sheets that meet at such a bar grow
+// over their neighbours, and each keeps what it reaches first.
 UnionFind BodyBuilder::JoinSheets(std::span<const KeptBar> bars) const {
   const RawVector<int> crowded =
       Select(bars.size(), LongBlock, [&](int i) { return bars[i].nbUses > 2 || bars[i].isOpposed; });
-  std::vector<unsigned char> isAlone(_core.regions.patchOf.size());
-  for (;;) {
-    UnionFind sets(static_cast<int>(isAlone.size()));
+  const int nbSheets = static_cast<int>(_core.regions.patchOf.size());
+  std::vector<int> part(nbSheets);  // only sheets of one part are joined
+  int nbParts = 1;
+  for (SheetNeighbours neighbours;;) {
+    UnionFind sets(nbSheets);
     ForEach(bars.size(), LongBlock, [&](int i) {
       const auto [one, two] = bars[i].sheet;
-      if (bars[i].isInFace && !bars[i].isCut && !isAlone[one] && !isAlone[two]) sets.Join(one, two);
+      if (bars[i].isInFace && !bars[i].isCut && part[one] == part[two]) sets.Join(one, two);
     });
-    bool isBranched = false;
-    for (int record : crowded) {
-      const Uses uses = GetKeptUses(_core.bar[record]);
-      for (const BarUse& use : uses) {
-        const int sheet = _core.regions.GetSheet(_mesh, use.triangle);
-        const auto isLike = [&](const BarUse& other) {
-          return RunsReversed(other) == RunsReversed(use) &&
-                 sets.Find(_core.regions.GetSheet(_mesh, other.triangle)) == sets.Find(sheet);
-        };
-        if (isAlone[sheet] || std::ranges::count_if(uses, isLike) < 2) continue;
-        isAlone[sheet] = 1;
-        isBranched = true;
-      }
+    const std::vector<std::pair<int, int>> branches = FindBranches(crowded, sets);
+    if (branches.empty()) return sets;
+    if (neighbours.empty()) neighbours = GetNeighbours(bars, nbSheets);
+    for (const auto& [one, two] : branches) {
+      const int old = part[one];
+      std::vector<int> reached{one, two};
+      part[one] = nbParts++;
+      part[two] = nbParts++;
+      for (std::size_t i = 0; i < reached.size(); ++i)
+        for (int next : neighbours[reached[i]])
+          if (part[next] == old && sets.Find(next) == sets.Find(one)) {
+            part[next] = part[reached[i]];
+            reached.push_back(next);
+          }
     }
-    if (!isBranched) return sets;
   }
+}
+
+BodyBuilder::SheetNeighbours BodyBuilder::GetNeighbours(std::span<const KeptBar> bars, int nbSheets) const {
+  SheetNeighbours neighbours(nbSheets);
+  for (const KeptBar& bar : bars) {
+    const auto [one, two] = bar.sheet;
+    if (!bar.isInFace || bar.isCut || one == two) continue;
+    neighbours[one].push_back(two);
+    neighbours[two].push_back(one);
+  }
+  return neighbours;
+}
+
+// Of each set one pair of its sheets that run the same way along a bar.
+std::vector<std::pair<int, int>> BodyBuilder::FindBranches(std::span<const int> crowded, UnionFind& sets) const {
+  std::vector<std::pair<int, int>> branches;
+  std::set<int> isFound;
+  for (int record : crowded) {
+    const Uses uses = GetKeptUses(_core.bar[record]);
+    for (std::size_t i = 0; i < uses.size(); ++i)
+      for (std::size_t k = 0; k < i; ++k) {
+        const int one = _core.regions.GetSheet(_mesh, uses[k].triangle),
+                  two = _core.regions.GetSheet(_mesh, uses[i].triangle);
+        if (one != two && RunsReversed(uses[i]) == RunsReversed(uses[k]) && sets.Find(one) == sets.Find(two) &&
+            isFound.insert(sets.Find(one)).second)
+          branches.emplace_back(one, two);
+      }
+  }
+  return branches;
 }
 
 void BodyBuilder::NumberFaces(UnionFind& sheets) {

@@ -93,6 +93,9 @@ class BodyBuilder {
   void JoinFaces();
   KeptBar LookAtBar(int record) const;
   UnionFind JoinSheets(std::span<const KeptBar> bars) const;
+  using SheetNeighbours = std::vector<std::vector<int>>;  // by sheet: those that continue its face
+  SheetNeighbours GetNeighbours(std::span<const KeptBar> bars, int nbSheets) const;
+  std::vector<std::pair<int, int>> FindBranches(std::span<const int> crowded, UnionFind& sets) const;
   void NumberFaces(UnionFind& sheets);
   bool IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, std::span<const BarUse> uses, bool& isOnEdge) const;
   bool AreOneFace(int patch, int other) const;

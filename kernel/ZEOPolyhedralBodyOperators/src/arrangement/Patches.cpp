@@ -16,6 +16,11 @@ class PatchFinder {
     MarkVertices();
     JoinTriangles();
     NumberSheets();
+    if (MarkBranchedSheets()) {
+      _nodes = UnionFind(_mesh.GetNbNodes());
+      JoinTriangles();
+      NumberSheets();
+    }
     JoinSheets();
     SetTriangles();
   }
@@ -46,6 +51,25 @@ class PatchFinder {
   bool IsSeam(int triangle, int a, int b) const {
     if (!(_state[a] & (Marked | OnEdge)) || !(_state[b] & (Marked | OnEdge))) return false;
     return _mesh.IsInBand(triangle) || (_mesh.IsTouched(a) && _mesh.IsTouched(b)) || _edgeBar.Find(Bar(a, b));
+  }
+
+  // A sheet that comes back to a bar of its own may have to be divided anywhere. So each of its triangles becomes a
+  // sheet by itself. False when there is none.
+  bool MarkBranchedSheets() {
+    const RawVector<BarUse>& use = _regions.use;
+    std::vector<unsigned char> isBranched;  // by sheet
+    for (std::size_t i = 0; i < use.size(); ++i)
+      for (std::size_t k = i; k-- > 0 && use[k].bar == use[i].bar;) {
+        if (use[k].isReversed != use[i].isReversed || GetSheet(use[k].triangle) != GetSheet(use[i].triangle)) continue;
+        isBranched.resize(_regions.patchOf.size());
+        isBranched[GetSheet(use[i].triangle)] = 1;
+      }
+    if (isBranched.empty()) return false;
+    for (const Element& element : _mesh.band.element)
+      if (element.GetNbCorners() == 3 && isBranched[element.sheet])
+        for (int vertex : _mesh.GetVertices(element)) _state[vertex] |= Marked;
+    _regions.isSpecial = Copy(_state);
+    return true;
   }
 
   // Each triangle joins its nodes, and takes one of them in place of its sheet until the sheets have numbers.
