@@ -124,7 +124,8 @@ Pieces DivideAll(std::span<const int> elements, Prepare&& prepare) {
 void ReplaceElements(Band& band, const Pieces& pieces);
 void DivideWires(Band& band, const BarDivisions& divisions);
 
-// Whether d lies inside the circle of a, b, c beyond all rounding.
+// Whether d lies inside the circle of a, b, c beyond all rounding, also that of the corners to steps of the grid: the
+// diagonals of rectangles are to stay.
 inline bool IsClearlyInCircle(const std::array<double, 2>& a, const std::array<double, 2>& b,
                               const std::array<double, 2>& c, const std::array<double, 2>& d) {
   const double ax = a[0] - d[0], ay = a[1] - d[1], bx = b[0] - d[0], by = b[1] - d[1], cx = c[0] - d[0],
@@ -133,7 +134,8 @@ inline bool IsClearlyInCircle(const std::array<double, 2>& a, const std::array<d
   const double value = aa * (bx * cy - by * cx) + bb * (cx * ay - cy * ax) + cc * (ax * by - ay * bx);
   const double size = aa * (std::fabs(bx * cy) + std::fabs(by * cx)) + bb * (std::fabs(cx * ay) + std::fabs(cy * ax)) +
                       cc * (std::fabs(ax * by) + std::fabs(ay * bx));
-  return value > 1e-12 * size;
+  const double square = std::max({aa, bb, cc});
+  return value > 1e-12 * size + 16 * square * std::sqrt(square);
 }
 
 }  // namespace Arrangement
