@@ -227,6 +227,11 @@ class ZEO_KERNEL_API ZEOPolyBody : public ZEOPolyRefCounted {
   // Removes the face with the edges and vertices that only it used. Later cells move down by one.
   HRESULT RemoveFace(int i);
 
+  // A part holds the faces that a solid has near some place. Its volumes are open where the others are missing, which
+  // meet nothing of what the part will meet. What an algorithm makes of open volumes is a part too.
+  void SetPart() { _isPart = 1; }
+  unsigned char IsPart() const { return _isPart; }
+
   // Every body has attributes.
   HRESULT GetAttributes(ZEOPolyBodyAttributes*& attributes) const;
 
@@ -268,6 +273,7 @@ class ZEO_KERNEL_API ZEOPolyBody : public ZEOPolyRefCounted {
   ZEORef<ZEOPolyBodyAttributes> _attributes;
   unsigned char _native;
   unsigned char _volumeMode;
+  unsigned char _isPart = 0;
 };
 
 inline ZEOPolyVertex* ZEOPolyCell::CastToVertex() const {

@@ -40,6 +40,10 @@ bool ZEOPolyArrangement::Core::StartMesh() {
   return true;
 }
 
+bool ZEOPolyArrangement::Core::HasParts() const {
+  return std::ranges::any_of(operand, [](const auto& own) { return own->flat.isPart; });
+}
+
 HRESULT ZEOPolyArrangement::Core::Arrange() {
   if (mesh) return S_OK;
   if (!StartMesh()) return E_FAIL;
@@ -52,7 +56,9 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
   for (bool isLast = false;; isLast = true) {
     if (Arrange() < 0) return E_FAIL;
     FindRegions(*mesh, regions, options.GetQDTolerance().GetResolution());
-    if ((FindRegionSources() && regions.isConsistent) || isLast) break;
+    const bool doAgree = FindRegionSources() && regions.isConsistent;
+    if (HasParts() && !doAgree) return S_FALSE;
+    if (doAgree || isLast) break;
     // An operand crosses itself: once more, with all of them cut by themselves.
     for (auto& own : operand) own->flat.isCutByItself = true;
     mesh.reset();
@@ -69,7 +75,7 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
 }
 
 HRESULT ZEOPolyArrangement::Core::JoinBorders(bool alsoInside) {
-  if (!StartMesh()) return E_FAIL;
+  if (HasParts() || !StartMesh()) return E_FAIL;
   Arrangement::JoinBorders(*mesh, GetBorders(alsoInside), options.GetEffectiveTolerance());
   if (!MayGoOn(0.5)) return E_FAIL;
   regions = {};
@@ -219,6 +225,7 @@ int ZEOPolyArrangement::Core::GetRegion(int number, int side) const {
 }
 
 const ZEOPolyArrangement::Core::Measures& ZEOPolyArrangement::Core::GetMeasures() const {
+  isPartTooSmall |= HasParts();
   if (_measures) return *_measures;
   _measures = std::make_unique<Measures>();
   const std::size_t count = regions.patch.size();
@@ -256,6 +263,7 @@ const ZEOPolyArrangement::Core::Measures& ZEOPolyArrangement::Core::GetMeasures(
 }
 
 const CutSides& ZEOPolyArrangement::Core::GetSides(int first, int cutter) const {
+  isPartTooSmall |= HasParts();
   auto& sides = _sides[{first, cutter}];
   if (!sides) sides = std::make_unique<CutSides>(*this, first, cutter);
   return *sides;
@@ -398,6 +406,16 @@ bool ZEOPolyArrangement::Core::FindRegionSources() {
   std::vector<int> open{0};
   isKnown[0] = 1;
   bool doAgree = true;
+  for (const auto& [region, own, volume] : regions.known) {
+    Cover known;
+    if (volume != 0 && operand[own]->body->GetNbVolumes() > 0) known[{own, volume}] = 1;
+    if (std::exchange(isKnown[region], 1)) {
+      doAgree &= known == cover[region];
+      continue;
+    }
+    cover[region] = std::move(known);
+    open.push_back(region);
+  }
   while (!open.empty()) {
     const int region = open.back();
     open.pop_back();

@@ -40,6 +40,8 @@ struct ZEOPolyArrangement::Core {
 
   HRESULT Arrange();
   HRESULT MakeRegions();
+  // Some operand is a part of a body.
+  bool HasParts() const;
   // In their place: only borders meet, or all edges of faces.
   HRESULT JoinBorders(bool alsoInside);
   // Runs a step. For small bodies waking other threads takes longer than the work.
@@ -91,6 +93,8 @@ struct ZEOPolyArrangement::Core {
   std::unique_ptr<Arrangement::Mesh> mesh;  // null until it is arranged
   Arrangement::Regions regions;
   bool hasRegions = false;
+  // A rule has asked for something that a part of a body cannot tell.
+  mutable bool isPartTooSmall = false;
   std::vector<BarMark> barMark;        // by bar
   std::vector<VertexMark> vertexMark;  // by vertex, then operand
   Arrangement::RawVector<BarRecord> bar;

@@ -38,6 +38,7 @@ struct Operand {
   int firstVertex = 0;                     // the places before it are empty
   bool inside = false;                     // may meet itself
   bool isCutByItself = false;              // where it passes through itself; with `inside` it snaps to itself as well
+  bool isPart = false;                     // volumes go on where faces are missing, see ZEOPolyBody::SetPart
   std::vector<Cell> cell{{0}};             // the first one begins at 0
   std::vector<std::span<const int>> edge;  // vertices along each edge on which cells end
 

@@ -135,6 +135,8 @@ class BodyBuilder {
   void AddEdgeUse(const Face& face, const EdgeUse& use, ZEOPolySurfaceVertexLine* line);
   void AddMarks(const Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh);
   void MakeVolumes();
+  std::vector<bool> FindOpenVolumes(const std::vector<std::array<int, 2>>& volumeOf) const;
+  void MakeOpenVolume(int number, const std::vector<int>& sides, const std::vector<std::array<int, 2>>& volumeOf);
   UnionFind FindSkins(const std::vector<std::array<int, 2>>& volumeOf) const;
   std::vector<Skin> GetSkins(const std::vector<int>& sides, UnionFind& skins,
                              const std::vector<std::array<int, 2>>& volumeOf) const;

@@ -417,11 +417,16 @@ void BodyBuilder::MakeVolumes() {
     if (piece.isTwoSided) _face[_faceOf[i]].cell->SetRelativeOrientation(0);
   }
   if (!_result->IsInVolumeMode()) return;
+  const std::vector<bool> isOpen = FindOpenVolumes(volumeOf);
   UnionFind skins = FindSkins(volumeOf);
   std::vector<std::vector<int>> sidesOf(_nbVolumes + 1);
   for (int i = 0; i < static_cast<int>(_face.size()); ++i)
     for (int side = 0; side < 2; ++side) sidesOf[volumeOf[i][side]].push_back(2 * i + side);
   for (int v = 1; v <= _nbVolumes; ++v) {
+    if (isOpen[v]) {
+      MakeOpenVolume(v, sidesOf[v], volumeOf);
+      continue;
+    }
     const std::vector<Skin> own = GetSkins(sidesOf[v], skins, volumeOf);
     for (const std::vector<int>& part : SeparateSkins(own)) {
       ZEOPolyVolume* volume = _result->MakeVolume();
@@ -437,6 +442,40 @@ void BodyBuilder::MakeVolumes() {
         }
     }
   }
+}
+
+// Those that go on beyond a part: along some edge their faces don't cancel.
+std::vector<bool> BodyBuilder::FindOpenVolumes(const std::vector<std::array<int, 2>>& volumeOf) const {
+  std::vector<bool> isOpen(_nbVolumes + 1);
+  if (!_core.HasParts()) return isOpen;
+  for (const Edge& edge : _edge) {
+    ZEOSmallVector<std::pair<int, int>, 4> sums;  // by volume
+    for (const BarUse& use : GetKeptUses(edge))
+      for (int side = 0; side < 2; ++side) {
+        const int volume = volumeOf[GetFace(use)][side];
+        const auto known = std::ranges::find(sums, volume, &std::pair<int, int>::first);
+        const int sense = RunsReversed(use) == side ? 1 : -1;
+        known != sums.end() ? void(known->second += sense) : sums.push_back({volume, sense});
+      }
+    for (const auto& [volume, sum] : sums)
+      if (sum != 0) isOpen[volume] = true;
+  }
+  isOpen[0] = false;
+  return isOpen;
+}
+
+// Which of its skins is the outer one shows only with the missing faces.
+void BodyBuilder::MakeOpenVolume(int number, const std::vector<int>& sides,
+                                 const std::vector<std::array<int, 2>>& volumeOf) {
+  ZEOPolyVolume* volume = _result->MakeVolume();
+  _volume.push_back({volume, number});
+  for (const int side : sides) {
+    const bool isFull = volumeOf[side / 2][0] == volumeOf[side / 2][1], isBehind = side % 2 == 1;
+    if (isFull && !isBehind) continue;
+    _result->VolumeAddFace(volume, _face[side / 2].cell, isFull ? 0 : isBehind ? 1 : -1,
+                           isFull ? Skin::Full : Skin::Outer);
+  }
+  _result->SetPart();
 }
 
 // Those of one volume. A face with the volume on both sides is a skin by itself.

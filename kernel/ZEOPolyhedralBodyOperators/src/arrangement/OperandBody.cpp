@@ -40,6 +40,7 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
       isSolid(kind == ZEOPolyArrangement::AsTyped ? IsSolid(operand) : kind == ZEOPolyArrangement::Solid) {
   if (transformation && !transformation->IsIdentity()) move = *transformation;
   int begin = 0;
+  flat.isPart = isSolid && operand.IsPart();
   flat.cell.clear();
   face.reserve(operand.GetNbFaces());
   edge.reserve(operand.GetNbEdges());

@@ -20,11 +20,15 @@ class RegionFinder {
         _overlap(std::ranges::all_of(mesh.operands, &Operand::isCutByItself) ? 0 : resolution),
         _sides(1 + 2 * static_cast<int>(regions.patch.size())),
         _components(static_cast<int>(regions.patch.size())),
-        _places(1 + static_cast<int>(regions.patch.size())) {}
+        _places(1 + static_cast<int>(regions.patch.size())),
+        _hasParts(std::ranges::any_of(mesh.operands, &Operand::isPart)) {}
 
   void Run() {
     LinkSides();
-    PlaceComponents();
+    if (_hasParts)
+      FindEnds();
+    else
+      PlaceComponents();
     NumberRegions();
     CountWindings();
   }
@@ -44,12 +48,49 @@ class RegionFinder {
       if (uses.size() > 2) SortAroundBar(uses);
       for (std::size_t k = 0; k < uses.size(); ++k) {
         const BarUse &one = uses[k], &two = uses[(k + 1) % uses.size()];
+        if (_hasParts && IsEnd(one, two)) continue;
         const int patch = GetPatch(one.triangle), next = GetPatch(two.triangle);
         _sides.Join(one.isReversed ? GetBehind(patch) : GetFront(patch),
                     two.isReversed ? GetFront(next) : GetBehind(next));
         _components.Join(patch, next);
       }
     });
+  }
+
+  // ---- Ends of parts ----
+
+  // The only operand at a triangle, if it is a part, and its volume on the side that follows or comes before.
+  struct Sight {
+    int operand = -1, volume = 0;
+  };
+  Sight Look(const BarUse& use, bool isAhead) const {
+    Source own;
+    const std::span<const Source> sources = _mesh.GetSources(use.triangle, own);
+    if (sources.size() != 1 || !_mesh.operands[sources[0].operand].isPart) return {};
+    const Operand& operand = _mesh.operands[sources[0].operand];
+    const bool isInFront = (use.isReversed != isAhead) == (sources[0].sign > 0);
+    return {sources[0].operand, operand.cell[operand.GetCell(sources[0].triangle)].volume[isInFront ? 0 : 1]};
+  }
+  // Whether a face is missing between two neighbours around a bar: they see different volumes.
+  bool IsEnd(const BarUse& one, const BarUse& two) const {
+    const Sight ahead = Look(one, true), back = Look(two, false);
+    return ahead.operand >= 0 && ahead.operand == back.operand && ahead.volume != back.volume;
+  }
+
+  // Rays would leave the part, so regions are known from its ends. A component without any stays unknown.
+  void FindEnds() {
+    for (const auto& [first, last] : _regions.border) {
+      std::vector<BarUse> uses(_regions.use.begin() + first, _regions.use.begin() + last);
+      if (uses.size() > 2) SortAroundBar(uses);
+      for (std::size_t k = 0; k < uses.size(); ++k) {
+        const BarUse &one = uses[k], &two = uses[(k + 1) % uses.size()];
+        if (!IsEnd(one, two)) continue;
+        const int patch = GetPatch(one.triangle), next = GetPatch(two.triangle);
+        const Sight ahead = Look(one, true), back = Look(two, false);
+        _ends.push_back({one.isReversed ? GetBehind(patch) : GetFront(patch), ahead.operand, ahead.volume});
+        _ends.push_back({two.isReversed ? GetFront(next) : GetBehind(next), back.operand, back.volume});
+      }
+    }
   }
 
   // The triangles around a bar as if all ran from its lower to its higher end. Their normals are square to the bar, so
@@ -381,6 +422,8 @@ class RegionFinder {
         _regions.patch[i].region[side] = region;
       }
     _regions.nbRegions = count;
+    for (const Regions::Known& end : _ends)
+      _regions.known.push_back({number[_sides.Find(end.region)], end.operand, end.volume});
   }
 
   // Going through a patch from its front to behind changes the numbers of the operands whose matter it bounds.
@@ -393,6 +436,15 @@ class RegionFinder {
     std::vector<unsigned char> isKnown(_regions.nbRegions);
     std::vector<int> open{0}, winding(count);
     isKnown[0] = 1;
+    for (const auto& [region, operand, volume] : _regions.known) {
+      int& known = _regions.winding[region * count + operand];
+      if (std::exchange(isKnown[region], 1)) {
+        _regions.isConsistent &= known == (volume != 0);
+        continue;
+      }
+      known = volume != 0;
+      open.push_back(region);
+    }
     while (!open.empty()) {
       const int region = open.back();
       open.pop_back();
@@ -425,6 +477,8 @@ class RegionFinder {
   const double _overlap;  // how far the triangles of one operand may pass through each other unnoticed
   UnionFind _sides, _components;
   UnionFind _places;  // the unbounded space, and the connected parts that rays have brought together
+  const bool _hasParts;
+  std::vector<Regions::Known> _ends;  // with sides in place of regions
   BoxTree _tree;
   RawVector<int> _treeTriangle;
   int _up = 2;  // axis along which rays go
