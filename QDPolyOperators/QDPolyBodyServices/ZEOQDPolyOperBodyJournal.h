@@ -1,8 +1,10 @@
 #pragma once
 
 #include <deque>
+#include <memory>
 #include <vector>
 
+#include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
 #include "QDPolyBodyServices/ZEOQDPolyOperCellJournal.h"
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
@@ -41,6 +43,10 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   void EnableReverseFiliation() { _HasReverseFiliation = true; }
 
   // ---- Preparation of the operand ----
+
+  // The algorithm gets only this part of the operand, and only its cells are followed.
+  void SetPart(std::shared_ptr<const ZEOQDPolyBodyPart> part) { _Part = std::move(part); }
+  const ZEOQDPolyBodyPart* GetPart() const { return _Part.get(); }
 
   // Following a cell again gives it another polyhedral cell; its orientation stays.
   void AppendCellToFollow(ZEOCell& cell, ZEOPolyCell* polyCell, short orientation = 2,
@@ -144,6 +150,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   struct NameableCells;
   struct Children;
 
+  void AddMissingCells(const NameableCells& ofOperand, ZEOListPtrZEOGeometry& deleted) const;
+
   void AddSourceOfImage(const ZEOPolyCell& image, int id, bool isKnown);
 
   NameableCells GetNameableCells(const ZEOBody* body, const ZEOPolyBody* polyBody, unsigned char cellTracker) const;
@@ -163,6 +171,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   ZEORef<ZEOPolyBody> _PolyBody;
   ZEORef<ZEOPolyBody> _ImagePolyBody;
   ZEORef<ZEOBody> _ImageBody;
+
+  std::shared_ptr<const ZEOQDPolyBodyPart> _Part;
 
   bool _DeletionReporting;
   bool _ModificationMode;

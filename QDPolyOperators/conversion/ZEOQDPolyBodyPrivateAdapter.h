@@ -12,6 +12,7 @@
 #include "conversion/ZEOQDPolyBodyAdapter.h"
 
 class ZEOPolyCell;
+class ZEOQDPolyBodyPart;
 class ZEOTopology;
 
 // The one adapter, and the iterator over its pairs of cells.
@@ -31,6 +32,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateAdapter : public ZEOQDPolyBodyAdapte
   void SetMatrixPosition(const ZEOMathTransformation* transformation) override;
   void EnablePolyVolumeMode() override { _Options.makeVolumes = true; }
   ZEOPolyVolume* GetImage(ZEOVolume& volume) const override;
+  // Shows only these faces of the source. Null takes the limit away; the part must live during the run.
+  void SetPart(const ZEOQDPolyBodyPart* part) { _Options.part = part; }
 
   class Iterator;
 
@@ -40,6 +43,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateAdapter : public ZEOQDPolyBodyAdapte
     bool duplicateMeshes = false;
     bool transferCanonicity = false;
     bool makeVolumes = false;
+    const ZEOQDPolyBodyPart* part = nullptr;
     bool isStrict = false;  // A cell that the image refuses fails the run; else it has no image.
   };
 

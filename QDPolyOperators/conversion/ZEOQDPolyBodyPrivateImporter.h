@@ -64,6 +64,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
 
  private:
   friend class ZEOQDPolyBodyFaceImporter;
+  friend class ZEOQDPolyBodyPartImporter;
   friend class ZEOQDPolyBodyVolumeImporter;
 
   // Of a new face by those of the polyhedral one, where they differ.

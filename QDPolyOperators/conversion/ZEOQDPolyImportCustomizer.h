@@ -44,6 +44,9 @@ class ZEO_OPERATORS_API ZEOQDPolyImportCustomizer {
   virtual void UpdateSurfacicShellOrientationVsMesh(short&) const {}
   virtual void UpdateWireOrientationVsPolyEdge(short&) const {}
 
+  // The records of the operands, ZEOQDPolyOperBodyJournal: a result of parts shares what is missing in it.
+  virtual const ZEORawCollPV* GetOperandJournals() const { return nullptr; }
+
   // What can be imported is kept, even if something is wrong.
   virtual unsigned char ForceImportWithoutFailure() const { return 0; }
 

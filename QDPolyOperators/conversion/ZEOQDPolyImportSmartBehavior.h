@@ -38,6 +38,7 @@ class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCus
   void UpdateSurfacicShellOrientationVsMesh(short& orientation) const override;
   void UpdateWireOrientationVsPolyEdge(short& orientation) const override;
   unsigned char ForceImportWithoutFailure() const override { return _WithoutFailure; }
+  const ZEORawCollPV* GetOperandJournals() const override { return &_OperandJournals; }
 
   // What the importer asks for. Lists run parallel; others are refused.
   // Cells of the operands, each with the orientation of the polyhedral cell against it. Those that are among the

@@ -4,6 +4,7 @@
 #include "framework/ZEOQDPolyWrappingNaryObserver.h"
 
 class ZEOQDPolyBodyAdapter;
+class ZEOQDPolyBodyPart;
 class ZEOQDPolyBodyPrivateImporter;
 class ZEOQDPolyImportSmartBehavior;
 class ZEOQDPolyOperBodyJournal;
@@ -51,6 +52,17 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
  protected:
   ZEOQDPolyWrappingOperTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData);
   ~ZEOQDPolyWrappingOperTopExt() override;
+
+  // The short way: the algorithm doesn't get the faces that two bodies have far from each other. It only sees parts of
+  // them, see ZEOPolyBody::SetPart, and the result shares the missing faces. Wherever that doesn't tell the whole
+  // result the run fails, and has to be done anew after TakeLongWay. No when nothing would be gained.
+  struct PartOperand {
+    ZEOBody& body;
+    bool isKeptOutside;  // what lies outside the other body stands in the result
+  };
+  bool TakeShortWay(const PartOperand& first, const PartOperand& second, double tolerance);
+  void TakeLongWay() { _Parts.clear(); }
+  bool IsOnShortWay() const { return !_Parts.empty(); }
 
   // Make an operand ready for the algorithm. They answer its number, or 0 with null outputs. The flags are those of
   // ZEOQDPolyOperBodyJournal; with deletion reporting the first selected cells are expected to go, the second ones to
@@ -124,7 +136,11 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   void ReportOperands(ZEOKVXJournalList& journal, unsigned char multiParents, unsigned char cellTracker) const;
   void ReportCellsWithoutParent(const ZEOBody& result, ZEOKVXJournalList& journal) const;
 
-  unsigned int _AttributeKey;  // of the marks that all operands share
+  // Null when the whole body goes into the run.
+  std::shared_ptr<const ZEOQDPolyBodyPart> FindPart(const ZEOBody& body) const;
+
+  unsigned int _AttributeKey;                                    // of the marks that all operands share
+  std::vector<std::shared_ptr<const ZEOQDPolyBodyPart>> _Parts;  // on the short way
 };
 
 // The operands of a run, the first one first.

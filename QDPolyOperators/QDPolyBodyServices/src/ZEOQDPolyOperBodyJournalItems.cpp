@@ -163,7 +163,23 @@ HRESULT ZEOQDPolyOperBodyJournal::UpdateJournal(ZEOKVXJournalList& journal, ZEOM
       AddToCreatedObjects(children.modifications, source, cellTracker, ofOperand, createdObjects);
     }
   }
+  if (_Part && _DeletionReporting && !_Part->IsRestKept()) AddMissingCells(ofOperand, deleted);
   return deleted.Size() ? journal.ReportDeletion(deleted) : S_OK;
+}
+
+// In the order in which they would all have been followed.
+void ZEOQDPolyOperBodyJournal::AddMissingCells(const NameableCells& ofOperand, ZEOListPtrZEOGeometry& deleted) const {
+  ZEOSetOfPtr known;
+  for (const ZEOGeometry* cell : deleted) known.Insert(cell);
+  deleted.RemoveAll();
+  const bool isNameable[] = {ofOperand.vertices, ofOperand.edges, true, ofOperand.volumes};
+  for (int dimension = 0; dimension <= 3; ++dimension) {
+    if (!isNameable[dimension]) continue;
+    for (ZEOCell* cell : _Body->GetCells(dimension)) {
+      const bool isMissing = !GetPolyOperCellJournal(*cell) && ofOperand.Contains(*cell);
+      if (isMissing || known.Contains(cell)) deleted.Append(cell);
+    }
+  }
 }
 
 // No when there is nothing to report.

@@ -16,7 +16,25 @@ ZEOQDPolyBodyBooleanTopExt::ZEOQDPolyBodyBooleanTopExt(ZEOGeoPolyFactory& factor
       _Kind(kind),
       _ForcePartitioning(ZEOQDPolyVariables::ZEOQDPolyBoolean_ForcePartitioning != 0) {}
 
+// Most tools touch a few faces of many, and then these are enough.
 int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
+  const PartOperand first{*_Operands[0], _Kind._BooleanType != ZEOBoolIntersection},
+      second{*_Operands[1], _Kind._BooleanType == ZEOBoolUnion};
+  if (MayLeaveOutFaces() && TakeShortWay(first, second, _OverlayOptions.GetEffectiveTolerance())) {
+    const int code = Combine();
+    TakeLongWay();
+    if (code == S_OK || HasBeenInterrupted()) return code;
+  }
+  return Combine();
+}
+
+// Not where somebody asks for inner walls or certain cells.
+bool ZEOQDPolyBodyBooleanTopExt::MayLeaveOutFaces() const {
+  return _VolumicMode && _SimplifMode && !_ForcePartitioning && _FirstSelectedCells.Size() == 0 &&
+         _SecondSelectedCells.Size() == 0;
+}
+
+int ZEOQDPolyBodyBooleanTopExt::Combine() {
   Clear();
   // A plane cuts off all that lies on its other side, touched or not.
   const bool isHalfSpace = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
@@ -32,6 +50,7 @@ int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
   }
   ZEORef<ZEOPolyBody> polyResult;
   if (first && second && RunPolyhedralBoolean(first, second, polyResult) < 0) return E_FAIL;
+  if (!polyResult && IsOnShortWay()) return E_FAIL;
   const HRESULT code = polyResult ? BuildAndSetResult(*polyResult, side) : RemoveUntouchedDomainsAndSetResult(side);
   if (code < 0) return E_FAIL;
   return GetResult() ? S_OK : ReportEmptyResult();
@@ -46,12 +65,14 @@ HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* first, ZEO
   boolean.SetKeepOnlyWallsOfOperands(_KeepDividingSet && !_ForcePartitioning);
   boolean.AddOperand(first);
   boolean.AddOperand(second);
-  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
+  // Progress never goes back, and the long way may follow.
+  ZEORef<ZEOProgressCallbackAdapter> progress;
+  if (!IsOnShortWay()) progress = StartChildProgressCallback(5.0, 90.0);
   boolean.SetProgressCallback(progress.Get());
   const HRESULT code = boolean.Run(_Kind._BooleanType, result.Out(), &_Observer);
   EndChildProgressCallBack(progress);
   if (HasBeenInterrupted()) return E_FAIL;
-  if (code >= 0) return code;
+  if (code >= 0 || IsOnShortWay()) return code;
 
   constexpr const char* failure = "QDPolyInPolyBooleanOp_ERR_9291";
   SetPendingError(BuildErrorFromInvalidOpd(failure));  // Names the cells at fault, if an operand has some.

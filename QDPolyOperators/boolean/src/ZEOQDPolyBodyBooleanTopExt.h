@@ -28,6 +28,8 @@ class ZEOQDPolyBodyBooleanTopExt : public ZEOQDPolyBasicBooleanTopExt {
   void DescribeRecord(ZEOQDPolyRecord& record) override;
 
  private:
+  bool MayLeaveOutFaces() const;
+  int Combine();
   HRESULT RunPolyhedralBoolean(ZEOPolyBody* first, ZEOPolyBody* second, ZEORef<ZEOPolyBody>& result);
   HRESULT ReportEmptyResult();
   void ReportDeletion(const ZEOListPtrZEOCell& cells);

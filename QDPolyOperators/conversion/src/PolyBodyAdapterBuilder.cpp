@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
@@ -60,6 +61,7 @@ HRESULT PolyBodyAdapterBuilder::Run(const Adapter::Domains& domains, ZEOTopology
   }
   if (domains.volumes.Size() > 0) {
     Poly::SetSolidType(&_Body);
+    if (_Options.part) _Body.SetPart();
     if (CreatePolyFacesFromShells(domains.volumeShells, -1) < 0) return E_FAIL;
     for (ZEOFace* face : domains.facesMetTwice) {
       if (!_Cells.Find(face)) return E_FAIL;
@@ -233,20 +235,34 @@ ZEORef<ZEOPolyLine> PolyBodyAdapterBuilder::MakePolyLine(const ZEOIPolyCurve& cu
 
 // Faces
 
+// All of the shell, or those of the part.
+std::vector<ZEOOriented<ZEOFace>> PolyBodyAdapterBuilder::GetFaces(const ZEODomain& shell) const {
+  std::vector<ZEOOriented<ZEOFace>> faces;
+  if (!_Options.part) {
+    for (const auto& face : shell.GetOrientedCells<ZEOFace>()) faces.push_back(face);
+    return faces;
+  }
+  for (const int rank : _Options.part->GetNearFaces(shell)) {
+    short orientation = 1;
+    auto* face = static_cast<ZEOFace*>(shell.GetCell(rank, &orientation));
+    faces.push_back({face, orientation});
+  }
+  return faces;
+}
+
 HRESULT PolyBodyAdapterBuilder::CreatePolyFacesFromShells(const ZEOListPtrZEODomain& shells, short meshOrientation) {
   for (const ZEODomain* shell : shells) {
     QDPOLYTRA(TraceLevel, "###################################### %s ####################################\n",
               FacesStep);
     QDPOLYTRA(TraceLevel, "%s %s(T%d)\n", FacesStep, shell->GetTypeName(), shell->GetTag());
-    ZEOListPtrZEOCell faces;
-    for (ZEOCell* cell : shell->GetOrientedCells()) faces.Append(cell);
-    for (int i = 1; i <= faces.Size(); ++i) {
-      ZEOFetchAhead(faces, i, ZEOFetched::BordersWithCellsAndLines);
-      short inShell = 2;
-      auto* face = static_cast<ZEOFace*>(shell->GetCell(i, &inShell));
+    std::vector<ZEOOriented<ZEOFace>> faces = GetFaces(*shell);
+    ZEOListPtrZEOCell cells;
+    for (ZEOFace* face : faces) cells.Append(face);
+    for (int i = 1; i <= cells.Size(); ++i) {
+      ZEOFetchAhead(cells, i, ZEOFetched::BordersWithCellsAndLines);
       // A face that several shells share has one image.
-      if (_Cells.Find(face)) continue;
-      if (CreatePolyFace(*face, *shell, inShell, meshOrientation) < 0) return E_FAIL;
+      if (_Cells.Find(cells[i])) continue;
+      if (CreatePolyFace(*faces[i - 1].cell, *shell, faces[i - 1].orientation, meshOrientation) < 0) return E_FAIL;
     }
   }
   return S_OK;
@@ -403,7 +419,7 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyVolumes(const ZEOListPtrZEOVolume& vol
 HRESULT PolyBodyAdapterBuilder::AddShell(ZEOPolyVolume* volume, const ZEODomain& shell, short side) {
   const bool isFull = side == 2;
   const int qualifier = isFull ? 3 : side == -1 ? 2 : 1;
-  for (const auto& [face, inShell] : shell.GetOrientedCells()) {
+  for (const auto& [face, inShell] : GetFaces(shell)) {
     const Adapter::Pair* pair = _Cells.Find(face);
     if (!pair) continue;
     ZEOPolyFace* image = pair->image->CastToFace();

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <unordered_map>
+#include <vector>
 
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOQDModelInterfaces/ZEOTopologyUses.h"
 #include "ZEOQDPolyNonManifoldEdgeData.h"
 #include "conversion/ZEOQDPolyBodyPrivateAdapter.h"
 
@@ -45,6 +47,7 @@ class PolyBodyAdapterBuilder {
   HRESULT CreatePolyEdge(ZEOEdge& edge, short inWire, ZEOPolyVolume* volume);
   ZEORef<ZEOPolyLine> MakePolyLine(const ZEOIPolyCurve& curve, bool forward) const;
 
+  std::vector<ZEOOriented<ZEOFace>> GetFaces(const ZEODomain& shell) const;
   // The triangles get this orientation against the oriented normals.
   HRESULT CreatePolyFacesFromShells(const ZEOListPtrZEODomain& shells, short meshOrientation);
   HRESULT CreatePolyFace(ZEOFace& source, const ZEODomain& shell, short inShell, short meshOrientation);

@@ -1,6 +1,7 @@
 #include "conversion/ZEOQDPolyBodyPrivateAdapter.h"
 
 #include "PolyBodyAdapterBuilder.h"
+#include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -104,6 +105,7 @@ HRESULT ZEOQDPolyBodyPrivateAdapter::CollectDomains(Domains& domains) {
 HRESULT ZEOQDPolyBodyPrivateAdapter::GetHighDomainsFromLump(const ZEODomain& lump, Domains& domains) {
   ZEOObjectNumbers nbMeetings;
   for (ZEOVolume* volume : lump.GetOrientedCells<ZEOVolume>()) {
+    if (_Options.part && !_Options.part->IsNear(*volume)) continue;
     domains.volumes.Append(volume);
     int nbOuterShells = 0;
     for (const auto& [domain, side] : volume->GetLocatedDomains()) {
@@ -126,10 +128,15 @@ HRESULT ZEOQDPolyBodyPrivateAdapter::GetHighDomainsFromLump(const ZEODomain& lum
 
 void ZEOQDPolyBodyPrivateAdapter::CollectFacesMetTwice(const ZEODomain& shell, ZEOObjectNumbers& nbMeetings,
                                                        Domains& domains) {
-  for (ZEOFace* face : shell.GetOrientedCells<ZEOFace>()) {
-    if (++nbMeetings[*face] == 1) continue;
-    domains.facesMetTwice.Append(face);
+  const auto meet = [&](ZEOCell* face) {
+    if (++nbMeetings[*face] == 1) return;
+    domains.facesMetTwice.Append(static_cast<ZEOFace*>(face));
     _Cells.full[2].Insert(face);
+  };
+  if (_Options.part) {
+    for (const int rank : _Options.part->GetNearFaces(shell)) meet(shell.GetCell(rank));
+  } else {
+    for (ZEOCell* face : shell.GetOrientedCells()) meet(face);
   }
 }
 

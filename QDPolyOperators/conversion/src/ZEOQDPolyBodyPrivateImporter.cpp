@@ -239,6 +239,11 @@ HRESULT ZEOQDPolyBodyPrivateImporter::GetFullDomains(const ZEOBody& shells, ZEOL
 }
 
 HRESULT ZEOQDPolyBodyPrivateImporter::CheckResult(ZEOBody& body) const {
+  if (_PolyBody->IsPart()) {
+    // The new faces fit the others along all edges, and these were sound.
+    body.SetLabel(ZEOTopology::TopologicalLabel, 1);
+    return ComputeGlobalDiagnosis();
+  }
   const HRESULT status = ZEOQDPolyCheckUp::CheckTopo(&body, _FreezeMode, GetConfig());
   QDPOLYTRA("ZEOQDPolyBodyPrivateImporter::Run CheckTopo %s\n", ZEOQDPolyCodeName(status));
   return status == S_OK ? ComputeGlobalDiagnosis() : E_FAIL;

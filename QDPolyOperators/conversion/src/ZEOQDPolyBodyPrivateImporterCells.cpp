@@ -13,6 +13,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyBodyFaceImporter.h"
+#include "ZEOQDPolyBodyPartImporter.h"
 #include "ZEOQDPolyBodyVolumeImporter.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "conversion/ZEOQDPolyBodyPrivateImporter.h"
@@ -129,6 +130,10 @@ HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDVolumes(ZEOQDPolyBodyVolumeImporte
 }
 
 HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDLumps(ZEOBody& body) {
+  if (_PolyBody->IsPart()) {
+    const ZEORawCollPV* journals = _Customizer ? _Customizer->GetOperandJournals() : nullptr;
+    return journals ? ZEOQDPolyBodyPartImporter(*this, *journals).Run(body) : E_FAIL;
+  }
   ZEOQDPolyBodyVolumeImporter volumes(*this);
   const HRESULT status = CreateQDVolumes(volumes);
   return volumes.CreateLumps(body) < 0 ? E_FAIL : status;

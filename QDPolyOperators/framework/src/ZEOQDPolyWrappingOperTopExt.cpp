@@ -1,5 +1,6 @@
 #include "framework/ZEOQDPolyWrappingOperTopExt.h"
 
+#include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
 #include "QDPolyBodyServices/ZEOQDPolyLinearBodyBuilder.h"
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "QDPolyBodyServices/ZEOQDPolyPlanarBodyBuilder.h"
@@ -11,6 +12,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOQDPolyBodyPrivateAdapter.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -78,6 +80,42 @@ unsigned int ZEOQDPolyWrappingOperTopExt::AppendOperand(std::unique_ptr<ZEOQDPol
   return _Observer.AppendOperandData(std::move(operand));
 }
 
+bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const PartOperand& second, double tolerance) {
+  constexpr int ManyFaces = 100;  // With fewer nothing is gained.
+  constexpr double Margin = 10;   // Snapping moves nothing so far.
+  _Parts.clear();
+  if (!_PolyVolumeMode || _AuthorizeNotReadyBody) return false;
+  std::vector<std::shared_ptr<ZEOQDPolyBodyPart>> parts;
+  for (const PartOperand* operand : {&first, &second}) {
+    if (!ZEOTopTools::IsAKVXPolyhedralTopology(&operand->body)) return false;
+    parts.push_back(ZEOQDPolyBodyPart::New(operand->body));
+    if (!parts.back()) return false;
+    parts.back()->SetRestKept(operand->isKeptOutside);
+  }
+  if (std::max(parts[0]->GetNbFaces(), parts[1]->GetNbFaces()) <= ManyFaces) return false;
+
+  ZEOMathBox place = parts[0]->GetBox();
+  place.Inflate(Margin * tolerance);
+  place.Clip(parts[1]->GetBox());
+  place.Inflate(Margin * tolerance);
+  for (const auto& part : parts) {
+    part->SetPlace(place);
+    // Of the result only the surroundings of the cuts are checked: the rest must be known to be sound.
+    int isSound = 0;
+    part->GetBody().GetLabel(ZEOTopology::GeometricLabel, isSound);
+    const bool isWorthIt = part->GetNbFaces() > ManyFaces && 2 * part->GetNbNearFaces() < part->GetNbFaces();
+    if (isSound && isWorthIt && part->GetNbNearFaces() > 0) _Parts.push_back(part);
+  }
+  return IsOnShortWay();
+}
+
+std::shared_ptr<const ZEOQDPolyBodyPart> ZEOQDPolyWrappingOperTopExt::FindPart(const ZEOBody& body) const {
+  for (const auto& part : _Parts) {
+    if (&part->GetBody() == &body) return part;
+  }
+  return nullptr;
+}
+
 unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperand(ZEOBody& body, unsigned char deletionReporting,
                                                                  unsigned char modificationMode, ZEOPolyBody*& polyBody,
                                                                  ZEOQDPolyOperBodyJournal*& journal,
@@ -91,6 +129,7 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperand(ZEOBody& body, 
   if (cells) adapter->GetMapOfPolyCellToQDCell(*cells, -1);
 
   auto operand = CreateOperandJournal(body, *image, deletionReporting, modificationMode);
+  operand->SetPart(FindPart(body));
   for (ZEOQDPolyBodyPrivateAdapter::Iterator it(*adapter, -1); !it.End(); ++it) {
     ZEOCell* source = it.GetSource();
     if (it.IsFurtherImage()) {
@@ -110,8 +149,10 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperand(ZEOBody& body, 
 
 std::unique_ptr<ZEOQDPolyBodyAdapter> ZEOQDPolyWrappingOperTopExt::RunAdapter(ZEOBody& body,
                                                                               ZEORef<ZEOPolyBody>& image) const {
-  std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(&body, GetSoftwareConfiguration()));
-  if (!adapter) return nullptr;
+  std::unique_ptr<ZEOQDPolyBodyPrivateAdapter> adapter(
+      ZEOQDPolyBodyPrivateAdapter::New(&body, GetSoftwareConfiguration()));
+  const auto part = FindPart(body);
+  adapter->SetPart(part.get());
   adapter->SetMeshOrientationVsSurfacicShell(_MeshOriVsSurfacicShell);
   if (_PolyVolumeMode) adapter->EnablePolyVolumeMode();
   if (_CanonicityTransfer) adapter->EnableCanonicityTransfer();

@@ -88,6 +88,7 @@ void ZEOQDPolyWrappingOperTopExt::PrepareImport(const ZEOPolyBody& polyResult, Z
   if (isWanted[3]) {
     ZEOListPtrZEOBody bodies;
     GetSmartInputVolumicBodies(bodies);
+    for (const auto& part : _Parts) bodies.Remove(&part->GetBody());  // Some face of it is always new.
     behavior.SetBodiesForSmartVolumeManagement(bodies);
   }
   if (_AuthorizeNotReadyBody) behavior.EnableWithoutFailureMode();

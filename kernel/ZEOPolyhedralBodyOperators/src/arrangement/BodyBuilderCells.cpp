@@ -472,7 +472,10 @@ void BodyBuilder::MakeOpenVolume(int number, const std::vector<int>& sides,
   for (const int side : sides) {
     const bool isFull = volumeOf[side / 2][0] == volumeOf[side / 2][1], isBehind = side % 2 == 1;
     if (isFull && !isBehind) continue;
-    _result->VolumeAddFace(volume, _face[side / 2].cell, isFull ? 0 : isBehind ? 1 : -1,
+    _result->VolumeAddFace(volume, _face[side / 2].cell,
+                           isFull     ? 0
+                           : isBehind ? 1
+                                      : -1,
                            isFull ? Skin::Full : Skin::Outer);
   }
   _result->SetPart();

@@ -41,8 +41,8 @@ struct Regions {
   std::vector<Bar> edgeBar;  // pieces of the operands' edges, sorted
   int nbRegions = 1;         // region 0 is the unbounded one
   std::vector<int> winding;  // by region and operand: how often it covers the region
-  // What is known of regions at the ends of operands that are parts: the volume of the operand, 0 for none. Nothing else
-  // is there.
+  // What is known of regions at the ends of operands that are parts: the volume of the operand, 0 for none. Nothing
+  // else is there.
   struct Known {
     int region, operand, volume;
   };

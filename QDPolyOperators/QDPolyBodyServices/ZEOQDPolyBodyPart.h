@@ -1,0 +1,52 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "ZEOGeometricObjects/ZEOObjectNumbers.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+// The faces of a solid that lie near some place, for runs that need no others: a tool that touches a few faces of
+// thousands costs little. The others are missing in the run, and the result shares them.
+class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
+ public:
+  // Null for a body that is no plain solid: whose volumes hold anything but shells around their matter. No face is near
+  // yet.
+  static std::unique_ptr<ZEOQDPolyBodyPart> New(ZEOBody& body);
+  ZEOMathBox GetBox();  // of all faces
+  void SetPlace(const ZEOMathBox& place);
+  // Whether the missing faces stand in the result.
+  void SetRestKept(bool isKept) { _IsRestKept = isKept; }
+  bool IsRestKept() const { return _IsRestKept; }
+
+  struct Shell {
+    ZEODomain* lump;
+    ZEOVolume* volume;
+    ZEOShell* shell;
+    short location;
+    int nbFacesBefore;        // in the shells before it
+    std::vector<int> near{};  // ranks of the faces near the place, rising
+  };
+  ZEOBody& GetBody() const { return _Body; }
+  const std::vector<Shell>& GetShells() const { return _Shells; }
+  int GetNbFaces() const { return _NbFaces; }
+  int GetNbNearFaces() const { return _NbNearFaces; }
+
+  const std::vector<int>& GetNearFaces(const ZEODomain& shell) const { return _Shells[_Numbers.Get(shell) - 1].near; }
+  // Some face of the volume is near.
+  bool IsNear(const ZEOVolume& volume) const { return _Numbers.Get(volume) != 0; }
+  // Of a near face among all faces of the body, from 1.
+  int GetPlace(const ZEOCell& face) const { return _Numbers.Get(face); }
+
+ private:
+  explicit ZEOQDPolyBodyPart(ZEOBody& body) : _Body(body) {}
+
+  ZEOBody& _Body;
+  std::vector<Shell> _Shells;
+  ZEOObjectNumbers _Numbers;       // of shells and near faces; 1 for each volume that is near
+  std::vector<ZEOMathBox> _Boxes;  // of all faces
+  int _NbFaces = 0, _NbNearFaces = 0;
+  bool _IsRestKept = false;
+};

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
+#include "WQ2CLAMP/ZEODisjointSets.h"
+#include "conversion/ZEOQDPolyBodyPrivateImporter.h"
+
+// Makes the volumes of a result whose operands went into the run in part: from the faces of the polyhedral body, which
+// are open where the parts ended, and from the missing faces, which the result shares with the operands.
+//
+// The result is right when all skins close again over common edges. It fails, and makes nothing, where they don't, or
+// where that doesn't tell which skin lies in which.
+class ZEOQDPolyBodyPartImporter {
+ public:
+  // The records of the operands, ZEOQDPolyOperBodyJournal.
+  ZEOQDPolyBodyPartImporter(ZEOQDPolyBodyPrivateImporter& importer, const ZEORawCollPV& journals);
+
+  HRESULT Run(ZEOBody& body);
+
+ private:
+  static constexpr int New = -1;
+
+  // A face as one volume uses it.
+  struct Bound {
+    std::int64_t place;  // of the face among those of the operands: new ones stand where their first sources did
+    ZEOFace* face;
+    short orientation, location;
+    int volume;  // polyhedral ones first, then those of the operands
+    int shell;   // the one from which it was missing, or New
+  };
+  // Bounds that hang together.
+  struct Skin {
+    std::vector<int> bounds;
+    short location;
+    int volume;
+    int shell, nbMissing;  // the one from which faces were missing, or New
+  };
+
+  bool ReadNewFaces();
+  void AddMissingFaces();
+  bool JoinAlongEdges();
+  bool FindSkins();
+  void MakeVolumes(ZEOBody& body);
+  ZEOShell* MakeShell(const Skin& skin) const;
+  std::int64_t GetPlace(const ZEOPolyFace& polyFace, int number) const;
+
+  ZEOQDPolyBodyPrivateImporter& _Importer;
+  const ZEOPolyBody& _PolyBody;
+  const ZEORawCollPV& _Journals;
+
+  std::vector<const ZEOQDPolyBodyPart::Shell*> _Shells;  // that have missing faces in the result
+  int _NbVolumes = 0;
+  std::vector<Bound> _Bounds;  // by place
+  ZEODisjointSets _BoundsOfSkin{0}, _SameVolume{0};
+  std::vector<Skin> _Skins;  // in the order of their first bounds
+};

@@ -1,0 +1,36 @@
+// Small tools in large bodies: what a run costs when the tool meets a few of thousands of faces.
+
+#include "common/Booleans.h"
+#include "common/Timing.h"
+
+using namespace bench;
+using namespace support;
+
+namespace {
+
+constexpr int NbSquares = 100;  // along each edge of the cube, each of two triangles
+
+// A box off one corner, through the operator and with its journal.
+double TimeCornerCut(int squaresInFace, ZEODynBooleanType type) {
+  const Factory factory;
+  ZEOBody* cube = MakeOperand(factory, MakeTiledCube(100, NbSquares, squaresInFace), CheckedBefore);
+  ZEOBody* tool = MakeOperand(factory, MakeCube(3).Move(49.3, 49.4, 49.6), CheckedBefore);
+  return Measure([&] { RunOperator(factory, type, cube, tool); });
+}
+
+// Column "of6Faces" is the time against that for a cube of as many triangles in 6 faces, which is to stay below 10.
+void CutCorner(benchmark::State& state) {
+  const auto type = static_cast<ZEODynBooleanType>(state.range(0));
+  const double time = ReportMedian(state, [&] { return TimeCornerCut(1, type); });
+  state.counters["of6Faces"] = time / GetMedian([&] { return TimeCornerCut(NbSquares, type); });
+}
+BENCHMARK(CutCorner)
+    ->ArgName("type")
+    ->Arg(ZEOBoolRemoval)
+    ->Arg(ZEOBoolIntersection)
+    ->Arg(ZEOBoolUnion)
+    ->Apply(TimeByMedian);
+
+}  // namespace
+
+BENCHMARK_MAIN();

@@ -1,0 +1,127 @@
+// Where a tool touches a few faces of many, only these go through the run. Nobody may notice: the same operands as
+// bodies that were never checked take the long way, and must give the same.
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <random>
+#include <set>
+#include <tuple>
+
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
+#include "public/ZEOQDPolyBodyBooleanTopOper.h"
+#include "public/ZEOQDPolyBodyChecker.h"
+#include "support/OperatorTest.h"
+
+using namespace support;
+
+namespace {
+
+constexpr int NbTries = 12;
+
+class PartsOfOperands : public OperatorTest {
+ protected:
+  double Pick(double low, double high) { return low + (high - low) * (_random() / 4294967296.0); }
+
+  Triangles PickBody() {
+    const Triangles bodies[] = {
+        MakeTiledCube(10, 20, 1),
+        MakeTiledCube(10, 20, 1).Append(MakeTiledCube(5, 10, 1)),  // with a void
+        MakeTiledCube(4, 10, 1).Append(MakeTiledCube(4, 10, 1).Move(5, 0, 0)),
+        MakeSplitTorus(),
+    };
+    return Triangles(bodies[_random() % std::size(bodies)]).Turn({Pick(-1, 1), Pick(-1, 1), 1}, Pick(0, 3));
+  }
+  // Each quadrangle a face.
+  static Triangles MakeSplitTorus() {
+    Triangles torus = MakeTorus(4, 1.5, 40, 20);
+    for (std::size_t i = 0; i < torus.groups.size(); ++i) torus.groups[i] = static_cast<int>(i / 2);
+    return torus;
+  }
+  // Around some place on the body.
+  Triangles PickTool(const Triangles& body) {
+    const Triangles tools[] = {MakeCube(1.5), MakeCylinder(0.5, 12, 12), MakeSphere(1, 60), MakeTiledCube(3, 10, 1),
+                               MakeCube(1).Append(MakeCube(1).Move(2, 0, 0))};
+    return Triangles(tools[_random() % std::size(tools)])
+        .Turn({Pick(-1, 1), Pick(-1, 1), 1}, Pick(0, 3))
+        .Move(ZEOMathTransformation(body.points[_random() % body.points.size()] - ZEOMathPoint()))
+        .Move(Pick(-0.5, 0.5), Pick(-0.5, 0.5), Pick(-0.5, 0.5));
+  }
+
+  // Cells of the operands as they are, new ones by dimension and place.
+  using Name = std::tuple<const void*, int, std::array<long, 6>>;
+  Name GetName(const ZEOGeometry* object) const {
+    if (_ofOperands.contains(object)) return {object, 0, {}};
+    const auto* cell = ZEOKVXCast<ZEOCell>(object);
+    ZEOMathBox box;
+    cell->GetBoundingBox(box);
+    std::array<long, 6> place;
+    for (const int axis : {0, 1, 2}) {
+      place[axis] = std::lround(1e5 * box.GetLow().GetCoord(axis));
+      place[axis + 3] = std::lround(1e5 * box.GetHigh().GetCoord(axis));
+    }
+    return {nullptr, cell->GetDimension(), place};
+  }
+  std::vector<Name> GetNames(const ZEOListPtrZEOGeometry& objects) const {
+    std::vector<Name> names;
+    for (const ZEOGeometry* object : objects) names.push_back(GetName(object));
+    std::ranges::sort(names);
+    return names;
+  }
+
+  // Shells with their faces and places, and what the journal tells. Neither depends on an order.
+  using Told = std::multiset<std::tuple<int, std::vector<Name>, std::vector<Name>>>;
+  Told Describe(const ZEOBody* result) const {
+    Told told;
+    for (const Item& item : GetItems()) told.insert({item.type, GetNames(item.firsts), GetNames(item.lasts)});
+    if (!result) return told;
+    for (const ZEODomain* lump : result->GetDomains()) {
+      for (const ZEOVolume* volume : lump->GetOrientedCells<ZEOVolume>()) {
+        for (const auto& [shell, location] : volume->GetLocatedDomains()) {
+          ZEOListPtrZEOGeometry sides[2];
+          for (const auto& [face, orientation] : shell->GetOrientedCells()) sides[orientation > 0].Append(face);
+          told.insert({1000 + location, GetNames(sides[0]), GetNames(sides[1])});
+        }
+      }
+    }
+    return told;
+  }
+
+  void SetOperands(ZEOBody& first, ZEOBody& second) {
+    _ofOperands.clear();
+    for (const ZEOBody* body : {&first, &second}) {
+      for (const int dimension : {0, 1, 2, 3}) {
+        for (const ZEOCell* cell : body->GetCells(dimension)) _ofOperands.insert(cell);
+      }
+    }
+  }
+
+  std::mt19937 _random;
+  std::set<const ZEOGeometry*> _ofOperands;
+};
+
+TEST_F(PartsOfOperands, GiveTheSame) {
+  for (int seed = 0; seed < NbTries; ++seed) {
+    _random.seed(seed);
+    const Triangles mesh = PickBody();
+    ZEOBody *body = MakeBody(factory, mesh), *tool = MakeBody(factory, PickTool(mesh));
+    SetOperands(*body, *tool);
+    for (const ZEODynBooleanType type : {ZEOBoolRemoval, ZEOBoolIntersection, ZEOBoolUnion}) {
+      for (const bool isTurned : {false, true}) {
+        SCOPED_TRACE(testing::Message() << "seed " << seed << ", operation " << type << ", turned " << isTurned);
+        Told told[2];
+        for (const int isChecked : {0, 1}) {
+          for (ZEOBody* operand : {body, tool}) ZEOQDPolyTopoTools::SetBodyGeoLabel(*operand, isChecked);
+          const ZEOBody* result = Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), type,
+                                                                  isTurned ? tool : body, isTurned ? body : tool));
+          EXPECT_GE(code, 0);
+          told[isChecked] = Describe(result);
+        }
+        EXPECT_TRUE(told[0] == told[1]);
+      }
+    }
+  }
+}
+
+}  // namespace
