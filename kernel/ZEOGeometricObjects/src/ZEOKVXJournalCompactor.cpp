@@ -105,11 +105,12 @@ class ZEOKVXJournalList::Compactor {
   // Leads to each lasting result of an item from the lasting objects that it comes from.
   void Rewrite(int number) {
     const Sources sources = _Graph.FindLastingSources(number);
+    const Sources replaced = sources.areParents ? _Graph.FindReplacedSources(number) : Sources();
     const Info info = sources.informed ? sources.informed->_Info : nullptr;
     for (const int result : _Graph.GetResults(number)) {
       if (_Graph.IsOver(result)) continue;
       Report(sources, result, info);
-      if (sources.areParents) ReportReplacement(number, result, info);
+      ReportReplacement(replaced, result, info);
     }
     ReportVanishedSources(number);
   }
@@ -132,8 +133,7 @@ class ZEOKVXJournalList::Compactor {
   }
 
   // A result may also have parents among its sources. The creation does not tell that others became the result.
-  void ReportReplacement(int number, int result, const Info& info) {
-    const Sources& replaced = _Graph.FindReplacedSources(number);
+  void ReportReplacement(const Sources& replaced, int result, const Info& info) {
     if (replaced.lives.empty()) return;
     const bool isSingle = replaced.lives.size() == 1;
     AppendItem(isSingle ? ZEOKVXJournal::Modification : ZEOKVXJournal::Absorption, replaced,
