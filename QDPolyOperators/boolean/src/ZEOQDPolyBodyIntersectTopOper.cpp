@@ -63,7 +63,7 @@ int ZEOQDPolyBodyIntersectTopExt::RunOperator() {
     SetReferencePlanarSurface(*plane);
     const ZEOBody& other = *_Operands[1 - operand];
     const bool isSection =
-        _PolyPlanarSection && other.GetDimension() < 3 && ZEOTopTools::IsAKVXPolyhedralTopology(&other);
+        _PolyPlanarSection && other.IsHomogeneous(2) && ZEOTopTools::IsAKVXPolyhedralTopology(&other);
     return isSection ? CutByPlane(operand, *plane, orientation) : IntersectPolyBodies();
   }
   return IntersectPolyBodies();

@@ -107,6 +107,9 @@ TEST_F(Intersection, OfWhatMayMeet) {
     EXPECT_FALSE(error);
     EXPECT_NEAR(result ? GetLength(*result) : 0, test.length, 2e-3);
   }
+  ZEOBody* points = Intersect(MakeWire(factory, {{0, 0, -1}, {1, 0, 1}, {2, 0, -1}}), MakePlane(ZEOMathK), false);
+  ASSERT_TRUE(points);
+  EXPECT_EQ(points->GetCells(0).Size(), 2);
 }
 
 TEST_F(Intersection, LiesOnWhatIsAskedFor) {
