@@ -9,6 +9,7 @@
 
 #include "SweepLine.h"
 #include "VertexGrid.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
 
 namespace Planar {
@@ -49,6 +50,20 @@ struct Findings {
   std::vector<BarPair> crossings, equal;
 
   bool IsEmpty() const { return hits.empty() && crossings.empty() && equal.empty(); }
+
+  // By the originals, which are their attributes.
+  void ReplaceCopies() {
+    for (Hit& hit : hits) {
+      hit.bar = static_cast<ZEOPolyBar2D*>(hit.bar->attribute);
+      hit.vertex = static_cast<ZEOPolyVertex2D*>(hit.vertex->attribute);
+    }
+    for (std::vector<BarPair>* pairs : {&crossings, &equal}) {
+      for (auto& [a, b] : *pairs) {
+        a = static_cast<ZEOPolyBar2D*>(a->attribute);
+        b = static_cast<ZEOPolyBar2D*>(b->attribute);
+      }
+    }
+  }
 };
 
 // Sweeps over the polygon and looks at bars that become neighbours. Where nothing crosses, their order is exact, so
@@ -163,6 +178,31 @@ class Finder {
 
 // ---- Changing ----
 
+// Around a bar.
+class Strip {
+ public:
+  Strip(const ZEOPolyBar2D& bar, double reach)
+      : _start(bar.GetStart()->position),
+        _way(bar.GetEnd()->position - _start),
+        _reach(reach),
+        _width(reach * _way.Norm()) {}
+
+  bool IsMetBy(const ZEOPolyBar2D& bar) const {
+    const ZEOMathVector2D from = bar.GetStart()->position - _start, to = bar.GetEnd()->position - _start;
+    return Overlaps(from.GetX(), to.GetX(), 0, _way.GetX(), _reach) &&
+           Overlaps(from.GetY(), to.GetY(), 0, _way.GetY(), _reach) && Overlaps(_way ^ from, _way ^ to, 0, 0, _width);
+  }
+
+ private:
+  static bool Overlaps(double a1, double a2, double b1, double b2, double reach) {
+    return std::min(a1, a2) <= std::max(b1, b2) + reach && std::min(b1, b2) <= std::max(a1, a2) + reach;
+  }
+
+  ZEOMathPoint2D _start;
+  ZEOMathVector2D _way;
+  double _reach, _width;
+};
+
 // Sweeps and changes what was found, until sweeps along both axes find nothing. This comes to an end. Near vertices are
 // joined before, and new ones keep their distance; so there is room for so many only. And each piece of a divided bar
 // is shorter than the bar was: a vertex divides it only when it is nearer to the bar than the bar's ends are to that
@@ -179,9 +219,8 @@ class Cleaner {
       Findings findings;
       Finder(_polygon, way, _tolerance, findings).Run();
       nbQuietSweeps = findings.IsEmpty() ? nbQuietSweeps + 1 : 0;
-      TurnCrossingsIntoHits(findings);
-      result = DivideBars(findings.hits);
-      if (result >= 0) result = JoinEqualBars(findings.equal);
+      result = Change(findings);
+      if (result >= 0) result = FollowPieces();
     }
     return result;
   }
@@ -200,6 +239,52 @@ class Cleaner {
       if (const HRESULT result = _polygon.RemoveBar(bar); result < 0) return result;
     }
     return S_OK;
+  }
+
+  HRESULT Change(Findings& findings) {
+    _pieces.clear();
+    TurnCrossingsIntoHits(findings);
+    const HRESULT result = DivideBars(findings.hits);
+    return result < 0 ? result : JoinEqualBars(findings.equal);
+  }
+
+  // A divided bar bends a little, so its pieces may come near to other vertices, and on and on. While there are few,
+  // sweeps over what lies around them are enough.
+  HRESULT FollowPieces() {
+    constexpr std::size_t Few = 32;
+    HRESULT result = S_OK;
+    while (result >= 0 && !_pieces.empty() && _pieces.size() <= Few) {
+      ZEOPolyPolygon2D surroundings;
+      CopySurroundings(surroundings);
+      Findings findings;
+      for (const bool isAlongY : {false, true}) {
+        if (findings.IsEmpty()) Finder(surroundings, {isAlongY}, _tolerance, findings).Run();
+      }
+      findings.ReplaceCopies();
+      result = Change(findings);
+    }
+    return result;
+  }
+
+  // All bars that come near to a piece. The attributes of the copies are the originals.
+  void CopySurroundings(ZEOPolyPolygon2D& copy) {
+    std::vector<Strip> strips;
+    for (const ZEOPolyBar2D* piece : _pieces) strips.emplace_back(*piece, 2 * _tolerance);
+    ZEOMapOfPtrToPtr copyOf;
+    const auto getCopy = [&](ZEOPolyVertex2D* vertex) {
+      ZEOPolyVertex2D* copied = nullptr;
+      if (copyOf.Locate(vertex, copied)) return copied;
+      copy.AddVertex(vertex->position, copied);
+      copied->attribute = vertex;
+      copyOf.Insert(vertex, copied);
+      return copied;
+    };
+    for (ZEOPolyBar2D& bar : _polygon.GetBars()) {
+      if (std::ranges::none_of(strips, [&](const Strip& strip) { return strip.IsMetBy(bar); })) continue;
+      ZEOPolyBar2D* copied = nullptr;
+      copy.AddBar(getCopy(bar.GetStart()), getCopy(bar.GetEnd()), copied);
+      copied->attribute = &bar;
+    }
   }
 
   void TurnCrossingsIntoHits(Findings& findings) {
@@ -223,10 +308,11 @@ class Cleaner {
     ZEOPolyBar2D* rest = nullptr;
     for (const Hit& hit : hits) {
       if (hit.bar == divided && hit.vertex == last) continue;
-      if (hit.bar != divided) rest = hit.bar;
+      if (hit.bar != divided) _pieces.push_back(rest = hit.bar);
       divided = hit.bar;
       last = hit.vertex;
       if (const HRESULT result = _polygon.SplitBar(*rest, *hit.vertex, rest); result < 0) return result;
+      _pieces.push_back(rest);
     }
     return S_OK;
   }
@@ -246,6 +332,7 @@ class Cleaner {
   ZEOPolyPolygon2D& _polygon;
   const double _tolerance;
   VertexGrid _vertices;
+  std::vector<ZEOPolyBar2D*> _pieces;  // of the bars that the last change has divided
 };
 
 }  // namespace
