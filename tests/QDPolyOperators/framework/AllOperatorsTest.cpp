@@ -41,6 +41,7 @@
 #include "public/ZEOQDPolyPlanarParallelTopOper.h"
 #include "public/ZEOQDPolyPlanarPartitionTopOper.h"
 #include "public/ZEOQDPolyPlanarProjectionTopOper.h"
+#include "public/ZEOQDPolyRibbonWireWireTopOper.h"
 #include "public/ZEOQDPolyShellBodyTopOper.h"
 #include "public/ZEOQDPolySilhouetteTopOper.h"
 #include "public/ZEOQDPolySkinExtrapolationTopOper.h"
@@ -158,6 +159,10 @@ const Case Cases[] = {
      }},
     {"FillWire",
      [](auto* factory, auto* data, auto& scene) { return ZEOCreatePolyFillWireTopOper(factory, data, scene.path); }},
+    {"RibbonWireWire",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyRibbonWireWireTopOper(factory, data, scene.wire, scene.path, 1);
+     }},
     {"LayDown", [](auto* factory, auto* data,
                    auto& scene) { return ZEOCreatePolyLayDownTopOper(factory, data, scene.wire, scene.tiles); }},
     {"PartingLine",

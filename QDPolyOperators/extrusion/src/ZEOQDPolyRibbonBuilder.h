@@ -1,0 +1,104 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "QDPolyBodyServices/ZEOQDPolyPointDataOnCell.h"
+#include "QDPolyBodyServices/ZEOQDPolyWireLayout.h"
+#include "extrusion/ZEOQDPolyWirePairs.h"
+
+class ZEOKVXJournalList;
+class ZEOQDPolyWorkingObjects;
+
+struct ZEOQDPolyRibbonOptions {
+  short relativeOrientation = 1;  // -1 when the target wires run against the reference wires.
+  bool topologicalCoupling = false;
+  bool skeletonMode = false;
+  bool finalAutoCheck = true;
+  std::array<bool, 2> keepsUntouched = {};  // On the reference wires, on the target wires.
+  std::array<int, 4> journalInfos = {};     // Also for side edges and faces; 0 is none.
+  std::optional<double> maxShift;           // Of coupled places to a point of the polyline.
+  unsigned char minConvexityMode = 0;       // Of two ways to cut four points the one with the smaller area.
+};
+
+// Makes the ribbon between one reference and one target wire. What faces what on them is a list of pairs of places;
+// each pair becomes a rung from wire to wire, and each step to the next pair a face. The reference wire has the faces
+// on its left, seen from the tip of their normals.
+class ZEOQDPolyRibbonBuilder {
+ public:
+  ZEOQDPolyRibbonBuilder(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration, const ZEOWire& reference,
+                         const ZEOWire& target, const ZEOQDPolyRibbonOptions& options);
+
+  // Two points, or two stretches of edges, of the reference and of the target. Nothing happens when one is missing or
+  // not on its wire. E_FAIL for a point with a stretch.
+  HRESULT SetInputCoupling(ZEOQDPolyPointDataOnCell* reference, ZEOQDPolyPointDataOnCell* target);
+  // E_FAIL when the couplings don't tell enough.
+  HRESULT CompleteCoupling();
+
+  // Appends the cells of the result. What was made is also held as a working object.
+  HRESULT ComputeRibbon(ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made, ZEOListPtrZEOCell& cells);
+
+  // Parallel lists: the faces, and the cell of each wire from which each comes; null for none or two.
+  void GetResults(ZEOListPtrZEOFace& faces, ZEOListPtrZEOCell& referenceOrigins,
+                  ZEOListPtrZEOCell& targetOrigins) const;
+  // The ribbon's edges on a wire, in its order. The tags tell how they run against it: 1 or -1, or 2 for the wire's
+  // own.
+  void GetRibbonBoundaryEdges(int side, ZEOListPtrZEOCell& edges, ZEORawCollint* tags) const;
+  // The first and the last edge across the ribbon; null where the wires meet. On closed wires they are the same.
+  ZEOEdge* GetSideEdge(bool isLast) const {
+    return _Rungs.empty() ? nullptr : (isLast ? _Rungs.back() : _Rungs[0]).edge;
+  }
+  // The ribbon has new edges or vertices on that wire.
+  bool IsTouched(int side) const { return _IsTouched[side]; }
+
+ private:
+  // From wire to wire.
+  struct Rung {
+    std::array<ZEOVertex*, 2> vertices;
+    ZEOEdge* edge;  // From the first to the second; null where they are the same.
+  };
+  // An edge of the ribbon on a wire, between two rungs.
+  struct Border {
+    ZEOEdge* edge = nullptr;  // Null where the wire stands still.
+    short orientation = 1;    // Of the way from rung to rung against the edge.
+    ZEOEdge* origin = nullptr;
+    int rank = 0;  // Of the origin in its wire.
+  };
+  // A coupled stretch of an edge.
+  struct Curve {
+    double ends[2];  // In the order in which both stretches face each other.
+    double edge[2];  // Where the edge begins and ends.
+  };
+
+  double GetPlace(std::size_t pair, int side) const {
+    return side == 0 ? _Pairs.GetPairs()[pair].reference : _Pairs.GetPairs()[pair].target;
+  }
+  bool LocatePoint(int side, const ZEOQDPolyCellPoint& point, double& place) const;
+  bool LocateCurve(int side, const ZEOQDPolySetOfEdgePoints& points, Curve& curve) const;
+  void ExtendCurves(int side);
+
+  HRESULT MakeRung(std::size_t pair);
+  ZEOVertex* MakeVertex(std::size_t pair, int side);
+  Border MakeBorder(std::size_t step, int side);
+  ZEOFace* MakeFace(std::size_t step, const std::array<Border, 2>& borders);
+  ZEOListPtrZEOCell FindOrigins(std::size_t pair, int side, const Border* border) const;
+  void Report(const ZEOListPtrZEOCell& origins, ZEOGeometry& created, int info) const;
+
+  ZEOGeoPolyFactory& _Factory;
+  const ZEOQDPolyExpertToolKit _ToolKit;
+  const ZEOQDPolyRibbonOptions& _Options;
+  const std::array<ZEOQDPolyWireLayout, 2> _Layouts;
+  std::vector<std::array<Curve, 2>> _Curves;
+  ZEOQDPolyWirePairs _Pairs;
+
+  ZEOKVXJournalList* _Journal = nullptr;  // These two during the computation alone.
+  ZEOQDPolyWorkingObjects* _Made = nullptr;
+
+  std::vector<Rung> _Rungs;                     // one a pair
+  std::vector<std::array<Border, 2>> _Borders;  // step k leads from rung k to the next one
+  std::array<bool, 2> _IsTouched = {};
+  ZEOListPtrZEOFace _Faces;
+  std::array<ZEOListPtrZEOCell, 2> _Origins;  // of the faces
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+
+class ZEOPolyCompactMeshConst;
+
+// The mesh of one face of a ribbon.
+struct ZEOQDPolyRibbonMesh {
+  ZEORef<ZEOPolyCompactMeshConst> mesh;
+  std::optional<ZEOMathPlane> plane;  // of a flat one, with its normal
+};
+
+// Between two polylines that run side by side, the second one on the left of the first. The mesh has the points of the
+// first one, then those of the second. It is null when there is nothing between them. Of the two ways to cut four
+// points the one with the smaller area is taken in minimum convexity mode.
+ZEOQDPolyRibbonMesh ZEOQDPolyCreateRibbonMesh(std::span<const ZEOMathPoint> first, std::span<const ZEOMathPoint> second,
+                                              unsigned char minConvexityMode, double tolerance);

@@ -1,0 +1,214 @@
+#include "extrusion/ZEOQDPolyWirePairs.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <span>
+#include <tuple>
+
+#include "QDPolyBodyServices/ZEOQDPolyWireLayout.h"
+
+namespace {
+
+using Layout = ZEOQDPolyWireLayout;
+using Pair = ZEOQDPolyWirePairs::Pair;
+
+// A pair on closed wires, with the turn of the target place: places and turns compare without rounding.
+struct Coupling {
+  double reference, target;
+  int turn;
+
+  auto GetTarget() const { return std::tie(turn, target); }
+};
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The turns on closed wires
+
+// How far the target's share of its length is ahead of the reference's, within one turn.
+double GetLead(const Pair& pair, const Layout& reference, const Layout& target) {
+  const double lead = pair.target / target.GetLength() - pair.reference / reference.GetLength();
+  return lead < 0 ? lead + 1 : lead;
+}
+
+// The leads lie within one turn from the given one.
+std::vector<Coupling> FindTurns(const std::vector<Pair>& pairs, double least, const Layout& reference,
+                                const Layout& target) {
+  std::vector<Coupling> couplings;
+  for (const Pair& pair : pairs) {
+    const double lead = GetLead(pair, reference, target);
+    const double share = pair.reference / reference.GetLength() + (lead < least ? lead + 1 : lead);
+    const int turn = static_cast<int>(std::lround(share - pair.target / target.GetLength()));
+    couplings.push_back({pair.reference, pair.target, turn});
+  }
+  std::ranges::sort(couplings, {}, [](const Coupling& c) { return std::tie(c.reference, c.turn, c.target); });
+  return couplings;
+}
+
+bool GoesBeyondTurn(const Coupling& first, const Coupling& last) {
+  return std::tuple(last.turn - 1, last.target) > first.GetTarget();
+}
+
+int CountCrossings(const std::vector<Coupling>& couplings) {
+  int count = GoesBeyondTurn(couplings.front(), couplings.back());
+  for (std::size_t k = 1; k < couplings.size(); ++k) count += couplings[k].GetTarget() < couplings[k - 1].GetTarget();
+  return count;
+}
+
+// Couplings that don't cross have leads that spread over less than a turn: the turns begin behind the widest gap
+// between them. Where that leaves crossings, the next gaps are tried too.
+std::vector<Coupling> Unroll(const std::vector<Pair>& pairs, const Layout& reference, const Layout& target) {
+  constexpr std::size_t nbTries = 16;
+  std::vector<double> leads;
+  for (const Pair& pair : pairs) leads.push_back(GetLead(pair, reference, target));
+  std::ranges::sort(leads);
+  std::vector<std::pair<double, double>> gaps;  // minus the width, and the lead behind
+  for (std::size_t k = 0; k < leads.size(); ++k)
+    gaps.push_back({(k ? leads[k - 1] : leads.back() - 1) - leads[k], leads[k]});
+  const std::size_t count = std::min(nbTries, gaps.size());
+  std::ranges::partial_sort(gaps, gaps.begin() + static_cast<std::ptrdiff_t>(count));
+
+  std::vector<Coupling> best;
+  int fewest = 0;
+  for (std::size_t k = 0; k < count && (k == 0 || fewest > 0); ++k) {
+    std::vector<Coupling> couplings = FindTurns(pairs, gaps[k].second, reference, target);
+    const int nbCrossings = CountCrossings(couplings);
+    if (k > 0 && nbCrossings >= fewest) continue;
+    best = std::move(couplings);
+    fewest = nbCrossings;
+  }
+  return best;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Contradictions
+
+// What steps back on the target goes, with the pair before it.
+std::vector<Coupling> RemoveCrossings(const std::vector<Coupling>& couplings) {
+  std::vector<Coupling> kept;
+  for (const Coupling& coupling : couplings) {
+    if (kept.empty() || kept.back().GetTarget() <= coupling.GetTarget()) {
+      kept.push_back(coupling);
+    } else {
+      kept.pop_back();
+    }
+  }
+  return kept;
+}
+
+// From the first pair to the same one a turn later.
+std::vector<Pair> CloseTurn(std::vector<Coupling> couplings, const Layout& reference, const Layout& target) {
+  while (!couplings.empty() && GoesBeyondTurn(couplings.front(), couplings.back())) couplings.pop_back();
+  std::vector<Pair> pairs;
+  if (couplings.empty()) return pairs;
+  const int first = couplings.front().turn;
+  for (const Coupling& coupling : couplings) {
+    pairs.push_back({coupling.reference, coupling.target + (coupling.turn - first) * target.GetLength()});
+  }
+  pairs.push_back({pairs[0].reference + reference.GetLength(), pairs[0].target + target.GetLength()});
+  return pairs;
+}
+
+// Places nearer to each other than the resolution become one; those of vertices stay.
+void UniteNearPlaces(std::vector<Pair>& pairs, double Pair::*side, const Layout& layout) {
+  const auto isNear = [&](const Pair& a, const Pair& b) {
+    return a.*side != b.*side && std::fabs(a.*side - b.*side) < layout.GetResolution();
+  };
+  for (std::size_t k = 1; k < pairs.size(); ++k) {
+    if (isNear(pairs[k - 1], pairs[k]) && !layout.GetVertexAt(pairs[k].*side)) pairs[k].*side = pairs[k - 1].*side;
+  }
+  for (std::size_t k = pairs.size() - 1; k-- > 1;) {
+    if (isNear(pairs[k], pairs.back()) && !layout.GetVertexAt(pairs[k].*side)) pairs[k].*side = pairs.back().*side;
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Between two pairs
+
+std::span<const double> GetVerticesBetween(const Layout& layout, double from, double to) {
+  const std::vector<double>& places = layout.GetVertexPlaces();
+  const auto first = std::ranges::upper_bound(places, from);
+  return {first, std::ranges::lower_bound(first, places.end(), to)};
+}
+
+// Merges the vertices of both wires by their shares of the stretch.
+class Stretch {
+ public:
+  Stretch(const Pair& from, const Pair& to, double resolution) : _from(from), _to(to), _resolution(resolution) {}
+
+  void Fill(std::span<const double> references, std::span<const double> targets, std::vector<Pair>& pairs) const {
+    std::size_t i = 0, j = 0;
+    while (i < references.size() || j < targets.size()) {
+      const double lead = i == references.size() ? 1
+                          : j == targets.size()
+                              ? -1
+                              : GetShare(references[i], &Pair::reference) - GetShare(targets[j], &Pair::target);
+      const bool isPair = i < references.size() && j < targets.size() && IsNear(lead);
+      Pair pair = pairs.back();
+      if (isPair) {
+        pair = {references[i++], targets[j++]};
+      } else if (lead < 0) {
+        pair.reference = references[i++];
+        pair.target = FindPartner(GetShare(pair.reference, &Pair::reference), pair.target, &Pair::target);
+      } else {
+        pair.target = targets[j++];
+        pair.reference = FindPartner(GetShare(pair.target, &Pair::target), pair.reference, &Pair::reference);
+      }
+      pairs.push_back(pair);
+    }
+  }
+
+ private:
+  double GetLength(double Pair::*side) const { return _to.*side - _from.*side; }
+  double GetShare(double place, double Pair::*side) const { return (place - _from.*side) / GetLength(side); }
+  bool IsNear(double lead) const {
+    const double shorter = std::min(GetLength(&Pair::reference), GetLength(&Pair::target));
+    return std::fabs(lead) < 1e-6 || std::fabs(lead) * shorter < _resolution;
+  }
+  // A new place, unless the last one or the end of the stretch is near.
+  double FindPartner(double share, double last, double Pair::*side) const {
+    const double place = _from.*side + share * GetLength(side);
+    if (place < last + _resolution) return last;
+    return place > _to.*side - _resolution ? _to.*side : place;
+  }
+
+  const Pair &_from, &_to;
+  const double _resolution;
+};
+
+}  // namespace
+
+HRESULT ZEOQDPolyWirePairs::Complete(const Layout& reference, const Layout& target, unsigned char topological) {
+  if (reference.IsClosed() != target.IsClosed()) return E_FAIL;
+  std::vector<Pair> coupled;
+  if (reference.IsClosed()) {
+    if (_Pairs.empty()) return E_FAIL;
+    coupled = CloseTurn(RemoveCrossings(Unroll(_Pairs, reference, target)), reference, target);
+    if (coupled.empty()) return E_FAIL;
+  } else {
+    std::vector<Coupling> couplings;
+    for (const Pair& pair : _Pairs) couplings.push_back({pair.reference, pair.target, 0});
+    std::ranges::sort(couplings, {}, [](const Coupling& c) { return std::tie(c.reference, c.target); });
+    coupled.push_back({0, 0});
+    for (const Coupling& coupling : RemoveCrossings(couplings))
+      coupled.push_back({coupling.reference, coupling.target});
+    coupled.push_back({reference.GetLength(), target.GetLength()});
+  }
+  UniteNearPlaces(coupled, &Pair::reference, reference);
+  UniteNearPlaces(coupled, &Pair::target, target);
+
+  const double resolution = std::max(reference.GetResolution(), target.GetResolution());
+  _Pairs = {coupled.front()};
+  for (std::size_t k = 1; k < coupled.size(); ++k) {
+    const Pair &from = coupled[k - 1], &to = coupled[k];
+    const auto references = GetVerticesBetween(reference, from.reference, to.reference);
+    const auto targets = GetVerticesBetween(target, from.target, to.target);
+    if (topological && references.size() == targets.size()) {
+      for (std::size_t i = 0; i < references.size(); ++i) Add(references[i], targets[i]);
+    } else {
+      Stretch(from, to, resolution).Fill(references, targets, _Pairs);
+    }
+    _Pairs.push_back(to);
+  }
+  _Pairs.erase(std::unique(_Pairs.begin(), _Pairs.end()), _Pairs.end());
+  return S_OK;
+}

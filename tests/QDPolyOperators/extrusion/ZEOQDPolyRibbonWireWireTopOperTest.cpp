@@ -1,0 +1,158 @@
+#include "public/ZEOQDPolyRibbonWireWireTopOper.h"
+
+#include "StripTest.h"
+
+namespace {
+
+using std::numbers::pi;
+
+class Ribbon : public StripTest {
+ protected:
+  ZEOQDPolyRibbonWireWireTopOper* Create(ZEOBody* reference, ZEOBody* target, short relativeOrientation = 1) {
+    return ZEOCreatePolyRibbonWireWireTopOper(factory.Get(), NewTopData(), reference, target, relativeOrientation);
+  }
+  // Positive when the ribbon looks up everywhere, 0 when it looks up and down.
+  double GetAreaFromAbove(ZEOBody* result) {
+    const double area = GetArea(result);
+    double projected = 0;
+    const support::Triangles mesh = support::GetTriangles(*result);  // wound against the oriented normals
+    for (const auto& [a, b, c] : mesh.corners) {
+      projected -= ((mesh.points[b] - mesh.points[a]) ^ (mesh.points[c] - mesh.points[a])).GetZ() / 2;
+    }
+    EXPECT_NEAR(std::fabs(projected), area, 1e-6);
+    return projected;
+  }
+
+  const Points square = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}};
+};
+
+TEST_F(Ribbon, LiesBetweenOpenWires) {
+  const Points near = {{0, 0, 0}, {2, 0, 0}, {6, 0, 0}, {10, 0, 0}};
+  const Points far = {{0, 1, 0}, {1, 1, 0}, {3, 1, 0}, {5, 1, 0}, {8, 1, 0}, {10, 1, 0}};
+  const Points back(far.rbegin(), far.rend());
+  Points wave, beside;
+  for (int k = 0; k <= 1000; ++k) {
+    wave.push_back({0.01 * k, 0.4 * std::sin(1.7 * k), 0});
+    if (k % 3 == 1) beside.push_back({0.01 * k, 1, 0});
+  }
+  Points outline = wave;
+  outline.insert(outline.end(), beside.rbegin(), beside.rend());
+  double noisyArea = 0;
+  for (std::size_t k = 1; k < outline.size(); ++k) {
+    noisyArea += ((outline[k - 1] - outline[0]) ^ (outline[k] - outline[0])).GetZ() / 2;
+  }
+  const double ringArea = 0.5 * (100 * 60 * std::sin(pi / 60) - 81 * 40 * std::sin(pi / 40));
+  const struct {
+    const char* name;
+    ZEOBody *reference, *target;
+    short orientation;
+    int nbFaces;
+    double area;  // negative when it looks down
+  } cases[] = {
+      {"3 and 5 edges", MakeLegs(near), MakeLegs(far), 1, 7, 10},
+      {"against each other", MakeLegs(near), MakeLegs(back), -1, 7, 10},
+      {"on the right", MakeLegs(far), MakeLegs(near), 1, 7, -10},
+      {"arcs with 60 and 40 bars", MakeWire({Arc(10, 0, pi, 60)}), MakeWire({Arc(9, 0, pi, 40)}), 1, 1, ringArea},
+      {"noise", MakeWire({wave}), MakeWire({beside}), 1, 1, noisyArea},
+  };
+  for (const auto& tried : cases) {
+    SCOPED_TRACE(tried.name);
+    auto* oper = Create(tried.reference, tried.target, tried.orientation);
+    ZEOListPtrZEOCell edges[2];
+    ZEOBody* result = Run(oper, [&] {
+      oper->GetRibbonBoundaryEdgesFromRefWireBody(edges[0]);
+      oper->GetRibbonBoundaryEdgesFromTargetWireBody(edges[1]);
+    });
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetCells(2).Size(), tried.nbFaces);
+    const double area = GetAreaFromAbove(result);
+    EXPECT_NEAR(area, tried.area, 1e-6);
+    EXPECT_NEAR(GetLength(edges[0]), GetLength(tried.reference->GetCells(1)), 1e-6);
+    EXPECT_NEAR(GetLength(edges[1]), GetLength(tried.target->GetCells(1)), 1e-6);
+  }
+}
+
+// Wherever each of them starts, and whichever way its edges run.
+TEST_F(Ribbon, LiesBetweenClosedWires) {
+  for (int start = 0; start < 4; ++start) {
+    for (const short sense : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << start << " " << sense);
+      Points inner;
+      for (int k = 0; k <= 4; ++k) {
+        const ZEOMathPoint& corner = square[(start + 4 + sense * k) % 4];
+        inner.push_back({1 + 0.8 * corner.GetX(), 1 + 0.8 * corner.GetY(), 0});
+      }
+      ZEOBody *reference = MakeLegs(square), *target = MakeLegs(inner);
+      auto* oper = Create(reference, target, sense);
+      oper->DoKeepUntouchedRefBoundaries();
+      oper->DoKeepUntouchedTargetBoundaries();
+      for (int k = 0; k < 4; ++k)
+        oper->SetCouplingPoints(GetVertex(*reference, (start + 4 + sense * k) % 4), GetVertex(*target, k));
+      unsigned char isTouched = 1;
+      ZEOBody* result = Run(oper, [&] {
+        isTouched = oper->GetTouchedStatusForRefWireBody() || oper->GetTouchedStatusForTargetWireBody();
+      });
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(GetAreaFromAbove(result), 36, 1e-9);
+      EXPECT_EQ(result->GetCells(2).Size(), 4);
+      EXPECT_FALSE(isTouched);
+      for (ZEOCell* edge : reference->GetCells(1)) EXPECT_TRUE(result->IsHolding(*edge));
+    }
+  }
+}
+
+TEST_F(Ribbon, ClosesWithOneEdge) {
+  ZEOBody *reference = MakeWire({Arc(10, 0, 2 * pi, 60)}), *target = MakeWire({Arc(9, 0, 2 * pi, 45, 1)});
+  auto* oper = Create(reference, target);
+  oper->SetCouplingPoints(GetVertex(*reference, 0), GetVertex(*target, 0));
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetArea(result), 19 * pi * std::sqrt(2), 0.2);
+  EXPECT_EQ(GetBorder(*result).Size(), 2);
+}
+
+// Where wires meet, the ribbon has no edge across.
+TEST_F(Ribbon, BeginsWhereWiresMeet) {
+  ZEOBody *reference = MakeLegs({{0, 0, 0}, {4, 0, 0}, {10, 0, 0}}), *target = polyFactory.CreateBody();
+  ZEOWire* wire = polyFactory.CreateWire();
+  ZEOVertex* const ends[] = {&GetVertex(*reference, 0), kit.BuildPolyVertexInSpace({10, 5, 0})};
+  wire->AddCell(*kit.BuildLinearEdgeBetweenPolyVertices(ends), 1);
+  target->AddDomain(*wire);
+  auto* oper = Create(reference, target);
+  short presence = 0;
+  ZEOListPtrZEOEdge atStart, atEnd;
+  ZEOBody* result = Run(oper, [&] {
+    oper->GetRibbonBoundaryEdgeFromRefWireVertex(*ends[0], &presence);
+    oper->GetRibbonBoundaryEdgesFromStartRefWireVtx(atStart);
+    oper->GetRibbonBoundaryEdgesFromEndRefWireVtx(atEnd);
+  });
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetArea(result), 25, 1e-9);
+  EXPECT_EQ(presence, 2);
+  EXPECT_EQ(atStart.Size(), 0);
+  EXPECT_EQ(atEnd.Size(), 1);
+}
+
+TEST_F(Ribbon, RefusesWhatDoesNotMatch) {
+  ZEOBody *open = MakeLegs({{0, 0, 1}, {5, 0, 1}}), *closed = MakeLegs(square), *other = MakeLegs(square);
+  ZEOBody* skin = support::MakeBody(factory, support::MakeCube(1), support::Kind::Skin);
+  const struct {
+    const char* name;
+    ZEOBody *reference, *target;
+    const char* error;
+  } cases[] = {
+      {"closed without couple", closed, other, "QDPolyInPolyRibbonWireWireInvalidCoupling_ERR_9241"},
+      {"open and closed", open, closed, "QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243"},
+      {"faces", open, skin, "QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243"},
+  };
+  for (const auto& tried : cases) {
+    SCOPED_TRACE(tried.name);
+    const int nbObjects = factory->GetNbObjects();
+    EXPECT_FALSE(Run(Create(tried.reference, tried.target)));
+    ASSERT_TRUE(error);
+    EXPECT_STREQ(error->GetMsgId().CStr(), tried.error);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
+}  // namespace
