@@ -149,12 +149,12 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   // Another operator as a step of this one, see ZEOQDPolySubOperator. Top data for it: the configuration, and a new
   // journal when this run reports.
   ZEOTopData MakeChildTopData() const;
-  // Runs it over that share of the progress. Its error becomes the pending one.
+  // Runs it over that share of the progress; it tracks cells if this run does. Its error becomes the pending one.
   HRESULT RunSubOperator(ZEOQDPolySubOperatorBase& child, double start, double end);
   // The same for a step that may fail: its error is dropped with it, and the run goes on without the step or fails with
   // an error of its own. Engines have it, too.
   HRESULT TrySubOperator(ZEOQDPolySubOperatorBase& child, double start, double end);
-  // What it reported becomes part of the working journal.
+  // What it reported becomes part of the working journal, and of the cell tracker's.
   void InsertJournalOf(const ZEOQDPolySubOperatorBase& child);
 
   // Writes or loads the common block, for the operators whose record has one.

@@ -192,7 +192,8 @@ HRESULT ZEOQDPolyOperTopExt::Fail(const char* messageId, const char* catalogue) 
 
 ZEOTopData ZEOQDPolyOperTopExt::MakeChildTopData() const {
   ZEOTopData topData(GetSoftwareConfiguration());
-  if (_WorkingJournal) topData.SetJournal(ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration())).Get());
+  const bool doesReport = _WorkingJournal || _CellTrackerJournal;
+  if (doesReport) topData.SetJournal(ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration())).Get());
   return topData;
 }
 
@@ -204,6 +205,7 @@ HRESULT ZEOQDPolyOperTopExt::RunSubOperator(ZEOQDPolySubOperatorBase& child, dou
 
 HRESULT ZEOQDPolyOperTopExt::TrySubOperator(ZEOQDPolySubOperatorBase& child, double start, double end) {
   if (!child || HasBeenInterrupted()) return E_FAIL;
+  if (_CellTrackerJournal) child.GetOperator().EnableCellTracker();
   PrepareChildProgressBar(child.GetOperator(), start, end);
   const HRESULT code = child.Run();
   if (child.HasBeenInterrupted()) Interrupt();
@@ -212,6 +214,9 @@ HRESULT ZEOQDPolyOperTopExt::TrySubOperator(ZEOQDPolySubOperatorBase& child, dou
 
 void ZEOQDPolyOperTopExt::InsertJournalOf(const ZEOQDPolySubOperatorBase& child) {
   if (_WorkingJournal && child.GetJournal()) _WorkingJournal->InsertCopy(*child.GetJournal());
+  const ZEOKVXJournalList* tracked =
+      _CellTrackerJournal && child ? child.GetOperator().GetJournalForCellTracker() : nullptr;
+  if (tracked) _CellTrackerJournal->InsertCopy(*tracked);
 }
 
 HRESULT ZEOQDPolyOperTopExt::RunOperAndGetResult(ZEOIPQDTopOperator& oper, ZEOBody*& body, ZEOError*& error,

@@ -59,7 +59,8 @@ HRESULT ZEOQDPolyCropTopExt::Crop() {
 
   const bool isWhole = kept.Size() == faces.Size();
   SetResult(isWhole ? &_Body : CreateBodyFromListOfCells(kept, &orientations));
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
+  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
+    if (!journal) continue;
     for (ZEOCell* face : kept) journal->ReportKeeping(face);
   }
   return SetProgressionValue(100.0) < 0 ? E_FAIL : S_OK;

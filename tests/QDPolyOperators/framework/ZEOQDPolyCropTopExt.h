@@ -15,6 +15,7 @@ class ZEOQDPolyCropTopExt : public ZEOQDPolyOperTopExt {
   int RunOperator() override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies) override;
+  unsigned char IsOperatorCellTrackerCompliant() override { return 1; }
   void DumpExt(ZEOKVXOutput& out) override;
   short GetRecordVersion() const override { return 2; }
   void DescribeRecord(ZEOQDPolyRecord& record) override;

@@ -316,6 +316,22 @@ TEST_F(ZEOQDPolyTopOperatorTest, RecordIsReplayedInAnotherProcess) {
   std::filesystem::remove_all(folder);
 }
 
+// With and without a journal of the caller.
+TEST_F(ZEOQDPolyTopOperatorTest, StepsTrackCellsWhenTheWholeRunDoes) {
+  for (ZEOKVXJournalList* ofCaller : {journal.Get(), static_cast<ZEOKVXJournalList*>(nullptr)}) {
+    topData = ZEOTopData(nullptr, ofCaller);
+    for (const unsigned char piecewise : {0, 1, 2}) {
+      const auto crop = MakeCrop(-0.5, 0.5, piecewise);
+      crop->EnableCellTracker();
+      ASSERT_EQ(crop->RunAndGetResult(result, error.Out()), S_OK);
+      ZEORef<ZEOKVXJournalList> tracked;
+      EXPECT_TRUE(crop->DuplicateJournalForCellTracker(tracked.Out()));
+      ASSERT_TRUE(tracked);
+      EXPECT_EQ(CountItems(*tracked), 4);
+    }
+  }
+}
+
 }  // namespace
 
 extern "C" ZEOKVXOperator* ZEOLoadPolyCrop(ZEOKVXStream& stream, short level, short version);
