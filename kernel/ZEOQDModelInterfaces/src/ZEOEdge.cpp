@@ -110,21 +110,28 @@ unsigned char ZEOEdge::EvalTangent(const ZEOCrvParam& param, ZEOMathVector& tang
   return 1;
 }
 
+// An edge that many bodies share has many uses, and a face may have many edges. Both are gone through side by side, so
+// that the shorter list decides what it costs.
 ZEOCellUse* ZEOEdge::FindUseInFace(const ZEOFace& face, short side) const {
+  const auto isAsked = [&](const ZEOCellUse& use) {
+    return side == use.orientation || side == ZEOSideUnknown || use.orientation == ZEOSideUnknown;
+  };
   const auto isInFace = [&](const ZEOCellUse& use) {
     for (const ZEODomainUse& holder : use.domain->GetHolders()) {
       if (holder.holder == &face) return true;
     }
     return false;
   };
-  // An edge that many bodies have taken over from each other has their faces one after the other. Mostly it is asked
-  // about one that they all share, or about one of the newest, so the search goes from both ends.
-  ZEOCellUse* late = GetUses().GetLast();
+  int loop = 1, rank = 0;  // in the face
   for (ZEOCellUse& use : GetUses()) {
-    const bool isAsked = side == use.orientation || side == ZEOSideUnknown || use.orientation == ZEOSideUnknown;
-    if (isAsked && isInFace(use)) return &use;
-    if (side != ZEOSideUnknown && side == late->orientation && isInFace(*late)) return late;
-    late = late->previous;
+    if (isAsked(use) && isInFace(use)) return &use;
+    while (loop <= face.GetNbDomains() && ++rank > face.GetDomain(loop)->GetNbCells()) {
+      ++loop;
+      rank = 0;
+    }
+    if (loop > face.GetNbDomains()) return nullptr;
+    const ZEOCellUse& inFace = face.GetDomain(loop)->GetUse(rank);
+    if (inFace.cell.Get() == this && isAsked(inFace)) return const_cast<ZEOCellUse*>(&inFace);
   }
   return nullptr;
 }
