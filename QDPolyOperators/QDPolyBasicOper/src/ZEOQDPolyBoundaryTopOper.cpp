@@ -9,6 +9,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOQDModelInterfaces/ZEONonManifold.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyDomainTools.h"
@@ -75,17 +76,6 @@ ZEOVertex* GetVertex(const ZEOCell& edge, bool atStart) {
   return atStart ? asEdge.GetStartVertex() : asEdge.GetEndVertex();
 }
 
-// Where more than two cells meet there is no border.
-ZEOSetOfPtr GetNonManifoldCells(const ZEOBody& body) {
-  short dimension = -1;
-  unsigned char isHomogeneous = 0, isManifold = 1;
-  ZEOListPtrZEOCell cells;
-  body.GetHighestDimension(dimension, isHomogeneous, &isManifold, &cells);
-  ZEOSetOfPtr set;
-  for (const ZEOCell* cell : cells) set.Insert(cell);
-  return set;
-}
-
 }  // namespace
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -134,7 +124,6 @@ HRESULT ZEOQDPolyBoundaryTopExt::ComputeChains(int dimension, std::vector<Chain>
 
 HRESULT ZEOQDPolyBoundaryTopExt::ComputeBoundingCells(int dimension, ZEOListPtrZEOCell& cells,
                                                       ZEOMapOfPtrToInt& orientations) const {
-  const ZEOSetOfPtr excluded = GetNonManifoldCells(_Body);
   bool hasDomain = !_Domain;
   for (ZEODomain* domain : _Body.GetDomains()) {
     if (_Domain ? domain != _Domain : domain->GetDimension() != dimension + 1) continue;
@@ -143,7 +132,7 @@ HRESULT ZEOQDPolyBoundaryTopExt::ComputeBoundingCells(int dimension, ZEOListPtrZ
     ZEORawCollint orientationsInDomain;
     if (ZEOQDPolyDomainTools::GetBoundingCells(*domain, ofDomain, bounded, orientationsInDomain) < 0) return E_FAIL;
     for (int rank = ofDomain.Size(); rank > 0; --rank) {
-      if (excluded.Contains(ofDomain[rank])) continue;
+      if (ZEOIsNonManifold(*ofDomain[rank], _Body)) continue;  // Where more than two cells meet there is no border.
       cells.Append(ofDomain[rank]);
       orientations.Set(ofDomain[rank], orientationsInDomain[rank]);
     }

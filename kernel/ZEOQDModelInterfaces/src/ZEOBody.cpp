@@ -6,6 +6,7 @@
 #include "ZEOQDModelInterfaces/ZEOCell.h"
 #include "ZEOQDModelInterfaces/ZEOCellHashTable.h"
 #include "ZEOQDModelInterfaces/ZEODomain.h"
+#include "ZEOQDModelInterfaces/ZEONonManifold.h"
 
 // All cells and domains of the body, each with the rank of the own domain in which it lies, or with Several.
 struct ZEOBody::Table {
@@ -83,6 +84,11 @@ int GetNbFaceSides(const ZEOCell& edge, const ZEOBody& body) {
 
 }  // namespace
 
+bool ZEOIsNonManifold(const ZEOCell& cell, const ZEOBody& body) {
+  return cell.GetDimension() == 0 ? GetNbWireEdges(cell, body) > 2
+                                  : cell.GetDimension() == 1 && GetNbFaceSides(cell, body) > 2;
+}
+
 ZEOBody::ZEOBody(ZEOGeoFactory& factory) : ZEOTopObject(factory, ZEOKVXKind::Body) {}
 
 ZEOBody::~ZEOBody() = default;
@@ -140,7 +146,7 @@ HRESULT ZEOBody::GetHighestDimension(short& dimension, unsigned char& homogeneou
     ZEOListPtrZEOCell cells;
     GetCells(cells, lower);
     for (ZEOCell* cell : cells) {
-      if (lower == 0 ? GetNbWireEdges(*cell, *this) > 2 : GetNbFaceSides(*cell, *this) > 2) offenders.Append(cell);
+      if (ZEOIsNonManifold(*cell, *this)) offenders.Append(cell);
     }
   }
   if (manifold) *manifold = offenders.Size() == 0;
