@@ -6,8 +6,6 @@
 
 namespace {
 
-using Arrangement = ZEOPolyArrangement;
-
 class CombineRule : public ZEOPolyArrangementRule {
  public:
   CombineRule(int mode, bool keepsUndecided) : _keepsUndecided(keepsUndecided) {
@@ -15,11 +13,11 @@ class CombineRule : public ZEOPolyArrangementRule {
     _side[1] = mode == ZEOPolyBodyCombine::SecondFirst || mode == ZEOPolyBodyCombine::FirstFirst ? 1 : -1;
   }
 
-  short KeepPatch(const Arrangement& arrangement, int patch) const override {
+  short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
     for (int operand = 1; operand <= 2; ++operand) {
       const short own = static_cast<short>(arrangement.GetOrientationOn(patch, operand));
       if (own == 0) continue;
-      const Arrangement::Piece piece = arrangement.GetPieceOfPatch(operand, 3 - operand, patch);
+      const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfPatch(operand, 3 - operand, patch);
       if (!piece.IsOnSide(_side[operand - 1]) || (piece.side == 2 && !_keepsUndecided)) continue;
       return operand == 2 && _side[0] != _side[1] ? static_cast<short>(-own) : own;
     }
@@ -32,13 +30,13 @@ class CombineRule : public ZEOPolyArrangementRule {
 };
 
 // Whether the surfaces meet, and each line along which they do parts both of them. Needles may leave stray bars.
-bool DoCutsGoThrough(const Arrangement& arrangement) {
+bool DoCutsGoThrough(const ZEOPolyArrangement& arrangement) {
   double whole = 0, stray = 0;
   for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
     if (arrangement.GetMeetingSense(1, 2, bar) == 0) continue;
     std::set<int> pieces[2];
     bool isCommon = false;
-    for (const Arrangement::PatchAtBar& at : arrangement.GetPatchesAtBar(bar)) {
+    for (const ZEOPolyArrangement::PatchAtBar& at : arrangement.GetPatchesAtBar(bar)) {
       for (int k = 0; k < 2; ++k)
         if (arrangement.GetOrientationOn(at.patch, k + 1) != 0)
           pieces[k].insert(arrangement.GetPieceOfPatch(k + 1, 2 - k, at.patch).number);
@@ -82,7 +80,7 @@ HRESULT ZEOPolyBodyCombine::GetPartialResult(ZEOPolyBody*& result, int mode, ZEO
   if (!_arrangement || mode < SecondSecond || mode > FirstFirst) return E_FAIL;
   if (!_doTrim) return S_FALSE;
   for (int patch = 1; patch <= _arrangement->GetNbPatches(); ++patch)
-    for (const Arrangement::Source& source : _arrangement->GetPatchSources(patch))
+    for (const ZEOPolyArrangement::Source& source : _arrangement->GetPatchSources(patch))
       if (_arrangement->GetPieceOfPatch(source.operand, 3 - source.operand, patch).side == 2)
         undecided.AppendOnce(source.cell);
   return _arrangement->BuildBody(CombineRule(mode, false), result, observer);

@@ -6,31 +6,29 @@
 
 namespace {
 
-using Arrangement = ZEOPolyArrangement;
-
 // Everything stays. Surfaces are turned to agree with their neighbours.
 class JoinRule : public ZEOPolyArrangementRule {
  public:
-  explicit JoinRule(const Arrangement& arrangement) : _sense(arrangement.GetNbPatches() + 1) {
+  explicit JoinRule(const ZEOPolyArrangement& arrangement) : _sense(arrangement.GetNbPatches() + 1) {
     FindNeighbours(arrangement);
     std::vector<std::pair<int, int>> order;  // by lowest operand
     for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch)
-      if (const Arrangement::Sources sources = arrangement.GetPatchSources(patch); !sources.empty())
+      if (const ZEOPolyArrangement::Sources sources = arrangement.GetPatchSources(patch); !sources.empty())
         order.emplace_back(sources.front().operand, patch);
     std::sort(order.begin(), order.end());
     for (const auto& [operand, patch] : order)
       if (_sense[patch] == 0) Orient(patch, static_cast<short>(arrangement.GetOrientationOn(patch, operand)));
   }
 
-  int GetMatter(const Arrangement&, int region) const override { return region; }
-  short KeepPatch(const Arrangement& arrangement, int patch) const override {
+  int GetMatter(const ZEOPolyArrangement&, int region) const override { return region; }
+  short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
     return arrangement.GetRegionBehind(patch) != 0 ? 2 : _sense[patch];
   }
-  short KeepBar(const Arrangement& arrangement, int bar) const override {
-    const Arrangement::Sources sources = arrangement.GetBarSources(bar);
+  short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
+    const ZEOPolyArrangement::Sources sources = arrangement.GetBarSources(bar);
     return arrangement.GetPatchesAtBar(bar).empty() ? static_cast<short>(sources.front().orientation) : 0;
   }
-  unsigned char KeepVertex(const Arrangement& arrangement, int vertex) const override {
+  unsigned char KeepVertex(const ZEOPolyArrangement& arrangement, int vertex) const override {
     return arrangement.IsLoneVertex(vertex);
   }
 
@@ -40,10 +38,10 @@ class JoinRule : public ZEOPolyArrangementRule {
     bool isTurned;  // wound against this one
   };
 
-  void FindNeighbours(const Arrangement& arrangement) {
+  void FindNeighbours(const ZEOPolyArrangement& arrangement) {
     _neighbours.resize(_sense.size());
     for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
-      const std::vector<Arrangement::PatchAtBar> patches = arrangement.GetPatchesAtBar(bar);
+      const std::vector<ZEOPolyArrangement::PatchAtBar> patches = arrangement.GetPatchesAtBar(bar);
       if (patches.size() != 2) continue;
       const bool isTurned = patches[0].isLeft == patches[1].isLeft;
       _neighbours[patches[0].patch].push_back({patches[1].patch, isTurned});

@@ -6,6 +6,24 @@
 #include "Regions.h"
 
 // The arrangement of flat meshes, from operands to regions.
+//
+// The steps, each in the source of its name:
+//  1. SelectBand  finds what may meet: the band. All other triangles stay where the operands have them.
+//  2. Snap        makes common what lies nearer than the tolerance.
+//  3. Cut         divides exactly where triangles still meet. Then the mesh is conforming.
+//  4. Patches     finds what comes from the same faces and hangs together,
+//     Regions     into what that divides space, and how often each operand covers it.
+//  5. Shorten, FlipFlat, Straighten  take out bars, triangles and points that are of no use.
+//  6. CutSides    tells on which side of a cutter pieces lie, along the lines that MeetingLines finds.
+//  7. BodyBuilder makes a body of what a rule chooses, without what Dust finds.
+// ArrangementCore holds it all together; JoinBorders takes the place of 1 to 3 where only borders are to meet.
+//
+// The words:
+//  - an element is a triangle, bar or point of the band; a bar joins two vertices;
+//  - a sheet is a set of triangles that hang together away from cuts, the least that is handled as one;
+//  - a patch consists of sheets with the same faces below, up to the next cut, fold or edge;
+//  - a region is a part of space between patches; region 0 is the unbounded one;
+//  - a piece of an operand consists of patches or regions between which a cutter does not pass.
 namespace Arrangement {
 
 // Makes the operands conforming. What lies nearer than the tolerance becomes common.
