@@ -166,6 +166,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
   return S_OK;
 }
 
+// What lies in the plane belongs to side 1.
 void ZEOQDPolyBasicBooleanTopExt::KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const {
   ZEOMathPlane plane;
   int orientation = 1;
@@ -174,9 +175,8 @@ void ZEOQDPolyBasicBooleanTopExt::KeepDomainsOnSide(ZEOListPtrZEODomain& domains
   ZEOListPtrZEODomain kept;
   for (ZEODomain* domain : domains) {
     short location = 0;
-    if (_ToolKit.EvaluateDomainLocationVsPlane(*domain, plane.GetOrigin(), normal, location) >= 0 && location == side) {
-      kept.Append(domain);
-    }
+    _ToolKit.EvaluateDomainLocationVsPlane(*domain, plane.GetOrigin(), normal, location);
+    if ((location == -1) == (side == -1)) kept.Append(domain);
   }
   domains = kept;
 }

@@ -45,6 +45,7 @@
 #include "public/ZEOQDPolyShellBodyTopOper.h"
 #include "public/ZEOQDPolySilhouetteTopOper.h"
 #include "public/ZEOQDPolySkinExtrapolationTopOper.h"
+#include "public/ZEOQDPolySplitShellTopOper.h"
 #include "public/ZEOQDPolyUnfoldWireTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 #include "support/ExactBodies.h"
@@ -234,6 +235,10 @@ const Case Cases[] = {
     {"Intersection",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyBodyIntersectTopOper(factory, data, scene.cube, scene.ball);
+     }},
+    {"SplitShell",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolySplitShellTopOper(factory, data, scene.skin, scene.ball, 1);
      }},
     {"Compatible",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,108 @@
+#include "ZEOQDPolyBasicSplitShellTopExt.h"
+
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodySplitter.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyRecord.h"
+
+HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
+  ZEOPolyBody* operands[2];
+  operands[0] = PrepareOperand(0, ReportsDeletions, ReportsModifications);
+  operands[1] = PrepareOperand(1, 0, 0);
+  if (GetPendingError() || !operands[0]) return E_FAIL;
+  if (!operands[1]) return _HalfSpaceMode ? BuildResult(nullptr, side) : S_FALSE;
+  const bool isSelected = _Observer.HasKeepRemoveCellsSpecification(0);
+  if (side != 1 && side != -1 && side != 0 && !isSelected) return E_FAIL;
+
+  ZEOPolyBodyOverlayOptions options = _OverlayOptions;
+  options.SetOverlayTolerance(_Options.contactThreshold);
+  ZEOPolyBodySplitter splitter(options);
+  for (ZEOPolyBody* operand : operands) splitter.AddOperand(operand);
+  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
+  splitter.SetProgressCallback(progress.Get());
+  const HRESULT code = splitter.Run();
+  EndChildProgressCallBack(progress);
+  if (HasBeenInterrupted()) return E_FAIL;
+  if (code < 0) {
+    constexpr const char* failure = "QDPolyInPolyBooleanOp_ERR_9291";
+    SetPendingError(BuildErrorFromInvalidOpd(failure));
+    return Fail(failure);
+  }
+  const int kept = side == 1 || side == -1 ? side : int(ZEOPolyBodySplitter::AllPieces);
+  ZEORef<ZEOPolyBody> polyResult;
+  if (splitter.GetResult(polyResult.Out(), &_Observer, kept) < 0) {
+    return E_FAIL;
+  }
+  const bool isPlane = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
+  if (!polyResult && !(_HalfSpaceMode && isPlane)) return E_FAIL;
+  if (isSelected) return BuildResultWithCellsPacks({1, 0}, polyResult.Get());
+  return BuildResult(polyResult.Get(), side);
+}
+
+// Without a polyhedral result, the splitter is a plane that cuts nothing.
+HRESULT ZEOQDPolyBasicSplitShellTopExt::BuildResult(ZEOPolyBody* polyResult, short side) {
+  _ProcessUntouchedDomains[0] = 1;
+  _KeepUntouchedDomains[0] = !_Options.removesUntouchedDomains;
+  if (side != 1 && side != -1) side = NoSide;
+  if (polyResult) return BuildAndSetResult(*polyResult, side);
+  if (RemoveUntouchedDomainsAndSetResult(side) < 0) return E_FAIL;
+  if (ZEOKVXJournalList* journal = GetResult() ? nullptr : GetWorkingJournal()) {
+    for (const short dimension : {2, 1}) {
+      for (ZEOCell* cell : _Operands[0]->GetCells(dimension)) journal->ReportDeletion(cell);
+    }
+  }
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dump
+
+void ZEOQDPolyBasicSplitShellTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(_Operands[0], ZEOChangedInput);
+  AddInputBody(_Operands[1], ZEOReadInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(_FirstSelectedCells), ZEOReadInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(_SecondSelectedCells), ZEOReadInput);
+}
+
+void ZEOQDPolyBasicSplitShellTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 5);
+  record.Short("SideToKeep", _Options.side);
+  unsigned int nbToRemove = _FirstSelectedCells.Size(), nbToKeep = _SecondSelectedCells.Size();
+  const std::uint64_t nbRecorded = recordedCells.Size();
+  if (nbToRemove + nbToKeep + nbRecorded > 0) {
+    record.UnsignedLong("NbCellsToRemove", nbToRemove);
+    record.UnsignedLong("NbCellsToKeep", nbToKeep);
+  }
+  if (nbRecorded > 0 && std::uint64_t(nbToRemove) + nbToKeep == nbRecorded) {
+    ZEOListPtrZEOCell toRemove, toKeep;
+    for (ZEOCell* cell : recordedCells) (toRemove.Size() < int(nbToRemove) ? toRemove : toKeep).Append(cell);
+    SetSelectedCells(toRemove, toKeep);
+  }
+  record.Boolean("ExtrapolMode", _ExtrapolOperand[0], 2);
+  record.Boolean("LyingOnMode", _LyingOnOperand[1], 2);
+  record.Boolean("SpecContactMode", _Options.hasClientThreshold, 2);
+  if (_Options.hasClientThreshold) record.Length("ContactTol", _Options.contactThreshold, 2);
+  record.Boolean("SemiSpace", _HalfSpaceMode, 3);
+  DescribeOperandsPersistency(record, 4);
+  record.Boolean("_UntouchedShellsRemoveMode", _Options.removesUntouchedDomains, 5);
+}
+
+void ZEOQDPolyBasicSplitShellTopExt::DumpExt(ZEOKVXOutput& out) {
+  const auto yesNo = [](bool value) { return value ? " TRUE \n" : " FALSE \n"; };
+  ZEOQDPolyDumpTitle(out, 29, "#     ZEOQDPolySplitShell      ");
+  ZEOQDPolyBasicBooleanTopExt::DumpExt(out);
+  out << " Side to Keep for Operand 1 to Split = ";
+  if (_Options.side == 1 || _Options.side == -1) {
+    out << (_Options.side == 1 ? " LEFT\n" : " RIGHT\n");
+  } else {
+    out << kvxsetw(2) << _Options.side << " : ONLY DEFINED BY CELLS TO KEEP OR REMOVE\n";
+  }
+  out << " Extrapolation Mode = " << yesNo(_ExtrapolOperand[0]) << " LyingOnMode Mode = " << yesNo(_LyingOnOperand[1])
+      << " Contact Threshold = " << kvxsetw(6) << _Options.contactThreshold
+      << (_Options.hasClientThreshold ? " (Specificied as Input) \n" : " (Default Value) \n")
+      << " Half Space Mode = " << yesNo(_HalfSpaceMode) << " Keep/Remove Mode for Untouched domains = "
+      << (_Options.removesUntouchedDomains ? " REMOVE \n\n" : " KEEP \n\n");
+}

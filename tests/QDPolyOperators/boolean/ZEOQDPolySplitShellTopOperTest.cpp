@@ -1,0 +1,144 @@
+#include "public/ZEOQDPolySplitShellTopOper.h"
+
+#include <numbers>
+
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "public/ZEOQDPolyBodyIntersectTopOper.h"
+#include "support/ExactBodies.h"
+#include "support/OperatorTest.h"
+
+namespace {
+
+using namespace support;
+
+// Sheets lie in z = 0, walls stand across x and face lower x.
+class SplitShell : public OperatorTest {
+ protected:
+  using Set = void (*)(ZEOQDPolySplitShellTopOper&);
+
+  ZEOBody* Split(
+      ZEOBody* body, ZEOBody* splitter, short side, Set set = [](auto&) {}) {
+    auto* oper = ZEOCreatePolySplitShellTopOper(factory.Get(), NewTopData(), body, splitter, side);
+    if (oper) set(*oper);
+    return Run(oper);
+  }
+
+  static Triangles MakeWall(double x, double size = 20) {
+    return MakeSquare(size)
+        .Move(-size / 2, -size / 2, 0)
+        .Turn(ZEOMathVector(0, 1, 0), std::numbers::pi / 2)
+        .Move(x, 2, 0);
+  }
+  ZEOBody* MakePlane(double x, const ZEOMathDirection& normal = {-1, 0, 0}) {
+    ZEOBody* body = nullptr;
+    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({x, 0, 0}, normal)), body);
+    return body;
+  }
+
+  // The area of what lies between two places along x.
+  static double GetArea(const ZEOBody* body, double from, double to) {
+    if (!body) return 0;
+    Triangles mesh = GetTriangles(*body), part;
+    part.points = mesh.points;
+    for (const auto& [a, b, c] : mesh.corners) {
+      const double middle = (mesh.points[a].GetX() + mesh.points[b].GetX() + mesh.points[c].GetX()) / 3;
+      if (middle > from && middle < to) part.AddTriangle(a, b, c, 0);
+    }
+    return part.GetArea();
+  }
+
+  ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
+  ZEOBody* sheet = MakeBody(factory, MakeSquare(4), Kind::Skin);
+  ZEOBody* sheets = MakeBody(factory, MakeSquare(4).Append(MakeSquare(4).Move(10, 0, 0)), Kind::Skin);
+};
+
+void HalfSpace(ZEOQDPolySplitShellTopOper& oper) { oper.SetKeepHalfSpaceMode(1); }
+void WithoutOthers(ZEOQDPolySplitShellTopOper& oper) { oper.SetUntouchedDomainsRemoveMode(1); }
+
+// At x = 1. The second sheet begins at 10.
+TEST_F(SplitShell, KeepsTheSideOfEachSplitter) {
+  ZEOBody* wall = MakeBody(factory, MakeWall(1), Kind::Skin);
+  ZEOBody* line = Run(ZEOCreatePolyBodyIntersectTopOper(factory.Get(), NewTopData(), sheets, wall));
+  ASSERT_TRUE(line);
+  const struct {
+    const char* name;
+    ZEOBody* splitter;
+    Set set;
+    double other[2];  // what stays of the second sheet on side 1 and on the other one
+  } cases[] = {{"wall", wall, [](auto&) {}, {16, 16}},
+               {"wall alone", wall, WithoutOthers, {0, 0}},
+               {"its line", line, [](auto&) {}, {16, 16}},
+               {"exact wall", MakeExactBody(factory, MakeWall(1), Kind::Skin), [](auto&) {}, {16, 16}},
+               {"plane", MakePlane(1), [](auto&) {}, {16, 16}},
+               {"half space", MakePlane(1), HalfSpace, {0, 16}}};
+  for (const auto& test : cases) {
+    for (const short side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << test.name << ", side " << side);
+      const int nbObjects = factory->GetNbObjects();
+      ZEOBody* result = Split(sheets, test.splitter, side, test.set);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(GetArea(result, -1, 1), side == 1 ? 4 : 0, 1e-9);
+      EXPECT_NEAR(GetArea(result, 1, 5), side == 1 ? 0 : 12, 1e-9);
+      EXPECT_NEAR(GetArea(result, 9, 15), test.other[side == 1 ? 0 : 1], 1e-9);
+      factory->Remove(result);
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+    }
+  }
+}
+
+TEST_F(SplitShell, AnswersWhenNothingIsCut) {
+  ZEOBody* wall = MakeBody(factory, MakeWall(1), Kind::Skin);
+  const struct {
+    const char* name;
+    ZEOBody* splitter;
+    short side;
+    Set set;
+    const char* error;
+    double area;
+  } cases[] = {
+      {"all pieces", wall, 0, [](auto&) {}, nullptr, 16},
+      {"no side", wall, 2, [](auto&) {}, "QDPolyInternalError", 0},
+      {"beside", MakeBody(factory, MakeWall(7), Kind::Skin), 1, [](auto&) {},
+       "TopOpInHybOpBodyNotIntersecting_ERR_6601", 0},
+      {"plane beside", MakePlane(7), 1, [](auto&) {}, "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", 0},
+      {"half space around it", MakePlane(7), 1, HalfSpace, nullptr, 16},
+      {"half space beside", MakePlane(7), -1, HalfSpace, nullptr, 0},
+      {"half space under it", MakePlane(0, {0, 0, 1}), 1, HalfSpace, nullptr, 16},
+      {"half space over it", MakePlane(0, {0, 0, 1}), -1, HalfSpace, nullptr, 0},
+      {"half space of a wall", wall, 1, HalfSpace, "TopOpInHybOpSplitHalfSpace_ERR_7565", 0},
+      {"ending inside", MakeBody(factory, MakeWall(1, 2), Kind::Skin), 1, [](auto&) {},
+       "QDPolyInPolySplitTrimShellsNoExtrapol_ERR_9216", 0},
+      {"ending inside, to be made longer", MakeBody(factory, MakeWall(1, 2), Kind::Skin), 1,
+       [](auto& oper) { oper.SetExtrapolationMode(1); }, "QDPolyInPolySplitTrimShellsNoExtrapol_ERR_9216", 0},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    const ZEOBody* result = Split(sheet, test.splitter, test.side, test.set);
+    EXPECT_STREQ(error ? error->GetMsgId().CStr() : "", test.error ? test.error : "");
+    EXPECT_NEAR(GetArea(result, -1, 15), test.area, 1e-9);
+  }
+}
+
+// The wall cuts the two tiles at lower x.
+TEST_F(SplitShell, KeepsWhatHoldsSelectedCells) {
+  ZEOBody *tiles = MakeBody(factory, MakeSquare(4, 2, 1), Kind::Skin),
+          *wall = MakeBody(factory, MakeWall(1), Kind::Skin);
+  ZEOListPtrZEOCell none, selected;
+  for (ZEOCell* face : tiles->GetCells(2)) {
+    ZEOMathPoint middle;
+    ASSERT_EQ(kit.EstimateCenterPointOnTopologicalObject(*face, middle), S_OK);
+    if (middle.GetX() > 2) selected.Append(face);
+  }
+  ASSERT_EQ(selected.Size(), 2);
+  for (const bool isKept : {true, false}) {
+    auto* oper = ZEOCreatePolySplitShellTopOper(factory.Get(), NewTopData(), tiles, wall, 2);
+    oper->SetSelectedCells(isKept ? none : selected, isKept ? selected : none);
+    EXPECT_NEAR(GetArea(Run(oper), 0, 4), isKept ? 12 : 4, 1e-9);
+    EXPECT_FALSE(error);
+  }
+}
+
+}  // namespace
