@@ -95,6 +95,7 @@ class ZEOQDPolyORMOperatorsTopExt : public ZEOQDPolyOperTopExt {
   using Distance = ZEORef<ZEOIPQDDistancePointBody>;
   using Distances = std::map<const void*, Distance>;
 
+  void DisplayOrigins() const;
   HRESULT CollectTargets(const ZEOListPtrZEOCell& originCells, Targets& targets);
   ZEOIPQDDistancePointBody* GetDistance(Distances& distances, const void* key, const ZEOListPtrZEOCell& cells) const;
   HRESULT ProjectIsoNode(ZEOQDPolyORMIsoNode& isoNode, const Targets& targets, const ZEOListPtrZEOQDPolyORMNode& nodes,

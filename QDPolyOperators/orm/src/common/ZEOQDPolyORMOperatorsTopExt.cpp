@@ -174,6 +174,7 @@ HRESULT ZEOQDPolyORMOperatorsTopExt::CreateAndInitializePolyOrmMesh(const ZEOLis
     if (cell && cell->GetDimension() == 3) frozen.Append(cell->GetCells(2));
   }
   frozen.RemoveDuplicates();
+  if (ZEOQDPolyVariables::ZEOOrmSaveModel != 0 && ZEOQDPolyVariables::PolyORMModel_ActivateDbg) DisplayOrigins();
 
   _Mesh = ZEOQDPolyORMMesh::Create(_Model->GetDimension());
   if (_Mesh->SetGroupsOfMergedFaces(_Common.mergedFaces) < 0) {
@@ -202,6 +203,22 @@ HRESULT ZEOQDPolyORMOperatorsTopExt::CreateAndInitializePolyOrmMesh(const ZEOLis
   Trace() << "FAILED to build a PolyOrmMesh in an ORMOperator.\n";
   _Mesh.reset();
   return E_FAIL;
+}
+
+void ZEOQDPolyORMOperatorsTopExt::DisplayOrigins() const {
+  Trace() << "DISPLAY origin frozen cells : ";
+  for (const ZEOCell* cell : _Common.originCells) Trace() << (cell ? cell->GetTag() : 0u) << " ";
+  Trace() << "\nDISPLAY list faces of groups : ";
+  for (const ZEOListPtrZEOFace& faces : _Common.mergedFaces) {
+    for (const ZEOFace* face : faces) Trace() << (face ? face->GetTag() : 0u) << " ";
+  }
+  Trace() << "\nDISPLAY size of groups : ";
+  int start = 1;
+  for (const ZEOListPtrZEOFace& faces : _Common.mergedFaces) {
+    Trace() << start << " ";
+    start += faces.Size();
+  }
+  Trace() << "\n";
 }
 
 // The result
@@ -242,6 +259,12 @@ HRESULT ZEOQDPolyORMOperatorsTopExt::GenerateBodyPH(ZEOPolyBody* polyBody, const
     } else {
       Trace() << "ERROR : GetImage is not working for a ZEOPolyVolume...\n";
       result3 = E_FAIL;
+    }
+  }
+  if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
+    for (const ZEOCell* volume : result->GetCells(3)) {
+      if (polyVolumeOfVolume->Get(volume)) continue;
+      Trace() << "ERROR : a ZEOVolume is not linked to any polyVolume at the end of GenerateBody\n";
     }
   }
   return result3;

@@ -173,6 +173,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildAreasResult() {
   }
   for (const ZEOListPtrZEOFace& faces : facesOfArea) GroupFaces(faces, _Areas.emplace_back());
   if (ChainIsoCurveEdges() < 0) return E_FAIL;
+  if (IsDebugging()) DisplayGroups();
 
   if (kept.Size() == 0) {
     Trace() << "WARNING : empty result, the result will be NULL.\n";
@@ -263,6 +264,30 @@ void ZEOQDPolyORMIsoCurvesTopExt::GroupFaces(const ZEOListPtrZEOFace& faces, Gro
       }
     }
   }
+}
+
+void ZEOQDPolyORMIsoCurvesTopExt::DisplayGroups() const {
+  const auto display = [](const auto& cells, const ZEORawCollint& starts, const char* name) {
+    Trace() << " : " << cells.Size() << " " << name;
+    if (cells.Size() == 0) return;
+    Trace() << "s. Nb Groups : " << starts.Size() << "\nDisplay of the groups of " << name << "s : ";
+    int group = 0;
+    for (int k = 1; k <= cells.Size(); ++k) {
+      if (starts.Get(group + 1) == k) Trace() << "\nGrp " << ++group << " : ";
+      Trace() << cells[k]->GetTag() << " | ";
+    }
+  };
+  Trace() << "Nb Faces per area :";
+  for (std::size_t k = 0; k < _Areas.size(); ++k) {
+    Trace() << "\n\nArea : " << static_cast<int>(k) + 1;
+    display(_Areas[k].faces, _Areas[k].starts, "face");
+  }
+  Trace() << "\nNb Edges per isoValue :";
+  for (std::size_t k = 0; k < _Curves.size(); ++k) {
+    Trace() << "\n\nIsoValue : " << static_cast<int>(k) + 1;
+    display(_Curves[k].edges, _Curves[k].starts, "edge");
+  }
+  Trace() << "\n";
 }
 
 // Chains

@@ -36,6 +36,9 @@ void SaveCapture(const char* name, ZEOPolyBody* body) {
 
 void ZEOQDPolyORMIsoCurvesTopExt::Options::Describe(ZEOQDPolyRecord& record, ZEOQDPolyORMOptions& block,
                                                     ZEORef<ZEOKVXOrmModel>& ofModel) {
+  if (IsDebugging() && record.IsReading() && record.GetScaleRatio() != 1.0) {
+    Trace() << "CAUTION : not normal scale ! ScaleFactor : " << record.GetScaleRatio() << "\n";
+  }
   block.DescribeBlock(record, ofModel);
   int nbValues = isoValues.Size(), nbAreas = areasToKeep.Size();
   record.Count("NbIsoValues", nbValues);
@@ -280,12 +283,16 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildPolyBody() {
     std::vector<int> keys;
   } partition;
   std::map<FaceKey, int> numberOf;
+  bool isTold = !IsDebugging();
   _Keys = {{0, 0}};  // Number 0 stands for no key.
   for (const ZEOQDPolyORMIsoLineMesher::Triangle& triangle : mesher.GetTriangles()) {
     FaceKey key = {0, triangle.area};
     ZEOCell* cell = nullptr;
     if (_Mesh->GetCellOfElement(*triangle.element, cell) == S_OK) {
       _Mesh->GetGroupOfFace(ZEOKVXCast<ZEOFace>(cell), key.group, true);
+    } else if (!isTold) {
+      Trace() << "WARNING : at least an element is not linked to a ZEOFace Tag in the OrmModel\n";
+      isTold = true;
     }
     const auto [entry, isNew] = numberOf.try_emplace(key, static_cast<int>(_Keys.size()));
     if (isNew) _Keys.push_back(key);

@@ -86,6 +86,7 @@ class ZEOQDPolyORMIsoCurvesTopExt : public ZEOQDPolyORMOperatorsTopExt {
   HRESULT ReportInnerEdge(ZEOEdge* edge, const std::vector<FaceAtEdge>& around);
   HRESULT ReportBorderCell(ZEOCell* cell, const ZEOListPtrZEOGeometry& origins);
   void GroupFaces(const ZEOListPtrZEOFace& faces, Group& group) const;
+  void DisplayGroups() const;
   HRESULT BuildWireResult();
   HRESULT AddWireEdge(ZEOEdge* edge, const std::vector<FaceAtEdge>& around);
   HRESULT ReportWireVertices(const ZEOBody& result);

@@ -4,9 +4,12 @@
 #include <cmath>
 #include <map>
 
+#include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOSysTS/ZEOUnicodeString.h"
 #include "framework/ZEOQDPolyVariables.h"
 
 namespace {
@@ -107,16 +110,17 @@ class LinkCondition {
 
 void ZEOQDPolyORMIsoNodeMerger::MoveNodesOffIsoValue() {
   const double step = _Tolerance.EpsgForRelativeTest() * (_Reverses ? 1.0 : -1.0);
-  int nbMoved = 0;
+  const ZEORef<ZEOPolyBody> moved(ZEOPolyBody::NewNative(0));
+  const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface;
+  const bool isCaptured = folder && ZEOQDPolyVariables::PolyORMModel_ActivateDbg;
   for (ZEOQDPolyORMNode* node : _Mesh.GetNodes()) {
     if (std::abs(_Iso - node->GetDensity()) >= _Tolerance.EpsgForRelativeTest()) continue;
     node->SetDensity(static_cast<float>(_Iso + step));
-    ++nbMoved;
+    if (isCaptured) Poly::MakeVertex(moved.Get(), node->GetReferencePosition());
   }
-  if (nbMoved > 0 && ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface &&
-      ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
-    ZEOKVXOutput::GetOut() << "WARNING: " << nbMoved << " nodes are at the isoValue\n";
-  }
+  if (moved->GetNbVertices() == 0) return;
+  ZEOKVXOutput::GetOut() << "WARNING: " << moved->GetNbVertices() << " nodes are at the isoValue\n";
+  ZEOQDPolyBodyDebugUtilities::SavePolyBodyIntoPolyFile(folder, "visu_NodeAtIso.poly", moved.Get());
 }
 
 HRESULT ZEOQDPolyORMIsoNodeMerger::MergeIsoNodesTooClose(double mergeTolerance, ZEOMapOfPtrToPtr& mergedNodes) {
@@ -161,6 +165,9 @@ void ZEOQDPolyORMIsoNodeMerger::MergeAroundNode(ZEOQDPolyORMNode& node, ZEOMapOf
     ZEOQDPolyORMIsoNode* isoNode = MergeComponent(sheets[0], node, true);
     if (isoNode && isoNode->IsMerged() && IsAt(node, *isoNode) && IsOnTaggedBorder(node)) {
       ReplaceNode(node, *isoNode, mergedNodes);
+      if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
+        ZEOKVXOutput::GetOut() << "Node too close to the merged iso-nodes:" << node.GetPosition() << "\n";
+      }
     }
     return;
   }
@@ -205,7 +212,10 @@ ZEOQDPolyORMIsoNode* ZEOQDPolyORMIsoNodeMerger::MergeComponent(const Edges& edge
   ZEODisjointSets clusters(count);
   const auto getPlace = [&](int k) -> const ZEOMathPoint& { return edges[k]->GetIsoNode()->GetPosition(); };
   for (int i = 0; i < count; ++i) {
-    if (!edges[i]->GetIsoNode()) return nullptr;
+    if (!edges[i]->GetIsoNode()) {
+      ZEOKVXOutput::GetOut() << "WARNING : an edge without an isoValue is in a piece of surface.\n";
+      return nullptr;
+    }
     for (int j = 0; j < i; ++j) {
       if (getPlace(i).DistanceTo(getPlace(j)) <= _MergeTolerance) clusters.Join(i, j);
     }

@@ -51,6 +51,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildResult() {
   SetResult(working.Release(result));
   if (_Options.partitions) FillVolumeMaps(*result);
   code = ReportFaces(*result);
+  if (_Options.partitions && code >= 0 && ZEOQDPolyVariables::PolyORMModel_ActivateDbg) DisplayVolumes(*result);
   if (ZEOQDPolyVariables::ZEOOrmSaveModel != 0) PrintReferences(*result);
   return code;
 }
@@ -113,29 +114,6 @@ void ZEOQDPolyORMIsoSurfaceTopExt::FillVolumeMaps(const ZEOBody& result) {
       images.types.Append(tag % 6);
     }
   }
-}
-
-void ZEOQDPolyORMIsoSurfaceTopExt::PrintReferences(const ZEOBody& result) const {
-  const ZEOListPtrZEOCell volumes = result.GetCells(3);
-  Trace() << "Print of RefResultVolumeType=";
-  for (const ZEOCell* volume : volumes) Trace() << _TagOfVolume.Get(volume) % 6 << " ";
-  Trace() << "\nPrint of RefResultVolumeFirstOrigin=";
-  for (const ZEOCell* volume : volumes) {
-    const int group = _TagOfVolume.Get(volume) / 6;
-    const bool isKnown = group >= 1 && group <= std::ssize(_VolumeGroups);
-    Trace() << (isKnown ? _VolumeGroups[group - 1][1]->GetTag() : 0u) << " ";
-  }
-  const std::pair<const char*, int> lists[] = {{"RefTagsOfOptimizedFaces", ZEOORMOptimized},
-                                               {"RefTagsOfFrozenFaces", ZEOORMFrozenFace},
-                                               {"RefTagsOfBorderFaces", ZEOORMBorderDesign},
-                                               {"RefTagsOfFrozenAndBorderFaces", ZEOORMFrozenAndBorder}};
-  for (const auto& [name, type] : lists) {
-    Trace() << "\nPrint of " << name << "=";
-    ZEOListPtrZEOFace faces;
-    GetZEOFacesOfType(type, faces);
-    for (const ZEOFace* face : faces) Trace() << face->GetTag() << " ";
-  }
-  Trace() << "\n";
 }
 
 // The partition
@@ -232,10 +210,15 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::RemoveSmallCavities(ZEOBody*& result, ZEOQ
       isolated.Append(volume);
     }
   }
-  if (isolated.Size() > 0 && RemoveVolumes(result, isolated, working) < 0) return E_FAIL;
+  const bool isDebugging = ZEOQDPolyVariables::PolyORMModel_ActivateDbg != nullptr;
+  if (isolated.Size() > 0 && RemoveVolumes(result, isolated, working) < 0) {
+    if (isDebugging) Trace() << "FAILED to remove the small cavities near the void.\n";
+    return E_FAIL;
+  }
   // The last pair decides what the common volume is: that must not be a cavity.
   std::ranges::stable_partition(pairs, [&](const auto& pair) { return _CavitiesOfResult.Locate(pair[2]) > 0; });
   if (!pairs.empty() && MergeVolumes(result, pairs, working) < 0) return E_FAIL;
+  if (isDebugging) Trace() << "WARNING: body modified because of small cavities removed\n";
   UpdateFacesOf(*result, facesOfCavities);
   return S_OK;
 }

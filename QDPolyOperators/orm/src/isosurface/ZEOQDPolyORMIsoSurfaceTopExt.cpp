@@ -27,6 +27,7 @@ ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
 
 void ZEOQDPolyORMIsoSurfaceTopExt::Options::Describe(ZEOQDPolyRecord& record, ZEOQDPolyORMOptions& block,
                                                      ZEORef<ZEOKVXOrmModel>& ofModel) {
+  if (record.IsReading()) Trace() << "XScaleFactor=" << record.GetScaleRatio() << "\n";
   block.DescribeBlock(record, ofModel);
   record.Double("IsoValue", iso);
   record.UnsignedLong("ExtractBoundaryMode", boundaryMode);
@@ -222,6 +223,7 @@ void ZEOQDPolyORMIsoSurfaceTopExt::GroupOriginVolumes() {
     _VolumeGroups[group - 1].Append(volumes[k]);
     _GroupOfTag.Set(volumes[k]->GetTag(), group);
   }
+  if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) DisplayVolumeGroups();
 }
 
 // Convergence first: it moves only iso-nodes that nobody has asked for.
@@ -294,7 +296,11 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSurface() {
     Trace() << "FAILED to generate a polyBody from the iso-mesh, Volumic Case.\n";
     return E_FAIL;
   }
-  return Poly::SetSolidType(_PolyBody.Get());
+  if (Poly::SetSolidType(_PolyBody.Get()) < 0) {
+    Trace() << "ERROR : impossible to set the PolyBody as a volume\n";
+    return E_FAIL;
+  }
+  return S_OK;
 }
 
 // For developers: what the analyzer says of the same model.

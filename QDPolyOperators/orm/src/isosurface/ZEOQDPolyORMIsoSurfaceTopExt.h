@@ -93,8 +93,12 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   void UpdateFacesOf(const ZEOBody& result, const ZEOListPtrZEOFace& faces);
   HRESULT ReportFaces(const ZEOBody& result);
   void FillVolumeMaps(const ZEOBody& result);
-  void PrintReferences(const ZEOBody& result) const;
 
+  // While debugging
+  void DisplayVolumeGroups() const;
+  HRESULT CheckMaps() const;
+  void DisplayVolumes(const ZEOBody& result) const;
+  void PrintReferences(const ZEOBody& result) const;
   void SaveCapture(const char* name, ZEOPolyBody* body) const;
 
   Options _Options;

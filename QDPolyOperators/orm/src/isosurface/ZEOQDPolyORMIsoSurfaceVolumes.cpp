@@ -26,7 +26,10 @@ void ZEOQDPolyORMIsoSurfaceTopExt::SaveCapture(const char* name, ZEOPolyBody* bo
   if (IsDebugging() && folder) ZEOQDPolyBodyDebugUtilities::SavePolyBodyIntoPolyFile(folder, name, body);
 }
 
-HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildVolumes() { return _Options.partitions ? BuildPartition() : BuildSolid(); }
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildVolumes() {
+  const HRESULT result = _Options.partitions ? BuildPartition() : BuildSolid();
+  return result >= 0 && IsDebugging() ? CheckMaps() : result;
+}
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::CheckIfReady() const {
   const HRESULT ready = ZEOPolyIsZEOBodyReady(_PolyBody.Get(), _Tolerance, 0, GetSoftwareConfiguration(), nullptr);
@@ -65,6 +68,10 @@ bool ZEOQDPolyORMIsoSurfaceTopExt::IsVolumeOfResult(int tag) const {
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildPartition() {
   for (int i = 1; i <= _PolyBody->GetNbFaces(); ++i) {
     ZEOPolyFace* face = _PolyBody->GetFace(i);
+    if (!_KeyOfPolyFace.Get(face)) {
+      Trace() << "ERROR : Face not in map between polyFace and type. Face : " << face->GetCellTag() << "\n";
+      return E_FAIL;
+    }
     const ZEOQDPolyORMFaceKey& key = _Keys.Get(_KeyOfPolyFace.Get(face));
     if (IsVolumeOfResult(key.behind) && IsVolumeOfResult(key.front)) face->SetRelativeOrientation(0);
   }
@@ -168,6 +175,11 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::UpdateMapsAfterHealing(const ZEOQDPolyORMH
       continue;
     }
     int best = 0, orientation = 1;
+    const bool isTold = IsDebugging() && sources->size() > 1;
+    if (isTold) {
+      Trace() << "WARNING: the healing merged at least two faces into a new one.\n   Cell Tag new face : "
+              << face->GetCellTag() << "\n   Cell Tag old faces : ";
+    }
     for (const auto& source : *sources) {
       const int number = former.Get(source.cell);
       if (number == 0) continue;
@@ -176,10 +188,12 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::UpdateMapsAfterHealing(const ZEOQDPolyORMH
       // Faces on no origin face come last.
       const auto getGroup = [](const ZEOQDPolyORMFaceKey& of) { return of.group == 0 ? INT_MAX : of.group; };
       const bool isBetter = key.type == bestKey.type ? getGroup(key) < getGroup(bestKey) : rank < bestRank;
+      if (isTold) Trace() << source.cell->GetCellTag() << "(type=" << key.type << "), ";
       if (best != 0 && !isBetter) continue;
       best = number;
       orientation = source.orientation;
     }
+    if (isTold) Trace() << "\n";
     if (best == 0 && sources->size() == 1) {
       Trace() << "ERROR : a polyFace is not in the map polyFace<->TypeOfFace.\n";
       return E_FAIL;

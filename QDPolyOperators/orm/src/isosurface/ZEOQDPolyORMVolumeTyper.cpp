@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <string>
 
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathBox.h"
@@ -41,6 +42,12 @@ int GetTypeBehindFace(int faceType, int neighbour) {
   return 0;
 }
 
+void WarnOfMissingKey(const char* where) {
+  Warn(("WARNING : a poly face is not linked to a partition id while building the map PolyVol->OriginTag" +
+        std::string(where))
+           .c_str());
+}
+
 }  // namespace
 
 HRESULT ZEOQDPolyORMVolumeTyper::Run(ZEOMapOfPtrToInt& tagOfVolume, double leastThickness,
@@ -78,8 +85,10 @@ void ZEOQDPolyORMVolumeTyper::TypeByUneditedFaces() {
     int tag = 0;
     for (const auto& [face, orientation] : GetFaces(volume)) {
       if (!_Origins.IsUnedited(face)) continue;
+      if (_KeyOfFace.Get(face) == 0) WarnOfMissingKey("");
       tag = orientation == 1 ? GetKey(face).behind : GetKey(face).front;
       if (tag != 0) break;
+      ZEOKVXOutput::GetOut() << "WARNING : a polyVolume is not linked to a volume around a face\n";
     }
     if (tag != 0) {
       _TagOf.Set(volume, tag);
@@ -130,6 +139,7 @@ ZEOQDPolyORMVolumeTyper::Candidate ZEOQDPolyORMVolumeTyper::GetCandidate(Pass pa
   const auto* sources = _Origins.GetSources(use.face);
   const std::size_t nbSourcesAtLeast = pass == Neighbours || pass == Border ? 1 : 0;
   if (!sources || sources->size() > 1 || sources->size() < nbSourcesAtLeast) return {};
+  if (_KeyOfFace.Get(use.face) == 0) WarnOfMissingKey(" [Case 3]");
   const ZEOQDPolyORMFaceKey& key = GetKey(use.face);
   const int own = use.orientation == 1 ? key.behind : key.front, other = use.orientation == 1 ? key.front : key.behind;
   const ZEOPolyVolume* neighbour = GetOtherVolume(use.face, volume);
@@ -178,6 +188,7 @@ void ZEOQDPolyORMVolumeTyper::CorrectFaces() const {
   for (int i = 1; i <= _Body.GetNbFaces(); ++i) {
     const ZEOPolyFace* face = _Body.GetFace(i);
     ZEOQDPolyORMFaceKey key = GetKey(face);
+    if (_KeyOfFace.Get(face) == 0) WarnOfMissingKey(" [Case 4]");
     if (_KeyOfFace.Get(face) == 0 || (key.type != ZEOORMOptimized && _Origins.IsUnedited(face))) continue;
     std::array<int, 6> count = {};
     int nbVolumes = 0;
@@ -229,7 +240,10 @@ HRESULT ZEOQDPolyORMVolumeTyper::FindSmallCavities(double leastThickness,
       continue;
     }
     const ZEOMathVector size = box.Diagonal();
-    if (std::min({size.GetX(), size.GetY(), size.GetZ()}) <= leastThickness) smallCavities.Append(volume);
+    if (std::min({size.GetX(), size.GetY(), size.GetZ()}) > leastThickness) continue;
+    smallCavities.Append(volume);
+    if (!ZEOQDPolyVariables::PolyORMModel_ActivateDbg) continue;
+    ZEOKVXOutput::GetOut() << "  Tag Small Cavity (as a PolyVolume) = " << volume->GetCellTag() << "\n";
   }
   if (smallCavities.Size() > 0 && ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
     ZEOKVXOutput::GetOut() << "WARNING: the healing generated " << smallCavities.Size()
