@@ -91,6 +91,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   // Of the latest run.
   unsigned char _KeepDividingSet = 0;
   ZEOListPtrZEOCell _FullCells[2];
+  // Of all domains that nothing cut.
+  ZEOListPtrZEOCell _UntouchedCells;
 
  private:
   HRESULT RemoveUntouchedDomains(ZEOBody*& result, short side);

@@ -46,6 +46,7 @@ void ZEOQDPolyBasicBooleanTopExt::Clear() {
   if (_KeepDividingSet) _OverlayOptions.SetKeepDividing(2, false);
   _KeepDividingSet = 0;
   for (ZEOListPtrZEOCell& cells : _FullCells) cells.RemoveAll();
+  _UntouchedCells.RemoveAll();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -133,6 +134,9 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
     if (!_ProcessUntouchedDomains[operand]) continue;
     ZEOListPtrZEODomain untouched, unchanged, clones;
     RetrieveUntouchedDomains(operand, untouched, &unchanged, &clones);
+    for (const ZEOListPtrZEODomain* domains : {&untouched, &unchanged}) {
+      for (const ZEODomain* domain : *domains) _UntouchedCells.Append(domain->GetCells());
+    }
     if (_KeepUntouchedDomains[operand]) {
       added[operand] = untouched;
     } else {

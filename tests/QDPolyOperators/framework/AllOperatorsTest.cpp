@@ -46,6 +46,7 @@
 #include "public/ZEOQDPolySilhouetteTopOper.h"
 #include "public/ZEOQDPolySkinExtrapolationTopOper.h"
 #include "public/ZEOQDPolySplitShellTopOper.h"
+#include "public/ZEOQDPolySplitVolumeTopOper.h"
 #include "public/ZEOQDPolyUnfoldWireTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 #include "support/ExactBodies.h"
@@ -239,6 +240,10 @@ const Case Cases[] = {
     {"SplitShell",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolySplitShellTopOper(factory, data, scene.skin, scene.ball, 1);
+     }},
+    {"SplitVolume",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolySplitVolumeTopOper(factory, data, scene.cube, scene.ball, ZEOSplitPositiveSideOnly);
      }},
     {"Compatible",
      [](auto* factory, auto* data, auto& scene) {

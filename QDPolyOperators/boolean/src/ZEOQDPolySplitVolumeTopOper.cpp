@@ -1,0 +1,327 @@
+#include "public/ZEOQDPolySplitVolumeTopOper.h"
+
+#include <set>
+
+#include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodySplitter.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyBodyIntersectTopOper.h"
+#include "public/ZEOQDPolyBoundaryTopOper.h"
+
+class ZEOQDPolySplitVolumeTopExt : public ZEOQDPolyBasicBooleanTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolySplitVolumeTopExt, "PolySplitVolume")
+
+  ZEOQDPolySplitVolumeTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& volume, ZEOBody& splitter,
+                             ZEODynSplitType side)
+      : ZEOQDPolyBasicBooleanTopExt(factory, topData, volume, splitter, 1) {
+    options.side = side;
+  }
+
+  struct Options {
+    ZEODynSplitType side = ZEOSplitBothSides;
+    ZEODynSelectionMode selectionMode = ZEODynKeepMode;
+    unsigned char followsSplitter = 0;
+    ZEOListPtrZEOCell cellsToDivide;  // without any: all
+  };
+  Options options;
+  ZEOListPtrZEOCell recordedCells;  // Those to divide, to remove and to keep, while a record is read.
+
+  unsigned char GetCutVolumeDiagnosis();
+  const ZEOListPtrZEOCell& GetUntouchedCells() const { return _UntouchedCells; }
+
+  int RunOperator() override;
+  short GetRecordVersion() const override { return 2; }
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  void RetrieveUntouchedDomains(int operand, ZEOListPtrZEODomain& untouched, ZEOListPtrZEODomain* unchanged,
+                                ZEOListPtrZEODomain* clones) override;
+
+ private:
+  HRESULT Cut(ZEOPolyBody& volume, ZEOPolyBody& splitter, ZEORef<ZEOPolyBody>& result, int& status);
+  HRESULT FailAsSplitterEndsInside();
+  HRESULT BuildResult(ZEOPolyBody* polyResult);
+  void CleanFullCells();
+
+  unsigned char _IsCut = 0;
+};
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+int ZEOQDPolySplitVolumeTopExt::RunOperator() {
+  Clear();
+  _IsCut = 0;
+  ZEOPolyBody* volume = PrepareOperand(0, ReportsDeletions, ReportsModifications);
+  ZEOPolyBody* splitter = PrepareOperand(1, options.followsSplitter, options.followsSplitter);
+  if (SetProgressionValue(5.0) == E_FAIL || GetPendingError()) return E_FAIL;
+  if (!volume) return S_OK;
+
+  ZEORef<ZEOPolyBody> polyResult;
+  int status = ZEOPolyBodySplitter::StaysOutside;  // as an infinite plane that misses the volume
+  if (splitter && Cut(*volume, *splitter, polyResult, status) < 0) return E_FAIL;
+  // A cut that ends inside the matter leaves it whole.
+  if (status == ZEOPolyBodySplitter::DividesNothing && options.side != ZEOSplitBothSides) {
+    return FailAsSplitterEndsInside();
+  }
+  _IsCut = static_cast<bool>(polyResult);
+  if (!polyResult && status == ZEOPolyBodySplitter::Normal) return S_OK;
+  return BuildResult(polyResult.Get());
+}
+
+namespace {
+
+class ChosenCells : public ZEOPolyBodySplitter::CellTest {
+ public:
+  ChosenCells(const ZEOListPtrZEOCell& cells, const ZEOQDPolyOperBodyJournal& journal) {
+    for (const ZEOCell* cell : cells) {
+      if (const ZEOQDPolyOperCellJournal* own = journal.GetPolyOperCellJournal(*cell)) {
+        _Cells.insert(own->GetInitialPolyCell());
+      }
+    }
+  }
+  unsigned char IsToDivide(const ZEOPolyCell& cell) const override { return _Cells.contains(&cell); }
+
+ private:
+  std::set<const ZEOPolyCell*> _Cells;
+};
+
+}  // namespace
+
+HRESULT ZEOQDPolySplitVolumeTopExt::Cut(ZEOPolyBody& volume, ZEOPolyBody& cutter, ZEORef<ZEOPolyBody>& result,
+                                        int& status) {
+  ZEOPolyBodySplitter::Options splitOptions(_OverlayOptions);
+  splitOptions.SetMode(options.selectionMode != ZEODynKeepMode && options.side != ZEOSplitBothSides);
+  splitOptions.SetOverlayTolerance(GetOverlayTolerance());
+  if (!_SimplifMode || options.side == ZEOSplitBothSides) {
+    splitOptions.SetKeepDividing(2, true);
+    _KeepDividingSet = 1;
+  }
+  ZEOPolyBodySplitter splitter(splitOptions);
+  splitter.AddOperand(&volume);
+  splitter.AddOperand(&cutter);
+  const ChosenCells chosen(options.cellsToDivide, *GetOperandJournal(0));
+  if (options.cellsToDivide.Size() > 0) splitter.SetIsToDivide(&chosen);
+  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
+  splitter.SetProgressCallback(progress.Get());
+  const HRESULT code = splitter.Run();
+  EndChildProgressCallBack(progress);
+  if (HasBeenInterrupted()) return E_FAIL;
+  if (code < 0) {
+    constexpr const char* failure = "QDPolyInPolyBooleanOp_ERR_9291";
+    SetPendingError(BuildErrorFromInvalidOpd(failure));
+    return Fail(failure);
+  }
+  const int side = options.side == ZEOSplitPositiveSideOnly   ? ZEOPolyBodySplitter::FirstSide
+                   : options.side == ZEOSplitNegativeSideOnly ? ZEOPolyBodySplitter::SecondSide
+                                                              : ZEOPolyBodySplitter::AllPieces;
+  if (splitter.GetResult(result.Out(), status, &_Observer, side) < 0) return E_FAIL;
+  return SetProgressionValue(95.0) == E_FAIL ? E_FAIL : S_OK;
+}
+
+HRESULT ZEOQDPolySplitVolumeTopExt::BuildResult(ZEOPolyBody* polyResult) {
+  const bool isByPosition = options.selectionMode == ZEODynPositionVsPlaneMode && options.side != ZEOSplitBothSides;
+  const short side = !isByPosition ? NoSide : options.side == ZEOSplitPositiveSideOnly ? ZEOSideLeft : ZEOSideRight;
+  _HalfSpaceMode = isByPosition;
+  _ProcessUntouchedDomains[0] = 1;
+  _KeepUntouchedDomains[0] = options.selectionMode != ZEODynRemoveMode;
+  HRESULT code = S_OK;
+  if (!polyResult) {
+    code = RemoveUntouchedDomainsAndSetResult(side);
+    if (ZEOKVXJournalList* journal = GetResult() ? nullptr : GetWorkingJournal()) {
+      journal->ReportDeletion(ZEOListPtrZEOGeometry(_Operands[0]->GetCells(2)));
+    }
+  } else if (_Observer.HasKeepRemoveCellsSpecification(0)) {
+    code = BuildResultWithCellsPacks({1, 0}, polyResult);
+  } else {
+    code = BuildAndSetResult(*polyResult, side);
+  }
+  if (code < 0) return E_FAIL;
+  if (polyResult && GetResult()) CleanFullCells();
+  return S_OK;
+}
+
+// What lies inside the matter goes, unless the volume itself holds it.
+void ZEOQDPolySplitVolumeTopExt::CleanFullCells() {
+  ZEOBody *result = GetResult(), *cleaned = nullptr;
+  ZEOQDPolyFullCellInBodyTools tools(*result, GetSoftwareConfiguration());
+  tools.AddSourceBodyOfBodyToCheck(_Operands[0]);
+  ZEOListPtrZEODomain removed;
+  ZEOMapOfPtrToPtr originals;
+  if (!tools.CleanFullCellsInBody(cleaned, removed, originals) || !cleaned || cleaned == result) return;
+  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
+    for (ZEOMapOfPtrToPtr::Iterator it(originals); journal && !it.End(); ++it) {
+      journal->Report(ZEOKVXJournal::Modification, {static_cast<ZEOCell*>(it.GetData())},
+                      {static_cast<ZEOCell*>(it.GetKey())});
+    }
+  }
+  _PolyFactory.Remove(result);
+  SetResult(cleaned);
+}
+
+// The error shows the open wires along which the splitter enters the matter, and their ends.
+HRESULT ZEOQDPolySplitVolumeTopExt::FailAsSplitterEndsInside() {
+  constexpr const char *failure = "QDPolyInPolySolidSplitBadSplitter_ERR_9233", *catalogue = "QDPolyOperators";
+  ZEOQDPolySubOperator intersect(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, _Operands[0], _Operands[1]);
+  });
+  if (TrySubOperator(intersect, 95.0, 99.0) != S_OK) return Fail(failure);
+  ZEOListPtrZEOBody ends;
+  for (ZEODomain* wire : intersect.GetResult()->GetDomains(1)) {
+    ZEOQDPolySubOperator boundary(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+      return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, intersect.GetResult(), wire, nullptr,
+                                          ZEOHybPropagateMode(0));
+    });
+    if (TrySubOperator(boundary, 95.0, 99.0) == S_OK) ends.Append(boundary.TakeResult());
+  }
+  if (ends.Size() == 0) return Fail(failure);
+  ZEORef<ZEOKVXDiagnosis> diagnosis(new ZEOKVXDiagnosis(failure, catalogue));
+  diagnosis->SetLocation(ends, {intersect.TakeResult()});
+  auto* error = new ZEOTopOpInError(failure, catalogue);
+  error->SetDiagnosisList({diagnosis.Get()});
+  SetPendingError(error);
+  return E_FAIL;
+}
+
+// A cut piece of a lump may have no cell of the volume's skin, when the splitter is closed and lies inside. Then its
+// lump is not untouched; and what is no copy of a whole lump must not go as one.
+void ZEOQDPolySplitVolumeTopExt::RetrieveUntouchedDomains(int operand, ZEOListPtrZEODomain& untouched,
+                                                          ZEOListPtrZEODomain* unchanged, ZEOListPtrZEODomain* clones) {
+  ZEOQDPolyBasicBooleanTopExt::RetrieveUntouchedDomains(operand, untouched, unchanged, clones);
+  if (operand != 0 || (untouched.Size() == 0 && !(clones && clones->Size() > 0))) return;
+  ZEOListPtrZEODomain full, partial, none;
+  IdentifyResultDomainsByContributionLevel(operand, full, partial, none);
+  if (none.Size() > 0 && untouched.Size() > 0) {
+    ZEOListPtrZEODomain lumps;
+    const ZEOQDPolyFullCellInBodyTools tools(*_Operands[0], GetSoftwareConfiguration());
+    tools.RetrieveLumpsContainingForeignDomains(none, lumps);
+    for (ZEODomain* lump : lumps) {
+      if (const int position = untouched.Locate(lump)) untouched.RemoveAt(position);
+    }
+  }
+  for (int i = clones ? clones->Size() : 0; i > 0; --i) {
+    if (full.Locate((*clones)[i])) continue;
+    clones->RemoveAt(i);
+    if (unchanged) unchanged->RemoveAt(i);
+  }
+}
+
+unsigned char ZEOQDPolySplitVolumeTopExt::GetCutVolumeDiagnosis() {
+  const ZEOBody* result = GetResult();
+  return _IsCut || !result || result->GetNbDomains() < _Operands[0]->GetNbDomains();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dump
+
+void ZEOQDPolySplitVolumeTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(_Operands[0], ZEOChangedInput);
+  AddInputBody(_Operands[1], ZEOReadInput);
+  for (const ZEOListPtrZEOCell* cells : {&options.cellsToDivide, &_FirstSelectedCells, &_SecondSelectedCells}) {
+    AddInputObjects(ZEOListPtrZEOIKVXObject(*cells), ZEOFurtherInput);
+  }
+}
+
+void ZEOQDPolySplitVolumeTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 4);
+  record.Short("SplitSide", options.side);
+  record.Short("SelectionMode", options.selectionMode);
+  record.Boolean("SimplifMode", _SimplifMode, 2);
+  DescribeOperandsPersistency(record, 3);
+  // Older records have cells to divide only.
+  std::uint64_t nbLeft = recordedCells.Size();
+  unsigned int nbToDivide = record.IsReading() ? recordedCells.Size() : options.cellsToDivide.Size(),
+               nbToRemove = _FirstSelectedCells.Size(), nbToKeep = _SecondSelectedCells.Size();
+  record.UnsignedLong("NbSpecCellsToDivide", nbToDivide, 4);
+  record.UnsignedLong("NbCellsToRemove", nbToRemove, 4);
+  record.UnsignedLong("NbCellsToKeep", nbToKeep, 4);
+  record.Require(std::uint64_t(nbToDivide) + nbToRemove + nbToKeep == nbLeft);
+  if (!record.IsReading() || !record.IsSound()) return;
+  ZEOListPtrZEOCell lists[3];
+  int i = 1;
+  for (const auto& [list, count] : {std::pair(0, nbToDivide), std::pair(1, nbToRemove), std::pair(2, nbToKeep)}) {
+    for (unsigned int k = 0; k < count; ++k) lists[list].Append(recordedCells[i++]);
+  }
+  options.cellsToDivide = lists[0];
+  if (nbToRemove + nbToKeep > 0) SetSelectedCells(lists[1], lists[2]);
+}
+
+void ZEOQDPolySplitVolumeTopExt::DumpExt(ZEOKVXOutput& out) {
+  const auto writeName = [&](int value, std::initializer_list<const char*> names) {
+    if (value >= 0 && value < int(names.size())) {
+      out << names.begin()[value] << "\n";
+    } else {
+      out << kvxsetw(2) << value << " unexpected value !!!\n";
+    }
+  };
+  ZEOQDPolyDumpTitle(out, 29, "#     ZEOQDPolySplitVolume      ");
+  ZEOQDPolyBasicBooleanTopExt::DumpExt(out);
+  out << " Split Side = ";
+  writeName(options.side, {" ZEOSplitBothSides", " ZEOSplitPositiveSideOnly", " ZEOSplitNegativeSideOnly"});
+  out << " Selection Mode = ";
+  writeName(options.selectionMode, {" ZEODynKeepMode", " ZEODynRemoveMode", " ZEODynPositionVsPlaneMode"});
+  out << "Simplification Mode = " << ZEOQDPolyTrueFalse(_SimplifMode) << "\n\n";
+  const int count = options.cellsToDivide.Size();
+  if (count == 0) return;
+  out << "Local Mode : " << count << " input cells to divide have been specified \n\n";
+  for (int i = 1; i <= count; ++i) {
+    out << "  * Spec Cell to divide [" << i << "]     = " << ZEOQDPolyNameAndTag{options.cellsToDivide[i]} << "\n\n";
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolySplitVolumeTopOper)
+
+using Oper = ZEOQDPolySplitVolumeTopOper;
+
+void Oper::EnableCopyModeForCutting() { GetExtension().options.followsSplitter = 1; }
+void Oper::SetListOfSpecCellsToDivide(const ZEOListPtrZEOCell& cells) { GetExtension().options.cellsToDivide = cells; }
+void Oper::SetSelectionMode(ZEODynSelectionMode mode) { GetExtension().options.selectionMode = mode; }
+void Oper::SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep) {
+  GetExtension().SetSelectedCells(cellsToRemove, cellsToKeep);
+}
+void Oper::DisableSimplifMode() { GetExtension().DisableSimplifyMode(); }
+void Oper::DisableOperandsPersistency() { GetExtension().DisableOperandsPersistency(); }
+unsigned char Oper::GetCutVolumeDiagnosis() const { return GetExtension().GetCutVolumeDiagnosis(); }
+void Oper::GetUnknownPositionCells(ZEOListPtrZEOCell& cells) const { cells.Append(GetExtension().GetUntouchedCells()); }
+
+ZEOQDPolySplitVolumeTopOper* ZEOCreatePolySplitVolumeTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                             ZEOBody* volume, ZEOBody* splitter, ZEODynSplitType side) {
+  if (!factory || !volume || !splitter) return nullptr;
+  ZEOSoftwareConfiguration* configuration = topData ? topData->GetSoftwareConfiguration() : nullptr;
+  const auto isUsable = [&](const ZEOBody* body) {
+    return ZEOQDPolyArePolyhedral(body) || ZEOTopBodyTools::IsAStraightBody(configuration, body);
+  };
+  if (!isUsable(volume) || !(isUsable(splitter) || ZEOTopBodyTools::GetInfinitePlanarBodySurface(splitter))) {
+    return nullptr;
+  }
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolySplitVolumeTopOper>(factory, topData, *volume, *splitter, side);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolySplitVolume(ZEOKVXStream& stream, short level, short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  if (loader.GetChangedInputs().Size() != 1 || loader.GetReadInputs().Size() != 1) return nullptr;
+  auto* loaded =
+      ZEOCreatePolySplitVolumeTopOper(loader.GetFactory(), &loader.GetTopData(), loader.GetChangedInput<ZEOBody>(1),
+                                      loader.GetReadInput<ZEOBody>(1), ZEOSplitBothSides);
+  if (loaded) {
+    auto& extension = static_cast<ZEOQDPolySplitVolumeTopExt&>(loaded->GetPolyOperExtension());
+    extension.recordedCells = ZEOQDPolyTopLoader::Select<ZEOCell>(loader.GetFurtherInputs());
+  }
+  return loader.Finish(loaded);
+}

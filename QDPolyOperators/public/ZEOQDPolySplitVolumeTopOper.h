@@ -1,0 +1,33 @@
+#pragma once
+
+#include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
+#include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
+
+class ZEOQDPolySplitVolumeTopExt;
+
+// Cuts volumes by a shell, a body or an infinite plane, and keeps the pieces on one side or all of them.
+class ZEO_OPERATORS_API ZEOQDPolySplitVolumeTopOper : public ZEOQDPolyTopOperator {
+  ZEO_POLY_OPERATOR(ZEOQDPolySplitVolumeTopOper, ZEOQDPolyTopOperator, ZEOQDPolySplitVolumeTopExt)
+
+  // The journal follows the cells of the splitter, too.
+  void EnableCopyModeForCutting();
+  // Only these volumes, or volumes with these faces, are cut.
+  void SetListOfSpecCellsToDivide(const ZEOListPtrZEOCell& cells);
+  // What becomes of lumps that nothing cuts: they stay, they go, or they stay on their side of an infinite plane.
+  void SetSelectionMode(ZEODynSelectionMode mode);
+  // The cells tell what goes and what stays, in place of the side.
+  void SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep);
+  // Faces that lie inside the matter stay, and so do those of the splitter between two pieces.
+  void DisableSimplifMode();
+  void DisableOperandsPersistency();
+
+  // Of the last run: whether the splitter cut something off.
+  unsigned char GetCutVolumeDiagnosis() const;
+  void GetUnknownPositionCells(ZEOListPtrZEOCell& cells) const;
+};
+
+// The positive side is where the oriented normals of the splitter point. Bodies that are not polyhedral must be
+// straight; in place of the splitter an infinite plane will do. Null otherwise.
+ZEO_OPERATORS_API ZEOQDPolySplitVolumeTopOper* ZEOCreatePolySplitVolumeTopOper(ZEOGeoFactory* factory,
+                                                                               ZEOTopData* topData, ZEOBody* volume,
+                                                                               ZEOBody* splitter, ZEODynSplitType side);

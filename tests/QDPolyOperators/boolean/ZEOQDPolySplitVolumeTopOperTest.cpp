@@ -1,0 +1,106 @@
+#include "public/ZEOQDPolySplitVolumeTopOper.h"
+
+#include <numbers>
+
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+#include "support/OperatorTest.h"
+#include "support/Row.h"
+
+namespace {
+
+using namespace support;
+
+// Cutters stand across x and face lower x.
+class SplitVolume : public OperatorTest {
+ protected:
+  ZEOBody* MakeWall(double x, double size = 20, double height = 2) {
+    Triangles wall = MakeSquare(size).Move(-size / 2, -size / 2, 0).Turn(ZEOMathVector(0, 1, 0), std::numbers::pi / 2);
+    return MakeBody(factory, wall.Move(x, 2, height), Kind::Skin);
+  }
+  ZEOBody* MakePlane(double x) {
+    ZEOBody* body = nullptr;
+    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(-1, 0, 0))), body);
+    return body;
+  }
+  ZEOBody* Split(ZEOBody* volume, ZEOBody* splitter, ZEODynSplitType side, ZEODynSelectionMode mode = ZEODynKeepMode) {
+    auto* oper = ZEOCreatePolySplitVolumeTopOper(factory.Get(), NewTopData(), volume, splitter, side);
+    if (oper) oper->SetSelectionMode(mode);
+    return Run(oper);
+  }
+  double GetVolume(ZEOBody* body) {
+    if (!body) return 0;
+    return std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper>(
+               ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, body))
+        ->GetVolume();
+  }
+
+  ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
+};
+
+TEST_F(SplitVolume, BothSidesMakeTheWhole) {
+  const Row row(factory);
+  const Triangles hollow = MakeBox({0, 0, 0}, {4, 4, 4}).Append(MakeBox({1, 1, 1}, {3, 3, 3}).Invert()),
+                  apart = MakeBox({0, 0, 0}, {1, 1, 1}).Append(MakeBox({5, 0, 0}, {6, 1, 1}));
+  const struct {
+    const char* name;
+    ZEOBody *volume, *splitter;
+    ZEODynSelectionMode mode;
+    double positive, negative, whole;
+    int nbVolumes[3];  // on these sides, and of both
+  } cases[] = {
+      {"flush with a void", MakeBody(factory, hollow), MakeWall(1), ZEODynKeepMode, 16, 40, 56, {1, 1, 2}},
+      {"in a common wall", row.body, MakeWall(1), ZEODynKeepMode, 1, 2, 3, {1, 2, 3}},
+      {"through one volume", row.body, MakeWall(0.5), ZEODynKeepMode, 0.5, 2.5, 3, {1, 3, 4}},
+      {"one of two lumps", MakeBody(factory, apart), MakeWall(0.25), ZEODynKeepMode, 1.25, 1.75, 2, {2, 2, 3}},
+      {"one of two lumps alone", MakeBody(factory, apart), MakeWall(0.25), ZEODynRemoveMode, 0.25, 0.75, 1, {1, 1, 2}},
+      {"plane through", MakeBody(factory, apart), MakePlane(0.25), ZEODynPositionVsPlaneMode, 0.25, 1.75, 2, {1, 2, 3}},
+      {"plane between", MakeBody(factory, apart), MakePlane(3), ZEODynPositionVsPlaneMode, 1, 1, 2, {1, 1, 2}},
+      {"plane that touches", MakeBody(factory, apart), MakePlane(6), ZEODynPositionVsPlaneMode, 2, 0, 2, {2, 0, 2}},
+      {"plane beside", MakeBody(factory, apart), MakePlane(9), ZEODynPositionVsPlaneMode, 2, 0, 2, {2, 0, 2}},
+      {"plane beside, all stays", MakeBody(factory, apart), MakePlane(9), ZEODynKeepMode, 2, 2, 2, {2, 2, 2}},
+  };
+  for (const auto& test : cases) {
+    const double volumes[] = {test.positive, test.negative};
+    for (const ZEODynSplitType side : {ZEOSplitPositiveSideOnly, ZEOSplitNegativeSideOnly, ZEOSplitBothSides}) {
+      SCOPED_TRACE(testing::Message() << test.name << ", side " << side);
+      const int nbObjects = factory->GetNbObjects(), nbVolumes = test.nbVolumes[side == 0 ? 2 : side - 1];
+      ZEOBody* result = Split(test.volume, test.splitter, side, test.mode);
+      EXPECT_FALSE(error);
+      ASSERT_EQ(result != nullptr, nbVolumes > 0);
+      if (!result) continue;
+      EXPECT_NEAR(GetVolume(result), side ? volumes[side - 1] : test.whole, 1e-9);
+      EXPECT_EQ(result->GetCells(3).Size(), nbVolumes);
+      factory->Remove(result);
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+    }
+  }
+}
+
+TEST_F(SplitVolume, ShowsWhereTheSplitterEnds) {
+  ZEOBody* cube = MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4}));
+  for (const bool isInside : {true, false}) {
+    ZEOBody* wall = MakeWall(1, 2, isInside ? 2 : 4);
+    EXPECT_FALSE(Split(cube, wall, ZEOSplitPositiveSideOnly));
+    ASSERT_TRUE(error);
+    EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolySolidSplitBadSplitter_ERR_9233");
+    EXPECT_EQ(dynamic_cast<const ZEOTopOpInError&>(*error).GetDiagnosisList().Size(), isInside ? 0 : 1);
+    EXPECT_NEAR(GetVolume(Split(cube, wall, ZEOSplitBothSides)), 64, 1e-9);
+  }
+}
+
+TEST_F(SplitVolume, CutsTheCellsThatAreGiven) {
+  const Row row(factory);
+  // Along the row, at half height.
+  ZEOBody* flat = MakeBody(factory, MakeSquare(20).Move(-10, -10, 0.5), Kind::Skin);
+  auto* oper = ZEOCreatePolySplitVolumeTopOper(factory.Get(), NewTopData(), row.body, flat, ZEOSplitBothSides);
+  oper->SetListOfSpecCellsToDivide({row.volumes[1]});
+  const ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetCells(3).Size(), 4);
+}
+
+}  // namespace
