@@ -41,6 +41,7 @@
 #include "public/ZEOQDPolyPlanarParallelTopOper.h"
 #include "public/ZEOQDPolyPlanarPartitionTopOper.h"
 #include "public/ZEOQDPolyPlanarProjectionTopOper.h"
+#include "public/ZEOQDPolyRelimitBodyTopOper.h"
 #include "public/ZEOQDPolyRibbonWireWireTopOper.h"
 #include "public/ZEOQDPolyShellBodyTopOper.h"
 #include "public/ZEOQDPolySilhouetteTopOper.h"
@@ -244,6 +245,10 @@ const Case Cases[] = {
     {"SplitVolume",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolySplitVolumeTopOper(factory, data, scene.cube, scene.ball, ZEOSplitPositiveSideOnly);
+     }},
+    {"Relimitation",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyRelimitBodyTopOper(factory, data, scene.cube, scene.ball, -1);
      }},
     {"Compatible",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,253 @@
+#include "public/ZEOQDPolyRelimitBodyTopOper.h"
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyBodyBooleanTopOper.h"
+#include "public/ZEOQDPolySplitShellTopOper.h"
+#include "public/ZEOQDPolySplitVolumeTopOper.h"
+
+using Oper = ZEOQDPolyRelimitBodyTopOper;
+
+class ZEOQDPolyRelimitBodyTopExt : public ZEOQDPolyBasicBooleanTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyRelimitBodyTopExt, "PolyRelimitBody")
+
+  ZEOQDPolyRelimitBodyTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body, ZEOBody& relimiter,
+                             short side)
+      : ZEOQDPolyBasicBooleanTopExt(factory, topData, body, relimiter, 0), _Side(side) {}
+
+  void SetRelimitVolByShellMode(int mode) { _ShellMode = mode; }
+
+  int RunOperator() override;
+  short GetRecordVersion() const override { return 3; }
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+
+ private:
+  // A shell that is one flat face, with the whole plane of that face.
+  struct FlatShell {
+    ZEOFace* face = nullptr;
+    ZEOBody* plane = nullptr;
+    bool isTurned = false;  // the shell faces against the plane
+  };
+
+  bool IsFarApart() const;
+  HRESULT RelimitByVolume(short dimension);
+  HRESULT RelimitVolumeByShell(bool isPlane);
+  HRESULT SplitByPlaneOf(const FlatShell& shell);
+  FlatShell FindFlatShell() const;
+  HRESULT RelimitVertices();
+  HRESULT KeepDomains(const ZEOListPtrZEODomain& domains);
+
+  // Runs the operator as the whole of this one.
+  template <class Operator>
+  HRESULT Take(ZEOQDPolySubOperator<Operator>& oper) {
+    if (!oper) return E_FAIL;
+    oper->DisableOperandsPersistency();
+    if (RunSubOperator(oper, 0.0, 100.0) < 0) return E_FAIL;
+    InsertJournalOf(oper);
+    if (oper.GetResult()) SetResult(oper.TakeResult());
+    return S_OK;
+  }
+
+  short _Side;
+  int _ShellMode = Oper::KeepShell;
+};
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+int ZEOQDPolyRelimitBodyTopExt::RunOperator() {
+  Clear();
+  ZEOBody &body = *_Operands[0], &relimiter = *_Operands[1];
+  const bool isPlane = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(&relimiter);
+  const short dimension = body.GetDimension();
+  if (dimension == 3 && relimiter.GetDimension() == 2) return RelimitVolumeByShell(isPlane);
+  if (dimension == 2 && isPlane) {
+    ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
+      return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, &body, &relimiter, _Side);
+    });
+    if (split) split->SetKeepHalfSpaceMode(1);
+    return Take(split);
+  }
+  if (relimiter.GetDimension() != 3) return E_FAIL;
+  if (IsFarApart()) return _Side == -1 ? KeepDomains(body.GetDomains()) : S_OK;
+  return RelimitByVolume(dimension);
+}
+
+bool ZEOQDPolyRelimitBodyTopExt::IsFarApart() const {
+  ZEOMathBox box, other;
+  return _Operands[0]->GetBoundingBox(box) >= 0 && _Operands[1]->GetBoundingBox(other) >= 0 &&
+         !box.IsIntersecting(other);
+}
+
+HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitByVolume(short dimension) {
+  if (dimension == 0) return RelimitVertices();
+  if (dimension == 1) return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
+  ZEOQDPolySubOperator clip(MakeChildTopData(), [&](ZEOTopData* topData) {
+    const ZEODynBooleanType type = _Side == 1 ? ZEOBoolIntersection : ZEOBoolRemoval;
+    return dimension == 3 ? ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, type, _Operands[0], _Operands[1])
+                          : ZEOCreatePolyClippingTopOper(&_PolyFactory, topData, _Side, _Operands[0], _Operands[1]);
+  });
+  if (clip && !_SimplifMode) clip->DisableSimplifyMode();
+  return Take(clip);
+}
+
+HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVolumeByShell(bool isPlane) {
+  ZEOQDPolyWorkingObjects working;
+  FlatShell flat;
+  if (!isPlane && _ShellMode != Oper::KeepShell) {
+    flat = FindFlatShell();
+    working.Add(flat.plane);
+  }
+  if (flat.plane && _ShellMode == Oper::ReplaceSinglePlanarShell) return SplitByPlaneOf(flat);
+  if (!isPlane && _ShellMode == Oper::KeepShell && IsFarApart()) {
+    return _Side == -1 ? KeepDomains(_Operands[0]->GetDomains()) : S_OK;
+  }
+
+  ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, _Operands[0], _Operands[1],
+                                           _Side == 1 ? ZEOSplitPositiveSideOnly : ZEOSplitNegativeSideOnly);
+  });
+  if (!split) return E_FAIL;
+  split->SetSelectionMode(isPlane ? ZEODynPositionVsPlaneMode : ZEODynKeepMode);
+  if (!_SimplifMode) split->DisableSimplifMode();
+  if (!flat.plane) return Take(split);
+  split->DisableOperandsPersistency();
+  if (TrySubOperator(split, 0.0, 50.0) != S_OK) return HasBeenInterrupted() ? E_FAIL : SplitByPlaneOf(flat);
+  InsertJournalOf(split);
+  SetResult(split.TakeResult());
+  return S_OK;
+}
+
+// For the journal the new faces come from the flat one, not from its plane.
+HRESULT ZEOQDPolyRelimitBodyTopExt::SplitByPlaneOf(const FlatShell& shell) {
+  ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolySplitVolumeTopOper(
+        &_PolyFactory, topData, _Operands[0], shell.plane,
+        (_Side == 1) != shell.isTurned ? ZEOSplitPositiveSideOnly : ZEOSplitNegativeSideOnly);
+  });
+  if (!split) return E_FAIL;
+  split->SetSelectionMode(ZEODynPositionVsPlaneMode);
+  if (!_SimplifMode) split->DisableSimplifMode();
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  ZEOCell* planarFace = shell.plane->GetDomain(1)->GetCell(1);
+  if (journal) journal->ReportCreation({shell.face}, planarFace);
+  const HRESULT code = Take(split);
+  if (journal) journal->ReportDeletion(planarFace);
+  return code;
+}
+
+auto ZEOQDPolyRelimitBodyTopExt::FindFlatShell() const -> FlatShell {
+  const ZEODomain* shell = _Operands[1]->GetNbDomains() == 1 ? _Operands[1]->GetDomain(1) : nullptr;
+  if (!shell || shell->GetNbCells() != 1) return {};
+  FlatShell flat;
+  short inShell = 1, onFace = 1, onPlane = 1;
+  flat.face = ZEOKVXCast<ZEOFace>(shell->GetCell(1, &inShell));
+  const ZEOGeoPolySurface* surface = flat.face ? flat.face->GetPolySurface(&onFace) : nullptr;
+  auto* plane = surface ? ZEOKVXCast<ZEOPlane>(surface->GetReferenceSurface(&onPlane)) : nullptr;
+  if (!plane) return {};
+  _ToolKit.BuildPlanarBody(*plane, flat.plane);
+  flat.isTurned = inShell * onFace * onPlane < 0;
+  return flat;
+}
+
+// What lies on the skin belongs to the inside.
+HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVertices() {
+  ZEOPolyBody* relimiter = PrepareOperand(1, 0, ReportsModifications);
+  if (!relimiter) return E_FAIL;
+  ZEOListPtrZEODomain kept;
+  ZEOListPtrZEOGeometry deleted;
+  for (ZEODomain* domain : _Operands[0]->GetDomains()) {
+    bool isKept = false;
+    for (const ZEOCell* cell : domain->GetCells()) {
+      ZEOMathPoint point;
+      if (static_cast<const ZEOVertex*>(cell)->GetPoint(point) < 0) return E_FAIL;
+      const bool isInside = _ToolKit.IsPolyBodyEnclosingPoint(*relimiter, point) != S_FALSE;
+      isKept |= isInside == (_Side == 1);
+    }
+    if (isKept) {
+      kept.Append(domain);
+    } else {
+      deleted.Append(ZEOListPtrZEOGeometry(domain->GetCells()));
+    }
+  }
+  if (ZEOKVXJournalList* journal = deleted.Size() > 0 ? GetWorkingJournal() : nullptr) journal->ReportDeletion(deleted);
+  return kept.Size() > 0 ? KeepDomains(kept) : S_OK;
+}
+
+HRESULT ZEOQDPolyRelimitBodyTopExt::KeepDomains(const ZEOListPtrZEODomain& domains) {
+  ZEOBody* result = _PolyFactory.CreateBody();
+  for (ZEODomain* domain : domains) result->AddDomain(*domain);
+  SetResult(result);
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dump
+
+void ZEOQDPolyRelimitBodyTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  const bool areVolumes = _Operands[0]->GetDimension() == 3 && _Operands[1]->GetDimension() == 3;
+  AddInputBody(_Operands[0], ZEOChangedInput);
+  AddInputBody(_Operands[1], areVolumes ? ZEOChangedInput : ZEOReadInput);
+}
+
+void ZEOQDPolyRelimitBodyTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 3);
+  record.Short("SideToKeep", _Side);
+  record.Short("RelimitVolShellMode", _ShellMode, 2);
+  record.Boolean("SimplifMode", _SimplifMode, 3);
+}
+
+void ZEOQDPolyRelimitBodyTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyRelimitBody     ", GetSoftwareConfiguration());
+  for (const ZEOBody* operand : _Operands) out << "  * Operand = " << ZEOQDPolyNameAndTag{operand} << "\n";
+  constexpr const char* modes[] = {" KeepShell", " ReplaceSinglePlanarShell", " DoubleTry"};
+  out << " Side to Keep for Operand 1 to Relimit = "
+      << (_Side == 1    ? " LEFT"
+          : _Side == -1 ? " RIGHT"
+                        : "")
+      << "\n Relimitation Mode of a volume by a shell = "
+      << (_ShellMode >= 0 && _ShellMode <= Oper::DoubleTry ? modes[_ShellMode] : "")
+      << "\nSimplification Mode = " << ZEOQDPolyTrueFalse(_SimplifMode) << "\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyRelimitBodyTopOper)
+
+void Oper::SetRelimitVolByShellMode(int mode) { GetExtension().SetRelimitVolByShellMode(mode); }
+void Oper::DisableSimplifMode() { GetExtension().DisableSimplifyMode(); }
+
+ZEOQDPolyRelimitBodyTopOper* ZEOCreatePolyRelimitBodyTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body,
+                                                             ZEOBody* relimiter, short side) {
+  if (!factory || !body || !relimiter) return nullptr;
+  ZEOSoftwareConfiguration* configuration = topData ? topData->GetSoftwareConfiguration() : nullptr;
+  for (const ZEOBody* operand : {body, relimiter}) {
+    if (!ZEOQDPolyArePolyhedral(operand) && !ZEOTopBodyTools::IsAStraightBody(configuration, operand)) return nullptr;
+  }
+  auto* created = ZEOQDPolyCreateTopOperator<ZEOQDPolyRelimitBodyTopOper>(factory, topData, *body, *relimiter, side);
+  if (created) created->SetPersistencyTransactionMode(0);
+  return created;
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyRelimitBody(ZEOKVXStream& stream, short level, short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  ZEOBody* relimiter =
+      loader.GetReadInputs().Size() == 1 ? loader.GetReadInput<ZEOBody>(1) : loader.GetChangedInput<ZEOBody>(2);
+  return loader.Finish(ZEOCreatePolyRelimitBodyTopOper(loader.GetFactory(), &loader.GetTopData(),
+                                                       loader.GetChangedInput<ZEOBody>(1), relimiter, 1));
+}

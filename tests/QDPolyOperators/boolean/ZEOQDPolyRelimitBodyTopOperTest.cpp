@@ -1,0 +1,94 @@
+#include "public/ZEOQDPolyRelimitBodyTopOper.h"
+
+#include <numbers>
+
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "public/ZEOConverterToPolyhedralBody.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+#include "support/ExactBodies.h"
+#include "support/InnerCells.h"
+#include "support/OperatorTest.h"
+
+namespace {
+
+using namespace support;
+
+class RelimitBody : public OperatorTest {
+ protected:
+  // Faces lower x.
+  static Triangles MakeWall(double x, double size) {
+    Triangles wall = MakeSquare(size).Move(-size / 2, -size / 2, 0).Turn(ZEOMathVector(0, 1, 0), std::numbers::pi / 2);
+    return wall.Move(x, 2, 2);
+  }
+  // The same, and its mesh knows its plane. Turned, it faces higher x.
+  ZEOBody* MakeFace(double x, double size, bool isTurned = false) {
+    ZEOBody* face = MakeExactBody(factory, MakeWall(x, size), Kind::Skin);
+    face = Run(ZEOCreateConverterToPolyhedralBody(factory.Get(), NewTopData(), face));
+    if (!isTurned) return face;
+    ZEOBody* turned = factory->CreateBody();
+    turned->AddDomain(*kit.CreateShellWithReverseOrientation(static_cast<ZEOShell&>(*face->GetDomain(1))));
+    return turned;
+  }
+  ZEOBody* MakePlane(double x) {
+    ZEOBody* body = nullptr;
+    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(-1, 0, 0))), body);
+    return body;
+  }
+  // Volume, area, or number of vertices.
+  double Measure(ZEOBody* body) {
+    if (!body) return 0;
+    if (body->GetDimension() == 0) return body->GetCells(0).Size();
+    const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> mass(
+        ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, body));
+    return body->GetDimension() == 3 ? mass->GetVolume() : mass->GetWetArea();
+  }
+
+  ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
+};
+
+TEST_F(RelimitBody, KeepsASide) {
+  ZEOBody *cube = MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4})),
+          *sheet = MakeBody(factory, MakeSquare(4).Move(0, 0, 2), Kind::Skin);
+  ZEOBody *larger = MakeBody(factory, MakeBox({1, -1, -1}, {9, 9, 9})),
+          *beside = MakeBody(factory, MakeBox({7, 0, 0}, {8, 1, 1}));
+  ZEOBody* vertices = MakeLoneVertices(factory, {{0, 2, 2}, {1, 2, 2}, {2, 2, 2}, {3, 3, 3}});
+  enum { Keep, Replace, Try };
+  const struct {
+    const char* name;
+    ZEOBody *body, *relimiter;
+    int mode;
+    double inside, outside;
+  } cases[] = {
+      {"volume by volume", cube, larger, Keep, 48, 16},
+      {"volume by one beside", cube, beside, Keep, 0, 64},
+      {"volume by shell", cube, MakeBody(factory, MakeWall(1, 20), Kind::Skin), Keep, 16, 48},
+      {"volume by a face", cube, MakeFace(1, 20), Replace, 16, 48},
+      {"volume by the plane of a face", cube, MakeFace(1, 1), Replace, 16, 48},
+      {"volume by the plane of a turned face", cube, MakeFace(1, 1, true), Replace, 48, 16},
+      {"volume by the plane of a face, as the face fails", cube, MakeFace(1, 1), Try, 16, 48},
+      {"volume by plane", cube, MakePlane(1), Keep, 16, 48},
+      {"volume by a plane that touches", cube, MakePlane(4), Keep, 64, 0},
+      {"volume by a plane that misses", cube, MakePlane(5), Keep, 64, 0},
+      {"shell by volume", sheet, larger, Keep, 12, 4},
+      {"shell by plane", sheet, MakePlane(1), Keep, 4, 12},
+      {"shell by a plane that misses", sheet, MakePlane(-1), Keep, 0, 16},
+      {"vertices by volume, one on its skin", vertices, larger, Keep, 3, 1},
+  };
+  for (const auto& test : cases) {
+    for (const short side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << test.name << ", side " << side);
+      const int nbObjects = factory->GetNbObjects();
+      auto* oper = ZEOCreatePolyRelimitBodyTopOper(factory.Get(), NewTopData(), test.body, test.relimiter, side);
+      ASSERT_TRUE(oper);
+      oper->SetRelimitVolByShellMode(test.mode);
+      ZEOBody* result = Run(oper);
+      EXPECT_FALSE(error);
+      EXPECT_NEAR(Measure(result), side == 1 ? test.inside : test.outside, 1e-9);
+      factory->Remove(result);
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+    }
+  }
+}
+
+}  // namespace
