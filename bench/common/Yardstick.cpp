@@ -3,6 +3,9 @@
 #include <CGAL/Exact_predicates_inexact_constructions_kernel.h>
 #include <CGAL/Polygon_mesh_processing/corefinement.h>
 #include <CGAL/Surface_mesh.h>
+#include <CGAL/Surface_mesh_simplification/Policies/Edge_collapse/Count_stop_predicate.h>
+#include <CGAL/Surface_mesh_simplification/Policies/Edge_collapse/GarlandHeckbert_plane_policies.h>
+#include <CGAL/Surface_mesh_simplification/edge_collapse.h>
 
 #include <stdexcept>
 
@@ -41,6 +44,28 @@ double GetCgalTime(const Operands& operands) {
     lastTime = GetMedian([&] { return TimeUnion(first, second); });
     last = operands;
   }
+  return lastTime;
+}
+
+double GetCgalDecimationTime(const support::Triangles& triangles, int nbTriangles) {
+  namespace Collapse = CGAL::Surface_mesh_simplification;
+  using Kernel = CGAL::Exact_predicates_inexact_constructions_kernel;
+  static int lastCount = 0, lastLeft = 0;
+  static double lastTime = 0;
+  if (lastCount == static_cast<int>(triangles.corners.size()) && lastLeft == nbTriangles) return lastTime;
+  const Mesh mesh = MakeMesh(triangles);
+  lastTime = GetMedian([&] {
+    Mesh thinned = mesh;
+    return Measure([&] {
+      const Collapse::GarlandHeckbert_plane_policies<Mesh, Kernel> policies(thinned);
+      // A closed mesh has 1.5 edges for each triangle.
+      const Collapse::Count_stop_predicate<Mesh> stop(3 * nbTriangles / 2);
+      Collapse::edge_collapse(thinned, stop,
+                              CGAL::parameters::get_cost(policies.get_cost()).get_placement(policies.get_placement()));
+    });
+  });
+  lastCount = static_cast<int>(triangles.corners.size());
+  lastLeft = nbTriangles;
   return lastTime;
 }
 

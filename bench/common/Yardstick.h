@@ -8,4 +8,7 @@ namespace bench {
 // on one thread, so the same operands as in the call before are not timed again.
 double GetCgalTime(const Operands& operands);
 
+// The same for its edge collapse by quadrics, down to so many triangles.
+double GetCgalDecimationTime(const support::Triangles& mesh, int nbTriangles);
+
 }  // namespace bench

@@ -3,11 +3,13 @@
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyRefCounted.h"
 
+class ZEOIPolyMesh;
 class ZEOMapOfPtrToPtr;
 class ZEOMathTransformation;
 class ZEOPolyBody;
 class ZEOPolyBodyUnaryObserver;
 class ZEOPolyCell;
+class ZEOPolyFace;
 class ZEOPolyLayerCopier;
 
 // Copies polyhedral bodies, whole or in part.
@@ -24,6 +26,16 @@ class ZEO_KERNEL_API ZEOPolyBodyCopier {
   // A cell alone, or with its faces, edges and vertices. One reference for the caller.
   static Filter* NewSelectionFilter(ZEOPolyCell* cell, unsigned char withLowerCells = 1);
 
+  // Meshes in place of those of the faces. They hold some of the vertices by the same numbers; edges keep what is left
+  // of their points, but at least their ends.
+  class ZEO_KERNEL_API Meshes {
+   public:
+    virtual ~Meshes();
+    // Null when the face keeps its own.
+    virtual const ZEOIPolyMesh* GetMesh(const ZEOPolyFace& face) const = 0;
+  };
+  void SetMeshes(const Meshes* meshes) { _meshes = meshes; }
+
   // The only implementation is 4: every face gets a compact mesh of its own.
   explicit ZEOPolyBodyCopier(int meshImplementation);
 
@@ -32,4 +44,7 @@ class ZEO_KERNEL_API ZEOPolyBodyCopier {
   HRESULT DoCopy(ZEOPolyBody* from, ZEOPolyBody*& copy, const ZEOMathTransformation* transformation = nullptr,
                  ZEOPolyLayerCopier* layers = nullptr, ZEOPolyBodyUnaryObserver* observer = nullptr,
                  ZEOMapOfPtrToPtr* cells = nullptr, Filter* filter = nullptr, unsigned char volumeMode = 0);
+
+ private:
+  const Meshes* _meshes = nullptr;
 };

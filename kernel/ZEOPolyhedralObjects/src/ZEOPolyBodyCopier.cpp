@@ -14,6 +14,7 @@
 // Selection
 
 ZEOPolyBodyCopier::Filter::~Filter() = default;
+ZEOPolyBodyCopier::Meshes::~Meshes() = default;
 
 namespace {
 
@@ -53,10 +54,11 @@ class SelectionFilter : public ZEOPolyBodyCopier::Filter {
 class BodyCopy {
  public:
   BodyCopy(const ZEOPolyBody& from, const ZEOMathTransformation* transformation,
-           const ZEOPolyBodyCopier::Filter* filter, bool volumeMode)
+           const ZEOPolyBodyCopier::Filter* filter, const ZEOPolyBodyCopier::Meshes* meshes, bool volumeMode)
       : _from(from),
         _transformation(transformation),
         _filter(filter),
+        _meshes(meshes),
         _copy(ZEOPolyBody::NewNative(volumeMode || from.IsInVolumeMode())) {}
 
   HRESULT Run() {
@@ -146,12 +148,14 @@ class BodyCopy {
     ZEOPolyVertex *start = GetImage(edge->GetStartVertex()), *end = GetImage(edge->GetEndVertex());
     if (!IsSelected(edge) || !start || !end) return;
     const ZEOIPolyCurve* curve = HasSelectedFace(*edge) ? ZEOPolyGetOwnCurve(*edge) : ZEOPolyGetAnyCurve(*edge);
+    if (_meshes && HasSelectedFace(*edge)) curve = nullptr;  // It would keep points that the faces have lost.
     _cells.Insert(edge, curve ? _copy->MakeEdge(CopyCurve(*curve).Get(), start, end) : _copy->MakeEdge(start, end));
   }
 
   HRESULT CopyFace(ZEOPolyFace* face) {
     if (!IsSelected(face)) return S_OK;
-    const ZEOIPolyMesh& mesh = *face->GetSurface()->GetMesh();
+    const ZEOIPolyMesh* other = _meshes ? _meshes->GetMesh(*face) : nullptr;
+    const ZEOIPolyMesh& mesh = other ? *other : *face->GetSurface()->GetMesh();
     ZEOMapOfIntToInt vertexMap;
     const ZEORef<ZEOPolyCompactMeshConst> copy(ZEOPolyMeshCopier::MakeCopy(mesh, _transformation, &vertexMap));
     if (!copy) return E_FAIL;
@@ -177,7 +181,9 @@ class BodyCopy {
     if (!edge) return;
     const ZEOPolySurfaceVertexLine& from = *use.GetSurfaceVertexLine();
     const ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(image->GetSurface()->GetMesh()));
-    for (int rank = 1; rank <= from.GetNbVertices(); ++rank) line->Append(vertexMap.Get(from.GetVertexId(rank)));
+    for (int rank = 1; rank <= from.GetNbVertices(); ++rank) {
+      if (const int vertex = vertexMap.Get(from.GetVertexId(rank))) line->Append(vertex);
+    }
     ZEOPolyCopySupport(from, _transformation, *line);
 
     const ZEOPolyEdgeUse form =
@@ -220,6 +226,7 @@ class BodyCopy {
   const ZEOPolyBody& _from;
   const ZEOMathTransformation* _transformation;
   const ZEOPolyBodyCopier::Filter* _filter;
+  const ZEOPolyBodyCopier::Meshes* _meshes;
   ZEORef<ZEOPolyBody> _copy;
   ZEOMapOfPtrToPtr _cells;  // Source cell → copy.
 };
@@ -237,7 +244,7 @@ HRESULT ZEOPolyBodyCopier::DoCopy(ZEOPolyBody* from, ZEOPolyBody*& copy, const Z
                                   Filter* filter, unsigned char volumeMode) {
   copy = nullptr;
   if (!from) return E_FAIL;
-  BodyCopy run(*from, transformation, filter, volumeMode);
+  BodyCopy run(*from, transformation, filter, _meshes, volumeMode);
   if (run.Run() < 0) return E_FAIL;
   if (observer) run.Report(*observer);
   if (cells) *cells = run.GetCells();

@@ -24,6 +24,7 @@
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyBodyCheckerCleanerTopOper.h"
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
+#include "public/ZEOQDPolyBodyDecimateTopOper.h"
 #include "public/ZEOQDPolyBodyEnclosureTopOper.h"
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
@@ -221,6 +222,12 @@ const Case Cases[] = {
        auto* parallel = ZEOCreatePolyPlanarParallelTopOper(factory, data, scene.outline, plane);
        parallel->SetOffsetValue(0.1);
        return parallel;
+     }},
+    {"BodyDecimate",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* decimator = ZEOCreatePolyBodyDecimateTopOper(factory, data, scene.ball);
+       decimator->SetChordalDeviation(0.05);
+       return decimator;
      }},
     {"DraftOffsetWire",
      [](auto* factory, auto* data, auto& scene) {

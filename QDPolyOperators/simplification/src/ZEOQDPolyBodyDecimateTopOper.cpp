@@ -1,0 +1,198 @@
+#include "public/ZEOQDPolyBodyDecimateTopOper.h"
+
+#include <optional>
+
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyDecimator.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyUnaryObserver.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyWrappingOperTopExt.h"
+#include "public/ZEOQDPolyWireOptimizerTopOper.h"
+
+namespace {
+
+// Tells the operand's journal what became of its cells.
+class ZEOQDPolyBodyDecimateObserver : public ZEOPolyBodyUnaryObserver {
+ public:
+  explicit ZEOQDPolyBodyDecimateObserver(ZEOQDPolyOperBodyJournal& journal) : _journal(journal) {}
+
+  void UneditedSurface(ZEOPolyFace& image, ZEOPolyFace& source, int orientation) override {
+    Append(image, source, orientation);
+  }
+  void UneditedCurves(ZEOPolyEdge& image, ZEOPolyEdge& source, int orientation) override {
+    Append(image, source, orientation);
+  }
+  void UneditedPoints(ZEOPolyVertex& image, ZEOPolyVertex& source) override { Append(image, source, 1); }
+  void Image(ZEOPolyCell* image, ZEOPolyCell* source) override {
+    if (image && source) Append(*image, *source, 0);
+  }
+
+ private:
+  void Append(ZEOPolyCell& image, ZEOPolyCell& source, int orientation) {
+    _journal.AppendImagePolyCell(image, source, orientation, 0, 0, 0);
+  }
+
+  ZEOQDPolyOperBodyJournal& _journal;
+};
+
+}  // namespace
+
+// The implementation object. Wires go to the wire optimizer, all others to the kernel's decimator.
+class ZEOQDPolyBodyDecimateTopExt : public ZEOQDPolyWrappingOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyBodyDecimateTopExt, "PolyBodyDecimate")
+
+  ZEOQDPolyBodyDecimateTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body)
+      : ZEOQDPolyWrappingOperTopExt(factory, topData), _Body(body) {
+    _Options.faceDeviation = _Options.edgeDeviation = _Tolerance.ResolutionForLengthTest();
+  }
+
+  struct Options {
+    double faceDeviation, edgeDeviation;
+    unsigned char freezesBoundary = 0;
+    std::optional<double> maxAngle;  // Of the bars of edges.
+  };
+  Options& GetOptions() { return _Options; }
+
+  int RunOperator() override;
+  short GetRecordVersion() const override { return 3; }
+  void RequireDefinitionOfInputAndOutputObjects() override { AddInputBody(&_Body, ZEOChangedInput); }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  unsigned char GetVolumicMode() override { return _Body.GetDimension() == 3; }
+  void GetSmartInputVolumicBodies(ZEOListPtrZEOBody& bodies) override {
+    bodies.RemoveAll();
+    if (_Body.GetDimension() == 3) bodies.Append(&_Body);
+  }
+
+ private:
+  int OptimizeWires();
+  HRESULT Decimate(ZEOPolyBody& operand, ZEOQDPolyOperBodyJournal& journal, ZEORef<ZEOPolyBody>& result);
+
+  ZEOBody& _Body;
+  Options _Options;
+};
+
+int ZEOQDPolyBodyDecimateTopExt::RunOperator() {
+  Clear();
+  short dimension = 0;
+  unsigned char isHomogeneous = 0;
+  if (_Body.GetHighestDimension(dimension, isHomogeneous) != S_OK || !isHomogeneous || dimension == 0) return E_FAIL;
+  if (dimension == 1) return OptimizeWires();
+
+  ZEOPolyBody* operand = nullptr;
+  ZEOQDPolyOperBodyJournal* journal = nullptr;
+  if (!PreparePolyBodyOperand(_Body, 1, 1, operand, journal)) return E_FAIL;
+  if (SetProgressionValue(20) < 0) return E_FAIL;
+  ZEORef<ZEOPolyBody> polyResult;
+  if (Decimate(*operand, *journal, polyResult) < 0) {
+    if (ZEOError* error = BuildErrorFromInvalidOpd("QDPolyInPolyBooleanOp_ERR_9291")) SetPendingError(error);
+    return E_FAIL;
+  }
+  if (SetProgressionValue(80) < 0) return E_FAIL;
+  ZEOBody* result = nullptr;
+  if (BuildResultBody(*polyResult, result, nullptr) < 0) return E_FAIL;
+  SetResult(result);
+  return ManageJournaling(*result) < 0 ? E_FAIL : S_OK;
+}
+
+HRESULT ZEOQDPolyBodyDecimateTopExt::Decimate(ZEOPolyBody& operand, ZEOQDPolyOperBodyJournal& journal,
+                                              ZEORef<ZEOPolyBody>& result) {
+  ZEOPolyBodyDecimator decimator;
+  decimator.SetChordalDeviation(_Options.faceDeviation, _Options.edgeDeviation);
+  decimator.DoFreezeBoundaryBars(_Options.freezesBoundary);
+  decimator.DoProcessNormalLayer(1);
+  decimator.DoCheckForSelfIntersections(1, _Tolerance);
+  decimator.DoAvoidDuplicateTriangles(1);
+  if (_Options.maxAngle) decimator.SetEdgeBarAngleLimiter(*_Options.maxAngle);
+  ZEOQDPolyBodyDecimateObserver observer(journal);
+  return decimator.Run(operand, nullptr, &observer, 1, result.Out());
+}
+
+// The result is always another body, if need be one with the same wires.
+int ZEOQDPolyBodyDecimateTopExt::OptimizeWires() {
+  ZEOQDPolySubOperator optimizer(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, &_Body);
+  });
+  if (!optimizer) return E_FAIL;
+  optimizer->SetChordalDeviation(_Options.edgeDeviation);
+  optimizer->SetAngularCriterion(1);
+  if (RunSubOperator(optimizer, 0, 100) != S_OK) return E_FAIL;
+  if (optimizer.GetResult() != &_Body) {
+    InsertJournalOf(optimizer);
+    SetResult(optimizer.TakeResult());
+    return S_OK;
+  }
+  ZEOKVXOutput::GetOut()
+      << "ReplaceBodyAndShareDomains WireOptimizer result == Input body, creating new body and sharing domains\n";
+  ZEOBody* result = _PolyFactory.CreateBody();
+  for (const auto& [domain, location] : _Body.GetLocatedDomains()) result->AddDomain(*domain, location);
+  SetResult(result);
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dump
+
+void ZEOQDPolyBodyDecimateTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  short version = 1;
+  record.Short("iVersion", version);
+  record.Length("Face Chordal Deviation", _Options.faceDeviation);
+  if (record.IsReading()) _Options.edgeDeviation = _Options.faceDeviation;
+  record.Length("Edge Chordal Deviation", _Options.edgeDeviation, 2);
+  record.Boolean("DoFreezeBoundaryBars", _Options.freezesBoundary);
+  if (record.Optional("_EdgeBarLimiter", _Options.maxAngle, 3))
+    record.Double("_EdgeBarMaxAngle", *_Options.maxAngle, 3);
+}
+
+void ZEOQDPolyBodyDecimateTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyWrappingOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyBodyDecimate      ", GetSoftwareConfiguration());
+  out << "  * Body  = " << ZEOQDPolyNameAndTag{&_Body} << "\n  Face Chordal Deviation = " << _Options.faceDeviation
+      << "\n  Edge Chordal Deviation = " << _Options.edgeDeviation
+      << "\n  DoFreezeBoundaryBars = " << (_Options.freezesBoundary ? " TRUE" : " FALSE") << "\n EdgeBarLimiter = ";
+  if (_Options.maxAngle) {
+    out << " ENABLED, MaxAngle = " << *_Options.maxAngle << "\n\n";
+  } else {
+    out << "Disabled\n\n";
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyBodyDecimateTopOper)
+
+void ZEOQDPolyBodyDecimateTopOper::SetChordalDeviation(double deviation) { SetChordalDeviations(deviation, deviation); }
+void ZEOQDPolyBodyDecimateTopOper::SetChordalDeviations(double face, double edge) {
+  GetExtension().GetOptions().faceDeviation = face;
+  GetExtension().GetOptions().edgeDeviation = edge;
+}
+void ZEOQDPolyBodyDecimateTopOper::DoFreezeBoundaryBars(unsigned char on) {
+  GetExtension().GetOptions().freezesBoundary = on;
+}
+void ZEOQDPolyBodyDecimateTopOper::SetEdgeBarAngleLimiter(double maxAngle) {
+  GetExtension().GetOptions().maxAngle = maxAngle;
+}
+
+ZEOQDPolyBodyDecimateTopOper* ZEOCreatePolyBodyDecimateTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                               ZEOBody* body) {
+  if (!ZEOQDPolyArePolyhedral(body)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyBodyDecimateTopOper>(factory, topData, *body);
+}
+
+ZEOPolyhedralBodyDecimator* ZEOCreatePolyhedralBodyDecimator(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                             ZEOBody* body) {
+  return ZEOCreatePolyBodyDecimateTopOper(factory, topData, body);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyBodyDecimate(ZEOKVXStream& stream, short level, short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  return loader.Finish(
+      ZEOCreatePolyBodyDecimateTopOper(loader.GetFactory(), &loader.GetTopData(), loader.GetChangedInput<ZEOBody>(1)));
+}

@@ -1,0 +1,347 @@
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyDecimator.h"
+
+#include <tbb/parallel_for.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyCopier.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyUnaryObserver.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "ZEOPolyhedralOperators/ZEOPolyMeshDecimator.h"
+
+namespace {
+
+using Complex = ZEOPolyMeshComplex;
+using Distance = ZEOPolyMathGeoDistanceUtil;
+
+// The faces of a body as one complex, and back. Vertex v of the mesh of face f (from 0) is vertex firstVertex[f] + v.
+class FaceMeshes : public ZEOPolyBodyCopier::Meshes {
+ public:
+  FaceMeshes(const ZEOPolyBody& body, bool isBoundaryFrozen);
+
+  const Complex& GetComplex() const { return _complex; }
+  // From triangles that were thinned out.
+  void SetThinned(const Complex& thinned);
+
+  const ZEOIPolyMesh* GetMesh(const ZEOPolyFace& face) const override { return _meshes[_rankOf.Get(&face) - 1].Get(); }
+  bool IsChanged(const ZEOPolyFace& face) const { return GetMesh(face) != nullptr; }
+  // Triangle k (from 1) of the mesh that the copy of a face has.
+  int GetTriangle(int face, int k) const { return _trianglesOf[face][k - 1]; }
+
+ private:
+  int AddPoint(const ZEOMathPoint& position, bool isFixed) {
+    _complex.position.push_back(position);
+    _complex.isFixed.push_back(isFixed);
+    return static_cast<int>(_complex.position.size()) - 1;
+  }
+  void AddEdge(const ZEOPolyEdge& edge, bool isFrozen, const ZEOMapOfPtrToInt& pointOfVertex);
+  void AddFace(int face, const ZEOMapOfPtrToInt& pointOfVertex, const ZEOMapOfPtrToInt& rankOfEdge);
+
+  const ZEOPolyBody& _body;
+  Complex _complex;
+  std::vector<int> _firstVertex;
+  ZEOMapOfPtrToInt _rankOf;  // Of each face, from 1.
+  std::vector<ZEORef<ZEOIPolyMesh>> _meshes;
+  std::vector<std::vector<int>> _trianglesOf;
+};
+
+FaceMeshes::FaceMeshes(const ZEOPolyBody& body, bool isBoundaryFrozen)
+    : _body(body), _meshes(body.GetNbFaces()), _trianglesOf(body.GetNbFaces()) {
+  ZEOMapOfPtrToInt pointOfVertex, rankOfEdge;
+  for (int k = 1; k <= body.GetNbVertices(); ++k) {
+    ZEOMathPoint position;
+    const ZEOPolyVertexPointIterator point(body.GetVertex(k));
+    if (!point.End()) point.GetPoint()->GetPosition(position);
+    pointOfVertex.Insert(body.GetVertex(k), AddPoint(position, true));
+  }
+  for (int k = 1; k <= body.GetNbEdges(); ++k) {
+    const ZEOPolyEdge& edge = *body.GetEdge(k);
+    int nbUses = 0;
+    for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
+      for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End(); ++use) nbUses += use.GetFaceOrbit() != nullptr;
+    }
+    AddEdge(edge, isBoundaryFrozen && nbUses == 1, pointOfVertex);
+    rankOfEdge.Insert(&edge, k);
+  }
+  for (int face = 0; face < body.GetNbFaces(); ++face) AddFace(face, pointOfVertex, rankOfEdge);
+  _complex.allowance.assign(_complex.pointOf.size(), 1);
+}
+
+void FaceMeshes::AddEdge(const ZEOPolyEdge& edge, bool isFrozen, const ZEOMapOfPtrToInt& pointOfVertex) {
+  std::vector<int>& points = _complex.edges.emplace_back();
+  const ZEOIPolyCurve* curve = nullptr;
+  for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit && !curve; orbit = orbit->GetNextOrbit()) {
+    for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End() && !curve; ++use) {
+      if (use.GetFaceOrbit()) curve = use.GetCurve();
+    }
+  }
+  points.push_back(pointOfVertex.Get(edge.GetStartVertex()));
+  for (int rank = 2; curve && rank < curve->GetNbVertices(); ++rank) {
+    ZEOMathPoint position;
+    curve->GetVertexPosition(rank, position);
+    points.push_back(AddPoint(position, isFrozen));
+  }
+  points.push_back(pointOfVertex.Get(edge.GetEndVertex()));
+}
+
+void FaceMeshes::AddFace(int face, const ZEOMapOfPtrToInt& pointOfVertex, const ZEOMapOfPtrToInt& rankOfEdge) {
+  const ZEOPolyFace* cell = _body.GetFace(face + 1);
+  const ZEOIPolyMesh& mesh = *cell->GetSurface()->GetMesh();
+  _rankOf.Insert(cell, face + 1);
+  const int first = static_cast<int>(_complex.pointOf.size());
+  _firstVertex.push_back(first);
+  _complex.pointOf.resize(first + mesh.GetMaxVertexId() + 1, -1);
+  for (ZEOPolyFaceCellIterator it(cell); !it.End(); ++it) {
+    if (const ZEOPolyVertex* vertex = it.GetVertex()) {
+      _complex.pointOf[first + it.GetSurfaceVertex()->GetVertexId()] = pointOfVertex.Get(vertex);
+      continue;
+    }
+    const std::vector<int>& points = _complex.edges[rankOfEdge.Get(it.GetEdge()) - 1];
+    const ZEOPolySurfaceVertexLine& line = *it.GetSurfaceVertexLine();
+    for (int rank = 1; rank <= line.GetNbVertices(); ++rank) {
+      _complex.pointOf[first + line.GetVertexId(rank)] = points[rank - 1];
+    }
+  }
+  const ZEOPolyMeshView view = mesh.GetView();
+  for (int k = 0; k < view.count; ++k) {
+    std::array<int, 3> corner = view.GetVertices(view.GetTriangleId(k));
+    for (int& vertex : corner) {
+      int& point = _complex.pointOf[first + vertex];
+      if (point < 0) point = AddPoint(view.position[vertex], false);
+      vertex += first;
+    }
+    _trianglesOf[face].push_back(static_cast<int>(_complex.corner.size()));
+    _complex.corner.push_back(corner);
+    _complex.face.push_back(face);
+  }
+  // What no triangle uses is nobody's point.
+  std::replace(_complex.pointOf.begin() + first, _complex.pointOf.end(), -1, 0);
+}
+
+void FaceMeshes::SetThinned(const Complex& thinned) {
+  for (std::vector<int>& triangles : _trianglesOf) triangles.clear();
+  std::vector<char> isChanged(_meshes.size());
+  for (std::size_t t = 0; t < thinned.corner.size(); ++t) {
+    const bool isGone = thinned.corner[t][0] < 0;
+    if (isGone || thinned.corner[t] != _complex.corner[t]) isChanged[thinned.face[t]] = 1;
+    if (!isGone) _trianglesOf[thinned.face[t]].push_back(static_cast<int>(t));
+  }
+  for (std::size_t face = 0; face < _meshes.size(); ++face) {
+    _meshes[face].Reset();
+    if (!isChanged[face]) continue;
+    const ZEOPolyFace* cell = _body.GetFace(static_cast<int>(face) + 1);
+    const ZEOIPolyMesh& old = *cell->GetSurface()->GetMesh();
+    const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, old.HasVertexNormals(), old.HasVertexUVs()));
+    const auto addVertex = [&](int vertex) {
+      ZEOMathPoint position;
+      if (mesh->HasVertex(vertex) || old.GetVertexPosition(vertex, position) < 0) return;
+      mesh->AddVertex(position, vertex);
+      ZEOMathVector normal;
+      if (old.HasVertexNormals() && old.GetVertexNormal(vertex, normal) == S_OK) mesh->SetVertexNormal(vertex, normal);
+      double u, v;
+      if (old.HasVertexUVs() && old.GetVertexUV(vertex, u, v) == S_OK) mesh->SetVertexUV(vertex, u, v);
+    };
+    for (ZEOPolyFaceCellIterator it(cell); !it.End(); ++it) {
+      if (it.GetVertex()) addVertex(it.GetSurfaceVertex()->GetVertexId());
+    }
+    for (const int t : _trianglesOf[face]) {
+      std::array<int, 3> corner = thinned.corner[t];
+      for (int& vertex : corner) addVertex(vertex -= _firstVertex[face]);
+      mesh->AddTriangle(corner[0], corner[1], corner[2]);
+    }
+    _meshes[face] = ZEORef<ZEOIPolyMesh>::Share(mesh.Get());
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The last check
+
+// The old triangles, to see whether the new ones stay near them. Those for whose first corner the same new triangle
+// answers stand together in one box.
+class OldSurface {
+ public:
+  OldSurface(const Complex& mesh, const Complex& thinned) : _first(mesh.corner.size() + 1) {
+    const auto getGroup = [&](const std::array<int, 3>& corner) { return thinned.triangleOf[corner[0]]; };
+    for (const std::array<int, 3>& corner : mesh.corner) ++_first[getGroup(corner) + 1];
+    std::partial_sum(_first.begin(), _first.end(), _first.begin());
+    std::vector<int> filled(_first.begin(), _first.end() - 1);
+    std::vector<ZEOMathBox> boxOf(mesh.corner.size()), boxes;
+    _triangles.resize(mesh.corner.size());
+    _size.resize(mesh.corner.size());
+    for (const std::array<int, 3>& corner : mesh.corner) {
+      const int group = getGroup(corner);
+      std::array<ZEOMathPoint, 3>& triangle = _triangles[filled[group]++];
+      for (int k = 0; k < 3; ++k) boxOf[group].Add(triangle[k] = mesh.position[mesh.pointOf[corner[k]]]);
+      const double size =
+          std::max(triangle[0].SquareDistanceTo(triangle[1]), triangle[0].SquareDistanceTo(triangle[2]));
+      _size[filled[group] - 1] = std::sqrt(size);
+    }
+    std::vector<int> groups;
+    for (std::size_t group = 0; group < boxOf.size(); ++group) {
+      if (_first[group] == _first[group + 1]) continue;
+      groups.push_back(static_cast<int>(group));
+      boxes.push_back(boxOf[group]);
+    }
+    for (const int place : _tree.Build(boxes)) _groups.push_back(groups[place]);
+  }
+
+  bool IsNear(const ZEOMathPoint& place, double distance) const {
+    const double limit = distance * distance;
+    double best = limit;
+    _tree.FindSmallest(
+        best, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(place); },
+        [&](int group) {
+          double weights[3];
+          for (int k = _first[_groups[group]]; k < _first[_groups[group] + 1] && best >= 0; ++k) {
+            const auto& corners = _triangles[k];
+            const double reach = distance + _size[k];
+            if (place.SquareDistanceTo(corners[0]) > reach * reach) continue;
+            // One is enough; then nothing else needs to be seen.
+            if (Distance::SqDistanceMin_PointTriangle(place, corners.data(), weights) <= limit) best = -1;
+          }
+        });
+    return best < 0;
+  }
+
+ private:
+  std::vector<int> _first;  // The triangles of group k stand from first[k] on.
+  std::vector<std::array<ZEOMathPoint, 3>> _triangles;
+  std::vector<double> _size;  // Of each triangle, from its first corner.
+  ZEOBoxTree _tree;
+  std::vector<int> _groups;  // By place in the tree.
+};
+
+// The triangles of which one of 15 places lies too far from the old surface.
+std::vector<int> FindFarTriangles(const Complex& thinned, const OldSurface& old, double deviation) {
+  constexpr int Steps = 4;
+  std::vector<char> isFar(thinned.corner.size());
+  tbb::parallel_for(std::size_t(0), thinned.corner.size(), [&](std::size_t t) {
+    const std::array<int, 3>& corner = thinned.corner[t];
+    if (corner[0] < 0) return;
+    const auto getPlace = [&](int k) { return thinned.position[thinned.pointOf[corner[k]]]; };
+    const ZEOMathPoint a = getPlace(0), b = getPlace(1), c = getPlace(2);
+    for (int i = 0; i <= Steps && !isFar[t]; ++i) {
+      for (int j = 0; i + j <= Steps && !isFar[t]; ++j) {
+        if (std::max({i, j, Steps - i - j}) == Steps) continue;  // a corner
+        isFar[t] = !old.IsNear(a + double(i) / Steps * (b - a) + double(j) / Steps * (c - a), deviation);
+      }
+    }
+  });
+  std::vector<int> far;
+  for (std::size_t t = 0; t < isFar.size(); ++t) {
+    if (isFar[t]) far.push_back(static_cast<int>(t));
+  }
+  return far;
+}
+
+std::vector<int> FindCrossingTriangles(const ZEOPolyBody& body, const FaceMeshes& meshes,
+                                       const ZEOTolerance& tolerance) {
+  ZEOPolyMeetingFinder finder(tolerance);
+  finder.Run(body);
+  ZEOMapOfPtrToInt rankOf;
+  for (int k = 1; k <= body.GetNbFaces(); ++k) rankOf.Insert(body.GetFace(k), k);
+  std::vector<int> crossing;
+  for (const ZEOPolyMeeting& meeting : finder.GetMeetings()) {
+    for (int side = 0; side < 2; ++side) {
+      const int face = rankOf.Get(meeting.cell[side]);
+      if (face > 0) crossing.push_back(meshes.GetTriangle(face - 1, meeting.element[side]));
+    }
+  }
+  return crossing;
+}
+
+// The old vertices near these triangles may move less the next time: those for which triangles around them answer.
+void Restrain(const std::vector<int>& triangles, double share, const Complex& thinned, Complex& mesh) {
+  std::vector<char> isNear(thinned.position.size());
+  for (const int t : triangles) {
+    for (const int vertex : thinned.corner[t]) isNear[thinned.pointOf[vertex]] = 1;
+  }
+  for (std::size_t vertex = 0; vertex < thinned.triangleOf.size(); ++vertex) {
+    const int t = thinned.triangleOf[vertex];
+    if (t < 0) continue;
+    const auto& corner = thinned.corner[t];
+    const bool isMeant = std::ranges::any_of(corner, [&](int v) { return isNear[thinned.pointOf[v]]; });
+    if (isMeant) mesh.allowance[vertex] *= share;
+  }
+}
+
+void Report(const ZEOPolyBody& body, const FaceMeshes& meshes, const ZEOMapOfPtrToPtr& imageOf, bool isMoved,
+            ZEOPolyBodyUnaryObserver& observer) {
+  const auto report = [&](auto* source, const auto& tellUnedited) {
+    std::remove_reference_t<decltype(source)> image = nullptr;
+    imageOf.Locate(source, image);
+    if (image && !isMoved) tellUnedited(*image);
+    observer.Image(image, source);
+  };
+  const auto countPoints = [](const ZEOPolyEdge& edge) {
+    for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
+      const ZEOPolyEdgeOrbitCurveIterator use(orbit);
+      if (!use.End()) return use.GetCurve()->GetNbVertices();
+    }
+    return 0;
+  };
+  for (int k = 1; k <= body.GetNbVertices(); ++k) {
+    ZEOPolyVertex* vertex = body.GetVertex(k);
+    report(vertex, [&](ZEOPolyVertex& image) { observer.UneditedPoints(image, *vertex); });
+  }
+  for (int k = 1; k <= body.GetNbEdges(); ++k) {
+    ZEOPolyEdge* edge = body.GetEdge(k);
+    report(edge, [&](ZEOPolyEdge& image) {
+      if (countPoints(image) == countPoints(*edge)) observer.UneditedCurves(image, *edge, 1);
+    });
+  }
+  for (int k = 1; k <= body.GetNbFaces(); ++k) {
+    ZEOPolyFace* face = body.GetFace(k);
+    report(face, [&](ZEOPolyFace& image) {
+      if (!meshes.IsChanged(*face)) observer.UneditedSurface(image, *face, 1);
+    });
+  }
+  for (int k = 1; k <= body.GetNbVolumes(); ++k) report(body.GetVolume(k), [](ZEOPolyVolume&) {});
+}
+
+}  // namespace
+
+HRESULT ZEOPolyBodyDecimator::Run(ZEOPolyBody& body, const ZEOMathTransformation* transformation,
+                                  ZEOPolyBodyUnaryObserver* observer, int, ZEOPolyBody*& result) const {
+  constexpr int MaxRuns = 8;
+  constexpr double Margin = 1.05, AfterCrossing = 0.25, AfterDeviation = 0.7;
+  result = nullptr;
+  if (_faceDeviation < 0 || _edgeDeviation < 0) return E_FAIL;
+  FaceMeshes meshes(body, _isBoundaryFrozen);
+  Complex mesh = meshes.GetComplex();
+
+  ZEOPolyMeshDecimator decimator(_faceDeviation, _edgeDeviation);
+  if (_maxAngle) decimator.SetEdgeBarAngleLimiter(*_maxAngle);
+  ZEOPolyBodyCopier copier(4);
+  copier.SetMeshes(&meshes);
+
+  for (int run = 1;; ++run) {
+    Complex thinned = mesh;
+    decimator.Run(thinned);
+    meshes.SetThinned(thinned);
+    ZEORef<ZEOPolyBody> copy;
+    ZEOMapOfPtrToPtr imageOf;
+    if (copier.DoCopy(&body, copy.Out(), transformation, nullptr, nullptr, &imageOf) < 0) return E_FAIL;
+
+    std::vector<int> crossing;
+    if (_tolerance) crossing = FindCrossingTriangles(*copy, meshes, *_tolerance);
+    const std::vector<int> far =
+        FindFarTriangles(thinned, OldSurface(mesh, thinned), Margin * std::max(_faceDeviation, _edgeDeviation));
+    if (run < MaxRuns && (!crossing.empty() || !far.empty())) {
+      Restrain(crossing, AfterCrossing, thinned, mesh);
+      Restrain(far, AfterDeviation, thinned, mesh);
+      continue;
+    }
+    if (observer) Report(body, meshes, imageOf, transformation != nullptr, *observer);
+    result = copy.Detach();
+    return S_OK;
+  }
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+// Triangle meshes that hang together in common points, for ZEOPolyMeshDecimator. All numbers count from 0.
+//
+// Faces have vertices of their own; where they meet, these are one point. A vertex belongs to one face, and on a seam a
+// point has two vertices of the same one.
+struct ZEOPolyMeshComplex {
+  std::vector<ZEOMathPoint> position;      // Of each point.
+  std::vector<char> isFixed;               // Points that stay.
+  std::vector<int> pointOf;                // Of each vertex.
+  std::vector<double> allowance;           // Of each vertex: the share of the deviation that it may use.
+  std::vector<std::array<int, 3>> corner;  // Vertices of each triangle; the first is -1 once the triangle has gone.
+  std::vector<int> face;                   // Of each triangle.
+  std::vector<std::vector<int>> edges;     // Points along each edge of the faces; a closed one repeats its first point.
+
+  // After a run: the triangle that answers for each vertex of before.
+  std::vector<int> triangleOf;
+};
+
+// Thins out meshes: points move onto neighbours, on an edge along the edge, as long as the old mesh stays near the new
+// one. Points never move elsewhere.
+//
+// First the edges choose the points that they keep: from each one the longest bar that all old points are near to. Then
+// all others go, in the order of their quadric error (Garland and Heckbert). Each triangle answers for the old vertices
+// that lie nearest to it; a point may go when the new triangles around its neighbour can answer for all of them, and
+// for the old bars between them.
+class ZEO_KERNEL_API ZEOPolyMeshDecimator {
+ public:
+  ZEOPolyMeshDecimator(double faceDeviation, double edgeDeviation)
+      : _faceDeviation(faceDeviation), _edgeDeviation(edgeDeviation) {}
+  // By how much the old bars in the place of a new one on an edge may turn in all.
+  void SetEdgeBarAngleLimiter(double maxAngle) { _maxAngle = maxAngle; }
+
+  // Answers how many triangles have gone.
+  int Run(ZEOPolyMeshComplex& mesh) const;
+
+ private:
+  double _faceDeviation, _edgeDeviation;
+  double _maxAngle = -1;  // Below 0 there is no limit.
+};
