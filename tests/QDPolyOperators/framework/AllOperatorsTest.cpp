@@ -27,6 +27,7 @@
 #include "public/ZEOQDPolyBodyDecimateTopOper.h"
 #include "public/ZEOQDPolyBodyEnclosureTopOper.h"
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
+#include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
 #include "public/ZEOQDPolyBodyJoinWiresTopOper.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
@@ -256,6 +257,10 @@ const Case Cases[] = {
     {"Relimitation",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyRelimitBodyTopOper(factory, data, scene.cube, scene.ball, -1);
+     }},
+    {"IntersectionOfWires",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyBodyIntersectWireTopOper(factory, data, scene.wire, scene.ball);
      }},
     {"Compatible",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,227 @@
+#include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactWires.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOConverterToPolyhedralBody.h"
+#include "public/ZEOQDPolyBodyIntersectTopOper.h"
+#include "public/ZEOQDPolyLayDownTopOper.h"
+
+class ZEOQDPolyBodyIntersectWireTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyBodyIntersectWireTopExt, "PolyIntersectWiresByShell")
+
+  ZEOQDPolyBodyIntersectWireTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& wires,
+                                   ZEOBody& second)
+      : ZEOQDPolyOperTopExt(factory, topData), _Operands{&wires, &second} {}
+
+  void SetLyingOnOperand(unsigned char on, int operand) {
+    if (operand == 1 || operand == 2) _LyingOnOperand[operand - 1] = on;
+  }
+
+  int RunOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  unsigned char IsOperatorCellTrackerCompliant() override { return 1; }
+  unsigned char GetLyingOnTargetCxBodies(ZEOListPtrZEOBody& bodies, double& tolerance) override;
+
+ protected:
+  virtual bool HasPointsOfStretches() const { return true; }
+
+ private:
+  HRESULT Intersect(ZEOBody*& points);
+  HRESULT IntersectExact(ZEOBody*& points);
+  ZEOBody* MakePoints(ZEOBody& met);
+  HRESULT LayDown(ZEOBody& points);
+
+  ZEOBody* const _Operands[2];
+  unsigned char _LyingOnOperand[2] = {1, 1};
+};
+
+class ZEOQDPolyBodyIntersectWireWireTopExt : public ZEOQDPolyBodyIntersectWireTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyBodyIntersectWireWireTopExt, "PolyIntersectWireWire")
+  using ZEOQDPolyBodyIntersectWireTopExt::ZEOQDPolyBodyIntersectWireTopExt;
+
+ protected:
+  bool HasPointsOfStretches() const override { return false; }
+};
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+int ZEOQDPolyBodyIntersectWireTopExt::RunOperator() {
+  Clear();
+  ZEOBody* points = nullptr;
+  const ZEOTopData topData(GetSoftwareConfiguration());
+  const bool isPolyhedral = ZEOQDPolyBasicBooleanTopExt::AreOperands(&topData, _Operands[0], _Operands[1]) &&
+                            !ZEOTopBodyTools::GetInfinitePlanarBodySurface(_Operands[1]);
+  if ((isPolyhedral ? Intersect(points) : IntersectExact(points)) < 0) return E_FAIL;
+  if (!points) return S_OK;
+  SetResult(points);
+  return LayDown(*points);
+}
+
+HRESULT ZEOQDPolyBodyIntersectWireTopExt::Intersect(ZEOBody*& points) {
+  ZEOQDPolySubOperator intersect(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, _Operands[0], _Operands[1]);
+  });
+  if (intersect) {
+    static_cast<ZEOQDPolyWrappingOperTopExt&>(intersect->GetPolyOperExtension()).SetCellsJournalExpected(0, 1, 1);
+  }
+  if (RunSubOperator(intersect, 0.0, 80.0) < 0) return E_FAIL;
+  ZEOBody* met = intersect.GetResult();
+  if (!met) return S_OK;
+  const bool hasStretches = met->GetDimension() > 0;
+  if (hasStretches && !HasPointsOfStretches()) return S_OK;
+  InsertJournalOf(intersect);
+  points = hasStretches ? MakePoints(*met) : intersect.TakeResult();
+  return S_OK;
+}
+
+// Lone vertices stay; of wires come the ends.
+ZEOBody* ZEOQDPolyBodyIntersectWireTopExt::MakePoints(ZEOBody& met) {
+  ZEOListPtrZEOCell vertices;
+  for (const ZEODomain* domain : met.GetDomains()) {
+    if (domain->GetDimension() == 0) {
+      vertices.Append(domain->GetCell(1));
+    } else {
+      const auto* wire = static_cast<const ZEOWire*>(domain);
+      for (const int rank : {0, wire->GetNbEdges()}) vertices.AppendOnce(wire->GetVertex(rank));
+    }
+  }
+  ZEOBody* points = _PolyFactory.CreateBody();
+  for (ZEOCell* vertex : vertices) {
+    ZEOVertexInVolume* domain = _PolyFactory.CreateVertexInVolume();
+    domain->AddCell(*vertex, 1);
+    points->AddDomain(*domain);
+  }
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->ReportDeletion(ZEOListPtrZEOGeometry(met.GetCells(1)));
+  return points;
+}
+
+// For planes, and for curved wires, shells and volumes.
+HRESULT ZEOQDPolyBodyIntersectWireTopExt::IntersectExact(ZEOBody*& points) {
+  ZEOTopData topData = MakeChildTopData();
+  const ZEORef intersect(ZEOPQDCreateTopIntersect(&_PolyFactory, &topData, _Operands[0], _Operands[1]));
+  ZEORef<ZEOError> error;
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* exact = nullptr;
+  if (!intersect || RunOperAndGetResult(*intersect, exact, error.Out(), 0) < 0) {
+    SetPendingError(error.Detach());
+    return E_FAIL;
+  }
+  working.Add(exact);
+  if (!exact || exact->GetDimension() != 0) return S_OK;
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*topData.GetJournal());
+  ZEOQDPolySubOperator convert(MakeChildTopData(), [&](ZEOTopData* data) {
+    return ZEOCreateConverterToPolyhedralBody(&_PolyFactory, data, exact);
+  });
+  if (convert) convert->SetJournalType(ZEOKVXJournal::Modification);
+  if (RunSubOperator(convert, 60.0, 80.0) < 0) return E_FAIL;
+  InsertJournalOf(convert);
+  points = convert.TakeResult();
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyBodyIntersectWireTopExt::LayDown(ZEOBody& points) {
+  for (const int operand : {0, 1}) {
+    if (!_LyingOnOperand[operand] || !ZEOTopTools::IsAKVXPolyhedralTopology(_Operands[operand])) continue;
+    ZEOQDPolySubOperator layDown(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+      return ZEOCreatePolyLayDownTopOper(&_PolyFactory, topData, &points, _Operands[operand]);
+    });
+    if (!layDown) continue;
+    layDown->SetDuplicationMode(0);
+    layDown->SetJournalType(ZEOKVXJournal::Modification);
+    if (RunSubOperator(layDown, 80.0 + 10 * operand, 90.0 + 10 * operand) < 0) return E_FAIL;
+  }
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dump
+
+unsigned char ZEOQDPolyBodyIntersectWireTopExt::GetLyingOnTargetCxBodies(ZEOListPtrZEOBody& bodies, double& tolerance) {
+  bodies.RemoveAll();
+  for (const int operand : {0, 1}) {
+    if (_LyingOnOperand[operand] && ZEOTopTools::IsAKVXExactTopology(_Operands[operand])) {
+      bodies.Append(_Operands[operand]);
+    }
+  }
+  tolerance = bodies.Size() > 0 ? _Tolerance.GetResolution() : 0.0;
+  return bodies.Size() > 0;
+}
+
+void ZEOQDPolyBodyIntersectWireTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  for (ZEOBody* operand : _Operands) AddInputBody(operand, ZEOReadInput);
+}
+
+void ZEOQDPolyBodyIntersectWireTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 2);
+  if (record.GetVersion() >= 2) DescribePolyInputs(record);
+  record.Boolean("LyingOnOperand0", _LyingOnOperand[0]);
+  record.Boolean("LyingOnOperand1", _LyingOnOperand[1]);
+}
+
+void ZEOQDPolyBodyIntersectWireTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyIntersectWire      ", GetSoftwareConfiguration());
+  out << "  * Boolean Operand 1 = " << ZEOQDPolyNameAndTag{_Operands[0]}
+      << "\n  * Boolean Operand 2 = " << ZEOQDPolyNameAndTag{_Operands[1]} << "\n\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyBodyIntersectWireTopOper)
+
+using Oper = ZEOQDPolyBodyIntersectWireTopOper;
+
+void Oper::SetLyingOnOperand(unsigned char on, int operand) { GetExtension().SetLyingOnOperand(on, operand); }
+
+namespace {
+
+template <class Extension>
+Oper* Create(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wires, ZEOBody* second) {
+  if (!wires || !second || !(ZEOQDPolyArePolyhedral(wires) || ZEOQDPolyArePolyhedral(second))) return nullptr;
+  return ZEOQDPolyCreateTopOperator<Oper, Extension>(factory, topData, *wires, *second);
+}
+
+}  // namespace
+
+Oper* ZEOCreatePolyBodyIntersectWireTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wires,
+                                            ZEOBody* second) {
+  short dimension = 0;
+  unsigned char isHomogeneous = 0;
+  if (!second || second->GetHighestDimension(dimension, isHomogeneous) < 0 || !isHomogeneous) return nullptr;
+  return dimension == 1   ? ZEOCreatePolyBodyIntersectWireWireTopOper(factory, topData, wires, second)
+         : dimension >= 2 ? ZEOCreatePolyBodyIntersectWiresByShellTopOper(factory, topData, wires, second)
+                          : nullptr;
+}
+Oper* ZEOCreatePolyBodyIntersectWireWireTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wires,
+                                                ZEOBody* others) {
+  return Create<ZEOQDPolyBodyIntersectWireWireTopExt>(factory, topData, wires, others);
+}
+Oper* ZEOCreatePolyBodyIntersectWiresByShellTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wires,
+                                                    ZEOBody* shell) {
+  return Create<ZEOQDPolyBodyIntersectWireTopExt>(factory, topData, wires, shell);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyIntersectWiresByShell(ZEOKVXStream& stream, short level,
+                                                                              short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  if (loader.GetReadInputs().Size() != 2) return nullptr;
+  return loader.Finish(ZEOCreatePolyBodyIntersectWireTopOper(
+      loader.GetFactory(), &loader.GetTopData(), loader.GetReadInput<ZEOBody>(1), loader.GetReadInput<ZEOBody>(2)));
+}
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyIntersectWireWire(ZEOKVXStream& stream, short level,
+                                                                          short version) {
+  return ZEOLoadPolyIntersectWiresByShell(stream, level, version);
+}

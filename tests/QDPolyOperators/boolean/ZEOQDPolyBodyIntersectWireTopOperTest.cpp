@@ -1,0 +1,67 @@
+#include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
+
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
+#include "support/ExactBodies.h"
+#include "support/InnerCells.h"
+#include "support/OperatorTest.h"
+
+namespace {
+
+using namespace support;
+
+class WireIntersection : public OperatorTest {
+ protected:
+  ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
+};
+
+TEST_F(WireIntersection, FindsWhereWiresMeetOthers) {
+  ZEOBody *wire = MakeWire(factory, {{-3, 0.2, 0.1}, {0.3, 0.2, 0.1}, {3, 0.2, 0.1}}),
+          *lying = MakeWire(factory, {{-3, 0.2, 1}, {3, 0.2, 1}}), *cube = MakeBody(factory, MakeCube(2)),
+          *plane = nullptr;
+  kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({1, 0, 0}, ZEOMathDirection(1, 0, 0))), plane);
+  ZEOBody* cylinder =
+      GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, -1}, {0, 0, 3}, {1, 0, 0}));
+  const struct {
+    const char* name;
+    ZEOBody *first, *second;
+    std::vector<ZEOMathPoint> points;
+  } cases[] = {
+      {"wire", wire, MakeWire(factory, {{1, -2, 0.1}, {1, 2, 0.1}}), {{1, 0.2, 0.1}}},
+      {"exact wire", wire, MakeExactWire(factory, {{1, -2, 0.1}, {1, 2, 0.1}}), {{1, 0.2, 0.1}}},
+      {"wire along it", wire, MakeWire(factory, {{-1, 0.2, 0.1}, {1, 0.2, 0.1}}), {}},
+      {"wire beside", wire, MakeWire(factory, {{-1, 3, 0.1}, {1, 3, 0.1}}), {}},
+      {"solid", wire, cube, {{-1, 0.2, 0.1}, {1, 0.2, 0.1}}},
+      {"face under it", lying, cube, {{-1, 0.2, 1}, {1, 0.2, 1}}},
+      {"plane", wire, plane, {{1, 0.2, 0.1}}},
+      {"curved solid", wire, cylinder, {{-std::sqrt(0.96), 0.2, 0.1}, {std::sqrt(0.96), 0.2, 0.1}}},
+      {"exact wire and polyhedral solid",
+       MakeExactWire(factory, {{-3, 0.2, 0.1}, {3, 0.2, 0.1}}),
+       cube,
+       {{-1, 0.2, 0.1}, {1, 0.2, 0.1}}},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    const int nbObjects = factory->GetNbObjects();
+    ZEOBody* result = Run(ZEOCreatePolyBodyIntersectWireTopOper(factory.Get(), NewTopData(), test.first, test.second));
+    EXPECT_FALSE(error);
+    ASSERT_EQ(result != nullptr, !test.points.empty());
+    if (!result) continue;
+    EXPECT_EQ(result->GetNbDomains(), static_cast<int>(test.points.size()));
+    for (ZEOCell* vertex : result->GetCells(0)) {
+      ZEOMathPoint place;
+      static_cast<ZEOVertex*>(vertex)->GetPoint(place);
+      EXPECT_TRUE(std::ranges::any_of(test.points, [&](const auto& point) { return point.DistanceTo(place) < 1e-6; }));
+      ZEOListPtrZEOGeometry sources;
+      EXPECT_EQ(journal->FindFirsts(vertex, sources), S_OK);
+      EXPECT_GE(sources.Size(), 2);
+    }
+    factory->Remove(result);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+  EXPECT_FALSE(
+      ZEOCreatePolyBodyIntersectWireTopOper(factory.Get(), NewTopData(), wire, MakeLoneVertices(factory, {{0, 0, 0}})));
+}
+
+}  // namespace
