@@ -31,20 +31,20 @@ class ZEOQDPolyORMDetailFinder {
   void ClassifyNodes();
   void RunRing(int nbNodes);
   void RunBorderRing(int nbNodes);
-  void AddGroups(Group& group, const Group& candidates, std::size_t nbNodes);
-  void Measure(const Group& group, bool atBorder, int ring);
+  void GenerateGroupOfNodes(Group& group, const Group& candidates, std::size_t nbNodes);
+  void MeasureTopologicalDetail(const Group& group, bool atBorder, int ring);
   // The bars that leave the group.
   Edges GetEdges(const Group& group, bool atBorder) const;
 
   bool IsTunnel(const std::vector<Edges>& uncut, const Edges& cut) const;
-  double GetTunnelWidth(const Group& group, const std::vector<Edges>& uncut, const Edges& cut) const;
+  double ComputeInnerTunnelWidth(const Group& group, const std::vector<Edges>& uncut, const Edges& cut) const;
   bool IsBorderTunnel(const Group& group, const std::vector<Edges>& uncut, const std::vector<Edges>& cut);
   bool HasOppositeCuts(const ZEOQDPolyORMNode& first, const ZEOQDPolyORMNode& second,
                        const std::vector<Edges>& cut) const;
   bool IsClosedBeside(const Group& group, const std::vector<Edges>& uncut, const std::vector<Edges>& cut);
-  static double GetBorderTunnelWidth(const std::vector<Edges>& cut);
-  void Capture(const Group& group, bool atBorder, int ring, const std::vector<Edges>& uncut,
-               const std::vector<Edges>& cut) const;
+  static double ComputeBorderTunnelWidth(const std::vector<Edges>& cut);
+  void CaptureEdgeGroups(const Group& group, bool atBorder, int ring, const std::vector<Edges>& uncut,
+                         const std::vector<Edges>& cut) const;
 
   ZEOQDPolyORMMesh& _Mesh;
   const ZEOTolerance& _Tolerance;

@@ -11,7 +11,7 @@ class ZEOQDPolyORMEdgeComponents {
   explicit ZEOQDPolyORMEdgeComponents(const ZEOQDPolyORMMesh& mesh) : _PositionOf(mesh.GetEdges().size() + 1, None) {}
 
   // Each bar ends at one of the nodes at least, and is given once.
-  void Find(std::span<ZEOQDPolyORMNode* const> nodes, std::span<ZEOQDPolyORMEdge* const> edges);
+  void GenerateEdgeComponents(std::span<ZEOQDPolyORMNode* const> nodes, std::span<ZEOQDPolyORMEdge* const> edges);
 
   int GetNbCut() const { return _NbCut; }
   int GetNbUncut() const { return _NbUncut; }

@@ -60,6 +60,8 @@ class ZEOQDPolyORMOperatorsTopExt : public ZEOQDPolyOperTopExt {
   void RequireDefinitionOfInputAndOutputObjects() override;
 
  protected:
+  void DisableConvergenceToOrigin() { _Common.convergesToOrigin = false; }
+
   ZEOQDPolyORMOperatorsTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOKVXOrmModel& model);
   ~ZEOQDPolyORMOperatorsTopExt() override;
 

@@ -66,6 +66,7 @@ class ZEOQDPolyORMAnalyzerExt : public ZEOQDPolyOperGeoExt {
   HRESULT BuildOrmMesh();
   void MeasureEdges();
   HRESULT GenerateIsoNodes();
+  HRESULT ComputeArmWidth();
   void RunIsoSurfaceForCapture();
   void DescribeOutput(ZEOQDPolyRecord& record, int& status, std::optional<double>& armWidth) const;
 
@@ -162,24 +163,24 @@ HRESULT ZEOQDPolyORMAnalyzerExt::Analyze() {
       return E_FAIL;
     }
     if (_Inputs.wantsEdgeLengths && _Inputs.afterConversion) MeasureEdges();
-    if (_Inputs.wantsArmWidth) {
-      result = GenerateIsoNodes();
-      const IsoSurface& surface = *_Inputs.surface;
-      double width = 0.0;
-      _Mesh->ComputeEdgeLengthStatistics(true);
-      ZEOQDPolyORMDetailFinder::Rules rules;
-      rules.growsCandidates = rules.comparesCuts = true;
-      rules.forcesThirdRing = ZEOQDPolyVariables::OrmModel_Analyzero_ForceRing3 != 0;
-      rules.capturedDetail = ZEOQDPolyVariables::OrmModel_Analyzer_DbgId;
-      if (result >= 0) {
-        result = ZEOQDPolyORMDetailFinder(*_Mesh, _PolyFactory.GetTolerance(), surface.iso, surface.isReversed, rules)
-                     .Run(width);
-      }
-      _ArmWidth = width;
-    }
+    if (_Inputs.wantsArmWidth) result = ComputeArmWidth();
   }
   if (ZEOQDPolyVariables::OrmModel_Analyzer_CallIsoSurface != 0) RunIsoSurfaceForCapture();
   return result;
+}
+
+// 1 when there is no arm.
+HRESULT ZEOQDPolyORMAnalyzerExt::ComputeArmWidth() {
+  double& width = _ArmWidth.emplace(0.0);
+  if (GenerateIsoNodes() < 0) return E_FAIL;
+  _Mesh->ComputeEdgeLengthStatistics(true);
+  ZEOQDPolyORMDetailFinder::Rules rules;
+  rules.growsCandidates = rules.comparesCuts = true;
+  rules.forcesThirdRing = ZEOQDPolyVariables::OrmModel_Analyzero_ForceRing3 != 0;
+  rules.capturedDetail = ZEOQDPolyVariables::OrmModel_Analyzer_DbgId;
+  const IsoSurface& surface = *_Inputs.surface;
+  return ZEOQDPolyORMDetailFinder(*_Mesh, _PolyFactory.GetTolerance(), surface.iso, surface.isReversed, rules)
+      .Run(width);
 }
 
 HRESULT ZEOQDPolyORMAnalyzerExt::BuildOrmMesh() {

@@ -88,7 +88,7 @@ void ZEOQDPolyORMDetailFinder::RunRing(int nbNodes) {
     _IsVisited[seed->GetPositionInMesh()] = 1;
     Group group = {seed}, candidates;
     if (nbNodes == 1) {
-      Measure(group, false, 1);
+      MeasureTopologicalDetail(group, false, 1);
       continue;
     }
     for (const ZEOQDPolyORMEdge* edge : seed->GetEdges()) {
@@ -96,19 +96,19 @@ void ZEOQDPolyORMDetailFinder::RunRing(int nbNodes) {
       const int position = other->GetPositionInMesh();
       if (!edge->HasIsoNodes() && _StateOf[position] == Inner && !_IsVisited[position]) candidates.push_back(other);
     }
-    AddGroups(group, candidates, nbNodes);
+    GenerateGroupOfNodes(group, candidates, nbNodes);
   }
 }
 
 // Each combination once: a candidate that was tried is passed over by those behind it.
-void ZEOQDPolyORMDetailFinder::AddGroups(Group& group, const Group& candidates, std::size_t nbNodes) {
+void ZEOQDPolyORMDetailFinder::GenerateGroupOfNodes(Group& group, const Group& candidates, std::size_t nbNodes) {
   Group tried;
   for (ZEOQDPolyORMNode* candidate : candidates) {
     const int position = candidate->GetPositionInMesh();
     if (_IsVisited[position]) continue;
     group.push_back(candidate);
     if (group.size() == nbNodes) {
-      Measure(group, false, static_cast<int>(nbNodes));
+      MeasureTopologicalDetail(group, false, static_cast<int>(nbNodes));
     } else {
       _IsVisited[position] = 1;
       tried.push_back(candidate);
@@ -120,7 +120,7 @@ void ZEOQDPolyORMDetailFinder::AddGroups(Group& group, const Group& candidates, 
           next.push_back(other);
         }
       }
-      AddGroups(group, next, nbNodes);
+      GenerateGroupOfNodes(group, next, nbNodes);
     }
     group.pop_back();
   }
@@ -134,7 +134,7 @@ void ZEOQDPolyORMDetailFinder::RunBorderRing(int nbNodes) {
     if (_StateOf[seed->GetPositionInMesh()] != Border) continue;
     _IsVisited[seed->GetPositionInMesh()] = 1;
     if (nbNodes == 1) {
-      Measure({seed}, true, 1);
+      MeasureTopologicalDetail({seed}, true, 1);
       continue;
     }
     for (const ZEOQDPolyORMEdge* edge : seed->GetEdges()) {
@@ -142,7 +142,7 @@ void ZEOQDPolyORMDetailFinder::RunBorderRing(int nbNodes) {
       const int position = other->GetPositionInMesh();
       if (_IsBorderEdge[edge->GetId()] && !edge->HasIsoNodes() && _StateOf[position] == Border &&
           !_IsVisited[position]) {
-        Measure({seed, other}, true, 2);
+        MeasureTopologicalDetail({seed, other}, true, 2);
       }
     }
   }
@@ -159,19 +159,19 @@ ZEOQDPolyORMDetailFinder::Edges ZEOQDPolyORMDetailFinder::GetEdges(const Group& 
   return edges;
 }
 
-void ZEOQDPolyORMDetailFinder::Measure(const Group& group, bool atBorder, int ring) {
-  _Around.Find(group, GetEdges(group, atBorder));
+void ZEOQDPolyORMDetailFinder::MeasureTopologicalDetail(const Group& group, bool atBorder, int ring) {
+  _Around.GenerateEdgeComponents(group, GetEdges(group, atBorder));
   if (_Around.GetNbUncut() != 2 || _Around.GetNbCut() != (atBorder ? 2 : 1)) return;
   const std::vector<Edges> uncut = _Around.GetUncut(), cut = _Around.GetCut();
   if (atBorder ? !IsBorderTunnel(group, uncut, cut) : !IsTunnel(uncut, cut[0])) return;
-  const double width = atBorder ? GetBorderTunnelWidth(cut) : GetTunnelWidth(group, uncut, cut[0]);
+  const double width = atBorder ? ComputeBorderTunnelWidth(cut) : ComputeInnerTunnelWidth(group, uncut, cut[0]);
   if (width < 0.0) return;
   ++_NbMeasured;
   if (IsDebugging()) {
     Trace() << (atBorder ? "Current width border tunnel " : "Current width tunnel ") << _NbMeasured << " = " << width
             << "\n";
   }
-  Capture(group, atBorder, ring, uncut, cut);
+  CaptureEdgeGroups(group, atBorder, ring, uncut, cut);
   if (width > _Threshold) {
     _Widths.push_back(width);
   } else if (IsDebugging()) {
@@ -189,8 +189,8 @@ bool ZEOQDPolyORMDetailFinder::IsTunnel(const std::vector<Edges>& uncut, const E
 }
 
 // The smaller side of the box around the iso-nodes, seen along the arm. Below 0 when they coincide.
-double ZEOQDPolyORMDetailFinder::GetTunnelWidth(const Group& group, const std::vector<Edges>& uncut,
-                                                const Edges& cut) const {
+double ZEOQDPolyORMDetailFinder::ComputeInnerTunnelWidth(const Group& group, const std::vector<Edges>& uncut,
+                                                         const Edges& cut) const {
   const auto getFarPlace = [&](const ZEOQDPolyORMEdge& edge) { return GetFarEnd(edge, group)->GetReferencePosition(); };
   ZEOMathPoint centre;
   for (const ZEOQDPolyORMNode* node : group) centre = centre + 1.0 / group.size() * node->GetReferencePosition();
@@ -269,13 +269,13 @@ bool ZEOQDPolyORMDetailFinder::IsClosedBeside(const Group& group, const std::vec
       return std::ranges::count(three, edge->GetNode(1)) > 0 && std::ranges::count(three, edge->GetNode(2)) > 0;
     };
     std::erase_if(around, isInside);
-    _Around.Find(three, around);
+    _Around.GenerateEdgeComponents(three, around);
     if (_Around.GetNbCut() == 1) return true;
   }
   return false;
 }
 
-double ZEOQDPolyORMDetailFinder::GetBorderTunnelWidth(const std::vector<Edges>& cut) {
+double ZEOQDPolyORMDetailFinder::ComputeBorderTunnelWidth(const std::vector<Edges>& cut) {
   double smallest = std::numeric_limits<double>::max();
   for (const ZEOQDPolyORMEdge* first : cut[0]) {
     for (const ZEOQDPolyORMEdge* second : cut[1]) {
@@ -288,8 +288,8 @@ double ZEOQDPolyORMDetailFinder::GetBorderTunnelWidth(const std::vector<Edges>& 
 }
 
 // While debugging: the nodes of every detail, and the bars around the one that is asked for.
-void ZEOQDPolyORMDetailFinder::Capture(const Group& group, bool atBorder, int ring, const std::vector<Edges>& uncut,
-                                       const std::vector<Edges>& cut) const {
+void ZEOQDPolyORMDetailFinder::CaptureEdgeGroups(const Group& group, bool atBorder, int ring,
+                                                 const std::vector<Edges>& uncut, const std::vector<Edges>& cut) const {
   const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface;
   if (!folder || _Rules.capturedDetail == 0) return;
   const ZEORef<ZEOPolyBody> nodes(ZEOPolyBody::NewNative(0));

@@ -12,7 +12,7 @@ HRESULT ZEOQDPolyORMIsoLineMesher::Run() {
           << "ERROR : still one non-triangle element when generating the result. Should not happen.\n";
       return E_FAIL;
     }
-    if (AddElement(*element) < 0) {
+    if (TriangulateByIsoValues(*element) < 0) {
       ZEOKVXOutput::GetOut() << "ERROR while genretating the triangles of an element\n";
       return E_FAIL;
     }
@@ -39,7 +39,7 @@ std::vector<int> ZEOQDPolyORMIsoLineMesher::GetMeshVerticesOf(ZEOQDPolyORMEdge& 
 }
 
 // Corner, then what lies inside the bar behind it, and so on.
-HRESULT ZEOQDPolyORMIsoLineMesher::GetBorder(const ZEOQDPolyORMElement& element, Polygon& border) const {
+HRESULT ZEOQDPolyORMIsoLineMesher::GetBoundaryVertices(const ZEOQDPolyORMElement& element, Polygon& border) const {
   ZEOColl<ZEOQDPolyORMIsoNode*> isoNodes;
   for (int side = 0; side < 3; ++side) {
     border.push_back({element.GetNodes()[side], 1 << side | 1 << (side + 2) % 3, 0});
@@ -62,9 +62,9 @@ bool ZEOQDPolyORMIsoLineMesher::IsInArea(const Point& point, int area) const {
          (area == _IsoValues.Size() + 1 || density <= _IsoValues[area]);
 }
 
-HRESULT ZEOQDPolyORMIsoLineMesher::AddElement(const ZEOQDPolyORMElement& element) {
+HRESULT ZEOQDPolyORMIsoLineMesher::TriangulateByIsoValues(const ZEOQDPolyORMElement& element) {
   Polygon border;
-  if (GetBorder(element, border) < 0) return E_FAIL;
+  if (GetBoundaryVertices(element, border) < 0) return E_FAIL;
   if (element.IsFrozen() || _IsoValues.Size() == 0) {
     AddPolygon(border, element.IsFrozen() ? FrozenArea : 0, element);
     return S_OK;
@@ -121,7 +121,10 @@ int ZEOQDPolyORMIsoLineMesher::GetAreaOfPlateau(const ZEOQDPolyORMElement& eleme
 // Cuts off the corner with the shortest diagonal, again and again. Three points on one side of the triangle make none.
 void ZEOQDPolyORMIsoLineMesher::AddPolygon(Polygon polygon, int area, const ZEOQDPolyORMElement& element) {
   const auto add = [&](const Point& a, const Point& b, const Point& c) {
-    _Triangles.push_back({{AddVertex(a.vertex), AddVertex(b.vertex), AddVertex(c.vertex)}, area, &element});
+    _Triangles.push_back(
+        {{GetOrCreateMeshVertex(a.vertex), GetOrCreateMeshVertex(b.vertex), GetOrCreateMeshVertex(c.vertex)},
+         area,
+         &element});
   };
   while (polygon.size() > 3) {
     const std::size_t count = polygon.size();
@@ -144,7 +147,7 @@ void ZEOQDPolyORMIsoLineMesher::AddPolygon(Polygon polygon, int area, const ZEOQ
   add(polygon[0], polygon[1], polygon[2]);
 }
 
-int ZEOQDPolyORMIsoLineMesher::AddVertex(const ZEOQDPolyORMVertex* vertex) {
+int ZEOQDPolyORMIsoLineMesher::GetOrCreateMeshVertex(const ZEOQDPolyORMVertex* vertex) {
   const int number = static_cast<int>(_Positions.size());
   if (_NumberOf.Insert(vertex, number) != S_OK) return _NumberOf.Get(vertex);
   _Positions.push_back(vertex->GetPosition());

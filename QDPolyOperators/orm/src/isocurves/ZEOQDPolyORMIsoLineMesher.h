@@ -38,13 +38,13 @@ class ZEOQDPolyORMIsoLineMesher {
   };
   using Polygon = std::vector<Point>;
 
-  HRESULT AddElement(const ZEOQDPolyORMElement& element);
-  HRESULT GetBorder(const ZEOQDPolyORMElement& element, Polygon& border) const;
+  HRESULT TriangulateByIsoValues(const ZEOQDPolyORMElement& element);
+  HRESULT GetBoundaryVertices(const ZEOQDPolyORMElement& element, Polygon& border) const;
   bool IsInArea(const Point& point, int area) const;
   // Of a triangle that lies at an iso-value all over; 0 when all around does.
   int GetAreaOfPlateau(const ZEOQDPolyORMElement& element, int rank);
   void AddPolygon(Polygon polygon, int area, const ZEOQDPolyORMElement& element);
-  int AddVertex(const ZEOQDPolyORMVertex* vertex);
+  int GetOrCreateMeshVertex(const ZEOQDPolyORMVertex* vertex);
 
   const ZEORawColldouble& _IsoValues;
   ZEOQDPolyORMMesh& _Mesh;

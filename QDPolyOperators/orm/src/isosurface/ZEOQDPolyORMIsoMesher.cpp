@@ -30,7 +30,7 @@ HRESULT ZEOQDPolyORMIsoMesher::Run() {
                                 "happen.\n";
       return E_FAIL;
     }
-    if (AddElement(*element) < 0) {
+    if (GenerateIsoSurface(*element) < 0) {
       ZEOKVXOutput::GetOut() << "ERROR while generating the triangles of an element (volumic case). idElemInList="
                              << element->GetPositionInMesh() << "\n";
       return E_FAIL;
@@ -51,7 +51,7 @@ ZEORef<ZEOPolyMeshImpl> ZEOQDPolyORMIsoMesher::MakeMesh() const {
 }
 
 // Volumes that are in no group get one when they are met first.
-int ZEOQDPolyORMIsoMesher::GetGroup(const Element& element) {
+int ZEOQDPolyORMIsoMesher::GetVolumeIndex(const Element& element) {
   const int tag = element.GetTag();
   if (tag == 0) return 0;
   int group = 0;
@@ -62,7 +62,7 @@ int ZEOQDPolyORMIsoMesher::GetGroup(const Element& element) {
   return group;
 }
 
-HRESULT ZEOQDPolyORMIsoMesher::AddElement(Element& element) {
+HRESULT ZEOQDPolyORMIsoMesher::GenerateIsoSurface(Element& element) {
   if (IsIgnored(element) || (_Settings.boundaryMode == 2 && !element.IsNormal())) return S_FALSE;
   for (int facet = 0; facet < 4; ++facet) {
     if (AddFacet(element, facet) < 0) return E_FAIL;
@@ -85,7 +85,7 @@ HRESULT ZEOQDPolyORMIsoMesher::AddFacet(Element& element, int facet) {
 }
 
 HRESULT ZEOQDPolyORMIsoMesher::AddBorder(Element& element, int facet, const Element* neighbour) {
-  const int mode = _Settings.boundaryMode, group = GetGroup(element), tag = element.GetFacetTag(facet);
+  const int mode = _Settings.boundaryMode, group = GetVolumeIndex(element), tag = element.GetFacetTag(facet);
   const bool isNextToFrozen = neighbour && neighbour->IsFrozen();
   if (element.IsNormal()) {
     if (mode == 3) return S_OK;
@@ -110,7 +110,7 @@ HRESULT ZEOQDPolyORMIsoMesher::AddBorder(Element& element, int facet, const Elem
 }
 
 HRESULT ZEOQDPolyORMIsoMesher::AddFaceBetweenKinds(Element& element, int facet, const Element& neighbour) {
-  const int behind = 6 * GetGroup(element) + GetKind(element), front = 6 * GetGroup(neighbour);
+  const int behind = 6 * GetVolumeIndex(element) + GetKind(element), front = 6 * GetVolumeIndex(neighbour);
   const int tag = element.GetFacetTag(facet);
   const bool isCut = _Settings.boundaryMode == 0;
   if (!neighbour.IsNormal()) {
@@ -129,7 +129,7 @@ HRESULT ZEOQDPolyORMIsoMesher::AddFaceBetweenKinds(Element& element, int facet, 
 
 int ZEOQDPolyORMIsoMesher::GetTagOfInternalFace(const Element& element, int facet, const Element& neighbour) {
   if (!_Settings.partitions || !_Settings.hasInternalFaces || element.GetTag() == neighbour.GetTag() ||
-      GetGroup(element) == GetGroup(neighbour)) {
+      GetVolumeIndex(element) == GetVolumeIndex(neighbour)) {
     return 0;
   }
   // The tag may stand at one of the two elements only.
@@ -145,7 +145,7 @@ HRESULT ZEOQDPolyORMIsoMesher::AddInternalFace(Element& element, int facet, cons
   if (mode == 3 && element.IsNormal()) return S_OK;
   const int tag = GetTagOfInternalFace(element, facet, neighbour);
   if (tag == 0) return S_OK;
-  const int group = GetGroup(element), other = GetGroup(neighbour);
+  const int group = GetVolumeIndex(element), other = GetVolumeIndex(neighbour);
   if (group == 0 || other == 0) {
     ZEOKVXOutput::GetOut() << "ERROR : an element is not linked to an origin ZEOVolume while generating the "
                               "internal-faces.\n";
@@ -237,7 +237,7 @@ HRESULT ZEOQDPolyORMIsoMesher::AddIsoSurface(Element& element) {
     return element.GetOutwardFacet(std::ranges::find(Element::NodeOppositeToFacet, node) -
                                    Element::NodeOppositeToFacet.begin());
   };
-  const int tag = 6 * GetGroup(element);
+  const int tag = 6 * GetVolumeIndex(element);
   const Sides sides = {ZEOORMOptimized, tag + ZEOORMInside, tag + ZEOORMOutside};
   Vertex* polygon[4] = {};
   int size = 3;
@@ -318,7 +318,7 @@ bool ZEOQDPolyORMIsoMesher::IsSecondDiagonal(const std::array<int, 4>& quad, Dia
   return lowest % 2 == 1;
 }
 
-int ZEOQDPolyORMIsoMesher::AddVertex(Vertex* vertex) {
+int ZEOQDPolyORMIsoMesher::GetOrCreateMeshVertex(Vertex* vertex) {
   if (!vertex->IsIsoNode()) {
     Vertex* merged = nullptr;
     if (_MergedNodes.Locate(vertex, merged)) vertex = merged;
@@ -338,7 +338,7 @@ HRESULT ZEOQDPolyORMIsoMesher::AddPolygon(std::span<Vertex* const> polygon, int 
   std::array<int, 4> corners = {};
   int size = 0;
   for (Vertex* vertex : polygon) {
-    const int number = AddVertex(vertex);
+    const int number = GetOrCreateMeshVertex(vertex);
     if (size == 0 || corners[size - 1] != number) corners[size++] = number;
   }
   while (size > 0 && corners[size - 1] == corners[0]) --size;

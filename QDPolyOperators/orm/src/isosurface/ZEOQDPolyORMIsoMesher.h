@@ -74,9 +74,9 @@ class ZEOQDPolyORMIsoMesher {
   static int GetKind(const Element& element) {
     return element.IsFrozen() ? ZEOORMFrozenVolume : element.IsOptimizable() ? ZEOORMInside : ZEOORMNotOptimizable;
   }
-  int GetGroup(const Element& element);
+  int GetVolumeIndex(const Element& element);
 
-  HRESULT AddElement(Element& element);
+  HRESULT GenerateIsoSurface(Element& element);
   HRESULT AddFacet(Element& element, int facet);
   HRESULT AddBorder(Element& element, int facet, const Element* neighbour);
   HRESULT AddFaceBetweenKinds(Element& element, int facet, const Element& neighbour);
@@ -96,7 +96,7 @@ class ZEOQDPolyORMIsoMesher {
   HRESULT AddPolygon(std::span<Vertex* const> polygon, int originTag, const Sides& sides, Diagonal diagonal);
   Diagonal GetDiagonal(const Piece& piece, bool isOnBorder) const;
   bool IsSecondDiagonal(const std::array<int, 4>& quad, Diagonal diagonal) const;
-  int AddVertex(Vertex* vertex);
+  int GetOrCreateMeshVertex(Vertex* vertex);
   // The key, and whether the triangle turns with it.
   HRESULT GetKeyOf(int originTag, const Sides& sides, int& number, bool& isTurned);
   bool IsToBeTurned(const ZEOQDPolyORMFaceKey& key) const;

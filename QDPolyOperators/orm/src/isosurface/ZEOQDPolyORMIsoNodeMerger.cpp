@@ -138,7 +138,7 @@ HRESULT ZEOQDPolyORMIsoNodeMerger::MergeIsoNodesTooClose(double mergeTolerance, 
     }
     if (!isFree || isoNodes.empty()) continue;
     if (isoNodes.size() == 1) {
-      if (!IsAt(*node, *isoNodes[0]) || !IsOnTaggedBorder(*node)) continue;
+      if (!IsAt(*node, *isoNodes[0]) || !IsNodeOnTaggedBorder(*node)) continue;
       Warn("WARNING: a node is too close to its iso-node (only one). Merge them.");
       ReplaceNode(*node, *isoNodes[0], mergedNodes);
       continue;
@@ -149,21 +149,21 @@ HRESULT ZEOQDPolyORMIsoNodeMerger::MergeIsoNodesTooClose(double mergeTolerance, 
         return other->GetPosition().DistanceTo(isoNodes[i]->GetPosition()) <= mergeTolerance;
       });
     }
-    if (areClose) MergeAroundNode(*node, mergedNodes);
+    if (areClose) MergeIsoNodesAroundNode(*node, mergedNodes);
   }
   return S_OK;
 }
 
-void ZEOQDPolyORMIsoNodeMerger::MergeAroundNode(ZEOQDPolyORMNode& node, ZEOMapOfPtrToPtr& mergedNodes) {
+void ZEOQDPolyORMIsoNodeMerger::MergeIsoNodesAroundNode(ZEOQDPolyORMNode& node, ZEOMapOfPtrToPtr& mergedNodes) {
   ZEOQDPolyORMNode* const nodes[] = {&node};
-  _Around.Find(nodes, node.GetEdges());
+  _Around.GenerateEdgeComponents(nodes, node.GetEdges());
   if (CountUncutParts() > 1) return Warn("WARNING : Merging, case multi-holes.");
   if (_Around.GetNbUncut() == 0) return RemoveBubble(node);
 
   const std::vector<Edges> sheets = _Around.GetCut();
   if (sheets.size() == 1) {
-    ZEOQDPolyORMIsoNode* isoNode = MergeComponent(sheets[0], node, true);
-    if (isoNode && isoNode->IsMerged() && IsAt(node, *isoNode) && IsOnTaggedBorder(node)) {
+    ZEOQDPolyORMIsoNode* isoNode = MergeIsoNodesOfComponent(sheets[0], node, true);
+    if (isoNode && isoNode->IsMerged() && IsAt(node, *isoNode) && IsNodeOnTaggedBorder(node)) {
       ReplaceNode(node, *isoNode, mergedNodes);
       if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
         ZEOKVXOutput::GetOut() << "Node too close to the merged iso-nodes:" << node.GetPosition() << "\n";
@@ -174,12 +174,12 @@ void ZEOQDPolyORMIsoNodeMerger::MergeAroundNode(ZEOQDPolyORMNode& node, ZEOMapOf
   // Several sheets pass the node: they keep apart.
   IsoNodes kept;
   for (const Edges& edges : sheets) {
-    ZEOQDPolyORMIsoNode* isoNode = MergeComponent(edges, node, false);
+    ZEOQDPolyORMIsoNode* isoNode = MergeIsoNodesOfComponent(edges, node, false);
     if (!isoNode) return;
     if (!isoNode->IsMerged()) isoNode->SetMergedEdges(true, {edges[0]});
     kept.Append(isoNode);
   }
-  Spread(kept);
+  SpreadMergedIsoNodes(kept);
   for (int k = 1; k <= kept.Size(); ++k) {
     const Edges& edges = sheets[k - 1];
     const ZEOListPtrZEOCell cells = kept[k]->GetOriginCells();
@@ -205,8 +205,8 @@ void ZEOQDPolyORMIsoNodeMerger::RemoveBubble(ZEOQDPolyORMNode& node) {
   for (ZEOQDPolyORMEdge* edge : node.GetEdges()) edge->ReplaceIsoNode(nullptr);
 }
 
-ZEOQDPolyORMIsoNode* ZEOQDPolyORMIsoNodeMerger::MergeComponent(const Edges& edges, const ZEOQDPolyORMNode& node,
-                                                               bool projects) {
+ZEOQDPolyORMIsoNode* ZEOQDPolyORMIsoNodeMerger::MergeIsoNodesOfComponent(const Edges& edges,
+                                                                         const ZEOQDPolyORMNode& node, bool projects) {
   // Only those that hang together by steps within the tolerance become one, unless that would pinch the surface.
   const int count = static_cast<int>(edges.size());
   ZEODisjointSets clusters(count);
@@ -275,7 +275,7 @@ bool ZEOQDPolyORMIsoNodeMerger::IsAt(const ZEOQDPolyORMNode& node, const ZEOQDPo
   return node.GetPosition().SquareDistanceTo(isoNode.GetPosition()) <= _Tolerance.SquareResolutionForLengthTest();
 }
 
-bool ZEOQDPolyORMIsoNodeMerger::IsOnTaggedBorder(const ZEOQDPolyORMNode& node) {
+bool ZEOQDPolyORMIsoNodeMerger::IsNodeOnTaggedBorder(const ZEOQDPolyORMNode& node) {
   if (node.GetFirstTag() != 0) return true;
   ZEORawCollint facets;
   for (const ZEOQDPolyORMEdge* edge : node.GetEdges()) {
@@ -290,7 +290,7 @@ bool ZEOQDPolyORMIsoNodeMerger::IsOnTaggedBorder(const ZEOQDPolyORMNode& node) {
 }
 
 // Pushes them away from each other until they are as far apart as the tolerance, about.
-void ZEOQDPolyORMIsoNodeMerger::Spread(const IsoNodes& isoNodes) const {
+void ZEOQDPolyORMIsoNodeMerger::SpreadMergedIsoNodes(const IsoNodes& isoNodes) const {
   if (isoNodes.Size() < 2) return;
   if (isoNodes.Size() == 2) {
     const ZEOMathVector between = isoNodes[2]->GetPosition() - isoNodes[1]->GetPosition();

@@ -31,17 +31,17 @@ class ZEOQDPolyORMIsoNodeMerger {
  private:
   using Edges = std::vector<ZEOQDPolyORMEdge*>;
 
-  void MergeAroundNode(ZEOQDPolyORMNode& node, ZEOMapOfPtrToPtr& mergedNodes);
+  void MergeIsoNodesAroundNode(ZEOQDPolyORMNode& node, ZEOMapOfPtrToPtr& mergedNodes);
   int CountUncutParts() const;
   void RemoveBubble(ZEOQDPolyORMNode& node);
   // Answers the iso-node nearest to the node, which stands for the component.
-  ZEOQDPolyORMIsoNode* MergeComponent(const Edges& edges, const ZEOQDPolyORMNode& node, bool projects);
+  ZEOQDPolyORMIsoNode* MergeIsoNodesOfComponent(const Edges& edges, const ZEOQDPolyORMNode& node, bool projects);
   bool KeepsSurfaceWhole(const Edges& cluster, const ZEOQDPolyORMNode& node) const;
   ZEOQDPolyORMIsoNode* MergeCluster(const Edges& edges, bool projects);
   void ReplaceNode(ZEOQDPolyORMNode& node, ZEOQDPolyORMIsoNode& isoNode, ZEOMapOfPtrToPtr& mergedNodes) const;
   bool IsAt(const ZEOQDPolyORMNode& node, const ZEOQDPolyORMIsoNode& isoNode) const;
-  static bool IsOnTaggedBorder(const ZEOQDPolyORMNode& node);
-  void Spread(const IsoNodes& isoNodes) const;
+  static bool IsNodeOnTaggedBorder(const ZEOQDPolyORMNode& node);
+  void SpreadMergedIsoNodes(const IsoNodes& isoNodes) const;
 
   ZEOQDPolyORMMesh& _Mesh;
   const ZEOTolerance& _Tolerance;

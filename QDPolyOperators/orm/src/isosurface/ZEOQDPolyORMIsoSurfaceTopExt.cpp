@@ -166,7 +166,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ReconcileOptions() {
   }
   if (_Common.convergesToOrigin && !IsOriginContextSet()) {
     Trace() << "WARNING : convergence to origin impossible without an origin context.\n";
-    _Common.convergesToOrigin = false;
+    DisableConvergenceToOrigin();
   }
   if (_Options.reverses && _Options.boundaryMode != 0) {
     Trace() << "WARNING : ReverseMode is impossible with the ExtractBoundary mode.\n    We deactivate it\n";

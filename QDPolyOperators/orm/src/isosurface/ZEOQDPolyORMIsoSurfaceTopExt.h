@@ -80,7 +80,7 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   HRESULT ConvertIntoVolumes();
   HRESULT HealWithOverlay(bool withVolumes);
   HRESULT UpdateMapsAfterHealing(const ZEOQDPolyORMHealingObserver& origins);
-  HRESULT TypeVolumes(const ZEOQDPolyORMHealingObserver& origins);
+  HRESULT UpdateMapPolyVolToOriginTagAndType(const ZEOQDPolyORMHealingObserver& origins);
 
   // The body
   HRESULT SetCanonicalSurfaces(ZEOBody& result);

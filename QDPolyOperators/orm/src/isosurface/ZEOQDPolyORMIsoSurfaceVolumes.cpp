@@ -115,7 +115,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ConvertIntoVolumes() {
   _PolyBody = converted;
   if (UpdateMapsAfterHealing(origins) < 0) Trace() << "FAILED to update the maps after the VolumesConvertor.\n";
   SaveCapture("visu_AfterPolyVolume.poly", _PolyBody.Get());
-  return TypeVolumes(origins);
+  return UpdateMapPolyVolToOriginTagAndType(origins);
 }
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealWithOverlay(bool withVolumes) {
@@ -154,7 +154,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealWithOverlay(bool withVolumes) {
     return E_FAIL;
   }
   SaveCapture("visu_HEALED_PolyBody.poly", _PolyBody.Get());
-  return withVolumes ? TypeVolumes(origins) : S_OK;
+  return withVolumes ? UpdateMapPolyVolToOriginTagAndType(origins) : S_OK;
 }
 
 // Keys go over from the old faces to the new ones; among several the strongest type wins. A face that was turned swaps
@@ -204,7 +204,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::UpdateMapsAfterHealing(const ZEOQDPolyORMH
   return S_OK;
 }
 
-HRESULT ZEOQDPolyORMIsoSurfaceTopExt::TypeVolumes(const ZEOQDPolyORMHealingObserver& origins) {
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::UpdateMapPolyVolToOriginTagAndType(const ZEOQDPolyORMHealingObserver& origins) {
   ZEOQDPolyORMVolumeTyper typer(*_PolyBody, origins, _Keys, _KeyOfPolyFace);
   const HRESULT result = typer.Run(_TagOfPolyVolume, 0.5 * _Mesh->ComputeEdgeLengthStatistics(false), _SmallCavities);
   if (result < 0) Trace() << "FAILED to uptade the map PolyVol->OriginTagAndType after the healing\n";

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-void ZEOQDPolyORMEdgeComponents::Find(std::span<ZEOQDPolyORMNode* const> nodes,
-                                      std::span<ZEOQDPolyORMEdge* const> edges) {
+void ZEOQDPolyORMEdgeComponents::GenerateEdgeComponents(std::span<ZEOQDPolyORMNode* const> nodes,
+                                                        std::span<ZEOQDPolyORMEdge* const> edges) {
   _Edges.assign(edges.begin(), edges.end());
   _Former.resize(edges.size());
   for (int k = 0; k < std::ssize(edges); ++k) _PositionOf[edges[k]->GetId()] = _Former[k] = k;

@@ -64,7 +64,7 @@ HRESULT ZEOQDPolyORMMesh::InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ign
 
   if (model.GetNbNodes() == 0 || model.GetNbElements() == 0) return E_FAIL;
   if (ReadNodes(model) < 0 || ReadElements(model) < 0) return E_FAIL;
-  const HRESULT result = ZEOQDPolyORMTagChecker(*this, model, ignoreInvalidTags).Run(convergence);
+  const HRESULT result = ZEOQDPolyORMTagChecker(*this, model, ignoreInvalidTags).CheckTagsWithOriginBody(convergence);
   if (result < 0) {
     ZEOKVXOutput::GetOut() << "FAILED while checking the tags about the originBody of the OrmModel\n";
     return result;

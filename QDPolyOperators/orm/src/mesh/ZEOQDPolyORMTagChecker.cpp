@@ -11,7 +11,7 @@ bool IsDebugging() { return ZEOQDPolyVariables::PolyORMModel_ActivateDbg != null
 
 }  // namespace
 
-HRESULT ZEOQDPolyORMTagChecker::Run(bool convergence) {
+HRESULT ZEOQDPolyORMTagChecker::CheckTagsWithOriginBody(bool convergence) {
   if (_Mesh.HasOriginContext()) {
     if (CollectCells() < 0) return E_FAIL;
     if (convergence) CollectNeighbours();

@@ -11,7 +11,7 @@ class ZEOQDPolyORMTagChecker {
   ZEOQDPolyORMTagChecker(ZEOQDPolyORMMesh& mesh, const ZEOKVXOrmModel& model, bool ignoreInvalidTags)
       : _Mesh(mesh), _Model(model), _Ignore(ignoreInvalidTags) {}
 
-  HRESULT Run(bool convergence);
+  HRESULT CheckTagsWithOriginBody(bool convergence);
 
  private:
   // What tags are linked to, with its words in the traces.
