@@ -38,6 +38,7 @@
 #include "public/ZEOQDPolyFillWireTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
+#include "public/ZEOQDPolyOffsetVtxOnWireTopOper.h"
 #include "public/ZEOQDPolyPartingLineTopOper.h"
 #include "public/ZEOQDPolyPlanarBooleanTopOper.h"
 #include "public/ZEOQDPolyPlanarParallelTopOper.h"
@@ -51,6 +52,7 @@
 #include "public/ZEOQDPolySplitShellTopOper.h"
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
 #include "public/ZEOQDPolyUnfoldWireTopOper.h"
+#include "public/ZEOQDPolyWireBodyReducerTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 #include "support/ExactBodies.h"
 
@@ -237,6 +239,15 @@ const Case Cases[] = {
        draft->SetDraftAngle(0.5);
        draft->SetOffsetValue(0.1);
        return draft;
+     }},
+    {"OffsetVtxOnWire",
+     [](auto* factory, auto* data, auto& scene) {
+       auto& wire = static_cast<ZEOWire&>(*scene.outline->GetDomain(1));
+       return ZEOCreatePolyOffsetVtxOnWireTopOper(factory, data, &wire, wire.GetVertex(0), 0.5, ZEOLengthAbsolute);
+     }},
+    {"WireBodyReducer",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyWireBodyReducerTopOper(factory, data, scene.outline, 1);
      }},
     {"Union",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,154 @@
+#include "public/ZEOQDPolyWireBodyReducerTopOper.h"
+
+#include "QDPolyOperators/planar/PlanarTest.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+
+namespace {
+
+using Points = std::vector<ZEOMathPoint>;
+
+class WireBodyReducer : public PlanarTest {
+ protected:
+  ZEOQDPolyWireBodyReducerTopOper* Create(ZEOBody* body, double distance, bool isCurvilinear = false) {
+    auto* oper = ZEOCreatePolyWireBodyReducerTopOper(factory.Get(), NewTopData(), body, 0);
+    oper->SetMinimalDistance(distance, isCurvilinear);
+    return oper;
+  }
+  // Two uprights of height 8, joined in the middle by a bar of that width.
+  ZEOBody* MakeH(double width) {
+    return MakeWires(
+        {{{0, 0, 0}, {0, 4, 0}, {0, 8, 0}}, {{width, 0, 0}, {width, 4, 0}, {width, 8, 0}}, {{0, 4, 0}, {width, 4, 0}}});
+  }
+};
+
+TEST_F(WireBodyReducer, MergesJunctions) {
+  ZEOBody* h = MakeH(0.5);
+  ZEOBody* result = Run(Create(h, 1));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 4);
+  EXPECT_EQ(result->GetCells(0).Size(), 5);
+  int nbInMiddle = 0;
+  for (const ZEOCell* cell : result->GetCells(0)) {
+    ZEOMathPoint point;
+    static_cast<const ZEOVertex*>(cell)->GetPoint(point);
+    nbInMiddle += point.DistanceTo({0.25, 4, 0}) < 1e-9;
+  }
+  EXPECT_EQ(nbInMiddle, 1);
+  for (const ZEOCell* edge : result->GetCells(1)) EXPECT_TRUE(ComesFrom(*edge, h->GetCells(1)));
+}
+
+TEST_F(WireBodyReducer, LeavesLongWiresAlone) {
+  ZEOBody* h = MakeH(2);
+  EXPECT_EQ(Run(Create(h, 1)), h);
+}
+
+// A detour is short between its ends, but not along itself. Then it stays as a closed wire.
+TEST_F(WireBodyReducer, MeasuresAlongWires) {
+  const Points detour = {{0, 4, 0}, {0, 4, 5}, {0.5, 4, 5}, {0.5, 4, 0}};
+  ZEOBody* network = MakeWires({{{0, 0, 0}, {0, 4, 0}, {0, 8, 0}}, {{0.5, 0, 0}, {0.5, 4, 0}, {0.5, 8, 0}}, detour});
+  EXPECT_EQ(Run(Create(network, 1, true)), network);
+  ZEOBody* result = Run(Create(network, 1));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 5);
+}
+
+// Of two short wires side by side, none stays.
+TEST_F(WireBodyReducer, RemovesDoubleWires) {
+  ZEOBody* network = MakeWires({{{0, 0, 0}, {0, 4, 0}, {0, 8, 0}},
+                                {{0.5, 0, 0}, {0.5, 4, 0}, {0.5, 8, 0}},
+                                {{0, 4, 0}, {0.5, 4, 0}},
+                                {{0, 4, 0}, {0.25, 4.1, 0}, {0.5, 4, 0}}});
+  ZEOBody* result = Run(Create(network, 1));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 4);
+}
+
+// Two wires that cross after the merge are cut in the plane of the network.
+TEST_F(WireBodyReducer, RepairsInThePlane) {
+  ZEOBody* network = MakeWires({{{0, 0, 0}, {0, 4, 0}, {0, 8, 0}},
+                                {{0.8, 0, 0}, {0.8, 4, 0}, {0.8, 8, 0}},
+                                {{0, 4, 0}, {0.8, 4, 0}},
+                                {{0.2, 3, 0}, {0.2, 1, 0}}});
+  for (const bool isPlanar : {false, true}) {
+    ZEOQDPolyWireBodyReducerTopOper* oper = Create(network, 1);
+    if (isPlanar) oper->SetRefMathPlane(ZEOMathPlane({0, 0, 0}, ZEOMathK));
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), isPlanar ? 7 : 5);
+  }
+}
+
+// Edges bend towards their new end, all along or near it alone. One that starts and ends there moves its ends alone.
+TEST_F(WireBodyReducer, BendsWires) {
+  const auto at = [&](double x, double y) { return kit.BuildPolyVertexInSpace({x, y, 0}); };
+  const auto connect = [&](ZEOVertex* start, ZEOVertex* end, const ZEOListValZEOMathPoint& points) {
+    ZEOEdge* edge = polyFactory.CreateEdge();
+    edge->SetVertex(*start, 1);
+    edge->SetVertex(*end, -1);
+    edge->SetGeometry(polyFactory.CreateCurve(*ZEORef<ZEOPolyLine>(ZEOPolyCreatePolyLine(points))), 1);
+    return edge;
+  };
+  ZEOVertex *left = at(0, 4), *right = at(0.5, 4);
+  ZEOListValZEOMathPoint upright;
+  for (int k = 0; k <= 8; ++k) upright.Append({0, 0.5 * k, 0});
+  ZEOBody* network = kit.CreateBodyFromListOfCells(
+      {connect(at(0, 0), left, upright), connect(left, left, {{0, 4, 0}, {-3, 4, 0}, {0, 7, 0}, {0, 4, 0}}),
+       connect(left, right, {{0, 4, 0}, {0.5, 4, 0}}), connect(right, at(3, 5), {{0.5, 4, 0}, {3, 5, 0}}),
+       connect(right, at(3, 3), {{0.5, 4, 0}, {3, 3, 0}})});
+  for (const bool isLimited : {false, true}) {
+    ZEOQDPolyWireBodyReducerTopOper* oper = Create(network, 1);
+    oper->SetTransfoModeNoLimit();
+    if (isLimited) oper->SetImpactLimitDistance(1.2);
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 4);
+    ZEOListValZEOMathPoint points;
+    static_cast<ZEOWire&>(*result->GetDomain(1)).GetEdge(1)->GetPolyCurve()->GetPoints(&points);
+    ASSERT_GE(points.Size(), 9);
+    const auto isMoved = [](const ZEOMathPoint& point) { return point.GetX() > 0.01; };
+    EXPECT_NEAR(points.Last().GetX(), 0.25, 1e-9);
+    EXPECT_TRUE(isMoved(points[points.Size() - 1]));
+    EXPECT_EQ(isMoved(points[5]), !isLimited);
+  }
+}
+
+// The third junction is only near to the other two when they are one.
+TEST_F(WireBodyReducer, GoesOnInPasses) {
+  const ZEOMathPoint a(0, 0, 0), b(0.9, 0, 0), c(0.45, 0.95, 0);
+  ZEOBody* network = MakeWires({{a, {-3, 0, 0}},
+                                {a, {-3, -3, 0}},
+                                {b, {4, 0, 0}},
+                                {b, {4, -3, 0}},
+                                {c, {-3, 4, 0}},
+                                {c, {3, 4, 0}},
+                                {a, b},
+                                {a, c}});
+  for (const int nbPasses : {1, 2, 9}) {
+    ZEOQDPolyWireBodyReducerTopOper* oper = Create(network, 1);
+    oper->SetNbMaxIterations(nbPasses);
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), nbPasses == 1 ? 7 : 6);
+    for (ZEOCell* edge : result->GetCells(1)) {
+      EXPECT_TRUE(network->GetCells(1).Locate(edge) > 0 || ComesFrom(*edge, network->GetCells(1)));
+    }
+  }
+}
+
+// A wire that is too long itself goes with its ends, when nothing is left of it.
+TEST_F(WireBodyReducer, LeavesNoEmptyWires) {
+  const ZEOMathPoint a(0, 0, 0), b(0.9, 0, 0), c(1.6, 0.3, 0);
+  ZEOBody* network = MakeWires({{a, {-3, 0, 0}}, {b, {1, -4, 0}}, {c, {4, 3, 0}}, {a, b}, {b, c}, {a, c}});
+  ZEOBody* result = Run(Create(network, 1));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 3);
+}
+
+TEST_F(WireBodyReducer, RefusesOtherBodies) {
+  ZEOBody* cube = MakeBody(factory, support::MakeCube(1));
+  EXPECT_FALSE(ZEOCreatePolyhedralWireBodyReducer(factory.Get(), nullptr, cube, 0));
+  EXPECT_FALSE(ZEOCreatePlanarPolyWireBodyReducer(factory.Get(), nullptr, nullptr));
+}
+
+}  // namespace
