@@ -33,6 +33,7 @@
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 #include "public/ZEOQDPolyCompatibleTopOper.h"
 #include "public/ZEOQDPolyDisconnectShellBoundaryTopOper.h"
+#include "public/ZEOQDPolyDisconnectWireTopOper.h"
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 #include "public/ZEOQDPolyExtractCellsTopOper.h"
 #include "public/ZEOQDPolyFillWireTopOper.h"
@@ -55,6 +56,7 @@
 #include "public/ZEOQDPolyWireBodyReducerTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 #include "support/ExactBodies.h"
+#include "support/InnerCells.h"
 
 namespace {
 
@@ -80,6 +82,7 @@ struct Scene {
   ZEOBody* crossing = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(1, 1, 1)));
   ZEOBody* onBorder = MakeWire(factory, {{0.8, 0, 0}, {2.4, 0, 0}});
   ZEOBody* wire = MakeWire(factory, {{0.2, 0.1, 0}, {1.5, 0.3, 0}, {1.7, 1.2, 0}});
+  ZEOBody* point = MakeLoneVertices(factory, {{1.5, 0.3, 0}});
   ZEOBody* outline = MakeWire(factory, {{0, 0, 0}, {2, 0, 0}, {1, 1, 0}, {0, 0, 0}});
   ZEOBody* exactCube = MakeExactBody(factory, MakeCube(2));
   ZEOBody* path = MakeWire(factory, {{-0.5, -0.5, -1}, {0.5, -0.3, -1}, {0.2, 0.6, -1}});  // on its lowest face
@@ -272,6 +275,10 @@ const Case Cases[] = {
     {"IntersectionOfWires",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyBodyIntersectWireTopOper(factory, data, scene.wire, scene.ball);
+     }},
+    {"DisconnectionOfWires",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyDisconnectWireByVtx(factory, data, scene.wire, scene.point);
      }},
     {"Compatible",
      [](auto* factory, auto* data, auto& scene) {
