@@ -16,6 +16,7 @@
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolySplitShellTopOper.h"
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
+#include "public/ZEOQDPolySplitWireTopOper.h"
 
 using Oper = ZEOQDPolyRelimitBodyTopOper;
 
@@ -53,8 +54,9 @@ class ZEOQDPolyRelimitBodyTopExt : public ZEOQDPolyBasicBooleanTopExt {
   // Runs the operator as the whole of this one.
   template <class Operator>
   HRESULT Take(ZEOQDPolySubOperator<Operator>& oper) {
-    if (!oper) return E_FAIL;
-    oper->DisableOperandsPersistency();
+    if constexpr (requires { oper->DisableOperandsPersistency(); }) {
+      if (oper) oper->DisableOperandsPersistency();
+    }
     if (RunSubOperator(oper, 0.0, 100.0) < 0) return E_FAIL;
     InsertJournalOf(oper);
     if (oper.GetResult()) SetResult(oper.TakeResult());
@@ -94,7 +96,12 @@ bool ZEOQDPolyRelimitBodyTopExt::IsFarApart() const {
 
 HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitByVolume(short dimension) {
   if (dimension == 0) return RelimitVertices();
-  if (dimension == 1) return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
+  if (dimension == 1) {
+    ZEOQDPolySubOperator clip(MakeChildTopData(), [&](ZEOTopData* topData) {
+      return ZEOCreatePolyClipWireTopOper(&_PolyFactory, topData, _Operands[0], _Operands[1], _Side);
+    });
+    return Take(clip);
+  }
   ZEOQDPolySubOperator clip(MakeChildTopData(), [&](ZEOTopData* topData) {
     const ZEODynBooleanType type = _Side == 1 ? ZEOBoolIntersection : ZEOBoolRemoval;
     return dimension == 3 ? ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, type, _Operands[0], _Operands[1])

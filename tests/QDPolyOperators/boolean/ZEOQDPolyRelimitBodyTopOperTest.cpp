@@ -35,10 +35,11 @@ class RelimitBody : public OperatorTest {
     kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(-1, 0, 0))), body);
     return body;
   }
-  // Volume, area, or number of vertices.
+  // Volume, area, length, or number of vertices.
   double Measure(ZEOBody* body) {
     if (!body) return 0;
     if (body->GetDimension() == 0) return body->GetCells(0).Size();
+    if (body->GetDimension() == 1) return static_cast<ZEOEdge*>(body->GetCells(1)[1])->GetLength();
     const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> mass(
         ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, body));
     return body->GetDimension() == 3 ? mass->GetVolume() : mass->GetWetArea();
@@ -73,6 +74,7 @@ TEST_F(RelimitBody, KeepsASide) {
       {"shell by volume", sheet, larger, Keep, 12, 4},
       {"shell by plane", sheet, MakePlane(1), Keep, 4, 12},
       {"shell by a plane that misses", sheet, MakePlane(-1), Keep, 0, 16},
+      {"wire by volume", MakeWire(factory, {{0, 2, 2}, {3, 2, 2}}), larger, Keep, 2, 1},
       {"vertices by volume, one on its skin", vertices, larger, Keep, 3, 1},
   };
   for (const auto& test : cases) {

@@ -52,6 +52,7 @@
 #include "public/ZEOQDPolySkinExtrapolationTopOper.h"
 #include "public/ZEOQDPolySplitShellTopOper.h"
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
+#include "public/ZEOQDPolySplitWireTopOper.h"
 #include "public/ZEOQDPolyUnfoldWireTopOper.h"
 #include "public/ZEOQDPolyWireBodyReducerTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
@@ -280,6 +281,8 @@ const Case Cases[] = {
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyDisconnectWireByVtx(factory, data, scene.wire, scene.point);
      }},
+    {"SplitWire", [](auto* factory, auto* data,
+                     auto& scene) { return ZEOCreatePolySplitWireTopOper(factory, data, scene.wire, scene.ball, 1); }},
     {"Compatible",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyCompatibleTopOper(factory, data, {scene.cube, scene.ball}, nullptr);

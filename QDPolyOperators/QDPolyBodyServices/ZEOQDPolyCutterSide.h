@@ -1,0 +1,58 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+
+class ZEOBody;
+class ZEOSoftwareConfiguration;
+
+// On which side of shells or volumes points lie, or on a support on which side of wires.
+//
+//   const ZEOQDPolyCutterSide sides(shell, nullptr, configuration);
+//   if (sides.GetSideOfPiece(points, 0) == 1) …
+class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
+ public:
+  // Of a plane, and as near to it as that a point lies on it.
+  ZEOQDPolyCutterSide(const ZEOMathPlane& plane, double resolution) : _Plane(plane), _Resolution(resolution) {}
+  // Polyhedral bodies, the support with wires only. They must not change meanwhile.
+  ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOSoftwareConfiguration& configuration);
+
+  // 1 where the oriented normals point, or left of the wires seen from their tips; -1 the other side; 0 on the cutter.
+  short GetSide(const ZEOMathPoint& point) const;
+  // Of a polyline that the cutter ends at its first point, or at its last one: the side where it has left the cutter. 1
+  // when all of it lies there.
+  short GetSideOfPiece(const ZEOListValZEOMathPoint& piece, unsigned char fromEnd) const;
+
+ private:
+  // Triangles, or bars with their end twice.
+  class Elements {
+   public:
+    using Element = std::array<ZEOMathPoint, 3>;
+
+    void Build(const std::vector<Element>& elements);
+    // The place nearest to the point; there the sum of the normals of all triangles around it, each by its angle, or of
+    // the directions of all bars.
+    double FindNearest(const ZEOMathPoint& point, ZEOMathPoint& place, ZEOMathVector& direction) const;
+
+   private:
+    std::vector<Element> _Elements;
+    ZEOBoxTree _Tree;
+  };
+  static std::vector<Elements::Element> GetTriangles(ZEOBody& body, ZEOSoftwareConfiguration& configuration);
+  static std::vector<Elements::Element> GetBars(const ZEOBody& body);
+
+  std::optional<ZEOMathPlane> _Plane;
+  Elements _Cutter, _Support;
+  bool _IsOnSupport = false;
+  double _Resolution;
+};
+
+// The points along edges that follow each other in these orientations, each once.
+ZEO_OPERATORS_API ZEOListValZEOMathPoint ZEOQDPolyGetPointsAlong(const ZEOListPtrZEOCell& edges,
+                                                                 const ZEORawCollint& orientations);

@@ -1,0 +1,161 @@
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <numbers>
+
+#include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "conversion/ZEOQDPolyMeshFromBodyConverter.h"
+
+ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOSoftwareConfiguration& configuration)
+    : _IsOnSupport(support != nullptr), _Resolution(cutter.GetContainer()->GetTolerance().GetResolution()) {
+  _Cutter.Build(support ? GetBars(cutter) : GetTriangles(cutter, configuration));
+  if (support) _Support.Build(GetTriangles(*support, configuration));
+}
+
+short ZEOQDPolyCutterSide::GetSide(const ZEOMathPoint& point) const {
+  if (_Plane) {
+    const double height = (point - _Plane->GetOrigin()) * _Plane->GetNormal();
+    return std::fabs(height) <= _Resolution ? 0 : height > 0 ? 1 : -1;
+  }
+  ZEOMathPoint place;
+  ZEOMathVector direction;
+  if (_Cutter.FindNearest(point, place, direction) <= _Resolution) return 0;
+  if (_IsOnSupport) {
+    ZEOMathPoint below;
+    ZEOMathVector normal;
+    _Support.FindNearest(place, below, normal);
+    direction = normal ^ direction;
+  }
+  return (point - place) * direction >= 0 ? 1 : -1;
+}
+
+short ZEOQDPolyCutterSide::GetSideOfPiece(const ZEOListValZEOMathPoint& piece, unsigned char fromEnd) const {
+  std::vector<ZEOMathPoint> points(piece.begin(), piece.end());
+  if (fromEnd) std::ranges::reverse(points);
+  double step = 4 * _Resolution, way = 0;  // way: from the cut to the start of the bar
+  for (std::size_t i = 1; i < points.size(); ++i) {
+    const double length = points[i - 1].DistanceTo(points[i]);
+    for (; step < way + length; step *= 2) {
+      const ZEOMathPoint place = points[i - 1] + (step - way) / length * (points[i] - points[i - 1]);
+      if (const short side = GetSide(place)) return side;
+    }
+    if (const short side = GetSide(points[i])) return side;
+    way += length;
+  }
+  return 1;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// What lies nearest
+
+void ZEOQDPolyCutterSide::Elements::Build(const std::vector<Element>& elements) {
+  std::vector<ZEOMathBox> boxes;
+  for (const auto& [a, b, c] : elements) {
+    ZEOMathBox& box = boxes.emplace_back(a, b);
+    box.Add(c);
+  }
+  for (const int number : _Tree.Build(boxes)) _Elements.push_back(elements[number]);
+}
+
+double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEOMathPoint& place,
+                                                  ZEOMathVector& direction) const {
+  struct Foot {
+    double square;
+    int element;
+    std::array<double, 3> weights;
+  };
+  std::vector<Foot> feet;
+  constexpr double slack = 1 + 1e-9;
+  double best = 1e300;
+  const auto getSquareDistance = [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); };
+  _Tree.FindSmallest(best, getSquareDistance, [&](int element) {
+    Foot foot{0, element, {}};
+    foot.square =
+        ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, _Elements[element].data(), foot.weights.data());
+    if (foot.square > best) return;
+    feet.push_back(foot);
+    best = std::min(best, foot.square * slack);
+  });
+  direction = {0, 0, 0};
+  if (feet.empty()) return best;
+  const Foot& nearest = *std::ranges::min_element(feet, {}, &Foot::square);
+  const auto getPlace = [&](const Foot& foot) {
+    const auto& [a, b, c] = _Elements[foot.element];
+    return a + foot.weights[1] * (b - a) + foot.weights[2] * (c - a);
+  };
+  place = getPlace(nearest);
+  for (const Foot& foot : feet) {
+    if (foot.square > nearest.square * slack || getPlace(foot).DistanceTo(place) > 1e-9 * (1 + std::sqrt(best)))
+      continue;
+    const auto& corner = _Elements[foot.element];
+    ZEOMathVector own = (corner[1] - corner[0]) ^ (corner[2] - corner[0]);
+    if (corner[1] == corner[2]) own = corner[1] - corner[0];
+    own.Normalize();
+    const long nbOnBar = std::ranges::count(foot.weights, 0.0);
+    double angle = nbOnBar == 0 ? 2 * std::numbers::pi : std::numbers::pi;
+    if (nbOnBar == 2 && corner[1] != corner[2]) {
+      const long at = std::ranges::max_element(foot.weights) - foot.weights.begin();
+      angle = (corner[(at + 1) % 3] - corner[at]).GetAngleTo(corner[(at + 2) % 3] - corner[at]);
+    }
+    direction = direction + angle * own;
+  }
+  return std::sqrt(nearest.square);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Elements of bodies
+
+// They face as the oriented normals do.
+auto ZEOQDPolyCutterSide::GetTriangles(ZEOBody& body, ZEOSoftwareConfiguration& configuration)
+    -> std::vector<Elements::Element> {
+  std::vector<Elements::Element> triangles;
+  const std::unique_ptr<ZEOQDPolyMeshFromBodyConverter> converter(ZEOCreateZEOQDPolyMeshFromBodyConverter(
+      *ZEOGeoPolyFactory::GetPolyFactory(body.GetContainer()), configuration, body));
+  ZEOPolyCompactMeshConst* made = nullptr;
+  converter->SetMeshOrientation(1);
+  if (converter->Run(made) < 0) return triangles;
+  const ZEORef mesh(made);
+  const ZEOPolyMeshView view = mesh->GetView();
+  for (int k = 0; k < view.count; ++k) {
+    const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
+    triangles.push_back({view.position[a], view.position[b], view.position[c]});
+  }
+  return triangles;
+}
+
+// They run as the wires do.
+auto ZEOQDPolyCutterSide::GetBars(const ZEOBody& body) -> std::vector<Elements::Element> {
+  std::vector<Elements::Element> bars;
+  for (const ZEODomain* wire : body.GetDomains(1)) {
+    for (const auto& [edge, orientation] : wire->GetOrientedCells()) {
+      const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong({edge}, {orientation});
+      for (int i = 2; i <= points.Size(); ++i) bars.push_back({points[i - 1], points[i], points[i]});
+    }
+  }
+  return bars;
+}
+
+ZEOListValZEOMathPoint ZEOQDPolyGetPointsAlong(const ZEOListPtrZEOCell& edges, const ZEORawCollint& orientations) {
+  ZEOListValZEOMathPoint points;
+  for (int i = 1; i <= edges.Size(); ++i) {
+    short onEdge = 1;
+    const ZEOIPolyCurve& curve = *static_cast<ZEOEdge*>(edges[i])->GetPolyCurve(&onEdge)->GetPolyCurve();
+    const int count = curve.GetNbVertices();
+    for (int rank = i == 1 ? 1 : 2; rank <= count; ++rank) {
+      ZEOMathPoint point;
+      curve.GetVertexPosition(orientations[i] * onEdge > 0 ? rank : count + 1 - rank, point);
+      points.Append(point);
+    }
+  }
+  return points;
+}

@@ -1,0 +1,396 @@
+#include "public/ZEOQDPolySplitWireTopOper.h"
+
+#include <memory>
+
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactWires.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOConverterToPolyhedralBody.h"
+#include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
+#include "public/ZEOQDPolyDisconnectWireTopOper.h"
+
+class ZEOQDPolySplitWireTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolySplitWireTopExt, "PolySplitWire")
+
+  enum Kind { ByShell, Clip, ByVertices, ByWire, OnSupport };
+  ZEOQDPolySplitWireTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, Kind kind, ZEOBody& wire,
+                           ZEOBody& cutter, ZEOBody* support, short side)
+      : ZEOQDPolyOperTopExt(factory, topData), _Kind(kind), _Wire(wire), _Cutter(cutter), _Support(support) {
+    options.side = side;
+    options.contactThreshold = _Tolerance.GetResolution();
+  }
+
+  struct Options {
+    short side = 0;
+    unsigned char hasClientThreshold = 0;
+    double contactThreshold = 0;
+    unsigned char stopsAtClosure = 0, keepsHalfSpace = 0;
+  };
+  Options options;
+  ZEOListPtrZEOCell recordedCells;  // All selected ones, while a record is read.
+
+  int RunOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+
+ private:
+  using Disconnection = ZEOQDPolySubOperator<ZEOQDPolyDisconnectWireTopOper>;
+  // Edges of the result, with their orientations in it, and whole wires.
+  struct Selection {
+    ZEOListPtrZEOCell edges, dropped;
+    ZEORawCollint orientations;
+    ZEOListPtrZEODomain wires;
+  };
+
+  HRESULT FindPoints(ZEOQDPolyWorkingObjects& working, ZEOBody*& points);
+  HRESULT SplitBySelectedCells(ZEOBody& points);
+  HRESULT SplitBySide(ZEOBody& points);
+  HRESULT MakeSides(std::unique_ptr<ZEOQDPolyCutterSide>& sides, ZEOQDPolyWorkingObjects& working);
+  bool SelectPieces(const Disconnection& cut, const ZEOQDPolyCutterSide* sides, Selection& selection) const;
+  void SelectWires(const ZEOListPtrZEODomain& wires, const ZEOQDPolyCutterSide* sides, Selection& selection) const;
+  HRESULT BuildResult(const Selection& selection, const ZEOMapOfPtrToPtr& cutters);
+
+  const Kind _Kind;
+  ZEOBody &_Wire, &_Cutter;
+  ZEOBody* const _Support;
+};
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+int ZEOQDPolySplitWireTopExt::RunOperator() {
+  Clear();
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* points = &_Cutter;
+  if (_Kind != ByVertices && FindPoints(working, points) < 0) return E_FAIL;
+  const bool isHalfSpace = options.keepsHalfSpace && _Kind == ByShell;
+  if (!points && !isHalfSpace && _Kind != Clip) {
+    return Fail("TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", "ZEOTopologicalOperators");
+  }
+  HRESULT code = S_OK;
+  if (!points) {
+    std::unique_ptr<ZEOQDPolyCutterSide> sides;
+    Selection selection;
+    if (MakeSides(sides, working) < 0) return E_FAIL;
+    SelectWires(_Wire.GetDomains(1), sides.get(), selection);
+    code = BuildResult(selection, {});
+  } else if (_FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0) {
+    code = SplitBySelectedCells(*points);
+  } else {
+    code = SplitBySide(*points);
+  }
+  ZEOKVXJournalList* journal = points && points != &_Cutter ? GetWorkingJournal() : nullptr;
+  if (journal) journal->ReportDeletion(ZEOListPtrZEOGeometry(points->GetCells(0)));
+  return code < 0 ? E_FAIL : S_OK;
+}
+
+HRESULT ZEOQDPolySplitWireTopExt::FindPoints(ZEOQDPolyWorkingObjects& working, ZEOBody*& points) {
+  ZEOQDPolySubOperator intersect(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return _Kind == ByShell || _Kind == Clip
+               ? ZEOCreatePolyBodyIntersectWiresByShellTopOper(&_PolyFactory, topData, &_Wire, &_Cutter)
+               : ZEOCreatePolyBodyIntersectWireWireTopOper(&_PolyFactory, topData, &_Wire, &_Cutter);
+  });
+  for (const int operand : {1, 2}) {
+    if (intersect) intersect->SetLyingOnOperand(0, operand);
+  }
+  if (RunSubOperator(intersect, 0.0, 40.0) < 0) return E_FAIL;
+  InsertJournalOf(intersect);
+  points = intersect.GetResult() ? working.Add(intersect.TakeResult()) : nullptr;
+  return S_OK;
+}
+
+HRESULT ZEOQDPolySplitWireTopExt::SplitBySelectedCells(ZEOBody& points) {
+  ZEOTopData topData = MakeChildTopData();
+  const ZEORef split(ZEOPQDCreateTopSplit(&_PolyFactory, &topData, &_Wire, &points, nullptr));
+  if (!split) return E_FAIL;
+  split->SetSelectedCells(_FirstSelectedCells, _SecondSelectedCells);
+  ZEOBody* result = nullptr;
+  ZEORef<ZEOError> error;
+  if (RunOperAndGetResult(*split, result, error.Out(), 0) != S_OK) {
+    if (error) SetPendingError(error.Detach());
+    return E_FAIL;
+  }
+  SetResult(result);
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*topData.GetJournal());
+  return S_OK;
+}
+
+HRESULT ZEOQDPolySplitWireTopExt::SplitBySide(ZEOBody& points) {
+  Disconnection cut(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyDisconnectWireByVtx(&_PolyFactory, topData, &_Wire, &points);
+  });
+  if (RunSubOperator(cut, 40.0, 80.0) < 0) return E_FAIL;
+  InsertJournalOf(cut);
+  if (options.side != 1 && options.side != -1) {
+    SetResult(cut.TakeResult());
+    return S_OK;
+  }
+  ZEOQDPolyWorkingObjects working;
+  std::unique_ptr<ZEOQDPolyCutterSide> sides;
+  Selection selection;
+  if (MakeSides(sides, working) < 0 || !SelectPieces(cut, sides.get(), selection)) return E_FAIL;
+  ZEOMapOfPtrToPtr cutters;
+  cut->GetMapOfNewVertices(cutters);
+  return BuildResult(selection, cutters);
+}
+
+// None where the order of the cuts tells the sides.
+HRESULT ZEOQDPolySplitWireTopExt::MakeSides(std::unique_ptr<ZEOQDPolyCutterSide>& sides,
+                                            ZEOQDPolyWorkingObjects& working) {
+  if (_Kind == ByVertices || _Kind == ByWire) return S_OK;
+  ZEOMathPlane plane;
+  int orientation = 1;
+  if (ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(&_Cutter, &plane, &orientation)) {
+    const ZEOMathDirection normal = orientation == -1 ? -plane.GetNormal() : plane.GetNormal();
+    const ZEOMathPlane oriented(plane.GetOrigin(), normal);
+    sides = std::make_unique<ZEOQDPolyCutterSide>(oriented, _Tolerance.GetResolution());
+    return S_OK;
+  }
+  ZEOBody* cutter = &_Cutter;
+  if (!ZEOTopTools::IsAKVXPolyhedralTopology(cutter)) {
+    ZEOQDPolySubOperator convert(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+      return ZEOCreateConverterToPolyhedralBody(&_PolyFactory, topData, &_Cutter);
+    });
+    if (RunSubOperator(convert, 80.0, 85.0) != S_OK) return E_FAIL;
+    cutter = working.Add(convert.TakeResult());
+  }
+  sides = std::make_unique<ZEOQDPolyCutterSide>(*cutter, _Support, *GetSoftwareConfiguration());
+  return S_OK;
+}
+
+// No when a closed wire is cut so that its ends lie on different sides.
+bool ZEOQDPolySplitWireTopExt::SelectPieces(const Disconnection& cut, const ZEOQDPolyCutterSide* sides,
+                                            Selection& selection) const {
+  ZEORawCollint numbers, codes, orientations, counts, indices;
+  ZEOListPtrZEOCell edges;
+  ZEOListPtrZEODomain wires, untouched;
+  cut->GetSeparateLists(numbers, codes, edges, orientations);
+  cut->GetResultedLists(wires, counts, indices);
+  int next = 1, nextCut = 1;
+  for (int i = 1; i <= wires.Size(); ++i) {
+    const auto* wire = static_cast<const ZEOWire*>(wires[i]);
+    const int end = next + wire->GetNbEdges();
+    if (counts[i] == 0) {
+      untouched.Append(wires[i]);
+      next = end;
+      continue;
+    }
+    if (!sides && wire->IsClosed() && counts[i] % 2 == 1 && !options.stopsAtClosure) return false;
+    bool startsAtCut = indices[nextCut] == 0;
+    while (next < end) {
+      ZEOListPtrZEOCell piece;
+      ZEORawCollint inWire;
+      int code = codes[next];
+      for (const int number = numbers[next]; next < end && numbers[next] == number; ++next) {
+        piece.Append(edges[next]);
+        inWire.Append(orientations[next]);
+      }
+      if (sides) code = sides->GetSideOfPiece(ZEOQDPolyGetPointsAlong(piece, inWire), !startsAtCut);
+      startsAtCut = true;
+      if (code == options.side) {
+        selection.edges.Append(piece);
+        selection.orientations.Append(inWire);
+      } else {
+        selection.dropped.Append(piece);
+      }
+    }
+    nextCut += counts[i];
+  }
+  SelectWires(untouched, sides, selection);
+  return true;
+}
+
+// Of those without cuts.
+void ZEOQDPolySplitWireTopExt::SelectWires(const ZEOListPtrZEODomain& wires, const ZEOQDPolyCutterSide* sides,
+                                           Selection& selection) const {
+  const bool isBySide = _Kind == Clip || (_Kind == ByShell && options.keepsHalfSpace);
+  for (ZEODomain* wire : wires) {
+    short side = options.side;
+    if (isBySide) {
+      ZEOListPtrZEOCell edges;
+      ZEORawCollint orientations;
+      for (const auto& [edge, orientation] : wire->GetOrientedCells()) {
+        edges.Append(edge);
+        orientations.Append(orientation);
+      }
+      side = sides->GetSideOfPiece(ZEOQDPolyGetPointsAlong(edges, orientations), 0);
+    }
+    if (side == options.side) {
+      selection.wires.Append(wire);
+    } else {
+      selection.dropped.Append(wire->GetCells());
+    }
+  }
+}
+
+HRESULT ZEOQDPolySplitWireTopExt::BuildResult(const Selection& selection, const ZEOMapOfPtrToPtr& cutters) {
+  ZEOListPtrZEODomain created;
+  ZEOBody* result = nullptr;
+  if (selection.edges.Size() > 0) {
+    result = CreateBodyFromListOfCells(selection.edges, &selection.orientations, &created, 1, 0);
+    if (!result) return E_FAIL;
+  } else if (selection.wires.Size() > 0) {
+    result = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Wire, &_PolyFactory);
+  }
+  for (ZEODomain* wire : selection.wires) result->AddDomain(*wire);
+  if (result) SetResult(result);
+
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  if (!journal) return S_OK;
+  for (const ZEODomain* domain : created) {
+    const auto* wire = static_cast<const ZEOWire*>(domain);
+    for (const int rank : {0, wire->GetNbEdges()}) {
+      ZEOVertex* end = wire->GetVertex(rank);
+      const auto* cutter = wire->IsClosed() ? nullptr : static_cast<const ZEOVertex*>(cutters.Get(end));
+      ZEOListPtrZEOGeometry sources;
+      if (cutter && journal->FindFirsts(cutter, sources) == S_OK) journal->ReportCreation(sources, end);
+    }
+  }
+  if (selection.dropped.Size() > 0) journal->ReportDeletion(ZEOListPtrZEOGeometry(selection.dropped));
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dump
+
+void ZEOQDPolySplitWireTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(&_Wire, ZEOChangedInput);
+  AddInputBody(&_Cutter, ZEOReadInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(_FirstSelectedCells), ZEOReadInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(_SecondSelectedCells), ZEOReadInput);
+  if (_Support) AddInputBody(_Support, ZEOReadInput);
+}
+
+void ZEOQDPolySplitWireTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 2);
+  record.Short("SideToKeep", options.side);
+  int nbToRemove = _FirstSelectedCells.Size(), nbToKeep = _SecondSelectedCells.Size();
+  if (nbToRemove + nbToKeep + recordedCells.Size() > 0) {
+    record.UnsignedLong("NbCellsToRemove", nbToRemove);
+    record.UnsignedLong("NbCellsToKeep", nbToKeep);
+  }
+  if (recordedCells.Size() > 0) {
+    record.Require(nbToRemove >= 0 && nbToRemove <= recordedCells.Size() &&
+                   nbToKeep == recordedCells.Size() - nbToRemove);
+    ZEOListPtrZEOCell toRemove, toKeep;
+    for (ZEOCell* cell : recordedCells) (toRemove.Size() < nbToRemove ? toRemove : toKeep).Append(cell);
+    SetSelectedCells(toRemove, toKeep);
+  }
+  record.Boolean("SpecContactMode", options.hasClientThreshold);
+  if (options.hasClientThreshold) record.Length("ContactTol", options.contactThreshold);
+  record.Boolean("StopAtClosure", options.stopsAtClosure);
+  record.Boolean("SemiSpace", options.keepsHalfSpace, 2);
+}
+
+void ZEOQDPolySplitWireTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolySplitWire      ", GetSoftwareConfiguration());
+  out << "  * Wire To Split = " << ZEOQDPolyNameAndTag{&_Wire}
+      << "\n  * Cutting Body = " << ZEOQDPolyNameAndTag{&_Cutter} << "\n\n";
+  if (_Support) out << "  * Support Body = " << ZEOQDPolyNameAndTag{_Support} << "\n";
+  const struct {
+    const char* title;
+    const ZEOListPtrZEOCell& cells;
+  } selections[] = {{"Cells to Remove : \n", _FirstSelectedCells}, {"Cells to Keep : \n", _SecondSelectedCells}};
+  for (const auto& [title, cells] : selections) {
+    if (cells.Size() > 0) out << "\n" << kvxsetw(2) << cells.Size() << title;
+    for (int rank = 1; rank <= cells.Size(); ++rank) {
+      out << "  * Cell [" << kvxsetw(2) << rank << "] : " << ZEOQDPolyNameAndTag{cells[rank]} << "\n";
+    }
+  }
+  out << " Side to Keep for Wire to Split = ";
+  if (options.side == 1 || options.side == -1) {
+    out << (options.side == 1 ? " LEFT\n" : " RIGHT\n");
+  } else {
+    out << kvxsetw(2) << options.side << " : ONLY DEFINED BY CELLS TO KEEP OR REMOVE\n";
+  }
+  out << " Contact Threshold = " << kvxsetw(6) << options.contactThreshold
+      << (options.hasClientThreshold ? " (Specificied as Input) \n" : " (Default Value) \n")
+      << " Split Closed Wire and Stop at Closure : " << ZEOQDPolyTrueFalse(options.stopsAtClosure)
+      << "\n\n Keep Half Space Mode : " << ZEOQDPolyTrueFalse(options.keepsHalfSpace) << "\n\n\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolySplitWireTopOper)
+
+using Oper = ZEOQDPolySplitWireTopOper;
+
+void Oper::SetContactThreshold(double threshold) {
+  GetExtension().options.contactThreshold = threshold;
+  GetExtension().options.hasClientThreshold = 1;
+}
+void Oper::AuthorizeStopAtClosure(unsigned char on) { GetExtension().options.stopsAtClosure = on; }
+void Oper::SetKeepHalfSpaceMode(unsigned char on) { GetExtension().options.keepsHalfSpace = on; }
+void Oper::SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep) {
+  GetExtension().SetSelectedCells(cellsToRemove, cellsToKeep);
+}
+
+namespace {
+
+Oper* Create(ZEOQDPolySplitWireTopExt::Kind kind, ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wire,
+             ZEOBody* cutter, ZEOBody* support, short side) {
+  if (!ZEOQDPolyArePolyhedral(wire) || !cutter) return nullptr;
+  return ZEOQDPolyCreateTopOperator<Oper>(factory, topData, kind, *wire, *cutter, support, side);
+}
+
+}  // namespace
+
+Oper* ZEOCreatePolySplitWireTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wire, ZEOBody* cutter,
+                                    short side) {
+  short dimension = 0;
+  unsigned char isHomogeneous = 0;
+  if (!cutter || cutter->GetHighestDimension(dimension, isHomogeneous) < 0 || !isHomogeneous) return nullptr;
+  constexpr decltype(&ZEOCreatePolyClipWireTopOper) factories[] = {
+      ZEOCreatePolySplitWireByVtxTopOper, ZEOCreatePolySplitWireByWireTopOper, ZEOCreatePolySplitWireByShellTopOper,
+      ZEOCreatePolyClipWireTopOper};
+  return dimension >= 0 && dimension <= 3 ? factories[dimension](factory, topData, wire, cutter, side) : nullptr;
+}
+Oper* ZEOCreatePolySplitWireByShellTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wire, ZEOBody* shell,
+                                           short side) {
+  return Create(ZEOQDPolySplitWireTopExt::ByShell, factory, topData, wire, shell, nullptr, side);
+}
+Oper* ZEOCreatePolyClipWireTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wire, ZEOBody* volume,
+                                   short side) {
+  return Create(ZEOQDPolySplitWireTopExt::Clip, factory, topData, wire, volume, nullptr, side);
+}
+Oper* ZEOCreatePolySplitWireByVtxTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wire, ZEOBody* vertices,
+                                         short side) {
+  if (!vertices || !vertices->IsHomogeneous(0)) return nullptr;
+  return Create(ZEOQDPolySplitWireTopExt::ByVertices, factory, topData, wire, vertices, nullptr, side);
+}
+Oper* ZEOCreatePolySplitWireByWireTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wire, ZEOBody* cutter,
+                                          short side) {
+  return Create(ZEOQDPolySplitWireTopExt::ByWire, factory, topData, wire, cutter, nullptr, side);
+}
+Oper* ZEOCreatePolySplitWireOnSupportTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wire,
+                                             ZEOBody* cutter, ZEOBody* support, short side) {
+  if (!ZEOQDPolyArePolyhedral(cutter) || !ZEOQDPolyArePolyhedral(support)) return nullptr;
+  return Create(ZEOQDPolySplitWireTopExt::OnSupport, factory, topData, wire, cutter, support, side);
+}
+
+// The support stands behind the selected cells.
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolySplitWire(ZEOKVXStream& stream, short level, short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  const int nbInputs = loader.GetReadInputs().Size();
+  auto *wire = loader.GetChangedInput<ZEOBody>(1), *cutter = loader.GetReadInput<ZEOBody>(1),
+       *support = nbInputs > 1 ? loader.GetReadInput<ZEOBody>(nbInputs) : nullptr;
+  auto* loaded = support ? ZEOCreatePolySplitWireOnSupportTopOper(loader.GetFactory(), &loader.GetTopData(), wire,
+                                                                  cutter, support, 0)
+                         : ZEOCreatePolySplitWireTopOper(loader.GetFactory(), &loader.GetTopData(), wire, cutter, 0);
+  if (loaded) {
+    auto& extension = static_cast<ZEOQDPolySplitWireTopExt&>(loaded->GetPolyOperExtension());
+    extension.recordedCells = ZEOQDPolyTopLoader::Select<ZEOCell>(loader.GetReadInputs());
+  }
+  return loader.Finish(loaded);
+}

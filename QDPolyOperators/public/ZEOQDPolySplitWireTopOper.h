@@ -1,0 +1,45 @@
+#pragma once
+
+#include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
+
+class ZEOQDPolySplitWireTopExt;
+
+// Cuts wires where a shell, a volume, vertices or other wires meet them, and keeps the pieces on one side.
+class ZEO_OPERATORS_API ZEOQDPolySplitWireTopOper : public ZEOQDPolyTopOperator {
+  ZEO_POLY_OPERATOR(ZEOQDPolySplitWireTopOper, ZEOQDPolyTopOperator, ZEOQDPolySplitWireTopExt)
+
+  // Recorded, without effect.
+  void SetContactThreshold(double threshold);
+  // Vertices may cut a closed wire an odd number of times: then its sides also change where it closes.
+  void AuthorizeStopAtClosure(unsigned char on);
+  // Of the wires that an infinite plane doesn't cut those on its side stay.
+  void SetKeepHalfSpaceMode(unsigned char on);
+  // The cells tell what goes and what stays, in place of the side.
+  void SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep);
+};
+
+// Side 1 is where the oriented normals of a shell or plane point, the inside of a volume, and on a support the left of
+// the cutting wire, seen from the tips of the support's normals. Vertices and wires without support make the sides
+// change at each cut; the first piece has side -1, unless the wire is cut at its very start. Other sides keep all.
+//
+// Wires that nothing cuts stay, but not when they are clipped, or cut off by a half space. The wires to cut are
+// polyhedral; null otherwise.
+
+// Calls one of the others, as the dimension of the cutting body says.
+ZEO_OPERATORS_API ZEOQDPolySplitWireTopOper* ZEOCreatePolySplitWireTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                                           ZEOBody* wire, ZEOBody* cutter, short side);
+ZEO_OPERATORS_API ZEOQDPolySplitWireTopOper* ZEOCreatePolySplitWireByShellTopOper(ZEOGeoFactory* factory,
+                                                                                  ZEOTopData* topData, ZEOBody* wire,
+                                                                                  ZEOBody* shell, short side);
+ZEO_OPERATORS_API ZEOQDPolySplitWireTopOper* ZEOCreatePolyClipWireTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                                          ZEOBody* wire, ZEOBody* volume, short side);
+ZEO_OPERATORS_API ZEOQDPolySplitWireTopOper* ZEOCreatePolySplitWireByVtxTopOper(ZEOGeoFactory* factory,
+                                                                                ZEOTopData* topData, ZEOBody* wire,
+                                                                                ZEOBody* vertices, short side);
+ZEO_OPERATORS_API ZEOQDPolySplitWireTopOper* ZEOCreatePolySplitWireByWireTopOper(ZEOGeoFactory* factory,
+                                                                                 ZEOTopData* topData, ZEOBody* wire,
+                                                                                 ZEOBody* cutter, short side);
+ZEO_OPERATORS_API ZEOQDPolySplitWireTopOper* ZEOCreatePolySplitWireOnSupportTopOper(ZEOGeoFactory* factory,
+                                                                                    ZEOTopData* topData, ZEOBody* wire,
+                                                                                    ZEOBody* cutter, ZEOBody* support,
+                                                                                    short side);

@@ -1,0 +1,52 @@
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOSoftwareConfiguration.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyInclusion.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "support/Bodies.h"
+
+using namespace support;
+
+namespace {
+
+const ZEORef<ZEOSoftwareConfiguration> configuration(GetKVXSoftwareConfiguration(ZEOKVXDefaultLevel));
+
+// Around sharp edges and corners the normal of the nearest triangle alone would mislead.
+TEST(ZEOQDPolyCutterSide, TellsTheInsideOfVolumes) {
+  const Factory factory;
+  std::mt19937 random(1);
+  const auto pick = [&] { return random() / 4294967296.0 * 8 - 4; };
+  const Triangles spike = MakePrism({{-3, -3, 0}, {3, -2.8, 0}, {-2.9, -2.6, 0}, {-2.8, 3, 0}}, 1);
+  for (const Triangles& shape : {MakeCube(4), MakeTorus(3, 1, 9, 5), spike}) {
+    const ZEOQDPolyCutterSide sides(*MakeBody(factory, shape), nullptr, *configuration);
+    const ZEORef<ZEOPolyBody> body = MakePolyBody(shape);
+    for (int i = 0; i < 1000; ++i) {
+      const ZEOMathPoint point(pick(), pick(), pick());
+      const HRESULT inside = ZEOPolyBodyInclusion(ZEOTolerance()).Run(point, *body);
+      if (inside >= 0) {
+        ASSERT_EQ(sides.GetSide(point), inside == S_OK ? 1 : -1);
+      }
+    }
+  }
+}
+
+// The wire turns left at (2, 2); the sheet faces down, so its left is the right of one who looks from above.
+TEST(ZEOQDPolyCutterSide, TellsTheLeftOfWires) {
+  const Factory factory;
+  ZEOBody* wire = MakeWire(factory, {{0, 2, 0}, {2, 2, 0}, {2, 4, 0}});
+  const ZEOQDPolyCutterSide sides(*wire, MakeBody(factory, MakeSquare(4), Kind::Skin), *configuration);
+  EXPECT_EQ(sides.GetSide({1, 3, 0}), -1);
+  EXPECT_EQ(sides.GetSide({1, 1, 0}), 1);
+  EXPECT_EQ(sides.GetSide({2.5, 1.5, 0}), 1);
+  EXPECT_EQ(sides.GetSide({1, 2, 0}), 0);
+  // Leaves the wire only at its end.
+  EXPECT_EQ(sides.GetSideOfPiece({{0, 2, 0}, {1, 2, 0}, {1, 2.5, 0}}, 0), -1);
+  EXPECT_EQ(sides.GetSideOfPiece({{0, 2, 0}, {1, 2, 0}}, 1), 1);
+}
+
+}  // namespace

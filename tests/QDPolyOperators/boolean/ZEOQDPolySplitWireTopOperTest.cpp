@@ -1,0 +1,97 @@
+#include "public/ZEOQDPolySplitWireTopOper.h"
+
+#include <numbers>
+
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
+#include "support/ExactBodies.h"
+#include "support/InnerCells.h"
+#include "support/OperatorTest.h"
+
+namespace {
+
+using namespace support;
+
+class SplitWire : public OperatorTest {
+ protected:
+  static double GetLength(const ZEOBody* wires) {
+    double length = 0;
+    for (ZEOCell* edge : wires ? wires->GetCells(1) : ZEOListPtrZEOCell())
+      length += static_cast<ZEOEdge*>(edge)->GetLength();
+    return length;
+  }
+  // Two open wires side by side.
+  ZEOBody* MakeWires(const std::vector<ZEOMathPoint>& one, const std::vector<ZEOMathPoint>& two) {
+    ZEOBody* wires = MakeWire(factory, one);
+    wires->AddDomain(*MakeWire(factory, two)->GetDomain(1));
+    return wires;
+  }
+  // Faces lower x.
+  ZEOBody* MakeWall(double x, double size = 20) {
+    Triangles wall = MakeSquare(size).Move(-size / 2, -size / 2, 0).Turn(ZEOMathVector(0, 1, 0), std::numbers::pi / 2);
+    return MakeBody(factory, wall.Move(x, 0, 0), Kind::Skin);
+  }
+  ZEOBody* MakePlane(double x) {
+    ZEOBody* body = nullptr;
+    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(-1, 0, 0))), body);
+    return body;
+  }
+
+  ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
+};
+
+TEST_F(SplitWire, KeepsASide) {
+  ZEOBody *cube = MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4})),
+          *sheet = MakeBody(factory, MakeSquare(8), Kind::Skin);
+  ZEOBody* onTop = MakeWires({{-1, 1, 4}, {5, 1, 4}}, {{9, 9, 9}, {9, 9, 12}});
+  ZEOBody* through = MakeWires({{-1, 1, 1}, {2, 1, 1}, {2, 6, 1}}, {{1, 1, 1}, {1, 1, 2}});
+  // Touches the cube in an edge, in a corner, and runs through a face.
+  ZEOBody* grazing = MakeWire(factory, {{-1, 1, 5}, {1, 1, 3}, {-1, 1, 3}, {0, 0, 4}, {-1, -1, 5}, {2, 2, 2}});
+  ZEOBody *straight = MakeWire(factory, {{0, 0, 0}, {6, 0, 0}}),
+          *ring = MakeWire(factory, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {0, 0, 0}});
+  ZEOBody* onSheet = MakeWire(factory, {{1, 4, 0}, {7, 4, 0}});
+  ZEOBody* cylinder =
+      GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {3, 0, -1}, {3, 0, 3}, {4, 0, -1}));
+  const double root2 = std::numbers::sqrt2, root3 = std::numbers::sqrt3;
+  const struct {
+    const char* name;
+    ZEOBody *wire, *cutter, *support;
+    bool isHalfSpace;
+    double left, right;
+  } cases[] = {
+      {"volume that it lies on", onTop, cube, nullptr, false, 4, 2 + 3},
+      {"volume that holds one", through, cube, nullptr, false, 2 + 3 + 1, 1 + 2},
+      {"volume that it grazes", grazing, cube, nullptr, false, 1 * root2 + 1 + 2 * root3,
+       1 * root2 + 1 + root3 + root3 + root3},
+      {"shell", through, MakeWall(1.5), nullptr, false, 2.5 + 1, 5.5 + 1},
+      {"plane", through, MakePlane(1.5), nullptr, true, 2.5 + 1, 5.5},
+      {"plane beside", through, MakePlane(9), nullptr, true, 8 + 1, 0},
+      {"curved volume", straight, cylinder, nullptr, false, 2, 4},
+      {"vertices", straight, MakeLoneVertices(factory, {{1, 0, 0}, {3, 0, 0}}), nullptr, false, 2, 4},
+      {"vertices on a ring", ring, MakeLoneVertices(factory, {{1, 0, 0}, {4, 1, 0}}), nullptr, false, 4, 12},
+      {"wire", straight, MakeWire(factory, {{2, -1, 0}, {2, 1, 0}}), nullptr, false, 4, 2},
+      {"wire on a sheet", onSheet, MakeWire(factory, {{3, 0, 0}, {3, 8, 0}}), sheet, false, 4, 2},
+  };
+  for (const auto& test : cases) {
+    for (const short side : {1, -1, 0}) {
+      SCOPED_TRACE(testing::Message() << test.name << ", side " << side);
+      const int nbObjects = factory->GetNbObjects();
+      auto* oper = test.support
+                       ? ZEOCreatePolySplitWireOnSupportTopOper(factory.Get(), NewTopData(), test.wire, test.cutter,
+                                                                test.support, side)
+                       : ZEOCreatePolySplitWireTopOper(factory.Get(), NewTopData(), test.wire, test.cutter, side);
+      ASSERT_TRUE(oper);
+      oper->SetKeepHalfSpaceMode(test.isHalfSpace);
+      ZEOBody* result = Run(oper);
+      EXPECT_FALSE(error);
+      if (side != 0) {
+        EXPECT_NEAR(GetLength(result), side == 1 ? test.left : test.right, 1e-3);
+      }
+      factory->Remove(result);
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+    }
+  }
+}
+
+}  // namespace
