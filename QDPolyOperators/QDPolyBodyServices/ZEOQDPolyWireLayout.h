@@ -37,6 +37,9 @@ class ZEO_OPERATORS_API ZEOQDPolyWireLayout {
   };
   Stretch GetStretch(double from, double to) const;
 
+  // The same place of a closed wire.
+  double GetInFirstTurn(double place) const;
+
   // Of one turn.
   double GetLength() const { return _Length; }
   unsigned char IsClosed() const { return _IsClosed; }

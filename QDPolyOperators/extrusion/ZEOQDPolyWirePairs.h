@@ -27,6 +27,20 @@ class ZEO_OPERATORS_API ZEOQDPolyWirePairs {
 
   const std::vector<Pair>& GetPairs() const { return _Pairs; }
 
+  // From the reference of this coupling to the target of the next one, whose reference is the target of this. Both are
+  // complete; what comes out is not.
+  ZEOQDPolyWirePairs Follow(const ZEOQDPolyWirePairs& next) const;
+  // Reference and target exchanged.
+  ZEOQDPolyWirePairs Reverse() const;
+
  private:
+  // What faces one place of a wire in common, in the order along the other wire.
+  struct Fan {
+    double place;
+    std::vector<double> others;
+  };
+  std::vector<Fan> GetFans(double Pair::*side, double Pair::*other) const;
+
   std::vector<Pair> _Pairs;
+  Pair _Turn{0, 0};  // The lengths of closed wires; 0 for open ones.
 };

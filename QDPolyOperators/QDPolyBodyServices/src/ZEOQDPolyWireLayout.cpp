@@ -83,6 +83,14 @@ ZEOVertex* ZEOQDPolyWireLayout::GetVertexAt(double place) const {
   return isStart == (step.orientation > 0) ? step.edge->GetStartVertex() : step.edge->GetEndVertex();
 }
 
+// Exactly that of the vertex when there is one.
+double ZEOQDPolyWireLayout::GetInFirstTurn(double place) const {
+  if (!_IsClosed || place < _Length) return place;
+  const auto found = std::ranges::lower_bound(_Places, place);
+  const bool isVertex = found != _Places.end() && *found == place;
+  return isVertex ? _Places[found - _Places.begin() - std::ssize(_Steps)] : place - _Length;
+}
+
 ZEOEdge* ZEOQDPolyWireLayout::GetEdgeAt(double place, ZEOCrvParam& param) const {
   const std::size_t position = FindStep(place);
   param = GetParam(position, place);

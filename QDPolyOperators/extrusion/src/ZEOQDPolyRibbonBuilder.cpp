@@ -1,12 +1,9 @@
 #include "ZEOQDPolyRibbonBuilder.h"
 
 #include <algorithm>
-#include <cmath>
 #include <numeric>
 
-#include "QDPolyBodyServices/ZEOQDPolyCellPoint.h"
 #include "QDPolyBodyServices/ZEOQDPolyMeshFace.h"
-#include "QDPolyBodyServices/ZEOQDPolySetOfEdgePoints.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -17,102 +14,16 @@
 
 using Builder = ZEOQDPolyRibbonBuilder;
 
-Builder::ZEOQDPolyRibbonBuilder(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration,
-                                const ZEOWire& reference, const ZEOWire& target, const ZEOQDPolyRibbonOptions& options)
-    : _Factory(factory),
-      _ToolKit(factory, configuration),
-      _Options(options),
-      _Layouts{ZEOQDPolyWireLayout(reference),
-               ZEOQDPolyWireLayout(target, options.relativeOrientation == 1 ? short{1} : short{-1})} {}
-
-// ---------------------------------------------------------------------------------------------------------------------
-// What faces what
-
-HRESULT Builder::SetInputCoupling(ZEOQDPolyPointDataOnCell* reference, ZEOQDPolyPointDataOnCell* target) {
-  if (!reference || !target) return S_OK;
-  const ZEOQDPolyCellPoint* const points[] = {reference->SafeCastToCellPoint(), target->SafeCastToCellPoint()};
-  if (!points[0] != !points[1]) return E_FAIL;
-  if (points[0]) {
-    double places[2];
-    if (LocatePoint(0, *points[0], places[0]) && LocatePoint(1, *points[1], places[1]))
-      _Pairs.Add(places[0], places[1]);
-    return S_OK;
-  }
-  std::array<Curve, 2> curves;
-  if (LocateCurve(0, *reference->SafeCastToSetOfEdgePoints(), curves[0]) &&
-      LocateCurve(1, *target->SafeCastToSetOfEdgePoints(), curves[1])) {
-    _Curves.push_back(curves);
-  }
-  return S_OK;
-}
-
-// At a point of the polyline when one is near enough.
-bool Builder::LocatePoint(int side, const ZEOQDPolyCellPoint& point, double& place) const {
-  ZEOCrvParam param;
-  const ZEOEdge* edge = point.GetEdgePointSupport(param);
-  if (!edge || !_Options.maxShift) return _Layouts[side].Locate(point, place);
-  ZEOCrvParam nearest = param;
-  double least = *_Options.maxShift;
-  for (const int rank : {param.GetArcNumber(), param.GetArcNumber() + 1}) {
-    ZEOCrvParam corner;
-    if (edge->GetPolyCurve()->GetPointParam(rank, corner) < 0) continue;
-    const double distance = std::fabs(corner.GetParam() - param.GetParam());
-    if (distance > least) continue;
-    least = distance;
-    nearest = corner;
-  }
-  return _Layouts[side].Locate(*edge, nearest, place);
-}
-
-bool Builder::LocateCurve(int side, const ZEOQDPolySetOfEdgePoints& points, Curve& curve) const {
-  ZEOListValZEOCrvParam params;
-  const ZEOEdge* edge = points.GetEdgeSupport(&params);
-  if (!edge || params.Size() == 0 || !_Layouts[side].GetEdgePlaces(*edge, curve.edge)) return false;
-  for (const int end : {0, 1}) {
-    _Layouts[side].Locate(*edge, params[end == 0 ? 1 : params.Size()], curve.ends[end]);
-    if (curve.ends[end] < curve.edge[0]) curve.ends[end] = curve.edge[1];  // The end of a closed wire is its start.
-  }
-  return true;
-}
-
-// To the ends of their edges, unless another curve lies between.
-void Builder::ExtendCurves(int side) {
-  std::vector<Curve*> curves;
-  for (auto& pair : _Curves) curves.push_back(&pair[side]);
-  std::ranges::stable_sort(curves, {}, [](const Curve* c) { return std::min(c->ends[0], c->ends[1]); });
-  for (std::size_t k = 0; k < curves.size(); ++k) {
-    const auto isAlone = [&](std::size_t other) {
-      return other >= curves.size() || curves[other]->edge[0] != curves[k]->edge[0];
-    };
-    auto& [ends, edge] = *curves[k];
-    const int low = ends[0] <= ends[1] ? 0 : 1;
-    if (isAlone(k - 1)) ends[low] = edge[0];
-    if (isAlone(k + 1)) ends[1 - low] = edge[1];
-  }
-}
-
-HRESULT Builder::CompleteCoupling() {
-  for (const int side : {0, 1}) ExtendCurves(side);
-  const auto getPlace = [&](int side, double place) {
-    const ZEOQDPolyWireLayout& layout = _Layouts[side];
-    return layout.IsClosed() && place >= layout.GetLength() ? 0 : place;
-  };
-  for (const auto& [reference, target] : _Curves) {
-    for (const int end : {0, 1}) _Pairs.Add(getPlace(0, reference.ends[end]), getPlace(1, target.ends[end]));
-  }
-  return _Pairs.Complete(_Layouts[0], _Layouts[1], _Options.topologicalCoupling);
-}
-
 // ---------------------------------------------------------------------------------------------------------------------
 // The cells
 
 HRESULT Builder::ComputeRibbon(ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made, ZEOListPtrZEOCell& cells) {
   _Journal = journal;
   _Made = &made;
-  const std::size_t last = _Pairs.GetPairs().size() - 1;
+  const std::size_t last = _Wires.GetPairs().size() - 1;
   HRESULT code = S_OK;
   for (std::size_t pair = 0; pair <= last && code >= 0; ++pair) {
-    const bool isClosing = pair == last && _Layouts[0].IsClosed();
+    const bool isClosing = pair == last && _Wires.IsClosed();
     if (isClosing) {
       _Rungs.push_back(_Rungs.front());
     } else {
@@ -130,7 +41,7 @@ HRESULT Builder::ComputeRibbon(ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjec
         if (_Options.skeletonMode && border.edge) cells.Append(border.edge);
       }
     }
-    const bool isEnd = !_Layouts[0].IsClosed() && (pair == 0 || pair == last);
+    const bool isEnd = !_Wires.IsClosed() && (pair == 0 || pair == last);
     if (sideEdge && !isClosing && (_Options.skeletonMode || isEnd)) {
       ZEOListPtrZEOCell origins = FindOrigins(pair, 0, nullptr);
       origins.Append(FindOrigins(pair, 1, nullptr));
@@ -159,27 +70,27 @@ HRESULT Builder::MakeRung(std::size_t pair) {
 
 // That of the wire, or a new one inside an edge; the one before when the wire stands still.
 ZEOVertex* Builder::MakeVertex(std::size_t pair, int side) {
-  const double place = GetPlace(pair, side);
-  if (pair > 0 && place == GetPlace(pair - 1, side)) return _Rungs.back().vertices[side];
+  const double place = _Wires.GetPlace(pair, side);
+  if (pair > 0 && place == _Wires.GetPlace(pair - 1, side)) return _Rungs.back().vertices[side];
   // The wire may come back to a new vertex with which it began.
-  if (_Layouts[side].IsClosed() && place == GetPlace(0, side) + _Layouts[side].GetLength()) {
+  if (_Wires.GetLayout(side).IsClosed() && place == _Wires.GetPlace(0, side) + _Wires.GetLayout(side).GetLength()) {
     return _Rungs.front().vertices[side];
   }
-  if (ZEOVertex* vertex = _Layouts[side].GetVertexAt(place)) return vertex;
+  if (ZEOVertex* vertex = _Wires.GetLayout(side).GetVertexAt(place)) return vertex;
   _IsTouched[side] = true;
   ZEOCrvParam param;
   ZEOMathPoint point;
-  const ZEOEdge* edge = _Layouts[side].GetEdgeAt(place, param);
+  const ZEOEdge* edge = _Wires.GetLayout(side).GetEdgeAt(place, param);
   if (edge->GetPolyCurve()->EvalPoint(param, point) < 0) return nullptr;
   return _Made->Add(_ToolKit.BuildPolyVertexInSpace(point));
 }
 
 // The wire's own edge, or a new one that runs from rung to rung.
 Builder::Border Builder::MakeBorder(std::size_t step, int side) {
-  const double from = GetPlace(step, side), to = GetPlace(step + 1, side);
+  const double from = _Wires.GetPlace(step, side), to = _Wires.GetPlace(step + 1, side);
   if (from == to) return {};
-  const ZEOQDPolyWireLayout::Stretch stretch = _Layouts[side].GetStretch(from, to);
-  Border border{stretch.edge, stretch.orientation, stretch.edge, stretch.rank};
+  const ZEOQDPolyWireLayout::Stretch stretch = _Wires.GetLayout(side).GetStretch(from, to);
+  Border border{stretch.edge, stretch.orientation, stretch.edge};
   if (stretch.isWhole && _Options.keepsUntouched[side]) {
     if (_Journal) _Journal->ReportKeeping(stretch.edge);
     return border;
@@ -274,16 +185,16 @@ ZEOFace* Builder::MakeFace(std::size_t step, const std::array<Border, 2>& border
 // vertex, else the edges beside it, each unless the other wire goes on facing this place on that side.
 ZEOListPtrZEOCell Builder::FindOrigins(std::size_t pair, int side, const Border* border) const {
   if (border && border->edge) return {border->origin};
-  const ZEOQDPolyWireLayout& layout = _Layouts[side];
-  const std::size_t last = _Pairs.GetPairs().size() - 1;
-  const double place = GetPlace(pair, side);
+  const ZEOQDPolyWireLayout& layout = _Wires.GetLayout(side);
+  const std::size_t last = _Wires.GetPairs().size() - 1;
+  const double place = _Wires.GetPlace(pair, side);
   if (!layout.IsClosed() && (place == 0 || place == layout.GetLength())) return {layout.GetVertexAt(place)};
 
   // The last pair of closed wires is the first one.
   const std::size_t before = pair > 0 ? pair : last, behind = pair < last ? pair : 0;
   ZEOListPtrZEOCell origins;
   const auto addStep = [&](std::size_t step) {
-    const double from = GetPlace(step, side), to = GetPlace(step + 1, side);
+    const double from = _Wires.GetPlace(step, side), to = _Wires.GetPlace(step + 1, side);
     if (from < to) origins.AppendOnce(layout.GetStretch(from, to).edge);
   };
   addStep(before - 1);
@@ -308,11 +219,11 @@ void Builder::GetResults(ZEOListPtrZEOFace& faces, ZEOListPtrZEOCell& referenceO
 
 void Builder::GetRibbonBoundaryEdges(int side, ZEOListPtrZEOCell& edges, ZEORawCollint* tags) const {
   // By their places in one turn. The target may have been laid out from its end.
-  const ZEOQDPolyWireLayout& layout = _Layouts[side];
-  const bool isReversed = side == 1 && _Options.relativeOrientation != 1;
+  const ZEOQDPolyWireLayout& layout = _Wires.GetLayout(side);
+  const bool isReversed = side == 1 && _Options.coupling.relativeOrientation != 1;
   std::vector<std::pair<double, const Border*>> borders;
   for (std::size_t step = 0; step < _Borders.size(); ++step) {
-    const double place = GetPlace(step, side);
+    const double place = _Wires.GetPlace(step, side);
     const double inTurn = layout.IsClosed() && place >= layout.GetLength() ? place - layout.GetLength() : place;
     if (_Borders[step][side].edge) borders.push_back({isReversed ? -inTurn : inTurn, &_Borders[step][side]});
   }

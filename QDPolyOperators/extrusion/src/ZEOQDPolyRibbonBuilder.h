@@ -1,41 +1,31 @@
 #pragma once
 
 #include <array>
-#include <optional>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
-#include "QDPolyBodyServices/ZEOQDPolyPointDataOnCell.h"
-#include "QDPolyBodyServices/ZEOQDPolyWireLayout.h"
-#include "extrusion/ZEOQDPolyWirePairs.h"
+#include "extrusion/ZEOQDPolyFacingWires.h"
 
 class ZEOKVXJournalList;
 class ZEOQDPolyWorkingObjects;
 
 struct ZEOQDPolyRibbonOptions {
-  short relativeOrientation = 1;  // -1 when the target wires run against the reference wires.
-  bool topologicalCoupling = false;
+  ZEOQDPolyCouplingOptions coupling;
   bool skeletonMode = false;
   bool finalAutoCheck = true;
   std::array<bool, 2> keepsUntouched = {};  // On the reference wires, on the target wires.
   std::array<int, 4> journalInfos = {};     // Also for side edges and faces; 0 is none.
-  std::optional<double> maxShift;           // Of coupled places to a point of the polyline.
   unsigned char minConvexityMode = 0;       // Of two ways to cut four points the one with the smaller area.
 };
 
-// Makes the ribbon between one reference and one target wire. What faces what on them is a list of pairs of places;
-// each pair becomes a rung from wire to wire, and each step to the next pair a face. The reference wire has the faces
-// on its left, seen from the tip of their normals.
+// Makes the ribbon between one reference and one target wire, whose coupling is complete: each pair of places becomes a
+// rung from wire to wire, and each step to the next pair a face. The reference wire has the faces on its left, seen
+// from the tip of their normals.
 class ZEOQDPolyRibbonBuilder {
  public:
-  ZEOQDPolyRibbonBuilder(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration, const ZEOWire& reference,
-                         const ZEOWire& target, const ZEOQDPolyRibbonOptions& options);
-
-  // Two points, or two stretches of edges, of the reference and of the target. Nothing happens when one is missing or
-  // not on its wire. E_FAIL for a point with a stretch.
-  HRESULT SetInputCoupling(ZEOQDPolyPointDataOnCell* reference, ZEOQDPolyPointDataOnCell* target);
-  // E_FAIL when the couplings don't tell enough.
-  HRESULT CompleteCoupling();
+  ZEOQDPolyRibbonBuilder(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration,
+                         const ZEOQDPolyFacingWires& wires, const ZEOQDPolyRibbonOptions& options)
+      : _Factory(factory), _ToolKit(factory, configuration), _Options(options), _Wires(wires) {}
 
   // Appends the cells of the result. What was made is also held as a working object.
   HRESULT ComputeRibbon(ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made, ZEOListPtrZEOCell& cells);
@@ -64,20 +54,7 @@ class ZEOQDPolyRibbonBuilder {
     ZEOEdge* edge = nullptr;  // Null where the wire stands still.
     short orientation = 1;    // Of the way from rung to rung against the edge.
     ZEOEdge* origin = nullptr;
-    int rank = 0;  // Of the origin in its wire.
   };
-  // A coupled stretch of an edge.
-  struct Curve {
-    double ends[2];  // In the order in which both stretches face each other.
-    double edge[2];  // Where the edge begins and ends.
-  };
-
-  double GetPlace(std::size_t pair, int side) const {
-    return side == 0 ? _Pairs.GetPairs()[pair].reference : _Pairs.GetPairs()[pair].target;
-  }
-  bool LocatePoint(int side, const ZEOQDPolyCellPoint& point, double& place) const;
-  bool LocateCurve(int side, const ZEOQDPolySetOfEdgePoints& points, Curve& curve) const;
-  void ExtendCurves(int side);
 
   HRESULT MakeRung(std::size_t pair);
   ZEOVertex* MakeVertex(std::size_t pair, int side);
@@ -89,9 +66,7 @@ class ZEOQDPolyRibbonBuilder {
   ZEOGeoPolyFactory& _Factory;
   const ZEOQDPolyExpertToolKit _ToolKit;
   const ZEOQDPolyRibbonOptions& _Options;
-  const std::array<ZEOQDPolyWireLayout, 2> _Layouts;
-  std::vector<std::array<Curve, 2>> _Curves;
-  ZEOQDPolyWirePairs _Pairs;
+  const ZEOQDPolyFacingWires& _Wires;
 
   ZEOKVXJournalList* _Journal = nullptr;  // These two during the computation alone.
   ZEOQDPolyWorkingObjects* _Made = nullptr;

@@ -30,7 +30,7 @@ class ZEOQDPolyRibbonWireWireTopExt : public ZEOQDPolyOperTopExt {
   ZEOQDPolyRibbonWireWireTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& reference,
                                 ZEOBody& target, short relativeOrientation)
       : ZEOQDPolyOperTopExt(factory, topData), _Bodies{&reference, &target} {
-    options.relativeOrientation = relativeOrientation;
+    options.coupling.relativeOrientation = relativeOrientation;
   }
 
   int RunOperator() override;
@@ -55,8 +55,6 @@ class ZEOQDPolyRibbonWireWireTopExt : public ZEOQDPolyOperTopExt {
   ZEOQDPolyRibbonOptions options;
 
  private:
-  // Of the reference and the target.
-  using Couple = std::array<ZEORef<ZEOQDPolyPointDataOnCell>, 2>;
   // Which end of a reference wire a vertex is.
   struct End {
     std::size_t builder;
@@ -65,7 +63,6 @@ class ZEOQDPolyRibbonWireWireTopExt : public ZEOQDPolyOperTopExt {
 
   bool ReadWires(int side);
   HRESULT PrepareCouples();
-  std::vector<std::vector<std::size_t>> FindCouplesOnWires(int side) const;
   HRESULT CompleteCouplings();
   ZEOBody* BuildRibbons(ZEOQDPolyWorkingObjects& made);
   static short GetEndMark(const ZEOQDPolyRibbonBuilder& builder, bool isLast);
@@ -78,11 +75,12 @@ class ZEOQDPolyRibbonWireWireTopExt : public ZEOQDPolyOperTopExt {
   void CaptureCouples() const;
 
   const std::array<ZEOBody*, 2> _Bodies;
-  std::vector<Couple> _Couples;
+  std::vector<ZEOQDPolyCouple> _Couples;
 
   // Of the last run.
   std::array<ZEOListPtrZEOWire, 2> _Wires;
-  std::deque<ZEOQDPolyRibbonBuilder> _Builders;  // one for each reference wire
+  std::deque<ZEOQDPolyFacingWires> _FacingWires;  // one for each reference wire
+  std::deque<ZEOQDPolyRibbonBuilder> _Builders;   // parallel
   std::unordered_map<const ZEOVertex*, End> _Ends;
 };
 
@@ -125,6 +123,7 @@ void Ext::Clear() {
   ZEOQDPolyOperTopExt::Clear();
   for (ZEOListPtrZEOWire& wires : _Wires) wires.RemoveAll();
   _Builders.clear();
+  _FacingWires.clear();
   _Ends.clear();
 }
 
@@ -157,58 +156,20 @@ bool Ext::ReadWires(int side) {
   return dimension == 1 && isHomogeneous && isManifold && _Wires[side].Size() > 0;
 }
 
-// For each wire the numbers of the couples on it.
-std::vector<std::vector<std::size_t>> Ext::FindCouplesOnWires(int side) const {
-  std::unordered_map<const ZEOCell*, std::vector<std::size_t>> couplesOf;
-  for (std::size_t k = 0; k < _Couples.size(); ++k) {
-    if (const auto& point = _Couples[k][side]) couplesOf[&point->GetCell()].push_back(k);
-  }
-  std::vector<std::vector<std::size_t>> onWires;
-  for (const ZEOWire* wire : _Wires[side]) {
-    std::vector<std::size_t>& couples = onWires.emplace_back();
-    const auto addCouples = [&](const ZEOCell* cell) {
-      const auto found = couplesOf.find(cell);
-      if (found != couplesOf.end()) couples.insert(couples.end(), found->second.begin(), found->second.end());
-    };
-    const int nbEdges = wire->GetNbEdges();
-    for (int rank = 0; rank <= nbEdges; ++rank) {
-      if (rank < nbEdges || !wire->IsClosed()) addCouples(wire->GetVertex(rank));
-      if (rank < nbEdges) addCouples(wire->GetEdge(rank + 1));
-    }
-  }
-  return onWires;
-}
-
-// One builder for each reference wire, with the one target wire to which all its couples lead.
 HRESULT Ext::PrepareCouples() {
-  std::vector<int> targetOf(_Couples.size());  // The rank of the wire, 0 for none.
-  int rank = 0;
-  for (const auto& couples : FindCouplesOnWires(1)) {
-    ++rank;
-    for (const std::size_t couple : couples) targetOf[couple] = rank;
-  }
-  rank = 0;
-  for (const auto& couples : FindCouplesOnWires(0)) {
-    const ZEOWire& reference = *_Wires[0][++rank];
-    const int target = !couples.empty() ? targetOf[couples[0]] : _Wires[0].Size() == 1 ? 1 : 0;
-    for (const std::size_t couple : couples) {
-      if (targetOf[couple] != target) return E_FAIL;
-    }
-    if (target == 0 || _Wires[1][target]->IsClosed() != reference.IsClosed()) return E_FAIL;
-    ZEOQDPolyRibbonBuilder& builder =
-        _Builders.emplace_back(_PolyFactory, GetSoftwareConfiguration(), reference, *_Wires[1][target], options);
-    for (const std::size_t couple : couples) {
-      if (builder.SetInputCoupling(_Couples[couple][0].Get(), _Couples[couple][1].Get()) < 0) return E_FAIL;
-    }
-    _Ends.try_emplace(reference.GetVertex(0), End{_Builders.size() - 1, false});
-    _Ends.try_emplace(reference.GetVertex(reference.GetNbEdges()), End{_Builders.size() - 1, true});
+  if (ZEOQDPolyFacingWires::Find(_Wires, _Couples, options.coupling, _FacingWires) < 0) return E_FAIL;
+  for (const ZEOQDPolyFacingWires& wires : _FacingWires) {
+    const ZEOWire& reference = wires.GetWire(0);
+    _Ends.try_emplace(reference.GetVertex(0), End{_Builders.size(), false});
+    _Ends.try_emplace(reference.GetVertex(reference.GetNbEdges()), End{_Builders.size(), true});
+    _Builders.emplace_back(_PolyFactory, GetSoftwareConfiguration(), wires, options);
   }
   return S_OK;
 }
 
 HRESULT Ext::CompleteCouplings() {
-  for (ZEOQDPolyRibbonBuilder& builder : _Builders) {
-    if (builder.CompleteCoupling() < 0) return E_FAIL;
+  for (ZEOQDPolyFacingWires& wires : _FacingWires) {
+    if (wires.CompleteCoupling() < 0) return E_FAIL;
   }
   return S_OK;
 }
@@ -275,7 +236,7 @@ void Ext::RequireDefinitionOfInputAndOutputObjects() {
   for (ZEOBody* body : _Bodies) AddInputBody(body, ZEOReadInput);
   ZEOListPtrZEOIKVXObject supports;
   for (const int side : {0, 1}) {
-    for (const Couple& couple : _Couples) {
+    for (const ZEOQDPolyCouple& couple : _Couples) {
       if (couple[side]) supports.Append(&couple[side]->GetCell());
     }
   }
@@ -284,8 +245,8 @@ void Ext::RequireDefinitionOfInputAndOutputObjects() {
 
 // Couples that miss a point are left out.
 void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
-  record.Short("CouplingRelativeOri", options.relativeOrientation);
-  record.Boolean("_TopologicalCoupling", options.topologicalCoupling);
+  record.Short("CouplingRelativeOri", options.coupling.relativeOrientation);
+  record.Boolean("_TopologicalCoupling", options.coupling.topologicalCoupling);
   record.Boolean("_SkeletonMode", options.skeletonMode);
   record.Boolean("_FinalAutoCheckMode", options.finalAutoCheck);
   record.Boolean("_KeepUntouchedRefBoundaries", options.keepsUntouched[0]);
@@ -294,11 +255,11 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Long("_AdditionalJournalInfoOnTarget", options.journalInfos[1]);
   record.Long("_AdditionalJournalInfoOnSideEdges", options.journalInfos[2], 2);
   record.Long("_AdditionalJournalInfoOnRibbonFaces", options.journalInfos[3], 2);
-  if (record.Optional("MaxDistShiftIsSet", options.maxShift, 3)) {
-    record.Length("MaxDistEdgePointParamShift", *options.maxShift, 3);
+  if (record.Optional("MaxDistShiftIsSet", options.coupling.maxShift, 3)) {
+    record.Length("MaxDistEdgePointParamShift", *options.coupling.maxShift, 3);
   }
-  std::vector<Couple> complete;
-  for (const Couple& couple : _Couples) {
+  std::vector<ZEOQDPolyCouple> complete;
+  for (const ZEOQDPolyCouple& couple : _Couples) {
     if (couple[0] && couple[1]) complete.push_back(couple);
   }
   int count = static_cast<int>(complete.size());
@@ -321,7 +282,7 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyDumpHeading(out, 34, "#     ZEOQDPolyRibbonWireWire       ", GetSoftwareConfiguration());
   out << "  * Ref Wire Body  = " << ZEOQDPolyNameAndTag{_Bodies[0]}
       << "\n  Target Wire Body  = " << ZEOQDPolyNameAndTag{_Bodies[1]} << "\n\n";
-  const short orientation = options.relativeOrientation;
+  const short orientation = options.coupling.relativeOrientation;
   out << (orientation == 1    ? "  POSITIVE"
           : orientation == -1 ? "  NEGATIVE"
           : orientation == 2  ? "  UNKNOWN"
@@ -341,9 +302,11 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
         << options.journalInfos[side] << "\n";
   }
   out << "\n Implicit Coupling Behaviour = "
-      << (options.topologicalCoupling ? " TOPOLOGICAL (specified by the client) " : " PARAMETRIC (default) ") << "\n";
+      << (options.coupling.topologicalCoupling ? " TOPOLOGICAL (specified by the client) " : " PARAMETRIC (default) ")
+      << "\n";
   if (options.skeletonMode) out << "\n *** Skeleton Mode has been demanded *** \n";
-  if (options.maxShift) out << "\n MAX DISTANCE for Edge-Parameters SHIFTING is set : " << *options.maxShift << "\n";
+  if (options.coupling.maxShift)
+    out << "\n MAX DISTANCE for Edge-Parameters SHIFTING is set : " << *options.coupling.maxShift << "\n";
   out << "\n  Number of input coupling elements = " << kvxsetw(2) << static_cast<int>(_Couples.size());
   int rank = 0;
   for (const auto& [reference, target] : _Couples) {
@@ -446,8 +409,10 @@ void Oper::SetCouplingCurves(ZEOEdge& refEdge, ZEOEdge& targetEdge, const ZEORaw
                            new ZEOQDPolySetOfEdgePtPositions(targetEdge, targetIndices));
 }
 
-void Oper::SetMaxDistForEdgePointParamShift(const double& distance) { GetExtension().options.maxShift = distance; }
-void Oper::EnableTopologicalCouplingMode() { GetExtension().options.topologicalCoupling = true; }
+void Oper::SetMaxDistForEdgePointParamShift(const double& distance) {
+  GetExtension().options.coupling.maxShift = distance;
+}
+void Oper::EnableTopologicalCouplingMode() { GetExtension().options.coupling.topologicalCoupling = true; }
 void Oper::EnableSkeletonMode() { GetExtension().options.skeletonMode = true; }
 void Oper::DisableFinalAutoCheck() { GetExtension().options.finalAutoCheck = false; }
 void Oper::DoKeepUntouchedRefBoundaries() { GetExtension().options.keepsUntouched[0] = true; }

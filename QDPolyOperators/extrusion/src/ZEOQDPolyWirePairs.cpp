@@ -179,9 +179,14 @@ class Stretch {
 
 HRESULT ZEOQDPolyWirePairs::Complete(const Layout& reference, const Layout& target, unsigned char topological) {
   if (reference.IsClosed() != target.IsClosed()) return E_FAIL;
+  if (reference.IsClosed()) _Turn = {reference.GetLength(), target.GetLength()};
   std::vector<Pair> coupled;
   if (reference.IsClosed()) {
     if (_Pairs.empty()) return E_FAIL;
+    for (auto& [first, second] : _Pairs) {
+      first = reference.GetInFirstTurn(first);
+      second = target.GetInFirstTurn(second);
+    }
     coupled = CloseTurn(RemoveCrossings(Unroll(_Pairs, reference, target)), reference, target);
     if (coupled.empty()) return E_FAIL;
   } else {
@@ -211,4 +216,58 @@ HRESULT ZEOQDPolyWirePairs::Complete(const Layout& reference, const Layout& targ
   }
   _Pairs.erase(std::unique(_Pairs.begin(), _Pairs.end()), _Pairs.end());
   return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Chains of couplings
+
+ZEOQDPolyWirePairs ZEOQDPolyWirePairs::Reverse() const {
+  ZEOQDPolyWirePairs reversed;
+  for (const Pair& pair : _Pairs) reversed.Add(pair.target, pair.reference);
+  reversed._Turn = {_Turn.target, _Turn.reference};
+  return reversed;
+}
+
+// By the common place, in the second turn of closed wires, where equal places stay equal numbers. On closed wires the
+// last pair is the first one, and the fan there goes on from the end of the list to its begin.
+std::vector<ZEOQDPolyWirePairs::Fan> ZEOQDPolyWirePairs::GetFans(double Pair::*side, double Pair::*other) const {
+  const auto getInTurn = [&](double Pair::*wire, const Pair& pair) {
+    return pair.*wire < _Turn.*wire ? pair.*wire + _Turn.*wire : pair.*wire;
+  };
+  std::vector<Fan> fans;
+  const std::size_t count = _Pairs.size() - (_Turn.*side > 0 ? 1 : 0);
+  for (std::size_t k = 0; k < count; ++k) {
+    const double place = getInTurn(side, _Pairs[k]);
+    if (fans.empty() || fans.back().place != place) fans.push_back({place, {}});
+    fans.back().others.push_back(getInTurn(other, _Pairs[k]));
+  }
+  if (fans.size() > 1 && fans.front().place == fans.back().place) {
+    std::vector<double>& others = fans.front().others;
+    others.insert(others.begin(), fans.back().others.begin(), fans.back().others.end());
+    fans.pop_back();
+  }
+  std::ranges::sort(fans, {}, &Fan::place);
+  return fans;
+}
+
+// Around a common place the first face each other, and so do the last; those between in equal shares.
+ZEOQDPolyWirePairs ZEOQDPolyWirePairs::Follow(const ZEOQDPolyWirePairs& next) const {
+  ZEOQDPolyWirePairs composed;
+  const std::vector<Fan> before = GetFans(&Pair::target, &Pair::reference);
+  const std::vector<Fan> behind = next.GetFans(&Pair::reference, &Pair::target);
+  auto fan = behind.begin();
+  for (const auto& [place, references] : before) {
+    while (fan != behind.end() && fan->place < place) ++fan;
+    if (fan == behind.end()) break;
+    if (fan->place != place) continue;
+    const std::vector<double>& targets = fan->others;
+    const std::size_t most = std::max(references.size(), targets.size());
+    const auto pick = [&](const std::vector<double>& places, std::size_t k) {
+      if (most == 1) return places[0];
+      const double share = static_cast<double>(k) / static_cast<double>(most - 1);
+      return places[static_cast<std::size_t>(std::ceil(share * static_cast<double>(places.size() - 1) - 0.5 - 1e-9))];
+    };
+    for (std::size_t k = 0; k < most; ++k) composed.Add(pick(references, k), pick(targets, k));
+  }
+  return composed;
 }

@@ -1,6 +1,6 @@
 #include "public/ZEOQDPolyRibbonWireWireTopOper.h"
 
-#include "StripTest.h"
+#include "support/StripTest.h"
 
 namespace {
 

@@ -53,6 +53,7 @@
 #include "public/ZEOQDPolySplitShellTopOper.h"
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
 #include "public/ZEOQDPolySplitWireTopOper.h"
+#include "public/ZEOQDPolySweepDraftTopOper.h"
 #include "public/ZEOQDPolyUnfoldWireTopOper.h"
 #include "public/ZEOQDPolyWireBodyReducerTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
@@ -173,6 +174,13 @@ const Case Cases[] = {
     {"RibbonWireWire",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyRibbonWireWireTopOper(factory, data, scene.wire, scene.path, 1);
+     }},
+    {"SweepDraft",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* sweep = ZEOCreatePolySweepDraftTopOper(factory, data, scene.outline, ZEOMathDirection(ZEOMathK));
+       sweep->SetGlobalProfile({-1.5, 3}, {0.2, 1});
+       sweep->EnableVolumeClosure();
+       return sweep;
      }},
     {"LayDown", [](auto* factory, auto* data,
                    auto& scene) { return ZEOCreatePolyLayDownTopOper(factory, data, scene.wire, scene.tiles); }},

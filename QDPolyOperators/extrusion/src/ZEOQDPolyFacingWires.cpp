@@ -1,0 +1,146 @@
+#include "extrusion/ZEOQDPolyFacingWires.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+#include "QDPolyBodyServices/ZEOQDPolyCellPoint.h"
+#include "QDPolyBodyServices/ZEOQDPolySetOfEdgePoints.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+
+ZEOQDPolyFacingWires::ZEOQDPolyFacingWires(const ZEOWire& reference, const ZEOWire& target,
+                                           const ZEOQDPolyCouplingOptions& options)
+    : _Wires{&reference, &target},
+      _Options(options),
+      _Layouts{ZEOQDPolyWireLayout(reference),
+               ZEOQDPolyWireLayout(target, options.relativeOrientation == 1 ? short{1} : short{-1})} {}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Which wire faces which
+
+namespace {
+
+// For each wire the numbers of the couples on it.
+std::vector<std::vector<std::size_t>> FindCouplesOnWires(const ZEOListPtrZEOWire& wires, int side,
+                                                         const std::vector<ZEOQDPolyCouple>& couples) {
+  std::unordered_map<const ZEOCell*, std::vector<std::size_t>> couplesOf;
+  for (std::size_t k = 0; k < couples.size(); ++k) {
+    if (couples[k][0] && couples[k][1]) couplesOf[&couples[k][side]->GetCell()].push_back(k);
+  }
+  std::vector<std::vector<std::size_t>> onWires;
+  for (const ZEOWire* wire : wires) {
+    std::vector<std::size_t>& found = onWires.emplace_back();
+    const auto addCouples = [&](const ZEOCell* cell) {
+      const auto known = couplesOf.find(cell);
+      if (known != couplesOf.end()) found.insert(found.end(), known->second.begin(), known->second.end());
+    };
+    const int nbEdges = wire->GetNbEdges();
+    for (int rank = 0; rank <= nbEdges; ++rank) {
+      if (rank < nbEdges || !wire->IsClosed()) addCouples(wire->GetVertex(rank));
+      if (rank < nbEdges) addCouples(wire->GetEdge(rank + 1));
+    }
+  }
+  return onWires;
+}
+
+}  // namespace
+
+HRESULT ZEOQDPolyFacingWires::Find(const std::array<ZEOListPtrZEOWire, 2>& wires,
+                                   const std::vector<ZEOQDPolyCouple>& couples, const ZEOQDPolyCouplingOptions& options,
+                                   std::deque<ZEOQDPolyFacingWires>& facing) {
+  std::vector<int> targetOf(couples.size());  // The rank of the wire, 0 for none.
+  int rank = 0;
+  for (const auto& onTarget : FindCouplesOnWires(wires[1], 1, couples)) {
+    ++rank;
+    for (const std::size_t couple : onTarget) targetOf[couple] = rank;
+  }
+  rank = 0;
+  for (const auto& onReference : FindCouplesOnWires(wires[0], 0, couples)) {
+    const ZEOWire& reference = *wires[0][++rank];
+    const int target = !onReference.empty() ? targetOf[onReference[0]] : wires[0].Size() == 1 ? 1 : 0;
+    for (const std::size_t couple : onReference) {
+      if (targetOf[couple] != target) return E_FAIL;
+    }
+    if (target == 0 || wires[1][target]->IsClosed() != reference.IsClosed()) return E_FAIL;
+    ZEOQDPolyFacingWires& pair = facing.emplace_back(reference, *wires[1][target], options);
+    for (const std::size_t couple : onReference) {
+      if (pair.SetInputCoupling(couples[couple]) < 0) return E_FAIL;
+    }
+  }
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// What faces what
+
+HRESULT ZEOQDPolyFacingWires::SetInputCoupling(const ZEOQDPolyCouple& couple) {
+  const auto& [reference, target] = couple;
+  if (!reference || !target) return S_OK;
+  const ZEOQDPolyCellPoint* const points[] = {reference->SafeCastToCellPoint(), target->SafeCastToCellPoint()};
+  if (!points[0] != !points[1]) return E_FAIL;
+  if (points[0]) {
+    double places[2];
+    if (LocatePoint(0, *points[0], places[0]) && LocatePoint(1, *points[1], places[1]))
+      _Pairs.Add(places[0], places[1]);
+    return S_OK;
+  }
+  std::array<Curve, 2> curves;
+  if (LocateCurve(0, *reference->SafeCastToSetOfEdgePoints(), curves[0]) &&
+      LocateCurve(1, *target->SafeCastToSetOfEdgePoints(), curves[1])) {
+    _Curves.push_back(curves);
+  }
+  return S_OK;
+}
+
+// At a point of the polyline when one is near enough.
+bool ZEOQDPolyFacingWires::LocatePoint(int side, const ZEOQDPolyCellPoint& point, double& place) const {
+  ZEOCrvParam param;
+  const ZEOEdge* edge = point.GetEdgePointSupport(param);
+  if (!edge || !_Options.maxShift) return _Layouts[side].Locate(point, place);
+  ZEOCrvParam nearest = param;
+  double least = *_Options.maxShift;
+  for (const int rank : {param.GetArcNumber(), param.GetArcNumber() + 1}) {
+    ZEOCrvParam corner;
+    if (edge->GetPolyCurve()->GetPointParam(rank, corner) < 0) continue;
+    const double distance = std::fabs(corner.GetParam() - param.GetParam());
+    if (distance > least) continue;
+    least = distance;
+    nearest = corner;
+  }
+  return _Layouts[side].Locate(*edge, nearest, place);
+}
+
+bool ZEOQDPolyFacingWires::LocateCurve(int side, const ZEOQDPolySetOfEdgePoints& points, Curve& curve) const {
+  ZEOListValZEOCrvParam params;
+  const ZEOEdge* edge = points.GetEdgeSupport(&params);
+  if (!edge || params.Size() == 0 || !_Layouts[side].GetEdgePlaces(*edge, curve.edge)) return false;
+  for (const int end : {0, 1}) {
+    _Layouts[side].Locate(*edge, params[end == 0 ? 1 : params.Size()], curve.ends[end]);
+    if (curve.ends[end] < curve.edge[0]) curve.ends[end] = curve.edge[1];  // The end of a closed wire is its start.
+  }
+  return true;
+}
+
+// To the ends of their edges, unless another curve lies between.
+void ZEOQDPolyFacingWires::ExtendCurves(int side) {
+  std::vector<Curve*> curves;
+  for (auto& pair : _Curves) curves.push_back(&pair[side]);
+  std::ranges::stable_sort(curves, {}, [](const Curve* c) { return std::min(c->ends[0], c->ends[1]); });
+  for (std::size_t k = 0; k < curves.size(); ++k) {
+    const auto isAlone = [&](std::size_t other) {
+      return other >= curves.size() || curves[other]->edge[0] != curves[k]->edge[0];
+    };
+    auto& [ends, edge] = *curves[k];
+    const int low = ends[0] <= ends[1] ? 0 : 1;
+    if (isAlone(k - 1)) ends[low] = edge[0];
+    if (isAlone(k + 1)) ends[1 - low] = edge[1];
+  }
+}
+
+HRESULT ZEOQDPolyFacingWires::CompleteCoupling() {
+  for (const int side : {0, 1}) ExtendCurves(side);
+  for (const auto& [reference, target] : _Curves) {
+    for (const int end : {0, 1}) _Pairs.Add(reference.ends[end], target.ends[end]);
+  }
+  return _Pairs.Complete(_Layouts[0], _Layouts[1], _Options.topologicalCoupling);
+}

@@ -1,0 +1,102 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOQDModelInterfaces/ZEOTopObject.h"
+#include "extrusion/ZEOQDPolyFacingWires.h"
+#include "extrusion/ZEOQDPolyWireStripEngine.h"
+
+class ZEOQDPolyDraftOffsetWireTopOper;
+class ZEOQDPolyPointOnWire;
+class ZEOQDPolyRibbonWireWireTopOper;
+class ZEOQDPolySweepWireCoupling;
+
+// The edges across a strip, at the ends of its open wires.
+struct ZEOQDPolySideEdges {
+  ZEOListPtrZEOEdge edges;
+  ZEORawCollint tags;   // How the sweep's way along the edge runs against it.
+  ZEORawCollint sides;  // Where the strip lies: -1 at the starts of wires, 1 at their ends.
+
+  void Append(const ZEOQDPolySideEdges& others);
+};
+
+struct ZEOQDPolyDraftStripOptions {
+  short draftSide = 2;  // As ZEOQDPolyDraftOffsetWireTopOper takes it.
+  std::optional<double> draftAngle, offsetValue;
+  bool offsetByPlane = false;  // The strip ends on the profile plane, moved by the offset value along its normal.
+  bool roundedMode = true;
+  bool coneEnvelope = false;
+  bool smoothBisectorMode = false;
+  bool innerLoopsRemoval = true;
+  bool keepFiliation = false;       // Where offset vertices come from.
+  bool offsetOnly = false;          // No faces.
+  bool keepFinalAutoCheck = false;  // Of the faces.
+
+  // At vertices of the input wire, in place of the values above. Lists of values run parallel or are empty.
+  ZEOListPtrZEOVertex localVertices;
+  std::vector<double> localDraftAngles, localOffsetValues;
+  // In which vertices move in the profile plane, to the left of the wire.
+  ZEOListPtrZEOVertex directedVertices;
+  std::vector<ZEOMathVector2D> planarDirections;
+  // Where ends of open wires go, see ZEOQDPolyDraftOffsetWireTopOper.
+  struct Deviation {
+    ZEOVertex* vertex;
+    ZEOMathPoint target;
+    int type;
+  };
+  std::vector<Deviation> deviations;
+};
+
+// Builds a strip of a swept draft: from a wire to its draft offset, or to a wire that the caller gives.
+class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEngine {
+ public:
+  ZEOQDPolyDraftStripEngine(ZEOGeoPolyFactory& factory, ZEOBody& wire, const ZEOMathPlane& profilePlane,
+                            ZEOSoftwareConfiguration* configuration);
+  ~ZEOQDPolyDraftStripEngine() override;
+
+  // What faces what on the input wire and the given offset wire.
+  void SetCouples(const std::vector<ZEOQDPolyCouple>& couples) { _Couples = couples; }
+  // Records the step from the input wire to its offset.
+  void SetWireCoupling(ZEOQDPolySweepWireCoupling* coupling) { _WireCoupling = coupling; }
+
+  HRESULT ComputeStrip(ZEOKVXJournalList* journal, ZEOQDPolySideEdges* sideEdges);
+  HRESULT Run(ZEOKVXJournalList* journal) override { return ComputeStrip(journal, nullptr); }
+
+  // The ends of the open input wires, and those of the offset wires that belong to them.
+  void GetExtremityVertexPairs(ZEOListPtrZEOVertex& input, ZEOListPtrZEOVertex& offset) const;
+  // An offset vertex with the one or two places on the input wire from which it was moved away.
+  struct Filiation {
+    ZEOVertex* vertex;
+    ZEORef<ZEOQDPolyPointOnWire> sources[2];
+  };
+  const std::vector<Filiation>& GetOffsetVerticesFiliation() const { return _Filiation; }
+  // In which the strip leaves the offset vertices, for the next strip.
+  void ComputeOffsetVertexDirections(ZEOListPtrZEOVertex& vertices, std::vector<ZEOMathVector2D>& directions) const;
+
+  // A direction in the profile plane. No when it has no length there: then it stays as it is.
+  bool ProjectVectorOnProfilePlane(const ZEOMathVector& vector, ZEOMathVector2D& inPlane) const;
+  // No when the vector is too short for a direction.
+  static bool ComputeDirectionFromPlaneVector(const ZEOMathPlane& plane, const ZEOMathVector2D& vector,
+                                              ZEOMathDirection& direction);
+
+  ZEOQDPolyDraftStripOptions options;
+
+ private:
+  ZEOQDPolyDraftOffsetWireTopOper* CreateOffsetOperator(ZEOTopData* topData);
+  HRESULT ComputeOffsetWire(double start, double end);
+  void ReadOffset(ZEOQDPolyDraftOffsetWireTopOper& offset);
+  void PairExtremities();
+  HRESULT ComputeRibbon(double start, double end, ZEOQDPolySideEdges* sideEdges);
+  HRESULT ReadRibbon(const ZEOQDPolyRibbonWireWireTopOper& ribbon, ZEOQDPolySideEdges* sideEdges);
+  ZEOTopData MakeTopData() const;
+
+  const ZEOMathPlane _Plane;
+  ZEORef<ZEOKVXJournalList> _Journal;  // Of the run; null when the caller wants none.
+  std::vector<ZEOQDPolyCouple> _Couples;
+  ZEOQDPolySweepWireCoupling* _WireCoupling = nullptr;
+  std::vector<Filiation> _Filiation;
+  ZEOListPtrZEOVertex _InputExtremities, _OffsetExtremities;
+};

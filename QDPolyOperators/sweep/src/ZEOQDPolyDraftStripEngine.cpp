@@ -1,0 +1,277 @@
+#include "sweep/ZEOQDPolyDraftStripEngine.h"
+
+#include <algorithm>
+#include <deque>
+#include <tuple>
+
+#include "QDPolyBodyServices/ZEOQDPolyPointOnWire.h"
+#include "QDPolyBodyServices/ZEOQDPolySetOfEdgePoints.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
+#include "public/ZEOQDPolyRibbonWireWireTopOper.h"
+#include "sweep/ZEOQDPolySweepWireCoupling.h"
+
+using Engine = ZEOQDPolyDraftStripEngine;
+
+Engine::ZEOQDPolyDraftStripEngine(ZEOGeoPolyFactory& factory, ZEOBody& wire, const ZEOMathPlane& profilePlane,
+                                  ZEOSoftwareConfiguration* configuration)
+    : ZEOQDPolyWireStripEngine(factory, wire, configuration), _Plane(profilePlane) {}
+
+Engine::~ZEOQDPolyDraftStripEngine() = default;
+
+void ZEOQDPolySideEdges::Append(const ZEOQDPolySideEdges& others) {
+  edges.Append(others.edges);
+  tags.Append(others.tags);
+  sides.Append(others.sides);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+HRESULT Engine::ComputeStrip(ZEOKVXJournalList* journal, ZEOQDPolySideEdges* sideEdges) {
+  if (sideEdges) *sideEdges = {};
+  _Journal.Reset(journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
+  const double endOfOffset = options.offsetOnly ? 99 : _OffsetWire ? 1 : 66;
+  if (!_OffsetWire && ComputeOffsetWire(1, endOfOffset) < 0) return E_FAIL;
+  PairExtremities();
+  if (!options.offsetOnly && ComputeRibbon(endOfOffset, 99, sideEdges) < 0) return E_FAIL;
+  if (journal) journal->InsertCopy(*_Journal);
+  return SetProgressValue(100) < 0 ? E_FAIL : S_OK;
+}
+
+ZEOTopData Engine::MakeTopData() const {
+  const ZEORef<ZEOKVXJournalList> journal(_Journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
+  return ZEOTopData(_Configuration.Get(), journal.Get());
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The offset wire
+
+HRESULT Engine::ComputeOffsetWire(double start, double end) {
+  ZEOQDPolySubOperator offset(MakeTopData(), [&](ZEOTopData* topData) { return CreateOffsetOperator(topData); });
+  const HRESULT code = TrySubOperator(offset, start, end);
+  _Error.Reset(offset.TakeError());
+  if (code != S_OK) return E_FAIL;
+  const ZEOBody& wires = *offset.GetResult();
+  if (!options.innerLoopsRemoval && wires.GetDomains().Size() != GetInputBody().GetDomains().Size()) return E_FAIL;
+  ReadOffset(*offset.operator->());
+  if (_Journal) _Journal->InsertCopy(*offset.GetJournal());
+  _OffsetWire = _Working.Add(offset.TakeResult());
+  if (_WireCoupling) _WireCoupling->RecordCoupling(GetInputBody(), *_OffsetWire, _Couples);
+  return S_OK;
+}
+
+// Null when a value is missing.
+ZEOQDPolyDraftOffsetWireTopOper* Engine::CreateOffsetOperator(ZEOTopData* topData) {
+  const auto& [vertices, angles, lengths] =
+      std::tie(options.localVertices, options.localDraftAngles, options.localOffsetValues);
+  const auto isGiven = [&](const std::vector<double>& local, const std::optional<double>& everywhere) {
+    return local.empty() ? everywhere.has_value() : std::ssize(local) == vertices.Size();
+  };
+  if (!isGiven(angles, options.draftAngle) || !isGiven(lengths, options.offsetValue)) return nullptr;
+
+  ZEOQDPolyDraftOffsetWireTopOper* offset = nullptr;
+  if (options.offsetByPlane) {
+    ZEOMathPlane target = _Plane;
+    target.SetOrigin(_Plane.GetOrigin() + options.offsetValue.value_or(0) * _Plane.GetNormal());
+    offset = ZEOCreatePolyDraftOffsetWireTopOper(&_PolyFactory, topData, &GetInputBody(), target);
+  } else {
+    offset = ZEOCreatePolyDraftOffsetWireTopOper(&_PolyFactory, topData, &GetInputBody(), _Plane.GetNormal());
+  }
+  if (!offset) return nullptr;
+  if (options.draftAngle) offset->SetDraftAngle(*options.draftAngle);
+  if (options.offsetValue && !options.offsetByPlane) offset->SetOffsetValue(*options.offsetValue);
+  for (int k = 1; k <= vertices.Size(); ++k) {
+    if (!angles.empty()) offset->AppendLocalDraftAngle(*vertices[k], angles[k - 1]);
+    if (!lengths.empty() && !options.offsetByPlane) offset->AppendLocalOffsetValue(*vertices[k], lengths[k - 1]);
+  }
+  const double sense = options.draftSide == ZEOSideRight ? -1 : 1;
+  for (int k = 1; k <= options.directedVertices.Size(); ++k) {
+    ZEOMathDirection direction;
+    if (ComputeDirectionFromPlaneVector(_Plane, sense * options.planarDirections[k - 1], direction)) {
+      offset->AppendLocalPlanarDirection(*options.directedVertices[k], direction);
+    }
+  }
+  for (const auto& [vertex, target, type] : options.deviations) offset->AppendLocalDeviation(*vertex, target, type);
+
+  offset->SetDraftSide(options.draftSide);
+  offset->SetRoundedMode(options.roundedMode);
+  if (options.smoothBisectorMode) offset->EnableSmoothBisectorMode();
+  if (options.coneEnvelope) offset->EnableConeEnvelopeBehavior();
+  if (options.innerLoopsRemoval) offset->EnableInnerLoopsRemoval();
+  if (options.keepFiliation) offset->EnableOffsetVerticesFiliation();
+  return offset;
+}
+
+// The lists of places belong to whoever asks for them.
+void Engine::ReadOffset(ZEOQDPolyDraftOffsetWireTopOper& offset) {
+  _Couples.clear();
+  ZEOListPtrZEOVertex input, image;
+  offset.GetCouplingVertices(input, image);
+  for (int k = 1; k <= input.Size(); ++k) {
+    _Couples.push_back({ZEORef<ZEOQDPolyPointDataOnCell>(new ZEOQDPolyVertexPoint(*input[k])),
+                        ZEORef<ZEOQDPolyPointDataOnCell>(new ZEOQDPolyVertexPoint(*image[k]))});
+  }
+  ZEORawCollPV onInput, onOffset;
+  offset.GetCouplingPointsOnEdges(onInput, onOffset);
+  const auto getPoints = [](void* points) {
+    return ZEORef<ZEOQDPolyPointDataOnCell>(static_cast<ZEOQDPolySetOfEdgePtPositions*>(points));
+  };
+  for (int k = 1; k <= onInput.Size(); ++k) _Couples.push_back({getPoints(onInput[k]), getPoints(onOffset[k])});
+
+  _Filiation.clear();
+  if (!options.keepFiliation) return;
+  ZEOListPtrZEOVertex vertices;
+  ZEORawCollPV first, second;
+  offset.GetOffsetVerticesFiliation(vertices, first, second);
+  const auto getPoint = [](void* point) { return ZEORef(static_cast<ZEOQDPolyPointOnWire*>(point)); };
+  for (int k = 1; k <= vertices.Size(); ++k) {
+    _Filiation.push_back({vertices[k], {getPoint(first[k]), getPoint(second[k])}});
+  }
+}
+
+void Engine::PairExtremities() {
+  _InputExtremities.RemoveAll();
+  _OffsetExtremities.RemoveAll();
+  std::array<ZEOListPtrZEOWire, 2> wires;
+  for (const int side : {0, 1}) {
+    for (ZEODomain* domain : (side == 0 ? GetInputBody() : *_OffsetWire).GetDomains(1)) {
+      if (auto* wire = ZEOKVXCast<ZEOWire>(domain)) wires[side].Append(wire);
+    }
+  }
+  std::deque<ZEOQDPolyFacingWires> facing;
+  if (ZEOQDPolyFacingWires::Find(wires, _Couples, {}, facing) < 0) return;
+  for (const ZEOQDPolyFacingWires& pair : facing) {
+    ZEOVertex* ends[2][2];
+    for (const int side : {0, 1}) {
+      if (pair.GetWire(side).GetExtremities(ends[side][0], ends[side][1]) != 2) continue;
+      (side == 0 ? _InputExtremities : _OffsetExtremities).Append(ZEOListPtrZEOVertex{ends[side][0], ends[side][1]});
+    }
+  }
+}
+
+void Engine::GetExtremityVertexPairs(ZEOListPtrZEOVertex& input, ZEOListPtrZEOVertex& offset) const {
+  input = _InputExtremities;
+  offset = _OffsetExtremities;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The faces
+
+HRESULT Engine::ComputeRibbon(double start, double end, ZEOQDPolySideEdges* sideEdges) {
+  ZEOQDPolySubOperator ribbon(MakeTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyRibbonWireWireTopOper(&_PolyFactory, topData, &GetInputBody(), _OffsetWire, 1);
+  });
+  if (!ribbon) return E_FAIL;
+  for (const auto& [reference, target] : _Couples) ribbon->SetCouplingPoints(reference.Get(), target.Get());
+  if (strip.skeletonMode) {
+    ribbon->EnableSkeletonMode();
+  } else if (!options.keepFinalAutoCheck) {
+    ribbon->DisableFinalAutoCheck();
+  }
+  if (strip.isFirst) {
+    ribbon->AddInformationToBoundariesFromRef(1);
+  } else {
+    ribbon->DoKeepUntouchedRefBoundaries();
+  }
+  if (strip.isLast) {
+    ribbon->AddInformationToBoundariesFromTarget(2);
+  } else {
+    ribbon->DoKeepUntouchedTargetBoundaries();
+  }
+  ribbon->AddInformationToRibbonFaces(strip.faceJournalInfo);
+  ribbon->AddInformationToSideBoundaries(strip.sideJournalInfo);
+
+  const HRESULT code = TrySubOperator(ribbon, start, end);
+  _Error.Reset(ribbon.TakeError());
+  if (code != S_OK) return E_FAIL;
+  if (_Journal) _Journal->InsertCopy(*ribbon.GetJournal());
+  _Strip = _Working.Add(ribbon.TakeResult());
+  return ReadRibbon(*ribbon.operator->(), sideEdges);
+}
+
+// Strips share the edges between them: those of a wire in between must be the wire's own.
+HRESULT Engine::ReadRibbon(const ZEOQDPolyRibbonWireWireTopOper& ribbon, ZEOQDPolySideEdges* sideEdges) {
+  if (sideEdges) {
+    for (const bool isEnd : {false, true}) {
+      ZEOQDPolySideEdges found;
+      short side = 2;
+      if (isEnd) {
+        ribbon.GetRibbonBoundaryEdgesFromEndRefWireVtx(found.edges, &found.tags, &side);
+      } else {
+        ribbon.GetRibbonBoundaryEdgesFromStartRefWireVtx(found.edges, &found.tags, &side);
+      }
+      for (int k = 1; k <= found.edges.Size(); ++k) found.sides.Append(side);
+      // On closed wires the edge lies inside the strip.
+      if (side != 0) sideEdges->Append(found);
+    }
+  }
+  if (!strip.isFirst && ribbon.GetTouchedStatusForRefWireBody()) return E_FAIL;
+  ribbon.GetRibbonBoundaryEdgesFromRefWireBody(_OnInput.edges, &_OnInput.orientations, &_OnInput.side);
+  ribbon.GetRibbonBoundaryEdgesFromTargetWireBody(_OnOffset.edges, &_OnOffset.orientations, &_OnOffset.side);
+  if (strip.isLast || !ribbon.GetTouchedStatusForTargetWireBody()) return S_OK;
+
+  // The next strip begins at what became of the offset wire.
+  if (_Journal) ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*_OffsetWire, *_Journal, 1, 0);
+  _OffsetWire = _Working.Add(_ToolKit.CreateBodyFromListOfCells(_OnOffset.edges));
+  return _OffsetWire ? S_OK : E_FAIL;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Directions in the profile plane
+
+bool Engine::ProjectVectorOnProfilePlane(const ZEOMathVector& vector, ZEOMathVector2D& inPlane) const {
+  const ZEOMathVector2D projected(vector * _Plane.GetFirstDirection(), vector * _Plane.GetSecondDirection());
+  const bool isLong = projected.Norm() > _Tolerance.ResolutionForLengthTest();
+  inPlane = isLong ? ZEOMathDirection2D(projected) : projected;
+  return isLong;
+}
+
+bool Engine::ComputeDirectionFromPlaneVector(const ZEOMathPlane& plane, const ZEOMathVector2D& vector,
+                                             ZEOMathDirection& direction) {
+  direction = ZEOMathDirection(vector.GetX() * plane.GetFirstDirection() + vector.GetY() * plane.GetSecondDirection());
+  return vector.SquareNorm() > ZEOGetDefaultTolerance().SquareEpsgForLengthTest();
+}
+
+// That of the source where there is one. In rounded mode, and for ends that went elsewhere, the way from the source.
+void Engine::ComputeOffsetVertexDirections(ZEOListPtrZEOVertex& vertices,
+                                           std::vector<ZEOMathVector2D>& directions) const {
+  vertices.RemoveAll();
+  directions.clear();
+  if (options.directedVertices.Size() == 0 && !options.roundedMode) return;
+  const double sense = options.draftSide == ZEOSideRight ? -1 : 1;
+  ZEOMapOfPtrToInt directionOf;
+  for (int k = 1; k <= options.directedVertices.Size(); ++k) directionOf.Set(options.directedVertices[k], k);
+  const auto addWay = [&](const ZEOVertex& source, ZEOVertex& vertex) {
+    ZEOMathPoint from, to;
+    ZEOMathVector2D direction;
+    source.GetPoint(from);
+    vertex.GetPoint(to);
+    if (!options.roundedMode || !ProjectVectorOnProfilePlane(sense * (to - from), direction)) return;
+    vertices.Append(&vertex);
+    directions.push_back(direction);
+  };
+  ZEOSetOfPtr known;
+  for (const auto& [vertex, sources] : _Filiation) {
+    if (!sources[0] == !sources[1]) continue;
+    const ZEOVertex* source = (sources[0] ? sources[0] : sources[1])->GetCellPoint().GetEquivalentVertex();
+    if (!source) continue;
+    const int nbKnown = vertices.Size();
+    if (const int rank = directionOf.Get(source)) {
+      vertices.Append(vertex);
+      directions.push_back(options.planarDirections[rank - 1]);
+    } else {
+      addWay(*source, *vertex);
+    }
+    if (vertices.Size() > nbKnown) known.Insert(vertex);
+  }
+  if (_InputExtremities.Size() != _OffsetExtremities.Size()) return;
+  for (int k = 1; k <= _InputExtremities.Size(); ++k) {
+    const auto isAtEnd = [&](const auto& deviation) { return deviation.vertex == _InputExtremities[k]; };
+    if (!std::ranges::any_of(options.deviations, isAtEnd) || known.Insert(_OffsetExtremities[k]) == S_FALSE) continue;
+    addWay(*_InputExtremities[k], *_OffsetExtremities[k]);
+  }
+}

@@ -1,0 +1,338 @@
+// How the swept draft builds its strips, one after the other.
+
+#include <algorithm>
+#include <cmath>
+
+#include "QDPolyBodyServices/ZEOQDPolyPointOnWire.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolySweepDraftTopExt.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPoly3DPartitionTopOper.h"
+#include "public/ZEOQDPolyFillWireTopOper.h"
+#include "sweep/ZEOQDPolyValuesOnWires.h"
+
+using Ext = ZEOQDPolySweepDraftTopExt;
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Strip after strip
+
+HRESULT Ext::ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles) {
+  if (options.target) return Fail("QDPolyInPolyOperatorCurrentRestriction_ERR_9210");  // Targets are not supported yet.
+  Progress progress{&master.GetWireBody(), ReadDirections(master.GetBisectors()), profiles, {}};
+  if (FindProfileSides(profiles, progress.sides) < 0) return E_FAIL;
+  const int count = static_cast<int>(progress.sides.size() + options.strips.size());
+  std::optional<ZEOQDPolySweepWireCoupling> closure;
+  for (int rank = 1; rank <= count; ++rank) {
+    if (rank == options.ribbonStartingRank) {
+      CreateExtremities(*progress.wire);
+      if (options.volumeClosure) closure.emplace(*progress.wire);
+    }
+    if (ComputeStrip(rank, count, progress, closure ? &*closure : nullptr) < 0) return E_FAIL;
+  }
+  if (!closure) return S_OK;
+  return CloseVolume(progress, *closure, count + 2 - options.ribbonStartingRank);
+}
+
+// All profiles must agree.
+HRESULT Ext::FindProfileSides(const std::vector<Profile>& profiles, std::vector<short>& sides) const {
+  const double least = _Tolerance.LargeEpsgForLengthTest();
+  std::vector<const Profile*> all;
+  if (options.globalProfile) all.push_back(&*options.globalProfile);
+  for (const Profile& profile : profiles) all.push_back(&profile);
+  for (const Profile* profile : all) {
+    if (profile == all.front()) sides.assign(profile->GetNbStrips(), 2);
+    if (profile->GetNbStrips() != std::ssize(sides)) return E_FAIL;
+    for (int k = 1; k <= profile->GetNbStrips(); ++k) {
+      const double angle = profile->angles[k];
+      const short side = angle > least ? ZEOSideLeft : angle < -least ? ZEOSideRight : short{2};
+      short& common = sides[k - 1];
+      if (side != 2 && common != 2 && side != common) return E_FAIL;
+      if (common == 2) common = side;
+    }
+  }
+  return S_OK;
+}
+
+HRESULT Ext::ComputeStrip(int rank, int count, Progress& progress, ZEOQDPolySweepWireCoupling* closure) {
+  const int nbProfileStrips = static_cast<int>(progress.sides.size()),
+            ribbonRank = rank + 1 - options.ribbonStartingRank;
+  const bool isLast = rank == count, hasNextProfile = rank < nbProfileStrips;
+  Engine engine(_PolyFactory, *progress.wire, _ProfilePlane, GetSoftwareConfiguration());
+  const double end = options.volumeClosure ? 90 : 95, step = (end - 5) / (count + (options.volumeClosure ? 1 : 0));
+  engine.RecordKVXProgressBar(CreateChildProgressBar(5 + (rank - 1) * step, 5 + rank * step));
+
+  ZEOQDPolyDraftStripOptions& values = engine.options;
+  SetStripValues(rank, progress, values);
+  SetCommonOptions(engine, ribbonRank);
+  values.keepFiliation = hasNextProfile && (IsPlanar() || !progress.profiles.empty());
+  if (IsPlanar()) {
+    values.directedVertices = progress.directions.vertices;
+    values.planarDirections = progress.directions.values;
+    values.deviations = FindDeviations(*progress.wire, rank - 1, rank);
+  }
+  values.offsetOnly = ribbonRank <= 0;
+  engine.strip.isFirst = ribbonRank == 1 && !closure;
+  engine.strip.isLast = isLast && !options.volumeClosure;
+  if (ribbonRank > 0) engine.SetWireCoupling(closure);
+
+  ZEOQDPolySideEdges sideEdges;
+  if (engine.ComputeStrip(GetWorkingJournal(), &sideEdges) < 0) return TakeFailure(engine);
+  if (ribbonRank > 0 && ExtendExtremities(sideEdges) < 0) return E_FAIL;
+  const auto readBoundary = [&](Boundary& boundary, auto read) {
+    if (!options.volumeClosure) (engine.*read)(boundary.edges, &boundary.orientations, &boundary.side);
+  };
+  if (ribbonRank == 1) readBoundary(_ReferenceBoundary, &Engine::GetBoundaryEdgesFromInputWire);
+  if (isLast) readBoundary(_OppositeBoundary, &Engine::GetBoundaryEdgesFromOffsetWire);
+  KeepOrigins(engine);
+  if (hasNextProfile && IsPlanar()) {
+    engine.ComputeOffsetVertexDirections(progress.directions.vertices, progress.directions.values);
+  }
+  progress.profiles = hasNextProfile
+                          ? MoveProfiles(*progress.wire, progress.profiles, engine.GetOffsetVerticesFiliation(), true)
+                          : std::vector<Profile>();
+
+  if (ZEOBody* strip = _Made.Add(engine.TakeStrip())) _StripBodies.Append(strip);
+  if (ribbonRank == 1) progress.firstWire = progress.wire;
+  if (progress.wire != &_Guide && (ribbonRank > 1 || !options.volumeClosure)) DeleteFromJournal(*progress.wire);
+  progress.wire = _Made.Add(engine.TakeOffsetWire());
+  if (isLast) progress.lastWire = progress.wire;
+  if (isLast && !options.volumeClosure) DeleteFromJournal(*progress.wire);
+  return S_OK;
+}
+
+// Of the strip's own kind: an additional one, or one of the profiles.
+void Ext::SetStripValues(int rank, const Progress& progress, ZEOQDPolyDraftStripOptions& values) const {
+  const int nbProfileStrips = static_cast<int>(progress.sides.size());
+  if (rank > nbProfileStrips) {
+    const ZEOQDPolySweepDraftOptions::Strip& strip = options.strips[rank - nbProfileStrips - 1];
+    values.draftSide = strip.side;
+    values.draftAngle = strip.angle;
+    values.offsetValue = strip.value;
+    values.offsetByPlane = strip.isUpToPlane;
+    return;
+  }
+  values.draftSide = progress.sides[rank - 1];
+  if (options.globalProfile) {
+    const double angle = std::fabs(options.globalProfile->angles[rank]);
+    values.draftAngle = angle < _Tolerance.LargeEpsgForRelativeTest() ? 0 : angle;
+    values.offsetValue = options.globalProfile->lengths[rank];
+  }
+  for (const Profile& profile : progress.profiles) {
+    for (ZEOVertex* vertex : profile.vertices) {
+      values.localVertices.Append(vertex);
+      values.localDraftAngles.push_back(std::fabs(profile.angles[1]));
+      values.localOffsetValues.push_back(profile.lengths[1]);
+    }
+  }
+}
+
+void Ext::SetCommonOptions(Engine& engine, int ribbonRank) const {
+  engine.options.roundedMode = options.roundedMode;
+  engine.options.coneEnvelope = options.coneEnvelope;
+  engine.options.smoothBisectorMode = IsPlanar();
+  engine.strip.skeletonMode = options.skeletonMode;
+  if (ribbonRank <= 0) return;
+  if (_HasJournalInfoOnFaces) engine.strip.faceJournalInfo = ribbonRank;
+  if (_HasJournalInfoOnSideEdges) engine.strip.sideJournalInfo = ribbonRank;
+}
+
+HRESULT Ext::TakeFailure(Engine& engine) {
+  if (ZEOError* error = engine.TakeError()) SetPendingError(error);
+  if (engine.HasBeenInterrupted()) Interrupt();
+  return E_FAIL;
+}
+
+void Ext::DeleteFromJournal(const ZEOBody& wires) {
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  if (journal && !options.skeletonMode) {
+    ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(wires, *journal, 0, 0);
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// What goes from wire to wire
+
+ZEOVertex* Ext::GetOrigin(ZEOVertex* vertex) const {
+  const auto found = _Origins.find(vertex);
+  return found == _Origins.end() ? vertex : found->second;
+}
+
+void Ext::KeepOrigins(const Engine& engine) {
+  ZEOListPtrZEOVertex input, offset;
+  engine.GetExtremityVertexPairs(input, offset);
+  for (int k = 1; k <= std::min(input.Size(), offset.Size()); ++k) _Origins[offset[k]] = GetOrigin(input[k]);
+}
+
+// Corners have none.
+Ext::Directions Ext::ReadDirections(const std::vector<Bisector>& bisectors) {
+  Directions directions;
+  for (const auto& [vertex, direction, isCorner] : bisectors) {
+    if (isCorner) continue;
+    directions.vertices.Append(vertex);
+    directions.values.push_back(direction);
+  }
+  return directions;
+}
+
+// Where constraints want the ends of the wires after a strip that leads from one point of the profile to another. An
+// end is cut back or goes on as the offset from the plane shrinks or grows.
+std::vector<ZEOQDPolyDraftStripOptions::Deviation> Ext::FindDeviations(const ZEOBody& wires, int from, int to) const {
+  std::vector<ZEOQDPolyDraftStripOptions::Deviation> deviations;
+  if (options.constraints.empty()) return deviations;
+  const double resolution = _Tolerance.ResolutionForLengthTest();
+  for (const ZEODomain* domain : wires.GetDomains(1)) {
+    const auto* wire = ZEOKVXCast<ZEOWire>(domain);
+    ZEOVertex* ends[2];
+    if (!wire || wire->GetExtremities(ends[0], ends[1]) != 2) continue;
+    for (ZEOVertex* end : ends) {
+      const ZEOVertex* origin = GetOrigin(end);
+      const auto isAtEnd = [&](const auto& c) { return c.vertex == origin || &c.GetWorkingVertex() == origin; };
+      const auto constraint = std::ranges::find_if(options.constraints, isAtEnd);
+      if (constraint == options.constraints.end() || std::ssize(constraint->targets) <= to) continue;
+      const auto& target = constraint->targets[to];
+      int type = target.type;
+      if (constraint->side != 0 && from > 0) {
+        const double before = constraint->side * constraint->targets[from].offset,
+                     behind = constraint->side * target.offset;
+        const bool isCut = before > resolution && behind <= resolution;
+        const bool isExtended =
+            before <= resolution ? behind > resolution || behind - before > resolution : behind - before > resolution;
+        type = isCut ? -1 : isExtended ? 1 : 0;
+      }
+      deviations.push_back({end, target.point, type});
+    }
+  }
+  return deviations;
+}
+
+// Each offset vertex gets what holds at the place from which it comes, between the profiles beside it.
+std::vector<Ext::Profile> Ext::MoveProfiles(const ZEOBody& wires, const std::vector<Profile>& profiles,
+                                            const std::vector<Engine::Filiation>& filiation, bool skipsFirst) {
+  std::vector<Profile> moved;
+  if (profiles.empty()) return moved;
+  ZEOListPtrZEOVertex vertices;
+  std::vector<const Profile*> profileOf{nullptr};
+  for (const Profile& profile : profiles) {
+    for (ZEOVertex* vertex : profile.vertices) {
+      vertices.Append(vertex);
+      profileOf.push_back(&profile);
+    }
+  }
+  const ZEOQDPolyValuesOnWires known(wires, vertices);
+  for (const auto& [vertex, sources] : filiation) {
+    std::vector<Profile> found;
+    for (const auto& source : sources) {
+      const auto neighbours = source ? known.Find(*source) : std::nullopt;
+      if (!neighbours) continue;
+      const auto& [before, behind, share] = *neighbours;
+      const auto blend =
+          Profile::CreateLinearBlend(*profileOf[before], *profileOf[behind], share, {vertex}, skipsFirst);
+      if (blend) found.push_back(*blend);
+    }
+    if (found.empty()) continue;
+    if (const auto mean = Profile::CreateLinearBlend(found.front(), found.back(), 0.5, {vertex}, false))
+      moved.push_back(*mean);
+  }
+  return moved;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The border at the ends of the guide
+
+void Ext::CreateExtremities(const ZEOBody& wires) {
+  for (const ZEODomain* domain : wires.GetDomains(1)) {
+    const auto* wire = ZEOKVXCast<ZEOWire>(domain);
+    ZEOVertex* ends[2];
+    if (!wire || wire->GetExtremities(ends[0], ends[1]) != 2) continue;
+    for (const int end : {0, 1}) _Extremities.push_back({GetOrigin(ends[end]), end == 0, ends[end], ends[end]});
+  }
+}
+
+// Each chain goes on with the edges that begin where it ends, every edge once.
+HRESULT Ext::ExtendExtremities(const ZEOQDPolySideEdges& sideEdges) {
+  std::unordered_map<const ZEOVertex*, int> edgeFrom;
+  const auto getEnd = [&](int k, bool isStart) {
+    ZEOEdge* edge = sideEdges.edges[k];
+    return isStart == (sideEdges.tags[k] > 0) ? edge->GetStartVertex() : edge->GetEndVertex();
+  };
+  for (int k = 1; k <= sideEdges.edges.Size(); ++k) edgeFrom[getEnd(k, true)] = k;
+  for (Extremity& extremity : _Extremities) {
+    for (auto next = edgeFrom.find(extremity.last); next != edgeFrom.end(); next = edgeFrom.find(extremity.last)) {
+      const int k = next->second;
+      edgeFrom.erase(next);
+      if (extremity.side != 2 && extremity.side != sideEdges.sides[k]) return E_FAIL;
+      extremity.side = static_cast<short>(sideEdges.sides[k]);
+      extremity.edges.Append(sideEdges.edges[k]);
+      extremity.orientations.Append(sideEdges.tags[k]);
+      extremity.last = getEnd(k, false);
+    }
+  }
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The volume
+
+// A strip from the first wire to the last one, from which the chains at the ends come back.
+HRESULT Ext::CloseVolume(const Progress& progress, ZEOQDPolySweepWireCoupling& coupling, int rank) {
+  ZEOBody* lastWire = nullptr;
+  std::vector<ZEOQDPolyCouple> couples;
+  if (coupling.ComputeTotalCoupling() != S_OK || coupling.GetCouplingFromStart(lastWire, couples) < 0 ||
+      lastWire != progress.lastWire) {
+    return E_FAIL;
+  }
+  Engine engine(_PolyFactory, *progress.firstWire, _ProfilePlane, GetSoftwareConfiguration());
+  engine.SetOffsetWire(*progress.lastWire);
+  engine.SetCouples(couples);
+  SetCommonOptions(engine, rank);
+  ZEOQDPolySideEdges sideEdges;
+  if (engine.ComputeStrip(GetWorkingJournal(), &sideEdges) < 0) return TakeFailure(engine);
+  for (int& tag : sideEdges.tags) tag = -tag;
+  if (ExtendExtremities(sideEdges) < 0) return E_FAIL;
+  _StripBodies.Append(_Made.Add(engine.TakeStrip()));
+  for (ZEOBody* wires : {progress.firstWire, progress.lastWire}) {
+    if (wires != &_Guide) DeleteFromJournal(*wires);
+  }
+  return options.skeletonMode ? S_OK : FillClosureFaces();
+}
+
+HRESULT Ext::FillClosureFaces() {
+  for (Extremity& extremity : _Extremities) {
+    if (extremity.first != extremity.last || extremity.edges.Size() == 0) return E_FAIL;
+    ZEOBody* border = _Made.Add(CreateBodyFromListOfCells(extremity.edges, &extremity.orientations));
+    if (!border) return E_FAIL;
+    ZEOQDPolySubOperator fill(MakeChildTopData(), [&](ZEOTopData* topData) {
+      return ZEOCreatePolyFillWireTopOper(&_PolyFactory, topData, border);
+    });
+    if (!fill) return E_FAIL;
+    fill->EnableKeepEdges();
+    if (TrySubOperator(fill, 90, 90) != S_OK) return E_FAIL;
+    ZEOBody* filled = _Made.Add(fill.TakeResult());
+    const ZEOListPtrZEOCell faces = filled->GetCells(2);
+    if (faces.Size() == 1) extremity.closureFace = static_cast<ZEOFace*>(faces[1]);
+    for (ZEOCell* face : faces) {
+      if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->ReportCreation({extremity.guideVertex}, face);
+    }
+    DeleteFromJournal(*border);
+    _StripBodies.Append(filled);
+  }
+  return S_OK;
+}
+
+// Null when the strips don't make a sound body.
+ZEOBody* Ext::BuildResult() {
+  if (_StripBodies.Size() == 0) return nullptr;
+  ZEOBody* result = _StripBodies[1];
+  if (_StripBodies.Size() > 1 && _ToolKit.MergeBodiesSharingCells(_StripBodies, result) != S_OK) return nullptr;
+  _Made.Add(_Made.Release(result));
+  if (!IsResultZEOBodyReady(*result)) return nullptr;
+  if (!options.volumeClosure || options.skeletonMode) return result;
+
+  ZEOQDPolySubOperator partition(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePoly3DPartitionTopOper(&_PolyFactory, topData, result);
+  });
+  if (!partition || RunSubOperator(partition, 95, 100) != S_OK) return nullptr;
+  return _Made.Add(partition.TakeResult());
+}

@@ -1,0 +1,158 @@
+#pragma once
+
+#include <deque>
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "ZEOQDPolySweepDraftProfiles.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+#include "sweep/ZEOQDPolyDraftStripEngine.h"
+#include "sweep/ZEOQDPolySweepWireCoupling.h"
+
+struct ZEOQDPolySweepDraftOptions {
+  std::optional<ZEOMathPlane> clientPlane;  // The draft direction is its normal.
+
+  struct Strip {
+    short side;
+    double angle;
+    double value;  // The length, or the offset of the plane.
+    bool isUpToPlane;
+  };
+  std::vector<Strip> strips;  // After those of the profiles.
+  std::optional<ZEOQDPolySweepDraftProfile> globalProfile;
+  std::vector<ZEOQDPolySweepDraftProfile> localProfiles;
+  std::vector<ZEOQDPolySweepDraftPlanarProfileConstraint> constraints;
+
+  ZEOBody* target = nullptr;
+  ZEOBody* bodyOfVertices = nullptr;
+  bool coneEnvelope = false;
+  bool roundedMode = true;
+  bool skeletonMode = false;
+  bool planarProfileMode = false;
+  bool volumeClosure = false;
+  bool optimizedExtrapolation = false;
+  bool extrapolatesByExtrusion = false;
+  int ribbonStartingRank = 1;
+  struct JournalInfo {
+    bool onFaces, onSideEdges;
+  };
+  std::optional<JournalInfo> journalInfo;  // Without, the configuration decides.
+};
+
+// The implementation object of ZEOQDPolySweepDraftTopOper: each strip begins at the wire on which the one before ended.
+class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolySweepDraftTopExt, "PolySweepDraft")
+
+  ZEOQDPolySweepDraftTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& guide,
+                            const ZEOMathDirection& direction);
+  ZEOQDPolySweepDraftTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& guide,
+                            const ZEOMathPlane& plane);
+
+  int RunOperator() override;
+  void Clear() override;
+  void ManageVersioning() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  short GetRecordVersion() const override { return 9; }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+
+  // Answers its number; 0 for one that cannot be built, which is kept all the same.
+  int AddStrip(const ZEOQDPolySweepDraftOptions::Strip& strip);
+  HRESULT AddConstraint(ZEOWire* wire, int extremity, ZEOBody* planarBody, double deviationAngle);
+
+  // The side border of the sweep at one end of an open wire.
+  struct Extremity {
+    ZEOVertex* guideVertex;
+    bool isStart;
+    ZEOVertex *first, *last;  // Of the chain.
+    ZEOListPtrZEOCell edges = {};
+    ZEORawCollint orientations = {};
+    short side = 2;
+    ZEOFace* closureFace = nullptr;
+  };
+  struct Boundary {
+    ZEOListPtrZEOCell edges;
+    ZEORawCollint orientations;
+    short side = 2;
+  };
+  const std::vector<Extremity>& GetExtremities() const { return _Extremities; }
+  const Boundary& GetReferenceBoundary() const { return _ReferenceBoundary; }
+  const Boundary& GetOppositeBoundary() const { return _OppositeBoundary; }
+  const ZEOListPtrZEOCell& GetExtrapolationFaces() const { return _ExtrapolationFaces; }
+  HRESULT GetExtrapolationStatus() const { return _ExtrapolationStatus; }
+
+  ZEOQDPolySweepDraftOptions options;
+  // The inputs of a record, from which reading it takes what belongs to the options.
+  ZEOListPtrZEOBody recordedBodies;
+  ZEOListPtrZEOVertex recordedVertices;
+  ZEOListPtrZEOIKVXObject recordedFurther;
+
+ protected:
+  using Profile = ZEOQDPolySweepDraftProfile;
+  using Engine = ZEOQDPolyDraftStripEngine;
+  using Bisector = ZEOQDPolyBisectorPlanesEngine::Bisector;
+  // In which vertices of a wire move.
+  struct Directions {
+    ZEOListPtrZEOVertex vertices;
+    std::vector<ZEOMathVector2D> values;
+  };
+
+  virtual void SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master);
+  // Appends the bodies of the strips. The local profiles are those of the working guide.
+  virtual HRESULT ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles);
+
+  bool IsPlanar() const { return options.planarProfileMode || !options.constraints.empty(); }
+  // Strips for which this is given begin at a wire of their own, not at the guide.
+  ZEOVertex* GetOrigin(ZEOVertex* vertex) const;
+  static Directions ReadDirections(const std::vector<Bisector>& bisectors);
+
+  // The sides to which the strips of all profiles lead; 2 for those that lead straight on.
+  HRESULT FindProfileSides(const std::vector<Profile>& profiles, std::vector<short>& sides) const;
+  void SetCommonOptions(Engine& engine, int ribbonRank) const;
+  std::vector<ZEOQDPolyDraftStripOptions::Deviation> FindDeviations(const ZEOBody& wires, int from, int to) const;
+  static std::vector<Profile> MoveProfiles(const ZEOBody& wires, const std::vector<Profile>& profiles,
+                                           const std::vector<Engine::Filiation>& filiation, bool skipsFirst);
+  void KeepOrigins(const Engine& engine);
+  HRESULT TakeFailure(Engine& engine);
+
+  void CreateExtremities(const ZEOBody& wires);
+  HRESULT ExtendExtremities(const ZEOQDPolySideEdges& sideEdges);
+  HRESULT FillClosureFaces();
+  ZEOBody* BuildResult();
+  void DeleteFromJournal(const ZEOBody& wires);
+
+  ZEOBody& _Guide;
+  const ZEOMathPlane _ProfilePlane;
+  ZEOQDPolyWorkingObjects _Made;  // During a run.
+  ZEOListPtrZEOBody _StripBodies;
+  Boundary _ReferenceBoundary, _OppositeBoundary;
+  ZEOListPtrZEOCell _ExtrapolationFaces;
+  HRESULT _ExtrapolationStatus = S_FALSE;
+
+ private:
+  void RemoveWorkingBodies();
+  // The guide as wires, cut where profiles ask for it, and the local profiles on it.
+  ZEOBody* PrepareGuide(std::vector<Profile>& profiles);
+  ZEOBody* CutGuide(ZEOBody& guide, std::vector<Profile>& profiles);
+  std::optional<Profile> MakeStripsProfile() const;
+  void DescribeLocalProfiles(ZEOQDPolyRecord& record);
+  void DescribeConstraints(ZEOQDPolyRecord& record);
+
+  // Where the strips have come to.
+  struct Progress {
+    ZEOBody* wire;
+    Directions directions;
+    std::vector<Profile> profiles;
+    std::vector<short> sides;
+    ZEOBody *firstWire = nullptr, *lastWire = nullptr;  // Of the strips with faces.
+  };
+  HRESULT ComputeStrip(int rank, int count, Progress& progress, ZEOQDPolySweepWireCoupling* closure);
+  void SetStripValues(int rank, const Progress& progress, ZEOQDPolyDraftStripOptions& values) const;
+  HRESULT CloseVolume(const Progress& progress, ZEOQDPolySweepWireCoupling& coupling, int rank);
+
+  std::vector<Extremity> _Extremities;
+  std::unordered_map<ZEOVertex*, ZEOVertex*> _Origins;  // Of ends of wires: the vertex of the guide.
+  bool _HasJournalInfoOnFaces = false, _HasJournalInfoOnSideEdges = false;
+};

@@ -1,0 +1,578 @@
+#include "public/ZEOQDPolySweepDraftTopOper.h"
+
+#include <algorithm>
+#include <climits>
+#include <cmath>
+#include <numbers>
+
+#include "WQ2CLAMP/ZEOError.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolySweepDraftTopExt.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolyRecord.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyBoundaryTopOper.h"
+
+using Ext = ZEOQDPolySweepDraftTopExt;
+using Options = ZEOQDPolySweepDraftOptions;
+using Constraint = ZEOQDPolySweepDraftPlanarProfileConstraint;
+
+Ext::ZEOQDPolySweepDraftTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& guide,
+                               const ZEOMathDirection& direction)
+    : ZEOQDPolyOperTopExt(factory, topData), _Guide(guide), _ProfilePlane({0, 0, 0}, direction) {}
+
+Ext::ZEOQDPolySweepDraftTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& guide,
+                               const ZEOMathPlane& plane)
+    : ZEOQDPolyOperTopExt(factory, topData), _Guide(guide), _ProfilePlane(plane) {
+  options.clientPlane = plane;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+int Ext::RunOperator() {
+  Clear();
+  // What was made goes whichever way the run ends.
+  struct Cleaner {
+    Ext& sweep;
+    ~Cleaner() { sweep.RemoveWorkingBodies(); }
+  } const cleaner{*this};
+  std::vector<Profile> localProfiles = options.localProfiles;
+  for (Constraint& constraint : options.constraints) constraint.workingVertex = nullptr;
+  ZEOBody* guide = PrepareGuide(localProfiles);
+  HRESULT code = guide ? S_OK : E_FAIL;
+  if (guide) {
+    ZEOQDPolySweepDraftProfileMaster master(*guide, _PolyFactory, GetSoftwareConfiguration());
+    master.SetPlane(_ProfilePlane);
+    if (IsPlanar()) {
+      ZEOQDPolyBisectorPlanesEngine bisectors(_PolyFactory, *guide, GetSoftwareConfiguration(), _ProfilePlane);
+      bisectors.SetSide(1);
+      bisectors.KeepCorners();
+      master.SetBisectors(bisectors.ComputeBisectorDirections());
+    }
+    const std::optional<Profile> stripsProfile = MakeStripsProfile();
+    if (options.globalProfile) master.profiles.push_back(&*options.globalProfile);
+    for (const Profile& profile : localProfiles) master.profiles.push_back(&profile);
+    if (stripsProfile) master.profiles.push_back(&*stripsProfile);
+    master.constraints = &options.constraints;
+    master.roundedMode = options.roundedMode;
+    SetProfileMasterOptions(master);
+
+    ZEOError* error = nullptr;
+    code = master.AnalyzeProfiles(error);
+    if (error) SetPendingError(error);
+    if (code >= 0) code = SetProgressionValue(5) < 0 ? E_FAIL : ComputeStrips(master, localProfiles);
+  }
+  ZEOBody* result = code >= 0 ? BuildResult() : nullptr;
+  SetResult(_Made.Release(result));
+  return result ? 0 : 1;
+}
+
+void Ext::RemoveWorkingBodies() {
+  _StripBodies.RemoveAll();
+  _Made.RemoveAll();
+}
+
+void Ext::Clear() {
+  ZEOQDPolyOperTopExt::Clear();
+  _ReferenceBoundary = _OppositeBoundary = {};
+  _ExtrapolationFaces.RemoveAll();
+  _ExtrapolationStatus = S_FALSE;
+  _Extremities.clear();
+  _Origins.clear();
+}
+
+void Ext::ManageVersioning() {
+  ZEOQDPolyOperTopExt::ManageVersioning();
+  const bool isDefaultOn = CheckVersioningLevel(ZEOKVXVersionLevel_PolySweepDraft_AddStripJournalInfo);
+  _HasJournalInfoOnFaces = options.journalInfo ? options.journalInfo->onFaces : isDefaultOn;
+  _HasJournalInfoOnSideEdges = options.journalInfo ? options.journalInfo->onSideEdges : isDefaultOn;
+}
+
+void Ext::SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master) {
+  master.ribbonStartingRank = options.ribbonStartingRank;
+  master.volumeClosure = options.volumeClosure;
+}
+
+// The additional strips before the first one that goes to a plane.
+std::optional<Ext::Profile> Ext::MakeStripsProfile() const {
+  Profile profile;
+  for (const Options::Strip& strip : options.strips) {
+    if (strip.isUpToPlane) break;
+    profile.angles.Append(strip.side * strip.angle);
+    profile.lengths.Append(strip.value);
+  }
+  return profile.IsValid() ? std::optional(profile) : std::nullopt;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The guide
+
+ZEOBody* Ext::PrepareGuide(std::vector<Profile>& profiles) {
+  ZEOBody* guide = &_Guide;
+  if (_Guide.IsHomogeneous(2)) {
+    ZEOQDPolySubOperator boundary(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+      return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, &_Guide, nullptr, nullptr, ZEOHybPropagateMode{});
+    });
+    guide = TrySubOperator(boundary, 0, 5) == S_OK ? _Made.Add(boundary.TakeResult()) : nullptr;
+  } else if (!_Guide.IsHomogeneous(1)) {
+    guide = nullptr;
+  }
+  return guide && options.bodyOfVertices && !profiles.empty() ? CutGuide(*guide, profiles) : guide;
+}
+
+// At the vertices of the other body that have profiles. A vertex of neither body leaves all as it is.
+ZEOBody* Ext::CutGuide(ZEOBody& guide, std::vector<Profile>& profiles) {
+  ZEOListPtrZEOVertex cuts, images;
+  for (const Profile& profile : profiles) {
+    for (ZEOVertex* vertex : profile.vertices) {
+      if (guide.IsHolding(*vertex)) continue;
+      if (!options.bodyOfVertices->IsHolding(*vertex)) return &guide;
+      cuts.Append(vertex);
+    }
+  }
+  if (cuts.Size() == 0) return &guide;
+  ZEOBody* cut = nullptr;
+  const HRESULT code = _ToolKit.DisconnectPolyWireBodyByVertices(guide, cuts, cut, GetWorkingJournal(), &images);
+  if (cut && cut != &guide) _Made.Add(cut);
+  if (code < 0 || images.Size() != cuts.Size()) return cut;
+
+  std::unordered_map<const ZEOVertex*, ZEOVertex*> imageOf;
+  for (int k = 1; k <= cuts.Size(); ++k) imageOf[cuts[k]] = images[k];
+  const auto replace = [&](ZEOVertex*& vertex) {
+    const auto found = imageOf.find(vertex);
+    if (found != imageOf.end()) vertex = found->second;
+  };
+  for (Profile& profile : profiles) {
+    for (ZEOVertex*& vertex : profile.vertices) replace(vertex);
+  }
+  for (Constraint& constraint : options.constraints) {
+    ZEOVertex* image = constraint.vertex;
+    replace(image);
+    if (image == constraint.vertex) continue;
+    constraint.workingVertex = image;
+    _Origins[image] = constraint.vertex;
+  }
+  return cut;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Options
+
+int Ext::AddStrip(const Options::Strip& strip) {
+  options.strips.push_back(strip);
+  const double least = _Tolerance.EpsgForAngleTest(), fromPlane = _Tolerance.LargeEpsgForAngleTest();
+  bool isValid = (strip.side == ZEOSideLeft || strip.side == ZEOSideRight) && strip.angle >= -least &&
+                 strip.angle <= std::numbers::pi + least;
+  if (strip.isUpToPlane) {
+    isValid = isValid && options.clientPlane && std::fabs(strip.angle - std::numbers::pi / 2) >= fromPlane;
+  } else {
+    isValid = isValid && strip.value >= _Tolerance.LargeResolutionForLengthTest();
+  }
+  return isValid ? static_cast<int>(options.strips.size()) : 0;
+}
+
+HRESULT Ext::AddConstraint(ZEOWire* wire, int extremity, ZEOBody* planarBody, double deviationAngle) {
+  const ZEOPlane* plane = planarBody ? ZEOTopBodyTools::GetInfinitePlanarBodySurface(planarBody) : nullptr;
+  ZEOVertex* ends[2];
+  if (!wire || !plane || !_Guide.IsHolding(*wire) || extremity < 0 || extremity > 1 ||
+      wire->GetExtremities(ends[0], ends[1]) != 2) {
+    return E_FAIL;
+  }
+  options.constraints.push_back({wire, ends[extremity], extremity, planarBody, plane->GetPlane(), deviationAngle});
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record
+
+void Ext::RequireDefinitionOfInputAndOutputObjects() {
+  for (ZEOBody* body : {&_Guide, options.target, options.bodyOfVertices}) {
+    if (body) AddInputBody(body, ZEOReadInput);
+  }
+  ZEOListPtrZEOVertex vertices;
+  for (const Profile& profile : options.localProfiles) vertices.Append(profile.vertices);
+  if (vertices.Size() > 0) AddInputObjects(ZEOListPtrZEOIKVXObject(vertices), ZEOReadInput);
+  if (options.constraints.empty()) return;
+  ZEOListPtrZEOIKVXObject wires, planarBodies;
+  for (const Constraint& constraint : options.constraints) {
+    wires.Append(constraint.wire);
+    planarBodies.Append(constraint.planarBody);
+  }
+  AddInputObjects(wires, ZEOFurtherInput);
+  AddInputObjects(planarBodies, ZEOFurtherInput);
+}
+
+namespace {
+
+// Lengths in the size of the replay.
+void DescribeProfileValues(ZEOQDPolyRecord& record, const char* anglesLabel, const char* lengthsLabel, int count,
+                           ZEORawColldouble& angles, ZEORawColldouble& lengths) {
+  if (count <= 0) return;
+  record.Doubles(anglesLabel, count, angles);
+  record.Doubles(lengthsLabel, count, lengths);
+  if (!record.IsReading()) return;
+  for (double& length : lengths) length *= record.GetScaleRatio();
+}
+
+}  // namespace
+
+void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
+  const bool isReading = record.IsReading();
+  bool hasPlane = options.clientPlane.has_value();
+  record.Boolean("_ClientReferencePlane has been specified", hasPlane);
+  ZEOMathPlane plane = _ProfilePlane;
+  ZEOMathDirection direction(plane.GetNormal());
+  if (hasPlane) record.Plane("_ClientReferencePlane", plane);
+  if (!hasPlane) record.Direction("_DraftDirection", direction);
+
+  int nbStrips = static_cast<int>(options.strips.size());
+  record.Count("NbStrips", nbStrips);
+  if (isReading && record.IsSound()) options.strips.resize(nbStrips);
+  for (auto& strip : options.strips) record.Short("WireSides", strip.side);
+  for (auto& strip : options.strips) record.Double("AngleValues", strip.angle);
+  for (auto& strip : options.strips) record.Length("OffsetValues", strip.value);
+  for (auto& strip : options.strips) record.UnsignedChar("UpToPlanes", strip.isUpToPlane);
+
+  record.Boolean("_ConeEnvelopeMode", options.coneEnvelope);
+  record.Boolean("RoundedMode", options.roundedMode);
+  record.Boolean("_SkeletonMode", options.skeletonMode);
+  record.Boolean("_ExtrapolByExtrusion", options.extrapolatesByExtrusion, 2);
+  bool hasTarget = options.target, hasSpecBody = options.bodyOfVertices;
+  record.Boolean("WithTargetBody", hasTarget, 3);
+  record.Boolean("WithSpecBody", hasSpecBody, 3);
+  if (isReading) {
+    if (record.GetVersion() < 3) hasTarget = recordedBodies.Size() == 2;
+    if (hasTarget) options.target = recordedBodies.Get(2);
+    if (hasSpecBody) options.bodyOfVertices = recordedBodies.Get(hasTarget ? 3 : 2);
+  }
+
+  if (record.Optional("WithGlobalProfile", options.globalProfile, 3)) {
+    Profile& profile = *options.globalProfile;
+    int count = profile.GetNbStrips();
+    record.Count("NbGlobalProfiles", count, ZEOQDPolyRecord::FieldsLeft, 3);
+    DescribeProfileValues(record, "GlobalAngleValues", "GlobalLengthValues", count, profile.angles, profile.lengths);
+    record.Require(profile.IsValid());
+  }
+  DescribeLocalProfiles(record);
+
+  record.Boolean("_PlanarProfileMode", options.planarProfileMode, 4);
+  bool hasJournalInfo = isReading ? record.GetVersion() < 8 : options.journalInfo.has_value();
+  record.Boolean("_StripJournalInfoOnFaces/Edges has been specified", hasJournalInfo, 8);
+  if (hasJournalInfo) {
+    Options::JournalInfo info = options.journalInfo.value_or(Options::JournalInfo{});
+    record.Boolean("_StripJournalInfoOnFaces", info.onFaces, 5);
+    record.Boolean("_StripJournalInfoOnEdges", info.onSideEdges, 5);
+    options.journalInfo = info;
+  }
+  record.Boolean("_VolumeClosureMode", options.volumeClosure, 6);
+  int startingRank = options.ribbonStartingRank;
+  record.Long("_RibbonStartingRank", startingRank, 6);
+  if (startingRank > 0) options.ribbonStartingRank = startingRank;
+  if (options.target) record.Boolean("_OptimizedExtrapol", options.optimizedExtrapolation, 7);
+  DescribeConstraints(record);
+}
+
+void Ext::DescribeLocalProfiles(ZEOQDPolyRecord& record) {
+  std::vector<Profile>& profiles = options.localProfiles;
+  int count = static_cast<int>(profiles.size());
+  record.Count("NbLocalProfiles", count, ZEOQDPolyRecord::FieldsLeft, 3);
+  if (count == 0 || !record.IsSound()) return;
+  ZEORawCollint nbVertices, nbStrips;
+  ZEORawColldouble angles, lengths;
+  for (const Profile& profile : profiles) {
+    nbVertices.Append(profile.vertices.Size());
+    nbStrips.Append(profile.GetNbStrips());
+    angles.Append(profile.angles);
+    lengths.Append(profile.lengths);
+  }
+  record.Longs("NbSpecVertices", count, nbVertices, 3);
+  record.Longs("NbLocalStrips", count, nbStrips, 3);
+  long long nbAllVertices = 0, nbAllStrips = 0;
+  for (const int number : nbVertices) nbAllVertices += number;
+  for (const int number : nbStrips) nbAllStrips += number;
+  const bool areCounts = std::ranges::all_of(nbVertices, [](int n) { return n > 0; }) &&
+                         std::ranges::all_of(nbStrips, [](int n) { return n > 0; });
+  record.Require(areCounts && nbAllVertices == recordedVertices.Size() && nbAllStrips <= INT_MAX);
+  if (!record.IsSound()) return;
+  DescribeProfileValues(record, "AllAngleValues", "AllLengthValues", static_cast<int>(nbAllStrips), angles, lengths);
+  if (!record.IsReading() || !record.IsSound() || angles.Size() != nbAllStrips || lengths.Size() != nbAllStrips) return;
+
+  int vertex = 0, strip = 0;
+  for (int k = 1; k <= count; ++k) {
+    Profile& profile = profiles.emplace_back();
+    for (int i = 0; i < nbVertices[k]; ++i) profile.vertices.Append(recordedVertices[++vertex]);
+    for (int i = 0; i < nbStrips[k]; ++i) {
+      profile.angles.Append(angles[++strip]);
+      profile.lengths.Append(lengths[strip]);
+    }
+  }
+}
+
+void Ext::DescribeConstraints(ZEOQDPolyRecord& record) {
+  int count = static_cast<int>(options.constraints.size());
+  record.Count("NbConstraints", count, record.IsReading() ? recordedFurther.Size() / 2 : count, 9);
+  std::vector<Constraint> constraints = options.constraints;
+  constraints.resize(record.IsSound() ? count : 0);
+  for (Constraint& constraint : constraints) record.Short("ExtremIndexes01", constraint.extremity, 9);
+  for (Constraint& constraint : constraints) record.Double("DeviationAngles", constraint.deviationAngle, 9);
+  if (!record.IsReading()) return;
+  for (int k = 1; k <= std::ssize(constraints); ++k) {
+    const Constraint& constraint = constraints[k - 1];
+    AddConstraint(ZEOKVXCast<ZEOWire>(recordedFurther[k]), constraint.extremity,
+                  ZEOKVXCast<ZEOBody>(recordedFurther[count + k]), constraint.deviationAngle);
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Dump
+
+void Ext::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 32, "#     ZEOQDPolySweepDraft         ", GetSoftwareConfiguration());
+  const auto dumpStrip = [&](const char* side, double angle, double length) {
+    out << "    Side = " << side << "  Angle (radian) = " << angle << "  (degrees) = " << angle * ZEORadianToDegree
+        << "  Length = " << length << "\n";
+  };
+  const auto dumpProfile = [&](const char* title, const Profile& profile) {
+    out << title << "\n";
+    for (ZEOVertex* vertex : profile.vertices) out << "    Vertex = " << ZEOQDPolyNameAndTag{vertex} << "\n";
+    for (int k = 1; k <= profile.GetNbStrips(); ++k) {
+      dumpStrip(profile.angles[k] < 0 ? "RIGHT" : "LEFT", std::fabs(profile.angles[k]), profile.lengths[k]);
+    }
+  };
+  out << "  * Guide Body  = " << ZEOQDPolyNameAndTag{&_Guide} << "\n";
+  if (options.clientPlane) {
+    out << "  Reference Plane  = " << _ProfilePlane << "\n";
+  } else {
+    out << "  Draft Direction  = " << _ProfilePlane.GetNormal() << "\n";
+  }
+  out << "  Journal Info Per Strip : on Faces = " << ZEOQDPolyTrueFalse(_HasJournalInfoOnFaces)
+      << "  on Side Edges = " << ZEOQDPolyTrueFalse(_HasJournalInfoOnSideEdges) << "\n"
+      << "  Volume Closure = " << ZEOQDPolyTrueFalse(options.volumeClosure)
+      << "  Ribbon Starting Rank = " << options.ribbonStartingRank << "\n";
+  if (options.globalProfile) dumpProfile("  Global Profile", *options.globalProfile);
+  for (const Profile& profile : options.localProfiles) dumpProfile("  Local Profile", profile);
+  if (options.bodyOfVertices) out << "  Body of Vertices = " << ZEOQDPolyNameAndTag{options.bodyOfVertices} << "\n";
+  for (const auto& [side, angle, value, isUpToPlane] : options.strips) {
+    out << (isUpToPlane ? "  Strip Up To Plane" : "  Strip With Length") << "\n";
+    dumpStrip(side == ZEOSideRight ? "RIGHT" : side == ZEOSideLeft ? "LEFT" : "UNEXPECTED", angle, value);
+  }
+  out << "  Planar Profile Mode = " << ZEOQDPolyTrueFalse(options.planarProfileMode) << "\n";
+  for (const Constraint& constraint : options.constraints) {
+    out << "  Planar Constraint : Wire = " << ZEOQDPolyNameAndTag{constraint.wire}
+        << "  Extremity = " << constraint.extremity << "  Plane = " << constraint.plane
+        << "  Deviation Angle = " << constraint.deviationAngle << "\n";
+  }
+  out << "  Cone Envelope = " << ZEOQDPolyTrueFalse(options.coneEnvelope)
+      << "  Rounded Mode = " << ZEOQDPolyTrueFalse(options.roundedMode)
+      << "  Skeleton Mode = " << ZEOQDPolyTrueFalse(options.skeletonMode) << "\n";
+  if (!options.target) return;
+  out << "  Extrapolation beyond Target = " << ZEOQDPolyNameAndTag{options.target}
+      << (options.extrapolatesByExtrusion ? "  by Extrusion" : "  by the Last Angle")
+      << (options.optimizedExtrapolation ? "  Optimized" : "  Basic") << "\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolySweepDraftTopOper)
+
+using Oper = ZEOQDPolySweepDraftTopOper;
+
+HRESULT Oper::SetGlobalProfile(const ZEORawColldouble& angles, const ZEORawColldouble& lengths) {
+  std::optional<ZEOQDPolySweepDraftProfile>& profile = GetExtension().options.globalProfile;
+  profile = ZEOQDPolySweepDraftProfile{{}, angles, lengths};
+  if (!profile->IsValid()) profile.reset();
+  return profile ? S_OK : E_FAIL;
+}
+void Oper::SetBodyOfVerticesWithLocalProfiles(ZEOBody* body) { GetExtension().options.bodyOfVertices = body; }
+HRESULT Oper::SetLocalProfileAtVertex(ZEOVertex* vertex, const ZEORawColldouble& angles,
+                                      const ZEORawColldouble& lengths) {
+  return vertex ? SetLocalProfileAtVertices({vertex}, angles, lengths) : E_FAIL;
+}
+HRESULT Oper::SetLocalProfileAtVertices(const ZEOListPtrZEOVertex& vertices, const ZEORawColldouble& angles,
+                                        const ZEORawColldouble& lengths) {
+  const ZEOQDPolySweepDraftProfile profile{vertices, angles, lengths};
+  if (vertices.Size() == 0 || vertices.Locate(nullptr) || !profile.IsValid()) return E_FAIL;
+  GetExtension().options.localProfiles.push_back(profile);
+  return S_OK;
+}
+int Oper::AddStripWithLength(short side, double angle, double length) {
+  return GetExtension().AddStrip({side, angle, length, false});
+}
+int Oper::AddStripUpToPlane(short side, double angle, double offset) {
+  return GetExtension().AddStrip({side, angle, offset, true});
+}
+void Oper::EnablePlanarProfileBehavior() { GetExtension().options.planarProfileMode = true; }
+HRESULT Oper::ConstraintPlanarProfileAtWireExtremity(ZEOWire* wire, int extremity, ZEOBody* planarBody,
+                                                     double deviationAngle) {
+  return GetExtension().AddConstraint(wire, extremity, planarBody, deviationAngle);
+}
+void Oper::StartRibbonFromRank(int rank) { GetExtension().options.ribbonStartingRank = rank; }
+void Oper::SetRoundedMode(unsigned char rounded) { GetExtension().options.roundedMode = rounded; }
+void Oper::EnableExtrapolationBeyondTarget(ZEOBody* target, unsigned char optimised, unsigned char byExtrusion) {
+  ZEOQDPolySweepDraftOptions& options = GetExtension().options;
+  options.target = target;
+  options.optimizedExtrapolation = optimised;
+  options.extrapolatesByExtrusion = byExtrusion;
+}
+void Oper::EnableVolumeClosure() { GetExtension().options.volumeClosure = true; }
+void Oper::SetAdditionalJournalInfoPerStrip(unsigned char onFaces, unsigned char onSideEdges) {
+  GetExtension().options.journalInfo = {onFaces != 0, onSideEdges != 0};
+}
+void Oper::EnableConeEnvelopeBehavior() { GetExtension().options.coneEnvelope = true; }
+void Oper::EnableSkeletonMode() { GetExtension().options.skeletonMode = true; }
+
+namespace {
+
+void CopyBoundary(const Ext::Boundary& boundary, ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) {
+  edges = boundary.edges;
+  orientations = boundary.orientations;
+  if (side) *side = boundary.side;
+}
+
+}  // namespace
+
+void Oper::GetOutputReferenceBoundaryEdges(ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) {
+  CopyBoundary(GetExtension().GetReferenceBoundary(), edges, orientations, side);
+}
+void Oper::GetOutputOppositeBoundaryEdges(ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) {
+  CopyBoundary(GetExtension().GetOppositeBoundary(), edges, orientations, side);
+}
+void Oper::GetOutputBoundaryEdgesFromInputVertex(ZEOVertex* vertex, ZEOListPtrZEOCell& edges,
+                                                 ZEORawCollint& orientations, ZEOVertex** first, ZEOVertex** last,
+                                                 short* side) {
+  const auto& extremities = GetExtension().GetExtremities();
+  const auto found = std::ranges::find(extremities, vertex, &Ext::Extremity::guideVertex);
+  const Ext::Extremity none{}, &extremity = vertex && found != extremities.end() ? *found : none;
+  CopyBoundary({extremity.edges, extremity.orientations, extremity.side}, edges, orientations, side);
+  if (first) *first = extremity.first;
+  if (last) *last = extremity.last;
+}
+HRESULT Oper::GetOutputExtrapolationFaces(ZEOListPtrZEOCell& faces) {
+  faces = GetExtension().GetExtrapolationFaces();
+  return GetExtension().GetExtrapolationStatus();
+}
+HRESULT Oper::GetOutputClosureFacesFromGuideExtremities(ZEOListPtrZEOVertex& vertices, ZEOListPtrZEOFace& faces,
+                                                        ZEORawCollint* kinds) {
+  vertices.RemoveAll();
+  faces.RemoveAll();
+  if (kinds) kinds->RemoveAll();
+  if (!GetExtension().options.volumeClosure) return S_FALSE;
+  for (const Ext::Extremity& extremity : GetExtension().GetExtremities()) {
+    vertices.Append(extremity.guideVertex);
+    faces.Append(extremity.closureFace);
+    if (kinds) kinds->Append(extremity.isStart ? 0 : 1);
+  }
+  return faces.Locate(nullptr) ? E_FAIL : S_OK;
+}
+
+// The angle between the faces and the plane across the border, as the direction shows it.
+ZEOBody* Oper::ExtractBoundaryWithAngularDeviationAtVertices(ZEOBody& body, const ZEOMathDirection& direction,
+                                                             ZEOSoftwareConfiguration* configuration,
+                                                             ZEOListPtrZEOVertex& vertices,
+                                                             ZEORawColldouble& deviations) {
+  if (!body.IsHomogeneous(2)) return nullptr;
+  ZEOGeoPolyFactory& factory = *ZEOGeoPolyFactory::GetPolyFactory(body.GetContainer());
+  ZEOQDPolySubOperator boundary(ZEOTopData(configuration), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBoundaryTopOper(&factory, topData, &body, nullptr, nullptr, ZEOHybPropagateMode{});
+  });
+  if (boundary.Run() != S_OK) return nullptr;
+  ZEOBody* border = boundary.TakeResult();
+
+  const ZEOTolerance& tolerance = factory.GetTolerance();
+  const double least = tolerance.LargeEpsgForRelativeTest(), leastAngle = tolerance.LargeEpsgForAngleTest();
+  const ZEOQDPolyBasicToolKit kit(factory, configuration);
+  for (ZEOCell* cell : border->GetCells(0)) {
+    auto& vertex = static_cast<ZEOVertex&>(*cell);
+    ZEOListPtrZEOFace faces;
+    ZEOListPtrZEOEdge edges;
+    ZEOListValZEOMathDirection normals, tangents;
+    ZEOMathDirection normal, tangent;
+    if (kit.EvalNormalsAtVertex(vertex, body, faces, normals, 2) < 0 ||
+        ZEOQDPolyBasicToolKit::ComputeAverageOfNormals(normals, normal) < 0 ||
+        kit.EvalTangentsAtVertex(vertex, *border, edges, tangents, 2) < 0 ||
+        ZEOQDPolyBasicToolKit::ComputeAverageOfNormals(tangents, tangent) < 0) {
+      continue;
+    }
+    const ZEOMathVector across = tangent ^ direction;
+    if ((normal ^ direction).SquareNorm() <= least || across.Norm() <= least) continue;
+    const ZEOMathVector2D inPlane(normal * direction, normal * ZEOMathDirection(across));
+    if (std::fabs(inPlane.GetY()) <= least) continue;
+    double angle = std::acos(ZEOMathDirection2D(inPlane).GetX());
+    if (angle > std::numbers::pi / 2) angle -= std::numbers::pi;
+    if (std::fabs(angle) <= leastAngle) continue;
+    vertices.Append(&vertex);
+    deviations.Append(inPlane.GetY() > 0 ? angle : -angle);
+  }
+  return border;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Factories and loader
+
+ZEOQDPolySweepDraftTopOper* ZEOCreatePolySweepDraftTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                           ZEOBody* wireBody, const ZEOMathDirection& draftDirection) {
+  if (!ZEOQDPolyArePolyhedral(wireBody)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolySweepDraftTopOper>(factory, topData, *wireBody, draftDirection);
+}
+
+ZEOQDPolySweepDraftTopOper* ZEOCreatePolySweepDraftTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                           ZEOBody* wireBody, const ZEOMathPlane& referencePlane) {
+  if (!ZEOQDPolyArePolyhedral(wireBody)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolySweepDraftTopOper>(factory, topData, *wireBody, referencePlane);
+}
+
+ZEOPolyhedralSweepDraft* ZEOCreatePolyhedralSweepDraft(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wireBody,
+                                                       const ZEOMathDirection& draftDirection) {
+  return ZEOCreatePolySweepDraftTopOper(factory, topData, wireBody, draftDirection);
+}
+
+ZEOPolyhedralSweepDraft* ZEOCreatePolyhedralSweepDraft(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wireBody,
+                                                       const ZEOMathPlane& referencePlane) {
+  return ZEOCreatePolySweepDraftTopOper(factory, topData, wireBody, referencePlane);
+}
+
+namespace {
+
+// The first fields of a record, which decide how the operator is made.
+struct ReferenceFields {
+  std::optional<ZEOMathPlane> plane;
+  ZEOMathDirection direction;
+
+  void DescribeRecord(ZEOQDPolyRecord& record) {
+    if (record.Optional("_ClientReferencePlane has been specified", plane)) {
+      record.Plane("ClientTargetPlane", *plane);
+    } else {
+      record.Direction("DraftDirection", direction);
+    }
+  }
+};
+
+}  // namespace
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolySweepDraft(ZEOKVXStream& stream, short level, short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  ReferenceFields fields;
+  if (!loader.PeekFields(fields)) return nullptr;
+  const ZEOListPtrZEOBody bodies = ZEOQDPolyTopLoader::Select<ZEOBody>(loader.GetReadInputs());
+  ZEOQDPolySweepDraftTopOper* loaded =
+      fields.plane
+          ? ZEOCreatePolySweepDraftTopOper(loader.GetFactory(), &loader.GetTopData(), bodies.Get(1), *fields.plane)
+          : ZEOCreatePolySweepDraftTopOper(loader.GetFactory(), &loader.GetTopData(), bodies.Get(1), fields.direction);
+  if (loaded) {
+    auto& extension = static_cast<ZEOQDPolySweepDraftTopExt&>(loaded->GetPolyOperExtension());
+    extension.recordedBodies = bodies;
+    extension.recordedVertices = ZEOQDPolyTopLoader::Select<ZEOVertex>(loader.GetReadInputs());
+    extension.recordedFurther = loader.GetFurtherInputs();
+  }
+  return loader.Finish(loaded);
+}
