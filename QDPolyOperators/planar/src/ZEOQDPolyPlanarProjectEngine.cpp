@@ -8,6 +8,7 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "framework/ZEOQDPolyDump.h"
 
 bool ZEOQDPolyPlanarProjectEngine::ProjectPoint2D(const ZEOMathPoint& point, ZEOMathPoint2D& image,
                                                   double* depth) const {
@@ -51,10 +52,17 @@ void ZEOQDPolyPlanarProjectEngine::Report(ZEOListPtrZEOGeometry sources, ZEOGeom
 // ---------------------------------------------------------------------------------------------------------------------
 // Lone vertices
 
+namespace {
+
+constexpr const char* TraceName = "ZEOQDPolyPlanarProjectPointsEngine::ProjectVertices";
+
+}  // namespace
+
 HRESULT ZEOQDPolyPlanarProjectPointsEngine::Run() {
   if (ReadPoints() < 0) return E_FAIL;
   SetResult(_PolyFactory.CreateBody());
-  for (const Class& members : FindClasses()) AddImage(members);
+  int number = 0;
+  for (const Class& members : FindClasses()) AddImage(members, ++number);
   if (_ResultDomains.Size() == 0) SetResult(nullptr);
   return S_OK;
 }
@@ -114,25 +122,48 @@ std::vector<ZEOQDPolyPlanarProjectPointsEngine::Class> ZEOQDPolyPlanarProjectPoi
   return classes;
 }
 
-// In the middle of the images of those that are near enough. At the very limit only a lone point is.
-void ZEOQDPolyPlanarProjectPointsEngine::AddImage(const Class& members) {
+// Those within the limit. At the very limit only a lone point is.
+ZEOQDPolyPlanarProjectPointsEngine::Class ZEOQDPolyPlanarProjectPointsEngine::KeepNearPoints(const Class& members,
+                                                                                             int number) const {
   const double limit = _Options.maxDistance + _Tolerance.ResolutionForLengthTest();
+  const auto getLength = [this](int member) { return std::abs(_Points[member].depth); };
+  if (members.size() == 1) return _Options.hasMaxDistance && getLength(members[0]) > limit ? Class() : members;
+
+  const char* const mode = ZEOQDPolyTrueFalse(_Options.hasMaxDistance);
+  QDPOLYTRA("%s : FilterClass init %s\n", TraceName, mode);
+  Class kept;
+  int place = 0;
+  for (const int member : members) {
+    const double length = getLength(member);
+    QDPOLYTRA("%s : nuelt %d VtxID %d : FilterVtx init %s\n", TraceName, ++place, member + 1, mode);
+    if (_Options.hasMaxDistance && length >= limit) {
+      QDPOLYTRA("%s : curDistance %f,     filtering this       vtx\n", TraceName, length);
+      QDPOLYTRA("%s : Vtx %d     filtered : NbEltsNotFiltered %d\n", TraceName, member + 1, int(kept.size()));
+      continue;
+    }
+    kept.push_back(member);
+    if (_Options.hasMaxDistance) {
+      QDPOLYTRA("%s : curDistance %f, not filtering this class/vtx\n", TraceName, length);
+    }
+    QDPOLYTRA("%s : Vtx %d not filtered : NbEltsNotFiltered %d\n", TraceName, member + 1, int(kept.size()));
+  }
+  if (kept.empty()) QDPOLYTRA("%s : class filtered %d\n", TraceName, number);
+  return kept;
+}
+
+// In the middle of the images of those that are near enough.
+void ZEOQDPolyPlanarProjectPointsEngine::AddImage(const Class& members, int number) {
+  const Class kept = KeepNearPoints(members, number);
+  if (kept.empty()) return;
   ZEOListPtrZEOGeometry sources;
   ZEOMathPoint2D sum;
   double distance = 0;
-  for (const int member : members) {
+  for (const int member : kept) {
     const Point& point = _Points[member];
-    const double length = std::abs(point.depth);
-    if (_Options.hasMaxDistance && (members.size() > 1 ? length >= limit : length > limit)) {
-      QDPOLYTRA("%s : Vtx %d     filtered : curDistance %f\n", "ZEOQDPolyPlanarProjectPointsEngine::ProjectVertices",
-                member + 1, length);
-      continue;
-    }
     sources.Append(point.source);
     sum = sum + point.image;
-    if (length > std::abs(distance)) distance = point.depth;
+    if (std::abs(point.depth) > std::abs(distance)) distance = point.depth;
   }
-  if (sources.Size() == 0) return;
 
   ZEOVertex* vertex = CreateResultVertex(1.0 / sources.Size() * sum);
   ZEOVertexInVolume* domain = _PolyFactory.CreateVertexInVolume();
@@ -141,4 +172,7 @@ void ZEOQDPolyPlanarProjectPointsEngine::AddImage(const Class& members) {
   _ResultDomains.Append(domain);
   if (_Options.computesDistances) _Distances.Append(distance);
   if (_Journal) Report(sources, *vertex, GetJournalType(static_cast<int>(members.size())));
+  for (const int member : members.size() > 1 ? kept : Class()) {
+    QDPOLYTRA("%s : VtxID %d => ResultVtx(T%d)\n", TraceName, member + 1, vertex->GetTag());
+  }
 }

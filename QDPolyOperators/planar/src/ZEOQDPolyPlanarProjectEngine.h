@@ -75,7 +75,9 @@ class ZEOQDPolyPlanarProjectPointsEngine : public ZEOQDPolyPlanarProjectEngine {
 
   HRESULT ReadPoints();
   std::vector<Class> FindClasses();
-  void AddImage(const Class& members);
+  // Classes are numbered from 1.
+  Class KeepNearPoints(const Class& members, int number) const;
+  void AddImage(const Class& members, int number);
 
   std::vector<Point> _Points;
 };

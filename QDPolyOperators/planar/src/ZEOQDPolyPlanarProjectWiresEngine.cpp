@@ -8,6 +8,7 @@
 #include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 
@@ -27,6 +28,7 @@ HRESULT ZEOQDPolyPlanarProjectWiresEngine::Run() {
 // The ends of wires, and all vertices of closed ones, are one vertex of the polygon each. Where an open wire comes back
 // to an inner vertex, the overlay has to find that out: so it counts as an event.
 HRESULT ZEOQDPolyPlanarProjectWiresEngine::FillPolygon() {
+  QDPOLYTRA("%s\n", "ZEOQDPolyPlanarProjectWiresEngine::ProjectWires");
   ZEOMapOfPtrToPtr vertexOf;
   const auto getVertex = [&](ZEOVertex& source, bool isCommon, ZEOPolyVertex2D*& vertex) -> HRESULT {
     if (isCommon && vertexOf.Locate(&source, vertex)) return S_OK;
@@ -37,6 +39,8 @@ HRESULT ZEOQDPolyPlanarProjectWiresEngine::FillPolygon() {
     return S_OK;
   };
 
+  ZEOSetOfPtr farEdges;
+  if (ApplyMaxDistanceFilterOnInput(farEdges) < 0) return E_FAIL;
   for (const ZEODomain* domain : GetInputBody().GetDomains(1)) {
     const auto& wire = static_cast<const ZEOWire&>(*domain);
     const bool isClosed = wire.IsClosed();
@@ -47,9 +51,7 @@ HRESULT ZEOQDPolyPlanarProjectWiresEngine::FillPolygon() {
       const ZEOGeoPolyCurve* curve = edge->GetPolyCurve(&onCurve);
       ZEOVertex *start = wire.GetVertex(rank - 1), *end = wire.GetVertex(rank);
       if (!start || !end) return E_FAIL;
-      bool isLeftOut = !curve;
-      if (curve && _Options.hasMaxDistance && IsTooFar(*curve, isLeftOut) < 0) return E_FAIL;
-      if (isLeftOut) {
+      if (!curve || farEdges.Contains(edge)) {
         previous = nullptr;
         continue;
       }
@@ -60,6 +62,38 @@ HRESULT ZEOQDPolyPlanarProjectWiresEngine::FillPolygon() {
       previous = to;
     }
   }
+  return S_OK;
+}
+
+// Finds the edges that reach farther than the limit.
+HRESULT ZEOQDPolyPlanarProjectWiresEngine::ApplyMaxDistanceFilterOnInput(ZEOSetOfPtr& farEdges) const {
+  constexpr const char* Name = "ZEOQDPolyPlanarProjectWiresEngine::ApplyMaxDistanceFilterOnInput";
+  if (!_Options.hasMaxDistance) {
+    QDPOLYTRA("%s _MaxDistFilter OFF, using input body\n", Name);
+    return S_OK;
+  }
+  int nbKept = 0, domain = 0;
+  const ZEOListPtrZEODomain wires = GetInputBody().GetDomains(1);
+  for (const ZEODomain* wire : wires) {
+    ++domain;
+    int rank = 0;
+    for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
+      ++rank;
+      const ZEOGeoPolyCurve* curve = edge->GetPolyCurve();
+      if (!curve) continue;
+      bool isTooFar = false;
+      if (IsTooFar(*curve, isTooFar) < 0) return E_FAIL;
+      if (isTooFar) farEdges.Insert(edge);
+      nbKept += !isTooFar;
+      QDPOLYTRA(isTooFar ? "%s dom %d/%d edg %d/%d skipping %s(T%d) with ori %d\n"
+                         : "%s dom %d/%d edg %d/%d  keeping %s(T%d) with ori %d\n",
+                Name, domain, wires.Size(), rank, wire->GetNbCells(), edge->GetTypeName(), edge->GetTag(), 2);
+    }
+  }
+  QDPOLYTRA(farEdges.IsEmpty() ? "%s all edges are kept, using input body\n"
+            : nbKept == 0      ? "%s all edges are ignored, returning null\n"
+                               : "%s some edges are ignored, creating temp body\n",
+            Name);
   return S_OK;
 }
 

@@ -88,6 +88,7 @@ class ZEOQDPolyPlanarProjectWiresEngine : public ZEOQDPolyPlanarProjectEngine {
   using Set = ZEOQDPolyCompactIntCountSet;
 
   ZEOPolyPolygonOverlayOptions2D MakeOverlayOptions(bool isSweep) const;
+  HRESULT ApplyMaxDistanceFilterOnInput(ZEOSetOfPtr& farEdges) const;
   HRESULT IsTooFar(const ZEOGeoPolyCurve& curve, bool& isTooFar) const;
 
   // Wires

@@ -11,6 +11,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -84,6 +85,7 @@ class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody& _Shell;
   ZEOBody& _Flattened;
   std::unique_ptr<ZEOQDPolyMinDistPointBodyTool> _NearestCell;
+  ZEOMapOfPtrToInt _PairOf;  // By face of the shell, from 1.
 };
 
 int ZEOQDPolyUnfoldWireTopExt::RunOperator() {
@@ -93,6 +95,8 @@ int ZEOQDPolyUnfoldWireTopExt::RunOperator() {
 
   _NearestCell = std::make_unique<ZEOQDPolyMinDistPointBodyTool>(_Shell, *GetSoftwareConfiguration());
   _NearestCell->SetMaxDistance(GetTolerance());
+  _PairOf.RemoveAll();
+  for (int pair = 1; pair <= faces.Size(); ++pair) _PairOf.Insert(faces[pair], pair);
   std::vector<Piece> pieces;
   for (ZEOCell* edge : _Wire.GetCells(1)) UnfoldEdge(static_cast<ZEOEdge&>(*edge), pieces);
   _NearestCell.reset();
@@ -164,7 +168,7 @@ int ZEOQDPolyUnfoldWireTopExt::FindFace(const ZEOMathPoint& point) {
   ZEOListPtrZEOCell around{nearest};
   if (nearest->GetDimension() < 2) nearest->GetBoundedCells(_Shell, around, 2);
   for (ZEOCell* face : around) {
-    if (const int pair = faces.Locate(static_cast<ZEOFace*>(face))) return pair;
+    if (const int pair = _PairOf.Get(face)) return pair;
   }
   return 0;
 }
