@@ -178,7 +178,7 @@ HRESULT ZEOQDPolySplitVolumeTopExt::FailAsSplitterEndsInside() {
   ZEOQDPolySubOperator intersect(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, _Operands[0], _Operands[1]);
   });
-  if (TrySubOperator(intersect, 95.0, 99.0) != S_OK) return Fail(failure);
+  if (TrySubOperator(intersect, 95.0, 99.0) != S_OK) return HasBeenInterrupted() ? E_FAIL : Fail(failure);
   ZEOListPtrZEOBody ends;
   for (ZEODomain* wire : intersect.GetResult()->GetDomains(1)) {
     ZEOQDPolySubOperator boundary(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {

@@ -1,0 +1,284 @@
+#include "public/ZEOQDPolyTrimWiresTopOper.h"
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactWires.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
+#include "public/ZEOQDPolyBodyJoinWiresTopOper.h"
+#include "public/ZEOQDPolySplitWireTopOper.h"
+
+namespace {
+
+// What is left of the wires. It goes with the end of the run.
+struct Pieces {
+  ZEOListPtrZEOBody bodies;
+  ZEOQDPolyWorkingObjects working;
+  void Append(ZEOBody* body) { bodies.Append(working.Add(body)); }
+};
+
+// What both trims have in common.
+class TrimWires : public ZEOQDPolyOperTopExt {
+ public:
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+
+ protected:
+  TrimWires(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& first, ZEOBody& second, ZEOBody* support,
+            short side1, short side2)
+      : ZEOQDPolyOperTopExt(factory, topData), _Wires{&first, &second}, _Support(support), _Sides{side1, side2} {}
+
+  // Takes what the split left over. 1 without anything.
+  HRESULT TakePiece(ZEOQDPolySubOperator<ZEOQDPolySplitWireTopOper>& split, int wire, Pieces& pieces);
+  // Both pieces as the result, or nothing.
+  void Join(const Pieces& pieces);
+
+  ZEOBody* const _Wires[2];
+  ZEOBody* const _Support;
+  short _Sides[2];
+};
+
+}  // namespace
+
+class ZEOQDPolyTrimWiresTopExt : public TrimWires {
+  ZEO_POLY_EXTENSION(ZEOQDPolyTrimWiresTopExt, "PolyTrimWires")
+
+  ZEOQDPolyTrimWiresTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& first, ZEOBody& second,
+                           short side1, short side2)
+      : TrimWires(factory, topData, first, second, nullptr, side1, side2) {}
+
+  ZEOListPtrZEOCell recordedCells;  // All selected ones, while a record is read.
+
+  int RunOperator() override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+
+ private:
+  HRESULT Split(int wire, ZEOBody& points, Pieces& pieces);
+  HRESULT SplitExactWire(int wire, ZEOBody& points, const ZEOListPtrZEOCell (&selected)[2], Pieces& pieces);
+};
+
+class ZEOQDPolyTrimWiresOnSupportTopExt : public TrimWires {
+  ZEO_POLY_EXTENSION(ZEOQDPolyTrimWiresOnSupportTopExt, "PolyTrimWiresOnSupport")
+
+  ZEOQDPolyTrimWiresOnSupportTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& first,
+                                    ZEOBody& second, ZEOBody& support, short side1, short side2)
+      : TrimWires(factory, topData, first, second, &support, side1, side2) {}
+
+  int RunOperator() override;
+};
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The runs
+
+HRESULT TrimWires::TakePiece(ZEOQDPolySubOperator<ZEOQDPolySplitWireTopOper>& split, int wire, Pieces& pieces) {
+  const HRESULT code = RunSubOperator(split, 30.0 + 20 * wire, 50.0 + 20 * wire);
+  if (code < 0 || !split.GetResult()) return code;
+  InsertJournalOf(split);
+  pieces.Append(split.TakeResult());
+  return S_OK;
+}
+
+void TrimWires::Join(const Pieces& pieces) {
+  if (pieces.bodies.Size() < 2) return;
+  ZEOQDPolySubOperator join(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBodyJoinWiresTopOper(&_PolyFactory, topData, pieces.bodies);
+  });
+  if (TrySubOperator(join, 70.0, 100.0) != S_OK) return;
+  InsertJournalOf(join);
+  SetResult(join.TakeResult());
+}
+
+int ZEOQDPolyTrimWiresTopExt::RunOperator() {
+  Clear();
+  ZEOQDPolySubOperator intersect(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBodyIntersectWireWireTopOper(&_PolyFactory, topData, _Wires[0], _Wires[1]);
+  });
+  for (const int operand : {1, 2}) {
+    if (intersect) intersect->SetLyingOnOperand(0, operand);
+  }
+  if (TrySubOperator(intersect, 0.0, 30.0) != S_OK) {
+    if (HasBeenInterrupted()) return E_FAIL;
+    return Fail("TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", "ZEOTopologicalOperators");
+  }
+  InsertJournalOf(intersect);
+  ZEOBody& points = *intersect.GetResult();
+  Pieces pieces;
+  HRESULT code = S_OK;
+  for (const int wire : {0, 1}) {
+    if (code >= 0) code = Split(wire, points, pieces);
+  }
+  if (code >= 0) Join(pieces);
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
+    journal->ReportDeletion(ZEOListPtrZEOGeometry(points.GetCells(0)));
+  }
+  return code < 0 || HasBeenInterrupted() ? E_FAIL : S_OK;
+}
+
+HRESULT ZEOQDPolyTrimWiresTopExt::Split(int wire, ZEOBody& points, Pieces& pieces) {
+  ZEOListPtrZEOCell selected[2];  // of this wire: to remove, to keep
+  const bool isSelected = _FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0;
+  const std::unique_ptr<ZEOCellHashTable> cells(_Wires[wire]->CreateCellTable());
+  for (ZEOCell* cell : _FirstSelectedCells) {
+    if (cells->Locate(cell)) selected[0].Append(cell);
+  }
+  for (ZEOCell* cell : _SecondSelectedCells) {
+    if (cells->Locate(cell)) selected[1].Append(cell);
+  }
+  if (!ZEOTopTools::IsAKVXPolyhedralTopology(_Wires[wire])) return SplitExactWire(wire, points, selected, pieces);
+  ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolySplitWireByVtxTopOper(&_PolyFactory, topData, _Wires[wire], &points,
+                                              isSelected ? short(0) : _Sides[wire]);
+  });
+  if (split) split->SetSelectedCells(selected[0], selected[1]);
+  return TakePiece(split, wire, pieces);
+}
+
+// Its sides are the other way round. It never fails the run.
+HRESULT ZEOQDPolyTrimWiresTopExt::SplitExactWire(int wire, ZEOBody& points, const ZEOListPtrZEOCell (&selected)[2],
+                                                 Pieces& pieces) {
+  ZEOTopData topData = MakeChildTopData();
+  const bool isSelected = selected[0].Size() + selected[1].Size() > 0;
+  const short side = static_cast<short>(-_Sides[wire]);
+  const ZEORef split(isSelected || side == 0
+                         ? ZEOPQDCreateTopSplit(&_PolyFactory, &topData, _Wires[wire], &points, nullptr)
+                         : ZEOPQDCreateTopSplit(&_PolyFactory, &topData, _Wires[wire], side, &points, nullptr));
+  if (!split) return S_FALSE;
+  if (isSelected) split->SetSelectedCells(selected[0], selected[1]);
+  ZEOBody* piece = nullptr;
+  ZEORef<ZEOError> error;
+  if (RunOperAndGetResult(*split, piece, error.Out(), 0) != S_OK) return S_FALSE;
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*topData.GetJournal());
+  pieces.Append(piece);
+  return S_OK;
+}
+
+// Wires that don't cross have no result, and no error.
+int ZEOQDPolyTrimWiresOnSupportTopExt::RunOperator() {
+  Clear();
+  Pieces pieces;
+  for (const int wire : {0, 1}) {
+    ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
+      return ZEOCreatePolySplitWireOnSupportTopOper(&_PolyFactory, topData, _Wires[wire], _Wires[1 - wire], _Support,
+                                                    _Sides[wire]);
+    });
+    if (TrySubOperator(split, 30.0 * wire, 30.0 + 30 * wire) != S_OK) continue;
+    InsertJournalOf(split);
+    pieces.Append(split.TakeResult());
+  }
+  Join(pieces);
+  return HasBeenInterrupted() ? E_FAIL : S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Records and dumps
+
+void TrimWires::RequireDefinitionOfInputAndOutputObjects() {
+  for (ZEOBody* wire : _Wires) AddInputBody(wire, ZEOChangedInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(_FirstSelectedCells), ZEOReadInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(_SecondSelectedCells), ZEOReadInput);
+  if (_Support) AddInputBody(_Support, ZEOReadInput);
+}
+
+void TrimWires::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 1);
+  record.Short("SideToKeep1", _Sides[0]);
+  record.Short("SideToKeep2", _Sides[1]);
+}
+
+void ZEOQDPolyTrimWiresTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  TrimWires::DescribeRecord(record);
+  int nbToRemove = _FirstSelectedCells.Size(), nbToKeep = _SecondSelectedCells.Size();
+  if (nbToRemove + nbToKeep + recordedCells.Size() == 0) return;
+  record.UnsignedLong("NbCellsToRemove", nbToRemove);
+  record.UnsignedLong("NbCellsToKeep", nbToKeep);
+  if (!record.IsReading() || nbToRemove < 0 || nbToKeep != recordedCells.Size() - nbToRemove) return;
+  ZEOListPtrZEOCell toRemove, toKeep;
+  for (ZEOCell* cell : recordedCells) (toRemove.Size() < nbToRemove ? toRemove : toKeep).Append(cell);
+  SetSelectedCells(toRemove, toKeep);
+}
+
+void TrimWires::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, _Support ? "#     ZEOQDPolyTrimWiresOnSupport      " : "#     ZEOQDPolyTrimWires      ",
+                       GetSoftwareConfiguration());
+  out << "  * WireBody 1 = " << ZEOQDPolyNameAndTag{_Wires[0]}
+      << "\n  * WireBody 2 = " << ZEOQDPolyNameAndTag{_Wires[1]} << "\n";
+  if (_Support) out << "  * SupportBody = " << ZEOQDPolyNameAndTag{_Support} << "\n";
+  const struct {
+    const char* title;
+    const ZEOListPtrZEOCell& cells;
+  } selections[] = {{" Cells to Remove : \n", _FirstSelectedCells}, {" Cells to Keep : \n", _SecondSelectedCells}};
+  for (const auto& [title, cells] : selections) {
+    if (cells.Size() > 0) out << title;
+    for (int rank = 1; rank <= cells.Size(); ++rank) {
+      out << "  * Cell [" << kvxsetw(2) << rank << "] : " << ZEOQDPolyNameAndTag{cells[rank]} << "\n";
+    }
+  }
+  for (const int wire : {0, 1}) {
+    out << (wire == 0 ? " Side to Keep for Operand 1 = " : " Side to Keep for Operand 2 = ");
+    if (_Sides[wire] == 1 || _Sides[wire] == -1) {
+      out << (_Sides[wire] == 1 ? " LEFT\n" : " RIGHT\n");
+    } else {
+      out << kvxsetw(2) << _Sides[wire] << " : ONLY DEFINED BY CELLS TO KEEP OR REMOVE\n";
+    }
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operators
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyTrimWiresTopOper)
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyTrimWiresOnSupportTopOper)
+
+void ZEOQDPolyTrimWiresTopOper::SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep) {
+  GetExtension().SetSelectedCells(cellsToRemove, cellsToKeep);
+}
+
+ZEOQDPolyTrimWiresTopOper* ZEOCreatePolyTrimWiresTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* first,
+                                                         ZEOBody* second, short side1, short side2) {
+  if (!ZEOQDPolyArePolyhedral(first) && !ZEOQDPolyArePolyhedral(second)) return nullptr;
+  ZEOSoftwareConfiguration* configuration = topData ? topData->GetSoftwareConfiguration() : nullptr;
+  for (const ZEOBody* wire : {first, second}) {
+    unsigned char isInfinite = 0;
+    if (!wire) return nullptr;
+    if (ZEOQDPolyArePolyhedral(wire)) continue;
+    if (!ZEOTopBodyTools::IsBodyPolyLinearCompliant(configuration, wire, &isInfinite) || isInfinite) return nullptr;
+  }
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyTrimWiresTopOper>(factory, topData, *first, *second, side1, side2);
+}
+
+ZEOQDPolyTrimWiresOnSupportTopOper* ZEOCreatePolyTrimWiresOnSupportTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                                           ZEOBody* first, ZEOBody* second,
+                                                                           ZEOBody* support, short side1, short side2) {
+  for (const ZEOBody* body : {first, second, support}) {
+    if (!ZEOQDPolyArePolyhedral(body)) return nullptr;
+  }
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyTrimWiresOnSupportTopOper>(factory, topData, *first, *second, *support,
+                                                                        side1, side2);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyTrimWires(ZEOKVXStream& stream, short level, short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  auto* loaded =
+      ZEOCreatePolyTrimWiresTopOper(loader.GetFactory(), &loader.GetTopData(), loader.GetChangedInput<ZEOBody>(1),
+                                    loader.GetChangedInput<ZEOBody>(2), 0, 0);
+  if (loaded) {
+    auto& extension = static_cast<ZEOQDPolyTrimWiresTopExt&>(loaded->GetPolyOperExtension());
+    extension.recordedCells = ZEOQDPolyTopLoader::Select<ZEOCell>(loader.GetReadInputs());
+  }
+  return loader.Finish(loaded);
+}
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyTrimWiresOnSupport(ZEOKVXStream& stream, short level,
+                                                                           short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  return loader.Finish(ZEOCreatePolyTrimWiresOnSupportTopOper(
+      loader.GetFactory(), &loader.GetTopData(), loader.GetChangedInput<ZEOBody>(1), loader.GetChangedInput<ZEOBody>(2),
+      loader.GetReadInput<ZEOBody>(1), 0, 0));
+}
