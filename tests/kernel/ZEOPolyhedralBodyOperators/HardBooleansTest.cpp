@@ -123,12 +123,15 @@ TEST(HardBooleans, LeaveNoFlakes) {
                {torus, {0.3, 0.7, 1}, 4e-4},
                {cylinder, {2, 3, 1}, 2e-4}};  // the flake breaks off from a face
   for (const auto& [mesh, axis, angle] : cases) {
-    const auto results = CombineAll(MakePolyBody(mesh), MakePolyBody(Triangles(mesh).Turn(axis, angle)));
+    const Body one = MakePolyBody(mesh), two = MakePolyBody(Triangles(mesh).Turn(axis, angle));
+    const auto results = CombineAll(one, two);
     for (const Body& result : {results[0], results[1]}) {
       ASSERT_EQ(result->GetNbVolumes(), 1) << angle;
       for (ZEOPolyCellOrbit* skin = result->GetVolume(1)->GetFirstOrbit(); skin; skin = skin->GetNextOrbit())
         EXPECT_NE(skin->GetLocation(), 2) << "a void, at " << angle;
     }
+    // Between the walls of both, only what is thicker than the resolution is a volume.
+    EXPECT_LT(Combine(one, two, 1, true)->GetNbVolumes(), 10) << angle;
   }
 }
 

@@ -56,7 +56,7 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
   for (bool isLast = false;; isLast = true) {
     if (Arrange() < 0) return E_FAIL;
     FindRegions(*mesh, regions, options.GetQDTolerance().GetResolution());
-    const bool doAgree = FindRegionSources() && regions.isConsistent;
+    const bool doAgree = FindRegionSources() && regions.isConsistent && !IsInsideOut();
     if (HasParts() && !doAgree) return S_FALSE;
     if (doAgree || isLast) break;
     // An operand crosses itself: once more, with all of them cut by themselves.
@@ -72,6 +72,22 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
   hasRegions = true;
   if (!MayGoOn(0.8)) return E_FAIL;
   return regions.isConsistent ? S_OK : S_FALSE;
+}
+
+// Where an operand passes through itself by less than the resolution, regions may agree on it in the wrong way. Then
+// one that it covers less than not at all is enclosed from outside.
+bool ZEOPolyArrangement::Core::IsInsideOut() {
+  if (std::ranges::none_of(regions.winding, [](int winding) { return winding < 0; })) return false;
+  if (HasParts()) return true;  // Only the whole tells.
+  const Measures& measures = GetMeasures();
+  bool isAny = false;
+  for (int region = 1; region < regions.nbRegions; ++region) {
+    double area = 0;
+    for (const int patch : measures.patches[region]) area += measures.area[patch - 1];
+    isAny |= measures.volume[region] < -options.GetQDTolerance().GetResolution() * area;
+  }
+  _measures.reset();
+  return isAny;
 }
 
 HRESULT ZEOPolyArrangement::Core::JoinBorders(bool alsoInside) {

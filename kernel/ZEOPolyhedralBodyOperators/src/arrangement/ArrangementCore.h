@@ -108,6 +108,7 @@ struct ZEOPolyArrangement::Core {
   void ListBars();
   std::vector<int> GetBarsAtVertex(int vertex) const;
   bool FindRegionSources();
+  bool IsInsideOut();
   using Cover = std::map<std::pair<int, int>, int>;  // by operand and volume: how often it covers a region
   Cover Pass(const Arrangement::Patch& patch, int side, Cover cover) const;
 

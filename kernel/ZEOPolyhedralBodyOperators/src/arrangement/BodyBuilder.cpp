@@ -17,6 +17,7 @@ BodyBuilder::BodyBuilder(const ZEOPolyArrangement& arrangement, const ZEOPolyArr
 HRESULT BodyBuilder::Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) {
   ChooseMatter();
   ChoosePatches();
+  MergeThinVolumes();
   DropDust();
   OrientWalls();
   ListStretches();
@@ -76,9 +77,25 @@ void BodyBuilder::ChooseMatter() {
 }
 
 void BodyBuilder::ChoosePatches() {
-  _piece.resize(_core.regions.patch.size());
+  _piece.assign(_core.regions.patch.size(), {});
   for (std::size_t i = 0; i < _piece.size(); ++i)
     if (_core.regions.patch[i].triangle >= 0) SetPiece(static_cast<int>(i));
+}
+
+void BodyBuilder::MergeThinVolumes() {
+  std::vector<std::array<int, 2>> volumeAt;
+  for (const Piece& piece : _piece) {
+    const auto [front, behind] = piece.volume;
+    volumeAt.push_back(piece.sense < 0 ? std::array{behind, front} : piece.volume);
+  }
+  const std::vector<int> heirs = FindHeirs(_core, volumeAt, _nbVolumes + 1);
+  if (heirs.empty()) return;
+  for (int& volume : _volumeOf) volume = heirs[volume];
+  ChoosePatches();
+  for (std::size_t i = 0; i < _piece.size(); ++i) {
+    const bool isWithin = _piece[i].volume[0] == _piece[i].volume[1];
+    if (isWithin && volumeAt[i][0] != volumeAt[i][1]) _piece[i] = {};
+  }
 }
 
 // A triangle is kept when the matter on its two sides differs, and then faces out of the matter. Of patches that fell

@@ -88,6 +88,7 @@ class BodyBuilder {
   void ChooseMatter();
   void ChoosePatches();
   void SetPiece(int patch);
+  void MergeThinVolumes();
   void DropDust();
   void OrientWalls();
   void JoinFaces();

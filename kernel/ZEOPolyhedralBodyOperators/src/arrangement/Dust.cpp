@@ -2,6 +2,8 @@
 
 #include <atomic>
 #include <cmath>
+#include <map>
+#include <numeric>
 
 #include "UnionFind.h"
 
@@ -25,22 +27,43 @@ UnionFind JoinSheets(const Core& core, const std::vector<int>& sense) {
   return skins;
 }
 
+struct Size {
+  double volume = 0, area = 0;
+  Real3 sumOfNormals{};
+  double sumOfProducts = 0;  // by which these were rounded
+
+  // Answers the area.
+  double Add(const Band& band, const std::array<int, 3>& corner, const Real3& origin) {
+    const Real3 a = band.GetPlace(corner[0]);
+    const Real3 u = band.GetPlace(corner[1]) - a, v = band.GetPlace(corner[2]) - a, normal = Cross(u, v);
+    const double added = std::sqrt(Dot(normal, normal)) / 2;
+    volume += Dot(normal, a - origin) / 6;
+    area += added;
+    sumOfNormals = sumOfNormals + normal;
+    sumOfProducts += std::sqrt(Dot(u, u) * Dot(v, v));
+    return added;
+  }
+  // What is open has no volume of its own.
+  bool IsClosed() const { return std::sqrt(Dot(sumOfNormals, sumOfNormals)) <= 1e-14 * sumOfProducts; }
+  // Four times the volume over the area is the side of a long rod, and twice the thickness of a plate.
+  bool IsThinner(double thickness) const { return 4 * std::fabs(volume) <= thickness * area; }
+};
+
+double GetThickness(const Core& core) {
+  const Band& band = core.mesh->band;
+  return std::min(band.tolerance, core.options.GetQDTolerance().GetResolution() / band.grid.GetStep());
+}
+
 // The triangles that a skin has in the band.
 struct Skin {
   std::vector<std::array<int, 3>> triangles;
   bool isNew = false;
 
-  // Six times the volume over the area is the side of a cube, and the height of a flat pyramid.
   bool IsThinner(const Band& band, double thickness) const {
     const Real3 origin = band.GetPlace(triangles[0][0]);
-    double volume = 0, area = 0;
-    for (const auto& corner : triangles) {
-      const Real3 a = band.GetPlace(corner[0]);
-      const Real3 normal = Cross(band.GetPlace(corner[1]) - a, band.GetPlace(corner[2]) - a);
-      volume += Dot(normal, a - origin) / 6;
-      area += std::sqrt(Dot(normal, normal)) / 2;
-    }
-    return 6 * std::fabs(volume) <= thickness * area;
+    Size size;
+    for (const auto& corner : triangles) size.Add(band, corner, origin);
+    return size.IsThinner(thickness);
   }
 
   bool IsClosed() const {
@@ -75,8 +98,7 @@ std::vector<int> FindDust(const Core& core, const std::vector<int>& sense) {
   });
   SortPairs(triangles);
 
-  const double thickness =
-      std::min(band.tolerance, core.options.GetQDTolerance().GetResolution() / band.grid.GetStep());
+  const double thickness = GetThickness(core);
   const RawVector<int> run =
       FindRuns(triangles, [](const auto& one, const auto& two) { return one.first == two.first; });
   std::vector<int> dust;
@@ -92,6 +114,79 @@ std::vector<int> FindDust(const Core& core, const std::vector<int>& sense) {
     for (const auto& [set, element] : own) dust.push_back(band.element[element].sheet);
   }
   return dust;
+}
+
+namespace {
+
+// Which volumes have triangles in the band alone.
+std::vector<unsigned char> FindVolumesInBand(const Core& core, std::span<const std::array<int, 2>> volumeAt,
+                                             int count) {
+  std::vector<unsigned char> isInBand(count, 1);
+  isInBand[0] = 0;
+  const auto leave = [&](int patch) {
+    for (const int volume : volumeAt[patch])
+      if (const std::atomic_ref shared(isInBand[volume]); shared.load(std::memory_order_relaxed))
+        shared.store(0, std::memory_order_relaxed);
+  };
+  const Regions& regions = core.regions;
+  for (std::size_t i = 0; i < regions.patch.size(); ++i)
+    if (regions.patch[i].triangle >= 0 && !core.mesh->IsInBand(regions.patch[i].triangle)) leave(static_cast<int>(i));
+  if (std::ranges::count(isInBand, 1) == 0) return isInBand;  // the rule
+  core.mesh->ForAllTriangles([&](int triangle) {
+    if (!core.mesh->IsInBand(triangle)) leave(regions.patchOf[regions.sheet[triangle]]);
+  });
+  return isInBand;
+}
+
+struct Volume {
+  Real3 origin;
+  Size size;
+  bool isNew = false;
+  std::map<int, double> areaAt;  // by neighbour
+};
+
+// By number, all that have triangles in the band alone.
+std::map<int, Volume> MeasureVolumes(const Core& core, std::span<const std::array<int, 2>> volumeAt, int count) {
+  std::map<int, Volume> volumes;
+  const Band& band = core.mesh->band;
+  const std::vector<unsigned char> isInBand = FindVolumesInBand(core, volumeAt, count);
+  if (std::ranges::count(isInBand, 1) == 0) return volumes;
+  for (const Element& element : band.element) {
+    if (element.sheet < 0) continue;
+    const auto& sides = volumeAt[core.regions.patchOf[element.sheet]];
+    for (int side = 0; side < 2 && sides[0] != sides[1]; ++side) {
+      if (!isInBand[sides[side]]) continue;
+      const auto [a, b, c] = element.vertex;
+      const auto [entry, isFirst] = volumes.try_emplace(sides[side]);
+      Volume& volume = entry->second;
+      if (isFirst) volume.origin = band.GetPlace(a);
+      volume.areaAt[sides[1 - side]] += volume.size.Add(band, {a, side == 1 ? b : c, side == 1 ? c : b}, volume.origin);
+      volume.isNew |= element.changed;
+    }
+  }
+  return volumes;
+}
+
+}  // namespace
+
+std::vector<int> FindHeirs(const Core& core, std::span<const std::array<int, 2>> volumeAt, int count) {
+  std::map<int, Volume> volumes = MeasureVolumes(core, volumeAt, count);
+  std::erase_if(volumes, [thickness = GetThickness(core)](const auto& entry) {
+    return !entry.second.isNew || !entry.second.size.IsClosed() || !entry.second.size.IsThinner(thickness);
+  });
+  if (volumes.empty()) return {};
+  std::vector<int> heirs(count);
+  std::iota(heirs.begin(), heirs.end(), 0);
+  for (const auto& [number, volume] : volumes) {
+    heirs[number] = 0;
+    double largest = 0;
+    for (const auto& [neighbour, area] : volume.areaAt) {
+      if (area <= largest || volumes.contains(neighbour)) continue;
+      largest = area;
+      heirs[number] = neighbour;
+    }
+  }
+  return heirs;
 }
 
 }  // namespace Arrangement
