@@ -24,6 +24,8 @@ class ZEO_KERNEL_API ZEOPolyArrangementRule {
 
   // 0: no matter. Neighbouring regions of equal number become one volume.
   virtual int GetMatter(const ZEOPolyArrangement& arrangement, int region) const;
+  // Whether the volume that takes in the region comes from the operands' volumes there. Base: yes.
+  virtual bool IsSourceOfVolume(int region) const;
   // Asked for patches between equal matter. 0 drop, 1 keep, -1 keep turned round, 2 keep as a two-sided face.
   virtual short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const;
   // 0 drop, 1 keep, -1 keep turned round. Asked for bars on no kept face, which become free edges, and for bars over

@@ -8,6 +8,9 @@ class ZEO_KERNEL_API ZEOPolyBodyHealingWithOverlayOptions : public ZEOPolyBodyOv
   // Every bounded region becomes a volume; the overlay options say which faces stay between and beside them.
   void SetVolumePartition(unsigned char on) { _volumePartition = on; }
   unsigned char GetVolumePartition() const { return _volumePartition; }
+  // Of a partition with dividing faces only the room between the volumes of the body stays.
+  void SetOnlyVoids(unsigned char on) { _onlyVoids = on; }
+  unsigned char GetOnlyVoids() const { return _onlyVoids; }
   // Borders that lie nearer to each other are joined.
   void SetHealingGap(double gap) { _healingGap = gap; }
   double GetHealingGap() const { return _healingGap; }
@@ -27,6 +30,7 @@ class ZEO_KERNEL_API ZEOPolyBodyHealingWithOverlayOptions : public ZEOPolyBodyOv
  private:
   unsigned char _isVolumic = 1;
   unsigned char _volumePartition = 0;
+  unsigned char _onlyVoids = 0;
   unsigned char _fillHoles = 0;
   double _healingGap = 0.0;
   double _minFaceArea = 0.0;

@@ -13,6 +13,7 @@ class PartitionRule : public ZEOPolyArrangementRule {
   PartitionRule(const ZEOPolyArrangement& arrangement, bool keepsExternal);
 
   int GetMatter(const ZEOPolyArrangement&, int region) const override { return _matter[region]; }
+  bool IsSourceOfVolume(int region) const override { return _joinedTo[region] == region; }
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override;
   unsigned char HasVolumes(const ZEOPolyArrangement& arrangement) const override;
 

@@ -1,6 +1,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyHealingWithOverlay.h"
 
 #include <algorithm>
+#include <cassert>
 #include <vector>
 
 #include "Holes.h"
@@ -54,8 +55,18 @@ class SolidRule : public ZEOPolyArrangementRule {
 
 class PartitionIntoVolumes : public Arrangement::PartitionRule {
  public:
-  PartitionIntoVolumes(const ZEOPolyArrangement& arrangement, double minFaceArea)
-      : PartitionRule(arrangement, arrangement.GetOptions().GetKeepExternal(2)), _minFaceArea(minFaceArea) {}
+  PartitionIntoVolumes(const ZEOPolyArrangement& arrangement, double minFaceArea, bool onlyVoids)
+      : PartitionRule(arrangement, arrangement.GetOptions().GetKeepExternal(2)),
+        _minFaceArea(minFaceArea),
+        _onlyVoids(onlyVoids) {
+    assert(!onlyVoids || arrangement.GetOptions().GetKeepDividing(2));
+  }
+
+  // Dividing faces give each piece the number of its main region.
+  int GetMatter(const ZEOPolyArrangement& arrangement, int region) const override {
+    const int main = PartitionRule::GetMatter(arrangement, region);
+    return _onlyVoids && main > 0 && !arrangement.GetRegionSources(main).empty() ? 0 : main;
+  }
 
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
     return arrangement.GetArea(patch) < _minFaceArea ? 0 : PartitionRule::KeepPatch(arrangement, patch);
@@ -63,6 +74,7 @@ class PartitionIntoVolumes : public Arrangement::PartitionRule {
 
  private:
   double _minFaceArea;
+  bool _onlyVoids;
 };
 
 // All faces once. Where layers face both ways alike, as on the two sides of a flap, nothing stays.
@@ -144,9 +156,10 @@ HRESULT ZEOPolyBodyHealingWithOverlay::GetResult(ZEOPolyBody*& result, ZEOPolyBo
     Arrangement::SecondStage translated(*_closing, 1, *observer);
     return _arrangement->BuildBody(rule, result, &translated);
   };
-  const HRESULT code = !_options.IsVolumic() ? build(SkinRule())
-                       : _options.GetVolumePartition()
-                           ? build(PartitionIntoVolumes(*_arrangement, _options.GetMinFaceArea()))
-                           : build(SolidRule(*_arrangement));
+  const HRESULT code =
+      !_options.IsVolumic() ? build(SkinRule())
+      : _options.GetVolumePartition()
+          ? build(PartitionIntoVolumes(*_arrangement, _options.GetMinFaceArea(), _options.GetOnlyVoids()))
+          : build(SolidRule(*_arrangement));
   return code == S_OK ? S_OK : E_FAIL;
 }

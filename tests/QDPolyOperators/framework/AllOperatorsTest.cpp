@@ -31,6 +31,7 @@
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
 #include "public/ZEOQDPolyBodyJoinWiresTopOper.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
+#include "public/ZEOQDPolyCavityExtractTopOper.h"
 #include "public/ZEOQDPolyCompatibleTopOper.h"
 #include "public/ZEOQDPolyDisconnectShellBoundaryTopOper.h"
 #include "public/ZEOQDPolyDisconnectWireTopOper.h"
@@ -291,6 +292,10 @@ const Case Cases[] = {
      }},
     {"SplitWire", [](auto* factory, auto* data,
                      auto& scene) { return ZEOCreatePolySplitWireTopOper(factory, data, scene.wire, scene.ball, 1); }},
+    {"CavityExtract",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyCavityExtractTopOper(factory, data, {scene.skin, scene.ball});
+     }},
     {"Compatible",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyCompatibleTopOper(factory, data, {scene.cube, scene.ball}, nullptr);

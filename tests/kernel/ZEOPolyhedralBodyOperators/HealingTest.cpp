@@ -123,6 +123,20 @@ TEST(Healing, MakesVolumesOfRegions) {
   }
 }
 
+TEST(Healing, LeavesOnlyTheRoomBetweenVolumes) {
+  const ZEORef<ZEOPolyBody> body = MakePolyBody(MakeCube(4).Append(MakeCube(2)).Append(MakeCube(1)));
+  ZEOPolyBodyHealingWithOverlayOptions options;
+  options.SetVolumePartition(1);
+  options.SetKeepDividing(2, true);
+  options.SetOnlyVoids(1);
+  ZEOPolyBodyHealingWithOverlay healing(options);
+  ASSERT_EQ(healing.Run(body.Get(), nullptr), S_OK);
+  ZEORef<ZEOPolyBody> healed;
+  ASSERT_EQ(healing.GetResult(healed.Out(), nullptr), S_OK);
+  EXPECT_EQ(healed->GetNbVolumes(), 1);
+  EXPECT_NEAR(GetTriangles(*healed).GetVolume(), 7, 1e-9);
+}
+
 // What lies on itself facing both ways goes; what crosses gets common edges.
 TEST(Healing, MakesSkins) {
   Triangles flap = MakeSquare(2);

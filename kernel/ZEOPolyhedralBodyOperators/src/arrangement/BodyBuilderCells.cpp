@@ -642,7 +642,8 @@ void BodyBuilder::ReportVolumes(ZEOPolyBodyNaryObserver& observer) const {
   if (_volume.empty()) return;
   std::vector<Sources> sources(_nbVolumes + 1);
   for (std::size_t region = 0; region < _volumeOf.size(); ++region)
-    std::ranges::copy(_core.GetRegionSources()[region], std::back_inserter(sources[_volumeOf[region]]));
+    if (_rule.IsSourceOfVolume(static_cast<int>(region)))
+      std::ranges::copy(_core.GetRegionSources()[region], std::back_inserter(sources[_volumeOf[region]]));
   for (Sources& list : sources) std::ranges::stable_sort(list, {}, &ZEOPolyArrangement::Source::operand);
   for (const auto& [volume, number] : _volume) observer.EndVolume(volume, Tell(sources[number]));
 }

@@ -12,6 +12,7 @@
 
 ZEOPolyArrangementRule::~ZEOPolyArrangementRule() = default;
 int ZEOPolyArrangementRule::GetMatter(const ZEOPolyArrangement&, int) const { return 0; }
+bool ZEOPolyArrangementRule::IsSourceOfVolume(int) const { return true; }
 short ZEOPolyArrangementRule::KeepPatch(const ZEOPolyArrangement&, int) const { return 0; }
 short ZEOPolyArrangementRule::KeepBar(const ZEOPolyArrangement&, int) const { return 0; }
 unsigned char ZEOPolyArrangementRule::KeepVertex(const ZEOPolyArrangement&, int) const { return 0; }

@@ -1,0 +1,244 @@
+// The run.
+
+#include "ZEOQDPolyCavityExtractTopExt.h"
+
+#include <atomic>
+#include <cstdlib>
+
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "ZEOQDPolyPartitionCavityEngine.h"
+#include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
+#include "ZEOTopologicalObjects/ZEOTopOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+using Variables = ZEOQDPolyVariables;
+
+namespace {
+
+int GetNextRunIndex() {
+  static std::atomic<int> count = 0;
+  return ++count;
+}
+
+}  // namespace
+
+ZEOQDPolyCavityExtractTopExt::ZEOQDPolyCavityExtractTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData,
+                                                           const ZEOListPtrZEOBody& containersAndLids)
+    : ZEOQDPolyWrappingOperTopExt(factory, topData),
+      _ContainersAndLids(containersAndLids),
+      _RunIndex(GetNextRunIndex()),
+      _Sag(_Tolerance.LargeResolutionForLengthTest()) {
+  if (const int value = Variables::ZEOQDPolyCavityExtract_ForceConformalVolumes) ForceConformalVolumes(value);
+}
+
+// The base lets go of the cells of the working bodies before they go.
+ZEOQDPolyCavityExtractTopExt::~ZEOQDPolyCavityExtractTopExt() { ZEOQDPolyCavityExtractTopExt::Clear(); }
+
+void ZEOQDPolyCavityExtractTopExt::ForceConformalVolumes(int value) {
+  for (const ZEOBody* body : _ContainersAndLids) {
+    if (!body) continue;
+    for (ZEOCell* volume : body->GetCells(3)) {
+      options.volumesToKeep.Append(static_cast<ZEOVolume*>(volume));
+      options.priorities.Append(options.volumesToKeep.Size());
+    }
+  }
+  options.keepsOnlyContainers = value == 1;
+  EnableVolumeJournalMode();
+}
+
+void ZEOQDPolyCavityExtractTopExt::Clear() {
+  ZEOQDPolyWrappingOperTopExt::Clear();
+  _IsPreciseWrapAsked = false;
+  _WorkingBodies.RemoveAll();
+  _WorkingOperand = nullptr;
+  _WorkingVolumesToKeep.RemoveAll();
+  _WorkingPriorities.RemoveAll();
+  _ExactSources.RemoveAll();
+  _Temporary.RemoveAll();
+  _AdditionalFaces.RemoveAll();
+  _AdditionalFaceTypes.RemoveAll();
+  _UnusedLids = {};
+  _FollowUps.clear();
+  _FollowUpOfVolume.RemoveAll();
+}
+
+void ZEOQDPolyCavityExtractTopExt::ManageVersioning() {
+  ZEOQDPolyWrappingOperTopExt::ManageVersioning();
+  const auto get = [&](short level, int variable) {
+    unsigned char isOn = CheckVersioningLevel(level);
+    _VersioningHelp.ForceUpdateActivationStatus(variable, isOn);
+    return isOn;
+  };
+  _OpenCavitiesWithNoLids = get(ZEOKVXVersionLevel_PolyCavityExtract_EvenOpenWithoutLids,
+                                Variables::ZEOQDPolyCavityExtract_OpenCavitiesWithNoLids);
+  _HealingBooleanIfNoGap = get(ZEOKVXVersionLevel_PolyCavityExtract_HealingBooleanIfNoGap,
+                               Variables::ZEOQDPolyCavityExtract_HealingBooleanIfNoGap);
+  if (const char* sag = Variables::ZEOQDPolyCavityExtract_SAGValue) _Sag = std::atof(sag);
+  _Step.reset();
+  if (const char* step = Variables::ZEOQDPolyCavityExtract_StepValue; step && std::atof(step) >= 0) {
+    _Step = std::atof(step);
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+
+int ZEOQDPolyCavityExtractTopExt::RunOperator() {
+  constexpr char function[] = "ZEOQDPolyCavityExtractTopExt::RunOperator";
+  ZEOQDPolyLogger::log(function, "test");
+  const StepTimer timer(function);
+  Clear();
+  const WorkingBodiesScope workingBodies{*this};
+  ChooseRoute();
+  if (IsFlowAsked() || _IsPreciseWrapAsked) return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
+  if (PrepareWorkingOperand() < 0 || SetProgressionValue(6.0) < 0) return E_FAIL;
+
+  ZEOBody* result = nullptr;
+  ComputeByHealing(result);
+  if (!result) return FailWithoutCavity();
+  CollectUnusedLids(false);
+  SetResult(result);
+  if (const char* folder = Variables::ZEOQDPolyCavityExtract_StreamResultBody) {
+    ZEOQDPolyPartitionCavityEngine::StreamBodies({result}, folder, _RunIndex);
+  }
+  return S_OK;
+}
+
+ZEOQDPolyCavityExtractTopExt::WorkingBodiesScope::~WorkingBodiesScope() {
+  if (run._HasReverseFiliation && run.GetResult()) return;
+  run._Observer.Clear();
+  run._Temporary.RemoveAll();
+}
+
+bool ZEOQDPolyCavityExtractTopExt::IsFlowAsked() const {
+  return options.flowBox || options.flowPartition.Size() + options.flowSides.Size() > 0;
+}
+
+bool ZEOQDPolyCavityExtractTopExt::IsExteriorWrapAsked() const {
+  return options.exteriorWrap || Variables::ZEOQDPolyCavityExtract_FullPartitionMode == 2;
+}
+
+// What touches within the resolution needs no wrap.
+void ZEOQDPolyCavityExtractTopExt::ChooseRoute() {
+  const auto counts = [&](const std::optional<double>& size) { return size && *size > _Tolerance.GetResolution(); };
+  _IsPreciseWrapAsked = !_HealingBooleanIfNoGap || counts(options.openingSize) || counts(options.internalGapSize);
+  _HasReverseFiliation = GetTopOperator() && GetTopOperator()->IsCellTrackerEnable();
+  const int forced = Variables::ZEOQDPolyCavityExtract_ReverseFiliation;
+  if (forced != 0) _HasReverseFiliation = forced > 0;
+}
+
+void ZEOQDPolyCavityExtractTopExt::ComputeByHealing(ZEOBody*& result) {
+  ZEOKVXOutput::GetOut() << "ZEOQDPolyCavityExtractTopExt::ComputeCavitiesByHealingBool\n";
+  ZEOBody* healed = nullptr;
+  if (HealAndFillWorkingOperand(healed) == S_OK) ComputeCavities(*healed, result);
+}
+
+// Overlapping bodies have more matter than the partition, which tells nothing about the cavities: a result stands
+// whatever the engine answers.
+void ZEOQDPolyCavityExtractTopExt::ComputeCavities(ZEOBody& partition, ZEOBody*& result) {
+  ZEOQDPolyPartitionCavityEngine engine(*this, _ContainersAndLids, _PolyFactory, partition, GetSoftwareConfiguration());
+  engine._ExteriorWrap = IsExteriorWrapAsked();
+  engine._HasMatter = IsMatterAsked();
+  engine._KeepOnlyLidCavities = options.keepsOnlyLidCavities;
+  engine._OpenCavitiesWithNoLids = _OpenCavitiesWithNoLids;
+  engine._VolumeJournalMode = _VolumeJournalMode;
+  engine._ChordalError = _Sag;
+  engine._InternalGapSize = options.internalGapSize.value_or(0.0);
+  engine._HealedOperandBody = &partition;
+  engine._RunIndex = _RunIndex;
+  engine._StreamDir = Variables::ZEOQDPolyCavityExtract_StreamAllBodies;
+  engine.SetAdditionalFaces(_AdditionalFaces);
+  engine.SetContainerVolumesToKeep(_WorkingVolumesToKeep, _WorkingPriorities, options.keepsOnlyContainers);
+  engine.Run(GetWorkingJournal(), result);
+  if (!result) return;
+
+  engine.GetOutputListOfAdditionalFaces(_AdditionalFaces, _AdditionalFaceTypes);
+  for (ZEOQDPolyCavityVolumeFollowUp& followUp : _FollowUps) {
+    engine.GetImagesOfContainerVolumeToKeep(followUp.current, followUp.images, followUp.gapFilled, followUp.trimmed);
+  }
+}
+
+HRESULT ZEOQDPolyCavityExtractTopExt::FailWithoutCavity() {
+  CollectUnusedLids(true);
+  return Fail("TopOpInCavityExtract_ERR_7418", "ZEOTopologicalOperators");
+}
+
+// After a failure no face was of use.
+void ZEOQDPolyCavityExtractTopExt::CollectUnusedLids(bool failed) {
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  if (!failed) {
+    if (!journal) return;
+    journal->Tass();
+  }
+  for (ZEOBody* body : _ContainersAndLids) {
+    if (!body) continue;
+    for (ZEODomain* shell : body->GetDomains(2)) {
+      for (const auto& [face, orientation] : shell->GetOrientedCells<ZEOFace>()) {
+        if (!failed && !journal->IsDeleted(face)) continue;
+        _UnusedLids.faces.Append(face);
+        _UnusedLids.shells.Append(static_cast<ZEOShell*>(shell));
+        _UnusedLids.bodies.Append(body);
+      }
+    }
+  }
+  const int count = _UnusedLids.faces.Size();
+  if (count == 0) return;
+  ZEOKVXOutput::GetOut() << " PolyCavityExtract WARNING : " << count
+                         << " UNUSED faces as lids by PRECISE WRAP in the Polyhedral CavityExtract Operator\n";
+  for (int rank = 1; rank <= count && !failed; ++rank) {
+    const ZEOFace& face = *_UnusedLids.faces[rank];
+    const ZEOShell& shell = *_UnusedLids.shells[rank];
+    const ZEOBody& body = *_UnusedLids.bodies[rank];
+    QDPOLYTRA(" ## UNUSED lid %s(T%u) from %s(T%u) in %s(T%u)\n", face.GetTypeName(), face.GetTag(),
+              shell.GetTypeName(), shell.GetTag(), body.GetTypeName(), body.GetTag());
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Answers about the last run
+
+const ZEOQDPolyCavityVolumeFollowUp* ZEOQDPolyCavityExtractTopExt::GetFollowUp(const ZEOVolume* volume) const {
+  int number = 0;
+  return _FollowUpOfVolume.Locate(volume, number) ? &_FollowUps[number] : nullptr;
+}
+
+HRESULT ZEOQDPolyCavityExtractTopExt::RetrieveSourceCellsFromImageCell(ZEOCell* cell, ZEOListPtrZEOCell& sources) {
+  if (!_HasReverseFiliation || !cell) return E_FAIL;
+  RetrieveSourceCells(*cell, sources);
+  return sources.Size() > 0 ? S_OK : S_FALSE;
+}
+
+// An edge or vertex that the run made comes from what the cells around it come from.
+void ZEOQDPolyCavityExtractTopExt::RetrieveSourceCells(const ZEOCell& cell, ZEOListPtrZEOCell& sources) {
+  sources.RemoveAll();
+  RetrieveDirectSourceCells(cell, sources);
+  if (sources.Size() == 0 && cell.GetDimension() < 2 && GetResult()) {
+    for (int dimension = cell.GetDimension() + 1; dimension <= 3; ++dimension) {
+      ZEOListPtrZEOCell around;
+      cell.GetBoundedCells(*GetResult(), around, dimension);
+      for (const ZEOCell* bounded : around) RetrieveDirectSourceCells(*bounded, sources);
+    }
+  }
+  sources.RemoveDuplicates();
+}
+
+void ZEOQDPolyCavityExtractTopExt::RetrieveDirectSourceCells(const ZEOCell& cell, ZEOListPtrZEOCell& sources) const {
+  for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
+    ZEOListPtrZEOCell working;
+    it.GetJournal()->RetrieveSourceCellsFromImageCell(cell, working);
+    for (ZEOCell* source : working) {
+      ZEOCell* exact = nullptr;
+      sources.Append(_ExactSources.Locate(source, exact) && exact ? exact : source);
+    }
+  }
+}
+
+ZEOQDPolyCavityExtractTopExt::StepTimer::~StepTimer() {
+  _Timer.Stop();
+  ZEOKVXOutput::GetOut() << "PolyCavityTracker cputime " << _Timer.GetCPUTime() << " @ " << _Step << "\n";
+}

@@ -1,0 +1,162 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "WQ2CLAMP/ZEOSystem.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+#include "framework/ZEOQDPolyWrappingOperTopExt.h"
+
+class ZEOQDPolyTessBodyTopOper;
+
+// What became of a container volume to keep.
+struct ZEOQDPolyCavityVolumeFollowUp {
+  ZEOVolume* volume = nullptr;
+  ZEOVolume* current = nullptr;  // in the working bodies
+  unsigned char trimmed = 0;
+  ZEOListPtrZEOVolume images;  // in the result
+  ZEOListValZEOBoolean gapFilled;
+};
+
+// The extraction of cavities. All containers and lids become one operand, which is healed: where parts touch, they get
+// common faces, and the space between them falls into volumes. An engine then tells cavities from matter.
+class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyCavityExtractTopExt, "PolyCavityExtract")
+  static constexpr short DefaultLevel = 10704;
+
+  struct Options {
+    std::optional<double> openingSize;
+    std::optional<double> internalGapSize;
+    bool exteriorWrap = false;
+    bool keepsOnlyLidCavities = false;
+    ZEOBody* flowBox = nullptr;
+    ZEOListPtrZEOBody flowPartition;
+    ZEOListPtrZEOBody flowSides;
+    ZEORawCollint flowSideOrientations;
+    ZEOListPtrZEOVolume volumesToKeep;
+    ZEORawCollint priorities;
+    bool keepsOnlyContainers = false;
+  };
+  // The fields of the record, which tell the loader which input is what.
+  struct Record {
+    Options options;
+    int nbContainersAndLids = 0;
+    bool hasFlowBox = false;
+    bool volumeJournalMode = false;
+    void DescribeRecord(ZEOQDPolyRecord& record);
+  };
+
+  ZEOQDPolyCavityExtractTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData,
+                               const ZEOListPtrZEOBody& containersAndLids);
+
+  int RunOperator() override;
+  void Clear() override;
+  void ManageVersioning() override;
+  unsigned char IsOperatorCellTrackerCompliant() override { return 0; }
+
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  short GetRecordVersion() const override { return 4; }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
+
+  // The answers of the operator.
+  const ZEOListPtrZEOFace& GetAdditionalFaces() const { return _AdditionalFaces; }
+  const ZEORawCollint& GetAdditionalFaceTypes() const { return _AdditionalFaceTypes; }
+  struct UnusedLids {
+    ZEOListPtrZEOFace faces;
+    ZEOListPtrZEOBody bodies;
+    ZEOListPtrZEOShell shells;
+  };
+  const UnusedLids& GetUnusedLids() const { return _UnusedLids; }
+  // Null when the volume was not to be kept.
+  const ZEOQDPolyCavityVolumeFollowUp* GetFollowUp(const ZEOVolume* volume) const;
+  HRESULT RetrieveSourceCellsFromImageCell(ZEOCell* cell, ZEOListPtrZEOCell& sources);
+
+  Options options;
+
+ protected:
+  ~ZEOQDPolyCavityExtractTopExt() override;
+
+ private:
+  // Writes the CPU time of a step into the trace.
+  class StepTimer {
+   public:
+    explicit StepTimer(const char* step) : _Step(step) { _Timer.Start(); }
+    StepTimer(const StepTimer&) = delete;
+    StepTimer& operator=(const StepTimer&) = delete;
+    ~StepTimer();
+
+   private:
+    const char* _Step;
+    ZEOCGATimer _Timer;
+  };
+
+  // Removes the working bodies at the end of a run, whichever way it ends. They stay when sources of result cells will
+  // be asked for.
+  struct WorkingBodiesScope {
+    ZEOQDPolyCavityExtractTopExt& run;
+    ~WorkingBodiesScope();
+  };
+
+  void DumpUnusedLids(ZEOKVXOutput& out) const;
+  void DumpAdditionalFaces(ZEOKVXOutput& out);
+  void DumpSources(ZEOKVXOutput& out);
+  void DumpFollowUps(ZEOKVXOutput& out) const;
+
+  void ForceConformalVolumes(int value);
+  bool IsFlowAsked() const;
+  bool IsExteriorWrapAsked() const;
+  bool IsMatterAsked() const;
+
+  // The run
+  void ChooseRoute();
+  void ComputeByHealing(ZEOBody*& result);
+  void ComputeCavities(ZEOBody& partition, ZEOBody*& result);
+  HRESULT FailWithoutCavity();
+  void CollectUnusedLids(bool failed);
+  void RetrieveSourceCells(const ZEOCell& cell, ZEOListPtrZEOCell& sources);
+  void RetrieveDirectSourceCells(const ZEOCell& cell, ZEOListPtrZEOCell& sources) const;
+
+  // The working bodies
+  HRESULT PrepareWorkingOperand();
+  HRESULT PrepareWorkingBodies();
+  void PrepareFollowUp();
+  ZEOBody* PrepareWorkingBody(ZEOBody& body, double start, double end);
+  ZEOBody* Tessellate(ZEOBody& body, const ZEOListPtrZEOVolume& volumesToKeep, double start, double end);
+  void TranslateTessellationError();
+  void FollowVolumes(const ZEOListPtrZEOVolume& volumes, const ZEOKVXJournalList& journal);
+  void TrackCells(ZEOQDPolyTessBodyTopOper& tessellation, ZEOBody& body, ZEOBody& result);
+  double GetStep() const;
+
+  // The healing
+  HRESULT HealAndFillWorkingOperand(ZEOBody*& healed);
+  static bool CleanFillingDomains(ZEOBody& healed, ZEOQDPolyOperBodyJournal& journal);
+
+  const ZEOListPtrZEOBody _ContainersAndLids;
+  const int _RunIndex;  // counts these objects in the process
+
+  // Settings that depend on the configuration
+  unsigned char _HealingBooleanIfNoGap = 0;
+  unsigned char _OpenCavitiesWithNoLids = 0;
+  double _Sag;
+  std::optional<double> _Step;
+
+  // State of a run
+  bool _IsPreciseWrapAsked = false;
+  bool _HasReverseFiliation = false;
+  ZEOListPtrZEOBody _WorkingBodies;
+  ZEOBody* _WorkingOperand = nullptr;
+  ZEOListPtrZEOVolume _WorkingVolumesToKeep;
+  ZEORawCollint _WorkingPriorities;
+  ZEOMapOfPtrToPtr _ExactSources;  // cells of tessellated bodies -> the exact ones; null where there are several
+  ZEOQDPolyWorkingObjects _Temporary;
+
+  // Answers
+  ZEOListPtrZEOFace _AdditionalFaces;
+  ZEORawCollint _AdditionalFaceTypes;
+  UnusedLids _UnusedLids;
+  std::vector<ZEOQDPolyCavityVolumeFollowUp> _FollowUps;
+  ZEOMapOfPtrToInt _FollowUpOfVolume;  // from 0
+};

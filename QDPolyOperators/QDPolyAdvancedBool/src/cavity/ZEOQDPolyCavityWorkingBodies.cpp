@@ -1,0 +1,251 @@
+// What the run works on: every container and lid as a polyhedral body, and all of them as one operand, healed.
+
+#include <algorithm>
+
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "WQ2CLAMP/ZEOMsgCatalog.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyHealingWithOverlay.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyCavityExtractTopExt.h"
+#include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "conversion/ZEOQDPolyTessBodyDriver.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyTessBodyTopOper.h"
+
+// Several bodies become one that shares their domains.
+HRESULT ZEOQDPolyCavityExtractTopExt::PrepareWorkingOperand() {
+  if (PrepareWorkingBodies() < 0) return E_FAIL;
+  if (_WorkingBodies.Size() == 0) return S_OK;
+  _WorkingOperand = _WorkingBodies[1];
+  if (_WorkingBodies.Size() > 1) {
+    _WorkingOperand = _Temporary.Add(_PolyFactory.CreateBody());
+    for (ZEOBody* body : _WorkingBodies) {
+      for (ZEODomain* domain : body->GetDomains()) _WorkingOperand->AddDomain(*domain);
+    }
+  }
+  ZEOPolyBody* polyBody = nullptr;
+  ZEOQDPolyOperBodyJournal* journal = nullptr;
+  PreparePolyBodyOperand(*_WorkingOperand, 1, 1, polyBody, journal);
+  if (journal && _HasReverseFiliation) journal->EnableReverseFiliation();
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyCavityExtractTopExt::PrepareWorkingBodies() {
+  GetWorkingJournal(1);
+  PrepareFollowUp();
+  const double share = 4.0 / _ContainersAndLids.Size();
+  double start = 1.0;
+  for (ZEOBody* body : _ContainersAndLids) {
+    if (body) {
+      ZEOBody* working = PrepareWorkingBody(*body, start, start + share);
+      if (!working) return E_FAIL;
+      _WorkingBodies.Append(working);
+    }
+    start += share;
+  }
+  return S_OK;
+}
+
+void ZEOQDPolyCavityExtractTopExt::PrepareFollowUp() {
+  for (ZEOVolume* volume : options.volumesToKeep) {
+    _FollowUpOfVolume.Insert(volume, static_cast<int>(_FollowUps.size()));
+    ZEOQDPolyCavityVolumeFollowUp& followUp = _FollowUps.emplace_back();
+    followUp.volume = followUp.current = volume;
+  }
+}
+
+// Polyhedral bodies are used as they are. Null is a failure.
+ZEOBody* ZEOQDPolyCavityExtractTopExt::PrepareWorkingBody(ZEOBody& body, double start, double end) {
+  ZEOListPtrZEOVolume volumesToKeep;
+  if (!_FollowUps.empty()) {
+    for (ZEOCell* volume : body.GetCells(3)) {
+      if (_FollowUpOfVolume.Contains(volume)) volumesToKeep.Append(static_cast<ZEOVolume*>(volume));
+    }
+  }
+  if (!ZEOTopTools::IsAKVXPolyhedralTopology(&body)) return Tessellate(body, volumesToKeep, start, end);
+  for (ZEOVolume* volume : volumesToKeep) {
+    _WorkingVolumesToKeep.Append(volume);
+    _WorkingPriorities.Append(options.priorities.Get(_FollowUpOfVolume.Get(volume) + 1));
+  }
+  return &body;
+}
+
+ZEOBody* ZEOQDPolyCavityExtractTopExt::Tessellate(ZEOBody& body, const ZEOListPtrZEOVolume& volumesToKeep, double start,
+                                                  double end) {
+  ZEOQDPolyTessBodyDriver driver;
+  driver.DoAllowInvalidResult();
+  ZEOQDPolySubOperator tessellation(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyTessBodyTopOper(&_PolyFactory, topData, &body, &driver);
+  });
+  if (!tessellation) return nullptr;
+  tessellation->SetJournalType(ZEOKVXJournal::Modification);
+  tessellation->SetSag(_Sag);
+  if (_Step) tessellation->SetMaxStep(GetStep());
+  if (_HasReverseFiliation) tessellation->EnableCellTracker();
+  if (_VolumeJournalMode || volumesToKeep.Size() > 0) tessellation->EnableVolumeJournalMode();
+  if (RunSubOperator(tessellation, start, end) != S_OK) {
+    TranslateTessellationError();
+    return nullptr;
+  }
+
+  ZEOBody* result = _Temporary.Add(tessellation.TakeResult());
+  if (_HasReverseFiliation) TrackCells(*tessellation.operator->(), body, *result);
+  ZEOKVXJournalList& journal = *tessellation.GetJournal();
+  FollowVolumes(volumesToKeep, journal);
+  if (volumesToKeep.Size() > 0 && !_VolumeJournalMode) {
+    // The caller's journal names no volumes.
+    journal.ReportDeletion(ZEOListPtrZEOGeometry(result->GetCells(3)));
+    journal.Tass();
+  }
+  InsertJournalOf(tessellation);
+  return result;
+}
+
+double ZEOQDPolyCavityExtractTopExt::GetStep() const {
+  double largest = 0.0;
+  for (const ZEOBody* body : _ContainersAndLids) {
+    ZEOMathBox box;
+    ZEOMathPoint low, high;
+    if (!body || body->GetBoundingBox(box) < 0 || box.GetExtremities(low, high) < 0) continue;
+    largest = std::max({largest, high.GetX() - low.GetX(), high.GetY() - low.GetY(), high.GetZ() - low.GetZ()});
+  }
+  return std::max({*_Step, 10.0 * _Sag, 0.001 * largest});
+}
+
+// A body outside the model size is the caller's fault, and told as one of the extraction.
+void ZEOQDPolyCavityExtractTopExt::TranslateTessellationError() {
+  constexpr char outOfRange[] = "QDPolyInOutOfRange_Input_ERR_9248";
+  const auto* error = dynamic_cast<const ZEOTopOpInError*>(GetPendingError());
+  if (!error) return;
+  constexpr char function[] = "ZEOQDPolyCavityExtractTopExt::PrepareWorkingBodies";
+  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  const ZEOListPtrZEOKVXDiagnosis& diagnoses = error->GetDiagnosisList();
+  out << function << " topinerr " << error->GetMsgId() << " ndiags " << diagnoses.Size() << "\n";
+  bool isOutOfRange = false;
+  for (int rank = 1; rank <= diagnoses.Size(); ++rank) {
+    out << function << " diag" << rank << " " << diagnoses[rank]->GetMsgId() << "\n";
+    isOutOfRange |= diagnoses[rank]->GetMsgId() == outOfRange;
+  }
+  if (!isOutOfRange) return;
+  auto* translated = new ZEOTopOpInError(outOfRange, "QDPolyOperators");
+  translated->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage("QDPolyOperators", "QDPolyInPolyCavityExtract_ERR_9292"));
+  SetPendingError(translated);
+}
+
+void ZEOQDPolyCavityExtractTopExt::FollowVolumes(const ZEOListPtrZEOVolume& volumes, const ZEOKVXJournalList& journal) {
+  for (ZEOVolume* volume : volumes) {
+    const int number = _FollowUpOfVolume.Get(volume);
+    ZEOListPtrZEOGeometry images;
+    journal.FindLasts(volume, images);
+    for (ZEOGeometry* image : images) {
+      auto* working = ZEOKVXCast<ZEOVolume>(image);
+      if (!working) continue;
+      _WorkingVolumesToKeep.Append(working);
+      _WorkingPriorities.Append(options.priorities.Get(number + 1));
+      _FollowUps[number].current = working;
+    }
+  }
+}
+
+void ZEOQDPolyCavityExtractTopExt::TrackCells(ZEOQDPolyTessBodyTopOper& tessellation, ZEOBody& body, ZEOBody& result) {
+  const ZEORef tracker(tessellation.CreateCellTracker());
+  if (!tracker) return;
+  for (ZEOCell* cell : result.GetCells()) {
+    ZEOListPtrZEOCell sources;
+    tracker->GetOrigins(cell, &body, &result, sources);
+    _ExactSources.Insert(cell, sources.Size() == 1 ? sources[1] : nullptr);
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+
+// Where nobody looks at the matter it needn't be built.
+bool ZEOQDPolyCavityExtractTopExt::IsMatterAsked() const {
+  return IsExteriorWrapAsked() || options.volumesToKeep.Size() > 0 ||
+         ZEOQDPolyVariables::ZEOQDPolyCavityExtract_StreamAllBodies;
+}
+
+// Parts that touch get common faces, and every room between them becomes a volume, as matter does. Holes stay open.
+HRESULT ZEOQDPolyCavityExtractTopExt::HealAndFillWorkingOperand(ZEOBody*& healed) {
+  healed = nullptr;
+  if (_Observer.GetNbOperands() != 1) return E_FAIL;
+  auto& journal = *static_cast<ZEOQDPolyOperBodyJournal*>(_Observer.GetListOfOperandJournal()[1]);
+
+  ZEOPolyBodyHealingWithOverlayOptions healing;
+  healing.SetSoftwareConfiguration(GetSoftwareConfiguration());
+  healing.SetQDTolerance(_Tolerance);
+  healing.SetContactMode(2);
+  healing.SetVolumePartition(1);
+  healing.SetOnlyVoids(!IsMatterAsked());
+  healing.SetOverlayTolerance(_Sag);
+  healing.SetHealingGap(_Sag);
+  healing.SetKeepDividing(2, true);
+  healing.SetKeepExternal(2, true);
+  healing.SetMinSpacePartitionValue(_Sag * _Sag * _Sag);
+  healing.SetMinSpacePartitionThickness(1.2 * _Sag);
+  healing.SetMinFaceArea(_Sag * _Sag);
+  ZEOPolyBodyHealingWithOverlay healer(healing);
+  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(6.0, 60.0);
+  healer.SetProgressCallback(progress.Get());
+  ZEORef<ZEOPolyBody> polyResult;
+  const bool isHealed = healer.Run(journal.GetInputPolyBody(), nullptr) >= 0 &&
+                        healer.GetResult(polyResult.Out(), &_Observer) >= 0 && polyResult;
+  if (EndChildProgressCallBack(progress) < 0 || !isHealed) return E_FAIL;
+
+  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  out << "HealedPolyBody defined and HealingHR succeeded : BuildResultBody\n";
+  ZEOBody* body = nullptr;
+  const HRESULT code = BuildResultBody(*polyResult, body, nullptr);
+  _Temporary.Add(body);
+  if (!body) {
+    out << " BuildResultBody returns NULL ZEOBody* in ZEOQDPolyCavityExtractTopExt::HealAndFillWorkingOperand\n";
+    return E_FAIL;
+  }
+  if (code < 0) return code;
+  CleanFillingDomains(*body, journal);
+  if (ManageJournaling(*body) < 0 || SetProgressionValue(80.0) < 0) return E_FAIL;
+  healed = body;
+  return S_OK;
+}
+
+// Removes the shells, free or inside matter, that no face of the operand is part of.
+bool ZEOQDPolyCavityExtractTopExt::CleanFillingDomains(ZEOBody& healed, ZEOQDPolyOperBodyJournal& journal) {
+  ZEOSetOfPtr images;
+  for (ZEOCell* face : journal.GetInitialBody().GetCells(2)) {
+    const ZEOQDPolyOperCellJournal* cellJournal = journal.GetPolyOperCellJournal(*face);
+    ZEOListPtrZEOCell ofFace;
+    if (cellJournal) cellJournal->GetImageCells(ofFace, 1, 0);
+    for (const ZEOCell* image : ofFace) images.Insert(image);
+  }
+  bool isRemoved = false;
+  const auto clean = [&](ZEOTopObject& owner, ZEODomain& shell) {
+    for (const auto& [face, orientation] : shell.GetOrientedCells()) {
+      if (images.Contains(face)) return;
+    }
+    owner.RemoveDomain(shell, 1);
+    isRemoved = true;
+  };
+  for (ZEODomain* domain : healed.GetDomains()) {
+    if (domain->GetDimension() == 2) clean(healed, *domain);
+    if (domain->GetDimension() != 3) continue;
+    for (const auto& [volume, orientation] : domain->GetOrientedCells()) {
+      for (const auto& [shell, location] : volume->GetLocatedDomains()) {
+        if (location == ZEOLocationInside) clean(*volume, *shell);
+      }
+    }
+  }
+  if (isRemoved) {
+    const ZEORef cells(healed.CreateCellTable());
+    journal.UpdateImageBody(&healed, cells.Get());
+  }
+  return isRemoved;
+}

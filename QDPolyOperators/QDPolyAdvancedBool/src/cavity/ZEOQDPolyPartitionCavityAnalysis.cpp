@@ -1,0 +1,105 @@
+// What the cells of the partition are: matter, cavities, lids.
+
+#include <memory>
+
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyCavityExtractTopExt.h"
+#include "ZEOQDPolyPartitionCavityEngine.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+
+void ZEOQDPolyPartitionCavityEngine::AnalyzeOperandBodies() {
+  ZEOMapOfPtrToInt priorities;
+  if (_Priorities.Size() == _ContainerVolumesToKeep.Size()) {
+    for (int rank = 1; rank <= _Priorities.Size(); ++rank) {
+      priorities.Set(_ContainerVolumesToKeep[rank], _Priorities[rank]);
+    }
+  }
+  ZEOListPtrZEOFace orphanLids;
+  for (ZEOQDPolyWrappingOperandJournalIterator it(_Owner); !it.IsEnd(); it.Next()) {
+    const ZEOQDPolyOperBodyJournal& journal = *it.GetJournal();
+    ZEOBody& operand = journal.GetInitialBody();
+    PutNameAndColor(&operand, &operand == _HealedOperandBody ? "PH_HealedOperandBody" : "PH_OperandBody", {15, 15, 13});
+    Capture(&operand);
+    _SolidMatter.Append(operand.GetCells(3));
+    for (const int dimension : {2, 3}) {
+      for (ZEOCell* cell : operand.GetCells(dimension)) {
+        int priority = 0;
+        const bool isToKeep = priorities.Locate(cell, priority);
+        if (isToKeep) {
+          _OperandLinkOfVolume.Insert(cell, static_cast<int>(_OperandLinks.size()));
+          _OperandLinks.push_back({cell, priority, {}, {}});
+        }
+        const ZEOQDPolyOperCellJournal* cellJournal = journal.GetPolyOperCellJournal(*cell);
+        if (!cellJournal) continue;
+        ZEOListPtrZEOCell images;
+        cellJournal->GetImageCells(images, 1, 0);
+        if (images.Size() == 0 && dimension == 2) orphanLids.Append(static_cast<ZEOFace*>(cell));
+        for (ZEOCell* image : images) {
+          if (dimension == 2) {
+            _LidFaces.Append(static_cast<ZEOFace*>(image));
+          } else {
+            _SetOfMatterVolumes.Insert(image);
+            if (isToKeep) LinkImage(static_cast<int>(_OperandLinks.size()) - 1, *image);
+          }
+        }
+      }
+    }
+  }
+  TraceCells("PH_OrphanLidsBody", orphanLids, {0, 0, 0});
+}
+
+// An image belongs to its sources of the lowest priority; a negative one never takes anything away.
+void ZEOQDPolyPartitionCavityEngine::LinkImage(int source, ZEOCell& image) {
+  const int priority = _OperandLinks[source].priority;
+  int number = static_cast<int>(_ImageLinks.size());
+  if (_ImageLinkOfVolume.Insert(&image, number) == S_OK) {
+    _ImageLinks.push_back({&image, priority, {}, {source}});
+  } else {
+    number = _ImageLinkOfVolume.Get(&image);
+    CavityVolumeLink& link = _ImageLinks[number];
+    const bool isBetter = priority >= 0 && (link.priority < 0 || priority < link.priority);
+    if (isBetter) {
+      link.priority = priority;
+      link.claims.clear();
+    }
+    if (priority == link.priority) link.claims.push_back(source);
+  }
+  _OperandLinks[source].links.push_back(number);
+  _ImageLinks[number].links.push_back(source);
+}
+
+void ZEOQDPolyPartitionCavityEngine::ClassifyPartitionVolumes() {
+  if (!_ImageLinks.empty()) ResolveSharedImageVolumes();
+  AssignGapFillingVolumes();
+  for (ZEODomain* domain : GetInputBody().GetDomains()) {
+    if (domain->GetDimension() == 2) _DanglingLids.Append(domain);
+    if (domain->GetDimension() != 3) continue;
+    for (const auto& [volume, orientation] : domain->GetOrientedCells<ZEOVolume>()) ClassifyVolume(*volume);
+  }
+}
+
+void ZEOQDPolyPartitionCavityEngine::ClassifyVolume(ZEOVolume& volume) {
+  if (_SetOfMatterVolumes.Contains(&volume)) {
+    _MatterVolumes.Append(&volume);
+    return;
+  }
+  bool hasDanglingLid = false;
+  for (const auto& [domain, location] : volume.GetLocatedDomains()) {
+    if (location != ZEOLocationInside) continue;
+    _DanglingLids.Append(domain);
+    hasDanglingLid = true;
+  }
+  (hasDanglingLid ? _CavitiesWithDanglingLids : _CavityCandidates).Append(&volume);
+}
+
+double ZEOQDPolyPartitionCavityEngine::GetFaceArea(ZEOFace* face) {
+  if (!face) return 0.0;
+  if (_AreaOfFace.Insert(face, static_cast<int>(_FaceAreas.size())) == S_OK) {
+    const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
+        ZEOCreatePolyMassProperties3DGeoOper(&_PolyFactory, _Configuration.Get(), face));
+    _FaceAreas.push_back(measure ? measure->GetWetArea() : 0.0);
+  }
+  return _FaceAreas[_AreaOfFace.Get(face)];
+}

@@ -1,0 +1,123 @@
+#include "ZEOQDPolyPartitionCavityEngine.h"
+
+#include <filesystem>
+
+#include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
+#include "WQ2CLAMP/ZEOSystem.h"
+#include "ZEOGeometricObjects/ZEOKVXDebug.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyCavityExtractTopExt.h"
+#include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+
+ZEOQDPolyPartitionCavityEngine::ZEOQDPolyPartitionCavityEngine(const ZEOQDPolyCavityExtractTopExt& owner,
+                                                               const ZEOListPtrZEOBody& containersAndLids,
+                                                               ZEOGeoPolyFactory& factory, ZEOBody& partition,
+                                                               ZEOSoftwareConfiguration* configuration)
+    : ZEOQDPolyBodyBasicEngine(factory, partition, configuration),
+      _Owner(owner),
+      _ContainersAndLids(containersAndLids) {}
+
+ZEOQDPolyPartitionCavityEngine::~ZEOQDPolyPartitionCavityEngine() = default;
+
+void ZEOQDPolyPartitionCavityEngine::SetContainerVolumesToKeep(const ZEOListPtrZEOVolume& volumes,
+                                                               const ZEORawCollint& priorities,
+                                                               unsigned char containersWithoutCavities) {
+  _ContainerVolumesToKeep = volumes;
+  _Priorities = priorities;
+  _ContainersWithoutCavities = containersWithoutCavities != 0;
+}
+
+HRESULT ZEOQDPolyPartitionCavityEngine::Run(ZEOKVXJournalList* journal, ZEOBody*& result) {
+  HRESULT code = Compute(journal, result);
+  if (code >= 0 && result) {
+    code = ZEOQDPolyFullCellInBodyTools(*result, _Configuration.Get()).CleanUselessFullCells(1);
+  }
+  if (_StreamDir && _DebugObjects.Size() > 0) StreamBodies(_DebugObjects, _StreamDir, _RunIndex);
+  return code;
+}
+
+HRESULT ZEOQDPolyPartitionCavityEngine::Compute(ZEOKVXJournalList* journal, ZEOBody*& result) {
+  result = nullptr;
+  _Kit.reset(ZEOCreateVolumePartitionBodyToolKit(&GetInputBody(), _Configuration.Get()));
+  if (!_Kit) return S_FALSE;  // Nothing is enclosed.
+
+  for (ZEOBody* body : _ContainersAndLids) {
+    if (body) ZEOBodyPutName(body, ZEOTopTools::IsAKVXExactTopology(body) ? "CX_InputBody" : "PH_InputBody");
+    Capture(body);
+  }
+  PutNameAndColor(&GetInputBody(), IsOnHealingRoad() ? "PH_HealingVolumePartition" : "PH_PWFullVolumePartition",
+                  {14, 13, 15});
+  AnalyzeOperandBodies();
+  Capture(&GetInputBody());
+  ClassifyPartitionVolumes();
+  if (_DanglingLids.Size() + _CavitiesWithDanglingLids.Size() > 0) {
+    ZEOKVXOutput::GetOut() << " PolyCavityExtract WARNING after PreciseWrap computation : Nb dangling lids = "
+                           << _DanglingLids.Size()
+                           << ", Nb cavities with dangling lids = " << _CavitiesWithDanglingLids.Size() << "\n";
+  }
+  return ComposeResultBody(journal, result);
+}
+
+void ZEOQDPolyPartitionCavityEngine::GetOutputListOfAdditionalFaces(ZEOListPtrZEOFace& faces,
+                                                                    ZEORawCollint& kinds) const {
+  faces = _OutputAdditionalFaces;
+  kinds = _OutputAdditionalKinds;
+}
+
+HRESULT ZEOQDPolyPartitionCavityEngine::GetImagesOfContainerVolumeToKeep(ZEOVolume* volume, ZEOListPtrZEOVolume& images,
+                                                                         ZEOListValZEOBoolean& gapFilled,
+                                                                         unsigned char& partial) const {
+  images.RemoveAll();
+  gapFilled.RemoveAll();
+  partial = 0;
+  int link = 0;
+  if (!_OperandLinkOfVolume.Locate(volume, link)) return E_FAIL;
+  if (link >= std::ssize(_ContainerResults)) return S_OK;
+  const ContainerVolumeImages& result = _ContainerResults[link];
+  for (ZEOCell* image : result.volumes) images.Append(static_cast<ZEOVolume*>(image));
+  gapFilled = result.gapFilled;
+  partial = result.partial;
+  return S_OK;
+}
+
+// Bodies for those who look at a run
+
+void ZEOQDPolyPartitionCavityEngine::PutNameAndColor(ZEOBody* body, const char* name, Color color) {
+  if (!body) return;
+  ZEOBodyPutName(body, name);
+  ZEOKVXDebug::PutColor(body, color.red, color.green, color.blue);
+}
+
+void ZEOQDPolyPartitionCavityEngine::Capture(ZEOBody* body) {
+  if (body && _StreamDir) _DebugObjects.Append(body);
+}
+
+void ZEOQDPolyPartitionCavityEngine::TraceCells(const char* name, const ZEOListPtrZEOFace& faces, Color color) {
+  ZEOKVXOutput::GetOut() << " PolyCavityExtract - " << name << " contains " << faces.Size() << " faces\n";
+  if (!_StreamDir || faces.Size() == 0) return;
+  ZEOBody* body = _Created.Add(_ToolKit.CreateBodyFromListOfCells(ZEOListPtrZEOCell(faces)));
+  PutNameAndColor(body, name, color);
+  Capture(body);
+}
+
+void ZEOQDPolyPartitionCavityEngine::StreamBodies(const ZEOListPtrZEOIKVXObject& objects, const char* folder,
+                                                  int index) {
+  constexpr char function[] = "ZEOQDPolyPartitionCavityEngine::StreamBodies";
+  ZEOUnicodeString path;
+  std::error_code failure;
+  if (std::filesystem::exists(folder, failure)) {
+    path = ZEOUnicodeString(folder) + ZEOKVXIsUnderTQB::DirectorySeparator() +
+           (ZEOKVXIsUnderTQB::IsUnderTQB() ? ZEOKVXIsUnderTQB::GetTQBName() : "Save_PolyCavityExtract");
+  } else if (ZEOQDPolyDebugTools::RetrieveOutputTQBPath(path) < 0) {
+    ZEOKVXOutput::GetOut() << function << " Not running an TQB and iStreamDir is not an existing directory [ " << folder
+                           << " ]\n";
+    return;
+  }
+  char number[16];
+  std::snprintf(number, sizeof number, "%03d", index);
+  path = path + (objects.Size() == 1 ? "_ResultBody_" : "_AllBodies_") + number + ".NKVX";
+  ZEOKVXOutput::GetOut() << function << " Trying TopoDebugTools::SaveObjToNKVX => " << path << "\n";
+  TopoDebugTools::SaveObjToNKVX(objects, path);
+}

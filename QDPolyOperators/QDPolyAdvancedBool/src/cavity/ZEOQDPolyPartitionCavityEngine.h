@@ -1,0 +1,164 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
+#include "framework/ZEOQDPolyBodyBasicEngine.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+
+class ZEOCellHashTable;
+class ZEOKVXJournalList;
+class ZEOQDPolyCavityExtractTopExt;
+
+// Chooses the cavities from a body whose volumes fill the space that containers and lids enclose. What comes from
+// volumes of the operands is matter, the rest are cavities. The operand journals of the extraction tell where cells of
+// that partition come from.
+//
+// The steps, each with its source: the operands' images and the kinds of volumes (…Analysis), volumes that several
+// containers claim (…Claims), the selection of cavities (…Selection), the result (…Composition).
+class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
+ public:
+  ZEOQDPolyPartitionCavityEngine(const ZEOQDPolyCavityExtractTopExt& owner, const ZEOListPtrZEOBody& containersAndLids,
+                                 ZEOGeoPolyFactory& factory, ZEOBody& partition,
+                                 ZEOSoftwareConfiguration* configuration);
+  ~ZEOQDPolyPartitionCavityEngine() override;
+
+  // Settings
+  bool _ExteriorWrap = false;            // the result is all that is enclosed, in one
+  bool _KeepOnlyLidCavities = false;     // only cavities that touch a lid
+  bool _OpenCavitiesWithNoLids = false;  // cavities count whatever they touch
+  bool _HasMatter = true;                // else there are only cavities in the partition
+  bool _VolumeJournalMode = false;
+  double _ChordalError = 0.0;
+  double _InternalGapSize = 0.0;
+  ZEOBody* _OperandBody = nullptr;
+  ZEOBody* _HealedOperandBody = nullptr;  // the partition itself, when the operand was healed
+  int _RunIndex = 0;
+  const char* _StreamDir = nullptr;  // where the bodies of the run are saved; null: nowhere
+
+  // Faces of the partition that come from no operand.
+  void SetAdditionalFaces(const ZEOListPtrZEOFace& faces) { _AdditionalFaces = faces; }
+  // Volumes of the partition that only fill gaps between bodies.
+  void SetGapFillingVolumes(const ZEOListPtrZEOCell& volumes) { _GapFillingVolumes = volumes; }
+  // Volumes of the operands that stand in the result, or alone are the result.
+  void SetContainerVolumesToKeep(const ZEOListPtrZEOVolume& volumes, const ZEORawCollint& priorities,
+                                 unsigned char containersWithoutCavities);
+
+  // The result is new and belongs to the caller; null and 1 when there is no cavity. There may be one although the
+  // answer is E_FAIL: then the matter has not the volume that it had in the operands.
+  virtual HRESULT Run(ZEOKVXJournalList* journal, ZEOBody*& result);
+
+  // Those that are in the result, with their kinds: 0 suspiciously large, 1 closes an opening, 2 closes a gap.
+  void GetOutputListOfAdditionalFaces(ZEOListPtrZEOFace& faces, ZEORawCollint& kinds) const;
+  // E_FAIL for a volume that was not to be kept.
+  HRESULT GetImagesOfContainerVolumeToKeep(ZEOVolume* volume, ZEOListPtrZEOVolume& images,
+                                           ZEOListValZEOBoolean& gapFilled, unsigned char& partial) const;
+
+  // Saves objects in one file of the folder.
+  static void StreamBodies(const ZEOListPtrZEOIKVXObject& objects, const char* folder, int index);
+
+ protected:
+  virtual HRESULT Compute(ZEOKVXJournalList* journal, ZEOBody*& result);
+
+ private:
+  // A volume of an operand that is to be kept, or a volume of the partition that comes from such ones. Numbers of links
+  // are positions in the other list, from 0.
+  struct CavityVolumeLink {
+    ZEOCell* volume;
+    int priority;
+    std::vector<int> links;   // all images, or all sources
+    std::vector<int> claims;  // the images that it gets, or the sources of the best priority
+  };
+  struct ContainerVolumeImages {
+    bool partial = false;  // another container volume got a part
+    ZEOListPtrZEOCell volumes;
+    ZEOListValZEOBoolean gapFilled;
+  };
+  struct Color {
+    int red, green, blue;
+  };
+
+  // Analysis
+  void AnalyzeOperandBodies();
+  void LinkImage(int source, ZEOCell& image);
+  void ClassifyPartitionVolumes();
+  void ClassifyVolume(ZEOVolume& volume);
+  double GetFaceArea(ZEOFace* face);
+
+  // Claims
+  struct SharedVolumeCluster;
+  void ResolveSharedImageVolumes();
+  void ResolveClusters(const std::vector<int>& shared);
+  void GrowCluster(int link, std::vector<SharedVolumeCluster>& clusters, std::vector<int>& clusterOfLink);
+  void LeaveWeakestClaims(const SharedVolumeCluster& cluster);
+  void AssignGapFillingVolumes();
+  void ChooseLargestContact(CavityVolumeLink& gap, const ZEOListPtrZEOVolume& neighbours,
+                            const ZEOListPtrZEOFace& faces);
+  CavityVolumeLink* FindImageLink(const ZEOCell* volume);
+
+  // Selection
+  ZEOListPtrZEOCell SelectCavities();
+  std::vector<int> GetContactLevels() const;
+  ZEOBody* BuildInteriorBody();
+  void ClassifyAdditionalFaces();
+  ZEOBody* MergeCavitiesSharingNewFaces(ZEOBody& interior);
+
+  // Composition
+  HRESULT ComposeResultBody(ZEOKVXJournalList* journal, ZEOBody*& result);
+  ZEOBody* BuildWrappedVolume(ZEOMapOfPtrToPtr& volumeMap);
+  ZEOBody* ComposeContainerVolumes(ZEOBody* interior, ZEOKVXJournalList* journal);
+  void CollectContainerResults();
+  ZEOBody* MergeContainerVolumes(ZEOBody& composition, ZEOKVXJournalList* journal);
+  HRESULT CheckMatter() const;
+
+  // What became of the partition
+  void ReportWrappedVolumeCreations(ZEOBody& wrapped, const ZEOMapOfPtrToPtr& volumeMap, ZEOKVXJournalList& journal);
+  void ReportCavityCreations(const ZEOListPtrZEOCell& volumes, ZEOKVXJournalList& journal) const;
+  void ReportDeletions(const ZEOCellHashTable& result, ZEOKVXJournalList& journal) const;
+  void RemoveDeletedFacesFromOutputLists(const ZEOCellHashTable& result);
+
+  bool IsOnHealingRoad() const { return _HealedOperandBody == &GetInputBody(); }
+  // Names for those who look at saved bodies.
+  static void PutNameAndColor(ZEOBody* body, const char* name, Color color);
+  void Capture(ZEOBody* body);
+  // Writes how many cells there are of a kind; they become a body only when the bodies of the run are saved.
+  void TraceCells(const char* name, const ZEOListPtrZEOFace& faces, Color color);
+
+  const ZEOQDPolyCavityExtractTopExt& _Owner;
+  const ZEOListPtrZEOBody& _ContainersAndLids;
+  ZEOListPtrZEOCell _GapFillingVolumes;
+  ZEOListPtrZEOFace _AdditionalFaces;
+  ZEOListPtrZEOVolume _ContainerVolumesToKeep;
+  ZEORawCollint _Priorities;
+  bool _ContainersWithoutCavities = false;
+
+  std::unique_ptr<ZEOVolumePartitionBodyToolKit> _Kit;
+  ZEOQDPolyWorkingObjects _Created;
+  ZEOListPtrZEOIKVXObject _DebugObjects;
+
+  ZEOListPtrZEOCell _SolidMatter;  // the volumes of the operands
+  ZEOSetOfPtr _SetOfMatterVolumes;
+  ZEOListPtrZEOFace _LidFaces;  // of the partition, from faces of operands
+
+  // The volumes of the partition by kind
+  ZEOListPtrZEOCell _MatterVolumes;
+  ZEOListPtrZEOCell _CavitiesWithDanglingLids;
+  ZEOListPtrZEOCell _CavityCandidates;
+  // Shells that bound no volume, or stand in one.
+  ZEOListPtrZEODomain _DanglingLids;
+
+  std::vector<CavityVolumeLink> _OperandLinks;
+  std::vector<CavityVolumeLink> _ImageLinks;
+  ZEOMapOfPtrToInt _OperandLinkOfVolume;                 // from 0
+  ZEOMapOfPtrToInt _ImageLinkOfVolume;                   // from 0
+  std::vector<ContainerVolumeImages> _ContainerResults;  // parallel to the operand links
+
+  ZEOListPtrZEOFace _OutputAdditionalFaces;
+  ZEORawCollint _OutputAdditionalKinds;
+
+  ZEOMapOfPtrToInt _AreaOfFace;  // positions in the next list, from 0
+  std::vector<double> _FaceAreas;
+};

@@ -1,0 +1,197 @@
+#include "public/ZEOQDPolyCavityExtractTopOper.h"
+
+#include <algorithm>
+
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "support/ExactBodies.h"
+#include "support/OperatorTest.h"
+
+namespace {
+
+using namespace support;
+using testing::DoubleNear;
+using testing::Pointwise;
+
+class CavityExtract : public OperatorTest {
+ protected:
+  ZEOBody* MakeBlock(const ZEOMathPoint& low, const ZEOMathPoint& high) {
+    return MakeBody(factory, MakeBox(low, high));
+  }
+  // Touching plates around a room of 10 x 10 x 10; the first one is its lid.
+  ZEOListPtrZEOBody MakeRoom() {
+    return {MakeBlock({-1, -1, 10}, {11, 11, 11}), MakeBlock({-1, -1, -1}, {11, 11, 0}),
+            MakeBlock({-1, -1, 0}, {0, 11, 10}),   MakeBlock({10, -1, 0}, {11, 11, 10}),
+            MakeBlock({0, -1, 0}, {10, 0, 10}),    MakeBlock({0, 10, 0}, {10, 11, 10})};
+  }
+  ZEOListPtrZEOBody MakeRoomWith(ZEOListPtrZEOBody parts) {
+    parts.Append(MakeRoom());
+    return parts;
+  }
+  // With another lid.
+  ZEOListPtrZEOBody MakeRoomUnder(ZEOBody* lid) {
+    ZEOListPtrZEOBody room = MakeRoom();
+    room[1] = lid;
+    return room;
+  }
+  ZEOQDPolyCavityExtractTopOper* Create(const ZEOListPtrZEOBody& bodies) {
+    return ZEOCreatePolyCavityExtractTopOper(factory.Get(), NewTopData(), bodies);
+  }
+
+  double GetVolumeOf(ZEOCell* volume) {
+    ZEOBody* alone = kit.CreateBodyFromListOfCells({volume});
+    const double size = GetTriangles(*alone).GetVolume();
+    factory->Remove(alone);
+    return size;
+  }
+  // In ascending order.
+  std::vector<double> GetVolumes(const ZEOBody& body) {
+    std::vector<double> volumes;
+    for (ZEOCell* volume : body.GetCells(3)) volumes.push_back(GetVolumeOf(volume));
+    std::ranges::sort(volumes);
+    return volumes;
+  }
+
+  ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
+};
+
+}  // namespace
+
+TEST_F(CavityExtract, RoomBetweenParts) {
+  const struct {
+    const char* name;
+    ZEOListPtrZEOBody bodies;
+    std::vector<double> volumes;
+  } cases[] = {
+      {"empty", MakeRoom(), {1000}},
+      {"parts on each other and a pillar",
+       MakeRoomWith(
+           {MakeBlock({1, 1, 0}, {4, 4, 3}), MakeBlock({1, 1, 3}, {4, 4, 5}), MakeBlock({7, 7, 0}, {8, 8, 10})}),
+       {1000 - 27 - 18 - 10}},
+      {"two rooms", MakeRoomWith({MakeBlock({4, 0, 0}, {5, 10, 10})}), {400, 500}},
+      {"overlapping parts",
+       MakeRoomWith({MakeBlock({1, 1, -0.5}, {3, 3, 2}), MakeBlock({2, 1, -0.5}, {5, 3, 2})}),
+       {1000 - 16}},
+      {"foil", MakeRoomWith({MakeBlock({1, 1, 5}, {3, 3, 5.005})}), {1000}},
+      {"hollow part", {MakeBody(factory, MakeCube(4).Append(MakeCube(2)))}, {8}},
+      {"closed skin", {MakeBody(factory, MakeCube(3), Kind::Skin)}, {27}},
+      {"lid that is a skin", MakeRoomUnder(MakeBody(factory, MakeSquare(14).Move(-2, -2, 10), Kind::Skin)), {1000}},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    const int nbObjects = factory->GetNbObjects();
+    ZEOBody* result = Run(Create(test.bodies));
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+    EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1e-6), test.volumes));
+    EXPECT_EQ(result->GetCells(2).Size(), [&] {
+      int count = 0;
+      for (const ZEOCell* volume : result->GetCells(3)) count += volume->GetCells(2).Size();
+      return count;
+    }());
+    // The journal leads from the inputs into the result and back.
+    for (ZEOBody* body : test.bodies) {
+      for (const ZEOCell* face : body->GetCells(2)) {
+        ZEOListPtrZEOGeometry images;
+        journal->FindLasts(face, images, 0);
+        for (ZEOGeometry* image : images) EXPECT_TRUE(result->IsHolding(*static_cast<ZEOCell*>(image)));
+      }
+    }
+    for (const ZEOCell* face : result->GetCells(2)) {
+      ZEOListPtrZEOGeometry sources;
+      journal->FindFirsts(face, sources, 0);
+      EXPECT_GT(sources.Size(), 0);
+    }
+    factory->Remove(result);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
+TEST_F(CavityExtract, ContainerVolumesStandBesideCavitiesOrAlone) {
+  // The block passes through the floor, which has the higher priority there. The foil is too thin to be matter.
+  ZEOListPtrZEOBody bodies = MakeRoomWith({MakeBlock({1, 1, -0.5}, {3, 3, 2}), MakeBlock({5, 5, 5}, {7, 7, 5.005})});
+  const auto volumeOf = [&](int body) { return static_cast<ZEOVolume*>(bodies[body]->GetCells(3)[1]); };
+  const ZEOListPtrZEOVolume volumes = {volumeOf(1), volumeOf(4)};
+  for (const bool alone : {false, true}) {
+    SCOPED_TRACE(alone);
+    ZEOQDPolyCavityExtractTopOper* oper = Create(bodies);
+    oper->SetContainerVolumesToKeep(volumes, {2, 1}, alone);
+    oper->SetVolumeJournalMode(1);
+    ZEOBody* result = Run(oper, [&] {
+      for (int rank = 1; rank <= 2; ++rank) {
+        ZEOListPtrZEOVolume images;
+        ZEOListValZEOBoolean gapFilled;
+        unsigned char trimmed = 0;
+        EXPECT_EQ(oper->GetImagesOfContainerVolumeToKeep(volumes[rank], images, gapFilled, trimmed), S_OK);
+        ASSERT_EQ(images.Size(), 1);
+        EXPECT_NEAR(GetVolumeOf(images[1]), rank == 1 ? 8 : 144, 1e-6);
+        EXPECT_EQ(trimmed, rank == 1);
+        ZEOListPtrZEOGeometry last;
+        journal->FindLasts(volumes[rank], last, 0);
+        EXPECT_TRUE(last.Locate(images[1]));
+      }
+      ZEOListPtrZEOVolume none;
+      ZEOListValZEOBoolean flags;
+      unsigned char trimmed = 0;
+      EXPECT_EQ(oper->GetImagesOfContainerVolumeToKeep(volumeOf(5), none, flags, trimmed), E_FAIL);
+    });
+    ASSERT_TRUE(result);
+    const std::vector<double> expected = alone ? std::vector<double>{8, 144} : std::vector<double>{8, 144, 992};
+    EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1e-6), expected));
+  }
+}
+
+TEST_F(CavityExtract, ExteriorWrapIsAllThatIsEnclosed) {
+  ZEOQDPolyCavityExtractTopOper* oper = Create(MakeRoom());
+  oper->SetExteriorWrap(1);
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1e-6), std::vector<double>{12 * 12 * 12}));
+}
+
+TEST_F(CavityExtract, ExactBodiesAreTheSourcesOfTheCavity) {
+  ZEOListPtrZEOBody bodies = MakeRoom();
+  bodies[1] = MakeExactBody(factory, MakeBox({-1, -1, 10}, {11, 11, 11}));
+  ZEOQDPolyCavityExtractTopOper* oper = Create(bodies);
+  oper->EnableCellTracker();
+  ZEOBody* result = nullptr;
+  Run(oper, [&] {
+    result = oper->GetResult();
+    ASSERT_TRUE(result);
+    bool comesFromLid = false;
+    for (const int dimension : {0, 1, 2}) {
+      for (ZEOCell* cell : result->GetCells(dimension)) {
+        ZEOListPtrZEOCell sources;
+        EXPECT_EQ(oper->RetrieveSourceCellsFromImageCell(cell, sources), S_OK);
+        for (const ZEOCell* source : sources) {
+          EXPECT_TRUE(std::ranges::any_of(bodies, [&](ZEOBody* body) { return body->IsHolding(*source); }));
+          comesFromLid |= bodies[1]->IsHolding(*source);
+        }
+      }
+    }
+    EXPECT_TRUE(comesFromLid);
+  });
+  ASSERT_TRUE(result);
+  EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1e-6), std::vector<double>{1000}));
+}
+
+TEST_F(CavityExtract, OpenRoomIsNoCavity) {
+  ZEOListPtrZEOBody open = MakeRoom();
+  open.RemoveAt(1);
+  const struct {
+    ZEOListPtrZEOBody bodies;
+    int nbFaces;
+  } cases[] = {{open, 5 * 6},
+               {{MakeBlock({0, 0, 0}, {1, 1, 1})}, 6},
+               {{MakeBody(factory, MakeSquare(2), Kind::Skin)}, 1},
+               {{MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})}, 0}};
+  for (const auto& test : cases) {
+    ZEOQDPolyCavityExtractTopOper* oper = Create(test.bodies);
+    EXPECT_FALSE(Run(oper, [&] {
+      ZEOListPtrZEOFace lids;
+      EXPECT_EQ(oper->GetOutputListOfUnusedLids(lids, nullptr, nullptr), test.nbFaces);
+    }));
+    ASSERT_TRUE(error);
+    EXPECT_EQ(error->GetMsgId(), "TopOpInCavityExtract_ERR_7418");
+  }
+  EXPECT_FALSE(ZEOCreatePolyCavityExtractTopOper(factory.Get(), nullptr, {}));
+}
