@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -8,6 +9,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopObject.h"
 #include "extrusion/ZEOQDPolyFacingWires.h"
 #include "extrusion/ZEOQDPolyWireStripEngine.h"
+#include "sweep/ZEOQDPolySweepLengthComputer.h"
 
 class ZEOQDPolyDraftOffsetWireTopOper;
 class ZEOQDPolyPointOnWire;
@@ -48,6 +50,12 @@ struct ZEOQDPolyDraftStripOptions {
     int type;
   };
   std::vector<Deviation> deviations;
+
+  // The strip goes on until it gets past the target.
+  ZEOBody* targetBody = nullptr;
+  int extrapolAccuracyLevel = 0;  // 0 everywhere by one length, 1 with angles of their own at vertices, 2 also lengths.
+  int extrapolMode = 0;           // 0 by the angle of the strip, 1 straight along the normal, 2 so when that fails.
+  bool extrapolatesToPlane = false;  // Where the whole wire lies before the end of the target, to a plane there.
 };
 
 // Builds a strip of a swept draft: from a wire to its draft offset, or to a wire that the caller gives.
@@ -76,6 +84,12 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   // In which the strip leaves the offset vertices, for the next strip.
   void ComputeOffsetVertexDirections(ZEOListPtrZEOVertex& vertices, std::vector<ZEOMathVector2D>& directions) const;
 
+  // The cells that lead on to the target. 1 when there are none, E_FAIL when they failed.
+  HRESULT GetExtensionCells(ZEOListPtrZEOCell& cells) const {
+    cells = _ExtensionCells;
+    return _ExtensionStatus;
+  }
+
   // A direction in the profile plane. No when it has no length there: then it stays as it is.
   bool ProjectVectorOnProfilePlane(const ZEOMathVector& vector, ZEOMathVector2D& inPlane) const;
   // No when the vector is too short for a direction.
@@ -92,6 +106,18 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   HRESULT ComputeRibbon(double start, double end, ZEOQDPolySideEdges* sideEdges);
   HRESULT ReadRibbon(const ZEOQDPolyRibbonWireWireTopOper& ribbon, ZEOQDPolySideEdges* sideEdges);
   ZEOTopData MakeTopData() const;
+  bool NeedsFiliation() const {
+    return options.keepFiliation ||
+           (options.targetBody && (options.smoothBisectorMode || !options.localDraftAngles.empty()));
+  }
+
+  void ExtendToTarget(double start, double end, ZEOQDPolySideEdges* sideEdges);
+  std::unique_ptr<ZEOQDPolyDraftStripEngine> PrepareExtension(bool isPerpendicular);
+  void FindOffsetVertexAngles(double common, ZEOListPtrZEOVertex& vertices, std::vector<double>& angles) const;
+  static void SetVertexValues(const std::vector<ZEOQDPolySweepLengthComputer::Result>& results, bool hasAngles,
+                              bool hasLengths, ZEOQDPolyDraftStripOptions& values);
+  void ExtendDeviations(ZEOQDPolyDraftStripOptions& values) const;
+  HRESULT MergeExtension();
 
   const ZEOMathPlane _Plane;
   ZEORef<ZEOKVXJournalList> _Journal;  // Of the run; null when the caller wants none.
@@ -99,4 +125,9 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   ZEOQDPolySweepWireCoupling* _WireCoupling = nullptr;
   std::vector<Filiation> _Filiation;
   ZEOListPtrZEOVertex _InputExtremities, _OffsetExtremities;
+
+  // Of the extension; its strip and the wire on which that ends.
+  ZEOBody *_Extension = nullptr, *_ExtensionWire = nullptr;
+  ZEOListPtrZEOCell _ExtensionCells;
+  HRESULT _ExtensionStatus = S_FALSE;
 };

@@ -34,10 +34,14 @@ void ZEOQDPolySideEdges::Append(const ZEOQDPolySideEdges& others) {
 HRESULT Engine::ComputeStrip(ZEOKVXJournalList* journal, ZEOQDPolySideEdges* sideEdges) {
   if (sideEdges) *sideEdges = {};
   _Journal.Reset(journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
-  const double endOfOffset = options.offsetOnly ? 99 : _OffsetWire ? 1 : 66;
+  const double endOfOffset = options.offsetOnly ? 99 : _OffsetWire ? 1 : options.targetBody ? 22 : 66;
+  const double startOfRibbon = options.targetBody ? 88 : endOfOffset;
   if (!_OffsetWire && ComputeOffsetWire(1, endOfOffset) < 0) return E_FAIL;
   PairExtremities();
-  if (!options.offsetOnly && ComputeRibbon(endOfOffset, 99, sideEdges) < 0) return E_FAIL;
+  if (!options.offsetOnly) {
+    if (options.targetBody) ExtendToTarget(endOfOffset, startOfRibbon, sideEdges);
+    if (HasBeenInterrupted() || ComputeRibbon(startOfRibbon, 99, sideEdges) < 0 || MergeExtension() < 0) return E_FAIL;
+  }
   if (journal) journal->InsertCopy(*_Journal);
   return SetProgressValue(100) < 0 ? E_FAIL : S_OK;
 }
@@ -102,7 +106,7 @@ ZEOQDPolyDraftOffsetWireTopOper* Engine::CreateOffsetOperator(ZEOTopData* topDat
   if (options.smoothBisectorMode) offset->EnableSmoothBisectorMode();
   if (options.coneEnvelope) offset->EnableConeEnvelopeBehavior();
   if (options.innerLoopsRemoval) offset->EnableInnerLoopsRemoval();
-  if (options.keepFiliation) offset->EnableOffsetVerticesFiliation();
+  if (NeedsFiliation()) offset->EnableOffsetVerticesFiliation();
   return offset;
 }
 
@@ -123,7 +127,7 @@ void Engine::ReadOffset(ZEOQDPolyDraftOffsetWireTopOper& offset) {
   for (int k = 1; k <= onInput.Size(); ++k) _Couples.push_back({getPoints(onInput[k]), getPoints(onOffset[k])});
 
   _Filiation.clear();
-  if (!options.keepFiliation) return;
+  if (!NeedsFiliation()) return;
   ZEOListPtrZEOVertex vertices;
   ZEORawCollPV first, second;
   offset.GetOffsetVerticesFiliation(vertices, first, second);
@@ -177,7 +181,7 @@ HRESULT Engine::ComputeRibbon(double start, double end, ZEOQDPolySideEdges* side
   } else {
     ribbon->DoKeepUntouchedRefBoundaries();
   }
-  if (strip.isLast) {
+  if (strip.isLast && !_Extension) {
     ribbon->AddInformationToBoundariesFromTarget(2);
   } else {
     ribbon->DoKeepUntouchedTargetBoundaries();
@@ -211,6 +215,7 @@ HRESULT Engine::ReadRibbon(const ZEOQDPolyRibbonWireWireTopOper& ribbon, ZEOQDPo
   }
   if (!strip.isFirst && ribbon.GetTouchedStatusForRefWireBody()) return E_FAIL;
   ribbon.GetRibbonBoundaryEdgesFromRefWireBody(_OnInput.edges, &_OnInput.orientations, &_OnInput.side);
+  if (_Extension) return ribbon.GetTouchedStatusForTargetWireBody() ? E_FAIL : S_OK;
   ribbon.GetRibbonBoundaryEdgesFromTargetWireBody(_OnOffset.edges, &_OnOffset.orientations, &_OnOffset.side);
   if (strip.isLast || !ribbon.GetTouchedStatusForTargetWireBody()) return S_OK;
 

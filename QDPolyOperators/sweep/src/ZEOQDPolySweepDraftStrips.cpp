@@ -9,6 +9,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolySweepDraftTopExt.h"
 #include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
 #include "public/ZEOQDPolyFillWireTopOper.h"
 #include "sweep/ZEOQDPolyValuesOnWires.h"
@@ -19,7 +20,6 @@ using Ext = ZEOQDPolySweepDraftTopExt;
 // Strip after strip
 
 HRESULT Ext::ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles) {
-  if (options.target) return Fail("QDPolyInPolyOperatorCurrentRestriction_ERR_9210");  // Targets are not supported yet.
   Progress progress{&master.GetWireBody(), ReadDirections(master.GetBisectors()), profiles, {}};
   if (FindProfileSides(profiles, progress.sides) < 0) return E_FAIL;
   const int count = static_cast<int>(progress.sides.size() + options.strips.size());
@@ -76,15 +76,12 @@ HRESULT Ext::ComputeStrip(int rank, int count, Progress& progress, ZEOQDPolySwee
   engine.strip.isFirst = ribbonRank == 1 && !closure;
   engine.strip.isLast = isLast && !options.volumeClosure;
   if (ribbonRank > 0) engine.SetWireCoupling(closure);
+  if (engine.strip.isLast) SetTarget(engine);
 
   ZEOQDPolySideEdges sideEdges;
   if (engine.ComputeStrip(GetWorkingJournal(), &sideEdges) < 0) return TakeFailure(engine);
   if (ribbonRank > 0 && ExtendExtremities(sideEdges) < 0) return E_FAIL;
-  const auto readBoundary = [&](Boundary& boundary, auto read) {
-    if (!options.volumeClosure) (engine.*read)(boundary.edges, &boundary.orientations, &boundary.side);
-  };
-  if (ribbonRank == 1) readBoundary(_ReferenceBoundary, &Engine::GetBoundaryEdgesFromInputWire);
-  if (isLast) readBoundary(_OppositeBoundary, &Engine::GetBoundaryEdgesFromOffsetWire);
+  ReadBoundaries(engine, ribbonRank == 1, isLast);
   KeepOrigins(engine);
   if (hasNextProfile && IsPlanar()) {
     engine.ComputeOffsetVertexDirections(progress.directions.vertices, progress.directions.values);
@@ -136,6 +133,21 @@ void Ext::SetCommonOptions(Engine& engine, int ribbonRank) const {
   if (ribbonRank <= 0) return;
   if (_HasJournalInfoOnFaces) engine.strip.faceJournalInfo = ribbonRank;
   if (_HasJournalInfoOnSideEdges) engine.strip.sideJournalInfo = ribbonRank;
+}
+
+void Ext::SetTarget(Engine& engine) const {
+  engine.options.targetBody = options.target;
+  engine.options.extrapolMode = _ExtrapolationMode;
+  engine.options.extrapolAccuracyLevel = _ExtrapolationLevel;
+  engine.options.extrapolatesToPlane = ZEOQDPolyVariables::ZEOQDPoly_ForceExtrapolationStripType > 1;
+}
+
+void Ext::ReadBoundaries(const Engine& engine, bool isFirst, bool isLast) {
+  if (options.volumeClosure) return;
+  Boundary &first = _ReferenceBoundary, &last = _OppositeBoundary;
+  if (isFirst) engine.GetBoundaryEdgesFromInputWire(first.edges, &first.orientations, &first.side);
+  if (isLast) engine.GetBoundaryEdgesFromOffsetWire(last.edges, &last.orientations, &last.side);
+  if (isLast && options.target) _ExtrapolationStatus = engine.GetExtensionCells(_ExtrapolationFaces);
 }
 
 HRESULT Ext::TakeFailure(Engine& engine) {

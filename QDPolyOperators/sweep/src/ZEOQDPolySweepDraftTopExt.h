@@ -108,8 +108,12 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   ZEOVertex* GetOrigin(ZEOVertex* vertex) const;
   static Directions ReadDirections(const std::vector<Bisector>& bisectors);
 
+  std::optional<Profile> MakeStripsProfile() const;
   // The sides to which the strips of all profiles lead; 2 for those that lead straight on.
   HRESULT FindProfileSides(const std::vector<Profile>& profiles, std::vector<short>& sides) const;
+  void SetTarget(Engine& engine) const;
+  // What the operator tells of the first and of the last strip.
+  void ReadBoundaries(const Engine& engine, bool isFirst, bool isLast);
   void SetCommonOptions(Engine& engine, int ribbonRank) const;
   std::vector<ZEOQDPolyDraftStripOptions::Deviation> FindDeviations(const ZEOBody& wires, int from, int to) const;
   static std::vector<Profile> MoveProfiles(const ZEOBody& wires, const std::vector<Profile>& profiles,
@@ -136,7 +140,6 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   // The guide as wires, cut where profiles ask for it, and the local profiles on it.
   ZEOBody* PrepareGuide(std::vector<Profile>& profiles);
   ZEOBody* CutGuide(ZEOBody& guide, std::vector<Profile>& profiles);
-  std::optional<Profile> MakeStripsProfile() const;
   void DescribeLocalProfiles(ZEOQDPolyRecord& record);
   void DescribeConstraints(ZEOQDPolyRecord& record);
 
@@ -154,5 +157,6 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
 
   std::vector<Extremity> _Extremities;
   std::unordered_map<ZEOVertex*, ZEOVertex*> _Origins;  // Of ends of wires: the vertex of the guide.
+  int _ExtrapolationMode = 0, _ExtrapolationLevel = 0;  // See ZEOQDPolyDraftStripOptions.
   bool _HasJournalInfoOnFaces = false, _HasJournalInfoOnSideEdges = false;
 };

@@ -11,13 +11,14 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOQDPolySweepDraftTopExt.h"
+#include "ZEOQDPolySweepDraftAdvTopExt.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 
 using Ext = ZEOQDPolySweepDraftTopExt;
@@ -94,6 +95,13 @@ void Ext::ManageVersioning() {
   const bool isDefaultOn = CheckVersioningLevel(ZEOKVXVersionLevel_PolySweepDraft_AddStripJournalInfo);
   _HasJournalInfoOnFaces = options.journalInfo ? options.journalInfo->onFaces : isDefaultOn;
   _HasJournalInfoOnSideEdges = options.journalInfo ? options.journalInfo->onSideEdges : isDefaultOn;
+
+  const bool triesBoth = CheckVersioningLevel(ZEOKVXVersionLevel_PolyFillSweepRibbon_TransitionLevel3);
+  _ExtrapolationMode = options.extrapolatesByExtrusion ? 1 : triesBoth ? 2 : 0;
+  const bool isOptimized = options.optimizedExtrapolation ||
+                           CheckVersioningLevel(ZEOKVXVersionLevel_PolySweepDraft_OptimizeExtrapolationLength);
+  const int forcedLevel = ZEOQDPolyVariables::PolySweepDraft_ExtrapolAccuracyLevel;
+  _ExtrapolationLevel = forcedLevel != 0 ? forcedLevel : isOptimized ? 2 : 0;
 }
 
 void Ext::SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master) {
@@ -522,7 +530,8 @@ ZEOBody* Oper::ExtractBoundaryWithAngularDeviationAtVertices(ZEOBody& body, cons
 ZEOQDPolySweepDraftTopOper* ZEOCreatePolySweepDraftTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                            ZEOBody* wireBody, const ZEOMathDirection& draftDirection) {
   if (!ZEOQDPolyArePolyhedral(wireBody)) return nullptr;
-  return ZEOQDPolyCreateTopOperator<ZEOQDPolySweepDraftTopOper>(factory, topData, *wireBody, draftDirection);
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolySweepDraftTopOper, ZEOQDPolySweepDraftAdvTopExt>(
+      factory, topData, *wireBody, draftDirection);
 }
 
 ZEOQDPolySweepDraftTopOper* ZEOCreatePolySweepDraftTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,

@@ -100,4 +100,77 @@ TEST_F(SweepDraft, VariesBetweenLocalProfiles) {
   EXPECT_NEAR(GetArea(result), 20 + 2 * std::hypot(10, 2), 1e-3);
 }
 
+// A plate above the guide, or above a part of it, with 0.1 beyond it.
+TEST_F(SweepDraft, GoesOnToTheTarget) {
+  const auto makePlate = [](double from, double height) {
+    return Points{{from, -5, height}, {15, -5, height}, {15, 15, height}, {from, 15, height}};
+  };
+  const Points line = {{0, 0, 0}, {4, 0, 0}, {6, 0, 0}, {10, 0, 0}};
+  const double slope = std::sqrt(0.5);
+  const struct {
+    const char* name;
+    Points guide, plate;
+    double angle;
+    bool isByExtrusion;
+    double area;
+  } cases[] = {
+      {"straight up", square, makePlate(-5, 5), pi, false, 40 * 5.1},
+      {"by the angle", square, makePlate(-5, 2), 3 * pi / 4, false, 4 * (10 - 2.1) * 2.1 * std::sqrt(2)},
+      {"then straight up", square, makePlate(-5, 2), 3 * pi / 4, true,
+       4 * (10 - slope) + 4 * (10 - 2 * slope) * (2.1 - slope)},
+      {"out of reach", square, makePlate(-5, -9), pi, false, 40},
+      {"over one end", line, makePlate(7, 5), pi, false, 10 + 2 * (1 + 3.1) + (3.1 + 4.1) + 4 * 4.1},
+  };
+  for (const auto& tried : cases) {
+    for (const bool isByPlane : {false, true}) {
+      SCOPED_TRACE(tried.name);
+      support::Triangles mesh;
+      for (const ZEOMathPoint& point : tried.plate) mesh.AddPoint(point);
+      mesh.AddQuad(0, 1, 2, 3, 0);
+      auto* oper = Create(MakeLegs(tried.guide), isByPlane);
+      oper->SetGlobalProfile({tried.angle}, {1});
+      oper->EnableExtrapolationBeyondTarget(support::MakeBody(factory, mesh, support::Kind::Skin), 1,
+                                            tried.isByExtrusion);
+      ZEOListPtrZEOCell extension;
+      HRESULT status = E_FAIL;
+      ZEOBody* result = Run(oper, [&] { status = oper->GetOutputExtrapolationFaces(extension); });
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(GetArea(result), tried.area, 1e-3);
+      const bool isReached = tried.plate[0].GetZ() > 0;
+      EXPECT_EQ(status, isReached ? S_OK : S_FALSE);
+      EXPECT_EQ(extension.Size(), isReached ? static_cast<int>(tried.guide.size()) - 1 : 0);
+    }
+  }
+}
+
+// The profile at the end of the guide stays in a plane that leans by 30 degrees.
+TEST_F(SweepDraft, EndsInPlanes) {
+  for (const bool isByPlane : {false, true}) {
+    ZEOBody* guide = MakeLegs({{0, 0, 0}, {10, 0, 0}});
+    ZEOBody* planarBody = nullptr;
+    const ZEOMathPlane plane({10, 0, 0}, {std::cos(pi / 6), std::sin(pi / 6), 0});
+    kit.BuildPlanarBody(*factory->CreatePlane(plane), planarBody);
+    auto* oper = Create(guide, isByPlane);
+    oper->SetGlobalProfile({pi / 2, pi}, {3, 2});
+    EXPECT_EQ(oper->ConstraintPlanarProfileAtWireExtremity(&GetWire(*guide), 1, planarBody, pi / 6), S_OK);
+    EXPECT_EQ(oper->ConstraintPlanarProfileAtWireExtremity(&GetWire(*guide), 2, planarBody, 0), E_FAIL);
+    EXPECT_EQ(oper->ConstraintPlanarProfileAtWireExtremity(&GetWire(*guide), 0, guide, 0), E_FAIL);
+    ZEOListPtrZEOCell edges;
+    ZEORawCollint orientations;
+    ZEOBody* result = Run(oper, [&] {
+      oper->GetOutputBoundaryEdgesFromInputVertex(&GetVertex(*guide, 1), edges, orientations, nullptr, nullptr,
+                                                  nullptr);
+    });
+    ASSERT_TRUE(result);
+    EXPECT_EQ(edges.Size(), 2);
+    for (ZEOCell* edge : edges) {
+      ZEOMathPoint point;
+      edge->GetInnerPoint(point);
+      EXPECT_NEAR(plane.GetSignedDistance(point), 0, 1e-3);
+    }
+    const double lean = 3 * std::tan(pi / 6);
+    EXPECT_NEAR(GetArea(result), 30 - 3 * lean / 2 + 2 * (10 - lean), 1e-3);
+  }
+}
+
 }  // namespace

@@ -1,0 +1,186 @@
+#include "ZEOQDPolySweepDraftAdvTopExt.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+using Ext = ZEOQDPolySweepDraftAdvTopExt;
+
+// Strips that follow those of the profiles are no nodes of these.
+void Ext::ManageVersioning() {
+  ZEOQDPolySweepDraftTopExt::ManageVersioning();
+  _IsAdvanced = CheckVersioningLevel(ZEOKVXVersionLevel_PolySweepDraft_MultiOffsetAdvancedMode);
+  if (const int forced = ZEOQDPolyVariables::PolySweepDraft_ForceAdvancedMode) _IsAdvanced = forced > 0;
+  const bool hasProfiles = options.globalProfile || !options.localProfiles.empty();
+  if (!options.volumeClosure && !IsPlanar()) _IsAdvanced = false;
+  if (hasProfiles && !options.strips.empty()) _IsAdvanced = false;
+}
+
+void Ext::SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master) {
+  ZEOQDPolySweepDraftTopExt::SetProfileMasterOptions(master);
+  if (!_IsAdvanced) return;
+  master.ordersSteps = true;
+  master.hasSpecifiedLast = !options.volumeClosure;
+}
+
+HRESULT Ext::ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles) {
+  if (!_IsAdvanced) return ZEOQDPolySweepDraftTopExt::ComputeStrips(master, profiles);
+  ZEOQDPolySweepWireCoupling coupling(master.GetWireBody());
+  std::unique_ptr<Engine> last;
+  const HRESULT code = ComputeOffsetWires(master, profiles, coupling, last);
+  return code < 0 ? code : ComputeRibbons(master, coupling, last.get());
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Drafts between nodes
+
+std::optional<Ext::Draft> Ext::FindEquivalentStrip(const Profile& profile, int from, int to) const {
+  const auto [low, high] = std::minmax(from, to);
+  if (low < 0 || low == high || high > profile.GetNbStrips()) return std::nullopt;
+  double across = 0, along = 0;
+  for (int k = low + 1; k <= high; ++k) {
+    across += std::sin(profile.angles[k]) * profile.lengths[k];
+    along -= std::cos(profile.angles[k]) * profile.lengths[k];
+  }
+  const bool isSingle = high - low == 1;
+  Draft draft{isSingle ? profile.angles[high] : std::atan2(across, -along),
+              isSingle ? profile.lengths[high] : std::hypot(across, along), 1};
+  if (!isSingle && draft.length < _Tolerance.ResolutionForLengthTest()) draft.angle = 0;
+  if (to < from) draft.angle += draft.angle > 0 ? -std::numbers::pi : std::numbers::pi;
+  if (draft.angle < 0) {
+    draft.angle = -draft.angle;
+    draft.side = -1;
+  }
+  const double least = _Tolerance.LargeEpsgForRelativeTest();
+  if (draft.angle < least) return Draft{0, draft.length, 2};
+  if (draft.angle > std::numbers::pi - least) return Draft{std::numbers::pi, draft.length, 2};
+  return draft;
+}
+
+// All profiles must lead to one side.
+HRESULT Ext::UpdateTargetSpecification(Engine& engine, int from, int to, const std::vector<Profile>& profiles) const {
+  ZEOQDPolyDraftStripOptions& values = engine.options;
+  short side = 2;
+  const std::optional<Profile> strips = MakeStripsProfile();
+  const Profile* everywhere = options.globalProfile        ? &*options.globalProfile
+                              : profiles.empty() && strips ? &*strips
+                                                           : nullptr;
+  if (everywhere) {
+    const std::optional<Draft> draft = FindEquivalentStrip(*everywhere, from, to);
+    if (!draft) return E_FAIL;
+    values.draftAngle = draft->angle;
+    values.offsetValue = draft->length;
+    side = draft->side;
+  }
+  for (const Profile& profile : profiles) {
+    const std::optional<Draft> draft = FindEquivalentStrip(profile, from, to);
+    if (!draft) return E_FAIL;
+    if (side == 2) side = draft->side;
+    if (draft->side != 2 && draft->side != side) {
+      ZEOKVXOutput::GetOut() << " Inconsistency of sides from local profiles to define DraftOffsetWireOper in "
+                                "ZEOQDPolySweepDraftAdvTopExt::UpdateTargetSpecification\n";
+      return E_FAIL;
+    }
+    for (ZEOVertex* vertex : profile.vertices) {
+      values.localVertices.Append(vertex);
+      values.localDraftAngles.push_back(draft->angle);
+      values.localOffsetValues.push_back(draft->length);
+    }
+  }
+  values.draftSide = side == 2 ? short{1} : side;
+  return everywhere || !profiles.empty() ? S_OK : E_FAIL;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The wires
+
+HRESULT Ext::ComputeOffsetWires(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles,
+                                ZEOQDPolySweepWireCoupling& coupling, std::unique_ptr<Engine>& last) {
+  const auto& steps = master.GetSteps();
+  const double middle = options.target ? 50 : 65,
+               share = (middle - 5) / static_cast<double>(std::max<std::size_t>(steps.size(), 1));
+  std::vector<Level> levels(steps.size() + 1);
+  levels[0] = {&master.GetWireBody(), ReadDirections(master.GetBisectors()), profiles};
+  int before = 0;
+  for (std::size_t k = 0; k < steps.size(); ++k) {
+    const auto& [from, to, type] = steps[k];
+    const Level& source = levels[from];
+    const bool isLast = k + 1 == steps.size();
+    auto engine = std::make_unique<Engine>(_PolyFactory, *source.wire, _ProfilePlane, GetSoftwareConfiguration());
+    engine->RecordKVXProgressBar(
+        CreateChildProgressBar(5 + static_cast<double>(k) * share, 5 + static_cast<double>(k + 1) * share));
+    if (UpdateTargetSpecification(*engine, from, to, source.profiles) < 0) return E_FAIL;
+    SetCommonOptions(*engine, 0);
+    if (IsPlanar()) {
+      engine->options.directedVertices = source.directions.vertices;
+      engine->options.planarDirections = source.directions.values;
+      engine->options.deviations = FindDeviations(*source.wire, before, to);
+    }
+    engine->options.keepFiliation = !isLast || options.target;
+    engine->options.offsetOnly = true;
+    engine->SetWireCoupling(&coupling);
+    if (engine->ComputeStrip(GetWorkingJournal(), nullptr) < 0) return TakeFailure(*engine);
+    KeepOrigins(*engine);
+
+    Level& target = levels[to];
+    target.profiles = MoveProfiles(*source.wire, source.profiles, engine->GetOffsetVerticesFiliation(), false);
+    if (IsPlanar()) engine->ComputeOffsetVertexDirections(target.directions.vertices, target.directions.values);
+    target.wire = engine->GetOffsetWire();
+    before = to;
+    if (isLast && options.target && !options.volumeClosure) {
+      last = std::move(engine);
+    } else {
+      _Made.Add(engine->TakeOffsetWire());
+    }
+  }
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The strips between them
+
+HRESULT Ext::ComputeRibbons(const ZEOQDPolySweepDraftProfileMaster& master, ZEOQDPolySweepWireCoupling& coupling,
+                            Engine* last) {
+  const auto& strips = master.GetStrips();
+  const int count = static_cast<int>(strips.size());
+  const double middle = options.target ? 50 : 65, end = options.volumeClosure ? 90 : 95;
+  std::vector<ZEOBody*> wires;
+  for (int rank = 1; rank <= count; ++rank) {
+    ZEORawCollint steps;
+    for (const int step : strips[rank - 1].steps) steps.Append(step);
+    ZEOBody *from = nullptr, *to = nullptr;
+    std::vector<ZEOQDPolyCouple> couples;
+    if (coupling.ComputeCouplingFromRanks(steps) < 0 || coupling.GetCoupling(from, to, couples) < 0) return E_FAIL;
+    if (rank == 1) CreateExtremities(*from);
+    const bool isLast = rank == count;
+    std::unique_ptr<Engine> own;
+    if (!isLast || !last) {
+      own = std::make_unique<Engine>(_PolyFactory, *from, _ProfilePlane, GetSoftwareConfiguration());
+      own->SetOffsetWire(*to);
+      own->SetCouples(couples);
+    }
+    Engine& engine = own ? *own : *last;
+    engine.RecordKVXProgressBar(
+        CreateChildProgressBar(middle + (rank - 1) * (end - middle) / count, middle + rank * (end - middle) / count));
+    SetCommonOptions(engine, rank);
+    engine.strip.isFirst = rank == 1 && !options.volumeClosure;
+    engine.strip.isLast = isLast && !options.volumeClosure;
+    if (&engine == last) SetTarget(engine);
+    ZEOQDPolySideEdges sideEdges;
+    if (engine.ComputeStrip(GetWorkingJournal(), &sideEdges) < 0) return TakeFailure(engine);
+    if (ExtendExtremities(sideEdges) < 0) return E_FAIL;
+    ReadBoundaries(engine, rank == 1, isLast);
+    _StripBodies.Append(_Made.Add(engine.TakeStrip()));
+    if (rank == 1) wires.push_back(from);
+    wires.push_back(to);
+  }
+  for (ZEOBody* wire : wires) {
+    if (wire != &_Guide) DeleteFromJournal(*wire);
+  }
+  return options.volumeClosure && !options.skeletonMode ? FillClosureFaces() : S_OK;
+}

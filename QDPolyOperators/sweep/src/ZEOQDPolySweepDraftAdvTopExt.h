@@ -1,0 +1,40 @@
+#pragma once
+
+#include "ZEOQDPolySweepDraftTopExt.h"
+
+// The implementation object of swept drafts that are made with a direction. In its advanced mode it first finds all
+// wires, each as directly from another one as the profiles allow, and then joins them by strips. Planar profiles and
+// volumes come out more exact so.
+class ZEOQDPolySweepDraftAdvTopExt : public ZEOQDPolySweepDraftTopExt {
+ public:
+  ZEO_CLASS_POOL(ZEOQDPolySweepDraftAdvTopExt)
+  using ZEOQDPolySweepDraftTopExt::ZEOQDPolySweepDraftTopExt;
+
+  void ManageVersioning() override;
+
+ private:
+  // One strip in place of all between two nodes of a profile.
+  struct Draft {
+    double angle, length;
+    short side;  // 2 when it leads straight on.
+  };
+  // A wire at a node of the profiles, with what the next steps need to know there.
+  struct Level {
+    ZEOBody* wire = nullptr;
+    Directions directions;
+    std::vector<Profile> profiles;
+  };
+
+  void SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master) override;
+  HRESULT ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles) override;
+
+  std::optional<Draft> FindEquivalentStrip(const Profile& profile, int from, int to) const;
+  HRESULT UpdateTargetSpecification(Engine& engine, int from, int to, const std::vector<Profile>& profiles) const;
+  // The last engine is kept when it has to go on to the target.
+  HRESULT ComputeOffsetWires(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles,
+                             ZEOQDPolySweepWireCoupling& coupling, std::unique_ptr<Engine>& last);
+  HRESULT ComputeRibbons(const ZEOQDPolySweepDraftProfileMaster& master, ZEOQDPolySweepWireCoupling& coupling,
+                         Engine* last);
+
+  bool _IsAdvanced = false;
+};
