@@ -217,7 +217,7 @@ HRESULT ZEOQDPolyCellsPackManager::GetPacksIDFromConnectorCell(const ZEOCell& co
       const ZEOCell* cell = around->GetCell(&ofConnector);
       const int pack = _PackOfCell.Get(cell);
       if (pack == 0) continue;
-      const int side = _OrientationInPack.Get(cell) == ofConnector ? 1 : -1;
+      const int side = ofConnector == 2 ? 0 : _OrientationInPack.Get(cell) == ofConnector ? 1 : -1;
       const int position = packs.Locate(pack);
       if (position == 0) packs.Append(pack);
       if (sides && position == 0) sides->Append(side);

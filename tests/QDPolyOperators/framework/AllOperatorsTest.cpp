@@ -34,6 +34,7 @@
 #include "public/ZEOQDPolyCavityExtractTopOper.h"
 #include "public/ZEOQDPolyCompatibleTopOper.h"
 #include "public/ZEOQDPolyDisconnectShellBoundaryTopOper.h"
+#include "public/ZEOQDPolyDisconnectShellTopOper.h"
 #include "public/ZEOQDPolyDisconnectWireTopOper.h"
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 #include "public/ZEOQDPolyExtractCellsTopOper.h"
@@ -307,6 +308,14 @@ const Case Cases[] = {
     {"JoinWires",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyBodyJoinWiresTopOper(factory, data, {scene.wire, scene.outline});
+     }},
+    {"DisconnectShell",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyDisconnectShellTopOper(factory, data, scene.tiles, scene.wire);
+     }},
+    {"DisconnectVolume",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyDisconnectShellTopOper(factory, data, scene.cube, scene.path);
      }},
     {"DisconnectShellBoundary",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,309 @@
+#include "public/ZEOQDPolyDisconnectShellTopOper.h"
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
+#include "QDPolyBodyServices/ZEOQDPolyCellsPackManager.h"
+#include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyBasicSplitShellTopExt.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPoly3DPartitionTopOper.h"
+
+class ZEOQDPolyDisconnectShellTopExt : public ZEOQDPolyBasicSplitShellTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyDisconnectShellTopExt, "PolyDisconnectShell")
+
+  ZEOQDPolyDisconnectShellTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body, ZEOBody& wires)
+      : ZEOQDPolyBasicSplitShellTopExt(factory, topData, body, wires, 0) {}
+
+  struct Requests {
+    unsigned char mapping = 0, packs = 0, packSides = 0, internalEdges = 0;
+  };
+  Requests requests;
+
+  // Of the last run.
+  struct Cuts {
+    ZEOListPtrZEOCell resultEdges, sourceEdges;  // parallel; also vertices
+    ZEOListPtrZEOCell cells;                     // pack by pack
+    ZEORawCollint orientations, cellsPerPack, packSides;
+  };
+  Cuts cuts;
+
+  int RunOperator() override;
+  short GetRecordVersion() const override { return 2; }
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+
+ private:
+  HRESULT ReportInternalEdges(const ZEOBody& result);
+  HRESULT ComputePacks(ZEOBody& result);
+  HRESULT ComputePackSides(const ZEOQDPolyCellsPackManager& packs);
+  int GetDirection(const ZEOEdge& cut, const ZEOEdge& source) const;
+};
+
+class ZEOQDPolyDisconnectVolumeTopExt : public ZEOQDPolyDisconnectShellTopExt {
+ public:
+  ZEO_CLASS_POOL(ZEOQDPolyDisconnectVolumeTopExt)
+  using ZEOQDPolyDisconnectShellTopExt::ZEOQDPolyDisconnectShellTopExt;
+
+  int RunOperator() override;
+
+ private:
+  ZEOListPtrZEODomain FindFullDomains(const ZEOBody& skin, const ZEOListPtrZEOCell& fullFaces,
+                                      const ZEOKVXJournalList& journal) const;
+};
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Shells
+
+int ZEOQDPolyDisconnectShellTopExt::RunOperator() {
+  Clear();
+  cuts = {};
+  if (Split(0) < 0) return E_FAIL;
+  ZEOBody* result = GetResult();
+  if (!result || !(requests.mapping || requests.packs || requests.internalEdges)) return S_OK;
+  if (RetrieveCutCells(1, cuts.resultEdges, cuts.sourceEdges) < 0) return E_FAIL;
+  if (requests.internalEdges && ReportInternalEdges(*result) < 0) return E_FAIL;
+  return requests.packs ? ComputePacks(*result) : S_OK;
+}
+
+// Beside its cutting edge, a new edge comes from the cells around it; so does the end of a cut inside a shell.
+HRESULT ZEOQDPolyDisconnectShellTopExt::ReportInternalEdges(const ZEOBody& result) {
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  if (!journal) return E_FAIL;
+  const std::unique_ptr<ZEOCellHashTable> own(_Operands[0]->CreateCellTable(1));
+  for (int i = 1; i <= cuts.resultEdges.Size(); ++i) {
+    ZEOCell *cell = cuts.resultEdges[i], *source = cuts.sourceEdges[i];
+    if (own->Locate(source)) continue;
+    ZEOListPtrZEOCell around;
+    cell->GetBoundedCells(result, around, 2);
+    if (cell->GetDimension() == 0 && around.Size() == 0) continue;
+    around.Append(source);
+    journal->ReportCreation(ZEOListPtrZEOGeometry(around), cell);
+  }
+  journal->Tass();
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyDisconnectShellTopExt::ComputePacks(ZEOBody& result) {
+  ZEOQDPolyCellsPackManager packs(GetSoftwareConfiguration());
+  packs.AppendBody(result, cuts.resultEdges);
+  if (packs.ComputePacks() < 0 || packs.GetCellsInPacks(cuts.cells, cuts.orientations, &cuts.cellsPerPack) < 0) {
+    return E_FAIL;
+  }
+  return requests.packSides ? ComputePackSides(packs) : S_OK;
+}
+
+HRESULT ZEOQDPolyDisconnectShellTopExt::ComputePackSides(const ZEOQDPolyCellsPackManager& packs) {
+  for (int i = 0; i < packs.GetNbPacks(); ++i) cuts.packSides.Append(ZEOSideUnknown);
+  ZEOMapOfPtrToInt orientations;
+  ZEOQDPolyBasicToolKit::BuildMapOfHighCellsToOriInBody(*_Operands[1], orientations);
+  for (int i = 1; i <= cuts.resultEdges.Size(); ++i) {
+    const auto *cut = ZEOKVXCast<ZEOEdge>(cuts.resultEdges[i]), *source = ZEOKVXCast<ZEOEdge>(cuts.sourceEdges[i]);
+    if (!cut || !source) continue;
+    const int along = orientations.Get(source) * GetDirection(*cut, *source);
+    ZEORawCollint ids, sides;
+    if (along == 0) continue;
+    if (packs.GetPacksIDFromConnectorCell(*cut, ids, &sides) < 0) return E_FAIL;
+    for (int k = 1; k <= ids.Size(); ++k) {
+      int& side = cuts.packSides[ids[k]];
+      const int own = along * sides[k];
+      side = side == ZEOSideUnknown || side == own ? own : 0;
+    }
+  }
+  return S_OK;
+}
+
+// 1 when the cut runs as its source does, -1 against it, 0 when nobody can tell.
+int ZEOQDPolyDisconnectShellTopExt::GetDirection(const ZEOEdge& cut, const ZEOEdge& source) const {
+  ZEOMathPoint ends[2], sourceEnds[2];
+  cut.GetStartVertex()->GetPoint(ends[0]);
+  cut.GetEndVertex()->GetPoint(ends[1]);
+  short onEdge = 1;
+  const ZEOGeoPolyCurve* curve = source.GetPolyCurve(&onEdge);
+  if (!curve) {
+    source.GetStartVertex()->GetPoint(sourceEnds[0]);
+    source.GetEndVertex()->GetPoint(sourceEnds[1]);
+    return (ends[1] - ends[0]) * (sourceEnds[1] - sourceEnds[0]) > 0 ? 1 : -1;
+  }
+  ZEOCrvParam params[2];
+  int places[2];
+  for (const int k : {0, 1}) {
+    if (!ZEOQDPolyBasicGeoServices::LocatePointOnPolyCurve(GetSoftwareConfiguration(), ends[k], *curve,
+                                                           _Options.contactThreshold, params[k], &places[k])) {
+      return 0;
+    }
+  }
+  if (places[0] != places[1]) return places[0] < places[1] ? onEdge : -onEdge;
+  const int order = ZEOQDPolyBasicToolKit::CompareTwoCrvParam(params[0], params[1], _Tolerance.GetResolution());
+  return places[0] != 0 || (order != 1 && order != -1) ? 0 : order * onEdge;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Volumes: their skin is cut, and volumes are made of it again.
+
+int ZEOQDPolyDisconnectVolumeTopExt::RunOperator() {
+  Clear();
+  cuts = {};
+  ZEOQDPolyFullCellInBodyTools::Faces skinFaces, fullFaces, surface;
+  ZEOQDPolyFullCellInBodyTools(*_Operands[0], GetSoftwareConfiguration()).GetAllFaces(skinFaces, fullFaces, surface);
+  for (ZEOCell* face : fullFaces.cells) skinFaces.Append(face, 2);
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* skin = working.Add(CreateBodyFromListOfCells(skinFaces.cells, &skinFaces.orientations, nullptr, 1, 0));
+  if (!skin) return E_FAIL;
+
+  ZEOTopData topData = MakeChildTopData();
+  if (!topData.GetJournal()) topData.SetJournal(ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration())).Get());
+  ZEOQDPolySubOperator disconnect(topData, [&](ZEOTopData* data) {
+    return ZEOCreatePolyDisconnectShellTopOper(&_PolyFactory, data, skin, _Operands[1]);
+  });
+  if (!disconnect) return E_FAIL;
+  disconnect->ActivateCellPacks(requests.packs);
+  if (requests.mapping) disconnect->ActivateMapping();
+  if (requests.internalEdges) disconnect->ReportInternalEdges();
+  if (_Options.hasClientThreshold) disconnect->SetContactThreshold(_Options.contactThreshold);
+  if (RunSubOperator(disconnect, 0.0, 60.0) < 0) return E_FAIL;
+  ZEOBody* cut = disconnect.GetResult();
+  if (!cut) return S_OK;
+  disconnect->GetAllOutputList(cuts.cells, cuts.orientations, cuts.cellsPerPack, cuts.packSides, cuts.resultEdges,
+                               cuts.sourceEdges);
+
+  ZEOQDPolySubOperator partition(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* data) {
+    return ZEOCreatePoly3DPartitionTopOper(&_PolyFactory, data, cut);
+  });
+  if (!partition) return E_FAIL;
+  partition->SetVolumeFilterMode(1);
+  partition->SetListOfFullDomains(FindFullDomains(*cut, fullFaces.cells, *disconnect.GetJournal()));
+  partition->SetSmartVolumeBodies({_Operands[0]});
+  if (RunSubOperator(partition, 60.0, 100.0) != S_OK) return E_FAIL;
+  InsertJournalOf(disconnect);
+  SetResult(partition.TakeResult());
+  return S_OK;
+}
+
+// The shells of what became of the faces inside the matter.
+ZEOListPtrZEODomain ZEOQDPolyDisconnectVolumeTopExt::FindFullDomains(const ZEOBody& skin,
+                                                                     const ZEOListPtrZEOCell& fullFaces,
+                                                                     const ZEOKVXJournalList& journal) const {
+  ZEOSetOfPtr images;
+  for (const ZEOCell* face : fullFaces) {
+    ZEOListPtrZEOGeometry lasts;
+    journal.FindLasts(face, lasts, 0);
+    for (ZEOGeometry* last : lasts) images.Insert(last);
+  }
+  ZEOListPtrZEODomain domains;
+  for (ZEODomain* shell : skin.GetDomains(2)) {
+    for (const ZEOCell* face : shell->GetCells()) {
+      if (images.Contains(face)) domains.AppendOnce(shell);
+    }
+  }
+  return domains;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dump
+
+void ZEOQDPolyDisconnectShellTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(_Operands[0], ZEOChangedInput);
+  AddInputBody(_Operands[1], ZEOReadInput);
+}
+
+void ZEOQDPolyDisconnectShellTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 2);
+  record.Boolean("ActivateMapping", requests.mapping);
+  record.Boolean("ActivateCellPacks", requests.packs);
+  record.Boolean("ComputePackSides", requests.packSides);
+  record.Boolean("SpecContactMode", _Options.hasClientThreshold);
+  if (_Options.hasClientThreshold) record.Length("ContactTol", _Options.contactThreshold);
+  record.Boolean("ReportInternalEdges", requests.internalEdges, 2);
+}
+
+void ZEOQDPolyDisconnectShellTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyDumpTitle(out, 34, "#     ZEOQDPolyDisconnectShell      ");
+  ZEOQDPolyBasicBooleanTopExt::DumpExt(out);
+  constexpr const char* off = " <<< deactivated >>> \n";
+  out << " Option *** Map of Disconnecting Edges *** " << (requests.mapping ? " >>> ACTIVATED <<< \n" : off)
+      << " Option *** Cell Packs *** "
+      << (!requests.packs      ? off
+          : requests.packSides ? " >>> ACTIVATED WITH PACK SIDES COMPUTATION <<< \n"
+                               : " >>> ACTIVATED without Pack Sides Computation <<< \n")
+      << " Contact Threshold = " << kvxsetw(6) << _Options.contactThreshold
+      << (_Options.hasClientThreshold ? " (Specificied as Input) \n" : " (Default Value) \n")
+      << (requests.internalEdges ? " Report Internal edges  \n\n" : " No Report internal edges \n\n");
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyDisconnectShellTopOper)
+
+using Oper = ZEOQDPolyDisconnectShellTopOper;
+
+void Oper::ActivateMapping() { GetExtension().requests.mapping = 1; }
+void Oper::ActivateCellPacks(bool computePackSides) {
+  GetExtension().requests.packs = 1;
+  GetExtension().requests.packSides = computePackSides;
+}
+void Oper::ReportInternalEdges() { GetExtension().requests.internalEdges = 1; }
+void Oper::SetContactThreshold(double threshold) { GetExtension().SetContactThreshold(threshold); }
+
+void Oper::GetBackwardMapOfDisconnectingEdges(ZEOMapOfPtrToPtr& map) const {
+  const auto& cuts = GetExtension().cuts;
+  map.RemoveAll();
+  for (int i = 1; i <= cuts.resultEdges.Size(); ++i) {
+    if (cuts.resultEdges[i]->GetDimension() == 1 && cuts.sourceEdges[i]->GetDimension() == 1) {
+      map.Insert(cuts.resultEdges[i], cuts.sourceEdges[i]);
+    }
+  }
+}
+void Oper::GetSeparateLists(ZEOListPtrZEOCell& cells, ZEORawCollint& orientations, ZEORawCollint& packs,
+                            ZEORawCollint* sides) const {
+  const auto& cuts = GetExtension().cuts;
+  cells = cuts.cells;
+  orientations = cuts.orientations;
+  packs.RemoveAll();
+  if (sides) sides->RemoveAll();
+  const bool hasSides = cuts.packSides.Size() == cuts.cellsPerPack.Size();
+  for (int pack = 1; pack <= cuts.cellsPerPack.Size(); ++pack) {
+    for (int i = 0; i < cuts.cellsPerPack[pack]; ++i) {
+      packs.Append(pack);
+      if (sides) sides->Append(hasSides ? cuts.packSides[pack] : ZEOSideUnknown);
+    }
+  }
+}
+void Oper::GetAllOutputList(ZEOListPtrZEOCell& cells, ZEORawCollint& orientations, ZEORawCollint& cellsPerPack,
+                            ZEORawCollint& packSides, ZEOListPtrZEOCell& resultEdges,
+                            ZEOListPtrZEOCell& sourceEdges) const {
+  const auto& cuts = GetExtension().cuts;
+  cells.Append(cuts.cells);
+  orientations.Append(cuts.orientations);
+  cellsPerPack.Append(cuts.cellsPerPack);
+  packSides.Append(cuts.packSides);
+  resultEdges.Append(cuts.resultEdges);
+  sourceEdges.Append(cuts.sourceEdges);
+}
+
+Oper* ZEOCreatePolyDisconnectShellTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body, ZEOBody* wires) {
+  if (!ZEOQDPolyArePolyhedral(body) || !wires || !wires->IsHomogeneous(1)) return nullptr;
+  ZEOSoftwareConfiguration* configuration = topData ? topData->GetSoftwareConfiguration() : nullptr;
+  if (!ZEOQDPolyArePolyhedral(wires) && !ZEOTopBodyTools::IsBodyPolyLinearCompliant(configuration, wires)) {
+    return nullptr;
+  }
+  if (body->IsHomogeneous(2)) return ZEOQDPolyCreateTopOperator<Oper>(factory, topData, *body, *wires);
+  if (!body->IsHomogeneous(3)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<Oper, ZEOQDPolyDisconnectVolumeTopExt>(factory, topData, *body, *wires);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyDisconnectShell(ZEOKVXStream& stream, short level,
+                                                                        short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  return loader.Finish(ZEOCreatePolyDisconnectShellTopOper(
+      loader.GetFactory(), &loader.GetTopData(), loader.GetChangedInput<ZEOBody>(1), loader.GetReadInput<ZEOBody>(1)));
+}

@@ -1,0 +1,98 @@
+#include "public/ZEOQDPolyDisconnectShellTopOper.h"
+
+#include "support/OperatorTest.h"
+#include "support/Row.h"
+
+namespace {
+
+using namespace support;
+
+class DisconnectShell : public OperatorTest {
+ protected:
+  using Points = std::vector<ZEOMathPoint>;
+
+  ZEOBody* Disconnect(ZEOBody* body, const Points& line) {
+    packs.clear();
+    wire = MakeWire(factory, line);
+    auto* oper = ZEOCreatePolyDisconnectShellTopOper(factory.Get(), NewTopData(), body, wire);
+    if (!oper) return nullptr;
+    oper->ActivateMapping();
+    oper->ActivateCellPacks(1);
+    return Run(oper, [&] {
+      ZEOListPtrZEOCell cells, cuts, ofCuts;
+      ZEORawCollint orientations, counts, sides;
+      oper->GetAllOutputList(cells, orientations, counts, sides, cuts, ofCuts);
+      oper->GetBackwardMapOfDisconnectingEdges(sources);
+      for (int pack = 1, k = 0; pack <= counts.Size(); ++pack) {
+        Pack& own = packs.emplace_back(Pack{sides[pack], 1e9});
+        for (int last = k + counts[pack]; k < last;) {
+          ZEOMathPoint inner;
+          cells[++k]->GetInnerPoint(inner);
+          own.from = std::min(own.from, inner.GetX());
+        }
+      }
+      std::ranges::sort(packs, {}, &Pack::from);
+    });
+  }
+
+  std::vector<int> GetSides() const {
+    std::vector<int> sides;
+    for (const Pack& pack : packs) sides.push_back(pack.side);
+    return sides;
+  }
+
+  struct Pack {
+    int side;
+    double from;  // Its lowest x.
+  };
+  std::vector<Pack> packs;
+  ZEOMapOfPtrToPtr sources;  // of the edges
+  ZEOBody* wire = nullptr;
+  ZEOBody* sheet = MakeBody(factory, MakeSquare(4), Kind::Skin);
+};
+
+TEST_F(DisconnectShell, NumbersThePiecesAndTheirSides) {
+  const struct {
+    const char* name;
+    Points line;
+    std::vector<int> sides;  // by rising x
+  } cases[] = {{"across", {{1, 0, 0}, {1, 4, 0}}, {-1, 1}},
+               {"backwards", {{1, 4, 0}, {1, 0, 0}}, {1, -1}},
+               {"bent", {{1, 0, 0}, {1, 2, 0}, {3, 2, 0}, {3, 4, 0}}, {-1, 1}},
+               {"ends inside", {{1, 0, 0}, {1, 2, 0}}, {0}}};
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    const int nbObjects = factory->GetNbObjects();
+    ZEOBody* result = Disconnect(sheet, test.line);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetTriangles(*result).GetArea(), 16, 1e-9);
+    EXPECT_EQ(GetSides(), test.sides);
+    EXPECT_EQ(sources.Size(), static_cast<int>(test.line.size()) - 1);
+    factory->Remove(result);
+    factory->Remove(wire);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
+// A ring around the middle box of three cuts its four outer walls.
+TEST_F(DisconnectShell, KeepsVolumesApart) {
+  const Row row(factory);
+  for (const bool backwards : {false, true}) {
+    SCOPED_TRACE(backwards);
+    Points ring{{1.5, 0, 0}, {1.5, 1, 0}, {1.5, 1, 1}, {1.5, 0, 1}, {1.5, 0, 0}};
+    if (backwards) std::ranges::reverse(ring);
+    ZEOBody* result = Disconnect(row.body, ring);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetCells(3).Size(), 3);
+    EXPECT_EQ(result->GetCells(2).Size(), row.body->GetCells(2).Size() + 4);
+    EXPECT_EQ(sources.Size(), 4);
+    const int lower = backwards ? -1 : 1;
+    EXPECT_EQ(GetSides(), (std::vector{2, 2, lower, -lower, 2, 2}));  // The common walls are packs, too.
+  }
+}
+
+TEST_F(DisconnectShell, TakesShellsAndWiresAlone) {
+  EXPECT_FALSE(ZEOCreatePolyDisconnectShellTopOper(factory.Get(), nullptr, sheet, sheet));
+}
+
+}  // namespace
