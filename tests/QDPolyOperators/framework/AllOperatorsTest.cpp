@@ -33,6 +33,7 @@
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 #include "public/ZEOQDPolyCavityExtractTopOper.h"
 #include "public/ZEOQDPolyCompatibleTopOper.h"
+#include "public/ZEOQDPolyDirectionalProjectionTopOper.h"
 #include "public/ZEOQDPolyDisconnectShellBoundaryTopOper.h"
 #include "public/ZEOQDPolyDisconnectShellTopOper.h"
 #include "public/ZEOQDPolyDisconnectWireTopOper.h"
@@ -186,6 +187,11 @@ const Case Cases[] = {
      }},
     {"LayDown", [](auto* factory, auto* data,
                    auto& scene) { return ZEOCreatePolyLayDownTopOper(factory, data, scene.wire, scene.tiles); }},
+    {"DirectionalProjection",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyDirectionalProjectionTopOper(factory, data, scene.wire, scene.ball,
+                                                        ZEOMathDirection(1, 2, 3));
+     }},
     {"PartingLine",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyPartingLineTopOper(factory, data, scene.ball, ZEOMathDirection(1, 2, 3), 0.0);

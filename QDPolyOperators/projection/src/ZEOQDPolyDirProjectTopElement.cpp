@@ -1,0 +1,266 @@
+#include "ZEOQDPolyDirProjectTopElement.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
+#include "QDPolyBodyServices/ZEOQDPolyReach.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOMathematics/ZEOMathOBB.h"
+#include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "conversion/ZEOQDPolyOperUtil.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "projection/ZEOQDPolyDirProjectEdgeMatching.h"
+#include "public/ZEOQDPolyBodyIntersectTopOper.h"
+#include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
+#include "public/ZEOQDPolyLinearExtrusionTopOper.h"
+#include "public/ZEOQDPolyPlanarProjectionTopOper.h"
+
+using Element = ZEOQDPolyDirProjectTopElement;
+
+HRESULT Element::Run(ZEOBody*& result, ZEOKVXJournalList* journal) {
+  result = nullptr;
+  _Journal.Reset(new ZEOKVXJournalList(_Configuration.Get()));
+  ZEOBody* body = &GetInputBody();
+  ZEOTopData conversion(_Configuration.Get(), ZEORef(new ZEOKVXJournalList(_Configuration.Get())).Get());
+  const bool isConverted = !ZEOTopTools::IsAKVXPolyhedralTopology(body);
+  if (isConverted) {
+    body = _Working.Add(ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(_PolyFactory.GetGeoFactory(), conversion, body,
+                                                                      ZEOKVXJournal::Creation));
+    if (!body) return E_FAIL;
+  }
+
+  HRESULT code = FlattenBody(*body);
+  if (code == S_OK) code = ExtrudeAlongDirection();
+  if (code == S_OK) code = EnsureShellBody();
+  if (code != S_OK) return code;
+
+  if (_Options.keepsOriginalOrientation) UpdateXWireOrientations(*body);
+  _Domains = _Result->GetDomains();
+  _Distances = ZEORawColldouble();
+  for (int rank = 1; rank <= _Domains.Size(); ++rank) _Distances.Append(0.0);
+  const bool isToChoose = _Options.keepsNearestOnly && _Domains.Size() > 1;
+  if (_Options.computesDistances || isToChoose) ComputeDistDomain(*body);
+  if (isToChoose) KeepNearestDomain();
+  if (!_Result) return S_FALSE;
+
+  if (journal) {
+    if (isConverted) journal->InsertCopy(*conversion.GetJournal());
+    journal->InsertCopy(*_Journal);
+    if (isConverted) _ToolKit.DeleteReportingBodyCellsFromJournal(*body, *journal);
+  }
+  result = _Working.Release(_Result);
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The steps
+
+// Its result and its error are ours.
+HRESULT Element::RunStep(ZEOQDPolySubOperatorBase& step, double start, double end, ZEOBody*& made) {
+  const HRESULT code = TrySubOperator(step, start, end);
+  if (code < 0) _Error.Reset(step.TakeError());
+  made = _Working.Add(step.TakeResult());
+  return code;
+}
+
+HRESULT Element::FlattenBody(ZEOBody& body) {
+  _Profile = &body;
+  ZEOMathOBB box;
+  ZEOMathPoint centre;
+  ZEOListValZEOMathPoint corners;
+  if (body.GetOrientedBox(box) < 0 || box.GetCenter(centre) < 0 || box.GetCorners(corners) < 0) return E_FAIL;
+  _Plane = _Options.plane ? *_Options.plane : ZEOMathPlane(centre, _Direction);
+  _IsProfileFlat = std::ranges::all_of(corners, [&](const ZEOMathPoint& corner) {
+    return std::fabs(_Plane.GetSignedDistance(corner)) < _Tolerance.GetResolution();
+  });
+  if (_IsProfileFlat) return S_OK;
+  if (_Options.plane) return E_FAIL;
+  if (ZEOQDPolyVariables::ZEOQDPolyDirProjectTopElement_DoNotForcePlanarStep) return S_OK;
+
+  ZEOQDPolySubOperator flatten(MakeTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyPlanarProjectionTopOper(&_PolyFactory, topData, &body, _Plane);
+  });
+  _IsProfileFlat = true;
+  return RunStep(flatten, 0.0, 20.0, _Profile);
+}
+
+HRESULT Element::ExtrudeAlongDirection() {
+  double offsets[2];
+  const HRESULT code = ZEOQDPolyReach(*_Profile, _Direction)
+                           .GetRange(_Target, _Tolerance.LargeResolutionForLengthTest(), offsets[0], offsets[1]);
+  if (code != S_OK) return code;
+  ZEOQDPolySubOperator extrude(MakeTopData(), [&](ZEOTopData* topData) {
+    return _IsProfileFlat ? ZEOCreatePolyLinearExtrusionTopOper(&_PolyFactory, topData, _Profile, _Plane, offsets)
+                          : ZEOCreatePolyLinearExtrusionTopOper(&_PolyFactory, topData, _Profile, _Direction, offsets);
+  });
+  return RunStep(extrude, 20.0, 40.0, _Sweep);
+}
+
+// Wires were swept into shells, which meet the target in wires, and points into lines, which meet it in points.
+HRESULT Element::EnsureShellBody() {
+  HRESULT code = S_FALSE;
+  if (_Sweep->GetDimension() == 2) {
+    ZEOQDPolySubOperator intersect(MakeTopData(), [&](ZEOTopData* topData) {
+      return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, &_Target, _Sweep);
+    });
+    if (intersect) {
+      intersect->SetDirectAxisSystem(1);
+      intersect->SetLyingOnOperand(_Options.liesOnTarget, 1);
+      if (_Options.isPlanarModeling) intersect->EnablePlanarModeling();
+    }
+    code = RunStep(intersect, 40.0, 90.0, _Result);
+  } else {
+    ZEOQDPolySubOperator intersect(MakeTopData(), [&](ZEOTopData* topData) {
+      return ZEOCreatePolyBodyIntersectWireTopOper(&_PolyFactory, topData, _Sweep, &_Target);
+    });
+    if (intersect) {
+      intersect->SetLyingOnOperand(0, 1);
+      intersect->SetLyingOnOperand(_Options.liesOnTarget, 2);
+    }
+    code = RunStep(intersect, 40.0, 90.0, _Result);
+  }
+  if (code != S_OK) return code;
+  _ToolKit.DeleteReportingBodyCellsFromJournal(*_Sweep, *_Journal);
+  if (_Profile != &GetInputBody()) _ToolKit.DeleteReportingBodyCellsFromJournal(*_Profile, *_Journal);
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Distances
+
+void Element::ComputeDistDomain(const ZEOBody& sources) {
+  const double resolution = _Tolerance.GetResolution();
+  for (int rank = 1; rank <= _Domains.Size(); ++rank) {
+    double& distance = _Distances[rank];
+    for (const auto& [cell, orientation] : _Domains[rank]->GetOrientedCells()) {
+      ZEOListPtrZEOGeometry firsts;
+      _Journal->FindFirsts(cell, firsts);
+      for (const ZEOGeometry* first : firsts) {
+        const auto* source = ZEOKVXCast<ZEOCell>(first);
+        if (source && sources.IsHolding(*source)) distance = std::max(distance, GetDistance(*source, *cell));
+      }
+    }
+    if (rank == 1 || distance < _MinimumDistance - resolution) {
+      _MinimumDistance = distance;
+      _NearestIndex = rank;
+    } else if (distance < _MinimumDistance + resolution) {
+      _NearestIndex = 0;
+    }
+  }
+}
+
+double Element::GetDistance(const ZEOGeometry& source, ZEOCell& image) const {
+  ZEOMathPoint place, of;
+  auto* edge = const_cast<ZEOEdge*>(ZEOKVXCast<ZEOEdge>(&source));
+  if (auto* imageEdge = ZEOKVXCast<ZEOEdge>(&image)) {
+    if (!edge) return 0;
+    ZEOQDPolyDirProjectEdgeMatching matching(*edge, *imageEdge, _Direction, _Configuration.Get());
+    double min = 0, max = 0;
+    return matching.Run() == S_OK && matching.GetProjectionDistances(min, max) == S_OK ? max : 0;
+  }
+  static_cast<ZEOVertex&>(image).GetPoint(place);
+  if (const auto* vertex = ZEOKVXCast<ZEOVertex>(&source)) {
+    vertex->GetPoint(of);
+    return of.DistanceTo(place);
+  }
+  // The wire passes over a tip of the target.
+  double distance = 0;
+  ZEORawColldouble heights;
+  FindPassages(*edge, place, &heights);
+  for (const double height : heights) {
+    distance = std::max(distance, std::fabs(height - _Plane.GetSignedDistance(place)));
+  }
+  return distance;
+}
+
+ZEOListValZEOCrvParam Element::FindPassages(const ZEOEdge& edge, const ZEOMathPoint& place,
+                                            ZEORawColldouble* heights) const {
+  double u = 0, v = 0;
+  _Plane.Project(place, u, v);
+  ZEOListValZEOCrvParam params;
+  ZEOQDPolyBasicGeoServices::RetrievePolyCrvPtsFromProjectedPt(_Configuration.Get(), _Plane, ZEOMathPoint2D(u, v),
+                                                               *edge.GetPolyCurve(), _Tolerance.GetResolution(), params,
+                                                               heights);
+  return params;
+}
+
+void Element::KeepNearestDomain() {
+  if (_NearestIndex == 0) {
+    _Result = nullptr;
+    return;
+  }
+  const ZEOListPtrZEOCell all = _Result->GetCells();
+  ZEODomain* nearest = _Domains[_NearestIndex];
+  for (ZEODomain* domain : _Domains) {
+    if (domain != nearest) _Result->RemoveDomain(*domain, 1);
+  }
+  ZEOListPtrZEOGeometry deleted;
+  for (ZEOCell* cell : all) {
+    if (!_Result->IsHolding(*cell)) deleted.Append(cell);
+  }
+  _Journal->ReportDeletion(deleted);
+  _Domains = {nearest};
+  _Distances = {_MinimumDistance};
+  _NearestIndex = 1;
+}
+
+double Element::GetNearestDomain(ZEODomain** domain) const {
+  if (domain) *domain = _Domains.Get(_NearestIndex);
+  return _MinimumDistance;
+}
+
+void Element::CopyResultDomainsAndDistances(ZEOListPtrZEODomain& domains, ZEORawColldouble& distances) const {
+  domains = _Domains;
+  distances = _Distances;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Orientation
+
+void Element::UpdateXWireOrientations(const ZEOBody& sources) {
+  for (ZEODomain* domain : _Result->GetDomains(1)) {
+    double agreement = 0;  // The length that runs like its sources, less the rest.
+    for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
+      agreement += orientation * GetAgreement(sources, *edge);
+    }
+    auto* wire = static_cast<ZEOWire*>(domain);
+    if (agreement < -_Tolerance.GetResolution()) {
+      wire->Invert();
+    } else if (agreement < _Tolerance.GetResolution()) {
+      QDPOLYTRA(
+          "ZEOQDPolyDirProjectTopElement::UpdateXWireOrientations : ambiguous orientation for result wire, Tag = %d\n",
+          wire->GetTag());
+    }
+  }
+}
+
+// The length of the edge, with the sign of its direction against that of its sources, seen along the projection.
+double Element::GetAgreement(const ZEOBody& sources, const ZEOEdge& image) const {
+  ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
+  ZEOMathPoint place;
+  ZEOMathDirection tangent;
+  if (evaluation.EvalPointAndTangentOnEdge(image, 0.5, place, tangent) < 0) return 0;
+  ZEOMathVector sum;
+  ZEOListPtrZEOGeometry firsts;
+  _Journal->FindFirsts(&image, firsts);
+  for (const ZEOGeometry* first : firsts) {
+    const auto* source = ZEOKVXCast<ZEOEdge>(first);
+    short orientation = 1;
+    if (!source || !sources.IsHolding(*source) || source->GetOrientationInBody(sources, orientation) != 0) continue;
+    for (const ZEOCrvParam& param : FindPassages(*source, place)) {
+      ZEOMathDirection along;
+      if (evaluation.EvalTangentOnEdge(*source, param, along) < 0) continue;
+      sum = sum + orientation * (along - (along * _Direction) * _Direction);
+    }
+  }
+  const double cosine = sum * (tangent - (tangent * _Direction) * _Direction);
+  if (std::fabs(cosine) < _Tolerance.EpsgForAngleTest()) return 0;
+  return std::copysign(image.GetLength(), cosine);
+}

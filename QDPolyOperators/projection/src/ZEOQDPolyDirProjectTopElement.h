@@ -1,0 +1,76 @@
+#pragma once
+
+#include <optional>
+
+#include "WQ2CLAMP/ZEOError.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOQDModelInterfaces/ZEOTopData.h"
+#include "framework/ZEOQDPolyBodyBasicEngine.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+
+// Projects wires or points onto a target along a direction: flattens them, sweeps them across the whole target, and
+// finds where the sweep meets it. The journal of these steps tells what lies over what, hence the distances.
+class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
+ public:
+  struct Options {
+    std::optional<ZEOMathPlane> plane;  // in which the body lies, across the direction
+    bool liesOnTarget = false;
+    bool isPlanarModeling = false;
+    bool computesDistances = true;
+    bool keepsNearestOnly = false;          // of the domains of the result; none when two are equally near
+    bool keepsOriginalOrientation = false;  // wires run like their sources, else as they do on the target
+  };
+
+  ZEOQDPolyDirProjectTopElement(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration, ZEOBody& body,
+                                ZEOBody& target, const ZEOMathDirection& direction, const Options& options)
+      : ZEOQDPolyBodyBasicEngine(factory, body, configuration),
+        _Target(target),
+        _Direction(direction),
+        _Options(options) {}
+
+  // 1 and null without result. The body belongs to the caller. The journal may be null.
+  HRESULT Run(ZEOBody*& result, ZEOKVXJournalList* journal);
+  ZEOError* TakeError() { return _Error.Detach(); }
+
+  // The smallest distance of a domain, and that domain; null when two are equally near. 0 and null when distances were
+  // not computed.
+  double GetNearestDomain(ZEODomain** domain = nullptr) const;
+  void CopyResultDomainsAndDistances(ZEOListPtrZEODomain& domains, ZEORawColldouble& distances) const;
+
+ private:
+  // Each step answers 1 when there is nothing to go on with.
+  HRESULT FlattenBody(ZEOBody& body);
+  HRESULT ExtrudeAlongDirection();
+  HRESULT EnsureShellBody();
+
+  HRESULT RunStep(ZEOQDPolySubOperatorBase& step, double start, double end, ZEOBody*& made);
+  ZEOTopData MakeTopData() const { return {_Configuration.Get(), _Journal.Get()}; }
+
+  void ComputeDistDomain(const ZEOBody& sources);
+  double GetDistance(const ZEOGeometry& source, ZEOCell& image) const;
+  void KeepNearestDomain();
+  void UpdateXWireOrientations(const ZEOBody& sources);
+  double GetAgreement(const ZEOBody& sources, const ZEOEdge& image) const;
+  // Where the edge passes over or under the place, with the heights above the plane.
+  ZEOListValZEOCrvParam FindPassages(const ZEOEdge& edge, const ZEOMathPoint& place,
+                                     ZEORawColldouble* heights = nullptr) const;
+
+  ZEOBody& _Target;
+  const ZEOMathDirection _Direction;
+  const Options _Options;
+
+  ZEORef<ZEOKVXJournalList> _Journal;
+  ZEORef<ZEOError> _Error;
+  ZEOQDPolyWorkingObjects _Working;
+  ZEOMathPlane _Plane;          // across the direction, through the body
+  ZEOBody* _Profile = nullptr;  // what is swept
+  bool _IsProfileFlat = false;
+  ZEOBody* _Sweep = nullptr;
+  ZEOBody* _Result = nullptr;
+
+  ZEOListPtrZEODomain _Domains;  // of the result
+  ZEORawColldouble _Distances;
+  int _NearestIndex = 0;  // from 1
+  double _MinimumDistance = 0;
+};

@@ -1,0 +1,219 @@
+#include "public/ZEOQDPolyDirectionalProjectionTopOper.h"
+
+#include <cmath>
+#include <sstream>
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "support/ExactBodies.h"
+#include "support/InnerCells.h"
+#include "support/OperatorTest.h"
+#include "support/Row.h"
+
+using support::Kind;
+using Points = std::vector<ZEOMathPoint>;
+
+namespace {
+
+class ZEOQDPolyDirectionalProjectionTopOperTest : public support::OperatorTest {
+ protected:
+  using Oper = ZEOQDPolyDirectionalProjectionTopOper;
+
+  // Answers the length of each domain, 0 for points, and its distance, or the error.
+  std::string Project(Oper* oper, const std::function<void(Oper&)>& set = nullptr) {
+    if (!oper) return "refused";
+    oper->SetDistComputation(1);
+    if (set) set(*oper);
+    std::ostringstream text;
+    const auto round = [](double value) { return std::round(1000 * value) / 1000; };
+    result = Run(oper, [&] {
+      ZEOListPtrZEODomain domains;
+      ZEORawColldouble distances;
+      oper->GetResultDomainsAndDistances(domains, distances);
+      EXPECT_EQ(domains.Size(), distances.Size());
+      for (int rank = 1; rank <= domains.Size(); ++rank) {
+        double length = 0;
+        for (ZEOCell* edge : domains[rank]->GetCells(1)) length += static_cast<ZEOEdge*>(edge)->GetLength();
+        text << (rank > 1 ? ", " : "") << round(length) << " at " << round(distances[rank]);
+      }
+    });
+    if (error) return error->GetMsgId().CStr();
+    return result ? text.str() : "none";
+  }
+  std::string Project(ZEOBody* body, ZEOBody* target, const ZEOMathVector& direction = {0, 0, -1},
+                      const std::function<void(Oper&)>& set = nullptr) {
+    return Project(ZEOCreatePolyDirectionalProjectionTopOper(factory.Get(), NewTopData(), body, target,
+                                                             ZEOMathDirection(direction)),
+                   set);
+  }
+
+  // What is in the result comes from cells of both bodies, and the journal names nothing else.
+  void ExpectSources(const ZEOBody& body, const ZEOBody& target) const {
+    for (const ZEODomain* domain : result->GetDomains()) {
+      for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
+        ZEOListPtrZEOGeometry firsts;
+        journal->FindFirsts(cell, firsts);
+        int nbOfBody = 0, nbOfTarget = 0;
+        for (const ZEOGeometry* first : firsts) {
+          nbOfBody += body.IsHolding(static_cast<const ZEOCell&>(*first));
+          nbOfTarget += target.IsHolding(static_cast<const ZEOCell&>(*first));
+        }
+        EXPECT_GT(nbOfBody, 0);
+        EXPECT_GT(nbOfTarget, 0);
+        EXPECT_EQ(nbOfBody + nbOfTarget, firsts.Size());
+      }
+    }
+  }
+
+  // Squares from (0, 0) to (4, 4), at z = 0 and above it.
+  ZEOBody* MakeSheets(double height) {
+    support::Triangles sheets = support::MakeSquare(4, 4, 2);
+    return support::MakeBody(factory, sheets.Append(support::MakeSquare(4, 2).Move(0, 0, height)), Kind::Skin);
+  }
+  ZEOBody* MakePlane(const ZEOMathPlane& at) {
+    const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+    ZEOBody* plane = nullptr;
+    kit.BuildPlanarBody(*factory->CreatePlane(at), plane);
+    return plane;
+  }
+
+  ZEOBody* result = nullptr;
+};
+
+}  // namespace
+
+TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, ProjectsWires) {
+  const struct {
+    const char* name;
+    Points wire;
+    ZEOMathVector direction;
+    const char* outcome;
+  } cases[] = {
+      {"over both", {{1, 1, 5}, {3, 1, 5}}, {0, 0, -1}, "2 at 5, 2 at 2"},
+      {"between both, to both sides", {{1, 1, 1}, {3, 1, 1}}, {0, 0, 1}, "2 at 1, 2 at 2"},
+      {"aslant", {{1, 1, 5}, {3, 1, 7}}, {0, 0, -1}, "2 at 7, 2 at 4"},
+      {"along a slanted direction", {{1, 1, 3}, {1, 3, 3}}, {1, 0, -1}, "2 at 4.243, 2 at 0"},
+      {"partly beside", {{-1, 1, 5}, {1, 1, 5}}, {0, 0, -1}, "1 at 5, 1 at 2"},
+      {"beside", {{5, 1, 5}, {7, 1, 5}}, {0, 0, -1}, "none"},
+      {"with a leg along the direction", {{1, 1, 5}, {1, 1, 7}, {3, 1, 7}}, {0, 0, -1}, "2 at 7, 2 at 4"},
+      {"closed", {{1, 1, 5}, {3, 1, 5}, {3, 3, 5}, {1, 3, 6}, {1, 1, 5}}, {0, 0, -1}, "8 at 6, 8 at 3"},
+  };
+  ZEOBody* sheets = MakeSheets(3);
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    ZEOBody* wire = support::MakeWire(factory, each.wire);
+    const int nbObjects = factory->GetNbObjects();
+    EXPECT_EQ(Project(wire, sheets, each.direction), each.outcome);
+    if (result) {
+      ExpectSources(*wire, *sheets);
+    } else {
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+    }
+  }
+}
+
+TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, ProjectsPoints) {
+  const support::Row row(factory);  // through three volumes and the walls between them
+  const struct {
+    const char* name;
+    ZEOBody* target;
+    Points points;
+    ZEOMathVector direction;
+    const char* outcome;
+  } cases[] = {
+      {"on sheets", MakeSheets(3), {{1, 1, 5}}, {0, 0, -1}, "0 at 5, 0 at 2"},
+      {"on sheets, one beside", MakeSheets(3), {{1, 1, 4}, {9, 1, 5}}, {0, 0, -1}, "0 at 4, 0 at 1"},
+      {"through volumes", row.body, {{-1, 0.3, 0.4}}, {1, 0, 0}, "0 at 1, 0 at 2, 0 at 3, 0 at 4"},
+      {"on a wire", support::MakeWire(factory, {{0, 0, 0}, {2, 2, 0}}), {{1, 1, 5}}, {0, 0, -1}, "0 at 5"},
+      {"on a plane", MakePlane(ZEOMathPlane({0, 0, 0}, {1, 0, 1})), {{1, 1, 5}}, {0, 0, -1}, "0 at 6"},
+      {"along a plane", MakePlane(ZEOMathPlane({0, 0, 0}, {1, 0, 0})), {{1, 1, 5}}, {0, 0, -1}, "none"},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    EXPECT_EQ(Project(support::MakeLoneVertices(factory, each.points), each.target, each.direction), each.outcome);
+  }
+}
+
+TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, ProjectsOntoPlanesAndFromExactWires) {
+  ZEOBody* wire = support::MakeWire(factory, {{1, 1, 5}, {3, 1, 5}});
+  ZEOBody* plane = MakePlane(ZEOMathPlane({0, 0, 0}, {1, 0, 1}));
+  EXPECT_EQ(Project(wire, plane, {0, 0, -1}, [](Oper& oper) { oper.EnablePlanarModeling(); }), "2.828 at 8");
+  ZEOBody* exactWire = support::MakeExactWire(factory, {{1, 1, 5}, {3, 1, 5}});
+  ZEOBody* sheets = MakeSheets(3);
+  EXPECT_EQ(Project(exactWire, sheets), "2 at 5, 2 at 2");
+  ExpectSources(*exactWire, *sheets);
+  EXPECT_EQ(Project(exactWire, plane), "refused");
+  EXPECT_EQ(Project(sheets, sheets), "refused");
+}
+
+TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, KeepsTheNearest) {
+  ZEOBody* sheets = MakeSheets(3);
+  const struct {
+    const char* name;
+    std::vector<Points> wires;
+    const char* outcome;
+  } cases[] = {
+      {"of one wire", {{{1, 1, 5}, {3, 1, 5}}}, "2 at 2"},
+      {"of one wire in the middle", {{{1, 1, 1.5}, {3, 1, 1.5}}}, "none"},
+      {"of two wires", {{{1, 1, 5}, {3, 1, 5}}, {{1, 2, 4}, {4, 2, 4}}}, "3 at 1"},
+      {"of two wires, one beside", {{{9, 1, 1}, {9, 3, 1}}, {{1, 2, 4}, {4, 2, 4}}}, "3 at 1"},
+      {"of equal ones", {{{1, 1, 5}, {3, 1, 5}}, {{1, 2, 5}, {4, 2, 5}}}, "TopObInSmartProjEqualSolution_ERR_4520"},
+      {"with a nearer one after equal ones",
+       {{{1, 1, 5}, {3, 1, 5}}, {{1, 2, 5}, {4, 2, 5}}, {{1, 3, 4}, {2, 3, 4}}},
+       "1 at 1"},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    ZEOBody* body = ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateBody();
+    for (const Points& points : each.wires) body->AddDomain(*support::MakeWire(factory, points)->GetDomain(1));
+    const int nbObjects = factory->GetNbObjects();
+    EXPECT_EQ(Project(body, sheets, {0, 0, -1}, [](Oper& oper) { oper.SetNearestMode(1); }), each.outcome);
+    if (result) {
+      ExpectSources(*body, *sheets);
+    } else {
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+    }
+    if (each.wires.size() == 1) continue;
+    // The choice is the same when nobody asks for distances.
+    Project(body, sheets, {0, 0, -1}, [](Oper& oper) {
+      oper.SetNearestMode(1);
+      oper.SetDistComputation(0);
+    });
+    EXPECT_EQ(result ? result->GetNbDomains() : 0, error ? 0 : 1);
+  }
+}
+
+TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, HeedsOptions) {
+  // Down and up on a slope, there and back: whatever the slope, the wire runs like its source.
+  ZEOBody* roof = support::MakeBody(factory, support::MakeSquare(4, 1).Turn({0, 1, 0}, -1.4), Kind::Skin);
+  for (const bool isBack : {false, true}) {
+    Points points{{0.1, 1, 9}, {0.6, 1, 0}};
+    if (isBack) std::swap(points[0], points[1]);
+    Project(support::MakeWire(factory, points), roof, {0, 0, -1}, [](Oper& oper) { oper.SetOriginalOriMode(1); });
+    ASSERT_TRUE(result);
+    const auto& wire = static_cast<ZEOWire&>(*result->GetDomain(1));
+    ZEOMathPoint start;
+    wire.GetVertex(0)->GetPoint(start);
+    EXPECT_NEAR(start.GetX(), points[0].GetX(), 1e-9);
+  }
+
+  ZEOBody* sheets = MakeSheets(3);
+  ZEOBody* wire = support::MakeWire(factory, {{1, 1, 5}, {3, 1, 5}});
+  Project(wire, sheets, {0, 0, -1}, [](Oper& oper) { oper.SetLyingOnMode(1); });
+  for (ZEOCell* edge : result->GetCells(1)) EXPECT_TRUE(edge->IsLyingOn(*sheets));
+
+  const ZEOListPtrZEOFace covered{static_cast<ZEOFace*>(sheets->GetCells(2)[1])};
+  EXPECT_EQ(Project(wire, sheets, {0, 0, -1}, [&](Oper& oper) { oper.SetCoveredFaces(covered); }), "1 at 5");
+  ExpectSources(*wire, *sheets);
+}
+
+TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, ProjectsAcrossThePlaneOfTheBody) {
+  ZEOBody* sheets = MakeSheets(3);
+  const ZEOMathPlane plane({0, 0, 5}, ZEOMathK);
+  const std::pair<double, const char*> cases[] = {{5, "2 at 5, 2 at 2"}, {5.1, "QDPolyInternalError"}};
+  for (const auto& [height, outcome] : cases) {
+    ZEOBody* wire = support::MakeWire(factory, {{1, 1, 5}, {3, 1, height}});
+    EXPECT_EQ(Project(ZEOCreatePolyDirectionalProjectionTopOper(factory.Get(), NewTopData(), wire, sheets, plane)),
+              outcome);
+  }
+}
