@@ -5,6 +5,7 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyCounterparts.h"
 #include "QDPolyBodyServices/ZEOQDPolyGeoPolyBodyHolder.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyRepair.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -60,6 +61,7 @@ class ZEOQDPolyBodyCheckerCleanerTopExt : public ZEOQDPolyWrappingOperTopExt {
   HRESULT CreateDomains();
   HRESULT HealBody();
   HRESULT RepairPolyBody(ZEOPolyBody& polyBody);
+  void ReportCellsWithoutImage();
 
   ZEOBody& _Body;
   unsigned char _DoCleaner = 1;
@@ -215,7 +217,24 @@ HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::RepairPolyBody(ZEOPolyBody& polyBody)
   if (code < 0 || !result) return E_FAIL;
   SetResult(working.Release(result));
   ManageJournaling(*result);
+  ReportCellsWithoutImage();
   return S_OK;
+}
+
+// Faces and free cells without geometry are gone before the repair begins.
+void ZEOQDPolyBodyCheckerCleanerTopExt::ReportCellsWithoutImage() {
+  ZEOSetOfPtr known;
+  for (ZEOMapOfPtrToPtr::Iterator it(_CellMap); !it.End(); ++it) known.Insert(it.GetData());
+  ZEOListPtrZEOCell cells = _Body.GetCells(2);
+  for (const short dimension : {1, 0})
+    for (const ZEODomain* domain : _Body.GetDomains(dimension))
+      for (ZEOCell* cell : domain->GetOrientedCells()) cells.Append(cell);
+  ZEOListPtrZEOGeometry lost;
+  for (ZEOCell* cell : cells)
+    if (!known.Contains(cell)) lost.Append(cell);
+  if (lost.Size() == 0) return;
+  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()})
+    if (journal) journal->ReportDeletion(lost);
 }
 
 void ZEOQDPolyBodyCheckerCleanerTopExt::GetMapsOfCellsToListOfCells(ZEOMapOfPtrToPtr& cells,

@@ -53,6 +53,19 @@ TEST_F(CheckerCleaner, HealsCrossingFaces) {
   }
 }
 
+TEST_F(CheckerCleaner, TellsOfCellsThatItDrops) {
+  ZEOBody* body = MakeBody(factory, MakeSquare(2).Append(MakeSquare(2).Turn(ZEOMathI, 1).Move(0, 1, -1)), Kind::Skin);
+  ZEOFace* empty = ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateFace();
+  body->GetDomain(1)->AddCell(*empty, 1);
+  const ZEOBody* result = Run(Create(body));
+  ASSERT_TRUE(result);
+  EXPECT_FALSE(result->IsHolding(*empty));
+  const std::vector<Item> items = GetItems();
+  EXPECT_TRUE(std::ranges::any_of(items, [empty](const Item& item) {
+    return item.type == ZEOKVXJournal::Deletion && item.firsts.Locate(empty) != 0;
+  }));
+}
+
 // First without cleaning, which tells what is wrong; then the same operator heals.
 TEST_F(CheckerCleaner, ChecksFirst) {
   ZEOBody* body = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(1, 1, 1)));
