@@ -11,6 +11,9 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathStream/ZEOSoftwareConfiguration.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 
@@ -52,8 +55,17 @@ ZEOBody* ZEOQDPolyWireOptimizerTopExt::BuildNewBody() {
   const ZEOListPtrZEODomain domains = _Body.GetDomains();
   QDPOLYTRA("Body(T%u) has %d domain(s)\n", _Body.GetTag(), domains.Size());
   PolyWirePointReducer reducer = ManageChordalDeviation();
+  ZEOListPtrZEOWire wires;
   for (ZEODomain* domain : domains) {
-    if (auto* wire = ZEOKVXCast<ZEOWire>(domain)) BuildNewWire(*wire, reducer);
+    auto* wire = ZEOKVXCast<ZEOWire>(domain);
+    if (wire && OptimizeEdges(*wire, reducer)) wires.Append(wire);
+  }
+  RestoreCrossingEdges();
+  for (ZEOWire* wire : wires) BuildNewWire(*wire);
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
+    for (const EdgeData& data : _EdgeData) {
+      journal->Report(ZEOKVXJournal::Modification, {data.inputEdge}, {data.newEdge});
+    }
   }
   _LargestDegenGroup = reducer.GetLargestDegenGroup();
   _LargestColinGroup = reducer.GetLargestColinGroup();
@@ -84,18 +96,68 @@ PolyWirePointReducer ZEOQDPolyWireOptimizerTopExt::ManageChordalDeviation() cons
 }
 
 // A wire stays as it is when one of its edges has no polyline.
-void ZEOQDPolyWireOptimizerTopExt::BuildNewWire(ZEOWire& wire, PolyWirePointReducer& reducer) {
+bool ZEOQDPolyWireOptimizerTopExt::OptimizeEdges(ZEOWire& wire, PolyWirePointReducer& reducer) {
   QDPOLYTRA("Wire(T%u) has %d edge(s)\n", wire.GetTag(), wire.GetNbEdges());
   for (ZEOEdge* side : wire.GetOrientedCells<ZEOEdge>()) {
-    if (!side->GetPolyCurve()) return;
+    if (!side->GetPolyCurve()) return false;
   }
-  bool isChanged = false;
   for (ZEOEdge* edge : wire.GetOrientedCells<ZEOEdge>()) {
     const unsigned int onlyTag = ZEOQDPolyVars::qdpolywireoptimedgetag;
     if (onlyTag && onlyTag != edge->GetTag()) continue;
     if (!FindEdgeData(*edge)) OptimizeEdge(*edge, reducer);
-    isChanged = isChanged || FindEdgeData(*edge);
   }
+  return true;
+}
+
+// Edges that run beside each other within a few resolutions can cross once they are thinned out. Then they keep their
+// points.
+void ZEOQDPolyWireOptimizerTopExt::RestoreCrossingEdges() {
+  if (_EdgeData.empty() || _HighTolerance || HasChordalDeviation()) return;
+  const ZEOSetOfPtr crossing = FindCrossingEdges();
+  if (crossing.IsEmpty()) return;
+  std::erase_if(_EdgeData, [&](const EdgeData& data) {
+    if (!crossing.Contains(data.inputEdge)) return false;
+    data.newEdge->GetContainer()->Remove(data.newEdge);
+    return true;
+  });
+  _PositionOfEdge.RemoveAll();
+  for (std::size_t k = 0; k < _EdgeData.size(); ++k) {
+    _PositionOfEdge.Insert(_EdgeData[k].inputEdge, static_cast<int>(k + 1));
+  }
+}
+
+// Those of the input, by the shapes that they have now.
+ZEOSetOfPtr ZEOQDPolyWireOptimizerTopExt::FindCrossingEdges() const {
+  const ZEORef<ZEOPolyBody> image(ZEOPolyBody::NewNative(0));
+  ZEOMapOfPtrToPtr vertices, inputs;
+  const auto getVertex = [&](const ZEOVertex* vertex) {
+    ZEOPolyVertex* known = nullptr;
+    if (!vertices.Locate(vertex, known)) vertices.Insert(vertex, known = image->MakeVertex());
+    return known;
+  };
+  for (ZEOCell* cell : _Body.GetCells(1)) {
+    const auto& edge = static_cast<ZEOEdge&>(*ReadImage(*cell, nullptr, nullptr));
+    short onCurve = 1;
+    const ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&onCurve);
+    if (!curve) continue;
+    ZEOListValZEOMathPoint points;
+    curve->GetPoints(&points);
+    ZEOPolyVertex *start = getVertex(edge.GetStartVertex()), *end = getVertex(edge.GetEndVertex());
+    if (onCurve == -1) std::swap(start, end);
+    inputs.Insert(image->MakeEdge(ZEORef(ZEOPolyCreatePolyLine(points)).Get(), start, end), cell);
+  }
+  ZEOPolyMeetingFinder finder(_Tolerance);
+  finder.Run(*image);
+  ZEOSetOfPtr crossing;
+  for (const ZEOPolyMeeting& meeting : finder.GetMeetings()) {
+    for (const ZEOPolyCell* cell : meeting.cell) crossing.Insert(inputs.Get(cell));
+  }
+  return crossing;
+}
+
+void ZEOQDPolyWireOptimizerTopExt::BuildNewWire(ZEOWire& wire) {
+  bool isChanged = false;
+  for (const ZEOEdge* edge : wire.GetOrientedCells<ZEOEdge>()) isChanged = isChanged || FindEdgeData(*edge);
   if (!isChanged) {
     QDPOLYTRA("ZEOQDPolyWireOptimizerTopExt::BuildNewWire : wire unchanged\n");
     return;
@@ -138,9 +200,6 @@ void ZEOQDPolyWireOptimizerTopExt::BuildNewEdge(ZEOEdge& edge, const PolyWirePoi
   data.nbDegenerate = nbDegenerate;
   data.nbColinear = nbColinear;
   if (_GeometryMapping) BuildGeometryMapping(points, data);
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
-    journal->Report(ZEOKVXJournal::Modification, {&edge}, {newEdge});
-  }
 }
 
 ZEOQDPolyWireOptimizerTopExt::EdgeData& ZEOQDPolyWireOptimizerTopExt::CreateEdgeData(ZEOEdge& edge, ZEOEdge& newEdge) {

@@ -47,7 +47,10 @@ class ZEOQDPolyWireOptimizerTopExt : public ZEOQDPolyOperTopExt {
   // A reducer with the tolerances that the options ask for.
   PolyWirePointReducer ManageChordalDeviation() const;
   ZEOBody* BuildNewBody();
-  void BuildNewWire(ZEOWire& wire, PolyWirePointReducer& reducer);
+  bool OptimizeEdges(ZEOWire& wire, PolyWirePointReducer& reducer);
+  void RestoreCrossingEdges();
+  ZEOSetOfPtr FindCrossingEdges() const;
+  void BuildNewWire(ZEOWire& wire);
   void OptimizeEdge(ZEOEdge& edge, PolyWirePointReducer& reducer);
   void BuildNewEdge(ZEOEdge& edge, const PolyWirePoints& points, int nbDegenerate, int nbColinear);
   EdgeData& CreateEdgeData(ZEOEdge& edge, ZEOEdge& newEdge);

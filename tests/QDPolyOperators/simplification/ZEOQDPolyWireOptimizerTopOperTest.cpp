@@ -296,6 +296,21 @@ TEST_F(WireOptimizer, LyingOn) {
   }
 }
 
+// Without its middle point the first edge would pass through the tip of the second one.
+TEST_F(WireOptimizer, KeepsNearEdgesApart) {
+  ZEOVertex &start = *kit.BuildPolyVertexInSpace({-10, 0, 0}), &corner = *kit.BuildPolyVertexInSpace({0, 0, 0}),
+            &end = *kit.BuildPolyVertexInSpace({0, -0.01, 0});
+  ZEOEdge* edge = MakeEdge({{-10, 0, 0}, {-0.5, 0.0009, 0}, {0, 0, 0}}, start, corner);
+  ZEOEdge* tip = MakeEdge({{0, 0, 0}, {-0.6, 0.0004, 0}, {0, -0.01, 0}}, corner, end);
+  for (const bool isTipThere : {false, true}) {
+    ZEOListPtrZEOCell cells{edge};
+    if (isTipThere) cells.Append(tip);
+    ZEOBody* body = kit.CreateBodyFromListOfCells(cells);
+    const ZEOBody* result = Run(Create(body));
+    EXPECT_EQ(result && result != body, !isTipThere);
+  }
+}
+
 TEST_F(WireOptimizer, RefusesWhatIsNoWire) {
   EXPECT_FALSE(Create(nullptr));
   EXPECT_FALSE(Create(support::MakeBody(factory, support::MakeCube(1))));
