@@ -1,5 +1,6 @@
 #pragma once
 
+#include "WQ2CLAMP/ZEOSystem.h"
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOSysTS/ZEOExport.h"
 
@@ -33,3 +34,16 @@ struct ZEOQDPolyNameAndTag {
   const ZEOIKVXObject* object;
 };
 ZEO_OPERATORS_API ZEOKVXOutput& operator<<(ZEOKVXOutput& out, ZEOQDPolyNameAndTag name);
+
+// For a scope: writes to the trace output how long the computation takes, between two lines with its name.
+class ZEO_OPERATORS_API ZEOQDPolyTimedComputation {
+ public:
+  explicit ZEOQDPolyTimedComputation(const char* name);
+  ZEOQDPolyTimedComputation(const ZEOQDPolyTimedComputation&) = delete;
+  ZEOQDPolyTimedComputation& operator=(const ZEOQDPolyTimedComputation&) = delete;
+  ~ZEOQDPolyTimedComputation();
+
+ private:
+  const char* const _Name;
+  ZEOCGATimer _Timer;
+};

@@ -1,6 +1,5 @@
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
 
-#include "WQ2CLAMP/ZEOSystem.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyIntersect.h"
@@ -93,10 +92,7 @@ HRESULT ZEOQDPolyBodyIntersectTopExt::IntersectPolyBodies() {
 }
 
 HRESULT ZEOQDPolyBodyIntersectTopExt::CutByPlane(int operand, ZEOPlane& plane, short orientation) {
-  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
-  out << "\n  PlanarRun Computation : \n";
-  ZEOCGATimer timer;
-  timer.Start();
+  const ZEOQDPolyTimedComputation timed("PlanarRun");
   // The product of the normals changes its sign with their order.
   const bool isAlong = (_IsADirectAxisSystem != 0) == (operand == 0);
   ZEOQDPolyPlaneSectionEngine section(_PolyFactory, *_Operands[1 - operand], GetSoftwareConfiguration(),
@@ -111,9 +107,6 @@ HRESULT ZEOQDPolyBodyIntersectTopExt::CutByPlane(int operand, ZEOPlane& plane, s
     code = CheckLayDownConsistency(*result, final);
     if (code >= 0) SetResult(working.Release(final));
   }
-  timer.Stop();
-  out << " Get CPU Time : " << timer.GetCPUTime() << "\n Get ElapsedTime : " << timer.GetElapsedTime()
-      << "\n  PlanarRun Computation END \n\n";
   return code < 0 ? E_FAIL : S_OK;
 }
 

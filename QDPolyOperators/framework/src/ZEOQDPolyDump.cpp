@@ -24,3 +24,15 @@ void ZEOQDPolyDumpHeading(ZEOKVXOutput& out, int nbDashes, const char* title,
 ZEOKVXOutput& operator<<(ZEOKVXOutput& out, ZEOQDPolyNameAndTag name) {
   return name.object ? out << name.object->GetTypeName() << "#" << name.object->GetTag() : out;
 }
+
+ZEOQDPolyTimedComputation::ZEOQDPolyTimedComputation(const char* name) : _Name(name) {
+  ZEOKVXOutput::GetOut() << "\n  " << _Name << " Computation : \n";
+  _Timer.Start();
+}
+
+ZEOQDPolyTimedComputation::~ZEOQDPolyTimedComputation() {
+  _Timer.Stop();
+  ZEOKVXOutput::GetOut() << " Get CPU Time : " << _Timer.GetCPUTime()
+                         << "\n Get ElapsedTime : " << _Timer.GetElapsedTime() << "\n  " << _Name
+                         << " Computation END \n\n";
+}

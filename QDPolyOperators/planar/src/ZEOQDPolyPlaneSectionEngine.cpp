@@ -15,6 +15,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyBarChain2D.h"
 #include "conversion/ZEOQDPolyBodyAdapter.h"
+#include "framework/ZEOQDPolyDump.h"
 
 // Where the polygon was cut out of a cell.
 template <class Element>
@@ -43,6 +44,7 @@ HRESULT ZEOQDPolyPlaneSectionEngine::CutFaces() {
   adapter->GetMapOfPolyCellToQDCell(_SourceOf, -1);
   ZEOPolyBodyPlanarSectionOper section(*body);
   section.SetTolerance(_Tolerance.ResolutionForLengthTest());
+  const ZEOQDPolyTimedComputation timed("ZEOPolyBodyPlanarSectionOper");
   return section.Run(_Plane, _Polygon);
 }
 
