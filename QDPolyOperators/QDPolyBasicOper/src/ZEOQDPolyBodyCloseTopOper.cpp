@@ -45,6 +45,9 @@ void PutName(ZEOBody* body, const char* name) {
   if (ZEOQDPolyVariables::ClosePHPutName != 0) ZEOBodyPutName(body, name);
 }
 
+// Begins a line about a step.
+ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut() << "ZEOQDPolyBodyCloseTopExt::Close_STCs : "; }
+
 }  // namespace
 
 // Fills the openings of the open shells with planar faces, then fills all closed shells with matter.
@@ -72,7 +75,9 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
     ZEOMathPlane plane;
     ZEOPlane* surface;  // on which one of the borders was made, if any
     ZEOListPtrZEOWire borders;
+    int number;  // from 1
   };
+  static void TraceOpening(const char* step, const Opening& opening);
 
   double GetTolerance() const { return options.tolerance.value_or(_Tolerance.ResolutionForLengthTest()); }
 
@@ -80,7 +85,7 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody* ComputeBorders();
   ZEOBody* JoinWires(const ZEOBody& borders) const;
   ZEOWire* FindNextWire(const ZEOWire& wire, const ZEOListPtrZEOWire& following) const;
-  HRESULT FindOpenings(const ZEOBody& borders, std::vector<Opening>& openings) const;
+  HRESULT FindOpenings(const ZEOBody& borders, std::vector<Opening>& openings);
   bool FindPlane(ZEOWire& border, ZEOMathPlane& plane, ZEOPlane*& surface) const;
   bool IsInPlane(const ZEOWire& border, const ZEOMathPlane& plane) const;
   ZEOBody* FillOpening(Opening& opening, double start, double end, ZEOQDPolyWorkingObjects& working);
@@ -104,6 +109,9 @@ int ZEOQDPolyBodyCloseTopExt::RunOperator() {
   for (ZEODomain* shell : _Body.GetDomains(2)) {
     (static_cast<const ZEOShell&>(*shell).IsClosed() ? closed : open).Append(shell);
   }
+  Trace() << "_ClosePHRetrieveZEOPlane " << _PlaneMode << "\n";
+  Trace() << "nShe " << open.Size() + closed.Size() << "\n";
+  const int nbClosed = closed.Size();
   ZEOQDPolyWorkingObjects working;
   ZEOBody* skins = &_Body;
   if (open.Size() > 0) {
@@ -111,6 +119,8 @@ int ZEOQDPolyBodyCloseTopExt::RunOperator() {
     skins = working.Add(_PolyFactory.CreateBody());
     for (ZEODomain* shell : closed) skins->AddDomain(*shell);
   }
+  Trace() << "nClosedShellsINI " << nbClosed << "\n";
+  Trace() << "nClosedShellsNEW " << closed.Size() - nbClosed << "\n";
 
   ZEOQDPolySubOperator fill(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
     return ZEOCreatePoly3DPartitionTopOper(&_PolyFactory, topData, skins);
@@ -127,7 +137,10 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, Z
                                               ZEOQDPolyWorkingObjects& working) {
   // 0 closes nothing, 1 a single opening, 2 all; below 0 the working bodies stay for inspection.
   const int level = ReadVariable(ZEOQDPolyVariables::ClosePHPlanar, -2, 2, 2);
+  Trace() << "_STC_closure_level_signed " << level << "\n";
+  Trace() << "_STC_closure_level_positive " << std::abs(level) << "\n";
   if (level == 0) return E_FAIL;
+  Trace() << "nSTC " << open.Size() << "\n";
   const ZEOBody* wires = working.Add(ComputeBorders());
   if (!wires) return E_FAIL;
   ZEOBody* borders = working.Add(JoinWires(*wires));
@@ -135,7 +148,7 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, Z
   Capture({&_Body, borders}, "PolyCloseOperator_InputFreeBoundaries");
   PutName(borders, "Boundary");
   std::vector<Opening> openings;
-  if (FindOpenings(*borders, openings) < 0) return Fail("TopOpInCloseNonPlanarOpening", "ZEOTopologicalOperators");
+  if (FindOpenings(*borders, openings) < 0) return E_FAIL;
   for (const ZEODomain* shell : open) {
     ZEOMathPlane plane;
     if (ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(GetSoftwareConfiguration(), *shell, GetTolerance(), plane)) {
@@ -160,6 +173,8 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, Z
   ZEOListPtrZEODomain made;
   ZEOBody* body = working.Add(CreateBodyFromListOfCells(faces, nullptr, &made));
   if (!body || CheckClosedBody(*body) < 0) return E_FAIL;
+  Trace() << "nShellsToClose/nCreatedDomains " << open.Size() << "/" << made.Size() << " : "
+          << (open.Size() == made.Size() ? "same" : "differ") << "\n";
   for (ZEODomain* shell : made) {
     if (!static_cast<const ZEOShell&>(*shell).IsClosed()) return E_FAIL;
     closed.Append(shell);
@@ -224,18 +239,26 @@ ZEOWire* ZEOQDPolyBodyCloseTopExt::FindNextWire(const ZEOWire& wire, const ZEOLi
 }
 
 // E_FAIL when one of them is not planar.
-HRESULT ZEOQDPolyBodyCloseTopExt::FindOpenings(const ZEOBody& borders, std::vector<Opening>& openings) const {
+HRESULT ZEOQDPolyBodyCloseTopExt::FindOpenings(const ZEOBody& borders, std::vector<Opening>& openings) {
+  bool arePlanar = true;
   for (ZEODomain* domain : borders.GetDomains(1)) {
     auto& border = static_cast<ZEOWire&>(*domain);
     ZEOMathPlane plane;
     ZEOPlane* surface = nullptr;
-    if (!FindPlane(border, plane, surface)) return E_FAIL;
+    arePlanar = FindPlane(border, plane, surface);
+    if (!arePlanar) break;
     auto opening = std::ranges::find_if(openings, [&](const Opening& other) { return IsInPlane(border, other.plane); });
-    if (opening == openings.end()) opening = openings.insert(opening, {plane, nullptr, {}});
+    if (opening == openings.end()) {
+      opening = openings.insert(opening, {plane, nullptr, {}, static_cast<int>(openings.size()) + 1});
+    }
     if (!opening->surface) opening->surface = surface;
     opening->borders.Append(&border);
   }
-  return S_OK;
+  Trace() << "nFB " << borders.GetNbDomains() << "\n";
+  Trace() << "AllPlanFB " << int(arePlanar) << "\n";
+  Trace() << "nMPdiff " << int(openings.size()) << "\n";
+  for (const Opening& opening : openings) TraceOpening("resume", opening);
+  return arePlanar ? S_OK : Fail("TopOpInCloseNonPlanarOpening", "ZEOTopologicalOperators");
 }
 
 bool ZEOQDPolyBodyCloseTopExt::FindPlane(ZEOWire& border, ZEOMathPlane& plane, ZEOPlane*& surface) const {
@@ -257,9 +280,22 @@ bool ZEOQDPolyBodyCloseTopExt::IsInPlane(const ZEOWire& border, const ZEOMathPla
          ZEOQDPolyBasicGeoServices::IsTopologyOnPlane(GetSoftwareConfiguration(), border, GetTolerance(), plane);
 }
 
+// With the first ten borders.
+void ZEOQDPolyBodyCloseTopExt::TraceOpening(const char* step, const Opening& opening) {
+  constexpr int Most = 10;
+  ZEOKVXOutput& out = Trace();
+  out << step << " : planarset " << opening.number << " : nFB " << opening.borders.Size() << " : _Plane #"
+      << (opening.surface ? opening.surface->GetTag() : 0);
+  for (int rank = 1; rank <= std::min(opening.borders.Size(), Most); ++rank) {
+    out << " : #" << opening.borders[rank]->GetTag();
+  }
+  out << (opening.borders.Size() > Most ? "...\n" : "\n");
+}
+
 // A planar body whose faces have the border edges.
 ZEOBody* ZEOQDPolyBodyCloseTopExt::FillOpening(Opening& opening, double start, double end,
                                                ZEOQDPolyWorkingObjects& working) {
+  TraceOpening("Compute_PlanarPartitionBody", opening);
   ZEOBody* borders = working.Add(_PolyFactory.CreateBody());
   for (ZEOWire* border : opening.borders) borders->AddDomain(*border);
   PutName(borders, "PlanarPartition_Input");
@@ -285,7 +321,11 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CheckClosedBody(ZEOBody& body) {
       ZEOCreateQDPolyBodyChecker(&_PolyFactory, GetSoftwareConfiguration(), &body));
   if (!checker) return E_FAIL;
   checker->Run();
-  if (checker->IsBodyValid() || ReadVariable(ZEOQDPolyVariables::ClosePHCheckNoImpactOnRC, 1, 1000, 0) > 0) return S_OK;
+  const bool isReported = ReadVariable(ZEOQDPolyVariables::ClosePHCheckNoImpactOnRC, 1, 1000, 0) == 0;
+  Trace() << "QDPolyBodyChecker : ClosedShellsResultBody (T" << body.GetTag() << ") is "
+          << (checker->IsBodyValid() ? "_valid_" : "_invalid_") << "\n";
+  Trace() << "QDPolyBodyChecker : ReportCheck " << int(isReported) << "\n";
+  if (checker->IsBodyValid() || !isReported) return S_OK;
   ZEOListPtrZEOQDPolyAnomaly anomalies;
   checker->GetErrors(anomalies);
   ZEOError* error = nullptr;
