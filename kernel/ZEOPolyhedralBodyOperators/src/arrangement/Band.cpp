@@ -128,15 +128,16 @@ void BarDivisions::GetChain(int from, int to, std::vector<int>& chain) const {
   chain.push_back(to);
 }
 
-ElementsAtVertices::ElementsAtVertices(const Band& band) : _begin(band.GetNbVertices() + 2, 0) {
-  for (const Element& element : band.element)
-    for (int vertex : element.vertex)
+ElementsAtVertices::ElementsAtVertices(const Band& band, std::span<const int> elements)
+    : _begin(band.GetNbVertices() + 2, 0) {
+  for (int i : elements)
+    for (int vertex : band.element[i].vertex)
       if (vertex >= 0) ++_begin[vertex + 2];
   for (std::size_t i = 1; i < _begin.size(); ++i) _begin[i] += _begin[i - 1];
   _element.resize(_begin.back());
-  for (std::size_t i = 0; i < band.element.size(); ++i)
+  for (int i : elements)
     for (int vertex : band.element[i].vertex)
-      if (vertex >= 0) _element[_begin[vertex + 1]++] = static_cast<int>(i);
+      if (vertex >= 0) _element[_begin[vertex + 1]++] = i;
 }
 
 namespace {

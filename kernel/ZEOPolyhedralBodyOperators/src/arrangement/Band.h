@@ -236,11 +236,12 @@ struct Band {
   int GetTurn(const Projection& on, int a, int b, int c) const;
 };
 
-// The elements around each vertex of the band, as they are now, in order.
+// The elements around each vertex of the band, as they are now, in order; or only those of a list.
 class ElementsAtVertices {
  public:
   ElementsAtVertices() = default;
-  explicit ElementsAtVertices(const Band& band);
+  explicit ElementsAtVertices(const Band& band) : ElementsAtVertices(band, CountUpTo(band.element.size())) {}
+  ElementsAtVertices(const Band& band, std::span<const int> elements);
   std::span<const int> operator[](int vertex) const {
     return {_element.data() + _begin[vertex], _element.data() + _begin[vertex + 1]};
   }

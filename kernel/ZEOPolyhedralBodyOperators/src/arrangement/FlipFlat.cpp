@@ -14,8 +14,13 @@ class Flipper {
   Flipper(Mesh& mesh, const Regions& regions) : _mesh(mesh), _regions(regions), _band(mesh.band) {}
 
   bool Run() {
+    RawVector<Flat> flat = FindFlat();
+    FindSurroundings(flat);
     bool isAny = false;
-    for (RawVector<Flat> flat = FindFlat(); !flat.empty() && Flip(flat); flat = FindFlat()) isAny = true;
+    for (; !flat.empty() && Flip(flat); isAny = true) {
+      // No others become flat.
+      RemoveIf(flat, [&](int i) { return FindMiddle(_band.element[flat[i].element]) < 0; });
+    }
     return isAny;
   }
 
@@ -46,8 +51,18 @@ class Flipper {
     return Dot(normal, normal) <= rounding * rounding * longest ? middle : -1;
   }
 
+  void FindSurroundings(std::span<const Flat> flat) {
+    if (flat.empty()) return;
+    std::vector<unsigned char> isCorner(_band.GetNbVertices());
+    for (const Flat& own : flat)
+      for (int vertex : _band.element[own.element].vertex) isCorner[vertex] = 1;
+    _surroundings = Select(_band.element.size(), LongBlock, [&](int i) {
+      return std::ranges::any_of(_band.element[i].vertex, [&](int vertex) { return vertex >= 0 && isCorner[vertex]; });
+    });
+  }
+
   bool Flip(std::span<const Flat> flat) {
-    _elementsAt = ElementsAtVertices(_band);
+    _elementsAt = ElementsAtVertices(_band, _surroundings);
     // Each sees its surroundings as they were, so neighbours wait for the next round.
     std::vector<unsigned char> isTouched(_band.GetNbVertices());
     bool isAny = false;
@@ -117,6 +132,7 @@ class Flipper {
   Mesh& _mesh;
   const Regions& _regions;
   Band& _band;
+  RawVector<int> _surroundings;  // the elements at the corners of those that were flat at first
   ElementsAtVertices _elementsAt;
 };
 
