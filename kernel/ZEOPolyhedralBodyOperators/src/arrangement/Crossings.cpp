@@ -55,8 +55,16 @@ std::vector<int> FindCrossingElements(const Mesh& mesh, std::span<const int> sus
                                       double depth) {
   if (suspects.empty()) return {};
   const RawVector<int> near = GetSurroundings(mesh.band, suspects, candidates);
+  const Checks::Elements elements = GetElements(mesh, near);
   std::vector<Checks::Meeting> meetings;
-  Checks::FindMeetings(GetElements(mesh, near), ZEOTolerance(depth), Checks::Search::Crossings, meetings);
+  if (20 * suspects.size() < near.size()) {
+    std::vector<unsigned char> isSuspect(mesh.band.element.size()), isAsked;
+    for (int i : suspects) isSuspect[i] = 1;
+    for (int i : near) isAsked.push_back(isSuspect[i]);
+    Checks::FindCrossingsOfSome(elements, ZEOTolerance(depth), isAsked, meetings);
+  } else {
+    Checks::FindMeetings(elements, ZEOTolerance(depth), Checks::Search::Crossings, meetings);
+  }
   std::vector<int> crossing;
   for (const Checks::Meeting& meeting : meetings)
     for (int element : meeting.element) crossing.push_back(near[element]);

@@ -349,4 +349,15 @@ bool FindMeetings(const Elements& elements, const ZEOTolerance& tolerance, Searc
   return true;
 }
 
+bool FindCrossingsOfSome(const Elements& elements, const ZEOTolerance& tolerance,
+                         std::span<const unsigned char> isAsked, std::vector<Meeting>& meetings) {
+  meetings.clear();
+  const ZEOMathBox box = GetBox(elements);
+  if (box.IsEmpty()) return false;
+  const auto getGroup = [&](int e) { return isAsked[e] ? BoxTree::Everyone : 0; };
+  meetings =
+      MeetingFinder(elements, tolerance, box).Run(false, Tabulate(elements.GetNbElements(), LongBlock, getGroup));
+  return true;
+}
+
 }  // namespace Checks

@@ -24,5 +24,8 @@ enum class Search { Crossings, AlsoContactsOfParts, AlsoContacts };
 // to work with.
 bool FindMeetings(const Elements& elements, const ZEOTolerance& tolerance, Search search,
                   std::vector<Meeting>& meetings);
+// The crossings of a few elements, which are flagged, with each other and with all others.
+bool FindCrossingsOfSome(const Elements& elements, const ZEOTolerance& tolerance,
+                         std::span<const unsigned char> isAsked, std::vector<Meeting>& meetings);
 
 }  // namespace Checks
