@@ -84,6 +84,8 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   // In which the strip leaves the offset vertices, for the next strip.
   void ComputeOffsetVertexDirections(ZEOListPtrZEOVertex& vertices, std::vector<ZEOMathVector2D>& directions) const;
 
+  // The rank under which the step was recorded; 0 when it was not.
+  int GetCouplingRank() const { return _CouplingRank; }
   // The cells that lead on to the target. 1 when there are none, E_FAIL when they failed.
   HRESULT GetExtensionCells(ZEOListPtrZEOCell& cells) const {
     cells = _ExtensionCells;
@@ -123,6 +125,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   ZEORef<ZEOKVXJournalList> _Journal;  // Of the run; null when the caller wants none.
   std::vector<ZEOQDPolyCouple> _Couples;
   ZEOQDPolySweepWireCoupling* _WireCoupling = nullptr;
+  int _CouplingRank = 0;
   std::vector<Filiation> _Filiation;
   ZEOListPtrZEOVertex _InputExtremities, _OffsetExtremities;
 

@@ -10,6 +10,17 @@
 
 class ZEOError;
 
+// The strip that leads from one point of a profile to another.
+struct ZEO_OPERATORS_API ZEOQDPolySweepDraft {
+  // The way across the reference direction and along it.
+  ZEOQDPolySweepDraft(const ZEOMathVector2D& way, const ZEOTolerance& tolerance);
+  // Negative angles lead to the other side.
+  ZEOQDPolySweepDraft(double signedAngle, double length, const ZEOTolerance& tolerance);
+
+  double angle, length;  // See ZEOPolyhedralSweepDraft.
+  short side;            // 1 where the way across is positive, else -1; 2 when the strip leads straight on.
+};
+
 // Turns profiles, which are drawn across a wire, into the steps that build them around it.
 //
 // Every point of a profile is a node, counted from 1; node 0 is the wire itself. A step leads from a node that has been

@@ -64,7 +64,7 @@ HRESULT Engine::ComputeOffsetWire(double start, double end) {
   ReadOffset(*offset.operator->());
   if (_Journal) _Journal->InsertCopy(*offset.GetJournal());
   _OffsetWire = _Working.Add(offset.TakeResult());
-  if (_WireCoupling) _WireCoupling->RecordCoupling(GetInputBody(), *_OffsetWire, _Couples);
+  if (_WireCoupling) _CouplingRank = _WireCoupling->RecordCoupling(GetInputBody(), *_OffsetWire, _Couples);
   return S_OK;
 }
 

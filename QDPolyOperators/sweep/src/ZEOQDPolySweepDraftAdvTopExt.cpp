@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOTolerance.h"
@@ -39,27 +38,15 @@ HRESULT Ext::ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const
 // ---------------------------------------------------------------------------------------------------------------------
 // Drafts between nodes
 
-std::optional<Ext::Draft> Ext::FindEquivalentStrip(const Profile& profile, int from, int to) const {
+std::optional<ZEOQDPolySweepDraft> Ext::FindEquivalentStrip(const Profile& profile, int from, int to) const {
   const auto [low, high] = std::minmax(from, to);
   if (low < 0 || low == high || high > profile.GetNbStrips()) return std::nullopt;
-  double across = 0, along = 0;
+  if (to - from == 1) return ZEOQDPolySweepDraft(profile.angles[to], profile.lengths[to], _Tolerance);
+  ZEOMathVector2D way;
   for (int k = low + 1; k <= high; ++k) {
-    across += std::sin(profile.angles[k]) * profile.lengths[k];
-    along -= std::cos(profile.angles[k]) * profile.lengths[k];
+    way = way + profile.lengths[k] * ZEOMathVector2D(std::sin(profile.angles[k]), -std::cos(profile.angles[k]));
   }
-  const bool isSingle = high - low == 1;
-  Draft draft{isSingle ? profile.angles[high] : std::atan2(across, -along),
-              isSingle ? profile.lengths[high] : std::hypot(across, along), 1};
-  if (!isSingle && draft.length < _Tolerance.ResolutionForLengthTest()) draft.angle = 0;
-  if (to < from) draft.angle += draft.angle > 0 ? -std::numbers::pi : std::numbers::pi;
-  if (draft.angle < 0) {
-    draft.angle = -draft.angle;
-    draft.side = -1;
-  }
-  const double least = _Tolerance.LargeEpsgForRelativeTest();
-  if (draft.angle < least) return Draft{0, draft.length, 2};
-  if (draft.angle > std::numbers::pi - least) return Draft{std::numbers::pi, draft.length, 2};
-  return draft;
+  return ZEOQDPolySweepDraft(to > from ? way : -1.0 * way, _Tolerance);
 }
 
 // All profiles must lead to one side.
@@ -71,14 +58,14 @@ HRESULT Ext::UpdateTargetSpecification(Engine& engine, int from, int to, const s
                               : profiles.empty() && strips ? &*strips
                                                            : nullptr;
   if (everywhere) {
-    const std::optional<Draft> draft = FindEquivalentStrip(*everywhere, from, to);
+    const std::optional<ZEOQDPolySweepDraft> draft = FindEquivalentStrip(*everywhere, from, to);
     if (!draft) return E_FAIL;
     values.draftAngle = draft->angle;
     values.offsetValue = draft->length;
     side = draft->side;
   }
   for (const Profile& profile : profiles) {
-    const std::optional<Draft> draft = FindEquivalentStrip(profile, from, to);
+    const std::optional<ZEOQDPolySweepDraft> draft = FindEquivalentStrip(profile, from, to);
     if (!draft) return E_FAIL;
     if (side == 2) side = draft->side;
     if (draft->side != 2 && draft->side != side) {

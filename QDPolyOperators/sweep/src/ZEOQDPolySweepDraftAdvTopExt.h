@@ -13,11 +13,6 @@ class ZEOQDPolySweepDraftAdvTopExt : public ZEOQDPolySweepDraftTopExt {
   void ManageVersioning() override;
 
  private:
-  // One strip in place of all between two nodes of a profile.
-  struct Draft {
-    double angle, length;
-    short side;  // 2 when it leads straight on.
-  };
   // A wire at a node of the profiles, with what the next steps need to know there.
   struct Level {
     ZEOBody* wire = nullptr;
@@ -28,7 +23,8 @@ class ZEOQDPolySweepDraftAdvTopExt : public ZEOQDPolySweepDraftTopExt {
   void SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master) override;
   HRESULT ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles) override;
 
-  std::optional<Draft> FindEquivalentStrip(const Profile& profile, int from, int to) const;
+  // One strip in place of all between two nodes.
+  std::optional<ZEOQDPolySweepDraft> FindEquivalentStrip(const Profile& profile, int from, int to) const;
   HRESULT UpdateTargetSpecification(Engine& engine, int from, int to, const std::vector<Profile>& profiles) const;
   // The last engine is kept when it has to go on to the target.
   HRESULT ComputeOffsetWires(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles,

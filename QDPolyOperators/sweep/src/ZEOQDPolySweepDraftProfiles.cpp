@@ -14,16 +14,11 @@ using Master = ZEOQDPolySweepDraftProfileMaster;
 // ---------------------------------------------------------------------------------------------------------------------
 // Profiles
 
-std::optional<Profile> Profile::CreateProfileForVertices(const ZEOListPtrZEOVertex& others, bool skipsFirst) const {
-  return CreateLinearBlend(*this, *this, 0, others, skipsFirst);
-}
-
 std::optional<Profile> Profile::CreateLinearBlend(const Profile& first, const Profile& second, double share,
-                                                  const ZEOListPtrZEOVertex& others, bool skipsFirst) {
-  const int count = first.GetNbStrips(), start = skipsFirst ? 2 : 1;
-  if (count != second.GetNbStrips() || count < start) return std::nullopt;
+                                                  const ZEOListPtrZEOVertex& others) {
+  if (first.GetNbStrips() == 0 || first.GetNbStrips() != second.GetNbStrips()) return std::nullopt;
   Profile blend{others, {}, {}};
-  for (int k = start; k <= count; ++k) {
+  for (int k = 1; k <= first.GetNbStrips(); ++k) {
     blend.angles.Append((1 - share) * first.angles[k] + share * second.angles[k]);
     blend.lengths.Append((1 - share) * first.lengths[k] + share * second.lengths[k]);
   }

@@ -14,14 +14,14 @@ struct ZEOQDPolySweepDraftProfile {
   bool IsValid() const { return angles.Size() > 0 && angles.Size() == lengths.Size(); }
   int GetNbStrips() const { return IsValid() ? angles.Size() : 0; }
 
-  // Without its first strip if that is skipped; none when no strip is left.
-  std::optional<ZEOQDPolySweepDraftProfile> CreateProfileForVertices(const ZEOListPtrZEOVertex& others,
-                                                                     bool skipsFirst) const;
+  void RemoveFirstStrip() {
+    angles.RemoveAt(1);
+    lengths.RemoveAt(1);
+  }
   // The first one at 0, the second one at 1. None for profiles with different numbers of strips.
   static std::optional<ZEOQDPolySweepDraftProfile> CreateLinearBlend(const ZEOQDPolySweepDraftProfile& first,
                                                                      const ZEOQDPolySweepDraftProfile& second,
-                                                                     double share, const ZEOListPtrZEOVertex& others,
-                                                                     bool skipsFirst);
+                                                                     double share, const ZEOListPtrZEOVertex& others);
 };
 
 // Keeps the profile at one end of an open wire in a plane.

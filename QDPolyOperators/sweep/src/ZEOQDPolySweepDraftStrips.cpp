@@ -3,16 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
-#include "QDPolyBodyServices/ZEOQDPolyPointOnWire.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyMoveValues.h"
 #include "ZEOQDPolySweepDraftTopExt.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
 #include "public/ZEOQDPolyFillWireTopOper.h"
-#include "sweep/ZEOQDPolyValuesOnWires.h"
 
 using Ext = ZEOQDPolySweepDraftTopExt;
 
@@ -219,33 +218,12 @@ std::vector<ZEOQDPolyDraftStripOptions::Deviation> Ext::FindDeviations(const ZEO
   return deviations;
 }
 
-// Each offset vertex gets what holds at the place from which it comes, between the profiles beside it.
 std::vector<Ext::Profile> Ext::MoveProfiles(const ZEOBody& wires, const std::vector<Profile>& profiles,
                                             const std::vector<Engine::Filiation>& filiation, bool skipsFirst) {
-  std::vector<Profile> moved;
-  if (profiles.empty()) return moved;
-  ZEOListPtrZEOVertex vertices;
-  std::vector<const Profile*> profileOf{nullptr};
-  for (const Profile& profile : profiles) {
-    for (ZEOVertex* vertex : profile.vertices) {
-      vertices.Append(vertex);
-      profileOf.push_back(&profile);
-    }
-  }
-  const ZEOQDPolyValuesOnWires known(wires, vertices);
-  for (const auto& [vertex, sources] : filiation) {
-    std::vector<Profile> found;
-    for (const auto& source : sources) {
-      const auto neighbours = source ? known.Find(*source) : std::nullopt;
-      if (!neighbours) continue;
-      const auto& [before, behind, share] = *neighbours;
-      const auto blend =
-          Profile::CreateLinearBlend(*profileOf[before], *profileOf[behind], share, {vertex}, skipsFirst);
-      if (blend) found.push_back(*blend);
-    }
-    if (found.empty()) continue;
-    if (const auto mean = Profile::CreateLinearBlend(found.front(), found.back(), 0.5, {vertex}, false))
-      moved.push_back(*mean);
+  std::vector<Profile> moved = ZEOQDPolyMoveValues(wires, profiles, filiation, Profile::CreateLinearBlend);
+  std::erase_if(moved, [=](const Profile& profile) { return skipsFirst && profile.GetNbStrips() == 1; });
+  for (Profile& profile : moved) {
+    if (skipsFirst) profile.RemoveFirstStrip();
   }
   return moved;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <numeric>
 
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
@@ -24,6 +25,18 @@ Master::ZEOQDPolySweepProfileMaster(ZEOBody& wireBody, ZEOGeoPolyFactory& factor
       _Resolution(factory.GetTolerance().ResolutionForLengthTest()) {}
 
 Master::~ZEOQDPolySweepProfileMaster() = default;
+
+ZEOQDPolySweepDraft::ZEOQDPolySweepDraft(const ZEOMathVector2D& way, const ZEOTolerance& tolerance)
+    : ZEOQDPolySweepDraft(way.Norm() < tolerance.ResolutionForLengthTest() ? 0 : std::atan2(way.GetX(), -way.GetY()),
+                          way.Norm(), tolerance) {}
+
+ZEOQDPolySweepDraft::ZEOQDPolySweepDraft(double signedAngle, double length, const ZEOTolerance& tolerance)
+    : angle(std::fabs(signedAngle)), length(length), side(signedAngle < 0 ? -1 : 1) {
+  const double least = tolerance.LargeEpsgForRelativeTest();
+  if (angle >= least && angle <= std::numbers::pi - least) return;
+  angle = angle < least ? 0 : std::numbers::pi;
+  side = 2;
+}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // The shape of a profile

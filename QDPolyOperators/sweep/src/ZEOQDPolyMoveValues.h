@@ -1,0 +1,39 @@
+#pragma once
+
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyPointOnWire.h"
+#include "sweep/ZEOQDPolyDraftStripEngine.h"
+#include "sweep/ZEOQDPolyValuesOnWires.h"
+
+// Moves values that hold at vertices of a wire to its offset: each offset vertex gets what holds at the places from
+// which it comes, between the values beside them. A value has a list of vertices. The blend of two of them takes the
+// share of the second one and the vertices of the new one, and may give none.
+template <class Value, class Blend>
+std::vector<Value> ZEOQDPolyMoveValues(const ZEOBody& wires, const std::vector<Value>& values,
+                                       const std::vector<ZEOQDPolyDraftStripEngine::Filiation>& filiation,
+                                       Blend createBlend) {
+  std::vector<Value> moved;
+  if (values.empty()) return moved;
+  ZEOListPtrZEOVertex vertices;
+  std::vector<const Value*> valueOf{nullptr};
+  for (const Value& value : values) {
+    for (ZEOVertex* vertex : value.vertices) {
+      vertices.Append(vertex);
+      valueOf.push_back(&value);
+    }
+  }
+  const ZEOQDPolyValuesOnWires known(wires, vertices);
+  for (const auto& [vertex, sources] : filiation) {
+    std::vector<Value> found;
+    for (const auto& source : sources) {
+      const auto neighbours = source ? known.Find(*source) : std::nullopt;
+      if (!neighbours) continue;
+      const auto& [before, behind, share] = *neighbours;
+      if (const auto blend = createBlend(*valueOf[before], *valueOf[behind], share, {vertex})) found.push_back(*blend);
+    }
+    if (found.empty()) continue;
+    if (const auto mean = createBlend(found.front(), found.back(), 0.5, {vertex})) moved.push_back(*mean);
+  }
+  return moved;
+}

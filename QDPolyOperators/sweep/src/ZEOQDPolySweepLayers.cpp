@@ -1,0 +1,104 @@
+#include "ZEOQDPolySweepLayers.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+using Sketch = ZEOQDPolySweepSketch;
+using Master = ZEOQDPolySweepLayerProfileMaster;
+
+std::optional<Sketch> Sketch::CreateLinearBlend(const Sketch& first, const Sketch& second, double share,
+                                                const ZEOListPtrZEOVertex& others) {
+  if (first.dots.empty() || first.dots.size() != second.dots.size()) return std::nullopt;
+  Sketch blend{others, {}};
+  for (std::size_t k = 0; k < first.dots.size(); ++k) {
+    blend.dots.push_back((1 - share) * first.dots[k] + share * second.dots[k]);
+  }
+  return blend;
+}
+
+HRESULT Master::AnalyzeProfiles(ZEOError*& error) {
+  error = nullptr;
+  if (!AreLayersValid()) return E_FAIL;
+  HRESULT code = S_OK;
+  Defects defects;
+  for (const Sketch& sketch : sketches) {
+    if (CheckDrawing(DrawLayers(sketch), sketch.vertices, defects) < 0) code = E_FAIL;
+  }
+  if (code < 0) {
+    error = CreateBadProfileError(defects);
+    return code;
+  }
+  NumberNodes();
+  return LinkTargets();
+}
+
+bool Master::AreLayersValid() const {
+  if (sketches.empty()) return false;
+  const std::size_t nbDots = sketches.front().dots.size();
+  const auto hasAllDots = [&](const Sketch& sketch) { return sketch.dots.size() == nbDots; };
+  const auto isValid = [&](const ZEOQDPolySweepLayerProfile& layer) {
+    const int count = layer.ids.Size();
+    for (int k = 1; k <= count; ++k) {
+      const std::size_t limit = k == 1 || k == count ? translations.size() : nbDots;
+      if (layer.ids[k] < 1 || static_cast<std::size_t>(layer.ids[k]) > limit) return false;
+    }
+    return count >= 2;
+  };
+  return std::ranges::all_of(sketches, hasAllDots) && std::ranges::all_of(layers, isValid);
+}
+
+// Layers may share points and segments. Translations have negative numbers here.
+Master::Drawing Master::DrawLayers(const Sketch& sketch) const {
+  Drawing drawing;
+  std::map<int, int> pointOf;
+  std::set<std::pair<int, int>> known;
+  for (const ZEOQDPolySweepLayerProfile& layer : layers) {
+    int before = -1;
+    for (int k = 1; k <= layer.ids.Size(); ++k) {
+      const int id = layer.ids[k];
+      const bool isTranslation = k == 1 || k == layer.ids.Size();
+      const auto [point, isNew] =
+          pointOf.try_emplace(isTranslation ? -id : id, static_cast<int>(drawing.points.size()));
+      if (isNew)
+        drawing.points.push_back(isTranslation ? ZEOMathPoint2D(0, translations[id - 1]) : sketch.dots[id - 1]);
+      const int here = point->second;
+      if (before >= 0 && known.insert(std::minmax(before, here)).second) drawing.segments.push_back({before, here});
+      before = here;
+    }
+  }
+  return drawing;
+}
+
+void Master::NumberNodes() {
+  _NodeOf.assign(sketches.front().dots.size() + 1, 0);
+  _DotOf.clear();
+  for (const ZEOQDPolySweepLayerProfile& layer : layers) {
+    for (int k = 2; k < layer.ids.Size(); ++k) _NodeOf[layer.ids[k]] = 1;
+  }
+  for (int dot = 1; dot < std::ssize(_NodeOf); ++dot) {
+    if (_NodeOf[dot] == 0) continue;
+    _DotOf.push_back(dot);
+    _NodeOf[dot] = static_cast<int>(_DotOf.size());
+  }
+  for (const Sketch& sketch : sketches) {
+    std::vector<double> across;
+    for (const int dot : _DotOf) across.push_back(sketch.dots[dot - 1].GetX());
+    AddOffsetCandidates(across);
+  }
+}
+
+HRESULT Master::LinkTargets() {
+  _Segments.clear();
+  if (OrderSteps(false) < 0) return E_FAIL;
+  for (const ZEOQDPolySweepLayerProfile& layer : layers) {
+    std::vector<Segment>& segments = _Segments.emplace_back();
+    int before = 0;
+    for (int k = 2; k <= layer.ids.Size(); ++k) {
+      const int dot = k < layer.ids.Size() ? layer.ids[k] : 0;
+      segments.push_back({before, dot, FindPath(_NodeOf[before], _NodeOf[dot])});
+      before = dot;
+    }
+  }
+  return S_OK;
+}

@@ -1,0 +1,119 @@
+#include "public/ZEOQDPolySweepPadPartitionTopOper.h"
+
+#include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "support/StripTest.h"
+
+namespace {
+
+using Dots = ZEOListValZEOMathPoint2D;
+
+class SweepPadPartition : public StripTest {
+ protected:
+  ZEOQDPolySweepPadPartitionTopOper* Create(ZEOBody* surface, const ZEOMathDirection& direction) {
+    return ZEOCreatePolySweepPadPartitionTopOper(factory.Get(), NewTopData(), surface, direction);
+  }
+  ZEOBody* MakeSurface(bool isTurned = false) {
+    support::Triangles mesh;
+    for (const ZEOMathPoint& point : Points{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}) mesh.AddPoint(point);
+    mesh.AddQuad(0, isTurned ? 3 : 1, 2, isTurned ? 1 : 3, 0);
+    return support::MakeBody(factory, mesh, support::Kind::Skin);
+  }
+  // Positive for sound volumes.
+  static double GetVolume(const ZEOBody& body) {
+    double volume = 0;
+    const support::Triangles mesh = support::GetTriangles(body);
+    for (const auto& [a, b, c] : mesh.corners) {
+      volume += ZEOMathVector(mesh.points[a]) * (ZEOMathVector(mesh.points[b]) ^ ZEOMathVector(mesh.points[c])) / 6;
+    }
+    return volume;
+  }
+};
+
+TEST_F(SweepPadPartition, BuildsALayerAroundASurface) {
+  const double volume = 500 + 4 * (2 * 3 + 2 * 1) * 10 + 4 * (4 * 3 + 2 * 4 / 3.0);
+  const struct {
+    const char* name;
+    bool isTurned;
+    double height;  // of the end, along the direction
+    bool isDownwards;
+  } cases[] = {{"up", false, 5, false},
+               {"turned over", true, 5, false},
+               {"down", false, 5, true},
+               {"turned over and down", true, 5, true},
+               {"from above", false, -5, false}};
+  for (const auto& tried : cases) {
+    SCOPED_TRACE(tried.name);
+    ZEOBody* surface = MakeSurface(tried.isTurned);
+    auto* oper = Create(surface, tried.isDownwards ? -ZEOMathDirection(ZEOMathK) : ZEOMathDirection(ZEOMathK));
+    const bool isFromAbove = tried.height < 0;
+    oper->SetTranslationValues({isFromAbove ? 5.0 : 0.0, isFromAbove ? 0.0 : 5.0});
+    oper->SetGlobalSketch(isFromAbove ? Dots{{2, 4}, {2, 1}} : Dots{{2, 1}, {2, 4}});
+    oper->SetRoundedMode(0);
+    const ZEORef ofLayer(new ZEOKVXJournalList(nullptr));
+    EXPECT_EQ(oper->AddLayerProfile(1, {1, 2}, 2, ofLayer.Get()), 1);
+    ZEOBody* layer = nullptr;
+    ZEOBody* result = Run(oper, [&] { layer = oper->GetLayerProfileResult(1); });
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+    EXPECT_NEAR(GetVolume(*result), volume, 1e-6);
+    ASSERT_TRUE(layer);
+    EXPECT_EQ(layer->GetCells(3), result->GetCells(3));
+    for (const ZEOCell* face : result->GetCells(2)) {
+      ZEOListPtrZEOGeometry origins, inLayer;
+      journal->FindFirsts(face, origins);
+      ofLayer->FindFirsts(face, inLayer);
+      const auto isOfSurface = [&](auto* origin) { return surface->IsHolding(static_cast<ZEOCell&>(*origin)); };
+      EXPECT_TRUE(std::ranges::any_of(origins, isOfSurface));
+      EXPECT_TRUE(std::ranges::any_of(inLayer, isOfSurface));
+    }
+  }
+}
+
+TEST_F(SweepPadPartition, SharesFacesBetweenLayers) {
+  for (const bool isLocal : {false, true}) {
+    ZEOBody* surface = MakeSurface();
+    auto* oper = Create(surface, ZEOMathDirection(ZEOMathK));
+    oper->SetTranslationValues({0, 3, 6});
+    const Dots dots = {{2, 0}, {2, 3}, {2, 6}};
+    if (isLocal) {
+      ZEOListPtrZEOVertex corners;
+      for (ZEOCell* corner : surface->GetCells(0)) corners.Append(static_cast<ZEOVertex*>(corner));
+      EXPECT_EQ(oper->AddLocalSketchAtVertices(corners, dots), 1);
+    } else {
+      oper->SetGlobalSketch(dots);
+    }
+    oper->SetRoundedMode(0);
+    oper->AddLayerProfile(1, {1, 2}, 2, nullptr);
+    oper->AddLayerProfile(2, {2, 3}, 3, nullptr);
+    std::vector<ZEOBody*> layers;
+    ZEOBody* result = Run(oper, [&] { layers = {oper->GetLayerProfileResult(1), oper->GetLayerProfileResult(2)}; });
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetDomains(3).Size(), 1);
+    EXPECT_EQ(result->GetCells(3).Size(), 2);
+    EXPECT_EQ(result->GetCells(2).Size(), 3 + 5 * surface->GetCells(1).Size());
+    for (const ZEOBody* layer : layers) EXPECT_NEAR(GetVolume(*layer), 588, 1e-6);
+  }
+}
+
+TEST_F(SweepPadPartition, RefusesWhatIsNoLayer) {
+  ZEOBody* surface = MakeSurface();
+  EXPECT_FALSE(Create(support::MakeBody(factory, support::MakeCube(1)), ZEOMathDirection(ZEOMathK)));
+  const struct {
+    const char* name;
+    ZEORawColldouble heights;
+    Dots dots;
+    ZEORawCollint chain;
+  } cases[] = {{"no height", {0, 0}, {{2, 0}}, {1}},
+               {"a dot that is missing", {0, 5}, {{2, 1}}, {1, 2}},
+               {"a chain that crosses itself", {0, 5}, {{2, 1}, {3, 4}, {3, 1}, {2, 4}}, {1, 2, 3, 4}}};
+  for (const auto& tried : cases) {
+    SCOPED_TRACE(tried.name);
+    auto* oper = Create(surface, ZEOMathDirection(ZEOMathK));
+    oper->SetTranslationValues(tried.heights);
+    oper->SetGlobalSketch(tried.dots);
+    oper->AddLayerProfile(1, tried.chain, 2, nullptr);
+    EXPECT_FALSE(Run(oper));
+  }
+}
+
+}  // namespace
