@@ -22,6 +22,7 @@
 #include "public/ZEOPolyhedralORMIsoSurface.h"
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
+#include "public/ZEOQDPolyBodyCellDividerTopOper.h"
 #include "public/ZEOQDPolyBodyCheckerCleanerTopOper.h"
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
 #include "public/ZEOQDPolyBodyDecimateTopOper.h"
@@ -314,6 +315,12 @@ const Case Cases[] = {
     {"JoinWires",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyBodyJoinWiresTopOper(factory, data, {scene.wire, scene.outline});
+     }},
+    {"DivisionOfCells",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* divider = ZEOCreatePolyBodyCellDividerTopOper(factory, data, *scene.cube);
+       divider->SetStepLength(1.5);
+       return divider;
      }},
     {"DisconnectShell",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,323 @@
+#include "public/ZEOQDPolyBodyCellDividerTopOper.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+
+#include "QDPolyBodyServices/ZEOQDPolyChipCutterBodyBuilder.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathOBB.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolySplitShellTopOper.h"
+#include "public/ZEOQDPolySplitVolumeTopOper.h"
+#include "public/ZEOQDPolySplitWireTopOper.h"
+
+namespace {
+
+enum BoxMode { AlongAxes = 1, Oriented = 2, Smaller = 3 };
+
+// One direction of the box. It grows by the margin, half of it at each end.
+struct Direction {
+  double length = 0, margin = 0;
+  double nbCells = 0;  // 1 from the beginning on when it is not divided.
+};
+
+void Divide(Direction& direction, double step, const ZEOTolerance& tolerance) {
+  const double ratio = direction.length / step, rounding = tolerance.LargeEpsgForRelativeTest();
+  if (direction.nbCells != 1) direction.nbCells = std::max(1.0, std::ceil(ratio - rounding));
+  const bool isLonger = direction.nbCells != 1 && direction.nbCells - ratio > rounding;
+  direction.margin = isLonger ? (direction.nbCells - ratio) * step : 2 * tolerance.LargeResolutionForLengthTest();
+}
+
+// Makes the cells longer where there would be more than the limit. They become about as long in all directions.
+void KeepLimit(Direction (&directions)[3], int limit, const ZEOTolerance& tolerance) {
+  double nbCells = 1, size = 1, power = 0;
+  for (const Direction& direction : directions) {
+    nbCells *= direction.nbCells;
+    if (direction.nbCells == 1) continue;
+    size *= direction.length;
+    ++power;
+  }
+  if (nbCells <= limit) return;
+  const double step = std::pow(size / limit, 1 / power);
+  nbCells = 1;
+  for (const Direction& direction : directions) {
+    if (direction.nbCells != 1) {
+      nbCells *= std::max(1.0, std::ceil(direction.length / step - tolerance.LargeEpsgForRelativeTest()));
+    }
+  }
+  for (Direction& direction : directions) Divide(direction, std::pow(size / nbCells, 1 / power), tolerance);
+}
+
+}  // namespace
+
+class ZEOQDPolyBodyCellDividerTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyBodyCellDividerTopExt, "PolyBodyCellDivider")
+
+  ZEOQDPolyBodyCellDividerTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body)
+      : ZEOQDPolyOperTopExt(factory, topData), _Body(body) {
+    options.step = 1e7 * _Tolerance.GetResolution();
+  }
+
+  struct Options {
+    int boxMode = AlongAxes;
+    int nbDirections = -1;  // Below 1 the dimension of the body decides.
+    int maxNbCells = ZEOQDPolyVars::qdpolycelldivnpq != 0 ? ZEOQDPolyVars::qdpolycelldivnpq : 10000;
+    double step = 0;
+    unsigned char isPreview = ZEOQDPolyVars::qdpolycelldivpreview == 1;
+    unsigned char keepsVolumes = ZEOQDPolyVariables::ZEOQDPolyBodyCellDivider_ForceVolumeDivider != 0;
+    // Without effect.
+    int nbSteps = -1;
+    unsigned char isAdaptive = 1;
+    std::optional<ZEOMathDirection> direction;
+    std::optional<ZEOMathPlane> plane;
+  };
+  Options options;
+  ZEOBody* chipCutter = nullptr;
+  ZEOQDPolyWorkingObjects chipCutterHolder;
+
+  int RunOperator() override;
+  void Clear() override;
+  short GetRecordVersion() const override { return 5; }
+  void RequireDefinitionOfInputAndOutputObjects() override { AddInputBody(&_Body, ZEOChangedInput); }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  using ZEOQDPolyOperTopExt::DumpOutputExt;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
+
+ private:
+  struct Grid {
+    ZEOMathBox box;
+    std::optional<ZEOMathTransformation> placement;
+    std::array<int, 3> nbCells;
+  };
+  HRESULT ComputeGrid(Grid& grid);
+  HRESULT GetBox(ZEOMathBox& box, std::optional<ZEOMathTransformation>& placement);
+  // Null when there would be too many cells.
+  ZEOBody* CreateCutter(const Grid& grid, const std::array<int, 3>& nbCells);
+  // The body becomes what it is divided into; 1 when all planes run beside its parts.
+  HRESULT Split(ZEOBody*& body, ZEOBody& planes, double start);
+  template <class Create>
+  HRESULT Split(ZEOBody*& body, double start, Create&& create);
+
+  ZEOBody& _Body;
+};
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+void ZEOQDPolyBodyCellDividerTopExt::Clear() {
+  ZEOQDPolyOperTopExt::Clear();
+  chipCutterHolder.RemoveAll();
+  chipCutter = nullptr;
+}
+
+int ZEOQDPolyBodyCellDividerTopExt::RunOperator() {
+  Clear();
+  Grid grid;
+  if (ComputeGrid(grid) < 0) return E_FAIL;
+  const auto& [x, y, z] = grid.nbCells;
+  if (x == 1 && y == 1 && z == 1) return S_OK;
+  if (options.isPreview) {
+    chipCutter = chipCutterHolder.Add(CreateCutter(grid, grid.nbCells));
+    return chipCutter ? S_OK : E_FAIL;
+  }
+
+  // The planes of one direction after the other: a cutter is cleaner where nothing in it crosses.
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* body = &_Body;
+  for (int axis = 0; axis < 3; ++axis) {
+    std::array<int, 3> nbCells = {1, 1, 1};
+    nbCells[axis] = grid.nbCells[axis];
+    if (nbCells[axis] == 1) continue;
+    ZEOBody* planes = working.Add(CreateCutter(grid, nbCells));
+    const HRESULT code = planes ? Split(body, *planes, 30.0 * axis) : E_FAIL;
+    if (code < 0) return E_FAIL;
+    if (code == S_OK) working.Add(body);
+  }
+  if (body != &_Body) SetResult(working.Release(body));
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyBodyCellDividerTopExt::Split(ZEOBody*& body, ZEOBody& planes, double start) {
+  const int dimension = body->GetDimension();
+  if (dimension == 1) {
+    return Split(body, start, [&](ZEOTopData* topData) {
+      return ZEOCreatePolySplitWireTopOper(&_PolyFactory, topData, body, &planes, 0);
+    });
+  }
+  if (dimension == 3 && options.keepsVolumes) {
+    return Split(body, start, [&](ZEOTopData* topData) {
+      return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, body, &planes, ZEOSplitBothSides);
+    });
+  }
+  return Split(body, start, [&](ZEOTopData* topData) {
+    return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, body, &planes, 0);
+  });
+}
+
+template <class Create>
+HRESULT ZEOQDPolyBodyCellDividerTopExt::Split(ZEOBody*& body, double start, Create&& create) {
+  ZEOQDPolySubOperator split(MakeChildTopData(), create);
+  if constexpr (requires { split->DisableOperandsPersistency(); }) {
+    if (split) split->DisableOperandsPersistency();
+  }
+  if (TrySubOperator(split, start, start + 30) != S_OK) {
+    ZEORef error(split.TakeError());
+    if (error && error->GetMsgId() == "TopOpInHybOpBodyNotIntersecting_ERR_6601") return S_FALSE;
+    if (error) SetPendingError(error.Detach());
+    return E_FAIL;
+  }
+  InsertJournalOf(split);
+  body = split.TakeResult();
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyBodyCellDividerTopExt::ComputeGrid(Grid& grid) {
+  ZEOMathBox box;
+  if (options.nbDirections < 1) options.nbDirections = _Body.GetDimension();
+  if (options.step < _Tolerance.LargeEpsgForLengthTest() || options.maxNbCells < 1 ||
+      GetBox(box, grid.placement) != S_OK) {
+    return E_FAIL;
+  }
+  double lengths[3] = {box.GetSize(0), box.GetSize(1), box.GetSize(2)};
+  std::ranges::sort(lengths, std::greater());
+  const double shortest = lengths[std::min(options.nbDirections, 3) - 1] - _Tolerance.LargeEpsgForLengthTest();
+  Direction directions[3];
+  for (int axis = 0; axis < 3; ++axis) {
+    directions[axis].length = box.GetSize(axis);
+    if (directions[axis].length < shortest) directions[axis].nbCells = 1;
+    Divide(directions[axis], options.step, _Tolerance);
+  }
+  KeepLimit(directions, options.maxNbCells, _Tolerance);
+
+  const ZEOMathVector margin(directions[0].margin, directions[1].margin, directions[2].margin);
+  grid.box = ZEOMathBox(box.GetLow() - 0.5 * margin, box.GetHigh() + 0.5 * margin);
+  for (int axis = 0; axis < 3; ++axis) {
+    grid.nbCells[axis] = static_cast<int>(std::min(directions[axis].nbCells, 1e9));
+  }
+  return S_OK;
+}
+
+ZEOBody* ZEOQDPolyBodyCellDividerTopExt::CreateCutter(const Grid& grid, const std::array<int, 3>& nbCells) {
+  ZEOQDPolyChipCutterBodyBuilder builder(_PolyFactory, grid.box, grid.placement ? &*grid.placement : nullptr,
+                                         GetSoftwareConfiguration());
+  builder.SetNbCellsAlongXAxis(nbCells[0]);
+  builder.SetNbCellsAlongYAxis(nbCells[1]);
+  builder.SetNbCellsAlongZAxis(nbCells[2]);
+  ZEOBody* cutter = nullptr;
+  return builder.Run(cutter) < 0 ? nullptr : cutter;
+}
+
+// Settles the mode, too. Boxes that were compared keep the resolution they got for that.
+HRESULT ZEOQDPolyBodyCellDividerTopExt::GetBox(ZEOMathBox& box, std::optional<ZEOMathTransformation>& placement) {
+  if (_Body.GetBoundingBox(box) != S_OK) return E_FAIL;
+  ZEOMathOBB oriented;
+  const bool hasChoice = options.boxMode == Smaller;
+  const bool isOriented = (hasChoice || options.boxMode == Oriented) && _Body.GetOrientedBox(oriented) == S_OK;
+  options.boxMode = isOriented ? Oriented : AlongAxes;
+  if (!isOriented) return S_OK;
+  if (hasChoice) {
+    box.Inflate(_Tolerance.GetResolution());
+    oriented.Inflate(_Tolerance.GetResolution());
+    if (box.Volume() <= oriented.Volume() - std::pow(_Tolerance.LargeEpsgForLengthTest(), 3)) {
+      options.boxMode = AlongAxes;
+      return S_OK;
+    }
+  }
+  return oriented.ConvertToBoxAndTransformation(box, placement.emplace());
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dumps
+
+void ZEOQDPolyBodyCellDividerTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Boolean("_EnablePreviewMode", options.isPreview, 2);
+  if (record.GetVersion() >= 4) {
+    record.Long("_BBoxMode", options.boxMode);
+  } else {
+    bool isOriented = false;
+    record.Boolean("_EnableOBBMode", isOriented);
+    options.boxMode = isOriented ? Oriented : AlongAxes;
+  }
+  record.Boolean("_AdaptiveMode", options.isAdaptive);
+  record.Boolean("_VolumeDividerMode", options.keepsVolumes, 5);
+  record.Long("_NbHighestBoxDirections", options.nbDirections);
+  record.Long("_NbStepInHighestDir", options.nbSteps);
+  record.Double("_StepLength", options.step);
+  if (record.Optional("yaInputDir", options.direction)) record.Direction("_InputDirection", *options.direction);
+  if (record.Optional("yaInputPlane", options.plane)) record.Plane("_InputPlane", *options.plane);
+  record.Long("_npq", options.maxNbCells, 3);
+}
+
+void ZEOQDPolyBodyCellDividerTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyBodyCellDividerTopExt::DumpExt    ", GetSoftwareConfiguration());
+  out << "  * Body  = " << ZEOQDPolyNameAndTag{&_Body}
+      << "\n_EnablePreviewMode = " << ZEOQDPolyTrueFalse(options.isPreview)
+      << "\n_AdaptiveMode = " << ZEOQDPolyTrueFalse(options.isAdaptive)
+      << "\n_VolumeDividerMode = " << ZEOQDPolyTrueFalse(options.keepsVolumes)
+      << "\n_NbStepInHighestDir = " << options.nbSteps << "\n\n_BBoxMode = " << options.boxMode
+      << "\n_NbHighestBoxDirections = " << options.nbDirections << "\n_StepLength = " << options.step
+      << "\n_npq = " << options.maxNbCells << "\n\n_InputDirection = ";
+  if (options.direction) {
+    out << options.direction->GetX() << " " << options.direction->GetY() << " " << options.direction->GetZ() << "\n";
+  } else {
+    out << "NULL\n";
+  }
+  out << "_InputPlane = " << (options.plane ? "DUMP NYI\n" : "NULL\n");
+}
+
+void ZEOQDPolyBodyCellDividerTopExt::DumpOutputExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpOutputExt(out);
+  out << "\n_BBoxMode = " << options.boxMode << "\n_NbHighestBoxDirections = " << options.nbDirections << "\n\n";
+  const ZEOBody* result = GetResult();
+  if (!result) return;
+  out << " ZEOQDPolyBodyCellDividerTopOper::DumpOutput\n Tag(Result) = " << kvxsetw(8) << result->GetTag()
+      << "\n Number of domains = " << kvxsetw(4) << result->GetNbDomains() << "\n\n\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyBodyCellDividerTopOper)
+
+using Oper = ZEOQDPolyBodyCellDividerTopOper;
+
+void Oper::SetBBoxMode(int mode) { GetExtension().options.boxMode = mode; }
+void Oper::SetStepLength(double length) { GetExtension().options.step = length; }
+void Oper::SetMaxNPQ(int count) { GetExtension().options.maxNbCells = count; }
+void Oper::SetNbHighestBoxDirections(int count) { GetExtension().options.nbDirections = count; }
+void Oper::EnableVolumeDivider() { GetExtension().options.keepsVolumes = 1; }
+void Oper::EnablePreviewMode() { GetExtension().options.isPreview = 1; }
+void Oper::SetNbStepInHighestDirection(int count, unsigned char adaptive) {
+  GetExtension().options.nbSteps = count;
+  GetExtension().options.isAdaptive = adaptive;
+}
+void Oper::SetDirection(ZEOMathDirection& direction) { GetExtension().options.direction = direction; }
+void Oper::SetDirections(ZEOMathPlane& plane) { GetExtension().options.plane = plane; }
+ZEOBody* Oper::GetChipCutter() { return GetExtension().chipCutterHolder.Release(GetExtension().chipCutter); }
+
+Oper* ZEOCreatePolyBodyCellDividerTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody& body) {
+  const int dimension = body.GetDimension();
+  if (!ZEOQDPolyArePolyhedral(&body) || dimension < 1 || !body.IsHomogeneous(dimension)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<Oper>(factory, topData, body);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyBodyCellDivider(ZEOKVXStream& stream, short level,
+                                                                        short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  auto* body = loader.GetChangedInput<ZEOBody>(1);
+  if (!body || loader.GetChangedInputs().Size() != 1) return nullptr;
+  return loader.Finish(ZEOCreatePolyBodyCellDividerTopOper(loader.GetFactory(), &loader.GetTopData(), *body));
+}
