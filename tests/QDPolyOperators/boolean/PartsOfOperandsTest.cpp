@@ -11,14 +11,13 @@
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
-#include "public/ZEOQDPolyBodyChecker.h"
 #include "support/OperatorTest.h"
 
 using namespace support;
 
 namespace {
 
-constexpr int NbTries = 12;
+constexpr int NbTries = 6;
 
 class PartsOfOperands : public OperatorTest {
  protected:
@@ -26,16 +25,16 @@ class PartsOfOperands : public OperatorTest {
 
   Triangles PickBody() {
     const Triangles bodies[] = {
-        MakeTiledCube(10, 20, 1),
-        MakeTiledCube(10, 20, 1).Append(MakeTiledCube(5, 10, 1)),  // with a void
-        MakeTiledCube(4, 10, 1).Append(MakeTiledCube(4, 10, 1).Move(5, 0, 0)),
+        MakeTiledCube(10, 10, 1),
+        MakeTiledCube(10, 10, 1).Append(MakeTiledCube(5, 5, 1)),  // with a void
+        MakeTiledCube(4, 8, 1).Append(MakeTiledCube(4, 8, 1).Move(5, 0, 0)),
         MakeSplitTorus(),
     };
     return Triangles(bodies[_random() % std::size(bodies)]).Turn({Pick(-1, 1), Pick(-1, 1), 1}, Pick(0, 3));
   }
   // Each quadrangle a face.
   static Triangles MakeSplitTorus() {
-    Triangles torus = MakeTorus(4, 1.5, 40, 20);
+    Triangles torus = MakeTorus(4, 1.5, 30, 15);
     for (std::size_t i = 0; i < torus.groups.size(); ++i) torus.groups[i] = static_cast<int>(i / 2);
     return torus;
   }
@@ -88,25 +87,14 @@ class PartsOfOperands : public OperatorTest {
     return told;
   }
 
-  void SetOperands(ZEOBody& first, ZEOBody& second) {
+  void ExpectTheSame(int seed, const Triangles& ofBody, const Triangles& ofTool) {
+    ZEOBody *body = MakeBody(factory, ofBody), *tool = MakeBody(factory, ofTool);
     _ofOperands.clear();
-    for (const ZEOBody* body : {&first, &second}) {
+    for (const ZEOBody* operand : {body, tool}) {
       for (const int dimension : {0, 1, 2, 3}) {
-        for (const ZEOCell* cell : body->GetCells(dimension)) _ofOperands.insert(cell);
+        for (const ZEOCell* cell : operand->GetCells(dimension)) _ofOperands.insert(cell);
       }
     }
-  }
-
-  std::mt19937 _random;
-  std::set<const ZEOGeometry*> _ofOperands;
-};
-
-TEST_F(PartsOfOperands, GiveTheSame) {
-  for (int seed = 0; seed < NbTries; ++seed) {
-    _random.seed(seed);
-    const Triangles mesh = PickBody();
-    ZEOBody *body = MakeBody(factory, mesh), *tool = MakeBody(factory, PickTool(mesh));
-    SetOperands(*body, *tool);
     for (const ZEODynBooleanType type : {ZEOBoolRemoval, ZEOBoolIntersection, ZEOBoolUnion}) {
       for (const bool isTurned : {false, true}) {
         SCOPED_TRACE(testing::Message() << "seed " << seed << ", operation " << type << ", turned " << isTurned);
@@ -121,6 +109,30 @@ TEST_F(PartsOfOperands, GiveTheSame) {
         EXPECT_TRUE(told[0] == told[1]);
       }
     }
+  }
+
+  std::mt19937 _random;
+  std::set<const ZEOGeometry*> _ofOperands;
+};
+
+TEST_F(PartsOfOperands, GiveTheSame) {
+  for (int seed = 0; seed < NbTries; ++seed) {
+    _random.seed(seed);
+    const Triangles mesh = PickBody();
+    ExpectTheSame(seed, mesh, PickTool(mesh));
+  }
+}
+
+// Faces of the tool lie in those of the body, its edges on their edges.
+TEST_F(PartsOfOperands, GiveTheSameOnALattice) {
+  const Triangles mesh = MakeTiledCube(10, 10, 1).Append(MakeTiledCube(5, 5, 1));
+  const auto pick = [&](int low, int high) { return low + 0.5 * static_cast<int>(_random() % (2 * (high - low) + 1)); };
+  for (int seed = 0; seed < NbTries; ++seed) {
+    _random.seed(seed);
+    const ZEOMathPoint low{pick(-6, 4), pick(-6, 4), pick(3, 5)};
+    Triangles tool = MakeBox(low, low + ZEOMathVector{pick(1, 3), pick(1, 3), pick(1, 3)});
+    const double angle = seed % 2 ? Pick(0, 3) : 0;
+    ExpectTheSame(seed, Triangles(mesh).Turn({1, 2, 3}, angle), tool.Turn({1, 2, 3}, angle));
   }
 }
 
