@@ -43,6 +43,7 @@
 #include "public/ZEOQDPolyFillWireTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
+#include "public/ZEOQDPolyNormalProjectionTopOper.h"
 #include "public/ZEOQDPolyOffsetVtxOnWireTopOper.h"
 #include "public/ZEOQDPolyPartingLineTopOper.h"
 #include "public/ZEOQDPolyPlanarBooleanTopOper.h"
@@ -192,6 +193,10 @@ const Case Cases[] = {
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyDirectionalProjectionTopOper(factory, data, scene.wire, scene.ball,
                                                         ZEOMathDirection(1, 2, 3));
+     }},
+    {"NormalProjection",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyNormalProjectionTopOper(factory, data, scene.point, scene.skin);
      }},
     {"PartingLine",
      [](auto* factory, auto* data, auto& scene) {
