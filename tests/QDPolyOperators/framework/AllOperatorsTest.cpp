@@ -40,6 +40,7 @@
 #include "public/ZEOQDPolyDisconnectWireTopOper.h"
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 #include "public/ZEOQDPolyExtractCellsTopOper.h"
+#include "public/ZEOQDPolyExtrapolWireOnShellTopOper.h"
 #include "public/ZEOQDPolyFillWireTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
@@ -77,6 +78,17 @@ Triangles MakeCup(double size) {
   return cup;
 }
 
+// The wire itself then lies on the support.
+ZEOBody* LayDown(ZEOBody* wire, ZEOBody* support) {
+  const std::unique_ptr<ZEOQDPolyLayDownTopOper> oper(
+      ZEOCreatePolyLayDownTopOper(wire->GetContainer(), nullptr, wire, support));
+  oper->SetDuplicationMode(0);
+  ZEOBody* laid = nullptr;
+  ZEORef<ZEOError> error;
+  oper->RunAndGetResult(laid, error.Out());
+  return laid;
+}
+
 // Bodies for all operators, in a factory of their own.
 struct Scene {
   Factory factory;
@@ -89,6 +101,7 @@ struct Scene {
   ZEOBody* crossing = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(1, 1, 1)));
   ZEOBody* onBorder = MakeWire(factory, {{0.8, 0, 0}, {2.4, 0, 0}});
   ZEOBody* wire = MakeWire(factory, {{0.2, 0.1, 0}, {1.5, 0.3, 0}, {1.7, 1.2, 0}});
+  ZEOBody* laidWire = LayDown(MakeWire(factory, {{0.5, 0.1, 0}, {1.5, 0.3, 0}}), tiles);
   ZEOBody* point = MakeLoneVertices(factory, {{1.5, 0.3, 0}});
   ZEOBody* outline = MakeWire(factory, {{0, 0, 0}, {2, 0, 0}, {1, 1, 0}, {0, 0, 0}});
   ZEOBody* exactCube = MakeExactBody(factory, MakeCube(2));
@@ -193,6 +206,12 @@ const Case Cases[] = {
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyDirectionalProjectionTopOper(factory, data, scene.wire, scene.ball,
                                                         ZEOMathDirection(1, 2, 3));
+     }},
+    {"ExtrapolWireOnShell",
+     [](auto* factory, auto* data, auto& scene) {
+       ZEODomain* wire = scene.laidWire->GetDomain(1);
+       return ZEOCreatePolyExtrapolWireOnShellTopOper(factory, data, scene.laidWire, scene.tiles,
+                                                      {static_cast<ZEOWire*>(wire)->GetVertex(0)}, {wire});
      }},
     {"NormalProjection",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,263 @@
+#include "public/ZEOQDPolyExtrapolWireOnShellTopOper.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyDirectionalProjectionTopOper.h"
+
+// Projects a segment, which goes on from the end of the wire, onto the shell.
+class ZEOQDPolyExtrapolWireOnShellTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyExtrapolWireOnShellTopExt, "PolyExtrapolWireOnShell")
+
+  ZEOQDPolyExtrapolWireOnShellTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& wireBody,
+                                     ZEOBody& shell, const ZEOListPtrZEOCell& vertices,
+                                     const ZEOListPtrZEODomain& wires)
+      : ZEOQDPolyOperTopExt(factory, topData), _WireBody(wireBody), _Shell(shell), _Vertices(vertices), _Wires(wires) {}
+
+  int RunOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+
+ private:
+  // Edges with their orientations, one after the other.
+  struct Chain {
+    ZEOListPtrZEOCell edges;
+    ZEORawCollint orientations;
+
+    void Append(ZEOEdge& edge, short orientation) {
+      edges.Append(&edge);
+      orientations.Append(orientation);
+    }
+    void Append(const Chain& other) {
+      edges.Append(other.edges);
+      orientations.Append(other.orientations);
+    }
+  };
+  // What makes a wire longer at one end; runs along the wire.
+  struct Extension {
+    const ZEODomain* wire;
+    bool isAtStart;
+    Chain chain;
+  };
+
+  // The new edges are working objects until the result holds them.
+  HRESULT Extend(ZEOVertex& end, const ZEOWire& wire, double start, double share, ZEOQDPolyWorkingObjects& working,
+                 Extension& extension);
+  ZEOBody* BuildSegment(ZEOVertex& end, const ZEOMathDirection& direction) const;
+  // The wire that leads from the end to the border of the shell, turned so that it leaves the end; null without.
+  ZEOWire* FindWayToBorder(const ZEOBody& projected, const ZEOVertex& end) const;
+  // The wire's own end takes the place of the first vertex.
+  ZEOEdge* JoinToEnd(ZEOEdge& edge, short orientation, ZEOVertex& end) const;
+  void ReportCreation(ZEOCell& created, ZEOVertex& end);
+  ZEOBody* BuildResult(const std::vector<Extension>& extensions) const;
+
+  ZEOBody& _WireBody;
+  ZEOBody& _Shell;
+  const ZEOListPtrZEOCell _Vertices;
+  const ZEOListPtrZEODomain _Wires;  // The one that ends at each vertex.
+};
+
+using Ext = ZEOQDPolyExtrapolWireOnShellTopExt;
+
+int Ext::RunOperator() {
+  Clear();
+  if (_Vertices.Size() != _Wires.Size()) return E_FAIL;
+  const double share = 90.0 / std::max(1, _Vertices.Size());
+  ZEOQDPolyWorkingObjects working;
+  std::vector<Extension> extensions;
+  for (int rank = 1; rank <= _Vertices.Size(); ++rank) {
+    auto* end = ZEOKVXCast<ZEOVertex>(_Vertices[rank]);
+    const auto* wire = ZEOKVXCast<ZEOWire>(_Wires[rank]);
+    if (!end || !wire) return E_FAIL;
+    Extension extension{.wire = wire, .isAtStart = false, .chain = {}};
+    if (Extend(*end, *wire, share * (rank - 1), share, working, extension) < 0) return E_FAIL;
+    extensions.push_back(std::move(extension));
+  }
+  ZEOBody* result = BuildResult(extensions);
+  SetResult(result);
+  if (!result) return E_FAIL;
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->ReportDeletion(ZEOListPtrZEOGeometry(_Vertices));
+  return S_OK;
+}
+
+HRESULT Ext::Extend(ZEOVertex& end, const ZEOWire& wire, double start, double share, ZEOQDPolyWorkingObjects& working,
+                    Extension& extension) {
+  ZEOVertex* ends[2];
+  ZEOMathDirection tangents[2];
+  if (wire.GetExtremities(ends[0], ends[1], tangents) != 2 || (&end != ends[0] && &end != ends[1])) return E_FAIL;
+  extension.isAtStart = &end == ends[0];
+
+  ZEOListPtrZEOFace faces;
+  ZEOListValZEOMathDirection normals;
+  ZEOMathDirection normal;
+  if (_ToolKit.RetrieveNormalsAtVertexLyingOn(end, _Shell, faces, normals, 2) < 0) return E_FAIL;
+  if (ZEOQDPolyBasicToolKit::ComputeAverageOfNormals(normals, normal) < 0) return E_FAIL;
+  ZEOBody* segment = working.Add(BuildSegment(end, extension.isAtStart ? -tangents[0] : tangents[1]));
+  ZEOQDPolySubOperator project(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyDirectionalProjectionTopOper(&_PolyFactory, topData, segment, &_Shell, normal);
+  });
+  if (project) project->SetLyingOnMode(1);
+  if (RunSubOperator(project, start, start + share) != S_OK) return E_FAIL;
+  ZEOWire* way = FindWayToBorder(*working.Add(project.TakeResult()), end);
+  if (!way) return E_FAIL;
+
+  Chain leaving;
+  for (const auto& [edge, orientation] : way->GetOrientedCells<ZEOEdge>()) {
+    ZEOEdge* joined = leaving.edges.Size() == 0 ? working.Add(JoinToEnd(*edge, orientation, end)) : edge;
+    if (!joined) return E_FAIL;
+    leaving.Append(*joined, orientation);
+    ReportCreation(*joined, end);
+  }
+  ReportCreation(*way->GetVertex(way->GetNbEdges()), end);
+  if (extension.isAtStart) {
+    leaving.edges.Reverse();
+    leaving.orientations.Reverse();
+    for (int& orientation : leaving.orientations) orientation = -orientation;
+  }
+  extension.chain = std::move(leaving);
+  return S_OK;
+}
+
+// Longer than the shell.
+ZEOBody* Ext::BuildSegment(ZEOVertex& end, const ZEOMathDirection& direction) const {
+  ZEOMathBox box;
+  ZEOMathPoint low, high, from;
+  if (_Shell.GetBoundingBox(box) < 0 || box.GetExtremities(low, high) < 0 || end.GetPoint(from) < 0) return nullptr;
+  ZEOVertex* const vertices[2] = {&end, _ToolKit.BuildPolyVertexInSpace(from + low.DistanceTo(high) * direction)};
+  ZEOBody* segment = nullptr;
+  _ToolKit.BuildLinearBodyBetweenPolyVertices(vertices, segment);
+  return segment;
+}
+
+ZEOWire* Ext::FindWayToBorder(const ZEOBody& projected, const ZEOVertex& end) const {
+  ZEOMathPoint from;
+  end.GetPoint(from);
+  // Beside a bar of the mesh the image may lie a resolution away.
+  double nearest = 2 * _Tolerance.GetResolution();
+  ZEOWire* way = nullptr;
+  for (ZEODomain* domain : projected.GetDomains(1)) {
+    auto* wire = static_cast<ZEOWire*>(domain);
+    for (const int rank : {0, wire->GetNbEdges()}) {
+      ZEOMathPoint place;
+      wire->GetVertex(rank)->GetPoint(place);
+      if (wire->IsClosed() || place.DistanceTo(from) > nearest) continue;
+      nearest = place.DistanceTo(from);
+      way = wire;
+    }
+  }
+  if (!way) return nullptr;
+  ZEOMathPoint first, last;
+  way->GetVertex(0)->GetPoint(first);
+  way->GetVertex(way->GetNbEdges())->GetPoint(last);
+  if (last.DistanceTo(from) < first.DistanceTo(from)) way->Invert();
+
+  ZEOListPtrZEOCell inside;
+  ZEOListPtrZEODomain wires;
+  _ToolKit.IsOverlaidBodyDisconnectingSupport(projected, _Shell, inside, wires);
+  return inside.Locate(way->GetVertex(way->GetNbEdges())) ? nullptr : way;
+}
+
+ZEOEdge* Ext::JoinToEnd(ZEOEdge& edge, short orientation, ZEOVertex& end) const {
+  ZEOVertex* const vertices[2] = {orientation == 1 ? &end : edge.GetStartVertex(),
+                                  orientation == 1 ? edge.GetEndVertex() : &end};
+  ZEOEdge* joined = _ToolKit.DuplicateEdgeBetweenPolyVertices(edge, vertices);
+  ZEOListPtrZEOCell supports;
+  ZEOListPtrZEOGeometry geometries;
+  edge.GetSupports(supports, geometries);
+  for (int rank = 1; joined && rank <= supports.Size(); ++rank) {
+    joined->SetLyingOn(*supports[rank], geometries[rank]);
+  }
+  return joined;
+}
+
+// From the cells of the shell under it, and from the end that it makes longer.
+void Ext::ReportCreation(ZEOCell& created, ZEOVertex& end) {
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  if (!journal) return;
+  ZEOListPtrZEOCell supports;
+  ZEOListPtrZEOGeometry sources{&end};
+  created.IsLyingOn(_Shell, &supports);
+  for (ZEOCell* support : supports) {
+    ZEOListPtrZEOGeometry named;
+    short dimension = 0;
+    ZEOQDPolyOperBodyJournal::RetrieveBodyCellsForReporting(*support, _Shell, named, dimension);
+    for (ZEOGeometry* cell : named) sources.AppendOnce(cell);
+  }
+  journal->ReportCreation(sources, &created);
+}
+
+ZEOBody* Ext::BuildResult(const std::vector<Extension>& extensions) const {
+  Chain all;
+  for (const ZEODomain* wire : _WireBody.GetDomains(1)) {
+    const auto appendExtension = [&](bool isAtStart) {
+      for (const Extension& extension : extensions) {
+        if (extension.wire == wire && extension.isAtStart == isAtStart) all.Append(extension.chain);
+      }
+    };
+    appendExtension(true);
+    for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) all.Append(*edge, orientation);
+    appendExtension(false);
+  }
+  return CreateBodyFromListOfCells(all.edges, &all.orientations);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dump
+
+void Ext::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(&_WireBody, ZEOChangedInput);
+  AddInputBody(&_Shell, ZEOReadInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(_Vertices), ZEOReadInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(_Wires), ZEOReadInput);
+}
+
+void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 1);
+  int nbVertices = _Vertices.Size();
+  record.Short("NbVertices", nbVertices);
+  record.Require(nbVertices == _Vertices.Size());
+}
+
+void Ext::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyExtrapolWireOnShell     ", GetSoftwareConfiguration());
+  out << "  * WireBody to extrapol  = " << ZEOQDPolyNameAndTag{&_WireBody}
+      << "\n  * Shell  = " << ZEOQDPolyNameAndTag{&_Shell} << "\n\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyExtrapolWireOnShellTopOper)
+
+ZEOQDPolyExtrapolWireOnShellTopOper* ZEOCreatePolyExtrapolWireOnShellTopOper(ZEOGeoFactory* factory,
+                                                                             ZEOTopData* topData, ZEOBody* wire,
+                                                                             ZEOBody* shell,
+                                                                             const ZEOListPtrZEOCell& vertices,
+                                                                             const ZEOListPtrZEODomain& wires) {
+  if (!wire || !shell) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyExtrapolWireOnShellTopOper>(factory, topData, *wire, *shell, vertices,
+                                                                         wires);
+}
+
+// The shell, the vertices, and as many wires.
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyExtrapolWireOnShell(ZEOKVXStream& stream, short level,
+                                                                            short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  const ZEOListPtrZEOIKVXObject& inputs = loader.GetReadInputs();
+  if (inputs.Size() % 2 == 0) return nullptr;
+  return loader.Finish(ZEOCreatePolyExtrapolWireOnShellTopOper(
+      loader.GetFactory(), &loader.GetTopData(), loader.GetChangedInput<ZEOBody>(1), loader.GetReadInput<ZEOBody>(1),
+      loader.Select<ZEOCell>(inputs), loader.Select<ZEODomain>(inputs)));
+}
