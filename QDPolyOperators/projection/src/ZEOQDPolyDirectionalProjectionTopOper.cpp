@@ -14,6 +14,9 @@
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyExtrapolWireOnShellTopOper.h"
+#include "public/ZEOQDPolyLayDownTopOper.h"
 
 class ZEOQDPolyDirectionalProjectionTopExt : public ZEOQDPolyBasicProjectionTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyDirectionalProjectionTopExt, "PolyDirProjection")
@@ -43,6 +46,8 @@ class ZEOQDPolyDirectionalProjectionTopExt : public ZEOQDPolyBasicProjectionTopE
   HRESULT ProjectAll(ZEOBody& target, ZEOQDPolyWorkingObjects& working, Image& best);
   HRESULT Project(ZEOBody& body, ZEOBody& target, double start, double end, ZEOQDPolyWorkingObjects& working,
                   Image& best);
+  // Makes the wires longer that end inside the target.
+  HRESULT ExtrapolateResultOnTarget(ZEOBody& target, ZEOQDPolyWorkingObjects& working, Image& image);
 
   ZEOMathDirection _Direction;
   std::optional<ZEOMathPlane> _Plane;  // in which the body lies; the direction is its normal then
@@ -56,21 +61,20 @@ using Ext = ZEOQDPolyDirectionalProjectionTopExt;
 int Ext::RunOperator() {
   const ZEOQDPolyTraceBlock block("%s", "ZEOQDPolyDirectionalProjectionTopExt::RunOperator");
   Clear();
-  if (extrapolates) return E_FAIL;  // Wires can't be made longer on a shell yet.
   ZEOQDPolyWorkingObjects working;
   ZEOBody* target = GetTargetBody(working);
   if (!target) return E_FAIL;
   if (ZEOPlane* surface = ZEOTopBodyTools::GetInfinitePlanarBodySurface(target)) SetReferencePlanarSurface(*surface);
 
   Image image;
-  if (ProjectAll(*target, working, image) < 0) {
+  if (ProjectAll(*target, working, image) < 0 || ExtrapolateResultOnTarget(*target, working, image) < 0) {
     QDPOLYTRA("%s E_FAIL !\n", "ZEOQDPolyDirectionalProjectionTopExt::RunOperator");
     _ResultDomains.RemoveAll();
     _Distances.RemoveAll();
     return E_FAIL;
   }
   if (!image.body) return S_OK;
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*image.journal);
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertJournal(image.journal.Detach());
   ReportExtractedCellsDeletion();
   SetResult(working.Release(image.body));
   return S_OK;
@@ -116,6 +120,27 @@ HRESULT Ext::Project(ZEOBody& body, ZEOBody& target, double start, double end, Z
   }
   best = std::move(image);
   if (options.computesDistances) element.CopyResultDomainsAndDistances(_ResultDomains, _Distances);
+  return S_OK;
+}
+
+HRESULT Ext::ExtrapolateResultOnTarget(ZEOBody& target, ZEOQDPolyWorkingObjects& working, Image& image) {
+  if (!extrapolates || !image.body) return S_OK;
+  const ZEOTopData topData(GetSoftwareConfiguration(), image.journal.Get());
+  ZEOQDPolySubOperator layDown(
+      topData, [&](ZEOTopData* data) { return ZEOCreatePolyLayDownTopOper(&_PolyFactory, data, image.body, &target); });
+  if (layDown) layDown->SetDuplicationMode(0);
+  if (RunSubOperator(layDown, 95.0, 96.0) != S_OK) return E_FAIL;
+  ZEOListPtrZEOCell ends;
+  ZEOListPtrZEODomain wires;
+  layDown->IsResultDisconnectingTargetBody(ends, wires);
+  if (ends.Size() == 0) return S_OK;
+
+  ZEOQDPolySubOperator extend(topData, [&](ZEOTopData* data) {
+    return ZEOCreatePolyExtrapolWireOnShellTopOper(&_PolyFactory, data, layDown.GetResult(), &target, ends, wires);
+  });
+  if (RunSubOperator(extend, 96.0, 100.0) != S_OK) return E_FAIL;
+  image.body = working.Add(extend.TakeResult());
+  for (ZEODomain*& domain : _ResultDomains) domain = image.body->GetSingleDomain(*domain->GetCell(1));
   return S_OK;
 }
 

@@ -217,3 +217,17 @@ TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, ProjectsAcrossThePlaneOfTheBod
               outcome);
   }
 }
+
+// One wire ends inside the sheet at both ends, the other one leads over it.
+TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, MakesWiresLongerThatEndInside) {
+  ZEOBody* sheet = support::MakeBody(factory, support::MakeSquare(4, 4, 2), Kind::Skin);
+  ZEOBody* body = support::MakeWire(factory, {{1, 1, 5}, {3, 1, 5}});
+  const auto extrapolate = [](Oper& oper) { oper.SetExtrapolationMode(1); };
+  const int nbObjects = factory->GetNbObjects();
+  EXPECT_EQ(Project(body, sheet, {0, 0, -1}, extrapolate), "4 at 5");
+  ExpectSources(*body, *sheet);
+  factory->Remove(result);
+  EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  body->AddDomain(*support::MakeWire(factory, {{-1, 3, 4}, {9, 3, 4}})->GetDomain(1));
+  EXPECT_EQ(Project(body, sheet, {0, 0, -1}, extrapolate), "4 at 5, 4 at 4");
+}
