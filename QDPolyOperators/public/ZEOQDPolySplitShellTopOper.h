@@ -31,3 +31,8 @@ class ZEO_OPERATORS_API ZEOQDPolySplitShellTopOper : public ZEOQDPolyTopOperator
 ZEO_OPERATORS_API ZEOQDPolySplitShellTopOper* ZEOCreatePolySplitShellTopOper(ZEOGeoFactory* factory,
                                                                              ZEOTopData* topData, ZEOBody* body,
                                                                              ZEOBody* splitter, short side);
+// The same, by the name under which callers of SetExtrapolationMode look for it.
+ZEO_OPERATORS_API ZEOQDPolySplitShellTopOper* ZEOCreatePolySplitShellWithExtrapolTopOper(ZEOGeoFactory* factory,
+                                                                                         ZEOTopData* topData,
+                                                                                         ZEOBody* body,
+                                                                                         ZEOBody* splitter, short side);

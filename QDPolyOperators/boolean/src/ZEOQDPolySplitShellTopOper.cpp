@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "QDPolyBodyServices/ZEOQDPolyLinearBodyBuilder.h"
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
@@ -10,10 +11,12 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyBasicSplitShellTopExt.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
+#include "public/ZEOQDPolyExtrapolWireOnShellTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
 
 class ZEOQDPolySplitShellTopExt : public ZEOQDPolyBasicSplitShellTopExt {
@@ -26,9 +29,18 @@ class ZEOQDPolySplitShellTopExt : public ZEOQDPolyBasicSplitShellTopExt {
   int RunOperator() override;
 
  private:
+  // Where the cut ends inside the body, it goes on to the border, and the body is split by that. 1 when it leads
+  // through by itself.
+  HRESULT SplitByLongerCut();
+  HRESULT SplitBy(ZEOBody& wires);
+  ZEOBody* CopySplitterWire(ZEOQDPolyWorkingObjects& working);
+
   HRESULT FailWithoutCut();
   HRESULT FailWhereCutsEnd();
   HRESULT FailWithWires(const ZEOListPtrZEOBody& wires);
+  // The ends of the cut that lie inside the splitter, too, are none of its own.
+  std::vector<ZEOMathPoint> FindFloatingEnds(ZEOBody& cut);
+  bool IsAmong(const std::vector<ZEOMathPoint>& places, const ZEOMathPoint& end) const;
   template <class Visit>
   void VisitEndsInside(ZEOBody& wires, ZEOBody& support, Visit&& visit);
 };
@@ -43,8 +55,10 @@ int ZEOQDPolySplitShellTopExt::RunOperator() {
   if (_HalfSpaceMode && !isWire && !isPlane) {
     return Fail("TopOpInHybOpSplitHalfSpace_ERR_7565", "ZEOTopologicalOperators");
   }
-  // Cuts that end inside the body can't be made longer yet.
-  if (_ExtrapolOperand[0] && !isPlane && FailWhereCutsEnd() < 0) return E_FAIL;
+  if (_ExtrapolOperand[0] && !isPlane && !ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[0])) {
+    const HRESULT code = SplitByLongerCut();
+    if (code != S_FALSE) return code;
+  }
 
   const bool isOneSide = _Options.side == 1 || _Options.side == -1;
   const HRESULT code = Split(static_cast<short>(isWire && isOneSide ? -_Options.side : _Options.side));
@@ -56,6 +70,90 @@ int ZEOQDPolySplitShellTopExt::RunOperator() {
   }
   FailWhereCutsEnd();
   return E_FAIL;
+}
+
+HRESULT ZEOQDPolySplitShellTopExt::SplitByLongerCut() {
+  ZEOBody &body = *_Operands[0], &splitter = *_Operands[1];
+  ZEOQDPolyWorkingObjects working;
+  ZEOQDPolySubOperator intersect(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return splitter.IsHomogeneous(1) ? nullptr
+                                     : ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, &body, &splitter);
+  });
+  if (intersect && RunSubOperator(intersect, 0.0, 10.0) < 0) return E_FAIL;
+  ZEOBody* cut = intersect ? intersect.GetResult() : CopySplitterWire(working);
+  if (!cut) return FailWithoutCut();
+  short dimension = 1;
+  unsigned char isHomogeneous = 1, isManifold = 1;
+  cut->GetHighestDimension(dimension, isHomogeneous, &isManifold);
+  if (dimension != 1 || (!isManifold && _Options.side != 0)) return S_FALSE;
+
+  ZEOQDPolySubOperator layDown(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyLayDownTopOper(&_PolyFactory, topData, cut, &body);
+  });
+  if (layDown && _Options.hasClientThreshold) {
+    layDown->SetTolerance(
+        std::clamp(_Options.contactThreshold, _Tolerance.GetResolution(), _Tolerance.LargeResolutionForLengthTest()));
+  }
+  if (RunSubOperator(layDown, 10.0, 20.0) < 0) return E_FAIL;
+  if (!layDown.GetResult()) {
+    return Fail("TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", "ZEOTopologicalOperators");
+  }
+  ZEOListPtrZEOCell inside, ends;
+  ZEOListPtrZEODomain wires, wiresAtEnds;
+  layDown->IsResultDisconnectingTargetBody(inside, wires);
+  const std::vector<ZEOMathPoint> floating =
+      intersect && inside.Size() > 0 ? FindFloatingEnds(*cut) : std::vector<ZEOMathPoint>();
+  for (int i = 1; i <= inside.Size(); ++i) {
+    ZEOMathPoint place;
+    ZEOListPtrZEOCell edges;
+    static_cast<const ZEOVertex*>(inside[i])->GetPoint(place);
+    if (IsAmong(floating, place) || inside[i]->GetBoundedCells(*layDown.GetResult(), edges, 1) > 1) continue;
+    ends.Append(inside[i]);
+    wiresAtEnds.Append(wires[i]);
+  }
+  if (ends.Size() == 0) return S_FALSE;
+
+  ZEOQDPolySubOperator extend(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyExtrapolWireOnShellTopOper(&_PolyFactory, topData, layDown.GetResult(), &body, ends,
+                                                   wiresAtEnds);
+  });
+  if (RunSubOperator(extend, 20.0, 50.0) != S_OK) return E_FAIL;
+  if (intersect) InsertJournalOf(intersect);
+  InsertJournalOf(layDown);
+  InsertJournalOf(extend);
+  return SplitBy(*extend.GetResult());
+}
+
+// With the same options. The wires are no part of the result.
+HRESULT ZEOQDPolySplitShellTopExt::SplitBy(ZEOBody& wires) {
+  ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, _Operands[0], &wires, _Options.side);
+  });
+  if (!split) return E_FAIL;
+  auto& extension = static_cast<ZEOQDPolySplitShellTopExt&>(split->GetPolyOperExtension());
+  extension._Options = _Options;
+  extension.SetSelectedCells(_FirstSelectedCells, _SecondSelectedCells);
+  if (RunSubOperator(split, 50.0, 100.0) != S_OK) return E_FAIL;
+  InsertJournalOf(split);
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) _ToolKit.DeleteReportingBodyCellsFromJournal(wires, *journal);
+  SetResult(split.TakeResult());
+  return S_OK;
+}
+
+// The splitter itself when it is polyhedral. An infinite line ends beyond the body.
+ZEOBody* ZEOQDPolySplitShellTopExt::CopySplitterWire(ZEOQDPolyWorkingObjects& working) {
+  ZEOBody* splitter = _Operands[1];
+  if (ZEOTopTools::IsAKVXPolyhedralTopology(splitter)) return splitter;
+  ZEOMathLine line;
+  ZEOMathBox box;
+  ZEOBody* wire = nullptr;
+  if (!ZEOTopBodyTools::IsAnInfiniteLinearBody(splitter, line)) {
+    ZEOTopData topData(GetSoftwareConfiguration());
+    wire = ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(&_PolyFactory, topData, splitter, ZEOKVXJournal::Modification);
+  } else if (_Operands[0]->GetBoundingBox(box) >= 0) {
+    ZEOQDPolyLinearBodyBuilder(line, box, _PolyFactory, GetSoftwareConfiguration()).Run(wire);
+  }
+  return working.Add(wire);
 }
 
 HRESULT ZEOQDPolySplitShellTopExt::FailWithoutCut() {
@@ -76,21 +174,27 @@ HRESULT ZEOQDPolySplitShellTopExt::FailWhereCutsEnd() {
     cut = intersect.GetResult();
     if (!cut) return FailWithoutCut();
   }
-  // An end that lies inside both bodies is none of the splitter.
-  std::vector<ZEOMathPoint> floating;
-  if (intersect) {
-    VisitEndsInside(*cut, *_Operands[1], [&](const ZEOMathPoint& end, ZEODomain&) { floating.push_back(end); });
-  }
+  const std::vector<ZEOMathPoint> floating = intersect ? FindFloatingEnds(*cut) : std::vector<ZEOMathPoint>();
   ZEOListPtrZEODomain wires;
   ZEOListPtrZEOBody located;
   VisitEndsInside(*cut, *_Operands[0], [&](const ZEOMathPoint& end, ZEODomain& wire) {
-    const auto isHere = [&](const ZEOMathPoint& other) { return end.DistanceTo(other) < GetOverlayTolerance(); };
-    if (wires.Locate(&wire) || std::ranges::any_of(floating, isHere)) return;
+    if (wires.Locate(&wire) || IsAmong(floating, end)) return;
     wires.Append(&wire);
     located.Append(ZEOTopTools::CreateBodyWithTheSameTypeOf(wire, &_PolyFactory));
     located[located.Size()]->AddDomain(wire);
   });
   return located.Size() > 0 ? FailWithWires(located) : S_OK;
+}
+
+std::vector<ZEOMathPoint> ZEOQDPolySplitShellTopExt::FindFloatingEnds(ZEOBody& cut) {
+  std::vector<ZEOMathPoint> ends;
+  VisitEndsInside(cut, *_Operands[1], [&](const ZEOMathPoint& end, ZEODomain&) { ends.push_back(end); });
+  return ends;
+}
+
+bool ZEOQDPolySplitShellTopExt::IsAmong(const std::vector<ZEOMathPoint>& places, const ZEOMathPoint& end) const {
+  return std::ranges::any_of(places,
+                             [&](const ZEOMathPoint& place) { return end.DistanceTo(place) < GetOverlayTolerance(); });
 }
 
 // Of the open wires that lie on the support all ends that don't lie on its free border.
@@ -153,6 +257,11 @@ ZEOQDPolySplitShellTopOper* ZEOCreatePolySplitShellTopOper(ZEOGeoFactory* factor
     return nullptr;
   }
   return ZEOQDPolyCreateTopOperator<ZEOQDPolySplitShellTopOper>(factory, topData, *body, *splitter, side);
+}
+
+ZEOQDPolySplitShellTopOper* ZEOCreatePolySplitShellWithExtrapolTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                                       ZEOBody* body, ZEOBody* splitter, short side) {
+  return ZEOCreatePolySplitShellTopOper(factory, topData, body, splitter, side);
 }
 
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolySplitShell(ZEOKVXStream& stream, short level, short version) {

@@ -58,6 +58,8 @@ class SplitShell : public OperatorTest {
 void HalfSpace(ZEOQDPolySplitShellTopOper& oper) { oper.SetKeepHalfSpaceMode(1); }
 void WithoutOthers(ZEOQDPolySplitShellTopOper& oper) { oper.SetUntouchedDomainsRemoveMode(1); }
 
+void MakeLonger(ZEOQDPolySplitShellTopOper& oper) { oper.SetExtrapolationMode(1); }
+
 // At x = 1. The second sheet begins at 10.
 TEST_F(SplitShell, KeepsTheSideOfEachSplitter) {
   ZEOBody* wall = MakeBody(factory, MakeWall(1), Kind::Skin);
@@ -111,14 +113,64 @@ TEST_F(SplitShell, AnswersWhenNothingIsCut) {
       {"half space of a wall", wall, 1, HalfSpace, "TopOpInHybOpSplitHalfSpace_ERR_7565", 0},
       {"ending inside", MakeBody(factory, MakeWall(1, 2), Kind::Skin), 1, [](auto&) {},
        "QDPolyInPolySplitTrimShellsNoExtrapol_ERR_9216", 0},
-      {"ending inside, to be made longer", MakeBody(factory, MakeWall(1, 2), Kind::Skin), 1,
-       [](auto& oper) { oper.SetExtrapolationMode(1); }, "QDPolyInPolySplitTrimShellsNoExtrapol_ERR_9216", 0},
+      {"wire beside, to be made longer", MakeWire(factory, {{7, 1, 0}, {7, 2, 0}}), 1, MakeLonger,
+       "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", 0},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
     const ZEOBody* result = Split(sheet, test.splitter, test.side, test.set);
     EXPECT_STREQ(error ? error->GetMsgId().CStr() : "", test.error ? test.error : "");
     EXPECT_NEAR(GetArea(result, -1, 15), test.area, 1e-9);
+  }
+}
+
+// They stand on x = 1 and end inside the first sheet, at one end or at both.
+TEST_F(SplitShell, MakesSplittersLongerThatEndInside) {
+  ZEOBody* wall = MakeBody(factory, MakeWall(1), Kind::Skin);
+  ZEOBody* line = Run(ZEOCreatePolyBodyIntersectTopOper(factory.Get(), NewTopData(), sheet, wall));
+  ASSERT_TRUE(line);
+  ZEOMathPoint start;
+  static_cast<ZEOWire*>(line->GetDomain(1))->GetVertex(0)->GetPoint(start);
+  const bool isRising = start.GetY() < 2;
+  const auto makeLine = [&](double from, double to) {
+    return MakeWire(factory, isRising ? std::vector<ZEOMathPoint>{{1, from, 0}, {1, to, 0}}
+                                      : std::vector<ZEOMathPoint>{{1, to, 0}, {1, from, 0}});
+  };
+  const struct {
+    const char* name;
+    ZEOBody* splitter;
+  } cases[] = {{"wall", MakeBody(factory, MakeWall(1, 2), Kind::Skin)},
+               {"wall over one border", MakeBody(factory, MakeWall(1, 2).Move(0, 2, 0), Kind::Skin)},
+               {"whole wall", wall},
+               {"exact wall", MakeExactBody(factory, MakeWall(1, 2), Kind::Skin)},
+               {"line", makeLine(1, 3)},
+               {"line over one border", makeLine(1, 5)},
+               {"whole line", line}};
+  for (const auto& test : cases) {
+    for (const short side : {1, -1, 0}) {
+      SCOPED_TRACE(testing::Message() << test.name << ", side " << side);
+      const int nbObjects = factory->GetNbObjects();
+      ZEOBody* result = Split(sheets, test.splitter, side, MakeLonger);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(GetArea(result, -1, 1), side == -1 ? 0 : 4, 5e-3);
+      EXPECT_NEAR(GetArea(result, 1, 5), side == 1 ? 0 : 12, 5e-3);
+      EXPECT_NEAR(GetArea(result, 9, 15), 16, 1e-9);
+      for (ZEOCell* face : result->GetCells(2)) {
+        ZEOListPtrZEOGeometry sources;
+        journal->FindFirsts(face, sources, 0);
+        ASSERT_EQ(sources.Size(), 1);
+        EXPECT_TRUE(sheets->IsHolding(static_cast<ZEOCell&>(*sources[1])));
+      }
+      for (const Item& item : GetItems()) {  // Nothing of the steps is left.
+        for (ZEOGeometry* first : item.firsts) {
+          const auto& cell = static_cast<ZEOCell&>(*first);
+          EXPECT_TRUE(sheets->IsHolding(cell) || test.splitter->IsHolding(cell)) << item.type;
+        }
+        for (ZEOGeometry* last : item.lasts) EXPECT_TRUE(result->IsHolding(static_cast<ZEOCell&>(*last))) << item.type;
+      }
+      factory->Remove(result);
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+    }
   }
 }
 
