@@ -15,8 +15,8 @@ ZEO_KERNEL_API HRESULT ZEOPolySortAroundBar(const ZEOMathPoint& start, const ZEO
 // holds positions in the lists, of an edge inside a face twice. Beside it stands the side of the oriented face that is
 // met first: 1 where the oriented normal points, 0 the other one.
 // Where sheets coincide, those of one shell stay next to each other. The last list, if asked for, has 1 for each sheet
-// that gets farther away from the next one than the resolution, and 0 where the order is a guess. E_FAIL for faces that
-// do not run along their mesh at the edge.
+// that gets farther away from the next one than a few resolutions, and 0 where the order is a guess. E_FAIL for faces
+// that do not run along their mesh at the edge.
 ZEO_KERNEL_API HRESULT ZEOPolySortFacesAroundEdge(const ZEOEdge& edge, const ZEOListPtrZEOFace& faces,
                                                   const ZEORawCollint& sides, const ZEOListPtrZEODomain& shells,
                                                   const ZEORawCollint& orientations, ZEORawCollint& order,

@@ -138,14 +138,13 @@ struct SortedSheets {
 };
 
 // Sheets that touch somewhere along the edge part elsewhere: the bar that tells most of them apart, and best.
-SortedSheets SortAtBestBar(const std::vector<Sheet>& sheets, const std::vector<ZEOMathPoint>& points,
-                           double resolution) {
+SortedSheets SortAtBestBar(const std::vector<Sheet>& sheets, const std::vector<ZEOMathPoint>& points, double clearGap) {
   std::set<std::pair<const ZEOFace*, int>> different;
   for (const Sheet& sheet : sheets) different.emplace(sheet.face, sheet.side);
   SortedSheets best;
   double bestGap = -1;
   const int nbBars = static_cast<int>(points.size()) - 1;
-  for (int k = 0; k < nbBars && (best.groups.size() < different.size() || bestGap <= resolution); ++k) {
+  for (int k = 0; k < nbBars && (best.groups.size() < different.size() || bestGap <= clearGap); ++k) {
     const int bar = (nbBars / 2 + k) % nbBars;
     SortedSheets sorted{bar, SortAtBar(sheets, points, bar)};
     const double gap = std::ranges::min(sorted.GetGaps(points));
@@ -209,7 +208,8 @@ HRESULT ZEOPolySortFacesAroundEdge(const ZEOEdge& edge, const ZEOListPtrZEOFace&
       sheets.push_back({position, faces[position], shells[position], side, orientations[position], {}});
     }
   }
-  const double resolution = edge.GetContainer()->GetTolerance().GetResolution();
+  // Operators may have moved each of two sheets by the resolution and a little more.
+  const double clearGap = 3 * edge.GetContainer()->GetTolerance().GetResolution();
   SortedSheets sorted;
   std::vector<double> gaps(2, HUGE_VAL);
   if (sheets.size() < 3) {  // Any order is right.
@@ -220,13 +220,13 @@ HRESULT ZEOPolySortFacesAroundEdge(const ZEOEdge& edge, const ZEOListPtrZEOFace&
       if (!ReadBars(edge, *sheet.face, sheet.side, sides[sheet.position] == 0, points, sheet.apexes)) return E_FAIL;
       if (sheet.apexes.size() != sheets.front().apexes.size()) return E_FAIL;
     }
-    sorted = SortAtBestBar(sheets, points, resolution);
+    sorted = SortAtBestBar(sheets, points, clearGap);
     ArrangeGroups(sorted.groups);
     gaps = sorted.GetGaps(points);
   }
   for (const Group& group : sorted.groups) {
     for (const Sheet* sheet : group) {
-      if (areClear) areClear->Append(gaps[order.Size()] > resolution);
+      if (areClear) areClear->Append(gaps[order.Size()] > clearGap);
       order.Append(sheet->position);
       firstSides.Append(sheet->side * sheet->orientation == 1 ? 0 : 1);
     }
