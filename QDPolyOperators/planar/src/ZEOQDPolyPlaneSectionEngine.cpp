@@ -98,10 +98,10 @@ void ZEOQDPolyPlaneSectionEngine::BuildEdge(const std::vector<ZEOPolyBar2D*>& ba
   ZEOGeoPolyCurve* curve = _PolyFactory.CreateCurve(*ZEORef(ZEOPolyCreatePolyLine(points)));
   if (_ReferenceSurface) curve = _PolyFactory.CreateCurveOnPlane(*curve, *_ReferenceSurface, places);
 
-  const bool runsAlong = (bars[0]->GetStart() == vertices[0]) == (Poly::GetWeight(bars[0]) > 0);
+  const int along = bars[0]->GetStart() == vertices[0] ? Poly::GetWeight(bars[0]) : -Poly::GetWeight(bars[0]);
   ZEOEdge* edge = _ToolKit.CreateEdge(start, end, *curve, 1);
   _Edges.Append(edge);
-  _Orientations.Append(runsAlong ? _Orientation : -_Orientation);
+  _Orientations.Append(along * _Orientation);
   if (_Journal) Report({GetSource(bars[0])}, *edge);
 }
 

@@ -43,8 +43,9 @@ class CellKeeper : public ZEOPolyPolygonObserver2D {
   }
 };
 
-// A point in the plane counts as above it. So the border of each triangle comes down through the plane as often as it
-// goes up, and chains of closed skins close.
+// Each triangle that reaches out of the plane gives one bar: across, or where its side lies in the plane. For one that
+// reaches down, points in the plane count as above it, else as below. So its border comes down through the plane as
+// often as it goes up, and chains of closed skins close.
 class Cutter {
  public:
   Cutter(const ZEOMathPlane& plane, double tolerance, ZEOPolyPolygon2D& polygon)
@@ -52,22 +53,27 @@ class Cutter {
 
   void CutFace(ZEOPolyFace& face) {
     const ZEOPolyMeshView mesh = face.GetSurface()->GetMesh()->GetView();
-    std::vector<std::array<int, 3>> cut;
+    std::vector<std::array<int, 3>> cut, flat;
     for (int k = 0; k < mesh.count; ++k) {
       const std::array<int, 3> corners = mesh.GetVertices(mesh.GetTriangleId(k));
-      const auto nbBelow =
-          std::ranges::count_if(corners, [&](int corner) { return GetHeight(mesh.position[corner]) < -_tolerance; });
-      if (nbBelow == 1 || nbBelow == 2) cut.push_back(corners);
+      int nbBelow = 0, nbAbove = 0;
+      for (const int corner : corners) {
+        const double height = GetHeight(mesh.position[corner]);
+        nbBelow += height < -_tolerance;
+        nbAbove += height > _tolerance;
+      }
+      if (nbBelow + nbAbove == 0) flat.push_back(corners);
+      if ((nbBelow > 0 && nbAbove > 0) || nbBelow + nbAbove == 1) cut.push_back(corners);
     }
-    if (cut.empty()) return;
+    if (cut.empty() && flat.empty()) return;
     _face = &face;
     _positions = mesh.position;
     ReadEdges();
     for (const std::array<int, 3>& corners : cut) CutTriangle(corners);
+    for (const std::array<int, 3>& corners : flat) AddFreeSides(corners);
   }
 
  private:
-  using Bar = std::pair<int, int>;  // mesh vertices, the lower number first
   double GetHeight(const ZEOMathPoint& point) const { return _plane.GetSignedDistance(point); }
   double GetHeight(int vertex) const { return GetHeight(_positions[vertex]); }
   bool IsBelow(int vertex) const { return GetHeight(vertex) < -_tolerance; }
@@ -101,36 +107,60 @@ class Cutter {
 
   // Its bar runs from where the border comes down to where it goes up.
   void CutTriangle(const std::array<int, 3>& corners) {
+    const bool reachesDown = std::ranges::any_of(corners, [this](int corner) { return IsBelow(corner); });
+    const auto isLow = [&](int corner) { return IsBelow(corner) || (!reachesDown && IsInPlane(corner)); };
     ZEOPolyVertex2D *down = nullptr, *up = nullptr;
-    for (int k = 0; k < 3; ++k) {
-      const int from = corners[k], to = corners[(k + 1) % 3];
-      if (IsBelow(from) == IsBelow(to)) continue;
-      if (IsBelow(to)) {
-        down = GetPlace(from, to);
-      } else {
-        up = GetPlace(to, from);
-      }
-    }
-    if (down == up) return;
     ZEOPolyCell* cell = _face;
     for (int k = 0; k < 3; ++k) {
-      const auto [low, high] = std::minmax(corners[k], corners[(k + 1) % 3]);
-      if (ZEOPolyEdge* edge = static_cast<ZEOPolyEdge*>(_edgeOf.Get(low, high))) cell = edge;
+      const int from = corners[k], to = corners[(k + 1) % 3];
+      if (isLow(from) != isLow(to)) (isLow(to) ? down : up) = GetPlace(from, to);
+      if (ZEOPolyEdge* edge = GetEdgeInPlane(from, to)) cell = edge;
     }
-    ZEOPolyBar2D* bar = nullptr;
-    _polygon.AddBar(down, up, bar);
-    Poly::SetAttribute(bar, cell);
+    if (down != up) AddBar(*down, *up, *cell);
   }
 
-  // Where the bar between both goes through the plane.
-  ZEOPolyVertex2D* GetPlace(int upper, int lower) {
+  // Of a triangle in the plane: those where no other such triangle goes on. When nothing at all does, nothing tells
+  // their sense.
+  void AddFreeSides(const std::array<int, 3>& corners) {
+    for (int k = 0; k < 3; ++k) {
+      const int from = corners[k], to = corners[(k + 1) % 3];
+      ZEOPolyEdge* edge = GetEdgeInPlane(from, to);
+      if (!edge) continue;
+      ZEOPolyVertex2D &start = *GetPlace(from, to), &end = *GetPlace(to, from);
+      const auto [low, high] = std::minmax(start.rank, end.rank);
+      if (auto* other = static_cast<ZEOPolyBar2D*>(_freeSides.Get(low, high))) {
+        _freeSides.Remove(low, high);
+        _polygon.RemoveBar(*other);
+      } else {
+        ZEOPolyBar2D& side = AddBar(start, end, *edge);
+        Poly::SetWeight(&side, 0);
+        _freeSides.Insert(low, high, &side);
+      }
+    }
+  }
+
+  ZEOPolyEdge* GetEdgeInPlane(int from, int to) const {
+    const auto [low, high] = std::minmax(from, to);
+    return static_cast<ZEOPolyEdge*>(_edgeOf.Get(low, high));
+  }
+
+  ZEOPolyBar2D& AddBar(ZEOPolyVertex2D& start, ZEOPolyVertex2D& end, ZEOPolyCell& cell) {
+    ZEOPolyBar2D* bar = nullptr;
+    _polygon.AddBar(&start, &end, bar);
+    Poly::SetAttribute(bar, &cell);
+    return *bar;
+  }
+
+  // Where the bar between both goes through the plane, or the first of them that lies in it.
+  ZEOPolyVertex2D* GetPlace(int one, int other) {
+    if (!IsInPlane(one) && IsInPlane(other)) std::swap(one, other);
     ZEOPolyVertex2D* place = nullptr;
-    if (IsInPlane(upper)) {
-      if (_inPlane.Locate(upper, place)) return place;
-      place = AddPlace(_positions[upper], *_face->GetCellOfMeshVertex(upper));
-      _inPlane.Insert(upper, place);
+    if (IsInPlane(one)) {
+      if (_inPlane.Locate(one, place)) return place;
+      place = AddPlace(_positions[one], *_face->GetCellOfMeshVertex(one));
+      _inPlane.Insert(one, place);
     } else {
-      const auto [low, high] = std::minmax(upper, lower);
+      const auto [low, high] = std::minmax(one, other);
       if (_onBar.Locate(low, high, place)) return place;
       place = AddPlace(Intersect(low, high), *_face);
       _onBar.Insert(low, high, place);
@@ -162,7 +192,8 @@ class Cutter {
   const ZEOMathPlane& _plane;
   const double _tolerance;
   ZEOPolyPolygon2D& _polygon;
-  ZEOMapOfIntIntToPtr _onCell;  // the places on edges and vertices
+  ZEOMapOfIntIntToPtr _onCell;     // the places on edges and vertices
+  ZEOMapOfIntIntToPtr _freeSides;  // the ranks of their ends -> bar
 
   // Of the face that is cut.
   ZEOPolyFace* _face = nullptr;
@@ -185,15 +216,10 @@ HRESULT ZEOPolyBodyPlanarSectionOper::Run(const ZEOMathPlane& plane, ZEOPolyPoly
   HRESULT result = ZEOPolyArrangement2D(options).Run(polygon);
   polygon.UnregisterObserver(&keeper);
   if (result < 0) return result;
-
-  // Bars there and back stand where the body only touches the plane.
   result = S_FALSE;
   for (ZEOPolyBar2D& bar : polygon.GetBars()) {
-    if (bar.weight == 0) {
-      polygon.RemoveBar(bar);
-    } else {
-      result = S_OK;
-    }
+    Poly::SetWeight(&bar, (bar.weight > 0) - (bar.weight < 0));
+    result = S_OK;
   }
   return result;
 }

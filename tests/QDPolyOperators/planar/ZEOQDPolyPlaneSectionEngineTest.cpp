@@ -52,6 +52,8 @@ TEST_F(ZEOQDPolyPlaneSectionEngineTest, CutsShells) {
       {"along a ridge", support::MakeCube(side).Turn(ZEOMathI, std::numbers::pi / 4), 1, "1 1 1.4142", 0},
       {"beside", support::MakeCube(2), 2, "nothing", 0},
       {"a sheet", support::MakeSquare(2).Turn(ZEOMathI, 1), 0.5, "1 1 2", 0},
+      {"a sheet that stands on it", support::MakeSquare(2).Turn(ZEOMathI, 1), 0, "1 1 2", 0},
+      {"a common wall", support::MakeCube(2).Append(support::MakeCube(2).Move(2, 0, 0)), 0.3, "3 7 14", 0},
   };
   for (const auto& each : cases) {
     for (const short orientation : {1, -1}) {
