@@ -45,6 +45,8 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit 
   // A new body of the one open wire of a body; null for a vertex keeps the wire's own.
   ZEOBody* ClonePolyWireBodyWithSpecVertices(const ZEOBody& wireBody, ZEOVertex* const vertices[2]) const;
   ZEOEdge* DuplicateEdgeBetweenPolyVertices(const ZEOEdge& edge, ZEOVertex* const vertices[2]) const;
+  // Through other points, on the same plane when the edge's curve lies on one.
+  ZEOEdge* CreateEdgeThroughPoints(const ZEOEdge& edge, const ZEOListValZEOMathPoint& points) const;
   // A new edge on the piece of an edge's curve between two of its parameters, which follow in the edge's direction.
   ZEOEdge* CreateEdgeOfPiece(const ZEOEdge& edge, ZEOVertex* const vertices[2], const ZEOCrvParam params[2],
                              int* nbRemoved = nullptr) const;
@@ -113,6 +115,7 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit 
   // A new curve in the place of another one: on the same plane when that lies on one.
   ZEOGeoPolyCurve* CreateCurveInPlaceOf(const ZEOGeoPolyCurve& replaced, const ZEOListValZEOMathPoint& points,
                                         const ZEOMathVector& startTangent, const ZEOMathVector& endTangent) const;
+  ZEOGeoPolyCurve* PutOnPlaneOf(const ZEOGeoPolyCurve& replaced, ZEOGeoPolyCurve& curve) const;
 
  private:
   HRESULT AppendNormalsOfSupport(const ZEOEdge& edge, const ZEOListValZEOCrvParam& params, ZEOCell& support,

@@ -78,13 +78,16 @@ ZEOGeoPolyCurve* ZEOQDPolyAdvancedToolKit::CreateCurveInPlaceOf(const ZEOGeoPoly
                                                                 const ZEOMathVector& startTangent,
                                                                 const ZEOMathVector& endTangent) const {
   const ZEORef<ZEOPolyLine> line(ZEOPolyCreatePolyLine(points));
-  ZEOGeoPolyCurve* curve = _GeoPolyFactory.CreateCurve(*line, startTangent, endTangent);
+  return PutOnPlaneOf(replaced, *_GeoPolyFactory.CreateCurve(*line, startTangent, endTangent));
+}
+
+ZEOGeoPolyCurve* ZEOQDPolyAdvancedToolKit::PutOnPlaneOf(const ZEOGeoPolyCurve& replaced, ZEOGeoPolyCurve& curve) const {
   const auto* onPlane = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(&replaced);
-  if (!onPlane) return curve;
+  if (!onPlane) return &curve;
   ZEOSurface* planar = nullptr;
   ZEOPlane* plane = nullptr;
   onPlane->GetSupports(planar, plane);
-  return plane ? ProjectCurveOnPlane(*curve, *planar, plane->GetPlane()) : curve;
+  return plane ? ProjectCurveOnPlane(curve, *planar, plane->GetPlane()) : &curve;
 }
 
 ZEOGeoPolyCurve* ZEOQDPolyAdvancedToolKit::ProjectCurveOnPlane(ZEOGeoPolyCurve& curve, ZEOSurface& planar,
@@ -238,6 +241,15 @@ ZEOEdge* ZEOQDPolyAdvancedToolKit::DuplicateEdgeBetweenPolyVertices(const ZEOEdg
   ZEOCrvParam params[2];
   edge.GetParams(params[0], params[1]);
   return CreateEdgeOfPiece(edge, vertices, params);
+}
+
+ZEOEdge* ZEOQDPolyAdvancedToolKit::CreateEdgeThroughPoints(const ZEOEdge& edge,
+                                                           const ZEOListValZEOMathPoint& points) const {
+  short orientation = 1;
+  const ZEOGeoPolyCurve& replaced = *edge.GetPolyCurve(&orientation);
+  const ZEORef<ZEOPolyLine> line(ZEOPolyCreatePolyLine(points));
+  ZEOGeoPolyCurve* curve = PutOnPlaneOf(replaced, *_GeoPolyFactory.CreateCurve(*line));
+  return CreateEdge(*edge.GetStartVertex(), *edge.GetEndVertex(), *curve, orientation);
 }
 
 ZEOEdge* ZEOQDPolyAdvancedToolKit::CreateEdgeOfPiece(const ZEOEdge& edge, ZEOVertex* const vertices[2],

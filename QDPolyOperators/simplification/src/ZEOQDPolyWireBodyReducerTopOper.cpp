@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
+#include "PolyWireCapture.h"
 #include "QDPolyBodyServices/ZEOQDPolyPlanarToolKit.h"
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
@@ -16,7 +16,6 @@
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolySubOperator.h"
-#include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyPlanarProjectionTopOper.h"
 
 namespace {
@@ -182,7 +181,6 @@ class ZEOQDPolyWireBodyReducerTopExt : public ZEOQDPolyOperTopExt {
   bool LiesInJoint(const Network::Wire& wire, const ZEOMathPoint& joint) const;
   HRESULT RebuildWire(const ZEOWire& wire, ZEOVertex* const ends[2], ZEOBody*& reduced);
   void Repair(ZEOBody*& body, ZEOQDPolyWorkingObjects& working);
-  void Capture(ZEOBody* body, const char* name) const;
 
   ZEOBody& _Body;
   Options _Options;
@@ -192,7 +190,7 @@ class ZEOQDPolyWireBodyReducerTopExt : public ZEOQDPolyOperTopExt {
 
 int ZEOQDPolyWireBodyReducerTopExt::RunOperator() {
   Clear();
-  Capture(&_Body, "input_Reducer.poly");
+  PolyWireCapture(&_Body, "input_Reducer.poly", GetSoftwareConfiguration());
   FindPlane();
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = &_Body;
@@ -214,7 +212,7 @@ int ZEOQDPolyWireBodyReducerTopExt::RunOperator() {
         << _NbIterations << " with " << nbUnresolved << "unresolved wires !\n";
   }
   SetResult(working.Release(body));
-  Capture(body, "result_reducer.poly");
+  PolyWireCapture(body, "result_reducer.poly", GetSoftwareConfiguration());
   return S_OK;
 }
 
@@ -333,12 +331,6 @@ void ZEOQDPolyWireBodyReducerTopExt::Repair(ZEOBody*& body, ZEOQDPolyWorkingObje
   if (project->GetNbMergedVertices() + project->GetNbMergedEdges() + project->GetNbSplitEdges() == 0) return;
   InsertJournalOf(project);
   body = working.Add(project.TakeResult());
-}
-
-void ZEOQDPolyWireBodyReducerTopExt::Capture(ZEOBody* body, const char* name) const {
-  const char* const folder = ZEOQDPolyVariables::Skeleton_FolderToCapture;
-  if (!folder || !ZEOQDPolyVariables::Skeleton_ActivateDbg) return;
-  ZEOQDPolyBodyDebugUtilities::SaveBodyPHIntoPolyFile(folder, name, body, GetSoftwareConfiguration());
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

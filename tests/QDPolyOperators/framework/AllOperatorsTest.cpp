@@ -63,6 +63,7 @@
 #include "public/ZEOQDPolyUnfoldWireTopOper.h"
 #include "public/ZEOQDPolyWireBodyReducerTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
+#include "public/ZEOQDPolyWireSmootherTopOper.h"
 #include "support/ExactBodies.h"
 #include "support/InnerCells.h"
 
@@ -289,6 +290,13 @@ const Case Cases[] = {
      [](auto* factory, auto* data, auto& scene) {
        auto& wire = static_cast<ZEOWire&>(*scene.outline->GetDomain(1));
        return ZEOCreatePolyOffsetVtxOnWireTopOper(factory, data, &wire, wire.GetVertex(0), 0.5, ZEOLengthAbsolute);
+     }},
+    {"WireSmoother",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* smoother = ZEOCreatePolyWireSmootherTopOper(factory, data, scene.outline, 1);
+       smoother->EnableInputSubdivision(0.2);
+       smoother->EnableGeometryMapping();
+       return smoother;
      }},
     {"WireBodyReducer",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,570 @@
+#include "public/ZEOQDPolyWireSmootherTopOper.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <map>
+#include <optional>
+#include <tuple>
+
+#include "PolyWireCapture.h"
+#include "PolyWireSmoothing.h"
+#include "QDPolyBodyServices/ZEOQDPolyPlanarToolKit.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolyRecord.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyPlanarProjectionTopOper.h"
+#include "public/ZEOQDPolyWireOptimizerTopOper.h"
+
+using PolyWireSmoothing::Matches;
+using PolyWireSmoothing::Polyline;
+
+namespace {
+
+constexpr double Unlimited = std::numeric_limits<double>::infinity();
+
+// An edge of the input. Its points stand in the order of its curve.
+struct SmoothedEdge {
+  ZEOEdge* edge;
+  Polyline places = {};  // With those that cut long bars.
+  Polyline points = {};  // Where they are now.
+  Matches matches = {};  // From the points of the edge.
+  int nbSetbacks = 0;    // How often it crossed others.
+  int keptEdge = -1;     // The one that lies on it and stays in its place.
+
+  // In the result.
+  ZEOEdge* image = nullptr;
+  Matches matchesOfImage = {};
+
+  // Without inner points there is nothing to smooth.
+  bool IsSmoothed() const { return points.size() > 2; }
+  ZEORawCollint GetRanks(int Matches::value_type::*side) const {
+    ZEORawCollint ranks;
+    for (const auto& match : matchesOfImage) ranks.Append(match.*side);
+    return ranks;
+  }
+};
+
+}  // namespace
+
+// The implementation object. All happens on polylines; a body is made of them once they are smooth, and again when its
+// edges cross.
+class ZEOQDPolyWireSmootherTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyWireSmootherTopExt, "PolyWireSmoother")
+  static constexpr short DefaultLevel = 8711;
+
+  ZEOQDPolyWireSmootherTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body,
+                              unsigned char declaredPlanar)
+      : ZEOQDPolyOperTopExt(factory, topData), _Body(body) {
+    _Options.isDeclaredPlanar = declaredPlanar;
+  }
+
+  struct Options {
+    unsigned char isDeclaredPlanar = 0;
+    std::optional<double> chordalDeviation;
+    std::optional<double> maxAngle;
+    std::optional<double> maxBarLength;
+    unsigned char decimates = 0;
+    unsigned char mapsGeometry = 0;
+    std::optional<ZEOMathPlane> plane;
+  };
+  Options& GetOptions() { return _Options; }
+  double GetLeastBarLength() const { return _Tolerance.EpsgForLengthTest(); }
+
+  int RunOperator() override;
+  ZEOEdge* GetEdgeImage(const ZEOEdge& edge, ZEORawCollint* inputRanks, ZEORawCollint* outputRanks) const;
+  ZEOWire* GetWireImage(const ZEOWire& wire) const;
+
+  short GetRecordVersion() const override { return 4; }
+  void RequireDefinitionOfInputAndOutputObjects() override { AddInputBody(&_Body, ZEOChangedInput); }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void WriteOutputExt(ZEOKVXStream& stream) override;
+  unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  using ZEOQDPolyOperTopExt::DumpOutputExt;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
+
+ private:
+  void Prepare();
+  HRESULT ReadEdges();
+  void Smooth(SmoothedEdge& edge, const std::vector<double>& reaches) const;
+  void FindCommonCourses();
+
+  ZEOBody* BuildBody(ZEOQDPolyWorkingObjects& working);
+  ZEOWire* BuildWire(ZEOWire& wire, ZEOBody& body, ZEOQDPolyWorkingObjects& working);
+  HRESULT Decimate(ZEOBody*& body, ZEOQDPolyWorkingObjects& working);
+
+  HRESULT FindCrossingEdges(ZEOBody& body, std::vector<int>& crossing);
+  bool SmoothLess(const std::vector<int>& crossing);
+
+  void ReportEdges();
+  bool CompareMatches(ZEOKVXStream& reference, ZEOKVXOutput& report, short version) const;
+
+  ZEOBody& _Body;
+  Options _Options;
+
+  std::optional<ZEOMathPlane> _Plane;
+  bool _Decimates = false;
+  double _MaxReach = Unlimited;
+  std::vector<SmoothedEdge> _Edges;
+  ZEOMapOfPtrToInt _RankOf;  // In the list above, from 1.
+  ZEOMapOfPtrToPtr _WireImages;
+};
+
+int ZEOQDPolyWireSmootherTopExt::RunOperator() {
+  Clear();
+  PolyWireCapture(&_Body, "1_inputSmoother.poly", GetSoftwareConfiguration());
+  Prepare();
+  if (ReadEdges() < 0) return E_FAIL;
+  for (SmoothedEdge& edge : _Edges) Smooth(edge, std::vector<double>(edge.places.size(), _MaxReach));
+  if (SetProgressionValue(30) < 0) return E_FAIL;
+
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* body = nullptr;
+  while (true) {
+    FindCommonCourses();
+    body = BuildBody(working);
+    if (_Decimates && Decimate(body, working) < 0) return E_FAIL;
+    std::vector<int> crossing;
+    if (_Plane && FindCrossingEdges(*body, crossing) < 0) return E_FAIL;
+    if (crossing.empty()) break;
+    PolyWireCapture(body, "2_IntersectedSmoother.poly", GetSoftwareConfiguration());
+    if (!SmoothLess(crossing)) {
+      ZEOKVXOutput::GetOut() << "ERROR : still not valid after the management of the intersections.\n";
+      return E_FAIL;
+    }
+  }
+  ReportEdges();
+  SetResult(working.Release(body));
+  PolyWireCapture(body, "4_resultSmoother.poly", GetSoftwareConfiguration());
+  return S_OK;
+}
+
+// The decimation moves points by up to the resolution, which the smoothing must leave to it.
+void ZEOQDPolyWireSmootherTopExt::Prepare() {
+  _Decimates = _Options.decimates;
+  _MaxReach = _Options.chordalDeviation ? std::max(*_Options.chordalDeviation, 0.0) : Unlimited;
+  const double resolution = _Tolerance.ResolutionForLengthTest();
+  if (_Decimates && _MaxReach < resolution) {
+    ZEOKVXOutput::GetOut() << "WARNING: chordal deviation is below " << resolution
+                           << ". This is not enough to call the decimation.\n";
+    _Decimates = false;
+  }
+  if (_Decimates) _MaxReach -= resolution;
+
+  _Plane = _Options.plane;
+  if (_Plane || !_Options.isDeclaredPlanar) return;
+  ZEOMathPlane plane;
+  unsigned char isInPlane = 0;
+  const ZEOQDPolyPlanarToolKit kit(_PolyFactory, GetSoftwareConfiguration());
+  if (kit.RetrieveMathPlaneFromTopo(_Body, plane, isInPlane) && isInPlane) _Plane = plane;
+}
+
+HRESULT ZEOQDPolyWireSmootherTopExt::ReadEdges() {
+  _Edges.clear();
+  _RankOf.RemoveAll();
+  for (ZEOCell* cell : _Body.GetCells(1)) {
+    auto& edge = static_cast<ZEOEdge&>(*cell);
+    const ZEOGeoPolyCurve* curve = edge.GetPolyCurve();
+    if (!curve || !edge.GetStartVertex() || !edge.GetEndVertex()) return E_FAIL;
+    ZEOListValZEOMathPoint points;
+    curve->GetPoints(&points);
+    SmoothedEdge& added = _Edges.emplace_back(SmoothedEdge{&edge});
+    added.places.assign(points.begin(), points.end());
+    added.matches = PolyWireSmoothing::Subdivide(added.places, _Options.maxBarLength.value_or(Unlimited));
+    added.points = added.places;
+    _RankOf.Insert(&edge, static_cast<int>(_Edges.size()));
+  }
+  return S_OK;
+}
+
+void ZEOQDPolyWireSmootherTopExt::Smooth(SmoothedEdge& edge, const std::vector<double>& reaches) const {
+  edge.points =
+      PolyWireSmoothing::Smooth(edge.places, reaches, {10 * _Tolerance.ResolutionForLengthTest(), _Options.maxAngle});
+}
+
+// Of edges that lie on each other, the one with the finest bars stays. Single bars did so before: they all stay.
+void ZEOQDPolyWireSmootherTopExt::FindCommonCourses() {
+  std::map<std::pair<unsigned int, unsigned int>, std::vector<int>> edgesBetween;
+  for (int k = 0; k < static_cast<int>(_Edges.size()); ++k) {
+    _Edges[k].keptEdge = -1;
+    const SmoothedEdge& edge = _Edges[k];
+    const auto [low, high] = std::minmax({edge.edge->GetStartVertex()->GetTag(), edge.edge->GetEndVertex()->GetTag()});
+    edgesBetween[{low, high}].push_back(k);
+  }
+  const auto rate = [&](int k) {
+    const Polyline& points = _Edges[k].points;
+    double sum = 0;
+    for (std::size_t i = 1; i < points.size(); ++i) sum += points[i].SquareDistanceTo(points[i - 1]);
+    return std::tuple(sum, -static_cast<int>(points.size()), _Edges[k].edge->GetTag());
+  };
+  int nbRemoved = 0;
+  for (auto& [ends, edges] : edgesBetween) {
+    if (edges.size() < 2) continue;
+    std::ranges::sort(edges, {}, rate);
+    for (std::size_t k = 1; k < edges.size(); ++k) {
+      SmoothedEdge& edge = _Edges[edges[k]];
+      for (std::size_t better = 0; better < k && edge.keptEdge < 0; ++better) {
+        const SmoothedEdge& other = _Edges[edges[better]];
+        if (other.keptEdge >= 0 || !(edge.IsSmoothed() || other.IsSmoothed())) continue;
+        const Matches course =
+            PolyWireSmoothing::FindCommonCourse(edge.points, other.points, _Tolerance.ResolutionForLengthTest());
+        if (!course.empty()) edge.keptEdge = edges[better];
+      }
+      nbRemoved += edge.keptEdge >= 0;
+    }
+  }
+  if (nbRemoved == 0) return;
+  ZEOKVXOutput::GetOut() << "WARNING: two edges are in confusion after the smoothing. Removing one of them. "
+                         << nbRemoved << " times.\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The body
+
+// The input itself when there is nothing to smooth.
+ZEOBody* ZEOQDPolyWireSmootherTopExt::BuildBody(ZEOQDPolyWorkingObjects& working) {
+  bool isChanged = false;
+  for (SmoothedEdge& edge : _Edges) {
+    edge.image = edge.edge;
+    edge.matchesOfImage = edge.matches;
+    isChanged = isChanged || edge.IsSmoothed();
+    if (!edge.IsSmoothed() || edge.keptEdge >= 0) continue;
+    ZEOListValZEOMathPoint points;
+    for (const ZEOMathPoint& point : edge.points) points.Append(point);
+    edge.image = _ToolKit.CreateEdgeThroughPoints(*edge.edge, points);
+  }
+  for (SmoothedEdge& edge : _Edges) {
+    if (edge.keptEdge < 0) continue;
+    const SmoothedEdge& kept = _Edges[edge.keptEdge];
+    edge.image = kept.image;
+    const Matches course =
+        PolyWireSmoothing::FindCommonCourse(edge.points, kept.points, _Tolerance.ResolutionForLengthTest());
+    edge.matchesOfImage = PolyWireSmoothing::Join(edge.matches, course);
+  }
+
+  _WireImages.RemoveAll();
+  ZEOBody* body = isChanged ? working.Add(_PolyFactory.CreateBody()) : &_Body;
+  for (ZEODomain* domain : _Body.GetDomains(1)) {
+    auto& wire = static_cast<ZEOWire&>(*domain);
+    _WireImages.Insert(&wire, isChanged ? BuildWire(wire, *body, working) : &wire);
+  }
+  return body;
+}
+
+// Without one of its edges a wire may fall apart. Then the image is its first piece.
+ZEOWire* ZEOQDPolyWireSmootherTopExt::BuildWire(ZEOWire& wire, ZEOBody& body, ZEOQDPolyWorkingObjects& working) {
+  bool isChanged = false;
+  ZEOListPtrZEOCell cells;
+  ZEORawCollint orientations;
+  for (const auto& [cell, orientation] : wire.GetOrientedCells()) {
+    const SmoothedEdge& edge = _Edges[_RankOf.Get(cell) - 1];
+    isChanged = isChanged || edge.image != cell;
+    if (edge.keptEdge >= 0) continue;
+    cells.Append(edge.image);
+    orientations.Append(orientation);
+  }
+  if (cells.Size() == 0) return nullptr;
+  ZEOWire* image = isChanged ? _PolyFactory.CreateWire() : &wire;
+  if (cells.Size() < wire.GetNbEdges()) {
+    ZEOListPtrZEODomain pieces;
+    working.Add(_ToolKit.CreateBodyFromListOfCells(cells, &orientations, &pieces));
+    for (ZEODomain* piece : pieces) body.AddDomain(*piece);
+    return pieces.Size() > 0 ? static_cast<ZEOWire*>(pieces[1]) : nullptr;
+  }
+  for (int k = 1; isChanged && k <= cells.Size(); ++k) image->AddCell(*cells[k], orientations[k]);
+  body.AddDomain(*image);
+  return image;
+}
+
+HRESULT ZEOQDPolyWireSmootherTopExt::Decimate(ZEOBody*& body, ZEOQDPolyWorkingObjects& working) {
+  ZEOQDPolySubOperator optimize(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, body);
+  });
+  if (!optimize) return S_FALSE;
+  if (_Options.mapsGeometry) optimize->EnableGeometryMapping();
+  if (RunSubOperator(optimize, 50, 70) < 0) return E_FAIL;
+  for (SmoothedEdge& edge : _Edges) {
+    ZEORawCollint before, after;
+    edge.image = static_cast<ZEOEdge*>(optimize->ReadImage(*edge.image, &before, &after));
+    if (before.Size() == 0) continue;
+    Matches decimation;
+    for (int k = 1; k <= before.Size(); ++k) decimation.emplace_back(before[k], after[k]);
+    edge.matchesOfImage = PolyWireSmoothing::Join(edge.matchesOfImage, decimation);
+  }
+  for (ZEODomain* domain : _Body.GetDomains(1)) {
+    if (ZEOWire* image = GetWireImage(static_cast<ZEOWire&>(*domain))) {
+      _WireImages.Set(domain, optimize->ReadImage(*image));
+    }
+  }
+  if (optimize.GetResult() != body) body = working.Add(optimize.TakeResult());
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Crossings
+
+// Edges that fall into pieces in the plane, or have a piece in common there.
+HRESULT ZEOQDPolyWireSmootherTopExt::FindCrossingEdges(ZEOBody& body, std::vector<int>& crossing) {
+  ZEOQDPolySubOperator project(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyPlanarProjectionTopOper(&_PolyFactory, topData, &body, *_Plane);
+  });
+  if (!project) return S_FALSE;
+  project->SetOptimizerMode(0);
+  project->EnableEventsCounter();
+  project->SetNonTolerantMode(1);
+  if (RunSubOperator(project, 70, 95) != S_OK) {
+    ZEOKVXOutput::GetOut() << "ERROR : The planar projection FAILED while checking the result validity.\n";
+    return E_FAIL;
+  }
+  if (project->GetNbMergedEdges() + project->GetNbSplitEdges() == 0) return S_OK;
+
+  ZEOMapOfPtrToInt nbPieces;
+  for (ZEOCell* piece : project.GetResult()->GetCells(1)) {
+    ZEOListPtrZEOEdge sources;
+    ZEORawCollint orientations;
+    project->RetrieveSourceEdgesFromImage(static_cast<ZEOEdge*>(piece), sources, orientations);
+    for (const ZEOEdge* source : sources) {
+      nbPieces.Set(source, nbPieces.Get(source) + (sources.Size() > 1 ? 2 : 1));
+    }
+  }
+  for (int k = 0; k < static_cast<int>(_Edges.size()); ++k) {
+    if (nbPieces.Get(_Edges[k].image) > 1) crossing.push_back(k);
+  }
+  return S_OK;
+}
+
+// Edges that cross stay on their side of each other, then they move less and less, and at last not at all. Answers no
+// when there is nothing left to take back.
+bool ZEOQDPolyWireSmootherTopExt::SmoothLess(const std::vector<int>& crossing) {
+  constexpr int MaxSetbacks = 4;
+  std::vector<Polyline> lines;
+  for (const int k : crossing) {
+    Polyline& line = lines.emplace_back(_Edges[k].places);
+    for (ZEOMathPoint& point : line) _Plane->Project(ZEOMathPoint(point), point);
+  }
+  const std::vector<std::vector<double>> clearances = PolyWireSmoothing::GetClearances(lines, _MaxReach);
+  bool isAnyLeft = false;
+  for (std::size_t k = 0; k < crossing.size(); ++k) {
+    SmoothedEdge& edge = _Edges[crossing[k]];
+    if (!edge.IsSmoothed() || edge.nbSetbacks == MaxSetbacks) continue;
+    isAnyLeft = true;
+    const double share = std::ldexp(1.0, -edge.nbSetbacks);
+    std::vector<double> reaches = clearances[k];
+    for (double& reach : reaches) reach *= share;
+    ++edge.nbSetbacks;
+    if (edge.nbSetbacks == MaxSetbacks) {
+      edge.points = edge.places;
+    } else {
+      Smooth(edge, reaches);
+    }
+  }
+  return isAnyLeft;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// What became of the edges
+
+void ZEOQDPolyWireSmootherTopExt::ReportEdges() {
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  if (!journal) return;
+  ZEOMapOfPtrToInt nbEdgesAt;
+  for (const SmoothedEdge& edge : _Edges) {
+    if (edge.keptEdge >= 0) continue;
+    for (const ZEOVertex* end : {edge.edge->GetStartVertex(), edge.edge->GetEndVertex()}) {
+      nbEdgesAt.Set(end, nbEdgesAt.Get(end) + 1);
+    }
+    if (edge.image != edge.edge) journal->Report(ZEOKVXJournal::Modification, {edge.edge}, {edge.image});
+  }
+  // Where an edge goes, its neighbour may have a free end.
+  ZEOListPtrZEOGeometry removed;
+  for (const SmoothedEdge& edge : _Edges) {
+    if (edge.keptEdge < 0) continue;
+    for (ZEOVertex* end : {edge.edge->GetStartVertex(), edge.edge->GetEndVertex()}) {
+      if (nbEdgesAt.Get(end) == 1) journal->Report(ZEOKVXJournal::Creation, {edge.edge}, {end});
+    }
+    removed.Append(edge.edge);
+  }
+  if (removed.Size() > 0) journal->ReportDeletion(removed);
+}
+
+ZEOEdge* ZEOQDPolyWireSmootherTopExt::GetEdgeImage(const ZEOEdge& edge, ZEORawCollint* inputRanks,
+                                                   ZEORawCollint* outputRanks) const {
+  const int rank = _RankOf.Get(&edge);
+  if (inputRanks) inputRanks->RemoveAll();
+  if (outputRanks) outputRanks->RemoveAll();
+  if (rank == 0) return nullptr;
+  const SmoothedEdge& smoothed = _Edges[rank - 1];
+  if (_Options.mapsGeometry && inputRanks) *inputRanks = smoothed.GetRanks(&Matches::value_type::first);
+  if (_Options.mapsGeometry && outputRanks) *outputRanks = smoothed.GetRanks(&Matches::value_type::second);
+  return smoothed.image;
+}
+
+ZEOWire* ZEOQDPolyWireSmootherTopExt::GetWireImage(const ZEOWire& wire) const {
+  ZEOWire* image = nullptr;
+  _WireImages.Locate(&wire, image);
+  return image;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dumps
+
+void ZEOQDPolyWireSmootherTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  if (record.Optional("ChordalDeviationSet", _Options.chordalDeviation)) {
+    record.Length("ChordalDeviation", *_Options.chordalDeviation);
+  }
+  if (record.Optional("SubdivideInput", _Options.maxBarLength)) {
+    record.Length("MaxInputBarLength", *_Options.maxBarLength);
+    record.Require(*_Options.maxBarLength > GetLeastBarLength());
+  }
+  record.Boolean("DecimateInput", _Options.decimates);
+  record.Boolean("EdgeGeoMappingActivated", _Options.mapsGeometry);
+  if (record.Optional("MaxAngleSet", _Options.maxAngle, 2)) record.Double("MaxAngle", *_Options.maxAngle, 2);
+  record.Boolean("InputBodyDeclaredAsPlanar", _Options.isDeclaredPlanar, 4);
+  if (record.Optional("InputPlaneSetByCaller", _Options.plane, 4)) {
+    record.Plane("InputMathPlane", *_Options.plane, 4);
+  }
+}
+
+void ZEOQDPolyWireSmootherTopExt::WriteOutputExt(ZEOKVXStream& stream) {
+  ZEOQDPolyOperTopExt::WriteOutputExt(stream);
+  ZEOQDPolyRecord record(stream, GetRecordVersion());
+  record.Header();
+  record.Boolean("RefWithGeoMapping", _Options.mapsGeometry);
+  if (!_Options.mapsGeometry) return;
+  int nbEdges = static_cast<int>(_Edges.size());
+  record.Count("RefNbInputEdges", nbEdges);
+  for (const SmoothedEdge& edge : _Edges) {
+    int tag = static_cast<int>(edge.edge->GetTag()), nbRanks = static_cast<int>(edge.matchesOfImage.size());
+    ZEORawCollint before = edge.GetRanks(&Matches::value_type::first);
+    ZEORawCollint after = edge.GetRanks(&Matches::value_type::second);
+    record.Long("InputEdgeTag", tag);
+    record.Long("NbMappedIdx", nbRanks);
+    record.Longs("EdgeInputIdx", nbRanks, before);
+    record.Longs("EdgeOutputIdx", nbRanks, after);
+  }
+}
+
+unsigned char ZEOQDPolyWireSmootherTopExt::ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report,
+                                                             int version) {
+  const bool isSame = ZEOQDPolyOperTopExt::ValidateOutputExt(reference, report, version);
+  return (version < 3 || CompareMatches(reference, report, static_cast<short>(version))) && isSame;
+}
+
+// With those of the recorded run, when both have any.
+bool ZEOQDPolyWireSmootherTopExt::CompareMatches(ZEOKVXStream& reference, ZEOKVXOutput& report, short version) const {
+  const ZEOKVXTQBScaleManager scaling;
+  ZEOQDPolyRecord record(reference, version, scaling);
+  record.Header();
+  unsigned char isMapped = 0;
+  record.Boolean("RefWithGeoMapping", isMapped);
+  int nbEdges = 0;
+  if (isMapped) record.Count("RefNbInputEdges", nbEdges);
+  std::map<int, std::pair<ZEORawCollint, ZEORawCollint>> recorded;
+  for (int k = 0; k < nbEdges && record.IsSound(); ++k) {
+    int tag = 0, nbRanks = 0;
+    record.Long("InputEdgeTag", tag);
+    if (tag <= 0) continue;
+    auto& [before, after] = recorded[tag];
+    record.Long("NbMappedIdx", nbRanks);
+    record.Longs("EdgeInputIdx", nbRanks, before);
+    record.Longs("EdgeOutputIdx", nbRanks, after);
+  }
+  if (!record.Close()) return false;
+  if (!isMapped || !_Options.mapsGeometry) return true;
+
+  bool isSame = true;
+  for (const SmoothedEdge& edge : _Edges) {
+    const auto found = recorded.find(static_cast<int>(edge.edge->GetTag()));
+    const char* difference = nullptr;
+    if (found == recorded.end()) {
+      difference = ") in the result mapping is not in the reference mapping.\n";
+    } else if (found->second.first != edge.GetRanks(&Matches::value_type::first) ||
+               found->second.second != edge.GetRanks(&Matches::value_type::second)) {
+      difference = ") has a different mapping than in the reference.\n";
+    }
+    if (!difference) continue;
+    report << "ERROR: the inputEdge(" << edge.edge->GetTag() << difference;
+    isSame = false;
+  }
+  return isSame;
+}
+
+void ZEOQDPolyWireSmootherTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyWireSmoother    ", GetSoftwareConfiguration());
+  out << "  * WireBody = " << ZEOQDPolyNameAndTag{&_Body}
+      << (_Options.isDeclaredPlanar ? " declared as PLANAR \n" : " not declared as planar \n");
+  if (_Options.plane) out << "  Input reference mathematical Plane = " << *_Options.plane << "\n";
+  if (_Options.chordalDeviation) out << "  * ChordalDeviation " << *_Options.chordalDeviation << "\n";
+  if (_Options.maxAngle) out << "  * MaxAngle stopping criterion. MaxAngle = " << *_Options.maxAngle << "\n";
+  if (_Options.maxBarLength) {
+    out << "  * Subdivision of the input activated. Max bar length=" << *_Options.maxBarLength << "\n";
+  }
+  if (_Options.decimates) out << "  * Decimation of the output activated.\n";
+  if (_Options.mapsGeometry) out << "  * Geometry mapping activated.\n";
+  out << "# -----------------------------\n\n";
+}
+
+void ZEOQDPolyWireSmootherTopExt::DumpOutputExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpOutputExt(out);
+  const ZEOBody* result = GetResult();
+  if (!result) return;
+  out << " ZEOQDPolyWireSmootherTopOper::DumpOutput\n Tag(Result) = " << kvxsetw(8) << result->GetTag()
+      << "\n Number of domains = " << kvxsetw(4) << result->GetNbDomains() << "\n\n\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyWireSmootherTopOper)
+
+using Oper = ZEOQDPolyWireSmootherTopOper;
+
+void Oper::SetChordalDeviation(double deviation) { GetExtension().GetOptions().chordalDeviation = deviation; }
+void Oper::SetMaxAngleStopCriterion(double angle) {
+  if (angle >= 0) GetExtension().GetOptions().maxAngle = angle;
+}
+void Oper::EnableInputSubdivision(double maxBarLength) {
+  if (maxBarLength > GetExtension().GetLeastBarLength()) {
+    GetExtension().GetOptions().maxBarLength = maxBarLength;
+  } else {
+    ZEOKVXOutput::GetOut()
+        << "WARNING: MaxBarLength set for the input subdivision is too small, deactivate the subdivision.\n";
+  }
+}
+void Oper::EnableOutputDecimation() { GetExtension().GetOptions().decimates = 1; }
+void Oper::SetRefMathPlane(const ZEOMathPlane& plane) { GetExtension().GetOptions().plane = plane; }
+void Oper::EnableGeometryMapping() { GetExtension().GetOptions().mapsGeometry = 1; }
+
+ZEOEdge* Oper::GetEdgeImage(ZEOEdge& edge, ZEORawCollint* inputRanks, ZEORawCollint* outputRanks) const {
+  return GetExtension().GetEdgeImage(edge, inputRanks, outputRanks);
+}
+ZEOWire* Oper::GetWireImage(ZEOWire& wire) const { return GetExtension().GetWireImage(wire); }
+
+Oper* ZEOCreatePolyWireSmootherTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body,
+                                       unsigned char declaredPlanar) {
+  if (!ZEOQDPolyArePolyhedral(body) || !body->IsHomogeneous(1)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<Oper>(factory, topData, *body, declaredPlanar);
+}
+ZEOPolyhedralWireSmoother* ZEOCreatePolyhedralWireSmoother(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body,
+                                                           unsigned char declaredPlanar) {
+  return ZEOCreatePolyWireSmootherTopOper(factory, topData, body, declaredPlanar);
+}
+ZEOPolyhedralWireSmoother* ZEOCreatePlanarPolyWireSmoother(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body) {
+  return ZEOCreatePolyWireSmootherTopOper(factory, topData, body, 1);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyWireSmoother(ZEOKVXStream& stream, short level, short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  return loader.Finish(ZEOCreatePolyWireSmootherTopOper(loader.GetFactory(), &loader.GetTopData(),
+                                                        loader.GetChangedInput<ZEOBody>(1), 0));
+}
