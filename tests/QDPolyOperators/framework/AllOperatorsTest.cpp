@@ -21,6 +21,7 @@
 #include "public/ZEOPolyhedralORMIsoCurves.h"
 #include "public/ZEOPolyhedralORMIsoSurface.h"
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
+#include "public/ZEOQDPolyAdaptiveExtrusionTopOper.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyBodyCellDividerTopOper.h"
 #include "public/ZEOQDPolyBodyCheckerCleanerTopOper.h"
@@ -105,6 +106,8 @@ struct Scene {
   ZEOBody* laidWire = LayDown(MakeWire(factory, {{0.5, 0.1, 0}, {1.5, 0.3, 0}}), tiles);
   ZEOBody* point = MakeLoneVertices(factory, {{1.5, 0.3, 0}});
   ZEOBody* outline = MakeWire(factory, {{0, 0, 0}, {2, 0, 0}, {1, 1, 0}, {0, 0, 0}});
+  ZEOBody* startRail = MakeWire(factory, {{0.2, 0.1, 0}, {0.2, 0.1, 1}});  // From the ends of the wire.
+  ZEOBody* endRail = MakeWire(factory, {{1.7, 1.2, 0}, {1.8, 1.2, 1}});
   ZEOBody* exactCube = MakeExactBody(factory, MakeCube(2));
   ZEOBody* path = MakeWire(factory, {{-0.5, -0.5, -1}, {0.5, -0.3, -1}, {0.2, 0.6, -1}});  // on its lowest face
   ZEOBody* cylinder =
@@ -193,6 +196,11 @@ const Case Cases[] = {
     {"RibbonWireWire",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyRibbonWireWireTopOper(factory, data, scene.wire, scene.path, 1);
+     }},
+    {"AdaptiveExtrusion",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyAdaptiveExtrusionTopOper(factory, data, scene.wire, ZEOMathDirection(ZEOMathK),
+                                                    scene.startRail, scene.endRail, 1, 1);
      }},
     {"SweepDraft",
      [](auto* factory, auto* data, auto& scene) {

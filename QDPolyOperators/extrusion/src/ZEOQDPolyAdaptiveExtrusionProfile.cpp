@@ -1,0 +1,122 @@
+#include "ZEOQDPolyAdaptiveExtrusionProfile.h"
+
+#include <algorithm>
+#include <numbers>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+using Chain = ZEOQDPolyEdgeChain;
+using Profile = ZEOQDPolyAdaptiveExtrusionProfile;
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Chains
+
+Chain Chain::FromWire(const ZEOWire& wire, short orientation) {
+  Chain chain;
+  for (const auto& [edge, inWire] : wire.GetOrientedCells<ZEOEdge>()) {
+    chain.edges.Append(edge);
+    chain.orientations.Append(inWire);
+  }
+  return orientation == 1 ? chain : chain.GetReversed();
+}
+
+Chain Chain::GetPart(int from, int to) const {
+  Chain part;
+  for (int k = from + 1; k <= to; ++k) {
+    part.edges.Append(edges[k]);
+    part.orientations.Append(orientations[k]);
+  }
+  return part;
+}
+
+Chain Chain::GetReversed() const {
+  Chain reversed = *this;
+  reversed.edges.Reverse();
+  reversed.orientations.Reverse();
+  for (int& orientation : reversed.orientations) orientation = -orientation;
+  return reversed;
+}
+
+void Chain::Append(const Chain& other) {
+  edges.Append(other.edges);
+  orientations.Append(other.orientations);
+}
+
+ZEOVertex* Chain::GetVertex(int rank) const {
+  const int k = std::max(rank, 1);
+  const auto* edge = static_cast<const ZEOEdge*>(edges[k]);
+  return (rank == 0) == (orientations[k] > 0) ? edge->GetStartVertex() : edge->GetEndVertex();
+}
+
+HRESULT ZEOQDPolyCutChain(const ZEOQDPolyExpertToolKit& kit, ZEOGeoPolyFactory& factory, Chain& chain,
+                          ZEOListPtrZEOVertex& vertices, ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made) {
+  ZEOBody* body = made.Add(factory.CreateBody());
+  ZEOWire* wire = factory.CreateWire();
+  for (int k = 1; k <= chain.GetNbEdges(); ++k) {
+    wire->AddCell(*chain.edges[k], static_cast<short>(chain.orientations[k]));
+  }
+  body->AddDomain(*wire);
+  ZEOBody* cut = nullptr;
+  ZEOListPtrZEOVertex images;
+  if (kit.DisconnectPolyWireBodyByVertices(*body, vertices, cut, journal, &images) < 0) {
+    if (cut && cut != body) made.Add(cut);
+    return E_FAIL;
+  }
+  if (cut != body) made.Add(cut);
+  if (images.Size() != vertices.Size() || cut->GetDomains().Size() != 1) return E_FAIL;
+  vertices = images;
+  const auto* newWire = ZEOKVXCast<ZEOWire>(cut->GetDomains()[1]);
+  if (!newWire) return E_FAIL;
+  const ZEOVertex* first = chain.GetVertex(0);
+  chain = Chain::FromWire(*newWire, 1);
+  if (chain.GetVertex(0) != first) chain = chain.GetReversed();
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Profiles
+
+namespace {
+
+constexpr double AngularTolerance = 0.0087266463;
+
+Profile::Sense GetSense(const ZEOMathVector& segment, const ZEOMathDirection& direction) {
+  const double angle = segment.GetAngleTo(direction), right = std::numbers::pi / 2;
+  if (angle < AngularTolerance) return Profile::Along;
+  if (angle < right - AngularTolerance) return Profile::Up;
+  if (angle <= right + AngularTolerance) return Profile::Perpendicular;
+  return angle <= std::numbers::pi - AngularTolerance ? Profile::Down : Profile::Against;
+}
+
+}  // namespace
+
+Profile::ZEOQDPolyAdaptiveExtrusionProfile(const Chain& chain, const ZEOMathDirection& direction) : _Chain(chain) {
+  for (int rank = 0; rank <= chain.GetNbEdges(); ++rank) {
+    Place place{chain.GetVertex(rank), {}, 0, 0, false, Perpendicular};
+    place.vertex->GetPoint(place.position);
+    if (rank > 0) {
+      Place& before = _Places.back();
+      before.next = GetSense(place.position - before.position, direction);
+      place.height = (place.position - _Places.front().position) * direction;
+      place.length = before.length + static_cast<const ZEOEdge*>(chain.edges[rank])->GetLength();
+    }
+    _Places.push_back(place);
+  }
+  // A smooth vertex lies in line with its neighbours.
+  const double least = chain.edges[1]->GetContainer()->GetTolerance().SquareResolutionForLengthTest();
+  for (int rank = 1; rank < GetLast(); ++rank) {
+    Place& place = _Places[rank];
+    const ZEOMathDirection line(_Places[rank + 1].position - _Places[rank - 1].position);
+    const bool isInLine = ((place.position - _Places[rank - 1].position) ^ line).SquareNorm() <= least;
+    place.isSmooth = isInLine && place.vertex->GetContinuity(static_cast<ZEOEdge&>(*chain.edges[rank]),
+                                                             static_cast<ZEOEdge&>(*chain.edges[rank + 1]),
+                                                             AngularTolerance) == ZEOSmooth;
+  }
+}
+
+int Profile::Locate(const ZEOVertex* vertex) const {
+  const auto found = std::ranges::find(_Places, vertex, &Place::vertex);
+  return found == _Places.end() ? -1 : static_cast<int>(found - _Places.begin());
+}

@@ -1,0 +1,252 @@
+#include "ZEOQDPolyAdaptiveExtrusionStripEngine.h"
+
+#include <algorithm>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOCloneManager.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyFillWireTopOper.h"
+#include "public/ZEOQDPolyRibbonWireWireTopOper.h"
+
+using Engine = ZEOQDPolyAdaptiveExtrusionStripEngine;
+using Chain = ZEOQDPolyEdgeChain;
+
+Engine::ZEOQDPolyAdaptiveExtrusionStripEngine(ZEOGeoPolyFactory& factory, ZEOBody& guide,
+                                              const std::array<Chain, 2>& chains, const ZEOMathDirection& direction,
+                                              ZEOSoftwareConfiguration* configuration)
+    : ZEOQDPolyWireStripEngine(factory, guide, configuration), _Chains(chains), _Direction(direction) {}
+
+HRESULT Engine::Run(ZEOKVXJournalList* journal) {
+  _Journal = journal;
+  if (ReadInputs() < 0 || BuildOffsetWire() < 0 || BuildStrip() < 0) return E_FAIL;
+  _Strip = _Working.Add(_ToolKit.CreateBodyFromListOfCells(_Faces, &_Orientations));
+  if (!_Strip || _Strip->GetDomains().Size() != 1) return E_FAIL;
+  _OnInput = {_Input.edges, _Input.orientations, 1};
+  _OnOffset = {_Offset.edges, _Offset.orientations, -1};
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Guide, chains and the moved guide
+
+HRESULT Engine::ReadInputs() {
+  const ZEOListPtrZEODomain domains = GetInputBody().GetDomains();
+  if (domains.Size() != 1) return E_FAIL;
+  _Guide = ZEOKVXCast<ZEOWire>(domains[1]);
+  if (_Guide) {
+    if (_Guide->GetExtremities(_GuideEnds[0], _GuideEnds[1]) != 2) return E_FAIL;
+  } else {
+    _GuideEnds[0] = _GuideEnds[1] = ZEOKVXCast<ZEOVertex>(domains[1]->GetCell(1));
+    if (!_GuideEnds[0]) return E_FAIL;
+  }
+  for (const int side : {0, 1}) {
+    const Chain& chain = _Chains[side];
+    _AreStraight[side] = true;
+    _ChainEnds[side] = _GuideEnds[side];
+    if (chain.GetNbEdges() == 0) continue;
+    _ChainEnds[side] = chain.GetVertex(chain.GetNbEdges());
+    ZEOMathPoint guide, from, to;
+    _GuideEnds[side]->GetPoint(guide);
+    chain.GetVertex(0)->GetPoint(from);
+    _ChainEnds[side]->GetPoint(to);
+    if (guide.SquareDistanceTo(from) > _Tolerance.SquareLargeResolutionForLengthTest()) return E_FAIL;
+    _AreStraight[side] = IsStraight(chain, from, to);
+  }
+  return _ChainEnds[0] == _GuideEnds[0] && _ChainEnds[1] == _GuideEnds[1] ? E_FAIL : S_OK;
+}
+
+bool Engine::IsStraight(const Chain& chain, const ZEOMathPoint& from, const ZEOMathPoint& to) const {
+  const ZEOMathDirection line(to - from);
+  for (const ZEOCell* edge : chain.edges) {
+    ZEOListValZEOMathPoint points;
+    static_cast<const ZEOEdge*>(edge)->GetPolyCurve()->GetPoints(&points);
+    for (const ZEOMathPoint& point : points) {
+      if (((point - from) ^ line).SquareNorm() > _Tolerance.SquareResolutionForLengthTest()) return false;
+    }
+  }
+  return true;
+}
+
+// Between the ends of the chains, which it shares with them.
+HRESULT Engine::BuildOffsetWire() {
+  if (!_Guide) {
+    if (_ToolKit.BuildLinearBodyBetweenPolyVertices(_ChainEnds.data(), _OffsetWire) < 0) return E_FAIL;
+  } else {
+    ZEOMathPoint from[2], to[2];
+    for (const int side : {0, 1}) {
+      _GuideEnds[side]->GetPoint(from[side]);
+      _ChainEnds[side]->GetPoint(to[side]);
+    }
+    // The direction cannot be kept when the guide runs along it.
+    ZEOMathTransformation transformation;
+    if (_ToolKit.ComputeTransfoMatrix(from, to, transformation, &_Direction) < 0 &&
+        _ToolKit.ComputeTransfoMatrix(from, to, transformation) < 0) {
+      return E_FAIL;
+    }
+    ZEOTransfoManager copier(transformation, &_PolyFactory, 10, _Configuration.Get());
+    copier.Add(&GetInputBody());
+    if (copier.Run() != 0) return E_FAIL;
+    const ZEOBody* copy = _Working.Add(ZEOKVXCast<ZEOBody>(copier.ReadImage(&GetInputBody())));
+    _OffsetWire = copy ? _ToolKit.ClonePolyWireBodyWithSpecVertices(*copy, _ChainEnds.data()) : nullptr;
+  }
+  _Working.Add(_OffsetWire);
+  const auto* wire = _OffsetWire ? ZEOKVXCast<ZEOWire>(_OffsetWire->GetDomains()[1]) : nullptr;
+  if (!wire) return E_FAIL;
+  _Offset = Chain::FromWire(*wire, 1);
+  if (_Guide) {
+    _Input = Chain::FromWire(*_Guide, 1);
+    if (strip.isFirst) _Input = DuplicateChain(_Input, *_GuideEnds[0], 1);
+    if (_Input.GetNbEdges() != _Offset.GetNbEdges()) return E_FAIL;
+  }
+  for (int k = 1; _Journal && k <= _Offset.GetNbEdges(); ++k) {
+    _Journal->ReportCreation({_Guide ? _Input.edges[k] : _GuideEnds[0]}, _Offset.edges[k],
+                             strip.isLast ? new ZEOKVXJournalInfo(2) : nullptr);
+  }
+  return S_OK;
+}
+
+// New edges on the same curves, and on the same vertices but for the first one.
+Chain Engine::DuplicateChain(const Chain& chain, ZEOVertex& start, int journalInfo) {
+  Chain copies;
+  ZEOVertex* before = &start;
+  for (int k = 1; k <= chain.GetNbEdges(); ++k) {
+    const auto* edge = static_cast<const ZEOEdge*>(chain.edges[k]);
+    ZEOVertex* behind = chain.GetVertex(k);
+    short onCurve = 1;
+    ZEOGeoPolyCurve* curve = edge->GetPolyCurve(&onCurve);
+    copies.edges.Append(_Working.Add(
+        _ToolKit.CreateEdge(*before, *behind, *curve, static_cast<short>(onCurve * chain.orientations[k]))));
+    copies.orientations.Append(1);
+    before = behind;
+    if (!_Journal) continue;
+    _Journal->ReportCreation({chain.edges[k]}, copies.edges[k],
+                             journalInfo ? new ZEOKVXJournalInfo(journalInfo) : nullptr);
+  }
+  return copies;
+}
+
+ZEOBody* Engine::MakeWire(const Chain& chain) {
+  return _Working.Add(_ToolKit.CreateBodyFromListOfCells(chain.edges, &chain.orientations));
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The faces
+
+// Ribbons lie between straight chains; beside a bent chain one face reaches to the next vertex of the guide.
+HRESULT Engine::BuildStrip() {
+  const int count = _Input.GetNbEdges();
+  _Rungs.assign(count + 1, {});
+  _HasRung.assign(count + 1, 0);
+  const int first = _AreStraight[0] ? 0 : 1, last = _AreStraight[1] ? count : count - 1;
+  if (_Guide && first < last && BuildRibbon(first, last) < 0) return E_FAIL;
+  if (!_Guide || count == 1) {
+    if (_Faces.Size() == 0 && Fill(0, count) < 0) return E_FAIL;
+  } else {
+    if (first > 0 && Fill(0, 1) < 0) return E_FAIL;
+    if (last < count && Fill(count - 1, count) < 0) return E_FAIL;
+  }
+  _Lateral = {GetRung(0), _Guide ? GetRung(count) : _Lateral[1]};
+  return S_OK;
+}
+
+// The edge between two vertices of the guide and its copy, or at an end the chain.
+Chain Engine::GetRung(int rank) {
+  if (_HasRung[rank]) return _Rungs[rank];
+  _HasRung[rank] = 1;
+  const int count = _Input.GetNbEdges();
+  if (rank == 0 || rank == count) {
+    const int side = rank == 0 ? 0 : 1;
+    _Rungs[rank] = DuplicateChain(_Chains[side], *_GuideEnds[side], 0);
+  } else {
+    ZEOVertex* const ends[] = {_Input.GetVertex(rank), _Offset.GetVertex(rank)};
+    if (ZEOEdge* edge = _Working.Add(_ToolKit.BuildLinearEdgeBetweenPolyVertices(ends))) _Rungs[rank] = {{edge}, {1}};
+  }
+  return _Rungs[rank];
+}
+
+HRESULT Engine::BuildRibbon(int from, int to) {
+  ZEOBody *reference = MakeWire(_Input.GetPart(from, to)), *target = MakeWire(_Offset.GetPart(from, to));
+  if (!reference || !target) return E_FAIL;
+  const ZEOTopData topData(_Configuration.Get());
+  ZEOQDPolySubOperator ribbon(topData, [&](ZEOTopData* data) {
+    return ZEOCreatePolyRibbonWireWireTopOper(&_PolyFactory, data, reference, target, 1);
+  });
+  if (!ribbon) return E_FAIL;
+  ribbon->DoKeepUntouchedRefBoundaries();
+  ribbon->DoKeepUntouchedTargetBoundaries();
+  for (int rank = from; rank <= to; ++rank)
+    ribbon->SetCouplingPoints(*_Input.GetVertex(rank), *_Offset.GetVertex(rank));
+  const HRESULT code = TrySubOperator(ribbon, 0, 100);
+  _Error.Reset(ribbon.TakeError());
+  if (code != S_OK || ribbon->GetTouchedStatusForRefWireBody() || ribbon->GetTouchedStatusForTargetWireBody())
+    return E_FAIL;
+
+  ZEOListPtrZEOFace faces;
+  ZEOListPtrZEOCell onReference, onTarget;
+  ribbon->GetRibbonFacesWithOriginCells(faces, onReference, onTarget);
+  for (int k = 1; k <= faces.Size(); ++k) {
+    _Faces.Append(faces[k]);
+    _Orientations.Append(1);
+    if (!_Journal) continue;
+    _Journal->ReportCreation({onReference[k]}, faces[k],
+                             strip.faceJournalInfo ? new ZEOKVXJournalInfo(strip.faceJournalInfo) : nullptr);
+  }
+  _Working.Add(ribbon.TakeResult());
+  // Where the guide stands still there is no edge.
+  for (const int rank : {from, to}) {
+    ZEOEdge* edge = ribbon->GetRibbonBoundaryEdgeFromRefWireVertex(*_Input.GetVertex(rank));
+    _HasRung[rank] = 1;
+    if (!edge) continue;
+    _Rungs[rank] = {{edge}, {1}};
+    const bool isEnd = rank == 0 || rank == _Input.GetNbEdges();
+    if (_Journal && isEnd) _Journal->ReportCreation(ZEOListPtrZEOGeometry(_Chains[rank == 0 ? 0 : 1].edges), edge);
+  }
+  return S_OK;
+}
+
+// One planar face along the guide, up, back along its copy, and down.
+HRESULT Engine::Fill(int from, int to) {
+  Chain loop = _Input.GetPart(from, to);
+  if (_Guide) {
+    loop.Append(GetRung(to));
+    loop.Append(_Offset.GetPart(from, to).GetReversed());
+  } else {
+    _Lateral[1] = DuplicateChain(_Chains[1], *_GuideEnds[1], 0);
+    loop.Append(_Lateral[1]);
+    loop.Append(_Offset.GetReversed());
+  }
+  loop.Append(GetRung(from).GetReversed());
+  ZEOBody* border = MakeWire(loop);
+  if (!border) return E_FAIL;
+  const ZEOTopData topData(_Configuration.Get());
+  ZEOQDPolySubOperator fill(
+      topData, [&](ZEOTopData* data) { return ZEOCreatePolyFillWireTopOper(&_PolyFactory, data, border); });
+  if (!fill) return E_FAIL;
+  fill->EnableKeepEdges();
+  const HRESULT code = TrySubOperator(fill, 0, 100);
+  _Error.Reset(fill.TakeError());
+  if (code != S_OK) return E_FAIL;
+  const ZEOBody* filled = _Working.Add(fill.TakeResult());
+  for (const ZEODomain* domain : filled->GetDomains()) {
+    for (const auto& [face, orientation] : domain->GetOrientedCells()) {
+      _Faces.Append(face);
+      _Orientations.Append(orientation);
+    }
+  }
+  ZEOListPtrZEOCell parents = _Input.GetPart(from, to).edges;
+  if (!_Guide) parents.Append(_GuideEnds[0]);
+  ReportFaces(*filled, parents);
+  return S_OK;
+}
+
+void Engine::ReportFaces(const ZEOBody& body, const ZEOListPtrZEOCell& parents) {
+  for (ZEOCell* face : body.GetCells(2)) {
+    if (!_Journal) return;
+    _Journal->ReportCreation(ZEOListPtrZEOGeometry(parents), face,
+                             strip.faceJournalInfo ? new ZEOKVXJournalInfo(strip.faceJournalInfo) : nullptr);
+  }
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <array>
+
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOQDPolyAdaptiveExtrusionProfile.h"
+#include "extrusion/ZEOQDPolyWireStripEngine.h"
+
+// Builds one strip of an adaptive extrusion. Two chains of edges leave the ends of its guide, a wire or a vertex, and a
+// copy of the guide is moved so that it ends where they do. Beside a straight chain the strip is a ribbon, beside a
+// bent one a planar face.
+class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
+ public:
+  // The direction is kept where the guide turns. Chains may be empty, but not both.
+  ZEOQDPolyAdaptiveExtrusionStripEngine(ZEOGeoPolyFactory& factory, ZEOBody& guide,
+                                        const std::array<ZEOQDPolyEdgeChain, 2>& chains,
+                                        const ZEOMathDirection& direction, ZEOSoftwareConfiguration* configuration);
+
+  HRESULT Run(ZEOKVXJournalList* journal) override;
+
+  // The strip's border along each chain, from the guide on.
+  const ZEOQDPolyEdgeChain& GetLateralEdges(int side) const { return _Lateral[side]; }
+
+ private:
+  using Chain = ZEOQDPolyEdgeChain;
+
+  HRESULT ReadInputs();
+  bool IsStraight(const Chain& chain, const ZEOMathPoint& from, const ZEOMathPoint& to) const;
+  HRESULT BuildOffsetWire();
+  Chain DuplicateChain(const Chain& chain, ZEOVertex& start, int journalInfo);
+  ZEOBody* MakeWire(const Chain& chain);
+
+  HRESULT BuildStrip();
+  HRESULT BuildRibbon(int from, int to);
+  HRESULT Fill(int from, int to);
+  Chain GetRung(int rank);
+  void ReportFaces(const ZEOBody& body, const ZEOListPtrZEOCell& parents);
+
+  const std::array<Chain, 2> _Chains;
+  const ZEOMathDirection _Direction;
+  ZEOKVXJournalList* _Journal = nullptr;
+
+  ZEOWire* _Guide = nullptr;  // Null for a vertex.
+  std::array<ZEOVertex*, 2> _GuideEnds{}, _ChainEnds{};
+  std::array<bool, 2> _AreStraight{};
+  Chain _Input, _Offset;                   // The edges of the strip on both wires.
+  std::vector<ZEOQDPolyEdgeChain> _Rungs;  // Across the strip, at each vertex of the guide.
+  std::vector<char> _HasRung;
+  std::array<Chain, 2> _Lateral;
+  ZEOListPtrZEOCell _Faces;
+  ZEORawCollint _Orientations;
+};

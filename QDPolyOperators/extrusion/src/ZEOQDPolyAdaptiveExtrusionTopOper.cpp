@@ -1,0 +1,360 @@
+#include "public/ZEOQDPolyAdaptiveExtrusionTopOper.h"
+
+#include <array>
+#include <optional>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyAdaptiveExtrusionCoupling.h"
+#include "ZEOQDPolyAdaptiveExtrusionStripEngine.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolyRecord.h"
+
+class ZEOQDPolyAdaptiveExtrusionTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyAdaptiveExtrusionTopExt, "PolyAdaptiveExtrusion")
+
+  struct Options {
+    ZEOMathDirection direction;
+    std::array<short, 2> orientations;  // Of the profiles.
+    bool isImplicit = false;
+    std::array<bool, 2> extrapolates = {};
+    int infoMode = 0;
+    // Vertices of both profiles that belong together, and the bodies that hold them.
+    bool isExplicit = false;
+    std::array<ZEOBody*, 2> coupleBodies = {};
+    std::array<ZEOListPtrZEOVertex, 2> couples;
+  };
+
+  ZEOQDPolyAdaptiveExtrusionTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& guide,
+                                   ZEOBody& startProfile, ZEOBody& endProfile, const ZEOMathDirection& direction,
+                                   const std::array<short, 2>& orientations)
+      : ZEOQDPolyOperTopExt(factory, topData),
+        options{direction, orientations, false, {}, 0, false, {}, {}},
+        _Guide(guide),
+        _Profiles{&startProfile, &endProfile} {}
+
+  int RunOperator() override;
+  void Clear() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  short GetRecordVersion() const override { return 3; }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+
+  HRESULT SetCouples(const std::array<ZEOBody*, 2>& bodies, const std::array<ZEOListPtrZEOVertex, 2>& couples);
+
+  struct Boundary {
+    ZEOListPtrZEOCell edges;
+    ZEORawCollint orientations;
+  };
+  const Boundary& GetBoundaryOnGuide() const { return _OnGuide; }
+  const Boundary& GetOppositeBoundary() const { return _Opposite; }
+
+  Options options;
+  ZEOListPtrZEOIKVXObject recordedFurther;  // Of a record, for the couples.
+
+ private:
+  using Coupling = ZEOQDPolyAdaptiveExtrusionCoupling;
+  // A strip that is to be built.
+  struct Piece {
+    Coupling::Chains chains;
+    std::array<bool, 2> areExtensions;
+    int journalInfo;
+  };
+  enum class Way { Explicit, Implicit, Single };
+
+  ZEOBody* Extrude(const Coupling::Chains& chains, Way way, ZEOQDPolyWorkingObjects& made);
+  HRESULT PlanStrips(const Coupling::Chains& chains, Way way, ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made,
+                     std::vector<Piece>& pieces) const;
+  ZEOBody* BuildStrips(const std::vector<Piece>& pieces, ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made);
+
+  ZEOBody& _Guide;
+  const std::array<ZEOBody*, 2> _Profiles;
+  Boundary _OnGuide, _Opposite;
+  ZEORef<ZEOError> _Error;  // Of the last try.
+};
+
+using Ext = ZEOQDPolyAdaptiveExtrusionTopExt;
+using Chain = ZEOQDPolyEdgeChain;
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+// What cannot be built with all couples is tried with those that are found alone, and then as one strip.
+int Ext::RunOperator() {
+  Clear();
+  Coupling::Chains chains;
+  for (const int side : {0, 1}) {
+    chains[side] = Chain::FromWire(*ZEOKVXCast<ZEOWire>(_Profiles[side]->GetDomains()[1]), options.orientations[side]);
+  }
+  std::vector<Way> ways;
+  if (options.isExplicit) ways.push_back(Way::Explicit);
+  if (options.isImplicit) ways.push_back(Way::Implicit);
+  ways.push_back(Way::Single);
+  for (const Way way : ways) {
+    ZEOQDPolyWorkingObjects made;
+    ZEOBody* result = Extrude(chains, way, made);
+    if (HasBeenInterrupted()) return 1;
+    if (!result) continue;
+    SetResult(made.Release(result));
+    return 0;
+  }
+  if (_Error) SetPendingError(_Error.Detach());
+  return 1;
+}
+
+void Ext::Clear() {
+  ZEOQDPolyOperTopExt::Clear();
+  _OnGuide = _Opposite = {};
+  _Error.Reset();
+}
+
+ZEOBody* Ext::Extrude(const Coupling::Chains& chains, Way way, ZEOQDPolyWorkingObjects& made) {
+  ZEOKVXJournalList* const all = GetWorkingJournal();
+  const ZEORef<ZEOKVXJournalList> journal(all ? new ZEOKVXJournalList(GetSoftwareConfiguration()) : nullptr);
+  std::vector<Piece> pieces;
+  if (PlanStrips(chains, way, journal.Get(), made, pieces) < 0) return nullptr;
+  ZEOBody* result = BuildStrips(pieces, journal.Get(), made);
+  if (result && all) all->InsertCopy(*journal);
+  return result;
+}
+
+HRESULT Ext::PlanStrips(const Coupling::Chains& chains, Way way, ZEOKVXJournalList* journal,
+                        ZEOQDPolyWorkingObjects& made, std::vector<Piece>& pieces) const {
+  // Stretches between the couples that were given, each of which may be divided further.
+  std::vector<Coupling::Chains> groups{chains};
+  if (way == Way::Explicit) {
+    Coupling coupling(_ToolKit, _PolyFactory, options.direction, journal, made);
+    if (coupling.CoupleExplicitly(chains, options.couples) < 0) return E_FAIL;
+    groups.clear();
+    const auto& cuts = coupling.GetCuts();
+    for (std::size_t k = 1; k < cuts.size(); ++k) {
+      groups.push_back({coupling.GetChains()[0].GetPart(cuts[k - 1][0], cuts[k][0]),
+                        coupling.GetChains()[1].GetPart(cuts[k - 1][1], cuts[k][1])});
+    }
+  }
+  int number = 0;
+  for (std::size_t group = 0; group < groups.size(); ++group) {
+    const auto addPiece = [&](const Coupling::Chains& piece, const std::array<bool, 2>& areExtensions) {
+      ++number;
+      const int info = options.infoMode == 1 ? number : options.infoMode == 2 ? static_cast<int>(group) + 1 : 0;
+      pieces.push_back({piece, areExtensions, info});
+    };
+    const Coupling::Chains& whole = groups[group];
+    if (way == Way::Single || !options.isImplicit || whole[0].GetNbEdges() == 0 || whole[1].GetNbEdges() == 0) {
+      addPiece(whole, {});
+      continue;
+    }
+    Coupling coupling(_ToolKit, _PolyFactory, options.direction, journal, made);
+    const bool isLast = group + 1 == groups.size();
+    if (coupling.CoupleImplicitly(whole, isLast ? options.extrapolates : std::array<bool, 2>{}) < 0) return E_FAIL;
+    const auto& cuts = coupling.GetCuts();
+    for (std::size_t k = 1; k < cuts.size(); ++k) {
+      Coupling::Chains piece;
+      std::array<bool, 2> areExtensions;
+      for (const int side : {0, 1}) {
+        piece[side] = coupling.GetChains()[side].GetPart(cuts[k - 1][side], cuts[k][side]);
+        areExtensions[side] = cuts[k - 1][side] >= coupling.GetStartOfExtension(side);
+      }
+      addPiece(piece, areExtensions);
+    }
+  }
+  return S_OK;
+}
+
+// Each strip begins at the wire on which the one before ended. Null unless they make one open shell.
+ZEOBody* Ext::BuildStrips(const std::vector<Piece>& pieces, ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made) {
+  ZEOBody* guide = &_Guide;
+  ZEOListPtrZEOCell faces;
+  ZEORawCollint orientations;
+  Chain extensions[2];
+  const double share = 100.0 / static_cast<double>(pieces.size());
+  for (std::size_t k = 0; k < pieces.size(); ++k) {
+    const auto& [chains, areExtensions, journalInfo] = pieces[k];
+    ZEOQDPolyAdaptiveExtrusionStripEngine engine(_PolyFactory, *guide, chains, options.direction,
+                                                 GetSoftwareConfiguration());
+    engine.RecordKVXProgressBar(
+        CreateChildProgressBar(static_cast<double>(k) * share, static_cast<double>(k + 1) * share));
+    engine.strip.isFirst = k == 0;
+    engine.strip.isLast = k + 1 == pieces.size();
+    engine.strip.faceJournalInfo = journalInfo;
+    const HRESULT code = engine.Run(journal);
+    if (engine.HasBeenInterrupted()) Interrupt();
+    if (code < 0) {
+      _Error.Reset(engine.TakeError());
+      return nullptr;
+    }
+    const ZEOBody* strip = made.Add(engine.TakeStrip());
+    for (const auto& [face, orientation] : strip->GetDomains()[1]->GetOrientedCells()) {
+      faces.Append(face);
+      orientations.Append(orientation);
+    }
+    if (journal && k > 0) ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*guide, *journal, 0, 0);
+    if (k == 0) engine.GetBoundaryEdgesFromInputWire(_OnGuide.edges, &_OnGuide.orientations);
+    engine.GetBoundaryEdgesFromOffsetWire(_Opposite.edges, &_Opposite.orientations);
+    for (const int side : {0, 1}) {
+      if (areExtensions[side]) extensions[side].Append(engine.GetLateralEdges(side));
+    }
+    guide = made.Add(engine.TakeOffsetWire());
+  }
+  // Where profiles were extended, the border goes on along them.
+  Chain opposite = extensions[0];
+  opposite.Append({_Opposite.edges, _Opposite.orientations});
+  opposite.Append(extensions[1].GetReversed());
+  _Opposite = {opposite.edges, opposite.orientations};
+
+  ZEOBody* result = made.Add(CreateBodyFromListOfCells(faces, &orientations));
+  const auto* shell =
+      result && result->GetDomains().Size() == 1 ? ZEOKVXCast<ZEOShell>(result->GetDomains()[1]) : nullptr;
+  return shell && !shell->IsClosed() ? result : nullptr;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Couples, record and dump
+
+HRESULT Ext::SetCouples(const std::array<ZEOBody*, 2>& bodies, const std::array<ZEOListPtrZEOVertex, 2>& couples) {
+  options.coupleBodies = bodies;
+  options.couples = couples;
+  options.isExplicit = bodies[0] && bodies[1] && couples[0].Size() > 0 && couples[0].Size() == couples[1].Size() &&
+                       !couples[0].Locate(nullptr) && !couples[1].Locate(nullptr);
+  return options.isExplicit ? S_OK : E_FAIL;
+}
+
+void Ext::RequireDefinitionOfInputAndOutputObjects() {
+  for (ZEOBody* body : {&_Guide, _Profiles[0], _Profiles[1]}) AddInputBody(body, ZEOReadInput);
+  for (ZEOBody* body : options.coupleBodies) {
+    if (body) AddInputBody(body, ZEOFurtherInput);
+  }
+  ZEOListPtrZEOVertex vertices = options.couples[0];
+  vertices.Append(options.couples[1]);
+  if (vertices.Size() > 0) AddInputObjects(ZEOListPtrZEOIKVXObject(vertices), ZEOFurtherInput);
+}
+
+void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
+  const bool isReading = record.IsReading();
+  record.Direction("RefDirection", options.direction);
+  for (short& orientation : options.orientations) record.Short("", orientation);
+  record.Boolean("", options.isImplicit);
+  if (options.isImplicit) {
+    if (isReading) options.extrapolates = {true, true};
+    for (bool& extrapolates : options.extrapolates) record.Boolean("", extrapolates, 3);
+  }
+  record.Long("", options.infoMode, 3);
+  if (isReading && record.GetVersion() == 1 && !options.isImplicit) return;
+  std::array<bool, 2> hasBody{options.coupleBodies[0] != nullptr, options.coupleBodies[1] != nullptr};
+  std::array<short, 2> counts{static_cast<short>(options.couples[0].Size()),
+                              static_cast<short>(options.couples[1].Size())};
+  for (bool& has : hasBody) record.Boolean("", has);
+  for (short& count : counts) record.Short("", count);
+  if (!isReading) return;
+  record.Require(counts[0] >= 0 && counts[1] >= 0 &&
+                 hasBody[0] + hasBody[1] + counts[0] + counts[1] == recordedFurther.Size());
+  if (!record.IsSound() || recordedFurther.Size() == 0) return;
+  int next = 0;
+  std::array<ZEOBody*, 2> bodies{};
+  std::array<ZEOListPtrZEOVertex, 2> couples;
+  for (const int side : {0, 1}) {
+    if (hasBody[side]) bodies[side] = ZEOKVXCast<ZEOBody>(recordedFurther[++next]);
+  }
+  for (const int side : {0, 1}) {
+    for (int k = 0; k < counts[side]; ++k) couples[side].Append(ZEOKVXCast<ZEOVertex>(recordedFurther[++next]));
+  }
+  SetCouples(bodies, couples);
+}
+
+void Ext::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 34, "#    ZEOQDPolyAdaptiveExtrusion     ", GetSoftwareConfiguration());
+  out << "  * Body To Extrude  = " << ZEOQDPolyNameAndTag{&_Guide} << "\n\n Ref Direction = " << options.direction
+      << "\n";
+  const char* const titles[] = {"  * START Profile Body = ", "  *  END  Profile Body = "};
+  for (const int side : {0, 1}) {
+    const short orientation = options.orientations[side];
+    out << titles[side] << ZEOQDPolyNameAndTag{_Profiles[side]} << " with Relative orientation = ";
+    if (orientation == 1 || orientation == -1) {
+      out << (orientation == 1 ? "POSITIVE\n" : "NEGATIVE\n");
+    } else {
+      out << "UNEXPECTED VALUE : " << orientation << "\n";
+    }
+  }
+  const auto& [starts, ends] = options.couples;
+  if (starts.Size() + ends.Size() == 0) {
+    out << "  * No explicit coupling has been specified ! \n\n";
+  } else {
+    out << "  * Explicit COUPLING has been ENABLED : \n with explicit coupling between " << starts.Size()
+        << " couples of previous/next vertices\n";
+    for (int k = 1; k <= std::min(starts.Size(), ends.Size()); ++k) {
+      out << "                   couple [" << kvxsetw(2) << k << "] of previous and next vertices = { "
+          << ZEOQDPolyNameAndTag{starts[k]} << ", " << ZEOQDPolyNameAndTag{ends[k]} << " }\n";
+    }
+  }
+  out << (options.isImplicit ? "  * Implicit COUPLING has been ENABLED : \n"
+                             : "  * No implicit coupling has been required ! \n\n");
+  out << " EXTRAPOLATION on START is " << (options.extrapolates[0] ? "ENABLED \n" : " DISABLED\n")
+      << " EXTRAPOLATION on  END  is " << (options.extrapolates[1] ? "ENABLED \n\n" : " DISABLED\n\n")
+      << " JOURNALING - Additional Information Mode = " << options.infoMode
+      << (options.infoMode == 0   ? " (no requirement)"
+          : options.infoMode == 1 ? " (strip by strip from guide)"
+          : options.infoMode == 2 ? " (group by group from guide to next explicit coupling etc ...)"
+                                  : " (unexpected value)")
+      << "\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyAdaptiveExtrusionTopOper)
+
+using Oper = ZEOQDPolyAdaptiveExtrusionTopOper;
+
+HRESULT Oper::EnableExplicitCouplingMode(ZEOBody* startBody, ZEOBody* endBody, const ZEOListPtrZEOVertex& startVertices,
+                                         const ZEOListPtrZEOVertex& endVertices) {
+  return GetExtension().SetCouples({startBody, endBody}, {startVertices, endVertices});
+}
+void Oper::EnableImplicitCouplingMode(unsigned char extrapolatesStart, unsigned char extrapolatesEnd) {
+  GetExtension().options.isImplicit = true;
+  GetExtension().options.extrapolates = {extrapolatesStart != 0, extrapolatesEnd != 0};
+}
+void Oper::SetAddInfoMode(int mode) { GetExtension().options.infoMode = mode; }
+void Oper::GetOutputBoundaryEdgesFromInputWireBody(ZEOListPtrZEOCell& edges, ZEORawCollint* orientations) const {
+  edges = GetExtension().GetBoundaryOnGuide().edges;
+  if (orientations) *orientations = GetExtension().GetBoundaryOnGuide().orientations;
+}
+void Oper::GetOutputBoundaryEdgesFromOffsetWireBody(ZEOListPtrZEOCell& edges, ZEORawCollint* orientations) const {
+  edges = GetExtension().GetOppositeBoundary().edges;
+  if (orientations) *orientations = GetExtension().GetOppositeBoundary().orientations;
+}
+
+ZEOQDPolyAdaptiveExtrusionTopOper* ZEOCreatePolyAdaptiveExtrusionTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                                         ZEOBody* guide,
+                                                                         const ZEOMathDirection& direction,
+                                                                         ZEOBody* startProfile, ZEOBody* endProfile,
+                                                                         short startOrientation, short endOrientation) {
+  if (!ZEOQDPolyArePolyhedral(guide, startProfile, endProfile)) return nullptr;
+  for (const ZEOBody* body : {guide, startProfile, endProfile}) {
+    const ZEOListPtrZEODomain domains = body->GetDomains();
+    if (domains.Size() != 1) return nullptr;
+    const auto* wire = ZEOKVXCast<ZEOWire>(domains[1]);
+    const bool isVertex = domains[1]->GetDimension() == 0 && domains[1]->GetNbCells() == 1;
+    if (wire ? wire->IsClosed() : body != guide || !isVertex) return nullptr;
+  }
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyAdaptiveExtrusionTopOper>(
+      factory, topData, *guide, *startProfile, *endProfile, direction,
+      std::array<short, 2>{startOrientation, endOrientation});
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyAdaptiveExtrusion(ZEOKVXStream& stream, short level,
+                                                                          short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  ZEOQDPolyAdaptiveExtrusionTopOper* loaded = ZEOCreatePolyAdaptiveExtrusionTopOper(
+      loader.GetFactory(), &loader.GetTopData(), loader.GetReadInput<ZEOBody>(1), ZEOMathDirection(),
+      loader.GetReadInput<ZEOBody>(2), loader.GetReadInput<ZEOBody>(3), 1, 1);
+  if (loaded) {
+    auto& extension = static_cast<ZEOQDPolyAdaptiveExtrusionTopExt&>(loaded->GetPolyOperExtension());
+    extension.recordedFurther = loader.GetFurtherInputs();
+  }
+  return loader.Finish(loaded);
+}

@@ -1,0 +1,90 @@
+#include "public/ZEOQDPolyAdaptiveExtrusionTopOper.h"
+
+#include "support/StripTest.h"
+
+namespace {
+
+class AdaptiveExtrusion : public StripTest {
+ protected:
+  ZEOQDPolyAdaptiveExtrusionTopOper* Create(ZEOBody* guide, ZEOBody* start, ZEOBody* end, short startOrientation = 1) {
+    return ZEOCreatePolyAdaptiveExtrusionTopOper(factory.Get(), NewTopData(), guide, ZEOMathDirection(ZEOMathK), start,
+                                                 end, startOrientation, 1);
+  }
+};
+
+TEST_F(AdaptiveExtrusion, FitsBetweenProfiles) {
+  const Points straight = {{0, 0, 0}, {10, 0, 0}}, bent = {{0, 0, 0}, {5, 3, 0}, {10, 0, 0}};
+  const struct {
+    const char* name;
+    Points guide, start, end;
+    bool isImplicit;
+    int nbFaces;
+    double area;  // 0 for one that no formula tells
+  } cases[] = {
+      {"of two heights", straight, {{0, 0, 0}, {0, 0, 5}}, {{10, 0, 0}, {10, 0, 10}}, true, 1, 75},
+      {"a bent guide", bent, {{0, 0, 0}, {0, 0, 5}}, {{10, 0, 0}, {10, 0, 5}}, true, 2, 10 * std::sqrt(34)},
+      {"corners at one height",
+       straight,
+       {{0, 0, 0}, {0, 0, 5}, {0, 3, 9}},
+       {{10, 0, 0}, {10, 0, 5}, {10, 3, 9}},
+       true,
+       2,
+       100},
+      {"a corner on one side", straight, {{0, 0, 0}, {0, 0, 10}}, {{10, 0, 0}, {12, 0, 5}, {10, 0, 10}}, true, 2, 110},
+      {"bent, in one strip", straight, {{0, 0, 0}, {-2, 0, 5}, {0, 0, 10}}, {{10, 0, 0}, {10, 0, 10}}, false, 1, 110},
+  };
+  for (const auto& tried : cases) {
+    SCOPED_TRACE(tried.name);
+    ZEOBody *guide = MakeLegs(tried.guide), *start = MakeLegs(tried.start), *end = MakeLegs(tried.end);
+    auto* oper = Create(guide, start, end);
+    if (tried.isImplicit) oper->EnableImplicitCouplingMode(0, 0);
+    ZEOListPtrZEOCell onGuide, opposite;
+    ZEOBody* result = Run(oper, [&] {
+      oper->GetOutputBoundaryEdgesFromInputWireBody(onGuide);
+      oper->GetOutputBoundaryEdgesFromOffsetWireBody(opposite);
+    });
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetDomains().Size(), 1);
+    EXPECT_EQ(result->GetCells(2).Size(), tried.nbFaces);
+    EXPECT_NEAR(GetArea(result), tried.area, 1e-6);
+    // The border is the guide, the profiles, and the last copy of the guide.
+    EXPECT_NEAR(GetLength(onGuide), GetLength(guide->GetCells(1)), 1e-6);
+    EXPECT_NEAR(GetLength(GetBorder(*result)) - GetLength(opposite),
+                GetLength(guide->GetCells(1)) + GetLength(start->GetCells(1)) + GetLength(end->GetCells(1)), 1e-6);
+    for (const ZEOCell* face : result->GetCells(2)) {
+      ZEOListPtrZEOGeometry origins;
+      journal->FindFirsts(face, origins);
+      EXPECT_TRUE(std::ranges::any_of(origins, [&](auto* o) { return guide->IsHolding(static_cast<ZEOCell&>(*o)); }));
+    }
+  }
+}
+
+TEST_F(AdaptiveExtrusion, PassesGivenVerticesAtOnce) {
+  ZEOBody* guide = MakeLegs({{0, 0, 0}, {10, 0, 0}});
+  ZEOBody *start = MakeLegs({{0, 0, 9}, {0, 0, 3}, {0, 0, 0}}), *end = MakeLegs({{10, 0, 0}, {10, 0, 6}, {10, 0, 9}});
+  auto* oper = Create(guide, start, end, -1);
+  EXPECT_EQ(oper->EnableExplicitCouplingMode(start, end, {&GetVertex(*start, 1)}, {}), E_FAIL);
+  EXPECT_EQ(oper->EnableExplicitCouplingMode(start, end, {&GetVertex(*start, 1)}, {&GetVertex(*end, 1)}), S_OK);
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetCells(2).Size(), 2);
+  EXPECT_NEAR(GetArea(result), 90, 1e-6);
+}
+
+TEST_F(AdaptiveExtrusion, BeginsAtAVertex) {
+  ZEOBody* tip = kit.CreateBodyFromListOfCells({kit.BuildPolyVertexInSpace({0, 0, 0})});
+  ZEOBody* result = Run(Create(tip, MakeLegs({{0, 0, 0}, {-5, 0, 10}}), MakeLegs({{0, 0, 0}, {5, 0, 10}})));
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetArea(result), 50, 1e-6);
+}
+
+TEST_F(AdaptiveExtrusion, ExtendsTheShorterProfile) {
+  ZEOBody* guide = MakeLegs({{0, 0, 0}, {10, 0, 0}});
+  auto* oper = Create(guide, MakeLegs({{0, 0, 0}, {0, 0, 4}, {0, 3, 8}}), MakeLegs({{10, 0, 0}, {10, 0, 4}}));
+  oper->EnableImplicitCouplingMode(1, 1);
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetArea(result), 90, 1e-6);
+}
+
+}  // namespace
