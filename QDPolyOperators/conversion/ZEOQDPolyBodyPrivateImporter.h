@@ -94,7 +94,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
     ZEORawCollPV facesWithMissingVertices;  // parallel to:
     ZEORawCollint missingVertices;          // numbers in their meshes
 
-    // After a failure: the cells go with the result.
+    // When the cells go with the body, after a failure or a division.
     void ForgetImages();
   };
 
@@ -102,6 +102,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
   void AskCustomizer();
   std::optional<bool> IsInputReady() const;
   bool IsDivisionAskedFor() const;
+  ZEOBody* Divide(ZEOBody& body);
   HRESULT Build(ZEOBody& body);
   void CountDomains(const ZEOBody& body);
   HRESULT FillShells(ZEOBody& shells, ZEOBody*& filled) const;

@@ -1,7 +1,10 @@
 #include "conversion/ZEOQDPolyBodyPrivateImporter.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstdlib>
+#include <sstream>
+#include <string>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -23,6 +26,7 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
+#include "public/ZEOQDPolyBodyCellDividerTopOper.h"
 
 namespace {
 
@@ -50,6 +54,31 @@ int GetHighestTag(const ZEOPolyBody& body) {
   int highest = 0;
   for (const ZEOPolyCell* cell : lastCells) highest = std::max(highest, cell ? cell->GetCellTag() : 0);
   return highest;
+}
+
+// As in "obb, 2, step=0.5, npq=1000": the box, the number of directions, the length in metres and the limit of cells.
+void SetDividerOptions(ZEOQDPolyBodyCellDividerTopOper& divider, const char* options) {
+  divider.SetBBoxMode(3);
+  std::string text = options ? options : "";
+  std::erase_if(text, [](unsigned char sign) { return std::isspace(sign); });
+  std::ranges::transform(text, text.begin(), [](unsigned char sign) { return std::tolower(sign); });
+  std::istringstream items(text);
+  for (std::string item; std::getline(items, item, ',');) {
+    const std::string key = item.substr(0, item.find('='));
+    const double value = std::atof(item.c_str() + std::min(key.size() + 1, item.size()));
+    const int nbDirections = std::atoi(key.c_str());
+    if (item == "aabb" || item == "obb") {
+      divider.SetBBoxMode(item == "aabb" ? 1 : 2);
+    } else if (key == "step" && value > 0) {
+      divider.SetStepLength(1000 * value);
+    } else if (key == "npq" && value >= 1) {
+      divider.SetMaxNPQ(static_cast<int>(std::min(value, 1e9)));
+    } else if (nbDirections >= 1 && nbDirections <= 3) {
+      divider.SetNbHighestBoxDirections(nbDirections);
+    } else {
+      QDPOLYTRA("PolyImportCellDivider : %s error\n", item.c_str());
+    }
+  }
 }
 
 }  // namespace
@@ -116,10 +145,9 @@ HRESULT ZEOQDPolyBodyPrivateImporter::Run(ZEOBody*& result) {
     _Outcome.ForgetImages();
     return Capture("ImportKO", E_FAIL);
   }
+  if (isReady || status < 0) ZEOQDPolyTopoTools::SetBodyGeoLabel(*body, status >= 0 && *isReady);
+  if (IsDivisionAskedFor()) body = working.Add(Divide(*body));
   result = working.Release(body);
-  // As long as nothing can divide it, a heavy cell stays whole.
-  if (IsDivisionAskedFor()) QDPOLYTRA("PolyImportCellDivider no error but no divided body\n");
-  if (isReady || status < 0) ZEOQDPolyTopoTools::SetBodyGeoLabel(*result, status >= 0 && *isReady);
   if (Variables::ZEOQDPolyBodyImporter_WithoutFailure >= 2) status = S_OK;
   return Capture(status >= 0 ? "ImportOK" : "ImportKO", status);
 }
@@ -173,6 +201,21 @@ bool ZEOQDPolyBodyPrivateImporter::IsDivisionAskedFor() const {
       "PolyImportCellDivider\n",
       nbTriangles, limit);
   return false;
+}
+
+// The body itself when it stays whole. The cells of a divided one are images of nothing.
+ZEOBody* ZEOQDPolyBodyPrivateImporter::Divide(ZEOBody& body) {
+  ZEOQDPolySubOperator divide(ZEOTopData(GetConfig()), [&](ZEOTopData* topData) {
+    auto* divider = ZEOCreatePolyBodyCellDividerTopOper(&_Factory, topData, body);
+    if (divider) SetDividerOptions(*divider, Variables::PolyImportCellDivider);
+    return divider;
+  });
+  if (divide.Run() != S_OK) {
+    QDPOLYTRA("PolyImportCellDivider no divided body\n");
+    return &body;
+  }
+  _Outcome.ForgetImages();
+  return divide.TakeResult();
 }
 
 // Makes the cells, then the domains from the highest on: each takes the cells that stand nowhere yet.

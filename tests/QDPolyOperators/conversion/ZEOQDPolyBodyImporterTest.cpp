@@ -175,16 +175,35 @@ TEST(ZEOQDPolyBodyImporter, WiresEndAtBranches) {
   }
 }
 
-// The newest levels want one heavy face divided. As long as that cannot be done, it stays whole.
-TEST(ZEOQDPolyBodyImporter, KeepsHeavyCells) {
-  Factory factory;
-  ZEOQDPolyVersioningHelp versions;
-  const std::unique_ptr<ZEOQDPolyBodyImporter> importer(
-      ZEOCreateQDPolyBodyImporter(factory.Get(), versions.UpdateLevel(ZEOKVXVersionLevel_PolyImportCellDivider),
-                                  MakePolyBody(MakeSquare(1, 23), Kind::Skin).Get()));
-  ZEOBody* body = nullptr;
-  ASSERT_EQ(importer->Run(body), S_OK);
-  EXPECT_EQ(body->GetCells(2).Size(), 1);
+// At the newest levels, where it is longer than 10 m or than the variable says.
+TEST(ZEOQDPolyBodyImporter, DividesHeavyFaces) {
+  const struct {
+    double size;
+    const char* options;
+    int nbFaces;
+  } cases[] = {{1, nullptr, 1},
+               {25000, nullptr, 9},
+               {1000, "AABB, step = 0.3, 1", 16},
+               {1000, "step=0.3,npq=4", 4},
+               {1000, "step=,5,npq=x", 1}};
+  for (const auto& [size, options, nbFaces] : cases) {
+    SCOPED_TRACE(testing::Message() << size << " " << (options ? options : ""));
+    Factory factory;
+    ZEOQDPolyVersioningHelp versions;
+    const ZEORef<ZEOPolyBody> polyBody = MakePolyBody(MakeSquare(size, 23), Kind::Skin);
+    const std::unique_ptr<ZEOQDPolyBodyImporter> importer(ZEOCreateQDPolyBodyImporter(
+        factory.Get(), versions.UpdateLevel(ZEOKVXVersionLevel_PolyImportCellDivider), polyBody.Get()));
+    ZEOQDPolyVariables::PolyImportCellDivider = options;
+    ZEOBody* body = nullptr;
+    EXPECT_EQ(importer->Run(body), S_OK);
+    ZEOQDPolyVariables::PolyImportCellDivider = nullptr;
+    ASSERT_TRUE(body);
+    EXPECT_EQ(body->GetCells(2).Size(), nbFaces);
+    EXPECT_EQ(importer->GetImage(*polyBody->GetFace(1)) != nullptr, nbFaces == 1);
+    const int nbObjects = factory->GetNbObjects();
+    factory->Remove(body);
+    EXPECT_LT(factory->GetNbObjects(), nbObjects);
+  }
 }
 
 // Two faces on parts of one mesh get meshes of their own, in another place.
