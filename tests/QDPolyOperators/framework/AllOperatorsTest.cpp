@@ -34,6 +34,7 @@
 #include "public/ZEOQDPolyBodyJoinWiresTopOper.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 #include "public/ZEOQDPolyCavityExtractTopOper.h"
+#include "public/ZEOQDPolyClashTopOper.h"
 #include "public/ZEOQDPolyCompatibleTopOper.h"
 #include "public/ZEOQDPolyDirectionalProjectionTopOper.h"
 #include "public/ZEOQDPolyDisconnectShellBoundaryTopOper.h"
@@ -355,6 +356,12 @@ const Case Cases[] = {
     {"JoinWires",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyBodyJoinWiresTopOper(factory, data, {scene.wire, scene.outline});
+     }},
+    {"Clash",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* clash = ZEOCreatePolyClashTopOper(factory, data, *scene.cube, *scene.ball);
+       clash->SetOnlyDiagnosticRequired(0);
+       return clash;
      }},
     {"DivisionOfCells",
      [](auto* factory, auto* data, auto& scene) {

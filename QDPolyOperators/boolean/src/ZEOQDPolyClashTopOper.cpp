@@ -1,0 +1,173 @@
+#include "public/ZEOQDPolyClashTopOper.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathOBB.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyBodyIntersectTopOper.h"
+#include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
+#include "public/ZEOQDPolyDistanceBodyBody.h"
+#include "public/ZEOQDPolyRelimitBodyTopOper.h"
+
+class ZEOQDPolyClashTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyClashTopExt, "PolyClash")
+  static constexpr short DefaultLevel = 11099;
+
+  ZEOQDPolyClashTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& first, ZEOBody& second)
+      : ZEOQDPolyOperTopExt(factory, topData), _Bodies{&first, &second} {}
+
+  unsigned char isOnlyAsked = 1;
+  unsigned char testsInclusion = 0;
+  unsigned char isClash = 0;  // in the last run
+
+  int RunOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  using ZEOQDPolyOperTopExt::DumpOutputExt;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
+
+ private:
+  bool AreApart() const;
+  HRESULT ComputeClash();
+  template <class Create>
+  HRESULT RunAsResult(Create&& create);
+  HRESULT MeasureDistance();
+
+  ZEOBody* const _Bodies[2];
+};
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+int ZEOQDPolyClashTopExt::RunOperator() {
+  Clear();
+  isClash = 0;
+  if (SetProgressionValue(5.0) < 0) return E_FAIL;
+  if (AreApart()) return S_OK;
+  const bool isExact = !ZEOQDPolyArePolyhedral(_Bodies[0]) && !ZEOQDPolyArePolyhedral(_Bodies[1]);
+  if (!isOnlyAsked && !isExact && ComputeClash() < 0) return E_FAIL;
+  isClash = GetResult() != nullptr;
+  return isClash ? S_OK : MeasureDistance();
+}
+
+// As their boxes tell. Infinite bodies have none.
+bool ZEOQDPolyClashTopExt::AreApart() const {
+  const double resolution = _Tolerance.GetResolution();
+  ZEOMathBox boxes[2];
+  ZEOMathOBB oriented[2];
+  for (const int k : {0, 1}) {
+    if (_Bodies[k]->GetBoundingBox(boxes[k]) < 0) return false;
+  }
+  if (!boxes[0].IsIntersecting(boxes[1], resolution)) return true;
+  for (const int k : {0, 1}) {
+    if (_Bodies[k]->GetOrientedBox(oriented[k]) != S_OK) return false;
+  }
+  return !oriented[0].IsIntersecting(oriented[1], resolution);
+}
+
+HRESULT ZEOQDPolyClashTopExt::ComputeClash() {
+  ZEOBody *low = _Bodies[0], *high = _Bodies[1];
+  if (low->GetDimension() > high->GetDimension()) std::swap(low, high);
+  if (high->GetDimension() == 3) {
+    return RunAsResult(
+        [&](ZEOTopData* topData) { return ZEOCreatePolyRelimitBodyTopOper(&_PolyFactory, topData, low, high, 1); });
+  }
+  if (low->GetDimension() == 2) {
+    return RunAsResult([&](ZEOTopData* topData) {
+      return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, _Bodies[0], _Bodies[1]);
+    });
+  }
+  return RunAsResult(
+      [&](ZEOTopData* topData) { return ZEOCreatePolyBodyIntersectWireTopOper(&_PolyFactory, topData, low, high); });
+}
+
+// Bodies for which there is no such operator are only measured.
+template <class Create>
+HRESULT ZEOQDPolyClashTopExt::RunAsResult(Create&& create) {
+  ZEOQDPolySubOperator clash(MakeChildTopData(), create);
+  if (!clash) return S_FALSE;
+  const HRESULT code = RunSubOperator(clash, 5.0, 90.0);
+  if (code != S_OK) return code;
+  InsertJournalOf(clash);
+  SetResult(clash.TakeResult());
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyClashTopExt::MeasureDistance() {
+  const std::unique_ptr<ZEOQDPolyDistanceBodyBody> distance(
+      ZEOCreateQDPolyDistanceBodyBodyOp(&_PolyFactory, GetSoftwareConfiguration(), _Bodies[0], _Bodies[1]));
+  distance->SetDistanceType(ZEODistanceMinimum);
+  distance->SetDistanceMode(ZEODistanceGeneral);
+  const bool isVolumic = std::max(_Bodies[0]->GetDimension(), _Bodies[1]->GetDimension()) == 3;
+  if (isVolumic && testsInclusion) distance->ActivateVolumeContainmentCheck(1);
+  if (distance->Run() != 0) return E_FAIL;
+  isClash = distance->GetDistance() < _Tolerance.LargeResolutionForLengthTest();
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dumps
+
+void ZEOQDPolyClashTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  for (ZEOBody* body : _Bodies) AddInputBody(body, ZEOReadInput);
+}
+
+void ZEOQDPolyClashTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Boolean("_OnlyDiagRequired", isOnlyAsked);
+  record.Boolean("_TestVolumeInclusion", testsInclusion);
+}
+
+void ZEOQDPolyClashTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyClash           ", GetSoftwareConfiguration());
+  out << "  _Body1 " << ZEOQDPolyNameAndTag{_Bodies[0]} << "\n  _Body2 " << ZEOQDPolyNameAndTag{_Bodies[1]}
+      << "\n _OnlyDiagRequired " << ZEOQDPolyTrueFalse(isOnlyAsked) << "\n _TestVolumeInclusion "
+      << ZEOQDPolyTrueFalse(testsInclusion) << "\n";
+}
+
+void ZEOQDPolyClashTopExt::DumpOutputExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpOutputExt(out);
+  out << "ZEOQDPolyClashTopExt::DumpOutputExt onlydiag " << kvxsetw(5) << ZEOQDPolyTrueFalse(isOnlyAsked) << " testvol "
+      << kvxsetw(5) << ZEOQDPolyTrueFalse(testsInclusion) << " diag " << kvxsetw(5) << ZEOQDPolyTrueFalse(isClash)
+      << " result ";
+  if (const ZEOBody* result = GetResult()) {
+    const int dimension = result->GetDimension();
+    out << ZEOQDPolyNameAndTag{result} << " dim " << dimension << " "
+        << (result->IsHomogeneous(dimension) ? "HOM" : "HET") << "\n";
+  } else {
+    out << "NULL\n";
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyClashTopOper)
+
+void ZEOQDPolyClashTopOper::SetOnlyDiagnosticRequired(unsigned char on) { GetExtension().isOnlyAsked = on; }
+void ZEOQDPolyClashTopOper::SetTestVolumeInclusion(unsigned char on) { GetExtension().testsInclusion = on; }
+unsigned char ZEOQDPolyClashTopOper::GetDiagnostic() const { return GetExtension().isClash; }
+
+ZEOQDPolyClashTopOper* ZEOCreatePolyClashTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody& first,
+                                                 ZEOBody& second) {
+  const int dimensions[] = {first.GetDimension(), second.GetDimension()};
+  if (!first.IsHomogeneous(dimensions[0]) || !second.IsHomogeneous(dimensions[1])) return nullptr;
+  const auto [low, high] = std::minmax(dimensions[0], dimensions[1]);
+  if (low < 0 || (low == 0 && high < 3)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyClashTopOper>(factory, topData, first, second);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyClash(ZEOKVXStream& stream, short level, short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  auto *first = loader.GetReadInput<ZEOBody>(1), *second = loader.GetReadInput<ZEOBody>(2);
+  if (!first || !second) return nullptr;
+  return loader.Finish(ZEOCreatePolyClashTopOper(loader.GetFactory(), &loader.GetTopData(), *first, *second));
+}
