@@ -1,0 +1,187 @@
+#include "public/ZEOQDPolyIntersectByMultiBodiesTopOper.h"
+
+#include <memory>
+
+#include "QDPolyBodyServices/ZEOQDPolyDisassembleResultBody.h"
+#include "QDPolyBodyServices/ZEOQDPolyPlanarBodyBuilder.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyBodyIntersectTopOper.h"
+#include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
+
+class ZEOQDPolyIntersectByMultiBodiesTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyIntersectByMultiBodiesTopExt, "PolyIntersectByMultiBodies")
+
+  ZEOQDPolyIntersectByMultiBodiesTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body,
+                                        const ZEOListPtrZEOBody& others)
+      : ZEOQDPolyOperTopExt(factory, topData), _Body(body), _Others(others) {}
+
+  unsigned char isTakenApart = 0;
+  std::unique_ptr<ZEOQDPolyDisassembleResultBody> separator;  // of the last run
+  int GetNbOthers() const { return _Others.Size(); }
+
+  int RunOperator() override;
+  void Clear() override;
+  unsigned char IsOperatorCellTrackerCompliant() override { return 1; }
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+
+ private:
+  HRESULT GatherOthers(ZEOBody*& gathered, ZEOKVXJournalList& journal, ZEOListPtrZEOGeometry& substitutes);
+  template <class Operator>
+  void Take(ZEOQDPolySubOperator<Operator>&& intersect, const ZEOListPtrZEOGeometry& substitutes);
+  void TakeApart(ZEOKVXJournalList& journal);
+
+  ZEOBody& _Body;
+  const ZEOListPtrZEOBody _Others;
+  ZEORef<ZEOKVXJournalList> _Journal;  // from the operands to the result
+};
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The run
+
+void ZEOQDPolyIntersectByMultiBodiesTopExt::Clear() {
+  ZEOQDPolyOperTopExt::Clear();
+  separator.reset();
+}
+
+int ZEOQDPolyIntersectByMultiBodiesTopExt::RunOperator() {
+  Clear();
+  if (_Others.Size() == 0) return E_FAIL;
+  _Journal = ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  ZEOTopData topData = MakeChildTopData();
+  topData.SetJournal(_Journal.Get());
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* other = _Others[1];
+  ZEOListPtrZEOGeometry substitutes;
+  if (_Others.Size() > 1) {
+    other = working.Add(_PolyFactory.CreateBody());
+    if (GatherOthers(other, *_Journal, substitutes) < 0) return E_FAIL;
+  }
+  if (_Body.IsHomogeneous(1)) {
+    Take(ZEOQDPolySubOperator(topData,
+                              [&](ZEOTopData* data) {
+                                return ZEOCreatePolyBodyIntersectWireTopOper(&_PolyFactory, data, &_Body, other);
+                              }),
+         substitutes);
+  } else {
+    Take(ZEOQDPolySubOperator(
+             topData,
+             [&](ZEOTopData* data) { return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, data, &_Body, other); }),
+         substitutes);
+  }
+  return HasBeenInterrupted() ? E_FAIL : S_OK;
+}
+
+// In place of an infinite plane stands a face that covers the body. The journal forgets it afterwards.
+HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::GatherOthers(ZEOBody*& gathered, ZEOKVXJournalList& journal,
+                                                            ZEOListPtrZEOGeometry& substitutes) {
+  ZEOMathBox box;
+  _Body.GetBoundingBox(box);
+  for (ZEOBody* other : _Others) {
+    const ZEOPlane* plane = ZEOTopBodyTools::GetInfinitePlanarBodySurface(other);
+    if (!plane) {
+      for (ZEODomain* domain : other->GetDomains()) gathered->AddDomain(*domain);
+      continue;
+    }
+    ZEOFace* face = nullptr;
+    ZEOQDPolyPlanarBodyBuilder builder(plane->GetPlane(), box, _PolyFactory, GetSoftwareConfiguration());
+    if (builder.Run(gathered, face, nullptr) < 0) return E_FAIL;
+    if (!face) continue;  // It misses the body.
+    journal.ReportCreation({other->GetCells(2)[1]}, face);
+    substitutes.Append(face);
+    for (ZEOCell* edge : face->GetCells(1)) {
+      journal.ReportCreation({}, edge);
+      substitutes.Append(edge);
+    }
+  }
+  return S_OK;
+}
+
+// An intersection that fails leaves no result, and no error.
+template <class Operator>
+void ZEOQDPolyIntersectByMultiBodiesTopExt::Take(ZEOQDPolySubOperator<Operator>&& intersect,
+                                                 const ZEOListPtrZEOGeometry& substitutes) {
+  if (!intersect) return;
+  intersect->SetLyingOnOperand(0, 1);
+  if constexpr (requires { intersect->AuthorizeNotReadyBody(); }) {
+    intersect->AuthorizeNotReadyBody();
+    if (_Others.Size() == 1) intersect->EnablePolyPlanarSection();
+  }
+  if (TrySubOperator(intersect, 0.0, 90.0) != S_OK) return;
+  _Journal->ReportDeletion(substitutes);
+  InsertJournalOf(intersect);
+  SetResult(intersect.TakeResult());
+  if (isTakenApart) TakeApart(*_Journal);
+}
+
+void ZEOQDPolyIntersectByMultiBodiesTopExt::TakeApart(ZEOKVXJournalList& journal) {
+  journal.Tass();
+  separator =
+      std::make_unique<ZEOQDPolyDisassembleResultBody>(*GetResult(), journal, _Others, 0, GetSoftwareConfiguration());
+  separator->AddOtherOperands({&_Body}, 0);
+  separator->EnableJournalMode(ZEOKVXJournal::Creation);
+  if (separator->Compute() < 0) separator.reset();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dump
+
+void ZEOQDPolyIntersectByMultiBodiesTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(&_Body, ZEOReadInput);
+  for (ZEOBody* other : _Others) AddInputBody(other, ZEOReadInput);
+}
+
+void ZEOQDPolyIntersectByMultiBodiesTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Boolean("DisassembleResult", isTakenApart);
+}
+
+void ZEOQDPolyIntersectByMultiBodiesTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyDumpTitle(out, 32, "#     ZEOQDPolyIntersectByMultiBodies      ");
+  out << " Need disassemble result : " << ZEOQDPolyTrueFalse(isTakenApart) << "\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyIntersectByMultiBodiesTopOper)
+
+using Oper = ZEOQDPolyIntersectByMultiBodiesTopOper;
+
+void Oper::EnableDisassembleResult() { GetExtension().isTakenApart = 1; }
+HRESULT Oper::GetAllSeparatedResults(ZEOListPtrZEOBody& bodies, ZEOListPtrZEOKVXJournalList& journals) {
+  bodies.RemoveAll();
+  journals.RemoveAll();
+  if (GetExtension().separator) return GetExtension().separator->GetSeparatedResultBodies(bodies, &journals);
+  for (int i = 0; i < GetExtension().GetNbOthers(); ++i) {
+    bodies.Append(nullptr);
+    journals.Append(nullptr);
+  }
+  return S_OK;
+}
+
+Oper* ZEOCreatePolyIntersectByMultiBodiesTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body,
+                                                 ZEOListPtrZEOBody& others) {
+  if (!body || others.Locate(nullptr)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<Oper>(factory, topData, *body, others);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyIntersectByMultiBodies(ZEOKVXStream& stream, short level,
+                                                                               short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  auto others = ZEOQDPolyTopLoader::Select<ZEOBody>(loader.GetReadInputs());
+  auto* body = loader.GetReadInput<ZEOBody>(1);
+  if (body) others.Remove(body);
+  return loader.Finish(
+      ZEOCreatePolyIntersectByMultiBodiesTopOper(loader.GetFactory(), &loader.GetTopData(), body, others));
+}

@@ -1,0 +1,65 @@
+#include "public/ZEOQDPolyIntersectByMultiBodiesTopOper.h"
+
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "support/OperatorTest.h"
+
+namespace {
+
+using namespace support;
+
+class IntersectByMultiBodies : public OperatorTest {
+ protected:
+  ZEOBody* MakePlane(double x) {
+    ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
+    ZEOBody* body = nullptr;
+    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(1, 0, 0))), body);
+    return body;
+  }
+};
+
+// The sheet lies in z = 0, from 0 to 4.
+TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
+  ZEOBody *sheet = MakeBody(factory, MakeSquare(4), Kind::Skin), *wire = MakeWire(factory, {{0, 1, 0}, {4, 1, 0}});
+  const Triangles tower = MakeBox({2, -1, -1}, {3, 5, 1});
+  ZEOBody *box = MakeBody(factory, tower), *skin = MakeBody(factory, tower, Kind::Skin);
+  const struct {
+    const char* name;
+    ZEOBody* body;
+    ZEOListPtrZEOBody others;
+    int dimension;
+    std::vector<int> nbCells;  // by other; 0: nothing
+  } cases[] = {
+      {"shells", sheet, {MakePlane(0.5), box, MakePlane(7), MakePlane(1.5)}, 1, {1, 2, 0, 1}},
+      {"one plane", sheet, {MakePlane(0.5)}, 1, {1}},
+      {"wire", wire, {MakePlane(0.5), skin}, 0, {1, 2}},
+      {"nothing", sheet, {MakePlane(7), MakePlane(8)}, -1, {0, 0}},
+  };
+  for (auto test : cases) {
+    SCOPED_TRACE(test.name);
+    const int nbObjects = factory->GetNbObjects();
+    for (const bool isTakenApart : {false, true}) {
+      auto* oper = ZEOCreatePolyIntersectByMultiBodiesTopOper(factory.Get(), NewTopData(), test.body, test.others);
+      if (isTakenApart) oper->EnableDisassembleResult();
+      ZEOListPtrZEOBody bodies;
+      ZEOListPtrZEOKVXJournalList journals;
+      ZEOBody* result = Run(oper, [&] { oper->GetAllSeparatedResults(bodies, journals); });
+      EXPECT_FALSE(error);
+      EXPECT_EQ(result ? result->GetDimension() : -1, test.dimension);
+      std::vector<int> nbCells;
+      for (int i = 1; i <= bodies.Size(); ++i) {
+        nbCells.push_back(bodies[i] ? bodies[i]->GetCells(test.dimension).Size() : 0);
+        EXPECT_EQ(bodies[i] != nullptr, journals[i] != nullptr);
+        if (journals[i]) journals[i]->Release();
+        if (bodies[i]) factory->Remove(bodies[i]);
+      }
+      EXPECT_EQ(nbCells, isTakenApart ? test.nbCells : std::vector<int>(test.nbCells.size()));
+      if (result) factory->Remove(result);
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+    }
+  }
+}
+
+}  // namespace
