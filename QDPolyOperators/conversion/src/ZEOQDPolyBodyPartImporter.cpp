@@ -6,6 +6,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOFetchAhead.h"
 #include "ZEOTopologicalObjects/ZEOLowerUses.h"
 
 ZEOQDPolyBodyPartImporter::ZEOQDPolyBodyPartImporter(ZEOQDPolyBodyPrivateImporter& importer,
@@ -87,7 +88,10 @@ bool ZEOQDPolyBodyPartImporter::JoinAlongEdges() {
   };
   ZEOObjectNumbers numberOf;
   std::vector<Edge> edges(1);
+  ZEOListPtrZEOCell faces;
+  for (const Bound& bound : _Bounds) faces.Append(bound.face);
   for (int i = 0; i < static_cast<int>(_Bounds.size()); ++i) {
+    ZEOFetchAhead(faces, i + 1, ZEOFetched::BordersAndTheirCells);
     ZEOForEachLowerUse(*_Bounds[i].face, [&](const ZEOCell& lower, int side) {
       if (side == 0) return;
       int& number = numberOf[lower];
