@@ -110,8 +110,9 @@ unsigned char ZEOEdge::EvalTangent(const ZEOCrvParam& param, ZEOMathVector& tang
   return 1;
 }
 
-// An edge that many bodies share has many uses, and a face may have many edges. Both are gone through side by side, so
-// that the shorter list decides what it costs.
+// An edge that many bodies have taken over from each other has many uses, and a face may have many edges. Mostly one of
+// the oldest faces or of the newest is asked for, so the search goes through the uses from both ends, and through the
+// edges of the face beside them.
 ZEOCellUse* ZEOEdge::FindUseInFace(const ZEOFace& face, short side) const {
   const auto isAsked = [&](const ZEOCellUse& use) {
     return side == use.orientation || side == ZEOSideUnknown || use.orientation == ZEOSideUnknown;
@@ -122,9 +123,12 @@ ZEOCellUse* ZEOEdge::FindUseInFace(const ZEOFace& face, short side) const {
     }
     return false;
   };
+  ZEOCellUse* late = GetUses().GetLast();
   int loop = 1, rank = 0;  // in the face
   for (ZEOCellUse& use : GetUses()) {
     if (isAsked(use) && isInFace(use)) return &use;
+    if (side != ZEOSideUnknown && side == late->orientation && isInFace(*late)) return late;
+    late = late->previous;
     while (loop <= face.GetNbDomains() && ++rank > face.GetDomain(loop)->GetNbCells()) {
       ++loop;
       rank = 0;
