@@ -108,18 +108,25 @@ std::vector<Group> SortAtBar(const std::vector<Sheet>& sheets, const std::vector
   return groups;
 }
 
-// How far two sheets get apart at a bar: as far as the smaller triangle reaches.
+// How far two sheets get apart at a bar: as far as the smaller triangle reaches. The direction of a short bar is a
+// guess, the more so the farther along it an apex lies.
 double GetGap(const Sheet& a, const Sheet& b, const std::vector<ZEOMathPoint>& points, int bar) {
   ZEOMathVector along = points[bar + 1] - points[bar];
-  along.Normalize();
+  const double length = along.Norm();
+  if (length == 0) return 0;
+  along = 1 / length * along;
+  double farthest = length;
   const auto getWayOff = [&](const Sheet& sheet) {
     const ZEOMathVector way = sheet.apexes[bar] - points[bar];
+    farthest = std::max(farthest, std::abs(way * along));
     return way - (way * along) * along;
   };
   const ZEOMathVector one = getWayOff(a), two = getWayOff(b);
   const double longer = std::sqrt(std::max(one.SquareNorm(), two.SquareNorm()));
   if (longer == 0) return 0;
-  return one * two < 0 ? std::sqrt(std::min(one.SquareNorm(), two.SquareNorm())) : (one ^ two).Norm() / longer;
+  const double gap =
+      one * two < 0 ? std::sqrt(std::min(one.SquareNorm(), two.SquareNorm())) : (one ^ two).Norm() / longer;
+  return gap * length / farthest;
 }
 
 struct SortedSheets {
