@@ -1,5 +1,7 @@
 #include "ZEOQDPolyBasicSplitShellTopExt.h"
 
+#include <algorithm>
+
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodySplitter.h"
@@ -18,7 +20,9 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   if (side != 1 && side != -1 && side != 0 && !isSelected) return E_FAIL;
 
   ZEOPolyBodyOverlayOptions options = _OverlayOptions;
-  options.SetOverlayTolerance(_Options.contactThreshold);
+  // Wires on the shell lie up to a resolution beside it, and the cut moves them as far again.
+  const double leastTolerance = _Operands[1]->IsHomogeneous(1) ? 2 * GetOverlayTolerance() : 0.0;
+  options.SetOverlayTolerance(std::max(_Options.contactThreshold, leastTolerance));
   ZEOPolyBodySplitter splitter(options);
   for (ZEOPolyBody* operand : operands) splitter.AddOperand(operand);
   ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);

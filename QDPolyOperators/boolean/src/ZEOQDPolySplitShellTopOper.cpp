@@ -15,6 +15,7 @@
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
 #include "public/ZEOQDPolyExtrapolWireOnShellTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
@@ -101,8 +102,9 @@ HRESULT ZEOQDPolySplitShellTopExt::SplitByLongerCut() {
   ZEOListPtrZEOCell inside, ends;
   ZEOListPtrZEODomain wires, wiresAtEnds;
   layDown->IsResultDisconnectingTargetBody(inside, wires);
-  const std::vector<ZEOMathPoint> floating =
-      intersect && inside.Size() > 0 ? FindFloatingEnds(*cut) : std::vector<ZEOMathPoint>();
+  std::vector<ZEOMathPoint> floating;
+  const bool isToCheck = intersect && !ZEOQDPolyVariables::ZEOQDPolySplitShell_ForceDecomposeOper;
+  if (isToCheck && inside.Size() > 0) floating = FindFloatingEnds(*cut);
   for (int i = 1; i <= inside.Size(); ++i) {
     ZEOMathPoint place;
     ZEOListPtrZEOCell edges;

@@ -24,6 +24,14 @@
 
 using Element = ZEOQDPolyDirProjectTopElement;
 
+namespace {
+
+void TraceMatching(const char* warning) {
+  QDPOLYTRA("ZEOQDPolyDirectionalProjectionTopExt::ComputeDistDomain *** WARNING *** %s\n", warning);
+}
+
+}  // namespace
+
 HRESULT Element::Run(ZEOBody*& result, ZEOKVXJournalList* journal) {
   result = nullptr;
   _Journal.Reset(new ZEOKVXJournalList(_Configuration.Get()));
@@ -163,7 +171,14 @@ double Element::GetDistance(const ZEOGeometry& source, ZEOCell& image) const {
     if (!edge) return 0;
     ZEOQDPolyDirProjectEdgeMatching matching(*edge, *imageEdge, _Direction, _Configuration.Get());
     double min = 0, max = 0;
-    return matching.Run() == S_OK && matching.GetProjectionDistances(min, max) == S_OK ? max : 0;
+    if (matching.Run() < 0 || matching.GetProjectionDistances(min, max) < 0) {
+      TraceMatching("EdgeMatchingOper failed");
+    } else if (matching.GetImageEdgeMatchingDiag() != ZEOQDPolyEdgeMatchingFull) {
+      TraceMatching("ImageEdge not Full Matching");
+    } else if (matching.GetSourceEdgeMatchingDiag() < ZEOQDPolyEdgeMatchingPartial) {
+      TraceMatching("SourceEdge not matching");
+    }
+    return max;
   }
   static_cast<ZEOVertex&>(image).GetPoint(place);
   if (const auto* vertex = ZEOKVXCast<ZEOVertex>(&source)) {
