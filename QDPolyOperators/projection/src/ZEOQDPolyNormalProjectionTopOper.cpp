@@ -70,7 +70,12 @@ class ZEOQDPolyNormalProjectVtxTopExt : public ZEOQDPolyNormalProjectionTopExt {
   HRESULT FindImagesOn(ZEOCell& cell, const ZEOQDPolyBodyEdgeNeighborhood* neighborhood, const Sources& sources);
   void AddImage(ZEOCell& cell, const ZEOQDPolyBodyCellNeighborhood* neighborhood, std::size_t firstOfCell,
                 const Source& source, const ZEOMathPoint& point, double squareDistance);
-  bool SeesAlongNormal(const ZEOQDPolyBodyVertexNeighborhood& neighborhood, const ZEOMathDirection& direction);
+  // The directions in which a vertex is seen: along the normals of its faces, and across the wires that end there.
+  struct Sights {
+    std::vector<ZEOMathDirection> normals, tangents;
+    bool Hold(const ZEOMathDirection& direction) const;
+  };
+  Sights GetSights(const ZEOQDPolyBodyVertexNeighborhood& neighborhood);
   bool SeesAlongNormal(const ZEOQDPolyBodyEdgeNeighborhood& neighborhood, const ZEOMathPoint& point,
                        const ZEOMathDirection& direction);
   bool IsTooFar(double squareDistance) const;
@@ -185,10 +190,11 @@ void ZEOQDPolyNormalProjectVtxTopExt::FindImagesAt(const ZEOQDPolyBodyVertexNeig
   ZEOMathPoint point;
   neighborhood.GetVertex()->GetPoint(point);
   const std::size_t first = _Images.size();
+  const Sights sights = GetSights(neighborhood);
   for (const Source& source : sources) {
     const double square = point.SquareDistanceTo(source.point);
     const bool isThere = square <= _Tolerance.SquareResolutionForLengthTest();
-    if (!isThere && (IsTooFar(square) || !SeesAlongNormal(neighborhood, ZEOMathDirection(point - source.point)))) {
+    if (!isThere && (IsTooFar(square) || !sights.Hold(ZEOMathDirection(point - source.point)))) {
       continue;
     }
     AddImage(*neighborhood.GetVertex(), &neighborhood, first, source, point, square);
@@ -226,23 +232,26 @@ bool ZEOQDPolyNormalProjectVtxTopExt::IsTooFar(double squareDistance) const {
   return options.hasMaxDistance && squareDistance > limit * limit;
 }
 
-bool ZEOQDPolyNormalProjectVtxTopExt::SeesAlongNormal(const ZEOQDPolyBodyVertexNeighborhood& neighborhood,
-                                                      const ZEOMathDirection& direction) {
+ZEOQDPolyNormalProjectVtxTopExt::Sights ZEOQDPolyNormalProjectVtxTopExt::GetSights(
+    const ZEOQDPolyBodyVertexNeighborhood& neighborhood) {
   const ZEOVertex& vertex = *neighborhood.GetVertex();
+  Sights sights;
   ZEOListPtrZEOFace faces;
   const ZEOListPtrZEOEdge edges = neighborhood.GetBoundedEdgesInContext(faces);
   for (int rank = 1; rank <= edges.Size(); ++rank) {
     if (!edges[rank]) continue;
     ZEOMathDirection along;
-    if (const ZEOFace* face = faces[rank]) {
-      if (_EvalToolKit.EvalNormalOnFace(*face, *edges[rank], vertex, along) >= 0 && AreParallel(along, direction)) {
-        return true;
-      }
-    } else if (_EvalToolKit.EvalTangentOnEdge(*edges[rank], vertex, along) >= 0 && ArePerpendicular(along, direction)) {
-      return true;
-    }
+    const ZEOFace* face = faces[rank];
+    const HRESULT code = face ? _EvalToolKit.EvalNormalOnFace(*face, *edges[rank], vertex, along)
+                              : _EvalToolKit.EvalTangentOnEdge(*edges[rank], vertex, along);
+    if (code >= 0) (face ? sights.normals : sights.tangents).push_back(along);
   }
-  return false;
+  return sights;
+}
+
+bool ZEOQDPolyNormalProjectVtxTopExt::Sights::Hold(const ZEOMathDirection& direction) const {
+  return std::ranges::any_of(normals, [&](const auto& normal) { return AreParallel(normal, direction); }) ||
+         std::ranges::any_of(tangents, [&](const auto& tangent) { return ArePerpendicular(tangent, direction); });
 }
 
 bool ZEOQDPolyNormalProjectVtxTopExt::SeesAlongNormal(const ZEOQDPolyBodyEdgeNeighborhood& neighborhood,
