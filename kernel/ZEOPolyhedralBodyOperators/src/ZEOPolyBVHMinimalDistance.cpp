@@ -5,6 +5,24 @@
 
 namespace {
 
+// With the places where they are nearest. Points need no test for crossing, which is dear where everything is flat.
+double GetSquareDistance(const ZEOBVHTree::Element& one, const ZEOBVHTree::Element& other,
+                         ZEOMathPoint* onOne = nullptr, ZEOMathPoint* onOther = nullptr) {
+  if (other.kind == ZEOBVHTree::Point && one.kind != ZEOBVHTree::Point) {
+    return GetSquareDistance(other, one, onOther, onOne);
+  }
+  if (one.kind != ZEOBVHTree::Point) {
+    return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_TriangleTriangle(one.p, other.p, onOne, onOther);
+  }
+  double weights[3];
+  const double square = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(one.p[0], other.p, weights);
+  if (onOne) *onOne = one.p[0];
+  if (onOther) {
+    *onOther = other.p[0] + (weights[1] * (other.p[1] - other.p[0]) + weights[2] * (other.p[2] - other.p[0]));
+  }
+  return square;
+}
+
 // Every bound is the square of a gap between what two things reach in some direction.
 class Metric {
  public:
@@ -33,7 +51,7 @@ class Metric {
     if (AreApart(a, b, (b[0] - a[0]) + (b[1] - a[1]) + (b[2] - a[2]), limit)) return limit;
     if (AreApart(a, b, (a[1] - a[0]) ^ (a[2] - a[0]), limit)) return limit;
     if (AreApart(a, b, (b[1] - b[0]) ^ (b[2] - b[0]), limit)) return limit;
-    const double square = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_TriangleTriangle(a, b);
+    const double square = GetSquareDistance(_tree1.GetElement(place1), _tree2.GetElement(place2));
     return square > _contact ? square : 0;
   }
 
@@ -61,7 +79,6 @@ bool ZEOPolyBVHMinimalDistance::Measure(const ZEOBVHTree& tree1, const ZEOBVHTre
   const ClosestPair closest = PairSearch(tree1, tree2, metric).Run();
   const int place1 = closest.GetPlace1(), place2 = closest.GetPlace2();
   result.squareDistance = metric.Measure(place1, place2, std::numeric_limits<double>::infinity());
-  ZEOPolyMathGeoDistanceUtil::SqDistanceMin_TriangleTriangle(tree1.GetElement(place1).p, tree2.GetElement(place2).p,
-                                                             &result.on1, &result.on2);
+  GetSquareDistance(tree1.GetElement(place1), tree2.GetElement(place2), &result.on1, &result.on2);
   return true;
 }
