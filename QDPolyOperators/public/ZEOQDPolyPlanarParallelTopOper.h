@@ -17,6 +17,8 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarParallelTopOper : public ZEOQDPolyTopOper
   void SetRoundedMode(unsigned char on);
   // The new edges lie on the face of the planar body.
   void SetLyingOnMode(unsigned char on);
+  // The curves of a result in a planar body know their places in it.
+  void EnablePlanarModeling();
 };
 
 // The plane is given, or that of a body of one planar face without limits. Null unless the wires are polyhedral.

@@ -9,6 +9,7 @@
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOQDModelInterfaces/ZEOTopData.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyBoxRecord.h"
 #include "boxes/ZEOQDPolyTopologyBox.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
@@ -149,20 +150,6 @@ double GetVolume(const ZEOMathAdvancedBox& box) {
   return total;
 }
 
-// By the number that records give to the kind; null for an unknown one.
-std::unique_ptr<ZEOMathAdvancedBox> MakeBox(unsigned int code) {
-  switch (code) {
-    case 1:
-      return std::make_unique<ZEOMathAABB>();
-    case 2:
-      return std::make_unique<ZEOMathOBB>();
-    case 3:
-      return std::make_unique<ZEOMathOBBCloud>();
-    default:
-      return nullptr;
-  }
-}
-
 }  // namespace
 
 void ZEOQDPolyAdvancedBoxGeoExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record) {
@@ -183,26 +170,15 @@ void ZEOQDPolyAdvancedBoxGeoExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record)
 
 void ZEOQDPolyAdvancedBoxGeoExt::WriteOutputExt(ZEOKVXStream& stream) {
   TraceStream("WriteOutputExt");
-  ZEOQDPolyRecord record(stream, GetRecordVersion());
-  record.Header();
-  unsigned int code = _Result ? _Result->GetType() + 1 : 0;
-  record.UnsignedLong("BoxType", code);
-  if (_Result) stream.WriteAdvancedBox("AdvBox", *_Result);
+  ZEOQDPolyWriteBox(stream, GetRecordVersion(), _Result.get());
 }
 
 unsigned char ZEOQDPolyAdvancedBoxGeoExt::ValidateOutputExt(ZEOKVXStream& stream, ZEOKVXOutput& report, int version) {
   TraceStream("ValidateOutputExt");
-  const ZEOKVXTQBScaleManager unscaled;
-  ZEOQDPolyRecord record(stream, static_cast<short>(version), unscaled);
-  record.Header();
-  unsigned int code = 0;
-  record.UnsignedLong("BoxType", code);
-  const std::unique_ptr<ZEOMathAdvancedBox> reference = MakeBox(code);
-  if (!reference) report << "ERROR : wrong BoxType : " << code << "\n";
-  const bool isRead = reference && stream.ReadAdvancedBox(*reference, "") == S_OK;
+  const std::unique_ptr<ZEOMathAdvancedBox> reference = ZEOQDPolyReadBox(stream, version, report);
   const double scale = GetKVXTQBScaleManager() ? GetKVXTQBScaleManager()->GetScaleRatio() : 1.0;
   ZEOKVXOutput::GetOut() << "\nValidateOutputExt : GetKVXTQBScaleManager : XScaleFactor " << scale << "\n\n";
-  if (!record.Close() || !isRead || !_Result) return 0;
+  if (!reference || !_Result) return 0;
 
   ZEOUnicodeString text;
   const bool isSame =

@@ -2,28 +2,23 @@
 
 #include <vector>
 
-#include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopData.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactOperators.h"
-#include "ZEOTopologicalObjects/ZEOTopTools.h"
-#include "framework/ZEOQDPolyWorkingObjects.h"
-#include "public/ZEOQDPolyMultiBodyTessOper.h"
+#include "ZEOQDPolyBoxBodies.h"
 
 namespace {
 
 class TopologyBoxMaker {
  public:
   TopologyBoxMaker(ZEOTopology& topology, ZEOSoftwareConfiguration* configuration)
-      : _Topology(topology), _Configuration(configuration), _Tolerance(topology.GetContainer()->GetTolerance()) {
-    _Result.margin = _Tolerance.LargeResolutionForLengthTest();
+      : _Tolerance(topology.GetContainer()->GetTolerance()), _Bodies(topology, configuration) {
+    _Result.margin = _Tolerance.LargeResolutionForLengthTest() + _Bodies.GetSag();
   }
 
   ZEOQDPolyTopologyBox Run() {
-    BuildWorkingBodies();
-    if (!ZEOTopTools::IsAKVXPolyhedralTopology(&_Topology)) Tessellate();
     const std::vector<Part> parts = MakeParts();
     if (!parts.empty()) _Result.box = Choose(parts);
     return std::move(_Result);
@@ -39,56 +34,12 @@ class TopologyBoxMaker {
 
   static bool IsClearlySmaller(double volume, double other) { return other - volume > 1e-6 * volume; }
 
-  // One body for each domain.
-  void BuildWorkingBodies() {
-    if (auto* body = ZEOKVXCast<ZEOBody>(&_Topology)) {
-      if (body->GetNbDomains() == 1) _WorkingBodies.Append(body);
-      if (body->GetNbDomains() < 2) return;
-      for (ZEODomain* held : body->GetDomains()) Hold(*held);
-    } else if (ZEOKVXCast<ZEOVertexInFace>(&_Topology) || ZEOKVXCast<ZEOLoop>(&_Topology)) {
-      ZEOListPtrZEOCell cells;  // only faces hold such domains
-      _Topology.GetCells(cells, _Topology.GetDimension());
-      Hold(cells, nullptr, _Configuration);
-    } else if (auto* domain = ZEOKVXCast<ZEODomain>(&_Topology)) {
-      Hold(*domain);
-    } else if (auto* cell = ZEOKVXCast<ZEOCell>(&_Topology)) {
-      Hold(ZEOListPtrZEOCell{cell}, nullptr, _Configuration);
-    }
-  }
-
-  template <class... Arguments>
-  void Hold(Arguments&&... arguments) {
-    _Holders.push_back(std::make_unique<ZEOQDPolyTemporaryBody>(std::forward<Arguments>(arguments)...));
-    if (ZEOBody* body = _Holders.back()->Get()) _WorkingBodies.Append(body);
-  }
-
-  // Puts polyhedral images in the place of exact bodies.
-  void Tessellate() {
-    const std::unique_ptr<ZEOQDPolyMultiBodyTessOper> tessellation(
-        ZEOCreatePolyMultiBodyTessOper(_Topology.GetContainer(), _Configuration));
-    tessellation->AllowInvalidResults(1);
-    const std::unique_ptr<ZEOPQDTessParamAccess> access(
-        ZEOPQDCreateTessParamAccess(_Topology.GetContainer(), _Configuration));
-    double sag = 0.0;
-    if (access && access->GetSagValue(CoarseTessAccuracy, sag) == S_OK) {
-      tessellation->SetSag(sag);
-      _Result.margin += sag;
-    }
-    for (ZEOBody* body : _WorkingBodies) tessellation->AddTopology(*body);
-    const ZEOListPtrZEOBody sources = std::move(_WorkingBodies);
-    _WorkingBodies.RemoveAll();
-    if (tessellation->Run() != 0) return;
-    for (ZEOBody* body : sources) {
-      if (auto* image = ZEOKVXCast<ZEOBody>(tessellation->ReadImage(body))) _WorkingBodies.Append(_Images.Add(image));
-    }
-  }
-
   // Each within the limits of the model.
   std::vector<Part> MakeParts() const {
     const double limit = _Tolerance.ModelSize();
     const ZEOMathBox model(-limit, limit, -limit, limit, -limit, limit);
     std::vector<Part> parts;
-    for (const ZEOBody* body : _WorkingBodies) {
+    for (const ZEOBody* body : _Bodies.Get()) {
       Part part;
       if (body->GetBoundingBox(part.aligned) != S_OK) continue;
       part.aligned.Inflate(_Result.margin);
@@ -130,13 +81,9 @@ class TopologyBoxMaker {
     return std::make_unique<ZEOMathAABB>(all);
   }
 
-  ZEOTopology& _Topology;
-  ZEOSoftwareConfiguration* _Configuration;
   const ZEOTolerance& _Tolerance;
+  const ZEOQDPolyBoxBodies _Bodies;
   ZEOQDPolyTopologyBox _Result;
-  std::vector<std::unique_ptr<ZEOQDPolyTemporaryBody>> _Holders;
-  ZEOQDPolyWorkingObjects _Images;
-  ZEOListPtrZEOBody _WorkingBodies;  // to be measured
 };
 
 // From a corner and its three neighbours.

@@ -254,6 +254,7 @@ void ZEOQDPolyPlanarParallelTopOper::SetOffsetValue(double value) { GetExtension
 void ZEOQDPolyPlanarParallelTopOper::SetParallelSide(short side) { GetExtension().GetOptions().parallelSide = side; }
 void ZEOQDPolyPlanarParallelTopOper::SetRoundedMode(unsigned char on) { GetExtension().GetOptions().roundedMode = on; }
 void ZEOQDPolyPlanarParallelTopOper::SetLyingOnMode(unsigned char on) { GetExtension().GetOptions().lyingOnMode = on; }
+void ZEOQDPolyPlanarParallelTopOper::EnablePlanarModeling() { GetExtension().EnablePlanarModeling(); }
 
 ZEOQDPolyPlanarParallelTopOper* ZEOCreatePolyPlanarParallelTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                    ZEOBody* wireBody, ZEOBody* infinitePlanarBody) {

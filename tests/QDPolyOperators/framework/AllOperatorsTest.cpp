@@ -36,6 +36,7 @@
 #include "public/ZEOQDPolyCavityExtractTopOper.h"
 #include "public/ZEOQDPolyClashTopOper.h"
 #include "public/ZEOQDPolyCompatibleTopOper.h"
+#include "public/ZEOQDPolyDirectionalParallelTopOper.h"
 #include "public/ZEOQDPolyDirectionalProjectionTopOper.h"
 #include "public/ZEOQDPolyDisconnectShellBoundaryTopOper.h"
 #include "public/ZEOQDPolyDisconnectShellTopOper.h"
@@ -47,6 +48,7 @@
 #include "public/ZEOQDPolyLayDownTopOper.h"
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
 #include "public/ZEOQDPolyNormalProjectionTopOper.h"
+#include "public/ZEOQDPolyOffsetVtxOnShellTopOper.h"
 #include "public/ZEOQDPolyOffsetVtxOnWireTopOper.h"
 #include "public/ZEOQDPolyPartingLineTopOper.h"
 #include "public/ZEOQDPolyPlanarBooleanTopOper.h"
@@ -294,6 +296,18 @@ const Case Cases[] = {
        draft->SetDraftAngle(0.5);
        draft->SetOffsetValue(0.1);
        return draft;
+     }},
+    {"DirectionalParallel",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* parallel = ZEOCreatePolyDirectionalParallelTopOper(factory, data, scene.wire, scene.tiles, ZEOMathK);
+       parallel->SetOffsetValue(0.1);
+       return parallel;
+     }},
+    {"OffsetVtxOnShell",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* offset = ZEOCreatePolyOffsetVtxOnShellTopOper(factory, data, scene.point, scene.tiles, 0.5, ZEOMathI);
+       offset->SetLayDown(1);
+       return offset;
      }},
     {"OffsetVtxOnWire",
      [](auto* factory, auto* data, auto& scene) {

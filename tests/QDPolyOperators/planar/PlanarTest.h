@@ -7,8 +7,10 @@
 #include <tuple>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "support/OperatorTest.h"
 
 // Wires in and faces out.
@@ -39,6 +41,16 @@ class PlanarTest : public support::OperatorTest {
       }
     }
     return kit.CreateBodyFromListOfCells(edges);
+  }
+
+  // One edge through all points. Without vertices it gets new ones.
+  ZEOEdge* Connect(const Points& points, ZEOVertex* start = nullptr, ZEOVertex* end = nullptr) {
+    ZEOListValZEOMathPoint list;
+    for (const ZEOMathPoint& point : points) list.Append(point);
+    ZEOGeoPolyCurve* curve = polyFactory.CreateCurve(*ZEORef<ZEOPolyLine>(ZEOPolyCreatePolyLine(list)));
+    if (!start) start = kit.BuildPolyVertexInSpace(points.front());
+    if (!end) end = kit.BuildPolyVertexInSpace(points.back());
+    return kit.CreateEdge(*start, *end, *curve, 1);
   }
 
   ZEOBody* MakePlanarBody(const ZEOMathPlane& plane) {

@@ -1,12 +1,8 @@
 #include "public/ZEOQDPolyWireBodyReducerTopOper.h"
 
 #include "QDPolyOperators/planar/PlanarTest.h"
-#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
-#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 
 namespace {
-
-using Points = std::vector<ZEOMathPoint>;
 
 class WireBodyReducer : public PlanarTest {
  protected:
@@ -81,21 +77,13 @@ TEST_F(WireBodyReducer, RepairsInThePlane) {
 
 // Edges bend towards their new end, all along or near it alone. One that starts and ends there moves its ends alone.
 TEST_F(WireBodyReducer, BendsWires) {
-  const auto at = [&](double x, double y) { return kit.BuildPolyVertexInSpace({x, y, 0}); };
-  const auto connect = [&](ZEOVertex* start, ZEOVertex* end, const ZEOListValZEOMathPoint& points) {
-    ZEOEdge* edge = polyFactory.CreateEdge();
-    edge->SetVertex(*start, 1);
-    edge->SetVertex(*end, -1);
-    edge->SetGeometry(polyFactory.CreateCurve(*ZEORef<ZEOPolyLine>(ZEOPolyCreatePolyLine(points))), 1);
-    return edge;
-  };
-  ZEOVertex *left = at(0, 4), *right = at(0.5, 4);
-  ZEOListValZEOMathPoint upright;
-  for (int k = 0; k <= 8; ++k) upright.Append({0, 0.5 * k, 0});
+  Points upright;
+  for (int k = 0; k <= 8; ++k) upright.emplace_back(0, 0.5 * k, 0);
+  ZEOEdge* bar = Connect({{0, 4, 0}, {0.5, 4, 0}});
+  ZEOVertex *left = bar->GetStartVertex(), *right = bar->GetEndVertex();
   ZEOBody* network = kit.CreateBodyFromListOfCells(
-      {connect(at(0, 0), left, upright), connect(left, left, {{0, 4, 0}, {-3, 4, 0}, {0, 7, 0}, {0, 4, 0}}),
-       connect(left, right, {{0, 4, 0}, {0.5, 4, 0}}), connect(right, at(3, 5), {{0.5, 4, 0}, {3, 5, 0}}),
-       connect(right, at(3, 3), {{0.5, 4, 0}, {3, 3, 0}})});
+      {Connect(upright, nullptr, left), Connect({{0, 4, 0}, {-3, 4, 0}, {0, 7, 0}, {0, 4, 0}}, left, left), bar,
+       Connect({{0.5, 4, 0}, {3, 5, 0}}, right), Connect({{0.5, 4, 0}, {3, 3, 0}}, right)});
   for (const bool isLimited : {false, true}) {
     ZEOQDPolyWireBodyReducerTopOper* oper = Create(network, 1);
     oper->SetTransfoModeNoLimit();

@@ -1,31 +1,11 @@
 #include "public/ZEOQDPolyWireSmootherTopOper.h"
 
 #include "QDPolyOperators/planar/PlanarTest.h"
-#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
-#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 
 namespace {
 
-using Points = std::vector<ZEOMathPoint>;
-
 class WireSmoother : public PlanarTest {
  protected:
-  ZEOVertex* At(double x, double y) { return kit.BuildPolyVertexInSpace({x, y, 0}); }
-  ZEOEdge* Connect(ZEOVertex* start, ZEOVertex* end, const Points& points) {
-    ZEOListValZEOMathPoint list;
-    for (const ZEOMathPoint& point : points) list.Append(point);
-    ZEOEdge* edge = polyFactory.CreateEdge();
-    edge->SetVertex(*start, 1);
-    edge->SetVertex(*end, -1);
-    edge->SetGeometry(polyFactory.CreateCurve(*ZEORef<ZEOPolyLine>(ZEOPolyCreatePolyLine(list))), 1);
-    return edge;
-  }
-  // Between new vertices, or between those of an edge.
-  ZEOEdge* Connect(const Points& points, ZEOEdge* like = nullptr) {
-    ZEOVertex* start = like ? like->GetStartVertex() : At(points.front().GetX(), points.front().GetY());
-    ZEOVertex* end = like ? like->GetEndVertex() : At(points.back().GetX(), points.back().GetY());
-    return Connect(start, end, points);
-  }
   // Bars of length 1 along the axis, whose inner points stand above and below it.
   static Points MakeZigzag(int nbBars, double height) {
     Points points;
@@ -108,8 +88,8 @@ TEST_F(WireSmoother, LeavesBarsAlone) {
 TEST_F(WireSmoother, MergesEdges) {
   Points upper = MakeZigzag(20, 0.0015), lower = MakeZigzag(20, -0.0015);
   ZEOEdge* first = Connect(upper);
-  ZEOEdge* second = Connect(lower, first);
-  ZEOEdge* tail = Connect(first->GetEndVertex(), At(30, 5), {{20, 0, 0}, {30, 5, 0}});
+  ZEOEdge* second = Connect(lower, first->GetStartVertex(), first->GetEndVertex());
+  ZEOEdge* tail = Connect({{20, 0, 0}, {30, 5, 0}}, first->GetEndVertex());
   ZEOBody* body = kit.CreateBodyFromListOfCells({first, second, tail});
   ZEOQDPolyWireSmootherTopOper* oper = Create(body);
   oper->EnableGeometryMapping();

@@ -1,0 +1,40 @@
+#include "ZEOQDPolyBoxRecord.h"
+
+#include "ZEOGeometricObjects/ZEOKVXStream.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
+#include "framework/ZEOQDPolyRecord.h"
+
+// By the number that records give to the kind; null for an unknown one.
+static std::unique_ptr<ZEOMathAdvancedBox> MakeBox(unsigned int code) {
+  switch (code) {
+    case 1:
+      return std::make_unique<ZEOMathAABB>();
+    case 2:
+      return std::make_unique<ZEOMathOBB>();
+    case 3:
+      return std::make_unique<ZEOMathOBBCloud>();
+    default:
+      return nullptr;
+  }
+}
+
+void ZEOQDPolyWriteBox(ZEOKVXStream& stream, short version, const ZEOMathAdvancedBox* box) {
+  ZEOQDPolyRecord record(stream, version);
+  record.Header();
+  unsigned int code = box ? box->GetType() + 1 : 0;
+  record.UnsignedLong("BoxType", code);
+  if (box) stream.WriteAdvancedBox("AdvBox", *box);
+}
+
+std::unique_ptr<ZEOMathAdvancedBox> ZEOQDPolyReadBox(ZEOKVXStream& stream, int version, ZEOKVXOutput& report) {
+  const ZEOKVXTQBScaleManager unscaled;
+  ZEOQDPolyRecord record(stream, static_cast<short>(version), unscaled);
+  record.Header();
+  unsigned int code = 0;
+  record.UnsignedLong("BoxType", code);
+  std::unique_ptr<ZEOMathAdvancedBox> box = MakeBox(code);
+  if (!box) report << "ERROR : wrong BoxType : " << code << "\n";
+  const bool isRead = box && stream.ReadAdvancedBox(*box, "") == S_OK;
+  return record.Close() && isRead ? std::move(box) : nullptr;
+}

@@ -1,0 +1,194 @@
+#include "public/ZEOQDPolyOffsetVtxOnShellTopOper.h"
+
+#include <cmath>
+
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyDirectionalProjectionTopOper.h"
+#include "public/ZEOQDPolyLayDownTopOper.h"
+#include "public/ZEOQDPolyOffsetVtxOnWireTopOper.h"
+
+// The implementation object. The way of a vertex is a straight edge that is projected onto the shell.
+class ZEOQDPolyOffsetVtxOnShellTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyOffsetVtxOnShellTopExt, "PolyOffsetVtxOnShell")
+
+  ZEOQDPolyOffsetVtxOnShellTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& vertexBody,
+                                  ZEOBody& shellBody, double length, const ZEOMathDirection& direction)
+      : ZEOQDPolyOperTopExt(factory, topData),
+        _VertexBody(vertexBody),
+        _ShellBody(shellBody),
+        _Length(length),
+        _Direction(direction) {}
+
+  void SetLayDown(unsigned char on) { _LyingOnMode = on; }
+
+  int RunOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override {
+    AddInputBody(&_VertexBody, ZEOReadInput);
+    AddInputBody(&_ShellBody, ZEOReadInput);
+  }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+
+ private:
+  using LayDown = ZEOQDPolySubOperator<ZEOQDPolyLayDownTopOper>;
+  HRESULT Run(LayDown& layDown, unsigned char duplicates, double start, double end);
+  HRESULT MoveVertex(const ZEOVertex& vertex, ZEOBody& body, ZEOVertex*& moved);
+  ZEOBody* BuildWay(const ZEOMathPoint& start, const ZEOMathDirection& normal) const;
+
+  ZEOBody& _VertexBody;
+  ZEOBody& _ShellBody;
+  double _Length;
+  ZEOMathDirection _Direction;
+  unsigned char _LyingOnMode = 0;
+};
+
+int ZEOQDPolyOffsetVtxOnShellTopExt::RunOperator() {
+  Clear();
+  LayDown start(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyLayDownTopOper(&_PolyFactory, topData, &_VertexBody, &_ShellBody);
+  });
+  if (Run(start, 1, 0, 20) < 0) return E_FAIL;
+  if (std::abs(_Length) <= _Tolerance.ResolutionForLengthTest()) {
+    InsertJournalOf(start);
+    SetResult(start.TakeResult());
+    return S_OK;
+  }
+
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* body = working.Add(_PolyFactory.CreateBody());
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  for (ZEOCell* vertex : start.GetResult()->GetCells(0)) {
+    ZEOVertex* moved = nullptr;
+    if (MoveVertex(static_cast<ZEOVertex&>(*vertex), *body, moved) < 0) return E_FAIL;
+    ZEOListPtrZEOGeometry sources;
+    if (journal && start.GetJournal()->FindFirsts(vertex, sources, 5) == S_OK) {
+      journal->Report(ZEOKVXJournal::Creation, sources, {moved});
+    }
+  }
+  if (_LyingOnMode) {
+    LayDown end(MakeChildTopData(), [&](ZEOTopData* topData) {
+      return ZEOCreatePolyLayDownTopOper(&_PolyFactory, topData, body, &_ShellBody);
+    });
+    if (Run(end, 0, 80, 100) < 0) return E_FAIL;
+    if (end.GetResult() != body) {
+      InsertJournalOf(end);
+      body = working.Add(end.TakeResult());
+    }
+  }
+  SetResult(working.Release(body));
+  return S_OK;
+}
+
+// Fails unless all vertices lie on the shell afterwards.
+HRESULT ZEOQDPolyOffsetVtxOnShellTopExt::Run(LayDown& layDown, unsigned char duplicates, double start, double end) {
+  if (!layDown) return E_FAIL;
+  layDown->SetDuplicationMode(duplicates);
+  if (RunSubOperator(layDown, start, end) != S_OK) return E_FAIL;
+  const ZEOLayDownDiagnostic diagnostic = layDown->GetDiagnostic();
+  const ZEOLayDownAnalysis analysis = layDown->GetAnalysis();
+  const bool isComplete = diagnostic != NoLayDown && diagnostic != BodyPartiallyLaid &&
+                          (analysis == AlreadyLyingOn || analysis == AfterComputationResultIsLayDown);
+  return isComplete ? S_OK : E_FAIL;
+}
+
+HRESULT ZEOQDPolyOffsetVtxOnShellTopExt::MoveVertex(const ZEOVertex& vertex, ZEOBody& body, ZEOVertex*& moved) {
+  ZEOListPtrZEOFace faces;
+  ZEOListValZEOMathDirection normals;
+  ZEOMathDirection normal;
+  ZEOMathPoint start;
+  if (_ToolKit.RetrieveNormalsAtVertexLyingOn(vertex, _ShellBody, faces, normals, 2) < 0 ||
+      ZEOQDPolyBasicToolKit::ComputeAverageOfNormals(normals, normal) < 0 || vertex.GetPoint(start) < 0) {
+    return E_FAIL;
+  }
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* way = working.Add(BuildWay(start, normal));
+  if (!way) return E_FAIL;
+  ZEOQDPolySubOperator project(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyDirectionalProjectionTopOper(&_PolyFactory, topData, way, &_ShellBody, normal);
+  });
+  if (RunSubOperator(project, 20, 60) != S_OK) return E_FAIL;
+
+  // The way may also meet other parts of the shell.
+  for (ZEODomain* domain : project.GetResult()->GetDomains(1)) {
+    auto& wire = static_cast<ZEOWire&>(*domain);
+    for (const int end : {0, wire.GetNbEdges()}) {
+      ZEOVertex* reference = wire.GetVertex(end);
+      ZEOMathPoint place;
+      if (reference->GetPoint(place) < 0) return E_FAIL;
+      if (place.SquareDistanceTo(start) >= _Tolerance.SquareResolutionForLengthTest()) continue;
+      const double length = end == 0 ? std::abs(_Length) : -std::abs(_Length);
+      ZEOQDPolySubOperator offset(MakeChildTopData(), [&](ZEOTopData* topData) {
+        return ZEOCreatePolyOffsetVtxOnWireTopOper(&_PolyFactory, topData, &wire, reference, length, ZEOLengthAbsolute);
+      });
+      if (RunSubOperator(offset, 60, 80) != S_OK) return E_FAIL;
+      body.AddDomain(*offset.GetResult()->GetDomain(1));
+      moved = static_cast<ZEOVertex*>(offset.GetResult()->GetCells(0)[1]);
+      return S_OK;
+    }
+  }
+  return E_FAIL;
+}
+
+// A straight edge that is as long as the length, seen along the normal. None for a direction along the normal.
+ZEOBody* ZEOQDPolyOffsetVtxOnShellTopExt::BuildWay(const ZEOMathPoint& start, const ZEOMathDirection& normal) const {
+  const double angle = normal.GetAngleTo(_Direction);
+  if (std::min(angle, ZEOPI - angle) <= _Tolerance.EpsgForAngleTest()) return nullptr;
+  ZEOVertex* const ends[2] = {
+      _ToolKit.BuildPolyVertexInSpace(start),
+      _ToolKit.BuildPolyVertexInSpace(start + _Length / std::sin(angle) * _Direction),
+  };
+  ZEOBody* way = nullptr;
+  _ToolKit.BuildLinearBodyBetweenPolyVertices(ends, way);
+  return way;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dump
+
+void ZEOQDPolyOffsetVtxOnShellTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 2);
+  if (record.GetVersion() >= 2) DescribePolyInputs(record);
+  record.Length("LengthValue", _Length);
+  record.Direction("OffsetDirection", _Direction);
+  record.Boolean("LyingOnMode", _LyingOnMode);
+}
+
+void ZEOQDPolyOffsetVtxOnShellTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpExt(out);
+  ZEOQDPolyDumpHeading(out, 33, "#     ZEOQDPolyOffsetVtxOnShell      ", GetSoftwareConfiguration());
+  out << "  * VertexBody  = " << ZEOQDPolyNameAndTag{&_VertexBody}
+      << "\n  * ShellBody = " << ZEOQDPolyNameAndTag{&_ShellBody} << "\n  Length Value  = " << kvxsetw(6) << _Length
+      << "\n  Offset Direction  = " << kvxsetw(6) << _Direction
+      << "\n  Lying On Mode = " << ZEOQDPolyTrueFalse(_LyingOnMode) << "\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyOffsetVtxOnShellTopOper)
+
+void ZEOQDPolyOffsetVtxOnShellTopOper::SetLayDown(unsigned char on) { GetExtension().SetLayDown(on); }
+
+ZEOQDPolyOffsetVtxOnShellTopOper* ZEOCreatePolyOffsetVtxOnShellTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                                       ZEOBody* vertexBody, ZEOBody* shellBody,
+                                                                       double length,
+                                                                       const ZEOMathDirection& direction) {
+  if (!ZEOQDPolyArePolyhedral(vertexBody, shellBody) || !vertexBody->IsHomogeneous(0)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyOffsetVtxOnShellTopOper>(factory, topData, *vertexBody, *shellBody, length,
+                                                                      direction);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyOffsetVtxOnShell(ZEOKVXStream& stream, short level,
+                                                                         short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  return loader.Finish(ZEOCreatePolyOffsetVtxOnShellTopOper(loader.GetFactory(), &loader.GetTopData(),
+                                                            loader.GetReadInput<ZEOBody>(1),
+                                                            loader.GetReadInput<ZEOBody>(2), 0, ZEOMathDirection()));
+}

@@ -1,0 +1,138 @@
+#include "public/ZEOQDPolyAdvancedBoxWireGeoOper.h"
+
+#include <cmath>
+#include <memory>
+
+#include "QDPolyOperators/planar/PlanarTest.h"
+#include "ZEOMathematics/ZEOMathOBB.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "support/ExactBodies.h"
+
+using namespace support;
+
+namespace {
+
+constexpr double Margin = 0.01;
+
+class WireBox : public PlanarTest {
+ protected:
+  static Points MakeHelix(int nbPoints, double radius, double height) {
+    Points points;
+    for (int k = 0; k < nbPoints; ++k) {
+      const double angle = 12.0 * k / nbPoints;
+      points.emplace_back(radius * std::cos(angle), radius * std::sin(angle), height * k / nbPoints);
+    }
+    return points;
+  }
+  std::unique_ptr<ZEOQDPolyAdvancedBoxWireGeoOper> Create(ZEOTopology* topology) {
+    return std::unique_ptr<ZEOQDPolyAdvancedBoxWireGeoOper>(
+        ZEOCreatePolyAdvancedBoxWireGeoOper(factory.Get(), nullptr, topology));
+  }
+  std::vector<ZEOMathOBB> GetBoxes(ZEOQDPolyAdvancedBoxWireGeoOper& oper) {
+    EXPECT_EQ(Run(oper), 0);
+    const std::unique_ptr<ZEOMathAdvancedBox> box(oper.GetResult());
+    if (!box) return {};
+    if (box->GetType() == ZEOMathOBBType) return {static_cast<const ZEOMathOBB&>(*box)};
+    const ZEOMathOBB* children = nullptr;
+    int count = 0;
+    static_cast<const ZEOMathOBBCloud&>(*box).GetChildren(children, count);
+    return {children, children + count};
+  }
+  static void ExpectInside(const Points& points, const std::vector<ZEOMathOBB>& boxes) {
+    for (const ZEOMathPoint& point : points) {
+      EXPECT_TRUE(std::ranges::any_of(boxes, [&](const ZEOMathOBB& box) { return box.IsContaining(point, 1e-9); }));
+    }
+  }
+  // From where to where the boxes reach along z.
+  static std::pair<double, double> GetHeights(const std::vector<ZEOMathOBB>& boxes) {
+    ZEOMathBox all;
+    for (const ZEOMathOBB& box : boxes) {
+      ZEOListValZEOMathPoint corners;
+      box.GetCorners(corners);
+      for (const ZEOMathPoint& corner : corners) all.Add(corner);
+    }
+    double limits[6];
+    all.GetLimits(limits[0], limits[1], limits[2], limits[3], limits[4], limits[5]);
+    return {limits[4], limits[5]};
+  }
+};
+
+TEST_F(WireBox, HoldsAllPoints) {
+  const Points helix = MakeHelix(3000, 200, 500);
+  ZEOBody* wire = kit.CreateBodyFromListOfCells({Connect(helix)});
+  for (const bool isUpright : {false, true}) {
+    for (ZEOTopology* topology : {static_cast<ZEOTopology*>(wire), static_cast<ZEOTopology*>(wire->GetDomain(1))}) {
+      const auto oper = Create(topology);
+      if (isUpright) {
+        EXPECT_EQ(oper->SetDirectionWithLimits(ZEOMathDirection(ZEOMathVector(1, 2, 3)), {}, nullptr, nullptr), S_OK);
+      }
+      const std::vector<ZEOMathOBB> boxes = GetBoxes(*oper);
+      ExpectInside(helix, boxes);
+      EXPECT_LT(boxes.size(), 100u);
+      int nbWires, nbEdges, nbBars;
+      oper->Get_NWire_NEdge_NBars(nbWires, nbEdges, nbBars);
+      EXPECT_EQ(std::tuple(nbWires, nbEdges, nbBars), std::tuple(1, 1, 2999));
+      EXPECT_EQ(oper->Get_ListIdxEdge().Size(), static_cast<int>(boxes.size()));
+    }
+  }
+}
+
+TEST_F(WireBox, StandsBetweenLimits) {
+  const Points line = {{0, 0, -9}, {100, 0, -9}, {100, 0, 2}, {100, 300, 2}};
+  ZEOBody* wire = MakeWire(factory, line);
+  double low = -5, high = 3;
+  const double limit = factory->GetTolerance().ModelSize();
+  const struct {
+    double *bottom, *top;
+    std::pair<double, double> heights;
+  } cases[] = {
+      {&low, &high, {-5, 3}},      {&high, &low, {-5, 3}},
+      {nullptr, nullptr, {-9, 2}}, {&low, nullptr, {-9, 2}},  // Beyond the end of the first leg.
+      {nullptr, &high, {-9, 3}},
+  };
+  for (const auto& [bottom, top, heights] : cases) {
+    const auto oper = Create(wire);
+    EXPECT_EQ(oper->SetDirectionWithLimits(ZEOMathK, {7, 7, 0}, bottom, top), S_OK);
+    const auto found = GetHeights(GetBoxes(*oper));
+    EXPECT_NEAR(found.first, heights.first - Margin, 1e-9);
+    EXPECT_NEAR(found.second, heights.second + Margin, 1e-9);
+  }
+
+  const auto axis = Create(wire);
+  EXPECT_EQ(axis->SetCanonicalDirection(ZEOMathDirection(ZEOMathVector(1, 1, 0)), 0, 0), E_FAIL);
+  EXPECT_EQ(axis->SetCanonicalDirection(ZEOMathK, 0, 1), S_OK);
+  double below = 2;
+  EXPECT_EQ(axis->SetInflateValues(0.5, &below, nullptr), S_OK);
+  const auto found = GetHeights(GetBoxes(*axis));
+  EXPECT_NEAR(found.first, -11, 1e-9);
+  EXPECT_NEAR(found.second, limit - factory->GetTolerance().ResolutionForLengthTest(), 1e-6);
+}
+
+TEST_F(WireBox, MeasuresExactWires) {
+  const Points line = {{0, 0, 0}, {50, 0, 0}, {50, 70, 10}};
+  const std::vector<ZEOMathOBB> boxes = GetBoxes(*Create(MakeExactWire(factory, line)));
+  EXPECT_EQ(boxes.size(), 2u);
+  ExpectInside(line, boxes);
+}
+
+TEST_F(WireBox, RefusesWrongSettings) {
+  ZEOBody* wire = MakeWire(factory, {{0, 0, 0}, {1, 0, 0}});
+  const std::function<HRESULT(ZEOAdvancedBoundingBoxWireOper&)> settings[] = {
+      [](auto& oper) { return oper.SetFixedMaxDeviation(std::nan("")); },
+      [](auto& oper) { return oper.SetInflateValues(-1, nullptr, nullptr); },
+      [](auto& oper) {
+        EXPECT_EQ(oper.SetCanonicalDirection(ZEOMathI, 0, 0), S_OK);
+        return oper.SetCanonicalDirection(ZEOMathI, 0, 0);
+      },
+  };
+  for (const auto& set : settings) {
+    const auto oper = Create(wire);
+    EXPECT_EQ(set(*oper), E_FAIL);
+    EXPECT_EQ(oper->Run(), 1);
+    EXPECT_FALSE(oper->GetResult());
+  }
+  EXPECT_FALSE(ZEOCreateAdvancedBoundingBoxWireOper(factory.Get(), nullptr, MakeBody(factory, MakeCube(1))));
+  EXPECT_FALSE(ZEOCreateAdvancedBoundingBoxWireOper(factory.Get(), nullptr, nullptr));
+}
+
+}  // namespace

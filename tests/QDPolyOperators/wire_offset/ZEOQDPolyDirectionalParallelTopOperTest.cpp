@@ -1,0 +1,71 @@
+#include "public/ZEOQDPolyDirectionalParallelTopOper.h"
+
+#include "QDPolyOperators/planar/PlanarTest.h"
+
+namespace {
+
+class DirectionalParallel : public PlanarTest {
+ protected:
+  // The ends of the first edge as "x,y,z x,y,z".
+  std::string Describe(ZEOQDPolyDirectionalParallelTopOper* oper, short side = ZEOSideLeft) {
+    if (!oper) return "refused";
+    oper->SetOffsetValue(2);
+    oper->SetParallelSide(side);
+    oper->SetLyingOnMode(1);
+    result = Run(oper);
+    if (!result) return "none";
+    const auto& edge = static_cast<const ZEOEdge&>(*result->GetCells(1)[1]);
+    std::ostringstream text;
+    for (const ZEOVertex* vertex : {edge.GetStartVertex(), edge.GetEndVertex()}) {
+      ZEOMathPoint point;
+      vertex->GetPoint(point);
+      text << (text.str().empty() ? "" : " ");
+      for (int axis = 0; axis < 3; ++axis) {
+        text << (axis > 0 ? "," : "") << std::round(1e3 * point.GetCoord(axis)) / 1e3 + 0.0;
+      }
+    }
+    return text.str();
+  }
+  ZEOBody* result = nullptr;
+};
+
+// On a slope the distance is right as seen from above. The side counts on the normals of the slope, whichever way the
+// direction points.
+TEST_F(DirectionalParallel, MovesWiresOnAShell) {
+  ZEOBody* slope = MakeBody(factory, support::MakeSquare(10 * std::sqrt(2), 4).Turn(-1 * ZEOMathJ, ZEOPI / 4).Invert(),
+                            support::Kind::Skin);
+  ZEOBody* wire = MakeWires({{{5, 2, 5}, {5, 8, 5}}});
+  for (const double up : {1, -1}) {
+    const ZEOMathDirection direction(ZEOMathVector(0, 0, up));
+    const auto create = [&] {
+      return ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), wire, slope, direction);
+    };
+    EXPECT_EQ(Describe(create()), "3,2,3 3,8,3");
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(ComesFrom(*result->GetCells(1)[1], wire->GetCells(1)));
+    ZEOListPtrZEOCell supports;
+    ZEOListPtrZEOGeometry geometries;
+    result->GetCells(1)[1]->GetSupports(supports, geometries);
+    EXPECT_EQ(supports.Size(), 1);
+    EXPECT_EQ(Describe(create(), ZEOSideRight), "7,2,7 7,8,7");
+  }
+  // Along the slope its normals point to no side.
+  EXPECT_EQ(Describe(ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), wire, slope,
+                                                             ZEOMathDirection(ZEOMathVector(1, 0, 1)))),
+            "none");
+  ZEOBody* above = MakeWires({{{5, 2, 6}, {5, 8, 6}}});
+  EXPECT_EQ(Describe(ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), above, slope, ZEOMathK)),
+            "none");
+}
+
+TEST_F(DirectionalParallel, MovesWiresInAPlane) {
+  ZEOBody* plane = MakePlanarBody(ZEOMathPlane({0, 0, 5}, ZEOMathK));
+  ZEOBody* wire = MakeWires({{{5, 2, 5}, {5, 8, 5}}});
+  EXPECT_EQ(Describe(ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), wire, plane)), "3,2,5 3,8,5");
+  EXPECT_EQ(Describe(ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), wire, plane,
+                                                             ZEOMathDirection(ZEOMathVector(1, 0, -1)))),
+            "2.172,2,5 2.172,8,5");
+  EXPECT_EQ(Describe(ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), wire, wire)), "refused");
+}
+
+}  // namespace
