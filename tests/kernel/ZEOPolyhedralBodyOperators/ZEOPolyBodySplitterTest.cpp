@@ -4,11 +4,13 @@
 
 #include <array>
 #include <cmath>
+#include <map>
 #include <numbers>
 #include <set>
 
 #include "Random.h"
 #include "Reports.h"
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyIntersect.h"
@@ -349,6 +351,47 @@ TEST(ZEOPolyBodySplitter, CutsByNearCopies) {
         GetSizes(MakePolyBody(shape), MakePolyBody(copy, Kind::Skin), 1e-4 * shape.GetArea());  // flakes go
         GetSizes(MakePolyBody(shape, Kind::Skin), MakePolyBody(copy, Kind::Skin));
       }
+}
+
+// Three planes that cross each other, as one cutter. The sheet passes near the point where they meet, or the lines.
+TEST(ZEOPolyBodySplitter, CutsByJoinedPlanes) {
+  ZEOPolyBodyNaryCombine combine;
+  combine.SetSurfacicMode(true);
+  std::vector<ZEORef<ZEOPolyBody>> planes;
+  for (const ZEOMathVector& axis : {ZEOMathVector(0, 0, 1), ZEOMathVector(1, 0, 0), ZEOMathVector(0, 1, 0)}) {
+    planes.push_back(MakePolyBody(MakeFlat(40).Turn(axis, std::numbers::pi / 2), Kind::Skin));
+    combine.AddOperand(planes.back().Get());
+  }
+  ZEORef<ZEOPolyBody> joined;
+  ASSERT_EQ(combine.Run(), S_OK);
+  ASSERT_EQ(combine.GetResult(joined.Out()), S_OK);
+
+  Random random(2);
+  for (int i = 0; i < GetNbCases(60, 2000) && !HasFailure(); ++i) {
+    SCOPED_TRACE("sheet " + std::to_string(i));
+    Triangles sheet = i % 3 == 0 ? random.WavySheet(3) : MakeFlat(6);
+    i % 3 == 1 ? sheet.Turn({1, 0, 0}, std::numbers::pi / 4) : sheet.Turn(random.Direction(), random.Real(0, 6));
+    const double step = std::pow(10, random.Real(-6, -2));
+    sheet.Move(random.Real(-step, step), random.Real(-step, step), random.Real(-step, step));
+    ZEOPolyBodySplitter splitter;
+    const ZEORef<ZEOPolyBody> body = MakePolyBody(sheet, Kind::Skin);
+    splitter.AddOperand(body.Get());
+    splitter.AddOperand(joined.Get());
+    ZEORef<ZEOPolyBody> all;
+    ASSERT_EQ(splitter.Run(), S_OK);
+    ASSERT_EQ(splitter.GetResult(all.Out(), nullptr, ZEOPolyBodySplitter::AllPieces), S_OK);
+    ASSERT_TRUE(all);
+    const Triangles pieces = support::GetTriangles(*all);
+    EXPECT_NEAR(pieces.GetArea(), sheet.GetArea(), 0.001);
+
+    // No face lies on both sides of a plane.
+    std::map<int, ZEOMathBox> boxes;
+    for (std::size_t k = 0; k < pieces.corners.size(); ++k)
+      for (int corner : pieces.corners[k]) boxes[pieces.groups[k]].Add(pieces.points[corner]);
+    for (const auto& [face, box] : boxes)
+      for (int axis = 0; axis < 3; ++axis)
+        EXPECT_LT(std::min(-box.GetLow().GetCoord(axis), box.GetHigh().GetCoord(axis)), 0.01);
+  }
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "CutSides.h"
+#include "Leaves.h"
 #include "MeetingLines.h"
 #include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
@@ -326,11 +327,25 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetPatchSources(int patch)
 }
 
 int ZEOPolyArrangement::Core::GetOrientationOn(int patch, int number) const {
+  const int count = static_cast<int>(operand.size()), first = number < count ? number : number % count;
+  const std::vector<int>* leafOf = number < count ? nullptr : &_leaves.at(first).ofCell;
   Arrangement::Source own;
   if (regions.patch[patch].triangle >= 0)
     for (const auto& source : mesh->GetSources(regions.patch[patch].triangle, own))
-      if (source.operand == number) return source.sign;
+      if (source.operand == first && (!leafOf || (*leafOf)[flat[first].GetCell(source.triangle)] == number / count - 1))
+        return source.sign;
   return 0;
+}
+
+const std::vector<int>& ZEOPolyArrangement::Core::GetLeaves(int number) const {
+  const auto [found, isNew] = _leaves.try_emplace(number);
+  Leaves& leaves = found->second;
+  if (!isNew) return leaves.number;
+  leaves.ofCell = Arrangement::FindLeaves(*operand[number]);
+  if (leaves.ofCell.empty()) leaves.number.push_back(number);
+  for (int leaf = 0; std::ranges::find(leaves.ofCell, leaf) != leaves.ofCell.end(); ++leaf)
+    leaves.number.push_back(number + (leaf + 1) * static_cast<int>(operand.size()));
+  return leaves.number;
 }
 
 int ZEOPolyArrangement::Core::GetOrientationOfLayers(int patch, int number) const {

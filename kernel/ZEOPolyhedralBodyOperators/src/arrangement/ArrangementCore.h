@@ -59,6 +59,9 @@ struct ZEOPolyArrangement::Core {
 
   Sources GetPatchSources(int patch) const;
   int GetOrientationOn(int patch, int operand) const;
+  // The numbers that stand for a cutter wherever its sides count: its own, or those of its leaves.
+  const std::vector<int>& GetLeaves(int operand) const;
+  int GetOperandOfLeaf(int number) const { return number % static_cast<int>(operand.size()); }
   int GetOrientationOfLayers(int patch, int operand) const;
   bool IsOnWall(int patch) const;
   Sources GetBarSources(const BarRecord& record) const;
@@ -116,11 +119,17 @@ struct ZEOPolyArrangement::Core {
 
   bool _isCut = true;  // false when only borders were joined: elsewhere anything may cross
 
+  // Of a cutter: its leaf by cell, and their numbers, which follow those of the operands in steps of their count.
+  struct Leaves {
+    std::vector<int> ofCell, number;
+  };
+
   std::vector<Sources> _regionSources;
   // Made when asked for.
   mutable std::unique_ptr<Measures> _measures;
   mutable Arrangement::RawVector<std::pair<int, int>> _barAt;  // higher vertex and bar
   mutable std::optional<Arrangement::ElementsAtVertices> _elementsAt;
+  mutable std::map<int, Leaves> _leaves;  // by operand
   mutable std::map<std::pair<int, int>, std::unique_ptr<Arrangement::CutSides>> _sides;
   mutable std::map<std::pair<int, int>, std::unique_ptr<Arrangement::MeetingLines>> _meetingLines;
 };

@@ -18,7 +18,8 @@ using Core = ZEOPolyArrangement::Core;
 // Of a free edge of the operand on the bar: 1 along it, -1 against it, 0 none.
 int FindWire(const Core& core, const Core::BarRecord& record, int operand) {
   for (const Core::BarMark& mark : core.GetMarks(record))
-    if (mark.operand == operand && core.operand[operand]->edge[mark.edge].isFree) return mark.isReversed ? -1 : 1;
+    if (mark.operand == core.GetOperandOfLeaf(operand) && core.operand[mark.operand]->edge[mark.edge].isFree)
+      return mark.isReversed ? -1 : 1;
   return 0;
 }
 
@@ -112,8 +113,13 @@ BarCut FindCut(const Core& core, int bar, int operand, int cutter) {
 }
 
 int GetMeetingSense(const Core& core, int bar, int operand, int cutter) {
-  const MeetingLines& lines = core.GetMeetingLines(operand, cutter);
-  return lines.HasBar(bar) ? lines.GetSense(bar, operand < cutter) : FindMeetingSense(core, bar, operand, cutter);
+  for (int leaf : core.GetLeaves(cutter)) {
+    const MeetingLines& lines = core.GetMeetingLines(operand, leaf);
+    const int sense =
+        lines.HasBar(bar) ? lines.GetSense(bar, operand < leaf) : FindMeetingSense(core, bar, operand, leaf);
+    if (sense != 0) return sense;
+  }
+  return 0;
 }
 
 int FindMeetingSense(const Core& core, int bar, int operand, int cutter) {
@@ -206,28 +212,56 @@ CutSides::CutSides(const Core& core, int operand, int cutter) : _core(core) {
 // Surfaces are cut along bars.
 void CutSides::LookAtBars(int operand, int cutter) {
   const int count = static_cast<int>(_core.regions.patch.size());
-  const MeetingLines& lines = _core.GetMeetingLines(operand, cutter);
-  for (int i = 0; i < count; ++i)
-    if (_core.GetOrientationOn(i, operand) != 0 && _core.GetOrientationOn(i, cutter) != 0 && !lines.IsPatchPassed(i))
-      _vote.push_back({-1, i, 1e300, 0});  // lies on the cutter
-  PieceJoiner pieces(count);
   UnionFind parts(count);
   std::vector<int> touched;
+  const std::vector<int>& leaves = _core.GetLeaves(cutter);
+  UnionFind pieces = CutByLeaf(operand, leaves[0], parts, touched);
+  if (leaves.size() > 1) {
+    std::vector<UnionFind> ofLeaves{std::move(pieces)};
+    for (std::size_t i = 1; i < leaves.size(); ++i) ofLeaves.push_back(CutByLeaf(operand, leaves[i], parts, touched));
+    pieces = FindCommonPieces(operand, ofLeaves);
+  }
+  SetPieces(pieces, parts);
+  SetCuts(touched);
+}
+
+UnionFind CutSides::CutByLeaf(int operand, int leaf, UnionFind& parts, std::vector<int>& touched) {
+  const int count = static_cast<int>(_core.regions.patch.size());
+  const MeetingLines& lines = _core.GetMeetingLines(operand, leaf);
+  for (int i = 0; i < count; ++i)
+    if (_core.GetOrientationOn(i, operand) != 0 && _core.GetOrientationOn(i, leaf) != 0 && !lines.IsPatchPassed(i))
+      _vote.push_back({-1, i, 1e300, 0});  // lies on the cutter
+  PieceJoiner pieces(count);
   for (int number = 0; number < std::ssize(_core.bar); ++number) {
-    const BarCut cut = LookAtBar(number, operand, cutter);
+    const BarCut cut = LookAtBar(number, operand, leaf);
     if (cut.own.empty()) continue;
     const int first = cut.own[0].patch;
     const Bar bar = _core.bar[number].bar;
     const double length = _core.mesh->GetPosition(bar.a).DistanceTo(_core.mesh->GetPosition(bar.b));
     const bool isInside = std::ranges::all_of(cut.own, [first](const auto& own) { return own.patch == first; });
-    if (!isInside) pieces.Add(cut, length, cut.own[0].side != 0 || IsDoubtful(_core, number, operand, cutter));
+    if (!isInside) pieces.Add(cut, length, cut.own[0].side != 0 || IsDoubtful(_core, number, operand, leaf));
     for (const BarCut::Side& own : cut.own) parts.Join(first, own.patch);
     if (cut.IsPassing() || cut.wire != 0) touched.push_back(first);
     for (const BarCut::Side& own : cut.own)
       if (own.side != 0) _vote.push_back({number, own.patch, own.side > 0 ? length : 0, own.side > 0 ? 0 : length});
   }
-  SetPieces(pieces.Join(), parts);
-  SetCuts(touched);
+  return std::move(pieces.Join());
+}
+
+// What hangs together, and is in the same piece for each leaf.
+UnionFind CutSides::FindCommonPieces(int operand, std::vector<UnionFind>& ofLeaves) const {
+  UnionFind pieces(ofLeaves[0].GetCount());
+  std::vector<int> own;
+  for (const Core::BarRecord& record : _core.bar) {
+    own.clear();
+    for (const BarUse& use : _core.GetUses(record))
+      if (const int patch = _core.GetPatch(use); _core.GetOrientationOn(patch, operand) != 0) own.push_back(patch);
+    for (std::size_t i = 0; i < own.size(); ++i)
+      for (std::size_t k = i + 1; k < own.size(); ++k)
+        if (std::ranges::all_of(ofLeaves, [&](UnionFind& leaf) { return leaf.Find(own[i]) == leaf.Find(own[k]); }))
+          pieces.Join(own[i], own[k]);
+  }
+  return pieces;
 }
 
 // The sides are 0 where the cutter is not near.
@@ -242,7 +276,7 @@ BarCut CutSides::LookAtBar(int number, int operand, int cutter) const {
   const bool isPassed = _core.GetMeetingLines(operand, cutter).IsPassed(number);
   if (cut.own.empty() || !(isMeeting || isPassed)) return cut;
   if (!isPassed) return FindCut(_core, number, operand, cutter);
-  if (const int sense = GetMeetingSense(_core, number, operand, cutter))
+  if (const int sense = _core.GetMeetingLines(operand, cutter).GetSense(number, operand < cutter))
     for (BarCut::Side& own : cut.own) own.side = own.isLeft == (sense > 0) ? 1 : -1;
   return cut;
 }

@@ -48,6 +48,8 @@ class CutSides {
     int one, two;
   };
   void LookAtBars(int operand, int cutter);
+  UnionFind CutByLeaf(int operand, int leaf, UnionFind& parts, std::vector<int>& touched);
+  UnionFind FindCommonPieces(int operand, std::vector<UnionFind>& ofLeaves) const;
   BarCut LookAtBar(int number, int operand, int cutter) const;
   void LookAtPatches(int operand, int cutter);
   void SetPieces(UnionFind& pieces, UnionFind& parts);

@@ -133,7 +133,8 @@ class MeetingLines::Finder {
   std::vector<unsigned char> FindWireVertices(int operand) const {
     std::vector<unsigned char> isOnWire;
     for (const Core::BarMark& mark : _core.barMark) {
-      if (mark.operand != operand || !_core.operand[operand]->edge[mark.edge].isFree) continue;
+      if (mark.operand != _core.GetOperandOfLeaf(operand) || !_core.operand[mark.operand]->edge[mark.edge].isFree)
+        continue;
       isOnWire.resize(_core.mesh->GetNbVertices());
       isOnWire[mark.bar.a] = isOnWire[mark.bar.b] = 1;
     }
@@ -220,11 +221,17 @@ class MeetingLines::Finder {
     }
   }
 
-  // Also where more than two faces of a surface meet.
+  // Also where more than two faces of a surface meet, unless it was taken apart there.
   bool IsOnBorder(const Core::BarRecord& record) const {
-    return std::ranges::any_of(_core.GetMarks(record), [this](const Core::BarMark& mark) {
-      const int nbBorders = _core.operand[mark.operand]->edge[mark.edge].nbBorders;
-      return (mark.operand == _one || mark.operand == _two) && nbBorders != 0 && nbBorders != 2;
+    return std::ranges::any_of(std::array{_one, _two}, [&](int operand) {
+      const int whole = _core.GetOperandOfLeaf(operand);
+      return std::ranges::any_of(_core.GetMarks(record), [&](const Core::BarMark& mark) {
+        if (mark.operand != whole) return false;
+        const int nbBorders = _core.operand[whole]->edge[mark.edge].nbBorders;
+        if (operand == whole || nbBorders < 3) return nbBorders != 0 && nbBorders != 2;
+        const auto isOwn = [&](const BarUse& use) { return _core.GetOrientationOn(_core.GetPatch(use), operand) != 0; };
+        return std::ranges::count_if(_core.GetUses(record), isOwn) == 1;
+      });
     });
   }
 

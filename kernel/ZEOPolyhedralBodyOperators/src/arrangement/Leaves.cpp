@@ -1,0 +1,104 @@
+#include "Leaves.h"
+
+#include <algorithm>
+#include <set>
+#include <utility>
+
+#include "UnionFind.h"
+
+namespace Arrangement {
+
+namespace {
+
+// A face at an edge, and the way from there into it.
+struct FaceAtEdge {
+  int edge, cell;
+  ZEOMathVector way;
+};
+
+ZEOMathVector GetWay(const Operand& flat, int from, int to, int beside) {
+  ZEOMathVector along = flat.position[to] - flat.position[from], way = flat.position[beside] - flat.position[from];
+  along.Normalize();
+  way = way - (way * along) * along;
+  way.Normalize();
+  return way;
+}
+
+// Sorted by edge. The first bar stands for the whole edge.
+std::vector<FaceAtEdge> FindFacesAtEdges(const OperandBody& operand) {
+  std::vector<std::pair<std::pair<int, int>, int>> bars;
+  for (int i = 0; i < std::ssize(operand.edge); ++i) {
+    const std::vector<int>& vertex = operand.edge[i].vertex;
+    if (operand.edge[i].nbBorders > 1) bars.emplace_back(std::minmax(vertex[0], vertex[1]), i);
+  }
+  std::ranges::sort(bars);
+  std::vector<FaceAtEdge> faces;
+  const Operand& flat = operand.flat;
+  for (int triangle = 0; triangle < flat.nbTriangles && flat.corner[triangle][2] >= 0; ++triangle)
+    for (int k = 0; k < 3; ++k) {
+      const int from = flat.corner[triangle][k], to = flat.corner[triangle][(k + 1) % 3];
+      const std::pair<int, int> bar = std::minmax(from, to);
+      for (const auto& [own, edge] :
+           std::ranges::equal_range(bars, bar, {}, [](const auto& each) { return each.first; }))
+        faces.push_back({edge, flat.GetCell(triangle), GetWay(flat, from, to, flat.corner[triangle][(k + 2) % 3])});
+    }
+  std::ranges::stable_sort(faces, {}, &FaceAtEdge::edge);
+  return faces;
+}
+
+// Of more than two only pairs that are nearly straight.
+void JoinOverEdge(std::vector<FaceAtEdge> faces, UnionFind& joined) {
+  constexpr double straight = -0.9;
+  const bool isPlain = faces.size() == 2;
+  while (faces.size() > 1) {
+    double lowest = isPlain ? 2 : straight;
+    std::pair<std::size_t, std::size_t> best(0, 0);
+    for (std::size_t i = 0; i < faces.size(); ++i)
+      for (std::size_t k = i + 1; k < faces.size(); ++k)
+        if (const double cosine = faces[i].way * faces[k].way; cosine < lowest) {
+          lowest = cosine;
+          best = {i, k};
+        }
+    if (best.second == 0) return;
+    joined.Join(faces[best.first].cell, faces[best.second].cell);
+    faces.erase(faces.begin() + best.second);
+    faces.erase(faces.begin() + best.first);
+  }
+}
+
+}  // namespace
+
+std::vector<int> FindLeaves(const OperandBody& operand) {
+  if (std::ranges::none_of(operand.edge, [](const auto& edge) { return edge.nbBorders > 2; })) return {};
+  const std::vector<FaceAtEdge> faces = FindFacesAtEdges(operand);
+  const int count = static_cast<int>(operand.flat.cell.size());
+  UnionFind joined(count);
+  const auto visitEdges = [&faces](auto&& visit) {
+    for (auto begin = faces.begin(), end = begin; begin != faces.end(); begin = end) {
+      end = std::find_if(begin, faces.end(), [begin](const FaceAtEdge& face) { return face.edge != begin->edge; });
+      visit(std::vector<FaceAtEdge>(begin, end));
+    }
+  };
+  visitEdges([&](const std::vector<FaceAtEdge>& around) { JoinOverEdge(around, joined); });
+
+  // What meets along an edge may not be one leaf; what never meets may.
+  std::vector<std::set<int>> beside(count);
+  visitEdges([&](const std::vector<FaceAtEdge>& around) {
+    for (const FaceAtEdge& one : around)
+      for (const FaceAtEdge& two : around)
+        if (joined.Find(one.cell) != joined.Find(two.cell)) beside[joined.Find(one.cell)].insert(joined.Find(two.cell));
+  });
+  std::vector<int> leaf(count, -1);
+  for (int i = 0; i < count; ++i) {
+    if (const int first = joined.Find(i); first != i) {
+      leaf[i] = leaf[first];
+      continue;
+    }
+    std::set<int> taken;
+    for (int other : beside[i]) taken.insert(leaf[other]);
+    for (leaf[i] = 0; taken.contains(leaf[i]);) ++leaf[i];
+  }
+  return leaf;
+}
+
+}  // namespace Arrangement
