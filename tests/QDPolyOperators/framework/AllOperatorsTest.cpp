@@ -44,6 +44,7 @@
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 #include "public/ZEOQDPolyExtractCellsTopOper.h"
 #include "public/ZEOQDPolyExtrapolWireOnShellTopOper.h"
+#include "public/ZEOQDPolyFillSweepRibbonTopOper.h"
 #include "public/ZEOQDPolyFillWireTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
@@ -204,6 +205,14 @@ const Case Cases[] = {
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyAdaptiveExtrusionTopOper(factory, data, scene.wire, ZEOMathDirection(ZEOMathK),
                                                     scene.startRail, scene.endRail, 1, 1);
+     }},
+    {"FillSweepRibbon",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* ribbon = ZEOCreatePolyFillSweepRibbonTopOper(factory, data, scene.wire);
+       for (ZEOBody* rail : {scene.startRail, scene.endRail}) {
+         ribbon->AddSweepProfileBody(rail, static_cast<ZEOWire*>(rail->GetDomain(1))->GetVertex(0));
+       }
+       return ribbon;
      }},
     {"SweepDraft",
      [](auto* factory, auto* data, auto& scene) {

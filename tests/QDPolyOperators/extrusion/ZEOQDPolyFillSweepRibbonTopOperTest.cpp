@@ -1,0 +1,250 @@
+#include "public/ZEOQDPolyFillSweepRibbonTopOper.h"
+
+#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "public/ZEOQDPolyFillWireTopOper.h"
+#include "support/StripTest.h"
+
+namespace {
+
+// Along the x axis, unless told otherwise.
+class FillSweepRibbon : public StripTest {
+ protected:
+  struct Sweep {
+    ZEOBody* body;
+    ZEOListPtrZEOCell onGuide, opposite;
+  };
+
+  // One planar face; the first of the corners and the second one lie on the guide, the others opposite.
+  Sweep MakeSweep(const Points& corners) {
+    ZEOBody* border = MakeLegs({corners[0], corners[1], corners[2], corners[3], corners[0]});
+    const ZEOListPtrZEOCell edges = border->GetCells(1);
+    auto* fill = ZEOCreatePolyFillWireTopOper(factory.Get(), NewTopData(), border);
+    fill->EnableKeepEdges();
+    ZEOBody* body = nullptr;
+    EXPECT_EQ(fill->RunAndGetResult(body, error.Out()), S_OK);
+    delete fill;
+    return {body, {edges[1]}, {edges[3]}};
+  }
+  Sweep MakeUpright(double from, double to, double height = 2) {
+    return MakeSweep({{from, 0, 0}, {to, 0, 0}, {to, 0, height}, {from, 0, height}});
+  }
+
+  ZEOBody* MakePlanarBody(const ZEOMathDirection& normal) {
+    ZEOBody* body = nullptr;
+    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({0, 0, 0}, normal)), body);
+    return body;
+  }
+
+  ZEOQDPolyFillSweepRibbonTopOper* Create(ZEOBody* guide, const std::vector<Sweep>& sweeps) {
+    auto* oper = ZEOCreatePolyFillSweepRibbonTopOper(factory.Get(), NewTopData(), guide);
+    int number = 0;
+    for (const Sweep& sweep : sweeps) {
+      EXPECT_EQ(oper->AddSweepBody(sweep.body, sweep.onGuide, sweep.opposite, nullptr), ++number);
+    }
+    return oper;
+  }
+};
+
+TEST_F(FillSweepRibbon, FillsGapsAlongTheGuide) {
+  ZEOBody* guide = MakeLegs({{0, 0, 0}, {5, 0, 0}, {10, 0, 0}});
+  auto* oper = Create(guide, {MakeUpright(0, 4), MakeUpright(6, 10)});
+  const ZEOBody* result = Run(oper, [&] {
+    ZEORawCollint patches, bodies, transitions, before, behind;
+    EXPECT_EQ(oper->GetNbOutputPatches(), 3);
+    EXPECT_EQ(oper->GetOutputSweepPatches(patches, &bodies), 2);
+    EXPECT_EQ(bodies[1], 1);
+    EXPECT_EQ(bodies[2], 2);
+    ASSERT_EQ(oper->GetOutputFillPatches(patches, &transitions, &before, &behind), 1);
+    EXPECT_EQ(patches[1], 3);
+    EXPECT_EQ(transitions[1], 0);
+    EXPECT_EQ(before[1], 1);
+    EXPECT_EQ(behind[1], 2);
+    ZEOListPtrZEOCell faces, fills, onGuide, opposite;
+    oper->GetOutputPatchCells(3, faces, onGuide, opposite);
+    oper->GetAllOutputFillFaces(fills);
+    EXPECT_EQ(faces.Size(), fills.Size());
+    EXPECT_NEAR(GetLength(onGuide), 2, 1e-9);
+    EXPECT_NEAR(GetLength(opposite), 2, 1e-9);
+    ZEORawCollint orientations;
+    short side = 0;
+    oper->GetOutputBoundaryEdgesOnGuide(onGuide, orientations, &side);
+    EXPECT_NEAR(GetLength(onGuide), 10, 1e-9);
+    EXPECT_EQ(side, 1);
+    oper->GetOutputOppositeBoundaryEdges(opposite, orientations, &side);
+    EXPECT_NEAR(GetLength(opposite), 10, 1e-9);
+    EXPECT_EQ(side, -1);
+    EXPECT_EQ(oper->RetrievePatchesFromGuideCell(guide->GetCells(1)[1], patches, 0), 2);
+    EXPECT_EQ(oper->RetrievePatchesFromGuideCell(guide->GetCells(1)[1], patches, 1), 1);
+  });
+  ASSERT_TRUE(result) << error->GetNLSMessage().CStr();
+  EXPECT_EQ(result->GetDomains().Size(), 1);
+  EXPECT_NEAR(GetArea(const_cast<ZEOBody*>(result)), 20, 1e-6);
+}
+
+TEST_F(FillSweepRibbon, GoesWhereItIsTold) {
+  using Oper = ZEOQDPolyFillSweepRibbonTopOper;
+  const auto byItself = [](Oper&) {};
+  const auto alongReference = [](Oper& oper) { oper.SetRefDraftDirection(ZEOMathDirection(ZEOMathK)); };
+  const auto alongDirection = [](Oper& oper) {
+    EXPECT_EQ(oper.AddSweepTransition(1, 2, ZEOMathDirection(ZEOMathK)), 1);
+  };
+  const auto inPlane = [this](Oper& oper) {
+    EXPECT_EQ(oper.AddShapeTransition(1, 2, MakePlanarBody(ZEOMathDirection(0, -1, 0)), 1), 1);
+  };
+  const Points same = {{6, 0, 0}, {10, 0, 0}, {10, 0, 2}, {6, 0, 2}},
+               higher = {{6, 0, 0}, {10, 0, 0}, {10, 0, 4}, {6, 0, 4}},
+               oblique = {{6, 0, 0}, {10, 0, 0}, {10, 0, 2}, {7, 0, 2}},
+               leaning = {{6, 0, 0}, {10, 0, 0}, {10, 1, 2}, {6, 1, 2}};
+  const struct {
+    const char* name;
+    std::function<void(Oper&)> tell;
+    Points next;
+    double area;  // Of the fill; 0 for one that no formula tells.
+  } cases[] = {
+      {"by itself", byItself, same, 4},
+      {"by itself, higher", byItself, higher, 6},
+      {"by itself, oblique", byItself, oblique, 5},
+      {"by itself, leaning", byItself, leaning, 0},
+      {"along a reference", alongReference, same, 4},
+      {"along a reference, higher", alongReference, higher, 6},
+      {"along a reference, oblique", alongReference, oblique, 5},
+      {"along a reference, leaning", alongReference, leaning, 5},
+      {"along a direction", alongDirection, same, 4},
+      {"along a direction, higher", alongDirection, higher, 6},
+      {"along a direction, oblique", alongDirection, oblique, 5},
+      {"along a direction, leaning", alongDirection, leaning, 0},
+      {"in a plane", inPlane, same, 4},
+      {"in a plane, higher", inPlane, higher, 6},
+      {"in a plane, oblique", inPlane, oblique, 5},
+  };
+  for (const auto& tried : cases) {
+    SCOPED_TRACE(tried.name);
+    const std::vector<Sweep> sweeps = {MakeUpright(0, 4), MakeSweep(tried.next)};
+    Oper* oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}), sweeps);
+    tried.tell(*oper);
+    ZEOBody* result = Run(oper);
+    EXPECT_TRUE(result) << error->GetNLSMessage().CStr();
+    if (!result) continue;
+    EXPECT_EQ(result->GetDomains().Size(), 1);
+    const double area = GetArea(result) - GetArea(sweeps[0].body) - GetArea(sweeps[1].body);
+    if (tried.area > 0) {
+      EXPECT_NEAR(area, tried.area, 1e-6);
+    }
+  }
+}
+
+TEST_F(FillSweepRibbon, TellsThatAPlaneDoesNotFit) {
+  auto* oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}), {MakeUpright(0, 4), MakeUpright(6, 10)});
+  oper->AddShapeTransition(1, 2, MakePlanarBody(ZEOMathDirection(0, -1, 1)), 1);
+  EXPECT_FALSE(Run(oper));
+  ASSERT_TRUE(error);
+  EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyOperatorCurrentRestriction_ERR_9210");
+  const auto& diagnoses = dynamic_cast<const ZEOTopOpInError&>(*error).GetDiagnosisList();
+  ASSERT_EQ(diagnoses.Size(), 1);
+  EXPECT_STREQ(diagnoses[1]->GetMsgId().CStr(), "QDPolyInFillRibbonBadPlanarTransition_ERR_9246");
+}
+
+TEST_F(FillSweepRibbon, JoinsSweepsInContact) {
+  const struct {
+    const char* name;
+    Points next;
+    int nbPatches;
+    double area;
+  } cases[] = {
+      {"alike", {{5, 0, 0}, {10, 0, 0}, {10, 0, 2}, {5, 0, 2}}, 2, 20},
+      {"higher", {{5, 0, 0}, {10, 0, 0}, {10, 0, 4}, {5, 0, 4}}, 2, 30},
+      {"leaning", {{5, 0, 0}, {10, 0, 0}, {10, 1, 2}, {5, 1, 2}}, 3, 11 + 5 * std::sqrt(5)},
+      {"oblique", {{5, 0, 0}, {10, 0, 0}, {10, 0, 2}, {6, 0, 2}}, 3, 20},
+  };
+  for (const auto& tried : cases) {
+    SCOPED_TRACE(tried.name);
+    ZEOBody* guide = MakeLegs({{0, 0, 0}, {5, 0, 0}, {10, 0, 0}});
+    auto* oper = Create(guide, {MakeUpright(0, 5), MakeSweep(tried.next)});
+    ZEOBody* result = Run(oper, [&] {
+      EXPECT_EQ(oper->GetNbOutputPatches(), tried.nbPatches);
+      ZEORawCollint patches;
+      EXPECT_EQ(oper->RetrievePatchesFromGuideCell(&GetVertex(*guide, 1), patches, 1), tried.nbPatches - 2);
+    });
+    EXPECT_TRUE(result) << error->GetNLSMessage().CStr();
+    if (!result) continue;
+    EXPECT_EQ(result->GetDomains().Size(), 1);
+    EXPECT_NEAR(GetArea(result), tried.area, 1e-6);
+  }
+}
+
+TEST_F(FillSweepRibbon, ReachesToProfiles) {
+  for (const bool isReversed : {false, true}) {
+    auto* oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}), {MakeUpright(0, 4), MakeUpright(6, 10)});
+    ZEOBody* profile = isReversed ? MakeLegs({{5, 0, 3}, {5, 0, 0}}) : MakeLegs({{5, 0, 0}, {5, 0, 3}});
+    EXPECT_EQ(oper->AddSweepProfileBody(profile, &GetVertex(*profile, isReversed)), 3);
+    ZEOBody* result = Run(oper, [&] {
+      ZEORawCollint patches, before, behind;
+      EXPECT_EQ(oper->GetOutputFillPatches(patches, nullptr, &before, &behind), 2);
+      EXPECT_EQ(behind[1], 3);
+      EXPECT_EQ(before[2], 3);
+      EXPECT_EQ(oper->GetNbInputSweepBodies(), 3);
+    });
+    ASSERT_TRUE(result) << error->GetNLSMessage().CStr();
+    EXPECT_EQ(result->GetDomains().Size(), 1);
+    EXPECT_NEAR(GetArea(result), 21, 1e-6);
+  }
+}
+
+TEST_F(FillSweepRibbon, RefusesWhatItCannotUse) {
+  auto* oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}), {MakeUpright(0, 4), MakeUpright(6, 10)});
+  EXPECT_EQ(oper->AddSweepBody(nullptr, {}, {}, nullptr), 0);
+  EXPECT_EQ(oper->AddSweepProfileBody(nullptr, nullptr), 0);
+  EXPECT_EQ(oper->AddSweepTransition(1, 3, ZEOMathDirection(ZEOMathK)), 0);
+  EXPECT_EQ(oper->AddShapeTransition(1, 2, MakeUpright(0, 1).body, 1), 0);
+  oper->EnableExtrapolationBeyondTarget(MakeUpright(0, 10, 5).body);
+  EXPECT_FALSE(Run(oper));
+  ASSERT_TRUE(error);
+  EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyOperatorCurrentRestriction_ERR_9210");
+}
+
+TEST_F(FillSweepRibbon, LeavesFacesOut) {
+  ZEOBody* guide = MakeLegs({{0, 0, 0}, {10, 0, 0}});
+  const std::vector<Sweep> sweeps = {MakeUpright(0, 3), MakeUpright(4, 6), MakeUpright(7, 10)};
+  auto* oper = Create(guide, {sweeps[0]});
+  const ZEOListPtrZEOCell removed = sweeps[1].body->GetCells(2);
+  EXPECT_EQ(oper->AddSweepBody(sweeps[1].body, sweeps[1].onGuide, sweeps[1].opposite, &removed), 2);
+  EXPECT_EQ(oper->AddSweepBody(sweeps[2].body, sweeps[2].onGuide, sweeps[2].opposite, nullptr), 3);
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result) << error->GetNLSMessage().CStr();
+  EXPECT_NEAR(GetArea(result), 20, 1e-6);
+  EXPECT_EQ(result->GetCells(2).Size(), 3);
+  // Each face comes from the guide or from a sweep.
+  for (const ZEOCell* face : result->GetCells(2)) {
+    ZEOListPtrZEOGeometry origins;
+    journal->FindFirsts(face, origins);
+    const auto isInput = [&](const ZEOGeometry* origin) {
+      const auto& cell = static_cast<const ZEOCell&>(*origin);
+      return guide->IsHolding(cell) || sweeps[0].body->IsHolding(cell) || sweeps[2].body->IsHolding(cell);
+    };
+    EXPECT_GT(origins.Size(), 0);
+    EXPECT_TRUE(std::ranges::all_of(origins, isInput)) << origins.Size();
+  }
+}
+
+// Uprights on three sides of a square, and on half of the last one.
+TEST_F(FillSweepRibbon, ClosesAroundAGuide) {
+  const Points square = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}};
+  for (const bool isTurned : {false, true}) {
+    std::vector<Sweep> sweeps;
+    for (int k = 0; k < 4; ++k) {
+      ZEOMathPoint from = square[k] + 0.2 * (square[k + 1] - square[k]),
+                   to = square[k] + 0.8 * (square[k + 1] - square[k]);
+      if (isTurned) std::swap(from, to);
+      const ZEOMathVector up(0, 0, 2);
+      sweeps.push_back(MakeSweep({from, to, to + up, from + up}));
+    }
+    auto* oper = Create(MakeLegs(square), sweeps);
+    ZEOBody* result = Run(oper, [&] { EXPECT_EQ(oper->GetNbOutputPatches(), 8); });
+    ASSERT_TRUE(result) << error->GetNLSMessage().CStr();
+    EXPECT_EQ(result->GetDomains().Size(), 1);
+    EXPECT_NEAR(GetArea(result), 80, 1e-6);
+  }
+}
+
+}  // namespace
