@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
 
@@ -32,6 +33,16 @@ class CavityExtract : public OperatorTest {
     ZEOListPtrZEOBody room = MakeRoom();
     room[1] = lid;
     return room;
+  }
+  // A vertical round hole through the middle of the plate.
+  ZEOBody* CutHole(const Triangles& plate, double diameter) {
+    ZEOBody* drill = MakeBody(factory, MakeCylinder(diameter / 2, 40, 48).Move(5, 5, -20));
+    const std::unique_ptr<ZEOQDPolyTopOperator> removal(
+        ZEOCreatePolyBooleanTopOper(factory.Get(), nullptr, ZEOBoolRemoval, MakeBody(factory, plate), drill));
+    ZEOBody* result = nullptr;
+    ZEORef<ZEOError> failure;
+    EXPECT_EQ(removal->RunAndGetResult(result, failure.Out()), S_OK);
+    return result;
   }
   ZEOQDPolyCavityExtractTopOper* Create(const ZEOListPtrZEOBody& bodies) {
     return ZEOCreatePolyCavityExtractTopOper(factory.Get(), NewTopData(), bodies);
@@ -194,4 +205,38 @@ TEST_F(CavityExtract, OpenRoomIsNoCavity) {
     EXPECT_EQ(error->GetMsgId(), "TopOpInCavityExtract_ERR_7418");
   }
   EXPECT_FALSE(ZEOCreatePolyCavityExtractTopOper(factory.Get(), nullptr, {}));
+}
+
+TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
+  const auto makeLid = [&](double low, double hole) {  // with a round hole
+    const Triangles plate = MakeBox({-1, -1, low}, {11, 11, low + 1});
+    return hole > 0 ? CutHole(plate, hole) : MakeBody(factory, plate);
+  };
+  const struct {
+    const char* name;
+    ZEOBody* lid;
+    double opening, gap;
+    double volume;  // 0 none
+    double tolerance;
+    bool needsFaces;  // else the parts touch within the size
+  } cases[] = {
+      {"hole", makeLid(10, 3), 3.2, 0, 1000 + 7, 0.5, true},
+      {"wider hole", makeLid(10, 3), 2.5, 0, 0, 0, false},
+      {"lid above the rim", makeLid(10.5, 0), 0, 1, 1000 + 50 + 22, 1, true},
+      {"narrow slit", makeLid(10.05, 0), 0, 0.08, 1000, 1, false},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    ZEOQDPolyCavityExtractTopOper* oper = Create(MakeRoomUnder(test.lid));
+    if (test.opening > 0) oper->SetOpeningSize(test.opening);
+    if (test.gap > 0) oper->SetInternalGapSize(test.gap);
+    ZEOListPtrZEOFace additional;
+    ZEORawCollint types;
+    ZEOBody* result = Run(oper, [&] { oper->GetOutputListOfAdditionalFaces(additional, &types); });
+    ASSERT_EQ(result != nullptr, test.volume > 0);
+    if (!result) continue;
+    EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(test.tolerance), std::vector<double>{test.volume}));
+    for (const ZEOFace* face : additional) EXPECT_TRUE(result->IsHolding(*face));
+    EXPECT_EQ(additional.Size() > 0, test.needsFaces);
+  }
 }

@@ -95,11 +95,12 @@ int ZEOQDPolyCavityExtractTopExt::RunOperator() {
   Clear();
   const WorkingBodiesScope workingBodies{*this};
   ChooseRoute();
-  if (IsFlowAsked() || _IsPreciseWrapAsked) return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
+  if (IsFlowAsked()) return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
   if (PrepareWorkingOperand() < 0 || SetProgressionValue(6.0) < 0) return E_FAIL;
 
   ZEOBody* result = nullptr;
-  ComputeByHealing(result);
+  ZEOBody* partition = nullptr;
+  if (MakePartition(partition) == S_OK) ComputeCavities(*partition, result);
   if (!result) return FailWithoutCavity();
   CollectUnusedLids(false);
   SetResult(result);
@@ -132,10 +133,10 @@ void ZEOQDPolyCavityExtractTopExt::ChooseRoute() {
   if (forced != 0) _HasReverseFiliation = forced > 0;
 }
 
-void ZEOQDPolyCavityExtractTopExt::ComputeByHealing(ZEOBody*& result) {
-  ZEOKVXOutput::GetOut() << "ZEOQDPolyCavityExtractTopExt::ComputeCavitiesByHealingBool\n";
-  ZEOBody* healed = nullptr;
-  if (HealAndFillWorkingOperand(healed) == S_OK) ComputeCavities(*healed, result);
+HRESULT ZEOQDPolyCavityExtractTopExt::MakePartition(ZEOBody*& partition) {
+  ZEOKVXOutput::GetOut() << "ZEOQDPolyCavityExtractTopExt::ComputeCavitiesBy"
+                         << (_IsPreciseWrapAsked ? "PreciseWrap\n" : "HealingBool\n");
+  return _IsPreciseWrapAsked ? RunPreciseWrap(partition) : HealAndFillWorkingOperand(partition);
 }
 
 // Overlapping bodies have more matter than the partition, which tells nothing about the cavities: a result stands
@@ -149,7 +150,7 @@ void ZEOQDPolyCavityExtractTopExt::ComputeCavities(ZEOBody& partition, ZEOBody*&
   engine._VolumeJournalMode = _VolumeJournalMode;
   engine._ChordalError = _Sag;
   engine._InternalGapSize = options.internalGapSize.value_or(0.0);
-  engine._HealedOperandBody = &partition;
+  if (!_IsPreciseWrapAsked) engine._HealedOperandBody = &partition;
   engine._RunIndex = _RunIndex;
   engine._StreamDir = Variables::ZEOQDPolyCavityExtract_StreamAllBodies;
   engine.SetAdditionalFaces(_AdditionalFaces);

@@ -112,7 +112,7 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
 
   // The run
   void ChooseRoute();
-  void ComputeByHealing(ZEOBody*& result);
+  HRESULT MakePartition(ZEOBody*& partition);
   void ComputeCavities(ZEOBody& partition, ZEOBody*& result);
   HRESULT FailWithoutCavity();
   void CollectUnusedLids(bool failed);
@@ -130,8 +130,10 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   void TrackCells(ZEOQDPolyTessBodyTopOper& tessellation, ZEOBody& body, ZEOBody& result);
   double GetStep() const;
 
-  // The healing
+  // The partition of space
   HRESULT HealAndFillWorkingOperand(ZEOBody*& healed);
+  HRESULT RunPreciseWrap(ZEOBody*& partition);
+  ZEOBody* ImportPartition(ZEOPolyBody& polyResult, const char* step);
   static bool CleanFillingDomains(ZEOBody& healed, ZEOQDPolyOperBodyJournal& journal);
 
   const ZEOListPtrZEOBody _ContainersAndLids;

@@ -1,6 +1,7 @@
 // What the run works on: every container and lid as a polyhedral body, and all of them as one operand, healed.
 
 #include <algorithm>
+#include <cmath>
 
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
@@ -8,6 +9,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralBodyOperators/ZEOMshRWTPolyPreciseWrap.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyHealingWithOverlay.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
@@ -201,20 +203,23 @@ HRESULT ZEOQDPolyCavityExtractTopExt::HealAndFillWorkingOperand(ZEOBody*& healed
                         healer.GetResult(polyResult.Out(), &_Observer) >= 0 && polyResult;
   if (EndChildProgressCallBack(progress) < 0 || !isHealed) return E_FAIL;
 
-  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
-  out << "HealedPolyBody defined and HealingHR succeeded : BuildResultBody\n";
+  ZEOKVXOutput::GetOut() << "HealedPolyBody defined and HealingHR succeeded : BuildResultBody\n";
+  healed = ImportPartition(*polyResult, "HealAndFillWorkingOperand");
+  if (!healed) return E_FAIL;
+  CleanFillingDomains(*healed, journal);
+  return ManageJournaling(*healed) < 0 || SetProgressionValue(80.0) < 0 ? E_FAIL : S_OK;
+}
+
+// A temporary body; null is a failure.
+ZEOBody* ZEOQDPolyCavityExtractTopExt::ImportPartition(ZEOPolyBody& polyResult, const char* step) {
   ZEOBody* body = nullptr;
-  const HRESULT code = BuildResultBody(*polyResult, body, nullptr);
+  const HRESULT code = BuildResultBody(polyResult, body, nullptr);
   _Temporary.Add(body);
   if (!body) {
-    out << " BuildResultBody returns NULL ZEOBody* in ZEOQDPolyCavityExtractTopExt::HealAndFillWorkingOperand\n";
-    return E_FAIL;
+    ZEOKVXOutput::GetOut() << " BuildResultBody returns NULL ZEOBody* in ZEOQDPolyCavityExtractTopExt::" << step
+                           << "\n";
   }
-  if (code < 0) return code;
-  CleanFillingDomains(*body, journal);
-  if (ManageJournaling(*body) < 0 || SetProgressionValue(80.0) < 0) return E_FAIL;
-  healed = body;
-  return S_OK;
+  return code < 0 ? nullptr : body;
 }
 
 // Removes the shells, free or inside matter, that no face of the operand is part of.
@@ -248,4 +253,53 @@ bool ZEOQDPolyCavityExtractTopExt::CleanFillingDomains(ZEOBody& healed, ZEOQDPol
     journal.UpdateImageBody(&healed, cells.Get());
   }
   return isRemoved;
+}
+
+// Openings and gaps up to the sizes asked for are closed by faces of no operand.
+HRESULT ZEOQDPolyCavityExtractTopExt::RunPreciseWrap(ZEOBody*& partition) {
+  constexpr char step[] = "ComputeCavitiesByPreciseWrap";
+  constexpr char function[] = "ZEOQDPolyCavityExtractTopExt::RunPreciseWrap";
+  partition = nullptr;
+  const StepTimer timer(function);
+  if (_Observer.GetNbOperands() != 1) return S_FALSE;
+  ZEOMshRWTPolyPreciseWrap wrap;
+  if (wrap.Init(_Observer.GetListOfInputPolyBodies(), GetSoftwareConfiguration()) < 0) return E_FAIL;
+
+  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  const auto trace = [&](const char* setting, double value) {
+    out << "PolyCavityTracker " << setting << " " << value << " @ " << function << "\n";
+    return value;
+  };
+  const double internalGap = options.internalGapSize.value_or(0.0);
+  wrap.SetNumericalResolution(_Tolerance.GetResolution());
+  wrap.SetHoleSize(trace("setholesize", std::max(options.openingSize.value_or(0.0), _Sag)));
+  wrap.SetExternalGapSize(trace("setegapsize", std::max(_Sag, internalGap)));
+  wrap.SetInternalGapSize(trace("setigapsize", internalGap));
+  wrap.SetChordalError(trace("setchorderr", _Sag));
+  wrap.SetNruExtractCavitiesVolumeThreshold(std::pow(_Tolerance.CoarseResolutionForLengthTest(), 3));
+  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(10.0, 90.0);
+  wrap.SetProgressCallback(progress.Get());
+  const HRESULT code = wrap.Mesh();
+  if (EndChildProgressCallBack(progress) < 0) return E_FAIL;
+  if (code < 0) {
+    out << " PreciseWrap FAILED in ZEOQDPolyCavityExtractTopExt::" << step << "\n";
+    return code;
+  }
+
+  const ZEORef<ZEOPolyBody> polyResult(wrap.GetPolyBody(&_Observer, !IsMatterAsked()));
+  if (!polyResult) {
+    out << "ERROR in ZEOQDPolyCavityExtractTopExt::" << step
+        << " : PreciseWrap returns NULL ZEOPolyBody* as Full Partition \n";
+    return S_FALSE;
+  }
+  partition = ImportPartition(*polyResult, step);
+  if (!partition) return E_FAIL;
+  for (ZEOCell* cell : _CreatedCells) {
+    if (auto* face = ZEOKVXCast<ZEOFace>(cell)) _AdditionalFaces.Append(face);
+  }
+  if (_AdditionalFaces.Size() > 0) {
+    out << " ** " << _AdditionalFaces.Size()
+        << " FILLING faces added by PRECISE WRAP in the Polyhedral CavityExtract Operator\n";
+  }
+  return ManageJournaling(*partition) < 0 || SetProgressionValue(95.0) < 0 ? E_FAIL : S_OK;
 }

@@ -5,12 +5,18 @@
 #include <cstdint>
 #include <utility>
 
-#include "FixedInteger.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyFixedInteger.h"
 
 // Points on a grid of whole numbers, and the signs that decide how they lie. Coordinates have 39 bits with sign, so
 // their differences are exact in doubles too, and volumes fit into 128 bits.
 namespace Arrangement {
+
+using Int128 = __int128;
+template <int N>
+using FixedInteger = ZEOPolyFixedInteger<N>;
+
+inline int SignOf(Int128 value) { return (value > 0) - (value < 0); }
 
 using GridPoint = std::array<std::int64_t, 3>;
 using Real3 = std::array<double, 3>;

@@ -3,20 +3,14 @@
 #include <cmath>
 #include <cstdint>
 
-namespace Arrangement {
-
-using Int128 = __int128;
-
-inline int SignOf(Int128 value) { return (value > 0) - (value < 0); }
-
 // Signed whole number of fixed length, in two's complement; limb 0 is the lowest. Nothing checks for overflow: whoever
 // uses it knows how many bits his numbers have. A product is as long as both factors together.
 template <int N>
-struct FixedInteger {
+struct ZEOPolyFixedInteger {
   std::uint64_t limb[N] = {};
 
-  FixedInteger() = default;
-  FixedInteger(Int128 value) {
+  ZEOPolyFixedInteger() = default;
+  ZEOPolyFixedInteger(__int128 value) {
     static_assert(N >= 2);
     limb[0] = static_cast<std::uint64_t>(value);
     limb[1] = static_cast<std::uint64_t>(value >> 64);
@@ -31,23 +25,23 @@ struct FixedInteger {
     return any != 0;
   }
 
-  FixedInteger& operator+=(const FixedInteger& other) {
+  ZEOPolyFixedInteger& operator+=(const ZEOPolyFixedInteger& other) {
     unsigned char carry = 0;
     for (int i = 0; i < N; ++i) carry = AddWithCarry(limb[i], other.limb[i], carry);
     return *this;
   }
-  FixedInteger& operator-=(const FixedInteger& other) {
+  ZEOPolyFixedInteger& operator-=(const ZEOPolyFixedInteger& other) {
     unsigned char carry = 1;
     for (int i = 0; i < N; ++i) carry = AddWithCarry(limb[i], ~other.limb[i], carry);
     return *this;
   }
-  FixedInteger operator+(const FixedInteger& other) const { return FixedInteger(*this) += other; }
-  FixedInteger operator-(const FixedInteger& other) const { return FixedInteger(*this) -= other; }
-  FixedInteger operator-() const { return FixedInteger() -= *this; }
+  ZEOPolyFixedInteger operator+(const ZEOPolyFixedInteger& other) const { return ZEOPolyFixedInteger(*this) += other; }
+  ZEOPolyFixedInteger operator-(const ZEOPolyFixedInteger& other) const { return ZEOPolyFixedInteger(*this) -= other; }
+  ZEOPolyFixedInteger operator-() const { return ZEOPolyFixedInteger() -= *this; }
 
   // Near enough for filters and for the final rounding: the error is a few units in the last place.
   double ToDouble() const {
-    const FixedInteger size = IsNegative() ? -*this : *this;
+    const ZEOPolyFixedInteger size = IsNegative() ? -*this : *this;
     double value = 0;
     for (int i = N - 1; i >= 0; --i) value = value * 0x1p64 + static_cast<double>(size.limb[i]);
     return IsNegative() ? -value : value;
@@ -62,8 +56,8 @@ struct FixedInteger {
 };
 
 template <int A, int B>
-FixedInteger<A + B> operator*(const FixedInteger<A>& a, const FixedInteger<B>& b) {
-  FixedInteger<A + B> product;
+ZEOPolyFixedInteger<A + B> operator*(const ZEOPolyFixedInteger<A>& a, const ZEOPolyFixedInteger<B>& b) {
+  ZEOPolyFixedInteger<A + B> product;
   for (int i = 0; i < A; ++i) {
     std::uint64_t carry = 0;
     for (int j = 0; j < B; ++j) {
@@ -87,5 +81,3 @@ FixedInteger<A + B> operator*(const FixedInteger<A>& a, const FixedInteger<B>& b
   if (b.IsNegative()) takeOff(a, A, B);
   return product;
 }
-
-}  // namespace Arrangement

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <memory>
+
+#include "WQ2CLAMP/ZEOColl.h"
+#include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOMathStream/ZEOSoftwareConfiguration.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+class ZEOPolyArrangement;
+class ZEOPolyBody;
+class ZEOPolyBodyNaryObserver;
+class ZEOProgressCallbackAdapter;
+
+// Divides the space in and around bodies into matter and cavities, and closes openings and gaps for that. What a ball
+// of the largest size can't reach from outside is a cavity.
+class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
+ public:
+  ZEOMshRWTPolyPreciseWrap();
+  ~ZEOMshRWTPolyPreciseWrap();
+
+  // E_FAIL without bodies or configuration. The bodies must stay as they are.
+  HRESULT Init(const ZEORawCollPV& polyBodies, ZEOSoftwareConfiguration* configuration);
+
+  void SetNumericalResolution(double resolution) { _resolution = resolution; }
+  void SetHoleSize(double size) { _holeSize = size; }
+  void SetExternalGapSize(double size) { _externalGapSize = size; }
+  void SetInternalGapSize(double size) { _internalGapSize = size; }
+  // What lies nearer touches.
+  void SetChordalError(double error) { _chordalError = error; }
+  // Smaller cavities are left out.
+  void SetNruExtractCavitiesVolumeThreshold(double volume) { _minVolume = volume; }
+  void SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _callback = callback; }  // not owned
+
+  HRESULT Mesh();
+
+  // All volumes, matter and cavities; or only the cavities. Null when there is nothing. Faces follow those of the
+  // bodies and are told as theirs; only the ones that close something have no source. May be called again.
+  ZEOPolyBody* GetPolyBody(ZEOPolyBodyNaryObserver* observer, bool onlyCavities = false) const;
+
+ private:
+  HRESULT CloseOpenings(double diameter, ZEORef<ZEOPolyBody>& caps) const;
+
+  ZEORawCollPV _polyBodies;
+  ZEORef<ZEOSoftwareConfiguration> _configuration;
+  double _resolution = 0.001;
+  double _holeSize = 0.0, _externalGapSize = 0.0, _internalGapSize = 0.0;
+  double _chordalError = 0.01;
+  double _minVolume = 0.0;
+  ZEOProgressCallbackAdapter* _callback = nullptr;
+
+  ZEORef<ZEOPolyBody> _caps;  // the last operand, when something was closed
+  std::unique_ptr<ZEOPolyArrangement> _arrangement;
+};

@@ -1,0 +1,308 @@
+#include "SurfaceClosure.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+
+namespace {
+
+using Triangle = SurfaceClosure::Triangle;
+
+constexpr int NbFarVertices = 4;
+constexpr std::size_t MaxNbPieces = 4'000'000;
+
+// The same from both ends.
+ZEOMathPoint GetMiddle(const ZEOMathPoint& a, const ZEOMathPoint& b) {
+  return {(a.GetX() + b.GetX()) / 2, (a.GetY() + b.GetY()) / 2, (a.GetZ() + b.GetZ()) / 2};
+}
+
+double GetSquareDistance(const ZEOMathPoint& point, const Triangle& triangle) {
+  double weights[3];
+  return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, triangle.data(), weights);
+}
+
+double GetSquareDistance(const ZEOMathPoint& point, const ZEOMathBox& box) {
+  ZEOMathPoint low, high;
+  box.GetExtremities(low, high);
+  double sum = 0.0;
+  for (int i = 0; i < 3; ++i) {
+    const double gap = std::max({low.GetCoord(i) - point.GetCoord(i), point.GetCoord(i) - high.GetCoord(i), 0.0});
+    sum += gap * gap;
+  }
+  return sum;
+}
+
+ZEOMathBox GetBox(const Triangle& triangle) {
+  ZEOMathBox box;
+  for (const ZEOMathPoint& corner : triangle) box.Add(corner);
+  return box;
+}
+
+// The centre of the circle through the corners.
+ZEOMathPoint GetCircumcentre(const Triangle& triangle, const ZEOMathVector& normal) {
+  const ZEOMathVector u = triangle[1] - triangle[0], v = triangle[2] - triangle[0];
+  return triangle[0] + 0.5 / (normal * normal) * ((u * u) * (v ^ normal) + (v * v) * (normal ^ u));
+}
+
+// The corner from which the longest bar runs to the next one. Both triangles at a bar see the same length.
+int FindLongestBar(const Triangle& triangle) {
+  int longest = 0;
+  double largest = -1.0;
+  for (int k = 0; k < 3; ++k) {
+    const ZEOMathVector bar = triangle[(k + 1) % 3] - triangle[k];
+    if (bar * bar > largest) {
+      largest = bar * bar;
+      longest = k;
+    }
+  }
+  return longest;
+}
+
+double GetArea(const std::vector<ZEOMathPoint>& polygon) {
+  ZEOMathVector sum;
+  for (std::size_t k = 2; k < polygon.size(); ++k) {
+    sum = sum + ((polygon[k - 1] - polygon[0]) ^ (polygon[k] - polygon[0]));
+  }
+  return std::sqrt(sum * sum) / 2;
+}
+
+// The common part of two triangles in one plane, by clipping at one bar after the other.
+std::vector<ZEOMathPoint> Clip(const Triangle& clipped, const Triangle& by) {
+  const ZEOMathVector normal = (by[1] - by[0]) ^ (by[2] - by[0]);
+  std::vector<ZEOMathPoint> polygon(clipped.begin(), clipped.end()), next;
+  for (int k = 0; k < 3 && !polygon.empty(); ++k) {
+    const ZEOMathVector inwards = normal ^ (by[(k + 1) % 3] - by[k]);
+    next.clear();
+    for (std::size_t i = 0; i < polygon.size(); ++i) {
+      const ZEOMathPoint &start = polygon[i], &end = polygon[(i + 1) % polygon.size()];
+      const double atStart = (start - by[k]) * inwards, atEnd = (end - by[k]) * inwards;
+      if (atStart >= 0) next.push_back(start);
+      if ((atStart < 0) != (atEnd < 0)) next.push_back(start + atStart / (atStart - atEnd) * (end - start));
+    }
+    std::swap(polygon, next);
+  }
+  return polygon;
+}
+
+}  // namespace
+
+SurfaceClosure::SurfaceClosure(const std::vector<Triangle>& surfaces, double diameter, double resolution)
+    : _room(GetRoom(surfaces)), _radius(diameter / 2), _resolution(resolution), _cells(_room) {
+  std::vector<ZEOMathBox> boxes;
+  for (const Triangle& triangle : surfaces) boxes.push_back(GetBox(triangle));
+  for (const int surface : _tree.Build(boxes)) _pieces.push_back({surfaces[surface]});
+  std::vector<ZEOMathPoint> points;
+  for (const Piece& piece : _pieces) points.insert(points.end(), piece.corners.begin(), piece.corners.end());
+  _cells.AddPoints(points);
+}
+
+ZEOMathBox SurfaceClosure::GetRoom(const std::vector<Triangle>& surfaces) {
+  ZEOMathBox room;
+  for (const Triangle& triangle : surfaces) room.Add(GetBox(triangle));
+  return room;
+}
+
+bool SurfaceClosure::Run() {
+  do {
+    if (_pieces.size() > MaxNbPieces) return false;
+    Flood();
+  } while (HalvePieces());
+  CollectCaps();
+  return true;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The ball
+
+// Cells with a far vertex lie outside.
+void SurfaceClosure::Flood() {
+  const auto& cells = _cells.GetCells();
+  _answers.resize(cells.size());
+  _centres.resize(cells.size());
+  _isMarked.assign(_pieces.size(), 0);
+  _isReached.assign(cells.size(), 0);
+  std::vector<int> stack;
+  const auto reach = [&](int cell) {
+    _isReached[cell] = 1;
+    stack.push_back(cell);
+  };
+  for (int cell = 1; cell < std::ssize(cells); ++cell) {
+    const auto& vertices = cells[cell].vertex;
+    if (vertices[0] != 0 && std::ranges::min(vertices) <= NbFarVertices) reach(cell);
+  }
+  while (!stack.empty()) {
+    const int cell = stack.back();
+    stack.pop_back();
+    for (int side = 0; side < 4; ++side) {
+      const int next = cells[cell].neighbour[side];
+      if (next != 0 && !_isReached[next] && Passes(cell, side)) reach(next);
+    }
+  }
+}
+
+bool SurfaceClosure::Passes(int cell, int side) {
+  const auto& cells = _cells.GetCells();
+  const int births[2] = {cells[cell].birth, cells[cells[cell].neighbour[side]].birth};
+  Answer& answer = _answers[cell][side];
+  if (answer.births[0] == births[0] && answer.births[1] == births[1]) return answer.passes;
+  const Way way = TryWay(cell, side);
+  if (way != Unclear) answer = {{births[0], births[1]}, way == Free};
+  return way == Free;
+}
+
+SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
+  const Triangle corners = GetSide(cell, side);
+  const ZEOMathVector normal = (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
+  const double length = std::sqrt(normal * normal);
+  if (length == 0.0) return Closed;
+  // The way runs along the axis of the triangle, on which all places are equally far from its corners.
+  const ZEOMathPoint middle = GetCircumcentre(corners, normal);
+  const ZEOMathVector axis = 1 / length * normal;
+  const double from = (GetCentre(cell) - middle) * axis;
+  const double to = (GetCentre(_cells.GetCells()[cell].neighbour[side]) - middle) * axis;
+  const double narrowest = from * to <= 0 ? 0.0 : std::abs(from) < std::abs(to) ? from : to;
+  const ZEOMathVector leg = corners[0] - middle;
+  constexpr double Equal = 1 + 1e-6;  // An opening as wide as the ball is closed.
+  if (leg * leg + narrowest * narrowest <= _radius * _radius * Equal) return Closed;
+  if (IsOnSurface(corners)) return Closed;
+
+  const double step = to > narrowest ? _radius : -_radius;
+  const int nbSteps = static_cast<int>(std::min(std::ceil(std::abs(to - narrowest) / _radius), 1e6));
+  for (int k = 0; k <= nbSteps; ++k) {
+    const ZEOMathPoint place = middle + (k == nbSteps ? to : narrowest + k * step) * axis;
+    if (GetSquareDistance(place, _room) > _radius * _radius) {
+      if (k > 0) break;  // The way has left the room.
+      continue;
+    }
+    const int surface = FindSurface(place, 0.99 * _radius);
+    if (surface >= 0) return MarkToHalve(surface, place) ? Unclear : Closed;
+  }
+  return Free;
+}
+
+Triangle SurfaceClosure::GetSide(int cell, int side) const {
+  Triangle corners;
+  for (int k = 0, corner = 0; k < 4; ++k) {
+    if (k != side) corners[corner++] = _cells.GetPosition(_cells.GetCells()[cell].vertex[k]);
+  }
+  return corners;
+}
+
+const ZEOMathPoint& SurfaceClosure::GetCentre(int cell) {
+  Centre& centre = _centres[cell];
+  const auto& [vertices, neighbours, birth] = _cells.GetCells()[cell];
+  if (centre.birth == birth) return centre.place;
+  const ZEOMathPoint origin = _cells.GetPosition(vertices[0]);
+  const ZEOMathVector a = _cells.GetPosition(vertices[1]) - origin, b = _cells.GetPosition(vertices[2]) - origin,
+                      c = _cells.GetPosition(vertices[3]) - origin;
+  const double scale = 0.5 / (a * (b ^ c));
+  centre = {birth, origin + scale * ((a * a) * (b ^ c) + (b * b) * (c ^ a) + (c * c) * (a ^ b))};
+  return centre.place;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The surfaces
+
+// The nearest one, -1 when none is nearer than the limit.
+int SurfaceClosure::FindSurface(const ZEOMathPoint& point, double limit) const {
+  int nearest = -1;
+  double best = limit * limit;
+  _tree.FindSmallest(
+      best, [&](const ZEOMathBox& box) { return GetSquareDistance(point, box); },
+      [&](int surface) {
+        const double distance = GetSquareDistance(point, _pieces[surface].corners);
+        if (distance >= best) return;
+        best = distance;
+        nearest = surface;
+      });
+  return nearest;
+}
+
+// The sides of cells over a hole lie in the plane of its mouth too.
+bool SurfaceClosure::IsOnSurface(const Triangle& side) const {
+  const ZEOMathPoint middle = side[0] + 1.0 / 3 * ((side[1] - side[0]) + (side[2] - side[0]));
+  const int surface = FindSurface(middle, _resolution);
+  if (surface < 0) return false;
+  const Triangle& corners = _pieces[surface].corners;
+  const ZEOMathVector normal = (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
+  const double largest = _resolution * std::sqrt(normal * normal);
+  return std::ranges::all_of(
+      side, [&](const ZEOMathPoint& corner) { return std::abs((corner - corners[0]) * normal) <= largest; });
+}
+
+// A side may lie on surfaces in part, and over a slit between them.
+bool SurfaceClosure::IsCovered(const Triangle& side) const {
+  const ZEOMathVector normal = (side[1] - side[0]) ^ (side[2] - side[0]);
+  const double size = std::sqrt(normal * normal);
+  const ZEOMathBox box = GetBox(side);
+  ZEOMathPoint low, high;
+  box.GetExtremities(low, high);
+  double uncovered = size / 2;
+  _tree.ForEach(
+      [&](const ZEOMathBox& other) {
+        ZEOMathPoint otherLow, otherHigh;
+        other.GetExtremities(otherLow, otherHigh);
+        for (int i = 0; i < 3; ++i) {
+          if (otherLow.GetCoord(i) > high.GetCoord(i) + _resolution) return false;
+          if (otherHigh.GetCoord(i) < low.GetCoord(i) - _resolution) return false;
+        }
+        return true;
+      },
+      [&](int surface) {
+        const Triangle& corners = _pieces[surface].corners;
+        const bool isInPlane = std::ranges::all_of(corners, [&](const ZEOMathPoint& corner) {
+          return std::abs((corner - side[0]) * normal) <= _resolution * size;
+        });
+        if (isInPlane) uncovered -= GetArea(Clip(side, corners));
+      });
+  const ZEOMathVector longest = side[(FindLongestBar(side) + 1) % 3] - side[FindLongestBar(side)];
+  return uncovered <= _resolution * std::sqrt(longest * longest);
+}
+
+// The part of the surface that is nearest to the point. No when it is small already.
+bool SurfaceClosure::MarkToHalve(int surface, const ZEOMathPoint& point) {
+  int piece = surface;
+  while (const int half = _pieces[piece].half) {
+    const bool isSecond =
+        GetSquareDistance(point, _pieces[half + 1].corners) < GetSquareDistance(point, _pieces[half].corners);
+    piece = half + isSecond;
+  }
+  const Triangle& corners = _pieces[piece].corners;
+  const int longest = FindLongestBar(corners);
+  const ZEOMathVector bar = corners[(longest + 1) % 3] - corners[longest];
+  if (bar * bar < _radius * _radius / 4) return false;
+  if (!std::exchange(_isMarked[piece], 1)) _toHalve.push_back(piece);
+  return true;
+}
+
+// No when there is nothing to halve.
+bool SurfaceClosure::HalvePieces() {
+  std::vector<ZEOMathPoint> middles;
+  for (const int piece : _toHalve) {
+    const Triangle corners = _pieces[piece].corners;
+    const int k = FindLongestBar(corners);
+    const ZEOMathPoint &start = corners[k], &end = corners[(k + 1) % 3], &tip = corners[(k + 2) % 3];
+    const ZEOMathPoint middle = GetMiddle(start, end);
+    _pieces[piece].half = static_cast<int>(_pieces.size());
+    _pieces.push_back({{start, middle, tip}});
+    _pieces.push_back({{middle, end, tip}});
+    middles.push_back(middle);
+  }
+  _toHalve.clear();
+  _cells.AddPoints(middles);
+  return !middles.empty();
+}
+
+void SurfaceClosure::CollectCaps() {
+  const auto& cells = _cells.GetCells();
+  for (int cell = 1; cell < std::ssize(cells); ++cell) {
+    for (int side = 0; side < 4 && _isReached[cell]; ++side) {
+      const int next = cells[cell].neighbour[side];
+      if (next == 0 || _isReached[next]) continue;
+      const Triangle corners = GetSide(cell, side);
+      if (!IsCovered(corners)) _caps.push_back(corners);
+    }
+  }
+}

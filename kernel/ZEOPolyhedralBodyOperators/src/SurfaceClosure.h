@@ -1,0 +1,73 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyDelaunay3D.h"
+
+// Closes the openings of surfaces through which a ball can't pass.
+//
+// The ball rolls around the surfaces from outside, in a Delaunay triangulation of their vertices: its centre goes from
+// the centre of one cell's sphere straight to that of the next, as long as neither vertices nor surfaces are in the
+// way. Where a surface is nearer than the vertices tell, its triangle is halved, and the ball tries again. The sides of
+// cells at which it stops, and which are no part of a surface, close off what it can't reach.
+class SurfaceClosure {
+ public:
+  using Triangle = std::array<ZEOMathPoint, 3>;
+
+  // What lies nearer than the resolution to a surface is on it.
+  SurfaceClosure(const std::vector<Triangle>& surfaces, double diameter, double resolution);
+
+  // No when it would take too many points.
+  bool Run();
+  const std::vector<Triangle>& GetCaps() const { return _caps; }
+
+ private:
+  // A surface, or a part of one.
+  struct Piece {
+    Triangle corners;
+    int half = 0;  // the first of its two halves, which stand side by side; 0 none
+  };
+  enum Way { Free, Closed, Unclear };
+  // Whether the ball passes a side, as long as both cells are those that were born then.
+  struct Answer {
+    int births[2] = {-1, -1};
+    bool passes = false;
+  };
+  // Of the sphere of a cell.
+  struct Centre {
+    int birth = -1;
+    ZEOMathPoint place;
+  };
+
+  static ZEOMathBox GetRoom(const std::vector<Triangle>& surfaces);
+
+  void Flood();
+  bool Passes(int cell, int side);
+  Way TryWay(int cell, int side);
+  Triangle GetSide(int cell, int side) const;
+  const ZEOMathPoint& GetCentre(int cell);
+
+  int FindSurface(const ZEOMathPoint& point, double limit) const;
+  bool IsOnSurface(const Triangle& side) const;
+  bool IsCovered(const Triangle& side) const;
+  bool MarkToHalve(int surface, const ZEOMathPoint& point);
+  bool HalvePieces();
+  void CollectCaps();
+
+  const ZEOMathBox _room;
+  const double _radius, _resolution;
+  ZEOPolyDelaunay3D _cells;
+  std::vector<Piece> _pieces;  // the surfaces first, in the order of the tree
+  ZEOBoxTree _tree;
+
+  std::vector<std::array<Answer, 4>> _answers;  // by cell and side
+  std::vector<Centre> _centres;                 // by cell
+  std::vector<char> _isReached;                 // by cell
+  std::vector<char> _isMarked;                  // by piece
+  std::vector<int> _toHalve;
+  std::vector<Triangle> _caps;
+};

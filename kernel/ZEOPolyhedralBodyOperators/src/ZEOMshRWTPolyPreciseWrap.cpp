@@ -1,0 +1,163 @@
+#include "ZEOPolyhedralBodyOperators/ZEOMshRWTPolyPreciseWrap.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "PartitionRule.h"
+#include "Stages.h"
+#include "SurfaceClosure.h"
+#include "WQ2CLAMP/ZEODisjointSets.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
+#include "ZEOPolyhedralObjects/ZEOPolyTrianglePartitionDefiner.h"
+
+namespace {
+
+// Regions between which there are only caps are one. Where they hold no matter they are a cavity, or a nook in an outer
+// corner that the ball was too large for: that has much cap for little volume, and belongs to the outside.
+class WrapRule : public Arrangement::PartitionRule {
+ public:
+  WrapRule(const ZEOPolyArrangement& arrangement, int capsOperand, double radius, double minVolume, bool onlyCavities)
+      : PartitionRule(arrangement, false), _number(arrangement.GetNbRegions() + 1) {
+    constexpr int Outside = 0;
+    ZEODisjointSets sets(arrangement.GetNbRegions() + 1);
+    const auto isCap = [&](int patch) {
+      const auto sources = arrangement.GetPatchSources(patch);
+      return !sources.empty() &&
+             std::ranges::all_of(sources, [&](const auto& source) { return source.operand == capsOperand; });
+    };
+    const auto getMain = [&](int region) { return region == Outside ? Outside : GetMatter(arrangement, region); };
+    std::vector<std::pair<int, double>> openings;  // a region, and its cap towards the outside
+    for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch) {
+      if (capsOperand == 0 || !isCap(patch)) continue;
+      const int front = getMain(arrangement.GetRegionInFront(patch)),
+                behind = getMain(arrangement.GetRegionBehind(patch));
+      if (front != Outside && behind != Outside) {
+        sets.Join(front, behind);
+      } else if (front != behind) {
+        openings.emplace_back(std::max(front, behind), arrangement.GetArea(patch));
+      }
+    }
+    std::vector<double> volume(_number.size()), opening(_number.size());
+    std::vector<char> isMatter(_number.size());
+    for (const auto& [region, area] : openings) opening[sets.Find(region)] += area;
+    for (int region = 1; region < std::ssize(_number); ++region) {
+      const int main = getMain(region), all = sets.Find(main);
+      volume[all] += arrangement.GetVolume(region);
+      if (main == region && !arrangement.GetRegionSources(region).empty()) isMatter[all] = 1;
+    }
+    for (int region = 1; region < std::ssize(_number); ++region) {
+      const int all = sets.Find(getMain(region));
+      const bool isCavity = volume[all] >= std::max(radius / 2 * opening[all], minVolume);
+      _number[region] = (isMatter[all] ? !onlyCavities : isCavity) ? all : 0;
+    }
+    _isReady = true;
+  }
+
+  int GetMatter(const ZEOPolyArrangement& arrangement, int region) const override {
+    return _isReady ? _number[region] : PartitionRule::GetMatter(arrangement, region);
+  }
+  short KeepPatch(const ZEOPolyArrangement&, int) const override { return 0; }
+
+ private:
+  std::vector<int> _number;  // by region
+  bool _isReady = false;
+};
+
+}  // namespace
+
+ZEOMshRWTPolyPreciseWrap::ZEOMshRWTPolyPreciseWrap() = default;
+ZEOMshRWTPolyPreciseWrap::~ZEOMshRWTPolyPreciseWrap() = default;
+
+HRESULT ZEOMshRWTPolyPreciseWrap::Init(const ZEORawCollPV& polyBodies, ZEOSoftwareConfiguration* configuration) {
+  if (polyBodies.Size() == 0 || !configuration) return E_FAIL;
+  _polyBodies = polyBodies;
+  _configuration = ZEORef<ZEOSoftwareConfiguration>::Share(configuration);
+  return S_OK;
+}
+
+HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
+  _arrangement.reset();
+  _caps.Reset();
+  // What is hardly wider than the error of the surfaces counts as touching: a ball would need too many points.
+  constexpr double SmallSize = 10;  // in chordal errors
+  const double diameter = std::max({_holeSize, _externalGapSize, _internalGapSize});
+  const bool isSmall = diameter <= SmallSize * _chordalError;
+  if (!isSmall && CloseOpenings(diameter, _caps) < 0) return E_FAIL;
+
+  ZEOPolyBodyOverlayOptions options;
+  options.SetSoftwareConfiguration(_configuration.Get());
+  options.SetQDTolerance(ZEOTolerance(_resolution));
+  options.SetOverlayTolerance(isSmall ? std::max(diameter, _chordalError) : _chordalError);
+  options.SetKeepDividing(2, true);
+  options.SetAllSpacePartitionAsVolume(1);
+  options.SetMinSpacePartitionValue(_chordalError * _chordalError * _chordalError);
+  options.SetMinSpacePartitionThickness(1.2 * _chordalError);
+  auto arrangement = std::make_unique<ZEOPolyArrangement>(options);
+  arrangement->SetProgressCallback(_callback);
+  for (void* body : _polyBodies) {
+    arrangement->SetInside(
+        arrangement->AddOperand(*static_cast<ZEOPolyBody*>(body), nullptr, ZEOPolyArrangement::Solid), 1);
+  }
+  if (_caps) arrangement->SetInside(arrangement->AddOperand(*_caps, nullptr, ZEOPolyArrangement::Skin), 1);
+  if (arrangement->MakeRegions() < 0) return E_FAIL;
+  _arrangement = std::move(arrangement);
+  return S_OK;
+}
+
+// Null when nothing is open.
+HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, ZEORef<ZEOPolyBody>& caps) const {
+  std::vector<SurfaceClosure::Triangle> surfaces;
+  for (void* entry : _polyBodies) {
+    const auto& body = *static_cast<ZEOPolyBody*>(entry);
+    for (int i = 1; i <= body.GetNbFaces(); ++i) {
+      const ZEOPolyMeshView view = body.GetFace(i)->GetSurface()->GetMesh()->GetView();
+      for (int k = 0; k < view.count; ++k) {
+        const auto& [a, b, c] = view.GetVertices(view.GetTriangleId(k));
+        surfaces.push_back({view.position[a], view.position[b], view.position[c]});
+      }
+    }
+  }
+  if (surfaces.empty()) return E_FAIL;
+  SurfaceClosure closure(surfaces, diameter, _resolution);
+  if (!closure.Run()) return E_FAIL;
+  if (closure.GetCaps().empty()) return S_FALSE;
+
+  const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
+  ZEOMapOf3DoublesToInt vertices;
+  for (const SurfaceClosure::Triangle& cap : closure.GetCaps()) {
+    int corners[3];
+    for (int k = 0; k < 3; ++k) {
+      const double x = cap[k].GetX(), y = cap[k].GetY(), z = cap[k].GetZ();
+      if (!vertices.Locate(x, y, z, corners[k])) {
+        corners[k] = mesh->AddVertex(cap[k]);
+        vertices.Insert(x, y, z, corners[k]);
+      }
+    }
+    mesh->AddTriangle(corners[0], corners[1], corners[2]);
+  }
+  caps.Reset(ZEOPolyBody::NewNative(0));
+  ZEOPolyTriangleConnection connection;
+  ZEOPolySurfaceSubdividor subdividor(*mesh, connection);
+  subdividor.AllowNonManifoldPolyBody();
+  if (subdividor.Run(caps.Get(), nullptr) < 0) return E_FAIL;
+  return Poly::SetSkinType(caps.Get());
+}
+
+ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* observer, bool onlyCavities) const {
+  if (!_arrangement) return nullptr;
+  const int capsOperand = _caps ? _polyBodies.Size() + 1 : 0;
+  const double radius = std::max({_holeSize, _externalGapSize, _internalGapSize}) / 2;
+  const WrapRule rule(*_arrangement, capsOperand, radius, _minVolume, onlyCavities);
+  ZEOPolyBody* result = nullptr;
+  if (observer) {
+    // The observer doesn't know the caps.
+    const Arrangement::FirstStage none;
+    Arrangement::SecondStage told(none, capsOperand, *observer);
+    _arrangement->BuildBody(rule, result, &told);
+  } else {
+    _arrangement->BuildBody(rule, result, nullptr);
+  }
+  return result;
+}
