@@ -110,13 +110,20 @@ bool ZEOQDPolyWireOptimizerTopExt::OptimizeEdges(ZEOWire& wire, PolyWirePointRed
 }
 
 // Edges that run beside each other within a few resolutions can cross once they are thinned out. Then they keep their
-// points.
+// points, unless they crossed before.
 void ZEOQDPolyWireOptimizerTopExt::RestoreCrossingEdges() {
-  if (_EdgeData.empty() || _HighTolerance || HasChordalDeviation()) return;
-  const ZEOSetOfPtr crossing = FindCrossingEdges();
-  if (crossing.IsEmpty()) return;
+  if (_EdgeData.empty() || _HighTolerance || HasChordalDeviation() || _Body.GetCells(1).Size() < 2) return;
+  const Pairs crossing = FindCrossingEdges(true);
+  if (crossing.empty()) return;
+  const Pairs before = FindCrossingEdges(false);
+  ZEOSetOfPtr restored;
+  for (const auto& pair : crossing) {
+    if (pair.first == pair.second || before.contains(pair)) continue;
+    restored.Insert(pair.first);
+    restored.Insert(pair.second);
+  }
   std::erase_if(_EdgeData, [&](const EdgeData& data) {
-    if (!crossing.Contains(data.inputEdge)) return false;
+    if (!restored.Contains(data.inputEdge)) return false;
     data.newEdge->GetContainer()->Remove(data.newEdge);
     return true;
   });
@@ -126,8 +133,8 @@ void ZEOQDPolyWireOptimizerTopExt::RestoreCrossingEdges() {
   }
 }
 
-// Those of the input, by the shapes that they have now.
-ZEOSetOfPtr ZEOQDPolyWireOptimizerTopExt::FindCrossingEdges() const {
+// Pairs of input edges, by the shapes that they have now, or had.
+auto ZEOQDPolyWireOptimizerTopExt::FindCrossingEdges(bool areThinned) const -> Pairs {
   const ZEORef<ZEOPolyBody> image(ZEOPolyBody::NewNative(0));
   ZEOMapOfPtrToPtr vertices, inputs;
   const auto getVertex = [&](const ZEOVertex* vertex) {
@@ -136,7 +143,7 @@ ZEOSetOfPtr ZEOQDPolyWireOptimizerTopExt::FindCrossingEdges() const {
     return known;
   };
   for (ZEOCell* cell : _Body.GetCells(1)) {
-    const auto& edge = static_cast<ZEOEdge&>(*ReadImage(*cell, nullptr, nullptr));
+    const auto& edge = static_cast<ZEOEdge&>(areThinned ? *ReadImage(*cell, nullptr, nullptr) : *cell);
     short onCurve = 1;
     const ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&onCurve);
     if (!curve) continue;
@@ -148,11 +155,11 @@ ZEOSetOfPtr ZEOQDPolyWireOptimizerTopExt::FindCrossingEdges() const {
   }
   ZEOPolyMeetingFinder finder(_Tolerance);
   finder.Run(*image);
-  ZEOSetOfPtr crossing;
+  Pairs pairs;
   for (const ZEOPolyMeeting& meeting : finder.GetMeetings()) {
-    for (const ZEOPolyCell* cell : meeting.cell) crossing.Insert(inputs.Get(cell));
+    pairs.insert(std::minmax({inputs.Get(meeting.cell[0]), inputs.Get(meeting.cell[1])}));
   }
-  return crossing;
+  return pairs;
 }
 
 void ZEOQDPolyWireOptimizerTopExt::BuildNewWire(ZEOWire& wire) {

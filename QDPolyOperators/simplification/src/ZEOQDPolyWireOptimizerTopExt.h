@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+#include <utility>
 #include <vector>
 
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
@@ -49,7 +51,8 @@ class ZEOQDPolyWireOptimizerTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody* BuildNewBody();
   bool OptimizeEdges(ZEOWire& wire, PolyWirePointReducer& reducer);
   void RestoreCrossingEdges();
-  ZEOSetOfPtr FindCrossingEdges() const;
+  using Pairs = std::set<std::pair<void*, void*>>;
+  Pairs FindCrossingEdges(bool areThinned) const;
   void BuildNewWire(ZEOWire& wire);
   void OptimizeEdge(ZEOEdge& edge, PolyWirePointReducer& reducer);
   void BuildNewEdge(ZEOEdge& edge, const PolyWirePoints& points, int nbDegenerate, int nbColinear);

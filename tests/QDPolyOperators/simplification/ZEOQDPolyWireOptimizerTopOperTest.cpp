@@ -296,18 +296,22 @@ TEST_F(WireOptimizer, LyingOn) {
   }
 }
 
-// Without its middle point the first edge would pass through the tip of the second one.
+// Without its middle point the first edge would pass through the tip of one that begins at its end. What crosses before
+// may do so afterwards.
 TEST_F(WireOptimizer, KeepsNearEdgesApart) {
-  ZEOVertex &start = *kit.BuildPolyVertexInSpace({-10, 0, 0}), &corner = *kit.BuildPolyVertexInSpace({0, 0, 0}),
-            &end = *kit.BuildPolyVertexInSpace({0, -0.01, 0});
-  ZEOEdge* edge = MakeEdge({{-10, 0, 0}, {-0.5, 0.0009, 0}, {0, 0, 0}}, start, corner);
-  ZEOEdge* tip = MakeEdge({{0, 0, 0}, {-0.6, 0.0004, 0}, {0, -0.01, 0}}, corner, end);
-  for (const bool isTipThere : {false, true}) {
-    ZEOListPtrZEOCell cells{edge};
-    if (isTipThere) cells.Append(tip);
-    ZEOBody* body = kit.CreateBodyFromListOfCells(cells);
+  const struct {
+    Points second;
+    bool isThinned;
+  } cases[] = {{{{0, 0, 0}, {-0.6, 0.0004, 0}, {0, -0.01, 0}}, false},
+               {{{0, 0, 0}, {-0.6, 0.1, 0}, {0, -5, 0}}, true},
+               {{{0, 0, 0}, {-0.6, -0.1, 0}, {0, -5, 0}}, true}};
+  for (const auto& [second, isThinned] : cases) {
+    ZEOVertex &start = *kit.BuildPolyVertexInSpace({-10, 0, 0}), &corner = *kit.BuildPolyVertexInSpace({0, 0, 0}),
+              &end = *kit.BuildPolyVertexInSpace(second[3]);
+    ZEOBody* body = kit.CreateBodyFromListOfCells(
+        {MakeEdge({{-10, 0, 0}, {-0.5, 0.0009, 0}, {0, 0, 0}}, start, corner), MakeEdge(second, corner, end)});
     const ZEOBody* result = Run(Create(body));
-    EXPECT_EQ(result && result != body, !isTipThere);
+    EXPECT_EQ(result && result != body, isThinned);
   }
 }
 
