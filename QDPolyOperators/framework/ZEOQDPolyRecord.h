@@ -79,7 +79,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   void Double(const char* label, double& value, short since = 1);
   void Text(const char* label, ZEOUnicodeString& value, short since = 1);
 
-  // These grow and shrink with a replay at another size; Double and Vector don't.
+  // These grow and shrink with a replay at another size; Double and Vector don't. Of an area record the root.
   void Length(const char* label, double& value, short since = 1);
   void Point(const char* label, ZEOMathPoint& value, short since = 1);
   void Plane(const char* label, ZEOMathPlane& value, short since = 1);
