@@ -16,6 +16,7 @@
 #include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "framework/ZEOQDPolyWrappingOperTopExt.h"
 #include "projection/ZEOQDPolyDirProjectEdgeMatching.h"
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
 #include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
@@ -119,6 +120,8 @@ HRESULT Element::EnsureShellBody() {
       return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, &_Target, _Sweep);
     });
     if (intersect) {
+      // Else it names no sources of points where a wire only touches the target, seen along the direction.
+      static_cast<ZEOQDPolyWrappingOperTopExt&>(intersect->GetPolyOperExtension()).SetCellsJournalExpected(0, 1, 1);
       intersect->SetDirectAxisSystem(1);
       intersect->SetLyingOnOperand(_Options.liesOnTarget, 1);
       if (_Options.isPlanarModeling) intersect->EnablePlanarModeling();
@@ -135,9 +138,21 @@ HRESULT Element::EnsureShellBody() {
     code = RunStep(intersect, 40.0, 90.0, _Result);
   }
   if (code != S_OK) return code;
+  ForgetInnerVertices();
   _ToolKit.DeleteReportingBodyCellsFromJournal(*_Sweep, *_Journal);
   if (_Profile != &GetInputBody()) _ToolKit.DeleteReportingBodyCellsFromJournal(*_Profile, *_Journal);
   return S_OK;
+}
+
+// Journals don't tell of vertices between the edges of a wire.
+void Element::ForgetInnerVertices() {
+  for (ZEOKVXJournal* item = _Journal->Next(nullptr); item; item = _Journal->Next(item)) {
+    ZEOListPtrZEOGeometry created;
+    item->GetLastObjs(created);
+    const auto* vertex = created.Size() == 1 ? ZEOKVXCast<ZEOVertex>(created[1]) : nullptr;
+    if (!vertex || !_Result->IsHolding(*vertex) || vertex->IsOnBorder(*_Result)) continue;
+    item = _Journal->RemoveItem(item);
+  }
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -43,6 +43,7 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
   HRESULT FlattenBody(ZEOBody& body);
   HRESULT ExtrudeAlongDirection();
   HRESULT EnsureShellBody();
+  void ForgetInnerVertices();
 
   HRESULT RunStep(ZEOQDPolySubOperatorBase& step, double start, double end, ZEOBody*& made);
   ZEOTopData MakeTopData() const { return {_Configuration.Get(), _Journal.Get()}; }
