@@ -36,33 +36,33 @@ void TraceMatching(const char* warning) {
 HRESULT Element::Run(ZEOBody*& result, ZEOKVXJournalList* journal) {
   result = nullptr;
   _Journal.Reset(new ZEOKVXJournalList(_Configuration.Get()));
-  ZEOBody* body = &GetInputBody();
+  _Sources = &GetInputBody();
   ZEOTopData conversion(_Configuration.Get(), ZEORef(new ZEOKVXJournalList(_Configuration.Get())).Get());
-  const bool isConverted = !ZEOTopTools::IsAKVXPolyhedralTopology(body);
+  const bool isConverted = !ZEOTopTools::IsAKVXPolyhedralTopology(_Sources);
   if (isConverted) {
-    body = _Working.Add(ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(_PolyFactory.GetGeoFactory(), conversion, body,
-                                                                      ZEOKVXJournal::Creation));
-    if (!body) return E_FAIL;
+    _Sources = _Working.Add(
+        ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(&_PolyFactory, conversion, _Sources, ZEOKVXJournal::Creation));
+    if (!_Sources) return E_FAIL;
   }
 
-  HRESULT code = FlattenBody(*body);
+  HRESULT code = FlattenBody();
   if (code == S_OK) code = ExtrudeAlongDirection();
   if (code == S_OK) code = EnsureShellBody();
   if (code != S_OK) return code;
 
-  if (_Options.keepsOriginalOrientation) UpdateXWireOrientations(*body);
+  if (_Options.keepsOriginalOrientation) UpdateXWireOrientations();
   _Domains = _Result->GetDomains();
   _Distances = ZEORawColldouble();
   for (int rank = 1; rank <= _Domains.Size(); ++rank) _Distances.Append(0.0);
   const bool isToChoose = _Options.keepsNearestOnly && _Domains.Size() > 1;
-  if (_Options.computesDistances || isToChoose) ComputeDistDomain(*body);
+  if (_Options.computesDistances || isToChoose) ComputeDistDomain();
   if (isToChoose) KeepNearestDomain();
   if (!_Result) return S_FALSE;
 
   if (journal) {
     if (isConverted) journal->InsertCopy(*conversion.GetJournal());
     journal->InsertCopy(*_Journal);
-    if (isConverted) _ToolKit.DeleteReportingBodyCellsFromJournal(*body, *journal);
+    if (isConverted) _ToolKit.DeleteReportingBodyCellsFromJournal(*_Sources, *journal);
   }
   result = _Working.Release(_Result);
   return S_OK;
@@ -79,12 +79,12 @@ HRESULT Element::RunStep(ZEOQDPolySubOperatorBase& step, double start, double en
   return code;
 }
 
-HRESULT Element::FlattenBody(ZEOBody& body) {
-  _Profile = &body;
+HRESULT Element::FlattenBody() {
+  _Profile = _Sources;
   ZEOMathOBB box;
   ZEOMathPoint centre;
   ZEOListValZEOMathPoint corners;
-  if (body.GetOrientedBox(box) < 0 || box.GetCenter(centre) < 0 || box.GetCorners(corners) < 0) return E_FAIL;
+  if (_Sources->GetOrientedBox(box) < 0 || box.GetCenter(centre) < 0 || box.GetCorners(corners) < 0) return E_FAIL;
   _Plane = _Options.plane ? *_Options.plane : ZEOMathPlane(centre, _Direction);
   _IsProfileFlat = std::ranges::all_of(corners, [&](const ZEOMathPoint& corner) {
     return std::fabs(_Plane.GetSignedDistance(corner)) < _Tolerance.GetResolution();
@@ -94,7 +94,7 @@ HRESULT Element::FlattenBody(ZEOBody& body) {
   if (ZEOQDPolyVariables::ZEOQDPolyDirProjectTopElement_DoNotForcePlanarStep) return S_OK;
 
   ZEOQDPolySubOperator flatten(MakeTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyPlanarProjectionTopOper(&_PolyFactory, topData, &body, _Plane);
+    return ZEOCreatePolyPlanarProjectionTopOper(&_PolyFactory, topData, _Sources, _Plane);
   });
   _IsProfileFlat = true;
   return RunStep(flatten, 0.0, 20.0, _Profile);
@@ -140,7 +140,7 @@ HRESULT Element::EnsureShellBody() {
   if (code != S_OK) return code;
   ForgetInnerVertices();
   _ToolKit.DeleteReportingBodyCellsFromJournal(*_Sweep, *_Journal);
-  if (_Profile != &GetInputBody()) _ToolKit.DeleteReportingBodyCellsFromJournal(*_Profile, *_Journal);
+  if (_Profile != _Sources) _ToolKit.DeleteReportingBodyCellsFromJournal(*_Profile, *_Journal);
   return S_OK;
 }
 
@@ -158,16 +158,16 @@ void Element::ForgetInnerVertices() {
 // ---------------------------------------------------------------------------------------------------------------------
 // Distances
 
-void Element::ComputeDistDomain(const ZEOBody& sources) {
+void Element::ComputeDistDomain() {
   const double resolution = _Tolerance.GetResolution();
   for (int rank = 1; rank <= _Domains.Size(); ++rank) {
     double& distance = _Distances[rank];
     for (const auto& [cell, orientation] : _Domains[rank]->GetOrientedCells()) {
       ZEOListPtrZEOGeometry firsts;
       _Journal->FindFirsts(cell, firsts);
-      for (const ZEOGeometry* first : firsts) {
-        const auto* source = ZEOKVXCast<ZEOCell>(first);
-        if (source && sources.IsHolding(*source)) distance = std::max(distance, GetDistance(*source, *cell));
+      for (ZEOGeometry* first : firsts) {
+        auto* source = ZEOKVXCast<ZEOCell>(first);
+        if (source && _Sources->IsHolding(*source)) distance = std::max(distance, GetDistance(*source, *cell));
       }
     }
     if (rank == 1 || distance < _MinimumDistance - resolution) {
@@ -179,9 +179,8 @@ void Element::ComputeDistDomain(const ZEOBody& sources) {
   }
 }
 
-double Element::GetDistance(const ZEOGeometry& source, ZEOCell& image) const {
-  ZEOMathPoint place, of;
-  auto* edge = const_cast<ZEOEdge*>(ZEOKVXCast<ZEOEdge>(&source));
+double Element::GetDistance(ZEOCell& source, ZEOCell& image) const {
+  auto* edge = ZEOKVXCast<ZEOEdge>(&source);
   if (auto* imageEdge = ZEOKVXCast<ZEOEdge>(&image)) {
     if (!edge) return 0;
     ZEOQDPolyDirProjectEdgeMatching matching(*edge, *imageEdge, _Direction, _Configuration.Get());
@@ -195,6 +194,7 @@ double Element::GetDistance(const ZEOGeometry& source, ZEOCell& image) const {
     }
     return max;
   }
+  ZEOMathPoint place, of;
   static_cast<ZEOVertex&>(image).GetPoint(place);
   if (const auto* vertex = ZEOKVXCast<ZEOVertex>(&source)) {
     vertex->GetPoint(of);
@@ -254,11 +254,11 @@ void Element::CopyResultDomainsAndDistances(ZEOListPtrZEODomain& domains, ZEORaw
 // ---------------------------------------------------------------------------------------------------------------------
 // Orientation
 
-void Element::UpdateXWireOrientations(const ZEOBody& sources) {
+void Element::UpdateXWireOrientations() {
   for (ZEODomain* domain : _Result->GetDomains(1)) {
     double agreement = 0;  // The length that runs like its sources, less the rest.
     for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
-      agreement += orientation * GetAgreement(sources, *edge);
+      agreement += orientation * GetAgreement(*edge);
     }
     auto* wire = static_cast<ZEOWire*>(domain);
     if (agreement < -_Tolerance.GetResolution()) {
@@ -272,7 +272,7 @@ void Element::UpdateXWireOrientations(const ZEOBody& sources) {
 }
 
 // The length of the edge, with the sign of its direction against that of its sources, seen along the projection.
-double Element::GetAgreement(const ZEOBody& sources, const ZEOEdge& image) const {
+double Element::GetAgreement(const ZEOEdge& image) const {
   ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
   ZEOMathPoint place;
   ZEOMathDirection tangent;
@@ -283,7 +283,7 @@ double Element::GetAgreement(const ZEOBody& sources, const ZEOEdge& image) const
   for (const ZEOGeometry* first : firsts) {
     const auto* source = ZEOKVXCast<ZEOEdge>(first);
     short orientation = 1;
-    if (!source || !sources.IsHolding(*source) || source->GetOrientationInBody(sources, orientation) != 0) continue;
+    if (!source || !_Sources->IsHolding(*source) || source->GetOrientationInBody(*_Sources, orientation) != 0) continue;
     for (const ZEOCrvParam& param : FindPassages(*source, place)) {
       ZEOMathDirection along;
       if (evaluation.EvalTangentOnEdge(*source, param, along) < 0) continue;

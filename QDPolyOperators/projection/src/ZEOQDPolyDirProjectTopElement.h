@@ -40,7 +40,7 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
 
  private:
   // Each step answers 1 when there is nothing to go on with.
-  HRESULT FlattenBody(ZEOBody& body);
+  HRESULT FlattenBody();
   HRESULT ExtrudeAlongDirection();
   HRESULT EnsureShellBody();
   void ForgetInnerVertices();
@@ -48,11 +48,11 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
   HRESULT RunStep(ZEOQDPolySubOperatorBase& step, double start, double end, ZEOBody*& made);
   ZEOTopData MakeTopData() const { return {_Configuration.Get(), _Journal.Get()}; }
 
-  void ComputeDistDomain(const ZEOBody& sources);
-  double GetDistance(const ZEOGeometry& source, ZEOCell& image) const;
+  void ComputeDistDomain();
+  double GetDistance(ZEOCell& source, ZEOCell& image) const;
   void KeepNearestDomain();
-  void UpdateXWireOrientations(const ZEOBody& sources);
-  double GetAgreement(const ZEOBody& sources, const ZEOEdge& image) const;
+  void UpdateXWireOrientations();
+  double GetAgreement(const ZEOEdge& image) const;
   // Where the edge passes over or under the place, with the heights above the plane.
   ZEOListValZEOCrvParam FindPassages(const ZEOEdge& edge, const ZEOMathPoint& place,
                                      ZEORawColldouble* heights = nullptr) const;
@@ -64,6 +64,7 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
   ZEORef<ZEOKVXJournalList> _Journal;
   ZEORef<ZEOError> _Error;
   ZEOQDPolyWorkingObjects _Working;
+  ZEOBody* _Sources = nullptr;  // the input, polyhedral
   ZEOMathPlane _Plane;          // across the direction, through the body
   ZEOBody* _Profile = nullptr;  // what is swept
   bool _IsProfileFlat = false;
