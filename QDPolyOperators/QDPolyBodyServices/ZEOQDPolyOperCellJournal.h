@@ -62,6 +62,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOperCellJournal {
                      unsigned char excludeSeveralDistinctSources) const;
   void GetImagePolyCells(ZEORawCollPV& polyCells, unsigned char sameDimensionOnly,
                          unsigned char excludeSeveralDistinctSources) const;
+  // Some image has several sources. They are one cell where operands share it.
+  unsigned char HasMergedImage() const;
   // The result cells that come from this cell alone, and those that come from others too; then the same two for result
   // cells that have a source of another dimension.
   void GetListsOfImageCells(ZEOListPtrZEOCell& own, ZEOListPtrZEOCell& shared, ZEOListPtrZEOCell& ownOtherDimension,

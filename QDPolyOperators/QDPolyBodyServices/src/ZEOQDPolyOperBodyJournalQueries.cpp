@@ -114,13 +114,13 @@ bool ZEOQDPolyOperBodyJournal::IsModified(const ZEOCell& cell, unsigned char exc
 }
 
 // An algorithm that copies a cell must copy what bounds it; otherwise that is worth a warning. Nothing is wrong when
-// the bounding cell is common to several operands, because such a copy is told to the first of them only.
+// the bounding cell is common to several operands: such a copy is told to the first of them only, or to all as merged.
 bool ZEOQDPolyOperBodyJournal::ContradictsCopy(const ZEOCell& border) const {
   if (!IsModified(border, 0)) return false;
   ZEORawCollPV images, ownImages;
   GetPolyOperCellJournal(border)->GetImagePolyCells(images, 1, 0);
   GetPolyOperCellJournal(border)->GetImagePolyCells(ownImages, 1, 1);
-  return images.Size() != 1 || ownImages.Size() == 1;
+  return images.Size() != 1 || (ownImages.Size() == 1 && !GetPolyOperCellJournal(border)->HasMergedImage());
 }
 
 bool ZEOQDPolyOperBodyJournal::HasReusableVertices(const ZEOEdge& edge,

@@ -160,6 +160,10 @@ void ZEOQDPolyOperCellJournal::GetImagePolyCells(ZEORawCollPV& polyCells, unsign
   }
 }
 
+unsigned char ZEOQDPolyOperCellJournal::HasMergedImage() const {
+  return std::ranges::any_of(_Images, [](const Image& image) { return (image.flags & SeveralSources) != 0; });
+}
+
 void ZEOQDPolyOperCellJournal::GetListsOfImageCells(ZEOListPtrZEOCell& own, ZEOListPtrZEOCell& shared,
                                                     ZEOListPtrZEOCell& ownOtherDimension,
                                                     ZEOListPtrZEOCell& sharedOtherDimension) const {
