@@ -30,6 +30,7 @@ class ZEO_OPERATORS_API ZEOPolyhedralFillSweepRibbon : public ZEOQDPolyTopOperat
   virtual int AddSweepTransition(int previous, int next, const ZEOMathDirection& direction) = 0;
   // Along which gaps are filled that have no transition.
   virtual void SetRefDraftDirection(const ZEOMathDirection& direction) = 0;
+  // With a reference direction, the fills go on along it until they are past the target.
   virtual void EnableExtrapolationBeyondTarget(ZEOBody* target) = 0;
 
   // After a run. The side tells where the result lies: 1 on the left, -1 on the right, 2 unknown.

@@ -197,10 +197,7 @@ TEST_F(FillSweepRibbon, RefusesWhatItCannotUse) {
   EXPECT_EQ(oper->AddSweepProfileBody(nullptr, nullptr), 0);
   EXPECT_EQ(oper->AddSweepTransition(1, 3, ZEOMathDirection(ZEOMathK)), 0);
   EXPECT_EQ(oper->AddShapeTransition(1, 2, MakeUpright(0, 1).body, 1), 0);
-  oper->EnableExtrapolationBeyondTarget(MakeUpright(0, 10, 5).body);
-  EXPECT_FALSE(Run(oper));
-  ASSERT_TRUE(error);
-  EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyOperatorCurrentRestriction_ERR_9210");
+  EXPECT_TRUE(Run(oper));
 }
 
 TEST_F(FillSweepRibbon, LeavesFacesOut) {
@@ -224,6 +221,46 @@ TEST_F(FillSweepRibbon, LeavesFacesOut) {
     };
     EXPECT_GT(origins.Size(), 0);
     EXPECT_TRUE(std::ranges::all_of(origins, isInput)) << origins.Size();
+  }
+}
+
+// The fill alone goes on, and a little farther than the target.
+TEST_F(FillSweepRibbon, ReachesToATarget) {
+  const struct {
+    const char* name;
+    double inGap, height;  // Of the guide's corner in the gap, and of the target.
+    double width;          // Of the gap, along the guide.
+  } cases[] = {{"straight", 0, 5, 2},
+               {"bent", 1, 5, 2 * std::sqrt(2)},
+               {"downwards", 1, -5, 2 * std::sqrt(2)},
+               {"there already", 0, 1, 2}};
+  for (const auto& [name, inGap, height, width] : cases) {
+    for (const bool isTurned : {false, true}) {
+      SCOPED_TRACE(name);
+      const double top = height < 0 ? -2 : 2;
+      Points first = {{0, 0, 0}, {4, 0, 0}, {4, 0, top}, {0, 0, top}},
+             second = {{6, 0, 0}, {10, 0, 0}, {10, 0, top}, {6, 0, top}};
+      Points guide = {{0, 0, 0}, {4, 0, 0}, {5, inGap, 0}, {6, 0, 0}, {10, 0, 0}};
+      if (isTurned) std::ranges::reverse(guide);
+      auto* oper = Create(MakeLegs(guide), {MakeSweep(first), MakeSweep(second)});
+      oper->SetRefDraftDirection(ZEOMathDirection(ZEOMathK));
+      oper->EnableExtrapolationBeyondTarget(
+          MakeSweep({{-1, -2, height}, {11, -2, height}, {11, 2, height}, {-1, 2, height}}).body);
+      ZEOListPtrZEOCell opposite;
+      ZEORawCollint orientations;
+      ZEOBody* result = Run(oper, [&] { oper->GetOutputOppositeBoundaryEdges(opposite, orientations, nullptr); });
+      ASSERT_TRUE(result) << error->GetNLSMessage().CStr();
+      EXPECT_EQ(result->GetDomains().Size(), 1);
+      const double rest = std::max(std::fabs(height) - 2, 0.);
+      EXPECT_NEAR(GetArea(result), 16 + width * (2 + rest), 0.3);
+      EXPECT_NEAR(GetLength(opposite), 8 + width + 2 * rest, 0.3);
+      // Those of the fill, behind the sweeps' own, follow each other.
+      const auto getEnd = [&](int k, bool atEnd) {
+        const auto& edge = static_cast<const ZEOEdge&>(*opposite[k]);
+        return atEnd == (orientations[k] > 0) ? edge.GetEndVertex() : edge.GetStartVertex();
+      };
+      for (int k = 4; k <= opposite.Size(); ++k) EXPECT_EQ(getEnd(k - 1, true), getEnd(k, false)) << k;
+    }
   }
 }
 
