@@ -29,6 +29,8 @@ namespace {
 // Signed distances from a plane.
 struct Range {
   double low, high;
+  double GetMiddle() const { return (low + high) / 2; }
+  double GetHalfLength() const { return (high - low) / 2; }
   void Add(double height) {
     low = std::min(low, height);
     high = std::max(high, height);
@@ -58,7 +60,8 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
     void DescribeRecord(ZEOQDPolyRecord& record);
   };
   struct Results {
-    std::unique_ptr<ZEOMathAdvancedBox> box;  // until it is handed over
+    std::unique_ptr<ZEOMathAdvancedBox> box, whole;  // until they are handed over
+    double leastHeight = ZEOMathInfinite, greatestHeight = -ZEOMathInfinite;
     ZEORawCollint wireTags, edgeTags, edgeRanks;
     int nbWires = 0, nbEdges = 0, nbBars = 0;
   };
@@ -76,6 +79,7 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
     _InfiniteValue = std::min(_Tolerance.ModelSize(), value * _Tolerance.GetScale());
   }
   void SetHasOwnRanges(bool on) { _HasOwnRanges = on; }
+  void SetDepth(int depth) { _Depth = depth; }
   double GetLeastDeviation() const { return 1e4 * _Tolerance.ResolutionForLengthTest(); }
   double GetModelSize() const { return _Tolerance.ModelSize(); }
   // What a setter answers. Without consent, the run fails as well.
@@ -111,7 +115,10 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
   HRESULT CutIntoStretches(ZEOBody& body, double deviation);
   void CutEdge(const ZEOEdge& edge, const ZEORawCollint& inputRanks, const ZEORawCollint& outputRanks);
   void MakeBoxes(double sag);
-  ZEOMathOBB MakeUprightBox(const std::vector<ZEOMathPoint>& stretch, const Range& whole, double inflation) const;
+  Range MeasureWhole();
+  void AddUprightBoxes(const std::vector<ZEOMathPoint>& stretch, const Range& whole, double inflation,
+                       std::vector<ZEOMathOBB>& boxes);
+  ZEOMathOBB MakeUprightBox(const ZEOQDPolyOBB2D& base, const Range& range) const;
   Range GetRange(const Range& measured, const Range& whole, double inflation) const;
 
   const ZEOTolerance& _Tolerance;
@@ -119,6 +126,7 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
   bool _IsSpoiled = false;
   std::optional<double> _InfiniteValue;
   bool _HasOwnRanges = true;
+  int _Depth = 0;
 
   bool _IsRunDone = false;
   Results _Results;
@@ -129,7 +137,10 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
 int ZEOQDPolyAdvancedBoxWireGeoExt::RunOperator() {
   if (_IsRunDone) return _Results.nbWires > 0 ? 0 : 1;
   _IsRunDone = true;
-  if (_IsSpoiled) return Complain("Run_Intern___User_Settings_OK"), 1;
+  if (_IsSpoiled) {
+    ZEOKVXOutput::GetOut() << "_ABW_BOXERROR_ : Run_Intern___User_Settings_OK\n";
+    return 1;
+  }
   const ZEOQDPolyBoxBodies bodies(*_Inputs.topology, _Configuration.Get());
   const double deviation = std::max(_Inputs.deviation.value_or(0), GetLeastDeviation()) - bodies.GetSag();
   _Stretches.clear();
@@ -201,20 +212,28 @@ void ZEOQDPolyAdvancedBoxWireGeoExt::CutEdge(const ZEOEdge& edge, const ZEORawCo
 
 void ZEOQDPolyAdvancedBoxWireGeoExt::MakeBoxes(double sag) {
   const double inflation = std::max(_Inputs.inflation.value_or(0), _Tolerance.LargeResolutionForLengthTest()) + sag;
-  Range whole = EmptyRange;
-  if (_Inputs.direction) {
-    _Plane = ZEOMathPlane(_Inputs.direction->origin, _Inputs.direction->direction);
-    for (const auto& stretch : _Stretches) {
-      for (const ZEOMathPoint& point : stretch) whole.Add(_Plane.GetSignedDistance(point));
+  const Range whole = _Inputs.direction ? MeasureWhole() : EmptyRange;
+  std::vector<ZEOMathOBB> boxes;
+  Results tags;
+  for (std::size_t k = 0; k < _Stretches.size(); ++k) {
+    const std::vector<ZEOMathPoint>& stretch = _Stretches[k];
+    if (_Inputs.direction) {
+      AddUprightBoxes(stretch, whole, inflation, boxes);
+    } else {
+      boxes.emplace_back(stretch.data(), static_cast<int>(stretch.size()));
+    }
+    while (tags.edgeTags.Size() < static_cast<int>(boxes.size())) {
+      const int rank = static_cast<int>(k) + 1;
+      tags.wireTags.Append(_Results.wireTags[rank]);
+      tags.edgeTags.Append(_Results.edgeTags[rank]);
+      tags.edgeRanks.Append(_Results.edgeRanks[rank]);
     }
   }
-  std::vector<ZEOMathOBB> boxes;
-  for (const auto& stretch : _Stretches) {
-    boxes.push_back(_Inputs.direction ? MakeUprightBox(stretch, whole, inflation)
-                                      : ZEOMathOBB(stretch.data(), static_cast<int>(stretch.size())));
-    boxes.back().Inflate(inflation);
-  }
+  _Results.wireTags = tags.wireTags;
+  _Results.edgeTags = tags.edgeTags;
+  _Results.edgeRanks = tags.edgeRanks;
   _Stretches.clear();
+  for (ZEOMathOBB& box : boxes) box.Inflate(inflation);
   if (boxes.size() == 1) {
     _Results.box = std::make_unique<ZEOMathOBB>(boxes[0]);
   } else {
@@ -222,9 +241,28 @@ void ZEOQDPolyAdvancedBoxWireGeoExt::MakeBoxes(double sag) {
   }
 }
 
-// A rectangle in the plane, from the lower to the upper end of the range.
-ZEOMathOBB ZEOQDPolyAdvancedBoxWireGeoExt::MakeUprightBox(const std::vector<ZEOMathPoint>& stretch, const Range& whole,
-                                                          double inflation) const {
+// Also makes the box around everything.
+Range ZEOQDPolyAdvancedBoxWireGeoExt::MeasureWhole() {
+  _Plane = ZEOMathPlane(_Inputs.direction->origin, _Inputs.direction->direction);
+  Range along[] = {EmptyRange, EmptyRange, EmptyRange};
+  for (const auto& stretch : _Stretches) {
+    for (const ZEOMathPoint& point : stretch) {
+      double u, v;
+      _Plane.Project(point, u, v);
+      along[0].Add(u);
+      along[1].Add(v);
+      along[2].Add(_Plane.GetSignedDistance(point));
+    }
+  }
+  const ZEOMathVector2D axes[] = {{1, 0}, {0, 1}};
+  const ZEOQDPolyOBB2D base(_Tolerance, axes, {along[0].GetHalfLength(), along[1].GetHalfLength()},
+                            {along[0].GetMiddle(), along[1].GetMiddle()});
+  _Results.whole = std::make_unique<ZEOMathOBB>(MakeUprightBox(base, along[2]));
+  return along[2];
+}
+
+void ZEOQDPolyAdvancedBoxWireGeoExt::AddUprightBoxes(const std::vector<ZEOMathPoint>& stretch, const Range& whole,
+                                                     double inflation, std::vector<ZEOMathOBB>& boxes) {
   Range measured = EmptyRange;
   std::vector<ZEOMathPoint2D> places;
   for (const ZEOMathPoint& point : stretch) {
@@ -233,23 +271,37 @@ ZEOMathOBB ZEOQDPolyAdvancedBoxWireGeoExt::MakeUprightBox(const std::vector<ZEOM
     _Plane.Project(point, u, v);
     places.emplace_back(u, v);
   }
-  const Range range = GetRange(_HasOwnRanges ? measured : whole, whole, inflation);
-
-  // A stretch along the direction is a single place.
   ZEOQDPolyOBB2D base(_Tolerance);
   base.DefineOBB2D(places.data(), static_cast<int>(places.size()));
-  const ZEOMathPoint2D centre = base.IsDefined() ? base.CenterPoint() : places[0];
-  const ZEOMathVector2D along = base.IsDefined() ? base.UDir() : ZEOMathVector2D(1, 0);
-  const ZEOMathVector2D halfExtents = base.IsDefined() ? base.BoxDiagonal() : ZEOMathVector2D(0, 0);
+  if (!base.IsDefined()) {  // A stretch along the direction is a single place.
+    const ZEOMathVector2D axes[] = {{1, 0}, {0, 1}};
+    base = ZEOQDPolyOBB2D(_Tolerance, axes, {0, 0}, places[0]);
+  }
 
+  const Range range = GetRange(_HasOwnRanges ? measured : whole, whole, inflation);
+  const Direction& direction = *_Inputs.direction;
+  const bool isCut = _Depth < 0 || direction.isLowInfinite || direction.isHighInfinite;
+  constexpr int MaxDepth = 10;
+  const int nbPieces = isCut ? 1 << std::min(std::abs(_Depth), MaxDepth) : 1;
+  const double length = (range.high - range.low) / nbPieces;
+  for (int piece = 0; piece < nbPieces; ++piece) {
+    const double low = range.low + piece * length;
+    boxes.push_back(MakeUprightBox(base, {low, piece + 1 < nbPieces ? low + length : range.high}));
+  }
+  _Results.leastHeight = std::min(_Results.leastHeight, length + 2 * inflation);
+  _Results.greatestHeight = std::max(_Results.greatestHeight, length + 2 * inflation);
+}
+
+ZEOMathOBB ZEOQDPolyAdvancedBoxWireGeoExt::MakeUprightBox(const ZEOQDPolyOBB2D& base, const Range& range) const {
   const ZEOMathDirection& normal = _Plane.GetNormal();
-  const ZEOMathDirection first(along.GetX() * _Plane.GetFirstDirection() + along.GetY() * _Plane.GetSecondDirection());
+  const ZEOMathDirection first(base.UDir().GetX() * _Plane.GetFirstDirection() +
+                               base.UDir().GetY() * _Plane.GetSecondDirection());
   const ZEOMathDirection axes[] = {first, ZEOMathDirection(normal ^ first), normal};
-  const double halfLengths[] = {halfExtents.GetX(), halfExtents.GetY(), (range.high - range.low) / 2};
+  const double halfLengths[] = {base.BoxDiagonal().GetX(), base.BoxDiagonal().GetY(), range.GetHalfLength()};
   ZEOMathPoint middle;
-  _Plane.EvalPoint(centre.GetX(), centre.GetY(), middle);
+  _Plane.EvalPoint(base.CenterPoint().GetX(), base.CenterPoint().GetY(), middle);
   ZEOMathOBB box;
-  box.SetElements(middle + (range.low + range.high) / 2 * normal, axes, halfLengths);
+  box.SetElements(middle + range.GetMiddle() * normal, axes, halfLengths);
   return box;
 }
 
@@ -262,7 +314,7 @@ Range ZEOQDPolyAdvancedBoxWireGeoExt::GetRange(const Range& measured, const Rang
   if (top) return {std::min(*top, measured.low), *top};
 
   // The end of the model, less a resolution.
-  const double middle = _InfiniteValue ? (whole.low + whole.high) / 2 : 0;
+  const double middle = _InfiniteValue ? whole.GetMiddle() : 0;
   const double reach = _InfiniteValue.value_or(GetModelSize()) - _Tolerance.ResolutionForLengthTest() - inflation;
   return {
       direction.isLowInfinite ? middle - reach : measured.low + inflation - _Inputs.inflationBelow.value_or(inflation),
@@ -410,15 +462,18 @@ HRESULT Oper::SetDirectionWithLimits(const ZEOMathDirection& along, const ZEOMat
 HRESULT Oper::SetInflateValues(double value, double* bottom, double* top) {
   Ext::Inputs& inputs = GetExtension().GetInputs();
   bool areSound = true;
-  const auto set = [&](const double* given, std::optional<double>& stored) {
+  const auto set = [&](const double* given, std::optional<double>& stored, const char* name) {
     if (!given) return;
-    const bool isSound = *given >= 0 && *given <= GetExtension().GetModelSize();
-    if (isSound) stored = *given;
-    areSound = areSound && isSound;
+    if (*given >= 0 && *given <= GetExtension().GetModelSize()) {
+      stored = *given;
+    } else {
+      ZEOKVXOutput::GetOut() << "_ABW_BOXERROR_ : " << name << "\n";
+      areSound = false;
+    }
   };
-  set(&value, inputs.inflation);
-  set(bottom, inputs.inflationBelow);
-  set(top, inputs.inflationAbove);
+  set(&value, inputs.inflation, "SetInflateValues_iDefaultInflateValue");
+  set(bottom, inputs.inflationBelow, "SetInflateValues_iBottomInflateValue");
+  set(top, inputs.inflationAbove, "SetInflateValues_iTopInflateValue");
   return GetExtension().Accept(areSound, "SetInflateValues");
 }
 
@@ -426,6 +481,13 @@ ZEOMathAdvancedBox* Oper::GetResult() { return GetExtension().GetResults().box.r
 void Oper::SetInfiniteValue(double value) { GetExtension().SetInfiniteValue(value); }
 void Oper::Set_ApplyEdgeMatching(int on) { GetExtension().SetHasOwnRanges(on != 0); }
 
+void Oper::Set_ForceOBBdepth(int depth) { GetExtension().SetDepth(depth); }
+
+ZEOMathAdvancedBox* Oper::Get_OrientedBodyAdvancedBox() { return GetExtension().GetResults().whole.release(); }
+void Oper::Get_Measure_OBB3Ds_Height_Along_Direction(double& least, double& greatest) const {
+  least = GetExtension().GetResults().leastHeight;
+  greatest = GetExtension().GetResults().greatestHeight;
+}
 const ZEORawCollint& Oper::Get_ListTagWire() const { return GetExtension().GetResults().wireTags; }
 const ZEORawCollint& Oper::Get_ListTagEdge() const { return GetExtension().GetResults().edgeTags; }
 const ZEORawCollint& Oper::Get_ListIdxEdge() const { return GetExtension().GetResults().edgeRanks; }
@@ -445,6 +507,18 @@ unsigned char Oper::IsWireTopology(const ZEOTopology* topology) {
     return body->GetNbDomains() > 0 && body->GetDomains(1).Size() == body->GetNbDomains();
   }
   return ZEOKVXCast<ZEOWire>(topology) != nullptr;
+}
+
+HRESULT Oper::Compute_AdvancedBox_Volume(const ZEOMathAdvancedBox& box, ZEORawColldouble& volumes, double& total) {
+  return ZEOQDPolyAdvancedBoxGeoOper::Compute_AdvancedBox_Volume(box, volumes, total);
+}
+HRESULT Oper::CreateCuboidsFromAdvancedBox(ZEOGeoFactory& factory, ZEOSoftwareConfiguration& configuration,
+                                           const ZEOMathAdvancedBox& box, ZEOListPtrZEOBody& cuboids, double* volume) {
+  return ZEOQDPolyAdvancedBoxGeoOper::CreateCuboidsFromAdvancedBox(factory, configuration, box, cuboids, volume);
+}
+ZEOBody* Oper::CreateCuboidsBodyFromAdvancedBox(ZEOGeoFactory& factory, ZEOSoftwareConfiguration& configuration,
+                                                const ZEOMathAdvancedBox& box, double* volume) {
+  return ZEOQDPolyAdvancedBoxGeoOper::CreateCuboidsBodyFromAdvancedBox(factory, configuration, box, volume);
 }
 
 Oper* ZEOCreatePolyAdvancedBoxWireGeoOper(ZEOGeoFactory* factory, ZEOSoftwareConfiguration* configuration,

@@ -106,7 +106,7 @@ class ZEOQDPolyWireSmootherTopExt : public ZEOQDPolyOperTopExt {
   bool SmoothLess(const std::vector<int>& crossing);
 
   void ReportEdges();
-  bool CompareMatches(ZEOKVXStream& reference, ZEOKVXOutput& report, short version) const;
+  bool CompareMatches(ZEOKVXStream& reference, ZEOKVXOutput& report, short version);
 
   ZEOBody& _Body;
   Options _Options;
@@ -460,7 +460,7 @@ unsigned char ZEOQDPolyWireSmootherTopExt::ValidateOutputExt(ZEOKVXStream& refer
 }
 
 // With those of the recorded run, when both have any.
-bool ZEOQDPolyWireSmootherTopExt::CompareMatches(ZEOKVXStream& reference, ZEOKVXOutput& report, short version) const {
+bool ZEOQDPolyWireSmootherTopExt::CompareMatches(ZEOKVXStream& reference, ZEOKVXOutput& report, short version) {
   const ZEOKVXTQBScaleManager scaling;
   ZEOQDPolyRecord record(reference, version, scaling);
   record.Header();
@@ -481,18 +481,29 @@ bool ZEOQDPolyWireSmootherTopExt::CompareMatches(ZEOKVXStream& reference, ZEOKVX
   if (!record.Close()) return false;
   if (!isMapped || !_Options.mapsGeometry) return true;
 
+  ZEOMapOfPtrToInt isInResult;
+  for (const ZEOCell* cell : GetResult() ? GetResult()->GetCells(1) : ZEOListPtrZEOCell()) isInResult.Insert(cell, 1);
   bool isSame = true;
+  const auto complain = [&](const SmoothedEdge& edge, const char* difference) {
+    report << "ERROR: the inputEdge(" << edge.edge->GetTag() << difference;
+    isSame = false;
+  };
   for (const SmoothedEdge& edge : _Edges) {
     const auto found = recorded.find(static_cast<int>(edge.edge->GetTag()));
-    const char* difference = nullptr;
+    const ZEORawCollint after = edge.GetRanks(&Matches::value_type::second);
     if (found == recorded.end()) {
-      difference = ") in the result mapping is not in the reference mapping.\n";
-    } else if (found->second.first != edge.GetRanks(&Matches::value_type::first) ||
-               found->second.second != edge.GetRanks(&Matches::value_type::second)) {
-      difference = ") has a different mapping than in the reference.\n";
+      complain(edge, ") in the result mapping is not in the reference mapping.\n");
+    } else if (found->second.first != edge.GetRanks(&Matches::value_type::first) || found->second.second != after) {
+      complain(edge, ") has a different mapping than in the reference.\n");
     }
-    if (!difference) continue;
-    report << "ERROR: the inputEdge(" << edge.edge->GetTag() << difference;
+    if (!isInResult.Get(edge.image)) {
+      complain(edge, ") is mapped to an edge which is not in the result body.\n");
+      continue;
+    }
+    std::vector<char> isMapped(edge.image->GetPolyCurve()->GetNbPoints(), 0);
+    for (const int rank : after) isMapped[rank - 1] = 1;
+    if (std::ranges::find(isMapped, 0) == isMapped.end()) continue;
+    report << "ERROR: the resulting Edge(" << edge.image->GetTag() << ") has at least one micro-point not mapped.\n";
     isSame = false;
   }
   return isSame;

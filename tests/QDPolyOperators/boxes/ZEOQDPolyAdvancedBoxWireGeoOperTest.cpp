@@ -28,8 +28,8 @@ class WireBox : public PlanarTest {
     return std::unique_ptr<ZEOQDPolyAdvancedBoxWireGeoOper>(
         ZEOCreatePolyAdvancedBoxWireGeoOper(factory.Get(), nullptr, topology));
   }
-  std::vector<ZEOMathOBB> GetBoxes(ZEOQDPolyAdvancedBoxWireGeoOper& oper) {
-    EXPECT_EQ(Run(oper), 0);
+  std::vector<ZEOMathOBB> GetBoxes(ZEOQDPolyAdvancedBoxWireGeoOper& oper, bool isRecorded = true) {
+    EXPECT_EQ(isRecorded ? Run(oper) : oper.Run(), 0);
     const std::unique_ptr<ZEOMathAdvancedBox> box(oper.GetResult());
     if (!box) return {};
     if (box->GetType() == ZEOMathOBBType) return {static_cast<const ZEOMathOBB&>(*box)};
@@ -106,6 +106,35 @@ TEST_F(WireBox, StandsBetweenLimits) {
   const auto found = GetHeights(GetBoxes(*axis));
   EXPECT_NEAR(found.first, -11, 1e-9);
   EXPECT_NEAR(found.second, limit - factory->GetTolerance().ResolutionForLengthTest(), 1e-6);
+}
+
+// What reaches to the end of the model is cut on demand. Heights count with the margin.
+TEST_F(WireBox, CutsLongBoxes) {
+  const Points line = {{0, 0, -9}, {100, 0, -9}, {100, 0, 2}, {100, 300, 2}};
+  ZEOBody* wire = MakeWire(factory, line);
+  for (const bool isInfinite : {false, true}) {
+    for (const int depth : {0, 2, -2}) {
+      const auto oper = Create(wire);
+      EXPECT_EQ(oper->SetCanonicalDirection(ZEOMathK, isInfinite, 0), S_OK);
+      oper->SetInfiniteValue(50);
+      oper->Set_ForceOBBdepth(depth);
+      const std::vector<ZEOMathOBB> boxes = GetBoxes(*oper, depth == 0);
+      EXPECT_EQ(boxes.size(), depth < 0 || (depth > 0 && isInfinite) ? 12u : 3u);
+      EXPECT_EQ(oper->Get_ListTagEdge().Size(), static_cast<int>(boxes.size()));
+      ExpectInside(line, boxes);
+      double least, greatest;
+      oper->Get_Measure_OBB3Ds_Height_Along_Direction(least, greatest);
+      if (depth == 0 && !isInfinite) {
+        EXPECT_NEAR(least, 2 * Margin, 1e-9);
+        EXPECT_NEAR(greatest, 11 + 2 * Margin, 1e-9);
+      }
+      const std::unique_ptr<ZEOMathAdvancedBox> whole(oper->Get_OrientedBodyAdvancedBox());
+      ZEORawColldouble volumes;
+      double volume = 0;
+      EXPECT_EQ(ZEOQDPolyAdvancedBoxWireGeoOper::Compute_AdvancedBox_Volume(*whole, volumes, volume), S_OK);
+      EXPECT_NEAR(volume, 100 * 300 * 11, 1e-3);
+    }
+  }
 }
 
 TEST_F(WireBox, MeasuresExactWires) {
