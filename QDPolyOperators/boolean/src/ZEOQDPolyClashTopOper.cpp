@@ -121,6 +121,7 @@ void ZEOQDPolyClashTopExt::RequireDefinitionOfInputAndOutputObjects() {
 }
 
 void ZEOQDPolyClashTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  DescribePolyInputs(record);
   record.Boolean("_OnlyDiagRequired", isOnlyAsked);
   record.Boolean("_TestVolumeInclusion", testsInclusion);
 }

@@ -28,6 +28,7 @@
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
 #include "public/ZEOQDPolyBodyDecimateTopOper.h"
 #include "public/ZEOQDPolyBodyEnclosureTopOper.h"
+#include "public/ZEOQDPolyBodyExtremumTopOper.h"
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
 #include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
@@ -379,6 +380,14 @@ const Case Cases[] = {
     {"JoinWires",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyBodyJoinWiresTopOper(factory, data, {scene.wire, scene.outline});
+     }},
+    {"Extremum",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyBodyExtremumTopOper(factory, data, scene.cube, ZEOMaximum, {0, 0, 1}, {0, 0, 0});
+     }},
+    {"ExtremumAtPoint",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyBodyExtremumTopOper(factory, data, scene.cube, ZEOMinimum, {1, 2, 3}, {0, 0, 0});
      }},
     {"Clash",
      [](auto* factory, auto* data, auto& scene) {
