@@ -66,6 +66,7 @@
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
 #include "public/ZEOQDPolySplitWireTopOper.h"
 #include "public/ZEOQDPolySweepDraftTopOper.h"
+#include "public/ZEOQDPolyTrimShellsTopOper.h"
 #include "public/ZEOQDPolyUnfoldWireTopOper.h"
 #include "public/ZEOQDPolyWireBodyReducerTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
@@ -102,6 +103,7 @@ struct Scene {
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
   ZEOBody* ball = MakeBody(factory, MakeSphere(1, 500).Move(0.9, 0.2, 0.1));
   ZEOBody* skin = MakeBody(factory, MakeCube(2), Kind::Skin);
+  ZEOBody* ballSkin = MakeBody(factory, MakeSphere(1, 500).Move(0.9, 0.2, 0.1), Kind::Skin);
   ZEOBody* cup = MakeBody(factory, MakeCup(2), Kind::Skin);
   ZEOBody* tiles = MakeBody(factory, MakeSquare(4, 2, 1), Kind::Skin);
   ZEOBody* besideTiles = MakeBody(factory, MakeSquare(4, 2, 1).Move(4, 0, 0), Kind::Skin);
@@ -388,6 +390,10 @@ const Case Cases[] = {
     {"ExtremumAtPoint",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyBodyExtremumTopOper(factory, data, scene.cube, ZEOMinimum, {1, 2, 3}, {0, 0, 0});
+     }},
+    {"TrimShells",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyTrimShellsTopOper(factory, data, scene.skin, scene.ballSkin, 1, -1);
      }},
     {"Clash",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,275 @@
+#include "public/ZEOQDPolyTrimShellsTopOper.h"
+
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyCombine.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyBodyJoinTopOper.h"
+#include "public/ZEOQDPolySplitShellTopOper.h"
+
+class ZEOQDPolyTrimShellsTopExt : public ZEOQDPolyBasicBooleanTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyTrimShellsTopExt, "PolyTrimShells")
+
+  ZEOQDPolyTrimShellsTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& first, ZEOBody& second,
+                            short side1, short side2)
+      : ZEOQDPolyBasicBooleanTopExt(factory, topData, first, second, 0), _Sides{side1, side2} {}
+
+  struct Options {
+    unsigned char removesUntouched[2] = {0, 0};
+    unsigned char isPartial = 0, isOnlyCombined = 0;
+  };
+  Options options;
+  ZEOListPtrZEOCell ambiguousCells;  // of the last run
+  ZEOListPtrZEOCell recordedCells;   // All selected ones, while a record is read.
+  void SetExtrapolationMode(unsigned char on) { _ExtrapolOperand[0] = _ExtrapolOperand[1] = on; }
+
+  int RunOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+
+ private:
+  HRESULT Combine();
+  HRESULT CombineOperands(ZEOPolyBodyCombine& combine, ZEORef<ZEOPolyBody>& polyResult);
+  HRESULT TakeResultOf(ZEOPolyBody& polyResult);
+  HRESULT FailWithoutTrim();
+  HRESULT SplitAndJoin();
+  HRESULT Split(int operand, bool isSelected, ZEOBody*& piece);
+  ZEOBody* TurnRound(const ZEOBody& body) const;
+
+  short _Sides[2];
+};
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Both at once
+
+int ZEOQDPolyTrimShellsTopExt::RunOperator() {
+  Clear();
+  ambiguousCells.RemoveAll();
+  const bool isSelected = _FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0;
+  const bool isInSteps =
+      isSelected || _ExtrapolOperand[0] || ZEOQDPolyVariables::ZEOQDPolyTrimShells_ForceDecomposeOper;
+  return isInSteps ? SplitAndJoin() : Combine();
+}
+
+HRESULT ZEOQDPolyTrimShellsTopExt::Combine() {
+  for (const short side : _Sides) {
+    if (side != 1 && side != -1) return E_FAIL;
+  }
+  ZEOPolyBodyCombine combine(_OverlayOptions);
+  ZEORef<ZEOPolyBody> polyResult;
+  if (CombineOperands(combine, polyResult) < 0) return E_FAIL;
+  return polyResult ? TakeResultOf(*polyResult) : FailWithoutTrim();
+}
+
+HRESULT ZEOQDPolyTrimShellsTopExt::CombineOperands(ZEOPolyBodyCombine& combine, ZEORef<ZEOPolyBody>& polyResult) {
+  for (const int operand : {0, 1}) {
+    ZEOPolyBody* polyBody = PrepareOperand(operand, ReportsDeletions, ReportsModifications);
+    if (!polyBody) return E_FAIL;
+    combine.AddOperand(polyBody);
+  }
+  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
+  combine.SetProgressCallback(progress.Get());
+  const HRESULT code = combine.Run();
+  EndChildProgressCallBack(progress);
+  if (HasBeenInterrupted()) return E_FAIL;
+  if (code < 0) {
+    constexpr const char* failure = "QDPolyInPolyBooleanOp_ERR_9291";
+    SetPendingError(BuildErrorFromInvalidOpd(failure));
+    return Fail(failure);
+  }
+  const int mode = 1 + 2 * (_Sides[0] == 1) + (_Sides[1] == 1);
+  if (!options.isPartial) return combine.GetResult(polyResult.Out(), &_Observer, mode);
+  ZEORawCollPV undecided;
+  const HRESULT partial = combine.GetPartialResult(polyResult.Out(), mode, undecided, &_Observer);
+  for (void* face : undecided) {
+    for (const int operand : {0, 1}) {
+      ZEOCell* cell = GetOperandJournal(operand)->GetInitCellFromPolyCell(*static_cast<ZEOPolyCell*>(face));
+      if (cell) ambiguousCells.AppendOnce(cell);
+    }
+  }
+  return partial;
+}
+
+HRESULT ZEOQDPolyTrimShellsTopExt::TakeResultOf(ZEOPolyBody& polyResult) {
+  for (const int operand : {0, 1}) {
+    _ProcessUntouchedDomains[operand] = 1;
+    _KeepUntouchedDomains[operand] = !options.removesUntouched[operand];
+  }
+  if (BuildAndSetResult(polyResult, NoSide) < 0) return E_FAIL;
+  if (!options.isOnlyCombined) return S_OK;
+  ZEOListPtrZEODomain full, partial, none;
+  IdentifyResultDomainsByContributionLevel(0, full, partial, none);
+  return partial.Size() > 0 ? S_OK : E_FAIL;
+}
+
+// The split that fails, too, tells why.
+HRESULT ZEOQDPolyTrimShellsTopExt::FailWithoutTrim() {
+  for (const int operand : {0, 1}) {
+    ZEOQDPolySubOperator split(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+      return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, _Operands[operand], _Operands[1 - operand], 1);
+    });
+    if (RunSubOperator(split, 90.0, 100.0) < 0) break;
+  }
+  return E_FAIL;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// One after the other
+
+HRESULT ZEOQDPolyTrimShellsTopExt::SplitAndJoin() {
+  const bool isSelected = _FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0;
+  ZEOQDPolyWorkingObjects working;
+  ZEOListPtrZEOBody pieces;
+  for (const int operand : {0, 1}) {
+    ZEOBody* piece = nullptr;
+    if (Split(operand, isSelected, piece) != S_OK) return E_FAIL;
+    pieces.Append(working.Add(piece));
+  }
+  if (_Sides[0] != _Sides[1]) pieces[2] = working.Add(TurnRound(*pieces[2]));
+  ZEOQDPolySubOperator join(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBodyJoinTopOper(&_PolyFactory, topData, pieces);
+  });
+  if (RunSubOperator(join, 70.0, 100.0) != S_OK) return E_FAIL;
+  InsertJournalOf(join);
+  SetResult(join.TakeResult());
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyTrimShellsTopExt::Split(int operand, bool isSelected, ZEOBody*& piece) {
+  const std::unique_ptr<ZEOCellHashTable> own(_Operands[operand]->CreateCellTable());
+  ZEOListPtrZEOCell toRemove, toKeep;
+  for (ZEOCell* cell : _FirstSelectedCells) {
+    if (own->Locate(cell)) toRemove.Append(cell);
+  }
+  for (ZEOCell* cell : _SecondSelectedCells) {
+    if (own->Locate(cell)) toKeep.Append(cell);
+  }
+  ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, _Operands[operand], _Operands[1 - operand],
+                                          isSelected ? short(0) : _Sides[operand]);
+  });
+  if (split) {
+    split->SetSelectedCells(toRemove, toKeep);
+    split->SetExtrapolationMode(_ExtrapolOperand[operand]);
+    split->SetUntouchedDomainsRemoveMode(options.removesUntouched[operand]);
+  }
+  const HRESULT code = RunSubOperator(split, 35.0 * operand, 35.0 + 35.0 * operand);
+  if (code != S_OK) return code;
+  InsertJournalOf(split);
+  piece = split.TakeResult();
+  return S_OK;
+}
+
+// A body of the same cells.
+ZEOBody* ZEOQDPolyTrimShellsTopExt::TurnRound(const ZEOBody& body) const {
+  ZEOListPtrZEOCell cells;
+  ZEORawCollint orientations;
+  for (ZEODomain* domain : body.GetDomains()) {
+    for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
+      cells.Append(cell);
+      orientations.Append(-orientation);
+    }
+  }
+  return CreateBodyFromListOfCells(cells, &orientations, nullptr, 1, 0);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Record and dump
+
+void ZEOQDPolyTrimShellsTopExt::RequireDefinitionOfInputAndOutputObjects() {
+  for (ZEOBody* shell : _Operands) AddInputBody(shell, ZEOChangedInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(_FirstSelectedCells), ZEOReadInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(_SecondSelectedCells), ZEOReadInput);
+}
+
+void ZEOQDPolyTrimShellsTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  record.Version("iVersion", 4);
+  record.Short("SideToKeep1", _Sides[0]);
+  record.Short("SideToKeep2", _Sides[1]);
+  int nbToRemove = _FirstSelectedCells.Size(), nbToKeep = _SecondSelectedCells.Size();
+  if (nbToRemove + nbToKeep + recordedCells.Size() > 0) {
+    record.UnsignedLong("NbCellsToRemove", nbToRemove);
+    record.UnsignedLong("NbCellsToKeep", nbToKeep);
+    if (record.IsReading() && nbToRemove >= 0 && nbToKeep == recordedCells.Size() - nbToRemove) {
+      ZEOListPtrZEOCell toRemove, toKeep;
+      for (ZEOCell* cell : recordedCells) (toRemove.Size() < nbToRemove ? toRemove : toKeep).Append(cell);
+      SetSelectedCells(toRemove, toKeep);
+    }
+  }
+  record.Boolean("ExtrapolOperand0", _ExtrapolOperand[0], 2);
+  record.Boolean("ExtrapolOperand1", _ExtrapolOperand[1], 2);
+  record.Boolean("_UntouchedShellsRemoveMode0", options.removesUntouched[0], 3);
+  record.Boolean("_UntouchedShellsRemoveMode1", options.removesUntouched[1], 3);
+  record.Boolean("_PartialResultEnabled", options.isPartial, 4);
+  record.Boolean("_KeepOnlyCombinedParts", options.isOnlyCombined, 4);
+}
+
+void ZEOQDPolyTrimShellsTopExt::DumpExt(ZEOKVXOutput& out) {
+  ZEOQDPolyDumpTitle(out, 29, "#     ZEOQDPolyTrimShells      ");
+  ZEOQDPolyBasicBooleanTopExt::DumpExt(out);
+  for (const int operand : {0, 1}) {
+    out << " Side to Keep for Operand " << operand + 1 << " = ";
+    if (_Sides[operand] == 1 || _Sides[operand] == -1) {
+      out << (_Sides[operand] == 1 ? " LEFT\n" : " RIGHT\n");
+    } else {
+      out << kvxsetw(2) << _Sides[operand] << " : ONLY DEFINED BY CELLS TO KEEP OR REMOVE\n";
+    }
+  }
+  out << " Extrapolation Mode = " << (_ExtrapolOperand[0] && _ExtrapolOperand[1] ? " TRUE \n" : " FALSE \n")
+      << " Keep/Remove Mode for Untouched domains = " << (options.removesUntouched[0] ? " REMOVE" : " KEEP")
+      << " on Operand 1, " << (options.removesUntouched[1] ? " REMOVE" : " KEEP") << " on Operand 2. \n"
+      << " Partial Result " << (options.isPartial ? "Enabled. \n" : "Disabled \n") << " Keep only combined parts "
+      << (options.isOnlyCombined ? "Enabled. \n" : "Disabled \n");
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyTrimShellsTopOper)
+
+using Oper = ZEOQDPolyTrimShellsTopOper;
+
+void Oper::SetExtrapolationMode(unsigned char on) { GetExtension().SetExtrapolationMode(on); }
+void Oper::SetUntouchedDomainsRemoveMode(unsigned char first, unsigned char second) {
+  GetExtension().options.removesUntouched[0] = first;
+  GetExtension().options.removesUntouched[1] = second;
+}
+void Oper::EnablePartialResult(unsigned char onlyCombined) {
+  GetExtension().options.isPartial = 1;
+  GetExtension().options.isOnlyCombined = onlyCombined;
+}
+HRESULT Oper::GetAmbiguousCells(ZEOListPtrZEOCell& cells) const {
+  if (!GetExtension().options.isPartial) return E_FAIL;
+  cells.Append(GetExtension().ambiguousCells);
+  return S_OK;
+}
+void Oper::SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep) {
+  GetExtension().SetSelectedCells(cellsToRemove, cellsToKeep);
+}
+
+Oper* ZEOCreatePolyTrimShellsTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* first, ZEOBody* second,
+                                     short side1, short side2) {
+  if (!ZEOQDPolyArePolyhedral(first, second)) return nullptr;
+  return ZEOQDPolyCreateTopOperator<Oper>(factory, topData, *first, *second, side1, side2);
+}
+
+extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyTrimShells(ZEOKVXStream& stream, short level, short version) {
+  ZEOQDPolyTopLoader loader(stream, level, version);
+  auto* loaded =
+      ZEOCreatePolyTrimShellsTopOper(loader.GetFactory(), &loader.GetTopData(), loader.GetChangedInput<ZEOBody>(1),
+                                     loader.GetChangedInput<ZEOBody>(2), 0, 0);
+  if (loaded) {
+    auto& extension = static_cast<ZEOQDPolyTrimShellsTopExt&>(loaded->GetPolyOperExtension());
+    extension.recordedCells = ZEOQDPolyTopLoader::Select<ZEOCell>(loader.GetReadInputs());
+  }
+  return loader.Finish(loaded);
+}

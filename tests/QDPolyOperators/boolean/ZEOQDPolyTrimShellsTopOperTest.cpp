@@ -1,0 +1,107 @@
+#include "public/ZEOQDPolyTrimShellsTopOper.h"
+
+#include <numbers>
+
+#include "framework/ZEOQDPolyVariables.h"
+#include "support/OperatorTest.h"
+
+namespace {
+
+using namespace support;
+using Oper = ZEOQDPolyTrimShellsTopOper;
+
+// A sheet in z = 0, from 0 to 4, that faces down, and a wall across it at x = 1 that faces lower x.
+class TrimShells : public OperatorTest {
+ protected:
+  static Triangles MakeWall(double x, double size) {
+    return MakeSquare(size)
+        .Move(-size / 2, -size / 2, 0)
+        .Turn(ZEOMathVector(0, 1, 0), std::numbers::pi / 2)
+        .Move(x, 2, 0);
+  }
+  double Trim(
+      ZEOBody* second, short side1, short side2, void (*set)(Oper&) = [](Oper&) {}) {
+    const int nbObjects = factory->GetNbObjects();
+    auto* oper = ZEOCreatePolyTrimShellsTopOper(factory.Get(), NewTopData(), sheet, second, side1, side2);
+    set(*oper);
+    ZEOBody* result = Run(oper);
+    double area = 0;
+    if (result) {
+      const Triangles mesh = GetTriangles(*result);
+      area = mesh.GetArea();
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      for (const auto& [a, b, c] : mesh.corners) {  // It faces as the sheet does.
+        EXPECT_GT(((mesh.points[b] - mesh.points[a]) ^ (mesh.points[c] - mesh.points[a])).GetZ(), -1e-9);
+      }
+      factory->Remove(result);
+    }
+    if (!error) {  // Errors show wires.
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+    }
+    return area;
+  }
+
+  ZEOBody* sheet = MakeBody(factory, MakeSquare(4), Kind::Skin);
+  ZEOBody* wall = MakeBody(factory, MakeWall(1, 4).Move(0, 0, 1), Kind::Skin);  // z from -1 to 3
+};
+
+TEST_F(TrimShells, KeepsASideOfEach) {
+  for (const bool isInSteps : {false, true}) {
+    SCOPED_TRACE(isInSteps);
+    ZEOQDPolyVariables::ZEOQDPolyTrimShells_ForceDecomposeOper = isInSteps;
+    for (const short side1 : {1, -1}) {
+      for (const short side2 : {1, -1}) {
+        SCOPED_TRACE(testing::Message() << side1 << ", " << side2);
+        EXPECT_NEAR(Trim(wall, side1, side2), (side1 == 1 ? 4 : 12) + (side2 == 1 ? 4 : 12), 1e-6);
+      }
+    }
+    ZEOQDPolyVariables::ZEOQDPolyTrimShells_ForceDecomposeOper = 0;
+  }
+}
+
+// Of tiles of size 1, one on the wanted side of each shell: x < 1.5 and z > 0.
+TEST_F(TrimShells, FollowsSelectedCells) {
+  ZEOBody *tiles = MakeBody(factory, MakeSquare(4, 4, 1), Kind::Skin),
+          *wall = MakeBody(factory,
+                           MakeSquare(4, 4, 1).Turn(ZEOMathVector(0, 1, 0), -std::numbers::pi / 2).Move(1.5, 0, -1.5),
+                           Kind::Skin);
+  const auto find = [](ZEOBody* body, int axis, double from) {
+    for (ZEOCell* cell : body->GetCells(2)) {
+      ZEOMathPoint inner;
+      cell->GetInnerPoint(inner);
+      if (inner.GetCoord(axis) > from && inner.GetCoord(axis) < from + 1) return cell;
+    }
+    return static_cast<ZEOCell*>(nullptr);
+  };
+  for (const bool keeps : {true, false}) {
+    SCOPED_TRACE(keeps);
+    auto* oper = ZEOCreatePolyTrimShellsTopOper(factory.Get(), NewTopData(), tiles, wall, 1, 1);
+    ZEOListPtrZEOCell selected{find(tiles, 0, keeps ? 0 : 3), find(wall, 2, keeps ? 1.5 : -1.5)}, none;
+    keeps ? oper->SetSelectedCells(none, selected) : oper->SetSelectedCells(selected, none);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetTriangles(*result).GetArea(), 6 + 10, 1e-6);
+  }
+}
+
+TEST_F(TrimShells, TellsWhyNothingIsTrimmed) {
+  const struct {
+    const char* name;
+    ZEOBody* second;
+    short side;
+    const char* error;
+  } cases[] = {
+      {"apart", MakeBody(factory, MakeWall(7, 6), Kind::Skin), 1, "TopOpInHybOpBodyNotIntersecting_ERR_6601"},
+      {"ends inside", MakeBody(factory, MakeWall(1, 2), Kind::Skin), 1,
+       "QDPolyInPolySplitTrimShellsNoExtrapol_ERR_9216"},
+      {"no side", wall, 0, "QDPolyInternalError"},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    EXPECT_EQ(Trim(test.second, test.side, 1), 0);
+    ASSERT_TRUE(error);
+    EXPECT_STREQ(error->GetMsgId().CStr(), test.error);
+  }
+}
+
+}  // namespace
