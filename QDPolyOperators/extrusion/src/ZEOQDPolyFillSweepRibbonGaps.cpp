@@ -1,0 +1,282 @@
+// How the gaps between patches are found and filled.
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOQDPolyAdaptiveExtrusionStripEngine.h"
+#include "ZEOQDPolyFillSweepRibbonTopExt.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyAdaptiveExtrusionTopOper.h"
+#include "public/ZEOQDPolyFillWireTopOper.h"
+
+using Ext = ZEOQDPolyFillSweepRibbonTopExt;
+using Chain = ZEOQDPolyEdgeChain;
+
+// Between each patch or profile and the next one along the guide.
+HRESULT Ext::FindGaps(int wire, std::vector<Patch>& fills) const {
+  std::vector<const Patch*> items;
+  for (const auto* patches : {&_Patches, &_Profiles}) {
+    for (const Patch& patch : *patches) {
+      if (patch.wire == wire) items.push_back(&patch);
+    }
+  }
+  std::ranges::stable_sort(items, {}, [](const Patch* patch) { return std::pair(patch->from, patch->to); });
+  const ZEOQDPolyWireLayout& layout = _Layouts[wire];
+  if (items.empty()) return S_OK;
+  if (!layout.IsClosed() && items[0]->from > layout.GetResolution()) return E_FAIL;
+  const std::size_t nbGaps = items.size() - (layout.IsClosed() ? 0 : 1);
+  for (std::size_t k = 0; k < nbGaps; ++k) {
+    const Patch &before = *items[k], &behind = *items[(k + 1) % items.size()];
+    if (before.end.GetNbEdges() == 0) continue;  // A closed band.
+    const double to = behind.from + (k + 1 == items.size() ? layout.GetLength() : 0);
+    if (to < before.to - layout.GetResolution()) return E_FAIL;
+    Patch fill;
+    fill.wire = wire;
+    fill.from = before.to;
+    fill.to = to;
+    fill.previous = before.sweep;
+    fill.next = behind.sweep;
+    fill.start = before.end.GetReversed();
+    fill.end = behind.start.GetReversed();
+    const int transition = sweeps[fill.previous - 1].nextTransition;
+    if (transition == sweeps[fill.next - 1].previousTransition) fill.transition = transition;
+    if (to - before.to <= layout.GetResolution()) {
+      if (RunTogether(before.end, fill.end)) continue;
+      fill.to = fill.from;
+    }
+    fills.push_back(fill);
+  }
+  return S_OK;
+}
+
+// Both begin at one place, and lie on each other as far as the shorter one reaches.
+bool Ext::RunTogether(const Chain& first, const Chain& second) const {
+  const double tolerance = _Tolerance.LargeResolutionForLengthTest();
+  const ZEOListValZEOMathPoint lines[] = {ZEOQDPolyGetPointsAlong(first.edges, first.orientations),
+                                          ZEOQDPolyGetPointsAlong(second.edges, second.orientations)};
+  std::vector<double> places[2];
+  for (const int side : {0, 1}) {
+    places[side] = {0, 0};  // Points are counted from 1.
+    for (int k = 2; k <= lines[side].Size(); ++k) {
+      places[side].push_back(places[side].back() + lines[side][k - 1].DistanceTo(lines[side][k]));
+    }
+  }
+  for (const int side : {0, 1}) {
+    const ZEOListValZEOMathPoint& other = lines[1 - side];
+    int bar = 2;  // Of the other one, at the same length.
+    for (int k = 1; k <= lines[side].Size() && places[side][k] <= places[1 - side].back() + tolerance; ++k) {
+      while (bar < other.Size() && places[1 - side][bar] < places[side][k]) ++bar;
+      if (ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(lines[side][k], other[bar - 1], other[bar], 0) >
+          tolerance * tolerance) {
+        return false;
+      }
+    }
+  }
+  return true;
+}
+
+// Its steps may fail, and others are tried then. They run without progress bar: what that throws must end the run.
+HRESULT Ext::FillGap(Patch& fill, Work& work) {
+  const Transition* transition = fill.transition > 0 ? &transitions[fill.transition - 1] : nullptr;
+  ZEOBody* guide = CopyGuide(fill, work);
+  if (!guide) return E_FAIL;
+  const bool isContact = fill.from == fill.to;
+  if (transition && transition->shape) return FillByPlane(fill, isContact ? nullptr : guide, transition, work);
+  if (!transition && direction && !isContact && FillByRibbon(fill, *guide, *direction, work) >= 0) return S_OK;
+  if (FillByExtrusion(fill, *guide, transition, work) >= 0) return S_OK;
+  return FillByPlane(fill, isContact ? nullptr : guide, transition, work);
+}
+
+// New edges along the guide between both sides of the gap; a lone vertex where sweeps are in contact.
+ZEOBody* Ext::CopyGuide(const Patch& fill, Work& work) {
+  ZEOVertex* const ends[] = {fill.start.GetVertex(fill.start.GetNbEdges()), fill.end.GetVertex(0)};
+  if (fill.from == fill.to) return work.made.Add(CreateBodyFromListOfCells({ends[0]}));
+  const ZEOQDPolyWireLayout& layout = _Layouts[fill.wire];
+  ZEOBody* body = work.made.Add(_PolyFactory.CreateBody());
+  ZEOWire* wire = _PolyFactory.CreateWire();
+  const std::vector<double>& places = layout.GetVertexPlaces();
+  ZEOVertex* before = ends[0];
+  for (double place = fill.from; place < fill.to;) {
+    const double next = std::min(*std::ranges::upper_bound(places, place + layout.GetResolution()), fill.to);
+    const auto stretch = layout.GetStretch(place, next);
+    ZEOVertex* const behind = next == fill.to ? ends[1] : layout.GetVertexAt(next);
+    const bool isForward = stretch.orientation > 0;
+    ZEOVertex* const vertices[] = {isForward ? before : behind, isForward ? behind : before};
+    const ZEOCrvParam params[] = {isForward ? stretch.from : stretch.to, isForward ? stretch.to : stretch.from};
+    ZEOEdge* edge = work.made.Add(_ToolKit.CreateEdgeOfPiece(*stretch.edge, vertices, params));
+    if (!edge) return nullptr;
+    if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->ReportCreation({stretch.edge}, edge);
+    wire->AddCell(*edge, stretch.orientation);
+    before = behind;
+    place = next;
+  }
+  body->AddDomain(*wire);
+  return body;
+}
+
+ZEOBody* Ext::MakeWire(const Chain& chain, Work& work) {
+  return work.made.Add(CreateBodyFromListOfCells(chain.edges, &chain.orientations));
+}
+
+// The guide goes from one side of the gap to the other one. With a transition, past the vertices that belong together.
+HRESULT Ext::FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* transition, Work& work) {
+  ZEOBody *start = MakeWire(fill.start.GetReversed(), work), *end = MakeWire(fill.end, work);
+  if (!start || !end) return E_FAIL;
+  ZEOMathPoint corners[4];
+  fill.start.GetVertex(fill.start.GetNbEdges())->GetPoint(corners[0]);
+  fill.end.GetVertex(0)->GetPoint(corners[1]);
+  fill.end.GetVertex(fill.end.GetNbEdges())->GetPoint(corners[2]);
+  fill.start.GetVertex(0)->GetPoint(corners[3]);
+  ZEOMathDirection up((corners[3] - corners[0]) + (corners[2] - corners[1]));
+  if (direction) up = *direction;
+  if (transition && transition->direction) up = *transition->direction;
+
+  ZEOQDPolySubOperator extrusion(MakeChildTopData(), [&](ZEOTopData* topData) {
+    const auto getOrientation = [](const ZEOBody& wire, const ZEOVertex* first) {
+      return static_cast<const ZEOWire&>(*wire.GetDomains()[1]).GetVertex(0) == first ? short{1} : short{-1};
+    };
+    return ZEOCreatePolyAdaptiveExtrusionTopOper(&_PolyFactory, topData, &guide, up, start, end,
+                                                 getOrientation(*start, fill.start.GetVertex(fill.start.GetNbEdges())),
+                                                 getOrientation(*end, fill.end.GetVertex(0)));
+  });
+  if (!extrusion) return E_FAIL;
+  if (transition && transition->HasCouples()) {
+    extrusion->EnableExplicitCouplingMode(transition->previousBody ? transition->previousBody : start,
+                                          transition->nextBody ? transition->nextBody : end,
+                                          transition->previousVertices, transition->nextVertices);
+    extrusion->SetAddInfoMode(2);
+  }
+  if (transition) {
+    const bool extends = !transition->direction;
+    extrusion->EnableImplicitCouplingMode(extends && !sweeps[fill.previous - 1].isProfile,
+                                          extends && !sweeps[fill.next - 1].isProfile);
+  }
+  if (extrusion.Run() != S_OK) return E_FAIL;
+  InsertJournalOf(extrusion);
+  extrusion->GetOutputBoundaryEdgesFromInputWireBody(fill.guide.edges, &fill.guide.orientations);
+  Chain opposite;
+  extrusion->GetOutputBoundaryEdgesFromOffsetWireBody(opposite.edges, &opposite.orientations);
+  fill.opposite = opposite.GetReversed();
+  fill.body = work.made.Add(extrusion.TakeResult());
+  return S_OK;
+}
+
+// One planar face, with a straight edge opposite to the guide.
+HRESULT Ext::FillByPlane(Patch& fill, ZEOBody* guide, const Transition* transition, Work& work) {
+  Chain border;
+  if (guide) border = Chain::FromWire(static_cast<const ZEOWire&>(*guide->GetDomains()[1]), 1);
+  fill.guide = border;
+  border.Append(fill.end);
+  ZEOVertex* const ends[] = {fill.end.GetVertex(fill.end.GetNbEdges()), fill.start.GetVertex(0)};
+  fill.opposite = {};
+  if (ends[0] != ends[1]) {
+    ZEOEdge* edge = work.made.Add(_ToolKit.BuildLinearEdgeBetweenPolyVertices(ends));
+    if (!edge) return E_FAIL;
+    fill.opposite = {{edge}, {1}};
+  }
+  border.Append(fill.opposite);
+  border.Append(fill.start);
+  ZEOBody* const plane = transition ? transition->shape : nullptr;
+  if (!plane || IsOnPlane(border, *plane)) fill.body = FillBorder(border, plane, work);
+  if (fill.body && (!plane || fill.body->GetCells(2).Size() == 1)) {
+    for (ZEOCell* face : fill.body->GetCells(2)) {
+      if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
+        journal->ReportCreation(ZEOListPtrZEOGeometry(fill.guide.edges), face);
+      }
+    }
+    return S_OK;
+  }
+  if (plane) {
+    const ZEORef diagnosis(new ZEOKVXDiagnosis("QDPolyInFillRibbonBadPlanarTransition_ERR_9246", "QDPolyOperators"));
+    diagnosis->SetLocation({}, {plane});
+    work.diagnoses.Append(diagnosis.Get());
+    work.owned.push_back(diagnosis);
+  }
+  return E_FAIL;
+}
+
+bool Ext::IsOnPlane(const Chain& border, ZEOBody& planarBody) const {
+  ZEOMathPlane plane;
+  if (!ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(&planarBody, &plane)) return false;
+  const double tolerance = _Tolerance.LargeResolutionForLengthTest();
+  return std::ranges::all_of(
+      ZEOQDPolyGetPointsAlong(border.edges, border.orientations),
+      [&](const ZEOMathPoint& point) { return std::fabs(plane.GetSignedDistance(point)) <= tolerance; });
+}
+
+ZEOBody* Ext::FillBorder(const Chain& border, ZEOBody* plane, Work& work) {
+  ZEOBody* wire = MakeWire(border, work);
+  if (!wire) return nullptr;
+  ZEOQDPolySubOperator fill(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyFillWireTopOper(&_PolyFactory, topData, wire);
+  });
+  if (!fill) return nullptr;
+  fill->EnableKeepEdges();
+  if (plane) fill->SetInfinitePlanarBodySupport(plane);
+  return fill.Run() == S_OK ? work.made.Add(fill.TakeResult()) : nullptr;
+}
+
+// The guide moves along the direction, as far as the higher one of both sides reaches. Where a side leans away, a
+// planar face lies between it and the straight way.
+HRESULT Ext::FillByRibbon(Patch& fill, ZEOBody& guide, const ZEOMathDirection& along, Work& work) {
+  const Chain sides[] = {fill.start.GetReversed(), fill.end};
+  ZEOVertex *feet[2], *tops[2], *targets[2];
+  ZEOMathPoint bottoms[2];
+  double height = 0;
+  bool areStraight[2];
+  for (const int k : {0, 1}) {
+    feet[k] = sides[k].GetVertex(0);
+    tops[k] = sides[k].GetVertex(sides[k].GetNbEdges());
+    ZEOMathPoint top;
+    feet[k]->GetPoint(bottoms[k]);
+    tops[k]->GetPoint(top);
+    const double own = (top - bottoms[k]) * along;
+    areStraight[k] = (top - (bottoms[k] + own * along)).Norm() <= _Tolerance.LargeResolutionForLengthTest();
+    if (std::fabs(own) > std::fabs(height)) height = own;
+  }
+  if (std::fabs(height) <= _Tolerance.LargeResolutionForLengthTest()) return E_FAIL;
+  std::array<Chain, 2> ways;
+  for (const int k : {0, 1}) {
+    targets[k] = areStraight[k] ? tops[k] : work.made.Add(_ToolKit.BuildPolyVertexInSpace(bottoms[k] + height * along));
+    ZEOVertex* const ends[] = {feet[k], targets[k]};
+    ZEOEdge* edge = work.made.Add(_ToolKit.BuildLinearEdgeBetweenPolyVertices(ends));
+    if (!edge) return E_FAIL;
+    ways[k] = {{edge}, {1}};
+  }
+  ZEOQDPolyAdaptiveExtrusionStripEngine engine(_PolyFactory, guide, ways, along, GetSoftwareConfiguration());
+  if (engine.Run(GetWorkingJournal()) < 0) return E_FAIL;
+  const ZEOBody* strip = work.made.Add(engine.TakeStrip());
+  work.made.Add(engine.TakeOffsetWire());
+  Chain opposite;
+  engine.GetBoundaryEdgesFromInputWire(fill.guide.edges, &fill.guide.orientations);
+  engine.GetBoundaryEdgesFromOffsetWire(opposite.edges, &opposite.orientations);
+  ZEOListPtrZEOCell faces = strip->GetCells(2);
+  for (const int k : {0, 1}) {
+    if (areStraight[k]) continue;
+    ZEOVertex* const ends[] = {targets[k], tops[k]};
+    ZEOEdge* edge = work.made.Add(_ToolKit.BuildLinearEdgeBetweenPolyVertices(ends));
+    if (!edge) return E_FAIL;
+    Chain border = engine.GetLateralEdges(k);
+    const Chain joining{{edge}, {1}};
+    border.Append(joining);
+    border.Append(sides[k].GetReversed());
+    const ZEOBody* corner = FillBorder(border, nullptr, work);
+    if (!corner) return E_FAIL;
+    faces.Append(corner->GetCells(2));
+    if (k == 0) {
+      Chain whole = joining.GetReversed();
+      whole.Append(opposite);
+      opposite = whole;
+    } else {
+      opposite.Append(joining);
+    }
+  }
+  fill.opposite = opposite.GetReversed();
+  fill.body = work.made.Add(CreateBodyFromListOfCells(faces));
+  return fill.body && _ToolKit.IsZEOBodyReady(*fill.body) ? S_OK : E_FAIL;
+}
