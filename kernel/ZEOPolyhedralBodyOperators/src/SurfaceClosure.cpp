@@ -257,8 +257,9 @@ bool SurfaceClosure::IsCovered(const Triangle& side) const {
         });
         if (isInPlane) uncovered -= GetArea(Clip(side, corners));
       });
-  const ZEOMathVector longest = side[(FindLongestBar(side) + 1) % 3] - side[FindLongestBar(side)];
-  return uncovered <= _resolution * std::sqrt(longest * longest);
+  // Also a needle on no surface closes something.
+  constexpr double Rounding = 1e-4;
+  return uncovered <= Rounding * size / 2;
 }
 
 // The part of the surface that is nearest to the point. No when it is small already.

@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "support/ExactBodies.h"
+#include "support/Forced.h"
 #include "support/OperatorTest.h"
 
 namespace {
@@ -34,14 +36,12 @@ class CavityExtract : public OperatorTest {
     room[1] = lid;
     return room;
   }
-  // A vertical round hole through the middle of the plate.
-  ZEOBody* CutHole(const Triangles& plate, double diameter) {
-    ZEOBody* drill = MakeBody(factory, MakeCylinder(diameter / 2, 40, 48).Move(5, 5, -20));
-    const std::unique_ptr<ZEOQDPolyTopOperator> removal(
-        ZEOCreatePolyBooleanTopOper(factory.Get(), nullptr, ZEOBoolRemoval, MakeBody(factory, plate), drill));
+  ZEOBody* Combine(ZEODynBooleanType type, const Triangles& first, const Triangles& second) {
+    const std::unique_ptr<ZEOQDPolyTopOperator> oper(
+        ZEOCreatePolyBooleanTopOper(factory.Get(), nullptr, type, MakeBody(factory, first), MakeBody(factory, second)));
     ZEOBody* result = nullptr;
     ZEORef<ZEOError> failure;
-    EXPECT_EQ(removal->RunAndGetResult(result, failure.Out()), S_OK);
+    EXPECT_EQ(oper->RunAndGetResult(result, failure.Out()), S_OK);
     return result;
   }
   ZEOQDPolyCavityExtractTopOper* Create(const ZEOListPtrZEOBody& bodies) {
@@ -210,7 +210,8 @@ TEST_F(CavityExtract, OpenRoomIsNoCavity) {
 TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   const auto makeLid = [&](double low, double hole) {  // with a round hole
     const Triangles plate = MakeBox({-1, -1, low}, {11, 11, low + 1});
-    return hole > 0 ? CutHole(plate, hole) : MakeBody(factory, plate);
+    return hole > 0 ? Combine(ZEOBoolRemoval, plate, MakeCylinder(hole / 2, 40, 48).Move(5, 5, -20))
+                    : MakeBody(factory, plate);
   };
   const struct {
     const char* name;
@@ -238,5 +239,22 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
     EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(test.tolerance), std::vector<double>{test.volume}));
     for (const ZEOFace* face : additional) EXPECT_TRUE(result->IsHolding(*face));
     EXPECT_EQ(additional.Size() > 0, test.needsFaces);
+  }
+}
+
+// Blocks that touch along an edge, in two bodies or in one.
+TEST_F(CavityExtract, DiagnosisTellsWhereFacesBranch) {
+  const Forced diagnosis(ZEOQDPolyVariables::ZEOQDPolyCavityExtract_EnableTopoDiagnosis, 1);
+  const Triangles block = MakeBox({1, 1, 0}, {2, 2, 1}), other = MakeBox({2, 2, 0}, {3, 3, 1});
+  const struct {
+    ZEOListPtrZEOBody blocks;
+    const char* trace;
+  } cases[] = {{{MakeBody(factory, block), MakeBody(factory, other)}, "NbNonManifoldEdges = 0 + 1\n"},
+               {{Combine(ZEOBoolUnion, block, other)}, "NbNonManifoldEdges = 1 + 0\n"},
+               {{}, "NbNonManifoldEdges = 0 + 0\n"}};
+  for (const auto& test : cases) {
+    testing::internal::CaptureStdout();
+    EXPECT_TRUE(Run(Create(MakeRoomWith(test.blocks))));
+    EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr(test.trace));
   }
 }

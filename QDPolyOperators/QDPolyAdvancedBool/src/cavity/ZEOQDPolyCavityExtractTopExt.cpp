@@ -148,6 +148,7 @@ void ZEOQDPolyCavityExtractTopExt::ComputeCavities(ZEOBody& partition, ZEOBody*&
   engine._KeepOnlyLidCavities = options.keepsOnlyLidCavities;
   engine._OpenCavitiesWithNoLids = _OpenCavitiesWithNoLids;
   engine._VolumeJournalMode = _VolumeJournalMode;
+  engine._TopoDiagnosis = Variables::ZEOQDPolyCavityExtract_EnableTopoDiagnosis != 0;
   engine._ChordalError = _Sag;
   engine._InternalGapSize = options.internalGapSize.value_or(0.0);
   if (!_IsPreciseWrapAsked) engine._HealedOperandBody = &partition;

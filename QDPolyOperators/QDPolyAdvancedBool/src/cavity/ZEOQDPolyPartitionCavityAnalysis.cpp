@@ -48,6 +48,7 @@ void ZEOQDPolyPartitionCavityEngine::AnalyzeOperandBodies() {
     }
   }
   TraceCells("PH_OrphanLidsBody", orphanLids, {0, 0, 0});
+  if (_TopoDiagnosis) CollectInputTopologicalDefects();
 }
 
 // An image belongs to its sources of the lowest priority; a negative one never takes anything away.

@@ -34,6 +34,7 @@ HRESULT ZEOQDPolyPartitionCavityEngine::Run(ZEOKVXJournalList* journal, ZEOBody*
   if (code >= 0 && result) {
     code = ZEOQDPolyFullCellInBodyTools(*result, _Configuration.Get()).CleanUselessFullCells(1);
   }
+  if (code >= 0 && result && _TopoDiagnosis) CheckFullAndNonManifoldEdges(*result);
   if (_StreamDir && _DebugObjects.Size() > 0) StreamBodies(_DebugObjects, _StreamDir, _RunIndex);
   return code;
 }

@@ -18,7 +18,8 @@ class ZEOQDPolyCavityExtractTopExt;
 // that partition come from.
 //
 // The steps, each with its source: the operands' images and the kinds of volumes (…Analysis), volumes that several
-// containers claim (…Claims), the selection of cavities (…Selection), the result (…Composition).
+// containers claim (…Claims), the selection of cavities (…Selection), the result (…Composition), and
+// what may be wrong with it (…Diagnosis).
 class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
  public:
   ZEOQDPolyPartitionCavityEngine(const ZEOQDPolyCavityExtractTopExt& owner, const ZEOListPtrZEOBody& containersAndLids,
@@ -32,6 +33,7 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   bool _OpenCavitiesWithNoLids = false;  // cavities count whatever they touch
   bool _HasMatter = true;                // else there are only cavities in the partition
   bool _VolumeJournalMode = false;
+  bool _TopoDiagnosis = false;  // traces where faces of the result branch
   double _ChordalError = 0.0;
   double _InternalGapSize = 0.0;
   ZEOBody* _OperandBody = nullptr;
@@ -114,6 +116,13 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   ZEOBody* MergeContainerVolumes(ZEOBody& composition, ZEOKVXJournalList* journal);
   HRESULT CheckMatter() const;
 
+  // Diagnosis. An edge at which three faces or more meet has their number as valence; one inside a face has minus the
+  // number of sides around it.
+  static void GetFullAndNonManifoldEdges(const ZEOTopology& topology, ZEOListPtrZEOCell& edges,
+                                         ZEORawCollint& valences);
+  void CollectInputTopologicalDefects();
+  void CheckFullAndNonManifoldEdges(const ZEOBody& result);
+
   // What became of the partition
   void ReportWrappedVolumeCreations(ZEOBody& wrapped, const ZEOMapOfPtrToPtr& volumeMap, ZEOKVXJournalList& journal);
   void ReportCavityCreations(const ZEOListPtrZEOCell& volumes, ZEOKVXJournalList& journal) const;
@@ -155,6 +164,8 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   ZEOMapOfPtrToInt _OperandLinkOfVolume;                 // from 0
   ZEOMapOfPtrToInt _ImageLinkOfVolume;                   // from 0
   std::vector<ContainerVolumeImages> _ContainerResults;  // parallel to the operand links
+
+  ZEOSetOfPtr _InputTopologicalDefects;  // such edges of the partition that the operands had before
 
   ZEOListPtrZEOFace _OutputAdditionalFaces;
   ZEORawCollint _OutputAdditionalKinds;
