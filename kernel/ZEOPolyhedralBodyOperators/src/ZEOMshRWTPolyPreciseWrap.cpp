@@ -19,50 +19,58 @@ namespace {
 class WrapRule : public Arrangement::PartitionRule {
  public:
   WrapRule(const ZEOPolyArrangement& arrangement, int capsOperand, double radius, double minVolume, bool onlyCavities)
-      : PartitionRule(arrangement, false), _number(arrangement.GetNbRegions() + 1) {
-    constexpr int Outside = 0;
-    ZEODisjointSets sets(arrangement.GetNbRegions() + 1);
+      : PartitionRule(arrangement, false), _number(arrangement.GetNbRegions() + 1), _isMatter(_number.size()) {
+    // Small regions have gone to a main one of which they have the number.
+    for (int region = 1; region < std::ssize(_number); ++region) {
+      _number[region] = PartitionRule::GetMatter(arrangement, region);
+      _isMatter[region] = !arrangement.GetRegionSources(region).empty();
+    }
+    ZEODisjointSets sets(static_cast<int>(_number.size()));
+    const std::vector<double> opening = JoinOverCaps(arrangement, capsOperand, sets);
+    std::vector<double> volume(_number.size());
+    for (int region = 1; region < std::ssize(_number); ++region) {
+      volume[sets.Find(_number[region])] += arrangement.GetVolume(region);
+    }
+    for (int& number : _number) {
+      const int all = sets.Find(number);
+      const bool isCavity = volume[all] >= std::max(radius / 2 * opening[all], minVolume);
+      number = all != Outside && (_isMatter[all] ? !onlyCavities : isCavity) ? all : Outside;
+    }
+  }
+
+  int GetMatter(const ZEOPolyArrangement&, int region) const override { return _number[region]; }
+  short KeepPatch(const ZEOPolyArrangement&, int) const override { return 0; }
+
+ private:
+  static constexpr int Outside = 0;
+
+  // Matter never joins air, also where a cap cuts off a splinter of it. Answers for each set the area of its caps
+  // towards the outside.
+  std::vector<double> JoinOverCaps(const ZEOPolyArrangement& arrangement, int capsOperand,
+                                   ZEODisjointSets& sets) const {
     const auto isCap = [&](int patch) {
       const auto sources = arrangement.GetPatchSources(patch);
       return !sources.empty() &&
              std::ranges::all_of(sources, [&](const auto& source) { return source.operand == capsOperand; });
     };
-    const auto getMain = [&](int region) { return region == Outside ? Outside : GetMatter(arrangement, region); };
-    std::vector<std::pair<int, double>> openings;  // a region, and its cap towards the outside
+    std::vector<std::pair<int, double>> openings;
     for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch) {
-      if (capsOperand == 0 || !isCap(patch)) continue;
-      const int front = getMain(arrangement.GetRegionInFront(patch)),
-                behind = getMain(arrangement.GetRegionBehind(patch));
+      if (!isCap(patch)) continue;
+      const int front = _number[arrangement.GetRegionInFront(patch)];
+      const int behind = _number[arrangement.GetRegionBehind(patch)];
       if (front != Outside && behind != Outside) {
-        sets.Join(front, behind);
+        if (_isMatter[front] == _isMatter[behind]) sets.Join(front, behind);
       } else if (front != behind) {
         openings.emplace_back(std::max(front, behind), arrangement.GetArea(patch));
       }
     }
-    std::vector<double> volume(_number.size()), opening(_number.size());
-    std::vector<char> isMatter(_number.size());
+    std::vector<double> opening(_number.size());
     for (const auto& [region, area] : openings) opening[sets.Find(region)] += area;
-    for (int region = 1; region < std::ssize(_number); ++region) {
-      const int main = getMain(region), all = sets.Find(main);
-      volume[all] += arrangement.GetVolume(region);
-      if (main == region && !arrangement.GetRegionSources(region).empty()) isMatter[all] = 1;
-    }
-    for (int region = 1; region < std::ssize(_number); ++region) {
-      const int all = sets.Find(getMain(region));
-      const bool isCavity = volume[all] >= std::max(radius / 2 * opening[all], minVolume);
-      _number[region] = (isMatter[all] ? !onlyCavities : isCavity) ? all : 0;
-    }
-    _isReady = true;
+    return opening;
   }
 
-  int GetMatter(const ZEOPolyArrangement& arrangement, int region) const override {
-    return _isReady ? _number[region] : PartitionRule::GetMatter(arrangement, region);
-  }
-  short KeepPatch(const ZEOPolyArrangement&, int) const override { return 0; }
-
- private:
-  std::vector<int> _number;  // by region
-  bool _isReady = false;
+  std::vector<int> _number;     // by region
+  std::vector<char> _isMatter;  // by region
 };
 
 }  // namespace
