@@ -34,6 +34,8 @@ class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
 
   // The bodies that limit the extrusion on the side of each copy, or null.
   virtual std::array<ZEOBody*, 2> GetTargetBodies() const { return {}; }
+  // From a record: which of them there are. No when there are others.
+  virtual bool SetTargetSides(const std::array<bool, 2>& hasTarget) { return !hasTarget[0] && !hasTarget[1]; }
 
  protected:
   ~ZEOQDPolyLinearExtrusionTopExt() override;
@@ -61,6 +63,7 @@ class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
     std::array<ZEOFace*, 2> images;
   };
 
+  const ZEOMathDirection& GetDirection() const { return _Options.direction; }
   // From _WorkingOffsets[0] to _WorkingOffsets[1]. The result belongs to the caller; null and a pending error without.
   ZEOBody* ExtrudeBody(ZEOBody& body);
   virtual bool IsResultSelfIntersecting(ZEOBody& body, ZEOBody& result);

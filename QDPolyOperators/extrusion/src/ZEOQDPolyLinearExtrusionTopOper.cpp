@@ -176,11 +176,10 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Length("OffsetValueMin", offsets[0]);
   record.Length("OffsetValueMax", offsets[1]);
   const std::array<ZEOBody*, 2> targets = GetTargetBodies();
-  for (int k = 0; k < 2; ++k) {
-    bool hasTarget = targets[k];
-    record.Boolean(k == 0 ? "(WithTargetBody[0]" : "(WithTargetBody[1]", hasTarget, 2);
-    record.Require(hasTarget == (targets[k] != nullptr));
-  }
+  std::array<bool, 2> hasTarget{targets[0] != nullptr, targets[1] != nullptr};
+  record.Boolean("(WithTargetBody[0]", hasTarget[0], 2);
+  record.Boolean("(WithTargetBody[1]", hasTarget[1], 2);
+  if (record.IsReading()) record.Require(SetTargetSides(hasTarget));
 }
 
 void Ext::DumpExt(ZEOKVXOutput& out) {
@@ -223,6 +222,8 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyLinearExtrusion(ZEOKVXSt
                                                                         short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
   const double offsets[2] = {};
-  return loader.Finish(ZEOCreatePolyLinearExtrusionTopOper(
-      loader.GetFactory(), &loader.GetTopData(), loader.GetReadInput<ZEOBody>(1), ZEOMathDirection(), offsets));
+  ZEOBody* const targets[2] = {loader.GetReadInput<ZEOBody>(2), loader.GetReadInput<ZEOBody>(3)};
+  return loader.Finish(ZEOCreatePolyLinearExtrusionUpToTopOper(loader.GetFactory(), &loader.GetTopData(),
+                                                               loader.GetReadInput<ZEOBody>(1), ZEOMathDirection(),
+                                                               offsets, targets));
 }

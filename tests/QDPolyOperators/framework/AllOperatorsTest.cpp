@@ -391,6 +391,13 @@ const Case Cases[] = {
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyBodyExtremumTopOper(factory, data, scene.cube, ZEOMinimum, {1, 2, 3}, {0, 0, 0});
      }},
+    {"LinearExtrusionUpTo",
+     [](auto* factory, auto* data, auto& scene) {
+       const double offsets[2] = {0, 1};
+       ZEOBody* const targets[2] = {nullptr, scene.exactCube};
+       return ZEOCreatePolyLinearExtrusionUpToTopOper(factory, data, scene.wire, ZEOMathDirection(0, 0, 1), offsets,
+                                                      targets);
+     }},
     {"TrimShells",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyTrimShellsTopOper(factory, data, scene.skin, scene.ballSkin, 1, -1);

@@ -1,0 +1,265 @@
+#include <algorithm>
+#include <limits>
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathematics/ZEOMathOBB.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyLinearExtrusionTopExt.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "conversion/ZEOQDPolyOperUtil.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyLinearExtrusionTopOper.h"
+#include "public/ZEOQDPolySplitShellTopOper.h"
+#include "public/ZEOQDPolySplitVolumeTopOper.h"
+#include "public/ZEOQDPolySplitWireTopOper.h"
+
+namespace {
+
+struct Range {
+  double low = std::numeric_limits<double>::infinity(), high = -low;
+
+  void Add(double value) {
+    low = std::min(low, value);
+    high = std::max(high, value);
+  }
+  bool Meets(const Range& other, double tolerance) const {
+    return low <= other.high + tolerance && other.low <= high + tolerance;
+  }
+};
+
+// Whether the exact body is points, or made of lines and planes.
+bool CanBeConverted(ZEOSoftwareConfiguration* configuration, const ZEOBody* body) {
+  unsigned char isInfinite = 0;
+  const int dimension = body ? body->GetDimension() : -1;
+  if (dimension < 0 || !body->IsHomogeneous(dimension)) return false;
+  if (dimension == 1)
+    return ZEOTopBodyTools::IsBodyPolyLinearCompliant(configuration, body, &isInfinite) && !isInfinite;
+  return dimension == 0 || (dimension == 2 && ZEOTopBodyTools::IsAStraightBody(configuration, body));
+}
+
+}  // namespace
+
+// Extrudes through the targets, then cuts off what lies beyond them.
+class ZEOQDPolyLinearExtrusionUpToTopExt : public ZEOQDPolyLinearExtrusionTopExt {
+ public:
+  ZEO_CLASS_POOL(ZEOQDPolyLinearExtrusionUpToTopExt)
+  static constexpr short DefaultLevel = 11099;
+
+  ZEOQDPolyLinearExtrusionUpToTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body,
+                                     const ZEOMathDirection& direction, const double offsets[2],
+                                     ZEOBody* const targets[2])
+      : ZEOQDPolyLinearExtrusionTopExt(factory, topData, body, direction, offsets), _Targets{targets[0], targets[1]} {}
+
+  int RunOperator() override;
+  std::array<ZEOBody*, 2> GetTargetBodies() const override { return _Targets; }
+  bool SetTargetSides(const std::array<bool, 2>& hasTarget) override;
+
+ private:
+  HRESULT ComputeOffsets();
+  // The offsets at which the body lies wholly before the target and wholly behind it. 1 when it never meets it.
+  HRESULT GetRange(const ZEOListValZEOMathPoint& corners, ZEOBody& target, Range& range) const;
+  HRESULT CutOff(ZEOBody*& body, int side, ZEOListPtrZEOCell (&ends)[2]);
+  template <class Create>
+  HRESULT CutOff(ZEOBody*& body, int side, ZEOListPtrZEOCell (&ends)[2], Create&& create);
+  ZEOListPtrZEOCell GetEnd(int side) const;
+
+  std::array<ZEOBody*, 2> _Targets;
+};
+
+int ZEOQDPolyLinearExtrusionUpToTopExt::RunOperator() {
+  Clear();
+  if (ComputeOffsets() < 0) return E_FAIL;
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* input = &_InputBody;
+  if (!ZEOQDPolyArePolyhedral(input)) {
+    ZEOTopData topData = MakeChildTopData();
+    input = working.Add(
+        ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(&_PolyFactory, topData, input, ZEOKVXJournal::Creation));
+    if (input && topData.GetJournal()) GetWorkingJournal()->InsertCopy(*topData.GetJournal());
+  }
+  ZEOBody* body = input ? working.Add(ExtrudeBody(*input)) : nullptr;
+  if (!body) return E_FAIL;
+  ZEOListPtrZEOCell ends[2] = {GetEnd(0), GetEnd(1)};
+  for (const int side : {0, 1}) {
+    if (!_Targets[side]) continue;
+    if (CutOff(body, side, ends) < 0) return E_FAIL;
+    working.Add(body);
+  }
+  SetResult(working.Release(body));
+  return S_OK;
+}
+
+// A record has the targets in order, and tells the side of a single one.
+bool ZEOQDPolyLinearExtrusionUpToTopExt::SetTargetSides(const std::array<bool, 2>& hasTarget) {
+  if (hasTarget[1] && !hasTarget[0]) std::swap(_Targets[0], _Targets[1]);
+  return hasTarget[0] == (_Targets[0] != nullptr) && hasTarget[1] == (_Targets[1] != nullptr);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// How far to extrude
+
+HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::ComputeOffsets() {
+  ZEOMathOBB oriented;
+  ZEOMathBox box;
+  ZEOListValZEOMathPoint corners;
+  if (_InputBody.GetOrientedBox(oriented) == S_OK) {
+    oriented.GetCorners(corners);
+  } else if (_InputBody.GetBoundingBox(box) != S_OK || box.GetCorners(corners) < 0) {
+    return E_FAIL;
+  }
+  Range ranges[2];
+  for (const int side : {0, 1}) {
+    if (_Targets[side] && GetRange(corners, *_Targets[side], ranges[side]) != S_OK) {
+      return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");
+    }
+  }
+  const auto& [first, second] = ranges;
+  auto& [start, end] = _WorkingOffsets;
+  const double margin = _Tolerance.LargeResolutionForLengthTest();
+  if (_Targets[0] && _Targets[1]) {
+    start = std::min(first.low, second.low);
+    end = std::max(first.high, second.high);
+    if (second.low + second.high < first.low + first.high) std::swap(start, end);
+  } else if (_Targets[0]) {
+    if (first.low >= end - margin && first.high <= end + margin) return E_FAIL;
+    start = first.low < end - margin ? first.low : first.high;
+  } else {
+    if (second.high <= start + margin && second.low >= start - margin) return E_FAIL;
+    end = second.high > start + margin ? second.high : second.low;
+  }
+  return S_OK;
+}
+
+HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::GetRange(const ZEOListValZEOMathPoint& corners, ZEOBody& target,
+                                                     Range& range) const {
+  const double margin = _Tolerance.LargeResolutionForLengthTest();
+  if (const ZEOPlane* plane = ZEOTopBodyTools::GetInfinitePlanarBodySurface(&target)) {
+    const ZEOMathDirection normal = plane->GetPlane().GetNormal();
+    const double slope = GetDirection() * normal;
+    if (std::abs(slope) < 1e-6) return S_FALSE;
+    for (const ZEOMathPoint& corner : corners) range.Add((plane->GetPlane().GetOrigin() - corner) * normal / slope);
+    range = {range.low - margin, range.high + margin};
+    return S_OK;
+  }
+  ZEOMathBox box;
+  ZEOListValZEOMathPoint targetCorners;
+  if (target.GetBoundingBox(box) != S_OK || box.GetCorners(targetCorners) < 0) return E_FAIL;
+  const ZEOMathPlane across(corners[1], GetDirection());
+  const ZEOMathVector axes[3] = {across.GetFirstDirection(), across.GetSecondDirection(), GetDirection()};
+  Range own[3], others[3];
+  for (int axis = 0; axis < 3; ++axis) {
+    for (const ZEOMathPoint& corner : corners) own[axis].Add((corner - corners[1]) * axes[axis]);
+    for (const ZEOMathPoint& corner : targetCorners) others[axis].Add((corner - corners[1]) * axes[axis]);
+    if (axis < 2 && !own[axis].Meets(others[axis], _Tolerance.GetResolution())) return S_FALSE;
+  }
+  range = {others[2].low - own[2].high - margin, others[2].high - own[2].low + margin};
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The cuts
+
+// The copies of the highest cells.
+ZEOListPtrZEOCell ZEOQDPolyLinearExtrusionUpToTopExt::GetEnd(int side) const {
+  ZEOListPtrZEOCell end;
+  const auto append = [&](const auto& infos) {
+    for (const auto& info : infos) end.Append(info.images[side]);
+  };
+  const int dimension = _InputBody.GetDimension();
+  if (dimension == 2) append(_FaceInfos);
+  if (dimension == 1) append(_EdgeInfos);
+  if (dimension == 0) append(_VtxInfos);
+  return end;
+}
+
+HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::CutOff(ZEOBody*& body, int side, ZEOListPtrZEOCell (&ends)[2]) {
+  ZEOBody* target = _Targets[side];
+  switch (_InputBody.GetDimension()) {
+    case 0:
+      return CutOff(body, side, ends, [&](ZEOTopData* topData) {
+        return ZEOCreatePolySplitWireTopOper(&_PolyFactory, topData, body, target, 2);
+      });
+    case 1:
+      return CutOff(body, side, ends, [&](ZEOTopData* topData) {
+        return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, body, target, 2);
+      });
+    default:
+      return CutOff(body, side, ends, [&](ZEOTopData* topData) {
+        return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, body, target, ZEOSplitBothSides);
+      });
+  }
+}
+
+// The piece with that end goes. The other end must stay, or what the first target made of it: a small target may cut
+// out a piece of its own.
+template <class Create>
+HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::CutOff(ZEOBody*& body, int side, ZEOListPtrZEOCell (&ends)[2],
+                                                   Create&& create) {
+  ZEOTopData topData = MakeChildTopData();
+  if (!topData.GetJournal()) topData.SetJournal(ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration())).Get());
+  ZEOQDPolySubOperator split(topData, create);
+  ZEOListPtrZEOCell none;
+  if (split) split->SetSelectedCells(ends[side], none);
+  const HRESULT code = RunSubOperator(split, 40.0 + 30 * side, 70.0 + 30 * side);
+  if (code < 0) return E_FAIL;
+  if constexpr (requires { split->GetCutVolumeDiagnosis(); }) {
+    if (!split->GetCutVolumeDiagnosis()) return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");
+  }
+  constexpr const char *incomplete = "TopObInBoolIncompleteSplit_ERR_4500", *catalogue = "ZEOTopologicalObjects";
+  if (code != S_OK) return Fail(incomplete, catalogue);
+
+  const int dimension = _InputBody.GetDimension();
+  const ZEOListPtrZEOCell left = split.GetResult()->GetCells(dimension);
+  ZEOSetOfPtr isLeft;
+  for (ZEOCell* cell : left) isLeft.Insert(cell);
+  ZEOListPtrZEOCell other;
+  for (ZEOCell* cell : ends[1 - side]) {
+    ZEOListPtrZEOGeometry images;
+    split.GetJournal()->FindLasts(cell, images, 0);
+    for (ZEOGeometry* image : images) {
+      if (isLeft.Contains(image)) other.AppendOnce(static_cast<ZEOCell*>(image));
+    }
+  }
+  if (other.Size() == 0) return Fail(incomplete, catalogue);
+  ends[1 - side] = other;
+  // The new end.
+  ZEOSetOfPtr isOld;
+  for (ZEOCell* cell : body->GetCells(dimension)) isOld.Insert(cell);
+  ends[side].RemoveAll();
+  for (ZEOCell* cell : left) {
+    ZEOListPtrZEOGeometry sources;
+    split.GetJournal()->FindFirsts(cell, sources, 0);
+    if (std::ranges::none_of(sources, [&](ZEOGeometry* source) { return isOld.Contains(source); })) {
+      ends[side].Append(cell);
+    }
+  }
+  InsertJournalOf(split);
+  body = split.TakeResult();
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The operator
+
+ZEOQDPolyLinearExtrusionTopOper* ZEOCreatePolyLinearExtrusionUpToTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                                         ZEOBody* body,
+                                                                         const ZEOMathDirection& direction,
+                                                                         const double offsets[2],
+                                                                         ZEOBody* const targets[2]) {
+  if (!targets[0] && !targets[1]) {
+    return ZEOCreatePolyLinearExtrusionTopOper(factory, topData, body, direction, offsets);
+  }
+  ZEOSoftwareConfiguration* configuration = topData ? topData->GetSoftwareConfiguration() : nullptr;
+  if (!ZEOQDPolyArePolyhedral(body) && !CanBeConverted(configuration, body)) return nullptr;
+  for (ZEOBody* target : {targets[0], targets[1]}) {
+    if (target && !ZEOQDPolyArePolyhedral(target) && !ZEOTopBodyTools::GetInfinitePlanarBodySurface(target) &&
+        !ZEOTopBodyTools::IsAStraightBody(configuration, target)) {
+      return nullptr;
+    }
+  }
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyLinearExtrusionTopOper, ZEOQDPolyLinearExtrusionUpToTopExt>(
+      factory, topData, *body, direction, offsets, targets);
+}

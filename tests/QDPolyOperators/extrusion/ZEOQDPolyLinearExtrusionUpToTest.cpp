@@ -1,0 +1,89 @@
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "public/ZEOQDPolyLinearExtrusionTopOper.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+#include "support/ExactBodies.h"
+#include "support/InnerCells.h"
+#include "support/OperatorTest.h"
+
+namespace {
+
+using namespace support;
+
+class LinearExtrusionUpTo : public OperatorTest {
+ protected:
+  ZEOBody* MakePlane(double z, const ZEOMathDirection& normal = {0, 0, 1}) {
+    ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
+    ZEOBody* body = nullptr;
+    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({0, 0, z}, normal)), body);
+    return body;
+  }
+  // Over x = 2 at z = 5. It rises 2 on 3 to both sides.
+  ZEOBody* MakeValley() {
+    Triangles plate;
+    for (const double x : {-1, 2, 5}) {
+      plate.AddPoint(ZEOMathPoint(x, -1, 5 + std::abs(x - 2) * 2 / 3));
+      plate.AddPoint(ZEOMathPoint(x, 5, 5 + std::abs(x - 2) * 2 / 3));
+    }
+    plate.AddQuad(0, 2, 3, 1, 0);
+    plate.AddQuad(2, 4, 5, 3, 0);
+    return MakeBody(factory, plate, Kind::Skin);
+  }
+  // Volume, area or length.
+  double GetSize(ZEOBody& body) {
+    if (body.GetDimension() == 3) {
+      return std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper>(
+                 ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, &body))
+          ->GetVolume();
+    }
+    if (body.GetDimension() == 2) return GetTriangles(body).GetArea();
+    ZEOMathBox box;
+    body.GetBoundingBox(box);
+    return box.GetSize(2);
+  }
+};
+
+// Upwards, from a square at z = 0, from 0 to 4.
+TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
+  ZEOBody *square = MakeBody(factory, MakeSquare(4), Kind::Skin),
+          *wire = MakeWire(factory, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}), *point = MakeLoneVertices(factory, {{2, 1, 0}});
+  ZEOBody *valley = MakeValley(), *plane = MakePlane(3), *lower = MakePlane(-2);
+  const struct {
+    const char* name;
+    ZEOBody *body, *targets[2];
+    double size;
+    const char* error = nullptr;
+  } cases[] = {
+      {"valley", square, {nullptr, valley}, 272. / 3},
+      {"plane", square, {nullptr, plane}, 48},
+      {"two planes", square, {lower, plane}, 80},
+      {"planes from above", square, {plane, lower}, 80},
+      {"start at a plane", square, {lower, nullptr}, 16 * (2 + 1)},
+      {"exact square", MakeExactBody(factory, MakeSquare(4), Kind::Skin), {nullptr, plane}, 48},
+      {"wire", wire, {nullptr, plane}, 24},
+      {"point", point, {lower, valley}, 7},
+      {"plane along the direction", square, {nullptr, MakePlane(0, {1, 0, 0})}, 0, "TopOpInNoIntersection"},
+      {"small target in the way",
+       square,
+       {nullptr, MakeBody(factory, MakeBox({1, 1, 2}, {2, 2, 3}))},
+       0,
+       "TopObInBoolIncompleteSplit_ERR_4500"},
+      {"beside", square, {nullptr, MakeBody(factory, MakeBox({8, 8, 2}, {9, 9, 3}))}, 0, "TopOpInNoIntersection"},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    const int nbObjects = factory->GetNbObjects();
+    const double offsets[2] = {0, 1};
+    auto* oper = ZEOCreatePolyLinearExtrusionUpToTopOper(factory.Get(), NewTopData(), test.body,
+                                                         ZEOMathDirection(0, 0, 1), offsets, test.targets);
+    ZEOBody* result = Run(oper);
+    EXPECT_EQ(error ? error->GetMsgId().CStr() : std::string(), test.error ? test.error : "");
+    EXPECT_NEAR(result ? GetSize(*result) : 0, test.size, 1e-3);
+    if (result) factory->Remove(result);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
+}  // namespace
