@@ -1,11 +1,15 @@
 #include "public/ZEOQDPolyRelimitBodyTopOper.h"
 
+#include <algorithm>
+
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
@@ -49,6 +53,7 @@ class ZEOQDPolyRelimitBodyTopExt : public ZEOQDPolyBasicBooleanTopExt {
   HRESULT SplitByPlaneOf(const FlatShell& shell);
   FlatShell FindFlatShell() const;
   HRESULT RelimitVertices();
+  HRESULT KeepAllOutside();
   HRESULT KeepDomains(const ZEOListPtrZEODomain& domains);
 
   // Runs the operator as the whole of this one.
@@ -84,7 +89,7 @@ int ZEOQDPolyRelimitBodyTopExt::RunOperator() {
     return Take(split);
   }
   if (relimiter.GetDimension() != 3) return E_FAIL;
-  if (IsFarApart()) return _Side == -1 ? KeepDomains(body.GetDomains()) : S_OK;
+  if (IsFarApart()) return KeepAllOutside();
   return RelimitByVolume(dimension);
 }
 
@@ -111,6 +116,24 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitByVolume(short dimension) {
   return Take(clip);
 }
 
+namespace {
+
+// The bodies that a split made to show where it failed.
+ZEOListPtrZEOBody GetShownBodies(const ZEOError* error) {
+  ZEOListPtrZEOBody bodies;
+  const auto* shown = dynamic_cast<const ZEOTopOpInError*>(error);
+  if (!shown || shown->GetMsgId() != "QDPolyInPolySolidSplitBadSplitter_ERR_9233") return bodies;
+  for (const ZEOKVXDiagnosis* diagnosis : shown->GetDiagnosisList()) {
+    ZEOListPtrZEOBody ends, wires;
+    diagnosis->GetLocation(ends, wires);
+    bodies.Append(ends);
+    bodies.Append(wires);
+  }
+  return bodies;
+}
+
+}  // namespace
+
 HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVolumeByShell(bool isPlane) {
   ZEOQDPolyWorkingObjects working;
   FlatShell flat;
@@ -119,9 +142,7 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVolumeByShell(bool isPlane) {
     working.Add(flat.plane);
   }
   if (flat.plane && _ShellMode == Oper::ReplaceSinglePlanarShell) return SplitByPlaneOf(flat);
-  if (!isPlane && _ShellMode == Oper::KeepShell && IsFarApart()) {
-    return _Side == -1 ? KeepDomains(_Operands[0]->GetDomains()) : S_OK;
-  }
+  if (!isPlane && _ShellMode == Oper::KeepShell && IsFarApart()) return KeepAllOutside();
 
   ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, _Operands[0], _Operands[1],
@@ -132,7 +153,11 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVolumeByShell(bool isPlane) {
   if (!_SimplifMode) split->DisableSimplifMode();
   if (!flat.plane) return Take(split);
   split->DisableOperandsPersistency();
-  if (TrySubOperator(split, 0.0, 50.0) != S_OK) return HasBeenInterrupted() ? E_FAIL : SplitByPlaneOf(flat);
+  const HRESULT code = TrySubOperator(split, 0.0, 50.0);
+  if (HasBeenInterrupted()) return E_FAIL;
+  const ZEORef<ZEOError> error(split.TakeError());
+  for (ZEOBody* shown : GetShownBodies(error.Get())) working.Add(shown);
+  if (code != S_OK || !split->GetCutVolumeDiagnosis()) return SplitByPlaneOf(flat);
   InsertJournalOf(split);
   SetResult(split.TakeResult());
   return S_OK;
@@ -192,6 +217,16 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVertices() {
   }
   if (ZEOKVXJournalList* journal = deleted.Size() > 0 ? GetWorkingJournal() : nullptr) journal->ReportDeletion(deleted);
   return kept.Size() > 0 ? KeepDomains(kept) : S_OK;
+}
+
+// The body, when the relimiter is far from it.
+HRESULT ZEOQDPolyRelimitBodyTopExt::KeepAllOutside() {
+  const ZEOBody& body = *_Operands[0];
+  if (_Side == -1) return KeepDomains(body.GetDomains());
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
+    journal->ReportDeletion(ZEOListPtrZEOGeometry(body.GetCells(std::min<short>(body.GetDimension(), 2))));
+  }
+  return S_OK;
 }
 
 HRESULT ZEOQDPolyRelimitBodyTopExt::KeepDomains(const ZEOListPtrZEODomain& domains) {

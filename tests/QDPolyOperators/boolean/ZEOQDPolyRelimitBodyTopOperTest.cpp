@@ -17,13 +17,13 @@ using namespace support;
 class RelimitBody : public OperatorTest {
  protected:
   // Faces lower x.
-  static Triangles MakeWall(double x, double size) {
+  static Triangles MakeWall(double x, double size, double y = 2) {
     Triangles wall = MakeSquare(size).Move(-size / 2, -size / 2, 0).Turn(ZEOMathVector(0, 1, 0), std::numbers::pi / 2);
-    return wall.Move(x, 2, 2);
+    return wall.Move(x, y, 2);
   }
   // The same, and its mesh knows its plane. Turned, it faces higher x.
-  ZEOBody* MakeFace(double x, double size, bool isTurned = false) {
-    ZEOBody* face = MakeExactBody(factory, MakeWall(x, size), Kind::Skin);
+  ZEOBody* MakeFace(double x, double size, bool isTurned = false, double y = 2) {
+    ZEOBody* face = MakeExactBody(factory, MakeWall(x, size, y), Kind::Skin);
     face = Run(ZEOCreateConverterToPolyhedralBody(factory.Get(), NewTopData(), face));
     if (!isTurned) return face;
     ZEOBody* turned = factory->CreateBody();
@@ -68,6 +68,8 @@ TEST_F(RelimitBody, KeepsASide) {
       {"volume by the plane of a face", cube, MakeFace(1, 1), Replace, 16, 48},
       {"volume by the plane of a turned face", cube, MakeFace(1, 1, true), Replace, 48, 16},
       {"volume by the plane of a face, as the face fails", cube, MakeFace(1, 1), Try, 16, 48},
+      {"volume by the plane of a face, as the face ends inside", cube, MakeFace(1, 1, false, 4), Try, 16, 48},
+      {"volume by the plane of a face, as the face misses", cube, MakeFace(1, 1, false, 9), Try, 16, 48},
       {"volume by plane", cube, MakePlane(1), Keep, 16, 48},
       {"volume by a plane that touches", cube, MakePlane(4), Keep, 64, 0},
       {"volume by a plane that misses", cube, MakePlane(5), Keep, 64, 0},
