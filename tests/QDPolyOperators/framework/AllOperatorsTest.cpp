@@ -9,6 +9,7 @@
 #include <thread>
 #include <vector>
 
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -60,6 +61,7 @@
 #include "public/ZEOQDPolyRelimitBodyTopOper.h"
 #include "public/ZEOQDPolyRibbonWireWireTopOper.h"
 #include "public/ZEOQDPolyShellBodyTopOper.h"
+#include "public/ZEOQDPolyShellFromClosedWireTopOper.h"
 #include "public/ZEOQDPolySilhouetteTopOper.h"
 #include "public/ZEOQDPolySkinExtrapolationTopOper.h"
 #include "public/ZEOQDPolySplitShellTopOper.h"
@@ -97,6 +99,14 @@ ZEOBody* LayDown(ZEOBody* wire, ZEOBody* support) {
   return laid;
 }
 
+// A plane under a body, so that it stays when results on it are removed.
+ZEOPlane* MakeGround(Factory& factory) {
+  ZEOPlane* plane = factory->CreatePlane(ZEOMathPlane({0, 0, 0}, ZEOMathK));
+  ZEOBody* body = nullptr;
+  ZEOQDPolyExpertToolKit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr).BuildPlanarBody(*plane, body);
+  return plane;
+}
+
 // Bodies for all operators, in a factory of their own.
 struct Scene {
   Factory factory;
@@ -113,6 +123,7 @@ struct Scene {
   ZEOBody* laidWire = LayDown(MakeWire(factory, {{0.5, 0.1, 0}, {1.5, 0.3, 0}}), tiles);
   ZEOBody* point = MakeLoneVertices(factory, {{1.5, 0.3, 0}});
   ZEOBody* outline = MakeWire(factory, {{0, 0, 0}, {2, 0, 0}, {1, 1, 0}, {0, 0, 0}});
+  ZEOPlane* ground = MakeGround(factory);
   ZEOBody* startRail = MakeWire(factory, {{0.2, 0.1, 0}, {0.2, 0.1, 1}});  // From the ends of the wire.
   ZEOBody* endRail = MakeWire(factory, {{1.7, 1.2, 0}, {1.8, 1.2, 1}});
   ZEOBody* exactCube = MakeExactBody(factory, MakeCube(2));
@@ -255,6 +266,10 @@ const Case Cases[] = {
     {"PlanarPartition",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyPlanarPartitionTopOper(factory, data, scene.outline, ZEOMathPlane({0, 0, 0}, ZEOMathK));
+     }},
+    {"ShellFromClosedWire",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyShellFromClosedWireTopOper(factory, data, *scene.outline, *scene.ground);
      }},
     {"PlanarBoolean",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,65 @@
+#include "public/ZEOQDPolyShellFromClosedWireTopOper.h"
+
+#include "QDPolyOperators/planar/PlanarTest.h"
+
+namespace {
+
+class ShellFromClosedWire : public PlanarTest {};
+
+}  // namespace
+
+TEST_F(ShellFromClosedWire, FillsWhatTheWiresBound) {
+  const Points outer = Rectangle(0, 0, 6, 6), middle = Rectangle(1, 1, 4, 4), inner = Rectangle(2, 2, 2, 2);
+  const Points eight = {{0, 0, 0}, {4, 4, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 0}};
+  constexpr const char* crossing = "TopOpInShellFromClosedWireOperator_ERR_6880";
+  const double near = 0.0005, far = 0.01;
+  const struct {
+    const char* name;
+    std::vector<std::vector<Points>> bodies;
+    std::string faces;  // or the error
+    std::vector<int> modes = {0, 1, 2, 3};
+    bool keepsAllFaces = false;
+    bool hasCrossings = false;
+  } cases[] = {
+      {"one wire", {{outer}}, "36"},
+      {"nested", {{outer, middle, inner}}, "20 4"},
+      {"nested, all faces", {{outer, middle, inner}}, "20 12 4", {0, 1, 2, 3}, true},
+      {"two bodies", {{outer}, {middle}}, "20"},
+      {"off the plane, within the resolution", {{Rectangle(0, 0, 6, 6, near)}, {middle}}, "20"},
+      {"farther off", {{Rectangle(0, 0, 6, 6, far)}}, "QDPolyInternalError"},
+      {"a figure of eight", {{eight}}, crossing, {0, 1}, false, true},
+      {"a figure of eight, divided", {{eight}}, "4 4", {2, 3}, true, true},
+      {"open", {{{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}}}, "QDPolyInternalError"},
+  };
+  for (const auto& each : cases) {
+    for (const int mode : each.modes) {
+      for (const bool createsWires : {true, false}) {
+        SCOPED_TRACE(testing::Message() << each.name << ", mode " << mode << (createsWires ? "" : ", own edges"));
+        ZEOListPtrZEOBody bodies;
+        ZEOListPtrZEOCell edges;
+        for (const auto& lines : each.bodies) {
+          bodies.Append(MakeWires(lines));
+          edges.Append(bodies[bodies.Size()]->GetCells(1));
+        }
+        ZEOPlane* plane = factory->CreatePlane(ZEOMathPlane({0, 0, 0}, ZEOMathK));
+        const int nbObjects = factory->GetNbObjects();
+        auto* oper = ZEOCreatePolyShellFromClosedWireTopOper(factory.Get(), NewTopData(), bodies, *plane);
+        oper->SetKeepAllFaces(each.keepsAllFaces);
+        oper->SetInputClashMode(mode);
+        oper->SetWiresCreationMode(createsWires);
+        int nbCrossings = 0;
+        const ZEOBody* result = Run(oper, [&] { nbCrossings = oper->GetNbAutoCrossing(); });
+        EXPECT_EQ(nbCrossings > 0, each.hasCrossings);
+        EXPECT_FALSE(plane->IsRemoved());
+        if (!result) {
+          EXPECT_EQ(error->GetMsgId().CStr(), each.faces);
+          EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+          continue;
+        }
+        EXPECT_EQ(DescribeFaces(result), each.faces);
+        EXPECT_EQ(GetSense(*result, ZEOMathK), 1);
+        for (ZEOCell* face : result->GetCells(2)) EXPECT_TRUE(ComesFrom(*face, edges));
+      }
+    }
+  }
+}
