@@ -91,8 +91,8 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit 
 
   // Yes when it passes the body-ready check.
   unsigned char IsZEOBodyReady(ZEOBody& body) const;
-  // Whether faces cross each other, contacts only when asked for. With groups, faces of different groups are compared,
-  // and those within a group when its flag is set; without groups, all.
+  // Whether faces cross each other, or touch with contacts 1, or lie on each other with contacts 2. With groups, faces
+  // of different groups are compared, and those within a group when its flag is set; without groups, all.
   unsigned char IsSelfIntersecting(ZEOBody& body, unsigned char contacts = 0, int nbGroups = 0,
                                    const ZEOListPtrZEOCell* groups = nullptr,
                                    const unsigned char* flags = nullptr) const;

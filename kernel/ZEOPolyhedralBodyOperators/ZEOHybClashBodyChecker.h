@@ -20,7 +20,8 @@ class ZEO_KERNEL_API ZEOHybClashBodyChecker {
   // 0: no face is tested against itself. 1 at first.
   void SetSelfIntersectionSearch(int on) { _withSelfIntersections = on; }
 
-  // With contacts, faces that come nearer than the resolution clash too, beside where they join.
+  // With contacts, faces that come nearer than the resolution clash too, beside where they join. 2: only those that lie
+  // on each other, not those that touch in points or lines.
   HRESULT Run(unsigned char contacts, unsigned char& intersecting);
 
   int GetNbClashes() const { return static_cast<int>(_clashes.size()); }

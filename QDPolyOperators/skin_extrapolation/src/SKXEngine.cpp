@@ -127,7 +127,9 @@ unsigned char SKXEngine::RunEXTRAPOL() {
     shell->AddCell(*face, 1);
   }
   ZEOQDPolyCheckUp::CheckTopo(_ENG_ResultBody, 0, _Configuration.Get(), 1);
-  return SetProgressValue(80) >= 0 && SKX_HOLDS(_ToolKit.IsZEOBodyReady(*_ENG_ResultBody));
+  // Sides of a bay may just meet, but not pass over each other.
+  return SetProgressValue(80) >= 0 && SKX_HOLDS(_ToolKit.IsZEOBodyReady(*_ENG_ResultBody)) &&
+         SKX_HOLDS(!_ToolKit.IsSelfIntersecting(*_ENG_ResultBody, 2));
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -92,8 +92,10 @@ HRESULT ZEOHybClashBodyChecker::Run(unsigned char contacts, unsigned char& inter
   if (!Checks::FindMeetings(elements, _body.GetContainer()->GetTolerance(), search, meetings)) return E_FAIL;
 
   std::vector<std::pair<int, int>> pairs;
-  for (const Checks::Meeting& meeting : meetings)
+  for (const Checks::Meeting& meeting : meetings) {
+    if (contacts == 2 && meeting.kind == ZEOPolyMeeting::Contact) continue;
     pairs.emplace_back(elements.GetCell(meeting.element[0]), elements.GetCell(meeting.element[1]));
+  }
   std::sort(pairs.begin(), pairs.end());
   pairs.erase(std::unique(pairs.begin(), pairs.end()), pairs.end());
   for (const auto& [i, j] : pairs) {

@@ -30,14 +30,14 @@ class SkinExtrapolation : public OperatorTest {
     return edges;
   }
 
-  // The area of the new faces, which do not cross; 0 after a failure.
+  // The area of the new faces, which neither cross nor lie on each other; 0 after a failure.
   template <class Border>
   double Extend(ZEOBody& skin, const Border& border, double length, int mode = BorderModeType_UNK) {
     auto* oper = ZEOCreatePolySkinExtrapolationTopOper(factory.Get(), NewTopData(), &skin, length, border);
     if (mode != BorderModeType_UNK) oper->SetBorderMode(mode);
     result = Run(oper);
     if (!result) return 0;
-    EXPECT_FALSE(kit.IsSelfIntersecting(*result, 1));
+    EXPECT_FALSE(kit.IsSelfIntersecting(*result, 2));
     return GetTriangles(*result).GetArea();
   }
 
@@ -234,6 +234,28 @@ TEST_F(SkinExtrapolation, OffsetDispersion) {
     EXPECT_NEAR(highest, height, 0.01);
     EXPECT_NEAR(Extend(*tube, GetBorder(*tube, High), 3), 94.21, 0.01);
     EXPECT_EQ(result->GetCells(2).Size(), 4);
+  }
+}
+
+// The sides of a slot may just meet.
+TEST_F(SkinExtrapolation, ClosesSlots) {
+  Triangles tiles;
+  for (int y = 0; y <= 4; ++y) {
+    for (int x = 0; x <= 3; ++x) tiles.AddPoint({x * 10.0, y * 10.0, 0});
+  }
+  for (int y = 0; y < 4; ++y) {
+    for (int x = 0; x < 3; ++x) {
+      const int corner = 4 * y + x;
+      if (y == 0 || x != 1) tiles.AddQuad(corner, corner + 1, corner + 5, corner + 4, corner);
+    }
+  }
+  ZEOBody* skin = MakeSkin(tiles);
+  const ZEOListPtrZEOEdge slot = GetBorder(
+      *skin, [](const ZEOMathPoint& p) { return std::fabs(p.GetX() - 15) <= 5 && p.GetY() >= 10 && p.GetY() < 30; });
+  ASSERT_EQ(slot.Size(), 5);
+  for (const auto& [length, area] : {std::pair(4, 168.0), {5, 200.0}, {6, 0.0}}) {
+    SCOPED_TRACE(length);
+    EXPECT_NEAR(Extend(*skin, slot, length), area, 1e-9);
   }
 }
 

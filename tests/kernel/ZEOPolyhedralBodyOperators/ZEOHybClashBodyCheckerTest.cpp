@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
 #include <memory>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -57,6 +58,31 @@ TEST(ZEOHybClashBodyChecker, FindsCrossingFaces) {
   checker->SetSelfIntersectionSearch(0);
   ASSERT_EQ(checker->Run(0, intersecting), S_OK);
   EXPECT_THAT(GetClashes(*body, *checker), ElementsAre(Pair(1, 2)));
+}
+
+// Two flat triangles that have their first corner in common.
+TEST(ZEOHybClashBodyChecker, TellsOverlapsFromContacts) {
+  const struct {
+    std::array<ZEOMathPoint, 2> second;
+    std::array<int, 3> clashes;  // without contacts, with them, and with those alone that lie on each other
+  } cases[] = {{{{{4, 1, 0}, {1, 4, 0}}}, {0, 1, 1}},
+               {{{{-4, 1, 0}, {-1, 4, 0}}}, {0, 0, 0}},
+               {{{{4, 1, 3}, {1, 4, 3}}}, {0, 0, 0}}};
+  for (const auto& [second, clashes] : cases) {
+    Triangles scene;
+    for (const ZEOMathPoint& p : {ZEOMathPoint(0, 0, 0), {5, 0, 0}, {3, 3, 0}, second[0], second[1]}) scene.AddPoint(p);
+    scene.AddTriangle(0, 1, 2, 0);
+    scene.AddTriangle(0, 3, 4, 1);
+    const support::Factory factory;
+    ZEOBody* body = support::MakeBody(factory, scene.Turn(ZEOMathVector(1, 2, 3), 1), Kind::Skin);
+    const std::unique_ptr<ZEOHybClashBodyChecker> checker(ZEOCreateHybClashBodyChecker(body, nullptr));
+    for (const int contacts : {0, 1, 2}) {
+      SCOPED_TRACE(testing::Message() << second[0].GetX() << " " << second[0].GetZ() << ", contacts " << contacts);
+      unsigned char intersecting = 0;
+      ASSERT_EQ(checker->Run(static_cast<unsigned char>(contacts), intersecting), S_OK);
+      EXPECT_EQ(intersecting, clashes[contacts]);
+    }
+  }
 }
 
 TEST(ZEOHybClashBodyChecker, TestsGroupsAgainstEachOther) {

@@ -194,8 +194,11 @@ class MeetingFinder {
     for (int k = 0; k < b.count; ++k)
       if (!IsCorner(_elements.vertex[j][k], i)) ownOfB = k;
 
-    if (nbCommon == 1 && a.HasPlane() && b.HasPlane())
-      return !AreApart(a, b, -_resolution) && IsCrossing(GetDepth(a, b), meeting);
+    if (nbCommon == 1 && a.HasPlane() && b.HasPlane()) {
+      if (!AreApart(a, b, -_resolution) && IsCrossing(GetDepth(a, b), meeting)) return true;
+      return _withContacts && AreParallel(a.GetNormal(), b.GetNormal()) && GetDepth(a, b).inPlanes > _resolution &&
+             Set(meeting, ZEOPolyMeeting::Overlap, 0, a, b);
+    }
     if (!_withContacts || a.count != b.count) return false;
     return (nbCommon == a.count || AreFolded(a, ownOfA, b, ownOfB)) && Set(meeting, ZEOPolyMeeting::Overlap, 0, a, b);
   }
