@@ -1,0 +1,60 @@
+#pragma once
+
+#include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOMathStream/ZEOSoftwareConfiguration.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+class ZEOIPolyMesh;
+class ZEOKVXProgressBar;
+
+// Offsets a mesh on a grid of voxels. The result is closed and doesn't pass through itself; it lies no farther from the
+// true offset than half the diagonal of a voxel plus the tolerance of the decimation.
+//
+// Without a mode the mesh is the skin of solids and faces out of the matter, voids included; so does the result. A
+// distance above 0 adds matter.
+// In envelope mode the mesh may be anything; the result are the closed surfaces at the absolute distance around it,
+// with triangles that face away from it.
+class ZEO_KERNEL_API ZEOPolyMeshOffset {
+ public:
+  static constexpr int MinDepth = 6, MaxDepth = 14;
+
+  // E_FAIL for a depth outside the limits or a mesh without triangles.
+  HRESULT GetVoxelSize(double& size) const;
+
+  void SetProgressBar(ZEOKVXProgressBar* progressBar) { _progressBar = progressBar; }  // not owned
+  void SetEnvelopeMode(unsigned char on) { _isEnvelope = on; }
+  // One side of a skin. Only envelopes can be made of skins.
+  void SetSkinMode(unsigned char on) { _isSkin = on; }
+  // The result always stays free of crossings, controlled or not.
+  void SetDecimation(double tolerance, unsigned char /*controlled*/) { _decimationTolerance = tolerance; }
+  void SetLevel(int level) { _level = level; }  // kept, changes nothing
+
+  // Adds the result to the mesh for it. When nothing is left, nothing is added.
+  // E_FAIL also for a distance below 2 voxels, and when the progress bar stops the run.
+  HRESULT Run();
+
+ private:
+  friend ZEO_KERNEL_API ZEOPolyMeshOffset* ZEOCreateZEOPolyMeshOffset(ZEOSoftwareConfiguration*, const ZEOTolerance&,
+                                                                      const ZEOIPolyMesh*, ZEOIPolyMesh*, double, int);
+  ZEOPolyMeshOffset(const ZEOTolerance& tolerance, const ZEOIPolyMesh& in, ZEOIPolyMesh& out, double distance,
+                    int depth);
+
+  bool Continues(double percent) const;
+
+  ZEOTolerance _tolerance;
+  ZEORef<const ZEOIPolyMesh> _in;
+  ZEORef<ZEOIPolyMesh> _out;
+  double _distance;
+  int _depth;
+  ZEOKVXProgressBar* _progressBar = nullptr;
+  unsigned char _isEnvelope = 0, _isSkin = 0;
+  double _decimationTolerance = 0;
+  int _level = 0;
+};
+
+// Null for a missing mesh. The caller deletes the object.
+ZEO_KERNEL_API ZEOPolyMeshOffset* ZEOCreateZEOPolyMeshOffset(ZEOSoftwareConfiguration* configuration,
+                                                             const ZEOTolerance& tolerance, const ZEOIPolyMesh* in,
+                                                             ZEOIPolyMesh* out, double distance, int depth);

@@ -1,0 +1,179 @@
+#include "DistanceField.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralOperators/src/RayUpwards.h"
+
+namespace {
+
+// For each triangle of the view, whether its bars are on the border.
+std::vector<std::array<bool, 3>> FindBorder(const ZEOPolyMeshView& view) {
+  struct Bar {
+    std::pair<int, int> ends;
+    int triangle, rank;
+  };
+  std::vector<Bar> bars;
+  for (int k = 0; k < view.count; ++k) {
+    const std::array<int, 3> corners = view.GetVertices(view.GetTriangleId(k));
+    for (int i = 0; i < 3; ++i) bars.push_back({std::minmax({corners[i], corners[(i + 1) % 3]}), k, i});
+  }
+  std::sort(bars.begin(), bars.end(), [](const Bar& a, const Bar& b) { return a.ends < b.ends; });
+  std::vector<std::array<bool, 3>> isBorder(view.count, {false, false, false});
+  for (std::size_t i = 0; i < bars.size(); ++i) {
+    const bool isShared =
+        (i > 0 && bars[i - 1].ends == bars[i].ends) || (i + 1 < bars.size() && bars[i + 1].ends == bars[i].ends);
+    if (!isShared) isBorder[bars[i].triangle][bars[i].rank] = true;
+  }
+  return isBorder;
+}
+
+}  // namespace
+
+DistanceField::DistanceField(const ZEOIPolyMesh& mesh) {
+  const ZEOPolyMeshView view = mesh.GetView();
+  std::vector<ZEOMathBox> boxes(view.count);
+  for (int k = 0; k < view.count; ++k) {
+    for (const int vertex : view.GetVertices(view.GetTriangleId(k))) boxes[k].Add(view.position[vertex]);
+  }
+  const std::vector<std::array<bool, 3>> isBorder = FindBorder(view);
+  for (const int k : _tree.Build(boxes)) {
+    const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
+    _triangles.push_back({view.position[a], view.position[b], view.position[c]});
+    const ZEOMathVector normal = (view.position[b] - view.position[a]) ^ (view.position[c] - view.position[a]);
+    const double length = normal.Norm();
+    _normals.push_back(length > 0 ? normal / length : ZEOMathVector());
+    _isBorder.push_back(isBorder[k]);
+  }
+}
+
+ZEOMathPoint DistanceField::GetPlace(const ZEOMathPoint& point, int triangle) const {
+  ZEOMathPoint place;
+  GetDistance(point, _triangles[triangle], place);
+  return place;
+}
+
+bool DistanceField::IsBefore(int triangle, const ZEOMathPoint& point) const {
+  return (point - _triangles[triangle][0]) * _normals[triangle] > 0;
+}
+
+bool DistanceField::IsFlat(int triangle, const ZEOMathPoint& middle, double radius, double voxelSize) const {
+  constexpr double MaxSine = 0.2, MaxHeight = 1.8, Error = 1.2;
+  const ZEOMathVector& normal = _normals[triangle];
+  ZEOMathPoint place;
+  const double distance = GetDistance(middle, _triangles[triangle], place);
+  const double reach = distance + 2 * radius;
+  // What lies farther can't be the nearest to any point of the cell.
+  const double width = radius + MaxSine * (distance + radius), depth = distance + Error * voxelSize;
+  const double nearSquare = width * width + depth * depth;
+
+  const auto fits = [&](int k) {
+    const Triangle& corners = _triangles[k];
+    const double away = GetDistance(middle, corners, place);
+    if (away >= reach) return true;
+    const double sine = (_normals[k] ^ normal).Norm();
+    if (_normals[k] * normal <= 0 || sine > MaxSine) return false;
+    for (int i = 0; i < 3; ++i) {
+      if (!_isBorder[k][i]) continue;
+      const double square =
+          ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(middle, corners[i], corners[(i + 1) % 3], 0);
+      if (square < reach * reach) return false;
+    }
+    if (away * away >= nearSquare) return true;
+    const double size =
+        std::max({place.DistanceTo(corners[0]), place.DistanceTo(corners[1]), place.DistanceTo(corners[2])});
+    const double height = std::abs((place - _triangles[triangle][0]) * normal);
+    return height + sine * std::min(std::sqrt(nearSquare - away * away), size) <= MaxHeight * voxelSize;
+  };
+  bool isFlat = true;
+  _tree.ForEach([&](const ZEOMathBox& box) { return isFlat && box.SquareDistanceTo(middle) < reach * reach; },
+                [&](int k) { isFlat = isFlat && fits(k); });
+  return isFlat;
+}
+
+double DistanceField::GetDistance(const ZEOMathPoint& point, const Triangle& triangle, ZEOMathPoint& nearest) const {
+  double weights[3];
+  const double square = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, triangle.data(), weights);
+  nearest = weights[0] * triangle[0] + weights[1] * triangle[1] + weights[2] * triangle[2];
+  return std::sqrt(square);
+}
+
+double DistanceField::GetDistance(const ZEOMathPoint& point, int& triangle) const {
+  const auto measure = [&](int k) {
+    double weights[3];
+    return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, _triangles[k].data(), weights);
+  };
+  double best = measure(triangle);
+  _tree.FindSmallest(
+      best, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); },
+      [&](int k) {
+        const double square = measure(k);
+        if (square < best || (square == best && k < triangle)) {
+          best = square;
+          triangle = k;
+        }
+      });
+  return std::sqrt(best);
+}
+
+int DistanceField::GetWindingNumber(const ZEOMathPoint& point) const {
+  const ZEOPolyExactArithmetic arithmetic(2);
+  const RayUpwards ray(arithmetic, point);
+  int nbWindings = 0;
+  _tree.ForEach(
+      [&](const ZEOMathBox& box) {
+        return box.GetHigh().GetZ() >= point.GetZ() && box.GetLow().GetX() <= point.GetX() &&
+               box.GetHigh().GetX() >= point.GetX() && box.GetLow().GetY() <= point.GetY() &&
+               box.GetHigh().GetY() >= point.GetY();
+      },
+      [&](int k) {
+        const int crossing = ray.Cross({_triangles[k][0], _triangles[k][1], _triangles[k][2]});
+        if (crossing != RayUpwards::OnTriangle) nbWindings += crossing;
+      });
+  return nbWindings;
+}
+
+// The plane through a place at right angles to the way to the middle: nothing behind it is nearer than the plane. So
+// one look at the corners answers for a triangle, and for all triangles of a box.
+bool DistanceField::IsRuledBy(int triangle, const ZEOMathPoint& middle, const Corners& corners, double error) const {
+  ZEOMathPoint nearest;
+  const double radius = middle.DistanceTo(corners[0]);
+  const double reach = GetDistance(middle, _triangles[triangle], nearest) + 2 * radius;
+  std::array<double, 8> least;
+  for (int k = 0; k < 8; ++k) least[k] = GetDistance(corners[k], _triangles[triangle], nearest) - error;
+
+  const auto isBehind = [&](const ZEOMathPoint& place, double distance) {
+    if (distance >= reach) return true;
+    if (distance <= 0) return false;
+    const ZEOMathVector away = (middle - place) / distance;
+    for (int k = 0; k < 8; ++k) {
+      if (distance + away * (corners[k] - middle) < least[k]) return false;
+    }
+    return true;
+  };
+  const auto getNearest = [&](const ZEOMathBox& box) {
+    ZEOMathPoint place;
+    for (int axis = 0; axis < 3; ++axis) {
+      const double inBox = std::min(middle.GetCoord(axis), box.GetHigh().GetCoord(axis));
+      place.SetCoord(axis, std::max(inBox, box.GetLow().GetCoord(axis)));
+    }
+    return place;
+  };
+
+  bool rules = true;
+  _tree.ForEach(
+      [&](const ZEOMathBox& box) {
+        if (!rules) return false;
+        const ZEOMathPoint place = getNearest(box);
+        return !isBehind(place, middle.DistanceTo(place));
+      },
+      [&](int k) {
+        if (!rules) return;
+        const double distance = GetDistance(middle, _triangles[k], nearest);
+        rules = isBehind(nearest, distance);
+      });
+  return rules;
+}

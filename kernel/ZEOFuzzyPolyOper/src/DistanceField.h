@@ -1,0 +1,43 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+
+class ZEOIPolyMesh;
+
+// The distance from a mesh, anywhere in space. Triangles count from 0, in the order of the field's own.
+class DistanceField {
+ public:
+  explicit DistanceField(const ZEOIPolyMesh& mesh);
+
+  ZEOMathBox GetBox() const { return _tree.GetBox(); }
+
+  // `triangle` is a first guess, and then the nearest one.
+  double GetDistance(const ZEOMathPoint& point, int& triangle) const;
+  // The place on a triangle that is nearest to a point.
+  ZEOMathPoint GetPlace(const ZEOMathPoint& point, int triangle) const;
+  // How often the mesh winds around a point: above 0 in the matter of a mesh that faces out of it.
+  int GetWindingNumber(const ZEOMathPoint& point) const;
+
+  // Is the distance from the mesh nowhere in a cell shorter than that from its nearest triangle by more than the error?
+  // The cell has the corners, and the middle lies off the mesh.
+  using Corners = std::array<ZEOMathPoint, 8>;
+  bool IsRuledBy(int triangle, const ZEOMathPoint& middle, const Corners& corners, double error) const;
+  // Is the mesh so flat around a cell that the plane of its nearest triangle tells the sides apart, and the distance?
+  // Not so where it ends.
+  bool IsFlat(int triangle, const ZEOMathPoint& middle, double radius, double voxelSize) const;
+  // On the side to which the triangle faces?
+  bool IsBefore(int triangle, const ZEOMathPoint& point) const;
+
+ private:
+  using Triangle = std::array<ZEOMathPoint, 3>;
+  double GetDistance(const ZEOMathPoint& point, const Triangle& triangle, ZEOMathPoint& nearest) const;
+
+  std::vector<Triangle> _triangles;
+  std::vector<ZEOMathVector> _normals;         // Null for a triangle without area.
+  std::vector<std::array<bool, 3>> _isBorder;  // Has the bar from corner k to the next one no other triangle?
+  ZEOBoxTree _tree;
+};

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "VoxelTree.h"
+
+// Points and triangles, which count from 0.
+struct VoxelSurface {
+  std::vector<ZEOMathPoint> points;
+  std::vector<std::array<int, 3>> corners;
+};
+
+// Where the distance from the mesh has the value of the offset. The triangles face away from the mesh; the surface is
+// closed and doesn't pass through itself, since each triangle stays in a tetrahedron of the tree.
+VoxelSurface FindVoxelSurface(const VoxelTree& tree, const DistanceField& field, double offset);

@@ -1,0 +1,243 @@
+#include "VoxelTree.h"
+
+#include <tbb/parallel_for.h>
+
+#include <bit>
+#include <cmath>
+#include <utility>
+
+VoxelTree::VoxelTree(const DistanceField& field, double offset, OffsetSide side, double voxelSize, int depth)
+    : _field(field), _offset(offset), _side(side), _voxelSize(voxelSize), _depth(depth), _divided(depth + 1) {
+  // Moved a little, so that the faces of ordinary parts don't lie on the lattice.
+  const ZEOMathBox box = field.GetBox();
+  const double half = std::ldexp(voxelSize, depth - 1);
+  _origin = 0.5 * box.GetLow() + 0.5 * box.GetHigh() + ZEOMathVector(-half, -half, -half) +
+            voxelSize * ZEOMathVector(0.137, 0.251, 0.313);
+}
+
+ZEOMathPoint VoxelTree::GetPosition(const LatticePoint& point) const {
+  return _origin + _voxelSize * ZEOMathVector(point.x, point.y, point.z);
+}
+
+bool VoxelTree::Build(const std::function<bool(double share)>& continues) {
+  _nodes.assign(1, Node());
+  std::vector<Place> places{{{}, 0}};
+  for (int level = _depth; !places.empty(); --level) {
+    const int size = 1 << level;
+    tbb::parallel_for(std::size_t(0), places.size(), [&](std::size_t k) { Judge(places[k], size); });
+    std::vector<Place> children;
+    for (const Place& place : places) {
+      if (_nodes[place.node].state != State::Open) continue;
+      Divide(place, size);
+      for (int k = 0; k < 8; ++k) {
+        children.push_back({place.low + LatticePoint::Corner(k) * (size / 2), _nodes[place.node].child + k});
+      }
+    }
+    places = std::move(children);
+    if (!continues(1.0 - double(level) / (_depth + 1))) return false;
+  }
+  Balance();
+  return true;
+}
+
+// Faces inside other matter have no offset.
+bool VoxelTree::IsOnSkin(const ZEOMathPoint& point, int triangle) const {
+  return _field.GetWindingNumber(point) == (_field.IsBefore(triangle, point) ? 0 : 1);
+}
+
+// Leaves the cell open when it must be divided.
+void VoxelTree::Judge(const Place& place, int size) {
+  constexpr double Error = 1.2;
+  Node& node = _nodes[place.node];
+  DistanceField::Corners corners;
+  for (int k = 0; k < 8; ++k) corners[k] = GetPosition(place.low + LatticePoint::Corner(k) * size);
+  const ZEOMathPoint middle = 0.5 * corners[0] + 0.5 * corners[7];
+  const double radius = middle.DistanceTo(corners[0]);
+
+  const double distance = _field.GetDistance(middle, node.triangle);
+  if (distance + radius < _offset || distance - radius > _offset) {
+    node.state = State::Empty;
+    return;
+  }
+  if (distance <= radius) {
+    if (size == 1 || !_field.IsFlat(node.triangle, middle, radius, _voxelSize)) return;
+    node.isFlat = true;
+    node.state = _side == OffsetSide::Both || IsOnSkin(middle, node.triangle) ? State::Final : State::Empty;
+    return;
+  }
+  if (_side != OffsetSide::Both && node.side == Side::Unknown) {
+    const bool isInside = _field.GetWindingNumber(middle) > 0;
+    if (isInside != (_side == OffsetSide::Inside)) {
+      node.state = State::Empty;
+      return;
+    }
+    node.side = Side::Right;
+  }
+  if (size == 1 || _field.IsRuledBy(node.triangle, middle, corners, Error * _voxelSize)) node.state = State::Final;
+}
+
+void VoxelTree::Divide(const Place& place, int size) {
+  const Node child = _nodes[place.node];
+  const int first = static_cast<int>(_nodes.size());
+  _nodes.insert(_nodes.end(), 8, child);
+  _nodes[place.node].child = first;
+  _nodes[place.node].state = State::Divided;
+  _divided[std::countr_zero(static_cast<unsigned>(size))].push_back(place);
+}
+
+// From small cells to large ones: what is divided meanwhile is larger, and its turn is still to come.
+void VoxelTree::Balance() {
+  for (int level = 1; level < _depth; ++level) {
+    const int size = 1 << level;
+    for (std::size_t i = 0; i < _divided[level].size(); ++i) {
+      const LatticePoint low = _divided[level][i].low;
+      // Of the cells of double size around this one, it touches those on its own side of its parent.
+      const auto getStep = [&](int coordinate) { return coordinate & size ? size : -size; };
+      const LatticePoint step{getStep(low.x), getStep(low.y), getStep(low.z)};
+      for (int k = 1; k < 8; ++k) {
+        const LatticePoint side = LatticePoint::Corner(k);
+        Refine(low + LatticePoint{side.x * step.x, side.y * step.y, side.z * step.z}, size);
+      }
+    }
+  }
+}
+
+bool VoxelTree::IsInGrid(const LatticePoint& p) const { return ((p.x | p.y | p.z) & ~((1 << _depth) - 1)) == 0; }
+
+// Divides what lies at the point until it has the size, unless the offset doesn't pass there.
+void VoxelTree::Refine(const LatticePoint& point, int size) {
+  if (!IsInGrid(point)) return;
+  int node = 0;
+  for (int at = 1 << _depth; at > size; at /= 2) {
+    if (_nodes[node].state == State::Empty) return;
+    if (_nodes[node].state == State::Final) {
+      const int mask = ~(at - 1);
+      Divide({{point.x & mask, point.y & mask, point.z & mask}, node}, at);
+    }
+    const int half = at / 2;
+    node = _nodes[node].child + ((point.x & half) != 0) + 2 * ((point.y & half) != 0) + 4 * ((point.z & half) != 0);
+  }
+}
+
+bool VoxelTree::IsDivided(const LatticePoint& low, int size) const {
+  if (!IsInGrid(low)) return false;
+  int node = 0;
+  for (int at = 1 << _depth; at > size; at /= 2) {
+    if (_nodes[node].state != State::Divided) return false;
+    const int half = at / 2;
+    node = _nodes[node].child + ((low.x & half) != 0) + 2 * ((low.y & half) != 0) + 4 * ((low.z & half) != 0);
+  }
+  return _nodes[node].state == State::Divided;
+}
+
+std::vector<VoxelTree::Cell> VoxelTree::GetCells() const {
+  std::vector<Cell> cells;
+  if (_nodes[0].state == State::Final) cells.push_back({{}, 1 << _depth, _nodes[0].triangle, _nodes[0].isFlat});
+  for (int level = _depth; level > 0; --level) {
+    const int size = 1 << (level - 1);
+    for (const Place& place : _divided[level]) {
+      for (int k = 0; k < 8; ++k) {
+        const Node& node = _nodes[_nodes[place.node].child + k];
+        if (node.state == State::Final) {
+          cells.push_back({place.low + LatticePoint::Corner(k) * size, size, node.triangle, node.isFlat});
+        }
+      }
+    }
+  }
+  return cells;
+}
+
+void VoxelTree::GetTetrahedra(const Cell& cell, std::vector<Tetrahedron>& tetrahedra) const {
+  tetrahedra.clear();
+  const int size = cell.size;
+  // In halves of the cell from its low corner. Whatever touches the middle of a side or bar has a number of neighbours.
+  const auto getPoint = [&](const LatticePoint& halves) {
+    return LatticePoint{cell.low.x + halves.x * size / 2, cell.low.y + halves.y * size / 2,
+                        cell.low.z + halves.z * size / 2};
+  };
+  const auto unit = [](int axis, int length) {
+    return LatticePoint{axis == 0 ? length : 0, axis == 1 ? length : 0, axis == 2 ? length : 0};
+  };
+  const auto isNeighbourDivided = [&](const LatticePoint& way) {
+    return size > 1 && IsDivided(cell.low + way * size, size);
+  };
+
+  // Sides and bars by the direction in which they lie from the middle, each coordinate plus 1.
+  bool isSplit[3][3][3] = {};
+  bool isAnySplit = false;
+  const auto forEachWay = [](const auto& visit) {
+    for (int k = 0; k < 27; ++k) visit(LatticePoint{k % 3 - 1, k / 3 % 3 - 1, k / 9 - 1});
+  };
+  const auto getRank = [](const LatticePoint& way) { return std::abs(way.x) + std::abs(way.y) + std::abs(way.z); };
+  forEachWay([&](const LatticePoint& way) {
+    if (getRank(way) != 1 && getRank(way) != 2) return;
+    if (!isNeighbourDivided(way)) return;
+    isAnySplit = true;
+    isSplit[way.x + 1][way.y + 1][way.z + 1] = true;
+    if (getRank(way) == 2) return;
+    // The four bars of a divided side are divided too.
+    forEachWay([&](const LatticePoint& bar) {
+      if (getRank(bar) == 2 && bar.x * way.x + bar.y * way.y + bar.z * way.z == 1) {
+        isSplit[bar.x + 1][bar.y + 1][bar.z + 1] = true;
+      }
+    });
+  });
+
+  const auto add = [&](const LatticePoint& a, const LatticePoint& b, const LatticePoint& c, const LatticePoint& d) {
+    tetrahedra.push_back({getPoint(a), getPoint(b), getPoint(c), getPoint(d)});
+  };
+  if (!isAnySplit) {
+    for (int x = 0; x < 3; ++x) {
+      for (int turn = 1; turn < 3; ++turn) {
+        const LatticePoint first = unit(x, 2), second = first + unit((x + turn) % 3, 2);
+        if (turn == 1) {
+          add({0, 0, 0}, first, second, {2, 2, 2});
+        } else {
+          add({0, 0, 0}, second, first, {2, 2, 2});
+        }
+      }
+    }
+    return;
+  }
+
+  const LatticePoint middle{1, 1, 1};
+  for (int axis = 0; axis < 3; ++axis) {
+    for (int end = 0; end < 2; ++end) {
+      const LatticePoint base = unit(axis, 2 * end), u = unit((axis + 1) % 3, 1), v = unit((axis + 2) % 3, 1);
+      // The triangle as seen from outside.
+      const auto addTriangle = [&](const LatticePoint& a, const LatticePoint& b, const LatticePoint& c) {
+        if (end == 1) {
+          add(middle, a, b, c);
+        } else {
+          add(middle, a, c, b);
+        }
+      };
+      const auto addSquare = [&](const LatticePoint& low, int length) {
+        const LatticePoint high = low + u * length + v * length;
+        addTriangle(low, low + u * length, high);
+        addTriangle(low, high, low + v * length);
+      };
+      const auto isSplitAt = [&](const LatticePoint& p) { return isSplit[p.x][p.y][p.z]; };
+      if (isSplitAt(base + u + v)) {
+        for (int k = 0; k < 4; ++k) addSquare(base + u * (k & 1) + v * (k >> 1), 1);
+        continue;
+      }
+      const LatticePoint outline[8] = {
+          base,         base + u, base + u * 2, base + u * 2 + v, base + u * 2 + v * 2, base + u + v * 2,
+          base + v * 2, base + v};
+      std::vector<LatticePoint> fan;
+      int start = 0;
+      for (int k = 1; k < 8 && !start; k += 2) {
+        if (isSplitAt(outline[k])) start = k;
+      }
+      if (!start) {
+        addSquare(base, 2);
+        continue;
+      }
+      for (int k = start; k < start + 8; ++k) {
+        if (k % 2 == 0 || isSplitAt(outline[k % 8])) fan.push_back(outline[k % 8]);
+      }
+      for (std::size_t k = 2; k < fan.size(); ++k) addTriangle(fan[0], fan[k - 1], fan[k]);
+    }
+  }
+}

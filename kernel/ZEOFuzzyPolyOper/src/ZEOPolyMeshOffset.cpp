@@ -1,0 +1,143 @@
+#include "ZEOFuzzyPolyOper/ZEOPolyMeshOffset.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+#include <vector>
+
+#include "VoxelSurface.h"
+#include "ZEOMathStream/ZEOKVXProgressBar.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "ZEOPolyhedralOperators/ZEOPolyMeshDecimator.h"
+
+namespace {
+
+void AddSurface(const VoxelSurface& surface, bool flipped, ZEOIPolyMesh& mesh) {
+  std::vector<int> vertexOf;
+  vertexOf.reserve(surface.points.size());
+  for (const ZEOMathPoint& point : surface.points) vertexOf.push_back(mesh.AddVertex(point));
+  for (const auto& [a, b, c] : surface.corners) {
+    mesh.AddTriangle(vertexOf[a], vertexOf[flipped ? c : b], vertexOf[flipped ? b : c]);
+  }
+}
+
+// The points of triangles that pass through others.
+std::vector<int> FindCrossingPoints(const VoxelSurface& surface, const ZEOTolerance& tolerance) {
+  const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
+  AddSurface(surface, false, *mesh);
+  const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
+  body->MakeFace(mesh.Get());
+  ZEOPolyMeetingFinder finder(tolerance);
+  finder.Run(*body);
+  std::vector<int> points;
+  for (const ZEOPolyMeeting& meeting : finder.GetMeetings()) {
+    for (const int triangle : meeting.element) {
+      const auto& corners = surface.corners[triangle - 1];
+      points.insert(points.end(), corners.begin(), corners.end());
+    }
+  }
+  return points;
+}
+
+// Leaves out the points without triangle.
+VoxelSurface GetThinned(const ZEOPolyMeshComplex& mesh, std::vector<int>& oldPoint) {
+  VoxelSurface thinned;
+  std::vector<int> newPoint(mesh.position.size(), -1);
+  oldPoint.clear();
+  for (std::array<int, 3> corner : mesh.corner) {
+    if (corner[0] < 0) continue;
+    for (int& point : corner) {
+      int& moved = newPoint[point];
+      if (moved < 0) {
+        moved = static_cast<int>(thinned.points.size());
+        thinned.points.push_back(mesh.position[point]);
+        oldPoint.push_back(point);
+      }
+      point = moved;
+    }
+    thinned.corners.push_back(corner);
+  }
+  return thinned;
+}
+
+// Where thinned triangles pass through each other, the points around them are held, and all is thinned out anew.
+VoxelSurface Thin(const VoxelSurface& surface, double deviation, const ZEOTolerance& tolerance) {
+  constexpr int MaxRuns = 8;
+  ZEOPolyMeshComplex mesh;
+  mesh.position = surface.points;
+  mesh.isFixed.assign(surface.points.size(), 0);
+  mesh.pointOf.resize(surface.points.size());
+  std::iota(mesh.pointOf.begin(), mesh.pointOf.end(), 0);
+  mesh.allowance.assign(surface.points.size(), 1);
+  mesh.corner = surface.corners;
+  mesh.face.assign(surface.corners.size(), 0);
+
+  for (int run = 0; run < MaxRuns; ++run) {
+    ZEOPolyMeshComplex copy = mesh;
+    ZEOPolyMeshDecimator(deviation, deviation).Run(copy);
+    std::vector<int> oldPoint;
+    VoxelSurface thinned = GetThinned(copy, oldPoint);
+    const std::vector<int> crossing = FindCrossingPoints(thinned, tolerance);
+    if (crossing.empty()) return thinned;
+    std::vector<char> isHeld(surface.points.size(), 0);
+    for (const int point : crossing) isHeld[oldPoint[point]] = 1;
+    // All old points for which the triangles at the held ones answer.
+    for (std::size_t v = 0; v < surface.points.size(); ++v) {
+      const auto& corner = copy.corner[copy.triangleOf[v]];
+      if (isHeld[corner[0]] || isHeld[corner[1]] || isHeld[corner[2]]) mesh.isFixed[v] = 1;
+    }
+  }
+  return surface;
+}
+
+}  // namespace
+
+ZEOPolyMeshOffset::ZEOPolyMeshOffset(const ZEOTolerance& tolerance, const ZEOIPolyMesh& in, ZEOIPolyMesh& out,
+                                     double distance, int depth)
+    : _tolerance(tolerance),
+      _in(ZEORef<const ZEOIPolyMesh>::Share(&in)),
+      _out(ZEORef<ZEOIPolyMesh>::Share(&out)),
+      _distance(distance),
+      _depth(depth) {}
+
+ZEOPolyMeshOffset* ZEOCreateZEOPolyMeshOffset(ZEOSoftwareConfiguration*, const ZEOTolerance& tolerance,
+                                              const ZEOIPolyMesh* in, ZEOIPolyMesh* out, double distance, int depth) {
+  return in && out ? new ZEOPolyMeshOffset(tolerance, *in, *out, distance, depth) : nullptr;
+}
+
+// The box grown by the distance on both sides, with a margin of some voxels.
+HRESULT ZEOPolyMeshOffset::GetVoxelSize(double& size) const {
+  constexpr double Margin = 6.466;
+  ZEOMathBox box;
+  _in->GetBoundingBox(box);
+  if (_depth < MinDepth || _depth > MaxDepth || box.IsEmpty()) return E_FAIL;
+  const double extent = std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)});
+  size = (2 * std::abs(_distance) + extent) / ((1 << _depth) - Margin);
+  return S_OK;
+}
+
+bool ZEOPolyMeshOffset::Continues(double percent) const { return !_progressBar || _progressBar->SetProgress(percent); }
+
+HRESULT ZEOPolyMeshOffset::Run() {
+  constexpr double MinVoxels = 2;  // The input must not reach the cells through which the offset passes.
+  const double offset = std::abs(_distance);
+  double voxelSize = 0;
+  if (GetVoxelSize(voxelSize) < 0 || !(offset >= MinVoxels * voxelSize)) return E_FAIL;
+  if (_isSkin && !_isEnvelope) return E_FAIL;
+
+  const OffsetSide side = _isEnvelope ? OffsetSide::Both : _distance < 0 ? OffsetSide::Inside : OffsetSide::Outside;
+  const DistanceField field(*_in);
+  VoxelTree tree(field, offset, side, voxelSize, _depth);
+  if (!tree.Build([&](double share) { return Continues(50 * share); })) return E_FAIL;
+  VoxelSurface surface = FindVoxelSurface(tree, field, offset);
+  if (!Continues(70)) return E_FAIL;
+
+  const bool isThinned = _decimationTolerance > 0 && !surface.corners.empty();
+  if (isThinned) surface = Thin(surface, _decimationTolerance, _tolerance);
+  if (!Continues(95)) return E_FAIL;
+  AddSurface(surface, side == OffsetSide::Inside, *_out);
+  return S_OK;
+}

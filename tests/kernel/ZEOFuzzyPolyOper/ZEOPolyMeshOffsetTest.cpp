@@ -1,0 +1,188 @@
+#include "ZEOFuzzyPolyOper/ZEOPolyMeshOffset.h"
+
+#include <gtest/gtest.h>
+#include <tbb/global_control.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <memory>
+#include <numbers>
+
+#include "ZEOMathStream/ZEOKVXProgressBar.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "support/Triangles.h"
+
+using support::Triangles;
+
+namespace {
+
+constexpr double Tolerance = 0.2;  // Of the decimation, in voxels.
+
+ZEORef<ZEOPolyMeshImpl> MakeMesh(const Triangles& triangles) {
+  ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
+  for (const ZEOMathPoint& point : triangles.points) mesh->AddVertex(point);
+  for (const auto& [a, b, c] : triangles.corners) mesh->AddTriangle(a + 1, b + 1, c + 1);
+  return mesh;
+}
+
+Triangles GetTriangles(const ZEOIPolyMesh& mesh) {
+  Triangles triangles;
+  const ZEOPolyMeshView view = mesh.GetView();
+  for (int v = 1; v <= mesh.GetMaxVertexId(); ++v) triangles.AddPoint(view.position[v]);
+  for (int k = 0; k < view.count; ++k) {
+    const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
+    triangles.AddTriangle(a - 1, b - 1, c - 1, 1);
+  }
+  return triangles;
+}
+
+struct Offset {
+  HRESULT code = E_FAIL;
+  double voxel = 0;
+  ZEORef<ZEOPolyMeshImpl> mesh{ZEOPolyMeshImpl::New(1, 0, 0)};
+
+  double GetMaxDeviation() const { return (std::sqrt(3) / 2 + Tolerance) * voxel; }
+};
+
+enum class Mode { Solid, Skin, Envelope };
+
+Offset MakeOffset(const Triangles& input, double distance, int depth, Mode mode = Mode::Solid, bool thinned = true,
+                  ZEOKVXProgressBar* progressBar = nullptr) {
+  Offset result;
+  const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(input);
+  const std::unique_ptr<ZEOPolyMeshOffset> offset(
+      ZEOCreateZEOPolyMeshOffset(nullptr, ZEOTolerance(), mesh.Get(), result.mesh.Get(), distance, depth));
+  if (offset->GetVoxelSize(result.voxel) < 0) return result;
+  offset->SetSkinMode(mode != Mode::Solid);
+  offset->SetEnvelopeMode(mode == Mode::Envelope);
+  offset->SetProgressBar(progressBar);
+  if (thinned) offset->SetDecimation(Tolerance * result.voxel, 0);
+  result.code = offset->Run();
+  return result;
+}
+
+// The largest error of the distance at the corners, in the middle of the bars and in the middle of the triangles.
+double GetLargestError(const Triangles& input, const Triangles& result, double distance) {
+  double largest = 0;
+  const auto check = [&](const ZEOMathPoint& point) {
+    double least = std::numeric_limits<double>::infinity();
+    for (const auto& [a, b, c] : input.corners) {
+      const ZEOMathPoint corners[3] = {input.points[a], input.points[b], input.points[c]};
+      double weights[3];
+      least = std::min(least, ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, corners, weights));
+    }
+    largest = std::max(largest, std::abs(std::sqrt(least) - distance));
+  };
+  for (const auto& corner : result.corners) {
+    const ZEOMathPoint a = result.points[corner[0]], b = result.points[corner[1]], c = result.points[corner[2]];
+    check(a);
+    check(0.5 * a + 0.5 * b);
+    check(1.0 / 3 * a + 1.0 / 3 * b + 1.0 / 3 * c);
+  }
+  return largest;
+}
+
+bool CrossesItself(ZEOIPolyMesh& mesh) {
+  const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
+  body->MakeFace(&mesh);
+  return ZEOPolyMeetingFinder(ZEOTolerance()).Run(*body) != S_OK;
+}
+
+// A cube of 100 with a rounded mantle of this thickness.
+double GetMantledCube(double o) {
+  return 1e6 + 6e4 * o + 300 * std::numbers::pi * o * o + 4 * std::numbers::pi / 3 * o * o * o;
+}
+
+Triangles MakeHollowCube() { return support::MakeCube(100).Append(support::MakeCube(40).Invert()); }
+
+struct OffsetCase {
+  const char* name;
+  Triangles input;
+  double distance;
+  Mode mode;
+  double volume;
+};
+
+TEST(ZEOPolyMeshOffset, LiesAtTheDistanceAndIsSound) {
+  const Triangles cube = support::MakeCube(100);
+  const Triangles turned = Triangles(cube).Turn({1, 2, 3}, 0.7).Move(1000, -300, 20);
+  const auto twoCubes = [&](double gap) { return Triangles(cube).Append(Triangles(cube).Move(100 + gap, 0, 0)); };
+  const double plate = 1e4 * 10 + 400 * std::numbers::pi * 25 / 2 + 4 * std::numbers::pi / 3 * 125;
+  const OffsetCase cases[] = {
+      {"outwards", cube, 10, Mode::Solid, GetMantledCube(10)},
+      {"inwards", cube, -10, Mode::Solid, 512'000},
+      {"turned, outwards", turned, 10, Mode::Solid, GetMantledCube(10)},
+      {"turned, inwards", turned, -10, Mode::Solid, 512'000},
+      {"void, outwards", MakeHollowCube(), 10, Mode::Solid, GetMantledCube(10) - 8'000},
+      {"void, inwards", MakeHollowCube(), -10, Mode::Solid,
+       512'000 - (64'000 + 6 * 16'000 + 120 * std::numbers::pi * 100 + 4 * std::numbers::pi / 3 * 1000)},
+      {"void that vanishes", MakeHollowCube(), 25, Mode::Solid, GetMantledCube(25)},
+      {"far lumps", twoCubes(30), 10, Mode::Solid, 2 * GetMantledCube(10)},
+      {"envelope of a sheet", support::MakeSquare(100), 5, Mode::Envelope, plate},
+      {"envelope of a thick solid", cube, 10, Mode::Envelope, GetMantledCube(10) - 512'000},
+  };
+  for (const OffsetCase& c : cases) {
+    for (const int depth : {6, 8}) {
+      SCOPED_TRACE(std::string(c.name) + ", depth " + std::to_string(depth));
+      if (std::abs(c.distance) < 0.1 * 100 && depth == 6) continue;
+      const Offset offset = MakeOffset(c.input, c.distance, depth, c.mode);
+      ASSERT_EQ(offset.code, S_OK);
+      const Triangles result = GetTriangles(*offset.mesh);
+      EXPECT_TRUE(result.IsClosed());
+      EXPECT_FALSE(CrossesItself(*offset.mesh));
+      EXPECT_LE(GetLargestError(c.input, result, std::abs(c.distance)), offset.GetMaxDeviation());
+      EXPECT_NEAR(result.GetVolume(), c.volume, 0.3 * result.GetArea() * offset.GetMaxDeviation());
+    }
+  }
+}
+
+TEST(ZEOPolyMeshOffset, JoinsLumpsAndLosesWhatIsTooThin) {
+  const Triangles cube = support::MakeCube(100);
+  const Triangles touching = Triangles(cube).Append(Triangles(cube).Move(100, 0, 0));
+  const Offset joined = MakeOffset(touching, 10, 8);
+  const Triangles result = GetTriangles(*joined.mesh);
+  EXPECT_TRUE(result.IsClosed());
+  EXPECT_NEAR(result.GetVolume(), GetMantledCube(10) + 1e6 + 4e4 * 10 + 100 * std::numbers::pi * 100,
+              0.3 * result.GetArea() * joined.GetMaxDeviation());
+
+  const Offset nothing = MakeOffset(cube, -55, 8);
+  EXPECT_EQ(nothing.code, S_OK);
+  EXPECT_EQ(nothing.mesh->GetNbTriangles(), 0);
+}
+
+TEST(ZEOPolyMeshOffset, IsTheSameWithAnyNumberOfThreads) {
+  const Triangles ball = support::MakeSphere(50, 5'000);
+  const auto run = [&](int nbThreads) {
+    const tbb::global_control threads(tbb::global_control::max_allowed_parallelism, nbThreads);
+    return GetTriangles(*MakeOffset(ball, 3, 8).mesh);
+  };
+  const Triangles alone = run(1), together = run(8);
+  EXPECT_GT(alone.corners.size(), 100u);
+  EXPECT_TRUE(alone.points == together.points && alone.corners == together.corners);
+}
+
+TEST(ZEOPolyMeshOffset, RefusesWhatItCantDo) {
+  const Triangles cube = support::MakeCube(100);
+  EXPECT_EQ(MakeOffset(cube, 3, 6).code, E_FAIL);  // Below two voxels.
+  EXPECT_EQ(MakeOffset(cube, 0, 8).code, E_FAIL);
+  EXPECT_EQ(MakeOffset(cube, 10, 5).code, E_FAIL);
+  EXPECT_EQ(MakeOffset(cube, 10, 15).code, E_FAIL);
+  EXPECT_EQ(MakeOffset(Triangles(), 10, 8).code, E_FAIL);
+  EXPECT_EQ(MakeOffset(cube, 10, 8, Mode::Skin).code, E_FAIL);
+  const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(cube);
+  EXPECT_EQ(ZEOCreateZEOPolyMeshOffset(nullptr, ZEOTolerance(), nullptr, mesh.Get(), 10, 8), nullptr);
+  EXPECT_EQ(ZEOCreateZEOPolyMeshOffset(nullptr, ZEOTolerance(), mesh.Get(), nullptr, 10, 8), nullptr);
+
+  struct Stop : ZEOKVXProgressBar {
+    unsigned char SetProgress(double percent) override { return percent < 60; }
+  } stop;
+  const Offset stopped = MakeOffset(cube, 10, 6, Mode::Solid, true, &stop);
+  EXPECT_EQ(stopped.code, E_FAIL);
+  EXPECT_EQ(stopped.mesh->GetNbTriangles(), 0);
+}
+
+}  // namespace
