@@ -12,7 +12,7 @@ class ZEO_OPERATORS_API ZEOQDPolyReach {
   ZEOQDPolyReach(const ZEOTopology& moved, const ZEOMathDirection& direction);
 
   // The offsets at which it lies wholly before and wholly behind the target, by that margin at least. 1 when it passes
-  // beside the target; E_FAIL without boxes. The target may be an infinite plane.
+  // beside the target, without offsets when that is an infinite plane; E_FAIL without boxes.
   HRESULT GetRange(const ZEOBody& target, double margin, double& low, double& high) const;
 
  private:

@@ -33,6 +33,7 @@ ZEOQDPolyReach::ZEOQDPolyReach(const ZEOTopology& moved, const ZEOMathDirection&
 
 HRESULT ZEOQDPolyReach::GetRange(const ZEOBody& target, double margin, double& low, double& high) const {
   if (_Corners.Size() == 0) return E_FAIL;
+  HRESULT code = S_OK;
   if (const ZEOPlane* surface = ZEOTopBodyTools::GetInfinitePlanarBodySurface(&target)) {
     const ZEOMathPlane& plane = surface->GetPlane();
     const double slope = _Across.GetNormal() * plane.GetNormal();
@@ -51,13 +52,13 @@ HRESULT ZEOQDPolyReach::GetRange(const ZEOBody& target, double margin, double& l
     GetBoxInFrame(_Across, _Corners).GetExtremities(first, last);
     GetBoxInFrame(_Across, corners).GetExtremities(targetFirst, targetLast);
     for (const int axis : {0, 1}) {
-      if (targetLast.GetCoord(axis) + _Resolution < first.GetCoord(axis)) return S_FALSE;
-      if (last.GetCoord(axis) + _Resolution < targetFirst.GetCoord(axis)) return S_FALSE;
+      if (targetLast.GetCoord(axis) + _Resolution < first.GetCoord(axis)) code = S_FALSE;
+      if (last.GetCoord(axis) + _Resolution < targetFirst.GetCoord(axis)) code = S_FALSE;
     }
     low = targetFirst.GetZ() - last.GetZ();
     high = targetLast.GetZ() - first.GetZ();
   }
   low -= margin;
   high += margin;
-  return S_OK;
+  return code;
 }

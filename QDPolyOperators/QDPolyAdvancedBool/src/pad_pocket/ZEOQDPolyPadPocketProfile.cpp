@@ -1,0 +1,138 @@
+// What pads and pockets extrude: the caller's profile as polyhedral faces, or what it leaves free in its plane.
+
+#include <algorithm>
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
+#include "QDPolyBodyServices/ZEOQDPolyReach.h"
+#include "ZEOGeometricObjects/ZEOCrvParam.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
+#include "ZEOQDOperatorsInterfaces/ZEOIPQDTopOperator.h"
+#include "ZEOQDPolyPadPocketTopExt.h"
+#include "conversion/ZEOQDPolyOperUtil.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyFillWireTopOper.h"
+#include "public/ZEOQDPolyPlanarBooleanTopOper.h"
+
+using Ext = ZEOQDPolyPadPocketTopExt;
+
+HRESULT Ext::PrepareOperands(ZEOQDPolyWorkingObjects& working, Operands& operands) {
+  operands.bodyJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  operands.profileJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  operands.body = &_VolumeBody;
+  if (!ZEOQDPolyArePolyhedral(operands.body)) {
+    operands.body = Convert(working, _VolumeBody, ZEOKVXJournal::Modification, *operands.bodyJournal);
+  }
+  operands.profile = &_ProfileBody;
+  const auto replaceProfile = [&](ZEOBody* profile) {
+    operands.profile = profile;
+    if (profile) operands.workingProfiles.push_back(profile);
+  };
+  ZEOKVXJournalList& journal = *operands.profileJournal;
+  if (!ZEOQDPolyArePolyhedral(operands.profile)) {
+    replaceProfile(Convert(working, _ProfileBody, ZEOKVXJournal::Creation, journal));
+  }
+  if (operands.profile && operands.profile->GetDimension() == 1) {
+    replaceProfile(FillWires(working, *operands.profile, journal));
+  }
+  if (operands.profile && options.usesComplement) {
+    replaceProfile(ComputeComplement(working, *operands.profile, journal));
+  }
+  if (!operands.body || !operands.profile) return E_FAIL;
+  // Beside the body the answer is 1, and the extrusion meets nothing.
+  return ZEOQDPolyReach(*operands.profile, options.direction)
+                     .GetRange(_VolumeBody, _Tolerance.LargeResolutionForLengthTest(), operands.before,
+                               operands.behind) < 0
+             ? E_FAIL
+             : S_OK;
+}
+
+ZEOBody* Ext::Convert(ZEOQDPolyWorkingObjects& working, ZEOBody& exact, ZEOKVXJournal::Type type,
+                      ZEOKVXJournalList& journal) {
+  ZEOTopData topData(GetSoftwareConfiguration(), &journal);
+  return working.Add(ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(&_PolyFactory, topData, &exact, type));
+}
+
+// Only the matter inside closed wires can be extruded.
+ZEOBody* Ext::FillWires(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVXJournalList& journal) {
+  const auto isClosed = [](const ZEODomain* wire) { return static_cast<const ZEOWire*>(wire)->IsClosed(); };
+  if (!std::ranges::all_of(wires.GetDomains(), isClosed)) {
+    Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
+    return nullptr;
+  }
+  ZEOQDPolySubOperator fill(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyFillWireTopOper(&_PolyFactory, topData, &wires);
+  });
+  if (RunSubOperator(fill, 0.0, 5.0) != S_OK) return nullptr;
+  journal.InsertCopy(*fill.GetJournal());
+  return working.Add(fill.TakeResult());
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The complement
+
+ZEOBody* Ext::ComputeComplement(ZEOQDPolyWorkingObjects& working, ZEOBody& profile, ZEOKVXJournalList& journal) {
+  ZEOMathPlane plane;
+  const double tolerance = 10 * _Tolerance.LargeResolutionForLengthTest();
+  if (!ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(GetSoftwareConfiguration(), profile, tolerance, plane)) {
+    return nullptr;
+  }
+  ZEOBody* rectangle = MakeRectangle(working, plane);
+  if (!rectangle) return nullptr;
+  ZEOQDPolySubOperator remove(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyPlanarBooleanTopOper(&_PolyFactory, topData, rectangle, &profile);
+  });
+  if (remove) remove->SetBooleanType(ZEOBoolRemoval);
+  if (RunSubOperator(remove, 5.0, 10.0) != S_OK) return nullptr;
+  ZEOBody* complement = working.Add(remove.TakeResult());
+
+  ZEOListPtrZEOGeometry faces;
+  for (ZEOCell* face : profile.GetCells(2)) faces.Append(face);
+  for (ZEOCell* face : complement->GetCells(2)) journal.Report(ZEOKVXJournal::Modification, faces, {face});
+  ZEOSetOfPtr isLeft;
+  for (const ZEOCell* edge : complement->GetCells(1)) isLeft.Insert(edge);
+  const auto getImages = [&](const ZEOCell* edge) {
+    ZEOListPtrZEOGeometry images, left;
+    remove.GetJournal()->FindLasts(edge, images, 0);
+    for (ZEOGeometry* image : images) {
+      if (isLeft.Contains(image)) left.Append(image);
+    }
+    return left;
+  };
+  for (const ZEOCell* edge : rectangle->GetCells(1)) {
+    for (ZEOGeometry* image : getImages(edge)) journal.ReportCreation({}, image);
+  }
+  for (ZEOCell* edge : profile.GetCells(1)) {
+    const ZEOListPtrZEOGeometry images = getImages(edge);
+    if (images.Size() > 0) journal.Report(ZEOKVXJournal::Modification, {edge}, images);
+  }
+  return complement;
+}
+
+// It covers the body, seen along the normal, and the origin of the plane.
+ZEOBody* Ext::MakeRectangle(ZEOQDPolyWorkingObjects& working, const ZEOMathPlane& plane) {
+  ZEOMathBox box;
+  ZEOListValZEOMathPoint corners;
+  if (_VolumeBody.GetBoundingBox(box) != S_OK || box.GetCorners(corners) < 0) return nullptr;
+  const double margin = 10 * _Tolerance.LargeResolutionForLengthTest();
+  ZEOSurLimits limits;
+  for (const ZEOMathPoint& corner : corners) {
+    double u = 0, v = 0;
+    plane.Project(corner, u, v);
+    limits = {std::min(limits.umin, u - margin), std::max(limits.umax, u + margin), std::min(limits.vmin, v - margin),
+              std::max(limits.vmax, v + margin)};
+  }
+  ZEOPlane* surface = working.Add(_PolyFactory.CreatePlane(plane));
+  const ZEORef<ZEOIPQDTopOperator> skin(ZEOPQDCreateSkin(&_PolyFactory, nullptr, surface, limits));
+  ZEOBody* exact = nullptr;
+  ZEORef<ZEOError> error;
+  if (!skin || RunOperAndGetResult(*skin, exact, error.Out(), 0) != S_OK) return nullptr;
+  working.Add(exact);
+  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  return Convert(working, *exact, ZEOKVXJournal::Modification, *journal);
+}

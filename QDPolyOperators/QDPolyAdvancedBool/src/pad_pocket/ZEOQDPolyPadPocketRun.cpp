@@ -1,0 +1,288 @@
+// The run of pads and pockets.
+
+#include <memory>
+#include <tuple>
+
+#include "WQ2CLAMP/ZEOSystem.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyPadPocketTopExt.h"
+#include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyBodyBooleanTopOper.h"
+#include "public/ZEOQDPolyCompatibleTopOper.h"
+#include "public/ZEOQDPolyLinearExtrusionTopOper.h"
+
+using Ext = ZEOQDPolyPadPocketTopExt;
+using Selection = ZEOQDPolyPadPocketSelection;
+
+int Ext::RunOperator() {
+  ZEOCGATimer timer;
+  timer.Start();
+  Clear();
+  _ResultInvariant = false;
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* result = Compute(working);
+  SetResult(result);
+  timer.Stop();
+  ZEOKVXOutput::GetOut() << " PolyPadPocket RunOperator CPUTime = " << timer.GetCPUTime() << "\n";
+  return result ? 0 : 1;
+}
+
+void Ext::Clear() {
+  ZEOQDPolyOperTopExt::Clear();
+  _IntermediateResult = nullptr;
+  _Held.RemoveAll();
+  _DirectionReversed = false;
+}
+
+// With one limit at matter, and none on that side, there may be some on the other one. With two such limits the
+// extrusion would be the same.
+ZEOBody* Ext::Compute(ZEOQDPolyWorkingObjects& working) {
+  Operands operands;
+  if (PrepareOperands(working, operands) < 0 || SetProgressionValue(10.0) < 0) return nullptr;
+  ZEOBody* result = Attempt(operands);
+  const bool canReverse = options.mayReverse && options.limits[0].IsAlongAxis() != options.limits[1].IsAlongAxis();
+  if (result || !canReverse || _IntermediateResult || GetPendingError()) return result;
+  _DirectionReversed = true;
+  _ResultInvariant = false;
+  return Attempt(operands);
+}
+
+ZEOTopData Ext::MakeReportingTopData() const {
+  ZEOTopData topData = MakeChildTopData();
+  if (!topData.GetJournal()) topData.SetJournal(ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration())).Get());
+  return topData;
+}
+
+HRESULT Ext::RunStep(ZEOQDPolySubOperatorBase& step, double start, double end) {
+  // A second attempt has the second half of the progress.
+  const double first = _DirectionReversed ? 55.0 : 10.0, span = options.mayReverse ? 0.45 : 0.9;
+  return RunSubOperator(step, first + span * start, first + span * end);
+}
+
+ZEOBody* Ext::Attempt(const Operands& operands) {
+  ZEOQDPolyWorkingObjects working;
+  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  journal->InsertCopy(*operands.profileJournal);
+  ZEOQDPolyExtrudedProfile extruded;
+  Division division;
+  if (Extrude(working, operands, extruded, *journal) < 0) return nullptr;
+  if (Divide(working, operands, extruded, division) < 0) return nullptr;
+
+  const ZEOListPtrZEOCell volumes = SelectVolumes(extruded, division);
+  if (volumes.Size() == 0) return nullptr;
+  const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
+      ZEOCreateVolumePartitionBodyToolKit(division.body, GetSoftwareConfiguration()));
+  ZEOListPtrZEOFace lostFaces;
+  if (kit) _IntermediateResult = _Held.Add(kit->CreateBodyFromVolumes(volumes, 0, &lostFaces));
+  if (!_IntermediateResult) return nullptr;
+
+  ReportIntermediate(extruded, division, lostFaces, *journal);
+  for (const ZEOBody* profile : operands.workingProfiles) {
+    _ToolKit.DeleteReportingBodyCellsFromJournal(*profile, *journal);
+  }
+  journal->Tass();
+  if (options.intermediateJournal) journal->Duplicate(*options.intermediateJournal);
+  return Combine(*journal);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The extrusion
+
+HRESULT Ext::Extrude(ZEOQDPolyWorkingObjects& working, const Operands& operands, ZEOQDPolyExtrudedProfile& extruded,
+                     ZEOKVXJournalList& journal) {
+  const ZEOMathDirection direction = GetWorkingDirection();
+  const double sense = _DirectionReversed ? -1.0 : 1.0;
+  double offsets[2];
+  ZEOBody* targets[2];
+  for (const int end : {0, 1}) {
+    const Limit& limit = options.limits[end];
+    targets[end] = limit.target;
+    offsets[end] = sense * limit.offset;
+    // A search in the reversed direction ends on the other side of the body.
+    if (limit.IsAlongAxis()) {
+      offsets[end] = sense * ((limit.upTo > 0) != _DirectionReversed ? operands.behind : operands.before);
+    }
+  }
+  ZEOQDPolySubOperator extrude(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyLinearExtrusionUpToTopOper(&_PolyFactory, topData, operands.profile, direction, offsets,
+                                                   targets);
+  });
+  if (RunStep(extrude, 0.0, 30.0) != S_OK) {
+    constexpr int ParallelProfile = 9224;
+    if (GetPendingError() && GetPendingError()->GetId() == ParallelProfile) {
+      SetPendingError(new ZEOTopOpInError(25, "TopOpInProfileParallelToDirection", "ZEOTopologicalOperators"));
+    }
+    return E_FAIL;
+  }
+  extruded.body = working.Add(extrude.TakeResult());
+  ExplainExtrusion(*operands.profile, *extrude.GetJournal(), extruded);
+  journal.InsertCopy(*extrude.GetJournal());
+  return S_OK;
+}
+
+// Of all points on the border any would do; this one doesn't depend on the order of the edges.
+static bool IsBefore(const ZEOMathPoint& a, const ZEOMathPoint& b) {
+  return std::tuple(a.GetX(), a.GetY(), a.GetZ()) < std::tuple(b.GetX(), b.GetY(), b.GetZ());
+}
+
+void Ext::ExplainExtrusion(const ZEOBody& profile, const ZEOKVXJournalList& journal,
+                           ZEOQDPolyExtrudedProfile& extruded) {
+  ZEOMapOfPtrToInt domainOfFace;
+  for (const ZEODomain* domain : profile.GetDomains()) {
+    const int number = static_cast<int>(extruded.referencePoints.size()) + 1;
+    ZEOListPtrZEOGeometry images;
+    for (const ZEOCell* face : domain->GetCells(2)) {
+      ZEORawCollPV infos;
+      journal.FindLasts(face, images, 4, &infos);
+      for (int i = 1; i <= images.Size(); ++i) {
+        const auto* copy = static_cast<const ZEOKVXJournalInfo*>(infos[i]);
+        if (!copy || copy->GetNumber() < 1 || copy->GetNumber() > 2) continue;
+        extruded.endFaces[copy->GetNumber() - 1].Insert(images[i]);
+        domainOfFace.Insert(images[i], number);
+      }
+    }
+    // Only edges of the border became faces.
+    std::optional<ZEOMathPoint> reference;
+    for (const ZEOCell* edge : domain->GetCells(1)) {
+      journal.FindLasts(edge, images, 4);
+      for (const ZEOGeometry* image : images) {
+        if (!ZEOKVXCast<ZEOFace>(image)) continue;
+        extruded.sideFaces.Insert(image);
+        domainOfFace.Insert(image, number);
+        ZEOMathPoint point;
+        static_cast<const ZEOEdge*>(edge)->GetStartVertex()->GetPoint(point);
+        if (!reference || IsBefore(point, *reference)) reference = point;
+      }
+    }
+    extruded.referencePoints.push_back(reference.value_or(ZEOMathPoint()));
+  }
+  for (const ZEOCell* volume : extruded.body->GetCells(3)) {
+    for (const ZEOCell* face : volume->GetCells(2)) {
+      if (const int domain = domainOfFace.Get(face)) {
+        extruded.domainOfVolume.Insert(volume, domain);
+      } else {  // It comes from a target. Where both limits have one, nobody asks which.
+        extruded.endFaces[options.limits[0].target ? 0 : 1].Insert(face);
+      }
+    }
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The pieces
+
+HRESULT Ext::Divide(ZEOQDPolyWorkingObjects& working, const Operands& operands,
+                    const ZEOQDPolyExtrudedProfile& extruded, Division& division) {
+  ZEOListPtrZEOBody bodies;
+  bodies.Append(operands.body);
+  bodies.Append(extruded.body);
+  ZEOQDPolySubOperator divide(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyCompatibleTopOper(&_PolyFactory, topData, bodies, nullptr);
+  });
+  if (divide) divide->SetVolumeJournalMode(1);
+  if (RunStep(divide, 30.0, 65.0) != S_OK) return E_FAIL;
+  division.body = working.Add(divide.TakeResult());
+  division.journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  division.journal->InsertCopy(*operands.bodyJournal);
+  division.journal->InsertCopy(*divide.GetJournal());
+
+  ZEOSetOfPtr ofBody, ofProfile;
+  for (const ZEOBody* body : {&_VolumeBody, operands.body}) {
+    for (const ZEOCell* volume : body->GetCells(3)) ofBody.Insert(volume);
+  }
+  for (const ZEOCell* volume : extruded.body->GetCells(3)) ofProfile.Insert(volume);
+  for (const ZEODomain* lump : division.body->GetDomains()) {
+    std::vector<Selection::Piece> ofProfileOnly;
+    bool hasBody = false;
+    for (ZEOCell* volume : lump->GetCells(3)) {
+      ZEOListPtrZEOGeometry sources;
+      division.journal->FindFirsts(volume, sources, 0);
+      bool isOfBody = false;
+      const ZEOCell* extrudedVolume = nullptr;
+      for (const ZEOGeometry* source : sources) {
+        isOfBody = isOfBody || ofBody.Contains(source);
+        if (ofProfile.Contains(source)) extrudedVolume = static_cast<const ZEOCell*>(source);
+      }
+      hasBody = hasBody || isOfBody;
+      if (extrudedVolume) (isOfBody ? division.common : ofProfileOnly).push_back({volume, extrudedVolume});
+    }
+    auto& list = hasBody ? division.touching : division.apart;
+    list.insert(list.end(), ofProfileOnly.begin(), ofProfileOnly.end());
+  }
+  return S_OK;
+}
+
+ZEOListPtrZEOCell Ext::SelectVolumes(const ZEOQDPolyExtrudedProfile& extruded, const Division& division) {
+  const bool isPad = options.type == ZEOBoolUnion;
+  std::array<Selection::Limit, 2> limits;
+  for (const int end : {0, 1}) {
+    const Limit& limit = options.limits[end];
+    if (limit.IsNext()) limits[end].next = limit.upTo;
+    limits[end].isOpen = isPad && limit.IsAlongAxis();
+    if (limit.upTo == Limit::Offset && limit.isReferenceForNext) {
+      limits[end].reference = limit.offset * options.direction;
+    }
+  }
+  const Selection selection(extruded, *division.journal, limits, GetWorkingDirection(), _Tolerance);
+  ZEOListPtrZEOCell kept, rejected;
+  selection.Select(isPad ? division.touching : division.common, kept, rejected);
+
+  _ResultInvariant = isPad ? division.touching.empty() && division.apart.empty() : division.common.empty();
+  if (_ResultInvariant) {
+    for (const Selection::Piece& piece : division.common) kept.Append(piece.volume);
+  } else if (kept.Size() == 0 && isPad) {
+    // What ends beyond the body has found no matter to end at.
+    for (const Selection::Piece& piece : division.apart) {
+      if (!selection.ReachesOpenEnd(*piece.volume)) kept.Append(piece.volume);
+    }
+  }
+  return kept;
+}
+
+void Ext::ReportIntermediate(const ZEOQDPolyExtrudedProfile& extruded, const Division& division,
+                             const ZEOListPtrZEOFace& lostFaces, ZEOKVXJournalList& journal) const {
+  ZEOListPtrZEOGeometry ofProfile, others;
+  const auto findSources = [&](const ZEOCell& face) {
+    ZEOListPtrZEOGeometry sources;
+    division.journal->FindFirsts(&face, sources, 0);
+    ofProfile.RemoveAll();
+    others.RemoveAll();
+    for (ZEOGeometry* source : sources) (extruded.HasFace(source) ? ofProfile : others).Append(source);
+  };
+  ZEOSetOfPtr reported;
+  for (ZEOCell* face : _IntermediateResult->GetCells(2)) {
+    findSources(*face);
+    for (const ZEOGeometry* source : ofProfile) reported.Insert(source);
+    if (ofProfile.Size() == 0) {
+      journal.ReportCreation(options.usesComplement ? ZEOListPtrZEOGeometry() : others, face);
+    } else if (ofProfile.Size() > 1) {
+      journal.Report(ZEOKVXJournal::Absorption, ofProfile, {face});
+    } else if (ofProfile[1] != face) {
+      journal.Report(ZEOKVXJournal::Modification, ofProfile, {face});
+    }
+  }
+  ZEOListPtrZEOGeometry deleted;
+  for (const ZEOFace* face : lostFaces) {
+    findSources(*face);
+    for (ZEOGeometry* source : ofProfile) {
+      if (reported.Insert(source) == S_OK) deleted.Append(source);
+    }
+  }
+  if (deleted.Size() > 0) journal.ReportDeletion(deleted);
+}
+
+ZEOBody* Ext::Combine(const ZEOKVXJournalList& intermediateJournal) {
+  ZEOQDPolySubOperator combine(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, options.type, &_VolumeBody, _IntermediateResult);
+  });
+  if (RunStep(combine, 65.0, 100.0) != S_OK) return nullptr;
+  if (options.complementaryJournal) combine.GetJournal()->Duplicate(*options.complementaryJournal);
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(intermediateJournal);
+  if (ZEOKVXJournalList* journal = GetCellTrackerWorkingJournal()) journal->InsertCopy(intermediateJournal);
+  InsertJournalOf(combine);
+  return combine.TakeResult();
+}

@@ -1,0 +1,126 @@
+#include "ZEOQDPolyPadPocketSelection.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+using Selection = ZEOQDPolyPadPocketSelection;
+
+void Selection::Select(const std::vector<Piece>& pieces, ZEOListPtrZEOCell& kept, ZEOListPtrZEOCell& rejected) const {
+  const bool hasOpenEnd = _Limits[0].isOpen || _Limits[1].isOpen;
+  const bool hasNext = _Limits[0].next || _Limits[1].next;
+  // The pieces of each extruded volume are chosen for themselves.
+  std::vector<std::vector<Piece>> groups;
+  ZEOMapOfPtrToInt groupOf;
+  for (const Piece& piece : pieces) {
+    if (groupOf.Insert(piece.source, static_cast<int>(groups.size()) + 1) == S_OK) groups.emplace_back();
+    groups[groupOf.Get(piece.source) - 1].push_back(piece);
+  }
+  for (const std::vector<Piece>& group : groups) {
+    if (!hasOpenEnd && (!hasNext || group.size() == 1)) {
+      for (const Piece& piece : group) kept.Append(piece.volume);
+      continue;
+    }
+    const int domain = _Extruded.domainOfVolume.Get(group.front().source);
+    if (domain == 0) continue;
+    ZEOMathPoint start = _Extruded.referencePoints[domain - 1];
+    const auto& reference = _Limits[0].reference ? _Limits[0].reference : _Limits[1].reference;
+    if (reference) start = start + *reference;
+
+    std::vector<Extent> extents;
+    for (const Piece& piece : group) {
+      const bool isBeyond = ReachesOpenEnd(*piece.volume);
+      if (!hasNext) {
+        (isBeyond ? rejected : kept).Append(piece.volume);
+      } else if (const auto extent = isBeyond ? std::nullopt : GetExtent(*piece.volume, ZEOMathLine(start, _Axis))) {
+        extents.push_back(*extent);
+      } else {
+        rejected.Append(piece.volume);
+      }
+    }
+    SelectUpToNext(extents);
+    for (const Extent& extent : extents) (extent.isSelected ? kept : rejected).Append(extent.volume);
+  }
+}
+
+bool Selection::ReachesOpenEnd(const ZEOCell& volume) const {
+  if (!_Limits[0].isOpen && !_Limits[1].isOpen) return false;
+  return std::ranges::any_of(volume.GetCells(2), [&](const ZEOCell* face) {
+    const FaceKind kind = GetKind(*face);
+    return (_Limits[0].isOpen && kind.isEnd[0]) || (_Limits[1].isOpen && kind.isEnd[1]);
+  });
+}
+
+Selection::FaceKind Selection::GetKind(const ZEOCell& face) const {
+  FaceKind kind;
+  ZEOListPtrZEOGeometry sources;
+  _Journal.FindFirsts(&face, sources, 0);
+  for (const ZEOGeometry* source : sources) {
+    kind.isSide = kind.isSide || _Extruded.sideFaces.Contains(source);
+    for (const int end : {0, 1}) kind.isEnd[end] = kind.isEnd[end] || _Extruded.endFaces[end].Contains(source);
+  }
+  return kind;
+}
+
+// The line runs along a side edge of the extrusion, so a piece begins and ends on it with vertices of the faces that
+// close it. A piece that doesn't reach the line counts where it comes nearest to it.
+std::optional<Selection::Extent> Selection::GetExtent(ZEOCell& volume, const ZEOMathLine& line) const {
+  Extent extent{&volume, std::numeric_limits<double>::infinity(), -std::numeric_limits<double>::infinity(), false};
+  std::vector<ZEOMathPoint> points;
+  for (const ZEOCell* face : volume.GetCells(2)) {
+    const FaceKind kind = GetKind(*face);
+    const bool isEnd = kind.isEnd[0] || kind.isEnd[1];
+    extent.hasEnd = extent.hasEnd || isEnd;
+    if (kind.isSide && !isEnd) continue;
+    for (const ZEOCell* vertex : face->GetCells(0)) {
+      static_cast<const ZEOVertex*>(vertex)->GetPoint(points.emplace_back());
+    }
+  }
+  if (points.empty()) return std::nullopt;
+  double nearest = std::numeric_limits<double>::infinity();
+  for (const ZEOMathPoint& point : points) nearest = std::min(nearest, line.SquareDistanceTo(point));
+  const double resolution = _Tolerance.GetResolution();
+  const double reach = nearest <= resolution * resolution ? resolution : std::sqrt(nearest) + resolution;
+  for (const ZEOMathPoint& point : points) {
+    if (line.SquareDistanceTo(point) > reach * reach) continue;
+    extent.low = std::min(extent.low, line.Project(point));
+    extent.high = std::max(extent.high, line.Project(point));
+  }
+  return extent;
+}
+
+void Selection::SelectUpToNext(std::vector<Extent>& extents) const {
+  std::ranges::stable_sort(extents, {}, [](const Extent& extent) { return extent.low + extent.high; });
+  for (const int limit : {0, 1}) {
+    if (_Limits[limit].next == 0) continue;
+    if (_Limits[limit].next < 0) std::ranges::reverse(extents);
+    SelectUpToNext(extents, limit);
+    if (_Limits[limit].next < 0) std::ranges::reverse(extents);
+  }
+}
+
+// The pieces come in the order in which the limit meets them. Where the other limit ends the extrusion, the pieces
+// from there on are in, too.
+void Selection::SelectUpToNext(std::vector<Extent>& extents, int limit) const {
+  const Limit& other = _Limits[1 - limit];
+  const double epsilon = _Tolerance.GetResolution();
+  bool isEndToCome = std::ranges::any_of(extents, &Extent::hasEnd);
+  for (Extent& extent : extents) {
+    const int side = extent.low > epsilon ? 1 : extent.high < -epsilon ? -1 : 0;
+    if (extent.hasEnd) isEndToCome = false;
+    if (side * _Limits[limit].next < 0) {
+      if (other.next || isEndToCome) continue;
+      extent.isSelected = true;
+      if (other.reference) return;
+    } else if (!isEndToCome) {
+      extent.isSelected = true;
+      return;
+    } else {
+      extent.isSelected = extent.isSelected || !other.reference;
+    }
+  }
+}

@@ -1,0 +1,117 @@
+#pragma once
+
+#include <array>
+
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
+#include "ZEOQDPolyPadPocketSelection.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+
+class ZEOMathPlane;
+
+// Extrudes the profile through the body where a limit ends at matter, lets both divide each other, chooses the pieces
+// that the limits ask for, and combines these with the body.
+class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyPadPocketTopExt, "PolyPadPocket")
+  static constexpr short DefaultLevel = 11099;
+
+  struct Limit {
+    enum UpTo { Offset = 0, Next = 1, Last = 2, Target = 3 };  // next and last against the direction are negative
+
+    int upTo = Offset;
+    double offset = 0.0;
+    bool isReferenceForNext = false;
+    ZEOBody* target = nullptr;  // if and only if it is the limit
+
+    bool IsAlongAxis() const { return upTo != Offset && upTo != Target; }
+    bool IsNext() const { return upTo == Next || upTo == -Next; }
+  };
+  struct Options {
+    ZEOMathDirection direction;
+    std::array<Limit, 2> limits;
+    ZEODynBooleanType type = ZEOBoolRemoval;
+    bool mayReverse = false;
+    bool usesComplement = false;
+    bool wantsIntermediate = false;
+    ZEORef<ZEOKVXJournalList> intermediateJournal;
+    ZEORef<ZEOKVXJournalList> complementaryJournal;
+  };
+  Options options;
+
+  ZEOQDPolyPadPocketTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body, ZEOBody& profile,
+                           ZEOBody* const targets[2], const ZEOMathDirection& direction);
+
+  void SetLimitAlongAxis(int limit, int upTo);
+
+  ZEOBody* TakeIntermediateResult() { return _Held.Release(std::exchange(_IntermediateResult, nullptr)); }
+  bool IsDirectionReversed() const { return _DirectionReversed; }
+  bool IsResultInvariant() const { return _ResultInvariant; }
+
+  int RunOperator() override;
+  void Clear() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  short GetRecordVersion() const override { return 2; }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+
+  int CheckOutputExt(ZEOKVXOutput& out) override;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
+  void WriteOutputExt(ZEOKVXStream& stream) override;
+  unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
+
+ private:
+  // What both attempts start from. The journals tell how it came from the caller's bodies.
+  struct Operands {
+    ZEOBody* body = nullptr;
+    ZEOBody* profile = nullptr;
+    ZEORef<ZEOKVXJournalList> bodyJournal, profileJournal;
+    std::vector<const ZEOBody*> workingProfiles;  // made on the way to the profile, it included
+    double before = 0.0, behind = 0.0;            // the offsets at which the profile has passed the body
+  };
+  // The body and the extruded profile as pieces that touch.
+  struct Division {
+    ZEOBody* body = nullptr;
+    ZEORef<ZEOKVXJournalList> journal;
+    std::vector<ZEOQDPolyPadPocketSelection::Piece> common, touching, apart;  // The last two are of the profile only.
+  };
+
+  ZEOMathDirection GetWorkingDirection() const { return _DirectionReversed ? -options.direction : options.direction; }
+  ZEOTopData MakeReportingTopData() const;
+  // Over that share of the attempt.
+  HRESULT RunStep(ZEOQDPolySubOperatorBase& step, double start, double end);
+  ZEOBody* Compute(ZEOQDPolyWorkingObjects& working);
+
+  HRESULT PrepareOperands(ZEOQDPolyWorkingObjects& working, Operands& operands);
+  ZEOBody* Convert(ZEOQDPolyWorkingObjects& working, ZEOBody& exact, ZEOKVXJournal::Type type,
+                   ZEOKVXJournalList& journal);
+  ZEOBody* FillWires(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVXJournalList& journal);
+  ZEOBody* ComputeComplement(ZEOQDPolyWorkingObjects& working, ZEOBody& profile, ZEOKVXJournalList& journal);
+  ZEOBody* MakeRectangle(ZEOQDPolyWorkingObjects& working, const ZEOMathPlane& plane);
+
+  ZEOBody* Attempt(const Operands& operands);
+  HRESULT Extrude(ZEOQDPolyWorkingObjects& working, const Operands& operands, ZEOQDPolyExtrudedProfile& extruded,
+                  ZEOKVXJournalList& journal);
+  void ExplainExtrusion(const ZEOBody& profile, const ZEOKVXJournalList& journal, ZEOQDPolyExtrudedProfile& extruded);
+  HRESULT Divide(ZEOQDPolyWorkingObjects& working, const Operands& operands, const ZEOQDPolyExtrudedProfile& extruded,
+                 Division& division);
+  ZEOListPtrZEOCell SelectVolumes(const ZEOQDPolyExtrudedProfile& extruded, const Division& division);
+  void ReportIntermediate(const ZEOQDPolyExtrudedProfile& extruded, const Division& division,
+                          const ZEOListPtrZEOFace& lostFaces, ZEOKVXJournalList& journal) const;
+  ZEOBody* Combine(const ZEOKVXJournalList& intermediateJournal);
+
+  bool CheckJournal(const char* name, ZEOKVXJournalList* journal, ZEOBody* result, const ZEOListPtrZEOBody& inputs,
+                    ZEOTopCheckJournalType type) const;
+  static void DescribeOutput(ZEOQDPolyRecord& record, ZEOBody*& intermediate);
+  bool CompareIntermediate(ZEOBody* reference, ZEOKVXOutput& out) const;
+
+  ZEOBody& _VolumeBody;
+  ZEOBody& _ProfileBody;
+
+  // Of the last run.
+  ZEOQDPolyWorkingObjects _Held;  // the intermediate body until the caller takes it
+  ZEOBody* _IntermediateResult = nullptr;
+  bool _DirectionReversed = false;
+  bool _ResultInvariant = false;
+};
