@@ -1,8 +1,13 @@
 #include "public/ZEOQDPolyPadPocketTopOper.h"
 
+#include <cmath>
+
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "support/ExactBodies.h"
+#include "support/Forced.h"
 #include "support/OperatorTest.h"
 
 namespace {
@@ -45,8 +50,8 @@ TEST_F(PadPocket, EndsWhereItsLimitsAre) {
       {"pad between the plates", ZEOBoolUnion, 0, 3, Next, 0, 208},
       {"pad by an offset", ZEOBoolUnion, 0, 1, Offset, 3, 212},
       {"pad apart from both", ZEOBoolUnion, 0, 2, Offset, 1, 204},
-      {"pocket by an offset", ZEOBoolRemoval, 0, 0.5, Offset, 5, 194},
-      {"pad over the rim", ZEOBoolUnion, 5, -5, Next, 0, 220},
+      {"pocket by an offset", ZEOBoolRemoval, 0, 0.5, Offset, 5, 196},
+      {"pad past the rim", ZEOBoolUnion, 5, -5, Next, 0, 0},
       {"pad inside", ZEOBoolUnion, 0, 0.25, Offset, 0.5, 200, true},
       {"pocket in the air", ZEOBoolRemoval, 0, 2, Offset, 1, 0, true},
       {"pocket beside", ZEOBoolRemoval, 20, -5, Last, 0, 0, true},
@@ -73,6 +78,151 @@ TEST_F(PadPocket, EndsWhereItsLimitsAre) {
     EXPECT_NEAR(GetTriangles(*result).GetVolume(), test.volume, 1e-6);
     EXPECT_TRUE(GetTriangles(*result).IsClosed());
   }
+}
+
+TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
+  ZEOBody *plates = MakePlates(), *square = MakeProfile(0, 3),
+          *wire = MakeWire(factory, {{-1, -1, 3}, {1, -1, 3}, {1, 1, 3}, {-1, 1, 3}, {-1, -1, 3}}),
+          *openWire = MakeWire(factory, {{-1, -1, 3}, {1, -1, 3}, {1, 1, 3}}),
+          *sheet = MakeBody(factory, MakeSquare(4).Move(-2, -2, 4), Kind::Skin),
+          *wall = MakeBody(factory, MakeSquare(2).Turn(ZEOMathI, std::acos(0.0)).Move(0, 0, 3), Kind::Skin),
+          *exactBox = MakeExactBody(factory, MakeBox({-5, -5, 0}, {5, 5, 1}));
+  using Oper = ZEOQDPolyPadPocketTopOper;
+  const struct {
+    const char* name;
+    ZEOBody *body, *profile, *start, *end;
+    void (*set)(Oper& oper);
+    double volume;
+    const char* error = nullptr;
+  } cases[] = {
+      {"pad from plate to plate", plates, square, nullptr, nullptr,
+       [](Oper& oper) {
+         oper.SetBooleanType(ZEOBoolUnion);
+         oper.SetLimitToNextAlongAxis(0, 1);
+         oper.SetLimitToNextAlongAxis(1, 0);
+       },
+       216},
+      {"pocket both ways", plates, square, nullptr, nullptr,
+       [](Oper& oper) {
+         oper.SetLimitToLastAlongAxis(0, 1);
+         oper.SetLimitToLastAlongAxis(1, 0);
+       },
+       192},
+      {"next behind an offset", plates, MakeProfile(0, -3), nullptr, nullptr,
+       [](Oper& oper) {
+         oper.SetLimitToOffsetValue(0, 5, 1);
+         oper.SetLimitToNextAlongAxis(1, 0);
+       },
+       196},
+      {"pad from a sheet to the next plate", plates, square, sheet, nullptr,
+       [](Oper& oper) {
+         oper.SetBooleanType(ZEOBoolUnion);
+         oper.SetLimitToNextAlongAxis(1, 0);
+       },
+       204},
+      {"pad down from a sheet", plates, square, nullptr, sheet,
+       [](Oper& oper) {
+         oper.SetBooleanType(ZEOBoolUnion);
+         oper.SetLimitToNextAlongAxis(0, 1);
+       },
+       212},
+      {"wire", plates, wire, nullptr, nullptr, [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 0); }, 196},
+      {"complement", plates, square, nullptr, nullptr,
+       [](Oper& oper) {
+         oper.SetComplementaryProfileMode(1);
+         oper.SetLimitToNextAlongAxis(1, 0);
+       },
+       104},
+      {"exact body", exactBox, square, nullptr, nullptr, [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 1); }, 96},
+      {"open wire", plates, openWire, nullptr, nullptr, [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 0); }, 0,
+       "QDPolyInPolyBody_InvalidInput_ERR_9230"},
+      {"profile along the direction", plates, wall, nullptr, nullptr,
+       [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 0); }, 0, "TopOpInProfileParallelToDirection"},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    const int nbObjects = factory->GetNbObjects();
+    auto* oper = Create(test.body, test.profile, test.start, test.end);
+    ASSERT_TRUE(oper);
+    test.set(*oper);
+    ZEOBody* result = Run(oper);
+    EXPECT_EQ(result != nullptr, !test.error);
+    EXPECT_STREQ(error ? error->GetMsgId().CStr() : "", test.error ? test.error : "");
+    if (result) {
+      EXPECT_NEAR(GetTriangles(*result).GetVolume(), test.volume, 1e-6);
+      for (ZEOCell* face : result->GetCells(2)) {
+        ZEOListPtrZEOGeometry sources;
+        journal->FindFirsts(face, sources, 0);
+        for (const ZEOGeometry* source : sources) {
+          const auto& cell = static_cast<const ZEOCell&>(*source);
+          EXPECT_TRUE(test.body->IsHolding(cell) || test.profile->IsHolding(cell) ||
+                      (test.start && test.start->IsHolding(cell)) || (test.end && test.end->IsHolding(cell)));
+        }
+      }
+      factory->Remove(result);
+    }
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
+// The walls of the hole come from the border of the profile, first in the intermediate body, then in the result.
+TEST_F(PadPocket, HandsOverTheIntermediateBody) {
+  ZEOBody *plates = MakePlates(), *profile = MakeProfile(0, -5);
+  auto* oper = Create(plates, profile);
+  oper->SetLimitToLastAlongAxis(1, 0);
+  const ZEORef<ZEOKVXJournalList> first(new ZEOKVXJournalList(nullptr)), second(new ZEOKVXJournalList(nullptr));
+  oper->RequestIntermediateResult(first.Get(), second.Get());
+  ZEOBody* intermediate = nullptr;
+  const ZEOBody* result = Run(oper, [&] {
+    intermediate = oper->GetIntermediateResult();
+    EXPECT_FALSE(oper->GetIntermediateResult());
+  });
+  ASSERT_TRUE(result && intermediate);
+  EXPECT_NEAR(GetTriangles(*intermediate).GetVolume(), 8, 1e-6);
+  for (const ZEOCell* edge : profile->GetCells(1)) {
+    ZEOListPtrZEOGeometry walls, holes;
+    first->FindLasts(edge, walls);
+    EXPECT_EQ(walls.Size(), 2);
+    for (const ZEOGeometry* wall : walls) {
+      EXPECT_TRUE(intermediate->IsHolding(static_cast<const ZEOCell&>(*wall)));
+      second->FindLasts(wall, holes);
+      EXPECT_EQ(holes.Size(), 1);
+    }
+    journal->FindLasts(edge, holes);
+    EXPECT_EQ(holes.Size(), 2);
+  }
+}
+
+// It has the pieces as volumes of their own.
+TEST_F(PadPocket, PutsPiecesTogetherOnDemand) {
+  const Forced<int> isShort(ZEOQDPolyVariables::PolyPadPocket_EnableShortCut, 1);
+  const double volumes[] = {236, 8, 192};  // union, intersection, removal
+  for (const ZEODynBooleanType type : {ZEOBoolUnion, ZEOBoolIntersection, ZEOBoolRemoval}) {
+    SCOPED_TRACE(type);
+    ZEOBody *plates = MakePlates(), *profile = MakeProfile(0, -5);
+    auto* oper = Create(plates, profile);
+    oper->SetBooleanType(type);
+    oper->SetLimitToOffsetValue(1, 11, 0);
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
+        ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, result));
+    EXPECT_NEAR(measure->GetVolume(), volumes[type - 1], 1e-6);
+    for (const ZEOCell* face : plates->GetCells(2)) {
+      ZEOListPtrZEOGeometry images;
+      journal->FindLasts(face, images, 0);
+      for (const ZEOGeometry* image : images) EXPECT_TRUE(result->IsHolding(static_cast<const ZEOCell&>(*image)));
+    }
+  }
+}
+
+TEST_F(PadPocket, RefusesOtherBodies) {
+  ZEOBody *plates = MakePlates(), *profile = MakeProfile(0, -5), *wire = MakeWire(factory, {{0, 0, 0}, {1, 0, 0}});
+  EXPECT_FALSE(Create(nullptr, profile));
+  EXPECT_FALSE(Create(plates, nullptr));
+  EXPECT_FALSE(Create(profile, profile));
+  EXPECT_FALSE(Create(plates, plates));
+  EXPECT_FALSE(Create(plates, profile, nullptr, wire));
 }
 
 }  // namespace

@@ -53,6 +53,7 @@
 #include "public/ZEOQDPolyNormalProjectionTopOper.h"
 #include "public/ZEOQDPolyOffsetVtxOnShellTopOper.h"
 #include "public/ZEOQDPolyOffsetVtxOnWireTopOper.h"
+#include "public/ZEOQDPolyPadPocketTopOper.h"
 #include "public/ZEOQDPolyPartingLineTopOper.h"
 #include "public/ZEOQDPolyPlanarBooleanTopOper.h"
 #include "public/ZEOQDPolyPlanarParallelTopOper.h"
@@ -413,6 +414,14 @@ const Case Cases[] = {
        return ZEOCreatePolyLinearExtrusionUpToTopOper(factory, data, scene.wire, ZEOMathDirection(0, 0, 1), offsets,
                                                       targets);
      }},
+    {"PadPocket",
+     [](auto* factory, auto* data, auto& scene) {
+       ZEOBody* const limits[2] = {};
+       auto* pad = ZEOCreatePolyPadPocketTopOper(factory, data, scene.cube, scene.outline, limits, ZEOMathK);
+       pad->SetLimitToNextAlongAxis(1, 0);
+       return pad;
+     },
+     70},
     {"TrimShells",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyTrimShellsTopOper(factory, data, scene.skin, scene.ballSkin, 1, -1);

@@ -12,6 +12,7 @@
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyCompatibleTopOper.h"
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
@@ -27,6 +28,7 @@ int Ext::RunOperator() {
   ZEOQDPolyWorkingObjects working;
   ZEOBody* result = Compute(working);
   SetResult(result);
+  if (!result) ForgetIntermediate();
   timer.Stop();
   ZEOKVXOutput::GetOut() << " PolyPadPocket RunOperator CPUTime = " << timer.GetCPUTime() << "\n";
   return result ? 0 : 1;
@@ -34,9 +36,13 @@ int Ext::RunOperator() {
 
 void Ext::Clear() {
   ZEOQDPolyOperTopExt::Clear();
+  ForgetIntermediate();
+  _DirectionReversed = false;
+}
+
+void Ext::ForgetIntermediate() {
   _IntermediateResult = nullptr;
   _Held.RemoveAll();
-  _DirectionReversed = false;
 }
 
 // With one limit at matter, and none on that side, there may be some on the other one. With two such limits the
@@ -73,12 +79,12 @@ ZEOBody* Ext::Attempt(const Operands& operands) {
   if (Extrude(working, operands, extruded, *journal) < 0) return nullptr;
   if (Divide(working, operands, extruded, division) < 0) return nullptr;
 
-  const ZEOListPtrZEOCell volumes = SelectVolumes(extruded, division);
-  if (volumes.Size() == 0) return nullptr;
+  const Choice choice = SelectVolumes(extruded, division);
+  if (choice.kept.Size() == 0) return nullptr;
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
       ZEOCreateVolumePartitionBodyToolKit(division.body, GetSoftwareConfiguration()));
   ZEOListPtrZEOFace lostFaces;
-  if (kit) _IntermediateResult = _Held.Add(kit->CreateBodyFromVolumes(volumes, 0, &lostFaces));
+  if (kit) _IntermediateResult = _Held.Add(kit->CreateBodyFromVolumes(choice.kept, 0, &lostFaces));
   if (!_IntermediateResult) return nullptr;
 
   ReportIntermediate(extruded, division, lostFaces, *journal);
@@ -87,7 +93,8 @@ ZEOBody* Ext::Attempt(const Operands& operands) {
   }
   journal->Tass();
   if (options.intermediateJournal) journal->Duplicate(*options.intermediateJournal);
-  return Combine(*journal);
+  const bool isShort = ZEOQDPolyVariables::PolyPadPocket_EnableShortCut && choice.rejected.Size() == 0;
+  return isShort ? Assemble(*kit, extruded, division, choice.kept, *journal) : Combine(*journal);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -199,15 +206,14 @@ HRESULT Ext::Divide(ZEOQDPolyWorkingObjects& working, const Operands& operands,
     std::vector<Selection::Piece> ofProfileOnly;
     bool hasBody = false;
     for (ZEOCell* volume : lump->GetCells(3)) {
-      ZEOListPtrZEOGeometry sources;
-      division.journal->FindFirsts(volume, sources, 0);
       bool isOfBody = false;
       const ZEOCell* extrudedVolume = nullptr;
-      for (const ZEOGeometry* source : sources) {
+      for (const ZEOGeometry* source : Selection::GetSources(*division.journal, *volume)) {
         isOfBody = isOfBody || ofBody.Contains(source);
         if (ofProfile.Contains(source)) extrudedVolume = static_cast<const ZEOCell*>(source);
       }
       hasBody = hasBody || isOfBody;
+      if (!extrudedVolume && isOfBody) division.ofBodyOnly.Append(volume);
       if (extrudedVolume) (isOfBody ? division.common : ofProfileOnly).push_back({volume, extrudedVolume});
     }
     auto& list = hasBody ? division.touching : division.apart;
@@ -216,7 +222,7 @@ HRESULT Ext::Divide(ZEOQDPolyWorkingObjects& working, const Operands& operands,
   return S_OK;
 }
 
-ZEOListPtrZEOCell Ext::SelectVolumes(const ZEOQDPolyExtrudedProfile& extruded, const Division& division) {
+Ext::Choice Ext::SelectVolumes(const ZEOQDPolyExtrudedProfile& extruded, const Division& division) {
   const bool isPad = options.type == ZEOBoolUnion;
   std::array<Selection::Limit, 2> limits;
   for (const int end : {0, 1}) {
@@ -228,7 +234,8 @@ ZEOListPtrZEOCell Ext::SelectVolumes(const ZEOQDPolyExtrudedProfile& extruded, c
     }
   }
   const Selection selection(extruded, *division.journal, limits, GetWorkingDirection(), _Tolerance);
-  ZEOListPtrZEOCell kept, rejected;
+  Choice choice;
+  auto& [kept, rejected] = choice;
   selection.Select(isPad ? division.touching : division.common, kept, rejected);
 
   _ResultInvariant = isPad ? division.touching.empty() && division.apart.empty() : division.common.empty();
@@ -240,18 +247,22 @@ ZEOListPtrZEOCell Ext::SelectVolumes(const ZEOQDPolyExtrudedProfile& extruded, c
       if (!selection.ReachesOpenEnd(*piece.volume)) kept.Append(piece.volume);
     }
   }
-  return kept;
+  return choice;
 }
 
 void Ext::ReportIntermediate(const ZEOQDPolyExtrudedProfile& extruded, const Division& division,
                              const ZEOListPtrZEOFace& lostFaces, ZEOKVXJournalList& journal) const {
   ZEOListPtrZEOGeometry ofProfile, others;
-  const auto findSources = [&](const ZEOCell& face) {
-    ZEOListPtrZEOGeometry sources;
-    division.journal->FindFirsts(&face, sources, 0);
+  const auto findSources = [&](ZEOCell& face) {
     ofProfile.RemoveAll();
     others.RemoveAll();
-    for (ZEOGeometry* source : sources) (extruded.HasFace(source) ? ofProfile : others).Append(source);
+    for (ZEOGeometry* source : Selection::GetSources(*division.journal, face)) {
+      if (extruded.HasFace(source)) {
+        ofProfile.Append(source);
+      } else if (source != &face || _VolumeBody.IsHolding(face)) {
+        others.Append(source);
+      }
+    }
   };
   ZEOSetOfPtr reported;
   for (ZEOCell* face : _IntermediateResult->GetCells(2)) {
@@ -266,7 +277,7 @@ void Ext::ReportIntermediate(const ZEOQDPolyExtrudedProfile& extruded, const Div
     }
   }
   ZEOListPtrZEOGeometry deleted;
-  for (const ZEOFace* face : lostFaces) {
+  for (ZEOFace* face : lostFaces) {
     findSources(*face);
     for (ZEOGeometry* source : ofProfile) {
       if (reported.Insert(source) == S_OK) deleted.Append(source);
@@ -275,14 +286,76 @@ void Ext::ReportIntermediate(const ZEOQDPolyExtrudedProfile& extruded, const Div
   if (deleted.Size() > 0) journal.ReportDeletion(deleted);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
+// The result
+
 ZEOBody* Ext::Combine(const ZEOKVXJournalList& intermediateJournal) {
   ZEOQDPolySubOperator combine(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, options.type, &_VolumeBody, _IntermediateResult);
   });
   if (RunStep(combine, 65.0, 100.0) != S_OK) return nullptr;
   if (options.complementaryJournal) combine.GetJournal()->Duplicate(*options.complementaryJournal);
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(intermediateJournal);
-  if (ZEOKVXJournalList* journal = GetCellTrackerWorkingJournal()) journal->InsertCopy(intermediateJournal);
+  ReportStep(intermediateJournal);
   InsertJournalOf(combine);
   return combine.TakeResult();
+}
+
+// The pieces themselves, which stay apart where they touch.
+ZEOBody* Ext::Assemble(const ZEOVolumePartitionBodyToolKit& kit, const ZEOQDPolyExtrudedProfile& extruded,
+                       const Division& division, const ZEOListPtrZEOCell& chosen,
+                       const ZEOKVXJournalList& intermediateJournal) {
+  ZEOListPtrZEOCell volumes;
+  if (options.type != ZEOBoolIntersection) volumes.Append(division.ofBodyOnly);
+  if (options.type == ZEOBoolUnion) {
+    for (const Selection::Piece& piece : division.common) volumes.Append(piece.volume);
+  }
+  if (options.type != ZEOBoolRemoval) {
+    for (ZEOCell* volume : chosen) volumes.AppendOnce(volume);
+  }
+  ZEOListPtrZEOFace lostFaces;
+  ZEOBody* result = volumes.Size() > 0 ? kit.CreateBodyFromVolumes(volumes, 0, &lostFaces) : nullptr;
+  if (!result) return nullptr;
+  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  ReportAssembly(*result, extruded, division, lostFaces, *journal);
+  if (options.complementaryJournal) journal->Duplicate(*options.complementaryJournal);
+  ReportStep(intermediateJournal);
+  ReportStep(*journal);
+  return result;
+}
+
+// The journal of the intermediate body tells of its own faces.
+void Ext::ReportAssembly(const ZEOBody& result, const ZEOQDPolyExtrudedProfile& extruded, const Division& division,
+                         const ZEOListPtrZEOFace& lostFaces, ZEOKVXJournalList& journal) const {
+  const auto getSources = [&](ZEOCell& face) {
+    ZEOListPtrZEOGeometry sources;
+    if (_IntermediateResult->IsHolding(face)) return sources;
+    for (ZEOGeometry* source : Selection::GetSources(*division.journal, face)) {
+      const bool isOwn = source == &face && !_VolumeBody.IsHolding(face);
+      if (!isOwn && !extruded.HasFace(source)) sources.Append(source);
+    }
+    return sources;
+  };
+  ZEOSetOfPtr reported;
+  for (ZEOCell* face : result.GetCells(2)) {
+    const ZEOListPtrZEOGeometry sources = getSources(*face);
+    for (const ZEOGeometry* source : sources) reported.Insert(source);
+    if (sources.Size() == 0 || sources.Locate(face)) continue;
+    journal.Report(sources.Size() == 1 ? ZEOKVXJournal::Modification : ZEOKVXJournal::Absorption, sources, {face});
+  }
+  ZEOListPtrZEOGeometry deleted;
+  for (ZEOCell* face : _IntermediateResult->GetCells(2)) {
+    if (!result.IsHolding(*face)) deleted.Append(face);
+  }
+  for (ZEOFace* face : lostFaces) {
+    for (ZEOGeometry* source : getSources(*face)) {
+      if (reported.Insert(source) == S_OK) deleted.Append(source);
+    }
+  }
+  if (deleted.Size() > 0) journal.ReportDeletion(deleted);
+}
+
+void Ext::ReportStep(const ZEOKVXJournalList& step) {
+  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
+    if (journal) journal->InsertCopy(step);
+  }
 }

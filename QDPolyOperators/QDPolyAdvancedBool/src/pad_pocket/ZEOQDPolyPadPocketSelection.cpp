@@ -49,17 +49,22 @@ void Selection::Select(const std::vector<Piece>& pieces, ZEOListPtrZEOCell& kept
 
 bool Selection::ReachesOpenEnd(const ZEOCell& volume) const {
   if (!_Limits[0].isOpen && !_Limits[1].isOpen) return false;
-  return std::ranges::any_of(volume.GetCells(2), [&](const ZEOCell* face) {
+  return std::ranges::any_of(volume.GetCells(2), [&](ZEOCell* face) {
     const FaceKind kind = GetKind(*face);
     return (_Limits[0].isOpen && kind.isEnd[0]) || (_Limits[1].isOpen && kind.isEnd[1]);
   });
 }
 
-Selection::FaceKind Selection::GetKind(const ZEOCell& face) const {
-  FaceKind kind;
+ZEOListPtrZEOGeometry Selection::GetSources(const ZEOKVXJournalList& journal, ZEOCell& cell) {
   ZEOListPtrZEOGeometry sources;
-  _Journal.FindFirsts(&face, sources, 0);
-  for (const ZEOGeometry* source : sources) {
+  journal.FindFirsts(&cell, sources);
+  sources.AppendOnce(&cell);
+  return sources;
+}
+
+Selection::FaceKind Selection::GetKind(ZEOCell& face) const {
+  FaceKind kind;
+  for (const ZEOGeometry* source : GetSources(_Journal, face)) {
     kind.isSide = kind.isSide || _Extruded.sideFaces.Contains(source);
     for (const int end : {0, 1}) kind.isEnd[end] = kind.isEnd[end] || _Extruded.endFaces[end].Contains(source);
   }
@@ -71,7 +76,7 @@ Selection::FaceKind Selection::GetKind(const ZEOCell& face) const {
 std::optional<Selection::Extent> Selection::GetExtent(ZEOCell& volume, const ZEOMathLine& line) const {
   Extent extent{&volume, std::numeric_limits<double>::infinity(), -std::numeric_limits<double>::infinity(), false};
   std::vector<ZEOMathPoint> points;
-  for (const ZEOCell* face : volume.GetCells(2)) {
+  for (ZEOCell* face : volume.GetCells(2)) {
     const FaceKind kind = GetKind(*face);
     const bool isEnd = kind.isEnd[0] || kind.isEnd[1];
     extent.hasEnd = extent.hasEnd || isEnd;

@@ -47,6 +47,9 @@ class ZEOQDPolyPadPocketSelection {
       : _Extruded(extruded), _Journal(journal), _Limits(limits), _Axis(axis), _Tolerance(tolerance) {}
 
   void Select(const std::vector<Piece>& pieces, ZEOListPtrZEOCell& kept, ZEOListPtrZEOCell& rejected) const;
+  // The cell itself is among them: one that lies whole in the other operand stays the same, and the journal names only
+  // what it came to lie in.
+  static ZEOListPtrZEOGeometry GetSources(const ZEOKVXJournalList& journal, ZEOCell& cell);
   bool ReachesOpenEnd(const ZEOCell& volume) const;
 
  private:
@@ -61,7 +64,7 @@ class ZEOQDPolyPadPocketSelection {
     bool isSide = false, isEnd[2] = {};
   };
 
-  FaceKind GetKind(const ZEOCell& face) const;
+  FaceKind GetKind(ZEOCell& face) const;
   std::optional<Extent> GetExtent(ZEOCell& volume, const ZEOMathLine& line) const;
   void SelectUpToNext(std::vector<Extent>& extents) const;
   void SelectUpToNext(std::vector<Extent>& extents, int limit) const;

@@ -10,6 +10,7 @@
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
 class ZEOMathPlane;
+class ZEOVolumePartitionBodyToolKit;
 
 // Extrudes the profile through the body where a limit ends at matter, lets both divide each other, chooses the pieces
 // that the limits ask for, and combines these with the body.
@@ -74,13 +75,19 @@ class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
   struct Division {
     ZEOBody* body = nullptr;
     ZEORef<ZEOKVXJournalList> journal;
+    ZEOListPtrZEOCell ofBodyOnly;
     std::vector<ZEOQDPolyPadPocketSelection::Piece> common, touching, apart;  // The last two are of the profile only.
+  };
+
+  struct Choice {
+    ZEOListPtrZEOCell kept, rejected;
   };
 
   ZEOMathDirection GetWorkingDirection() const { return _DirectionReversed ? -options.direction : options.direction; }
   ZEOTopData MakeReportingTopData() const;
   // Over that share of the attempt.
   HRESULT RunStep(ZEOQDPolySubOperatorBase& step, double start, double end);
+  void ForgetIntermediate();
   ZEOBody* Compute(ZEOQDPolyWorkingObjects& working);
 
   HRESULT PrepareOperands(ZEOQDPolyWorkingObjects& working, Operands& operands);
@@ -96,10 +103,16 @@ class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
   void ExplainExtrusion(const ZEOBody& profile, const ZEOKVXJournalList& journal, ZEOQDPolyExtrudedProfile& extruded);
   HRESULT Divide(ZEOQDPolyWorkingObjects& working, const Operands& operands, const ZEOQDPolyExtrudedProfile& extruded,
                  Division& division);
-  ZEOListPtrZEOCell SelectVolumes(const ZEOQDPolyExtrudedProfile& extruded, const Division& division);
+  Choice SelectVolumes(const ZEOQDPolyExtrudedProfile& extruded, const Division& division);
   void ReportIntermediate(const ZEOQDPolyExtrudedProfile& extruded, const Division& division,
                           const ZEOListPtrZEOFace& lostFaces, ZEOKVXJournalList& journal) const;
   ZEOBody* Combine(const ZEOKVXJournalList& intermediateJournal);
+  ZEOBody* Assemble(const ZEOVolumePartitionBodyToolKit& kit, const ZEOQDPolyExtrudedProfile& extruded,
+                    const Division& division, const ZEOListPtrZEOCell& chosen,
+                    const ZEOKVXJournalList& intermediateJournal);
+  void ReportAssembly(const ZEOBody& result, const ZEOQDPolyExtrudedProfile& extruded, const Division& division,
+                      const ZEOListPtrZEOFace& lostFaces, ZEOKVXJournalList& journal) const;
+  void ReportStep(const ZEOKVXJournalList& step);
 
   bool CheckJournal(const char* name, ZEOKVXJournalList* journal, ZEOBody* result, const ZEOListPtrZEOBody& inputs,
                     ZEOTopCheckJournalType type) const;
