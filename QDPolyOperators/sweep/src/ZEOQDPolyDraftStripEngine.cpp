@@ -241,7 +241,8 @@ bool Engine::ComputeDirectionFromPlaneVector(const ZEOMathPlane& plane, const ZE
   return vector.SquareNorm() > ZEOGetDefaultTolerance().SquareEpsgForLengthTest();
 }
 
-// That of the source where there is one. In rounded mode, and for ends that went elsewhere, the way from the source.
+// That of the source where there is one. For the ends of arcs, and for ends that went elsewhere, the way from the
+// source: an inner corner has none, it moves farther than the edges beside it.
 void Engine::ComputeOffsetVertexDirections(ZEOListPtrZEOVertex& vertices,
                                            std::vector<ZEOMathVector2D>& directions) const {
   vertices.RemoveAll();
@@ -259,16 +260,22 @@ void Engine::ComputeOffsetVertexDirections(ZEOListPtrZEOVertex& vertices,
     vertices.Append(&vertex);
     directions.push_back(direction);
   };
-  ZEOSetOfPtr known;
+  std::vector<std::pair<const ZEOVertex*, ZEOVertex*>> moved;
+  ZEOMapOfPtrToInt nbImages;
   for (const auto& [vertex, sources] : _Filiation) {
     if (!sources[0] == !sources[1]) continue;
     const ZEOVertex* source = (sources[0] ? sources[0] : sources[1])->GetCellPoint().GetEquivalentVertex();
     if (!source) continue;
+    moved.emplace_back(source, vertex);
+    nbImages.Set(source, nbImages.Get(source) + 1);
+  }
+  ZEOSetOfPtr known;
+  for (const auto& [source, vertex] : moved) {
     const int nbKnown = vertices.Size();
     if (const int rank = directionOf.Get(source)) {
       vertices.Append(vertex);
       directions.push_back(options.planarDirections[rank - 1]);
-    } else {
+    } else if (nbImages.Get(source) > 1) {
       addWay(*source, *vertex);
     }
     if (vertices.Size() > nbKnown) known.Insert(vertex);

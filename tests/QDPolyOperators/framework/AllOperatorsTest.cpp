@@ -15,6 +15,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
+#include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "public/ZEOConverterPolyToExactBody.h"
@@ -69,6 +70,7 @@
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
 #include "public/ZEOQDPolySplitWireTopOper.h"
 #include "public/ZEOQDPolySweepDraftTopOper.h"
+#include "public/ZEOQDPolySweepPadPartitionTopOper.h"
 #include "public/ZEOQDPolyTrimShellsTopOper.h"
 #include "public/ZEOQDPolyUnfoldWireTopOper.h"
 #include "public/ZEOQDPolyWireBodyReducerTopOper.h"
@@ -235,6 +237,15 @@ const Case Cases[] = {
        sweep->SetGlobalProfile({-1.5, 3}, {0.2, 1});
        sweep->EnableVolumeClosure();
        return sweep;
+     }},
+    {"SweepPadPartition",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* pad = ZEOCreatePolySweepPadPartitionTopOper(factory, data, scene.tiles, ZEOMathDirection(ZEOMathK));
+       pad->SetTranslationValues({0, 1, 2});
+       pad->SetGlobalSketch({{0.2, 0}, {0.3, 1}, {0.2, 2}});
+       pad->AddLayerProfile(1, {1, 2}, 2, nullptr);
+       pad->AddLayerProfile(2, {2, 3}, 3, nullptr);
+       return pad;
      }},
     {"LayDown", [](auto* factory, auto* data,
                    auto& scene) { return ZEOCreatePolyLayDownTopOper(factory, data, scene.wire, scene.tiles); }},
@@ -506,6 +517,11 @@ struct Trial {
       journal->RemoveItem(item);
     }
     if (!oper->GetInputBodies().Locate(result)) scene.factory->Remove(result);
+    // The layers of a pad are results too.
+    auto* pad = dynamic_cast<ZEOQDPolySweepPadPartitionTopOper*>(oper.get());
+    for (int layer = 1; pad && pad->GetLayerProfileResult(layer); ++layer) {
+      scene.factory->Remove(pad->GetLayerProfileResult(layer));
+    }
     return summary;
   }
   bool HasLeftNothing() const {

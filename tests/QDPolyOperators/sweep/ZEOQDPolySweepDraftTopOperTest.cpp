@@ -29,7 +29,7 @@ class SweepDraft : public StripTest {
 };
 
 TEST_F(SweepDraft, BuildsStripAfterStrip) {
-  const Points line = {{0, 0, 0}, {4, 0, 0}, {10, 0, 0}};
+  const Points line = {{0, 0, 0}, {4, 0, 0}, {10, 0, 0}}, triangle = {{0, 0, 0}, {12, 0, 0}, {0, 9, 0}, {0, 0, 0}};
   const struct {
     const char* name;
     Points guide;
@@ -42,12 +42,14 @@ TEST_F(SweepDraft, BuildsStripAfterStrip) {
       {"outwards and up", square, {-pi / 2, pi}, {2, 3}, true, 80 + 4 * pi + 3 * (40 + 4 * pi), 0.5, 12},
       {"outwards with corners", square, {-pi / 2, pi}, {2, 3}, false, 96 + 3 * 56, 1e-6, 8},
       {"open, a slope", line, {pi / 4}, {2}, true, 20, 1e-6, 6},
+      {"into uneven corners", triangle, {pi / 2, 3 * pi / 4}, {1, std::sqrt(2)}, true, 30 + 18 * std::sqrt(2), 1e-6, 6},
   };
   for (const auto& tried : cases) {
-    for (const bool isByPlane : {false, true}) {
+    for (const auto& [isByPlane, isPlanar] : {std::pair(false, false), {true, false}, {false, true}}) {
       SCOPED_TRACE(tried.name);
       ZEOBody* guide = MakeLegs(tried.guide);
       auto* oper = Create(guide, isByPlane);
+      if (isPlanar) oper->EnablePlanarProfileBehavior();
       EXPECT_EQ(oper->SetGlobalProfile(tried.angles, tried.lengths), S_OK);
       oper->SetRoundedMode(tried.isRounded);
       ZEOBody* result = Run(oper);
