@@ -16,7 +16,7 @@ class ZEO_OPERATORS_API ZEOQDPolySplitShellTopOper : public ZEOQDPolyTopOperator
   void SetLyingOnMode(unsigned char on);
   // Shells that nothing cuts leave the result.
   void SetUntouchedDomainsRemoveMode(unsigned char on);
-  // The cells tell what goes and what stays, in place of the side.
+  // The cells tell what goes and what stays: of the pieces on the side, or of all when both sides are kept.
   void SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep);
   // What lies nearer to the splitter lies on it; the resolution of the factory unless set.
   void SetContactThreshold(double threshold);

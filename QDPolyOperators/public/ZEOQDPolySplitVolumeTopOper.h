@@ -15,7 +15,7 @@ class ZEO_OPERATORS_API ZEOQDPolySplitVolumeTopOper : public ZEOQDPolyTopOperato
   void SetListOfSpecCellsToDivide(const ZEOListPtrZEOCell& cells);
   // What becomes of lumps that nothing cuts: they stay, they go, or they stay on their side of an infinite plane.
   void SetSelectionMode(ZEODynSelectionMode mode);
-  // The cells tell what goes and what stays, in place of the side.
+  // The cells tell what goes and what stays: of the pieces on the side, or of all when both sides are kept.
   void SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep);
   // Faces that lie inside the matter stay, and so do those of the splitter between two pieces.
   void DisableSimplifMode();

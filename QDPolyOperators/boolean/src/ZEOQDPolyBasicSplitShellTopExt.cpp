@@ -15,7 +15,7 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   operands[0] = PrepareOperand(0, ReportsDeletions, ReportsModifications);
   operands[1] = PrepareOperand(1, 0, 0);
   if (GetPendingError() || !operands[0]) return E_FAIL;
-  if (!operands[1]) return _HalfSpaceMode ? BuildResult(nullptr, side) : S_FALSE;
+  if (!operands[1]) return _HalfSpaceMode ? ReportIfNothingStays(BuildResult(nullptr, side)) : S_FALSE;
   const bool isSelected = _Observer.HasKeepRemoveCellsSpecification(0);
   if (side != 1 && side != -1 && side != 0 && !isSelected) return E_FAIL;
 
@@ -42,8 +42,8 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   }
   const bool isPlane = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
   if (!polyResult && !(_HalfSpaceMode && isPlane)) return E_FAIL;
-  if (isSelected) return BuildResultWithCellsPacks({1, 0}, polyResult.Get());
-  return BuildResult(polyResult.Get(), side);
+  return ReportIfNothingStays(isSelected ? BuildResultWithCellsPacks({1, 0}, polyResult.Get())
+                                         : BuildResult(polyResult.Get(), side));
 }
 
 // Without a polyhedral result, the splitter is a plane that cuts nothing.
@@ -52,13 +52,15 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::BuildResult(ZEOPolyBody* polyResult, sho
   _KeepUntouchedDomains[0] = !_Options.removesUntouchedDomains;
   if (side != 1 && side != -1) side = NoSide;
   if (polyResult) return BuildAndSetResult(*polyResult, side);
-  if (RemoveUntouchedDomainsAndSetResult(side) < 0) return E_FAIL;
-  if (ZEOKVXJournalList* journal = GetResult() ? nullptr : GetWorkingJournal()) {
-    for (const short dimension : {2, 1}) {
-      for (ZEOCell* cell : _Operands[0]->GetCells(dimension)) journal->ReportDeletion(cell);
-    }
+  return RemoveUntouchedDomainsAndSetResult(side) < 0 ? E_FAIL : S_OK;
+}
+
+HRESULT ZEOQDPolyBasicSplitShellTopExt::ReportIfNothingStays(HRESULT code) {
+  ZEOKVXJournalList* journal = code < 0 || GetResult() ? nullptr : GetWorkingJournal();
+  for (const short dimension : {2, 1}) {
+    if (journal) journal->ReportDeletion(ZEOListPtrZEOGeometry(_Operands[0]->GetCells(dimension)));
   }
-  return S_OK;
+  return code;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

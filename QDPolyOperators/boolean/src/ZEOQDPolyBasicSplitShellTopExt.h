@@ -42,4 +42,6 @@ class ZEOQDPolyBasicSplitShellTopExt : public ZEOQDPolyBasicBooleanTopExt {
 
  private:
   HRESULT BuildResult(ZEOPolyBody* polyResult, short side);
+  // Then the journal tells that all is deleted. Answers the code.
+  HRESULT ReportIfNothingStays(HRESULT code);
 };

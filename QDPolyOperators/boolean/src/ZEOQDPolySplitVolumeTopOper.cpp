@@ -141,15 +141,15 @@ HRESULT ZEOQDPolySplitVolumeTopExt::BuildResult(ZEOPolyBody* polyResult) {
   HRESULT code = S_OK;
   if (!polyResult) {
     code = RemoveUntouchedDomainsAndSetResult(side);
-    if (ZEOKVXJournalList* journal = GetResult() ? nullptr : GetWorkingJournal()) {
-      journal->ReportDeletion(ZEOListPtrZEOGeometry(_Operands[0]->GetCells(2)));
-    }
   } else if (_Observer.HasKeepRemoveCellsSpecification(0)) {
     code = BuildResultWithCellsPacks({1, 0}, polyResult);
   } else {
     code = BuildAndSetResult(*polyResult, side);
   }
   if (code < 0) return E_FAIL;
+  if (ZEOKVXJournalList* journal = GetResult() ? nullptr : GetWorkingJournal()) {
+    journal->ReportDeletion(ZEOListPtrZEOGeometry(_Operands[0]->GetCells(2)));
+  }
   if (polyResult && GetResult()) CleanFullCells();
   return S_OK;
 }

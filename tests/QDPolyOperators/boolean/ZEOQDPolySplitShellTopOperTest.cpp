@@ -191,6 +191,14 @@ TEST_F(SplitShell, KeepsWhatHoldsSelectedCells) {
     EXPECT_NEAR(GetArea(Run(oper), 0, 4), isKept ? 12 : 4, 1e-9);
     EXPECT_FALSE(error);
   }
+  // Between the tiles, which all go.
+  auto* oper =
+      ZEOCreatePolySplitShellTopOper(factory.Get(), NewTopData(), tiles, MakeBody(factory, MakeWall(2), Kind::Skin), 2);
+  ZEOListPtrZEOCell all = tiles->GetCells(2);
+  oper->SetSelectedCells(all, none);
+  EXPECT_FALSE(Run(oper));
+  EXPECT_FALSE(error);
+  for (const ZEOCell* face : all) EXPECT_TRUE(journal->IsDeleted(face));
 }
 
 }  // namespace
