@@ -9,8 +9,8 @@ class ZEOPolyBodyNaryObserver;
 class ZEOSoftwareConfiguration;
 
 // Gives volumes to a body of faces that part space completely: the caller knows for each face what lies on its sides,
-// and which sides bound a volume together follows from counting alone. Angles tell nothing where thin layers lie on
-// each other.
+// and which sides bound a volume together follows from counting. Angles, which tell nothing where thin layers lie on
+// each other, decide only where counting cannot.
 class ZEO_KERNEL_API ZEOPolyBodyWithVolumesConvertor {
  public:
   void SetSoftwareConfiguration(ZEOSoftwareConfiguration*) {}
@@ -22,8 +22,8 @@ class ZEO_KERNEL_API ZEOPolyBodyWithVolumesConvertor {
     _front = front;
   }
 
-  // The result is a copy with volumes, in which every face has its one source. E_FAIL without sides, where they
-  // close no volume, and in the rare case that shells touch in so many ways that counting cannot tell them apart.
+  // The result is a copy with volumes, in which every face has its one source. E_FAIL without sides and where they
+  // close no volume.
   HRESULT Run(ZEOPolyBody* body, const ZEOMathTransformation* transformation, ZEOPolyBody*& result,
               ZEOPolyBodyNaryObserver* observer);
 

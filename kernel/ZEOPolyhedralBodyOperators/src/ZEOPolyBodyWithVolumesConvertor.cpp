@@ -8,10 +8,12 @@
 
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolySortFacesAroundEdge.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyCopier.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyNaryObserver.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 
 namespace {
@@ -53,24 +55,28 @@ class VolumeFinder {
     const ZEOPolyEdge* edge;
     int volume;
     int side;
+    const ZEOPolySurfaceVertexLine* line;  // Of the edge, on the face.
   };
+  using SidesAtEdge = std::span<const SideAtEdge>;
 
   // Two sides of one volume at an edge hang together. Where the volume touches itself there are more of them; there the
-  // shells decide that are still open: those that come to the edge an odd number of times. No when counting cannot
-  // tell.
+  // shells decide that are still open: those that come to the edge an odd number of times. Where more than two are open
+  // everywhere, the angles at one edge have to tell.
   bool JoinSides() {
     std::vector<SideAtEdge> uses;
     for (int i = 0; i < _body.GetNbFaces(); ++i) {
       for (ZEOPolyFaceCellIterator it(_body.GetFace(i + 1)); !it.End(); ++it) {
         for (const int side : {2 * i, 2 * i + 1}) {
-          if (it.GetEdge() && _volumeOf[side] != 0) uses.push_back({it.GetEdge(), _volumeOf[side], side});
+          if (it.GetEdge() && _volumeOf[side] != 0) {
+            uses.push_back({it.GetEdge(), _volumeOf[side], side, it.GetSurfaceVertexLine()});
+          }
         }
       }
     }
     std::ranges::stable_sort(uses, {},
                              [](const SideAtEdge& use) { return std::pair(use.edge->GetCellTag(), use.volume); });
 
-    std::vector<std::span<const SideAtEdge>> touching;
+    std::vector<SidesAtEdge> touching;
     for (auto first = uses.begin(), last = first; first != uses.end(); first = last) {
       while (last != uses.end() && last->edge == first->edge && last->volume == first->volume) ++last;
       if (last - first == 2) {
@@ -79,24 +85,78 @@ class VolumeFinder {
         touching.push_back({first, last});
       }
     }
+    JoinLastOpenSets(touching);
+    for (const SidesAtEdge sides : touching) {
+      if (GetOpenSets(sides).size() > 2) JoinByAngles(sides);
+    }
+    JoinLastOpenSets(touching);
+    return std::ranges::all_of(touching, [this](SidesAtEdge sides) { return GetOpenSets(sides).empty(); });
+  }
+  void JoinLastOpenSets(const std::vector<SidesAtEdge>& touching) {
     for (bool isJoined = true; isJoined;) {
       isJoined = false;
-      for (const auto& sides : touching) {
+      for (const SidesAtEdge sides : touching) {
         const std::vector<int> open = GetOpenSets(sides);
         if (open.size() != 2) continue;
         _sets.Join(open[0], open[1]);
         isJoined = true;
       }
     }
-    return std::ranges::all_of(touching, [this](const auto& sides) { return GetOpenSets(sides).empty(); });
   }
-  std::vector<int> GetOpenSets(std::span<const SideAtEdge> sides) {
+  std::vector<int> GetOpenSets(SidesAtEdge sides) {
     std::vector<int> open;
     for (const SideAtEdge& use : sides) {
       const int set = _sets.Find(use.side);
       if (std::erase(open, set) == 0) open.push_back(set);
     }
     return open;
+  }
+
+  // Joins the sides between which the volume lies at the edge, unless faces lie on each other there or the angles
+  // contradict the volumes.
+  void JoinByAngles(SidesAtEdge sides) {
+    constexpr int none = -1;
+    struct Sheet {
+      const ZEOPolySurfaceVertexLine* line;
+      int before = none, after = none;  // Sides on which the volume lies, going round the edge.
+    };
+    std::vector<Sheet> sheets;
+    ZEOMathPoint start, end;
+    ZEOListValZEOMathPoint apexes;
+    for (const SideAtEdge& use : sides) {
+      ZEORawCollint left, right;
+      use.line->GetTriangles(&left, &right);
+      const bool isOnLeft = left[1] != 0;
+      if (isOnLeft == (right[1] != 0)) return;  // The edge lies inside the face.
+      if (sheets.empty() || sheets.back().line != use.line) {
+        sheets.push_back({use.line});
+        apexes.Append(GetApex(*use.line, isOnLeft ? left[1] : right[1]));
+      }
+      const bool isInFront = use.side % 2 == 0;
+      (isInFront == isOnLeft ? sheets.back().after : sheets.back().before) = use.side;
+    }
+    sides[0].line->GetVertexPosition(1, start);
+    sides[0].line->GetVertexPosition(2, end);
+    ZEORawCollint order;
+    if (ZEOPolySortAroundBar(start, end, apexes, order) != S_OK) return;
+    std::vector<std::pair<int, int>> pairs;
+    for (int k = 1; k <= order.Size(); ++k) {
+      const int after = sheets[order[k] - 1].after, before = sheets[order[k % order.Size() + 1] - 1].before;
+      if ((after == none) != (before == none)) return;
+      if (after != none) pairs.push_back({after, before});
+    }
+    for (const auto& [after, before] : pairs) _sets.Join(after, before);
+  }
+  // The corner of a triangle that doesn't lie on the first bar of the line.
+  static ZEOMathPoint GetApex(const ZEOPolySurfaceVertexLine& line, int triangle) {
+    int corners[3];
+    line.GetMesh()->GetTriangle(triangle, corners);
+    ZEOMathPoint apex;
+    for (const int corner : corners) {
+      if (corner != line.GetVertexId(1) && corner != line.GetVertexId(2))
+        line.GetMesh()->GetVertexPosition(corner, apex);
+    }
+    return apex;
   }
 
   void CollectShells() {

@@ -36,7 +36,6 @@ double GetVolume(const ZEOPolyVolume& volume) {
 
 // Regions of cubes that touch in every way: along faces, edges and at corners, and around each other.
 TEST(ZEOPolyBodyWithVolumesConvertor, FindsTheRegionsBetweenWalls) {
-  int nbRefused = 0;
   for (int seed = 1; seed <= 60; ++seed) {
     std::mt19937 random(seed);
     std::map<Grid::Cell, int> labels;
@@ -66,17 +65,13 @@ TEST(ZEOPolyBodyWithVolumesConvertor, FindsTheRegionsBetweenWalls) {
     ZEORef<ZEOPolyBody> result;
     EXPECT_EQ(convertor.Run(walls.Get(), nullptr, result.Out(), nullptr), E_FAIL);
     convertor.SetSides(behind, front);
-    if (convertor.Run(walls.Get(), nullptr, result.Out(), nullptr) < 0) {
-      ++nbRefused;
-      continue;
-    }
+    ASSERT_EQ(convertor.Run(walls.Get(), nullptr, result.Out(), nullptr), S_OK) << seed;
     std::vector<double> volumes;
     for (int i = 1; i <= result->GetNbVolumes(); ++i) volumes.push_back(GetVolume(*result->GetVolume(i)));
     std::ranges::sort(volumes);
     EXPECT_THAT(volumes, testing::Pointwise(testing::DoubleNear(1e-9), grid.GetVolumes())) << seed;
     EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 0, nullptr, nullptr), S_OK) << seed;
   }
-  EXPECT_LE(nbRefused, 2);
 }
 
 }  // namespace
