@@ -32,6 +32,11 @@ class IsoSurface : public OperatorTest {
     const ZEOBody* body = Run(Create(model, iso));
     return body ? GetTriangles(*body).GetVolume() : 0.0;
   }
+  double GetVolume(ZEOCell* volume) {
+    return GetTriangles(*ZEOQDPolyBasicToolKit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr)
+                             .CreateBodyFromListOfCells({volume}, nullptr, nullptr, 1, 0))
+        .GetVolume();
+  }
 };
 
 TEST_F(IsoSurface, ABallComesNearerToItsVolume) {
@@ -100,6 +105,30 @@ TEST_F(IsoSurface, IsNotPinchedWhereIsoNodesAreMerged) {
   }
 }
 
+TEST_F(IsoSurface, PartsMatterFromVoidWhereSheetsPassANode) {
+  const double tolerance = 0.3;
+  for (const unsigned int seed : {10, 12, 19}) {
+    std::mt19937 random(seed);
+    const auto density = [&](auto&) { return static_cast<int>(random() % 11) / 10.0; };
+    const ZEORef<ZEOKVXOrmModel> model = MakeBlockModel(6, Filling::Tetrahedra, density);
+    double matter[2] = {};  // Alone, and in the partition.
+    for (const bool partitions : {false, true}) {
+      const std::unique_ptr<ZEOPolyhedralORMIsoSurface> oper(Create(model, 0.6));
+      oper->SetMergeOfIsoNodes(1, &tolerance);
+      oper->SetVolumePartitionMode(partitions);
+      ZEOBody* body = nullptr;
+      ASSERT_EQ(oper->RunAndGetResult(body, error.Out()), S_OK);
+      for (ZEOCell* volume : body->GetCells(3)) {
+        int type = 2;
+        ZEOListPtrZEOCell origins;
+        if (partitions) oper->GetVolumeFiliation(static_cast<ZEOVolume*>(volume), type, origins);
+        if (type == 2) matter[partitions] += GetVolume(volume);
+      }
+    }
+    EXPECT_NEAR(matter[0], matter[1], 1e-2) << seed;
+  }
+}
+
 // The ball in a block of two halves, frozen below z = 2 and not optimised above z = 8.
 class Partition : public IsoSurface {
  protected:
@@ -112,11 +141,6 @@ class Partition : public IsoSurface {
     oper->SetOrmBoundaryExtraction(mode);
     oper->SetVolumePartitionMode(partitions);
     return oper;
-  }
-  double GetVolume(ZEOCell* volume) {
-    return GetTriangles(*ZEOQDPolyBasicToolKit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr)
-                             .CreateBodyFromListOfCells({volume}, nullptr, nullptr, 1, 0))
-        .GetVolume();
   }
 
   BlockOrigin origin{factory};

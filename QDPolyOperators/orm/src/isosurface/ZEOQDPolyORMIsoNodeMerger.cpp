@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <ranges>
 
 #include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
 #include "WQ2CLAMP/ZEODisjointSets.h"
@@ -179,7 +180,7 @@ void ZEOQDPolyORMIsoNodeMerger::MergeIsoNodesAroundNode(ZEOQDPolyORMNode& node, 
     if (!isoNode->IsMerged()) isoNode->SetMergedEdges(true, {edges[0]});
     kept.Append(isoNode);
   }
-  SpreadMergedIsoNodes(kept);
+  SpreadMergedIsoNodes(node, kept, sheets);
   for (int k = 1; k <= kept.Size(); ++k) {
     const Edges& edges = sheets[k - 1];
     const ZEOListPtrZEOCell cells = kept[k]->GetOriginCells();
@@ -289,30 +290,24 @@ bool ZEOQDPolyORMIsoNodeMerger::IsNodeOnTaggedBorder(const ZEOQDPolyORMNode& nod
   return false;
 }
 
-// Pushes them away from each other until they are as far apart as the tolerance, about.
-void ZEOQDPolyORMIsoNodeMerger::SpreadMergedIsoNodes(const IsoNodes& isoNodes) const {
-  if (isoNodes.Size() < 2) return;
-  if (isoNodes.Size() == 2) {
-    const ZEOMathVector between = isoNodes[2]->GetPosition() - isoNodes[1]->GetPosition();
-    const double distance = between.Norm();
-    if (distance > _MergeTolerance || distance == 0.0) return;
-    const ZEOMathVector step = (_MergeTolerance - distance) / (2.0 * distance) * between;
-    isoNodes[1]->SetPosition(isoNodes[1]->GetPosition() - step);
-    isoNodes[2]->SetPosition(isoNodes[2]->GetPosition() + step);
-    return;
-  }
-  std::vector<ZEOMathVector> pushes;
-  double largest = 0.0;
-  for (const ZEOQDPolyORMIsoNode* isoNode : isoNodes) {
-    ZEOMathVector push;
-    for (const ZEOQDPolyORMIsoNode* other : isoNodes) {
-      const ZEOMathVector away = isoNode->GetPosition() - other->GetPosition();
-      if (const double distance = away.Norm(); distance > 0.0) push = push + away / (distance * distance * distance);
+// Moves iso-nodes away from the node until the sheets are as far apart as the tolerance, about. They stay on their
+// bars, and those that stand for several bars stay where they are: else the surface could pass through itself.
+void ZEOQDPolyORMIsoNodeMerger::SpreadMergedIsoNodes(const ZEOQDPolyORMNode& node, const IsoNodes& isoNodes,
+                                                     const std::vector<Edges>& sheets) const {
+  double gap = _MergeTolerance;
+  for (int i = 1; i <= isoNodes.Size(); ++i) {
+    for (int j = 1; j < i; ++j) {
+      const double distance = isoNodes[i]->GetPosition().DistanceTo(isoNodes[j]->GetPosition());
+      if (distance > 0.0) gap = std::min(gap, distance);
     }
-    largest = std::max(largest, push.Norm());
-    pushes.push_back(push);
   }
-  for (int k = 1; k <= isoNodes.Size() && largest > 0.0; ++k) {
-    isoNodes[k]->SetPosition(isoNodes[k]->GetPosition() + _MergeTolerance / (2.0 * largest) * pushes[k - 1]);
+  if (gap == _MergeTolerance) return;
+  const ZEOMathPoint& centre = node.GetPosition();
+  for (int k = 1; k <= isoNodes.Size(); ++k) {
+    if (isoNodes[k]->GetMergedEdges().Size() > 1) continue;
+    const double farthest = 0.5 * std::ranges::min(sheets[k - 1] | std::views::transform(&ZEOQDPolyORMEdge::GetLength));
+    const ZEOMathVector arm = isoNodes[k]->GetPosition() - centre;
+    const double length = arm.Norm(), aimed = std::min(_MergeTolerance / gap * length, farthest);
+    if (aimed > length && length > 0.0) isoNodes[k]->SetPosition(centre + aimed / length * arm);
   }
 }

@@ -41,7 +41,8 @@ class ZEOQDPolyORMIsoNodeMerger {
   void ReplaceNode(ZEOQDPolyORMNode& node, ZEOQDPolyORMIsoNode& isoNode, ZEOMapOfPtrToPtr& mergedNodes) const;
   bool IsAt(const ZEOQDPolyORMNode& node, const ZEOQDPolyORMIsoNode& isoNode) const;
   static bool IsNodeOnTaggedBorder(const ZEOQDPolyORMNode& node);
-  void SpreadMergedIsoNodes(const IsoNodes& isoNodes) const;
+  void SpreadMergedIsoNodes(const ZEOQDPolyORMNode& node, const IsoNodes& isoNodes,
+                            const std::vector<Edges>& sheets) const;
 
   ZEOQDPolyORMMesh& _Mesh;
   const ZEOTolerance& _Tolerance;

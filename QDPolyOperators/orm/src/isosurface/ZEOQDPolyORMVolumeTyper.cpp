@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 #include <string>
 
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -79,21 +80,24 @@ const ZEOPolyVolume* ZEOQDPolyORMVolumeTyper::GetOtherVolume(const ZEOPolyFace* 
   return nullptr;
 }
 
+// A healed body can have a few such faces that lie in the wrong volume: the larger part decides.
 void ZEOQDPolyORMVolumeTyper::TypeByUneditedFaces() {
   for (int i = 1; i <= _Body.GetNbVolumes(); ++i) {
     ZEOPolyVolume* volume = _Body.GetVolume(i);
-    int tag = 0;
+    std::map<int, double> areaOf;  // By tag.
     for (const auto& [face, orientation] : GetFaces(volume)) {
       if (!_Origins.IsUnedited(face)) continue;
       if (_KeyOfFace.Get(face) == 0) WarnOfMissingKey("");
-      tag = orientation == 1 ? GetKey(face).behind : GetKey(face).front;
-      if (tag != 0) break;
-      ZEOKVXOutput::GetOut() << "WARNING : a polyVolume is not linked to a volume around a face\n";
+      if (const int tag = orientation == 1 ? GetKey(face).behind : GetKey(face).front) {
+        areaOf[tag] += ZEOPolyBodyArea::ComputeFaceArea(face);
+      } else {
+        ZEOKVXOutput::GetOut() << "WARNING : a polyVolume is not linked to a volume around a face\n";
+      }
     }
-    if (tag != 0) {
-      _TagOf.Set(volume, tag);
-    } else {
+    if (areaOf.empty()) {
       _Changed.push_back(volume);
+    } else {
+      _TagOf.Set(volume, std::ranges::max_element(areaOf, {}, [](const auto& entry) { return entry.second; })->first);
     }
   }
   _Untyped = _Changed;
