@@ -111,7 +111,7 @@ HRESULT ZEOQDPolyCompatibleTopExt::Combine(const std::vector<ZEOPolyBody*>& poly
   }
   ZEOPolyBodyNaryCombine combine;
   combine.SetOptions(combineOptions);
-  combine.SetSurfacicMode(_SurfacicMode);
+  combine.SetSurfacicMode(_SurfacicMode && !options.fillsSpace);
   combine.SetObserver(&_Observer);
   for (ZEOPolyBody* polyBody : polyBodies) combine.AddOperand(polyBody);
   ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);

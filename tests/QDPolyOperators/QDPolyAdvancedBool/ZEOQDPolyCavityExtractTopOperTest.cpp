@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "support/ExactBodies.h"
@@ -239,6 +240,112 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
     EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(test.tolerance), std::vector<double>{test.volume}));
     for (const ZEOFace* face : additional) EXPECT_TRUE(result->IsHolding(*face));
     EXPECT_EQ(additional.Size() > 0, test.needsFaces);
+  }
+}
+
+TEST_F(CavityExtract, FlowIsWhatFlowBodiesLeaveOfTheRoom) {
+  const auto makePlane = [&](double z) {
+    ZEOBody* body = nullptr;
+    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({0, 0, z}, ZEOMathK)), body);
+    return body;
+  };
+  ZEOListPtrZEOBody open = MakeRoom();
+  open.RemoveAt(1);
+  const Triangles around = MakeBox({-5, -5, -5}, {15, 15, 15}), half = MakeBox({-2, -2, -2}, {5, 12, 12});
+  ZEOBody* sheet = MakeBody(factory, MakeSquare(14).Move(-2, -2, 5), Kind::Skin);
+  ZEOBody* wideSheet = MakeBody(factory, MakeSquare(24).Move(-7, -7, 5), Kind::Skin);
+  ZEOBody* block = MakeBlock({2, 2, 2}, {4, 4, 4});
+  ZEOBody *low = makePlane(3), *high = makePlane(8), *above = makePlane(50);
+  struct Flow {
+    ZEOBody* box = nullptr;
+    ZEOListPtrZEOBody partition = {}, sides = {};
+    ZEORawCollint orientations = {};
+  };
+  enum Mode { Cavities, Wrap, Lids, LidVolume, LidVolumeAlone };
+  const struct {
+    const char* name;
+    ZEOListPtrZEOBody bodies;
+    Flow flow;
+    std::vector<double> volumes;
+    Mode mode = Cavities;
+  } cases[] = {
+      {"box around all", MakeRoom(), {MakeBody(factory, around)}, {1000, 8000 - 1728}},
+      {"box around an open room", open, {MakeBody(factory, around)}, {8000 - 584}},
+      {"half a box", MakeRoom(), {MakeBody(factory, half)}, {500, 508}},
+      {"exact box", MakeRoom(), {MakeExactBody(factory, half)}, {500, 508}},
+      {"box that is a skin", MakeRoom(), {MakeBody(factory, half, Kind::Skin)}, {500, 508}},
+      {"box that encloses nothing", MakeRoom(), {sheet}, {1000}},
+      {"sheet", MakeRoom(), {nullptr, {sheet}}, {500, 500}},
+      {"sheet in a box", MakeRoom(), {MakeBlock({0, 0, 0}, {5, 10, 10}), {sheet}}, {250, 250}},
+      {"block", MakeRoom(), {nullptr, {block}}, {8, 992}},
+      {"above a plane", MakeRoom(), {nullptr, {}, {low}, {1}}, {700}},
+      {"below a plane", MakeRoom(), {nullptr, {}, {low}, {-1}}, {300}},
+      {"between planes", MakeRoom(), {nullptr, {}, {low, high}, {1, -1}}, {500}},
+      {"between planes in a box", MakeRoom(), {MakeBody(factory, half), {}, {low, high}, {1, -1}}, {130, 250}},
+      {"plane that misses", MakeRoom(), {nullptr, {}, {above}, {-1}}, {1000}},
+      {"on the far side", MakeRoom(), {nullptr, {}, {above}, {1}}, {}},
+      {"a sheet is no side", MakeRoom(), {nullptr, {}, {sheet}, {1}}, {}},
+      {"around a wrap", MakeRoom(), {MakeBody(factory, around), {wideSheet}}, {3136, 3136}, Wrap},
+      {"at lids", MakeRoom(), {MakeBody(factory, half)}, {500, 508}, Lids},
+      {"with a container", MakeRoom(), {nullptr, {}, {low}, {1}}, {144, 700}, LidVolume},
+      {"with a container, divided", MakeRoom(), {nullptr, {sheet}}, {144, 500, 500}, LidVolume},
+      {"with a container, in a box", MakeRoom(), {MakeBody(factory, half)}, {72, 500, 508}, LidVolume},
+      {"a container alone", MakeRoom(), {MakeBody(factory, half)}, {72}, LidVolumeAlone},
+  };
+  for (const auto& test : cases) {
+    for (const bool namesVolumes : {false, true}) {
+      SCOPED_TRACE(testing::Message() << test.name << (namesVolumes ? ", with volumes in the journal" : ""));
+      const int nbObjects = factory->GetNbObjects();
+      ZEOQDPolyCavityExtractTopOper* oper = Create(test.bodies);
+      oper->SetFlowBox(test.flow.box);
+      oper->SetFlowPartition(test.flow.partition);
+      oper->SetFlowSide(test.flow.sides, test.flow.orientations);
+      oper->SetExteriorWrap(test.mode == Wrap);
+      oper->SetKeepOnlyCavitiesTouchingLids(test.mode == Lids);
+      oper->SetVolumeJournalMode(namesVolumes);
+      auto* lid = static_cast<ZEOVolume*>(test.bodies[1]->GetCells(3)[1]);
+      ZEOListPtrZEOVolume images;
+      if (test.mode >= LidVolume) {
+        oper->SetContainerVolumesToKeep(ZEOListPtrZEOVolume{lid}, {1}, test.mode == LidVolumeAlone);
+      }
+      ZEOBody* result = Run(oper, [&] {
+        ZEOListValZEOBoolean gapFilled;
+        unsigned char trimmed = 0;
+        oper->GetImagesOfContainerVolumeToKeep(lid, images, gapFilled, trimmed);
+      });
+      ASSERT_EQ(result != nullptr, !test.volumes.empty());
+      if (result) {
+        EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+        EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1e-6), test.volumes));
+        EXPECT_EQ(images.Size(), test.mode >= LidVolume);
+        for (const ZEOVolume* image : images) EXPECT_TRUE(result->IsHolding(*image));
+        // The journal leads from the inputs into the result and back.
+        ZEOListPtrZEOBody inputs = test.bodies;
+        inputs.Append(test.flow.partition);
+        if (test.flow.box) inputs.Append(test.flow.box);
+        for (const ZEOBody* body : inputs) {
+          for (const ZEOCell* face : body->GetCells(2)) {
+            ZEOListPtrZEOGeometry last;
+            journal->FindLasts(face, last);
+            for (ZEOGeometry* image : last) EXPECT_TRUE(result->IsHolding(*static_cast<ZEOCell*>(image)));
+          }
+        }
+        inputs.Append(test.flow.sides);
+        for (const int dimension : {2, 3}) {
+          for (const ZEOCell* cell : result->GetCells(dimension)) {
+            ZEOListPtrZEOGeometry sources;
+            journal->FindFirsts(cell, sources, dimension == 2 ? 0 : 1);
+            EXPECT_EQ(sources.Size() > 0, dimension == 2 || namesVolumes);
+            for (const ZEOGeometry* source : sources) {
+              EXPECT_TRUE(std::ranges::any_of(
+                  inputs, [&](ZEOBody* body) { return body->IsHolding(*static_cast<const ZEOCell*>(source)); }));
+            }
+          }
+        }
+        factory->Remove(result);
+      }
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+    }
   }
 }
 

@@ -40,6 +40,8 @@ TEST_F(Compatible, BodiesShareCellsWhereTheyMeet) {
       {"merged", {cube, other}, true, false, 1, 0, 15},
       {"two sheets", {sheet, wall}, false, false, 0, 4, 8},
       {"cut by a plane", {cube, other, plane}, false, false, 6, 0, 15},
+      {"cut by a sheet, filled", {cube, sheet}, false, true, 2, 0, 8},
+      {"two sheets, filled", {sheet, wall}, false, true, 0, 4, 8},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);

@@ -398,6 +398,13 @@ const Case Cases[] = {
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyCavityExtractTopOper(factory, data, {scene.skin, scene.ball});
      }},
+    {"CavityExtractWithFlow",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* flow = ZEOCreatePolyCavityExtractTopOper(factory, data, {scene.ball});
+       flow->SetFlowBox(scene.cylinder);
+       flow->SetFlowPartition({scene.cup});
+       return flow;
+     }},
     {"Compatible",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyCompatibleTopOper(factory, data, {scene.cube, scene.ball}, nullptr);

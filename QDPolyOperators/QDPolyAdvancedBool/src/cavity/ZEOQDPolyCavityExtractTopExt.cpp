@@ -11,8 +11,8 @@
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyFlowCavityEngine.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
-#include "ZEOQDPolyPartitionCavityEngine.h"
 #include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
 #include "ZEOTopologicalObjects/ZEOTopOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -95,7 +95,6 @@ int ZEOQDPolyCavityExtractTopExt::RunOperator() {
   Clear();
   const WorkingBodiesScope workingBodies{*this};
   ChooseRoute();
-  if (IsFlowAsked()) return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
   if (PrepareWorkingOperand() < 0 || SetProgressionValue(6.0) < 0) return E_FAIL;
 
   ZEOBody* result = nullptr;
@@ -139,10 +138,25 @@ HRESULT ZEOQDPolyCavityExtractTopExt::MakePartition(ZEOBody*& partition) {
   return _IsPreciseWrapAsked ? RunPreciseWrap(partition) : HealAndFillWorkingOperand(partition);
 }
 
+std::unique_ptr<ZEOQDPolyPartitionCavityEngine> ZEOQDPolyCavityExtractTopExt::CreateEngine(ZEOBody& partition) {
+  ZEOSoftwareConfiguration* configuration = GetSoftwareConfiguration();
+  if (!IsFlowAsked()) {
+    return std::make_unique<ZEOQDPolyPartitionCavityEngine>(*this, _ContainersAndLids, _PolyFactory, partition,
+                                                            configuration);
+  }
+  auto engine =
+      std::make_unique<ZEOQDPolyFlowCavityEngine>(*this, _ContainersAndLids, _PolyFactory, partition, configuration);
+  engine->_FlowBox = options.flowBox;
+  engine->SetFlowPartition(options.flowPartition);
+  engine->SetFlowSides(options.flowSides, options.flowSideOrientations);
+  return engine;
+}
+
 // Overlapping bodies have more matter than the partition, which tells nothing about the cavities: a result stands
 // whatever the engine answers.
 void ZEOQDPolyCavityExtractTopExt::ComputeCavities(ZEOBody& partition, ZEOBody*& result) {
-  ZEOQDPolyPartitionCavityEngine engine(*this, _ContainersAndLids, _PolyFactory, partition, GetSoftwareConfiguration());
+  const std::unique_ptr<ZEOQDPolyPartitionCavityEngine> created = CreateEngine(partition);
+  ZEOQDPolyPartitionCavityEngine& engine = *created;
   engine._ExteriorWrap = IsExteriorWrapAsked();
   engine._HasMatter = IsMatterAsked();
   engine._KeepOnlyLidCavities = options.keepsOnlyLidCavities;
@@ -156,7 +170,10 @@ void ZEOQDPolyCavityExtractTopExt::ComputeCavities(ZEOBody& partition, ZEOBody*&
   engine._StreamDir = Variables::ZEOQDPolyCavityExtract_StreamAllBodies;
   engine.SetAdditionalFaces(_AdditionalFaces);
   engine.SetContainerVolumesToKeep(_WorkingVolumesToKeep, _WorkingPriorities, options.keepsOnlyContainers);
+  engine.RecordKVXProgressBar(CreateChildProgressBar(95.0, 100.0));
   engine.Run(GetWorkingJournal(), result);
+  if (ZEOError* error = engine.TakeError()) SetPendingError(error);
+  if (engine.HasBeenInterrupted()) Interrupt();
   if (!result) return;
 
   engine.GetOutputListOfAdditionalFaces(_AdditionalFaces, _AdditionalFaceTypes);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -8,6 +9,7 @@
 #include "framework/ZEOQDPolyWorkingObjects.h"
 #include "framework/ZEOQDPolyWrappingOperTopExt.h"
 
+class ZEOQDPolyPartitionCavityEngine;
 class ZEOQDPolyTessBodyTopOper;
 
 // What became of a container volume to keep.
@@ -113,6 +115,7 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   // The run
   void ChooseRoute();
   HRESULT MakePartition(ZEOBody*& partition);
+  std::unique_ptr<ZEOQDPolyPartitionCavityEngine> CreateEngine(ZEOBody& partition);
   void ComputeCavities(ZEOBody& partition, ZEOBody*& result);
   HRESULT FailWithoutCavity();
   void CollectUnusedLids(bool failed);

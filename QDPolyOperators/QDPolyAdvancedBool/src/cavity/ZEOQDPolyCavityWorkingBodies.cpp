@@ -172,7 +172,7 @@ void ZEOQDPolyCavityExtractTopExt::TrackCells(ZEOQDPolyTessBodyTopOper& tessella
 
 // Where nobody looks at the matter it needn't be built.
 bool ZEOQDPolyCavityExtractTopExt::IsMatterAsked() const {
-  return IsExteriorWrapAsked() || options.volumesToKeep.Size() > 0 ||
+  return IsFlowAsked() || IsExteriorWrapAsked() || options.volumesToKeep.Size() > 0 ||
          ZEOQDPolyVariables::ZEOQDPolyCavityExtract_StreamAllBodies;
 }
 

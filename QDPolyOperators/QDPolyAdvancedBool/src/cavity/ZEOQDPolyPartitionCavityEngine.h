@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
+#include "WQ2CLAMP/ZEOError.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
 #include "framework/ZEOQDPolyBodyBasicEngine.h"
@@ -53,6 +54,9 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   // answer is E_FAIL: then the matter has not the volume that it had in the operands.
   virtual HRESULT Run(ZEOKVXJournalList* journal, ZEOBody*& result);
 
+  // Why there is no result, where an error tells; it belongs to the caller.
+  ZEOError* TakeError() { return _Error.Detach(); }
+
   // Those that are in the result, with their kinds: 0 suspiciously large, 1 closes an opening, 2 closes a gap.
   void GetOutputListOfAdditionalFaces(ZEOListPtrZEOFace& faces, ZEORawCollint& kinds) const;
   // E_FAIL for a volume that was not to be kept.
@@ -65,7 +69,6 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
  protected:
   virtual HRESULT Compute(ZEOKVXJournalList* journal, ZEOBody*& result);
 
- private:
   // A volume of an operand that is to be kept, or a volume of the partition that comes from such ones. Numbers of links
   // are positions in the other list, from 0.
   struct CavityVolumeLink {
@@ -146,6 +149,7 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
 
   std::unique_ptr<ZEOVolumePartitionBodyToolKit> _Kit;
   ZEOQDPolyWorkingObjects _Created;
+  ZEORef<ZEOError> _Error;
   ZEOListPtrZEOIKVXObject _DebugObjects;
 
   ZEOListPtrZEOCell _SolidMatter;  // the volumes of the operands
