@@ -147,8 +147,8 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   void Trace_Records() const;
   void Trace_LTransitionSKX_Intersections_Type() const;
 
-  // The new faces
-  ZEOFace* MakeFace(int edge, const std::vector<ZEOEdge*>& sideEdges);
+  // The new faces, each with its edge of the border
+  bool IsFolded(const ZEOListPtrZEOFace& faces, const ZEOListPtrZEOCell& edges) const;
 
   // Edge i of the border runs from vertex i to vertex i + 1. On a closed border positions go on over the start.
   int GetNbEdges() const { return static_cast<int>(_Edges.size()); }

@@ -4,18 +4,18 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "QDPolyBodyServices/ZEOQDPolyMeshFace.h"
 #include "SKXUtilities.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
-#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
+#include "public/ZEOQDPolyRibbonWireWireTopOper.h"
 
 SKXEngine::SKXEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration)
     : ZEOQDPolyBasicEngine(factory, configuration) {
@@ -112,24 +112,42 @@ unsigned char SKXEngine::AnaEXTRAPOL() {
 
 unsigned char SKXEngine::RunEXTRAPOL() {
   TraceOperator_KVXOUT(__func__);
-  std::vector<ZEOEdge*> sideEdges;
-  for (const VertexInf& vertex : _Vertices) {
-    ZEOVertex* const ends[2] = {vertex._vtx, vertex._OffsetVertexPerp};
-    sideEdges.push_back(_Working.Add(_ToolKit.BuildLinearEdgeBetweenPolyVertices(ends)));
-    if (!SKX_HOLDS(sideEdges.back())) return 0;
-  }
-  ZEOShell* shell = _PolyFactory.CreateShell();
-  _ENG_ResultBody = _Working.Add(_PolyFactory.CreateBody());
-  _ENG_ResultBody->AddDomain(*shell);
-  for (int edge = 0; edge < GetNbEdges(); ++edge) {
-    ZEOFace* face = MakeFace(edge, sideEdges);
-    if (!SKX_HOLDS(face)) return 0;  // It would fold.
-    shell->AddCell(*face, 1);
-  }
+  // The new faces lie on the left of the moved border.
+  ZEOQDPolySubOperator ribbon(ZEOTopData(_Configuration.Get()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyRibbonWireWireTopOper(&_PolyFactory, topData, _WWR_WireBodyOffEnd, _WWR_WireBodyWirIni, 1);
+  });
+  if (!SKX_HOLDS(ribbon)) return 0;
+  for (const VertexInf& vertex : _Vertices) ribbon->SetCouplingPoints(*vertex._OffsetVertexPerp, *vertex._vtx);
+  ribbon->EnableTopologicalCouplingMode();
+  ribbon->DisableFinalAutoCheck();
+  if (!SKX_HOLDS(ribbon.Run() == S_OK)) return 0;
+  _ENG_ResultBody = _Working.Add(ribbon.TakeResult());
+  ZEOListPtrZEOFace faces;
+  ZEOListPtrZEOCell copies, edges;
+  ribbon->GetRibbonFacesWithOriginCells(faces, copies, edges);
+  if (!SKX_HOLDS(!IsFolded(faces, edges))) return 0;
   ZEOQDPolyCheckUp::CheckTopo(_ENG_ResultBody, 0, _Configuration.Get(), 1);
   // Sides of a bay may just meet, but not pass over each other.
   return SetProgressValue(80) >= 0 && SKX_HOLDS(_ToolKit.IsZEOBodyReady(*_ENG_ResultBody)) &&
          SKX_HOLDS(!_ToolKit.IsSelfIntersecting(*_ENG_ResultBody, 2));
+}
+
+// Whether one of the new faces turns over, seen along the skin's normals at its edge of the border.
+bool SKXEngine::IsFolded(const ZEOListPtrZEOFace& faces, const ZEOListPtrZEOCell& edges) const {
+  ZEOMapOfPtrToInt positionOf;
+  for (int edge = 0; edge < GetNbEdges(); ++edge) positionOf.Insert(_Edges[edge]._BordurEdgeCell, edge);
+  for (int k = 1; k <= faces.Size(); ++k) {
+    const int edge = positionOf.Get(edges[k]);
+    const ZEOMathVector normal = GetVertex(edge)._NormalAve + GetVertex(edge + 1)._NormalAve;
+    const ZEOPolyMeshView mesh = faces[k]->GetPolySurface()->GetMesh()->GetView();
+    for (int t = 0; t < mesh.count; ++t) {
+      const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(t));
+      const ZEOMathVector ab = mesh.position[b] - mesh.position[a], ac = mesh.position[c] - mesh.position[a];
+      const double longest = std::sqrt(std::max(ab.SquareNorm(), ac.SquareNorm()));
+      if ((ab ^ ac) * normal < -_Tolerance.GetResolution() * longest) return true;
+    }
+  }
+  return false;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -223,68 +241,4 @@ ZEOBody* SKXEngine::BuildWireBody(ZEOEdge* EdgeInf::*member) {
   ZEOBody* body = _Working.Add(_PolyFactory.CreateBody());
   body->AddDomain(*wire);
   return body;
-}
-
-// ---------------------------------------------------------------------------------------------------------------------
-// The new faces
-
-namespace {
-
-ZEOListValZEOMathPoint GetPointsAlong(const ZEOEdge& edge, short orientation) {
-  short onCurve = 1;
-  ZEOListValZEOMathPoint points;
-  edge.GetPolyCurve(&onCurve)->GetPoints(&points);
-  if (onCurve != orientation) points.Reverse();
-  return points;
-}
-
-}  // namespace
-
-// Between an edge of the border and its copy, which has as many points, or the vertex in its place. Seen from the tip
-// of the skin's normal, the border has the new face on its right.
-ZEOFace* SKXEngine::MakeFace(int edge, const std::vector<ZEOEdge*>& sideEdges) {
-  const EdgeInf& inf = _Edges[edge];
-  const ZEOListValZEOMathPoint near = GetPointsAlong(*inf._BordurEdgeCell, inf._orieEI);
-  const bool isFan = !inf._OffsetEdgeCell;
-  const ZEOListValZEOMathPoint far = isFan ? ZEOListValZEOMathPoint({GetVertex(edge)._PntOffsetVertexPerp})
-                                           : GetPointsAlong(*inf._OffsetEdgeCell, inf._orieEI);
-  const int nbNear = near.Size(), nbFar = far.Size();
-  std::vector<ZEOMathPoint> positions(1);
-  for (const ZEOMathPoint& point : near) positions.push_back(point);
-  for (const ZEOMathPoint& point : far) positions.push_back(point);
-  std::vector<std::array<int, 3>> corners(1);
-  for (int a = 1; a < nbNear; ++a) {
-    const int b = a + 1, c = nbNear + (isFan ? 1 : a), d = nbNear + (isFan ? 1 : b);
-    const bool isCutFromA = positions[a].SquareDistanceTo(positions[d]) < positions[b].SquareDistanceTo(positions[c]);
-    if (!isFan) corners.push_back(isCutFromA ? std::array{a, c, d} : std::array{b, c, d});
-    corners.push_back(isCutFromA ? std::array{a, d, b} : std::array{a, c, b});
-  }
-  const ZEOMathVector normal = GetVertex(edge)._NormalAve + GetVertex(edge + 1)._NormalAve;
-  for (const auto& [a, b, c] : corners) {
-    const ZEOMathVector across = (positions[b] - positions[a]) ^ (positions[c] - positions[a]);
-    const double longest =
-        std::sqrt(std::max(positions[a].SquareDistanceTo(positions[b]), positions[a].SquareDistanceTo(positions[c])));
-    if (across * normal < -_Tolerance.GetResolution() * longest) return nullptr;
-  }
-  const ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
-  mesh->Initialize(1, nbNear + nbFar, static_cast<int>(corners.size()) - 1, 0, 0);
-  mesh->Fill(std::move(positions), std::move(corners));
-
-  // The border's edge itself stays out of the new skin.
-  short onCurve = 1;
-  ZEOGeoPolyCurve* curve = inf._BordurEdgeCell->GetPolyCurve(&onCurve);
-  ZEOEdge* border = _ToolKit.CreateEdge(*inf._BordurEdgeCell->GetStartVertex(), *inf._BordurEdgeCell->GetEndVertex(),
-                                        *curve, onCurve);
-  const auto getRun = [](int from, int to) {
-    std::vector<int> run;
-    for (int k = from; k != to; k += to > from ? 1 : -1) run.push_back(k);
-    run.push_back(to);
-    return run;
-  };
-  std::vector<ZEOQDPolyFaceSide> loop;
-  if (!isFan) loop.push_back({inf._OffsetEdgeCell, inf._orieEI, getRun(nbNear + 1, nbNear + nbFar)});
-  loop.push_back({sideEdges[(edge + 1) % sideEdges.size()], -1, {nbNear + nbFar, nbNear}});
-  loop.push_back({border, static_cast<short>(-inf._orieEI), getRun(nbNear, 1)});
-  loop.push_back({sideEdges[edge], 1, {1, nbNear + 1}});
-  return ZEOQDPolyCreateMeshFace(_PolyFactory, *mesh, loop);
 }
