@@ -148,7 +148,7 @@ HRESULT Ext::Locate(Patch& patch, Work& work) {
     std::swap(places[0], places[1]);
   }
   patch.from = places[0];
-  patch.to = places[0] + getWay(places[0], places[1]);
+  patch.to = places[1] > places[0] ? places[1] : places[1] + turn;  // At a vertex, exactly its place.
   return S_OK;
 }
 

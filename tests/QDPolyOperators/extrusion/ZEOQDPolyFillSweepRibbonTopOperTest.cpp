@@ -264,14 +264,14 @@ TEST_F(FillSweepRibbon, ReachesToATarget) {
   }
 }
 
-// Uprights on three sides of a square, and on half of the last one.
+// Uprights on all sides of a square, before its corners or up to them.
 TEST_F(FillSweepRibbon, ClosesAroundAGuide) {
-  const Points square = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}};
-  for (const bool isTurned : {false, true}) {
+  const Points square = {{0, 0, 0}, {10.4, 0, 0}, {10.4, 10.4, 0}, {0, 10.4, 0}, {0, 0, 0}};
+  for (const auto& [isTurned, end] : {std::pair(false, 0.8), {true, 0.8}, {false, 1.0}, {true, 1.0}}) {
     std::vector<Sweep> sweeps;
     for (int k = 0; k < 4; ++k) {
-      ZEOMathPoint from = square[k] + 0.2 * (square[k + 1] - square[k]),
-                   to = square[k] + 0.8 * (square[k + 1] - square[k]);
+      ZEOMathPoint from = square[k] + 0.1 * (square[k + 1] - square[k]),
+                   to = square[k] + end * (square[k + 1] - square[k]);
       if (isTurned) std::swap(from, to);
       const ZEOMathVector up(0, 0, 2);
       sweeps.push_back(MakeSweep({from, to, to + up, from + up}));
@@ -280,7 +280,7 @@ TEST_F(FillSweepRibbon, ClosesAroundAGuide) {
     ZEOBody* result = Run(oper, [&] { EXPECT_EQ(oper->GetNbOutputPatches(), 8); });
     ASSERT_TRUE(result) << error->GetNLSMessage().CStr();
     EXPECT_EQ(result->GetDomains().Size(), 1);
-    EXPECT_NEAR(GetArea(result), 80, 1e-6);
+    EXPECT_NEAR(GetArea(result), 83.2, 1e-6);
   }
 }
 
