@@ -98,7 +98,7 @@ HRESULT ZEOQDPolyBasicToolKit::MergeBodiesSharingCells(const ZEOListPtrZEOBody& 
   }
   if ((hasPolyhedral && hasOther) || cells.Size() == 0) return E_FAIL;
   merged = CreateBodyFromListOfCells(cells, &orientations);
-  return S_OK;
+  return merged ? S_OK : E_FAIL;
 }
 
 ZEOVertex* ZEOQDPolyBasicToolKit::BuildPolyVertexInSpace(const ZEOMathPoint& position) const {

@@ -157,7 +157,10 @@ HRESULT Ext::ComputeRibbons(const ZEOQDPolySweepDraftProfileMaster& master, ZEOQ
     SetCommonOptions(engine, rank);
     engine.strip.isFirst = rank == 1 && !options.volumeClosure;
     engine.strip.isLast = isLast && !options.volumeClosure;
-    if (&engine == last) SetTarget(engine);
+    if (&engine == last) {
+      SetTarget(engine);
+      engine.options.offsetOnly = false;
+    }
     ZEOQDPolySideEdges sideEdges;
     if (engine.ComputeStrip(GetWorkingJournal(), &sideEdges) < 0) return TakeFailure(engine);
     if (ExtendExtremities(sideEdges) < 0) return E_FAIL;

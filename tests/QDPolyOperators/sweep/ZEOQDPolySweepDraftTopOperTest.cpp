@@ -124,12 +124,13 @@ TEST_F(SweepDraft, GoesOnToTheTarget) {
       {"over one end", line, makePlate(7, 5), pi, false, 10 + 2 * (1 + 3.1) + (3.1 + 4.1) + 4 * 4.1},
   };
   for (const auto& tried : cases) {
-    for (const bool isByPlane : {false, true}) {
+    for (const auto& [isByPlane, isPlanar] : {std::pair(false, false), {true, false}, {false, true}}) {
       SCOPED_TRACE(tried.name);
       support::Triangles mesh;
       for (const ZEOMathPoint& point : tried.plate) mesh.AddPoint(point);
       mesh.AddQuad(0, 1, 2, 3, 0);
       auto* oper = Create(MakeLegs(tried.guide), isByPlane);
+      if (isPlanar) oper->EnablePlanarProfileBehavior();
       oper->SetGlobalProfile({tried.angle}, {1});
       oper->EnableExtrapolationBeyondTarget(support::MakeBody(factory, mesh, support::Kind::Skin), 1,
                                             tried.isByExtrusion);
