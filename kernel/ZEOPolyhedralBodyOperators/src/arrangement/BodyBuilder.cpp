@@ -90,7 +90,12 @@ void BodyBuilder::MergeThinVolumes() {
   }
   const std::vector<int> heirs = FindHeirs(_core, volumeAt, _nbVolumes + 1);
   if (heirs.empty()) return;
-  for (int& volume : _volumeOf) volume = heirs[volume];
+  _isThin.resize(_volumeOf.size());
+  for (std::size_t region = 0; region < _volumeOf.size(); ++region) {
+    int& volume = _volumeOf[region];
+    _isThin[region] = heirs[volume] != volume;
+    volume = heirs[volume];
+  }
   ChoosePatches();
   for (std::size_t i = 0; i < _piece.size(); ++i) {
     const bool isWithin = _piece[i].volume[0] == _piece[i].volume[1];

@@ -171,6 +171,7 @@ class BodyBuilder {
   const Mesh& _mesh;
 
   std::vector<int> _matter, _volumeOf;  // by region
+  std::vector<bool> _isThin;  // For each region: its volume was too thin and went into a neighbour. May be empty.
   int _nbVolumes = 0;
   std::vector<Piece> _piece;           // by patch
   std::vector<unsigned char> _isDust;  // by sheet: it is dropped whatever its patch is. Empty: there is none

@@ -637,12 +637,12 @@ void BodyBuilder::ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZE
   observer.EndVertex(cell, Tell(sources));
 }
 
-// A volume names those of the operands that hold a part of it.
+// A volume names those of the operands that hold a part of it, thin ones that it took over left out.
 void BodyBuilder::ReportVolumes(ZEOPolyBodyNaryObserver& observer) const {
   if (_volume.empty()) return;
   std::vector<Sources> sources(_nbVolumes + 1);
   for (std::size_t region = 0; region < _volumeOf.size(); ++region)
-    if (_rule.IsSourceOfVolume(static_cast<int>(region)))
+    if (_rule.IsSourceOfVolume(static_cast<int>(region)) && (_isThin.empty() || !_isThin[region]))
       std::ranges::copy(_core.GetRegionSources()[region], std::back_inserter(sources[_volumeOf[region]]));
   for (Sources& list : sources) std::ranges::stable_sort(list, {}, &ZEOPolyArrangement::Source::operand);
   for (const auto& [volume, number] : _volume) observer.EndVolume(volume, Tell(sources[number]));
