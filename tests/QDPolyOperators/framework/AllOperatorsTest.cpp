@@ -62,6 +62,7 @@
 #include "public/ZEOQDPolyPlanarProjectionTopOper.h"
 #include "public/ZEOQDPolyRelimitBodyTopOper.h"
 #include "public/ZEOQDPolyRibbonWireWireTopOper.h"
+#include "public/ZEOQDPolyRoughOffsetTopOper.h"
 #include "public/ZEOQDPolyShellBodyTopOper.h"
 #include "public/ZEOQDPolyShellFromClosedWireTopOper.h"
 #include "public/ZEOQDPolySilhouetteTopOper.h"
@@ -327,6 +328,13 @@ const Case Cases[] = {
        auto* decimator = ZEOCreatePolyBodyDecimateTopOper(factory, data, scene.ball);
        decimator->SetChordalDeviation(0.05);
        return decimator;
+     }},
+    {"RoughOffset",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* offset = ZEOCreatePolyRoughOffsetTopOper(factory, data, scene.cube);
+       offset->SetOffsetValue(0.2);
+       offset->SetMinimumAccuracyLevel(1);
+       return offset;
      }},
     {"DraftOffsetWire",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,318 @@
+// Which domains are offset together, on which grid, and which distances that allows.
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <map>
+#include <memory>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyRoughOffsetTopExt.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+#include "public/ZEOQDPolyDistanceBodyBody.h"
+
+using Ext = ZEOQDPolyRoughOffsetTopExt;
+
+namespace {
+
+double GetExtent(const ZEOMathBox& box) { return std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)}); }
+
+ZEOMathBox GetBox(const ZEODomain& domain) {
+  ZEOMathBox box;
+  domain.GetBoundingBox(box);
+  return box;
+}
+
+}  // namespace
+
+double Ext::GetDeviation(double voxelSize) { return (std::sqrt(3.0) / 2 + Margin) * voxelSize; }
+
+HRESULT Ext::ComputeVoxelSize(const ZEOMathBox& box, int depth, double offset, double& voxelSize) {
+  const double size = (2 * std::abs(offset) + GetExtent(box)) / (std::ldexp(1.0, depth) - GridBorder);
+  const bool fits = MinVoxels * size <= std::abs(offset);
+  voxelSize = fits ? size : 0;
+  return fits ? S_OK : E_FAIL;
+}
+
+HRESULT Ext::ComputeDepthAndVoxelSize(const ZEOMathBox& box, int startDepth, double& voxelSize, int& depth) const {
+  for (depth = startDepth; depth <= GetMaxDepth(); ++depth) {
+    if (ComputeVoxelSize(box, depth, options.offset, voxelSize) == S_OK) return S_OK;
+  }
+  return E_FAIL;
+}
+
+double Ext::GetLargestDomainBox(ZEOMathBox& box) const {
+  double largest = 0;
+  for (const ZEODomain* domain : _Body.GetDomains()) {
+    const ZEOMathBox own = GetBox(*domain);
+    if (GetExtent(own) <= largest) continue;
+    largest = GetExtent(own);
+    box = own;
+  }
+  return largest;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Queries before a run
+
+HRESULT Ext::GetAccuracyFromDeviation(double deviation, int& level, int& diagnosis) const {
+  level = 0;
+  diagnosis = 3;
+  if (!options.hasOffset) return E_FAIL;
+  ZEOMathBox box;
+  GetLargestDomainBox(box);
+  bool isAnyTooCoarse = false;
+  for (int depth = BaseDepth; depth <= DeepestDepth; ++depth) {
+    double voxelSize = 0;
+    if (ComputeVoxelSize(box, depth, options.offset, voxelSize) < 0) continue;
+    if (voxelSize <= 4 * _Tolerance.ResolutionForLengthTest()) continue;
+    if (deviation < GetDeviation(voxelSize)) {
+      isAnyTooCoarse = true;
+      continue;
+    }
+    // A run at this level would start with a depth that is too coarse.
+    const bool isBetweenLevels = (depth - BaseDepth) % DepthStep != 0;
+    level = (depth - BaseDepth) / DepthStep + 1;
+    if (level < Fine && isBetweenLevels && isAnyTooCoarse) ++level;
+    diagnosis = 0;
+    return S_OK;
+  }
+  diagnosis = isAnyTooCoarse ? 2 : 1;
+  return E_FAIL;
+}
+
+HRESULT Ext::GetApproximationOfMinMaxDeviation(double& deviation) const {
+  deviation = 0;
+  if (!options.hasOffset) return E_FAIL;
+  ZEOMathBox box;
+  GetLargestDomainBox(box);
+  double voxelSize = 0;
+  int depth = 0;
+  if (ComputeDepthAndVoxelSize(box, GetDepth(options.hasAccuracy ? options.accuracy : Fine), voxelSize, depth) < 0 ||
+      voxelSize <= 4 * _Tolerance.ResolutionForLengthTest()) {
+    return E_FAIL;
+  }
+  deviation = GetDeviation(voxelSize);
+  return S_OK;
+}
+
+HRESULT Ext::IsExtraFineModeNeeded(unsigned char& needed) {
+  needed = 0;
+  if (!options.hasOffset) return E_FAIL;
+  const bool isExtraFine = options.isExtraFine;
+  double deviation = 0;
+  options.isExtraFine = false;
+  HRESULT code = GetApproximationOfMinMaxDeviation(deviation);
+  if (code < 0) {
+    options.isExtraFine = true;
+    code = GetApproximationOfMinMaxDeviation(deviation);
+    needed = code >= 0;
+  }
+  options.isExtraFine = isExtraFine;
+  return code;
+}
+
+HRESULT Ext::GetMaxDeviation(double& deviation, int* level) const {
+  deviation = _MaxDeviation;
+  if (level) *level = _ReachedLevel;
+  return _DeviationChanged < 0 ? E_FAIL : S_OK;
+}
+
+HRESULT Ext::GetApproximationOfMinOffsetValue(double& value) {
+  for (int depth = GetMaxDepth(); depth >= BaseDepth; --depth) {
+    if (ApproximateMinOffsetValue(depth, depth == BaseDepth, value)) return S_OK;
+  }
+  return E_FAIL;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Domains whose offsets would meet
+
+// Distances between domains cost much: each is measured once, when it is asked for.
+struct Ext::DomainDistances {
+  Ext& ext;
+  ZEOQDPolyWorkingObjects working;
+  std::map<int, ZEOBody*> bodies;
+  std::map<std::pair<int, int>, double> distances;
+  bool hasFailed = false;
+
+  ZEOBody* GetBody(int domain) {
+    ZEOBody*& body = bodies[domain];
+    if (!body) {
+      body = working.Add(ext._PolyFactory.CreateBody());
+      body->AddDomain(*ext._Body.GetDomain(domain));
+    }
+    return body;
+  }
+
+  bool AreClose(int one, int two, double limit) {
+    const auto [place, isNew] = distances.try_emplace(std::minmax(one, two), -1);
+    double& distance = place->second;
+    if (isNew) {
+      const std::unique_ptr<ZEOQDPolyDistanceBodyBody> measure(ZEOCreateQDPolyDistanceBodyBodyOp(
+          &ext._PolyFactory, ext.GetSoftwareConfiguration(), GetBody(one), GetBody(two)));
+      if (measure) {
+        measure->SetDistanceType(ZEODistanceMinimum);
+        measure->SetDistanceMode(ZEODistanceGeneral);
+      }
+      if (measure && measure->Run() == 0) distance = measure->GetDistance();
+    }
+    if (distance < 0) hasFailed = true;
+    return distance >= 0 && distance < limit + ext._Tolerance.EpsgForLengthTest();
+  }
+
+  // Would offsets of that size meet, with their errors?
+  bool AreClose(const Subset& one, const Subset& two, double offset) {
+    const double first = GetDeviation(one.voxelSize), second = GetDeviation(two.voxelSize);
+    ZEOMathBox box = one.box;
+    box.Inflate(first + second + 2 * offset);
+    if (!box.IsIntersecting(two.box)) return false;
+    for (const int a : one.domains) {
+      for (const int b : two.domains) {
+        if (AreClose(a, b, 2 * offset + first + second)) return true;
+      }
+    }
+    return false;
+  }
+
+  // Unites the first two that are close. Answers the larger one's place, or -1.
+  int UniteTwo(std::vector<Subset>& subsets, double offset) {
+    for (std::size_t i = 0; i < subsets.size(); ++i) {
+      for (std::size_t j = i + 1; j < subsets.size(); ++j) {
+        if (!AreClose(subsets[i], subsets[j], offset)) continue;
+        subsets[i].domains.insert(subsets[i].domains.end(), subsets[j].domains.begin(), subsets[j].domains.end());
+        subsets[i].box.Add(subsets[j].box);
+        subsets.erase(subsets.begin() + static_cast<std::ptrdiff_t>(j));
+        return static_cast<int>(i);
+      }
+    }
+    return -1;
+  }
+};
+
+HRESULT Ext::GenerateSubsets(bool merges, std::vector<Subset>& subsets) {
+  int rank = 0;
+  for (const ZEODomain* domain : _Body.GetDomains()) {
+    if (domain->GetDimension() == 3 && domain->GetNbCells() > 1) {
+      ZEOKVXOutput::GetOut()
+          << "PolyRoughOffset FAILED : lumps with more than one volume are not implemented yet. [Case 2]\n";
+      return FailWith("QDPolyInPolyRoughOffsetBadInput_ERR_9226", "the input body has a multi-volumes lump");
+    }
+    Subset subset;
+    subset.domains = {++rank};
+    subset.box = GetBox(*domain);
+    if (ComputeDepthAndVoxelSize(subset.box, GetDepth(options.accuracy), subset.voxelSize, subset.depth) < 0) {
+      return FailAsOffsetIsTooSmall(GetMaxDepth(), 1);
+    }
+    subsets.push_back(subset);
+  }
+  if (merges && MergeSubsets(subsets) < 0) return E_FAIL;
+  for (Subset& subset : subsets) {
+    if (CoarsenSubset(subset) < 0) return E_FAIL;
+  }
+  return S_OK;
+}
+
+HRESULT Ext::MergeSubsets(std::vector<Subset>& subsets) {
+  DomainDistances distances{*this, {}, {}, {}};
+  for (;;) {
+    const int united = distances.UniteTwo(subsets, options.offset);
+    if (distances.hasFailed) return E_FAIL;
+    if (united < 0) return S_OK;
+    Subset& subset = subsets[united];
+    if (ComputeDepthAndVoxelSize(subset.box, GetDepth(options.accuracy), subset.voxelSize, subset.depth) < 0) {
+      return FailAsOffsetIsTooSmall(GetDepth(Fine), 3);
+    }
+  }
+}
+
+// Voxels must not come near the resolution.
+HRESULT Ext::CoarsenSubset(Subset& subset) {
+  const double least = 4 * _Tolerance.ResolutionForLengthTest();
+  if (subset.voxelSize >= least) return S_OK;
+  if (subset.depth == GetDepth(options.accuracy)) {
+    for (int depth = subset.depth - 1; depth >= BaseDepth; --depth) {
+      double voxelSize = 0;
+      if (ComputeVoxelSize(subset.box, depth, options.offset, voxelSize) < 0) break;
+      if (voxelSize < least) continue;
+      subset.depth = depth;
+      subset.voxelSize = voxelSize;
+      return S_OK;
+    }
+  }
+  return FailAsOffsetIsTooSmall(GetDepth(Fine), 2);
+}
+
+// Tells the smallest distance that would do.
+HRESULT Ext::FailAsOffsetIsTooSmall(int firstDepth, int ofCase) {
+  ZEOKVXOutput::GetOut()
+      << "FAILED : the offset can not be performed without reaching the max_depth allowed by the operator. [Case "
+      << ofCase << "]\n";
+  if (ofCase != 2) _DeviationChanged = E_FAIL;
+  for (int depth = firstDepth; depth >= BaseDepth; --depth) {
+    double least = 0;
+    if (!ApproximateMinOffsetValue(depth, depth == BaseDepth, least)) continue;
+    char text[32];
+    std::snprintf(text, sizeof text, "%g", least);
+    return FailWith("QDPolyInPolyRoughOffsetOffsetValue_ERR_9225", "", text);
+  }
+  ZEOKVXOutput::GetOut() << "ERROR : impossible to find a minimum offsetValue for this input.\n";
+  return FailWith("QDPolyInPolyRoughOffsetInternalError_ERR_9227",
+                  "OffsetValue invalid for this input, but ERROR while looking for the minimum offsetValue.");
+}
+
+// The larger the distance, the more domains are offset together; and the larger their box, the larger the distance must
+// be. So it grows until nothing changes.
+bool Ext::ApproximateMinOffsetValue(int depth, bool isLastTry, double& value) {
+  value = 0;
+  if (depth > GetMaxDepth() || depth < BaseDepth) return false;
+  const double resolution = _Tolerance.ResolutionForLengthTest();
+  const double leastVoxel = 4 * resolution, safeVoxel = 4.001 * resolution;
+  const double nbVoxels = std::ldexp(1.0, depth) - GridBorder;
+  const auto getLeastOffset = [&](const ZEOMathBox& box) {
+    return (MinVoxels + resolution) * GetExtent(box) / (nbVoxels - 2 * MinVoxels);
+  };
+
+  std::vector<Subset> subsets;
+  double offset = 0;
+  for (const ZEODomain* domain : _Body.GetDomains()) {
+    Subset subset;
+    subset.domains = {static_cast<int>(subsets.size()) + 1};
+    subset.box = GetBox(*domain);
+    offset = std::max(offset, getLeastOffset(subset.box));
+    subsets.push_back(subset);
+  }
+  if (subsets.empty()) return false;
+
+  const auto measureVoxels = [&] {
+    double least = ZEOMathInfinite;
+    for (Subset& subset : subsets) {
+      ComputeVoxelSize(subset.box, depth, offset, subset.voxelSize);
+      least = std::min(least, subset.voxelSize);
+    }
+    return least;
+  };
+  DomainDistances distances{*this, {}, {}, {}};
+  for (;;) {
+    double least = measureVoxels();
+    const int united = distances.UniteTwo(subsets, offset);
+    if (united >= 0) {
+      offset = std::max(offset, getLeastOffset(subsets[united].box));
+      continue;
+    }
+    if (least < leastVoxel && isLastTry) {
+      const double before = offset;
+      for (const Subset& subset : subsets) {
+        if (subset.voxelSize >= leastVoxel) continue;
+        offset = std::max({offset, (safeVoxel * nbVoxels - GetExtent(subset.box)) / 2, MinVoxels * safeVoxel});
+      }
+      if (offset > before) continue;
+      least = measureVoxels();
+    }
+    if (least < leastVoxel) return false;
+    value = offset;
+    return true;
+  }
+}

@@ -1,0 +1,268 @@
+#include "ZEOQDPolyRoughOffsetTopExt.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "OffsetPieces.h"
+#include "WQ2CLAMP/ZEOMsgCatalog.h"
+#include "ZEOFuzzyPolyOper/ZEOPolyMeshOffset.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "conversion/ZEOQDPolyMeshFromBodyConverter.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+
+using Ext = ZEOQDPolyRoughOffsetTopExt;
+
+namespace {
+
+constexpr const char* BadInput = "QDPolyInPolyRoughOffsetBadInput_ERR_9226";
+constexpr const char* InternalError = "QDPolyInPolyRoughOffsetInternalError_ERR_9227";
+
+void Trace(const char* text) { ZEOKVXOutput::GetOut() << text << "\n"; }
+
+}  // namespace
+
+void Ext::Clear() {
+  ZEOQDPolyOperTopExt::Clear();
+  _MaxDeviation = -1;
+  _ReachedLevel = 0;
+  _DeviationChanged = S_OK;
+  _MaxUsedDepth = _MinUsedDepth = 0;
+  _LargestVoxelSize = 0;
+}
+
+HRESULT Ext::FailWith(const char* messageId, const ZEOUnicodeString& diagnosis, const ZEOUnicodeString& advice) {
+  auto* error = new ZEOTopOpInError(messageId, "QDPolyOperators");
+  error->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage("QDPolyOperators", "QDPolyInPolyBodyRoughOffset_ERR_9207"));
+  error->SetNLSDiagnosticParams(diagnosis);
+  error->SetNLSAdviceParams(advice);
+  SetPendingError(error);
+  return E_FAIL;
+}
+
+void Ext::ForceOptions() {
+  if (ZEOQDPolyVariables::PolyRoughOffset_ThickSurfaceMode) options.isThick = true;
+  if (ZEOQDPolyVariables::PolyRoughOffset_EnvelopMode) options.isEnvelope = true;
+  if (ZEOQDPolyVariables::PolyRoughOffset_DisableDecimation) options.isDecimationDisabled = true;
+  const int addTriangles = ZEOQDPolyVariables::PolyRoughOffset_AddTrianglesOnBorder;
+  if (addTriangles == 1 || addTriangles == -1) options.isAddTrianglesDisabled = addTriangles == -1;
+  if (options.offset < 0 && options.isEnvelope) {
+    Trace("WARNING : offsetValue was negative with the envelopMode activated : we will be using its absolute value.");
+    options.offset = -options.offset;
+  }
+}
+
+int Ext::RunOperator() {
+  Clear();
+  ForceOptions();
+  if (options.isEnvelope && options.isThick) return E_FAIL;
+  if (ZEOQDPolyVariables::PolyRoughOffset_DecimationUnderControl) {
+    Trace("Variable DecimationUnderControl is ACTIVATED");
+  }
+  if (options.isDecimationDisabled) Trace("The decimation is disabled");
+  if (!options.hasOffset) {
+    Trace("ERROR : the value of the offset must be set before running ZEOQDPolyRoughOffsetTopExt.");
+    return FailWith(BadInput, "the offset value is not set");
+  }
+  ZEOKVXOutput::GetOut() << "OffsetValue : " << options.offset << "\n";
+  if (!options.hasAccuracy || options.accuracy < Coarse || options.accuracy > Fine) {
+    options.accuracy = Medium;
+    options.hasAccuracy = true;
+    Trace("WARNING : the minimal accuracy was not set before calling the PolyRoughOffset. It has been set to medium.");
+  }
+
+  short dimension = 0;
+  unsigned char isHomogeneous = 0, isManifold = 0;
+  if (_Body.GetHighestDimension(dimension, isHomogeneous, &isManifold) != S_OK) return E_FAIL;
+  if (!isManifold && !options.isEnvelope) {
+    Trace(
+        "FAILED in ZEOQDPolyRoughOffsetTopExt, the operator is not implemented yet on non-manifold body, EXCEPT for "
+        "the envelopMode.");
+    return FailWith(BadInput, "the input body is not manifold",
+                    "The non-manifold inputs are forbidden except for the envelopMode.");
+  }
+  if (!isHomogeneous) {
+    Trace("FAILED in ZEOQDPolyRoughOffsetTopExt, the operator is not implemented yet on heterogeneous body.");
+    return E_FAIL;
+  }
+  const bool isSurface = dimension == 2;
+  if (isSurface && !options.isEnvelope) return FailWith(InternalError, "surfaces can only be offset in envelope mode.");
+  if (options.isThick) {
+    Trace("WARNING : thickSurface mode with a volumic input : the thickSurface mode is ignored.");
+  }
+  Trace(options.isEnvelope ? "EnvelopMode is ACTIVATED" : "RoughOffset on a volume");
+  if (SetProgressionValue(2) == E_FAIL) return E_FAIL;
+
+  std::vector<Subset> subsets;
+  if (GenerateSubsets(options.isEnvelope || options.offset > 0, subsets) < 0) return E_FAIL;
+  constexpr double Start = 4, End = 98;
+  if (SetProgressionValue(Start) == E_FAIL) return E_FAIL;
+
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* result = working.Add(_PolyFactory.CreateBody());
+  const double share = (End - Start) / static_cast<double>(subsets.size());
+  double progress = Start;
+  for (const Subset& subset : subsets) {
+    if (OffsetSubset(subset, progress, progress + share, *result) < 0) return E_FAIL;
+    progress += share;
+  }
+  if (result->GetDomains().Size() == 0) {
+    Trace("PolyRoughOffset FAILED : the result of the PolyMeshOffset is empty.");
+    return FailWith(InternalError, "the result of the offset is empty.",
+                    "Modify the offsetValue to get a result closer to the input body.");
+  }
+  TellDeviation();
+  SetResult(working.Release(result));
+  return SetProgressionValue(99) == E_FAIL ? E_FAIL : S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// One subset
+
+HRESULT Ext::OffsetSubset(const Subset& subset, double start, double end, ZEOBody& result) {
+  ZEORef<ZEOIPolyMesh> mesh;
+  if (ConvertSubset(subset, mesh) < 0) return E_FAIL;
+  const ZEORef<ZEOPolyMeshImpl> offset(ZEOPolyMeshImpl::New(1, 0, 0));
+  const double offsetEnd = start + 0.85 * (end - start);
+  if (RunFuzzyOffset(*mesh, *offset, subset.depth, start, offsetEnd) < 0) {
+    if (HasBeenInterrupted()) return E_FAIL;
+    Trace("FAILED in the fuzzyOffset");
+    return FailWith(InternalError, "ERROR in the polyMeshOffset (internal offset operator).");
+  }
+
+  // Smaller pieces are crumbs of the grid.
+  OffsetPieces pieces(*offset, std::pow(GetDeviation(subset.voxelSize), 3), _Tolerance.ResolutionForLengthTest());
+  if (pieces.GetNbPieces() > 0) {
+    ZEOListPtrZEODomain shells;
+    if (AddShells(subset, pieces, shells) < 0) return E_FAIL;
+    pieces.Nest();
+    if (options.isEnvelope && !pieces.HoldsAllShells()) {
+      Trace("ERROR : an input-shell is not included in any subMesh. Should never happen in envelopMode.");
+      return E_FAIL;
+    }
+    BuildVolumes(pieces, shells, result);
+  }
+  return SetProgressionValue(end) == E_FAIL ? E_FAIL : S_OK;
+}
+
+namespace {
+
+HRESULT Convert(ZEOQDPolyMeshFromBodyConverter* created, ZEORef<ZEOIPolyMesh>& mesh) {
+  const std::unique_ptr<ZEOQDPolyMeshFromBodyConverter> converter(created);
+  if (!converter) return E_FAIL;
+  converter->SetMeshOrientation(-1);  // Out of the matter.
+  ZEORef<ZEOPolyCompactMeshConst> made;
+  if (converter->Run(*&made.Out()) < 0) return E_FAIL;
+  mesh.Reset(made.Detach());
+  return S_OK;
+}
+
+}  // namespace
+
+HRESULT Ext::ConvertSubset(const Subset& subset, ZEORef<ZEOIPolyMesh>& mesh) {
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* body = working.Add(_PolyFactory.CreateBody());
+  for (const int domain : subset.domains) body->AddDomain(*_Body.GetDomain(domain));
+  return Convert(ZEOCreateZEOQDPolyMeshFromBodyConverter(_PolyFactory, *GetSoftwareConfiguration(), *body), mesh);
+}
+
+HRESULT Ext::RunFuzzyOffset(const ZEOIPolyMesh& in, ZEOIPolyMesh& out, int depth, double start, double end) {
+  const std::unique_ptr<ZEOPolyMeshOffset> offset(
+      ZEOCreateZEOPolyMeshOffset(GetSoftwareConfiguration(), _Tolerance, &in, &out, options.offset, depth));
+  double voxelSize = 0;
+  if (!offset || offset->GetVoxelSize(voxelSize) < 0) return E_FAIL;
+  _LargestVoxelSize = std::max(_LargestVoxelSize, voxelSize);
+  _MaxUsedDepth = std::max(_MaxUsedDepth, depth);
+  _MinUsedDepth = _MinUsedDepth == 0 ? depth : std::min(_MinUsedDepth, depth);
+
+  offset->SetProgressBar(CreateChildProgressBar(start, end));
+  offset->SetEnvelopeMode(options.isEnvelope);
+  offset->SetSkinMode(options.isEnvelope);
+  if (!options.isDecimationDisabled) {
+    offset->SetDecimation(Margin * voxelSize, ZEOQDPolyVariables::PolyRoughOffset_DecimationUnderControl != 0);
+  }
+  offset->SetLevel(2);
+  const HRESULT code = offset->Run();
+  return SetProgressionValue(end) == E_FAIL ? E_FAIL : code;
+}
+
+HRESULT Ext::AddShells(const Subset& subset, OffsetPieces& pieces, ZEOListPtrZEODomain& shells) {
+  for (const int rank : subset.domains) {
+    ZEODomain* domain = _Body.GetDomain(rank);
+    ZEOListPtrZEODomain own;
+    if (domain->GetDimension() == 2) {
+      own.Append(domain);
+    } else {
+      own = domain->GetDomains(2);
+    }
+    for (ZEODomain* shell : own) {
+      ZEORef<ZEOIPolyMesh> mesh;
+      auto* converter =
+          ZEOCreateZEOQDPolyMeshFromBodyConverter(_PolyFactory, *GetSoftwareConfiguration(), &_Body, *shell);
+      if (Convert(converter, mesh) < 0) return E_FAIL;
+      pieces.AddShell(std::move(mesh));
+      shells.Append(shell);
+    }
+  }
+  return S_OK;
+}
+
+// Each piece that faces outwards bounds a volume, and the voids right in it are its voids. A face comes from the shells
+// from which it was offset: those on the side where there is matter, or, of a body that shrinks, on the other one.
+void Ext::BuildVolumes(const OffsetPieces& pieces, const ZEOListPtrZEODomain& shells, ZEOBody& result) {
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  const bool grows = options.offset > 0;
+  const auto makeShell = [&](int piece) -> ZEOShell& {
+    ZEOFace* face = _PolyFactory.CreateFace();
+    face->SetGeometry(_PolyFactory.CreateSurface(pieces.GetMesh(piece), nullptr, 0));
+    ZEOShell* shell = _PolyFactory.CreateShell();
+    shell->AddCell(*face, -1);
+    if (journal) {
+      ZEOListPtrZEOGeometry parents;
+      for (const int source : pieces.GetShellsBeside(piece, grows)) {
+        for (ZEOCell* parent : shells[source + 1]->GetCells(2)) parents.Append(parent);
+      }
+      journal->ReportCreation(parents, face);
+    }
+    return *shell;
+  };
+
+  std::vector<ZEOVolume*> volumes(pieces.GetNbPieces(), nullptr);
+  for (int piece = 0; piece < pieces.GetNbPieces(); ++piece) {
+    if (pieces.IsVoid(piece)) continue;
+    volumes[piece] = _PolyFactory.CreateVolume();
+    volumes[piece]->AddDomain(makeShell(piece), ZEOLocationOuter);
+    ZEOLump* lump = _PolyFactory.CreateLump();
+    lump->AddCell(*volumes[piece], 1);
+    result.AddDomain(*lump);
+  }
+  for (int piece = 0; piece < pieces.GetNbPieces(); ++piece) {
+    const int around = pieces.IsVoid(piece) ? pieces.GetPieceAround(piece) : -1;
+    if (around >= 0 && volumes[around]) volumes[around]->AddDomain(makeShell(piece), ZEOLocationVoid);
+  }
+}
+
+void Ext::TellDeviation() {
+  _MaxDeviation = GetDeviation(_LargestVoxelSize);
+  const int asked = GetDepth(options.accuracy);
+  _ReachedLevel = options.accuracy;
+  if (_MaxUsedDepth > DeepestDepth) {
+    _ReachedLevel = Fine + 1;
+  } else if (_MaxUsedDepth == DeepestDepth) {
+    _ReachedLevel = Fine;
+  } else if (_MaxUsedDepth >= asked + DepthStep) {
+    _ReachedLevel += _MaxUsedDepth >= asked + 2 * DepthStep ? 2 : 1;
+  } else if (_MinUsedDepth < asked) {
+    _ReachedLevel -= _MinUsedDepth < asked - DepthStep ? 2 : 1;
+  }
+  const bool isFineAsAsked = _MaxUsedDepth == DeepestDepth && options.accuracy == Fine;
+  _DeviationChanged = _ReachedLevel != options.accuracy || (_MaxUsedDepth == DeepestDepth && !isFineAsAsked);
+}

@@ -1,0 +1,145 @@
+#include <cmath>
+#include <memory>
+#include <numbers>
+
+#include "public/ZEOQDPolyRoughOffsetTopOper.h"
+#include "support/OperatorTest.h"
+
+using namespace support;
+
+namespace {
+
+// A cube of 100 with a rounded mantle of this thickness.
+double GetMantledCube(double o) {
+  return 1e6 + 6e4 * o + 300 * std::numbers::pi * o * o + 4 * std::numbers::pi / 3 * o * o * o;
+}
+
+Triangles MakeHollowCube() { return MakeCube(100).Append(MakeCube(40)); }
+Triangles MakeTwoCubes(double gap) { return MakeCube(100).Append(MakeCube(100).Move(100 + gap, 0, 0)); }
+
+class RoughOffset : public OperatorTest {
+ protected:
+  ZEOBody* Offset(ZEOBody* body, double value, const std::function<void(ZEOQDPolyRoughOffsetTopOper&)>& set = nullptr) {
+    auto* oper = ZEOCreatePolyRoughOffsetTopOper(factory.Get(), NewTopData(), body);
+    oper->SetOffsetValue(value);
+    oper->SetMinimumAccuracyLevel(1);
+    if (set) set(*oper);
+    return Run(oper, [&] { maxDeviationCode = oper->GetMaxDeviation(maxDeviation, nullptr); });
+  }
+
+  // How many faces each created face comes from, in the order of creation.
+  std::vector<int> CountSources() const {
+    std::vector<int> counts;
+    for (const Item& item : GetItems()) {
+      if (item.type == ZEOKVXJournal::Creation) counts.push_back(item.firsts.Size());
+    }
+    return counts;
+  }
+
+  double maxDeviation = 0;
+  HRESULT maxDeviationCode = S_OK;
+};
+
+struct VolumeCase {
+  const char* name;
+  Triangles input;
+  double offset;
+  double volume;
+  int nbLumps;
+  std::vector<int> sources;  // Of each face.
+};
+
+TEST_F(RoughOffset, OfVolumes) {
+  const double filledVoid = 64'000 + 6 * 16'000 + 120 * std::numbers::pi * 100 + 4 * std::numbers::pi / 3 * 1000;
+  const VolumeCase cases[] = {
+      {"outwards", MakeCube(100), 10, GetMantledCube(10), 1, {6}},
+      {"inwards", MakeCube(100), -10, 512'000, 1, {6}},
+      {"void, outwards", MakeHollowCube(), 10, GetMantledCube(10) - 8'000, 1, {6, 6}},
+      {"void, inwards", MakeHollowCube(), -10, 512'000 - filledVoid, 1, {6, 6}},
+      {"void that vanishes", MakeHollowCube(), 25, GetMantledCube(25), 1, {6}},
+      {"near lumps", MakeTwoCubes(15), 10, 0, 1, {12}},
+      {"far lumps", MakeTwoCubes(30), 10, 2 * GetMantledCube(10), 2, {6, 6}},
+      {"near lumps, inwards", MakeTwoCubes(15), -10, 1'024'000, 2, {6, 6}},
+  };
+  for (const VolumeCase& c : cases) {
+    SCOPED_TRACE(c.name);
+    const ZEOBody* result = Offset(MakeBody(factory, c.input), c.offset);
+    ASSERT_TRUE(result);
+    const Triangles triangles = GetTriangles(*result);
+    EXPECT_TRUE(triangles.IsClosed());
+    if (c.volume > 0) {
+      EXPECT_NEAR(triangles.GetVolume(), c.volume, 0.3 * triangles.GetArea() * maxDeviation);
+    }
+    EXPECT_EQ(result->GetDomains().Size(), c.nbLumps);
+    EXPECT_EQ(result->GetCells(2).Size(), static_cast<int>(c.sources.size()));
+    EXPECT_EQ(CountSources(), c.sources);
+  }
+}
+
+TEST_F(RoughOffset, AroundEverything) {
+  const auto envelop = [](ZEOQDPolyRoughOffsetTopOper& oper) { oper.EnableEnvelopMode(); };
+  const ZEOBody* aroundSheet = Offset(MakeBody(factory, MakeSquare(100), Kind::Skin), -5, envelop);
+  ASSERT_TRUE(aroundSheet);
+  const double plate = 1e5 + 400 * std::numbers::pi * 25 / 2 + 4 * std::numbers::pi / 3 * 125;
+  EXPECT_NEAR(GetTriangles(*aroundSheet).GetVolume(), plate, 0.3 * GetTriangles(*aroundSheet).GetArea() * maxDeviation);
+
+  const ZEOBody* aroundSkin = Offset(MakeBody(factory, MakeCube(100)), 10, envelop);
+  ASSERT_TRUE(aroundSkin);
+  const Triangles triangles = GetTriangles(*aroundSkin);
+  EXPECT_NEAR(triangles.GetVolume(), GetMantledCube(10) - 512'000, 0.3 * triangles.GetArea() * maxDeviation);
+  EXPECT_EQ(aroundSkin->GetDomains().Size(), 1);
+  EXPECT_EQ(CountSources(), (std::vector<int>{6, 6}));
+}
+
+TEST_F(RoughOffset, TellsWhyItFails) {
+  ZEOBody* cube = MakeBody(factory, MakeCube(100));
+  EXPECT_FALSE(Offset(cube, -55));
+  EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetInternalError_ERR_9227");
+
+  for (const double tooSmall : {0.0, 0.01}) {
+    EXPECT_FALSE(Offset(cube, tooSmall));
+    EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetOffsetValue_ERR_9225");
+    EXPECT_EQ(maxDeviationCode, E_FAIL);
+  }
+
+  auto* unset = ZEOCreatePolyRoughOffsetTopOper(factory.Get(), NewTopData(), cube);
+  EXPECT_FALSE(Run(unset));
+  EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetBadInput_ERR_9226");
+
+  EXPECT_FALSE(Offset(MakeBody(factory, MakeSquare(100), Kind::Skin), 5));
+  EXPECT_FALSE(ZEOCreatePolyRoughOffsetTopOper(factory.Get(), NewTopData(), MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})));
+}
+
+TEST_F(RoughOffset, TellsBeforehandWhatIsPossible) {
+  const std::unique_ptr<ZEOQDPolyRoughOffsetTopOper> oper(
+      ZEOCreatePolyRoughOffsetTopOper(factory.Get(), NewTopData(), MakeBody(factory, MakeCube(10))));
+  int level = -1, diagnosis = -1;
+  EXPECT_EQ(oper->GetAccuracyFromDeviation(1, level, diagnosis), E_FAIL);
+  EXPECT_EQ(diagnosis, 3);
+
+  oper->SetOffsetValue(1);
+  const struct {
+    double deviation;
+    int level, diagnosis;
+  } cases[] = {{0.25, 1, 0}, {0.2, 2, 0}, {0.007, 3, 0}, {0.004, 0, 2}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(oper->GetAccuracyFromDeviation(c.deviation, level, diagnosis), c.diagnosis == 0 ? S_OK : E_FAIL);
+    EXPECT_EQ(level, c.level) << c.deviation;
+    EXPECT_EQ(diagnosis, c.diagnosis) << c.deviation;
+  }
+  double deviation = 0, least = 0;
+  oper->SetMinimumAccuracyLevel(2);
+  EXPECT_EQ(oper->GetApproximationOfMinMaxDeviation(deviation), S_OK);
+  EXPECT_NEAR(deviation, 0.051265, 1e-6);
+  EXPECT_EQ(oper->GetMaxDeviation(deviation, nullptr), S_OK);
+  EXPECT_EQ(deviation, -1);
+
+  // The distance that it names is one that it takes.
+  ASSERT_EQ(oper->GetApproximationOfMinOffsetValue(least), S_OK);
+  oper->SetOffsetValue(least);
+  EXPECT_EQ(oper->GetApproximationOfMinMaxDeviation(deviation), S_OK);
+  oper->SetOffsetValue(0.9 * least);
+  EXPECT_EQ(oper->GetApproximationOfMinMaxDeviation(deviation), E_FAIL);
+}
+
+}  // namespace
