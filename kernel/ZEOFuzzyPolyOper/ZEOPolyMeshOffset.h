@@ -34,6 +34,7 @@ class ZEO_KERNEL_API ZEOPolyMeshOffset {
   // Adds the result to the mesh for it. When nothing is left, nothing is added.
   // E_FAIL also for a distance below 2 voxels, and when the progress bar stops the run.
   HRESULT Run();
+  unsigned char HasBeenInterrupted() const { return _isInterrupted; }
 
  private:
   friend ZEO_KERNEL_API ZEOPolyMeshOffset* ZEOCreateZEOPolyMeshOffset(ZEOSoftwareConfiguration*, const ZEOTolerance&,
@@ -41,7 +42,7 @@ class ZEO_KERNEL_API ZEOPolyMeshOffset {
   ZEOPolyMeshOffset(const ZEOTolerance& tolerance, const ZEOIPolyMesh& in, ZEOIPolyMesh& out, double distance,
                     int depth);
 
-  bool Continues(double percent) const;
+  bool Continues(double percent);
 
   ZEOTolerance _tolerance;
   ZEORef<const ZEOIPolyMesh> _in;
@@ -52,6 +53,7 @@ class ZEO_KERNEL_API ZEOPolyMeshOffset {
   unsigned char _isEnvelope = 0, _isSkin = 0;
   double _decimationTolerance = 0;
   int _level = 0;
+  unsigned char _isInterrupted = 0;  // by the progress bar
 };
 
 // Null for a missing mesh. The caller deletes the object.

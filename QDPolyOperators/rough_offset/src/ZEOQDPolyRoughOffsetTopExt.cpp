@@ -191,6 +191,7 @@ HRESULT Ext::RunFuzzyOffset(const ZEOIPolyMesh& in, ZEOIPolyMesh& out, int depth
   }
   offset->SetLevel(2);
   const HRESULT code = offset->Run();
+  if (offset->HasBeenInterrupted()) Interrupt();
   return SetProgressionValue(end) == E_FAIL ? E_FAIL : code;
 }
 

@@ -119,7 +119,10 @@ HRESULT ZEOPolyMeshOffset::GetVoxelSize(double& size) const {
   return S_OK;
 }
 
-bool ZEOPolyMeshOffset::Continues(double percent) const { return !_progressBar || _progressBar->SetProgress(percent); }
+bool ZEOPolyMeshOffset::Continues(double percent) {
+  if (_progressBar && !_progressBar->SetProgress(percent)) _isInterrupted = 1;
+  return !_isInterrupted;
+}
 
 HRESULT ZEOPolyMeshOffset::Run() {
   constexpr double MinVoxels = 2;  // The input must not reach the cells through which the offset passes.
