@@ -125,6 +125,7 @@ bool ZEOPolyMeshOffset::Continues(double percent) {
 }
 
 HRESULT ZEOPolyMeshOffset::Run() {
+  _isInterrupted = 0;
   constexpr double MinVoxels = 2;  // The input must not reach the cells through which the offset passes.
   const double offset = std::abs(_distance);
   double voxelSize = 0;
