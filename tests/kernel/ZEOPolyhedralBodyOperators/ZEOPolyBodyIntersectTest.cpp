@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <numbers>
 
 #include "Reports.h"
@@ -38,6 +39,11 @@ TEST(ZEOPolyBodyIntersect, FindsWhereBodiesMeet) {
   Triangles standing = square;
   standing.Turn(ZEOMathVector(1, 0, 0), std::numbers::pi / 2);
   turned.Turn(ZEOMathVector(0, 0, 1), std::numbers::pi / 4);
+  // Its three legs stand a few resolutions apart, and the last one crosses the first.
+  Triangles folded;
+  for (const auto& [x, y] : {std::pair(-3.0, -0.0015), {1.0, 0.0045}, {-1.0, 0.0}, {-3.0, 0.003}})
+    for (const double z : {-1, 1}) folded.AddPoint({x, y, z});
+  for (int i = 0; i < 6; i += 2) folded.AddQuad(i, i + 2, i + 3, i + 1, 0);
   const struct {
     const char* name;
     ZEORef<ZEOPolyBody> one, two;
@@ -56,6 +62,8 @@ TEST(ZEOPolyBodyIntersect, FindsWhereBodiesMeet) {
       {"square through a cube", MakePolyBody(square, Kind::Skin), MakePolyBody(MakeBox({-1, -1, -1}, {1, 1, 1})), 8, 4,
        4},
       {"crossing squares", MakePolyBody(square, Kind::Skin), MakePolyBody(standing, Kind::Skin), 4, 1, 2},
+      {"square through a folded wall", MakePolyBody(square, Kind::Skin), MakePolyBody(folded, Kind::Skin),
+       4 * std::hypot(1, 0.0015) + 2 * std::hypot(1, 0.00225), 3, 3},
       {"wire on a square", MakePolyBody(square, Kind::Skin), support::MakePolyWire({{-1, 0, 0}, {1, 0, 0}, {1, 5, 0}}),
        4, 2, 3},
       {"wire through a square", MakePolyBody(square, Kind::Skin),

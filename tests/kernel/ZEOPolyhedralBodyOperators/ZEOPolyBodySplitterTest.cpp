@@ -84,6 +84,11 @@ std::vector<Case> GetCases() {
   wallAndPrism.Append(support::MakePrism({{0, 0, 0}, {1, 1, 0}, {-1, 1, 0}}, 1)
                           .Turn(ZEOMathVector(1, 0, 0), std::numbers::pi / 2)
                           .Move(10, 0.5, 0));
+  // It crosses the plane z = 0 at some thousandths.
+  Triangles shallow = support::MakeSquare(4, 2).Move(-2, -2, 0);
+  const double heights[] = {-0.004, -0.006, 0.004, 0.004, 0, -0.006, -0.006, 0.002, 0.006};
+  for (std::size_t i = 0; i < shallow.points.size(); ++i)
+    shallow.points[i] = ZEOMathPoint(shallow.points[i].GetX(), shallow.points[i].GetY(), heights[i]);
   const Piece none{};
   return {
       {"cube by a square", cube, square, 0, {4, 1, 6, 12}, {4, 1, 6, 12}, {8, 2, 11, 20}},
@@ -102,6 +107,13 @@ std::vector<Case> GetCases() {
       {"square by a wall on it", square, MakePolyBody(wall, Kind::Skin), 0, {8, 0, 1, 3}, {8, 0, 1, 3}, {16, 0, 2, 5}},
       {"square by a cube", square, cube, 0, {4, 0, 1, 4}, {12, 0, 1, 6}, {16, 0, 2, 6}},
       {"square by one in its plane", square, MakeFlatSkin(2), 0, {4, 0, 1, 2}, {12, 0, 1, 4}, {16, 0, 2, 4}},
+      {"square by a shallow sheet",
+       MakeFlatSkin(2),
+       MakePolyBody(shallow, Kind::Skin),
+       0,
+       {2, 0, 1, 3},
+       {2, 0, 1, 3},
+       {4, 0, 2, 5}},
       {"square by a wire",
        square,
        MakePolyWire({{0, -2, 0}, {0, 0, 0}, {2, 0, 0}}),

@@ -90,7 +90,9 @@ class MeetingLines::Finder {
     int vertex;
     int flow = 0;            // lines that arrive here, less those that leave
     bool isReached = false;  // there are some
-    bool isEnd = false;      // lines may end here: at the border of a surface or of a wide common area
+    bool isEnd = false;      // lines may end here: at a border, a fold, or the border of a wide common area
+    bool isFold = false;     // a surface touches itself here
+    bool isAtArea = false;   // at a narrow common area
     int outline = -1;        // the lowest node of all that hang together over links
     int group = -1;          // and of those that do over areas too
     double way = 1e300;      // while ways are looked for: the length of the shortest, and its last link
@@ -193,6 +195,9 @@ class MeetingLines::Finder {
       link.to = FindNode(_core.bar[link.bar].bar.b);
       _lines._bar[link.bar].isFound = true;
       _lines._bar[link.bar].isOfWire = link.isOfWire;
+      // Mostly they tell the truth, also where lines run side by side.
+      if (link.area < 0 && !link.isOfWire && !IsOnBorder(_core.bar[link.bar]))
+        _lines._bar[link.bar].sense = static_cast<signed char>(FindMeetingSense(_core, link.bar, _one, _two));
       const Link back{link.bar, link.area, link.to, link.from, link.length};
       _link.push_back(back);
     }
@@ -211,14 +216,31 @@ class MeetingLines::Finder {
       const int a = FindNode(record.bar.a), b = FindNode(record.bar.b);
       if (a < 0 && b < 0) continue;
       const bool isEnd = IsOnBorder(record) || (!_lines.HasBar(i) && GetFan(i).common == 1);
-      const int sense = _lines.HasBar(i) ? 0 : FindMeetingSense(_core, i, _one, _two);
+      const bool isFold = IsAtFold(record), isAtArea = _lines.HasBar(i) && GetFan(i).common > 0;
+      const int sense = _lines.HasBar(i) ? _lines._bar[i].sense : FindMeetingSense(_core, i, _one, _two);
       for (const auto& [node, flow] : {std::pair(a, -sense), std::pair(b, sense)}) {
         if (node < 0) continue;
         _node[node].flow += flow;
-        _node[node].isReached |= flow != 0;
+        _node[node].isReached |= flow != 0 && !_lines.HasBar(i);
         _node[node].isEnd |= isEnd;
+        _node[node].isFold |= isFold;
+        _node[node].isAtArea |= isAtArea;
       }
     }
+    // Through narrow common areas lines go on, however many triangles meet there.
+    for (Node& node : _node) node.isEnd |= node.isFold && !node.isAtArea;
+  }
+
+  // Where a surface touches itself, one line stands for several, which may run against each other.
+  bool IsAtFold(const Core::BarRecord& record) const {
+    Source own;
+    return std::ranges::any_of(std::array{_one, _two}, [&](int operand) {
+      std::ptrdiff_t count = 0;
+      for (const BarUse& use : _core.GetUses(record))
+        count += std::ranges::count(_core.mesh->GetSources(use.triangle, own), _core.GetOperandOfLeaf(operand),
+                                    &Source::operand);
+      return count > 2;
+    });
   }
 
   // Also where more than two faces of a surface meet, unless it was taken apart there.
@@ -235,22 +257,33 @@ class MeetingLines::Finder {
     });
   }
 
-  // From where lines arrive to where they leave. What is left over leads to a border, or to its like.
+  // Closes the gaps, from where lines arrive to where they leave. What then ends elsewhere than lines may does so by
+  // mistake: it is connected too, or taken back.
   void ConnectLines() {
     for (int i = 0; i < std::ssize(_node); ++i)
-      while (_node[i].flow > 0 && Walk(i, [](const Node& node) { return node.flow < 0; })) continue;
+      while (_node[i].flow > 0 && Walk(i, Ways::Free, [](const Node& node) { return node.flow < 0; })) continue;
+    for (int i = 0; i < std::ssize(_node); ++i)
+      while (_node[i].flow > 0 && !_node[i].isEnd &&
+             Walk(i, Ways::All, [](const Node& node) { return node.flow < 0 && !node.isEnd; }))
+        continue;
     for (int i = 0; i < std::ssize(_node); ++i)
       while (_node[i].flow != 0 && !_node[i].isEnd &&
-             Walk(i, [](const Node& node) { return node.flow != 0 || node.isEnd; }))
+             Walk(i, Ways::All, [](const Node& node) { return node.flow != 0 || node.isEnd; }))
         continue;
   }
 
-  // Lets a line run the shortest way from a node to one that passes the test. False when there is none.
+  // Lets a line run the shortest way from a node to one that passes the test. False when there is none. It doesn't run
+  // along another line; against one it does unless the way must be free, and both vanish there.
+  enum class Ways { Free, All };
   template <class Test>
-  bool Walk(int start, Test&& isTarget) {
-    const std::vector<const Link*> way = FindWay(start, isTarget);
-    if (way.empty()) return false;
+  bool Walk(int start, Ways ways, Test&& isTarget) {
     const int sense = _node[start].flow > 0 ? 1 : -1;
+    const auto isOpen = [&](const Link& link) {
+      const int taken = _lines._bar[link.bar].sense * (link.from < link.to ? sense : -sense);
+      return taken == 0 || (taken < 0 && ways == Ways::All);
+    };
+    const std::vector<const Link*> way = FindWay(start, isTarget, isOpen);
+    if (way.empty()) return false;
     Node& end = _node[way.front()->to];
     for (const Link* link : way)
       _lines._bar[link->bar].sense += static_cast<signed char>(link->from < link->to ? sense : -sense);
@@ -260,8 +293,8 @@ class MeetingLines::Finder {
   }
 
   // Dijkstra's algorithm. The way's links from its end back to the start, without any when no node passes the test.
-  template <class Test>
-  std::vector<const Link*> FindWay(int start, Test&& isTarget) {
+  template <class Test, class Open>
+  std::vector<const Link*> FindWay(int start, Test&& isTarget, Open&& isOpen) {
     using Entry = std::pair<double, int>;
     std::priority_queue<Entry, std::vector<Entry>, std::greater<>> open;
     std::vector<int> reached{start};
@@ -276,7 +309,7 @@ class MeetingLines::Finder {
         for (const Link* link = _node[number].last; link; link = _node[link->from].last) way.push_back(link);
       for (const Link& link : std::ranges::equal_range(_link, number, {}, &Link::from)) {
         Node& next = _node[link.to];
-        if (length + link.length >= next.way) continue;
+        if (length + link.length >= next.way || !isOpen(link)) continue;
         next.way = length + link.length;
         next.last = &link;
         reached.push_back(link.to);
@@ -333,7 +366,8 @@ class MeetingLines::Finder {
       const int outline = _node[nodes[0]].outline;
       if (std::ranges::all_of(nodes, [&](int node) { return _node[node].outline == outline; })) {
         const int tip = FindFarthest(nodes, nodes[0]), other = FindFarthest(nodes, tip);
-        for (const Link* link : FindWay(tip, [&](const Node& node) { return &node == &_node[other]; })) keep(*link);
+        const auto isOther = [&](const Node& node) { return &node == &_node[other]; };
+        for (const Link* link : FindWay(tip, isOther, [](const Link&) { return true; })) keep(*link);
         continue;
       }
       for (int node : nodes)
