@@ -372,6 +372,25 @@ Triangles GetTriangles(const ZEOBody& body) {
   return std::move(joiner.joined);
 }
 
+double GetLength(const ZEOBody& body) {
+  double length = 0;
+  for (const ZEOCell* edge : body.GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
+  return length;
+}
+
+double GetEnclosedArea(const ZEOBody& wires) {
+  double twice = 0;
+  for (const ZEODomain* wire : wires.GetDomains()) {
+    for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
+      ZEOMathPoint start, end;
+      edge->GetStartVertex()->GetPoint(start);
+      edge->GetEndVertex()->GetPoint(end);
+      twice += orientation * (start.GetX() * end.GetY() - start.GetY() * end.GetX());
+    }
+  }
+  return twice / 2;
+}
+
 Factory::Factory(double resolution, double modelSize) : _factory(ZEOCreateKVXContainer(resolution)) {
   ZEOGeoFactoryProtected::GetFactoryProtectedInterface(_factory)->SetTolerance(ZEOTolerance(resolution, modelSize));
 }

@@ -28,6 +28,11 @@ ZEOBody* MakeWire(ZEOGeoFactory& factory, const std::vector<ZEOMathPoint>& point
 Triangles GetTriangles(const ZEOPolyBody& body);
 Triangles GetTriangles(const ZEOBody& body);
 
+// Of all its edges.
+double GetLength(const ZEOBody& body);
+// The area around which its wires run counter-clockwise, seen against z, of wires with straight edges.
+double GetEnclosedArea(const ZEOBody& wires);
+
 // The factory of a test, closed at its end.
 class Factory {
  public:

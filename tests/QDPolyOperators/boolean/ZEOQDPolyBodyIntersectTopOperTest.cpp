@@ -25,24 +25,6 @@ class Intersection : public OperatorTest {
     kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({0, 0, 0.2}, ZEOMathDirection(normal))), body);
     return body;
   }
-  static double GetLength(const ZEOBody& wires) {
-    double length = 0;
-    for (ZEOCell* edge : wires.GetCells(1)) length += static_cast<ZEOEdge*>(edge)->GetLength();
-    return length;
-  }
-  // Twice the area around which the wires run counter-clockwise, seen against z.
-  static double GetTwiceArea(const ZEOBody& wires) {
-    double sum = 0;
-    for (const ZEODomain* wire : wires.GetDomains()) {
-      for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
-        ZEOMathPoint start, end;
-        edge->GetStartVertex()->GetPoint(start);
-        edge->GetEndVertex()->GetPoint(end);
-        sum += orientation * (start.GetX() * end.GetY() - start.GetY() * end.GetX());
-      }
-    }
-    return sum;
-  }
 
   ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
 };
@@ -80,7 +62,7 @@ TEST_F(Intersection, WiresRunByTheNormals) {
         EXPECT_NEAR(GetLength(*result), 8, 1e-9);
         // Up times inwards runs clockwise.
         const int sense = test.sense * (isDirect ? 1 : -1) * (isCutterFirst ? 1 : -1);
-        EXPECT_NEAR(GetTwiceArea(*result), -8 * sense, 1e-9);
+        EXPECT_NEAR(GetEnclosedArea(*result), -4 * sense, 1e-9);
         factory->Remove(result);
         EXPECT_EQ(factory->GetNbObjects(), nbObjects);
       }

@@ -14,11 +14,6 @@ class JoinWires : public OperatorTest {
  protected:
   using Points = std::vector<ZEOMathPoint>;
   ZEOBody* Wire(const Points& points) { return MakeWire(factory, points); }
-  static double GetLength(const ZEOBody& wires) {
-    double length = 0;
-    for (ZEOCell* edge : wires.GetCells(1)) length += static_cast<ZEOEdge*>(edge)->GetLength();
-    return length;
-  }
 };
 
 TEST_F(JoinWires, EndsMeetAtTheirMean) {

@@ -15,12 +15,6 @@ using namespace support;
 
 class SplitWire : public OperatorTest {
  protected:
-  static double GetLength(const ZEOBody* wires) {
-    double length = 0;
-    for (ZEOCell* edge : wires ? wires->GetCells(1) : ZEOListPtrZEOCell())
-      length += static_cast<ZEOEdge*>(edge)->GetLength();
-    return length;
-  }
   // Two open wires side by side.
   ZEOBody* MakeWires(const std::vector<ZEOMathPoint>& one, const std::vector<ZEOMathPoint>& two) {
     ZEOBody* wires = MakeWire(factory, one);
@@ -86,7 +80,7 @@ TEST_F(SplitWire, KeepsASide) {
       ZEOBody* result = Run(oper);
       EXPECT_FALSE(error);
       if (side != 0) {
-        EXPECT_NEAR(GetLength(result), side == 1 ? test.left : test.right, 1e-3);
+        EXPECT_NEAR(result ? GetLength(*result) : 0, side == 1 ? test.left : test.right, 1e-3);
       }
       factory->Remove(result);
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);

@@ -27,11 +27,6 @@ class PolyToExact : public OperatorTest {
     edge->SetGeometry(polyFactory.CreateCurve(*ZEORef<ZEOPolyLine>(ZEOPolyCreatePolyLine(points))), orientation);
     return kit.CreateBodyFromListOfCells({edge});
   }
-  static double GetLength(const ZEOBody& body) {
-    double length = 0.0;
-    for (const ZEOCell* edge : body.GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
-    return length;
-  }
 
   ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());
 };

@@ -19,19 +19,6 @@ class ZEOQDPolyPlaneSectionEngineTest : public PlanarTest {
     EXPECT_EQ(engine->Run(), S_OK);
     return engine;
   }
-  // Twice the area around which the wires run counter-clockwise, about the z axis.
-  static double GetTwiceArea(const ZEOBody& wires) {
-    double sum = 0;
-    for (const ZEODomain* wire : wires.GetDomains()) {
-      for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
-        ZEOMathPoint start, end;
-        edge->GetStartVertex()->GetPoint(start);
-        edge->GetEndVertex()->GetPoint(end);
-        sum += orientation * (start.GetX() * end.GetY() - start.GetY() * end.GetX());
-      }
-    }
-    return sum;
-  }
 };
 
 }  // namespace
@@ -65,10 +52,10 @@ TEST_F(ZEOQDPolyPlaneSectionEngineTest, CutsShells) {
       engine.reset();
       std::ostringstream text;
       if (result) {
-        double length = 0;
-        for (ZEOCell* edge : result->GetCells(1)) length += static_cast<ZEOEdge*>(edge)->GetLength();
-        text << result->GetNbDomains() << " " << result->GetCells(1).Size() << " " << std::round(1e4 * length) / 1e4;
-        EXPECT_NEAR(each.twiceArea == 0 ? 0 : GetTwiceArea(*result), orientation * each.twiceArea, 1e-9);
+        text << result->GetNbDomains() << " " << result->GetCells(1).Size() << " "
+             << std::round(1e4 * support::GetLength(*result)) / 1e4;
+        EXPECT_NEAR(each.twiceArea == 0 ? 0 : 2 * support::GetEnclosedArea(*result), orientation * each.twiceArea,
+                    1e-9);
         for (ZEOCell* edge : result->GetCells(1)) EXPECT_TRUE(ComesFrom(*edge, body->GetCells()));
         EXPECT_TRUE(kit.IsZEOBodyReady(*result));
         factory->Remove(result);
