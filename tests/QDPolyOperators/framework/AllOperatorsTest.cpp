@@ -56,6 +56,7 @@
 #include "public/ZEOQDPolyOffsetVtxOnWireTopOper.h"
 #include "public/ZEOQDPolyPadPocketTopOper.h"
 #include "public/ZEOQDPolyPartingLineTopOper.h"
+#include "public/ZEOQDPolyPartitioningTopOper.h"
 #include "public/ZEOQDPolyPlanarBooleanTopOper.h"
 #include "public/ZEOQDPolyPlanarParallelTopOper.h"
 #include "public/ZEOQDPolyPlanarPartitionTopOper.h"
@@ -412,6 +413,12 @@ const Case Cases[] = {
        flow->SetFlowBox(scene.cylinder);
        flow->SetFlowPartition({scene.cup});
        return flow;
+     }},
+    {"Partitioning",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* partitioning = ZEOCreatePolyPartitioningTopOper(factory, data, scene.cube, {scene.tiles, scene.ballSkin});
+       partitioning->EnableResultCellsFiliationInfoRequest();
+       return partitioning;
      }},
     {"Compatible",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,193 @@
+// The run of the partitioning.
+
+#include <algorithm>
+
+#include "QDPolyAdvancedBool/ZEOQDPolyVolumePartitionJournaling.h"
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNarySplitter.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyPartitioningTopExt.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+
+using Ext = ZEOQDPolyPartitioningTopExt;
+
+void Ext::Clear() {
+  ZEOQDPolyWrappingOperTopExt::Clear();
+  _FiliationOfCell.RemoveAll();
+  _Filiations.clear();
+}
+
+void Ext::ManageVersioning() {
+  ZEOQDPolyWrappingOperTopExt::ManageVersioning();
+  _UsesOwnBodies = CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyPartitioning_DOCOByNarySplitter);
+  _VersioningHelp.ForceUpdateActivationStatus(ZEOQDPolyVariables::ZEOQDPolyPartitioning_NarySplit, _UsesOwnBodies);
+}
+
+int Ext::RunOperator() {
+  Clear();
+  const int dimension = GetDimensionOfCells();
+  if (dimension < 0 || !CanDivide(dimension)) return E_FAIL;
+  return dimension == 3 ? RunNarySplit() : E_FAIL;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// What divides what
+
+int Ext::GetDimensionOfCells() const {
+  ZEOListPtrZEOCell cells = options.cellsToDivide;
+  if (cells.Size() == 0) {
+    for (const ZEOQDPolyCellToDivide& own : options.cellsWithOwnBodies) cells.Append(own.cell);
+  }
+  const int ofBody = _Body.GetDimension(), dimension = cells.Size() > 0 ? cells[1]->GetDimension() : ofBody;
+  const bool isSame =
+      std::ranges::all_of(cells, [&](const ZEOCell* cell) { return cell->GetDimension() == dimension; });
+  return isSame && dimension >= ofBody - 1 ? dimension : -1;
+}
+
+// Surfaces divide volumes and faces, wires faces only.
+bool Ext::CanDivide(int dimensionOfCells) const {
+  return std::ranges::all_of(_DividingBodies, [&](const ZEOBody* body) {
+    return body->GetDimension() == 2 || (body->GetDimension() == 1 && dimensionOfCells == 2);
+  });
+}
+
+ZEOListPtrZEOBody Ext::GetAllDividingBodies() const {
+  ZEOListPtrZEOBody bodies = _DividingBodies;
+  for (const ZEOQDPolyCellToDivide& own : options.cellsWithOwnBodies) {
+    if (_UsesOwnBodies) bodies.Append(own.dividingBodies);
+  }
+  bodies.RemoveDuplicates();
+  return bodies;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Volumes
+
+HRESULT Ext::RunNarySplit() {
+  constexpr unsigned char ReportsDeletions = 1, ReportsModifications = 1;
+  ZEOPolyBody* volumes = nullptr;
+  ZEOQDPolyOperBodyJournal* journal = nullptr;
+  if (!PreparePolyBodyOperand(_Body, ReportsDeletions, ReportsModifications, volumes, journal)) return E_FAIL;
+  ZEOPolyBodyOverlayOptions splitOptions;
+  splitOptions.SetSoftwareConfiguration(GetSoftwareConfiguration());
+  splitOptions.SetQDTolerance(_Tolerance);
+  ZEOPolyBodyNarySplitter splitter;
+  splitter.SetOptions(splitOptions);
+  splitter.SetObserver(&_Observer);
+  splitter.SetOperandToSplit(volumes, 1);
+
+  ZEOMapOfPtrToInt numbers;
+  int number = 1;
+  for (ZEOBody* body : GetAllDividingBodies()) {
+    ZEOPolyBody* polyBody = nullptr;
+    if (PrepareDividingBody(*body, polyBody) < 0) return E_FAIL;
+    if (!polyBody) continue;
+    splitter.AddSplitter(polyBody, ++number);
+    numbers.Insert(body, number);
+  }
+  AddSplitterInfos(splitter, numbers);
+
+  if (SetProgressionValue(5.0) < 0) return E_FAIL;
+  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
+  splitter.SetProgressCallback(progress.Get());
+  ZEORef<ZEOPolyBody> polyResult;
+  const HRESULT code = splitter.Run() < 0 ? E_FAIL : splitter.GetResult(polyResult.Out());
+  EndChildProgressCallBack(progress);
+  if (code < 0 || !polyResult || SetProgressionValue(95.0) < 0) return E_FAIL;
+  return FinishVolumes(*polyResult);
+}
+
+// Null without failure for an infinite plane that misses the volumes.
+HRESULT Ext::PrepareDividingBody(ZEOBody& body, ZEOPolyBody*& polyBody) {
+  ZEOQDPolyOperBodyJournal* journal = nullptr;
+  if (ZEOTopTools::IsAKVXPolyhedralTopology(&body)) {
+    PreparePolyBodyOperand(body, 0, 0, polyBody, journal);
+  } else if (body.IsInfinite()) {
+    PrepareInfinitePolyBodyOperand(body, _Body, 0, 0, polyBody, journal);
+    return S_OK;
+  } else {
+    PreparePolyBodyOperandFromCxBody(body, 0, 0, polyBody, journal);
+  }
+  return polyBody ? S_OK : E_FAIL;
+}
+
+// Which volumes are cut by which bodies; without any, each by all.
+void Ext::AddSplitterInfos(ZEOPolyBodyNarySplitter& splitter, const ZEOMapOfPtrToInt& numbers) const {
+  const auto& volumes = *static_cast<ZEOQDPolyOperBodyJournal*>(_Observer.GetListOfOperandJournal()[1]);
+  const auto add = [&](const ZEOCell& cell, const ZEOListPtrZEOBody& bodies) {
+    const ZEOQDPolyOperCellJournal* journal = volumes.GetPolyOperCellJournal(cell);
+    if (!journal || !journal->GetInitialPolyCell()) return;
+    ZEORawCollint own;
+    for (const ZEOBody* body : bodies) {
+      if (const int number = numbers.Get(body)) own.Append(number);
+    }
+    splitter.AddCellToDivide(*journal->GetInitialPolyCell(), own);
+  };
+  for (const auto& [cell, dividingBodies] : options.cellsWithOwnBodies) add(*cell, dividingBodies);
+  for (const ZEOCell* cell : options.cellsToDivide) add(*cell, _DividingBodies);
+}
+
+HRESULT Ext::FinishVolumes(ZEOPolyBody& polyResult) {
+  ZEOBody* result = nullptr;
+  const HRESULT code = BuildResultBody(polyResult, result, nullptr);
+  ZEOQDPolyWorkingObjects working;
+  working.Add(result);
+  if (code < 0 || !result) return E_FAIL;
+  if (options.wantsFiliation) {
+    const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+    if (FillCellTrackerJournal(*result, *journal) < 0) return E_FAIL;
+    ComputeResultCellsFiliation(*result, *journal);
+  }
+  if (ManageJournaling(*result) < 0) return E_FAIL;
+  SetResult(working.Release(result));
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Where the volumes come from
+
+void Ext::ComputeResultCellsFiliation(ZEOBody& result, ZEOKVXJournalList& journal) {
+  const ZEOListPtrZEOBody bodies = GetAllDividingBodies();
+  ZEOQDPolyVolumePartitionJournaling journaling(_Body, result, journal, GetSoftwareConfiguration());
+  journaling.SetListOfPartitioningBodies(bodies);
+  journaling.Compute();
+  for (int i = 1; i <= journaling.GetNbImageVolumes(); ++i) {
+    ZEOVolume* source = nullptr;
+    ZEOListPtrZEOFace faces;
+    ZEORawCollint numbers, sides;
+    ZEOQDPolyPartitioningCellFiliation& filiation = _Filiations.emplace_back();
+    filiation.resultCell = journaling.GetImageVolumePartitioningInfo(i, source, faces, numbers, sides, nullptr);
+    filiation.sourceCell = source;
+    _FiliationOfCell.Insert(filiation.resultCell, &filiation);
+
+    // A face that comes from one body tells its side better than one on which several lie.
+    ZEOMapOfIntToInt positions;
+    std::vector<int> nbBodiesOnFace;  // by position: of the faces that tell the side
+    for (int first = 1, next; first <= faces.Size(); first = next) {
+      for (next = first + 1; next <= faces.Size() && faces[next] == faces[first];) ++next;
+      const int nbBodies = next - first;
+      for (int k = first; k < next; ++k) {
+        if (positions.Insert(numbers[k], filiation.sides.Size() + 1) == S_OK) {
+          filiation.dividingBodies.Append(bodies[numbers[k]]);
+          filiation.sides.Append(sides[k]);
+          nbBodiesOnFace.push_back(nbBodies);
+          continue;
+        }
+        const int position = positions.Get(numbers[k]);
+        int& known = nbBodiesOnFace[position - 1];
+        int& side = filiation.sides[position];
+        if (nbBodies < known) {
+          side = sides[k];
+          known = nbBodies;
+        } else if (nbBodies == known && side != sides[k]) {
+          side = 2;
+        }
+      }
+    }
+  }
+}
