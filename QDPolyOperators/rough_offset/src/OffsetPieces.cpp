@@ -10,10 +10,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolySubMesh.h"
 #include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 
-namespace {
-
-// What hangs together over bars, in the order of the first triangles.
-std::vector<ZEORawCollint> FindParts(const ZEOPolyMeshBars& bars) {
+std::vector<ZEORawCollint> FindPartsOfMesh(const ZEOPolyMeshBars& bars) {
   std::vector<ZEORawCollint> parts;
   std::vector<char> isTaken(bars.GetNbTriangles(), 0);
   std::vector<int> open;
@@ -35,6 +32,8 @@ std::vector<ZEORawCollint> FindParts(const ZEOPolyMeshBars& bars) {
   return parts;
 }
 
+namespace {
+
 bool IsClosed(const ZEOIPolyMesh& mesh) {
   const ZEOPolyMeshBars bars(mesh);
   for (int half = 0; half < bars.GetNbHalves(); ++half) {
@@ -47,7 +46,7 @@ bool IsClosed(const ZEOIPolyMesh& mesh) {
 
 OffsetPieces::OffsetPieces(const ZEOIPolyMesh& offset, double minVolume, double resolution) : _Resolution(resolution) {
   const ZEORef<ZEOIPolyMesh> whole(ZEOPolyMeshCopier::MakeCopy(offset, nullptr, nullptr));
-  for (const ZEORawCollint& part : FindParts(ZEOPolyMeshBars(*whole))) {
+  for (const ZEORawCollint& part : FindPartsOfMesh(ZEOPolyMeshBars(*whole))) {
     const ZEORef<ZEOPolySubMesh> view(ZEOPolySubMesh::New(whole.Get(), part));
     Node piece;
     piece.mesh.Reset(ZEOPolyMeshCopier::MakeCopy(*view, nullptr, nullptr));

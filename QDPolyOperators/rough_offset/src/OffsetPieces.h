@@ -5,6 +5,11 @@
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 
+class ZEOPolyMeshBars;
+
+// The triangles that hang together over bars, in the order of the first ones.
+std::vector<ZEORawCollint> FindPartsOfMesh(const ZEOPolyMeshBars& bars);
+
 // The closed pieces of an offset mesh, nested with each other and with the shells that were offset. All meshes face out
 // of the matter.
 class OffsetPieces {

@@ -1,0 +1,136 @@
+#include "CuttingSurface.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
+
+namespace {
+
+// A bar of a border, and the direction in which the offset lies above it.
+struct BorderBar {
+  ZEOMathDirection along, up;
+};
+
+// A direction that rises from a border vertex. Where it meets a plane of the offset it need not have length 1.
+using Ruling = ZEOMathVector;
+
+HRESULT FindBorders(MeshCurves& curves) {
+  ZEOPolySurfaceBorderLoopsExtractor extractor(&curves.input.GetMesh());
+  extractor.ForceManifoldLoops();
+  if (extractor.Run() < 0) return E_FAIL;
+  for (ZEOPolySurfaceBorderLoopsExtractor::LoopIterator loop(extractor); !loop.End(); ++loop) {
+    InputBorder& border = curves.borders.emplace_back();
+    for (ZEOPolySurfaceBorderLoopsExtractor::LoopVertexIterator vertex(loop); !vertex.End(); ++vertex) {
+      border.vertices.push_back(vertex.GetVertexId());
+    }
+    double length = 0;
+    for (std::size_t k = 0; k < border.vertices.size(); ++k) {
+      border.along.push_back(length);
+      const int next = border.vertices[(k + 1) % border.vertices.size()];
+      length += curves.input.GetPosition(border.vertices[k]).DistanceTo(curves.input.GetPosition(next));
+    }
+    border.along.push_back(length);
+  }
+  return S_OK;
+}
+
+class QuadMaker {
+ public:
+  QuadMaker(const MeshCurves& curves, double voxelSize)
+      : _Curves(curves),
+        _Distance(std::abs(curves.offsetValue)),
+        _Sign(curves.offsetValue < 0 ? -1 : 1),
+        _VoxelSize(voxelSize),
+        _Reach(std::min(1.5 * voxelSize, 0.75 * _Distance)) {}
+
+  void Run(InputBorder& border);
+
+ private:
+  BorderBar GetBar(const InputBorder& border, std::size_t k) const;
+  std::vector<Ruling> GetRulings(const BorderBar& before, const BorderBar& behind) const;
+  std::vector<Ruling> GetFan(const ZEOMathVector& from, const ZEOMathVector& to, const ZEOMathVector& outwards) const;
+  ZEOQDPolyRoughOffsetQuadBox::End MakeEnd(const ZEOMathPoint& onBorder, double along, const Ruling& ruling);
+
+  const MeshCurves& _Curves;
+  const double _Distance, _Sign, _VoxelSize;
+  int _NbCorners = 0;
+  const double _Reach;  // Of the quads, above and below the offset. That lies within 1.07 voxels of its true place.
+};
+
+BorderBar QuadMaker::GetBar(const InputBorder& border, std::size_t k) const {
+  const int start = border.vertices[k], end = border.vertices[(k + 1) % border.vertices.size()];
+  BorderBar bar;
+  bar.along = ZEOMathDirection(_Curves.input.GetPosition(end) - _Curves.input.GetPosition(start));
+  const std::vector<int> triangles = _Curves.input.GetTrianglesAroundBar(start, end);
+  if (triangles.empty()) return bar;
+  const auto [a, b, c] = _Curves.input.GetTrianglePoints(triangles.front());
+  bar.up = ZEOMathDirection(_Sign * ((b - a) ^ (c - a)));
+  return bar;
+}
+
+// From one direction to another one round a corner that sticks out, so closely that the quads follow the round offset.
+std::vector<Ruling> QuadMaker::GetFan(const ZEOMathVector& from, const ZEOMathVector& to,
+                                      const ZEOMathVector& outwards) const {
+  const double angle = from.GetAngleTo(to);
+  // In the plane of both; of opposite ones, in that of the way out of the corner.
+  ZEOMathVector side = to - (to * from) * from;
+  if (side.Norm() < 1e-3) side = outwards - (outwards * from) * from;
+  side.Normalize();
+  const int count = std::max(1, static_cast<int>(std::ceil(angle * std::sqrt(_Distance / _VoxelSize))));
+  std::vector<Ruling> rulings = {from};
+  for (int k = 1; k < count; ++k) {
+    const double turned = angle * k / count;
+    rulings.push_back(std::cos(turned) * from + std::sin(turned) * side);
+  }
+  rulings.push_back(to);
+  return rulings;
+}
+
+// How the quads go from one bar to the next one.
+std::vector<Ruling> QuadMaker::GetRulings(const BorderBar& before, const BorderBar& behind) const {
+  const ZEOMathVector &a = before.up, &b = behind.up;
+  if (_Distance * (a - b).Norm() <= _VoxelSize) return {ZEOMathDirection(a + b)};
+  const double rise = a * behind.along, fall = b * before.along;
+  if (rise - fall <= 0) return GetFan(a, b, static_cast<const ZEOMathVector&>(before.along) - behind.along);
+  // In a hollow corner, each bar's quad ends where the offset of the other bar's triangle begins.
+  constexpr double MaxSlant = 5;
+  const auto slant = [&](double slope) { return std::clamp((1 - a * b) / slope, -MaxSlant, MaxSlant); };
+  return {fall < 0 ? a + slant(fall) * before.along : a, rise > 0 ? b + slant(rise) * behind.along : b};
+}
+
+// The corners are moved by a hair, each another way, so that no quad touches the offset mesh or lies in it.
+ZEOQDPolyRoughOffsetQuadBox::End QuadMaker::MakeEnd(const ZEOMathPoint& onBorder, double along, const Ruling& ruling) {
+  const double hair = _Curves.tolerance.EpsilonForLengthTest();
+  const auto move = [&](const ZEOMathPoint& corner) {
+    ++_NbCorners;
+    return corner + hair * ZEOMathVector(std::sin(_NbCorners), std::sin(1.7 * _NbCorners), std::sin(2.9 * _NbCorners));
+  };
+  const ZEOMathPoint low = move(onBorder + (_Distance - _Reach) * ruling);
+  return {onBorder, low, move(onBorder + (_Distance + _Reach) * ruling), along};
+}
+
+void QuadMaker::Run(InputBorder& border) {
+  const std::size_t count = border.vertices.size();
+  std::vector<BorderBar> bars;
+  for (std::size_t k = 0; k < count; ++k) bars.push_back(GetBar(border, k));
+  std::vector<ZEOQDPolyRoughOffsetQuadBox::End> ends;
+  for (std::size_t k = 0; k < count; ++k) {
+    for (const Ruling& ruling : GetRulings(bars[(k + count - 1) % count], bars[k])) {
+      ends.push_back(MakeEnd(_Curves.input.GetPosition(border.vertices[k]), border.along[k], ruling));
+    }
+  }
+  for (std::size_t k = 0; k + 1 < ends.size(); ++k) border.quads.emplace_back(ends[k], ends[k + 1]);
+  ends.front().along = border.along.back();
+  border.quads.emplace_back(ends.back(), ends.front());
+}
+
+}  // namespace
+
+HRESULT ComputeCuttingSurface(MeshCurves& curves, double voxelSize) {
+  curves.borders.clear();
+  if (FindBorders(curves) < 0) return E_FAIL;
+  QuadMaker maker(curves, voxelSize);
+  for (InputBorder& border : curves.borders) maker.Run(border);
+  return S_OK;
+}

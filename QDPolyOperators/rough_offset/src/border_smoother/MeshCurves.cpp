@@ -1,0 +1,64 @@
+#include "MeshCurves.h"
+
+#include <algorithm>
+
+#include "../OffsetPieces.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
+
+namespace {
+
+// Two places of one kind on the same element.
+bool AreOnSameElement(const ZEOPolyMeshPointDef& a, const ZEOPolyMeshPointDef& b) {
+  if (a.GetType() != b.GetType()) return false;
+  if (a.GetType() == 3) return a.GetTriangleId() == b.GetTriangleId();
+  const auto has = [&](int vertex) { return b.GetVertexId(0) == vertex || b.GetVertexId(1) == vertex; };
+  return has(a.GetVertexId(0)) && has(a.GetVertexId(1));
+}
+
+}  // namespace
+
+bool MeshCurves::AreSameMCPoints(int a, int b, bool loose) const {
+  if (a == b) return true;
+  const double limit = loose ? tolerance.LargeEpsgForLengthTest() : tolerance.EpsgForLengthTest();
+  return AreOnSameElement(points[a].place, points[b].place) &&
+         points[a].position.DistanceTo(points[b].position) <= limit;
+}
+
+int MeshCurves::AddPointBetween(int a, int b, const ZEOMathPoint& position, int triangle) {
+  const MCPoint &start = points[a], &end = points[b];
+  MCPoint point;
+  point.position = position;
+  if (offset.ConstructMeshPointDefOnSegment(start.place, end.place, position, point.place, triangle) < 0) return -1;
+  if (start.border == end.border && start.border >= 0) {
+    const double length = borders[start.border].along.back();
+    const double toStart = position.DistanceTo(start.position), toEnd = position.DistanceTo(end.position);
+    double way = end.along - start.along;
+    if (way > length / 2) way -= length;  // The shorter way round.
+    if (way < -length / 2) way += length;
+    point.border = start.border;
+    point.along = start.along + (toStart + toEnd > 0 ? toStart / (toStart + toEnd) * way : 0);
+    if (point.along < 0) point.along += length;
+    if (point.along >= length) point.along -= length;
+  }
+  points.push_back(point);
+  return static_cast<int>(points.size()) - 1;
+}
+
+void MeshCurves::ExtractBorderLoops() {
+  subMeshes.clear();
+  const ZEOPolyMeshBars bars(offset.GetMesh());
+  for (const ZEORawCollint& part : FindPartsOfMesh(bars)) {
+    OffsetSubMesh& piece = subMeshes.emplace_back();
+    piece.mesh.Reset(ZEOPolySubMesh::New(const_cast<ZEOIPolyMesh*>(&offset.GetMesh()), part));
+    ZEOPolySurfaceBorderLoopsExtractor extractor(piece.mesh.Get());
+    extractor.Run();  // Borders that cannot be closed are left out.
+    for (ZEOPolySurfaceBorderLoopsExtractor::LoopIterator loop(extractor); !loop.End(); ++loop) {
+      std::vector<int>& vertices = piece.borderLoops.emplace_back();
+      for (ZEOPolySurfaceBorderLoopsExtractor::LoopVertexIterator vertex(loop); !vertex.End(); ++vertex) {
+        vertices.push_back(vertex.GetVertexId());
+      }
+    }
+    piece.isUseful = piece.IsClosed();
+  }
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+#include <vector>
+
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralObjects/ZEOPolySubMesh.h"
+#include "ZEOQDPolyRoughOffsetQuadBox.h"
+#include "ZEOQDPolyRoughOffsetUtils.h"
+
+// What the steps of the border smoother and the solver of its intersections work on. All vectors and all numbers into
+// them count from 0; numbers of vertices and triangles are those of the meshes.
+//
+// A mesh curve (MC) is a polyline on the offset mesh along which that is cut. The surface to keep lies on its left,
+// seen from where the normals of the offset mesh point. It is closed when its last point is its first one again.
+
+// A point of mesh curves. Points are only added, so their numbers stay good.
+struct MCPoint {
+  ZEOMathPoint position;
+  ZEOPolyMeshPointDef place;  // On the offset mesh. Always names a triangle.
+  // Where on the input's border it comes from; border -1 for a crossing of two curves, which comes from both.
+  int border = -1;
+  double along = 0;  // Length on the border from its first vertex.
+};
+using MeshCurve = std::vector<int>;  // Numbers of its points.
+
+// One bar of a mesh curve, from point idPt1 to idPt2: the idBar-th of curve idMC.
+struct MCBar {
+  int idMC, idBar;
+  int idPt1, idPt2;
+  int idMC2 = -1, idBar2 = -1;  // The bar of another curve that runs along this one; -1 for none.
+  int leftWN = -1;              // Winding number of what lies on its left; -1 while unknown.
+  int factor = 1;               // By how much the winding number grows from its right to its left.
+};
+
+// A closed line along the free border of the input, with the surface on its left, and what stands on it. It passes no
+// vertex twice; where the input touches itself in a vertex, several borders pass there.
+struct InputBorder {
+  std::vector<int> vertices;  // Of the input mesh.
+  std::vector<double> along;  // Length up to each of them, and that of the whole border at the end.
+  std::vector<ZEOQDPolyRoughOffsetQuadBox> quads;  // In order; each begins where the one before ends.
+};
+
+// A piece of the offset mesh that hangs together over bars.
+struct OffsetSubMesh {
+  ZEORef<ZEOPolySubMesh> mesh;
+  std::vector<std::vector<int>> borderLoops;  // The vertices of each, with the surface on the left.
+  bool isUseful = false;                      // Stays in the result: closed, or cut by a mesh curve.
+
+  bool IsClosed() const { return borderLoops.empty(); }
+};
+
+struct ZEO_OPERATORS_API MeshCurves {
+  MeshCurves(const ZEOIPolyMesh& inputMesh, const ZEOIPolyMesh& offsetMesh, double offset, const ZEOTolerance& lengths)
+      : input(inputMesh), offset(offsetMesh), offsetValue(offset), tolerance(lengths) {}
+
+  ZEOQDPolyRoughOffsetUtils input, offset;
+  double offsetValue;  // Above 0 on the side to which the input's normals point.
+  ZEOTolerance tolerance;
+  std::vector<InputBorder> borders;
+  std::vector<OffsetSubMesh> subMeshes;
+  std::vector<MCPoint> points;
+  std::vector<MeshCurve> curves;
+
+  // The same vertex, bar or triangle, and not farther apart than EpsgForLengthTest. `loose` leaves them ten times that.
+  bool AreSameMCPoints(int a, int b, bool loose = false) const;
+  // Adds a point between two others that lie in one triangle and answers its number, -1 when they don't. It comes from
+  // between them on the border, too, when both come from the same one.
+  int AddPointBetween(int a, int b, const ZEOMathPoint& position, int triangle = 0);
+  // Finds the pieces of the offset mesh, in the order of their first triangles, with their border loops. Those that are
+  // closed are useful.
+  void ExtractBorderLoops();
+};
