@@ -75,6 +75,7 @@
 #include "public/ZEOQDPolySweepPadPartitionTopOper.h"
 #include "public/ZEOQDPolyTrimShellsTopOper.h"
 #include "public/ZEOQDPolyUnfoldWireTopOper.h"
+#include "public/ZEOQDPolyVolumeByTrimTopOper.h"
 #include "public/ZEOQDPolyWireBodyReducerTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 #include "public/ZEOQDPolyWireSmootherTopOper.h"
@@ -458,6 +459,10 @@ const Case Cases[] = {
     {"TrimShells",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyTrimShellsTopOper(factory, data, scene.skin, scene.ballSkin, 1, -1);
+     }},
+    {"VolumeByTrim",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyVolumeByTrimTopOper(factory, data, scene.skin, scene.ballSkin, 1, 1);
      }},
     {"Clash",
      [](auto* factory, auto* data, auto& scene) {

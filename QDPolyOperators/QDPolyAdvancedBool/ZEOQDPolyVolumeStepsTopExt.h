@@ -1,0 +1,29 @@
+#pragma once
+
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+
+// Base of operators on volumes that run many others as steps. The journals of their steps count whether or not the
+// caller wants one: they tell which cell plays which part.
+class ZEOQDPolyVolumeStepsTopExt : public ZEOQDPolyOperTopExt {
+ public:
+  int RunOperator() final;
+
+ protected:
+  using ZEOQDPolyOperTopExt::ZEOQDPolyOperTopExt;
+
+  // The run, with the result of RunOperator.
+  virtual int RunSteps() = 0;
+
+  // With a new journal.
+  ZEOTopData MakeReportingTopData() const;
+
+  // A step whose failure only means that there is nothing. The pending error becomes what went wrong beside it, or the
+  // error with this number.
+  HRESULT TryStep(ZEOQDPolySubOperatorBase& step, double start, double end, int keptError = 0);
+
+  // The free border of a body, or of one of its domains; null without any.
+  ZEOBody* ComputeBoundary(ZEOBody& body, ZEODomain* domain = nullptr);
+
+  ZEOQDPolyWorkingObjects _Working;  // during the run, whichever way it ends
+};

@@ -1,0 +1,44 @@
+#include "QDPolyAdvancedBool/ZEOQDPolyVolumeStepsTopExt.h"
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyBoundaryTopOper.h"
+
+using Ext = ZEOQDPolyVolumeStepsTopExt;
+
+int Ext::RunOperator() {
+  Clear();
+  try {
+    const int code = RunSteps();
+    _Working.RemoveAll();
+    return code;
+  } catch (...) {
+    _Working.RemoveAll();
+    throw;
+  }
+}
+
+ZEOTopData Ext::MakeReportingTopData() const {
+  return ZEOTopData(GetSoftwareConfiguration(), ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration())).Get());
+}
+
+HRESULT Ext::TryStep(ZEOQDPolySubOperatorBase& step, double start, double end, int keptError) {
+  const HRESULT code = TrySubOperator(step, start, end);
+  ZEORef<ZEOError> error(step.TakeError());
+  if (!error) return code;
+  const bool isOfStep = dynamic_cast<const ZEOTopOpInError*>(error.Get()) ||
+                        dynamic_cast<const ZEOTopOpIntError*>(error.Get()) ||
+                        dynamic_cast<const ZEOQDPolyInternalError*>(error.Get());
+  if (!isOfStep || error->GetId() == keptError) SetPendingError(error.Detach());
+  return code;
+}
+
+ZEOBody* Ext::ComputeBoundary(ZEOBody& body, ZEODomain* domain) {
+  ZEOQDPolySubOperator compute(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, &body, domain, nullptr, ZEOPropagateNone);
+  });
+  return TryStep(compute, 50.0, 50.0) == S_OK ? compute.TakeResult() : nullptr;
+}

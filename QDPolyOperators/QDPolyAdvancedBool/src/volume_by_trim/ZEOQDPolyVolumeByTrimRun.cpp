@@ -1,0 +1,322 @@
+// The run of the volume by trim: from a closed shell to the volume, and what the caller wants to know of its faces.
+
+#include "QDPolyAdvancedBool/ZEOQDPolyTrimVolumeMinimization.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "ZEOQDPolyVolumeByTrimTopExt.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyBodyBooleanTopOper.h"
+#include "public/ZEOQDPolyBodyCloseTopOper.h"
+
+using Ext = ZEOQDPolyVolumeByTrimTopExt;
+
+void Ext::Clear() {
+  ZEOQDPolyOperTopExt::Clear();
+  _RunJournal.Reset();
+  _Volume = nullptr;
+  _Classes = {};
+  _NewFaces.RemoveAll();
+}
+
+int Ext::RunSteps() {
+  _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  const HRESULT code = BuildVolume();
+  if (code >= 0 && !GetPendingError()) {
+    ReportRun();
+    SetResult(_Working.Release(_Volume));
+  }
+  return code < 0 || GetPendingError() ? 1 : 0;
+}
+
+// Without a volume shell and extension enclose none, which is no failure.
+HRESULT Ext::BuildVolume() {
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody *source = &_ShellBody2, *trimmed = nullptr;
+  if (options.bodyToJoin) source = working.Add(JoinTwoBodies(_ShellBody2, *options.bodyToJoin, 0.0, 10.0));
+  if (!source) return E_FAIL;
+  trimmed = working.Add(TrimShells(*source));
+  if (!trimmed && options.bodyToJoin) {
+    if (GetPendingError() || TrimWithFallback(*source, trimmed) < 0) return E_FAIL;
+    working.Add(trimmed);
+  }
+  if (!trimmed) return S_OK;
+  if (CheckClosedShells(*trimmed) < 0) return E_FAIL;
+  if (trimmed->GetNbDomains() == 0) return S_OK;
+
+  ZEOQDPolySubOperator close(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, topData, trimmed);
+  });
+  if (RunSubOperator(close, 60.0, 70.0) != S_OK) return E_FAIL;
+  _RunJournal->InsertCopy(*close.GetJournal());
+  _RunJournal->Tass();
+  _Volume = _Working.Add(close.TakeResult());  // It has the faces of the shell, and so their classes.
+
+  if (options.minimizationLevel > 0) MinimizeAlongDraft();
+  if (options.stopper && RemoveStopper() < 0) return E_FAIL;
+  if (SetProgressionValue(95.0) < 0) return E_FAIL;
+  for (const int category : {Shell, Extension, Joined}) FillResultFaces(category);
+  for (int request = 0; request < std::ssize(edgeRequests); ++request) FillResultEdges(request);
+  return S_OK;
+}
+
+void Ext::ReportRun() {
+  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
+    if (journal) journal->InsertCopy(*_RunJournal);
+  }
+}
+
+void Ext::ReplaceResult(ZEOBody* body) {
+  if (body == _Volume) return;
+  if (ZEOBody* former = _Working.Release(_Volume)) _PolyFactory.Remove(former);
+  _Volume = _Working.Add(body);
+  _Classes = {};
+  _NewFaces.RemoveAll();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// A smaller volume
+
+void Ext::MinimizeAlongDraft() {
+  ClassifyResultFaces();
+  ZEOQDPolyTrimVolumeMinimization engine(_PolyFactory, GetSoftwareConfiguration(), *_Volume, options.draftDirection,
+                                         options.isDraftPositive);
+  const int level = options.minimizationLevel;
+  engine.SetReverseSlopeValue(_ReversesSlope);
+  engine.SetDraftAngle(options.draftAngles[0]);
+  if (options.minLength) engine.SetMinLength(*options.minLength);
+  if (level == 2 || level == 4 || level == 7) engine.DisablePlanesInClash();
+  engine.SetFullMinimizationBehavior(level >= 3, options.draftAngles[1]);
+  engine.SetSpecFaces(_Classes[Extension].faces, _Classes[Joined].faces, nullptr, nullptr);
+  Minimize(engine);
+}
+
+// What lies behind the stopper goes.
+void Ext::MinimizeAgainstStopper() {
+  ClassifyResultFaces();
+  const CategoryFaces& stopped = _Classes[Stopper];
+  if (stopped.faces.Size() == 0) return;
+  ZEORawColldouble lengths;
+  for (int i = 1; i <= stopped.faces.Size(); ++i) lengths.Append(options.anchoringLength);
+  ZEOSetOfPtr newFaces;
+  for (const ZEOCell* face : _NewFaces) newFaces.Insert(face);
+  ZEOListPtrZEOCell toMinimize;
+  for (ZEOCell* face : _Classes[Joined].faces) {
+    if (!newFaces.Contains(face)) toMinimize.Append(face);
+  }
+  ZEOQDPolyTrimVolumeMinimization engine(_PolyFactory, GetSoftwareConfiguration(), *_Volume, options.draftDirection,
+                                         options.isDraftPositive);
+  engine.SetSpecFaces(_Classes[Extension].faces, toMinimize, &stopped.faces, &lengths);
+  engine.SetMinimFaces(_NewFaces);
+  Minimize(engine);
+}
+
+void Ext::Minimize(ZEOQDPolyTrimVolumeMinimization& engine) {
+  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  ZEOBody* reduced = engine.Compute(journal.Get());
+  if (!reduced || reduced == _Volume) return;
+  _RunJournal->InsertCopy(*journal);
+  _RunJournal->Tass();
+  ReplaceResult(reduced);
+}
+
+HRESULT Ext::RemoveStopper() {
+  ZEOQDPolySubOperator remove(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, ZEOBoolRemoval, _Volume, options.stopper);
+  });
+  const HRESULT code = TryStep(remove, 75.0, 85.0);
+  if (ZEOBody* rest = remove.GetResult()) {
+    _RunJournal->InsertCopy(*remove.GetJournal());
+    _RunJournal->Tass();
+    if (rest != _Volume) ReplaceResult(remove.TakeResult());
+    KeepConnectedLumps(*rest);
+  } else {
+    ReplaceResult(nullptr);
+  }
+  if (_Volume && options.minimizationLevel != 0 && !ZEOQDPolyVariables::DisableZMinimizationFromStopper) {
+    MinimizeAgainstStopper();
+  }
+  return code < 0 ? E_FAIL : S_OK;
+}
+
+// Those that have a face of the extension.
+void Ext::KeepConnectedLumps(ZEOBody& body) {
+  const auto isOfExtension = [&](const ZEOCell* face) {
+    ZEOListPtrZEOGeometry origins;
+    _RunJournal->FindFirsts(face, origins);
+    return std::ranges::any_of(origins, [&](const ZEOGeometry* origin) {
+      const auto* cell = ZEOKVXCast<ZEOCell>(origin);
+      return cell && LocateInMap(*cell, Unknown) == Extension;
+    });
+  };
+  ZEOListPtrZEODomain others;
+  ZEOListPtrZEOGeometry deleted;
+  for (ZEODomain* domain : body.GetDomains()) {
+    const ZEOListPtrZEOCell faces = domain->GetCells(2);
+    if (domain->GetDimension() == 3 && std::ranges::any_of(faces, isOfExtension)) continue;
+    others.Append(domain);
+    if (domain->GetDimension() == 3) deleted.Append(faces);
+  }
+  if (others.Size() == 0) return;
+  if (deleted.Size() > 0) _RunJournal->ReportDeletion(deleted);
+  for (ZEODomain* domain : others) body.RemoveDomain(*domain, 1);
+  if (body.GetNbDomains() == 0) ReplaceResult(nullptr);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Where faces come from
+
+// Edges of the bodies are no faces, so they are not found.
+int Ext::LocateInMap(const ZEOCell& cell, int notFound) const {
+  const bool isTraced = ZEOQDPolyVariables::PolyVolumeTraces != 0;
+  const ZEOBody* const bodies[] = {&_ShellBody1, &_ShellBody2, options.bodyToJoin, options.stopper};
+  for (const int category : {Shell, Extension, Joined, Stopper}) {
+    if (cell.GetDimension() != 2 || !bodies[category] || !bodies[category]->IsHolding(cell)) continue;
+    if (isTraced) {
+      QDPOLYTRA("ZEOQDPolyVolumeByTrimTopExt::LocateInMap found %s(T%d) in map, associated data = %d\n",
+                cell.GetTypeName(), static_cast<int>(cell.GetTag()), category);
+    }
+    return category;
+  }
+  if (isTraced) {
+    QDPOLYTRA("ZEOQDPolyVolumeByTrimTopExt::LocateInMap %s(T%d) not found in map\n", cell.GetTypeName(),
+              static_cast<int>(cell.GetTag()));
+  }
+  return notFound;
+}
+
+// Its first origin in that category, or null. What lies in no body counts as part of the extension, so also edges.
+ZEOCell* Ext::FindOriginInBody(int category, ZEOCell& cell) const {
+  ZEOListPtrZEOGeometry origins;
+  if (_RunJournal->FindFirsts(&cell, origins) != S_OK) origins = {&cell};
+  for (ZEOGeometry* origin : origins) {
+    auto* found = ZEOKVXCast<ZEOCell>(origin);
+    if (found && LocateInMap(*found, Extension) == category) return found;
+  }
+  return nullptr;
+}
+
+void Ext::CategoryFaces::Append(ZEOCell& face, ZEOCell* origin, int orientation) {
+  faces.Append(&face);
+  origins.Append(origin);
+  orientations.Append(orientation);
+  positions.Set(&face, faces.Size());
+}
+
+void Ext::CategoryFaces::Append(const CategoryFaces& others) {
+  for (int i = 1; i <= others.faces.Size(); ++i) Append(*others.faces[i], others.origins[i], others.orientations[i]);
+}
+
+// Of the volume when no body is given. Once classified, faces stay so until another volume takes its place.
+void Ext::ClassifyResultFaces(const ZEOBody* body, Rejected* rejected) {
+  if (!body) body = _Volume;
+  if (_Classes[Shell].faces.Size() > 0 || !body) return;
+  for (ZEODomain* domain : body->GetDomains(2)) {
+    Classes classes;
+    bool touches = false, isConnected = false, isOverlap = true;
+    const int nbNewFaces = _NewFaces.Size();
+    for (const auto& [face, orientation] : domain->GetOrientedCells()) {
+      isConnected = ClassifyFace(*face, orientation, classes) || isConnected;
+      const bool isOfShell = classes[Shell].positions.Contains(face),
+                 isOfExtension = classes[Extension].positions.Contains(face);
+      touches = touches || isOfExtension;
+      isOverlap = isOverlap && isOfShell && isOfExtension;
+    }
+    if (rejected) {
+      const bool isIgnored = options.ignoresUnconnectedLumps && options.bodyToJoin && !isConnected;
+      const bool isClosed = static_cast<const ZEOShell&>(*domain).IsClosed();
+      // Where both shells lie in each other, an open sheet of their common faces is left.
+      const bool isUnclosed = touches && !isIgnored && !isClosed && !isOverlap;
+      const bool isKept = isClosed && !isIgnored && (touches || options.keepsVolumesFromExtension);
+      if (!isKept) {
+        (isUnclosed ? rejected->unclosed : rejected->dropped).Append(domain);
+        while (_NewFaces.Size() > nbNewFaces) _NewFaces.RemoveAt(_NewFaces.Size());
+        continue;
+      }
+    }
+    for (const int category : {Shell, Extension, Joined, Stopper}) _Classes[category].Append(classes[category]);
+  }
+}
+
+// Answers whether the face connects the extension: it is new, or of the body to join but not of the extension.
+bool Ext::ClassifyFace(ZEOCell& face, int orientation, Classes& classes) {
+  ZEOListPtrZEOGeometry origins;
+  _RunJournal->FindFirsts(&face, origins);
+  bool isKnown = false;
+  for (ZEOGeometry* origin : origins) {
+    auto* cell = ZEOKVXCast<ZEOCell>(origin);
+    const int category = cell ? LocateInMap(*cell, Unknown) : Unknown;
+    if (category == Unknown) continue;
+    classes[category].Append(face, cell, orientation);
+    isKnown = true;
+  }
+  if (!isKnown) {
+    classes[Joined].Append(face, nullptr, orientation);
+    _NewFaces.Append(&face);
+  }
+  return classes[Joined].positions.Contains(&face) && !classes[Extension].positions.Contains(&face);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// What the caller wants to know
+
+// Those of the stopper belong to the body to join.
+void Ext::FillResultFaces(int category) {
+  const FaceRequest& request = faceRequests[category];
+  if (!request.originFaces || !request.resultFaces || !request.orientations) return;
+  ClassifyResultFaces();
+  const auto append = [&](const CategoryFaces& answer) {
+    request.originFaces->Append(answer.origins);
+    request.resultFaces->Append(answer.faces);
+    request.orientations->Append(answer.orientations);
+  };
+  append(_Classes[category]);
+  if (category == Joined) append(_Classes[Stopper]);
+}
+
+void Ext::FillResultEdges(int number) {
+  const EdgeRequest& request = edgeRequests[number];
+  if (!request.origins1 || !request.origins2 || !request.resultEdges || !request.orientations || !_Volume) return;
+  ClassifyResultFaces();
+  // The edges are found from the faces of one body.
+  Category walked = EdgePairs[number][0], other = EdgePairs[number][1];
+  const bool isTurned = _Classes[walked].faces.Size() == 0;
+  if (isTurned) std::swap(walked, other);
+  if (_Classes[walked].faces.Size() == 0) {
+    if (ZEOQDPolyVariables::PolyVolumeTraces) {
+      QDPOLYTRA(
+          "ZEOQDPolyVolumeByTrimTopExt::FillResultEdges Uh oh, big problem, we should have a request on faces before "
+          "we get here\n");
+    }
+    return;
+  }
+  const auto findOrigin = [&](Category category, const ZEOCell* face, ZEOCell*& origin) {
+    int position = _Classes[category].positions.Get(face);
+    if (position == 0 && category == Joined) category = Stopper, position = _Classes[category].positions.Get(face);
+    origin = _Classes[category].origins.Get(position);
+    return position > 0;
+  };
+  const auto walk = [&](const CategoryFaces& faces) {
+    for (int i = 1; i <= faces.faces.Size(); ++i) {
+      for (const ZEODomain* loop : faces.faces[i]->GetDomains()) {
+        for (const auto& [edge, orientation] : loop->GetOrientedCells<ZEOCell>()) {
+          ZEOListPtrZEOCell neighbours;
+          ZEOCell* origin = nullptr;
+          if (edge->GetDimension() != 1) continue;
+          edge->GetBoundedCells(*_Volume, neighbours, 2);
+          neighbours.Remove(faces.faces[i]);
+          if (neighbours.Size() == 0 || !findOrigin(other, neighbours[1], origin)) continue;
+          request.origins1->Append(isTurned ? origin : faces.origins[i]);
+          request.origins2->Append(isTurned ? faces.origins[i] : origin);
+          request.resultEdges->Append(edge);
+          request.orientations->Append(faces.orientations[i] * orientation * (isTurned ? -1 : 1));
+        }
+      }
+    }
+  };
+  walk(_Classes[walked]);
+  if (walked == Joined) walk(_Classes[Stopper]);
+}

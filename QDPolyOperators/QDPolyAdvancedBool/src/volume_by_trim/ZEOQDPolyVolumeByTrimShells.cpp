@@ -1,0 +1,217 @@
+// The volume by trim: from shell and extension to closed shells.
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyVolumeByTrimTopExt.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyBodyJoinTopOper.h"
+#include "public/ZEOQDPolySplitShellTopOper.h"
+#include "public/ZEOQDPolyTrimShellsTopOper.h"
+
+using Ext = ZEOQDPolyVolumeByTrimTopExt;
+
+namespace {
+
+constexpr const char* Catalogue = "QDPolyOperators";
+constexpr const char* TooShort = "QDPolyInPolyVolByTrimExtTooShort_ERR_9217";
+constexpr const char* NotClosed = "QDPolyInPolyVolByTrimSurfNotClosed_ERR_9218";
+constexpr int NotIntersecting = 6601;
+constexpr int CutEndsInside = 9216;  // The split's own error.
+constexpr int TooShortNumber = 9217;
+
+}  // namespace
+
+ZEOBody* Ext::JoinTwoBodies(ZEOBody& first, ZEOBody& second, double start, double end) {
+  ZEOQDPolySubOperator join(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBodyJoinTopOper(&_PolyFactory, topData, {&first, &second});
+  });
+  if (RunSubOperator(join, start, end) != S_OK) return nullptr;
+  _RunJournal->InsertCopy(*join.GetJournal());
+  return join.TakeResult();
+}
+
+// In place of the pending error.
+void Ext::FailWithDiagnosis(const char* id, const ZEOListPtrZEOBody& first, const ZEOListPtrZEOBody& second) {
+  const ZEORef<ZEOKVXDiagnosis> diagnosis(new ZEOKVXDiagnosis(id, Catalogue));
+  diagnosis->SetLocation(first, second);
+  auto* error = new ZEOTopOpInError(id, Catalogue);
+  error->SetDiagnosisList({diagnosis.Get()});
+  SetPendingError(error);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Both by each other
+
+// Null without error where they enclose nothing.
+ZEOBody* Ext::TrimShells(ZEOBody& source) {
+  ZEOQDPolySubOperator trim(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyTrimShellsTopOper(&_PolyFactory, topData, &_ShellBody1, &source, _SidesToKeep[0],
+                                          _SidesToKeep[1]);
+  });
+  if (!trim) return nullptr;
+  trim->SetUntouchedDomainsRemoveMode(1, 1);
+  trim->EnablePartialResult(1);
+  if (TryStep(trim, 10.0, 50.0, NotIntersecting) != S_OK) return nullptr;
+
+  // Pieces that lie on both sides tell that the source ends inside the shell.
+  ZEOListPtrZEOCell ambiguous, gap;
+  if (trim->GetAmbiguousCells(ambiguous) >= 0 && ambiguous.Size() > 0 &&
+      CheckTrimTooShort(*trim.GetResult(), *trim.GetJournal(), gap)) {
+    if (gap.Size() > 0) FailWithDiagnosis(TooShort, {CreateBodyFromListOfCells(gap)}, {});
+    return nullptr;
+  }
+  _RunJournal->InsertCopy(*trim.GetJournal());
+  return trim.TakeResult();
+}
+
+// Whether a border of the trimmed shell comes from a face of the extension. The gap is what comes from edges of the
+// first shell.
+bool Ext::CheckTrimTooShort(ZEOBody& trimmed, const ZEOKVXJournalList& journal, ZEOListPtrZEOCell& gap) {
+  ZEOQDPolyWorkingObjects working;
+  const ZEOBody* boundary = working.Add(ComputeBoundary(trimmed));
+  if (!boundary) return false;
+  bool isTooShort = false;
+  for (ZEOCell* edge : boundary->GetCells(1)) {
+    ZEOListPtrZEOGeometry origins;
+    journal.FindFirsts(edge, origins);
+    for (ZEOGeometry* origin : origins) {
+      auto* cell = ZEOKVXCast<ZEOCell>(origin);
+      const ZEOCell* source = cell ? FindOriginInBody(Extension, *cell) : nullptr;
+      if (!source) continue;
+      if (source->GetDimension() == 2) {
+        isTooShort = true;
+        break;
+      }
+      if (source->GetDimension() == 1 && _ShellBody1.IsHolding(*source)) gap.Append(edge);
+    }
+  }
+  return isTooShort;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// One after the other, where that gives nothing
+
+HRESULT Ext::TrimWithFallback(ZEOBody& source, ZEOBody*& trimmed) {
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody *sourcePiece = working.Add(SplitShell(source, _ShellBody1, _SidesToKeep[1])), *borders = nullptr;
+  if (sourcePiece) borders = working.Add(CheckSplitDomains(*sourcePiece));
+  if (borders) {
+    const short side = _SidesToKeep[0] == _SidesToKeep[1] ? -1 : 1;
+    ZEOBody* shellPiece = working.Add(SplitShell(_ShellBody1, *borders, side));
+    if (shellPiece) trimmed = JoinTwoBodies(*shellPiece, *sourcePiece, 50.0, 55.0);
+  }
+  const int error = GetPendingError() ? GetPendingError()->GetId() : 0;
+  if (error == CutEndsInside) ExplainSplitError();
+  if (!trimmed && error != CutEndsInside && error != TooShortNumber) SetPendingError(nullptr);
+  return sourcePiece && !borders ? E_FAIL : S_OK;
+}
+
+// A cut that ends inside is an error of this run, too, which may have a result all the same. Other failures only mean
+// that there is no piece.
+ZEOBody* Ext::SplitShell(ZEOBody& shell, ZEOBody& splitter, short side) {
+  ZEOQDPolySubOperator split(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, &shell, &splitter, side);
+  });
+  if (!split) return nullptr;
+  split->SetUntouchedDomainsRemoveMode(1);
+  if (TryStep(split, 50.0, 55.0, CutEndsInside) != S_OK) return nullptr;
+  _RunJournal->InsertCopy(*split.GetJournal());
+  return split.TakeResult();
+}
+
+// The same places, in the words of this operator.
+void Ext::ExplainSplitError() {
+  const auto* error = dynamic_cast<const ZEOTopOpInError*>(GetPendingError());
+  if (!error || error->GetDiagnosisList().Size() == 0) return;
+  std::vector<ZEORef<ZEOKVXDiagnosis>> held;
+  ZEOListPtrZEOKVXDiagnosis diagnoses;
+  for (const ZEOKVXDiagnosis* diagnosis : error->GetDiagnosisList()) {
+    ZEOListPtrZEOBody first, second;
+    diagnosis->GetLocation(first, second);
+    held.emplace_back(new ZEOKVXDiagnosis(TooShort, Catalogue));
+    held.back()->SetLocation(first, second);
+    diagnoses.Append(held.back().Get());
+  }
+  auto* explained = new ZEOTopOpInError(TooShort, Catalogue);
+  explained->SetDiagnosisList(diagnoses);
+  SetPendingError(explained);
+}
+
+// The borders along which the pieces lie on the first shell. Null where a piece that belongs to the extension ends
+// elsewhere: then the extension is too short. Other pieces that do so leave the split body.
+ZEOBody* Ext::CheckSplitDomains(ZEOBody& split) {
+  ZEOQDPolyWorkingObjects working;
+  ZEOListPtrZEOBody borders, gaps;
+  ZEOListPtrZEODomain loose;
+  ZEOListPtrZEOGeometry deleted;
+  bool isTooShort = false;
+  for (ZEODomain* piece : split.GetDomains()) {
+    ZEOBody* border = working.Add(ComputeBoundary(split, piece));
+    if (!border) continue;
+    ZEOListPtrZEOCell onShell;
+    const ZEOListPtrZEOCell edges = border->GetCells(1), faces = piece->GetCells(2);
+    for (ZEOCell* edge : edges) {
+      if (FindOriginInBody(Shell, *edge)) onShell.Append(edge);
+    }
+    if (onShell.Size() == edges.Size()) {
+      borders.Append(border);
+    } else if (std::ranges::any_of(faces, [&](ZEOCell* face) { return FindOriginInBody(Extension, *face); })) {
+      if (onShell.Size() > 0) gaps.Append(CreateBodyFromListOfCells(onShell));
+      isTooShort = true;
+    } else if (!isTooShort) {
+      loose.Append(piece);
+      deleted.Append(edges);
+      deleted.Append(faces);
+    }
+  }
+  if (isTooShort) {
+    if (gaps.Size() > 0) FailWithDiagnosis(TooShort, gaps, {});
+    return nullptr;
+  }
+  if (deleted.Size() > 0) _RunJournal->ReportDeletion(deleted);
+  for (ZEODomain* piece : loose) split.RemoveDomain(*piece, 1);
+  ZEOBody* all = _PolyFactory.CreateBody();
+  for (const ZEOBody* border : borders) {
+    for (ZEODomain* wire : border->GetDomains()) all->AddDomain(*wire);
+  }
+  return all;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// What can become a volume
+
+// Leaves the shells that can, or fails where the extension bounds an open one.
+HRESULT Ext::CheckClosedShells(ZEOBody& shell) {
+  Rejected rejected;
+  ClassifyResultFaces(&shell, &rejected);
+  const int nbKept = shell.GetNbDomains() - rejected.dropped.Size() - rejected.unclosed.Size();
+  if (rejected.unclosed.Size() > 0) return FailWithOpenShells(shell, rejected.unclosed);
+
+  ZEOListPtrZEOGeometry deleted;
+  for (ZEODomain* domain : rejected.dropped) {
+    deleted.Append(domain->GetCells(2));
+    for (ZEOCell* edge : domain->GetCells(1)) {
+      if (edge->IsOnBorder(shell)) deleted.Append(edge);
+    }
+  }
+  if (nbKept > 0 && deleted.Size() > 0) _RunJournal->ReportDeletion(deleted);
+  for (ZEODomain* domain : rejected.dropped) shell.RemoveDomain(*domain, 1);
+  return S_OK;
+}
+
+// The error shows them and their borders.
+HRESULT Ext::FailWithOpenShells(ZEOBody& shell, const ZEOListPtrZEODomain& open) {
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody *shells = _PolyFactory.CreateBody(), *borders = _PolyFactory.CreateBody();
+  for (ZEODomain* domain : open) {
+    shells->AddDomain(*domain);
+    const ZEOBody* border = working.Add(ComputeBoundary(shell, domain));
+    if (!border) continue;
+    for (ZEODomain* wire : border->GetDomains()) borders->AddDomain(*wire);
+  }
+  FailWithDiagnosis(NotClosed, {borders}, {shells});
+  return E_FAIL;
+}

@@ -1,0 +1,131 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+
+#include "QDPolyAdvancedBool/ZEOQDPolyVolumeStepsTopExt.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+
+class ZEOQDPolyTrimVolumeMinimization;
+
+// Trims shell and extension by each other, fills what closes with matter, and may reduce the volume.
+class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolyVolumeByTrimTopExt, "PolyVolumeByTrim")
+
+  // The body from which a face of the result comes. New faces count as those of the body to join.
+  enum Category { Shell, Extension, Joined, Stopper };
+  static constexpr int Unknown = -1;
+
+  struct Options {
+    ZEOBody* bodyToJoin = nullptr;
+    bool keepsVolumesFromExtension = false;
+    bool ignoresUnconnectedLumps = false;
+
+    int minimizationLevel;  // see SetConnectingShape
+    bool isDraftPositive;
+    ZEOMathDirection draftDirection;
+    std::array<double, 2> draftAngles{};
+    std::optional<double> minLength;
+
+    ZEOBody* stopper = nullptr;
+    double anchoringLength = 0.0;
+    ZEOListPtrZEODomain stopperDomains;
+    ZEORawColldouble anchoringLengths;
+  };
+  Options options;
+
+  // What the caller wants to know of the result. The lists are the caller's or the operator's.
+  struct FaceRequest {
+    bool ownsLists = false;
+    std::shared_ptr<ZEOListPtrZEOCell> originFaces, resultFaces;
+    std::shared_ptr<ZEORawCollint> orientations;
+  };
+  struct EdgeRequest {
+    bool ownsLists = false;
+    std::shared_ptr<ZEOListPtrZEOCell> origins1, origins2, resultEdges;
+    std::shared_ptr<ZEORawCollint> orientations;
+  };
+  std::array<FaceRequest, 3> faceRequests;  // by category
+  std::array<EdgeRequest, 6> edgeRequests;
+  static constexpr Category EdgePairs[6][2] = {{Shell, Extension},  {Shell, Joined}, {Extension, Shell},
+                                               {Extension, Joined}, {Joined, Shell}, {Joined, Extension}};
+
+  ZEOQDPolyVolumeByTrimTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& shellBody1,
+                              ZEOBody& shellBody2, short side1, short side2);
+
+  // Unknown for a body that is none of the first three.
+  int GetCategoryOf(const ZEOBody& body) const;
+
+  void Clear() override;
+  void ManageVersioning() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  short GetRecordVersion() const override { return 6; }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
+
+ private:
+  // Faces of the result with the faces from which they come, null for new ones, and their orientations in the shell.
+  struct CategoryFaces {
+    ZEOListPtrZEOCell faces, origins;
+    ZEORawCollint orientations;
+    ZEOMapOfPtrToInt positions;  // in these lists
+
+    void Append(ZEOCell& face, ZEOCell* origin, int orientation);
+    void Append(const CategoryFaces& others);
+  };
+  using Classes = std::array<CategoryFaces, 4>;
+  // Where the domains of a trimmed shell belong that can't become volumes.
+  struct Rejected {
+    ZEOListPtrZEODomain dropped;
+    ZEOListPtrZEODomain unclosed;  // They touch the extension.
+  };
+
+  void SetDefaultDraft();
+
+  // The run
+  int RunSteps() override;
+  HRESULT BuildVolume();
+  void ReplaceResult(ZEOBody* body);
+  void Minimize(ZEOQDPolyTrimVolumeMinimization& engine);
+  void MinimizeAlongDraft();
+  void MinimizeAgainstStopper();
+  HRESULT RemoveStopper();
+  void KeepConnectedLumps(ZEOBody& body);
+  void FillResultFaces(int category);
+  void FillResultEdges(int request);
+  void ReportRun();
+
+  // Where cells come from
+  int LocateInMap(const ZEOCell& cell, int notFound) const;
+  ZEOCell* FindOriginInBody(int category, ZEOCell& cell) const;
+  void ClassifyResultFaces(const ZEOBody* body = nullptr, Rejected* rejected = nullptr);
+  bool ClassifyFace(ZEOCell& face, int orientation, Classes& classes);
+
+  // From the shells to closed ones
+  ZEOBody* JoinTwoBodies(ZEOBody& first, ZEOBody& second, double start, double end);
+  ZEOBody* TrimShells(ZEOBody& source);
+  bool CheckTrimTooShort(ZEOBody& trimmed, const ZEOKVXJournalList& journal, ZEOListPtrZEOCell& gap);
+  HRESULT TrimWithFallback(ZEOBody& source, ZEOBody*& trimmed);
+  ZEOBody* SplitShell(ZEOBody& shell, ZEOBody& splitter, short side);
+  ZEOBody* CheckSplitDomains(ZEOBody& split);
+  void ExplainSplitError();
+  HRESULT CheckClosedShells(ZEOBody& shell);
+  HRESULT FailWithOpenShells(ZEOBody& shell, const ZEOListPtrZEODomain& open);
+  void FailWithDiagnosis(const char* id, const ZEOListPtrZEOBody& first, const ZEOListPtrZEOBody& second);
+
+  ZEOBody& _ShellBody1;
+  ZEOBody& _ShellBody2;
+  short _SidesToKeep[2];
+  bool _ReversesSlope = false;
+
+  // Of the run.
+  ZEORef<ZEOKVXJournalList> _RunJournal;  // from the input bodies to the latest step
+  ZEOBody* _Volume = nullptr;             // the result so far
+  Classes _Classes;                       // its faces; all empty until somebody asks
+  ZEOListPtrZEOCell _NewFaces;            // of them
+};

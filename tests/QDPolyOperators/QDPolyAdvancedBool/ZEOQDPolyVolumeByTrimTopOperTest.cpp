@@ -1,0 +1,196 @@
+#include "public/ZEOQDPolyVolumeByTrimTopOper.h"
+
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "support/Forced.h"
+#include "support/OperatorTest.h"
+
+namespace {
+
+using namespace support;
+
+// A face over the outline, which is the bottom of a pocket or the top of a pad, and walls from it up or down to a
+// height.
+struct Tool {
+  std::vector<ZEOMathPoint> outline;  // a quadrangle, counter-clockwise from above
+  double height;
+
+  Triangles MakeFloor() const {
+    Triangles floor;
+    floor.points = outline;
+    floor.AddQuad(0, 1, 2, 3, 1);
+    return floor.Invert();  // its oriented normal points up
+  }
+  Triangles MakeWalls() const {
+    Triangles walls;
+    walls.points = outline;
+    for (const ZEOMathPoint& point : outline) walls.AddPoint({point.GetX(), point.GetY(), height});
+    for (int k = 0; k < 4; ++k) walls.AddQuad(k, (k + 1) % 4, 4 + (k + 1) % 4, 4 + k, k + 1);
+    return walls;
+  }
+};
+
+// Between x = 2 and 8, as high as its ends say.
+std::vector<ZEOMathPoint> MakeOutline(double low, double high) {
+  return {{2, 2, low}, {8, 2, high}, {8, 8, high}, {2, 8, low}};
+}
+
+class VolumeByTrim : public OperatorTest {
+ protected:
+  // What the tool cuts out of a body, or fills in on it, as sides of body and tool.
+  static constexpr short Cut = 1, Fill = -1;
+
+  ZEOQDPolyVolumeByTrimTopOper* Create(const Triangles& body, const Tool& tool, short side) {
+    shell = MakeBody(factory, body, Kind::Skin);
+    floor = MakeBody(factory, tool.MakeFloor(), Kind::Skin);
+    walls = MakeBody(factory, tool.MakeWalls(), Kind::Skin);
+    auto* oper = ZEOCreatePolyVolumeByTrimTopOper(factory.Get(), NewTopData(), shell, floor, side, side);
+    if (oper) oper->SetBodyToJoin(walls, 0, 0);
+    return oper;
+  }
+
+  ZEOBody *shell = nullptr, *floor = nullptr, *walls = nullptr;
+};
+
+TEST_F(VolumeByTrim, HoldsWhatLiesBetweenBodyAndTool) {
+  const Triangles block = MakeBox({0, 0, 0}, {10, 10, 10});
+  const struct {
+    const char* name;
+    Triangles body;
+    Tool tool;
+    short side;
+    double volume;  // 0 without result
+    int nbLumps = 1;
+    int error = 0;
+  } cases[] = {
+      {"flat pocket", block, {MakeOutline(9, 9), 13}, Cut, 36},
+      {"flat pad", block, {MakeOutline(11, 11), 7}, Fill, 36},
+      {"pocket of a tool that leaves the body", block, {MakeOutline(9.1, 10.9), 13}, Cut, 8.1},
+      {"pad of the same tool", block, {MakeOutline(9.1, 10.9), 7}, Fill, 8.1},
+      {"tool in the surface", block, {MakeOutline(10, 10), 13}, Cut, 0},
+      {"tool apart", block, {MakeOutline(12, 12), 13}, Cut, 0, 0, 6601},
+      {"walls in the sides of the body", block, {{{0, 1, 9}, {6, 1, 9}, {6, 9, 9}, {0, 9, 9}}, 13}, Cut, 48},
+      {"two bodies",
+       MakeBox({0, 0, 0}, {4, 10, 10}).Append(MakeBox({6, 0, 0}, {10, 10, 10})),
+       {MakeOutline(9, 9), 13},
+       Cut,
+       24,
+       2},
+      {"walls that end inside", block, {MakeOutline(7, 10.5), 9}, Cut, 0, 0, 9217},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    auto* oper = Create(test.body, test.tool, test.side);
+    ASSERT_TRUE(oper);
+    const int nbObjects = factory->GetNbObjects();
+    ZEOBody* result = Run(oper);
+    EXPECT_EQ(error ? error->GetId() : 0, test.error);
+    EXPECT_EQ(result != nullptr, test.volume > 0);
+    if (result) {
+      EXPECT_NEAR(GetTriangles(*result).GetVolume(), test.volume, 1e-6);
+      EXPECT_TRUE(GetTriangles(*result).IsClosed());
+      EXPECT_EQ(result->GetDomains(3).Size(), test.nbLumps);
+      for (ZEOCell* face : result->GetCells(2)) {
+        ZEOListPtrZEOGeometry origins;
+        journal->FindFirsts(face, origins);
+        ASSERT_GE(origins.Size(), 1);
+        const auto& origin = static_cast<const ZEOCell&>(*origins[1]);
+        EXPECT_TRUE(shell->IsHolding(origin) || floor->IsHolding(origin) || walls->IsHolding(origin));
+      }
+      factory->Remove(result);
+    }
+    // What shows the place of an error belongs to its reader.
+    const auto* located = dynamic_cast<const ZEOTopOpInError*>(error.Get());
+    if (test.error == 9217) {
+      ASSERT_TRUE(located && located->GetDiagnosisList().Size() == 1);
+      ZEOListPtrZEOBody edges, none;
+      located->GetDiagnosisList()[1]->GetLocation(edges, none);
+      EXPECT_GE(edges.Size(), 1);
+      for (ZEOBody* body : edges) {
+        EXPECT_TRUE(body->IsHomogeneous(1));
+        factory->Remove(body);
+      }
+    }
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
+// Of a box that was cut out, the top comes from the body, the bottom and the sides from the tool.
+TEST_F(VolumeByTrim, TellsWhereFacesAndEdgesComeFrom) {
+  auto* oper = Create(MakeBox({0, 0, 0}, {10, 10, 10}), {MakeOutline(9, 9), 13}, Cut);
+  ASSERT_TRUE(oper);
+  struct Faces {
+    ZEOListPtrZEOCell &origins = *new ZEOListPtrZEOCell, &faces = *new ZEOListPtrZEOCell;
+    ZEORawCollint& orientations = *new ZEORawCollint;
+  };
+  struct Edges : Faces {
+    ZEOListPtrZEOCell& others = *new ZEOListPtrZEOCell;
+  };
+  // They go with the operator.
+  Faces ofShell, ofWalls;
+  Edges rim, turnedRim, bottom, none;
+  const auto requestFaces = [&](ZEOBody* body, Faces& faces) {
+    oper->RequestResultFacesFromBody(*body, faces.origins, faces.faces, faces.orientations, 1);
+  };
+  const auto requestEdges = [&](ZEOBody* body, ZEOBody* other, Edges& edges) {
+    oper->RequestResultEdgesFromBodies(*body, *other, edges.origins, edges.others, edges.faces, edges.orientations, 1);
+  };
+  requestFaces(shell, ofShell);
+  requestFaces(walls, ofWalls);
+  requestEdges(shell, walls, rim);
+  requestEdges(walls, shell, turnedRim);
+  requestEdges(floor, walls, bottom);
+  requestEdges(shell, floor, none);
+  const ZEOBody* result = Run(oper, [&] {
+    EXPECT_EQ(ofShell.faces.Size(), 1);
+    EXPECT_TRUE(shell->IsHolding(*ofShell.origins[1]));
+    EXPECT_EQ(ofWalls.faces.Size(), 4);
+    EXPECT_EQ(ofWalls.origins, walls->GetCells(2));
+    EXPECT_EQ(bottom.faces.Size(), 4);
+    EXPECT_EQ(none.faces.Size(), 0);
+    ASSERT_EQ(rim.faces.Size(), 4);
+    ASSERT_EQ(turnedRim.faces.Size(), 4);
+    for (int i = 1; i <= 4; ++i) {
+      const int k = turnedRim.faces.Locate(rim.faces[i]);
+      ASSERT_GT(k, 0);
+      EXPECT_EQ(rim.origins[i], turnedRim.others[k]);
+      EXPECT_EQ(rim.others[i], turnedRim.origins[k]);
+      EXPECT_EQ(rim.orientations[i], -turnedRim.orientations[k]);
+    }
+  });
+  EXPECT_TRUE(result);
+}
+
+TEST_F(VolumeByTrim, LosesTheStopper) {
+  const Forced<int> isNotMinimized(ZEOQDPolyVariables::DisableZMinimizationFromStopper, 1);
+  const struct {
+    const char* name;
+    Triangles stopper;
+    double volume;
+  } cases[] = {
+      {"inside", MakeBox({4, 4, 8}, {6, 5, 12}), 34},
+      {"apart", MakeBox({4, 4, 12}, {6, 5, 13}), 36},
+      {"over all", MakeBox({0, 0, 8}, {10, 10, 12}), 0},
+      // Above it stays a piece that the bottom doesn't bound.
+      {"across", MakeBox({0, 0, 9.25}, {10, 10, 9.5}), 9},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    auto* oper = Create(MakeBox({0, 0, 0}, {10, 10, 10}), {MakeOutline(9, 9), 13}, Cut);
+    ASSERT_TRUE(oper);
+    oper->AddStopperBody(MakeBody(factory, test.stopper), 0.5, {}, {0.25, 0.5});
+    const int nbObjects = factory->GetNbObjects();
+    ZEOBody* result = Run(oper);
+    EXPECT_EQ(result != nullptr, test.volume > 0);
+    EXPECT_FALSE(error);
+    if (result) {
+      EXPECT_NEAR(GetTriangles(*result).GetVolume(), test.volume, 1e-6);
+      factory->Remove(result);
+    }
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
+}  // namespace
