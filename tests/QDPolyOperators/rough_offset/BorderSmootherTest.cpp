@@ -20,17 +20,34 @@ ZEORef<ZEOPolyMeshImpl> MakeMesh(const Triangles& triangles) {
   return mesh;
 }
 
-// Two wings of 50 x 40 with a right angle between them; the normals point into the angle.
-Triangles MakeBentStrip() {
+// Two wings of 50 x 40 with a right angle between them, into which the normals point.
+Triangles MakeBentStrip(int divisions = 1) {
   Triangles strip;
+  const int size = 2 * divisions + 1;
   for (const double y : {0.0, 40.0}) {
-    strip.AddPoint({50, y, 0});
-    strip.AddPoint({0, y, 0});
-    strip.AddPoint({0, y, 50});
+    for (int k = 0; k < size; ++k) {
+      const double way = 50.0 * (k - divisions) / divisions;
+      strip.AddPoint({std::max(-way, 0.0), y, std::max(way, 0.0)});
+    }
   }
-  strip.AddQuad(1, 0, 3, 4, 0);
-  strip.AddQuad(2, 1, 4, 5, 0);
+  for (int k = 0; k + 1 < size; ++k) strip.AddQuad(k + 1, k, size + k, size + k + 1, 0);
   return strip;
+}
+
+// A square with a square hole of 20 in its middle.
+Triangles MakeFrame() {
+  Triangles frame = MakeSquare(100, 5);
+  Triangles holed = frame;
+  holed.corners.clear();
+  for (const auto& corners : frame.corners) {
+    const auto isInside = [&](int k) {
+      const ZEOMathPoint middle =
+          1.0 / 3 * (frame.points[corners[0]] + frame.points[corners[1]] + frame.points[corners[2]]);
+      return std::abs(middle.GetCoord(k) - 50) < 10;
+    };
+    if (!isInside(0) || !isInside(1)) holed.corners.push_back(corners);
+  }
+  return holed;
 }
 
 double GetLength(const MeshCurves& curves, const MeshCurve& curve) {
@@ -80,22 +97,27 @@ TEST(BorderSmoother, CurvesHaveTheLengthOfTheOffsetBorder) {
   struct Case {
     const char* name;
     Triangles sheet;
-    double offset, length;
+    double offset;
+    std::vector<double> lengths;
   };
   const Case cases[] = {
-      {"sheet, above", MakeSquare(100), 5, 400},
-      {"sheet, below", MakeSquare(100), -5, 400},
-      {"bend, outwards", MakeBentStrip(), -5, 280 + 5 * std::numbers::pi},
-      {"bend, inwards", MakeBentStrip(), 5, 260},
-      {"bend, far inwards", MakeBentStrip(), 15, 220},
+      {"sheet, above", MakeSquare(100), 5, {400}},
+      {"sheet, below", MakeSquare(100), -5, {400}},
+      {"bend, outwards", MakeBentStrip(), -5, {280 + 5 * std::numbers::pi}},
+      {"bend, inwards", MakeBentStrip(), 5, {260}},
+      {"hole", MakeFrame(), 5, {400, 80}},
+      {"hollow corner with bars shorter than the offset", MakeBentStrip(20), 15, {220}},
+      {"bend, far inwards", MakeBentStrip(), 15, {220}},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
     const Smoothing smoothing(c.sheet, c.offset, 6);
     const MeshCurves& curves = *smoothing.curves;
-    ASSERT_EQ(curves.curves.size(), 1u);
-    CheckCurve(curves, curves.curves[0]);
-    EXPECT_NEAR(GetLength(curves, curves.curves[0]), c.length, 0.5 * smoothing.voxelSize);
+    ASSERT_EQ(curves.curves.size(), c.lengths.size());
+    for (std::size_t k = 0; k < c.lengths.size(); ++k) {
+      CheckCurve(curves, curves.curves[k]);
+      EXPECT_NEAR(GetLength(curves, curves.curves[k]), c.lengths[k], 0.5 * smoothing.voxelSize);
+    }
   }
 }
 

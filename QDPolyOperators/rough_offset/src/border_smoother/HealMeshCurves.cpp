@@ -1,19 +1,194 @@
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 #include "CuttingSurface.h"
+#include "MeshGeodesic.h"
 #include "PolyRoughOffsetIntersectionSolver.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+
+namespace {
+
+// Makes closed curves of those along one border. Each goes on to where the next one begins; where both pass each other,
+// as they do in hollow corners, they are cut where they are nearest.
+class CurveJoiner {
+ public:
+  CurveJoiner(MeshCurves& curves, BorderCurves& border) : _Curves(curves), _Border(border) {}
+  HRESULT Run();
+
+ private:
+  // On a curve, behind its point number `bar`.
+  struct Cut {
+    int bar;
+    ZEOMathPoint position;
+  };
+  struct Joint {
+    Cut end, start;  // Of one curve, and of the next one.
+    bool isOpen;     // The offset mesh ends here.
+  };
+
+  void RemoveCovered();
+  Joint MakeJoint(const MeshCurve& curve, const MeshCurve& next) const;
+  int GetCutPoint(const MeshCurve& curve, const Cut& cut);
+  HRESULT AppendPath(int from, int to, MeshCurve& joined);
+
+  const MCPoint& GetPoint(int id) const { return _Curves.points[id]; }
+  double GetLength(const MeshCurve& curve) const;
+  // From one place on the border to another one, in its direction.
+  double GetWay(double from, double to) const {
+    const double length = _Curves.borders[GetPoint(_Border[0][0]).border].along.back();
+    return to >= from ? to - from : to - from + length;
+  }
+
+  MeshCurves& _Curves;
+  BorderCurves& _Border;
+};
+
+double CurveJoiner::GetLength(const MeshCurve& curve) const {
+  double length = 0;
+  for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
+    length += GetPoint(curve[k]).position.DistanceTo(GetPoint(curve[k + 1]).position);
+  }
+  return length;
+}
+
+// Leaves out curves that run above a part of the border above which another one runs too.
+void CurveJoiner::RemoveCovered() {
+  const auto isCovering = [&](const MeshCurve& outer, const MeshCurve& inner) {
+    const double start = GetPoint(outer.front()).along;
+    const double end = GetWay(start, GetPoint(outer.back()).along);
+    const double innerStart = GetWay(start, GetPoint(inner.front()).along);
+    const double innerEnd = GetWay(start, GetPoint(inner.back()).along);
+    return innerStart <= innerEnd && innerEnd <= end;
+  };
+  BorderCurves kept;
+  for (std::size_t k = 0; k < _Border.size(); ++k) {
+    bool isCovered = false;
+    for (std::size_t other = 0; other < _Border.size() && !isCovered; ++other) {
+      isCovered = other != k && isCovering(_Border[other], _Border[k]) &&
+                  (other < k || !isCovering(_Border[k], _Border[other]));
+    }
+    if (!isCovered) kept.push_back(_Border[k]);
+  }
+  _Border = std::move(kept);
+}
+
+CurveJoiner::Joint CurveJoiner::MakeJoint(const MeshCurve& curve, const MeshCurve& next) const {
+  const int nbBars = static_cast<int>(curve.size()) - 1, nbNextBars = static_cast<int>(next.size()) - 1;
+  Joint joint{{nbBars - 1, GetPoint(curve.back()).position}, {0, GetPoint(next.front()).position}, false};
+  joint.isOpen = _Curves.offset.IsElementOnBorder(GetPoint(curve.back()).place) &&
+                 _Curves.offset.IsElementOnBorder(GetPoint(next.front()).place);
+  if (joint.isOpen) return joint;
+
+  // Curves pass each other by a few offsets at most, and a curve doesn't pass itself by more than half of it.
+  const double reach = 3 * std::abs(_Curves.offsetValue);
+  const double endReach = std::min(reach, GetLength(curve) / 2), startReach = std::min(reach, GetLength(next) / 2);
+  double least = joint.end.position.SquareDistanceTo(joint.start.position);
+  double passed = 0;
+  for (int bar = nbBars - 1; bar >= 0 && passed < endReach; --bar) {
+    const ZEOMathPoint &a = GetPoint(curve[bar]).position, &b = GetPoint(curve[bar + 1]).position;
+    double nextPassed = 0;
+    for (int nextBar = 0; nextBar < nbNextBars && nextPassed < startReach; ++nextBar) {
+      const ZEOMathPoint &c = GetPoint(next[nextBar]).position, &d = GetPoint(next[nextBar + 1]).position;
+      ZEOMathPoint onCurve, onNext;
+      const double distance = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentSegment(
+          a, b, c, d, _Curves.tolerance.EpsgForLengthTest(), &onCurve, &onNext);
+      if (distance < least) {
+        least = distance;
+        joint.end = {bar, onCurve};
+        joint.start = {nextBar, onNext};
+      }
+      nextPassed += c.DistanceTo(d);
+    }
+    passed += a.DistanceTo(b);
+  }
+  return joint;
+}
+
+// The curve's own point where the cut meets one.
+int CurveJoiner::GetCutPoint(const MeshCurve& curve, const Cut& cut) {
+  for (const int id : {curve[cut.bar], curve[cut.bar + 1]}) {
+    if (GetPoint(id).position.DistanceTo(cut.position) <= _Curves.tolerance.EpsgForLengthTest()) return id;
+  }
+  return _Curves.AddPointBetween(curve[cut.bar], curve[cut.bar + 1], cut.position);
+}
+
+// Over the offset mesh. The points come from the part of the border between those of both ends.
+HRESULT CurveJoiner::AppendPath(int from, int to, MeshCurve& joined) {
+  std::vector<ZEOPolyMeshPointDef> way;
+  if (FindGeodesic(_Curves.offset, GetPoint(from).place, GetPoint(to).place, way) < 0) {
+    ZEOKVXOutput::GetOut() << "ERROR : FAILED to construct a path between 2 MeshCurves in JoinMeshCurve.\n";
+    return E_FAIL;
+  }
+  std::vector<ZEOMathPoint> positions = {GetPoint(from).position};
+  for (const ZEOPolyMeshPointDef& place : way) {
+    _Curves.offset.GetMesh().ComputePosition(place, positions.emplace_back());
+  }
+  positions.push_back(GetPoint(to).position);
+  double length = 0;
+  for (std::size_t k = 0; k + 1 < positions.size(); ++k) length += positions[k].DistanceTo(positions[k + 1]);
+
+  const int border = GetPoint(from).border;
+  const double whole = _Curves.borders[border].along.back(), start = GetPoint(from).along;
+  const double part = GetWay(start, GetPoint(to).along);
+  double passed = 0;
+  for (std::size_t k = 0; k < way.size(); ++k) {
+    passed += positions[k].DistanceTo(positions[k + 1]);
+    const double along = start + (length > 0 ? passed / length * part : 0);
+    joined.push_back(static_cast<int>(_Curves.points.size()));
+    _Curves.points.push_back({positions[k + 1], way[k], border, along >= whole ? along - whole : along});
+  }
+  return S_OK;
+}
+
+HRESULT CurveJoiner::Run() {
+  // A curve that runs round the whole border needs no other.
+  const auto isClosed = [](const MeshCurve& curve) { return curve.front() == curve.back(); };
+  const auto closed = std::ranges::find_if(_Border, isClosed);
+  if (closed != _Border.end()) {
+    _Curves.curves.push_back(*closed);
+    return S_OK;
+  }
+  RemoveCovered();
+  const std::size_t count = _Border.size();
+  std::vector<Joint> joints;
+  for (std::size_t k = 0; k < count; ++k) joints.push_back(MakeJoint(_Border[k], _Border[(k + 1) % count]));
+
+  // Begins behind a joint that stays open, if there is one.
+  const auto open = std::ranges::find_if(joints, &Joint::isOpen);
+  const std::size_t first = open == joints.end() ? 0 : static_cast<std::size_t>(open - joints.begin()) + 1;
+  MeshCurve joined;
+  for (std::size_t k = first; k < first + count; ++k) {
+    const MeshCurve& curve = _Border[k % count];
+    const Joint &before = joints[(k + count - 1) % count], &behind = joints[k % count];
+    const int start = GetCutPoint(curve, before.start), end = GetCutPoint(curve, behind.end);
+    if (start < 0 || end < 0) return E_FAIL;
+    if (!joined.empty() && AppendPath(joined.back(), start, joined) < 0) return E_FAIL;
+    joined.push_back(start);
+    for (int inner = before.start.bar + 1; inner <= behind.end.bar; ++inner) {
+      if (curve[inner] != start && curve[inner] != end) joined.push_back(curve[inner]);
+    }
+    joined.push_back(end);
+    if (behind.isOpen) {
+      _Curves.curves.push_back(std::move(joined));
+      joined.clear();
+    }
+  }
+  if (joined.empty()) return S_OK;
+  const int start = joined.front();
+  if (AppendPath(joined.back(), start, joined) < 0) return E_FAIL;
+  joined.push_back(start);
+  _Curves.curves.push_back(std::move(joined));
+  return S_OK;
+}
+
+}  // namespace
 
 HRESULT HealMeshCurves(MeshCurves& curves, std::vector<BorderCurves> curvesOfBorders) {
   curves.curves.clear();
   for (BorderCurves& border : curvesOfBorders) {
-    for (MeshCurve& curve : border) {
-      if (curve.front() != curve.back()) {
-        ZEOKVXOutput::GetOut() << "ERROR : open mesh curves cannot be joined yet.\n";
-        return E_FAIL;
-      }
-      curves.curves.push_back(std::move(curve));
-    }
+    if (!border.empty() && CurveJoiner(curves, border).Run() < 0) return E_FAIL;
   }
   if (curves.curves.empty()) return S_FALSE;
   return PolyRoughOffsetIntersectionSolver(curves).HealIntersectionsInMC();
