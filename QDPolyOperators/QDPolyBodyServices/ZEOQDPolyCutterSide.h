@@ -53,6 +53,7 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
   double _Resolution;
 };
 
-// The points along edges that follow each other in these orientations, each once.
+// The points along edges that follow each other in these orientations, each once; of exact edges so many that they show
+// their shape.
 ZEO_OPERATORS_API ZEOListValZEOMathPoint ZEOQDPolyGetPointsAlong(const ZEOListPtrZEOCell& edges,
                                                                  const ZEORawCollint& orientations);

@@ -22,8 +22,10 @@ class ZEO_OPERATORS_API ZEOQDPolySplitWireTopOper : public ZEOQDPolyTopOperator 
 // the cutting wire, seen from the tips of the support's normals. Vertices and wires without support make the sides
 // change at each cut; the first piece has side -1, unless the wire is cut at its very start. Other sides keep all.
 //
-// Wires that nothing cuts stay, but not when they are clipped, or cut off by a half space. The wires to cut are
-// polyhedral; null otherwise.
+// Wires that nothing cuts stay, but not when they are clipped, or cut off by a half space.
+//
+// The wires to cut may also be exact, of lines and arcs, where a polyhedral shell, volume or wire cuts them. Null
+// otherwise.
 
 // Calls one of the others, as the dimension of the cutting body says.
 ZEO_OPERATORS_API ZEOQDPolySplitWireTopOper* ZEOCreatePolySplitWireTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,

@@ -14,6 +14,7 @@
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOTopMathEvalToolKit.h"
 #include "conversion/ZEOQDPolyMeshFromBodyConverter.h"
 
 ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOSoftwareConfiguration& configuration)
@@ -146,14 +147,22 @@ auto ZEOQDPolyCutterSide::GetBars(const ZEOBody& body) -> std::vector<Elements::
 }
 
 ZEOListValZEOMathPoint ZEOQDPolyGetPointsAlong(const ZEOListPtrZEOCell& edges, const ZEORawCollint& orientations) {
+  constexpr int NbPointsOnExact = 33;
+  ZEOTopMathEvalToolKit evaluation(ZEOTolerance(), nullptr);
   ZEOListValZEOMathPoint points;
   for (int i = 1; i <= edges.Size(); ++i) {
+    const auto& edge = static_cast<const ZEOEdge&>(*edges[i]);
     short onEdge = 1;
-    const ZEOIPolyCurve& curve = *static_cast<ZEOEdge*>(edges[i])->GetPolyCurve(&onEdge)->GetPolyCurve();
-    const int count = curve.GetNbVertices();
-    for (int rank = i == 1 ? 1 : 2; rank <= count; ++rank) {
+    const ZEOGeoPolyCurve* polyline = edge.GetPolyCurve(&onEdge);
+    const int count = polyline ? polyline->GetPolyCurve()->GetNbVertices() : NbPointsOnExact;
+    for (int k = i == 1 ? 1 : 2; k <= count; ++k) {
+      const int rank = orientations[i] * onEdge > 0 ? k : count + 1 - k;
       ZEOMathPoint point;
-      curve.GetVertexPosition(orientations[i] * onEdge > 0 ? rank : count + 1 - rank, point);
+      if (polyline) {
+        polyline->GetPolyCurve()->GetVertexPosition(rank, point);
+      } else {
+        evaluation.EvalPointOnEdge(edge, (rank - 1.0) / (count - 1), point);
+      }
       points.Append(point);
     }
   }

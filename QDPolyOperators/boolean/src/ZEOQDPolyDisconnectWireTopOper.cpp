@@ -7,6 +7,7 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactWires.h"
+#include "ZEOQDPolyWireCut.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
@@ -188,7 +189,10 @@ void Oper::GetSeparateLists(ZEORawCollint& pieceNumbers, ZEORawCollint& pieceSid
 }
 
 Oper* ZEOCreatePolyDisconnectWireByVtx(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wires, ZEOBody* vertices) {
-  if (!ZEOQDPolyArePolyhedral(wires) || !vertices || !vertices->IsHomogeneous(0)) return nullptr;
+  return ZEOQDPolyArePolyhedral(wires) ? ZEOQDPolyCreateWireCut(factory, topData, wires, vertices) : nullptr;
+}
+Oper* ZEOQDPolyCreateWireCut(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wires, ZEOBody* vertices) {
+  if (!vertices || !vertices->IsHomogeneous(0)) return nullptr;
   return ZEOQDPolyCreateTopOperator<Oper>(factory, topData, *wires, *vertices);
 }
 

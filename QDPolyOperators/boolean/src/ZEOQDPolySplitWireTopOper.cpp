@@ -8,6 +8,7 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactWires.h"
+#include "ZEOQDPolyWireCut.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
@@ -15,7 +16,6 @@
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOConverterToPolyhedralBody.h"
 #include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
-#include "public/ZEOQDPolyDisconnectWireTopOper.h"
 
 class ZEOQDPolySplitWireTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolySplitWireTopExt, "PolySplitWire")
@@ -93,11 +93,10 @@ int ZEOQDPolySplitWireTopExt::RunOperator() {
   return code < 0 ? E_FAIL : S_OK;
 }
 
+// Also where the wire begins and ends to run along the cutter, be that a wire or not.
 HRESULT ZEOQDPolySplitWireTopExt::FindPoints(ZEOQDPolyWorkingObjects& working, ZEOBody*& points) {
   ZEOQDPolySubOperator intersect(MakeChildTopData(), [&](ZEOTopData* topData) {
-    return _Kind == ByShell || _Kind == Clip
-               ? ZEOCreatePolyBodyIntersectWiresByShellTopOper(&_PolyFactory, topData, &_Wire, &_Cutter)
-               : ZEOCreatePolyBodyIntersectWireWireTopOper(&_PolyFactory, topData, &_Wire, &_Cutter);
+    return ZEOCreatePolyBodyIntersectWiresByShellTopOper(&_PolyFactory, topData, &_Wire, &_Cutter);
   });
   for (const int operand : {1, 2}) {
     if (intersect) intersect->SetLyingOnOperand(0, operand);
@@ -126,7 +125,7 @@ HRESULT ZEOQDPolySplitWireTopExt::SplitBySelectedCells(ZEOBody& points) {
 
 HRESULT ZEOQDPolySplitWireTopExt::SplitBySide(ZEOBody& points) {
   Disconnection cut(MakeChildTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyDisconnectWireByVtx(&_PolyFactory, topData, &_Wire, &points);
+    return ZEOQDPolyCreateWireCut(&_PolyFactory, topData, &_Wire, &points);
   });
   if (RunSubOperator(cut, 40.0, 80.0) < 0) return E_FAIL;
   InsertJournalOf(cut);
@@ -340,7 +339,7 @@ namespace {
 
 Oper* Create(ZEOQDPolySplitWireTopExt::Kind kind, ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wire,
              ZEOBody* cutter, ZEOBody* support, short side) {
-  if (!ZEOQDPolyArePolyhedral(wire) || !cutter) return nullptr;
+  if (!wire || !cutter || !(ZEOQDPolyArePolyhedral(wire) || ZEOQDPolyArePolyhedral(cutter))) return nullptr;
   return ZEOQDPolyCreateTopOperator<Oper>(factory, topData, kind, *wire, *cutter, support, side);
 }
 
@@ -366,7 +365,7 @@ Oper* ZEOCreatePolyClipWireTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, 
 }
 Oper* ZEOCreatePolySplitWireByVtxTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wire, ZEOBody* vertices,
                                          short side) {
-  if (!vertices || !vertices->IsHomogeneous(0)) return nullptr;
+  if (!ZEOQDPolyArePolyhedral(wire) || !vertices || !vertices->IsHomogeneous(0)) return nullptr;
   return Create(ZEOQDPolySplitWireTopExt::ByVertices, factory, topData, wire, vertices, nullptr, side);
 }
 Oper* ZEOCreatePolySplitWireByWireTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wire, ZEOBody* cutter,
@@ -375,7 +374,9 @@ Oper* ZEOCreatePolySplitWireByWireTopOper(ZEOGeoFactory* factory, ZEOTopData* to
 }
 Oper* ZEOCreatePolySplitWireOnSupportTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wire,
                                              ZEOBody* cutter, ZEOBody* support, short side) {
-  if (!ZEOQDPolyArePolyhedral(cutter) || !ZEOQDPolyArePolyhedral(support)) return nullptr;
+  if (!ZEOQDPolyArePolyhedral(wire) || !ZEOQDPolyArePolyhedral(cutter) || !ZEOQDPolyArePolyhedral(support)) {
+    return nullptr;
+  }
   return Create(ZEOQDPolySplitWireTopExt::OnSupport, factory, topData, wire, cutter, support, side);
 }
 

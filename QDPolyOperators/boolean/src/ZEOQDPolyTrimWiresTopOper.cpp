@@ -97,8 +97,9 @@ void TrimWires::Join(const Pieces& pieces) {
 
 int ZEOQDPolyTrimWiresTopExt::RunOperator() {
   Clear();
+  // This one also tells the ends of what the wires have in common.
   ZEOQDPolySubOperator intersect(MakeChildTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyBodyIntersectWireWireTopOper(&_PolyFactory, topData, _Wires[0], _Wires[1]);
+    return ZEOCreatePolyBodyIntersectWiresByShellTopOper(&_PolyFactory, topData, _Wires[0], _Wires[1]);
   });
   for (const int operand : {1, 2}) {
     if (intersect) intersect->SetLyingOnOperand(0, operand);

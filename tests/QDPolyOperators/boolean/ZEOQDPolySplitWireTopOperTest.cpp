@@ -66,6 +66,13 @@ TEST_F(SplitWire, KeepsASide) {
       {"vertices on a ring", ring, MakeLoneVertices(factory, {{1, 0, 0}, {4, 1, 0}}), nullptr, false, 4, 12},
       {"wire", straight, MakeWire(factory, {{2, -1, 0}, {2, 1, 0}}), nullptr, false, 4, 2},
       {"wire on a sheet", onSheet, MakeWire(factory, {{3, 0, 0}, {3, 8, 0}}), sheet, false, 4, 2},
+      {"wire along it", straight, MakeWire(factory, {{2, -1, 0}, {2, 0, 0}, {4, 0, 0}, {4, 1, 0}}), nullptr, false, 2,
+       4},
+      {"wire along it on a sheet", onSheet, MakeWire(factory, {{3, 0, 0}, {3, 4, 0}, {5, 4, 0}, {5, 8, 0}}), sheet,
+       false, 4, 2},
+      {"exact wire and volume", MakeExactWire(factory, {{-1, 1, 1}, {2, 1, 1}, {2, 6, 1}}), cube, nullptr, false, 5, 3},
+      {"exact wire and shell", MakeExactWire(factory, {{-1, 1, 1}, {2, 1, 1}, {2, 6, 1}}), MakeWall(1.5), nullptr,
+       false, 2.5, 5.5},
   };
   for (const auto& test : cases) {
     for (const short side : {1, -1, 0}) {
