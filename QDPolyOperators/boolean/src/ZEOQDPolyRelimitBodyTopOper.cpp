@@ -13,6 +13,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
+#include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -47,6 +48,7 @@ class ZEOQDPolyRelimitBodyTopExt : public ZEOQDPolyBasicBooleanTopExt {
     bool isTurned = false;  // the shell faces against the plane
   };
 
+  HRESULT PrepareBody(ZEOQDPolyWorkingObjects& working);
   bool IsFarApart() const;
   HRESULT RelimitByVolume(short dimension);
   HRESULT RelimitVolumeByShell(bool isPlane);
@@ -70,6 +72,7 @@ class ZEOQDPolyRelimitBodyTopExt : public ZEOQDPolyBasicBooleanTopExt {
 
   short _Side;
   int _ShellMode = Oper::KeepShell;
+  ZEOBody* _Body = nullptr;  // to be relimited in this run: the caller's, or its polyhedral copy
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -77,7 +80,9 @@ class ZEOQDPolyRelimitBodyTopExt : public ZEOQDPolyBasicBooleanTopExt {
 
 int ZEOQDPolyRelimitBodyTopExt::RunOperator() {
   Clear();
-  ZEOBody &body = *_Operands[0], &relimiter = *_Operands[1];
+  ZEOQDPolyWorkingObjects working;
+  if (PrepareBody(working) < 0) return E_FAIL;
+  ZEOBody &body = *_Body, &relimiter = *_Operands[1];
   const bool isPlane = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(&relimiter);
   const short dimension = body.GetDimension();
   if (dimension == 3 && relimiter.GetDimension() == 2) return RelimitVolumeByShell(isPlane);
@@ -93,24 +98,35 @@ int ZEOQDPolyRelimitBodyTopExt::RunOperator() {
   return RelimitByVolume(dimension);
 }
 
+// The operators that do the work take one exact body at most.
+HRESULT ZEOQDPolyRelimitBodyTopExt::PrepareBody(ZEOQDPolyWorkingObjects& working) {
+  _Body = _Operands[0];
+  if (ZEOQDPolyArePolyhedral(_Body) || ZEOQDPolyArePolyhedral(_Operands[1]) || _Body->GetDimension() == 0) return S_OK;
+  ZEOTopData topData = MakeChildTopData();
+  _Body = working.Add(
+      ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(&_PolyFactory, topData, _Body, ZEOKVXJournal::Modification));
+  if (!_Body) return E_FAIL;
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*topData.GetJournal());
+  return S_OK;
+}
+
 bool ZEOQDPolyRelimitBodyTopExt::IsFarApart() const {
   ZEOMathBox box, other;
-  return _Operands[0]->GetBoundingBox(box) >= 0 && _Operands[1]->GetBoundingBox(other) >= 0 &&
-         !box.IsIntersecting(other);
+  return _Body->GetBoundingBox(box) >= 0 && _Operands[1]->GetBoundingBox(other) >= 0 && !box.IsIntersecting(other);
 }
 
 HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitByVolume(short dimension) {
   if (dimension == 0) return RelimitVertices();
   if (dimension == 1) {
     ZEOQDPolySubOperator clip(MakeChildTopData(), [&](ZEOTopData* topData) {
-      return ZEOCreatePolyClipWireTopOper(&_PolyFactory, topData, _Operands[0], _Operands[1], _Side);
+      return ZEOCreatePolyClipWireTopOper(&_PolyFactory, topData, _Body, _Operands[1], _Side);
     });
     return Take(clip);
   }
   ZEOQDPolySubOperator clip(MakeChildTopData(), [&](ZEOTopData* topData) {
     const ZEODynBooleanType type = _Side == 1 ? ZEOBoolIntersection : ZEOBoolRemoval;
-    return dimension == 3 ? ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, type, _Operands[0], _Operands[1])
-                          : ZEOCreatePolyClippingTopOper(&_PolyFactory, topData, _Side, _Operands[0], _Operands[1]);
+    return dimension == 3 ? ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, type, _Body, _Operands[1])
+                          : ZEOCreatePolyClippingTopOper(&_PolyFactory, topData, _Side, _Body, _Operands[1]);
   });
   if (clip && !_SimplifMode) clip->DisableSimplifyMode();
   return Take(clip);
@@ -145,7 +161,7 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVolumeByShell(bool isPlane) {
   if (!isPlane && _ShellMode == Oper::KeepShell && IsFarApart()) return KeepAllOutside();
 
   ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, _Operands[0], _Operands[1],
+    return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, _Body, _Operands[1],
                                            _Side == 1 ? ZEOSplitPositiveSideOnly : ZEOSplitNegativeSideOnly);
   });
   if (!split) return E_FAIL;
@@ -167,7 +183,7 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVolumeByShell(bool isPlane) {
 HRESULT ZEOQDPolyRelimitBodyTopExt::SplitByPlaneOf(const FlatShell& shell) {
   ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolySplitVolumeTopOper(
-        &_PolyFactory, topData, _Operands[0], shell.plane,
+        &_PolyFactory, topData, _Body, shell.plane,
         (_Side == 1) != shell.isTurned ? ZEOSplitPositiveSideOnly : ZEOSplitNegativeSideOnly);
   });
   if (!split) return E_FAIL;
@@ -201,7 +217,7 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVertices() {
   if (!relimiter) return E_FAIL;
   ZEOListPtrZEODomain kept;
   ZEOListPtrZEOGeometry deleted;
-  for (ZEODomain* domain : _Operands[0]->GetDomains()) {
+  for (ZEODomain* domain : _Body->GetDomains()) {
     bool isKept = false;
     for (const ZEOCell* cell : domain->GetCells()) {
       ZEOMathPoint point;
@@ -221,7 +237,7 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVertices() {
 
 // The body, when the relimiter is far from it.
 HRESULT ZEOQDPolyRelimitBodyTopExt::KeepAllOutside() {
-  const ZEOBody& body = *_Operands[0];
+  const ZEOBody& body = *_Body;
   if (_Side == -1) return KeepDomains(body.GetDomains());
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     journal->ReportDeletion(ZEOListPtrZEOGeometry(body.GetCells(std::min<short>(body.GetDimension(), 2))));

@@ -53,6 +53,8 @@ TEST_F(RelimitBody, KeepsASide) {
           *sheet = MakeBody(factory, MakeSquare(4).Move(0, 0, 2), Kind::Skin);
   ZEOBody *larger = MakeBody(factory, MakeBox({1, -1, -1}, {9, 9, 9})),
           *beside = MakeBody(factory, MakeBox({7, 0, 0}, {8, 1, 1}));
+  ZEOBody *exactCube = MakeExactBody(factory, MakeBox({0, 0, 0}, {4, 4, 4})),
+          *exactLarger = MakeExactBody(factory, MakeBox({1, -1, -1}, {9, 9, 9}));
   ZEOBody* vertices = MakeLoneVertices(factory, {{0, 2, 2}, {1, 2, 2}, {2, 2, 2}, {3, 3, 3}});
   enum { Keep, Replace, Try };
   const struct {
@@ -78,6 +80,10 @@ TEST_F(RelimitBody, KeepsASide) {
       {"shell by a plane that misses", sheet, MakePlane(-1), Keep, 0, 16},
       {"wire by volume", MakeWire(factory, {{0, 2, 2}, {3, 2, 2}}), larger, Keep, 2, 1},
       {"vertices by volume, one on its skin", vertices, larger, Keep, 3, 1},
+      {"exact volume by exact one", exactCube, exactLarger, Keep, 48, 16},
+      {"exact volume by plane", exactCube, MakePlane(1), Keep, 16, 48},
+      {"exact shell by plane", MakeExactBody(factory, MakeSquare(4), Kind::Skin), MakePlane(1), Keep, 4, 12},
+      {"exact wire by exact volume", MakeExactWire(factory, {{0, 2, 2}, {3, 2, 2}}), exactLarger, Keep, 2, 1},
   };
   for (const auto& test : cases) {
     for (const short side : {1, -1}) {
