@@ -1,10 +1,8 @@
 #include <algorithm>
-#include <limits>
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
-#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "QDPolyBodyServices/ZEOQDPolyReach.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
-#include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyLinearExtrusionTopExt.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
@@ -17,18 +15,6 @@
 #include "public/ZEOQDPolySplitWireTopOper.h"
 
 namespace {
-
-struct Range {
-  double low = std::numeric_limits<double>::infinity(), high = -low;
-
-  void Add(double value) {
-    low = std::min(low, value);
-    high = std::max(high, value);
-  }
-  bool Meets(const Range& other, double tolerance) const {
-    return low <= other.high + tolerance && other.low <= high + tolerance;
-  }
-};
 
 // Whether the exact body is points, or made of lines and planes.
 bool CanBeConverted(ZEOSoftwareConfiguration* configuration, const ZEOBody* body) {
@@ -59,8 +45,6 @@ class ZEOQDPolyLinearExtrusionUpToTopExt : public ZEOQDPolyLinearExtrusionTopExt
 
  private:
   HRESULT ComputeOffsets();
-  // The offsets at which the body lies wholly before the target and wholly behind it. 1 when it never meets it.
-  HRESULT GetRange(const ZEOListValZEOMathPoint& corners, ZEOBody& target, Range& range) const;
   HRESULT CutOff(ZEOBody*& body, int side, ZEOListPtrZEOCell (&ends)[2]);
   template <class Create>
   HRESULT CutOff(ZEOBody*& body, int side, ZEOListPtrZEOCell (&ends)[2], Create&& create);
@@ -102,23 +86,18 @@ bool ZEOQDPolyLinearExtrusionUpToTopExt::SetTargetSides(const std::array<bool, 2
 // How far to extrude
 
 HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::ComputeOffsets() {
-  ZEOMathOBB oriented;
-  ZEOMathBox box;
-  ZEOListValZEOMathPoint corners;
-  if (_InputBody.GetOrientedBox(oriented) == S_OK) {
-    oriented.GetCorners(corners);
-  } else if (_InputBody.GetBoundingBox(box) != S_OK || box.GetCorners(corners) < 0) {
-    return E_FAIL;
-  }
-  Range ranges[2];
+  const double margin = _Tolerance.LargeResolutionForLengthTest();
+  const ZEOQDPolyReach reach(_InputBody, GetDirection());
+  struct {
+    double low = 0, high = 0;
+  } ranges[2];
   for (const int side : {0, 1}) {
-    if (_Targets[side] && GetRange(corners, *_Targets[side], ranges[side]) != S_OK) {
+    if (_Targets[side] && reach.GetRange(*_Targets[side], margin, ranges[side].low, ranges[side].high) != S_OK) {
       return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");
     }
   }
   const auto& [first, second] = ranges;
   auto& [start, end] = _WorkingOffsets;
-  const double margin = _Tolerance.LargeResolutionForLengthTest();
   if (_Targets[0] && _Targets[1]) {
     start = std::min(first.low, second.low);
     end = std::max(first.high, second.high);
@@ -130,32 +109,6 @@ HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::ComputeOffsets() {
     if (second.high <= start + margin && second.low >= start - margin) return E_FAIL;
     end = second.high > start + margin ? second.high : second.low;
   }
-  return S_OK;
-}
-
-HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::GetRange(const ZEOListValZEOMathPoint& corners, ZEOBody& target,
-                                                     Range& range) const {
-  const double margin = _Tolerance.LargeResolutionForLengthTest();
-  if (const ZEOPlane* plane = ZEOTopBodyTools::GetInfinitePlanarBodySurface(&target)) {
-    const ZEOMathDirection normal = plane->GetPlane().GetNormal();
-    const double slope = GetDirection() * normal;
-    if (std::abs(slope) < 1e-6) return S_FALSE;
-    for (const ZEOMathPoint& corner : corners) range.Add((plane->GetPlane().GetOrigin() - corner) * normal / slope);
-    range = {range.low - margin, range.high + margin};
-    return S_OK;
-  }
-  ZEOMathBox box;
-  ZEOListValZEOMathPoint targetCorners;
-  if (target.GetBoundingBox(box) != S_OK || box.GetCorners(targetCorners) < 0) return E_FAIL;
-  const ZEOMathPlane across(corners[1], GetDirection());
-  const ZEOMathVector axes[3] = {across.GetFirstDirection(), across.GetSecondDirection(), GetDirection()};
-  Range own[3], others[3];
-  for (int axis = 0; axis < 3; ++axis) {
-    for (const ZEOMathPoint& corner : corners) own[axis].Add((corner - corners[1]) * axes[axis]);
-    for (const ZEOMathPoint& corner : targetCorners) others[axis].Add((corner - corners[1]) * axes[axis]);
-    if (axis < 2 && !own[axis].Meets(others[axis], _Tolerance.GetResolution())) return S_FALSE;
-  }
-  range = {others[2].low - own[2].high - margin, others[2].high - own[2].low + margin};
   return S_OK;
 }
 

@@ -1,3 +1,5 @@
+#include <numbers>
+
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathematics/ZEOMathBox.h"
@@ -50,6 +52,8 @@ TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
   ZEOBody *square = MakeBody(factory, MakeSquare(4), Kind::Skin),
           *wire = MakeWire(factory, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}), *point = MakeLoneVertices(factory, {{2, 1, 0}});
   ZEOBody *valley = MakeValley(), *plane = MakePlane(3), *lower = MakePlane(-2);
+  ZEOBody* slope = MakeBody(  // z = 3 + x, far down and up
+      factory, MakeSquare(60).Move(-30, -30, 0).Turn({0, 1, 0}, -std::numbers::pi / 4).Move(0, 0, 3), Kind::Skin);
   const struct {
     const char* name;
     ZEOBody *body, *targets[2];
@@ -61,6 +65,7 @@ TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
       {"two planes", square, {lower, plane}, 80},
       {"planes from above", square, {plane, lower}, 80},
       {"start at a plane", square, {lower, nullptr}, 16 * (2 + 1)},
+      {"start at a slope above", square, {slope, nullptr}, 16 * (5 - 1)},
       {"exact square", MakeExactBody(factory, MakeSquare(4), Kind::Skin), {nullptr, plane}, 48},
       {"wire", wire, {nullptr, plane}, 24},
       {"point", point, {lower, valley}, 7},
