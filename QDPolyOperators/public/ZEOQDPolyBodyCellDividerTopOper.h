@@ -19,7 +19,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyCellDividerTopOper : public ZEOQDPolyTopOpe
   // Only so many directions are divided, the longest ones, and others of equal length. Unless set, as many as the body
   // has dimensions.
   void SetNbHighestBoxDirections(int count);
-  // Volumes are divided by the split of volumes in place of that of shells.
+  // Volumes stay volumes; otherwise only their faces are divided.
   void EnableVolumeDivider();
   // The run only makes the grid.
   void EnablePreviewMode();

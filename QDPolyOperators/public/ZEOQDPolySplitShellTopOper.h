@@ -4,7 +4,8 @@
 
 class ZEOQDPolySplitShellTopExt;
 
-// Cuts shells by shells, by wires that lie on them, or by an infinite plane, and keeps one side.
+// Cuts shells by shells, by wires that lie on them, or by an infinite plane, and keeps one side. Of a volume it takes
+// the faces.
 class ZEO_OPERATORS_API ZEOQDPolySplitShellTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolySplitShellTopOper, ZEOQDPolyTopOperator, ZEOQDPolySplitShellTopExt)
 

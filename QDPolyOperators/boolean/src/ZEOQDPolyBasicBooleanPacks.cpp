@@ -1,6 +1,7 @@
 // Results that the caller describes by cells of the operands that are to stay or to go.
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyCellsPackManager.h"
@@ -46,10 +47,13 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::BuildResultWithCellsPacks(const unsigned ch
 
 namespace {
 
-// Of the result cells that come from the cell of an operand; 0 when there are none or in several packs.
-int GetPack(const ZEOQDPolyCellsPackManager& packs, const ZEOQDPolyOperBodyJournal& journal, const ZEOCell& source) {
+// Of the result cells that come from the cell of an operand, 0 when they lie in several packs. None for a cell that
+// left nothing: it lay on the side that the algorithm dropped.
+std::optional<int> GetPack(const ZEOQDPolyCellsPackManager& packs, const ZEOQDPolyOperBodyJournal& journal,
+                           const ZEOCell& source) {
   ZEOListPtrZEOCell images;
   journal.GetPolyOperCellJournal(source)->GetImageCells(images, 0, 0);
+  if (images.Size() == 0) return std::nullopt;
   int single = 0;
   for (const ZEOCell* image : images) {
     const int pack = packs.RetrieveSinglePackIDFromCell(*image);
@@ -73,7 +77,9 @@ bool ZEOQDPolyBasicBooleanTopExt::SelectPacks(const ZEOQDPolyCellsPackManager& p
     ZEOListPtrZEOCell cells[2];
     journal->HasKeepRemoveCellsSpecification(&cells[0], &cells[1]);
     for (const Mark mark : {Kept, Removed}) {
-      for (const ZEOCell* cell : cells[mark - Kept]) marks[GetPack(packs, *journal, *cell)] |= mark;
+      for (const ZEOCell* cell : cells[mark - Kept]) {
+        if (const std::optional<int> pack = GetPack(packs, *journal, *cell)) marks[*pack] |= mark;
+      }
     }
     if (!useOperand[1 - operand])
       std::replace(marks.begin() + 1, marks.end(), int(None), int(cells[0].Size() > 0 ? Removed : Kept));
@@ -82,7 +88,7 @@ bool ZEOQDPolyBasicBooleanTopExt::SelectPacks(const ZEOQDPolyCellsPackManager& p
     if (marks[pack] == None || marks[pack] == Both) return false;
     if (marks[pack] == Kept) selection.Append(pack);
   }
-  return marks[0] == None;  // Every selected cell has a pack.
+  return marks[0] == None;  // No selected cell was cut apart.
 }
 
 HRESULT ZEOQDPolyBasicBooleanTopExt::RetrieveCutCells(int operand, ZEOListPtrZEOCell& images,

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodySplitter.h"
@@ -61,6 +62,16 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::ReportIfNothingStays(HRESULT code) {
     if (journal) journal->ReportDeletion(ZEOListPtrZEOGeometry(_Operands[0]->GetCells(dimension)));
   }
   return code;
+}
+
+ZEOBody* ZEOQDPolyBasicSplitShellTopExt::CreateBodyOfFaces(ZEOListPtrZEOCell& innerFaces) {
+  ZEOQDPolyFullCellInBodyTools::Faces faces, inner, free;
+  ZEOQDPolyFullCellInBodyTools(*_Operands[0], GetSoftwareConfiguration()).GetAllFaces(faces, inner, free);
+  innerFaces = inner.cells;
+  for (ZEOCell* face : inner.cells) faces.Append(face, 2);
+  faces.cells.Append(free.cells);
+  faces.orientations.Append(free.orientations);
+  return CreateBodyFromListOfCells(faces.cells, &faces.orientations, nullptr, 1, 0);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

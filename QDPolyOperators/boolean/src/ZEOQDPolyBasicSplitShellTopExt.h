@@ -31,6 +31,9 @@ class ZEOQDPolyBasicSplitShellTopExt : public ZEOQDPolyBasicBooleanTopExt {
   // E_FAIL without error when the splitter doesn't divide the body; 1 for an infinite plane that misses it.
   HRESULT Split(short side);
 
+  // Those around the matter of the body, those inside it, which are also listed, and those of its free shells.
+  ZEOBody* CreateBodyOfFaces(ZEOListPtrZEOCell& innerFaces);
+
   struct Options {
     short side;
     double contactThreshold;

@@ -2,7 +2,6 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
 #include "QDPolyBodyServices/ZEOQDPolyCellsPackManager.h"
-#include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -42,7 +41,7 @@ class ZEOQDPolyDisconnectShellTopExt : public ZEOQDPolyBasicSplitShellTopExt {
   void DumpExt(ZEOKVXOutput& out) override;
 
  private:
-  HRESULT ReportInternalEdges(const ZEOBody& result);
+  void ReportInternalEdges(const ZEOBody& result);
   HRESULT ComputePacks(ZEOBody& result);
   HRESULT ComputePackSides(const ZEOQDPolyCellsPackManager& packs);
   int GetDirection(const ZEOEdge& cut, const ZEOEdge& source) const;
@@ -70,18 +69,18 @@ int ZEOQDPolyDisconnectShellTopExt::RunOperator() {
   ZEOBody* result = GetResult();
   if (!result || !(requests.mapping || requests.packs || requests.internalEdges)) return S_OK;
   if (RetrieveCutCells(1, cuts.resultEdges, cuts.sourceEdges) < 0) return E_FAIL;
-  if (requests.internalEdges && ReportInternalEdges(*result) < 0) return E_FAIL;
+  if (requests.internalEdges) ReportInternalEdges(*result);
   return requests.packs ? ComputePacks(*result) : S_OK;
 }
 
 // Beside its cutting edge, a new edge comes from the cells around it; so does the end of a cut inside a shell.
-HRESULT ZEOQDPolyDisconnectShellTopExt::ReportInternalEdges(const ZEOBody& result) {
+void ZEOQDPolyDisconnectShellTopExt::ReportInternalEdges(const ZEOBody& result) {
   ZEOKVXJournalList* journal = GetWorkingJournal();
-  if (!journal) return E_FAIL;
-  const std::unique_ptr<ZEOCellHashTable> own(_Operands[0]->CreateCellTable(1));
+  if (!journal) return;
+  const std::unique_ptr<ZEOCellHashTable> own(_Operands[0]->CreateCellTable(1));  // null for a ball
   for (int i = 1; i <= cuts.resultEdges.Size(); ++i) {
     ZEOCell *cell = cuts.resultEdges[i], *source = cuts.sourceEdges[i];
-    if (own->Locate(source)) continue;
+    if (own && own->Locate(source)) continue;
     ZEOListPtrZEOCell around;
     cell->GetBoundedCells(result, around, 2);
     if (cell->GetDimension() == 0 && around.Size() == 0) continue;
@@ -89,7 +88,6 @@ HRESULT ZEOQDPolyDisconnectShellTopExt::ReportInternalEdges(const ZEOBody& resul
     journal->ReportCreation(ZEOListPtrZEOGeometry(around), cell);
   }
   journal->Tass();
-  return S_OK;
 }
 
 HRESULT ZEOQDPolyDisconnectShellTopExt::ComputePacks(ZEOBody& result) {
@@ -152,11 +150,9 @@ int ZEOQDPolyDisconnectShellTopExt::GetDirection(const ZEOEdge& cut, const ZEOEd
 int ZEOQDPolyDisconnectVolumeTopExt::RunOperator() {
   Clear();
   cuts = {};
-  ZEOQDPolyFullCellInBodyTools::Faces skinFaces, fullFaces, surface;
-  ZEOQDPolyFullCellInBodyTools(*_Operands[0], GetSoftwareConfiguration()).GetAllFaces(skinFaces, fullFaces, surface);
-  for (ZEOCell* face : fullFaces.cells) skinFaces.Append(face, 2);
   ZEOQDPolyWorkingObjects working;
-  ZEOBody* skin = working.Add(CreateBodyFromListOfCells(skinFaces.cells, &skinFaces.orientations, nullptr, 1, 0));
+  ZEOListPtrZEOCell fullFaces;
+  ZEOBody* skin = working.Add(CreateBodyOfFaces(fullFaces));
   if (!skin) return E_FAIL;
 
   ZEOTopData topData = MakeChildTopData();
@@ -180,7 +176,7 @@ int ZEOQDPolyDisconnectVolumeTopExt::RunOperator() {
   });
   if (!partition) return E_FAIL;
   partition->SetVolumeFilterMode(1);
-  partition->SetListOfFullDomains(FindFullDomains(*cut, fullFaces.cells, *disconnect.GetJournal()));
+  partition->SetListOfFullDomains(FindFullDomains(*cut, fullFaces, *disconnect.GetJournal()));
   partition->SetSmartVolumeBodies({_Operands[0]});
   if (RunSubOperator(partition, 60.0, 100.0) != S_OK) return E_FAIL;
   InsertJournalOf(disconnect);

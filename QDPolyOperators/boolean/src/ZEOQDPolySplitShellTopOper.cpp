@@ -34,6 +34,9 @@ class ZEOQDPolySplitShellTopExt : public ZEOQDPolyBasicSplitShellTopExt {
   // through by itself.
   HRESULT SplitByLongerCut();
   HRESULT SplitBy(ZEOBody& wires);
+  HRESULT SplitFaces();
+  // With the same options.
+  ZEOQDPolySplitShellTopOper* CreateSplit(ZEOTopData* topData, ZEOBody& body, ZEOBody& splitter) const;
   ZEOBody* CopySplitterWire(ZEOQDPolyWorkingObjects& working);
 
   HRESULT FailWithoutCut();
@@ -51,6 +54,7 @@ class ZEOQDPolySplitShellTopExt : public ZEOQDPolyBasicSplitShellTopExt {
 
 int ZEOQDPolySplitShellTopExt::RunOperator() {
   Clear();
+  if (_Operands[0]->GetDimension() == 3) return SplitFaces();
   const bool isWire = _Operands[1]->IsHomogeneous(1),
              isPlane = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
   if (_HalfSpaceMode && !isWire && !isPlane) {
@@ -71,6 +75,21 @@ int ZEOQDPolySplitShellTopExt::RunOperator() {
   }
   FailWhereCutsEnd();
   return E_FAIL;
+}
+
+// Of a volume, as shells.
+HRESULT ZEOQDPolySplitShellTopExt::SplitFaces() {
+  ZEOQDPolyWorkingObjects working;
+  ZEOListPtrZEOCell innerFaces;
+  ZEOBody* faces = working.Add(CreateBodyOfFaces(innerFaces));
+  if (!faces) return E_FAIL;
+  ZEOQDPolySubOperator split(MakeChildTopData(),
+                             [&](ZEOTopData* topData) { return CreateSplit(topData, *faces, *_Operands[1]); });
+  if (split) split->SetExtrapolationMode(_ExtrapolOperand[0]);
+  if (RunSubOperator(split, 0.0, 100.0) < 0) return E_FAIL;
+  InsertJournalOf(split);
+  if (split.GetResult()) SetResult(split.TakeResult());
+  return S_OK;
 }
 
 HRESULT ZEOQDPolySplitShellTopExt::SplitByLongerCut() {
@@ -126,15 +145,23 @@ HRESULT ZEOQDPolySplitShellTopExt::SplitByLongerCut() {
   return SplitBy(*extend.GetResult());
 }
 
-// With the same options. The wires are no part of the result.
-HRESULT ZEOQDPolySplitShellTopExt::SplitBy(ZEOBody& wires) {
-  ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, _Operands[0], &wires, _Options.side);
-  });
-  if (!split) return E_FAIL;
+ZEOQDPolySplitShellTopOper* ZEOQDPolySplitShellTopExt::CreateSplit(ZEOTopData* topData, ZEOBody& body,
+                                                                   ZEOBody& splitter) const {
+  ZEOQDPolySplitShellTopOper* split =
+      ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, &body, &splitter, _Options.side);
+  if (!split) return nullptr;
   auto& extension = static_cast<ZEOQDPolySplitShellTopExt&>(split->GetPolyOperExtension());
   extension._Options = _Options;
+  extension._HalfSpaceMode = _HalfSpaceMode;
+  extension._LyingOnOperand[1] = _LyingOnOperand[1];
   extension.SetSelectedCells(_FirstSelectedCells, _SecondSelectedCells);
+  return split;
+}
+
+// The wires are no part of the result.
+HRESULT ZEOQDPolySplitShellTopExt::SplitBy(ZEOBody& wires) {
+  ZEOQDPolySubOperator split(MakeChildTopData(),
+                             [&](ZEOTopData* topData) { return CreateSplit(topData, *_Operands[0], wires); });
   if (RunSubOperator(split, 50.0, 100.0) != S_OK) return E_FAIL;
   InsertJournalOf(split);
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) _ToolKit.DeleteReportingBodyCellsFromJournal(wires, *journal);

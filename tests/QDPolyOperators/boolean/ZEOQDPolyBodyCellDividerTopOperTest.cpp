@@ -76,7 +76,8 @@ TEST_F(BodyCellDivider, MayLieAlongTheBody) {
     oper->SetBBoxMode(boxMode);
     const ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
-    EXPECT_EQ(result->GetCells(3).Size(), 4);
+    EXPECT_EQ(result->GetDimension(), 2);
+    EXPECT_EQ(result->GetCells(2).Size(), 2 + 4 * 4);
   }
 }
 

@@ -18,6 +18,7 @@ class DisconnectShell : public OperatorTest {
     if (!oper) return nullptr;
     oper->ActivateMapping();
     oper->ActivateCellPacks(1);
+    oper->ReportInternalEdges();
     return Run(oper, [&] {
       ZEOListPtrZEOCell cells, cuts, ofCuts;
       ZEORawCollint orientations, counts, sides;
@@ -89,6 +90,13 @@ TEST_F(DisconnectShell, KeepsVolumesApart) {
     const int lower = backwards ? -1 : 1;
     EXPECT_EQ(GetSides(), (std::vector{2, 2, lower, -lower, 2, 2}));  // The common walls are packs, too.
   }
+}
+
+TEST_F(DisconnectShell, CutsABallThatHasNoEdges) {
+  const ZEOBody* result =
+      Disconnect(MakeBody(factory, MakeSphere(1, 2, 4)), {{1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}, {1, 0, 0}});
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetCells(2).Size(), 2);
 }
 
 TEST_F(DisconnectShell, TakesShellsAndWiresAlone) {

@@ -191,6 +191,13 @@ TEST_F(SplitShell, KeepsWhatHoldsSelectedCells) {
     EXPECT_NEAR(GetArea(Run(oper), 0, 4), isKept ? 12 : 4, 1e-9);
     EXPECT_FALSE(error);
   }
+  // They lie on the side that goes.
+  for (const bool isKept : {true, false}) {
+    auto* oper = ZEOCreatePolySplitShellTopOper(factory.Get(), NewTopData(), tiles, wall, 1);
+    oper->SetSelectedCells(isKept ? none : selected, isKept ? selected : none);
+    EXPECT_NEAR(GetArea(Run(oper), 0, 4), isKept ? 0 : 4, 1e-9);
+    EXPECT_FALSE(error);
+  }
   // Between the tiles, which all go.
   auto* oper =
       ZEOCreatePolySplitShellTopOper(factory.Get(), NewTopData(), tiles, MakeBody(factory, MakeWall(2), Kind::Skin), 2);
