@@ -1,8 +1,15 @@
-// What the Boolean of bodies costs beside the polyhedral one in it.
+// What the Boolean of bodies costs beside the polyhedral one in it, and what splits cost beside that.
 
+#include <cmath>
+#include <memory>
+#include <stdexcept>
+
+#include "WQ2CLAMP/ZEOError.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "common/Timing.h"
 #include "common/Yardstick.h"
+#include "public/ZEOQDPolySplitShellTopOper.h"
 
 using namespace bench;
 using namespace support;
@@ -40,6 +47,40 @@ void DrillPlate(benchmark::State& state) {
   state.counters["ms_a_hole"] = 1e3 * time / holes;
 }
 BENCHMARK(DrillPlate)->ArgName("holes")->Arg(50)->Arg(500)->Apply(TimeByMedian);
+
+// A wavy sheet of so many triangles, and a wall that leads through it from border to border.
+Operands MakeSheetAndWall(int nbTriangles) {
+  Triangles sheet = MakeSquare(200, static_cast<int>(std::lround(std::sqrt(nbTriangles / 2.0))));
+  for (ZEOMathPoint& point : sheet.points) {
+    point.SetCoord(2, 5 * std::sin(0.1 * point.GetX()) * std::cos(0.07 * point.GetY()));
+  }
+  return {sheet,
+          MakeSquare(400).Move(-200, -200, 0).Turn({0, 1, 0}, std::acos(0.0)).Turn({0, 0, 1}, 0.3).Move(90, 100, 0)};
+}
+
+// One side of the sheet, with its journal. Column "ofUnion" is the time against that of the union of two crossing
+// spheres with as many triangles each. It is to stay below 1 at 300 000.
+void SplitSheet(benchmark::State& state) {
+  const int nbTriangles = static_cast<int>(state.range(0));
+  const Operands operands = MakeSheetAndWall(nbTriangles), spheres = MakeCrossingSpheres(nbTriangles);
+  const double time = ReportMedian(state, [&] {
+    const Factory factory;
+    ZEOBody* sheet = MakeOperand(factory, operands.first, CheckedBefore, Kind::Skin);
+    ZEOBody* wall = MakeOperand(factory, operands.second, CheckedBefore, Kind::Skin);
+    return Measure([&] {
+      const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
+      ZEOTopData topData(nullptr, journal.Get());
+      const std::unique_ptr<ZEOQDPolySplitShellTopOper> oper(
+          ZEOCreatePolySplitShellTopOper(factory.Get(), &topData, sheet, wall, 1));
+      ZEOBody* result = nullptr;
+      ZEORef<ZEOError> error;
+      oper->RunAndGetResult(result, error.Out());
+      if (!result) throw std::runtime_error("the split has no result");
+    });
+  });
+  state.counters["ofUnion"] = time / GetMedian([&] { return TimeOperatorUnion(spheres, CheckedBefore); });
+}
+BENCHMARK(SplitSheet)->ArgName("triangles")->Arg(30'000)->Arg(300'000)->Apply(TimeByMedian);
 
 // The adapter on both operands, and the importer on the whole result. Column "ofKernel" is their time against that of
 // the polyhedral Boolean between them, which is to stay below 1. Faces of two triangles are the hardest case: there the

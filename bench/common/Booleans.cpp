@@ -57,8 +57,8 @@ ZEORef<ZEOPolyBody> MakePolyOperand(const Triangles& mesh, Checked checked) {
   return body;
 }
 
-ZEOBody* MakeOperand(const Factory& factory, const Triangles& mesh, Checked checked) {
-  ZEOBody* body = MakeBody(factory, mesh);
+ZEOBody* MakeOperand(const Factory& factory, const Triangles& mesh, Checked checked, Kind kind) {
+  ZEOBody* body = MakeBody(factory, mesh, kind);
   if (!checked) return body;
   const std::unique_ptr<ZEOQDPolyBodyChecker> checker(ZEOCreateQDPolyBodyChecker(factory.Get(), nullptr, body));
   if (checker->Run() != 0) throw std::runtime_error("an operand is not valid");

@@ -28,7 +28,8 @@ support::Triangles MakeDrill(int hole);
 enum Checked : bool { NeverChecked, CheckedBefore };
 
 ZEORef<ZEOPolyBody> MakePolyOperand(const support::Triangles& mesh, Checked checked);
-ZEOBody* MakeOperand(const support::Factory& factory, const support::Triangles& mesh, Checked checked);
+ZEOBody* MakeOperand(const support::Factory& factory, const support::Triangles& mesh, Checked checked,
+                     support::Kind kind = support::Kind::Solid);
 
 // As operators do it: with volumes, and sharing the meshes.
 ZEORef<ZEOPolyBody> Adapt(ZEOBody& body);
