@@ -9,11 +9,15 @@
 class ZEOIPolyMesh;
 class ZEOKVXProgressBar;
 
-// Offsets a mesh on a grid of voxels. The result is closed and doesn't pass through itself; it lies no farther from the
-// true offset than half the diagonal of a voxel plus the tolerance of the decimation.
+// Offsets a mesh on a grid of voxels. The result is closed, but for that of an open skin, and doesn't pass through
+// itself; it lies no farther from the true offset than half the diagonal of a voxel plus the tolerance of the
+// decimation.
 //
 // Without a mode the mesh is the skin of solids and faces out of the matter, voids included; so does the result. A
 // distance above 0 adds matter.
+// In skin mode the mesh is a manifold surface, closed or not. The result lies on the side to which it faces, below 0 on
+// the other one, and faces the same way. Where the mesh ends, it ends three voxels farther out, or less at small
+// distances.
 // In envelope mode the mesh may be anything; the result are the closed surfaces at the absolute distance around it,
 // with triangles that face away from it.
 class ZEO_KERNEL_API ZEOPolyMeshOffset {
@@ -25,7 +29,6 @@ class ZEO_KERNEL_API ZEOPolyMeshOffset {
 
   void SetProgressBar(ZEOKVXProgressBar* progressBar) { _progressBar = progressBar; }  // not owned
   void SetEnvelopeMode(unsigned char on) { _isEnvelope = on; }
-  // One side of a skin. Only envelopes can be made of skins.
   void SetSkinMode(unsigned char on) { _isSkin = on; }
   // The result always stays free of crossings, controlled or not.
   void SetDecimation(double tolerance, unsigned char /*controlled*/) { _decimationTolerance = tolerance; }

@@ -2,36 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 #include "ZEOPolyhedralOperators/src/RayUpwards.h"
-
-namespace {
-
-// For each triangle of the view, whether its bars are on the border.
-std::vector<std::array<bool, 3>> FindBorder(const ZEOPolyMeshView& view) {
-  struct Bar {
-    std::pair<int, int> ends;
-    int triangle, rank;
-  };
-  std::vector<Bar> bars;
-  for (int k = 0; k < view.count; ++k) {
-    const std::array<int, 3> corners = view.GetVertices(view.GetTriangleId(k));
-    for (int i = 0; i < 3; ++i) bars.push_back({std::minmax({corners[i], corners[(i + 1) % 3]}), k, i});
-  }
-  std::sort(bars.begin(), bars.end(), [](const Bar& a, const Bar& b) { return a.ends < b.ends; });
-  std::vector<std::array<bool, 3>> isBorder(view.count, {false, false, false});
-  for (std::size_t i = 0; i < bars.size(); ++i) {
-    const bool isShared =
-        (i > 0 && bars[i - 1].ends == bars[i].ends) || (i + 1 < bars.size() && bars[i + 1].ends == bars[i].ends);
-    if (!isShared) isBorder[bars[i].triangle][bars[i].rank] = true;
-  }
-  return isBorder;
-}
-
-}  // namespace
 
 DistanceField::DistanceField(const ZEOIPolyMesh& mesh) {
   const ZEOPolyMeshView view = mesh.GetView();
@@ -39,14 +14,26 @@ DistanceField::DistanceField(const ZEOIPolyMesh& mesh) {
   for (int k = 0; k < view.count; ++k) {
     for (const int vertex : view.GetVertices(view.GetTriangleId(k))) boxes[k].Add(view.position[vertex]);
   }
-  const std::vector<std::array<bool, 3>> isBorder = FindBorder(view);
-  for (const int k : _tree.Build(boxes)) {
-    const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
+  const std::vector<int> order = _tree.Build(boxes);
+  std::vector<int> placeOf(order.size());
+  for (std::size_t place = 0; place < order.size(); ++place) placeOf[order[place]] = static_cast<int>(place);
+
+  const ZEOPolyMeshBars bars(mesh);
+  for (const int k : order) {
+    const auto [a, b, c] = _vertices.emplace_back(view.GetVertices(view.GetTriangleId(k)));
     _triangles.push_back({view.position[a], view.position[b], view.position[c]});
     const ZEOMathVector normal = (view.position[b] - view.position[a]) ^ (view.position[c] - view.position[a]);
     const double length = normal.Norm();
     _normals.push_back(length > 0 ? normal / length : ZEOMathVector());
-    _isBorder.push_back(isBorder[k]);
+    std::array<int, 3>& beside = _beside.emplace_back();
+    for (int half = 3 * k; half < 3 * k + 3; ++half) {
+      beside[half % 3] = bars.IsBorder(half) ? -1 : placeOf[ZEOPolyMeshBars::TriangleOf(bars.GetAround(half))];
+    }
+  }
+  if (!mesh.HasVertexNormals()) return;
+  _vertexNormals.resize(mesh.GetMaxVertexId() + std::size_t(1));
+  for (ZEOIPolyMeshVertexIterator it(&mesh); !it.End(); ++it) {
+    mesh.GetVertexNormal(it.GetVertexId(), _vertexNormals[it.GetVertexId()]);
   }
 }
 
@@ -58,6 +45,23 @@ ZEOMathPoint DistanceField::GetPlace(const ZEOMathPoint& point, int triangle) co
 
 bool DistanceField::IsBefore(int triangle, const ZEOMathPoint& point) const {
   return (point - _triangles[triangle][0]) * _normals[triangle] > 0;
+}
+
+// By the normal of whatever the nearest place lies on: a triangle, a bar or a vertex. That of a vertex is weighted by
+// angles (Baerentzen and Aanaes).
+bool DistanceField::IsBeforeSkin(int triangle, const ZEOMathPoint& point) const {
+  const Triangle& corners = _triangles[triangle];
+  double weights[3];
+  ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, corners.data(), weights);
+  const ZEOMathPoint place = weights[0] * corners[0] + weights[1] * corners[1] + weights[2] * corners[2];
+  ZEOMathVector normal = _normals[triangle];
+  for (int k = 0; k < 3; ++k) {
+    const bool isNextOff = weights[(k + 1) % 3] == 0, isLastOff = weights[(k + 2) % 3] == 0;
+    if (isNextOff && isLastOff) normal = _vertexNormals[_vertices[triangle][k]];
+    const int beside = _beside[triangle][k];
+    if (isLastOff && !isNextOff && weights[k] != 0 && beside >= 0) normal = normal + _normals[beside];
+  }
+  return (point - place) * normal > 0;
 }
 
 bool DistanceField::IsFlat(int triangle, const ZEOMathPoint& middle, double radius, double voxelSize) const {
@@ -77,7 +81,7 @@ bool DistanceField::IsFlat(int triangle, const ZEOMathPoint& middle, double radi
     const double sine = (_normals[k] ^ normal).Norm();
     if (_normals[k] * normal <= 0 || sine > MaxSine) return false;
     for (int i = 0; i < 3; ++i) {
-      if (!_isBorder[k][i]) continue;
+      if (_beside[k][i] >= 0) continue;
       const double square =
           ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(middle, corners[i], corners[(i + 1) % 3], 0);
       if (square < reach * reach) return false;

@@ -11,6 +11,7 @@ class ZEOIPolyMesh;
 // The distance from a mesh, anywhere in space. Triangles count from 0, in the order of the field's own.
 class DistanceField {
  public:
+  // A mesh with vertex normals is a skin, whose sides the field can tell.
   explicit DistanceField(const ZEOIPolyMesh& mesh);
 
   ZEOMathBox GetBox() const { return _tree.GetBox(); }
@@ -31,13 +32,17 @@ class DistanceField {
   bool IsFlat(int triangle, const ZEOMathPoint& middle, double radius, double voxelSize) const;
   // On the side to which the triangle faces?
   bool IsBefore(int triangle, const ZEOMathPoint& point) const;
+  // On the side to which the mesh faces? The triangle is the one nearest to the point. Only of skins.
+  bool IsBeforeSkin(int triangle, const ZEOMathPoint& point) const;
 
  private:
   using Triangle = std::array<ZEOMathPoint, 3>;
   double GetDistance(const ZEOMathPoint& point, const Triangle& triangle, ZEOMathPoint& nearest) const;
 
   std::vector<Triangle> _triangles;
-  std::vector<ZEOMathVector> _normals;         // Null for a triangle without area.
-  std::vector<std::array<bool, 3>> _isBorder;  // Has the bar from corner k to the next one no other triangle?
+  std::vector<ZEOMathVector> _normals;      // Null for a triangle without area.
+  std::vector<std::array<int, 3>> _beside;  // The triangle over the bar from corner k to the next one; -1 for none.
+  std::vector<std::array<int, 3>> _vertices;
+  std::vector<ZEOMathVector> _vertexNormals;  // By vertex number; empty without normals.
   ZEOBoxTree _tree;
 };

@@ -116,9 +116,9 @@ void Cut(const std::array<int, 4>& corner, const std::array<bool, 4>& isFar, std
 }
 
 // The place on the bar with the true distance, by regula falsi (Illinois). It stays off the ends, so that no triangle
-// collapses.
+// collapses. `triangle` is then near it.
 ZEOMathPoint FindCrossing(const VoxelTree& tree, const Lattice& lattice, const DistanceField& field, double offset,
-                          Key bar) {
+                          Key bar, int& triangle) {
   constexpr int MaxSteps = 10;
   constexpr double OffEnds = 0.001, Exact = 0.01;
   const int far = static_cast<int>(bar >> 32), near = static_cast<int>(bar & 0xffffffff);
@@ -130,7 +130,7 @@ ZEOMathPoint FindCrossing(const VoxelTree& tree, const Lattice& lattice, const D
       lattice.GetDistance(near) >= offset || fromMesh * (start - field.GetPlace(start, lattice.GetTriangle(near))) < 0;
   double low = 0, high = 1;
   double atLow = (isBeyond ? -1 : 1) * lattice.GetDistance(near) - offset, atHigh = lattice.GetDistance(far) - offset;
-  int triangle = lattice.GetTriangle(far);
+  triangle = lattice.GetTriangle(far);
   double share = 1;
   for (int step = 0, side = 0; step < MaxSteps && atHigh > atLow; ++step) {
     share = low + (high - low) * -atLow / (atHigh - atLow);
@@ -151,6 +151,28 @@ ZEOMathPoint FindCrossing(const VoxelTree& tree, const Lattice& lattice, const D
 }
 
 }  // namespace
+
+std::vector<int> VoxelSurface::Compact() {
+  std::erase_if(corners, [](const auto& corner) { return corner[0] < 0; });
+  std::vector<int> staying, moved(points.size(), -1);
+  for (auto& corner : corners) {
+    for (int& point : corner) {
+      if (moved[point] < 0) {
+        moved[point] = static_cast<int>(staying.size());
+        staying.push_back(point);
+      }
+      point = moved[point];
+    }
+  }
+  VoxelSurface old;
+  old.points.swap(points);
+  old.nearest.swap(nearest);
+  for (const int point : staying) {
+    points.push_back(old.points[point]);
+    nearest.push_back(old.nearest[point]);
+  }
+  return staying;
+}
 
 VoxelSurface FindVoxelSurface(const VoxelTree& tree, const DistanceField& field, double offset) {
   const std::vector<VoxelTree::Cell> cells = tree.GetCells();
@@ -191,8 +213,10 @@ VoxelSurface FindVoxelSurface(const VoxelTree& tree, const DistanceField& field,
 
   VoxelSurface surface;
   surface.points.resize(bars.size());
-  tbb::parallel_for(std::size_t(0), bars.size(),
-                    [&](std::size_t k) { surface.points[k] = FindCrossing(tree, lattice, field, offset, bars[k]); });
+  surface.nearest.resize(bars.size());
+  tbb::parallel_for(std::size_t(0), bars.size(), [&](std::size_t k) {
+    surface.points[k] = FindCrossing(tree, lattice, field, offset, bars[k], surface.nearest[k]);
+  });
   surface.corners.resize(triangles.size());
   tbb::parallel_for(std::size_t(0), triangles.size(), [&](std::size_t t) {
     for (int k = 0; k < 3; ++k) {

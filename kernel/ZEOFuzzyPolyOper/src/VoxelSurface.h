@@ -8,7 +8,11 @@
 // Points and triangles, which count from 0.
 struct VoxelSurface {
   std::vector<ZEOMathPoint> points;
+  std::vector<int> nearest;  // Of each point: the nearest triangle of the mesh, or one near it.
   std::vector<std::array<int, 3>> corners;
+
+  // Leaves out triangles whose first corner is negative, and points without triangle. Answers which points stay.
+  std::vector<int> Compact();
 };
 
 // Where the distance from the mesh has the value of the offset. The triangles face away from the mesh; the surface is

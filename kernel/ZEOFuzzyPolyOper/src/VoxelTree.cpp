@@ -6,8 +6,17 @@
 #include <cmath>
 #include <utility>
 
-VoxelTree::VoxelTree(const DistanceField& field, double offset, OffsetSide side, double voxelSize, int depth)
-    : _field(field), _offset(offset), _side(side), _voxelSize(voxelSize), _depth(depth), _divided(depth + 1) {
+#include "SkinBorder.h"
+
+VoxelTree::VoxelTree(const DistanceField& field, const SkinBorder* border, double offset, OffsetSide side,
+                     double voxelSize, int depth)
+    : _field(field),
+      _border(border),
+      _offset(offset),
+      _side(side),
+      _voxelSize(voxelSize),
+      _depth(depth),
+      _divided(depth + 1) {
   // Moved a little, so that the faces of ordinary parts don't lie on the lattice.
   const ZEOMathBox box = field.GetBox();
   const double half = std::ldexp(voxelSize, depth - 1);
@@ -40,8 +49,12 @@ bool VoxelTree::Build(const std::function<bool(double share)>& continues) {
   return true;
 }
 
+bool VoxelTree::IsInside(const ZEOMathPoint& point, int triangle) const {
+  return _border ? !_field.IsBeforeSkin(triangle, point) : _field.GetWindingNumber(point) > 0;
+}
+
 // Faces inside other matter have no offset.
-bool VoxelTree::IsOnSkin(const ZEOMathPoint& point, int triangle) const {
+bool VoxelTree::BoundsMatter(const ZEOMathPoint& point, int triangle) const {
   return _field.GetWindingNumber(point) == (_field.IsBefore(triangle, point) ? 0 : 1);
 }
 
@@ -62,18 +75,23 @@ void VoxelTree::Judge(const Place& place, int size) {
   if (distance <= radius) {
     if (size == 1 || !_field.IsFlat(node.triangle, middle, radius, _voxelSize)) return;
     node.isFlat = true;
-    node.state = _side == OffsetSide::Both || IsOnSkin(middle, node.triangle) ? State::Final : State::Empty;
+    node.state =
+        _side == OffsetSide::Both || _border || BoundsMatter(middle, node.triangle) ? State::Final : State::Empty;
     return;
   }
-  if (_side != OffsetSide::Both && node.side == Side::Unknown) {
-    const bool isInside = _field.GetWindingNumber(middle) > 0;
-    if (isInside != (_side == OffsetSide::Inside)) {
+  // Round its border a skin's sides pass into each other.
+  const bool hasSides = !_border || !_border->IsNear(middle, distance + 2 * radius);
+  if (hasSides && _side != OffsetSide::Both && node.side == Side::Unknown) {
+    if (IsInside(middle, node.triangle) != (_side == OffsetSide::Inside)) {
       node.state = State::Empty;
       return;
     }
     node.side = Side::Right;
   }
-  if (size == 1 || _field.IsRuledBy(node.triangle, middle, corners, Error * _voxelSize)) node.state = State::Final;
+  // Small triangles let a skin's offset end in a smooth line.
+  const bool mayEndHere = !hasSides && _border->IsWithin(middle, 2 * radius) && !_border->IsWithin(middle, -2 * radius);
+  const auto isRuled = [&] { return _field.IsRuledBy(node.triangle, middle, corners, Error * _voxelSize); };
+  if (size == 1 || (!mayEndHere && isRuled())) node.state = State::Final;
 }
 
 void VoxelTree::Divide(const Place& place, int size) {

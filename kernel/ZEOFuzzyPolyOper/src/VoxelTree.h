@@ -6,6 +6,8 @@
 
 #include "DistanceField.h"
 
+class SkinBorder;
+
 // A point of the voxels' lattice.
 struct LatticePoint {
   int x = 0, y = 0, z = 0;
@@ -16,16 +18,19 @@ struct LatticePoint {
   static LatticePoint Corner(int k) { return {k & 1, k >> 1 & 1, k >> 2 & 1}; }
 };
 
+// Of a solid. Of a skin, "outside" is where it faces.
 enum class OffsetSide { Outside, Inside, Both };
 
 // Cubic cells of one voxel and more, as small as the distance from a mesh asks for where it passes the offset.
 //
 // The mesh passes through a cell that is left at the end only where it is flat: the plane of the cell's triangle tells
-// its sides apart. All other cells lie wholly on the side asked for. Neighbours, also those over
-// a bar or corner, differ by one level at most.
+// its sides apart. All other cells lie wholly on the side asked for, but for those near the border of a skin.
+// Neighbours, also those over a bar or corner, differ by one level at most.
 class VoxelTree {
  public:
-  VoxelTree(const DistanceField& field, double offset, OffsetSide side, double voxelSize, int depth);
+  // The border is that of a skin; null for solids.
+  VoxelTree(const DistanceField& field, const SkinBorder* border, double offset, OffsetSide side, double voxelSize,
+            int depth);
 
   // Divides the cells that need it. False when the caller's question "go on?" was answered with no.
   bool Build(const std::function<bool(double share)>& continues);
@@ -61,8 +66,9 @@ class VoxelTree {
     int node;
   };
 
+  bool IsInside(const ZEOMathPoint& point, int triangle) const;
   // Does matter begin at the surface near the point, and is there nothing else?
-  bool IsOnSkin(const ZEOMathPoint& point, int triangle) const;
+  bool BoundsMatter(const ZEOMathPoint& point, int triangle) const;
   void Judge(const Place& place, int size);
   void Divide(const Place& place, int size);
   void Balance();
@@ -71,6 +77,7 @@ class VoxelTree {
   bool IsInGrid(const LatticePoint& p) const;
 
   const DistanceField& _field;
+  const SkinBorder* _border;
   double _offset;
   OffsetSide _side;
   double _voxelSize;

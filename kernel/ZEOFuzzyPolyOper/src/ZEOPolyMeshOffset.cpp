@@ -4,16 +4,27 @@
 #include <array>
 #include <cmath>
 #include <numeric>
+#include <optional>
 #include <vector>
 
-#include "VoxelSurface.h"
+#include "SkinSide.h"
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOPolyhedralOperators/ZEOPolyMeshDecimator.h"
+#include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
 
 namespace {
+
+ZEORef<const ZEOIPolyMesh> CopyWithNormals(const ZEOIPolyMesh& mesh) {
+  const ZEORef<ZEOPolyMeshImpl> copy(ZEOPolyMeshImpl::New(1, 1, 0));
+  ZEOPolyMeshCopier::Copy(mesh, nullptr, *copy, nullptr, nullptr);
+  ZEOPolyMeshNormalComputer::ComputeVertexNormals(copy.Get());
+  return ZEORef<const ZEOIPolyMesh>::Share(copy.Get());
+}
 
 void AddSurface(const VoxelSurface& surface, bool flipped, ZEOIPolyMesh& mesh) {
   std::vector<int> vertexOf;
@@ -42,25 +53,13 @@ std::vector<int> FindCrossingPoints(const VoxelSurface& surface, const ZEOTolera
   return points;
 }
 
-// Leaves out the points without triangle.
-VoxelSurface GetThinned(const ZEOPolyMeshComplex& mesh, std::vector<int>& oldPoint) {
-  VoxelSurface thinned;
-  std::vector<int> newPoint(mesh.position.size(), -1);
-  oldPoint.clear();
-  for (std::array<int, 3> corner : mesh.corner) {
-    if (corner[0] < 0) continue;
-    for (int& point : corner) {
-      int& moved = newPoint[point];
-      if (moved < 0) {
-        moved = static_cast<int>(thinned.points.size());
-        thinned.points.push_back(mesh.position[point]);
-        oldPoint.push_back(point);
-      }
-      point = moved;
-    }
-    thinned.corners.push_back(corner);
+std::vector<char> FindBorderPoints(const VoxelSurface& surface) {
+  std::vector<char> isOnBorder(surface.points.size(), 0);
+  const ZEOPolyMeshBars bars(surface.corners);
+  for (int half = 0; half < bars.GetNbHalves(); ++half) {
+    if (bars.IsBorder(half)) isOnBorder[bars.GetStart(half)] = 1;
   }
-  return thinned;
+  return isOnBorder;
 }
 
 // Where thinned triangles pass through each other, the points around them are held, and all is thinned out anew.
@@ -68,7 +67,7 @@ VoxelSurface Thin(const VoxelSurface& surface, double deviation, const ZEOTolera
   constexpr int MaxRuns = 8;
   ZEOPolyMeshComplex mesh;
   mesh.position = surface.points;
-  mesh.isFixed.assign(surface.points.size(), 0);
+  mesh.isFixed = FindBorderPoints(surface);
   mesh.pointOf.resize(surface.points.size());
   std::iota(mesh.pointOf.begin(), mesh.pointOf.end(), 0);
   mesh.allowance.assign(surface.points.size(), 1);
@@ -78,8 +77,8 @@ VoxelSurface Thin(const VoxelSurface& surface, double deviation, const ZEOTolera
   for (int run = 0; run < MaxRuns; ++run) {
     ZEOPolyMeshComplex copy = mesh;
     ZEOPolyMeshDecimator(deviation, deviation).Run(copy);
-    std::vector<int> oldPoint;
-    VoxelSurface thinned = GetThinned(copy, oldPoint);
+    VoxelSurface thinned{surface.points, surface.nearest, copy.corner};
+    const std::vector<int> oldPoint = thinned.Compact();
     const std::vector<int> crossing = FindCrossingPoints(thinned, tolerance);
     if (crossing.empty()) return thinned;
     std::vector<char> isHeld(surface.points.size(), 0);
@@ -126,17 +125,22 @@ bool ZEOPolyMeshOffset::Continues(double percent) {
 
 HRESULT ZEOPolyMeshOffset::Run() {
   _isInterrupted = 0;
+  constexpr double Reach = 3;      // Of an open skin's offset beyond the border, in voxels.
   constexpr double MinVoxels = 2;  // The input must not reach the cells through which the offset passes.
   const double offset = std::abs(_distance);
   double voxelSize = 0;
   if (GetVoxelSize(voxelSize) < 0 || !(offset >= MinVoxels * voxelSize)) return E_FAIL;
-  if (_isSkin && !_isEnvelope) return E_FAIL;
 
   const OffsetSide side = _isEnvelope ? OffsetSide::Both : _distance < 0 ? OffsetSide::Inside : OffsetSide::Outside;
-  const DistanceField field(*_in);
-  VoxelTree tree(field, offset, side, voxelSize, _depth);
+  const bool isOneSided = _isSkin && !_isEnvelope;
+  const ZEORef<const ZEOIPolyMesh> mesh = isOneSided ? CopyWithNormals(*_in) : _in;
+  const DistanceField field(*mesh);
+  std::optional<SkinBorder> border;
+  if (isOneSided) border.emplace(*mesh, side == OffsetSide::Outside, Reach * voxelSize);
+  VoxelTree tree(field, border ? &*border : nullptr, offset, side, voxelSize, _depth);
   if (!tree.Build([&](double share) { return Continues(50 * share); })) return E_FAIL;
   VoxelSurface surface = FindVoxelSurface(tree, field, offset);
+  if (border && !border->IsEmpty()) KeepSkinSide(surface, field, *border, side == OffsetSide::Outside, voxelSize);
   if (!Continues(70)) return E_FAIL;
 
   const bool isThinned = _decimationTolerance > 0 && !surface.corners.empty();

@@ -8,12 +8,14 @@
 #include <limits>
 #include <memory>
 #include <numbers>
+#include <utility>
 
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
 #include "support/Triangles.h"
 
 using support::Triangles;
@@ -65,17 +67,21 @@ Offset MakeOffset(const Triangles& input, double distance, int depth, Mode mode 
   return result;
 }
 
+double GetDistance(const Triangles& triangles, const ZEOMathPoint& point) {
+  double least = std::numeric_limits<double>::infinity();
+  for (const auto& [a, b, c] : triangles.corners) {
+    const ZEOMathPoint corners[3] = {triangles.points[a], triangles.points[b], triangles.points[c]};
+    double weights[3];
+    least = std::min(least, ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, corners, weights));
+  }
+  return std::sqrt(least);
+}
+
 // The largest error of the distance at the corners, in the middle of the bars and in the middle of the triangles.
 double GetLargestError(const Triangles& input, const Triangles& result, double distance) {
   double largest = 0;
   const auto check = [&](const ZEOMathPoint& point) {
-    double least = std::numeric_limits<double>::infinity();
-    for (const auto& [a, b, c] : input.corners) {
-      const ZEOMathPoint corners[3] = {input.points[a], input.points[b], input.points[c]};
-      double weights[3];
-      least = std::min(least, ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, corners, weights));
-    }
-    largest = std::max(largest, std::abs(std::sqrt(least) - distance));
+    largest = std::max(largest, std::abs(GetDistance(input, point) - distance));
   };
   for (const auto& corner : result.corners) {
     const ZEOMathPoint a = result.points[corner[0]], b = result.points[corner[1]], c = result.points[corner[2]];
@@ -154,6 +160,55 @@ TEST(ZEOPolyMeshOffset, JoinsLumpsAndLosesWhatIsTooThin) {
   EXPECT_EQ(nothing.mesh->GetNbTriangles(), 0);
 }
 
+// Without the middle square.
+Triangles MakeSquareWithHole() {
+  Triangles square = support::MakeSquare(100, 5);
+  std::erase_if(square.corners, [&](const std::array<int, 3>& corner) {
+    return std::ranges::all_of(corner, [&](int p) { return square.points[p].DistanceTo({50, 50, 0}) < 15; });
+  });
+  square.groups.resize(square.corners.size());
+  return square;
+}
+
+// Skins in z = 0 that face up.
+TEST(ZEOPolyMeshOffset, OfASkinLiesOnOneSideAndReachesBeyondItsBorder) {
+  const Triangles square = support::MakeSquare(100), holed = MakeSquareWithHole();
+  for (const auto& [input, nbBorders] : {std::pair(&square, 1), std::pair(&holed, 2)}) {
+    for (const double distance : {5.0, -5.0}) {
+      for (const bool thinned : {false, true}) {
+        SCOPED_TRACE(testing::Message() << nbBorders << " borders, " << distance << ", thinned " << thinned);
+        const Offset offset = MakeOffset(*input, distance, 7, Mode::Skin, thinned);
+        ASSERT_EQ(offset.code, S_OK);
+        const Triangles result = GetTriangles(*offset.mesh);
+        EXPECT_FALSE(CrossesItself(*offset.mesh));
+        EXPECT_LE(GetLargestError(*input, result, 5), offset.GetMaxDeviation());
+        for (const ZEOMathPoint& point : result.points) ASSERT_GT(point.GetZ() * distance, 0);
+        ZEOPolySurfaceBorderLoopsExtractor borders(offset.mesh.Get(), nullptr);
+        EXPECT_EQ(borders.Run(), S_OK);
+        EXPECT_EQ(borders.GetNbLoops(), nbBorders);
+
+        // What stands on the border, or a little beyond it, meets the result, which faces up too.
+        const double reach = 2 * offset.voxel;
+        for (const auto& corner : input->corners) {
+          const ZEOMathPoint middle = 1.0 / 3 * input->points[corner[0]] + 1.0 / 3 * input->points[corner[1]] +
+                                      1.0 / 3 * input->points[corner[2]];
+          for (const int k : corner) {
+            const ZEOMathVector away = input->points[k] - middle;
+            const ZEOMathPoint above = input->points[k] + reach / away.Norm() * away + ZEOMathVector(0, 0, distance);
+            EXPECT_LE(GetDistance(result, above), offset.GetMaxDeviation());
+          }
+        }
+        const auto& [a, b, c] = result.corners.front();
+        EXPECT_GT(((result.points[b] - result.points[a]) ^ (result.points[c] - result.points[a])).GetZ(), 0);
+      }
+    }
+  }
+  const Triangles ball = support::MakeSphere(50, 2'000);
+  const Triangles inner = GetTriangles(*MakeOffset(ball, -10, 7, Mode::Skin).mesh);
+  EXPECT_TRUE(inner.IsClosed());
+  EXPECT_NEAR(inner.GetVolume(), 4 * std::numbers::pi / 3 * 64'000, 5'000);
+}
+
 TEST(ZEOPolyMeshOffset, IsTheSameWithAnyNumberOfThreads) {
   const Triangles ball = support::MakeSphere(50, 5'000);
   const auto run = [&](int nbThreads) {
@@ -172,7 +227,6 @@ TEST(ZEOPolyMeshOffset, RefusesWhatItCantDo) {
   EXPECT_EQ(MakeOffset(cube, 10, 5).code, E_FAIL);
   EXPECT_EQ(MakeOffset(cube, 10, 15).code, E_FAIL);
   EXPECT_EQ(MakeOffset(Triangles(), 10, 8).code, E_FAIL);
-  EXPECT_EQ(MakeOffset(cube, 10, 8, Mode::Skin).code, E_FAIL);
   const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(cube);
   EXPECT_EQ(ZEOCreateZEOPolyMeshOffset(nullptr, ZEOTolerance(), nullptr, mesh.Get(), 10, 8), nullptr);
   EXPECT_EQ(ZEOCreateZEOPolyMeshOffset(nullptr, ZEOTolerance(), mesh.Get(), nullptr, 10, 8), nullptr);
