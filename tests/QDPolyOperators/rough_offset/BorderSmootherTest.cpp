@@ -1,13 +1,21 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <numbers>
 
 #include "ZEOFuzzyPolyOper/ZEOPolyMeshOffset.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "conversion/ZEOQDPolyMeshFromBodyConverter.h"
 #include "rough_offset/src/border_smoother/CuttingSurface.h"
-#include "support/Triangles.h"
+#include "rough_offset/src/border_smoother/ZEOQDPolyRoughOffsetBorderSmoother.h"
+#include "support/Bodies.h"
 
 using namespace support;
 
@@ -37,17 +45,15 @@ Triangles MakeBentStrip(int divisions = 1) {
 // A square with a square hole of 20 in its middle.
 Triangles MakeFrame() {
   Triangles frame = MakeSquare(100, 5);
-  Triangles holed = frame;
-  holed.corners.clear();
-  for (const auto& corners : frame.corners) {
-    const auto isInside = [&](int k) {
-      const ZEOMathPoint middle =
-          1.0 / 3 * (frame.points[corners[0]] + frame.points[corners[1]] + frame.points[corners[2]]);
-      return std::abs(middle.GetCoord(k) - 50) < 10;
+  std::erase_if(frame.corners, [&](const std::array<int, 3>& corners) {
+    const auto isInside = [&](int corner) {
+      const ZEOMathPoint& point = frame.points[corner];
+      return std::abs(point.GetX() - 50) < 11 && std::abs(point.GetY() - 50) < 11;
     };
-    if (!isInside(0) || !isInside(1)) holed.corners.push_back(corners);
-  }
-  return holed;
+    return std::ranges::all_of(corners, isInside);
+  });
+  frame.groups.resize(frame.corners.size());
+  return frame;
 }
 
 double GetLength(const MeshCurves& curves, const MeshCurve& curve) {
@@ -58,28 +64,19 @@ double GetLength(const MeshCurves& curves, const MeshCurve& curve) {
   return length;
 }
 
-// The curves on the envelope of a sheet, which reaches past all its borders.
-struct Smoothing {
-  Smoothing(const Triangles& sheet, double value, int depth)
-      : input(MakeMesh(sheet)), offset(ZEOPolyMeshImpl::New(1, 0, 0)) {
-    const std::unique_ptr<ZEOPolyMeshOffset> oper(ZEOCreateZEOPolyMeshOffset(
-        nullptr, ZEOGetDefaultTolerance(), input.Get(), offset.Get(), std::abs(value), depth));
-    oper->SetEnvelopeMode(1);
-    oper->SetSkinMode(1);
-    oper->GetVoxelSize(voxelSize);
-    oper->SetDecimation(0.2 * voxelSize, 0);
-    EXPECT_EQ(oper->Run(), S_OK);
-    if (value < 0) offset->Flip(1);
-    curves = std::make_unique<MeshCurves>(*input, *offset, value, ZEOGetDefaultTolerance());
-    curves->ExtractBorderLoops();
-    EXPECT_EQ(ComputeCuttingSurface(*curves, voxelSize), S_OK);
-    EXPECT_EQ(HealMeshCurves(*curves, ComputeMeshCurvePoints(*curves)), S_OK);
-  }
-
-  ZEORef<ZEOPolyMeshImpl> input, offset;
-  double voxelSize = 0;
-  std::unique_ptr<MeshCurves> curves;
-};
+// The envelope of a sheet reaches past all its borders.
+ZEORef<ZEOPolyMeshImpl> MakeEnvelope(const ZEOIPolyMesh& sheet, double offset, double& voxelSize) {
+  ZEORef<ZEOPolyMeshImpl> envelope(ZEOPolyMeshImpl::New(1, 0, 0));
+  const std::unique_ptr<ZEOPolyMeshOffset> oper(
+      ZEOCreateZEOPolyMeshOffset(nullptr, ZEOGetDefaultTolerance(), &sheet, envelope.Get(), std::abs(offset), 6));
+  oper->SetEnvelopeMode(1);
+  oper->SetSkinMode(1);
+  oper->GetVoxelSize(voxelSize);
+  oper->SetDecimation(0.2 * voxelSize, 0);
+  EXPECT_EQ(oper->Run(), S_OK);
+  if (offset < 0) envelope->Flip(1);
+  return envelope;
+}
 
 // The next point always lies in a triangle of the one before.
 void CheckCurve(const MeshCurves& curves, const MeshCurve& curve) {
@@ -111,14 +108,90 @@ TEST(BorderSmoother, CurvesHaveTheLengthOfTheOffsetBorder) {
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
-    const Smoothing smoothing(c.sheet, c.offset, 6);
-    const MeshCurves& curves = *smoothing.curves;
+    double voxelSize = 0;
+    const ZEORef<ZEOPolyMeshImpl> input = MakeMesh(c.sheet), offset = MakeEnvelope(*input, c.offset, voxelSize);
+    MeshCurves curves(*input, *offset, c.offset, ZEOGetDefaultTolerance());
+    curves.ExtractBorderLoops();
+    ASSERT_EQ(ComputeCuttingSurface(curves, voxelSize), S_OK);
+    ASSERT_EQ(HealMeshCurves(curves, ComputeMeshCurvePoints(curves)), S_OK);
     ASSERT_EQ(curves.curves.size(), c.lengths.size());
     for (std::size_t k = 0; k < c.lengths.size(); ++k) {
       CheckCurve(curves, curves.curves[k]);
-      EXPECT_NEAR(GetLength(curves, curves.curves[k]), c.lengths[k], 0.5 * smoothing.voxelSize);
+      EXPECT_NEAR(GetLength(curves, curves.curves[k]), c.lengths[k], 0.5 * voxelSize);
     }
   }
 }
+
+struct ResultCase {
+  const char* name;
+  Triangles sheet;
+  double offset;
+  double area, border;
+  double volume;  // Of the thick surface.
+};
+
+class BorderSmootherResult : public testing::TestWithParam<bool> {
+ protected:
+  ZEOBody* Run(ZEOBody& sheet, double offset, ZEOKVXJournalList& journal, double& voxelSize) {
+    ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());
+    ZEOMapOfIntToPtr vertices;
+    ZEOMapOfIntIntToPtr edges;
+    const std::unique_ptr<ZEOQDPolyMeshFromBodyConverter> converter(
+        ZEOCreateZEOQDPolyMeshFromBodyConverter(polyFactory, *configuration, &sheet, *sheet.GetDomain(1)));
+    converter->SetMeshOrientation(1);
+    converter->SetCellMaps(1, &vertices, &edges, 1);
+    ZEORef<ZEOPolyCompactMeshConst> mesh;
+    EXPECT_EQ(converter->Run(mesh.Out()), S_OK);
+    const ZEORef<ZEOPolyMeshImpl> envelope = MakeEnvelope(*mesh, offset, voxelSize);
+    ZEOQDPolyRoughOffsetBorderSmoother smoother(
+        polyFactory, configuration.Get(),
+        {sheet, *sheet.GetDomain(1), *mesh, edges, *envelope, offset, voxelSize, GetParam(), &journal});
+    ZEOBody* result = nullptr;
+    EXPECT_EQ(smoother.Run(result), S_OK);
+    return result;
+  }
+
+  Factory factory;
+  const ZEORef<ZEOSoftwareConfiguration> configuration{GetKVXSoftwareConfiguration(0)};
+};
+
+TEST_P(BorderSmootherResult, HasCleanBordersAndKnowsItsSources) {
+  const double bentArea = 4000 + 40 * 5 * std::numbers::pi / 2;
+  const ResultCase cases[] = {
+      {"sheet", MakeSquare(100), 5, 10'000, 400, 50'000},
+      {"hole", MakeFrame(), 5, 9'600, 480, 48'000},
+      {"bend, inwards", MakeBentStrip(), -5, 3'600, 260, 19'000},
+      {"bend, outwards", MakeBentStrip(), 5, bentArea, 280 + 5 * std::numbers::pi, 20'000 + 250 * std::numbers::pi},
+  };
+  for (const ResultCase& c : cases) {
+    SCOPED_TRACE(c.name);
+    ZEOBody* sheet = MakeBody(factory, c.sheet, Kind::Skin);
+    const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(configuration.Get()));
+    double voxelSize = 0;
+    const ZEOBody* result = Run(*sheet, c.offset, *journal, voxelSize);
+    ASSERT_TRUE(result);
+    const bool isThick = GetParam();
+    const Triangles triangles = GetTriangles(*result);
+    if (isThick) {
+      EXPECT_TRUE(triangles.IsClosed());
+      EXPECT_NEAR(triangles.GetVolume(), c.volume, 0.5 * voxelSize * c.area);
+    } else {
+      EXPECT_EQ(result->GetCells(2).Size(), 1);
+      EXPECT_NEAR(triangles.GetArea(), c.area, 0.01 * c.area);
+      double border = 0;
+      for (ZEOCell* edge : result->GetCells(1)) border += static_cast<ZEOEdge*>(edge)->GetLength();
+      EXPECT_NEAR(border, c.border, 0.5 * voxelSize);
+    }
+    for (ZEOCell* face : result->GetCells(2)) {
+      ZEOListPtrZEOGeometry sources;
+      journal->FindFirsts(face, sources);
+      ASSERT_GT(sources.Size(), 0);
+      EXPECT_TRUE(sheet->IsHolding(*static_cast<ZEOCell*>(sources[1])));
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(, BorderSmootherResult, testing::Bool(),
+                         [](const auto& info) { return info.param ? "Thick" : "Skin"; });
 
 }  // namespace

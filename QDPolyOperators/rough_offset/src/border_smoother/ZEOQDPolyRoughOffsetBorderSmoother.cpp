@@ -1,24 +1,157 @@
 #include "ZEOQDPolyRoughOffsetBorderSmoother.h"
 
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "CuttingSurface.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyBoundingEdgesCreator.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
-#include "ZEOTopologicalObjects/ZEOlsoProgressBarManager.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "conversion/ZEOQDPolyBodyImporter.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+#include "public/ZEOQDPolySplitShellTopOper.h"
 
 using Smoother = ZEOQDPolyRoughOffsetBorderSmoother;
 
-Smoother::ZEOQDPolyRoughOffsetBorderSmoother(const Input& input)
-    : _Input(input), _Curves(input.mesh, input.offsetMesh, input.offsetValue, input.factory.GetTolerance()) {}
+namespace {
+
+HRESULT Fail(const char* trace) {
+  ZEOKVXOutput::GetOut() << trace << "\n";
+  return E_FAIL;
+}
+
+}  // namespace
+
+Smoother::ZEOQDPolyRoughOffsetBorderSmoother(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration,
+                                             const Input& input)
+    : ZEOQDPolyBasicEngine(factory, configuration),
+      _Input(input),
+      _Curves(input.mesh, input.offsetMesh, input.offsetValue, factory.GetTolerance()) {}
 
 Smoother::~ZEOQDPolyRoughOffsetBorderSmoother() = default;
 
-void Smoother::SetProgressBar(ZEOKVXProgressBar* bar) {
-  _ProgressBarManager = std::make_unique<ZEOlsoProgressBarManager>(_Input.configuration);
-  _ProgressBarManager->SetProgressBar(bar);
-}
-
-bool Smoother::SetProgress(double percent) {
-  if (!_IsInterrupted && _ProgressBarManager && !_ProgressBarManager->SetProgress(percent)) _IsInterrupted = true;
-  return !_IsInterrupted;
-}
-
 ZEOTopOpInError* Smoother::TakeError() { return _Error.Detach(); }
+
+HRESULT Smoother::Run(ZEOBody*& result) {
+  result = nullptr;
+  if (ComputeMeshCurves() < 0) return E_FAIL;
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* offset = working.Add(ImportOffset());
+  if (!offset) return Fail("ERROR : FAILED to create the body from the offset mesh, in the BorderSmoother.");
+
+  const double end = _Input.isThick ? 80 : 95;
+  if (_Curves.curves.empty()) {
+    ReportOffset(*offset, nullptr);
+  } else {
+    ZEOBody* wires = working.Add(_PolyFactory.CreateBody());
+    if (CreateWireForSplit(*wires) < 0) {
+      return Fail("ERROR : ZEOQDPolyRoughOffsetBorderSmooter FAILED while creating the wire for the split");
+    }
+    ZEOBody* splitted = nullptr;
+    if (SplitOffsetMesh(*offset, *wires, end, splitted) < 0) {
+      return Fail("ERROR : fail while splitting the offset-mesh by the wire");
+    }
+    offset = working.Add(splitted);
+  }
+  if (_Input.isThick) {
+    ZEOBody* volume = nullptr;
+    if (CreateThickSurface(*offset, volume) < 0) {
+      return Fail("ERROR : fail while generating the ThickSurface after the split.");
+    }
+    offset = working.Add(volume);
+  }
+  if (SetProgressValue(99) == E_FAIL) return E_FAIL;
+  result = working.Release(offset);
+  return S_OK;
+}
+
+HRESULT Smoother::ComputeMeshCurves() {
+  if (SetProgressValue(1) == E_FAIL) return E_FAIL;
+  _Curves.ExtractBorderLoops();
+  RemoveCrumbs();
+  if (_Curves.subMeshes.empty()) {
+    return Fail("BorderSmoother FAILED : All the subMeshes have been deleted because too small.");
+  }
+  if (ComputeCuttingSurface(_Curves, _Input.voxelSize) < 0 || _Curves.borders.empty()) return E_FAIL;
+  if (SetProgressValue(6) == E_FAIL) return E_FAIL;
+  std::vector<BorderCurves> curvesOfBorders = ComputeMeshCurvePoints(_Curves);
+  if (SetProgressValue(10) == E_FAIL) return E_FAIL;
+  if (HealMeshCurves(_Curves, std::move(curvesOfBorders)) < 0) {
+    return Fail("ERROR : Heal of meshCurves FAILED in ZEOQDPolyROughOffsetBorderSmoother");
+  }
+  if (std::ranges::none_of(_Curves.subMeshes, &OffsetSubMesh::isUseful)) {
+    return Fail("WARNING : the result of the BorderSmoother is empty.");
+  }
+  return SetProgressValue(20) == E_FAIL ? E_FAIL : S_OK;
+}
+
+// Pieces that are smaller than the deviation of the offset.
+void Smoother::RemoveCrumbs() {
+  const double least = (std::sqrt(3.0) / 2 + 0.2) * _Input.voxelSize;
+  std::erase_if(_Curves.subMeshes, [&](const OffsetSubMesh& piece) {
+    ZEOMathBox box;
+    piece.mesh->GetBoundingBox(box);
+    return std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)}) < least ||
+           (piece.IsClosed() && piece.mesh->GetNbTriangles() < 4);
+  });
+}
+
+// One face for each useful piece.
+ZEOBody* Smoother::ImportOffset() const {
+  const ZEORef<ZEOPolyBody> polyBody(ZEOPolyBody::NewNative(0));
+  for (const OffsetSubMesh& piece : _Curves.subMeshes) {
+    if (!piece.isUseful) continue;
+    const ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyMeshCopier::MakeCopy(*piece.mesh, nullptr, nullptr));
+    polyBody->MakeFace(mesh.Get());
+  }
+  Poly::SetSkinType(polyBody.Get());
+  if (ZEOPolyBodyBoundingEdgesCreator().Run(polyBody.Get()) < 0) return nullptr;
+  const std::unique_ptr<ZEOQDPolyBodyImporter> importer(
+      ZEOCreateQDPolyBodyImporter(&_PolyFactory, _Configuration.Get(), polyBody.Get()));
+  if (!importer) return nullptr;
+  importer->SetSurfacicBodyOrientationVsMesh(1);
+  ZEOBody* body = nullptr;
+  return importer->Run(body) < 0 ? nullptr : body;
+}
+
+HRESULT Smoother::SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, ZEOBody*& splitted) {
+  const ZEORef<ZEOKVXJournalList> journal(_Input.journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
+  ZEOQDPolySubOperator split(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, &offset, &wires, ZEOSideLeft);
+  });
+  if (TrySubOperator(split, 25, end) != S_OK) {
+    return Fail("ERROR : split of the surface by the wire FAILED in ZEOQDPolyRoughOffsetBorderSmoother");
+  }
+  splitted = split.TakeResult();
+  ReportOffset(*splitted, journal.Get());
+  return S_OK;
+}
+
+// Faces come from all faces of the shell, edges on the border from the edges of the input below them.
+void Smoother::ReportOffset(const ZEOBody& result, const ZEOKVXJournalList* ofSplit) const {
+  if (!_Input.journal) return;
+  const ZEOListPtrZEOGeometry shellFaces(_Input.shell.GetCells(2));
+  for (ZEOCell* face : result.GetCells(2)) {
+    _Input.journal->ReportCreation(shellFaces, face, _Input.isThick ? new ZEOKVXJournalInfo(2) : nullptr);
+  }
+  if (!ofSplit) return;
+  for (ZEOCell* edge : result.GetCells(1)) {
+    ZEOListPtrZEOGeometry wireEdges, origins;
+    ofSplit->FindFirsts(edge, wireEdges);
+    for (const ZEOGeometry* wireEdge : wireEdges) {
+      const auto found = _OriginsOfWireEdges.find(wireEdge);
+      if (found == _OriginsOfWireEdges.end()) continue;
+      for (ZEOGeometry* origin : found->second) origins.AppendOnce(origin);
+    }
+    _Input.journal->ReportCreation(origins, edge);
+  }
+}

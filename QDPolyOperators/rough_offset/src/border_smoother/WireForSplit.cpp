@@ -1,0 +1,182 @@
+#include <algorithm>
+#include <map>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyRoughOffsetBorderSmoother.h"
+
+using Smoother = ZEOQDPolyRoughOffsetBorderSmoother;
+
+ZEOEdge* Smoother::GetBodyEdge(int border, int bar) const {
+  const std::vector<int>& vertices = _Curves.borders[border].vertices;
+  const int a = vertices[bar], b = vertices[(bar + 1) % vertices.size()];
+  ZEOEdge* edge = nullptr;
+  _Input.edges.Locate(std::min(a, b), std::max(a, b), edge);
+  return edge;
+}
+
+// The edges of the input above which a bar of a mesh curve runs: one, or those on both sides of a vertex.
+ZEOListPtrZEOGeometry Smoother::FindBodyEdgesBetweenMCPoints(int from, int to) const {
+  const MCPoint &start = _Curves.points[from], &end = _Curves.points[to];
+  const MCPoint& known = start.border >= 0 ? start : end;
+  if (known.border < 0) return {};
+  const InputBorder& border = _Curves.borders[known.border];
+  const int nbBars = static_cast<int>(border.vertices.size());
+  const double length = border.along.back();
+  const auto findBar = [&](double along) {
+    return static_cast<int>(std::ranges::upper_bound(border.along, along) - border.along.begin()) - 1;
+  };
+  const auto getEdges = [&](int before, int behind) {
+    ZEOListPtrZEOGeometry edges;
+    for (const int bar : {before, behind}) {
+      if (ZEOEdge* edge = GetBodyEdge(known.border, (bar + nbBars) % nbBars)) edges.AppendOnce(edge);
+    }
+    return edges;
+  };
+
+  const int bar = findBar(known.along);
+  const bool isAtVertex = known.along == border.along[bar];
+  if (start.border != end.border) {
+    const int beside = isAtVertex && &known == &end ? bar - 1 : bar;  // The curve runs as the border does.
+    return getEdges(beside, beside);
+  }
+  if (start.along == end.along) return getEdges(isAtVertex ? bar - 1 : bar, bar);
+  double way = end.along - start.along;
+  if (way > length / 2) way -= length;
+  if (way < -length / 2) way += length;
+  double middle = start.along + way / 2;
+  if (middle < 0) middle += length;
+  if (middle >= length) middle -= length;
+  return getEdges(findBar(middle), findBar(middle));
+}
+
+namespace {
+
+// A part of a mesh curve that becomes an edge.
+struct Stretch {
+  std::vector<int> points;
+  ZEOListPtrZEOGeometry origins;
+};
+
+// Cuts a curve into stretches: where it comes from another edge of the input, and where curves touch. No stretch has
+// both ends within the resolution.
+class Stretches {
+ public:
+  Stretches(const MeshCurves& curves, const std::vector<int>& nbUses) : _Curves(curves), _NbUses(nbUses) {}
+
+  void Add(Stretch bar) {
+    if (!_All.empty() && GoesOn(_All.back(), bar)) {
+      Append(_All.back(), bar);
+    } else {
+      _All.push_back(std::move(bar));
+    }
+  }
+
+  // None for a curve that is too small for edges.
+  std::vector<Stretch> Finish() {
+    const bool isClosed = _All.front().points.front() == _All.back().points.back();
+    if (isClosed && _All.size() > 1 && GoesOn(_All.back(), _All.front())) {
+      Append(_All.back(), _All.front());
+      _All.erase(_All.begin());
+    }
+    MergeShort(isClosed);
+    if (isClosed && _All.size() == 1) Halve();
+    if (std::ranges::any_of(_All, [&](const Stretch& stretch) { return IsShort(stretch); })) _All.clear();
+    return std::move(_All);
+  }
+
+ private:
+  bool GoesOn(const Stretch& stretch, const Stretch& next) const {
+    return _NbUses[next.points.front()] == 1 && stretch.origins == next.origins;
+  }
+  static void Append(Stretch& stretch, const Stretch& next) {
+    stretch.points.insert(stretch.points.end(), next.points.begin() + 1, next.points.end());
+    for (ZEOGeometry* origin : next.origins) stretch.origins.AppendOnce(origin);
+  }
+  double GetDistance(int a, int b) const { return _Curves.points[a].position.DistanceTo(_Curves.points[b].position); }
+  bool IsShort(const Stretch& stretch) const {
+    return GetDistance(stretch.points.front(), stretch.points.back()) < _Curves.tolerance.ResolutionForLengthTest();
+  }
+
+  // Into the one before, the first one into the next.
+  void MergeShort(bool isClosed) {
+    for (std::size_t k = 0; k < _All.size() && _All.size() > 1;) {
+      if (!IsShort(_All[k])) {
+        ++k;
+        continue;
+      }
+      if (k == 0 && isClosed) {
+        Append(_All.back(), _All[0]);
+      } else if (k == 0) {
+        Append(_All[0], _All[1]);
+        _All[1] = std::move(_All[0]);
+      } else {
+        Append(_All[k - 1], _All[k]);
+      }
+      _All.erase(_All.begin() + static_cast<std::ptrdiff_t>(k));
+    }
+  }
+
+  // At the point that lies farthest from the ends.
+  void Halve() {
+    const Stretch whole = std::move(_All[0]);
+    const auto middle =
+        std::ranges::max_element(whole.points, {}, [&](int point) { return GetDistance(whole.points.front(), point); });
+    _All = {{{whole.points.begin(), middle + 1}, whole.origins}, {{middle, whole.points.end()}, whole.origins}};
+  }
+
+  const MeshCurves& _Curves;
+  const std::vector<int>& _NbUses;  // Of each point, by the curves.
+  std::vector<Stretch> _All;
+};
+
+ZEOListValZEOMathPoint GetPositions(const MeshCurves& curves, const Stretch& stretch) {
+  const double resolution = curves.tolerance.ResolutionForLengthTest();
+  const ZEOMathPoint& end = curves.points[stretch.points.back()].position;
+  ZEOListValZEOMathPoint positions = {curves.points[stretch.points.front()].position};
+  for (const int point : stretch.points) {
+    const ZEOMathPoint& position = curves.points[point].position;
+    if (position.DistanceTo(positions.Last()) >= resolution && position.DistanceTo(end) >= resolution) {
+      positions.Append(position);
+    }
+  }
+  positions.Append(end);
+  return positions;
+}
+
+}  // namespace
+
+HRESULT Smoother::CreateWireForSplit(ZEOBody& wires) {
+  std::vector<int> nbUses(_Curves.points.size(), 0);
+  for (const MeshCurve& curve : _Curves.curves) {
+    const bool isClosed = curve.front() == curve.back();
+    for (std::size_t k = isClosed ? 1 : 0; k < curve.size(); ++k) ++nbUses[curve[k]];
+  }
+  std::map<int, ZEOVertex*> vertexOfPoint;  // Curves that touch share it.
+  const auto getVertex = [&](int point) -> ZEOVertex& {
+    ZEOVertex*& vertex = vertexOfPoint[point];
+    if (!vertex) vertex = _ToolKit.BuildPolyVertexInSpace(_Curves.points[point].position);
+    return *vertex;
+  };
+
+  for (const MeshCurve& curve : _Curves.curves) {
+    Stretches stretches(_Curves, nbUses);
+    for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
+      stretches.Add({{curve[k], curve[k + 1]}, FindBodyEdgesBetweenMCPoints(curve[k], curve[k + 1])});
+    }
+    ZEOWire* wire = nullptr;
+    for (const Stretch& stretch : stretches.Finish()) {
+      const ZEORef<ZEOPolyLine> line(ZEOPolyCreatePolyLine(GetPositions(_Curves, stretch)));
+      ZEOEdge* edge = _ToolKit.CreateEdge(getVertex(stretch.points.front()), getVertex(stretch.points.back()),
+                                          *_PolyFactory.CreateCurve(*line), 1);
+      if (!wire) wire = _PolyFactory.CreateWire();
+      wire->AddCell(*edge, 1);
+      _OriginsOfWireEdges[edge] = stretch.origins;
+    }
+    if (wire) wires.AddDomain(*wire);
+  }
+  return wires.GetNbDomains() > 0 ? S_OK : E_FAIL;
+}
