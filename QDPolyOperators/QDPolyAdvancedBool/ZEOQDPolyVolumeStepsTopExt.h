@@ -18,8 +18,8 @@ class ZEOQDPolyVolumeStepsTopExt : public ZEOQDPolyOperTopExt {
   // With a new journal.
   ZEOTopData MakeReportingTopData() const;
 
-  // A step whose failure only means that there is nothing. The pending error becomes what went wrong beside it, or the
-  // error with this number.
+  // A step whose failure only means that there is nothing, except for the error with this number: that one becomes the
+  // pending error.
   HRESULT TryStep(ZEOQDPolySubOperatorBase& step, double start, double end, int keptError = 0);
 
   // The free border of a body, or of one of its domains; null without any.

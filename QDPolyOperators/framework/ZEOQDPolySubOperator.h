@@ -17,7 +17,8 @@ class ZEO_OPERATORS_API ZEOQDPolySubOperatorBase {
   explicit operator bool() const { return _Operator != nullptr; }
   ZEOQDPolyTopOperator& GetOperator() const { return *_Operator; }
 
-  // Answers 0 with a result, 1 without one, and E_FAIL with an error or when there is no operator.
+  // Answers 0 with a result, 1 without one, and E_FAIL with an error or when there is no operator. Only errors of
+  // operators are answers; others are thrown on.
   HRESULT Run();
 
   ZEOBody* GetResult() const { return _Result; }

@@ -2,8 +2,6 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
-#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
-#include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 
@@ -28,11 +26,7 @@ ZEOTopData Ext::MakeReportingTopData() const {
 HRESULT Ext::TryStep(ZEOQDPolySubOperatorBase& step, double start, double end, int keptError) {
   const HRESULT code = TrySubOperator(step, start, end);
   ZEORef<ZEOError> error(step.TakeError());
-  if (!error) return code;
-  const bool isOfStep = dynamic_cast<const ZEOTopOpInError*>(error.Get()) ||
-                        dynamic_cast<const ZEOTopOpIntError*>(error.Get()) ||
-                        dynamic_cast<const ZEOQDPolyInternalError*>(error.Get());
-  if (!isOfStep || error->GetId() == keptError) SetPendingError(error.Detach());
+  if (error && error->GetId() == keptError) SetPendingError(error.Detach());
   return code;
 }
 

@@ -1,5 +1,14 @@
 #include "framework/ZEOQDPolySubOperator.h"
 
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
+
+// Anything else, such as an error thrown by the caller's progress bar, tells nothing of the step.
+static bool IsAnswerOfOperator(const ZEOError* error) {
+  return ZEOKVXIsInterruptError(error) || dynamic_cast<const ZEOTopOpInError*>(error) ||
+         dynamic_cast<const ZEOTopOpIntError*>(error) || dynamic_cast<const ZEOQDPolyInternalError*>(error);
+}
+
 ZEOQDPolySubOperatorBase::ZEOQDPolySubOperatorBase(const ZEOTopData& topData) : _TopData(topData) {}
 
 ZEOQDPolySubOperatorBase::~ZEOQDPolySubOperatorBase() = default;
@@ -8,6 +17,7 @@ HRESULT ZEOQDPolySubOperatorBase::Run() {
   if (!_Operator) return E_FAIL;
   _Working.RemoveAll();
   const HRESULT code = _Operator->RunAndGetResult(_Result, _Error.Out());
+  if (_Error && !IsAnswerOfOperator(_Error.Get())) ZEOError::Throw(_Error.Detach(), __FILE__, __LINE__);
   // Some operators answer an input when there is nothing to do.
   if (_Result && !_Operator->GetInputBodies().Locate(_Result)) _Working.Add(_Result);
   return code;

@@ -6,46 +6,21 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "support/Forced.h"
 #include "support/OperatorTest.h"
+#include "support/Tool.h"
 
 namespace {
 
 using namespace support;
-
-// A face over the outline, which is the bottom of a pocket or the top of a pad, and walls from it up or down to a
-// height.
-struct Tool {
-  std::vector<ZEOMathPoint> outline;  // a quadrangle, counter-clockwise from above
-  double height;
-
-  Triangles MakeFloor() const {
-    Triangles floor;
-    floor.points = outline;
-    floor.AddQuad(0, 1, 2, 3, 1);
-    return floor.Invert();  // its oriented normal points up
-  }
-  Triangles MakeWalls() const {
-    Triangles walls;
-    walls.points = outline;
-    for (const ZEOMathPoint& point : outline) walls.AddPoint({point.GetX(), point.GetY(), height});
-    for (int k = 0; k < 4; ++k) walls.AddQuad(k, (k + 1) % 4, 4 + (k + 1) % 4, 4 + k, k + 1);
-    return walls;
-  }
-};
-
-// Between x = 2 and 8, as high as its ends say.
-std::vector<ZEOMathPoint> MakeOutline(double low, double high) {
-  return {{2, 2, low}, {8, 2, high}, {8, 8, high}, {2, 8, low}};
-}
 
 class VolumeByTrim : public OperatorTest {
  protected:
   // What the tool cuts out of a body, or fills in on it, as sides of body and tool.
   static constexpr short Cut = 1, Fill = -1;
 
-  ZEOQDPolyVolumeByTrimTopOper* Create(const Triangles& body, const Tool& tool, short side) {
+  ZEOQDPolyVolumeByTrimTopOper* Create(const Triangles& body, const Tool& tool, double height, short side) {
     shell = MakeBody(factory, body, Kind::Skin);
     floor = MakeBody(factory, tool.MakeFloor(), Kind::Skin);
-    walls = MakeBody(factory, tool.MakeWalls(), Kind::Skin);
+    walls = MakeBody(factory, tool.MakeWalls(height), Kind::Skin);
     auto* oper = ZEOCreatePolyVolumeByTrimTopOper(factory.Get(), NewTopData(), shell, floor, side, side);
     if (oper) oper->SetBodyToJoin(walls, 0, 0);
     return oper;
@@ -60,29 +35,26 @@ TEST_F(VolumeByTrim, HoldsWhatLiesBetweenBodyAndTool) {
     const char* name;
     Triangles body;
     Tool tool;
+    double height;  // to which its walls reach
     short side;
     double volume;  // 0 without result
     int nbLumps = 1;
     int error = 0;
   } cases[] = {
-      {"flat pocket", block, {MakeOutline(9, 9), 13}, Cut, 36},
-      {"flat pad", block, {MakeOutline(11, 11), 7}, Fill, 36},
-      {"pocket of a tool that leaves the body", block, {MakeOutline(9.1, 10.9), 13}, Cut, 8.1},
-      {"pad of the same tool", block, {MakeOutline(9.1, 10.9), 7}, Fill, 8.1},
-      {"tool in the surface", block, {MakeOutline(10, 10), 13}, Cut, 0},
-      {"tool apart", block, {MakeOutline(12, 12), 13}, Cut, 0, 0, 6601},
-      {"walls in the sides of the body", block, {{{0, 1, 9}, {6, 1, 9}, {6, 9, 9}, {0, 9, 9}}, 13}, Cut, 48},
-      {"two bodies",
-       MakeBox({0, 0, 0}, {4, 10, 10}).Append(MakeBox({6, 0, 0}, {10, 10, 10})),
-       {MakeOutline(9, 9), 13},
-       Cut,
-       24,
-       2},
-      {"walls that end inside", block, {MakeOutline(7, 10.5), 9}, Cut, 0, 0, 9217},
+      {"flat pocket", block, Tool::Make(9, 9), 13, Cut, 36},
+      {"flat pad", block, Tool::Make(11, 11), 7, Fill, 36},
+      {"pocket of a tool that leaves the body", block, Tool::Make(9.1, 10.9), 13, Cut, 8.1},
+      {"pad of the same tool", block, Tool::Make(9.1, 10.9), 7, Fill, 8.1},
+      {"tool in the surface", block, Tool::Make(10, 10), 13, Cut, 0},
+      {"tool apart", block, Tool::Make(12, 12), 13, Cut, 0, 0, 6601},
+      {"walls in the sides of the body", block, {{{0, 1, 9}, {6, 1, 9}, {6, 9, 9}, {0, 9, 9}}}, 13, Cut, 48},
+      {"two bodies", MakeBox({0, 0, 0}, {4, 10, 10}).Append(MakeBox({6, 0, 0}, {10, 10, 10})), Tool::Make(9, 9), 13,
+       Cut, 24, 2},
+      {"walls that end inside", block, Tool::Make(7, 10.5), 9, Cut, 0, 0, 9217},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
-    auto* oper = Create(test.body, test.tool, test.side);
+    auto* oper = Create(test.body, test.tool, test.height, test.side);
     ASSERT_TRUE(oper);
     const int nbObjects = factory->GetNbObjects();
     ZEOBody* result = Run(oper);
@@ -119,7 +91,7 @@ TEST_F(VolumeByTrim, HoldsWhatLiesBetweenBodyAndTool) {
 
 // Of a box that was cut out, the top comes from the body, the bottom and the sides from the tool.
 TEST_F(VolumeByTrim, TellsWhereFacesAndEdgesComeFrom) {
-  auto* oper = Create(MakeBox({0, 0, 0}, {10, 10, 10}), {MakeOutline(9, 9), 13}, Cut);
+  auto* oper = Create(MakeBox({0, 0, 0}, {10, 10, 10}), Tool::Make(9, 9), 13, Cut);
   ASSERT_TRUE(oper);
   struct Faces {
     ZEOListPtrZEOCell &origins = *new ZEOListPtrZEOCell, &faces = *new ZEOListPtrZEOCell;
@@ -178,7 +150,7 @@ TEST_F(VolumeByTrim, LosesTheStopper) {
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
-    auto* oper = Create(MakeBox({0, 0, 0}, {10, 10, 10}), {MakeOutline(9, 9), 13}, Cut);
+    auto* oper = Create(MakeBox({0, 0, 0}, {10, 10, 10}), Tool::Make(9, 9), 13, Cut);
     ASSERT_TRUE(oper);
     oper->AddStopperBody(MakeBody(factory, test.stopper), 0.5, {}, {0.25, 0.5});
     const int nbObjects = factory->GetNbObjects();

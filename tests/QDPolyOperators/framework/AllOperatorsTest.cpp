@@ -64,6 +64,7 @@
 #include "public/ZEOQDPolyRelimitBodyTopOper.h"
 #include "public/ZEOQDPolyRibbonWireWireTopOper.h"
 #include "public/ZEOQDPolyRoughOffsetTopOper.h"
+#include "public/ZEOQDPolySculptingTopOper.h"
 #include "public/ZEOQDPolyShellBodyTopOper.h"
 #include "public/ZEOQDPolyShellFromClosedWireTopOper.h"
 #include "public/ZEOQDPolySilhouetteTopOper.h"
@@ -81,6 +82,7 @@
 #include "public/ZEOQDPolyWireSmootherTopOper.h"
 #include "support/ExactBodies.h"
 #include "support/InnerCells.h"
+#include "support/Tool.h"
 
 namespace {
 
@@ -136,6 +138,11 @@ struct Scene {
   ZEOBody* path = MakeWire(factory, {{-0.5, -0.5, -1}, {0.5, -0.3, -1}, {0.2, 0.6, -1}});  // on its lowest face
   ZEOBody* cylinder =
       GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0}, {0, 0, 3}, {2, 0, 0}));
+  // A tool that leaves the top of a block.
+  ZEOBody* block = MakeBody(factory, MakeBox({0, 0, 0}, {10, 10, 10}));
+  ZEOBody* floor = MakeBody(factory, Tool::Make(9, 11).MakeFloor(), Kind::Skin);
+  ZEOBody* wallsUp = MakeBody(factory, Tool::Make(9, 11).MakeWalls(12), Kind::Skin);
+  ZEOBody* wallsDown = MakeBody(factory, Tool::Make(9, 11).MakeWalls(8), Kind::Skin);
   const int nbObjects = factory->GetNbObjects();
 };
 
@@ -463,6 +470,12 @@ const Case Cases[] = {
     {"VolumeByTrim",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyVolumeByTrimTopOper(factory, data, scene.skin, scene.ballSkin, 1, 1);
+     }},
+    {"Sculpting",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* sculpt = ZEOCreatePolySculptingTopOper(factory, data, scene.block);
+       sculpt->AddBodyToSew(*scene.floor, 1, scene.wallsUp, scene.wallsDown);
+       return sculpt;
      }},
     {"Clash",
      [](auto* factory, auto* data, auto& scene) {

@@ -1,0 +1,232 @@
+// The run of the sculpting, and what it makes of its inputs first.
+
+#include <algorithm>
+#include <utility>
+
+#include "WQ2CLAMP/ZEOMsgCatalog.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolySculptingMatterBodyEngine.h"
+#include "ZEOQDPolySculptingTopExt.h"
+#include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "conversion/ZEOQDPolyBodyAdapter.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+using Ext = ZEOQDPolySculptingTopExt;
+
+void Ext::Clear() {
+  ZEOQDPolyOperTopExt::Clear();
+  _Held.RemoveAll();
+  for (SideState& side : _Sides) side = SideState();
+  _Skin = _BodyToSew = _Stopper = _PartitioningBody = _Scar = _SculptedBody = nullptr;
+  _BodiesToSew.clear();
+  _ScarOrientations = {};
+  _MatterJournal.Reset();
+  _NewFaces.RemoveAll();
+  _DeletedCells.RemoveAll();
+  _ScarEdges.RemoveAll();
+  _Progress = 2.0;
+  for (MatterBody& matter : options.matterBodies) matter.results = {};
+}
+
+void Ext::ManageVersioning() {
+  ZEOQDPolyOperTopExt::ManageVersioning();
+  unsigned char isSafe = CheckVersioningLevel(ZEOKVXVersionLevel_PolySculpting_SafeVolumeCombination);
+  _VersioningHelp.ForceUpdateActivationStatus(ZEOQDPolyVariables::PolySculpting_SafeVolumeCombination, isSafe);
+  _CombinesSafely = isSafe;
+}
+
+int Ext::RunSteps() {
+  if (CheckInputs() < 0) return 1;
+  HRESULT code = Sculpt();
+  if (code >= 0 && _SculptedBody) code = DivideMatterBodies();
+  if (code < 0 || !_SculptedBody || HasBeenInterrupted()) return 1;
+
+  SetPendingError(nullptr);  // Steps may have failed without which there is a result all the same.
+  for (const Side side : {Cut, Fill}) {
+    ZEOBody*& volume = _Sides[side].volume;
+    if (!options.sides[side].volume.isMade) volume = nullptr;
+    _Held.Add(_Working.Release(volume));
+  }
+  _Held.Add(_Working.Release(_Scar));
+  SetResult(_Working.Release(_SculptedBody));
+  return 0;
+}
+
+void Ext::FinalizeOutputError() {
+  if (!GetPendingError() && !HasBeenInterrupted()) {
+    SetPendingError(MakeRestrictionError());
+  }
+  ZEOQDPolyOperTopExt::FinalizeOutputError();
+}
+
+ZEOTopOpInError* Ext::MakeRestrictionError() {
+  constexpr const char* catalogue = "QDPolyOperators";
+  auto* error = new ZEOTopOpInError("QDPolyInPolyOperatorCurrentRestriction_ERR_9210", catalogue);
+  error->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage(catalogue, "QDPolyInPolySculptingOpe_ERR_9200"));
+  return error;
+}
+
+// Exact bodies may do when they are straight.
+HRESULT Ext::CheckInputs() {
+  ZEOListPtrZEOBody bodies;
+  for (const MatterBody& matter : options.matterBodies) bodies.Append(matter.body);
+  for (const SideOptions& side : options.sides) {
+    for (const ImprintBody& imprint : side.imprints) bodies.Append(imprint.body);
+  }
+  for (const StopperBody& stopper : options.stoppers) bodies.Append(stopper.body);
+  for (const ZEOBody* body : bodies) {
+    if (ZEOTopTools::IsAKVXExactTopology(body) && !ZEOTopBodyTools::IsAStraightBody(GetSoftwareConfiguration(), body)) {
+      return Fail("QDPolyInPolySculptingOpCXInput_ERR_9240");
+    }
+  }
+  return S_OK;
+}
+
+HRESULT Ext::Sculpt() {
+  // Not built yet.
+  const bool hasImprints = !options.sides[Cut].imprints.empty() || !options.sides[Fill].imprints.empty();
+  if (options.isSplitMode || hasImprints || !options.stoppers.empty()) return E_FAIL;
+  for (SideState& side : _Sides) side.journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  if (options.isSplitMode && !options.matterBodies.empty()) {
+    _MatterJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  }
+  if (PrepareSkin() < 0 || PrepareBodiesToSew() < 0 || PrepareStopper() < 0) return E_FAIL;
+  if (ComputeCutAndFillBodies() < 0) return E_FAIL;
+  for (const Side side : {Fill, Cut}) {
+    if (BuildSideBody(side) < 0) return E_FAIL;
+  }
+  for (const Side side : {Fill, Cut}) {
+    if (BuildScarBody(side) < 0) return E_FAIL;
+  }
+  if (JoinBodiesToSew() < 0 || BuildResultBody() < 0 || SetProgressionValue(95.0) < 0) return E_FAIL;
+  HandOverJournals();
+  return S_OK;
+}
+
+HRESULT Ext::RunStep(ZEOQDPolySubOperatorBase& step, double share) {
+  const double start = std::exchange(_Progress, std::min(_Progress + share, 95.0));
+  return RunSubOperator(step, start, _Progress);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The inputs
+
+// The shells of volumes. Where volumes touch, both have their common face: a cut across it leaves only open pieces. So
+// when nothing is sewn, the skin has only the faces with matter on one side.
+HRESULT Ext::PrepareSkin() {
+  _IsVolumic = _BodyToSculpt.GetDimension() == 3;
+  _Skin = &_BodyToSculpt;
+  if (!_IsVolumic) return S_OK;
+  if (options.isSplitMode) {
+    const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
+        ZEOCreateVolumePartitionBodyToolKit(&_BodyToSculpt, GetSoftwareConfiguration()));
+    ZEOListPtrZEOFace faces;
+    ZEORawCollint orientations;
+    if (kit) kit->GetSkinFaces(faces, orientations);
+    _Skin = _Working.Add(CreateBodyFromListOfCells(ZEOListPtrZEOCell(faces), &orientations));
+    return _Skin ? S_OK : E_FAIL;
+  }
+  _Skin = _Working.Add(_PolyFactory.CreateBody());
+  for (ZEODomain* shell : _BodyToSculpt.GetDomains(2)) _Skin->AddDomain(*shell);
+  return S_OK;
+}
+
+// The tool is one of them unless there are others. A tool of several shells becomes as many bodies.
+HRESULT Ext::PrepareBodiesToSew() {
+  _BodiesToSew = options.bodiesToSew;
+  if (_BodiesToSew.size() > 1 || !options.tool.body) return S_OK;
+  if (options.tool.body->GetNbDomains() > 1) {
+    SplitTool();
+  } else if (_BodiesToSew.empty()) {
+    _BodiesToSew.push_back(options.tool);
+  }
+  return S_OK;
+}
+
+// Each with the connecting bodies whose boxes hold its border.
+void Ext::SplitTool() {
+  const auto split = [&](const ZEOBody* body) {
+    ZEOListPtrZEOBody pieces;
+    if (!body) return pieces;
+    for (ZEODomain* domain : body->GetDomains()) {
+      pieces.Append(_Working.Add(_PolyFactory.CreateBody()));
+      pieces.Last()->AddDomain(*domain);
+    }
+    return pieces;
+  };
+  ZEOListPtrZEOBody connecting[] = {split(options.tool.connecting[Cut]), split(options.tool.connecting[Fill])};
+  for (ZEOBody* piece : split(options.tool.body)) {
+    const ZEOBody* border = _Working.Add(ComputeBoundary(*piece));
+    if (!border) continue;
+    BodyToSew sewn = {piece, options.tool.orientation, {}};
+    for (const Side side : {Cut, Fill}) sewn.connecting[side] = TakePieceAround(*border, connecting[side]);
+    _BodiesToSew.push_back(sewn);
+  }
+}
+
+ZEOBody* Ext::TakePieceAround(const ZEOBody& border, ZEOListPtrZEOBody& pieces) const {
+  ZEOMathBox inner;
+  if (border.GetBoundingBox(inner) != S_OK) return nullptr;
+  for (int rank = 1; rank <= pieces.Size(); ++rank) {
+    ZEOMathBox outer;
+    if (pieces[rank]->GetBoundingBox(outer) != S_OK) continue;
+    if (!outer.IsContaining(inner, _Tolerance.GetResolution())) continue;
+    ZEOBody* found = pieces[rank];
+    pieces.RemoveAt(rank);
+    return found;
+  }
+  return nullptr;
+}
+
+// Several stoppers act as one.
+HRESULT Ext::PrepareStopper() {
+  ZEOListPtrZEOBody stoppers;
+  _AnchoringLength = 0.0;
+  for (const StopperBody& stopper : options.stoppers) {
+    stoppers.Append(stopper.body);
+    _AnchoringLength = std::max(_AnchoringLength, stopper.anchoringLength);
+  }
+  _Stopper = stoppers.Get(1);
+  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  return stoppers.Size() < 2 ? S_OK : MakeBodiesCompatible(stoppers, _Stopper, *journal);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// After the sculpting
+
+void Ext::HandOverJournals() {
+  for (const Side side : {Cut, Fill}) {
+    ZEOKVXJournalList* asked = options.sides[side].volume.journal.Get();
+    if (!asked) continue;
+    asked->InsertCopy(*_Sides[side].journal);
+    asked->Tass();
+  }
+}
+
+// By the sculpted body, or by the skin that was split for them.
+HRESULT Ext::DivideMatterBodies() {
+  if (options.matterBodies.empty()) return S_OK;
+  ZEOKVXJournalList* journal = _PartitioningBody && _MatterJournal ? _MatterJournal.Get() : GetWorkingJournal(1);
+  journal->Tass();
+  ZEOBody* cutVolume = _Sides[Cut].volume;
+  ZEORef<ZEOPolyBody> polyCutVolume;
+  const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(
+      cutVolume ? ZEOCreateQDPolyBodyAdapter(cutVolume, GetSoftwareConfiguration()) : nullptr);
+  if (adapter) adapter->Run(polyCutVolume.Out(), 0);
+  for (MatterBody& matter : options.matterBodies) {
+    ZEOQDPolySculptingMatterBodyEngine engine(*matter.body, _PolyFactory, GetSoftwareConfiguration(),
+                                              matter.journals[0].Get(), matter.journals[1].Get());
+    engine.SetCutVolume(cutVolume, polyCutVolume.Get());
+    engine.SetJournalModificationMode(CheckVersioningLevel(ZEOKVXVersionLevel_QDPolySculpting_MatterJournalModifMode));
+    engine.AddPartitioningBody(_PartitioningBody ? _PartitioningBody : _SculptedBody, journal, _IsVolumic ? -1 : 1);
+    if (engine.Compute() < 0) return E_FAIL;
+    matter.results = engine.GetResults();
+  }
+  return SetProgressionValue(99.0) < 0 ? E_FAIL : S_OK;
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <vector>
+
+#include "support/Triangles.h"
+
+namespace support {
+
+// A face over a quadrangle, as bottom of a pocket or top of a pad, and walls from its border up or down. Their oriented
+// normals agree: up, and to the inside of walls that go up.
+struct Tool {
+  std::vector<ZEOMathPoint> outline;  // counter-clockwise from above
+
+  // Between x = 2 and 8, as high as its ends say.
+  static Tool Make(double low, double high) { return {{{2, 2, low}, {8, 2, high}, {8, 8, high}, {2, 8, low}}}; }
+
+  Triangles MakeFloor() const {
+    Triangles floor;
+    floor.points = outline;
+    floor.AddQuad(0, 1, 2, 3, 1);
+    return floor.Invert();
+  }
+  Triangles MakeWalls(double height) const {
+    Triangles walls;
+    walls.points = outline;
+    for (const ZEOMathPoint& point : outline) walls.AddPoint({point.GetX(), point.GetY(), height});
+    for (int k = 0; k < 4; ++k) walls.AddQuad(k, (k + 1) % 4, 4 + (k + 1) % 4, 4 + k, k + 1);
+    return walls;
+  }
+};
+
+}  // namespace support
