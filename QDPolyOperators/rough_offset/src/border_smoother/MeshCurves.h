@@ -27,9 +27,6 @@ using MeshCurve = std::vector<int>;  // Numbers of its points.
 struct MCBar {
   int idMC, idBar;
   int idPt1, idPt2;
-  int idMC2 = -1, idBar2 = -1;  // The bar of another curve that runs along this one; -1 for none.
-  int leftWN = -1;              // Winding number of what lies on its left; -1 while unknown.
-  int factor = 1;               // By how much the winding number grows from its right to its left.
 };
 
 // A closed line along the free border of the input, with the surface on its left, and what stands on it. It passes no

@@ -1,14 +1,107 @@
 #include "PolyRoughOffsetIntersectionSolver.h"
 
 #include <algorithm>
+#include <utility>
 
-// Curves that meet are not taken apart yet; they stay as they are.
-HRESULT PolyRoughOffsetIntersectionSolver::HealIntersectionsInMC() {
-  for (OffsetSubMesh& piece : _Curves.subMeshes) {
-    const auto isOnPiece = [&](const MeshCurve& curve) {
-      return piece.mesh->HasTriangle(_Curves.points[curve.front()].place.GetTriangleId());
-    };
-    piece.isUseful = piece.isUseful || std::ranges::any_of(_Curves.curves, isOnPiece);
+#include "MeshCurveCells.h"
+#include "OutlineCurves.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralOperators/ZEOPolyPointMeshDistance.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+using Solver = PolyRoughOffsetIntersectionSolver;
+
+namespace {
+
+void TraceDebug(const char* text) {
+  if (ZEOQDPolyVariables::PolyRoughOffset_DebugBorderSmoother) ZEOKVXOutput::GetOut() << text << "\n";
+}
+
+}  // namespace
+
+HRESULT Solver::HealIntersectionsInMC() {
+  std::vector<std::vector<int>> curvesOfPieces(_Curves.subMeshes.size());
+  if (DistributeMCsOnSubMeshes(curvesOfPieces) < 0) return E_FAIL;
+  std::vector<MeshCurve> healed;
+  for (std::size_t k = 0; k < curvesOfPieces.size(); ++k) {
+    OffsetSubMesh& piece = _Curves.subMeshes[k];
+    if (!piece.IsClosed()) piece.isUseful = !curvesOfPieces[k].empty();
+    if (!piece.isUseful) TraceDebug("WARNING : one useless Submesh");
+    if (curvesOfPieces[k].empty()) continue;
+    if (HealPiece(piece, curvesOfPieces[k], healed) < 0) return E_FAIL;
+  }
+  _Curves.curves = std::move(healed);
+  return S_OK;
+}
+
+HRESULT Solver::DistributeMCsOnSubMeshes(std::vector<std::vector<int>>& curvesOfPieces) const {
+  for (int curve = 0; curve < std::ssize(_Curves.curves); ++curve) {
+    if (_Curves.curves[curve].size() < 2) continue;
+    const int triangle = _Curves.points[_Curves.curves[curve].front()].place.GetTriangleId();
+    const auto isOn = [&](const OffsetSubMesh& piece) { return piece.mesh->IsParentTriangleIn(triangle); };
+    const auto piece = std::ranges::find_if(_Curves.subMeshes, isOn);
+    if (piece == _Curves.subMeshes.end()) return E_FAIL;
+    curvesOfPieces[piece - _Curves.subMeshes.begin()].push_back(curve);
   }
   return S_OK;
+}
+
+HRESULT Solver::HealPiece(const OffsetSubMesh& piece, const std::vector<int>& curves, std::vector<MeshCurve>& healed) {
+  MeshCurveCells cells(_Curves, piece);
+  if (cells.Cut(curves) < 0) {
+    TraceDebug("FAILED in the intersection solver");
+    return E_FAIL;
+  }
+  // Away from the border, what lies along it is outside.
+  const bool isBorderFree = !piece.IsClosed() && !IsReachingBorder(curves);
+  if ((isBorderFree ? cells.NumberFromBorder() : cells.NumberFromPlaces(FindPlacesAboveInput(piece))) < 0) {
+    ZEOKVXOutput::GetOut() << "FAILED to initialize a point of the mesh with the projection.\n";
+    return E_FAIL;
+  }
+  for (MeshCurve& curve : OutlineCurves(cells, _Curves).Build()) healed.push_back(std::move(curve));
+  return S_OK;
+}
+
+bool Solver::IsReachingBorder(const std::vector<int>& curves) const {
+  return std::ranges::any_of(curves, [&](int curve) {
+    return std::ranges::any_of(_Curves.curves[curve], [&](int point) {
+      return _Curves.offset.IsElementOnBorder(_Curves.points[point].place);
+    });
+  });
+}
+
+// The middles of large triangles from which the way to the input leads to its inside, not to its border, and to the
+// side that was offset.
+std::vector<MCPoint> Solver::FindPlacesAboveInput(const OffsetSubMesh& piece) const {
+  constexpr std::size_t Enough = 32;
+  std::vector<std::pair<double, int>> triangles;  // By area, the largest first.
+  const ZEOPolyMeshView view = piece.mesh->GetView();
+  for (int k = 0; k < view.count; ++k) {
+    const int triangle = view.GetTriangleId(k);
+    const auto [a, b, c] = _Curves.offset.GetTrianglePoints(triangle);
+    triangles.emplace_back(-((b - a) ^ (c - a)).SquareNorm(), triangle);
+  }
+  const std::size_t count = std::min(Enough, triangles.size());
+  std::ranges::partial_sort(triangles, triangles.begin() + static_cast<std::ptrdiff_t>(count));
+  triangles.resize(count);
+
+  std::vector<MCPoint> places;
+  ZEORef<ZEOIPolyMeshTriangleIterator> below;
+  if (_Curves.input.GetMesh().GetTriangleIterator(below.Out()) < 0) return places;
+  const ZEOPolyPointMeshDistance distance(_Curves.tolerance.ResolutionForLengthTest(), 0);
+  for (const auto& [area, triangle] : triangles) {
+    const auto [a, b, c] = _Curves.offset.GetTrianglePoints(triangle);
+    MCPoint place;
+    place.position = (1.0 / 3) * (a + b + c);
+    place.place.SetTriangleId(triangle);
+    int nearest = 0, kind = 0;
+    double square = 0, weights[3];
+    if (distance.Run(*below, place.position, nearest, square, kind, weights) < 0) continue;
+    const auto [x, y, z] = _Curves.input.GetTrianglePoints(nearest);
+    if (((y - x) ^ (z - x)) * (place.position - x) * _Curves.offsetValue <= 0) continue;
+    const auto vertices = _Curves.input.GetVertices(nearest);
+    if (_Curves.input.IsElementOnBorder(ZEOPolyMeshPointDef::InTriangle(nearest, vertices.data(), weights))) continue;
+    places.push_back(place);
+  }
+  return places;
 }

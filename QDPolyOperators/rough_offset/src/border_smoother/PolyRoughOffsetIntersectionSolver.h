@@ -12,5 +12,11 @@ class ZEO_OPERATORS_API PolyRoughOffsetIntersectionSolver {
   HRESULT HealIntersectionsInMC();
 
  private:
+  // The curves on each piece, by their numbers.
+  HRESULT DistributeMCsOnSubMeshes(std::vector<std::vector<int>>& curvesOfPieces) const;
+  HRESULT HealPiece(const OffsetSubMesh& piece, const std::vector<int>& curves, std::vector<MeshCurve>& healed);
+  bool IsReachingBorder(const std::vector<int>& curves) const;
+  std::vector<MCPoint> FindPlacesAboveInput(const OffsetSubMesh& piece) const;
+
   MeshCurves& _Curves;
 };

@@ -1,0 +1,120 @@
+#include "OutlineCurves.h"
+
+#include <algorithm>
+#include <utility>
+
+using Section = MeshCurveCells::Section;
+
+std::vector<MeshCurve> OutlineCurves::Build() {
+  LinkSections();
+  _IsTaken.assign(_Sections.size(), 0);
+  std::vector<MeshCurve> curves;
+  for (int section = 0; section < std::ssize(_Sections); ++section) {
+    if (_IsTaken[section]) continue;
+    for (const Chain& chain : CutAtRepeatedNodes(TakeChain(section))) {
+      MeshCurve curve = MakeCurve(chain);
+      const bool isClosed = curve.size() > 1 && curve.front() == curve.back();
+      if (curve.size() >= (isClosed ? 4 : 2)) curves.push_back(std::move(curve));
+    }
+  }
+  return curves;
+}
+
+void OutlineCurves::LinkSections() {
+  std::multimap<int, int> starts;
+  for (int section = 0; section < std::ssize(_Sections); ++section) {
+    starts.emplace(_Sections[section].from, section);
+    ++_NbStarts[_Sections[section].from];
+  }
+  _Next.assign(_Sections.size(), -1);
+  _Previous.assign(_Sections.size(), -1);
+  for (const bool sameCurve : {true, false}) {
+    for (int section = 0; section < std::ssize(_Sections); ++section) {
+      if (_Next[section] >= 0) continue;
+      const auto [begin, end] = starts.equal_range(_Sections[section].to);
+      const auto found = std::find_if(begin, end, [&](const auto& start) {
+        return _Previous[start.second] < 0 &&
+               (!sameCurve || _Sections[start.second].bar.idMC == _Sections[section].bar.idMC);
+      });
+      if (found == end) continue;
+      _Next[section] = found->second;
+      _Previous[found->second] = section;
+    }
+  }
+}
+
+OutlineCurves::Chain OutlineCurves::TakeChain(int section) {
+  int first = section;
+  while (_Previous[first] >= 0 && _Previous[first] != section) first = _Previous[first];
+  if (_Previous[first] >= 0) first = section;  // It is closed.
+  Chain chain;
+  for (int next = first; next >= 0 && !_IsTaken[next]; next = _Next[next]) {
+    _IsTaken[next] = 1;
+    chain.push_back(next);
+  }
+  return chain;
+}
+
+std::vector<OutlineCurves::Chain> OutlineCurves::CutAtRepeatedNodes(const Chain& chain) const {
+  std::vector<Chain> pieces;
+  Chain open;
+  std::map<int, std::size_t> lengthAt;  // By node: how long the open chain was there.
+  for (const int section : chain) {
+    lengthAt[_Sections[section].from] = open.size();
+    open.push_back(section);
+    const auto found = lengthAt.find(_Sections[section].to);
+    if (found == lengthAt.end()) continue;
+    const auto begin = open.begin() + static_cast<std::ptrdiff_t>(found->second);
+    pieces.emplace_back(begin, open.end());
+    for (const int closed : pieces.back()) lengthAt.erase(_Sections[closed].from);
+    open.erase(begin, open.end());
+  }
+  if (!open.empty()) pieces.push_back(std::move(open));
+  return pieces;
+}
+
+MeshCurve OutlineCurves::MakeCurve(const Chain& chain) {
+  const bool isClosed = _Sections[chain.front()].from == _Sections[chain.back()].to;
+  MeshCurve curve;
+  for (std::size_t k = 0; k < chain.size(); ++k) {
+    const int before = k > 0 ? chain[k - 1] : isClosed ? chain.back() : -1;
+    if (before < 0 || !GoOn(before, chain[k], curve)) curve.push_back(GetPoint(before, chain[k]));
+  }
+  if (!isClosed) {
+    curve.push_back(GetPoint(chain.back(), -1));
+  } else if (!curve.empty()) {
+    curve.push_back(curve.front());
+  }
+  return curve;
+}
+
+// Where nothing else passes, a curve keeps the points that it has between two bars: mostly one, more within the
+// resolution, and none where something else has divided one bar. No when the curve doesn't go on from one to the other.
+bool OutlineCurves::GoOn(int before, int after, MeshCurve& curve) const {
+  const MCBar &last = _Sections[before].bar, &next = _Sections[after].bar;
+  const int node = _Sections[after].from;
+  if (last.idMC != next.idMC || _NbStarts.at(node) > 1) return false;
+  if (last.idBar == next.idBar) return true;
+  const MeshCurve& source = _Curves.curves[last.idMC];
+  const int nbBars = static_cast<int>(source.size()) - 1;
+  const bool isClosed = source.front() == source.back();
+  MeshCurve between;
+  for (int k = last.idBar + 1;; ++k) {
+    if (k == nbBars && isClosed) k = 0;
+    if (k >= nbBars || _Cells.GetNode(source[k]) != node) return false;
+    between.push_back(source[k]);
+    if (k == next.idBar) break;
+  }
+  curve.insert(curve.end(), between.begin(), between.end());
+  return true;
+}
+
+// Between two sections, or at the end of one: a point that one of them has there, or a new one. Curves that touch have
+// it in common.
+int OutlineCurves::GetPoint(int before, int after) {
+  const int node = after >= 0 ? _Sections[after].from : _Sections[before].to;
+  if (node < _NbPoints) return node;
+  const auto [found, isNew] = _PointOfNode.try_emplace(node, static_cast<int>(_Curves.points.size()));
+  if (isNew) _Curves.points.push_back(_Cells.GetPoint(node));
+  return found->second;
+}

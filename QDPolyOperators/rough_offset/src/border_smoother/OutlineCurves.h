@@ -1,0 +1,39 @@
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "MeshCurveCells.h"
+
+// Chains the outline of cells to mesh curves. These go on along the curves that they come from as long as they can, and
+// pass no node twice.
+class OutlineCurves {
+ public:
+  // Adds the points in which they go over from one curve to another.
+  OutlineCurves(const MeshCurveCells& cells, MeshCurves& curves)
+      : _Cells(cells),
+        _Curves(curves),
+        _NbPoints(static_cast<int>(curves.points.size())),
+        _Sections(cells.GetOutline()) {}
+
+  std::vector<MeshCurve> Build();
+
+ private:
+  using Chain = std::vector<int>;  // Sections, each from where the one before ends.
+
+  void LinkSections();
+  Chain TakeChain(int section);
+  std::vector<Chain> CutAtRepeatedNodes(const Chain& chain) const;
+  MeshCurve MakeCurve(const Chain& chain);
+  bool GoOn(int before, int after, MeshCurve& curve) const;
+  int GetPoint(int before, int after);
+
+  const MeshCurveCells& _Cells;
+  MeshCurves& _Curves;
+  const int _NbPoints;
+  const std::vector<MeshCurveCells::Section> _Sections;
+  std::map<int, int> _NbStarts;       // By node: how many sections begin there.
+  std::vector<int> _Next, _Previous;  // -1 where the outline ends.
+  std::vector<char> _IsTaken;
+  std::map<int, int> _PointOfNode;  // Of those that were added.
+};
