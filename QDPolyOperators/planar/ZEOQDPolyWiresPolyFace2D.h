@@ -5,6 +5,7 @@
 
 class ZEOFace;
 class ZEOGeoPolyFactory;
+class ZEOMathPlane;
 class ZEOPolyPolygon2D;
 class ZEOSoftwareConfiguration;
 class ZEOSurface;
@@ -16,16 +17,18 @@ struct ZEOPolyFace2D;
 class ZEO_OPERATORS_API ZEOQDPolyWiresPolyFace2D {
  public:
   // With full edges, those that have the face on both sides become inner edges of it, else they are left out. The
-  // planar surface may be null.
+  // planar surface may be null. An edge that is closed in itself bounds a face only where the polygon's plane is given.
   ZEOQDPolyWiresPolyFace2D(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration,
-                           ZEOPolyPolygon2D& polygon, bool withFullEdges, ZEOSurface* support)
+                           ZEOPolyPolygon2D& polygon, bool withFullEdges, ZEOSurface* support,
+                           const ZEOMathPlane* plane = nullptr)
       : _Factory(factory),
         _Configuration(configuration),
         _Polygon(polygon),
         _WithFullEdges(withFullEdges),
-        _Support(support) {}
+        _Support(support),
+        _Plane(plane) {}
 
-  // Its triangles take the place of the face in the polygon. Null when its border is not made of at least two edges.
+  // Its triangles take the place of the face in the polygon. Null when its border is not made of whole edges.
   ZEOFace* BuildFace(ZEOPolyFace2D& face) const;
 
  private:
@@ -34,4 +37,5 @@ class ZEO_OPERATORS_API ZEOQDPolyWiresPolyFace2D {
   ZEOPolyPolygon2D& _Polygon;
   const bool _WithFullEdges;
   ZEOSurface* const _Support;
+  const ZEOMathPlane* const _Plane;
 };

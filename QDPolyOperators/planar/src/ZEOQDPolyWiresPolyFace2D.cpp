@@ -33,6 +33,8 @@ struct Cycle {
 
 class FaceReader {
  public:
+  explicit FaceReader(const ZEOMathPlane* plane) : _plane(plane) {}
+
   // No when the loops are not made of whole edges, or give no single outer border.
   bool Read(const ZEOPolyFace2D& face) {
     ZEOPolyFaceLoopIter2D loops(&face);
@@ -50,7 +52,7 @@ class FaceReader {
   static bool IsEnd(const ZEOPolyVertex2D* vertex) { return GetCell(vertex) && GetCell(vertex)->GetDimension() == 0; }
 
   // From one topological vertex to the next.
-  static bool ReadWalks(const ZEOPolyLoop2D& loop, std::vector<EdgeWalk>& walks) {
+  bool ReadWalks(const ZEOPolyLoop2D& loop, std::vector<EdgeWalk>& walks) const {
     std::vector<ZEOPolyBar2D*> bars;
     std::vector<ZEOPolyVertex2D*> starts;
     ZEOPolyLoopBarIter2D next(&loop);
@@ -71,17 +73,32 @@ class FaceReader {
       if (!edge || edge != walks.back().edge) return false;
       walks.back().vertices.push_back(starts[i + 1]);
     }
-    return std::ranges::all_of(walks, Orient);
+    return std::ranges::all_of(walks, [&](EdgeWalk& walk) { return Orient(walk); });
   }
 
-  // A closed edge has no orientation here, so it bounds nothing.
-  static bool Orient(EdgeWalk& walk) {
+  bool Orient(EdgeWalk& walk) const {
     const ZEOCell *from = GetCell(walk.vertices.front()), *to = GetCell(walk.vertices.back());
     const ZEOVertex *start = walk.edge->GetStartVertex(), *end = walk.edge->GetEndVertex();
     walk.orientation = from == start ? 1 : -1;
     const bool isWhole = walk.orientation == 1 ? to == end : from == end && to == start;
     const ZEOGeoPolyCurve* curve = walk.edge->GetPolyCurve();
-    return isWhole && from != to && curve && curve->GetNbPoints() == std::ssize(walk.vertices);
+    if (!isWhole || !curve || curve->GetNbPoints() != std::ssize(walk.vertices)) return false;
+    return from != to || (_plane && OrientClosed(walk));
+  }
+
+  // The vertices of a closed edge tell nothing: its second point does.
+  bool OrientClosed(EdgeWalk& walk) const {
+    if (walk.vertices.size() < 4) return false;
+    short onCurve = 1;
+    ZEOListValZEOMathPoint points;
+    walk.edge->GetPolyCurve(&onCurve)->GetPoints(&points);
+    if (onCurve == -1) points.Reverse();
+    double u, v;
+    _plane->Project(points[2], u, v);
+    const ZEOMathPoint2D second(u, v);
+    const auto getDistance = [&](const ZEOPolyVertex2D* vertex) { return second.DistanceTo(vertex->position); };
+    walk.orientation = getDistance(walk.vertices[1]) <= getDistance(walk.vertices.end()[-2]) ? 1 : -1;
+    return true;
   }
 
   // A loop that comes to a vertex a second time has closed a cycle there.
@@ -114,6 +131,8 @@ class FaceReader {
                                                                 ZEOPolyExactArithmetic(2));
     return turn > 0 ? ZEOLocationOuter : ZEOLocationVoid;
   }
+
+  const ZEOMathPlane* const _plane;
 };
 
 // The triangles of the face, with a mesh vertex for each vertex of its loops.
@@ -181,7 +200,7 @@ class MeshMaker {
 }  // namespace
 
 ZEOFace* ZEOQDPolyWiresPolyFace2D::BuildFace(ZEOPolyFace2D& face2D) const {
-  FaceReader reader;
+  FaceReader reader(_Plane);
   if (!reader.Read(face2D)) return nullptr;
   MeshMaker maker(reader.cycles);
   if (!maker.Fill(_Polygon, face2D, _Configuration)) return nullptr;

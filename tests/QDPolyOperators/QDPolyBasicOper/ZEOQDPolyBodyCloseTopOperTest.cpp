@@ -56,11 +56,18 @@ class ZEOQDPolyBodyCloseTopOperTest : public support::OperatorTest {
 
 Triangles Join(Triangles first, const Triangles& second) { return first.Append(second); }
 
+// One face a side in place of one a tile.
+Triangles JoinTiles(Triangles tiles, int nbTilesOfSide) {
+  for (int& group : tiles.groups) group /= nbTilesOfSide;
+  return tiles;
+}
+
 }  // namespace
 
 TEST_F(ZEOQDPolyBodyCloseTopOperTest, FillsPlanarOpenings) {
   const ZEOMathPoint top(0, 0, 3), bottom(0, 0, -3), right(3, 0, 0);
-  const Triangles cup = Open(MakeCube(6), {top}), tiles = support::MakeTiledCube(6, 3, 1);
+  const Triangles cup = Open(MakeCube(6), {top}), tiles = support::MakeTiledCube(6, 3, 1),
+                  smallTiles = support::MakeTiledCube(6, 4, 1);
   const struct {
     const char* name;
     Triangles mesh;
@@ -75,6 +82,8 @@ TEST_F(ZEOQDPolyBodyCloseTopOperTest, FillsPlanarOpenings) {
       {"a tile that touches others in all its corners",
        Open(tiles, {{-2, -2, 3}, {-2, 2, 3}, {0, 0, 3}, {2, -2, 3}, {2, 2, 3}}), 216, 1, 54},
       {"tiles that touch across a sharp edge", Open(tiles, {{2, 0, 3}, {3, 2, 2}}), 216, 1, 54},
+      {"holes of one face that touch in a corner",
+       JoinTiles(Open(smallTiles, {{-0.75, -0.75, 3}, {0.75, 0.75, 3}, {2.25, -0.75, 3}}), 16), 216, 1, 6 + 3},
       {"tiles that share an edge", Open(tiles, {{0, -2, 3}, {0, 0, 3}}), 216, 1, 53},
       {"a closed one beside", Join(cup, MakeCube(2).Move(9, 0, 0)), 224, 2, 12},
       {"an open one inside, with its opening in the same plane",
@@ -94,7 +103,8 @@ TEST_F(ZEOQDPolyBodyCloseTopOperTest, FillsPlanarOpenings) {
     for (ZEOCell* face : result->GetCells(2)) {
       ZEOListPtrZEOGeometry origins;
       journal->FindFirsts(face, origins);
-      EXPECT_TRUE(faces.Locate(face) > 0 || origins.Size() > 1) << "Filled faces come from the edges around them.";
+      EXPECT_TRUE(faces.Locate(face) > 0 || ZEOKVXCast<ZEOEdge>(origins.Get(1)))
+          << "Filled faces come from the edges around them.";
     }
   }
 }

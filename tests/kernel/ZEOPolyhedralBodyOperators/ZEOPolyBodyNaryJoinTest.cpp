@@ -113,6 +113,23 @@ TEST_P(Tube, IsClosedWithItsLids) {
 INSTANTIATE_TEST_SUITE_P(ZEOPolyBodyNaryJoin, Tube,
                          testing::Values(std::pair(40, 27), std::pair(25, 75), std::pair(35, 100)));
 
+// The tiles of each operand touch in corners. Its mesh has all points, also those at which it has no tile.
+TEST_F(JoinTest, JoinsBordersThatTouchThemselves) {
+  const Triangles tiles = support::MakeTiledCube(10, 4, 1);
+  for (const int kept : {0, 1}) {
+    Triangles half{tiles.points, {}, {}};
+    for (std::size_t i = 0; i < tiles.corners.size(); ++i) {
+      const auto& [a, b, c] = tiles.corners[i];
+      if ((tiles.groups[i] + tiles.groups[i] / 4) % 2 == kept) half.AddTriangle(a, b, c, tiles.groups[i]);
+    }
+    Add(half.Move(0.05 * kept, 0, 0));
+  }
+  Join(0.2);
+  EXPECT_TRUE(IsReady());
+  EXPECT_TRUE(IsClosed());
+  EXPECT_NEAR(support::GetTriangles(*result).GetVolume(), 1000, 10);
+}
+
 // Four squares round one edge; a fifth one goes through the first. That all were sound does not vouch for the result.
 TEST_F(JoinTest, JoinsOnlyBorders) {
   for (int i = 0; i < 4; ++i) Add(support::MakeSquare(2).Turn(ZEOMathVector(1, 0, 0), i * std::numbers::pi / 2));

@@ -63,7 +63,10 @@ Borders::Borders(const std::vector<BorderBar>& bars, std::span<const Operand> op
     line.way = to.place - from.place;
     const double length = line.way.Norm();
     line.way.Normalize();
-    for (Vertex* vertex : {&from, &to}) vertex->shortestBar = std::min(vertex->shortestBar, length);
+    for (Vertex* vertex : {&from, &to}) {
+      vertex->shortestBar = std::min(vertex->shortestBar, length);
+      ++vertex->nbBars;
+    }
     from.way = line.way;
     to.way = -1 * line.way;
     from.bend = from.bend + from.way;

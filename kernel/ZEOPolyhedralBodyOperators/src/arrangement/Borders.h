@@ -25,10 +25,11 @@ class Borders {
     std::vector<int> groups;     // on whose borders it lies, sorted
     ZEOMathVector way, bend;     // direction of a bar of its own; sum of all such directions, long at corners
     double shortestBar;          // of its own
+    int nbBars = 0;              // of its own
     bool isShared = false;       // took part in something
     bool isMoved = false;
 
-    bool IsCorner() const { return bend.Norm() > 0.5; }
+    bool IsCorner() const { return nbBars != 2 || bend.Norm() > 0.5; }
   };
   const std::vector<Vertex>& GetVertices() const { return _vertex; }
   int Find(int vertex) const;

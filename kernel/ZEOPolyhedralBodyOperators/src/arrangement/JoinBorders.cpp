@@ -66,7 +66,10 @@ class BorderJoiner {
       isMoved[own] = own != kept;
       if (vertex.isMoved) move(own, vertex.place);
     }
-    for (const Follower& follower : _followers) move(_mesh.selection.bandVertex[follower.number], follower.place);
+    for (const Follower& follower : _followers) {
+      const int vertex = _mesh.selection.bandVertex[follower.number];
+      if (vertex >= 0) move(vertex, follower.place);  // Else no triangle has it.
+    }
     for (Element& element : _band.element)
       for (int vertex : element.vertex) element.changed |= isMoved[vertex] != 0;
     RenameVertices(_band);
