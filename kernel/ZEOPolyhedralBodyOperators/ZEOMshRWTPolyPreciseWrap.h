@@ -40,7 +40,8 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
   ZEOPolyBody* GetPolyBody(ZEOPolyBodyNaryObserver* observer, bool onlyCavities = false) const;
 
  private:
-  HRESULT CloseOpenings(double diameter, ZEORef<ZEOPolyBody>& caps) const;
+  HRESULT CloseOpenings(double diameter, ZEORef<ZEOPolyBody>& caps, double& enclosed) const;
+  std::unique_ptr<ZEOPolyArrangement> Arrange(double tolerance) const;
 
   ZEORawCollPV _polyBodies;
   ZEORef<ZEOSoftwareConfiguration> _configuration;

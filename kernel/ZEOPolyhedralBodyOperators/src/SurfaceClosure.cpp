@@ -299,11 +299,21 @@ bool SurfaceClosure::HalvePieces() {
 void SurfaceClosure::CollectCaps() {
   const auto& cells = _cells.GetCells();
   for (int cell = 1; cell < std::ssize(cells); ++cell) {
+    if (cells[cell].vertex[0] == 0) continue;
+    if (!_isReached[cell]) _enclosed.volume += GetVolume(cell);
     for (int side = 0; side < 4 && _isReached[cell]; ++side) {
       const int next = cells[cell].neighbour[side];
       if (next == 0 || _isReached[next]) continue;
       const Triangle corners = GetSide(cell, side);
+      _enclosed.area += GetArea({corners.begin(), corners.end()});
       if (!IsCovered(corners)) _caps.push_back(corners);
     }
   }
+}
+
+double SurfaceClosure::GetVolume(int cell) const {
+  const auto& vertices = _cells.GetCells()[cell].vertex;
+  const ZEOMathPoint origin = _cells.GetPosition(vertices[0]);
+  const auto getLeg = [&](int k) { return _cells.GetPosition(vertices[k]) - origin; };
+  return std::abs(getLeg(1) * (getLeg(2) ^ getLeg(3))) / 6;
 }

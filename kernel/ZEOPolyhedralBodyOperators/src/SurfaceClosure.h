@@ -24,6 +24,11 @@ class SurfaceClosure {
   // No when it would take too many points.
   bool Run();
   const std::vector<Triangle>& GetCaps() const { return _caps; }
+  // The room that the ball can't reach, matter and cavities.
+  struct Enclosed {
+    double volume = 0.0, area = 0.0;
+  };
+  const Enclosed& GetEnclosed() const { return _enclosed; }
 
  private:
   // A surface, or a part of one.
@@ -57,6 +62,7 @@ class SurfaceClosure {
   bool MarkToHalve(int surface, const ZEOMathPoint& point);
   bool HalvePieces();
   void CollectCaps();
+  double GetVolume(int cell) const;
 
   const ZEOMathBox _room;
   const double _radius, _resolution;
@@ -70,4 +76,5 @@ class SurfaceClosure {
   std::vector<char> _isMarked;                  // by piece
   std::vector<int> _toHalve;
   std::vector<Triangle> _caps;
+  Enclosed _enclosed;
 };

@@ -91,13 +91,34 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   // What is hardly wider than the error of the surfaces counts as touching: a ball would need too many points.
   constexpr double SmallSize = 10;  // in chordal errors
   const double diameter = std::max({_holeSize, _externalGapSize, _internalGapSize});
-  const bool isSmall = diameter <= SmallSize * _chordalError;
-  if (!isSmall && CloseOpenings(diameter, _caps) < 0) return E_FAIL;
+  if (diameter <= SmallSize * _chordalError) {
+    _arrangement = Arrange(std::max(diameter, _chordalError));
+    return _arrangement ? S_OK : E_FAIL;
+  }
+  double enclosed = 0.0;
+  if (CloseOpenings(diameter, _caps, enclosed) < 0) return E_FAIL;
 
+  // Short bars may tear caps from their rims, nearly parallel ones from each other, each at other tolerances. Then air
+  // runs out, and that shows.
+  double most = -1.0;
+  for (const double tolerance : {_chordalError, _resolution, 3 * _resolution, 3 * _chordalError}) {
+    std::unique_ptr<ZEOPolyArrangement> arrangement = Arrange(tolerance);
+    if (!arrangement) return E_FAIL;
+    double volume = 0.0;
+    for (int region = 1; region <= arrangement->GetNbRegions(); ++region) volume += arrangement->GetVolume(region);
+    if (volume > most) _arrangement = std::move(arrangement);
+    most = std::max(most, volume);
+    if (!_caps || most >= enclosed) break;
+  }
+  return S_OK;
+}
+
+// Null on failure.
+std::unique_ptr<ZEOPolyArrangement> ZEOMshRWTPolyPreciseWrap::Arrange(double tolerance) const {
   ZEOPolyBodyOverlayOptions options;
   options.SetSoftwareConfiguration(_configuration.Get());
   options.SetQDTolerance(ZEOTolerance(_resolution));
-  options.SetOverlayTolerance(isSmall ? std::max(diameter, _chordalError) : _chordalError);
+  options.SetOverlayTolerance(tolerance);
   options.SetKeepDividing(2, true);
   options.SetAllSpacePartitionAsVolume(1);
   options.SetMinSpacePartitionValue(_chordalError * _chordalError * _chordalError);
@@ -109,13 +130,11 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
         arrangement->AddOperand(*static_cast<ZEOPolyBody*>(body), nullptr, ZEOPolyArrangement::Solid), 1);
   }
   if (_caps) arrangement->SetInside(arrangement->AddOperand(*_caps, nullptr, ZEOPolyArrangement::Skin), 1);
-  if (arrangement->MakeRegions() < 0) return E_FAIL;
-  _arrangement = std::move(arrangement);
-  return S_OK;
+  return arrangement->MakeRegions() < 0 ? nullptr : std::move(arrangement);
 }
 
-// Null when nothing is open.
-HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, ZEORef<ZEOPolyBody>& caps) const {
+// Answers no caps when nothing is open, and what they and the surfaces enclose at least.
+HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, ZEORef<ZEOPolyBody>& caps, double& enclosed) const {
   std::vector<SurfaceClosure::Triangle> surfaces;
   for (void* entry : _polyBodies) {
     const auto& body = *static_cast<ZEOPolyBody*>(entry);
@@ -130,6 +149,7 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, ZEORef<ZEOPolyB
   if (surfaces.empty()) return E_FAIL;
   SurfaceClosure closure(surfaces, diameter, _resolution);
   if (!closure.Run()) return E_FAIL;
+  enclosed = closure.GetEnclosed().volume - _chordalError * closure.GetEnclosed().area;
   if (closure.GetCaps().empty()) return S_FALSE;
 
   const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));

@@ -209,27 +209,30 @@ TEST_F(CavityExtract, OpenRoomIsNoCavity) {
 }
 
 TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
-  const auto makeLid = [&](double low, double hole) {  // with a round hole
+  const auto makeRoom = [&](double low, double hole) {  // with a round hole in the lid
     const Triangles plate = MakeBox({-1, -1, low}, {11, 11, low + 1});
-    return hole > 0 ? Combine(ZEOBoolRemoval, plate, MakeCylinder(hole / 2, 40, 48).Move(5, 5, -20))
-                    : MakeBody(factory, plate);
+    return MakeRoomUnder(hole > 0 ? Combine(ZEOBoolRemoval, plate, MakeCylinder(hole / 2, 40, 48).Move(5, 5, -20))
+                                  : MakeBody(factory, plate));
   };
+  ZEOBody* tube = Combine(ZEOBoolRemoval, MakeCylinder(1.5, 10, 60), MakeCylinder(1.2, 12, 90).Move(0, 0, -1));
   const struct {
     const char* name;
-    ZEOBody* lid;
+    ZEOListPtrZEOBody bodies;
     double opening, gap;
     double volume;  // 0 none
     double tolerance;
     bool needsFaces;  // else the parts touch within the size
   } cases[] = {
-      {"hole", makeLid(10, 3), 3.2, 0, 1000 + 7, 0.5, true},
-      {"wider hole", makeLid(10, 3), 2.5, 0, 0, 0, false},
-      {"lid above the rim", makeLid(10.5, 0), 0, 1, 1000 + 50 + 22, 1, true},
-      {"narrow slit", makeLid(10.05, 0), 0, 0.08, 1000, 1, false},
+      {"hole", makeRoom(10, 3), 3.2, 0, 1000 + 7, 0.5, true},
+      {"wider hole", makeRoom(10, 3), 2.5, 0, 0, 0, false},
+      {"hole in a lid just above the rim", makeRoom(10.012, 3), 3.2, 0, 1000 + 7 + 1.7, 0.5, true},
+      {"lid above the rim", makeRoom(10.5, 0), 0, 1, 1000 + 50 + 22, 1, true},
+      {"narrow slit", makeRoom(10.05, 0), 0, 0.08, 1000, 1, false},
+      {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, true},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
-    ZEOQDPolyCavityExtractTopOper* oper = Create(MakeRoomUnder(test.lid));
+    ZEOQDPolyCavityExtractTopOper* oper = Create(test.bodies);
     if (test.opening > 0) oper->SetOpeningSize(test.opening);
     if (test.gap > 0) oper->SetInternalGapSize(test.gap);
     ZEOListPtrZEOFace additional;
