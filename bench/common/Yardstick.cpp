@@ -1,6 +1,7 @@
 #include "common/Yardstick.h"
 
 #include <CGAL/Exact_predicates_inexact_constructions_kernel.h>
+#include <CGAL/Polygon_mesh_processing/clip.h>
 #include <CGAL/Polygon_mesh_processing/corefinement.h>
 #include <CGAL/Surface_mesh.h>
 #include <CGAL/Surface_mesh_simplification/Policies/Edge_collapse/Count_stop_predicate.h>
@@ -15,7 +16,8 @@ namespace bench {
 
 namespace {
 
-using Point = CGAL::Exact_predicates_inexact_constructions_kernel::Point_3;
+using Kernel = CGAL::Exact_predicates_inexact_constructions_kernel;
+using Point = Kernel::Point_3;
 using Mesh = CGAL::Surface_mesh<Point>;
 
 Mesh MakeMesh(const support::Triangles& triangles) {
@@ -49,7 +51,6 @@ double GetCgalTime(const Operands& operands) {
 
 double GetCgalDecimationTime(const support::Triangles& triangles, int nbTriangles) {
   namespace Collapse = CGAL::Surface_mesh_simplification;
-  using Kernel = CGAL::Exact_predicates_inexact_constructions_kernel;
   static int lastCount = 0, lastLeft = 0;
   static double lastTime = 0;
   if (lastCount == static_cast<int>(triangles.corners.size()) && lastLeft == nbTriangles) return lastTime;
@@ -67,6 +68,23 @@ double GetCgalDecimationTime(const support::Triangles& triangles, int nbTriangle
   lastCount = static_cast<int>(triangles.corners.size());
   lastLeft = nbTriangles;
   return lastTime;
+}
+
+double GetCgalClipTime(const support::Triangles& triangles, const std::vector<support::Triangles>& planes) {
+  using CGAL::Polygon_mesh_processing::clip;
+  const auto solid = CGAL::parameters::clip_volume(true);
+  Mesh rest = MakeMesh(triangles);
+  double time = 0;
+  for (const support::Triangles& plane : planes) {
+    const Mesh cutter = MakeMesh(plane);
+    const auto point = [&](int k) { return cutter.point(Mesh::Vertex_index(plane.corners[0][k])); };
+    const Kernel::Plane_3 front(point(0), point(1), point(2));
+    time += Measure([&] {
+      Mesh piece = rest;
+      if (!clip(piece, front, solid) || !clip(rest, front.opposite(), solid)) throw std::runtime_error("CGAL fails");
+    });
+  }
+  return time;
 }
 
 }  // namespace bench

@@ -11,4 +11,8 @@ double GetCgalTime(const Operands& operands);
 // The same for its edge collapse by quadrics, down to so many triangles.
 double GetCgalDecimationTime(const support::Triangles& mesh, int nbTriangles);
 
+// Of one run of its clip: the mesh loses the piece in front of each plane, one after the other, and each piece becomes
+// a closed mesh of its own. The first triangle of a plane tells where it lies.
+double GetCgalClipTime(const support::Triangles& mesh, const std::vector<support::Triangles>& planes);
+
 }  // namespace bench

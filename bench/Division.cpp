@@ -1,0 +1,116 @@
+// Volumes that many planes divide at once. Every time is that of the whole operator, with its journal and the source of
+// each piece.
+
+#include <cmath>
+#include <memory>
+#include <numbers>
+#include <stdexcept>
+
+#include "WQ2CLAMP/ZEOError.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "common/Timing.h"
+#include "common/Yardstick.h"
+#include "public/ZEOQDPolyPartitioningTopOper.h"
+#include "public/ZEOQDPolySplitVolumeTopOper.h"
+
+using namespace bench;
+using namespace support;
+
+namespace {
+
+constexpr double Size = 100;
+
+// A square much larger than the plate or cube, across that axis and a little aslant.
+Triangles MakePlane(int axis, double position) {
+  Triangles plane = MakeSquare(4 * Size).Move(-2 * Size, -2 * Size, 0).Turn(ZEOMathVector(1, 2, 0), 0.001);
+  if (axis != 2) plane.Turn(axis == 0 ? ZEOMathVector(0, 1, 0) : ZEOMathVector(1, 0, 0), std::numbers::pi / 2);
+  return plane.Move(axis == 0 ? position : 0, axis == 1 ? position : 0, axis == 2 ? position : 0);
+}
+// Evenly spaced.
+std::vector<Triangles> MakePlanes(int axis, int count) {
+  std::vector<Triangles> planes;
+  for (int i = 1; i <= count; ++i) planes.push_back(MakePlane(axis, Size * (i / (count + 1.0) - 0.5)));
+  return planes;
+}
+
+// With so many squares along an edge, each of them a face.
+Triangles MakePlate(int nbSquares) {
+  Triangles plate = MakeTiledCube(Size, nbSquares, 1);
+  for (ZEOMathPoint& point : plate.points) point = {point.GetX(), point.GetY(), point.GetZ() / 20};
+  return plate;
+}
+
+ZEOBody* RunWithJournal(const std::function<ZEOQDPolyTopOperator*(ZEOTopData*)>& create) {
+  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
+  ZEOTopData topData(nullptr, journal.Get());
+  const std::unique_ptr<ZEOQDPolyTopOperator> oper(create(&topData));
+  ZEOBody* result = nullptr;
+  ZEORef<ZEOError> error;
+  oper->RunAndGetResult(result, error.Out());
+  if (!result) throw std::runtime_error("the operator has no result");
+  return result;
+}
+
+double TimeDivision(const Triangles& mesh, const std::vector<Triangles>& planes, int nbVolumes) {
+  const Factory factory;
+  ZEOBody* body = MakeOperand(factory, mesh, CheckedBefore);
+  ZEOListPtrZEOBody cutters;
+  for (const Triangles& plane : planes) cutters.Append(MakeBody(factory, plane, Kind::Skin));
+  ZEOBody* result = nullptr;
+  const double time = Measure([&] {
+    result = RunWithJournal([&](ZEOTopData* topData) {
+      auto* oper = ZEOCreatePolyPartitioningTopOper(factory.Get(), topData, body, cutters);
+      oper->EnableResultCellsFiliationInfoRequest();
+      return oper;
+    });
+  });
+  if (result->GetCells(3).Size() != nbVolumes) throw std::runtime_error("another number of volumes");
+  return time;
+}
+
+double TimeSplits(const Triangles& mesh, const std::vector<Triangles>& planes) {
+  const Factory factory;
+  ZEOBody* body = MakeOperand(factory, mesh, CheckedBefore);
+  double time = 0;
+  for (const Triangles& plane : planes) {
+    ZEOBody* cutter = MakeBody(factory, plane, Kind::Skin);
+    time += Measure([&] {
+      body = RunWithJournal([&](ZEOTopData* topData) {
+        auto* oper = ZEOCreatePolySplitVolumeTopOper(factory.Get(), topData, body, cutter, ZEOSplitBothSides);
+        oper->DisableSimplifMode();
+        return oper;
+      });
+    });
+  }
+  return time;
+}
+
+// A plate by 100 planes. Column "xCGAL" tells how many times as fast it is as CGAL's clip, and "xSplits" the same for
+// the splits of this library, both plane after plane. They are to be above 1.5 and above 10.
+void CutPlate(benchmark::State& state) {
+  const Triangles plate = MakePlate(static_cast<int>(state.range(0)));
+  const std::vector<Triangles> planes = MakePlanes(0, 100);
+  const double time = ReportMedian(state, [&] { return TimeDivision(plate, planes, 101); });
+  state.counters["xCGAL"] = GetCgalClipTime(plate, planes) / time;
+  state.counters["xSplits"] = GetMedian([&] { return TimeSplits(plate, planes); }) / time;
+}
+BENCHMARK(CutPlate)->ArgName("squares")->Arg(20)->Apply(TimeByMedian);
+
+// A cube by so many planes across each axis. The cost for each volume must not rise.
+void CutCube(benchmark::State& state) {
+  const int nbPlanes = static_cast<int>(state.range(0)), nbVolumes = static_cast<int>(std::pow(nbPlanes + 1, 3));
+  std::vector<Triangles> planes;
+  for (const int axis : {0, 1, 2}) {
+    for (const Triangles& plane : MakePlanes(axis, nbPlanes)) planes.push_back(plane);
+  }
+  const double time = ReportMedian(state, [&] { return TimeDivision(MakeCube(Size), planes, nbVolumes); });
+  state.counters["volumes"] = nbVolumes;
+  state.counters["us_a_volume"] = 1e6 * time / nbVolumes;
+}
+BENCHMARK(CutCube)->ArgName("planes")->Arg(5)->Arg(12)->Arg(26)->Apply(TimeByMedian);
+
+}  // namespace
+
+BENCHMARK_MAIN();
