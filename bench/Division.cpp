@@ -53,7 +53,9 @@ ZEOBody* RunWithJournal(const std::function<ZEOQDPolyTopOperator*(ZEOTopData*)>&
   return result;
 }
 
-double TimeDivision(const Triangles& mesh, const std::vector<Triangles>& planes, int nbVolumes) {
+// Each plane cuts all volumes, or only the one of its number.
+double TimeDivision(const Triangles& mesh, const std::vector<Triangles>& planes, int nbVolumes,
+                    bool ownPlanes = false) {
   const Factory factory;
   ZEOBody* body = MakeOperand(factory, mesh, CheckedBefore);
   ZEOListPtrZEOBody cutters;
@@ -61,8 +63,11 @@ double TimeDivision(const Triangles& mesh, const std::vector<Triangles>& planes,
   ZEOBody* result = nullptr;
   const double time = Measure([&] {
     result = RunWithJournal([&](ZEOTopData* topData) {
-      auto* oper = ZEOCreatePolyPartitioningTopOper(factory.Get(), topData, body, cutters);
+      auto* oper =
+          ZEOCreatePolyPartitioningTopOper(factory.Get(), topData, body, ownPlanes ? ZEOListPtrZEOBody() : cutters);
       oper->EnableResultCellsFiliationInfoRequest();
+      const ZEOListPtrZEOCell volumes = body->GetCells(3);
+      for (int i = 1; ownPlanes && i <= volumes.Size(); ++i) oper->AddCellToDivide(volumes[i], {cutters[i]});
       return oper;
     });
   });
@@ -110,6 +115,22 @@ void CutCube(benchmark::State& state) {
   state.counters["us_a_volume"] = 1e6 * time / nbVolumes;
 }
 BENCHMARK(CutCube)->ArgName("planes")->Arg(5)->Arg(12)->Arg(26)->Apply(TimeByMedian);
+
+// So many boxes in a row, each by a plane of its own that passes through all. The cost for each box must not rise.
+void CutBoxes(benchmark::State& state) {
+  const int count = static_cast<int>(state.range(0));
+  const double side = Size / count / 2;
+  Triangles boxes;
+  std::vector<Triangles> planes;
+  for (int i = 0; i < count; ++i) {
+    boxes.Append(MakeBox({2 * i * side, 0, 0}, {(2 * i + 1) * side, side, side}));
+    Triangles& plane = planes.emplace_back(MakeSquare(4 * Size).Move(-2 * Size, -2 * Size, side / 2));
+    plane.Turn(ZEOMathVector(1, 0, 0), 1e-3 * i / count);
+  }
+  const double time = ReportMedian(state, [&] { return TimeDivision(boxes, planes, 2 * count, true); });
+  state.counters["us_a_box"] = 1e6 * time / count;
+}
+BENCHMARK(CutBoxes)->ArgName("boxes")->Arg(100)->Arg(1000)->Apply(TimeByMedian);
 
 }  // namespace
 

@@ -2,6 +2,7 @@
 
 #include <map>
 #include <set>
+#include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOperator.h"
@@ -36,7 +37,12 @@ class ZEO_KERNEL_API ZEOPolyBodyNarySplitter : public ZEOPolyBodyOverlayOperator
   HRESULT GetResult(ZEOPolyBody*& result);
 
  private:
+  struct Part;
+  void LimitCutters();
+
   ZEOPolyBodyNaryObserver* _observer = nullptr;
+  std::vector<ZEOPolyBody*> _splitters;
   std::map<const ZEOPolyCell*, std::set<int>> _cutters;  // by volume
+  std::map<int, Part> _parts;                            // of cutters that reach far beyond the volumes that they cut
   std::unique_ptr<ZEOPolyArrangement> _arrangement;
 };

@@ -21,11 +21,13 @@ void FirstStage::Set(const ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator& so
   std::vector<Source>& list = _sources[cell];
   for (; !sources.End(); ++sources)
     if (_operand == 0 || sources.GetOperandNumber() == _operand)
-      list.push_back({sources.GetOperandNumber(), sources.GetOperand(), sources.GetCell(), sources.GetOrientation()});
+      list.push_back(
+          {GetNumber(sources.GetOperandNumber()), sources.GetOperand(), sources.GetCell(), sources.GetOrientation()});
 }
 
 void FirstStage::SetUnedited(const ZEOPolyCell& image, const Source& source) {
-  if (_operand == 0 || source.operandNumber == _operand) _unedited[&image] = source;
+  if (_operand == 0 || source.operandNumber == _operand)
+    _unedited[&image] = {GetNumber(source.operandNumber), source.operand, source.cell, source.orientation};
 }
 
 void FirstStage::EndVertex(ZEOPolyVertex* vertex, ZEOPolyBodyOperandCellIterator* sources) { Set(vertex, *sources); }
@@ -47,14 +49,20 @@ void FirstStage::UneditedPoints(ZEOPolyVertex& image, ZEOPolyVertex& source, ZEO
 
 // ---- Second stage ----
 
+const FirstStage* SecondStage::GetFirstStage(int operand) const {
+  const auto found = _first.find(operand);
+  return found != _first.end() ? found->second : nullptr;
+}
+
 ZEOPolyBodyOperandCellIterator* SecondStage::Translate(ZEOPolyBodyOperandCellIterator& sources) {
   _translated.RemoveAll();
   for (; !sources.End(); ++sources) {
-    if (sources.GetOperandNumber() != _between) {
+    const FirstStage* first = GetFirstStage(sources.GetOperandNumber());
+    if (!first) {
       _translated.Append(sources.GetOperandNumber(), sources.GetOperand(), sources.GetCell(), sources.GetOrientation());
       continue;
     }
-    for (const FirstStage::Source& source : _first.GetSources(sources.GetCell()))
+    for (const FirstStage::Source& source : first->GetSources(sources.GetCell()))
       _translated.Append(source.operandNumber, source.operand, source.cell,
                          source.orientation * sources.GetOrientation());
   }
@@ -76,24 +84,27 @@ void SecondStage::EndVolume(ZEOPolyVolume* volume, ZEOPolyBodyOperandCellIterato
 
 void SecondStage::UneditedSurface(ZEOPolyFace& image, ZEOPolyFace& source, ZEOPolyBody& operand, int operandNumber,
                                   int orientation, const ZEOMapOfIntToInt* vertexMap) {
-  if (operandNumber != _between)
+  const FirstStage* stage = GetFirstStage(operandNumber);
+  if (!stage)
     _observer.UneditedSurface(image, source, operand, operandNumber, orientation, vertexMap);
-  else if (const FirstStage::Source* first = _first.GetUnedited(&source))
+  else if (const FirstStage::Source* first = stage->GetUnedited(&source))
     _observer.UneditedSurface(image, *first->cell->CastToFace(), *first->operand, first->operandNumber,
                               orientation * first->orientation, vertexMap);
 }
 void SecondStage::UneditedCurves(ZEOPolyEdge& image, ZEOPolyEdge& source, ZEOPolyBody& operand, int operandNumber,
                                  int orientation) {
-  if (operandNumber != _between)
+  const FirstStage* stage = GetFirstStage(operandNumber);
+  if (!stage)
     _observer.UneditedCurves(image, source, operand, operandNumber, orientation);
-  else if (const FirstStage::Source* first = _first.GetUnedited(&source))
+  else if (const FirstStage::Source* first = stage->GetUnedited(&source))
     _observer.UneditedCurves(image, *first->cell->CastToEdge(), *first->operand, first->operandNumber,
                              orientation * first->orientation);
 }
 void SecondStage::UneditedPoints(ZEOPolyVertex& image, ZEOPolyVertex& source, ZEOPolyBody& operand, int operandNumber) {
-  if (operandNumber != _between)
+  const FirstStage* stage = GetFirstStage(operandNumber);
+  if (!stage)
     _observer.UneditedPoints(image, source, operand, operandNumber);
-  else if (const FirstStage::Source* first = _first.GetUnedited(&source))
+  else if (const FirstStage::Source* first = stage->GetUnedited(&source))
     _observer.UneditedPoints(image, *first->cell->CastToVertex(), *first->operand, first->operandNumber);
 }
 

@@ -18,8 +18,8 @@ namespace Arrangement {
 // Remembers where the cells of the body between come from.
 class FirstStage : public ZEOPolyBodyNaryObserver {
  public:
-  // Only what comes from one operand; 0: from all.
-  explicit FirstStage(int operand = 0) : _operand(operand) {}
+  // Only what comes from one operand; 0: from all. The caller's observer may know it by another number.
+  explicit FirstStage(int operand = 0, int number = 0) : _operand(operand), _number(number) {}
 
   struct Source {
     int operandNumber;
@@ -44,8 +44,9 @@ class FirstStage : public ZEOPolyBodyNaryObserver {
  private:
   void Set(const ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator& sources);
   void SetUnedited(const ZEOPolyCell& image, const Source& source);
+  int GetNumber(int operand) const { return _number ? _number : operand; }
 
-  int _operand;
+  int _operand, _number;
   std::unordered_map<const ZEOPolyCell*, std::vector<Source>> _sources;
   std::unordered_map<const ZEOPolyCell*, Source> _unedited;
 };
@@ -55,7 +56,10 @@ class SecondStage : public ZEOPolyBodyNaryObserver {
  public:
   // The body between is that operand of the second stage.
   SecondStage(const FirstStage& first, int between, ZEOPolyBodyNaryObserver& observer)
-      : _first(first), _between(between), _observer(observer) {}
+      : SecondStage({{between, &first}}, observer) {}
+  // For several bodies between.
+  SecondStage(std::unordered_map<int, const FirstStage*> first, ZEOPolyBodyNaryObserver& observer)
+      : _first(std::move(first)), _observer(observer) {}
 
   void EndVertex(ZEOPolyVertex* vertex, ZEOPolyBodyOperandCellIterator* sources) override;
   void EndEdge(ZEOPolyEdge* edge, ZEOPolyBodyOperandCellIterator* sources) override;
@@ -71,10 +75,11 @@ class SecondStage : public ZEOPolyBodyNaryObserver {
   void Ends() override { _observer.Ends(); }
 
  private:
+  // Null for an operand that is the caller's own.
+  const FirstStage* GetFirstStage(int operand) const;
   ZEOPolyBodyOperandCellIterator* Translate(ZEOPolyBodyOperandCellIterator& sources);
 
-  const FirstStage& _first;
-  int _between;
+  std::unordered_map<int, const FirstStage*> _first;  // by operand
   ZEOPolyBodyNaryObserver& _observer;
   ZEOPolyBodyOperandCellIterator _translated;
 };

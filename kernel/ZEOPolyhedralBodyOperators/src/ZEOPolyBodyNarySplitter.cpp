@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cassert>
+#include <optional>
 
+#include "CutterInBox.h"
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
 #include "arrangement/UnionFind.h"
 
@@ -58,6 +61,12 @@ class NarySplitRule : public ZEOPolyArrangementRule {
 
 }  // namespace
 
+// What a cutter has around the volumes that it may cut.
+struct ZEOPolyBodyNarySplitter::Part {
+  ZEORef<ZEOPolyBody> body;
+  Arrangement::FirstStage stage;
+};
+
 ZEOPolyBodyNarySplitter::ZEOPolyBodyNarySplitter() : ZEOPolyBodyOverlayOperator(ZEOPolyBodyOverlayOptions()) {}
 ZEOPolyBodyNarySplitter::~ZEOPolyBodyNarySplitter() = default;
 
@@ -66,8 +75,8 @@ void ZEOPolyBodyNarySplitter::SetOperandToSplit(ZEOPolyBody* body, [[maybe_unuse
   AddOperand(body);
 }
 void ZEOPolyBodyNarySplitter::AddSplitter(ZEOPolyBody* cutter, [[maybe_unused]] int number) {
-  assert(number == GetNbOperands() + 1 && number > 1);
-  AddOperand(cutter);
+  assert(GetNbOperands() == 1 && number == std::ssize(_splitters) + 2);
+  _splitters.push_back(cutter);
 }
 void ZEOPolyBodyNarySplitter::AddCellToDivide(const ZEOPolyCell& volume, const ZEORawCollint& splitterNumbers) {
   std::set<int>& cutters = _cutters[&volume];
@@ -76,15 +85,43 @@ void ZEOPolyBodyNarySplitter::AddCellToDivide(const ZEOPolyCell& volume, const Z
 
 HRESULT ZEOPolyBodyNarySplitter::Run() {
   _arrangement = GetNbOperands() > 0 ? MakeArrangement() : nullptr;
-  if (!_arrangement || !_arrangement->IsSolid(1)) return E_FAIL;
-  for (int cutter = 2; cutter <= GetNbOperands(); ++cutter)
-    _arrangement->SetInside(cutter, _arrangement->HasBranches(cutter));
+  if (!_arrangement || !_arrangement->IsSolid(1) || std::ranges::count(_splitters, nullptr) > 0) return E_FAIL;
+  LimitCutters();
+  for (ZEOPolyBody* cutter : _splitters) {
+    const auto part = _parts.find(_arrangement->GetNbOperands() + 1);
+    const int number = _arrangement->AddOperand(part != _parts.end() ? *part->second.body : *cutter);
+    _arrangement->SetInside(number, _arrangement->HasBranches(number));
+  }
   if (_arrangement->MakeRegions() != S_OK) _arrangement.reset();
   return _arrangement ? S_OK : E_FAIL;
+}
+
+// Cutters that reach over all volumes would otherwise all cross each other, though each cuts a few.
+void ZEOPolyBodyNarySplitter::LimitCutters() {
+  _parts.clear();
+  std::map<int, ZEOMathBox> places;  // by cutter
+  for (const auto& [volume, cutters] : _cutters) {
+    const ZEOMathBox box = Arrangement::GetBox(*volume->CastToVolume());
+    for (const int cutter : cutters) places[cutter].Add(box);
+  }
+  for (auto& [number, place] : places) {
+    ZEOPolyBody& cutter = *_splitters[number - 2];
+    // The border of the part stays away from the volumes.
+    place.Inflate(place.GetLow().DistanceTo(place.GetHigh()) / 10);
+    if (place.IsContaining(Arrangement::GetBox(cutter))) continue;
+    Part part{ZEORef<ZEOPolyBody>(), Arrangement::FirstStage(1, number)};
+    part.body = Arrangement::GetPartInBox(cutter, place, _arrangement->GetOptions(), part.stage);
+    if (part.body) _parts.emplace(number, std::move(part));
+  }
 }
 
 HRESULT ZEOPolyBodyNarySplitter::GetResult(ZEOPolyBody*& result) {
   result = nullptr;
   if (!_arrangement) return E_FAIL;
-  return _arrangement->BuildBody(NarySplitRule(*_arrangement, _cutters), result, _observer) == S_OK ? S_OK : E_FAIL;
+  std::unordered_map<int, const Arrangement::FirstStage*> stages;
+  for (const auto& [number, part] : _parts) stages.emplace(number, &part.stage);
+  std::optional<Arrangement::SecondStage> told;
+  if (_observer) told.emplace(std::move(stages), *_observer);
+  const NarySplitRule rule(*_arrangement, _cutters);
+  return _arrangement->BuildBody(rule, result, told ? &*told : nullptr) == S_OK ? S_OK : E_FAIL;
 }
