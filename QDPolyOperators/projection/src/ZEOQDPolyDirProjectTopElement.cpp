@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
 #include "QDPolyBodyServices/ZEOQDPolyReach.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
@@ -97,7 +98,31 @@ HRESULT Element::FlattenBody() {
     return ZEOCreatePolyPlanarProjectionTopOper(&_PolyFactory, topData, _Sources, _Plane);
   });
   _IsProfileFlat = true;
-  return RunStep(flatten, 0.0, 20.0, _Profile);
+  const HRESULT code = RunStep(flatten, 0.0, 20.0, _Profile);
+  return code < 0 && !HasBeenInterrupted() && TakeWiresAsPoints() ? S_OK : code;
+}
+
+// Wires that run along the direction are seen as points. Their first vertices stand for them.
+bool Element::TakeWiresAsPoints() {
+  ZEOBody* points = _Working.Add(_PolyFactory.CreateBody());
+  for (const ZEODomain* wire : _Sources->GetDomains(1)) {
+    ZEOVertex* first = static_cast<const ZEOWire*>(wire)->GetVertex(0);
+    ZEOMathPoint start;
+    first->GetPoint(start);
+    for (const auto& [edge, orientation] : wire->GetOrientedCells()) {
+      for (const ZEOMathPoint& point : ZEOQDPolyGetPointsAlong({edge}, {orientation})) {
+        if (((point - start) ^ _Direction).Norm() > _Tolerance.GetResolution()) return false;
+      }
+    }
+    ZEOVertexInVolume* domain = _PolyFactory.CreateVertexInVolume();
+    domain->AddCell(*first, 1);
+    points->AddDomain(*domain);
+  }
+  _Error.Reset();
+  _Profile = points;
+  _IsProfileFlat = false;
+  _AreWiresPoints = true;
+  return true;
 }
 
 HRESULT Element::ExtrudeAlongDirection() {
@@ -140,7 +165,8 @@ HRESULT Element::EnsureShellBody() {
   if (code != S_OK) return code;
   ForgetInnerVertices();
   _ToolKit.DeleteReportingBodyCellsFromJournal(*_Sweep, *_Journal);
-  if (_Profile != _Sources) _ToolKit.DeleteReportingBodyCellsFromJournal(*_Profile, *_Journal);
+  const bool isOwnProfile = _Profile != _Sources && !_AreWiresPoints;
+  if (isOwnProfile) _ToolKit.DeleteReportingBodyCellsFromJournal(*_Profile, *_Journal);
   return S_OK;
 }
 
@@ -196,9 +222,14 @@ double Element::GetDistance(ZEOCell& source, ZEOCell& image) const {
   }
   ZEOMathPoint place, of;
   static_cast<ZEOVertex&>(image).GetPoint(place);
-  if (const auto* vertex = ZEOKVXCast<ZEOVertex>(&source)) {
-    vertex->GetPoint(of);
-    return of.DistanceTo(place);
+  if (!edge) {
+    double distance = 0;
+    for (const ZEOCell* end :
+         _AreWiresPoints ? _Sources->GetSingleDomain(source)->GetCells(0) : ZEOListPtrZEOCell{&source}) {
+      static_cast<const ZEOVertex*>(end)->GetPoint(of);
+      distance = std::max(distance, of.DistanceTo(place));
+    }
+    return distance;
   }
   // The wire passes over a tip of the target.
   double distance = 0;

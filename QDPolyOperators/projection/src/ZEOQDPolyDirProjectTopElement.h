@@ -41,6 +41,7 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
  private:
   // Each step answers 1 when there is nothing to go on with.
   HRESULT FlattenBody();
+  bool TakeWiresAsPoints();
   HRESULT ExtrudeAlongDirection();
   HRESULT EnsureShellBody();
   void ForgetInnerVertices();
@@ -68,6 +69,7 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
   ZEOMathPlane _Plane;          // across the direction, through the body
   ZEOBody* _Profile = nullptr;  // what is swept
   bool _IsProfileFlat = false;
+  bool _AreWiresPoints = false;  // seen along the direction
   ZEOBody* _Sweep = nullptr;
   ZEOBody* _Result = nullptr;
 
