@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "ZEOGeometricObjects/ZEOGeometry.h"
 #include "ZEOGeometricObjects/src/ZEOKVXJournalGraph.h"
@@ -17,7 +18,8 @@ class ZEOKVXJournalList::Compactor {
         _Graph(_Rest.get()),
         _Modifications(_Graph.GetNbLives()),
         _ModifiedFrom(_Graph.GetNbLives(), ZEOKVXJournalGraph::None),
-        _IsReportedDeleted(_Graph.GetNbLives()) {}
+        _IsReportedDeleted(_Graph.GetNbLives()),
+        _IsFollowed(_Graph.GetNbLives()) {}
 
   void Run() {
     _Journal._Last = _Compacted->last;
@@ -146,7 +148,7 @@ class ZEOKVXJournalList::Compactor {
     for (const int source : _Graph.GetSources(number)) {
       const auto& life = _Graph.GetLife(source);
       if (life.isMade || !life.isReplaced || life.isDeleted || _IsReportedDeleted[source]) continue;
-      if (!_Graph.FindLasts(source).empty()) continue;
+      if (std::exchange(_IsFollowed[source], true) || !_Graph.FindLasts(source).empty()) continue;
       vanished.Append(life.object);
       _IsReportedDeleted[source] = true;
     }
@@ -197,6 +199,7 @@ class ZEOKVXJournalList::Compactor {
   std::vector<ZEOKVXJournal*> _Modifications;            // By life: the item that says what replaced it.
   std::vector<int> _ModifiedFrom;                        // By life: a source whose modification names it.
   std::vector<char> _IsReportedDeleted;                  // By life.
+  std::vector<char> _IsFollowed;                         // By life: to see whether anything of it is left.
   std::vector<std::unique_ptr<ZEOKVXJournal>> _Dropped;  // The graph reads them to the end.
   bool _HasChanged = false;
 };
