@@ -102,12 +102,10 @@ HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::ComputeOffsets() {
     start = std::min(first.low, second.low);
     end = std::max(first.high, second.high);
     if (second.low + second.high < first.low + first.high) std::swap(start, end);
-  } else if (_Targets[0]) {
-    if (first.low >= end - margin && first.high <= end + margin) return E_FAIL;
-    start = first.low < end - margin ? first.low : first.high;
+  } else if (_Targets[0]) {  // Most of it lies on that side of the other end.
+    start = first.low + first.high <= 2 * end ? first.low : first.high;
   } else {
-    if (second.high <= start + margin && second.low >= start - margin) return E_FAIL;
-    end = second.high > start + margin ? second.high : second.low;
+    end = second.low + second.high >= 2 * start ? second.high : second.low;
   }
   return S_OK;
 }

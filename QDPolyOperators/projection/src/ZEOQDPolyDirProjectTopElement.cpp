@@ -125,10 +125,14 @@ bool Element::TakeWiresAsPoints() {
   return true;
 }
 
+// Well past the target: narrow ribbons of long triangles don't meet it in clean lines.
 HRESULT Element::ExtrudeAlongDirection() {
+  ZEOMathBox box;
+  ZEOMathPoint low, high;
+  if (_Profile->GetBoundingBox(box) < 0 || box.GetExtremities(low, high) < 0) return E_FAIL;
+  const double margin = std::max(_Tolerance.LargeResolutionForLengthTest(), low.DistanceTo(high));
   double offsets[2];
-  const HRESULT code = ZEOQDPolyReach(*_Profile, _Direction)
-                           .GetRange(_Target, _Tolerance.LargeResolutionForLengthTest(), offsets[0], offsets[1]);
+  const HRESULT code = ZEOQDPolyReach(*_Profile, _Direction).GetRange(_Target, margin, offsets[0], offsets[1]);
   if (code != S_OK) return code;
   ZEOQDPolySubOperator extrude(MakeTopData(), [&](ZEOTopData* topData) {
     return _IsProfileFlat ? ZEOCreatePolyLinearExtrusionTopOper(&_PolyFactory, topData, _Profile, _Plane, offsets)
