@@ -35,6 +35,8 @@ class ZEOQDPolyTrimShellsTopExt : public ZEOQDPolyBasicBooleanTopExt {
   void RequireDefinitionOfInputAndOutputObjects() override;
   void DescribeRecord(ZEOQDPolyRecord& record) override;
   void DumpExt(ZEOKVXOutput& out) override;
+  using ZEOQDPolyBasicBooleanTopExt::DumpOutputExt;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
 
  private:
   HRESULT Combine();
@@ -229,6 +231,17 @@ void ZEOQDPolyTrimShellsTopExt::DumpExt(ZEOKVXOutput& out) {
       << " on Operand 1, " << (options.removesUntouched[1] ? " REMOVE" : " KEEP") << " on Operand 2. \n"
       << " Partial Result " << (options.isPartial ? "Enabled. \n" : "Disabled \n") << " Keep only combined parts "
       << (options.isOnlyCombined ? "Enabled. \n" : "Disabled \n");
+}
+
+void ZEOQDPolyTrimShellsTopExt::DumpOutputExt(ZEOKVXOutput& out) {
+  ZEOQDPolyBasicBooleanTopExt::DumpOutputExt(out);
+  const ZEOBody* result = GetResult();
+  if (!result) return;
+  out << " ZEOQDPolyTrimShellsTopExt::DumpOutput\n Tag(Result) = " << kvxsetw(8) << result->GetTag()
+      << "\n Number of domains = " << kvxsetw(4) << result->GetNbDomains() << "\n";
+  if (ambiguousCells.Size() == 0) return;
+  out << " There are " << ambiguousCells.Size() << " Ambiguous Cells :\n";
+  for (const ZEOCell* cell : ambiguousCells) out << "  * " << ZEOQDPolyNameAndTag{cell} << "\n";
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
