@@ -48,6 +48,7 @@ class QuadMaker {
 
  private:
   BorderBar GetBar(const InputBorder& border, std::size_t k) const;
+  void SmoothDirections(const InputBorder& border, std::vector<BorderBar>& bars) const;
   std::vector<Ruling> GetRulings(const BorderBar& before, const BorderBar& behind) const;
   std::vector<Ruling> GetFan(const ZEOMathVector& from, const ZEOMathVector& to, const ZEOMathVector& outwards) const;
   ZEOQDPolyRoughOffsetQuadBox::End MakeEnd(const ZEOMathPoint& onBorder, double along, const Ruling& ruling);
@@ -67,6 +68,34 @@ BorderBar QuadMaker::GetBar(const InputBorder& border, std::size_t k) const {
   const auto [a, b, c] = _Curves.input.GetTrianglePoints(triangles.front());
   bar.up = ZEOMathDirection(_Sign * ((b - a) ^ (c - a)));
   return bar;
+}
+
+// Triangles that are smaller than some voxels may face anywhere on a rough surface. Where the directions of bars go to
+// and fro, each bar takes the mean of those around it. Corners and round parts, where they turn one way, stay.
+void QuadMaker::SmoothDirections(const InputBorder& border, std::vector<BorderBar>& bars) const {
+  // Three times round the border, so that what lies around a bar is one range: sums up to each bar.
+  const std::size_t count = bars.size();
+  const double length = border.along.back(), reach = std::max(3 * _VoxelSize, _Distance * 0.75);
+  std::vector<double> middles, turns = {0};
+  std::vector<ZEOMathVector> sums = {{}};
+  for (std::size_t k = 0; k < 3 * count; ++k) {
+    const std::size_t bar = k % count;
+    const double size = border.along[bar + 1] - border.along[bar];
+    middles.push_back(border.along[bar] + size / 2 + static_cast<double>(k / count) * length);
+    sums.push_back(sums.back() + size * bars[bar].up);
+    turns.push_back(turns.back() + (bars[(bar + 1) % count].up - bars[bar].up).Norm());
+  }
+  const auto findFirst = [&](double along) { return std::ranges::lower_bound(middles, along) - middles.begin(); };
+  std::vector<BorderBar> smooth = bars;
+  for (std::size_t k = 0; k < count; ++k) {
+    const double middle = middles[k + count];
+    const auto first = findFirst(middle - reach), last = findFirst(middle + reach) - 1;
+    const ZEOMathVector turn = bars[last % count].up - bars[first % count].up;
+    if (last - first >= 2 && turn.Norm() < 0.5 * (turns[last] - turns[first])) {
+      smooth[k].up = ZEOMathDirection(sums[last + 1] - sums[first]);
+    }
+  }
+  bars = std::move(smooth);
 }
 
 // From one direction to another one round a corner that sticks out, so closely that the quads follow the round offset.
@@ -114,6 +143,7 @@ void QuadMaker::Run(InputBorder& border) {
   const std::size_t count = border.vertices.size();
   std::vector<BorderBar> bars;
   for (std::size_t k = 0; k < count; ++k) bars.push_back(GetBar(border, k));
+  SmoothDirections(border, bars);
   std::vector<ZEOQDPolyRoughOffsetQuadBox::End> ends;
   for (std::size_t k = 0; k < count; ++k) {
     for (const Ruling& ruling : GetRulings(bars[(k + count - 1) % count], bars[k])) {
