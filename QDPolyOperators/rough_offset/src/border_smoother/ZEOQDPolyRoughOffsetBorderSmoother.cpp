@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "CuttingSurface.h"
+#include "MeshCurveCaptures.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -17,6 +18,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "conversion/ZEOQDPolyBodyImporter.h"
 #include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 #include "public/ZEOQDPolySplitShellTopOper.h"
 
@@ -85,13 +87,28 @@ HRESULT Smoother::ComputeMeshCurves() {
   if (SetProgressValue(6) == E_FAIL) return E_FAIL;
   std::vector<BorderCurves> curvesOfBorders = ComputeMeshCurvePoints(_Curves);
   if (SetProgressValue(10) == E_FAIL) return E_FAIL;
+  std::vector<MeshCurve> found;
+  for (const BorderCurves& border : curvesOfBorders) found.insert(found.end(), border.begin(), border.end());
+  Capture("BeforeHealing", found);
   if (HealMeshCurves(_Curves, std::move(curvesOfBorders)) < 0) {
     return Fail("ERROR : Heal of meshCurves FAILED in ZEOQDPolyROughOffsetBorderSmoother");
   }
+  Capture("Healed", _Curves.curves);
   if (std::ranges::none_of(_Curves.subMeshes, &OffsetSubMesh::isUseful)) {
     return Fail("WARNING : the result of the BorderSmoother is empty.");
   }
   return SetProgressValue(20) == E_FAIL ? E_FAIL : S_OK;
+}
+
+void Smoother::Capture(const std::string& moment, const std::vector<MeshCurve>& curves) const {
+  using Variables = ZEOQDPolyVariables;
+  if (!Variables::PolyRoughOffset_DebugBorderSmoother || !Variables::PolyRoughOffset_FolderToCaptureBorderSmoother) {
+    return;
+  }
+  const std::string folder = Variables::PolyRoughOffset_FolderToCaptureBorderSmoother;
+  const std::string prefix = _Input.domainIndex ? "dom_" + std::to_string(_Input.domainIndex) + "_" : "";
+  SaveMeshCurvesToObj(folder, prefix + "MCs" + moment + ".obj", _Curves, curves);
+  SaveMCCouplingToObj(folder, prefix + "Coupling" + moment + ".obj", _Curves, curves);
 }
 
 // Pieces that are smaller than the deviation of the offset.

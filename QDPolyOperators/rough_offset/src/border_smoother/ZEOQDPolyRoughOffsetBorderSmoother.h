@@ -1,6 +1,8 @@
 #pragma once
 
 #include <map>
+#include <string>
+#include <vector>
 
 #include "MeshCurves.h"
 #include "QDPolyBodyServices/ZEOQDPolyCellPoint.h"
@@ -33,6 +35,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
     double voxelSize;
     bool isThick = false;
     ZEOKVXJournalList* journal = nullptr;  // Is told where the result's cells come from.
+    int domainIndex = 0;                   // In the names of captures; 0 when the body has one domain.
   };
   ZEOQDPolyRoughOffsetBorderSmoother(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration,
                                      const Input& input);
@@ -46,6 +49,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
  private:
   HRESULT ComputeMeshCurves();
   void RemoveCrumbs();
+  void Capture(const std::string& moment, const std::vector<MeshCurve>& curves) const;
   ZEOBody* ImportOffset() const;
 
   // One wire for each curve that is not too small for edges. E_FAIL without any.

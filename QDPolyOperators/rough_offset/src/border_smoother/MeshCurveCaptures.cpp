@@ -1,0 +1,59 @@
+#include "MeshCurveCaptures.h"
+
+#include <algorithm>
+#include <fstream>
+
+namespace {
+
+class TriangleFile {
+ public:
+  explicit TriangleFile(const std::string& path) : _File(path) {}
+
+  void Write(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c) {
+    for (const ZEOMathPoint& point : {a, b, c}) {
+      _File << "v " << point.GetX() << " " << point.GetY() << " " << point.GetZ() << "\n";
+    }
+    _File << "f " << _Vertex << " " << _Vertex + 1 << " " << _Vertex + 2 << "\n";
+    _Vertex += 3;
+  }
+
+ private:
+  std::ofstream _File;
+  int _Vertex = 1;
+};
+
+ZEOMathPoint GetPlaceOnBorder(const MeshCurves& curves, const MCPoint& point) {
+  const InputBorder& border = curves.borders[point.border];
+  const std::size_t bar = std::ranges::upper_bound(border.along, point.along) - border.along.begin() - 1;
+  const double ratio = (point.along - border.along[bar]) / (border.along[bar + 1] - border.along[bar]);
+  const int start = border.vertices[bar], end = border.vertices[(bar + 1) % border.vertices.size()];
+  return (1 - ratio) * curves.input.GetPosition(start) + ratio * curves.input.GetPosition(end);
+}
+
+}  // namespace
+
+void SaveMeshCurvesToObj(const std::string& folder, const std::string& fileName, const MeshCurves& curves,
+                         const std::vector<MeshCurve>& saved) {
+  TriangleFile file(folder + fileName);
+  for (const MeshCurve& curve : saved) {
+    for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
+      const ZEOMathPoint &start = curves.points[curve[k]].position, &end = curves.points[curve[k + 1]].position;
+      const ZEOMathVector bar = end - start;
+      const ZEOMathDirection side(-bar.GetZ(), 0, bar.GetX());
+      file.Write(start, end, 0.5 * start + 0.5 * end + 0.01 * side);
+    }
+  }
+}
+
+void SaveMCCouplingToObj(const std::string& folder, const std::string& fileName, const MeshCurves& curves,
+                         const std::vector<MeshCurve>& saved) {
+  TriangleFile file(folder + fileName);
+  for (const MeshCurve& curve : saved) {
+    for (const int id : curve) {
+      const MCPoint& point = curves.points[id];
+      if (point.border < 0) continue;
+      const ZEOMathPoint onBorder = GetPlaceOnBorder(curves, point);
+      file.Write(point.position, onBorder, 0.5 * point.position + 0.5 * onBorder);
+    }
+  }
+}
