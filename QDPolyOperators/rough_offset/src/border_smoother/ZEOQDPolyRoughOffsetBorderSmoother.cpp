@@ -89,26 +89,26 @@ HRESULT Smoother::ComputeMeshCurves() {
   if (SetProgressValue(10) == E_FAIL) return E_FAIL;
   std::vector<MeshCurve> found;
   for (const BorderCurves& border : curvesOfBorders) found.insert(found.end(), border.begin(), border.end());
-  Capture("BeforeHealing", found);
+  Capture("MCsBeforeHealing.obj", "CouplingBeforeHealing.obj", found);
   if (HealMeshCurves(_Curves, std::move(curvesOfBorders)) < 0) {
     return Fail("ERROR : Heal of meshCurves FAILED in ZEOQDPolyROughOffsetBorderSmoother");
   }
-  Capture("Healed", _Curves.curves);
+  Capture("MCsHealed.obj", "CouplingAfterHealing.obj", _Curves.curves);
   if (std::ranges::none_of(_Curves.subMeshes, &OffsetSubMesh::isUseful)) {
     return Fail("WARNING : the result of the BorderSmoother is empty.");
   }
   return SetProgressValue(20) == E_FAIL ? E_FAIL : S_OK;
 }
 
-void Smoother::Capture(const std::string& moment, const std::vector<MeshCurve>& curves) const {
+void Smoother::Capture(const char* curvesFile, const char* couplingFile, const std::vector<MeshCurve>& curves) const {
   using Variables = ZEOQDPolyVariables;
   if (!Variables::PolyRoughOffset_DebugBorderSmoother || !Variables::PolyRoughOffset_FolderToCaptureBorderSmoother) {
     return;
   }
   const std::string folder = Variables::PolyRoughOffset_FolderToCaptureBorderSmoother;
   const std::string prefix = _Input.domainIndex ? "dom_" + std::to_string(_Input.domainIndex) + "_" : "";
-  SaveMeshCurvesToObj(folder, prefix + "MCs" + moment + ".obj", _Curves, curves);
-  SaveMCCouplingToObj(folder, prefix + "Coupling" + moment + ".obj", _Curves, curves);
+  SaveMeshCurvesToObj(folder, prefix + curvesFile, _Curves, curves);
+  SaveMCCouplingToObj(folder, prefix + couplingFile, _Curves, curves);
 }
 
 // Pieces that are smaller than the deviation of the offset.

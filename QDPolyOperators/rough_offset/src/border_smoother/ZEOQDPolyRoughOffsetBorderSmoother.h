@@ -1,7 +1,6 @@
 #pragma once
 
 #include <map>
-#include <string>
 #include <vector>
 
 #include "MeshCurves.h"
@@ -49,7 +48,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
  private:
   HRESULT ComputeMeshCurves();
   void RemoveCrumbs();
-  void Capture(const std::string& moment, const std::vector<MeshCurve>& curves) const;
+  void Capture(const char* curvesFile, const char* couplingFile, const std::vector<MeshCurve>& curves) const;
   ZEOBody* ImportOffset() const;
 
   // One wire for each curve that is not too small for edges. E_FAIL without any.
