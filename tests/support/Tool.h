@@ -20,6 +20,12 @@ struct Tool {
     floor.AddQuad(0, 1, 2, 3, 1);
     return floor.Invert();
   }
+  // Both in one shell.
+  Triangles MakeCup(double height) const {
+    Triangles cup = MakeWalls(height);
+    cup.AddQuad(3, 2, 1, 0, 5);
+    return cup;
+  }
   Triangles MakeWalls(double height) const {
     Triangles walls;
     walls.points = outline;

@@ -1,61 +1,219 @@
 #include "public/ZEOQDPolySculptingTopOper.h"
 
+#include <cmath>
+
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+#include "support/ExactBodies.h"
+#include "support/Forced.h"
 #include "support/OperatorTest.h"
+#include "support/Row.h"
 #include "support/Tool.h"
 
 namespace {
 
 using namespace support;
 
+const Triangles block = MakeBox({0, 0, 0}, {10, 10, 10});
+
 class Sculpting : public OperatorTest {
  protected:
-  ZEOQDPolySculptingTopOper* Create(const Triangles& body, const Tool& tool) {
-    auto* oper = ZEOCreatePolySculptingTopOper(factory.Get(), NewTopData(), MakeBody(factory, body));
-    if (oper) {
-      oper->AddBodyToSew(*MakeBody(factory, tool.MakeFloor(), Kind::Skin), 1,
-                         MakeBody(factory, tool.MakeWalls(13), Kind::Skin),
-                         MakeBody(factory, tool.MakeWalls(7), Kind::Skin));
-    }
-    return oper;
+  ZEOQDPolySculptingTopOper* Create(const Triangles& body, Kind kind = Kind::Solid) {
+    inputs = {MakeBody(factory, body, kind)};
+    return ZEOCreatePolySculptingTopOper(factory.Get(), NewTopData(), inputs[1]);
   }
-};
+  ZEOBody* MakeInput(const Triangles& mesh, Kind kind = Kind::Skin) {
+    inputs.Append(MakeBody(factory, mesh, kind));
+    return inputs.Last();
+  }
+  void AddTool(ZEOQDPolySculptingTopOper& oper, const Tool& tool, bool cuts = true, bool fills = true) {
+    ZEOBody *floor = MakeInput(tool.MakeFloor()), *up = cuts ? MakeInput(tool.MakeWalls(13)) : nullptr;
+    oper.AddBodyToSew(*floor, 1, up, fills ? MakeInput(tool.MakeWalls(7)) : nullptr);
+  }
 
-TEST_F(Sculpting, GivesABodyTheShapeOfATool) {
-  const Triangles block = MakeBox({0, 0, 0}, {10, 10, 10});
-  const struct {
-    const char* name;
-    Triangles body;
-    Tool tool;
-    double cut, fill;
-  } cases[] = {
-      {"pocket", block, Tool::Make(9, 9), 36, 0},
-      {"pad", block, Tool::Make(11, 11), 0, 36},
-      {"both", block, Tool::Make(9.1, 10.9), 8.1, 8.1},
-      {"nothing", block, Tool::Make(10, 10), 0, 0},
-  };
-  for (const auto& test : cases) {
-    SCOPED_TRACE(test.name);
-    auto* oper = Create(test.body, test.tool);
-    ASSERT_TRUE(oper);
+  // Also asks for all volumes, and checks that the journals explain them.
+  void RunAndCheck(ZEOQDPolySculptingTopOper* oper, double volume, double cutVolume, double fillVolume) {
+    const ZEORef<ZEOKVXJournalList> journals[] = {ZEORef(new ZEOKVXJournalList(nullptr)),
+                                                  ZEORef(new ZEOKVXJournalList(nullptr))};
     const int nbObjects = factory->GetNbObjects();
-    oper->RequestCutBody(nullptr, 0);
-    oper->RequestFillBody(nullptr, 0);
+    oper->RequestCutBody(journals[0].Get(), 0);
+    oper->RequestFillBody(journals[1].Get(), 0);
     ZEOBody *cut = nullptr, *fill = nullptr;
     ZEOBody* result = Run(oper, [&] {
       cut = oper->GetCutBody();
       fill = oper->GetFillBody();
     });
-    EXPECT_TRUE(result) << (error ? error->GetNLSMessage().CStr() : "");
-    if (!result) continue;
-    EXPECT_NEAR(cut ? GetTriangles(*cut).GetVolume() : 0, test.cut, 1e-6);
-    EXPECT_NEAR(fill ? GetTriangles(*fill).GetVolume() : 0, test.fill, 1e-6);
-    EXPECT_NEAR(GetTriangles(*result).GetVolume(), test.body.GetVolume() - test.cut + test.fill, 1e-6);
-    EXPECT_TRUE(GetTriangles(*result).IsClosed());
+    ASSERT_TRUE(result) << (error ? error->GetNLSMessage().CStr() : "");
+    EXPECT_NEAR(GetTriangles(*result).GetVolume(), volume, 1e-6);
+    EXPECT_NEAR(cut ? GetTriangles(*cut).GetVolume() : 0, cutVolume, 1e-6);
+    EXPECT_NEAR(fill ? GetTriangles(*fill).GetVolume() : 0, fillVolume, 1e-6);
+    for (const ZEOBody* body : {result, cut, fill}) EXPECT_TRUE(!body || GetTriangles(*body).IsClosed());
+    Check(result, journal.Get(), "result");
+    Check(cut, journals[0].Get(), "cut");
+    Check(fill, journals[1].Get(), "fill");
     for (ZEOBody* body : {result, cut, fill}) factory->Remove(body);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
+  void Check(ZEOBody* body, ZEOKVXJournalList* told, const char* name) {
+    if (!body) return;
+    ZEOUnicodeString text;
+    ZEOKVXOutput report(text);
+    ZEOTopCheckJournal check(body, ZEOTopData(nullptr, told), report);
+    for (ZEOBody* input : inputs) check.AddInput(input, 33);
+    try {
+      check.Run();
+    } catch (ZEOError* thrown) {
+      ZEOError::Flush(thrown);
+      ADD_FAILURE() << name << ": " << text.CStr();
+    }
+    // Without a source a face is new.
+    for (ZEOCell* face : body->GetCells(2)) {
+      ZEOListPtrZEOGeometry sources;
+      told->FindFirsts(face, sources, 0);
+      ZEOMathPoint place;
+      face->GetInnerPoint(place);
+      EXPECT_GE(sources.Size(), 1) << name << " " << place.GetX() << " " << place.GetY() << " " << place.GetZ();
+    }
+  }
+
+  ZEOListPtrZEOBody inputs;
+};
+
+TEST_F(Sculpting, GivesABodyTheShapeOfATool) {
+  const struct {
+    const char* name;
+    Triangles body;
+    Tool tool;
+    double cut, fill;
+    bool cuts = true, fills = true;  // The tool has walls for that.
+  } cases[] = {
+      {"pocket", block, Tool::Make(9, 9), 36, 0},
+      {"pad", block, Tool::Make(11, 11), 0, 36},
+      {"both", block, Tool::Make(9.1, 10.9), 8.1, 8.1},
+      {"nothing", block, Tool::Make(10, 10), 0, 0},
+      {"pocket alone", block, Tool::Make(9, 9), 36, 0, true, false},
+      {"pad alone", block, Tool::Make(11, 11), 0, 36, false, true},
+      {"pocket of both", block, Tool::Make(9.1, 10.9), 8.1, 0, true, false},
+      {"walls in the sides of the body", block, {{{0, 1, 9}, {6, 1, 9}, {6, 9, 9}, {0, 9, 9}}}, 48, 0},
+      {"two bodies", MakeBox({0, 0, 0}, {4, 10, 10}).Append(MakeBox({6, 0, 0}, {10, 10, 10})), Tool::Make(9, 9), 24, 0,
+       true, false},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    auto* oper = Create(test.body);
+    ASSERT_TRUE(oper);
+    AddTool(*oper, test.tool, test.cuts, test.fills);
+    RunAndCheck(oper, test.body.GetVolume() - test.cut + test.fill, test.cut, test.fill);
+  }
+}
+
+// An imprint needs no connecting body. The same shape does the same as volume, as closed surface and as open one.
+TEST_F(Sculpting, ImprintsBodies) {
+  const Tool floor{{{4, 4, 8}, {6, 4, 8}, {6, 6, 8}, {4, 6, 8}}},
+      ceiling{{{4, 4, 12}, {6, 4, 12}, {6, 6, 12}, {4, 6, 12}}};
+  const Triangles box = MakeBox({4, 4, 8}, {6, 6, 12});
+  const struct {
+    const char* name;
+    Triangles imprint;
+    Kind kind;
+    bool isFilling;
+    double cut, fill;
+  } cases[] = {
+      {"volume that cuts", box, Kind::Solid, false, 8, 0},
+      {"volume that fills", box, Kind::Solid, true, 0, 8},
+      {"closed surface", box, Kind::Skin, false, 8, 0},
+      {"open surface that cuts", floor.MakeCup(13), Kind::Skin, false, 8, 0},
+      {"open surface that fills", ceiling.MakeCup(7), Kind::Skin, true, 0, 8},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    auto* oper = Create(block);
+    ASSERT_TRUE(oper);
+    oper->AddBodyToImprint(MakeInput(test.imprint, test.kind), 1, test.isFilling, 0);
+    RunAndCheck(oper, 1000 - test.cut + test.fill, test.cut, test.fill);
+  }
+}
+
+// What the tool cuts out ends at them, and what they have in common with the body is cut out, too.
+TEST_F(Sculpting, CutsOutStoppers) {
+  const Forced<int> isNotMinimized(ZEOQDPolyVariables::DisableZMinimizationFromStopper, 1);
+  auto* oper = Create(block);
+  ASSERT_TRUE(oper);
+  AddTool(*oper, Tool::Make(9, 9));
+  oper->AddStopperBody(MakeInput(MakeBox({4, 4, 8}, {6, 5, 12}), Kind::Solid), 0.5);
+  oper->AddBodyToImprint(MakeInput(MakeBox({2.5, 2.5, 8.5}, {3.5, 3.5, 11}), Kind::Solid), 1, 0, 1);
+  RunAndCheck(oper, 1000 - 36 - 2 - 0.5, 38.5, 0);
+}
+
+TEST_F(Sculpting, RefusesOtherInputs) {
+  ZEOBody *body = MakeInput(block, Kind::Solid), *tool = MakeInput(Tool::Make(9, 9).MakeFloor()),
+          *exact = MakeExactBody(factory, block);
+  EXPECT_FALSE(ZEOCreatePolySculptingTopOper(factory.Get(), nullptr, body, tool, 2));
+  EXPECT_FALSE(ZEOCreatePolySculptingTopOper(factory.Get(), nullptr, body, exact, 1));
+  EXPECT_FALSE(ZEOCreatePolySculptingTopOper(factory.Get(), nullptr, exact));
+}
+
+// Of a volume, what the cut leaves; of a surface, the part outside the tool or the new part alone.
+TEST_F(Sculpting, SplitsWithoutSewing) {
+  const Triangles plate = MakeSquare(10).Move(0, 0, 10).Invert();
+  enum Mode { Sewn, BodyAlone, SkinAlone };
+  const struct {
+    const char* name;
+    Triangles body;
+    Kind kind;
+    Mode mode;
+    double size;  // the volume, of a surface the area
+  } cases[] = {
+      {"volume", block, Kind::Solid, BodyAlone, 964},
+      {"surface", plate, Kind::Skin, Sewn, 124},
+      {"rest of a surface", plate, Kind::Skin, BodyAlone, 64},
+      {"new part of a surface", plate, Kind::Skin, SkinAlone, 60},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    auto* oper = Create(test.body, test.kind);
+    ASSERT_TRUE(oper);
+    AddTool(*oper, Tool::Make(9, 9));
+    if (test.mode != Sewn) oper->EnableSplitMode(test.mode == BodyAlone);
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result) << (error ? error->GetNLSMessage().CStr() : "");
+    const Triangles mesh = GetTriangles(*result);
+    EXPECT_NEAR(test.kind == Kind::Solid ? mesh.GetVolume() : mesh.GetArea(), test.size, 1e-6);
+    Check(result, journal.Get(), "result");
+  }
+}
+
+TEST_F(Sculpting, CutsThroughVolumesThatTouch) {
+  const Row row(factory);
+  const Tool tool{{{0.5, 0.25, 0.5}, {2.5, 0.25, 0.5}, {2.5, 0.75, 0.5}, {0.5, 0.75, 0.5}}};
+  auto* oper = ZEOCreatePolySculptingTopOper(factory.Get(), NewTopData(), row.body);
+  ASSERT_TRUE(oper);
+  oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(2)), nullptr);
+  oper->EnableSplitMode(1);
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result) << (error ? error->GetNLSMessage().CStr() : "");
+  EXPECT_EQ(result->GetCells(3).Size(), 3);
+  const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
+      ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, result));
+  EXPECT_NEAR(measure->GetVolume(), 2.5, 1e-6);
+}
+
+// The seam runs around the pocket where it opens.
+TEST_F(Sculpting, TellsWhereTheNewSkinBegins) {
+  const ZEORef<ZEOKVXJournalList> told(new ZEOKVXJournalList(nullptr));
+  auto* oper = Create(block);
+  ASSERT_TRUE(oper);
+  AddTool(*oper, Tool::Make(9, 9));
+  oper->RequestScarBody(told.Get());
+  ZEOBody* scar = nullptr;
+  short sides[2];
+  ASSERT_TRUE(Run(oper, [&] { scar = oper->GetScarBody(sides[0], sides[1]); }));
+  ASSERT_TRUE(scar);
+  EXPECT_NEAR(GetLength(*scar), 24, 1e-6);
 }
 
 }  // namespace

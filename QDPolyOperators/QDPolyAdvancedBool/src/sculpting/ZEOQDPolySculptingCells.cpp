@@ -4,27 +4,38 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolySculptingTopExt.h"
 #include "framework/ZEOQDPolySubOperator.h"
-#include "public/ZEOQDPolyBodyJoinTopOper.h"
 #include "public/ZEOQDPolyCompatibleTopOper.h"
 
 using Ext = ZEOQDPolySculptingTopExt;
 
-// All in one, with a solid where they close.
-HRESULT Ext::MakeBodiesCompatible(const ZEOListPtrZEOBody& bodies, ZEOBody*& combined, ZEOKVXJournalList& journal) {
+// All in one. Volumes that touch become one, too.
+ZEOBody* Ext::MakeBodiesCompatible(const ZEOListPtrZEOBody& bodies, ZEOKVXJournalList& journal) {
   ZEOQDPolySubOperator combine(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyCompatibleTopOper(&_PolyFactory, topData, bodies, nullptr);
   });
   if (combine) combine->EnableVolumicSimplifMode();
-  const HRESULT code = RunStep(combine, 5.0);
-  if (code != S_OK) return code;
+  if (RunStep(combine, 5.0) != S_OK) return nullptr;
   journal.InsertCopy(*combine.GetJournal());
-  combined = _Working.Add(combine.TakeResult());
-  return S_OK;
+  return _Working.Add(combine.TakeResult());
 }
 
 ZEOListPtrZEOCell Ext::GetBorderEdges(ZEOBody& body) {
   const ZEOBody* border = _Working.Add(ComputeBoundary(body));
   return border ? border->GetCells(1) : ZEOListPtrZEOCell();
+}
+
+// The body to sculpt comes first.
+ZEOListPtrZEOBody Ext::GetInputs() const {
+  ZEOListPtrZEOBody inputs = {&_BodyToSculpt};
+  for (const BodyToSew& sewn : _BodiesToSew) {
+    for (ZEOBody* body : {sewn.body, sewn.connecting[Cut], sewn.connecting[Fill]}) inputs.Append(body);
+  }
+  for (const SideOptions& side : options.sides) {
+    for (const ImprintBody& imprint : side.imprints) inputs.Append(imprint.body);
+  }
+  for (const StopperBody& stopper : options.stoppers) inputs.Append(stopper.body);
+  inputs.RemoveNulls();
+  return inputs;
 }
 
 // What journals tell of a body: its faces, and of a skin its border edges.
@@ -34,25 +45,15 @@ ZEOListPtrZEOGeometry Ext::CollectCells(ZEOBody& body) {
   return cells;
 }
 
-Ext::FaceRole Ext::GetFaceRole(const ZEOCell& face) const {
-  const auto isIn = [&](const ZEOBody* body) { return body && body->IsHolding(face); };
-  if (isIn(_Skin)) return FaceRole::Skin;
-  for (const StopperBody& stopper : options.stoppers) {
-    if (isIn(stopper.body)) return FaceRole::Stopper;
-  }
-  return isIn(_Sides[Cut].imprintVolume) || isIn(_Sides[Fill].imprintVolume) ? FaceRole::Imprint : FaceRole::None;
-}
-
-// They follow the cells of the result. When only matter bodies are split, the skin has a journal of its own.
-std::vector<ZEOKVXJournalList*> Ext::GetRunJournals() {
-  std::vector<ZEOKVXJournalList*> journals = {GetWorkingJournal(1)};
+Ext::Journals Ext::GetJournals(bool isInResult) {
+  Journals journals;
+  if (isInResult) journals.push_back(GetWorkingJournal(1));
   if (_MatterJournal) journals.push_back(_MatterJournal.Get());
   return journals;
 }
 
-// The same for the new skin, of which a split result has nothing.
-std::vector<ZEOKVXJournalList*> Ext::GetSkinJournals() {
-  std::vector<ZEOKVXJournalList*> journals = GetRunJournals();
-  if (SplitsSkin()) journals.erase(journals.begin());
+Ext::Journals Ext::GetSkinJournals() {
+  Journals journals = GetJournals(!SplitsSkin());
+  if (options.scar.journal) journals.push_back(options.scar.journal.Get());
   return journals;
 }

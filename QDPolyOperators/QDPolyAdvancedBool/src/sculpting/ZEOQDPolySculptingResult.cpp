@@ -4,7 +4,6 @@
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolySculptingTopExt.h"
-#include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
@@ -14,68 +13,140 @@
 
 using Ext = ZEOQDPolySculptingTopExt;
 
-// Those with connecting bodies on both sides, as one body that is turned as the first of them. Of the others, the faces
-// that are needed are among those of the sides.
+HRESULT Ext::BuildResultBody() {
+  if (options.isSplitMode && _IsVolumic) return _Sides[Cut].volume ? CombineVolumes() : E_FAIL;
+  const bool isSplit = options.isSplitMode, hasMatter = !options.matterBodies.empty();
+  ZEOBody* sewn = SewNewSkin();
+  ZEOBody* seam = sewn ? _Working.Add(ComputeBoundary(*sewn)) : nullptr;
+  if (!seam) return E_FAIL;
+  ZEOBody *rest = nullptr, *whole = nullptr;
+  if (options.splitsBodyToSculpt || hasMatter) {
+    rest = SplitSkin(*seam);
+    if (rest && (!isSplit || hasMatter)) whole = JoinBodies({rest, sewn}, _IsVolumic, GetJournals(!isSplit));
+    const bool isComplete = rest && (whole || (isSplit && !hasMatter));
+    if (!isComplete && !_IsVolumic) return E_FAIL;
+    if (!isComplete && CombineVolumes() < 0) return E_FAIL;
+  }
+  if (isSplit) _PartitioningBody = whole;
+  const bool isTurned = isSplit && !options.splitsBodyToSculpt && GetOutwardOrientation() == -1;
+  if (isTurned) sewn = _Working.Add(_ToolKit.CreateShellBodyWithReverseOrientation(*sewn));
+  if (!_SculptedBody) _SculptedBody = !isSplit ? whole : options.splitsBodyToSculpt ? rest : sewn;
+  if (options.scar.isMade) TakeScar(*seam, isTurned);
+  return S_OK;
+}
+
+// Volumes can do without the seam: what is cut out is taken away from them, and what is filled in is added unless
+// nothing is sewn.
+HRESULT Ext::CombineVolumes() {
+  _SculptedBody = &_BodyToSculpt;
+  for (const Side side : {Cut, Fill}) {
+    if (!_Sides[side].volume || (side == Fill && options.isSplitMode)) continue;
+    ZEOQDPolySubOperator combine(MakeReportingTopData(), [&](ZEOTopData* topData) {
+      return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, side == Cut ? ZEOBoolRemoval : ZEOBoolUnion,
+                                         _SculptedBody, _Sides[side].volume);
+    });
+    if (combine && side == Cut) combine->ForcePartitioningMode();  // Volumes that touch stay apart.
+    if (RunStep(combine, 5.0) != S_OK) return E_FAIL;
+    ReportCombination(side, *_SculptedBody, *combine.GetResult(), *combine.GetJournal());
+    _SculptedBody = _Working.Add(combine.TakeResult());
+  }
+  return _SculptedBody == &_BodyToSculpt ? E_FAIL : S_OK;
+}
+
+void Ext::ReportCombination(Side side, const ZEOBody& former, const ZEOBody& combined,
+                            const ZEOKVXJournalList& journal) {
+  for (ZEOCell* face : combined.GetCells(2)) {
+    ZEOListPtrZEOGeometry origins, ofFormer, sources;
+    journal.FindFirsts(face, origins, 0);
+    for (ZEOGeometry* origin : origins) {
+      if (former.IsHolding(static_cast<const ZEOCell&>(*origin))) {
+        ofFormer.Append(origin);
+        continue;
+      }
+      ZEOListPtrZEOGeometry ofVolume;
+      _Sides[side].journal->FindFirsts(origin, ofVolume, 0);
+      sources.Append(ofVolume);
+    }
+    if (ofFormer.Locate(face)) continue;
+    for (ZEOKVXJournalList* told : GetJournals(true)) {
+      if (ofFormer.Size() > 0) told->Report(ZEOKVXJournal::Modification, ofFormer, {face});
+      if (ofFormer.Size() == 0) told->ReportCreation(sources, face);
+    }
+  }
+  ZEOListPtrZEOGeometry deleted;
+  for (ZEOCell* face : former.GetCells(2)) {
+    if (journal.IsDeleted(face)) deleted.Append(face);
+  }
+  if (deleted.Size() > 0) GetWorkingJournal(1)->ReportDeletion(deleted);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The steps
+
+// The bodies that are sewn as a whole, as one that is turned as the first of them.
 HRESULT Ext::JoinBodiesToSew() {
   ZEOListPtrZEOBody bodies;
   for (const BodyToSew& sewn : _BodiesToSew) {
-    if (!sewn.connecting[Cut] || !sewn.connecting[Fill]) continue;
+    if (!sewn.IsSewnAsWhole()) continue;
     const bool isTurned = sewn.orientation != GetOutwardOrientation();
     bodies.Append(isTurned ? _Working.Add(_ToolKit.CreateShellBodyWithReverseOrientation(*sewn.body)) : sewn.body);
     if (!bodies.Last()) return E_FAIL;
   }
-  if (bodies.Size() == 1) _BodyToSew = bodies[1];
-  if (bodies.Size() < 2) return S_OK;
-  ZEOQDPolySubOperator join(MakeReportingTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyBodyJoinTopOper(&_PolyFactory, topData, bodies);
-  });
-  if (RunStep(join, 5.0) != S_OK) return E_FAIL;
-  for (ZEOKVXJournalList* journal : GetRunJournals()) journal->InsertCopy(*join.GetJournal());
-  _BodyToSew = _Working.Add(join.TakeResult());
-  return S_OK;
+  if (bodies.Size() == 0) return S_OK;
+  _BodyToSew = bodies.Size() == 1 ? bodies[1] : JoinBodies(bodies, false, GetSkinJournals());
+  return _BodyToSew ? S_OK : E_FAIL;
 }
 
-HRESULT Ext::BuildResultBody() {
-  ZEOBody *sewn = nullptr, *seam = nullptr;
-  if (JoinScarPieces(sewn, seam) < 0 || !sewn || !seam) return E_FAIL;
-  ZEOBody* rest = SplitSkin(*seam);
-  if (!rest) return E_FAIL;
-  ZEOQDPolySubOperator join(MakeReportingTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyBodyJoinTopOper(&_PolyFactory, topData, {rest, sewn});
-  });
-  if (join && _IsVolumic) join->SetVolumeCreationMode(1, 1);
-  if (RunStep(join, 5.0) != S_OK) return E_FAIL;
-  for (ZEOKVXJournalList* journal : GetRunJournals()) journal->InsertCopy(*join.GetJournal());
-  _SculptedBody = _Working.Add(join.TakeResult());
-  if (options.scar.isMade) _Scar = seam;
-  if (_DeletedCells.Size() > 0) GetWorkingJournal(1)->ReportDeletion(_DeletedCells);
-  return S_OK;
-}
-
-HRESULT Ext::JoinScarPieces(ZEOBody*& sewn, ZEOBody*& seam) {
+ZEOBody* Ext::SewNewSkin() {
   ZEOListPtrZEOBody pieces = {_BodyToSew, _Sides[Cut].scarPiece, _Sides[Fill].scarPiece};
   pieces.RemoveNulls();
-  sewn = pieces.Get(1);
-  if (pieces.Size() > 1) {
-    ZEOQDPolySubOperator join(MakeReportingTopData(), [&](ZEOTopData* topData) {
-      return ZEOCreatePolyBodyJoinTopOper(&_PolyFactory, topData, pieces);
-    });
-    if (RunStep(join, 5.0) != S_OK) return E_FAIL;
-    for (ZEOKVXJournalList* journal : GetRunJournals()) journal->InsertCopy(*join.GetJournal());
-    sewn = _Working.Add(join.TakeResult());
-  }
-  if (sewn) seam = _Working.Add(ComputeBoundary(*sewn));
-  return S_OK;
+  return pieces.Size() < 2 ? pieces.Get(1) : JoinBodies(pieces, false, GetSkinJournals());
 }
 
-// What of the skin lies outside the seam.
+// The seam comes from two computations, so both borders may lie a few resolutions apart at sharp corners.
+ZEOBody* Ext::JoinBodies(const ZEOListPtrZEOBody& bodies, bool isVolume, const Journals& journals) {
+  for (const double tolerance : {_Tolerance.GetResolution(), _Tolerance.LargeResolutionForLengthTest()}) {
+    ZEOQDPolySubOperator join(MakeReportingTopData(), [&](ZEOTopData* topData) {
+      return ZEOCreatePolyBodyJoinTopOper(&_PolyFactory, topData, bodies);
+    });
+    if (!join) return nullptr;
+    join->SetTolerance(tolerance);
+    if (isVolume) join->SetVolumeCreationMode(1, 1);
+    if (TryRunStep(join, 5.0) != S_OK) continue;
+    for (ZEOKVXJournalList* journal : journals) journal->InsertCopy(*join.GetJournal());
+    return _Working.Add(join.TakeResult());
+  }
+  return nullptr;
+}
+
+// What of the old skin lies outside the seam. Over many faces the seam may lie a few resolutions off.
 ZEOBody* Ext::SplitSkin(ZEOBody& seam) {
-  const short skinOrientation = _IsVolumic ? -1 : 1;
-  const short side = GetOutwardOrientation() == 1 ? -skinOrientation : skinOrientation;
-  ZEOQDPolySubOperator split(MakeReportingTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, _Skin, &seam, side);
-  });
-  if (TryStep(split, _Progress, _Progress) != S_OK) return nullptr;
-  for (ZEOKVXJournalList* journal : GetRunJournals()) journal->InsertCopy(*split.GetJournal());
-  return _Working.Add(split.TakeResult());
+  const short side = GetOutwardOrientation() == 1 ? -GetSkinOrientation() : GetSkinOrientation();
+  for (const double threshold : {_Tolerance.GetResolution(), _Tolerance.LargeResolutionForLengthTest()}) {
+    ZEOQDPolySubOperator split(MakeReportingTopData(), [&](ZEOTopData* topData) {
+      return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, _Skin, &seam, side);
+    });
+    if (!split) return nullptr;
+    split->SetContactThreshold(threshold);
+    if (TryRunStep(split, 5.0) != S_OK) continue;
+    for (ZEOKVXJournalList* journal : GetJournals(!options.isSplitMode || options.splitsBodyToSculpt)) {
+      journal->InsertCopy(*split.GetJournal());
+    }
+    return _Working.Add(split.TakeResult());
+  }
+  return nullptr;
+}
+
+// The new skin lies on the first side, the old one on the second.
+void Ext::TakeScar(ZEOBody& seam, bool isTurned) {
+  const short first = (GetOutwardOrientation() == 1) == isTurned ? 1 : -1;
+  _Scar = &seam;
+  _ScarOrientations = {first, static_cast<short>(-first)};
+  ZEOKVXJournalList* journal = options.scar.journal.Get();
+  if (!journal) return;
+  for (ZEOCell* edge : seam.GetCells(1)) {
+    ZEOListPtrZEOGeometry origins;
+    if (journal->FindFirsts(edge, origins) != S_OK) journal->ReportKeeping(edge);
+  }
+  journal->Tass();
 }

@@ -9,6 +9,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
 #include "ZEOQDPolySculptingMatterBodyEngine.h"
 #include "ZEOQDPolySculptingTopExt.h"
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
@@ -27,18 +28,10 @@ void Ext::Clear() {
   _BodiesToSew.clear();
   _ScarOrientations = {};
   _MatterJournal.Reset();
-  _NewFaces.RemoveAll();
-  _DeletedCells.RemoveAll();
-  _ScarEdges.RemoveAll();
+  _StopperPieces.RemoveAll();
+  _UsedCells.RemoveAll();
   _Progress = 2.0;
   for (MatterBody& matter : options.matterBodies) matter.results = {};
-}
-
-void Ext::ManageVersioning() {
-  ZEOQDPolyOperTopExt::ManageVersioning();
-  unsigned char isSafe = CheckVersioningLevel(ZEOKVXVersionLevel_PolySculpting_SafeVolumeCombination);
-  _VersioningHelp.ForceUpdateActivationStatus(ZEOQDPolyVariables::PolySculpting_SafeVolumeCombination, isSafe);
-  _CombinesSafely = isSafe;
 }
 
 int Ext::RunSteps() {
@@ -59,7 +52,8 @@ int Ext::RunSteps() {
 }
 
 void Ext::FinalizeOutputError() {
-  if (!GetPendingError() && !HasBeenInterrupted()) {
+  const bool isExplained = GetPendingError() && !dynamic_cast<const ZEOQDPolyInternalError*>(GetPendingError());
+  if (!isExplained && !HasBeenInterrupted()) {
     SetPendingError(MakeRestrictionError());
   }
   ZEOQDPolyOperTopExt::FinalizeOutputError();
@@ -89,15 +83,12 @@ HRESULT Ext::CheckInputs() {
 }
 
 HRESULT Ext::Sculpt() {
-  // Not built yet.
-  const bool hasImprints = !options.sides[Cut].imprints.empty() || !options.sides[Fill].imprints.empty();
-  if (options.isSplitMode || hasImprints || !options.stoppers.empty()) return E_FAIL;
   for (SideState& side : _Sides) side.journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   if (options.isSplitMode && !options.matterBodies.empty()) {
     _MatterJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   }
   if (PrepareSkin() < 0 || PrepareBodiesToSew() < 0 || PrepareStopper() < 0) return E_FAIL;
-  if (ComputeCutAndFillBodies() < 0) return E_FAIL;
+  if (ComputeCutAndFillBodies() < 0 || ImprintBodies() < 0) return E_FAIL;
   for (const Side side : {Fill, Cut}) {
     if (BuildSideBody(side) < 0) return E_FAIL;
   }
@@ -105,13 +96,19 @@ HRESULT Ext::Sculpt() {
     if (BuildScarBody(side) < 0) return E_FAIL;
   }
   if (JoinBodiesToSew() < 0 || BuildResultBody() < 0 || SetProgressionValue(95.0) < 0) return E_FAIL;
-  HandOverJournals();
+  ReportUnusedInputs();
+  for (const Side side : {Cut, Fill}) HandOverJournal(side);
   return S_OK;
 }
 
 HRESULT Ext::RunStep(ZEOQDPolySubOperatorBase& step, double share) {
   const double start = std::exchange(_Progress, std::min(_Progress + share, 95.0));
   return RunSubOperator(step, start, _Progress);
+}
+
+HRESULT Ext::TryRunStep(ZEOQDPolySubOperatorBase& step, double share) {
+  const double start = std::exchange(_Progress, std::min(_Progress + share, 95.0));
+  return TryStep(step, start, _Progress);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -192,21 +189,38 @@ HRESULT Ext::PrepareStopper() {
     stoppers.Append(stopper.body);
     _AnchoringLength = std::max(_AnchoringLength, stopper.anchoringLength);
   }
-  _Stopper = stoppers.Get(1);
+  if (stoppers.Size() < 2) {
+    _Stopper = stoppers.Get(1);
+    return S_OK;
+  }
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-  return stoppers.Size() < 2 ? S_OK : MakeBodiesCompatible(stoppers, _Stopper, *journal);
+  _Stopper = MakeBodiesCompatible(stoppers, *journal);
+  return _Stopper ? S_OK : E_FAIL;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // After the sculpting
 
-void Ext::HandOverJournals() {
-  for (const Side side : {Cut, Fill}) {
-    ZEOKVXJournalList* asked = options.sides[side].volume.journal.Get();
-    if (!asked) continue;
-    asked->InsertCopy(*_Sides[side].journal);
-    asked->Tass();
+// Whatever of the inputs is not in the volume is deleted there.
+void Ext::HandOverJournal(Side side) {
+  ZEOKVXJournalList* asked = options.sides[side].volume.journal.Get();
+  if (!asked) return;
+  const SideState& state = _Sides[side];
+  ZEOSetOfPtr sources;
+  for (const ZEOCell* face : state.volume ? state.volume->GetCells(2) : ZEOListPtrZEOCell()) {
+    ZEOListPtrZEOGeometry origins;
+    state.journal->FindFirsts(face, origins, 0);
+    for (const ZEOGeometry* origin : origins) sources.Insert(origin);
   }
+  ZEOListPtrZEOGeometry unused;
+  for (ZEOBody* body : GetInputs()) {
+    for (ZEOGeometry* cell : CollectCells(*body)) {
+      if (!sources.Contains(cell)) unused.Append(cell);
+    }
+  }
+  if (unused.Size() > 0) state.journal->ReportDeletion(unused);
+  asked->InsertCopy(*state.journal);
+  asked->Tass();
 }
 
 // By the sculpted body, or by the skin that was split for them.

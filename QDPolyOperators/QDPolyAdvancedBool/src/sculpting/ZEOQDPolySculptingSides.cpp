@@ -1,39 +1,40 @@
-// Sculpting: what lies between the skin and the bodies to sew, side by side.
+// Sculpting: what lies between the skin and the bodies to sew, or in the imprints.
+
+#include <utility>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
+#include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolySculptingTopExt.h"
 #include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyBodyCloseTopOper.h"
+#include "public/ZEOQDPolySplitVolumeTopOper.h"
 #include "public/ZEOQDPolyVolumeByTrimTopOper.h"
 
 using Ext = ZEOQDPolySculptingTopExt;
 
+// ---------------------------------------------------------------------------------------------------------------------
+// Bodies to sew
+
 HRESULT Ext::ComputeCutAndFillBodies() {
-  const double share = 45.0 / (2.0 * _BodiesToSew.size() + 1.0);
+  const double end = 45.0, share = (end - _Progress) / std::max<std::size_t>(_BodiesToSew.size(), 1);
   for (const BodyToSew& sewn : _BodiesToSew) {
     for (const Side side : {Cut, Fill}) {
-      if (sewn.connecting[side] && TrimSide(sewn, side, share) < 0) return E_FAIL;
-    }
-    // Of a split skin nothing of them is left.
-    if (!SplitsSkin()) continue;
-    for (ZEOBody* body : {sewn.body, sewn.connecting[Cut], sewn.connecting[Fill]}) {
-      if (body) _DeletedCells.Append(CollectCells(*body));
+      if (sewn.connecting[side] && TrimSide(sewn, side, share / 2) < 0) return E_FAIL;
     }
   }
   return S_OK;
 }
 
-// The volume that skin, body to sew and connecting body enclose. Its faces of the connecting body belong to the new
-// skin. So do those of the body to sew when there is no connecting body on the other side, else the whole body does.
+// The volume that skin, body to sew and connecting body enclose.
 HRESULT Ext::TrimSide(const BodyToSew& sewn, Side side, double share) {
   ZEOBody& connecting = *sewn.connecting[side];
-  const bool isAlone = !sewn.connecting[Cut] || !sewn.connecting[Fill];
-  const short sign = side == Cut ? 1 : -1, skinOrientation = _IsVolumic ? -1 : 1;
+  const short sign = side == Cut ? 1 : -1;
   ZEOQDPolySubOperator trim(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyVolumeByTrimTopOper(&_PolyFactory, topData, _Skin, sewn.body, sign * sewn.orientation,
-                                            -sign * skinOrientation);
+                                            -sign * GetSkinOrientation());
   });
   if (!trim) return E_FAIL;
   const SideOptions& asked = options.sides[side];
@@ -48,22 +49,10 @@ HRESULT Ext::TrimSide(const BodyToSew& sewn, Side side, double share) {
   }
   if (_Stopper) trim->AddStopperBody(_Stopper, _AnchoringLength, {}, {});
 
-  ZEOListPtrZEOCell origins, faces;
-  ZEORawCollint orientations;
-  trim->RequestResultFacesFromBody(connecting, origins, faces, orientations, 0);
-  if (isAlone) trim->RequestResultFacesFromBody(*sewn.body, origins, faces, orientations, 0);
-
   const double start = std::exchange(_Progress, _Progress + share);
   TrySubOperator(trim, start, _Progress);
   if (FailToTrim(trim.TakeError()) < 0 || HasBeenInterrupted()) return E_FAIL;
-  ZEOBody* volume = _Working.Add(trim.TakeResult());
-  ReportTrimmedFaces(origins, faces);
-  ReportUnusedCells(connecting, origins, volume);
-  if (isAlone) ReportUnusedCells(*sewn.body, origins, volume);
-  if (!volume) return S_OK;
-  _Sides[side].pieces.Append(volume);
-  _Sides[side].faces.Append(faces);
-  TransferSideJournal(side, *trim.GetJournal(), *volume);
+  AddPiece(side, trim, _Sides[side].pieces);
   return S_OK;
 }
 
@@ -92,45 +81,84 @@ HRESULT Ext::FailToTrim(ZEOError* taken) {
   return E_FAIL;
 }
 
-// ---------------------------------------------------------------------------------------------------------------------
-// What the journals tell of it
-
-// The faces become those of the new skin. Faces without origin were made by the trim.
-void Ext::ReportTrimmedFaces(const ZEOListPtrZEOCell& origins, const ZEOListPtrZEOCell& faces) {
-  for (int i = 1; i <= faces.Size(); ++i) {
-    if (!origins[i]) _NewFaces.Insert(faces[i]);
-    if (origins[i] == faces[i]) continue;
-    for (ZEOKVXJournalList* journal : GetSkinJournals()) {
-      if (origins[i]) journal->Report(ZEOKVXJournal::Modification, {origins[i]}, {faces[i]});
-      if (!origins[i]) journal->ReportCreation({}, faces[i]);
-    }
-  }
-}
-
-void Ext::ReportUnusedCells(ZEOBody& body, const ZEOListPtrZEOCell& origins, const ZEOBody* volume) {
-  ZEOSetOfPtr used;
-  for (const ZEOCell* origin : origins) used.Insert(origin);
-  ZEOListPtrZEOGeometry unused;
-  for (ZEOGeometry* cell : CollectCells(body)) {
-    const bool isUsed = used.Contains(cell) || (volume && volume->IsHolding(static_cast<const ZEOCell&>(*cell)));
-    if (!isUsed) unused.Append(cell);
-  }
-  if (unused.Size() == 0) return;
-  for (ZEOKVXJournalList* journal : GetSkinJournals()) journal->ReportDeletion(unused);
-}
-
-// Of the journal that made the volume only that counts which leads to its faces.
-void Ext::TransferSideJournal(Side side, const ZEOKVXJournalList& journal, const ZEOBody& volume) {
-  SideState& state = _Sides[side];
-  for (ZEOCell* face : volume.GetCells(2)) {
+// Of the journal of the step only that counts which leads to the faces of its result: what is deleted here may be
+// needed elsewhere.
+void Ext::AddPiece(Side side, ZEOQDPolySubOperatorBase& step, ZEOListPtrZEOBody& pieces) {
+  ZEOBody* piece = _Working.Add(step.TakeResult());
+  if (!piece) return;
+  pieces.Append(piece);
+  for (ZEOCell* face : piece->GetCells(2)) {
     ZEOListPtrZEOGeometry origins;
-    journal.FindFirsts(face, origins);
-    for (const ZEOGeometry* origin : origins) state.sources.Insert(origin);
-    if (origins.Size() == 0) {
-      state.journal->ReportCreation({}, face);
-      _NewFaces.Insert(face);
-    } else if (origins.Size() > 1 || origins[1] != face) {
-      state.journal->Report(ZEOKVXJournal::Modification, origins, {face});
+    step.GetJournal()->FindFirsts(face, origins, 0);
+    if (origins.Size() == 0) _Sides[side].journal->ReportCreation({}, face);
+    if (origins.Size() == 0 || (origins.Size() == 1 && origins[1] == face)) continue;
+    _Sides[side].journal->Report(ZEOKVXJournal::Modification, origins, {face});
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Imprints
+
+// An imprint that has nothing in common with the body leaves no trace. What a stopper has in common with it is cut out.
+HRESULT Ext::ImprintBodies() {
+  for (const Side side : {Cut, Fill}) {
+    for (const ImprintBody& imprint : options.sides[side].imprints) {
+      if (Imprint(side, imprint, _Sides[side].pieces) < 0) return E_FAIL;
     }
   }
+  for (const StopperBody& stopper : options.stoppers) {
+    if (Imprint(Cut, {stopper.body, ZEOOrientationUnknown}, _StopperPieces) < 0) return E_FAIL;
+  }
+  return S_OK;
+}
+
+// Closed shells count as what they enclose.
+HRESULT Ext::Imprint(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& pieces) {
+  ZEOBody* volume = imprint.body->GetDimension() == 3 ? imprint.body : nullptr;
+  if (!volume) volume = FillWithMatter(*imprint.body);
+  if (!volume) return ImprintSurface(side, imprint, pieces);
+  const int nbPieces = pieces.Size();
+  if (ImprintVolume(side, *volume, pieces) < 0) return E_FAIL;
+  if (&pieces != &_Sides[side].pieces) return S_OK;
+  _Sides[side].imprintVolumes.Append(volume);
+  if (pieces.Size() == nbPieces) _Sides[side].unusedImprints.Append(volume);
+  return S_OK;
+}
+
+ZEOBody* Ext::FillWithMatter(ZEOBody& shells) {
+  for (const ZEODomain* shell : shells.GetDomains(2)) {
+    if (!static_cast<const ZEOShell&>(*shell).IsClosed()) return nullptr;
+  }
+  ZEOQDPolySubOperator fill(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, topData, &shells);
+  });
+  return TryRunStep(fill, 1.0) == S_OK ? _Working.Add(fill.TakeResult()) : nullptr;
+}
+
+// What lies in the matter is cut out, the rest filled in. The oriented normals of volumes point into the matter, those
+// of surfaces out of it.
+HRESULT Ext::ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces) {
+  const ZEODynSplitType kept = (side == Cut) == _IsVolumic ? ZEOSplitPositiveSideOnly : ZEOSplitNegativeSideOnly;
+  ZEOQDPolySubOperator split(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, &volume, &_BodyToSculpt, kept);
+  });
+  if (!split) return E_FAIL;
+  split->SetSelectionMode(ZEODynRemoveMode);
+  split->DisableSimplifMode();
+  split->DisableOperandsPersistency();
+  split->EnableCopyModeForCutting();
+  if (TryRunStep(split, 1.0) == S_OK) AddPiece(side, split, pieces);
+  return HasBeenInterrupted() ? E_FAIL : S_OK;
+}
+
+// Like a body to sew that needs no connecting body.
+HRESULT Ext::ImprintSurface(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& pieces) {
+  const short sign = side == Cut ? 1 : -1;
+  ZEOQDPolySubOperator trim(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyVolumeByTrimTopOper(&_PolyFactory, topData, _Skin, imprint.body, sign * imprint.orientation,
+                                            -sign * GetSkinOrientation());
+  });
+  if (!trim) return E_FAIL;
+  if (TryRunStep(trim, 1.0) == S_OK) AddPiece(side, trim, pieces);
+  return HasBeenInterrupted() ? E_FAIL : S_OK;
 }

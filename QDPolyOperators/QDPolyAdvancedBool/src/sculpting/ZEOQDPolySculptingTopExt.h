@@ -18,6 +18,9 @@ struct ZEOQDPolySculptingBodyToSew {
   ZEOBody* body = nullptr;
   short orientation = ZEOOrientationUnknown;  // 1 when its oriented normals point out of the matter, else -1
   std::array<ZEOBody*, 2> connecting{};
+
+  // Else only what of it bounds the one volume belongs to the new skin.
+  bool IsSewnAsWhole() const { return connecting[0] && connecting[1]; }
 };
 
 // A volume or surface that cuts out or fills in by itself.
@@ -90,7 +93,6 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   const std::array<short, 2>& GetScarOrientations() const { return _ScarOrientations; }
 
   void Clear() override;
-  void ManageVersioning() override;
   void FinalizeOutputError() override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies) override;
@@ -107,18 +109,16 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
  private:
   // One side of the run.
   struct SideState {
-    ZEOListPtrZEOBody pieces;           // of the volume, from trims and imprints
-    ZEOListPtrZEOCell faces;            // of these, what belongs to the new skin
-    ZEORawCollint orientations;         // there
-    ZEORef<ZEOKVXJournalList> journal;  // from the input bodies to the volume
-    ZEOSetOfPtr sources;                // The input cells of which it has something.
+    ZEOListPtrZEOBody pieces;  // of the volume, from trims and imprints
     ZEOBody* volume = nullptr;
-    ZEOBody* scarPiece = nullptr;  // the faces as a skin
-    ZEOBody* imprintVolume = nullptr;
-    ZEOListPtrZEOBody unusedImprints;  // Volumes that have nothing in common with the body.
+    ZEORef<ZEOKVXJournalList> journal;  // from the faces of the input bodies to those of the volume
+    ZEOBody* scarPiece = nullptr;       // The faces of the volume that belong to the new skin.
+
+    ZEOListPtrZEOBody imprintVolumes;
+    ZEOListPtrZEOBody unusedImprints;  // Those of them that the skin doesn't cut.
   };
-  // What a face of the input bodies is for the result.
-  enum class FaceRole { None, Skin, Stopper, Imprint };
+
+  using Journals = std::vector<ZEOKVXJournalList*>;
 
   // Options
   short GetOutwardOrientation() const;
@@ -126,6 +126,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   void ReadFootprintVariable(const char* text);
   void ReadFootprintAngle(const ZEOUnicodeString& text, bool isForCut, bool isForFill);
   int GetFootprintMode(Side side) const;
+  short GetSkinOrientation() const { return _IsVolumic ? -1 : 1; }
   bool SplitsSkin() const { return options.isSplitMode && options.splitsBodyToSculpt; }
 
   // Record
@@ -147,42 +148,55 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   ZEOBody* TakePieceAround(const ZEOBody& border, ZEOListPtrZEOBody& pieces) const;
   HRESULT PrepareStopper();
   HRESULT Sculpt();
-  void HandOverJournals();
+  void HandOverJournal(Side side);
   HRESULT DivideMatterBodies();
   // Over the next share of the progress.
   HRESULT RunStep(ZEOQDPolySubOperatorBase& step, double share);
+  HRESULT TryRunStep(ZEOQDPolySubOperatorBase& step, double share);
 
-  // What lies between the skin and the bodies to sew
+  // What lies between the skin and the other bodies
   HRESULT ComputeCutAndFillBodies();
   HRESULT TrimSide(const BodyToSew& sewn, Side side, double share);
   HRESULT FailToTrim(ZEOError* taken);
-  void ReportTrimmedFaces(const ZEOListPtrZEOCell& origins, const ZEOListPtrZEOCell& faces);
-  void ReportUnusedCells(ZEOBody& body, const ZEOListPtrZEOCell& origins, const ZEOBody* volume);
-  void TransferSideJournal(Side side, const ZEOKVXJournalList& journal, const ZEOBody& volume);
+  HRESULT ImprintBodies();
+  HRESULT Imprint(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& pieces);
+  ZEOBody* FillWithMatter(ZEOBody& shells);
+  HRESULT ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces);
+  HRESULT ImprintSurface(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& pieces);
+  void AddPiece(Side side, ZEOQDPolySubOperatorBase& step, ZEOListPtrZEOBody& pieces);
 
   // The volume of a side, and its part of the new skin
   HRESULT BuildSideBody(Side side);
-  void FollowSideFaces(Side side);
-  void ReportUnusedInputs(Side side);
+  HRESULT AddToVolume(Side side, ZEOListPtrZEOBody pieces);
+  HRESULT RemoveFromVolume(Side side, ZEOBody& body);
+  HRESULT AddUnusedImprints(Side side);
   HRESULT BuildScarBody(Side side);
+  bool IsOfNewSkin(const ZEOListPtrZEOGeometry& origins) const;
+  HRESULT CleanScarPiece(Side side);
   void ReportScarEdges(Side side);
+  void ReportUnusedInputs();
 
   // The result
   HRESULT JoinBodiesToSew();
   HRESULT BuildResultBody();
-  HRESULT JoinScarPieces(ZEOBody*& sewn, ZEOBody*& seam);
+  HRESULT CombineVolumes();
+  void ReportCombination(Side side, const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
+  ZEOBody* SewNewSkin();
   ZEOBody* SplitSkin(ZEOBody& seam);
+  ZEOBody* JoinBodies(const ZEOListPtrZEOBody& bodies, bool isVolume, const Journals& journals);
+  void TakeScar(ZEOBody& seam, bool isTurned);
 
   // Cells and journals
-  HRESULT MakeBodiesCompatible(const ZEOListPtrZEOBody& bodies, ZEOBody*& combined, ZEOKVXJournalList& journal);
+  ZEOBody* MakeBodiesCompatible(const ZEOListPtrZEOBody& bodies, ZEOKVXJournalList& journal);
   ZEOListPtrZEOCell GetBorderEdges(ZEOBody& body);
   ZEOListPtrZEOGeometry CollectCells(ZEOBody& body);
-  FaceRole GetFaceRole(const ZEOCell& face) const;
-  std::vector<ZEOKVXJournalList*> GetRunJournals();
-  std::vector<ZEOKVXJournalList*> GetSkinJournals();
+  ZEOListPtrZEOBody GetInputs() const;
+  // They follow the cells of the result, and those that only divide matter bodies.
+  Journals GetJournals(bool isInResult);
+  // The same for the new skin, with that of the seam.
+  Journals GetSkinJournals();
 
   ZEOBody& _BodyToSculpt;
-  bool _CombinesSafely = false;
 
   // Of the run.
   bool _IsVolumic = false;  // The body to sculpt is a volume, and the skin its shells.
@@ -191,11 +205,10 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   ZEOBody* _BodyToSew = nullptr;  // all that become part of the skin as they are
   ZEOBody* _Stopper = nullptr;
   double _AnchoringLength = 0.0;             // the greatest of the stoppers
+  ZEOListPtrZEOBody _StopperPieces;          // cut out as well
+  ZEOSetOfPtr _UsedCells;                    // of the input bodies, in the new skin
   ZEOBody* _PartitioningBody = nullptr;      // divides the matter bodies; the result unless set
-  ZEORef<ZEOKVXJournalList> _MatterJournal;  // what happens to the skin when only matter bodies are split
-  ZEOSetOfPtr _NewFaces;                     // Of the volumes, those that come from no input.
-  ZEOListPtrZEOGeometry _DeletedCells;
-  ZEOListPtrZEOCell _ScarEdges;
+  ZEORef<ZEOKVXJournalList> _MatterJournal;  // how it was made
   double _Progress = 0.0;
 
   // Results

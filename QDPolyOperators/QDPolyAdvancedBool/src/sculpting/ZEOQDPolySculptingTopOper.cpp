@@ -18,13 +18,13 @@ Ext::ZEOQDPolySculptingTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topD
   if (ZEOQDPolyVariables::SculptingMinimization) ReadFootprintVariable(ZEOQDPolyVariables::SculptingMinimization);
 }
 
-// That of the tool, else of the first body to sew that has one.
+// That of the tool, else of the first body to sew that has one. Imprints alone are turned as if it was 1.
 short Ext::GetOutwardOrientation() const {
   if (options.tool.orientation != ZEOOrientationUnknown) return options.tool.orientation;
   for (const BodyToSew& sewn : options.bodiesToSew) {
     if (sewn.orientation != ZEOOrientationUnknown) return sewn.orientation;
   }
-  return ZEOOrientationUnknown;
+  return 1;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

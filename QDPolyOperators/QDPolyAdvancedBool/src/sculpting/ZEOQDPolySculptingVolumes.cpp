@@ -1,135 +1,170 @@
 // Sculpting: the volume of a side, and the part of the new skin that comes from it.
 
-#include <tuple>
+#include <algorithm>
 
 #include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolySculptingTopExt.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyBodyBooleanTopOper.h"
 
 using Ext = ZEOQDPolySculptingTopExt;
 
+// What is imprinted on the other side is not part of this one.
 HRESULT Ext::BuildSideBody(Side side) {
   SideState& state = _Sides[side];
-  if (state.pieces.Size() == 1) state.volume = state.pieces[1];
-  if (state.pieces.Size() > 1 && MakeBodiesCompatible(state.pieces, state.volume, *state.journal) < 0) return E_FAIL;
-  if (state.volume) FollowSideFaces(side);
-  ReportUnusedInputs(side);
-  state.journal->Tass();
+  if (AddToVolume(side, state.pieces) < 0) return E_FAIL;
+  for (ZEOBody* imprint : _Sides[side == Cut ? Fill : Cut].imprintVolumes) {
+    if (state.volume && RemoveFromVolume(side, *imprint) < 0) return E_FAIL;
+  }
+  if (AddUnusedImprints(side) < 0) return E_FAIL;
+  return side == Cut ? AddToVolume(side, _StopperPieces) : S_OK;
+}
+
+HRESULT Ext::AddToVolume(Side side, ZEOListPtrZEOBody pieces) {
+  SideState& state = _Sides[side];
+  if (pieces.Size() == 0) return S_OK;
+  if (state.volume) pieces.Append(state.volume);
+  state.volume = pieces.Size() == 1 ? pieces[1] : MakeBodiesCompatible(pieces, *state.journal);
+  return state.volume ? S_OK : E_FAIL;
+}
+
+HRESULT Ext::RemoveFromVolume(Side side, ZEOBody& body) {
+  SideState& state = _Sides[side];
+  ZEOQDPolySubOperator remove(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, ZEOBoolRemoval, state.volume, &body);
+  });
+  if (RunStep(remove, 1.0) < 0) return E_FAIL;
+  state.journal->InsertCopy(*remove.GetJournal());
+  state.volume = _Working.Add(remove.TakeResult());
   return S_OK;
 }
 
-// The faces become those that are left of them around the volume, all turned as the new skin.
-void Ext::FollowSideFaces(Side side) {
+// Volumes inside the matter, or apart from it, count only where they change the others.
+HRESULT Ext::AddUnusedImprints(Side side) {
   SideState& state = _Sides[side];
-  const int sign = side == Cut ? GetOutwardOrientation() : -GetOutwardOrientation();
-  ZEOMapOfPtrToInt outer;
-  ZEOSetOfPtr ofVoids;
-  for (const ZEOCell* volume : state.volume->GetCells(3)) {
-    for (const auto& [shell, location] : volume->GetLocatedDomains()) {
-      for (const auto& [face, orientation] : shell->GetOrientedCells()) {
-        if (location == ZEOLocationVoid) ofVoids.Insert(face);
-        if (location != ZEOLocationVoid) outer.Insert(face, orientation);
-      }
-    }
+  if (state.unusedImprints.Size() == 0 || !state.volume) return S_OK;
+  ZEOListPtrZEOBody pieces = state.unusedImprints;
+  pieces.Append(state.volume);
+  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  ZEOBody* combined = MakeBodiesCompatible(pieces, *journal);
+  if (!combined) return E_FAIL;
+  bool isChanged = false;
+  for (const ZEOKVXJournal* item = journal->Next(nullptr); item; item = journal->Next(item)) {
+    isChanged = isChanged || item->GetType() == ZEOKVXJournal::Modification;
   }
-  const ZEOListPtrZEOCell former = std::exchange(state.faces, {});
-  ZEOSetOfPtr kept;
-  for (ZEOCell* face : former) {
-    ZEOListPtrZEOGeometry images, found;
-    state.journal->FindLasts(face, images, 0);
-    if (images.Size() == 0) _DeletedCells.Append(face);
-    for (ZEOGeometry* image : images) {
-      auto* cell = ZEOKVXCast<ZEOCell>(image);
-      if (!cell || cell->GetDimension() != 2) continue;
-      if (ofVoids.Contains(cell)) _DeletedCells.Append(cell);
-      if (!outer.Contains(cell)) continue;
-      found.Append(cell);
-      if (kept.Insert(cell) != S_OK) continue;
-      state.faces.Append(cell);
-      state.orientations.Append(sign * outer.Get(cell));
-    }
-    if (found.Size() == 0 || found.Locate(face)) continue;
-    for (ZEOKVXJournalList* journal : GetSkinJournals()) journal->Report(ZEOKVXJournal::Modification, {face}, found);
-  }
-}
-
-// Whatever of the inputs is not in the volume is deleted there.
-void Ext::ReportUnusedInputs(Side side) {
-  ZEOListPtrZEOGeometry unused;
-  const auto collect = [&](ZEOBody* body) {
-    if (!body) return;
-    for (ZEOGeometry* cell : CollectCells(*body)) {
-      if (!_Sides[side].sources.Contains(cell)) unused.Append(cell);
-    }
-  };
-  collect(_Skin);
-  for (const BodyToSew& sewn : _BodiesToSew) {
-    collect(sewn.body);
-    collect(sewn.connecting[side]);
-  }
-  if (unused.Size() > 0) _Sides[side].journal->ReportDeletion(unused);
+  if (!isChanged) return S_OK;
+  state.journal->InsertCopy(*journal);
+  state.volume = combined;
+  return S_OK;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// The scar
+// The new skin
 
+// Made of the outer faces of the volume that lie neither on the old skin nor on a body that is sewn as a whole. They
+// are turned as the bodies to sew.
 HRESULT Ext::BuildScarBody(Side side) {
   SideState& state = _Sides[side];
-  if (state.faces.Size() == 0) return S_OK;
-  state.scarPiece = _Working.Add(CreateBodyFromListOfCells(state.faces, &state.orientations));
-  if (!state.scarPiece) return S_OK;
+  if (!state.volume) return S_OK;
+  const int sign = (side == Cut ? 1 : -1) * GetOutwardOrientation();
+  ZEOListPtrZEOCell faces;
+  ZEORawCollint orientations;
+  for (const ZEOCell* volume : state.volume->GetCells(3)) {
+    for (const auto& [shell, location] : volume->GetLocatedDomains()) {
+      for (const auto& [face, orientation] : shell->GetOrientedCells()) {
+        ZEOListPtrZEOGeometry origins;
+        state.journal->FindFirsts(face, origins, 0);
+        if (location != ZEOLocationOuter || !IsOfNewSkin(origins)) continue;
+        faces.Append(face);
+        orientations.Append(sign * orientation);
+        for (const ZEOGeometry* origin : origins) _UsedCells.Insert(origin);
+        if (origins.Locate(face)) continue;
+        for (ZEOKVXJournalList* journal : GetJournals(!SplitsSkin())) {
+          if (origins.Size() > 0) journal->Report(ZEOKVXJournal::Modification, origins, {face});
+          if (origins.Size() == 0) journal->ReportCreation({}, face);
+        }
+      }
+    }
+  }
+  if (faces.Size() == 0) return S_OK;
+  state.scarPiece = _Working.Add(CreateBodyFromListOfCells(faces, &orientations));
+  if (!state.scarPiece) return E_FAIL;
   ReportScarEdges(side);
+  return CleanScarPiece(side);
+}
 
-  // Edges and vertices inside its faces were needed in the volume only.
+bool Ext::IsOfNewSkin(const ZEOListPtrZEOGeometry& origins) const {
+  ZEOListPtrZEOBody others = {_Skin};
+  for (const BodyToSew& sewn : _BodiesToSew) {
+    if (sewn.IsSewnAsWhole()) others.Append(sewn.body);
+  }
+  return std::ranges::none_of(origins, [&](const ZEOGeometry* origin) {
+    const auto* face = ZEOKVXCast<ZEOCell>(origin);
+    return face && std::ranges::any_of(others, [&](const ZEOBody* body) { return body->IsHolding(*face); });
+  });
+}
+
+// Edges and vertices inside its faces were needed in the volume only.
+HRESULT Ext::CleanScarPiece(Side side) {
+  ZEOBody*& piece = _Sides[side].scarPiece;
   ZEOBody* cleaned = nullptr;
   ZEOListPtrZEODomain removed;
   ZEOMapOfPtrToPtr originals;
-  ZEOQDPolyFullCellInBodyTools tools(*state.scarPiece, GetSoftwareConfiguration());
-  if (!tools.CleanFullCellsInBody(cleaned, removed, originals) || !cleaned || cleaned == state.scarPiece) return S_OK;
+  ZEOQDPolyFullCellInBodyTools tools(*piece, GetSoftwareConfiguration());
+  if (!tools.CleanFullCellsInBody(cleaned, removed, originals) || !cleaned || cleaned == piece) return S_OK;
+  piece = _Working.Add(cleaned);
   for (ZEOMapOfPtrToPtr::Iterator it(originals); !it.End(); ++it) {
     auto *made = static_cast<ZEOCell*>(it.GetKey()), *original = static_cast<ZEOCell*>(it.GetData());
-    if (!original) continue;
-    for (ZEOKVXJournalList* journal : GetRunJournals()) {
-      journal->Report(ZEOKVXJournal::Modification, {original}, {made});
+    for (ZEOKVXJournalList* journal : GetJournals(!SplitsSkin())) {
+      if (original) journal->Report(ZEOKVXJournal::Modification, {original}, {made});
     }
   }
-  state.scarPiece = _Working.Add(cleaned);
   return S_OK;
 }
 
 // Where the new skin ends on the old one, its edges come from the faces that meet there.
 void Ext::ReportScarEdges(Side side) {
   const SideState& state = _Sides[side];
-  ZEOSetOfPtr sewn;
-  for (const BodyToSew& body : _BodiesToSew) {
-    for (const ZEOCell* edge : GetBorderEdges(*body.body)) sewn.Insert(edge);
-  }
   for (ZEOCell* edge : GetBorderEdges(*state.scarPiece)) {
     ZEOListPtrZEOCell neighbours;
-    if (state.volume) edge->GetBoundedCells(*state.volume, neighbours, 2);
-    bool isOnSkin = false, isOnSewn = false;
+    edge->GetBoundedCells(*state.volume, neighbours, 2);
+    bool isOnSkin = false;
     ZEOListPtrZEOGeometry sources;
     for (const ZEOCell* face : neighbours) {
       ZEOListPtrZEOGeometry origins;
       state.journal->FindFirsts(face, origins, 0);
-      for (ZEOGeometry* origin : origins) {
+      sources.Append(origins);
+      for (const ZEOGeometry* origin : origins) {
         const auto* cell = ZEOKVXCast<ZEOCell>(origin);
-        if (!cell || _NewFaces.Contains(cell)) continue;
-        sources.Append(origin);
-        if (GetFaceRole(*cell) == FaceRole::Skin) {
-          isOnSkin = true;
-        } else if (sewn.Contains(edge) || cell->GetCells(1).Locate(edge)) {
-          isOnSewn = true;
-        }
+        isOnSkin = isOnSkin || (cell && _Skin->IsHolding(*cell));
       }
     }
-    const bool isReported = SplitsSkin() ? !_IsVolumic && isOnSkin : isOnSkin || !isOnSewn;
-    for (ZEOKVXJournalList* journal : GetRunJournals()) {
-      if (isReported) journal->ReportCreation(sources, edge);
-    }
-    if (!isOnSkin || !options.scar.isMade || !options.scar.journal) continue;
-    _ScarEdges.Append(edge);
-    options.scar.journal->ReportCreation(sources, edge);
+    if (!isOnSkin) continue;
+    for (ZEOKVXJournalList* journal : GetJournals(!SplitsSkin() || !_IsVolumic)) journal->ReportCreation(sources, edge);
+    if (options.scar.journal) options.scar.journal->ReportCreation(sources, edge);
   }
+}
+
+// Nothing of these cells is in the result.
+void Ext::ReportUnusedInputs() {
+  ZEOSetOfPtr inResult;
+  for (const BodyToSew& sewn : _BodiesToSew) {
+    if (sewn.IsSewnAsWhole() && !SplitsSkin()) inResult.Insert(sewn.body);
+  }
+  ZEOListPtrZEOGeometry unused;
+  for (ZEOBody* body : GetInputs()) {
+    if (body == &_BodyToSculpt || inResult.Contains(body)) continue;
+    for (ZEOGeometry* cell : CollectCells(*body)) {
+      const auto isHolding = [&](const ZEOBody* piece) {
+        return piece && piece->IsHolding(static_cast<const ZEOCell&>(*cell));
+      };
+      if (_UsedCells.Contains(cell) || isHolding(_Sides[Cut].scarPiece) || isHolding(_Sides[Fill].scarPiece)) continue;
+      unused.Append(cell);
+    }
+  }
+  if (unused.Size() == 0) return;
+  for (ZEOKVXJournalList* journal : GetJournals(true)) journal->ReportDeletion(unused);
 }
