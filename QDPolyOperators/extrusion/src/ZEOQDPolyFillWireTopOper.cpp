@@ -64,6 +64,7 @@ class ZEOQDPolyFillWireTopExt : public ZEOQDPolyOperTopExt {
   };
 
   Wires PrepareWires(const ZEOListPtrZEOBody& bodies, double start, double end, ZEOQDPolyWorkingObjects& working);
+  static int CountOpenWires(const ZEOBody& body);
   ZEOBody* JoinBodies(const ZEOListPtrZEOBody& bodies, double start, double end, ZEOQDPolyWorkingObjects& working);
   static void ReportJoinedEdges(const ZEOBody& joined, const ZEOKVXJournalList& joining, ZEOKVXJournalList& journal);
   ZEOBody* CloseWires(ZEOBody& body, ZEOQDPolyWorkingObjects& working);
@@ -112,7 +113,8 @@ Ext::Wires Ext::PrepareWires(const ZEOListPtrZEOBody& bodies, double start, doub
                              ZEOQDPolyWorkingObjects& working) {
   Wires wires;
   if (bodies.Size() == 0) return wires;
-  ZEOBody* body = bodies.Size() == 1 ? bodies[1] : JoinBodies(bodies, start, end, working);
+  ZEOBody* body =
+      bodies.Size() == 1 && CountOpenWires(*bodies[1]) < 2 ? bodies[1] : JoinBodies(bodies, start, end, working);
   if (body) body = CloseWires(*body, working);
   if (!body) return wires;
   for (ZEODomain* domain : body->GetDomains(1)) {
@@ -122,6 +124,14 @@ Ext::Wires Ext::PrepareWires(const ZEOListPtrZEOBody& bodies, double start, doub
   }
   wires.body = body;
   return wires;
+}
+
+// Several may close each other.
+int Ext::CountOpenWires(const ZEOBody& body) {
+  return static_cast<int>(std::ranges::count_if(body.GetDomains(1), [](ZEODomain* domain) {
+    const auto* wire = ZEOKVXCast<ZEOWire>(domain);
+    return wire && !wire->IsClosed();
+  }));
 }
 
 ZEOBody* Ext::JoinBodies(const ZEOListPtrZEOBody& bodies, double start, double end, ZEOQDPolyWorkingObjects& working) {

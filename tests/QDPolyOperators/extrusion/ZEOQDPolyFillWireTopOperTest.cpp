@@ -63,6 +63,16 @@ TEST_F(FillWire, ClosesOpenWires) {
   ZEOBody* result = Fill({open});
   EXPECT_EQ(DescribeFaces(result), "6");
   EXPECT_EQ(GetSense(*result, Up), 1);
+  // Two of one body that close each other.
+  for (const Points& other : {Points{{3, 4, 0}, {0, 4, 0}, {0, 0, 0}}, {{0, 0, 0}, {0, 4, 0}, {3, 4, 0}}}) {
+    for (const bool keepsEdges : {false, true}) {
+      ZEOQDPolyFillWireTopOper* fill = Create({MakeWires({{{0, 0, 0}, {3, 0, 0}, {3, 4, 0}}, other})});
+      if (keepsEdges) fill->EnableKeepEdges();
+      result = Run(fill);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(DescribeFaces(result), "12");
+    }
+  }
   // A straight wire bounds nothing, and neither does a point.
   EXPECT_FALSE(Fill({MakeWires({{{0, 0, 0}, {3, 0, 0}}})}));
   EXPECT_TRUE(error);
