@@ -2,9 +2,12 @@
 
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "framework/ZEOQDPolyBodyBasicEngine.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
 
 class ZEOKVXJournalList;
+class ZEOLump;
 
 // Makes the volumes smaller that a skin and its extension enclose: what doesn't stand along the draft direction on
 // faces to keep goes. Construct, set, compute once, destroy.
@@ -15,7 +18,7 @@ class ZEO_OPERATORS_API ZEOQDPolyTrimVolumeMinimization : public ZEOQDPolyBodyBa
                                   const ZEOMathDirection& draftDirection, unsigned char positiveDraft);
   ~ZEOQDPolyTrimVolumeMinimization() override;
 
-  // Angles in degrees. Without this one nothing is cut where faces to keep end.
+  // Angles are in degrees and count from 0 to 87.5. Without this one nothing is cut where faces to keep end.
   void SetDraftAngle(double angle);
   // Also cuts off what hangs out between faces to keep.
   void SetFullMinimizationBehavior(unsigned char full, double angle);
@@ -35,14 +38,30 @@ class ZEO_OPERATORS_API ZEOQDPolyTrimVolumeMinimization : public ZEOQDPolyBodyBa
   ZEOBody* Compute(ZEOKVXJournalList* journal);
 
  private:
+  friend class ZEOQDPolyTrimVolumeCutters;
+
   struct Options {
+    ZEOMathDirection draftDirection;
+    int draftSide = 1;
     double draftAngle = 0, fullDraftAngle = 0, minLength = 0;
     bool hasDraftAngle = false, hasMinLength = false, isFull = false, hasReverseSlope = false, dropsClashes = false;
     ZEOListPtrZEOCell facesToKeep, facesToMinimize, minimFaces, stopperFaces;
     ZEORawColldouble anchoringLengths;
   };
+  enum FaceCategory { NoCategory, ToMinimize, Minim, ToKeep, OfStopper };
+  struct Division;
 
-  const ZEOMathDirection _DraftDirection;
-  const int _DraftSide;
+  void PrepareCategories();
+  HRESULT MinimizeLump(ZEOLump& lump, double start, double end, ZEOKVXJournalList* journal,
+                       ZEOListPtrZEODomain& domains);
+  ZEOListPtrZEOCell SelectVolumes(const Division& division) const;
+  HRESULT SecondMinimization(const Division& division, ZEOListPtrZEOCell& volumes, ZEOKVXJournalList& journal);
+  static bool DividesCommonFaces(const ZEOBody& minimized, const ZEOListPtrZEOCell& others,
+                                 const ZEOKVXJournalList& journal);
+  void ReportReduction(const Division& division, const ZEOKVXJournalList& secondJournal,
+                       const ZEOListPtrZEODomain& reduced, ZEOKVXJournalList& journal) const;
+
   Options _Options;
+  ZEOMapOfPtrToInt _CategoryOfFace;
+  ZEOQDPolyWorkingObjects _CreatedBodies;
 };

@@ -8,9 +8,11 @@ class ZEOGeoFactory;
 class ZEOGeoPolyBody;
 class ZEOMathAdvancedBox;
 class ZEOMathDirection;
+class ZEOMathPlane;
 class ZEOPolyBody;
 class ZEOSoftwareConfiguration;
 class ZEOTopData;
+struct ZEOSurLimits;
 
 // Conversions and measures in one call each. Results belong to the caller; whatever goes wrong gives null.
 class ZEO_OPERATORS_API ZEOQDPolyOperUtil {
@@ -18,6 +20,9 @@ class ZEO_OPERATORS_API ZEOQDPolyOperUtil {
   // The type is what the journal of the top data calls the way from a cell to its image.
   static ZEOBody* ConvertExactBodyToPolyBody(ZEOGeoFactory* factory, ZEOTopData& topData, ZEOBody* body,
                                              ZEOKVXJournal::Type journalType);
+  // A rectangle on a plane, with its limits there, that faces as the plane does.
+  static ZEOBody* CreatePolyRectangle(ZEOGeoFactory* factory, ZEOTopData& topData, const ZEOMathPlane& plane,
+                                      const ZEOSurLimits& limits);
   // Of wires and lone vertices. The list gets all that the journal names as new.
   static ZEOBody* ConvertPolyBodyToExactBody(ZEOGeoFactory* factory, ZEOTopData& topData, ZEOBody* body,
                                              ZEOKVXJournal::Type journalType, ZEOListPtrZEOGeometry* created = nullptr);

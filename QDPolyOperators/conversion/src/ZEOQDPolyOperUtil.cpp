@@ -3,12 +3,16 @@
 #include <memory>
 
 #include "QDPolyBodyServices/ZEOQDPolyEvalTopoOriVsDir.h"
+#include "ZEOGeometricObjects/ZEOCrvParam.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "conversion/ZEOConvertBodyToGeoPolyBody.h"
 #include "conversion/ZEOGeoPolyBodyBuilder.h"
 #include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
 #include "public/ZEOAdvancedBoundingBoxOper.h"
 #include "public/ZEOConverterPolyToExactBody.h"
 #include "public/ZEOConverterToPolyhedralBody.h"
@@ -21,6 +25,16 @@ ZEOBody* ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(ZEOGeoFactory* factory, Z
   converter->SetJournalType(journalType);
   converter.Run();
   return converter.TakeResult();
+}
+
+ZEOBody* ZEOQDPolyOperUtil::CreatePolyRectangle(ZEOGeoFactory* factory, ZEOTopData& topData, const ZEOMathPlane& plane,
+                                                const ZEOSurLimits& limits) {
+  ZEOQDPolyWorkingObjects working;
+  ZEOPlane* surface = working.Add(factory->CreatePlane(plane));
+  const ZEORef<ZEOIPQDTopOperator> skin(ZEOPQDCreateSkin(factory, nullptr, surface, limits));
+  if (!skin || skin->Run() != 0) return nullptr;
+  ZEOBody* exact = working.Add(skin->GetResult());
+  return ConvertExactBodyToPolyBody(factory, topData, exact, ZEOKVXJournal::Modification);
 }
 
 ZEOBody* ZEOQDPolyOperUtil::ConvertPolyBodyToExactBody(ZEOGeoFactory* factory, ZEOTopData& topData, ZEOBody* body,

@@ -6,12 +6,9 @@
 #include "QDPolyBodyServices/ZEOQDPolyReach.h"
 #include "ZEOGeometricObjects/ZEOCrvParam.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
-#include "ZEOQDOperatorsInterfaces/ZEOIPQDTopOperator.h"
 #include "ZEOQDPolyPadPocketTopExt.h"
 #include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -127,12 +124,6 @@ ZEOBody* Ext::MakeRectangle(ZEOQDPolyWorkingObjects& working, const ZEOMathPlane
     limits = {std::min(limits.umin, u - margin), std::max(limits.umax, u + margin), std::min(limits.vmin, v - margin),
               std::max(limits.vmax, v + margin)};
   }
-  ZEOPlane* surface = working.Add(_PolyFactory.CreatePlane(plane));
-  const ZEORef<ZEOIPQDTopOperator> skin(ZEOPQDCreateSkin(&_PolyFactory, nullptr, surface, limits));
-  ZEOBody* exact = nullptr;
-  ZEORef<ZEOError> error;
-  if (!skin || RunOperAndGetResult(*skin, exact, error.Out(), 0) != S_OK) return nullptr;
-  working.Add(exact);
-  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-  return Convert(working, *exact, ZEOKVXJournal::Modification, *journal);
+  ZEOTopData topData(GetSoftwareConfiguration());
+  return working.Add(ZEOQDPolyOperUtil::CreatePolyRectangle(&_PolyFactory, topData, plane, limits));
 }

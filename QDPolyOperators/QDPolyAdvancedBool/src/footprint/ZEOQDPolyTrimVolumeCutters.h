@@ -1,0 +1,114 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "QDPolyAdvancedBool/ZEOQDPolyTrimVolumeMinimization.h"
+#include "WireDatasForStopMinim.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+
+class ZEODomain;
+class ZEOWire;
+
+// Raises the bodies along the draft direction that divide one lump into what is needed and what is not. They go with
+// this object.
+//
+// They stand where the border of the faces to minimise leaves the faces to keep (…RunEnds), where it hangs out between
+// them (…Overhangs), or, with stoppers, where it passes one (…Stoppers).
+class ZEOQDPolyTrimVolumeCutters : public ZEOQDPolyBodyBasicEngine {
+ public:
+  using Owner = ZEOQDPolyTrimVolumeMinimization;
+  ZEOQDPolyTrimVolumeCutters(const Owner& owner, ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration);
+
+  // A plane, or two that meet.
+  struct CuttingBody {
+    ZEOBody* body = nullptr;
+    bool isReentrant = false;  // a border wire also comes back through it the other way
+  };
+  // None when the lump, alone in a body, stays as it is.
+  std::vector<CuttingBody> AnalyzeLumpToMinimize(const ZEOBody& lump);
+  // Border wires of its faces to minimise that touch no face to keep.
+  int GetNbWiresWithoutRun() const { return _NbWiresWithoutRun; }
+
+ private:
+  using Wire = WireDatasForStopMinim;
+  using Run = WireDatasForStopMinim::Run;
+  using Station = WireDatasForStopMinim::Station;
+
+  HRESULT CreatePlanarBodiesCuttingShell(ZEOBody& shells, ZEODomain& shell);
+  HRESULT PrepareBoundaryToAnalyze(const ZEOWire& wire, Wire& datas) const;
+  HRESULT PrepareEdge(const ZEOEdge& edge, Wire::Edge& datas) const;
+
+  // Through the point along the draft direction, tilted by the angle. The normal is the first direction x the draft
+  // direction, times the draft side and the sense in which the wire is followed.
+  ZEOMathPlane MakeDraftPlane(const ZEOMathPoint& origin, const ZEOMathDirection& first, int sense, double angle) const;
+  // As much of such a plane as the lump is high, between two places along its first direction.
+  ZEOBody* CreateWall(const ZEOMathPlane& plane, double from, double to);
+  // Null adds nothing.
+  void AddCuttingBody(ZEOBody* body, bool isReentrant = false) {
+    if (body) _CuttingBodies.push_back({body, isReentrant});
+  }
+  // The farther one of both along the first direction.
+  static double GetReach(const ZEOMathPlane& plane, const ZEOMathPoint& first, const ZEOMathPoint& second);
+  double GetHeight(const ZEOMathPoint& point) const { return ZEOMathVector(point) * _Options.draftDirection; }
+  // Across the draft direction.
+  ZEOMathVector GetLevelPart(const ZEOMathVector& vector) const;
+  // By which walls are larger than they need to be.
+  double GetMargin() const;
+
+  // Run ends
+  struct RunEndPlane : CuttingBody {
+    ZEOMathPlane plane;
+  };
+  struct RunEndPass;
+  void CreatePlanarBodiesCuttingShellBoundaryFromRef(const Wire& wire);
+  std::vector<RunEndPlane> CreateCuttingBodiesFromVertices(const Wire& wire, const std::vector<Run>& runs, int sense);
+  ZEOMathVector GetRunDirection(const Wire& wire, const Run& run, int sense) const;
+  double MeasureRunEnd(const Wire& wire, const std::vector<Run>& runs, int run, const ZEOMathPlane& plane,
+                       RunEndPass& pass) const;
+  void CloseGap(const RunEndPlane& before, const RunEndPlane& behind);
+  bool IsOnPlane(const ZEOBody& wall, const ZEOMathPlane& plane) const;
+
+  // Overhangs
+
+  // Where somebody is who goes along faces to minimise.
+  struct OverhangWalk {
+    OverhangWalk(int sense, int sign) : sense(sense), sign(sign) {}
+
+    const int sense;
+    int sign;                           // turns the normals of the face into the matter; 0 when it has to be found
+    ZEOMathVector away;                 // from the faces to keep
+    const ZEOFace* face = nullptr;      // at his side
+    std::optional<ZEOMathPlane> plane;  // across the way, upright on that face
+    double steepness = 0;               // of that face at the end of its edge
+  };
+  void CreateAdditionalCuttingBodies(const Wire& wire, const std::vector<Run>& runs);
+  void CutOverhangs(const std::vector<Station>& way, int sense, const ZEOMathVector& runDirection,
+                    const ReferenceWire& reference);
+  bool MovePlane(OverhangWalk& walk, const Station& station) const;
+  int GetTurn(const ZEOMathPlane& plane, const std::vector<Station>& way, std::size_t i) const;
+  ZEOMathVector GetWayFrom(const ReferenceWire& reference, const ZEOMathPoint& point,
+                           const ZEOMathVector& otherwise) const;
+
+  // Stoppers
+  void CreatePlanarBodiesStoppingShellBoundary2(const std::vector<Wire>& wires);
+  void CreatePlanarBodiesStoppingShellBoundary(const std::vector<Wire>& wires);
+  double GetLengthBehindStoppers() const { return 1.2 * _Box.GetLow().DistanceTo(_Box.GetHigh()); }
+  std::vector<int> TypeStopperEdges(const Wire& wire, const ReferenceWire& reference) const;
+  int TypeStopperEdge(const ReferenceWire::Projection& start, const ReferenceWire::Projection& end, double along) const;
+  void StopBehind(const Wire& wire, const Run& run, const std::vector<int>& typing, const ReferenceWire& reference);
+  void CreatePlanarBody(const Wire& wire, int vertex, int sense, const ReferenceWire& reference);
+  std::optional<ZEOMathPoint> CreateTranslatePtOnWire(const Wire& wire, int vertex, int sense,
+                                                      const ZEOMathPlane& plane, double anchoringLength) const;
+
+  const Owner::Options& _Options;
+  const ZEOMapOfPtrToInt& _CategoryOfFace;
+  const ZEOMathVector _Up;  // the draft direction on the draft side
+  ZEOMapOfPtrToInt _PositionOfStopperFace;
+  ZEOMapOfPtrToInt _OrientationInLump;  // of the faces to minimise
+  ZEOMathBox _Box;                      // of the lump, with z along the draft direction
+  int _NbWiresWithoutRun = 0;
+  std::vector<CuttingBody> _CuttingBodies;
+  ZEOQDPolyWorkingObjects _CreatedBodies;
+};

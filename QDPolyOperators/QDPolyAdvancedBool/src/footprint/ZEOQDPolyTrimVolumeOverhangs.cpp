@@ -1,0 +1,102 @@
+// Planes where a border wire, seen along the draft direction, turns back between two stretches along faces to keep:
+// what hangs out behind them goes.
+
+#include <optional>
+
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOQDPolyTrimVolumeCutters.h"
+
+using Cutters = ZEOQDPolyTrimVolumeCutters;
+
+void Cutters::CreateAdditionalCuttingBodies(const Wire& wire, const std::vector<Run>& runs) {
+  const ReferenceWire reference(wire, _Options.minLength);
+  for (int run = 0; run < std::ssize(runs); ++run) {
+    const Run gap = wire.GetGapBehind(runs, run);
+    const Run& next = runs[(run + 1) % runs.size()];
+    CutOverhangs(wire.GetWay(gap.first, gap.count, 1), 1, GetRunDirection(wire, runs[run], 1), reference);
+    CutOverhangs(wire.GetWay(gap.GetEnd(), gap.count, -1), -1, GetRunDirection(wire, next, -1), reference);
+  }
+}
+
+void Cutters::CutOverhangs(const std::vector<Station>& way, int sense, const ZEOMathVector& runDirection,
+                           const ReferenceWire& reference) {
+  OverhangWalk walk(sense, _Options.hasReverseSlope ? 0 : 1);
+  for (std::size_t i = 1; i + 1 < way.size(); ++i) {
+    const Station& station = way[i];
+    if (station.edge->kind == Wire::Kind::Minim) {
+      walk.plane.reset();
+      walk.steepness = 0;
+      walk.face = nullptr;
+      continue;
+    }
+    if (_Options.hasReverseSlope && station.edge->face != walk.face) {
+      walk.sign = 0;
+      if (walk.face) {
+        walk.away = GetWayFrom(reference, station.GetPoint(), walk.away);
+      } else {
+        walk.away = ZEOMathDirection(runDirection ^ _Up);
+      }
+    }
+    walk.face = station.edge->face;
+    if (!MovePlane(walk, station) || station.isLast || GetTurn(*walk.plane, way, i) <= 0) continue;
+
+    const ZEOMathPlane plane = *walk.plane;
+    walk.plane.reset();
+    const double near = _Tolerance.ResolutionForLengthTest();
+    std::size_t back = i + 2;
+    while (back < way.size() && (way[back].isFirst || plane.GetSignedDistance(way[back].GetPoint()) < -near)) ++back;
+    if (back == way.size()) continue;
+    const double reach = GetReach(plane, way[back - 1].GetPoint(), way[back].GetPoint());
+    if (reach <= near) continue;
+    AddCuttingBody(CreateWall(plane, -10 * GetMargin(), 1.2 * (reach + GetMargin())));
+    if (way[back].edge->face != walk.face) {
+      walk.face = way[back].edge->face;
+      walk.sign = 0;
+      walk.away = GetWayFrom(reference, way[back - 1].GetPoint(), walk.away);
+    }
+    i = back - 1;  // The walk goes on where the wire came back.
+  }
+}
+
+// Lays the plane across the way at that point. No without a plane: on level ground no direction is better than another.
+bool Cutters::MovePlane(OverhangWalk& walk, const Station& station) const {
+  const double near = _Tolerance.ResolutionForLengthTest(), nothing = _Tolerance.EpsgForRelativeTest();
+  const ZEOMathVector& normal = station.GetNormal();
+  if (walk.sign == 0) walk.sign = normal * walk.away > near ? -1 : normal * walk.away < -near ? 1 : 0;
+
+  ZEOMathVector along = _Up ^ (walk.sign * normal);
+  if (!walk.plane && _Options.hasReverseSlope && along.SquareNorm() <= nothing * nothing) along = walk.away ^ _Up;
+  const double steepness = along.SquareNorm();
+  if (steepness <= nothing * nothing) {
+    walk.steepness = 0;
+    if (!station.isFirst) walk.plane.reset();
+    return walk.plane.has_value();
+  }
+  // Where two faces meet, the steeper one counts, the first one of equals.
+  const bool isSteeper = steepness > walk.steepness + _Tolerance.LargeEpsgForRelativeTest();
+  if (!station.isFirst || !walk.plane || isSteeper) {
+    walk.plane = MakeDraftPlane(station.GetPoint(), ZEOMathDirection(_Up ^ along), walk.sense, _Options.fullDraftAngle);
+  }
+  walk.steepness = station.isLast ? steepness : 0;
+  return true;
+}
+
+// 1 where the way went through the plane and turns back behind it on the outer side, -1 where it does so on the inner
+// side, coming from behind the plane; 0 elsewhere.
+int Cutters::GetTurn(const ZEOMathPlane& plane, const std::vector<Station>& way, std::size_t i) const {
+  const ZEOMathPoint& before = way[way[i].isFirst ? i - 2 : i - 1].GetPoint();
+  const ZEOMathPoint &point = way[i].GetPoint(), &next = way[i + 1].GetPoint();
+  // Whoever goes along the plane doesn't turn back.
+  const auto getSign = [&](double length) { return length < -_Tolerance.ResolutionForLengthTest() ? -1 : 1; };
+  const int arrival = getSign((point - before) * plane.GetNormal());
+  const int departure = getSign((next - point) * plane.GetNormal());
+  const int outward = getSign((next - before) * plane.GetFirstDirection());
+  return arrival == -departure && arrival == outward ? arrival : 0;
+}
+
+// Seen along the draft direction, from the nearest edge along faces to keep.
+ZEOMathVector Cutters::GetWayFrom(const ReferenceWire& reference, const ZEOMathPoint& point,
+                                  const ZEOMathVector& otherwise) const {
+  const ZEOMathVector way = point - reference.ProjectPointOnRefWire(point).foot, level = GetLevelPart(way);
+  return level.Norm() > _Tolerance.LargeEpsgForRelativeTest() * way.Norm() ? ZEOMathDirection(level) : otherwise;
+}
