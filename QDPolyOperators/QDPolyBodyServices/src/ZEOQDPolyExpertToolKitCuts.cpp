@@ -34,13 +34,21 @@ HRESULT ZEOQDPolyExpertToolKit::DisconnectPolyEdgeByPoints(ZEOEdge& edge, const 
     params.Append(param);
   }
 
+  const auto isNear = [this](const ZEOCrvParam& a, const ZEOCrvParam& b) {
+    return std::fabs(a.GetParam() - b.GetParam()) < _Resolution;
+  };
+  // A cut beside a point of the curve would leave a bar without length.
+  for (ZEOCrvParam& param : params) {
+    for (const int point : {param.GetArcNumber(), param.GetArcNumber() + 1}) {
+      ZEOCrvParam there;
+      if (curve->GetPointParam(point, there) == S_OK && isNear(param, there)) param = there;
+    }
+  }
+
   // The ends of all pieces, from the start of the edge to its end.
   struct Cut {
     ZEOVertex* vertex;
     ZEOCrvParam param;
-  };
-  const auto isNear = [this](const ZEOCrvParam& a, const ZEOCrvParam& b) {
-    return std::fabs(a.GetParam() - b.GetParam()) < _Resolution;
   };
   std::vector<Cut> cuts{{edge.GetStartVertex(), start}};
   if (vertices) vertices->SetSize(points.Size());

@@ -30,6 +30,7 @@ TEST_F(DisconnectShellBoundary, VerticesCutTheBorder) {
       {"around a corner", 1, 1, {{0.5, -1, 0}, {-0.2, -1, 0}, {1, 0.3, 0}, {1, -0.4, 0}}, 4, 1},
       {"on all sides", 1, 1, {{0.5, -1, 0}, {1, 0.3, 0}, {-0.5, 1, 0}, {-1, 0.1, 0}}, 4, 1},
       {"at points of the border", 2, 2, {{0, -1, 0}}, 1, 1},
+      {"hardly beside a point of the border", 2, 2, {{-1.5e-4, -1, 0}}, 1, 1},
       {"at a point and beside it", 2, 2, {{0, -1, 0}, {0.2, -1, 0}, {-0.7, -1, 0}}, 3, 1},
       {"on two faces", 2, 1, {{0.5, -1, 0}, {-0.5, 1, 0}}, 2, 2},
   };
@@ -61,7 +62,7 @@ TEST_F(DisconnectShellBoundary, VerticesCutTheBorder) {
         ZEOMathPoint expected, found;
         static_cast<ZEOVertex*>(inputs[k])->GetPoint(expected);
         images[k]->GetPoint(found);
-        EXPECT_LT(found.DistanceTo(expected), 1e-9);
+        EXPECT_LT(found.DistanceTo(expected), 2e-4);
       }
       int nbNewFaces = 0;
       for (const ZEOCell* face : result->GetCells(2)) nbNewFaces += !shell->IsHolding(*face);
