@@ -37,7 +37,8 @@ class ZEOQDPolyBodyIntersectWireTopExt : public ZEOQDPolyOperTopExt {
   virtual bool HasPointsOfStretches() const { return true; }
 
  private:
-  HRESULT Intersect(ZEOBody*& points);
+  ZEOBody* ConvertWires();
+  HRESULT Intersect(ZEOBody& wires, ZEOBody*& points);
   HRESULT IntersectExact(ZEOBody*& points);
   ZEOBody* MakePoints(ZEOBody& met);
   HRESULT LayDown(ZEOBody& points);
@@ -59,24 +60,45 @@ class ZEOQDPolyBodyIntersectWireWireTopExt : public ZEOQDPolyBodyIntersectWireTo
 
 int ZEOQDPolyBodyIntersectWireTopExt::RunOperator() {
   Clear();
-  ZEOBody* points = nullptr;
   const ZEOTopData topData(GetSoftwareConfiguration());
-  const bool isPolyhedral = ZEOQDPolyBasicBooleanTopExt::AreOperands(&topData, _Operands[0], _Operands[1]) &&
-                            !ZEOTopBodyTools::GetInfinitePlanarBodySurface(_Operands[1]);
-  if ((isPolyhedral ? Intersect(points) : IntersectExact(points)) < 0) return E_FAIL;
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody *wires = _Operands[0], *second = _Operands[1], *points = nullptr;
+  const auto isStraight = [&] { return ZEOQDPolyBasicBooleanTopExt::AreOperands(&topData, wires, second); };
+  if (!isStraight() && ZEOQDPolyArePolyhedral(second) && !second->IsHomogeneous(1)) {
+    wires = working.Add(ConvertWires());
+    if (!wires) return E_FAIL;
+  }
+  const bool isPolyhedral = isStraight() && !ZEOTopBodyTools::GetInfinitePlanarBodySurface(second);
+  if ((isPolyhedral ? Intersect(*wires, points) : IntersectExact(points)) < 0) return E_FAIL;
+  ZEOKVXJournalList* journal = wires != _Operands[0] ? GetWorkingJournal() : nullptr;
+  if (journal) _ToolKit.DeleteReportingBodyCellsFromJournal(*wires, *journal);
   if (!points) return S_OK;
   SetResult(points);
   return LayDown(*points);
 }
 
-HRESULT ZEOQDPolyBodyIntersectWireTopExt::Intersect(ZEOBody*& points) {
+// Arcs into polylines so fine that their points lie on the arcs, too.
+ZEOBody* ZEOQDPolyBodyIntersectWireTopExt::ConvertWires() {
+  ZEOQDPolySubOperator convert(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreateConverterToPolyhedralBody(&_PolyFactory, topData, _Operands[0]);
+  });
+  if (convert) {
+    convert->SetSag(_Tolerance.GetResolution() / 2);
+    convert->SetJournalType(ZEOKVXJournal::Creation);
+  }
+  if (RunSubOperator(convert, 0.0, 10.0) != S_OK) return nullptr;
+  InsertJournalOf(convert);
+  return convert.TakeResult();
+}
+
+HRESULT ZEOQDPolyBodyIntersectWireTopExt::Intersect(ZEOBody& wires, ZEOBody*& points) {
   ZEOQDPolySubOperator intersect(MakeChildTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, _Operands[0], _Operands[1]);
+    return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, &wires, _Operands[1]);
   });
   if (intersect) {
     static_cast<ZEOQDPolyWrappingOperTopExt&>(intersect->GetPolyOperExtension()).SetCellsJournalExpected(0, 1, 1);
   }
-  if (RunSubOperator(intersect, 0.0, 80.0) < 0) return E_FAIL;
+  if (RunSubOperator(intersect, 10.0, 80.0) < 0) return E_FAIL;
   ZEOBody* met = intersect.GetResult();
   if (!met) return S_OK;
   const bool hasStretches = met->GetDimension() > 0;

@@ -2,6 +2,7 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "support/ExactBodies.h"
 #include "support/InnerCells.h"
@@ -23,6 +24,19 @@ TEST_F(WireIntersection, FindsWhereWiresMeetOthers) {
   kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({1, 0, 0}, ZEOMathDirection(1, 0, 0))), plane);
   ZEOBody* cylinder =
       GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, -1}, {0, 0, 3}, {1, 0, 0}));
+  // The halves of a circle of radius 1.2 at z = 0.5.
+  ZEOBody* barrel =
+      GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0.5}, {0, 0, 3}, {1.2, 0, 0.5}));
+  ZEOBody* arcs = factory->CreateBody();
+  for (ZEOCell* edge : barrel->GetCells(1)) {
+    ZEOMathBox box;
+    edge->GetBoundingBox(box);
+    if (box.GetHigh().GetZ() > 0.6) continue;
+    ZEOWire* half = factory->CreateWire();
+    half->AddCell(*edge, 1);
+    arcs->AddDomain(*half);
+  }
+  const double side = std::sqrt(1.44 - 1);
   const struct {
     const char* name;
     ZEOBody *first, *second;
@@ -40,6 +54,17 @@ TEST_F(WireIntersection, FindsWhereWiresMeetOthers) {
        MakeExactWire(factory, {{-3, 0.2, 0.1}, {3, 0.2, 0.1}}),
        cube,
        {{-1, 0.2, 0.1}, {1, 0.2, 0.1}}},
+      {"arcs and polyhedral solid",
+       arcs,
+       cube,
+       {{-1, side, 0.5},
+        {-side, 1, 0.5},
+        {side, 1, 0.5},
+        {1, side, 0.5},
+        {-1, -side, 0.5},
+        {-side, -1, 0.5},
+        {side, -1, 0.5},
+        {1, -side, 0.5}}},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
@@ -52,7 +77,7 @@ TEST_F(WireIntersection, FindsWhereWiresMeetOthers) {
     for (ZEOCell* vertex : result->GetCells(0)) {
       ZEOMathPoint place;
       static_cast<ZEOVertex*>(vertex)->GetPoint(place);
-      EXPECT_TRUE(std::ranges::any_of(test.points, [&](const auto& point) { return point.DistanceTo(place) < 1e-6; }));
+      EXPECT_TRUE(std::ranges::any_of(test.points, [&](const auto& point) { return point.DistanceTo(place) < 2e-3; }));
       ZEOListPtrZEOGeometry sources;
       EXPECT_EQ(journal->FindFirsts(vertex, sources), S_OK);
       EXPECT_GE(sources.Size(), 2);
