@@ -2,7 +2,8 @@
 
 #include "ZEOQDOperatorsInterfaces/ZEOIPQDTopOperator.h"
 
-// Finds triangles that meet like a blade, and folded edges and faces. Lists run parallel: the cell, and how often.
+// Finds where a polyhedral body turns back by all but 10 degrees: triangles of faces beside an edge that meet like a
+// blade, edges folded at a point, faces folded at a bar. Lists run parallel: the cell, and how often.
 class ZEO_KERNEL_API ZEOQDPolyGeoDiagnosisOper : public ZEOIPQDOperator {
  public:
   virtual void EnableBodiesOfFoldElements() = 0;
@@ -14,7 +15,7 @@ class ZEO_KERNEL_API ZEOQDPolyGeoDiagnosisOper : public ZEOIPQDOperator {
   virtual ZEOBody* GetResultBodyOfFoldPoints() = 0;
   virtual ZEOBody* GetResultBodyOfFoldBars() = 0;
 };
-// Not available: null.
+// Null without factory or body.
 ZEO_KERNEL_API ZEOQDPolyGeoDiagnosisOper* ZEOCreatePolyGeoDiagnosisOper(ZEOGeoFactory* factory,
                                                                         ZEOSoftwareConfiguration* configuration,
                                                                         ZEOBody* body);

@@ -352,6 +352,61 @@ TEST_F(CavityExtract, FlowIsWhatFlowBodiesLeaveOfTheRoom) {
   }
 }
 
+// Developers can have the healing bridge gaps before the precise wrap is asked, and look at the air around the parts.
+TEST_F(CavityExtract, DevelopersChooseTheRoute) {
+  const auto makeRoom = [&](double low) { return MakeRoomUnder(MakeBlock({-1, -1, low}, {11, 11, low + 1})); };
+  ZEOListPtrZEOBody open = MakeRoom();
+  open.RemoveAt(1);
+  const struct {
+    int level, flowBox;
+    ZEOListPtrZEOBody bodies;
+    double gap;
+    std::vector<double> volumes;
+    const char* trace;
+  } cases[] = {
+      {0, 0, makeRoom(10.05), 0.08, {1000}, "ByPreciseWrap"},
+      {2, 0, makeRoom(10.05), 0.08, {1000}, "ByHealingBool"},
+      {1, 0, makeRoom(10.05), 0.08, {1000}, "ByPreciseWrap"},
+      {2, 0, open, 0.08, {}, "to be rescued by PreciseWrap"},
+      {3, 0, makeRoom(10.2), 0.08, {}, "ByHealingBool"},
+      {0, 1, MakeRoom(), 0.2, {1000, 16 * 16 * 16 - 12 * 12 * 12}, "ByPreciseWrap"},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(testing::Message() << test.level << " " << test.flowBox);
+    const Forced level(ZEOQDPolyVariables::ZEOQDPolyCavityExtract_BooleanHealingLevel, test.level);
+    const Forced flowBox(ZEOQDPolyVariables::ZEOQDPolyCavityExtract_FlowBoxOnTheFly, test.flowBox);
+    const int nbObjects = factory->GetNbObjects();
+    ZEOQDPolyCavityExtractTopOper* oper = Create(test.bodies);
+    oper->SetInternalGapSize(test.gap);
+    if (test.flowBox != 0) oper->SetOpeningSize(0.2);
+    testing::internal::CaptureStdout();
+    ZEOBody* result = Run(oper);
+    EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr(test.trace));
+    ASSERT_EQ(result != nullptr, !test.volumes.empty());
+    if (result) {
+      EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1), test.volumes));
+      factory->Remove(result);
+    }
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
+// A wedge may be a part, or air between a part and the wall.
+TEST_F(CavityExtract, DiagnosisTellsOfBlades) {
+  const Forced diagnosis(ZEOQDPolyVariables::ZEOQDPolyCavityExtract_EnableGeoDiagnosis, 1);
+  const struct {
+    std::vector<ZEOMathPoint> outline;
+    const char* trace;
+  } cases[] = {{{{1, 1, 0}, {8, 1, 0}, {8, 1.5, 0}}, "1 Output BLADE EDGES coming from the PH input with 1 BLADE BARS"},
+               {{{0, 0, 0}, {9, 0.6, 0}, {9, 3, 0}}, "1 Output BLADE EDGES introduced in the result with "},
+               {{{1, 1, 0}, {8, 1, 0}, {8, 5, 0}}, "GeoDiagnosis { \n } PolyCavityExtract GeoDiagnosis"}};
+  for (const auto& test : cases) {
+    testing::internal::CaptureStdout();
+    EXPECT_TRUE(Run(Create(MakeRoomWith({MakeBody(factory, MakePrism(test.outline, 10))}))));
+    EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr(test.trace));
+  }
+}
+
 // Blocks that touch along an edge, in two bodies or in one.
 TEST_F(CavityExtract, DiagnosisTellsWhereFacesBranch) {
   const Forced diagnosis(ZEOQDPolyVariables::ZEOQDPolyCavityExtract_EnableTopoDiagnosis, 1);

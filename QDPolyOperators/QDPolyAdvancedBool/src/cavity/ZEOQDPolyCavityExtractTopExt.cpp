@@ -6,6 +6,7 @@
 #include <cstdlib>
 
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOTolerance.h"
@@ -15,7 +16,9 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
 #include "ZEOTopologicalObjects/ZEOTopOperator.h"
+#include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyBodyEnclosureTopOper.h"
 
 using Variables = ZEOQDPolyVariables;
 
@@ -55,6 +58,7 @@ void ZEOQDPolyCavityExtractTopExt::ForceConformalVolumes(int value) {
 void ZEOQDPolyCavityExtractTopExt::Clear() {
   ZEOQDPolyWrappingOperTopExt::Clear();
   _IsPreciseWrapAsked = false;
+  _CanBeRescued = false;
   _WorkingBodies.RemoveAll();
   _WorkingOperand = nullptr;
   _WorkingVolumesToKeep.RemoveAll();
@@ -95,17 +99,26 @@ int ZEOQDPolyCavityExtractTopExt::RunOperator() {
   Clear();
   const WorkingBodiesScope workingBodies{*this};
   ChooseRoute();
-  if (PrepareWorkingOperand() < 0 || SetProgressionValue(6.0) < 0) return E_FAIL;
-
   ZEOBody* result = nullptr;
-  ZEOBody* partition = nullptr;
-  if (MakePartition(partition) == S_OK) ComputeCavities(*partition, result);
+  if (ComputeOnRoute(result) < 0) return E_FAIL;
+  if (!result && _CanBeRescued) {
+    ChooseRescue();
+    if (ComputeOnRoute(result) < 0) return E_FAIL;
+  }
   if (!result) return FailWithoutCavity();
   CollectUnusedLids(false);
   SetResult(result);
   if (const char* folder = Variables::ZEOQDPolyCavityExtract_StreamResultBody) {
     ZEOQDPolyPartitionCavityEngine::StreamBodies({result}, folder, _RunIndex);
   }
+  return S_OK;
+}
+
+// Without a result there is no cavity.
+HRESULT ZEOQDPolyCavityExtractTopExt::ComputeOnRoute(ZEOBody*& result) {
+  if (PrepareWorkingOperand() < 0 || SetProgressionValue(6.0) < 0) return E_FAIL;
+  ZEOBody* partition = nullptr;
+  if (MakePartition(partition) == S_OK) ComputeCavities(*partition, result);
   return S_OK;
 }
 
@@ -116,7 +129,8 @@ ZEOQDPolyCavityExtractTopExt::WorkingBodiesScope::~WorkingBodiesScope() {
 }
 
 bool ZEOQDPolyCavityExtractTopExt::IsFlowAsked() const {
-  return options.flowBox || options.flowPartition.Size() + options.flowSides.Size() > 0;
+  return options.flowBox || options.flowPartition.Size() + options.flowSides.Size() > 0 ||
+         (_IsPreciseWrapAsked && Variables::ZEOQDPolyCavityExtract_FlowBoxOnTheFly != 0);
 }
 
 bool ZEOQDPolyCavityExtractTopExt::IsExteriorWrapAsked() const {
@@ -130,6 +144,23 @@ void ZEOQDPolyCavityExtractTopExt::ChooseRoute() {
   _HasReverseFiliation = GetTopOperator() && GetTopOperator()->IsCellTrackerEnable();
   const int forced = Variables::ZEOQDPolyCavityExtract_ReverseFiliation;
   if (forced != 0) _HasReverseFiliation = forced > 0;
+
+  // Developers may have a healing with larger gaps tried first.
+  const int level = Variables::ZEOQDPolyCavityExtract_BooleanHealingLevel;
+  const double largest = std::max(options.openingSize.value_or(0.0), options.internalGapSize.value_or(0.0));
+  if (level <= 0 || !_IsPreciseWrapAsked || (level <= 2 && largest > GetHealingGap())) return;
+  _IsPreciseWrapAsked = false;
+  _CanBeRescued = level <= 2;
+}
+
+// Nothing stays of the healing, which found no cavity.
+void ZEOQDPolyCavityExtractTopExt::ChooseRescue() {
+  ZEOKVXOutput::GetOut() << " PolyCavityExtract BooleanHealing >>> KO <<< to be rescued by PreciseWrap\n";
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
+    while (ZEOKVXJournal* item = journal->Next(nullptr)) journal->RemoveItem(item);
+  }
+  Clear();
+  _IsPreciseWrapAsked = true;
 }
 
 HRESULT ZEOQDPolyCavityExtractTopExt::MakePartition(ZEOBody*& partition) {
@@ -146,10 +177,23 @@ std::unique_ptr<ZEOQDPolyPartitionCavityEngine> ZEOQDPolyCavityExtractTopExt::Cr
   }
   auto engine =
       std::make_unique<ZEOQDPolyFlowCavityEngine>(*this, _ContainersAndLids, _PolyFactory, partition, configuration);
-  engine->_FlowBox = options.flowBox;
+  engine->_FlowBox = options.flowBox ? options.flowBox : BuildFlowBoxOnTheFly();
   engine->SetFlowPartition(options.flowPartition);
   engine->SetFlowSides(options.flowSides, options.flowSideOrientations);
   return engine;
+}
+
+// For developers. The variable tells the shape, and by its sign how much room there is.
+ZEOBody* ZEOQDPolyCavityExtractTopExt::BuildFlowBoxOnTheFly() {
+  const int shape = Variables::ZEOQDPolyCavityExtract_FlowBoxOnTheFly;
+  if (shape == 0 || !_IsPreciseWrapAsked) return nullptr;
+  ZEOQDPolySubOperator enclosure(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBodyEnclosureTopOper(&_PolyFactory, topData, _ContainersAndLids);
+  });
+  if (!enclosure) return nullptr;
+  enclosure->SetPrimitiveType(static_cast<ZEOPrimitiveType>(std::abs(shape) <= 3 ? std::abs(shape) : 0));
+  enclosure->SetThicknessValue(GetHoleSize() * (shape > 0 ? 10.0 : -2.0));
+  return TrySubOperator(enclosure, 95.0, 95.0) == S_OK ? _Temporary.Add(enclosure.TakeResult()) : nullptr;
 }
 
 // Overlapping bodies have more matter than the partition, which tells nothing about the cavities: a result stands
@@ -162,6 +206,7 @@ void ZEOQDPolyCavityExtractTopExt::ComputeCavities(ZEOBody& partition, ZEOBody*&
   engine._KeepOnlyLidCavities = options.keepsOnlyLidCavities;
   engine._OpenCavitiesWithNoLids = _OpenCavitiesWithNoLids;
   engine._VolumeJournalMode = _VolumeJournalMode;
+  engine._GeoDiagnosis = Variables::ZEOQDPolyCavityExtract_EnableGeoDiagnosis != 0;
   engine._TopoDiagnosis = Variables::ZEOQDPolyCavityExtract_EnableTopoDiagnosis != 0;
   engine._ChordalError = _Sag;
   engine._InternalGapSize = options.internalGapSize.value_or(0.0);

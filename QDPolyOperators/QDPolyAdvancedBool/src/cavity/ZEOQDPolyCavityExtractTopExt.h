@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 #include <string>
@@ -113,7 +114,10 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   bool IsMatterAsked() const;
 
   // The run
+  HRESULT ComputeOnRoute(ZEOBody*& result);
   void ChooseRoute();
+  void ChooseRescue();
+  ZEOBody* BuildFlowBoxOnTheFly();
   HRESULT MakePartition(ZEOBody*& partition);
   std::unique_ptr<ZEOQDPolyPartitionCavityEngine> CreateEngine(ZEOBody& partition);
   void ComputeCavities(ZEOBody& partition, ZEOBody*& result);
@@ -132,6 +136,8 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   void FollowVolumes(const ZEOListPtrZEOVolume& volumes, const ZEOKVXJournalList& journal);
   void TrackCells(ZEOQDPolyTessBodyTopOper& tessellation, ZEOBody& body, ZEOBody& result);
   double GetStep() const;
+  double GetHoleSize() const { return std::max(options.openingSize.value_or(0.0), _Sag); }
+  double GetHealingGap() const;
 
   // The partition of space
   HRESULT HealAndFillWorkingOperand(ZEOBody*& healed);
@@ -150,6 +156,7 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
 
   // State of a run
   bool _IsPreciseWrapAsked = false;
+  bool _CanBeRescued = false;  // by the precise wrap, when the healing finds no cavity
   bool _HasReverseFiliation = false;
   ZEOListPtrZEOBody _WorkingBodies;
   ZEOBody* _WorkingOperand = nullptr;

@@ -176,6 +176,13 @@ bool ZEOQDPolyCavityExtractTopExt::IsMatterAsked() const {
          ZEOQDPolyVariables::ZEOQDPolyCavityExtract_StreamAllBodies;
 }
 
+// What lies nearer touches.
+double ZEOQDPolyCavityExtractTopExt::GetHealingGap() const {
+  const int level = ZEOQDPolyVariables::ZEOQDPolyCavityExtract_BooleanHealingLevel;
+  const double gap = _Sag + (level >= 2 ? options.internalGapSize.value_or(0.0) : 0.0);
+  return level >= 4 ? std::max(gap, options.openingSize.value_or(0.0)) : gap;
+}
+
 // Parts that touch get common faces, and every room between them becomes a volume, as matter does. Holes stay open.
 HRESULT ZEOQDPolyCavityExtractTopExt::HealAndFillWorkingOperand(ZEOBody*& healed) {
   healed = nullptr;
@@ -188,8 +195,8 @@ HRESULT ZEOQDPolyCavityExtractTopExt::HealAndFillWorkingOperand(ZEOBody*& healed
   healing.SetContactMode(2);
   healing.SetVolumePartition(1);
   healing.SetOnlyVoids(!IsMatterAsked());
-  healing.SetOverlayTolerance(_Sag);
-  healing.SetHealingGap(_Sag);
+  healing.SetOverlayTolerance(GetHealingGap());
+  healing.SetHealingGap(GetHealingGap());
   healing.SetKeepDividing(2, true);
   healing.SetKeepExternal(2, true);
   healing.SetMinSpacePartitionValue(_Sag * _Sag * _Sag);
@@ -272,7 +279,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::RunPreciseWrap(ZEOBody*& partition) {
   };
   const double internalGap = options.internalGapSize.value_or(0.0);
   wrap.SetNumericalResolution(_Tolerance.GetResolution());
-  wrap.SetHoleSize(trace("setholesize", std::max(options.openingSize.value_or(0.0), _Sag)));
+  wrap.SetHoleSize(trace("setholesize", GetHoleSize()));
   wrap.SetExternalGapSize(trace("setegapsize", std::max(_Sag, internalGap)));
   wrap.SetInternalGapSize(trace("setigapsize", internalGap));
   wrap.SetChordalError(trace("setchorderr", _Sag));

@@ -162,7 +162,8 @@ ZEOBody* Engine::ComputeFlowResult(ZEOBody& room, ZEOKVXJournalList* journal) {
   if (!compatible) return nullptr;
   compatible->SetVolumeJournalMode(1);
   if (!_WorkingFlowBox || hasSkin) compatible->RequestSpaceFillingWithVolumes();
-  if (_TopoDiagnosis) compatible->EnableCellTracker();
+  const bool isDiagnosed = _GeoDiagnosis || _TopoDiagnosis;
+  if (isDiagnosed) compatible->EnableCellTracker();
   if (TrySubOperator(compatible, 0.0, 90.0) != S_OK) {
     _Error.Reset(compatible.TakeError());
     return nullptr;
@@ -174,12 +175,14 @@ ZEOBody* Engine::ComputeFlowResult(ZEOBody& room, ZEOKVXJournalList* journal) {
       ZEOCreateVolumePartitionBodyToolKit(body, _Configuration.Get()));
   if (!kit) return nullptr;
   const Overlay overlay{*body, *compatible.GetJournal(), *kit};
-  if (const ZEORef tracker(_TopoDiagnosis ? compatible->CreateCellTracker() : nullptr); tracker) {
+  if (const ZEORef tracker(isDiagnosed ? compatible->CreateCellTracker() : nullptr); tracker) {
     ZEOListPtrZEOCell images;
-    for (ZEOCell* edge : room.GetCells(1)) {
-      if (!_InputTopologicalDefects.Contains(edge)) continue;
-      tracker->GetImages(edge, &room, body, images);
-      for (const ZEOCell* image : images) _InputTopologicalDefects.Insert(image);
+    for (ZEOCell* cell : room.GetCells()) {
+      for (ZEOSetOfPtr* defects : {&_InputGeometricDefects, &_InputTopologicalDefects}) {
+        if (!defects->Contains(cell)) continue;
+        tracker->GetImages(cell, &room, body, images);
+        for (const ZEOCell* image : images) defects->Insert(image);
+      }
     }
   }
 

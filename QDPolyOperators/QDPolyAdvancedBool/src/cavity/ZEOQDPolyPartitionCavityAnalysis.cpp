@@ -48,7 +48,7 @@ void ZEOQDPolyPartitionCavityEngine::AnalyzeOperandBodies() {
     }
   }
   TraceCells("PH_OrphanLidsBody", orphanLids, {0, 0, 0});
-  if (_TopoDiagnosis) CollectInputTopologicalDefects();
+  CollectInputDefects();
 }
 
 // An image belongs to its sources of the lowest priority; a negative one never takes anything away.

@@ -1,10 +1,13 @@
-// Edges of the result at which its faces branch, and where they come from.
+// What may be wrong with the result: where it is folded, where its faces branch, and whether the operands were like
+// that.
 
 #include <cstdlib>
 
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOQDPolyGeoDiagnosisOper.h"
 #include "ZEOQDPolyCavityExtractTopExt.h"
 #include "ZEOQDPolyPartitionCavityEngine.h"
 
@@ -34,6 +37,32 @@ class Valence {
 
 }  // namespace
 
+// What the geometric diagnosis tells of, with the words for it.
+struct ZEOQDPolyPartitionCavityEngine::GeometricDefect {
+  HRESULT (ZEOQDPolyGeoDiagnosisOper::*getCells)(ZEOListPtrZEOCell&, ZEORawCollint*);
+  const char *cells, *elements, *tracker, *body;
+  Color color;
+};
+const ZEOQDPolyPartitionCavityEngine::GeometricDefect ZEOQDPolyPartitionCavityEngine::GeometricDefects[] = {
+    {&ZEOQDPolyGeoDiagnosisOper::GetBladeEdges,
+     "BLADE EDGES",
+     " BLADE BARS ",
+     " blade_bars_introduced ",
+     "Diag_OutputBladeEdgesBody",
+     {15, 0, 0}},
+    {&ZEOQDPolyGeoDiagnosisOper::GetFoldedEdges,
+     "FOLDED EDGES",
+     " FOLD NODES ",
+     " fold_nodes_introduced ",
+     "Diag_OutputFoldedEdgesBody",
+     {15, 8, 15}},
+    {&ZEOQDPolyGeoDiagnosisOper::GetFoldedFaces,
+     "FOLDED FACES",
+     " FOLD BARS ",
+     " fold_bars_introduced ",
+     "Diag_OutputFoldedFacesBody",
+     {13, 13, 3}}};
+
 void ZEOQDPolyPartitionCavityEngine::GetFullAndNonManifoldEdges(const ZEOTopology& topology, ZEOListPtrZEOCell& edges,
                                                                 ZEORawCollint& valences) {
   edges.RemoveAll();
@@ -52,21 +81,74 @@ void ZEOQDPolyPartitionCavityEngine::GetFullAndNonManifoldEdges(const ZEOTopolog
   for (const ZEOCell* edge : edges) valences.Append(ofEdge[numberOfEdge.Get(edge)].Get());
 }
 
-void ZEOQDPolyPartitionCavityEngine::CollectInputTopologicalDefects() {
-  if (_SolidMatter.Size() == 0) return;
-  const ZEOBody* solids = _Created.Add(_ToolKit.CreateBodyFromListOfCells(_SolidMatter));
+void ZEOQDPolyPartitionCavityEngine::CollectInputDefects() {
+  if (_SolidMatter.Size() == 0 || (!_GeoDiagnosis && !_TopoDiagnosis)) return;
+  ZEOBody* solids = _Created.Add(_ToolKit.CreateBodyFromListOfCells(_SolidMatter));
   if (!solids) return;
-  ZEOListPtrZEOCell edges, images;
-  ZEORawCollint valences;
-  GetFullAndNonManifoldEdges(*solids, edges, valences);
-  for (const ZEOCell* edge : edges) {
+  if (_TopoDiagnosis) {
+    ZEOListPtrZEOCell edges;
+    ZEORawCollint valences;
+    GetFullAndNonManifoldEdges(*solids, edges, valences);
+    InsertImages(edges, _InputTopologicalDefects);
+  }
+  if (!_GeoDiagnosis) return;
+  const ZEORef<ZEOQDPolyGeoDiagnosisOper> diagnosis(
+      ZEOCreatePolyGeoDiagnosisOper(_PolyFactory.GetGeoFactory(), _Configuration.Get(), solids));
+  if (!diagnosis || diagnosis->Run() != 0) return;
+  for (const GeometricDefect& defect : GeometricDefects) {
+    ZEOListPtrZEOCell cells;
+    (diagnosis.Get()->*defect.getCells)(cells, nullptr);
+    InsertImages(cells, _InputGeometricDefects);
+  }
+}
+
+void ZEOQDPolyPartitionCavityEngine::InsertImages(const ZEOListPtrZEOCell& cells, ZEOSetOfPtr& images) const {
+  for (const ZEOCell* cell : cells) {
     for (ZEOQDPolyWrappingOperandJournalIterator it(_Owner); !it.IsEnd(); it.Next()) {
-      const ZEOQDPolyOperCellJournal* journal = it.GetJournal()->GetPolyOperCellJournal(*edge);
+      const ZEOQDPolyOperCellJournal* journal = it.GetJournal()->GetPolyOperCellJournal(*cell);
       if (!journal) continue;
-      journal->GetImageCells(images, 1, 1);
-      for (const ZEOCell* image : images) _InputTopologicalDefects.Insert(image);
+      ZEOListPtrZEOCell ofCell;
+      journal->GetImageCells(ofCell, 1, 1);
+      for (const ZEOCell* image : ofCell) images.Insert(image);
     }
   }
+}
+
+void ZEOQDPolyPartitionCavityEngine::CheckGeometryQualityDeviation(ZEOBody& result) {
+  const ZEORef<ZEOQDPolyGeoDiagnosisOper> diagnosis(
+      ZEOCreatePolyGeoDiagnosisOper(_PolyFactory.GetGeoFactory(), _Configuration.Get(), &result));
+  if (!diagnosis) return;
+  diagnosis->EnableBodiesOfFoldElements();
+  diagnosis->Run();
+  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  out << " PolyCavityExtract GeoDiagnosis { \n";
+  for (const GeometricDefect& defect : GeometricDefects) {
+    ZEOListPtrZEOCell cells, introduced;
+    ZEORawCollint counts;
+    (diagnosis.Get()->*defect.getCells)(cells, &counts);
+    if (cells.Size() == 0) continue;
+    int nbElements[2] = {0, 0};  // from the input, introduced
+    for (int rank = 1; rank <= cells.Size(); ++rank) {
+      const bool isIntroduced = !_InputGeometricDefects.Contains(cells[rank]);
+      nbElements[isIntroduced] += counts[rank];
+      if (isIntroduced) introduced.Append(cells[rank]);
+    }
+    out << cells.Size() - introduced.Size() << " Output " << defect.cells << " coming from the PH input with "
+        << nbElements[0] << defect.elements << "\n";
+    out << introduced.Size() << " Output " << defect.cells << " introduced in the result with " << nbElements[1]
+        << defect.elements << "\n";
+    out << "PolyCavityTracker" << defect.tracker << nbElements[1]
+        << " @ ZEOQDPolyPartitionCavityEngine::CheckGeometryQualityDeviation\n";
+    CaptureCells(introduced, defect.body, defect.color);
+  }
+  out << " } PolyCavityExtract GeoDiagnosis\n";
+  const auto capture = [&](ZEOBody* elements, const char* name, Color color) {
+    PutNameAndColor(_Created.Add(elements), name, color);
+    Capture(elements);
+  };
+  capture(diagnosis->GetResultBodyOfBladeBars(), "Diag_AllBladeBarsBody", {8, 0, 0});
+  capture(diagnosis->GetResultBodyOfFoldPoints(), "Diag_AllFoldNodesBody", {0, 0, 0});
+  capture(diagnosis->GetResultBodyOfFoldBars(), "Diag_AllFoldBarsBody", {0, 0, 0});
 }
 
 void ZEOQDPolyPartitionCavityEngine::CheckFullAndNonManifoldEdges(const ZEOBody& result) {
@@ -94,12 +176,6 @@ void ZEOQDPolyPartitionCavityEngine::CheckFullAndNonManifoldEdges(const ZEOBody&
     }
   }
   out << "PolyCavityTracker NbNonManifoldEdges = " << fromInput.Size() << " + " << introduced.Size() << "\n";
-  const auto capture = [&](const ZEOListPtrZEOCell& edges, const char* name, Color color) {
-    if (!_StreamDir || edges.Size() == 0) return;
-    ZEOBody* body = _Created.Add(_ToolKit.CreateBodyFromListOfCells(edges));
-    PutNameAndColor(body, name, color);
-    Capture(body);
-  };
-  capture(fromInput, "NonManifoldEdgeBody_FromInput", {0, 0, 0});
-  capture(introduced, "NonManifoldEdgeBody_FromOutput", {15, 0, 0});
+  CaptureCells(fromInput, "NonManifoldEdgeBody_FromInput", {0, 0, 0});
+  CaptureCells(introduced, "NonManifoldEdgeBody_FromOutput", {15, 0, 0});
 }

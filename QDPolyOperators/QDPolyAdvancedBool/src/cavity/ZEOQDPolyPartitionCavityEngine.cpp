@@ -34,6 +34,7 @@ HRESULT ZEOQDPolyPartitionCavityEngine::Run(ZEOKVXJournalList* journal, ZEOBody*
   if (code >= 0 && result) {
     code = ZEOQDPolyFullCellInBodyTools(*result, _Configuration.Get()).CleanUselessFullCells(1);
   }
+  if (code >= 0 && result && _GeoDiagnosis) CheckGeometryQualityDeviation(*result);
   if (code >= 0 && result && _TopoDiagnosis) CheckFullAndNonManifoldEdges(*result);
   if (_StreamDir && _DebugObjects.Size() > 0) StreamBodies(_DebugObjects, _StreamDir, _RunIndex);
   return code;
@@ -97,8 +98,12 @@ void ZEOQDPolyPartitionCavityEngine::Capture(ZEOBody* body) {
 
 void ZEOQDPolyPartitionCavityEngine::TraceCells(const char* name, const ZEOListPtrZEOFace& faces, Color color) {
   ZEOKVXOutput::GetOut() << " PolyCavityExtract - " << name << " contains " << faces.Size() << " faces\n";
-  if (!_StreamDir || faces.Size() == 0) return;
-  ZEOBody* body = _Created.Add(_ToolKit.CreateBodyFromListOfCells(ZEOListPtrZEOCell(faces)));
+  CaptureCells(ZEOListPtrZEOCell(faces), name, color);
+}
+
+void ZEOQDPolyPartitionCavityEngine::CaptureCells(const ZEOListPtrZEOCell& cells, const char* name, Color color) {
+  if (!_StreamDir || cells.Size() == 0) return;
+  ZEOBody* body = _Created.Add(_ToolKit.CreateBodyFromListOfCells(cells));
   PutNameAndColor(body, name, color);
   Capture(body);
 }

@@ -34,7 +34,8 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   bool _OpenCavitiesWithNoLids = false;  // cavities count whatever they touch
   bool _HasMatter = true;                // else there are only cavities in the partition
   bool _VolumeJournalMode = false;
-  bool _TopoDiagnosis = false;  // traces where faces of the result branch
+  bool _GeoDiagnosis = false;   // traces where the result is folded
+  bool _TopoDiagnosis = false;  // traces where its faces branch
   double _ChordalError = 0.0;
   double _InternalGapSize = 0.0;
   ZEOBody* _OperandBody = nullptr;
@@ -119,11 +120,16 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   ZEOBody* MergeContainerVolumes(ZEOBody& composition, ZEOKVXJournalList* journal);
   HRESULT CheckMatter() const;
 
-  // Diagnosis. An edge at which three faces or more meet has their number as valence; one inside a face has minus the
+  // Diagnosis
+  struct GeometricDefect;
+  static const GeometricDefect GeometricDefects[3];
+  void CollectInputDefects();
+  void InsertImages(const ZEOListPtrZEOCell& cells, ZEOSetOfPtr& images) const;
+  void CheckGeometryQualityDeviation(ZEOBody& result);
+  // An edge at which three faces or more meet has their number as valence; one inside a face has minus the
   // number of sides around it.
   static void GetFullAndNonManifoldEdges(const ZEOTopology& topology, ZEOListPtrZEOCell& edges,
                                          ZEORawCollint& valences);
-  void CollectInputTopologicalDefects();
   void CheckFullAndNonManifoldEdges(const ZEOBody& result);
 
   // What became of the partition
@@ -136,7 +142,9 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   // Names for those who look at saved bodies.
   static void PutNameAndColor(ZEOBody* body, const char* name, Color color);
   void Capture(ZEOBody* body);
-  // Writes how many cells there are of a kind; they become a body only when the bodies of the run are saved.
+  // They become a body only when the bodies of the run are saved.
+  void CaptureCells(const ZEOListPtrZEOCell& cells, const char* name, Color color);
+  // Also writes how many there are.
   void TraceCells(const char* name, const ZEOListPtrZEOFace& faces, Color color);
 
   const ZEOQDPolyCavityExtractTopExt& _Owner;
@@ -169,7 +177,8 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   ZEOMapOfPtrToInt _ImageLinkOfVolume;                   // from 0
   std::vector<ContainerVolumeImages> _ContainerResults;  // parallel to the operand links
 
-  ZEOSetOfPtr _InputTopologicalDefects;  // such edges of the partition that the operands had before
+  // Cells of the partition with defects that the operands had before.
+  ZEOSetOfPtr _InputGeometricDefects, _InputTopologicalDefects;
 
   ZEOListPtrZEOFace _OutputAdditionalFaces;
   ZEORawCollint _OutputAdditionalKinds;
