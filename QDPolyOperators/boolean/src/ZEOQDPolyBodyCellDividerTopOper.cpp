@@ -7,6 +7,7 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyChipCutterBodyBuilder.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
@@ -141,8 +142,16 @@ int ZEOQDPolyBodyCellDividerTopExt::RunOperator() {
     nbCells[axis] = grid.nbCells[axis];
     if (nbCells[axis] == 1) continue;
     ZEOBody* planes = working.Add(CreateCutter(grid, nbCells));
-    const HRESULT code = planes ? Split(body, *planes, 30.0 * axis) : E_FAIL;
+    if (!planes) return E_FAIL;
+    // For the journal walls that come from the planes come from nothing.
+    ZEOKVXJournalList* journal = GetWorkingJournal();
+    const ZEOListPtrZEOGeometry faces(planes->GetCells(2));
+    for (ZEOGeometry* face : faces) {
+      if (journal) journal->ReportCreation({}, face);
+    }
+    const HRESULT code = Split(body, *planes, 30.0 * axis);
     if (code < 0) return E_FAIL;
+    if (journal) journal->ReportDeletion(faces);
     if (code == S_OK) working.Add(body);
   }
   if (body != &_Body) SetResult(working.Release(body));

@@ -153,8 +153,11 @@ ZEOBody* ZEOQDPolyBodyExtremumTopExt::FindLine(const Place& place) {
     intersect->AuthorizeNotReadyBody();
   }
   if (RunSubOperator(intersect, 30.0, 90.0) != S_OK || !intersect.GetResult()->IsHomogeneous(1)) return nullptr;
-  if (intersect.GetJournal()) intersect.GetJournal()->ReportDeletion(ZEOListPtrZEOGeometry(plane->GetCells()));
+  // For the journal the line comes from the body alone.
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  if (journal) journal->ReportCreation({}, plane->GetCells(2)[1]);
   InsertJournalOf(intersect);
+  if (journal) journal->ReportDeletion(plane->GetCells(2)[1]);
   return intersect.TakeResult();
 }
 

@@ -77,13 +77,13 @@ int ZEOQDPolyBodyIntersectWireTopExt::RunOperator() {
   return LayDown(*points);
 }
 
-// Arcs into polylines so fine that their points lie on the arcs, too.
+// Arcs into polylines that stay within a resolution of them.
 ZEOBody* ZEOQDPolyBodyIntersectWireTopExt::ConvertWires() {
   ZEOQDPolySubOperator convert(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreateConverterToPolyhedralBody(&_PolyFactory, topData, _Operands[0]);
   });
   if (convert) {
-    convert->SetSag(_Tolerance.GetResolution() / 2);
+    convert->SetSag(_Tolerance.GetResolution());
     convert->SetJournalType(ZEOKVXJournal::Creation);
   }
   if (RunSubOperator(convert, 0.0, 10.0) != S_OK) return nullptr;
