@@ -138,7 +138,20 @@ HRESULT Element::ExtrudeAlongDirection() {
     return _IsProfileFlat ? ZEOCreatePolyLinearExtrusionTopOper(&_PolyFactory, topData, _Profile, _Plane, offsets)
                           : ZEOCreatePolyLinearExtrusionTopOper(&_PolyFactory, topData, _Profile, _Direction, offsets);
   });
-  return RunStep(extrude, 20.0, 40.0, _Sweep);
+  const HRESULT swept = RunStep(extrude, 20.0, 40.0, _Sweep);
+  if (swept == S_OK) ReportInnerEdges();
+  return swept;
+}
+
+// The sweep of a corner may touch the target alone. The extrusion doesn't tell where such edges come from.
+void Element::ReportInnerEdges() {
+  for (ZEOCell* edge : _Sweep->GetCells(1)) {
+    ZEOListPtrZEOCell faces;
+    edge->GetBoundedCells(*_Sweep, faces, 2);
+    if (faces.Size() < 2) continue;
+    _Journal->ReportCreation(ZEOListPtrZEOGeometry(faces), edge);
+    _InnerEdges.Append(edge);
+  }
 }
 
 // Wires were swept into shells, which meet the target in wires, and points into lines, which meet it in points.
@@ -168,6 +181,7 @@ HRESULT Element::EnsureShellBody() {
   }
   if (code != S_OK) return code;
   ForgetInnerVertices();
+  if (_InnerEdges.Size() > 0) _Journal->ReportDeletion(_InnerEdges);
   _ToolKit.DeleteReportingBodyCellsFromJournal(*_Sweep, *_Journal);
   const bool isOwnProfile = _Profile != _Sources && !_AreWiresPoints;
   if (isOwnProfile) _ToolKit.DeleteReportingBodyCellsFromJournal(*_Profile, *_Journal);

@@ -43,6 +43,7 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
   HRESULT FlattenBody();
   bool TakeWiresAsPoints();
   HRESULT ExtrudeAlongDirection();
+  void ReportInnerEdges();
   HRESULT EnsureShellBody();
   void ForgetInnerVertices();
 
@@ -71,6 +72,7 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
   bool _IsProfileFlat = false;
   bool _AreWiresPoints = false;  // seen along the direction
   ZEOBody* _Sweep = nullptr;
+  ZEOListPtrZEOGeometry _InnerEdges;  // of it
   ZEOBody* _Result = nullptr;
 
   ZEOListPtrZEODomain _Domains;  // of the result

@@ -96,6 +96,7 @@ TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, ProjectsWires) {
       {"partly beside", {{-1, 1, 5}, {1, 1, 5}}, {0, 0, -1}, "1 at 5, 1 at 2"},
       {"beside", {{5, 1, 5}, {7, 1, 5}}, {0, 0, -1}, "none"},
       {"over a corner", {{3, 5, 5}, {5, 3, 7}}, {0, 0, -1}, "0 at 6, 0 at 3"},
+      {"with a corner over the border", {{5, 1, 5}, {4, 2, 5}, {5, 3, 5}}, {0, 0, -1}, "0 at 5, 0 at 2"},
       {"with a leg along the direction", {{1, 1, 5}, {1, 1, 7}, {3, 1, 7}}, {0, 0, -1}, "2 at 7, 2 at 4"},
       {"all along the direction", {{1, 1, 5}, {1, 1, 7}}, {0, 0, -1}, "0 at 7, 0 at 4"},
       {"closed", {{1, 1, 5}, {3, 1, 5}, {3, 3, 5}, {1, 3, 6}, {1, 1, 5}}, {0, 0, -1}, "8 at 6, 8 at 3"},
