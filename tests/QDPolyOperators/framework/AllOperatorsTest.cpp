@@ -14,10 +14,13 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
+#include "ZEOTopologicalObjects/ZEOExtTopOperator.h"
+#include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
 #include "public/ZEOConverterPolyToExactBody.h"
 #include "public/ZEOConverterToPolyhedralBody.h"
 #include "public/ZEOPolyhedralORMIsoCurves.h"
@@ -444,6 +447,10 @@ const Case Cases[] = {
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyBodyExtremumTopOper(factory, data, scene.cube, ZEOMaximum, {0, 0, 1}, {0, 0, 0});
      }},
+    {"ExtremumInLine",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyBodyExtremumTopOper(factory, data, scene.cube, ZEOMaximum, {0, 1, 1}, {0, 0, 0});
+     }},
     {"ExtremumAtPoint",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyBodyExtremumTopOper(factory, data, scene.cube, ZEOMinimum, {1, 2, 3}, {0, 0, 0});
@@ -487,6 +494,7 @@ const Case Cases[] = {
      [](auto* factory, auto* data, auto& scene) {
        auto* divider = ZEOCreatePolyBodyCellDividerTopOper(factory, data, *scene.cube);
        divider->SetStepLength(1.5);
+       divider->EnableVolumeDivider();
        return divider;
      }},
     {"DisconnectShell",
@@ -608,6 +616,22 @@ TEST_P(EveryOperator, EndsCleanlyWhereverItIsStoppedAndServesAgain) {
   EXPECT_EQ(trial.RunAndSummarize(), expected);
   trial.oper.reset();
   EXPECT_TRUE(trial.HasLeftNothing());
+}
+
+TEST_P(EveryOperator, TellsWhatItsResultComesFrom) {
+  Trial trial(GetParam());
+  ASSERT_EQ(trial.Run(), S_OK);
+  if (!trial.result || !trial.journal->Next(nullptr)) return;  // The extension of skins keeps no journal.
+  ZEOUnicodeString text;
+  ZEOKVXOutput report(text);
+  ZEOTopCheckJournal check(trial.result, trial.topData, report);
+  for (ZEOBody* input : trial.oper->GetInputBodies()) check.AddInput(input, ZEOChangedInput);
+  try {
+    check.Run();
+  } catch (ZEOError* error) {
+    ZEOError::Flush(error);
+    ADD_FAILURE() << text.CStr();
+  }
 }
 
 // Each operator has a factory of its own. It is made and deleted on this thread, and run on another one.
