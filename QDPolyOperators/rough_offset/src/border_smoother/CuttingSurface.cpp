@@ -119,8 +119,10 @@ std::vector<Ruling> QuadMaker::GetFan(const ZEOMathVector& from, const ZEOMathVe
 // How the quads go from one bar to the next one.
 std::vector<Ruling> QuadMaker::GetRulings(const BorderBar& before, const BorderBar& behind) const {
   const ZEOMathVector &a = before.up, &b = behind.up;
-  if (_Distance * (a - b).Norm() <= _VoxelSize) return {ZEOMathDirection(a + b)};
-  const double rise = a * behind.along, fall = b * before.along;
+  const double rise = a * behind.along, fall = b * before.along, turn = (a - b).Norm();
+  // Where the surface turns about its border, so do the quads.
+  const bool isTwist = std::max(std::abs(rise), std::abs(fall)) < turn / 2 && a * b > 0.5;
+  if (isTwist || _Distance * turn <= _VoxelSize) return {ZEOMathDirection(a + b)};
   if (rise - fall <= 0) return GetFan(a, b, static_cast<const ZEOMathVector&>(before.along) - behind.along);
   // In a hollow corner, each bar's quad ends where the offset of the other bar's triangle begins.
   constexpr double MaxSlant = 5;

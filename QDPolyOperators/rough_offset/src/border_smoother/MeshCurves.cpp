@@ -50,7 +50,7 @@ void MeshCurves::ExtractBorderLoops() {
   const ZEOPolyMeshBars bars(offset.GetMesh());
   for (const ZEORawCollint& part : FindPartsOfMesh(bars)) {
     OffsetSubMesh& piece = subMeshes.emplace_back();
-    piece.mesh.Reset(ZEOPolySubMesh::New(const_cast<ZEOIPolyMesh*>(&offset.GetMesh()), part));
+    piece.mesh.Reset(ZEOPolySubMesh::New(&_OffsetMesh, part));
     ZEOPolySurfaceBorderLoopsExtractor extractor(piece.mesh.Get());
     extractor.Run();  // Borders that cannot be closed are left out.
     for (ZEOPolySurfaceBorderLoopsExtractor::LoopIterator loop(extractor); !loop.End(); ++loop) {

@@ -47,8 +47,8 @@ struct OffsetSubMesh {
 };
 
 struct ZEO_OPERATORS_API MeshCurves {
-  MeshCurves(const ZEOIPolyMesh& inputMesh, const ZEOIPolyMesh& offsetMesh, double offset, const ZEOTolerance& lengths)
-      : input(inputMesh), offset(offsetMesh), offsetValue(offset), tolerance(lengths) {}
+  MeshCurves(const ZEOIPolyMesh& inputMesh, ZEOIPolyMesh& offsetMesh, double offset, const ZEOTolerance& lengths)
+      : input(inputMesh), offset(offsetMesh), offsetValue(offset), tolerance(lengths), _OffsetMesh(offsetMesh) {}
 
   ZEOQDPolyRoughOffsetUtils input, offset;
   double offsetValue;  // Above 0 on the side to which the input's normals point.
@@ -66,4 +66,7 @@ struct ZEO_OPERATORS_API MeshCurves {
   // Finds the pieces of the offset mesh, in the order of their first triangles, with their border loops. Those that are
   // closed are useful.
   void ExtractBorderLoops();
+
+ private:
+  ZEOIPolyMesh& _OffsetMesh;  // Its pieces are views on it.
 };

@@ -35,50 +35,53 @@ HRESULT Smoother::FailWith(const char* messageId, const char* diagnosis, const c
   return E_FAIL;
 }
 
-// A point of a mesh curve above a vertex of the input's border.
+// What lies of a mesh curve above a vertex of the input's border: a point, or above a corner that sticks out a part.
 struct Smoother::Facing {
-  int point, vertex;         // Of the input mesh.
-  double onInput, onOffset;  // Lengths from the first one.
+  int vertex;       // Of the input mesh.
+  int first, last;  // Points of the curve.
+  double onInput;   // Lengths from where the curve begins.
+  double offsetBegin, offsetEnd;
   bool isNeeded = false;
 };
 
-// Above a corner that sticks out lies a part of the curve: of that, the ends.
 std::vector<Smoother::Facing> Smoother::FindFacingPoints(const MeshCurve& curve) const {
   std::vector<Facing> facing;
-  const std::size_t count = curve.size() - 1;  // The last point of a closed curve is its first.
   double length = 0;
-  for (std::size_t k = 0; k <= count; ++k) {
+  for (std::size_t k = 0; k < curve.size(); ++k) {
     const MCPoint& point = _Curves.points[curve[k]];
     if (k > 0) length += point.position.DistanceTo(_Curves.points[curve[k - 1]].position);
     if (point.border < 0) continue;
     const InputBorder& border = _Curves.borders[point.border];
-    const auto vertex = std::ranges::lower_bound(border.along, point.along);
-    if (*vertex != point.along) continue;
-    const auto isAtSameVertex = [&](std::size_t other) {
-      const MCPoint& beside = _Curves.points[curve[other % count]];
-      return beside.border == point.border && beside.along == point.along;
-    };
-    if (isAtSameVertex(k + count - 1) && isAtSameVertex(k + 1)) continue;
-    double onInput = facing.empty() ? 0 : facing.back().onInput;
-    if (!facing.empty()) {
-      const double way = point.along - _Curves.points[facing.back().point].along;
-      onInput += way < 0 ? way + border.along.back() : way;
+    const auto along = std::ranges::lower_bound(border.along, point.along);
+    if (*along != point.along) continue;
+    const int vertex = border.vertices[along - border.along.begin()];
+    if (!facing.empty() && facing.back().vertex == vertex) {
+      facing.back().last = curve[k];
+      facing.back().offsetEnd = length;
+      continue;
     }
-    facing.push_back({curve[k], border.vertices[vertex - border.along.begin()], onInput, length});
+    double onInput = 0;
+    if (!facing.empty()) {
+      const MCPoint& before = _Curves.points[facing.back().last];
+      const double way = before.border == point.border ? point.along - before.along : 0;
+      onInput = facing.back().onInput + (way < 0 ? way + border.along.back() : way);
+    }
+    facing.push_back({vertex, curve[k], curve[k], onInput, length, length});
   }
   return facing;
 }
 
-// Between two points that face their vertices, equal shares of both lengths face each other. More are needed where this
+// Between two vertices and what faces them, equal shares of both lengths face each other. Others are needed where this
 // would be wrong by half a voxel.
 void Smoother::FindNeededPoints(std::vector<Facing>& facing, std::size_t first, std::size_t last) const {
   double worst = _Input.voxelSize / 2;
   std::size_t needed = first;
   const Facing &start = facing[first], &end = facing[last];
-  const double onInput = end.onInput - start.onInput, onOffset = end.onOffset - start.onOffset;
+  const double onInput = end.onInput - start.onInput, onOffset = end.offsetBegin - start.offsetEnd;
   for (std::size_t k = first + 1; k < last; ++k) {
     const double share = onInput > 0 ? (facing[k].onInput - start.onInput) / onInput : 0;
-    const double error = std::abs(start.onOffset + share * onOffset - facing[k].onOffset);
+    const double place = start.offsetEnd + share * onOffset;
+    const double error = std::max(facing[k].offsetBegin - place, place - facing[k].offsetEnd);
     if (error <= worst) continue;
     worst = error;
     needed = k;
@@ -94,25 +97,25 @@ std::vector<Smoother::Couple> Smoother::FindCouples(const ZEOBody& inputBorder, 
   onInput.Compute();
   onOffset.Compute();
   std::vector<Couple> couples;
+  const auto addCouple = [&](int vertex, int point) {
+    Couple couple;
+    if (onInput.RetrieveAContactWith(_Curves.input.GetPosition(vertex), &couple.onInput.Out()) &&
+        onOffset.RetrieveAContactWith(_Curves.points[point].position, &couple.onOffset.Out())) {
+      couples.push_back(std::move(couple));
+    }
+  };
   for (const MeshCurve& curve : _Curves.curves) {
     std::vector<Facing> facing = FindFacingPoints(curve);
-    if (facing.empty()) continue;
-    facing.front().isNeeded = true;
-    std::size_t last = 0;
-    for (std::size_t k = 1; k < facing.size(); ++k) {
-      const bool isVertex = onInput.RetrieveVertexInContactWith(_Curves.input.GetPosition(facing[k].vertex)) != nullptr;
-      if (!isVertex && k + 1 < facing.size()) continue;
-      facing[k].isNeeded = isVertex;
-      FindNeededPoints(facing, last, k);
-      last = k;
+    std::size_t before = 0;
+    for (std::size_t k = 0; k < facing.size(); ++k) {
+      facing[k].isNeeded = k == 0 || onInput.RetrieveVertexInContactWith(_Curves.input.GetPosition(facing[k].vertex));
+      if (!facing[k].isNeeded && k + 1 < facing.size()) continue;
+      FindNeededPoints(facing, before, k);
+      before = k;
     }
     for (const Facing& point : facing) {
-      Couple couple;
-      if (point.isNeeded &&
-          onInput.RetrieveAContactWith(_Curves.input.GetPosition(point.vertex), &couple.onInput.Out()) &&
-          onOffset.RetrieveAContactWith(_Curves.points[point.point].position, &couple.onOffset.Out())) {
-        couples.push_back(std::move(couple));
-      }
+      if (point.isNeeded) addCouple(point.vertex, point.first);
+      if (point.isNeeded && point.last != point.first) addCouple(point.vertex, point.last);
     }
   }
   return couples;

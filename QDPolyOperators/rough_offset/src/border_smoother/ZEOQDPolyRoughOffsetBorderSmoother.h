@@ -29,7 +29,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
     ZEODomain& shell;                  // That was offset.
     const ZEOIPolyMesh& mesh;          // Of the shell, facing as its normals.
     const ZEOMapOfIntIntToPtr& edges;  // From bars of this mesh, the lower vertex first, to the body's edges.
-    const ZEOIPolyMesh& offsetMesh;    // Faces the same way.
+    ZEOIPolyMesh& offsetMesh;          // Faces the same way.
     double offsetValue;                // Above 0 on the side of the normals.
     double voxelSize;
     bool isThick = false;
