@@ -62,9 +62,9 @@ class ZEO_OPERATORS_API ZEOQDPolyVolumePartitionJournaling {
     ZEOFace* face;
     int positiveVolume = 0;  // where its normal points
     int negativeVolume = 0;
-    // Of faces of the image body: from which of the dividing faces it comes, and how its normal runs against theirs: 1,
-    // -1, 0 unknown.
-    ZEORawCollint partitioningFaces = {};
+    // Of a face of the image body: from which partitioning bodies it comes, and whether its normal runs as their
+    // oriented normals do: 1 or -1.
+    ZEORawCollint partitioningBodies = {};
     ZEORawCollint relativeOrientations = {};
 
     // The only volume that it bounds, 0 for a face between two.
@@ -90,12 +90,6 @@ class ZEO_OPERATORS_API ZEOQDPolyVolumePartitionJournaling {
     std::vector<ZEOQDPolyVolumeFaceFiliation> faces;
     ZEOMapOfPtrToInt numberOfVolume, numberOfFace;
   };
-  struct ZEOQDPolyPartitioningFaceFiliation {
-    ZEOFace* face;
-    int body;
-    short orientation;
-  };
-
   void ComputeImageVolumesFiliation();
   void FollowVolumes();
   void FollowFaces();
@@ -103,7 +97,6 @@ class ZEO_OPERATORS_API ZEOQDPolyVolumePartitionJournaling {
   int FindSourceOfNeighbour(const ZEOQDPolyVolumeFaceFiliation& face, int source) const;
   void SetSource(int image, int source);
   void UpdateJournal();
-  void InitPartitioningFaces();
   void ComputePartitioningInformation();
 
   ZEOBody& _SourceBody;
@@ -117,6 +110,4 @@ class ZEO_OPERATORS_API ZEOQDPolyVolumePartitionJournaling {
 
   Volumes _Source, _Image;
   std::vector<int> _Followed;  // volumes of the image body in the order in which their sources were found
-  std::vector<ZEOQDPolyPartitioningFaceFiliation> _PartitioningFaces;
-  ZEOMapOfPtrToInt _NumberOfPartitioningFace;
 };

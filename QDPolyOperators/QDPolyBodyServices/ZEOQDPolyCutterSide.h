@@ -25,6 +25,8 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
 
   // 1 where the oriented normals point, or left of the wires seen from their tips; -1 the other side; 0 on the cutter.
   short GetSide(const ZEOMathPoint& point) const;
+  // The oriented normal at the nearest place of a shell or plane, of any length.
+  ZEOMathVector GetNormal(const ZEOMathPoint& point) const;
   // Of a polyline that the cutter ends at its first point, or at its last one: the side where it has left the cutter. 1
   // when all of it lies there.
   short GetSideOfPiece(const ZEOListValZEOMathPoint& piece, unsigned char fromEnd) const;

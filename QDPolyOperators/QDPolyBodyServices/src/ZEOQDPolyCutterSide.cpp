@@ -40,6 +40,14 @@ short ZEOQDPolyCutterSide::GetSide(const ZEOMathPoint& point) const {
   return (point - place) * direction >= 0 ? 1 : -1;
 }
 
+ZEOMathVector ZEOQDPolyCutterSide::GetNormal(const ZEOMathPoint& point) const {
+  if (_Plane) return _Plane->GetNormal();
+  ZEOMathPoint place;
+  ZEOMathVector normal;
+  _Cutter.FindNearest(point, place, normal);
+  return normal;
+}
+
 short ZEOQDPolyCutterSide::GetSideOfPiece(const ZEOListValZEOMathPoint& piece, unsigned char fromEnd) const {
   std::vector<ZEOMathPoint> points(piece.begin(), piece.end());
   if (fromEnd) std::ranges::reverse(points);

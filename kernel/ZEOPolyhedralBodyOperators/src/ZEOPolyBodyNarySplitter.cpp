@@ -11,13 +11,15 @@
 
 namespace {
 
-using Cutters = std::map<const ZEOPolyCell*, std::set<int>>;
+using Cutters = std::map<const ZEOPolyCell*, std::set<int>>;  // by volume or face
 
 // Each region of the body is a volume of its own, unless only cutters that may not cut it keep it from the next one.
+// Where faces are cut, that is all cutters; these leave edges in the faces.
 class NarySplitRule : public ZEOPolyArrangementRule {
  public:
-  NarySplitRule(const ZEOPolyArrangement& arrangement, const Cutters& cutters)
-      : _cutters(cutters), _matter(arrangement.GetNbRegions() + 1) {
+  NarySplitRule(const ZEOPolyArrangement& arrangement, const Cutters& cutters, bool cutsFaces)
+      : _cutters(cutters), _cutsFaces(cutsFaces), _matter(arrangement.GetNbRegions() + 1) {
+    if (!arrangement.IsSolid(1)) return;
     Arrangement::UnionFind volumes(arrangement.GetNbRegions() + 1);
     for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch) {
       const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
@@ -31,9 +33,18 @@ class NarySplitRule : public ZEOPolyArrangementRule {
 
   int GetMatter(const ZEOPolyArrangement&, int region) const override { return _matter[region]; }
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
+    if (!arrangement.IsSolid(1)) return static_cast<short>(arrangement.GetOrientationOn(patch, 1));
     return _matter[arrangement.GetRegionBehind(patch)] != 0 && IsWall(arrangement, patch) ? 2 : 0;
   }
-  unsigned char HasVolumes(const ZEOPolyArrangement&) const override { return 1; }
+  short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
+    if (!_cutsFaces) return 0;
+    for (const auto& cutter : arrangement.GetBarSources(bar)) {
+      if (cutter.operand == 1 || !MayCutFaces(arrangement, bar, cutter.operand)) continue;
+      if (const int sense = arrangement.GetMeetingSense(1, cutter.operand, bar)) return static_cast<short>(sense);
+    }
+    return 0;
+  }
+  unsigned char HasVolumes(const ZEOPolyArrangement& arrangement) const override { return arrangement.IsSolid(1); }
 
  private:
   static bool IsInBody(const ZEOPolyArrangement& arrangement, int region) {
@@ -44,18 +55,24 @@ class NarySplitRule : public ZEOPolyArrangementRule {
   bool IsWall(const ZEOPolyArrangement& arrangement, int patch) const {
     const auto& volumes = arrangement.GetRegionSources(arrangement.GetRegionBehind(patch));
     return std::ranges::any_of(arrangement.GetPatchSources(patch), [&](const auto& source) {
-      return source.operand == 1 || std::ranges::any_of(volumes, [&](const auto& volume) {
-               return volume.operand == 1 && MayCut(source.operand, volume.cell);
-             });
+      return source.operand == 1 || (!_cutsFaces && MayCutOneOf(volumes, source.operand));
     });
   }
-  bool MayCut(int cutter, const ZEOPolyCell* volume) const {
-    if (_cutters.empty()) return true;
-    const auto own = _cutters.find(volume);
-    return own != _cutters.end() && own->second.contains(cutter);
+  bool MayCutFaces(const ZEOPolyArrangement& arrangement, int bar, int cutter) const {
+    return std::ranges::any_of(arrangement.GetPatchesAtBar(bar), [&](const auto& at) {
+      return MayCutOneOf(arrangement.GetPatchSources(at.patch), cutter);
+    });
+  }
+  bool MayCutOneOf(const ZEOPolyArrangement::Sources& cells, int cutter) const {
+    return std::ranges::any_of(cells, [&](const auto& source) {
+      if (source.operand != 1 || _cutters.empty()) return source.operand == 1;
+      const auto own = _cutters.find(source.cell);
+      return own != _cutters.end() && own->second.contains(cutter);
+    });
   }
 
   const Cutters& _cutters;
+  const bool _cutsFaces;
   std::vector<int> _matter;  // by region: the lowest one of its volume
 };
 
@@ -78,15 +95,17 @@ void ZEOPolyBodyNarySplitter::AddSplitter(ZEOPolyBody* cutter, [[maybe_unused]] 
   assert(GetNbOperands() == 1 && number == std::ssize(_splitters) + 2);
   _splitters.push_back(cutter);
 }
-void ZEOPolyBodyNarySplitter::AddCellToDivide(const ZEOPolyCell& volume, const ZEORawCollint& splitterNumbers) {
-  std::set<int>& cutters = _cutters[&volume];
+void ZEOPolyBodyNarySplitter::AddCellToDivide(const ZEOPolyCell& cell, const ZEORawCollint& splitterNumbers) {
+  std::set<int>& cutters = _cutters[&cell];
   cutters.insert(splitterNumbers.begin(), splitterNumbers.end());
 }
 
 HRESULT ZEOPolyBodyNarySplitter::Run() {
   _arrangement = GetNbOperands() > 0 ? MakeArrangement() : nullptr;
-  if (!_arrangement || !_arrangement->IsSolid(1) || std::ranges::count(_splitters, nullptr) > 0) return E_FAIL;
-  LimitCutters();
+  if (!_arrangement || !(_cutsFaces || _arrangement->IsSolid(1)) || std::ranges::count(_splitters, nullptr) > 0)
+    return E_FAIL;
+  _parts.clear();
+  if (!_cutsFaces) LimitCutters();
   for (ZEOPolyBody* cutter : _splitters) {
     const auto part = _parts.find(_arrangement->GetNbOperands() + 1);
     const int number = _arrangement->AddOperand(part != _parts.end() ? *part->second.body : *cutter);
@@ -98,7 +117,6 @@ HRESULT ZEOPolyBodyNarySplitter::Run() {
 
 // Cutters that reach over all volumes would otherwise all cross each other, though each cuts a few.
 void ZEOPolyBodyNarySplitter::LimitCutters() {
-  _parts.clear();
   std::map<int, ZEOMathBox> places;  // by cutter
   for (const auto& [volume, cutters] : _cutters) {
     const ZEOMathBox box = Arrangement::GetBox(*volume->CastToVolume());
@@ -122,6 +140,6 @@ HRESULT ZEOPolyBodyNarySplitter::GetResult(ZEOPolyBody*& result) {
   for (const auto& [number, part] : _parts) stages.emplace(number, &part.stage);
   std::optional<Arrangement::SecondStage> told;
   if (_observer) told.emplace(std::move(stages), *_observer);
-  const NarySplitRule rule(*_arrangement, _cutters);
+  const NarySplitRule rule(*_arrangement, _cutters, _cutsFaces);
   return _arrangement->BuildBody(rule, result, told ? &*told : nullptr) == S_OK ? S_OK : E_FAIL;
 }

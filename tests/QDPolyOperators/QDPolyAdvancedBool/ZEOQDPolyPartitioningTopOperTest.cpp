@@ -61,38 +61,45 @@ class Partitioning : public OperatorTest {
 
 TEST_F(Partitioning, PiecesKnowWhereTheyComeFrom) {
   const Row row(factory);
-  ZEOBody* grid = MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4}));
+  ZEOBody* cube = MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4}));
+  ZEOBody* tiles = MakeBody(factory, MakeSquare(4, 2, 1), Kind::Skin);  // four of them, which face down
+  const ZEOMathVector up(0, 0, 1);
+  const double quarter = std::numbers::pi / 2;
   const Plane flat = MakePlane({0, 0, 0.5}), low = MakePlane({0, 0, 0.25}),
-              wall = MakePlane({1, 0, 0}, {0, 1, 0}, std::numbers::pi / 2),
-              turned = MakePlane({0, 0, 0.5}, {1, 0, 0}, std::numbers::pi);
+              wall = MakePlane({1, 0, 0}, {0, 1, 0}, quarter), turned = MakePlane({0, 0, 0.5}, {1, 0, 0}, 2 * quarter);
+  const Plane infinite{{0, 0, 0.5}, up, MakeInfinitePlane(0.5)}, beside{{0, 0, 5}, up, MakeInfinitePlane(5)};
   // Across each axis, a little aslant.
   std::vector<Plane> planes;
   for (const ZEOMathVector& axis : {ZEOMathVector(1, 0, 0), ZEOMathVector(0, 1, 0), ZEOMathVector(1, 1, 1)}) {
-    const double angle = axis == ZEOMathVector(1, 1, 1) ? 0.1 : std::numbers::pi / 2 + 0.1;
+    const double angle = axis == ZEOMathVector(1, 1, 1) ? 0.1 : quarter + 0.1;
     for (const double x : {1, 2, 3}) planes.push_back(MakePlane({x, x, x}, axis, angle));
   }
-  const Plane infinite{{0, 0, 0.5}, {0, 0, 1}, MakeInfinitePlane(0.5)}, beside{{}, {}, MakeInfinitePlane(5)};
+  // Lines with the direction to their left.
+  const Plane line{{3, 0, 0}, {1, 0, 0}, MakeWire(factory, {{3, 0, 0}, {3, 4, 0}})},
+      exactLine{{0, 1, 0}, {0, -1, 0}, MakeExactWire(factory, {{0, 1, 0}, {4, 1, 0}})},
+      corner{{1, 1, 0}, {-1, -1, 0}, MakeWire(factory, {{0, 1, 0}, {1, 1, 0}, {1, 0, 0}})},
+      shortLine{{1, 0, 0}, {1, 0, 0}, MakeWire(factory, {{1, 0, 0}, {1, 1, 0}})};
+
   using Oper = ZEOQDPolyPartitioningTopOper;
+  const auto divide = [](const ZEOListPtrZEOCell& cells) {
+    return [cells](Oper& oper) { oper.SetListOfSpecCellsToDivide(cells); };
+  };
   const struct {
     const char* name;
     ZEOBody* body;
     std::vector<Plane> planes;
     std::function<void(Oper&)> configure;
-    int nbVolumes;
+    int dimension, nbPieces;
   } cases[] = {
-      {"nothing", row.body, {}, nullptr, 3},
-      {"all at half height", row.body, {flat}, nullptr, 6},
-      {"the same plane turned round", row.body, {turned}, nullptr, 6},
-      {"in a common wall", row.body, {wall}, nullptr, 3},
-      {"two planes", row.body, {flat, low}, nullptr, 9},
-      {"one plane twice", row.body, {flat, turned}, nullptr, 6},
-      {"one volume",
-       row.body,
-       {flat, low},
-       [&](Oper& oper) {
-         oper.SetListOfSpecCellsToDivide({row.volumes[1], nullptr});
-       },
-       5},
+      {"volumes by nothing", row.body, {}, nullptr, 3, 3},
+      {"all at half height", row.body, {flat}, nullptr, 3, 6},
+      {"the same plane turned round", row.body, {turned}, nullptr, 3, 6},
+      {"in a common wall", row.body, {wall}, nullptr, 3, 3},
+      {"two planes", row.body, {flat, low}, nullptr, 3, 9},
+      {"one plane twice", row.body, {flat, turned}, nullptr, 3, 6},
+      {"infinite planes", row.body, {infinite, beside}, nullptr, 3, 6},
+      {"many planes", cube, planes, nullptr, 3, 64},
+      {"one volume", row.body, {flat, low}, divide({row.volumes[1], nullptr}), 3, 5},
       {"own planes",
        row.body,
        {},
@@ -101,6 +108,7 @@ TEST_F(Partitioning, PiecesKnowWhereTheyComeFrom) {
          oper.AddCellToDivide(nullptr, {wall.body});
          oper.AddCellToDivide(row.volumes[2], {flat.body, low.body});
        },
+       3,
        6},
       {"own planes beside common ones",
        row.body,
@@ -109,9 +117,16 @@ TEST_F(Partitioning, PiecesKnowWhereTheyComeFrom) {
          oper.SetListOfSpecCellsToDivide({row.volumes[0]});
          oper.AddCellToDivide(row.volumes[1], {low.body});
        },
+       3,
        5},
-      {"infinite planes", row.body, {infinite, beside}, nullptr, 6},
-      {"many planes", grid, planes, nullptr, 64},
+      {"faces by a line", tiles, {line}, nullptr, 2, 6},
+      {"by a line that ends inside", tiles, {shortLine}, nullptr, 2, 4},
+      {"by lines that cross", tiles, {line, exactLine}, nullptr, 2, 9},
+      {"off a corner", tiles, {corner}, nullptr, 2, 5},
+      {"by planes", tiles, {wall, infinite}, nullptr, 2, 6},
+      {"one face", tiles, {line}, divide({tiles->GetCells(2)[4]}), 2, 5},
+      {"all faces of volumes", row.body, {flat}, divide(row.body->GetCells(2)), 2, 26},
+      {"the wall between two volumes", row.body, {flat}, divide({row.faces[1]}), 2, 17},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
@@ -123,26 +138,28 @@ TEST_F(Partitioning, PiecesKnowWhereTheyComeFrom) {
     ASSERT_TRUE(oper);
     if (test.configure) test.configure(*oper);
     ZEOListPtrZEOCell cells;
-    ZEORawCollPV filiations;
     ZEOBody* result = Run(oper, [&] {
+      ZEORawCollPV filiations;
       oper->GetResultCellsAndFiliation(cells, filiations);
       for (int i = 1; i <= cells.Size(); ++i) {
         const auto& filiation = *static_cast<ZEOQDPolyPartitioningCellFiliation*>(filiations[i]);
-        const ZEOMathPoint centre = GetCentre(*cells[i]);
+        ZEOMathPoint inside = GetCentre(*cells[i]);
+        if (test.dimension == 2) cells[i]->GetInnerPoint(inside);
         ZEOMathBox box;
         ASSERT_TRUE(filiation.sourceCell);
         filiation.sourceCell->GetBoundingBox(box);
-        EXPECT_TRUE(box.IsContaining(centre));
+        EXPECT_TRUE(box.IsContaining(inside, 1e-9));
         for (int k = 1; k <= filiation.dividingBodies.Size(); ++k) {
           const auto plane = std::ranges::find(all, filiation.dividingBodies[k], &Plane::body);
-          EXPECT_EQ(filiation.sides[k], (centre - plane->point) * plane->normal > 0 ? 1 : -1);
+          EXPECT_EQ(filiation.sides[k], (inside - plane->point) * plane->normal > 0 ? 1 : -1);
         }
       }
     });
     ASSERT_TRUE(result);
     EXPECT_TRUE(kit.IsZEOBodyReady(*result));
-    EXPECT_EQ(result->GetCells(3).Size(), test.nbVolumes);
-    EXPECT_EQ(cells.Size(), test.nbVolumes);
+    EXPECT_EQ(result->GetCells(test.dimension).Size(), test.nbPieces);
+    EXPECT_EQ(cells.Size(), test.nbPieces);
+    EXPECT_EQ(result->GetCells(3).Size(), test.dimension == 3 ? test.nbPieces : test.body->GetCells(3).Size());
   }
 }
 
@@ -178,7 +195,16 @@ TEST_F(Partitioning, RefusesWhatItCannotDivide) {
   // Wires divide no volumes.
   EXPECT_FALSE(Run(Create(cube, {wire})));
   EXPECT_EQ(code, E_FAIL);
-  // Nor is an edge to be divided.
+  // A skin without bodies comes back as it is.
+  EXPECT_EQ(Run(Create(skin, {})), skin);
+  // Before the splitter for many surfaces, volumes had no planes of their own.
+  const ZEORef old(GetKVXSoftwareConfiguration(8000));
+  topData = ZEOTopData(old.Get());
+  auto* former = ZEOCreatePolyPartitioningTopOper(factory.Get(), &topData, cube, {});
+  former->AddCellToDivide(cube->GetCells(3)[1], {MakePlane({0, 0, 0}).body});
+  EXPECT_FALSE(Run(former));
+  EXPECT_EQ(code, S_FALSE);
+  // An edge is not to be divided.
   auto* oper = Create(cube, {skin});
   oper->SetListOfSpecCellsToDivide({cube->GetCells(1)[1]});
   EXPECT_FALSE(Run(oper));

@@ -32,7 +32,11 @@ int Ext::RunOperator() {
   Clear();
   const int dimension = GetDimensionOfCells();
   if (dimension < 0 || !CanDivide(dimension)) return E_FAIL;
-  return dimension == 3 ? RunNarySplit() : E_FAIL;
+  const bool dividesFaces = dimension == 2;
+  if (dividesFaces) _UsesOwnBodies = 0;
+  if (GetAllDividingBodies().Size() > 0 || _UsesOwnBodies) return RunNarySplit(dividesFaces);
+  if (dividesFaces) SetResult(&_Body);
+  return S_OK;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -66,28 +70,31 @@ ZEOListPtrZEOBody Ext::GetAllDividingBodies() const {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Volumes
+// The division
 
-HRESULT Ext::RunNarySplit() {
+HRESULT Ext::RunNarySplit(bool dividesFaces) {
   constexpr unsigned char ReportsDeletions = 1, ReportsModifications = 1;
-  ZEOPolyBody* volumes = nullptr;
+  ZEOPolyBody* polyBody = nullptr;
   ZEOQDPolyOperBodyJournal* journal = nullptr;
-  if (!PreparePolyBodyOperand(_Body, ReportsDeletions, ReportsModifications, volumes, journal)) return E_FAIL;
+  if (!PreparePolyBodyOperand(_Body, ReportsDeletions, ReportsModifications, polyBody, journal)) return E_FAIL;
   ZEOPolyBodyOverlayOptions splitOptions;
   splitOptions.SetSoftwareConfiguration(GetSoftwareConfiguration());
   splitOptions.SetQDTolerance(_Tolerance);
+  // Wires on a shell lie up to a resolution beside it, and the cut moves them as far again.
+  if (dividesFaces) splitOptions.SetOverlayTolerance(2 * _Tolerance.GetResolution());
   ZEOPolyBodyNarySplitter splitter;
   splitter.SetOptions(splitOptions);
   splitter.SetObserver(&_Observer);
-  splitter.SetOperandToSplit(volumes, 1);
+  splitter.SetOperandToSplit(polyBody, 1);
+  if (dividesFaces) splitter.CutFaces();
 
   ZEOMapOfPtrToInt numbers;
   int number = 1;
   for (ZEOBody* body : GetAllDividingBodies()) {
-    ZEOPolyBody* polyBody = nullptr;
-    if (PrepareDividingBody(*body, polyBody) < 0) return E_FAIL;
-    if (!polyBody) continue;
-    splitter.AddSplitter(polyBody, ++number);
+    ZEOPolyBody* cutter = nullptr;
+    if (PrepareDividingBody(*body, cutter) < 0) return E_FAIL;
+    if (!cutter) continue;
+    splitter.AddSplitter(cutter, ++number);
     numbers.Insert(body, number);
   }
   AddSplitterInfos(splitter, numbers);
@@ -99,16 +106,18 @@ HRESULT Ext::RunNarySplit() {
   const HRESULT code = splitter.Run() < 0 ? E_FAIL : splitter.GetResult(polyResult.Out());
   EndChildProgressCallBack(progress);
   if (code < 0 || !polyResult || SetProgressionValue(95.0) < 0) return E_FAIL;
-  return FinishVolumes(*polyResult);
+  return BuildResult(*polyResult, dividesFaces);
 }
 
-// Null without failure for an infinite plane that misses the volumes.
+// Null without failure for an infinite body that misses the other one.
 HRESULT Ext::PrepareDividingBody(ZEOBody& body, ZEOPolyBody*& polyBody) {
   ZEOQDPolyOperBodyJournal* journal = nullptr;
   if (ZEOTopTools::IsAKVXPolyhedralTopology(&body)) {
     PreparePolyBodyOperand(body, 0, 0, polyBody, journal);
   } else if (body.IsInfinite()) {
-    PrepareInfinitePolyBodyOperand(body, _Body, 0, 0, polyBody, journal);
+    const auto prepare =
+        body.GetDimension() == 2 ? &Ext::PrepareInfinitePolyBodyOperand : &Ext::PrepareInfiniteLinearPolyBodyOperand;
+    (this->*prepare)(body, _Body, 0, 0, polyBody, journal);
     return S_OK;
   } else {
     PreparePolyBodyOperandFromCxBody(body, 0, 0, polyBody, journal);
@@ -116,11 +125,11 @@ HRESULT Ext::PrepareDividingBody(ZEOBody& body, ZEOPolyBody*& polyBody) {
   return polyBody ? S_OK : E_FAIL;
 }
 
-// Which volumes are cut by which bodies; without any, each by all.
+// Which cells are cut by which bodies; without any, each by all.
 void Ext::AddSplitterInfos(ZEOPolyBodyNarySplitter& splitter, const ZEOMapOfPtrToInt& numbers) const {
-  const auto& volumes = *static_cast<ZEOQDPolyOperBodyJournal*>(_Observer.GetListOfOperandJournal()[1]);
+  const auto& cells = *static_cast<ZEOQDPolyOperBodyJournal*>(_Observer.GetListOfOperandJournal()[1]);
   const auto add = [&](const ZEOCell& cell, const ZEOListPtrZEOBody& bodies) {
-    const ZEOQDPolyOperCellJournal* journal = volumes.GetPolyOperCellJournal(cell);
+    const ZEOQDPolyOperCellJournal* journal = cells.GetPolyOperCellJournal(cell);
     if (!journal || !journal->GetInitialPolyCell()) return;
     ZEORawCollint own;
     for (const ZEOBody* body : bodies) {
@@ -128,11 +137,13 @@ void Ext::AddSplitterInfos(ZEOPolyBodyNarySplitter& splitter, const ZEOMapOfPtrT
     }
     splitter.AddCellToDivide(*journal->GetInitialPolyCell(), own);
   };
-  for (const auto& [cell, dividingBodies] : options.cellsWithOwnBodies) add(*cell, dividingBodies);
+  for (const auto& [cell, dividingBodies] : options.cellsWithOwnBodies) {
+    if (_UsesOwnBodies) add(*cell, dividingBodies);
+  }
   for (const ZEOCell* cell : options.cellsToDivide) add(*cell, _DividingBodies);
 }
 
-HRESULT Ext::FinishVolumes(ZEOPolyBody& polyResult) {
+HRESULT Ext::BuildResult(ZEOPolyBody& polyResult, bool dividesFaces) {
   ZEOBody* result = nullptr;
   const HRESULT code = BuildResultBody(polyResult, result, nullptr);
   ZEOQDPolyWorkingObjects working;
@@ -141,7 +152,11 @@ HRESULT Ext::FinishVolumes(ZEOPolyBody& polyResult) {
   if (options.wantsFiliation) {
     const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
     if (FillCellTrackerJournal(*result, *journal) < 0) return E_FAIL;
-    ComputeResultCellsFiliation(*result, *journal);
+    if (dividesFaces) {
+      ComputeResultFacesFiliation(*result, *journal);
+    } else {
+      ComputeResultVolumesFiliation(*result, *journal);
+    }
   }
   if (ManageJournaling(*result) < 0) return E_FAIL;
   SetResult(working.Release(result));
@@ -149,9 +164,16 @@ HRESULT Ext::FinishVolumes(ZEOPolyBody& polyResult) {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Where the volumes come from
+// Where volumes come from
 
-void Ext::ComputeResultCellsFiliation(ZEOBody& result, ZEOKVXJournalList& journal) {
+ZEOQDPolyPartitioningCellFiliation& Ext::AddFiliation(ZEOCell& resultCell) {
+  ZEOQDPolyPartitioningCellFiliation& filiation = _Filiations.emplace_back();
+  filiation.resultCell = &resultCell;
+  _FiliationOfCell.Insert(&resultCell, &filiation);
+  return filiation;
+}
+
+void Ext::ComputeResultVolumesFiliation(ZEOBody& result, ZEOKVXJournalList& journal) {
   const ZEOListPtrZEOBody bodies = GetAllDividingBodies();
   ZEOQDPolyVolumePartitionJournaling journaling(_Body, result, journal, GetSoftwareConfiguration());
   journaling.SetListOfPartitioningBodies(bodies);
@@ -160,10 +182,9 @@ void Ext::ComputeResultCellsFiliation(ZEOBody& result, ZEOKVXJournalList& journa
     ZEOVolume* source = nullptr;
     ZEOListPtrZEOFace faces;
     ZEORawCollint numbers, sides;
-    ZEOQDPolyPartitioningCellFiliation& filiation = _Filiations.emplace_back();
-    filiation.resultCell = journaling.GetImageVolumePartitioningInfo(i, source, faces, numbers, sides, nullptr);
+    ZEOQDPolyPartitioningCellFiliation& filiation =
+        AddFiliation(*journaling.GetImageVolumePartitioningInfo(i, source, faces, numbers, sides, nullptr));
     filiation.sourceCell = source;
-    _FiliationOfCell.Insert(filiation.resultCell, &filiation);
 
     // A face that comes from one body tells its side better than one on which several lie.
     ZEOMapOfIntToInt positions;

@@ -10,7 +10,7 @@
 
 class ZEOPolyBodyNarySplitter;
 
-// Divides volumes by all dividing bodies at once.
+// Divides volumes or faces by all dividing bodies at once.
 class ZEOQDPolyPartitioningTopExt : public ZEOQDPolyWrappingOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyPartitioningTopExt, "PolyPartitioning")
   static constexpr short DefaultLevel = 9899;
@@ -56,11 +56,13 @@ class ZEOQDPolyPartitioningTopExt : public ZEOQDPolyWrappingOperTopExt {
   // Those of the factory, then those of single cells, each once.
   ZEOListPtrZEOBody GetAllDividingBodies() const;
 
-  HRESULT RunNarySplit();
+  HRESULT RunNarySplit(bool dividesFaces);
   HRESULT PrepareDividingBody(ZEOBody& body, ZEOPolyBody*& polyBody);
   void AddSplitterInfos(ZEOPolyBodyNarySplitter& splitter, const ZEOMapOfPtrToInt& numbers) const;
-  HRESULT FinishVolumes(ZEOPolyBody& polyResult);
-  void ComputeResultCellsFiliation(ZEOBody& result, ZEOKVXJournalList& journal);
+  HRESULT BuildResult(ZEOPolyBody& polyResult, bool dividesFaces);
+  ZEOQDPolyPartitioningCellFiliation& AddFiliation(ZEOCell& resultCell);
+  void ComputeResultVolumesFiliation(ZEOBody& result, ZEOKVXJournalList& journal);
+  void ComputeResultFacesFiliation(const ZEOBody& result, const ZEOKVXJournalList& journal);
 
   // How many cells lie on the positive, on the negative and on an unknown side of a dividing body.
   using SideCounts = std::array<int, 3>;

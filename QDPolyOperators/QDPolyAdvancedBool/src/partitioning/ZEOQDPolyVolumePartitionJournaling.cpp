@@ -3,12 +3,11 @@
 #include <cmath>
 #include <numbers>
 
-#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
-#include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyDividingCells.h"
 #include "ZEOTopologicalObjects/ZEOTopMathEvalToolKit.h"
 #include "framework/ZEOQDPolyDump.h"
 
@@ -35,7 +34,6 @@ HRESULT Journaling::Compute() {
   _Image = Volumes(_ImageBody);
   ComputeImageVolumesFiliation();
   if (_ReportsVolumes) UpdateJournal();
-  InitPartitioningFaces();
   ComputePartitioningInformation();
   return S_OK;
 }
@@ -159,64 +157,35 @@ int Journaling::FindSourceOfNeighbour(const ZEOQDPolyVolumeFaceFiliation& face, 
 // ---------------------------------------------------------------------------------------------------------------------
 // On which side of the partitioning bodies they lie
 
-void Journaling::InitPartitioningFaces() {
-  _PartitioningFaces.clear();
-  _NumberOfPartitioningFace.RemoveAll();
-  for (int body = 1; body <= _PartitioningBodies.Size(); ++body) {
-    for (ZEODomain* shell : _PartitioningBodies[body]->GetDomains(2)) {
-      for (const auto& [face, orientation] : shell->GetOrientedCells<ZEOFace>()) {
-        _PartitioningFaces.push_back({face, body, orientation});
-        _NumberOfPartitioningFace.Set(face, static_cast<int>(_PartitioningFaces.size()));
-      }
-    }
-  }
-}
-
 namespace {
 
-// The normal of a surface at the place that is nearest to the point.
-HRESULT EvalNormal(const ZEOGeometry* surface, const ZEOMathPoint& point, ZEOMathDirection& normal) {
-  if (const auto* mesh = ZEOKVXCast<ZEOGeoPolySurface>(surface)) {
-    ZEOPolySurfParam place;
-    return mesh->ProjectPoint(point, place) < 0 ? E_FAIL : mesh->EvalNormal(place, normal);
-  }
-  const auto* exact = ZEOKVXCast<ZEOSurface>(surface);
-  ZEOSurLimits limits;
-  ZEOSurParam place;
-  if (!exact || exact->GetLimits(limits) < 0 || exact->ProjectPoint(point, limits, place) < 0) return E_FAIL;
-  return exact->EvalNormal(place, normal);
-}
-
-// Whether the normals of a face run as those of the face from which it comes: 1, -1, 0 unknown.
-short ComputeRelativeOrientation(const ZEOFace& origin, const ZEOFace& face) {
-  short ofOrigin = 1, ofFace = 1;
-  const ZEOGeometry *surfaceOfOrigin = origin.GetGeometry(&ofOrigin), *surface = face.GetGeometry(&ofFace);
-  if (surfaceOfOrigin == surface) return ofOrigin * ofFace;
-  ZEOTopMathEvalToolKit evaluation(ZEOTolerance(), nullptr);
-  ZEOMathPoint point;
-  ZEOMathDirection normal, normalOfOrigin;
-  if (!evaluation.EstimateCenterPointAndNormalOnFaceSupport(face, point, normal) ||
-      EvalNormal(surfaceOfOrigin, point, normalOfOrigin) < 0) {
-    return 0;
-  }
+// Whether the normal of a face runs as the oriented normals do of the body from which it comes: 1 or -1. Where both
+// stand square to each other, nobody can tell, and the faces count as turned alike.
+int ComputeRelativeOrientation(ZEOQDPolyDividingCells& dividing, const ZEOQDPolyDividingCells::Cell& origin,
+                               const ZEOFace& face) {
   constexpr double HalfDegree = std::numbers::pi / 360;
-  const double slope = normal.GetAngleTo(normalOfOrigin) - std::numbers::pi / 2;
-  return std::abs(slope) <= HalfDegree ? 0 : slope < 0 ? ofOrigin * ofFace : -ofOrigin * ofFace;
+  ZEOMathPoint point;
+  ZEOMathDirection normal;
+  if (ZEOTopMathEvalToolKit(ZEOTolerance(), nullptr).EvalPointAndNormalInFace(face, point, normal) < 0) {
+    return origin.orientation;
+  }
+  const double slope = std::numbers::pi / 2 - normal.GetAngleTo(dividing.GetNormal(origin, point));
+  return std::abs(slope) <= HalfDegree ? origin.orientation : slope > 0 ? 1 : -1;
 }
 
 }  // namespace
 
 void Journaling::ComputePartitioningInformation() {
-  if (_PartitioningFaces.empty()) return;
+  ZEOQDPolyDividingCells dividing(_PartitioningBodies, _Configuration.Get());
   for (ZEOQDPolyVolumeFaceFiliation& face : _Image.faces) {
     if (face.positiveVolume == 0 || face.negativeVolume == 0 || face.positiveVolume == face.negativeVolume) continue;
     const int source = _Image.volumes[face.positiveVolume - 1].source;
     if (source == 0 || source != _Image.volumes[face.negativeVolume - 1].source) continue;
-    for (const ZEOGeometry* origin : GetOrigins(_Journal, *face.face)) {
-      const int number = _NumberOfPartitioningFace.Get(origin);
-      if (number == 0) continue;
-      face.partitioningFaces.Append(number);
-      face.relativeOrientations.Append(ComputeRelativeOrientation(*_PartitioningFaces[number - 1].face, *face.face));
+    for (const ZEOGeometry* geometry : GetOrigins(_Journal, *face.face)) {
+      const ZEOQDPolyDividingCells::Cell* origin = dividing.Find(geometry);
+      if (!origin || origin->cell->GetDimension() != 2) continue;
+      face.partitioningBodies.Append(origin->body);
+      face.relativeOrientations.Append(ComputeRelativeOrientation(dividing, *origin, *face.face));
     }
   }
 }
@@ -268,12 +237,10 @@ ZEOVolume* Journaling::GetImageVolumePartitioningInfo(int index, ZEOVolume*& sou
   for (const int number : _Image.volumes[index - 1].faces) {
     const ZEOQDPolyVolumeFaceFiliation& face = _Image.faces[number - 1];
     const int side = face.positiveVolume == index ? 1 : -1;
-    for (int i = 1; i <= face.partitioningFaces.Size(); ++i) {
-      const ZEOQDPolyPartitioningFaceFiliation& origin = _PartitioningFaces[face.partitioningFaces[i] - 1];
-      const int orientation = face.relativeOrientations[i] != 0 ? face.relativeOrientations[i] : 1;
+    for (int i = 1; i <= face.partitioningBodies.Size(); ++i) {
       faces.Append(face.face);
-      partitioningBodies.Append(origin.body);
-      matterSides.Append(side * orientation * origin.orientation);
+      partitioningBodies.Append(face.partitioningBodies[i]);
+      matterSides.Append(side * face.relativeOrientations[i]);
       if (neighbours) neighbours->Append(GetImageVolume(face.GetOtherVolume(index)));
     }
   }
