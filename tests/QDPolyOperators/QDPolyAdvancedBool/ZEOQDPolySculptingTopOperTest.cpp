@@ -187,6 +187,15 @@ TEST_F(Sculpting, SplitsWithoutSewing) {
   }
 }
 
+// The skin may also be divided first, and its pieces chosen by their side.
+TEST_F(Sculpting, ChoosesPiecesOfTheSkin) {
+  const Forced<int> isDisconnected(ZEOQDPolyVariables::ZEOQDPolySculpting_ForceDisconnect, 1);
+  auto* oper = Create(MakeBox({0, 0, 0}, {10, 10, 10}).Append(MakeBox({12, 0, 0}, {13, 1, 1})));
+  ASSERT_TRUE(oper);
+  AddTool(*oper, Tool::Make(9.1, 10.9));
+  RunAndCheck(oper, 1001, 8.1, 8.1);
+}
+
 TEST_F(Sculpting, CutsThroughVolumesThatTouch) {
   const Row row(factory);
   const Tool tool{{{0.5, 0.25, 0.5}, {2.5, 0.25, 0.5}, {2.5, 0.75, 0.5}, {0.5, 0.75, 0.5}}};

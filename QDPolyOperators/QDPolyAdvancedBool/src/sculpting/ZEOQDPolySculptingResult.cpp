@@ -21,7 +21,7 @@ HRESULT Ext::BuildResultBody() {
   if (!seam) return E_FAIL;
   ZEOBody *rest = nullptr, *whole = nullptr;
   if (options.splitsBodyToSculpt || hasMatter) {
-    rest = SplitSkin(*seam);
+    rest = TakeRestOfSkin(*seam);
     if (rest && (!isSplit || hasMatter)) whole = JoinBodies({rest, sewn}, _IsVolumic, GetJournals(!isSplit));
     const bool isComplete = rest && (whole || (isSplit && !hasMatter));
     if (!isComplete && !_IsVolumic) return E_FAIL;
@@ -119,22 +119,55 @@ ZEOBody* Ext::JoinBodies(const ZEOListPtrZEOBody& bodies, bool isVolume, const J
   return nullptr;
 }
 
-// What of the old skin lies outside the seam. Over many faces the seam may lie a few resolutions off.
-ZEOBody* Ext::SplitSkin(ZEOBody& seam) {
-  const short side = GetOutwardOrientation() == 1 ? -GetSkinOrientation() : GetSkinOrientation();
-  for (const double threshold : {_Tolerance.GetResolution(), _Tolerance.LargeResolutionForLengthTest()}) {
-    ZEOQDPolySubOperator split(MakeReportingTopData(), [&](ZEOTopData* topData) {
-      return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, _Skin, &seam, side);
-    });
-    if (!split) return nullptr;
-    split->SetContactThreshold(threshold);
-    if (TryRunStep(split, 5.0) != S_OK) continue;
-    for (ZEOKVXJournalList* journal : GetJournals(!options.isSplitMode || options.splitsBodyToSculpt)) {
-      journal->InsertCopy(*split.GetJournal());
+// What of the old skin lies outside the seam. Over many faces the seam may lie a few resolutions off, and touch itself.
+ZEOBody* Ext::TakeRestOfSkin(ZEOBody& seam) {
+  if (!ZEOQDPolyVariables::ZEOQDPolySculpting_ForceDisconnect) {
+    for (const double threshold : {_Tolerance.GetResolution(), _Tolerance.LargeResolutionForLengthTest()}) {
+      if (ZEOBody* rest = SplitSkin(seam, threshold)) return rest;
     }
-    return _Working.Add(split.TakeResult());
   }
-  return nullptr;
+  return HasBeenInterrupted() ? nullptr : SeparateSkin(seam);
+}
+
+ZEOBody* Ext::SplitSkin(ZEOBody& seam, double threshold) {
+  ZEOQDPolySubOperator split(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, _Skin, &seam, GetSideOfRest());
+  });
+  if (split) split->SetContactThreshold(threshold);
+  if (TryRunStep(split, 5.0) != S_OK) return nullptr;
+  for (ZEOKVXJournalList* journal : GetJournals(!options.isSplitMode || options.splitsBodyToSculpt)) {
+    journal->InsertCopy(*split.GetJournal());
+  }
+  return _Working.Add(split.TakeResult());
+}
+
+// Divides the skin along the seam first, and then tells the pieces apart by their side.
+ZEOBody* Ext::SeparateSkin(ZEOBody& seam) {
+  ZEOQDPolySubOperator disconnect(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyDisconnectShellTopOper(&_PolyFactory, topData, _Skin, &seam);
+  });
+  if (disconnect) disconnect->ActivateCellPacks(true);
+  if (TryRunStep(disconnect, 5.0) != S_OK) return nullptr;
+  ZEOListPtrZEOCell faces, kept;
+  ZEORawCollint orientations, packs, sides, ofKept;
+  ZEOListPtrZEOGeometry deleted;
+  disconnect->GetSeparateLists(faces, orientations, packs, &sides);
+  for (int i = 1; i <= faces.Size(); ++i) {
+    // Here the left of a wire has side -1. What no wire bounds stays.
+    if (sides[i] == -GetSideOfRest() || sides[i] == ZEOSideUnknown) {
+      kept.Append(faces[i]);
+      ofKept.Append(orientations[i]);
+    } else {
+      deleted.Append(faces[i]);
+    }
+  }
+  _Working.Add(disconnect.TakeResult());
+  if (kept.Size() == 0) return nullptr;
+  for (ZEOKVXJournalList* journal : GetJournals(!options.isSplitMode || options.splitsBodyToSculpt)) {
+    journal->InsertCopy(*disconnect.GetJournal());
+    if (deleted.Size() > 0) journal->ReportDeletion(deleted);
+  }
+  return _Working.Add(CreateBodyFromListOfCells(kept, &ofKept));
 }
 
 // The new skin lies on the first side, the old one on the second.

@@ -13,6 +13,7 @@
 #include "ZEOQDPolySculptingMatterBodyEngine.h"
 #include "ZEOQDPolySculptingTopExt.h"
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
+#include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOQDPolyBodyAdapter.h"
 #include "framework/ZEOQDPolySubOperator.h"
@@ -97,6 +98,7 @@ HRESULT Ext::Sculpt() {
   }
   if (JoinBodiesToSew() < 0 || BuildResultBody() < 0 || SetProgressionValue(95.0) < 0) return E_FAIL;
   ReportUnusedInputs();
+  CompleteJournals();
   for (const Side side : {Cut, Fill}) HandOverJournal(side);
   return S_OK;
 }
@@ -200,6 +202,16 @@ HRESULT Ext::PrepareStopper() {
 
 // ---------------------------------------------------------------------------------------------------------------------
 // After the sculpting
+
+// Imprints divide faces of which no step tells everything.
+void Ext::CompleteJournals() {
+  if (options.sides[Cut].imprints.empty() && options.sides[Fill].imprints.empty()) return;
+  for (ZEOKVXJournalList* journal : GetJournals(true)) {
+    const ZEORef<ZEOPQDTopJournalTools> tools(ZEOPQDCreateTopJournalTools(journal, _SculptedBody));
+    for (ZEOBody* body : GetInputs()) tools->AddInputBody(*body);
+    tools->Complete(0, 1, 0, 0, 0, 1, 1, 0, 0);
+  }
+}
 
 // Whatever of the inputs is not in the volume is deleted there.
 void Ext::HandOverJournal(Side side) {

@@ -127,6 +127,8 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   void ReadFootprintAngle(const ZEOUnicodeString& text, bool isForCut, bool isForFill);
   int GetFootprintMode(Side side) const;
   short GetSkinOrientation() const { return _IsVolumic ? -1 : 1; }
+  // Of the seam.
+  short GetSideOfRest() const { return GetOutwardOrientation() == 1 ? -GetSkinOrientation() : GetSkinOrientation(); }
   bool SplitsSkin() const { return options.isSplitMode && options.splitsBodyToSculpt; }
 
   // Record
@@ -148,6 +150,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   ZEOBody* TakePieceAround(const ZEOBody& border, ZEOListPtrZEOBody& pieces) const;
   HRESULT PrepareStopper();
   HRESULT Sculpt();
+  void CompleteJournals();
   void HandOverJournal(Side side);
   HRESULT DivideMatterBodies();
   // Over the next share of the progress.
@@ -182,7 +185,9 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT CombineVolumes();
   void ReportCombination(Side side, const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
   ZEOBody* SewNewSkin();
-  ZEOBody* SplitSkin(ZEOBody& seam);
+  ZEOBody* TakeRestOfSkin(ZEOBody& seam);
+  ZEOBody* SplitSkin(ZEOBody& seam, double threshold);
+  ZEOBody* SeparateSkin(ZEOBody& seam);
   ZEOBody* JoinBodies(const ZEOListPtrZEOBody& bodies, bool isVolume, const Journals& journals);
   void TakeScar(ZEOBody& seam, bool isTurned);
 

@@ -151,12 +151,13 @@ void Ext::ReportScarEdges(Side side) {
 // Nothing of these cells is in the result.
 void Ext::ReportUnusedInputs() {
   ZEOSetOfPtr inResult;
+  if (!options.isSplitMode || options.splitsBodyToSculpt || _IsVolumic) inResult.Insert(&_BodyToSculpt);
   for (const BodyToSew& sewn : _BodiesToSew) {
     if (sewn.IsSewnAsWhole() && !SplitsSkin()) inResult.Insert(sewn.body);
   }
   ZEOListPtrZEOGeometry unused;
   for (ZEOBody* body : GetInputs()) {
-    if (body == &_BodyToSculpt || inResult.Contains(body)) continue;
+    if (inResult.Contains(body)) continue;
     for (ZEOGeometry* cell : CollectCells(*body)) {
       const auto isHolding = [&](const ZEOBody* piece) {
         return piece && piece->IsHolding(static_cast<const ZEOCell&>(*cell));
