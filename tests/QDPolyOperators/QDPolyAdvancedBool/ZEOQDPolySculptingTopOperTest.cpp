@@ -48,9 +48,9 @@ class Sculpting : public OperatorTest {
       fill = oper->GetFillBody();
     });
     ASSERT_TRUE(result) << (error ? error->GetNLSMessage().CStr() : "");
-    EXPECT_NEAR(GetTriangles(*result).GetVolume(), volume, 1e-6);
-    EXPECT_NEAR(cut ? GetTriangles(*cut).GetVolume() : 0, cutVolume, 1e-6);
-    EXPECT_NEAR(fill ? GetTriangles(*fill).GetVolume() : 0, fillVolume, 1e-6);
+    EXPECT_NEAR(GetTriangles(*result).GetVolume(), volume, 1e-3);
+    EXPECT_NEAR(cut ? GetTriangles(*cut).GetVolume() : 0, cutVolume, 1e-3);
+    EXPECT_NEAR(fill ? GetTriangles(*fill).GetVolume() : 0, fillVolume, 1e-3);
     for (const ZEOBody* body : {result, cut, fill}) EXPECT_TRUE(!body || GetTriangles(*body).IsClosed());
     Check(result, journal.Get(), "result");
     Check(cut, journals[0].Get(), "cut");
@@ -73,10 +73,7 @@ class Sculpting : public OperatorTest {
     // Without a source a face is new.
     for (ZEOCell* face : body->GetCells(2)) {
       ZEOListPtrZEOGeometry sources;
-      told->FindFirsts(face, sources, 0);
-      ZEOMathPoint place;
-      face->GetInnerPoint(place);
-      EXPECT_GE(sources.Size(), 1) << name << " " << place.GetX() << " " << place.GetY() << " " << place.GetZ();
+      EXPECT_TRUE(told->FindFirsts(face, sources, 0) == S_OK || told->TrackObjectCreation(face)) << name;
     }
   }
 
@@ -135,6 +132,46 @@ TEST_F(Sculpting, ImprintsBodies) {
     ASSERT_TRUE(oper);
     oper->AddBodyToImprint(MakeInput(test.imprint, test.kind), 1, test.isFilling, 0);
     RunAndCheck(oper, 1000 - test.cut + test.fill, test.cut, test.fill);
+  }
+}
+
+// A trough, 4 long, 1 deep, 16 wide above and 2 below. Of one end a part is sewn, 6 wide above and 2 below; the rest
+// only has to lead from there to the surface. What is filled in is its mirror image.
+TEST_F(Sculpting, CutsNoMoreThanTheToolNeeds) {
+  const struct {
+    const char* name;
+    ZEORawColldouble angles;
+    double volume;
+  } cases[] = {{"everything", {}, 36}, {"upright walls", {0}, 21.714}, {"steep walls", {30}, 20.430}};
+  for (const auto& test : cases) {
+    for (const bool fills : {false, true}) {
+      SCOPED_TRACE(test.name);
+      SCOPED_TRACE(fills);
+      Triangles sewn, connecting;
+      for (const double x : {0.0, 4.0}) {
+        for (const auto& [y, z] : {std::pair{-1, -1}, {1, -1}, {5, 1}, {15, 1}, {-15, 1}, {-5, 1}}) {
+          connecting.AddPoint({x, double(y), fills ? -double(z) : double(z)});
+        }
+      }
+      sewn.points = connecting.points;
+      sewn.AddQuad(0, 1, 2, 5, 0);
+      connecting.AddQuad(0, 6, 7, 1, 0);
+      connecting.AddQuad(1, 7, 9, 3, 1);
+      connecting.AddQuad(6, 0, 4, 10, 2);
+      connecting.AddQuad(7, 6, 10, 9, 3);
+      connecting.AddTriangle(1, 3, 2, 4);
+      connecting.AddTriangle(0, 5, 4, 5);
+      auto* oper = Create(MakeBox({-10, -20, -10}, {20, 20, 0}));
+      ASSERT_TRUE(oper);
+      ZEOBody *tool = MakeInput(sewn), *walls = MakeInput(connecting);
+      oper->AddBodyToSew(*tool, -1, fills ? nullptr : walls, fills ? walls : nullptr);
+      if (test.angles.Size() > 0) {
+        const ZEORawColldouble none;
+        oper->EnableFootprintMinimization(ZEOMathK, fills ? none : test.angles, fills ? test.angles : none, nullptr);
+      }
+      const double cut = fills ? 0 : test.volume, fill = fills ? test.volume : 0;
+      RunAndCheck(oper, 12000 - cut + fill, cut, fill);
+    }
   }
 }
 

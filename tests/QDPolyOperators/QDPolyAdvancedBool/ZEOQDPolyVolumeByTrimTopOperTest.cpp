@@ -165,4 +165,25 @@ TEST_F(VolumeByTrim, LosesTheStopper) {
   }
 }
 
+// A pocket, 10 x 8 and 1 deep. It stands on the wall in y = 0; what lies behind the stopper from there goes with it.
+TEST_F(VolumeByTrim, EndsInFrontOfTheStopper) {
+  Triangles wall, others;
+  for (const double z : {-1.0, 1.0}) {
+    for (const auto& [x, y] : {std::pair{0, 0}, {10, 0}, {10, 8}, {0, 8}}) others.AddPoint(ZEOMathPoint(x, y, z));
+  }
+  wall.points = others.points;
+  wall.AddQuad(0, 1, 5, 4, 0);
+  for (int k = 1; k < 4; ++k) others.AddQuad(k, (k + 1) % 4, 4 + (k + 1) % 4, 4 + k, k);
+  others.AddQuad(3, 2, 1, 0, 4);
+  auto* oper = ZEOCreatePolyVolumeByTrimTopOper(factory.Get(), NewTopData(),
+                                                MakeBody(factory, MakeBox({-5, -5, -10}, {15, 15, 0}), Kind::Skin),
+                                                MakeBody(factory, wall, Kind::Skin), 1, 1);
+  ASSERT_TRUE(oper);
+  oper->SetBodyToJoin(MakeBody(factory, others, Kind::Skin), 0, 0);
+  oper->AddStopperBody(MakeBody(factory, MakeBox({3, 2, -2}, {7, 5, 2})), 0, {}, {});
+  const ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetTriangles(*result).GetVolume(), 56, 1e-6);
+}
+
 }  // namespace
