@@ -7,6 +7,7 @@
 #include <CGAL/Surface_mesh_simplification/Policies/Edge_collapse/Count_stop_predicate.h>
 #include <CGAL/Surface_mesh_simplification/Policies/Edge_collapse/GarlandHeckbert_plane_policies.h>
 #include <CGAL/Surface_mesh_simplification/edge_collapse.h>
+#include <CGAL/alpha_wrap_3.h>
 
 #include <stdexcept>
 
@@ -85,6 +86,28 @@ double GetCgalClipTime(const support::Triangles& triangles, const std::vector<su
     });
   }
   return time;
+}
+
+const Wrap& GetCgalWrap(const support::Triangles& triangles, double alpha, double distance) {
+  static Wrap wrap;
+  static std::size_t lastCount = 0;
+  static double lastAlpha = 0;
+  if (triangles.corners.size() == lastCount && alpha == lastAlpha) return wrap;
+  const Mesh mesh = MakeMesh(triangles);
+  Mesh result;
+  wrap.time = GetMedian([&] {
+    result.clear();
+    return Measure([&] { CGAL::alpha_wrap_3(mesh, alpha, distance, result); });
+  });
+  wrap.mesh = {};
+  for (const Point& p : result.points()) wrap.mesh.AddPoint({p.x(), p.y(), p.z()});
+  for (const auto face : result.faces()) {
+    const auto first = result.halfedge(face), second = result.next(first);
+    wrap.mesh.AddTriangle(result.source(first), result.source(second), result.target(second), 1);
+  }
+  lastCount = triangles.corners.size();
+  lastAlpha = alpha;
+  return wrap;
 }
 
 }  // namespace bench

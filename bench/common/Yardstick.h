@@ -15,4 +15,11 @@ double GetCgalDecimationTime(const support::Triangles& mesh, int nbTriangles);
 // a closed mesh of its own. The first triangle of a plane tells where it lies.
 double GetCgalClipTime(const support::Triangles& mesh, const std::vector<support::Triangles>& planes);
 
+// What its alpha wrap makes around a mesh, with triangles of about the size alpha.
+struct Wrap {
+  double time = 0;
+  support::Triangles mesh;
+};
+const Wrap& GetCgalWrap(const support::Triangles& mesh, double alpha, double distance);
+
 }  // namespace bench

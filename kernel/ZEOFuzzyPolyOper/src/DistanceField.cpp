@@ -18,6 +18,7 @@ DistanceField::DistanceField(const ZEOIPolyMesh& mesh) {
   std::vector<int> placeOf(order.size());
   for (std::size_t place = 0; place < order.size(); ++place) placeOf[order[place]] = static_cast<int>(place);
 
+  constexpr double NeedleShape = 1e-4;  // Twice the area, compared with the square of the length.
   const ZEOPolyMeshBars bars(mesh);
   for (const int k : order) {
     const auto [a, b, c] = _vertices.emplace_back(view.GetVertices(view.GetTriangleId(k)));
@@ -25,6 +26,7 @@ DistanceField::DistanceField(const ZEOIPolyMesh& mesh) {
     const ZEOMathVector normal = (view.position[b] - view.position[a]) ^ (view.position[c] - view.position[a]);
     const double length = normal.Norm();
     _normals.push_back(length > 0 ? normal / length : ZEOMathVector());
+    _isNeedle.push_back(length < NeedleShape * boxes[k].GetLow().SquareDistanceTo(boxes[k].GetHigh()));
     std::array<int, 3>& beside = _beside.emplace_back();
     for (int half = 3 * k; half < 3 * k + 3; ++half) {
       beside[half % 3] = bars.IsBorder(half) ? -1 : placeOf[ZEOPolyMeshBars::TriangleOf(bars.GetAround(half))];
@@ -107,6 +109,8 @@ double DistanceField::GetDistance(const ZEOMathPoint& point, const Triangle& tri
 
 double DistanceField::GetDistance(const ZEOMathPoint& point, int& triangle) const {
   const auto measure = [&](int k) {
+    const auto& [a, b, c] = _triangles[k];
+    if (!_isNeedle[k]) return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, a, b - a, c - a);
     double weights[3];
     return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, _triangles[k].data(), weights);
   };
@@ -114,6 +118,8 @@ double DistanceField::GetDistance(const ZEOMathPoint& point, int& triangle) cons
   _tree.FindSmallest(
       best, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); },
       [&](int k) {
+        const double height = (point - _triangles[k][0]) * _normals[k];
+        if (height * height > best) return;
         const double square = measure(k);
         if (square < best || (square == best && k < triangle)) {
           best = square;

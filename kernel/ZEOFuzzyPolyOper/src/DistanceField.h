@@ -40,7 +40,8 @@ class DistanceField {
   double GetDistance(const ZEOMathPoint& point, const Triangle& triangle, ZEOMathPoint& nearest) const;
 
   std::vector<Triangle> _triangles;
-  std::vector<ZEOMathVector> _normals;      // Null for a triangle without area.
+  std::vector<ZEOMathVector> _normals;  // Null for a triangle without area.
+  std::vector<char> _isNeedle;
   std::vector<std::array<int, 3>> _beside;  // The triangle over the bar from corner k to the next one; -1 for none.
   std::vector<std::array<int, 3>> _vertices;
   std::vector<ZEOMathVector> _vertexNormals;  // By vertex number; empty without normals.

@@ -91,31 +91,6 @@ struct Quadric {
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Distances
-
-// The squared distance to a triangle a, a + ab, a + ac that has an area (Ericson, Real-Time Collision Detection).
-double GetSquareDistance(const ZEOMathPoint& place, const ZEOMathPoint& a, const ZEOMathVector& ab,
-                         const ZEOMathVector& ac) {
-  const ZEOMathVector ap = place - a;
-  const double d1 = ab * ap, d2 = ac * ap;
-  if (d1 <= 0 && d2 <= 0) return ap.SquareNorm();
-  const ZEOMathVector bp = ap - ab;
-  const double d3 = ab * bp, d4 = ac * bp;
-  if (d3 >= 0 && d4 <= d3) return bp.SquareNorm();
-  const double vc = d1 * d4 - d3 * d2;
-  if (vc <= 0 && d1 >= 0 && d3 <= 0) return (ap - d1 / (d1 - d3) * ab).SquareNorm();
-  const ZEOMathVector cp = ap - ac;
-  const double d5 = ab * cp, d6 = ac * cp;
-  if (d6 >= 0 && d5 <= d6) return cp.SquareNorm();
-  const double vb = d5 * d2 - d1 * d6;
-  if (vb <= 0 && d2 >= 0 && d6 <= 0) return (ap - d2 / (d2 - d6) * ac).SquareNorm();
-  const double va = d3 * d6 - d5 * d4;
-  if (va <= 0 && d4 >= d3 && d5 >= d6) return (bp - (d4 - d3) / ((d4 - d3) + (d5 - d6)) * (ac - ab)).SquareNorm();
-  const double share = 1 / (va + vb + vc);
-  return (ap - vb * share * ab - vc * share * ac).SquareNorm();
-}
-
-// ---------------------------------------------------------------------------------------------------------------------
 // Collapses
 
 // What all workers share. In a part of the mesh, a worker changes nothing but triangles whose points all lie in the
@@ -200,7 +175,7 @@ class Worker {
   bool FindNearest(int vertex, int face, const ZEOMathPoint& target, Move& move) const;
   bool KeepsOldBars(const ZEOMathPoint& target);
   double MeasureNew(const ZEOMathPoint& place, int face, const ZEOMathPoint& target) const;
-  double MeasureOld(const ZEOMathPoint& place, int triangle) const;
+  bool IsNearOld(const ZEOMathPoint& place, int triangle, double limit) const;
   void Commit(int from, int to);
 
   Decimation& _all;
@@ -556,7 +531,7 @@ bool Worker::FindNearest(int vertex, int face, const ZEOMathPoint& target, Move&
     // The distance to the plane alone may already be too large.
     const double height = (place - target) * wing.normal;
     if (height * height >= best * wing.normal.SquareNorm()) continue;
-    const double square = GetSquareDistance(place, target, wing.sides[0], wing.sides[1]);
+    const double square = Distance::SqDistanceMin_PointTriangle(place, target, wing.sides[0], wing.sides[1]);
     if (square >= best) continue;
     best = square;
     move.triangle = wing.triangle;
@@ -599,9 +574,8 @@ bool Worker::KeepsOldBars(const ZEOMathPoint& target) {
       if (std::max<double>(move.distance, distance) + 0.25 * way.Norm() * turn <= limit) continue;
       for (const double share : {0.25, 0.5, 0.75}) {
         const ZEOMathPoint place = start + share * way;
-        const double square = std::min(MeasureNew(place, _mesh.face[triangle], target),
-                                       moved >= 0 ? HUGE_VAL : MeasureOld(place, triangle));
-        if (square > limit * limit) return false;
+        if (MeasureNew(place, _mesh.face[triangle], target) <= limit * limit) continue;
+        if (!IsNearOld(place, triangle, limit)) return false;
       }
     }
   }
@@ -613,15 +587,30 @@ double Worker::MeasureNew(const ZEOMathPoint& place, int face, const ZEOMathPoin
   for (const int k : _staying) {
     const Wing& wing = _wings[k];
     if (_mesh.face[wing.triangle] != face) continue;
-    best = std::min(best, GetSquareDistance(place, target, wing.sides[0], wing.sides[1]));
+    best = std::min(best, Distance::SqDistanceMin_PointTriangle(place, target, wing.sides[0], wing.sides[1]));
   }
   return best;
 }
 
-double Worker::MeasureOld(const ZEOMathPoint& place, int triangle) const {
-  const std::array<int, 3>& corner = _mesh.corner[triangle];
-  const ZEOMathPoint& a = PlaceOf(corner[0]);
-  return GetSquareDistance(place, a, PlaceOf(corner[1]) - a, PlaceOf(corner[2]) - a);
+// Near the triangle, or one beside it, that isn't about to change? A bar may pass over several.
+bool Worker::IsNearOld(const ZEOMathPoint& place, int triangle, double limit) const {
+  const auto isNear = [&](int t) {
+    if (_all.IsGone(t) || _mesh.face[t] != _mesh.face[triangle]) return false;
+    if (std::ranges::find(_wings, t, &Wing::triangle) != _wings.end()) return false;
+    const std::array<int, 3>& corner = _mesh.corner[t];
+    const ZEOMathPoint& a = PlaceOf(corner[0]);
+    return Distance::SqDistanceMin_PointTriangle(place, a, PlaceOf(corner[1]) - a, PlaceOf(corner[2]) - a) <=
+           limit * limit;
+  };
+  if (isNear(triangle)) return true;
+  for (int k = 0; k < 3; ++k) {
+    const int point = _all.PointAt(triangle, k);
+    if (!IsInPart(point)) continue;
+    for (int c = _all.first[point]; c >= 0; c = _all.next[c]) {
+      if (isNear(c / 3)) return true;
+    }
+  }
+  return false;
 }
 
 void Worker::Commit(int from, int to) {

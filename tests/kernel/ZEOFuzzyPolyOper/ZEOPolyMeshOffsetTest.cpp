@@ -14,33 +14,14 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
-#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
-#include "support/Triangles.h"
+#include "kernel/ZEOPolyhedralObjects/Meshes.h"
 
 using support::Triangles;
 
 namespace {
 
 constexpr double Tolerance = 0.2;  // Of the decimation, in voxels.
-
-ZEORef<ZEOPolyMeshImpl> MakeMesh(const Triangles& triangles) {
-  ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
-  for (const ZEOMathPoint& point : triangles.points) mesh->AddVertex(point);
-  for (const auto& [a, b, c] : triangles.corners) mesh->AddTriangle(a + 1, b + 1, c + 1);
-  return mesh;
-}
-
-Triangles GetTriangles(const ZEOIPolyMesh& mesh) {
-  Triangles triangles;
-  const ZEOPolyMeshView view = mesh.GetView();
-  for (int v = 1; v <= mesh.GetMaxVertexId(); ++v) triangles.AddPoint(view.position[v]);
-  for (int k = 0; k < view.count; ++k) {
-    const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
-    triangles.AddTriangle(a - 1, b - 1, c - 1, 1);
-  }
-  return triangles;
-}
 
 struct Offset {
   HRESULT code = E_FAIL;

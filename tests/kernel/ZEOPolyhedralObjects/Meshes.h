@@ -13,4 +13,15 @@ inline ZEORef<ZEOPolyMeshImpl> MakeMesh(const support::Triangles& triangles, uns
   return mesh;
 }
 
+inline support::Triangles GetTriangles(const ZEOIPolyMesh& mesh) {
+  support::Triangles triangles;
+  const ZEOPolyMeshView view = mesh.GetView();
+  for (int v = 1; v <= mesh.GetMaxVertexId(); ++v) triangles.AddPoint(view.position[v]);
+  for (int k = 0; k < view.count; ++k) {
+    const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
+    triangles.AddTriangle(a - 1, b - 1, c - 1, 1);
+  }
+  return triangles;
+}
+
 inline std::vector<int> ToVector(const ZEORawCollint& list) { return {list.begin(), list.end()}; }

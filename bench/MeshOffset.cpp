@@ -1,0 +1,95 @@
+// The offset of a rough ball by a twentieth of its size, thinned out, beside CGAL's alpha wrap at the same distance,
+// whose triangles are so large that it errs as much. The largest errors stand in the row, in voxels.
+//
+// Column "xCGAL" tells how many times as fast ours is: it is to be at least 4 on one thread. One level deeper is to
+// take at most 2.5 times as long.
+
+#include <tbb/global_control.h>
+
+#include <memory>
+#include <random>
+
+#include "ZEOFuzzyPolyOper/ZEOPolyMeshOffset.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "common/Timing.h"
+#include "common/Yardstick.h"
+#include "kernel/ZEOPolyhedralObjects/Meshes.h"
+
+using namespace bench;
+using namespace support;
+
+namespace {
+
+constexpr double Radius = 50, Distance = 5;
+
+Triangles MakeRoughBall(int nbTriangles) {
+  constexpr double Roughness = 0.01;
+  Triangles ball = MakeSphere(Radius, nbTriangles);
+  std::mt19937 random(1);
+  for (ZEOMathPoint& point : ball.points) {
+    const double share = static_cast<double>(random()) / std::mt19937::max();
+    point = point + Roughness * (2 * share - 1) * (point - ZEOMathPoint());
+  }
+  return ball;
+}
+
+// How far the offset's corners and the middles of its triangles are off the distance at worst.
+double GetLargestError(const Triangles& mesh, const Triangles& offset) {
+  std::vector<ZEOMathBox> boxes;
+  for (const auto& [a, b, c] : mesh.corners) {
+    boxes.emplace_back(mesh.points[a], mesh.points[b]);
+    boxes.back().Add(mesh.points[c]);
+  }
+  ZEOBoxTree tree;
+  const std::vector<int> order = tree.Build(boxes);
+  double largest = 0;
+  const auto check = [&](const ZEOMathPoint& point) {
+    double best = HUGE_VAL;
+    tree.FindSmallest(
+        best, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); },
+        [&](int place) {
+          const auto& [a, b, c] = mesh.corners[order[place]];
+          const ZEOMathPoint corners[3] = {mesh.points[a], mesh.points[b], mesh.points[c]};
+          double weights[3];
+          best = std::min(best, ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, corners, weights));
+        });
+    largest = std::max(largest, std::abs(std::sqrt(best) - Distance));
+  };
+  for (const auto& [a, b, c] : offset.corners) {
+    const ZEOMathPoint &p = offset.points[a], &q = offset.points[b], &r = offset.points[c];
+    check(p);
+    check(1.0 / 3 * p + 1.0 / 3 * q + 1.0 / 3 * r);
+  }
+  return largest;
+}
+
+void Offset(benchmark::State& state) {
+  constexpr double Tolerance = 0.2, WrapSize = 1.5;  // In voxels.
+  const tbb::global_control threads(tbb::global_control::max_allowed_parallelism, state.range(0));
+  const Triangles ball = MakeRoughBall(20'000);
+  const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(ball);
+  ZEORef<ZEOPolyMeshImpl> result;
+  double voxelSize = 0;
+  const double time = ReportMedian(state, [&] {
+    result.Reset(ZEOPolyMeshImpl::New(1, 0, 0));
+    const std::unique_ptr<ZEOPolyMeshOffset> offset(ZEOCreateZEOPolyMeshOffset(
+        nullptr, ZEOTolerance(), mesh.Get(), result.Get(), Distance, static_cast<int>(state.range(1))));
+    offset->GetVoxelSize(voxelSize);
+    offset->SetDecimation(Tolerance * voxelSize, 0);
+    return Measure([&] {
+      if (offset->Run() < 0) throw std::runtime_error("no offset");
+    });
+  });
+  state.counters["left"] = result->GetNbTriangles();
+  state.counters["error"] = GetLargestError(ball, GetTriangles(*result)) / voxelSize;
+  if (state.range(1) > 8) return;
+  const Wrap& wrap = GetCgalWrap(ball, WrapSize * voxelSize, Distance);
+  state.counters["CGAL_error"] = GetLargestError(ball, wrap.mesh) / voxelSize;
+  state.counters["xCGAL"] = wrap.time / time;
+}
+BENCHMARK(Offset)->ArgsProduct({{1, 8}, {8, 9}})->ArgNames({"threads", "depth"})->Apply(TimeByMedian);
+
+}  // namespace
+
+BENCHMARK_MAIN();
