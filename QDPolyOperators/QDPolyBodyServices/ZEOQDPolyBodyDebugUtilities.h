@@ -21,6 +21,13 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyDebugUtilities {
                                      ZEOSoftwareConfiguration* configuration);
   static void SaveZEODomainIntoPolyFile(const ZEOUnicodeString& folder, const ZEOUnicodeString& fileName,
                                         ZEODomain* domain, ZEOSoftwareConfiguration* configuration);
+  // All objects of a run in one file, "<name><suffix><three digits>.NKVX". The folder must exist; the texts tell the
+  // trace who saves, and which variable names the folder.
+  struct Run {
+    const char *function, *variable, *name;
+  };
+  static void SaveRun(const Run& run, const ZEOListPtrZEOIKVXObject& objects, const char* folder, const char* suffix,
+                      int number);
   static void SavePolyMeshIntoObjFile(const ZEOUnicodeString& folder, const ZEOUnicodeString& fileName,
                                       const ZEOIPolyMesh* mesh);
 };

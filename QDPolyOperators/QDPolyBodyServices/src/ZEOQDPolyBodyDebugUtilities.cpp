@@ -1,15 +1,21 @@
 #include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
 
+#include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <memory>
 #include <vector>
 
 #include "WQ2CLAMP/ZEOError.h"
 #include "WQ2CLAMP/ZEOFiles.h"
+#include "WQ2CLAMP/ZEOSystem.h"
+#include "ZEOGeometricObjects/ZEOKVXDebug.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyVertexValues.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyStreamPolyBody.h"
+#include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
 #include "conversion/ZEOQDPolyBodyAdapter.h"
 #include "framework/ZEOQDPolyVariables.h"
 
@@ -41,6 +47,25 @@ unsigned char ZEOQDPolyBodyDebugUtilities::ConcatenateDbgFolders(const ZEOUnicod
   }
   path = isMade ? nested : ZEOUnicodeString();
   return isMade;
+}
+
+void ZEOQDPolyBodyDebugUtilities::SaveRun(const Run& run, const ZEOListPtrZEOIKVXObject& objects, const char* folder,
+                                          const char* suffix, int number) {
+  ZEOUnicodeString path;
+  std::error_code failure;
+  if (std::filesystem::exists(folder, failure)) {
+    path = ZEOUnicodeString(folder) + ZEOKVXIsUnderTQB::DirectorySeparator() +
+           (ZEOKVXIsUnderTQB::IsUnderTQB() ? ZEOKVXIsUnderTQB::GetTQBName() : run.name);
+  } else if (ZEOQDPolyDebugTools::RetrieveOutputTQBPath(path) < 0) {
+    ZEOKVXOutput::GetOut() << run.function << " Not running an TQB and " << run.variable
+                           << " is not an existing directory [ " << folder << " ]\n";
+    return;
+  }
+  char digits[16];
+  std::snprintf(digits, sizeof digits, "%03d", number);
+  path = path + suffix + digits + ".NKVX";
+  ZEOKVXOutput::GetOut() << run.function << " Trying TopoDebugTools::SaveObjToNKVX => " << path << "\n";
+  TopoDebugTools::SaveObjToNKVX(objects, path);
 }
 
 void ZEOQDPolyBodyDebugUtilities::SavePolyBodyIntoPolyFile(const ZEOUnicodeString& folder,

@@ -228,4 +228,38 @@ TEST_F(TrimVolumeMinimization, LeavesOutWhatStoppersHideAsBefore) {
   EXPECT_NEAR(Run(Triangles(ring).Move(rise), tellKind, nullptr), 69.5, 1e-3);
 }
 
+// Of two boxes only the first one stands on a face to keep, which doesn't reach the whole way.
+TEST_F(TrimVolumeMinimization, LeavesOtherVolumesAlone) {
+  const std::vector<ZEOMathPoint> outline = {{10, 8, 0}, {0, 8, 0}, {0, 0, 0}, {2, 0, 0}, {8, 0, 0}, {10, 0, 0}};
+  ZEOBody* body = MakeBody(factory, MakePrism(outline, 1).Append(MakeBox({20, 0, 0}, {30, 8, 1})));
+  ZEOListPtrZEOCell toKeep, toMinimize;
+  for (ZEOCell* face : body->GetCells(2)) {
+    ZEOMathPoint point;
+    face->GetInnerPoint(point);
+    if (point.GetZ() > 1 - 1e-6) continue;
+    const bool isKept = point.GetY() < 1e-6 && point.GetX() > 2 && point.GetX() < 8;
+    (isKept ? toKeep : toMinimize).Append(face);
+  }
+  Engine engine(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get(), 1), nullptr, *body, ZEOMathK, 0);
+  engine.SetSpecFaces(toKeep, toMinimize, nullptr, nullptr);
+  engine.SetDraftAngle(0);
+  const ZEOBody* result = engine.Compute(nullptr);
+  ASSERT_TRUE(result && result != body);
+  EXPECT_NEAR(GetTriangles(*result).GetVolume(), 48 + 80, 1e-6);
+  EXPECT_EQ(result->GetNbDomains(), 2);
+  EXPECT_FALSE(result->IsHolding(*body->GetDomain(1)));
+  EXPECT_TRUE(result->IsHolding(*body->GetDomain(2)));
+  EXPECT_NEAR(GetTriangles(*body).GetVolume(), 160, 1e-6);
+}
+
+TEST_F(TrimVolumeMinimization, SavesItsPlanesForDevelopers) {
+  const std::filesystem::path folder =
+      std::filesystem::temp_directory_path() / ("Planes." + std::to_string(::getpid()));
+  std::filesystem::create_directories(folder);
+  const Forced<const char*> isNamed(ZEOQDPolyVariables::ZEOQDPolyTrimVolMinim_StreamAllBodies, folder.c_str());
+  EXPECT_NEAR(Run(MakeRing({{6.5, 5, 0}, {5, 3, 0}, {7, 2.5, 0}}), TellKindInRing, nullptr), 69.5, 1e-3);
+  EXPECT_FALSE(std::filesystem::is_empty(folder));
+  std::filesystem::remove_all(folder);
+}
+
 }  // namespace

@@ -1,14 +1,11 @@
 #include "ZEOQDPolyPartitionCavityEngine.h"
 
-#include <filesystem>
-
+#include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
 #include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
-#include "WQ2CLAMP/ZEOSystem.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyCavityExtractTopExt.h"
-#include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 
 ZEOQDPolyPartitionCavityEngine::ZEOQDPolyPartitionCavityEngine(const ZEOQDPolyCavityExtractTopExt& owner,
@@ -110,20 +107,8 @@ void ZEOQDPolyPartitionCavityEngine::CaptureCells(const ZEOListPtrZEOCell& cells
 
 void ZEOQDPolyPartitionCavityEngine::StreamBodies(const ZEOListPtrZEOIKVXObject& objects, const char* folder,
                                                   int index) {
-  constexpr char function[] = "ZEOQDPolyPartitionCavityEngine::StreamBodies";
-  ZEOUnicodeString path;
-  std::error_code failure;
-  if (std::filesystem::exists(folder, failure)) {
-    path = ZEOUnicodeString(folder) + ZEOKVXIsUnderTQB::DirectorySeparator() +
-           (ZEOKVXIsUnderTQB::IsUnderTQB() ? ZEOKVXIsUnderTQB::GetTQBName() : "Save_PolyCavityExtract");
-  } else if (ZEOQDPolyDebugTools::RetrieveOutputTQBPath(path) < 0) {
-    ZEOKVXOutput::GetOut() << function << " Not running an TQB and iStreamDir is not an existing directory [ " << folder
-                           << " ]\n";
-    return;
-  }
-  char number[16];
-  std::snprintf(number, sizeof number, "%03d", index);
-  path = path + (objects.Size() == 1 ? "_ResultBody_" : "_AllBodies_") + number + ".NKVX";
-  ZEOKVXOutput::GetOut() << function << " Trying TopoDebugTools::SaveObjToNKVX => " << path << "\n";
-  TopoDebugTools::SaveObjToNKVX(objects, path);
+  constexpr ZEOQDPolyBodyDebugUtilities::Run run = {"ZEOQDPolyPartitionCavityEngine::StreamBodies", "iStreamDir",
+                                                    "Save_PolyCavityExtract"};
+  ZEOQDPolyBodyDebugUtilities::SaveRun(run, objects, folder, objects.Size() == 1 ? "_ResultBody_" : "_AllBodies_",
+                                       index);
 }

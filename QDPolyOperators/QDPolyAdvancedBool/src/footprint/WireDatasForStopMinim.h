@@ -16,7 +16,7 @@ struct WireDatasForStopMinim {
   enum class Kind { Keep, Free, Stopper, Minim };
 
   struct Edge {
-    const ZEOEdge* edge = nullptr;
+    ZEOEdge* edge = nullptr;
     short orientation = 1;  // in the wire
     Kind kind = Kind::Free;
     double anchoringLength = 0;

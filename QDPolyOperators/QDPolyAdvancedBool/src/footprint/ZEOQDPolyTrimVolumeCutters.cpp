@@ -1,10 +1,13 @@
 #include "ZEOQDPolyTrimVolumeCutters.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 
+#include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOMathematics/ZEOTolerance.h"
@@ -59,6 +62,11 @@ HRESULT Cutters::CreatePlanarBodiesCuttingShell(ZEOBody& shells, ZEODomain& shel
   const HRESULT result = TrySubOperator(boundary, 0.0, 100.0);
   if (result != S_OK) return result;
 
+  if (IsCapturing()) {
+    ZEOBody* body = _CreatedBodies.Add(_PolyFactory.CreateBody());
+    body->AddDomain(shell);
+    Capture(body, "ShellToMinimize", 10, 15, 10);
+  }
   const bool hasStoppers = _Options.stopperFaces.Size() > 0;
   std::vector<Wire> wires;
   for (const ZEODomain* wire : boundary.GetResult()->GetDomains(1)) {
@@ -76,6 +84,14 @@ HRESULT Cutters::CreatePlanarBodiesCuttingShell(ZEOBody& shells, ZEODomain& shel
   } else {
     CreatePlanarBodiesStoppingShellBoundary2(wires);
   }
+  if (_DebugObjects.Size() > 0) {
+    constexpr ZEOQDPolyBodyDebugUtilities::Run run = {"ZEOQDPolyTrimVolumeMinimization::CreatePlanarBodiesCuttingShell",
+                                                      "ZEOQDPolyTrimVolMinim_StreamAllBodies",
+                                                      "Save_PolyTrimVolumeMinim"};
+    static std::atomic<int> number = 0;
+    ZEOQDPolyBodyDebugUtilities::SaveRun(run, _DebugObjects, ZEOQDPolyVariables::ZEOQDPolyTrimVolMinim_StreamAllBodies,
+                                         "_AllBodies_", ++number);
+  }
   return S_OK;
 }
 
@@ -92,7 +108,7 @@ HRESULT Cutters::PrepareBoundaryToAnalyze(const ZEOWire& wire, Wire& datas) cons
   return S_OK;
 }
 
-HRESULT Cutters::PrepareEdge(const ZEOEdge& edge, Wire::Edge& datas) const {
+HRESULT Cutters::PrepareEdge(ZEOEdge& edge, Wire::Edge& datas) const {
   constexpr int asFace = 1;
   ZEOListValZEOCrvParam params;
   ZEOListPtrZEOFace faces;
@@ -122,6 +138,12 @@ HRESULT Cutters::PrepareEdge(const ZEOEdge& edge, Wire::Edge& datas) const {
   return S_OK;
 }
 
+void Cutters::AddCuttingBody(ZEOBody* body, bool isReentrant) {
+  if (!body) return;
+  _CuttingBodies.push_back({body, isReentrant});
+  Capture(body, "PlanarBody", 10, 10, 10);
+}
+
 ZEOMathPlane Cutters::MakeDraftPlane(const ZEOMathPoint& origin, const ZEOMathDirection& first, int sense,
                                      double angle) const {
   const ZEOMathVector up = sense * _Up, normal = first ^ up;
@@ -148,3 +170,22 @@ ZEOMathVector Cutters::GetLevelPart(const ZEOMathVector& vector) const {
 }
 
 double Cutters::GetMargin() const { return _Tolerance.LargeResolutionForLengthTest(); }
+
+bool Cutters::IsCapturing() { return ZEOQDPolyVariables::ZEOQDPolyTrimVolMinim_StreamAllBodies != nullptr; }
+
+void Cutters::Capture(ZEOBody* body, const char* name, int red, int green, int blue) {
+  if (!body || !IsCapturing()) return;
+  ZEOBodyPutName(body, name);
+  ZEOKVXDebug::PutColor(body, red, green, blue);
+  _DebugObjects.Append(body);
+}
+
+void Cutters::CaptureEdges(const Wire& wire, const char* name, int red, int green, int blue,
+                           const std::function<bool(int)>& isMeant) {
+  ZEOListPtrZEOCell edges;
+  for (int k = 0; k < wire.GetSize() && IsCapturing(); ++k) {
+    if (isMeant(k)) edges.Append(wire.GetEdge(k).edge);
+  }
+  if (edges.Size() == 0) return;
+  Capture(_CreatedBodies.Add(_ToolKit.CreateBodyFromListOfCells(edges)), name, red, green, blue);
+}

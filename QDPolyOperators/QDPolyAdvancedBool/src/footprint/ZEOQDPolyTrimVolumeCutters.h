@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -38,7 +39,7 @@ class ZEOQDPolyTrimVolumeCutters : public ZEOQDPolyBodyBasicEngine {
 
   HRESULT CreatePlanarBodiesCuttingShell(ZEOBody& shells, ZEODomain& shell);
   HRESULT PrepareBoundaryToAnalyze(const ZEOWire& wire, Wire& datas) const;
-  HRESULT PrepareEdge(const ZEOEdge& edge, Wire::Edge& datas) const;
+  HRESULT PrepareEdge(ZEOEdge& edge, Wire::Edge& datas) const;
 
   // Through the point along the draft direction, tilted by the angle. The normal is the first direction x the draft
   // direction, times the draft side and the sense in which the wire is followed.
@@ -46,9 +47,7 @@ class ZEOQDPolyTrimVolumeCutters : public ZEOQDPolyBodyBasicEngine {
   // As much of such a plane as the lump is high, between two places along its first direction.
   ZEOBody* CreateWall(const ZEOMathPlane& plane, double from, double to);
   // Null adds nothing.
-  void AddCuttingBody(ZEOBody* body, bool isReentrant = false) {
-    if (body) _CuttingBodies.push_back({body, isReentrant});
-  }
+  void AddCuttingBody(ZEOBody* body, bool isReentrant = false);
   // The farther one of both along the first direction.
   static double GetReach(const ZEOMathPlane& plane, const ZEOMathPoint& first, const ZEOMathPoint& second);
   double GetHeight(const ZEOMathPoint& point) const { return ZEOMathVector(point) * _Options.draftDirection; }
@@ -102,6 +101,12 @@ class ZEOQDPolyTrimVolumeCutters : public ZEOQDPolyBodyBasicEngine {
   std::optional<ZEOMathPoint> CreateTranslatePtOnWire(const Wire& wire, int vertex, int sense,
                                                       const ZEOMathPlane& plane, double anchoringLength) const;
 
+  // What developers see when they name a folder: each has a name and a colour, whose parts go from 0 to 15.
+  static bool IsCapturing();
+  void Capture(ZEOBody* body, const char* name, int red, int green, int blue);
+  void CaptureEdges(const Wire& wire, const char* name, int red, int green, int blue,
+                    const std::function<bool(int)>& isMeant);
+
   const Owner::Options& _Options;
   const ZEOMapOfPtrToInt& _CategoryOfFace;
   const ZEOMathVector _Up;  // the draft direction on the draft side
@@ -110,5 +115,6 @@ class ZEOQDPolyTrimVolumeCutters : public ZEOQDPolyBodyBasicEngine {
   ZEOMathBox _Box;                      // of the lump, with z along the draft direction
   int _NbWiresWithoutRun = 0;
   std::vector<CuttingBody> _CuttingBodies;
+  ZEOListPtrZEOIKVXObject _DebugObjects;
   ZEOQDPolyWorkingObjects _CreatedBodies;
 };

@@ -25,8 +25,15 @@ void Cutters::CreatePlanarBodiesStoppingShellBoundary2(const std::vector<Wire>& 
   const auto last = std::find_if(wires.rbegin(), wires.rend(), isAlongFacesToKeep);
   if (last == wires.rend()) return;
   const ReferenceWire reference(*last, _Options.minLength);
+  CaptureEdges(*last, "Wire_ReferenceEdges", 15, 15, 13,
+               [&](int k) { return last->GetEdge(k).kind == Wire::Kind::Keep; });
   for (const Wire& wire : wires) {
     const std::vector<int> typing = TypeStopperEdges(wire, reference);
+    const auto isOf = [&](Typing type) { return [&typing, type](int k) { return typing[k] == type; }; };
+    CaptureEdges(wire, "Wire EdgeType 2", 15, 0, 0, isOf(Backward));
+    CaptureEdges(wire, "Wire EdgeType 1", 15, 12, 0, isOf(Away));
+    CaptureEdges(wire, "Wire EdgeType -2", 15, 8, 15, isOf(Forward));
+    CaptureEdges(wire, "Wire EdgeType -1", 15, 15, 0, isOf(Toward));
     for (const Run& run : wire.FindRuns(Wire::Kind::Stopper)) StopBehind(wire, run, typing, reference);
   }
 }
