@@ -58,12 +58,13 @@ class Sculpting : public OperatorTest {
     for (ZEOBody* body : {result, cut, fill}) factory->Remove(body);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
-  void Check(ZEOBody* body, ZEOKVXJournalList* told, const char* name) {
+  // The journal also tells what is missing of the inputs, or of one of them.
+  void Check(ZEOBody* body, ZEOKVXJournalList* told, const char* name, const ZEOBody* changed = nullptr) {
     if (!body) return;
     ZEOUnicodeString text;
     ZEOKVXOutput report(text);
     ZEOTopCheckJournal check(body, ZEOTopData(nullptr, told), report);
-    for (ZEOBody* input : inputs) check.AddInput(input, 33);
+    for (ZEOBody* input : inputs) check.AddInput(input, !changed || input == changed ? 33 : 32);
     try {
       check.Run();
     } catch (ZEOError* thrown) {
@@ -260,6 +261,56 @@ TEST_F(Sculpting, TellsWhereTheNewSkinBegins) {
   ASSERT_TRUE(Run(oper, [&] { scar = oper->GetScarBody(sides[0], sides[1]); }));
   ASSERT_TRUE(scar);
   EXPECT_NEAR(GetLength(*scar), 24, 1e-6);
+}
+
+// Of what lies in the block, the sculpting also cuts off what it cuts off the block.
+TEST_F(Sculpting, DividesMatterBodies) {
+  const struct {
+    const char* name;
+    Triangles matter;
+    double kept, removed;
+  } cases[] = {
+      {"below the pocket", MakeBox({3, 3, 1}, {7, 7, 8}), 112, 0},
+      {"in the pocket", MakeBox({3, 3, 9.2}, {7, 7, 9.8}), 0, 9.6},
+      {"through its floor", MakeBox({3, 3, 8}, {7, 7, 9.5}), 16, 8},
+      {"a layer of the block", MakeBox({0, 0, 8}, {10, 10, 10}), 164, 36},
+      {"two bodies, of which one is apart", MakeBox({3, 3, 8}, {7, 7, 10}).Append(MakeBox({3, 3, 1}, {7, 7, 2})), 32,
+       16},
+  };
+  const struct {
+    const char* name;
+    Triangles body;
+    Kind kind;
+    bool isSewn;
+  } sculptings[] = {
+      {"volume", block, Kind::Solid, true},
+      {"volume without sewing", block, Kind::Solid, false},
+      {"surface", MakeSquare(10).Move(0, 0, 10).Invert(), Kind::Skin, true},
+      {"surface without sewing", MakeSquare(10).Move(0, 0, 10).Invert(), Kind::Skin, false},
+  };
+  for (const auto& sculpting : sculptings) {
+    for (const auto& test : cases) {
+      SCOPED_TRACE(testing::Message() << sculpting.name << ", " << test.name);
+      auto* oper = Create(sculpting.body, sculpting.kind);
+      ASSERT_TRUE(oper);
+      AddTool(*oper, Tool::Make(9, 9));
+      if (!sculpting.isSewn) oper->EnableSplitMode(1);
+      ZEOBody *matter = MakeBody(factory, test.matter), *results[2];
+      const ZEORef<ZEOKVXJournalList> journals[] = {ZEORef(new ZEOKVXJournalList(nullptr)),
+                                                    ZEORef(new ZEOKVXJournalList(nullptr))};
+      oper->AddMatterBody(matter, journals[0].Get(), journals[1].Get());
+      const int nbObjects = factory->GetNbObjects();
+      ZEOBody* result = Run(oper, [&] { oper->GetMatterBodyResults(1, results[0], results[1]); });
+      ASSERT_TRUE(result);
+      inputs.Append(matter);
+      for (const int i : {0, 1}) {
+        EXPECT_NEAR(results[i] ? GetTriangles(*results[i]).GetVolume() : 0, i == 0 ? test.kept : test.removed, 1e-6);
+        Check(results[i], journals[i].Get(), i == 0 ? "kept" : "removed", matter);
+      }
+      for (ZEOBody* body : {result, results[0], results[1]}) factory->Remove(body);
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+    }
+  }
 }
 
 }  // namespace

@@ -3,7 +3,9 @@
 #include <array>
 
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "framework/ZEOQDPolyBodyBasicEngine.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
 
 class ZEOPolyBody;
 
@@ -29,12 +31,24 @@ class ZEOQDPolySculptingMatterBodyEngine : public ZEOQDPolyBodyBasicEngine {
   const std::array<ZEOBody*, 2>& GetResults() const { return _Results; }
 
  private:
+  enum Side { Kept, Removed };
+  enum Place { Apart, Crossing, Inside };
+
+  Place LocateMatterVsCutBody();
+  ZEOBody* CopyBody(ZEOBody& body) const;
+  ZEOBody* SplitMatterBody(ZEOQDPolyWorkingObjects& working, ZEOKVXJournalList& journal);
+  std::array<ZEOListPtrZEOCell, 2> SortMatterVolumes(ZEOBody& split, ZEOKVXJournalList& journal) const;
+  bool IsVolumeInCut(const ZEOVolume& volume) const;
+  void ReportResult(Side side, const ZEOKVXJournalList& split) const;
+  ZEOGeometry* GetSourceOfPartitioningFace(ZEOGeometry* face) const;
+
   ZEOBody* _CutVolume = nullptr;
   ZEOPolyBody* _PolyCutVolume = nullptr;
   bool _ModificationMode = false;
   ZEOListPtrZEOBody _PartitioningBodies;
   ZEORawCollint _PartitioningOrientations;
+  ZEOSetOfPtr _PartitioningFaces;
   ZEORef<ZEOKVXJournalList> _PartitioningJournal;
-  std::array<ZEORef<ZEOKVXJournalList>, 2> _Journals;
+  std::array<ZEORef<ZEOKVXJournalList>, 2> _Journals;  // by side
   std::array<ZEOBody*, 2> _Results{};
 };
