@@ -46,6 +46,7 @@ class Drawing {
     input->AddTriangle(1, 2, 3);
     input->AddTriangle(1, 3, 4);
     curves = std::make_unique<MeshCurves>(*input, *_Mesh, 1, ZEOTolerance());
+    curves->voxelSize = 0.2;
     curves->ExtractBorderLoops();
   }
 
@@ -157,6 +158,7 @@ TEST(PolyRoughOffsetIntersectionSolver, UnitesWhatCurvesEnclose) {
       {"eight", {{{1, 1}, {8, 6}, {8, 1}, {1, 6}}}, 8.75, 1},
       {"there and back", {{{1, 1}, {5.5, 1}, {9, 1}, {5.5, 1}, {5.5, 5}, {1, 5}}}, 18, 1},
       {"loop in a corner", {{{1, 1}, {8, 1}, {8, 7}, {7, 7}, {7, 5}, {9, 5}, {9, 8}, {1, 8}}}, 52, 1},
+      {"knot thinner than a voxel", {{{1, 1}, {8, 1}, {8, 3.1}, {9.5, 3}, {9.5, 3.1}, {8, 3}, {8, 7}, {1, 7}}}, 42, 1},
   };
   for (const unsigned seed : {0, 1, 2}) {
     for (const Case& c : cases) {

@@ -160,6 +160,7 @@ void QuadMaker::Run(InputBorder& border) {
 }  // namespace
 
 HRESULT ComputeCuttingSurface(MeshCurves& curves, double voxelSize) {
+  curves.voxelSize = voxelSize;
   curves.borders.clear();
   if (FindBorders(curves) < 0) return E_FAIL;
   QuadMaker maker(curves, voxelSize);

@@ -53,6 +53,7 @@ struct ZEO_OPERATORS_API MeshCurves {
   ZEOQDPolyRoughOffsetUtils input, offset;
   double offsetValue;  // Above 0 on the side to which the input's normals point.
   ZEOTolerance tolerance;
+  double voxelSize = 0;  // Of the grid on which the offset was made.
   std::vector<InputBorder> borders;
   std::vector<OffsetSubMesh> subMeshes;
   std::vector<MCPoint> points;

@@ -8,16 +8,46 @@ using Section = MeshCurveCells::Section;
 std::vector<MeshCurve> OutlineCurves::Build() {
   LinkSections();
   _IsTaken.assign(_Sections.size(), 0);
-  std::vector<MeshCurve> curves;
+  std::vector<Made> made;
   for (int section = 0; section < std::ssize(_Sections); ++section) {
     if (_IsTaken[section]) continue;
     for (const Chain& chain : CutAtRepeatedNodes(TakeChain(section))) {
-      MeshCurve curve = MakeCurve(chain);
-      const bool isClosed = curve.size() > 1 && curve.front() == curve.back();
-      if (curve.size() >= (isClosed ? 4 : 2)) curves.push_back(std::move(curve));
+      Made next{MakeCurve(chain)};
+      const bool isClosed = next.curve.size() > 1 && next.curve.front() == next.curve.back();
+      if (next.curve.size() < (isClosed ? 4 : 2)) continue;
+      Measure(next);
+      for (const int from : chain) next.sources.insert(_Sections[from].bar.idMC);
+      made.push_back(std::move(next));
     }
   }
+  RemoveKnots(made);
+  std::vector<MeshCurve> curves;
+  for (Made& kept : made) curves.push_back(std::move(kept.curve));
   return curves;
+}
+
+void OutlineCurves::Measure(Made& made) const {
+  const ZEOMathPoint& start = _Curves.points[made.curve.front()].position;
+  ZEOMathVector area;
+  for (std::size_t k = 1; k < made.curve.size(); ++k) {
+    const ZEOMathPoint &from = _Curves.points[made.curve[k - 1]].position, &to = _Curves.points[made.curve[k]].position;
+    made.length += from.DistanceTo(to);
+    area = area + 0.5 * ((from - start) ^ (to - start));
+  }
+  // Two borders may each lie off by a voxel.
+  made.isThin = made.curve.front() == made.curve.back() && area.Norm() < _Curves.voxelSize * made.length;
+}
+
+// A curve that crosses itself where the offset is rough leaves slivers beside what it encloses.
+void OutlineCurves::RemoveKnots(std::vector<Made>& made) {
+  std::map<int, double> longest;  // By source.
+  for (const Made& curve : made) {
+    for (const int source : curve.sources) longest[source] = std::max(longest[source], curve.length);
+  }
+  std::erase_if(made, [&](const Made& curve) {
+    const auto isSmall = [&](int source) { return curve.length < longest[source]; };
+    return curve.isThin && std::ranges::all_of(curve.sources, isSmall);
+  });
 }
 
 void OutlineCurves::LinkSections() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <vector>
 
 #include "MeshCurveCells.h"
@@ -20,7 +21,15 @@ class OutlineCurves {
 
  private:
   using Chain = std::vector<int>;  // Sections, each from where the one before ends.
+  struct Made {
+    MeshCurve curve;
+    std::set<int> sources = {};
+    double length = 0;
+    bool isThin = false;
+  };
 
+  void Measure(Made& made) const;
+  static void RemoveKnots(std::vector<Made>& made);
   void LinkSections();
   Chain TakeChain(int section);
   std::vector<Chain> CutAtRepeatedNodes(const Chain& chain) const;
