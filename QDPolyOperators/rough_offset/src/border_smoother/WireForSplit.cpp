@@ -55,6 +55,9 @@ ZEOListPtrZEOGeometry Smoother::FindBodyEdgesBetweenMCPoints(int from, int to) c
 
 namespace {
 
+// The split makes points within two resolutions common.
+double GetLeastDistance(const MeshCurves& curves) { return 3 * curves.tolerance.ResolutionForLengthTest(); }
+
 // A part of a mesh curve that becomes an edge.
 struct Stretch {
   std::vector<int> points;
@@ -62,7 +65,7 @@ struct Stretch {
 };
 
 // Cuts a curve into stretches: where it comes from another edge of the input, and where curves touch. No stretch has
-// both ends within the resolution.
+// ends within the least distance.
 class Stretches {
  public:
   Stretches(const MeshCurves& curves, const std::vector<int>& nbUses) : _Curves(curves), _NbUses(nbUses) {}
@@ -98,7 +101,7 @@ class Stretches {
   }
   double GetDistance(int a, int b) const { return _Curves.points[a].position.DistanceTo(_Curves.points[b].position); }
   bool IsShort(const Stretch& stretch) const {
-    return GetDistance(stretch.points.front(), stretch.points.back()) < _Curves.tolerance.ResolutionForLengthTest();
+    return GetDistance(stretch.points.front(), stretch.points.back()) < GetLeastDistance(_Curves);
   }
 
   // Into the one before, the first one into the next.
@@ -134,12 +137,12 @@ class Stretches {
 };
 
 ZEOListValZEOMathPoint GetPositions(const MeshCurves& curves, const Stretch& stretch) {
-  const double resolution = curves.tolerance.ResolutionForLengthTest();
+  const double least = GetLeastDistance(curves);
   const ZEOMathPoint& end = curves.points[stretch.points.back()].position;
   ZEOListValZEOMathPoint positions = {curves.points[stretch.points.front()].position};
   for (const int point : stretch.points) {
     const ZEOMathPoint& position = curves.points[point].position;
-    if (position.DistanceTo(positions.Last()) >= resolution && position.DistanceTo(end) >= resolution) {
+    if (position.DistanceTo(positions.Last()) >= least && position.DistanceTo(end) >= least) {
       positions.Append(position);
     }
   }
