@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
@@ -173,6 +174,41 @@ TEST_F(Sculpting, CutsNoMoreThanTheToolNeeds) {
       const double cut = fills ? 0 : test.volume, fill = fills ? test.volume : 0;
       RunAndCheck(oper, 12000 - cut + fill, cut, fill);
     }
+  }
+}
+
+// Each shell of a tool finds the connecting bodies around it.
+TEST_F(Sculpting, TakesAToolOfSeveralShells) {
+  const Tool first{{{1, 1, 9}, {3, 1, 9}, {3, 3, 9}, {1, 3, 9}}},
+      second{{{6, 6, 11}, {8, 6, 11}, {8, 8, 11}, {6, 8, 11}}};
+  inputs = {};
+  ZEOBody* body = MakeInput(block, Kind::Solid);
+  ZEOBody* tool = MakeInput(first.MakeFloor().Append(second.MakeFloor()));
+  auto* oper = ZEOCreatePolySculptingTopOper(factory.Get(), NewTopData(), body, tool, 1);
+  ASSERT_TRUE(oper);
+  oper->SetCuttingBody(MakeInput(second.MakeWalls(13).Append(first.MakeWalls(13))), 0);
+  oper->SetFillingBody(MakeInput(second.MakeWalls(7).Append(first.MakeWalls(7))), 0);
+  RunAndCheck(oper, 1000, 4, 4);
+}
+
+TEST_F(Sculpting, ReadsTheFootprintFromTheEnvironment) {
+  const struct {
+    const char *variable, *told;
+  } cases[] = {
+      {"7, Angle=10,min_length=2,dir=-3", "MODE 7"},
+      {"cutting_angle=-5,3", "(degrees) = 0 along body to sew, 0 (along cutting body)"},
+      {"2,filling_angle=100", "(degrees) = 87.5 along body to sew only !"},
+      {"4,dir=4", "Direction = (0, 0, 1)"},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.variable);
+    const Forced<const char*> isSet(ZEOQDPolyVariables::SculptingMinimization, test.variable);
+    const std::unique_ptr<ZEOQDPolySculptingTopOper> oper(Create(block));
+    EXPECT_EQ(oper->EnableFootprintMinimization(ZEOMathI, {1}, {1}, nullptr), S_FALSE);
+    ZEOUnicodeString text;
+    ZEOKVXOutput out(text);
+    oper->GetPolyOperExtension().DumpExt(out);
+    EXPECT_THAT(text.CStr(), testing::HasSubstr(test.told));
   }
 }
 

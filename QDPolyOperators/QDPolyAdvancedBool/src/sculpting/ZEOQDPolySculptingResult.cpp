@@ -119,14 +119,11 @@ ZEOBody* Ext::JoinBodies(const ZEOListPtrZEOBody& bodies, bool isVolume, const J
   return nullptr;
 }
 
-// What of the old skin lies outside the seam. Over many faces the seam may lie a few resolutions off, and touch itself.
+// What of the old skin lies outside the seam. Over many faces the seam may lie a few resolutions off.
 ZEOBody* Ext::TakeRestOfSkin(ZEOBody& seam) {
-  if (!ZEOQDPolyVariables::ZEOQDPolySculpting_ForceDisconnect) {
-    for (const double threshold : {_Tolerance.GetResolution(), _Tolerance.LargeResolutionForLengthTest()}) {
-      if (ZEOBody* rest = SplitSkin(seam, threshold)) return rest;
-    }
-  }
-  return HasBeenInterrupted() ? nullptr : SeparateSkin(seam);
+  if (ZEOQDPolyVariables::ZEOQDPolySculpting_ForceDisconnect) return SeparateSkin(seam);
+  ZEOBody* rest = SplitSkin(seam, _Tolerance.GetResolution());
+  return rest || HasBeenInterrupted() ? rest : SplitSkin(seam, _Tolerance.LargeResolutionForLengthTest());
 }
 
 ZEOBody* Ext::SplitSkin(ZEOBody& seam, double threshold) {
@@ -141,7 +138,7 @@ ZEOBody* Ext::SplitSkin(ZEOBody& seam, double threshold) {
   return _Working.Add(split.TakeResult());
 }
 
-// Divides the skin along the seam first, and then tells the pieces apart by their side.
+// Divides the skin along the seam first, and then tells the pieces apart by their side. Null where one lies on both.
 ZEOBody* Ext::SeparateSkin(ZEOBody& seam) {
   ZEOQDPolySubOperator disconnect(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyDisconnectShellTopOper(&_PolyFactory, topData, _Skin, &seam);
@@ -152,6 +149,7 @@ ZEOBody* Ext::SeparateSkin(ZEOBody& seam) {
   ZEORawCollint orientations, packs, sides, ofKept;
   ZEOListPtrZEOGeometry deleted;
   disconnect->GetSeparateLists(faces, orientations, packs, &sides);
+  if (sides.Locate(ZEOSideFull)) return nullptr;
   for (int i = 1; i <= faces.Size(); ++i) {
     // Here the left of a wire has side -1. What no wire bounds stays.
     if (sides[i] == -GetSideOfRest() || sides[i] == ZEOSideUnknown) {
