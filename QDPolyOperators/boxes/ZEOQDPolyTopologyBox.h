@@ -21,3 +21,8 @@ ZEO_OPERATORS_API ZEOQDPolyTopologyBox ZEOQDPolyMakeTopologyBox(ZEOTopology& top
 // A solid for each part of a box. E_FAIL for a box of another kind, or without parts.
 ZEO_OPERATORS_API HRESULT ZEOQDPolyMakeCuboids(ZEOGeoFactory& factory, ZEOSoftwareConfiguration* configuration,
                                                const ZEOMathAdvancedBox& box, ZEOListPtrZEOBody& cuboids);
+
+// For developers: saves what is enclosed with these solids when the environment asks for it, and shows them on demand.
+// They stay in the factory.
+void ZEOQDPolyShowCuboids(ZEOTopology& enclosed, ZEOSoftwareConfiguration* configuration, const ZEOMathAdvancedBox& box,
+                          const char* operatorId, int isShown);

@@ -4,7 +4,6 @@
 
 #include "QDPolyBasicOper/ZEOQDPolyOperGeoExt.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOQDModelInterfaces/ZEOTopData.h"
@@ -51,8 +50,6 @@ class ZEOQDPolyAdvancedBoxGeoExt : public ZEOQDPolyOperGeoExt {
   // tells.
   static HRESULT Compare_AdvancedBox_Type_Volume(const ZEOMathAdvancedBox& reference, const ZEOMathAdvancedBox& current,
                                                  const ZEOTolerance& tolerance, double scale, ZEOUnicodeString* text);
-  // Saves objects for developers, as "prefix_suffix".
-  static void Save_LKVXObject_BOX(const ZEOListPtrZEOIKVXObject& objects, const char* suffix, const char* prefix);
 
  protected:
   ~ZEOQDPolyAdvancedBoxGeoExt() override;
@@ -63,7 +60,6 @@ class ZEOQDPolyAdvancedBoxGeoExt : public ZEOQDPolyOperGeoExt {
 
  private:
   HRESULT ComputeAdvancedBox();
-  void ShowCuboids();
 
   Inputs _Inputs;
   bool _IsRunDone = false;
@@ -89,7 +85,10 @@ int ZEOQDPolyAdvancedBoxGeoExt::RunOperator() {
   if (!_IsRunDone) {
     _IsRunDone = true;
     _HasFailed = AdvancedRun() < 0;
-    ShowCuboids();
+    if (_Result) {
+      ZEOQDPolyShowCuboids(*_Inputs.topology, _Configuration.Get(), *_Result, GetDefaultOperatorId()->CStr(),
+                           ZEOQDPolyVariables::showbodyBOX);
+    }
   }
   return _HasFailed ? 1 : 0;
 }
@@ -104,32 +103,6 @@ HRESULT ZEOQDPolyAdvancedBoxGeoExt::AdvancedRun() {
 HRESULT ZEOQDPolyAdvancedBoxGeoExt::ComputeAdvancedBox() {
   _Result = ZEOQDPolyMakeTopologyBox(*_Inputs.topology, _Configuration.Get()).box;
   return _Result ? S_OK : E_FAIL;
-}
-
-// For developers; the result doesn't depend on it.
-void ZEOQDPolyAdvancedBoxGeoExt::ShowCuboids() {
-  const int isSaved = ZEOQDPolyVariables::savebodyBOX, isShown = ZEOQDPolyVariables::showbodyBOX;
-  if (!_Result || (!isSaved && !isShown)) return;
-  ZEOListPtrZEOBody cuboids;
-  ZEOQDPolyMakeCuboids(*_Inputs.topology->GetContainer(), _Configuration.Get(), *_Result, cuboids);
-  if (isSaved) {
-    ZEOListPtrZEOIKVXObject objects = {_Inputs.topology};
-    objects.Append(ZEOListPtrZEOIKVXObject(cuboids));
-    Save_LKVXObject_BOX(objects, GetDefaultOperatorId()->CStr(), "Cuboids");
-  }
-  for (ZEOBody* cuboid : cuboids) {
-    if (!isShown) break;
-    ZEOKVXDebug::PutColor(cuboid, 5, 8, 10);
-    ZEOKVXDebug::Show(cuboid);
-  }
-}
-
-void ZEOQDPolyAdvancedBoxGeoExt::Save_LKVXObject_BOX(const ZEOListPtrZEOIKVXObject& objects, const char* suffix,
-                                                     const char* prefix) {
-  ZEOUnicodeString name(prefix ? prefix : "UNK");
-  if (suffix) name = name + "_" + suffix;
-  ZEOKVXOutput::GetOut() << "\nZEOQDPolyAdvancedBoxGeoExt::Save_LKVXObject_BOX : strcatcxname : " << name << "\n\n";
-  if (ZEOCX_NKVX* debug = ZEOCX_NKVX::GetDebug(name, {}, 0)) debug->SaveObjects(objects, {}, nullptr, 0);
 }
 
 // Records and dumps

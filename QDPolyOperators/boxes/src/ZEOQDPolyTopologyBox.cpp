@@ -3,11 +3,13 @@
 #include <vector>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopData.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactOperators.h"
 #include "ZEOQDPolyBoxBodies.h"
+#include "framework/ZEOQDPolyVariables.h"
 
 namespace {
 
@@ -130,4 +132,29 @@ HRESULT ZEOQDPolyMakeCuboids(ZEOGeoFactory& factory, ZEOSoftwareConfiguration* c
     }
   }
   return count > 0 && parts[count - 1].IsDefined() ? S_OK : E_FAIL;
+}
+
+// Under the name "prefix_suffix".
+static void Save_LKVXObject_BOX(const ZEOListPtrZEOIKVXObject& objects, const char* suffix, const char* prefix) {
+  const ZEOUnicodeString name = ZEOUnicodeString(prefix) + "_" + suffix;
+  ZEOKVXOutput::GetOut() << "\nZEOQDPolyAdvancedBoxGeoExt::Save_LKVXObject_BOX : strcatcxname : " << name << "\n\n";
+  if (ZEOCX_NKVX* debug = ZEOCX_NKVX::GetDebug(name, {}, 0)) debug->SaveObjects(objects, {}, nullptr, 0);
+}
+
+void ZEOQDPolyShowCuboids(ZEOTopology& enclosed, ZEOSoftwareConfiguration* configuration, const ZEOMathAdvancedBox& box,
+                          const char* operatorId, int isShown) {
+  const int isSaved = ZEOQDPolyVariables::savebodyBOX;
+  if (!isSaved && !isShown) return;
+  ZEOListPtrZEOBody cuboids;
+  ZEOQDPolyMakeCuboids(*enclosed.GetContainer(), configuration, box, cuboids);
+  if (isSaved) {
+    ZEOListPtrZEOIKVXObject objects = {&enclosed};
+    objects.Append(ZEOListPtrZEOIKVXObject(cuboids));
+    Save_LKVXObject_BOX(objects, operatorId, "Cuboids");
+  }
+  for (ZEOBody* cuboid : cuboids) {
+    if (!isShown) break;
+    ZEOKVXDebug::PutColor(cuboid, 5, 8, 10);
+    ZEOKVXDebug::Show(cuboid);
+  }
 }

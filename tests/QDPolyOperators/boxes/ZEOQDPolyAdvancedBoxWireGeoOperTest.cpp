@@ -105,7 +105,23 @@ TEST_F(WireBox, StandsBetweenLimits) {
   EXPECT_EQ(axis->SetInflateValues(0.5, &below, nullptr), S_OK);
   const auto found = GetHeights(GetBoxes(*axis));
   EXPECT_NEAR(found.first, -11, 1e-9);
-  EXPECT_NEAR(found.second, limit - factory->GetTolerance().ResolutionForLengthTest(), 1e-6);
+  const double resolution = factory->GetTolerance().ResolutionForLengthTest();
+  EXPECT_NEAR(found.second, limit - resolution, 1e-6);
+
+  // "Infinite" is counted from the middle of the wire, at -3.5.
+  for (const int level : {0, 1, 2, 3}) {
+    const auto far = Create(wire);
+    EXPECT_EQ(far->SetCanonicalDirection(ZEOMathK, 1, 1), S_OK);
+    far->SetInfiniteValue(limit);
+    far->Set_Level_correction_KWE(level);
+    if (level == 3) {
+      EXPECT_EQ(far->Run(), 1);
+      break;
+    }
+    const auto [bottom, top] = GetHeights(GetBoxes(*far, false));
+    EXPECT_NEAR(bottom, (level == 2 ? -3.5 : 0) - limit + resolution, 1e-6);
+    EXPECT_NEAR(top, limit - 3.5 - resolution, 1e-6);
+  }
 }
 
 // What reaches to the end of the model is cut on demand. Heights count with the margin.
@@ -118,6 +134,7 @@ TEST_F(WireBox, CutsLongBoxes) {
       EXPECT_EQ(oper->SetCanonicalDirection(ZEOMathK, isInfinite, 0), S_OK);
       oper->SetInfiniteValue(50);
       oper->Set_ForceOBBdepth(depth);
+      oper->Set_Measure_OBB3Ds_Height_Along_Direction(1);
       const std::vector<ZEOMathOBB> boxes = GetBoxes(*oper, depth == 0);
       EXPECT_EQ(boxes.size(), depth < 0 || (depth > 0 && isInfinite) ? 12u : 3u);
       EXPECT_EQ(oper->Get_ListTagEdge().Size(), static_cast<int>(boxes.size()));
@@ -135,6 +152,38 @@ TEST_F(WireBox, CutsLongBoxes) {
       EXPECT_NEAR(volume, 100 * 300 * 11, 1e-3);
     }
   }
+}
+
+TEST_F(WireBox, TellsFromWhatBoxesWereMade) {
+  ZEOBody* wire = kit.CreateBodyFromListOfCells({Connect({{0, 0, 1}, {50, 0.001, 2}, {100, 0, 3}, {100, 300, 3}})});
+  const auto oper = Create(wire);
+  oper->Set_OBBDefXXX(0);
+  EXPECT_FALSE(oper->GetProjBodyInit());
+  EXPECT_EQ(oper->SetDirectionWithLimits(ZEOMathK, {0, 0, -7}, nullptr, nullptr), S_OK);
+  ASSERT_EQ(GetBoxes(*oper, false).size(), 2u);
+  ZEOListValZEOMathPoint first, all, middles;
+  ZEORawCollint states, edges;
+  oper->Get_OBBDefP3D(1, first);
+  oper->Get_OBBDefP3D(0, all);
+  oper->Get_OBBDefBAR(2, middles);
+  oper->Get_OBBDefPOS(0, states);
+  oper->Get_OBB3DEdgeProjAncestor(edges);
+  EXPECT_EQ(std::tuple(first.Size(), all.Size(), states.Size(), edges.Size()), std::tuple(8, 16, 2, 2));
+  for (int k = 1; k <= 8; ++k) EXPECT_NEAR(first[k].GetZ(), k <= 4 ? 1 : 3, 1e-9);
+  EXPECT_LT(middles[1].DistanceTo({100, 150, 3}), 1e-6);
+  oper->Get_OBBDefP3D(3, all);
+  EXPECT_EQ(all.Size(), 16);
+
+  const ZEOBody *projected = oper->GetProjBodyInit(), *thinned = oper->GetProjBodyOpti();
+  ASSERT_TRUE(projected && thinned);
+  EXPECT_NEAR(GetLength(*projected), 400, 1e-3);
+}
+
+TEST_F(WireBox, CutsKnownEdges) {
+  const auto oper = Create(MakeWire(factory, {{0, 0, 0}, {1, 0, 0}}));
+  oper->Set_test_ReadImage_MakeCouplesFromImage(1);
+  EXPECT_EQ(oper->Run(), 0);
+  EXPECT_FALSE(oper->GetResult());
 }
 
 TEST_F(WireBox, MeasuresExactWires) {
