@@ -56,7 +56,7 @@ Triangles MakeFrame() {
   return frame;
 }
 
-double GetLength(const MeshCurves& curves, const MeshCurve& curve) {
+double GetCurveLength(const MeshCurves& curves, const MeshCurve& curve) {
   double length = 0;
   for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
     length += curves.points[curve[k]].position.DistanceTo(curves.points[curve[k + 1]].position);
@@ -64,18 +64,16 @@ double GetLength(const MeshCurves& curves, const MeshCurve& curve) {
   return length;
 }
 
-// The envelope of a sheet reaches past all its borders.
-ZEORef<ZEOPolyMeshImpl> MakeEnvelope(const ZEOIPolyMesh& sheet, double offset, double& voxelSize) {
-  ZEORef<ZEOPolyMeshImpl> envelope(ZEOPolyMeshImpl::New(1, 0, 0));
+// It reaches past all borders of the sheet.
+ZEORef<ZEOPolyMeshImpl> MakeOffset(const ZEOIPolyMesh& sheet, double value, double& voxelSize) {
+  ZEORef<ZEOPolyMeshImpl> offset(ZEOPolyMeshImpl::New(1, 0, 0));
   const std::unique_ptr<ZEOPolyMeshOffset> oper(
-      ZEOCreateZEOPolyMeshOffset(nullptr, ZEOGetDefaultTolerance(), &sheet, envelope.Get(), std::abs(offset), 6));
-  oper->SetEnvelopeMode(1);
+      ZEOCreateZEOPolyMeshOffset(nullptr, ZEOGetDefaultTolerance(), &sheet, offset.Get(), value, 6));
   oper->SetSkinMode(1);
   oper->GetVoxelSize(voxelSize);
   oper->SetDecimation(0.2 * voxelSize, 0);
   EXPECT_EQ(oper->Run(), S_OK);
-  if (offset < 0) envelope->Flip(1);
-  return envelope;
+  return offset;
 }
 
 // The next point always lies in a triangle of the one before.
@@ -109,7 +107,7 @@ TEST(BorderSmoother, CurvesHaveTheLengthOfTheOffsetBorder) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
     double voxelSize = 0;
-    const ZEORef<ZEOPolyMeshImpl> input = MakeMesh(c.sheet), offset = MakeEnvelope(*input, c.offset, voxelSize);
+    const ZEORef<ZEOPolyMeshImpl> input = MakeMesh(c.sheet), offset = MakeOffset(*input, c.offset, voxelSize);
     MeshCurves curves(*input, *offset, c.offset, ZEOGetDefaultTolerance());
     curves.ExtractBorderLoops();
     ASSERT_EQ(ComputeCuttingSurface(curves, voxelSize), S_OK);
@@ -117,9 +115,19 @@ TEST(BorderSmoother, CurvesHaveTheLengthOfTheOffsetBorder) {
     ASSERT_EQ(curves.curves.size(), c.lengths.size());
     for (std::size_t k = 0; k < c.lengths.size(); ++k) {
       CheckCurve(curves, curves.curves[k]);
-      EXPECT_NEAR(GetLength(curves, curves.curves[k]), c.lengths[k], 0.5 * voxelSize);
+      EXPECT_NEAR(GetCurveLength(curves, curves.curves[k]), c.lengths[k], 0.5 * voxelSize);
     }
   }
+}
+
+// The normals of all triangles together, as long as the areas.
+ZEOMathVector GetSumOfNormals(const Triangles& triangles) {
+  ZEOMathVector sum;
+  for (const auto& [a, b, c] : triangles.corners) {
+    const auto& points = triangles.points;
+    sum = sum + 0.5 * ((points[b] - points[a]) ^ (points[c] - points[a]));
+  }
+  return sum;
 }
 
 struct ResultCase {
@@ -142,10 +150,10 @@ class BorderSmootherResult : public testing::TestWithParam<bool> {
     converter->SetCellMaps(1, &vertices, &edges, 1);
     ZEORef<ZEOPolyCompactMeshConst> mesh;
     EXPECT_EQ(converter->Run(mesh.Out()), S_OK);
-    const ZEORef<ZEOPolyMeshImpl> envelope = MakeEnvelope(*mesh, offset, voxelSize);
+    const ZEORef<ZEOPolyMeshImpl> offsetMesh = MakeOffset(*mesh, offset, voxelSize);
     ZEOQDPolyRoughOffsetBorderSmoother smoother(
         polyFactory, configuration.Get(),
-        {sheet, *sheet.GetDomain(1), *mesh, edges, *envelope, offset, voxelSize, GetParam(), &journal});
+        {sheet, *sheet.GetDomain(1), *mesh, edges, *offsetMesh, offset, voxelSize, GetParam(), &journal});
     ZEOBody* result = nullptr;
     EXPECT_EQ(smoother.Run(result), S_OK);
     return result;
@@ -178,15 +186,18 @@ TEST_P(BorderSmootherResult, HasCleanBordersAndKnowsItsSources) {
     } else {
       EXPECT_EQ(result->GetCells(2).Size(), 1);
       EXPECT_NEAR(triangles.GetArea(), c.area, 0.01 * c.area);
-      double border = 0;
-      for (ZEOCell* edge : result->GetCells(1)) border += static_cast<ZEOEdge*>(edge)->GetLength();
-      EXPECT_NEAR(border, c.border, 0.5 * voxelSize);
+      EXPECT_GT(GetSumOfNormals(triangles) * GetSumOfNormals(GetTriangles(*sheet)), 0);
+      EXPECT_NEAR(GetLength(*result), c.border, 0.5 * voxelSize);
     }
-    for (ZEOCell* face : result->GetCells(2)) {
+    // Edges of a thick surface also stand between the borders.
+    for (ZEOCell* cell : result->GetCells()) {
+      if (cell->GetDimension() != 2 && (cell->GetDimension() != 1 || isThick)) continue;
       ZEOListPtrZEOGeometry sources;
-      journal->FindFirsts(face, sources);
+      journal->FindFirsts(cell, sources);
       ASSERT_GT(sources.Size(), 0);
-      EXPECT_TRUE(sheet->IsHolding(*static_cast<ZEOCell*>(sources[1])));
+      const auto* source = static_cast<ZEOCell*>(sources[1]);
+      EXPECT_TRUE(sheet->IsHolding(*source));
+      EXPECT_TRUE(isThick || source->GetDimension() == cell->GetDimension());
     }
   }
 }
