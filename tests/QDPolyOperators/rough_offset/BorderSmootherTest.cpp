@@ -160,7 +160,7 @@ class BorderSmootherResult : public testing::TestWithParam<bool> {
   }
 
   Factory factory;
-  const ZEORef<ZEOSoftwareConfiguration> configuration{GetKVXSoftwareConfiguration(0)};
+  const ZEORef<ZEOSoftwareConfiguration> configuration{new ZEOSoftwareConfiguration};
 };
 
 TEST_P(BorderSmootherResult, HasCleanBordersAndKnowsItsSources) {

@@ -7,6 +7,7 @@
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyRoughOffsetBorderSmoother.h"
@@ -27,6 +28,7 @@ constexpr const char* Intersection = "QDPolyInPolyRoughOffsetThickSurfaceInterse
 }  // namespace
 
 HRESULT Smoother::FailWith(const char* messageId, const char* diagnosis, const char* advice) {
+  if (HasBeenInterrupted()) return E_FAIL;
   auto* error = new ZEOTopOpInError(messageId, "QDPolyOperators");
   error->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage("QDPolyOperators", "QDPolyInPolyBodyRoughOffset_ERR_9207"));
   error->SetNLSDiagnosticParams(diagnosis);
@@ -129,7 +131,14 @@ HRESULT Smoother::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouc
     });
   };
   auto ofInput = findBorder(_Input.body, &_Input.shell), ofOffset = findBorder(offset, nullptr);
-  if (TrySubOperator(ofInput, 80, 81) != S_OK || TrySubOperator(ofOffset, 81, 82) != S_OK) return E_FAIL;
+  if (TrySubOperator(ofInput, 80, 81) != S_OK) {
+    ZEOKVXOutput::GetOut() << "FAILED to retrieve the border of the input body, before creating the wire\n";
+    return E_FAIL;
+  }
+  if (TrySubOperator(ofOffset, 81, 82) != S_OK) {
+    ZEOKVXOutput::GetOut() << "FAILED to retrieve the border of the offset body, before creating the wire\n";
+    return E_FAIL;
+  }
   ZEOBody &inputBorder = *ofInput.GetResult(), &offsetBorder = *ofOffset.GetResult();
 
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(_Configuration.Get()));
