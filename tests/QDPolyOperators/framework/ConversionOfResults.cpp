@@ -103,7 +103,7 @@ TEST_F(ConversionOfResults, AreLaidDownOnTheirTargets) {
 
 }  // namespace
 
-// A function of the program comes before the one of the same name in the kernel.
+// A function of the program comes before the one of the same name in the kernel. So this source is compiled alone.
 ZEOIPQDTopLayDown* ZEOPQDCreateLayDownOperator(ZEOGeoFactory*, ZEOTopData* topData, ZEOBody* body, ZEOBody*) {
   return outcomeOfLayDown == Outcome::NoOperator ? nullptr : new CopyingLayDown(*topData, *body);
 }
