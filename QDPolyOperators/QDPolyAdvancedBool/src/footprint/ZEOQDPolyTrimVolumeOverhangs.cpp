@@ -60,9 +60,9 @@ void Cutters::CutOverhangs(const std::vector<Station>& way, int sense, const ZEO
 
 // Lays the plane across the way at that point. No without a plane: on level ground no direction is better than another.
 bool Cutters::MovePlane(OverhangWalk& walk, const Station& station) const {
-  const double near = _Tolerance.ResolutionForLengthTest(), nothing = _Tolerance.EpsgForRelativeTest();
+  const double nothing = _Tolerance.EpsgForRelativeTest(), least = _Tolerance.LargeEpsgForAngleTest();
   const ZEOMathVector& normal = station.GetNormal();
-  if (walk.sign == 0) walk.sign = normal * walk.away > near ? -1 : normal * walk.away < -near ? 1 : 0;
+  if (walk.sign == 0) walk.sign = normal * walk.away > least ? -1 : normal * walk.away < -least ? 1 : 0;
 
   ZEOMathVector along = _Up ^ (walk.sign * normal);
   if (!walk.plane && _Options.hasReverseSlope && along.SquareNorm() <= nothing * nothing) along = walk.away ^ _Up;

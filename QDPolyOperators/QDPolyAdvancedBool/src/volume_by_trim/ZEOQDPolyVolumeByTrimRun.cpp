@@ -91,7 +91,7 @@ void Ext::MinimizeAlongDraft() {
   if (level == 2 || level == 4 || level == 7) engine.DisablePlanesInClash();
   engine.SetFullMinimizationBehavior(level >= 3, options.draftAngles[1]);
   engine.SetSpecFaces(_Classes[Extension].faces, _Classes[Joined].faces, nullptr, nullptr);
-  Minimize(engine);
+  Minimize(engine, 70.0, 75.0);
 }
 
 // What lies behind the stopper goes.
@@ -111,12 +111,14 @@ void Ext::MinimizeAgainstStopper() {
                                          options.isDraftPositive);
   engine.SetSpecFaces(_Classes[Extension].faces, toMinimize, &stopped.faces, &lengths);
   engine.SetMinimFaces(_NewFaces);
-  Minimize(engine);
+  Minimize(engine, 85.0, 95.0);
 }
 
-void Ext::Minimize(ZEOQDPolyTrimVolumeMinimization& engine) {
+void Ext::Minimize(ZEOQDPolyTrimVolumeMinimization& engine, double start, double end) {
+  engine.RecordKVXProgressBar(CreateChildProgressBar(start, end));
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   ZEOBody* reduced = engine.Compute(journal.Get());
+  if (engine.HasBeenInterrupted()) Interrupt();
   if (!reduced || reduced == _Volume) return;
   _RunJournal->InsertCopy(*journal);
   _RunJournal->Tass();

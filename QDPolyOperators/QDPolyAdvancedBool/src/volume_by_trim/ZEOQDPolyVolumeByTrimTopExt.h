@@ -91,7 +91,7 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   int RunSteps() override;
   HRESULT BuildVolume();
   void ReplaceResult(ZEOBody* body);
-  void Minimize(ZEOQDPolyTrimVolumeMinimization& engine);
+  void Minimize(ZEOQDPolyTrimVolumeMinimization& engine, double start, double end);
   void MinimizeAlongDraft();
   void MinimizeAgainstStopper();
   HRESULT RemoveStopper();
