@@ -38,11 +38,9 @@ class NarySplitRule : public ZEOPolyArrangementRule {
   }
   short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
     if (!_cutsFaces) return 0;
-    for (const auto& cutter : arrangement.GetBarSources(bar)) {
-      if (cutter.operand == 1 || !MayCutFaces(arrangement, bar, cutter.operand)) continue;
-      if (const int sense = arrangement.GetMeetingSense(1, cutter.operand, bar)) return static_cast<short>(sense);
-    }
-    return 0;
+    return std::ranges::any_of(arrangement.GetBarSources(bar), [&](const auto& source) {
+      return source.operand != 1 && MayCutFaces(arrangement, bar, source.operand);
+    });
   }
   unsigned char HasVolumes(const ZEOPolyArrangement& arrangement) const override { return arrangement.IsSolid(1); }
 
