@@ -5,6 +5,7 @@
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -221,6 +222,20 @@ TEST_F(Sculpting, CutsOutStoppers) {
   oper->AddStopperBody(MakeInput(MakeBox({4, 4, 8}, {6, 5, 12}), Kind::Solid), 0.5);
   oper->AddBodyToImprint(MakeInput(MakeBox({2.5, 2.5, 8.5}, {3.5, 3.5, 11}), Kind::Solid), 1, 0, 1);
   RunAndCheck(oper, 1000 - 36 - 2 - 0.5, 38.5, 0);
+}
+
+// The error shows where the walls end inside the body.
+TEST_F(Sculpting, TellsWhatDoesNotFitTogether) {
+  auto* oper = Create(block);
+  ASSERT_TRUE(oper);
+  const Tool tool = Tool::Make(7, 10.5);
+  oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(9)), nullptr);
+  EXPECT_FALSE(Run(oper));
+  const auto* found = dynamic_cast<const ZEOTopOpInError*>(error.Get());
+  ASSERT_TRUE(found);
+  EXPECT_EQ(found->GetId(), 9210);
+  ASSERT_EQ(found->GetDiagnosisList().Size(), 1);
+  EXPECT_EQ(found->GetDiagnosisList()[1]->GetId(), 9213);
 }
 
 TEST_F(Sculpting, RefusesOtherInputs) {

@@ -10,6 +10,7 @@
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
 #include "public/ZEOQDPolyDisconnectShellTopOper.h"
 #include "public/ZEOQDPolySplitShellTopOper.h"
+#include "public/ZEOQDPolyWireOptimizerTopOper.h"
 
 using Ext = ZEOQDPolySculptingTopExt;
 
@@ -119,11 +120,20 @@ ZEOBody* Ext::JoinBodies(const ZEOListPtrZEOBody& bodies, bool isVolume, const J
   return nullptr;
 }
 
-// What of the old skin lies outside the seam. Over many faces the seam may lie a few resolutions off.
+// What of the old skin lies outside the seam. Over many faces the seam may lie a few resolutions off, and have bars so
+// short that the split joins their ends.
 ZEOBody* Ext::TakeRestOfSkin(ZEOBody& seam) {
   if (ZEOQDPolyVariables::ZEOQDPolySculpting_ForceDisconnect) return SeparateSkin(seam);
-  ZEOBody* rest = SplitSkin(seam, _Tolerance.GetResolution());
-  return rest || HasBeenInterrupted() ? rest : SplitSkin(seam, _Tolerance.LargeResolutionForLengthTest());
+  const double resolution = _Tolerance.GetResolution(), large = _Tolerance.LargeResolutionForLengthTest();
+  for (const double threshold : {resolution, large}) {
+    ZEOBody* rest = SplitSkin(seam, threshold);
+    if (rest || HasBeenInterrupted()) return rest;
+  }
+  ZEOQDPolySubOperator simplify(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, &seam);
+  });
+  if (simplify) simplify->SetChordalDeviation(3 * resolution);
+  return TryRunStep(simplify, 1.0) == S_OK ? SplitSkin(*simplify.GetResult(), large) : nullptr;
 }
 
 ZEOBody* Ext::SplitSkin(ZEOBody& seam, double threshold) {

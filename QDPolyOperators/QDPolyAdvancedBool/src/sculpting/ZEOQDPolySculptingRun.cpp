@@ -30,6 +30,7 @@ void Ext::Clear() {
   _ScarOrientations = {};
   _MatterJournal.Reset();
   _StopperPieces.RemoveAll();
+  _SewnFaces.RemoveAll();
   _UsedCells.RemoveAll();
   _Progress = 2.0;
   for (MatterBody& matter : options.matterBodies) matter.results = {};
@@ -88,7 +89,8 @@ HRESULT Ext::Sculpt() {
   if (options.isSplitMode && !options.matterBodies.empty()) {
     _MatterJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   }
-  if (PrepareSkin() < 0 || PrepareBodiesToSew() < 0 || PrepareStopper() < 0) return E_FAIL;
+  PrepareBodiesToSew();
+  if (PrepareSkin() < 0 || PrepareStopper() < 0) return E_FAIL;
   if (ComputeCutAndFillBodies() < 0 || ImprintBodies() < 0) return E_FAIL;
   for (const Side side : {Fill, Cut}) {
     if (BuildSideBody(side) < 0) return E_FAIL;
@@ -137,15 +139,19 @@ HRESULT Ext::PrepareSkin() {
 }
 
 // The tool is one of them unless there are others. A tool of several shells becomes as many bodies.
-HRESULT Ext::PrepareBodiesToSew() {
+void Ext::PrepareBodiesToSew() {
   _BodiesToSew = options.bodiesToSew;
-  if (_BodiesToSew.size() > 1 || !options.tool.body) return S_OK;
-  if (options.tool.body->GetNbDomains() > 1) {
-    SplitTool();
-  } else if (_BodiesToSew.empty()) {
-    _BodiesToSew.push_back(options.tool);
+  if (_BodiesToSew.size() < 2 && options.tool.body) {
+    if (options.tool.body->GetNbDomains() > 1) {
+      SplitTool();
+    } else if (_BodiesToSew.empty()) {
+      _BodiesToSew.push_back(options.tool);
+    }
   }
-  return S_OK;
+  for (const BodyToSew& sewn : _BodiesToSew) {
+    if (!sewn.IsSewnAsWhole()) continue;
+    for (const ZEOCell* face : sewn.body->GetCells(2)) _SewnFaces.Insert(face);
+  }
 }
 
 // Each with the connecting bodies whose boxes hold its border.

@@ -145,7 +145,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   int RunSteps() override;
   HRESULT CheckInputs();
   HRESULT PrepareSkin();
-  HRESULT PrepareBodiesToSew();
+  void PrepareBodiesToSew();
   void SplitTool();
   ZEOBody* TakePieceAround(const ZEOBody& border, ZEOListPtrZEOBody& pieces) const;
   HRESULT PrepareStopper();
@@ -207,7 +207,8 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   bool _IsVolumic = false;  // The body to sculpt is a volume, and the skin its shells.
   ZEOBody* _Skin = nullptr;
   std::vector<BodyToSew> _BodiesToSew;
-  ZEOBody* _BodyToSew = nullptr;  // all that become part of the skin as they are
+  ZEOBody* _BodyToSew = nullptr;  // all that are sewn as a whole
+  ZEOSetOfPtr _SewnFaces;         // of these
   ZEOBody* _Stopper = nullptr;
   double _AnchoringLength = 0.0;             // the greatest of the stoppers
   ZEOListPtrZEOBody _StopperPieces;          // cut out as well

@@ -97,13 +97,9 @@ HRESULT Ext::BuildScarBody(Side side) {
 }
 
 bool Ext::IsOfNewSkin(const ZEOListPtrZEOGeometry& origins) const {
-  ZEOListPtrZEOBody others = {_Skin};
-  for (const BodyToSew& sewn : _BodiesToSew) {
-    if (sewn.IsSewnAsWhole()) others.Append(sewn.body);
-  }
   return std::ranges::none_of(origins, [&](const ZEOGeometry* origin) {
     const auto* face = ZEOKVXCast<ZEOCell>(origin);
-    return face && std::ranges::any_of(others, [&](const ZEOBody* body) { return body->IsHolding(*face); });
+    return face && (_SewnFaces.Contains(face) || _Skin->IsHolding(*face));
   });
 }
 
