@@ -94,7 +94,7 @@ SurfaceClosure::SurfaceClosure(const std::vector<Triangle>& surfaces, double dia
   for (const Triangle& triangle : surfaces) boxes.push_back(GetBox(triangle));
   for (const int surface : _tree.Build(boxes)) _pieces.push_back({surfaces[surface]});
   std::vector<ZEOMathPoint> points;
-  for (const Piece& piece : _pieces) points.insert(points.end(), piece.corners.begin(), piece.corners.end());
+  for (const SurfacePart& piece : _pieces) points.insert(points.end(), piece.corners.begin(), piece.corners.end());
   _cells.AddPoints(points);
 }
 

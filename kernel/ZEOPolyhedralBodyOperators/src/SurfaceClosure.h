@@ -32,7 +32,7 @@ class SurfaceClosure {
 
  private:
   // A surface, or a part of one.
-  struct Piece {
+  struct SurfacePart {
     Triangle corners;
     int half = 0;  // the first of its two halves, which stand side by side; 0 none
   };
@@ -67,7 +67,7 @@ class SurfaceClosure {
   const ZEOMathBox _room;
   const double _radius, _resolution;
   ZEOPolyDelaunay3D _cells;
-  std::vector<Piece> _pieces;  // the surfaces first, in the order of the tree
+  std::vector<SurfacePart> _pieces;  // the surfaces first, in the order of the tree
   ZEOBoxTree _tree;
 
   std::vector<std::array<Answer, 4>> _answers;  // by cell and side

@@ -24,7 +24,7 @@ struct Spot {
 };
 
 // The part of an edge on one cell of the support.
-struct Piece {
+struct EdgePart {
   ZEOPolyCell* support = nullptr;
   ZEOIPolyMesh* mesh = nullptr;
   std::vector<ZEOPolyMeshPointDef> places;
@@ -90,7 +90,7 @@ class Overlay {
     const int count = static_cast<int>(edge.vertex.size());
     const Spot first{_mesh.FindPlace(getPoint(1)), 1};
     Spot from = first;
-    Piece piece;
+    EdgePart piece;
     for (int rank = 2; rank <= count; ++rank) {
       const ZEOMathPoint former = getPoint(rank - 1), point = getPoint(rank);
       const Spot to{_mesh.FindPlace(point), rank};
@@ -109,7 +109,7 @@ class Overlay {
 
   // An edge that is shorter than the tolerance may have all its points in one place. It is told all the same, else its
   // wire would have a gap.
-  Piece MakePieceInPlace(const Spot& spot, int nbPoints) const {
+  EdgePart MakePieceInPlace(const Spot& spot, int nbPoints) const {
     const SupportMesh::View view = _mesh.GetLowestView(spot.place.triangle, spot.place, spot.place);
     const ZEOPolyMeshPointDef place = _mesh.GetDef(spot.place, view);
     return {view.cell, view.mesh, {place, place}, spot, {spot.place, nbPoints}};
@@ -126,7 +126,7 @@ class Overlay {
   }
 
   // Goes on with the piece through a triangle, or ends it and begins the next one.
-  HRESULT Go(int triangle, const Spot& from, const Spot& to, ZEOPolyEdge& edge, Piece& piece) {
+  HRESULT Go(int triangle, const Spot& from, const Spot& to, ZEOPolyEdge& edge, EdgePart& piece) {
     if (triangle < 0) return TellPiece(edge, piece);
     const SupportMesh::View view = _mesh.GetLowestView(triangle, from.place, to.place);
     if (view.cell != piece.support && TellPiece(edge, piece) < 0) return E_FAIL;
@@ -138,8 +138,8 @@ class Overlay {
     return S_OK;
   }
 
-  HRESULT TellPiece(ZEOPolyEdge& edge, Piece& piece) {
-    const Piece whole = std::exchange(piece, {});
+  HRESULT TellPiece(ZEOPolyEdge& edge, EdgePart& piece) {
+    const EdgePart whole = std::exchange(piece, {});
     if (whole.places.size() < 2) return S_OK;
     _isLaid = true;
     const ZEORef<ZEOIPolyCurve> curve = MakeCurve(whole);
@@ -149,7 +149,7 @@ class Overlay {
                                  {*end.onMesh, *end.support, whole.end.rank, whole.end.share});
   }
 
-  static ZEORef<ZEOIPolyCurve> MakeCurve(const Piece& piece) {
+  static ZEORef<ZEOIPolyCurve> MakeCurve(const EdgePart& piece) {
     if (IsAlongBars(piece)) {
       ZEOPolySurfaceVertexLine* line = ZEOPolySurfaceVertexLine::New(piece.mesh);
       for (const ZEOPolyMeshPointDef& place : piece.places) line->Append(place.GetVertexId(0));
@@ -161,7 +161,7 @@ class Overlay {
   }
 
   // Two vertices of one triangle are joined by a bar.
-  static bool IsAlongBars(const Piece& piece) {
+  static bool IsAlongBars(const EdgePart& piece) {
     const auto isVertex = [](const ZEOPolyMeshPointDef& place) { return place.GetType() == 1; };
     return !IsSame(piece.places[0], piece.places[1]) && std::all_of(piece.places.begin(), piece.places.end(), isVertex);
   }

@@ -134,7 +134,7 @@ void ZEOPolyArrangement::Core::TakeOverVolumes() {
     for (int i = 1; i <= operand[k]->nbVolumes; ++i) regions.winding[(first[k] + i) * operand.size() + k] = 1;
   for (Patch& patch : regions.patch) {
     patch.region = {0, 0};
-    Arrangement::Source only;
+    Arrangement::SourceTriangle only;
     for (const auto& source : mesh->GetSources(patch.triangle, only)) {
       const Operand& own = flat[source.operand];
       const auto& volume = own.cell[own.GetCell(source.triangle)].volume;
@@ -318,7 +318,7 @@ void SortByOperand(Sources& sources) {
 ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetPatchSources(int patch) const {
   Sources sources;
   if (regions.patch[patch].triangle < 0) return sources;
-  Arrangement::Source own;
+  Arrangement::SourceTriangle own;
   for (const auto& source : mesh->GetSources(regions.patch[patch].triangle, own)) {
     ZEOPolyCell* cell = operand[source.operand]->cell[flat[source.operand].GetCell(source.triangle)];
     if (!HasCell(sources, source.operand + 1, cell)) sources.push_back({source.operand + 1, cell, source.sign});
@@ -329,7 +329,7 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetPatchSources(int patch)
 int ZEOPolyArrangement::Core::GetOrientationOn(int patch, int number) const {
   const int count = static_cast<int>(operand.size()), first = number < count ? number : number % count;
   const std::vector<int>* leafOf = number < count ? nullptr : &_leaves.at(first).ofCell;
-  Arrangement::Source own;
+  Arrangement::SourceTriangle own;
   if (regions.patch[patch].triangle >= 0)
     for (const auto& source : mesh->GetSources(regions.patch[patch].triangle, own))
       if (source.operand == first && (!leafOf || (*leafOf)[flat[first].GetCell(source.triangle)] == number / count - 1))
@@ -349,7 +349,7 @@ const std::vector<int>& ZEOPolyArrangement::Core::GetLeaves(int number) const {
 }
 
 int ZEOPolyArrangement::Core::GetOrientationOfLayers(int patch, int number) const {
-  Arrangement::Source own;
+  Arrangement::SourceTriangle own;
   int sum = 0;
   if (regions.patch[patch].triangle >= 0)
     for (const auto& source : mesh->GetSources(regions.patch[patch].triangle, own))
@@ -359,7 +359,7 @@ int ZEOPolyArrangement::Core::GetOrientationOfLayers(int patch, int number) cons
 
 bool ZEOPolyArrangement::Core::IsOnWall(int patch) const {
   if (regions.patch[patch].triangle < 0) return false;
-  Arrangement::Source own;
+  Arrangement::SourceTriangle own;
   return std::ranges::any_of(mesh->GetSources(regions.patch[patch].triangle, own), [&](const auto& source) {
     const auto& volume = flat[source.operand].cell[flat[source.operand].GetCell(source.triangle)].volume;
     return volume[0] != 0 && volume[1] != 0;
@@ -469,7 +469,7 @@ bool ZEOPolyArrangement::Core::FindRegionSources() {
 
 // Goes through a patch to one of its sides.
 auto ZEOPolyArrangement::Core::Pass(const Patch& patch, int side, Cover cover) const -> Cover {
-  Arrangement::Source only;
+  Arrangement::SourceTriangle only;
   for (const auto& source : mesh->GetSources(patch.triangle, only)) {
     const OperandBody& own = *operand[source.operand];
     if (own.body->GetNbVolumes() == 0) continue;

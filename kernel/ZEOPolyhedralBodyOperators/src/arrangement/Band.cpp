@@ -156,16 +156,16 @@ bool IsDegenerate(const Element& element) {
 }
 
 // Only what bounds volumes can cancel: each must be entered as often as it is left.
-bool DoCancel(const std::vector<Source>& sources, std::span<const Operand> operands) {
-  const auto getVolumes = [&](const Source& source) {
+bool DoCancel(const std::vector<SourceTriangle>& sources, std::span<const Operand> operands) {
+  const auto getVolumes = [&](const SourceTriangle& source) {
     const Operand& operand = operands[source.operand];
     const auto [front, behind] = operand.cell[operand.GetCell(source.triangle)].volume;
     return source.sign > 0 ? std::pair(front, behind) : std::pair(behind, front);
   };
-  return std::ranges::all_of(sources, [&](const Source& source) {
+  return std::ranges::all_of(sources, [&](const SourceTriangle& source) {
     const auto [volume, beyond] = getVolumes(source);
     int sum = 0;
-    for (const Source& other : sources)
+    for (const SourceTriangle& other : sources)
       if (const auto [front, behind] = getVolumes(other); other.operand == source.operand)
         sum += (front == volume) - (behind == volume);
     return volume != beyond && sum == 0;
@@ -208,7 +208,7 @@ void MergeEqualElements(Band& band, std::span<const Operand> operands, const She
   const RawVector<std::pair<int, int>> equal = FindEqualElements(band, operands);
   RawVector<unsigned char> dropped =
       Tabulate(elements.size(), LongBlock, [&](int i) -> unsigned char { return IsDegenerate(elements[i]); });
-  std::vector<Source> sources;
+  std::vector<SourceTriangle> sources;
   std::vector<SheetSide> sides;
   for (std::size_t i = 0; i < equal.size();) {
     Element& kept = elements[equal[i].first];
@@ -218,7 +218,7 @@ void MergeEqualElements(Band& band, std::span<const Operand> operands, const She
     for (const int group = equal[i].first; i < equal.size() && equal[i].first == group; ++i) {
       const Element& merged = elements[equal[i].second];
       const int sign = IsSameSense(kept.vertex, merged.vertex) ? 1 : -1;
-      for (Source source : band.sources[merged.sources]) {
+      for (SourceTriangle source : band.sources[merged.sources]) {
         source.sign *= sign;
         sources.push_back(source);
       }

@@ -52,24 +52,24 @@ struct Operand {
 };
 
 // A triangle of an operand under a triangle of the arrangement; sign -1: turned round.
-struct Source {
+struct SourceTriangle {
   int operand, triangle, sign;
-  friend auto operator<=>(const Source&, const Source&) = default;
+  friend auto operator<=>(const SourceTriangle&, const SourceTriangle&) = default;
 };
 
 // Lists of sources by number. A list never changes.
 class SourceLists {
  public:
-  int Add(std::span<const Source> list) {
+  int Add(std::span<const SourceTriangle> list) {
     _source.insert(_source.end(), list.begin(), list.end());
     _begin.push_back(static_cast<int>(_source.size()));
     return static_cast<int>(_begin.size()) - 2;
   }
-  std::span<const Source> operator[](int list) const {
+  std::span<const SourceTriangle> operator[](int list) const {
     return {_source.data() + _begin[list], _source.data() + _begin[list + 1]};
   }
   // Begins anew, with a list of its own for each of the sources.
-  void Assign(RawVector<Source> sources) {
+  void Assign(RawVector<SourceTriangle> sources) {
     _source = std::move(sources);
     _begin = CountUpTo(_source.size() + 1);
   }
@@ -77,7 +77,7 @@ class SourceLists {
 
  private:
   RawVector<int> _begin{0};
-  RawVector<Source> _source;
+  RawVector<SourceTriangle> _source;
 };
 
 // Triangle {a, b, c}, bar {a, b, -1} or point {a, -1, -1}.

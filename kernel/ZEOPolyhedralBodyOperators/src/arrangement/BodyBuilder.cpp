@@ -84,7 +84,7 @@ void BodyBuilder::ChoosePatches() {
 
 void BodyBuilder::MergeThinVolumes() {
   std::vector<std::array<int, 2>> volumeAt;
-  for (const Piece& piece : _piece) {
+  for (const KeptPatch& piece : _piece) {
     const auto [front, behind] = piece.volume;
     volumeAt.push_back(piece.sense < 0 ? std::array{behind, front} : piece.volume);
   }
@@ -107,7 +107,7 @@ void BodyBuilder::MergeThinVolumes() {
 // together the sides that see the same cancel.
 void BodyBuilder::SetPiece(int number) {
   const Patch& patch = _core.regions.patch[number];
-  Piece& piece = _piece[number];
+  KeptPatch& piece = _piece[number];
   const auto getVolumes = [&](const std::array<int, 2>& region, int sign) {
     return std::array{_volumeOf[region[sign > 0 ? 0 : 1]], _volumeOf[region[sign > 0 ? 1 : 0]]};
   };
@@ -145,7 +145,7 @@ void BodyBuilder::SetPiece(int number) {
 
 void BodyBuilder::DropDust() {
   std::vector<int> sense;
-  for (const Piece& piece : _piece)
+  for (const KeptPatch& piece : _piece)
     sense.push_back(piece.sense * ((piece.volume[1] > piece.volume[0]) - (piece.volume[1] < piece.volume[0])));
   const std::vector<int> dust = FindDust(_core, sense);
   if (!dust.empty()) _isDust.resize(_core.regions.patchOf.size());
@@ -161,7 +161,7 @@ BodyBuilder::Uses BodyBuilder::GetKeptUses(const ZEOPolyArrangement::Core::BarRe
 
 // Two-sided faces and walls between volumes may face either way, so neighbours are wound alike.
 void BodyBuilder::OrientWalls() {
-  const auto isFree = [](const Piece& piece) {
+  const auto isFree = [](const KeptPatch& piece) {
     return piece.sense != 0 && (piece.isTwoSided || (piece.volume[0] != 0 && piece.volume[1] != 0));
   };
   if (std::none_of(_piece.begin(), _piece.end(), isFree)) return;
@@ -193,7 +193,7 @@ void BodyBuilder::OrientWalls() {
         open.push_back(link.to);
         if (link.isTurned == static_cast<bool>(isTurned[patch])) continue;
         isTurned[link.to] = 1;
-        Piece& piece = _piece[link.to];
+        KeptPatch& piece = _piece[link.to];
         piece.sense = static_cast<short>(-piece.sense);
         std::swap(piece.volume[0], piece.volume[1]);
       }
@@ -202,7 +202,7 @@ void BodyBuilder::OrientWalls() {
 }
 
 bool BodyBuilder::AreOneFace(int patch, int other) const {
-  const Piece &one = _piece[patch], &two = _piece[other];
+  const KeptPatch &one = _piece[patch], &two = _piece[other];
   if (one.volume != two.volume || one.isTwoSided != two.isTwoSided) return false;
   const Sources sources = _core.GetPatchSources(patch), others = _core.GetPatchSources(other);
   return std::equal(sources.begin(), sources.end(), others.begin(), others.end(), [&](const auto& a, const auto& b) {

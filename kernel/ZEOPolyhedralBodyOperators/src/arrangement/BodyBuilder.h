@@ -25,7 +25,7 @@ class BodyBuilder {
   using Uses = ZEOSmallVector<BarUse, 2>;
 
   // A patch as the result has it.
-  struct Piece {
+  struct KeptPatch {
     short sense = 0;  // 0 dropped, -1 turned round
     bool isTwoSided = false;
     std::array<int, 2> volume{0, 0};  // in front and behind, as it is turned
@@ -158,11 +158,11 @@ class BodyBuilder {
   Uses GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const;
   Uses GetKeptUses(const Edge& edge) const;
   int GetFace(const BarUse& use) const { return _faceOf[_core.regions.GetSheet(_mesh, use.triangle)]; }
-  const Piece& GetPiece(int sheet) const {
-    static const Piece dropped;
+  const KeptPatch& GetPiece(int sheet) const {
+    static const KeptPatch dropped;
     return !_isDust.empty() && _isDust[sheet] ? dropped : _piece[_core.regions.patchOf[sheet]];
   }
-  const Piece& GetPiece(const BarUse& use) const { return GetPiece(_core.regions.GetSheet(_mesh, use.triangle)); }
+  const KeptPatch& GetPiece(const BarUse& use) const { return GetPiece(_core.regions.GetSheet(_mesh, use.triangle)); }
   bool RunsReversed(const BarUse& use) const { return use.isReversed != (GetPiece(use).sense < 0); }
 
   const ZEOPolyArrangement& _arrangement;
@@ -173,7 +173,7 @@ class BodyBuilder {
   std::vector<int> _matter, _volumeOf;  // by region
   std::vector<bool> _isThin;  // For each region: its volume was too thin and went into a neighbour. May be empty.
   int _nbVolumes = 0;
-  std::vector<Piece> _piece;           // by patch
+  std::vector<KeptPatch> _piece;       // by patch
   std::vector<unsigned char> _isDust;  // by sheet: it is dropped whatever its patch is. Empty: there is none
   std::vector<int> _faceOf;            // by sheet, -1 for a dropped one
   std::vector<EdgeBar> _edgeBar;

@@ -58,7 +58,7 @@ void BodyBuilder::FindCopies() {
   }
   for (const Element& element : _mesh.band.element) {
     if (element.GetNbCorners() < 3) continue;
-    for (const Source& source : _mesh.band.sources[element.sources]) {
+    for (const SourceTriangle& source : _mesh.band.sources[element.sources]) {
       const auto& corner = _core.flat[source.operand].corner[source.triangle];
       const auto isInPlace = [&](int v) { return _mesh.IsInPlace(source.operand, v); };
       int& count = unchanged[source.operand][_core.flat[source.operand].GetCell(source.triangle)];
@@ -273,8 +273,8 @@ void BodyBuilder::NumberLargeFace(Face& face) {
 
 // The normal that the source of a triangle has in the place of a vertex, before the operand was moved.
 ZEOMathVector BodyBuilder::GetNormal(int triangle, int vertex) const {
-  Source own;
-  const Source source = _mesh.GetSources(triangle, own).front();
+  SourceTriangle own;
+  const SourceTriangle source = _mesh.GetSources(triangle, own).front();
   const OperandBody& operand = *_core.operand[source.operand];
   const OperandBody::Face& face = operand.face[_core.flat[source.operand].GetCell(source.triangle)];
   auto corner = face.view.GetVertices(face.view.GetTriangleId(source.triangle - face.begin));
@@ -412,7 +412,7 @@ void BodyBuilder::MakeVolumes() {
   std::vector<std::array<int, 2>> volumeOf(_face.size());
   for (std::size_t i = 0; i < _faceOf.size(); ++i) {
     if (_faceOf[i] < 0) continue;
-    const Piece& piece = _piece[_core.regions.patchOf[i]];
+    const KeptPatch& piece = _piece[_core.regions.patchOf[i]];
     volumeOf[_faceOf[i]] = piece.volume;
     if (piece.isTwoSided) _face[_faceOf[i]].cell->SetRelativeOrientation(0);
   }

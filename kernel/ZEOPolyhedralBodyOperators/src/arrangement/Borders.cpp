@@ -196,8 +196,8 @@ bool Borders::DoRunAlong(const Vertex& one, const Vertex& two) const {
 
 // ---- Vertices on lines ----
 
-std::vector<Borders::Piece> Borders::GetPieces() const {
-  std::vector<Piece> pieces;
+std::vector<Borders::Stretch> Borders::GetPieces() const {
+  std::vector<Stretch> pieces;
   for (int line = 0; line < static_cast<int>(_line.size()); ++line)
     for (int rank = 0; rank + 1 < static_cast<int>(_line[line].vertex.size()); ++rank) pieces.push_back({line, rank});
   return pieces;
@@ -205,7 +205,7 @@ std::vector<Borders::Piece> Borders::GetPieces() const {
 
 // The same for all lines that run along the piece, in either direction. Seen across the given direction or, without
 // one, across the piece.
-Borders::Foot Borders::GetFoot(int vertex, const Piece& piece, const ZEOMathVector& direction) const {
+Borders::Foot Borders::GetFoot(int vertex, const Stretch& piece, const ZEOMathVector& direction) const {
   const int start = GetEnd(piece, 0), end = GetEnd(piece, 1);
   const ZEOMathPoint &from = _vertex[std::min(start, end)].place, &to = _vertex[std::max(start, end)].place;
   const ZEOMathVector along = to - from, way = _vertex[vertex].place - from;
@@ -218,7 +218,7 @@ Borders::Foot Borders::GetFoot(int vertex, const Piece& piece, const ZEOMathVect
 // The vertices over the inside of pieces that run along theirs, if they don't lie on that border yet. The nearest
 // first.
 RawVector<Borders::Foot> Borders::FindFeet() const {
-  const std::vector<Piece> pieces = GetPieces();
+  const std::vector<Stretch> pieces = GetPieces();
   BoxTree tree;
   tree.Build(pieces.size(), [&](int i) {
     BoxTree::Item item{{}, GetGroup(pieces[i])};
@@ -255,7 +255,7 @@ bool Borders::DivideLines() {
     const ZEOMathVector* there = ways.Find(Bar(vertex, near));
     return there && AreParallel(*there, way) && (*there * way > 0) == (vertex < near);
   };
-  for (const Piece& piece : GetPieces()) setWay(GetEnd(piece, 0), GetEnd(piece, 1), _line[piece.line].way);
+  for (const Stretch& piece : GetPieces()) setWay(GetEnd(piece, 0), GetEnd(piece, 1), _line[piece.line].way);
   std::vector<Foot> feet;
   for (const Foot& foot : FindFeet()) {
     const int group = GetGroup(foot.piece), start = GetEnd(foot.piece, 0), end = GetEnd(foot.piece, 1);
@@ -303,7 +303,7 @@ void Borders::Insert(std::vector<Foot>& feet) {
 // goes straight where the other one makes a small detour, and both are open there. The detour is laid on the straight
 // piece as it is; what meets may have moved already, so it can be twice the tolerance away.
 bool Borders::CloseGaps() {
-  const std::vector<Piece> pieces = GetOpenPieces();
+  const std::vector<Stretch> pieces = GetOpenPieces();
   std::vector<std::pair<int, int>> pieceAt;  // end and piece
   for (int i = 0; i < static_cast<int>(pieces.size()); ++i)
     for (int k = 0; k < 2; ++k) pieceAt.emplace_back(GetEnd(pieces[i], k), i);
@@ -343,11 +343,11 @@ bool Borders::CloseGaps() {
 }
 
 // Those along which no other line runs.
-std::vector<Borders::Piece> Borders::GetOpenPieces() const {
-  std::vector<std::pair<Bar, Piece>> bars;
-  for (const Piece& piece : GetPieces()) bars.emplace_back(Bar(GetEnd(piece, 0), GetEnd(piece, 1)), piece);
+std::vector<Borders::Stretch> Borders::GetOpenPieces() const {
+  std::vector<std::pair<Bar, Stretch>> bars;
+  for (const Stretch& piece : GetPieces()) bars.emplace_back(Bar(GetEnd(piece, 0), GetEnd(piece, 1)), piece);
   std::stable_sort(bars.begin(), bars.end(), [](const auto& one, const auto& two) { return one.first < two.first; });
-  std::vector<Piece> open;
+  std::vector<Stretch> open;
   for (std::size_t i = 0; i < bars.size(); ++i)
     if ((i == 0 || bars[i - 1].first != bars[i].first) && (i + 1 == bars.size() || bars[i + 1].first != bars[i].first))
       open.push_back(bars[i].second);

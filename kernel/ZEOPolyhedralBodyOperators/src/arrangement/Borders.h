@@ -45,12 +45,12 @@ class Borders {
 
  private:
   // The stretch of a line from its vertex `rank` to the next one.
-  struct Piece {
+  struct Stretch {
     int line, rank;
   };
   struct Foot {
     int vertex;
-    Piece piece;
+    Stretch piece;
     double share, square;
   };
 
@@ -63,12 +63,12 @@ class Borders {
   bool DivideLines();
   bool CloseGaps();
 
-  std::vector<Piece> GetPieces() const;
-  std::vector<Piece> GetOpenPieces() const;
-  int GetEnd(const Piece& piece, int k) const { return _line[piece.line].vertex[piece.rank + k]; }
-  int GetGroup(const Piece& piece) const { return _line[piece.line].group; }
+  std::vector<Stretch> GetPieces() const;
+  std::vector<Stretch> GetOpenPieces() const;
+  int GetEnd(const Stretch& piece, int k) const { return _line[piece.line].vertex[piece.rank + k]; }
+  int GetGroup(const Stretch& piece) const { return _line[piece.line].group; }
   RawVector<Foot> FindFeet() const;
-  Foot GetFoot(int vertex, const Piece& piece, const ZEOMathVector& direction = {0, 0, 0}) const;
+  Foot GetFoot(int vertex, const Stretch& piece, const ZEOMathVector& direction = {0, 0, 0}) const;
   void Insert(std::vector<Foot>& feet);
 
   const double _tolerance;

@@ -17,7 +17,7 @@ bool ZEOPolyArrangement::Core::HasCrossings(const std::vector<bool>& isKept) con
   });
   const auto suspects = Collect<int>(kept.size(), LongBlock, [&](int i, std::vector<int>& list) {
     const Element& element = band.element[kept[i]];
-    const Arrangement::Source source = band.sources[element.sources][0];
+    const Arrangement::SourceTriangle source = band.sources[element.sources][0];
     const auto hasMoved = [&](int vertex) { return vertex >= 0 && !mesh->IsInPlace(source.operand, vertex); };
     if (element.changed || std::ranges::any_of(flat[source.operand].corner[source.triangle], hasMoved))
       list.push_back(kept[i]);

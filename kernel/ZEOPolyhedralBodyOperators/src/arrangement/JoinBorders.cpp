@@ -111,7 +111,7 @@ class BorderJoiner {
       borders.emplace_back(_borders.GetVertices()[line.ends[0]].number, _borders.GetVertices()[line.ends[1]].number);
     SortBars(borders);
     const auto getSides = [&](const Element& element) {
-      const Source source = _band.sources[element.sources].front();
+      const SourceTriangle source = _band.sources[element.sources].front();
       const auto& corner = _mesh.operands[source.operand].corner[source.triangle];
       const int offset = _mesh.selection.vertexOffset[source.operand];
       unsigned int sides = 0;

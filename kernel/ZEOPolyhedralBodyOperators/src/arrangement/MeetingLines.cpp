@@ -233,12 +233,12 @@ class MeetingLines::Finder {
 
   // Where a surface touches itself, one line stands for several, which may run against each other.
   bool IsAtFold(const Core::BarRecord& record) const {
-    Source own;
+    SourceTriangle own;
     return std::ranges::any_of(std::array{_one, _two}, [&](int operand) {
       std::ptrdiff_t count = 0;
       for (const BarUse& use : _core.GetUses(record))
         count += std::ranges::count(_core.mesh->GetSources(use.triangle, own), _core.GetOperandOfLeaf(operand),
-                                    &Source::operand);
+                                    &SourceTriangle::operand);
       return count > 2;
     });
   }

@@ -29,11 +29,11 @@ class Mesh {
     return _triangleOffset.back() + static_cast<int>(&element - band.element.data());
   }
   // Of a triangle outside the band.
-  Source GetSource(int triangle) const {
+  SourceTriangle GetSource(int triangle) const {
     const int operand = FindOperand(_triangleOffset, triangle);
     return {operand, triangle - _triangleOffset[operand], 1};
   }
-  std::span<const Source> GetSources(int triangle, Source& own) const {
+  std::span<const SourceTriangle> GetSources(int triangle, SourceTriangle& own) const {
     if (IsInBand(triangle)) return band.sources[GetElement(triangle).sources];
     own = GetSource(triangle);
     return {&own, 1};
@@ -57,7 +57,7 @@ class Mesh {
   // Of a triangle; no bar or point.
   std::array<int, 3> GetVertices(int triangle) const {
     if (IsInBand(triangle)) return GetVertices(GetElement(triangle));
-    const Source source = GetSource(triangle);
+    const SourceTriangle source = GetSource(triangle);
     const auto [a, b, c] = operands[source.operand].corner[source.triangle];
     const int offset = selection.vertexOffset[source.operand];
     if (!(_isTouched[offset + a] | _isTouched[offset + b] | _isTouched[offset + c]))
@@ -84,7 +84,7 @@ class Mesh {
   }
   // Of a triangle outside the band.
   std::array<int, 3> GetNodes(int triangle) const {
-    const Source source = GetSource(triangle);
+    const SourceTriangle source = GetSource(triangle);
     const Operand& operand = operands[source.operand];
     const auto [a, b, c] = (operand.node ? operand.node : operand.corner)[source.triangle];
     const int offset = _nodeOffset[source.operand];

@@ -132,10 +132,10 @@ class PatchFinder {
   }
 
   bool HaveSameCells(int one, int two) const {
-    Source ownOne, ownTwo;
+    SourceTriangle ownOne, ownTwo;
     const auto sourcesOne = _mesh.GetSources(one, ownOne), sourcesTwo = _mesh.GetSources(two, ownTwo);
     return std::equal(sourcesOne.begin(), sourcesOne.end(), sourcesTwo.begin(), sourcesTwo.end(),
-                      [&](const Source& a, const Source& b) {
+                      [&](const SourceTriangle& a, const SourceTriangle& b) {
                         const Operand& operand = _mesh.operands[a.operand];
                         return a.operand == b.operand && a.sign == b.sign &&
                                operand.GetCell(a.triangle) == operand.GetCell(b.triangle);

@@ -64,8 +64,8 @@ class RegionFinder {
     int operand = -1, volume = 0;
   };
   Sight Look(const BarUse& use, bool isAhead) const {
-    Source own;
-    const std::span<const Source> sources = _mesh.GetSources(use.triangle, own);
+    SourceTriangle own;
+    const std::span<const SourceTriangle> sources = _mesh.GetSources(use.triangle, own);
     if (sources.size() != 1 || !_mesh.operands[sources[0].operand].isPart) return {};
     const Operand& operand = _mesh.operands[sources[0].operand];
     const bool isInFront = (use.isReversed != isAhead) == (sources[0].sign > 0);
@@ -318,7 +318,7 @@ class RegionFinder {
     std::vector<int> operands;
     for (const Hit& hit : hits) {
       if (!_mesh.IsInBand(hit.triangle)) return false;
-      for (const Source& source : _mesh.band.sources[_mesh.GetElement(hit.triangle).sources])
+      for (const SourceTriangle& source : _mesh.band.sources[_mesh.GetElement(hit.triangle).sources])
         if (!_mesh.operands[source.operand].isCutByItself) operands.push_back(source.operand);
     }
     std::ranges::sort(operands);
@@ -453,8 +453,8 @@ class RegionFinder {
         const bool isFront = patch.region[0] == region;
         const int other = patch.region[isFront ? 1 : 0];
         std::copy_n(_regions.winding.begin() + region * count, count, winding.begin());
-        Source own;
-        for (const Source& source : _mesh.GetSources(patch.triangle, own)) {
+        SourceTriangle own;
+        for (const SourceTriangle& source : _mesh.GetSources(patch.triangle, own)) {
           const Operand& operand = _mesh.operands[source.operand];
           winding[source.operand] +=
               (isFront ? 1 : -1) * source.sign * operand.cell[operand.GetCell(source.triangle)].GetStep();

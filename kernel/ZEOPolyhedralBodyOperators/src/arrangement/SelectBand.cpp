@@ -50,7 +50,7 @@ void FillBand(std::span<const Operand> operands, double tolerance, Band& band, S
   selection.bandVertex = Repeat(selection.vertexOffset.back(), -1);
 
   ZEOMathBox box;
-  RawVector<Source> sources;
+  RawVector<SourceTriangle> sources;
   std::size_t count = 0;
   for (const auto& triangles : selection.triangles) count += triangles.size();
   sources.reserve(count);
