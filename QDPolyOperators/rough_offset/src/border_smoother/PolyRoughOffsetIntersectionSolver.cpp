@@ -17,6 +17,11 @@ void TraceDebug(const char* text) {
   if (ZEOQDPolyVariables::PolyRoughOffset_DebugBorderSmoother) ZEOKVXOutput::GetOut() << text << "\n";
 }
 
+HRESULT FailToNumber() {
+  TraceDebug("ERROR : propagation computed two different WN for a same vertex. In the intersectionSolver.");
+  return E_FAIL;
+}
+
 }  // namespace
 
 HRESULT Solver::HealIntersectionsInMC() {
@@ -52,11 +57,18 @@ HRESULT Solver::HealPiece(const OffsetSubMesh& piece, const std::vector<int>& cu
     TraceDebug("FAILED in the intersection solver");
     return E_FAIL;
   }
-  // Away from the border, what lies along it is outside.
-  const bool isBorderFree = !piece.IsClosed() && !IsReachingBorder(curves);
-  if ((isBorderFree ? cells.NumberFromBorder() : cells.NumberFromPlaces(FindPlacesAboveInput(piece))) < 0) {
-    ZEOKVXOutput::GetOut() << "FAILED to initialize a point of the mesh with the projection.\n";
-    return E_FAIL;
+  const bool isReachingBorder = IsReachingBorder(curves);
+  if (isReachingBorder) TraceDebug("WARNING : At least one MC is reaching the mesh-border");
+  if (!isReachingBorder && !piece.IsClosed()) {
+    // What lies along the border is outside.
+    if (cells.NumberFromBorder() < 0) return FailToNumber();
+  } else {
+    const std::vector<MCPoint> places = InitializeAPointOfMesh(piece);
+    if (places.empty()) {
+      ZEOKVXOutput::GetOut() << "FAILED to initialize a point of the mesh with the projection.\n";
+      return E_FAIL;
+    }
+    if (cells.NumberFromPlaces(places) < 0) return FailToNumber();
   }
   for (MeshCurve& curve : OutlineCurves(cells, _Curves).Build()) healed.push_back(std::move(curve));
   return S_OK;
@@ -72,7 +84,7 @@ bool Solver::IsReachingBorder(const std::vector<int>& curves) const {
 
 // The middles of large triangles from which the way to the input leads to its inside, not to its border, and to the
 // side that was offset.
-std::vector<MCPoint> Solver::FindPlacesAboveInput(const OffsetSubMesh& piece) const {
+std::vector<MCPoint> Solver::InitializeAPointOfMesh(const OffsetSubMesh& piece) const {
   constexpr std::size_t Enough = 32;
   std::vector<std::pair<double, int>> triangles;  // By area, the largest first.
   const ZEOPolyMeshView view = piece.mesh->GetView();

@@ -16,7 +16,8 @@ class ZEO_OPERATORS_API PolyRoughOffsetIntersectionSolver {
   HRESULT DistributeMCsOnSubMeshes(std::vector<std::vector<int>>& curvesOfPieces) const;
   HRESULT HealPiece(const OffsetSubMesh& piece, const std::vector<int>& curves, std::vector<MeshCurve>& healed);
   bool IsReachingBorder(const std::vector<int>& curves) const;
-  std::vector<MCPoint> FindPlacesAboveInput(const OffsetSubMesh& piece) const;
+  // Places of which most have the winding number 1.
+  std::vector<MCPoint> InitializeAPointOfMesh(const OffsetSubMesh& piece) const;
 
   MeshCurves& _Curves;
 };
