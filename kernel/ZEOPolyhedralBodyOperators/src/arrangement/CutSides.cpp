@@ -231,6 +231,8 @@ UnionFind CutSides::CutByLeaf(int operand, int leaf, UnionFind& parts, std::vect
   for (int i = 0; i < count; ++i)
     if (_core.GetOrientationOn(i, operand) != 0 && _core.GetOrientationOn(i, leaf) != 0 && !lines.IsPatchPassed(i))
       _vote.push_back({-1, i, 1e300, 0});  // lies on the cutter
+  // Over so short bars a wire may go another way than the surface below it.
+  const double detour = 4 * _core.options.GetEffectiveTolerance();
   PieceJoiner pieces(count);
   for (int number = 0; number < std::ssize(_core.bar); ++number) {
     const BarCut cut = LookAtBar(number, operand, leaf);
@@ -239,7 +241,10 @@ UnionFind CutSides::CutByLeaf(int operand, int leaf, UnionFind& parts, std::vect
     const Bar bar = _core.bar[number].bar;
     const double length = _core.mesh->GetPosition(bar.a).DistanceTo(_core.mesh->GetPosition(bar.b));
     const bool isInside = std::ranges::all_of(cut.own, [first](const auto& own) { return own.patch == first; });
-    if (!isInside) pieces.Add(cut, length, cut.own[0].side != 0 || IsDoubtful(_core, number, operand, leaf));
+    if (!isInside) {
+      const bool isDoubtful = cut.own[0].side != 0 || length < detour || IsDoubtful(_core, number, operand, leaf);
+      pieces.Add(cut, length, isDoubtful);
+    }
     for (const BarCut::Side& own : cut.own) parts.Join(first, own.patch);
     if (cut.IsPassing() || cut.wire != 0) touched.push_back(first);
     for (const BarCut::Side& own : cut.own)
