@@ -4,14 +4,15 @@
 #include <cmath>
 #include <memory>
 
-#include "OffsetPieces.h"
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOFuzzyPolyOper/ZEOPolyMeshOffset.h"
+#include "ZEOFuzzyPolyOper/ZEOPolySubMeshInclusionTree.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -63,6 +64,29 @@ void Ext::ForceOptions() {
 int Ext::RunOperator() {
   Clear();
   ForceOptions();
+  if (CheckOptions() < 0 || CheckBody() < 0 || SetProgressionValue(2) == E_FAIL) return E_FAIL;
+
+  std::vector<Subset> subsets;
+  const bool merges = options.isEnvelope || (!_IsSurface && options.offset > 0);
+  if (GenerateSubsets(merges, subsets) < 0) return E_FAIL;
+  constexpr double Start = 4, End = 98;
+  if (SetProgressionValue(Start) == E_FAIL) return E_FAIL;
+
+  ZEOBody* result = nullptr;
+  const HRESULT code =
+      IsOneSided() ? OffsetShells(subsets, Start, End, result) : OffsetVolumes(subsets, Start, End, result);
+  if (code < 0) return E_FAIL;
+  if (!result) {
+    Trace("PolyRoughOffset FAILED : the result of the PolyMeshOffset is empty.");
+    return FailWith(InternalError, "the result of the offset is empty.",
+                    "Modify the offsetValue to get a result closer to the input body.");
+  }
+  TellDeviation();
+  SetResult(result);
+  return SetProgressionValue(99) == E_FAIL ? E_FAIL : S_OK;
+}
+
+HRESULT Ext::CheckOptions() {
   if (options.isEnvelope && options.isThick) return E_FAIL;
   if (ZEOQDPolyVariables::PolyRoughOffset_DecimationUnderControl) {
     Trace("Variable DecimationUnderControl is ACTIVATED");
@@ -78,7 +102,10 @@ int Ext::RunOperator() {
     options.hasAccuracy = true;
     Trace("WARNING : the minimal accuracy was not set before calling the PolyRoughOffset. It has been set to medium.");
   }
+  return S_OK;
+}
 
+HRESULT Ext::CheckBody() {
   short dimension = 0;
   unsigned char isHomogeneous = 0, isManifold = 0;
   if (_Body.GetHighestDimension(dimension, isHomogeneous, &isManifold) != S_OK) return E_FAIL;
@@ -93,39 +120,53 @@ int Ext::RunOperator() {
     Trace("FAILED in ZEOQDPolyRoughOffsetTopExt, the operator is not implemented yet on heterogeneous body.");
     return E_FAIL;
   }
-  const bool isSurface = dimension == 2;
-  if (isSurface && !options.isEnvelope) return FailWith(InternalError, "surfaces can only be offset in envelope mode.");
-  if (options.isThick) {
+  _IsSurface = dimension == 2;
+  if (options.isThick && !_IsSurface) {
     Trace("WARNING : thickSurface mode with a volumic input : the thickSurface mode is ignored.");
   }
-  Trace(options.isEnvelope ? "EnvelopMode is ACTIVATED" : "RoughOffset on a volume");
-  if (SetProgressionValue(2) == E_FAIL) return E_FAIL;
-
-  std::vector<Subset> subsets;
-  if (GenerateSubsets(options.isEnvelope || options.offset > 0, subsets) < 0) return E_FAIL;
-  constexpr double Start = 4, End = 98;
-  if (SetProgressionValue(Start) == E_FAIL) return E_FAIL;
-
-  ZEOQDPolyWorkingObjects working;
-  ZEOBody* result = working.Add(_PolyFactory.CreateBody());
-  const double share = (End - Start) / static_cast<double>(subsets.size());
-  double progress = Start;
-  for (const Subset& subset : subsets) {
-    if (OffsetSubset(subset, progress, progress + share, *result) < 0) return E_FAIL;
-    progress += share;
+  if (options.isEnvelope) {
+    Trace("EnvelopMode is ACTIVATED");
+  } else if (!_IsSurface) {
+    Trace("RoughOffset on a volume");
   }
-  if (result->GetDomains().Size() == 0) {
-    Trace("PolyRoughOffset FAILED : the result of the PolyMeshOffset is empty.");
-    return FailWith(InternalError, "the result of the offset is empty.",
-                    "Modify the offsetValue to get a result closer to the input body.");
+  return S_OK;
+}
+
+HRESULT Ext::RunFuzzyOffset(const ZEOIPolyMesh& in, ZEOIPolyMesh& out, int depth, double start, double end) {
+  const std::unique_ptr<ZEOPolyMeshOffset> offset(
+      ZEOCreateZEOPolyMeshOffset(GetSoftwareConfiguration(), _Tolerance, &in, &out, options.offset, depth));
+  double voxelSize = 0;
+  if (!offset || offset->GetVoxelSize(voxelSize) < 0) return E_FAIL;
+  _LargestVoxelSize = std::max(_LargestVoxelSize, voxelSize);
+  _MaxUsedDepth = std::max(_MaxUsedDepth, depth);
+  _MinUsedDepth = _MinUsedDepth == 0 ? depth : std::min(_MinUsedDepth, depth);
+
+  offset->SetProgressBar(CreateChildProgressBar(start, end));
+  offset->SetEnvelopeMode(options.isEnvelope);
+  offset->SetSkinMode(options.isEnvelope || _IsSurface);
+  if (!options.isDecimationDisabled) {
+    offset->SetDecimation(Margin * voxelSize, ZEOQDPolyVariables::PolyRoughOffset_DecimationUnderControl != 0);
   }
-  TellDeviation();
-  SetResult(working.Release(result));
-  return SetProgressionValue(99) == E_FAIL ? E_FAIL : S_OK;
+  offset->SetLevel(2);
+  const HRESULT code = offset->Run();
+  if (offset->HasBeenInterrupted()) Interrupt();
+  return SetProgressionValue(end) == E_FAIL ? E_FAIL : code;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// One subset
+// Volumes, and what lies around bodies
+
+HRESULT Ext::OffsetVolumes(const std::vector<Subset>& subsets, double start, double end, ZEOBody*& result) {
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* body = working.Add(_PolyFactory.CreateBody());
+  const double share = (end - start) / static_cast<double>(subsets.size());
+  for (const Subset& subset : subsets) {
+    if (OffsetSubset(subset, start, start + share, *body) < 0) return E_FAIL;
+    start += share;
+  }
+  if (body->GetDomains().Size() > 0) result = working.Release(body);
+  return S_OK;
+}
 
 HRESULT Ext::OffsetSubset(const Subset& subset, double start, double end, ZEOBody& result) {
   ZEORef<ZEOIPolyMesh> mesh;
@@ -138,19 +179,30 @@ HRESULT Ext::OffsetSubset(const Subset& subset, double start, double end, ZEOBod
     return FailWith(InternalError, "ERROR in the polyMeshOffset (internal offset operator).");
   }
 
-  // Smaller pieces are crumbs of the grid.
-  OffsetPieces pieces(*offset, std::pow(GetDeviation(subset.voxelSize), 3), _Tolerance.ResolutionForLengthTest());
-  if (pieces.GetNbPieces() > 0) {
+  const std::unique_ptr<ZEOPolySubMeshInclusionTree> pieces(
+      ZEOCreatePolySubMeshInclusionTree(offset.Get(), _Tolerance));
+  pieces->GenerateSubmeshes();
+  if (ChecksAndHealAllSubmeshes(*pieces, true, offsetEnd, end) < 0) return E_FAIL;
+  RemoveSmallVolumes(*pieces, subset.voxelSize);
+  if (pieces->GetNbSubMeshes() > 0) {
     ZEOListPtrZEODomain shells;
-    if (AddShells(subset, pieces, shells) < 0) return E_FAIL;
-    pieces.Nest();
-    if (options.isEnvelope && !pieces.HoldsAllShells()) {
+    if (AddShells(subset, *pieces, shells) < 0) return E_FAIL;
+    pieces->GenerateInclusionTree();
+    if (options.isEnvelope && !pieces->AreReferencesInside()) {
       Trace("ERROR : an input-shell is not included in any subMesh. Should never happen in envelopMode.");
       return E_FAIL;
     }
-    BuildVolumes(pieces, shells, result);
+    BuildVolumes(*pieces, shells, result);
   }
   return SetProgressionValue(end) == E_FAIL ? E_FAIL : S_OK;
+}
+
+// Smaller pieces are crumbs of the grid.
+void Ext::RemoveSmallVolumes(ZEOPolySubMeshInclusionTree& pieces, double voxelSize) const {
+  const double least = std::pow(GetDeviation(voxelSize), 3);
+  for (int piece = pieces.GetNbSubMeshes() - 1; piece >= 0; --piece) {
+    if (std::abs(pieces.GetSubMeshVolume(piece)) < least) pieces.RemoveSubMesh(piece);
+  }
 }
 
 namespace {
@@ -174,28 +226,7 @@ HRESULT Ext::ConvertSubset(const Subset& subset, ZEORef<ZEOIPolyMesh>& mesh) {
   return Convert(ZEOCreateZEOQDPolyMeshFromBodyConverter(_PolyFactory, *GetSoftwareConfiguration(), *body), mesh);
 }
 
-HRESULT Ext::RunFuzzyOffset(const ZEOIPolyMesh& in, ZEOIPolyMesh& out, int depth, double start, double end) {
-  const std::unique_ptr<ZEOPolyMeshOffset> offset(
-      ZEOCreateZEOPolyMeshOffset(GetSoftwareConfiguration(), _Tolerance, &in, &out, options.offset, depth));
-  double voxelSize = 0;
-  if (!offset || offset->GetVoxelSize(voxelSize) < 0) return E_FAIL;
-  _LargestVoxelSize = std::max(_LargestVoxelSize, voxelSize);
-  _MaxUsedDepth = std::max(_MaxUsedDepth, depth);
-  _MinUsedDepth = _MinUsedDepth == 0 ? depth : std::min(_MinUsedDepth, depth);
-
-  offset->SetProgressBar(CreateChildProgressBar(start, end));
-  offset->SetEnvelopeMode(options.isEnvelope);
-  offset->SetSkinMode(options.isEnvelope);
-  if (!options.isDecimationDisabled) {
-    offset->SetDecimation(Margin * voxelSize, ZEOQDPolyVariables::PolyRoughOffset_DecimationUnderControl != 0);
-  }
-  offset->SetLevel(2);
-  const HRESULT code = offset->Run();
-  if (offset->HasBeenInterrupted()) Interrupt();
-  return SetProgressionValue(end) == E_FAIL ? E_FAIL : code;
-}
-
-HRESULT Ext::AddShells(const Subset& subset, OffsetPieces& pieces, ZEOListPtrZEODomain& shells) {
+HRESULT Ext::AddShells(const Subset& subset, ZEOPolySubMeshInclusionTree& pieces, ZEOListPtrZEODomain& shells) {
   for (const int rank : subset.domains) {
     ZEODomain* domain = _Body.GetDomain(rank);
     ZEOListPtrZEODomain own;
@@ -209,7 +240,7 @@ HRESULT Ext::AddShells(const Subset& subset, OffsetPieces& pieces, ZEOListPtrZEO
       auto* converter =
           ZEOCreateZEOQDPolyMeshFromBodyConverter(_PolyFactory, *GetSoftwareConfiguration(), &_Body, *shell);
       if (Convert(converter, mesh) < 0) return E_FAIL;
-      pieces.AddShell(std::move(mesh));
+      pieces.AddReferenceMesh(std::move(mesh));
       shells.Append(shell);
     }
   }
@@ -218,17 +249,19 @@ HRESULT Ext::AddShells(const Subset& subset, OffsetPieces& pieces, ZEOListPtrZEO
 
 // Each piece that faces outwards bounds a volume, and the voids right in it are its voids. A face comes from the shells
 // from which it was offset: those on the side where there is matter, or, of a body that shrinks, on the other one.
-void Ext::BuildVolumes(const OffsetPieces& pieces, const ZEOListPtrZEODomain& shells, ZEOBody& result) {
+void Ext::BuildVolumes(const ZEOPolySubMeshInclusionTree& pieces, const ZEOListPtrZEODomain& shells, ZEOBody& result) {
   ZEOKVXJournalList* journal = GetWorkingJournal();
   const bool grows = options.offset > 0;
+  const auto isVoid = [&](int piece) { return pieces.GetSubMeshVolume(piece) < 0; };
   const auto makeShell = [&](int piece) -> ZEOShell& {
     ZEOFace* face = _PolyFactory.CreateFace();
-    face->SetGeometry(_PolyFactory.CreateSurface(pieces.GetMesh(piece), nullptr, 0));
+    const ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyMeshCopier::MakeCopy(pieces.GetSubMesh(piece), nullptr, nullptr));
+    face->SetGeometry(_PolyFactory.CreateSurface(*mesh, nullptr, 0));
     ZEOShell* shell = _PolyFactory.CreateShell();
     shell->AddCell(*face, -1);
     if (journal) {
       ZEOListPtrZEOGeometry parents;
-      for (const int source : pieces.GetShellsBeside(piece, grows)) {
+      for (const int source : pieces.GetReferencesBeside(piece, grows != isVoid(piece))) {
         for (ZEOCell* parent : shells[source + 1]->GetCells(2)) parents.Append(parent);
       }
       journal->ReportCreation(parents, face);
@@ -236,17 +269,17 @@ void Ext::BuildVolumes(const OffsetPieces& pieces, const ZEOListPtrZEODomain& sh
     return *shell;
   };
 
-  std::vector<ZEOVolume*> volumes(pieces.GetNbPieces(), nullptr);
-  for (int piece = 0; piece < pieces.GetNbPieces(); ++piece) {
-    if (pieces.IsVoid(piece)) continue;
+  std::vector<ZEOVolume*> volumes(pieces.GetNbSubMeshes(), nullptr);
+  for (int piece = 0; piece < pieces.GetNbSubMeshes(); ++piece) {
+    if (isVoid(piece)) continue;
     volumes[piece] = _PolyFactory.CreateVolume();
     volumes[piece]->AddDomain(makeShell(piece), ZEOLocationOuter);
     ZEOLump* lump = _PolyFactory.CreateLump();
     lump->AddCell(*volumes[piece], 1);
     result.AddDomain(*lump);
   }
-  for (int piece = 0; piece < pieces.GetNbPieces(); ++piece) {
-    const int around = pieces.IsVoid(piece) ? pieces.GetPieceAround(piece) : -1;
+  for (int piece = 0; piece < pieces.GetNbSubMeshes(); ++piece) {
+    const int around = isVoid(piece) ? pieces.GetSubMeshAround(piece) : -1;
     if (around >= 0 && volumes[around]) volumes[around]->AddDomain(makeShell(piece), ZEOLocationVoid);
   }
 }

@@ -5,10 +5,12 @@
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 
-class OffsetPieces;
 class ZEOIPolyMesh;
+class ZEOPolyBody;
+class ZEOPolySubMeshInclusionTree;
 
-// The implementation object of the rough offset. Its sources: the run; which domains are offset together, on which grid
+// The implementation object of the rough offset. Its sources: the run, and that of volumes; that of surfaces
+// (…Surfaces.cpp); the healing of offset meshes (…Healing.cpp); which domains are offset together, on which grid
 // (…Subsets.cpp); options and queries (…TopOper.cpp).
 class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyRoughOffsetTopExt, "PolyRoughOffset")
@@ -71,16 +73,34 @@ class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
 
   void ForceOptions();
   void ForceRecordedOptions();
+  HRESULT CheckOptions();
+  HRESULT CheckBody();
+  // A surface that is to be offset to one side.
+  bool IsOneSided() const { return _IsSurface && !options.isEnvelope; }
+  HRESULT RunFuzzyOffset(const ZEOIPolyMesh& in, ZEOIPolyMesh& out, int depth, double start, double end);
+
+  // Without result body when nothing is left.
+  HRESULT OffsetVolumes(const std::vector<Subset>& subsets, double start, double end, ZEOBody*& result);
   HRESULT OffsetSubset(const Subset& subset, double start, double end, ZEOBody& result);
   HRESULT ConvertSubset(const Subset& subset, ZEORef<ZEOIPolyMesh>& mesh);
-  HRESULT RunFuzzyOffset(const ZEOIPolyMesh& in, ZEOIPolyMesh& out, int depth, double start, double end);
-  HRESULT AddShells(const Subset& subset, OffsetPieces& pieces, ZEOListPtrZEODomain& shells);
-  void BuildVolumes(const OffsetPieces& pieces, const ZEOListPtrZEODomain& shells, ZEOBody& result);
+  void RemoveSmallVolumes(ZEOPolySubMeshInclusionTree& pieces, double voxelSize) const;
+  HRESULT AddShells(const Subset& subset, ZEOPolySubMeshInclusionTree& pieces, ZEOListPtrZEODomain& shells);
+  void BuildVolumes(const ZEOPolySubMeshInclusionTree& pieces, const ZEOListPtrZEODomain& shells, ZEOBody& result);
+
+  HRESULT OffsetShells(const std::vector<Subset>& subsets, double start, double end, ZEOBody*& result);
+  HRESULT OffsetShell(const Subset& subset, double start, double end, ZEOBody*& result);
+  HRESULT CleanOffsetOfShell(ZEORef<ZEOIPolyMesh>& offset, bool isOpen, double start, double end);
+
+  HRESULT ChecksAndHealAllSubmeshes(ZEOPolySubMeshInclusionTree& pieces, bool areClosed, double start, double end);
+  HRESULT CheckAndHealSubmesh(ZEORef<ZEOIPolyMesh>& mesh, bool isClosed, double start, double end);
+  HRESULT HealWithOverlay(ZEOPolyBody& body, bool isClosed, double start, double end, ZEORef<ZEOIPolyMesh>& mesh);
+
   void TellDeviation();
   HRESULT FailWith(const char* messageId, const ZEOUnicodeString& diagnosis, const ZEOUnicodeString& advice = "");
 
   ZEOBody& _Body;
   // Of the last run.
+  bool _IsSurface = false;
   double _MaxDeviation = -1;
   int _ReachedLevel = -1;
   HRESULT _DeviationChanged = S_OK;  // 1 when other depths were used than the level's.

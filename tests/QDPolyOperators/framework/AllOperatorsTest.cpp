@@ -348,6 +348,14 @@ const Case Cases[] = {
        offset->SetMinimumAccuracyLevel(1);
        return offset;
      }},
+    {"RoughOffsetOfSurface",
+     [](auto* factory, auto* data, auto& scene) {
+       auto* offset = ZEOCreatePolyRoughOffsetTopOper(factory, data, scene.tiles);
+       offset->SetOffsetValue(0.4);
+       offset->SetMinimumAccuracyLevel(1);
+       offset->EnableThickSurfaceMode();
+       return offset;
+     }},
     {"DraftOffsetWire",
      [](auto* factory, auto* data, auto& scene) {
        const ZEOMathDirection up(ZEOMathK);

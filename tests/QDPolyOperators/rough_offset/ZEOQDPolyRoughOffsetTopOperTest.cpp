@@ -1,17 +1,22 @@
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <memory>
 #include <numbers>
 
+#include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyRoughOffsetTopOper.h"
+#include "support/Forced.h"
 #include "support/OperatorTest.h"
 
 using namespace support;
 
 namespace {
 
-// A cube of 100 with a rounded mantle of this thickness.
-double GetMantledCube(double o) {
-  return 1e6 + 6e4 * o + 300 * std::numbers::pi * o * o + 4 * std::numbers::pi / 3 * o * o * o;
+// A cube with a rounded mantle of this thickness.
+double GetMantledCube(double o, double size = 100) {
+  return size * size * size + 6 * size * size * o + 3 * size * std::numbers::pi * o * o +
+         4 * std::numbers::pi / 3 * o * o * o;
 }
 
 Triangles MakeHollowCube() { return MakeCube(100).Append(MakeCube(40)); }
@@ -60,6 +65,12 @@ TEST_F(RoughOffset, OfVolumes) {
       {"near lumps", MakeTwoCubes(15), 10, 0, 1, {12}},
       {"far lumps", MakeTwoCubes(30), 10, 2 * GetMantledCube(10), 2, {6, 6}},
       {"near lumps, inwards", MakeTwoCubes(15), -10, 1'024'000, 2, {6, 6}},
+      {"lump in a void",
+       MakeCube(100).Append(MakeCube(70)).Append(MakeCube(22)),
+       10,
+       GetMantledCube(10, 100) - 125'000 + GetMantledCube(10, 22),
+       2,
+       {6, 6, 6}},
   };
   for (const VolumeCase& c : cases) {
     SCOPED_TRACE(c.name);
@@ -74,6 +85,64 @@ TEST_F(RoughOffset, OfVolumes) {
     EXPECT_EQ(result->GetCells(2).Size(), static_cast<int>(c.sources.size()));
     EXPECT_EQ(CountSources(), c.sources);
   }
+}
+
+struct SurfaceCase {
+  const char* name;
+  Triangles input;
+  double offset;
+  double area, border;
+  double volume;  // Between the surface and its offset.
+  int nbShells;
+};
+
+TEST_F(RoughOffset, OfSurfaces) {
+  Triangles frame = MakeSquare(100, 5);
+  std::erase_if(frame.corners, [&](const std::array<int, 3>& corner) {
+    return std::ranges::all_of(corner, [&](int p) { return frame.points[p].DistanceTo({50, 50, 0}) < 15; });
+  });
+  frame.groups.resize(frame.corners.size());
+  const SurfaceCase cases[] = {
+      {"sheet, in front", MakeSquare(100), 5, 10'000, 400, 50'000, 1},
+      {"sheet, behind", MakeSquare(100), -5, 10'000, 400, 50'000, 1},
+      {"with a hole", frame, 5, 9'600, 480, 48'000, 1},
+      {"two sheets", MakeSquare(100).Append(MakeSquare(100).Move(0, 0, 40)), 5, 20'000, 800, 100'000, 2},
+      {"closed, inwards", MakeCube(100), 10, 38'400, 0, 1'000'000 - 512'000, 1},
+      {"closed, outwards", MakeCube(100), -10, 60'000 + 6'400 * std::numbers::pi, 0, GetMantledCube(10) - 1'000'000, 1},
+  };
+  for (const SurfaceCase& c : cases) {
+    for (const bool isThick : {false, true}) {
+      SCOPED_TRACE(std::string(c.name) + (isThick ? ", thick" : ""));
+      const ZEOBody* result =
+          Offset(MakeBody(factory, c.input, Kind::Skin), c.offset, [&](ZEOQDPolyRoughOffsetTopOper& oper) {
+            if (isThick) oper.EnableThickSurfaceMode();
+          });
+      ASSERT_TRUE(result);
+      const Triangles triangles = GetTriangles(*result);
+      EXPECT_EQ(result->GetDomains().Size(), c.nbShells);
+      for (const int nbSources : CountSources()) EXPECT_GE(nbSources, 1);
+      if (isThick) {
+        EXPECT_TRUE(triangles.IsClosed());
+        EXPECT_NEAR(triangles.GetVolume(), c.volume, 0.3 * triangles.GetArea() * maxDeviation);
+        continue;
+      }
+      EXPECT_EQ(triangles.IsClosed(), c.border == 0);
+      EXPECT_NEAR(GetLength(*result), c.border, 0.5 * maxDeviation);
+      EXPECT_NEAR(triangles.GetArea(), c.area, 0.01 * c.area);
+    }
+  }
+}
+
+// The healing that thinned offsets rarely need changes nothing when it is forced.
+TEST_F(RoughOffset, StaysTheSameWhenItIsHealed) {
+  const Forced<int> healing(ZEOQDPolyVariables::PolyRoughOffset_ForceHealingWithOverlay, 1);
+  const ZEOBody* hollow = Offset(MakeBody(factory, MakeHollowCube()), 10);
+  ASSERT_TRUE(hollow);
+  EXPECT_NEAR(GetTriangles(*hollow).GetVolume(), GetMantledCube(10) - 8'000, 0.3 * 1e5 * maxDeviation);
+  EXPECT_EQ(CountSources(), (std::vector<int>{6, 6}));
+  const ZEOBody* sheet = Offset(MakeBody(factory, MakeSquare(100), Kind::Skin), 5);
+  ASSERT_TRUE(sheet);
+  EXPECT_NEAR(GetTriangles(*sheet).GetArea(), 10'000, 50);
 }
 
 TEST_F(RoughOffset, AroundEverything) {
@@ -106,7 +175,8 @@ TEST_F(RoughOffset, TellsWhyItFails) {
   EXPECT_FALSE(Run(unset));
   EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetBadInput_ERR_9226");
 
-  EXPECT_FALSE(Offset(MakeBody(factory, MakeSquare(100), Kind::Skin), 5));
+  EXPECT_FALSE(Offset(MakeBody(factory, MakeCube(100), Kind::Skin), 55));
+  EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetInternalError_ERR_9227");
   EXPECT_FALSE(ZEOCreatePolyRoughOffsetTopOper(factory.Get(), NewTopData(), MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})));
 }
 

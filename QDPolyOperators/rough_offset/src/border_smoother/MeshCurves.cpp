@@ -1,9 +1,9 @@
 #include "MeshCurves.h"
 
 #include <algorithm>
+#include <memory>
 
-#include "../OffsetPieces.h"
-#include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
+#include "ZEOFuzzyPolyOper/ZEOPolySubMeshInclusionTree.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
 
 namespace {
@@ -47,10 +47,12 @@ int MeshCurves::AddPointBetween(int a, int b, const ZEOMathPoint& position, int 
 
 void MeshCurves::ExtractBorderLoops() {
   subMeshes.clear();
-  const ZEOPolyMeshBars bars(offset.GetMesh());
-  for (const ZEORawCollint& part : FindPartsOfMesh(bars)) {
+  const std::unique_ptr<ZEOPolySubMeshInclusionTree> pieces(
+      ZEOCreatePolySubMeshInclusionTree(const_cast<ZEOIPolyMesh*>(&offset.GetMesh()), tolerance));
+  pieces->GenerateSubmeshes();
+  for (int k = 0; k < pieces->GetNbSubMeshes(); ++k) {
     OffsetSubMesh& piece = subMeshes.emplace_back();
-    piece.mesh.Reset(ZEOPolySubMesh::New(&_OffsetMesh, part));
+    piece.mesh = ZEORef<ZEOIPolyMesh>::Share(&pieces->GetSubMesh(k));
     ZEOPolySurfaceBorderLoopsExtractor extractor(piece.mesh.Get());
     extractor.Run();  // Borders that cannot be closed are left out.
     for (ZEOPolySurfaceBorderLoopsExtractor::LoopIterator loop(extractor); !loop.End(); ++loop) {

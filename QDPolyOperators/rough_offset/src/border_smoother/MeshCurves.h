@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "ZEOMathematics/ZEOTolerance.h"
-#include "ZEOPolyhedralObjects/ZEOPolySubMesh.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOQDPolyRoughOffsetQuadBox.h"
 #include "ZEOQDPolyRoughOffsetUtils.h"
 
@@ -39,7 +39,7 @@ struct InputBorder {
 
 // A piece of the offset mesh that hangs together over bars.
 struct OffsetSubMesh {
-  ZEORef<ZEOPolySubMesh> mesh;
+  ZEORef<ZEOIPolyMesh> mesh;                  // With the numbers of the whole.
   std::vector<std::vector<int>> borderLoops;  // The vertices of each, with the surface on the left.
   bool isUseful = false;                      // Stays in the result: closed, or cut by a mesh curve.
 

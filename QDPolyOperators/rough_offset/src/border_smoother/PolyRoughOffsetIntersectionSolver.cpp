@@ -43,7 +43,7 @@ HRESULT Solver::DistributeMCsOnSubMeshes(std::vector<std::vector<int>>& curvesOf
   for (int curve = 0; curve < std::ssize(_Curves.curves); ++curve) {
     if (_Curves.curves[curve].size() < 2) continue;
     const int triangle = _Curves.points[_Curves.curves[curve].front()].place.GetTriangleId();
-    const auto isOn = [&](const OffsetSubMesh& piece) { return piece.mesh->IsParentTriangleIn(triangle); };
+    const auto isOn = [&](const OffsetSubMesh& piece) { return piece.mesh->HasTriangle(triangle); };
     const auto piece = std::ranges::find_if(_Curves.subMeshes, isOn);
     if (piece == _Curves.subMeshes.end()) return E_FAIL;
     curvesOfPieces[piece - _Curves.subMeshes.begin()].push_back(curve);

@@ -124,6 +124,11 @@ std::vector<Smoother::Couple> Smoother::FindCouples(const ZEOBody& inputBorder, 
 }
 
 HRESULT Smoother::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouched) {
+  if (_Curves.borders.empty()) {
+    ribbon = _PolyFactory.CreateBody();  // A closed surface needs none.
+    isUntouched = true;
+    return S_OK;
+  }
   const ZEOTopData silent(_Configuration.Get());
   const auto findBorder = [&](ZEOBody& body, ZEODomain* domain) {
     return ZEOQDPolySubOperator(silent, [&](ZEOTopData* topData) {

@@ -83,7 +83,7 @@ HRESULT Smoother::ComputeMeshCurves() {
   if (_Curves.subMeshes.empty()) {
     return Fail("BorderSmoother FAILED : All the subMeshes have been deleted because too small.");
   }
-  if (ComputeCuttingSurface(_Curves, _Input.voxelSize) < 0 || _Curves.borders.empty()) return E_FAIL;
+  if (ComputeCuttingSurface(_Curves, _Input.voxelSize) < 0) return E_FAIL;
   if (SetProgressValue(6) == E_FAIL) return E_FAIL;
   std::vector<BorderCurves> curvesOfBorders = ComputeMeshCurvePoints(_Curves);
   if (SetProgressValue(10) == E_FAIL) return E_FAIL;

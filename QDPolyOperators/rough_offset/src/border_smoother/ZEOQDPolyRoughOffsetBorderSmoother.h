@@ -17,7 +17,7 @@ class ZEOTopOpInError;
 
 // Gives the rough offset of an open surface clean borders. The offset mesh reaches past the border of the input; this
 // cuts it where surfaces stand that rise from that border, and keeps what lies above the input. A thick surface is then
-// closed with the input and a ribbon between the borders.
+// closed with the input and a ribbon between the borders. The offset of a closed surface stays as it is.
 //
 // One run: the cutting surface and its mesh curves on the offset mesh (CuttingSurface.h), the solver of their
 // intersections, a wire of them, the split by the wire, the thick surface.

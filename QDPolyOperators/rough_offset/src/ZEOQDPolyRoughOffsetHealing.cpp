@@ -1,0 +1,122 @@
+// What thinning out may have broken in the pieces of an offset: a few triangles pass through each other, a piece has
+// lost its volume.
+
+#include "ZEOFuzzyPolyOper/ZEOPolySubMeshInclusionTree.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyCheckedEditor.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyGeoChecker.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyHealingWithOverlay.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyRemoveIntersectingSlivers.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyMeshChecker.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyToPolyMeshConverter.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
+#include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
+#include "ZEOQDPolyRoughOffsetTopExt.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+using Ext = ZEOQDPolyRoughOffsetTopExt;
+
+namespace {
+
+void Trace(const char* text) { ZEOKVXOutput::GetOut() << text << "\n"; }
+
+// Null when they are not the reason, or when the triangles left are no better.
+ZEORef<ZEOIPolyMesh> RemoveSlivers(ZEOPolyBody& body, const ZEORawCollPV& crossings, const ZEOTolerance& tolerance) {
+  ZEOPolyBodyCheckedEditor editor(&body, tolerance, nullptr, 2);
+  const ZEORef<ZEOIPolyMesh> none;
+  if (ZEOPolyBodyRemoveIntersectingSlivers(editor, crossings).Run() != S_OK) return none;
+  if (editor.GetBody()->GetNbFaces() == 0) return none;
+  auto* mesh = dynamic_cast<ZEOIPolyMesh*>(editor.GetBody()->GetFace(1)->GetSurface());
+  ZEOPolyMeshChecker checker(2);
+  checker.CheckDegenerate(1);
+  checker.CheckUnreferenced(1);
+  const bool isSound = mesh && checker.Run(*mesh) >= 0 && checker.GetNbDegenerateTriangles() == 0 &&
+                       checker.GetNbUnreferencedVertices() == 0;
+  return isSound ? ZEORef<ZEOIPolyMesh>::Share(mesh) : none;
+}
+
+bool IsFacingInwards(const ZEOIPolyMesh& closed, const ZEOTolerance& tolerance) {
+  ZEOPolySkinNesting skin(tolerance.ResolutionForLengthTest());
+  skin.AddSkin();
+  skin.AddMesh(closed, 1);
+  return skin.GetVolume({{0, 1}}) < 0;
+}
+
+}  // namespace
+
+// `areClosed`: the pieces must be, or their holes are filled.
+HRESULT Ext::ChecksAndHealAllSubmeshes(ZEOPolySubMeshInclusionTree& pieces, bool areClosed, double start, double end) {
+  const double share = (end - start) / std::max(1, pieces.GetNbSubMeshes());
+  for (int piece = pieces.GetNbSubMeshes() - 1; piece >= 0; --piece, start += share) {
+    ZEORef<ZEOIPolyMesh> mesh = ZEORef<ZEOIPolyMesh>::Share(&pieces.GetSubMesh(piece));
+    const HRESULT code = CheckAndHealSubmesh(mesh, areClosed, start, start + share);
+    if (code < 0) {
+      Trace("PolyRoughOffset DEBUG : HEAL post-decimation FAILED");
+      return E_FAIL;
+    }
+    if (code == S_OK) continue;
+    if (mesh) {
+      pieces.ReplaceSubMesh(piece, std::move(mesh));
+    } else {
+      pieces.RemoveSubMesh(piece);
+    }
+  }
+  return S_OK;
+}
+
+// 1 when the mesh has changed; it is null then when nothing is left.
+HRESULT Ext::CheckAndHealSubmesh(ZEORef<ZEOIPolyMesh>& mesh, bool isClosed, double start, double end) {
+  if (options.isDecimationDisabled || ZEOQDPolyVariables::PolyRoughOffset_DecimationUnderControl) return S_OK;
+  ZEOPolySurfaceBorderLoopsExtractor borders(mesh.Get());
+  if (borders.Run() < 0) return E_FAIL;
+  const bool isOpen = borders.GetNbLoops() > 0;
+  if (mesh->GetNbTriangles() < 4 && (isClosed || !isOpen)) {
+    Trace("WARNING : a closed-surface has less than 4 triangles.");
+    mesh.Reset();
+    return S_FALSE;
+  }
+  const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
+  body->MakeFace(mesh.Get());
+  if (!(isClosed && isOpen) && !ZEOQDPolyVariables::PolyRoughOffset_ForceHealingWithOverlay) {
+    const ZEORef<ZEOPolyBodyRemoveIntersectingSlivers::GeoCheckObserver> crossings(
+        new ZEOPolyBodyRemoveIntersectingSlivers::GeoCheckObserver);
+    ZEOPolyBodyGeoChecker checker;
+    checker.RegisterObserver(crossings.Get());
+    if (checker.FullCheck(body.Get(), -1, _Tolerance) != S_FALSE) return S_OK;
+    if (auto thinned = RemoveSlivers(*body, crossings->GetAnomalies(), _Tolerance)) {
+      Trace("WARNING : HEAL post-decimation was needed.");
+      mesh = std::move(thinned);
+      return S_FALSE;
+    }
+  }
+  return HealWithOverlay(*body, isClosed, start, end, mesh);
+}
+
+HRESULT Ext::HealWithOverlay(ZEOPolyBody& body, bool isClosed, double start, double end, ZEORef<ZEOIPolyMesh>& mesh) {
+  ZEOPolyBodyHealingWithOverlayOptions options = ZEOPolyBodyHealingWithOverlaySurfacicOptions();
+  if (isClosed) options = ZEOPolyBodyHealingWithOverlayVolumicOptions();
+  options.SetSoftwareConfiguration(GetSoftwareConfiguration());
+  options.SetOverlayTolerance(_Tolerance.ResolutionForLengthTest());
+  options.SetQDTolerance(_Tolerance);
+  ZEOPolyBodyHealingWithOverlay healing(options);
+  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(start, end);
+  healing.SetProgressCallback(progress.Get());
+  const HRESULT code = healing.Run(&body, nullptr, 0);
+  if (EndChildProgressCallBack(progress) < 0) return E_FAIL;
+  ZEORef<ZEOPolyBody> healed;
+  if (code < 0 || healing.GetResult(healed.Out(), nullptr) < 0) {
+    Trace("PolyBodyHealingWithOverlay FAILED");
+    return E_FAIL;
+  }
+  const bool isVoid = isClosed && IsFacingInwards(*mesh, _Tolerance);
+  mesh.Reset(ZEOPolyMeshImpl::New(1, 0, 0));
+  if (ZEOPolyBodyToPolyMeshConverter().Run(healed.Get(), mesh.Get()) < 0) {
+    Trace("FAILED while converting a PolyBody into a PolyMesh");
+    return E_FAIL;
+  }
+  if (isClosed && IsFacingInwards(*mesh, _Tolerance) != isVoid) mesh->Flip(1);
+  Trace("WARNING : Heal was needed to fill an hole after the fuzzyOffset.");
+  return S_FALSE;
+}

@@ -1,0 +1,109 @@
+// The offset of surfaces to one side, and the thick surfaces between them and their offset.
+
+#include <cmath>
+#include <memory>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyRoughOffsetBorderFiller.h"
+#include "ZEOQDPolyRoughOffsetTopExt.h"
+#include "border_smoother/ZEOQDPolyRoughOffsetBorderSmoother.h"
+#include "conversion/ZEOQDPolyMeshFromBodyConverter.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+#include "public/ZEOQDPolyBodyJoinTopOper.h"
+
+using Ext = ZEOQDPolyRoughOffsetTopExt;
+
+HRESULT Ext::OffsetShells(const std::vector<Subset>& subsets, double start, double end, ZEOBody*& result) {
+  ZEOQDPolyWorkingObjects working;
+  ZEOListPtrZEOBody offsets;
+  const double share = (end - start) / static_cast<double>(subsets.size() + 1);  // The last one for the join.
+  for (const Subset& subset : subsets) {
+    ZEOBody* offset = nullptr;
+    if (OffsetShell(subset, start, start + share, offset) < 0) return E_FAIL;
+    if (offset) offsets.Append(working.Add(offset));
+    start += share;
+  }
+  if (offsets.Size() == 1) result = working.Release(offsets[1]);
+  if (offsets.Size() < 2) return S_OK;
+
+  ZEOQDPolySubOperator join(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBodyJoinTopOper(&_PolyFactory, topData, offsets);
+  });
+  if (TrySubOperator(join, start, end) != S_OK) {
+    return FailWith("QDPolyInPolyRoughOffsetSurfaceIntersection_ERR_9228", "");
+  }
+  InsertJournalOf(join);
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->Tass();
+  result = join.TakeResult();
+  return S_OK;
+}
+
+// No body when nothing is left.
+HRESULT Ext::OffsetShell(const Subset& subset, double start, double end, ZEOBody*& result) {
+  ZEODomain& shell = *_Body.GetDomain(subset.domains.front());
+  const std::unique_ptr<ZEOQDPolyMeshFromBodyConverter> converter(
+      ZEOCreateZEOQDPolyMeshFromBodyConverter(_PolyFactory, *GetSoftwareConfiguration(), &_Body, shell));
+  if (!converter) return E_FAIL;
+  ZEOMapOfIntToPtr vertices;
+  ZEOMapOfIntIntToPtr edges;
+  converter->SetMeshOrientation(1);
+  converter->SetCellMaps(1, &vertices, &edges, 1);
+  ZEORef<ZEOPolyCompactMeshConst> mesh;
+  if (converter->Run(mesh.Out()) < 0) return E_FAIL;
+
+  const double offsetEnd = start + 0.5 * (end - start), cleaningEnd = start + 0.6 * (end - start);
+  ZEORef<ZEOIPolyMesh> offset(ZEOPolyMeshImpl::New(1, 0, 0));
+  if (RunFuzzyOffset(*mesh, *offset, subset.depth, start, offsetEnd) < 0) {
+    if (!HasBeenInterrupted()) ZEOKVXOutput::GetOut() << "PolyRoughOffset : the fuzzy offset failed. [skin case]\n";
+    return E_FAIL;
+  }
+  const bool isOpen = !ZEOKVXCast<ZEOShell>(&shell)->IsClosed();
+  if (CleanOffsetOfShell(offset, isOpen, offsetEnd, cleaningEnd) < 0) return E_FAIL;
+  if (!offset) return SetProgressionValue(end) == E_FAIL ? E_FAIL : S_OK;
+
+  ZEOQDPolyRoughOffsetBorderSmoother smoother(
+      _PolyFactory, GetSoftwareConfiguration(),
+      {_Body, shell, *mesh, edges, *offset, options.offset, subset.voxelSize, options.isThick, GetWorkingJournal()});
+  smoother.RecordKVXProgressBar(CreateChildProgressBar(cleaningEnd, end));
+  ZEOBody* smoothed = nullptr;
+  if (smoother.Run(smoothed) >= 0) {
+    ZEOQDPolyWorkingObjects working;
+    working.Add(smoothed);
+    if (SetProgressionValue(end) == E_FAIL) return E_FAIL;
+    result = working.Release(smoothed);
+    return S_OK;
+  }
+  if (smoother.HasBeenInterrupted()) {
+    Interrupt();
+  } else if (ZEOTopOpInError* error = smoother.TakeError()) {
+    SetPendingError(error);
+  } else {
+    FailWith("QDPolyInPolyRoughOffsetInternalError_ERR_9227", "fail while smoothing the borders of the result.");
+  }
+  return E_FAIL;
+}
+
+// Null when nothing is left.
+HRESULT Ext::CleanOffsetOfShell(ZEORef<ZEOIPolyMesh>& offset, bool isOpen, double start, double end) {
+  if (offset->GetNbTriangles() > 0 && isOpen && !options.isAddTrianglesDisabled) {
+    ZEOQDPolyRoughOffsetBorderFiller filler(_Tolerance);
+    filler.SetMaxDistance(2 * std::abs(options.offset));
+    ZEORef<ZEOIPolyMesh> filled;
+    if (filler.AddTrianglesOnBorder(*offset, filled) < 0) {
+      ZEOKVXOutput::GetOut() << "FAILED while adding triangles on the borders of the mesh\n";
+    } else {
+      offset = filled;
+    }
+  }
+  if (offset->GetNbTriangles() > 0 && CheckAndHealSubmesh(offset, !isOpen, start, end) < 0) return E_FAIL;
+  if (offset && offset->GetNbTriangles() == 0) offset.Reset();
+  return SetProgressionValue(end) == E_FAIL ? E_FAIL : S_OK;
+}
