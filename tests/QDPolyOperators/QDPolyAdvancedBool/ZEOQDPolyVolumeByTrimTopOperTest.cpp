@@ -4,6 +4,7 @@
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "support/Forced.h"
 #include "support/OperatorTest.h"
 #include "support/Tool.h"
@@ -86,6 +87,26 @@ TEST_F(VolumeByTrim, HoldsWhatLiesBetweenBodyAndTool) {
       }
     }
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
+// A tool that meets few faces of many, and one around a spire that ends far above it.
+TEST_F(VolumeByTrim, HoldsAlsoWhatLiesFarFromTheTool) {
+  const Triangles tiled = MakeTiledCube(10, 10, 1).Move(5, 5, 5);
+  const ZEOBody* withSpire =
+      Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolUnion, MakeBody(factory, tiled),
+                                      MakeBody(factory, MakeBox({4.5, 4.5, 9.5}, {5.5, 5.5, 20}))));
+  ASSERT_TRUE(withSpire);
+  const std::pair<Triangles, double> cases[] = {{tiled, 36}, {GetTriangles(*withSpire), 46}};
+  for (const auto& [body, volume] : cases) {
+    const ZEOBody* result = Run(Create(body, Tool::Make(9, 9), 13, Cut));
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetTriangles(*result).GetVolume(), volume, 1e-6);
+    for (const ZEOCell* face : shell->GetCells(2)) {
+      ZEOListPtrZEOGeometry images;
+      EXPECT_EQ(journal->FindLasts(face, images, 0) != S_OK, journal->IsDeleted(face));
+      for (const ZEOGeometry* image : images) EXPECT_TRUE(result->IsHolding(static_cast<const ZEOCell&>(*image)));
+    }
   }
 }
 

@@ -35,20 +35,15 @@ int Ext::RunSteps() {
 // Without a volume shell and extension enclose none, which is no failure.
 HRESULT Ext::BuildVolume() {
   ZEOQDPolyWorkingObjects working;
-  ZEOBody *source = &_ShellBody2, *trimmed = nullptr;
+  ZEOBody *source = &_ShellBody2, *closed = nullptr;
   if (options.bodyToJoin) source = working.Add(JoinTwoBodies(_ShellBody2, *options.bodyToJoin, 0.0, 10.0));
   if (!source) return E_FAIL;
-  trimmed = working.Add(TrimShells(*source));
-  if (!trimmed && options.bodyToJoin) {
-    if (GetPendingError() || TrimWithFallback(*source, trimmed) < 0) return E_FAIL;
-    working.Add(trimmed);
-  }
-  if (!trimmed) return S_OK;
-  if (CheckClosedShells(*trimmed) < 0) return E_FAIL;
-  if (trimmed->GetNbDomains() == 0) return S_OK;
+  if (!TakeShortWay(*source, closed) && MakeClosedShells(*source, closed) < 0) return E_FAIL;
+  working.Add(closed);
+  if (!closed || GetPendingError()) return S_OK;
 
   ZEOQDPolySubOperator close(MakeReportingTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, topData, trimmed);
+    return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, topData, closed);
   });
   if (RunSubOperator(close, 60.0, 70.0) != S_OK) return E_FAIL;
   _RunJournal->InsertCopy(*close.GetJournal());

@@ -1,6 +1,7 @@
 // The volume by trim: from shell and extension to closed shells.
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -43,13 +44,80 @@ void Ext::FailWithDiagnosis(const char* id, const ZEOListPtrZEOBody& first, cons
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
+// All steps
+
+// Null where they enclose nothing.
+HRESULT Ext::MakeClosedShells(ZEOBody& source, ZEOBody*& closed) {
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* trimmed = working.Add(TrimShells(source));
+  if (!trimmed && options.bodyToJoin) {
+    if (GetPendingError() || TrimWithFallback(source, trimmed) < 0) return E_FAIL;
+    working.Add(trimmed);
+  }
+  if (trimmed && CheckClosedShells(*trimmed) < 0) return E_FAIL;
+  if (trimmed && trimmed->GetNbDomains() > 0) closed = working.Release(trimmed);
+  return S_OK;
+}
+
+// Most tools meet few faces of a large shell. What these enclose with the source is the whole volume: had it another
+// face, it would be open here. No when nothing would be gained, or when it is open.
+bool Ext::TakeShortWay(ZEOBody& source, ZEOBody*& closed) {
+  constexpr int LeastGain = 4, LeastFaces = 100;
+  const NearFaces near = FindFacesNear(source);
+  if (near.others.Size() < std::max(LeastFaces, LeastGain * near.faces.Size())) return false;
+  if (near.faces.Size() == 0) {
+    Fail("TopOpInHybOpBodyNotIntersecting_ERR_6601", "ZEOTopologicalOperators");
+    return true;
+  }
+  ZEOQDPolyWorkingObjects working;
+  _Shell = working.Add(CreateBodyFromListOfBodyCells(_ShellBody1, near.faces, &near.orientations));
+  if (!_Shell) _Shell = &_ShellBody1;
+  const ZEORef<ZEOKVXJournalList> before = _RunJournal;
+  _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  _RunJournal->InsertCopy(*before);
+  _HasOpenShells = false;
+  const HRESULT code = MakeClosedShells(source, closed);
+  _Shell = &_ShellBody1;
+  const bool isApart = GetPendingError() && GetPendingError()->GetId() == NotIntersecting;
+  if (isApart || HasBeenInterrupted() || (code >= 0 && !GetPendingError() && !_HasOpenShells)) {
+    _RunJournal->ReportDeletion(near.others);
+    return true;
+  }
+  RemoveLocations(GetPendingError());
+  SetPendingError(nullptr);
+  working.Add(std::exchange(closed, nullptr));
+  _RunJournal = before;
+  _Classes = {};
+  _NewFaces.RemoveAll();
+  return false;
+}
+
+Ext::NearFaces Ext::FindFacesNear(const ZEOBody& source) const {
+  NearFaces near;
+  ZEOMathBox place;
+  source.GetBoundingBox(place);
+  for (const ZEODomain* shell : _ShellBody1.GetDomains(2)) {
+    for (const auto& [face, orientation] : shell->GetOrientedCells()) {
+      ZEOMathBox box;
+      face->GetBoundingBox(box);
+      if (box.IsIntersecting(place, _Tolerance.LargeResolutionForLengthTest())) {
+        near.faces.Append(face);
+        near.orientations.Append(orientation);
+      } else {
+        near.others.Append(face);
+      }
+    }
+  }
+  return near;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
 // Both by each other
 
 // Null without error where they enclose nothing.
 ZEOBody* Ext::TrimShells(ZEOBody& source) {
   ZEOQDPolySubOperator trim(MakeReportingTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyTrimShellsTopOper(&_PolyFactory, topData, &_ShellBody1, &source, _SidesToKeep[0],
-                                          _SidesToKeep[1]);
+    return ZEOCreatePolyTrimShellsTopOper(&_PolyFactory, topData, _Shell, &source, _SidesToKeep[0], _SidesToKeep[1]);
   });
   if (!trim) return nullptr;
   trim->SetUntouchedDomainsRemoveMode(1, 1);
@@ -96,11 +164,11 @@ bool Ext::CheckTrimTooShort(ZEOBody& trimmed, const ZEOKVXJournalList& journal, 
 
 HRESULT Ext::TrimWithFallback(ZEOBody& source, ZEOBody*& trimmed) {
   ZEOQDPolyWorkingObjects working;
-  ZEOBody *sourcePiece = working.Add(SplitShell(source, _ShellBody1, _SidesToKeep[1])), *borders = nullptr;
+  ZEOBody *sourcePiece = working.Add(SplitShell(source, *_Shell, _SidesToKeep[1])), *borders = nullptr;
   if (sourcePiece) borders = working.Add(CheckSplitDomains(*sourcePiece));
   if (borders) {
     const short side = _SidesToKeep[0] == _SidesToKeep[1] ? -1 : 1;
-    ZEOBody* shellPiece = working.Add(SplitShell(_ShellBody1, *borders, side));
+    ZEOBody* shellPiece = working.Add(SplitShell(*_Shell, *borders, side));
     if (shellPiece) trimmed = JoinTwoBodies(*shellPiece, *sourcePiece, 50.0, 55.0);
   }
   const int error = GetPendingError() ? GetPendingError()->GetId() : 0;
@@ -192,6 +260,7 @@ HRESULT Ext::CheckClosedShells(ZEOBody& shell) {
 
   ZEOListPtrZEOGeometry deleted;
   for (ZEODomain* domain : rejected.dropped) {
+    _HasOpenShells = _HasOpenShells || !static_cast<const ZEOShell&>(*domain).IsClosed();
     deleted.Append(domain->GetCells(2));
     for (ZEOCell* edge : domain->GetCells(1)) {
       if (edge->IsOnBorder(shell)) deleted.Append(edge);

@@ -85,6 +85,13 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
     ZEOListPtrZEODomain unclosed;  // They touch the extension.
   };
 
+  // The faces of the first shell that the source may meet, with their orientations, and the others.
+  struct NearFaces {
+    ZEOListPtrZEOCell faces;
+    ZEORawCollint orientations;
+    ZEOListPtrZEOGeometry others;
+  };
+
   void SetDefaultDraft();
 
   // The run
@@ -108,6 +115,9 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
 
   // From the shells to closed ones
   ZEOBody* JoinTwoBodies(ZEOBody& first, ZEOBody& second, double start, double end);
+  HRESULT MakeClosedShells(ZEOBody& source, ZEOBody*& closed);
+  bool TakeShortWay(ZEOBody& source, ZEOBody*& closed);
+  NearFaces FindFacesNear(const ZEOBody& source) const;
   ZEOBody* TrimShells(ZEOBody& source);
   bool CheckTrimTooShort(ZEOBody& trimmed, const ZEOKVXJournalList& journal, ZEOListPtrZEOCell& gap);
   HRESULT TrimWithFallback(ZEOBody& source, ZEOBody*& trimmed);
@@ -124,6 +134,8 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   bool _ReversesSlope = false;
 
   // Of the run.
+  ZEOBody* _Shell = &_ShellBody1;         // what of the first shell is trimmed
+  bool _HasOpenShells = false;            // among those that were dropped
   ZEORef<ZEOKVXJournalList> _RunJournal;  // from the input bodies to the latest step
   ZEOBody* _Volume = nullptr;             // the result so far
   Classes _Classes;                       // its faces; all empty until somebody asks
