@@ -96,6 +96,17 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   HRESULT FillOperJournal(ZEOBody& result, ZEOKVXJournalList& journal);
   HRESULT FillCellTrackerJournal(ZEOBody& result, ZEOKVXJournalList& journal);
 
+  // Runs an algorithm of the kernel that has its operands, from 5 to 90 percent of the progress.
+  template <class Algorithm>
+  HRESULT RunAlgorithm(Algorithm& algorithm) {
+    ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
+    algorithm.SetProgressCallback(progress.Get());
+    const HRESULT code = algorithm.Run();
+    EndChildProgressCallBack(progress);
+    return HasBeenInterrupted() ? E_FAIL : code < 0 ? FailOnOperands() : code;
+  }
+  // The error of an algorithm that failed. It names the cells at fault, if an operand has some.
+  HRESULT FailOnOperands();
   // The error that names the cells of the operands with which something is wrong; null when there is nothing to say.
   ZEOError* BuildErrorFromInvalidOpd(const ZEOString& messageId);
   // The anomalies are those of an operand's polyhedral body, or of the result.

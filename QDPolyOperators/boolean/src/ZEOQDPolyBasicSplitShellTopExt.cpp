@@ -26,16 +26,7 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   options.SetOverlayTolerance(std::max(_Options.contactThreshold, leastTolerance));
   ZEOPolyBodySplitter splitter(options);
   for (ZEOPolyBody* operand : operands) splitter.AddOperand(operand);
-  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
-  splitter.SetProgressCallback(progress.Get());
-  const HRESULT code = splitter.Run();
-  EndChildProgressCallBack(progress);
-  if (HasBeenInterrupted()) return E_FAIL;
-  if (code < 0) {
-    constexpr const char* failure = "QDPolyInPolyBooleanOp_ERR_9291";
-    SetPendingError(BuildErrorFromInvalidOpd(failure));
-    return Fail(failure);
-  }
+  if (RunAlgorithm(splitter) < 0) return E_FAIL;
   const int kept = side == 1 || side == -1 ? side : int(ZEOPolyBodySplitter::AllPieces);
   ZEORef<ZEOPolyBody> polyResult;
   if (splitter.GetResult(polyResult.Out(), &_Observer, kept) < 0) {

@@ -72,11 +72,7 @@ HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* first, ZEO
   const HRESULT code = boolean.Run(_Kind._BooleanType, result.Out(), &_Observer);
   EndChildProgressCallBack(progress);
   if (HasBeenInterrupted()) return E_FAIL;
-  if (code >= 0 || IsOnShortWay()) return code;
-
-  constexpr const char* failure = "QDPolyInPolyBooleanOp_ERR_9291";
-  SetPendingError(BuildErrorFromInvalidOpd(failure));  // Names the cells at fault, if an operand has some.
-  return Fail(failure);
+  return code >= 0 || IsOnShortWay() ? code : FailOnOperands();
 }
 
 // Nothing left is a good answer, unless it is a union.

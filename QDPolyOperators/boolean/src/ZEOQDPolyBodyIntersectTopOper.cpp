@@ -76,18 +76,9 @@ HRESULT ZEOQDPolyBodyIntersectTopExt::IntersectPolyBodies() {
   ZEOPolyBodyIntersect intersect(GetOverlayTolerance());
   intersect.SetOptions(_OverlayOptions);
   for (ZEOPolyBody* operand : operands) intersect.AddOperand(operand);
-  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
-  intersect.SetProgressCallback(progress.Get());
+  if (RunAlgorithm(intersect) < 0) return E_FAIL;
   ZEORef<ZEOPolyBody> polyResult;
-  HRESULT code = intersect.Run();
-  if (code >= 0) code = intersect.GetResult(polyResult.Out(), &_Observer);
-  EndChildProgressCallBack(progress);
-  if (HasBeenInterrupted()) return E_FAIL;
-  if (code < 0) {
-    constexpr const char* failure = "QDPolyInPolyBooleanOp_ERR_9291";
-    SetPendingError(BuildErrorFromInvalidOpd(failure));
-    return Fail(failure);
-  }
+  if (intersect.GetResult(polyResult.Out(), &_Observer) < 0) return FailOnOperands();
   return polyResult && BuildAndSetResult(*polyResult, NoSide) < 0 ? E_FAIL : S_OK;
 }
 

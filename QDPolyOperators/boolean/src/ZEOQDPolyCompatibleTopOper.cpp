@@ -114,22 +114,11 @@ HRESULT ZEOQDPolyCompatibleTopExt::Combine(const std::vector<ZEOPolyBody*>& poly
   combine.SetSurfacicMode(_SurfacicMode && !options.fillsSpace);
   combine.SetObserver(&_Observer);
   for (ZEOPolyBody* polyBody : polyBodies) combine.AddOperand(polyBody);
-  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
-  combine.SetProgressCallback(progress.Get());
-  const HRESULT code = combine.Run();
-  EndChildProgressCallBack(progress);
-
   const auto fail = [](const char* trace) {
     ZEOKVXOutput::GetOut() << trace << "\n";
     return E_FAIL;
   };
-  if (HasBeenInterrupted()) return fail("ZEOPolyBodyNaryCombine_Run_KO");
-  if (code < 0) {
-    constexpr const char* failure = "QDPolyInPolyBooleanOp_ERR_9291";
-    SetPendingError(BuildErrorFromInvalidOpd(failure));
-    Fail(failure);
-    return fail("ZEOPolyBodyNaryCombine_Run_KO");
-  }
+  if (RunAlgorithm(combine) < 0) return fail("ZEOPolyBodyNaryCombine_Run_KO");
   if (combine.GetResult(polyResult.Out()) < 0) return fail("ZEOPolyBodyNaryCombine_GetResult_KO");
   if (!polyResult) return fail("ZEOPolyBodyNaryCombine_GetResult_returns_NULL_ZEOPolyBody");
   if (ZEOPolyIsZEOBodyReady(polyResult.Get(), _Tolerance, 0, GetSoftwareConfiguration(), nullptr) != S_OK) {

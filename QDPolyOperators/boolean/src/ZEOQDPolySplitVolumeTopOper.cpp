@@ -115,16 +115,7 @@ HRESULT ZEOQDPolySplitVolumeTopExt::Cut(ZEOPolyBody& volume, ZEOPolyBody& cutter
   splitter.AddOperand(&cutter);
   const ChosenCells chosen(options.cellsToDivide, *GetOperandJournal(0));
   if (options.cellsToDivide.Size() > 0) splitter.SetIsToDivide(&chosen);
-  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
-  splitter.SetProgressCallback(progress.Get());
-  const HRESULT code = splitter.Run();
-  EndChildProgressCallBack(progress);
-  if (HasBeenInterrupted()) return E_FAIL;
-  if (code < 0) {
-    constexpr const char* failure = "QDPolyInPolyBooleanOp_ERR_9291";
-    SetPendingError(BuildErrorFromInvalidOpd(failure));
-    return Fail(failure);
-  }
+  if (RunAlgorithm(splitter) < 0) return E_FAIL;
   const int side = options.side == ZEOSplitPositiveSideOnly   ? ZEOPolyBodySplitter::FirstSide
                    : options.side == ZEOSplitNegativeSideOnly ? ZEOPolyBodySplitter::SecondSide
                                                               : ZEOPolyBodySplitter::AllPieces;

@@ -78,16 +78,7 @@ HRESULT ZEOQDPolyTrimShellsTopExt::CombineOperands(ZEOPolyBodyCombine& combine, 
     if (!polyBody) return E_FAIL;
     combine.AddOperand(polyBody);
   }
-  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
-  combine.SetProgressCallback(progress.Get());
-  const HRESULT code = combine.Run();
-  EndChildProgressCallBack(progress);
-  if (HasBeenInterrupted()) return E_FAIL;
-  if (code < 0) {
-    constexpr const char* failure = "QDPolyInPolyBooleanOp_ERR_9291";
-    SetPendingError(BuildErrorFromInvalidOpd(failure));
-    return Fail(failure);
-  }
+  if (RunAlgorithm(combine) < 0) return E_FAIL;
   const int mode = 1 + 2 * (_Sides[0] == 1) + (_Sides[1] == 1);
   if (!options.isPartial) return combine.GetResult(polyResult.Out(), &_Observer, mode);
   ZEORawCollPV undecided;

@@ -116,6 +116,12 @@ void ZEOQDPolyWrappingOperTopExt::CollectImageCells(const ZEOQDPolyBodyPrivateIm
 // ---------------------------------------------------------------------------------------------------------------------
 // Errors
 
+HRESULT ZEOQDPolyWrappingOperTopExt::FailOnOperands() {
+  constexpr const char* failure = "QDPolyInPolyBooleanOp_ERR_9291";
+  SetPendingError(BuildErrorFromInvalidOpd(failure));
+  return Fail(failure);
+}
+
 ZEOError* ZEOQDPolyWrappingOperTopExt::BuildErrorFromInvalidOpd(const ZEOString& messageId) {
   if (!ZEOQDPolyVariables::ZEOQDPolyWrapping_PolyCheckInputsError || _AuthorizeNotReadyBody) return nullptr;
 
