@@ -87,12 +87,22 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
 
   // ---- Items of a journal ----
 
+  // By the domains of a body: which cells besides its faces stand alone in it, and may be named. In a volume, shells
+  // inside its matter count.
+  struct FreeBorders {
+    bool edges = false, vertices = false;
+
+    void Add(const ZEODomain& domain);
+  };
+  // Goes through the whole result: ask the journal of one operand for all.
+  FreeBorders FindFreeBordersOfResult() const;
+
   // Both collect the result cells with several sources in a map from the cell to the list of its parents, a
   // ZEOListPtrZEOGeometry that the caller deletes. One map serves all operands: first each updates it, then each writes
   // its journal, then the caller reports what the map holds. Parents may repeat in a list.
   HRESULT UpdateCreatedMap(ZEOMapOfPtrToPtr& createdObjects, unsigned char cellTracker) const;
   HRESULT UpdateJournal(ZEOKVXJournalList& journal, ZEOMapOfPtrToPtr& createdObjects, unsigned char multiParents,
-                        unsigned char cellTracker) const;
+                        unsigned char cellTracker, const FreeBorders& bordersOfResult) const;
   static void UpdateMapOfCreatedObjectsToMultiParents(const ZEOListPtrZEOGeometry& children,
                                                       const ZEOListPtrZEOGeometry& parents,
                                                       ZEOMapOfPtrToPtr& createdObjects);
@@ -150,6 +160,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   struct NameableCells;
   struct Children;
 
+  // Each shell inside a volume is traced behind the message.
+  static FreeBorders FindFreeBorders(const ZEOBody* body, const char* message);
   void AddMissingCells(const NameableCells& ofOperand, ZEOListPtrZEOGeometry& deleted) const;
 
   void AddSourceOfImage(const ZEOPolyCell& image, int id, bool isKnown);

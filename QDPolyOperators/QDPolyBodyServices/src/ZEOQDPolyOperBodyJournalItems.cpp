@@ -28,25 +28,15 @@ struct ZEOQDPolyOperBodyJournal::NameableCells {
     }
   }
 
-  // By the domains of the body. In a volume, shells inside its matter count; each is traced behind the message.
-  void AllowFreeBorders(const char* message);
-  void AllowFreeBorders(const ZEODomain& domain);
-  void AllowFreeBordersInVolume(const ZEOCell& volume, const char* message);
+  void AllowFreeBorders(const FreeBorders& borders) {
+    edges = edges || borders.edges;
+    vertices = vertices || borders.vertices;
+  }
   // The same for result cells with several sources: here closed shells count, volumes don't.
   void AllowCellsOfSurfacesAndWires();
 };
 
-void ZEOQDPolyOperBodyJournal::NameableCells::AllowFreeBorders(const char* message) {
-  for (int rank = 1; body && rank <= body->GetNbDomains(); ++rank) {
-    if (edges && vertices) return;
-    const ZEODomain& domain = *body->GetDomain(rank);
-    AllowFreeBorders(domain);
-    if (domain.GetDimension() < 3) continue;
-    for (ZEOCell* bound : domain.GetOrientedCells()) AllowFreeBordersInVolume(*bound, message);
-  }
-}
-
-void ZEOQDPolyOperBodyJournal::NameableCells::AllowFreeBorders(const ZEODomain& domain) {
+void ZEOQDPolyOperBodyJournal::FreeBorders::Add(const ZEODomain& domain) {
   if (const auto* shell = ZEOKVXCast<ZEOShell>(&domain)) {
     edges = edges || !shell->IsClosed();
   } else if (domain.GetDimension() == 1) {
@@ -56,13 +46,28 @@ void ZEOQDPolyOperBodyJournal::NameableCells::AllowFreeBorders(const ZEODomain& 
   }
 }
 
-void ZEOQDPolyOperBodyJournal::NameableCells::AllowFreeBordersInVolume(const ZEOCell& volume, const char* message) {
-  for (const auto& [domain, location] : volume.GetLocatedDomains()) {
-    if (location != ZEOLocationInside || domain->GetDimension() != 2) continue;
-    ZEOKVXOutput::GetOut() << message << ZEOQDPolyNameAndTag{body} << ", " << ZEOQDPolyNameAndTag{&volume} << ", "
-                           << ZEOQDPolyNameAndTag{domain} << " }\n";
-    AllowFreeBorders(*domain);
+ZEOQDPolyOperBodyJournal::FreeBorders ZEOQDPolyOperBodyJournal::FindFreeBorders(const ZEOBody* body,
+                                                                                const char* message) {
+  FreeBorders borders;
+  for (int rank = 1; body && rank <= body->GetNbDomains(); ++rank) {
+    if (borders.edges && borders.vertices) break;
+    const ZEODomain& outer = *body->GetDomain(rank);
+    borders.Add(outer);
+    if (outer.GetDimension() < 3) continue;
+    for (const ZEOCell* volume : outer.GetOrientedCells()) {
+      for (const auto& [domain, location] : volume->GetLocatedDomains()) {
+        if (location != ZEOLocationInside || domain->GetDimension() != 2) continue;
+        ZEOKVXOutput::GetOut() << message << ZEOQDPolyNameAndTag{body} << ", " << ZEOQDPolyNameAndTag{volume} << ", "
+                               << ZEOQDPolyNameAndTag{domain} << " }\n";
+        borders.Add(*domain);
+      }
+    }
   }
+  return borders;
+}
+
+ZEOQDPolyOperBodyJournal::FreeBorders ZEOQDPolyOperBodyJournal::FindFreeBordersOfResult() const {
+  return FindFreeBorders(_ImageBody.Get(), " Result ZEOBODY contains OUTPUT_VOLUME_with_FULL_DOMAIN { ");
 }
 
 void ZEOQDPolyOperBodyJournal::NameableCells::AllowCellsOfSurfacesAndWires() {
@@ -143,11 +148,13 @@ struct ZEOQDPolyOperBodyJournal::Children {
 };
 
 HRESULT ZEOQDPolyOperBodyJournal::UpdateJournal(ZEOKVXJournalList& journal, ZEOMapOfPtrToPtr& createdObjects,
-                                                unsigned char multiParents, unsigned char cellTracker) const {
+                                                unsigned char multiParents, unsigned char cellTracker,
+                                                const FreeBorders& bordersOfResult) const {
   NameableCells ofOperand = GetNameableCells(_Body.Get(), _PolyBody.Get(), cellTracker);
   NameableCells ofResult = GetNameableCells(_ImageBody.Get(), _ImagePolyBody.Get(), cellTracker);
-  ofOperand.AllowFreeBorders(" Operand ZEOBODY contains INPUT_VOLUME_with_FULL_DOMAIN { ");
-  ofResult.AllowFreeBorders(" Result ZEOBODY contains OUTPUT_VOLUME_with_FULL_DOMAIN { ");
+  ofOperand.AllowFreeBorders(
+      FindFreeBorders(_Body.Get(), " Operand ZEOBODY contains INPUT_VOLUME_with_FULL_DOMAIN { "));
+  ofResult.AllowFreeBorders(bordersOfResult);
 
   ZEOListPtrZEOGeometry deleted;
   for (ZEOQDPolyOperCellJournalIterator it(*this); !it.IsEnd(); it.Next()) {

@@ -1,6 +1,7 @@
 #include "ZEOQDPolyAdaptiveExtrusionStripEngine.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -99,12 +100,14 @@ HRESULT Engine::BuildOffsetWire() {
   _Offset = Chain::FromWire(*wire, 1);
   if (_Guide) {
     _Input = Chain::FromWire(*_Guide, 1);
+    if (guideSources.Size() == 0) guideSources = _Input.edges;
     if (strip.isFirst) _Input = DuplicateChain(_Input, *_GuideEnds[0], 1);
-    if (_Input.GetNbEdges() != _Offset.GetNbEdges()) return E_FAIL;
+    if (_Input.GetNbEdges() != _Offset.GetNbEdges() || _Input.GetNbEdges() != guideSources.Size()) return E_FAIL;
+  } else {
+    guideSources = {_GuideEnds[0]};
   }
   for (int k = 1; _Journal && k <= _Offset.GetNbEdges(); ++k) {
-    _Journal->ReportCreation({_Guide ? _Input.edges[k] : _GuideEnds[0]}, _Offset.edges[k],
-                             strip.isLast ? new ZEOKVXJournalInfo(2) : nullptr);
+    _Journal->ReportCreation({guideSources[k]}, _Offset.edges[k], strip.isLast ? new ZEOKVXJournalInfo(2) : nullptr);
   }
   return S_OK;
 }
@@ -188,11 +191,14 @@ HRESULT Engine::BuildRibbon(int from, int to) {
   ZEOListPtrZEOFace faces;
   ZEOListPtrZEOCell onReference, onTarget;
   ribbon->GetRibbonFacesWithOriginCells(faces, onReference, onTarget);
+  std::unordered_map<const ZEOCell*, ZEOCell*> sources;
+  for (int k = from + 1; k <= to; ++k) sources[_Input.edges[k]] = guideSources[k];
   for (int k = 1; k <= faces.Size(); ++k) {
     _Faces.Append(faces[k]);
     _Orientations.Append(1);
     if (!_Journal) continue;
-    _Journal->ReportCreation({onReference[k]}, faces[k],
+    const auto source = sources.find(onReference[k]);
+    _Journal->ReportCreation({source == sources.end() ? onReference[k] : source->second}, faces[k],
                              strip.faceJournalInfo ? new ZEOKVXJournalInfo(strip.faceJournalInfo) : nullptr);
   }
   _Working.Add(ribbon.TakeResult());
@@ -237,8 +243,8 @@ HRESULT Engine::Fill(int from, int to) {
       _Orientations.Append(orientation);
     }
   }
-  ZEOListPtrZEOCell parents = _Input.GetPart(from, to).edges;
-  if (!_Guide) parents.Append(_GuideEnds[0]);
+  ZEOListPtrZEOCell parents;
+  for (int k = _Guide ? from + 1 : 1; k <= (_Guide ? to : 1); ++k) parents.Append(guideSources[k]);
   ReportFaces(*filled, parents);
   return S_OK;
 }

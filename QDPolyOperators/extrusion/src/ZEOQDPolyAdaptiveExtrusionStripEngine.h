@@ -21,6 +21,10 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   // The strip's border along each chain, from the guide on.
   const ZEOQDPolyEdgeChain& GetLateralEdges(int side) const { return _Lateral[side]; }
 
+  // What the journal names as the sources of the guide's edges, in their order, or of a vertex: empty for the guide's
+  // own cells. Those of the first guide in a row of strips go from strip to strip, so that nothing has a long history.
+  ZEOListPtrZEOCell guideSources;
+
  private:
   using Chain = ZEOQDPolyEdgeChain;
 

@@ -168,7 +168,7 @@ HRESULT Ext::PlanStrips(const Coupling::Chains& chains, Way way, ZEOKVXJournalLi
 // Each strip begins at the wire on which the one before ended. Null unless they make one open shell.
 ZEOBody* Ext::BuildStrips(const std::vector<Piece>& pieces, ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made) {
   ZEOBody* guide = &_Guide;
-  ZEOListPtrZEOCell faces;
+  ZEOListPtrZEOCell faces, guideSources;
   ZEORawCollint orientations;
   Chain extensions[2];
   const double share = 100.0 / static_cast<double>(pieces.size());
@@ -181,6 +181,7 @@ ZEOBody* Ext::BuildStrips(const std::vector<Piece>& pieces, ZEOKVXJournalList* j
     engine.strip.isFirst = k == 0;
     engine.strip.isLast = k + 1 == pieces.size();
     engine.strip.faceJournalInfo = journalInfo;
+    engine.guideSources = guideSources;
     const HRESULT code = engine.Run(journal);
     if (engine.HasBeenInterrupted()) Interrupt();
     if (code < 0) {
@@ -199,6 +200,7 @@ ZEOBody* Ext::BuildStrips(const std::vector<Piece>& pieces, ZEOKVXJournalList* j
       if (areExtensions[side]) extensions[side].Append(engine.GetLateralEdges(side));
     }
     guide = made.Add(engine.TakeOffsetWire());
+    guideSources = engine.guideSources;
   }
   // Where profiles were extended, the border goes on along them.
   Chain opposite = extensions[0];

@@ -1,5 +1,7 @@
 // What wrapping operators report in journals.
 
+#include <optional>
+
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -61,8 +63,10 @@ void ZEOQDPolyWrappingOperTopExt::ReportOperands(ZEOKVXJournalList& journal, uns
   for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
     it.GetJournal()->UpdateCreatedMap(created.parents, cellTracker);
   }
+  std::optional<ZEOQDPolyOperBodyJournal::FreeBorders> ofResult;
   for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
-    it.GetJournal()->UpdateJournal(journal, created.parents, multiParents, cellTracker);
+    if (!ofResult) ofResult = it.GetJournal()->FindFreeBordersOfResult();
+    it.GetJournal()->UpdateJournal(journal, created.parents, multiParents, cellTracker, *ofResult);
   }
   created.Report(journal);
 }
