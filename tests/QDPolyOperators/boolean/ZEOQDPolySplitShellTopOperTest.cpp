@@ -91,6 +91,18 @@ TEST_F(SplitShell, KeepsTheSideOfEachSplitter) {
   }
 }
 
+// Its first corner lies a few resolutions beside a vertex of the sheet.
+TEST_F(SplitShell, PartsWhatAWireEncloses) {
+  ZEOBody* fine = MakeBody(factory, MakeSquare(100, 7), Kind::Skin);
+  ZEOBody* wire = MakeWire(
+      factory,
+      {{14.2814, 14.2790, 0}, {82.59, 25.44, 0}, {84.787, 84.782, 0}, {28.15, 85.288, 0}, {14.2814, 14.2790, 0}});
+  const ZEOBody *inside = Split(fine, wire, 1), *outside = Split(fine, wire, -1);
+  ASSERT_TRUE(inside && outside);
+  EXPECT_NEAR(GetTriangles(*inside).GetArea() + GetTriangles(*outside).GetArea(), 10'000, 0.1);
+  EXPECT_NEAR(std::min(GetTriangles(*inside).GetArea(), GetTriangles(*outside).GetArea()), 4028.9, 0.5);
+}
+
 TEST_F(SplitShell, AnswersWhenNothingIsCut) {
   ZEOBody* wall = MakeBody(factory, MakeWall(1), Kind::Skin);
   const struct {
