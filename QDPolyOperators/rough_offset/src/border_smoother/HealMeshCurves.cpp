@@ -81,9 +81,9 @@ CurveJoiner::Joint CurveJoiner::MakeJoint(const MeshCurve& curve, const MeshCurv
                  _Curves.offset.IsElementOnBorder(GetPoint(next.front()).place);
   if (joint.isOpen) return joint;
 
-  // Curves pass each other by a few offsets at most, and a curve doesn't pass itself by more than half of it.
+  // Curves pass each other by a few offsets at most, and a curve doesn't pass itself by more than a quarter of it.
   const double reach = 3 * std::abs(_Curves.offsetValue);
-  const double endReach = std::min(reach, GetLength(curve) / 2), startReach = std::min(reach, GetLength(next) / 2);
+  const double endReach = std::min(reach, GetLength(curve) / 4), startReach = std::min(reach, GetLength(next) / 4);
   double least = joint.end.position.SquareDistanceTo(joint.start.position);
   double passed = 0;
   for (int bar = nbBars - 1; bar >= 0 && passed < endReach; --bar) {
