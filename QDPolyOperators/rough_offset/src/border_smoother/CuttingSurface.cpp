@@ -10,6 +10,7 @@ namespace {
 // A bar of a border, and the direction in which the offset lies above it.
 struct BorderBar {
   ZEOMathDirection along, up;
+  const void* face = nullptr;  // Of the input body, if known.
 };
 
 // A direction that rises from a border vertex. Where it meets a plane of the offset it need not have length 1.
@@ -37,8 +38,9 @@ HRESULT FindBorders(MeshCurves& curves) {
 
 class QuadMaker {
  public:
-  QuadMaker(const MeshCurves& curves, double voxelSize)
+  QuadMaker(const MeshCurves& curves, double voxelSize, const FaceOfBar& getFace)
       : _Curves(curves),
+        _GetFace(getFace),
         _Distance(std::abs(curves.offsetValue)),
         _Sign(curves.offsetValue < 0 ? -1 : 1),
         _VoxelSize(voxelSize),
@@ -54,6 +56,7 @@ class QuadMaker {
   ZEOQDPolyRoughOffsetQuadBox::End MakeEnd(const ZEOMathPoint& onBorder, double along, const Ruling& ruling);
 
   const MeshCurves& _Curves;
+  const FaceOfBar& _GetFace;
   const double _Distance, _Sign, _VoxelSize;
   int _NbCorners = 0;
   const double _Reach;  // Of the quads, above and below the offset. That lies within 1.07 voxels of its true place.
@@ -62,6 +65,7 @@ class QuadMaker {
 BorderBar QuadMaker::GetBar(const InputBorder& border, std::size_t k) const {
   const int start = border.vertices[k], end = border.vertices[(k + 1) % border.vertices.size()];
   BorderBar bar;
+  if (_GetFace) bar.face = _GetFace(start, end);
   bar.along = ZEOMathDirection(_Curves.input.GetPosition(end) - _Curves.input.GetPosition(start));
   const std::vector<int> triangles = _Curves.input.GetTrianglesAroundBar(start, end);
   if (triangles.empty()) return bar;
@@ -118,11 +122,17 @@ std::vector<Ruling> QuadMaker::GetFan(const ZEOMathVector& from, const ZEOMathVe
 
 // How the quads go from one bar to the next one.
 std::vector<Ruling> QuadMaker::GetRulings(const BorderBar& before, const BorderBar& behind) const {
-  const ZEOMathVector &a = before.up, &b = behind.up;
-  const double rise = a * behind.along, fall = b * before.along, turn = (a - b).Norm();
-  // Where the surface turns about its border, so do the quads.
-  const bool isTwist = std::max(std::abs(rise), std::abs(fall)) < turn / 2 && a * b > 0.5;
-  if (isTwist || _Distance * turn <= _VoxelSize) return {ZEOMathDirection(a + b)};
+  ZEOMathVector a = before.up, b = behind.up;
+  // Where a smooth surface turns about its border, so do the quads. Where faces meet it may have a corner.
+  constexpr double CosOfCorner = 0.85;
+  if (a * b > CosOfCorner && before.face == behind.face) {
+    const ZEOMathDirection across((static_cast<const ZEOMathVector&>(before.along) + behind.along) ^ (a + b));
+    const double half = 0.5 * ((b - a) * across);
+    a = ZEOMathDirection(a + half * across);
+    b = ZEOMathDirection(b - half * across);
+  }
+  if (_Distance * (a - b).Norm() <= _VoxelSize) return {ZEOMathDirection(a + b)};
+  const double rise = a * behind.along, fall = b * before.along;
   if (rise - fall <= 0) return GetFan(a, b, static_cast<const ZEOMathVector&>(before.along) - behind.along);
   // In a hollow corner, each bar's quad ends where the offset of the other bar's triangle begins.
   constexpr double MaxSlant = 5;
@@ -159,11 +169,11 @@ void QuadMaker::Run(InputBorder& border) {
 
 }  // namespace
 
-HRESULT ComputeCuttingSurface(MeshCurves& curves, double voxelSize) {
+HRESULT ComputeCuttingSurface(MeshCurves& curves, double voxelSize, const FaceOfBar& getFace) {
   curves.voxelSize = voxelSize;
   curves.borders.clear();
   if (FindBorders(curves) < 0) return E_FAIL;
-  QuadMaker maker(curves, voxelSize);
+  QuadMaker maker(curves, voxelSize, getFace);
   for (InputBorder& border : curves.borders) maker.Run(border);
   return S_OK;
 }

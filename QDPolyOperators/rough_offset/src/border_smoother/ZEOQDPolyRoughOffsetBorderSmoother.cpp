@@ -10,6 +10,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyBoundingEdgesCreator.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
@@ -83,7 +84,16 @@ HRESULT Smoother::ComputeMeshCurves() {
   if (_Curves.subMeshes.empty()) {
     return Fail("BorderSmoother FAILED : All the subMeshes have been deleted because too small.");
   }
-  if (ComputeCuttingSurface(_Curves, _Input.voxelSize) < 0) return E_FAIL;
+  std::map<const ZEOCell*, const ZEOCell*> faceOfEdge;
+  for (const ZEOCell* face : _Input.shell.GetCells(2)) {
+    for (const ZEOCell* edge : face->GetCells(1)) faceOfEdge[edge] = face;
+  }
+  const auto getFace = [&](int from, int to) -> const void* {
+    ZEOEdge* edge = nullptr;
+    _Input.edges.Locate(std::min(from, to), std::max(from, to), edge);
+    return faceOfEdge[edge];
+  };
+  if (ComputeCuttingSurface(_Curves, _Input.voxelSize, getFace) < 0) return E_FAIL;
   if (SetProgressValue(6) == E_FAIL) return E_FAIL;
   std::vector<BorderCurves> curvesOfBorders = ComputeMeshCurvePoints(_Curves);
   if (SetProgressValue(10) == E_FAIL) return E_FAIL;
