@@ -257,9 +257,9 @@ bool SurfaceClosure::IsCovered(const Triangle& side) const {
         });
         if (isInPlane) uncovered -= GetArea(Clip(side, corners));
       });
-  // Also a needle on no surface closes something.
+  // Also a needle on no surface closes something, and so does a tiny corner of a large side.
   constexpr double Rounding = 1e-4;
-  return uncovered <= Rounding * size / 2;
+  return uncovered <= std::min(Rounding * size / 2, _resolution * _resolution);
 }
 
 // The part of the surface that is nearest to the point. No when it is small already.

@@ -91,24 +91,25 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   // What is hardly wider than the error of the surfaces counts as touching: a ball would need too many points.
   constexpr double SmallSize = 10;  // in chordal errors
   const double diameter = std::max({_holeSize, _externalGapSize, _internalGapSize});
-  if (diameter <= SmallSize * _chordalError) {
-    _arrangement = Arrange(std::max(diameter, _chordalError));
+  const bool isSmall = diameter <= SmallSize * _chordalError;
+  double enclosed = 0.0;
+  if (!isSmall && CloseOpenings(diameter, _caps, enclosed) < 0) return E_FAIL;
+  if (!_caps) {
+    _arrangement = Arrange(std::max(isSmall ? diameter : 0.0, _chordalError));
     return _arrangement ? S_OK : E_FAIL;
   }
-  double enclosed = 0.0;
-  if (CloseOpenings(diameter, _caps, enclosed) < 0) return E_FAIL;
 
   // Short bars may tear caps from their rims, nearly parallel ones from each other, each at other tolerances. Then air
   // runs out, and that shows.
   double most = -1.0;
-  for (const double tolerance : {_chordalError, _resolution, 3 * _resolution, 3 * _chordalError}) {
+  for (const double tolerance : {0.1 * _resolution, _resolution, 3 * _resolution, _chordalError}) {
     std::unique_ptr<ZEOPolyArrangement> arrangement = Arrange(tolerance);
     if (!arrangement) return E_FAIL;
     double volume = 0.0;
     for (int region = 1; region <= arrangement->GetNbRegions(); ++region) volume += arrangement->GetVolume(region);
     if (volume > most) _arrangement = std::move(arrangement);
     most = std::max(most, volume);
-    if (!_caps || most >= enclosed) break;
+    if (most >= enclosed) break;
   }
   return S_OK;
 }
