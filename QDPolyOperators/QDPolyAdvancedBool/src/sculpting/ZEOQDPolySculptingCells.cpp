@@ -47,13 +47,13 @@ ZEOListPtrZEOGeometry Ext::CollectCells(ZEOBody& body) {
 
 Ext::Journals Ext::GetJournals(bool isInResult) {
   Journals journals;
-  if (isInResult) journals.push_back(GetWorkingJournal(1));
+  if (isInResult) journals.push_back(_RunJournal.Get());
   if (_MatterJournal) journals.push_back(_MatterJournal.Get());
   return journals;
 }
 
 Ext::Journals Ext::GetSkinJournals() {
   Journals journals = GetJournals(!SplitsSkin());
-  if (options.scar.journal) journals.push_back(options.scar.journal.Get());
+  if (_ScarJournal) journals.push_back(_ScarJournal.Get());
   return journals;
 }

@@ -19,7 +19,7 @@ HRESULT Ext::BuildResultBody() {
   const bool isSplit = options.isSplitMode, hasMatter = !options.matterBodies.empty();
   ZEOBody* sewn = SewNewSkin();
   ZEOBody* seam = sewn ? _Working.Add(ComputeBoundary(*sewn)) : nullptr;
-  if (!seam) return E_FAIL;
+  if (!seam) return _IsVolumic ? CombineVolumes() : E_FAIL;
   ZEOBody *rest = nullptr, *whole = nullptr;
   if (options.splitsBodyToSculpt || hasMatter) {
     rest = TakeRestOfSkin(*seam);
@@ -39,6 +39,7 @@ HRESULT Ext::BuildResultBody() {
 // Volumes can do without the seam: what is cut out is taken away from them, and what is filled in is added unless
 // nothing is sewn.
 HRESULT Ext::CombineVolumes() {
+  _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));  // The new skin is not in the result.
   _SculptedBody = &_BodyToSculpt;
   for (const Side side : {Cut, Fill}) {
     if (!_Sides[side].volume || (side == Fill && options.isSplitMode)) continue;
@@ -78,7 +79,7 @@ void Ext::ReportCombination(Side side, const ZEOBody& former, const ZEOBody& com
   for (ZEOCell* face : former.GetCells(2)) {
     if (journal.IsDeleted(face)) deleted.Append(face);
   }
-  if (deleted.Size() > 0) GetWorkingJournal(1)->ReportDeletion(deleted);
+  if (deleted.Size() > 0) _RunJournal->ReportDeletion(deleted);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -183,11 +184,9 @@ void Ext::TakeScar(ZEOBody& seam, bool isTurned) {
   const short first = (GetOutwardOrientation() == 1) == isTurned ? 1 : -1;
   _Scar = &seam;
   _ScarOrientations = {first, static_cast<short>(-first)};
-  ZEOKVXJournalList* journal = options.scar.journal.Get();
-  if (!journal) return;
+  if (!_ScarJournal) return;
   for (ZEOCell* edge : seam.GetCells(1)) {
     ZEOListPtrZEOGeometry origins;
-    if (journal->FindFirsts(edge, origins) != S_OK) journal->ReportKeeping(edge);
+    if (_ScarJournal->FindFirsts(edge, origins) != S_OK) _ScarJournal->ReportKeeping(edge);
   }
-  journal->Tass();
 }

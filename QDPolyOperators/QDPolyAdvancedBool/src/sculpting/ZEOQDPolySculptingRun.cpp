@@ -29,6 +29,7 @@ void Ext::Clear() {
   _BodiesToSew.clear();
   _ScarOrientations = {};
   _MatterJournal.Reset();
+  _ScarJournal.Reset();
   _StopperPieces.RemoveAll();
   _SewnFaces.RemoveAll();
   _UsedCells.RemoveAll();
@@ -42,6 +43,7 @@ int Ext::RunSteps() {
   if (code >= 0 && _SculptedBody) code = DivideMatterBodies();
   if (code < 0 || !_SculptedBody || HasBeenInterrupted()) return 1;
 
+  HandOverJournals();
   SetPendingError(nullptr);  // Steps may have failed without which there is a result all the same.
   for (const Side side : {Cut, Fill}) {
     ZEOBody*& volume = _Sides[side].volume;
@@ -85,10 +87,12 @@ HRESULT Ext::CheckInputs() {
 }
 
 HRESULT Ext::Sculpt() {
+  _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   for (SideState& side : _Sides) side.journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   if (options.isSplitMode && !options.matterBodies.empty()) {
     _MatterJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   }
+  if (options.scar.journal) _ScarJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   PrepareBodiesToSew();
   if (PrepareSkin() < 0 || PrepareStopper() < 0) return E_FAIL;
   if (ComputeCutAndFillBodies() < 0 || ImprintBodies() < 0) return E_FAIL;
@@ -101,7 +105,6 @@ HRESULT Ext::Sculpt() {
   if (JoinBodiesToSew() < 0 || BuildResultBody() < 0 || SetProgressionValue(95.0) < 0) return E_FAIL;
   ReportUnusedInputs();
   CompleteJournals();
-  for (const Side side : {Cut, Fill}) HandOverJournal(side);
   return S_OK;
 }
 
@@ -219,11 +222,22 @@ void Ext::CompleteJournals() {
   }
 }
 
+void Ext::HandOverJournals() {
+  GetWorkingJournal(1)->InsertCopy(*_RunJournal);
+  for (const Side side : {Cut, Fill}) {
+    ZEOKVXJournalList* asked = options.sides[side].volume.journal.Get();
+    if (!asked) continue;
+    ReportCellsApart(_Sides[side]);
+    asked->InsertCopy(*_Sides[side].journal);
+    asked->Tass();
+  }
+  if (!_ScarJournal) return;
+  options.scar.journal->InsertCopy(*_ScarJournal);
+  options.scar.journal->Tass();
+}
+
 // Whatever of the inputs is not in the volume is deleted there.
-void Ext::HandOverJournal(Side side) {
-  ZEOKVXJournalList* asked = options.sides[side].volume.journal.Get();
-  if (!asked) return;
-  const SideState& state = _Sides[side];
+void Ext::ReportCellsApart(const SideState& state) {
   ZEOSetOfPtr sources;
   for (const ZEOCell* face : state.volume ? state.volume->GetCells(2) : ZEOListPtrZEOCell()) {
     ZEOListPtrZEOGeometry origins;
@@ -237,14 +251,12 @@ void Ext::HandOverJournal(Side side) {
     }
   }
   if (unused.Size() > 0) state.journal->ReportDeletion(unused);
-  asked->InsertCopy(*state.journal);
-  asked->Tass();
 }
 
 // By the sculpted body, or by the skin that was split for them.
 HRESULT Ext::DivideMatterBodies() {
   if (options.matterBodies.empty()) return S_OK;
-  ZEOKVXJournalList* journal = _PartitioningBody && _MatterJournal ? _MatterJournal.Get() : GetWorkingJournal(1);
+  ZEOKVXJournalList* journal = _PartitioningBody && _MatterJournal ? _MatterJournal.Get() : _RunJournal.Get();
   journal->Tass();
   ZEOBody* cutVolume = _Sides[Cut].volume;
   ZEORef<ZEOPolyBody> polyCutVolume;

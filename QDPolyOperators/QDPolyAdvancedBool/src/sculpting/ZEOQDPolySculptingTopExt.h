@@ -151,7 +151,8 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT PrepareStopper();
   HRESULT Sculpt();
   void CompleteJournals();
-  void HandOverJournal(Side side);
+  void HandOverJournals();
+  void ReportCellsApart(const SideState& state);
   HRESULT DivideMatterBodies();
   // Over the next share of the progress.
   HRESULT RunStep(ZEOQDPolySubOperatorBase& step, double share);
@@ -214,7 +215,9 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   ZEOListPtrZEOBody _StopperPieces;          // cut out as well
   ZEOSetOfPtr _UsedCells;                    // of the input bodies, in the new skin
   ZEOBody* _PartitioningBody = nullptr;      // divides the matter bodies; the result unless set
-  ZEORef<ZEOKVXJournalList> _MatterJournal;  // how it was made
+  ZEORef<ZEOKVXJournalList> _RunJournal;     // from the input bodies to the result
+  ZEORef<ZEOKVXJournalList> _MatterJournal;  // to the partitioning body, when that is no result
+  ZEORef<ZEOKVXJournalList> _ScarJournal;    // of the seam, when it is asked for
   double _Progress = 0.0;
 
   // Results

@@ -140,7 +140,7 @@ void Ext::ReportScarEdges(Side side) {
     }
     if (!isOnSkin) continue;
     for (ZEOKVXJournalList* journal : GetJournals(!SplitsSkin() || !_IsVolumic)) journal->ReportCreation(sources, edge);
-    if (options.scar.journal) options.scar.journal->ReportCreation(sources, edge);
+    if (_ScarJournal) _ScarJournal->ReportCreation(sources, edge);
   }
 }
 
