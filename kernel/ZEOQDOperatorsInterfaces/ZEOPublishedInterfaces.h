@@ -297,8 +297,8 @@ class ZEO_KERNEL_API ZEOIPQDPolyhedralORMModelEditor : public ZEOIPQDOperator {
   virtual HRESULT GetElementsAroundNode(int node, ZEORawCollint& elements) = 0;
   virtual HRESULT GetListElementsIdx(ZEORawCollint& elements) = 0;
   virtual HRESULT GetElementNodes(int element, ZEORawCollint& nodes) = 0;
-  virtual HRESULT GetElementTypeAndNbFacet(int element, int& type, int& nbFacets) = 0;
-  virtual HRESULT GetElementTypeAndNbBars(int element, int& type, int& nbBars) = 0;
+  virtual HRESULT GetElementTypeAndNbFacet(int element, int& nbFacets, int& type) = 0;
+  virtual HRESULT GetElementTypeAndNbBars(int element, int& nbBars, int& type) = 0;
   virtual HRESULT GetFacetAroundBarInElement(int element, int node1, int node2, ZEORawCollint& facets) = 0;
   virtual HRESULT GetNodesOfFacet(int element, int facet, ZEORawCollint& nodes) = 0;
   virtual HRESULT GetNodesOfBar(int element, int bar, int& node1, int& node2) = 0;

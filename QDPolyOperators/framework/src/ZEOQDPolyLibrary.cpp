@@ -2,6 +2,7 @@
 
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "framework/ZEOQDPolyTopOpFactory.h"
+#include "published/ZEOQDPolyOperItfBldr.h"
 
 namespace {
 
@@ -48,8 +49,13 @@ ZEOOMModule* RegisterStreamFactory(ZEOOMModule& module) {
   return &module;
 }
 
+ZEOOMModule* RegisterBuilder(ZEOOMModule& module) {
+  ZEOQDPolyRegisterOperItfBldr();
+  return &module;
+}
+
 constexpr int LibraryNumber = 53;
 const int loading = ZEOKVXDeclareLibraryLoading(LibraryNumber);
-const ZEOOMModule library("QDPolyOperators", {RegisterReplayObject, RegisterStreamFactory});
+const ZEOOMModule library("QDPolyOperators", {RegisterReplayObject, RegisterStreamFactory, RegisterBuilder});
 
 }  // namespace
