@@ -56,6 +56,9 @@ struct ZEOQDPolyDraftStripOptions {
   int extrapolAccuracyLevel = 0;  // 0 everywhere by one length, 1 with angles of their own at vertices, 2 also lengths.
   int extrapolMode = 0;           // 0 by the angle of the strip, 1 straight along the normal, 2 so when that fails.
   bool extrapolatesToPlane = false;  // Where the whole wire lies before the end of the target, to a plane there.
+
+  // Of an extension: its offset is made longer until it gets past the target.
+  const ZEOBody* bodyToPass = nullptr;
 };
 
 // Builds a strip of a swept draft: from a wire to its draft offset, or to a wire that the caller gives.
@@ -103,6 +106,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
  private:
   ZEOQDPolyDraftOffsetWireTopOper* CreateOffsetOperator(ZEOTopData* topData);
   HRESULT ComputeOffsetWire(double start, double end);
+  bool Lengthen(const ZEOBody& offsetWire);
   void ReadOffset(ZEOQDPolyDraftOffsetWireTopOper& offset);
   void PairExtremities();
   HRESULT ComputeRibbon(double start, double end, ZEOQDPolySideEdges* sideEdges);
@@ -126,6 +130,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   std::vector<ZEOQDPolyCouple> _Couples;
   ZEOQDPolySweepWireCoupling* _WireCoupling = nullptr;
   int _CouplingRank = 0;
+  int _NbLengthenings = 0;
   std::vector<Filiation> _Filiation;
   ZEOListPtrZEOVertex _InputExtremities, _OffsetExtremities;
 

@@ -61,11 +61,29 @@ HRESULT Engine::ComputeOffsetWire(double start, double end) {
   if (code != S_OK) return E_FAIL;
   const ZEOBody& wires = *offset.GetResult();
   if (!options.innerLoopsRemoval && wires.GetDomains().Size() != GetInputBody().GetDomains().Size()) return E_FAIL;
+  if (options.bodyToPass && Lengthen(wires)) return ComputeOffsetWire(end, end);
   ReadOffset(*offset.operator->());
   if (_Journal) _Journal->InsertCopy(*offset.GetJournal());
   _OffsetWire = _Working.Add(offset.TakeResult());
   if (_WireCoupling) _CouplingRank = _WireCoupling->RecordCoupling(GetInputBody(), *_OffsetWire, _Couples);
   return S_OK;
+}
+
+// Where the input wire rises and falls, corners may end lower than their lengths tell. No when the offset got past the
+// target, and when it never will.
+bool Engine::Lengthen(const ZEOBody& offsetWire) {
+  constexpr int MaxNbTimes = 4;
+  if (_NbLengthenings == MaxNbTimes || options.offsetByPlane || !options.deviations.empty()) return false;
+  ZEOQDPolySweepLengthComputer::Options missing;
+  missing.draftAngle = *options.draftAngle;
+  missing.side = options.draftSide;
+  missing.perVertexMode = !options.localOffsetValues.empty();
+  ZEOQDPolySweepLengthComputer computer(offsetWire, *options.bodyToPass, _Plane);
+  if (computer.Run(missing) != S_OK || computer.GetGlobalLength() > *options.offsetValue) return false;
+  ++_NbLengthenings;
+  *options.offsetValue += computer.GetGlobalLength();
+  for (double& value : options.localOffsetValues) value += computer.GetGlobalLength();
+  return true;
 }
 
 // Null when a value is missing.

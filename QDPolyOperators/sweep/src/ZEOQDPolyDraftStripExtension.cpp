@@ -79,6 +79,7 @@ std::unique_ptr<Engine> Engine::PrepareExtension(bool isPerpendicular) {
   values.draftAngle = angle;
   values.offsetValue = computer.GetGlobalLength();
   values.offsetByPlane = computer.IsUpToPlane();
+  values.bodyToPass = options.targetBody;
   values.roundedMode = options.roundedMode;
   values.coneEnvelope = options.coneEnvelope;
   values.innerLoopsRemoval = level > 0 || options.extrapolMode != 2;

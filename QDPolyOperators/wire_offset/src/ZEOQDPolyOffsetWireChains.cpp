@@ -94,7 +94,7 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(std::vector<Step> steps) {
 }
 
 // At the height of the vertex from which it was moved away; beside a sharp corner, and where parallels meet, as high as
-// both bars go on.
+// both bars go on. But a corner rises as far as its own vertex does, however the movement changes along the bars.
 ZEOMathPoint ZEOQDPolyOffsetWireEngine::ComputeOffsetPoint(const Step& before, const Step& behind) const {
   const ZEOMathPoint2D& place = behind.start->position;
   const Source* own = ZEOQDPolyGetOffsetWireSource(behind.start);
@@ -103,7 +103,8 @@ ZEOMathPoint ZEOQDPolyOffsetWireEngine::ComputeOffsetPoint(const Step& before, c
   int nbSources = 0;
   for (const Source* source : {before.source, behind.source}) {
     if (!source) continue;
-    height += source->GetPoint(place).height;
+    const Point point = source->GetPoint(place);
+    height += own ? point.height - point.rise + own->start.rise : point.height;
     ++nbSources;
   }
   return Raise(place, nbSources > 0 ? height / nbSources : 0);

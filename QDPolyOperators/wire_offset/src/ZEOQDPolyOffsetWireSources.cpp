@@ -7,7 +7,8 @@ using Source = ZEOQDPolyOffsetWireSource;
 ZEOQDPolyOffsetWirePoint Source::GetPoint(const ZEOMathPoint2D& place) const {
   const ZEOMathVector2D along = end.place - start.place;
   const double square = along.SquareNorm(), share = square > 0 ? (place - start.place) * along / square : 0.5;
-  return {place, std::lerp(start.offset, end.offset, share), std::lerp(start.height, end.height, share)};
+  return {place, std::lerp(start.offset, end.offset, share), std::lerp(start.height, end.height, share),
+          std::lerp(start.rise, end.rise, share)};
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -146,6 +146,42 @@ TEST_F(SweepDraft, GoesOnToTheTarget) {
   }
 }
 
+// With a profile of its own at each corner, sharp corners lie far out, and the first strip ends on a wire that rises
+// and falls. Still all of the border gets past the plate.
+TEST_F(SweepDraft, GetsPastTheTargetWithChangingAngles) {
+  support::Triangles plate;
+  for (const ZEOMathPoint& point : Points{{-99, -99, 8}, {99, -99, 8}, {99, 99, 8}, {-99, 99, 8}})
+    plate.AddPoint(point);
+  plate.AddQuad(0, 1, 2, 3, 0);
+  const struct {
+    Points guide;
+    std::vector<std::pair<double, double>> profiles;  // angle and length
+  } cases[] = {
+      {{{19.3, 5.2, 0}, {-2.5, 19.8, 0}, {-19.8, 3, 0}, {-5.2, -19.3, 0}, {19.3, 5.2, 0}},
+       {{-2.083, 0.75}, {-2.813, 0.489}, {-2.204, 0.56}, {-2.703, 0.686}}},
+      {{{0.36, -20, 0}, {-19.7, -3.4, 0}, {-4.4, 19.5, 0}, {19.2, -5.6, 0}, {0.36, -20, 0}},
+       {{2.445, 0.599}, {2.794, 0.7}, {2.185, 0.463}}},
+  };
+  for (const auto& [points, profiles] : cases) {
+    ZEOBody* guide = MakeLegs(points);
+    auto* oper = Create(guide, false);
+    oper->SetRoundedMode(0);
+    for (int k = 0; k < std::ssize(profiles); ++k) {
+      oper->SetLocalProfileAtVertex(&GetVertex(*guide, k), {profiles[k].first}, {profiles[k].second});
+    }
+    oper->EnableExtrapolationBeyondTarget(support::MakeBody(factory, plate, support::Kind::Skin), 0, 0);
+    ZEOListPtrZEOCell border;
+    ZEORawCollint orientations;
+    ASSERT_TRUE(Run(oper, [&] { oper->GetOutputOppositeBoundaryEdges(border, orientations, nullptr); }));
+    EXPECT_EQ(border.Size(), 4);
+    for (const ZEOCell* edge : border) {
+      ZEOMathPoint start;
+      static_cast<const ZEOEdge*>(edge)->GetStartVertex()->GetPoint(start);
+      EXPECT_GT(start.GetZ(), 8);
+    }
+  }
+}
+
 // The profile at the end of the guide stays in a plane that leans by 30 degrees.
 TEST_F(SweepDraft, EndsInPlanes) {
   for (const bool isByPlane : {false, true}) {
