@@ -215,9 +215,10 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
                                   : MakeBody(factory, plate));
   };
   ZEOListPtrZEOBody plates;  // of sheet metal, with slits between them
-  for (const Triangles& plate : {MakeBox({0, 0, 6.2}, {12, 18, 6.23}), MakeBox({0, 0, -0.23}, {12, 18, -0.2}),
-                                 MakeBox({-0.23, 0, 0}, {-0.2, 18, 6}), MakeBox({12.2, 0, 0}, {12.23, 18, 6}),
-                                 MakeBox({0, -0.23, 0}, {12, -0.2, 6}), MakeBox({0, 18.2, 0}, {12, 18.23, 6})}) {
+  for (const Triangles& plate :
+       {MakeBox({-0.03, -0.03, 6.2}, {12.03, 18.03, 6.23}), MakeBox({-0.03, -0.03, -0.23}, {12.03, 18.03, -0.2}),
+        MakeBox({-0.23, -0.03, 0}, {-0.2, 18.03, 6}), MakeBox({12.2, -0.03, 0}, {12.23, 18.03, 6}),
+        MakeBox({0, -0.23, 0}, {12, -0.2, 6}), MakeBox({0, 18.2, 0}, {12, 18.23, 6})}) {
     plates.Append(MakeBody(factory, Triangles(plate).Turn({1, 1, 1}, 0.5)));
   }
   ZEOBody* tube = Combine(ZEOBoolRemoval, MakeCylinder(1.5, 10, 60), MakeCylinder(1.2, 12, 90).Move(0, 0, -1));
@@ -234,7 +235,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"hole in a lid just above the rim", makeRoom(10.012, 3), 3.2, 0, 1000 + 7 + 1.7, 0.5, true},
       {"lid above the rim", makeRoom(10.5, 0), 0, 1, 1000 + 50 + 22, 1, true},
       {"narrow slit", makeRoom(10.05, 0), 0, 0.08, 1000, 1, false},
-      {"thin plates apart", plates, 0, 0.5, 12.4 * 18.4 * 6.4, 10, true},
+      {"thin plates apart", plates, 0, 0.44, 12.4 * 18.4 * 6.4, 10, true},
       {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, true},
   };
   for (const auto& test : cases) {
