@@ -47,8 +47,7 @@ int MeshCurves::AddPointBetween(int a, int b, const ZEOMathPoint& position, int 
 
 void MeshCurves::ExtractBorderLoops() {
   subMeshes.clear();
-  const std::unique_ptr<ZEOPolySubMeshInclusionTree> pieces(
-      ZEOCreatePolySubMeshInclusionTree(const_cast<ZEOIPolyMesh*>(&offset.GetMesh()), tolerance));
+  const std::unique_ptr<ZEOPolySubMeshInclusionTree> pieces(ZEOCreatePolySubMeshInclusionTree(&_OffsetMesh, tolerance));
   pieces->GenerateSubmeshes();
   for (int k = 0; k < pieces->GetNbSubMeshes(); ++k) {
     OffsetSubMesh& piece = subMeshes.emplace_back();

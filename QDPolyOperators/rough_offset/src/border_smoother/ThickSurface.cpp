@@ -74,9 +74,9 @@ std::vector<Smoother::Facing> Smoother::FindFacingPoints(const MeshCurve& curve)
 }
 
 // Between two vertices and what faces them, equal shares of both lengths face each other. Others are needed where this
-// would be wrong by half a voxel.
-void Smoother::FindNeededPoints(std::vector<Facing>& facing, std::size_t first, std::size_t last) const {
-  double worst = _Input.voxelSize / 2;
+// would be wrong by more than allowed.
+void Smoother::FindNeededPoints(std::vector<Facing>& facing, std::size_t first, std::size_t last, double maxError) {
+  double worst = maxError;
   std::size_t needed = first;
   const Facing &start = facing[first], &end = facing[last];
   const double onInput = end.onInput - start.onInput, onOffset = end.offsetBegin - start.offsetEnd;
@@ -90,11 +90,12 @@ void Smoother::FindNeededPoints(std::vector<Facing>& facing, std::size_t first, 
   }
   if (needed == first) return;
   facing[needed].isNeeded = true;
-  FindNeededPoints(facing, first, needed);
-  FindNeededPoints(facing, needed, last);
+  FindNeededPoints(facing, first, needed, maxError);
+  FindNeededPoints(facing, needed, last, maxError);
 }
 
-std::vector<Smoother::Couple> Smoother::FindCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder) const {
+std::vector<Smoother::Couple> Smoother::FindCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder,
+                                                    double maxError) const {
   ZEOQDPolyCellsUVPartition onInput(inputBorder, _Configuration.Get()), onOffset(offsetBorder, _Configuration.Get());
   onInput.Compute();
   onOffset.Compute();
@@ -112,7 +113,7 @@ std::vector<Smoother::Couple> Smoother::FindCouples(const ZEOBody& inputBorder, 
     for (std::size_t k = 0; k < facing.size(); ++k) {
       facing[k].isNeeded = k == 0 || onInput.RetrieveVertexInContactWith(_Curves.input.GetPosition(facing[k].vertex));
       if (!facing[k].isNeeded && k + 1 < facing.size()) continue;
-      FindNeededPoints(facing, before, k);
+      FindNeededPoints(facing, before, k, maxError);
       before = k;
     }
     for (const Facing& point : facing) {
@@ -144,8 +145,20 @@ HRESULT Smoother::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouc
     ZEOKVXOutput::GetOut() << "FAILED to retrieve the border of the offset body, before creating the wire\n";
     return E_FAIL;
   }
-  ZEOBody &inputBorder = *ofInput.GetResult(), &offsetBorder = *ofOffset.GetResult();
+  // The fewer couples, the fewer faces. Where these pass through each other, the borders need more.
+  double progress = 82;
+  for (const double maxError : {0.5, 0.1, 0.0}) {
+    const HRESULT code = BuildRibbon(*ofInput.GetResult(), *ofOffset.GetResult(), maxError * _Input.voxelSize, progress,
+                                     ribbon, isUntouched);
+    if (code != S_FALSE) return code;
+    progress += 2;
+  }
+  return FailWith(Intersection, "Intersection in the Ribbon between the offset and the input.");
+}
 
+// 1 for a ribbon that passes through itself.
+HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, double maxError, double progress,
+                              ZEOBody*& ribbon, bool& isUntouched) {
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(_Configuration.Get()));
   ZEOQDPolySubOperator oper(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyRibbonWireWireTopOper(&_PolyFactory, topData, &inputBorder, &offsetBorder, 1);
@@ -154,10 +167,10 @@ HRESULT Smoother::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouc
   oper->DoKeepUntouchedRefBoundaries();
   oper->DoKeepUntouchedTargetBoundaries();
   oper->SetMaxDistForEdgePointParamShift(2 * std::abs(_Input.offsetValue));
-  for (const Couple& couple : FindCouples(inputBorder, offsetBorder)) {
+  for (const Couple& couple : FindCouples(inputBorder, offsetBorder, maxError)) {
     oper->SetCouplingPoints(couple.onInput.Get(), couple.onOffset.Get());
   }
-  if (TrySubOperator(oper, 82, 88) != S_OK) {
+  if (TrySubOperator(oper, progress, progress + 2) != S_OK) {
     const ZEORef<ZEOError> error(oper.TakeError());
     constexpr int WrongWires = 9243, SelfIntersecting = 9242;
     if (error && error->GetId() == WrongWires) {
@@ -166,10 +179,7 @@ HRESULT Smoother::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouc
                       "surface.",
                       "The offset must not close a hole or merge two.");
     }
-    if (error && error->GetId() == SelfIntersecting) {
-      return FailWith(Intersection, "Intersection in the Ribbon between the offset and the input.");
-    }
-    return E_FAIL;
+    return error && error->GetId() == SelfIntersecting ? S_FALSE : E_FAIL;
   }
   isUntouched = !oper->GetTouchedStatusForRefWireBody() && !oper->GetTouchedStatusForTargetWireBody();
   ribbon = oper.TakeResult();

@@ -63,13 +63,15 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   // The volume between the input and its offset.
   HRESULT CreateThickSurface(ZEOBody& offset, ZEOBody*& volume);
   HRESULT CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouched);
+  HRESULT BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, double maxError, double progress, ZEOBody*& ribbon,
+                      bool& isUntouched);
   struct Couple {
     ZEORef<ZEOQDPolyCellPoint> onInput, onOffset;
   };
   struct Facing;
   std::vector<Facing> FindFacingPoints(const MeshCurve& curve) const;
-  void FindNeededPoints(std::vector<Facing>& facing, std::size_t first, std::size_t last) const;
-  std::vector<Couple> FindCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder) const;
+  static void FindNeededPoints(std::vector<Facing>& facing, std::size_t first, std::size_t last, double maxError);
+  std::vector<Couple> FindCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder, double maxError) const;
   ZEOBody* CopyInput() const;
   HRESULT FailWith(const char* messageId, const char* diagnosis, const char* advice = nullptr);
 
