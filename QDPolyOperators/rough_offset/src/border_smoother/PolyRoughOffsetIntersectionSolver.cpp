@@ -40,13 +40,16 @@ HRESULT Solver::HealIntersectionsInMC() {
 }
 
 HRESULT Solver::DistributeMCsOnSubMeshes(std::vector<std::vector<int>>& curvesOfPieces) const {
+  std::vector<int> pieceOfTriangle(_Curves.offset.GetMesh().GetMaxTriangleId() + 1, -1);
+  for (int piece = 0; piece < std::ssize(_Curves.subMeshes); ++piece) {
+    const ZEOPolyMeshView view = _Curves.subMeshes[piece].mesh->GetView();
+    for (int k = 0; k < view.count; ++k) pieceOfTriangle[view.GetTriangleId(k)] = piece;
+  }
   for (int curve = 0; curve < std::ssize(_Curves.curves); ++curve) {
     if (_Curves.curves[curve].size() < 2) continue;
-    const int triangle = _Curves.points[_Curves.curves[curve].front()].place.GetTriangleId();
-    const auto isOn = [&](const OffsetSubMesh& piece) { return piece.mesh->HasTriangle(triangle); };
-    const auto piece = std::ranges::find_if(_Curves.subMeshes, isOn);
-    if (piece == _Curves.subMeshes.end()) return E_FAIL;
-    curvesOfPieces[piece - _Curves.subMeshes.begin()].push_back(curve);
+    const int piece = pieceOfTriangle[_Curves.points[_Curves.curves[curve].front()].place.GetTriangleId()];
+    if (piece < 0) return E_FAIL;
+    curvesOfPieces[piece].push_back(curve);
   }
   return S_OK;
 }
