@@ -25,7 +25,5 @@ class ZEOQDPolyVolumeStepsTopExt : public ZEOQDPolyOperTopExt {
   // The free border of a body, or of one of its domains; null without any.
   ZEOBody* ComputeBoundary(ZEOBody& body, ZEODomain* domain = nullptr);
 
-  void RemoveLocations(const ZEOError* dropped);
-
   ZEOQDPolyWorkingObjects _Working;  // during the run, whichever way it ends
 };

@@ -1,9 +1,9 @@
 #include "QDPolyAdvancedBool/ZEOQDPolyVolumeStepsTopExt.h"
 
+#include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
-#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
-#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 
@@ -31,22 +31,9 @@ HRESULT Ext::TryStep(ZEOQDPolySubOperatorBase& step, double start, double end, i
   if (error && error->GetId() == keptError) {
     SetPendingError(error.Detach());
   } else {
-    RemoveLocations(error.Get());
+    ZEOQDPolyRemoveLocations(error.Get());
   }
   return code;
-}
-
-// Some errors show their place by bodies that were made for it. These go with the error.
-void Ext::RemoveLocations(const ZEOError* dropped) {
-  constexpr int First = 9216, Last = 9218;
-  const auto* error = dynamic_cast<const ZEOTopOpInError*>(dropped);
-  if (!error || error->GetId() < First || error->GetId() > Last) return;
-  for (const ZEOKVXDiagnosis* diagnosis : error->GetDiagnosisList()) {
-    ZEOListPtrZEOBody bodies, second;
-    diagnosis->GetLocation(bodies, second);
-    bodies.Append(second);
-    for (ZEOBody* body : bodies) _PolyFactory.Remove(body);
-  }
 }
 
 ZEOBody* Ext::ComputeBoundary(ZEOBody& body, ZEODomain* domain) {

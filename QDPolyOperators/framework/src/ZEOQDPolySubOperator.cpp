@@ -2,6 +2,7 @@
 
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 
 // Anything else, such as an error thrown by the caller's progress bar, tells nothing of the step.
 static bool IsAnswerOfOperator(const ZEOError* error) {
@@ -11,11 +12,12 @@ static bool IsAnswerOfOperator(const ZEOError* error) {
 
 ZEOQDPolySubOperatorBase::ZEOQDPolySubOperatorBase(const ZEOTopData& topData) : _TopData(topData) {}
 
-ZEOQDPolySubOperatorBase::~ZEOQDPolySubOperatorBase() = default;
+ZEOQDPolySubOperatorBase::~ZEOQDPolySubOperatorBase() { ZEOQDPolyRemoveLocations(_Error.Get()); }
 
 HRESULT ZEOQDPolySubOperatorBase::Run() {
   if (!_Operator) return E_FAIL;
   _Working.RemoveAll();
+  ZEOQDPolyRemoveLocations(_Error.Get());
   const HRESULT code = _Operator->RunAndGetResult(_Result, _Error.Out());
   if (_Error && !IsAnswerOfOperator(_Error.Get())) ZEOError::Throw(_Error.Detach(), __FILE__, __LINE__);
   // Some operators answer an input when there is nothing to do.

@@ -6,6 +6,7 @@
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
@@ -134,6 +135,19 @@ TEST_F(SplitShell, AnswersWhenNothingIsCut) {
     EXPECT_STREQ(error ? error->GetMsgId().CStr() : "", test.error ? test.error : "");
     EXPECT_NEAR(GetArea(result, -1, 15), test.area, 1e-9);
   }
+}
+
+TEST_F(SplitShell, RemovesTheWiresOfAnErrorThatNobodyTakes) {
+  ZEOBody* wall = MakeBody(factory, MakeWall(1, 2), Kind::Skin);
+  const int nbObjects = factory->GetNbObjects();
+  {
+    ZEOQDPolySubOperator split(ZEOTopData(), [&](ZEOTopData* topData) {
+      return ZEOCreatePolySplitShellTopOper(factory.Get(), topData, sheet, wall, 1);
+    });
+    EXPECT_EQ(split.Run(), E_FAIL);
+    EXPECT_GT(factory->GetNbObjects(), nbObjects);
+  }
+  EXPECT_EQ(factory->GetNbObjects(), nbObjects);
 }
 
 // They stand on x = 1 and end inside the first sheet, at one end or at both.

@@ -7,6 +7,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyVolumeByTrimTopExt.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
 #include "public/ZEOQDPolySplitShellTopOper.h"
@@ -83,7 +84,7 @@ bool Ext::TakeShortWay(ZEOBody& source, ZEOBody*& closed) {
     _RunJournal->ReportDeletion(near.others);
     return true;
   }
-  RemoveLocations(GetPendingError());
+  ZEOQDPolyRemoveLocations(GetPendingError());
   SetPendingError(nullptr);
   working.Add(std::exchange(closed, nullptr));
   _RunJournal = before;
