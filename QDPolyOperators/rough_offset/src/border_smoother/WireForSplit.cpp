@@ -56,7 +56,7 @@ ZEOListPtrZEOGeometry Smoother::FindBodyEdgesBetweenMCPoints(int from, int to) c
 namespace {
 
 // The split makes points within two resolutions common.
-double GetLeastDistance(const MeshCurves& curves) { return 3 * curves.tolerance.ResolutionForLengthTest(); }
+double GetLeastDistance(const MeshCurves& curves) { return 2 * curves.tolerance.ResolutionForLengthTest(); }
 
 // A part of a mesh curve that becomes an edge.
 struct Stretch {
