@@ -99,8 +99,8 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
     return _arrangement ? S_OK : E_FAIL;
   }
 
-  // Short bars may tear caps from their rims, nearly parallel ones from each other, each at other tolerances. Then air
-  // runs out, and that shows.
+  // Caps fit exactly, but where a surface lies nearer than the resolution there is none. Large tolerances tear them
+  // from short bars and thin plates. Where something is not tight its air runs out, and that shows.
   double most = -1.0;
   for (const double tolerance : {0.1 * _resolution, _resolution, 3 * _resolution, _chordalError}) {
     std::unique_ptr<ZEOPolyArrangement> arrangement = Arrange(tolerance);
