@@ -133,6 +133,8 @@ HRESULT Ext::CheckBody() {
 }
 
 HRESULT Ext::RunFuzzyOffset(const ZEOIPolyMesh& in, ZEOIPolyMesh& out, int depth, double start, double end) {
+  // Developers may have surfaces cut out of what lies around them, too.
+  const bool isEnvelope = options.isEnvelope || (_IsSurface && ZEOQDPolyVariables::PolyRoughOffset_EnvelopToSurface);
   const std::unique_ptr<ZEOPolyMeshOffset> offset(
       ZEOCreateZEOPolyMeshOffset(GetSoftwareConfiguration(), _Tolerance, &in, &out, options.offset, depth));
   double voxelSize = 0;
@@ -142,14 +144,15 @@ HRESULT Ext::RunFuzzyOffset(const ZEOIPolyMesh& in, ZEOIPolyMesh& out, int depth
   _MinUsedDepth = _MinUsedDepth == 0 ? depth : std::min(_MinUsedDepth, depth);
 
   offset->SetProgressBar(CreateChildProgressBar(start, end));
-  offset->SetEnvelopeMode(options.isEnvelope);
-  offset->SetSkinMode(options.isEnvelope || _IsSurface);
+  offset->SetEnvelopeMode(isEnvelope);
+  offset->SetSkinMode(isEnvelope || _IsSurface);
   if (!options.isDecimationDisabled) {
     offset->SetDecimation(Margin * voxelSize, ZEOQDPolyVariables::PolyRoughOffset_DecimationUnderControl != 0);
   }
   offset->SetLevel(2);
   const HRESULT code = offset->Run();
   if (offset->HasBeenInterrupted()) Interrupt();
+  if (isEnvelope && options.offset < 0) out.Flip(1);  // It faces as the surface does.
   return SetProgressionValue(end) == E_FAIL ? E_FAIL : code;
 }
 

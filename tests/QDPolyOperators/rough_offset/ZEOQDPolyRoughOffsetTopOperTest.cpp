@@ -145,6 +145,24 @@ TEST_F(RoughOffset, StaysTheSameWhenItIsHealed) {
   EXPECT_NEAR(GetTriangles(*sheet).GetArea(), 10'000, 50);
 }
 
+// The normal of the sheet points down. Developers may have the offset cut out of the whole envelope.
+TEST_F(RoughOffset, OfSurfacesLiesOnTheRightSideAndFacesAsTheyDo) {
+  for (const int isFromEnvelope : {0, 1}) {
+    const Forced<int> envelope(ZEOQDPolyVariables::PolyRoughOffset_EnvelopToSurface, isFromEnvelope);
+    for (const double offset : {5.0, -5.0}) {
+      SCOPED_TRACE(testing::Message() << offset << ", from envelope " << isFromEnvelope);
+      const ZEOBody* result = Offset(MakeBody(factory, MakeSquare(100), Kind::Skin), offset);
+      ASSERT_TRUE(result);
+      const Triangles triangles = GetTriangles(*result);
+      EXPECT_NEAR(triangles.GetArea(), 10'000, 50);
+      for (const ZEOMathPoint& point : triangles.points) ASSERT_NEAR(point.GetZ(), -offset, maxDeviation);
+      const auto& [a, b, c] = triangles.corners.front();
+      const ZEOMathPoint& first = triangles.points[a];
+      EXPECT_GT(((triangles.points[b] - first) ^ (triangles.points[c] - first)).GetZ(), 0);
+    }
+  }
+}
+
 TEST_F(RoughOffset, AroundEverything) {
   const auto envelop = [](ZEOQDPolyRoughOffsetTopOper& oper) { oper.EnableEnvelopMode(); };
   const ZEOBody* aroundSheet = Offset(MakeBody(factory, MakeSquare(100), Kind::Skin), -5, envelop);
