@@ -37,10 +37,14 @@ class ZEO_KERNEL_API ZEOPolyMeshDecimator {
   // By how much the old bars in the place of a new one on an edge may turn in all.
   void SetEdgeBarAngleLimiter(double maxAngle) { _maxAngle = maxAngle; }
 
+  // New triangles are no lower than that, or than the lowest one that they replace: no needles.
+  void SetLeastHeight(double height) { _leastHeight = height; }
+
   // Answers how many triangles have gone.
   int Run(ZEOPolyMeshComplex& mesh) const;
 
  private:
   double _faceDeviation, _edgeDeviation;
   double _maxAngle = -1;  // Below 0 there is no limit.
+  double _leastHeight = 0;
 };

@@ -63,8 +63,11 @@ std::vector<char> FindBorderPoints(const VoxelSurface& surface) {
 }
 
 // Where thinned triangles pass through each other, the points around them are held, and all is thinned out anew.
-VoxelSurface Thin(const VoxelSurface& surface, double deviation, const ZEOTolerance& tolerance) {
+VoxelSurface Thin(const VoxelSurface& surface, double deviation, double voxelSize, const ZEOTolerance& tolerance) {
   constexpr int MaxRuns = 8;
+  constexpr double LeastHeight = 0.25;  // Of triangles, in voxels.
+  ZEOPolyMeshDecimator decimator(deviation, deviation);
+  decimator.SetLeastHeight(LeastHeight * voxelSize);
   ZEOPolyMeshComplex mesh;
   mesh.position = surface.points;
   mesh.isFixed = FindBorderPoints(surface);
@@ -76,7 +79,7 @@ VoxelSurface Thin(const VoxelSurface& surface, double deviation, const ZEOTolera
 
   for (int run = 0; run < MaxRuns; ++run) {
     ZEOPolyMeshComplex copy = mesh;
-    ZEOPolyMeshDecimator(deviation, deviation).Run(copy);
+    decimator.Run(copy);
     VoxelSurface thinned{surface.points, surface.nearest, copy.corner};
     const std::vector<int> oldPoint = thinned.Compact();
     const std::vector<int> crossing = FindCrossingPoints(thinned, tolerance);
@@ -144,7 +147,7 @@ HRESULT ZEOPolyMeshOffset::Run() {
   if (!Continues(70)) return E_FAIL;
 
   const bool isThinned = _decimationTolerance > 0 && !surface.corners.empty();
-  if (isThinned) surface = Thin(surface, _decimationTolerance, _tolerance);
+  if (isThinned) surface = Thin(surface, _decimationTolerance, voxelSize, _tolerance);
   if (!Continues(95)) return E_FAIL;
   AddSurface(surface, side == OffsetSide::Inside, *_out);
   return S_OK;

@@ -96,7 +96,7 @@ struct Quadric {
 // What all workers share. In a part of the mesh, a worker changes nothing but triangles whose points all lie in the
 // part, their old vertices, and their points.
 struct Decimation {
-  Decimation(Complex& complex, double maxDeviation, const std::vector<char>& isKept);
+  Decimation(Complex& complex, double maxDeviation, double height, const std::vector<char>& isKept);
   void Run();
 
   std::vector<int> FindActivePoints(bool all) const;
@@ -112,7 +112,7 @@ struct Decimation {
   void FindOwners();
 
   Complex& mesh;
-  const double deviation;
+  const double deviation, leastHeight;
 
   std::vector<int> first, next;      // Corners 3t + k at each point, as chains, also of triangles that have gone.
   std::vector<int> before, behind;   // On an edge, the neighbours along it; else -1.
@@ -170,6 +170,7 @@ class Worker {
   bool TryToCollapse(int point);
   bool Collapse(int from, int to);
   bool KeepsManifold(int from, int to);
+  double GetLeastSquareHeight() const;
   bool KeepsShape(int to);
   bool KeepsDistance(int to);
   bool FindNearest(int vertex, int face, const ZEOMathPoint& target, Move& move) const;
@@ -192,8 +193,8 @@ class Worker {
   int _stamp = 0;
 };
 
-Decimation::Decimation(Complex& complex, double maxDeviation, const std::vector<char>& isKept)
-    : mesh(complex), deviation(maxDeviation) {
+Decimation::Decimation(Complex& complex, double maxDeviation, double height, const std::vector<char>& isKept)
+    : mesh(complex), deviation(maxDeviation), leastHeight(height) {
   const std::size_t nbPoints = mesh.position.size();
   canGo.resize(nbPoints);
   for (std::size_t p = 0; p < nbPoints; ++p) canGo[p] = !mesh.isFixed[p] && !isKept[p];
@@ -484,8 +485,27 @@ bool Worker::KeepsManifold(int from, int to) {
   return true;
 }
 
+// The square of a triangle's height on its longest side.
+double GetSquareHeight(const ZEOMathVector& ab, const ZEOMathVector& ac) {
+  const double longest = std::max({ab.SquareNorm(), ac.SquareNorm(), (ac - ab).SquareNorm()});
+  return longest > 0 ? (ab ^ ac).SquareNorm() / longest : 0;
+}
+
+// The lowest height that new triangles may have, squared.
+double Worker::GetLeastSquareHeight() const {
+  double least = _all.leastHeight * _all.leastHeight;
+  for (const Wing& wing : _wings) {
+    if (least == 0) break;
+    const ZEOMathPoint& present = PlaceOf(wing.vertex);
+    least = std::min(
+        least, GetSquareHeight(_mesh.position[wing.points[0]] - present, _mesh.position[wing.points[1]] - present));
+  }
+  return least;
+}
+
 bool Worker::KeepsShape(int to) {
   const ZEOMathPoint& target = _mesh.position[to];
+  const double leastSquareHeight = GetLeastSquareHeight();
   for (const int k : _staying) {
     Wing& wing = _wings[k];
     const ZEOMathPoint &a = _mesh.position[wing.points[0]], &b = _mesh.position[wing.points[1]];
@@ -499,6 +519,7 @@ bool Worker::KeepsShape(int to) {
     if (square <= 1e-12 * longest * longest) return false;
     const double along = wing.normal * before;
     if (along <= 0 || along * along < _leastCosine * _leastCosine * square * before.SquareNorm()) return false;
+    if (leastSquareHeight > 0 && GetSquareHeight(wing.sides[0], wing.sides[1]) < leastSquareHeight) return false;
   }
   return true;
 }
@@ -656,7 +677,7 @@ int ZEOPolyMeshDecimator::Run(ZEOPolyMeshComplex& mesh) const {
     return std::ranges::count_if(mesh.corner, [](const auto& corner) { return corner[0] < 0; });
   };
   const auto nbBefore = countGone();
-  Decimation decimation(mesh, _faceDeviation, isKept);
+  Decimation decimation(mesh, _faceDeviation, _leastHeight, isKept);
   decimation.Run();
   mesh.triangleOf = std::move(decimation.triangleOf);
   return static_cast<int>(countGone() - nbBefore);
