@@ -47,7 +47,7 @@ void Journalise(benchmark::State& state, const Shown& operand, const Shown& resu
     const ZEORef<ZEOKVXJournalList> items(new ZEOKVXJournalList(nullptr));
     ZEOMapOfPtrToPtr created;
     journal.UpdateCreatedMap(created, 0);
-    journal.UpdateJournal(*items, created, 1, 0);
+    journal.UpdateJournal(*items, created, 1, 0, journal.FindFreeBordersOfResult());
     for (ZEOMapOfPtrToPtr::Iterator it(created); !it.End(); ++it) {
       delete static_cast<ZEOListPtrZEOGeometry*>(it.GetData());
     }
