@@ -40,6 +40,9 @@ class ZEO_OPERATORS_API ZEOQDPolyRibbonWireWireTopOper : public ZEOQDPolyTopOper
   // The result has the edges of the ribbon and no faces.
   void EnableSkeletonMode();
   void DisableFinalAutoCheck();
+  // For ribbons that enclose a volume together, as a step of another operator: four points are cut along the same
+  // diagonal in all of them, whatever their shape, so that ribbons that share a wire don't cross. Not recorded.
+  void CutAlongCommonDiagonals();
   // The ribbon ends at the wires' own edges, not at new ones.
   void DoKeepUntouchedRefBoundaries();
   void DoKeepUntouchedTargetBoundaries();

@@ -36,6 +36,7 @@ struct ZEOQDPolyDraftStripOptions {
   bool keepFiliation = false;       // Where offset vertices come from.
   bool offsetOnly = false;          // No faces.
   bool keepFinalAutoCheck = false;  // Of the faces.
+  bool isOfVolume = false;          // Strips that enclose a volume together must not cross.
 
   // At vertices of the input wire, in place of the values above. Lists of values run parallel or are empty.
   ZEOListPtrZEOVertex localVertices;

@@ -16,6 +16,7 @@ struct ZEOQDPolyRibbonOptions {
   std::array<bool, 2> keepsUntouched = {};  // On the reference wires, on the target wires.
   std::array<int, 4> journalInfos = {};     // Also for side edges and faces; 0 is none.
   unsigned char minConvexityMode = 0;       // Of two ways to cut four points the one with the smaller area.
+  bool hasCommonDiagonals = false;          // Never that one.
 };
 
 // Makes the ribbon between one reference and one target wire, whose coupling is complete: each pair of places becomes a

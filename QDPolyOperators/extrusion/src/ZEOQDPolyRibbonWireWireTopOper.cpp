@@ -131,6 +131,7 @@ void Ext::ManageVersioning() {
   ZEOQDPolyOperTopExt::ManageVersioning();
   options.minConvexityMode = CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyRibbon_MinConvexityMode);
   _VersioningHelp.ForceUpdateActivationStatus(Variables::QDPolyRibbon_MinConvexityMode, options.minConvexityMode);
+  if (options.hasCommonDiagonals) options.minConvexityMode = 0;
 }
 
 int Ext::FailWith(const char* messageId, const char* diagnostic, const char* advice, const char* trace) {
@@ -414,6 +415,7 @@ void Oper::SetMaxDistForEdgePointParamShift(const double& distance) {
 }
 void Oper::EnableTopologicalCouplingMode() { GetExtension().options.coupling.topologicalCoupling = true; }
 void Oper::EnableSkeletonMode() { GetExtension().options.skeletonMode = true; }
+void Oper::CutAlongCommonDiagonals() { GetExtension().options.hasCommonDiagonals = true; }
 void Oper::DisableFinalAutoCheck() { GetExtension().options.finalAutoCheck = false; }
 void Oper::DoKeepUntouchedRefBoundaries() { GetExtension().options.keepsUntouched[0] = true; }
 void Oper::DoKeepUntouchedTargetBoundaries() { GetExtension().options.keepsUntouched[1] = true; }

@@ -194,6 +194,7 @@ HRESULT Engine::ComputeRibbon(double start, double end, ZEOQDPolySideEdges* side
   } else if (!options.keepFinalAutoCheck) {
     ribbon->DisableFinalAutoCheck();
   }
+  if (options.isOfVolume) ribbon->CutAlongCommonDiagonals();
   if (strip.isFirst) {
     ribbon->AddInformationToBoundariesFromRef(1);
   } else {

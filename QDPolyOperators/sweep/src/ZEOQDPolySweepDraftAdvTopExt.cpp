@@ -163,6 +163,8 @@ HRESULT Ext::ComputeRibbons(const ZEOQDPolySweepDraftProfileMaster& master, ZEOQ
     }
     ZEOQDPolySideEdges sideEdges;
     if (engine.ComputeStrip(GetWorkingJournal(), &sideEdges) < 0) return TakeFailure(engine);
+    const bool isClosing = isLast && options.volumeClosure;
+    for (int k = 1; isClosing && k <= sideEdges.tags.Size(); ++k) sideEdges.tags[k] = -sideEdges.tags[k];
     if (ExtendExtremities(sideEdges) < 0) return E_FAIL;
     ReadBoundaries(engine, rank == 1, isLast);
     _StripBodies.Append(_Made.Add(engine.TakeStrip()));

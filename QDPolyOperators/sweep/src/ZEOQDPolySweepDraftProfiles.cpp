@@ -127,14 +127,15 @@ HRESULT Master::CheckProfile(const Profile& profile, Defects& defects) {
   return CheckDrawing(drawing, profile.vertices, defects);
 }
 
-// The closing strip leads from the last node back to the first one.
+// The closing strip too leads on from the first node. All strips cut their rectangles along the same diagonal: this way
+// they don't cross where the profile turns along the wire.
 HRESULT Master::LinkTargets() {
   _Strips.clear();
   if (profiles.empty()) return S_FALSE;
   if (OrderSteps(hasSpecifiedLast) < 0) return E_FAIL;
   const int nbNodes = static_cast<int>(GetSteps().size()), first = ribbonStartingRank - 1;
   for (int node = first + 1; node <= nbNodes; ++node) _Strips.push_back({node - 1, node, FindPath(node - 1, node)});
-  if (volumeClosure) _Strips.push_back({nbNodes, first, FindPath(nbNodes, first)});
+  if (volumeClosure) _Strips.push_back({first, nbNodes, FindPath(first, nbNodes)});
   return S_OK;
 }
 

@@ -128,6 +128,7 @@ void Ext::SetCommonOptions(Engine& engine, int ribbonRank) const {
   engine.options.roundedMode = options.roundedMode;
   engine.options.coneEnvelope = options.coneEnvelope;
   engine.options.smoothBisectorMode = IsPlanar();
+  engine.options.isOfVolume = options.volumeClosure;
   engine.strip.skeletonMode = options.skeletonMode;
   if (ribbonRank <= 0) return;
   if (_HasJournalInfoOnFaces) engine.strip.faceJournalInfo = ribbonRank;
@@ -319,6 +320,8 @@ ZEOBody* Ext::BuildResult() {
   _Made.Add(_Made.Release(result));
   if (!IsResultZEOBodyReady(*result)) return nullptr;
   if (!options.volumeClosure || options.skeletonMode) return result;
+  // Strips that lie on each other enclose nothing there; the check above takes that for contacts.
+  if (_ToolKit.IsSelfIntersecting(*result, 2)) return nullptr;
 
   ZEOQDPolySubOperator partition(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
     return ZEOCreatePoly3DPartitionTopOper(&_PolyFactory, topData, result);

@@ -182,6 +182,29 @@ TEST_F(SweepDraft, GetsPastTheTargetWithChangingAngles) {
   }
 }
 
+// Thin profiles turn from corner to corner: the strips between them are no planes, and lie near each other.
+TEST_F(SweepDraft, EnclosesVolumesBetweenTurningProfiles) {
+  const std::pair<double, double> profiles[][2] = {{{-2.117, 0.601}, {-2.79, 0.505}},
+                                                   {{-1.901, 0.433}, {-2.419, 0.776}},
+                                                   {{-2.014, 0.781}, {-2.716, 0.516}},
+                                                   {{-1.771, 0.456}, {-2.871, 0.758}}};
+  for (const bool isByPlane : {false, true}) {
+    ZEOBody* guide =
+        MakeLegs({{19.55, 4.218, 0}, {-4.384, 19.514, 0}, {-19.675, 3.593, 0}, {-3.52, -19.688, 0}, {19.55, 4.218, 0}});
+    auto* oper = Create(guide, isByPlane);
+    oper->SetRoundedMode(0);
+    oper->EnableVolumeClosure();
+    for (int k = 0; k < 4; ++k) {
+      const auto& [first, second] = profiles[k];
+      oper->SetLocalProfileAtVertex(&GetVertex(*guide, k), {first.first, second.first}, {first.second, second.second});
+    }
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(GetBorder(*result).Size(), 0);
+    EXPECT_FALSE(kit.IsSelfIntersecting(*result, 1));
+  }
+}
+
 // The profile at the end of the guide stays in a plane that leans by 30 degrees.
 TEST_F(SweepDraft, EndsInPlanes) {
   for (const bool isByPlane : {false, true}) {
