@@ -56,6 +56,17 @@ Triangles MakeFrame() {
   return frame;
 }
 
+// Open at both ends, thinner than its offset.
+Triangles MakeThinTube() {
+  Triangles tube = MakeCylinder(2, 40, 24);
+  std::erase_if(tube.corners, [&](const std::array<int, 3>& corners) {
+    const auto getHeight = [&](int k) { return tube.points[corners[k]].GetZ(); };
+    return getHeight(0) == getHeight(1) && getHeight(1) == getHeight(2);
+  });
+  tube.groups.resize(tube.corners.size());
+  return tube;
+}
+
 double GetCurveLength(const MeshCurves& curves, const MeshCurve& curve) {
   double length = 0;
   for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
@@ -101,6 +112,7 @@ TEST(BorderSmoother, CurvesHaveTheLengthOfTheOffsetBorder) {
       {"bend, outwards", MakeBentStrip(), -5, {280 + 5 * std::numbers::pi}},
       {"bend, inwards", MakeBentStrip(), 5, {260}},
       {"hole", MakeFrame(), 5, {400, 80}},
+      {"thin tube", MakeThinTube(), 15, {34 * std::numbers::pi, 34 * std::numbers::pi}},
       {"hollow corner with bars shorter than the offset", MakeBentStrip(20), 15, {220}},
       {"bend, far inwards", MakeBentStrip(), 15, {220}},
   };

@@ -79,7 +79,8 @@ BorderBar QuadMaker::GetBar(const InputBorder& border, std::size_t k) const {
 void QuadMaker::SmoothDirections(const InputBorder& border, std::vector<BorderBar>& bars) const {
   // Three times round the border, so that what lies around a bar is one range: sums up to each bar.
   const std::size_t count = bars.size();
-  const double length = border.along.back(), reach = std::max(3 * _VoxelSize, _Distance * 0.75);
+  const double length = border.along.back();
+  const double reach = std::min(std::max(3 * _VoxelSize, _Distance * 0.75), length / 4);
   std::vector<double> middles, turns = {0};
   std::vector<ZEOMathVector> sums = {{}};
   for (std::size_t k = 0; k < 3 * count; ++k) {

@@ -121,14 +121,16 @@ void Smoother::Capture(const char* curvesFile, const char* couplingFile, const s
   SaveMCCouplingToObj(folder, prefix + couplingFile, _Curves, curves);
 }
 
-// Pieces that are smaller than the deviation of the offset.
+// Smaller than the deviation of the offset.
+bool Smoother::IsCrumb(const ZEOMathBox& box) const {
+  return std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)}) < (std::sqrt(3.0) / 2 + 0.2) * _Input.voxelSize;
+}
+
 void Smoother::RemoveCrumbs() {
-  const double least = (std::sqrt(3.0) / 2 + 0.2) * _Input.voxelSize;
   std::erase_if(_Curves.subMeshes, [&](const OffsetSubMesh& piece) {
     ZEOMathBox box;
     piece.mesh->GetBoundingBox(box);
-    return std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)}) < least ||
-           (piece.IsClosed() && piece.mesh->GetNbTriangles() < 4);
+    return IsCrumb(box) || (piece.IsClosed() && piece.mesh->GetNbTriangles() < 4);
   });
 }
 
@@ -159,6 +161,11 @@ HRESULT Smoother::SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, Z
     return Fail("ERROR : split of the surface by the wire FAILED in ZEOQDPolyRoughOffsetBorderSmoother");
   }
   splitted = split.TakeResult();
+  for (ZEODomain* domain : splitted->GetDomains()) {
+    ZEOMathBox box;
+    domain->GetBoundingBox(box);
+    if (IsCrumb(box) && splitted->GetNbDomains() > 1) splitted->RemoveDomain(*domain, 1);
+  }
   ReportOffset(*splitted, journal.Get());
   return S_OK;
 }

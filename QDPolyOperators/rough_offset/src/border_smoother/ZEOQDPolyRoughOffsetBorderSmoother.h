@@ -13,6 +13,7 @@ class ZEODomain;
 class ZEOEdge;
 class ZEOKVXJournalList;
 class ZEOMapOfIntIntToPtr;
+class ZEOMathBox;
 class ZEOTopOpInError;
 
 // Gives the rough offset of an open surface clean borders. The offset mesh reaches past the border of the input; this
@@ -47,6 +48,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
 
  private:
   HRESULT ComputeMeshCurves();
+  bool IsCrumb(const ZEOMathBox& box) const;
   void RemoveCrumbs();
   void Capture(const char* curvesFile, const char* couplingFile, const std::vector<MeshCurve>& curves) const;
   ZEOBody* ImportOffset() const;
