@@ -283,6 +283,11 @@ TEST_F(Sculpting, ChoosesPiecesOfTheSkin) {
   ASSERT_TRUE(oper);
   AddTool(*oper, Tool::Make(9.1, 10.9));
   RunAndCheck(oper, 1001, 8.1, 8.1);
+  oper = Create(MakeSquare(10).Move(0, 0, 10).Invert(), Kind::Skin);
+  AddTool(*oper, Tool::Make(9, 9));
+  const ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetTriangles(*result).GetArea(), 124, 1e-6);
 }
 
 TEST_F(Sculpting, CutsThroughVolumesThatTouch) {

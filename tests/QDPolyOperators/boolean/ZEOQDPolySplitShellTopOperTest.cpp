@@ -92,16 +92,42 @@ TEST_F(SplitShell, KeepsTheSideOfEachSplitter) {
   }
 }
 
-// Its first corner lies a few resolutions beside a vertex of the sheet.
 TEST_F(SplitShell, PartsWhatAWireEncloses) {
-  ZEOBody* fine = MakeBody(factory, MakeSquare(100, 7), Kind::Skin);
-  ZEOBody* wire = MakeWire(
-      factory,
-      {{14.2814, 14.2790, 0}, {82.59, 25.44, 0}, {84.787, 84.782, 0}, {28.15, 85.288, 0}, {14.2814, 14.2790, 0}});
-  const ZEOBody *inside = Split(fine, wire, 1), *outside = Split(fine, wire, -1);
-  ASSERT_TRUE(inside && outside);
-  EXPECT_NEAR(GetTriangles(*inside).GetArea() + GetTriangles(*outside).GetArea(), 10'000, 0.1);
-  EXPECT_NEAR(std::min(GetTriangles(*inside).GetArea(), GetTriangles(*outside).GetArea()), 4028.9, 0.5);
+  Triangles roof;  // with its ridge at y = 2
+  roof.points = {{0, 0, 0}, {4, 0, 0}, {4, 2, 1}, {0, 2, 1}, {4, 4, 0}, {0, 4, 0}};
+  roof.AddQuad(0, 1, 2, 3, 1);
+  roof.AddQuad(3, 2, 4, 5, 1);
+  const struct {
+    const char* name;
+    Triangles body;
+    std::vector<ZEOMathPoint> wire;
+    double enclosed;
+  } cases[] = {
+      {"corner a few resolutions beside a vertex",
+       MakeSquare(100, 7),
+       {{14.2814, 14.2790, 0}, {82.59, 25.44, 0}, {84.787, 84.782, 0}, {28.15, 85.288, 0}, {14.2814, 14.2790, 0}},
+       4028.9},
+      {"bar below the resolution beside the ridge",
+       roof,
+       {{1, 1, 0.5},
+        {3, 1, 0.5},
+        {3, 2, 1},
+        {3, 2.004, 0.998},
+        {3, 2.004, 0.9982},
+        {1, 2.5, 0.75},
+        {1, 2, 1},
+        {1, 1, 0.5}},
+       2.8},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    ZEOBody *body = MakeBody(factory, test.body, Kind::Skin), *wire = MakeWire(factory, test.wire);
+    const ZEOBody *one = Split(body, wire, 1), *other = Split(body, wire, -1);
+    ASSERT_TRUE(one && other);
+    const double areas[] = {GetTriangles(*one).GetArea(), GetTriangles(*other).GetArea()};
+    EXPECT_NEAR(areas[0] + areas[1], test.body.GetArea(), 1e-5 * test.body.GetArea());
+    EXPECT_NEAR(std::min(areas[0], areas[1]), test.enclosed, 1e-3 * test.enclosed);
+  }
 }
 
 TEST_F(SplitShell, AnswersWhenNothingIsCut) {

@@ -10,7 +10,6 @@
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
 #include "public/ZEOQDPolyDisconnectShellTopOper.h"
 #include "public/ZEOQDPolySplitShellTopOper.h"
-#include "public/ZEOQDPolyWireOptimizerTopOper.h"
 
 using Ext = ZEOQDPolySculptingTopExt;
 
@@ -121,20 +120,11 @@ ZEOBody* Ext::JoinBodies(const ZEOListPtrZEOBody& bodies, bool isVolume, const J
   return nullptr;
 }
 
-// What of the old skin lies outside the seam. Over many faces the seam may lie a few resolutions off, and have bars so
-// short that the split joins their ends.
+// What of the old skin lies outside the seam. Over many faces the seam may lie a few resolutions off.
 ZEOBody* Ext::TakeRestOfSkin(ZEOBody& seam) {
   if (ZEOQDPolyVariables::ZEOQDPolySculpting_ForceDisconnect) return SeparateSkin(seam);
-  const double resolution = _Tolerance.GetResolution(), large = _Tolerance.LargeResolutionForLengthTest();
-  for (const double threshold : {resolution, large}) {
-    ZEOBody* rest = SplitSkin(seam, threshold);
-    if (rest || HasBeenInterrupted()) return rest;
-  }
-  ZEOQDPolySubOperator simplify(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, &seam);
-  });
-  if (simplify) simplify->SetChordalDeviation(3 * resolution);
-  return TryRunStep(simplify, 1.0) == S_OK ? SplitSkin(*simplify.GetResult(), large) : nullptr;
+  ZEOBody* rest = SplitSkin(seam, _Tolerance.GetResolution());
+  return rest || HasBeenInterrupted() ? rest : SplitSkin(seam, _Tolerance.LargeResolutionForLengthTest());
 }
 
 ZEOBody* Ext::SplitSkin(ZEOBody& seam, double threshold) {
@@ -162,8 +152,8 @@ ZEOBody* Ext::SeparateSkin(ZEOBody& seam) {
   disconnect->GetSeparateLists(faces, orientations, packs, &sides);
   if (sides.Locate(ZEOSideFull)) return nullptr;
   for (int i = 1; i <= faces.Size(); ++i) {
-    // Here the left of a wire has side -1. What no wire bounds stays.
-    if (sides[i] == -GetSideOfRest() || sides[i] == ZEOSideUnknown) {
+    // What no wire bounds stays.
+    if (sides[i] == GetSideOfRest() || sides[i] == ZEOSideUnknown) {
       kept.Append(faces[i]);
       ofKept.Append(orientations[i]);
     } else {

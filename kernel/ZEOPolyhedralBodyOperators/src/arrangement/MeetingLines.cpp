@@ -152,7 +152,10 @@ class MeetingLines::Finder {
         if (!isOnWire[bar.a] || !isOnWire[bar.b]) continue;
         const Fan fan = GetFan(i);
         const double length = GetLength(_core, bar);
-        if ((surface == _one ? fan.one : fan.two) > 0 && length < 4 * _core.options.GetEffectiveTolerance())
+        const bool isShortCut =
+            _core.GetMarks(_core.bar[i]).empty() && std::ranges::binary_search(_core.regions.edgeBar, bar);
+        if ((surface == _one ? fan.one : fan.two) > 0 &&
+            (length < 4 * _core.options.GetEffectiveTolerance() || isShortCut))
           _link.push_back({i, -1, -1, -1, length, true});
       }
     }

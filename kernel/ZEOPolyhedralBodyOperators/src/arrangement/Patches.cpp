@@ -201,30 +201,43 @@ class PatchFinder {
 
 namespace {
 
-// Where a wire makes a tiny detour that the surface below doesn't make, the surface is divided along the short cut.
-void AddShortCuts(const Mesh& mesh, std::span<const int> way, std::vector<Bar>& bars) {
+// Where a wire makes a tiny detour that the surface below doesn't make, the surface is divided along the short cut:
+// past one or two vertices that are next to another one. `bars` ends with those of the wire.
+void AddShortCuts(const Mesh& mesh, std::size_t firstOfWire, std::vector<Bar>& bars) {
   const double length = 4 * mesh.band.tolerance * mesh.band.grid.GetStep();
-  for (std::size_t i = 2; i < way.size(); ++i)
-    if (way[i - 2] != way[i] && mesh.GetPosition(way[i - 2]).DistanceTo(mesh.GetPosition(way[i])) < length)
-      bars.emplace_back(way[i - 2], way[i]);
+  std::vector<std::pair<int, int>> ways;  // from, to
+  for (int nbPassed = 1; nbPassed <= 2; ++nbPassed) {
+    ways.clear();
+    for (const Bar& bar : std::span(bars).subspan(firstOfWire)) {
+      ways.emplace_back(bar.a, bar.b);
+      ways.emplace_back(bar.b, bar.a);
+    }
+    std::ranges::sort(ways);
+    ways.erase(std::ranges::unique(ways).begin(), ways.end());
+    for (const auto& [vertex, near] : ways) {
+      if (mesh.GetPosition(vertex).DistanceTo(mesh.GetPosition(near)) >= length) continue;
+      for (const auto& [from, far] : std::ranges::equal_range(ways, vertex, {}, &std::pair<int, int>::first))
+        if (far != near) bars.emplace_back(near, far);
+    }
+  }
 }
 
 }  // namespace
 
 std::vector<Bar> FindEdgeBars(const Mesh& mesh) {
   std::vector<Bar> bars;
-  std::vector<int> chain, way;
-  for (int k = 0; k < static_cast<int>(mesh.operands.size()); ++k)
+  std::vector<int> chain;
+  for (int k = 0; k < static_cast<int>(mesh.operands.size()); ++k) {
+    const std::size_t first = bars.size();
     for (const std::span<const int> vertex : mesh.operands[k].edge) {
       const std::size_t count = mesh.IsTouched(k, vertex) ? vertex.size() : 2;
-      way.clear();
       for (std::size_t j = 1; j < count; ++j) {
         mesh.GetChain(k, vertex[j - 1], vertex[j], chain);
         for (std::size_t i = 1; i < chain.size(); ++i) bars.emplace_back(chain[i - 1], chain[i]);
-        way.insert(way.end(), chain.begin() + (j > 1), chain.end());
       }
-      if (mesh.operands[k].IsWire()) AddShortCuts(mesh, way, bars);
     }
+    if (mesh.operands[k].IsWire()) AddShortCuts(mesh, first, bars);
+  }
   SortBars(bars);
   return bars;
 }
