@@ -4,8 +4,10 @@
 #include <numbers>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyDump.h"
 
 using Chain = ZEOQDPolyEdgeChain;
 using Profile = ZEOQDPolyAdaptiveExtrusionProfile;
@@ -48,6 +50,42 @@ ZEOVertex* Chain::GetVertex(int rank) const {
   const int k = std::max(rank, 1);
   const auto* edge = static_cast<const ZEOEdge*>(edges[k]);
   return (rank == 0) == (orientations[k] > 0) ? edge->GetStartVertex() : edge->GetEndVertex();
+}
+
+void Chain::Dump(ZEOKVXOutput& out) const {
+  if (GetNbEdges() == 0) {
+    out << "   - No edge\n";
+    return;
+  }
+  out << "   - " << GetNbEdges() << " edges, Tags = { ";
+  for (int k = 1; k <= GetNbEdges(); ++k) {
+    out << (k > 1 ? ", " : "") << (orientations[k] == 1 ? " + " : " - ") << edges[k]->GetTag();
+  }
+  out << " }\n";
+}
+
+void ZEOQDPolyDumpCouples(ZEOKVXOutput& out, const std::array<ZEOListPtrZEOVertex, 2>& couples,
+                          const std::array<const char*, 2>& names) {
+  const auto& [firsts, seconds] = couples;
+  if (firsts.Size() != seconds.Size()) {
+    out << " with unexpected coupling between " << firsts.Size() << names[0] << seconds.Size() << names[1] << "\n";
+    return;
+  }
+  out << " with explicit coupling between " << firsts.Size() << " couples of previous/next vertices\n";
+  const auto dumpVertex = [&](const ZEOVertex* vertex) {
+    if (vertex) {
+      out << ZEOQDPolyNameAndTag{vertex};
+    } else {
+      out << " NULL pointer of ZEOVertex";
+    }
+  };
+  for (int k = 1; k <= firsts.Size(); ++k) {
+    out << "                   couple [" << kvxsetw(2) << k << "] of previous and next vertices = { ";
+    dumpVertex(firsts[k]);
+    out << ", ";
+    dumpVertex(seconds[k]);
+    out << " }\n";
+  }
 }
 
 HRESULT ZEOQDPolyCutChain(const ZEOQDPolyExpertToolKit& kit, ZEOGeoPolyFactory& factory, Chain& chain,

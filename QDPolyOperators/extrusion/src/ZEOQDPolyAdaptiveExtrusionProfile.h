@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
@@ -7,6 +8,7 @@
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
 class ZEOKVXJournalList;
+class ZEOKVXOutput;
 class ZEOWire;
 
 // Edges one after the other, each with the orientation in which it is walked.
@@ -22,7 +24,14 @@ struct ZEOQDPolyEdgeChain {
   void Append(const ZEOQDPolyEdgeChain& other);
   // Before the first edge, and behind each of them. Of a chain with edges.
   ZEOVertex* GetVertex(int rank) const;
+  // Tags with the orientations, in one line.
+  void Dump(ZEOKVXOutput& out) const;
 };
+
+// Vertices of two profiles that belong together, a line for each couple. The names are those of the profiles, for lists
+// that don't fit.
+void ZEOQDPolyDumpCouples(ZEOKVXOutput& out, const std::array<ZEOListPtrZEOVertex, 2>& couples,
+                          const std::array<const char*, 2>& names);
 
 // A profile of an adaptive extrusion, as it leaves the guide, with what decides where it fits the other one.
 class ZEOQDPolyAdaptiveExtrusionProfile {

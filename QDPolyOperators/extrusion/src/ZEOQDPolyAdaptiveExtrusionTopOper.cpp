@@ -43,6 +43,8 @@ class ZEOQDPolyAdaptiveExtrusionTopExt : public ZEOQDPolyOperTopExt {
   short GetRecordVersion() const override { return 3; }
   void DescribeRecord(ZEOQDPolyRecord& record) override;
   void DumpExt(ZEOKVXOutput& out) override;
+  using ZEOQDPolyOperTopExt::DumpOutputExt;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
 
   HRESULT SetCouples(const std::array<ZEOBody*, 2>& bodies, const std::array<ZEOListPtrZEOVertex, 2>& couples);
 
@@ -282,16 +284,19 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
       out << "UNEXPECTED VALUE : " << orientation << "\n";
     }
   }
-  const auto& [starts, ends] = options.couples;
-  if (starts.Size() + ends.Size() == 0) {
+  if (options.couples[0].Size() + options.couples[1].Size() == 0) {
     out << "  * No explicit coupling has been specified ! \n\n";
   } else {
-    out << "  * Explicit COUPLING has been ENABLED : \n with explicit coupling between " << starts.Size()
-        << " couples of previous/next vertices\n";
-    for (int k = 1; k <= std::min(starts.Size(), ends.Size()); ++k) {
-      out << "                   couple [" << kvxsetw(2) << k << "] of previous and next vertices = { "
-          << ZEOQDPolyNameAndTag{starts[k]} << ", " << ZEOQDPolyNameAndTag{ends[k]} << " }\n";
+    out << "  * Explicit COUPLING has been ENABLED : \n";
+    const char* const names[] = {" Explicit Coupling Body At START ", " Explicit Coupling Body At  END  "};
+    for (const int side : {0, 1}) {
+      if (const ZEOBody* body = options.coupleBodies[side]) {
+        out << "  *" << names[side] << "= " << ZEOQDPolyNameAndTag{body} << "\n";
+      } else {
+        out << "  - NO" << names[side] << "\n";
+      }
     }
+    ZEOQDPolyDumpCouples(out, options.couples, {" vertices on start profile and ", " vertices on end profile"});
   }
   out << (options.isImplicit ? "  * Implicit COUPLING has been ENABLED : \n"
                              : "  * No implicit coupling has been required ! \n\n");
@@ -303,6 +308,14 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
           : options.infoMode == 2 ? " (group by group from guide to next explicit coupling etc ...)"
                                   : " (unexpected value)")
       << "\n";
+}
+
+void Ext::DumpOutputExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpOutputExt(out);
+  out << "\n\n   - Output Boundary Edges On Guide";
+  Chain{_OnGuide.edges, _OnGuide.orientations}.Dump(out);
+  out << "\n   - Output Opposite Boundary Edges";
+  Chain{_Opposite.edges, _Opposite.orientations}.Dump(out);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -83,6 +83,7 @@ bool Ext::RunTogether(const Chain& first, const Chain& second) const {
 // Its steps may fail, and others are tried then. They run without progress bar: what that throws must end the run.
 HRESULT Ext::FillGap(Patch& fill, Work& work) {
   const Transition* transition = fill.transition > 0 ? &transitions[fill.transition - 1] : nullptr;
+  if (transition && transition->shape && !transition->IsPlanar()) transition = nullptr;
   ZEOBody* guide = CopyGuide(fill, work);
   if (!guide) return E_FAIL;
   const bool isContact = fill.from == fill.to;

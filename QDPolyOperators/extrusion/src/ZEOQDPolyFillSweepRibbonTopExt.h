@@ -31,6 +31,8 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
     ZEOBody* shape = nullptr;
 
     bool HasCouples() const { return previousVertices.Size() > 0 && previousVertices.Size() == nextVertices.Size(); }
+    // The fill lies in the shape. Any other shape says nothing about the fill.
+    bool IsPlanar() const;
   };
 
   // A piece of the result. Its border runs along the guide, up at the end, back on the opposite side, and down.
@@ -57,10 +59,14 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   short GetRecordVersion() const override { return 5; }
   void DescribeRecord(ZEOQDPolyRecord& record) override;
   void DumpExt(ZEOKVXOutput& out) override;
+  using ZEOQDPolyOperTopExt::DumpOutputExt;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
 
   int AddSweep(const Sweep& sweep);
   int AddTransition(const Transition& transition);
   const std::vector<Patch>& GetPatches() const { return _Patches; }
+  ZEOQDPolyEdgeChain GetBoundaryOnGuide() const;
+  ZEOQDPolyEdgeChain GetOppositeBoundary() const;
   bool IsOnPatch(const ZEOCell& guideCell, const Patch& patch) const;
 
   std::vector<Sweep> sweeps;

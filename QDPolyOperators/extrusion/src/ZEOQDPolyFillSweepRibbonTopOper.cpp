@@ -1,10 +1,13 @@
 #include "public/ZEOQDPolyFillSweepRibbonTopOper.h"
 
+#include <algorithm>
 #include <tuple>
 #include <type_traits>
 
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -67,8 +70,22 @@ void Ext::Clear() {
   _Profiles.clear();
 }
 
+ZEOQDPolyEdgeChain Ext::GetBoundaryOnGuide() const {
+  Chain all;
+  for (const Patch& patch : _Patches) all.Append(patch.onGuide);
+  return all;
+}
+
+ZEOQDPolyEdgeChain Ext::GetOppositeBoundary() const {
+  Chain all;
+  for (const Patch& patch : _Patches) all.Append(patch.onOpposite.GetReversed());
+  return all;
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Inputs
+
+bool Ext::Transition::IsPlanar() const { return shape && ZEOTopBodyTools::GetInfinitePlanarBodySurface(shape); }
 
 int Ext::AddSweep(const Sweep& sweep) {
   sweeps.push_back(sweep);
@@ -165,6 +182,30 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
   if (isReading) target = ZEOKVXCast<ZEOBody>(recordedTargets.Get(1));
 }
 
+namespace {
+
+// Planar faces are marked.
+void DumpTags(ZEOKVXOutput& out, const ZEOListPtrZEOCell& cells) {
+  for (int k = 1; k <= cells.Size(); ++k) {
+    out << (k > 1 ? ", " : "") << cells[k]->GetTag();
+    const auto* face = ZEOKVXCast<ZEOFace>(cells[k]);
+    const ZEOGeoPolySurface* surface = face ? face->GetPolySurface() : nullptr;
+    if (surface && ZEOKVXCast<ZEOPlane>(surface->GetReferenceSurface())) out << " [pln] ";
+  }
+  out << " }\n";
+}
+
+void DumpCells(ZEOKVXOutput& out, const ZEOListPtrZEOCell& cells, const char* name) {
+  if (cells.Size() == 0) {
+    out << "   - No" << name << "\n";
+    return;
+  }
+  out << "   - " << cells.Size() << name << ", Tags = { ";
+  DumpTags(out, cells);
+}
+
+}  // namespace
+
 void Ext::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpExt(out);
   ZEOQDPolyDumpHeading(out, 34, "#       ZEOQDPolyFillSweepRibbon         ", GetSoftwareConfiguration());
@@ -173,33 +214,79 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
   if (target) out << " *** Extrapolation has been demanded *** Target Body  = " << ZEOQDPolyNameAndTag{target} << "\n";
   out << "  This PolyFillSweepRibbon operation defines " << kvxsetw(2) << static_cast<int>(sweeps.size())
       << " Sweep bodies to join by Fill \n";
-  const auto dumpCells = [&](const char* title, const ZEOListPtrZEOCell& cells) {
-    out << "   - " << cells.Size() << title << ", Tags = { ";
-    for (int k = 1; k <= cells.Size(); ++k) out << (k > 1 ? ", " : "") << cells[k]->GetTag();
-    out << " }\n";
-  };
   int rank = 0;
   for (const Sweep& sweep : sweeps) {
-    out << (sweep.isProfile ? "  Profile" : "  Sweep") << " Body [" << ++rank << "], "
+    ++rank;
+    out << "  Sweep" << (sweep.isProfile ? "  Profile" : "") << " Body [" << rank << "], Operand ID = " << rank << ", "
         << ZEOQDPolyNameAndTag{sweep.body} << "\n";
-    dumpCells(" free cells on guide", sweep.onGuide);
-    dumpCells(" opposite cells from guide", sweep.opposite);
-    if (sweep.removed.Size() > 0) dumpCells(" faces to remove", sweep.removed);
+    DumpCells(out, sweep.onGuide, " free cells on guide");
+    DumpCells(out, sweep.opposite, " opposite cells from guide");
+    if (sweep.removed.Size() > 0) DumpCells(out, sweep.removed, " faces to remove");
   }
   out << "  This PolyFillSweepRibbon operation defines " << kvxsetw(2) << static_cast<int>(transitions.size())
       << " specified transitions to connect successive sweep bodies\n";
   rank = 0;
   for (const Transition& transition : transitions) {
-    out << (transition.shape ? "  Planar Transition [ " : "  Sweep Transition [ ") << ++rank
-        << "], between Sweep Bodies ID = { " << transition.previous << ", " << transition.next << " }\n";
-    if (transition.direction) out << " with a local spec direction = " << *transition.direction << "\n";
-    if (transition.shape)
+    ++rank;
+    out << (transition.IsPlanar() ? "  Planar"
+            : transition.shape    ? "  Shape"
+                                  : "  Sweep")
+        << " Transition [ " << rank << "], Operand ID = " << rank << " between Sweep Bodies ID = { "
+        << transition.previous << ", " << transition.next << " }\n";
+    if (transition.shape) {
       out << " Spec body defining the local shape : " << ZEOQDPolyNameAndTag{transition.shape} << "\n";
-    if (transition.HasCouples()) {
-      out << " with explicit coupling between " << transition.previousVertices.Size()
-          << " couples of previous/next vertices\n";
+      continue;
+    }
+    if (transition.direction) out << " with a local spec direction = " << *transition.direction << "\n";
+    for (const auto& [name, body] : {std::pair("prev", transition.previousBody), {"next", transition.nextBody}}) {
+      if (!body) continue;
+      out << " Spec body containing " << name << " coupling vertices : " << ZEOQDPolyNameAndTag{body} << "\n";
+    }
+    if (transition.previousVertices.Size() + transition.nextVertices.Size() == 0) {
+      out << " without any vertex coupling\n";
+    } else {
+      ZEOQDPolyDumpCouples(out, {transition.previousVertices, transition.nextVertices},
+                           {" previous vertices and ", " next vertices"});
     }
   }
+}
+
+void Ext::DumpOutputExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpOutputExt(out);
+  const auto isSweep = [](const Patch& patch) { return patch.sweep > 0; };
+  const int nbPatches = static_cast<int>(_Patches.size()),
+            nbSweeps = static_cast<int>(std::ranges::count_if(_Patches, isSweep));
+  out << "   -  Nb Input Sweep bodies = " << static_cast<int>(sweeps.size())
+      << "\n\n   -  Nb Ouput patches = " << nbPatches << "\n\n   -  Nb Ouput Sweep patches = " << nbSweeps
+      << "\n\n   -  Nb Ouput Fill patches = " << nbPatches - nbSweeps << "\n\n";
+  ZEOListPtrZEOCell fillFaces;
+  int rank = 0;
+  for (const Patch& patch : _Patches) {  // The fills stand last.
+    out << "   - Output Patch number " << ++rank;
+    if (isSweep(patch)) {
+      out << "   - SWEEP PATCH coming from input body number " << patch.sweep << "\n";
+    } else {
+      out << "   - FILL PATCH";
+      if (patch.transition > 0) {
+        out << " from spec Transition ID = " << patch.transition;
+      } else {
+        out << " from no spec Transition";
+      }
+      out << " - between input bodies number { " << patch.previous << ", " << patch.next << " }\n";
+      fillFaces.Append(patch.faces);
+    }
+    for (const auto& [cells, name] : {std::pair(&patch.faces, " faces"),
+                                      {&patch.onGuide.edges, " edges on Guide"},
+                                      {&patch.onOpposite.edges, " opposite edges from Guide"}}) {
+      out << " - patch containing " << cells->Size() << name << ", Tags = { ";
+      DumpTags(out, *cells);
+    }
+  }
+  DumpCells(out, fillFaces, " output Fill face");
+  out << "   - Output Boundary Edges On Guide with Ribbon on left side";
+  GetBoundaryOnGuide().Dump(out);
+  out << "   - Output Opposite Boundary Edges with Ribbon on right side";
+  GetOppositeBoundary().Dump(out);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -236,11 +323,10 @@ int Oper::AddSweepTransition(int previous, int next, ZEOBody* previousBody, ZEOB
   if (nextVertices) transition.nextVertices = *nextVertices;
   return GetExtension().AddTransition(transition);
 }
-int Oper::AddShapeTransition(int previous, int next, ZEOBody* shape, unsigned char) {
-  // Other shapes than planes have no way to be filled in.
-  if (!shape || !ZEOTopBodyTools::GetInfinitePlanarBodySurface(shape)) return 0;
+int Oper::AddShapeTransition(int previous, int next, ZEOBody* shape, unsigned char planarOnly) {
   Ext::Transition transition{previous, next};
   transition.shape = shape;
+  if (!shape || (planarOnly && !transition.IsPlanar())) return 0;
   return GetExtension().AddTransition(transition);
 }
 int Oper::AddSweepTransition(int previous, int next, const ZEOMathDirection& direction) {
@@ -252,15 +338,13 @@ void Oper::SetRefDraftDirection(const ZEOMathDirection& direction) { GetExtensio
 void Oper::EnableExtrapolationBeyondTarget(ZEOBody* target) { GetExtension().target = target; }
 
 void Oper::GetOutputBoundaryEdgesOnGuide(ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) {
-  ZEOQDPolyEdgeChain all;
-  for (const Ext::Patch& patch : GetExtension().GetPatches()) all.Append(patch.onGuide);
+  const ZEOQDPolyEdgeChain all = GetExtension().GetBoundaryOnGuide();
   edges = all.edges;
   orientations = all.orientations;
   if (side) *side = edges.Size() > 0 ? 1 : 2;
 }
 void Oper::GetOutputOppositeBoundaryEdges(ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) {
-  ZEOQDPolyEdgeChain all;
-  for (const Ext::Patch& patch : GetExtension().GetPatches()) all.Append(patch.onOpposite.GetReversed());
+  const ZEOQDPolyEdgeChain all = GetExtension().GetOppositeBoundary();
   edges = all.edges;
   orientations = all.orientations;
   if (side) *side = edges.Size() > 0 ? -1 : 2;

@@ -10,9 +10,23 @@ class ZEOQDPolySweepDraftAdvTopExt : public ZEOQDPolySweepDraftTopExt {
   ZEO_CLASS_POOL(ZEOQDPolySweepDraftAdvTopExt)
   using ZEOQDPolySweepDraftTopExt::ZEOQDPolySweepDraftTopExt;
 
+  int RunOperator() override;
   void ManageVersioning() override;
 
  private:
+  // Edges of the guide that are swept together, with the profiles at both ends; null for one that has none.
+  struct Stretch {
+    ZEOListPtrZEOCell edges;
+    ZEORawCollint orientations;
+    ZEOVertex* ends[2];
+    const Profile* profiles[2];
+  };
+  int RunByEdges();
+  std::vector<Stretch> FindStretches(const ZEOWire& wire, const Profile* everywhere,
+                                     const std::unordered_map<const ZEOVertex*, const Profile*>& profileAt) const;
+  ZEOBody* SweepStretch(ZEOBody& guide, const Stretch& stretch, double start, double end);
+  ZEOBody* JoinSweptBodies(const ZEOListPtrZEOBody& bodies);
+
   // A wire at a node of the profiles, with what the next steps need to know there.
   struct Level {
     ZEOBody* wire = nullptr;

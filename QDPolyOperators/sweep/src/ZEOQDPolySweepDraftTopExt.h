@@ -99,6 +99,14 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
     std::vector<ZEOMathVector2D> values;
   };
 
+  // What was made goes whichever way the run ends.
+  struct Cleaner {
+    ZEOQDPolySweepDraftTopExt& sweep;
+    ~Cleaner() { sweep.RemoveWorkingBodies(); }
+  };
+  // The guide as wires, cut where profiles ask for it, and the local profiles on it.
+  ZEOBody* PrepareGuide(std::vector<Profile>& profiles);
+
   virtual void SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master);
   // Appends the bodies of the strips. The local profiles are those of the working guide.
   virtual HRESULT ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles);
@@ -137,8 +145,6 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
 
  private:
   void RemoveWorkingBodies();
-  // The guide as wires, cut where profiles ask for it, and the local profiles on it.
-  ZEOBody* PrepareGuide(std::vector<Profile>& profiles);
   ZEOBody* CutGuide(ZEOBody& guide, std::vector<Profile>& profiles);
   void DescribeLocalProfiles(ZEOQDPolyRecord& record);
   void DescribeConstraints(ZEOQDPolyRecord& record);

@@ -40,11 +40,7 @@ Ext::ZEOQDPolySweepDraftTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& top
 
 int Ext::RunOperator() {
   Clear();
-  // What was made goes whichever way the run ends.
-  struct Cleaner {
-    Ext& sweep;
-    ~Cleaner() { sweep.RemoveWorkingBodies(); }
-  } const cleaner{*this};
+  const Cleaner cleaner{*this};
   std::vector<Profile> localProfiles = options.localProfiles;
   for (Constraint& constraint : options.constraints) constraint.workingVertex = nullptr;
   ZEOBody* guide = PrepareGuide(localProfiles);

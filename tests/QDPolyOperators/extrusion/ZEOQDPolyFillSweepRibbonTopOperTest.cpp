@@ -92,6 +92,9 @@ TEST_F(FillSweepRibbon, GoesWhereItIsTold) {
   const auto inPlane = [this](Oper& oper) {
     EXPECT_EQ(oper.AddShapeTransition(1, 2, MakePlanarBody(ZEOMathDirection(0, -1, 0)), 1), 1);
   };
+  const auto withAnyShape = [this](Oper& oper) {
+    EXPECT_EQ(oper.AddShapeTransition(1, 2, MakeUpright(0, 1).body, 0), 1);
+  };
   const Points same = {{6, 0, 0}, {10, 0, 0}, {10, 0, 2}, {6, 0, 2}},
                higher = {{6, 0, 0}, {10, 0, 0}, {10, 0, 4}, {6, 0, 4}},
                oblique = {{6, 0, 0}, {10, 0, 0}, {10, 0, 2}, {7, 0, 2}},
@@ -117,6 +120,7 @@ TEST_F(FillSweepRibbon, GoesWhereItIsTold) {
       {"in a plane", inPlane, same, 4},
       {"in a plane, higher", inPlane, higher, 6},
       {"in a plane, oblique", inPlane, oblique, 5},
+      {"with any shape", withAnyShape, higher, 6},
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);

@@ -1,6 +1,7 @@
 #include "public/ZEOQDPolySweepDraftTopOper.h"
 
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "support/StripTest.h"
 
 namespace {
@@ -179,6 +180,32 @@ TEST_F(SweepDraft, GetsPastTheTargetWithChangingAngles) {
       static_cast<const ZEOEdge*>(edge)->GetStartVertex()->GetPoint(start);
       EXPECT_GT(start.GetZ(), 8);
     }
+  }
+}
+
+// Swept one by one, the edges give the same as together.
+TEST_F(SweepDraft, GoesEdgeByEdgeWhenTheEnvironmentAsks) {
+  const Points open = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}};
+  for (const auto& [points, hasLocalProfiles] : {std::pair(square, false), {square, true}, {open, false}}) {
+    double areas[2] = {};
+    for (const int isByEdges : {0, 1}) {
+      ZEOBody* guide = MakeLegs(points);
+      auto* oper = Create(guide, false);
+      oper->EnablePlanarProfileBehavior();
+      oper->SetRoundedMode(0);
+      if (hasLocalProfiles) {
+        for (const int vertex : {0, 2}) oper->SetLocalProfileAtVertex(&GetVertex(*guide, vertex), {2}, {1});
+      } else {
+        oper->SetGlobalProfile({2, pi}, {1, 2});
+      }
+      ZEOQDPolyVariables::PolySweepDraft_EdgeByEdgeMode = isByEdges;
+      ZEOBody* result = Run(oper);
+      ZEOQDPolyVariables::PolySweepDraft_EdgeByEdgeMode = 0;
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetDomains().Size(), 1);
+      areas[isByEdges] = GetArea(result);
+    }
+    EXPECT_NEAR(areas[1], areas[0], 1e-3);
   }
 }
 
