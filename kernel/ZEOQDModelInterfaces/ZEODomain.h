@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 #include "ZEOQDModelInterfaces/ZEOTopObject.h"
@@ -91,7 +92,7 @@ class ZEO_KERNEL_API ZEOEdgeDomain : public ZEODomain {
 
   int GetNbEdges() const { return GetNbCells(); }
   ZEOEdge* GetEdge(int rank, short* orientation = nullptr) const;
-  // The edges really chain back to the start.
+  // The edges really chain back to the start. Found out once after each change.
   unsigned char IsClosed() const;
 
   // Rank 0 before the first edge, r after edge r. Of a closed domain the first and the last are the same vertex.
@@ -107,6 +108,13 @@ class ZEO_KERNEL_API ZEOEdgeDomain : public ZEODomain {
 
  protected:
   using ZEODomain::ZEODomain;
+
+ private:
+  void ChangeHolders(bool structure) override;
+  bool ChainsBack() const;
+
+  static constexpr std::int8_t Unknown = -1;
+  mutable std::int8_t _isClosed = Unknown;
 };
 
 // Borders a face, or lies in it.

@@ -105,15 +105,25 @@ ZEOEdge* ZEOEdgeDomain::GetEdge(int rank, short* orientation) const {
 }
 
 unsigned char ZEOEdgeDomain::IsClosed() const {
+  if (GetNbEdges() == 0) return 0;  // also when the domain was removed
+  if (_isClosed == Unknown) _isClosed = ChainsBack();
+  return _isClosed;
+}
+
+void ZEOEdgeDomain::ChangeHolders(bool structure) {
+  _isClosed = Unknown;
+  ZEODomain::ChangeHolders(structure);
+}
+
+bool ZEOEdgeDomain::ChainsBack() const {
   const int count = GetNbEdges();
-  if (count == 0) return 0;
   const ZEOVertex* vertex = StepOf(*this, count).to;
   for (int rank = 1; rank <= count; ++rank) {
     const Step step = StepOf(*this, rank);
-    if (!vertex || step.from != vertex) return 0;
+    if (!vertex || step.from != vertex) return false;
     vertex = step.to;
   }
-  return 1;
+  return true;
 }
 
 ZEOVertex* ZEOEdgeDomain::GetVertex(int rank) const {

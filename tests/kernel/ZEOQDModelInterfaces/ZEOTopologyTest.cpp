@@ -203,6 +203,8 @@ TEST(ZEOTopology, CompletedDomains) {
       EXPECT_EQ(domain->IsClosed(), chain.front() == chain.back());
       domain->Invert();
       EXPECT_EQ(domain->GetVertex(0), vertices[c.chain.back() - '0']);
+      domain->GetEdge(1)->SetVertex(*factory->CreateVertex(), 1);
+      EXPECT_EQ(domain->IsClosed(), 0);
     }
   }
 }
