@@ -89,7 +89,11 @@ HRESULT ZEOQDPolyDirectionalParallelTopExt::FindSupportSide(short& side) {
   ZEOQDPolySubOperator layDown(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyLayDownTopOper(&_PolyFactory, topData, &_WireBody, &_SupportBody);
   });
-  if (layDown) layDown->SetDuplicationMode(1);
+  if (layDown) {
+    layDown->SetDuplicationMode(1);
+    // Wires that were projected onto the support without spare points leave it by the resolution, or hardly more.
+    layDown->SetTolerance(2 * _Tolerance.ResolutionForLengthTest());
+  }
   if (RunSubOperator(layDown, 0, 20) != S_OK || !layDown->IsResultFullyCoveringInitialBody()) return E_FAIL;
   if (!_Options.isInSupport) side = GetSideAlong(*layDown.GetResult());
   return S_OK;

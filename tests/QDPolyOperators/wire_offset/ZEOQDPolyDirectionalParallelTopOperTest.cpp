@@ -49,6 +49,10 @@ TEST_F(DirectionalParallel, MovesWiresOnAShell) {
     EXPECT_EQ(supports.Size(), 1);
     EXPECT_EQ(Describe(create(), ZEOSideRight), "7,2,7 7,8,7");
   }
+  // Wires that were projected leave the slope a little.
+  ZEOBody* near = MakeWires({{{5, 2, 5.0015}, {5, 8, 5.0015}}});
+  EXPECT_EQ(Describe(ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), near, slope, ZEOMathK)),
+            "3,2,3 3,8,3");
   // Along the slope its normals point to no side.
   EXPECT_EQ(Describe(ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), wire, slope,
                                                              ZEOMathDirection(ZEOMathVector(1, 0, 1)))),
