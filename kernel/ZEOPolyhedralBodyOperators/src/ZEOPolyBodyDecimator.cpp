@@ -1,6 +1,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyDecimator.h"
 
 #include <tbb/parallel_for.h>
+#include <tbb/parallel_invoke.h>
 
 #include <algorithm>
 #include <cmath>
@@ -326,15 +327,20 @@ HRESULT ZEOPolyBodyDecimator::Run(ZEOPolyBody& body, const ZEOMathTransformation
   for (int run = 1;; ++run) {
     Complex thinned = mesh;
     decimator.Run(thinned);
-    meshes.SetThinned(thinned);
     ZEORef<ZEOPolyBody> copy;
     ZEOMapOfPtrToPtr imageOf;
-    if (copier.DoCopy(&body, copy.Out(), transformation, nullptr, nullptr, &imageOf) < 0) return E_FAIL;
-
-    std::vector<int> crossing;
-    if (_tolerance) crossing = FindCrossingTriangles(*copy, meshes, *_tolerance);
-    const std::vector<int> far =
-        FindFarTriangles(thinned, OldSurface(mesh, thinned), Margin * std::max(_faceDeviation, _edgeDeviation));
+    std::vector<int> crossing, far;
+    tbb::parallel_invoke(
+        [&] {
+          meshes.SetThinned(thinned);
+          copier.DoCopy(&body, copy.Out(), transformation, nullptr, nullptr, &imageOf);
+          if (copy && _tolerance) crossing = FindCrossingTriangles(*copy, meshes, *_tolerance);
+        },
+        [&] {
+          const double limit = Margin * std::max(_faceDeviation, _edgeDeviation);
+          far = FindFarTriangles(thinned, OldSurface(mesh, thinned), limit);
+        });
+    if (!copy) return E_FAIL;
     if (run < MaxRuns && (!crossing.empty() || !far.empty())) {
       Restrain(crossing, AfterCrossing, thinned, mesh);
       Restrain(far, AfterDeviation, thinned, mesh);

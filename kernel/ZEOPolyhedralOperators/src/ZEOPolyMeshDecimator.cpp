@@ -1,6 +1,7 @@
 #include "ZEOPolyhedralOperators/ZEOPolyMeshDecimator.h"
 
 #include <tbb/parallel_for.h>
+#include <tbb/parallel_invoke.h>
 
 #include <algorithm>
 #include <cmath>
@@ -201,10 +202,9 @@ Decimation::Decimation(Complex& complex, double maxDeviation, double height, con
   hadTurn.resize(nbPoints);
   refusals.resize(nbPoints);
   moveOf.assign(mesh.pointOf.size(), -1);
-  LinkCorners();
-  LinkEdges();
-  LinkOldBars();
-  SumQuadrics();
+  // Each fills arrays of its own.
+  tbb::parallel_invoke([this] { LinkCorners(); }, [this] { LinkEdges(); }, [this] { LinkOldBars(); },
+                       [this] { SumQuadrics(); });
 }
 
 void Decimation::LinkCorners() {
