@@ -5,13 +5,12 @@
 #include <vector>
 
 #include "PolyWireCapture.h"
-#include "QDPolyBodyServices/ZEOQDPolyPlanarToolKit.h"
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
-#include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyPlanarWiresTopExt.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -143,21 +142,17 @@ void Network::Collapse(const std::vector<int>& group, double threshold) {
 }  // namespace
 
 // The implementation object: passes over the network, each followed by a repair when the network has a plane.
-class ZEOQDPolyWireBodyReducerTopExt : public ZEOQDPolyOperTopExt {
+class ZEOQDPolyWireBodyReducerTopExt : public ZEOQDPolyPlanarWiresTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyWireBodyReducerTopExt, "PolyWireBodyReducer")
   static constexpr short DefaultLevel = 11754;
 
   ZEOQDPolyWireBodyReducerTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body,
                                  unsigned char declaredPlanar)
-      : ZEOQDPolyOperTopExt(factory, topData), _Body(body) {
-    _Options.isDeclaredPlanar = declaredPlanar;
-  }
+      : ZEOQDPolyPlanarWiresTopExt(factory, topData, body, declaredPlanar) {}
 
   struct Options {
-    unsigned char isDeclaredPlanar = 0;
     std::optional<double> minimalDistance;
     unsigned char isCurvilinear = 0;
-    std::optional<ZEOMathPlane> plane;
     int nbMaxIterations = 1;
     unsigned char transforms = 0;
     std::optional<double> influenceRadius;
@@ -167,7 +162,6 @@ class ZEOQDPolyWireBodyReducerTopExt : public ZEOQDPolyOperTopExt {
 
   int RunOperator() override;
   short GetRecordVersion() const override { return 3; }
-  void RequireDefinitionOfInputAndOutputObjects() override { AddInputBody(&_Body, ZEOChangedInput); }
   void DescribeRecord(ZEOQDPolyRecord& record) override;
   void DumpExt(ZEOKVXOutput& out) override;
   using ZEOQDPolyOperTopExt::DumpOutputExt;
@@ -175,14 +169,12 @@ class ZEOQDPolyWireBodyReducerTopExt : public ZEOQDPolyOperTopExt {
 
  private:
   double GetThreshold() const;
-  void FindPlane();
   HRESULT Reduce(ZEOBody& body, ZEOBody*& reduced, int& nbUnresolved);
   HRESULT AddWire(const Network& network, const Network::Wire& wire, ZEOBody& reduced, ZEOListPtrZEOGeometry& deleted);
   bool LiesInJoint(const Network::Wire& wire, const ZEOMathPoint& joint) const;
   HRESULT RebuildWire(const ZEOWire& wire, ZEOVertex* const ends[2], ZEOBody*& reduced);
   void Repair(ZEOBody*& body, ZEOQDPolyWorkingObjects& working);
 
-  ZEOBody& _Body;
   Options _Options;
   std::optional<ZEOMathPlane> _Plane;
   int _NbIterations = 0;
@@ -191,7 +183,7 @@ class ZEOQDPolyWireBodyReducerTopExt : public ZEOQDPolyOperTopExt {
 int ZEOQDPolyWireBodyReducerTopExt::RunOperator() {
   Clear();
   PolyWireCapture(&_Body, "input_Reducer.poly", GetSoftwareConfiguration());
-  FindPlane();
+  _Plane = FindPlane();
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = &_Body;
   int nbUnresolved = 0;
@@ -221,15 +213,6 @@ double ZEOQDPolyWireBodyReducerTopExt::GetThreshold() const {
                            ? std::max(_Tolerance.ResolutionForLengthTest(), *_Options.minimalDistance)
                            : _Tolerance.LargeResolutionForLengthTest();
   return least + _Tolerance.LargeEpsgForLengthTest();
-}
-
-void ZEOQDPolyWireBodyReducerTopExt::FindPlane() {
-  _Plane = _Options.plane;
-  if (_Plane || !_Options.isDeclaredPlanar) return;
-  ZEOMathPlane plane;
-  unsigned char isInPlane = 0;
-  const ZEOQDPolyPlanarToolKit kit(_PolyFactory, GetSoftwareConfiguration());
-  if (kit.RetrieveMathPlaneFromTopo(_Body, plane, isInPlane) && isInPlane) _Plane = plane;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -337,15 +320,15 @@ void ZEOQDPolyWireBodyReducerTopExt::Repair(ZEOBody*& body, ZEOQDPolyWorkingObje
 // Record and dumps
 
 void ZEOQDPolyWireBodyReducerTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
-  record.Boolean("_InputBodyDeclaredAsPlanar", _Options.isDeclaredPlanar);
+  record.Boolean("_InputBodyDeclaredAsPlanar", _IsDeclaredPlanar);
   const bool hasDistance = record.Optional("_InputMinDistHasBeenSet", _Options.minimalDistance);
-  const bool hasPlane = record.Optional("_InputMathPlaneHasBeenSet", _Options.plane);
+  const bool hasPlane = record.Optional("_InputMathPlaneHasBeenSet", _GivenPlane);
   if (hasDistance) {
     record.Boolean("_CurvilinearMode", _Options.isCurvilinear, 2);
     record.Length("_MinimalDistance", *_Options.minimalDistance);
   }
   record.Long("_NbMaxIterations", _Options.nbMaxIterations, 2);
-  if (hasPlane) record.Plane("_RefMathPlane", *_Options.plane);
+  if (hasPlane) record.Plane("_RefMathPlane", *_GivenPlane);
   record.Boolean("TransformationMode", _Options.transforms, 3);
   if (record.Optional("WithInfluenceRadius", _Options.influenceRadius, 3)) {
     record.Double("InfluenceRadius", *_Options.influenceRadius, 3);
@@ -356,9 +339,7 @@ void ZEOQDPolyWireBodyReducerTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpExt(out);
   ZEOQDPolyDumpHeading(out, 29, "#   ZEOQDPolyWireBodyReducer   ", GetSoftwareConfiguration());
   const char* const mode = _Options.isCurvilinear ? " Curvilinear" : " Euclidian";
-  out << "  * WireBody = " << ZEOQDPolyNameAndTag{&_Body}
-      << (_Options.isDeclaredPlanar ? " declared as PLANAR \n" : " not declared as planar \n");
-  if (_Options.plane) out << "  Input reference mathematical Plane = " << *_Options.plane << "\n";
+  DumpWires(out);
   if (_Options.minimalDistance) {
     out << "  * Input Minimal Distance = " << *_Options.minimalDistance << " in" << mode << " distance Mode \n";
   } else {
@@ -398,7 +379,7 @@ void Oper::SetMinimalDistance(double distance, unsigned char curvilinear) {
   GetExtension().GetOptions().minimalDistance = distance;
   GetExtension().GetOptions().isCurvilinear = curvilinear;
 }
-void Oper::SetRefMathPlane(const ZEOMathPlane& plane) { GetExtension().GetOptions().plane = plane; }
+void Oper::SetRefMathPlane(const ZEOMathPlane& plane) { GetExtension().SetRefMathPlane(plane); }
 void Oper::SetNbMaxIterations(int count) { GetExtension().GetOptions().nbMaxIterations = count; }
 void Oper::SetImpactLimitDistance(const double& radius) {
   const bool isLarge = radius > GetExtension().GetLeastRadius();
@@ -412,7 +393,7 @@ void Oper::SetTransfoModeNoLimit() {
 
 Oper* ZEOCreatePolyWireBodyReducerTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body,
                                           unsigned char declaredPlanar) {
-  if (!ZEOQDPolyArePolyhedral(body) || !body->IsHomogeneous(1)) return nullptr;
+  if (!ZEOQDPolyWireBodyReducerTopExt::IsOperand(body)) return nullptr;
   return ZEOQDPolyCreateTopOperator<Oper>(factory, topData, *body, declaredPlanar);
 }
 ZEOPolyhedralWireBodyReducer* ZEOCreatePolyhedralWireBodyReducer(ZEOGeoFactory* factory, ZEOTopData* topData,

@@ -9,12 +9,11 @@
 
 #include "PolyWireCapture.h"
 #include "PolyWireSmoothing.h"
-#include "QDPolyBodyServices/ZEOQDPolyPlanarToolKit.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
-#include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyPlanarWiresTopExt.h"
 #include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
@@ -57,24 +56,20 @@ struct SmoothedEdge {
 
 // The implementation object. All happens on polylines; a body is made of them once they are smooth, and again when its
 // edges cross.
-class ZEOQDPolyWireSmootherTopExt : public ZEOQDPolyOperTopExt {
+class ZEOQDPolyWireSmootherTopExt : public ZEOQDPolyPlanarWiresTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyWireSmootherTopExt, "PolyWireSmoother")
   static constexpr short DefaultLevel = 8711;
 
   ZEOQDPolyWireSmootherTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body,
                               unsigned char declaredPlanar)
-      : ZEOQDPolyOperTopExt(factory, topData), _Body(body) {
-    _Options.isDeclaredPlanar = declaredPlanar;
-  }
+      : ZEOQDPolyPlanarWiresTopExt(factory, topData, body, declaredPlanar) {}
 
   struct Options {
-    unsigned char isDeclaredPlanar = 0;
     std::optional<double> chordalDeviation;
     std::optional<double> maxAngle;
     std::optional<double> maxBarLength;
     unsigned char decimates = 0;
     unsigned char mapsGeometry = 0;
-    std::optional<ZEOMathPlane> plane;
   };
   Options& GetOptions() { return _Options; }
   double GetLeastBarLength() const { return _Tolerance.EpsgForLengthTest(); }
@@ -84,7 +79,6 @@ class ZEOQDPolyWireSmootherTopExt : public ZEOQDPolyOperTopExt {
   ZEOWire* GetWireImage(const ZEOWire& wire) const;
 
   short GetRecordVersion() const override { return 4; }
-  void RequireDefinitionOfInputAndOutputObjects() override { AddInputBody(&_Body, ZEOChangedInput); }
   void DescribeRecord(ZEOQDPolyRecord& record) override;
   void WriteOutputExt(ZEOKVXStream& stream) override;
   unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
@@ -106,9 +100,9 @@ class ZEOQDPolyWireSmootherTopExt : public ZEOQDPolyOperTopExt {
   bool SmoothLess(const std::vector<int>& crossing);
 
   void ReportEdges();
+  void TraceMatches(const char* stage) const;
   bool CompareMatches(ZEOKVXStream& reference, ZEOKVXOutput& report, short version);
 
-  ZEOBody& _Body;
   Options _Options;
 
   std::optional<ZEOMathPlane> _Plane;
@@ -132,7 +126,11 @@ int ZEOQDPolyWireSmootherTopExt::RunOperator() {
   while (true) {
     FindCommonCourses();
     body = BuildBody(working);
-    if (_Decimates && Decimate(body, working) < 0) return E_FAIL;
+    TraceMatches("Mapping after smoothing:\n");
+    if (_Decimates) {
+      if (Decimate(body, working) < 0) return E_FAIL;
+      TraceMatches("Mapping after Decimation:\n");
+    }
     std::vector<int> crossing;
     if (_Plane && FindCrossingEdges(*body, crossing) < 0) return E_FAIL;
     if (crossing.empty()) break;
@@ -160,12 +158,7 @@ void ZEOQDPolyWireSmootherTopExt::Prepare() {
   }
   if (_Decimates) _MaxReach -= resolution;
 
-  _Plane = _Options.plane;
-  if (_Plane || !_Options.isDeclaredPlanar) return;
-  ZEOMathPlane plane;
-  unsigned char isInPlane = 0;
-  const ZEOQDPolyPlanarToolKit kit(_PolyFactory, GetSoftwareConfiguration());
-  if (kit.RetrieveMathPlaneFromTopo(_Body, plane, isInPlane) && isInPlane) _Plane = plane;
+  _Plane = FindPlane();
 }
 
 HRESULT ZEOQDPolyWireSmootherTopExt::ReadEdges() {
@@ -396,6 +389,25 @@ void ZEOQDPolyWireSmootherTopExt::ReportEdges() {
   if (removed.Size() > 0) journal->ReportDeletion(removed);
 }
 
+// For developers, when two variables ask for it. Long lists are left out.
+void ZEOQDPolyWireSmootherTopExt::TraceMatches(const char* stage) const {
+  if (!_Options.mapsGeometry || !ZEOQDPolyVariables::Skeleton_ActivateDbg) return;
+  if (!ZEOQDPolyVariables::Skeleton_ActivateDbgMapping) return;
+  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  out << stage << "Dumping of geometry mapping:\n";
+  for (const SmoothedEdge& edge : _Edges) {
+    out << " * Edge(" << edge.edge->GetTag() << ") : ";
+    if (edge.image == edge.edge) {
+      out << "Unmodified edge !\n";
+      continue;
+    }
+    out << (edge.keptEdge >= 0 ? "Removed edge !newEdge(" : "newEdge(") << edge.image->GetTag() << "):\n";
+    if (edge.matchesOfImage.size() > 4) continue;
+    out << " *   INPUT -> OUTPUT\n";
+    for (const auto& [before, after] : edge.matchesOfImage) out << " *   " << before << " -> " << after << "\n";
+  }
+}
+
 ZEOEdge* ZEOQDPolyWireSmootherTopExt::GetEdgeImage(const ZEOEdge& edge, ZEORawCollint* inputRanks,
                                                    ZEORawCollint* outputRanks) const {
   const int rank = _RankOf.Get(&edge);
@@ -428,9 +440,9 @@ void ZEOQDPolyWireSmootherTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Boolean("DecimateInput", _Options.decimates);
   record.Boolean("EdgeGeoMappingActivated", _Options.mapsGeometry);
   if (record.Optional("MaxAngleSet", _Options.maxAngle, 2)) record.Double("MaxAngle", *_Options.maxAngle, 2);
-  record.Boolean("InputBodyDeclaredAsPlanar", _Options.isDeclaredPlanar, 4);
-  if (record.Optional("InputPlaneSetByCaller", _Options.plane, 4)) {
-    record.Plane("InputMathPlane", *_Options.plane, 4);
+  record.Boolean("InputBodyDeclaredAsPlanar", _IsDeclaredPlanar, 4);
+  if (record.Optional("InputPlaneSetByCaller", _GivenPlane, 4)) {
+    record.Plane("InputMathPlane", *_GivenPlane, 4);
   }
 }
 
@@ -512,9 +524,7 @@ bool ZEOQDPolyWireSmootherTopExt::CompareMatches(ZEOKVXStream& reference, ZEOKVX
 void ZEOQDPolyWireSmootherTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpExt(out);
   ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyWireSmoother    ", GetSoftwareConfiguration());
-  out << "  * WireBody = " << ZEOQDPolyNameAndTag{&_Body}
-      << (_Options.isDeclaredPlanar ? " declared as PLANAR \n" : " not declared as planar \n");
-  if (_Options.plane) out << "  Input reference mathematical Plane = " << *_Options.plane << "\n";
+  DumpWires(out);
   if (_Options.chordalDeviation) out << "  * ChordalDeviation " << *_Options.chordalDeviation << "\n";
   if (_Options.maxAngle) out << "  * MaxAngle stopping criterion. MaxAngle = " << *_Options.maxAngle << "\n";
   if (_Options.maxBarLength) {
@@ -553,7 +563,7 @@ void Oper::EnableInputSubdivision(double maxBarLength) {
   }
 }
 void Oper::EnableOutputDecimation() { GetExtension().GetOptions().decimates = 1; }
-void Oper::SetRefMathPlane(const ZEOMathPlane& plane) { GetExtension().GetOptions().plane = plane; }
+void Oper::SetRefMathPlane(const ZEOMathPlane& plane) { GetExtension().SetRefMathPlane(plane); }
 void Oper::EnableGeometryMapping() { GetExtension().GetOptions().mapsGeometry = 1; }
 
 ZEOEdge* Oper::GetEdgeImage(ZEOEdge& edge, ZEORawCollint* inputRanks, ZEORawCollint* outputRanks) const {
@@ -563,7 +573,7 @@ ZEOWire* Oper::GetWireImage(ZEOWire& wire) const { return GetExtension().GetWire
 
 Oper* ZEOCreatePolyWireSmootherTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body,
                                        unsigned char declaredPlanar) {
-  if (!ZEOQDPolyArePolyhedral(body) || !body->IsHomogeneous(1)) return nullptr;
+  if (!ZEOQDPolyWireSmootherTopExt::IsOperand(body)) return nullptr;
   return ZEOQDPolyCreateTopOperator<Oper>(factory, topData, *body, declaredPlanar);
 }
 ZEOPolyhedralWireSmoother* ZEOCreatePolyhedralWireSmoother(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body,

@@ -1,0 +1,26 @@
+#include "ZEOQDPolyPlanarWiresTopExt.h"
+
+#include "QDPolyBodyServices/ZEOQDPolyPlanarToolKit.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
+
+bool ZEOQDPolyPlanarWiresTopExt::IsOperand(const ZEOBody* body) {
+  return ZEOQDPolyArePolyhedral(body) && body->IsHomogeneous(1);
+}
+
+std::optional<ZEOMathPlane> ZEOQDPolyPlanarWiresTopExt::FindPlane() const {
+  if (_GivenPlane || !_IsDeclaredPlanar) return _GivenPlane;
+  ZEOMathPlane plane;
+  unsigned char isInPlane = 0;
+  const ZEOQDPolyPlanarToolKit kit(_PolyFactory, GetSoftwareConfiguration());
+  const bool isFound = kit.RetrieveMathPlaneFromTopo(_Body, plane, isInPlane) && isInPlane;
+  return isFound ? std::optional(plane) : std::nullopt;
+}
+
+void ZEOQDPolyPlanarWiresTopExt::DumpWires(ZEOKVXOutput& out) const {
+  out << "  * WireBody = " << ZEOQDPolyNameAndTag{&_Body}
+      << (_IsDeclaredPlanar ? " declared as PLANAR \n" : " not declared as planar \n");
+  if (_GivenPlane) out << "  Input reference mathematical Plane = " << *_GivenPlane << "\n";
+}
