@@ -5,6 +5,7 @@
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "framework/ZEOQDPolyBasicEngine.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
+#include "skin_extrapolation/SKXDrawable.h"
 
 // Where the skin goes on at a vertex of its border.
 enum CompDirextType_t {
@@ -41,7 +42,7 @@ enum OffsetDispersionType_t {
 //   engine.ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(edges);
 //   if (engine.PreEXTRAPOL() && engine.AnaEXTRAPOL() && engine.RunEXTRAPOL()) SetResult(engine.TakeResultBody());
 //
-// What the engine makes on the way is removed with it.
+// What the engine makes on the way is removed with it. A host can see it, see SKXVisuAdapterXXX.
 class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
  public:
   SKXEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration);
@@ -147,6 +148,21 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   void Trace_Records() const;
   void Trace_LTransitionSKX_Intersections_Type() const;
 
+  // What a display sees. Positions may go on over the start of a closed border.
+  void Visu_Arrow(const ZEOUnicodeString& name, const ZEOMathPoint& start, const ZEOMathDirection& direction,
+                  double length, const C3_t& color, double anchor) const;
+  void Visu_Arrow(const ZEOUnicodeString& name, const ZEOMathPoint& start, const ZEOMathPoint& end, const C3_t& color,
+                  double anchor) const;
+  void Visu_Input_Arrows() const;
+  void Visu_FaceNormals() const;
+  void Visu_EdgeNormals() const;
+  void Visu_Sides(const char* name, bool isNumbered, ZEOMathDirection Side::*direction, double length) const;
+  void Visu_WireBody(bool isSeen, ZEOBody* wire, const char* name, const C3_t& color) const;
+  void Visu_OffsetEdges(int first, int last, const C3_t& color) const;
+  void Visu_LBodyProf(int first, int last, const C3_t& color) const;
+  void Visu_LTransitionSKX() const;
+  void Visu_LProblemPnt(const ProblemPnts& folds, const ProblemPnts& dispersion) const;
+
   // The new faces, each with its edge of the border
   bool IsFolded(const ZEOListPtrZEOFace& faces, const ZEOListPtrZEOCell& edges) const;
 
@@ -174,4 +190,5 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   ZEOBody* _WWR_WireBodyOffEnd = nullptr;
   ZEOBody* _ENG_ResultBody = nullptr;
   ZEOQDPolyWorkingObjects _Working;
+  const std::unique_ptr<SKXVisuAdapterXXX> _VisuAdapter;  // goes before the objects that it shows
 };

@@ -18,7 +18,7 @@
 #include "public/ZEOQDPolyRibbonWireWireTopOper.h"
 
 SKXEngine::SKXEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration)
-    : ZEOQDPolyBasicEngine(factory, configuration) {
+    : ZEOQDPolyBasicEngine(factory, configuration), _VisuAdapter(SKXVisuAdapterXXX::Make_SKXVisuAdapter()) {
   // 0 none, 1 analyse, 2 correct.
   const auto read = [](const char* text) {
     const int treatment = text ? std::atoi(text) : 0;
@@ -73,6 +73,10 @@ unsigned char SKXEngine::PreEXTRAPOL() {
   if (Eval_ProblemEdges(problems) && (!Disconnect_ProblemEdges(problems) || !MoveBorder())) return 0;
   Trace_Records();
   _WWR_WireBodyWirIni = BuildWireBody(&EdgeInf::_BordurEdgeCell);
+  Visu_Input_Arrows();
+  Visu_WireBody(_VisuAdapter->GetSwitches().SeeWirIni, _WWR_WireBodyWirIni, "WireBodyWirIni", STATICOLOR_red);
+  Visu_LBodyProf(0, static_cast<int>(_Vertices.size()) - 1, STATICOLOR_white);
+  Visu_OffsetEdges(0, GetNbEdges() - 1, STATICOLOR_yellow);
   return SetProgressValue(50) >= 0;
 }
 
@@ -95,6 +99,7 @@ unsigned char SKXEngine::AnaEXTRAPOL() {
   const int count = GetNbEdges();
   for (int edge = 0; edge < count; ++edge) _Edges[edge].isTwisted = IsTwisted(edge);
   Trace_LTransitionSKX_Intersections_Type();
+  Visu_LTransitionSKX();
   int start = 0;
   while (_WireBodyIsClosed && start < count && _Edges[start].isTwisted) ++start;
   if (!SKX_HOLDS(start < count)) return 0;  // Nothing is left of the border.
@@ -107,6 +112,7 @@ unsigned char SKXEngine::AnaEXTRAPOL() {
     if (!Korrect_Twisted_Row(first, last)) return 0;
   }
   _WWR_WireBodyOffEnd = BuildWireBody(&EdgeInf::_OffsetEdgeCell);
+  Visu_WireBody(_VisuAdapter->GetSwitches().SeeOffEnd, _WWR_WireBodyOffEnd, "WireBodyOffEnd", STATICOLOR_blue);
   return SKX_HOLDS(_WWR_WireBodyOffEnd) && SetProgressValue(60) >= 0;
 }
 

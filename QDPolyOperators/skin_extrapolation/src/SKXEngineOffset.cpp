@@ -131,6 +131,8 @@ unsigned char SKXEngine::Korrect_Twisted_Row(int first, int last) {
   for (int edge = before; edge <= after; ++edge) {
     if (IsOnBorder(edge) && !Make_OffsetEdge(edge)) return 0;
   }
+  Visu_LBodyProf(before + 1, after, STATICOLOR_green);
+  Visu_OffsetEdges(before, after, STATICOLOR_blue);
   return 1;
 }
 

@@ -36,6 +36,7 @@ bool SKXEngine::Eval_ProblemEdges(ProblemPnts& points) const {
   }
   if (_ENG_FoldEdgesType != FoldEdgesType_NONE) Report("___FoldEdges___", folds);
   if (_ENG_OffsetDispersionType != OffsetDispersionType_NONE) Report("___OffsetDispersion___", dispersion);
+  Visu_LProblemPnt(folds, dispersion);
 
   points.resize(_Edges.size());
   bool isAny = false;

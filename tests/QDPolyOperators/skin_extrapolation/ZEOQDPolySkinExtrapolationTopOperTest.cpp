@@ -2,8 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <fstream>
+#include <map>
+#include <set>
+#include <sstream>
 
 #include "QDPolyBodyServices/ZEOQDPolyAdvancedToolKit.h"
+#include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -318,6 +323,70 @@ TEST_F(SkinExtrapolation, ExternalEngine) {
   EXPECT_NEAR(GetTriangles(*result).GetArea(), 94.21, 0.01);
   EXPECT_EQ(oper->SetBorderMode(3), E_FAIL);
   EXPECT_EQ(oper->GetBorderMode(), BorderModeType_UNK);
+}
+
+// What the displays of this thread saw, by names without numbers: where points are and where arrows end.
+using Places = std::set<std::pair<double, double>>;
+thread_local std::map<std::string, Places> SeenPlaces;
+thread_local std::map<std::string, int> SeenObjects;
+
+class Recorder : public SKXVisuAdapterXXX {
+ public:
+  Recorder() : SKXVisuAdapterXXX({true, true, true, true, true, true, true, true, true, true, true, true}) {}
+  void Create_Arrow_On_ArrowData(const SKXArrowData& arrow) override {
+    Add(arrow._Nam_ARD, arrow._Pnt_ARD + arrow._Len_ARD * arrow._Dir_ARD);
+  }
+  void Make_Annot(const ANNBODPNT_DataXXX& point) override { Add(point._Nam_ANNBODPNT, point._Pnt_ANNBODPNT); }
+  void Visu_Object(ZEOIKVXObject&, const ZEOUnicodeString& name, const C3_t&) override { ++SeenObjects[name.CStr()]; }
+
+ private:
+  static void Add(const ZEOUnicodeString& name, const ZEOMathPoint& point) {
+    const std::string text = name.CStr();
+    const auto round = [](double value) { return std::round(value * 1e6) / 1e6; };
+    SeenPlaces[text.substr(0, text.find_first_of("0123456789"))].emplace(round(point.GetX()), round(point.GetY()));
+  }
+};
+
+// A host sees how two tiles grow, each with one edge around three sides, and nothing becomes different by that: the
+// whole factory is saved as the same bytes.
+TEST_F(SkinExtrapolation, Display) {
+  Triangles tiles;
+  for (const double y : {0, 10}) {
+    for (const double x : {0, 10, 20}) tiles.AddPoint({x, y, 0});
+  }
+  tiles.AddQuad(0, 1, 4, 3, 0);
+  tiles.AddQuad(1, 2, 5, 4, 1);
+  const Forced fold(ZEOQDPolyVariables::SKXfold, "2");
+  const auto extend = [&] {
+    const Factory own;
+    ZEOBody* skin = MakeBody(own, tiles, Kind::Skin);
+    ZEOTopData data(nullptr, nullptr);
+    const std::unique_ptr<ZEOQDPolySkinExtrapolationTopOper> oper(
+        ZEOCreatePolySkinExtrapolationTopOper(own.Get(), &data, skin, 3, GetBorder(*skin, All)));
+    EXPECT_EQ(oper->RunAndGetResult(result, error.Out()), S_OK);
+    const std::filesystem::path path =
+        std::filesystem::temp_directory_path() / ("Display." + std::to_string(::getpid()));
+    ZEOKVXDebug::Save(own.Get(), path.c_str(), 0, 0);
+    std::ostringstream bytes;
+    bytes << own->GetNbObjects() << std::ifstream(path, std::ios::binary).rdbuf();
+    std::filesystem::remove(path);
+    return bytes.str();
+  };
+  const std::string unseen = extend();
+  EXPECT_GT(unseen.size(), 1000u);
+  SKXVisuAdapterXXX::Set_SKXVisuAdapterMaker(
+      []() -> std::unique_ptr<SKXVisuAdapterXXX> { return std::make_unique<Recorder>(); });
+  EXPECT_TRUE(extend() == unseen);
+  SKXVisuAdapterXXX::Set_SKXVisuAdapterMaker(nullptr);
+  const Places corners = {{0, 0}, {20, 0}, {20, 10}, {0, 10}};
+  const Places moved = {{-3, -3}, {10, -3}, {23, -3}, {23, 13}, {10, 13}, {-3, 13}};
+  EXPECT_EQ(SeenPlaces["FOLD_E"], corners);
+  EXPECT_EQ(SeenPlaces["PerVA"], moved);
+  EXPECT_EQ(SeenPlaces["BP_"], moved);
+  EXPECT_EQ(SeenPlaces["TRend_"], moved);
+  EXPECT_EQ(SeenPlaces["NoF"].size(), 2u);
+  const std::map<std::string, int> objects = {{"WireBodyWirIni", 1}, {"OffsetEdge", 6}, {"WireBodyOffEnd", 1}};
+  EXPECT_EQ(SeenObjects, objects);
 }
 
 }  // namespace
