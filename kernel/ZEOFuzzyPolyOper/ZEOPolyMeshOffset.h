@@ -16,8 +16,7 @@ class ZEOKVXProgressBar;
 // Without a mode the mesh is the skin of solids and faces out of the matter, voids included; so does the result. A
 // distance above 0 adds matter.
 // In skin mode the mesh is a manifold surface, closed or not. The result lies on the side to which it faces, below 0 on
-// the other one, and faces the same way. Where the mesh ends, it ends three voxels farther out, or less at small
-// distances.
+// the other one, and faces the same way. Where the mesh ends, it ends some voxels farther out.
 // In envelope mode the mesh may be anything; the result are the closed surfaces at the absolute distance around it,
 // with triangles that face away from it.
 class ZEO_KERNEL_API ZEOPolyMeshOffset {

@@ -129,6 +129,7 @@ bool ZEOPolyMeshOffset::Continues(double percent) {
 HRESULT ZEOPolyMeshOffset::Run() {
   _isInterrupted = 0;
   constexpr double Reach = 3;      // Of an open skin's offset beyond the border, in voxels.
+  constexpr double Slant = 0.3;    // The same as a share of the distance: normals of rough skins lean to all sides.
   constexpr double MinVoxels = 2;  // The input must not reach the cells through which the offset passes.
   const double offset = std::abs(_distance);
   double voxelSize = 0;
@@ -139,7 +140,7 @@ HRESULT ZEOPolyMeshOffset::Run() {
   const ZEORef<const ZEOIPolyMesh> mesh = isOneSided ? CopyWithNormals(*_in) : _in;
   const DistanceField field(*mesh);
   std::optional<SkinBorder> border;
-  if (isOneSided) border.emplace(*mesh, side == OffsetSide::Outside, Reach * voxelSize);
+  if (isOneSided) border.emplace(*mesh, side == OffsetSide::Outside, std::max(Reach * voxelSize, Slant * offset));
   VoxelTree tree(field, border ? &*border : nullptr, offset, side, voxelSize, _depth);
   if (!tree.Build([&](double share) { return Continues(50 * share); })) return E_FAIL;
   VoxelSurface surface = FindVoxelSurface(tree, field, offset);
