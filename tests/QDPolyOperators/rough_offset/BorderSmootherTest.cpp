@@ -8,6 +8,7 @@
 #include "ZEOFuzzyPolyOper/ZEOPolyMeshOffset.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
@@ -42,15 +43,14 @@ Triangles MakeBentStrip(int divisions = 1) {
   return strip;
 }
 
-// A square with a square hole of 20 in its middle.
-Triangles MakeFrame() {
+// A square of 100 with square holes of 20, given by their lowest corners.
+Triangles MakeFrame(const std::vector<ZEOMathPoint>& holes = {{40, 40, 0}}) {
   Triangles frame = MakeSquare(100, 5);
   std::erase_if(frame.corners, [&](const std::array<int, 3>& corners) {
-    const auto isInside = [&](int corner) {
-      const ZEOMathPoint& point = frame.points[corner];
-      return std::abs(point.GetX() - 50) < 11 && std::abs(point.GetY() - 50) < 11;
-    };
-    return std::ranges::all_of(corners, isInside);
+    return std::ranges::any_of(holes, [&](const ZEOMathPoint& low) {
+      const ZEOMathBox hole(low, low + ZEOMathVector(20, 20, 0));
+      return std::ranges::all_of(corners, [&](int k) { return hole.IsContaining(frame.points[k], 1e-6); });
+    });
   });
   frame.groups.resize(frame.corners.size());
   return frame;
@@ -180,6 +180,7 @@ TEST_P(BorderSmootherResult, HasCleanBordersAndKnowsItsSources) {
   const ResultCase cases[] = {
       {"sheet", MakeSquare(100), 5, 10'000, 400, 50'000},
       {"hole", MakeFrame(), 5, 9'600, 480, 48'000},
+      {"holes that touch", MakeFrame({{20, 20, 0}, {40, 40, 0}}), 5, 9'200, 560, 46'000},
       {"bend, inwards", MakeBentStrip(), -5, 3'600, 260, 19'000},
       {"bend, outwards", MakeBentStrip(), 5, bentArea, 280 + 5 * std::numbers::pi, 20'000 + 250 * std::numbers::pi},
   };

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <utility>
 
 #include "QDPolyBodyServices/ZEOQDPolyCellPoint.h"
@@ -35,6 +36,13 @@ HRESULT Smoother::FailWith(const char* messageId, const char* diagnosis, const c
   if (advice) error->SetNLSAdviceParams(advice);
   _Error.Reset(error);
   return E_FAIL;
+}
+
+HRESULT Smoother::FailAsBordersDiffer() {
+  return FailWith("QDPolyInPolyRoughOffsetThickSurfaceImpossible_ERR_9244",
+                  "The ThickSurface is impossible: not the same number of borders in the input and the offset "
+                  "surface.",
+                  "The offset must not close a hole or merge two.");
 }
 
 // What lies of a mesh curve above a vertex of the input's border: a point, or above a corner that sticks out a part.
@@ -145,11 +153,64 @@ HRESULT Smoother::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouc
     ZEOKVXOutput::GetOut() << "FAILED to retrieve the border of the offset body, before creating the wire\n";
     return E_FAIL;
   }
+  ZEOBody &inputBorder = *ofInput.GetResult(), &offsetBorder = *ofOffset.GetResult();
+  short dimension = 0;
+  unsigned char isHomogeneous = 0, isManifold = 0;
+  inputBorder.GetHighestDimension(dimension, isHomogeneous, &isManifold);
+  if (isManifold) return FindRibbon(inputBorder, offsetBorder, ribbon, isUntouched);
+
+  // Borders that touch each other get a ribbon each.
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* all = working.Add(_PolyFactory.CreateBody());
+  isUntouched = true;
+  const auto facing = FindFacingWires(inputBorder, offsetBorder);
+  if (std::ssize(facing) != inputBorder.GetNbDomains() || std::ssize(facing) != offsetBorder.GetNbDomains()) {
+    return FailAsBordersDiffer();
+  }
+  for (const auto& [inputWire, offsetWire] : facing) {
+    ZEOBody *input = working.Add(_PolyFactory.CreateBody()), *target = working.Add(_PolyFactory.CreateBody());
+    input->AddDomain(*inputWire);
+    target->AddDomain(*offsetWire);
+    ZEOBody* part = nullptr;
+    bool isPartUntouched = false;
+    if (FindRibbon(*input, *target, part, isPartUntouched) < 0) return E_FAIL;
+    working.Add(part);
+    for (ZEODomain* domain : part->GetDomains()) all->AddDomain(*domain);
+    isUntouched = isUntouched && isPartUntouched;
+  }
+  ribbon = working.Release(all);
+  return S_OK;
+}
+
+// The border of the input and that of the offset, for each mesh curve.
+std::vector<std::pair<ZEODomain*, ZEODomain*>> Smoother::FindFacingWires(const ZEOBody& inputBorder,
+                                                                         const ZEOBody& offsetBorder) const {
+  std::map<const ZEOCell*, ZEODomain*> wireOf;
+  for (ZEODomain* wire : inputBorder.GetDomains()) {
+    for (const ZEOCell* edge : wire->GetCells(1)) wireOf[edge] = wire;
+  }
+  for (ZEODomain* wire : offsetBorder.GetDomains()) {
+    for (const ZEOCell* cell : wire->GetCells()) wireOf[cell] = wire;
+  }
+  ZEOQDPolyCellsUVPartition onOffset(offsetBorder, _Configuration.Get());
+  onOffset.Compute();
+  std::vector<std::pair<ZEODomain*, ZEODomain*>> facing;
+  for (const MeshCurve& curve : _Curves.curves) {
+    const MCPoint& point = _Curves.points[curve.front()];
+    ZEORef<ZEOQDPolyCellPoint> contact;
+    if (point.border < 0 || !onOffset.RetrieveAContactWith(point.position, &contact.Out())) continue;
+    const auto input = wireOf.find(GetBodyEdge(point.border, 0)), offset = wireOf.find(&contact->GetCell());
+    if (input != wireOf.end() && offset != wireOf.end()) facing.emplace_back(input->second, offset->second);
+  }
+  return facing;
+}
+
+HRESULT Smoother::FindRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon, bool& isUntouched) {
   // The fewer couples, the fewer faces. Where these pass through each other, the borders need more.
   double progress = 82;
   for (const double maxError : {0.5, 0.1, 0.0}) {
-    const HRESULT code = BuildRibbon(*ofInput.GetResult(), *ofOffset.GetResult(), maxError * _Input.voxelSize, progress,
-                                     ribbon, isUntouched);
+    const HRESULT code =
+        BuildRibbon(inputBorder, offsetBorder, maxError * _Input.voxelSize, progress, ribbon, isUntouched);
     if (code != S_FALSE) return code;
     progress += 2;
   }
@@ -173,12 +234,7 @@ HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, doubl
   if (TrySubOperator(oper, progress, progress + 2) != S_OK) {
     const ZEORef<ZEOError> error(oper.TakeError());
     constexpr int WrongWires = 9243, SelfIntersecting = 9242;
-    if (error && error->GetId() == WrongWires) {
-      return FailWith("QDPolyInPolyRoughOffsetThickSurfaceImpossible_ERR_9244",
-                      "The ThickSurface is impossible: not the same number of borders in the input and the offset "
-                      "surface.",
-                      "The offset must not close a hole or merge two.");
-    }
+    if (error && error->GetId() == WrongWires) return FailAsBordersDiffer();
     return error && error->GetId() == SelfIntersecting ? S_FALSE : E_FAIL;
   }
   isUntouched = !oper->GetTouchedStatusForRefWireBody() && !oper->GetTouchedStatusForTargetWireBody();

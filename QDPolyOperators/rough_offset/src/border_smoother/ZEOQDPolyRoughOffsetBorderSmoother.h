@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <utility>
 #include <vector>
 
 #include "MeshCurves.h"
@@ -65,6 +66,9 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   // The volume between the input and its offset.
   HRESULT CreateThickSurface(ZEOBody& offset, ZEOBody*& volume);
   HRESULT CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouched);
+  std::vector<std::pair<ZEODomain*, ZEODomain*>> FindFacingWires(const ZEOBody& inputBorder,
+                                                                 const ZEOBody& offsetBorder) const;
+  HRESULT FindRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon, bool& isUntouched);
   HRESULT BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, double maxError, double progress, ZEOBody*& ribbon,
                       bool& isUntouched);
   struct Couple {
@@ -75,6 +79,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   static void FindNeededPoints(std::vector<Facing>& facing, std::size_t first, std::size_t last, double maxError);
   std::vector<Couple> FindCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder, double maxError) const;
   ZEOBody* CopyInput() const;
+  HRESULT FailAsBordersDiffer();
   HRESULT FailWith(const char* messageId, const char* diagnosis, const char* advice = nullptr);
 
   const Input _Input;
