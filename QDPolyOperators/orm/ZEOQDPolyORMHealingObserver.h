@@ -20,6 +20,7 @@ class ZEOQDPolyORMHealingObserver : public ZEOPolyBodyNaryObserver {
   void EndEdge(ZEOPolyEdge* edge, ZEOPolyBodyOperandCellIterator* sources) override;
   // Only faces count as sources of a face.
   void EndFace(ZEOPolyFace* face, ZEOPolyBodyOperandCellIterator* sources) override;
+  void EndVolume(ZEOPolyVolume* volume, ZEOPolyBodyOperandCellIterator* sources) override;
   void UneditedSurface(ZEOPolyFace& image, ZEOPolyFace& source, ZEOPolyBody& operand, int operandNumber,
                        int orientation, const ZEOMapOfIntToInt* vertexMap) override;
 

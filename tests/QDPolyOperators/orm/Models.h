@@ -19,8 +19,11 @@ namespace support {
 
 enum class Filling { Tetrahedra, Pyramids, Prisms, Hexahedra, Mixed };
 using Density = std::function<double(const ZEOMathPoint&)>;
+using Move = std::function<double()>;
 
-inline ZEORef<ZEOKVXOrmModel> MakeBlockModel(int nbNodesASide, Filling filling, const Density& density) {
+// With a move the inner nodes go that far along each axis, counted in elements.
+inline ZEORef<ZEOKVXOrmModel> MakeBlockModel(int nbNodesASide, Filling filling, const Density& density,
+                                             const Move& move = nullptr) {
   ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(3));
   const int n = nbNodesASide, nbCubes = n - 1;
   const double size = 10.0 / nbCubes;
@@ -34,7 +37,11 @@ inline ZEORef<ZEOKVXOrmModel> MakeBlockModel(int nbNodesASide, Filling filling, 
   };
   for (int k = 0; k < n; ++k) {
     for (int j = 0; j < n; ++j) {
-      for (int i = 0; i < n; ++i) addNode(i * size, j * size, k * size);
+      for (int i = 0; i < n; ++i) {
+        double place[] = {i * size, j * size, k * size};
+        for (double& x : place) x += move && x > 0 && x < 10 - 1e-9 ? move() * size : 0;
+        addNode(place[0], place[1], place[2]);
+      }
     }
   }
   int lastId = 0;

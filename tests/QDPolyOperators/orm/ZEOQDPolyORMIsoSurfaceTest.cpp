@@ -105,12 +105,22 @@ TEST_F(IsoSurface, IsNotPinchedWhereIsoNodesAreMerged) {
   }
 }
 
-TEST_F(IsoSurface, PartsMatterFromVoidWhereSheetsPassANode) {
+// Where sheets pass a node, and where elements are folded.
+TEST_F(IsoSurface, PartsMatterFromVoid) {
   const double tolerance = 0.3;
-  for (const unsigned int seed : {10, 12, 19}) {
+  struct Case {
+    unsigned int seed;
+    int nbNodes;
+    double farthest;  // That nodes are moved.
+    double allowed;   // Folded elements cover some places several times.
+  };
+  for (const auto& [seed, nbNodes, farthest, allowed] :
+       {Case{10, 6, 0, 1e-2}, {12, 6, 0, 1e-2}, {19, 6, 0, 1e-2}, {1, 4, 0.4, 20}, {166, 4, 0.4, 20}}) {
     std::mt19937 random(seed);
     const auto density = [&](auto&) { return static_cast<int>(random() % 11) / 10.0; };
-    const ZEORef<ZEOKVXOrmModel> model = MakeBlockModel(6, Filling::Tetrahedra, density);
+    const auto move = [&] { return farthest * (static_cast<int>(random() % 11) / 5.0 - 1); };
+    const ZEORef<ZEOKVXOrmModel> model =
+        MakeBlockModel(nbNodes, Filling::Tetrahedra, density, farthest > 0 ? Move(move) : nullptr);
     double matter[2] = {};  // Alone, and in the partition.
     for (const bool partitions : {false, true}) {
       const std::unique_ptr<ZEOPolyhedralORMIsoSurface> oper(Create(model, 0.6));
@@ -125,7 +135,7 @@ TEST_F(IsoSurface, PartsMatterFromVoidWhereSheetsPassANode) {
         if (type == 2) matter[partitions] += GetVolume(volume);
       }
     }
-    EXPECT_NEAR(matter[0], matter[1], 1e-2) << seed;
+    EXPECT_NEAR(matter[0], matter[1], allowed) << seed;
   }
 }
 

@@ -21,6 +21,9 @@ void ZEOQDPolyORMHealingObserver::EndEdge(ZEOPolyEdge* edge, ZEOPolyBodyOperandC
 void ZEOQDPolyORMHealingObserver::EndFace(ZEOPolyFace* face, ZEOPolyBodyOperandCellIterator* sources) {
   Add(face, *sources, true);
 }
+void ZEOQDPolyORMHealingObserver::EndVolume(ZEOPolyVolume* volume, ZEOPolyBodyOperandCellIterator* sources) {
+  Add(volume, *sources, false);
+}
 void ZEOQDPolyORMHealingObserver::UneditedSurface(ZEOPolyFace& image, ZEOPolyFace&, ZEOPolyBody&, int, int,
                                                   const ZEOMapOfIntToInt*) {
   _Unedited[&image] = true;

@@ -77,10 +77,16 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   HRESULT BuildSolid();
   HRESULT BuildPartition();
   bool IsVolumeOfResult(int tag) const;
+  int GetNumberOfVolume(int tag) const;
   HRESULT ConvertIntoVolumes();
-  HRESULT HealWithOverlay(bool withVolumes);
+  HRESULT HealPartition();
+  HRESULT AddVolumesByNumber(ValueOfCell& tagOfVolume);
+  std::map<int, double> MeasureVolumes(const ValueOfCell& tagOfVolume) const;
+  bool AreVolumesKept(const std::map<int, double>& before, const std::map<int, double>& after) const;
+  HRESULT HealWithOverlay(ZEOQDPolyORMHealingObserver& origins);
   HRESULT UpdateMapsAfterHealing(const ZEOQDPolyORMHealingObserver& origins);
-  HRESULT UpdateMapPolyVolToOriginTagAndType(const ZEOQDPolyORMHealingObserver& origins);
+  HRESULT UpdateMapPolyVolToOriginTagAndType(const ZEOQDPolyORMHealingObserver& origins,
+                                             const ValueOfCell* tagOfFormerVolume);
 
   // The body
   HRESULT SetCanonicalSurfaces(ZEOBody& result);

@@ -1,9 +1,18 @@
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <tuple>
+
 #include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyHealingWithOverlay.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyIsClosed.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyWithVolumesConvertor.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyCopier.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 #include "ZEOQDPolyORMIsoSurfaceTopExt.h"
 #include "ZEOQDPolyORMVolumeTyper.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -45,7 +54,8 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSolid() {
     if (IsDebugging()) {
       Trace() << "WARNING : PolyBody manifold after the subdividor, but still not BodyReady. Heal is used.\n";
     }
-    if (SetProgressionValue(HealingStart) < 0 || HealWithOverlay(false) < 0) {
+    ZEOQDPolyORMHealingObserver origins;
+    if (SetProgressionValue(HealingStart) < 0 || HealWithOverlay(origins) < 0) {
       Trace() << "FAILED to heal the polyBody\n";
       return E_FAIL;
     }
@@ -83,7 +93,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildPartition() {
     Trace() << "WARNING : PolyBody not BodyReady. Heal is used to generate the polyVolumes. [Case 2]\n";
   }
   if (ready > 0 || ConvertIntoVolumes() < 0) {
-    if (HealWithOverlay(true) < 0) {
+    if (HealPartition() < 0) {
       Trace() << "FAILED to heal the polyBody\n";
       return E_FAIL;
     }
@@ -91,16 +101,18 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildPartition() {
   return SetProgressionValue(HealingEnd) < 0 ? E_FAIL : S_OK;
 }
 
+// 0 for what is none. Nothing parts the kinds of elements where the border of the whole model is wanted: there the
+// groups alone count.
+int ZEOQDPolyORMIsoSurfaceTopExt::GetNumberOfVolume(int tag) const {
+  return !IsVolumeOfResult(tag) ? 0 : _Options.boundaryMode == 1 ? tag / 6 + 1 : tag;
+}
+
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ConvertIntoVolumes() {
-  // Nothing parts the kinds of elements where the border of the whole model is wanted: there the groups alone count.
-  const auto getNumber = [this](int tag) {
-    return !IsVolumeOfResult(tag) ? 0 : _Options.boundaryMode == 1 ? tag / 6 + 1 : tag;
-  };
   ZEOMapOfPtrToInt behind, front;
   for (ZEOMapOfPtrToInt::Iterator it(_KeyOfPolyFace); !it.End(); ++it) {
     const ZEOQDPolyORMFaceKey& key = _Keys.Get(it.GetData());
-    behind.Set(it.GetKey(), getNumber(key.behind));
-    front.Set(it.GetKey(), getNumber(key.front));
+    behind.Set(it.GetKey(), GetNumberOfVolume(key.behind));
+    front.Set(it.GetKey(), GetNumberOfVolume(key.front));
   }
   ZEOPolyBodyWithVolumesConvertor convertor;
   convertor.SetSoftwareConfiguration(GetSoftwareConfiguration());
@@ -115,10 +127,93 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ConvertIntoVolumes() {
   _PolyBody = converted;
   if (UpdateMapsAfterHealing(origins) < 0) Trace() << "FAILED to update the maps after the VolumesConvertor.\n";
   SaveCapture("visu_AfterPolyVolume.poly", _PolyBody.Get());
-  return UpdateMapPolyVolToOriginTagAndType(origins);
+  return UpdateMapPolyVolToOriginTagAndType(origins, nullptr);
 }
 
-HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealWithOverlay(bool withVolumes) {
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealPartition() {
+  ValueOfCell tagOfVolume;
+  if (AddVolumesByNumber(tagOfVolume) < 0) return E_FAIL;
+  const std::map<int, double> before = MeasureVolumes(tagOfVolume);
+  ZEOQDPolyORMHealingObserver origins;
+  if (HealWithOverlay(origins) < 0) return E_FAIL;
+  // A group of origin volumes may hold several kinds of elements: there the faces have to tell.
+  if (_Options.boundaryMode == 1) tagOfVolume.RemoveAll();
+  if (UpdateMapPolyVolToOriginTagAndType(origins, &tagOfVolume) < 0) return E_FAIL;
+  if (AreVolumesKept(before, MeasureVolumes(_TagOfPolyVolume))) return S_OK;
+  Trace() << "FAILED : the healing changed the volumes of the polyBody\n";
+  return E_FAIL;
+}
+
+// To a copy of the body: one volume for each number, whether it hangs together or not. Without volumes all matter would
+// count as one, and where layers of different volumes fall together the healing would leave no wall.
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::AddVolumesByNumber(ValueOfCell& tagOfVolume) {
+  if (_PolyBody->GetNbVolumes() > 0) {
+    tagOfVolume = _TagOfPolyVolume;
+    return S_OK;
+  }
+  ZEORef<ZEOPolyBody> copy;
+  if (ZEOPolyBodyCopier(4).DoCopy(_PolyBody.Get(), copy.Out(), nullptr, nullptr, nullptr, nullptr, nullptr, 1) < 0) {
+    return E_FAIL;
+  }
+  ValueOfCell keyOfFace;
+  std::map<int, ZEOPolyVolume*> volumeOf;
+  for (int i = 1; i <= copy->GetNbFaces(); ++i) {
+    ZEOPolyFace* face = copy->GetFace(i);
+    const int number = _KeyOfPolyFace.Get(_PolyBody->GetFace(i));
+    keyOfFace.Set(face, number);
+    const ZEOQDPolyORMFaceKey& key = _Keys.Get(number);
+    const int behind = GetNumberOfVolume(key.behind), front = GetNumberOfVolume(key.front);
+    for (const auto& [volume, tag, orientation] : {std::tuple(behind, key.behind, 1), {front, key.front, -1}}) {
+      if (volume == 0) continue;
+      ZEOPolyVolume*& own = volumeOf[volume];
+      if (!own) tagOfVolume.Set(own = copy->MakeVolume(), tag);
+      if (behind != front) {
+        copy->VolumeAddFace(own, face, orientation, 1);
+      } else if (orientation == 1) {
+        copy->VolumeAddFace(own, face, 0, 3);
+      }
+    }
+  }
+  _KeyOfPolyFace = keyOfFace;
+  _PolyBody = copy;
+  return S_OK;
+}
+
+// What the volumes of each number enclose.
+std::map<int, double> ZEOQDPolyORMIsoSurfaceTopExt::MeasureVolumes(const ValueOfCell& tagOfVolume) const {
+  ZEOPolySkinNesting skins(_Tolerance.GetResolution());
+  std::map<int, double> sums;
+  for (int i = 1; i <= _PolyBody->GetNbVolumes(); ++i) {
+    const ZEOPolyVolume* volume = _PolyBody->GetVolume(i);
+    const int skin = skins.AddSkin();
+    for (ZEOPolyCellOrbit* shell = volume->GetFirstOrbit(); shell; shell = shell->GetNextOrbit()) {
+      for (ZEOPolyCellOrbitFaceIterator it(shell); !it.End(); ++it) {
+        const int orientation = it.GetFaceOrientation();
+        if (orientation != 0) skins.AddMesh(*it.GetFace()->GetSurface()->GetMesh(), orientation);
+      }
+    }
+    sums[GetNumberOfVolume(tagOfVolume.Get(volume))] += skins.GetVolume({{skin, 1}});
+  }
+  return sums;
+}
+
+// The healing moves faces by no more than the resolution, and what folded elements cover several times it gives to one
+// volume. More than that means that a wall got lost.
+bool ZEOQDPolyORMIsoSurfaceTopExt::AreVolumesKept(const std::map<int, double>& before,
+                                                  const std::map<int, double>& after) const {
+  double area = 0.0, folded = 0.0;
+  for (int i = 1; i <= _PolyBody->GetNbFaces(); ++i) area += ZEOPolyBodyArea::ComputeFaceArea(_PolyBody->GetFace(i));
+  for (const ZEOQDPolyORMElement* element : _Mesh->GetElements()) {
+    folded += std::max(0.0, -element->GetSense() * element->GetSignedVolume());
+  }
+  const double allowed = 4.0 * _Tolerance.GetResolution() * area + 0.5 * folded;
+  return std::ranges::all_of(before, [&](const auto& entry) {
+    const auto found = after.find(entry.first);
+    return std::abs(entry.second - (found != after.end() ? found->second : 0.0)) <= allowed;
+  });
+}
+
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealWithOverlay(ZEOQDPolyORMHealingObserver& origins) {
   ZEOPolyBodyHealingWithOverlayVolumicOptions options;
   options.SetSoftwareConfiguration(GetSoftwareConfiguration());
   options.SetQDTolerance(_Tolerance);
@@ -141,7 +236,6 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealWithOverlay(bool withVolumes) {
     SaveCapture("visu_FAILED_PolyBody.poly", _PolyBody.Get());
     return result;
   }
-  ZEOQDPolyORMHealingObserver origins;
   ZEORef<ZEOPolyBody> healed;
   if (healing.GetResult(healed.Out(), &origins) < 0) {
     Trace() << "FAILED to get the result of PolyBodyHealingWithOverlay\n";
@@ -154,7 +248,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealWithOverlay(bool withVolumes) {
     return E_FAIL;
   }
   SaveCapture("visu_HEALED_PolyBody.poly", _PolyBody.Get());
-  return withVolumes ? UpdateMapPolyVolToOriginTagAndType(origins) : S_OK;
+  return S_OK;
 }
 
 // Keys go over from the old faces to the new ones; among several the strongest type wins. A face that was turned swaps
@@ -204,8 +298,9 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::UpdateMapsAfterHealing(const ZEOQDPolyORMH
   return S_OK;
 }
 
-HRESULT ZEOQDPolyORMIsoSurfaceTopExt::UpdateMapPolyVolToOriginTagAndType(const ZEOQDPolyORMHealingObserver& origins) {
-  ZEOQDPolyORMVolumeTyper typer(*_PolyBody, origins, _Keys, _KeyOfPolyFace);
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::UpdateMapPolyVolToOriginTagAndType(const ZEOQDPolyORMHealingObserver& origins,
+                                                                         const ValueOfCell* tagOfFormerVolume) {
+  ZEOQDPolyORMVolumeTyper typer(*_PolyBody, origins, tagOfFormerVolume, _Keys, _KeyOfPolyFace);
   const HRESULT result = typer.Run(_TagOfPolyVolume, 0.5 * _Mesh->ComputeEdgeLengthStatistics(false), _SmallCavities);
   if (result < 0) Trace() << "FAILED to uptade the map PolyVol->OriginTagAndType after the healing\n";
   return result;

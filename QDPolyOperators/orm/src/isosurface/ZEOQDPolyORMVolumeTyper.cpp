@@ -80,6 +80,14 @@ const ZEOPolyVolume* ZEOQDPolyORMVolumeTyper::GetOtherVolume(const ZEOPolyFace* 
   return nullptr;
 }
 
+// From the volume that was there before the healing; 0 when it was several. Where none was, the body encloses a place
+// outside.
+int ZEOQDPolyORMVolumeTyper::GetTagOfSource(const ZEOPolyVolume* volume) const {
+  const auto* sources = _TagOfFormer ? _Origins.GetSources(volume) : nullptr;
+  if (!sources || sources->size() > 1) return 0;
+  return sources->empty() ? int(ZEOORMOutsideDesignSpace) : _TagOfFormer->Get(sources->front().cell);
+}
+
 // A healed body can have a few such faces that lie in the wrong volume: the larger part decides.
 void ZEOQDPolyORMVolumeTyper::TypeByUneditedFaces() {
   for (int i = 1; i <= _Body.GetNbVolumes(); ++i) {
@@ -94,13 +102,15 @@ void ZEOQDPolyORMVolumeTyper::TypeByUneditedFaces() {
         ZEOKVXOutput::GetOut() << "WARNING : a polyVolume is not linked to a volume around a face\n";
       }
     }
-    if (areaOf.empty()) {
-      _Changed.push_back(volume);
+    if (areaOf.empty()) _Changed.push_back(volume);
+    if (const int tag = GetTagOfSource(volume)) {
+      _TagOf.Set(volume, tag);
+    } else if (areaOf.empty()) {
+      _Untyped.push_back(volume);
     } else {
       _TagOf.Set(volume, std::ranges::max_element(areaOf, {}, [](const auto& entry) { return entry.second; })->first);
     }
   }
-  _Untyped = _Changed;
 }
 
 // The surest way comes first; whenever one has told something, all begin anew.

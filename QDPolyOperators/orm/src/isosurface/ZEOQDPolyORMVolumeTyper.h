@@ -14,9 +14,11 @@ class ZEOQDPolyORMHealingObserver;
 // volumes contradict their type get the right one, and volumes that are too thin to be kept are told.
 class ZEOQDPolyORMVolumeTyper {
  public:
-  ZEOQDPolyORMVolumeTyper(ZEOPolyBody& body, const ZEOQDPolyORMHealingObserver& origins, ZEOQDPolyORMFaceKeys& keys,
+  // Where a healing replaced a body with volumes, their tags tell more; 0 or no entry leaves it to the faces.
+  ZEOQDPolyORMVolumeTyper(ZEOPolyBody& body, const ZEOQDPolyORMHealingObserver& origins,
+                          const ZEOMapOfPtrToInt* tagOfFormerVolume, ZEOQDPolyORMFaceKeys& keys,
                           ZEOMapOfPtrToInt& keyOfFace)
-      : _Body(body), _Origins(origins), _Keys(keys), _KeyOfFace(keyOfFace) {}
+      : _Body(body), _Origins(origins), _TagOfFormer(tagOfFormerVolume), _Keys(keys), _KeyOfFace(keyOfFace) {}
 
   // E_FAIL when a volume has no face that tells anything.
   HRESULT Run(ZEOMapOfPtrToInt& tagOfVolume, double leastThickness, ZEOListPtrZEOPolyVolume& smallCavities);
@@ -37,6 +39,7 @@ class ZEOQDPolyORMVolumeTyper {
   static const ZEOPolyVolume* GetOtherVolume(const ZEOPolyFace* face, const ZEOPolyVolume* volume);
   const ZEOQDPolyORMFaceKey& GetKey(const ZEOPolyFace* face) const { return _Keys.Get(_KeyOfFace.Get(face)); }
 
+  int GetTagOfSource(const ZEOPolyVolume* volume) const;
   void TypeByUneditedFaces();
   HRESULT Propagate();
   bool RunPass(Pass pass);
@@ -47,6 +50,7 @@ class ZEOQDPolyORMVolumeTyper {
 
   ZEOPolyBody& _Body;
   const ZEOQDPolyORMHealingObserver& _Origins;
+  const ZEOMapOfPtrToInt* const _TagOfFormer;  // Null: there were no volumes.
   ZEOQDPolyORMFaceKeys& _Keys;
   ZEOMapOfPtrToInt& _KeyOfFace;
   ZEOMapOfPtrToInt _TagOf;
