@@ -56,6 +56,26 @@ TEST_F(Analyzer, ArmsAreAsWideInEachDirection) {
   EXPECT_EQ(GetArmWidth(MakeBlockModel(11, Filling::Tetrahedra, [](auto&) { return 1.0; })), 0.0);
 }
 
+// Also where bars lie so evenly around a node that only rounding errors are left of their sum.
+TEST_F(Analyzer, ArmsAreAsWideAtEachPlaceAndSize) {
+  comparesRecords = false;
+  struct Rod {
+    ZEOMathVector along;
+    ZEOMathPoint centre;
+    double radius;
+  };
+  for (const auto& [along, centre, radius] :
+       {Rod{{8, -7, 4}, {4.1, 5, 5}, 1.1}, {{4, 1, 7}, {5, 5.9, 5}, 1.1}, {{-9, -9, 4}, {5.5, 5.2, 5}, 1.3}}) {
+    const ZEORef<ZEOKVXOrmModel> model = MakeBlockModel(13, Filling::Hexahedra, [&](const ZEOMathPoint& p) {
+      return 0.5 + 0.2 * (radius - ((p - centre) ^ along).Norm() / along.Norm());
+    });
+    const double width = GetArmWidth(model);
+    model->Transform(ZEOMathTransformation(ZEOMathVector(71.3, 50.1, 3.7)));
+    model->Transform(ZEOMathTransformation(ZEOMathPoint(1, 2, 3), 3.7));
+    EXPECT_NEAR(GetArmWidth(model), 3.7 * width, 1e-4);
+  }
+}
+
 TEST_F(Analyzer, MeasuresBarsBeforeAndAfterTheConversion) {
   const ZEORef<ZEOKVXOrmModel> model = MakeBlockModel(11, Filling::Hexahedra, [](auto&) { return 1.0; });
   const std::unique_ptr<ZEOPolyhedralORMAnalyzer> analyzer(

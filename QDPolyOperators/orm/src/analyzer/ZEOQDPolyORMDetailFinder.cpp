@@ -18,6 +18,8 @@ namespace {
 bool IsDebugging() { return ZEOQDPolyVariables::PolyORMModel_ActivateDbg != nullptr; }
 ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
 
+constexpr double Rounding = 1e-9;  // Of the length of bars.
+
 // The end of a bar that lies outside of the group.
 const ZEOQDPolyORMNode* GetFarEnd(const ZEOQDPolyORMEdge& edge, const std::vector<ZEOQDPolyORMNode*>& group) {
   return edge.GetNode(std::ranges::count(group, edge.GetNode(1)) > 0 ? 2 : 1);
@@ -216,9 +218,12 @@ bool ZEOQDPolyORMDetailFinder::IsBorderTunnel(const Group& group, const std::vec
   const auto [smaller, larger] = std::minmax({uncut[0].size(), uncut[1].size()});
   if (larger <= 2 * smaller) return true;
   const std::vector<Edges>& compared = _Rules.comparesCuts ? cut : uncut;
+  // Bars that lie evenly around the node lead nowhere, whatever rounding leaves of their sum.
   const auto getDirection = [&](const Edges& edges) {
-    return ZEOMathDirection(group[0]->GetPosition() -
-                            GetMean(edges, [&](const auto& edge) { return GetFarEnd(edge, group)->GetPosition(); }));
+    const ZEOMathVector way = group[0]->GetPosition() - GetMean(edges, [&](const ZEOQDPolyORMEdge& edge) {
+                                return GetFarEnd(edge, group)->GetPosition();
+                              });
+    return ZEOMathDirection(way.Norm() > Rounding * edges[0]->GetLength() ? way : ZEOMathVector());
   };
   return getDirection(compared[0]) * getDirection(compared[1]) <= -0.1;
 }
@@ -228,16 +233,18 @@ bool ZEOQDPolyORMDetailFinder::HasOppositeCuts(const ZEOQDPolyORMNode& first, co
   // Each cut belongs to one of the nodes.
   const bool isTurned = !cut[0][0]->HasNode(&first);
   const ZEOQDPolyORMNode* owners[] = {isTurned ? &second : &first, isTurned ? &first : &second};
+  // What is left of the cross product of parallel bars points to no side.
+  const ZEOMathVector along = second.GetPosition() - first.GetPosition();
   ZEOMathVector reference;
   bool isOpposed = false, isFirst = true;
   for (int k = 0; k < 2; ++k) {
     for (const ZEOQDPolyORMEdge* edge : cut[k]) {
       if (!edge->HasNode(owners[k])) return false;
       const ZEOMathVector away = edge->GetOtherNode(owners[k])->GetPosition() - owners[k]->GetPosition();
-      const ZEOMathVector side = (second.GetPosition() - first.GetPosition()) ^ away;
+      const ZEOMathVector side = 1.0 / (along.Norm() * away.Norm()) * (along ^ away);
       if (isFirst) reference = side;
       isFirst = false;
-      isOpposed = isOpposed || side * reference < 0.0;
+      isOpposed = isOpposed || side * reference < -Rounding;
     }
   }
   return isOpposed;

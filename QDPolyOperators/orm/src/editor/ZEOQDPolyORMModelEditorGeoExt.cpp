@@ -78,6 +78,12 @@ void ZEOQDPolyORMModelEditorGeoExt::DumpExt(ZEOKVXOutput& out) {
 
 // Inputs
 
+void ZEOQDPolyORMModelEditorGeoExt::DescribeRecord(ZEOQDPolyRecord& record) {
+  _Options.DescribeRecord(record);
+  if (_Options.inputs.size() != _NbInputsToSave) return;
+  ZEOKVXOutput::GetOut() << "WARNING : there was too many inputs to save all of them in the replay.\n";
+}
+
 void ZEOQDPolyORMModelEditorGeoExt::Options::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Header();
   if (record.IsReading()) {

@@ -101,7 +101,7 @@ class ZEOQDPolyORMModelEditorGeoExt : public ZEOQDPolyOperGeoExt {
   using ZEOQDPolyOperGeoExt::DumpExt;
   void DumpExt(ZEOKVXOutput& out) override;
   short GetRecordVersion() const override { return 2; }
-  void DescribeRecord(ZEOQDPolyRecord& record) override { _Options.DescribeRecord(record); }
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
   void WriteOutputExt(ZEOKVXStream& stream) override;
   unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
 

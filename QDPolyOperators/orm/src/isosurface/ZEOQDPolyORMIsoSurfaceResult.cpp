@@ -179,7 +179,9 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::SimplifyVolumes(ZEOBody*& result, ZEOQDPol
       }
     }
   }
-  return pairs.empty() ? S_OK : MergeVolumes(result, pairs, working);
+  if (pairs.empty() || MergeVolumes(result, pairs, working) >= 0) return S_OK;
+  Trace() << "ERROR : impossible to simplify a body.\n";
+  return E_FAIL;
 }
 
 // A cavity goes over to the neighbour with which it has the largest common area; one without neighbour vanishes.
