@@ -144,7 +144,10 @@ HRESULT ZEOQDPolyORMIsoMesher::AddInternalFace(Element& element, int facet, cons
   const int mode = _Settings.boundaryMode;
   if (mode == 3 && element.IsNormal()) return S_OK;
   const int tag = GetTagOfInternalFace(element, facet, neighbour);
-  if (tag == 0) return S_OK;
+  if (tag == 0) {
+    NoteOpenPairs(element, facet, neighbour);
+    return S_OK;
+  }
   const int group = GetVolumeIndex(element), other = GetVolumeIndex(neighbour);
   if (group == 0 || other == 0) {
     ZEOKVXOutput::GetOut() << "ERROR : an element is not linked to an origin ZEOVolume while generating the "
@@ -164,17 +167,36 @@ HRESULT ZEOQDPolyORMIsoMesher::AddInternalFace(Element& element, int facet, cons
   Pieces pieces = CutFacet(element, facet, isDense);
   Sides ofDense = {type, 6 * group + ZEOORMInside, 6 * other + ZEOORMInside};
   Sides ofLight = {type, 6 * group + ZEOORMOutside, 6 * other + ZEOORMOutside};
-  const auto isAtIso = [&](Vertex* vertex) {
-    return !vertex->IsIsoNode() && static_cast<const ZEOQDPolyORMNode*>(vertex)->GetDensity() == _Settings.iso;
-  };
-  const Piece& piece = pieces.list[0];
-  if (isDense != isOtherDense && pieces.count == 1 &&
-      std::all_of(piece.vertices.begin(), piece.vertices.begin() + 3, isAtIso)) {
+  if (isDense != isOtherDense && IsAtIso(pieces)) {
     // The iso-surface runs along the facet.
     ofDense = {ZEOORMOptimized, 6 * group + ZEOORMInside, 6 * other + ZEOORMOutside};
     ofLight = {ZEOORMOptimized, 6 * group + ZEOORMOutside, 6 * other + ZEOORMInside};
   }
   return AddPieces(pieces, tag, &ofDense, &ofLight, false);
+}
+
+bool ZEOQDPolyORMIsoMesher::IsAtIso(const Pieces& pieces) const {
+  const auto& vertices = pieces.list[0].vertices;
+  return pieces.count == 1 && std::all_of(vertices.begin(), vertices.begin() + 3, [&](Vertex* vertex) {
+           return !vertex->IsIsoNode() && static_cast<const ZEOQDPolyORMNode*>(vertex)->GetDensity() == _Settings.iso;
+         });
+}
+
+void ZEOQDPolyORMIsoMesher::NoteOpenPairs(Element& element, int facet, const Element& neighbour) {
+  if (!_Settings.partitions || element.GetTag() == neighbour.GetTag()) return;
+  const int group = 6 * GetVolumeIndex(element), other = 6 * GetVolumeIndex(neighbour);
+  if (group == other) return;
+  if (_Settings.boundaryMode != 0 || !element.IsNormal()) {
+    _OpenPairs.insert({group + GetKind(element), other + GetKind(neighbour)});
+    return;
+  }
+  const bool isDense = IsDense(*element.GetNodes()[Element::NodeOppositeToFacet[facet]]);
+  const Pieces pieces = CutFacet(element, facet, isDense);
+  if (isDense != IsDenseBehind(element, facet, neighbour) && IsAtIso(pieces)) return;
+  for (int k = 0; k < pieces.count; ++k) {
+    const int type = pieces.list[k].isDense ? ZEOORMInside : ZEOORMOutside;
+    _OpenPairs.insert({group + type, other + type});
+  }
 }
 
 bool ZEOQDPolyORMIsoMesher::IsDenseBehind(const Element& other, int facet, const Element& element) const {

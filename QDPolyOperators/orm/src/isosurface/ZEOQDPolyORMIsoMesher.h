@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOQDPolyORMFaceKeys.h"
 #include "orm/ZEOQDPolyORMMesh.h"
@@ -35,6 +37,8 @@ class ZEOQDPolyORMIsoMesher {
   ZEORef<ZEOPolyMeshImpl> MakeMesh() const;
   // By the number of the triangle in that mesh.
   int GetKey(int triangle) const { return _Triangles[triangle - 1].key; }
+  // Pairs of volume tags between which no face stands although their groups differ.
+  const std::set<std::pair<int, int>>& GetOpenPairs() const { return _OpenPairs; }
   // 0 when the result has no such vertex.
   int GetMeshVertex(const ZEOQDPolyORMVertex* vertex) const { return _NumberOf.Get(vertex); }
 
@@ -81,6 +85,9 @@ class ZEOQDPolyORMIsoMesher {
   HRESULT AddBorder(Element& element, int facet, const Element* neighbour);
   HRESULT AddFaceBetweenKinds(Element& element, int facet, const Element& neighbour);
   HRESULT AddInternalFace(Element& element, int facet, const Element& neighbour);
+  void NoteOpenPairs(Element& element, int facet, const Element& neighbour);
+  // Does the iso-surface run along the facet?
+  bool IsAtIso(const Pieces& pieces) const;
   // 0 when no face stands between these elements of one kind.
   int GetTagOfInternalFace(const Element& element, int facet, const Element& neighbour);
   HRESULT AddIsoSurface(Element& element);
@@ -112,4 +119,5 @@ class ZEOQDPolyORMIsoMesher {
   std::vector<ZEOMathPoint> _Positions = {ZEOMathPoint()};  // By number, from 1.
   ZEOMapOfPtrToInt _NumberOf;                               // Of nodes and iso-nodes.
   std::vector<Triangle> _Triangles;
+  std::set<std::pair<int, int>> _OpenPairs;
 };

@@ -68,6 +68,7 @@ void ZEOQDPolyORMIsoSurfaceTopExt::Clear() {
   _GroupOfTag.RemoveAll();
   _VolumeGroups.clear();
   _Keys = ZEOQDPolyORMFaceKeys();
+  _NumberOfVolume.clear();
   _PolyBody.Reset();
   _FormerPolyBody.Reset();
   _KeyOfPolyFace.RemoveAll();
@@ -269,6 +270,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSurface() {
   }
   ZEOQDPolyORMIsoMesher mesher(settings, *_Mesh, _MergedNodes, _GroupOfTag, _Keys);
   if (mesher.Run() < 0 || SetProgressionValue(37) < 0) return E_FAIL;
+  if (_Options.partitions) NumberVolumes(mesher.GetOpenPairs());
   const ZEORef<ZEOPolyMeshImpl> mesh = mesher.MakeMesh();
   if (!mesh) {
     Trace() << "ERROR : empty result.\n";

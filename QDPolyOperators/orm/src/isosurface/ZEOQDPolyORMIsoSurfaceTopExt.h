@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDPolyORMFaceKeys.h"
 #include "orm/ZEOQDPolyORMOperatorsTopExt.h"
@@ -77,10 +79,10 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   HRESULT BuildSolid();
   HRESULT BuildPartition();
   bool IsVolumeOfResult(int tag) const;
-  int GetNumberOfVolume(int tag) const;
+  void NumberVolumes(const std::set<std::pair<int, int>>& openPairs);
   HRESULT ConvertIntoVolumes();
   HRESULT HealPartition();
-  HRESULT AddVolumesByNumber(ValueOfCell& tagOfVolume);
+  HRESULT AddVolumesByNumber(ValueOfCell& tagOfVolume, ZEOListPtrZEOPolyVolume& mixed);
   std::map<int, double> MeasureVolumes(const ValueOfCell& tagOfVolume) const;
   bool AreVolumesKept(const std::map<int, double>& before, const std::map<int, double>& after) const;
   HRESULT HealWithOverlay(ZEOQDPolyORMHealingObserver& origins);
@@ -115,6 +117,7 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   ZEOMapOfIntToInt _GroupOfTag;   // Origin volume → its group; 0 → the next free one.
   std::vector<ZEOListPtrZEOCell> _VolumeGroups;
   ZEOQDPolyORMFaceKeys _Keys;
+  std::vector<int> _NumberOfVolume;  // By volume tag: one for all that hang together, 0 for what is no volume.
   ZEORef<ZEOPolyBody> _PolyBody;
   ZEORef<ZEOPolyBody> _FormerPolyBody;  // That a healing replaced: its cells are named until the end of the run.
   ValueOfCell _KeyOfPolyFace;

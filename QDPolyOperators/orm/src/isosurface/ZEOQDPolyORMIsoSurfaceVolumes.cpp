@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
+#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyHealingWithOverlay.h"
@@ -27,6 +28,7 @@ ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
 bool IsDebugging() { return ZEOQDPolyVariables::PolyORMModel_ActivateDbg != nullptr; }
 
 constexpr double HealingStart = 48, HealingEnd = 87;  // Of the progress.
+constexpr int LocationOfWalls = 3;                    // In a volume that lies on both sides of them.
 
 }  // namespace
 
@@ -101,18 +103,22 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildPartition() {
   return SetProgressionValue(HealingEnd) < 0 ? E_FAIL : S_OK;
 }
 
-// 0 for what is none. Nothing parts the kinds of elements where the border of the whole model is wanted: there the
-// groups alone count.
-int ZEOQDPolyORMIsoSurfaceTopExt::GetNumberOfVolume(int tag) const {
-  return !IsVolumeOfResult(tag) ? 0 : _Options.boundaryMode == 1 ? tag / 6 + 1 : tag;
+// Groups of origin volumes hang together where the model names no face between them, and all kinds of elements where
+// the border of the whole model is wanted.
+void ZEOQDPolyORMIsoSurfaceTopExt::NumberVolumes(const std::set<std::pair<int, int>>& openPairs) {
+  const int count = 6 * _GroupOfTag.Get(0);
+  ZEODisjointSets together(count);
+  for (const auto& [tag, other] : openPairs) together.Join(tag, other);
+  for (int tag = 0; tag < count && _Options.boundaryMode == 1; ++tag) together.Join(tag, tag / 6 * 6);
+  for (int tag = 0; tag < count; ++tag) _NumberOfVolume.push_back(IsVolumeOfResult(tag) ? together.Find(tag) + 1 : 0);
 }
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ConvertIntoVolumes() {
   ZEOMapOfPtrToInt behind, front;
   for (ZEOMapOfPtrToInt::Iterator it(_KeyOfPolyFace); !it.End(); ++it) {
     const ZEOQDPolyORMFaceKey& key = _Keys.Get(it.GetData());
-    behind.Set(it.GetKey(), GetNumberOfVolume(key.behind));
-    front.Set(it.GetKey(), GetNumberOfVolume(key.front));
+    behind.Set(it.GetKey(), _NumberOfVolume[key.behind]);
+    front.Set(it.GetKey(), _NumberOfVolume[key.front]);
   }
   ZEOPolyBodyWithVolumesConvertor convertor;
   convertor.SetSoftwareConfiguration(GetSoftwareConfiguration());
@@ -132,12 +138,12 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ConvertIntoVolumes() {
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealPartition() {
   ValueOfCell tagOfVolume;
-  if (AddVolumesByNumber(tagOfVolume) < 0) return E_FAIL;
+  ZEOListPtrZEOPolyVolume mixed;
+  if (AddVolumesByNumber(tagOfVolume, mixed) < 0) return E_FAIL;
   const std::map<int, double> before = MeasureVolumes(tagOfVolume);
   ZEOQDPolyORMHealingObserver origins;
   if (HealWithOverlay(origins) < 0) return E_FAIL;
-  // A group of origin volumes may hold several kinds of elements: there the faces have to tell.
-  if (_Options.boundaryMode == 1) tagOfVolume.RemoveAll();
+  for (const ZEOPolyVolume* volume : mixed) tagOfVolume.Set(volume, 0);  // There the faces have to tell.
   if (UpdateMapPolyVolToOriginTagAndType(origins, &tagOfVolume) < 0) return E_FAIL;
   if (AreVolumesKept(before, MeasureVolumes(_TagOfPolyVolume))) return S_OK;
   Trace() << "FAILED : the healing changed the volumes of the polyBody\n";
@@ -145,8 +151,9 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealPartition() {
 }
 
 // To a copy of the body: one volume for each number, whether it hangs together or not. Without volumes all matter would
-// count as one, and where layers of different volumes fall together the healing would leave no wall.
-HRESULT ZEOQDPolyORMIsoSurfaceTopExt::AddVolumesByNumber(ValueOfCell& tagOfVolume) {
+// count as one, and where layers of different volumes fall together the healing would leave no wall. Mixed volumes have
+// faces with several tags.
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::AddVolumesByNumber(ValueOfCell& tagOfVolume, ZEOListPtrZEOPolyVolume& mixed) {
   if (_PolyBody->GetNbVolumes() > 0) {
     tagOfVolume = _TagOfPolyVolume;
     return S_OK;
@@ -162,15 +169,16 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::AddVolumesByNumber(ValueOfCell& tagOfVolum
     const int number = _KeyOfPolyFace.Get(_PolyBody->GetFace(i));
     keyOfFace.Set(face, number);
     const ZEOQDPolyORMFaceKey& key = _Keys.Get(number);
-    const int behind = GetNumberOfVolume(key.behind), front = GetNumberOfVolume(key.front);
+    const int behind = _NumberOfVolume[key.behind], front = _NumberOfVolume[key.front];
     for (const auto& [volume, tag, orientation] : {std::tuple(behind, key.behind, 1), {front, key.front, -1}}) {
       if (volume == 0) continue;
       ZEOPolyVolume*& own = volumeOf[volume];
       if (!own) tagOfVolume.Set(own = copy->MakeVolume(), tag);
+      if (tagOfVolume.Get(own) != tag) mixed.AppendOnce(own);
       if (behind != front) {
         copy->VolumeAddFace(own, face, orientation, 1);
       } else if (orientation == 1) {
-        copy->VolumeAddFace(own, face, 0, 3);
+        copy->VolumeAddFace(own, face, 0, LocationOfWalls);
       }
     }
   }
@@ -187,18 +195,18 @@ std::map<int, double> ZEOQDPolyORMIsoSurfaceTopExt::MeasureVolumes(const ValueOf
     const ZEOPolyVolume* volume = _PolyBody->GetVolume(i);
     const int skin = skins.AddSkin();
     for (ZEOPolyCellOrbit* shell = volume->GetFirstOrbit(); shell; shell = shell->GetNextOrbit()) {
+      if (shell->GetLocation() == LocationOfWalls) continue;
       for (ZEOPolyCellOrbitFaceIterator it(shell); !it.End(); ++it) {
-        const int orientation = it.GetFaceOrientation();
-        if (orientation != 0) skins.AddMesh(*it.GetFace()->GetSurface()->GetMesh(), orientation);
+        skins.AddMesh(*it.GetFace()->GetSurface()->GetMesh(), it.GetFaceOrientation());
       }
     }
-    sums[GetNumberOfVolume(tagOfVolume.Get(volume))] += skins.GetVolume({{skin, 1}});
+    sums[_NumberOfVolume[tagOfVolume.Get(volume)]] += skins.GetVolume({{skin, 1}});
   }
   return sums;
 }
 
-// The healing moves faces by no more than the resolution, and what folded elements cover several times it gives to one
-// volume. More than that means that a wall got lost.
+// The healing moves few places, by no more than the resolution, and what folded elements cover several times it gives
+// to one volume. More than that means that a wall got lost.
 bool ZEOQDPolyORMIsoSurfaceTopExt::AreVolumesKept(const std::map<int, double>& before,
                                                   const std::map<int, double>& after) const {
   double area = 0.0, folded = 0.0;
@@ -206,7 +214,7 @@ bool ZEOQDPolyORMIsoSurfaceTopExt::AreVolumesKept(const std::map<int, double>& b
   for (const ZEOQDPolyORMElement* element : _Mesh->GetElements()) {
     folded += std::max(0.0, -element->GetSense() * element->GetSignedVolume());
   }
-  const double allowed = 4.0 * _Tolerance.GetResolution() * area + 0.5 * folded;
+  const double allowed = 0.1 * _Tolerance.GetResolution() * area + 0.5 * folded;
   return std::ranges::all_of(before, [&](const auto& entry) {
     const auto found = after.find(entry.first);
     return std::abs(entry.second - (found != after.end() ? found->second : 0.0)) <= allowed;
