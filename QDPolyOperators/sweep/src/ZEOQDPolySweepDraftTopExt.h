@@ -57,6 +57,8 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   short GetRecordVersion() const override { return 9; }
   void DescribeRecord(ZEOQDPolyRecord& record) override;
   void DumpExt(ZEOKVXOutput& out) override;
+  using ZEOQDPolyOperTopExt::DumpOutputExt;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
 
   // Answers its number; 0 for one that cannot be built, which is kept all the same.
   int AddStrip(const ZEOQDPolySweepDraftOptions::Strip& strip);

@@ -384,6 +384,47 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
       << (options.optimizedExtrapolation ? "  Optimized" : "  Basic") << "\n";
 }
 
+namespace {
+
+// Ten edges a line.
+void DumpBoundary(ZEOKVXOutput& out, const Ext::Boundary& boundary) {
+  const int count = boundary.edges.Size();
+  out << count << " edges, with the result on "
+      << (boundary.side == ZEOSideLeft    ? "their left"
+          : boundary.side == ZEOSideRight ? "their right"
+                                          : "an unknown side");
+  for (int k = 1; k <= count; ++k) {
+    out << (k % 10 == 1 ? "\n     " : "") << (boundary.orientations[k] == 1 ? " +" : " -")
+        << boundary.edges[k]->GetTag();
+  }
+  out << "\n";
+}
+
+}  // namespace
+
+void Ext::DumpOutputExt(ZEOKVXOutput& out) {
+  ZEOQDPolyOperTopExt::DumpOutputExt(out);
+  if (options.volumeClosure) {
+    for (const Extremity& extremity : _Extremities) {
+      out << "  Closure Face at " << ZEOQDPolyNameAndTag{extremity.guideVertex} << " = "
+          << ZEOQDPolyNameAndTag{extremity.closureFace} << "\n";
+    }
+  } else {
+    out << "  Reference Boundary : ";
+    DumpBoundary(out, _ReferenceBoundary);
+    out << "  Opposite Boundary : ";
+    DumpBoundary(out, _OppositeBoundary);
+    for (const Extremity& extremity : _Extremities) {
+      out << "  Boundary from " << ZEOQDPolyNameAndTag{extremity.guideVertex} << " : ";
+      DumpBoundary(out, {extremity.edges, extremity.orientations, extremity.side});
+    }
+  }
+  if (!options.target) return;
+  out << "  Extrapolation Status = " << (_ExtrapolationStatus < 0 ? "FAILED" : ZEOQDPolyCodeName(_ExtrapolationStatus));
+  for (const ZEOCell* face : _ExtrapolationFaces) out << " " << ZEOQDPolyNameAndTag{face};
+  out << "\n";
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // The operator
 
