@@ -3,11 +3,15 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
+#include "QDPolyBodyServices/ZEOQDPolyMeshFace.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyRibbonMesh.h"
 #include "ZEOTopologicalObjects/ZEOCloneManager.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyFillWireTopOper.h"
@@ -214,29 +218,22 @@ HRESULT Engine::BuildRibbon(int from, int to) {
   return S_OK;
 }
 
-// One planar face along the guide, up, back along its copy, and down.
+// One face along the guide, up, back along its copy, and down.
 HRESULT Engine::Fill(int from, int to) {
-  Chain loop = _Input.GetPart(from, to);
-  if (_Guide) {
-    loop.Append(GetRung(to));
-    loop.Append(_Offset.GetPart(from, to).GetReversed());
-  } else {
-    _Lateral[1] = DuplicateChain(_Chains[1], *_GuideEnds[1], 0);
-    loop.Append(_Lateral[1]);
-    loop.Append(_Offset.GetReversed());
+  const Chain along = _Input.GetPart(from, to);
+  if (!_Guide) _Lateral[1] = DuplicateChain(_Chains[1], *_GuideEnds[1], 0);
+  const Chain up = _Guide ? GetRung(to) : _Lateral[1];
+  Chain back = (_Guide ? _Offset.GetPart(from, to) : _Offset).GetReversed();
+  back.Append(GetRung(from).GetReversed());
+  Chain border = along;
+  border.Append(up);
+  border.Append(back);
+  const ZEOBody* filled = FillPlane(border);
+  if (!filled && allowsBentFaces && !HasBeenInterrupted()) {
+    back.Append(along);
+    filled = FillBetween(up, back);
   }
-  loop.Append(GetRung(from).GetReversed());
-  ZEOBody* border = MakeWire(loop);
-  if (!border) return E_FAIL;
-  const ZEOTopData topData(_Configuration.Get());
-  ZEOQDPolySubOperator fill(
-      topData, [&](ZEOTopData* data) { return ZEOCreatePolyFillWireTopOper(&_PolyFactory, data, border); });
-  if (!fill) return E_FAIL;
-  fill->EnableKeepEdges();
-  const HRESULT code = TrySubOperator(fill, 0, 100);
-  _Error.Reset(fill.TakeError());
-  if (code != S_OK) return E_FAIL;
-  const ZEOBody* filled = _Working.Add(fill.TakeResult());
+  if (!filled) return E_FAIL;
   for (const ZEODomain* domain : filled->GetDomains()) {
     for (const auto& [face, orientation] : domain->GetOrientedCells()) {
       _Faces.Append(face);
@@ -247,6 +244,57 @@ HRESULT Engine::Fill(int from, int to) {
   for (int k = _Guide ? from + 1 : 1; k <= (_Guide ? to : 1); ++k) parents.Append(guideSources[k]);
   ReportFaces(*filled, parents);
   return S_OK;
+}
+
+ZEOBody* Engine::FillPlane(const Chain& border) {
+  ZEOBody* wire = MakeWire(border);
+  if (!wire) return nullptr;
+  const ZEOTopData topData(_Configuration.Get());
+  ZEOQDPolySubOperator fill(topData,
+                            [&](ZEOTopData* data) { return ZEOCreatePolyFillWireTopOper(&_PolyFactory, data, wire); });
+  if (!fill) return nullptr;
+  fill->EnableKeepEdges();
+  const HRESULT code = TrySubOperator(fill, 0, 100);
+  _Error.Reset(fill.TakeError());
+  return code == S_OK ? _Working.Add(fill.TakeResult()) : nullptr;
+}
+
+// The strip between one side of a border and the rest of it, which begins where the side ends. Null when it crosses
+// itself.
+ZEOBody* Engine::FillBetween(const Chain& side, const Chain& rest) {
+  Chain border = side;
+  border.Append(rest);
+  std::vector<ZEOMathPoint> points;
+  std::vector<std::size_t> starts;  // Of the edges, in the points.
+  std::size_t endOfSide = 0;
+  for (int k = 1; k <= border.GetNbEdges(); ++k) {
+    const ZEOListValZEOMathPoint ofEdge = ZEOQDPolyGetPointsAlong({border.edges[k]}, {border.orientations[k]});
+    starts.push_back(points.size());
+    points.insert(points.end(), ofEdge.begin(), std::prev(ofEdge.end()));
+    if (k == side.GetNbEdges()) endOfSide = points.size();
+  }
+  if (endOfSide + 1 >= points.size()) return nullptr;
+  const std::vector<ZEOMathPoint> first(points.begin(), points.begin() + endOfSide + 1),
+      second(points.rbegin(), points.rend() - endOfSide - 1);
+  const ZEOQDPolyRibbonMesh strip = ZEOQDPolyCreateRibbonMesh(first, second, 1, _Tolerance.ResolutionForLengthTest());
+  if (!strip.mesh) return nullptr;
+
+  // The mesh has the points of the first line, and then the others from the last one on.
+  const auto getVertex = [&](std::size_t point) {
+    point %= points.size();
+    return static_cast<int>(point <= endOfSide ? point + 1 : endOfSide + 1 + points.size() - point);
+  };
+  std::vector<ZEOQDPolyFaceSide> loop;
+  for (int k = 1; k <= border.GetNbEdges(); ++k) {
+    const std::size_t end = k < border.GetNbEdges() ? starts[k] : points.size();
+    ZEOQDPolyFaceSide& edge = loop.emplace_back(
+        ZEOQDPolyFaceSide{static_cast<ZEOEdge*>(border.edges[k]), static_cast<short>(border.orientations[k]), {}});
+    for (std::size_t point = starts[k - 1]; point <= end; ++point) edge.vertices.push_back(getVertex(point));
+  }
+  ZEOSurface* plane = strip.plane ? _PolyFactory.CreatePlane(*strip.plane) : nullptr;
+  ZEOFace* face = _Working.Add(ZEOQDPolyCreateMeshFace(_PolyFactory, *strip.mesh, loop, plane, 1));
+  ZEOBody* body = face ? _Working.Add(_ToolKit.CreateBodyFromListOfCells({face})) : nullptr;
+  return body && _ToolKit.IsZEOBodyReady(*body) ? body : nullptr;
 }
 
 void Engine::ReportFaces(const ZEOBody& body, const ZEOListPtrZEOCell& parents) {

@@ -24,6 +24,8 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   // What the journal names as the sources of the guide's edges, in their order, or of a vertex: empty for the guide's
   // own cells. Those of the first guide in a row of strips go from strip to strip, so that nothing has a long history.
   ZEOListPtrZEOCell guideSources;
+  // Where a border is so bent that it encloses nothing in any plane, the face between its sides needn't be planar.
+  bool allowsBentFaces = false;
 
  private:
   using Chain = ZEOQDPolyEdgeChain;
@@ -37,6 +39,8 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   HRESULT BuildStrip();
   HRESULT BuildRibbon(int from, int to);
   HRESULT Fill(int from, int to);
+  ZEOBody* FillPlane(const Chain& border);
+  ZEOBody* FillBetween(const Chain& side, const Chain& rest);
   Chain GetRung(int rank);
   void ReportFaces(const ZEOBody& body, const ZEOListPtrZEOCell& parents);
 

@@ -67,6 +67,7 @@ class ZEOQDPolyAdaptiveExtrusionTopExt : public ZEOQDPolyOperTopExt {
     int journalInfo;
   };
   enum class Way { Explicit, Implicit, Single };
+  bool _AllowsBentFaces = false;  // In this try.
 
   ZEOBody* Extrude(const Coupling::Chains& chains, Way way, ZEOQDPolyWorkingObjects& made);
   HRESULT PlanStrips(const Coupling::Chains& chains, Way way, ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made,
@@ -85,7 +86,8 @@ using Chain = ZEOQDPolyEdgeChain;
 // ---------------------------------------------------------------------------------------------------------------------
 // The run
 
-// What cannot be built with all couples is tried with those that are found alone, and then as one strip.
+// What cannot be built with all couples is tried with those that are found alone, and then as one strip. Only when all
+// that fails, faces beside bent profiles may be bent.
 int Ext::RunOperator() {
   Clear();
   Coupling::Chains chains;
@@ -96,13 +98,16 @@ int Ext::RunOperator() {
   if (options.isExplicit) ways.push_back(Way::Explicit);
   if (options.isImplicit) ways.push_back(Way::Implicit);
   ways.push_back(Way::Single);
-  for (const Way way : ways) {
-    ZEOQDPolyWorkingObjects made;
-    ZEOBody* result = Extrude(chains, way, made);
-    if (HasBeenInterrupted()) return 1;
-    if (!result) continue;
-    SetResult(made.Release(result));
-    return 0;
+  for (const bool allowsBentFaces : {false, true}) {
+    _AllowsBentFaces = allowsBentFaces;
+    for (const Way way : ways) {
+      ZEOQDPolyWorkingObjects made;
+      ZEOBody* result = Extrude(chains, way, made);
+      if (HasBeenInterrupted()) return 1;
+      if (!result || (allowsBentFaces && !IsResultZEOBodyReady(*result))) continue;
+      SetResult(made.Release(result));
+      return 0;
+    }
   }
   if (_Error) SetPendingError(_Error.Detach());
   return 1;
@@ -184,6 +189,7 @@ ZEOBody* Ext::BuildStrips(const std::vector<Piece>& pieces, ZEOKVXJournalList* j
     engine.strip.isLast = k + 1 == pieces.size();
     engine.strip.faceJournalInfo = journalInfo;
     engine.guideSources = guideSources;
+    engine.allowsBentFaces = _AllowsBentFaces;
     const HRESULT code = engine.Run(journal);
     if (engine.HasBeenInterrupted()) Interrupt();
     if (code < 0) {

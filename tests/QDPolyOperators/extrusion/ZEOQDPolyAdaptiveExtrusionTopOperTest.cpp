@@ -78,6 +78,23 @@ TEST_F(AdaptiveExtrusion, BeginsAtAVertex) {
   EXPECT_NEAR(GetArea(result), 50, 1e-6);
 }
 
+// No plane shows the border as a simple outline.
+TEST_F(AdaptiveExtrusion, BendsFacesBesideZigzags) {
+  for (const Points& points : {Points{{0, 0, 0}, {20, 0, 0}}, Points{{0, 0, 0}, {7, -3, 0}, {13, -2, 0}, {20, 0, 0}}}) {
+    ZEOBody* guide = MakeLegs(points);
+    ZEOBody *start = MakeLegs({{0, 0, 0}, {0, 1.39, 0}, {0, 4.14, 0}}),
+            *end = MakeLegs({{20, 0, 0}, {20, -0.33, 2.15}, {20, 0.27, 1.35}});
+    auto* oper = Create(guide, start, end);
+    oper->EnableImplicitCouplingMode(0, 0);
+    ZEOListPtrZEOCell opposite;
+    ZEOBody* result = Run(oper, [&] { oper->GetOutputBoundaryEdgesFromOffsetWireBody(opposite); });
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+    EXPECT_NEAR(GetLength(GetBorder(*result)) - GetLength(opposite),
+                GetLength(guide->GetCells(1)) + GetLength(start->GetCells(1)) + GetLength(end->GetCells(1)), 1e-6);
+  }
+}
+
 TEST_F(AdaptiveExtrusion, ExtendsTheShorterProfile) {
   ZEOBody* guide = MakeLegs({{0, 0, 0}, {10, 0, 0}});
   auto* oper = Create(guide, MakeLegs({{0, 0, 0}, {0, 0, 4}, {0, 3, 8}}), MakeLegs({{10, 0, 0}, {10, 0, 4}}));
