@@ -147,7 +147,7 @@ class MeshJoiner {
     return vertices;
   }
 
-  // Made once for all faces around the edge; empty without polyline.
+  // Made once for all faces around the edge; empty without polyline, or without ends.
   const std::vector<int>& RetrieveEdgePointInMesh(const ZEOEdge& edge) {
     int number = 0;
     if (_EdgeNumbers.Locate(&edge, number)) return _EdgePoints[number];
@@ -158,7 +158,7 @@ class MeshJoiner {
   std::vector<int> MakeEdgePoints(const ZEOEdge& edge) {
     short orientation = 1;
     const ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&orientation);
-    if (!curve) return {};
+    if (!curve || !edge.GetStartVertex() || !edge.GetEndVertex()) return {};
     ZEOListValZEOMathPoint positions;
     const int count = curve->GetPoints(&positions);
     const std::vector<bool> isDeleted = FindBlades(edge, count);
