@@ -30,6 +30,7 @@ HRESULT OffsetCurve::AddLoops(const std::vector<const ZEOPolyLoop2D*>& loops, bo
 
 HRESULT OffsetCurve::AddLoop(const ZEOPolyLoop2D& loop, bool isMirrored) {
   ReadSides(loop, isMirrored);
+  _returnsToSource = MustReturnToSource();
   const std::size_t count = _sides.size();
   std::vector<Corner> corners(count);
   for (std::size_t i = 0; i < count; ++i) {
@@ -112,6 +113,25 @@ void OffsetCurve::MoveSide(Side& side, const Side& next, bool isMirrored) {
   side.to = next.place + next.offset * side.move;
 }
 
+// With one offset for the whole loop, moved bars may follow each other directly: the winding number then counts the
+// parts of the source within reach, less the holes that lie there whole. Such a hole would wrongly stay, so a narrow
+// loop that moves inwards returns. So does a loop that doesn't turn just once: it crosses itself.
+bool OffsetCurve::MustReturnToSource() const {
+  ZEOMathBox2D box;
+  double turn = 0;
+  const Side* before = &_sides.back();
+  for (const Side& side : _sides) {
+    if (side.tilt != 0 || side.offset != before->offset) return true;
+    turn += GetTurn(*before, side);
+    box.Add(side.place);
+    before = &side;
+  }
+  const double outwards = std::copysign(1.0, before->offset) * turn;
+  if (std::abs(std::abs(outwards) - 2 * ZEOPI) > 1) return true;
+  const ZEOMathVector2D size = box.GetHigh() - box.GetLow();
+  return outwards < 0 && std::min(size.GetX(), size.GetY()) < 2 * std::abs(before->offset);
+}
+
 // ---- Corners ----
 
 // How far the curve turns around the vertex, counter-clockwise, up to a whole turn. Back along the same way is a turn
@@ -147,11 +167,20 @@ ZEOMathPoint2D OffsetCurve::GetSharpCorner(const Side& before, const Side& side)
   return side.place + side.offset / (1 + before.move * side.move) * (before.move + side.move);
 }
 
+// Moved bars end where they meet, if they are long enough or the corner is so flat that it makes no difference.
+std::vector<ZEOMathPoint2D> OffsetCurve::GetInnerCorner(const Side& before, const Side& side, double turn) const {
+  if (_returnsToSource) return {before.to, side.place, side.from};
+  const double overlap = std::abs(side.offset * std::tan(turn / 2));
+  const bool isFlat = overlap * std::abs(turn) < _tolerance.GetResolution() / 4;
+  if (!isFlat && 2 * overlap > std::min(before.length, side.length)) return {before.to, side.from};
+  return {side.place + side.offset / (1 + before.move * side.move) * (before.move + side.move)};
+}
+
 void OffsetCurve::ShapeCorner(const Side& before, const Side& side, Corner& corner) const {
   const double turn = GetTurn(before, side), outwards = _distance < 0 ? -turn : turn;
   if (outwards < -1e-9) {
     corner.kind = Corner::Inner;
-    corner.places = {before.to, side.place, side.from};
+    corner.places = GetInnerCorner(before, side, turn);
   } else if (std::abs(turn * side.offset) < _tolerance.GetResolution()) {
     corner.kind = Corner::Sharp;
     corner.places = {side.place + side.offset * Turned(before.move, turn / 2)};

@@ -15,7 +15,8 @@ inline ZEOMathPoint2D Mirrored(const ZEOMathPoint2D& p) { return {-p.GetX(), p.G
 // The raw offset of loops: each bar moved, with an arc or a sharp corner where the moved bars draw apart. Where they
 // overlap, the curve goes back to the source vertex between them. So it winds once round everything that a moving bar
 // or a turning corner passes: a positive distance adds this to the winding numbers of the source, a negative one takes
-// it off. What has a positive number then is the offset area.
+// it off. What has a positive number then is the offset area. Ways back cross each other where many short bars bend
+// inwards; most loops do without.
 //
 // The curve of a mirrored loop is mirrored too.
 class OffsetCurve {
@@ -51,9 +52,11 @@ class OffsetCurve {
   void ReadSides(const ZEOPolyLoop2D& loop, bool isMirrored);
   ZEOMathVector2D FindWay(int i) const;
   void MoveSide(Side& side, const Side& next, bool isMirrored);
+  bool MustReturnToSource() const;
 
   void ShapeCorner(const Side& before, const Side& side, Corner& corner) const;
   double GetTurn(const Side& before, const Side& side) const;
+  std::vector<ZEOMathPoint2D> GetInnerCorner(const Side& before, const Side& side, double turn) const;
   std::vector<ZEOMathPoint2D> GetArc(const Side& before, const Side& side, double turn) const;
   ZEOMathPoint2D GetSharpCorner(const Side& before, const Side& side) const;
 
@@ -70,6 +73,7 @@ class OffsetCurve {
   const std::vector<ZEOPolyOffsetObserver2D*>& _observers;
   ZEOPolyPolygon2D& _result;
   std::vector<Side> _sides;
+  bool _returnsToSource = true;
 };
 
 }  // namespace Planar

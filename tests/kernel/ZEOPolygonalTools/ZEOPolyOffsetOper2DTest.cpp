@@ -151,6 +151,38 @@ TEST(ZEOPolyOffsetOper2D, MovesOutlines) {
   }
 }
 
+struct CutCounter : ZEOPolyOffsetObserver2D {
+  int nbCuts = 0;
+  HRESULT ReactToSplitBar(ZEOPolyBar2D*, ZEOPolyVertex2D*, ZEOPolyBar2D*) override { return ++nbCuts, S_OK; }
+};
+
+// The bays of the outline are narrower than the distance, and each has hundreds of bars.
+TEST(ZEOPolyOffsetOper2D, CutsFineOutlinesSeldom) {
+  constexpr int NbPoints = 10000;
+  Points outline;
+  for (int k = 0; k < NbPoints; ++k) {
+    const double angle = 2 * M_PI * k / NbPoints, radius = 60 + 10 * std::sin(7 * angle);
+    outline.push_back({radius * std::cos(angle), radius * std::sin(angle)});
+  }
+  for (const double distance : {-10.0, 10.0}) {
+    ZEOPolyPolygon2D polygon;
+    polygon.SetOrientationMark(1);
+    AddOutline(polygon, outline);
+    ZEOPolyOffsetOper2D oper(polygon, tolerance, nullptr);
+    CutCounter counter;
+    oper.RegisterObserver(&counter);
+    Rule rule;
+    ZEOPolyPolygon2D* offset = nullptr;
+    ASSERT_EQ(oper.Run(distance, rule, offset), S_OK);
+    const std::unique_ptr<ZEOPolyPolygon2D> owner(offset);
+    EXPECT_LT(counter.nbCuts, 4 * NbPoints) << "at distance " << distance;
+    for (const ZEOPolyVertex2D& vertex : offset->GetVertices()) {
+      if (vertex.rank % 100 != 0) continue;
+      EXPECT_NEAR(GetDistance(vertex.position, polygon), 10, Gap + 1e-3);
+    }
+  }
+}
+
 // Offsets by the x and y of the vertex; bars have the value 0 when asked for.
 struct VariableRule : Rule {
   std::map<std::pair<double, double>, std::vector<double>> offsets;  // where vertices coincide, in their order
