@@ -192,6 +192,15 @@ TEST_F(Sculpting, TakesAToolOfSeveralShells) {
   RunAndCheck(oper, 1000, 4, 4);
 }
 
+// Their borders cross each other on a common wall.
+TEST_F(Sculpting, TakesToolsThatTouch) {
+  auto* oper = Create(block);
+  ASSERT_TRUE(oper);
+  AddTool(*oper, {{{2, 2, 10.5}, {5, 2, 10.5}, {5, 8, 10.8}, {2, 8, 10.8}}});
+  AddTool(*oper, {{{5, 2, 10.6}, {8, 2, 10.6}, {8, 8, 10.4}, {5, 8, 10.4}}});
+  RunAndCheck(oper, 1020.7, 0, 20.7);
+}
+
 TEST_F(Sculpting, ReadsTheFootprintFromTheEnvironment) {
   const struct {
     const char *variable, *told;

@@ -41,7 +41,10 @@ int Ext::RunSteps() {
   if (CheckInputs() < 0) return 1;
   HRESULT code = Sculpt();
   if (code >= 0 && _SculptedBody) code = DivideMatterBodies();
-  if (code < 0 || !_SculptedBody || HasBeenInterrupted()) return 1;
+  if (code < 0 || !_SculptedBody || HasBeenInterrupted()) {
+    ForgetResults();
+    return 1;
+  }
 
   HandOverJournals();
   SetPendingError(nullptr);  // Steps may have failed without which there is a result all the same.
@@ -51,8 +54,18 @@ int Ext::RunSteps() {
     _Held.Add(_Working.Release(volume));
   }
   _Held.Add(_Working.Release(_Scar));
+  for (const MatterBody& matter : options.matterBodies) {
+    for (ZEOBody* result : matter.results) _Working.Release(result);
+  }
   SetResult(_Working.Release(_SculptedBody));
   return 0;
+}
+
+// They are removed with all that the run has made.
+void Ext::ForgetResults() {
+  for (SideState& side : _Sides) side.volume = nullptr;
+  _Scar = nullptr;
+  for (MatterBody& matter : options.matterBodies) matter.results = {};
 }
 
 void Ext::FinalizeOutputError() {
@@ -271,6 +284,7 @@ HRESULT Ext::DivideMatterBodies() {
     engine.AddPartitioningBody(_PartitioningBody ? _PartitioningBody : _SculptedBody, journal, _IsVolumic ? -1 : 1);
     if (engine.Compute() < 0) return E_FAIL;
     matter.results = engine.GetResults();
+    for (ZEOBody* result : matter.results) _Working.Add(result);
   }
   return SetProgressionValue(99.0) < 0 ? E_FAIL : S_OK;
 }

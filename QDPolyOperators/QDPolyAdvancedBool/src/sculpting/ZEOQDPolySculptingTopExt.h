@@ -143,6 +143,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
 
   // The run
   int RunSteps() override;
+  void ForgetResults();
   HRESULT CheckInputs();
   HRESULT PrepareSkin();
   void PrepareBodiesToSew();

@@ -320,20 +320,24 @@ bool Borders::CloseGaps() {
     for (const auto& [unused, first] : getPiecesAt(start)) {
       feet.clear();
       detour.assign(1, i);
+      double length = 0;
       int vertex = start, next = first;
       while (next >= 0 && !isClosed[next] && GetGroup(pieces[next]) != GetGroup(pieces[i])) {
         const int last = next;
         detour.push_back(last);
+        const int from = vertex;
         vertex = GetEnd(pieces[last], GetEnd(pieces[last], 0) == vertex ? 1 : 0);
+        length += _vertex[from].place.DistanceTo(_vertex[vertex].place);
         if (vertex == end) break;
         feet.push_back(GetFoot(vertex, pieces[i]));
+        feet.back().share = length;
         if (feet.back().square > 4 * _tolerance * _tolerance || vertex == start) break;
         next = -1;
         for (const auto& [at, other] : getPiecesAt(vertex))
           if (other != last && GetGroup(pieces[other]) == GetGroup(pieces[last])) next = other;
       }
       if (vertex != end || isClosed[i]) continue;
-      for (std::size_t k = 0; k < feet.size(); ++k) feet[k].share = (k + 1.0) / (feet.size() + 1.0);
+      for (Foot& foot : feet) foot.share /= std::max(length, 1e-300);  // in the order of the detour
       for (int piece : detour) isClosed[piece] = 1;
       all.insert(all.end(), feet.begin(), feet.end());
     }
