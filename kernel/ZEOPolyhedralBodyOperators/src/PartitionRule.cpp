@@ -59,7 +59,16 @@ short PartitionRule::KeepPatch(const ZEOPolyArrangement& arrangement, int patch)
   const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
   const ZEOPolyArrangement::Sources sources = arrangement.GetPatchSources(patch);
   if (sources.empty()) return 0;
-  if (_matter[behind] == 0) return _keepsExternal ? static_cast<short>(sources.front().orientation) : 0;
+  if (_matter[behind] == 0) {
+    // Solids that are thinner than the tolerance leave borders around nothing, too.
+    const bool isFree = std::ranges::any_of(sources, [&](const auto& source) {
+      const int operand = source.operand;
+      return !arrangement.IsSolid(operand) ||
+             (arrangement.GetOrientationOfLayers(patch, operand) != 0 &&
+              arrangement.GetWindingNumber(front, operand) == arrangement.GetWindingNumber(behind, operand));
+    });
+    return _keepsExternal && isFree ? static_cast<short>(sources.front().orientation) : 0;
+  }
   // Between regions that were merged nothing stays; what ends inside one does when it is wanted.
   return front == behind && arrangement.GetOptions().GetKeepFull(2, 3) ? 2 : 0;
 }
