@@ -192,13 +192,46 @@ TEST_F(Sculpting, TakesAToolOfSeveralShells) {
   RunAndCheck(oper, 1000, 4, 4);
 }
 
-// Their borders cross each other on a common wall.
 TEST_F(Sculpting, TakesToolsThatTouch) {
-  auto* oper = Create(block);
+  const struct {
+    const char* name;
+    Triangles body;
+    Tool first, second;
+    double cut, fill;
+  } cases[] = {
+      {"their borders cross each other",
+       block,
+       {{{2, 2, 10.5}, {5, 2, 10.5}, {5, 8, 10.8}, {2, 8, 10.8}}},
+       {{{5, 2, 10.6}, {8, 2, 10.6}, {8, 8, 10.4}, {5, 8, 10.4}}},
+       0,
+       20.7},
+      {"walls through a void fill it",
+       MakeBox({0, 0, 0}, {10, 10, 10}).Append(MakeBox({3, 3, 7.5}, {7, 7, 9.5})),
+       {{{2, 2, 9.8}, {5, 2, 9.8}, {5, 8, 9.8}, {2, 8, 9.8}}},
+       {{{5, 2, 9.7}, {8, 2, 9.7}, {8, 8, 9.7}, {5, 8, 9.7}}},
+       9,
+       32},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    auto* oper = Create(test.body);
+    ASSERT_TRUE(oper);
+    AddTool(*oper, test.first);
+    AddTool(*oper, test.second);
+    RunAndCheck(oper, GetTriangles(*inputs[1]).GetVolume() - test.cut + test.fill, test.cut, test.fill);
+  }
+}
+
+// The floor of the pocket has a hole where the imprint goes deeper.
+TEST_F(Sculpting, ImprintsThroughATool) {
+  auto* oper = Create(MakeSquare(10).Move(0, 0, 10).Invert(), Kind::Skin);
   ASSERT_TRUE(oper);
-  AddTool(*oper, {{{2, 2, 10.5}, {5, 2, 10.5}, {5, 8, 10.8}, {2, 8, 10.8}}});
-  AddTool(*oper, {{{5, 2, 10.6}, {8, 2, 10.6}, {8, 8, 10.4}, {5, 8, 10.4}}});
-  RunAndCheck(oper, 1020.7, 0, 20.7);
+  AddTool(*oper, Tool::Make(9, 9));
+  oper->AddBodyToImprint(MakeInput(MakeBox({4, 4, 8}, {6, 5, 12}), Kind::Solid), 1, 0, 0);
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetTriangles(*result).GetArea(), 124 + 6, 1e-6);
+  Check(result, journal.Get(), "result");
 }
 
 TEST_F(Sculpting, ReadsTheFootprintFromTheEnvironment) {

@@ -1,5 +1,8 @@
 // Sculpting: the new skin takes the place of a part of the old one.
 
+#include <cmath>
+#include <memory>
+
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -9,6 +12,7 @@
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
 #include "public/ZEOQDPolyDisconnectShellTopOper.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "public/ZEOQDPolySplitShellTopOper.h"
 
 using Ext = ZEOQDPolySculptingTopExt;
@@ -23,6 +27,7 @@ HRESULT Ext::BuildResultBody() {
   if (options.splitsBodyToSculpt || hasMatter) {
     rest = TakeRestOfSkin(*seam);
     if (rest && (!isSplit || hasMatter)) whole = JoinBodies({rest, sewn}, _IsVolumic, GetJournals(!isSplit));
+    if (whole && _IsVolumic && !IsBalanced(*whole)) whole = nullptr;
     const bool isComplete = rest && (whole || (isSplit && !hasMatter));
     if (!isComplete && !_IsVolumic) return E_FAIL;
     if (!isComplete && CombineVolumes() < 0) return E_FAIL;
@@ -33,6 +38,20 @@ HRESULT Ext::BuildResultBody() {
   if (!_SculptedBody) _SculptedBody = !isSplit ? whole : options.splitsBodyToSculpt ? rest : sewn;
   if (options.scar.isMade) TakeScar(*seam, isTurned);
   return S_OK;
+}
+
+// Whether the volumes of both sides make the difference. They may also hold shells of the old skin that no seam bounds.
+bool Ext::IsBalanced(ZEOBody& sculpted) {
+  const auto measure = [&](ZEOBody* body, double& area) {
+    const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> oper(
+        body ? ZEOCreatePolyMassProperties3DGeoOper(&_PolyFactory, GetSoftwareConfiguration(), body) : nullptr);
+    area += oper ? oper->GetWetArea() : 0.0;
+    return oper ? oper->GetVolume() : 0.0;
+  };
+  double area = 0.0;
+  const double difference = measure(&sculpted, area) - measure(&_BodyToSculpt, area) +
+                            measure(_Sides[Cut].volume, area) - measure(_Sides[Fill].volume, area);
+  return std::fabs(difference) <= _Tolerance.GetResolution() * area;
 }
 
 // Volumes can do without the seam: what is cut out is taken away from them, and what is filled in is added unless
@@ -88,7 +107,7 @@ void Ext::ReportCombination(Side side, const ZEOBody& former, const ZEOBody& com
 HRESULT Ext::JoinBodiesToSew() {
   ZEOListPtrZEOBody bodies;
   for (const BodyToSew& sewn : _BodiesToSew) {
-    if (!sewn.IsSewnAsWhole()) continue;
+    if (!IsSewnAsWhole(sewn)) continue;
     const bool isTurned = sewn.orientation != GetOutwardOrientation();
     bodies.Append(isTurned ? _Working.Add(_ToolKit.CreateShellBodyWithReverseOrientation(*sewn.body)) : sewn.body);
     if (!bodies.Last()) return E_FAIL;

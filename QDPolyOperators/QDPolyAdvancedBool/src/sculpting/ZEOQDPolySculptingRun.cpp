@@ -165,9 +165,15 @@ void Ext::PrepareBodiesToSew() {
     }
   }
   for (const BodyToSew& sewn : _BodiesToSew) {
-    if (!sewn.IsSewnAsWhole()) continue;
+    if (!IsSewnAsWhole(sewn)) continue;
     for (const ZEOCell* face : sewn.body->GetCells(2)) _SewnFaces.Insert(face);
   }
+}
+
+// Else only what of it bounds the volumes belongs to the new skin. Imprints and stoppers may cut through it.
+bool Ext::IsSewnAsWhole(const BodyToSew& sewn) const {
+  return sewn.connecting[Cut] && sewn.connecting[Fill] && options.stoppers.empty() &&
+         options.sides[Cut].imprints.empty() && options.sides[Fill].imprints.empty();
 }
 
 // Each with the connecting bodies whose boxes hold its border.

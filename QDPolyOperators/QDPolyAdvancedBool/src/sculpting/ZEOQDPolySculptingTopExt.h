@@ -18,9 +18,6 @@ struct ZEOQDPolySculptingBodyToSew {
   ZEOBody* body = nullptr;
   short orientation = ZEOOrientationUnknown;  // 1 when its oriented normals point out of the matter, else -1
   std::array<ZEOBody*, 2> connecting{};
-
-  // Else only what of it bounds the one volume belongs to the new skin.
-  bool IsSewnAsWhole() const { return connecting[0] && connecting[1]; }
 };
 
 // A volume or surface that cuts out or fills in by itself.
@@ -147,6 +144,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT CheckInputs();
   HRESULT PrepareSkin();
   void PrepareBodiesToSew();
+  bool IsSewnAsWhole(const BodyToSew& sewn) const;
   void SplitTool();
   ZEOBody* TakePieceAround(const ZEOBody& border, ZEOListPtrZEOBody& pieces) const;
   HRESULT PrepareStopper();
@@ -184,6 +182,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   // The result
   HRESULT JoinBodiesToSew();
   HRESULT BuildResultBody();
+  bool IsBalanced(ZEOBody& sculpted);
   HRESULT CombineVolumes();
   void ReportCombination(Side side, const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
   ZEOBody* SewNewSkin();

@@ -149,7 +149,7 @@ void Ext::ReportUnusedInputs() {
   ZEOSetOfPtr inResult;
   if (!options.isSplitMode || options.splitsBodyToSculpt || _IsVolumic) inResult.Insert(&_BodyToSculpt);
   for (const BodyToSew& sewn : _BodiesToSew) {
-    if (sewn.IsSewnAsWhole() && !SplitsSkin()) inResult.Insert(sewn.body);
+    if (IsSewnAsWhole(sewn) && !SplitsSkin()) inResult.Insert(sewn.body);
   }
   ZEOListPtrZEOGeometry unused;
   for (ZEOBody* body : GetInputs()) {
