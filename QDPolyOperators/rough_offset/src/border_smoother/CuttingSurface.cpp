@@ -149,7 +149,7 @@ ZEOQDPolyRoughOffsetQuadBox::End QuadMaker::MakeEnd(const ZEOMathPoint& onBorder
     return corner + hair * ZEOMathVector(std::sin(_NbCorners), std::sin(1.7 * _NbCorners), std::sin(2.9 * _NbCorners));
   };
   const ZEOMathPoint low = move(onBorder + (_Distance - _Reach) * ruling);
-  return {onBorder, low, move(onBorder + (_Distance + _Reach) * ruling), along};
+  return {low, move(onBorder + (_Distance + _Reach) * ruling), along};
 }
 
 void QuadMaker::Run(InputBorder& border) {

@@ -1,29 +1,9 @@
 #include "MeshCurves.h"
 
-#include <algorithm>
 #include <memory>
 
 #include "ZEOFuzzyPolyOper/ZEOPolySubMeshInclusionTree.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
-
-namespace {
-
-// Two places of one kind on the same element.
-bool AreOnSameElement(const ZEOPolyMeshPointDef& a, const ZEOPolyMeshPointDef& b) {
-  if (a.GetType() != b.GetType()) return false;
-  if (a.GetType() == 3) return a.GetTriangleId() == b.GetTriangleId();
-  const auto has = [&](int vertex) { return b.GetVertexId(0) == vertex || b.GetVertexId(1) == vertex; };
-  return has(a.GetVertexId(0)) && has(a.GetVertexId(1));
-}
-
-}  // namespace
-
-bool MeshCurves::AreSameMCPoints(int a, int b, bool loose) const {
-  if (a == b) return true;
-  const double limit = loose ? tolerance.LargeEpsgForLengthTest() : tolerance.EpsgForLengthTest();
-  return AreOnSameElement(points[a].place, points[b].place) &&
-         points[a].position.DistanceTo(points[b].position) <= limit;
-}
 
 int MeshCurves::AddPointBetween(int a, int b, const ZEOMathPoint& position, int triangle) {
   const MCPoint &start = points[a], &end = points[b];

@@ -59,8 +59,6 @@ struct ZEO_OPERATORS_API MeshCurves {
   std::vector<MCPoint> points;
   std::vector<MeshCurve> curves;
 
-  // The same vertex, bar or triangle, and not farther apart than EpsgForLengthTest. `loose` leaves them ten times that.
-  bool AreSameMCPoints(int a, int b, bool loose = false) const;
   // Adds a point between two others that lie in one triangle and answers its number, -1 when they don't. It comes from
   // between them on the border, too, when both come from the same one.
   int AddPointBetween(int a, int b, const ZEOMathPoint& position, int triangle = 0);

@@ -1,7 +1,6 @@
 #include "ZEOQDPolyRoughOffsetUtils.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "ZEOPolyhedralObjects/ZEOPolyMeshTools.h"
 
@@ -41,7 +40,7 @@ bool Utils::IsElementOnTriangle(const ZEOPolyMeshPointDef& place, int triangle) 
   if (place.GetType() == 3) return place.GetTriangleId() == triangle;
   const std::array<int, 3> vertices = GetVertices(triangle);
   for (int k = 0; k < place.GetType(); ++k) {
-    if (GetVertexIndexInTriangle(vertices, place.GetVertexId(k)) < 0) return false;
+    if (std::ranges::find(vertices, place.GetVertexId(k)) == vertices.end()) return false;
   }
   return true;
 }
@@ -81,16 +80,4 @@ HRESULT Utils::ConstructMeshPointDefOnSegment(const ZEOPolyMeshPointDef& a, cons
   if (count == 3) place.SetTriangle(triangle, corners, weights);
   place.SetTriangleId(triangle);
   return S_OK;
-}
-
-int Utils::GetVertexIndexInTriangle(const std::array<int, 3>& vertices, int vertex) {
-  const auto found = std::ranges::find(vertices, vertex);
-  return found == vertices.end() ? -1 : static_cast<int>(found - vertices.begin());
-}
-
-int Utils::GetBarIndexInTriangle(const std::array<int, 3>& vertices, int a, int b, int& orientation) {
-  const int first = GetVertexIndexInTriangle(vertices, a), second = GetVertexIndexInTriangle(vertices, b);
-  if (first < 0 || second < 0 || first == second) return -1;
-  orientation = (first + 1) % 3 == second ? 1 : -1;
-  return orientation == 1 ? first : second;
 }

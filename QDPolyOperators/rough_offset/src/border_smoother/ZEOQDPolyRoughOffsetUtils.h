@@ -32,11 +32,6 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetUtils {
                                          const ZEOMathPoint& position, ZEOPolyMeshPointDef& place,
                                          int triangle = 0) const;
 
-  // Corner k, from 0; -1 when the vertex is none of the triangle.
-  static int GetVertexIndexInTriangle(const std::array<int, 3>& vertices, int vertex);
-  // Side k runs from corner k to the next one; -1 when it is none. Orientation 1: the triangle runs from a to b.
-  static int GetBarIndexInTriangle(const std::array<int, 3>& vertices, int a, int b, int& orientation);
-
  private:
   ZEORef<const ZEOIPolyMesh> _Mesh;
   ZEORef<ZEOIPolySurfaceVertexFacetNeighborhood> _Neighborhood;
