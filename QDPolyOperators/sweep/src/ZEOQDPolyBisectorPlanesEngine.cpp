@@ -57,7 +57,7 @@ Engine::EdgeWay Engine::GetEdgeWay(const ZEOWire& wire, int rank) const {
 Engine::Turn Engine::FindTurn(const ZEOWire& wire, int rank) const {
   constexpr double smoothAngle = 0.0087266463;
   const int nbEdges = wire.GetNbEdges();
-  const bool isClosed = wire.IsClosed();
+  const bool isClosed = (rank == 0 || rank == nbEdges) && wire.IsClosed();  // That goes along the whole wire.
   const int before = rank > 0 ? rank : isClosed ? nbEdges : 0, behind = rank < nbEdges ? rank + 1 : isClosed ? 1 : 0;
   Turn turn;
   if (before == 0 || behind == 0) {
