@@ -85,7 +85,7 @@ struct Quadric {
     xx += o.xx, xy += o.xy, xz += o.xz, yy += o.yy, yz += o.yz, zz += o.zz;
     x += o.x, y += o.y, z += o.z, one += o.one;
   }
-  double Evaluate(const ZEOMathPoint& p) const {
+  double Evaluate(const ZEOMathVector& p) const {
     const double a = p.GetX(), b = p.GetY(), c = p.GetZ();
     return a * (a * xx + 2 * (b * xy + c * xz + x)) + b * (b * yy + 2 * (c * yz + y)) + c * (c * zz + 2 * z) + one;
   }
@@ -119,7 +119,8 @@ struct Decimation {
   std::vector<int> before, behind;   // On an edge, the neighbours along it; else -1.
   std::vector<char> canGo, hadTurn;  // Of points.
   std::vector<char> refusals;
-  std::vector<Quadric> quadric;
+  ZEOMathPoint origin;           // Of the quadrics: far from the mesh they would be rounded.
+  std::vector<Quadric> quadric;  // Of points.
   double lengthWeight = 0;
 
   // Old vertices: the triangle of each, as chains, and how far it is.
@@ -256,6 +257,9 @@ void Decimation::LinkOldBars() {
 
 void Decimation::SumQuadrics() {
   quadric.resize(mesh.position.size());
+  ZEOMathBox box;
+  for (const ZEOMathPoint& place : mesh.position) box.Add(place);
+  box.GetBoxCenter(origin);
   double area = 0;
   for (const auto& corner : mesh.corner) {
     if (corner[0] < 0) continue;
@@ -264,7 +268,7 @@ void Decimation::SumQuadrics() {
     const double length = normal.Norm();
     if (length <= 0) continue;
     const ZEOMathVector unit = normal / length;
-    for (const int vertex : corner) quadric[mesh.pointOf[vertex]].AddPlane(unit, -(unit * ZEOMathVector(a)), length);
+    for (const int vertex : corner) quadric[mesh.pointOf[vertex]].AddPlane(unit, -(unit * (a - origin)), length);
     area += length;
   }
   // Where planes don't tell, short bars go first.
@@ -385,7 +389,7 @@ bool Worker::FindCandidates(int point) {
   const auto add = [&](int to) {
     const ZEOMathPoint& place = _mesh.position[to];
     const double length = (place - _mesh.position[point]).SquareNorm();
-    _candidates.push_back({_all.quadric[point].Evaluate(place) + _all.lengthWeight * length, point, to});
+    _candidates.push_back({_all.quadric[point].Evaluate(place - _all.origin) + _all.lengthWeight * length, point, to});
   };
   const bool isOnEdge = _all.before[point] >= 0;
   const int stamp = ++_stamp;

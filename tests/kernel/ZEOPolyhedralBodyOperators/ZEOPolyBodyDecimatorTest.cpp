@@ -65,6 +65,7 @@ TEST(ZEOPolyBodyDecimatorTest, StaysNearWithTheSameCells) {
     int mostTriangles;
   } cases[] = {
       {"ball", MakeSphere(10, 8000), 0.1, 1100},
+      {"small ball far away", MakeSphere(1, 20000).Move(9e5, 9e5, 9e5), 0.002, 3500},
       {"torus", MakeTorus(10, 4, 100, 50), 0.1, 1700},
       {"cylinder", MakeCylinder(10, 20, 300), 0.1, 130},
       {"tiled cube", MakeTiledCube(4, 20, 10), 0.01, 48},
