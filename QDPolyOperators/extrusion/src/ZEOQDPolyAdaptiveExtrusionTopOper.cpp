@@ -86,8 +86,8 @@ using Chain = ZEOQDPolyEdgeChain;
 // ---------------------------------------------------------------------------------------------------------------------
 // The run
 
-// What cannot be built with all couples is tried with those that are found alone, and then as one strip. Only when all
-// that fails, faces beside bent profiles may be bent.
+// What cannot be built with all couples, or crosses itself then, is tried with those that are found alone, and then as
+// one strip. Only when all that fails, faces beside bent profiles may be bent.
 int Ext::RunOperator() {
   Clear();
   Coupling::Chains chains;
@@ -104,7 +104,7 @@ int Ext::RunOperator() {
       ZEOQDPolyWorkingObjects made;
       ZEOBody* result = Extrude(chains, way, made);
       if (HasBeenInterrupted()) return 1;
-      if (!result || (allowsBentFaces && !IsResultZEOBodyReady(*result))) continue;
+      if (!result || !IsResultZEOBodyReady(*result)) continue;
       SetResult(made.Release(result));
       return 0;
     }

@@ -95,6 +95,15 @@ TEST_F(AdaptiveExtrusion, BendsFacesBesideZigzags) {
   }
 }
 
+TEST_F(AdaptiveExtrusion, RefusesStripsThatCross) {
+  const Points crossing = {{0, 0, 0}, {0, 4, 4}, {0, 4, 0}, {0, 0, 4}};
+  Points opposite = crossing;
+  for (ZEOMathPoint& point : opposite) point = point + ZEOMathVector(10, 0, 0);
+  auto* oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}), MakeLegs(crossing), MakeLegs(opposite));
+  oper->EnableImplicitCouplingMode(0, 0);
+  EXPECT_FALSE(Run(oper));
+}
+
 TEST_F(AdaptiveExtrusion, ExtendsTheShorterProfile) {
   ZEOBody* guide = MakeLegs({{0, 0, 0}, {10, 0, 0}});
   auto* oper = Create(guide, MakeLegs({{0, 0, 0}, {0, 0, 4}, {0, 3, 8}}), MakeLegs({{10, 0, 0}, {10, 0, 4}}));
