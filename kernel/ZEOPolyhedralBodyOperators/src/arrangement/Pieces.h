@@ -44,24 +44,56 @@ class Divider {
   void Run(Plane& plane, Division& division, Pieces& pieces) {
     const int nbPoints = static_cast<int>(division.vertex.size());
     _triangulator.Start(plane, nbPoints, 0, 1, 2);
-    Shuffle(division.bars);
+    SortCoarseToFine(plane, division.bars);
     for (const auto& bar : division.bars) {
       const int a = _triangulator.Insert(bar[0]), b = _triangulator.Insert(bar[1]);
       _triangulator.Lay(a, b);
     }
-    for (int point = 3; point < nbPoints; ++point) _triangulator.Insert(point);
+    _lone.clear();
+    for (int point = 3; point < nbPoints; ++point) {
+      if (!_triangulator.IsInserted(point)) _lone.push_back(point);
+    }
+    SortCoarseToFine(plane, _lone);
+    for (const int point : _lone) _triangulator.Insert(point);
     AppendRegions(division, pieces);
   }
 
  private:
-  // Always the same disorder.
-  static void Shuffle(std::vector<std::array<int, 2>>& bars) {
+  // Always the same disorder, in rounds that double their number. Each round runs from one side to the other: so the
+  // way to the next point is short, even along a row of points, where triangles lie side by side.
+  template <class Item>
+  static void SortCoarseToFine(const Plane& plane, std::vector<Item>& items) {
     std::uint64_t random = 1;
-    for (std::size_t i = bars.size(); i > 1; --i) {
+    for (std::size_t i = items.size(); i > 1; --i) {
       random = Mix(random + i);
-      std::swap(bars[i - 1], bars[random % i]);
+      std::swap(items[i - 1], items[random % i]);
+    }
+    constexpr std::size_t few = 64;
+    if (items.size() < few) return;
+    const int axis = GetLongerAxis(plane, items);
+    std::vector<std::pair<double, Item>> round;
+    for (std::size_t begin = few / 2; begin < items.size(); begin *= 2) {
+      const std::size_t end = std::min(2 * begin, items.size());
+      round.clear();
+      for (std::size_t i = begin; i < end; ++i) round.emplace_back(plane.GetPlace(GetPoint(items[i]))[axis], items[i]);
+      std::sort(round.begin(), round.end());
+      for (std::size_t i = begin; i < end; ++i) items[i] = round[i - begin].second;
     }
   }
+  template <class Item>
+  static int GetLongerAxis(const Plane& plane, const std::vector<Item>& items) {
+    std::array<double, 2> low = plane.GetPlace(GetPoint(items[0])), high = low;
+    for (const Item& item : items) {
+      const std::array<double, 2> place = plane.GetPlace(GetPoint(item));
+      for (int axis = 0; axis < 2; ++axis) {
+        low[axis] = std::min(low[axis], place[axis]);
+        high[axis] = std::max(high[axis], place[axis]);
+      }
+    }
+    return high[0] - low[0] < high[1] - low[1] ? 1 : 0;
+  }
+  static int GetPoint(int point) { return point; }
+  static int GetPoint(const std::array<int, 2>& bar) { return bar[0]; }
 
   void AppendRegions(const Division& division, Pieces& pieces) {
     const auto& triangles = _triangulator.GetTriangles();
@@ -94,6 +126,7 @@ class Divider {
   }
 
   ZEOPolyTriangulator<Plane> _triangulator;
+  std::vector<int> _lone;  // points on no bar
   std::vector<int> _regionOf, _order;
 };
 

@@ -472,8 +472,12 @@ class Snapper {
 
   void Prepare(int number, SharePlane& plane, Division& division) const {
     plane.Start(_band, _band.element[number], division);
+    std::vector<int> known = division.vertex;
+    std::sort(known.begin(), known.end());
+    int last = -1;
     for (const Near& found : GetInside(number)) {
-      if (std::find(division.vertex.begin(), division.vertex.end(), found.vertex) != division.vertex.end()) continue;
+      if (found.vertex == last || std::binary_search(known.begin(), known.end(), found.vertex)) continue;
+      last = found.vertex;
       division.vertex.push_back(found.vertex);
       plane.share.push_back({found.share, found.otherShare});
     }

@@ -1,0 +1,42 @@
+#include <gtest/gtest.h>
+
+#include "ZEOPolyhedralBodyOperators/src/arrangement/Pieces.h"
+
+namespace {
+
+// Counts what it is asked.
+struct CountingPlane {
+  std::vector<std::array<double, 2>> places;
+  int nbTurns = 0;
+
+  std::array<double, 2> GetPlace(int p) const { return places[p]; }
+  int Turn(int a, int b, int c) {
+    ++nbTurns;
+    const double turn = (places[b][0] - places[a][0]) * (places[c][1] - places[a][1]) -
+                        (places[b][1] - places[a][1]) * (places[c][0] - places[a][0]);
+    return (turn > 0) - (turn < 0);
+  }
+  bool IsInCircle(int a, int b, int c, int d) const {
+    return Arrangement::IsClearlyInCircle(places[a], places[b], places[c], places[d]);
+  }
+};
+
+// A row of points makes needles side by side. Whoever walks across them for each point never ends.
+TEST(Divider, FindsPlacesInLongRows) {
+  constexpr int NbPoints = 20000;
+  for (const bool hasBars : {true, false}) {
+    CountingPlane plane{{{0, 0}, {4.0 * NbPoints, 0}, {0, 4.0 * NbPoints}}};
+    Arrangement::Division division{0, {0, 1, 2}, {}};
+    for (int k = 0; k < NbPoints; ++k) {
+      plane.places.push_back({1.0 + k, 1.0 * NbPoints});
+      division.vertex.push_back(3 + k);
+      if (hasBars && k > 0) division.bars.push_back({2 + k, 3 + k});
+    }
+    Arrangement::Pieces pieces;
+    Arrangement::Divider<CountingPlane>().Run(plane, division, pieces);
+    EXPECT_EQ(pieces.triangle.size(), 2u * NbPoints + 1);
+    EXPECT_LT(plane.nbTurns, 200 * NbPoints);
+  }
+}
+
+}  // namespace
