@@ -133,6 +133,20 @@ TEST_F(RoughOffset, OfSurfaces) {
   }
 }
 
+// The border of the offset runs back and forth above the corners of this sheet.
+TEST_F(RoughOffset, EnclosesThickSurfacesWithBumpyBorders) {
+  constexpr double Heights[] = {0,  15, 35, 25, 0,  35, 25, 10, 25, 20, 35, 15, 40,
+                                20, 25, 25, 30, 30, 5,  30, 40, 5,  40, 30, 25};
+  Triangles sheet = MakeSquare(100, 4);
+  for (std::size_t k = 0; k < sheet.points.size(); ++k) sheet.points[k] = sheet.points[k] + Heights[k] * ZEOMathK;
+  const ZEOBody* result = Offset(MakeBody(factory, sheet, Kind::Skin), -9,
+                                 [](ZEOQDPolyRoughOffsetTopOper& oper) { oper.EnableThickSurfaceMode(); });
+  ASSERT_TRUE(result);
+  const Triangles triangles = GetTriangles(*result);
+  EXPECT_TRUE(triangles.IsClosed());
+  EXPECT_NEAR(triangles.GetVolume(), 9 * sheet.GetArea(), 0.1 * 9 * sheet.GetArea());
+}
+
 // The healing that thinned offsets rarely need changes nothing when it is forced.
 TEST_F(RoughOffset, StaysTheSameWhenItIsHealed) {
   const Forced<int> healing(ZEOQDPolyVariables::PolyRoughOffset_ForceHealingWithOverlay, 1);

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 #include <utility>
 
 #include "QDPolyBodyServices/ZEOQDPolyCellPoint.h"
@@ -9,6 +10,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralOperators/ZEOPolyStripCutter.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyRoughOffsetBorderSmoother.h"
@@ -54,31 +56,73 @@ struct Smoother::Facing {
   bool isNeeded = false;
 };
 
+namespace {
+
+// The longest part of a list whose values never fall.
+template <class Item, class Projection>
+std::vector<Item> FindLongestRise(const std::vector<Item>& items, Projection getValue) {
+  constexpr std::size_t None = -1;
+  std::vector<std::size_t> before(items.size(), None), ends;  // Of the rises of each length the one that ends lowest.
+  for (std::size_t k = 0; k < items.size(); ++k) {
+    const auto longer =
+        std::ranges::upper_bound(ends, getValue(items[k]), {}, [&](std::size_t end) { return getValue(items[end]); });
+    if (longer != ends.begin()) before[k] = *(longer - 1);
+    if (longer == ends.end()) {
+      ends.push_back(k);
+    } else {
+      *longer = k;
+    }
+  }
+  std::vector<Item> rise;
+  for (std::size_t k = ends.empty() ? None : ends.back(); k != None; k = before[k]) rise.push_back(items[k]);
+  std::ranges::reverse(rise);
+  return rise;
+}
+
+}  // namespace
+
+// In the order of the border. Round corners and dents a curve may come back to a vertex that it has passed.
 std::vector<Smoother::Facing> Smoother::FindFacingPoints(const MeshCurve& curve) const {
+  constexpr double MaxStray = 1.5;  // Times the least distance from the vertex.
+  std::map<int, double> leastDistances;
+  const auto findVertex = [&](const MCPoint& point) {
+    const InputBorder& border = _Curves.borders[point.border];
+    const auto along = std::ranges::lower_bound(border.along, point.along);
+    return *along == point.along ? border.vertices[(along - border.along.begin()) % std::ssize(border.vertices)] : 0;
+  };
+  const auto getDistance = [&](const MCPoint& point, int vertex) {
+    return point.position.DistanceTo(_Curves.input.GetPosition(vertex));
+  };
+  for (const int k : curve) {
+    const MCPoint& point = _Curves.points[k];
+    const int vertex = point.border < 0 ? 0 : findVertex(point);
+    if (vertex == 0) continue;
+    const double distance = getDistance(point, vertex);
+    double& least = leastDistances.try_emplace(vertex, distance).first->second;
+    least = std::min(least, distance);
+  }
+
   std::vector<Facing> facing;
-  double length = 0;
+  double length = 0, onInput = 0;
+  const MCPoint* before = nullptr;
   for (std::size_t k = 0; k < curve.size(); ++k) {
     const MCPoint& point = _Curves.points[curve[k]];
     if (k > 0) length += point.position.DistanceTo(_Curves.points[curve[k - 1]].position);
     if (point.border < 0) continue;
-    const InputBorder& border = _Curves.borders[point.border];
-    const auto along = std::ranges::lower_bound(border.along, point.along);
-    if (*along != point.along) continue;
-    const int vertex = border.vertices[along - border.along.begin()];
+    if (before && before->border == point.border) {
+      onInput += std::remainder(point.along - before->along, _Curves.borders[point.border].along.back());
+    }
+    before = &point;
+    const int vertex = findVertex(point);
+    if (vertex == 0 || getDistance(point, vertex) > MaxStray * leastDistances[vertex]) continue;
     if (!facing.empty() && facing.back().vertex == vertex) {
       facing.back().last = curve[k];
       facing.back().offsetEnd = length;
-      continue;
+    } else {
+      facing.push_back({vertex, curve[k], curve[k], onInput, length, length});
     }
-    double onInput = 0;
-    if (!facing.empty()) {
-      const MCPoint& before = _Curves.points[facing.back().last];
-      const double way = before.border == point.border ? point.along - before.along : 0;
-      onInput = facing.back().onInput + (way < 0 ? way + border.along.back() : way);
-    }
-    facing.push_back({vertex, curve[k], curve[k], onInput, length, length});
   }
-  return facing;
+  return FindLongestRise(facing, [](const Facing& point) { return point.onInput; });
 }
 
 // Between two vertices and what faces them, equal shares of both lengths face each other. Others are needed where this
@@ -127,6 +171,51 @@ std::vector<Smoother::Couple> Smoother::FindCouples(const ZEOBody& inputBorder, 
     for (const Facing& point : facing) {
       if (point.isNeeded) addCouple(point.vertex, point.first);
       if (point.isNeeded && point.last != point.first) addCouple(point.vertex, point.last);
+    }
+  }
+  return couples;
+}
+
+// The ribbon of least area from the nearest points on; the vertices of both borders need couples.
+std::vector<Smoother::Couple> Smoother::FindTightCouples(const ZEOBody& inputBorder,
+                                                         const ZEOBody& offsetBorder) const {
+  ZEOQDPolyCellsUVPartition onInput(inputBorder, _Configuration.Get()), onOffset(offsetBorder, _Configuration.Get());
+  onInput.Compute();
+  onOffset.Compute();
+  std::vector<Couple> couples;
+  for (const MeshCurve& curve : _Curves.curves) {
+    const std::vector<Facing> facing = FindFacingPoints(curve);
+    if (facing.empty() || curve.front() != curve.back()) continue;
+    const Facing& nearest = *std::ranges::min_element(facing, {}, [&](const Facing& point) {
+      return _Curves.input.GetPosition(point.vertex).DistanceTo(_Curves.points[point.first].position);
+    });
+    // Both lines begin there, and end there again.
+    std::vector<int> vertices = _Curves.borders[_Curves.points[nearest.first].border].vertices;
+    MeshCurve points(curve.begin(), curve.end() - 1);
+    std::ranges::rotate(vertices, std::ranges::find(vertices, nearest.vertex));
+    std::ranges::rotate(points, std::ranges::find(points, nearest.first));
+    vertices.push_back(vertices.front());
+    points.push_back(points.front());
+    std::vector<ZEOMathPoint> onFirst, onSecond;
+    for (const int vertex : vertices) onFirst.push_back(_Curves.input.GetPosition(vertex));
+    for (const int point : points) onSecond.push_back(_Curves.points[point].position);
+
+    const int nbFirst = static_cast<int>(onFirst.size());
+    std::set<std::pair<int, int>> rungs;
+    for (const auto& [a, b, c] : ZEOPolyCutStrip(onFirst, onSecond)) {
+      rungs.emplace(a, c - nbFirst);
+      rungs.emplace(b < nbFirst ? b : a, (b < nbFirst ? c : b) - nbFirst);
+    }
+    for (const auto& [first, second] : rungs) {
+      const ZEOMathPoint &from = onFirst[first], &to = onSecond[second];
+      if (first == nbFirst - 1 && second == std::ssize(onSecond) - 1) continue;  // The start again.
+      const bool isStart = first == 0 && second == 0;
+      if (!isStart && !onInput.RetrieveVertexInContactWith(from) && !onOffset.RetrieveVertexInContactWith(to)) continue;
+      Couple couple;
+      if (onInput.RetrieveAContactWith(from, &couple.onInput.Out()) &&
+          onOffset.RetrieveAContactWith(to, &couple.onOffset.Out())) {
+        couples.push_back(std::move(couple));
+      }
     }
   }
   return couples;
@@ -208,9 +297,11 @@ std::vector<std::pair<ZEODomain*, ZEODomain*>> Smoother::FindFacingWires(const Z
 HRESULT Smoother::FindRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon, bool& isUntouched) {
   // The fewer couples, the fewer faces. Where these pass through each other, the borders need more.
   double progress = 82;
-  for (const double maxError : {0.5, 0.1, 0.0}) {
-    const HRESULT code =
-        BuildRibbon(inputBorder, offsetBorder, maxError * _Input.voxelSize, progress, ribbon, isUntouched);
+  for (const double maxError : {0.5, 0.1, 0.0, -1.0}) {
+    const std::vector<Couple> couples = maxError < 0
+                                            ? FindTightCouples(inputBorder, offsetBorder)
+                                            : FindCouples(inputBorder, offsetBorder, maxError * _Input.voxelSize);
+    const HRESULT code = BuildRibbon(inputBorder, offsetBorder, couples, progress, ribbon, isUntouched);
     if (code != S_FALSE) return code;
     progress += 2;
   }
@@ -218,8 +309,8 @@ HRESULT Smoother::FindRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBod
 }
 
 // 1 for a ribbon that passes through itself.
-HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, double maxError, double progress,
-                              ZEOBody*& ribbon, bool& isUntouched) {
+HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const std::vector<Couple>& couples,
+                              double progress, ZEOBody*& ribbon, bool& isUntouched) {
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(_Configuration.Get()));
   ZEOQDPolySubOperator oper(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyRibbonWireWireTopOper(&_PolyFactory, topData, &inputBorder, &offsetBorder, 1);
@@ -228,7 +319,7 @@ HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, doubl
   oper->DoKeepUntouchedRefBoundaries();
   oper->DoKeepUntouchedTargetBoundaries();
   oper->SetMaxDistForEdgePointParamShift(2 * std::abs(_Input.offsetValue));
-  for (const Couple& couple : FindCouples(inputBorder, offsetBorder, maxError)) {
+  for (const Couple& couple : couples) {
     oper->SetCouplingPoints(couple.onInput.Get(), couple.onOffset.Get());
   }
   if (TrySubOperator(oper, progress, progress + 2) != S_OK) {

@@ -69,15 +69,16 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   std::vector<std::pair<ZEODomain*, ZEODomain*>> FindFacingWires(const ZEOBody& inputBorder,
                                                                  const ZEOBody& offsetBorder) const;
   HRESULT FindRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon, bool& isUntouched);
-  HRESULT BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, double maxError, double progress, ZEOBody*& ribbon,
-                      bool& isUntouched);
   struct Couple {
     ZEORef<ZEOQDPolyCellPoint> onInput, onOffset;
   };
+  HRESULT BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const std::vector<Couple>& couples, double progress,
+                      ZEOBody*& ribbon, bool& isUntouched);
   struct Facing;
   std::vector<Facing> FindFacingPoints(const MeshCurve& curve) const;
   static void FindNeededPoints(std::vector<Facing>& facing, std::size_t first, std::size_t last, double maxError);
   std::vector<Couple> FindCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder, double maxError) const;
+  std::vector<Couple> FindTightCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder) const;
   ZEOBody* CopyInput() const;
   HRESULT FailAsBordersDiffer();
   HRESULT FailWith(const char* messageId, const char* diagnosis, const char* advice = nullptr);
