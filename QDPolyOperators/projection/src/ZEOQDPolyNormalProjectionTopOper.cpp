@@ -5,11 +5,13 @@
 #include <memory>
 #include <vector>
 
+#include "PointsInSight.h"
 #include "QDPolyBodyServices/ZEOQDPolyBodyCellNeighborhood.h"
 #include "QDPolyBodyServices/ZEOQDPolyCellBVHTree.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMinimalDistance.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -63,7 +65,10 @@ class ZEOQDPolyNormalProjectVtxTopExt : public ZEOQDPolyNormalProjectionTopExt {
     double maxSquareDistance = 0;
   };
 
-  using Sources = std::vector<Source>;
+  struct Sources {
+    std::vector<Source> all = {};
+    std::unique_ptr<PointsInSight> points = nullptr;
+  };
   HRESULT PrepareSources(Sources& sources);
   HRESULT FindImages(const Sources& sources, ZEOBody& target);
   void FindImagesAt(const ZEOQDPolyBodyVertexNeighborhood& neighborhood, const Sources& sources);
@@ -76,6 +81,10 @@ class ZEOQDPolyNormalProjectVtxTopExt : public ZEOQDPolyNormalProjectionTopExt {
     bool Hold(const ZEOMathDirection& direction) const;
   };
   Sights GetSights(const ZEOQDPolyBodyVertexNeighborhood& neighborhood);
+  // From where cells may be seen so: much quicker to tell than what a point really sees.
+  std::vector<SightRegion> GetRegions(const ZEOMathPoint& vertex, const Sights& sights) const;
+  std::vector<SightRegion> GetRegions(const ZEOCell& cell, const ZEOBVHTree& tree) const;
+  std::vector<SightRegion> GetRegions(const ZEOQDPolyBodyEdgeNeighborhood& neighborhood, const ZEOBVHTree& tree);
   bool SeesAlongNormal(const ZEOQDPolyBodyEdgeNeighborhood& neighborhood, const ZEOMathPoint& point,
                        const ZEOMathDirection& direction);
   bool IsTooFar(double squareDistance) const;
@@ -96,6 +105,17 @@ bool AreParallel(const ZEOMathVector& one, const ZEOMathVector& other) {
 }
 bool ArePerpendicular(const ZEOMathVector& one, const ZEOMathVector& other) {
   return std::fabs(one * other) <= std::sin(MaxAngle);
+}
+
+// The normals of a face's triangles as long as their areas, or the bars of an edge.
+std::vector<ZEOMathVector> GetDirections(const ZEOCell& cell, const ZEOBVHTree& tree) {
+  std::vector<ZEOMathVector> found;
+  for (int place = 0; place < tree.GetNbElements(); ++place) {
+    const auto& [kind, index, owner, support, p] = tree.GetElement(place);
+    if (cell.GetDimension() == 1 && kind == ZEOBVHTree::Bar) found.push_back(p[1] - p[0]);
+    if (cell.GetDimension() == 2 && kind == ZEOBVHTree::Triangle) found.push_back((p[1] - p[0]) ^ (p[2] - p[0]));
+  }
+  return found;
 }
 
 // What the cells of a body bound there.
@@ -155,13 +175,16 @@ int ZEOQDPolyNormalProjectVtxTopExt::RunOperator() {
 }
 
 HRESULT ZEOQDPolyNormalProjectVtxTopExt::PrepareSources(Sources& sources) {
+  std::vector<ZEOMathPoint> points;
   for (ZEOCell* cell : _Body.GetCells(0)) {
     Source source{.vertex = static_cast<ZEOVertex*>(cell)};
     source.tree.reset(ZEOQDPolyCellBVHTree::New(GetSoftwareConfiguration(), *cell));
     if (!source.tree || source.vertex->GetPoint(source.point) < 0) return E_FAIL;
-    sources.push_back(std::move(source));
+    points.push_back(source.point);
+    sources.all.push_back(std::move(source));
   }
-  return sources.empty() ? E_FAIL : S_OK;
+  sources.points = std::make_unique<PointsInSight>(points);
+  return points.empty() ? E_FAIL : S_OK;
 }
 
 // At the vertices of the target, then on its faces and wires, then on the edges of faces.
@@ -191,7 +214,8 @@ void ZEOQDPolyNormalProjectVtxTopExt::FindImagesAt(const ZEOQDPolyBodyVertexNeig
   neighborhood.GetVertex()->GetPoint(point);
   const std::size_t first = _Images.size();
   const Sights sights = GetSights(neighborhood);
-  for (const Source& source : sources) {
+  for (const int number : sources.points->Find(GetRegions(point, sights))) {
+    const Source& source = sources.all[number];
     const double square = point.SquareDistanceTo(source.point);
     const bool isThere = square <= _Tolerance.SquareResolutionForLengthTest();
     if (!isThere && (IsTooFar(square) || !sights.Hold(ZEOMathDirection(point - source.point)))) {
@@ -207,7 +231,10 @@ HRESULT ZEOQDPolyNormalProjectVtxTopExt::FindImagesOn(ZEOCell& cell, const ZEOQD
   const std::unique_ptr<ZEOQDPolyCellBVHTree> tree(ZEOQDPolyCellBVHTree::New(GetSoftwareConfiguration(), cell));
   if (!tree) return E_FAIL;
   const std::size_t first = _Images.size();
-  for (const Source& source : sources) {
+  const ZEOBVHTree& places = *tree->GetBVHTree();
+  for (const int number :
+       sources.points->Find(neighborhood ? GetRegions(*neighborhood, places) : GetRegions(cell, places))) {
+    const Source& source = sources.all[number];
     ZEOPolyBVHMinimalDistance measure(_Tolerance);
     measure.SetOperands(source.tree->GetBVHTree(), tree->GetBVHTree());
     double square = 0;
@@ -247,6 +274,92 @@ ZEOQDPolyNormalProjectVtxTopExt::Sights ZEOQDPolyNormalProjectVtxTopExt::GetSigh
     if (code >= 0) (face ? sights.normals : sights.tangents).push_back(along);
   }
   return sights;
+}
+
+std::vector<SightRegion> ZEOQDPolyNormalProjectVtxTopExt::GetRegions(const ZEOMathPoint& vertex,
+                                                                     const Sights& sights) const {
+  const double margin = 2 * _Tolerance.GetResolution();
+  std::vector<SightRegion> found{SightRegion(vertex, 0, margin, 0)};  // A point at the vertex needs no direction.
+  for (const ZEOMathVector& axis : {ZEOMathI, ZEOMathJ, ZEOMathK}) found.back().AddPlanes(axis, 0);
+  for (const ZEOMathDirection& normal : sights.normals) {
+    const ZEOMathPlane plane(vertex, normal);
+    found.emplace_back(vertex, 0, margin, std::sin(MaxAngle));
+    found.back().AddPlanes(plane.GetFirstDirection(), 0);
+    found.back().AddPlanes(plane.GetSecondDirection(), 0);
+  }
+  for (const ZEOMathDirection& tangent : sights.tangents) {
+    found.emplace_back(vertex, 0, margin, std::sin(MaxAngle));
+    found.back().AddPlanes(tangent, 0);
+  }
+  return found;
+}
+
+// A point beside a flat cell is nearest to its border. A place further inside than the resolution r is nearest only to
+// points that are beside the cell by less than a share of their distance: 4 e / r where the cell is uneven by e, and
+// the sine of the largest angle between its directions and their mean.
+std::vector<SightRegion> ZEOQDPolyNormalProjectVtxTopExt::GetRegions(const ZEOCell& cell,
+                                                                     const ZEOBVHTree& tree) const {
+  const std::vector<ZEOMathVector> directions = GetDirections(cell, tree);
+  ZEOMathVector sum;
+  for (const ZEOMathVector& direction : directions) sum = sum + direction;
+  const ZEOMathPoint centre = tree.GetElement(0).p[0];
+  const ZEOMathPlane plane(centre, sum.SquareNorm() > 0 ? sum : ZEOMathVector(0, 0, 1));
+  double bend = 0;
+  for (const ZEOMathVector& direction : directions) {
+    const double length = direction.Norm();
+    bend = std::max(bend, length > 0 ? (direction / length - plane.GetNormal()).Norm() : 1.0);
+  }
+
+  std::vector<ZEOMathVector> extent{plane.GetNormal()};
+  if (cell.GetDimension() == 2) extent = {plane.GetFirstDirection(), plane.GetSecondDirection()};
+  std::vector<double> reach(extent.size());
+  double radius = 0, unevenness = 0;
+  for (int place = 0; place < tree.GetNbElements(); ++place) {
+    for (const ZEOMathPoint& point : tree.GetElement(place).p) {
+      ZEOMathVector rest = point - centre;
+      radius = std::max(radius, rest.Norm());
+      for (std::size_t k = 0; k < extent.size(); ++k) {
+        const double along = rest * extent[k];
+        reach[k] = std::max(reach[k], std::abs(along));
+        rest = rest - along * extent[k];
+      }
+      unevenness = std::max(unevenness, rest.Norm());
+    }
+  }
+
+  const auto getShare = [&](double e) { return 2 * (4 * e / _Tolerance.GetResolution()); };  // twice, to be safe
+  SightRegion region(centre, radius, 2 * _Tolerance.GetResolution(),
+                     getShare(_Tolerance.EpsilonForLengthTest()) + std::min(getShare(unevenness), bend));
+  for (std::size_t k = 0; k < extent.size(); ++k) region.AddPlanes(extent[k], reach[k]);
+  return {region};
+}
+
+// Normals may turn along a bar, or jump at its ends.
+std::vector<SightRegion> ZEOQDPolyNormalProjectVtxTopExt::GetRegions(const ZEOQDPolyBodyEdgeNeighborhood& neighborhood,
+                                                                     const ZEOBVHTree& tree) {
+  std::vector<SightRegion> found;
+  for (int place = 0; place < tree.GetNbElements(); ++place) {
+    const ZEOBVHTree::Element& bar = tree.GetElement(place);
+    if (bar.kind != ZEOBVHTree::Bar) continue;
+    const ZEOMathVector half = 0.5 * (bar.p[1] - bar.p[0]);
+    const ZEOMathPoint centre = bar.p[0] + half;
+    for (const ZEOFace* face : neighborhood.GetBoundedFaces()) {
+      ZEOMathDirection normal, atEnd;
+      double share = std::sin(MaxAngle);
+      bool isKnown = _EvalToolKit.EvalNormalOnFace(*face, *neighborhood.GetEdge(), centre, normal) >= 0;
+      for (const ZEOMathPoint& end : {bar.p[0], bar.p[1]}) {
+        isKnown = isKnown && _EvalToolKit.EvalNormalOnFace(*face, *neighborhood.GetEdge(), end, atEnd) >= 0;
+        share = std::max(share, std::sin(MaxAngle) + (atEnd - normal).Norm());
+      }
+      found.emplace_back(centre, half.Norm(), 2 * _Tolerance.GetResolution(), share);
+      if (!isKnown) continue;  // Without planes it holds all points.
+      const ZEOMathPlane plane(centre, normal);
+      for (const ZEOMathVector& across : {plane.GetFirstDirection(), plane.GetSecondDirection()}) {
+        found.back().AddPlanes(across, std::abs(half * across));
+      }
+    }
+  }
+  return found;
 }
 
 bool ZEOQDPolyNormalProjectVtxTopExt::Sights::Hold(const ZEOMathDirection& direction) const {
