@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numbers>
 #include <numeric>
 #include <optional>
 #include <vector>
@@ -53,6 +54,26 @@ std::vector<int> FindCrossingPoints(const VoxelSurface& surface, const ZEOTolera
   return points;
 }
 
+// The points of triangles that lie off the distance somewhere. Thinning keeps to the old points, but where it cuts off
+// a corner between them, the new triangles may lie farther away.
+std::vector<int> FindStrayPoints(const VoxelSurface& surface, const DistanceField& field, double offset,
+                                 double maxError) {
+  std::vector<int> points;
+  for (const auto& corners : surface.corners) {
+    const ZEOMathPoint &a = surface.points[corners[0]], &b = surface.points[corners[1]],
+                       &c = surface.points[corners[2]];
+    int nearest = surface.nearest[corners[0]];
+    const auto strays = [&](const ZEOMathPoint& place) {
+      return std::abs(field.GetDistance(place, nearest) - offset) > maxError;
+    };
+    if (strays(a + 0.5 * (b - a)) || strays(b + 0.5 * (c - b)) || strays(c + 0.5 * (a - c)) ||
+        strays(a + 1.0 / 3 * ((b - a) + (c - a)))) {
+      points.insert(points.end(), corners.begin(), corners.end());
+    }
+  }
+  return points;
+}
+
 std::vector<char> FindBorderPoints(const VoxelSurface& surface) {
   std::vector<char> isOnBorder(surface.points.size(), 0);
   const ZEOPolyMeshBars bars(surface.corners);
@@ -62,10 +83,13 @@ std::vector<char> FindBorderPoints(const VoxelSurface& surface) {
   return isOnBorder;
 }
 
-// Where thinned triangles pass through each other, the points around them are held, and all is thinned out anew.
-VoxelSurface Thin(const VoxelSurface& surface, double deviation, double voxelSize, const ZEOTolerance& tolerance) {
+// Where thinned triangles pass through each other or lie off the distance, the points around them are held, and all is
+// thinned out anew.
+VoxelSurface Thin(const VoxelSurface& surface, const DistanceField& field, double offset, double deviation,
+                  double voxelSize, const ZEOTolerance& tolerance) {
   constexpr int MaxRuns = 8;
   constexpr double LeastHeight = 0.25;  // Of triangles, in voxels.
+  const double maxError = std::numbers::sqrt3 / 2 * voxelSize + deviation;
   ZEOPolyMeshDecimator decimator(deviation, deviation);
   decimator.SetLeastHeight(LeastHeight * voxelSize);
   ZEOPolyMeshComplex mesh;
@@ -82,10 +106,13 @@ VoxelSurface Thin(const VoxelSurface& surface, double deviation, double voxelSiz
     decimator.Run(copy);
     VoxelSurface thinned{surface.points, surface.nearest, copy.corner};
     const std::vector<int> oldPoint = thinned.Compact();
-    const std::vector<int> crossing = FindCrossingPoints(thinned, tolerance);
-    if (crossing.empty()) return thinned;
+    std::vector<int> bad = FindCrossingPoints(thinned, tolerance);
+    const bool isSound = bad.empty();
+    const std::vector<int> strays = FindStrayPoints(thinned, field, offset, maxError);
+    if (isSound && (strays.empty() || run + 1 == MaxRuns)) return thinned;
+    bad.insert(bad.end(), strays.begin(), strays.end());
     std::vector<char> isHeld(surface.points.size(), 0);
-    for (const int point : crossing) isHeld[oldPoint[point]] = 1;
+    for (const int point : bad) isHeld[oldPoint[point]] = 1;
     // All old points for which the triangles at the held ones answer.
     for (std::size_t v = 0; v < surface.points.size(); ++v) {
       const auto& corner = copy.corner[copy.triangleOf[v]];
@@ -148,7 +175,7 @@ HRESULT ZEOPolyMeshOffset::Run() {
   if (!Continues(70)) return E_FAIL;
 
   const bool isThinned = _decimationTolerance > 0 && !surface.corners.empty();
-  if (isThinned) surface = Thin(surface, _decimationTolerance, voxelSize, _tolerance);
+  if (isThinned) surface = Thin(surface, field, offset, _decimationTolerance, voxelSize, _tolerance);
   if (!Continues(95)) return E_FAIL;
   AddSurface(surface, side == OffsetSide::Inside, *_out);
   return S_OK;

@@ -104,6 +104,7 @@ TEST(ZEOPolyMeshOffset, LiesAtTheDistanceAndIsSound) {
       {"inwards", cube, -10, Mode::Solid, 512'000},
       {"turned, outwards", turned, 10, Mode::Solid, GetMantledCube(10)},
       {"turned, inwards", turned, -10, Mode::Solid, 512'000},
+      {"corners between points", Triangles(cube).Turn({1, 2, 3}, 0.4), -12, Mode::Solid, 438'976},
       {"void, outwards", MakeHollowCube(), 10, Mode::Solid, GetMantledCube(10) - 8'000},
       {"void, inwards", MakeHollowCube(), -10, Mode::Solid,
        512'000 - (64'000 + 6 * 16'000 + 120 * std::numbers::pi * 100 + 4 * std::numbers::pi / 3 * 1000)},
