@@ -1,10 +1,14 @@
 #include "public/ZEOQDPolyOffsetVtxOnShellTopOper.h"
 
 #include <cmath>
+#include <vector>
 
+#include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
@@ -13,6 +17,41 @@
 #include "public/ZEOQDPolyDirectionalProjectionTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
 #include "public/ZEOQDPolyOffsetVtxOnWireTopOper.h"
+
+namespace {
+
+// The faces of a shell, found by their places, so that a short way over a large shell costs little.
+class PlacedFaces {
+ public:
+  explicit PlacedFaces(const ZEOBody& shell);
+  ZEOListPtrZEOCell FindNear(const ZEOMathOBB& place, double margin) const;
+
+ private:
+  std::vector<ZEOCell*> _Faces;  // in the order of the tree
+  std::vector<ZEOMathOBB> _Boxes;
+  ZEOBoxTree _Tree;
+};
+
+PlacedFaces::PlacedFaces(const ZEOBody& shell) {
+  const ZEOListPtrZEOCell faces = shell.GetCells(2);
+  std::vector<ZEOMathBox> boxes;
+  for (const ZEOCell* face : faces) face->GetBoundingBox(boxes.emplace_back());
+  for (const int number : _Tree.Build(boxes)) {
+    _Faces.push_back(faces[number + 1]);
+    _Boxes.emplace_back(boxes[number]);
+  }
+}
+
+ZEOListPtrZEOCell PlacedFaces::FindNear(const ZEOMathOBB& place, double margin) const {
+  ZEOListPtrZEOCell near;
+  _Tree.ForEach([&](const ZEOMathBox& box) { return place.IsIntersecting(ZEOMathOBB(box), margin); },
+                [&](int k) {
+                  if (place.IsIntersecting(_Boxes[k], margin)) near.Append(_Faces[k]);
+                });
+  return near;
+}
+
+}  // namespace
 
 // The implementation object. The way of a vertex is a straight edge that is projected onto the shell.
 class ZEOQDPolyOffsetVtxOnShellTopExt : public ZEOQDPolyOperTopExt {
@@ -39,8 +78,9 @@ class ZEOQDPolyOffsetVtxOnShellTopExt : public ZEOQDPolyOperTopExt {
  private:
   using LayDown = ZEOQDPolySubOperator<ZEOQDPolyLayDownTopOper>;
   HRESULT Run(LayDown& layDown, unsigned char duplicates, double start, double end);
-  HRESULT MoveVertex(const ZEOVertex& vertex, ZEOBody& body, ZEOVertex*& moved);
+  HRESULT MoveVertex(const ZEOVertex& vertex, const PlacedFaces& faces, ZEOBody& body, ZEOVertex*& moved);
   ZEOBody* BuildWay(const ZEOMathPoint& start, const ZEOMathDirection& normal) const;
+  ZEOMathOBB GetReach(const ZEOMathPoint& start, const ZEOMathDirection& normal) const;
 
   ZEOBody& _VertexBody;
   ZEOBody& _ShellBody;
@@ -64,9 +104,10 @@ int ZEOQDPolyOffsetVtxOnShellTopExt::RunOperator() {
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = working.Add(_PolyFactory.CreateBody());
   ZEOKVXJournalList* journal = GetWorkingJournal();
+  const PlacedFaces faces(_ShellBody);
   for (ZEOCell* vertex : start.GetResult()->GetCells(0)) {
     ZEOVertex* moved = nullptr;
-    if (MoveVertex(static_cast<ZEOVertex&>(*vertex), *body, moved) < 0) return E_FAIL;
+    if (MoveVertex(static_cast<ZEOVertex&>(*vertex), faces, *body, moved) < 0) return E_FAIL;
     ZEOListPtrZEOGeometry sources;
     if (journal && start.GetJournal()->FindFirsts(vertex, sources, 5) == S_OK) {
       journal->Report(ZEOKVXJournal::Creation, sources, {moved});
@@ -98,20 +139,23 @@ HRESULT ZEOQDPolyOffsetVtxOnShellTopExt::Run(LayDown& layDown, unsigned char dup
   return isComplete ? S_OK : E_FAIL;
 }
 
-HRESULT ZEOQDPolyOffsetVtxOnShellTopExt::MoveVertex(const ZEOVertex& vertex, ZEOBody& body, ZEOVertex*& moved) {
-  ZEOListPtrZEOFace faces;
+HRESULT ZEOQDPolyOffsetVtxOnShellTopExt::MoveVertex(const ZEOVertex& vertex, const PlacedFaces& faces, ZEOBody& body,
+                                                    ZEOVertex*& moved) {
+  ZEOListPtrZEOFace facesAtStart;
   ZEOListValZEOMathDirection normals;
   ZEOMathDirection normal;
   ZEOMathPoint start;
-  if (_ToolKit.RetrieveNormalsAtVertexLyingOn(vertex, _ShellBody, faces, normals, 2) < 0 ||
+  if (_ToolKit.RetrieveNormalsAtVertexLyingOn(vertex, _ShellBody, facesAtStart, normals, 2) < 0 ||
       ZEOQDPolyBasicToolKit::ComputeAverageOfNormals(normals, normal) < 0 || vertex.GetPoint(start) < 0) {
     return E_FAIL;
   }
   ZEOQDPolyWorkingObjects working;
   ZEOBody* way = working.Add(BuildWay(start, normal));
   if (!way) return E_FAIL;
+  const ZEOListPtrZEOCell near = faces.FindNear(GetReach(start, normal), _Tolerance.LargeResolutionForLengthTest());
+  const ZEOQDPolyTemporaryBody target(near, nullptr, GetSoftwareConfiguration());
   ZEOQDPolySubOperator project(MakeChildTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyDirectionalProjectionTopOper(&_PolyFactory, topData, way, &_ShellBody, normal);
+    return ZEOCreatePolyDirectionalProjectionTopOper(&_PolyFactory, topData, way, target.Get(), normal);
   });
   if (RunSubOperator(project, 20, 60) != S_OK) return E_FAIL;
 
@@ -147,6 +191,16 @@ ZEOBody* ZEOQDPolyOffsetVtxOnShellTopExt::BuildWay(const ZEOMathPoint& start, co
   ZEOBody* way = nullptr;
   _ToolKit.BuildLinearBodyBetweenPolyVertices(ends, way);
   return way;
+}
+
+// What the vertex can pass: over and under the way, but no farther than it moves.
+ZEOMathOBB ZEOQDPolyOffsetVtxOnShellTopExt::GetReach(const ZEOMathPoint& start, const ZEOMathDirection& normal) const {
+  const ZEOMathDirection aside(normal ^ _Direction);
+  const ZEOMathDirection axes[3] = {ZEOMathDirection(aside ^ normal), aside, normal};
+  const double halfLengths[3] = {std::abs(_Length) / 2, 0, std::abs(_Length)};
+  ZEOMathOBB reach;
+  reach.SetElements(start + _Length / 2 * axes[0], axes, halfLengths);
+  return reach;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

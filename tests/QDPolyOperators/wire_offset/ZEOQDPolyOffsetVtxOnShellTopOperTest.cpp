@@ -35,7 +35,7 @@ class OffsetVtxOnShell : public PlanarTest {
 };
 
 TEST_F(OffsetVtxOnShell, MovesOverAPlane) {
-  ZEOBody* shell = MakeBody(factory, support::MakeSquare(10, 5), support::Kind::Skin);
+  ZEOBody* shell = MakeBody(factory, support::MakeSquare(10, 5, 1), support::Kind::Skin);
   ZEOBody* vertices = MakeVertices({{3, 2, 0}, {4, 5, 0}, {7, 7.5, 0}});
   for (const double length : {2, -2, 0}) {
     for (const bool liesOn : {false, true}) {
