@@ -313,13 +313,14 @@ void Report(const ZEOPolyBody& body, const FaceMeshes& meshes, const ZEOMapOfPtr
 HRESULT ZEOPolyBodyDecimator::Run(ZEOPolyBody& body, const ZEOMathTransformation* transformation,
                                   ZEOPolyBodyUnaryObserver* observer, int, ZEOPolyBody*& result) const {
   constexpr int MaxRuns = 8;
-  constexpr double Margin = 1.05, AfterCrossing = 0.25, AfterDeviation = 0.7;
+  // A little less than allowed saves the second run that one triangle of thousands would cost.
+  constexpr double Caution = 0.98, Margin = 1.05, AfterCrossing = 0.25, AfterDeviation = 0.7;
   result = nullptr;
   if (_faceDeviation < 0 || _edgeDeviation < 0) return E_FAIL;
   FaceMeshes meshes(body, _isBoundaryFrozen);
   Complex mesh = meshes.GetComplex();
 
-  ZEOPolyMeshDecimator decimator(_faceDeviation, _edgeDeviation);
+  ZEOPolyMeshDecimator decimator(Caution * _faceDeviation, Caution * _edgeDeviation);
   if (_maxAngle) decimator.SetEdgeBarAngleLimiter(*_maxAngle);
   ZEOPolyBodyCopier copier(4);
   copier.SetMeshes(&meshes);
