@@ -308,7 +308,7 @@ HRESULT Smoother::FindRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBod
   return FailWith(Intersection, "Intersection in the Ribbon between the offset and the input.");
 }
 
-// 1 for a ribbon that passes through itself.
+// 1 for a ribbon that passes through itself, or whose couples do.
 HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const std::vector<Couple>& couples,
                               double progress, ZEOBody*& ribbon, bool& isUntouched) {
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(_Configuration.Get()));
@@ -324,9 +324,9 @@ HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const
   }
   if (TrySubOperator(oper, progress, progress + 2) != S_OK) {
     const ZEORef<ZEOError> error(oper.TakeError());
-    constexpr int WrongWires = 9243, SelfIntersecting = 9242;
+    constexpr int WrongWires = 9243, SelfIntersecting = 9242, CrossingCouples = 9241;
     if (error && error->GetId() == WrongWires) return FailAsBordersDiffer();
-    return error && error->GetId() == SelfIntersecting ? S_FALSE : E_FAIL;
+    return error && (error->GetId() == SelfIntersecting || error->GetId() == CrossingCouples) ? S_FALSE : E_FAIL;
   }
   isUntouched = !oper->GetTouchedStatusForRefWireBody() && !oper->GetTouchedStatusForTargetWireBody();
   ribbon = oper.TakeResult();
