@@ -89,15 +89,15 @@ void MeshCells::FindEdges(int nbPoints) {
   _startOf.assign(_bars.GetCount(), -1);
   // Walks over a bar from one of its ends, up to the next vertex or back to the start.
   const auto walk = [&](int bar, int start, auto visit) {
-    int point = start;
-    do {
+    for (int point = start;;) {
       const auto [a, b] = endsOf(bar);
       const int end = point == a ? b : a;
       visit(bar, point, end);
       point = end;
+      if (_isVertex[point] || point == start) return;
       const int first = firstAt[point];
       bar = barsAt[first] == bar ? barsAt[first + 1] : barsAt[first];
-    } while (!_isVertex[point] && point != start);
+    }
   };
   const auto addEdgesFrom = [&](int vertex) {
     for (int i = firstAt[vertex]; i < firstAt[vertex + 1]; ++i) {
