@@ -12,12 +12,14 @@
 
 #include "QDPolyBasicOper/ZEOQDPolyGeoOperator.h"
 #include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
+#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathStream/ZEOMathStream.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "support/Bodies.h"
 
@@ -31,6 +33,14 @@ class OperatorTest : public testing::Test {
     journal.Reset(new ZEOKVXJournalList(nullptr));
     topData = ZEOTopData(nullptr, journal.Get());
     return &topData;
+  }
+
+  // As a body of one face without border.
+  ZEOBody* MakeInfinitePlane(const ZEOMathPlane& plane) {
+    const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+    ZEOBody* body = nullptr;
+    kit.BuildPlanarBody(*factory->CreatePlane(plane), body);
+    return body;
   }
 
   // Runs the operator, then replays the record of the run, which must give the same, and deletes the operator. Answers

@@ -255,11 +255,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
 }
 
 TEST_F(CavityExtract, FlowIsWhatFlowBodiesLeaveOfTheRoom) {
-  const auto makePlane = [&](double z) {
-    ZEOBody* body = nullptr;
-    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({0, 0, z}, ZEOMathK)), body);
-    return body;
-  };
+  const auto makePlane = [&](double z) { return MakeInfinitePlane(ZEOMathPlane({0, 0, z}, ZEOMathK)); };
   ZEOListPtrZEOBody open = MakeRoom();
   open.RemoveAt(1);
   const Triangles around = MakeBox({-5, -5, -5}, {15, 15, 15}), half = MakeBox({-2, -2, -2}, {5, 12, 12});

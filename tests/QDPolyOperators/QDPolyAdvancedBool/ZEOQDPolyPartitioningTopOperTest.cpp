@@ -44,11 +44,7 @@ class Partitioning : public OperatorTest {
             MakeBody(factory, square, Kind::Skin)};
   }
 
-  ZEOBody* MakeInfinitePlane(double z) {
-    ZEOBody* body = nullptr;
-    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({0, 0, z}, ZEOMathK)), body);
-    return body;
-  }
+  ZEOBody* MakePlane(double z) { return MakeInfinitePlane(ZEOMathPlane({0, 0, z}, ZEOMathK)); }
 
   ZEOQDPolyPartitioningTopOper* Create(ZEOBody* body, const ZEOListPtrZEOBody& dividing) {
     auto* oper = ZEOCreatePolyPartitioningTopOper(factory.Get(), NewTopData(), body, dividing);
@@ -67,7 +63,7 @@ TEST_F(Partitioning, PiecesKnowWhereTheyComeFrom) {
   const double quarter = std::numbers::pi / 2;
   const Plane flat = MakePlane({0, 0, 0.5}), low = MakePlane({0, 0, 0.25}),
               wall = MakePlane({1, 0, 0}, {0, 1, 0}, quarter), turned = MakePlane({0, 0, 0.5}, {1, 0, 0}, 2 * quarter);
-  const Plane infinite{{0, 0, 0.5}, up, MakeInfinitePlane(0.5)}, beside{{0, 0, 5}, up, MakeInfinitePlane(5)};
+  const Plane infinite{{0, 0, 0.5}, up, MakePlane(0.5)}, beside{{0, 0, 5}, up, MakePlane(5)};
   // Across each axis, a little aslant.
   std::vector<Plane> planes;
   for (const ZEOMathVector& axis : {ZEOMathVector(1, 0, 0), ZEOMathVector(0, 1, 0), ZEOMathVector(1, 1, 1)}) {

@@ -4,7 +4,6 @@
 #include <random>
 #include <set>
 
-#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
@@ -107,10 +106,7 @@ class BooleanLaws : public OperatorTest {
     const Triangles frame = Place(MakeSquare(1).Turn({1, 0, 0}, PickWhole(0, 7) * std::numbers::pi / 4).Move(0, 3, 3));
     const auto& [a, b, c] = frame.corners[0];
     const ZEOMathDirection normal((frame.points[b] - frame.points[a]) ^ (frame.points[c] - frame.points[a]));
-    ZEOBody* plane = nullptr;
-    ZEOQDPolyBasicToolKit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr)
-        .BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane(frame.points[0], normal)), plane);
-    return plane;
+    return MakeInfinitePlane(ZEOMathPlane(frame.points[0], normal));
   }
 
  private:

@@ -99,10 +99,7 @@ TEST_F(Boolean, Clipping) {
   ZEOBody* tiles = support::MakeBody(factory, support::MakeSquare(4.0, 4, 2).Move(-2, -2, 0), support::Kind::Skin);
   ZEOBody* pair = support::MakeBody(factory, support::MakeCube(2.0).Append(support::MakeCube(2.0).Move(4, 0, 0)));
   const auto makePlane = [&](const ZEOMathPoint& origin, const ZEOMathDirection& normal) {
-    ZEOBody* plane = nullptr;
-    ZEOQDPolyBasicToolKit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr)
-        .BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane(origin, normal)), plane);
-    return plane;
+    return MakeInfinitePlane(ZEOMathPlane(origin, normal));
   };
   const struct {
     const char* name;

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "support/OperatorTest.h"
 
@@ -21,12 +20,8 @@ class Intersection : public OperatorTest {
   }
   // In z = 0.2.
   ZEOBody* MakePlane(const ZEOMathVector& normal) {
-    ZEOBody* body = nullptr;
-    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({0, 0, 0.2}, ZEOMathDirection(normal))), body);
-    return body;
+    return MakeInfinitePlane(ZEOMathPlane({0, 0, 0.2}, ZEOMathDirection(normal)));
   }
-
-  ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
 };
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include "public/ZEOQDPolyClashTopOper.h"
 
-#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "support/ExactBodies.h"
@@ -14,12 +13,7 @@ using namespace support;
 
 class Clash : public OperatorTest {
  protected:
-  ZEOBody* MakePlane(double x) {
-    ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
-    ZEOBody* body = nullptr;
-    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(1, 0, 0))), body);
-    return body;
-  }
+  ZEOBody* MakePlane(double x) { return MakeInfinitePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(1, 0, 0))); }
 };
 
 // The cube goes from 0 to 2.

@@ -12,12 +12,6 @@ using namespace support;
 
 class Compatible : public OperatorTest {
  protected:
-  ZEOBody* MakePlane(const ZEOMathPlane& plane) {
-    ZEOBody* body = nullptr;
-    kit.BuildPlanarBody(*factory->CreatePlane(plane), body);
-    return body;
-  }
-
   ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
 };
 
@@ -27,7 +21,7 @@ TEST_F(Compatible, BodiesShareCellsWhereTheyMeet) {
   ZEOBody *cube = MakeBody(factory, MakeCube(2)), *other = MakeBody(factory, MakeCube(2).Move(1, 1, 1));
   ZEOBody *sheet = MakeBody(factory, MakeSquare(2).Move(-1, -1, 0), Kind::Skin),
           *wall = MakeBody(factory, MakeSquare(2).Move(-1, -1, 0).Turn(ZEOMathI, std::acos(0.0)), Kind::Skin);
-  ZEOBody* plane = MakePlane(ZEOMathPlane({0.5, 0.5, 0.5}, ZEOMathDirection(1, -1, 0)));
+  ZEOBody* plane = MakeInfinitePlane(ZEOMathPlane({0.5, 0.5, 0.5}, ZEOMathDirection(1, -1, 0)));
   ZEOBody* context = MakeBody(factory, MakeCube(8));
   const struct {
     const char* name;
@@ -81,7 +75,7 @@ TEST_F(Compatible, BodiesShareCellsWhereTheyMeet) {
 
 TEST_F(Compatible, RefusesOtherBodies) {
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
-  ZEOBody* plane = MakePlane(ZEOMathPlane());
+  ZEOBody* plane = MakeInfinitePlane(ZEOMathPlane());
   const auto create = [&](const ZEOListPtrZEOBody& bodies, ZEOBody* context) {
     return std::unique_ptr<ZEOQDPolyTopOperator>(
         ZEOCreatePolyCompatibleTopOper(factory.Get(), nullptr, bodies, context));

@@ -1,6 +1,5 @@
 #include "public/ZEOQDPolyIntersectByMultiBodiesTopOper.h"
 
-#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
@@ -12,12 +11,7 @@ using namespace support;
 
 class IntersectByMultiBodies : public OperatorTest {
  protected:
-  ZEOBody* MakePlane(double x) {
-    ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
-    ZEOBody* body = nullptr;
-    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(1, 0, 0))), body);
-    return body;
-  }
+  ZEOBody* MakePlane(double x) { return MakeInfinitePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(1, 0, 0))); }
 };
 
 // The sheet lies in z = 0, from 0 to 4.

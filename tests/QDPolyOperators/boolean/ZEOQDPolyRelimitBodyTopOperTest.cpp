@@ -30,11 +30,7 @@ class RelimitBody : public OperatorTest {
     turned->AddDomain(*kit.CreateShellWithReverseOrientation(static_cast<ZEOShell&>(*face->GetDomain(1))));
     return turned;
   }
-  ZEOBody* MakePlane(double x) {
-    ZEOBody* body = nullptr;
-    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(-1, 0, 0))), body);
-    return body;
-  }
+  ZEOBody* MakePlane(double x) { return MakeInfinitePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(-1, 0, 0))); }
   // Volume, area, length, or number of vertices.
   double Measure(ZEOBody* body) {
     if (!body) return 0;

@@ -34,9 +34,7 @@ class SplitShell : public OperatorTest {
         .Move(x, 2, 0);
   }
   ZEOBody* MakePlane(double x, const ZEOMathDirection& normal = {-1, 0, 0}) {
-    ZEOBody* body = nullptr;
-    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({x, 0, 0}, normal)), body);
-    return body;
+    return MakeInfinitePlane(ZEOMathPlane({x, 0, 0}, normal));
   }
 
   // The area of what lies between two places along x.

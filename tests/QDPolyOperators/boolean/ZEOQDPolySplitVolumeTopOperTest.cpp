@@ -2,7 +2,6 @@
 
 #include <numbers>
 
-#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
@@ -21,11 +20,7 @@ class SplitVolume : public OperatorTest {
     Triangles wall = MakeSquare(size).Move(-size / 2, -size / 2, 0).Turn(ZEOMathVector(0, 1, 0), std::numbers::pi / 2);
     return MakeBody(factory, wall.Move(x, 2, height), Kind::Skin);
   }
-  ZEOBody* MakePlane(double x) {
-    ZEOBody* body = nullptr;
-    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(-1, 0, 0))), body);
-    return body;
-  }
+  ZEOBody* MakePlane(double x) { return MakeInfinitePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(-1, 0, 0))); }
   ZEOBody* Split(ZEOBody* volume, ZEOBody* splitter, ZEODynSplitType side, ZEODynSelectionMode mode = ZEODynKeepMode) {
     auto* oper = ZEOCreatePolySplitVolumeTopOper(factory.Get(), NewTopData(), volume, splitter, side);
     if (oper) oper->SetSelectionMode(mode);
@@ -37,8 +32,6 @@ class SplitVolume : public OperatorTest {
                ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, body))
         ->GetVolume();
   }
-
-  ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
 };
 
 TEST_F(SplitVolume, BothSidesMakeTheWhole) {

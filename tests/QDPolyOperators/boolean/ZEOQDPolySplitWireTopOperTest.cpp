@@ -2,7 +2,6 @@
 
 #include <numbers>
 
-#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "support/ExactBodies.h"
@@ -26,13 +25,7 @@ class SplitWire : public OperatorTest {
     Triangles wall = MakeSquare(size).Move(-size / 2, -size / 2, 0).Turn(ZEOMathVector(0, 1, 0), std::numbers::pi / 2);
     return MakeBody(factory, wall.Move(x, 0, 0), Kind::Skin);
   }
-  ZEOBody* MakePlane(double x) {
-    ZEOBody* body = nullptr;
-    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(-1, 0, 0))), body);
-    return body;
-  }
-
-  ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
+  ZEOBody* MakePlane(double x) { return MakeInfinitePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(-1, 0, 0))); }
 };
 
 TEST_F(SplitWire, KeepsASide) {

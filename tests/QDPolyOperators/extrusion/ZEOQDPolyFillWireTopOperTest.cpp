@@ -113,7 +113,7 @@ TEST_F(FillWire, FindsTheNearestPlane) {
 TEST_F(FillWire, LiesInTheGivenPlane) {
   ZEOBody* wire = MakeWires({Rectangle(0, 0, 4, 4, 0.0001)});
   const ZEOMathPlane plane({0, 0, 0}, ZEOMathDirection(0, 0, 1));
-  for (ZEOBody* support : {MakePlanarBody(plane), static_cast<ZEOBody*>(nullptr)}) {
+  for (ZEOBody* support : {MakeInfinitePlane(plane), static_cast<ZEOBody*>(nullptr)}) {
     ZEOQDPolyFillWireTopOper* fill = Create({wire});
     if (support) {
       fill->SetInfinitePlanarBodySupport(support);

@@ -1,6 +1,5 @@
 #include <numbers>
 
-#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
@@ -17,10 +16,7 @@ using namespace support;
 class LinearExtrusionUpTo : public OperatorTest {
  protected:
   ZEOBody* MakePlane(double z, const ZEOMathDirection& normal = {0, 0, 1}) {
-    ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
-    ZEOBody* body = nullptr;
-    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({0, 0, z}, normal)), body);
-    return body;
+    return MakeInfinitePlane(ZEOMathPlane({0, 0, z}, normal));
   }
   // Over x = 2 at z = 5. It rises 2 on 3 to both sides.
   ZEOBody* MakeValley() {

@@ -53,12 +53,6 @@ class PlanarTest : public support::OperatorTest {
     return kit.CreateEdge(*start, *end, *curve, 1);
   }
 
-  ZEOBody* MakePlanarBody(const ZEOMathPlane& plane) {
-    ZEOBody* body = nullptr;
-    kit.BuildPlanarBody(*factory->CreatePlane(plane), body);
-    return body;
-  }
-
   // The areas of the faces, the largest first, each with the number of its inner edges when it has any.
   std::string DescribeFaces(const ZEOBody* body) {
     if (!body) return "nothing";

@@ -49,7 +49,7 @@ TEST_F(ZEOQDPolyPlanarPartitionTopOperTest, CutsThePlaneIntoFaces) {
       {"touching inside an edge", {Rectangle(0, 0, 4, 4), {{2, 0, 0}, {2, 1, 0}}}, "nothing"},
       {"open", {{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}}, "nothing"},
   };
-  ZEOBody* screen = MakePlanarBody(ground);
+  ZEOBody* screen = MakeInfinitePlane(ground);
   for (const auto& each : cases) {
     for (const bool keepsEdges : {true, false}) {
       SCOPED_TRACE(testing::Message() << each.name << (keepsEdges ? ", own edges" : ", copies"));

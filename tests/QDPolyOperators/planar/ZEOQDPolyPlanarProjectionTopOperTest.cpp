@@ -259,7 +259,7 @@ TEST_F(ZEOQDPolyPlanarProjectionTopOperTest, TakesSeveralBodiesOfOneKind) {
 }
 
 TEST_F(ZEOQDPolyPlanarProjectionTopOperTest, LaysTheResultOnTheScreen) {
-  ZEOBody* screen = MakePlanarBody(ZEOMathPlane({1, 2, 3}, ZEOMathDirection(1, 1, 1)));
+  ZEOBody* screen = MakeInfinitePlane(ZEOMathPlane({1, 2, 3}, ZEOMathDirection(1, 1, 1)));
   ZEOBody* wires = MakeWires({Rectangle(0, 0, 2, 2)});
   Oper* oper = ZEOCreatePolyPlanarProjectionTopOper(factory.Get(), NewTopData(), {wires}, screen);
   oper->EnablePlanarModeling();

@@ -70,12 +70,7 @@ class ZEOQDPolyDirectionalProjectionTopOperTest : public support::OperatorTest {
     support::Triangles sheets = support::MakeSquare(4, 4, 2);
     return support::MakeBody(factory, sheets.Append(support::MakeSquare(4, 2).Move(0, 0, height)), Kind::Skin);
   }
-  ZEOBody* MakePlane(const ZEOMathPlane& at) {
-    const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
-    ZEOBody* plane = nullptr;
-    kit.BuildPlanarBody(*factory->CreatePlane(at), plane);
-    return plane;
-  }
+  ZEOBody* MakePlane(const ZEOMathPlane& at) { return MakeInfinitePlane(at); }
 
   ZEOBody* result = nullptr;
 };

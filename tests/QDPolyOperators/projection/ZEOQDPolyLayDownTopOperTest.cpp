@@ -44,12 +44,7 @@ class ZEOQDPolyLayDownTopOperTest : public support::OperatorTest {
     return kit.CreateBodyFromListOfCells({kit.CreateEdge(*start, *end, *curve, 1)}, &orientations);
   }
 
-  ZEOBody* MakePlane() {
-    const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
-    ZEOBody* plane = nullptr;
-    kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({1, 1, 0}, ZEOMathK)), plane);
-    return plane;
-  }
+  ZEOBody* MakePlane() { return MakeInfinitePlane(ZEOMathPlane({1, 1, 0}, ZEOMathK)); }
 
   struct Options {
     double tolerance = 0;  // 0: not set

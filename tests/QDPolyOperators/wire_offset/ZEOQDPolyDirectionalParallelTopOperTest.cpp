@@ -63,7 +63,7 @@ TEST_F(DirectionalParallel, MovesWiresOnAShell) {
 }
 
 TEST_F(DirectionalParallel, MovesWiresInAPlane) {
-  ZEOBody* plane = MakePlanarBody(ZEOMathPlane({0, 0, 5}, ZEOMathK));
+  ZEOBody* plane = MakeInfinitePlane(ZEOMathPlane({0, 0, 5}, ZEOMathK));
   ZEOBody* wire = MakeWires({{{5, 2, 5}, {5, 8, 5}}});
   EXPECT_EQ(Describe(ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), wire, plane)), "3,2,5 3,8,5");
   EXPECT_EQ(Describe(ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), wire, plane,

@@ -131,7 +131,7 @@ TEST_F(PlanarParallel, MovesAClosedEdge) {
 }
 
 TEST_F(PlanarParallel, LiesOnItsSupport) {
-  ZEOBody* support = MakePlanarBody(ZEOMathPlane({1, 2, 0}, ZEOMathK));
+  ZEOBody* support = MakeInfinitePlane(ZEOMathPlane({1, 2, 0}, ZEOMathK));
   auto* oper =
       ZEOCreatePolyPlanarParallelTopOper(factory.Get(), NewTopData(), MakeWires({Rectangle(0, 0, 10, 10)}), support);
   oper->SetOffsetValue(1);
