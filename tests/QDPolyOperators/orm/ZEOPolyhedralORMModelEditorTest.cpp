@@ -231,6 +231,62 @@ TEST_F(ModelEditor, SelectsByIsoValue) {
   EXPECT_EQ(below.Size(), 500);
 }
 
+// Two cubes side by side, with the nodes 1 to 4, 5 to 8 and 9 to 12 at x = 0, 1 and 2.
+TEST_F(ModelEditor, TellsWhatElementsAreMadeOf) {
+  const ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(3));
+  std::vector<double> xyz;
+  for (int k = 0; k < 12; ++k) {
+    xyz.insert(xyz.end(), {double(k / 4), double(k % 4 == 1 || k % 4 == 2), double(k % 4 >= 2)});
+  }
+  const int ids[] = {1, 2}, nodes[] = {1, 2, 3, 4, 5, 6, 7, 8, 5, 6, 7, 8, 9, 10, 11, 12};
+  const float densities[] = {0.25f, 0.75f};
+  model->AddNodes(12, 1, xyz.data(), nullptr);
+  model->AddElements(2, 3, ids, nodes, densities);
+  const Editor editor = Open(model);
+  EXPECT_EQ(editor->GetModelDimension(), 3);
+  EXPECT_TRUE(editor->DoElementsHaveDensities());
+
+  using testing::UnorderedElementsAre;
+  const auto ask = [&](auto method, auto... where) {
+    ZEORawCollint answer;
+    EXPECT_EQ((editor.get()->*method)(where..., answer), S_OK);
+    return std::vector<int>(answer.begin(), answer.end());
+  };
+  using Oper = ZEOPolyhedralORMModelEditor;
+  EXPECT_THAT(ask(&Oper::GetNeighborsOfNode, 1), UnorderedElementsAre(2, 4, 5));
+  EXPECT_THAT(ask(&Oper::GetNeighborsOfNode, 5), UnorderedElementsAre(1, 6, 8, 9));
+  EXPECT_THAT(ask(&Oper::GetElementsAroundNode, 1), UnorderedElementsAre(1));
+  EXPECT_THAT(ask(&Oper::GetElementsAroundNode, 5), UnorderedElementsAre(1, 2));
+  EXPECT_THAT(ask(&Oper::GetElementNeighbors, 1), UnorderedElementsAre(2, -1, -1, -1, -1, -1));
+
+  int count = 0, type = 0;
+  EXPECT_EQ(editor->GetElementTypeAndNbFacet(1, count, type), S_OK);
+  EXPECT_EQ(std::pair(count, type), std::pair(6, 4));
+  EXPECT_EQ(editor->GetElementTypeAndNbBars(1, count, type), S_OK);
+  EXPECT_EQ(std::pair(count, type), std::pair(12, 4));
+  // Each bar stands in two facets, which hold both its nodes.
+  for (int bar = 0; bar < 12; ++bar) {
+    int start = 0, end = 0;
+    ASSERT_EQ(editor->GetNodesOfBar(1, bar, start, end), S_OK);
+    const std::vector<int> facets = ask(&Oper::GetFacetAroundBarInElement, 1, start, end);
+    EXPECT_EQ(facets.size(), 2u);
+    for (const int facet : facets) {
+      const std::vector<int> corners = ask(&Oper::GetNodesOfFacet, 1, facet);
+      EXPECT_EQ(corners.size(), 4u);
+      EXPECT_THAT(corners, testing::IsSupersetOf({start, end}));
+    }
+  }
+
+  float density = 0;
+  EXPECT_EQ(editor->GetElementDensity(2, density), S_OK);
+  EXPECT_EQ(density, 0.75f);
+  double weighted = 0, whole = 0;
+  EXPECT_EQ(editor->ConvertHybridElements(), S_OK);
+  EXPECT_EQ(editor->ComputeSumVolumePonderatedByDensity(weighted, &whole), S_OK);
+  EXPECT_NEAR(weighted, 1, 1e-6);
+  EXPECT_NEAR(whole, 2, 1e-9);
+}
+
 TEST_F(ModelEditor, TellsHowDensitiesOfNodesComeFromThoseOfElements) {
   for (const bool isWeighted : {false, true}) {
     const ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(2));
