@@ -2,6 +2,7 @@
 
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "support/InnerCells.h"
 #include "support/StripTest.h"
 
 namespace {
@@ -101,6 +102,52 @@ TEST_F(SweepDraft, VariesBetweenLocalProfiles) {
   ZEOBody* result = Run(oper);
   ASSERT_TRUE(result);
   EXPECT_NEAR(GetArea(result), 20 + 2 * std::hypot(10, 2), 1e-3);
+}
+
+// Across by 1, then up by 2, along a line of 10.
+TEST_F(SweepDraft, TakesProfilesInEveryWay) {
+  using Set = std::function<void(ZEOQDPolySweepDraftTopOper&, ZEOBody & guide)>;
+  const std::pair<const char*, Set> ways[] = {
+      {"at vertices",
+       [&](auto& oper, auto& guide) {
+         oper.SetLocalProfileAtVertices({&GetVertex(guide, 0), &GetVertex(guide, 1)}, {pi / 2, pi}, {1, 2});
+       }},
+      {"strip with length",
+       [](auto& oper, auto&) {
+         oper.SetGlobalProfile({pi / 2}, {1});
+         EXPECT_EQ(oper.AddStripWithLength(ZEOSideLeft, pi, 2), 1);
+       }},
+      {"strip up to plane",
+       [](auto& oper, auto&) {
+         oper.SetGlobalProfile({pi / 2}, {1});
+         EXPECT_EQ(oper.AddStripUpToPlane(ZEOSideLeft, pi, 2), 1);
+       }},
+  };
+  for (const auto& [name, set] : ways) {
+    SCOPED_TRACE(name);
+    ZEOBody* guide = MakeLegs({{0, 0, 0}, {10, 0, 0}});
+    auto* oper = Create(guide, true);
+    set(*oper, *guide);
+    ZEOListPtrZEOCell border;
+    ZEORawCollint orientations;
+    ZEOBody* result = Run(oper, [&] { oper->GetOutputReferenceBoundaryEdges(border, orientations, nullptr); });
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetArea(result), 30, 1e-6);
+    EXPECT_EQ(border.Size(), 1);
+  }
+}
+
+// The guide is divided where a vertex of the other body lies on it.
+TEST_F(SweepDraft, VariesAtVerticesOfAnotherBody) {
+  ZEOBody* guide = MakeLegs({{0, 0, 0}, {10, 0, 0}});
+  ZEOBody* middle = support::MakeLoneVertices(factory, {{5, 0, 0}});
+  auto* oper = Create(guide);
+  oper->SetBodyOfVerticesWithLocalProfiles(middle);
+  for (const int end : {0, 1}) oper->SetLocalProfileAtVertex(&GetVertex(*guide, end), {pi / 2}, {1});
+  oper->SetLocalProfileAtVertex(ZEOKVXCast<ZEOVertex>(middle->GetCells(0)[1]), {pi / 2}, {3});
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetArea(result), 20, 1e-3);
 }
 
 // A plate above the guide, or above a part of it, with 0.1 beyond it.
