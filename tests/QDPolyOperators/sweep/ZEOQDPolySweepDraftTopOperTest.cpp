@@ -17,15 +17,7 @@ class SweepDraft : public StripTest {
     return isByPlane ? ZEOCreatePolySweepDraftTopOper(factory.Get(), NewTopData(), guide, ground)
                      : ZEOCreatePolySweepDraftTopOper(factory.Get(), NewTopData(), guide, up);
   }
-  double GetVolume(const ZEOBody& body) {
-    double volume = 0;
-    const support::Triangles mesh = support::GetTriangles(body);
-    for (const auto& [a, b, c] : mesh.corners) {
-      const ZEOMathVector p(mesh.points[a]), q(mesh.points[b]), r(mesh.points[c]);
-      volume += p * (q ^ r) / 6;
-    }
-    return std::fabs(volume);
-  }
+  double GetVolume(const ZEOBody& body) { return std::fabs(support::GetTriangles(body).GetVolume()); }
 
   const Points square = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}};
 };

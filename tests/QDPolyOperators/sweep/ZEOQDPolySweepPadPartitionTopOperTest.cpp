@@ -19,14 +19,7 @@ class SweepPadPartition : public StripTest {
     return support::MakeBody(factory, mesh, support::Kind::Skin);
   }
   // Positive for sound volumes.
-  static double GetVolume(const ZEOBody& body) {
-    double volume = 0;
-    const support::Triangles mesh = support::GetTriangles(body);
-    for (const auto& [a, b, c] : mesh.corners) {
-      volume += ZEOMathVector(mesh.points[a]) * (ZEOMathVector(mesh.points[b]) ^ ZEOMathVector(mesh.points[c])) / 6;
-    }
-    return volume;
-  }
+  static double GetVolume(const ZEOBody& body) { return support::GetTriangles(body).GetVolume(); }
 };
 
 TEST_F(SweepPadPartition, BuildsALayerAroundASurface) {
@@ -66,6 +59,27 @@ TEST_F(SweepPadPartition, BuildsALayerAroundASurface) {
       EXPECT_TRUE(std::ranges::any_of(origins, isOfSurface));
       EXPECT_TRUE(std::ranges::any_of(inLayer, isOfSurface));
     }
+  }
+}
+
+// The same sketch at each corner by itself, or at all, makes the same layer.
+TEST_F(SweepPadPartition, TakesSketchesOfVertices) {
+  for (const bool isOneByOne : {true, false}) {
+    ZEOBody* surface = MakeSurface(false);
+    auto* oper = Create(surface, ZEOMathDirection(ZEOMathK));
+    oper->SetTranslationValues({0, 5});
+    oper->SetRoundedMode(0);
+    ZEOListPtrZEOVertex corners;
+    for (ZEOCell* corner : surface->GetCells(0)) corners.Append(ZEOKVXCast<ZEOVertex>(corner));
+    if (isOneByOne) {
+      for (ZEOVertex* corner : corners) oper->AddLocalSketchAtVertex(corner, {{2, 1}, {2, 4}});
+    } else {
+      oper->AddLocalSketchAtVertices(corners, {{2, 1}, {2, 4}});
+    }
+    oper->AddLayerProfile(1, {1, 2}, 2, nullptr);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetVolume(*result), 500 + 4 * (2 * 3 + 2 * 1) * 10 + 4 * (4 * 3 + 2 * 4 / 3.0), 1e-6);
   }
 }
 
