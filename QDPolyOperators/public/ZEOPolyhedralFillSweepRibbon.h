@@ -10,7 +10,8 @@ class ZEOVertex;
 // Joins shells that were swept along wires, the guide, by faces in the gaps between them.
 //
 // The result consists of patches: those of the shells, and the fills. Patches are counted from 1, and so are shells,
-// profiles and transitions, in the order in which they were added; 0 is the answer for what cannot be used.
+// profiles and transitions, in the order in which they were added; 0 is the answer for what cannot be used, and for all
+// that is added after a run.
 class ZEO_OPERATORS_API ZEOPolyhedralFillSweepRibbon : public ZEOQDPolyTopOperator {
   ZEO_META_CLASS(ZEOPolyhedralFillSweepRibbon, ZEOQDPolyTopOperator)
 
@@ -21,13 +22,12 @@ class ZEO_OPERATORS_API ZEOPolyhedralFillSweepRibbon : public ZEOQDPolyTopOperat
   // A wire that leaves the guide at that vertex, to which the fills beside it reach.
   virtual int AddSweepProfileBody(ZEOBody* wireBody, ZEOVertex* vertexOnGuide) = 0;
 
-  // How to fill between two of them: past vertices of both that belong together, as a part of a plane, or along a
-  // direction. The last one marks planes as the only shapes.
+  // How to fill between two of them: past vertices of both that belong together, or as a part of a plane. The last
+  // argument marks planes as the only shapes.
   virtual int AddSweepTransition(int previous, int next, ZEOBody* previousBody, ZEOBody* nextBody,
                                  const ZEOListPtrZEOVertex* previousVertices,
                                  const ZEOListPtrZEOVertex* nextVertices) = 0;
   virtual int AddShapeTransition(int previous, int next, ZEOBody* shape, unsigned char planarOnly) = 0;
-  virtual int AddSweepTransition(int previous, int next, const ZEOMathDirection& direction) = 0;
   // Along which gaps are filled that have no transition.
   virtual void SetRefDraftDirection(const ZEOMathDirection& direction) = 0;
   // With a reference direction, the fills go on along it until they are past the target.

@@ -13,7 +13,6 @@ class ZEO_OPERATORS_API ZEOQDPolyFillSweepRibbonTopOper : public ZEOPolyhedralFi
   int AddSweepTransition(int previous, int next, ZEOBody* previousBody, ZEOBody* nextBody,
                          const ZEOListPtrZEOVertex* previousVertices, const ZEOListPtrZEOVertex* nextVertices) override;
   int AddShapeTransition(int previous, int next, ZEOBody* shape, unsigned char planarOnly) override;
-  int AddSweepTransition(int previous, int next, const ZEOMathDirection& direction) override;
   void SetRefDraftDirection(const ZEOMathDirection& direction) override;
   void EnableExtrapolationBeyondTarget(ZEOBody* target) override;
 
@@ -29,6 +28,9 @@ class ZEO_OPERATORS_API ZEOQDPolyFillSweepRibbonTopOper : public ZEOPolyhedralFi
                            ZEOListPtrZEOCell& oppositeEdges) override;
   int RetrieveInputBodyIDFromPatch(int patch) override;
   int RetrievePatchesFromGuideCell(ZEOCell* guideCell, ZEORawCollint& patches, unsigned char fillOnly) override;
+
+  // Along a direction.
+  virtual int AddSweepTransition(int previous, int next, const ZEOMathDirection& direction);
 };
 
 // As ZEOCreatePolyhedralFillSweepRibbon.

@@ -52,7 +52,8 @@ HRESULT Coupling::Cut(const Couples& couples) {
       _Cuts.push_back(ranks);
     }
   }
-  if (_Cuts.back() != last) _Cuts.push_back(last);
+  _ReachesEnds = _Cuts.back() == last;
+  if (!_ReachesEnds) _Cuts.push_back(last);
   _StartOfExtension = last;
   return S_OK;
 }
@@ -67,8 +68,9 @@ void Coupling::ReportIgnored(int couple, int nbCouples, const Couples& couples, 
         << (ranks[side] < 0 ? " not lying on profile : outside coupling situation"
             : ranks[side] < before[side]
                 ? " badly located before the previous couple on profile : coupling crossing situation"
-            : ranks == before ? " strictly equivalent to the previous coupling : redondant coupling situation"
-                              : "")
+            : ranks == before && side == 1
+                ? " strictly equivalent to the previous coupling : redondant coupling situation"
+                : "")
         << "\n";
   }
 }

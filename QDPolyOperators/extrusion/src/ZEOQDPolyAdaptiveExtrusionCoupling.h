@@ -26,6 +26,8 @@ class ZEOQDPolyAdaptiveExtrusionCoupling {
   const Chains& GetChains() const { return _Chains; }
   // The ranks of the vertices on both chains, from their starts to their ends.
   const std::vector<Ranks>& GetCuts() const { return _Cuts; }
+  // Whether a couple holds the ends of both chains together.
+  bool ReachesEnds() const { return _ReachesEnds; }
   // From that rank on a chain is an extension; beyond its end when it has none.
   int GetStartOfExtension(int side) const { return _StartOfExtension[side]; }
 
@@ -44,5 +46,6 @@ class ZEOQDPolyAdaptiveExtrusionCoupling {
   ZEOQDPolyWorkingObjects& _Made;
   Chains _Chains;
   std::vector<Ranks> _Cuts;
+  bool _ReachesEnds = false;
   Ranks _StartOfExtension{};
 };

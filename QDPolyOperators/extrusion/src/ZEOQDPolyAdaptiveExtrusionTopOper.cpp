@@ -133,9 +133,11 @@ HRESULT Ext::PlanStrips(const Coupling::Chains& chains, Way way, ZEOKVXJournalLi
                         ZEOQDPolyWorkingObjects& made, std::vector<Piece>& pieces) const {
   // Stretches between the couples that were given, each of which may be divided further.
   std::vector<Coupling::Chains> groups{chains};
+  std::array<bool, 2> extrapolates = options.extrapolates;  // At the end of the last one.
   if (way == Way::Explicit) {
     Coupling coupling(_ToolKit, _PolyFactory, options.direction, journal, made);
     if (coupling.CoupleExplicitly(chains, options.couples) < 0) return E_FAIL;
+    if (coupling.ReachesEnds()) extrapolates = {};
     groups.clear();
     const auto& cuts = coupling.GetCuts();
     for (std::size_t k = 1; k < cuts.size(); ++k) {
@@ -157,7 +159,7 @@ HRESULT Ext::PlanStrips(const Coupling::Chains& chains, Way way, ZEOKVXJournalLi
     }
     Coupling coupling(_ToolKit, _PolyFactory, options.direction, journal, made);
     const bool isLast = group + 1 == groups.size();
-    if (coupling.CoupleImplicitly(whole, isLast ? options.extrapolates : std::array<bool, 2>{}) < 0) return E_FAIL;
+    if (coupling.CoupleImplicitly(whole, isLast ? extrapolates : std::array<bool, 2>{}) < 0) return E_FAIL;
     const auto& cuts = coupling.GetCuts();
     for (std::size_t k = 1; k < cuts.size(); ++k) {
       Coupling::Chains piece;

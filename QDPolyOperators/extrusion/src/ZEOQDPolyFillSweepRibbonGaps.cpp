@@ -7,15 +7,18 @@
 #include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOQDPolyAdaptiveExtrusionStripEngine.h"
 #include "ZEOQDPolyFillSweepRibbonTopExt.h"
 #include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyAdaptiveExtrusionTopOper.h"
 #include "public/ZEOQDPolyFillWireTopOper.h"
 
 using Ext = ZEOQDPolyFillSweepRibbonTopExt;
 using Chain = ZEOQDPolyEdgeChain;
+using Variables = ZEOQDPolyVariables;
 
 // Between each patch or profile and the next one along the guide.
 HRESULT Ext::FindGaps(int wire, std::vector<Patch>& fills) const {
@@ -30,6 +33,7 @@ HRESULT Ext::FindGaps(int wire, std::vector<Patch>& fills) const {
   if (items.empty()) return S_OK;
   if (!layout.IsClosed() && items[0]->from > layout.GetResolution()) return E_FAIL;
   const std::size_t nbGaps = items.size() - (layout.IsClosed() ? 0 : 1);
+  bool areInContact = false;
   for (std::size_t k = 0; k < nbGaps; ++k) {
     const Patch &before = *items[k], &behind = *items[(k + 1) % items.size()];
     if (before.end.GetNbEdges() == 0) continue;  // A closed band.
@@ -46,10 +50,14 @@ HRESULT Ext::FindGaps(int wire, std::vector<Patch>& fills) const {
     const int transition = sweeps[fill.previous - 1].nextTransition;
     if (transition == sweeps[fill.next - 1].previousTransition) fill.transition = transition;
     if (to - before.to <= layout.GetResolution()) {
+      areInContact = true;
       if (RunTogether(before.end, fill.end)) continue;
       fill.to = fill.from;
     }
     fills.push_back(fill);
+  }
+  if (areInContact) {
+    ZEOKVXOutput::GetOut() << "FillSweepRibbon Warning : Successive Sweeps in contact on guide.\n";
   }
   return S_OK;
 }
@@ -88,8 +96,12 @@ HRESULT Ext::FillGap(Patch& fill, Work& work) {
   if (!guide) return E_FAIL;
   const bool isContact = fill.from == fill.to;
   if (transition && transition->shape) return FillByPlane(fill, isContact ? nullptr : guide, transition, work);
-  if (!transition && direction && !isContact && FillByRibbon(fill, *guide, *direction, work) >= 0) return S_OK;
-  if (FillByExtrusion(fill, *guide, transition, work) >= 0) return S_OK;
+  const bool beginsWithRibbon = _TransitionLevel >= 2 || Variables::PolyFillSweepRibbon_ByExtrusion;
+  if (beginsWithRibbon && UsesDirection() && !transition && !isContact &&
+      FillByRibbon(fill, *guide, *direction, work) >= 0) {
+    return S_OK;
+  }
+  if (_TransitionLevel >= 1 && FillByExtrusion(fill, *guide, transition, work) >= 0) return S_OK;
   return FillByPlane(fill, isContact ? nullptr : guide, transition, work);
 }
 
@@ -134,7 +146,7 @@ HRESULT Ext::FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* tran
   fill.end.GetVertex(fill.end.GetNbEdges())->GetPoint(corners[2]);
   fill.start.GetVertex(0)->GetPoint(corners[3]);
   ZEOMathDirection up((corners[3] - corners[0]) + (corners[2] - corners[1]));
-  if (direction) up = *direction;
+  if (UsesDirection()) up = *direction;
   if (transition && transition->direction) up = *transition->direction;
 
   ZEOQDPolySubOperator extrusion(MakeChildTopData(), [&](ZEOTopData* topData) {
@@ -152,8 +164,9 @@ HRESULT Ext::FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* tran
                                           transition->previousVertices, transition->nextVertices);
     extrusion->SetAddInfoMode(2);
   }
-  if (transition) {
-    const bool extends = !transition->direction;
+  const bool couplesCorners = _TransitionLevel >= 3 || Variables::ZEOQDPoly_RibbonPatchByAdaptiveExtrusionLevel > 1;
+  if (couplesCorners && (transition || (fill.from == fill.to && UsesDirection()))) {
+    const bool extends = !transition || !transition->direction;
     extrusion->EnableImplicitCouplingMode(extends && !sweeps[fill.previous - 1].isProfile,
                                           extends && !sweeps[fill.next - 1].isProfile);
   }

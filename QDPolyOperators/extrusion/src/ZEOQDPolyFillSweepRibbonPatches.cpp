@@ -7,6 +7,8 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOQDPolyFillSweepRibbonTopExt.h"
+#include "conversion/ZEOQDPolyOperUtil.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
@@ -19,17 +21,7 @@ using Chain = ZEOQDPolyEdgeChain;
 
 HRESULT Ext::CutSweep(int number, Work& work) {
   const Sweep& sweep = sweeps[number - 1];
-  if (sweep.isProfile) {
-    const auto& wire = static_cast<const ZEOWire&>(*sweep.body->GetDomains()[1]);
-    Patch profile;
-    profile.sweep = number;
-    profile.end = Chain::FromWire(wire, wire.GetVertex(0) == sweep.onGuide[1] ? 1 : -1);
-    profile.start = profile.end.GetReversed();
-    if (!LocateVertex(*profile.end.GetVertex(0), work, profile.wire, profile.from)) return E_FAIL;
-    profile.to = profile.from;
-    _Profiles.push_back(profile);
-    return S_OK;
-  }
+  if (sweep.isProfile) return AddProfile(number, work);
   ZEOBody* body = sweep.body;
   if (sweep.removed.Size() > 0) {
     ZEOSetOfPtr removed;
@@ -62,6 +54,31 @@ HRESULT Ext::CutSweep(int number, Work& work) {
     }
     _Patches.push_back(patch);
   }
+  return S_OK;
+}
+
+// An exact one is made polyhedral.
+HRESULT Ext::AddProfile(int number, Work& work) {
+  ZEOBody* body = sweeps[number - 1].body;
+  const ZEOGeometry* foot = sweeps[number - 1].onGuide[1];
+  if (!ZEOQDPolyArePolyhedral(body)) {
+    const ZEORef journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+    ZEOTopData topData(GetSoftwareConfiguration(), journal.Get());
+    body = work.made.Add(
+        ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(&_PolyFactory, topData, body, ZEOKVXJournal::Modification));
+    ZEOListPtrZEOGeometry images;
+    if (!body || journal->FindLasts(foot, images) < 0 || images.Size() != 1) return E_FAIL;
+    foot = images[1];
+    if (ZEOKVXJournalList* all = GetWorkingJournal()) all->InsertCopy(*journal);
+  }
+  const auto& wire = static_cast<const ZEOWire&>(*body->GetDomains()[1]);
+  Patch profile;
+  profile.sweep = number;
+  profile.end = Chain::FromWire(wire, wire.GetVertex(0) == foot ? 1 : -1);
+  profile.start = profile.end.GetReversed();
+  if (!LocateVertex(*profile.end.GetVertex(0), work, profile.wire, profile.from)) return E_FAIL;
+  profile.to = profile.from;
+  _Profiles.push_back(profile);
   return S_OK;
 }
 

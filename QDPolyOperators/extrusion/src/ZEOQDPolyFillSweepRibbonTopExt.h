@@ -55,6 +55,8 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
 
   int RunOperator() override;
   void Clear() override;
+  void ManageVersioning() override;
+  void DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies) override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   short GetRecordVersion() const override { return 5; }
   void DescribeRecord(ZEOQDPolyRecord& record) override;
@@ -62,6 +64,7 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   using ZEOQDPolyOperTopExt::DumpOutputExt;
   void DumpOutputExt(ZEOKVXOutput& out) override;
 
+  // These answer numbers, 0 for what is not valid, and after a run.
   int AddSweep(const Sweep& sweep);
   int AddTransition(const Transition& transition);
   const std::vector<Patch>& GetPatches() const { return _Patches; }
@@ -84,8 +87,13 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
     ZEOListPtrZEOKVXDiagnosis diagnoses;
     std::vector<ZEORef<ZEOKVXDiagnosis>> owned;
   };
+  struct RecordedNumbers;
+  void CountInputs(RecordedNumbers& numbers, ZEOListValZEOMathDirection& directions) const;
+  bool AddRecordedInputs(const RecordedNumbers& numbers, bool hasRemovedFaces,
+                         const ZEOListValZEOMathDirection& directions);
 
   HRESULT CutSweep(int number, Work& work);
+  HRESULT AddProfile(int number, Work& work);
   HRESULT CutBorder(const ZEOWire& border, const Sweep& sweep, Patch& patch) const;
   HRESULT Locate(Patch& patch, Work& work);
   bool LocateVertex(const ZEOVertex& vertex, Work& work, int& wire, double& place) const;
@@ -93,6 +101,7 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
 
   HRESULT FindGaps(int wire, std::vector<Patch>& fills) const;
   bool RunTogether(const Chain& first, const Chain& second) const;
+  bool UsesDirection() const { return direction && _TransitionLevel > 0; }
   HRESULT FillGap(Patch& fill, Work& work);
   ZEOBody* CopyGuide(const Patch& fill, Work& work);
   HRESULT FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* transition, Work& work);
@@ -109,6 +118,8 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   bool IsAlongDirection(const ZEOEdge& edge) const;
 
   ZEOBody& _Guide;
+  int _TransitionLevel = 0;  // Of the configuration, 3 at most.
+  bool _HasRun = false;
   std::deque<ZEOQDPolyWireLayout> _Layouts;  // Of its wires.
   std::vector<const ZEOWire*> _Wires;
   std::vector<Patch> _Patches, _Profiles;

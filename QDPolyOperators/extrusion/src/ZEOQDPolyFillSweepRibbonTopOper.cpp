@@ -1,8 +1,9 @@
 #include "public/ZEOQDPolyFillSweepRibbonTopOper.h"
 
 #include <algorithm>
-#include <tuple>
-#include <type_traits>
+#include <cstdint>
+#include <cstdlib>
+#include <limits>
 
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -17,6 +18,7 @@
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolyRecord.h"
+#include "framework/ZEOQDPolyVariables.h"
 
 using Ext = ZEOQDPolyFillSweepRibbonTopExt;
 
@@ -25,6 +27,7 @@ using Ext = ZEOQDPolyFillSweepRibbonTopExt;
 
 int Ext::RunOperator() {
   Clear();
+  _HasRun = true;
   if (!_Guide.IsHomogeneous(1) || SetProgressionValue(5) < 0) return 1;
   for (ZEODomain* domain : _Guide.GetDomains(1)) {
     _Wires.push_back(static_cast<ZEOWire*>(domain));
@@ -56,7 +59,7 @@ int Ext::RunOperator() {
   if (!isFilled) return 1;
   _Patches.insert(_Patches.end(), fills.begin(), fills.end());
   ZEOBody* result = JoinPatches(work);
-  if (result && target && direction) result = ExtendToTarget(*result, work);
+  if (result && target && UsesDirection()) result = ExtendToTarget(*result, work);
   if (!result || !IsResultZEOBodyReady(*result)) return 1;
   SetResult(work.made.Release(result));
   return 0;
@@ -68,6 +71,26 @@ void Ext::Clear() {
   _Layouts.clear();
   _Patches.clear();
   _Profiles.clear();
+}
+
+// Older configurations know fewer ways to fill a gap, see FillGap.
+void Ext::ManageVersioning() {
+  ZEOQDPolyOperTopExt::ManageVersioning();
+  _TransitionLevel = 0;
+  for (const int feature : {ZEOKVXVersionLevel_PolyFillSweepRibbon_ApplyTransfoToGuide,
+                            ZEOKVXVersionLevel_PolyFillSweepRibbon_TransitionLevel2,
+                            ZEOKVXVersionLevel_PolyFillSweepRibbon_TransitionLevel3}) {
+    _TransitionLevel += CheckVersioningLevel(feature);
+  }
+  const char* forced = ZEOQDPolyVariables::PolyFillSweepRibbon_TransitionMode;
+  if (forced && _VersioningHelp.IsConfigLevelBestSoFar()) _TransitionLevel = std::atoi(forced);
+}
+
+void Ext::DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies) {
+  ZEOQDPolyOperTopExt::DeclareInputBodiesWithPersistentMeshes(bodies);
+  for (const Sweep& sweep : sweeps) {
+    if (!sweep.isProfile) bodies.Append(sweep.body);
+  }
 }
 
 ZEOQDPolyEdgeChain Ext::GetBoundaryOnGuide() const {
@@ -88,14 +111,17 @@ ZEOQDPolyEdgeChain Ext::GetOppositeBoundary() const {
 bool Ext::Transition::IsPlanar() const { return shape && ZEOTopBodyTools::GetInfinitePlanarBodySurface(shape); }
 
 int Ext::AddSweep(const Sweep& sweep) {
+  if (_HasRun) return 0;
   sweeps.push_back(sweep);
   return sweep.isValid ? static_cast<int>(sweeps.size()) : 0;
 }
 
 int Ext::AddTransition(const Transition& transition) {
   const int count = static_cast<int>(sweeps.size());
-  if (transition.previous < 1 || transition.previous > count || transition.next < 1 || transition.next > count)
+  if (_HasRun || transition.previous < 1 || transition.previous > count || transition.next < 1 ||
+      transition.next > count) {
     return 0;
+  }
   transitions.push_back(transition);
   const int number = static_cast<int>(transitions.size());
   sweeps[transition.previous - 1].nextTransition = sweeps[transition.next - 1].previousTransition = number;
@@ -112,74 +138,136 @@ void Ext::RequireDefinitionOfInputAndOutputObjects() {
     }
   }
   for (const Transition& transition : transitions) {
-    for (ZEOBody* body : {transition.previousBody, transition.nextBody, transition.shape}) ofTransitions.Append(body);
-    for (const ZEOListPtrZEOVertex& list : {transition.previousVertices, transition.nextVertices}) {
-      for (ZEOVertex* vertex : list) ofTransitions.Append(vertex);
-    }
+    const auto append = [&](ZEOBody* body, const ZEOListPtrZEOVertex& vertices) {
+      if (body) ofTransitions.Append(body);
+      ofTransitions.Append(ZEOListPtrZEOIKVXObject(vertices));
+    };
+    append(transition.previousBody, transition.previousVertices);
+    append(transition.nextBody, transition.nextVertices);
+    append(transition.shape, {});
   }
   if (cells.Size() > 0) AddInputObjects(cells, ZEOReadInput);
   if (ofTransitions.Size() > 0) AddInputObjects(ofTransitions, ZEOReadInput);
   if (target) AddInputBody(target, ZEOFurtherInput);
 }
 
-// The cells of all sweeps and then those of all transitions follow each other in the recorded inputs.
+// What belongs to the sweeps and to the transitions stands in the recorded inputs, in their order.
+struct Ext::RecordedNumbers {
+  ZEORawCollint sweeps;       // Of each: cells on the guide, opposite ones, and faces that are left out.
+  ZEORawCollint transitions;  // Of each: both sweeps, vertices of both, whose complement tells that there is a body
+                              // too, and 1 for a shape.
+  ZEORawCollint directions;   // Of each transition: the rank of its direction, or 0.
+};
+
 void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
-  const bool isReading = record.IsReading();
-  int next = 1;  // Of the recorded objects; the guide was the first one.
-  const auto take = [&]() -> ZEOIKVXObject* { return recordedObjects.Get(++next); };
-  const auto takeAll = [&](int count, auto& list) {
-    record.Require(count >= 0 && count <= recordedObjects.Size() - next);
-    for (int k = 0; k < count && record.IsSound(); ++k) {
-      auto* cell =
-          ZEOKVXCast<std::remove_pointer_t<typename std::remove_reference_t<decltype(list)>::value_type>>(take());
-      record.Require(cell);
-      list.Append(cell);
+  RecordedNumbers numbers;
+  ZEOListValZEOMathDirection directions;
+  if (!record.IsReading()) CountInputs(numbers, directions);
+  int nbSweeps = static_cast<int>(sweeps.size()), nbTransitions = static_cast<int>(transitions.size());
+  int nbDirections = directions.Size();
+  record.Count("", nbSweeps, recordedBodies.Size());
+  record.Longs("", (record.GetVersion() >= 3 ? 3 : 2) * nbSweeps, numbers.sweeps);
+  record.Count("", nbTransitions, std::numeric_limits<int>::max() / 5, 4);
+  record.Longs("", 5 * nbTransitions, numbers.transitions, 4);
+  record.Longs("", nbTransitions, numbers.directions, 5);
+  if (record.Optional("_RefDirHasBeenSet", direction, 2)) record.Direction("_RefDraftDirection", *direction, 2);
+  record.Count("NbLocalSpecDir", nbDirections, ZEOQDPolyRecord::FieldsLeft, 5);
+  directions.SetSize(nbDirections);
+  for (ZEOMathDirection& local : directions) record.Direction("curLocalSpecDir", local, 5);
+  if (!record.IsReading() || !record.IsSound()) return;
+  if (record.GetVersion() < 5) numbers.directions.SetSize(nbTransitions);
+  record.Require(AddRecordedInputs(numbers, record.GetVersion() >= 3, directions));
+  target = ZEOKVXCast<ZEOBody>(recordedTargets.Get(1));
+}
+
+void Ext::CountInputs(RecordedNumbers& numbers, ZEOListValZEOMathDirection& directions) const {
+  for (const Sweep& sweep : sweeps) {
+    for (const ZEOListPtrZEOCell* list : {&sweep.onGuide, &sweep.opposite, &sweep.removed})
+      numbers.sweeps.Append(list->Size());
+  }
+  for (const Transition& transition : transitions) {
+    const int nbPrevious = transition.previousVertices.Size(), nbNext = transition.nextVertices.Size();
+    numbers.transitions.Append(ZEORawCollint{transition.previous, transition.next,
+                                             transition.previousBody ? ~nbPrevious : nbPrevious,
+                                             transition.nextBody ? ~nbNext : nbNext, transition.shape != nullptr});
+    if (transition.direction) directions.Append(*transition.direction);
+    numbers.directions.Append(transition.direction ? directions.Size() : 0);
+  }
+}
+
+namespace {
+
+// Recorded objects of one kind, to be taken in their order.
+template <class T>
+struct Supply {
+  ZEOColl<T*> objects;
+  int nbTaken = 0;
+
+  // No when there are not so many.
+  bool Take(int count, ZEOColl<T*>& taken) {
+    if (count < 0 || count > objects.Size() - nbTaken) return false;
+    for (; count > 0; --count) taken.Append(objects[++nbTaken]);
+    return true;
+  }
+  bool Take(bool isWanted, T*& taken) {
+    if (isWanted && nbTaken == objects.Size()) return false;
+    taken = isWanted ? objects[++nbTaken] : nullptr;
+    return true;
+  }
+  bool IsEmpty() const { return nbTaken == objects.Size(); }
+};
+
+}  // namespace
+
+// No when there are other objects than the numbers tell.
+bool Ext::AddRecordedInputs(const RecordedNumbers& numbers, bool hasRemovedFaces,
+                            const ZEOListValZEOMathDirection& directions) {
+  const int nbLists = hasRemovedFaces ? 3 : 2;
+  std::int64_t nbCells = 0;
+  for (int k = 1; k <= numbers.sweeps.Size(); ++k)
+    nbCells += k % nbLists == 0 && hasRemovedFaces ? 0 : numbers.sweeps[k];
+  Supply<ZEOBody> bodies;
+  Supply<ZEOCell> cells, faces;
+  Supply<ZEOVertex> vertices;
+  for (ZEOIKVXObject* object : recordedObjects) {
+    if (auto* body = ZEOKVXCast<ZEOBody>(object)) {
+      bodies.objects.Append(body);
+    } else if (auto* face = ZEOKVXCast<ZEOFace>(object)) {
+      faces.objects.Append(face);
+    } else if (auto* cell = ZEOKVXCast<ZEOCell>(object); cell && cells.objects.Size() < nbCells) {
+      cells.objects.Append(cell);
+    } else if (auto* vertex = ZEOKVXCast<ZEOVertex>(object)) {
+      vertices.objects.Append(vertex);
     }
-  };
-  int count = static_cast<int>(sweeps.size());
-  record.Count("", count);
-  if (isReading) record.Require(count == recordedBodies.Size());
-  for (int k = 0; k < count && record.IsSound(); ++k) {
-    int sizes[3] = {};
-    if (!isReading) {
-      const Sweep& sweep = sweeps[k];
-      std::tie(sizes[0], sizes[1], sizes[2]) =
-          std::tuple(sweep.onGuide.Size(), sweep.opposite.Size(), sweep.removed.Size());
-    }
-    for (int& size : sizes) record.Long("", size);
-    if (!isReading) continue;
+  }
+  ZEOBody* guide = nullptr;  // The operator has it already.
+  if (!bodies.Take(true, guide)) return false;
+  for (int k = 0; k < recordedBodies.Size(); ++k) {
+    const int* const sizes = numbers.sweeps.Data() + k * nbLists;
     Sweep sweep{ZEOKVXCast<ZEOBody>(recordedBodies[k + 1]), {}, {}, {}, false, false};
-    record.Require(sweep.body);
-    takeAll(sizes[0], sweep.onGuide);
-    takeAll(sizes[1], sweep.opposite);
-    takeAll(sizes[2], sweep.removed);
-    if (!record.IsSound()) return;
+    if (!sweep.body || !cells.Take(sizes[0], sweep.onGuide) || !cells.Take(sizes[1], sweep.opposite) ||
+        !faces.Take(hasRemovedFaces ? sizes[2] : 0, sweep.removed)) {
+      return false;
+    }
     sweep.isProfile = sweep.body->IsHomogeneous(1);
     sweep.isValid = sweep.onGuide.Size() > 0 && sweep.opposite.Size() > 0;
     AddSweep(sweep);
   }
-  int nbTransitions = static_cast<int>(transitions.size());
-  record.Count("", nbTransitions, ZEOQDPolyRecord::FieldsLeft, 4);
-  for (int k = 0; k < nbTransitions && record.IsSound(); ++k) {
-    Transition transition = isReading ? Transition{0, 0} : transitions[k];
-    record.Long("", transition.previous, 4);
-    record.Long("", transition.next, 4);
-    for (ZEOBody** body : {&transition.previousBody, &transition.nextBody, &transition.shape}) {
-      bool isGiven = *body;
-      record.Boolean("", isGiven, 4);
-      ZEOIKVXObject* object = isReading ? take() : nullptr;
-      if (isReading) *body = isGiven ? ZEOKVXCast<ZEOBody>(object) : nullptr;
+  for (int k = 0; k < numbers.directions.Size(); ++k) {
+    const int* const entry = numbers.transitions.Data() + 5 * k;
+    const auto getSize = [](int number) { return number < 0 ? ~number : number; };
+    Transition transition{entry[0], entry[1]};
+    const int rank = numbers.directions[k + 1];
+    if (!bodies.Take(entry[2] < 0, transition.previousBody) || !bodies.Take(entry[3] < 0, transition.nextBody) ||
+        !bodies.Take(entry[4] != 0, transition.shape) ||
+        !vertices.Take(getSize(entry[2]), transition.previousVertices) ||
+        !vertices.Take(getSize(entry[3]), transition.nextVertices) || rank < 0 || rank > directions.Size()) {
+      return false;
     }
-    for (ZEOListPtrZEOVertex* list : {&transition.previousVertices, &transition.nextVertices}) {
-      int size = list->Size();
-      record.Long("", size, 4);
-      if (isReading) takeAll(size, *list);
-    }
-    if (record.Optional("", transition.direction, 5)) record.Direction("curLocalSpecDir", *transition.direction, 5);
-    if (isReading && record.IsSound()) record.Require(AddTransition(transition) > 0);
+    if (rank > 0) transition.direction = directions[rank];
+    if (AddTransition(transition) == 0) return false;
   }
-  if (record.Optional("_RefDirHasBeenSet", direction, 2)) record.Direction("_RefDraftDirection", *direction, 2);
-  if (isReading) target = ZEOKVXCast<ZEOBody>(recordedTargets.Get(1));
+  return bodies.IsEmpty() && cells.IsEmpty() && faces.IsEmpty() && vertices.IsEmpty();
 }
 
 namespace {
@@ -217,8 +305,8 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
   int rank = 0;
   for (const Sweep& sweep : sweeps) {
     ++rank;
-    out << "  Sweep" << (sweep.isProfile ? "  Profile" : "") << " Body [" << rank << "], Operand ID = " << rank << ", "
-        << ZEOQDPolyNameAndTag{sweep.body} << "\n";
+    out << "  Sweep" << (sweep.isProfile ? "  Profile" : "") << " Body [" << rank
+        << "], Operand ID = " << (sweep.isValid ? rank : 0) << ", " << ZEOQDPolyNameAndTag{sweep.body} << "\n";
     DumpCells(out, sweep.onGuide, " free cells on guide");
     DumpCells(out, sweep.opposite, " opposite cells from guide");
     if (sweep.removed.Size() > 0) DumpCells(out, sweep.removed, " faces to remove");

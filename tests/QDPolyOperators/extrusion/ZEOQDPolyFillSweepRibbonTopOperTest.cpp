@@ -3,6 +3,7 @@
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "public/ZEOQDPolyFillWireTopOper.h"
+#include "support/ExactBodies.h"
 #include "support/StripTest.h"
 
 namespace {
@@ -95,6 +96,15 @@ TEST_F(FillSweepRibbon, GoesWhereItIsTold) {
   const auto withAnyShape = [this](Oper& oper) {
     EXPECT_EQ(oper.AddShapeTransition(1, 2, MakeUpright(0, 1).body, 0), 1);
   };
+  std::vector<Sweep> sweeps;
+  const auto toGivenVertices = [&](Oper& oper) {
+    const auto getTop = [](const Sweep& sweep, bool isStart) {
+      const auto& edge = static_cast<const ZEOEdge&>(*sweep.opposite[1]);  // It runs back.
+      return ZEOListPtrZEOVertex{isStart ? edge.GetStartVertex() : edge.GetEndVertex()};
+    };
+    const ZEOListPtrZEOVertex before = getTop(sweeps[0], true), behind = getTop(sweeps[1], false);
+    EXPECT_EQ(oper.AddSweepTransition(1, 2, sweeps[0].body, sweeps[1].body, &before, &behind), 1);
+  };
   const Points same = {{6, 0, 0}, {10, 0, 0}, {10, 0, 2}, {6, 0, 2}},
                higher = {{6, 0, 0}, {10, 0, 0}, {10, 0, 4}, {6, 0, 4}},
                oblique = {{6, 0, 0}, {10, 0, 0}, {10, 0, 2}, {7, 0, 2}},
@@ -121,10 +131,12 @@ TEST_F(FillSweepRibbon, GoesWhereItIsTold) {
       {"in a plane, higher", inPlane, higher, 6},
       {"in a plane, oblique", inPlane, oblique, 5},
       {"with any shape", withAnyShape, higher, 6},
+      {"to given vertices, higher", toGivenVertices, higher, 6},
+      {"to given vertices, oblique", toGivenVertices, oblique, 5},
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);
-    const std::vector<Sweep> sweeps = {MakeUpright(0, 4), MakeSweep(tried.next)};
+    sweeps = {MakeUpright(0, 4), MakeSweep(tried.next)};
     Oper* oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}), sweeps);
     tried.tell(*oper);
     ZEOBody* result = Run(oper);
@@ -135,6 +147,25 @@ TEST_F(FillSweepRibbon, GoesWhereItIsTold) {
     if (tried.area > 0) {
       EXPECT_NEAR(area, tried.area, 1e-6);
     }
+  }
+}
+
+// Beside a shell that leans away, newer configurations put a planar face between it and the straight way.
+TEST_F(FillSweepRibbon, KnowsFewerWaysInOldConfigurations) {
+  for (const auto& [level, nbFaces] : {std::pair(ZEOKVXVersionLevel_PolyFillSweepRibbon_TransitionLevel2, 2),
+                                       {ZEOKVXVersionLevel_PolyFillSweepRibbon_ApplyTransfoToGuide, 1}}) {
+    const ZEORef configuration(GetKVXSoftwareConfiguration(level));
+    ZEOTopData old(configuration.Get());
+    const std::unique_ptr<ZEOQDPolyFillSweepRibbonTopOper> oper(
+        ZEOCreatePolyFillSweepRibbonTopOper(factory.Get(), &old, MakeLegs({{0, 0, 0}, {10, 0, 0}})));
+    for (const Sweep& sweep : {MakeUpright(0, 4), MakeSweep({{6, 0, 0}, {10, 0, 0}, {10, 1, 2}, {6, 1, 2}})})
+      oper->AddSweepBody(sweep.body, sweep.onGuide, sweep.opposite, nullptr);
+    oper->SetRefDraftDirection(ZEOMathDirection(ZEOMathK));
+    ZEOBody* result = nullptr;
+    ASSERT_EQ(oper->RunAndGetResult(result, error.Out()), S_OK);
+    ZEOListPtrZEOCell fills;
+    oper->GetAllOutputFillFaces(fills);
+    EXPECT_EQ(fills.Size(), nbFaces);
   }
 }
 
@@ -162,26 +193,30 @@ TEST_F(FillSweepRibbon, JoinsSweepsInContact) {
       {"oblique", {{5, 0, 0}, {10, 0, 0}, {10, 0, 2}, {6, 0, 2}}, 3, 20},
   };
   for (const auto& tried : cases) {
-    SCOPED_TRACE(tried.name);
-    ZEOBody* guide = MakeLegs({{0, 0, 0}, {5, 0, 0}, {10, 0, 0}});
-    auto* oper = Create(guide, {MakeUpright(0, 5), MakeSweep(tried.next)});
-    ZEOBody* result = Run(oper, [&] {
-      EXPECT_EQ(oper->GetNbOutputPatches(), tried.nbPatches);
-      ZEORawCollint patches;
-      EXPECT_EQ(oper->RetrievePatchesFromGuideCell(&GetVertex(*guide, 1), patches, 1), tried.nbPatches - 2);
-    });
-    EXPECT_TRUE(result) << error->GetNLSMessage().CStr();
-    if (!result) continue;
-    EXPECT_EQ(result->GetDomains().Size(), 1);
-    EXPECT_NEAR(GetArea(result), tried.area, 1e-6);
+    for (const bool hasDirection : {false, true}) {
+      SCOPED_TRACE(testing::Message() << tried.name << (hasDirection ? ", along a reference" : ""));
+      ZEOBody* guide = MakeLegs({{0, 0, 0}, {5, 0, 0}, {10, 0, 0}});
+      auto* oper = Create(guide, {MakeUpright(0, 5), MakeSweep(tried.next)});
+      if (hasDirection) oper->SetRefDraftDirection(ZEOMathDirection(ZEOMathK));
+      ZEOBody* result = Run(oper, [&] {
+        EXPECT_EQ(oper->GetNbOutputPatches(), tried.nbPatches);
+        ZEORawCollint patches;
+        EXPECT_EQ(oper->RetrievePatchesFromGuideCell(&GetVertex(*guide, 1), patches, 1), tried.nbPatches - 2);
+      });
+      EXPECT_TRUE(result) << error->GetNLSMessage().CStr();
+      if (!result) continue;
+      EXPECT_EQ(result->GetDomains().Size(), 1);
+      EXPECT_NEAR(GetArea(result), tried.area, 1e-6);
+    }
   }
 }
 
 TEST_F(FillSweepRibbon, ReachesToProfiles) {
-  for (const bool isReversed : {false, true}) {
+  ZEOBody* const profiles[] = {MakeLegs({{5, 0, 0}, {5, 0, 3}}), MakeLegs({{5, 0, 3}, {5, 0, 0}}),
+                               support::MakeExactWire(factory, {{5, 0, 0}, {5, 0, 3}})};
+  for (ZEOBody* profile : profiles) {
     auto* oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}), {MakeUpright(0, 4), MakeUpright(6, 10)});
-    ZEOBody* profile = isReversed ? MakeLegs({{5, 0, 3}, {5, 0, 0}}) : MakeLegs({{5, 0, 0}, {5, 0, 3}});
-    EXPECT_EQ(oper->AddSweepProfileBody(profile, &GetVertex(*profile, isReversed)), 3);
+    EXPECT_EQ(oper->AddSweepProfileBody(profile, &GetVertex(*profile, profile == profiles[1])), 3);
     ZEOBody* result = Run(oper, [&] {
       ZEORawCollint patches, before, behind;
       EXPECT_EQ(oper->GetOutputFillPatches(patches, nullptr, &before, &behind), 2);
@@ -201,7 +236,12 @@ TEST_F(FillSweepRibbon, RefusesWhatItCannotUse) {
   EXPECT_EQ(oper->AddSweepProfileBody(nullptr, nullptr), 0);
   EXPECT_EQ(oper->AddSweepTransition(1, 3, ZEOMathDirection(ZEOMathK)), 0);
   EXPECT_EQ(oper->AddShapeTransition(1, 2, MakeUpright(0, 1).body, 1), 0);
-  EXPECT_TRUE(Run(oper));
+  const Sweep late = MakeUpright(4, 6);
+  EXPECT_TRUE(Run(oper, [&] {
+    EXPECT_EQ(oper->AddSweepBody(late.body, late.onGuide, late.opposite, nullptr), 0);
+    EXPECT_EQ(oper->AddSweepTransition(1, 2, ZEOMathDirection(ZEOMathK)), 0);
+    EXPECT_EQ(oper->GetNbInputSweepBodies(), 2);
+  }));
 }
 
 TEST_F(FillSweepRibbon, LeavesFacesOut) {
