@@ -5,6 +5,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyLinearExtrusionTopExt.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -54,6 +55,7 @@ class ZEOQDPolyLinearExtrusionUpToTopExt : public ZEOQDPolyLinearExtrusionTopExt
 };
 
 int ZEOQDPolyLinearExtrusionUpToTopExt::RunOperator() {
+  const ZEOQDPolyTraceBlock block("%s", "ZEOQDPolyLinearExtrusionUpToTopExt::RunOperator");
   Clear();
   if (ComputeOffsets() < 0) return E_FAIL;
   ZEOQDPolyWorkingObjects working;

@@ -7,9 +7,11 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDPolyRibbonMesh.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
 using Builder = ZEOQDPolyRibbonBuilder;
@@ -35,7 +37,10 @@ HRESULT Builder::ComputeRibbon(ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjec
       const std::array<Border, 2> borders{MakeBorder(pair - 1, 0), MakeBorder(pair - 1, 1)};
       _Borders.push_back(borders);
       ZEOCell* face = nullptr;
-      if (!_Options.skeletonMode && !(face = MakeFace(pair - 1, borders))) code = E_FAIL;
+      if (!_Options.skeletonMode && !(face = MakeFace(pair - 1, borders))) {
+        TraceMissingFace(borders);
+        code = E_FAIL;
+      }
       if (face) cells.Append(face);
       for (const Border& border : borders) {
         if (_Options.skeletonMode && border.edge) cells.Append(border.edge);
@@ -49,6 +54,15 @@ HRESULT Builder::ComputeRibbon(ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjec
     }
   }
   return code;
+}
+
+void Builder::TraceMissingFace(const std::array<Border, 2>& borders) {
+  if (!ZEOQDPolyVariables::RibbonWireWire_DebugCoupling) return;
+  ZEOKVXOutput::GetOut() << "FAIL while generating a "
+                         << (!borders[0].edge   ? "triangular face [Case 1]"
+                             : !borders[1].edge ? "triangular face [Case 2]"
+                                                : "quadrangular face")
+                         << "\n";
 }
 
 HRESULT Builder::MakeRung(std::size_t pair) {

@@ -57,6 +57,7 @@ class ZEOQDPolyRibbonBuilder {
     ZEOEdge* origin = nullptr;
   };
 
+  static void TraceMissingFace(const std::array<Border, 2>& borders);
   HRESULT MakeRung(std::size_t pair);
   ZEOVertex* MakeVertex(std::size_t pair, int side);
   Border MakeBorder(std::size_t step, int side);

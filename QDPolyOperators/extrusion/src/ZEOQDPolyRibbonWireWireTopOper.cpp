@@ -74,8 +74,11 @@ class ZEOQDPolyRibbonWireWireTopExt : public ZEOQDPolyOperTopExt {
   void CaptureBody(const char* fileName, ZEOBody* body) const;
   void CaptureCouples() const;
 
+  void ShowCouple(const ZEOQDPolyCellPoint& reference, const ZEOQDPolyCellPoint& target);
+
   const std::array<ZEOBody*, 2> _Bodies;
   std::vector<ZEOQDPolyCouple> _Couples;
+  ZEOQDPolyWorkingObjects _Shown;  // Lines between coupled points, for developers.
 
   // Of the last run.
   std::array<ZEOListPtrZEOWire, 2> _Wires;
@@ -97,7 +100,11 @@ int Ext::RunOperator() {
     CaptureBody("ribbonTargetWire.poly", _Bodies[1]);
   }
   const std::array<bool, 2> areWires{ReadWires(0), ReadWires(1)};
-  if (!areWires[0] || !areWires[1] || _Wires[0].Size() != _Wires[1].Size() || PrepareCouples() < 0) {
+  const bool canMatch = areWires[0] && areWires[1] && _Wires[0].Size() == _Wires[1].Size();
+  if (!canMatch && Variables::RibbonWireWire_DebugCoupling) {
+    ZEOKVXOutput::GetOut() << "Ribbon FAILED : invalid wires.\n";
+  }
+  if (!canMatch || PrepareCouples() < 0) {
     return FailWith("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243",
                     "Impossible to create pairs of ref->target wires. Invalid coupling.",
                     "Each wire must be linked to exactly one wire in the coupling.", "Ribbon FAILED in PrepareCouples");
@@ -313,7 +320,11 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
   for (const auto& [reference, target] : _Couples) {
     out << "\n Coupling[" << kvxsetw(2) << ++rank << " ] : ";
     if (!reference || !target) continue;
-    if (reference->SafeCastToCellPoint() && target->SafeCastToCellPoint()) out << "SetCouplingPoints(";
+    if (reference->SafeCastToCellPoint() && target->SafeCastToCellPoint()) {
+      out << "SetCouplingPoints(";
+      if (Variables::ZEOQDPolyRibbonWireWire_DbgLevel > 0)
+        ShowCouple(*reference->SafeCastToCellPoint(), *target->SafeCastToCellPoint());
+    }
     if (reference->SafeCastToSetOfEdgePoints() && target->SafeCastToSetOfEdgePoints()) out << "SetCouplingCurves(";
     reference->Dump(out);
     out << ",";
@@ -321,6 +332,14 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
     out << ")";
   }
   out << "\n";
+}
+
+void Ext::ShowCouple(const ZEOQDPolyCellPoint& reference, const ZEOQDPolyCellPoint& target) {
+  ZEOMathPoint from, to;
+  if (!reference.GetMathPoint(from) || !target.GetMathPoint(to)) return;
+  ZEOLine* line = _Shown.Add(_PolyFactory.CreateLine(from, to));
+  ZEOKVXDebug::PutColor(line, 15, 5, 5);
+  ZEOKVXDebug::Show(line);
 }
 
 void Ext::CaptureBody(const char* fileName, ZEOBody* body) const {

@@ -168,8 +168,10 @@ ZEOQDPolyDraft ZEOQDPolyDraftOffsetWireTopExt::ReadDraft(const ZEOWire& wire) co
   }
   ZEOVertex* ends[2];
   if (wire.GetExtremities(ends[0], ends[1]) != 2) return draft;
+  // Of several deviations of one end the first one counts.
   for (const int end : {0, 1}) {
-    if (const auto* deviation = _Options.deviations.Find(*ends[end])) draft.deviations[end] = *deviation;
+    const int rank = _Options.deviations.vertices.Locate(ends[end]);
+    if (rank > 0) draft.deviations[end] = _Options.deviations.values[rank - 1];
   }
   return draft;
 }

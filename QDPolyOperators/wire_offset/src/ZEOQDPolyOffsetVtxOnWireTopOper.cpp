@@ -12,9 +12,11 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralObjects/ZEOPolyPoint.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
 
 // The implementation object. All places are lengths from the start of the wire.
 class ZEOQDPolyOffsetVtxOnWireTopExt : public ZEOQDPolyOperTopExt {
@@ -74,8 +76,8 @@ int ZEOQDPolyOffsetVtxOnWireTopExt::RunOperator() {
   MeasureWire();
   const std::optional<double> reference = LocateReference();
   if (!reference) return E_FAIL;
-  ZEOBody* body = _PolyFactory.CreateBody();
-  SetResult(body);  // A failure removes it.
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* body = working.Add(_PolyFactory.CreateBody());
   const std::vector<double> lengths = GetLengths();
   for (std::size_t k = 0; k < lengths.size(); ++k) {
     const int direction = lengths[k] > 0 ? 1 : lengths[k] < 0 ? -1 : 0;
@@ -88,6 +90,7 @@ int ZEOQDPolyOffsetVtxOnWireTopExt::RunOperator() {
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     for (ZEOVertex* vertex : _Results.vertices) journal->ReportCreation({}, vertex);
   }
+  SetResult(working.Release(body));
   return S_OK;
 }
 
@@ -107,11 +110,19 @@ std::vector<double> ZEOQDPolyOffsetVtxOnWireTopExt::GetLengths() const {
   }
   std::vector<double> lengths(_Options.arcLengths.begin(), _Options.arcLengths.end());
   if (_Options.repeatsLast && !lengths.empty()) {
+    constexpr const char* Name = "ZEOQDPolyOffsetVtxOnWireTopExt::UpdateSamplingData";
     double step = lengths.back();
     lengths.clear();
     if (step > 0) step = std::max(step, resolution);
     int last = step > 0 ? static_cast<int>((resolution + whole) / step) : -1;
-    if (_IsClosed && whole - last * step <= resolution) --last;  // It would come back to the reference.
+    QDPOLYTRA("%s Closed wire    %s\n", Name, ZEOQDPolyTrueFalse(_IsClosed));
+    QDPOLYTRA("%s WireLength     %f\n", Name, whole);
+    QDPOLYTRA("%s SamplingLength %f\n", Name, step);
+    if (_IsClosed && whole - last * step <= resolution) {  // It would come back to the reference.
+      QDPOLYTRA("%s Closed wire and ratio L/S %f : n == %d => %d\n", Name, whole / step, last, last - 1);
+      --last;
+    }
+    QDPOLYTRA("%s n intervals    %d\n", Name, last);
     for (int k = 0; k <= last; ++k) lengths.push_back(k * step);
   }
   if (_Options.isReverse) {
@@ -123,6 +134,7 @@ std::vector<double> ZEOQDPolyOffsetVtxOnWireTopExt::GetLengths() const {
 // The nearest place on the wire.
 std::optional<double> ZEOQDPolyOffsetVtxOnWireTopExt::LocateReference() const {
   const int rank = _Wire.LocateVertex(_RefVertex);
+  QDPOLYTRA("%s _VertexRank    %d\n", "ZEOQDPolyOffsetVtxOnWireTopExt::IdentifyVertexRankInWire", rank);
   if (rank >= 0) return _LengthAt[rank];
   ZEOMathPoint point;
   if (_RefVertex.GetPoint(point) < 0) return {};

@@ -1,5 +1,7 @@
 #include "public/ZEOQDPolyRibbonWireWireTopOper.h"
 
+#include <map>
+
 #include "support/StripTest.h"
 
 namespace {
@@ -11,6 +13,7 @@ class Ribbon : public StripTest {
   ZEOQDPolyRibbonWireWireTopOper* Create(ZEOBody* reference, ZEOBody* target, short relativeOrientation = 1) {
     return ZEOCreatePolyRibbonWireWireTopOper(factory.Get(), NewTopData(), reference, target, relativeOrientation);
   }
+  static ZEOCrvParam At(const ZEOEdge& edge, double length) { return edge.GetPolyCurve()->ParamAtLength(length); }
   // Positive when the ribbon looks up everywhere, 0 when it looks up and down.
   double GetAreaFromAbove(ZEOBody* result) {
     const double area = GetArea(result);
@@ -69,6 +72,121 @@ TEST_F(Ribbon, LiesBetweenOpenWires) {
     EXPECT_NEAR(area, tried.area, 1e-6);
     EXPECT_NEAR(GetLength(edges[0]), GetLength(tried.reference->GetCells(1)), 1e-6);
     EXPECT_NEAR(GetLength(edges[1]), GetLength(tried.target->GetCells(1)), 1e-6);
+  }
+}
+
+// Vertices at 2 and 6 beside those at 4 and 9.
+TEST_F(Ribbon, JoinsWhatFacesEachOther) {
+  using Oper = ZEOQDPolyRibbonWireWireTopOper;
+  ZEOBody *reference = MakeLegs({{0, 0, 0}, {2, 0, 0}, {6, 0, 0}, {10, 0, 0}}),
+          *target = MakeLegs({{0, 1, 0}, {4, 1, 0}, {9, 1, 0}, {10, 1, 0}});
+  const auto getEdge = [](const ZEOBody* body, int rank) -> ZEOEdge& { return *GetWire(*body).GetEdge(rank); };
+  const struct {
+    const char* name;
+    std::function<void(Oper&)> tell;
+    int nbFaces;
+  } cases[] = {
+      {"equal shares", [](Oper&) {}, 5},
+      {"vertices in their order", [](Oper& oper) { oper.EnableTopologicalCouplingMode(); }, 3},
+      {"given vertices",
+       [&](Oper& oper) {
+         for (const int k : {1, 2}) oper.SetCouplingPoints(GetVertex(*reference, k), GetVertex(*target, k));
+       },
+       3},
+      {"edges with places on them",
+       [&](Oper& oper) {
+         for (const int k : {1, 2}) {
+           const ZEOEdge &first = getEdge(reference, k), &second = getEdge(target, k);
+           oper.SetCouplingCurves(getEdge(reference, k), getEdge(target, k), {At(first, 0), At(first, 2)},
+                                  {At(second, 0), At(second, 3)});
+         }
+       },
+       3},
+      {"edges with points of them",
+       [&](Oper& oper) {
+         oper.SetCouplingCurves(getEdge(reference, 2), getEdge(target, 2), ZEORawCollint{1, 2}, ZEORawCollint{1, 2});
+       },
+       3},
+      {"vertices with places inside edges",
+       [&](Oper& oper) {
+         oper.SetCouplingPoints(GetVertex(*reference, 1), getEdge(target, 1), At(getEdge(target, 1), 2));
+         oper.SetCouplingPoints(getEdge(reference, 3), At(getEdge(reference, 3), 3), GetVertex(*target, 2));
+       },
+       5},
+      {"all with one",
+       [&](Oper& oper) {
+         for (const int k : {1, 2, 3}) oper.SetCouplingPoints(GetVertex(*reference, 1), GetVertex(*target, k));
+         oper.SetCouplingPoints(getEdge(reference, 1), 2, GetVertex(*target, 1));
+       },
+       5},
+  };
+  for (const auto& tried : cases) {
+    SCOPED_TRACE(tried.name);
+    Oper* oper = Create(reference, target);
+    tried.tell(*oper);
+    ZEOListPtrZEOFace faces;
+    ZEOListPtrZEOCell origins[2];
+    ZEOBody* result = Run(oper, [&] { oper->GetRibbonFacesWithOriginCells(faces, origins[0], origins[1]); });
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetCells(2).Size(), tried.nbFaces);
+    EXPECT_NEAR(GetAreaFromAbove(result), 10, 1e-9);
+    ASSERT_EQ(faces.Size(), tried.nbFaces);
+    EXPECT_EQ(origins[0][1], &getEdge(reference, 1));
+    EXPECT_EQ(origins[1][1], &getEdge(target, 1));
+  }
+}
+
+// A place near a point of the polyline may go there.
+TEST_F(Ribbon, MovesCoupledPlaces) {
+  for (const auto& [shift, place] : {std::pair(0.5, 5.0), {0.2, 4.7}}) {
+    ZEOBody *reference = MakeWire({{{0, 0, 0}, {5, 0, 0}, {10, 0, 0}}}),
+            *target = MakeLegs({{0, 1, 0}, {5, 1, 0}, {10, 1, 0}});
+    auto* oper = Create(reference, target);
+    oper->SetMaxDistForEdgePointParamShift(shift);
+    ZEOEdge& edge = *GetWire(*reference).GetEdge(1);
+    oper->SetCouplingPoints(edge, At(edge, 4.7), GetVertex(*target, 1));
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(std::ranges::any_of(result->GetCells(0), [&](const ZEOCell* vertex) {
+      ZEOMathPoint point;
+      static_cast<const ZEOVertex*>(vertex)->GetPoint(point);
+      return point.DistanceTo({place, 0, 0}) < 1e-9;
+    }));
+  }
+}
+
+TEST_F(Ribbon, CanBeAFrame) {
+  for (const bool isFrame : {false, true}) {
+    auto* oper = Create(MakeLegs({{0, 0, 0}, {5, 0, 0}, {10, 0, 0}}), MakeLegs({{0, 1, 0}, {5, 1, 0}, {10, 1, 0}}));
+    if (isFrame) oper->EnableSkeletonMode();
+    oper->AddInformationToBoundariesFromRef(11);
+    oper->AddInformationToBoundariesFromTarget(12);
+    oper->AddInformationToSideBoundaries(13);
+    oper->AddInformationToRibbonFaces(14);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetDimension(), isFrame ? 1 : 2);
+    EXPECT_NEAR(GetLength(result->GetCells(1)), 23, 1e-9);
+    std::map<int, int> nbItems;
+    for (const ZEOKVXJournal* item = journal->Next(nullptr); item; item = journal->Next(item)) {
+      if (item->GetInfo()) ++nbItems[item->GetInfo()->GetNumber()];
+    }
+    const std::map<int, int> ofFrame{{11, 2}, {12, 2}, {13, 3}}, ofFaces{{11, 2}, {12, 2}, {13, 2}, {14, 2}};
+    EXPECT_EQ(nbItems, isFrame ? ofFrame : ofFaces);
+  }
+}
+
+TEST_F(Ribbon, MayCrossItselfWhenNobodyLooks) {
+  const Points crossing = {{0, 0, 0}, {10, 0, 0}, {10, 5, 0}, {5, -5, 0}};
+  Points above = crossing;
+  for (ZEOMathPoint& point : above) point = point + ZEOMathK;
+  for (const bool isChecked : {true, false}) {
+    auto* oper = Create(MakeLegs(crossing), MakeLegs(above));
+    if (!isChecked) oper->DisableFinalAutoCheck();
+    EXPECT_EQ(Run(oper) != nullptr, !isChecked);
+    if (isChecked) {
+      EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242");
+    }
   }
 }
 

@@ -72,4 +72,26 @@ TEST_F(DirectionalParallel, MovesWiresInAPlane) {
   EXPECT_EQ(Describe(ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), wire, wire)), "refused");
 }
 
+// Both ways to name an infinite plane.
+TEST_F(DirectionalParallel, KeepsCornersSharp) {
+  ZEOBody *plane = MakeInfinitePlane(ZEOMathPlane({0, 0, 5}, ZEOMathK)),
+          *corner = MakeWires({{{0, 0, 5}, {9, 0, 5}, {9, 9, 5}}});
+  for (const bool isRounded : {true, false}) {
+    for (const bool hasDirection : {true, false}) {
+      auto* oper = hasDirection
+                       ? ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), corner, plane, ZEOMathK)
+                       : ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), corner, plane);
+      oper->SetOffsetValue(1);
+      oper->SetRoundedMode(isRounded);
+      oper->EnablePlanarModeling();
+      result = Run(oper);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetCells(1).Size(), isRounded ? 3 : 2);
+      for (const ZEOCell* edge : result->GetCells(1)) {
+        EXPECT_TRUE(ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(edge->GetGeometry()));
+      }
+    }
+  }
+}
+
 }  // namespace

@@ -139,6 +139,48 @@ TEST_F(DraftOffsetWire, CouplesWhatItMoves) {
   }
 }
 
+// The first corner is a vertex, the second one a point of an edge.
+TEST_F(DraftOffsetWire, TurnsCorners) {
+  const struct {
+    bool isRounded, hasBisectors;
+    int nbEdges;
+  } cases[] = {{true, false, 3}, {false, false, 2}, {true, true, 3}, {false, true, 2}};
+  for (const auto& [isRounded, hasBisectors, nbEdges] : cases) {
+    SCOPED_TRACE(testing::Message() << isRounded << hasBisectors);
+    ZEOVertex* corner = kit.BuildPolyVertexInSpace({10, 0, 1});
+    ZEOBody* wires = kit.CreateBodyFromListOfCells(
+        {Connect({{0, 0, 1}, {10, 0, 1}}, nullptr, corner), Connect({{10, 0, 1}, {10, 10, 1}, {0, 15, 1}}, corner)});
+    ZEOQDPolyDraftOffsetWireTopOper* oper = CreateToPlane(wires, pi / 4);
+    oper->SetRoundedMode(isRounded);
+    if (hasBisectors) oper->EnableSmoothBisectorMode();
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    const auto& wire = static_cast<const ZEOWire&>(*result->GetDomain(1));
+    EXPECT_EQ(wire.GetNbEdges(), nbEdges);
+    EXPECT_EQ(wire.GetEdge(nbEdges)->GetPolyCurve()->GetNbPoints() > 3, !hasBisectors);
+  }
+}
+
+// Two rooms, whose door is narrower than the offset.
+TEST_F(DraftOffsetWire, KeepsTheLongestLoopAlone) {
+  const Points rooms = {{0, 0, 1},  {10, 0, 1}, {10, 3, 1}, {11, 3, 1},  {11, 0, 1}, {17, 0, 1}, {17, 6, 1},
+                        {11, 6, 1}, {11, 4, 1}, {10, 4, 1}, {10, 10, 1}, {0, 10, 1}, {0, 0, 1}};
+  for (const bool removesOthers : {false, true}) {
+    ZEOQDPolyDraftOffsetWireTopOper* oper = CreateToPlane(MakeWires({rooms}), pi / 4, ZEOSideLeft);
+    oper->SetAdditionalJournalInfo(7);
+    if (removesOthers) oper->EnableInnerLoopsRemoval();
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), removesOthers ? 1 : 2);
+    double length = 0;
+    for (const ZEOCell* edge : result->GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
+    EXPECT_NEAR(length, removesOthers ? 32 : 48, 0.1);
+    for (const ZEOKVXJournal* item = journal->Next(nullptr); item; item = journal->Next(item)) {
+      EXPECT_TRUE(item->GetInfo() && item->GetInfo()->GetNumber() == 7);
+    }
+  }
+}
+
 TEST_F(DraftOffsetWire, VariesAlongTheWire) {
   ZEOBody* wires = MakeWires({{{0, 0, 2}, {5, 0, 2}, {10, 0, 2}}});
   for (const bool isPlanar : {false, true}) {

@@ -2,7 +2,6 @@
 
 #include <numbers>
 
-#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "QDPolyOperators/planar/PlanarTest.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
@@ -136,7 +135,7 @@ TEST_F(PlanarParallel, LiesOnItsSupport) {
       ZEOCreatePolyPlanarParallelTopOper(factory.Get(), NewTopData(), MakeWires({Rectangle(0, 0, 10, 10)}), support);
   oper->SetOffsetValue(1);
   oper->SetLyingOnMode(1);
-  static_cast<ZEOQDPolyOperTopExt&>(oper->GetPolyOperExtension()).EnablePlanarModeling();
+  oper->EnablePlanarModeling();
   ZEOBody* result = Run(oper);
   ASSERT_TRUE(result);
   for (const ZEOCell* edge : result->GetCells(1)) {
