@@ -18,10 +18,10 @@ class ZEO_OPERATORS_API ZEOPolyhedralSweepPadPartition : public ZEOQDPolyTopOper
   // The dots, everywhere or at vertices of the border; between these, they go over into each other. Only the first
   // global sketch counts. All sketches must have as many dots. Local ones answer their number, 0 without a vertex.
   virtual void SetGlobalSketch(const ZEOListValZEOMathPoint2D& dots) = 0;
-  virtual int AddLocalSketchAtVertex(ZEOVertex* vertex, const ZEOListValZEOMathPoint2D& dots) = 0;
-  virtual int AddLocalSketchAtVertices(const ZEOListPtrZEOVertex& vertices, const ZEOListValZEOMathPoint2D& dots) = 0;
   // A body whose vertices on the border may have sketches of their own: the border is cut there.
   virtual void SetBodyOfVerticesWithLocalSketches(ZEOBody* body) = 0;
+  virtual int AddLocalSketchAtVertex(ZEOVertex* vertex, const ZEOListValZEOMathPoint2D& dots) = 0;
+  virtual int AddLocalSketchAtVertices(const ZEOListPtrZEOVertex& vertices, const ZEOListValZEOMathPoint2D& dots) = 0;
 
   // Translations and dots by their numbers, from 1. The journal, if any, receives what the run tells of this layer.
   // Answers the number of the layer.

@@ -78,6 +78,8 @@ class ZEO_OPERATORS_API ZEOQDPolySweepProfileMaster {
   HRESULT OrderSteps(bool hasSpecifiedLast);
   // The steps that lead from one node to another, each one negative that is to be undone.
   std::vector<int> FindPath(int from, int to) const;
+  // By which callers know a node.
+  virtual int GetNodeID(int node) const { return node; }
 
   ZEOBody& _WireBody;
   ZEOGeoPolyFactory& _Factory;
@@ -97,6 +99,7 @@ class ZEO_OPERATORS_API ZEOQDPolySweepProfileMaster {
   void RefineCandidates(int node, const std::vector<double>& across, const std::vector<int>& groupOf,
                         const std::vector<int>* nodes);
   const Candidate* ChooseCandidate(int node) const;
+  void TraceSteps(bool hasSpecifiedLast) const;
   bool FindAcross(ZEOVertex& vertex, ZEOMathDirection& direction) const;
   void Draw(const Drawing& drawing, const Points& flaws, ZEOVertex& vertex, Defects& defects) const;
 

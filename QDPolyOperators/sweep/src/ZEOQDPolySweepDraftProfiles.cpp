@@ -6,6 +6,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 
 using Profile = ZEOQDPolySweepDraftProfile;
 using Constraint = ZEOQDPolySweepDraftPlanarProfileConstraint;
@@ -134,8 +135,13 @@ HRESULT Master::LinkTargets() {
   if (profiles.empty()) return S_FALSE;
   if (OrderSteps(hasSpecifiedLast) < 0) return E_FAIL;
   const int nbNodes = static_cast<int>(GetSteps().size()), first = ribbonStartingRank - 1;
-  for (int node = first + 1; node <= nbNodes; ++node) _Strips.push_back({node - 1, node, FindPath(node - 1, node)});
-  if (volumeClosure) _Strips.push_back({first, nbNodes, FindPath(first, nbNodes)});
+  if (first >= nbNodes) return E_FAIL;
+  const auto addStrip = [&](int from, int to) {
+    QDPOLYTRA(" Strip#%d from Target#%d to Target#%d by ", static_cast<int>(_Strips.size()) + 1, from, to);
+    _Strips.push_back({from, to, FindPath(from, to)});
+  };
+  for (int node = first + 1; node <= nbNodes; ++node) addStrip(node - 1, node);
+  if (volumeClosure) addStrip(first, nbNodes);
   return S_OK;
 }
 

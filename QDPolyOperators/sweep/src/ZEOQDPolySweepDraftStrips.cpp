@@ -59,8 +59,11 @@ HRESULT Ext::ComputeStrip(int rank, int count, Progress& progress, ZEOQDPolySwee
             ribbonRank = rank + 1 - options.ribbonStartingRank;
   const bool isLast = rank == count, hasNextProfile = rank < nbProfileStrips;
   Engine engine(_PolyFactory, *progress.wire, _ProfilePlane, GetSoftwareConfiguration());
-  const double end = options.volumeClosure ? 90 : 95, step = (end - 5) / (count + (options.volumeClosure ? 1 : 0));
-  engine.RecordKVXProgressBar(CreateChildProgressBar(5 + (rank - 1) * step, 5 + rank * step));
+  // The strip that closes a volume counts as one more, and so does the way to a target.
+  const double end = options.volumeClosure ? 90 : 95,
+               step = (end - 5) / (count + (options.volumeClosure || options.target ? 1 : 0));
+  engine.RecordKVXProgressBar(
+      CreateChildProgressBar(5 + (rank - 1) * step, isLast && !options.volumeClosure ? end : 5 + rank * step));
 
   ZEOQDPolyDraftStripOptions& values = engine.options;
   SetStripValues(rank, progress, values);

@@ -49,6 +49,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
                             const ZEOMathDirection& direction);
   ZEOQDPolySweepDraftTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& guide,
                             const ZEOMathPlane& plane);
+  ~ZEOQDPolySweepDraftTopExt() override { RemoveDebugBodies(); }
 
   int RunOperator() override;
   void Clear() override;
@@ -146,10 +147,14 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   HRESULT _ExtrapolationStatus = S_FALSE;
 
  private:
+  ZEOBody* Compute();
   void RemoveWorkingBodies();
   ZEOBody* CutGuide(ZEOBody& guide, std::vector<Profile>& profiles);
   void DescribeLocalProfiles(ZEOQDPolyRecord& record);
   void DescribeConstraints(ZEOQDPolyRecord& record);
+  void DumpBisectorPlanes(ZEOKVXOutput& out);
+  void BuildDebugBodies(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& localProfiles);
+  void RemoveDebugBodies();
 
   // Where the strips have come to.
   struct Progress {
@@ -167,4 +172,5 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   std::unordered_map<ZEOVertex*, ZEOVertex*> _Origins;  // Of ends of wires: the vertex of the guide.
   int _ExtrapolationMode = 0, _ExtrapolationLevel = 0;  // See ZEOQDPolyDraftStripOptions.
   bool _HasJournalInfoOnFaces = false, _HasJournalInfoOnSideEdges = false;
+  ZEOListPtrZEOBody _DebugBodies;
 };

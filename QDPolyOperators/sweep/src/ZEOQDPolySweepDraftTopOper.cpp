@@ -6,15 +6,14 @@
 #include <numbers>
 
 #include "WQ2CLAMP/ZEOError.h"
+#include "WQ2CLAMP/ZEOSystem.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
-#include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolySweepDraftAdvTopExt.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
-#include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolySubOperator.h"
@@ -39,37 +38,44 @@ Ext::ZEOQDPolySweepDraftTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& top
 // The run
 
 int Ext::RunOperator() {
+  ZEOCGATimer timer;
+  timer.Start();
   Clear();
+  ZEOBody* result = Compute();
+  SetResult(result);
+  timer.Stop();
+  ZEOKVXOutput::GetOut() << " PolySweepDraft RunOperator CPUTime = " << timer.GetCPUTime() << "\n";
+  return result ? 0 : 1;
+}
+
+ZEOBody* Ext::Compute() {
   const Cleaner cleaner{*this};
   std::vector<Profile> localProfiles = options.localProfiles;
   for (Constraint& constraint : options.constraints) constraint.workingVertex = nullptr;
   ZEOBody* guide = PrepareGuide(localProfiles);
-  HRESULT code = guide ? S_OK : E_FAIL;
-  if (guide) {
-    ZEOQDPolySweepDraftProfileMaster master(*guide, _PolyFactory, GetSoftwareConfiguration());
-    master.SetPlane(_ProfilePlane);
-    if (IsPlanar()) {
-      ZEOQDPolyBisectorPlanesEngine bisectors(_PolyFactory, *guide, GetSoftwareConfiguration(), _ProfilePlane);
-      bisectors.SetSide(1);
-      bisectors.KeepCorners();
-      master.SetBisectors(bisectors.ComputeBisectorDirections());
-    }
-    const std::optional<Profile> stripsProfile = MakeStripsProfile();
-    if (options.globalProfile) master.profiles.push_back(&*options.globalProfile);
-    for (const Profile& profile : localProfiles) master.profiles.push_back(&profile);
-    if (stripsProfile) master.profiles.push_back(&*stripsProfile);
-    master.constraints = &options.constraints;
-    master.roundedMode = options.roundedMode;
-    SetProfileMasterOptions(master);
-
-    ZEOError* error = nullptr;
-    code = master.AnalyzeProfiles(error);
-    if (error) SetPendingError(error);
-    if (code >= 0) code = SetProgressionValue(5) < 0 ? E_FAIL : ComputeStrips(master, localProfiles);
+  if (!guide) return nullptr;
+  ZEOQDPolySweepDraftProfileMaster master(*guide, _PolyFactory, GetSoftwareConfiguration());
+  master.SetPlane(_ProfilePlane);
+  if (IsPlanar()) {
+    ZEOQDPolyBisectorPlanesEngine bisectors(_PolyFactory, *guide, GetSoftwareConfiguration(), _ProfilePlane);
+    bisectors.SetSide(1);
+    bisectors.KeepCorners();
+    master.SetBisectors(bisectors.ComputeBisectorDirections());
   }
-  ZEOBody* result = code >= 0 ? BuildResult() : nullptr;
-  SetResult(_Made.Release(result));
-  return result ? 0 : 1;
+  const std::optional<Profile> stripsProfile = MakeStripsProfile();
+  if (options.globalProfile) master.profiles.push_back(&*options.globalProfile);
+  for (const Profile& profile : localProfiles) master.profiles.push_back(&profile);
+  if (stripsProfile) master.profiles.push_back(&*stripsProfile);
+  master.constraints = &options.constraints;
+  master.roundedMode = options.roundedMode;
+  SetProfileMasterOptions(master);
+
+  ZEOError* error = nullptr;
+  const HRESULT code = master.AnalyzeProfiles(error);
+  if (error) SetPendingError(error);
+  if (ZEOQDPolyVariables::ZEOQDPolySweepDraft_CreateDbgProfileBody != 0) BuildDebugBodies(master, localProfiles);
+  if (code < 0 || SetProgressionValue(5) < 0 || ComputeStrips(master, localProfiles) < 0) return nullptr;
+  return _Made.Release(BuildResult());
 }
 
 void Ext::RemoveWorkingBodies() {
@@ -84,6 +90,7 @@ void Ext::Clear() {
   _ExtrapolationStatus = S_FALSE;
   _Extremities.clear();
   _Origins.clear();
+  RemoveDebugBodies();
 }
 
 void Ext::ManageVersioning() {
@@ -103,6 +110,7 @@ void Ext::ManageVersioning() {
 void Ext::SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master) {
   master.ribbonStartingRank = options.ribbonStartingRank;
   master.volumeClosure = options.volumeClosure;
+  master.ordersSteps = ZEOQDPolyVariables::PolySweepDraft_OffsetValuesClassification > 0;
 }
 
 // The additional strips before the first one that goes to a plane.
@@ -336,96 +344,6 @@ void Ext::DescribeConstraints(ZEOQDPolyRecord& record) {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Dump
-
-void Ext::DumpExt(ZEOKVXOutput& out) {
-  ZEOQDPolyOperTopExt::DumpExt(out);
-  ZEOQDPolyDumpHeading(out, 32, "#     ZEOQDPolySweepDraft         ", GetSoftwareConfiguration());
-  const auto dumpStrip = [&](const char* side, double angle, double length) {
-    out << "    Side = " << side << "  Angle (radian) = " << angle << "  (degrees) = " << angle * ZEORadianToDegree
-        << "  Length = " << length << "\n";
-  };
-  const auto dumpProfile = [&](const char* title, const Profile& profile) {
-    out << title << "\n";
-    for (ZEOVertex* vertex : profile.vertices) out << "    Vertex = " << ZEOQDPolyNameAndTag{vertex} << "\n";
-    for (int k = 1; k <= profile.GetNbStrips(); ++k) {
-      dumpStrip(profile.angles[k] < 0 ? "RIGHT" : "LEFT", std::fabs(profile.angles[k]), profile.lengths[k]);
-    }
-  };
-  out << "  * Guide Body  = " << ZEOQDPolyNameAndTag{&_Guide} << "\n";
-  if (options.clientPlane) {
-    out << "  Reference Plane  = " << _ProfilePlane << "\n";
-  } else {
-    out << "  Draft Direction  = " << _ProfilePlane.GetNormal() << "\n";
-  }
-  out << "  Journal Info Per Strip : on Faces = " << ZEOQDPolyTrueFalse(_HasJournalInfoOnFaces)
-      << "  on Side Edges = " << ZEOQDPolyTrueFalse(_HasJournalInfoOnSideEdges) << "\n"
-      << "  Volume Closure = " << ZEOQDPolyTrueFalse(options.volumeClosure)
-      << "  Ribbon Starting Rank = " << options.ribbonStartingRank << "\n";
-  if (options.globalProfile) dumpProfile("  Global Profile", *options.globalProfile);
-  for (const Profile& profile : options.localProfiles) dumpProfile("  Local Profile", profile);
-  if (options.bodyOfVertices) out << "  Body of Vertices = " << ZEOQDPolyNameAndTag{options.bodyOfVertices} << "\n";
-  for (const auto& [side, angle, value, isUpToPlane] : options.strips) {
-    out << (isUpToPlane ? "  Strip Up To Plane" : "  Strip With Length") << "\n";
-    dumpStrip(side == ZEOSideRight ? "RIGHT" : side == ZEOSideLeft ? "LEFT" : "UNEXPECTED", angle, value);
-  }
-  out << "  Planar Profile Mode = " << ZEOQDPolyTrueFalse(options.planarProfileMode) << "\n";
-  for (const Constraint& constraint : options.constraints) {
-    out << "  Planar Constraint : Wire = " << ZEOQDPolyNameAndTag{constraint.wire}
-        << "  Extremity = " << constraint.extremity << "  Plane = " << constraint.plane
-        << "  Deviation Angle = " << constraint.deviationAngle << "\n";
-  }
-  out << "  Cone Envelope = " << ZEOQDPolyTrueFalse(options.coneEnvelope)
-      << "  Rounded Mode = " << ZEOQDPolyTrueFalse(options.roundedMode)
-      << "  Skeleton Mode = " << ZEOQDPolyTrueFalse(options.skeletonMode) << "\n";
-  if (!options.target) return;
-  out << "  Extrapolation beyond Target = " << ZEOQDPolyNameAndTag{options.target}
-      << (options.extrapolatesByExtrusion ? "  by Extrusion" : "  by the Last Angle")
-      << (options.optimizedExtrapolation ? "  Optimized" : "  Basic") << "\n";
-}
-
-namespace {
-
-// Ten edges a line.
-void DumpBoundary(ZEOKVXOutput& out, const Ext::Boundary& boundary) {
-  const int count = boundary.edges.Size();
-  out << count << " edges, with the result on "
-      << (boundary.side == ZEOSideLeft    ? "their left"
-          : boundary.side == ZEOSideRight ? "their right"
-                                          : "an unknown side");
-  for (int k = 1; k <= count; ++k) {
-    out << (k % 10 == 1 ? "\n     " : "") << (boundary.orientations[k] == 1 ? " +" : " -")
-        << boundary.edges[k]->GetTag();
-  }
-  out << "\n";
-}
-
-}  // namespace
-
-void Ext::DumpOutputExt(ZEOKVXOutput& out) {
-  ZEOQDPolyOperTopExt::DumpOutputExt(out);
-  if (options.volumeClosure) {
-    for (const Extremity& extremity : _Extremities) {
-      out << "  Closure Face at " << ZEOQDPolyNameAndTag{extremity.guideVertex} << " = "
-          << ZEOQDPolyNameAndTag{extremity.closureFace} << "\n";
-    }
-  } else {
-    out << "  Reference Boundary : ";
-    DumpBoundary(out, _ReferenceBoundary);
-    out << "  Opposite Boundary : ";
-    DumpBoundary(out, _OppositeBoundary);
-    for (const Extremity& extremity : _Extremities) {
-      out << "  Boundary from " << ZEOQDPolyNameAndTag{extremity.guideVertex} << " : ";
-      DumpBoundary(out, {extremity.edges, extremity.orientations, extremity.side});
-    }
-  }
-  if (!options.target) return;
-  out << "  Extrapolation Status = " << (_ExtrapolationStatus < 0 ? "FAILED" : ZEOQDPolyCodeName(_ExtrapolationStatus));
-  for (const ZEOCell* face : _ExtrapolationFaces) out << " " << ZEOQDPolyNameAndTag{face};
-  out << "\n";
-}
-
-// ---------------------------------------------------------------------------------------------------------------------
 // The operator
 
 ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolySweepDraftTopOper)
@@ -461,7 +379,7 @@ HRESULT Oper::ConstraintPlanarProfileAtWireExtremity(ZEOWire* wire, int extremit
                                                      double deviationAngle) {
   return GetExtension().AddConstraint(wire, extremity, planarBody, deviationAngle);
 }
-void Oper::StartRibbonFromRank(int rank) { GetExtension().options.ribbonStartingRank = rank; }
+void Oper::StartRibbonFromRank(int rank) { GetExtension().options.ribbonStartingRank = std::max(rank, 1); }
 void Oper::SetRoundedMode(unsigned char rounded) { GetExtension().options.roundedMode = rounded; }
 void Oper::EnableExtrapolationBeyondTarget(ZEOBody* target, unsigned char optimised, unsigned char byExtrusion) {
   ZEOQDPolySweepDraftOptions& options = GetExtension().options;

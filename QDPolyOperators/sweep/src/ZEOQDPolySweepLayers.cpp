@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <map>
-#include <set>
+
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 
 using Sketch = ZEOQDPolySweepSketch;
 using Master = ZEOQDPolySweepLayerProfileMaster;
@@ -48,23 +50,43 @@ bool Master::AreLayersValid() const {
   return std::ranges::all_of(sketches, hasAllDots) && std::ranges::all_of(layers, isValid);
 }
 
+namespace {
+
+// A point or a segment of a drawing: its position, and how many layers use it.
+struct Use {
+  int position, count = 0;
+};
+
+// It lies inside a volume then, or between volumes that overlap.
+void TellOfThirdLayer(const char* what, const Use& use) {
+  if (use.count <= 2) return;
+  ZEOKVXOutput::GetOut() << " ERROR  in ZEOQDPolySweepLayerProfileMaster::AnalyzeProfilesOnSketch : " << what
+                         << use.position + 1 << " used by at least 3 different layers !\n";
+}
+
+}  // namespace
+
 // Layers may share points and segments. Translations have negative numbers here.
 Master::Drawing Master::DrawLayers(const Sketch& sketch) const {
   Drawing drawing;
-  std::map<int, int> pointOf;
-  std::set<std::pair<int, int>> known;
+  std::map<int, Use> points;
+  std::map<std::pair<int, int>, Use> segments;
   for (const ZEOQDPolySweepLayerProfile& layer : layers) {
     int before = -1;
     for (int k = 1; k <= layer.ids.Size(); ++k) {
       const int id = layer.ids[k];
       const bool isTranslation = k == 1 || k == layer.ids.Size();
-      const auto [point, isNew] =
-          pointOf.try_emplace(isTranslation ? -id : id, static_cast<int>(drawing.points.size()));
-      if (isNew)
+      Use& point = points.try_emplace(isTranslation ? -id : id, static_cast<int>(points.size())).first->second;
+      if (++point.count == 1)
         drawing.points.push_back(isTranslation ? ZEOMathPoint2D(0, translations[id - 1]) : sketch.dots[id - 1]);
-      const int here = point->second;
-      if (before >= 0 && known.insert(std::minmax(before, here)).second) drawing.segments.push_back({before, here});
-      before = here;
+      if (isTranslation) TellOfThirdLayer("Translation#", point);
+      if (before >= 0) {
+        const std::pair<int, int> ends = std::minmax(before, point.position);
+        Use& segment = segments.try_emplace(ends, static_cast<int>(segments.size())).first->second;
+        if (++segment.count == 1) drawing.segments.push_back({before, point.position});
+        TellOfThirdLayer("Bar#", segment);
+      }
+      before = point.position;
     }
   }
   return drawing;
@@ -93,9 +115,11 @@ HRESULT Master::LinkTargets() {
   if (OrderSteps(false) < 0) return E_FAIL;
   for (const ZEOQDPolySweepLayerProfile& layer : layers) {
     std::vector<Segment>& segments = _Segments.emplace_back();
+    QDPOLYTRA(" LayerProfile#%d - Strips generation from offset targets : \n", static_cast<int>(_Segments.size()));
     int before = 0;
     for (int k = 2; k <= layer.ids.Size(); ++k) {
       const int dot = k < layer.ids.Size() ? layer.ids[k] : 0;
+      QDPOLYTRA(" Strip#%d from Ref NodeID#%d to Target NodeID#%d by ", k - 1, before, dot);
       segments.push_back({before, dot, FindPath(_NodeOf[before], _NodeOf[dot])});
       before = dot;
     }

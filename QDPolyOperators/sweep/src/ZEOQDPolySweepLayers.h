@@ -42,7 +42,7 @@ class ZEOQDPolySweepLayerProfileMaster : public ZEOQDPolySweepProfileMaster {
   // Of a layer, by its position.
   const std::vector<Segment>& GetSegments(std::size_t layer) const { return _Segments[layer]; }
   // The dot of a node, 0 for the border.
-  int GetNodeID(int node) const { return node == 0 ? 0 : _DotOf[node - 1]; }
+  int GetNodeID(int node) const override { return node == 0 ? 0 : _DotOf[node - 1]; }
 
   std::vector<ZEOQDPolySweepSketch> sketches;  // At least one.
   std::vector<ZEOQDPolySweepLayerProfile> layers;

@@ -74,7 +74,8 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyOperTopExt {
   struct Pad {
     ZEOQDPolyWorkingObjects made;
     ZEOBody *surface = nullptr, *border = nullptr;
-    short areaOrientation = 2;  // Of the border around the direction.
+    ZEOListPtrZEOGeometry cutCells;  // Which the surface has where it was cut, and no layer.
+    short areaOrientation = 2;       // Of the border around the direction.
     std::vector<Sketch> sketches;
     std::vector<Copy> copies;
     std::vector<int> couplingOf;                      // of each step of the master
@@ -101,7 +102,7 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyOperTopExt {
                         Pad& pad);
   void KeepJournal(const Pad& pad, const ZEOKVXJournalList& journal);
   static void CopyToLayer(const ZEOKVXJournalList& source, ZEOKVXJournalList* target, int mark);
-  static void DeleteWires(const Pad& pad, ZEOKVXJournalList& journal);
+  static void DeleteWorkingCells(const Pad& pad, ZEOKVXJournalList& journal);
   void DescribeSketches(ZEOQDPolyRecord& record);
   void DescribeLayers(ZEOQDPolyRecord& record);
 
@@ -129,10 +130,10 @@ int Ext::RunOperator() {
   ZEOBody* result = pad.made.Add(CreateBodyFromListOfCells(volumes));
   if (!result || !IsResultZEOBodyReady(*result) || SetProgressionValue(99) < 0) return 1;
 
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) DeleteWires(pad, *journal);
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) DeleteWorkingCells(pad, *journal);
   for (std::size_t layer = 0; layer < options.layers.size(); ++layer) {
     if (!pad.journals[layer]) continue;
-    DeleteWires(pad, *pad.journals[layer]);
+    DeleteWorkingCells(pad, *pad.journals[layer]);
     options.layers[layer].journal->InsertCopy(*pad.journals[layer]);
     options.layers[layer].journal->Tass();
   }
@@ -148,13 +149,14 @@ void Ext::Clear() {
 }
 
 // Their edges lie inside the layers' borders.
-void Ext::DeleteWires(const Pad& pad, ZEOKVXJournalList& journal) {
+void Ext::DeleteWorkingCells(const Pad& pad, ZEOKVXJournalList& journal) {
   for (const Copy& copy : pad.copies) {
     ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*copy.border, journal, 1, 0);
   }
   for (const ZEOBody* wires : pad.wires) {
     ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*wires, journal, 1, 0);
   }
+  if (pad.cutCells.Size() > 0) journal.ReportDeletion(pad.cutCells);
 }
 
 // What a step tells goes to the operator's journal, and to that of each layer.
@@ -221,6 +223,11 @@ HRESULT Ext::CutSurface(Pad& pad) {
     }
   }
   KeepJournal(pad, *cut.GetJournal());
+  for (const ZEOKVXJournal* item = cut.GetJournal()->Next(nullptr); item; item = cut.GetJournal()->Next(item)) {
+    ZEOListPtrZEOGeometry made;
+    item->GetLastObjs(made);
+    if (item->GetType() != ZEOKVXJournal::Keeping) pad.cutCells.Append(made);
+  }
   if (cut.GetResult() != &_Surface) pad.surface = pad.made.Add(cut.TakeResult());
   return S_OK;
 }

@@ -12,6 +12,7 @@
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "sweep/ZEOQDPolyDraftStripEngine.h"
 
 using Master = ZEOQDPolySweepProfileMaster;
@@ -229,7 +230,10 @@ HRESULT Master::OrderSteps(bool hasSpecifiedLast) {
   std::vector<std::vector<Step>> next(nbNodes + 1);
   for (int node = 1; node <= nbNodes; ++node) {
     const Candidate* chosen = ChooseCandidate(node);
-    if (!chosen) return E_FAIL;
+    if (!chosen) {
+      QDPOLYTRA(" Ref NodeID#%d Best Previous NodeID# ERROR  = not found\n", GetNodeID(node));
+      return E_FAIL;
+    }
     next[chosen->from].push_back({chosen->from, node, chosen->type});
   }
   // Breadth first from the wire; nodes that lead to each other are never reached.
@@ -247,7 +251,23 @@ HRESULT Master::OrderSteps(bool hasSpecifiedLast) {
     _StepOf[_Steps[k].to] = static_cast<int>(k) + 1;
     _Previous[_Steps[k].to] = _Steps[k].from;
   }
+  TraceSteps(hasSpecifiedLast);
   return S_OK;
+}
+
+void Master::TraceSteps(bool hasSpecifiedLast) const {
+  constexpr const char* names[] = {" TRANSLATION", " Constant OFFSET", " Variable OFFSET",
+                                   " Variable OFFSET with null values"};
+  QDPOLYTRA(" Ordered offset operations from the origin :\n");
+  for (int k = 1; k <= std::ssize(_Steps); ++k) {
+    const auto& [from, to, type] = _Steps[k - 1];
+    if (hasSpecifiedLast && k == std::ssize(_Steps)) {
+      QDPOLYTRA(" DraftOffset#%d from Target#%d to Target#%d by  Specified OFFSET\n", k, from, to);
+    } else {
+      QDPOLYTRA(" DraftOffset#%d from Ref NodeID#%d to Target NodeID#%d by %s\n", k, GetNodeID(from), GetNodeID(to),
+                names[type]);
+    }
+  }
 }
 
 // Through the last node that is on the way to both. Steps are numbered from the wire outwards.
@@ -259,5 +279,7 @@ std::vector<int> Master::FindPath(int from, int to) const {
     last = _Previous[last];
   }
   undone.insert(undone.end(), done.rbegin(), done.rend());
+  for (const int step : undone) QDPOLYTRANI(" (%c)DraftOffset#%d", step > 0 ? '+' : '-', std::abs(step));
+  QDPOLYTRANI("\n");
   return undone;
 }

@@ -1,5 +1,6 @@
 #include "public/ZEOQDPolySweepDraftTopOper.h"
 
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "support/InnerCells.h"
@@ -299,6 +300,151 @@ TEST_F(SweepDraft, EndsInPlanes) {
     const double lean = 3 * std::tan(pi / 6);
     EXPECT_NEAR(GetArea(result), 30 - 3 * lean / 2 + 2 * (10 - lean), 1e-3);
   }
+}
+
+TEST_F(SweepDraft, TellsWhichStripsItCannotBuild) {
+  const struct {
+    short side;
+    double angle, value;
+    bool isUpToPlane, isByPlane, isGood;
+  } cases[] = {{ZEOSideRight, 0, 1, false, false, true},
+               {0, 1, 1, false, false, false},
+               {2, 1, 1, false, false, false},
+               {ZEOSideLeft, -0.1, 1, false, false, false},
+               {ZEOSideLeft, pi + 0.1, 1, false, false, false},
+               {ZEOSideLeft, 1, 0, false, false, false},
+               {ZEOSideLeft, pi, 1, true, true, true},
+               {ZEOSideLeft, pi, 1, true, false, false},
+               {ZEOSideLeft, pi / 2, 1, true, true, false},
+               {ZEOSideLeft, pi / 2 + 0.1, -1, true, true, true}};
+  ZEOBody* guide = MakeLegs(square);
+  for (const auto& [side, angle, value, isUpToPlane, isByPlane, isGood] : cases) {
+    const std::unique_ptr<ZEOQDPolySweepDraftTopOper> oper(Create(guide, isByPlane));
+    oper->AddStripWithLength(ZEOSideLeft, 1, 1);
+    const int rank =
+        isUpToPlane ? oper->AddStripUpToPlane(side, angle, value) : oper->AddStripWithLength(side, angle, value);
+    EXPECT_EQ(rank, isGood ? 2 : 0) << side << " " << angle << " " << value;
+    EXPECT_EQ(oper->SetGlobalProfile({1, 2, 3}, {1, 2}), E_FAIL);
+  }
+}
+
+// Across by 2 and up by 3, along a line of 10.
+TEST_F(SweepDraft, LeavesOutWhatIsNotWanted) {
+  using Set = std::function<void(ZEOQDPolySweepDraftTopOper&)>;
+  const struct {
+    const char* name;
+    Set set;
+    double area, length;  // of all edges
+  } cases[] = {{"all", [](auto&) {}, 50, 3 * 10 + 2 * 5},
+               {"no faces", [](auto& oper) { oper.EnableSkeletonMode(); }, 0, 3 * 10 + 2 * 5},
+               {"no first strip", [](auto& oper) { oper.StartRibbonFromRank(2); }, 30, 2 * 10 + 2 * 3},
+               {"no strip", [](auto& oper) { oper.StartRibbonFromRank(3); }, 0, 0},
+               {"from before the first strip", [](auto& oper) { oper.StartRibbonFromRank(-1); }, 50, 3 * 10 + 2 * 5}};
+  for (const auto& tried : cases) {
+    for (const bool isPlanar : {false, true}) {
+      SCOPED_TRACE(tried.name);
+      auto* oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}));
+      if (isPlanar) oper->EnablePlanarProfileBehavior();
+      oper->SetGlobalProfile({pi / 2, pi}, {2, 3});
+      tried.set(*oper);
+      ZEOBody* result = Run(oper);
+      ASSERT_EQ(result != nullptr, tried.length > 0);
+      if (!result) continue;
+      EXPECT_NEAR(support::GetTriangles(*result).GetArea(), tried.area, 1e-6);
+      EXPECT_NEAR(GetLength(result->GetCells(1)), tried.length, 1e-6);
+    }
+  }
+}
+
+// Faces and edges across the strips go with the number of their strip, where the caller wants it.
+TEST_F(SweepDraft, NumbersStripsInTheJournal) {
+  for (const auto& [onFaces, onEdges] : {std::pair(true, false), {false, true}}) {
+    auto* oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}));
+    oper->SetGlobalProfile({pi / 2, pi}, {2, 3});
+    oper->SetAdditionalJournalInfoPerStrip(onFaces, onEdges);
+    ASSERT_TRUE(Run(oper));
+    std::vector<int> numbers[2];
+    for (const ZEOKVXJournal* item = journal->Next(nullptr); item; item = journal->Next(item)) {
+      ZEOListPtrZEOGeometry from, to;
+      item->GetFirstObjs(from);
+      item->GetLastObjs(to);
+      const bool isFace = ZEOKVXCast<ZEOFace>(to[1]), isSide = ZEOKVXCast<ZEOVertex>(from[1]);
+      if (isFace || isSide) numbers[isSide].push_back(item->GetInfo() ? item->GetInfo()->GetNumber() : 0);
+    }
+    EXPECT_THAT(numbers[0], testing::ElementsAre(onFaces ? 1 : 0, onFaces ? 2 : 0));
+    EXPECT_THAT(numbers[1],
+                testing::UnorderedElementsAre(onEdges ? 1 : 0, onEdges ? 1 : 0, onEdges ? 2 : 0, onEdges ? 2 : 0));
+  }
+}
+
+// Over a line that rises, the strip itself leans by the angle, not its edges.
+TEST_F(SweepDraft, TouchesCones) {
+  const double angle = 0.5;
+  auto* oper = Create(MakeLegs({{0, 0, 1}, {10, 0, 4}}));
+  oper->AddStripWithLength(ZEOSideLeft, angle, 1);
+  oper->EnableConeEnvelopeBehavior();
+  const ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  const support::Triangles mesh = support::GetTriangles(*result);
+  const ZEOMathDirection normal((mesh.points[1] - mesh.points[0]) ^ (mesh.points[2] - mesh.points[0]));
+  EXPECT_NEAR(std::abs(normal.GetZ()), std::sin(angle), 1e-6);
+}
+
+// A skirt that is wider below.
+TEST_F(SweepDraft, FindsHowASurfaceLeansAtItsBorder) {
+  constexpr int NbSides = 64;
+  const double lean = 0.3;
+  support::Triangles skirt;
+  for (const double height : {0.0, 10.0}) {
+    for (int k = 0; k < NbSides; ++k) {
+      const double angle = 2 * pi * k / NbSides, radius = 20 - height * std::tan(lean);
+      skirt.AddPoint({radius * std::cos(angle), radius * std::sin(angle), height});
+    }
+  }
+  for (int k = 0; k < NbSides; ++k) {
+    const int next = (k + 1) % NbSides;
+    skirt.AddQuad(k, next, NbSides + next, NbSides + k, 4 * k / NbSides);
+  }
+  ZEOBody* body = support::MakeBody(factory, skirt, support::Kind::Skin);
+  ZEOListPtrZEOVertex vertices;
+  ZEORawColldouble deviations;
+  const ZEOBody* border = ZEOQDPolySweepDraftTopOper::ExtractBoundaryWithAngularDeviationAtVertices(
+      *body, ZEOMathK, nullptr, vertices, deviations);
+  ASSERT_TRUE(border);
+  EXPECT_EQ(border->GetDomains(1).Size(), 2);
+  EXPECT_EQ(vertices.Size(), 8);
+  for (const double deviation : deviations) EXPECT_NEAR(std::fabs(deviation), pi / 2 - lean, 1e-2);
+  EXPECT_FALSE(ZEOQDPolySweepDraftTopOper::ExtractBoundaryWithAngularDeviationAtVertices(
+      *MakeLegs(square), ZEOMathK, nullptr, vertices, deviations));
+}
+
+// The profiles as wires, with the steps that lead to them, for the time until the next run.
+TEST_F(SweepDraft, ShowsProfilesWhenTheEnvironmentAsks) {
+  ZEOBody* guide = MakeLegs(square);
+  std::unique_ptr<ZEOQDPolySweepDraftTopOper> oper(Create(guide));
+  oper->EnablePlanarProfileBehavior();
+  oper->SetGlobalProfile({pi / 2, pi}, {2, 3});
+  oper->SetLocalProfileAtVertex(&GetVertex(*guide, 0), {pi / 2, pi}, {2, 3});
+  ZEOUnicodeString trace;
+  ZEOKVXOutput::Redirect(&trace);
+  ZEOQDPolyVariables::ZEOQDPolySweepDraft_CreateDbgProfileBody = 1;
+  ZEOQDPolyVariables::PolySweepDraft_ComputeBisectorPlanes = 1;
+  oper->Dump(ZEOKVXOutput::GetOut());
+  ZEOBody* result = nullptr;
+  EXPECT_EQ(oper->RunAndGetResult(result, error.Out()), S_OK);
+  ZEOListPtrZEOIKVXObject objects;
+  factory->GetObjects(objects);
+  double length = 0;
+  for (const ZEOIKVXObject* object : objects) {
+    const auto* body = ZEOKVXCast<ZEOBody>(object);
+    if (body && body != guide && body != result) length += GetLength(body->GetCells(1));
+  }
+  oper.reset();
+  ZEOQDPolyVariables::ZEOQDPolySweepDraft_CreateDbgProfileBody = 0;
+  ZEOQDPolyVariables::PolySweepDraft_ComputeBisectorPlanes = 0;
+  ZEOKVXOutput::Redirect(nullptr);
+  EXPECT_NEAR(length, 5, 1e-6);
+  EXPECT_THAT(trace.CStr(), testing::HasSubstr("Angle (degrees) = 45"));
 }
 
 }  // namespace

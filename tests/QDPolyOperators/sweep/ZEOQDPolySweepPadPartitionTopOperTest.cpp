@@ -1,6 +1,9 @@
 #include "public/ZEOQDPolySweepPadPartitionTopOper.h"
 
+#include <map>
+
 #include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "support/InnerCells.h"
 #include "support/StripTest.h"
 
 namespace {
@@ -81,6 +84,37 @@ TEST_F(SweepPadPartition, TakesSketchesOfVertices) {
     ASSERT_TRUE(result);
     EXPECT_NEAR(GetVolume(*result), 500 + 4 * (2 * 3 + 2 * 1) * 10 + 4 * (4 * 3 + 2 * 4 / 3.0), 1e-6);
   }
+}
+
+// A vertex of another body divides the border, for a sketch of its own there. Each layer tells from which of its parts
+// a face is: its first and its last surface, and the strips between them.
+TEST_F(SweepPadPartition, TakesSketchesOfVerticesOfAnotherBody) {
+  ZEOBody *surface = MakeSurface(), *middle = support::MakeLoneVertices(factory, {{5, 0, 0}});
+  auto* oper = Create(surface, ZEOMathDirection(ZEOMathK));
+  oper->SetTranslationValues({0, 5});
+  oper->SetRoundedMode(0);
+  const Dots dots = {{2, 0}, {2, 5}};
+  for (ZEOBody* body : {surface, middle}) {
+    for (ZEOCell* corner : body->GetCells(0)) oper->AddLocalSketchAtVertex(static_cast<ZEOVertex*>(corner), dots);
+  }
+  oper->SetBodyOfVerticesWithLocalSketches(middle);
+  const ZEORef ofLayer(new ZEOKVXJournalList(nullptr));
+  oper->AddLayerProfile(1, {1, 2}, 2, ofLayer.Get());
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetVolume(*result), 5 * 14 * 14, 1e-6);
+  std::map<int, int> nbFaces;
+  for (const ZEOKVXJournal* item = ofLayer->Next(nullptr); item; item = ofLayer->Next(item)) {
+    ZEOListPtrZEOGeometry from, to;
+    item->GetFirstObjs(from);
+    item->GetLastObjs(to);
+    EXPECT_TRUE(surface->IsHolding(static_cast<ZEOCell&>(*from[1])));
+    EXPECT_TRUE(result->IsHolding(static_cast<ZEOCell&>(*to[1])));
+    ++nbFaces[item->GetInfo()->GetNumber()];
+  }
+  const int nbEdges = surface->GetCells(1).Size() + 1;
+  EXPECT_THAT(nbFaces, testing::ElementsAre(testing::Pair(-2, 1), testing::Pair(-1, 1), testing::Pair(1, nbEdges),
+                                            testing::Pair(2, nbEdges), testing::Pair(3, nbEdges)));
 }
 
 TEST_F(SweepPadPartition, SharesFacesBetweenLayers) {
