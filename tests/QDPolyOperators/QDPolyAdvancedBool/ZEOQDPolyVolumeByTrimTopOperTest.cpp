@@ -46,6 +46,7 @@ TEST_F(VolumeByTrim, HoldsWhatLiesBetweenBodyAndTool) {
       {"flat pad", block, Tool::Make(11, 11), 7, Fill, 36},
       {"pocket of a tool that leaves the body", block, Tool::Make(9.1, 10.9), 13, Cut, 8.1},
       {"pad of the same tool", block, Tool::Make(9.1, 10.9), 7, Fill, 8.1},
+      {"walls that end in the surface", block, Tool::Make(9, 9), 10, Cut, 36},
       {"tool in the surface", block, Tool::Make(10, 10), 13, Cut, 0},
       {"tool apart", block, Tool::Make(12, 12), 13, Cut, 0, 0, 6601},
       {"walls in the sides of the body", block, {{{0, 1, 9}, {6, 1, 9}, {6, 9, 9}, {0, 9, 9}}}, 13, Cut, 48},
@@ -87,6 +88,35 @@ TEST_F(VolumeByTrim, HoldsWhatLiesBetweenBodyAndTool) {
       }
     }
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
+// Beside the pocket there is a cup, 1 x 1 x 1, of the extension or of the body to join alone.
+TEST_F(VolumeByTrim, ChoosesVolumesByTheirFaces) {
+  const Tool tool = Tool::Make(9, 9), cup{{{0.5, 0.5, 9}, {1.5, 0.5, 9}, {1.5, 1.5, 9}, {0.5, 1.5, 9}}};
+  const struct {
+    const char* name;
+    bool isCupOfExtension, keepsOthers, ignoresUnconnected;
+    double volume;
+  } cases[] = {
+      {"cup of the extension", true, false, false, 37},
+      {"which nothing connects", true, true, true, 36},
+      {"cup of the body to join", false, false, false, 36},
+      {"which is asked for, too", false, true, false, 37},
+      {"and connected", false, true, true, 37},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    Triangles floor = tool.MakeFloor(), walls = tool.MakeWalls(13);
+    (test.isCupOfExtension ? floor : walls).Append(cup.MakeCup(13));
+    ZEOBody* block = MakeBody(factory, MakeBox({0, 0, 0}, {10, 10, 10}), Kind::Skin);
+    auto* oper = ZEOCreatePolyVolumeByTrimTopOper(factory.Get(), NewTopData(), block,
+                                                  MakeBody(factory, floor, Kind::Skin), Cut, Cut);
+    ASSERT_TRUE(oper);
+    oper->SetBodyToJoin(MakeBody(factory, walls, Kind::Skin), test.keepsOthers, test.ignoresUnconnected);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result) << (error ? error->GetNLSMessage().CStr() : "");
+    EXPECT_NEAR(GetTriangles(*result).GetVolume(), test.volume, 1e-6);
   }
 }
 
@@ -186,25 +216,61 @@ TEST_F(VolumeByTrim, LosesTheStopper) {
   }
 }
 
-// A pocket, 10 x 8 and 1 deep. It stands on the wall in y = 0; what lies behind the stopper from there goes with it.
-TEST_F(VolumeByTrim, EndsInFrontOfTheStopper) {
-  Triangles wall, others;
-  for (const double z : {-1.0, 1.0}) {
-    for (const auto& [x, y] : {std::pair{0, 0}, {10, 0}, {10, 8}, {0, 8}}) others.AddPoint(ZEOMathPoint(x, y, z));
+// A pocket, 10 x 8 and 1 deep, in a block. The extension is its wall in y = 0, or a part of it between two places.
+struct Pocket {
+  Pocket(double from, double to) {
+    std::vector<std::pair<double, double>> corners = {{from, 0}, {to, 0}};
+    if (to < 10) corners.emplace_back(10, 0);
+    corners.emplace_back(10, 8);
+    corners.emplace_back(0, 8);
+    if (from > 0) corners.emplace_back(0, 0);
+    for (const double z : {-1.0, 1.0}) {
+      for (const auto& [x, y] : corners) others.AddPoint({x, y, z});
+    }
+    wall.points = others.points;
+    const int size = static_cast<int>(corners.size()), last = from > 0 ? size - 2 : size - 1;
+    wall.AddQuad(0, 1, size + 1, size, 0);
+    for (int k = 1; k < size; ++k) others.AddQuad(k, (k + 1) % size, size + (k + 1) % size, size + k, k);
+    for (int k = last + 1; k < last + size - 1; ++k) others.AddTriangle((k + 1) % size, k % size, last, size);
   }
-  wall.points = others.points;
-  wall.AddQuad(0, 1, 5, 4, 0);
-  for (int k = 1; k < 4; ++k) others.AddQuad(k, (k + 1) % 4, 4 + (k + 1) % 4, 4 + k, k);
-  others.AddQuad(3, 2, 1, 0, 4);
-  auto* oper = ZEOCreatePolyVolumeByTrimTopOper(factory.Get(), NewTopData(),
-                                                MakeBody(factory, MakeBox({-5, -5, -10}, {15, 15, 0}), Kind::Skin),
-                                                MakeBody(factory, wall, Kind::Skin), 1, 1);
+  const Triangles block = MakeBox({-5, -5, -10}, {15, 15, 0});
+  Triangles wall, others;
+};
+
+// What lies behind the stopper, seen from the wall, goes with it.
+TEST_F(VolumeByTrim, EndsInFrontOfTheStopper) {
+  const Pocket pocket(0, 10);
+  auto* oper =
+      ZEOCreatePolyVolumeByTrimTopOper(factory.Get(), NewTopData(), MakeBody(factory, pocket.block, Kind::Skin),
+                                       MakeBody(factory, pocket.wall, Kind::Skin), 1, 1);
   ASSERT_TRUE(oper);
-  oper->SetBodyToJoin(MakeBody(factory, others, Kind::Skin), 0, 0);
+  oper->SetBodyToJoin(MakeBody(factory, pocket.others, Kind::Skin), 0, 0);
   oper->AddStopperBody(MakeBody(factory, MakeBox({3, 2, -2}, {7, 5, 2})), 0, {}, {});
   const ZEOBody* result = Run(oper);
   ASSERT_TRUE(result);
   EXPECT_NEAR(GetTriangles(*result).GetVolume(), 56, 1e-6);
+}
+
+TEST_F(VolumeByTrim, IsNoLargerThanTheExtensionNeeds) {
+  const Pocket pocket(2, 8);
+  const struct {
+    const char* name;
+    int level;
+    double angle, volume;
+  } cases[] = {{"everything", 0, 0, 80}, {"upright walls", 2, 0, 48}, {"all minimised", 7, 0, 48}};
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    auto* oper =
+        ZEOCreatePolyVolumeByTrimTopOper(factory.Get(), NewTopData(), MakeBody(factory, pocket.block, Kind::Skin),
+                                         MakeBody(factory, pocket.wall, Kind::Skin), 1, 1);
+    ASSERT_TRUE(oper);
+    const double angles[] = {test.angle, 5}, minLength = 0.25;
+    oper->SetConnectingShape(*MakeBody(factory, pocket.others, Kind::Skin), ZEOMathK, 0, angles, test.level, &minLength,
+                             0, 0);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetTriangles(*result).GetVolume(), test.volume, 1e-6);
+  }
 }
 
 }  // namespace

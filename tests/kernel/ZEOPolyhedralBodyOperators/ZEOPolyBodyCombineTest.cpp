@@ -68,7 +68,10 @@ TEST(ZEOPolyBodyCombine, NeedsCutsThatGoThrough) {
   } cases[] = {{"apart", MakeStanding(1).Move(0, 0, 3), S_FALSE},
                {"ending inside the first", MakeStanding(1), S_FALSE},
                {"holding the first", MakeStanding(4), S_FALSE},
-               {"a closed line", support::MakeBox({-0.5, -0.5, -0.5}, {0.5, 0.5, 0.5}), S_OK}};
+               {"a closed line", support::MakeBox({-0.5, -0.5, -0.5}, {0.5, 0.5, 0.5}), S_OK},
+               {"ending on the first, on its inner side", MakeStanding(2).Move(0, 0, -1), S_OK},
+               {"on the other side", MakeStanding(2).Move(0, 0, 1), S_FALSE},
+               {"in a part of it", MakeStanding(1).Move(0, 0, -0.5), S_FALSE}};
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
     const ZEORef<ZEOPolyBody> flat = MakePolyBody(MakeFlat(2), Kind::Skin),
