@@ -369,10 +369,10 @@ TEST_F(CavityExtract, DevelopersChooseTheRoute) {
     const char* trace;
   } cases[] = {
       {0, 0, makeRoom(10.05), 0.08, {1000}, "ByPreciseWrap"},
-      {2, 0, makeRoom(10.05), 0.08, {1000}, "ByHealingBool"},
+      {2, 0, makeRoom(10.05), 0.08, {1000}, "returning the finalized result !"},
       {1, 0, makeRoom(10.05), 0.08, {1000}, "ByPreciseWrap"},
       {2, 0, open, 0.08, {}, "to be rescued by PreciseWrap"},
-      {3, 0, makeRoom(10.2), 0.08, {}, "ByHealingBool"},
+      {3, 0, makeRoom(10.2), 0.08, {}, "throwing a final error !"},
       {0, 1, MakeRoom(), 0.2, {1000, 16 * 16 * 16 - 12 * 12 * 12}, "ByPreciseWrap"},
   };
   for (const auto& test : cases) {
@@ -381,8 +381,8 @@ TEST_F(CavityExtract, DevelopersChooseTheRoute) {
     const Forced flowBox(ZEOQDPolyVariables::ZEOQDPolyCavityExtract_FlowBoxOnTheFly, test.flowBox);
     const int nbObjects = factory->GetNbObjects();
     ZEOQDPolyCavityExtractTopOper* oper = Create(test.bodies);
-    oper->SetInternalGapSize(test.gap);
-    if (test.flowBox != 0) oper->SetOpeningSize(0.2);
+    oper->SetGapSize(test.gap);
+    if (test.flowBox != 0) oper->SetMaxDistanceForLeak(0.2);
     testing::internal::CaptureStdout();
     ZEOBody* result = Run(oper);
     EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr(test.trace));

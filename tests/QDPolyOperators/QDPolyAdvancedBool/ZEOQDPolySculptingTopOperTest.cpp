@@ -38,12 +38,13 @@ class Sculpting : public OperatorTest {
   }
 
   // Also asks for all volumes, and checks that the journals explain them.
-  void RunAndCheck(ZEOQDPolySculptingTopOper* oper, double volume, double cutVolume, double fillVolume) {
+  void RunAndCheck(ZEOPolyhedralSculptingOper* oper, double volume, double cutVolume, double fillVolume,
+                   bool ignoresUnconnected = false) {
     const ZEORef<ZEOKVXJournalList> journals[] = {ZEORef(new ZEOKVXJournalList(nullptr)),
                                                   ZEORef(new ZEOKVXJournalList(nullptr))};
     const int nbObjects = factory->GetNbObjects();
-    oper->RequestCutBody(journals[0].Get(), 0);
-    oper->RequestFillBody(journals[1].Get(), 0);
+    oper->RequestCutBody(journals[0].Get(), ignoresUnconnected);
+    oper->RequestFillBody(journals[1].Get(), ignoresUnconnected);
     ZEOBody *cut = nullptr, *fill = nullptr;
     ZEOBody* result = Run(oper, [&] {
       cut = oper->GetCutBody();
@@ -111,6 +112,37 @@ TEST_F(Sculpting, GivesABodyTheShapeOfATool) {
   }
 }
 
+// Beside the tool there is a cup that encloses 1 more. It belongs to the body to sew or to the connecting one.
+TEST_F(Sculpting, ChoosesVolumesByTheirFaces) {
+  const struct {
+    const char* name;
+    bool isCupSewn, isOnlyForInlay, ignoresUnconnected;
+    double volume;
+  } cases[] = {
+      {"sewn cup", true, true, false, 37},
+      {"which nothing connects", true, false, true, 36},
+      {"connecting cup", false, false, true, 37},
+      {"which bounds no inlay", false, true, false, 36},
+  };
+  for (const auto& test : cases) {
+    for (const bool fills : {false, true}) {
+      SCOPED_TRACE(testing::Message() << test.name << (fills ? ", filled in" : ""));
+      const double height = fills ? 11 : 9, end = fills ? 7 : 13;
+      const Tool tool = Tool::Make(height, height),
+                 cup{{{0.5, 0.5, height}, {1.5, 0.5, height}, {1.5, 1.5, height}, {0.5, 1.5, height}}};
+      Triangles floor = tool.MakeFloor(), walls = tool.MakeWalls(end);
+      (test.isCupSewn ? floor : walls).Append(cup.MakeCup(end));
+      ZEOQDPolySculptingTopOper* oper = Create(block);
+      ASSERT_TRUE(oper);
+      ZEOBody *sewn = MakeInput(floor), *connecting = MakeInput(walls);
+      oper->AddBodyToSew(*sewn, 1, fills ? nullptr : connecting, fills ? connecting : nullptr);
+      (fills ? oper->SetFillingSpecification(test.isOnlyForInlay) : oper->SetCuttingSpecification(test.isOnlyForInlay));
+      RunAndCheck(oper, fills ? 1000 + test.volume : 1000 - test.volume, fills ? 0 : test.volume,
+                  fills ? test.volume : 0, test.ignoresUnconnected);
+    }
+  }
+}
+
 // An imprint needs no connecting body. The same shape does the same as volume, as closed surface and as open one.
 TEST_F(Sculpting, ImprintsBodies) {
   const Tool floor{{{4, 4, 8}, {6, 4, 8}, {6, 6, 8}, {4, 6, 8}}},
@@ -145,7 +177,11 @@ TEST_F(Sculpting, CutsNoMoreThanTheToolNeeds) {
     const char* name;
     ZEORawColldouble angles;
     double volume;
-  } cases[] = {{"everything", {}, 36}, {"upright walls", {0}, 21.714}, {"steep walls", {30}, 20.430}};
+    int mode = 0;  // of those that only other operators ask for
+  } cases[] = {{"everything", {}, 36},
+               {"upright walls", {0}, 21.714},
+               {"steep walls", {30}, 20.430},
+               {"steep walls in a mode", {30}, 20.430, 1}};
   for (const auto& test : cases) {
     for (const bool fills : {false, true}) {
       SCOPED_TRACE(test.name);
@@ -168,7 +204,10 @@ TEST_F(Sculpting, CutsNoMoreThanTheToolNeeds) {
       ASSERT_TRUE(oper);
       ZEOBody *tool = MakeInput(sewn), *walls = MakeInput(connecting);
       oper->AddBodyToSew(*tool, -1, fills ? nullptr : walls, fills ? walls : nullptr);
-      if (test.angles.Size() > 0) {
+      if (test.mode > 0) {
+        const double minLength = 0.25;
+        oper->SetPrivateFootprintMinimization(ZEOMathK, test.mode, test.angles[1], test.angles[1], &minLength);
+      } else if (test.angles.Size() > 0) {
         const ZEORawColldouble none;
         oper->EnableFootprintMinimization(ZEOMathK, fills ? none : test.angles, fills ? test.angles : none, nullptr);
       }
@@ -185,7 +224,7 @@ TEST_F(Sculpting, TakesAToolOfSeveralShells) {
   inputs = {};
   ZEOBody* body = MakeInput(block, Kind::Solid);
   ZEOBody* tool = MakeInput(first.MakeFloor().Append(second.MakeFloor()));
-  auto* oper = ZEOCreatePolySculptingTopOper(factory.Get(), NewTopData(), body, tool, 1);
+  auto* oper = ZEOCreatePolyhedralSculptingOper(factory.Get(), NewTopData(), body, tool, 1);
   ASSERT_TRUE(oper);
   oper->SetCuttingBody(MakeInput(second.MakeWalls(13).Append(first.MakeWalls(13))), 0);
   oper->SetFillingBody(MakeInput(second.MakeWalls(7).Append(first.MakeWalls(7))), 0);

@@ -58,6 +58,7 @@ void ZEOQDPolyCavityExtractTopExt::ForceConformalVolumes(int value) {
 void ZEOQDPolyCavityExtractTopExt::Clear() {
   ZEOQDPolyWrappingOperTopExt::Clear();
   _IsPreciseWrapAsked = false;
+  _IsHealingFirst = false;
   _CanBeRescued = false;
   _WorkingBodies.RemoveAll();
   _WorkingOperand = nullptr;
@@ -100,12 +101,13 @@ int ZEOQDPolyCavityExtractTopExt::RunOperator() {
   const WorkingBodiesScope workingBodies{*this};
   ChooseRoute();
   ZEOBody* result = nullptr;
-  if (ComputeOnRoute(result) < 0) return E_FAIL;
-  if (!result && _CanBeRescued) {
+  HRESULT code = ComputeOnRoute(result);
+  if (_IsHealingFirst) TellHowHealingEnds(result);
+  if (!result && _CanBeRescued && !HasBeenInterrupted()) {
     ChooseRescue();
-    if (ComputeOnRoute(result) < 0) return E_FAIL;
+    code = ComputeOnRoute(result);
   }
-  if (!result) return FailWithoutCavity();
+  if (!result) return code < 0 ? E_FAIL : FailWithoutCavity();
   CollectUnusedLids(false);
   SetResult(result);
   if (const char* folder = Variables::ZEOQDPolyCavityExtract_StreamResultBody) {
@@ -118,8 +120,9 @@ int ZEOQDPolyCavityExtractTopExt::RunOperator() {
 HRESULT ZEOQDPolyCavityExtractTopExt::ComputeOnRoute(ZEOBody*& result) {
   if (PrepareWorkingOperand() < 0 || SetProgressionValue(6.0) < 0) return E_FAIL;
   ZEOBody* partition = nullptr;
-  if (MakePartition(partition) == S_OK) ComputeCavities(*partition, result);
-  return S_OK;
+  const HRESULT code = MakePartition(partition);
+  if (code == S_OK) ComputeCavities(*partition, result);
+  return code;
 }
 
 ZEOQDPolyCavityExtractTopExt::WorkingBodiesScope::~WorkingBodiesScope() {
@@ -150,12 +153,23 @@ void ZEOQDPolyCavityExtractTopExt::ChooseRoute() {
   const double largest = std::max(options.openingSize.value_or(0.0), options.internalGapSize.value_or(0.0));
   if (level <= 0 || !_IsPreciseWrapAsked || (level <= 2 && largest > GetHealingGap())) return;
   _IsPreciseWrapAsked = false;
+  _IsHealingFirst = true;
   _CanBeRescued = level <= 2;
+}
+
+void ZEOQDPolyCavityExtractTopExt::TellHowHealingEnds(const ZEOBody* result) const {
+  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  if (result) {
+    out << " PolyCavityExtract SUCCEEDED by tolerant PolyBoolean (no PreciseWrap inside) !\n"
+        << " PolyCavityExtract BooleanHealing << OK >> returning the finalized result !\n";
+  } else {
+    out << " PolyCavityExtract BooleanHealing >>> KO <<< "
+        << (_CanBeRescued ? "to be rescued by PreciseWrap\n" : "throwing a final error !\n");
+  }
 }
 
 // Nothing stays of the healing, which found no cavity.
 void ZEOQDPolyCavityExtractTopExt::ChooseRescue() {
-  ZEOKVXOutput::GetOut() << " PolyCavityExtract BooleanHealing >>> KO <<< to be rescued by PreciseWrap\n";
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     while (ZEOKVXJournal* item = journal->Next(nullptr)) journal->RemoveItem(item);
   }

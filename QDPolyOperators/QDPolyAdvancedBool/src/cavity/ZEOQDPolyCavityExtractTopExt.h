@@ -116,6 +116,7 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   // The run
   HRESULT ComputeOnRoute(ZEOBody*& result);
   void ChooseRoute();
+  void TellHowHealingEnds(const ZEOBody* result) const;
   void ChooseRescue();
   ZEOBody* BuildFlowBoxOnTheFly();
   HRESULT MakePartition(ZEOBody*& partition);
@@ -156,7 +157,8 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
 
   // State of a run
   bool _IsPreciseWrapAsked = false;
-  bool _CanBeRescued = false;  // by the precise wrap, when the healing finds no cavity
+  bool _IsHealingFirst = false;  // although a precise wrap is asked for
+  bool _CanBeRescued = false;    // by the precise wrap, when that healing finds no cavity
   bool _HasReverseFiliation = false;
   ZEOListPtrZEOBody _WorkingBodies;
   ZEOBody* _WorkingOperand = nullptr;

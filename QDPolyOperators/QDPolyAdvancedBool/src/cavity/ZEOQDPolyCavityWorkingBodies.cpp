@@ -186,7 +186,7 @@ double ZEOQDPolyCavityExtractTopExt::GetHealingGap() const {
 // Parts that touch get common faces, and every room between them becomes a volume, as matter does. Holes stay open.
 HRESULT ZEOQDPolyCavityExtractTopExt::HealAndFillWorkingOperand(ZEOBody*& healed) {
   healed = nullptr;
-  if (_Observer.GetNbOperands() != 1) return E_FAIL;
+  if (_Observer.GetNbOperands() != 1) return S_FALSE;
   auto& journal = *static_cast<ZEOQDPolyOperBodyJournal*>(_Observer.GetListOfOperandJournal()[1]);
 
   ZEOPolyBodyHealingWithOverlayOptions healing;
@@ -206,9 +206,10 @@ HRESULT ZEOQDPolyCavityExtractTopExt::HealAndFillWorkingOperand(ZEOBody*& healed
   ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(6.0, 60.0);
   healer.SetProgressCallback(progress.Get());
   ZEORef<ZEOPolyBody> polyResult;
-  const bool isHealed = healer.Run(journal.GetInputPolyBody(), nullptr) >= 0 &&
-                        healer.GetResult(polyResult.Out(), &_Observer) >= 0 && polyResult;
-  if (EndChildProgressCallBack(progress) < 0 || !isHealed) return E_FAIL;
+  const HRESULT code = healer.Run(journal.GetInputPolyBody(), nullptr);
+  if (code >= 0) healer.GetResult(polyResult.Out(), &_Observer);
+  if (EndChildProgressCallBack(progress) < 0 || code < 0) return E_FAIL;
+  if (!polyResult) return S_FALSE;  // Nothing is enclosed.
 
   ZEOKVXOutput::GetOut() << "HealedPolyBody defined and HealingHR succeeded : BuildResultBody\n";
   healed = ImportPartition(*polyResult, "HealAndFillWorkingOperand");

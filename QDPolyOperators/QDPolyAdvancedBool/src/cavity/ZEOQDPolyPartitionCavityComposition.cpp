@@ -29,6 +29,7 @@ HRESULT ZEOQDPolyPartitionCavityEngine::ComposeResultBody(ZEOKVXJournalList* jou
   Capture(wrapped);
   Capture(interior);
   if (result != wrapped && result != interior) Capture(result);
+  CaptureCells(_MatterVolumes, IsOnHealingRoad() ? "PH_HealedSolidVolume" : "PH_PWSolidVolume", {10, 10, 10});
 
   const HRESULT code = CheckMatter();
   if (!result) return S_FALSE;

@@ -92,7 +92,10 @@ void Ext::ReadFootprintAngle(const ZEOUnicodeString& text, bool isForCut, bool i
 
 void Ext::ReadFootprintVariable(const char* variable) {
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  options.footprintMode = 0;
   options.footprintDirection = ZEOMathK;
+  options.footprintMinLength.reset();
+  for (SideOptions& side : options.sides) side.angles = {}, side.nbAngles = 0;
   out << "SculptingMinimization : var == " << variable << "\n";
   ZEOUnicodeString text(variable);
   text.ToLower();

@@ -90,6 +90,9 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Boolean("_SplitMode", options.isSplitMode, 4);
   record.Boolean("_SplitBodyToSculpt", options.splitsBodyToSculpt, 4);
   DescribeFootprint(record);
+  if (record.IsReading() && ZEOQDPolyVariables::SculptingMinimization) {
+    ReadFootprintVariable(ZEOQDPolyVariables::SculptingMinimization);  // It holds over all that was asked for.
+  }
 
   int nbMatterBodies = static_cast<int>(options.matterBodies.size());
   record.Count("NBMatter", nbMatterBodies, ZEOQDPolyRecord::FieldsLeft, 9);
@@ -290,6 +293,7 @@ void Ext::DescribeOutput(ZEOQDPolyRecord& record, std::array<ZEOBody*, 3>& bodie
 }
 
 void Ext::WriteOutputExt(ZEOKVXStream& stream) {
+  ZEOQDPolyVolumeStepsTopExt::WriteOutputExt(stream);
   std::array<ZEOBody*, 3> bodies = {_Sides[Cut].volume, _Sides[Fill].volume, _Scar};
   ZEOQDPolyRecord record(stream, 1);
   DescribeOutput(record, bodies);
@@ -319,6 +323,7 @@ bool Compare(ZEOBody* reference, ZEOBody* result, const ComparedNames& names, ZE
 
 unsigned char Ext::ValidateOutputExt(ZEOKVXStream& stream, ZEOKVXOutput& out, int version) {
   if (version < 12) return 1;
+  if (!ZEOQDPolyVolumeStepsTopExt::ValidateOutputExt(stream, out, version) || CheckOutputExt(out) != 0) return 0;
   out << "ZEOQDPolySculptingTopExt::ValidateOutputExt - Start\n";
   ZEOKVXTQBScaleManager scaling;
   std::array<ZEOBody*, 3> references{};
