@@ -48,7 +48,13 @@ class Partitioning : public OperatorTest {
 
   ZEOQDPolyPartitioningTopOper* Create(ZEOBody* body, const ZEOListPtrZEOBody& dividing) {
     auto* oper = ZEOCreatePolyPartitioningTopOper(factory.Get(), NewTopData(), body, dividing);
-    if (oper) oper->EnableResultCellsFiliationInfoRequest();
+    if (!oper) return nullptr;
+    oper->EnableResultCellsFiliationInfoRequest();
+    // These change nothing but the record.
+    oper->SetExtrapolationMode(ZEODynTangentExtrapolation);
+    oper->SetExtrapolationLimit(ZEODynThruNextConnected);
+    oper->SetImprintFollowUpMode(1);
+    oper->SetProjectionMode(1);
     return oper;
   }
 
@@ -142,6 +148,11 @@ TEST_F(Partitioning, PiecesKnowWhereTheyComeFrom) {
         ZEOMathPoint inside = GetCentre(*cells[i]);
         if (test.dimension == 2) cells[i]->GetInnerPoint(inside);
         ZEOMathBox box;
+        ZEOCell* source = nullptr;
+        ZEOListPtrZEOBody bodies;
+        ZEORawCollint sides;
+        oper->GetFiliationInfoFromResultCell(cells[i], source, bodies, sides);
+        EXPECT_TRUE(source == filiation.sourceCell && bodies == filiation.dividingBodies && sides == filiation.sides);
         ASSERT_TRUE(filiation.sourceCell);
         filiation.sourceCell->GetBoundingBox(box);
         EXPECT_TRUE(box.IsContaining(inside, 1e-9));
