@@ -34,6 +34,11 @@ struct ZEOQDPolyNameAndTag {
   const ZEOIKVXObject* object;
 };
 ZEO_OPERATORS_API ZEOKVXOutput& operator<<(ZEOKVXOutput& out, ZEOQDPolyNameAndTag name);
+// The same as "ZEOBody(T12)".
+struct ZEOQDPolyNameAndTagInBrackets {
+  const ZEOIKVXObject* object;
+};
+ZEO_OPERATORS_API ZEOKVXOutput& operator<<(ZEOKVXOutput& out, ZEOQDPolyNameAndTagInBrackets name);
 
 // For a scope: writes to the trace output how long the computation takes, between two lines with its name.
 class ZEO_OPERATORS_API ZEOQDPolyTimedComputation {

@@ -10,6 +10,7 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
 #include "ZEOTopologicalObjects/ZEOTopOperator.h"
+#include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolyTopOpFactory.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -99,7 +100,7 @@ void ZEOQDPolyOperTopExt::CheckPolyhedralInputs(ZEOKVXOutput& out) {
         ZEOCreateQDPolyBodyChecker(&_PolyFactory, GetSoftwareConfiguration(), body));
     if (!checker) continue;  // The checker takes no exact bodies.
     checker->Run();
-    out << "ZEOQDPolyOperTopExt::CheckInputExt " << body->GetTypeName() << "(T" << body->GetTag() << ") is "
+    out << "ZEOQDPolyOperTopExt::CheckInputExt " << ZEOQDPolyNameAndTagInBrackets{body} << " is "
         << (checker->IsBodyValid() ? "valid" : "invalid") << "\n";
   }
 }

@@ -12,6 +12,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactBodies.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOConverterPolyToExactBody.h"
 
@@ -36,8 +37,8 @@ HRESULT ZEOQDPolyOperTopExt::CheckBodyCurvesOnReferenceSurface(const ZEOBody& bo
     if (planar == &surface || plane == &surface) continue;
     code = E_FAIL;
     if (!trace) continue;
-    ZEOKVXOutput::GetOut() << " No GeoPolyCurveOnPlane on RefSurf " << surface.GetTypeName() << "(T" << surface.GetTag()
-                           << ") for body edge = " << edge->GetTypeName() << "(T" << edge->GetTag() << ")\n";
+    ZEOKVXOutput::GetOut() << " No GeoPolyCurveOnPlane on RefSurf " << ZEOQDPolyNameAndTagInBrackets{&surface}
+                           << " for body edge = " << ZEOQDPolyNameAndTagInBrackets{edge} << "\n";
   }
   return code;
 }

@@ -5,6 +5,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyDump.h"
 
 namespace {
 
@@ -130,7 +131,7 @@ bool ZEOQDPolyOperBodyJournal::HasReusableVertices(const ZEOEdge& edge,
     if (ContradictsCopy(*vertex)) {
       ZEOKVXOutput::GetOut() << " ZEOQDPolyOperBodyJournal::RetrieveUntouchedCellsToReuse"
                              << " WARNING : Ignore inconsistent declaration of untouched Cell for "
-                             << edge.GetTypeName() << "(T" << edge.GetTag() << ")"
+                             << ZEOQDPolyNameAndTagInBrackets{&edge}
                              << (vertex == edge.GetStartVertex() ? " Start" : " End  ") << " Vertex (T"
                              << vertex->GetTag() << ") has been modified !!!\n";
     }

@@ -184,7 +184,7 @@ void ZEOQDPolyMultiBodyTessExt::DumpExt(ZEOKVXOutput& out) {
   DumpExt(out, 0);
   out << "#  NbTopo = " << _Inputs.topologies.Size() << "\n";
   for (const ZEOIKVXObject* object : _Inputs.topologies) {
-    out << "#  Input topo " << object->GetTypeName() << "(T" << object->GetTag() << ")\n";
+    out << "#  Input topo " << ZEOQDPolyNameAndTagInBrackets{object} << "\n";
   }
   out << "#  _IsCrossFactory=" << ZEOQDPolyTrueFalse(_Inputs._IsCrossFactory) << "\n";
   out << "#  _AllowInvalidResults=" << ZEOQDPolyTrueFalse(_Inputs._AllowInvalidResults) << "\n";

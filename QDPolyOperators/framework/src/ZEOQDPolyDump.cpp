@@ -25,6 +25,10 @@ ZEOKVXOutput& operator<<(ZEOKVXOutput& out, ZEOQDPolyNameAndTag name) {
   return name.object ? out << name.object->GetTypeName() << "#" << name.object->GetTag() : out;
 }
 
+ZEOKVXOutput& operator<<(ZEOKVXOutput& out, ZEOQDPolyNameAndTagInBrackets name) {
+  return name.object ? out << name.object->GetTypeName() << "(T" << name.object->GetTag() << ")" : out;
+}
+
 ZEOQDPolyTimedComputation::ZEOQDPolyTimedComputation(const char* name) : _Name(name) {
   ZEOKVXOutput::GetOut() << "\n  " << _Name << " Computation : \n";
   _Timer.Start();

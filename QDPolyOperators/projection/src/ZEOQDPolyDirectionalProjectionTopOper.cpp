@@ -192,8 +192,8 @@ void Ext::DumpOutputExt(ZEOKVXOutput& out) {
   for (int rank = 1; rank <= _Distances.Size(); ++rank) {
     const ZEODomain* domain = _ResultDomains[rank];
     if (!domain) continue;
-    out << "ZEOQDPolyDirectionalProjectionTopExt::DumpOutputExt " << domain->GetTypeName() << "(T" << domain->GetTag()
-        << ") maxdist " << _Distances[rank] << "\n";
+    out << "ZEOQDPolyDirectionalProjectionTopExt::DumpOutputExt " << ZEOQDPolyNameAndTagInBrackets{domain}
+        << " maxdist " << _Distances[rank] << "\n";
   }
 }
 

@@ -158,19 +158,11 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyCavityExtract(ZEOKVXStre
 
 namespace {
 
-// An object as "ZEOBody(T12)".
-struct NameAndTagInBrackets {
-  const ZEOIKVXObject* object;
-};
-ZEOKVXOutput& operator<<(ZEOKVXOutput& out, NameAndTagInBrackets name) {
-  return out << name.object->GetTypeName() << "(T" << name.object->GetTag() << ")";
-}
-
 void DumpBodies(ZEOKVXOutput& out, const char* label, const ZEOListPtrZEOBody& bodies,
                 const ZEORawCollint& orientations = {}) {
   for (int rank = 1; rank <= bodies.Size(); ++rank) {
     if (!bodies[rank]) continue;
-    out << "  * " << label << " [" << rank << "] = " << NameAndTagInBrackets{bodies[rank]};
+    out << "  * " << label << " [" << rank << "] = " << ZEOQDPolyNameAndTagInBrackets{bodies[rank]};
     if (rank <= orientations.Size()) out << " with orientation = " << orientations[rank];
     out << "\n";
   }
@@ -198,7 +190,7 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
   out << "  Nb Containers & Lids Bodies = " << _ContainersAndLids.Size() << "\n";
   DumpBodies(out, "Assembly Body", _ContainersAndLids);
   if (options.flowBox) {
-    out << "  with Flow Box = " << NameAndTagInBrackets{options.flowBox} << "\n\n";
+    out << "  with Flow Box = " << ZEOQDPolyNameAndTagInBrackets{options.flowBox} << "\n\n";
   } else {
     out << "  without Flow Box\n\n";
   }
@@ -219,7 +211,7 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
   for (int rank = 1; rank <= std::max(nbVolumes, nbPriorities); ++rank) {
     out << " input Volume[" << kvxsetw(3) << rank << "] = ";
     if (const ZEOVolume* volume = options.volumesToKeep.Get(rank)) {
-      out << NameAndTagInBrackets{volume};
+      out << ZEOQDPolyNameAndTagInBrackets{volume};
     } else {
       out << "NULL ZEOVolume !";
     }

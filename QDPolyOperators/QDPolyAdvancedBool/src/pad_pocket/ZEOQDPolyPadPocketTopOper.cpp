@@ -89,8 +89,8 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyDumpTitle(out, 29, "#     ZEOQDPolyPadPocketTopExt::DumpExt");
   out << "\n#  Contextual SoftwareConfig - KVXLevel = " << kvxsetw(6)
       << GetKVXLevel(GetSoftwareConfiguration(), "ZEOQDPolyPadPocketTopExt::Dump") << "\n\n";
-  out << "  * Volume Body = " << _VolumeBody.GetTypeName() << "(T" << _VolumeBody.GetTag() << ")\n";
-  out << "  * Profile Body = " << _ProfileBody.GetTypeName() << "(T" << _ProfileBody.GetTag() << ")\n";
+  out << "  * Volume Body = " << ZEOQDPolyNameAndTagInBrackets{&_VolumeBody} << "\n";
+  out << "  * Profile Body = " << ZEOQDPolyNameAndTagInBrackets{&_ProfileBody} << "\n";
   out << "  Extrusion Direction = " << options.direction << "\n\n";
   out << " Limit Definition for START extremity :\n";
   DumpLimit(out, options.limits[0]);

@@ -125,7 +125,7 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
 // Dumps
 
 static void DumpBody(ZEOKVXOutput& out, const char* label, const ZEOBody* body) {
-  if (body) out << label << body->GetTypeName() << "(T" << body->GetTag() << ")\n";
+  if (body) out << label << ZEOQDPolyNameAndTagInBrackets{body} << "\n";
 }
 
 void Ext::DumpExt(ZEOKVXOutput& out) {
