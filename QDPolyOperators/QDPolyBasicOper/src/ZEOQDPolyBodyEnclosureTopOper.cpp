@@ -15,9 +15,11 @@
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "ZEOQDPolyEnclosureEngine.h"
 #include "ZEOQDPolyEnclosureFit.h"
+#include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
+#include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolyVariables.h"
 
 // Gathers points, fits a solid around them, and builds it.
@@ -51,6 +53,8 @@ class ZEOQDPolyBodyEnclosureTopExt : public ZEOQDPolyOperTopExt {
   void RequireDefinitionOfInputAndOutputObjects() override;
   short GetRecordVersion() const override { return 5; }
   void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void WriteOutputExt(ZEOKVXStream& stream) override;
+  unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
   int CheckOutputExt(ZEOKVXOutput& out) override;
   void DumpExt(ZEOKVXOutput& out) override;
   void DumpOutputExt(ZEOKVXOutput& out) override;
@@ -91,6 +95,23 @@ HRESULT ZEOQDPolyBodyEnclosureTopExt::SetAxes(const ZEOListValZEOMathVector& axe
 // ---------------------------------------------------------------------------------------------------------------------
 // The run
 
+namespace {
+
+// The trace tells why not.
+bool IsSupported(ZEOPrimitiveType type) {
+  if (type >= ZEOPrimitiveUnknown && type <= ZEOPrimitiveSphere) return true;
+  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  if (type == ZEOPrimitiveTorus || type == ZEOPrimitivePyramid) {
+    out << (type == ZEOPrimitiveTorus ? " TORUS" : " PYRAMID")
+        << " -> NOT SUPPORTED Type by ZEOTopBasicEnclosureOper ==> ERROR\n";
+  } else {
+    out << " Unexpected Primitive Type =" << type << " -> NOT SUPPORTED by ZEOTopBasicEnclosureOper ==> ERROR\n";
+  }
+  return false;
+}
+
+}  // namespace
+
 void ZEOQDPolyBodyEnclosureTopExt::ManageVersioning() {
   const auto get = [&](short level, int variable) {
     unsigned char isOn = CheckVersioningLevel(level);
@@ -108,13 +129,7 @@ void ZEOQDPolyBodyEnclosureTopExt::ManageVersioning() {
 
 int ZEOQDPolyBodyEnclosureTopExt::RunOperator() {
   Clear();
-  if (options.type < ZEOPrimitiveUnknown || options.type > ZEOPrimitiveSphere) {
-    const char* name = options.type == ZEOPrimitiveTorus     ? " TORUS"
-                       : options.type == ZEOPrimitivePyramid ? " PYRAMID"
-                                                             : " Unexpected Primitive Type";
-    ZEOKVXOutput::GetOut() << name << " -> NOT SUPPORTED Type by ZEOTopBasicEnclosureOper ==> ERROR\n";
-    return E_FAIL;
-  }
+  if (!IsSupported(options.type)) return E_FAIL;
   if (options.axes) _Axes = ZEOQDPolyEnclosureAxes::Complete(*options.axes);
   _Centre = options.centre;
   ZEOQDPolyEnclosureEngine engine(_PolyFactory, _Bodies, GetSoftwareConfiguration(), GetSag());
@@ -259,6 +274,26 @@ void ZEOQDPolyBodyEnclosureTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Length("_ThicknessValue", options.thickness);
 }
 
+// Behind the usual reference outputs there is only a version so far.
+void ZEOQDPolyBodyEnclosureTopExt::WriteOutputExt(ZEOKVXStream& stream) {
+  ZEOQDPolyOperTopExt::WriteOutputExt(stream);
+  ZEOQDPolyRecord record(stream, GetRecordVersion());
+  record.Header();
+  short version = 1;
+  record.Short("OutputStreamVersion", version);
+}
+
+unsigned char ZEOQDPolyBodyEnclosureTopExt::ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report,
+                                                              int version) {
+  if (!ZEOQDPolyOperTopExt::ValidateOutputExt(reference, report, version)) return 0;
+  const ZEOKVXTQBScaleManager scaling;
+  ZEOQDPolyRecord record(reference, static_cast<short>(version), scaling);
+  record.Header();
+  short outputVersion = 0;
+  record.Short("OutputStreamVersion", outputVersion);
+  return record.Close();
+}
+
 int ZEOQDPolyBodyEnclosureTopExt::CheckOutputExt(ZEOKVXOutput& out) {
   out << "Force return ZEOKVXOperator::CheckOK in ZEOQDPolyBodyEnclosureTopExt::CheckOutputExt\n";
   return 0;
@@ -271,7 +306,7 @@ void ZEOQDPolyBodyEnclosureTopExt::DumpExt(ZEOKVXOutput& out) {
   for (int rank = 1; rank <= _Bodies.Size(); ++rank) {
     const ZEOBody* body = _Bodies[rank];
     out << "\n input Body [" << rank << "] = " << (ZEOQDPolyArePolyhedral(body) ? "PH " : "CX ")
-        << ZEOQDPolyNameAndTag{body} << "\n";
+        << ZEOQDPolyNameAndTagInBrackets{body} << "\n";
   }
   constexpr const char* Names[] = {
       "UNKNOWN -> requires an adaptive behavior", "CUBE", "CYLINDER", "SPHERE", "TORUS -> NOT SUPPORTED ==> ERROR",
