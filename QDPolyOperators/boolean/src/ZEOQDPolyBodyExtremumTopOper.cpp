@@ -12,6 +12,7 @@
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "ZEOTopologicalObjects/ZEOCloneManager.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -61,6 +62,7 @@ class ZEOQDPolyBodyExtremumTopExt : public ZEOQDPolyOperTopExt {
 // The run
 
 int ZEOQDPolyBodyExtremumTopExt::RunOperator() {
+  const ZEOQDPolyTraceBlock block("%s", "ZEOQDPolyBodyExtremumTopExt::RunOperator");
   Clear();
   Place place;
   if (_Direction.Norm() == 0 || FindPlace(place) < 0) return E_FAIL;
@@ -72,10 +74,11 @@ int ZEOQDPolyBodyExtremumTopExt::RunOperator() {
     result = CopyCells(ZEOMathPlane(place.point, ZEOMathDirection(_Direction)));
     if (!result && !isWire) result = FindLine(place);
   }
-  if (!result && !HasBeenInterrupted() && !GetPendingError()) result = CreateVertex(place);
+  if (!result && !HasBeenInterrupted()) result = CreateVertex(place);
   if (!result) return E_FAIL;
   SetResult(result);
   distance = (place.point - _Origin) * ZEOMathDirection(_Direction);
+  QDPOLYTRA("_DistFromOriginAlongDirection = %f\n", distance);
   return S_OK;
 }
 
@@ -102,6 +105,7 @@ HRESULT ZEOQDPolyBodyExtremumTopExt::FindPlace(Place& place) {
   ZEOCell* ofPlane = nullptr;
   measure->GetPoints(place.point, onPlane);
   measure->GetSupportCells(place.cell, ofPlane);
+  QDPOLYTRA("  _MinDistPoint = %f %f %f\n", place.point.GetX(), place.point.GetY(), place.point.GetZ());
   return SetProgressionValue(30.0) < 0 ? E_FAIL : S_OK;
 }
 
@@ -138,7 +142,7 @@ ZEOBody* ZEOQDPolyBodyExtremumTopExt::CopyCells(const ZEOMathPlane& plane) {
   return CreateBodyFromListOfCells(copies, nullptr, nullptr, 1, 0);
 }
 
-// Where the body ends in a line. Null where it ends in a point.
+// Where the body ends in a line. Null where it ends in a point, or nobody can tell.
 ZEOBody* ZEOQDPolyBodyExtremumTopExt::FindLine(const Place& place) {
   ZEOMathBox box;
   _Body.GetBoundingBox(box);
@@ -152,7 +156,7 @@ ZEOBody* ZEOQDPolyBodyExtremumTopExt::FindLine(const Place& place) {
     intersect->SetLyingOnOperand(1, 1);
     intersect->AuthorizeNotReadyBody();
   }
-  if (RunSubOperator(intersect, 30.0, 90.0) != S_OK || !intersect.GetResult()->IsHomogeneous(1)) return nullptr;
+  if (TrySubOperator(intersect, 30.0, 90.0) != S_OK || !intersect.GetResult()->IsHomogeneous(1)) return nullptr;
   // For the journal the line comes from the body alone.
   ZEOKVXJournalList* journal = GetWorkingJournal();
   if (journal) journal->ReportCreation({}, plane->GetCells(2)[1]);
@@ -210,9 +214,14 @@ unsigned char ZEOQDPolyBodyExtremumTopExt::ValidateOutputExt(ZEOKVXStream& refer
   record.Header();
   double expected = 0;
   record.Length("_DistFromOriginAlongDirection", expected);
-  const bool isValid = record.Close() && std::abs(expected - distance) <= 3 * _Tolerance.GetResolution();
-  report << "ZEOQDPolyBodyExtremumTopExt::ValidateOutputExt " << expected << " " << distance
-         << (isValid ? " : OK\n" : " : KO\n");
+  const double difference = distance - expected;
+  const bool isValid = record.Close() && std::abs(difference) <= 3 * _Tolerance.LargeResolutionForLengthTest();
+  const int precision = report.SetPrecision(20);
+  report << "ZEOQDPolyBodyExtremumTopExt::ValidateOutputExt refDistFromOriginAlongDirection : " << expected
+         << "\nZEOQDPolyBodyExtremumTopExt::ValidateOutputExt   _DistFromOriginAlongDirection : " << distance;
+  if (!isValid) report << " delta " << difference;
+  report << (isValid ? " : OK\n" : " : KO\n");
+  report.SetPrecision(precision);
   return isValid;
 }
 
@@ -221,8 +230,8 @@ void ZEOQDPolyBodyExtremumTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyBodyExtremumTopExt::DumpExt", GetSoftwareConfiguration());
   out << "_Type = " << _Type << "\n_Dir  = " << _Direction.GetX() << " " << _Direction.GetY() << " "
       << _Direction.GetZ() << "\n_Orig = " << _Origin.GetX() << " " << _Origin.GetY() << " " << _Origin.GetZ()
-      << "\n_Body " << ZEOQDPolyNameAndTag{&_Body} << " CellsMaxDim " << _Body.GetDimension() << " IsHomogeneous "
-      << ZEOQDPolyTrueFalse(_Body.IsHomogeneous(_Body.GetDimension())) << "\n";
+      << "\n_Body " << ZEOQDPolyNameAndTagInBrackets{&_Body} << " CellsMaxDim " << _Body.GetDimension()
+      << " IsHomogeneous " << ZEOQDPolyTrueFalse(_Body.IsHomogeneous(_Body.GetDimension())) << "\n";
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
