@@ -7,6 +7,7 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -48,10 +49,14 @@ class ZEOQDPolyClashTopExt : public ZEOQDPolyOperTopExt {
 // The run
 
 int ZEOQDPolyClashTopExt::RunOperator() {
+  const ZEOQDPolyTraceBlock block("%s", "ZEOQDPolyClashTopExt::RunOperator");
   Clear();
   isClash = 0;
   if (SetProgressionValue(5.0) < 0) return E_FAIL;
-  if (AreApart()) return S_OK;
+  if (AreApart()) {
+    QDPOLYTRA("%s : Bounding boxes do not interesct, NO CLASH\n", "ZEOQDPolyClashTopExt::RunOperator");
+    return S_OK;
+  }
   const bool isExact = !ZEOQDPolyArePolyhedral(_Bodies[0]) && !ZEOQDPolyArePolyhedral(_Bodies[1]);
   if (!isOnlyAsked && !isExact && ComputeClash() < 0) return E_FAIL;
   isClash = GetResult() != nullptr;
@@ -75,7 +80,7 @@ bool ZEOQDPolyClashTopExt::AreApart() const {
 
 HRESULT ZEOQDPolyClashTopExt::ComputeClash() {
   ZEOBody *low = _Bodies[0], *high = _Bodies[1];
-  if (low->GetDimension() > high->GetDimension()) std::swap(low, high);
+  if (low->GetDimension() == 3 || low->GetDimension() > high->GetDimension()) std::swap(low, high);
   if (high->GetDimension() == 3) {
     return RunAsResult(
         [&](ZEOTopData* topData) { return ZEOCreatePolyRelimitBodyTopOper(&_PolyFactory, topData, low, high, 1); });
@@ -109,7 +114,16 @@ HRESULT ZEOQDPolyClashTopExt::MeasureDistance() {
   const bool isVolumic = std::max(_Bodies[0]->GetDimension(), _Bodies[1]->GetDimension()) == 3;
   if (isVolumic && testsInclusion) distance->ActivateVolumeContainmentCheck(1);
   if (distance->Run() != 0) return E_FAIL;
-  isClash = distance->GetDistance() < _Tolerance.LargeResolutionForLengthTest();
+  const double minDist = distance->GetDistance(), clash = _Tolerance.GetResolution(),
+               contact = _Tolerance.LargeResolutionForLengthTest();
+  isClash = minDist < contact;
+  if (minDist < clash) {
+    QDPOLYTRA("   CLASH DETECTED -- MinDist %f < %f\n", minDist, clash);
+  } else if (isClash) {
+    QDPOLYTRA(" CONTACT DETECTED -- MinDist %f < %f\n", minDist, contact);
+  } else {
+    QDPOLYTRA("NO CLASH DETECTED -- MinDist %f\n", minDist);
+  }
   return S_OK;
 }
 
@@ -129,9 +143,9 @@ void ZEOQDPolyClashTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
 void ZEOQDPolyClashTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpExt(out);
   ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyClash           ", GetSoftwareConfiguration());
-  out << "  _Body1 " << ZEOQDPolyNameAndTag{_Bodies[0]} << "\n  _Body2 " << ZEOQDPolyNameAndTag{_Bodies[1]}
-      << "\n _OnlyDiagRequired " << ZEOQDPolyTrueFalse(isOnlyAsked) << "\n _TestVolumeInclusion "
-      << ZEOQDPolyTrueFalse(testsInclusion) << "\n";
+  out << "  _Body1 " << ZEOQDPolyNameAndTagInBrackets{_Bodies[0]} << "\n  _Body2 "
+      << ZEOQDPolyNameAndTagInBrackets{_Bodies[1]} << "\n _OnlyDiagRequired " << ZEOQDPolyTrueFalse(isOnlyAsked)
+      << "\n _TestVolumeInclusion " << ZEOQDPolyTrueFalse(testsInclusion) << "\n";
 }
 
 void ZEOQDPolyClashTopExt::DumpOutputExt(ZEOKVXOutput& out) {
@@ -141,7 +155,7 @@ void ZEOQDPolyClashTopExt::DumpOutputExt(ZEOKVXOutput& out) {
       << " result ";
   if (const ZEOBody* result = GetResult()) {
     const int dimension = result->GetDimension();
-    out << ZEOQDPolyNameAndTag{result} << " dim " << dimension << " "
+    out << ZEOQDPolyNameAndTagInBrackets{result} << " dim " << dimension << " "
         << (result->IsHomogeneous(dimension) ? "HOM" : "HET") << "\n";
   } else {
     out << "NULL\n";
