@@ -134,8 +134,8 @@ int ZEOQDPolyWireSmootherTopExt::RunOperator() {
     std::vector<int> crossing;
     if (_Plane && FindCrossingEdges(*body, crossing) < 0) return E_FAIL;
     if (crossing.empty()) break;
-    PolyWireCapture(body, "2_IntersectedSmoother.poly", GetSoftwareConfiguration());
     if (!SmoothLess(crossing)) {
+      PolyWireCapture(body, "3_LastChanceStillIntersecting.poly", GetSoftwareConfiguration());
       ZEOKVXOutput::GetOut() << "ERROR : still not valid after the management of the intersections.\n";
       return E_FAIL;
     }
@@ -315,10 +315,13 @@ HRESULT ZEOQDPolyWireSmootherTopExt::FindCrossingEdges(ZEOBody& body, std::vecto
   project->EnableEventsCounter();
   project->SetNonTolerantMode(1);
   if (RunSubOperator(project, 70, 95) != S_OK) {
+    PolyWireCapture(&body, "2_failingProjectionSmoother.poly", GetSoftwareConfiguration());
     ZEOKVXOutput::GetOut() << "ERROR : The planar projection FAILED while checking the result validity.\n";
     return E_FAIL;
   }
   if (project->GetNbMergedEdges() + project->GetNbSplitEdges() == 0) return S_OK;
+  PolyWireCapture(&body, "2_IntersectedSmoother.poly", GetSoftwareConfiguration());
+  PolyWireCapture(project.GetResult(), "2_ProjectedIntersectedSmoother.poly", GetSoftwareConfiguration());
 
   ZEOMapOfPtrToInt nbPieces;
   for (ZEOCell* piece : project.GetResult()->GetCells(1)) {
