@@ -8,8 +8,8 @@ class ZEOQDPolyDisconnectShellTopExt;
 
 // Cuts shells along wires that lie on them and keeps all pieces. Of a volume it cuts the skin.
 //
-// The packs of the last run are what hangs together between the cuts. They count from 1. Side -1 of a wire is its left,
-// seen from the tip of the shell's normal, 1 its right. A pack on both has side 0, one that no wire bounds 2.
+// The packs of the last run are what hangs together between the cuts. They count from 1. Side 1 of a wire is its left,
+// seen from the tip of the shell's oriented normal, -1 its right. A pack on both has side 0, one that no wire bounds 2.
 class ZEO_OPERATORS_API ZEOQDPolyDisconnectShellTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyDisconnectShellTopOper, ZEOQDPolyTopOperator, ZEOQDPolyDisconnectShellTopExt)
 

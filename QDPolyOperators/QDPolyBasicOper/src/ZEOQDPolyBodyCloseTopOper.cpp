@@ -262,12 +262,15 @@ HRESULT ZEOQDPolyBodyCloseTopExt::FindOpenings(const ZEOBody& borders, std::vect
 }
 
 bool ZEOQDPolyBodyCloseTopExt::FindPlane(ZEOWire& border, ZEOMathPlane& plane, ZEOPlane*& surface) const {
-  unsigned char isSupport;
+  unsigned char isSupport = 0;
   if (_PlaneMode > 0) {
     const ZEOQDPolyPlanarToolKit planar(_PolyFactory, GetSoftwareConfiguration());
     surface = planar.RetrieveOriginalPlaneContainingAllInputWires({&border}, isSupport);
   }
   if (surface) plane = surface->GetPlane();
+  Trace() << "Find_Or_Create_PlanarFreeBoundariesSet : FB #" << border.GetTag() << " : _Plane #"
+          << (surface ? surface->GetTag() : 0) << " : _FullLogicalLink_ " << int(isSupport)
+          << (surface ? " : _ZEOPlaneRetrieved_\n" : " : _ZEOMathPlaneRetrieved_\n");
   return surface ||
          ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(GetSoftwareConfiguration(), border, GetTolerance(), plane);
 }

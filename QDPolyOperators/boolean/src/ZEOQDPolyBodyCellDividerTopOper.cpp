@@ -13,6 +13,7 @@
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
@@ -124,12 +125,19 @@ void ZEOQDPolyBodyCellDividerTopExt::Clear() {
 }
 
 int ZEOQDPolyBodyCellDividerTopExt::RunOperator() {
+  constexpr const char* RunLabel = "ZEOQDPolyBodyCellDividerTopExt::RunOperator";
   Clear();
   Grid grid;
   if (ComputeGrid(grid) < 0) return E_FAIL;
   const auto& [x, y, z] = grid.nbCells;
-  if (x == 1 && y == 1 && z == 1) return S_OK;
+  QDPOLYTRA("%s _BBoxMode = %d\n", RunLabel, options.boxMode);
+  for (int axis = 0; axis < 3; ++axis) QDPOLYTRA("_dirdata[%d].n_step = %d\n", axis, grid.nbCells[axis]);
+  if (x == 1 && y == 1 && z == 1) {
+    QDPOLYTRA("%s No chipcutter generated because no split necessary, all steps at 1\n", RunLabel);
+    return S_OK;
+  }
   if (options.isPreview) {
+    QDPOLYTRA("%s Preview mode, not running split oper\n", RunLabel);
     chipCutter = chipCutterHolder.Add(CreateCutter(grid, grid.nbCells));
     return chipCutter ? S_OK : E_FAIL;
   }
