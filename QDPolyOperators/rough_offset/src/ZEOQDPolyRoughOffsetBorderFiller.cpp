@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "RoughOffsetCapture.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -217,6 +218,10 @@ HRESULT ZEOQDPolyRoughOffsetBorderFiller::AddTrianglesOnBorder(const ZEOIPolyMes
       for (const int triangle : meeting.element) {
         if (front.GetAdded().contains(triangle)) crossing.insert(triangle);
       }
+    }
+    if (!crossing.empty()) {
+      TraceRoughOffset("WARNING : intersection due to the triangles added on the border of the offset mesh");
+      TraceRoughOffset("Nb intersections : %d", static_cast<int>(crossings.GetMeetings().size()));
     }
     for (const int triangle : crossing) mesh->RemoveTriangle(triangle, 1);
   }

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <map>
 #include <memory>
 
+#include "RoughOffsetCapture.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -232,6 +232,7 @@ HRESULT Ext::MergeSubsets(std::vector<Subset>& subsets) {
 HRESULT Ext::CoarsenSubset(Subset& subset) {
   const double least = 4 * _Tolerance.ResolutionForLengthTest();
   if (subset.voxelSize >= least) return S_OK;
+  TraceRoughOffset("WARNING: the voxelSize is too small in comparison to the resolution. Try with another accuracy.");
   if (subset.depth == GetDepth(options.accuracy)) {
     for (int depth = subset.depth - 1; depth >= BaseDepth; --depth) {
       double voxelSize = 0;
@@ -254,8 +255,8 @@ HRESULT Ext::FailAsOffsetIsTooSmall(int firstDepth, int ofCase) {
   for (int depth = firstDepth; depth >= BaseDepth; --depth) {
     double least = 0;
     if (!ApproximateMinOffsetValue(depth, depth == BaseDepth, least)) continue;
-    char text[32];
-    std::snprintf(text, sizeof text, "%g", least);
+    const ZEOUnicodeString text = ZEOUnicodeString::Format("%g", least);
+    if (ofCase == 1) TraceRoughOffset("Min offset-value approximated=%s", text.CStr());
     return FailWith("QDPolyInPolyRoughOffsetOffsetValue_ERR_9225", "", text);
   }
   ZEOKVXOutput::GetOut() << "ERROR : impossible to find a minimum offsetValue for this input.\n";

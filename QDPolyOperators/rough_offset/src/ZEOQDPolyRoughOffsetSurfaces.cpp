@@ -3,6 +3,7 @@
 #include <cmath>
 #include <memory>
 
+#include "RoughOffsetCapture.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -48,7 +49,8 @@ HRESULT Ext::OffsetShells(const std::vector<Subset>& subsets, double start, doub
 
 // No body when nothing is left.
 HRESULT Ext::OffsetShell(const Subset& subset, double start, double end, ZEOBody*& result) {
-  ZEODomain& shell = *_Body.GetDomain(subset.domains.front());
+  const int rank = subset.domains.front(), captured = _Body.GetNbDomains() > 1 ? rank : 0;
+  ZEODomain& shell = *_Body.GetDomain(rank);
   const std::unique_ptr<ZEOQDPolyMeshFromBodyConverter> converter(
       ZEOCreateZEOQDPolyMeshFromBodyConverter(_PolyFactory, *GetSoftwareConfiguration(), &_Body, shell));
   if (!converter) return E_FAIL;
@@ -69,9 +71,9 @@ HRESULT Ext::OffsetShell(const Subset& subset, double start, double end, ZEOBody
   if (CleanOffsetOfShell(offset, isOpen, offsetEnd, cleaningEnd) < 0) return E_FAIL;
   if (!offset) return SetProgressionValue(end) == E_FAIL ? E_FAIL : S_OK;
 
-  ZEOQDPolyRoughOffsetBorderSmoother smoother(
-      _PolyFactory, GetSoftwareConfiguration(),
-      {_Body, shell, *mesh, edges, *offset, options.offset, subset.voxelSize, options.isThick, GetWorkingJournal()});
+  ZEOQDPolyRoughOffsetBorderSmoother smoother(_PolyFactory, GetSoftwareConfiguration(),
+                                              {_Body, shell, *mesh, edges, *offset, options.offset, subset.voxelSize,
+                                               options.isThick, GetWorkingJournal(), captured});
   smoother.RecordKVXProgressBar(CreateChildProgressBar(cleaningEnd, end));
   ZEOBody* smoothed = nullptr;
   if (smoother.Run(smoothed) >= 0) {

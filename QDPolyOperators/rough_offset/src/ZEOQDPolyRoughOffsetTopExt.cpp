@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "RoughOffsetCapture.h"
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOFuzzyPolyOper/ZEOPolyMeshOffset.h"
 #include "ZEOFuzzyPolyOper/ZEOPolySubMeshInclusionTree.h"
@@ -68,7 +69,11 @@ int Ext::RunOperator() {
 
   std::vector<Subset> subsets;
   const bool merges = options.isEnvelope || (!_IsSurface && options.offset > 0);
-  if (GenerateSubsets(merges, subsets) < 0) return E_FAIL;
+  if (GenerateSubsets(merges, subsets) < 0) {
+    TraceRoughOffset("ERROR while generating the subsets");
+    return E_FAIL;
+  }
+  RoughOffsetCapture("inputBody.poly").Save(&_Body, GetSoftwareConfiguration());
   constexpr double Start = 4, End = 98;
   if (SetProgressionValue(Start) == E_FAIL) return E_FAIL;
 
@@ -76,6 +81,7 @@ int Ext::RunOperator() {
   const HRESULT code =
       IsOneSided() ? OffsetShells(subsets, Start, End, result) : OffsetVolumes(subsets, Start, End, result);
   if (code < 0) return E_FAIL;
+  RoughOffsetCapture("resultBody.poly").Save(result, GetSoftwareConfiguration());
   if (!result) {
     Trace("PolyRoughOffset FAILED : the result of the PolyMeshOffset is empty.");
     return FailWith(InternalError, "the result of the offset is empty.",
@@ -92,6 +98,8 @@ HRESULT Ext::CheckOptions() {
     Trace("Variable DecimationUnderControl is ACTIVATED");
   }
   if (options.isDecimationDisabled) Trace("The decimation is disabled");
+  if (options.isAddTrianglesDisabled) TraceRoughOffset("The AddTriangles on the borders is DISABLED");
+  if (options.isThick) TraceRoughOffset("ThickSurfaceMode is ACTIVATED");
   if (!options.hasOffset) {
     Trace("ERROR : the value of the offset must be set before running ZEOQDPolyRoughOffsetTopExt.");
     return FailWith(BadInput, "the offset value is not set");
@@ -203,8 +211,15 @@ HRESULT Ext::OffsetSubset(const Subset& subset, double start, double end, ZEOBod
 // Smaller pieces are crumbs of the grid.
 void Ext::RemoveSmallVolumes(ZEOPolySubMeshInclusionTree& pieces, double voxelSize) const {
   const double least = std::pow(GetDeviation(voxelSize), 3);
+  const int count = pieces.GetNbSubMeshes();
   for (int piece = pieces.GetNbSubMeshes() - 1; piece >= 0; --piece) {
     if (std::abs(pieces.GetSubMeshVolume(piece)) < least) pieces.RemoveSubMesh(piece);
+  }
+  const int nbRemoved = count - pieces.GetNbSubMeshes();
+  if (nbRemoved == count) {
+    TraceRoughOffset("WARNING : result is empty after removing the small volumes [Case 1]");
+  } else if (nbRemoved > 0) {
+    TraceRoughOffset("WARNING : %d volumes deleted because they were too small [Case 1].", nbRemoved);
   }
 }
 

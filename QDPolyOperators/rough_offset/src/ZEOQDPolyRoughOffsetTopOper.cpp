@@ -41,12 +41,12 @@ void ZEOQDPolyRoughOffsetTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyRoughOffset      ", GetSoftwareConfiguration());
   const auto enabled = [](bool on) { return on ? " ENABLED \n" : " DISABLED \n"; };
   constexpr const char* Levels[] = {" Undefined ", " Coarse ", " Medium ", " Fine "};
-  out << "  * Body to offset  = " << ZEOQDPolyNameAndTag{&_Body} << "\n  Offset Value   = " << options.offset
-      << "\n  Accuracy Level  = ";
+  out << "  * Body to offset  = " << ZEOQDPolyNameAndTag{&_Body} << "\n  Offset Value   = " << kvxsetw(6)
+      << options.offset << "\n  Accuracy Level  = ";
   if (options.accuracy >= 0 && options.accuracy <= Fine) {
     out << Levels[options.accuracy] << "\n";
   } else {
-    out << " Unexpected value = " << options.accuracy << "\n";
+    out << " Unexpected value = " << kvxsetw(4) << options.accuracy << "\n";
   }
   out << "  Extra-Fine mode  =  " << enabled(options.isExtraFine);
   out << "  ThickSurface Mode  =  " << enabled(options.isThick);
@@ -108,6 +108,7 @@ ZEOPolyhedralRoughOffset* ZEOCreatePolyhedralRoughOffset(ZEOGeoFactory* factory,
 
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyRoughOffset(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
-  return loader.Finish(
-      ZEOCreatePolyRoughOffsetTopOper(loader.GetFactory(), &loader.GetTopData(), loader.GetChangedInput<ZEOBody>(1)));
+  auto* body = loader.GetReadInput<ZEOBody>(1);
+  if (!body) body = loader.GetChangedInput<ZEOBody>(1);
+  return loader.Finish(ZEOCreatePolyRoughOffsetTopOper(loader.GetFactory(), &loader.GetTopData(), body));
 }

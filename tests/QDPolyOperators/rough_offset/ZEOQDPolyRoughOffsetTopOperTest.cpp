@@ -1,8 +1,11 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <filesystem>
 #include <memory>
 #include <numbers>
+#include <string>
+#include <tuple>
 
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyRoughOffsetTopOper.h"
@@ -192,6 +195,50 @@ TEST_F(RoughOffset, AroundEverything) {
   EXPECT_EQ(CountSources(), (std::vector<int>{6, 6}));
 }
 
+// How it gets there changes with these, but not where.
+TEST_F(RoughOffset, LiesWhereItDidWithOtherOptions) {
+  using Set = std::function<void(ZEOQDPolyRoughOffsetTopOper&)>;
+  const std::pair<const char*, Set> cases[] = {
+      {"without decimation", [](auto& oper) { oper.DisableDecimation(); }},
+      {"without triangles on borders", [](auto& oper) { oper.SetAddTrianglesOnBorders(0); }},
+      {"with smaller voxels allowed", [](auto& oper) { oper.AllowExtraFineMode(1); }}};
+  const int nbTriangles =
+      static_cast<int>(GetTriangles(*Offset(MakeBody(factory, MakeSquare(100), Kind::Skin), 5)).corners.size());
+  for (const auto& [name, set] : cases) {
+    SCOPED_TRACE(name);
+    const ZEOBody* result = Offset(MakeBody(factory, MakeSquare(100), Kind::Skin), 5, set);
+    ASSERT_TRUE(result);
+    const Triangles triangles = GetTriangles(*result);
+    EXPECT_NEAR(triangles.GetArea(), 10'000, 50);
+    EXPECT_NEAR(GetLength(*result), 400, 0.5 * maxDeviation);
+    EXPECT_EQ(std::ssize(triangles.corners) > 2 * nbTriangles, &name == &cases[0].first);
+  }
+}
+
+// Files of each domain, for developers.
+TEST_F(RoughOffset, ShowsItsStepsWhenTheEnvironmentAsks) {
+  const std::string folder = std::filesystem::temp_directory_path() / ("Steps." + std::to_string(::getpid()) + "/");
+  const Forced<int> debug(ZEOQDPolyVariables::PolyRoughOffset_DebugBorderSmoother, 1);
+  const Forced<const char*> capture(ZEOQDPolyVariables::PolyRoughOffset_FolderToCaptureBorderSmoother, folder.c_str());
+  const Forced<const char*> separator(ZEOQDPolyVariables::HBX_TQB_SLASH, "/");
+  const Triangles sheet = MakeSquare(100);
+  EXPECT_TRUE(Offset(MakeBody(factory, Triangles(sheet).Append(Triangles(sheet).Move(0, 0, 40)), Kind::Skin), 5,
+                     [](auto& oper) { oper.EnableThickSurfaceMode(); }));
+  std::vector<std::string> files;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
+    if (entry.is_regular_file() && entry.file_size() > 0) files.push_back(entry.path().filename());
+  }
+  std::filesystem::remove_all(folder);
+  std::vector<std::string> expected = {"inputBody.poly", "resultBody.poly"};
+  for (const char* domain : {"dom_1_", "dom_2_"}) {
+    for (const char* step : {"outCuttingQuads.obj", "MCsBeforeHealing.obj", "CouplingBeforeHealing.obj",
+                             "MCsHealed.obj", "CouplingAfterHealing.obj", "ribbonBody.poly", "ResThickSurface.poly"}) {
+      expected.push_back(std::string(domain) + step);
+    }
+  }
+  EXPECT_THAT(files, testing::UnorderedElementsAreArray(expected));
+}
+
 TEST_F(RoughOffset, TellsWhyItFails) {
   ZEOBody* cube = MakeBody(factory, MakeCube(100));
   EXPECT_FALSE(Offset(cube, -55));
@@ -242,6 +289,23 @@ TEST_F(RoughOffset, TellsBeforehandWhatIsPossible) {
   EXPECT_EQ(oper->GetApproximationOfMinMaxDeviation(deviation), S_OK);
   oper->SetOffsetValue(0.9 * least);
   EXPECT_EQ(oper->GetApproximationOfMinMaxDeviation(deviation), E_FAIL);
+}
+
+TEST_F(RoughOffset, TellsWhenItNeedsSmallerVoxels) {
+  const std::unique_ptr<ZEOQDPolyRoughOffsetTopOper> oper(
+      ZEOCreatePolyRoughOffsetTopOper(factory.Get(), NewTopData(), MakeBody(factory, MakeCube(1000))));
+  unsigned char isNeeded = 1;
+  EXPECT_EQ(oper->IsExtraFineModeNeeded(isNeeded), E_FAIL);
+  EXPECT_FALSE(isNeeded);
+  for (const auto& [offset, isPossible, isFine] :
+       {std::tuple(1.0, true, false), {0.3, true, true}, {0.1, false, false}}) {
+    oper->SetOffsetValue(offset);
+    EXPECT_EQ(oper->IsExtraFineModeNeeded(isNeeded), isPossible ? S_OK : E_FAIL) << offset;
+    EXPECT_EQ(isNeeded, isFine) << offset;
+    double deviation = 0;
+    oper->AllowExtraFineMode(isNeeded);
+    EXPECT_EQ(oper->GetApproximationOfMinMaxDeviation(deviation), isPossible ? S_OK : E_FAIL) << offset;
+  }
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "PolyRoughOffsetIntersectionSolver.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "rough_offset/src/RoughOffsetCapture.h"
 
 namespace {
 
@@ -171,6 +172,7 @@ HRESULT CurveJoiner::Run() {
     }
     joined.push_back(end);
     if (behind.isOpen) {
+      TraceRoughOffset("WARNING : The cutting-Surface reached a border of the offseted mesh.");
       _Curves.curves.push_back(std::move(joined));
       joined.clear();
     }
@@ -190,6 +192,10 @@ HRESULT HealMeshCurves(MeshCurves& curves, std::vector<BorderCurves> curvesOfBor
   for (BorderCurves& border : curvesOfBorders) {
     if (!border.empty() && CurveJoiner(curves, border).Run() < 0) return E_FAIL;
   }
-  if (curves.curves.empty()) return S_FALSE;
+  if (curves.curves.empty()) {
+    TraceRoughOffset("0 meshCurves in the healing : HealMeshCurves()");
+    return S_FALSE;
+  }
+  TraceRoughOffset("%d MeshCurves before the intersections heal", static_cast<int>(curves.curves.size()));
   return PolyRoughOffsetIntersectionSolver(curves).HealIntersectionsInMC();
 }

@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <fstream>
 
+#include "WQ2CLAMP/ZEOFiles.h"
+#include "rough_offset/src/RoughOffsetCapture.h"
+
 namespace {
 
 class TriangleFile {
  public:
-  explicit TriangleFile(const std::string& path) : _File(path) {}
+  explicit TriangleFile(const RoughOffsetCapture& file) { ZEOOpenTextFile(file.folder + file.name, _File); }
 
   void Write(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c) {
     for (const ZEOMathPoint& point : {a, b, c}) {
@@ -32,9 +35,10 @@ ZEOMathPoint GetPlaceOnBorder(const MeshCurves& curves, const MCPoint& point) {
 
 }  // namespace
 
-void SaveMeshCurvesToObj(const std::string& folder, const std::string& fileName, const MeshCurves& curves,
+void SaveMeshCurvesToObj(const RoughOffsetCapture& capture, const MeshCurves& curves,
                          const std::vector<MeshCurve>& saved) {
-  TriangleFile file(folder + fileName);
+  if (!capture) return;
+  TriangleFile file(capture);
   for (const MeshCurve& curve : saved) {
     for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
       const ZEOMathPoint &start = curves.points[curve[k]].position, &end = curves.points[curve[k + 1]].position;
@@ -45,9 +49,20 @@ void SaveMeshCurvesToObj(const std::string& folder, const std::string& fileName,
   }
 }
 
-void SaveMCCouplingToObj(const std::string& folder, const std::string& fileName, const MeshCurves& curves,
+void SaveCuttingQuadsToObj(const RoughOffsetCapture& capture, const MeshCurves& curves) {
+  if (!capture) return;
+  TriangleFile file(capture);
+  for (const InputBorder& border : curves.borders) {
+    for (const ZEOQDPolyRoughOffsetQuadBox& quad : border.quads) {
+      for (const auto& [a, b, c] : quad.GetTriangles()) file.Write(a, b, c);
+    }
+  }
+}
+
+void SaveMCCouplingToObj(const RoughOffsetCapture& capture, const MeshCurves& curves,
                          const std::vector<MeshCurve>& saved) {
-  TriangleFile file(folder + fileName);
+  if (!capture) return;
+  TriangleFile file(capture);
   for (const MeshCurve& curve : saved) {
     for (const int id : curve) {
       const MCPoint& point = curves.points[id];

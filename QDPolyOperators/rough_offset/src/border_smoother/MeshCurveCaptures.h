@@ -1,13 +1,13 @@
 #pragma once
 
-#include <string>
-
 #include "MeshCurves.h"
 
-// Writes mesh curves as thin triangles, which every viewer of meshes shows, while the smoother is being debugged. The
-// folder ends with a separator. What fails is lost without a word.
-void SaveMeshCurvesToObj(const std::string& folder, const std::string& fileName, const MeshCurves& curves,
-                         const std::vector<MeshCurve>& saved);
+struct RoughOffsetCapture;
+
+// Writes mesh curves as thin triangles, which every viewer of meshes shows, while the smoother is being debugged. What
+// fails is lost without a word.
+void SaveMeshCurvesToObj(const RoughOffsetCapture& file, const MeshCurves& curves, const std::vector<MeshCurve>& saved);
 // What joins their points with the places on the input's border from which they come.
-void SaveMCCouplingToObj(const std::string& folder, const std::string& fileName, const MeshCurves& curves,
-                         const std::vector<MeshCurve>& saved);
+void SaveMCCouplingToObj(const RoughOffsetCapture& file, const MeshCurves& curves, const std::vector<MeshCurve>& saved);
+// The cutting surface.
+void SaveCuttingQuadsToObj(const RoughOffsetCapture& file, const MeshCurves& curves);

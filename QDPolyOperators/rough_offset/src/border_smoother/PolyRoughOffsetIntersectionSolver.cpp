@@ -7,18 +7,14 @@
 #include "OutlineCurves.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralOperators/ZEOPolyPointMeshDistance.h"
-#include "framework/ZEOQDPolyVariables.h"
+#include "rough_offset/src/RoughOffsetCapture.h"
 
 using Solver = PolyRoughOffsetIntersectionSolver;
 
 namespace {
 
-void TraceDebug(const char* text) {
-  if (ZEOQDPolyVariables::PolyRoughOffset_DebugBorderSmoother) ZEOKVXOutput::GetOut() << text << "\n";
-}
-
 HRESULT FailToNumber() {
-  TraceDebug("ERROR : propagation computed two different WN for a same vertex. In the intersectionSolver.");
+  TraceRoughOffset("ERROR : propagation computed two different WN for a same vertex. In the intersectionSolver.");
   return E_FAIL;
 }
 
@@ -31,7 +27,7 @@ HRESULT Solver::HealIntersectionsInMC() {
   for (std::size_t k = 0; k < curvesOfPieces.size(); ++k) {
     OffsetSubMesh& piece = _Curves.subMeshes[k];
     if (!piece.IsClosed()) piece.isUseful = !curvesOfPieces[k].empty();
-    if (!piece.isUseful) TraceDebug("WARNING : one useless Submesh");
+    if (!piece.isUseful) TraceRoughOffset("WARNING : one useless Submesh");
     if (curvesOfPieces[k].empty()) continue;
     if (HealPiece(piece, curvesOfPieces[k], healed) < 0) return E_FAIL;
   }
@@ -57,11 +53,11 @@ HRESULT Solver::DistributeMCsOnSubMeshes(std::vector<std::vector<int>>& curvesOf
 HRESULT Solver::HealPiece(const OffsetSubMesh& piece, const std::vector<int>& curves, std::vector<MeshCurve>& healed) {
   MeshCurveCells cells(_Curves, piece);
   if (cells.Cut(curves) < 0) {
-    TraceDebug("FAILED in the intersection solver");
+    TraceRoughOffset("FAILED in the intersection solver");
     return E_FAIL;
   }
   const bool isReachingBorder = IsReachingBorder(curves);
-  if (isReachingBorder) TraceDebug("WARNING : At least one MC is reaching the mesh-border");
+  if (isReachingBorder) TraceRoughOffset("WARNING : At least one MC is reaching the mesh-border");
   if (!isReachingBorder && !piece.IsClosed()) {
     // What lies along the border is outside.
     if (cells.NumberFromBorder() < 0) return FailToNumber();

@@ -21,6 +21,7 @@
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 #include "public/ZEOQDPolyRibbonWireWireTopOper.h"
+#include "rough_offset/src/RoughOffsetCapture.h"
 
 using Smoother = ZEOQDPolyRoughOffsetBorderSmoother;
 
@@ -325,8 +326,20 @@ HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const
   if (TrySubOperator(oper, progress, progress + 2) != S_OK) {
     const ZEORef<ZEOError> error(oper.TakeError());
     constexpr int WrongWires = 9243, SelfIntersecting = 9242, CrossingCouples = 9241;
-    if (error && error->GetId() == WrongWires) return FailAsBordersDiffer();
-    return error && (error->GetId() == SelfIntersecting || error->GetId() == CrossingCouples) ? S_FALSE : E_FAIL;
+    switch (error ? error->GetId() : 0) {
+      case WrongWires:
+        TraceRoughOffset("InvalidCoupling : not the same number of wires between input and offset.");
+        return FailAsBordersDiffer();
+      case SelfIntersecting:
+        TraceRoughOffset("ERROR in the ribbon : intersection in the result.");
+        return S_FALSE;
+      case CrossingCouples:
+        TraceRoughOffset("ERROR in the ribbon : invalid coupling.");
+        return S_FALSE;
+      default:
+        TraceRoughOffset("ERROR in the ribbon : unknown cause. Id = %d", error ? error->GetId() : 0);
+        return E_FAIL;
+    }
   }
   isUntouched = !oper->GetTouchedStatusForRefWireBody() && !oper->GetTouchedStatusForTargetWireBody();
   ribbon = oper.TakeResult();
@@ -363,6 +376,7 @@ HRESULT Smoother::CreateThickSurface(ZEOBody& offset, ZEOBody*& volume) {
   bool isUntouched = false;
   if (CreateRibbon(offset, ribbon, isUntouched) < 0) return E_FAIL;
   working.Add(ribbon);
+  RoughOffsetCapture("ribbonBody.poly", _Input.domainIndex).Save(ribbon, _Configuration.Get());
   ZEOBody* input = working.Add(CopyInput());
   const auto failOfIntersection = [&] {
     return FailWith(Intersection, "Intersection between the Ribbon and the offset or the input surface.");
@@ -376,14 +390,19 @@ HRESULT Smoother::CreateThickSurface(ZEOBody& offset, ZEOBody*& volume) {
     if constexpr (requires { oper->SetVolumeCreationMode(1, 1); }) oper->SetVolumeCreationMode(1, 1);
     if (TrySubOperator(oper, 90, 95) != S_OK) return failOfIntersection();
     volume = oper.TakeResult();
+    RoughOffsetCapture(_Input.domainIndex > 0 ? "ResThickSurface.poly" : "resThickSurface.poly", _Input.domainIndex)
+        .Save(volume, _Configuration.Get());
     if (_Input.journal) _Input.journal->InsertCopy(*journal);
     return S_OK;
   };
-  if (!isUntouched) {  // The ribbon has borders of its own.
+  if (!isUntouched) {
+    TraceRoughOffset(
+        "WARNING : ribbon modified the input edges. Need to use the join operator to finalize the ThickSurface.");
     return run([&](ZEOTopData* data) {
       return ZEOCreatePolyBodyJoinTopOper(&_PolyFactory, data, {input, ribbon, &offset});
     });
   }
+  TraceRoughOffset("Edges untouched ! We can use a simple CreateBodyFromListOfCells");
   ZEOListPtrZEOCell cells;
   ZEORawCollint orientations;
   for (const auto& [body, orientation] : {std::pair{input, 1}, std::pair{&offset, -1}, std::pair{ribbon, -1}}) {

@@ -19,9 +19,9 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "conversion/ZEOQDPolyBodyImporter.h"
 #include "framework/ZEOQDPolySubOperator.h"
-#include "framework/ZEOQDPolyVariables.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 #include "public/ZEOQDPolySplitShellTopOper.h"
+#include "rough_offset/src/RoughOffsetCapture.h"
 
 using Smoother = ZEOQDPolyRoughOffsetBorderSmoother;
 
@@ -94,6 +94,8 @@ HRESULT Smoother::ComputeMeshCurves() {
     return faceOfEdge[edge];
   };
   if (ComputeCuttingSurface(_Curves, _Input.voxelSize, getFace) < 0) return E_FAIL;
+  TraceRoughOffset("Nb border in initial mesh : %d", static_cast<int>(_Curves.borders.size()));
+  SaveCuttingQuadsToObj(RoughOffsetCapture("outCuttingQuads.obj", _Input.domainIndex), _Curves);
   if (SetProgressValue(6) == E_FAIL) return E_FAIL;
   std::vector<BorderCurves> curvesOfBorders = ComputeMeshCurvePoints(_Curves);
   if (SetProgressValue(10) == E_FAIL) return E_FAIL;
@@ -111,14 +113,8 @@ HRESULT Smoother::ComputeMeshCurves() {
 }
 
 void Smoother::Capture(const char* curvesFile, const char* couplingFile, const std::vector<MeshCurve>& curves) const {
-  using Variables = ZEOQDPolyVariables;
-  if (!Variables::PolyRoughOffset_DebugBorderSmoother || !Variables::PolyRoughOffset_FolderToCaptureBorderSmoother) {
-    return;
-  }
-  const std::string folder = Variables::PolyRoughOffset_FolderToCaptureBorderSmoother;
-  const std::string prefix = _Input.domainIndex ? "dom_" + std::to_string(_Input.domainIndex) + "_" : "";
-  SaveMeshCurvesToObj(folder, prefix + curvesFile, _Curves, curves);
-  SaveMCCouplingToObj(folder, prefix + couplingFile, _Curves, curves);
+  SaveMeshCurvesToObj(RoughOffsetCapture(curvesFile, _Input.domainIndex), _Curves, curves);
+  SaveMCCouplingToObj(RoughOffsetCapture(couplingFile, _Input.domainIndex), _Curves, curves);
 }
 
 // Smaller than the deviation of the offset.
