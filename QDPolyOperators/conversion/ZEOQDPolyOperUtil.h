@@ -6,10 +6,12 @@
 
 class ZEOGeoFactory;
 class ZEOGeoPolyBody;
+class ZEOGeoPolyFactory;
 class ZEOMathAdvancedBox;
 class ZEOMathDirection;
 class ZEOMathPlane;
 class ZEOPolyBody;
+class ZEOQDPolyWorkingObjects;
 class ZEOSoftwareConfiguration;
 class ZEOTopData;
 struct ZEOSurLimits;
@@ -20,6 +22,11 @@ class ZEO_OPERATORS_API ZEOQDPolyOperUtil {
   // The type is what the journal of the top data calls the way from a cell to its image.
   static ZEOBody* ConvertExactBodyToPolyBody(ZEOGeoFactory* factory, ZEOTopData& topData, ZEOBody* body,
                                              ZEOKVXJournal::Type journalType);
+  // The body itself when it is polyhedral. Else what it was converted to, which the working objects hold; the journal
+  // may be null.
+  static ZEOBody* GetPolyhedralBody(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration, ZEOBody& body,
+                                    ZEOKVXJournal::Type journalType, ZEOKVXJournalList* journal,
+                                    ZEOQDPolyWorkingObjects& working);
   // A rectangle on a plane, with its limits there, that faces as the plane does.
   static ZEOBody* CreatePolyRectangle(ZEOGeoFactory* factory, ZEOTopData& topData, const ZEOMathPlane& plane,
                                       const ZEOSurLimits& limits);

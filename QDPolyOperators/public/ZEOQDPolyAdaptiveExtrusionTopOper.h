@@ -29,7 +29,7 @@ class ZEO_OPERATORS_API ZEOQDPolyAdaptiveExtrusionTopOper : public ZEOQDPolyTopO
 };
 
 // The profiles are open wires; with the orientation 1 they leave the guide at their first vertex, with -1 at their last
-// one. The direction is kept where the guide turns. Null for other bodies.
+// one. The direction is kept where the guide turns. Null for other bodies; exact ones may consist of lines.
 ZEO_OPERATORS_API ZEOQDPolyAdaptiveExtrusionTopOper* ZEOCreatePolyAdaptiveExtrusionTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* guide, const ZEOMathDirection& direction,
     ZEOBody* startProfile, ZEOBody* endProfile, short startOrientation, short endOrientation);

@@ -102,12 +102,9 @@ int ZEOQDPolyRelimitBodyTopExt::RunOperator() {
 HRESULT ZEOQDPolyRelimitBodyTopExt::PrepareBody(ZEOQDPolyWorkingObjects& working) {
   _Body = _Operands[0];
   if (ZEOQDPolyArePolyhedral(_Body) || ZEOQDPolyArePolyhedral(_Operands[1]) || _Body->GetDimension() == 0) return S_OK;
-  ZEOTopData topData = MakeChildTopData();
-  _Body = working.Add(
-      ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(&_PolyFactory, topData, _Body, ZEOKVXJournal::Modification));
-  if (!_Body) return E_FAIL;
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*topData.GetJournal());
-  return S_OK;
+  _Body = ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), *_Body,
+                                               ZEOKVXJournal::Modification, GetWorkingJournal(), working);
+  return _Body ? S_OK : E_FAIL;
 }
 
 bool ZEOQDPolyRelimitBodyTopExt::IsFarApart() const {

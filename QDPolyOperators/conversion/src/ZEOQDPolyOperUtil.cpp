@@ -9,6 +9,7 @@
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOConvertBodyToGeoPolyBody.h"
 #include "conversion/ZEOGeoPolyBodyBuilder.h"
 #include "framework/ZEOQDPolySubOperator.h"
@@ -25,6 +26,16 @@ ZEOBody* ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(ZEOGeoFactory* factory, Z
   converter->SetJournalType(journalType);
   converter.Run();
   return converter.TakeResult();
+}
+
+ZEOBody* ZEOQDPolyOperUtil::GetPolyhedralBody(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration,
+                                              ZEOBody& body, ZEOKVXJournal::Type journalType,
+                                              ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& working) {
+  if (ZEOTopTools::IsAKVXPolyhedralTopology(&body)) return &body;
+  ZEOTopData topData(configuration, ZEORef(journal ? new ZEOKVXJournalList(configuration) : nullptr).Get());
+  ZEOBody* converted = working.Add(ConvertExactBodyToPolyBody(&factory, topData, &body, journalType));
+  if (converted && journal) journal->InsertCopy(*topData.GetJournal());
+  return converted;
 }
 
 ZEOBody* ZEOQDPolyOperUtil::CreatePolyRectangle(ZEOGeoFactory* factory, ZEOTopData& topData, const ZEOMathPlane& plane,

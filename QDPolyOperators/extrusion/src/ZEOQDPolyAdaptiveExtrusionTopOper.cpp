@@ -9,6 +9,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyAdaptiveExtrusionCoupling.h"
 #include "ZEOQDPolyAdaptiveExtrusionStripEngine.h"
+#include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -69,10 +70,11 @@ class ZEOQDPolyAdaptiveExtrusionTopExt : public ZEOQDPolyOperTopExt {
   enum class Way { Explicit, Implicit, Single };
   bool _AllowsBentFaces = false;  // In this try.
 
-  ZEOBody* Extrude(const Coupling::Chains& chains, Way way, ZEOQDPolyWorkingObjects& made);
+  ZEOBody* Extrude(ZEOBody& guide, const Coupling::Chains& chains, Way way, ZEOQDPolyWorkingObjects& made);
   HRESULT PlanStrips(const Coupling::Chains& chains, Way way, ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made,
                      std::vector<Piece>& pieces) const;
-  ZEOBody* BuildStrips(const std::vector<Piece>& pieces, ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made);
+  ZEOBody* BuildStrips(ZEOBody& firstGuide, const std::vector<Piece>& pieces, ZEOKVXJournalList* journal,
+                       ZEOQDPolyWorkingObjects& made);
 
   ZEOBody& _Guide;
   const std::array<ZEOBody*, 2> _Profiles;
@@ -90,10 +92,19 @@ using Chain = ZEOQDPolyEdgeChain;
 // one strip. Only when all that fails, faces beside bent profiles may be bent.
 int Ext::RunOperator() {
   Clear();
+  ZEOQDPolyWorkingObjects converted;
+  const auto getPolyhedral = [&](ZEOBody& body) {
+    return ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), body, ZEOKVXJournal::Creation,
+                                                GetWorkingJournal(), converted);
+  };
   Coupling::Chains chains;
   for (const int side : {0, 1}) {
-    chains[side] = Chain::FromWire(*ZEOKVXCast<ZEOWire>(_Profiles[side]->GetDomains()[1]), options.orientations[side]);
+    const ZEOBody* profile = getPolyhedral(*_Profiles[side]);
+    if (!profile) return 1;
+    chains[side] = Chain::FromWire(*ZEOKVXCast<ZEOWire>(profile->GetDomains()[1]), options.orientations[side]);
   }
+  ZEOBody* guide = getPolyhedral(_Guide);
+  if (!guide) return 1;
   std::vector<Way> ways;
   if (options.isExplicit) ways.push_back(Way::Explicit);
   if (options.isImplicit) ways.push_back(Way::Implicit);
@@ -102,7 +113,7 @@ int Ext::RunOperator() {
     _AllowsBentFaces = allowsBentFaces;
     for (const Way way : ways) {
       ZEOQDPolyWorkingObjects made;
-      ZEOBody* result = Extrude(chains, way, made);
+      ZEOBody* result = Extrude(*guide, chains, way, made);
       if (HasBeenInterrupted()) return 1;
       if (!result || !IsResultZEOBodyReady(*result)) continue;
       SetResult(made.Release(result));
@@ -119,12 +130,12 @@ void Ext::Clear() {
   _Error.Reset();
 }
 
-ZEOBody* Ext::Extrude(const Coupling::Chains& chains, Way way, ZEOQDPolyWorkingObjects& made) {
+ZEOBody* Ext::Extrude(ZEOBody& guide, const Coupling::Chains& chains, Way way, ZEOQDPolyWorkingObjects& made) {
   ZEOKVXJournalList* const all = GetWorkingJournal();
   const ZEORef<ZEOKVXJournalList> journal(all ? new ZEOKVXJournalList(GetSoftwareConfiguration()) : nullptr);
   std::vector<Piece> pieces;
   if (PlanStrips(chains, way, journal.Get(), made, pieces) < 0) return nullptr;
-  ZEOBody* result = BuildStrips(pieces, journal.Get(), made);
+  ZEOBody* result = BuildStrips(guide, pieces, journal.Get(), made);
   if (result && all) all->InsertCopy(*journal);
   return result;
 }
@@ -175,8 +186,9 @@ HRESULT Ext::PlanStrips(const Coupling::Chains& chains, Way way, ZEOKVXJournalLi
 }
 
 // Each strip begins at the wire on which the one before ended. Null unless they make one open shell.
-ZEOBody* Ext::BuildStrips(const std::vector<Piece>& pieces, ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made) {
-  ZEOBody* guide = &_Guide;
+ZEOBody* Ext::BuildStrips(ZEOBody& firstGuide, const std::vector<Piece>& pieces, ZEOKVXJournalList* journal,
+                          ZEOQDPolyWorkingObjects& made) {
+  ZEOBody* guide = &firstGuide;
   ZEOListPtrZEOCell faces, guideSources;
   ZEORawCollint orientations;
   Chain extensions[2];
@@ -351,18 +363,33 @@ void Oper::GetOutputBoundaryEdgesFromOffsetWireBody(ZEOListPtrZEOCell& edges, ZE
   if (orientations) *orientations = GetExtension().GetOppositeBoundary().orientations;
 }
 
+namespace {
+
+// Polyhedral, or made of lines.
+bool IsOpenWire(ZEOSoftwareConfiguration* configuration, const ZEOBody* body) {
+  const auto* wire = body && body->GetDomains().Size() == 1 ? ZEOKVXCast<ZEOWire>(body->GetDomains()[1]) : nullptr;
+  if (!wire || wire->IsClosed()) return false;
+  unsigned char isInfinite = 0;
+  return ZEOQDPolyArePolyhedral(body) ||
+         (ZEOTopBodyTools::IsBodyPolyLinearCompliant(configuration, body, &isInfinite) && !isInfinite);
+}
+
+bool IsLoneVertex(const ZEOBody* body) {
+  return body && body->GetDomains().Size() == 1 && body->GetDimension() == 0 &&
+         body->GetDomains()[1]->GetNbCells() == 1;
+}
+
+}  // namespace
+
 ZEOQDPolyAdaptiveExtrusionTopOper* ZEOCreatePolyAdaptiveExtrusionTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                          ZEOBody* guide,
                                                                          const ZEOMathDirection& direction,
                                                                          ZEOBody* startProfile, ZEOBody* endProfile,
                                                                          short startOrientation, short endOrientation) {
-  if (!ZEOQDPolyArePolyhedral(guide, startProfile, endProfile)) return nullptr;
+  ZEOSoftwareConfiguration* configuration = topData ? topData->GetSoftwareConfiguration() : nullptr;
   for (const ZEOBody* body : {guide, startProfile, endProfile}) {
-    const ZEOListPtrZEODomain domains = body->GetDomains();
-    if (domains.Size() != 1) return nullptr;
-    const auto* wire = ZEOKVXCast<ZEOWire>(domains[1]);
-    const bool isVertex = domains[1]->GetDimension() == 0 && domains[1]->GetNbCells() == 1;
-    if (wire ? wire->IsClosed() : body != guide || !isVertex) return nullptr;
+    const bool isUsable = IsOpenWire(configuration, body) || (body == guide && IsLoneVertex(body));
+    if (!isUsable) return nullptr;
   }
   return ZEOQDPolyCreateTopOperator<ZEOQDPolyAdaptiveExtrusionTopOper>(
       factory, topData, *guide, *startProfile, *endProfile, direction,

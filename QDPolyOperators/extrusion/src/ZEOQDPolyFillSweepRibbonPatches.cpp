@@ -59,15 +59,15 @@ HRESULT Ext::CutSweep(int number, Work& work) {
 
 // An exact one is made polyhedral.
 HRESULT Ext::AddProfile(int number, Work& work) {
-  ZEOBody* body = sweeps[number - 1].body;
-  const ZEOGeometry* foot = sweeps[number - 1].onGuide[1];
-  if (!ZEOQDPolyArePolyhedral(body)) {
-    const ZEORef journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-    ZEOTopData topData(GetSoftwareConfiguration(), journal.Get());
-    body = work.made.Add(
-        ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(&_PolyFactory, topData, body, ZEOKVXJournal::Modification));
+  const Sweep& sweep = sweeps[number - 1];
+  const ZEOGeometry* foot = sweep.onGuide[1];
+  const ZEORef journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  ZEOBody* body = ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), *sweep.body,
+                                                       ZEOKVXJournal::Modification, journal.Get(), work.made);
+  if (!body) return E_FAIL;
+  if (body != sweep.body) {
     ZEOListPtrZEOGeometry images;
-    if (!body || journal->FindLasts(foot, images) < 0 || images.Size() != 1) return E_FAIL;
+    if (journal->FindLasts(foot, images) < 0 || images.Size() != 1) return E_FAIL;
     foot = images[1];
     if (ZEOKVXJournalList* all = GetWorkingJournal()) all->InsertCopy(*journal);
   }

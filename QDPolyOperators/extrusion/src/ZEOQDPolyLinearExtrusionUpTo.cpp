@@ -59,13 +59,8 @@ int ZEOQDPolyLinearExtrusionUpToTopExt::RunOperator() {
   Clear();
   if (ComputeOffsets() < 0) return E_FAIL;
   ZEOQDPolyWorkingObjects working;
-  ZEOBody* input = &_InputBody;
-  if (!ZEOQDPolyArePolyhedral(input)) {
-    ZEOTopData topData = MakeChildTopData();
-    input = working.Add(
-        ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(&_PolyFactory, topData, input, ZEOKVXJournal::Creation));
-    if (input && topData.GetJournal()) GetWorkingJournal()->InsertCopy(*topData.GetJournal());
-  }
+  ZEOBody* input = ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), _InputBody,
+                                                        ZEOKVXJournal::Creation, GetWorkingJournal(), working);
   ZEOBody* body = input ? working.Add(ExtrudeBody(*input)) : nullptr;
   if (!body) return E_FAIL;
   ZEOListPtrZEOCell ends[2] = {GetEnd(0), GetEnd(1)};

@@ -1,5 +1,6 @@
 #include "public/ZEOQDPolyAdaptiveExtrusionTopOper.h"
 
+#include "support/ExactBodies.h"
 #include "support/StripTest.h"
 
 namespace {
@@ -60,15 +61,48 @@ TEST_F(AdaptiveExtrusion, FitsBetweenProfiles) {
 }
 
 TEST_F(AdaptiveExtrusion, PassesGivenVerticesAtOnce) {
-  ZEOBody* guide = MakeLegs({{0, 0, 0}, {10, 0, 0}});
-  ZEOBody *start = MakeLegs({{0, 0, 9}, {0, 0, 3}, {0, 0, 0}}), *end = MakeLegs({{10, 0, 0}, {10, 0, 6}, {10, 0, 9}});
-  auto* oper = Create(guide, start, end, -1);
-  EXPECT_EQ(oper->EnableExplicitCouplingMode(start, end, {&GetVertex(*start, 1)}, {}), E_FAIL);
-  EXPECT_EQ(oper->EnableExplicitCouplingMode(start, end, {&GetVertex(*start, 1)}, {&GetVertex(*end, 1)}), S_OK);
-  ZEOBody* result = Run(oper);
-  ASSERT_TRUE(result);
-  EXPECT_EQ(result->GetCells(2).Size(), 2);
-  EXPECT_NEAR(GetArea(result), 90, 1e-6);
+  const Points along = {{0, 0, 0}, {10, 0, 0}}, down = {{0, 0, 9}, {0, 0, 3}, {0, 0, 0}},
+               up = {{10, 0, 0}, {10, 0, 6}, {10, 0, 9}};
+  for (const bool isExact : {false, true}) {
+    const auto make = [&](const Points& points) {
+      return isExact ? support::MakeExactWire(factory, points) : MakeLegs(points);
+    };
+    ZEOBody *guide = make(along), *start = make(down), *end = make(up);
+    auto* oper = Create(guide, start, end, -1);
+    EXPECT_EQ(oper->EnableExplicitCouplingMode(start, end, {&GetVertex(*start, 1)}, {}), E_FAIL);
+    EXPECT_EQ(oper->EnableExplicitCouplingMode(start, end, {&GetVertex(*start, 1)}, {&GetVertex(*end, 1)}), S_OK);
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetCells(2).Size(), 2);
+    EXPECT_NEAR(GetArea(result), 90, 1e-6);
+    for (const ZEOCell* face : result->GetCells(2)) {
+      ZEOListPtrZEOGeometry origins;
+      journal->FindFirsts(face, origins);
+      EXPECT_TRUE(std::ranges::any_of(origins, [&](auto* o) { return guide->IsHolding(static_cast<ZEOCell&>(*o)); }));
+    }
+  }
+}
+
+// Two groups between the given vertices. The corners of the first one cut it into two strips.
+TEST_F(AdaptiveExtrusion, NumbersStrips) {
+  for (const auto& [mode, numbers] :
+       {std::pair(0, std::vector<int>{}), {1, std::vector<int>{1, 2, 3}}, {2, std::vector<int>{1, 1, 2}}}) {
+    ZEOBody *start = MakeLegs({{0, 0, 0}, {0, 1, 3}, {0, 0, 6}, {0, 0, 9}}),
+            *end = MakeLegs({{10, 0, 0}, {10, 1, 3}, {10, 0, 6}, {10, 0, 9}});
+    auto* oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}), start, end);
+    oper->EnableExplicitCouplingMode(start, end, {&GetVertex(*start, 2)}, {&GetVertex(*end, 2)});
+    oper->EnableImplicitCouplingMode(0, 0);
+    oper->SetAddInfoMode(mode);
+    ASSERT_TRUE(Run(oper));
+    std::vector<int> found;
+    for (const ZEOKVXJournal* item = journal->Next(nullptr); item; item = journal->Next(item)) {
+      ZEOListPtrZEOGeometry lasts;
+      item->GetLastObjs(lasts);
+      const bool isOfFace = lasts.Size() == 1 && ZEOKVXCast<ZEOFace>(lasts[1]);
+      if (isOfFace && item->GetInfo()) found.push_back(item->GetInfo()->GetNumber());
+    }
+    EXPECT_EQ(found, numbers);
+  }
 }
 
 TEST_F(AdaptiveExtrusion, BeginsAtAVertex) {
