@@ -287,6 +287,9 @@ HRESULT ZEOQDPolyDraftOffsetWireEngine::CutStart(Chain& chain, const ZEOMathPoin
       const ZEOMathPoint cut =
           piece.points[k - 1] + before / (before - behind) * (piece.points[k] - piece.points[k - 1]);
       if ((Project(cut) - centre) * ray < 0) continue;
+      const bool isTraced = _Options.Couplings && _Options.Couplings->hasFiliation && !piece.bars.empty();
+      const ZEORef<ZEOQDPolyPointOnWire> source =
+          isTraced ? FindPointOnWire(*piece.bars[k - 2], Project(cut)) : ZEORef<ZEOQDPolyPointOnWire>();
       ZEOListValZEOMathPoint rest{cut};
       for (int other = k; other <= piece.points.Size(); ++other) rest.Append(piece.points[other]);
       piece.points = rest;
@@ -294,6 +297,7 @@ HRESULT ZEOQDPolyDraftOffsetWireEngine::CutStart(Chain& chain, const ZEOMathPoin
       chain.pieces.erase(chain.pieces.begin(), chain.pieces.begin() + number);
       chain.joints.erase(chain.joints.begin(), chain.joints.begin() + number);
       chain.joints.front() = {cut, {&origin}};
+      chain.joints.front().firstPoint = source;
       if (cut.SquareDistanceTo(target) >= _Tolerance.SquareResolutionForLengthTest()) return DeformStart(chain, target);
       MoveStart(chain, target);
       return S_OK;

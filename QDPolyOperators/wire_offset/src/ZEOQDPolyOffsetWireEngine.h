@@ -101,6 +101,8 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
 
   ZEOMathPoint2D Project(const ZEOMathPoint& point) const;
   ZEOMathPoint Raise(const ZEOMathPoint2D& place, double height) const;
+  // The place on the input from which a place in the plane was moved away.
+  ZEORef<ZEOQDPolyPointOnWire> FindPointOnWire(const Source& source, const ZEOMathPoint2D& place) const;
   static Source& GetSource(const ZEOPolyBar2D& bar) { return *static_cast<Source*>(Poly::GetAttribute(&bar)); }
 
   const ZEOListPtrZEOWire _Wires;
@@ -129,7 +131,6 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   Joint MakeJoint(const Step& before, const Step& behind) const;
   std::optional<ZEOMathVector> ComputeTangent(const Source* source, const ZEOVertex& vertex, short end, bool any) const;
   void FindOrigin(const Step& before, const Step& behind, const Source* vertex, Joint& joint) const;
-  ZEORef<ZEOQDPolyPointOnWire> FindPointOnWire(const Source& source, const ZEOMathPoint2D& place) const;
 
   void RemoveInnerLoops();
   HRESULT RemoveSmallPieces();

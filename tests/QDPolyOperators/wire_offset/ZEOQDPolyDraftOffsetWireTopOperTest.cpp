@@ -243,7 +243,15 @@ TEST_F(DraftOffsetWire, BringsEndsToTheirTargets) {
       const ZEOMathPoint target =
           isStart ? tried.target : ZEOMathPoint(10 - tried.target.GetX(), tried.target.GetY(), tried.target.GetZ());
       oper->AppendLocalDeviation(GetVertex(*wires, isStart ? 0 : 1), target, tried.type);
-      const Points vertices = GetVertices(Run(oper));
+      oper->EnableOffsetVerticesFiliation();
+      ZEOListPtrZEOVertex traced;
+      ZEORawCollPV sources[2];
+      const Points vertices =
+          GetVertices(Run(oper, [&] { oper->GetOffsetVerticesFiliation(traced, sources[0], sources[1]); }));
+      EXPECT_EQ(traced.Size(), 2);  // The end of an arc comes from none.
+      for (const ZEORawCollPV& points : sources) {
+        for (void* point : points) ZEORef(static_cast<ZEOQDPolyPointOnWire*>(point));
+      }
       ASSERT_EQ(std::ssize(vertices), tried.nbEdges + 1);
       EXPECT_LT((isStart ? vertices.front() : vertices.back()).DistanceTo(target), 1e-6);
     }
