@@ -116,6 +116,11 @@ int Ext::RunOperator() {
       ZEOBody* result = Extrude(*guide, chains, way, made);
       if (HasBeenInterrupted()) return 1;
       if (!result || !IsResultZEOBodyReady(*result)) continue;
+      // Of what was converted, the profiles' first vertices are left over: those of the guide take their place.
+      for (const int side : {0, 1}) {
+        ZEOVertex* first = chains[side].GetVertex(0);
+        if (GetWorkingJournal() && !_Profiles[side]->IsHolding(*first)) GetWorkingJournal()->ReportDeletion({first});
+      }
       SetResult(made.Release(result));
       return 0;
     }
@@ -215,7 +220,7 @@ ZEOBody* Ext::BuildStrips(ZEOBody& firstGuide, const std::vector<Piece>& pieces,
       faces.Append(face);
       orientations.Append(orientation);
     }
-    if (journal && k > 0) ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*guide, *journal, 0, 0);
+    if (journal && k > 0) ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*guide, *journal, 1, 0);
     if (k == 0) engine.GetBoundaryEdgesFromInputWire(_OnGuide.edges, &_OnGuide.orientations);
     engine.GetBoundaryEdgesFromOffsetWire(_Opposite.edges, &_Opposite.orientations);
     for (const int side : {0, 1}) {

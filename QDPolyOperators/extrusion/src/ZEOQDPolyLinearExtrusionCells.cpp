@@ -399,6 +399,7 @@ bool Ext::IsResultSelfIntersecting(ZEOBody&, ZEOBody& result) {
 
 // Planar sides that leave the connecting edge in the same direction.
 bool Ext::HasOverlappingSides(const VtxInfo& info) {
+  QDPOLYTRA("CheckResultForSelfIntersections NbSharedFaces %d\n", static_cast<int>(info.sides.size()));
   const auto isPlanar = [](const Side& side) {
     return ZEOKVXCast<ZEOPlane>(side.face->GetPolySurface()->GetReferenceSurface()) != nullptr;
   };
@@ -407,6 +408,8 @@ bool Ext::HasOverlappingSides(const VtxInfo& info) {
       const double product = info.sides[a].leaving * info.sides[b].leaving;
       if (product < 1 - _Tolerance.LargeEpsgForRelativeTest()) continue;
       if (!isPlanar(info.sides[a]) || !isPlanar(info.sides[b])) continue;
+      QDPOLYTRA("E_FAIL : %s : Faces tags %u %u prodscal %f\n", "CheckNormalsIfPlanarFaces",
+                info.sides[a].face->GetTag(), info.sides[b].face->GetTag(), -product);
       QDPOLYTRA("E_FAIL : vertex shared by two faces with opposite normals\n");
       AddAnomaly(ZEOQDPolyAnomaly::ParallelToDirection, info.vertex);
       return true;
