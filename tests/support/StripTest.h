@@ -73,6 +73,15 @@ class StripTest : public support::OperatorTest {
     return border;
   }
 
+  // Whether the journal names cells of the result as deleted, or cells as new that are not in it.
+  bool IsJournalWrong(const ZEOBody& result) const {
+    return std::ranges::any_of(GetItems(), [&](const Item& item) {
+      const auto isInResult = [&](ZEOGeometry* cell) { return result.IsHolding(static_cast<ZEOCell&>(*cell)) != 0; };
+      return (item.type == ZEOKVXJournal::Deletion && std::ranges::any_of(item.firsts, isInResult)) ||
+             !std::ranges::all_of(item.lasts, isInResult);
+    });
+  }
+
   ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());
   ZEOQDPolyExpertToolKit kit{polyFactory, nullptr};
 };

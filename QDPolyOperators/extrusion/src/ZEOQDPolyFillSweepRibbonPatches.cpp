@@ -79,9 +79,6 @@ HRESULT Ext::AddProfile(int number, Work& work) {
   if (!LocateVertex(*profile.end.GetVertex(0), work, profile.wire, profile.from)) return E_FAIL;
   profile.to = profile.from;
   _Profiles.push_back(profile);
-  if (ZEOKVXJournalList* all = GetWorkingJournal()) {
-    all->ReportDeletion({wire.GetVertex(0), wire.GetVertex(wire.GetNbEdges())});
-  }
   return S_OK;
 }
 

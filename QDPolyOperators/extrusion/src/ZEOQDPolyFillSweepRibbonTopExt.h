@@ -94,6 +94,7 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
 
   HRESULT CutSweep(int number, Work& work);
   HRESULT AddProfile(int number, Work& work);
+  void ReportProfiles(const ZEOBody& result);
   HRESULT CutBorder(const ZEOWire& border, const Sweep& sweep, Patch& patch) const;
   HRESULT Locate(Patch& patch, Work& work);
   bool LocateVertex(const ZEOVertex& vertex, Work& work, int& wire, double& place) const;

@@ -8,6 +8,7 @@
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
@@ -61,8 +62,20 @@ int Ext::RunOperator() {
   ZEOBody* result = JoinPatches(work);
   if (result && target && UsesDirection()) result = ExtendToTarget(*result, work);
   if (!result || !IsResultZEOBodyReady(*result)) return 1;
+  ReportProfiles(*result);
   SetResult(work.made.Release(result));
   return 0;
+}
+
+// Their ends, where other vertices took their place.
+void Ext::ReportProfiles(const ZEOBody& result) {
+  if (!GetWorkingJournal()) return;
+  for (const Patch& profile : _Profiles) {
+    for (const int rank : {0, profile.end.GetNbEdges()}) {
+      ZEOVertex* end = profile.end.GetVertex(rank);
+      if (!result.IsHolding(*end)) GetWorkingJournal()->ReportDeletion({end});
+    }
+  }
 }
 
 void Ext::Clear() {

@@ -75,6 +75,7 @@ TEST_F(AdaptiveExtrusion, PassesGivenVerticesAtOnce) {
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetCells(2).Size(), 2);
     EXPECT_NEAR(GetArea(result), 90, 1e-6);
+    EXPECT_FALSE(IsJournalWrong(*result));
     for (const ZEOCell* face : result->GetCells(2)) {
       ZEOListPtrZEOGeometry origins;
       journal->FindFirsts(face, origins);

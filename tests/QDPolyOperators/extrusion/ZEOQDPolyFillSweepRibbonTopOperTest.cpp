@@ -227,6 +227,7 @@ TEST_F(FillSweepRibbon, ReachesToProfiles) {
     ASSERT_TRUE(result) << error->GetNLSMessage().CStr();
     EXPECT_EQ(result->GetDomains().Size(), 1);
     EXPECT_NEAR(GetArea(result), 21, 1e-6);
+    EXPECT_FALSE(IsJournalWrong(*result));
   }
 }
 
