@@ -173,6 +173,8 @@ HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::CutOff(ZEOBody*& body, int side, ZEO
   }
   if (other.Size() == 0) return Fail(incomplete, catalogue);
   ends[1 - side] = other;
+  // The split of a wire says nothing of vertices that go.
+  if (dimension == 0 && GetWorkingJournal()) GetWorkingJournal()->ReportDeletion(ZEOListPtrZEOGeometry(ends[side]));
   // The new end.
   ZEOSetOfPtr isOld;
   for (ZEOCell* cell : body->GetCells(dimension)) isOld.Insert(cell);

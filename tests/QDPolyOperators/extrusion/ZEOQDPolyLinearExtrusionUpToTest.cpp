@@ -82,6 +82,9 @@ TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
     ZEOBody* result = Run(oper);
     EXPECT_EQ(error ? error->GetMsgId().CStr() : std::string(), test.error ? test.error : "");
     EXPECT_NEAR(result ? GetSize(*result) : 0, test.size, 1e-3);
+    for (const Item& item : result ? GetItems() : std::vector<Item>()) {
+      for (ZEOGeometry* created : item.lasts) EXPECT_TRUE(result->IsHolding(static_cast<ZEOCell&>(*created)));
+    }
     if (result) factory->Remove(result);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
