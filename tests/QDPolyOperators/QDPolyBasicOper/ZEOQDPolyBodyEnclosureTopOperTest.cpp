@@ -90,6 +90,18 @@ TEST_F(ZEOQDPolyBodyEnclosureTopOperTest, FitsSolidsAroundABar) {
   }
 }
 
+// The middle of a triangular prism is not that of the smallest circle around it.
+TEST_F(ZEOQDPolyBodyEnclosureTopOperTest, FitsTheSmallestCylinderOnDemand) {
+  ZEOBody* prism = support::MakeBody(factory, support::MakePrism({{-2, 0, 0}, {2, 0, 0}, {0, std::sqrt(12.0), 0}}, 5));
+  for (const bool isSmallest : {false, true}) {
+    ASSERT_TRUE(Enclose({prism}, ZEOPrimitiveCylinder, [&](Oper& oper) {
+      SetAxes(oper, {ZEOMathVector(ZEOMathK)});
+      oper.SetAdvancedFittingMode(isSmallest);
+    }));
+    EXPECT_NEAR(radius, isSmallest ? 4 / std::sqrt(3.0) : std::sqrt(7.0), 1e-6);
+  }
+}
+
 // A tilted cylinder with a void needs only some of its cells.
 TEST_F(ZEOQDPolyBodyEnclosureTopOperTest, EnclosesExactBodiesWithTheirSag) {
   const ZEOMathDirection axis(1, 2, 3);

@@ -236,6 +236,7 @@ TEST_F(DistanceBodyBody, PartsInsideDividedVolumes) {
 
 TEST_F(DistanceBodyBody, CellsAndBodiesCanChange) {
   ZEOBody* near = MakeBody(factory, MakeCube(2));
+  ZEOBody* between = MakeBody(factory, MakeCube(2).Move(4, 0, 0));
   ZEOBody* far = MakeBody(factory, MakeCube(2).Move(10, 0, 0));
   const auto distance = Create(near, far);
   EXPECT_EQ(distance->GetDistance(), -1);
@@ -258,6 +259,9 @@ TEST_F(DistanceBodyBody, CellsAndBodiesCanChange) {
   distance->ResetBody2(far);
   EXPECT_EQ(Run(*distance), 0);
   EXPECT_NEAR(distance->GetDistance(), 8, 1e-12);
+  distance->ResetBody1(between);
+  EXPECT_EQ(Run(*distance), 0);
+  EXPECT_NEAR(distance->GetDistance(), 4, 1e-12);
   EXPECT_EQ(factory->GetNbObjects(), nbObjects);
 
   // Points that the caller took stay.

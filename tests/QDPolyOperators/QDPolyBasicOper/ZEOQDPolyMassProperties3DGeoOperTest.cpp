@@ -31,7 +31,7 @@ class MassProperties3D : public OperatorTest {
 
 }  // namespace
 
-// Every run is replayed too, at four times the size.
+// Every run is replayed too, at four times the size. What is asked for changes nothing.
 TEST_F(MassProperties3D, OfBodies) {
   Triangles hollow = MakeCube(4).Append(MakeCube(2).Invert());
   Triangles shells = MakeSquare(1).Append(MakeSquare(3).Move(10, 0, 0));
@@ -61,7 +61,8 @@ TEST_F(MassProperties3D, OfBodies) {
     SCOPED_TRACE(c.name);
     const auto oper = Create(c.body);
     ASSERT_TRUE(oper);
-    for (int run = 0; run < 2; ++run) {
+    for (const auto query : {Oper::Compute_All, Oper::Compute_Length}) {
+      oper->SetQuery(query);
       comparesRecords = false;
       ZEOKVXTQBScaleManager::SetReplayScale(4);
       EXPECT_EQ(Run(*oper), 0);
@@ -121,9 +122,13 @@ TEST_F(MassProperties3D, GettersRunTheOperator) {
   EXPECT_NEAR(Create(cube)->GetInertiaMatrix().GetCoef(1, 1), 8 * 8 / 12.0, 1e-9);
   EXPECT_NEAR(Create(static_cast<ZEOFace*>(cube->GetCells(2)[1]))->GetWetArea(), 4, 1e-9);
   EXPECT_NEAR(Create(static_cast<ZEOEdge*>(cube->GetCells(1)[1]))->GetLength(), 2, 1e-9);
-  unsigned char isAvailable = 1;
-  EXPECT_EQ(Create(cube)->GetVolumeRelativeError(isAvailable), 0);
-  EXPECT_FALSE(isAvailable);
+  // Errors are not known.
+  unsigned char isAvailable[] = {1, 1, 1};
+  double errors[] = {1, 1};
+  EXPECT_EQ(Create(cube)->GetVolumeRelativeError(isAvailable[0]), 0);
+  EXPECT_EQ(Create(cube)->GetWetAreaRelativeError(isAvailable[1]), 0);
+  Create(cube)->GetCenterOfGravityRelativeError(isAvailable[2], &errors[0], &errors[1]);
+  EXPECT_THAT(isAvailable, testing::Each(0));
 }
 
 TEST_F(MassProperties3D, RefusesWhatCannotBeMeasured) {

@@ -177,6 +177,7 @@ TEST_F(Boolean, OptionsKeepDivisionsAndReportVolumes) {
     auto* oper = ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolUnion, cube, moved);
     if (isDivided) oper->ForcePartitioningMode();
     oper->SetVolumeJournalMode(isDivided);
+    EXPECT_EQ(oper->GetVolumeJournalMode(), isDivided);
     const ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetCells(3).Size(), isDivided ? 3 : 1);

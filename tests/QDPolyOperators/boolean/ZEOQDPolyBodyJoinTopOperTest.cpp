@@ -99,6 +99,25 @@ TEST_F(Join, MakesWhatIsAskedFor) {
   }
 }
 
+// A wall stands just over the edges between the two halves of a sheet, which it divides when it is joined there. Only
+// the run itself knows that it shall: records don't tell.
+TEST_F(Join, JoinsEdgesInsideOnDemand) {
+  Triangles wall;
+  for (const ZEOMathPoint& point : {ZEOMathPoint(1, 0, 0.05), {1, 2, 0.05}, {1, 2, 1}, {1, 0, 1}}) wall.AddPoint(point);
+  wall.AddQuad(0, 1, 2, 3, 0);
+  const ZEOListPtrZEOBody bodies{MakeBody(factory, MakeSquare(2, 2, 1), Kind::Skin),
+                                 MakeBody(factory, wall, Kind::Skin)};
+  for (const bool isOn : {false, true}) {
+    const std::unique_ptr<ZEOQDPolyBodyJoinTopOper> oper(
+        ZEOCreatePolyBodyJoinTopOper(factory.Get(), NewTopData(), bodies));
+    oper->SetTolerance(0.1);
+    if (isOn) oper->EnableJoinInternalEdgesMode();
+    ZEOBody* result = nullptr;
+    ASSERT_EQ(oper->RunAndGetResult(result, error.Out()), S_OK);
+    EXPECT_EQ(result->GetNbDomains(), isOn ? 3 : 2);
+  }
+}
+
 TEST_F(Join, TellsWhatConnects) {
   const ZEOListPtrZEOBody sides = MakeSides(0, 1, 0);
   for (const bool isAsked : {false, true}) {

@@ -88,4 +88,19 @@ TEST_F(SplitWire, KeepsASide) {
   }
 }
 
+// An odd number of vertices gives the pieces of a ring sides only when these change where it closes.
+TEST_F(SplitWire, CutsRingsWhereTheyCloseOnDemand) {
+  ZEOBody* ring = MakeWire(factory, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {0, 0, 0}});
+  ZEOBody* vertices = MakeLoneVertices(factory, {{1, 0, 0}, {4, 1, 0}, {4, 3, 0}});
+  for (const short side : {1, -1}) {
+    for (const bool isOn : {false, true}) {
+      auto* oper = ZEOCreatePolySplitWireByVtxTopOper(factory.Get(), NewTopData(), ring, vertices, side);
+      oper->AuthorizeStopAtClosure(isOn);
+      const ZEOBody* result = Run(oper);
+      EXPECT_EQ(!error, isOn);
+      EXPECT_NEAR(result ? GetLength(*result) : 0, !isOn ? 0 : side == 1 ? 4 + 9 : 1 + 2, 1e-9);
+    }
+  }
+}
+
 }  // namespace

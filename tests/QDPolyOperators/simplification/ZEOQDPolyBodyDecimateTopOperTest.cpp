@@ -1,6 +1,6 @@
 #include "public/ZEOQDPolyBodyDecimateTopOper.h"
 
-#include <cmath>
+#include <numbers>
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
@@ -11,6 +11,7 @@
 namespace {
 
 using namespace support;
+using std::numbers::pi;
 
 struct ZEOQDPolyBodyDecimateTopOperTest : OperatorTest {
   ZEOBody* Decimate(ZEOBody* body, double deviation, bool isFrozen = false) {
@@ -18,6 +19,13 @@ struct ZEOQDPolyBodyDecimateTopOperTest : OperatorTest {
     oper->SetChordalDeviation(deviation);
     oper->DoFreezeBoundaryBars(isFrozen);
     return Run(oper);
+  }
+  static int CountEdgePoints(const ZEOBody& body) {
+    int count = 0;
+    for (const ZEOCell* edge : body.GetCells(1)) {
+      count += static_cast<const ZEOEdge*>(edge)->GetPolyCurve()->GetNbPoints();
+    }
+    return count;
   }
 };
 
@@ -55,16 +63,34 @@ TEST_F(ZEOQDPolyBodyDecimateTopOperTest, KeepsCellsAndTracesThem) {
 
 TEST_F(ZEOQDPolyBodyDecimateTopOperTest, FreezesBorders) {
   ZEOBody* disc = MakeBody(factory, MakeSquare(10, 20), Kind::Skin);
-  const auto countPoints = [](const ZEOBody& body) {
-    int count = 0;
-    for (const ZEOCell* edge : body.GetCells(1)) {
-      count += static_cast<const ZEOEdge*>(edge)->GetPolyCurve()->GetNbPoints();
-    }
-    return count;
-  };
-  const int nbPoints = countPoints(*disc);
-  EXPECT_LT(countPoints(*Decimate(disc, 0.01)), nbPoints);
-  EXPECT_EQ(countPoints(*Decimate(disc, 0.01, true)), nbPoints);
+  const int nbPoints = CountEdgePoints(*disc);
+  EXPECT_LT(CountEdgePoints(*Decimate(disc, 0.01)), nbPoints);
+  EXPECT_EQ(CountEdgePoints(*Decimate(disc, 0.01, true)), nbPoints);
+}
+
+// Of a cylinder with two borders of 64 bars: what the faces may lose is bound by what the edges may, and by the angles
+// that their bars may make.
+TEST_F(ZEOQDPolyBodyDecimateTopOperTest, LimitsEdgesOnTheirOwn) {
+  ZEOBody* cylinder = MakeBody(factory, MakeCylinder(3, 5, 64));
+  const int nbPoints = CountEdgePoints(*cylinder);
+  const struct {
+    double face, edge, angle;
+    int leastPoints, mostPoints;
+  } cases[] = {{1, 1, 0, 0, 20},
+               {1, 1e-6, 0, nbPoints, nbPoints},
+               {1e-6, 1, 0, nbPoints, nbPoints},
+               {1, 1, pi / 4, 2 * 8, 2 * 16},
+               {1, 1, pi / 8, 2 * 16, 2 * 32}};
+  for (const auto& [face, edge, angle, leastPoints, mostPoints] : cases) {
+    SCOPED_TRACE(testing::Message() << face << " " << edge << " " << angle);
+    ZEOPolyhedralBodyDecimator* oper = ZEOCreatePolyhedralBodyDecimator(factory.Get(), NewTopData(), cylinder);
+    oper->SetChordalDeviations(face, edge);
+    if (angle > 0) oper->SetEdgeBarAngleLimiter(angle);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_GE(CountEdgePoints(*result), leastPoints);
+    EXPECT_LE(CountEdgePoints(*result), mostPoints);
+  }
 }
 
 // A body of wires always gives another body, if need be with the same wires.

@@ -95,13 +95,16 @@ TEST_F(WireSmoother, MergesEdges) {
   oper->EnableGeometryMapping();
   ZEORawCollint before, after;
   const ZEOEdge* images[2];
+  ZEOWire* wireImage = nullptr;
   ZEOBody* result = Run(oper, [&] {
+    wireImage = oper->GetWireImage(static_cast<ZEOWire&>(*body->GetDomain(1)));
     images[0] = oper->GetEdgeImage(*first);
     images[1] = oper->GetEdgeImage(*second, &before, &after);
   });
   ASSERT_TRUE(result);
   EXPECT_EQ(result->GetCells(1).Size(), 2);
   EXPECT_EQ(images[0], images[1]);
+  EXPECT_EQ(wireImage, result->GetDomain(1));
   ASSERT_EQ(before.Size(), 21);
   for (int k = 1; k <= 21; ++k) EXPECT_EQ(before[k], after[k]);
   EXPECT_TRUE(kit.IsZEOBodyReady(*result));
@@ -113,7 +116,7 @@ TEST_F(WireSmoother, KeepsEdgesApart) {
   for (int k = -10; k <= 10; ++k) arch.emplace_back(0.5 * k, 5 - 0.05 * k * k, 0);
   ZEOBody* body = kit.CreateBodyFromListOfCells({Connect(arch), Connect({{0, -1, 0}, {0, 4, 0}})});
   for (const bool isPlanar : {false, true}) {
-    ZEOBody* result = Run(Create(body, isPlanar));
+    ZEOBody* result = Run(isPlanar ? ZEOCreatePlanarPolyWireSmoother(factory.Get(), NewTopData(), body) : Create(body));
     ASSERT_TRUE(result);
     const double top = GetPoints(GetEdge(*result, 1))[10].GetY();
     EXPECT_LT(top, 4.9);
