@@ -27,7 +27,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyImporter : public ZEOPQDPolyBodyImporter {
   // Keeps for each face which vertices and triangles of its mesh come from where.
   virtual void SetMeshMappingKnowledge(unsigned char vertexMaps, unsigned char triangleMaps) = 0;
   // Allows to divide a result of one heavy face or one edge, which the newest levels ask for; allowed at first. The
-  // division is not available yet: the cell stays whole.
+  // cells of a divided one are images of nothing.
   virtual void AuthorizeSegmentationGrid(unsigned char authorized) = 0;
 
   HRESULT Run(ZEOBody*& result) override = 0;

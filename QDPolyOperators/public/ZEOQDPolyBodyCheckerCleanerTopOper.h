@@ -8,7 +8,7 @@ class ZEOMapOfPtrToPtr;
 class ZEOQDPolyBodyCheckerCleanerTopExt;
 
 // Checks a polyhedral body and mends an invalid one: puts its cells into new domains when only these are wrong, else
-// heals its meshes. A valid body has no result. The check is made once; a later run goes on from it.
+// heals its meshes. A valid body has no result.
 class ZEO_OPERATORS_API ZEOQDPolyBodyCheckerCleanerTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyCheckerCleanerTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyCheckerCleanerTopExt)
 

@@ -58,7 +58,9 @@ int GetHighestTag(const ZEOPolyBody& body) {
 
 // As in "obb, 2, step=0.5, npq=1000": the box, the number of directions, the length in metres and the limit of cells.
 void SetDividerOptions(ZEOQDPolyBodyCellDividerTopOper& divider, const char* options) {
-  divider.SetBBoxMode(3);
+  if (options) QDPOLYTRA("PolyImportCellDivider : var == %s\n", options);
+  int boxMode = 3, nbDirections = -1, maxNPQ = -1;
+  double step = -1;
   std::string text = options ? options : "";
   std::erase_if(text, [](unsigned char sign) { return std::isspace(sign); });
   std::ranges::transform(text, text.begin(), [](unsigned char sign) { return std::tolower(sign); });
@@ -66,19 +68,29 @@ void SetDividerOptions(ZEOQDPolyBodyCellDividerTopOper& divider, const char* opt
   for (std::string item; std::getline(items, item, ',');) {
     const std::string key = item.substr(0, item.find('='));
     const double value = std::atof(item.c_str() + std::min(key.size() + 1, item.size()));
-    const int nbDirections = std::atoi(key.c_str());
+    const int number = std::atoi(key.c_str());
     if (item == "aabb" || item == "obb") {
-      divider.SetBBoxMode(item == "aabb" ? 1 : 2);
-    } else if (key == "step" && value > 0) {
-      divider.SetStepLength(1000 * value);
-    } else if (key == "npq" && value >= 1) {
-      divider.SetMaxNPQ(static_cast<int>(std::min(value, 1e9)));
-    } else if (nbDirections >= 1 && nbDirections <= 3) {
-      divider.SetNbHighestBoxDirections(nbDirections);
+      boxMode = item == "aabb" ? 1 : 2;
+    } else if (key == "step") {
+      if (value > 0) step = 1000 * value;
+      value > 0 ? QDPOLYTRA("step requested : %g meters\n", value) : QDPOLYTRA("step value error\n");
+    } else if (key == "npq") {
+      if (value >= 1) maxNPQ = static_cast<int>(std::min(value, 1e9));
+      value >= 1 ? QDPOLYTRA("npq requested : %d\n", maxNPQ) : QDPOLYTRA("npq value error\n");
+    } else if (number >= 1 && number <= 3) {
+      nbDirections = number;
+      QDPOLYTRA("nbdir requested : %d\n", number);
     } else {
-      QDPOLYTRA("PolyImportCellDivider : %s error\n", item.c_str());
+      QDPOLYTRA("direction number error\n");
     }
   }
+  QDPOLYTRA("PolyImportCellDivider obb = %d\nPolyImportCellDivider dir = %d\n", boxMode, nbDirections);
+  QDPOLYTRA("PolyImportCellDivider len = %gmm\nPolyImportCellDivider npq = %d\n", step, maxNPQ);
+
+  divider.SetBBoxMode(boxMode);
+  if (nbDirections > 0) divider.SetNbHighestBoxDirections(nbDirections);
+  if (step > 0) divider.SetStepLength(step);
+  if (maxNPQ > 0) divider.SetMaxNPQ(maxNPQ);
 }
 
 }  // namespace
@@ -210,10 +222,10 @@ ZEOBody* ZEOQDPolyBodyPrivateImporter::Divide(ZEOBody& body) {
     if (divider) SetDividerOptions(*divider, Variables::PolyImportCellDivider);
     return divider;
   });
-  if (divide.Run() != S_OK) {
-    QDPOLYTRA("PolyImportCellDivider no divided body\n");
-    return &body;
-  }
+  const HRESULT status = divide.Run();
+  QDPOLYTRA("ZEOQDPolyBodyPrivateImporter::PolyImportCellDivider dividedbody %s error %s hresult %s\n",
+            divide.GetResult() ? "DEFINED" : "NULL", status < 0 ? "DEFINED" : "NULL", ZEOQDPolyCodeName(status));
+  if (status != S_OK) return &body;
   _Outcome.ForgetImages();
   return divide.TakeResult();
 }

@@ -4,6 +4,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOQDPolyGeoDiagnosisOper.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "ZEOQDPolyTessBodyTopExt.h"
@@ -238,6 +239,7 @@ int ZEOQDPolyTessBodyTopExt::CheckOutputExt(ZEOKVXOutput& out) {
   if (!GetResult() || ZEOQDPolyVars::qdpolytracesactive < 1) return diagnostic;
   CompareTopology(*GetResult());
   TraceVolumeImages(*GetResult());
+  TraceFolds(*GetResult());
   return diagnostic;
 }
 
@@ -266,5 +268,18 @@ void ZEOQDPolyTessBodyTopExt::TraceVolumeImages(ZEOBody& result) const {
     tracker->GetImages(volume, &_InputBody, &result, images);
     QDPOLYTRA("%s %s(T%u) %d images\n", "ZEOQDPolyTessBodyTopExt::CheckOutputExt", volume->GetTypeName(),
               volume->GetTag(), images.Size());
+  }
+}
+
+void ZEOQDPolyTessBodyTopExt::TraceFolds(ZEOBody& result) const {
+  const std::unique_ptr<ZEOQDPolyGeoDiagnosisOper> diagnosis(
+      ZEOCreatePolyGeoDiagnosisOper(&_PolyFactory, GetSoftwareConfiguration(), &result));
+  if (!diagnosis || diagnosis->Run() < 0) return;
+  ZEOListPtrZEOCell cells;
+  for (const bool ofFaces : {false, true}) {
+    const HRESULT status =
+        ofFaces ? diagnosis->GetFoldedFaces(cells, nullptr) : diagnosis->GetFoldedEdges(cells, nullptr);
+    QDPOLYTRA("%s Folded%s %s %d\n", "ZEOQDPolyTessBodyTopExt::CheckOutputExt", ofFaces ? "Faces" : "Edges",
+              ZEOQDPolyCodeName(status), cells.Size());
   }
 }

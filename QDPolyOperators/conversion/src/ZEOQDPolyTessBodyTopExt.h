@@ -117,6 +117,7 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
   void DescribeSpecFaces(ZEOQDPolyRecord& record);
   void CompareTopology(const ZEOBody& result) const;
   void TraceVolumeImages(ZEOBody& result) const;
+  void TraceFolds(ZEOBody& result) const;
 
   ZEOQDPolyCrossFactory _CrossFactory;  // Goes last: all else may live in it.
 

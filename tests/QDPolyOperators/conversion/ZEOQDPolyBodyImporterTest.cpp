@@ -22,6 +22,7 @@
 #include "conversion/ZEOQDPolyBodyPrivateImporter.h"
 #include "conversion/ZEOQDPolyImportCustomizer.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "support/Flaws.h"
 #include "support/Forced.h"
 #include "support/InnerCells.h"
 #include "support/Row.h"
@@ -181,18 +182,21 @@ TEST(ZEOQDPolyBodyImporter, DividesHeavyFaces) {
     double size;
     const char* options;
     int nbFaces;
+    unsigned char mayDivide = 1;
   } cases[] = {{1, nullptr, 1},
                {25000, nullptr, 9},
+               {25000, nullptr, 1, 0},
                {1000, "AABB, step = 0.3, 1", 16},
                {1000, "step=0.3,npq=4", 4},
                {1000, "step=,5,npq=x", 1}};
-  for (const auto& [size, options, nbFaces] : cases) {
+  for (const auto& [size, options, nbFaces, mayDivide] : cases) {
     SCOPED_TRACE(testing::Message() << size << " " << (options ? options : ""));
     Factory factory;
     ZEOQDPolyVersioningHelp versions;
     const ZEORef<ZEOPolyBody> polyBody = MakePolyBody(MakeSquare(size, 23), Kind::Skin);
     const std::unique_ptr<ZEOQDPolyBodyImporter> importer(ZEOCreateQDPolyBodyImporter(
         factory.Get(), versions.UpdateLevel(ZEOKVXVersionLevel_PolyImportCellDivider), polyBody.Get()));
+    importer->AuthorizeSegmentationGrid(mayDivide);
     ZEOQDPolyVariables::PolyImportCellDivider = options;
     ZEOBody* body = nullptr;
     EXPECT_EQ(importer->Run(body), S_OK);
@@ -204,6 +208,71 @@ TEST(ZEOQDPolyBodyImporter, DividesHeavyFaces) {
     factory->Remove(body);
     EXPECT_LT(factory->GetNbObjects(), nbObjects);
   }
+}
+
+// Of every kind, and what the polyhedral body says about itself can be wrong.
+TEST(ZEOQDPolyBodyImporter, CountsDomainsAgainstWhatIsExpected) {
+  const ZEORef point(ZEOPolyBody::NewNative(0));
+  Poly::MakeVertex(point.Get(), {1, 2, 3});
+  const ZEORef<ZEOPolyBody> bodies[] = {ZEORef<ZEOPolyBody>::Share(point.Get()), MakePolyWire({{0, 0, 0}, {1, 0, 0}}),
+                                        MakePolyBody(MakeSquare(2), Kind::Skin), MakePolyBody(MakeCube(2))};
+  using Expect = HRESULT (*)(ZEOPolyBody*);
+  const Expect expectOnly[] = {Poly::SetPointType, Poly::SetWireType, Poly::SetSkinType, Poly::SetSolidType};
+  for (int made = 0; made <= 3; ++made) {
+    for (int expected = 0; expected <= 3; ++expected) {
+      SCOPED_TRACE(testing::Message() << made << " and " << expected);
+      Factory factory;
+      expectOnly[expected](bodies[made].Get());
+      const auto importer = CreateImporter(factory, *bodies[made]);
+      ZEOBody* body = nullptr;
+      EXPECT_EQ(importer->Run(body), made == expected ? S_OK : E_FAIL);
+      if (made != expected) continue;
+      unsigned char asExpected[4] = {};
+      EXPECT_EQ(importer->GetNbImportedVerticesInSpace(&asExpected[0]), made == 0);
+      EXPECT_EQ(importer->GetNbImportedWires(&asExpected[1]), made == 1);
+      EXPECT_EQ(importer->GetNbImportedSurfaces(&asExpected[2]), made == 2);
+      EXPECT_EQ(importer->GetNbImportedVolumes(&asExpected[3]), made == 3);
+      EXPECT_THAT(asExpected, Each(1));
+      EXPECT_EQ(importer->GetNbImportedHighLevelDomains(made), 1);
+      EXPECT_EQ(importer->GetNbImportedHighLevelDomains(4), -1);
+    }
+  }
+}
+
+TEST(ZEOQDPolyBodyImporter, FreeShellsFaceAsTold) {
+  const ZEORef<ZEOPolyBody> polyBody = MakePolyBody(MakeSquare(2), Kind::Skin);
+  for (const short orientation : {-1, 1, 5}) {
+    Factory factory;
+    const auto importer = CreateImporter(factory, *polyBody);
+    importer->SetSurfacicBodyOrientationVsMesh(orientation);
+    ZEOBody* body = nullptr;
+    ASSERT_EQ(importer->Run(body), S_OK);
+    short inShell = 0;
+    importer->GetImage(*polyBody->GetFace(1))->GetOrientationInBody(*body, inShell);
+    EXPECT_EQ(inShell, orientation == 1 ? 1 : -1);
+  }
+}
+
+// One edge cuts the corner of its face, and one has no curve.
+TEST(ZEOQDPolyBodyImporter, TellsEdgesThatFitNoBorder) {
+  flaws::Square square({{1, 4, 7}, {7, 8, 9}, {9, 6, 3}, {3, 5, 1}});
+  ZEOPolyEdge* cut = square.body->GetEdge(4);
+  ZEOPolyEdge* bare = square.body->MakeEdge(square.GetVertex(1), square.GetVertex(9));
+  const Forced unchecked(ZEOQDPolyVariables::NOZEOPolyBodyCheckerInZEOBodyImporter, "1");
+  Factory factory;
+  Patient patient;
+  ZEOQDPolyBodyPrivateImporter importer(*square.body, *ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr,
+                                        &patient, 0);
+  ZEOBody* body = nullptr;
+  EXPECT_EQ(importer.Run(body), E_FAIL);
+  ZEORawCollPV edges;
+  ZEOListPtrZEOCell images;
+  EXPECT_TRUE(importer.GetNonWatertightPolyEdges(edges, &images));
+  EXPECT_THAT(edges, ElementsAre(cut));
+  EXPECT_THAT(images, ElementsAre(AllOf(NotNull(), importer.GetImage(*cut))));
+  EXPECT_TRUE(importer.GetPolyEdgesNonLyingOnMeshBoundaries(edges, &images));
+  EXPECT_THAT(edges, ElementsAre(bare));
+  EXPECT_THAT(images, ElementsAre(nullptr));
 }
 
 // Two faces on parts of one mesh get meshes of their own, in another place.
