@@ -157,6 +157,8 @@ TEST_F(Sculpting, ImprintsBodies) {
   } cases[] = {
       {"volume that cuts", box, Kind::Solid, false, 8, 0},
       {"volume that fills", box, Kind::Solid, true, 0, 8},
+      {"volume that ends in the surface", MakeBox({4, 4, 8}, {6, 6, 10}), Kind::Solid, false, 8, 0},
+      {"volume that stands on the surface", MakeBox({4, 4, 10}, {6, 6, 12}), Kind::Solid, true, 0, 8},
       {"closed surface", box, Kind::Skin, false, 8, 0},
       {"open surface that cuts", floor.MakeCup(13), Kind::Skin, false, 8, 0},
       {"open surface that fills", ceiling.MakeCup(7), Kind::Skin, true, 0, 8},

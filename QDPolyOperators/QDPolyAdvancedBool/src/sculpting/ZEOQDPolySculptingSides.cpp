@@ -1,5 +1,6 @@
 // Sculpting: what lies between the skin and the bodies to sew, or in the imprints.
 
+#include <algorithm>
 #include <utility>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -9,6 +10,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolySculptingTopExt.h"
 #include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
 #include "public/ZEOQDPolyVolumeByTrimTopOper.h"
@@ -147,8 +149,29 @@ HRESULT Ext::ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces
   split->DisableSimplifMode();
   split->DisableOperandsPersistency();
   split->EnableCopyModeForCutting();
-  if (TryRunStep(split, 1.0) == S_OK) AddPiece(side, split, pieces);
+  if (TryRunStep(split, 1.0) == S_OK) {
+    AddPiece(side, split, pieces);
+  } else if (_IsVolumic && !HasBeenInterrupted()) {
+    ImprintTouchingVolume(side, volume, pieces);
+  }
   return HasBeenInterrupted() ? E_FAIL : S_OK;
+}
+
+// The skin doesn't cut an imprint that ends in it, but bounds it.
+void Ext::ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces) {
+  ZEOQDPolySubOperator choose(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, side == Cut ? ZEOBoolIntersection : ZEOBoolRemoval,
+                                       &volume, &_BodyToSculpt);
+  });
+  if (TryRunStep(choose, 1.0) != S_OK) return;
+  const auto isOnSkin = [&](const ZEOCell* face) {
+    ZEOListPtrZEOGeometry origins;
+    choose.GetJournal()->FindFirsts(face, origins, 0);
+    return std::ranges::any_of(origins, [&](const ZEOGeometry* origin) {
+      return _BodyToSculpt.IsHolding(static_cast<const ZEOCell&>(*origin));
+    });
+  };
+  if (std::ranges::any_of(choose.GetResult()->GetCells(2), isOnSkin)) AddPiece(side, choose, pieces);
 }
 
 // Like a body to sew that needs no connecting body.

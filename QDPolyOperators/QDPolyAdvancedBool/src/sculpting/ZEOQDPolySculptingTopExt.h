@@ -165,6 +165,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT Imprint(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& pieces);
   ZEOBody* FillWithMatter(ZEOBody& shells);
   HRESULT ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces);
+  void ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces);
   HRESULT ImprintSurface(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& pieces);
   void AddPiece(Side side, ZEOQDPolySubOperatorBase& step, ZEOListPtrZEOBody& pieces);
 
