@@ -27,5 +27,5 @@ class ZEO_KERNEL_API ZEOPolyBodyCombine : public ZEOPolyBodyOverlayOperator {
 
   std::unique_ptr<ZEOPolyArrangement> _arrangement;
   bool _doTrim = false;      // the surfaces meet, and their cuts go through
-  std::set<int> _ending[2];  // by operand: pieces that have a border on the other one
+  std::set<int> _ending[2];  // by operand: pieces with a border on the other one or at a common area
 };

@@ -13,36 +13,69 @@ class CombineRule : public ZEOPolyArrangementRule {
   }
 
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
-    for (int operand = 1; operand <= 2; ++operand) {
-      const short own = static_cast<short>(arrangement.GetOrientationOn(patch, operand));
-      if (own == 0 || !IsKept(operand, arrangement.GetPieceOfPatch(operand, 3 - operand, patch))) continue;
-      return operand == 2 && _side[0] != _side[1] ? static_cast<short>(-own) : own;
-    }
-    return 0;
+    const int first = arrangement.GetOrientationOn(patch, 1), second = arrangement.GetOrientationOn(patch, 2);
+    if (first != 0 && second != 0) return IsCommonKept(arrangement, patch) ? first : 0;
+    if (first != 0) return IsKept(1, arrangement.GetPieceOfPatch(1, 2, patch)) ? first : 0;
+    if (second == 0 || !IsKept(2, arrangement.GetPieceOfPatch(2, 1, patch))) return 0;
+    return static_cast<short>(_side[0] == _side[1] ? second : -second);
   }
 
   // No where a surface that ends on the other one lies on the side that goes.
   bool KeepsBoth(const ZEOPolyArrangement& arrangement) const {
     bool isKept[2] = {};
     for (int patch = 1; patch <= arrangement.GetNbPatches() && !(isKept[0] && isKept[1]); ++patch) {
-      for (const int operand : {1, 2}) {
-        isKept[operand - 1] |= arrangement.GetOrientationOn(patch, operand) != 0 &&
-                               IsKept(operand, arrangement.GetPieceOfPatch(operand, 3 - operand, patch));
-      }
+      if (KeepPatch(arrangement, patch) == 0) continue;
+      for (int k = 0; k < 2; ++k) isKept[k] |= arrangement.GetOrientationOn(patch, k + 1) != 0;
     }
     return isKept[0] && isKept[1];
   }
 
  private:
+  bool IsCut(int operand, const ZEOPolyArrangement::Piece& piece) const {
+    return piece.cut == ZEOPolyArrangement::Divided || _ending[operand - 1].contains(piece.number);
+  }
   bool IsKept(int operand, const ZEOPolyArrangement::Piece& piece) const {
-    const int wanted = _side[operand - 1];
-    const bool isEnding = _ending[operand - 1].contains(piece.number) && piece.side == wanted;
-    return (piece.IsOnSide(wanted) || isEnding) && (piece.side != 2 || _keepsUndecided);
+    const bool isOnSide = (piece.mainSide == -1) == (_side[operand - 1] == -1);
+    return IsCut(operand, piece) && isOnSide && (piece.side != 2 || _keepsUndecided);
+  }
+  // A common area bounds what stays where both surfaces have that on the same side. Else it lies between what goes.
+  bool IsCommonKept(const ZEOPolyArrangement& arrangement, int patch) const {
+    const int sense = arrangement.GetOrientationOn(patch, 1) * arrangement.GetOrientationOn(patch, 2);
+    return sense == _side[0] * _side[1] &&
+           (IsCut(1, arrangement.GetPieceOfPatch(1, 2, patch)) || IsCut(2, arrangement.GetPieceOfPatch(2, 1, patch)));
   }
 
   int _side[2];
   const std::set<int>* _ending;  // by operand
   const bool _keepsUndecided;
+};
+
+// What of both surfaces is around a bar. Lists of two have one entry for each.
+struct Crossing {
+  Crossing(const ZEOPolyArrangement& arrangement, int bar) {
+    const std::vector<ZEOPolyArrangement::PatchAtBar> patches = arrangement.GetPatchesAtBar(bar);
+    bool wasFirst = !patches.empty() && arrangement.GetOrientationOn(patches.back().patch, 1) != 0;
+    for (const ZEOPolyArrangement::PatchAtBar& at : patches) {
+      for (int k = 0; k < 2; ++k) {
+        if (arrangement.GetOrientationOn(at.patch, k + 1) == 0) continue;
+        pieces[k].insert(arrangement.GetPieceOfPatch(k + 1, 2 - k, at.patch).number);
+        ++nbPatches[k];
+      }
+      isCommon |= arrangement.GetPatchSources(at.patch).size() > 1;
+      const bool isFirst = arrangement.GetOrientationOn(at.patch, 1) != 0;
+      nbChanges += isFirst != wasFirst;
+      wasFirst = isFirst;
+    }
+  }
+
+  bool IsParted(int surface) const { return pieces[surface].size() > 1; }
+  // Neither passes the other one, and neither ends.
+  bool IsTouch() const { return !isCommon && nbChanges == 2 && nbPatches[0] > 1 && nbPatches[1] > 1; }
+
+  std::set<int> pieces[2];
+  int nbPatches[2] = {};
+  bool isCommon = false;
+  int nbChanges = 0;  // from surface to surface, once around
 };
 
 }  // namespace
@@ -51,32 +84,26 @@ ZEOPolyBodyCombine::ZEOPolyBodyCombine(const ZEOPolyBodyOverlayOptions& options)
     : ZEOPolyBodyOverlayOperator(options) {}
 ZEOPolyBodyCombine::~ZEOPolyBodyCombine() = default;
 
-// The surfaces meet, and each line along which they do parts both of them, or parts one where the other one ends.
-// Needles may leave stray bars.
+// The surfaces meet, and each line along which they pass each other parts both of them, or parts one where the other
+// one ends. Common areas part both. Needles may leave stray bars.
 bool ZEOPolyBodyCombine::DoCutsGoThrough() {
-  const ZEOPolyArrangement& arrangement = *_arrangement;
   double whole = 0, stray = 0;
-  for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
-    if (arrangement.GetMeetingSense(1, 2, bar) == 0) continue;
-    std::set<int> pieces[2];
-    int nbPatches[2] = {};
-    bool isCommon = false;
-    for (const ZEOPolyArrangement::PatchAtBar& at : arrangement.GetPatchesAtBar(bar)) {
-      for (int k = 0; k < 2; ++k) {
-        if (arrangement.GetOrientationOn(at.patch, k + 1) == 0) continue;
-        pieces[k].insert(arrangement.GetPieceOfPatch(k + 1, 2 - k, at.patch).number);
-        ++nbPatches[k];
-      }
-      isCommon |= arrangement.GetPatchSources(at.patch).size() > 1;
-    }
+  for (int bar = 1; bar <= _arrangement->GetNbBars(); ++bar) {
+    if (_arrangement->GetMeetingSense(1, 2, bar) == 0) continue;
+    const Crossing crossing(*_arrangement, bar);
+    if (crossing.IsTouch()) continue;
     int start, end;
-    arrangement.GetBarVertices(bar, start, end);
-    const double length = arrangement.GetPosition(start).DistanceTo(arrangement.GetPosition(end));
+    _arrangement->GetBarVertices(bar, start, end);
+    const double length = _arrangement->GetPosition(start).DistanceTo(_arrangement->GetPosition(end));
     whole += length;
-    if (isCommon || (pieces[0].size() > 1 && pieces[1].size() > 1)) continue;
-    const int parted = pieces[0].size() > 1 ? 0 : 1, other = 1 - parted;
-    if (pieces[parted].size() > 1 && nbPatches[other] == 1) {
-      _ending[other].insert(*pieces[other].begin());
+    if (crossing.isCommon) {
+      for (int k = 0; k < 2; ++k) _ending[k].insert(crossing.pieces[k].begin(), crossing.pieces[k].end());
+      continue;
+    }
+    if (crossing.IsParted(0) && crossing.IsParted(1)) continue;
+    const int other = crossing.IsParted(0) ? 1 : 0;
+    if (crossing.IsParted(1 - other) && crossing.nbPatches[other] == 1) {
+      _ending[other].insert(*crossing.pieces[other].begin());
     } else {
       stray += length;
     }

@@ -1,6 +1,8 @@
 #include "public/ZEOQDPolySculptingTopOper.h"
 
 #include <cmath>
+#include <map>
+#include <random>
 
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -21,6 +23,37 @@ namespace {
 using namespace support;
 
 const Triangles block = MakeBox({0, 0, 0}, {10, 10, 10});
+
+// A square column, 1 wide, for each height.
+template <int Size>
+Triangles MakeColumns(const int (&heights)[Size][Size]) {
+  Triangles mesh;
+  std::map<std::array<int, 3>, int> numbers;
+  const auto point = [&](int x, int y, int z) {
+    const auto [found, isNew] = numbers.try_emplace({x, y, z}, static_cast<int>(mesh.points.size()));
+    if (isNew) mesh.AddPoint(ZEOMathPoint(x, y, z));
+    return found->second;
+  };
+  const auto getHeight = [&](int x, int y) { return x < 0 || y < 0 || x == Size || y == Size ? 0 : heights[x][y]; };
+  for (int x = 0; x < Size; ++x) {
+    for (int y = 0; y < Size; ++y) {
+      const int top = heights[x][y];
+      mesh.AddQuad(point(x, y, 0), point(x, y + 1, 0), point(x + 1, y + 1, 0), point(x + 1, y, 0), 0);
+      mesh.AddQuad(point(x, y, top), point(x + 1, y, top), point(x + 1, y + 1, top), point(x, y + 1, top), top);
+      const int corners[][2] = {{x, y}, {x + 1, y}, {x + 1, y + 1}, {x, y + 1}},
+                beside[][2] = {{x, y - 1}, {x + 1, y}, {x, y + 1}, {x - 1, y}};
+      for (int side = 0; side < 4; ++side) {
+        const auto& [ax, ay] = corners[side];
+        const auto& [bx, by] = corners[(side + 1) % 4];
+        const int group = 10 + 10 * side + (side % 2 == 0 ? y : x);
+        for (int z = getHeight(beside[side][0], beside[side][1]); z < top; ++z) {
+          mesh.AddQuad(point(ax, ay, z), point(bx, by, z), point(bx, by, z + 1), point(ax, ay, z + 1), group);
+        }
+      }
+    }
+  }
+  return mesh;
+}
 
 class Sculpting : public OperatorTest {
  protected:
@@ -109,6 +142,35 @@ TEST_F(Sculpting, GivesABodyTheShapeOfATool) {
     ASSERT_TRUE(oper);
     AddTool(*oper, test.tool, test.cuts, test.fills);
     RunAndCheck(oper, test.body.GetVolume() - test.cut + test.fill, test.cut, test.fill);
+  }
+}
+
+// A body of columns, 5 x 5, of which some are higher than others. The walls of the tool often lie in theirs.
+TEST_F(Sculpting, FitsIntoSteps) {
+  constexpr int Size = 5, NbCases = 25;
+  std::mt19937 random(1);
+  const auto choose = [&](int from, int to) { return from + static_cast<int>(random() % (to - from + 1)); };
+  for (int i = 0; i < NbCases && !HasFailure(); ++i) {
+    SCOPED_TRACE(i);
+    int heights[Size][Size];
+    for (auto& row : heights) {
+      for (int& height : row) height = choose(2, 4);
+    }
+    const int x = choose(0, Size - 1), endX = choose(x + 1, Size), y = choose(0, Size - 1), endY = choose(y + 1, Size),
+              floor = choose(1, 5);
+    double volume = 0, cut = 0, fill = 0;
+    for (int column = 0; column < Size * Size; ++column) {
+      const int cx = column / Size, cy = column % Size, height = heights[cx][cy];
+      const bool isBelowTool = cx >= x && cx < endX && cy >= y && cy < endY;
+      volume += height;
+      if (isBelowTool) (height > floor ? cut : fill) += std::abs(height - floor);
+    }
+    const auto corner = [&](int cornerX, int cornerY) { return ZEOMathPoint(cornerX, cornerY, floor); };
+    const Tool tool{{corner(x, y), corner(endX, y), corner(endX, endY), corner(x, endY)}};
+    auto* oper = Create(MakeColumns(heights));
+    ASSERT_TRUE(oper);
+    oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(6)), MakeInput(tool.MakeWalls(0.5)));
+    RunAndCheck(oper, volume - cut + fill, cut, fill);
   }
 }
 

@@ -71,6 +71,8 @@ TEST(ZEOPolyBodyCombine, NeedsCutsThatGoThrough) {
                {"a closed line", support::MakeBox({-0.5, -0.5, -0.5}, {0.5, 0.5, 0.5}), S_OK},
                {"ending on the first, on its inner side", MakeStanding(2).Move(0, 0, -1), S_OK},
                {"on the other side", MakeStanding(2).Move(0, 0, 1), S_FALSE},
+               {"touching it with an edge",
+                support::MakeBox({-1, -1, 0}, {1, 1, 2}).Turn({0, 1, 0}, std::numbers::pi / 4), S_FALSE},
                {"in a part of it", MakeStanding(1).Move(0, 0, -0.5), S_FALSE}};
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
@@ -84,6 +86,38 @@ TEST(ZEOPolyBodyCombine, NeedsCutsThatGoThrough) {
     EXPECT_EQ(combine.GetResult(result.Out(), nullptr, 4), test.code);
     EXPECT_EQ(bool(result), test.code == S_OK);
   }
+}
+
+// The second surface lies on one half of the first one, then goes up. That half bounds what is on one side of both.
+TEST(ZEOPolyBodyCombine, KeepsCommonAreasAsBorders) {
+  Triangles bent;
+  for (const auto& [x, z] : {std::pair{-1, 0}, {0, 0}, {0, 1}}) {
+    for (const int y : {-1, 1}) bent.AddPoint(ZEOMathPoint(x, y, z));
+  }
+  bent.AddQuad(0, 2, 3, 1, 0);
+  bent.AddQuad(2, 4, 5, 3, 1);
+  const ZEORef<ZEOPolyBody> flat = MakePolyBody(MakeFlat(2), Kind::Skin), second = MakePolyBody(bent, Kind::Skin);
+  ZEOPolyBodyCombine combine{ZEOPolyBodyOverlayOptions()};
+  combine.AddOperand(flat.Get());
+  combine.AddOperand(second.Get());
+  ASSERT_EQ(combine.Run(), S_OK);
+  const struct {
+    int mode;
+    double low, high;  // from where to where it reaches along x
+    double top;
+  } cases[] = {{1, -1, 0, 1}, {3, 0, 1, 1}, {4, -1, 1, 0}};
+  for (const auto& [mode, low, high, top] : cases) {
+    SCOPED_TRACE(mode);
+    ZEORef<ZEOPolyBody> result;
+    ASSERT_EQ(combine.GetResult(result.Out(), nullptr, mode), S_OK);
+    const Triangles mesh = support::GetTriangles(*result);
+    EXPECT_NEAR(mesh.GetArea(), 2 * (high - low + top), 1e-9);
+    for (const ZEOMathPoint& point : mesh.points) {
+      EXPECT_TRUE(point.GetX() >= low && point.GetX() <= high && point.GetZ() <= top);
+    }
+  }
+  ZEORef<ZEOPolyBody> nothing;
+  EXPECT_EQ(combine.GetResult(nothing.Out(), nullptr, 2), S_FALSE);
 }
 
 // Where the bars are short, snapping leaves needles along the cut.

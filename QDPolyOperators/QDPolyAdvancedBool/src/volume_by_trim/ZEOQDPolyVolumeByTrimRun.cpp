@@ -217,10 +217,9 @@ void Ext::ClassifyResultFaces(const ZEOBody* body, Rejected* rejected) {
     const int nbNewFaces = _NewFaces.Size();
     for (const auto& [face, orientation] : domain->GetOrientedCells()) {
       isConnected = ClassifyFace(*face, orientation, classes) || isConnected;
-      const bool isOfShell = classes[Shell].positions.Contains(face),
-                 isOfExtension = classes[Extension].positions.Contains(face);
-      touches = touches || isOfExtension;
-      isOverlap = isOverlap && isOfShell && isOfExtension;
+      const auto isOf = [&](Category category) { return classes[category].positions.Contains(face) != 0; };
+      touches = touches || isOf(Extension);
+      isOverlap = isOverlap && isOf(Shell) && (isOf(Extension) || isOf(Joined));
     }
     if (rejected) {
       const bool isIgnored = options.ignoresUnconnectedLumps && options.bodyToJoin && !isConnected;
