@@ -3,6 +3,7 @@
 #include <cstdarg>
 
 #include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
+#include "WQ2CLAMP/ZEOFiles.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "framework/ZEOQDPolyVariables.h"
 
@@ -30,4 +31,20 @@ RoughOffsetCapture::RoughOffsetCapture(const char* fileName, int domain) : name(
 
 void RoughOffsetCapture::Save(ZEOBody* body, ZEOSoftwareConfiguration* configuration) const {
   if (*this && body) Utilities::SaveBodyPHIntoPolyFile(folder, name, body, configuration);
+}
+
+void RoughOffsetCapture::Save(ZEOPolyBody& body) const {
+  if (*this) Utilities::SavePolyBodyIntoPolyFile(folder, name, &body);
+}
+
+RoughOffsetTriangleFile::RoughOffsetTriangleFile(const RoughOffsetCapture& place) {
+  ZEOOpenTextFile(place.folder + place.name, _File);
+}
+
+void RoughOffsetTriangleFile::Write(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c) {
+  for (const ZEOMathPoint& point : {a, b, c}) {
+    _File << "v " << point.GetX() << " " << point.GetY() << " " << point.GetZ() << "\n";
+  }
+  _File << "f " << _Vertex << " " << _Vertex + 1 << " " << _Vertex + 2 << "\n";
+  _Vertex += 3;
 }

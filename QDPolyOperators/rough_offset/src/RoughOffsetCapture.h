@@ -1,8 +1,12 @@
 #pragma once
 
+#include <fstream>
+
+#include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOSysTS/ZEOUnicodeString.h"
 
 class ZEOBody;
+class ZEOPolyBody;
 class ZEOSoftwareConfiguration;
 
 // What developers see of a rough offset while the environment asks for it: lines in the trace, and files.
@@ -16,6 +20,18 @@ struct RoughOffsetCapture {
   // No unless the environment asks for files.
   explicit operator bool() const { return !folder.IsEmpty(); }
   void Save(ZEOBody* body, ZEOSoftwareConfiguration* configuration) const;
+  void Save(ZEOPolyBody& body) const;
 
   ZEOUnicodeString folder, name;
+};
+
+// Triangles that every viewer of meshes shows, each with vertices of its own.
+class RoughOffsetTriangleFile {
+ public:
+  explicit RoughOffsetTriangleFile(const RoughOffsetCapture& place);
+  void Write(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c);
+
+ private:
+  std::ofstream _File;
+  int _Vertex = 1;
 };

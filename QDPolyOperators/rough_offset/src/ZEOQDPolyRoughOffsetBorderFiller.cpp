@@ -37,6 +37,7 @@ class AdvancingFront {
 
   HRESULT Run();
   const std::set<int>& GetAdded() const { return _added; }
+  void Save(const RoughOffsetCapture& capture) const;
 
  private:
   static constexpr double LeastAngle = 7 * std::numbers::pi / 6;  // Of the surface at a notch.
@@ -148,6 +149,15 @@ HRESULT AdvancingFront::Run() {
   return S_OK;
 }
 
+void AdvancingFront::Save(const RoughOffsetCapture& capture) const {
+  RoughOffsetTriangleFile file(capture);
+  for (const int triangle : _added) {
+    int corners[3];
+    _mesh.GetTriangle(triangle, corners);
+    file.Write(GetPosition(corners[0]), GetPosition(corners[1]), GetPosition(corners[2]));
+  }
+}
+
 // One triangle over the notch, or two where it is wide and folded.
 void AdvancingFront::Fill(int number) {
   const Corner corner = _corners[number], before = _corners[corner.before], behind = _corners[corner.behind];
@@ -208,6 +218,7 @@ HRESULT ZEOQDPolyRoughOffsetBorderFiller::AddTrianglesOnBorder(const ZEOIPolyMes
   AdvancingFront front(*mesh, _MaxDistance);
   if (front.Run() < 0) return E_FAIL;
 
+  if (const RoughOffsetCapture capture("trianglesAdded.obj"); capture) front.Save(capture);
   if (!front.GetAdded().empty()) {
     const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
     body->MakeFace(mesh.Get());

@@ -1,6 +1,7 @@
 // What thinning out may have broken in the pieces of an offset: a few triangles pass through each other, a piece has
 // lost its volume.
 
+#include "RoughOffsetCapture.h"
 #include "ZEOFuzzyPolyOper/ZEOPolySubMeshInclusionTree.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyCheckedEditor.h"
@@ -48,8 +49,9 @@ bool IsFacingInwards(const ZEOIPolyMesh& closed, const ZEOTolerance& tolerance) 
 
 // `areClosed`: the pieces must be, or their holes are filled.
 HRESULT Ext::ChecksAndHealAllSubmeshes(ZEOPolySubMeshInclusionTree& pieces, bool areClosed, double start, double end) {
-  const double share = (end - start) / std::max(1, pieces.GetNbSubMeshes());
-  for (int piece = pieces.GetNbSubMeshes() - 1; piece >= 0; --piece, start += share) {
+  const int count = pieces.GetNbSubMeshes();
+  const double share = (end - start) / std::max(1, count);
+  for (int piece = count - 1; piece >= 0; --piece, start += share) {
     ZEORef<ZEOIPolyMesh> mesh = ZEORef<ZEOIPolyMesh>::Share(&pieces.GetSubMesh(piece));
     const HRESULT code = CheckAndHealSubmesh(mesh, areClosed, start, start + share);
     if (code < 0) {
@@ -63,6 +65,11 @@ HRESULT Ext::ChecksAndHealAllSubmeshes(ZEOPolySubMeshInclusionTree& pieces, bool
       pieces.RemoveSubMesh(piece);
     }
   }
+  if (count > 0 && pieces.GetNbSubMeshes() == 0) {
+    Trace(
+        "WARNING : all the subMeshes were volumes/closed-surfaces with less than 4 triangles. Empty result for a "
+        "domain.");
+  }
   return S_OK;
 }
 
@@ -73,7 +80,8 @@ HRESULT Ext::CheckAndHealSubmesh(ZEORef<ZEOIPolyMesh>& mesh, bool isClosed, doub
   if (borders.Run() < 0) return E_FAIL;
   const bool isOpen = borders.GetNbLoops() > 0;
   if (mesh->GetNbTriangles() < 4 && (isClosed || !isOpen)) {
-    Trace("WARNING : a closed-surface has less than 4 triangles.");
+    Trace(isClosed ? "WARNING : a closed-surface has less than 4 triangles. [Case 2]"
+                   : "WARNING : a closed-surface has less than 4 triangles. [Case 1]");
     mesh.Reset();
     return S_FALSE;
   }
@@ -85,16 +93,20 @@ HRESULT Ext::CheckAndHealSubmesh(ZEORef<ZEOIPolyMesh>& mesh, bool isClosed, doub
     ZEOPolyBodyGeoChecker checker;
     checker.RegisterObserver(crossings.Get());
     if (checker.FullCheck(body.Get(), -1, _Tolerance) != S_FALSE) return S_OK;
+    TraceRoughOffset("WARNING : using the RemoveIntersectingSlivers");
     if (auto thinned = RemoveSlivers(*body, crossings->GetAnomalies(), _Tolerance)) {
       Trace("WARNING : HEAL post-decimation was needed.");
       mesh = std::move(thinned);
       return S_FALSE;
     }
+    TraceRoughOffset("RemoveIntersectingSlivers FAILED, try with the overlay");
   }
   return HealWithOverlay(*body, isClosed, start, end, mesh);
 }
 
 HRESULT Ext::HealWithOverlay(ZEOPolyBody& body, bool isClosed, double start, double end, ZEORef<ZEOIPolyMesh>& mesh) {
+  TraceRoughOffset("WARNING : using the healing with overlay");
+  RoughOffsetCapture("offsetPolyBodyBeforeHeal.poly").Save(body);
   ZEOPolyBodyHealingWithOverlayOptions options = ZEOPolyBodyHealingWithOverlaySurfacicOptions();
   if (isClosed) options = ZEOPolyBodyHealingWithOverlayVolumicOptions();
   options.SetSoftwareConfiguration(GetSoftwareConfiguration());
@@ -110,6 +122,7 @@ HRESULT Ext::HealWithOverlay(ZEOPolyBody& body, bool isClosed, double start, dou
     Trace("PolyBodyHealingWithOverlay FAILED");
     return E_FAIL;
   }
+  RoughOffsetCapture("healedOffsetPolyBody.poly").Save(*healed);
   const bool isVoid = isClosed && IsFacingInwards(*mesh, _Tolerance);
   mesh.Reset(ZEOPolyMeshImpl::New(1, 0, 0));
   if (ZEOPolyBodyToPolyMeshConverter().Run(healed.Get(), mesh.Get()) < 0) {

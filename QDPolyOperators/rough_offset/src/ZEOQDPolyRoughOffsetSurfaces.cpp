@@ -39,6 +39,7 @@ HRESULT Ext::OffsetShells(const std::vector<Subset>& subsets, double start, doub
     return ZEOCreatePolyBodyJoinTopOper(&_PolyFactory, topData, offsets);
   });
   if (TrySubOperator(join, start, end) != S_OK) {
+    TraceRoughOffset("ERROR while merging the offsets of the different domains");
     return FailWith("QDPolyInPolyRoughOffsetSurfaceIntersection_ERR_9228", "");
   }
   InsertJournalOf(join);
@@ -68,6 +69,7 @@ HRESULT Ext::OffsetShell(const Subset& subset, double start, double end, ZEOBody
     return E_FAIL;
   }
   const bool isOpen = !ZEOKVXCast<ZEOShell>(&shell)->IsClosed();
+  if (!isOpen) ZEOKVXOutput::GetOut() << "WARNING : offset of a closed surface\n";
   if (CleanOffsetOfShell(offset, isOpen, offsetEnd, cleaningEnd) < 0) return E_FAIL;
   if (!offset) return SetProgressionValue(end) == E_FAIL ? E_FAIL : S_OK;
 

@@ -36,7 +36,7 @@ HRESULT Master::AnalyzeProfiles(ZEOError*& error) {
 }
 
 bool Master::AreLayersValid() const {
-  if (sketches.empty()) return false;
+  if (sketches.empty() || sketches.front().dots.empty()) return false;
   const std::size_t nbDots = sketches.front().dots.size();
   const auto hasAllDots = [&](const Sketch& sketch) { return sketch.dots.size() == nbDots; };
   const auto isValid = [&](const ZEOQDPolySweepLayerProfile& layer) {

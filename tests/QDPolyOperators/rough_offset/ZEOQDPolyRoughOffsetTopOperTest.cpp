@@ -116,14 +116,17 @@ TEST_F(RoughOffset, OfSurfaces) {
   for (const SurfaceCase& c : cases) {
     for (const bool isThick : {false, true}) {
       SCOPED_TRACE(std::string(c.name) + (isThick ? ", thick" : ""));
-      const ZEOBody* result =
-          Offset(MakeBody(factory, c.input, Kind::Skin), c.offset, [&](ZEOQDPolyRoughOffsetTopOper& oper) {
-            if (isThick) oper.EnableThickSurfaceMode();
-          });
+      ZEOBody* input = MakeBody(factory, c.input, Kind::Skin);
+      const ZEOBody* result = Offset(input, c.offset, [&](ZEOQDPolyRoughOffsetTopOper& oper) {
+        if (isThick) oper.EnableThickSurfaceMode();
+      });
       ASSERT_TRUE(result);
       const Triangles triangles = GetTriangles(*result);
       EXPECT_EQ(result->GetDomains().Size(), c.nbShells);
-      for (const int nbSources : CountSources()) EXPECT_GE(nbSources, 1);
+      for (const Item& item : GetItems()) {
+        EXPECT_GE(item.firsts.Size(), 1);
+        for (ZEOGeometry* source : item.firsts) EXPECT_TRUE(input->IsHolding(static_cast<ZEOCell&>(*source)));
+      }
       if (isThick) {
         EXPECT_TRUE(triangles.IsClosed());
         EXPECT_NEAR(triangles.GetVolume(), c.volume, 0.3 * triangles.GetArea() * maxDeviation);
@@ -229,7 +232,7 @@ TEST_F(RoughOffset, ShowsItsStepsWhenTheEnvironmentAsks) {
     if (entry.is_regular_file() && entry.file_size() > 0) files.push_back(entry.path().filename());
   }
   std::filesystem::remove_all(folder);
-  std::vector<std::string> expected = {"inputBody.poly", "resultBody.poly"};
+  std::vector<std::string> expected = {"inputBody.poly", "resultBody.poly", "trianglesAdded.obj"};
   for (const char* domain : {"dom_1_", "dom_2_"}) {
     for (const char* step : {"outCuttingQuads.obj", "MCsBeforeHealing.obj", "CouplingBeforeHealing.obj",
                              "MCsHealed.obj", "CouplingAfterHealing.obj", "ribbonBody.poly", "ResThickSurface.poly"}) {

@@ -1,29 +1,10 @@
 #include "MeshCurveCaptures.h"
 
 #include <algorithm>
-#include <fstream>
 
-#include "WQ2CLAMP/ZEOFiles.h"
 #include "rough_offset/src/RoughOffsetCapture.h"
 
 namespace {
-
-class TriangleFile {
- public:
-  explicit TriangleFile(const RoughOffsetCapture& file) { ZEOOpenTextFile(file.folder + file.name, _File); }
-
-  void Write(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c) {
-    for (const ZEOMathPoint& point : {a, b, c}) {
-      _File << "v " << point.GetX() << " " << point.GetY() << " " << point.GetZ() << "\n";
-    }
-    _File << "f " << _Vertex << " " << _Vertex + 1 << " " << _Vertex + 2 << "\n";
-    _Vertex += 3;
-  }
-
- private:
-  std::ofstream _File;
-  int _Vertex = 1;
-};
 
 ZEOMathPoint GetPlaceOnBorder(const MeshCurves& curves, const MCPoint& point) {
   const InputBorder& border = curves.borders[point.border];
@@ -38,7 +19,7 @@ ZEOMathPoint GetPlaceOnBorder(const MeshCurves& curves, const MCPoint& point) {
 void SaveMeshCurvesToObj(const RoughOffsetCapture& capture, const MeshCurves& curves,
                          const std::vector<MeshCurve>& saved) {
   if (!capture) return;
-  TriangleFile file(capture);
+  RoughOffsetTriangleFile file(capture);
   for (const MeshCurve& curve : saved) {
     for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
       const ZEOMathPoint &start = curves.points[curve[k]].position, &end = curves.points[curve[k + 1]].position;
@@ -51,7 +32,7 @@ void SaveMeshCurvesToObj(const RoughOffsetCapture& capture, const MeshCurves& cu
 
 void SaveCuttingQuadsToObj(const RoughOffsetCapture& capture, const MeshCurves& curves) {
   if (!capture) return;
-  TriangleFile file(capture);
+  RoughOffsetTriangleFile file(capture);
   for (const InputBorder& border : curves.borders) {
     for (const ZEOQDPolyRoughOffsetQuadBox& quad : border.quads) {
       for (const auto& [a, b, c] : quad.GetTriangles()) file.Write(a, b, c);
@@ -62,7 +43,7 @@ void SaveCuttingQuadsToObj(const RoughOffsetCapture& capture, const MeshCurves& 
 void SaveMCCouplingToObj(const RoughOffsetCapture& capture, const MeshCurves& curves,
                          const std::vector<MeshCurve>& saved) {
   if (!capture) return;
-  TriangleFile file(capture);
+  RoughOffsetTriangleFile file(capture);
   for (const MeshCurve& curve : saved) {
     for (const int id : curve) {
       const MCPoint& point = curves.points[id];

@@ -376,6 +376,8 @@ HRESULT Smoother::CreateThickSurface(ZEOBody& offset, ZEOBody*& volume) {
   bool isUntouched = false;
   if (CreateRibbon(offset, ribbon, isUntouched) < 0) return E_FAIL;
   working.Add(ribbon);
+  // What comes from them comes from the input's border.
+  if (_Input.journal) _Input.journal->ReportDeletion(ZEOListPtrZEOGeometry(offset.GetCells(1)));
   RoughOffsetCapture("ribbonBody.poly", _Input.domainIndex).Save(ribbon, _Configuration.Get());
   ZEOBody* input = working.Add(CopyInput());
   const auto failOfIntersection = [&] {
@@ -392,7 +394,13 @@ HRESULT Smoother::CreateThickSurface(ZEOBody& offset, ZEOBody*& volume) {
     volume = oper.TakeResult();
     RoughOffsetCapture(_Input.domainIndex > 0 ? "ResThickSurface.poly" : "resThickSurface.poly", _Input.domainIndex)
         .Save(volume, _Configuration.Get());
-    if (_Input.journal) _Input.journal->InsertCopy(*journal);
+    // Its edges lie between faces that tell more.
+    for (ZEOCell* face : volume->GetCells(2)) {
+      ZEOListPtrZEOGeometry origins;
+      if (journal && journal->FindFirsts(face, origins) == S_OK) {
+        _Input.journal->Report(ZEOKVXJournal::Modification, origins, {face});
+      }
+    }
     return S_OK;
   };
   if (!isUntouched) {
