@@ -120,7 +120,9 @@ HRESULT Ext::CheckOffsetValues() {
     isMoved = isMoved || !isZero;
   }
   const double height = _WorkingOffsets[1] - _WorkingOffsets[0];
-  if (!isMoved || std::fabs(height) < epsilon + _Tolerance.ResolutionForLengthTest()) return E_FAIL;
+  const bool isPossible = std::fabs(height) >= epsilon + _Tolerance.ResolutionForLengthTest() &&
+                          std::fabs(height) <= 2 * _Tolerance.ModelSize();
+  if (!isMoved || !isPossible) return E_FAIL;
   _OffsetOrientation = height > 0 ? 1 : -1;
   _BottomToTopVector = _OffsetOrientation * _Options.direction;
   return S_OK;

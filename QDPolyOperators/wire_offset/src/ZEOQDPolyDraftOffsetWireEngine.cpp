@@ -74,8 +74,8 @@ HRESULT ZEOQDPolyDraftOffsetWireEngine::PrepareLocalOffsetValues() {
   std::vector<char> isKnown = read(_Draft.angles, _Draft.angle, _Angles);
   const std::vector<char> hasLength = read(_Draft.lengths, _Draft.length.value_or(0), _Lengths);
   for (const double angle : _Angles) {
-    const bool isFlat = std::abs(angle - ZEOPIBY2) <= _Tolerance.EpsgForAngleTest();
-    if (isFlat && (_Draft.IsByHeight() || _Draft.coneEnvelope)) return E_FAIL;
+    const bool isSteep = std::abs(angle - ZEOPIBY2) > _Tolerance.EpsgForAngleTest();
+    if (!isSteep && (_Draft.IsByHeight() || _Draft.coneEnvelope)) return E_FAIL;
   }
   if (!_Draft.planarInterpolation || (_Draft.angles.empty() && _Draft.lengths.empty())) return S_OK;
 

@@ -55,9 +55,17 @@ HRESULT ZEOQDPolyOffsetWireEngine::Run() {
   if (RemoveSmallPieces() < 0) return E_FAIL;
   for (Chain& chain : _Chains) {
     if (!chain.isClosed && ChangeExtremities(chain) < 0) return E_FAIL;
+    if (!std::ranges::all_of(chain.joints, [this](const Joint& joint) { return IsInModel(joint.point); }))
+      return E_FAIL;
   }
   BuildWires();
   return S_OK;
+}
+
+// No for what is no number, too.
+bool ZEOQDPolyOffsetWireEngine::IsInModel(const ZEOMathPoint& point) const {
+  const double size = _Tolerance.ModelSize();
+  return std::abs(point.GetX()) <= size && std::abs(point.GetY()) <= size && std::abs(point.GetZ()) <= size;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -210,6 +218,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
     ReadChains(polygon, false);
     return S_OK;
   }
+  if (std::abs(value) > _Tolerance.ModelSize()) return E_FAIL;
 
   const int orientation = polygon.GetOrientationMark() == 1 ? 1 : -1;
   const int sign = orientation == _Options.OffsetSide ? -1 : 1;

@@ -117,6 +117,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
     const Source* source;  // Null where no wire is to be made.
   };
 
+  bool IsInModel(const ZEOMathPoint& point) const;
   void FindSharpVertices(const ZEOWire& wire);
   HRESULT DrawClosedWires(const ZEOListPtrZEOWire& wires);
   void DrawOpenWire(ZEOWire& wire);

@@ -147,6 +147,8 @@ TEST_F(LinearExtrusion, WhatCannotBeExtruded) {
   } cases[] = {
       {"no height", twoWires, ZEOMathK, {2, 2.0005}, values},
       {"no offsets", twoWires, ZEOMathK, {0, 0}, values},
+      {"no number", twoWires, ZEOMathK, {0, std::nan("")}, values},
+      {"out of the model", twoWires, ZEOMathK, {0, 1e9}, values},
       {"solid", MakeBody(factory, MakeCube(2)), ZEOMathK, {0, 1}, cells},
       {"closed shell", MakeBody(factory, MakeCube(2), Kind::Skin), ZEOMathK, {0, 1}, cells},
       {"sheet along itself", MakeBody(factory, square, Kind::Skin), ZEOMathI, {0, 1}, cells},

@@ -270,7 +270,7 @@ TEST_F(DraftOffsetWire, KeepsTheOrderOfWires) {
 TEST_F(DraftOffsetWire, RefusesWhatHasNoTrace) {
   ZEOBody* wires = MakeWires({Rectangle(0, 0, 4, 4, 3)});
   const int nbObjects = factory->GetNbObjects();
-  for (const double angle : {pi / 2, pi / 4}) {  // Along the plane; and swallowed.
+  for (const double angle : {pi / 2, pi / 4, std::nan("")}) {  // Along the plane; swallowed; and nowhere.
     EXPECT_FALSE(Run(CreateToPlane(wires, angle, ZEOSideLeft)));
     EXPECT_EQ(code, E_FAIL);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);

@@ -74,6 +74,7 @@ TEST_F(PlanarParallel, MovesWires) {
       {"around a square that runs clockwise", {Reversed(square)}, 1, ZEOSideLeft, {-140 - pi}},
       {"nowhere", {square}, 0, ZEOSideLeft, {100}},
       {"swallowed", {square}, 6, ZEOSideLeft, {}},
+      {"out of the model", {square}, 1e9, ZEOSideRight, {}},
       {"inside a corner", {corner}, 1, ZEOSideLeft, {18}},
       {"around a corner", {corner}, 1, ZEOSideRight, {20 + pi / 2}},
       {"squares side by side", {square, Rectangle(11, 0, 10, 10)}, 1, ZEOSideRight, {275.05}},
