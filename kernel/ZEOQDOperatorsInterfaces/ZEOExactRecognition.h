@@ -47,12 +47,11 @@ class ZEO_KERNEL_API ZEOKVXPickOperatorResultIterator : public ZEOKVXUnknown {
   virtual unsigned char IsAtEnd() const = 0;
 };
 
-// Bodies that a ray meets.
-class ZEO_KERNEL_API ZEOIPQDPickOperator {
+// Finds what of its bodies a ray meets.
+class ZEO_KERNEL_API ZEOIPQDPickOperator : public ZEOKVXUnknown {
  public:
-  virtual ~ZEOIPQDPickOperator() = default;
-  virtual unsigned int AddRef() = 0;
-  virtual unsigned int Release() = 0;
+  // The transformation moves the body into the model. Only faces are met, so tolerance and angle change nothing, and
+  // they are met at any distance. E_FAIL for a body without faces.
   virtual HRESULT AddBody(ZEOBody* body, const ZEOMathTransformation& transformation, unsigned char flag,
                           double tolerance, double range, double angle) = 0;
   // 0 good.
@@ -60,5 +59,5 @@ class ZEO_KERNEL_API ZEOIPQDPickOperator {
   // 1 and null when nothing was met.
   virtual HRESULT GetResult(ZEOKVXPickOperatorResultIterator*& result) = 0;
 };
-// Not available: null.
+// Null without configuration.
 ZEO_KERNEL_API ZEOIPQDPickOperator* ZEOPQDCreatePickOperator(ZEOSoftwareConfiguration* configuration);

@@ -1,11 +1,15 @@
 #include "ZEOQDOperatorsInterfaces/ZEOExactRecognition.h"
 
 #include <algorithm>
+#include <memory>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyRayCastingOper.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyUtilities/ZEOTessBodyBVHTreeBuilder.h"
+#include "ZEOTessellation/ZEOKVXTessBody.h"
 
 namespace {
 
@@ -78,6 +82,49 @@ class EdgeToCanonic : public ZEOIPQDEdgeToCanonic {
   double _Low = 0, _High = 0;
 };
 
+class PickedPlaces : public ZEOKVXPickOperatorResultIterator {
+ public:
+  explicit PickedPlaces(std::unique_ptr<ZEOPolyBodyRayCastingIntersection> hits) : _Hits(std::move(hits)) {}
+  unsigned char IsAtEnd() const override { return _Hits->End(); }
+
+ private:
+  const std::unique_ptr<ZEOPolyBodyRayCastingIntersection> _Hits;
+};
+
+class PickOperator : public ZEOIPQDPickOperator {
+ public:
+  explicit PickOperator(ZEOSoftwareConfiguration& configuration) : _Configuration(configuration) {}
+
+  HRESULT AddBody(ZEOBody* body, const ZEOMathTransformation& transformation, unsigned char, double, double,
+                  double) override {
+    if (!body) return E_FAIL;
+    _Tolerance = body->GetContainer()->GetTolerance();
+    const ZEOKVXTessellateParam parameters(_Tolerance.LargeResolutionForLengthTest());
+    const ZEORef tessellation(ZEOKVXCreateTessBody(body, &_Configuration, parameters, 1, 1));
+    ZEORef<ZEOBVHTree> tree;
+    if (ZEOTessBodyBVHTreeBuilder(1, 4).Run(tessellation.Get(), 0, tree.Out()) < 0) return E_FAIL;
+    return _Trees.AddTree(_Trees.GetNbTrees() + 1, tree.Get(), &transformation);
+  }
+
+  int Run(const ZEOMathPoint& origin, const ZEOMathDirection& direction) override {
+    ZEOPolyBodyRayCastingIntersection* hits = nullptr;
+    const HRESULT code = ZEOPolyBodyRayCastingOper(&_Trees, 1, _Tolerance).CastRay(origin, direction, hits, -1.0);
+    _Hits.reset(hits);
+    return code < 0 ? 1 : 0;
+  }
+
+  HRESULT GetResult(ZEOKVXPickOperatorResultIterator*& result) override {
+    result = _Hits ? new PickedPlaces(std::move(_Hits)) : nullptr;
+    return result ? S_OK : S_FALSE;
+  }
+
+ private:
+  ZEOSoftwareConfiguration& _Configuration;
+  ZEOTolerance _Tolerance;
+  ZEOBVHTreeSet _Trees{1, 2};
+  std::unique_ptr<ZEOPolyBodyRayCastingIntersection> _Hits;
+};
+
 }  // namespace
 
 ZEOIPQDEdgeToCanonic* ZEOPQDCreateEdgeToCanonic(ZEOGeoFactory* factory, ZEOSoftwareConfiguration*, ZEOEdge* edge, int) {
@@ -107,4 +154,6 @@ ZEOPQDTessParamAccess* ZEOPQDCreateTessParamAccess(ZEOGeoFactory* factory, ZEOSo
   return factory ? new ZEOPQDTessParamAccess(factory->GetTolerance().ResolutionForLengthTest()) : nullptr;
 }
 
-ZEOIPQDPickOperator* ZEOPQDCreatePickOperator(ZEOSoftwareConfiguration*) { return nullptr; }
+ZEOIPQDPickOperator* ZEOPQDCreatePickOperator(ZEOSoftwareConfiguration* configuration) {
+  return configuration ? new PickOperator(*configuration) : nullptr;
+}

@@ -6,6 +6,7 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "support/InnerCells.h"
 #include "support/OperatorTest.h"
@@ -148,19 +149,24 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, SeesFromAPoint) {
   }
 }
 
-// Former configurations tell the faces of the partition apart.
+// Former configurations tell the faces of the partition apart: by rays cast on them all, or picked one by one.
 TEST_F(ZEOQDPolySilhouetteTopOperTest, GivesTheSameInFormerConfigurations) {
   const ZEORef<ZEOSoftwareConfiguration> former(GetKVXSoftwareConfiguration(8000));
   const ZEOListPtrZEOBody bodies{Make(support::MakeTorus(6, 2, 40, 20).Turn({1, 0, 0}, 0.3)),
                                  Make(support::MakeCube(3).Turn({1, 2, 3}, 1))};
   const double expected = GetArea(GetShadow(bodies));
-  NewTopData();
-  topData.SetSoftwareConfiguration(former.Get());
-  ZEOQDPolySilhouetteTopOper* oper = ZEOCreatePolySilhouetteTopOper(factory.Get(), &topData, bodies);
-  oper->SetProjectionScreenForShadows(ZEOMathPlane({0, 0, -20}, ZEOMathK), 1);
-  ZEOBody* shadow = Run(oper);
-  ASSERT_TRUE(shadow);
-  EXPECT_NEAR(GetArea(shadow), expected, 1e-6);
+  for (const char* picking : {"2", "1"}) {
+    SCOPED_TRACE(picking);
+    ZEOQDPolyVariables::pickingSIL = picking;
+    NewTopData();
+    topData.SetSoftwareConfiguration(former.Get());
+    ZEOQDPolySilhouetteTopOper* oper = ZEOCreatePolySilhouetteTopOper(factory.Get(), &topData, bodies);
+    oper->SetProjectionScreenForShadows(ZEOMathPlane({0, 0, -20}, ZEOMathK), 1);
+    ZEOBody* shadow = Run(oper);
+    ZEOQDPolyVariables::pickingSIL = nullptr;
+    ASSERT_TRUE(shadow);
+    EXPECT_NEAR(GetArea(shadow), expected, 1e-6);
+  }
 }
 
 TEST_F(ZEOQDPolySilhouetteTopOperTest, RefusesViewsWithoutShadow) {

@@ -4,6 +4,7 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathStream/ZEOSoftwareConfiguration.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactCellBuilder.h"
@@ -59,4 +60,28 @@ TEST(ZEOIPQDEdgeToCanonic, TellsLinesFromPolylines) {
   EXPECT_TRUE(isRecognised(line, false));
   EXPECT_FALSE(isRecognised(line, true));
   EXPECT_FALSE(isRecognised(ZEOKVXCast<ZEOEdge>(polylines[1]), false));
+}
+
+// A cube from -1 to 1, moved by 10 along x.
+TEST(ZEOIPQDPickOperator, MeetsFacesWhereTheyWereMoved) {
+  Factory factory;
+  const ZEORef<ZEOSoftwareConfiguration> configuration(GetKVXSoftwareConfiguration(8000));
+  const ZEORef<ZEOIPQDPickOperator> picking(ZEOPQDCreatePickOperator(configuration.Get()));
+  const ZEOMathTransformation move(ZEOMathVector(10, 0, 0));
+  ASSERT_EQ(picking->AddBody(MakeBody(factory, MakeCube(2)), move, 0, 0, 0, 0), S_OK);
+  const struct {
+    ZEOMathPoint origin;
+    ZEOMathDirection direction;
+    bool isMet;
+  } cases[] = {{{9.5, 0.2, 5}, {0, 0, -1}, true},
+               {{9.5, 0.2, 5}, {0, 0, 1}, false},
+               {{0.5, 0.2, 5}, {0, 0, -1}, false},
+               {{0.5, 0.2, 0.1}, {1, 0, 0}, true}};
+  for (const auto& [origin, direction, isMet] : cases) {
+    ASSERT_EQ(picking->Run(origin, direction), 0);
+    ZEOKVXPickOperatorResultIterator* places = nullptr;
+    picking->GetResult(places);
+    const ZEORef<ZEOKVXPickOperatorResultIterator> owner(places);
+    EXPECT_EQ(places && !places->IsAtEnd(), isMet) << origin.GetX() << " " << direction.GetZ();
+  }
 }

@@ -33,6 +33,7 @@ ZEOBody* ZEOQDPolySilhouetteTopExt::Process_ProjOperator_CreateWireDomainsBody(
       Debug::TraceFailedStep("Process_ProjOperator_CreateWireDomainsBody:Process_ShadowFaces_Identification");
       return nullptr;
     }
+    if (_Debug.TracesSteps()) TraceFaces();
     Make_Lists_IdxProjWire_BySilhTypes(external, others);
   }
   if (!IsExternalOnly()) external.Append(others);
@@ -174,6 +175,18 @@ HRESULT ZEOQDPolySilhouetteTopExt::Process_SilhFaces_Initialization() {
   return S_OK;
 }
 
+void ZEOQDPolySilhouetteTopExt::TraceFaces() const {
+  int number = 0;
+  for (const ZEOQDPolyWiresSilhFace& face : _L_WireSilhFaces) {
+    ZEOKVXOutput::GetOut() << "FaceID " << ++number << " : "
+                           << (face.isALogicalShadow ? "LogicalShadow"
+                               : face.isAShadow      ? "ComputedShadow"
+                               : face.isOutOfShadow  ? "OutOfShadow"
+                                                     : "Hole")
+                           << "\n";
+  }
+}
+
 // The list grows while it is read.
 void ZEOQDPolySilhouetteTopExt::SpreadLight(std::vector<int> lit) {
   const auto light = [this](int face) {
@@ -233,6 +246,7 @@ void ZEOQDPolySilhouetteTopExt::PrepareRays(const std::vector<int>& faces) {
   }
   const ZEOMathVector diagonal = box.GetHigh() - box.GetLow();
   const ZEOMathPoint middle = box.GetLow() + 0.5 * diagonal;
+  ZEOListValZEOMathPoint centres, origins;
   for (const int number : faces) {
     ZEOQDPolyWiresSilhFace& face = _L_WireSilhFaces[number - 1];
     if (_Debug.IsCenterForbidden(number)) continue;
@@ -248,7 +262,12 @@ void ZEOQDPolySilhouetteTopExt::PrepareRays(const std::vector<int>& faces) {
       face.ray.origin = centre - back * _WorkingViewDir;
       face.ray.direction = _WorkingViewDir;
     }
+    centres.Append(centre);
+    origins.Append(face.ray.origin);
   }
+  CapturePoints({box.GetLow(), box.GetHigh()}, "InputBodiesBox_Body");
+  CapturePoints(centres, "Picking_Body_InsideFace");
+  CapturePoints(origins, "Picking_Body_ForRunOper");
 }
 
 HRESULT ZEOQDPolySilhouetteTopExt::Process_RayCast_SilhFaceInfo_ID(const std::vector<int>& faces) {

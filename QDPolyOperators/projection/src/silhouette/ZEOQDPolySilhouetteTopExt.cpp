@@ -51,6 +51,7 @@ int ZEOQDPolySilhouetteTopExt::RunOperator() {
   }
   _Debug.TraceTags(_PolyFactory);
   _Debug.Finish();
+  _DebugBodies.RemoveAll();
   return result < 0 ? 1 : 0;
 }
 
@@ -68,6 +69,7 @@ void ZEOQDPolySilhouetteTopExt::Run_Settings() {
 }
 
 HRESULT ZEOQDPolySilhouetteTopExt::RunSteps(ZEOQDPolyWorkingObjects& working) {
+  CaptureInput();
   if (PreparePlanarProjectionParameters() < 0) _Debug.TraceFailedStep("PreparePlanarProjectionParameters");
   ZEOQDPolySubOperator projection(MakeChildTopData(), [this](ZEOTopData* topData) {
     return ZEOCreatePolyPlanarProjectionTopOper(&_PolyFactory, topData, ZEOListPtrZEOBody(), _WorkingScreenBodyBody);
@@ -104,6 +106,26 @@ ZEOBody* ZEOQDPolySilhouetteTopExt::Hold(ZEOBody* body, const char* name, ZEOQDP
   return _Debug.KeepsBodies() ? body : working.Add(body);
 }
 
+void ZEOQDPolySilhouetteTopExt::CaptureInput() {
+  if (!_Debug.SavesBodies()) return;
+  ZEOBody* all = _DebugBodies.Add(_PolyFactory.CreateBody());
+  for (const ZEOBody* body : _Bodies) {
+    for (ZEODomain* domain : body->GetDomains()) all->AddDomain(*domain, ZEOLocationInBody);
+  }
+  _Debug.Capture(all, "InputBodies");
+}
+
+void ZEOQDPolySilhouetteTopExt::CapturePoints(const ZEOListValZEOMathPoint& points, const char* name) {
+  if (!_Debug.SavesBodies()) return;
+  ZEOBody* body = _DebugBodies.Add(_PolyFactory.CreateBody());
+  for (const ZEOMathPoint& point : points) {
+    ZEOVertexInVolume* domain = _PolyFactory.CreateVertexInVolume();
+    domain->AddCell(*_ToolKit.BuildPolyVertexInSpace(point), 1);
+    body->AddDomain(*domain, ZEOLocationInBody);
+  }
+  _Debug.Capture(body, name);
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Screen and view
 
@@ -111,6 +133,7 @@ ZEOBody* ZEOQDPolySilhouetteTopExt::Hold(ZEOBody* body, const char* name, ZEOQDP
 HRESULT ZEOQDPolySilhouetteTopExt::PreparePlanarProjectionParameters() {
   const int orientation = ReadScreen();
   if (!orientation || !ReadView(orientation)) return E_FAIL;
+  if (_Options._Is_ClientViewPoint) CapturePoints({_Options._InputViewPoint}, "InputViewPoint_Body");
   _WorkingScreenBodyBody = _Options._InputScreenBody;
   if (!_WorkingScreenBodyBody) {
     _ToolKit.BuildPlanarBody(*_PolyFactory.CreatePlane(_WorkingMathPlane), _WorkingScreenBodyBody);
@@ -273,10 +296,21 @@ HRESULT ZEOQDPolySilhouetteTopExt::Process_ProjectBody(const ZEOQDPolyPlanarProj
   if (faces && isOptimized) InsertJournalOf(optimizer);
   if (!faces && !GetPendingError() && isOptimized) faces = Process_WireOptimizerBody_PlanarPartition(*wires, 95, 100);
   if (!faces) return FailStep("PlanarPartitionOper");
+  _Debug.Capture(faces, "PlanarPartitionBody");
   SetResult(faces);
   Generate_Journal(*faces);
   return S_OK;
 }
+
+namespace {
+
+// How a wire lies between its faces.
+const char* GetStatusName(int left, int right) {
+  if (left == right) return left == 0 ? "WIREPROJ_NONMANI_EXTERN" : "WIREPROJ_NONMANI_INTERN";
+  return left == 0 || right == 0 ? "WIREPROJ_IN_A_OUTERLOOP" : "WIREPROJ_SHAREDBY_LOOPS";
+}
+
+}  // namespace
 
 HRESULT ZEOQDPolySilhouetteTopExt::GetProjectPartition(const ZEOQDPolyPlanarProjectionTopOper& projector) {
   Partition& partition = _Partition;
@@ -294,8 +328,8 @@ HRESULT ZEOQDPolySilhouetteTopExt::GetProjectPartition(const ZEOQDPolyPlanarProj
   out << header << " : _N_L_PartitionWiresDomain " << partition.GetNbWires() << "\n";
   for (int wire = 1; _Debug.TracesSteps() && wire <= partition.GetNbWires(); ++wire) {
     const int left = partition._L_WireIndex_FaceIndexLeft[wire], right = partition._L_WireIndex_FaceIndexRght[wire];
-    out << "W_" << partition._L_PartitionWiresDomain[wire]->GetTag() << " : faces " << left << " " << right
-        << " : loops " << partition._L_WireIndex_LoopIndexLeft[wire] << " "
+    out << "W_" << partition._L_PartitionWiresDomain[wire]->GetTag() << " : " << GetStatusName(left, right)
+        << " : faces " << left << " " << right << " : loops " << partition._L_WireIndex_LoopIndexLeft[wire] << " "
         << partition._L_WireIndex_LoopIndexRght[wire] << " : IsExternalWire " << int(left == 0 || right == 0) << "\n";
   }
   return result < 0 || partition.GetNbWires() == 0 ? E_FAIL : S_OK;

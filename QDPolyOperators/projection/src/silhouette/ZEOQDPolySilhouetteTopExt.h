@@ -10,12 +10,12 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolySilhouetteDebug.h"
 #include "ZEOQDPolyWiresSilhFace.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
 
 class ZEOPlane;
 class ZEOPolyBodyRayCastingOper;
 class ZEOQDPolyPartingLineTopOper;
 class ZEOQDPolyPlanarProjectionTopOper;
-class ZEOQDPolyWorkingObjects;
 
 // What the silhouette knows of a parting edge.
 struct ZEOQDPolySilhouettePartingEdgeInfo {
@@ -107,6 +107,8 @@ class ZEOQDPolySilhouetteTopExt : public ZEOQDPolyOperTopExt {
   static HRESULT FailStep(const char* name);
   HRESULT RunStep(ZEOQDPolySubOperatorBase& step, double start, double end);
   ZEOBody* Hold(ZEOBody* body, const char* name, ZEOQDPolyWorkingObjects& working);
+  void CaptureInput();
+  void CapturePoints(const ZEOListValZEOMathPoint& points, const char* name);
 
   HRESULT PreparePlanarProjectionParameters();
   int ReadScreen();
@@ -137,6 +139,7 @@ class ZEOQDPolySilhouetteTopExt : public ZEOQDPolyOperTopExt {
 
   // Only below superface level 6.
   HRESULT Process_SilhFaces_Initialization();
+  void TraceFaces() const;
   void SpreadLight(std::vector<int> lit);
   HRESULT Process_ShadowFaces_Identification();
   void PrepareRays(const std::vector<int>& faces);
@@ -150,6 +153,7 @@ class ZEOQDPolySilhouetteTopExt : public ZEOQDPolyOperTopExt {
   ZEOListPtrZEOBody _Bodies;
   Options _Options;
   ZEOQDPolySilhouetteDebug _Debug;
+  ZEOQDPolyWorkingObjects _DebugBodies;  // made to be saved only
 
   // How this run finds the shadow.
   int _SuperfaceLevel = 0;
