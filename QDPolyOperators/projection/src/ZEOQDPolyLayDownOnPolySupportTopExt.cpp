@@ -1,5 +1,6 @@
 #include "ZEOQDPolyLayDownOnPolySupportTopExt.h"
 
+#include <cmath>
 #include <deque>
 
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -93,7 +94,10 @@ ZEOBody* ZEOQDPolyLayDownOnPolySupportTopExt::LayDownWires(ZEOBody& prepared) {
   ZEOPolyBodyOverlayOptions options;
   options.SetSoftwareConfiguration(GetSoftwareConfiguration());
   options.SetQDTolerance(_Tolerance);
-  options.SetOverlayTolerance(_Options.tolerance);
+  // A wire that lay on the support may have been freed of points since, and left it by a little more than it could.
+  const double excess = _Tolerance.LargeEpsgForLengthTest() / _Tolerance.ResolutionForLengthTest();
+  const double tolerance = _Options.tolerance * std::hypot(1.0, excess);
+  options.SetOverlayTolerance(tolerance);
   ZEOQDPolyLayDownOverlayObserver observer(cells.elementOf);
   const HRESULT code = ZEOPolyBodyEdgeOverlaying(options).Run(support.Get(), nullptr, wires.Get(), nullptr, observer);
   if (code < 0) return nullptr;
@@ -102,7 +106,7 @@ ZEOBody* ZEOQDPolyLayDownOnPolySupportTopExt::LayDownWires(ZEOBody& prepared) {
                   .configuration = GetSoftwareConfiguration(),
                   .toolKit = _ToolKit,
                   .support = _Support,
-                  .tolerance = _Options.tolerance + _Tolerance.EpsilonForLengthTest(),  // Places are rounded.
+                  .tolerance = tolerance + _Tolerance.EpsilonForLengthTest(),  // Places are rounded.
                   .reportsModifications = _JournalMode == ModificationJournal,
                   .reportsSupports = _JournalMode == AdvancedCreationJournal,
                   .isCopy = IsCopy(prepared)};

@@ -113,6 +113,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnMeshes) {
        0.03,
        "303 403 covers: 4.427"},
       {"above, within the tolerance", {{1, 0.5, 0.01}, {3, 0.5, 0.02}}, 0.03, "303 403 covers: 2"},
+      {"above, a hair more than the resolution", {{1, 0.5, 0.001003}, {3, 0.5, 0.001003}}, 0, "303 403 covers: 2"},
       {"above", {{1, 0.5, 0.01}, {3, 0.5, 0.02}}, 0, "301 401:"},
   };
   ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
