@@ -24,8 +24,8 @@ class ZEO_OPERATORS_API ZEOQDPolySplitWireTopOper : public ZEOQDPolyTopOperator 
 //
 // Wires that nothing cuts stay, but not when they are clipped, or cut off by a half space.
 //
-// The wires to cut may also be exact, of lines and arcs, where a polyhedral shell, volume or wire cuts them. Null
-// otherwise.
+// Where a shell or volume cuts them, wires and cutter may also be exact: wires of lines and arcs. Where a wire cuts
+// them, one of both may. Null otherwise.
 
 // Calls one of the others, as the dimension of the cutting body says.
 ZEO_OPERATORS_API ZEOQDPolySplitWireTopOper* ZEOCreatePolySplitWireTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,

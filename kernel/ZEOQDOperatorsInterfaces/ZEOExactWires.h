@@ -31,8 +31,8 @@ ZEO_KERNEL_API ZEOIPQDTopDisconnect* ZEOPQDCreateTopDisconnect(ZEOGeoFactory* fa
 // Splits wires at the vertices of another body, or where an exact wire crosses them, into one wire a piece.
 class ZEO_KERNEL_API ZEOIPQDTopSplit : public ZEOIPQDTopOperator {
  public:
-  // Cells of the wire. The pieces with a cell to keep stay; when there are none, those without a cell to remove. A
-  // listed edge that is cut into several pieces makes `Run` answer 1.
+  // Cells of the wire. The pieces with a cell to keep stay; when there are none, those without a cell to remove. `Run`
+  // answers 1 when a listed edge is cut into several pieces, and when no piece has any of the cells.
   virtual void SetSelectedCells(const ZEOListPtrZEOCell& toRemove, const ZEOListPtrZEOCell& toKeep) = 0;
 };
 ZEO_KERNEL_API ZEOIPQDTopSplit* ZEOPQDCreateTopSplit(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wire,

@@ -5,6 +5,7 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactWires.h"
+#include "ZEOQDPolyWireCut.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -234,6 +235,9 @@ Oper* ZEOCreatePolyBodyIntersectWireWireTopOper(ZEOGeoFactory* factory, ZEOTopDa
 Oper* ZEOCreatePolyBodyIntersectWiresByShellTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wires,
                                                     ZEOBody* shell) {
   return Create<ZEOQDPolyBodyIntersectWireTopExt>(factory, topData, wires, shell);
+}
+Oper* ZEOQDPolyCreateWireIntersection(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wires, ZEOBody* shell) {
+  return ZEOQDPolyCreateTopOperator<Oper, ZEOQDPolyBodyIntersectWireTopExt>(factory, topData, *wires, *shell);
 }
 
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyIntersectWiresByShell(ZEOKVXStream& stream, short level,

@@ -1,13 +1,14 @@
 #include "public/ZEOQDPolySplitWireTopOper.h"
 
+#include <algorithm>
 #include <memory>
+#include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOQDOperatorsInterfaces/ZEOExactWires.h"
 #include "ZEOQDPolyWireCut.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -15,7 +16,6 @@
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOConverterToPolyhedralBody.h"
-#include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
 
 class ZEOQDPolySplitWireTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolySplitWireTopExt, "PolySplitWire")
@@ -52,10 +52,10 @@ class ZEOQDPolySplitWireTopExt : public ZEOQDPolyOperTopExt {
   };
 
   HRESULT FindPoints(ZEOQDPolyWorkingObjects& working, ZEOBody*& points);
-  HRESULT SplitBySelectedCells(ZEOBody& points);
-  HRESULT SplitBySide(ZEOBody& points);
+  HRESULT Split(ZEOBody& points);
   HRESULT MakeSides(std::unique_ptr<ZEOQDPolyCutterSide>& sides, ZEOQDPolyWorkingObjects& working);
   bool SelectPieces(const Disconnection& cut, const ZEOQDPolyCutterSide* sides, Selection& selection) const;
+  bool SelectPiecesByCells(const Disconnection& cut, Selection& selection) const;
   void SelectWires(const ZEOListPtrZEODomain& wires, const ZEOQDPolyCutterSide* sides, Selection& selection) const;
   HRESULT BuildResult(const Selection& selection, const ZEOMapOfPtrToPtr& cutters);
 
@@ -83,10 +83,8 @@ int ZEOQDPolySplitWireTopExt::RunOperator() {
     if (MakeSides(sides, working) < 0) return E_FAIL;
     SelectWires(_Wire.GetDomains(1), sides.get(), selection);
     code = BuildResult(selection, {});
-  } else if (_FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0) {
-    code = SplitBySelectedCells(*points);
   } else {
-    code = SplitBySide(*points);
+    code = Split(*points);
   }
   ZEOKVXJournalList* journal = points && points != &_Cutter ? GetWorkingJournal() : nullptr;
   if (journal) journal->ReportDeletion(ZEOListPtrZEOGeometry(points->GetCells(0)));
@@ -96,7 +94,7 @@ int ZEOQDPolySplitWireTopExt::RunOperator() {
 // Also where the wire begins and ends to run along the cutter, be that a wire or not.
 HRESULT ZEOQDPolySplitWireTopExt::FindPoints(ZEOQDPolyWorkingObjects& working, ZEOBody*& points) {
   ZEOQDPolySubOperator intersect(MakeChildTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyBodyIntersectWiresByShellTopOper(&_PolyFactory, topData, &_Wire, &_Cutter);
+    return ZEOQDPolyCreateWireIntersection(&_PolyFactory, topData, &_Wire, &_Cutter);
   });
   for (const int operand : {1, 2}) {
     if (intersect) intersect->SetLyingOnOperand(0, operand);
@@ -107,36 +105,26 @@ HRESULT ZEOQDPolySplitWireTopExt::FindPoints(ZEOQDPolyWorkingObjects& working, Z
   return S_OK;
 }
 
-HRESULT ZEOQDPolySplitWireTopExt::SplitBySelectedCells(ZEOBody& points) {
-  ZEOTopData topData = MakeChildTopData();
-  const ZEORef split(ZEOPQDCreateTopSplit(&_PolyFactory, &topData, &_Wire, &points, nullptr));
-  if (!split) return E_FAIL;
-  split->SetSelectedCells(_FirstSelectedCells, _SecondSelectedCells);
-  ZEOBody* result = nullptr;
-  ZEORef<ZEOError> error;
-  if (RunOperAndGetResult(*split, result, error.Out(), 0) != S_OK) {
-    if (error) SetPendingError(error.Detach());
-    return E_FAIL;
-  }
-  SetResult(result);
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*topData.GetJournal());
-  return S_OK;
-}
-
-HRESULT ZEOQDPolySplitWireTopExt::SplitBySide(ZEOBody& points) {
-  Disconnection cut(MakeChildTopData(), [&](ZEOTopData* topData) {
+HRESULT ZEOQDPolySplitWireTopExt::Split(ZEOBody& points) {
+  const ZEORef journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  Disconnection cut(ZEOTopData(GetSoftwareConfiguration(), journal.Get()), [&](ZEOTopData* topData) {
     return ZEOQDPolyCreateWireCut(&_PolyFactory, topData, &_Wire, &points);
   });
   if (RunSubOperator(cut, 40.0, 80.0) < 0) return E_FAIL;
   InsertJournalOf(cut);
-  if (options.side != 1 && options.side != -1) {
+  const bool isByCells = _FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0;
+  if (!isByCells && options.side != 1 && options.side != -1) {
     SetResult(cut.TakeResult());
     return S_OK;
   }
   ZEOQDPolyWorkingObjects working;
   std::unique_ptr<ZEOQDPolyCutterSide> sides;
   Selection selection;
-  if (MakeSides(sides, working) < 0 || !SelectPieces(cut, sides.get(), selection)) return E_FAIL;
+  if (isByCells) {
+    if (!SelectPiecesByCells(cut, selection)) return E_FAIL;
+  } else if (MakeSides(sides, working) < 0 || !SelectPieces(cut, sides.get(), selection)) {
+    return E_FAIL;
+  }
   ZEOMapOfPtrToPtr cutters;
   cut->GetMapOfNewVertices(cutters);
   return BuildResult(selection, cutters);
@@ -208,10 +196,86 @@ bool ZEOQDPolySplitWireTopExt::SelectPieces(const Disconnection& cut, const ZEOQ
   return true;
 }
 
+namespace {
+
+// What the selected cells have become in the cut wires. No when one of them is in several pieces.
+bool FindImages(const ZEOListPtrZEOCell& cells, const ZEOKVXJournalList& journal, ZEOSetOfPtr& images) {
+  for (ZEOCell* cell : cells) {
+    ZEOListPtrZEOGeometry lasts;
+    journal.FindLasts(cell, lasts);
+    if (lasts.Size() > 1) return false;
+    ZEOCell* image = lasts.Size() == 1 ? ZEOKVXCast<ZEOCell>(lasts[1]) : cell;
+    images.Insert(image);
+  }
+  return true;
+}
+
+// The number of the piece of each edge. Where a closed wire is not cut at its start, its last piece goes on there.
+ZEORawCollint NumberPieces(const ZEOListPtrZEODomain& wires, const ZEORawCollint& cutCounts,
+                           const ZEORawCollint& cutIndices, const ZEORawCollint& numbers) {
+  ZEORawCollint joined = numbers;
+  int first = 1, firstCut = 1;
+  for (int i = 1; i <= wires.Size(); ++i) {
+    const auto* wire = static_cast<const ZEOWire*>(wires[i]);
+    const int end = first + wire->GetNbEdges();
+    if (wire->IsClosed() && cutCounts[i] > 0 && cutIndices[firstCut] > 0) {
+      for (int k = end - 1; k >= first && numbers[k] == numbers[end - 1]; --k) joined[k] = numbers[first];
+    }
+    first = end;
+    firstCut += cutCounts[i];
+  }
+  return joined;
+}
+
+}  // namespace
+
+// The first selected cell along a piece tells whether it is one to keep or to remove. Where there are some to keep,
+// these stay; else all that are not to be removed, and nothing when the cells lie elsewhere.
+bool ZEOQDPolySplitWireTopExt::SelectPiecesByCells(const Disconnection& cut, Selection& selection) const {
+  ZEOSetOfPtr toRemove, toKeep;
+  if (!FindImages(_FirstSelectedCells, *cut.GetJournal(), toRemove) ||
+      !FindImages(_SecondSelectedCells, *cut.GetJournal(), toKeep)) {
+    return false;
+  }
+  ZEORawCollint numbers, codes, orientations, counts, indices;
+  ZEOListPtrZEOCell edges;
+  ZEOListPtrZEODomain wires;
+  cut->GetSeparateLists(numbers, codes, edges, orientations);
+  cut->GetResultedLists(wires, counts, indices);
+  numbers = NumberPieces(wires, counts, indices, numbers);
+
+  enum Choice { Neutral, Removed, Kept };
+  std::vector<Choice> choices(*std::ranges::max_element(numbers) + 1, Neutral);
+  for (int i = 1; i <= edges.Size(); ++i) {
+    const auto* edge = static_cast<const ZEOEdge*>(edges[i]);
+    for (const ZEOCell* cell :
+         std::initializer_list<const ZEOCell*>{edge, edge->GetStartVertex(), edge->GetEndVertex()}) {
+      Choice& choice = choices[numbers[i]];
+      if (choice != Neutral) break;
+      if (toKeep.Contains(cell)) choice = Kept;
+      if (!toRemove.Contains(cell)) continue;
+      if (choice == Kept && cell != edge) return false;
+      if (choice == Neutral) choice = Removed;
+    }
+  }
+  const Choice highest = *std::ranges::max_element(choices);
+  for (int i = 1; i <= edges.Size(); ++i) {
+    const Choice choice = choices[numbers[i]];
+    if (highest == Kept ? choice == Kept : highest == Removed && choice == Neutral) {
+      selection.edges.Append(edges[i]);
+      selection.orientations.Append(orientations[i]);
+    } else {
+      selection.dropped.Append(edges[i]);
+    }
+  }
+  return true;
+}
+
 // Of those without cuts.
 void ZEOQDPolySplitWireTopExt::SelectWires(const ZEOListPtrZEODomain& wires, const ZEOQDPolyCutterSide* sides,
                                            Selection& selection) const {
-  const bool isBySide = _Kind == Clip || (_Kind == ByShell && options.keepsHalfSpace);
+  const bool hasSide = options.side == 1 || options.side == -1;
+  const bool isBySide = _Kind == Clip || (_Kind == ByShell && options.keepsHalfSpace && hasSide);
   for (ZEODomain* wire : wires) {
     short side = options.side;
     if (isBySide) {
@@ -339,7 +403,7 @@ namespace {
 
 Oper* Create(ZEOQDPolySplitWireTopExt::Kind kind, ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wire,
              ZEOBody* cutter, ZEOBody* support, short side) {
-  if (!wire || !cutter || !(ZEOQDPolyArePolyhedral(wire) || ZEOQDPolyArePolyhedral(cutter))) return nullptr;
+  if (!wire || !cutter) return nullptr;
   return ZEOQDPolyCreateTopOperator<Oper>(factory, topData, kind, *wire, *cutter, support, side);
 }
 
@@ -370,6 +434,7 @@ Oper* ZEOCreatePolySplitWireByVtxTopOper(ZEOGeoFactory* factory, ZEOTopData* top
 }
 Oper* ZEOCreatePolySplitWireByWireTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wire, ZEOBody* cutter,
                                           short side) {
+  if (!ZEOQDPolyArePolyhedral(wire) && !ZEOQDPolyArePolyhedral(cutter)) return nullptr;
   return Create(ZEOQDPolySplitWireTopExt::ByWire, factory, topData, wire, cutter, nullptr, side);
 }
 Oper* ZEOCreatePolySplitWireOnSupportTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wire,

@@ -61,7 +61,8 @@ class ZEOQDPolyTrimWiresTopExt : public TrimWires {
 
  private:
   HRESULT Split(int wire, ZEOBody& points, Pieces& pieces);
-  HRESULT SplitExactWire(int wire, ZEOBody& points, const ZEOListPtrZEOCell (&selected)[2], Pieces& pieces);
+  HRESULT SplitExactWire(ZEOBody& wire, ZEOBody& points, short side, const ZEOListPtrZEOCell (&selected)[2],
+                         Pieces& pieces);
 };
 
 class ZEOQDPolyTrimWiresOnSupportTopExt : public TrimWires {
@@ -132,26 +133,25 @@ HRESULT ZEOQDPolyTrimWiresTopExt::Split(int wire, ZEOBody& points, Pieces& piece
   for (ZEOCell* cell : _SecondSelectedCells) {
     if (cells->Locate(cell)) selected[1].Append(cell);
   }
-  if (!ZEOTopTools::IsAKVXPolyhedralTopology(_Wires[wire])) return SplitExactWire(wire, points, selected, pieces);
+  const short side = isSelected ? short(0) : _Sides[wire];
+  if (!ZEOTopTools::IsAKVXPolyhedralTopology(_Wires[wire])) {
+    return SplitExactWire(*_Wires[wire], points, side, selected, pieces);
+  }
   ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolySplitWireByVtxTopOper(&_PolyFactory, topData, _Wires[wire], &points,
-                                              isSelected ? short(0) : _Sides[wire]);
+    return ZEOCreatePolySplitWireByVtxTopOper(&_PolyFactory, topData, _Wires[wire], &points, side);
   });
   if (split) split->SetSelectedCells(selected[0], selected[1]);
   return TakePiece(split, wire, pieces);
 }
 
 // Its sides are the other way round. It never fails the run.
-HRESULT ZEOQDPolyTrimWiresTopExt::SplitExactWire(int wire, ZEOBody& points, const ZEOListPtrZEOCell (&selected)[2],
-                                                 Pieces& pieces) {
+HRESULT ZEOQDPolyTrimWiresTopExt::SplitExactWire(ZEOBody& wire, ZEOBody& points, short side,
+                                                 const ZEOListPtrZEOCell (&selected)[2], Pieces& pieces) {
   ZEOTopData topData = MakeChildTopData();
-  const bool isSelected = selected[0].Size() + selected[1].Size() > 0;
-  const short side = static_cast<short>(-_Sides[wire]);
-  const ZEORef split(isSelected || side == 0
-                         ? ZEOPQDCreateTopSplit(&_PolyFactory, &topData, _Wires[wire], &points, nullptr)
-                         : ZEOPQDCreateTopSplit(&_PolyFactory, &topData, _Wires[wire], side, &points, nullptr));
+  const ZEORef split(side == 0 ? ZEOPQDCreateTopSplit(&_PolyFactory, &topData, &wire, &points, nullptr)
+                               : ZEOPQDCreateTopSplit(&_PolyFactory, &topData, &wire, -side, &points, nullptr));
   if (!split) return S_FALSE;
-  if (isSelected) split->SetSelectedCells(selected[0], selected[1]);
+  if (selected[0].Size() + selected[1].Size() > 0) split->SetSelectedCells(selected[0], selected[1]);
   ZEOBody* piece = nullptr;
   ZEORef<ZEOError> error;
   if (RunOperAndGetResult(*split, piece, error.Out(), 0) != S_OK) return S_FALSE;

@@ -1,7 +1,12 @@
 #pragma once
 
+#include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
 #include "public/ZEOQDPolyDisconnectWireTopOper.h"
 
-// Cuts wires at the vertices of another body, also exact ones.
+// Operators on wires without the demand of their public factories that one body is polyhedral.
+
+ZEOQDPolyBodyIntersectWireTopOper* ZEOQDPolyCreateWireIntersection(ZEOGeoFactory* factory, ZEOTopData* topData,
+                                                                   ZEOBody* wires, ZEOBody* shell);
+// Cuts wires at the vertices of another body.
 ZEOQDPolyDisconnectWireTopOper* ZEOQDPolyCreateWireCut(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wires,
                                                        ZEOBody* vertices);

@@ -223,8 +223,11 @@ bool TopSplit::Select(const ZEOWireCutter& cutter, std::vector<Piece>& pieces) c
       return cells.Contains(edge) || cells.Contains(edge->GetStartVertex()) || cells.Contains(edge->GetEndVertex());
     });
   };
-  const bool hasPieceToKeep =
-      std::any_of(pieces.begin(), pieces.end(), [&](const Piece& piece) { return holdsOneOf(piece, cellsToKeep); });
+  const auto isHeld = [&](const ZEOSetOfPtr& cells) {
+    return std::any_of(pieces.begin(), pieces.end(), [&](const Piece& piece) { return holdsOneOf(piece, cells); });
+  };
+  const bool hasPieceToKeep = isHeld(cellsToKeep);
+  if (!hasPieceToKeep && !isHeld(cellsToRemove) && _ToRemove.Size() + _ToKeep.Size() > 0) pieces.clear();
   std::erase_if(pieces, [&](const Piece& piece) {
     return hasPieceToKeep ? !holdsOneOf(piece, cellsToKeep) : holdsOneOf(piece, cellsToRemove);
   });

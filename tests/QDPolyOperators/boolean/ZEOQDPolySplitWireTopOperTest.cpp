@@ -66,6 +66,9 @@ TEST_F(SplitWire, KeepsASide) {
       {"exact wire and volume", MakeExactWire(factory, {{-1, 1, 1}, {2, 1, 1}, {2, 6, 1}}), cube, nullptr, false, 5, 3},
       {"exact wire and shell", MakeExactWire(factory, {{-1, 1, 1}, {2, 1, 1}, {2, 6, 1}}), MakeWall(1.5), nullptr,
        false, 2.5, 5.5},
+      {"exact wire and curved volume", MakeExactWire(factory, {{0, 0, 0}, {6, 0, 0}}), cylinder, nullptr, false, 2, 4},
+      {"exact wire and plane", MakeExactWire(factory, {{-1, 1, 1}, {2, 1, 1}, {2, 6, 1}}), MakePlane(1.5), nullptr,
+       true, 2.5, 5.5},
   };
   for (const auto& test : cases) {
     for (const short side : {1, -1, 0}) {
@@ -79,12 +82,51 @@ TEST_F(SplitWire, KeepsASide) {
       oper->SetKeepHalfSpaceMode(test.isHalfSpace);
       ZEOBody* result = Run(oper);
       EXPECT_FALSE(error);
-      if (side != 0) {
-        EXPECT_NEAR(result ? GetLength(*result) : 0, side == 1 ? test.left : test.right, 1e-3);
+      if (side != 0 || test.isHalfSpace) {
+        const double length = side == 1 ? test.left : side == -1 ? test.right : test.left + test.right;
+        EXPECT_NEAR(result ? GetLength(*result) : 0, length, 1e-3);
       }
       factory->Remove(result);
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);
     }
+  }
+}
+
+// A square ring is cut in the middle of two opposite edges, into a left and a right half.
+TEST_F(SplitWire, KeepsPiecesOfSelectedCells) {
+  ZEOBody *ring = MakeWire(factory, {{0, 0, 0}, {6, 0, 0}, {6, 4, 0}, {0, 4, 0}, {0, 0, 0}}),
+          *cutter = MakeWire(factory, {{2, -1, 0}, {2, 5, 0}}), *other = MakeWire(factory, {{0, 0, 9}, {4, 0, 9}});
+  const auto find = [](ZEOBody* body, int dimension, const ZEOMathPoint& point) {
+    for (ZEOCell* cell : body->GetCells(dimension)) {
+      ZEOMathPoint inner;
+      cell->GetInnerPoint(inner);
+      if (inner.DistanceTo(point) < 1e-6) return cell;
+    }
+    return static_cast<ZEOCell*>(nullptr);
+  };
+  ZEOCell *left = find(ring, 1, {0, 2, 0}), *right = find(ring, 1, {6, 2, 0}), *cut = find(ring, 1, {3, 0, 0}),
+          *corner = find(ring, 0, {6, 4, 0}), *elsewhere = other->GetCells(1)[1];
+  const struct {
+    const char* name;
+    ZEOListPtrZEOCell toRemove, toKeep;
+    HRESULT code;
+    double length;
+  } cases[] = {
+      {"edge to keep", {}, {left}, S_OK, 8},
+      {"edge to remove", {left}, {}, S_OK, 12},
+      {"vertex to keep", {}, {corner}, S_OK, 12},
+      {"one for each half", {left}, {right}, S_OK, 12},
+      {"of another wire", {}, {elsewhere}, S_FALSE, 0},
+      {"in two pieces", {}, {cut}, E_FAIL, 0},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    auto* oper = ZEOCreatePolySplitWireTopOper(factory.Get(), NewTopData(), ring, cutter, 1);
+    ZEOListPtrZEOCell toRemove = test.toRemove, toKeep = test.toKeep;
+    oper->SetSelectedCells(toRemove, toKeep);
+    const ZEOBody* result = Run(oper);
+    EXPECT_EQ(code, test.code);
+    EXPECT_NEAR(result ? GetLength(*result) : 0, test.length, 1e-6);
   }
 }
 

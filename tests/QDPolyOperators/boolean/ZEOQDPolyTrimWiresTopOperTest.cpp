@@ -1,6 +1,7 @@
 #include "public/ZEOQDPolyTrimWiresTopOper.h"
 
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
 
@@ -49,6 +50,21 @@ TEST_F(TrimWires, KeepsASideOfEach) {
     EXPECT_LT(high.DistanceTo({test.highX, test.highY, 0}), 1e-2);
     factory->Remove(result);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
+// Cells of the first wire leave all of the other one.
+TEST_F(TrimWires, FollowsSelectedCells) {
+  const std::vector<ZEOMathPoint> alongY{{2, 0, 0}, {2, 8, 0}};
+  ZEOBody* first = MakeWire(factory, {{0, 3, 0}, {1, 3, 0}, {6, 3, 0}});
+  for (ZEOBody* second : {MakeWire(factory, alongY), MakeExactWire(factory, alongY)}) {
+    SCOPED_TRACE(ZEOTopTools::IsAKVXPolyhedralTopology(second) ? "polyhedral" : "exact");
+    auto* oper = ZEOCreatePolyTrimWiresTopOper(factory.Get(), NewTopData(), first, second, 1, 1);
+    ZEOListPtrZEOCell none, start{first->GetCells(1)[1]};
+    oper->SetSelectedCells(none, start);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetLength(*result), 2 + 8, 1e-3);
   }
 }
 
