@@ -1,5 +1,8 @@
 #pragma once
 
+#include <vector>
+
+#include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOptions.h"
 #include "framework/ZEOQDPolyWrappingOperTopExt.h"
 
@@ -68,7 +71,19 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   // The domains of the result whose cells all come from the operand, those of which some do, and the others.
   void IdentifyResultDomainsByContributionLevel(int operand, ZEOListPtrZEODomain& full, ZEOListPtrZEODomain& partial,
                                                 ZEOListPtrZEODomain& none) const;
-  // The field of records that tells it.
+
+  // Where an open wire of a cut ends.
+  struct EndOfCut {
+    ZEOMathPoint place;
+    ZEODomain* wire;
+  };
+  // Finds the ends that lie on the operand, but not on its free border. 1 when the cut doesn't lie on it at all.
+  HRESULT FindEndsInside(ZEOBody& cut, int operand, std::vector<EndOfCut>& ends);
+  bool IsAmong(const std::vector<EndOfCut>& ends, const ZEOMathPoint& place) const;
+  // Always E_FAIL. Where there are ends, the error shows their wires; the name stands for what has failed.
+  HRESULT FailWhereCutsEnd(const char* failure, const std::vector<EndOfCut>& ends);
+
+  // The field of records that tells whether operands are persistent.
   void DescribeOperandsPersistency(ZEOQDPolyRecord& record, short since = 1);
 
   ZEOBody* const _Operands[2];

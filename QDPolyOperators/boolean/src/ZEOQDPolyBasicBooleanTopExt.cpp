@@ -1,9 +1,15 @@
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 
+#include <algorithm>
+
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -219,6 +225,56 @@ void ZEOQDPolyBasicBooleanTopExt::LayDownOnOperand(ZEOBody& result, int operand)
   ZEOKVXOutput::GetOut()
       << "#ZEOQDPolyBasicBooleanTopExt ERROR: Lay Down result different from intersection result on operand["
       << kvxsetw(1) << operand << "]\n";
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Cuts that don't lead through
+
+HRESULT ZEOQDPolyBasicBooleanTopExt::FindEndsInside(ZEOBody& cut, int operand, std::vector<EndOfCut>& ends) {
+  const ZEORef journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  ZEOQDPolySubOperator layDown(ZEOTopData(GetSoftwareConfiguration(), journal.Get()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyLayDownTopOper(&_PolyFactory, topData, &cut, _Operands[operand]);
+  });
+  if (!layDown || TrySubOperator(layDown, 0.0, 5.0) != S_OK) return S_FALSE;
+  ZEOListPtrZEOCell inside;
+  ZEOListPtrZEODomain laidWires;
+  layDown->IsResultDisconnectingTargetBody(inside, laidWires);
+  for (const ZEOCell* vertex : inside) {
+    ZEOListPtrZEOGeometry sources;
+    journal->FindFirsts(vertex, sources);
+    auto* source = ZEOKVXCast<ZEOCell>(sources.Get(1));
+    ends.push_back({{}, source ? cut.GetSingleDomain(*source) : nullptr});
+    static_cast<const ZEOVertex*>(vertex)->GetPoint(ends.back().place);
+  }
+  return S_OK;
+}
+
+bool ZEOQDPolyBasicBooleanTopExt::IsAmong(const std::vector<EndOfCut>& ends, const ZEOMathPoint& place) const {
+  return std::ranges::any_of(
+      ends, [&](const EndOfCut& end) { return end.place.DistanceTo(place) < _Tolerance.GetResolution(); });
+}
+
+HRESULT ZEOQDPolyBasicBooleanTopExt::FailWhereCutsEnd(const char* failure, const std::vector<EndOfCut>& ends) {
+  ZEOListPtrZEODomain wires;
+  for (const EndOfCut& end : ends) {
+    if (end.wire) wires.AppendOnce(end.wire);
+  }
+  if (wires.Size() == 0) return E_FAIL;
+  ZEOListPtrZEOBody bodies;
+  for (ZEODomain* wire : wires) {
+    bodies.Append(ZEOTopTools::CreateBodyWithTheSameTypeOf(*wire, &_PolyFactory));
+    bodies.Last()->AddDomain(*wire);
+  }
+  constexpr const char* catalogue = "QDPolyOperators";
+  const ZEOUnicodeString message = ZEOMsgCatalog::BuildMessage(catalogue, failure);
+  ZEORef<ZEOKVXDiagnosis> diagnosis(new ZEOKVXDiagnosis(failure, catalogue));
+  diagnosis->SetNLSRequestParams(message);
+  diagnosis->SetLocation(bodies, {});
+  auto* error = new ZEOTopOpInError("QDPolyInPolySplitTrimShellsNoExtrapol_ERR_9216", catalogue);
+  error->SetNLSRequestParams(message);
+  error->SetDiagnosisList({diagnosis.Get()});
+  SetPendingError(error);
+  return E_FAIL;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

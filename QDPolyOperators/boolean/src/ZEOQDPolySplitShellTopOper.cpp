@@ -4,10 +4,7 @@
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyLinearBodyBuilder.h"
-#include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
-#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyBasicSplitShellTopExt.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
@@ -40,13 +37,7 @@ class ZEOQDPolySplitShellTopExt : public ZEOQDPolyBasicSplitShellTopExt {
   ZEOBody* CopySplitterWire(ZEOQDPolyWorkingObjects& working);
 
   HRESULT FailWithoutCut();
-  HRESULT FailWhereCutsEnd();
-  HRESULT FailWithWires(const ZEOListPtrZEOBody& wires);
-  // The ends of the cut that lie inside the splitter, too, are none of its own.
-  std::vector<ZEOMathPoint> FindFloatingEnds(ZEOBody& cut);
-  bool IsAmong(const std::vector<ZEOMathPoint>& places, const ZEOMathPoint& end) const;
-  template <class Visit>
-  void VisitEndsInside(ZEOBody& wires, ZEOBody& support, Visit&& visit);
+  HRESULT FailWhereSplitterEnds();
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -73,8 +64,7 @@ int ZEOQDPolySplitShellTopExt::RunOperator() {
   if (ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[0])) {
     return Fail("TopOpInHybOpInvalidSideSplitInput_ERR_7566", "ZEOTopologicalOperators");
   }
-  FailWhereCutsEnd();
-  return E_FAIL;
+  return FailWhereSplitterEnds();
 }
 
 // Of a volume, as shells.
@@ -121,9 +111,9 @@ HRESULT ZEOQDPolySplitShellTopExt::SplitByLongerCut() {
   ZEOListPtrZEOCell inside, ends;
   ZEOListPtrZEODomain wires, wiresAtEnds;
   layDown->IsResultDisconnectingTargetBody(inside, wires);
-  std::vector<ZEOMathPoint> floating;
+  std::vector<EndOfCut> floating;  // inside the splitter, too: they are none of its own
   const bool isToCheck = intersect && !ZEOQDPolyVariables::ZEOQDPolySplitShell_ForceDecomposeOper;
-  if (isToCheck && inside.Size() > 0) floating = FindFloatingEnds(*cut);
+  if (isToCheck && inside.Size() > 0) FindEndsInside(*cut, 1, floating);
   for (int i = 1; i <= inside.Size(); ++i) {
     ZEOMathPoint place;
     ZEOListPtrZEOCell edges;
@@ -192,68 +182,24 @@ HRESULT ZEOQDPolySplitShellTopExt::FailWithoutCut() {
 }
 
 // Leaves an error that shows the wires along which the splitter ends inside the body, or says that they don't meet.
-HRESULT ZEOQDPolySplitShellTopExt::FailWhereCutsEnd() {
+HRESULT ZEOQDPolySplitShellTopExt::FailWhereSplitterEnds() {
   ZEOBody* cut = _Operands[1];
+  const bool isWire = cut->IsHomogeneous(1);
   ZEOQDPolySubOperator intersect(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
-    return cut->IsHomogeneous(1) ? nullptr
-                                 : ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, _Operands[0], cut);
+    return isWire ? nullptr : ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, _Operands[0], cut);
   });
   if (intersect) {
     if (RunSubOperator(intersect, 0.0, 5.0) < 0) return E_FAIL;
     cut = intersect.GetResult();
     if (!cut) return FailWithoutCut();
   }
-  const std::vector<ZEOMathPoint> floating = intersect ? FindFloatingEnds(*cut) : std::vector<ZEOMathPoint>();
-  ZEOListPtrZEODomain wires;
-  ZEOListPtrZEOBody located;
-  VisitEndsInside(*cut, *_Operands[0], [&](const ZEOMathPoint& end, ZEODomain& wire) {
-    if (wires.Locate(&wire) || IsAmong(floating, end)) return;
-    wires.Append(&wire);
-    located.Append(ZEOTopTools::CreateBodyWithTheSameTypeOf(wire, &_PolyFactory));
-    located[located.Size()]->AddDomain(wire);
-  });
-  return located.Size() > 0 ? FailWithWires(located) : S_OK;
-}
-
-std::vector<ZEOMathPoint> ZEOQDPolySplitShellTopExt::FindFloatingEnds(ZEOBody& cut) {
-  std::vector<ZEOMathPoint> ends;
-  VisitEndsInside(cut, *_Operands[1], [&](const ZEOMathPoint& end, ZEODomain&) { ends.push_back(end); });
-  return ends;
-}
-
-bool ZEOQDPolySplitShellTopExt::IsAmong(const std::vector<ZEOMathPoint>& places, const ZEOMathPoint& end) const {
-  return std::ranges::any_of(places,
-                             [&](const ZEOMathPoint& place) { return end.DistanceTo(place) < GetOverlayTolerance(); });
-}
-
-// Of the open wires that lie on the support all ends that don't lie on its free border.
-template <class Visit>
-void ZEOQDPolySplitShellTopExt::VisitEndsInside(ZEOBody& wires, ZEOBody& support, Visit&& visit) {
-  ZEOQDPolySubOperator layDown(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyLayDownTopOper(&_PolyFactory, topData, &wires, &support);
-  });
-  ZEOListPtrZEOCell ends;
-  ZEOListPtrZEODomain domains;
-  if (!layDown || TrySubOperator(layDown, 0.0, 5.0) != S_OK) return;
-  layDown->IsResultDisconnectingTargetBody(ends, domains);
-  for (int i = 1; i <= ends.Size(); ++i) {
-    ZEOMathPoint place;
-    if (static_cast<const ZEOVertex*>(ends[i])->GetPoint(place) >= 0) visit(place, *domains[i]);
+  std::vector<EndOfCut> ends, floating;
+  if (FindEndsInside(*cut, 0, ends) == S_FALSE && isWire) {
+    return Fail("TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", "ZEOTopologicalOperators");
   }
-}
-
-// The bodies hold one wire each.
-HRESULT ZEOQDPolySplitShellTopExt::FailWithWires(const ZEOListPtrZEOBody& wires) {
-  constexpr const char *catalogue = "QDPolyOperators", *failure = "QDPolyInPolyBodySplitShells_ERR_9205";
-  const ZEOUnicodeString message = ZEOMsgCatalog::BuildMessage(catalogue, failure);
-  ZEORef<ZEOKVXDiagnosis> diagnosis(new ZEOKVXDiagnosis(failure, catalogue));
-  diagnosis->SetNLSRequestParams(message);
-  diagnosis->SetLocation(wires, {});
-  auto* error = new ZEOTopOpInError("QDPolyInPolySplitTrimShellsNoExtrapol_ERR_9216", catalogue);
-  error->SetNLSRequestParams(message);
-  error->SetDiagnosisList({diagnosis.Get()});
-  SetPendingError(error);
-  return E_FAIL;
+  if (intersect) FindEndsInside(*cut, 1, floating);
+  std::erase_if(ends, [&](const EndOfCut& end) { return IsAmong(floating, end.place); });
+  return FailWhereCutsEnd("QDPolyInPolyBodySplitShells_ERR_9205", ends);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -1,5 +1,7 @@
 #include "public/ZEOQDPolyTrimShellsTopOper.h"
 
+#include <vector>
+
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -12,6 +14,7 @@
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyBodyIntersectTopOper.h"
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
 #include "public/ZEOQDPolySplitShellTopOper.h"
 
@@ -51,15 +54,13 @@ class ZEOQDPolyTrimShellsTopExt : public ZEOQDPolyBasicBooleanTopExt {
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Both at once
+// Both at once, unless cells were selected, or a cut has to be made longer
 
 int ZEOQDPolyTrimShellsTopExt::RunOperator() {
   Clear();
   ambiguousCells.RemoveAll();
   const bool isSelected = _FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0;
-  const bool isInSteps =
-      isSelected || _ExtrapolOperand[0] || ZEOQDPolyVariables::ZEOQDPolyTrimShells_ForceDecomposeOper;
-  return isInSteps ? SplitAndJoin() : Combine();
+  return isSelected || ZEOQDPolyVariables::ZEOQDPolyTrimShells_ForceDecomposeOper ? SplitAndJoin() : Combine();
 }
 
 HRESULT ZEOQDPolyTrimShellsTopExt::Combine() {
@@ -69,6 +70,11 @@ HRESULT ZEOQDPolyTrimShellsTopExt::Combine() {
   ZEOPolyBodyCombine combine(_OverlayOptions);
   ZEORef<ZEOPolyBody> polyResult;
   if (CombineOperands(combine, polyResult) < 0) return E_FAIL;
+  if (_ExtrapolOperand[0] && (!polyResult || ambiguousCells.Size() > 0)) {
+    Clear();
+    ambiguousCells.RemoveAll();
+    return SplitAndJoin();
+  }
   return polyResult ? TakeResultOf(*polyResult) : FailWithoutTrim();
 }
 
@@ -104,15 +110,22 @@ HRESULT ZEOQDPolyTrimShellsTopExt::TakeResultOf(ZEOPolyBody& polyResult) {
   return partial.Size() > 0 ? S_OK : E_FAIL;
 }
 
-// The split that fails, too, tells why.
+// Tells why: the shells don't meet, or their common wires end inside one of them.
 HRESULT ZEOQDPolyTrimShellsTopExt::FailWithoutTrim() {
-  for (const int operand : {0, 1}) {
-    ZEOQDPolySubOperator split(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
-      return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, _Operands[operand], _Operands[1 - operand], 1);
-    });
-    if (RunSubOperator(split, 90.0, 100.0) < 0) break;
-  }
-  return E_FAIL;
+  ZEOQDPolySubOperator intersect(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, _Operands[0], _Operands[1]);
+  });
+  if (RunSubOperator(intersect, 90.0, 95.0) < 0) return E_FAIL;
+  ZEOBody* common = intersect.GetResult();
+  if (!common) return Fail("TopOpInHybOpBodyNotIntersecting_ERR_6601", "ZEOTopologicalOperators");
+  std::vector<EndOfCut> ends[2];
+  for (const int operand : {0, 1}) FindEndsInside(*common, operand, ends[operand]);
+  // Ends inside both need no longer shell.
+  const std::vector<EndOfCut> inFirst = ends[0];
+  std::erase_if(ends[0], [&](const EndOfCut& end) { return IsAmong(ends[1], end.place); });
+  std::erase_if(ends[1], [&](const EndOfCut& end) { return IsAmong(inFirst, end.place); });
+  ends[0].insert(ends[0].end(), ends[1].begin(), ends[1].end());
+  return FailWhereCutsEnd("QDPolyInPolyBodyTrimShells_ERR_9204", ends[0]);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -152,7 +165,8 @@ HRESULT ZEOQDPolyTrimShellsTopExt::Split(int operand, bool isSelected, ZEOBody*&
   });
   if (split) {
     split->SetSelectedCells(toRemove, toKeep);
-    split->SetExtrapolationMode(_ExtrapolOperand[operand]);
+    split->SetExtrapolationMode(_ExtrapolOperand[operand] ||
+                                ZEOQDPolyVariables::ZEOQDPolyTrimShells_ForceDecomposeOper);
     split->SetUntouchedDomainsRemoveMode(options.removesUntouched[operand]);
   }
   const HRESULT code = RunSubOperator(split, 35.0 * operand, 35.0 + 35.0 * operand);

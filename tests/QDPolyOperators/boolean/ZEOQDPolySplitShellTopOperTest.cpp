@@ -150,6 +150,8 @@ TEST_F(SplitShell, AnswersWhenNothingIsCut) {
       {"half space of a wall", wall, 1, HalfSpace, "TopOpInHybOpSplitHalfSpace_ERR_7565", 0},
       {"ending inside", MakeBody(factory, MakeWall(1, 2), Kind::Skin), 1, [](auto&) {},
        "QDPolyInPolySplitTrimShellsNoExtrapol_ERR_9216", 0},
+      {"wire above it", MakeWire(factory, {{1, 0, 5}, {1, 4, 5}}), 1, [](auto&) {},
+       "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", 0},
       {"wire beside, to be made longer", MakeWire(factory, {{7, 1, 0}, {7, 2, 0}}), 1, MakeLonger,
        "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", 0},
   };

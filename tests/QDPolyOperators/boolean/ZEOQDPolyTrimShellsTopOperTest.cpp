@@ -84,6 +84,36 @@ TEST_F(TrimShells, FollowsSelectedCells) {
   }
 }
 
+// Walls of size 2 that end inside the sheet.
+TEST_F(TrimShells, MakesCutsLonger) {
+  ZEOBody* slit = MakeBody(factory, MakeWall(1, 2), Kind::Skin);
+  for (const short side : {1, -1}) {
+    for (const short wallSide : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << side << ", " << wallSide);
+      EXPECT_NEAR(Trim(slit, side, wallSide, [](Oper& oper) { oper.SetExtrapolationMode(1); }),
+                  (side == 1 ? 4 : 12) + 2, 5e-3);
+    }
+  }
+}
+
+// Between two walls that face the same way lies a strip of 8 on both sides.
+TEST_F(TrimShells, LeavesOutWhatLiesOnBothSides) {
+  ZEOBody* walls = MakeBody(factory, MakeWall(1, 4).Append(MakeWall(3, 4)), Kind::Skin);
+  for (const bool isPartial : {false, true}) {
+    SCOPED_TRACE(isPartial);
+    auto* oper = ZEOCreatePolyTrimShellsTopOper(factory.Get(), NewTopData(), sheet, walls, 1, 1);
+    if (isPartial) oper->EnablePartialResult(0);
+    const ZEOBody* result = Run(oper, [&] {
+      ZEOListPtrZEOCell cells;
+      EXPECT_EQ(oper->GetAmbiguousCells(cells), isPartial ? S_OK : E_FAIL);
+      EXPECT_EQ(cells.Size(), isPartial);
+      for (ZEOCell* cell : cells) EXPECT_TRUE(sheet->IsHolding(*cell));
+    });
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetTriangles(*result).GetArea(), isPartial ? 4 + 16 : 12 + 16, 1e-6);
+  }
+}
+
 TEST_F(TrimShells, TellsWhyNothingIsTrimmed) {
   const struct {
     const char* name;
