@@ -9,7 +9,7 @@ class ZEOQDPolySplitVolumeTopExt;
 class ZEO_OPERATORS_API ZEOQDPolySplitVolumeTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolySplitVolumeTopOper, ZEOQDPolyTopOperator, ZEOQDPolySplitVolumeTopExt)
 
-  // The journal follows the cells of the splitter, too.
+  // The journal also tells which cells of the splitter are modified or deleted.
   void EnableCopyModeForCutting();
   // Only these volumes, or volumes with these faces, are cut.
   void SetListOfSpecCellsToDivide(const ZEOListPtrZEOCell& cells);

@@ -96,4 +96,45 @@ TEST_F(SplitVolume, CutsTheCellsThatAreGiven) {
   EXPECT_EQ(result->GetCells(3).Size(), 4);
 }
 
+// A row of three boxes cuts out pieces with common walls.
+TEST_F(SplitVolume, KeepsWallsBetweenPiecesOnRequest) {
+  const Row row(factory);
+  ZEOBody* cube = MakeBody(factory, MakeBox({0.5, 0.5, 0.5}, {5, 5, 5}));
+  for (const bool isSimplified : {true, false}) {
+    SCOPED_TRACE(isSimplified);
+    auto* oper = ZEOCreatePolySplitVolumeTopOper(factory.Get(), NewTopData(), cube, row.body, ZEOSplitPositiveSideOnly);
+    if (!isSimplified) oper->DisableSimplifMode();
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetVolume(result), 2.5 * 0.5 * 0.5, 1e-9);
+    EXPECT_EQ(result->GetCells(3).Size(), isSimplified ? 1 : 3);
+  }
+}
+
+// A plane goes through one of two boxes, or between them. On request the journal tells that it leaves no trace.
+TEST_F(SplitVolume, TellsWhatWasCut) {
+  ZEOBody* boxes = MakeBody(factory, MakeBox({0, 0, 0}, {1, 1, 1}).Append(MakeBox({5, 0, 0}, {6, 1, 1})));
+  for (const bool isThrough : {true, false}) {
+    for (const bool isFollowed : {false, true}) {
+      SCOPED_TRACE(testing::Message() << isThrough << ", " << isFollowed);
+      ZEOBody* plane = MakePlane(isThrough ? 0.25 : 3);
+      auto* oper = ZEOCreatePolySplitVolumeTopOper(factory.Get(), NewTopData(), boxes, plane, ZEOSplitPositiveSideOnly);
+      if (isFollowed) oper->EnableCopyModeForCutting();
+      oper->DisableOperandsPersistency();
+      const ZEOBody* result = Run(oper, [&] {
+        ZEOListPtrZEOCell untouched;
+        oper->GetUnknownPositionCells(untouched);
+        EXPECT_EQ(oper->GetCutVolumeDiagnosis(), isThrough);
+        EXPECT_EQ(untouched.Size(), (isThrough ? 1 : 2) * (8 + 12 + 6 + 1));
+      });
+      ASSERT_TRUE(result);
+      ZEOCell* face = plane->GetCells(2)[1];
+      ZEOListPtrZEOGeometry images;
+      journal->FindLasts(face, images, 0);
+      EXPECT_EQ(journal->IsDeleted(face), isFollowed && !isThrough);
+      EXPECT_EQ(images.Size() == 1 && result->IsHolding(static_cast<ZEOCell&>(*images[1])), isThrough);
+    }
+  }
+}
+
 }  // namespace
