@@ -1,7 +1,10 @@
 #include "public/ZEOQDPolyBodyCheckerCleanerTopOper.h"
 
 #include "QDPolyBodyServices/ZEOQDPolyCounterparts.h"
-#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
 #include "public/ZEOQDPolyBodyChecker.h"
 #include "support/ExactBodies.h"
@@ -126,31 +129,75 @@ TEST_F(CheckerCleaner, PutsCellsIntoNewDomains) {
   EXPECT_EQ(result->GetCells(3), apart->GetCells(3));
 }
 
-// An open solid cannot be healed, but its faces can become a skin.
-TEST_F(CheckerCleaner, RemovesSolids) {
-  ZEOBody* cube = MakeBody(factory, MakeCube(2));
-  ZEOShell& shell = *static_cast<ZEOShell*>(static_cast<ZEOVolume*>(cube->GetCells(3)[1])->GetDomain(1));
-  ZEOShell& open = *factory->CreateShell();
-  for (int rank = 1; rank < 6; ++rank) {
-    short orientation = 1;
-    ZEOCell* face = shell.GetCell(rank, &orientation);
-    open.AddCell(*face, orientation);
-  }
-  ZEOVolume* volume = ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateVolume();
-  volume->AddDomain(open, ZEOLocationOuter);
-  ZEOLump* lump = factory->CreateLump();
-  lump->AddCell(*volume, 1);
-  ZEOBody* body = factory->CreateBody();
-  body->AddDomain(*lump);
-  for (const bool isRemoved : {false, true}) {
-    Cleaner* cleaner = Create(body);
-    if (isRemoved) cleaner->EnableSolidRemoval();
-    const ZEOBody* result = Run(cleaner);
-    EXPECT_EQ(result != nullptr, isRemoved);
-    EXPECT_EQ(code, isRemoved ? S_OK : E_FAIL);
-    if (result) {
-      EXPECT_EQ(result->GetDimension(), 2);
-      EXPECT_EQ(result->GetCells(2).Size(), 5);
+// A solid without a lid cannot be healed, but its faces can become a skin. A lid that stands a little above the other
+// faces comes down where the meshes may lie so far from what they stand for.
+TEST_F(CheckerCleaner, HealsOpenSolids) {
+  constexpr int NoLid = 0;
+  const struct {
+    const char* name;
+    double height;
+    double sag;
+    bool isSolidRemoved;
+    int dimension;  // 0 for an error
+  } cases[] = {
+      {"open", NoLid, 0, false, 0},
+      {"open, may become a skin", NoLid, 0, true, 2},
+      {"crack", 0.004, 0, false, 0},
+      {"crack, small sag", 0.004, 0.002, false, 0},
+      {"crack within the sag", 0.004, 0.01, false, 3},
+  };
+  for (const auto& [name, height, sag, isSolidRemoved, dimension] : cases) {
+    SCOPED_TRACE(name);
+    ZEOShell& shell = *factory->CreateShell();
+    const Triangles box = MakeCube(2);
+    for (ZEOBody* source : {MakeBody(factory, box), MakeBody(factory, Triangles(box).Move(0, 0, height))}) {
+      for (const auto& [face, orientation] : source->GetCells(3)[1]->GetDomain(1)->GetOrientedCells()) {
+        ZEOMathPoint point;
+        face->GetInnerPoint(point);
+        const bool isLid = point.GetZ() > 0.9;
+        const bool isTaken = shell.GetNbCells() < 5 ? !isLid : isLid && height != NoLid;
+        if (isTaken) shell.AddCell(*face, orientation);
+      }
     }
+    ZEOVolume* volume = ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateVolume();
+    volume->AddDomain(shell, ZEOLocationOuter);
+    ZEOLump* lump = factory->CreateLump();
+    lump->AddCell(*volume, 1);
+    ZEOBody* body = factory->CreateBody();
+    body->AddDomain(*lump);
+
+    Cleaner* cleaner = Create(body);
+    if (isSolidRemoved) cleaner->EnableSolidRemoval();
+    if (sag > 0) cleaner->SetConversionSAG(sag);
+    const ZEOBody* result = Run(cleaner);
+    EXPECT_EQ(code, dimension > 0 ? S_OK : E_FAIL);
+    ASSERT_EQ(result != nullptr, dimension > 0);
+    if (!result) continue;
+    EXPECT_EQ(result->GetDimension(), dimension);
+    EXPECT_EQ(result->GetCells(2).Size(), shell.GetNbCells());
+  }
+}
+
+// For those who ask for the polyhedral body of the operand.
+TEST_F(CheckerCleaner, PolyhedralBodiesFaceAsToldAndCarrySupports) {
+  ZEOBody* square = MakeBody(factory, MakeSquare(2), Kind::Skin);
+  auto* face = static_cast<ZEOFace*>(square->GetCells(2)[1]);
+  ZEOPlane* plane = factory->CreatePlane(ZEOMathPlane(ZEOMathPoint(), ZEOMathK));
+  face->SetGeometry(
+      ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateSurface(*face->GetPolySurface()->GetMesh(), plane, 1));
+  for (const short orientation : {-1, 1}) {
+    Cleaner* cleaner = Create(square);
+    cleaner->SetMeshOriVsSurfacicShell(orientation);
+    if (orientation == 1) cleaner->EnableCanonicityOnPolyBody();
+    Run(cleaner, [&] {
+      const ZEOPolyBody& image = *cleaner->GetGeoPolyBodyOperand()->GetPolyBody();
+      const Triangles mesh = GetTriangles(image);
+      const auto [a, b, c] = mesh.corners[0];
+      const ZEOMathVector normal = (mesh.points[b] - mesh.points[a]) ^ (mesh.points[c] - mesh.points[a]);
+      EXPECT_DOUBLE_EQ(normal.GetZ(), -4 * orientation);
+      ZEORef<ZEOPolyMathSurfaceSupport> support;
+      EXPECT_EQ(image.GetFace(1)->GetSurface()->GetMathSupport(support.Out()) == S_OK, orientation == 1);
+    });
+    EXPECT_EQ(code, S_FALSE);
   }
 }

@@ -17,10 +17,12 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
+#include "conversion/ZEOQDPolyBodyAdapter.h"
 #include "support/ExactBodies.h"
 #include "support/Flaws.h"
 #include "support/Forced.h"
 #include "support/InnerCells.h"
+#include "support/OperatorTest.h"
 #include "support/Row.h"
 
 using namespace testing;
@@ -151,31 +153,40 @@ Triangles MakeRibbon() {
   return ribbon;
 }
 
-class BodyChecker : public Test {
+class BodyChecker : public OperatorTest {
  protected:
   struct Result {
     int answer;
     bool isValid;
     std::vector<int> descriptions;
     ZEOListPtrZEOTopology topologies;
+    ZEOListPtrZEOPolyCell polyCells;
     std::string texts;
   };
   Result Check(ZEOBody* body, Checker::Level level = Checker::IsZEOBodyReady) {
     const std::unique_ptr<Checker> checker(ZEOCreateQDPolyBodyChecker(factory.Get(), nullptr, body));
     checker->SetCheckLevel(level);
-    Result result{checker->Run(), checker->IsBodyValid() != 0, {}, {}, {}};
-    ZEOListPtrZEOQDPolyAnomaly errors;
-    checker->GetErrors(errors);
+    return Check(*checker);
+  }
+  Result Check(Checker& checker) {
+    Result result{Run(checker), checker.IsBodyValid() != 0, {}, {}, {}, {}};
+    ZEOListPtrZEOQDPolyAnomaly errors, warnings;
+    checker.GetErrors(errors);
+    checker.GetWarnings(warnings);
+    int nbErrors = -1, nbWarnings = -1;
+    checker.GetNbAnomalies(nbErrors, nbWarnings);
+    EXPECT_EQ(nbErrors, errors.Size());
+    EXPECT_EQ(nbWarnings, warnings.Size());
+    Anomaly::ReleaseList(warnings);
     for (const Anomaly* error : errors) {
       result.descriptions.push_back(error->GetDescription());
       error->GetTopologies(result.topologies);
+      error->GetGeometriesICBR(result.polyCells);
       result.texts += error->GetText().CStr() + std::string("\n");
     }
     Anomaly::ReleaseList(errors);
     return result;
   }
-
-  Factory factory;
 };
 
 }  // namespace
@@ -296,6 +307,35 @@ TEST_F(BodyChecker, LevelsSeeMoreAndMore) {
     EXPECT_THAT(result.descriptions, Each(test.description));
     for (const ZEOTopology* topology : result.topologies)
       EXPECT_TRUE(topology == test.body || test.body->IsHolding(*topology));
+  }
+}
+
+// Anomalies name the cells that the map tells, else those of the image.
+TEST_F(BodyChecker, TakesAnImageThatIsThere) {
+  for (const bool isSound : {true, false}) {
+    ZEOBody* body = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(isSound ? 3 : 1, 1, 1)));
+    const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(body, nullptr));
+    ZEORef<ZEOPolyBody> image;
+    ASSERT_EQ(adapter->Run(image.Out(), 0), S_OK);
+    ZEOMapOfPtrToPtr sources;
+    adapter->GetMapOfPolyCellToQDCell(sources, 2);
+    for (const bool isInFactory : {false, true}) {
+      for (const ZEOMapOfPtrToPtr* map : {static_cast<const ZEOMapOfPtrToPtr*>(nullptr), &std::as_const(sources)}) {
+        SCOPED_TRACE(testing::Message() << isSound << isInFactory << (map != nullptr));
+        const std::unique_ptr<Checker> checker(ZEOCreateQDPolyBodyChecker(factory.Get(), nullptr, body));
+        if (isInFactory) {
+          checker->SetGeoPolyBody(ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateGeoPolyBody(*image), map);
+        } else {
+          checker->SetPolyBody(image.Get(), map);
+        }
+        const Result result = Check(*checker);
+        EXPECT_EQ(result.answer, !isSound);
+        EXPECT_EQ(checker->GetPolyBody(), image.Get());
+        const int nbErrors = static_cast<int>(result.descriptions.size());
+        EXPECT_EQ(result.topologies.Size(), (map ? 3 : 1) * nbErrors) << "the body, and two faces";
+        EXPECT_EQ(result.polyCells.Size(), map ? 0 : 2 * nbErrors);
+      }
+    }
   }
 }
 

@@ -82,6 +82,15 @@ TEST(ZEOQDPolyBodyAdapter, SolidsKeepVolumeAndCells) {
     EXPECT_TRUE(result.IsClosed());
     EXPECT_NEAR(result.GetVolume(), source.GetVolume(), 1e-12);
 
+    ZEOMapOfPtrToPtr images, sources;
+    adapted->GetMapOfQDCellToPolyCell(images, -1);
+    adapted->GetMapOfPolyCellToQDCell(sources, -1);
+    EXPECT_EQ(sources.Size(), images.Size());
+    for (Pairs it(*adapted.adapter, -1); !it.End(); ++it) {
+      EXPECT_EQ(images.Get(it.GetSource()), it.GetImage());
+      EXPECT_EQ(sources.Get(it.GetImage()), it.GetSource());
+    }
+
     // Each image stands where its source does, and shows the source's triangles without a copy.
     for (Pairs it(*adapted.adapter, 2); !it.End(); ++it) {
       EXPECT_EQ(it.GetFaceImage()->GetSurface()->GetMesh()->GetProxySource(),
