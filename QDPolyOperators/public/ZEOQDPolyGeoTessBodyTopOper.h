@@ -18,7 +18,7 @@ class ZEO_OPERATORS_API ZEOQDPolyGeoTessBodyTopOper : public ZEOConverterToGeoPo
   void AddListOfSpecFaces(ZEOListPtrZEOFace& faces, double& sag, double& angle, double& step) override;
   ZEOGeoPolyBody* GetGeoPolyBody() override;
   HRESULT GetImage(ZEOCell& cell, ZEOListPtrZEOPolyCell& images, unsigned char sameDimension) override;
-  // On unless turned off.
+  // On unless turned off. This is recorded, and changes nothing.
   virtual void EnableHealingVolumeFilter(unsigned char enable);
 
   // The exact cells for which a cell of the geometric polyhedral body stands. 1 when it is known.

@@ -29,11 +29,13 @@ class ZEO_OPERATORS_API ZEOQDPolyTessBodyTopOper : public ZEOConverterToPolyhedr
 
   // Heals an invalid result whatever the configuration says.
   void ForceHealOnInvalidResult();
-  void EnableHealingVolumeFilter();
   // For the polyhedral body behind a geometric one.
   void EnableCanonicityTransfer();
   // These faces get values of their own there.
   void AddListOfSpecFaces(const ZEOListPtrZEOFace& faces, double sag, double angle, double step);
+
+  // This is recorded, and changes nothing.
+  void EnableHealingVolumeFilter();
 
   // For a replay in a new factory: that of the record, which must outlive the operator, and the new one, which is
   // closed with it.

@@ -3,6 +3,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyTopoAdvancedBoxComputer.h"
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "support/ExactBodies.h"
 #include "support/InnerCells.h"
 #include "support/OperatorTest.h"
@@ -81,6 +82,8 @@ TEST_F(AdvancedBox, IsTheTightestOne) {
 
     ZEOQDPolyTopoAdvancedBoxComputer computer(*topology, nullptr);
     ASSERT_EQ(computer.Run(), S_OK);
+    EXPECT_DOUBLE_EQ(computer.GetResultBoxTolValue(),
+                     ZEOTopTools::IsAKVXExactTopology(topology) ? Margin + Sag : Margin);
     ZEOListPtrZEOBody cuboids;
     EXPECT_EQ(computer.CreateCuboidsFromAdvancedBox(factory, cuboids), type == ZEOMathOBBCloudType ? 2 : 1);
     const std::unique_ptr<ZEOMathAdvancedBox> same(computer.GetResult());

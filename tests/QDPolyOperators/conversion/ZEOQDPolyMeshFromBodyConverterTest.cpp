@@ -5,6 +5,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
+#include "support/Row.h"
 
 using namespace testing;
 using namespace support;
@@ -129,6 +130,20 @@ TEST_F(MeshFromBody, DeletesBlades) {
     EXPECT_EQ(converter->GetNbDeletedBladePoints(), deletesBlades);
     EXPECT_EQ(mesh->GetNbTriangles(), deletesBlades ? 2 : 4);
     EXPECT_NEAR(GetMesh(*mesh).GetArea(), deletesBlades ? 6 : 8, 1e-9);
+  }
+}
+
+// Of single domains nobody knows.
+TEST_F(MeshFromBody, TellsOfEdgesWithMoreThanTwoFaces) {
+  ZEOBody* cube = MakeBody(factory, MakeCube(2));
+  const std::pair<Converter, bool> cases[] = {{Create(*cube), false},
+                                              {Create(*MakeBody(factory, MakeSquare(3, 3, 1), Kind::Skin)), false},
+                                              {Create(*Row(factory).body), true},
+                                              {Create(cube, *cube->GetDomain(1)), true}};
+  for (const auto& [converter, isNonManifold] : cases) {
+    ZEORef<ZEOPolyCompactMeshConst> mesh;
+    ASSERT_EQ(converter->Run(mesh.Out()), S_OK);
+    EXPECT_EQ(converter->IsNonManifold(), isNonManifold);
   }
 }
 

@@ -2,10 +2,12 @@
 
 #include <memory>
 
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "ZEOGeometricObjects/ZEOKVXStream.h"
 #include "ZEOGeometricObjects/ZEOPoint.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactOperators.h"
 #include "ZEOQDOperatorsInterfaces/ZEOKVXConvertMultiBodyToPoly.h"
 #include "conversion/ZEOQDPolyMultiBodyTessExt.h"
@@ -151,6 +153,22 @@ TEST_F(MultiBodyTessellation, InvalidBodies) {
     for (ZEOCell* face : faces) {
       EXPECT_TRUE(ZEOKVXCast<ZEOBody>(oper->ReadImage(good))->IsHolding(*ZEOKVXCast<ZEOCell>(oper->ReadImage(face))));
     }
+  }
+}
+
+TEST_F(MultiBodyTessellation, TakesOtherTopologiesAndLayers) {
+  ZEOBody* bodies[] = {MakeCylinder(), MakeExactWire(factory, {{0, 0, 0}, {1, 0, 0}})};
+  const std::unique_ptr<Oper> oper = Create({});
+  for (ZEOBody* body : bodies) {
+    const bool isFirst = body == bodies[0];
+    oper->ClearTopologyList();
+    oper->AddTopology(*body);
+    oper->EnableVertexTangentsLayer(isFirst);
+    ASSERT_EQ(oper->Run(), 0);
+    for (ZEOBody* source : bodies) EXPECT_EQ(oper->ReadImage(source) != nullptr, source == body);
+    const auto* edge = ZEOKVXCast<ZEOEdge>(oper->ReadImage(body->GetCells(1)[1]));
+    ASSERT_TRUE(edge);
+    EXPECT_EQ(edge->GetPolyCurve()->GetPolyCurve()->HasVertexTangents(), isFirst);
   }
 }
 

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <functional>
+
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactOperators.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
@@ -241,6 +243,37 @@ TEST_F(Tessellation, RefersToExactGeometry) {
     ZEOListPtrZEOGeometry images;
     journal->FindLasts(cylinder->GetCells(3)[1], images);
     EXPECT_EQ(images, ZEOListPtrZEOGeometry(result->GetCells(3)));
+  }
+}
+
+// Meshes that are no copies have normals only where these are asked for. Tangents follow the edge.
+TEST_F(Tessellation, CarriesLayersAsAsked) {
+  ZEOBody* cylinder = MakeCylinder(1, 3);
+  for (const bool isShared : {false, true}) {
+    const Forced shared(ZEOQDPolyVariables::ZEOQDPoly_SharePolyObjectsWithTessellation, isShared);
+    for (const bool isAsked : {false, true}) {
+      SCOPED_TRACE(testing::Message() << isShared << isAsked);
+      ZEOQDPolyTessBodyTopOper* oper = Create(cylinder);
+      oper->EnableVertexNormalsLayer(isAsked);
+      oper->EnableVertexTangentsLayer(isAsked);
+      const ZEOBody* result = Run(oper);
+      for (const ZEOCell* face : result->GetCells(2)) {
+        const auto* surface = static_cast<const ZEOFace*>(face)->GetPolySurface();
+        EXPECT_EQ(surface->GetMesh()->HasVertexNormals(), isAsked || !isShared);
+      }
+      for (const ZEOCell* edge : result->GetCells(1)) {
+        const ZEOIPolyCurve& curve = *static_cast<const ZEOEdge*>(edge)->GetPolyCurve()->GetPolyCurve();
+        ASSERT_EQ(curve.HasVertexTangents(), isAsked);
+        for (int rank = 2; isAsked && rank < curve.GetNbVertices(); ++rank) {
+          ZEOMathPoint before, after;
+          ZEOMathVector tangent;
+          curve.GetVertexPosition(rank - 1, before);
+          curve.GetVertexPosition(rank + 1, after);
+          curve.GetVertexTangent(rank, tangent);
+          EXPECT_NEAR(ZEOMathDirection(tangent) * ZEOMathDirection(after - before), 1, 1e-9);
+        }
+      }
+    }
   }
 }
 
