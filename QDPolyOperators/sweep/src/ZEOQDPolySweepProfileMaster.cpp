@@ -90,11 +90,8 @@ HRESULT Master::CheckDrawing(const Drawing& drawing, const ZEOListPtrZEOVertex& 
   polygon.UnregisterObserver(&observer);
   if (observer.isClean) return code;
 
-  if (vertices.Size() > 0) {
-    for (ZEOVertex* vertex : vertices) Draw(drawing, observer.flaws, *vertex, defects);
-  } else {
-    for (const auto& bisector : _Bisectors) Draw(drawing, observer.flaws, *bisector.vertex, defects);
-  }
+  const ZEOListPtrZEOCell places = vertices.Size() > 0 ? ZEOListPtrZEOCell(vertices) : _WireBody.GetCells(0);
+  for (ZEOCell* vertex : places) Draw(drawing, observer.flaws, static_cast<ZEOVertex&>(*vertex), defects);
   return E_FAIL;
 }
 

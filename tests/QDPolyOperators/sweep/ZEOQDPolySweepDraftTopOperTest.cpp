@@ -328,6 +328,18 @@ TEST_F(SweepDraft, TellsWhichStripsItCannotBuild) {
   }
 }
 
+// The last strip passes through the first one.
+TEST_F(SweepDraft, ShowsWhereAProfileCrossesItself) {
+  for (const bool isPlanar : {false, true}) {
+    auto* oper = Create(MakeLegs(square));
+    if (isPlanar) oper->EnablePlanarProfileBehavior();
+    oper->SetGlobalProfile({pi / 2, pi, -pi / 2, 0}, {2, 1, 1, 2});
+    EXPECT_FALSE(Run(oper));
+    ASSERT_TRUE(error);
+    EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyOperatorCurrentRestriction_ERR_9210");
+  }
+}
+
 // Across by 2 and up by 3, along a line of 10.
 TEST_F(SweepDraft, LeavesOutWhatIsNotWanted) {
   using Set = std::function<void(ZEOQDPolySweepDraftTopOper&)>;
