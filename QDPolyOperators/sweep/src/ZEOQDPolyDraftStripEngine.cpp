@@ -110,11 +110,15 @@ ZEOQDPolyDraftOffsetWireTopOper* Engine::CreateOffsetOperator(ZEOTopData* topDat
     if (!angles.empty()) offset->AppendLocalDraftAngle(*vertices[k], angles[k - 1]);
     if (!lengths.empty() && !options.offsetByPlane) offset->AppendLocalOffsetValue(*vertices[k], lengths[k - 1]);
   }
+  // Where an end goes elsewhere, its edge still moves as a whole: the next corner must stay where it is.
   const double sense = options.draftSide == ZEOSideRight ? -1 : 1;
   for (int k = 1; k <= options.directedVertices.Size(); ++k) {
+    ZEOVertex* vertex = options.directedVertices[k];
     ZEOMathDirection direction;
-    if (ComputeDirectionFromPlaneVector(_Plane, sense * options.planarDirections[k - 1], direction)) {
-      offset->AppendLocalPlanarDirection(*options.directedVertices[k], direction);
+    if (std::ranges::find(options.deviations, vertex, &ZEOQDPolyDraftStripOptions::Deviation::vertex) ==
+            options.deviations.end() &&
+        ComputeDirectionFromPlaneVector(_Plane, sense * options.planarDirections[k - 1], direction)) {
+      offset->AppendLocalPlanarDirection(*vertex, direction);
     }
   }
   for (const auto& [vertex, target, type] : options.deviations) offset->AppendLocalDeviation(*vertex, target, type);

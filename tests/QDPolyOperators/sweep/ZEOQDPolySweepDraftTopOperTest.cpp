@@ -302,6 +302,33 @@ TEST_F(SweepDraft, EndsInPlanes) {
   }
 }
 
+// Each strip moves the end along a plane that leans, while the round corner beside it goes straight out.
+TEST_F(SweepDraft, KeepsItsCornersWhenItsEndsMoveInPlanes) {
+  for (const double lean : {-0.6, -0.2, 0.2, 0.6}) {
+    for (const int side : {-1, 1}) {
+      SCOPED_TRACE(testing::Message() << lean << " " << side);
+      ZEOBody* guide = MakeLegs({{0, 0, 0}, {15, 0, 0}, {30, 4, 0}});
+      const ZEOMathPlane plane({0, 0, 0}, {std::cos(lean), std::sin(lean), 0});
+      auto* oper = Create(guide);
+      oper->ConstraintPlanarProfileAtWireExtremity(&GetWire(*guide), 0, MakeInfinitePlane(plane), std::fabs(lean));
+      oper->SetGlobalProfile({side * 2.6, side * 2.6, side * 1.9}, {1, 1, 1});
+      ZEOListPtrZEOCell edges;
+      ZEORawCollint orientations;
+      ZEOBody* result = Run(oper, [&] {
+        oper->GetOutputBoundaryEdgesFromInputVertex(&GetVertex(*guide, 0), edges, orientations, nullptr, nullptr,
+                                                    nullptr);
+      });
+      EXPECT_GT(GetArea(result), 85);
+      EXPECT_EQ(edges.Size(), 3);
+      for (ZEOCell* edge : edges) {
+        ZEOMathPoint point;
+        edge->GetInnerPoint(point);
+        EXPECT_NEAR(plane.GetSignedDistance(point), 0, 1e-3);
+      }
+    }
+  }
+}
+
 TEST_F(SweepDraft, TellsWhichStripsItCannotBuild) {
   const struct {
     short side;
