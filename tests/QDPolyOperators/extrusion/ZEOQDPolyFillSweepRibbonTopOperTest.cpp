@@ -1,10 +1,14 @@
 #include "public/ZEOQDPolyFillSweepRibbonTopOper.h"
 
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "ZEOGeometricObjects/ZEOKVXStream.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "public/ZEOQDPolyFillWireTopOper.h"
 #include "support/ExactBodies.h"
 #include "support/StripTest.h"
+
+extern "C" ZEOKVXOperator* ZEOLoadPolyFillSweepRibbon(ZEOKVXStream& stream, short level, short version);
 
 namespace {
 
@@ -56,6 +60,7 @@ TEST_F(FillSweepRibbon, FillsGapsAlongTheGuide) {
     EXPECT_EQ(oper->GetOutputSweepPatches(patches, &bodies), 2);
     EXPECT_EQ(bodies[1], 1);
     EXPECT_EQ(bodies[2], 2);
+    EXPECT_EQ(oper->RetrieveInputBodyIDFromPatch(patches[2]), 2);
     ASSERT_EQ(oper->GetOutputFillPatches(patches, &transitions, &before, &behind), 1);
     EXPECT_EQ(patches[1], 3);
     EXPECT_EQ(transitions[1], 0);
@@ -266,6 +271,45 @@ TEST_F(FillSweepRibbon, LeavesFacesOut) {
     };
     EXPECT_GT(origins.Size(), 0);
     EXPECT_TRUE(std::ranges::all_of(origins, isInput)) << origins.Size();
+  }
+}
+
+// The second shell is twice as high. Transitions came with version 4, and their directions with version 5.
+TEST_F(FillSweepRibbon, ReadsOldRecords) {
+  for (const auto& [version, area] : {std::pair(1, 30), {2, 30}, {3, 30}, {4, 32}, {5, 30}, {6, 0}}) {
+    SCOPED_TRACE(version);
+    const std::unique_ptr<ZEOQDPolyFillSweepRibbonTopOper> recorded(
+        Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}), {MakeUpright(0, 4), MakeUpright(6, 10, 4)}));
+    ZEOQDPolyOperTopExt& extension = recorded->GetPolyOperExtension();
+    extension.RequireDefinitionOfInputAndOutputObjects();
+    ZEOKVXStream stream;
+    int position = 0;
+    short word = 0;
+    extension.ZEOExtGeoOperator::WriteInputExt(stream);
+    stream.OpenWriteStreamHeader(position, word, 1, "");
+    stream.WriteLong("", 2);
+    stream.WriteLongs("", version < 3 ? ZEORawCollint{1, 1, 1, 1} : ZEORawCollint{1, 1, 0, 1, 1, 0});
+    if (version >= 4) {
+      stream.WriteLong("", 1);
+      stream.WriteLongs("", {1, 2, 0, 0, 0});
+    }
+    if (version >= 5) stream.WriteLongs("", {1});
+    if (version >= 2) {
+      stream.WriteBoolean("", 1);
+      stream.WriteVector("", ZEOMathK);
+    }
+    if (version >= 5) {
+      stream.WriteLong("", 1);
+      stream.WriteVector("", ZEOMathK);
+    }
+    stream.CloseWriteStreamHeader(position, word);
+    stream.Rewind();
+
+    const std::unique_ptr<ZEOKVXOperator> loaded(ZEOLoadPolyFillSweepRibbon(stream, 1, static_cast<short>(version)));
+    ASSERT_EQ(loaded != nullptr, area > 0);
+    if (!loaded) continue;
+    ASSERT_EQ(loaded->Run(), 0);
+    EXPECT_NEAR(GetArea(loaded->IsTopological()->GetResult()), area, 1e-6);
   }
 }
 
