@@ -83,11 +83,25 @@ TEST_F(ZEOQDPolyPlanarProjectionTopOperTest, MakesAPlanarGraphOfWires) {
        "1 2 3: 7.0017",
        "0 1 0",
        [](Oper& oper) { oper.SetMergeToleranceValue(0.2); }},
+      {"near each other", {ramp, {{4.0005, 0, 0}, {4.0005, 3, 0}}}, "1 2 3: 7", "0 1 0"},
+      {"near each other, without tolerance",
+       {ramp, {{4.0005, 0, 0}, {4.0005, 3, 0}}},
+       "2 2 4: 7",
+       "0 0 0",
+       [](Oper& oper) { oper.SetNonTolerantMode(1); }},
       {"swept first",
        {ramp, {{1, -1, 5}, {1, 1, 5}}},
        "4 4 5: 6",
        "2 0 0",
        [](Oper& oper) { oper.EnableBentleyOttmannMode(10); }},
+      {"not swept after all",
+       {ramp, {{4.005, 0, 0}, {4.005, 3, 0}}},
+       "2 2 4: 7",
+       "0 0 0",
+       [](Oper& oper) {
+         oper.EnableBentleyOttmannMode(10);
+         oper.DisableBentleyOttmannMode();
+       }},
       {"points in line", {{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}}, "1 2 3: 2", "0 0 0"},
   };
   for (const auto& each : cases) {
@@ -110,6 +124,18 @@ TEST_F(ZEOQDPolyPlanarProjectionTopOperTest, MakesAPlanarGraphOfWires) {
     EXPECT_EQ(events.str(), each.events);
     EXPECT_TRUE(kit.IsZEOBodyReady(const_cast<ZEOBody&>(*result)));
     for (ZEOCell* edge : result->GetCells(1)) EXPECT_TRUE(ComesFrom(*edge, wires->GetCells(1)));
+  }
+}
+
+// Points that only the height made necessary go, unless they are to stay.
+TEST_F(ZEOQDPolyPlanarProjectionTopOperTest, LeavesOutPointsInLine) {
+  ZEOBody* roof = kit.CreateBodyFromListOfCells({Connect({{0, 0, 0}, {1, 0, 1}, {2, 0, 0}, {2, 1, 0}})});
+  for (const bool isOptimized : {true, false}) {
+    Oper* oper = Create({roof});
+    oper->SetOptimizerMode(isOptimized);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(static_cast<ZEOEdge*>(result->GetCells(1)[1])->GetPolyCurve()->GetNbPoints(), isOptimized ? 3 : 4);
   }
 }
 
