@@ -116,6 +116,7 @@ TEST_F(BasicGeoServices, ProjectionOnCurve) {
       for (int i = 1; i <= params.Size(); ++i) EXPECT_NEAR(GetLength(params, i), lengths[i - 1], 1e-4) << name;
       EXPECT_EQ(std::vector<int>(flags.begin(), flags.end()), expectedFlags) << name;
       ZEOCrvParam param;
+      EXPECT_EQ(Services::LocatePointOnPolyCurve(nullptr, from, curve, 3, params), expected <= 3) << name;
       EXPECT_EQ(Services::LocatePointOnPolyCurve(nullptr, from, curve, 3, param), expected <= 3 && lengths.size() == 1)
           << name;
     }

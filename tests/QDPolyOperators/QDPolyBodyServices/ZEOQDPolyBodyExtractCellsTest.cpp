@@ -51,6 +51,18 @@ TEST_F(ExtractCells, SolidWithoutAFace) {
   EXPECT_FALSE(Remove(cube, faces, 2));
 }
 
+TEST_F(ExtractCells, AllCellsOfOneDimension) {
+  const ZEOBody& cube = *support::MakeBody(factory, support::MakeCube(2));
+  const std::size_t nbDomains[] = {8, 12, 1, 1};  // At each vertex three edges meet.
+  for (int dimension = 0; dimension <= 3; ++dimension) {
+    ZEOQDPolyBodyExtractCells extract(polyFactory, cube, static_cast<unsigned char>(0), nullptr);
+    extract.SetLowDimensionOfResultDomains(dimension);
+    ASSERT_EQ(extract.Run(result), S_OK);
+    EXPECT_EQ(result->GetCells(dimension), cube.GetCells(dimension));
+    EXPECT_EQ(DimensionsOfDomains(*result), std::vector<int>(nbDomains[dimension], dimension));
+  }
+}
+
 TEST_F(ExtractCells, SkinWithoutAnEdge) {
   const ZEOBody& cube = *support::MakeBody(factory, support::MakeCube(1), support::Kind::Skin);
   const ZEOListPtrZEOCell edges = cube.GetCells(1);

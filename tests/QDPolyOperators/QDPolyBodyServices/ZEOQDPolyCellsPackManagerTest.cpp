@@ -56,6 +56,9 @@ TEST(ZEOQDPolyCellsPackManager, ConnectorsDivide) {
     packs.GetCellsInPacks(packed, orientations, &sizes);
     EXPECT_THAT(sizes, testing::UnorderedElementsAreArray(divided));
     EXPECT_EQ(packed.Size(), cells.Size());
+    ZEOMapOfPtrToInt packOfCell;
+    packs.GetMapOfCellsToPacksID(packOfCell);
+    for (ZEOCell* cell : cells) EXPECT_EQ(packOfCell.Get(cell), packs.RetrieveSinglePackIDFromCell(*cell));
     for (const int pack : {1, 2}) {
       ZEOBody* part = packs.ComputeBodyFromPackSelection({pack});
       ASSERT_TRUE(part);

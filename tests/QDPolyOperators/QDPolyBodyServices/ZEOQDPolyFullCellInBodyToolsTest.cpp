@@ -72,6 +72,14 @@ TEST(ZEOQDPolyFullCellInBodyTools, LinkedDomainsStay) {
   EXPECT_EQ(removed.Size(), 1);
   EXPECT_EQ(CountInnerDomains(*cleaned), 1);
   EXPECT_TRUE(cleaned->IsHolding(*face.slit));
+
+  // When all are linked the body stays as it is.
+  ZEOVertexInVolume* alone = factory->CreateVertexInVolume();
+  alone->AddCell(*face.lone, 1);
+  source->AddDomain(*alone);
+  EXPECT_TRUE(tools.CleanFullCellsInBody(cleaned, removed, originals));
+  EXPECT_EQ(removed.Size(), 0);
+  EXPECT_EQ(cleaned, face.body);
 }
 
 TEST(ZEOQDPolyFullCellInBodyTools, FacesByTheirPlace) {

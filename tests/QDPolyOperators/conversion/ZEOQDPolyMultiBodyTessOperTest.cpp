@@ -164,11 +164,13 @@ TEST_F(MultiBodyTessellation, TakesOtherTopologiesAndLayers) {
     oper->ClearTopologyList();
     oper->AddTopology(*body);
     oper->EnableVertexTangentsLayer(isFirst);
+    oper->SetLevelOfReferenceToExactCurves(isFirst);
     ASSERT_EQ(oper->Run(), 0);
     for (ZEOBody* source : bodies) EXPECT_EQ(oper->ReadImage(source) != nullptr, source == body);
     const auto* edge = ZEOKVXCast<ZEOEdge>(oper->ReadImage(body->GetCells(1)[1]));
     ASSERT_TRUE(edge);
     EXPECT_EQ(edge->GetPolyCurve()->GetPolyCurve()->HasVertexTangents(), isFirst);
+    EXPECT_EQ(edge->GetPolyCurve()->GetReferenceCurve() != nullptr, isFirst);
   }
 }
 

@@ -1,7 +1,8 @@
 #include "public/ZEOQDPolyTessBodyTopOper.h"
 
 #include <algorithm>
-#include <functional>
+#include <memory>
+#include <optional>
 
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathBox.h"
@@ -12,6 +13,8 @@
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOQDPolyTessBodyDriver.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyGeoTessBodyTopOper.h"
+#include "public/ZEOQDPolyMultiBodyTessOper.h"
 #include "support/ExactBodies.h"
 #include "support/Forced.h"
 #include "support/InnerCells.h"
@@ -200,25 +203,49 @@ TEST_F(Tessellation, Reports) {
                                  HasSubstr("DIMHOM MATCH - INPUT 3HOM"), HasSubstr(") 1 images\n")));
 }
 
+// All operators that tessellate understand the options in the same way.
 TEST_F(Tessellation, FollowsTheSurfaceAsCloselyAsAsked) {
   ZEOBody* cylinder = MakeCylinder(100, 3);
-  using Oper = ZEOQDPolyTessBodyTopOper;
-  const std::function<void(Oper&)> finerAndFiner[] = {
-      [](Oper& oper) { oper.SetSag(1e9); },  // as coarse as the model allows
-      [](Oper& oper) { oper.SetAccuracyLevel(CoarseTessAccuracy); },
-      [](Oper&) {},
-      [](Oper& oper) { oper.SetAccuracyLevel(FineTessAccuracy); },
-      [](Oper& oper) { oper.SetMaxAngle(0.02); },
-      [](Oper& oper) { oper.SetMaxStep(2.5); },
-      [](Oper& oper) { oper.SetSag(1e-9); },
+  const struct {
+    double sag;
+    std::optional<ZEOQDTessAccuracyLevel> level;
+    double maxAngle, maxStep;
+  } finerAndFiner[] = {
+      {1e9, {}, 0, 0},  // as coarse as the model allows
+      {0, CoarseTessAccuracy, 0, 0},
+      {0, {}, 0, 0},
+      {0, FineTessAccuracy, 0, 0},
+      {0, {}, 0.02, 0},
+      {0, {}, 0, 2.5},
+      {1e-9, {}, 0, 0},
   };
   std::size_t last = 0;
-  for (const auto& set : finerAndFiner) {
-    Oper* oper = Create(cylinder);
+  for (const auto& [sag, level, maxAngle, maxStep] : finerAndFiner) {
+    SCOPED_TRACE(last);
+    const auto set = [&](auto& oper) {
+      if (sag > 0) oper.SetSag(sag);
+      if (maxAngle > 0) oper.SetMaxAngle(maxAngle);
+      if (maxStep > 0) oper.SetMaxStep(maxStep);
+    };
+    ZEOQDPolyTessBodyTopOper* oper = Create(cylinder);
     set(*oper);
+    if (level) oper->SetAccuracyLevel(*level);
     const std::size_t nbTriangles = GetTriangles(*Run(oper)).corners.size();
-    EXPECT_GT(nbTriangles, last) << &set - finerAndFiner;
+    EXPECT_GT(nbTriangles, last);
     last = nbTriangles;
+
+    ZEOQDPolyGeoTessBodyTopOper* geoOper =
+        ZEOCreatePolyGeoTessBodyTopOper(factory.Get(), NewTopData(), cylinder, nullptr);
+    set(*geoOper);
+    if (level) geoOper->SetAccuracyLevel(*level);
+    EXPECT_EQ(GetTriangles(*Run(geoOper)).corners.size(), nbTriangles);
+
+    if (level) continue;
+    const std::unique_ptr<ZEOQDPolyMultiBodyTessOper> multiOper(ZEOCreatePolyMultiBodyTessOper(factory.Get(), nullptr));
+    multiOper->AddTopology(*cylinder);
+    set(*multiOper);
+    ASSERT_EQ(Run(*multiOper), 0);
+    EXPECT_EQ(GetTriangles(*ZEOKVXCast<ZEOBody>(multiOper->ReadImage(cylinder))).corners.size(), nbTriangles);
   }
 }
 
