@@ -139,18 +139,35 @@ TEST_F(RoughOffset, OfSurfaces) {
   }
 }
 
-// The border of the offset runs back and forth above the corners of this sheet.
+// Of the first sheet, the border of the offset runs back and forth above its corners. The ribbon of few faces around
+// the hole of the second one passes through the offset.
 TEST_F(RoughOffset, EnclosesThickSurfacesWithBumpyBorders) {
-  constexpr double Heights[] = {0,  15, 35, 25, 0,  35, 25, 10, 25, 20, 35, 15, 40,
-                                20, 25, 25, 30, 30, 5,  30, 40, 5,  40, 30, 25};
-  Triangles sheet = MakeSquare(100, 4);
-  for (std::size_t k = 0; k < sheet.points.size(); ++k) sheet.points[k] = sheet.points[k] + Heights[k] * ZEOMathK;
-  const ZEOBody* result = Offset(MakeBody(factory, sheet, Kind::Skin), -9,
-                                 [](ZEOQDPolyRoughOffsetTopOper& oper) { oper.EnableThickSurfaceMode(); });
-  ASSERT_TRUE(result);
-  const Triangles triangles = GetTriangles(*result);
-  EXPECT_TRUE(triangles.IsClosed());
-  EXPECT_NEAR(triangles.GetVolume(), 9 * sheet.GetArea(), 0.1 * 9 * sheet.GetArea());
+  const struct {
+    double offset;
+    bool hasHole;
+    double heights[25];
+  } cases[] = {
+      {-9, false, {0, 15, 35, 25, 0, 35, 25, 10, 25, 20, 35, 15, 40, 20, 25, 25, 30, 30, 5, 30, 40, 5, 40, 30, 25}},
+      {9, true, {20, 0, 5, 0, 0, 20, 25, 20, 10, 25, 20, 15, 5, 5, 0, 10, 5, 20, 30, 0, 15, 30, 25, 10, 10}}};
+  for (const auto& [offset, hasHole, heights] : cases) {
+    SCOPED_TRACE(offset);
+    Triangles sheet = MakeSquare(100, 4);
+    const auto isInHole = [&](int point) {
+      const ZEOMathPoint& at = sheet.points[point];
+      return std::min(at.GetX(), at.GetY()) > 20 && std::max(at.GetX(), at.GetY()) < 55;
+    };
+    if (hasHole) {
+      std::erase_if(sheet.corners, [&](const std::array<int, 3>& c) { return std::ranges::all_of(c, isInHole); });
+    }
+    sheet.groups.resize(sheet.corners.size());
+    for (std::size_t k = 0; k < sheet.points.size(); ++k) sheet.points[k] = sheet.points[k] + heights[k] * ZEOMathK;
+    const ZEOBody* result = Offset(MakeBody(factory, sheet, Kind::Skin), offset,
+                                   [](ZEOQDPolyRoughOffsetTopOper& oper) { oper.EnableThickSurfaceMode(); });
+    ASSERT_TRUE(result);
+    const Triangles triangles = GetTriangles(*result);
+    EXPECT_TRUE(triangles.IsClosed());
+    EXPECT_NEAR(triangles.GetVolume(), 9 * sheet.GetArea(), 0.1 * 9 * sheet.GetArea());
+  }
 }
 
 // The healing that thinned offsets rarely need changes nothing when it is forced.

@@ -299,6 +299,7 @@ HRESULT Smoother::FindRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBod
   // The fewer couples, the fewer faces. Where these pass through each other, the borders need more.
   double progress = 82;
   for (const double maxError : {0.5, 0.1, 0.0, -1.0}) {
+    if (_IsTight && maxError >= 0) continue;
     const std::vector<Couple> couples = maxError < 0
                                             ? FindTightCouples(inputBorder, offsetBorder)
                                             : FindCouples(inputBorder, offsetBorder, maxError * _Input.voxelSize);
@@ -343,11 +344,11 @@ HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const
   }
   isUntouched = !oper->GetTouchedStatusForRefWireBody() && !oper->GetTouchedStatusForTargetWireBody();
   ribbon = oper.TakeResult();
-  if (_Input.journal) {
+  if (_Journal) {
     for (ZEOCell* face : ribbon->GetCells(2)) {
       ZEOListPtrZEOGeometry origins;
       journal->FindFirsts(face, origins);
-      _Input.journal->ReportCreation(origins, face);
+      _Journal->ReportCreation(origins, face);
     }
   }
   return S_OK;
@@ -365,32 +366,42 @@ ZEOBody* Smoother::CopyInput() const {
   if (!duplicator->Run()) return nullptr;
   for (ZEOCell* face : faces) {
     auto* image = static_cast<ZEOGeometry*>(duplicator->GetImage(*face));
-    if (_Input.journal && image) _Input.journal->ReportCreation({face}, image, new ZEOKVXJournalInfo(1));
+    if (_Journal && image) _Journal->ReportCreation({face}, image, new ZEOKVXJournalInfo(1));
   }
   return working.Release(copy);
 }
 
 HRESULT Smoother::CreateThickSurface(ZEOBody& offset, ZEOBody*& volume) {
+  for (const bool isTight : {false, true}) {
+    _IsTight = isTight;
+    _Journal.Reset(_Input.journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
+    const HRESULT code = TryThickSurface(offset, volume);
+    if (code < 0 || HasBeenInterrupted()) return E_FAIL;
+    if (code == S_FALSE) continue;
+    if (_Input.journal) _Input.journal->InsertCopy(*_Journal);
+    return S_OK;
+  }
+  return FailWith(Intersection, "Intersection between the Ribbon and the offset or the input surface.");
+}
+
+HRESULT Smoother::TryThickSurface(ZEOBody& offset, ZEOBody*& volume) {
   ZEOQDPolyWorkingObjects working;
   ZEOBody* ribbon = nullptr;
   bool isUntouched = false;
   if (CreateRibbon(offset, ribbon, isUntouched) < 0) return E_FAIL;
   working.Add(ribbon);
   // What comes from them comes from the input's border.
-  if (_Input.journal) _Input.journal->ReportDeletion(ZEOListPtrZEOGeometry(offset.GetCells(1)));
+  if (_Journal) _Journal->ReportDeletion(ZEOListPtrZEOGeometry(offset.GetCells(1)));
   RoughOffsetCapture("ribbonBody.poly", _Input.domainIndex).Save(ribbon, _Configuration.Get());
   ZEOBody* input = working.Add(CopyInput());
-  const auto failOfIntersection = [&] {
-    return FailWith(Intersection, "Intersection between the Ribbon and the offset or the input surface.");
-  };
-  if (!input) return failOfIntersection();
+  if (!input) return S_FALSE;
 
-  const ZEORef<ZEOKVXJournalList> journal(_Input.journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
+  const ZEORef<ZEOKVXJournalList> journal(_Journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
   const ZEOTopData topData(_Configuration.Get(), journal.Get());
   const auto run = [&](auto create) {
     ZEOQDPolySubOperator oper(topData, create);
     if constexpr (requires { oper->SetVolumeCreationMode(1, 1); }) oper->SetVolumeCreationMode(1, 1);
-    if (TrySubOperator(oper, 90, 95) != S_OK) return failOfIntersection();
+    if (TrySubOperator(oper, 90, 95) != S_OK) return S_FALSE;
     volume = oper.TakeResult();
     RoughOffsetCapture(_Input.domainIndex > 0 ? "ResThickSurface.poly" : "resThickSurface.poly", _Input.domainIndex)
         .Save(volume, _Configuration.Get());
@@ -398,7 +409,7 @@ HRESULT Smoother::CreateThickSurface(ZEOBody& offset, ZEOBody*& volume) {
     for (ZEOCell* face : volume->GetCells(2)) {
       ZEOListPtrZEOGeometry origins;
       if (journal && journal->FindFirsts(face, origins) == S_OK) {
-        _Input.journal->Report(ZEOKVXJournal::Modification, origins, {face});
+        _Journal->Report(ZEOKVXJournal::Modification, origins, {face});
       }
     }
     return S_OK;
@@ -420,6 +431,6 @@ HRESULT Smoother::CreateThickSurface(ZEOBody& offset, ZEOBody*& volume) {
     }
   }
   ZEOBody* skin = working.Add(_ToolKit.CreateBodyFromListOfCells(cells, &orientations));
-  if (!skin) return failOfIntersection();
+  if (!skin) return S_FALSE;
   return run([&](ZEOTopData* data) { return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, data, skin); });
 }

@@ -65,6 +65,8 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
 
   // The volume between the input and its offset.
   HRESULT CreateThickSurface(ZEOBody& offset, ZEOBody*& volume);
+  // 1 when the ribbon passes through one of the surfaces.
+  HRESULT TryThickSurface(ZEOBody& offset, ZEOBody*& volume);
   HRESULT CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouched);
   std::vector<std::pair<ZEODomain*, ZEODomain*>> FindFacingWires(const ZEOBody& inputBorder,
                                                                  const ZEOBody& offsetBorder) const;
@@ -86,5 +88,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   const Input _Input;
   MeshCurves _Curves;
   std::map<const ZEOGeometry*, ZEOListPtrZEOGeometry> _OriginsOfWireEdges;  // Edges of the input.
+  bool _IsTight = false;                                                    // Only a ribbon of least area will do.
+  ZEORef<ZEOKVXJournalList> _Journal;  // Of one try to make a thick surface; null when the caller wants none.
   ZEORef<ZEOTopOpInError> _Error;
 };
