@@ -62,6 +62,8 @@ class ZEO_KERNEL_API ZEOGeoFactory : public ZEOIKVXObject {
 
   // Mode 0 removes the object alone; mode 1 then also, downwards, what it used and what has no user left.
   // 1 for null, for an object that is removed already, and for one still in use. E_FAIL for one of another factory.
+  // What a caller gave to an operator goes only by a call of its own; while it is in use, that call lets it go with its
+  // last user.
   HRESULT Remove(ZEOIKVXObject* object, int mode = 1);
 
   const ZEOTolerance& GetTolerance() const { return _tolerance; }

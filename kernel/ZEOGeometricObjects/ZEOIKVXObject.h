@@ -128,6 +128,12 @@ class ZEO_KERNEL_API ZEOIKVXObject {
   ZEOGeoFactory* GetContainer() const { return _container; }
   unsigned char IsRemoved() const { return _removed; }
 
+  // An object that nothing uses yet is its maker's own. From now on it doesn't go along with what will have used it,
+  // but only when it is removed itself. Operators do this for what their callers give them.
+  void KeepForCaller() {
+    if (_nbUses == 0) _isCallers = true;
+  }
+
   // They prolong the life of a factory only.
   unsigned int AddRef() const;
   unsigned int Release() const;
@@ -150,6 +156,7 @@ class ZEO_KERNEL_API ZEOIKVXObject {
   mutable unsigned int _nbUses = 0;  // Of a factory: its references.
   ZEOKVXKind _kind;
   bool _removed = false;
+  bool _isCallers = false;
 };
 
 // The object as a T, or null when it is none; null gives null.

@@ -30,6 +30,8 @@ class ZEO_KERNEL_API ZEOKVXOperator : public ZEOKVXVirtual {
   // Prepares, records when recording is on, and calls RunOperator, whose code is the answer. A thrown error goes
   // through to the caller after the implementation object was told of the end.
   virtual int Run();
+  // Whether any operator runs on this thread. What operators get then may be made by another one.
+  static bool IsAnyRunning();
 
   virtual const ZEOString* GetOperatorId();
   virtual void EnableInterrupt(unsigned char on);

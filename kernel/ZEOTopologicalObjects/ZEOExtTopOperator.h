@@ -16,7 +16,8 @@ inline constexpr ZEOTopCheckJournalType ZEOFurtherInput = 34;  // Any other obje
 // Base of the implementation objects of topological operators.
 class ZEO_KERNEL_API ZEOExtTopOperator : public ZEOExtGeoOperator {
  public:
-  // Forgets result and complete journal of the run before and removes neither: the caller may still use them.
+  // Forgets result and complete journal of the run before and removes neither: the caller may still use them. What the
+  // caller gives stays his own, also when the result will use it.
   void BeforeRun() override;
   ZEOTopOperator* GetTopOperator() const override;
 

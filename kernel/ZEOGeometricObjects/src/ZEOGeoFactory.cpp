@@ -77,13 +77,14 @@ void ZEOGeoFactory::Empty(std::vector<ZEOIKVXObject*>&) {}
 HRESULT ZEOGeoFactory::Remove(ZEOIKVXObject* object, int mode) {
   if (!object) return S_FALSE;
   if (object->_container != this) return E_FAIL;
+  object->_isCallers = false;
   if (object->_removed || object->_nbUses > 0) return S_FALSE;
 
   std::vector<ZEOIKVXObject*> candidates{object};
   while (!candidates.empty()) {
     ZEOIKVXObject* next = candidates.back();
     candidates.pop_back();
-    if (next->_removed || next->_nbUses > 0) continue;
+    if (next->_removed || next->_nbUses > 0 || next->_isCallers) continue;
     next->_removed = true;
     --_nbObjects;
     next->Empty(candidates);

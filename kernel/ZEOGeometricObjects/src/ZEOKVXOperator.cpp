@@ -49,6 +49,8 @@ int ZEOKVXOperator::Run() {
   return code;
 }
 
+bool ZEOKVXOperator::IsAnyRunning() { return ZEOKVXRunRecorder::IsAnyRunUnderWay(); }
+
 ZEOExtGeoOperator* ZEOKVXOperator::GetExtensible(unsigned char) { return _Implementation; }
 
 const ZEOString* ZEOKVXOperator::GetOperatorId() {

@@ -77,6 +77,8 @@ ZEOKVXRunRecorder::ZEOKVXRunRecorder(ZEOKVXOperator& run) : _Run(run) {
 
 ZEOKVXRunRecorder::~ZEOKVXRunRecorder() { --nbRunsUnderWay; }
 
+bool ZEOKVXRunRecorder::IsAnyRunUnderWay() { return nbRunsUnderWay > 0; }
+
 void ZEOKVXRunRecorder::WriteOutputs() {
   if (!_Stream) return;
   Write(*_Stream, [this] {

@@ -16,6 +16,8 @@ class ZEOKVXRunRecorder {
 
   void WriteOutputs();
 
+  static bool IsAnyRunUnderWay();
+
  private:
   ZEOKVXOperator& _Run;
   std::unique_ptr<ZEOKVXStream> _Stream;  // Null when the run is not recorded.

@@ -7,6 +7,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOGeometricObjects/ZEOKVXOperator.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactCellBuilder.h"
@@ -61,6 +62,7 @@ class Skin : public MadeFromNumbers {
   int MakeResult(ZEOBody*& result) override {
     const auto [umin, umax, vmin, vmax] = _Limits;
     if (IsTooShort(umax - umin) || IsTooShort(vmax - vmin)) return 1;
+    if (!ZEOKVXOperator::IsAnyRunning()) _Plane.KeepForCaller();
     const double corners[4][2] = {{umin, vmin}, {umax, vmin}, {umax, vmax}, {umin, vmax}};
     ZEOMathPoint points[4];
     ZEOVertex* vertices[4];

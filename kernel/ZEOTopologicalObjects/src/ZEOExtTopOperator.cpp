@@ -18,6 +18,13 @@ ZEOExtTopOperator::~ZEOExtTopOperator() = default;
 void ZEOExtTopOperator::BeforeRun() {
   _Result = nullptr;
   _CompleteJournal.Reset();
+  if (ZEOKVXOperator::IsAnyRunning()) return;
+  const DeclaredInputs& inputs = GetDeclaredInputs();
+  for (const ZEOListPtrZEOIKVXObject* list : {&inputs.changed, &inputs.read, &inputs.further}) {
+    for (ZEOIKVXObject* object : *list) {
+      if (object) object->KeepForCaller();
+    }
+  }
 }
 
 ZEOTopOperator* ZEOExtTopOperator::GetTopOperator() const {

@@ -48,7 +48,7 @@ TEST_F(ShellFromClosedWire, FillsWhatTheWiresBound) {
         oper->SetInputClashMode(mode);
         oper->SetWiresCreationMode(createsWires);
         int nbCrossings = 0;
-        const ZEOBody* result = Run(oper, [&] { nbCrossings = oper->GetNbAutoCrossing(); });
+        ZEOBody* result = Run(oper, [&] { nbCrossings = oper->GetNbAutoCrossing(); });
         EXPECT_EQ(nbCrossings > 0, each.hasCrossings);
         EXPECT_FALSE(plane->IsRemoved());
         if (!result) {
@@ -59,6 +59,8 @@ TEST_F(ShellFromClosedWire, FillsWhatTheWiresBound) {
         EXPECT_EQ(DescribeFaces(result), each.faces);
         EXPECT_EQ(GetSense(*result, ZEOMathK), 1);
         for (ZEOCell* face : result->GetCells(2)) EXPECT_TRUE(ComesFrom(*face, edges));
+        factory->Remove(result);
+        EXPECT_FALSE(plane->IsRemoved()) << "It is the caller's.";
       }
     }
   }

@@ -110,14 +110,6 @@ ZEOBody* LayDown(ZEOBody* wire, ZEOBody* support) {
   return laid;
 }
 
-// A plane under a body, so that it stays when results on it are removed.
-ZEOPlane* MakeGround(Factory& factory) {
-  ZEOPlane* plane = factory->CreatePlane(ZEOMathPlane({0, 0, 0}, ZEOMathK));
-  ZEOBody* body = nullptr;
-  ZEOQDPolyExpertToolKit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr).BuildPlanarBody(*plane, body);
-  return plane;
-}
-
 // Bodies for all operators, in a factory of their own.
 struct Scene {
   Factory factory;
@@ -134,7 +126,7 @@ struct Scene {
   ZEOBody* laidWire = LayDown(MakeWire(factory, {{0.5, 0.1, 0}, {1.5, 0.3, 0}}), tiles);
   ZEOBody* point = MakeLoneVertices(factory, {{1.5, 0.3, 0}});
   ZEOBody* outline = MakeWire(factory, {{0, 0, 0}, {2, 0, 0}, {1, 1, 0}, {0, 0, 0}});
-  ZEOPlane* ground = MakeGround(factory);
+  ZEOPlane* ground = factory->CreatePlane(ZEOMathPlane({0, 0, 0}, ZEOMathK));
   ZEOBody* startRail = MakeWire(factory, {{0.2, 0.1, 0}, {0.2, 0.1, 1}});  // From the ends of the wire.
   ZEOBody* endRail = MakeWire(factory, {{1.7, 1.2, 0}, {1.8, 1.2, 1}});
   ZEOBody* exactCube = MakeExactBody(factory, MakeCube(2));
