@@ -1,5 +1,6 @@
 #include "public/ZEOQDPolyPlanarParallelTopOper.h"
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -59,9 +60,11 @@ class ZEOQDPolyPlanarParallelTopExt : public ZEOQDPolyOperTopExt {
     ZEORef<ZEOKVXJournalList> journal;
   };
 
-  HRESULT MakeParallel(Parallel& parallel, ZEOQDPolyWorkingObjects& working);
+  HRESULT MakeParallel(Parallel& parallel, unsigned char rounded, ZEOQDPolyWorkingObjects& working);
+  HRESULT MakeCommonParallel(Parallel& parallel, ZEOQDPolyWorkingObjects& working);
   std::vector<Parallel> JoinThoseThatMeet(const std::vector<Parallel>& parallels) const;
-  void DrawParallel(const ZEOBody& body, int& number, ZEOPolyPolygon2D& polygon) const;
+  bool DoCross(const ZEOListPtrZEOWire& wires) const;
+  void DrawWire(const ZEOWire& wire, int& number, ZEOPolyPolygon2D& polygon) const;
   HRESULT Optimize(ZEOBody*& body, ZEOQDPolyWorkingObjects& working);
 
   ZEOBody& _WireBody;
@@ -78,13 +81,13 @@ int ZEOQDPolyPlanarParallelTopExt::RunOperator() {
   for (ZEODomain* domain : _WireBody.GetDomains(1)) {
     Parallel& parallel = parallels.emplace_back();
     parallel.sources.Append(static_cast<ZEOWire*>(domain));
-    if (MakeParallel(parallel, working) < 0) return E_FAIL;
+    if (MakeParallel(parallel, _Options.roundedMode, working) < 0) return E_FAIL;
     if (SetProgressionValue(60.0 * static_cast<double>(parallels.size()) / _WireBody.GetNbDomains()) < 0) return E_FAIL;
   }
   if (parallels.size() > 1) {
     parallels = JoinThoseThatMeet(parallels);
     for (Parallel& parallel : parallels) {
-      if (parallel.sources.Size() > 1 && MakeParallel(parallel, working) < 0) return E_FAIL;
+      if (parallel.sources.Size() > 1 && MakeCommonParallel(parallel, working) < 0) return E_FAIL;
     }
   }
   if (SetProgressionValue(80) < 0) return E_FAIL;
@@ -100,12 +103,12 @@ int ZEOQDPolyPlanarParallelTopExt::RunOperator() {
   return S_OK;
 }
 
-HRESULT
-ZEOQDPolyPlanarParallelTopExt::MakeParallel(Parallel& parallel, ZEOQDPolyWorkingObjects& working) {
+HRESULT ZEOQDPolyPlanarParallelTopExt::MakeParallel(Parallel& parallel, unsigned char rounded,
+                                                    ZEOQDPolyWorkingObjects& working) {
   if (GetWorkingJournal()) parallel.journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   ZEOQDPolyOffsetWireOptions options;
   options.OffsetSide = _Options.parallelSide;
-  options.RoundedMode = _Options.roundedMode;
+  options.RoundedMode = rounded;
   options.SmoothBisectorMode = ZEOQDPolyVariables::ZEOQDPolyPlanarParallel_SmoothBisectorMode != 0;
   if (_Options.lyingOnMode) options.SupportFace = _SupportFace;
   if (_PlanarModelingRequest) options.SupportSurface = _ReferencePlanarSurface;
@@ -124,6 +127,12 @@ ZEOQDPolyPlanarParallelTopExt::MakeParallel(Parallel& parallel, ZEOQDPolyWorking
 // Parallels that meet
 
 namespace {
+
+ZEOListPtrZEOWire GetWires(const ZEOBody& body) {
+  ZEOListPtrZEOWire wires;
+  for (ZEODomain* wire : body.GetDomains(1)) wires.Append(static_cast<ZEOWire*>(wire));
+  return wires;
+}
 
 // Bars of different parallels that became one.
 class CommonBars : public ZEOPolyPolygonObserver2D {
@@ -148,6 +157,37 @@ class CommonBars : public ZEOPolyPolygonObserver2D {
 
 }  // namespace
 
+// A far sharp corner may reach through the parallel of a wire that runs the other way. Then all corners become round.
+HRESULT ZEOQDPolyPlanarParallelTopExt::MakeCommonParallel(Parallel& parallel, ZEOQDPolyWorkingObjects& working) {
+  const auto isSound = [&] {
+    return !parallel.body || !DoCross(GetWires(*parallel.body)) || DoCross(parallel.sources);
+  };
+  if (MakeParallel(parallel, _Options.roundedMode, working) < 0) return E_FAIL;
+  if (isSound()) return S_OK;
+  return MakeParallel(parallel, 1, working) >= 0 && isSound() ? S_OK : E_FAIL;
+}
+
+// Whether one passes through another; wires that touch don't.
+bool ZEOQDPolyPlanarParallelTopExt::DoCross(const ZEOListPtrZEOWire& wires) const {
+  std::vector<int> numbers(wires.Size());
+  ZEOPolyPolygon2D polygon;
+  for (int k = 1; k <= wires.Size(); ++k) DrawWire(*wires[k], numbers[k - 1], polygon);
+  ZEOPolyPolygonOverlayOptions2D options;
+  options.SetQDTolerance(_Tolerance);
+  const ZEOPolyArrangement2D arrangement(options);
+  arrangement.Run(polygon);
+  arrangement.BuildFaces(polygon);  // sorts the bars around the vertices
+  for (const ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
+    std::vector<const void*> around;
+    for (const ZEOPolyHalfBar2D* half = vertex.first; half;
+         half = half->after == vertex.first ? nullptr : half->after) {
+      around.push_back(Poly::GetAttribute(half->bar));
+    }
+    if (around.size() == 4 && around[0] == around[2] && around[1] == around[3] && around[0] != around[1]) return true;
+  }
+  return false;
+}
+
 // Those that meet none keep what they have.
 std::vector<ZEOQDPolyPlanarParallelTopExt::Parallel> ZEOQDPolyPlanarParallelTopExt::JoinThoseThatMeet(
     const std::vector<Parallel>& parallels) const {
@@ -156,7 +196,8 @@ std::vector<ZEOQDPolyPlanarParallelTopExt::Parallel> ZEOQDPolyPlanarParallelTopE
   ZEOPolyPolygon2D polygon;
   for (int k = 0; k < count; ++k) {
     numbers[k] = k;
-    if (parallels[k].body) DrawParallel(*parallels[k].body, numbers[k], polygon);
+    if (!parallels[k].body) continue;
+    for (const ZEOWire* wire : GetWires(*parallels[k].body)) DrawWire(*wire, numbers[k], polygon);
   }
   ZEODisjointSets groups(count);
   CommonBars common(groups);
@@ -182,10 +223,10 @@ std::vector<ZEOQDPolyPlanarParallelTopExt::Parallel> ZEOQDPolyPlanarParallelTopE
   return joined;
 }
 
-void ZEOQDPolyPlanarParallelTopExt::DrawParallel(const ZEOBody& body, int& number, ZEOPolyPolygon2D& polygon) const {
-  for (const ZEOCell* edge : body.GetCells(1)) {
+void ZEOQDPolyPlanarParallelTopExt::DrawWire(const ZEOWire& wire, int& number, ZEOPolyPolygon2D& polygon) const {
+  for (const auto& [edge, orientation] : wire.GetOrientedCells<ZEOEdge>()) {
     ZEOListValZEOMathPoint points;
-    static_cast<const ZEOEdge*>(edge)->GetPolyCurve()->GetPoints(&points);
+    edge->GetPolyCurve()->GetPoints(&points);
     ZEOPolyVertex2D *last = nullptr, *next;
     for (const ZEOMathPoint& point : points) {
       double u, v;

@@ -83,6 +83,12 @@ TEST_F(PlanarParallel, MovesWires) {
       {"square in a square", {square, Rectangle(4, 4, 3, 3)}, 1, ZEOSideLeft, {64, 1}},
       {"hole in a square", {square, Reversed(Rectangle(4, 4, 3, 3))}, 1, ZEOSideLeft, {64, -21 - pi}},
       {"hole that meets the border", {square, Reversed(Rectangle(1, 4, 8, 2))}, 1.5, ZEOSideLeft, {7, 7}},
+      {"a needle whose far corner would reach into a square",
+       {Rectangle(0, 0, 20, 20), {{-1, 10, 0}, {-11, 9, 0}, {-11, 11, 0}, {-1, 10, 0}}},
+       3,
+       ZEOSideLeft,
+       {196, -104.48},
+       false},
       {"both halves of an eight", {eight}, 1, ZEOSideLeft, {6.69, -49.14 - pi}},
   };
   for (const auto& tried : cases) {
