@@ -196,6 +196,22 @@ TEST_F(Partition, BordersEncloseTheirParts) {
   }
 }
 
+// Merging can lay all that encloses a small volume on a plane.
+TEST_F(Partition, KeepsNothingFlat) {
+  std::mt19937 random(52);
+  model = MakeBlockModel(11, Filling::Hexahedra, [&](const ZEOMathPoint&) { return random() % 11 / 10.0; });
+  LinkToOrigin(*model, origin);
+  ZEOPolyhedralORMIsoSurface* oper = Create(0, true);
+  oper->SetIsoValue(0.1);
+  oper->SetReverseIsoSurface(1);
+  const double tolerance = 0.15;
+  oper->SetMergeOfIsoNodes(1, &tolerance);
+  oper->EnableConvergenceToOrigin();
+  const ZEOBody* body = Run(oper);
+  ASSERT_TRUE(body);
+  for (ZEOCell* volume : body->GetCells(3)) EXPECT_GT(GetVolume(volume), 1e-6);
+}
+
 // Prisms in a cylinder of radius 5 and height 10 with 24 sides: their facets are flat, the cylinder is not.
 struct CylinderModel {
   static constexpr int NbSides = 24, NbLayers = 10;

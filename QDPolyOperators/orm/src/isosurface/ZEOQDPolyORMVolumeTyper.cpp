@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <map>
 #include <string>
 
@@ -13,6 +14,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyToPolyMeshConverter.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBoundingVolumeCompute.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "orm/ZEOQDPolyORMHealingObserver.h"
 
@@ -239,10 +241,31 @@ void ZEOQDPolyORMVolumeTyper::CorrectFaces() const {
   }
 }
 
+// Where iso-nodes went onto the origin body, a volume can lose all that it encloses.
+bool ZEOQDPolyORMVolumeTyper::IsFlat(const ZEOPolyVolume* volume, double edgeLength) {
+  constexpr double Rounding = 1e-6;
+  constexpr int LocationOfWalls = 3;  // Both of their sides belong to the volume.
+  ZEOPolySkinNesting skins(0.0);
+  const int skin = skins.AddSkin();
+  double area = 0.0;
+  for (ZEOPolyCellOrbit* shell = volume->GetFirstOrbit(); shell; shell = shell->GetNextOrbit()) {
+    if (shell->GetLocation() == LocationOfWalls) continue;
+    for (ZEOPolyCellOrbitFaceIterator it(shell); !it.End(); ++it) {
+      skins.AddMesh(*it.GetFace()->GetSurface()->GetMesh(), it.GetFaceOrientation());
+      area += ZEOPolyBodyArea::ComputeFaceArea(it.GetFace());
+    }
+  }
+  return std::abs(skins.GetVolume({{skin, 1}})) <= Rounding * edgeLength * area;
+}
+
 HRESULT ZEOQDPolyORMVolumeTyper::FindSmallCavities(double leastThickness,
                                                    ZEOListPtrZEOPolyVolume& smallCavities) const {
   HRESULT result = S_OK;
+  for (int i = 1; i <= _Body.GetNbVolumes(); ++i) {
+    if (IsFlat(_Body.GetVolume(i), leastThickness)) smallCavities.Append(_Body.GetVolume(i));
+  }
   for (ZEOPolyVolume* volume : _Changed) {
+    if (smallCavities.Locate(volume) > 0) continue;
     const ZEORef filter(ZEOPolyBodyCopier::NewSelectionFilter(volume, 1));
     ZEORef<ZEOPolyBody> copy;
     const ZEORef mesh(ZEOPolyMeshImpl::New(1, 1, 0));

@@ -46,6 +46,7 @@ class ZEOQDPolyORMVolumeTyper {
   Candidate GetCandidate(Pass pass, const ZEOPolyVolume* volume, const FaceOfVolume& use) const;
   bool TypeLargestVolume();
   void CorrectFaces() const;
+  static bool IsFlat(const ZEOPolyVolume* volume, double edgeLength);
   HRESULT FindSmallCavities(double leastThickness, ZEOListPtrZEOPolyVolume& smallCavities) const;
 
   ZEOPolyBody& _Body;
