@@ -191,16 +191,17 @@ void ZEOQDPolyBasicBooleanTopExt::KeepDomainsOnSide(ZEOListPtrZEODomain& domains
   domains = kept;
 }
 
-// A wire is laid down on the operands that it comes from, and loses the points that carry no shape.
+// Wires and points are laid down on the operands that they come from; wires lose the points that carry no shape.
 HRESULT ZEOQDPolyBasicBooleanTopExt::CheckLayDownConsistency(ZEOBody& result, ZEOBody*& final) {
   final = &result;
-  if (!result.IsHomogeneous(1)) return S_FALSE;
+  if (result.GetDimension() > 1) return S_FALSE;
   if (_PlanarModelingRequest && _ReferencePlanarSurface) {
     _ToolKit.UpdateBodyEdgesOnReferencePlane(result, *_ReferencePlanarSurface);
   }
   for (const int operand : {0, 1}) {
     if (_LyingOnOperand[operand]) LayDownOnOperand(result, operand);
   }
+  if (!result.IsHomogeneous(1)) return S_FALSE;
 
   ZEOQDPolySubOperator optimizer(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, &result);

@@ -196,10 +196,12 @@ TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, HeedsOptions) {
   }
 
   ZEOBody* sheets = MakeSheets(3);
-  ZEOBody* wire = support::MakeWire(factory, {{1, 1, 5}, {3, 1, 5}});
-  Project(wire, sheets, {0, 0, -1}, [](Oper& oper) { oper.SetLyingOnMode(1); });
-  for (ZEOCell* edge : result->GetCells(1)) EXPECT_TRUE(edge->IsLyingOn(*sheets));
+  ZEOBody* overCorner = support::MakeWire(factory, {{1, 1, 5}, {5, 1, 5}, {5, 3, 5}, {3, 5, 5}});
+  EXPECT_EQ(Project(overCorner, sheets, {0, 0, -1}, [](Oper& oper) { oper.SetLyingOnMode(1); }),
+            "3 at 5, 3 at 2, 0 at 5, 0 at 2");
+  for (ZEOCell* cell : result->GetCells()) EXPECT_TRUE(cell->IsLyingOn(*sheets));
 
+  ZEOBody* wire = support::MakeWire(factory, {{1, 1, 5}, {3, 1, 5}});
   const ZEOListPtrZEOFace covered{static_cast<ZEOFace*>(sheets->GetCells(2)[1])};
   EXPECT_EQ(Project(wire, sheets, {0, 0, -1}, [&](Oper& oper) { oper.SetCoveredFaces(covered); }), "1 at 5");
   ExpectSources(*wire, *sheets);
