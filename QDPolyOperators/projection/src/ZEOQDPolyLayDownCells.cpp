@@ -108,8 +108,8 @@ void ZEOQDPolyLayDownVertex::Compute(Context& context) {
 
 // Vertices between edges are told only where a wire of the result ends now.
 void ZEOQDPolyLayDownVertex::FillJournal(ZEOKVXJournalList& journal, const Context&, bool isForCellTracker) const {
-  if (_NbEdges == 1) {
-    if (_NbPieces == 0) journal.ReportDeletion(&_Source);
+  if (_NbEdges <= 1) {
+    if (IsLone() ? !IsLaid() : _NbPieces == 0) journal.ReportDeletion(&_Source);
   } else if (_NbPieces == 1 || (_NbPieces > 1 && isForCellTracker)) {
     journal.ReportCreation({_FirstLaidEdge}, &_Source);
   }

@@ -72,6 +72,8 @@ class ZEOQDPolyLayDownVertex : public ZEOQDPolyLayDownCell {
   explicit ZEOQDPolyLayDownVertex(ZEOVertex& source) : _Source(source) {}
 
   ZEOVertex& GetSource() const { return _Source; }
+  bool IsLone() const { return _NbEdges == 0; }
+  bool IsLaid() const { return _Point.support != nullptr; }
   void SetPoint(const ZEOQDPolyLayDownContext::Point& point) { _Point = point; }
   void CountEdge() { ++_NbEdges; }
   // A laid piece of the edge ends here, at that point.

@@ -113,7 +113,19 @@ ZEOBody* ZEOQDPolyLayDownOnExactSupportTopExt::LayDownWires(ZEOBody& prepared) {
   bool isWhole = true;
   for (const ZEODomain* domain : prepared.GetDomains()) {
     const auto* wire = ZEOKVXCast<ZEOWire>(domain);
-    if (!wire) continue;
+    if (!wire) {
+      auto* point = static_cast<ZEOVertex*>(domain->GetCell(1));
+      if (LayDownVertex(*point)) {
+        pieces.Append(point);
+        orientations.Append(1);
+      } else {
+        isWhole = false;
+        for (ZEOKVXJournalList* journal : journals) {
+          if (journal) journal->ReportDeletion(point);
+        }
+      }
+      continue;
+    }
     vertices.Add(*wire);
     for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
       const ZEOListPtrZEOCell laid = LayDownEdge(*edge);

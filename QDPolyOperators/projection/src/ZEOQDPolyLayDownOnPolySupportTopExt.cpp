@@ -134,6 +134,15 @@ ZEOBody* ZEOQDPolyLayDownOnPolySupportTopExt::BuildResult(const WireCells& cells
     isUnchanged &= edge.IsUnchanged();
     isCovering &= edge.IsCovered();
   }
+  for (const ZEOQDPolyLayDownVertex& vertex : cells.vertices) {
+    if (!vertex.IsLone()) continue;
+    if (vertex.IsLaid()) {
+      pieces.Append(&vertex.GetSource());
+      orientations.Append(1);
+    } else {
+      isUnchanged = isCovering = false;
+    }
+  }
   if (!isUnchanged) return BuildResultOfPieces(pieces, orientations, isCovering);
   SetOutcome(BodyHasBeenLaidDown, AfterComputationResultIsLayDown, true);
   return &prepared;

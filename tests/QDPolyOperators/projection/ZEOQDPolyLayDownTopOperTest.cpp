@@ -236,6 +236,21 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysPoints) {
   }
 }
 
+TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresWithPoints) {
+  for (ZEOBody* support : {support::MakeBody(factory, MakePlate(), Kind::Skin), MakePlane()}) {
+    const struct {
+      double end, height;
+      const char* outcome;
+    } cases[] = {{0, 0, "303 403 covers: 2 0"}, {0, 1, "304 405: 2"}, {1, 0, "304 406: 1 0"}, {1, 1, "304 405: 1"}};
+    for (const auto& [end, height, outcome] : cases) {
+      ZEOBody* body = support::MakeWire(factory, {{1, 1, 0}, {2, 1, 0}, {3, 1, end}});
+      body->AddDomain(*support::MakeLoneVertices(factory, {{1, 2, height}})->GetDomain(1));
+      EXPECT_EQ(Lay(body, support, {}), outcome);
+      for (ZEOCell* cell : result->GetCells()) EXPECT_TRUE(cell->IsLyingOn(*support));
+    }
+  }
+}
+
 TEST_F(ZEOQDPolyLayDownTopOperTest, RefusesWhatItCannotLay) {
   ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
   ZEOBody* wire = support::MakeWire(factory, {{1, 1, 0}, {2, 1, 0}});
