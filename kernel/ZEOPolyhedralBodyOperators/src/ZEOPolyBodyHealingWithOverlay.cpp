@@ -10,6 +10,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryJoin.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 
 namespace {
 
@@ -77,11 +78,41 @@ class PartitionIntoVolumes : public Arrangement::PartitionRule {
   bool _onlyVoids;
 };
 
-// All faces once. Where layers face both ways alike, as on the two sides of a flap, nothing stays.
+// By face, a number for the faces that hang together by edges.
+ZEOMapOfPtrToInt NumberShells(const ZEOPolyBody& body) {
+  ZEOMapOfPtrToInt shellOf;  // of faces and edges
+  for (int i = 1; i <= body.GetNbFaces(); ++i) {
+    std::vector<const ZEOPolyFace*> faces = {body.GetFace(i)};
+    while (!faces.empty()) {
+      const ZEOPolyFace* face = faces.back();
+      faces.pop_back();
+      if (shellOf.Insert(face, i) != S_OK) continue;
+      for (ZEOPolyFaceCellIterator it(face); it.GetEdge(); ++it) {
+        if (shellOf.Insert(it.GetEdge(), i) != S_OK) continue;
+        for (ZEOPolyCellOrbit* orbit = it.GetEdge()->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
+          for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End(); ++use)
+            if (use.GetFaceOrbit()) faces.push_back(use.GetFaceOrbit()->GetCell()->CastToFace());
+      }
+    }
+  }
+  return shellOf;
+}
+
+// All faces once. Where layers face both ways alike, as on the two sides of a flap, nothing stays; but of shells that
+// touch there one layer does, when full faces are wanted.
 class SkinRule : public ZEOPolyArrangementRule {
  public:
+  explicit SkinRule(const ZEOPolyArrangement& arrangement) {
+    if (arrangement.GetOptions().GetKeepFull(2, 3)) _shellOf = NumberShells(arrangement.GetOperand(1));
+  }
+
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
-    return static_cast<short>(std::clamp(arrangement.GetOrientationOfLayers(patch, 1), -1, 1));
+    const int sum = arrangement.GetOrientationOfLayers(patch, 1);
+    if (sum != 0 || _shellOf.IsEmpty()) return static_cast<short>(std::clamp(sum, -1, 1));
+    const auto sources = arrangement.GetPatchSources(patch);
+    const bool isContact = std::ranges::any_of(
+        sources, [&](const auto& source) { return _shellOf.Get(source.cell) != _shellOf.Get(sources.front().cell); });
+    return isContact ? static_cast<short>(sources.front().orientation) : 0;
   }
   short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
     const auto sources = arrangement.GetBarSources(bar);
@@ -92,6 +123,9 @@ class SkinRule : public ZEOPolyArrangementRule {
     return arrangement.IsLoneVertex(vertex);
   }
   unsigned char HasVolumes(const ZEOPolyArrangement&) const override { return 0; }
+
+ private:
+  ZEOMapOfPtrToInt _shellOf;  // Empty when no one asks.
 };
 
 bool HasBorders(const ZEOPolyBody& body) {
@@ -157,7 +191,7 @@ HRESULT ZEOPolyBodyHealingWithOverlay::GetResult(ZEOPolyBody*& result, ZEOPolyBo
     return _arrangement->BuildBody(rule, result, &translated);
   };
   const HRESULT code =
-      !_options.IsVolumic() ? build(SkinRule())
+      !_options.IsVolumic() ? build(SkinRule(*_arrangement))
       : _options.GetVolumePartition()
           ? build(PartitionIntoVolumes(*_arrangement, _options.GetMinFaceArea(), _options.GetOnlyVoids()))
           : build(SolidRule(*_arrangement));

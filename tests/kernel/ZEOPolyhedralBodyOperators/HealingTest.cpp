@@ -173,6 +173,30 @@ TEST(Healing, Failures) {
   EXPECT_EQ(healing.GetResult(healed.Out(), nullptr), E_FAIL);
 }
 
+// Two boxes that touch keep the wall between them, while the two sides of a leaf go.
+TEST(Repair, KeepsWhereShellsTouch) {
+  Triangles leaf;
+  for (const ZEOMathPoint& point : {ZEOMathPoint(0, 0, 0), ZEOMathPoint(2, 0, 0), ZEOMathPoint(2, 2, 0),
+                                    ZEOMathPoint(0, 2, 0), ZEOMathPoint(4, 0, 0), ZEOMathPoint(4, 2, 0)}) {
+    leaf.AddPoint(point);
+  }
+  leaf.AddQuad(0, 1, 2, 3, 0);
+  leaf.AddQuad(1, 4, 5, 2, 1);
+  leaf.AddQuad(2, 5, 4, 1, 2);
+  const std::pair<Triangles, double> cases[] = {{MakeCube(2).Append(MakeCube(2).Move(2, 0, 0)), 44}, {leaf, 4}};
+  for (const auto& [mesh, area] : cases) {
+    // What crosses needs the repair.
+    Triangles crossed = mesh;
+    crossed.Append(MakeSquare(10).Move(-5, -5, 0).Turn({1, 0, 0}, 0.3));
+    const ZEORef<ZEOPolyBody> body = MakePolyBody(crossed, Kind::Skin);
+    ZEOPolyBodyRepair repair{ZEOPolyBodyRepair::Options(ZEOTolerance())};
+    ASSERT_EQ(repair.Run(body.Get(), nullptr, nullptr), S_OK);
+    ZEORef<ZEOPolyBody> healed;
+    repair.GetResult(healed.Out());
+    EXPECT_NEAR(GetTriangles(*healed).GetArea(), area + 100, 1e-6);
+  }
+}
+
 // Cracks up to the sag are closed. Nothing is added: an open solid becomes a skin at best.
 TEST(Repair, MakesReadyBodies) {
   const struct {
