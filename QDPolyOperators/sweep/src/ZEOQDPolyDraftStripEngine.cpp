@@ -111,12 +111,13 @@ ZEOQDPolyDraftOffsetWireTopOper* Engine::CreateOffsetOperator(ZEOTopData* topDat
     if (!lengths.empty() && !options.offsetByPlane) offset->AppendLocalOffsetValue(*vertices[k], lengths[k - 1]);
   }
   // Where an end goes elsewhere, its edge still moves as a whole: the next corner must stay where it is.
+  ZEOSetOfPtr goesElsewhere;
+  for (const auto& deviation : options.deviations) goesElsewhere.Insert(deviation.vertex);
   const double sense = options.draftSide == ZEOSideRight ? -1 : 1;
   for (int k = 1; k <= options.directedVertices.Size(); ++k) {
     ZEOVertex* vertex = options.directedVertices[k];
     ZEOMathDirection direction;
-    if (std::ranges::find(options.deviations, vertex, &ZEOQDPolyDraftStripOptions::Deviation::vertex) ==
-            options.deviations.end() &&
+    if (!goesElsewhere.Contains(vertex) &&
         ComputeDirectionFromPlaneVector(_Plane, sense * options.planarDirections[k - 1], direction)) {
       offset->AppendLocalPlanarDirection(*vertex, direction);
     }
