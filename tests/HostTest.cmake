@@ -1,4 +1,5 @@
-# Installs the libraries and builds the host program of README.md against that copy: cmake -DBUILD=… -P HostTest.cmake
+# Installs the libraries and builds the host program of README.md against that copy:
+# cmake -DBUILD=… -DGENERATOR=… -P HostTest.cmake
 set(folder ${BUILD}/host)
 file(READ ${CMAKE_CURRENT_LIST_DIR}/../README.md readme)
 foreach(language cmake cpp)
@@ -16,7 +17,8 @@ file(CONFIGURE OUTPUT ${folder}/main.cpp CONTENT "${cpp}" @ONLY)
 set(ENV{CMAKE_PREFIX_PATH} ${folder}/installed)
 execute_process(COMMAND ${CMAKE_COMMAND} --install ${BUILD} --prefix ${folder}/installed
                 OUTPUT_QUIET COMMAND_ERROR_IS_FATAL ANY)
-execute_process(COMMAND ${CMAKE_COMMAND} -S ${folder} -B ${folder}/build OUTPUT_QUIET COMMAND_ERROR_IS_FATAL ANY)
+execute_process(COMMAND ${CMAKE_COMMAND} --fresh -G ${GENERATOR} -S ${folder} -B ${folder}/build
+                OUTPUT_QUIET COMMAND_ERROR_IS_FATAL ANY)
 execute_process(COMMAND ${CMAKE_COMMAND} --build ${folder}/build COMMAND_ERROR_IS_FATAL ANY)
 execute_process(COMMAND ${folder}/build/host OUTPUT_VARIABLE answer COMMAND_ERROR_IS_FATAL ANY)
 if(NOT answer STREQUAL "11224\n")
