@@ -164,9 +164,10 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, Z
   double done = 10.0;
   for (Opening& opening : openings) {
     const double start = std::exchange(done, done + 40.0 / openings.size());
-    const ZEOBody* filling = FillOpening(opening, start, done, working);
+    ZEOBody* filling = FillOpening(opening, start, done, working);
     if (!filling) return E_FAIL;
     faces.Append(filling->GetCells(2));
+    if (level < 0) working.Release(filling);
   }
   if (level < 0) working.Release(borders);
 
