@@ -16,6 +16,7 @@ using support::Kind;
 using support::Triangles;
 using testing::Contains;
 using testing::IsEmpty;
+using testing::Not;
 
 namespace {
 
@@ -106,6 +107,14 @@ TEST(ZEOPolyIsZEOBodyReady, GivesNoFalseAlarm) {
   const Square square({{1, 4, 7}, {9, 8, 7}, {9, 6, 3}, {1, 2, 3}}, mesh);
   EXPECT_EQ(Check(*square.body), S_OK);
   EXPECT_THAT(GetFindings(*square.body), IsEmpty());
+
+  // Rounding turns slivers over, whose normals come from the face that they were cut from.
+  Sketch sliver;
+  const ZEORef<ZEOPolyMeshImpl> narrow = MakeMesh({{{0, 0, 0}, {9, 0, 0}, {5, 1e-9, 0}}, {{0, 1, 2}}, {0}}, 1);
+  for (int vertex = 1; vertex <= 3; ++vertex) narrow->SetVertexNormal(vertex, -ZEOMathK);
+  sliver.body->MakeFace(narrow.Get());
+  Check(*sliver.body);
+  EXPECT_THAT(GetFindings(*sliver.body), Not(Contains("eBadFace_NonMatchingVertexNormals")));
 }
 
 // Two cubes in one solid. On whole numbers they cross just along the bars of their meshes.

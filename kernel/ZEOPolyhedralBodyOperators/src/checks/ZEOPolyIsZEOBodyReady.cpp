@@ -167,20 +167,23 @@ class ReadinessChecker {
 
   // ---- Faces ----
 
-  // The normals at the vertices of a face must not all point against its triangles.
+  // The normals at the vertices of a face must not all point against its triangles. Those without width point nowhere.
   void CheckNormals() {
     for (int i = 1; i <= _body.GetNbFaces(); ++i)
       if (HasOppositeNormals(*_body.GetFace(i)->GetSurface()->GetMesh()))
         AddGeo(GeoDiagnosis::eBadFace_NonMatchingVertexNormals, _body.GetFace(i));
   }
-  static bool HasOppositeNormals(const ZEOIPolyMesh& mesh) {
+  bool HasOppositeNormals(const ZEOIPolyMesh& mesh) const {
     if (!mesh.HasVertexNormals()) return false;
     bool isOpposite = false;
     const ZEOPolyMeshView view = mesh.GetView();
     for (int k = 0; k < view.count; ++k) {
       const auto vertices = view.GetVertices(view.GetTriangleId(k));
       const ZEOMathPoint& corner = view.position[vertices[0]];
-      const ZEOMathVector normal = (view.position[vertices[1]] - corner) ^ (view.position[vertices[2]] - corner);
+      const ZEOMathVector bars[] = {view.position[vertices[1]] - corner, view.position[vertices[2]] - corner};
+      const ZEOMathVector normal = bars[0] ^ bars[1];
+      const double longest = std::max({bars[0].SquareNorm(), bars[1].SquareNorm(), (bars[1] - bars[0]).SquareNorm()});
+      if (normal.SquareNorm() < longest * _tolerance.SquareResolutionForLengthTest()) continue;
       for (const int vertex : vertices) {
         ZEOMathVector atVertex;
         mesh.GetVertexNormal(vertex, atVertex);
