@@ -22,7 +22,7 @@ enum CompDirextType_t {
 };
 
 // What to do about points inside the border's edges that would not move as they should: nothing, tell how many there
-// are, or make them vertices first.
+// are, or make them vertices first. Who corrects one kind also corrects what is found of the other.
 enum FoldEdgesType_t { FoldEdgesType_NONE = 80, FoldEdgesType_ANALYZE = 81, FoldEdgesType_KORRECT = 82 };
 enum OffsetDispersionType_t {
   OffsetDispersionType_NONE = 70,
@@ -62,8 +62,8 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   HRESULT ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(const ZEOListPtrZEOEdge& edges);
   HRESULT ENG_Set_ENG_WireBodyINP_and_TypeSKXInput(ZEOBody* wire);
 
-  // The three steps of a run, each after the one before. They answer no when they fail, and tell why on the trace
-  // output.
+  // The three steps of a run. Each begins with the one before if that wasn't called. They answer no when they fail, and
+  // tell why on the trace output.
 
   // Orders the border and moves it outwards.
   unsigned char PreEXTRAPOL();
@@ -109,6 +109,8 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
     ZEOMathPoint _PntOffsetVertexPerp;
   };
 
+  void Set_Fields_From_Environment_Variables();
+
   // The border
   unsigned char MakeBorder();
   unsigned char TakeEdges(const ZEOWire& ring);
@@ -134,6 +136,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
 
   // Points that do not move as they should, by their ranks on the polylines of the edges
   using ProblemPnts = std::vector<ZEORawCollint>;
+  unsigned char CorrectProblemEdges();
   bool Eval_ProblemEdges(ProblemPnts& points) const;
   ZEORawCollint FindDispersion(const EdgeInf& edge) const;
   unsigned char Disconnect_ProblemEdges(const ProblemPnts& points);
@@ -143,10 +146,11 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   unsigned char Korrect_Twisted_Row(int first, int last);
   bool FindCut(const VertexInf& vertex, int step, int& position, ZEOMathPoint& point) const;
 
-  // Traces. The records are written when the variable "SKXGLOBAL_traceALL" is set.
+  // Traces. Details are written when the variable "SKXGLOBAL_traceALL" is set.
   void TraceOperator_KVXOUT(const char* method) const;
   void Trace_Records() const;
   void Trace_LTransitionSKX_Intersections_Type() const;
+  void Trace_ProblemEdges(const char* kind, const ProblemPnts& points) const;
 
   // What a display sees. Positions may go on over the start of a closed border.
   void Visu_Arrow(const ZEOUnicodeString& name, const ZEOMathPoint& start, const ZEOMathDirection& direction,
@@ -179,6 +183,8 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   CompDirextType_t _ENG_CompDirextType = CompDirextType_AVERAGELPERPEND;
   FoldEdgesType_t _ENG_FoldEdgesType = FoldEdgesType_NONE;
   OffsetDispersionType_t _ENG_OffsetDispersionType = OffsetDispersionType_NONE;
+  bool _Build_niouBodyWireINP_ProblemXXX = false;  // Corrects what is only to be analysed.
+  bool _Reject_TWI_Transitions = true;             // What twists is not cut by other twists.
   ZEOListPtrZEOEdge _ENG_EdgeListINP;
   ZEORawCollint _OrientationsINP;  // of a closed wire
 

@@ -7,6 +7,7 @@
 #include "SKXUtilities.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
@@ -17,16 +18,50 @@
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 #include "public/ZEOQDPolyRibbonWireWireTopOper.h"
 
+namespace {
+
+// 0 none, 1 analyse, 2 correct. Answers no for another treatment; the mode stays as it is without any.
+template <class Type>
+bool ReadTreatment(const char* variable, const char* text, const char* typeName, Type none, Type& type) {
+  if (!text) return true;
+  const int treatment = std::atoi(text);
+  if (!SKX_HOLDS(0 <= treatment && treatment <= 2)) return false;
+  type = static_cast<Type>(none + treatment);
+  ZEOKVXOutput::GetOut().Print("=== SKXEngine::Set_Fields_From_Environment_Variables_Only : %s %d : %s %d\n", variable,
+                               treatment, typeName, type);
+  return true;
+}
+
+// Neither 0 nor 1 changes nothing.
+void ReadFlag(const char* text, bool& flag) {
+  const int value = text ? std::atoi(text) : -1;
+  if (value == 0 || value == 1) flag = value == 1;
+}
+
+}  // namespace
+
 SKXEngine::SKXEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration)
     : ZEOQDPolyBasicEngine(factory, configuration), _VisuAdapter(SKXVisuAdapterXXX::Make_SKXVisuAdapter()) {
-  // 0 none, 1 analyse, 2 correct.
-  const auto read = [](const char* text) {
-    const int treatment = text ? std::atoi(text) : 0;
-    return SKX_HOLDS(0 <= treatment && treatment <= 2) ? treatment : 0;
-  };
-  _ENG_FoldEdgesType = static_cast<FoldEdgesType_t>(FoldEdgesType_NONE + read(ZEOQDPolyVariables::SKXfold));
-  _ENG_OffsetDispersionType =
-      static_cast<OffsetDispersionType_t>(OffsetDispersionType_NONE + read(ZEOQDPolyVariables::SKXdisp));
+  Set_Fields_From_Environment_Variables();
+  ZEOKVXOutput::GetOut().Print(
+      "=== SKXEngine::ENG_Set_Fields_From_GLOBAL_Variables_And_Environment_Variables_CheckNON : "
+      "_Reject_TWI_Transitions "
+      "%s\n",
+      _Reject_TWI_Transitions ? "TRUE" : "FALSE");
+}
+
+// The first one that cannot be used ends it.
+void SKXEngine::Set_Fields_From_Environment_Variables() {
+  using Variables = ZEOQDPolyVariables;
+  if (!ReadTreatment("SKXfold", Variables::SKXfold, "FoldEdgesType", FoldEdgesType_NONE, _ENG_FoldEdgesType)) return;
+  if (!ReadTreatment("SKXdisp", Variables::SKXdisp, "OffsetDispersionType", OffsetDispersionType_NONE,
+                     _ENG_OffsetDispersionType)) {
+    return;
+  }
+  ReadFlag(Variables::SKXniou, _Build_niouBodyWireINP_ProblemXXX);
+  bool keepsTwisted = false;
+  ReadFlag(Variables::SKXkeeptwi, keepsTwisted);
+  _Reject_TWI_Transitions = !keepsTwisted;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -68,9 +103,11 @@ HRESULT SKXEngine::ENG_Set_ENG_WireBodyINP_and_TypeSKXInput(ZEOBody* wireBody) {
 
 unsigned char SKXEngine::PreEXTRAPOL() {
   TraceOperator_KVXOUT(__func__);
-  if (!SKX_HOLDS(_ShellBody && _ENG_ExtrapolLength > 0) || !MakeBorder() || !MoveBorder()) return 0;
-  ProblemPnts problems;
-  if (Eval_ProblemEdges(problems) && (!Disconnect_ProblemEdges(problems) || !MoveBorder())) return 0;
+  _WWR_WireBodyOffEnd = nullptr;
+  if (!SKX_HOLDS(_ShellBody && _ENG_ExtrapolLength > 0) || !MakeBorder() || !MoveBorder() || !CorrectProblemEdges()) {
+    _Edges.clear();
+    return 0;
+  }
   Trace_Records();
   _WWR_WireBodyWirIni = BuildWireBody(&EdgeInf::_BordurEdgeCell);
   Visu_Input_Arrows();
@@ -96,6 +133,7 @@ unsigned char SKXEngine::MoveBorder() {
 
 unsigned char SKXEngine::AnaEXTRAPOL() {
   TraceOperator_KVXOUT(__func__);
+  if (_Edges.empty() && !PreEXTRAPOL()) return 0;
   const int count = GetNbEdges();
   for (int edge = 0; edge < count; ++edge) _Edges[edge].isTwisted = IsTwisted(edge);
   Trace_LTransitionSKX_Intersections_Type();
@@ -111,6 +149,7 @@ unsigned char SKXEngine::AnaEXTRAPOL() {
     while (last + 1 < start + count && IsOnBorder(last + 1) && GetEdge(last + 1).isTwisted) ++last;
     if (!Korrect_Twisted_Row(first, last)) return 0;
   }
+  if (std::ranges::any_of(_Edges, &EdgeInf::isCorrected)) Trace_LTransitionSKX_Intersections_Type();
   _WWR_WireBodyOffEnd = BuildWireBody(&EdgeInf::_OffsetEdgeCell);
   Visu_WireBody(_VisuAdapter->GetSwitches().SeeOffEnd, _WWR_WireBodyOffEnd, "WireBodyOffEnd", STATICOLOR_blue);
   return SKX_HOLDS(_WWR_WireBodyOffEnd) && SetProgressValue(60) >= 0;
@@ -118,6 +157,7 @@ unsigned char SKXEngine::AnaEXTRAPOL() {
 
 unsigned char SKXEngine::RunEXTRAPOL() {
   TraceOperator_KVXOUT(__func__);
+  if (!_WWR_WireBodyOffEnd && !AnaEXTRAPOL()) return 0;
   // The new faces lie on the left of the moved border.
   ZEOQDPolySubOperator ribbon(ZEOTopData(_Configuration.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyRibbonWireWireTopOper(&_PolyFactory, topData, _WWR_WireBodyOffEnd, _WWR_WireBodyWirIni, 1);

@@ -137,13 +137,13 @@ unsigned char SKXEngine::Korrect_Twisted_Row(int first, int last) {
 }
 
 // Looks from the position on, up or down the border, for the first copy that the plane across the vertex's way cuts at
-// its end. Other twists stop the search.
+// its end. Other twists stop the search, unless the environment says that they are kept.
 bool SKXEngine::FindCut(const VertexInf& vertex, int step, int& position, ZEOMathPoint& point) const {
   const ZEOMathPlane end(vertex._PntOffsetVertexPerp, vertex._DirextFIELD);
   for (int nbSeen = 1; nbSeen < GetNbEdges() && IsOnBorder(position + step); ++nbSeen) {
     position += step;
     const EdgeInf& edge = GetEdge(position);
-    if (edge.isTwisted || edge.isCorrected) return false;
+    if (_Reject_TWI_Transitions && (edge.isTwisted || edge.isCorrected)) return false;
     if (!edge._OffsetEdgeCell) continue;
     ZEOListValZEOMathPoint points;
     edge._OffsetEdgeCell->GetPolyCurve()->GetPoints(&points);

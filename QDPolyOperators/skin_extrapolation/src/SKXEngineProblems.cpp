@@ -3,7 +3,6 @@
 #include "QDPolyBodyServices/ZEOQDPolyEdgePoint.h"
 #include "SKXUtilities.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralOperators/ZEOPolyFoldsDetectionTool.h"
@@ -16,13 +15,12 @@ namespace {
 
 constexpr double AngularThresholdTangentPlane = ZEOPI / 4;
 
-void Report(const char* kind, const std::vector<ZEORawCollint>& points) {
-  int count = 0;
-  for (const ZEORawCollint& ofEdge : points) count += ofEdge.Size();
-  ZEOKVXOutput::GetOut() << "=== SKXEngine::Eval_ProblemEdges" << kind << " : Npbpt_To_Korrect " << count << "\n";
-}
-
 }  // namespace
+
+unsigned char SKXEngine::CorrectProblemEdges() {
+  ProblemPnts points;
+  return !Eval_ProblemEdges(points) || (Disconnect_ProblemEdges(points) && MoveBorder());
+}
 
 // Answers whether there is something to correct.
 bool SKXEngine::Eval_ProblemEdges(ProblemPnts& points) const {
@@ -34,15 +32,17 @@ bool SKXEngine::Eval_ProblemEdges(ProblemPnts& points) const {
     if (_ENG_FoldEdgesType != FoldEdgesType_NONE) tool.DetectFoldPointsOnCurve(curve.GetPolyCurve(), unused, folds[k]);
     if (_ENG_OffsetDispersionType != OffsetDispersionType_NONE) dispersion[k] = FindDispersion(_Edges[k]);
   }
-  if (_ENG_FoldEdgesType != FoldEdgesType_NONE) Report("___FoldEdges___", folds);
-  if (_ENG_OffsetDispersionType != OffsetDispersionType_NONE) Report("___OffsetDispersion___", dispersion);
+  if (_ENG_FoldEdgesType != FoldEdgesType_NONE) Trace_ProblemEdges("FoldEdges", folds);
+  if (_ENG_OffsetDispersionType != OffsetDispersionType_NONE) Trace_ProblemEdges("OffsetDispersion", dispersion);
   Visu_LProblemPnt(folds, dispersion);
 
-  points.resize(_Edges.size());
+  const bool isToCorrect = _Build_niouBodyWireINP_ProblemXXX || _ENG_FoldEdgesType == FoldEdgesType_KORRECT ||
+                           _ENG_OffsetDispersionType == OffsetDispersionType_KORRECT;
+  if (!isToCorrect) return false;
+  points = std::move(folds);
   bool isAny = false;
   for (std::size_t k = 0; k < _Edges.size(); ++k) {
-    if (_ENG_FoldEdgesType == FoldEdgesType_KORRECT) points[k].Append(folds[k]);
-    if (_ENG_OffsetDispersionType == OffsetDispersionType_KORRECT) points[k].Append(dispersion[k]);
+    points[k].Append(dispersion[k]);
     points[k].RemoveDuplicates();
     isAny = isAny || points[k].Size() > 0;
   }

@@ -24,11 +24,7 @@ class ZEOQDPolySkinExtrapolationTopExt : public ZEOQDPolyOperTopExt {
         _ExtrapolLength(ForceLength(length)) {}
 
   void SetLength(double length) { _ExtrapolLength = ForceLength(length); }
-  HRESULT SetBorderMode(int mode) {
-    if (!IsMode(mode)) return E_FAIL;
-    _BorderModeType = mode;
-    return S_OK;
-  }
+  HRESULT SetBorderMode(int mode);
   int GetBorderMode() const { return _BorderModeType; }
   void SetExternalEngine(SKXEngine* engine) { _ExternalEngine = engine; }
 
@@ -50,7 +46,7 @@ class ZEOQDPolySkinExtrapolationTopExt : public ZEOQDPolyOperTopExt {
   void TraceSettings(const SKXEngine& engine) const;
   int RunEngine(SKXEngine& engine, bool isPrepared);
   int Stop(const char* step);
-  void Save(const char* name, const ZEOListPtrZEOIKVXObject& objects) const;
+  void Save(const char* name, const ZEOListPtrZEOIKVXObject& objects, const ZEOUnicodeString& suffix = {}) const;
 
   ZEOBody& _ShellBody;
   ZEOBody* const _OPE_WireBody_INP;           // or null,
@@ -59,6 +55,14 @@ class ZEOQDPolySkinExtrapolationTopExt : public ZEOQDPolyOperTopExt {
   int _BorderModeType = BorderModeType_UNK;
   SKXEngine* _ExternalEngine = nullptr;
 };
+
+HRESULT ZEOQDPolySkinExtrapolationTopExt::SetBorderMode(int mode) {
+  if (!IsMode(mode)) return E_FAIL;
+  _BorderModeType = mode;
+  ZEOKVXOutput::GetOut() << "=== ZEOQDPolySkinExtrapolationTopExt::SetBorderMode : _BorderModeType : "
+                         << SKXUtilities::StrBorderModeType_sc(mode) << "\n";
+  return S_OK;
+}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // The run
@@ -113,7 +117,7 @@ int ZEOQDPolySkinExtrapolationTopExt::RunEngine(SKXEngine& engine, bool isPrepar
   if (!engine.AnaEXTRAPOL()) return Stop("SKXEngine.AnaEXTRAPOL");
   if (!engine.RunEXTRAPOL()) return Stop("SKXEngine.RunEXTRAPOL");
   ZEOBody* result = engine.TakeResultBody();
-  Save("Result", {result});
+  Save("Result", {result}, ZEOUnicodeString::Format("_B_%u", result->GetTag()));
   Save("AllBodies", _OPE_WireBody_INP ? ZEOListPtrZEOIKVXObject{&_ShellBody, result, _OPE_WireBody_INP}
                                       : ZEOListPtrZEOIKVXObject{&_ShellBody, result});
   SetResult(result);
@@ -121,10 +125,11 @@ int ZEOQDPolySkinExtrapolationTopExt::RunEngine(SKXEngine& engine, bool isPrepar
 }
 
 // For developers.
-void ZEOQDPolySkinExtrapolationTopExt::Save(const char* name, const ZEOListPtrZEOIKVXObject& objects) const {
+void ZEOQDPolySkinExtrapolationTopExt::Save(const char* name, const ZEOListPtrZEOIKVXObject& objects,
+                                            const ZEOUnicodeString& suffix) const {
   ZEOUnicodeString fullName = ZEOUnicodeString::Format("%s_SkinExtrapol_Len_%g", name, _ExtrapolLength);
   fullName.ReplaceAll(".", "-");
-  if (ZEOCX_NKVX* debug = ZEOCX_NKVX::GetDebug(fullName, {}, 0)) debug->SaveObjects(objects, {}, nullptr, 0);
+  if (ZEOCX_NKVX* debug = ZEOCX_NKVX::GetDebug(fullName + suffix, {}, 0)) debug->SaveObjects(objects, {}, nullptr, 0);
 }
 
 int ZEOQDPolySkinExtrapolationTopExt::Stop(const char* step) {
@@ -208,8 +213,10 @@ ZEOQDPolySkinExtrapolationTopOper* ZEOCreatePolySkinExtrapolationTopOper(ZEOGeoF
                                                                          ZEOBody* shell, double length,
                                                                          const ZEOListPtrZEOEdge& edges) {
   if (!IsBodyOfOne<ZEOShell>(shell)) return nullptr;
+  ZEOListPtrZEOEdge border = edges;
+  border.RemoveNulls();
   return ZEOQDPolyCreateTopOperator<ZEOQDPolySkinExtrapolationTopOper>(factory, topData, *shell, length,
-                                                                       static_cast<ZEOBody*>(nullptr), edges);
+                                                                       static_cast<ZEOBody*>(nullptr), border);
 }
 
 // A wire follows the skin; without one there are edges.

@@ -119,6 +119,10 @@ TEST_F(SkinExtrapolation, OfAPlate) {
     }
   }
 
+  ZEOListPtrZEOEdge withGaps = GetBorder(*plate, All);
+  withGaps.Insert(2, nullptr);
+  EXPECT_NEAR(Extend(*plate, withGaps, 3), 156, 1e-9);
+
   // A wire around it, in either sense.
   ZEOBody* border = kit.CreateBodyFromListOfCells(ZEOListPtrZEOCell(GetBorder(*plate, All)));
   for (int sense = 0; sense < 2; ++sense) {
@@ -180,6 +184,19 @@ TEST_F(SkinExtrapolation, CutsOutTwists) {
   }
 }
 
+// In a jagged border a twist may only be cut by another one, which the environment has to allow.
+TEST_F(SkinExtrapolation, CutsTwistsByOthers) {
+  const std::vector<ZEOMathPoint> outline = {{0, -99, 0},     {20, 0, 0},      {4, -3.1, 0},
+                                             {3.8, -3.6, 0},  {1.2, -2.2, 0},  {-0.8, -3.3, 0},
+                                             {-1.3, -1.2, 0}, {-4.1, -0.1, 0}, {-20, 0, 0}};
+  ZEOBody* plate = MakePlate(outline, {0, 1, 2, 3, 4, 5, 6, 7, 8});
+  const ZEOListPtrZEOEdge border = GetBorder(*plate, [](const ZEOMathPoint& p) { return p.GetY() > -9; });
+  for (const char* keeps : {"0", "1"}) {
+    const Forced twists(ZEOQDPolyVariables::SKXkeeptwi, keeps);
+    EXPECT_NEAR(Extend(*plate, border, 3, BorderModeType_NORMAL), keeps[0] == '1' ? 132.88 : 0, 0.01);
+  }
+}
+
 TEST_F(SkinExtrapolation, KeepsTheDistance) {
   std::vector<ZEOMathPoint> outline;
   for (int i = 0; i < 96; ++i) {
@@ -212,9 +229,13 @@ TEST_F(SkinExtrapolation, CornersInsideEdges) {
   const int nbObjects = factory->GetNbObjects();
   for (ZEOBody* skin : {sheet, turned}) {
     ASSERT_EQ(GetBorder(*skin, All).Size(), 2);
-    for (const auto& [treatment, area] : {std::pair("0", 312.0), {"1", 312.0}, {"2", 216.0}}) {
-      SCOPED_TRACE(treatment);
-      const Forced fold(ZEOQDPolyVariables::SKXfold, treatment);
+    const struct {
+      const char *treatment, *corrects;
+      double area;
+    } cases[] = {{"0", "1", 312}, {"1", "0", 312}, {"1", "1", 216}, {"2", "0", 216}, {"3", "1", 312}};
+    for (const auto& [treatment, corrects, area] : cases) {
+      SCOPED_TRACE(testing::Message() << treatment << corrects);
+      const Forced fold(ZEOQDPolyVariables::SKXfold, treatment), build(ZEOQDPolyVariables::SKXniou, corrects);
       EXPECT_NEAR(Extend(*skin, GetBorder(*skin, All), 3), area, 1e-9);
       if (result) factory->Remove(result);
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);
@@ -311,16 +332,20 @@ TEST_F(SkinExtrapolation, Failures) {
 TEST_F(SkinExtrapolation, ExternalEngine) {
   ZEOBody* tube = MakeWall(5, 5, 4, 4);
   const ZEOListPtrZEOEdge border = GetBorder(*tube, High);
-  SKXEngine engine(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
-  engine.ENG_SetShellBody(tube);
-  engine.ENG_SetLength(3);
-  engine.ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(border);
-  ASSERT_TRUE(engine.PreEXTRAPOL());
   const std::unique_ptr<ZEOQDPolySkinExtrapolationTopOper> oper(
       ZEOCreatePolySkinExtrapolationTopOper(factory.Get(), NewTopData(), tube, 1, border));
-  oper->Set_External_SKXEngine(&engine);
-  ASSERT_EQ(oper->RunAndGetResult(result, error.Out()), S_OK);
-  EXPECT_NEAR(GetTriangles(*result).GetArea(), 94.21, 0.01);
+  for (const bool isPrepared : {true, false}) {
+    SKXEngine engine(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+    engine.ENG_SetShellBody(tube);
+    engine.ENG_SetLength(3);
+    engine.ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(border);
+    if (isPrepared) {
+      ASSERT_TRUE(engine.PreEXTRAPOL());
+    }
+    oper->Set_External_SKXEngine(&engine);
+    ASSERT_EQ(oper->RunAndGetResult(result, error.Out()), S_OK);
+    EXPECT_NEAR(GetTriangles(*result).GetArea(), 94.21, 0.01);
+  }
   EXPECT_EQ(oper->SetBorderMode(3), E_FAIL);
   EXPECT_EQ(oper->GetBorderMode(), BorderModeType_UNK);
 }
