@@ -323,8 +323,8 @@ ZEOBody* Ext::BuildResult() {
   _Made.Add(_Made.Release(result));
   if (!IsResultZEOBodyReady(*result)) return nullptr;
   if (!options.volumeClosure || options.skeletonMode) return result;
-  // Strips that lie on each other enclose nothing there; the check above takes that for contacts.
-  if (_ToolKit.IsSelfIntersecting(*result, 2)) return nullptr;
+  // Strips that touch or lie on each other enclose nothing there; the check above passes that.
+  if (_ToolKit.IsSelfIntersecting(*result, 1)) return nullptr;
 
   ZEOQDPolySubOperator partition(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
     return ZEOCreatePoly3DPartitionTopOper(&_PolyFactory, topData, result);

@@ -272,6 +272,18 @@ TEST_F(SweepDraft, EnclosesVolumesBetweenTurningProfiles) {
   }
 }
 
+// Between two near vertices the profile turns so much that strips come within the resolution of each other.
+TEST_F(SweepDraft, RefusesSolidsThatTouchThemselves) {
+  ZEOBody* vertices = support::MakeLoneVertices(factory, {{5.906, 0, 0}, {6.112, 0, 0}});
+  auto* oper = Create(MakeLegs({{0, 0, 0}, {8.082, 0, 0}}));
+  oper->SetBodyOfVerticesWithLocalProfiles(vertices);
+  const auto cells = vertices->GetCells(0);
+  oper->SetLocalProfileAtVertex(ZEOKVXCast<ZEOVertex>(cells[1]), {-1.7878, -2.3907, -2.7065}, {0.5836, 0.5234, 0.5747});
+  oper->SetLocalProfileAtVertex(ZEOKVXCast<ZEOVertex>(cells[2]), {-1.636, -2.3797, -3.0105}, {0.5659, 0.7546, 0.7329});
+  oper->EnableVolumeClosure();
+  EXPECT_FALSE(Run(oper));
+}
+
 // The profile at the end of the guide stays in a plane that leans by 30 degrees.
 TEST_F(SweepDraft, EndsInPlanes) {
   for (const bool isByPlane : {false, true}) {
