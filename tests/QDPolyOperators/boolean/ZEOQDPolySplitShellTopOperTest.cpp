@@ -226,6 +226,36 @@ TEST_F(SplitShell, MakesSplittersLongerThatEndInside) {
   }
 }
 
+// Walls between cubes. Those that stay together on one side of the plane make a surface with one side only.
+TEST_F(SplitShell, LeavesNoOneSidedShells) {
+  Triangles walls;
+  for (const ZEOMathPoint& corner : {ZEOMathPoint(1, 1, 0),
+                                     {1, 2, 0},
+                                     {0, 1, 2},
+                                     {0, 2, 2},
+                                     {1, 1, 1},
+                                     {1, 2, 1},
+                                     {1, 1, 2},
+                                     {1, 2, 2},
+                                     {2, 1, 1},
+                                     {2, 2, 1},
+                                     {2, 1, 2},
+                                     {2, 2, 2}}) {
+    walls.AddPoint(corner);
+  }
+  int group = 0;
+  for (const auto& [a, b, c, d] : {std::array{0, 1, 5, 4}, {6, 7, 5, 4}, {4, 8, 9, 5}, {8, 9, 11, 10}, {2, 6, 7, 3}}) {
+    walls.AddQuad(a, b, c, d, group++);
+  }
+  ZEOBody* body = MakeBody(factory, walls, Kind::Skin);
+  ASSERT_TRUE(kit.IsZEOBodyReady(*body));
+  for (const short side : {1, -1}) {
+    ZEOBody* result = Split(body, MakePlane(1, ZEOMathI), side);
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+  }
+}
+
 // The wall cuts the two tiles at lower x.
 TEST_F(SplitShell, KeepsWhatHoldsSelectedCells) {
   ZEOBody *tiles = MakeBody(factory, MakeSquare(4, 2, 1), Kind::Skin),
