@@ -108,7 +108,7 @@ ZEOQDPolyOffsetWirePoint ZEOQDPolyDraftOffsetWireEngine::EvalPoint(double place,
     else
       motion.across = std::abs(along) < _Tolerance.ResolutionForLengthTest() ? 0 : std::abs(height / along) * across;
   }
-  return {Project(point), motion.across, height + motion.along, motion.along};
+  return {Project(point), motion.across, height + motion.along, _Draft.IsByHeight() ? 0 : motion.along};
 }
 
 // By height, nothing moves where the wire passes through the plane.

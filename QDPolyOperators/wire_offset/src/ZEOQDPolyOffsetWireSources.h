@@ -14,7 +14,7 @@ struct ZEOQDPolyOffsetWirePoint {
   ZEOMathPoint2D place;
   double offset = 0;  // In the plane, to the offset side.
   double height = 0;  // Above the plane, where it ends.
-  double rise = 0;    // How much of that it moved.
+  double rise = 0;    // How much of that a length of its own moved it.
 };
 
 // What an element of the polygons in ZEOQDPolyOffsetWireEngine comes from: a vertex of a wire, or points of an edge's

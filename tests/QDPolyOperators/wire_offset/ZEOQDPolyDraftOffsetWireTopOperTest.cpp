@@ -82,6 +82,21 @@ TEST_F(DraftOffsetWire, ReachesThePlane) {
 }
 
 // Where the wire passes through the plane, its trace comes back to it.
+// However high the corners lie, and whatever their drafts are.
+TEST_F(DraftOffsetWire, ReachesThePlaneWithSharpCorners) {
+  for (const short side : {ZEOSideLeft, ZEOSideRight}) {
+    for (const bool isVarying : {false, true}) {
+      ZEOBody* wires = MakeWires({{{0, 0, 2}, {20, 0, 3}, {20, 20, 1}, {0, 20, 2}, {0, 0, 2}}});
+      ZEOQDPolyDraftOffsetWireTopOper* oper = CreateToPlane(wires, pi / 4, side);
+      oper->SetRoundedMode(0);
+      for (int k = 0; k < 4 && isVarying; ++k) oper->AppendLocalDraftAngle(GetVertex(*wires, k), 0.5 + 0.1 * k);
+      const Points vertices = GetVertices(Run(oper));
+      EXPECT_GE(vertices.size(), 5u);
+      for (const ZEOMathPoint& vertex : vertices) EXPECT_NEAR(vertex.GetZ(), 0, 1e-6);
+    }
+  }
+}
+
 TEST_F(DraftOffsetWire, PassesThroughThePlane) {
   ZEOBody* result = Run(CreateToPlane(MakeWires({{{0, 0, -2}, {10, 0, 2}}}), pi / 4, ZEOSideLeft));
   ASSERT_TRUE(result);
