@@ -12,6 +12,7 @@ class ZEOUnicodeString;
 // by the variable "ZEOCX_NKVX".
 class ZEO_KERNEL_API ZEOQDPolyDebugTools {
  public:
+  // Each into a file of its own, numbered in the process.
   static void CapturePolyBody(ZEOPolyBody* body, ZEOGeoFactory* factory, const char* folder,
                               const ZEOUnicodeString& operatorId, const ZEOUnicodeString& name);
   // The output folder of a test harness: there is none, E_FAIL.

@@ -1,5 +1,7 @@
 #include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
 
+#include <atomic>
+
 #include "WQ2CLAMP/ZEOFiles.h"
 #include "WQ2CLAMP/ZEOSystem.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
@@ -24,7 +26,8 @@ ZEOUnicodeString Number(const ZEOUnicodeString& name, int number) {
 
 void ZEOQDPolyDebugTools::CapturePolyBody(ZEOPolyBody* body, ZEOGeoFactory*, const char* folder,
                                           const ZEOUnicodeString& operatorId, const ZEOUnicodeString& name) {
-  SavePolyBody(body, folder, operatorId + "_" + name);
+  static std::atomic<int> nbCaptures = 0;
+  SavePolyBody(body, folder, Number(name.IsEmpty() ? operatorId : operatorId + "_" + name, ++nbCaptures));
 }
 
 HRESULT ZEOQDPolyDebugTools::RetrieveOutputTQBPath(ZEOUnicodeString&) { return E_FAIL; }

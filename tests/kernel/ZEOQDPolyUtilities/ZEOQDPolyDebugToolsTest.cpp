@@ -11,16 +11,20 @@
 using namespace testing;
 using namespace support;
 
-// A body is captured into the given folder only, whatever its name tries.
+// Bodies are captured into the given folder only, whatever their names try, and none takes another's place.
 TEST(ZEOQDPolyDebugTools, CapturesIntoAFolder) {
   const std::filesystem::path folder = std::filesystem::path(TempDir()) / "captures";
   std::filesystem::remove_all(folder);
   std::filesystem::create_directory(folder);
   const ZEORef<ZEOPolyBody> body = MakePolyBody(MakeCube(1));
   ZEOQDPolyDebugTools::CapturePolyBody(body.Get(), nullptr, nullptr, "Oper", "nowhere");
-  ZEOQDPolyDebugTools::CapturePolyBody(body.Get(), nullptr, folder.c_str(), "Oper", "../x/NotReady");
+  for (const char* name : {"../x/NotReady", "../x/NotReady", ""}) {
+    ZEOQDPolyDebugTools::CapturePolyBody(body.Get(), nullptr, folder.c_str(), "Oper", name);
+  }
   std::vector<std::string> files;
   for (const auto& file : std::filesystem::directory_iterator(folder)) files.push_back(file.path().filename());
-  EXPECT_THAT(files, ElementsAre("Oper____x_NotReady.poly"));
+  EXPECT_THAT(files, UnorderedElementsAre(MatchesRegex("Oper____x_NotReady_[0-9]+\\.poly"),
+                                          MatchesRegex("Oper____x_NotReady_[0-9]+\\.poly"),
+                                          MatchesRegex("Oper_[0-9]+\\.poly")));
   std::filesystem::remove_all(folder);
 }
