@@ -1,24 +1,29 @@
 #include "ZEOTopologicalObjects/ZEOlsoProgressBarManager.h"
 
+#include <algorithm>
+
 #include "ZEOGeometricObjects/ZEOExtGeoOperator.h"
 #include "ZEOGeometricObjects/ZEOKVXOperator.h"
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
 
 namespace {
-// A part of another bar, from `start` to `end` percent of it. Once the user has asked to stop, it goes on refusing:
-// that is how an operator learns why the algorithm to which it gave the bar has failed.
+// A part of another bar, from `start` to `end` percent of it. It never falls: where a step is tried again, it waits.
+// Once the user has asked to stop, it goes on refusing: that is how an operator learns why the algorithm to which it
+// gave the bar has failed.
 class ShareOfBar : public ZEOKVXProgressBar {
  public:
   ShareOfBar(ZEOKVXProgressBar& whole, double start, double end) : _Whole(whole), _Start(start), _End(end) {}
 
   unsigned char SetProgress(double percent) override {
-    _IsStopped = _IsStopped || !_Whole.SetProgress(_Start + (_End - _Start) * percent / 100.0);
+    _Reached = std::max(_Reached, percent);
+    _IsStopped = _IsStopped || !_Whole.SetProgress(_Start + (_End - _Start) * _Reached / 100.0);
     return !_IsStopped;
   }
 
  private:
   ZEOKVXProgressBar& _Whole;
   double _Start, _End;
+  double _Reached = 0;
   bool _IsStopped = false;
 };
 }  // namespace

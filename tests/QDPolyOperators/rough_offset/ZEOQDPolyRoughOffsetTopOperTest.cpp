@@ -251,8 +251,10 @@ TEST_F(RoughOffset, ShowsItsStepsWhenTheEnvironmentAsks) {
   std::filesystem::remove_all(folder);
   std::vector<std::string> expected = {"inputBody.poly", "resultBody.poly", "trianglesAdded.obj"};
   for (const char* domain : {"dom_1_", "dom_2_"}) {
-    for (const char* step : {"outCuttingQuads.obj", "MCsBeforeHealing.obj", "CouplingBeforeHealing.obj",
-                             "MCsHealed.obj", "CouplingAfterHealing.obj", "ribbonBody.poly", "ResThickSurface.poly"}) {
+    for (const char* step :
+         {"outOffsetMesh.obj", "outCuttingQuads.obj", "MCsBeforeHealing.obj", "CouplingBeforeHealing.obj",
+          "MCsHealed.obj", "CouplingAfterHealing.obj", "polyBeforeSplit.poly", "wireForSplit.poly",
+          "resOffsetBody.poly", "ribbonBody.poly", "ResThickSurface.poly"}) {
       expected.push_back(std::string(domain) + step);
     }
   }

@@ -168,8 +168,11 @@ TEST(ZEOTopOperator, Progress) {
   EXPECT_EQ(child.Run(), 0);
   EXPECT_DOUBLE_EQ(bar.value, 50);
   ZEOlsoProgressBarManager manager(&parent);
-  EXPECT_TRUE(manager.CreateAChildProgressBar(50, 100)->SetProgress(50));
-  EXPECT_DOUBLE_EQ(bar.value, 50);
+  ZEOKVXProgressBar* half = manager.CreateAChildProgressBar(50, 100);
+  for (const double percent : {50, 10}) {
+    EXPECT_TRUE(half->SetProgress(percent));
+    EXPECT_DOUBLE_EQ(bar.value, 50);
+  }
   bar.stop = true;
   EXPECT_EQ(child.Run(), 4);
 }

@@ -53,3 +53,15 @@ void SaveMCCouplingToObj(const RoughOffsetCapture& capture, const MeshCurves& cu
     }
   }
 }
+
+void SaveOffsetMeshToObj(const RoughOffsetCapture& capture, const MeshCurves& curves) {
+  if (!capture) return;
+  RoughOffsetTriangleFile file(capture);
+  for (const OffsetSubMesh& piece : curves.subMeshes) {
+    const ZEOPolyMeshView view = piece.mesh->GetView();
+    for (int k = 0; k < view.count; ++k) {
+      const auto [a, b, c] = curves.offset.GetTrianglePoints(view.GetTriangleId(k));
+      file.Write(a, b, c);
+    }
+  }
+}

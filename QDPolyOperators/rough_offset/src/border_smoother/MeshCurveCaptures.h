@@ -11,3 +11,5 @@ void SaveMeshCurvesToObj(const RoughOffsetCapture& file, const MeshCurves& curve
 void SaveMCCouplingToObj(const RoughOffsetCapture& file, const MeshCurves& curves, const std::vector<MeshCurve>& saved);
 // The cutting surface.
 void SaveCuttingQuadsToObj(const RoughOffsetCapture& file, const MeshCurves& curves);
+// The offset mesh without its crumbs.
+void SaveOffsetMeshToObj(const RoughOffsetCapture& file, const MeshCurves& curves);

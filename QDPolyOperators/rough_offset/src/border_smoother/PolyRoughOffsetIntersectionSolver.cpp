@@ -29,6 +29,7 @@ HRESULT Solver::HealIntersectionsInMC() {
     if (!piece.IsClosed()) piece.isUseful = !curvesOfPieces[k].empty();
     if (!piece.isUseful) TraceRoughOffset("WARNING : one useless Submesh");
     if (curvesOfPieces[k].empty()) continue;
+    if (piece.IsClosed()) TraceRoughOffset("WARNING : closed SubMesh");
     if (HealPiece(piece, curvesOfPieces[k], healed) < 0) return E_FAIL;
   }
   _Curves.curves = std::move(healed);

@@ -392,7 +392,7 @@ HRESULT Smoother::TryThickSurface(ZEOBody& offset, ZEOBody*& volume) {
   working.Add(ribbon);
   // What comes from them comes from the input's border.
   if (_Journal) _Journal->ReportDeletion(ZEOListPtrZEOGeometry(offset.GetCells(1)));
-  RoughOffsetCapture("ribbonBody.poly", _Input.domainIndex).Save(ribbon, _Configuration.Get());
+  Capture("ribbonBody.poly", ribbon);
   ZEOBody* input = working.Add(CopyInput());
   if (!input) return S_FALSE;
 
@@ -403,8 +403,7 @@ HRESULT Smoother::TryThickSurface(ZEOBody& offset, ZEOBody*& volume) {
     if constexpr (requires { oper->SetVolumeCreationMode(1, 1); }) oper->SetVolumeCreationMode(1, 1);
     if (TrySubOperator(oper, 90, 95) != S_OK) return S_FALSE;
     volume = oper.TakeResult();
-    RoughOffsetCapture(_Input.domainIndex > 0 ? "ResThickSurface.poly" : "resThickSurface.poly", _Input.domainIndex)
-        .Save(volume, _Configuration.Get());
+    Capture(_Input.domainIndex > 0 ? "ResThickSurface.poly" : "resThickSurface.poly", volume);
     // Its edges lie between faces that tell more.
     for (ZEOCell* face : volume->GetCells(2)) {
       ZEOListPtrZEOGeometry origins;

@@ -52,18 +52,23 @@ HRESULT Smoother::Run(ZEOBody*& result) {
   if (!offset) return Fail("ERROR : FAILED to create the body from the offset mesh, in the BorderSmoother.");
 
   const double end = _Input.isThick ? 80 : 95;
+  Capture("polyBeforeSplit.poly", offset);
   if (_Curves.curves.empty()) {
+    TraceRoughOffset(
+        "WARNING : No meshCurves for the borderSmoother, there should only be closed-surface in the result.");
     ReportOffset(*offset, nullptr);
   } else {
     ZEOBody* wires = working.Add(_PolyFactory.CreateBody());
     if (CreateWireForSplit(*wires) < 0) {
       return Fail("ERROR : ZEOQDPolyRoughOffsetBorderSmooter FAILED while creating the wire for the split");
     }
+    Capture("wireForSplit.poly", wires);
     ZEOBody* splitted = nullptr;
     if (SplitOffsetMesh(*offset, *wires, end, splitted) < 0) {
       return Fail("ERROR : fail while splitting the offset-mesh by the wire");
     }
     offset = working.Add(splitted);
+    Capture(_Input.isThick ? "resOffsetBody.poly" : "resultBody.poly", offset);
   }
   if (_Input.isThick) {
     ZEOBody* volume = nullptr;
@@ -82,8 +87,10 @@ HRESULT Smoother::ComputeMeshCurves() {
   _Curves.ExtractBorderLoops();
   RemoveCrumbs();
   if (_Curves.subMeshes.empty()) {
-    return Fail("BorderSmoother FAILED : All the subMeshes have been deleted because too small.");
+    TraceRoughOffset("BorderSmoother FAILED : All the subMeshes have been deleted because too small.");
+    return E_FAIL;
   }
+  SaveOffsetMeshToObj(RoughOffsetCapture("outOffsetMesh.obj", _Input.domainIndex), _Curves);
   std::map<const ZEOCell*, const ZEOCell*> faceOfEdge;
   for (const ZEOCell* face : _Input.shell.GetCells(2)) {
     for (const ZEOCell* edge : face->GetCells(1)) faceOfEdge[edge] = face;
@@ -101,10 +108,12 @@ HRESULT Smoother::ComputeMeshCurves() {
   if (SetProgressValue(10) == E_FAIL) return E_FAIL;
   std::vector<MeshCurve> found;
   for (const BorderCurves& border : curvesOfBorders) found.insert(found.end(), border.begin(), border.end());
+  TraceRoughOffset("%d meshCurves after the merge", static_cast<int>(found.size()));
   Capture("MCsBeforeHealing.obj", "CouplingBeforeHealing.obj", found);
   if (HealMeshCurves(_Curves, std::move(curvesOfBorders)) < 0) {
     return Fail("ERROR : Heal of meshCurves FAILED in ZEOQDPolyROughOffsetBorderSmoother");
   }
+  TraceRoughOffset("%d meshCurves after the heal", static_cast<int>(_Curves.curves.size()));
   Capture("MCsHealed.obj", "CouplingAfterHealing.obj", _Curves.curves);
   if (std::ranges::none_of(_Curves.subMeshes, &OffsetSubMesh::isUseful)) {
     return Fail("WARNING : the result of the BorderSmoother is empty.");
@@ -117,17 +126,23 @@ void Smoother::Capture(const char* curvesFile, const char* couplingFile, const s
   SaveMCCouplingToObj(RoughOffsetCapture(couplingFile, _Input.domainIndex), _Curves, curves);
 }
 
+void Smoother::Capture(const char* file, ZEOBody* body) const {
+  RoughOffsetCapture(file, _Input.domainIndex).Save(body, _Configuration.Get());
+}
+
 // Smaller than the deviation of the offset.
 bool Smoother::IsCrumb(const ZEOMathBox& box) const {
   return std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)}) < (std::sqrt(3.0) / 2 + 0.2) * _Input.voxelSize;
 }
 
 void Smoother::RemoveCrumbs() {
-  std::erase_if(_Curves.subMeshes, [&](const OffsetSubMesh& piece) {
+  const auto count = std::erase_if(_Curves.subMeshes, [&](const OffsetSubMesh& piece) {
     ZEOMathBox box;
     piece.mesh->GetBoundingBox(box);
     return IsCrumb(box) || (piece.IsClosed() && piece.mesh->GetNbTriangles() < 4);
   });
+  if (count == 0 || _Curves.subMeshes.empty()) return;
+  TraceRoughOffset("%d subMeshes have been deleted because too small in BorderSmoother.", static_cast<int>(count));
 }
 
 // One face for each useful piece.

@@ -51,6 +51,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   HRESULT ComputeMeshCurves();
   bool IsCrumb(const ZEOMathBox& box) const;
   void RemoveCrumbs();
+  void Capture(const char* file, ZEOBody* body) const;
   void Capture(const char* curvesFile, const char* couplingFile, const std::vector<MeshCurve>& curves) const;
   ZEOBody* ImportOffset() const;
 
