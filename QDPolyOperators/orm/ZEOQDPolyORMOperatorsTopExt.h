@@ -39,7 +39,8 @@ struct ZEOQDPolyORMOptions {
 class ZEOQDPolyORMOperatorsTopExt : public ZEOQDPolyOperTopExt {
  public:
   void EnableConvergenceToOrigin() { _Common.convergesToOrigin = true; }
-  bool IsConvergenceToOriginActivated() const { return _Common.convergesToOrigin; }
+  // Without an origin body it has no effect.
+  bool IsConvergenceToOriginActivated() const { return _Common.convergesToOrigin && IsOriginContextSet(); }
   void SetIgnoreFrozenElements(unsigned char on) { _Common.ignoresFrozenElements = on != 0; }
   bool IsIgnoreFrozenElementsActivated() const { return _Common.ignoresFrozenElements; }
   void SetIgnoreNonOptimizableElements(unsigned char on) { _Common.ignoresNonOptimizableElements = on != 0; }
@@ -60,8 +61,6 @@ class ZEOQDPolyORMOperatorsTopExt : public ZEOQDPolyOperTopExt {
   void RequireDefinitionOfInputAndOutputObjects() override;
 
  protected:
-  void DisableConvergenceToOrigin() { _Common.convergesToOrigin = false; }
-
   ZEOQDPolyORMOperatorsTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOKVXOrmModel& model);
   ~ZEOQDPolyORMOperatorsTopExt() override;
 

@@ -137,7 +137,16 @@ TEST_F(ModelEditor, WritesEditsIntoTheModelOrIntoANewOne) {
     EXPECT_EQ(editor->SetNodeTags(3, {17, 18}), S_OK);
     EXPECT_EQ(editor->SetElementFacetTag(1, 4, 19), S_OK);
     EXPECT_EQ(editor->SetElementFacetTag(1, 4, 20), E_FAIL);
-    EXPECT_EQ(editor->SetElementBarTags(1, 2, {21}), S_OK);
+    EXPECT_EQ(editor->SetElementBarTags(1, 2, {21, 22}), S_OK);
+    ZEORawCollint tags, counts;
+    EXPECT_EQ(editor->GetNodeTags(3, tags), S_OK);
+    EXPECT_THAT(std::vector<int>(tags.begin(), tags.end()), testing::ElementsAre(17, 18));
+    EXPECT_EQ(editor->GetElementFacetsTags(1, tags), S_FALSE);  // Some have none.
+    EXPECT_THAT(std::vector<int>(tags.begin(), tags.end()), testing::ElementsAre(0, 0, 0, 0, 19, 0));
+    EXPECT_EQ(editor->GetElementBarsTags(1, tags, counts), S_OK);
+    EXPECT_THAT(std::vector<int>(tags.begin(), tags.end()), testing::ElementsAre(21, 22));
+    EXPECT_EQ(counts.Size(), 12);
+    EXPECT_EQ(counts[3], 2);
     EXPECT_EQ(editor->SetElementFrozen(2, 1), S_OK);
     EXPECT_EQ(editor->SetElementDensity(2, 0.5f), S_FALSE);
     EXPECT_EQ(editor->SetNodeDensity(1000, 0.25f), E_FAIL);
@@ -311,6 +320,30 @@ TEST_F(ModelEditor, TellsHowDensitiesOfNodesComeFromThoseOfElements) {
       EXPECT_NEAR(density, rows[node - 1], 1e-6);
     }
     EXPECT_EQ(Run(*editor), 0);
+  }
+}
+
+// The mean of the elements around, which the model keeps on demand.
+TEST_F(ModelEditor, MovesDensitiesFromElementsToNodes) {
+  for (const bool keeps : {false, true}) {
+    const ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(2));
+    const double xyz[] = {0, 0, 0, 2, 0, 0, 2, 2, 0, 0, 2, 0};
+    const int ids[] = {1, 2}, nodes[] = {1, 2, 3, 1, 3, 4};
+    const float densities[] = {0.25f, 0.75f};
+    model->AddNodes(4, 1, xyz, nullptr);
+    model->AddElements(2, 6, ids, nodes, densities);
+    const Editor editor = Open(model);
+    EXPECT_EQ(editor->ComputeNodesDensity(1, 1, keeps), S_OK);
+    EXPECT_EQ(Run(*editor), 0);
+    EXPECT_EQ(model->HasElementDensities(), keeps);
+    const float expected[] = {0.5f, 0.25f, 0.5f, 0.75f};
+    for (int node = 1; node <= 4; ++node) {
+      float density = 0;
+      unsigned char isStored = 0;
+      EXPECT_EQ(model->GetNodeDensityById(node, density, isStored), S_OK);
+      EXPECT_TRUE(isStored);
+      EXPECT_EQ(density, expected[node - 1]);
+    }
   }
 }
 

@@ -105,6 +105,19 @@ TEST_F(IsoSurface, IsNotPinchedWhereIsoNodesAreMerged) {
   }
 }
 
+// Borders have no other side, and nothing converges without an origin body; the next run still knows both options.
+TEST_F(IsoSurface, KeepsOptionsThatHadNoEffect) {
+  const std::unique_ptr<ZEOPolyhedralORMIsoSurface> oper(Create(MakeBlockModel(5, Filling::Tetrahedra, Rising), 0.37));
+  oper->SetReverseIsoSurface(1);
+  oper->EnableConvergenceToOrigin();
+  for (const auto& [mode, volume] : {std::pair{1, 1000}, {0, 370}}) {
+    oper->SetOrmBoundaryExtraction(mode);
+    ZEOBody* body = nullptr;
+    ASSERT_EQ(oper->RunAndGetResult(body, error.Out()), S_OK);
+    EXPECT_NEAR(GetTriangles(*body).GetVolume(), volume, 1e-3) << mode;
+  }
+}
+
 // Where sheets pass a node, and where elements are folded.
 TEST_F(IsoSurface, PartsMatterFromVoid) {
   const double tolerance = 0.3;
@@ -193,6 +206,40 @@ TEST_F(Partition, BordersEncloseTheirParts) {
       for (ZEOCell* cell : body->GetCells(3)) sum += GetVolume(cell);
       EXPECT_NEAR(sum, volume, 1e-3) << mode << partitions;
     }
+  }
+}
+
+// Frozen parts and those that are not optimised count in full, 200 each, unless they are ignored.
+TEST_F(Partition, LeavesOutWhatIsIgnored) {
+  for (const bool partitions : {false, true}) {
+    for (const bool ignoresFrozen : {false, true}) {
+      for (const bool ignoresOthers : {false, true}) {
+        ZEOPolyhedralORMIsoSurface* oper = Create(0, partitions);
+        oper->SetIgnoreFrozenElements(ignoresFrozen);
+        oper->SetIgnoreNonOptimizableElements(ignoresOthers);
+        double matter = 0;
+        const ZEOBody* body = Run(oper, [&] {
+          for (ZEOVolume* half : origin.low) {
+            ZEOListPtrZEOCell images;
+            ZEORawCollint types;
+            oper->GetOriginVolumeImages(half, images, types);
+            for (int k = 1; k <= images.Size(); ++k) matter += types[k] == 3 ? 0 : GetVolume(images[k]);
+          }
+        });
+        ASSERT_TRUE(body);
+        if (!partitions) matter = GetTriangles(*body).GetVolume();
+        EXPECT_NEAR(matter, 172.8 + 200 * !ignoresFrozen + 200 * !ignoresOthers, 0.02) << partitions;
+      }
+    }
+  }
+}
+
+TEST_F(Partition, RefusesUnknownTagsUnlessTheyAreIgnored) {
+  model->SetNodesOfTag(123456, {1, 2});
+  for (const bool ignores : {false, true}) {
+    ZEOPolyhedralORMIsoSurface* oper = Create(0, true);
+    oper->SetIgnoreInvalidTags(ignores);
+    EXPECT_EQ(Run(oper) != nullptr, ignores);
   }
 }
 

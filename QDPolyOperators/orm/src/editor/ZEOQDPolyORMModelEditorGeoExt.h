@@ -72,6 +72,7 @@ class ZEOQDPolyORMModelEditorGeoExt : public ZEOQDPolyOperGeoExt {
     std::unique_ptr<ZEOQDPolyORMMesh> mesh;  // Null after a failure, which isn't tried again before the run.
     std::optional<std::map<int, ZEORawCollint>> newElements;  // After a conversion, by what they replace.
     std::optional<ZEORawCollint> elementsToKeep;
+    bool keepsFrozen = false;  // Those that were frozen when this was asked for first.
     bool dropsElementDensities = false;
   };
 

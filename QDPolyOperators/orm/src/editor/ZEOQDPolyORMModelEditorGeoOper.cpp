@@ -329,9 +329,7 @@ HRESULT ZEOQDPolyORMModelEditorGeoOper::ConvertHybridElements() {
     const HRESULT result = mesh.ConvertHybridElements(&newElements);
     if (!edition.newElements) edition.newElements.emplace();
     edition.newElements->insert(newElements.begin(), newElements.end());
-    if (result < 0) {
-      edition.mesh.reset();
-    }
+    if (result < 0) edition.mesh.reset();
     return result;
   });
 }
@@ -348,11 +346,14 @@ HRESULT ZEOQDPolyORMModelEditorGeoOper::KeepOnlyElements(ZEORawCollint elements,
   return OnMesh(
       GetExtension().Begin({.type = Input::KeepOnlyElements, .list = elements, .flags = {keepAlsoFrozen != 0}}),
       [&](Mesh& mesh) {
-        auto& kept = GetExtension().GetEdition().elementsToKeep;
+        Extension::Edition& edition = GetExtension().GetEdition();
+        auto& kept = edition.elementsToKeep;
         if (!kept) kept.emplace();
         kept->Append(elements);
+        if (!keepAlsoFrozen || edition.keepsFrozen) return S_OK;
+        edition.keepsFrozen = true;
         for (const Element* element : mesh.GetElements()) {
-          if (keepAlsoFrozen && element->IsFrozen()) kept->Append(element->GetId());
+          if (element->IsFrozen()) kept->Append(element->GetId());
         }
         return S_OK;
       });

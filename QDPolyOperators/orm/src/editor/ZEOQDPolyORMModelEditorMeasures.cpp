@@ -72,7 +72,7 @@ bool ZEOQDPolyORMModelEditorGeoExt::IsMeasurable(int dimension) const {
 HRESULT ZEOQDPolyORMModelEditorGeoExt::ComputeVolumeAtIsoValue(double iso, const ZEORawCollint* tags,
                                                                double& volume) const {
   volume = 0.0;
-  if (iso < 0.0 || iso > 1.0 || !IsMeasurable(3)) return E_FAIL;
+  if (!(iso >= 0.0 && iso <= 1.0) || !IsMeasurable(3)) return E_FAIL;
   const FullElements full(tags);
   const double smallNumber = _PolyFactory.GetTolerance().EpsgForRelativeTest();
   for (const ZEOQDPolyORMElement* element : _Edition.mesh->GetElements()) {

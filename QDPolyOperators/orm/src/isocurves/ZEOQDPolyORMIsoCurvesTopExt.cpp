@@ -64,7 +64,7 @@ void ZEOQDPolyORMIsoCurvesTopExt::DumpExt(ZEOKVXOutput& out) {
     for (const int flag : _Options.areasToKeep) out << flag << " | ";
     out << "\n";
   }
-  if (IsConvergenceToOriginActivated()) out << "#  Convergence to OriginBody activated\n";
+  if (_Common.convergesToOrigin) out << "#  Convergence to OriginBody activated\n";
   if (OldTagUsed()) out << "#  OLD TAGS used\n";
 }
 
@@ -180,7 +180,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::FreezeElements() {
 
 // Iso-nodes go onto the edge or the faces of the origin body to which their bar is linked.
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::ConvergeIsoNodes() {
-  if (!IsConvergenceToOriginActivated() || !IsOriginContextSet() || _Options.isoValues.Size() == 0) return S_OK;
+  if (!IsConvergenceToOriginActivated() || _Options.isoValues.Size() == 0) return S_OK;
   for (ZEOQDPolyORMEdge* edge : _Mesh->GetEdges()) {
     ZEOColl<ZEOQDPolyORMIsoNode*> isoNodes;
     if (edge->GetElements().empty() ||

@@ -123,7 +123,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ApproximateSizeOfSmallestTopologyDetail(do
   ZEOQDPolyORMDetailFinder::Rules rules;
   rules.forcesThirdRing = ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto_ForceRing3 != 0;
   rules.capturedDetail = ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto_DbgId;
-  return ZEOQDPolyORMDetailFinder(*_Mesh, _Tolerance, _Options.iso, _Options.reverses, rules).Run(size);
+  return ZEOQDPolyORMDetailFinder(*_Mesh, _Tolerance, _Options.iso, Reverses(), rules).Run(size);
 }
 
 // The run
@@ -155,7 +155,7 @@ int ZEOQDPolyORMIsoSurfaceTopExt::RunOperator() {
   return result < 0 || isInterrupted ? 1 : 0;
 }
 
-// What doesn't go together is switched off.
+// Of what doesn't go together, one has no effect.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ReconcileOptions() {
   const int forced = ZEOQDPolyVariables::OrmModel_ForceVolumePartition;
   if (forced > 0 && !_Options.partitions) {
@@ -167,11 +167,9 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ReconcileOptions() {
   }
   if (_Common.convergesToOrigin && !IsOriginContextSet()) {
     Trace() << "WARNING : convergence to origin impossible without an origin context.\n";
-    DisableConvergenceToOrigin();
   }
   if (_Options.reverses && _Options.boundaryMode != 0) {
     Trace() << "WARNING : ReverseMode is impossible with the ExtractBoundary mode.\n    We deactivate it\n";
-    _Options.reverses = false;
   }
   if (_Options.boundaryMode == 3 && _Common.ignoresFrozenElements) {
     Trace() << "ERROR : it is impossible to extract the boundary of the frozen areas while ignoring the frozen "
@@ -210,10 +208,16 @@ void ZEOQDPolyORMIsoSurfaceTopExt::GroupOriginVolumes() {
   ZEODisjointSets groups(volumes.Size() + 1);
   for (const ZEOListPtrZEOFace& faces : _Common.mergedFaces) {
     int first = 0;
+    bool joins = false;
     for (const ZEOFace* face : faces) {
       const int volume = volumeOfFace.Get(face);
-      if (first != 0 && volume != 0) groups.Join(first, volume);
       if (first == 0) first = volume;
+      if (volume == 0 || volume == first) continue;
+      groups.Join(first, volume);
+      joins = true;
+    }
+    if (joins && ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
+      Trace() << "WARNING : need to merge volumes around merged faces\n";
     }
   }
   ZEOMapOfIntToInt numberOf;
@@ -236,7 +240,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::PlaceIsoNodes() {
   const auto project = [this](const auto& isoNodes, const auto& cells, const auto& nodes, double length) {
     return ProjectIsoNodesOnOriginElement(isoNodes, cells, nodes, length);
   };
-  ZEOQDPolyORMIsoNodeMerger merger(*_Mesh, _Tolerance, _Options.iso, _Options.reverses, project);
+  ZEOQDPolyORMIsoNodeMerger merger(*_Mesh, _Tolerance, _Options.iso, Reverses(), project);
   double tolerance = 0.0;
   const bool merges = IsIsoNodesMergingActivated(tolerance);
   if (merges) merger.MoveNodesOffIsoValue();
@@ -259,7 +263,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSurface() {
   settings.boundaryMode = _Options.boundaryMode;
   settings.ignoresFrozen = _Common.ignoresFrozenElements;
   settings.ignoresNonOptimizable = _Common.ignoresNonOptimizableElements;
-  settings.reverses = _Options.reverses;
+  settings.reverses = Reverses();
   settings.partitions = _Options.partitions;
   settings.hasInternalFaces = _Mesh->AreAllElementsTagged();
   settings.hasFixedDiagonals =
@@ -317,7 +321,7 @@ void ZEOQDPolyORMIsoSurfaceTopExt::ProbeReconstruction() {
   analyzer->ActivateEdgeLengthComputation(1);
   analyzer->ActivateMinArmWidthAnalyze();
   const bool hasVolumes = _Options.volumesToOptimize.Size() > 0;
-  analyzer->SetIsoSurfaceOptions(_Options.iso, GetOriginBody(), _Options.reverses, &_Common.originCells,
+  analyzer->SetIsoSurfaceOptions(_Options.iso, GetOriginBody(), Reverses(), &_Common.originCells,
                                  hasVolumes ? &_Options.volumesToOptimize : nullptr);
   if (analyzer->Run() != 0) Trace() << "ANALYZE FAILED\n";
   double smallest = 0.0, largest = 0.0, mean = 0.0, width = 0.0;

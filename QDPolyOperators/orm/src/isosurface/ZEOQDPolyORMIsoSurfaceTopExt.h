@@ -56,6 +56,9 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
  private:
   using ValueOfCell = ZEOMapOfPtrToInt;
 
+  // A border has no other side.
+  bool Reverses() const { return _Options.reverses && _Options.boundaryMode == 0; }
+
   // The steps of the run, in order.
   HRESULT ReconcileOptions();
   HRESULT PrepareMesh();
