@@ -371,6 +371,7 @@ ZEOBody* Smoother::CopyInput() const {
   return working.Release(copy);
 }
 
+// Where a ribbon of few faces passes through the surfaces, one of least area may not.
 HRESULT Smoother::CreateThickSurface(ZEOBody& offset, ZEOBody*& volume) {
   for (const bool isTight : {false, true}) {
     _IsTight = isTight;
