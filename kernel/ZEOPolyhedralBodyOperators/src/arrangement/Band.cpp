@@ -78,7 +78,8 @@ BoxTree Band::MakeTree(double gap, const std::function<int(const Element&)>& get
   const auto getItem = [&](int i) { return BoxTree::Item{GetBox(element[i], 0.5 * gap), getGroup(element[i])}; };
   BoxTree tree;
   tree.Build(
-      element.size(), getItem, [&](int i) { return GetCorners(element[i]); }, gap + Rounding);
+      element.size(), getItem, [&](int i) { return GetCorners(element[i]); }, gap + Rounding,
+      [&](int i) { return element[i].vertex; });
   return tree;
 }
 

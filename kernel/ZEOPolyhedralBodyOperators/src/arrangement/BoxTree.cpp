@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "FanMaker.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 
 namespace Arrangement {
@@ -90,6 +91,24 @@ void SortIntoBundles(std::span<Needle> needles) {
   ForEach(2, needles.size() > LongBlock / 4 ? 1 : 2, [&](int k) { SortIntoBundles(part[k]); });
 }
 
+// Brings all with the same first hub to the place of the first of them, and there those with the same others together.
+// So nodes above them have hubs in common.
+template <class T, class List>
+void KeepFansTogether(RawVector<T>& sorted, const List& hubsOf) {
+  if (hubsOf.empty()) return;
+  int nbHubs = 0;
+  for (const auto& hubs : hubsOf) nbHubs = std::max(nbHubs, hubs[0] + 1);
+  std::vector<int> placeOf(nbHubs, -1);
+  std::vector<std::array<int, 4>> order;
+  for (int i = 0; i < static_cast<int>(sorted.size()); ++i) {
+    const auto [first, second, third] = hubsOf[sorted[i].item];
+    if (first >= 0 && placeOf[first] < 0) placeOf[first] = i;
+    order.push_back({first < 0 ? i : placeOf[first], second, third, i});
+  }
+  std::ranges::sort(order);
+  sorted = Tabulate(sorted.size(), LongBlock, [&](int i) { return sorted[order[i][3]]; });
+}
+
 }  // namespace
 
 void BoxTree::Quad::Set(int k, const Item& node) {
@@ -110,14 +129,24 @@ BoxTree::Item BoxTree::Quad::GetAll() const {
 }
 
 void BoxTree::Build(std::span<const Item> items) {
-  const RawVector<Place> places = SortAlongCurve(items);
-  _item = Tabulate(places.size(), LongBlock, [&](int i) { return places[i].item; });
-  _rod.clear();
-  MakeLevels(items);
+  _fans.clear();
+  BuildAlongCurve(items, {});
 }
 
-void BoxTree::Build(std::span<const Item> items, const GetCorners& getCorners, double gap) {
-  if (!HasManyNeedles(static_cast<int>(items.size()), getCorners)) return Build(items);
+void BoxTree::BuildAlongCurve(std::span<const Item> items, std::span<const Hubs> hubs) {
+  RawVector<Place> places = SortAlongCurve(items);
+  KeepFansTogether(places, hubs);
+  _item = Tabulate(places.size(), LongBlock, [&](int i) { return places[i].item; });
+  _rod.clear();
+  MakeLevels(items, hubs);
+}
+
+void BoxTree::Build(std::span<const Item> items, const GetCorners& getCorners, double gap,
+                    const GetVertices& getVertices) {
+  _fans.clear();
+  RawVector<Hubs> hubs;
+  if (getVertices) hubs = FanMaker(items, getCorners, gap, getVertices, _fans).Run();
+  if (!HasManyNeedles(static_cast<int>(items.size()), getCorners)) return BuildAlongCurve(items, hubs);
   RawVector<Needle> needles = Tabulate(items.size(), 4 * ShortBlock, [&](int i) {
     Rod rod = Rod::Around(getCorners(i));
     rod.radius += 0.5 * gap;
@@ -126,8 +155,9 @@ void BoxTree::Build(std::span<const Item> items, const GetCorners& getCorners, d
     return Needle{rod, i};
   });
   SortIntoBundles(needles);
+  KeepFansTogether(needles, hubs);
   _item = Tabulate(needles.size(), LongBlock, [&](int i) { return needles[i].item; });
-  MakeLevels(items);
+  MakeLevels(items, hubs);
   _rod.clear();
   _rod.push_back(Tabulate(needles.size(), LongBlock, [&](int i) { return needles[i].rod; }));
   while (_rod.size() < _level.size()) {
@@ -138,7 +168,7 @@ void BoxTree::Build(std::span<const Item> items, const GetCorners& getCorners, d
   }
 }
 
-void BoxTree::MakeLevels(std::span<const Item> items) {
+void BoxTree::MakeLevels(std::span<const Item> items, std::span<const Hubs> hubs) {
   const auto makeLevel = [](std::size_t count, const auto& getNode) {
     return Tabulate(CountBlocks(count, 4), 4 * ShortBlock, [&](std::size_t i) {
       Quad quad{};
@@ -150,6 +180,18 @@ void BoxTree::MakeLevels(std::span<const Item> items) {
   _level.push_back(makeLevel(_item.size(), [&](std::size_t i) { return items[_item[i]]; }));
   while (_level.back().size() > 1)
     _level.push_back(makeLevel(_level.back().size(), [&](std::size_t i) { return _level.back()[i].GetAll(); }));
+
+  _hubs.clear();
+  if (hubs.empty()) return;
+  _hubs.push_back(Tabulate(_item.size(), LongBlock, [&](int i) { return hubs[_item[i]]; }));
+  while (_hubs.size() < _level.size()) {
+    const std::span<const Hubs> below = _hubs.back();
+    _hubs.push_back(Tabulate(CountBlocks(below.size(), 4), LongBlock, [&](std::size_t i) {
+      Hubs common = below[4 * i];
+      for (std::size_t k = 4 * i + 1; k < std::min(4 * i + 4, below.size()); ++k) common = GetCommon(common, below[k]);
+      return common;
+    }));
+  }
 }
 
 // Enough pairs of nodes to keep all threads busy, the same whatever their number.

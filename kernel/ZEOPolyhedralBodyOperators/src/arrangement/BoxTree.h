@@ -47,10 +47,15 @@ class BoxTree {
 
   // The same for points, bars and triangles, with their corners. The boxes of long needles that stand tilted nearly all
   // meet: where there are many, the nodes get rods too, and items farther apart than the gap may be no pair.
+  //
+  // With the numbers of their corners, -1 behind the last one, items with a common corner may also be no pair where
+  // they leave it in different directions. Around a vertex with thousands of triangles nearly all are spared.
   using GetCorners = std::function<Checks::Corners(int)>;
+  using GetVertices = std::function<std::array<int, 3>(int)>;
   template <class GetItem>
-  void Build(std::size_t count, GetItem&& getItem, const GetCorners& getCorners, double gap) {
-    Build(Tabulate(count, 4 * ShortBlock, getItem), getCorners, gap);
+  void Build(std::size_t count, GetItem&& getItem, const GetCorners& getCorners, double gap,
+             const GetVertices& getVertices = nullptr) {
+    Build(Tabulate(count, 4 * ShortBlock, getItem), getCorners, gap, getVertices);
   }
 
   // Calls `test(i, j, list)` for each pair whose boxes meet, i < j, on many threads; every call gets the list of its
@@ -89,8 +94,26 @@ class BoxTree {
     int level, i, j;
   };
 
-  void Build(std::span<const Item> items, const GetCorners& getCorners, double gap);
-  void MakeLevels(std::span<const Item> items);
+  // The vertices that all items of a node share with many others, -1 behind the last one. Items with a common hub are
+  // left to its fan.
+  using Hubs = std::array<int, 3>;
+  struct Fan;
+  class FanMaker;
+  static Hubs GetCommon(const Hubs& one, const Hubs& two) {
+    Hubs common{-1, -1, -1};
+    int count = 0;
+    for (const int hub : one)
+      if (hub >= 0 && (hub == two[0] || hub == two[1] || hub == two[2])) common[count++] = hub;
+    return common;
+  }
+
+  void Build(std::span<const Item> items, const GetCorners& getCorners, double gap, const GetVertices& getVertices);
+  void BuildAlongCurve(std::span<const Item> items, std::span<const Hubs> hubs);
+  void MakeLevels(std::span<const Item> items, std::span<const Hubs> hubs);
+  bool ArePair(int level, int i, int j) const {
+    return (_rod.empty() || !_rod[level][i].IsApartFrom(_rod[level][j])) &&
+           (_hubs.empty() || GetCommon(_hubs[level][i], _hubs[level][j])[0] < 0);
+  }
   template <class Visit>
   void Split(const NodePair& pair, Visit&& visit) const;
   std::vector<NodePair> GetStartPairs() const;
@@ -101,7 +124,16 @@ class BoxTree {
 
   RawVector<int> _item;                 // of each node of level 0
   std::vector<RawVector<Quad>> _level;  // node i of a level holds quad i of the one below; the last level is one quad
-  std::vector<RawVector<Rod>> _rod;     // by level and node, or none at all
+  // By level and node, or none at all.
+  std::vector<RawVector<Rod>> _rod;
+  std::vector<RawVector<Hubs>> _hubs;
+  std::vector<Fan> _fans;
+};
+
+// The items around one hub, in a tree of the directions in which they leave it; or around a bar between two hubs.
+struct BoxTree::Fan {
+  std::vector<int> item;  // ascending
+  BoxTree tree;
 };
 
 // Calls `visit(i, j)` for the nodes of two quads that may pair; above the items also for a node with itself.
@@ -116,7 +148,7 @@ void BoxTree::Split(const NodePair& pair, Visit&& visit) const {
   for (; bits != 0; bits &= bits - 1) {
     const int bit = std::countr_zero(bits);
     const int i = 4 * pair.i + bit / 4, j = 4 * pair.j + bit % 4;
-    if (_rod.empty() || !_rod[pair.level][i].IsApartFrom(_rod[pair.level][j])) visit(i, j);
+    if (ArePair(pair.level, i, j)) visit(i, j);
   }
 }
 
@@ -131,10 +163,19 @@ void BoxTree::Descend(const NodePair& pair, Visit& visit) const {
 template <class Record, class Test>
 RawVector<Record> BoxTree::Collect(Test&& test) const {
   const std::vector<NodePair> starts = GetStartPairs();
-  return Arrangement::Collect<Record>(starts.size(), 8, [&](int k, std::vector<Record>& list) {
+  RawVector<Record> found = Arrangement::Collect<Record>(starts.size(), 8, [&](int k, std::vector<Record>& list) {
     auto visit = [&](int i, int j) { test(i, j, list); };
     Descend(starts[k], visit);
   });
+  if (_fans.empty()) return found;
+  const auto inFans = Arrangement::Collect<Record>(_fans.size(), 1, [&](int k, std::vector<Record>& list) {
+    const std::vector<int>& item = _fans[k].item;
+    const std::function testPair = [&](int i, int j, std::vector<Record>& own) { test(item[i], item[j], own); };
+    const RawVector<Record> own = _fans[k].tree.template Collect<Record>(testPair);
+    list.insert(list.end(), own.begin(), own.end());
+  });
+  found.insert(found.end(), inFans.begin(), inFans.end());
+  return found;
 }
 
 template <class Visit>

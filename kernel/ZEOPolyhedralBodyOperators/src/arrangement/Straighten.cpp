@@ -16,6 +16,7 @@ class Straightener {
   bool Run() {
     _elementsAt = ElementsAtVertices(_band);
     _next.assign(_band.GetNbVertices(), -1);
+    _nbElements = Tabulate(_next.size(), LongBlock, [&](int i) { return static_cast<int>(_elementsAt[i].size()); });
     MarkEdgeBars();
     _changedIn.assign(_band.GetNbVertices(), 0);
     RawVector<int> open = Select(_band.GetNbVertices(), LongBlock, [&](int vertex) { return IsNew(vertex); });
@@ -34,7 +35,7 @@ class Straightener {
     std::vector<std::pair<int, int>> patchAt;  // of each element at each neighbour; -1 for a bar
     std::vector<int> neighbours;
     std::vector<int> edges;  // neighbours on bars where more than one surface ends or passes
-    std::vector<int> common, vanishing;
+    std::vector<int> vanishing, remaining;
   };
 
   bool IsNew(int vertex) const { return vertex >= static_cast<int>(_band.joined.size()); }
@@ -100,6 +101,7 @@ class Straightener {
     }
     _next[last] = _next[target];
     _next[target] = vertex;
+    _nbElements[target] += _nbElements[vertex];
     _band.mergedInto[vertex] = target;
   }
   static void Rename(Element& element, int from, int to) {
@@ -193,26 +195,36 @@ class Straightener {
   // No surface is pinched, and no triangle comes to lie on another: common neighbours lie in the triangles that vanish,
   // and at most one in each of the others.
   bool IsSound(int vertex, int other, Star& star) const {
-    std::vector<int>&common = star.common, &vanishing = star.vanishing;
-    common.clear();
+    std::vector<int>& vanishing = star.vanishing;
     vanishing.clear();
-    ForEachNeighbour(other, [&](int corner) {
-      if (std::ranges::binary_search(star.neighbours, corner)) common.push_back(corner);
-    });
-    bool isSound = true;
-    ForEachElement(vertex, [&](const Element& element) {
-      const bool isVanishing = HasVertex(element, other);
-      int nbCommon = 0;
-      for (int corner : element.vertex) {
-        if (corner < 0 || corner == vertex || corner == other) continue;
-        if (isVanishing) vanishing.push_back(corner);
-        nbCommon += std::find(common.begin(), common.end(), corner) != common.end();
-      }
-      isSound &= isVanishing || nbCommon < 2;
-    });
-    return isSound && std::all_of(common.begin(), common.end(), [&](int corner) {
-             return std::find(vanishing.begin(), vanishing.end(), corner) != vanishing.end();
-           });
+    for (const Element* element : star.elements)
+      if (HasVertex(*element, other))
+        for (int corner : element->vertex)
+          if (corner >= 0 && corner != vertex && corner != other) vanishing.push_back(corner);
+    const auto isVanishing = [&](int corner) { return std::ranges::find(vanishing, corner) != vanishing.end(); };
+    for (const Element* element : star.elements) {
+      const auto& corner = element->vertex;
+      if (!HasVertex(*element, other) &&
+          std::ranges::all_of(corner, [&](int own) { return own == vertex || (own >= 0 && isVanishing(own)); }))
+        return false;
+    }
+    star.remaining.clear();
+    for (int neighbour : star.neighbours)
+      if (neighbour != other && !isVanishing(neighbour)) star.remaining.push_back(neighbour);
+    return !IsNeighbourOfAny(other, star.remaining);
+  }
+
+  // Looks where there are fewer elements: one of them may be the hub of thousands.
+  bool IsNeighbourOfAny(int vertex, std::span<const int> others) const {
+    long around = 0;
+    for (int other : others) around += _nbElements[other];
+    bool isAny = false;
+    if (around < _nbElements[vertex])
+      for (int other : others)
+        ForEachElement(other, [&](const Element& element) { isAny |= HasVertex(element, vertex); });
+    else
+      ForEachNeighbour(vertex, [&](int corner) { isAny |= std::ranges::binary_search(others, corner); });
+    return isAny;
   }
 
   // ---- Better shapes ----
@@ -329,6 +341,7 @@ class Straightener {
   // The elements around each vertex from before, and the vertices that went there.
   ElementsAtVertices _elementsAt;
   std::vector<int> _next;
+  RawVector<int> _nbElements;   // by vertex, with those that went there
   std::vector<int> _changedIn;  // by vertex: the last round in which a neighbour went, else 0
   BarMap<bool> _edgeBar;        // by vertices of the band
 };

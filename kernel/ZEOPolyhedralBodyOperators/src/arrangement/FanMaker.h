@@ -1,0 +1,41 @@
+#pragma once
+
+#include "BoxTree.h"
+
+namespace Arrangement {
+
+// Finds the vertices that many items of a tree have in common, the hubs, and makes their fans. Around a hub all boxes
+// meet. But two triangles with a common vertex meet elsewhere only where they leave it in the same direction, and two
+// with a common bar where they leave that in the same one. So a fan is a tree of directions.
+//
+// What two items have in common decides who looks after them: the bar between two hubs when many share it, else the
+// lower one of their common hubs.
+class BoxTree::FanMaker {
+ public:
+  FanMaker(std::span<const Item> items, const GetCorners& getCorners, double gap, const GetVertices& getVertices,
+           std::vector<Fan>& fans)
+      : _items(items), _getCorners(getCorners), _gap(gap), _getVertices(getVertices), _fans(fans) {}
+
+  // Gives the hubs of each item, in order; nothing when there are none.
+  RawVector<Hubs> Run();
+
+ private:
+  void CountItems();
+  void LeaveOutVerticesWithoutPairs();
+  Hubs GetHubs(int item) const;
+  void AddFan(int hub, std::vector<int> items, std::span<const Hubs> hubsOf);
+  void AddBook(int from, int to, std::vector<int> items);
+
+  Box GetBoxFrom(int hub, int item) const;
+  Box GetBoxAround(int from, int to, int item) const;
+
+  std::span<const Item> _items;
+  const GetCorners& _getCorners;
+  const double _gap;
+  const GetVertices& _getVertices;
+  std::vector<Fan>& _fans;
+  RawVector<std::array<int, 3>> _vertex;  // by item
+  RawVector<int> _count;                  // by vertex: its items, or 0 when no two of them are a pair
+};
+
+}  // namespace Arrangement

@@ -1,0 +1,109 @@
+#include "ZEOPolyhedralBodyOperators/src/arrangement/BoxTree.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <numbers>
+
+#include "Random.h"
+
+namespace {
+
+using Arrangement::BoxTree;
+using Pairs = std::vector<std::pair<int, int>>;
+
+// As the arrangement asks for them: in whole steps, with the numbers of the corners.
+Pairs FindPairs(const support::Triangles& mesh) {
+  const auto getCorners = [&](int i) {
+    const auto [a, b, c] = mesh.corners[i];
+    return Checks::Corners{3, {mesh.points[a], mesh.points[b], mesh.points[c]}};
+  };
+  const auto getItem = [&](int i) {
+    BoxTree::Item item;
+    for (const int corner : mesh.corners[i])
+      for (int axis = 0; axis < 3; ++axis)
+        item.box.Add(axis, mesh.points[corner].GetCoord(axis), mesh.points[corner].GetCoord(axis));
+    return item;
+  };
+  BoxTree tree;
+  tree.Build(mesh.corners.size(), getItem, getCorners, 4, [&](int i) { return mesh.corners[i]; });
+  const auto found = tree.Collect<std::pair<int, int>>(
+      [](int i, int j, Pairs& list) { list.emplace_back(std::min(i, j), std::max(i, j)); });
+  Pairs pairs(found.begin(), found.end());
+  std::ranges::sort(pairs);
+  return pairs;
+}
+
+ZEOMathPoint Round(double x, double y, double z) { return {std::rint(x), std::rint(y), std::rint(z)}; }
+
+// All boxes meet at the hub. Whoever tests all pairs there never ends.
+TEST(BoxTree, SparesPairsAroundAHub) {
+  constexpr int NbTriangles = 20000;
+  support::Triangles fan;
+  fan.AddPoint({0, 0, 0});
+  const auto addPoint = [&](double step) {
+    const double angle = 2 * std::numbers::pi * step / NbTriangles;
+    return fan.AddPoint(Round(1e10 * std::cos(angle), 1e10 * std::sin(angle), 3e9));
+  };
+  for (int i = 0; i < NbTriangles; ++i) {
+    const int corner = addPoint(i);
+    fan.AddTriangle(0, corner, addPoint(i + 0.5), 0);
+  }
+  EXPECT_LT(FindPairs(fan).size(), 10u * NbTriangles);
+}
+
+// Triangles from one hub that overlap in their plane, each pair of them once.
+TEST(BoxTree, FindsAllPairsAroundAHub) {
+  constexpr int NbTriangles = 1000;
+  Random random(3);
+  support::Triangles mesh;
+  mesh.AddPoint({0, 0, 0});
+  std::vector<std::pair<double, double>> angles;
+  for (int i = 0; i < NbTriangles; ++i) {
+    const double from = random.Real(0, 3), to = from + random.Real(0.001, 0.01) * (i % 50 == 0 ? 200 : 1);
+    angles.emplace_back(from, to);
+    const auto addPoint = [&](double angle) {
+      const double radius = 1e9 * random.Real(1, 9);
+      return mesh.AddPoint(Round(radius * std::cos(angle), radius * std::sin(angle), radius * std::sin(angle)));
+    };
+    const int first = addPoint(from);
+    mesh.AddTriangle(0, first, addPoint(to), 0);
+  }
+  const Pairs pairs = FindPairs(mesh);
+  EXPECT_EQ(std::ranges::adjacent_find(pairs), pairs.end());
+  int nbWanted = 0;
+  for (int i = 0; i < NbTriangles; ++i)
+    for (int j = i + 1; j < NbTriangles; ++j) {
+      if (angles[i].second < angles[j].first || angles[j].second < angles[i].first) continue;
+      ++nbWanted;
+      EXPECT_TRUE(std::ranges::binary_search(pairs, std::pair(i, j))) << i << ' ' << j;
+    }
+  EXPECT_LT(pairs.size(), 2u * nbWanted);
+}
+
+// Triangles at one bar that lie on each other.
+TEST(BoxTree, FindsAllPairsAroundABar) {
+  constexpr int NbPages = 1000, NbAngles = 300;
+  Random random(4);
+  support::Triangles mesh;
+  mesh.AddPoint({0, 0, 0});
+  mesh.AddPoint({0, 0, 1e9});
+  std::vector<int> angles;
+  for (int i = 0; i < NbPages; ++i) {
+    const int angle = angles.emplace_back(random.Int(NbAngles)), size = 1 + random.Int(1000);
+    const int apex = mesh.AddPoint({1e6 * size * (angle - 100), 1e6 * size * 77, 1e6 * random.Int(3000)});
+    i % 2 ? mesh.AddTriangle(0, 1, apex, 0) : mesh.AddTriangle(1, 0, apex, 0);
+  }
+  const Pairs pairs = FindPairs(mesh);
+  EXPECT_EQ(std::ranges::adjacent_find(pairs), pairs.end());
+  int nbWanted = 0;
+  for (int i = 0; i < NbPages; ++i)
+    for (int j = i + 1; j < NbPages; ++j) {
+      if (angles[i] != angles[j]) continue;
+      ++nbWanted;
+      EXPECT_TRUE(std::ranges::binary_search(pairs, std::pair(i, j))) << i << ' ' << j;
+    }
+  EXPECT_LT(pairs.size(), 2u * nbWanted);
+}
+
+}  // namespace
