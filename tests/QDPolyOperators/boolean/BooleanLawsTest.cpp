@@ -8,6 +8,7 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyBodyChecker.h"
+#include "public/ZEOQDPolyBodyCloseTopOper.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
@@ -163,6 +164,19 @@ TEST_F(BooleanLaws, BothSidesOfAClippingMakeTheWhole) {
         EXPECT_NEAR(Measure(Clip(1, body, tool)) + Measure(Clip(-1, body, tool)), Measure(body), 1e-6);
       }
     }
+  });
+}
+
+TEST_F(BooleanLaws, AClippedSkinClosesToTheClippedSolid) {
+  Try([&] {
+    const Triangles shape = PickShape();
+    const ZEOMathDirection normal(Pick(-1, 1), Pick(-1, 1), 1);
+    ZEOBody* plane = MakeInfinitePlane(ZEOMathPlane({Pick(0, 2), 0, 0}, normal));
+    ZEOBody* open = Clip(1, MakeBody(factory, shape, Kind::Skin), plane);
+    ASSERT_TRUE(open);
+    ZEOBody* closed = Run(ZEOCreatePolyBodyCloseTopOper(factory.Get(), NewTopData(), open));
+    ASSERT_TRUE(closed);
+    EXPECT_NEAR(Measure(closed), Measure(Clip(1, MakeBody(factory, shape), plane)), 0.001 * shape.GetArea());
   });
 }
 
