@@ -137,6 +137,30 @@ TEST(Healing, LeavesOnlyTheRoomBetweenVolumes) {
   EXPECT_NEAR(GetTriangles(*healed).GetVolume(), 7, 1e-9);
 }
 
+// Once turned, the walls of the blocks lie in each other but for the last places of their numbers.
+TEST(Healing, MakesTouchingPartsCommon) {
+  Triangles blocks;
+  const double bounds[][6] = {{0, 12, 0, 12, 0, 2},   {0, 12, 0, 12, 10, 12}, {0, 2, 0, 12, 2, 10},
+                              {10, 12, 0, 12, 2, 10}, {2, 10, 0, 2, 2, 10},   {2, 10, 10, 12, 2, 10},
+                              {10, 12, 2, 8, 0, 4}};
+  for (const auto& [fromX, toX, fromY, toY, fromZ, toZ] : bounds)
+    blocks.Append(MakeBox({fromX, fromY, fromZ}, {toX, toY, toZ}));
+  for (const double angle : {0.0, 0.1, 0.2, 0.3}) {
+    SCOPED_TRACE(angle);
+    const ZEORef<ZEOPolyBody> body = MakePolyBody(Triangles(blocks).Turn({1, 2, 3}, angle));
+    ZEOPolyBodyHealingWithOverlayOptions options;
+    options.SetVolumePartition(1);
+    options.SetKeepDividing(2, true);
+    options.SetOnlyVoids(1);
+    options.SetOverlayTolerance(0.01);
+    ZEOPolyBodyHealingWithOverlay healing(options);
+    ASSERT_EQ(healing.Run(body.Get(), nullptr), S_OK);
+    ZEORef<ZEOPolyBody> healed;
+    ASSERT_EQ(healing.GetResult(healed.Out(), nullptr), S_OK);
+    EXPECT_NEAR(GetTriangles(*healed).GetVolume(), 512, 1e-6);
+  }
+}
+
 // What lies on itself facing both ways goes; what crosses gets common edges.
 TEST(Healing, MakesSkins) {
   Triangles flap = MakeSquare(2);

@@ -140,7 +140,7 @@ class NearFinder {
 
   void operator()(int i, int j, std::vector<Near>& list) const {
     const Element &one = _band.element[i], &two = _band.element[j];
-    if (GetOperand(one) == GetOperand(two) && DoShareVertex(one, two)) return;
+    if (AreNeighbours(one, two)) return;
     if (_band.AreApart(one, two, _reach)) return;
     const std::size_t before = list.size();
     FindVertices(j, i, list);
@@ -151,7 +151,7 @@ class NearFinder {
 
   int GetOperand(const Element& element) const { return _band.sources[element.sources][0].operand; }
 
-  // A vertex new on two bars may lie inside the triangle of a third operand.
+  // A vertex new on two bars may lie inside a third triangle.
   void FindNewVertex(int vertex, int to, std::vector<Near>& list) const {
     const Element& element = _band.element[to];
     if (element.GetNbCorners() < 3) return;
@@ -161,19 +161,27 @@ class NearFinder {
   }
 
  private:
-  static bool IsCorner(int vertex, const Element& element) {
-    return element.vertex[0] == vertex || element.vertex[1] == vertex || element.vertex[2] == vertex;
+  static bool IsCorner(int vertex, const std::array<int, 3>& corner) {
+    return corner[0] == vertex || corner[1] == vertex || corner[2] == vertex;
   }
-  static bool DoShareVertex(const Element& one, const Element& two) {
-    for (int k = 0; k < one.GetNbCorners(); ++k)
-      if (IsCorner(one.vertex[k], two)) return true;
+  static bool DoShareVertex(const std::array<int, 3>& one, const std::array<int, 3>& two) {
+    return std::ranges::any_of(one, [&](int vertex) { return vertex >= 0 && IsCorner(vertex, two); });
+  }
+  // Parts of an operand that touch may share vertices only since these were joined: then they are no neighbours.
+  bool AreNeighbours(const Element& one, const Element& two) const {
+    if (GetOperand(one) != GetOperand(two) || !DoShareVertex(one.vertex, two.vertex)) return false;
+    for (const SourceTriangle& first : _band.sources[one.sources])
+      for (const SourceTriangle& second : _band.sources[two.sources])
+        if (const auto* corner = _operands[first.operand].corner;
+            first.operand == second.operand && DoShareVertex(corner[first.triangle], corner[second.triangle]))
+          return true;
     return false;
   }
 
   void FindVertices(int from, int to, std::vector<Near>& list) const {
     const Element &element = _band.element[to], &other = _band.element[from];
     for (int k = 0; k < other.GetNbCorners(); ++k)
-      if (!IsCorner(other.vertex[k], element)) FindVertex(other.vertex[k], to, list);
+      if (!IsCorner(other.vertex[k], element.vertex)) FindVertex(other.vertex[k], to, list);
   }
 
   // A vertex near a bar divides it; else, near the inside, it becomes a vertex of the triangle.
@@ -324,7 +332,7 @@ class Snapper {
     _firstNew = static_cast<int>(_band.place.size());
     MakeVertices(near);
     DivideBars(near);
-    if (_operands.size() > 2) FindNewVerticesInside();
+    if (_operands.size() > 2 || std::ranges::any_of(_operands, &Operand::inside)) FindNewVerticesInside();
     AddSpareVertices();
     for (const Near& found : near) {
       if (found.kind == Near::VertexInTriangle) _inside.push_back(found);
@@ -399,7 +407,7 @@ class Snapper {
         box.Add(axis, place - 0.5 * _band.tolerance, place + 0.5 * _band.tolerance);
       }
       _tree.Find(box, [&](int element) {
-        if (const int operand = GetOperand(element); operand != one && operand != two)
+        if (const int operand = GetOperand(element); _operands[operand].inside || (operand != one && operand != two))
           _finder.FindNewVertex(vertex, element, list);
         return false;
       });
