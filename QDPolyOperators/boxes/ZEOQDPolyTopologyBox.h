@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 
 #include "WQ2CLAMP/ZEOColl.h"
@@ -25,4 +26,4 @@ ZEO_OPERATORS_API HRESULT ZEOQDPolyMakeCuboids(ZEOGeoFactory& factory, ZEOSoftwa
 // For developers: saves what is enclosed with these solids when the environment asks for it, and shows them on demand.
 // They stay in the factory.
 void ZEOQDPolyShowCuboids(ZEOTopology& enclosed, ZEOSoftwareConfiguration* configuration, const ZEOMathAdvancedBox& box,
-                          const char* operatorId, int isShown);
+                          const char* operatorId, int isShown, const std::array<int, 3>& colour);

@@ -77,7 +77,7 @@ ZEOQDPolyAdvancedBoxGeoExt::ZEOQDPolyAdvancedBoxGeoExt(ZEOGeoPolyFactory& factor
 ZEOQDPolyAdvancedBoxGeoExt::~ZEOQDPolyAdvancedBoxGeoExt() = default;
 
 void ZEOQDPolyAdvancedBoxGeoExt::Clear() {
-  _IsRunDone = _HasFailed = _Inputs.hasDirection = false;
+  _IsRunDone = _HasFailed = false;
   _Result.reset();
 }
 
@@ -87,7 +87,7 @@ int ZEOQDPolyAdvancedBoxGeoExt::RunOperator() {
     _HasFailed = AdvancedRun() < 0;
     if (_Result) {
       ZEOQDPolyShowCuboids(*_Inputs.topology, _Configuration.Get(), *_Result, GetDefaultOperatorId()->CStr(),
-                           ZEOQDPolyVariables::showbodyBOX);
+                           ZEOQDPolyVariables::showbodyBOX, {5, 8, 10});
     }
   }
   return _HasFailed ? 1 : 0;
@@ -113,9 +113,6 @@ void TraceStream(const char* function) {
   ZEOKVXOutput::GetOut() << "F_PrivatePolyAdvancedBoxStream : " << function << "\n";
 }
 
-constexpr const char* KindNames[] = {"AABB", "OBB", "OBBCloud"};
-bool IsKnown(const ZEOMathAdvancedBox& box) { return box.GetType() <= ZEOMathOBBCloudType; }
-
 double GetVolume(const ZEOMathAdvancedBox& box) {
   ZEORawColldouble volumes;
   double total = 0.0;
@@ -127,15 +124,7 @@ double GetVolume(const ZEOMathAdvancedBox& box) {
 
 void ZEOQDPolyAdvancedBoxGeoExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record) {
   TraceStream(record.IsReading() ? "ZEOLoadPolyAdvancedBox" : "WriteInputExt");
-  record.Header();
-  unsigned char type = 'T';
-  record.UnsignedChar("Type", type);
-  if (type != 'T') {
-    ZEOKVXOutput::GetOut() << "ZEOLoadPolyAdvancedBox : ERROR : Unknown object type : " << static_cast<char>(type)
-                           << "\n";
-  }
-  record.Require(type == 'T');
-  record.Object("Topology", topology);
+  ZEOQDPolyDescribeTopology(record, "ZEOLoadPolyAdvancedBox", topology);
   record.Boolean("Is_ClientSpecDir", hasDirection);
   if (hasDirection) record.Direction("ClientSpecDir", direction);
   record.TopData(topData);
@@ -166,15 +155,7 @@ HRESULT ZEOQDPolyAdvancedBoxGeoExt::Compare_AdvancedBox_Type_Volume(const ZEOMat
                                                                     ZEOUnicodeString* text) {
   ZEOUnicodeString ignored;
   ZEOUnicodeString& out = text ? *text : ignored;
-  const int referenceType = reference.GetType(), currentType = current.GetType();
-  if (!IsKnown(reference) || !IsKnown(current)) {
-    out = ZEOUnicodeString::Format("incorrect type of ZEOMathAdvancedBox : %d : %d", referenceType, currentType);
-    return E_FAIL;
-  }
-  if (referenceType != currentType) {
-    out = ZEOUnicodeString::Format("BoxType_Ref = %d : BoxType_Cur = %d : different types", referenceType, currentType);
-    return E_FAIL;
-  }
+  if (!ZEOQDPolyCompareKinds(reference, current, out)) return E_FAIL;
   const double recorded = GetVolume(reference), volume = GetVolume(current),
                expected = scale * scale * scale * recorded;
   ZEOKVXOutput::GetOut() << "\nCompare_AdvancedBox_Type_Volume : iXScaleFactor " << scale
@@ -183,10 +164,9 @@ HRESULT ZEOQDPolyAdvancedBoxGeoExt::Compare_AdvancedBox_Type_Volume(const ZEOMat
                          << scale * scale * scale << "\n\n";
   const double resolution = tolerance.GetResolution(), difference = std::fabs(volume - expected);
   const bool isSame = difference <= std::max(resolution * resolution * resolution, 1e-6 * expected);
-  out = ZEOUnicodeString::Format(
-      "BoxType_Ref = %s : BoxType_Cur = %s\nVolume_Ref = %g : Volume_Cur = %g\ndeltaVol = %g (%g %%)\n%s",
-      KindNames[referenceType], KindNames[currentType], expected, volume, difference, difference * 100 / expected,
-      isSame ? "equivalent volumes" : "different volumes");
+  out += ZEOUnicodeString::Format("Volume_Ref = %g : Volume_Cur = %g\ndeltaVol = %g (%g %%)\n%s", expected, volume,
+                                  difference, difference * 100 / expected,
+                                  isSame ? "equivalent volumes" : "different volumes");
   return isSame ? S_OK : E_FAIL;
 }
 

@@ -2,8 +2,20 @@
 
 #include "ZEOGeometricObjects/ZEOKVXStream.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
 #include "framework/ZEOQDPolyRecord.h"
+
+void ZEOQDPolyDescribeTopology(ZEOQDPolyRecord& record, const char* loader, ZEOTopology*& topology) {
+  record.Header();
+  unsigned char type = 'T';
+  record.UnsignedChar("Type", type);
+  if (type != 'T') {
+    ZEOKVXOutput::GetOut() << loader << " : ERROR : Unknown object type : " << static_cast<char>(type) << "\n";
+  }
+  record.Require(type == 'T');
+  record.Object("Topology", topology);
+}
 
 // By the number that records give to the kind; null for an unknown one.
 static std::unique_ptr<ZEOMathAdvancedBox> MakeBox(unsigned int code) {
@@ -37,4 +49,19 @@ std::unique_ptr<ZEOMathAdvancedBox> ZEOQDPolyReadBox(ZEOKVXStream& stream, int v
   if (!box) report << "ERROR : wrong BoxType : " << code << "\n";
   const bool isRead = box && stream.ReadAdvancedBox(*box, "") == S_OK;
   return record.Close() && isRead ? std::move(box) : nullptr;
+}
+
+bool ZEOQDPolyCompareKinds(const ZEOMathAdvancedBox& reference, const ZEOMathAdvancedBox& current,
+                           ZEOUnicodeString& text) {
+  static constexpr const char* names[] = {"AABB", "OBB", "OBBCloud"};
+  const int expected = reference.GetType(), found = current.GetType();
+  if (std::max(expected, found) > ZEOMathOBBCloudType) {
+    text = ZEOUnicodeString::Format("incorrect type of ZEOMathAdvancedBox : %d : %d", expected, found);
+  } else if (expected != found) {
+    text = ZEOUnicodeString::Format("BoxType_Ref = %d : BoxType_Cur = %d : different types", expected, found);
+  } else {
+    text = ZEOUnicodeString::Format("BoxType_Ref = %s : BoxType_Cur = %s\n", names[expected], names[found]);
+    return true;
+  }
+  return false;
 }

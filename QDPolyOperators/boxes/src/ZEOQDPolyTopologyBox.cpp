@@ -142,7 +142,7 @@ static void Save_LKVXObject_BOX(const ZEOListPtrZEOIKVXObject& objects, const ch
 }
 
 void ZEOQDPolyShowCuboids(ZEOTopology& enclosed, ZEOSoftwareConfiguration* configuration, const ZEOMathAdvancedBox& box,
-                          const char* operatorId, int isShown) {
+                          const char* operatorId, int isShown, const std::array<int, 3>& colour) {
   const int isSaved = ZEOQDPolyVariables::savebodyBOX;
   if (!isSaved && !isShown) return;
   ZEOListPtrZEOBody cuboids;
@@ -154,7 +154,7 @@ void ZEOQDPolyShowCuboids(ZEOTopology& enclosed, ZEOSoftwareConfiguration* confi
   }
   for (ZEOBody* cuboid : cuboids) {
     if (!isShown) break;
-    ZEOKVXDebug::PutColor(cuboid, 5, 8, 10);
+    ZEOKVXDebug::PutColor(cuboid, colour[0], colour[1], colour[2]);
     ZEOKVXDebug::Show(cuboid);
   }
 }

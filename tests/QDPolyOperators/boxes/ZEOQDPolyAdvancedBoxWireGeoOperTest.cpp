@@ -154,6 +154,77 @@ TEST_F(WireBox, CutsLongBoxes) {
   }
 }
 
+// The options that only hosts and developers set.
+TEST_F(WireBox, HeedsItsTuning) {
+  using Oper = ZEOQDPolyAdvancedBoxWireGeoOper;
+  const Points line = {{0, 0, -9}, {100, 0, -9}, {100, 0, 2}, {100, 300, 2}};
+  const Points flat = {{0, 0, 0}, {100, 0, 0}, {100, 300, 0}};
+  const auto cut = [](Oper& oper) { oper.Set_ForceOBBdepth(-1); };
+  const auto leaveWhole = [](Oper& oper) { oper.Set_ForceOBBdepth(-1), oper.Set_ComputeRecursive(0); };
+  const auto widen = [](Oper& oper) {
+    double nothing = 0;  // Asks for no other width.
+    EXPECT_EQ(oper.SetInflateValues(0.5, &nothing, &nothing), S_OK);
+  };
+  const struct {
+    const char* name;
+    const Points& points;
+    std::function<void(Oper&)> set;
+    int nbBoxes;    // 0 for a run that fails.
+    double height;  // Of the first box.
+  } cases[] = {
+      {"cut", line, cut, 6, 2 * Margin},
+      {"whole", line, leaveWhole, 3, 2 * Margin},
+      {"as high as all wires", line, [](Oper& oper) { oper.Set_ApplyEdgeMatching(0); }, 3, 11 + 2 * Margin},
+      {"no effect", line, [](Oper& oper) { oper.Set_OBB2DFactor(50); }, 3, 2 * Margin},
+      {"as wide at both ends", line, widen, 3, 2 * 0.5},
+      {"flat", flat, [](Oper&) {}, 2, 2 * Margin},
+      {"nothing around flat wires", flat, [](Oper& oper) { oper.Set_FlatBoxFactor(0); }, 0, 0},
+  };
+  for (const auto& [name, points, set, nbBoxes, height] : cases) {
+    SCOPED_TRACE(name);
+    const auto oper = Create(MakeWire(factory, points));
+    EXPECT_EQ(oper->SetCanonicalDirection(ZEOMathK, 0, 0), S_OK);
+    oper->Set_ComputeVolumeTotal(1);
+    set(*oper);
+    if (nbBoxes == 0) {
+      EXPECT_EQ(oper->Run(), 1);
+      continue;
+    }
+    const std::vector<ZEOMathOBB> boxes = GetBoxes(*oper, false);
+    ASSERT_EQ(boxes.size(), std::size_t(nbBoxes));
+    const auto [low, high] = GetHeights({boxes[0]});
+    EXPECT_NEAR(high - low, height, 1e-9);
+  }
+}
+
+TEST_F(WireBox, TellsWhatItDid) {
+  const Points line = {{0, 0, 0}, {50, 0, 0}, {50, 70, 2e6}};
+  ZEOBody* wire = MakeExactWire(factory, line);
+  const auto oper = Create(wire);
+  double least = 0, current = 0;
+  oper->Get_Min_Cur_Deviation(least, current);
+  EXPECT_EQ(std::pair(least, current), std::pair(10.0, 10.0));
+  EXPECT_EQ(oper->SetFixedMaxDeviation(3), S_OK);  // At least that.
+  EXPECT_EQ(oper->SetFixedMaxDeviation(50), S_OK);
+  EXPECT_EQ(oper->SetInflateValues(1, nullptr, nullptr), S_OK);
+  oper->Set_Check_OBB3D_Out_Points_KWE(1);
+  oper->Set_ShowBox(1);
+  const int nbObjects = factory->GetNbObjects();
+  ZEOUnicodeString trace, dump;
+  ZEOKVXOutput::Redirect(&trace);
+  const int code = oper->Run();
+  ZEOKVXOutput::Redirect(nullptr);
+  ASSERT_EQ(code, 0);
+  EXPECT_GT(factory->GetNbObjects(), nbObjects);  // The boxes as bodies.
+  EXPECT_THAT(trace.CStr(), testing::HasSubstr("n_ListOBB3D_Total : 2 : n_LP3D_KWE 4\n"));
+  oper->Get_Min_Cur_Deviation(least, current);  // Less what the tessellation has used.
+  EXPECT_DOUBLE_EQ(current, 50 - 0.2);
+  EXPECT_EQ(oper->Get_ListTagWire().Size(), 2);
+  ZEOKVXOutput out(dump);
+  oper->Dump(out);
+  EXPECT_THAT(dump.CStr(), testing::HasSubstr("_FixedMaxDeviation_Spec = 50\n_FixedMaxDeviation_Work = 49.8\n"));
+}
+
 TEST_F(WireBox, TellsFromWhatBoxesWereMade) {
   ZEOBody* wire = kit.CreateBodyFromListOfCells({Connect({{0, 0, 1}, {50, 0.001, 2}, {100, 0, 3}, {100, 300, 3}})});
   const auto oper = Create(wire);
