@@ -43,6 +43,7 @@ class ZEOQDPolyORMDetailFinder {
                        const std::vector<Edges>& cut) const;
   bool IsClosedBeside(const Group& group, const std::vector<Edges>& uncut, const std::vector<Edges>& cut);
   static double ComputeBorderTunnelWidth(const std::vector<Edges>& cut);
+  void CaptureNodesWithArm() const;
   void CaptureEdgeGroups(const Group& group, bool atBorder, int ring, const std::vector<Edges>& uncut,
                          const std::vector<Edges>& cut) const;
 
@@ -60,4 +61,5 @@ class ZEOQDPolyORMDetailFinder {
   double _Threshold = 0.0;
   int _NbMeasured = 0;
   std::vector<double> _Widths;
+  std::vector<const ZEOQDPolyORMNode*> _NodesWithArm;  // The first of each group that gave one.
 };

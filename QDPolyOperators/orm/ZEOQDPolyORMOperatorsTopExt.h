@@ -85,6 +85,8 @@ class ZEOQDPolyORMOperatorsTopExt : public ZEOQDPolyOperTopExt {
   static HRESULT CompareCanonicalSurfaces(const ZEOSurface* first, const ZEOSurface* second);
 
   void DumpORMExt(ZEOKVXOutput& out) const;
+  // For developers, when "ZEOOrmSaveModel" is set: all that the factory holds before a run.
+  void CaptureFactory() const;
 
   ZEORef<ZEOKVXOrmModel> _Model;
   ZEOQDPolyORMOptions _Common;

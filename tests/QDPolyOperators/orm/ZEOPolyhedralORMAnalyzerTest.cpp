@@ -76,6 +76,35 @@ TEST_F(Analyzer, ArmsAreAsWideAtEachPlaceAndSize) {
   }
 }
 
+// The thinner one of two rods lies in the upper volumes, which may take no part in the optimisation.
+TEST_F(Analyzer, HeedsTheOriginBody) {
+  comparesRecords = false;
+  const BlockOrigin origin(factory);
+  const auto rods = [](const ZEOMathPoint& p) {
+    return 0.5 +
+           0.5 * std::max(1.6 - std::hypot(p.GetY() - 5, p.GetZ() - 4), 0.8 - std::hypot(p.GetY() - 5, p.GetZ() - 9));
+  };
+  const ZEORef<ZEOKVXOrmModel> model = MakeBlockModel(11, Filling::Hexahedra, rods);
+  LinkToOrigin(*model, origin);
+  const ZEOListPtrZEOCell lower = {origin.low[0], origin.low[1]};
+  for (const bool measuresBarsFirst : {false, true}) {
+    for (const bool isLimited : {false, true}) {
+      const std::unique_ptr<ZEOPolyhedralORMAnalyzer> analyzer(
+          ZEOCreatePolyhedralORMAnalyzer(factory.Get(), nullptr, model.Get()));
+      if (measuresBarsFirst) {
+        analyzer->ActivateEdgeLengthComputation(0);
+        EXPECT_EQ(Run(*analyzer), 0);
+      }
+      analyzer->SetIsoSurfaceOptions(0.5, origin.body, 0, nullptr, isLimited ? &lower : nullptr);
+      analyzer->ActivateMinArmWidthAnalyze();
+      EXPECT_EQ(Run(*analyzer), 0);
+      double width = -1;
+      EXPECT_TRUE(analyzer->GetMinArmWidth(width));
+      EXPECT_NEAR(width, isLimited ? 0 : 1.33, 0.01) << measuresBarsFirst;
+    }
+  }
+}
+
 TEST_F(Analyzer, MeasuresBarsBeforeAndAfterTheConversion) {
   const ZEORef<ZEOKVXOrmModel> model = MakeBlockModel(11, Filling::Hexahedra, [](auto&) { return 1.0; });
   const std::unique_ptr<ZEOPolyhedralORMAnalyzer> analyzer(

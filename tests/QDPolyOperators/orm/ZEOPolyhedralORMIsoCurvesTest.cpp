@@ -6,6 +6,7 @@
 #include "Models.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
+#include "public/ZEOQDPolyORMIsoCurvesTopOper.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
 
@@ -205,6 +206,96 @@ TEST_F(IsoCurves, EndOnTheOriginBody) {
     }
     for (const ZEOCell* cell : body->GetCells(2)) EXPECT_EQ(nbItems[cell], 1);
     for (const ZEOCell* cell : body->GetCells(1)) EXPECT_EQ(nbItems[cell], 1);
+  }
+}
+
+// The square is made from two faces that meet at y = 2. The elements of the lower one are frozen, by the model or
+// because its face is, and stay whole.
+class PartlyFrozen : public IsoCurves {
+ protected:
+  PartlyFrozen() {
+    Triangles tiles;
+    for (const double y : {0, 2, 10}) {
+      for (const double x : {0, 10}) tiles.AddPoint({x, y, 0});
+    }
+    tiles.AddQuad(0, 1, 3, 2, 0);
+    tiles.AddQuad(2, 3, 5, 4, 1);
+    origin = MakeBody(factory, tiles, Kind::Skin);
+    for (ZEOCell* face : origin->GetCells(2)) {
+      ZEOMathPoint inner;
+      face->GetInnerPoint(inner);
+      const bool isUpper = inner.GetY() > 2;
+      faces[isUpper] = static_cast<ZEOFace*>(face);
+      ZEORawCollint& elements = isUpper ? upper : lower;
+      for (int rank = 1; rank <= model->GetNbElements(); ++rank) {
+        ZEORawCollint nodes;
+        const int id = model->GetElementNodes(rank, nodes);
+        double y = 0;
+        for (const int node : nodes) {
+          model->GetNodePositionById(node, inner);
+          y += inner.GetY() / nodes.Size();
+        }
+        if ((y > 2) == isUpper) elements.Append(id);
+      }
+      model->SetElementsOfTag(face->GetTag(), elements);
+    }
+    model->SetBodyTags({static_cast<int>(origin->GetTag())});
+  }
+
+  const ZEORef<ZEOKVXOrmModel> model = MakeSquareModel(11, false, Rising);
+  ZEOBody* origin;
+  ZEOFace* faces[2];
+  ZEORawCollint lower, upper;
+};
+
+TEST_F(PartlyFrozen, Areas) {
+  for (const bool byModel : {true, false}) {
+    model->SetFrozenElements(byModel ? lower : ZEORawCollint());
+    for (const bool ignores : {false, true}) {
+      for (const bool keepsAll : {true, false}) {
+        SCOPED_TRACE(testing::Message() << byModel << ignores << keepsAll);
+        auto* oper = static_cast<ZEOQDPolyORMIsoCurvesTopOper*>(Create(model, {0.5}));
+        oper->SetOriginContext({origin}, byModel ? ZEOListPtrZEOCell() : ZEOListPtrZEOCell{faces[0]});
+        oper->SetIgnoreFrozenElements(ignores);
+        if (!keepsAll) oper->SetAreasToKeep({0, 1});
+        const ZEOBody* body = Run(oper, [&] {
+          ZEOListPtrZEOFace found;
+          ZEORawCollint starts;
+          EXPECT_EQ(oper->GetFacesOfArea(1, found, starts), keepsAll ? S_OK : S_FALSE);
+          EXPECT_EQ(oper->GetFacesOfArea(-1, found, starts), ignores ? S_FALSE : S_OK);
+          EXPECT_NEAR(GetLengthOfCurve(*oper, 1), keepsAll ? 0 : 8, 1e-6);
+        });
+        ASSERT_TRUE(body);
+        EXPECT_NEAR(GetTriangles(*body).GetArea(), (keepsAll ? 80 : 40) + (ignores ? 0 : 20), 1e-5);
+      }
+    }
+  }
+}
+
+TEST_F(PartlyFrozen, Wires) {
+  model->SetFrozenElements(lower);
+  for (const bool ignores : {false, true}) {
+    auto* oper = static_cast<ZEOQDPolyORMIsoCurvesTopOper*>(Create(model, {0.5}));
+    oper->SetOriginContext({origin}, {});
+    oper->SetIgnoreFrozenElements(ignores);
+    oper->SetAreasToKeep({0, 1});
+    oper->EnableWireMode();
+    const ZEOBody* body = Run(oper);
+    ASSERT_TRUE(body);
+    ZEOListPtrZEOEdge edges;
+    for (ZEOCell* edge : body->GetCells(1)) edges.Append(static_cast<ZEOEdge*>(edge));
+    EXPECT_NEAR(GetLength(edges), ignores ? 21 : 26, 1e-5);
+  }
+}
+
+TEST_F(PartlyFrozen, MergedFaces) {
+  for (const bool merges : {false, true}) {
+    ZEOPolyhedralORMIsoCurves* oper = Create(model, {0.5});
+    oper->SetOriginContext({origin}, {});
+    if (merges) oper->AddMergedFaces({faces[0], faces[1]});
+    const ZEOBody* body = Run(oper);
+    ASSERT_TRUE(body);
+    EXPECT_EQ(body->GetCells(2).Size(), merges ? 2 : 4);
   }
 }
 

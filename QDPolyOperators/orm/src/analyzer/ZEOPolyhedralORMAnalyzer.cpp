@@ -116,6 +116,7 @@ void ZEOQDPolyORMAnalyzerExt::SetIsoSurfaceOptions(const IsoSurface& surface) {
     _Inputs.surface->iso = surface.iso;
   } else {
     _Inputs.surface = surface;
+    _Mesh.reset();  // The working mesh knows nothing of these cells.
   }
 }
 

@@ -25,11 +25,30 @@ const ZEOQDPolyORMNode* GetFarEnd(const ZEOQDPolyORMEdge& edge, const std::vecto
   return edge.GetNode(std::ranges::count(group, edge.GetNode(1)) > 0 ? 2 : 1);
 }
 
+template <class Nodes>
+ZEORef<ZEOPolyBody> MakeBodyOfNodes(const Nodes& nodes) {
+  ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
+  for (const ZEOQDPolyORMNode* node : nodes) Poly::MakeVertex(body.Get(), node->GetPosition());
+  return body;
+}
+
+void AddSegment(ZEOPolyBody& body, const ZEOMathPoint& from, const ZEOMathPoint& to) {
+  const ZEORef<ZEOPolyLine> line(ZEOPolyLine::New(1, 0, 0));
+  line->AppendVertex(from);
+  line->AppendVertex(to);
+  ZEOPolyVertex* start = Poly::MakeVertex(&body, from);
+  body.MakeEdge(line.Get(), start, Poly::MakeVertex(&body, to));
+}
+
 template <class GetPlace>
 ZEOMathPoint GetMean(const std::vector<ZEOQDPolyORMEdge*>& edges, GetPlace getPlace) {
   ZEOMathPoint sum;
   for (const ZEOQDPolyORMEdge* edge : edges) sum = sum + 1.0 / edges.size() * getPlace(*edge);
   return sum;
+}
+
+ZEOMathPoint GetMeanFarPlace(const std::vector<ZEOQDPolyORMEdge*>& edges, const std::vector<ZEOQDPolyORMNode*>& group) {
+  return GetMean(edges, [&](const auto& edge) { return GetFarEnd(edge, group)->GetReferencePosition(); });
 }
 
 }  // namespace
@@ -58,6 +77,7 @@ HRESULT ZEOQDPolyORMDetailFinder::Run(double& width) {
   if (IsDebugging()) {
     Trace() << "Size of smallest topological detail = " << width
             << " | Id = " << static_cast<int>(smallest - _Widths.begin()) + 1 << "\n";
+    CaptureNodesWithArm();
   }
   return S_OK;
 }
@@ -176,6 +196,7 @@ void ZEOQDPolyORMDetailFinder::MeasureTopologicalDetail(const Group& group, bool
   CaptureEdgeGroups(group, atBorder, ring, uncut, cut);
   if (width > _Threshold) {
     _Widths.push_back(width);
+    _NodesWithArm.push_back(group[0]);
   } else if (IsDebugging()) {
     const int rule = atBorder ? ring + 2 : ring == 1 ? 1 : 2;
     Trace() << "WARNING: removing a topo detail because below the threshold [case " << rule << "]:" << width << "\n";
@@ -193,10 +214,9 @@ bool ZEOQDPolyORMDetailFinder::IsTunnel(const std::vector<Edges>& uncut, const E
 // The smaller side of the box around the iso-nodes, seen along the arm. Below 0 when they coincide.
 double ZEOQDPolyORMDetailFinder::ComputeInnerTunnelWidth(const Group& group, const std::vector<Edges>& uncut,
                                                          const Edges& cut) const {
-  const auto getFarPlace = [&](const ZEOQDPolyORMEdge& edge) { return GetFarEnd(edge, group)->GetReferencePosition(); };
   ZEOMathPoint centre;
   for (const ZEOQDPolyORMNode* node : group) centre = centre + 1.0 / group.size() * node->GetReferencePosition();
-  const ZEOMathPlane section(centre, GetMean(uncut[1], getFarPlace) - GetMean(uncut[0], getFarPlace));
+  const ZEOMathPlane section(centre, GetMeanFarPlace(uncut[1], group) - GetMeanFarPlace(uncut[0], group));
   std::vector<ZEOMathPoint2D> points;
   for (const ZEOQDPolyORMEdge* edge : cut) {
     const ZEOQDPolyORMIsoNode* isoNode = edge->GetIsoNode();
@@ -294,20 +314,32 @@ double ZEOQDPolyORMDetailFinder::ComputeBorderTunnelWidth(const std::vector<Edge
   return smallest < std::numeric_limits<double>::max() ? std::sqrt(smallest) : -1.0;
 }
 
+void ZEOQDPolyORMDetailFinder::CaptureNodesWithArm() const {
+  const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface;
+  if (!folder) return;
+  ZEOQDPolyBodyDebugUtilities::SavePolyBodyIntoPolyFile(folder, "visu_NodesWithArm.poly",
+                                                        MakeBodyOfNodes(_NodesWithArm).Get());
+}
+
 // While debugging: the nodes of every detail, and the bars around the one that is asked for.
 void ZEOQDPolyORMDetailFinder::CaptureEdgeGroups(const Group& group, bool atBorder, int ring,
                                                  const std::vector<Edges>& uncut, const std::vector<Edges>& cut) const {
   const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface;
   if (!folder || _Rules.capturedDetail == 0) return;
-  const ZEORef<ZEOPolyBody> nodes(ZEOPolyBody::NewNative(0));
-  for (const ZEOQDPolyORMNode* node : group) Poly::MakeVertex(nodes.Get(), node->GetPosition());
+  const ZEORef<ZEOPolyBody> nodes = MakeBodyOfNodes(group);
   ZEOUnicodeString path;
   const ZEOUnicodeString name = ZEOUnicodeString::Format(atBorder ? "borderRing%d" : "ring%d", ring);
   if (ZEOQDPolyBodyDebugUtilities::ConcatenateDbgFolders(folder, {name}, path)) {
     ZEOQDPolyBodyDebugUtilities::SavePolyBodyIntoPolyFile(path, ZEOUnicodeString::Format("tunnel_%d.poly", _NbMeasured),
                                                           nodes.Get());
   }
-  if (_NbMeasured != _Rules.capturedDetail || !IsDebugging()) return;
+  if (_NbMeasured != _Rules.capturedDetail) return;
+  if (!atBorder) {
+    const ZEORef<ZEOPolyBody> axis(ZEOPolyBody::NewNative(0));
+    AddSegment(*axis, GetMeanFarPlace(uncut[0], group), GetMeanFarPlace(uncut[1], group));
+    ZEOQDPolyBodyDebugUtilities::SavePolyBodyIntoPolyFile(folder, "visu_AxisHoles_dbg.poly", axis.Get());
+  }
+  if (!IsDebugging()) return;
   const auto save = [&](const std::vector<Edges>& groups, const char* text, const char* file) {
     Trace() << text;
     int number = 0;
@@ -315,10 +347,7 @@ void ZEOQDPolyORMDetailFinder::CaptureEdgeGroups(const Group& group, bool atBord
       Trace() << static_cast<int>(edges.size()) << " ";
       const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
       for (const ZEOQDPolyORMEdge* edge : edges) {
-        const ZEORef<ZEOPolyLine> line(ZEOPolyLine::New(1, 0, 0));
-        for (const int end : {1, 2}) line->AppendVertex(edge->GetNode(end)->GetPosition());
-        ZEOPolyVertex* start = Poly::MakeVertex(body.Get(), edge->GetNode(1)->GetPosition());
-        body->MakeEdge(line.Get(), start, Poly::MakeVertex(body.Get(), edge->GetNode(2)->GetPosition()));
+        AddSegment(*body, edge->GetNode(1)->GetPosition(), edge->GetNode(2)->GetPosition());
       }
       ZEOQDPolyBodyDebugUtilities::SavePolyBodyIntoPolyFile(folder, ZEOUnicodeString::Format(file, ++number),
                                                             body.Get());

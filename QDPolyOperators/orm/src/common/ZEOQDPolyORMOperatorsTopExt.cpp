@@ -2,6 +2,7 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -162,6 +163,13 @@ void ZEOQDPolyORMOperatorsTopExt::DumpORMExt(ZEOKVXOutput& out) const {
         << "\n";
   }
   if (_Common.convergesToOrigin) out << "  * Convergence onto the OriginBody is activated. \n";
+}
+
+void ZEOQDPolyORMOperatorsTopExt::CaptureFactory() const {
+  ZEOUnicodeString path;
+  if (ZEOQDPolyVariables::ZEOOrmSaveModel == 0 || !ZEOQDPolyORMGetDebugFilePath("ExportedOriginBody.NKVX", path))
+    return;
+  ZEOKVXDebug::Save(_PolyFactory.GetGeoFactory(), path, 0, 999);
 }
 
 // The working mesh

@@ -98,6 +98,7 @@ void ZEOQDPolyORMIsoCurvesTopExt::Clear() {
 int ZEOQDPolyORMIsoCurvesTopExt::RunOperator() {
   Clear();
   _HasRun = true;
+  CaptureFactory();
   Trace() << "\nBeginning of ZEOQDPolyORMIsoCurvesTopExt\n\n";
   if (_Options.isInWireMode && _Options.isoValues.Size() == 0) {
     Trace() << "WARNING : wire mode without isoValues will always return an empty Body.\n";

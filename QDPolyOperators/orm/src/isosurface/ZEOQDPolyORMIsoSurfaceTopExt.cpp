@@ -5,7 +5,6 @@
 #include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyTrianglePartitionDefiner.h"
@@ -131,11 +130,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ApproximateSizeOfSmallestTopologyDetail(do
 int ZEOQDPolyORMIsoSurfaceTopExt::RunOperator() {
   Clear();
   _HasRun = true;
-  if (ZEOQDPolyVariables::ZEOOrmSaveModel != 0) {
-    ZEOUnicodeString path;
-    ZEOQDPolyORMGetDebugFilePath("ExportedOriginBody.NKVX", path);
-    ZEOKVXDebug::Save(_PolyFactory.GetGeoFactory(), path, 0, 999);
-  }
+  CaptureFactory();
   Trace() << "\nBeginning of ZEOQDPolyORMIsoSurfaceTopExt\n\n";
   if (OldTagUsed()) {
     Trace() << "ERROR : old tags used in the OrmModel. Should not happen with the current code.\n";
