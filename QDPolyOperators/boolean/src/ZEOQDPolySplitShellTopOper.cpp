@@ -7,7 +7,6 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyBasicSplitShellTopExt.h"
-#include "ZEOTopologicalObjects/ZEOLowerUses.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -15,7 +14,6 @@
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
-#include "public/ZEOQDPolyDisconnectShellTopOper.h"
 #include "public/ZEOQDPolyExtrapolWireOnShellTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
 
@@ -37,9 +35,6 @@ class ZEOQDPolySplitShellTopExt : public ZEOQDPolyBasicSplitShellTopExt {
   // With the same options.
   ZEOQDPolySplitShellTopOper* CreateSplit(ZEOTopData* topData, ZEOBody& body, ZEOBody& splitter) const;
   ZEOBody* CopySplitterWire(ZEOQDPolyWorkingObjects& working);
-
-  HRESULT PartOneSidedShells();
-  static ZEOListPtrZEOCell FindTurnedEdges(const ZEOBody& body);
 
   HRESULT FailWithoutCut();
   HRESULT FailWhereSplitterEnds();
@@ -70,43 +65,6 @@ int ZEOQDPolySplitShellTopExt::RunOperator() {
     return Fail("TopOpInHybOpInvalidSideSplitInput_ERR_7566", "ZEOTopologicalOperators");
   }
   return FailWhereSplitterEnds();
-}
-
-// Where three walls met and one went, the others can be left as a surface with one side. Its faces are in several
-// shells then, so that each has two sides, but these still have edges in common at which their faces are turned against
-// each other. The shells get edges of their own there, after which others may hang together.
-HRESULT ZEOQDPolySplitShellTopExt::PartOneSidedShells() {
-  ZEOQDPolyWorkingObjects working;
-  for (ZEOListPtrZEOCell edges; (edges = FindTurnedEdges(*GetResult())).Size() > 0;) {
-    ZEOBody* shells = working.Add(GetResult());
-    SetResult(nullptr);
-    ZEOBody* cut = working.Add(CreateBodyFromListOfCells(edges));
-    ZEOQDPolySubOperator disconnect(MakeChildTopData(), [&](ZEOTopData* topData) {
-      return ZEOCreatePolyDisconnectShellTopOper(&_PolyFactory, topData, shells, cut);
-    });
-    if (RunSubOperator(disconnect, 95.0, 100.0) != S_OK) return E_FAIL;
-    InsertJournalOf(disconnect);
-    SetResult(disconnect.TakeResult());
-  }
-  return S_OK;
-}
-
-// Two faces meet there alone, and have the edge on the same side.
-ZEOListPtrZEOCell ZEOQDPolySplitShellTopExt::FindTurnedEdges(const ZEOBody& body) {
-  ZEOListPtrZEOCell edges;
-  const ZEOListPtrZEODomain shells = body.GetDomains(2);
-  if (shells.Size() < 2) return edges;
-  ZEOMapOfPtrToInt nbUses, sumOfSides;
-  for (const ZEODomain* shell : shells) {
-    ZEOForEachLowerUse(*shell, [&](ZEOCell& edge, int side, const ZEOCell&) {
-      nbUses.Set(&edge, nbUses.Get(&edge) + (side == 0 ? 2 : 1));
-      sumOfSides.Set(&edge, sumOfSides.Get(&edge) + side);
-    });
-  }
-  for (ZEOCell* edge : body.GetCells(1)) {
-    if (nbUses.Get(edge) == 2 && sumOfSides.Get(edge) != 0) edges.Append(edge);
-  }
-  return edges;
 }
 
 // Of a volume, as shells.

@@ -60,7 +60,9 @@ int ZEOQDPolyTrimShellsTopExt::RunOperator() {
   Clear();
   ambiguousCells.RemoveAll();
   const bool isSelected = _FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0;
-  return isSelected || ZEOQDPolyVariables::ZEOQDPolyTrimShells_ForceDecomposeOper ? SplitAndJoin() : Combine();
+  const bool isSplit = isSelected || ZEOQDPolyVariables::ZEOQDPolyTrimShells_ForceDecomposeOper;
+  const HRESULT code = isSplit ? SplitAndJoin() : Combine();
+  return code >= 0 && GetResult() ? PartOneSidedShells() : code;
 }
 
 HRESULT ZEOQDPolyTrimShellsTopExt::Combine() {
