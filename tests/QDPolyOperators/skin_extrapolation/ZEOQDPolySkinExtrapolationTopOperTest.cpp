@@ -83,14 +83,20 @@ class SkinExtrapolation : public OperatorTest {
       if (i > 0 && next > 0) mesh.AddTriangle(0, i, next, -1);
       if (i > 0 && next > 0) mesh.AddTriangle(size, size + next, size + i, -2);
     }
-    ZEOBody* prism = MakeSkin(mesh);
-    for (const auto& [face, orientation] : prism->GetDomain(1)->GetOrientedCells()) {
+    return MakePart(mesh, [](const ZEOMathPoint& middle) { return middle.GetZ() == 0; });
+  }
+  // Of a closed skin the faces that are asked for, so that their edges end at the corners.
+  ZEOBody* MakePart(const Triangles& mesh, IsAsked isAsked) {
+    ZEOListPtrZEOCell faces;
+    ZEORawCollint orientations;
+    for (const auto& [face, orientation] : MakeSkin(mesh)->GetDomain(1)->GetOrientedCells()) {
       ZEOMathPoint middle;
       face->GetInnerPoint(middle);
-      const ZEORawCollint orientations{orientation};
-      if (middle.GetZ() == 0) return kit.CreateBodyFromListOfCells({face}, &orientations);
+      if (!isAsked(middle)) continue;
+      faces.Append(face);
+      orientations.Append(orientation);
     }
-    return nullptr;
+    return kit.CreateBodyFromListOfCells(faces, &orientations);
   }
 
   ZEOQDPolyAdvancedToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
@@ -181,6 +187,65 @@ TEST_F(SkinExtrapolation, CutsOutTwists) {
       return std::min(p.GetX(), p.GetY()) > -1e-9 && p.GetX() < 10;
     };
     EXPECT_NEAR(Extend(*plate, GetBorder(*plate, isInTheBend), 3), 50.03, 0.01);
+  }
+}
+
+// Two tiles lean to the side, and two sides of a pyramid meet at its edge. Each way to go on moves the ends of a border
+// and what lies between them to other places.
+TEST_F(SkinExtrapolation, GoesOnInEachDirection) {
+  Triangles block;
+  for (const double z : {0, -1}) {
+    for (const double x : {0, 10, 20}) block.AddPoint({x, 0, z});
+    for (const double x : {30, 20, 10}) block.AddPoint({x, 10, z});
+  }
+  block.AddQuad(0, 1, 4, 5, 0);
+  block.AddQuad(1, 2, 3, 4, 1);
+  for (int i = 0; i < 6; ++i) block.AddQuad(i, i + 6, (i + 1) % 6 + 6, (i + 1) % 6, 2 + i);
+  block.AddQuad(7, 6, 11, 10, 8);
+  block.AddQuad(8, 7, 10, 9, 8);
+  ZEOBody* tiles = MakePart(block, [](const ZEOMathPoint& middle) { return middle.GetZ() == 0; });
+  Triangles pyramid;
+  pyramid.points = {{10, 10, 0}, {-10, 10, 0}, {-10, -10, 0}, {10, -10, 0}, {0, 0, 10}};
+  for (int i = 0; i < 4; ++i) pyramid.AddTriangle(i, (i + 1) % 4, 4, i);
+  pyramid.AddQuad(3, 2, 1, 0, 4);
+  ZEOBody* walls = MakePart(
+      pyramid, [](const ZEOMathPoint& middle) { return middle.GetZ() > 0 && middle.GetX() + middle.GetY() > 0; });
+
+  const double root2 = std::sqrt(2.0);
+  const ZEOMathPoint acrossStart(0, -root2, 0), acrossMiddle(10, -root2, 0), acrossEnd(20, -root2, 0);
+  const ZEOMathPoint alongStart(-1, -1, 0), alongMiddle(9, -1, 0), alongEnd(19, -1, 0);
+  // At the pyramid's corner both sides move by that length.
+  const ZEOMathPoint acrossEdge(10 + 2.0 / 3, 10 + 2.0 / 3, -4.0 / 3);
+  const ZEOMathPoint alongEdge(10 + 2 * root2 / 3, 10 + 2 * root2 / 3, -2 * root2 / 3);
+  const struct {
+    CompDirextType_t type;
+    ZEOMathPoint start, middle, end, corner;
+  } cases[] = {{CompDirextType_AVERAGELPERPEND, acrossStart, acrossMiddle, acrossEnd, acrossEdge},
+               {CompDirextType_LINEINTERNORMAL, acrossStart, acrossMiddle, acrossEnd, alongEdge},
+               {CompDirextType_LINEPLUSEDGINC1, alongStart, alongMiddle, alongEnd, alongEdge},
+               {CompDirextType_LINEPLUSEDGINC2, acrossStart, alongMiddle, acrossEnd, alongEdge}};
+  const auto extend = [&](ZEOBody* skin, IsAsked isAsked, CompDirextType_t type) {
+    SKXEngine engine(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+    engine.Set_ENG_CompDirextType(type);
+    EXPECT_EQ(engine.ENG_SetShellBody(skin), S_OK);
+    EXPECT_EQ(engine.ENG_SetLength(root2), S_OK);
+    EXPECT_EQ(engine.ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(GetBorder(*skin, isAsked)), S_OK);
+    EXPECT_TRUE(engine.AnaEXTRAPOL());
+    std::vector<ZEOMathPoint> points;
+    for (ZEOCell* vertex : engine.Get_WWR_WireBodyOffEnd()->GetCells(0)) {
+      vertex->GetInnerPoint(points.emplace_back());
+    }
+    return points;
+  };
+  const IsAsked isInFront = [](const ZEOMathPoint& p) { return p.GetY() == 0; };
+  const IsAsked isLow = [](const ZEOMathPoint& p) { return p.GetZ() == 0; };
+  const auto isAt = [](const ZEOMathPoint& place) {
+    return testing::Truly([place](const ZEOMathPoint& point) { return point.DistanceTo(place) < 1e-9; });
+  };
+  for (const auto& [type, start, middle, end, corner] : cases) {
+    SCOPED_TRACE(type);
+    EXPECT_THAT(extend(tiles, isInFront, type), testing::UnorderedElementsAre(isAt(start), isAt(middle), isAt(end)));
+    EXPECT_THAT(extend(walls, isLow, type), testing::Contains(isAt(corner)));
   }
 }
 
@@ -307,12 +372,14 @@ TEST_F(SkinExtrapolation, Failures) {
     const char* name;
     ZEOListPtrZEOEdge border;
     double length;
-  } cases[] = {{"hole that closes", hole, 6},
-               {"two borders", both, 1},
-               {"inner edge", {ZEOKVXCast<ZEOEdge>(*inner)}, 1},
-               {"no edge", {}, 1},
-               {"no length", hole, 0},
-               {"length below 0", hole, -1}};
+  } cases[] = {
+      {"hole that closes", hole, 6},
+      {"two borders", both, 1},
+      {"two sides", GetBorder(*skin, [](const ZEOMathPoint& p) { return p.GetX() == 0 || p.GetX() == 30; }), 1},
+      {"inner edge", {ZEOKVXCast<ZEOEdge>(*inner)}, 1},
+      {"no edge", {}, 1},
+      {"no length", hole, 0},
+      {"length below 0", hole, -1}};
   const int nbObjects = factory->GetNbObjects();
   for (const auto& [name, border, length] : cases) {
     EXPECT_EQ(Extend(*skin, border, length), 0) << name;
@@ -326,6 +393,19 @@ TEST_F(SkinExtrapolation, Failures) {
   ZEOBody* cube = MakeBody(factory, MakeCube(1));
   EXPECT_FALSE(ZEOCreatePolySkinExtrapolationTopOper(factory.Get(), nullptr, cube, 1, hole));
   EXPECT_FALSE(ZEOCreatePolySkinExtrapolationTopOper(factory.Get(), nullptr, skin, 1, cube));
+}
+
+TEST_F(SkinExtrapolation, RunsAgainWithOtherOptions) {
+  ZEOBody* cone = MakeWall(5, 8, 3, 4);
+  const std::unique_ptr<ZEOQDPolySkinExtrapolationTopOper> oper(
+      ZEOCreatePolySkinExtrapolationTopOper(factory.Get(), NewTopData(), cone, 1, GetBorder(*cone, High)));
+  for (const double length : {3, 2}) {
+    oper->SetLength(length);
+    EXPECT_EQ(oper->SetBorderMode(static_cast<int>(length) - 1), S_OK);
+    ASSERT_EQ(oper->RunAndGetResult(result, error.Out()), S_OK);
+    EXPECT_NEAR(GetTriangles(*result).GetArea(), ZEOPI * length * (16 + length / std::sqrt(2.0)), 0.2);
+  }
+  EXPECT_TRUE(GetItems().empty());
 }
 
 // Somebody may drive an engine of his own, and let the operator finish.
