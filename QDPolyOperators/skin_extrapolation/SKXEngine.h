@@ -30,6 +30,24 @@ enum OffsetDispersionType_t {
   OffsetDispersionType_KORRECT = 72
 };
 
+// Which normals count at a vertex where two edges of the border meet: those of the face at each edge, or their mean.
+enum NormalType_t { NormalType_UNK = 0, NormalType_NVEF = 1, NormalType_NVAV = 2 };
+
+// With what every engine starts. A host may change these values between runs; the engine changes none of them.
+extern ZEO_OPERATORS_API CompDirextType_t STATIC_CompDirextTypeCUR;
+extern ZEO_OPERATORS_API FoldEdgesType_t STATIC_FoldEdgesTypeCUR;
+extern ZEO_OPERATORS_API OffsetDispersionType_t STATIC_OffsetDispersionTypeCUR;
+extern ZEO_OPERATORS_API NormalType_t STATIC_NormalType;
+// Faces or edges that meet at a smaller angle go on into each other.
+extern ZEO_OPERATORS_API double STATIC_CompDirextAngleMinDeg;
+// Turns the skin's normals around the border, and so what goes across it: with 90 walls stand on the border of a plate.
+extern ZEO_OPERATORS_API double STATIC_NormalAngleRotationDegCUR;
+// 1: where edges inside the skin lead on aslant, the border moves straight across itself in the planes to which they
+// lead.
+extern ZEO_OPERATORS_API int STATIC_korrTangEDNBAVE;
+// 0: points inside the edges of the border face their copies by length, not one by one.
+extern ZEO_OPERATORS_API int STATIC_WWR_IsoTopoCoupling;
+
 // Extends a skin beyond its border, or beyond a part of it, by a length.
 //
 // The border's vertices move outwards, its edges follow as scaled copies, and a strip of faces joins both. Where the
@@ -52,6 +70,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   HRESULT ENG_SetLength(double length);
   void Set_ENG_CompDirextType(CompDirextType_t type) { _ENG_CompDirextType = type; }
   CompDirextType_t Get_ENG_CompDirextType() const { return _ENG_CompDirextType; }
+  void Set_CompDirextAngleMinDeg(double angle) { _CompDirextAngleMinDeg = angle; }
   // Corners inside edges. Without a treatment such an edge's copy is dented.
   void Set_ENG_FoldEdgesType(FoldEdgesType_t type) { _ENG_FoldEdgesType = type; }
   FoldEdgesType_t Get_ENG_FoldEdgesType() const { return _ENG_FoldEdgesType; }
@@ -120,12 +139,14 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
 
   // Directions
   unsigned char MakeSides(int vertex);
+  unsigned char AverageSides(VertexInf& vertex) const;
   unsigned char AddSide(const EdgeInf& edge, short end, VertexInf& vertex);
   unsigned char Make_VertexInf_ONE_DirextFIELD(VertexInf& vertex);
   unsigned char Eval_DIN(VertexInf& vertex) const;
   // Turns the vertex along the skin's edges there: those inside the skin, or the one with which its border goes on. 1
   // when there is none.
   HRESULT FollowEdges(VertexInf& vertex, int nbFaces);
+  unsigned char StraightenDirection(VertexInf& vertex) const;
 
   // The border's new place
   void SetOffsetVI_VertexPerp(VertexInf& vertex, const ZEOMathPoint& place);
@@ -180,9 +201,13 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
 
   ZEOBody* _ShellBody = nullptr;
   double _ENG_ExtrapolLength = 0;
-  CompDirextType_t _ENG_CompDirextType = CompDirextType_AVERAGELPERPEND;
-  FoldEdgesType_t _ENG_FoldEdgesType = FoldEdgesType_NONE;
-  OffsetDispersionType_t _ENG_OffsetDispersionType = OffsetDispersionType_NONE;
+  CompDirextType_t _ENG_CompDirextType = STATIC_CompDirextTypeCUR;
+  FoldEdgesType_t _ENG_FoldEdgesType = STATIC_FoldEdgesTypeCUR;
+  OffsetDispersionType_t _ENG_OffsetDispersionType = STATIC_OffsetDispersionTypeCUR;
+  NormalType_t _NormalType = STATIC_NormalType;
+  double _CompDirextAngleMinDeg = STATIC_CompDirextAngleMinDeg;
+  double _NormalAngleRotationDeg = STATIC_NormalAngleRotationDegCUR;
+  bool _korrTangEDNBAVE = STATIC_korrTangEDNBAVE == 1;
   bool _Build_niouBodyWireINP_ProblemXXX = false;  // Corrects what is only to be analysed.
   bool _Reject_TWI_Transitions = true;             // What twists is not cut by other twists.
   ZEOListPtrZEOEdge _ENG_EdgeListINP;

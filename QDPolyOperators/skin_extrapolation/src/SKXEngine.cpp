@@ -18,6 +18,15 @@
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 #include "public/ZEOQDPolyRibbonWireWireTopOper.h"
 
+CompDirextType_t STATIC_CompDirextTypeCUR = CompDirextType_AVERAGELPERPEND;
+FoldEdgesType_t STATIC_FoldEdgesTypeCUR = FoldEdgesType_NONE;
+OffsetDispersionType_t STATIC_OffsetDispersionTypeCUR = OffsetDispersionType_NONE;
+NormalType_t STATIC_NormalType = NormalType_NVEF;
+double STATIC_CompDirextAngleMinDeg = 1.0;
+double STATIC_NormalAngleRotationDegCUR = 0.0;
+int STATIC_korrTangEDNBAVE = 0;
+int STATIC_WWR_IsoTopoCoupling = 1;
+
 namespace {
 
 // 0 none, 1 analyse, 2 correct. Answers no for another treatment; the mode stays as it is without any.
@@ -164,7 +173,7 @@ unsigned char SKXEngine::RunEXTRAPOL() {
   });
   if (!SKX_HOLDS(ribbon)) return 0;
   for (const VertexInf& vertex : _Vertices) ribbon->SetCouplingPoints(*vertex._OffsetVertexPerp, *vertex._vtx);
-  ribbon->EnableTopologicalCouplingMode();
+  if (STATIC_WWR_IsoTopoCoupling != 0) ribbon->EnableTopologicalCouplingMode();
   ribbon->DisableFinalAutoCheck();
   if (!SKX_HOLDS(ribbon.Run() == S_OK)) return 0;
   _ENG_ResultBody = _Working.Add(ribbon.TakeResult());

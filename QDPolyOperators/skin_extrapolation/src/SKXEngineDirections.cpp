@@ -5,6 +5,7 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "skin_extrapolation/SKXEngine.h"
@@ -13,8 +14,6 @@
 
 namespace {
 
-// Faces or edges that meet at a smaller angle go on into each other.
-constexpr double CompDirextAngleMin = 1 * ZEODegreeToRadian;
 // At a needle the border would go on without end.
 constexpr double LongestCorner = 10;  // times the length
 
@@ -23,14 +22,19 @@ constexpr double LongestCorner = 10;  // times the length
 unsigned char SKXEngine::MakeSides(int vertex) {
   VertexInf& inf = _Vertices[vertex];
   if (IsOnBorder(vertex - 1) && !AddSide(GetEdge(vertex - 1), -1, inf)) return 0;
-  if (IsOnBorder(vertex) && !AddSide(GetEdge(vertex), 1, inf)) return 0;
+  return (!IsOnBorder(vertex) || AddSide(GetEdge(vertex), 1, inf)) && AverageSides(inf);
+}
+
+unsigned char SKXEngine::AverageSides(VertexInf& vertex) const {
   ZEOListValZEOMathDirection normals, perpendiculars;
-  for (const Side& side : inf.sides) {
-    normals.Append(side.normal);
+  for (const Side& side : vertex.sides) normals.Append(side.normal);
+  if (!SKX_HOLDS(_ToolKit.ComputeAverageOfNormals(normals, vertex._NormalAve) >= 0)) return 0;
+  for (Side& side : vertex.sides) {
+    const ZEOMathVector normal = _NormalType == NormalType_NVAV ? vertex._NormalAve : side.normal;
+    side.perpendicular = ZEOMathDirection(side.tangent ^ normal);
     perpendiculars.Append(side.perpendicular);
   }
-  return SKX_HOLDS(_ToolKit.ComputeAverageOfNormals(normals, inf._NormalAve) >= 0) &&
-         SKX_HOLDS(_ToolKit.ComputeAverageOfNormals(perpendiculars, inf._PerpendsAVE) >= 0);
+  return SKX_HOLDS(_ToolKit.ComputeAverageOfNormals(perpendiculars, vertex._PerpendsAVE) >= 0);
 }
 
 // The vertex is at that end of the edge: 1 where it begins along the border, -1 where it ends.
@@ -53,7 +57,10 @@ unsigned char SKXEngine::AddSide(const EdgeInf& edge, short end, VertexInf& vert
     hasNormal = evaluation.EvalNormalOnFace(*edge._faceEI, root, vertex._PntVI, side.normal);
   }
   if (edge.faceOrientation == -1) side.normal.Reverse();
-  side.perpendicular = ZEOMathDirection(side.tangent ^ side.normal);
+  if (_NormalAngleRotationDeg != 0) {
+    const ZEOMath3x3Matrix rotation(side.tangent, _NormalAngleRotationDeg * ZEODegreeToRadian);
+    side.normal = ZEOMathDirection(rotation * side.normal);
+  }
   return SKX_HOLDS(hasTangent >= 0 && hasNormal >= 0);
 }
 
@@ -68,14 +75,31 @@ unsigned char SKXEngine::Make_VertexInf_ONE_DirextFIELD(VertexInf& vertex) {
     return SKX_HOLDS(inside >= 0) && (inside == S_OK || SKX_HOLDS(FollowEdges(vertex, 1) == S_OK));
   }
   if (Eval_DIN(vertex) || type == CompDirextType_LINEINTERNORMAL) return 1;
-  return SKX_HOLDS(FollowEdges(vertex, 2) >= 0);
+  const HRESULT inside = FollowEdges(vertex, 2);
+  return SKX_HOLDS(inside >= 0) && (inside != S_OK || !_korrTangEDNBAVE || StraightenDirection(vertex));
+}
+
+// The skin goes on in the planes through each edge of the border and the present direction, but straight across.
+unsigned char SKXEngine::StraightenDirection(VertexInf& vertex) const {
+  const double smallest = _CompDirextAngleMinDeg * ZEODegreeToRadian;
+  const auto leadsAway = [&](const Side& side) {
+    const double angle = vertex._DirextFIELD.GetAngleTo(side.tangent);
+    return smallest < angle && angle < ZEOPI - smallest;
+  };
+  if (std::ranges::all_of(vertex.sides, leadsAway)) {
+    for (Side& side : vertex.sides) side.normal = ZEOMathDirection(vertex._DirextFIELD ^ side.tangent);
+    if (!AverageSides(vertex)) return 0;
+  }
+  vertex._DirextFIELD = vertex._PerpendsAVE;
+  return 1;
 }
 
 // The line in which the planes of both faces meet, where there is a corner in the border and one in the skin.
 unsigned char SKXEngine::Eval_DIN(VertexInf& vertex) const {
   const Side &before = vertex.sides[0], &after = vertex.sides[1];
-  if (before.tangent.GetAngleTo(after.tangent) <= CompDirextAngleMin) return 0;
-  if (before.normal.GetAngleTo(after.normal) <= CompDirextAngleMin) return 0;
+  const double smallest = _CompDirextAngleMinDeg * ZEODegreeToRadian;
+  if (before.tangent.GetAngleTo(after.tangent) <= smallest) return 0;
+  if (before.normal.GetAngleTo(after.normal) <= smallest) return 0;
   vertex._DirextFIELD = ZEOMathDirection(before.normal ^ after.normal);
   if (vertex._DirextFIELD * vertex._PerpendsAVE < 0) vertex._DirextFIELD.Reverse();
   return 1;

@@ -1,6 +1,7 @@
 #include "SKXUtilities.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOMathematics/ZEOTolerance.h"
@@ -22,7 +23,12 @@ void SKXEngine::Resolve_Confusion_LVertex_OffsetVertexPerp() {
     const bool isLast = k + 1 == static_cast<int>(_Vertices.size());
     const VertexInf& kept = GetVertex(isLast ? 0 : k);
     VertexInf& other = GetVertex(isLast ? k : k + 1);
-    if (kept._PntOffsetVertexPerp.DistanceTo(other._PntOffsetVertexPerp) > resolution) continue;
+    const double distance = kept._PntOffsetVertexPerp.DistanceTo(other._PntOffsetVertexPerp);
+    if (distance > resolution) continue;
+    ZEOKVXOutput::GetOut().Print(
+        "=== SKXEngine::%s : idxI [%d] : idxJ [%d] : distEndPntIJ %+13.6f <= %+13.6f ______________________\n",
+        __func__, static_cast<int>(&kept - _Vertices.data()) + 1, static_cast<int>(&other - _Vertices.data()) + 1,
+        distance, resolution);
     other._OffsetVertexPerp = kept._OffsetVertexPerp;
     other._PntOffsetVertexPerp = kept._PntOffsetVertexPerp;
   }

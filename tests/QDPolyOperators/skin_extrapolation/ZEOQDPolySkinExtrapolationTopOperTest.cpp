@@ -141,6 +141,7 @@ TEST_F(SkinExtrapolation, GoesOnAsTheSkinDoes) {
   const double slant = 3 / std::sqrt(2.0);
   for (const int nbGroups : {2, 4, 16}) {
     SCOPED_TRACE(nbGroups);
+    const Forced coupling(STATIC_WWR_IsoTopoCoupling, nbGroups == 4);
     ZEOBody* tube = MakeWall(5, 5, 4, nbGroups);
     EXPECT_NEAR(Extend(*tube, GetBorder(*tube, High), 3), 94.21, 0.01);
     ZEOBody* cone = MakeWall(5, 8, 3, nbGroups);
@@ -247,6 +248,29 @@ TEST_F(SkinExtrapolation, GoesOnInEachDirection) {
     EXPECT_THAT(extend(tiles, isInFront, type), testing::UnorderedElementsAre(isAt(start), isAt(middle), isAt(end)));
     EXPECT_THAT(extend(walls, isLow, type), testing::Contains(isAt(corner)));
   }
+
+  // What all engines start with
+  const Forced straight(STATIC_korrTangEDNBAVE, 1);
+  EXPECT_THAT(extend(tiles, isInFront, CompDirextType_LINEPLUSEDGINC1),
+              testing::UnorderedElementsAre(isAt(alongStart), isAt(acrossMiddle), isAt(alongEnd)));
+  const Forced smallest(STATIC_CompDirextAngleMinDeg, 100.0);
+  EXPECT_THAT(extend(walls, isLow, CompDirextType_LINEINTERNORMAL), testing::Contains(isAt(acrossEdge)));
+  const Forced normals(STATIC_NormalType, NormalType_NVAV);
+  const double move = std::sqrt(10.0) / 3;
+  EXPECT_THAT(extend(walls, isLow, CompDirextType_AVERAGELPERPEND),
+              testing::Contains(isAt({10 + move, 10 + move, -move})));
+}
+
+// Walls on the border of a plate, on either side.
+TEST_F(SkinExtrapolation, TurnsAroundTheBorder) {
+  ZEOBody* plate = MakePlate({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, {0, 1, 2, 3});
+  std::set<double> heights;
+  for (const double angle : {-90.0, 90.0}) {
+    const Forced rotation(STATIC_NormalAngleRotationDegCUR, angle);
+    EXPECT_NEAR(Extend(*plate, GetBorder(*plate, All), 3, BorderModeType_NORMAL), 120, 1e-9);
+    for (const ZEOMathPoint& point : GetTriangles(*result).points) heights.insert(std::round(point.GetZ() * 1e9) / 1e9);
+  }
+  EXPECT_EQ(heights, (std::set<double>{-3, 0, 3}));
 }
 
 // In a jagged border a twist may only be cut by another one, which the environment has to allow.
