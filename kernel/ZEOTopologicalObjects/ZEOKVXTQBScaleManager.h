@@ -11,11 +11,13 @@ class ZEOIKVXObject;
 class ZEOMathTransformation;
 class ZEOTransfoManager;
 
-// Replays a record at another size: copies all that was loaded, scaled about the origin, into a new container.
+// Replays a record at another size: copies all that was loaded, scaled about the origin, into a new container. The
+// copies have the tags of their originals, by which recorded models name them.
 // Loaders multiply lengths by the ratio and transform points and planes; angles and directions stay.
 class ZEO_KERNEL_API ZEOKVXTQBScaleManager {
  public:
-  ZEOKVXTQBScaleManager();
+  ZEOKVXTQBScaleManager();  // With the ratio of the replay.
+  explicit ZEOKVXTQBScaleManager(double ratio);
   ZEOKVXTQBScaleManager(const ZEOKVXTQBScaleManager&) = delete;
   ZEOKVXTQBScaleManager& operator=(const ZEOKVXTQBScaleManager&) = delete;
   ~ZEOKVXTQBScaleManager();

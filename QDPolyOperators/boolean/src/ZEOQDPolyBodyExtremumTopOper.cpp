@@ -209,7 +209,7 @@ unsigned char ZEOQDPolyBodyExtremumTopExt::ValidateOutputExt(ZEOKVXStream& refer
                                                              int version) {
   if (!ZEOQDPolyOperTopExt::ValidateOutputExt(reference, report, version)) return 0;
   if (version < 3) return 1;
-  const ZEOKVXTQBScaleManager unscaled, *scaling = GetKVXTQBScaleManager();
+  const ZEOKVXTQBScaleManager unscaled(1.0), *scaling = GetKVXTQBScaleManager();
   ZEOQDPolyRecord record(reference, static_cast<short>(version), scaling ? *scaling : unscaled);
   record.Header();
   double expected = 0;

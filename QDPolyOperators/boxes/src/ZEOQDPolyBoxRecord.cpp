@@ -40,7 +40,7 @@ void ZEOQDPolyWriteBox(ZEOKVXStream& stream, short version, const ZEOMathAdvance
 }
 
 std::unique_ptr<ZEOMathAdvancedBox> ZEOQDPolyReadBox(ZEOKVXStream& stream, int version, ZEOKVXOutput& report) {
-  const ZEOKVXTQBScaleManager unscaled;
+  const ZEOKVXTQBScaleManager unscaled(1.0);
   ZEOQDPolyRecord record(stream, static_cast<short>(version), unscaled);
   record.Header();
   unsigned int code = 0;

@@ -1,5 +1,9 @@
 #include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
 
+#include <algorithm>
+#include <ranges>
+#include <vector>
+
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXStream.h"
@@ -21,9 +25,29 @@ ZEOError* Copy(ZEOGeoFactory& factory, ZEOTransfoManager& copier) {
   }
 }
 
+// First the copies move out of each other's way. The newest goes last and comes back first, so that the next object in
+// the factory gets no higher tag than it must.
+void TakeOverTags(ZEOGeoFactory& factory, ZEOGeoFactory& copies, const ZEOTransfoManager& copier) {
+  ZEOGeoFactoryProtected& target = *ZEOGeoFactoryProtected::GetFactoryProtectedInterface(&copies);
+  const unsigned int lastTag =
+      std::max(ZEOGeoFactoryProtected::GetFactoryProtectedInterface(&factory)->GetLastTag(), target.GetLastTag());
+  std::vector<std::pair<ZEOIKVXObject*, unsigned int>> moved;
+  ZEOListPtrZEOIKVXObject objects;
+  factory.GetObjects(objects);
+  for (const ZEOIKVXObject* object : objects) {
+    ZEOIKVXObject* copy = copier.ReadImage(object);
+    if (copy && copy->GetTag() != object->GetTag()) moved.push_back({copy, object->GetTag()});
+  }
+  std::ranges::sort(moved, {}, [](const auto& entry) { return entry.first->GetTag(); });
+  unsigned int free = lastTag;
+  for (const auto& [copy, tag] : moved) target.SetTag(copy, ++free);
+  for (const auto& [copy, tag] : moved | std::views::reverse) target.SetTag(copy, tag);
+}
+
 }  // namespace
 
 ZEOKVXTQBScaleManager::ZEOKVXTQBScaleManager() : _Ratio(replayScale) {}
+ZEOKVXTQBScaleManager::ZEOKVXTQBScaleManager(double ratio) : _Ratio(ratio) {}
 
 ZEOKVXTQBScaleManager::~ZEOKVXTQBScaleManager() { ForgetCopy(); }
 
@@ -58,6 +82,7 @@ unsigned char ZEOKVXTQBScaleManager::ApplyScale(ZEOError** error) {
     *error = failure;
     return 0;
   }
+  TakeOverTags(*_Factory, *_ScaledFactory, *_Copier);
   if (ZEOKVXStream::CloseTogether(_Factory, _ScaledFactory)) _OwnsScaledFactory = false;
   return 1;
 }

@@ -8,6 +8,7 @@
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
+#include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
 #include "public/ZEOPolyhedralORMIsoSurface.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
@@ -241,6 +242,14 @@ TEST_F(Partition, RefusesUnknownTagsUnlessTheyAreIgnored) {
     oper->SetIgnoreInvalidTags(ignores);
     EXPECT_EQ(Run(oper) != nullptr, ignores);
   }
+}
+
+// The model names the cells of its origin body by their tags.
+TEST_F(Partition, ReplaysAtAnotherSize) {
+  comparesRecords = false;
+  ZEOKVXTQBScaleManager::SetReplayScale(4);
+  EXPECT_TRUE(Run(Create(0, true)));
+  ZEOKVXTQBScaleManager::SetReplayScale(1);
 }
 
 // Merging can lay all that encloses a small volume on a plane.

@@ -238,21 +238,24 @@ TEST(ZEOTopOperator, RecordedRunIsReplayed) {
 
 TEST(ZEOKVXTQBScaleManager, ScaledCopyLivesAsLongAsTheOriginal) {
   support::Factory factory;
+  support::MakeBody(factory, support::MakeCube(1));
   ZEOIKVXObject* const cube = support::MakeBody(factory, support::MakeCube(2));
   ZEOKVXStream stream;
   stream.WriteGeometryK2(&cube, 1, "");
   stream.Rewind();
   ZEOIKVXObject* loaded = stream.ReadGeometryK2("");
 
-  ZEOKVXTQBScaleManager::SetReplayScale(10);
-  auto manager = std::make_unique<ZEOKVXTQBScaleManager>();
-  ZEOKVXTQBScaleManager::SetReplayScale(1);
+  auto manager = std::make_unique<ZEOKVXTQBScaleManager>(10);
   manager->SetFactory(loaded->GetContainer());
   ASSERT_TRUE(manager->ApplyScale());
   const auto* scaled = ZEOKVXCast<ZEOBody>(manager->ReadImage(loaded));
   ASSERT_NE(scaled, nullptr);
   EXPECT_EQ(scaled->GetContainer(), manager->GetScaledFactory());
   EXPECT_EQ(scaled->GetContainer()->GetTolerance().GetResolution(), 0.01);
+  EXPECT_EQ(scaled->GetTag(), loaded->GetTag());
+  for (const ZEOCell* cell : ZEOKVXCast<ZEOBody>(loaded)->GetCells()) {
+    EXPECT_EQ(scaled->GetContainer()->GetObjectFromTag(cell->GetTag()), manager->ReadImage(const_cast<ZEOCell*>(cell)));
+  }
   manager.reset();
   EXPECT_DOUBLE_EQ(support::GetTriangles(*scaled).GetVolume(), 8000);
 }

@@ -266,7 +266,7 @@ unsigned char ZEOQDPolyORMAnalyzerExt::ValidateOutputExt(ZEOKVXStream& reference
     report << "FAILED: the version number is not valid while unstreaming the reference output\n";
     return 0;
   }
-  const ZEOKVXTQBScaleManager unscaled;
+  const ZEOKVXTQBScaleManager unscaled(1.0);
   const ZEOKVXTQBScaleManager* scaling = GetKVXTQBScaleManager();
   ZEOQDPolyRecord record(reference, static_cast<short>(version), scaling ? *scaling : unscaled);
   int status = E_FAIL;

@@ -214,7 +214,7 @@ void ZEOQDPolyORMModelEditorGeoExt::WriteOutputExt(ZEOKVXStream& stream) {
 unsigned char ZEOQDPolyORMModelEditorGeoExt::ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report,
                                                                int version) {
   report << "VALIDATING THE OUTPUT\n";
-  const ZEOKVXTQBScaleManager unscaled;
+  const ZEOKVXTQBScaleManager unscaled(1.0);
   ZEOQDPolyRecord record(reference, static_cast<short>(version), unscaled);
   record.Header();
   bool hasModel = false, isValid = true;

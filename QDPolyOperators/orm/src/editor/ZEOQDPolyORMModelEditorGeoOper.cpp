@@ -610,7 +610,7 @@ void Replay(const Input& input, ZEOPolyhedralORMModelEditor& editor) {
 
 // Replays are never scaled: outputs must be the same to the last bit.
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyORMModelEditor(ZEOKVXStream& stream, short, short version) {
-  const ZEOKVXTQBScaleManager unscaled;
+  const ZEOKVXTQBScaleManager unscaled(1.0);
   ZEOQDPolyRecord record(stream, version, unscaled);
   Extension::Options options;
   record.Require(version == 1 || version == 2);
