@@ -27,7 +27,7 @@ class ZEOQDPolyShellFromClosedWireTopExt : public ZEOQDPolyOperTopExt {
 
   ZEOQDPolyShellFromClosedWireTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData,
                                      const ZEOListPtrZEOBody& wires, ZEOPlane& plane)
-      : ZEOQDPolyOperTopExt(factory, topData), _Wires(wires), _Plane(plane), _UseOfPlane(&plane) {
+      : ZEOQDPolyOperTopExt(factory, topData), _Wires(wires), _Plane(plane) {
     EnablePlanarModeling();
     SetReferencePlanarSurface(plane);
   }
@@ -47,9 +47,6 @@ class ZEOQDPolyShellFromClosedWireTopExt : public ZEOQDPolyOperTopExt {
   Options options;
   int nbCrossings = 0;
 
- protected:
-  ~ZEOQDPolyShellFromClosedWireTopExt() override { _UseOfPlane.Set(nullptr); }
-
  private:
   bool AreWiresOnPlane() const;
   HRESULT ProjectWires(bool areOnPlane, ZEOBody*& projected, ZEOQDPolyWorkingObjects& working);
@@ -58,7 +55,6 @@ class ZEOQDPolyShellFromClosedWireTopExt : public ZEOQDPolyOperTopExt {
 
   const ZEOListPtrZEOBody _Wires;
   ZEOPlane& _Plane;
-  ZEOKVXUse<ZEOPlane> _UseOfPlane;  // else it would go with the last working body on it
 };
 
 using Ext = ZEOQDPolyShellFromClosedWireTopExt;

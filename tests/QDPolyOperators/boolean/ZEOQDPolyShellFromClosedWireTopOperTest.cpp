@@ -1,6 +1,9 @@
 #include "public/ZEOQDPolyShellFromClosedWireTopOper.h"
 
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "QDPolyOperators/planar/PlanarTest.h"
+#include "public/ZEOQDPolyPlanarPartitionTopOper.h"
+#include "public/ZEOQDPolyPlanarProjectionTopOper.h"
 
 namespace {
 
@@ -48,7 +51,7 @@ TEST_F(ShellFromClosedWire, FillsWhatTheWiresBound) {
         oper->SetInputClashMode(mode);
         oper->SetWiresCreationMode(createsWires);
         int nbCrossings = 0;
-        ZEOBody* result = Run(oper, [&] { nbCrossings = oper->GetNbAutoCrossing(); });
+        const ZEOBody* result = Run(oper, [&] { nbCrossings = oper->GetNbAutoCrossing(); });
         EXPECT_EQ(nbCrossings > 0, each.hasCrossings);
         EXPECT_FALSE(plane->IsRemoved());
         if (!result) {
@@ -59,9 +62,33 @@ TEST_F(ShellFromClosedWire, FillsWhatTheWiresBound) {
         EXPECT_EQ(DescribeFaces(result), each.faces);
         EXPECT_EQ(GetSense(*result, ZEOMathK), 1);
         for (ZEOCell* face : result->GetCells(2)) EXPECT_TRUE(ComesFrom(*face, edges));
-        factory->Remove(result);
-        EXPECT_FALSE(plane->IsRemoved()) << "It is the caller's.";
       }
+    }
+  }
+}
+
+// Results lie on it. It goes with the last of them only when the caller has given it up.
+TEST_F(ShellFromClosedWire, LeavesThePlaneToItsCaller) {
+  ZEOBody* wire = MakeWires({Rectangle(0, 0, 4, 4)});
+  using Create = std::function<ZEOQDPolyTopOperator*(ZEOPlane&)>;
+  const Create creators[] = {
+      [&](ZEOPlane& plane) { return ZEOCreatePolyShellFromClosedWireTopOper(factory.Get(), nullptr, *wire, plane); },
+      [&](ZEOPlane& plane) { return ZEOCreatePolyPlanarPartitionTopOper(factory.Get(), nullptr, wire, &plane); },
+      [&](ZEOPlane& plane) {
+        auto* projection = ZEOCreatePolyPlanarProjectionTopOper(factory.Get(), nullptr, {wire}, &plane);
+        projection->GetPolyOperExtension().EnablePlanarModeling();
+        return projection;
+      }};
+  for (const Create& create : creators) {
+    for (const bool isGivenUp : {false, true}) {
+      ZEOPlane* plane = factory->CreatePlane(ZEOMathPlane({0, 0, 0}, ZEOMathK));
+      ZEOBody* result = Run(create(*plane));
+      ASSERT_TRUE(result);
+      if (isGivenUp) {
+        EXPECT_EQ(factory->Remove(plane), S_FALSE);
+      }
+      factory->Remove(result);
+      EXPECT_EQ(plane->IsRemoved(), isGivenUp);
     }
   }
 }
