@@ -6,6 +6,7 @@
 #include "Models.h"
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
@@ -173,7 +174,13 @@ class Partition : public IsoSurface {
 
 TEST_F(Partition, TellsTypesAndOrigins) {
   ZEOPolyhedralORMIsoSurface* oper = Create(0, true);
+  std::map<const ZEOGeometry*, int> typeOf;
   const ZEOBody* body = Run(oper, [&] {
+    for (int type = 0; type <= 8; ++type) {
+      ZEOListPtrZEOFace faces;
+      EXPECT_EQ(oper->GetZEOFacesOfType(type, faces), S_OK);
+      for (const ZEOFace* face : faces) typeOf[face] = type;
+    }
     for (const int half : {0, 1}) {
       ZEOListPtrZEOCell images;
       ZEORawCollint types;
@@ -193,8 +200,21 @@ TEST_F(Partition, TellsTypesAndOrigins) {
   });
   ASSERT_TRUE(body);
   EXPECT_EQ(body->GetCells(3).Size(), 8);
+  // One item for each face tells its type, and on which faces of the origin it lies.
+  static constexpr int numbers[] = {-1, 0, 1, 2, 3, 4, 1, 0, 0};
   std::map<const ZEOGeometry*, int> nbItems;
-  for (const Item& item : GetItems()) ++nbItems[item.lasts[1]];
+  for (const ZEOKVXJournal* item = journal->Next(nullptr); item; item = journal->Next(item)) {
+    ZEOListPtrZEOGeometry origins, faces;
+    item->GetFirstObjs(origins);
+    item->GetLastObjs(faces);
+    ++nbItems[faces[1]];
+    EXPECT_EQ(item->GetInfo()->GetNumber(), numbers[typeOf.at(faces[1])]);
+    ZEOMathPoint inner;
+    ZEOKVXCast<ZEOFace>(faces[1])->GetInnerPoint(inner);
+    const ZEOFace* expected = origin.FindFace(inner);
+    EXPECT_EQ(item->GetType(), expected ? ZEOKVXJournal::Modification : ZEOKVXJournal::Creation);
+    EXPECT_EQ(origins.Locate(const_cast<ZEOFace*>(expected)) > 0, expected != nullptr);
+  }
   for (const ZEOCell* face : body->GetCells(2)) EXPECT_EQ(nbItems[face], 1);
 }
 
@@ -336,6 +356,13 @@ TEST_F(IsoSurface, EndsOnTheOriginBody) {
     });
     ASSERT_TRUE(body);
     EXPECT_TRUE(GetTriangles(*body).IsClosed());
+    // The face that came from both halves of the cylinder knows it again.
+    const auto isRound = [](const ZEOCell* face) {
+      short orientation = 1;
+      return ZEOKVXCast<ZEOCylinder>(
+                 static_cast<const ZEOFace*>(face)->GetPolySurface(&orientation)->GetReferenceSurface()) != nullptr;
+    };
+    EXPECT_EQ(std::ranges::count_if(body->GetCells(2), isRound), converges);
     if (converges) {
       EXPECT_LT(farthest, 1e-9);
     } else {
