@@ -14,10 +14,10 @@ using namespace support;
 class Analyzer : public OperatorTest {
  protected:
   // -1 without an answer.
-  double GetArmWidth(const ZEORef<ZEOKVXOrmModel>& model, double iso = 0.5) {
+  double GetArmWidth(const ZEORef<ZEOKVXOrmModel>& model, bool isReversed = false) {
     const std::unique_ptr<ZEOPolyhedralORMAnalyzer> analyzer(
         ZEOCreatePolyhedralORMAnalyzer(factory.Get(), nullptr, model.Get()));
-    analyzer->SetIsoSurfaceOptions(iso, nullptr, 0, nullptr, nullptr);
+    analyzer->SetIsoSurfaceOptions(0.5, nullptr, isReversed, nullptr, nullptr);
     analyzer->ActivateMinArmWidthAnalyze();
     EXPECT_EQ(Run(*analyzer), 0);
     double width = -1;
@@ -50,6 +50,8 @@ TEST_F(Analyzer, ArmsAreAsWideInEachDirection) {
     const ZEORef<ZEOKVXOrmModel> model = MakeBlockModel(11, Filling::Tetrahedra, MakeRod(axis));
     EXPECT_NEAR(GetArmWidth(model), width, 1e-6);
     EXPECT_NEAR(GetDetailSize(model), width, 1e-6);
+    const auto hole = [rod = MakeRod(axis)](const ZEOMathPoint& p) { return 1 - rod(p); };
+    EXPECT_NEAR(GetArmWidth(MakeBlockModel(11, Filling::Tetrahedra, hole), true), width, 1e-6);
     model->Transform(ZEOMathTransformation(ZEOMathPoint(), 2.0));
     EXPECT_NEAR(GetArmWidth(model), 2 * width, 1e-6);
   }
@@ -103,6 +105,25 @@ TEST_F(Analyzer, HeedsTheOriginBody) {
       EXPECT_NEAR(width, isLimited ? 0 : 1.33, 0.01) << measuresBarsFirst;
     }
   }
+}
+
+TEST_F(Analyzer, MeasuresAgainForAnotherIsoValue) {
+  comparesRecords = false;
+  const ZEORef<ZEOKVXOrmModel> model = MakeBlockModel(11, Filling::Hexahedra, MakeRod(2));
+  const auto measure = [&](const std::vector<double>& values) {
+    const std::unique_ptr<ZEOPolyhedralORMAnalyzer> analyzer(
+        ZEOCreatePolyhedralORMAnalyzer(factory.Get(), nullptr, model.Get()));
+    double width = -1;
+    for (const double iso : values) {
+      analyzer->SetIsoSurfaceOptions(iso, nullptr, 0, nullptr, nullptr);
+      analyzer->ActivateMinArmWidthAnalyze();
+      EXPECT_EQ(Run(*analyzer), 0);
+      EXPECT_TRUE(analyzer->GetMinArmWidth(width));
+    }
+    return width;
+  };
+  EXPECT_EQ(measure({0.5, 0.6}), measure({0.6}));
+  EXPECT_GT(measure({0.5}), measure({0.6}) + 0.1);
 }
 
 TEST_F(Analyzer, MeasuresBarsBeforeAndAfterTheConversion) {
