@@ -47,6 +47,8 @@ extern ZEO_OPERATORS_API double STATIC_NormalAngleRotationDegCUR;
 extern ZEO_OPERATORS_API int STATIC_korrTangEDNBAVE;
 // 0: points inside the edges of the border face their copies by length, not one by one.
 extern ZEO_OPERATORS_API int STATIC_WWR_IsoTopoCoupling;
+// 1: the result has the edges of the new faces alone.
+extern ZEO_OPERATORS_API int STATIC_WWR_SkeletonMode;
 
 // Extends a skin beyond its border, or beyond a part of it, by a length.
 //

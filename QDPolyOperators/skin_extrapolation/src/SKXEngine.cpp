@@ -26,6 +26,7 @@ double STATIC_CompDirextAngleMinDeg = 1.0;
 double STATIC_NormalAngleRotationDegCUR = 0.0;
 int STATIC_korrTangEDNBAVE = 0;
 int STATIC_WWR_IsoTopoCoupling = 1;
+int STATIC_WWR_SkeletonMode = 0;
 
 namespace {
 
@@ -174,6 +175,7 @@ unsigned char SKXEngine::RunEXTRAPOL() {
   if (!SKX_HOLDS(ribbon)) return 0;
   for (const VertexInf& vertex : _Vertices) ribbon->SetCouplingPoints(*vertex._OffsetVertexPerp, *vertex._vtx);
   if (STATIC_WWR_IsoTopoCoupling != 0) ribbon->EnableTopologicalCouplingMode();
+  if (STATIC_WWR_SkeletonMode != 0) ribbon->EnableSkeletonMode();
   ribbon->DisableFinalAutoCheck();
   if (!SKX_HOLDS(ribbon.Run() == S_OK)) return 0;
   _ENG_ResultBody = _Working.Add(ribbon.TakeResult());

@@ -271,6 +271,12 @@ TEST_F(SkinExtrapolation, TurnsAroundTheBorder) {
     for (const ZEOMathPoint& point : GetTriangles(*result).points) heights.insert(std::round(point.GetZ() * 1e9) / 1e9);
   }
   EXPECT_EQ(heights, (std::set<double>{-3, 0, 3}));
+
+  const Forced skeleton(STATIC_WWR_SkeletonMode, 1);
+  Extend(*plate, GetBorder(*plate, All), 3);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetCells(2).Size(), 0);
+  EXPECT_EQ(result->GetCells(1).Size(), 12);
 }
 
 // In a jagged border a twist may only be cut by another one, which the environment has to allow.
