@@ -23,8 +23,14 @@ enum CompDirextType_t {
 
 // What to do about points inside the border's edges that would not move as they should: nothing, tell how many there
 // are, or make them vertices first. Who corrects one kind also corrects what is found of the other.
-enum FoldEdgesType_t { FoldEdgesType_NONE = 80, FoldEdgesType_ANALYZE = 81, FoldEdgesType_KORRECT = 82 };
+enum FoldEdgesType_t {
+  FoldEdgesType_UNK = -80,
+  FoldEdgesType_NONE = 80,
+  FoldEdgesType_ANALYZE = 81,
+  FoldEdgesType_KORRECT = 82
+};
 enum OffsetDispersionType_t {
+  OffsetDispersionType_UNK = -70,
   OffsetDispersionType_NONE = 70,
   OffsetDispersionType_ANALYZE = 71,
   OffsetDispersionType_KORRECT = 72
@@ -66,6 +72,9 @@ extern ZEO_OPERATORS_API int STATIC_WWR_SkeletonMode;
 class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
  public:
   SKXEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration);
+
+  // E_FAIL for a value that no setting has. The run checks it, too.
+  HRESULT ENG_CheckSettings() const;
 
   HRESULT ENG_SetShellBody(ZEOBody* shell);
   // E_FAIL unless it exceeds the resolution.

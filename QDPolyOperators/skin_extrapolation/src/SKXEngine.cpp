@@ -74,6 +74,16 @@ void SKXEngine::Set_Fields_From_Environment_Variables() {
   _Reject_TWI_Transitions = !keepsTwisted;
 }
 
+HRESULT SKXEngine::ENG_CheckSettings() const {
+  const bool isGood =
+      SKX_HOLDS(CompDirextType_UNK <= _ENG_CompDirextType && _ENG_CompDirextType <= CompDirextType_LINEPLUSEDGINC2) &&
+      SKX_HOLDS(NormalType_UNK <= _NormalType && _NormalType <= NormalType_NVAV) &&
+      SKX_HOLDS(FoldEdgesType_NONE <= _ENG_FoldEdgesType && _ENG_FoldEdgesType <= FoldEdgesType_KORRECT) &&
+      SKX_HOLDS(OffsetDispersionType_NONE <= _ENG_OffsetDispersionType &&
+                _ENG_OffsetDispersionType <= OffsetDispersionType_KORRECT);
+  return isGood ? S_OK : E_FAIL;
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Inputs
 
@@ -114,7 +124,8 @@ HRESULT SKXEngine::ENG_Set_ENG_WireBodyINP_and_TypeSKXInput(ZEOBody* wireBody) {
 unsigned char SKXEngine::PreEXTRAPOL() {
   TraceOperator_KVXOUT(__func__);
   _WWR_WireBodyOffEnd = nullptr;
-  if (!SKX_HOLDS(_ShellBody && _ENG_ExtrapolLength > 0) || !MakeBorder() || !MoveBorder() || !CorrectProblemEdges()) {
+  if (ENG_CheckSettings() < 0 || !SKX_HOLDS(_ShellBody && _ENG_ExtrapolLength > 0) || !MakeBorder() || !MoveBorder() ||
+      !CorrectProblemEdges()) {
     _Edges.clear();
     return 0;
   }

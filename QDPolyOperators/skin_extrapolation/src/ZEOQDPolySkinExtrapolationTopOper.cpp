@@ -71,6 +71,7 @@ int ZEOQDPolySkinExtrapolationTopExt::RunOperator() {
   Clear();
   if (_ExternalEngine) return RunEngine(*_ExternalEngine, true);
   SKXEngine engine(_PolyFactory, GetSoftwareConfiguration());
+  if (engine.ENG_CheckSettings() < 0) return Stop("SKXEngine.ENG_CheckSettings");
   engine.RecordKVXProgressBar(CreateChildProgressBar(0, 95));
   const int code = RunEngine(engine, Prepare(engine));
   if (engine.HasBeenInterrupted()) Interrupt();

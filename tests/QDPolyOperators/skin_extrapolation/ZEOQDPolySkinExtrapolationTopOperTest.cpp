@@ -420,6 +420,9 @@ TEST_F(SkinExtrapolation, Failures) {
   factory->Remove(result);
   EXPECT_EQ(factory->GetNbObjects(), nbObjects);
 
+  const Forced unknown(STATIC_FoldEdgesTypeCUR, FoldEdgesType_UNK);
+  EXPECT_EQ(Extend(*skin, hole, 3), 0);
+
   ZEOBody* cube = MakeBody(factory, MakeCube(1));
   EXPECT_FALSE(ZEOCreatePolySkinExtrapolationTopOper(factory.Get(), nullptr, cube, 1, hole));
   EXPECT_FALSE(ZEOCreatePolySkinExtrapolationTopOper(factory.Get(), nullptr, skin, 1, cube));
