@@ -70,8 +70,10 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
   Inputs& GetInputs() { return _Inputs; }
   Tuning& GetTuning() { return _Tuning; }
   Results& GetResults() { return _Results; }
+  // From a resolution to the size of the model: else the ends of a box could change places.
   void SetInfiniteValue(double value) {
-    _InfiniteValue = std::min(_Tolerance.ModelSize(), value * _Tolerance.GetScale());
+    _InfiniteValue =
+        std::max(_Tolerance.ResolutionForLengthTest(), std::min(_Tolerance.ModelSize(), value * _Tolerance.GetScale()));
   }
   double GetLeastDeviation() const { return 1e4 * _Tolerance.ResolutionForLengthTest(); }
   // Less what the tessellation has taken of it.

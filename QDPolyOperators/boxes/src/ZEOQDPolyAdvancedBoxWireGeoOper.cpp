@@ -32,7 +32,9 @@ HRESULT Oper::SetCanonicalDirection(const ZEOMathDirection& axis, unsigned char 
 HRESULT Oper::SetDirectionWithLimits(const ZEOMathDirection& along, const ZEOMathPoint& origin, double* bottom,
                                      double* top) {
   std::optional<Ext::Direction>& direction = GetExtension().GetInputs().direction;
-  const auto isSound = [&](const double* limit) { return !limit || *limit <= GetExtension().GetModelSize(); };
+  const auto isSound = [&](const double* limit) {
+    return !limit || (std::isfinite(*limit) && *limit <= GetExtension().GetModelSize());
+  };
   if (direction || !isSound(bottom) || !isSound(top)) return GetExtension().Refuse();
   direction.emplace();
   direction->direction = along;

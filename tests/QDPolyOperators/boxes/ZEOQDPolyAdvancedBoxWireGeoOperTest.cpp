@@ -270,6 +270,10 @@ TEST_F(WireBox, RefusesWrongSettings) {
       [](auto& oper) { return oper.SetFixedMaxDeviation(std::nan("")); },
       [](auto& oper) { return oper.SetInflateValues(-1, nullptr, nullptr); },
       [](auto& oper) {
+        double bottom = -HUGE_VAL;
+        return oper.SetDirectionWithLimits(ZEOMathK, {}, &bottom, nullptr);
+      },
+      [](auto& oper) {
         EXPECT_EQ(oper.SetCanonicalDirection(ZEOMathI, 0, 0), S_OK);
         return oper.SetCanonicalDirection(ZEOMathI, 0, 0);
       },

@@ -199,6 +199,12 @@ TEST_F(ModelEditor, LeavesTheModelAloneWhenItCannotWrite) {
   EXPECT_EQ(model->GetNbElements(), 4);
   EXPECT_FALSE(model->IsLocked());
 
+  const ZEORef<ZEOKVXOrmModel> whole = MakeRoof();
+  const Editor other = Open(whole);
+  other->SetNodePosition(1, {std::nan(""), 0, 0});
+  EXPECT_EQ(Run(*other), 1);
+  EXPECT_EQ(whole->GetNbNodes(), 5);
+
   // Nor does it when no mesh can be made of the model.
   const int id = 5, nodes[] = {1, 2, 77};
   model->AddElements(1, 6, &id, nodes, nullptr);

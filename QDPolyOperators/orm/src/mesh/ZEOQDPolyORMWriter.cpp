@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -73,7 +74,7 @@ HRESULT WriteElements(ZEOKVXOrmModel& target, std::span<ZEOQDPolyORMElement* con
 
 }  // namespace
 
-// The ids of the mesh must have no gap, and every element the nodes of its kind.
+// The ids of the mesh must have no gap, and every element the nodes of its kind. Models take only finite numbers.
 HRESULT ZEOQDPolyORMMesh::CheckForWriting(const std::vector<ZEOQDPolyORMNode*>& nodes,
                                           const std::vector<ZEOQDPolyORMElement*>& elements) const {
   for (std::size_t k = 1; k < nodes.size(); ++k) {
@@ -84,10 +85,15 @@ HRESULT ZEOQDPolyORMMesh::CheckForWriting(const std::vector<ZEOQDPolyORMNode*>& 
     }
     return E_FAIL;
   }
-  const auto isWhole = [](const ZEOQDPolyORMElement* element) {
-    return std::ssize(element->GetNodes()) == ZEOKVXOrmModel::NbNodesOfKind[element->GetType()];
+  const auto isFinite = [](const ZEOQDPolyORMNode* node) {
+    const ZEOMathPoint& place = node->GetReferencePosition();
+    return std::isfinite(place.GetX() + place.GetY() + place.GetZ()) && std::isfinite(node->GetDensity());
   };
-  return std::ranges::all_of(elements, isWhole) ? S_OK : E_FAIL;
+  const auto isWhole = [](const ZEOQDPolyORMElement* element) {
+    return element->GetId() > 0 && std::isfinite(element->GetDensity()) &&
+           std::ssize(element->GetNodes()) == ZEOKVXOrmModel::NbNodesOfKind[element->GetType()];
+  };
+  return std::ranges::all_of(nodes, isFinite) && std::ranges::all_of(elements, isWhole) ? S_OK : E_FAIL;
 }
 
 HRESULT ZEOQDPolyORMMesh::WriteIntoOrmModel(ZEOKVXOrmModel* target, const ZEORawCollint* elementsToKeep,
