@@ -1,6 +1,10 @@
 #pragma once
 
+#include <algorithm>
+#include <functional>
 #include <limits>
+#include <span>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -25,6 +29,22 @@ class ZEO_KERNEL_API ZEOBoxTree {
   // Builds the tree and answers the number of the box, from 0, that stands at each place.
   std::vector<int> Build(const std::vector<ZEOMathBox>& boxes);
 
+  // Boxes of long things that run aslant hold much more than the things, and overlap. There each node gets a second
+  // box, in directions of its own, around the points of what stands at its places. Elsewhere nothing happens.
+  using GetPoints = std::function<std::span<const ZEOMathPoint>(int place)>;
+  void AddSlantBoxes(const GetPoints& getPoints);
+
+  // Nothing below the node is nearer.
+  double GetSquareBound(const Node& node, const ZEOMathPoint& point) const {
+    const double square = node.box.SquareDistanceTo(point);
+    return _slantBoxes.empty() ? square : std::max(square, GetSlantBox(node).GetSquareBound(point));
+  }
+  double GetSquareBound(const Node& node, const ZEOBoxTree& other, const Node& nodeOfOther) const {
+    const double square = node.box.SquareDistanceTo(nodeOfOther.box);
+    if (_slantBoxes.empty() && other._slantBoxes.empty()) return square;
+    return std::max(square, GetSlantBox(node).GetSquareBound(other.GetSlantBox(nodeOfOther)));
+  }
+
   unsigned char IsEmpty() const { return _nodes.empty(); }
   const std::vector<Node>& GetNodes() const { return _nodes; }
   // Box of everything.
@@ -33,7 +53,7 @@ class ZEO_KERNEL_API ZEOBoxTree {
   // Calls visit(place) for the leaves reached through boxes with enter(box).
   template <class Enter, class Visit>
   void ForEach(Enter&& enter, Visit&& visit) const {
-    if (!IsEmpty() && enter(_nodes[0].box)) ForEachBelow(_nodes[0], enter, visit);
+    if (!IsEmpty() && Ask(enter, _nodes[0])) ForEachBelow(_nodes[0], enter, visit);
   }
 
   // Calls visit(place, placeInOther) for the pairs of leaves reached through pairs of boxes with meet(box,
@@ -54,10 +74,32 @@ class ZEO_KERNEL_API ZEOBoxTree {
   // so things that equal the best are all seen.
   template <class Bound, class Visit>
   void FindSmallest(double& best, Bound&& bound, Visit&& visit) const {
-    if (!IsEmpty() && bound(_nodes[0].box) <= best) SmallestBelow(_nodes[0], best, bound, visit);
+    if (!IsEmpty() && Ask(bound, _nodes[0]) <= best) SmallestBelow(_nodes[0], best, bound, visit);
   }
 
  private:
+  struct SlantBox {
+    ZEOMathPoint centre;
+    ZEOMathVector axes[3];  // Unit vectors.
+    double half[3];
+
+    double GetReach(const ZEOMathVector& direction) const;
+    double GetSquareBound(const ZEOMathPoint& point) const;
+    double GetSquareBound(const SlantBox& other) const;
+  };
+  static SlantBox MakeSlantBox(const Node& node, const GetPoints& getPoints, double margin);
+  // The node's own box turns into one where there are no others.
+  SlantBox GetSlantBox(const Node& node) const;
+
+  template <class Question, class... Nodes>
+  static auto Ask(Question& question, const Nodes&... nodes) {
+    if constexpr (std::is_invocable_v<Question&, const Nodes&...>) {
+      return question(nodes...);
+    } else {
+      return question(nodes.box...);
+    }
+  }
+
   template <class Visit>
   static void VisitLeaf(const Node& leaf, Visit& visit) {
     for (int place = leaf.first; place < leaf.first + leaf.count; ++place) visit(place);
@@ -76,13 +118,13 @@ class ZEO_KERNEL_API ZEOBoxTree {
     if (!node.child) return VisitLeaf(node, visit);
     for (int k = 0; k < 2; ++k) {
       const Node& child = _nodes[node.child + k];
-      if (enter(child.box)) ForEachBelow(child, enter, visit);
+      if (Ask(enter, child)) ForEachBelow(child, enter, visit);
     }
   }
 
   template <class Meet, class Visit>
   void PairsBetween(const Node& a, const ZEOBoxTree& other, const Node& b, Meet& meet, Visit& visit) const {
-    if (!meet(a.box, b.box)) return;
+    if (!Ask(meet, a, b)) return;
     if (!a.child && !b.child) return VisitLeaves(a, b, visit);
     const bool openA = OpensFirst(a, b);
     for (int k = 0; k < 2; ++k) {
@@ -112,7 +154,7 @@ class ZEO_KERNEL_API ZEOBoxTree {
     if (!node.child) return VisitLeaf(node, visit);
     const Node* near = &_nodes[node.child];
     const Node* far = near + 1;
-    double nearBound = bound(near->box), farBound = bound(far->box);
+    double nearBound = Ask(bound, *near), farBound = Ask(bound, *far);
     if (farBound < nearBound) {
       std::swap(near, far);
       std::swap(nearBound, farBound);
@@ -122,4 +164,5 @@ class ZEO_KERNEL_API ZEOBoxTree {
   }
 
   std::vector<Node> _nodes;
+  std::vector<SlantBox> _slantBoxes;  // By the number of the node, or none.
 };

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <memory>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "PointsInSight.h"
@@ -45,6 +48,51 @@ class ZEOQDPolyNormalProjectOnPlaneTopExt : public ZEOQDPolyNormalProjectionTopE
   int RunOperator() override;
 };
 
+// Hash grid that finds the images of one cell by the places of their points.
+class ImagesOfCell {
+ public:
+  explicit ImagesOfCell(const ZEOTolerance& tolerance) : _squareReach(tolerance.SquareResolutionForLengthTest()) {}
+
+  void Add(const ZEOMathPoint& point, int image) {
+    _images.emplace(GetKey(GetCube(point, 0, 0), GetCube(point, 1, 0), GetCube(point, 2, 0)), std::pair(point, image));
+  }
+
+  // The first image with a point that is the same as this one, or -1.
+  int FindFirst(const ZEOMathPoint& point) const {
+    int first = -1;
+    for (auto x = GetCube(point, 0, -1); x <= GetCube(point, 0, 1); ++x) {
+      for (auto y = GetCube(point, 1, -1); y <= GetCube(point, 1, 1); ++y) {
+        for (auto z = GetCube(point, 2, -1); z <= GetCube(point, 2, 1); ++z) {
+          const auto [begin, end] = _images.equal_range(GetKey(x, y, z));
+          for (auto found = begin; found != end; ++found) {
+            const auto& [other, image] = found->second;
+            if ((first < 0 || image < first) && other.SquareDistanceTo(point) <= _squareReach) first = image;
+          }
+        }
+      }
+    }
+    return first;
+  }
+
+ private:
+  // Cubes of the grid are some reaches wide, so that most points look into one.
+  std::int64_t GetCube(const ZEOMathPoint& point, int axis, int reaches) const {
+    const double reach = 1.01 * std::sqrt(_squareReach);
+    return static_cast<std::int64_t>(std::floor((point.GetCoord(axis) + reaches * reach) / (16 * reach)));
+  }
+  static std::uint64_t GetKey(std::int64_t x, std::int64_t y, std::int64_t z) {
+    std::uint64_t key = 0;
+    for (const std::int64_t part : {x, y, z}) {
+      key = (key ^ static_cast<std::uint64_t>(part)) * 0x9E3779B97F4A7C15u;
+      key ^= key >> 32;
+    }
+    return key;
+  }
+
+  double _squareReach;
+  std::unordered_multimap<std::uint64_t, std::pair<ZEOMathPoint, int>> _images;
+};
+
 class ZEOQDPolyNormalProjectVtxTopExt : public ZEOQDPolyNormalProjectionTopExt {
  public:
   ZEOQDPolyNormalProjectVtxTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body, ZEOBody& target)
@@ -73,7 +121,7 @@ class ZEOQDPolyNormalProjectVtxTopExt : public ZEOQDPolyNormalProjectionTopExt {
   HRESULT FindImages(const Sources& sources, ZEOBody& target);
   void FindImagesAt(const ZEOQDPolyBodyVertexNeighborhood& neighborhood, const Sources& sources);
   HRESULT FindImagesOn(ZEOCell& cell, const ZEOQDPolyBodyEdgeNeighborhood* neighborhood, const Sources& sources);
-  void AddImage(ZEOCell& cell, const ZEOQDPolyBodyCellNeighborhood* neighborhood, std::size_t firstOfCell,
+  void AddImage(ZEOCell& cell, const ZEOQDPolyBodyCellNeighborhood* neighborhood, ImagesOfCell& images,
                 const Source& source, const ZEOMathPoint& point, double squareDistance);
   // The directions in which a vertex is seen: along the normals of its faces, and across the wires that end there.
   struct Sights {
@@ -212,7 +260,7 @@ void ZEOQDPolyNormalProjectVtxTopExt::FindImagesAt(const ZEOQDPolyBodyVertexNeig
                                                    const Sources& sources) {
   ZEOMathPoint point;
   neighborhood.GetVertex()->GetPoint(point);
-  const std::size_t first = _Images.size();
+  ImagesOfCell images(_Tolerance);
   const Sights sights = GetSights(neighborhood);
   for (const int number : sources.points->Find(GetRegions(point, sights))) {
     const Source& source = sources.all[number];
@@ -221,7 +269,7 @@ void ZEOQDPolyNormalProjectVtxTopExt::FindImagesAt(const ZEOQDPolyBodyVertexNeig
     if (!isThere && (IsTooFar(square) || !sights.Hold(ZEOMathDirection(point - source.point)))) {
       continue;
     }
-    AddImage(*neighborhood.GetVertex(), &neighborhood, first, source, point, square);
+    AddImage(*neighborhood.GetVertex(), &neighborhood, images, source, point, square);
   }
 }
 
@@ -230,7 +278,7 @@ HRESULT ZEOQDPolyNormalProjectVtxTopExt::FindImagesOn(ZEOCell& cell, const ZEOQD
                                                       const Sources& sources) {
   const std::unique_ptr<ZEOQDPolyCellBVHTree> tree(ZEOQDPolyCellBVHTree::New(GetSoftwareConfiguration(), cell));
   if (!tree) return E_FAIL;
-  const std::size_t first = _Images.size();
+  ImagesOfCell images(_Tolerance);
   const ZEOBVHTree& places = *tree->GetBVHTree();
   for (const int number :
        sources.points->Find(neighborhood ? GetRegions(*neighborhood, places) : GetRegions(cell, places))) {
@@ -249,7 +297,7 @@ HRESULT ZEOQDPolyNormalProjectVtxTopExt::FindImagesOn(ZEOCell& cell, const ZEOQD
     if (neighborhood && !isThere && !SeesAlongNormal(*neighborhood, point, ZEOMathDirection(point - source.point))) {
       continue;
     }
-    AddImage(cell, neighborhood, first, source, point, square);
+    AddImage(cell, neighborhood, images, source, point, square);
   }
   return S_OK;
 }
@@ -378,25 +426,23 @@ bool ZEOQDPolyNormalProjectVtxTopExt::SeesAlongNormal(const ZEOQDPolyBodyEdgeNei
 
 // Where the cell has an image nearby already, the vertex joins that.
 void ZEOQDPolyNormalProjectVtxTopExt::AddImage(ZEOCell& cell, const ZEOQDPolyBodyCellNeighborhood* neighborhood,
-                                               std::size_t firstOfCell, const Source& source, const ZEOMathPoint& point,
+                                               ImagesOfCell& images, const Source& source, const ZEOMathPoint& point,
                                                double squareDistance) {
-  const auto isHere = [&](const Image& image) {
-    return std::ranges::any_of(image.points, [&](const ZEOMathPoint& other) {
-      return other.SquareDistanceTo(point) <= _Tolerance.SquareResolutionForLengthTest();
-    });
-  };
-  auto image = std::find_if(_Images.begin() + static_cast<std::ptrdiff_t>(firstOfCell), _Images.end(), isHere);
-  if (image == _Images.end()) {
-    image = _Images.insert(image, Image{.target = &cell});
+  int number = images.FindFirst(point);
+  if (number < 0) {
+    number = static_cast<int>(_Images.size());
+    Image& created = _Images.emplace_back(Image{.target = &cell});
     if (neighborhood) {
-      neighborhood->GetParentsForReporting(image->origins);
+      neighborhood->GetParentsForReporting(created.origins);
     } else {
-      image->origins.Append(&cell);
+      created.origins.Append(&cell);
     }
   }
-  image->origins.Append(source.vertex);
-  image->points.Append(point);
-  image->maxSquareDistance = std::max(image->maxSquareDistance, squareDistance);
+  images.Add(point, number);
+  Image& image = _Images[number];
+  image.origins.Append(source.vertex);
+  image.points.Append(point);
+  image.maxSquareDistance = std::max(image.maxSquareDistance, squareDistance);
 }
 
 ZEOBody* ZEOQDPolyNormalProjectVtxTopExt::BuildResult(ZEOBody& target) {

@@ -176,7 +176,7 @@ class Search {
     Place place{point, hint, 0};
     double best = GetSquareDistance(point, hint);
     _tree2.GetBoxes().FindSmallest(
-        best, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); },
+        best, [&](const ZEOBoxTree::Node& node) { return _tree2.GetBoxes().GetSquareBound(node, point); },
         [&](int element) {
           const double square = GetSquareDistance(point, element);
           if (square >= best) return;

@@ -30,7 +30,7 @@ int ZEOPolyBVHMeasureBetween::FindLowestElement(const ZEOBVHTree& tree, const ZE
   const double near = _tolerance.GetResolution() * _tolerance.GetResolution();
   int lowest = 0, lowestRank = tree.GetNbElements();
   tree.GetBoxes().ForEach(
-      [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point) <= near; },
+      [&](const ZEOBoxTree::Node& node) { return tree.GetBoxes().GetSquareBound(node, point) <= near; },
       [&](int place) {
         double weights[3];
         if (tree.GetRank(place) >= lowestRank) return;

@@ -34,8 +34,8 @@ class Metric {
         _contact(tolerance.EpsilonForLengthTest() * tolerance.EpsilonForLengthTest()) {}
 
   double GetBound(int node1, int node2, double limit) const {
-    const double square =
-        _tree1.GetBoxes().GetNodes()[node1].box.SquareDistanceTo(_tree2.GetBoxes().GetNodes()[node2].box);
+    const ZEOBoxTree &boxes1 = _tree1.GetBoxes(), &boxes2 = _tree2.GetBoxes();
+    const double square = boxes1.GetSquareBound(boxes1.GetNodes()[node1], boxes2, boxes2.GetNodes()[node2]);
     if (square >= limit) return square;
     const ZEOBVHTree::Plate &plate1 = _plates1[node1], &plate2 = _plates2[node2];
     const ZEOMathVector offset = plate2.centre - plate1.centre;

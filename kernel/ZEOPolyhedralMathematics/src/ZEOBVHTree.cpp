@@ -101,6 +101,7 @@ ZEOBVHTree::ZEOBVHTree(std::vector<Element> elements, std::vector<ZEORef<const Z
   _ranks = _boxes.Build(boxes);
   _elements.resize(count);
   tbb::parallel_for(0, count, [&](int place) { _elements[place] = elements[_ranks[place]]; });
+  _boxes.AddSlantBoxes([this](int place) { return std::span(_elements[place].p, _elements[place].kind + 1); });
 }
 
 ZEOBVHTree::~ZEOBVHTree() = default;

@@ -65,8 +65,8 @@ class DistancePointBody : public ZEOIPQDDistancePointBody {
   bool MakeTree();
   void AddRoundCell(const ZEOCell& cell);
   double Measure(int place, const ZEOMathPoint& point, ZEOMathPoint& foot) const;
-  // Of whatever stands for the box: chords and triangles lie within the sag of their cell.
-  double GetBound(const ZEOMathBox& box, const ZEOMathPoint& point) const;
+  // Of whatever stands below the node: chords and triangles lie within the sag of their cell.
+  double GetBound(const ZEOBoxTree::Node& node, const ZEOMathPoint& point) const;
   void FindLowestCell();
 
   int FindElementOfNearestCell() const;
@@ -134,8 +134,8 @@ double DistancePointBody::Measure(int place, const ZEOMathPoint& point, ZEOMathP
   return point.SquareDistanceTo(foot);
 }
 
-double DistancePointBody::GetBound(const ZEOMathBox& box, const ZEOMathPoint& point) const {
-  const double squareDistance = box.SquareDistanceTo(point);
+double DistancePointBody::GetBound(const ZEOBoxTree::Node& node, const ZEOMathPoint& point) const {
+  const double squareDistance = _Tree->GetBoxes().GetSquareBound(node, point);
   if (_Sag == 0) return squareDistance;
   const double distance = std::sqrt(squareDistance) - _Sag;
   return distance > 0 ? distance * distance : 0;
@@ -146,7 +146,7 @@ int DistancePointBody::Run() {
   if (!_Tree && !MakeTree()) return E_FAIL;
   double best = _MaxDistance * _MaxDistance;
   _Tree->GetBoxes().FindSmallest(
-      best, [this](const ZEOMathBox& box) { return GetBound(box, _Point); },
+      best, [this](const ZEOBoxTree::Node& node) { return GetBound(node, _Point); },
       [&](int place) {
         ZEOMathPoint foot;
         const double measure = Measure(place, _Point, foot);
@@ -166,7 +166,7 @@ void DistancePointBody::FindLowestCell() {
   const double resolution = _Factory.GetTolerance().ResolutionForLengthTest();
   const double near = resolution * resolution;
   int lowest = _Tree->GetNbElements();
-  _Tree->GetBoxes().ForEach([&](const ZEOMathBox& box) { return GetBound(box, _Foot) <= near; },
+  _Tree->GetBoxes().ForEach([&](const ZEOBoxTree::Node& node) { return GetBound(node, _Foot) <= near; },
                             [&](int place) {
                               ZEOMathPoint foot;
                               const int rank = _Tree->GetRank(place);
@@ -202,10 +202,11 @@ ZEOPoint* DistancePointBody::CreateNearestPoint() {
 
 // Where the nearest point lies on a polyhedral cell.
 int DistancePointBody::FindElementOfNearestCell() const {
-  double best = Far;
+  const double resolution = _Factory.GetTolerance().ResolutionForLengthTest();
+  double best = 4 * resolution * resolution;  // The cell is nearer than this.
   int nearest = 0;
   _Tree->GetBoxes().FindSmallest(
-      best, [this](const ZEOMathBox& box) { return box.SquareDistanceTo(_Foot); },
+      best, [this](const ZEOBoxTree::Node& node) { return _Tree->GetBoxes().GetSquareBound(node, _Foot); },
       [&](int place) {
         ZEOMathPoint foot;
         if (_Tree->GetElement(place).cell != _NearestCell) return;

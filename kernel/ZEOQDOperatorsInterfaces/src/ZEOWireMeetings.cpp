@@ -80,8 +80,12 @@ class Finder {
 
 void Finder::MeetWire(const ZEOWirePieces& pieces, const ZEOWirePieces& others) {
   const double reach = _resolution + pieces.GetSag() + others.GetSag();
-  pieces.GetBoxes().ForEachPair(
-      others.GetBoxes(), [reach](const ZEOMathBox& a, const ZEOMathBox& b) { return a.IsIntersecting(b, reach); },
+  const ZEOBoxTree &boxes = pieces.GetBoxes(), &otherBoxes = others.GetBoxes();
+  boxes.ForEachPair(
+      otherBoxes,
+      [&](const ZEOBoxTree::Node& a, const ZEOBoxTree::Node& b) {
+        return boxes.GetSquareBound(a, otherBoxes, b) <= reach * reach;
+      },
       [&](int k, int m) {
         const ZEOWirePiece &a = pieces.GetPiece(k), &b = others.GetPiece(m);
         if (!RunAlong(a, b)) MeetPiece(a, pieces.GetRank(k), b);
@@ -138,8 +142,12 @@ bool Finder::MeetShell(const ZEOWirePieces& pieces) {
     return false;
   }
   const double reach = _resolution + 2 * pieces.GetSag();
-  pieces.GetBoxes().ForEachPair(
-      tree->GetBoxes(), [reach](const ZEOMathBox& a, const ZEOMathBox& b) { return a.IsIntersecting(b, reach); },
+  const ZEOBoxTree &boxes = pieces.GetBoxes(), &otherBoxes = tree->GetBoxes();
+  boxes.ForEachPair(
+      otherBoxes,
+      [&](const ZEOBoxTree::Node& a, const ZEOBoxTree::Node& b) {
+        return boxes.GetSquareBound(a, otherBoxes, b) <= reach * reach;
+      },
       [&](int k, int place) {
         const ZEOWirePiece& piece = pieces.GetPiece(k);
         const ZEOBVHTree::Element& triangle = tree->GetElement(place);

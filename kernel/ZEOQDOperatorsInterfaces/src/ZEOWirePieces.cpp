@@ -1,6 +1,7 @@
 #include "ZEOWirePieces.h"
 
 #include <algorithm>
+#include <array>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -42,8 +43,13 @@ ZEOWirePieces::ZEOWirePieces(const ZEOBody& wire, const ZEOMathBox& reach)
   for (const ZEOWirePiece& piece : _Pieces) boxes.emplace_back(piece.from, piece.to);
   _Ranks = _Boxes.Build(boxes);
   std::vector<ZEOWirePiece> sorted;
-  for (const int rank : _Ranks) sorted.push_back(_Pieces[rank]);
+  std::vector<std::array<ZEOMathPoint, 2>> ends;
+  for (const int rank : _Ranks) {
+    sorted.push_back(_Pieces[rank]);
+    ends.push_back({_Pieces[rank].from, _Pieces[rank].to});
+  }
   _Pieces = std::move(sorted);
+  _Boxes.AddSlantBoxes([&](int place) { return std::span(ends[place]); });
 }
 
 void ZEOWirePieces::AddEdge(ZEOEdge& edge, ZEOKVXTessBody& tessellation) {
@@ -87,7 +93,7 @@ void ZEOWirePieces::AddInfiniteLine(ZEOEdge& edge, const ZEOMathBox& reach) {
 std::vector<ZEOWirePieces::Place> ZEOWirePieces::FindPlaces(const ZEOMathPoint& point, double tolerance) const {
   std::vector<Place> places;
   const double reach = tolerance + _Sag;
-  _Boxes.ForEach([&](const ZEOMathBox& box) { return box.SquareDistanceTo(point) <= reach * reach; },
+  _Boxes.ForEach([&](const ZEOBoxTree::Node& node) { return _Boxes.GetSquareBound(node, point) <= reach * reach; },
                  [&](int k) {
                    const ZEOWirePiece& piece = _Pieces[k];
                    const double param = piece.FootOf(point), distance = piece.PointAt(param).DistanceTo(point);

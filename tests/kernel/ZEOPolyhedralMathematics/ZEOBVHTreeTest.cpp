@@ -6,6 +6,7 @@
 #include <random>
 
 #include "ZEOPolyhedralMathematics/ZEOBVHTreeSet.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 
 namespace {
 
@@ -76,6 +77,45 @@ TEST_P(ZEOBoxTreeTest, FindsTheNearest) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Sizes, ZEOBoxTreeTest, testing::Values(0, 4, 5, 9000));
+
+// Their boxes nearly all hold the same places.
+TEST(ZEOBVHTree, FindsLongSlantingBarsWithoutLookingAtAll) {
+  constexpr int Side = 60;
+  std::vector<ZEOBVHTree::Element> elements;
+  for (int i = 0; i < Side * Side; ++i) {
+    const ZEOMathPoint start(i % Side, i / Side, 0.01 * (i % 7));
+    elements.push_back({ZEOBVHTree::Bar, 1, nullptr, nullptr, {start, start + ZEOMathVector(900, 1000, 800 + i % 3)}});
+  }
+  const ZEORef<const ZEOBVHTree> tree(new ZEOBVHTree(elements, {}));
+  const auto getSquareDistance = [](const ZEOMathPoint& point, const ZEOBVHTree::Element& bar) {
+    return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(point, bar.p[0], bar.p[1], 0, nullptr);
+  };
+  const ZEOBoxTree& boxes = tree->GetBoxes();
+  int nbVisits = 0;
+  for (int run = 0; run < 50; ++run) {
+    const ZEOMathPoint point(10 + run * 18.3, run * 20.1, 2 + run * 16.0);
+    double expected = Infinite, best = Infinite;
+    for (const ZEOBVHTree::Element& bar : elements) expected = std::min(expected, getSquareDistance(point, bar));
+    boxes.FindSmallest(
+        best, [&](const ZEOBoxTree::Node& node) { return boxes.GetSquareBound(node, point); },
+        [&](int place) {
+          ++nbVisits;
+          best = std::min(best, getSquareDistance(point, tree->GetElement(place)));
+        });
+    EXPECT_EQ(best, expected);
+
+    const ZEORef<const ZEOBVHTree> lone(new ZEOBVHTree({{ZEOBVHTree::Point, 0, nullptr, nullptr, {point}}}, {}));
+    for (const ZEOBoxTree::Node& node : boxes.GetNodes()) {
+      double nearest = Infinite;
+      for (int k = 0; k < node.count; ++k) {
+        nearest = std::min(nearest, getSquareDistance(point, tree->GetElement(node.first + k)));
+      }
+      EXPECT_LE(boxes.GetSquareBound(node, point), nearest);
+      EXPECT_LE(boxes.GetSquareBound(node, lone->GetBoxes(), lone->GetBoxes().GetNodes()[0]), nearest);
+    }
+  }
+  EXPECT_LT(nbVisits, 50 * 100);
+}
 
 TEST(ZEOBVHTree, KeepsElementsWithTheirRanksAndWhatTheyNeed) {
   std::vector<ZEOBVHTree::Element> elements;
