@@ -166,6 +166,8 @@ class BarDivisions {
   void Set(std::span<const Entry> entries);
 
   std::span<const Point> operator[](Bar bar) const;
+  // One bar after the other.
+  std::span<const Point> GetAll() const { return _point; }
   bool IsEmpty() const { return _point.empty(); }
   // The whole way from one end to the other, both included.
   void GetChain(int from, int to, std::vector<int>& chain) const;

@@ -471,6 +471,9 @@ class Snapper {
     const RawVector<int> triangles = Select(divided.size(), 4 * ShortBlock, [&](int i) {
       return _band.element[i].GetNbCorners() == 3 && (divided[i] || IsSnapped(_band, _band.element[i]));
     });
+    const auto points = _band.snapped.GetAll();
+    _placesOnBars = Tabulate(points.size(), LongBlock, [&](int i) { return std::pair(points[i].vertex, i); });
+    SortPairs(_placesOnBars);
     Pieces pieces = DivideAll<SharePlane>(
         triangles, [&](int element, SharePlane& plane, Division& division) { Prepare(element, plane, division); });
     pieces.ShareTriangles();
@@ -502,22 +505,38 @@ class Snapper {
       const auto place = std::lower_bound(local.begin(), local.end(), std::pair(vertex, 0));
       return place != local.end() && place->first == vertex ? place->second : -1;
     };
-    std::vector<int> chain;
     auto pair = std::lower_bound(_partners.begin(), _partners.end(), std::pair(element, 0));
     for (; pair != _partners.end() && pair->first == element; ++pair) {
       const auto& corner = _band.element[pair->second].vertex;
-      for (int k = 0; k < 3; ++k) {
-        if (corner[k] < 0 || corner[(k + 1) % 3] < 0) continue;
-        const Bar bar(corner[k], corner[(k + 1) % 3]);
-        _band.snapped.GetChain(bar.a, bar.b, chain);
-        for (std::size_t i = 1; i < chain.size(); ++i) {
-          const int from = find(chain[i - 1]), to = find(chain[i]);
-          if (from >= 0 && to >= 0) division.bars.push_back({from, to});
-        }
-      }
+      for (int k = 0; k < 3; ++k)
+        if (corner[k] >= 0 && corner[(k + 1) % 3] >= 0)
+          ForEachPiece(Bar(corner[k], corner[(k + 1) % 3]), local, [&](int one, int two) {
+            const int from = find(one), to = find(two);
+            if (from >= 0 && to >= 0) division.bars.push_back({from, to});
+          });
     }
     std::sort(division.bars.begin(), division.bars.end());
     division.bars.erase(std::unique(division.bars.begin(), division.bars.end()), division.bars.end());
+  }
+
+  // Calls `visit(from, to)` for the pieces of a bar, but not for all that end at none of the given vertices: thousands
+  // of elements may have such a bar beside them, each with few of its points.
+  template <class Visit>
+  void ForEachPiece(Bar bar, std::span<const std::pair<int, int>> vertices, Visit&& visit) const {
+    const auto points = _band.snapped[bar];
+    const int count = static_cast<int>(points.size());
+    const auto getVertex = [&](int i) { return i < 0 ? bar.a : i < count ? points[i].vertex : bar.b; };
+    if (points.size() < 8 * vertices.size() + 8) {
+      for (int i = -1; i < count; ++i) visit(getVertex(i), getVertex(i + 1));
+      return;
+    }
+    visit(getVertex(-1), getVertex(0));
+    const int first = static_cast<int>(points.data() - _band.snapped.GetAll().data());
+    for (const auto& [vertex, own] : vertices) {
+      const auto begin = std::ranges::lower_bound(_placesOnBars, std::pair(vertex, first));
+      if (begin != _placesOnBars.end() && begin->first == vertex && begin->second < first + count)
+        visit(vertex, getVertex(begin->second - first + 1));
+    }
   }
 
   // Vertices near a lower operand's bar or triangle go there.
@@ -579,8 +598,9 @@ class Snapper {
   int _firstNew = 0;
   std::vector<std::array<int, 2>> _passing;  // the elements whose bars made each new vertex
   std::vector<BarDivisions::Entry> _entries;
-  std::vector<Near> _inside;                   // by element
-  std::vector<std::pair<int, int>> _partners;  // both ways
+  std::vector<Near> _inside;                     // by element
+  std::vector<std::pair<int, int>> _partners;    // both ways
+  RawVector<std::pair<int, int>> _placesOnBars;  // vertex, and place among all points that divide bars
 };
 
 }  // namespace
