@@ -6,6 +6,7 @@
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOMathStream/ZEOSoftwareConfiguration.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 class ZEOPolyArrangement;
@@ -31,6 +32,12 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
   void SetChordalError(double error) { _chordalError = error; }
   // Smaller cavities are left out.
   void SetNruExtractCavitiesVolumeThreshold(double volume) { _minVolume = volume; }
+  // Whether all other cavities count, as they do at first. Else only those at the faces of the constraint do that could
+  // hold a ball of the largest size, or any at these faces when they are enforced.
+  void SetNruExtractCavities(bool on) { _takesAllCavities = on; }
+  // Polyhedral faces of the bodies.
+  HRESULT AddInternalWrapConstraint(const ZEORawCollPV& lidFaces);
+  void SetEnforceCavityExtractionForInternalWrapConstraint(bool on) { _enforcesConstraint = on; }
   void SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _callback = callback; }  // not owned
 
   HRESULT Mesh();
@@ -40,6 +47,7 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
   ZEOPolyBody* GetPolyBody(ZEOPolyBodyNaryObserver* observer, bool onlyCavities = false) const;
 
  private:
+  double GetLargestSize() const;
   HRESULT CloseOpenings(double diameter, ZEORef<ZEOPolyBody>& caps, double& enclosed) const;
   std::unique_ptr<ZEOPolyArrangement> Arrange(double tolerance) const;
 
@@ -49,6 +57,8 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
   double _holeSize = 0.0, _externalGapSize = 0.0, _internalGapSize = 0.0;
   double _chordalError = 0.01;
   double _minVolume = 0.0;
+  bool _takesAllCavities = true, _enforcesConstraint = true;
+  ZEOSetOfPtr _lidFaces;
   ZEOProgressCallbackAdapter* _callback = nullptr;
 
   ZEORef<ZEOPolyBody> _caps;  // the last operand, when something was closed

@@ -1,6 +1,8 @@
 #include "ZEOPolyhedralBodyOperators/ZEOMshRWTPolyPreciseWrap.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 #include <vector>
 
 #include "PartitionRule.h"
@@ -14,11 +16,18 @@
 
 namespace {
 
+// Which closed rooms without matter are cavities.
+struct CavityChoice {
+  double radius;  // of the ball that closes openings
+  double minVolume;
+  const ZEOSetOfPtr* lidFaces;  // a cavity has one of them; null: or none
+};
+
 // Regions between which there are only caps are one. Where they hold no matter they are a cavity, or a nook in an outer
 // corner that the ball was too large for: that has much cap for little volume, and belongs to the outside.
 class WrapRule : public Arrangement::PartitionRule {
  public:
-  WrapRule(const ZEOPolyArrangement& arrangement, int capsOperand, double radius, double minVolume, bool onlyCavities)
+  WrapRule(const ZEOPolyArrangement& arrangement, int capsOperand, const CavityChoice& choice, bool onlyCavities)
       : PartitionRule(arrangement, false), _number(arrangement.GetNbRegions() + 1), _isMatter(_number.size()) {
     // Small regions have gone to a main one of which they have the number.
     for (int region = 1; region < std::ssize(_number); ++region) {
@@ -31,9 +40,11 @@ class WrapRule : public Arrangement::PartitionRule {
     for (int region = 1; region < std::ssize(_number); ++region) {
       volume[sets.Find(_number[region])] += arrangement.GetVolume(region);
     }
+    const std::vector<char> isAllowed = FindAllowed(arrangement, choice.lidFaces, sets);
     for (int& number : _number) {
       const int all = sets.Find(number);
-      const bool isCavity = volume[all] >= std::max(radius / 2 * opening[all], minVolume);
+      const bool isCavity =
+          isAllowed[all] && volume[all] >= std::max(choice.radius / 2 * opening[all], choice.minVolume);
       number = all != Outside && (_isMatter[all] ? !onlyCavities : isCavity) ? all : Outside;
     }
   }
@@ -69,6 +80,19 @@ class WrapRule : public Arrangement::PartitionRule {
     return opening;
   }
 
+  std::vector<char> FindAllowed(const ZEOPolyArrangement& arrangement, const ZEOSetOfPtr* lidFaces,
+                                ZEODisjointSets& sets) const {
+    std::vector<char> isAllowed(_number.size(), !lidFaces);
+    for (int patch = 1; lidFaces && patch <= arrangement.GetNbPatches(); ++patch) {
+      const auto sources = arrangement.GetPatchSources(patch);
+      if (std::ranges::none_of(sources, [&](const auto& source) { return lidFaces->Contains(source.cell); })) continue;
+      for (const int region : {arrangement.GetRegionInFront(patch), arrangement.GetRegionBehind(patch)}) {
+        isAllowed[sets.Find(_number[region])] = true;
+      }
+    }
+    return isAllowed;
+  }
+
   std::vector<int> _number;     // by region
   std::vector<char> _isMatter;  // by region
 };
@@ -85,12 +109,21 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Init(const ZEORawCollPV& polyBodies, ZEOSoftwa
   return S_OK;
 }
 
+HRESULT ZEOMshRWTPolyPreciseWrap::AddInternalWrapConstraint(const ZEORawCollPV& lidFaces) {
+  for (const void* face : lidFaces) _lidFaces.Insert(face);
+  return S_OK;
+}
+
+double ZEOMshRWTPolyPreciseWrap::GetLargestSize() const {
+  return std::max({_holeSize, _externalGapSize, _internalGapSize});
+}
+
 HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   _arrangement.reset();
   _caps.Reset();
   // What is hardly wider than the error of the surfaces counts as touching: a ball would need too many points.
   constexpr double SmallSize = 10;  // in chordal errors
-  const double diameter = std::max({_holeSize, _externalGapSize, _internalGapSize});
+  const double diameter = GetLargestSize();
   const bool isSmall = diameter <= SmallSize * _chordalError;
   double enclosed = 0.0;
   if (!isSmall && CloseOpenings(diameter, _caps, enclosed) < 0) return E_FAIL;
@@ -177,8 +210,13 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, ZEORef<ZEOPolyB
 ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* observer, bool onlyCavities) const {
   if (!_arrangement) return nullptr;
   const int capsOperand = _caps ? _polyBodies.Size() + 1 : 0;
-  const double radius = std::max({_holeSize, _externalGapSize, _internalGapSize}) / 2;
-  const WrapRule rule(*_arrangement, capsOperand, radius, _minVolume, onlyCavities);
+  const double diameter = GetLargestSize();
+  CavityChoice choice{diameter / 2, _minVolume, nullptr};
+  if (!_takesAllCavities) {
+    choice.lidFaces = &_lidFaces;
+    if (!_enforcesConstraint) choice.minVolume = std::max(_minVolume, std::numbers::pi / 6 * std::pow(diameter, 3));
+  }
+  const WrapRule rule(*_arrangement, capsOperand, choice, onlyCavities);
   ZEOPolyBody* result = nullptr;
   if (observer) {
     // The observer doesn't know the caps.

@@ -395,6 +395,35 @@ TEST_F(CavityExtract, DevelopersChooseTheRoute) {
   }
 }
 
+// Where the wrap doesn't take every cavity it needs lids that are not thin, and room for a ball of the gap's size.
+TEST_F(CavityExtract, DevelopersChooseWhichCavitiesCount) {
+  const Triangles slot = MakeBox({0, 0, 0}, {22, 3, 3}).Append(MakeBox({1, 1, 1}, {21, 2, 2}).Invert());
+  const struct {
+    bool isExact;
+    int keepAll, thinFaces;
+    double gap;
+    bool isCavity;
+  } cases[] = {{true, 0, 0, 1.2, true},   {true, -1, 0, 1.2, false}, {true, -1, -1, 1.2, true},
+               {false, -1, 0, 1.2, true}, {true, -1, 0, 0.4, true},  {false, -1, 0, 3.5, false},
+               {false, 0, 0, 3.5, true}};
+  for (const auto& test : cases) {
+    SCOPED_TRACE(testing::Message() << test.isExact << " " << test.keepAll << " " << test.thinFaces << " " << test.gap);
+    const Forced keepAll(ZEOQDPolyVariables::ZEOQDPolyCavityExtract_KeepAllCavitiesMode, test.keepAll);
+    const Forced thinFaces(ZEOQDPolyVariables::ZEOQDPolyCavityExtract_ThinFaceAnalyzer, test.thinFaces);
+    ZEOBody* body = test.isExact ? MakeExactBody(factory, slot) : MakeBody(factory, slot);
+    const int nbInputs = factory->GetNbObjects();
+    ZEOQDPolyCavityExtractTopOper* oper = Create({body});
+    oper->SetGapSize(test.gap);
+    ZEOBody* result = Run(oper);
+    ASSERT_EQ(result != nullptr, test.isCavity);
+    if (result) {
+      EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1e-6), std::vector<double>{20}));
+      factory->Remove(result);
+    }
+    EXPECT_EQ(factory->GetNbObjects(), nbInputs);
+  }
+}
+
 // A wedge may be a part, or air between a part and the wall.
 TEST_F(CavityExtract, DiagnosisTellsOfBlades) {
   const Forced diagnosis(ZEOQDPolyVariables::ZEOQDPolyCavityExtract_EnableGeoDiagnosis, 1);

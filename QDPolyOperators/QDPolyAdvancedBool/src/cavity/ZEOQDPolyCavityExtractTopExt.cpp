@@ -64,6 +64,8 @@ void ZEOQDPolyCavityExtractTopExt::Clear() {
   _WorkingOperand = nullptr;
   _WorkingVolumesToKeep.RemoveAll();
   _WorkingPriorities.RemoveAll();
+  _LidFaces.RemoveAll();
+  _NbAnalyzedLids = 0;
   _ExactSources.RemoveAll();
   _Temporary.RemoveAll();
   _AdditionalFaces.RemoveAll();
@@ -84,6 +86,8 @@ void ZEOQDPolyCavityExtractTopExt::ManageVersioning() {
                                 Variables::ZEOQDPolyCavityExtract_OpenCavitiesWithNoLids);
   _HealingBooleanIfNoGap = get(ZEOKVXVersionLevel_PolyCavityExtract_HealingBooleanIfNoGap,
                                Variables::ZEOQDPolyCavityExtract_HealingBooleanIfNoGap);
+  _HasThinFaceAnalysis = get(ZEOKVXVersionLevel_PolyCavityExtract_InternalGapSizeReady_V1,
+                             Variables::ZEOQDPolyCavityExtract_ThinFaceAnalyzer);
   if (const char* sag = Variables::ZEOQDPolyCavityExtract_SAGValue) _Sag = std::atof(sag);
   _Step.reset();
   if (const char* step = Variables::ZEOQDPolyCavityExtract_StepValue; step && std::atof(step) >= 0) {
@@ -143,6 +147,9 @@ bool ZEOQDPolyCavityExtractTopExt::IsExteriorWrapAsked() const {
 // What touches within the resolution needs no wrap.
 void ZEOQDPolyCavityExtractTopExt::ChooseRoute() {
   const auto counts = [&](const std::optional<double>& size) { return size && *size > _Tolerance.GetResolution(); };
+  if (!counts(options.internalGapSize)) _HasThinFaceAnalysis = 0;
+  QDPOLYTRA("%s TFA _EnableThinFaceAnalyzer %s\n", "ZEOQDPolyCavityExtractTopExt::RunOperator",
+            _HasThinFaceAnalysis ? "TRUE" : "FALSE");
   _IsPreciseWrapAsked = !_HealingBooleanIfNoGap || counts(options.openingSize) || counts(options.internalGapSize);
   _HasReverseFiliation = GetTopOperator() && GetTopOperator()->IsCellTrackerEnable();
   const int forced = Variables::ZEOQDPolyCavityExtract_ReverseFiliation;

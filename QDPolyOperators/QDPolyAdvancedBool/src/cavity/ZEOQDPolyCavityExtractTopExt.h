@@ -10,6 +10,7 @@
 #include "framework/ZEOQDPolyWorkingObjects.h"
 #include "framework/ZEOQDPolyWrappingOperTopExt.h"
 
+class ZEOMshRWTPolyPreciseWrap;
 class ZEOQDPolyPartitionCavityEngine;
 class ZEOQDPolyTessBodyTopOper;
 
@@ -140,6 +141,13 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   double GetHoleSize() const { return std::max(options.openingSize.value_or(0.0), _Sag); }
   double GetHealingGap() const;
 
+  // Lids
+  bool AreLidsAsked() const;
+  static ZEOListPtrZEOFace GetShellFaces(const ZEOBody& body);
+  void CollectLidFaces(const ZEOBody& body, const ZEOKVXJournalList& tessellation);
+  ZEOListPtrZEOFace AnalyzeLidFacesFromBody(const ZEOBody& body);
+  HRESULT ConstrainPreciseWrap(ZEOMshRWTPolyPreciseWrap& wrap) const;
+
   // The partition of space
   HRESULT HealAndFillWorkingOperand(ZEOBody*& healed);
   HRESULT RunPreciseWrap(ZEOBody*& partition);
@@ -152,6 +160,7 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   // Settings that depend on the configuration
   unsigned char _HealingBooleanIfNoGap = 0;
   unsigned char _OpenCavitiesWithNoLids = 0;
+  unsigned char _HasThinFaceAnalysis = 0;  // thin faces of exact bodies are no lids; off in runs without gaps to close
   double _Sag;
   std::optional<double> _Step;
 
@@ -164,6 +173,8 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   ZEOBody* _WorkingOperand = nullptr;
   ZEOListPtrZEOVolume _WorkingVolumesToKeep;
   ZEORawCollint _WorkingPriorities;
+  ZEOListPtrZEOFace _LidFaces;  // of the working bodies
+  int _NbAnalyzedLids = 0;
   ZEOMapOfPtrToPtr _ExactSources;  // cells of tessellated bodies -> the exact ones; null where there are several
   ZEOQDPolyWorkingObjects _Temporary;
 

@@ -74,6 +74,7 @@ ZEOBody* ZEOQDPolyCavityExtractTopExt::PrepareWorkingBody(ZEOBody& body, double 
     }
   }
   if (!ZEOTopTools::IsAKVXPolyhedralTopology(&body)) return Tessellate(body, volumesToKeep, start, end);
+  if (AreLidsAsked()) _LidFaces.Append(GetShellFaces(body));
   for (ZEOVolume* volume : volumesToKeep) {
     _WorkingVolumesToKeep.Append(volume);
     _WorkingPriorities.Append(options.priorities.Get(_FollowUpOfVolume.Get(volume) + 1));
@@ -102,6 +103,7 @@ ZEOBody* ZEOQDPolyCavityExtractTopExt::Tessellate(ZEOBody& body, const ZEOListPt
   ZEOBody* result = _Temporary.Add(tessellation.TakeResult());
   if (_HasReverseFiliation) TrackCells(*tessellation.operator->(), body, *result);
   ZEOKVXJournalList& journal = *tessellation.GetJournal();
+  if (AreLidsAsked() && _HasThinFaceAnalysis) CollectLidFaces(body, journal);
   FollowVolumes(volumesToKeep, journal);
   if (volumesToKeep.Size() > 0 && !_VolumeJournalMode) {
     // The caller's journal names no volumes.
@@ -285,6 +287,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::RunPreciseWrap(ZEOBody*& partition) {
   wrap.SetInternalGapSize(trace("setigapsize", internalGap));
   wrap.SetChordalError(trace("setchorderr", _Sag));
   wrap.SetNruExtractCavitiesVolumeThreshold(std::pow(_Tolerance.CoarseResolutionForLengthTest(), 3));
+  if (ConstrainPreciseWrap(wrap) < 0) return E_FAIL;
   ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(10.0, 90.0);
   wrap.SetProgressCallback(progress.Get());
   const HRESULT code = wrap.Mesh();
