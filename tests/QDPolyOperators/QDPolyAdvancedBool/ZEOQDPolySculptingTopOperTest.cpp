@@ -174,6 +174,17 @@ TEST_F(Sculpting, FitsIntoSteps) {
   }
 }
 
+// The pad ends in the step, a few tolerances behind its wall.
+TEST_F(Sculpting, EndsCloseToAStep) {
+  const int heights[5][5] = {{3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 4, 4, 4, 3}};
+  const double x = 3.00336, y = 1.999975, floor = 5.003325;
+  const Tool tool{{{x, y, floor}, {x + 1, y, floor}, {x + 1, y + 2, floor}, {x, y + 2, floor}}};
+  auto* oper = Create(MakeColumns(heights));
+  ASSERT_TRUE(oper);
+  oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(6)), MakeInput(tool.MakeWalls(0.5)));
+  RunAndCheck(oper, 82, 0, 4);
+}
+
 // Beside the tool there is a cup that encloses 1 more. It belongs to the body to sew or to the connecting one.
 TEST_F(Sculpting, ChoosesVolumesByTheirFaces) {
   const struct {

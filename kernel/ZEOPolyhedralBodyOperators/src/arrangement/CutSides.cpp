@@ -169,8 +169,10 @@ class PieceJoiner {
 
   UnionFind& Join() {
     for (const auto& [one, two] : _cut) {
-      _parted[_pieces.Find(one)].insert(_pieces.Find(two));
-      _parted[_pieces.Find(two)].insert(_pieces.Find(one));
+      const int first = _pieces.Find(one), second = _pieces.Find(two);
+      if (first == second) continue;  // It goes round the end of the cut.
+      _parted[first].insert(second);
+      _parted[second].insert(first);
     }
     std::ranges::stable_sort(_doubtful, std::greater(), &Contact::length);
     for (const Contact& contact : _doubtful) Join(_pieces.Find(contact.one), _pieces.Find(contact.two));
@@ -248,7 +250,8 @@ UnionFind CutSides::CutByLeaf(int operand, int leaf, UnionFind& parts, std::vect
     for (const BarCut::Side& own : cut.own) parts.Join(first, own.patch);
     if (cut.IsPassing() || cut.wire != 0) touched.push_back(first);
     for (const BarCut::Side& own : cut.own)
-      if (own.side != 0) _vote.push_back({number, own.patch, own.side > 0 ? length : 0, own.side > 0 ? 0 : length});
+      if (own.side != 0 && !lines.IsPatchPassed(own.patch))  // which lies on the cutter, and so on no side of it
+        _vote.push_back({number, own.patch, own.side > 0 ? length : 0, own.side > 0 ? 0 : length});
   }
   return std::move(pieces.Join());
 }
@@ -378,7 +381,8 @@ ZEOPolyArrangement::Piece CutSides::GetPiece(int patchOrRegion) const {
   const int piece = _piece[patchOrRegion];
   const auto [first, second] = _size[piece];
   const short mainSide = first == 0 && second == 0 ? 0 : first >= second ? 1 : -1;
-  return {piece, first > 0 && second > 0 ? short(2) : mainSide, mainSide, _cut[_part[patchOrRegion]]};
+  const bool isOnBoth = std::min(first, second) > 0.01 * std::max(first, second);  // Needles may tell the wrong side.
+  return {piece, isOnBoth ? short(2) : mainSide, mainSide, _cut[_part[patchOrRegion]]};
 }
 
 }  // namespace Arrangement
