@@ -336,6 +336,17 @@ TEST_F(SkinExtrapolation, CornersInsideEdges) {
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);
     }
   }
+
+  // An engine of one's own can be told alone.
+  SKXEngine engine(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+  engine.Set_ENG_FoldEdgesType(FoldEdgesType_KORRECT);
+  engine.Set_ENG_OffsetDispersionType(OffsetDispersionType_ANALYZE);
+  engine.ENG_SetShellBody(sheet);
+  engine.ENG_SetLength(3);
+  engine.ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(GetBorder(*sheet, All));
+  ASSERT_TRUE(engine.RunEXTRAPOL());
+  EXPECT_EQ(engine.Get_WWR_WireBodyWirIni()->GetCells(1).Size(), 6);
+  EXPECT_NEAR(GetTriangles(*engine.TakeResultBody()).GetArea(), 216, 1e-9);
 }
 
 // The copy of a flat arch comes to lie too near in the middle.
