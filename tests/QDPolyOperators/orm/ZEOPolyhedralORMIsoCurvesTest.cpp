@@ -299,6 +299,20 @@ TEST_F(PartlyFrozen, MergedFaces) {
   }
 }
 
+TEST_F(PartlyFrozen, UnknownTags) {
+  ZEOBody* other = MakeBody(factory, MakeCube(1));
+  for (ZEOBody* body : {origin, other}) {
+    if (body == origin) model->SetNodesOfTag(123456, {1, 2});
+    for (const bool ignores : {false, true}) {
+      ZEOPolyhedralORMIsoCurves* oper = Create(model, {0.5});
+      oper->SetOriginContext({body}, {});
+      oper->SetIgnoreInvalidTags(ignores);
+      EXPECT_EQ(Run(oper) != nullptr, ignores) << (body == other);
+    }
+    model->SetNodesOfTag(123456, {});
+  }
+}
+
 TEST_F(IsoCurves, RefuseValuesThatDoNotRise) {
   for (const ZEORawColldouble& values : {ZEORawColldouble{0.5, 0.5}, {0.5, 0.25}}) {
     EXPECT_FALSE(Run(Create(MakeSquareModel(5, false, Rising), values)));
