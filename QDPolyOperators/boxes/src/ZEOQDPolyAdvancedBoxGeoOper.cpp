@@ -172,6 +172,7 @@ HRESULT ZEOQDPolyAdvancedBoxGeoExt::Compare_AdvancedBox_Type_Volume(const ZEOMat
 
 void ZEOQDPolyAdvancedBoxGeoExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyDumpTitle(out, 35, "# ZEOQDPolyAdvancedBoxGeoExt::DumpExt");
+  out << "\n";
   DumpExt(out, 0);
   out << "_RefTopology = " << ZEOQDPolyNameAndTag{_Inputs.topology} << "\n";
   out << "_Is_ClientSpecDir = " << int{_Inputs.hasDirection} << "\n";

@@ -78,6 +78,7 @@ unsigned char ZEOQDPolyAdvancedBoxWireGeoExt::ValidateOutputExt(ZEOKVXStream& st
 
 void ZEOQDPolyAdvancedBoxWireGeoExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyDumpTitle(out, 39, "# ZEOQDPolyAdvancedBoxWireGeoExt::DumpExt");
+  out << "\n";
   DumpExt(out, 0);
   const auto dump = [&](const char* name, const std::optional<double>& value) {
     out << "_Is_" << name << "_defined = " << int{value.has_value()} << "\n";
