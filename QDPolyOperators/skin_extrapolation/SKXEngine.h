@@ -89,6 +89,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   void Set_ENG_OffsetDispersionType(OffsetDispersionType_t type) { _ENG_OffsetDispersionType = type; }
   OffsetDispersionType_t Get_ENG_OffsetDispersionType() const { return _ENG_OffsetDispersionType; }
   // The border to extend: edges of the skin in any order and sense that follow each other, or a wire of such edges.
+  // E_FAIL without any; the former ones stay.
   HRESULT ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(const ZEOListPtrZEOEdge& edges);
   HRESULT ENG_Set_ENG_WireBodyINP_and_TypeSKXInput(ZEOBody* wire);
 

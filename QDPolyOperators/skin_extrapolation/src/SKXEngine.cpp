@@ -98,9 +98,10 @@ HRESULT SKXEngine::ENG_SetLength(double length) {
 }
 
 HRESULT SKXEngine::ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(const ZEOListPtrZEOEdge& edges) {
+  if (!SKX_HOLDS(edges.Size() != 0)) return E_FAIL;
   _ENG_EdgeListINP = edges;
   _OrientationsINP.RemoveAll();
-  return SKX_HOLDS(_ENG_EdgeListINP.Size() != 0) ? S_OK : E_FAIL;
+  return S_OK;
 }
 
 // Of an open wire only the edges count.
@@ -113,9 +114,9 @@ HRESULT SKXEngine::ENG_Set_ENG_WireBodyINP_and_TypeSKXInput(ZEOBody* wireBody) {
     edges.Append(edge);
     orientations.Append(orientation);
   }
-  const HRESULT result = ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(edges);
+  if (ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(edges) < 0) return E_FAIL;
   if (wire->IsClosed()) _OrientationsINP = orientations;
-  return result;
+  return S_OK;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -463,6 +463,7 @@ TEST_F(SkinExtrapolation, ExternalEngine) {
     engine.ENG_SetShellBody(tube);
     engine.ENG_SetLength(3);
     engine.ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(border);
+    EXPECT_EQ(engine.ENG_Set_ENG_EdgeListINP_and_TypeSKXInput({}), E_FAIL);
     if (isPrepared) {
       ASSERT_TRUE(engine.PreEXTRAPOL());
     }
