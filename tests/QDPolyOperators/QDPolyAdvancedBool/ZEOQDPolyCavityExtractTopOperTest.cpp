@@ -359,6 +359,19 @@ TEST_F(CavityExtract, FlowIsWhatFlowBodiesLeaveOfTheRoom) {
 // Developers can have the healing bridge gaps before the precise wrap is asked, and look at the air around the parts.
 TEST_F(CavityExtract, DevelopersChooseTheRoute) {
   const auto makeRoom = [&](double low) { return MakeRoomUnder(MakeBlock({-1, -1, low}, {11, 11, low + 1})); };
+  const auto makeSkinRoom = [&](double low) {
+    return MakeRoomUnder(MakeBody(factory, MakeSquare(12).Move(-1, -1, low), Kind::Skin));
+  };
+  Triangles holed;
+  for (const auto& [low, high] : {std::pair(-1.0, 11.0), std::pair(4.0, 7.0)}) {
+    for (const auto& [x, y] :
+         {std::pair(low, low), std::pair(high, low), std::pair(high, high), std::pair(low, high)}) {
+      holed.AddPoint({x, y, 10});
+    }
+  }
+  for (int k = 0; k < 4; ++k) holed.AddQuad(k, (k + 1) % 4, 4 + (k + 1) % 4, 4 + k, 0);
+  ZEOListPtrZEOBody twoRooms = makeSkinRoom(10.5);
+  twoRooms.Append(MakeBody(factory, MakeCube(4).Append(MakeCube(2)).Move(30, 0, 0)));
   ZEOListPtrZEOBody open = MakeRoom();
   open.RemoveAt(1);
   const struct {
@@ -367,13 +380,17 @@ TEST_F(CavityExtract, DevelopersChooseTheRoute) {
     double gap;
     std::vector<double> volumes;
     const char* trace;
+    double opening = 0.0;
   } cases[] = {
       {0, 0, makeRoom(10.05), 0.08, {1000}, "ByPreciseWrap"},
       {2, 0, makeRoom(10.05), 0.08, {1000}, "returning the finalized result !"},
       {1, 0, makeRoom(10.05), 0.08, {1000}, "ByPreciseWrap"},
       {2, 0, open, 0.08, {}, "to be rescued by PreciseWrap"},
       {3, 0, makeRoom(10.2), 0.08, {}, "throwing a final error !"},
-      {0, 1, MakeRoom(), 0.2, {1000, 16 * 16 * 16 - 12 * 12 * 12}, "ByPreciseWrap"},
+      {1, 0, makeSkinRoom(10.5), 1, {1000 + 50 + 22}, "to be completed by PreciseWrap"},
+      {2, 0, MakeRoomUnder(MakeBody(factory, holed, Kind::Skin)), 0.08, {1000}, "to be completed by PreciseWrap", 3.2},
+      {1, 0, twoRooms, 1, {8, 1000 + 50 + 22}, "to be completed by PreciseWrap"},
+      {0, 1, MakeRoom(), 0.2, {1000, 16 * 16 * 16 - 12 * 12 * 12}, "ByPreciseWrap", 0.2},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(testing::Message() << test.level << " " << test.flowBox);
@@ -382,9 +399,26 @@ TEST_F(CavityExtract, DevelopersChooseTheRoute) {
     const int nbObjects = factory->GetNbObjects();
     ZEOQDPolyCavityExtractTopOper* oper = Create(test.bodies);
     oper->SetGapSize(test.gap);
-    if (test.flowBox != 0) oper->SetMaxDistanceForLeak(0.2);
+    if (test.opening > 0) oper->SetMaxDistanceForLeak(test.opening);
+    oper->EnableCellTracker();
     testing::internal::CaptureStdout();
-    ZEOBody* result = Run(oper);
+    ZEOBody* result = Run(oper, [&] {
+      if (!oper->GetResult() || test.flowBox != 0) return;
+      ZEOListPtrZEOFace additional;
+      oper->GetOutputListOfAdditionalFaces(additional, nullptr);
+      for (ZEOCell* face : oper->GetResult()->GetCells(2)) {
+        ZEOListPtrZEOCell sources;
+        oper->RetrieveSourceCellsFromImageCell(face, sources);
+        ZEOListPtrZEOGeometry reported;
+        journal->FindFirsts(face, reported, 0);
+        const bool isNew = additional.Locate(static_cast<ZEOFace*>(face)) != 0;
+        EXPECT_TRUE(isNew || (sources.Size() > 0 && reported.Size() > 0));
+        for (const ZEOCell* source : sources) {
+          EXPECT_TRUE(std::ranges::any_of(test.bodies, [&](ZEOBody* body) { return body->IsHolding(*source); }));
+          EXPECT_TRUE(reported.Locate(const_cast<ZEOCell*>(source)));
+        }
+      }
+    });
     EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr(test.trace));
     ASSERT_EQ(result != nullptr, !test.volumes.empty());
     if (result) {

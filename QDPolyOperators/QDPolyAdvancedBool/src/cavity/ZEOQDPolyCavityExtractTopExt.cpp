@@ -60,13 +60,14 @@ void ZEOQDPolyCavityExtractTopExt::Clear() {
   _IsPreciseWrapAsked = false;
   _IsHealingFirst = false;
   _CanBeRescued = false;
+  _CanBeCompleted = false;
   _WorkingBodies.RemoveAll();
   _WorkingOperand = nullptr;
-  _WorkingVolumesToKeep.RemoveAll();
-  _WorkingPriorities.RemoveAll();
+  _HealedOperand = nullptr;
+  _HealedCavities.RemoveAll();
   _LidFaces.RemoveAll();
   _NbAnalyzedLids = 0;
-  _ExactSources.RemoveAll();
+  _Sources.clear();
   _Temporary.RemoveAll();
   _AdditionalFaces.RemoveAll();
   _AdditionalFaceTypes.RemoveAll();
@@ -124,7 +125,11 @@ int ZEOQDPolyCavityExtractTopExt::RunOperator() {
 HRESULT ZEOQDPolyCavityExtractTopExt::ComputeOnRoute(ZEOBody*& result) {
   if (PrepareWorkingOperand() < 0 || SetProgressionValue(6.0) < 0) return E_FAIL;
   ZEOBody* partition = nullptr;
-  const HRESULT code = MakePartition(partition);
+  HRESULT code = MakePartition(partition);
+  const auto isSkin = [](const ZEODomain* domain) { return domain->GetDimension() == 2; };
+  if (code == S_OK && _CanBeCompleted && std::ranges::any_of(partition->GetDomains(), isSkin)) {
+    code = CompleteHealing(partition);
+  }
   if (code == S_OK) ComputeCavities(*partition, result);
   return code;
 }
@@ -158,10 +163,28 @@ void ZEOQDPolyCavityExtractTopExt::ChooseRoute() {
   // Developers may have a healing with larger gaps tried first.
   const int level = Variables::ZEOQDPolyCavityExtract_BooleanHealingLevel;
   const double largest = std::max(options.openingSize.value_or(0.0), options.internalGapSize.value_or(0.0));
-  if (level <= 0 || !_IsPreciseWrapAsked || (level <= 2 && largest > GetHealingGap())) return;
+  if (level <= 0 || !_IsPreciseWrapAsked) return;
+  const bool leavesGaps = level <= 2 && largest > GetHealingGap();
+  // Those who look at single volumes, or at flow, get them from one step.
+  if (leavesGaps && (IsFlowAsked() || options.volumesToKeep.Size() > 0)) return;
   _IsPreciseWrapAsked = false;
   _IsHealingFirst = true;
   _CanBeRescued = level <= 2;
+  _CanBeCompleted = leavesGaps;
+}
+
+// The healing closed what it could. It becomes the operand of the precise wrap.
+HRESULT ZEOQDPolyCavityExtractTopExt::CompleteHealing(ZEOBody*& partition) {
+  ZEOKVXOutput::GetOut() << " PolyCavityExtract BooleanHealing << OK >> "
+                         << "to be completed by PreciseWrap (remaining holes to close)\n";
+  _IsHealingFirst = false;
+  _CanBeRescued = false;
+  _IsPreciseWrapAsked = true;
+  _HealedOperand = partition;
+  for (const ZEOCell* cell : _CreatedCells) {
+    if (cell->GetDimension() == 3) _HealedCavities.Insert(cell);
+  }
+  return ReplaceWorkingOperand(*partition) < 0 ? E_FAIL : MakePartition(partition);
 }
 
 void ZEOQDPolyCavityExtractTopExt::TellHowHealingEnds(const ZEOBody* result) const {
@@ -231,11 +254,20 @@ void ZEOQDPolyCavityExtractTopExt::ComputeCavities(ZEOBody& partition, ZEOBody*&
   engine._TopoDiagnosis = Variables::ZEOQDPolyCavityExtract_EnableTopoDiagnosis != 0;
   engine._ChordalError = _Sag;
   engine._InternalGapSize = options.internalGapSize.value_or(0.0);
-  if (!_IsPreciseWrapAsked) engine._HealedOperandBody = &partition;
+  engine._HealedOperandBody = _IsPreciseWrapAsked ? _HealedOperand : &partition;
+  engine._HealedCavities = &_HealedCavities;
   engine._RunIndex = _RunIndex;
   engine._StreamDir = Variables::ZEOQDPolyCavityExtract_StreamAllBodies;
   engine.SetAdditionalFaces(_AdditionalFaces);
-  engine.SetContainerVolumesToKeep(_WorkingVolumesToKeep, _WorkingPriorities, options.keepsOnlyContainers);
+  ZEOListPtrZEOVolume volumesToKeep;
+  ZEORawCollint priorities;
+  for (const ZEOQDPolyCavityVolumeFollowUp& followUp : _FollowUps) {
+    for (ZEOVolume* volume : followUp.current) {
+      volumesToKeep.Append(volume);
+      priorities.Append(options.priorities.Get(_FollowUpOfVolume.Get(followUp.volume) + 1));
+    }
+  }
+  engine.SetContainerVolumesToKeep(volumesToKeep, priorities, options.keepsOnlyContainers);
   engine.RecordKVXProgressBar(CreateChildProgressBar(95.0, 100.0));
   engine.Run(GetWorkingJournal(), result);
   if (ZEOError* error = engine.TakeError()) SetPendingError(error);
@@ -244,7 +276,15 @@ void ZEOQDPolyCavityExtractTopExt::ComputeCavities(ZEOBody& partition, ZEOBody*&
 
   engine.GetOutputListOfAdditionalFaces(_AdditionalFaces, _AdditionalFaceTypes);
   for (ZEOQDPolyCavityVolumeFollowUp& followUp : _FollowUps) {
-    engine.GetImagesOfContainerVolumeToKeep(followUp.current, followUp.images, followUp.gapFilled, followUp.trimmed);
+    for (ZEOVolume* volume : followUp.current) {
+      ZEOListPtrZEOVolume images;
+      ZEOListValZEOBoolean gapFilled;
+      unsigned char trimmed = 0;
+      engine.GetImagesOfContainerVolumeToKeep(volume, images, gapFilled, trimmed);
+      followUp.images.Append(images);
+      followUp.gapFilled.Append(gapFilled);
+      followUp.trimmed |= trimmed;
+    }
   }
 }
 
@@ -317,8 +357,8 @@ void ZEOQDPolyCavityExtractTopExt::RetrieveDirectSourceCells(const ZEOCell& cell
     ZEOListPtrZEOCell working;
     it.GetJournal()->RetrieveSourceCellsFromImageCell(cell, working);
     for (ZEOCell* source : working) {
-      ZEOCell* exact = nullptr;
-      sources.Append(_ExactSources.Locate(source, exact) && exact ? exact : source);
+      const auto found = _Sources.find(source);
+      found == _Sources.end() ? sources.Append(source) : sources.Append(found->second);
     }
   }
 }

@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "WQ2CLAMP/ZEOSystem.h"
@@ -17,7 +18,7 @@ class ZEOQDPolyTessBodyTopOper;
 // What became of a container volume to keep.
 struct ZEOQDPolyCavityVolumeFollowUp {
   ZEOVolume* volume = nullptr;
-  ZEOVolume* current = nullptr;  // in the working bodies
+  ZEOListPtrZEOVolume current;  // in the working operand
   unsigned char trimmed = 0;
   ZEOListPtrZEOVolume images;  // in the result
   ZEOListValZEOBoolean gapFilled;
@@ -117,6 +118,7 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   // The run
   HRESULT ComputeOnRoute(ZEOBody*& result);
   void ChooseRoute();
+  HRESULT CompleteHealing(ZEOBody*& partition);
   void TellHowHealingEnds(const ZEOBody* result) const;
   void ChooseRescue();
   ZEOBody* BuildFlowBoxOnTheFly();
@@ -140,6 +142,8 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   double GetStep() const;
   double GetHoleSize() const { return std::max(options.openingSize.value_or(0.0), _Sag); }
   double GetHealingGap() const;
+  HRESULT SetWorkingOperand(ZEOBody& body);
+  HRESULT ReplaceWorkingOperand(ZEOBody& body);
 
   // Lids
   bool AreLidsAsked() const;
@@ -168,14 +172,16 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   bool _IsPreciseWrapAsked = false;
   bool _IsHealingFirst = false;  // although a precise wrap is asked for
   bool _CanBeRescued = false;    // by the precise wrap, when that healing finds no cavity
+  bool _CanBeCompleted = false;  // by the precise wrap, when that healing leaves skins that bound nothing
   bool _HasReverseFiliation = false;
   ZEOListPtrZEOBody _WorkingBodies;
   ZEOBody* _WorkingOperand = nullptr;
-  ZEOListPtrZEOVolume _WorkingVolumesToKeep;
-  ZEORawCollint _WorkingPriorities;
-  ZEOListPtrZEOFace _LidFaces;  // of the working bodies
+  ZEOBody* _HealedOperand = nullptr;  // the working operand, when it is a healing to be completed
+  ZEOSetOfPtr _HealedCavities;        // its volumes that are no matter
+  ZEOListPtrZEOFace _LidFaces;        // of the working bodies
   int _NbAnalyzedLids = 0;
-  ZEOMapOfPtrToPtr _ExactSources;  // cells of tessellated bodies -> the exact ones; null where there are several
+  // Cells of bodies that the run has made, with those of the caller that they come from. For reverse filiation only.
+  std::unordered_map<const ZEOCell*, ZEOListPtrZEOCell> _Sources;
   ZEOQDPolyWorkingObjects _Temporary;
 
   // Answers

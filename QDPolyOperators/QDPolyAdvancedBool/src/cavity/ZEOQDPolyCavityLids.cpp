@@ -13,7 +13,7 @@
 #include "framework/ZEOQDPolyVariables.h"
 
 bool ZEOQDPolyCavityExtractTopExt::AreLidsAsked() const {
-  return _IsPreciseWrapAsked && ZEOQDPolyVariables::ZEOQDPolyCavityExtract_KeepAllCavitiesMode < 0;
+  return (_IsPreciseWrapAsked || _CanBeCompleted) && ZEOQDPolyVariables::ZEOQDPolyCavityExtract_KeepAllCavitiesMode < 0;
 }
 
 ZEOListPtrZEOFace ZEOQDPolyCavityExtractTopExt::GetShellFaces(const ZEOBody& body) {

@@ -34,10 +34,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::PrepareWorkingOperand() {
       for (ZEODomain* domain : body->GetDomains()) _WorkingOperand->AddDomain(*domain);
     }
   }
-  ZEOPolyBody* polyBody = nullptr;
-  ZEOQDPolyOperBodyJournal* journal = nullptr;
-  PreparePolyBodyOperand(*_WorkingOperand, 1, 1, polyBody, journal);
-  if (journal && _HasReverseFiliation) journal->EnableReverseFiliation();
+  SetWorkingOperand(*_WorkingOperand);
   return S_OK;
 }
 
@@ -61,7 +58,7 @@ void ZEOQDPolyCavityExtractTopExt::PrepareFollowUp() {
   for (ZEOVolume* volume : options.volumesToKeep) {
     _FollowUpOfVolume.Insert(volume, static_cast<int>(_FollowUps.size()));
     ZEOQDPolyCavityVolumeFollowUp& followUp = _FollowUps.emplace_back();
-    followUp.volume = followUp.current = volume;
+    followUp.volume = volume;
   }
 }
 
@@ -75,10 +72,7 @@ ZEOBody* ZEOQDPolyCavityExtractTopExt::PrepareWorkingBody(ZEOBody& body, double 
   }
   if (!ZEOTopTools::IsAKVXPolyhedralTopology(&body)) return Tessellate(body, volumesToKeep, start, end);
   if (AreLidsAsked()) _LidFaces.Append(GetShellFaces(body));
-  for (ZEOVolume* volume : volumesToKeep) {
-    _WorkingVolumesToKeep.Append(volume);
-    _WorkingPriorities.Append(options.priorities.Get(_FollowUpOfVolume.Get(volume) + 1));
-  }
+  for (ZEOVolume* volume : volumesToKeep) _FollowUps[_FollowUpOfVolume.Get(volume)].current.Append(volume);
   return &body;
 }
 
@@ -147,15 +141,11 @@ void ZEOQDPolyCavityExtractTopExt::TranslateTessellationError() {
 
 void ZEOQDPolyCavityExtractTopExt::FollowVolumes(const ZEOListPtrZEOVolume& volumes, const ZEOKVXJournalList& journal) {
   for (ZEOVolume* volume : volumes) {
-    const int number = _FollowUpOfVolume.Get(volume);
+    ZEOListPtrZEOVolume& current = _FollowUps[_FollowUpOfVolume.Get(volume)].current;
     ZEOListPtrZEOGeometry images;
     journal.FindLasts(volume, images);
     for (ZEOGeometry* image : images) {
-      auto* working = ZEOKVXCast<ZEOVolume>(image);
-      if (!working) continue;
-      _WorkingVolumesToKeep.Append(working);
-      _WorkingPriorities.Append(options.priorities.Get(number + 1));
-      _FollowUps[number].current = working;
+      if (auto* working = ZEOKVXCast<ZEOVolume>(image)) current.Append(working);
     }
   }
 }
@@ -166,7 +156,7 @@ void ZEOQDPolyCavityExtractTopExt::TrackCells(ZEOQDPolyTessBodyTopOper& tessella
   for (ZEOCell* cell : result.GetCells()) {
     ZEOListPtrZEOCell sources;
     tracker->GetOrigins(cell, &body, &result, sources);
-    _ExactSources.Insert(cell, sources.Size() == 1 ? sources[1] : nullptr);
+    if (sources.Size() == 1) _Sources[cell] = sources;
   }
 }
 
@@ -174,7 +164,7 @@ void ZEOQDPolyCavityExtractTopExt::TrackCells(ZEOQDPolyTessBodyTopOper& tessella
 
 // Where nobody looks at the matter it needn't be built.
 bool ZEOQDPolyCavityExtractTopExt::IsMatterAsked() const {
-  return IsFlowAsked() || IsExteriorWrapAsked() || options.volumesToKeep.Size() > 0 ||
+  return _CanBeCompleted || IsFlowAsked() || IsExteriorWrapAsked() || options.volumesToKeep.Size() > 0 ||
          ZEOQDPolyVariables::ZEOQDPolyCavityExtract_StreamAllBodies;
 }
 
@@ -280,7 +270,9 @@ HRESULT ZEOQDPolyCavityExtractTopExt::RunPreciseWrap(ZEOBody*& partition) {
     out << "PolyCavityTracker " << setting << " " << value << " @ " << function << "\n";
     return value;
   };
-  const double internalGap = options.internalGapSize.value_or(0.0);
+  // From level 2 on the healing has closed the gaps.
+  const bool hasGaps = !_HealedOperand || ZEOQDPolyVariables::ZEOQDPolyCavityExtract_BooleanHealingLevel < 2;
+  const double internalGap = hasGaps ? options.internalGapSize.value_or(0.0) : 10.0 * _Tolerance.GetResolution();
   wrap.SetNumericalResolution(_Tolerance.GetResolution());
   wrap.SetHoleSize(trace("setholesize", GetHoleSize()));
   wrap.SetExternalGapSize(trace("setegapsize", std::max(_Sag, internalGap)));

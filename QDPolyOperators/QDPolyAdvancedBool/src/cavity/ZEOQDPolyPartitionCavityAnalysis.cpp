@@ -22,9 +22,10 @@ void ZEOQDPolyPartitionCavityEngine::AnalyzeOperandBodies() {
     ZEOBody& operand = journal.GetInitialBody();
     PutNameAndColor(&operand, &operand == _HealedOperandBody ? "PH_HealedOperandBody" : "PH_OperandBody", {15, 15, 13});
     Capture(&operand);
-    _SolidMatter.Append(operand.GetCells(3));
     for (const int dimension : {2, 3}) {
       for (ZEOCell* cell : operand.GetCells(dimension)) {
+        if (_HealedCavities && _HealedCavities->Contains(cell)) continue;
+        if (dimension == 3) _SolidMatter.Append(cell);
         int priority = 0;
         const bool isToKeep = priorities.Locate(cell, priority);
         if (isToKeep) {

@@ -38,7 +38,8 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   bool _TopoDiagnosis = false;  // traces where its faces branch
   double _ChordalError = 0.0;
   double _InternalGapSize = 0.0;
-  ZEOBody* _HealedOperandBody = nullptr;  // the partition itself, when the operand was healed
+  ZEOBody* _HealedOperandBody = nullptr;         // the partition itself, or the operand, when that was healed
+  const ZEOSetOfPtr* _HealedCavities = nullptr;  // volumes of the operand that are no matter
   int _RunIndex = 0;
   const char* _StreamDir = nullptr;  // where the bodies of the run are saved; null: nowhere
 
