@@ -58,6 +58,88 @@ bool CutFlatStrip(const Outline& outline, const ZEOMathPlane& plane, Triangles& 
   return ZEOPolyTriangulateOutline(flat, triangles);
 }
 
+// The strip of smallest area, from rung to rung. Each triangle goes one point on, along one of the lines.
+class AreaStrip {
+ public:
+  AreaStrip(Line first, Line second, double tolerance);
+
+  // In a plane, a strip of rungs folds back where a line does, seen from the other one. Such parts are cut as flat
+  // ones.
+  Triangles CutWithoutFolds() const;
+
+ private:
+  ZEOMathVector GetNormal(int triangle) const;
+  bool IsFolded(int triangle) const;  // over the next one
+  bool IsOnPlane(int triangle, const ZEOMathPlane& plane) const;
+  Triangles CutFlatPart(int begin, int end) const;  // None where it cannot be cut.
+  const ZEOMathPoint& GetPoint(int corner) const {
+    const int nbFirst = static_cast<int>(_First.size());
+    return corner < nbFirst ? _First[corner] : _Second[corner - nbFirst];
+  }
+
+  const Line _First, _Second;
+  const double _Tolerance;
+  const Triangles _Triangles;
+  std::vector<int> _OnFirst = {0};  // Where the rung before each triangle, and that behind the last one, begins.
+};
+
+AreaStrip::AreaStrip(Line first, Line second, double tolerance)
+    : _First(first), _Second(second), _Tolerance(tolerance), _Triangles(ZEOPolyCutStrip(first, second)) {
+  for (const auto& [a, b, c] : _Triangles) _OnFirst.push_back(_OnFirst.back() + (b < std::ssize(first)));
+}
+
+ZEOMathVector AreaStrip::GetNormal(int triangle) const {
+  const auto& [a, b, c] = _Triangles[triangle];
+  return (GetPoint(b) - GetPoint(a)) ^ (GetPoint(c) - GetPoint(a));
+}
+
+bool AreaStrip::IsFolded(int triangle) const {
+  const ZEOMathVector normal = GetNormal(triangle), next = GetNormal(triangle + 1);
+  return normal * next < -0.9 * normal.Norm() * next.Norm();
+}
+
+bool AreaStrip::IsOnPlane(int triangle, const ZEOMathPlane& plane) const {
+  return std::ranges::all_of(_Triangles[triangle], [&](int corner) {
+    return std::fabs(plane.GetSignedDistance(GetPoint(corner))) <= _Tolerance;
+  });
+}
+
+Triangles AreaStrip::CutFlatPart(int begin, int end) const {
+  const int first = _OnFirst[begin], nbFirst = _OnFirst[end] - first + 1;
+  const int second = begin - first, nbSecond = end - begin + 2 - nbFirst;
+  const Outline part(_First.subspan(first, nbFirst), _Second.subspan(second, nbSecond));
+  const std::optional<ZEOMathPlane> plane = FindPlane(part, _Tolerance);
+  Triangles triangles;
+  if (!plane || !CutFlatStrip(part, *plane, triangles)) return {};
+  const int toSecond = static_cast<int>(_First.size()) + second - nbFirst;
+  for (std::array<int, 3>& triangle : triangles) {
+    for (int& corner : triangle) corner += corner < nbFirst ? first : toSecond;
+  }
+  return triangles;
+}
+
+Triangles AreaStrip::CutWithoutFolds() const {
+  const int count = static_cast<int>(_Triangles.size());
+  Triangles triangles;
+  int done = 0;
+  for (int fold = 0; fold + 1 < count; ++fold) {
+    if (!IsFolded(fold)) continue;
+    const int larger = GetNormal(fold).Norm() > GetNormal(fold + 1).Norm() ? fold : fold + 1;
+    const ZEOMathPlane plane(GetPoint(_Triangles[larger][0]), GetNormal(larger));
+    int begin = fold, end = fold + 2;
+    while (begin > done && IsOnPlane(begin - 1, plane)) --begin;
+    while (end < count && IsOnPlane(end, plane)) ++end;
+    fold = end - 1;
+    const Triangles part = CutFlatPart(begin, end);
+    if (part.empty()) continue;
+    triangles.insert(triangles.end(), _Triangles.begin() + done, _Triangles.begin() + begin);
+    triangles.insert(triangles.end(), part.begin(), part.end());
+    done = end;
+  }
+  triangles.insert(triangles.end(), _Triangles.begin() + done, _Triangles.end());
+  return triangles;
+}
+
 // Corners a and b on the first line, d and c on the second one.
 Triangles CutFourPoints(const std::vector<ZEOMathPoint>& points, bool minConvexity, double tolerance) {
   const ZEOMathPoint &a = points[0], &b = points[1], &c = points[3], &d = points[2];
@@ -109,7 +191,7 @@ ZEOQDPolyRibbonMesh ZEOQDPolyCreateRibbonMesh(Line first, Line second, unsigned 
   if (first.size() == 2 && second.size() == 2) {
     triangles = CutFourPoints(outline.points, minConvexityMode, tolerance);
   } else if (!plane || !CutFlatStrip(outline, *plane, triangles)) {
-    triangles = ZEOPolyCutStrip(first, second);
+    triangles = AreaStrip(first, second, tolerance).CutWithoutFolds();
   }
 
   ZEOQDPolyRibbonMesh result{ZEORef<ZEOPolyCompactMeshConst>(ZEOPolyCompactMeshConst::New()), plane};

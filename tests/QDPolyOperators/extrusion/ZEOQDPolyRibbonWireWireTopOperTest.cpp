@@ -75,6 +75,16 @@ TEST_F(Ribbon, LiesBetweenOpenWires) {
   }
 }
 
+// One face around a corner. On its first wall the upper wire has a hook, which no place on the lower one sees whole.
+TEST_F(Ribbon, HooksDontFold) {
+  ZEOBody* reference = MakeWire({{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}});
+  ZEOBody* target = MakeWire({{{0, 0, 5}, {6, 0, 4}, {7, 0, 6}, {5, 0, 5.5}, {7, 0, 8}, {10, 0, 7}, {10, 10, 7}}});
+  ZEOBody* result = Run(Create(reference, target));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetCells(2).Size(), 1);
+  EXPECT_NEAR(GetArea(result), 56.5 + 70, 1e-9);
+}
+
 // Vertices at 2 and 6 beside those at 4 and 9.
 TEST_F(Ribbon, JoinsWhatFacesEachOther) {
   using Oper = ZEOQDPolyRibbonWireWireTopOper;
