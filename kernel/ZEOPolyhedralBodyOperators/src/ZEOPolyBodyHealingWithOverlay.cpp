@@ -6,11 +6,11 @@
 
 #include "Holes.h"
 #include "PartitionRule.h"
+#include "Shells.h"
 #include "Stages.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryJoin.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 
 namespace {
 
@@ -78,32 +78,12 @@ class PartitionIntoVolumes : public Arrangement::PartitionRule {
   bool _onlyVoids;
 };
 
-// By face, a number for the faces that hang together by edges.
-ZEOMapOfPtrToInt NumberShells(const ZEOPolyBody& body) {
-  ZEOMapOfPtrToInt shellOf;  // of faces and edges
-  for (int i = 1; i <= body.GetNbFaces(); ++i) {
-    std::vector<const ZEOPolyFace*> faces = {body.GetFace(i)};
-    while (!faces.empty()) {
-      const ZEOPolyFace* face = faces.back();
-      faces.pop_back();
-      if (shellOf.Insert(face, i) != S_OK) continue;
-      for (ZEOPolyFaceCellIterator it(face); it.GetEdge(); ++it) {
-        if (shellOf.Insert(it.GetEdge(), i) != S_OK) continue;
-        for (ZEOPolyCellOrbit* orbit = it.GetEdge()->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
-          for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End(); ++use)
-            if (use.GetFaceOrbit()) faces.push_back(use.GetFaceOrbit()->GetCell()->CastToFace());
-      }
-    }
-  }
-  return shellOf;
-}
-
 // All faces once. Where layers face both ways alike, as on the two sides of a flap, nothing stays; but of shells that
 // touch there one layer does, when full faces are wanted.
 class SkinRule : public ZEOPolyArrangementRule {
  public:
   explicit SkinRule(const ZEOPolyArrangement& arrangement) {
-    if (arrangement.GetOptions().GetKeepFull(2, 3)) _shellOf = NumberShells(arrangement.GetOperand(1));
+    if (arrangement.GetOptions().GetKeepFull(2, 3)) _shellOf = Arrangement::NumberShells(arrangement.GetOperand(1));
   }
 
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {

@@ -63,6 +63,25 @@ class CavityExtract : public OperatorTest {
     return volumes;
   }
 
+  // Those that the operator names, and those in the journal.
+  void CheckSources(ZEOQDPolyCavityExtractTopOper& oper, const ZEOListPtrZEOBody& bodies) {
+    if (!oper.GetResult()) return;
+    ZEOListPtrZEOFace additional;
+    oper.GetOutputListOfAdditionalFaces(additional, nullptr);
+    for (ZEOCell* face : oper.GetResult()->GetCells(2)) {
+      ZEOListPtrZEOCell sources;
+      oper.RetrieveSourceCellsFromImageCell(face, sources);
+      ZEOListPtrZEOGeometry reported;
+      journal->FindFirsts(face, reported, 0);
+      const bool isNew = additional.Locate(static_cast<ZEOFace*>(face)) != 0;
+      EXPECT_TRUE(isNew || (sources.Size() > 0 && reported.Size() > 0));
+      for (ZEOCell* source : sources) {
+        EXPECT_TRUE(std::ranges::any_of(bodies, [&](ZEOBody* body) { return body->IsHolding(*source); }));
+        EXPECT_TRUE(reported.Locate(source));
+      }
+    }
+  }
+
   ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
 };
 
@@ -403,21 +422,7 @@ TEST_F(CavityExtract, DevelopersChooseTheRoute) {
     oper->EnableCellTracker();
     testing::internal::CaptureStdout();
     ZEOBody* result = Run(oper, [&] {
-      if (!oper->GetResult() || test.flowBox != 0) return;
-      ZEOListPtrZEOFace additional;
-      oper->GetOutputListOfAdditionalFaces(additional, nullptr);
-      for (ZEOCell* face : oper->GetResult()->GetCells(2)) {
-        ZEOListPtrZEOCell sources;
-        oper->RetrieveSourceCellsFromImageCell(face, sources);
-        ZEOListPtrZEOGeometry reported;
-        journal->FindFirsts(face, reported, 0);
-        const bool isNew = additional.Locate(static_cast<ZEOFace*>(face)) != 0;
-        EXPECT_TRUE(isNew || (sources.Size() > 0 && reported.Size() > 0));
-        for (const ZEOCell* source : sources) {
-          EXPECT_TRUE(std::ranges::any_of(test.bodies, [&](ZEOBody* body) { return body->IsHolding(*source); }));
-          EXPECT_TRUE(reported.Locate(const_cast<ZEOCell*>(source)));
-        }
-      }
+      if (test.flowBox == 0) CheckSources(*oper, test.bodies);
     });
     EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr(test.trace));
     ASSERT_EQ(result != nullptr, !test.volumes.empty());
@@ -427,6 +432,41 @@ TEST_F(CavityExtract, DevelopersChooseTheRoute) {
     }
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
+}
+
+// Parts that nearly touch can leave their outlines on each other before the wrap closes the gaps.
+TEST_F(CavityExtract, DevelopersHaveContactsImprinted) {
+  ZEOListPtrZEOBody bodies = MakeRoomUnder(MakeBlock({-1, -1, 10.3}, {11, 11, 11.3}));
+  bodies.Append(MakeBlock({3, 3, 0.3}, {6, 6, 4}));
+  bodies.Append(MakeExactBody(factory, MakeBox({7, 7, 0}, {9, 9, 4})));
+  const ZEOListPtrZEOVolume floor = {static_cast<ZEOVolume*>(bodies[2]->GetCells(3)[1])};
+  std::vector<double> volumes[2];
+  for (const int imprints : {0, 1}) {
+    SCOPED_TRACE(imprints);
+    const Forced imprint(ZEOQDPolyVariables::ZEOQDPolyCavityExtract_ImprintContactsForPW, imprints);
+    const int nbObjects = factory->GetNbObjects();
+    ZEOQDPolyCavityExtractTopOper* oper = Create(bodies);
+    oper->SetGapSize(0.5);
+    oper->SetContainerVolumesToKeep(floor, {1}, false);
+    oper->EnableCellTracker();
+    testing::internal::CaptureStdout();
+    ZEOBody* result = Run(oper, [&] {
+      CheckSources(*oper, bodies);
+      ZEOListPtrZEOVolume images;
+      ZEOListValZEOBoolean gapFilled;
+      unsigned char trimmed = 0;
+      EXPECT_EQ(oper->GetImagesOfContainerVolumeToKeep(floor[1], images, gapFilled, trimmed), S_OK);
+      ASSERT_EQ(images.Size(), 1);
+      EXPECT_NEAR(GetVolumeOf(images[1]), 144, 1e-6);
+    });
+    const std::string trace = testing::internal::GetCapturedStdout();
+    EXPECT_EQ(trace.find("<<< OK >>> after ComputeImprint") != std::string::npos, imprints == 1);
+    ASSERT_TRUE(result);
+    volumes[imprints] = GetVolumes(*result);
+    factory->Remove(result);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+  EXPECT_THAT(volumes[1], Pointwise(DoubleNear(0.1), volumes[0]));
 }
 
 // Where the wrap doesn't take every cavity it needs lids that are not thin, and room for a ball of the gap's size.

@@ -210,7 +210,10 @@ void ZEOQDPolyCavityExtractTopExt::ChooseRescue() {
 HRESULT ZEOQDPolyCavityExtractTopExt::MakePartition(ZEOBody*& partition) {
   ZEOKVXOutput::GetOut() << "ZEOQDPolyCavityExtractTopExt::ComputeCavitiesBy"
                          << (_IsPreciseWrapAsked ? "PreciseWrap\n" : "HealingBool\n");
-  return _IsPreciseWrapAsked ? RunPreciseWrap(partition) : HealAndFillWorkingOperand(partition);
+  if (!_IsPreciseWrapAsked) return HealAndFillWorkingOperand(partition);
+  const bool hasGaps = !_HealedOperand && options.internalGapSize.value_or(0.0) > _Tolerance.GetResolution();
+  if (Variables::ZEOQDPolyCavityExtract_ImprintContactsForPW != 0 && hasGaps) ImprintContactZonesInOperand();
+  return RunPreciseWrap(partition);
 }
 
 std::unique_ptr<ZEOQDPolyPartitionCavityEngine> ZEOQDPolyCavityExtractTopExt::CreateEngine(ZEOBody& partition) {

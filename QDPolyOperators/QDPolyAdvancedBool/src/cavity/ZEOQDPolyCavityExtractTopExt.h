@@ -144,6 +144,7 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   double GetHealingGap() const;
   HRESULT SetWorkingOperand(ZEOBody& body);
   HRESULT ReplaceWorkingOperand(ZEOBody& body);
+  HRESULT ImprintContactZonesInOperand();
 
   // Lids
   bool AreLidsAsked() const;

@@ -1,6 +1,11 @@
 // The operand in which all containers and lids stand together, and what takes its place in the course of a run.
 
+#include <utility>
+
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyCellContactOperator.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyCavityExtractTopExt.h"
 
@@ -47,4 +52,36 @@ HRESULT ZEOQDPolyCavityExtractTopExt::ReplaceWorkingOperand(ZEOBody& body) {
     }
   }
   return SetWorkingOperand(body);
+}
+
+// Parts that lie near each other leave their outlines on each other. Where that is impossible the operand stays.
+HRESULT ZEOQDPolyCavityExtractTopExt::ImprintContactZonesInOperand() {
+  constexpr char function[] = "ZEOQDPolyCavityExtractTopExt::ImprintContactZonesInOperand";
+  const StepTimer timer(function);
+  if (_Observer.GetNbOperands() != 1) return S_FALSE;
+  const auto& journal = *static_cast<ZEOQDPolyOperBodyJournal*>(_Observer.GetListOfOperandJournal()[1]);
+  ZEOPolyBodyCellContactOptions contactOptions;
+  contactOptions.SetSoftwareConfiguration(GetSoftwareConfiguration());
+  contactOptions.SetQDTolerance(_Tolerance);
+  contactOptions.SetContactTolerance(2.0 * _Sag + options.internalGapSize.value_or(0.0));
+  ZEOPolyBodyCellContactOperator contact(*journal.GetInputPolyBody(), contactOptions);
+  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  if (const HRESULT code = contact.ComputeContacts(); code != S_OK) {
+    out << (code == S_FALSE ? "S_FALSE" : "E_FAIL") << " returned by ComputeContacts in " << function << "\n";
+    return code;
+  }
+
+  HRESULT code = E_FAIL;
+  const ZEORef<ZEOPolyBody> polyResult(contact.ComputeImprint(&_Observer, code));
+  const unsigned char authorized = std::exchange(_AuthorizeNotReadyBody, 1);
+  ZEOBody* imprinted = polyResult ? ImportPartition(*polyResult, "ImprintContactZonesInOperand") : nullptr;
+  _AuthorizeNotReadyBody = authorized;
+  if (imprinted && imprinted->GetCells(3).Size() == polyResult->GetNbVolumes()) {
+    code = ManageJournaling(*imprinted) < 0 ? E_FAIL : ReplaceWorkingOperand(*imprinted);
+  } else {
+    code = E_FAIL;
+    SetWorkingOperand(*_WorkingOperand);
+  }
+  out << (code < 0 ? ">>> KO <<<" : "<<< OK >>>") << " after ComputeImprint in " << function << "\n";
+  return code;
 }
