@@ -160,7 +160,8 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   HRESULT FollowEdges(VertexInf& vertex, int nbFaces);
   unsigned char StraightenDirection(VertexInf& vertex) const;
 
-  // The border's new place
+  // The border's new place. At a needle it would go on without end: so many lengths are enough.
+  static constexpr double LongestCorner = 10;
   void SetOffsetVI_VertexPerp(VertexInf& vertex, const ZEOMathPoint& place);
   double GetLength(const VertexInf& vertex) const;
   void Resolve_Confusion_LVertex_OffsetVertexPerp();
@@ -177,6 +178,12 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   // Twists
   unsigned char IsTwisted(int edge) const;
   unsigned char Korrect_Twisted_Row(int first, int last);
+  bool RunsBack(int edge, const ZEOMathVector& copy) const;
+  // Each takes the row, and answers the edges around what goes and the place where their copies end.
+  bool FindMeeting(int& first, int& last, ZEOMathPoint& place) const;
+  bool CutByPlanes(int& first, int& last, ZEOMathPoint& place) const;
+  static void GetEndOfCopy(const EdgeInf& edge, short end, ZEOMathPoint bar[2]);
+  bool StopsSearch(const EdgeInf& edge) const;
   bool FindCut(const VertexInf& vertex, int step, int& position, ZEOMathPoint& point) const;
 
   // Traces. Details are written when the variable "SKXGLOBAL_traceALL" is set.

@@ -12,13 +12,6 @@
 
 // Where the skin goes on at the vertices of its border, and how far.
 
-namespace {
-
-// At a needle the border would go on without end.
-constexpr double LongestCorner = 10;  // times the length
-
-}  // namespace
-
 unsigned char SKXEngine::MakeSides(int vertex) {
   VertexInf& inf = _Vertices[vertex];
   if (IsOnBorder(vertex - 1) && !AddSide(GetEdge(vertex - 1), -1, inf)) return 0;

@@ -11,6 +11,19 @@
 
 // The border in its new place.
 
+namespace {
+
+// Where the lines through two bars come nearest to each other. Not for parallel ones.
+bool MeetLines(const ZEOMathPoint first[2], const ZEOMathPoint second[2], ZEOMathPoint& place) {
+  const ZEOMathVector a = first[1] - first[0], b = second[1] - second[0], way = second[0] - first[0], normal = a ^ b;
+  if (normal.Norm() <= 0.01 * a.Norm() * b.Norm()) return false;
+  const double onFirst = (way ^ b) * normal / normal.SquareNorm(), onSecond = (way ^ a) * normal / normal.SquareNorm();
+  place = first[0] + 0.5 * (onFirst * a + way + onSecond * b);
+  return true;
+}
+
+}  // namespace
+
 void SKXEngine::SetOffsetVI_VertexPerp(VertexInf& vertex, const ZEOMathPoint& place) {
   vertex._OffsetVertexPerp = _Working.Add(_ToolKit.BuildPolyVertexInSpace(place));
   vertex._PntOffsetVertexPerp = place;
@@ -102,27 +115,11 @@ unsigned char SKXEngine::IsTwisted(int edge) const {
   return 1;
 }
 
-// The copies before and behind the row are cut where they meet the other one's side, and end at one vertex between the
-// two places. What lies between them goes.
+// The copies before and behind the row end at one vertex where they meet. What lies between them goes.
 unsigned char SKXEngine::Korrect_Twisted_Row(int first, int last) {
   int before = first, after = last;
-  ZEOMathPoint cutBefore, cutAfter;
-  if (!SKX_HOLDS(FindCut(GetVertex(last + 1), -1, before, cutBefore))) return 0;
-  if (!SKX_HOLDS(FindCut(GetVertex(first), 1, after, cutAfter))) return 0;
-
-  // A copy that would run back to this place goes, too.
-  const ZEOMathPoint meeting = cutBefore + (cutAfter - cutBefore) / 2;
-  const auto runsBack = [&](int edge, const ZEOMathVector& copy) {
-    return copy * (GetVertex(edge + 1)._PntVI - GetVertex(edge)._PntVI) <= 0;
-  };
-  while (IsOnBorder(before) && before > after - GetNbEdges() &&
-         runsBack(before, meeting - GetVertex(before)._PntOffsetVertexPerp)) {
-    --before;
-  }
-  while (IsOnBorder(after) && after < before + GetNbEdges() &&
-         runsBack(after, GetVertex(after + 1)._PntOffsetVertexPerp - meeting)) {
-    ++after;
-  }
+  ZEOMathPoint meeting;
+  if (!FindMeeting(before, after, meeting) && !CutByPlanes(before, after, meeting)) return 0;
   VertexInf& master = GetVertex(before + 1);
   SetOffsetVI_VertexPerp(master, meeting);
   for (int vertex = before + 2; vertex <= after; ++vertex) {
@@ -142,14 +139,91 @@ unsigned char SKXEngine::Korrect_Twisted_Row(int first, int last) {
   return 1;
 }
 
+bool SKXEngine::RunsBack(int edge, const ZEOMathVector& copy) const {
+  return copy * (GetVertex(edge + 1)._PntVI - GetVertex(edge)._PntVI) <= 0;
+}
+
+// Goes on from both neighbours of the row until their copies, drawn out, meet without running back. There each of them
+// is as far from its edge as it should be.
+bool SKXEngine::FindMeeting(int& first, int& last, ZEOMathPoint& place) const {
+  int before = first - 1, after = last + 1;
+  while (IsOnBorder(before) && IsOnBorder(after) && after - before < GetNbEdges()) {
+    if (StopsSearch(GetEdge(before)) || StopsSearch(GetEdge(after))) return false;
+    if (!GetEdge(before)._OffsetEdgeCell) {
+      --before;
+      continue;
+    }
+    if (!GetEdge(after)._OffsetEdgeCell) {
+      ++after;
+      continue;
+    }
+    ZEOMathPoint arriving[2], leaving[2];
+    GetEndOfCopy(GetEdge(before), 1, arriving);
+    GetEndOfCopy(GetEdge(after), -1, leaving);
+    if (!MeetLines(arriving, leaving, place)) return false;
+    if (RunsBack(before, place - GetVertex(before)._PntOffsetVertexPerp)) {
+      --before;
+    } else if (RunsBack(after, GetVertex(after + 1)._PntOffsetVertexPerp - place)) {
+      ++after;
+    } else {
+      const ZEOMathDirection in(arriving[1] - arriving[0]), out(leaving[1] - leaving[0]);
+      const double farthest = LongestCorner * _ENG_ExtrapolLength;
+      if ((place - GetVertex(before + 1)._PntVI) * in > farthest) return false;
+      if ((GetVertex(after)._PntVI - place) * out > farthest) return false;
+      first = before;
+      last = after;
+      return true;
+    }
+  }
+  return false;
+}
+
+// The last bar of the copy along the border, or the first one when the end is -1.
+void SKXEngine::GetEndOfCopy(const EdgeInf& edge, short end, ZEOMathPoint bar[2]) {
+  short onCurve = 1;
+  ZEOListValZEOMathPoint points;
+  edge._OffsetEdgeCell->GetPolyCurve(&onCurve)->GetPoints(&points);
+  if (onCurve != edge._orieEI) points.Reverse();
+  const int start = end == 1 ? points.Size() - 1 : 1;
+  bar[0] = points[start];
+  bar[1] = points[start + 1];
+}
+
+// Cuts the copies on both sides where they meet the other one's side, and takes the place between.
+bool SKXEngine::CutByPlanes(int& first, int& last, ZEOMathPoint& place) const {
+  int before = first, after = last;
+  ZEOMathPoint cutBefore, cutAfter;
+  if (!SKX_HOLDS(FindCut(GetVertex(last + 1), -1, before, cutBefore))) return false;
+  if (!SKX_HOLDS(FindCut(GetVertex(first), 1, after, cutAfter))) return false;
+
+  // A copy that would run back to this place goes, too.
+  place = cutBefore + (cutAfter - cutBefore) / 2;
+  while (IsOnBorder(before) && before > after - GetNbEdges() &&
+         RunsBack(before, place - GetVertex(before)._PntOffsetVertexPerp)) {
+    --before;
+  }
+  while (IsOnBorder(after) && after < before + GetNbEdges() &&
+         RunsBack(after, GetVertex(after + 1)._PntOffsetVertexPerp - place)) {
+    ++after;
+  }
+  first = before;
+  last = after;
+  return true;
+}
+
+// Other twists do, unless the environment says that they are kept.
+bool SKXEngine::StopsSearch(const EdgeInf& edge) const {
+  return _Reject_TWI_Transitions && (edge.isTwisted || edge.isCorrected);
+}
+
 // Looks from the position on, up or down the border, for the first copy that the plane across the vertex's way cuts at
-// its end. Other twists stop the search, unless the environment says that they are kept.
+// its end.
 bool SKXEngine::FindCut(const VertexInf& vertex, int step, int& position, ZEOMathPoint& point) const {
   const ZEOMathPlane end(vertex._PntOffsetVertexPerp, vertex._DirextFIELD);
   for (int nbSeen = 1; nbSeen < GetNbEdges() && IsOnBorder(position + step); ++nbSeen) {
     position += step;
     const EdgeInf& edge = GetEdge(position);
-    if (_Reject_TWI_Transitions && (edge.isTwisted || edge.isCorrected)) return false;
+    if (StopsSearch(edge)) return false;
     if (!edge._OffsetEdgeCell) continue;
     ZEOListValZEOMathPoint points;
     edge._OffsetEdgeCell->GetPolyCurve()->GetPoints(&points);

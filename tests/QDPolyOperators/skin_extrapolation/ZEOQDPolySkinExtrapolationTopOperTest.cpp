@@ -187,7 +187,7 @@ TEST_F(SkinExtrapolation, CutsOutTwists) {
     const auto isInTheBend = [](const ZEOMathPoint& p) {
       return std::min(p.GetX(), p.GetY()) > -1e-9 && p.GetX() < 10;
     };
-    EXPECT_NEAR(Extend(*plate, GetBorder(*plate, isInTheBend), 3), 50.03, 0.01);
+    EXPECT_NEAR(Extend(*plate, GetBorder(*plate, isInTheBend), 3), 50.13, 0.01);
   }
 }
 
@@ -288,26 +288,30 @@ TEST_F(SkinExtrapolation, CutsTwistsByOthers) {
   const ZEOListPtrZEOEdge border = GetBorder(*plate, [](const ZEOMathPoint& p) { return p.GetY() > -9; });
   for (const char* keeps : {"0", "1"}) {
     const Forced twists(ZEOQDPolyVariables::SKXkeeptwi, keeps);
-    EXPECT_NEAR(Extend(*plate, border, 3, BorderModeType_NORMAL), keeps[0] == '1' ? 132.88 : 0, 0.01);
+    EXPECT_NEAR(Extend(*plate, border, 3, BorderModeType_NORMAL), keeps[0] == '1' ? 124.69 : 0, 0.01);
   }
 }
 
 TEST_F(SkinExtrapolation, KeepsTheDistance) {
-  std::vector<ZEOMathPoint> outline;
-  for (int i = 0; i < 96; ++i) {
-    const double angle = 2 * ZEOPI * i / 96, radius = 10 + std::cos(5 * angle);
-    outline.emplace_back(radius * std::cos(angle), radius * std::sin(angle), 0);
-  }
-  ZEOBody* skin = MakeSkin(MakeFan(outline, true));
-  EXPECT_GT(Extend(*skin, GetBorder(*skin, All), 2, BorderModeType_NORMAL), 0);
-  for (const ZEOMathPoint& point : GetTriangles(*result).points) {
-    double distance = ZEOMathInfinite;
-    for (int i = 0; i < 96; ++i) {
-      const ZEOMathVector bar = outline[(i + 1) % 96] - outline[i];
-      const double ratio = std::clamp((point - outline[i]) * bar / bar.SquareNorm(), 0.0, 1.0);
-      distance = std::min(distance, point.DistanceTo(outline[i] + ratio * bar));
+  const auto wave = [](int i) { return std::pair(2 * ZEOPI * i / 96, 10 + std::cos(5 * 2 * ZEOPI * i / 96)); };
+  const auto jagged = [](int i) { return std::pair(2 * ZEOPI * (i + 0.2 * (i % 3)) / 60, 9 + 0.3 * (7 * i % 5)); };
+  for (const auto& [size, getPlace] : {std::pair<int, std::pair<double, double> (*)(int)>(96, wave), {60, jagged}}) {
+    std::vector<ZEOMathPoint> outline;
+    for (int i = 0; i < size; ++i) {
+      const auto [angle, radius] = getPlace(i);
+      outline.emplace_back(radius * std::cos(angle), radius * std::sin(angle), 0);
     }
-    EXPECT_TRUE(distance < 1e-9 || std::fabs(distance - 2) < 0.02) << distance;
+    ZEOBody* skin = MakeSkin(MakeFan(outline, true));
+    EXPECT_GT(Extend(*skin, GetBorder(*skin, All), 2, BorderModeType_NORMAL), 0);
+    for (const ZEOMathPoint& point : GetTriangles(*result).points) {
+      double distance = ZEOMathInfinite;
+      for (int i = 0; i < size; ++i) {
+        const ZEOMathVector bar = outline[(i + 1) % size] - outline[i];
+        const double ratio = std::clamp((point - outline[i]) * bar / bar.SquareNorm(), 0.0, 1.0);
+        distance = std::min(distance, point.DistanceTo(outline[i] + ratio * bar));
+      }
+      EXPECT_TRUE(distance < 1e-9 || distance > 2 - 1e-9) << size << ": " << distance;
+    }
   }
 }
 
