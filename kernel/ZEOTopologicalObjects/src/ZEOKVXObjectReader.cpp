@@ -58,6 +58,12 @@ short GetOrientation(ZEOByteReader& in, short lowest = -1, short highest = 2) {
 // No arc is longer than a full turn; the number of its points grows with its length.
 bool IsArc(double start, double end) { return std::fabs(end - start) <= 2 * ZEOPI * (1 + 1e-9); }
 
+// Straight edges get more points, too, once they are far longer than any model. Planes without limits end within reach.
+bool IsWithinReach(const ZEOMathPoint& place, const ZEOGeoFactory& factory) {
+  const double reach = 10 * factory.GetTolerance().ModelInfinite();
+  return std::max({std::fabs(place.GetX()), std::fabs(place.GetY()), std::fabs(place.GetZ())}) <= reach;
+}
+
 ZEOMathAxis GetAxis(ZEOByteReader& in) {
   const auto origin = in.GetCoordinates<ZEOMathPoint>();
   const auto first = in.GetCoordinates<ZEOMathVector>(), second = in.GetCoordinates<ZEOMathVector>();
@@ -516,6 +522,9 @@ ZEOIKVXObject* ZEOKVXObjectReader::MakeEdgeCurve(ZEOByteReader& in) {
   const short orientation = GetOrientation(in, -1, 1);
   if (!curve || in.HasFailed()) return nullptr;
   if (ZEOKVXCast<ZEOCircle>(curve->GetBaseGeometry()) && !IsArc(start, end)) return nullptr;
+  for (const double param : {start, end}) {
+    if (!IsWithinReach(curve->PointAt(param), *_Factory)) return nullptr;
+  }
   const ZEOCrvLimits limits(ZEOCrvParam(curve, 1, start), ZEOCrvParam(curve, 1, end));
   return _Factory->CreateEdgeCurve(*curve, limits, orientation);
 }
@@ -609,7 +618,11 @@ ZEOIKVXObject* ZEOKVXObjectReader::MakeTopology(ZEOKVXDefinition type, ZEOByteRe
 void ZEOKVXObjectReader::FillCell(ZEOCell& cell, ZEOByteReader& in) {
   switch (cell.GetDimension()) {
     case 0:
-      if (auto* point = GetObject<ZEOPoint>(in)) cell.SetGeometry(point);
+      if (auto* point = GetObject<ZEOPoint>(in)) {
+        ZEOMathPoint place;
+        if (point->GetPoint(place) == S_OK && !IsWithinReach(place, *_Factory)) return in.Fail();
+        cell.SetGeometry(point);
+      }
       break;
     case 1: {
       auto& edge = static_cast<ZEOEdge&>(cell);

@@ -7,6 +7,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
+#include "ZEOPolyhedralObjects/ZEOPolyPoint.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "support/Bodies.h"
 #include "support/DamagedRecord.h"
@@ -87,9 +88,9 @@ TEST(ZEOKVXDebug, WholeContainer) {
   EXPECT_EQ(loaded->CreateVertex()->GetTag(), factory->CreateVertex()->GetTag());
 }
 
-// Those who read a face look up the vertices of its borders in its mesh without a check, and an arc gets more points
+// Those who read a face look up the vertices of its borders in its mesh without a check, and an edge gets more points
 // the longer it is.
-TEST(ZEOKVXStream, RefusesBordersOffTheMeshAndLongArcs) {
+TEST(ZEOKVXStream, RefusesBordersOffTheMeshAndEndlessEdges) {
   support::Factory factory;
   const auto makeFace = [&](int divisions) {
     const ZEOBody* sheet = support::MakeBody(factory, support::MakeSquare(2, divisions, 0), support::Kind::Skin);
@@ -98,9 +99,16 @@ TEST(ZEOKVXStream, RefusesBordersOffTheMeshAndLongArcs) {
   ZEOCell* face = makeFace(5);
   face->SetGeometry(makeFace(1)->GetGeometry());
   ZEOCircle* circle = factory->CreateCircle(ZEOMathPlane(), 1);
-  const ZEOCrvLimits limits(ZEOCrvParam(circle, 1, 0), ZEOCrvParam(circle, 1, 1e6));
-  for (ZEOIKVXObject* const written :
-       {static_cast<ZEOIKVXObject*>(face), static_cast<ZEOIKVXObject*>(factory->CreateEdgeCurve(*circle, limits, 1))}) {
+  ZEOLine* line = factory->CreateLine({0, 0, 0}, ZEOMathI);
+  const auto makeStretch = [&](ZEOCurve* curve, double end) {
+    return factory->CreateEdgeCurve(*curve, ZEOCrvLimits(ZEOCrvParam(curve, 1, 0), ZEOCrvParam(curve, 1, end)), 1);
+  };
+  ZEOVertex* vertex = factory->CreateVertex();
+  vertex->SetGeometry(
+      ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreatePoint(*ZEORef(ZEOPolyPoint::New({0, 1e300, 0}))));
+  const std::initializer_list<ZEOIKVXObject*> flawed = {face, makeStretch(circle, 1e6), makeStretch(line, 1e300),
+                                                        vertex};
+  for (ZEOIKVXObject* const written : flawed) {
     ZEOKVXStream stream;
     ASSERT_EQ(stream.WriteGeometryK2(&written, 1, ""), S_OK);
     stream.Rewind();
