@@ -85,6 +85,7 @@ class ZEOQDPolyBodyCellDividerTopExt : public ZEOQDPolyOperTopExt {
     std::optional<ZEOMathPlane> plane;
   };
   Options options;
+  int settledBoxMode = AlongAxes;  // Of the last run: never Smaller.
   ZEOBody* chipCutter = nullptr;
   ZEOQDPolyWorkingObjects chipCutterHolder;
 
@@ -130,7 +131,7 @@ int ZEOQDPolyBodyCellDividerTopExt::RunOperator() {
   Grid grid;
   if (ComputeGrid(grid) < 0) return E_FAIL;
   const auto& [x, y, z] = grid.nbCells;
-  QDPOLYTRA("%s _BBoxMode = %d\n", RunLabel, options.boxMode);
+  QDPOLYTRA("%s _BBoxMode = %d\n", RunLabel, settledBoxMode);
   for (int axis = 0; axis < 3; ++axis) QDPOLYTRA("_dirdata[%d].n_step = %d\n", axis, grid.nbCells[axis]);
   if (x == 1 && y == 1 && z == 1) {
     QDPOLYTRA("%s No chipcutter generated because no split necessary, all steps at 1\n", RunLabel);
@@ -242,13 +243,13 @@ HRESULT ZEOQDPolyBodyCellDividerTopExt::GetBox(ZEOMathBox& box, std::optional<ZE
   ZEOMathOBB oriented;
   const bool hasChoice = options.boxMode == Smaller;
   const bool isOriented = (hasChoice || options.boxMode == Oriented) && _Body.GetOrientedBox(oriented) == S_OK;
-  options.boxMode = isOriented ? Oriented : AlongAxes;
+  settledBoxMode = isOriented ? Oriented : AlongAxes;
   if (!isOriented) return S_OK;
   if (hasChoice) {
     box.Inflate(_Tolerance.GetResolution());
     oriented.Inflate(_Tolerance.GetResolution());
     if (box.Volume() <= oriented.Volume() - std::pow(_Tolerance.LargeEpsgForLengthTest(), 3)) {
-      options.boxMode = AlongAxes;
+      settledBoxMode = AlongAxes;
       return S_OK;
     }
   }
@@ -297,7 +298,7 @@ void ZEOQDPolyBodyCellDividerTopExt::DumpExt(ZEOKVXOutput& out) {
 
 void ZEOQDPolyBodyCellDividerTopExt::DumpOutputExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpOutputExt(out);
-  out << "\n_BBoxMode = " << options.boxMode << "\n_NbHighestBoxDirections = " << options.nbDirections << "\n\n";
+  out << "\n_BBoxMode = " << settledBoxMode << "\n_NbHighestBoxDirections = " << options.nbDirections << "\n\n";
   const ZEOBody* result = GetResult();
   if (!result) return;
   out << " ZEOQDPolyBodyCellDividerTopOper::DumpOutput\n Tag(Result) = " << kvxsetw(8) << result->GetTag()

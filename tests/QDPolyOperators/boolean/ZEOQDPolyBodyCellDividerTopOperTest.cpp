@@ -81,6 +81,23 @@ TEST_F(BodyCellDivider, MayLieAlongTheBody) {
   }
 }
 
+// The box that a run chose is no option of the next one.
+TEST_F(BodyCellDivider, LaysTheSameGridAgain) {
+  const std::unique_ptr<ZEOQDPolyBodyCellDividerTopOper> oper(
+      ZEOCreatePolyBodyCellDividerTopOper(factory.Get(), NewTopData(), *MakeBody(factory, MakeSlab(60, 60, 60))));
+  oper->SetStepLength(20);
+  oper->SetBBoxMode(3);
+  oper->EnablePreviewMode();
+  double sizes[2];
+  for (double& size : sizes) {
+    ASSERT_EQ(oper->Run(), 0);
+    ZEOMathBox box;
+    ASSERT_EQ(oper->GetChipCutter()->GetBoundingBox(box), S_OK);
+    size = box.GetSize(0);
+  }
+  EXPECT_EQ(sizes[0], sizes[1]);
+}
+
 TEST_F(BodyCellDivider, DividesBodies) {
   const Row row(factory);
   const double slant = std::numbers::pi / 4;
