@@ -112,13 +112,14 @@ struct Sources {
 // A face without end, out of reach of all others, around those vertices of a polygon that came last.
 class EndlessFace {
  public:
-  EndlessFace(ZEOPolyPolygon2D& polygon, int firstRank) : _polygon(polygon) {
+  EndlessFace(ZEOPolyPolygon2D& polygon, int firstRank, const ZEOTolerance& tolerance) : _polygon(polygon) {
     ZEOMathBox2D others, box;
     for (const ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
       (vertex.rank < firstRank ? others : box).Add(vertex.position);
     }
     const ZEOMathVector2D size = box.GetHigh() - box.GetLow();
-    box.Inflate(size.GetX() + size.GetY());
+    // Wires may have all their vertices in one place.
+    box.Inflate(size.GetX() + size.GetY() + 100 * tolerance.GetResolution());
     if (!others.IsEmpty()) _shift = others.GetHigh().GetX() + size.GetX() + size.GetY() - box.GetLow().GetX();
     for (ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
       if (vertex.rank >= firstRank) MoveAlongX(vertex, _shift);
@@ -189,7 +190,7 @@ HRESULT ZEOPolyOffsetOper2D::Run(double distance, ZEOPolyOffsetRule2D& rule, ZEO
   if (result < 0) return result;
 
   std::optional<EndlessFace> endless;
-  if (!sources.freeWires.empty()) endless.emplace(*offset, firstFree);
+  if (!sources.freeWires.empty()) endless.emplace(*offset, firstFree, _tolerance);
   for (ZEOPolyOffsetObserver2D* observer : _observers) offset->RegisterObserver(observer);
   result = Clean(*offset, _tolerance);
   for (ZEOPolyOffsetObserver2D* observer : _observers) offset->UnregisterObserver(observer);

@@ -102,6 +102,7 @@ TEST(ZEOPolyOffsetOper2D, MovesOutlines) {
       {"stick in a box", {box, stick}, -1, true, {64, -(8 + pi)}},
       {"stick beside a box", {box, farStick}, -1, true, {64, -(12 + pi)}},
       {"two points", {MakeSlit({{0, 0}, {10, 0}})}, 2, true, {40 + 4 * pi}},
+      {"a wire in one place", {MakeSlit({{2, 1}, {2, 1}, {2, 1}})}, -1, true, {}},
   };
   for (const Case& c : cases) {
     for (const int mark : {1, 2}) {
