@@ -1,7 +1,6 @@
 #include "QDPolyBodyServices/ZEOQDPolyChipCutterBodyBuilder.h"
 
 #include <cstdint>
-#include <limits>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -27,12 +26,13 @@ HRESULT ZEOQDPolyChipCutterBodyBuilder::Run(ZEOBody*& body) {
 }
 
 HRESULT ZEOQDPolyChipCutterBodyBuilder::PrepareData() {
+  constexpr std::int64_t MostNodes = 10'000'000;  // More faces than that would only fill the memory.
   if (_Box.IsEmpty()) return E_FAIL;
   std::int64_t nbNodes = 1;
   for (const int count : _NbCells) {
     if (count < 1) return E_FAIL;
     nbNodes *= std::int64_t{count} + 1;
-    if (nbNodes > std::numeric_limits<int>::max()) return E_FAIL;
+    if (nbNodes > MostNodes) return E_FAIL;
   }
   if (_NbCells == std::array{1, 1, 1}) return S_FALSE;
 

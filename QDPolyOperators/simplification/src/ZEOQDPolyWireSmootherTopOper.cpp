@@ -172,7 +172,9 @@ HRESULT ZEOQDPolyWireSmootherTopExt::ReadEdges() {
     curve->GetPoints(&points);
     SmoothedEdge& added = _Edges.emplace_back(SmoothedEdge{&edge});
     added.places.assign(points.begin(), points.end());
-    added.matches = PolyWireSmoothing::Subdivide(added.places, _Options.maxBarLength.value_or(Unlimited));
+    // Points nearer to each other than the resolution would be the same.
+    const double maxLength = std::max(_Options.maxBarLength.value_or(Unlimited), _Tolerance.GetResolution());
+    added.matches = PolyWireSmoothing::Subdivide(added.places, maxLength);
     added.points = added.places;
     _RankOf.Insert(&edge, static_cast<int>(_Edges.size()));
   }
