@@ -52,6 +52,25 @@ TEST(BoxTree, SparesPairsAroundAHub) {
   EXPECT_LT(FindPairs(fan).size(), 10u * NbTriangles);
 }
 
+// The boxes of needles from a corner to a row of small triangles meet nearly all of these.
+TEST(BoxTree, SparesPairsBesideAFewNeedles) {
+  constexpr int NbNeedles = 2000, NbOthers = 10;  // for each needle
+  support::Triangles mesh;
+  mesh.AddPoint({0, -1e9, 0});
+  const auto addPoint = [&](double step, double height) {
+    return mesh.AddPoint(Round(1e9 * step / NbNeedles, 1e9 * height / NbNeedles, 0));
+  };
+  for (int i = 0; i < NbNeedles; ++i) {
+    const int corner = addPoint(i, 0);
+    mesh.AddTriangle(0, addPoint(i + 0.5, 0), corner, 0);
+    for (int k = 0; k < NbOthers; ++k) {
+      const int low = addPoint(i, k), high = addPoint(i, k + 0.5);
+      mesh.AddTriangle(low, addPoint(i + 0.5, k), high, 0);
+    }
+  }
+  EXPECT_LT(FindPairs(mesh).size(), 20u * NbNeedles);
+}
+
 // Triangles from one hub that overlap in their plane, each pair of them once.
 TEST(BoxTree, FindsAllPairsAroundAHub) {
   constexpr int NbTriangles = 1000;

@@ -48,26 +48,26 @@ RawVector<Place> SortAlongCurve(std::span<const BoxTree::Item> items) {
   return places;
 }
 
-// A triangle whose box is many times as wide as itself.
-bool IsTiltedNeedle(const Checks::Corners& corners) {
-  if (!corners.HasPlane()) return false;
-  const Rod rod = Rod::Around(corners);
+// Along a triangle whose box is many times as wide as itself.
+bool IsTiltedNeedle(const Rod& rod) {
   const ZEOMathVector way = rod.to - rod.from;
   const double x = std::fabs(way.GetX()), y = std::fabs(way.GetY()), z = std::fabs(way.GetZ());
-  return std::clamp(z, std::min(x, y), std::max(x, y)) > 32 * rod.radius;
+  return rod.radius > 0 && std::clamp(z, std::min(x, y), std::max(x, y)) > 32 * rod.radius;
 }
 
-bool HasManyNeedles(int count, const BoxTree::GetCorners& getCorners) {
-  constexpr int Few = 500, NbSamples = 61;
-  if (count < Few) return false;
+// Estimated, in percent.
+int GetShareOfNeedles(int count, const BoxTree::GetCorners& getCorners) {
+  constexpr std::int64_t NbSamples = 300;
   int nbNeedles = 0;
-  for (std::int64_t k = 0; k < NbSamples; ++k) nbNeedles += IsTiltedNeedle(getCorners(k * count / NbSamples));
-  return 5 * nbNeedles > NbSamples;
+  for (std::int64_t k = 0; k < NbSamples; ++k)
+    nbNeedles += IsTiltedNeedle(Rod::Around(getCorners(static_cast<int>(k * count / NbSamples))));
+  return static_cast<int>(100 * nbNeedles / NbSamples);
 }
 
 struct Needle {
   Rod rod;
   int item;
+  bool isSlim;
 
   // Three of one end, then three of the other.
   double GetCoord(int k) const { return k < 3 ? rod.from.GetCoord(k) : rod.to.GetCoord(k - 3); }
@@ -89,6 +89,16 @@ void SortIntoBundles(std::span<Needle> needles) {
                            [&](const Needle& own) { return own.GetCoord(widest); });
   const std::span<Needle> part[2] = {needles.first(half), needles.subspan(half)};
   ForEach(2, needles.size() > LongBlock / 4 ? 1 : 2, [&](int k) { SortIntoBundles(part[k]); });
+}
+
+// The needles into bundles; all others follow them in their order on the curve.
+void SortOnlyNeedles(RawVector<Needle>& all, std::span<const BoxTree::Item> items) {
+  const RawVector<Place> places = SortAlongCurve(items);
+  RawVector<Needle> others = Tabulate(places.size(), LongBlock, [&](int i) { return all[places[i].item]; });
+  RemoveIf(others, [&](int i) { return others[i].isSlim; });
+  RemoveIf(all, [&](int i) { return !all[i].isSlim; });
+  SortIntoBundles(all);
+  all.insert(all.end(), others.begin(), others.end());
 }
 
 // Brings all with the same first hub to the place of the first of them, and there those with the same others together.
@@ -146,15 +156,18 @@ void BoxTree::Build(std::span<const Item> items, const GetCorners& getCorners, d
   _fans.clear();
   RawVector<Hubs> hubs;
   if (getVertices) hubs = FanMaker(items, getCorners, gap, getVertices, _fans).Run();
-  if (!HasManyNeedles(static_cast<int>(items.size()), getCorners)) return BuildAlongCurve(items, hubs);
+  constexpr int few = 500, fewPercent = 1, manyPercent = 20;
+  const int count = static_cast<int>(items.size()), share = count < few ? 0 : GetShareOfNeedles(count, getCorners);
+  if (share < fewPercent) return BuildAlongCurve(items, hubs);
   RawVector<Needle> needles = Tabulate(items.size(), 4 * ShortBlock, [&](int i) {
     Rod rod = Rod::Around(getCorners(i));
+    const bool isSlim = IsTiltedNeedle(rod);
     rod.radius += 0.5 * gap;
     if ((rod.to - rod.from) * ZEOMathVector(0.83, 0.47, 0.29) < 0)
       std::swap(rod.from, rod.to);  // Neighbours run alike.
-    return Needle{rod, i};
+    return Needle{rod, i, isSlim};
   });
-  SortIntoBundles(needles);
+  share > manyPercent ? SortIntoBundles(needles) : SortOnlyNeedles(needles, items);
   KeepFansTogether(needles, hubs);
   _item = Tabulate(needles.size(), LongBlock, [&](int i) { return needles[i].item; });
   MakeLevels(items, hubs);
