@@ -6,6 +6,7 @@
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "support/ExactBodies.h"
 #include "support/Forced.h"
 #include "support/OperatorTest.h"
@@ -51,7 +52,9 @@ class CavityExtract : public OperatorTest {
 
   double GetVolumeOf(ZEOCell* volume) {
     ZEOBody* alone = kit.CreateBodyFromListOfCells({volume});
-    const double size = GetTriangles(*alone).GetVolume();
+    const double size = std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper>(
+                            ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, alone))
+                            ->GetVolume();
     factory->Remove(alone);
     return size;
   }
@@ -389,7 +392,7 @@ TEST_F(CavityExtract, DevelopersChooseTheRoute) {
     }
   }
   for (int k = 0; k < 4; ++k) holed.AddQuad(k, (k + 1) % 4, 4 + (k + 1) % 4, 4 + k, 0);
-  ZEOListPtrZEOBody twoRooms = makeSkinRoom(10.5);
+  ZEOListPtrZEOBody twoRooms = makeRoom(10.5);
   twoRooms.Append(MakeBody(factory, MakeCube(4).Append(MakeCube(2)).Move(30, 0, 0)));
   ZEOListPtrZEOBody open = MakeRoom();
   open.RemoveAt(1);
@@ -403,12 +406,13 @@ TEST_F(CavityExtract, DevelopersChooseTheRoute) {
   } cases[] = {
       {0, 0, makeRoom(10.05), 0.08, {1000}, "ByPreciseWrap"},
       {2, 0, makeRoom(10.05), 0.08, {1000}, "returning the finalized result !"},
-      {1, 0, makeRoom(10.05), 0.08, {1000}, "ByPreciseWrap"},
+      {1, 0, makeRoom(10.05), 0.08, {1000 + 5}, "to be completed by PreciseWrap"},
       {2, 0, open, 0.08, {}, "to be rescued by PreciseWrap"},
       {3, 0, makeRoom(10.2), 0.08, {}, "throwing a final error !"},
       {1, 0, makeSkinRoom(10.5), 1, {1000 + 50 + 22}, "to be completed by PreciseWrap"},
       {2, 0, MakeRoomUnder(MakeBody(factory, holed, Kind::Skin)), 0.08, {1000}, "to be completed by PreciseWrap", 3.2},
       {1, 0, twoRooms, 1, {8, 1000 + 50 + 22}, "to be completed by PreciseWrap"},
+      {1, 1, makeSkinRoom(10.5), 1, {16 * 16 * 15.5 - 584}, "to be completed by PreciseWrap", 0.2},
       {0, 1, MakeRoom(), 0.2, {1000, 16 * 16 * 16 - 12 * 12 * 12}, "ByPreciseWrap", 0.2},
   };
   for (const auto& test : cases) {

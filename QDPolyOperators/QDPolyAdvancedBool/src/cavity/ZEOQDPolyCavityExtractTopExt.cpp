@@ -60,7 +60,7 @@ void ZEOQDPolyCavityExtractTopExt::Clear() {
   _IsPreciseWrapAsked = false;
   _IsHealingFirst = false;
   _CanBeRescued = false;
-  _CanBeCompleted = false;
+  _IsToBeCompleted = false;
   _WorkingBodies.RemoveAll();
   _WorkingOperand = nullptr;
   _HealedOperand = nullptr;
@@ -126,10 +126,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::ComputeOnRoute(ZEOBody*& result) {
   if (PrepareWorkingOperand() < 0 || SetProgressionValue(6.0) < 0) return E_FAIL;
   ZEOBody* partition = nullptr;
   HRESULT code = MakePartition(partition);
-  const auto isSkin = [](const ZEODomain* domain) { return domain->GetDimension() == 2; };
-  if (code == S_OK && _CanBeCompleted && std::ranges::any_of(partition->GetDomains(), isSkin)) {
-    code = CompleteHealing(partition);
-  }
+  if (code == S_OK && _IsToBeCompleted) code = CompleteHealing(partition);
   if (code == S_OK) ComputeCavities(*partition, result);
   return code;
 }
@@ -165,15 +162,15 @@ void ZEOQDPolyCavityExtractTopExt::ChooseRoute() {
   const double largest = std::max(options.openingSize.value_or(0.0), options.internalGapSize.value_or(0.0));
   if (level <= 0 || !_IsPreciseWrapAsked) return;
   const bool leavesGaps = level <= 2 && largest > GetHealingGap();
-  // Those who look at single volumes, or at flow, get them from one step.
-  if (leavesGaps && (IsFlowAsked() || options.volumesToKeep.Size() > 0)) return;
+  // Where containers overlap, only one step can tell which of them keeps what.
+  if (leavesGaps && options.volumesToKeep.Size() > 0) return;
   _IsPreciseWrapAsked = false;
   _IsHealingFirst = true;
   _CanBeRescued = level <= 2;
-  _CanBeCompleted = leavesGaps;
+  _IsToBeCompleted = leavesGaps;
 }
 
-// The healing closed what it could. It becomes the operand of the precise wrap.
+// The healing has closed what it could, and there may be wider openings. It becomes the operand of the precise wrap.
 HRESULT ZEOQDPolyCavityExtractTopExt::CompleteHealing(ZEOBody*& partition) {
   ZEOKVXOutput::GetOut() << " PolyCavityExtract BooleanHealing << OK >> "
                          << "to be completed by PreciseWrap (remaining holes to close)\n";

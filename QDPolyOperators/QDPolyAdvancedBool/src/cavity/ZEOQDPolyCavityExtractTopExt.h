@@ -171,9 +171,9 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
 
   // State of a run
   bool _IsPreciseWrapAsked = false;
-  bool _IsHealingFirst = false;  // although a precise wrap is asked for
-  bool _CanBeRescued = false;    // by the precise wrap, when that healing finds no cavity
-  bool _CanBeCompleted = false;  // by the precise wrap, when that healing leaves skins that bound nothing
+  bool _IsHealingFirst = false;   // although a precise wrap is asked for
+  bool _CanBeRescued = false;     // by the precise wrap, when that healing finds no cavity
+  bool _IsToBeCompleted = false;  // by the precise wrap, since larger gaps are to be closed than that healing does
   bool _HasReverseFiliation = false;
   ZEOListPtrZEOBody _WorkingBodies;
   ZEOBody* _WorkingOperand = nullptr;

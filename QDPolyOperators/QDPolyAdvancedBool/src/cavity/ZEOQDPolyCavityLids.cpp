@@ -13,7 +13,8 @@
 #include "framework/ZEOQDPolyVariables.h"
 
 bool ZEOQDPolyCavityExtractTopExt::AreLidsAsked() const {
-  return (_IsPreciseWrapAsked || _CanBeCompleted) && ZEOQDPolyVariables::ZEOQDPolyCavityExtract_KeepAllCavitiesMode < 0;
+  return (_IsPreciseWrapAsked || _IsToBeCompleted) &&
+         ZEOQDPolyVariables::ZEOQDPolyCavityExtract_KeepAllCavitiesMode < 0;
 }
 
 ZEOListPtrZEOFace ZEOQDPolyCavityExtractTopExt::GetShellFaces(const ZEOBody& body) {

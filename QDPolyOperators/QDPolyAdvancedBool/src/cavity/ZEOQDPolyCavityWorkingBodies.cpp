@@ -164,7 +164,7 @@ void ZEOQDPolyCavityExtractTopExt::TrackCells(ZEOQDPolyTessBodyTopOper& tessella
 
 // Where nobody looks at the matter it needn't be built.
 bool ZEOQDPolyCavityExtractTopExt::IsMatterAsked() const {
-  return _CanBeCompleted || IsFlowAsked() || IsExteriorWrapAsked() || options.volumesToKeep.Size() > 0 ||
+  return _IsToBeCompleted || IsFlowAsked() || IsExteriorWrapAsked() || options.volumesToKeep.Size() > 0 ||
          ZEOQDPolyVariables::ZEOQDPolyCavityExtract_StreamAllBodies;
 }
 
