@@ -6,7 +6,9 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryJoin.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -76,11 +78,20 @@ HRESULT Ext::JoinOperands() {
   return built;
 }
 
+// Two copies of an open shell, joined along their border, are closed and enclose nothing.
+bool Ext::HasThickness(const ZEOPolyBody& polyResult) const {
+  ZEOMathPoint centre;
+  double volume = 0, area = 0;
+  ZEOPolyBodyVolume(0).ComputeBodyVolumeAndInertia(polyResult, centre, volume, _Tolerance);
+  ZEOPolyBodyArea().ComputeBodyArea(polyResult, centre, area);
+  return volume > 0.5 * area * _Tolerance.LargeEpsgForLengthTest();
+}
+
 HRESULT Ext::CheckClosedness(const ZEOPolyBody& polyResult) {
   if (!options.createsVolumes) return S_OK;
   ZEORef<ZEOPolyBodyAttributes> attributes;
   if (polyResult.GetAttributes(attributes.Out()) < 0) return E_FAIL;
-  _IsResultClosed = attributes && attributes->GetOpenness() == 0;
+  _IsResultClosed = attributes && attributes->GetOpenness() == 0 && HasThickness(polyResult);
   return _IsResultClosed || !options.isVolumeMandatory ? S_OK : E_FAIL;
 }
 

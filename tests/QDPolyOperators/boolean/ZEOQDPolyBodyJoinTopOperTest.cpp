@@ -68,6 +68,12 @@ TEST_F(Join, MakesWhatIsAskedFor) {
   const auto skin = [&](double size) { return MakeBody(factory, MakeCube(size), Kind::Skin); };
   ZEOListPtrZEOBody open = MakeSides(0, 1, 0);
   open.RemoveAt(6);
+  const auto cup = [&] {
+    Triangles mesh = MakeCube(10);
+    mesh.corners.resize(10);
+    mesh.groups.resize(10);
+    return MakeBody(factory, mesh, Kind::Skin);
+  };
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -79,6 +85,7 @@ TEST_F(Join, MakesWhatIsAskedFor) {
       {"shells", {skin(10), skin(4)}, false, false, 2, 696},
       {"open", open, true, false, 2, 500},
       {"open, but a solid is wanted", open, true, true, 0, 0},
+      {"a cup in its own copy", {cup(), cup()}, true, true, 0, 0},
       {"one skin", {skin(10)}, true, true, 3, 1000},
       {"one shell", {skin(10)}, false, false, 2, 600},
       {"one open shell", {open[1]}, true, false, 0, 0},
