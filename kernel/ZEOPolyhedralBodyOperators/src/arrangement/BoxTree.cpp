@@ -152,10 +152,10 @@ void BoxTree::BuildAlongCurve(std::span<const Item> items, std::span<const Hubs>
 }
 
 void BoxTree::Build(std::span<const Item> items, const GetCorners& getCorners, double gap,
-                    const GetVertices& getVertices) {
+                    const GetVertices& getVertices, double slack) {
   _fans.clear();
   RawVector<Hubs> hubs;
-  if (getVertices) hubs = FanMaker(items, getCorners, gap, getVertices, _fans).Run();
+  if (getVertices) hubs = FanMaker(items, getCorners, gap, getVertices, slack, _fans).Run();
   constexpr int few = 500, fewPercent = 1, manyPercent = 20;
   const int count = static_cast<int>(items.size()), share = count < few ? 0 : GetShareOfNeedles(count, getCorners);
   if (share < fewPercent) return BuildAlongCurve(items, hubs);

@@ -49,13 +49,14 @@ class BoxTree {
   // meet: where there are many, the nodes get rods too, and items farther apart than the gap may be no pair.
   //
   // With the numbers of their corners, -1 behind the last one, items with a common corner may also be no pair where
-  // they leave it in different directions. Around a vertex with thousands of triangles nearly all are spared.
+  // they leave it in directions that differ by more than the slack. Around a vertex with thousands of triangles nearly
+  // all are spared.
   using GetCorners = std::function<Checks::Corners(int)>;
   using GetVertices = std::function<std::array<int, 3>(int)>;
   template <class GetItem>
   void Build(std::size_t count, GetItem&& getItem, const GetCorners& getCorners, double gap,
-             const GetVertices& getVertices = nullptr) {
-    Build(Tabulate(count, 4 * ShortBlock, getItem), getCorners, gap, getVertices);
+             const GetVertices& getVertices = nullptr, double slack = 0) {
+    Build(Tabulate(count, 4 * ShortBlock, getItem), getCorners, gap, getVertices, slack);
   }
 
   // Calls `test(i, j, list)` for each pair whose boxes meet, i < j, on many threads; every call gets the list of its
@@ -107,7 +108,8 @@ class BoxTree {
     return common;
   }
 
-  void Build(std::span<const Item> items, const GetCorners& getCorners, double gap, const GetVertices& getVertices);
+  void Build(std::span<const Item> items, const GetCorners& getCorners, double gap, const GetVertices& getVertices,
+             double slack);
   void BuildAlongCurve(std::span<const Item> items, std::span<const Hubs> hubs);
   void MakeLevels(std::span<const Item> items, std::span<const Hubs> hubs);
   bool ArePair(int level, int i, int j) const {

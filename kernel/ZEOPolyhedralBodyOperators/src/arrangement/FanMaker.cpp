@@ -139,7 +139,8 @@ Box BoxTree::FanMaker::GetBoxFrom(int hub, int item) const {
               two = ToReal(corners.at[(own + corners.count - 1) % corners.count] - corners.at[own]);
   constexpr double rounding = 1e-14;
   const double height = 1 - 0.5 * GetLength(GetUnit(one) + GetUnit(two));
-  return MakeBox({GetUnit(one), GetUnit(two)}, height + GetSpread(GetDistanceToBar(one, two), _gap) + rounding);
+  return MakeBox({GetUnit(one), GetUnit(two)},
+                 height + GetSpread(GetDistanceToBar(one, two), _gap) + 0.5 * _slack + rounding);
 }
 
 // The direction square to the common bar. Where other bars pass each other, from its one end and from its other end,
@@ -156,7 +157,7 @@ Box BoxTree::FanMaker::GetBoxAround(int from, int to, int item) const {
   const Real3 up = way - (Dot(way, along) / (length * length)) * along;
   const double height = GetLength(up), rounding = 1e-14 * farthest / height;
   if (!(rounding < 1)) return MakeBox({{0, 0, 0}}, 2);
-  return MakeBox({GetUnit(up)}, GetSpread(0.5 * height * (length - _gap) / farthest, _gap) + rounding);
+  return MakeBox({GetUnit(up)}, GetSpread(0.5 * height * (length - _gap) / farthest, _gap) + 0.5 * _slack + rounding);
 }
 
 }  // namespace Arrangement

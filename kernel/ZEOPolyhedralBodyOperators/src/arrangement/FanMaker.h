@@ -13,8 +13,8 @@ namespace Arrangement {
 class BoxTree::FanMaker {
  public:
   FanMaker(std::span<const Item> items, const GetCorners& getCorners, double gap, const GetVertices& getVertices,
-           std::vector<Fan>& fans)
-      : _items(items), _getCorners(getCorners), _gap(gap), _getVertices(getVertices), _fans(fans) {}
+           double slack, std::vector<Fan>& fans)
+      : _items(items), _getCorners(getCorners), _gap(gap), _getVertices(getVertices), _slack(slack), _fans(fans) {}
 
   // Gives the hubs of each item, in order; nothing when there are none.
   RawVector<Hubs> Run();
@@ -33,6 +33,7 @@ class BoxTree::FanMaker {
   const GetCorners& _getCorners;
   const double _gap;
   const GetVertices& _getVertices;
+  const double _slack;
   std::vector<Fan>& _fans;
   RawVector<std::array<int, 3>> _vertex;  // by item
   RawVector<int> _count;                  // by vertex: its items, or 0 when no two of them are a pair

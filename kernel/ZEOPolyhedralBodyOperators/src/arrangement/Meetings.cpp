@@ -142,11 +142,11 @@ class MeetingFinder {
       return item;
     };
     const double gap = (_withContacts ? _resolution : 0) + 2 * _rounding;
-    // Neighbours in contact may leave their common vertex in slightly different directions.
-    BoxTree::GetVertices getVertices;
-    if (!_withContacts) getVertices = [&](int i) { return _elements.vertex[_inTree[i]]; };
+    // Neighbours that overlap may leave their common vertex in slightly different directions.
+    const double slack = _withContacts ? 2 * std::sqrt(Parallel) : 0;
     _tree.Build(
-        _inTree.size(), getItem, [&](int i) { return GetCorners(_inTree[i]); }, gap, getVertices);
+        _inTree.size(), getItem, [&](int i) { return GetCorners(_inTree[i]); }, gap,
+        [&](int i) { return _elements.vertex[_inTree[i]]; }, slack);
   }
 
   // Elements are in contact when they come nearer than both reach: half the resolution, but no more than half their
