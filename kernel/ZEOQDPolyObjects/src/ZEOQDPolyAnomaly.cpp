@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdarg>
+#include <unordered_map>
 
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -24,8 +25,15 @@ bool LeavesModelSize(const ZEOBody& body) {
   return !ZEOMathBox(-size, size, -size, size, -size, size).IsContaining(box);
 }
 
-const char* ReasonOf(const ZEOQDPolyAnomaly& anomaly, const ZEOListPtrZEOBody& bodies) {
-  if (std::any_of(bodies.begin(), bodies.end(), [](const ZEOBody* body) { return LeavesModelSize(*body); })) {
+// The answers for bodies that were asked for before: many anomalies may be in one body.
+using OutOfRange = std::unordered_map<const ZEOBody*, bool>;
+
+const char* ReasonOf(const ZEOQDPolyAnomaly& anomaly, const ZEOListPtrZEOBody& bodies, OutOfRange& outOfRange) {
+  if (std::any_of(bodies.begin(), bodies.end(), [&](const ZEOBody* body) {
+        const auto [known, isNew] = outOfRange.try_emplace(body);
+        if (isNew) known->second = LeavesModelSize(*body);
+        return known->second;
+      })) {
     return "QDPolyInOutOfRange_Input_ERR_9248";
   }
   return anomaly.HasError(ZEOQDPolyAnomaly::ParallelToDirection) ? "QDPolyInPolyProfileParallel_ERR_9224"
@@ -43,9 +51,9 @@ ZEOListPtrZEOBody GetLivingBodies(const ZEOQDPolyAnomaly& anomaly) {
   return bodies;
 }
 
-ZEOKVXDiagnosis* CreateDiagnosis(const ZEOQDPolyAnomaly& anomaly, const ZEOString& reason) {
+ZEOKVXDiagnosis* CreateDiagnosis(const ZEOQDPolyAnomaly& anomaly, const ZEOString& reason, OutOfRange& outOfRange) {
   const ZEOListPtrZEOBody bodies = GetLivingBodies(anomaly);
-  auto* diagnosis = new ZEOKVXDiagnosis(reason.IsEmpty() ? ReasonOf(anomaly, bodies) : reason, Catalogue);
+  auto* diagnosis = new ZEOKVXDiagnosis(reason.IsEmpty() ? ReasonOf(anomaly, bodies, outOfRange) : reason, Catalogue);
   diagnosis->SetLocation(bodies, {});
   return diagnosis;
 }
@@ -210,7 +218,8 @@ void ZEOQDPolyAnomaly::BuildError(const ZEOListPtrZEOQDPolyAnomaly& list, ZEOSof
   inputError->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage(Catalogue, operation));
 
   ZEOListPtrZEOKVXDiagnosis diagnoses;
-  for (const ZEOQDPolyAnomaly* anomaly : list) diagnoses.Append(CreateDiagnosis(*anomaly, reason));
+  OutOfRange outOfRange;
+  for (const ZEOQDPolyAnomaly* anomaly : list) diagnoses.Append(CreateDiagnosis(*anomaly, reason, outOfRange));
   inputError->SetDiagnosisList(diagnoses);
   for (ZEOKVXDiagnosis* diagnosis : diagnoses) diagnosis->Release();
   ZEOError::Replace(error, inputError);
