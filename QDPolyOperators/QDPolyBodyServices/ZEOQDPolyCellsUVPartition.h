@@ -40,7 +40,7 @@ class ZEO_OPERATORS_API ZEOQDPolyCellsUVPartition {
     int firstBar, lastBar;
   };
 
-  void AddPiecesOfEdge(ZEOEdge& edge, std::vector<ZEOMathBox>& boxes);
+  void AddPiecesOfEdge(ZEOEdge& edge, std::vector<std::vector<ZEOMathPoint>>& pointsOfPieces);
   std::vector<Piece> FindPiecesNear(const ZEOMathPoint& point) const;
   // With one reference, or null.
   ZEOQDPolyCellPoint* RetrieveCellInContactWith(const ZEOMathPoint& point) const;

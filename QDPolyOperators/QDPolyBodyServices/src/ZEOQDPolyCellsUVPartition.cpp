@@ -67,37 +67,42 @@ HRESULT ZEOQDPolyCellsUVPartition::Compute() {
   ZEOMathBox whole;
   if (_Topology.GetBoundingBox(whole) < 0) return E_FAIL;
 
-  std::vector<ZEOMathBox> boxes;
+  std::vector<std::vector<ZEOMathPoint>> points;
   for (ZEOCell* cell : cells) {
     ZEOMathPoint position;
     if (auto* edge = ZEOKVXCast<ZEOEdge>(cell)) {
-      AddPiecesOfEdge(*edge, boxes);
+      AddPiecesOfEdge(*edge, points);
     } else if (auto* vertex = ZEOKVXCast<ZEOVertex>(cell); vertex && vertex->GetPoint(position) == S_OK) {
       _Pieces.push_back({vertex, 0, 0});
-      boxes.emplace_back().Add(position);
+      points.push_back({position});
     }
   }
+  std::vector<ZEOMathBox> boxes(points.size());
+  for (std::size_t piece = 0; piece < points.size(); ++piece) {
+    for (const ZEOMathPoint& point : points[piece]) boxes[piece].Add(point);
+  }
   _PieceAt = _Boxes.Build(boxes);
+  _Boxes.AddSlantBoxes([&](int place) { return std::span(points[_PieceAt[place]]); });
   _IsComputed = true;
   return S_OK;
 }
 
 // Only polyhedral edges give contacts.
-void ZEOQDPolyCellsUVPartition::AddPiecesOfEdge(ZEOEdge& edge, std::vector<ZEOMathBox>& boxes) {
+void ZEOQDPolyCellsUVPartition::AddPiecesOfEdge(ZEOEdge& edge, std::vector<std::vector<ZEOMathPoint>>& pointsOfPieces) {
   ZEOListValZEOMathPoint points;
   const int nbBars = edge.GetPolyCurve() ? edge.GetPolyCurve()->GetPoints(&points) - 1 : 0;
   for (int first = 1; first <= nbBars; first += BarsOfAPiece) {
     const int last = std::min(first + BarsOfAPiece - 1, nbBars);
     _Pieces.push_back({&edge, first, last});
-    ZEOMathBox& box = boxes.emplace_back();
-    for (int rank = first; rank <= last + 1; ++rank) box.Add(points[rank]);
+    pointsOfPieces.emplace_back(points.begin() + (first - 1), points.begin() + (last + 1));
   }
 }
 
 // One for each cell, in their order; of an edge from the first bars that come near to the last ones.
 auto ZEOQDPolyCellsUVPartition::FindPiecesNear(const ZEOMathPoint& point) const -> std::vector<Piece> {
+  const double square = _Tolerance * _Tolerance;
   std::vector<int> numbers;
-  _Boxes.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(point, _Tolerance); },
+  _Boxes.ForEach([&](const ZEOBoxTree::Node& node) { return _Boxes.GetSquareBound(node, point) <= square; },
                  [&](int place) { numbers.push_back(_PieceAt[place]); });
   std::sort(numbers.begin(), numbers.end());
   std::vector<Piece> near;
