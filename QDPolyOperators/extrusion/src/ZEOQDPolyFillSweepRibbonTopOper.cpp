@@ -236,6 +236,7 @@ struct Supply {
 bool Ext::AddRecordedInputs(const RecordedNumbers& numbers, bool hasRemovedFaces,
                             const ZEOListValZEOMathDirection& directions) {
   const int nbLists = hasRemovedFaces ? 3 : 2;
+  if (numbers.sweeps.Size() != nbLists * recordedBodies.Size()) return false;
   std::int64_t nbCells = 0;
   for (int k = 1; k <= numbers.sweeps.Size(); ++k)
     nbCells += k % nbLists == 0 && hasRemovedFaces ? 0 : numbers.sweeps[k];

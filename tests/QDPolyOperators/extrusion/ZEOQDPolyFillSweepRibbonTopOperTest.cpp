@@ -274,10 +274,12 @@ TEST_F(FillSweepRibbon, LeavesFacesOut) {
   }
 }
 
-// The second shell is twice as high. Transitions came with version 4, and their directions with version 5.
+// The second shell is twice as high. Transitions came with version 4, and their directions with version 5. A record
+// that tells of one shell, but holds both, is damaged.
 TEST_F(FillSweepRibbon, ReadsOldRecords) {
-  for (const auto& [version, area] : {std::pair(1, 30), {2, 30}, {3, 30}, {4, 32}, {5, 30}, {6, 0}}) {
-    SCOPED_TRACE(version);
+  for (const auto& [version, nbSweeps, area] :
+       {std::tuple(1, 2, 30), {2, 2, 30}, {3, 2, 30}, {4, 2, 32}, {5, 2, 30}, {6, 2, 0}, {1, 1, 0}}) {
+    SCOPED_TRACE(testing::Message() << version << " " << nbSweeps);
     const std::unique_ptr<ZEOQDPolyFillSweepRibbonTopOper> recorded(
         Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}), {MakeUpright(0, 4), MakeUpright(6, 10, 4)}));
     ZEOQDPolyOperTopExt& extension = recorded->GetPolyOperExtension();
@@ -287,8 +289,10 @@ TEST_F(FillSweepRibbon, ReadsOldRecords) {
     short word = 0;
     extension.ZEOExtGeoOperator::WriteInputExt(stream);
     stream.OpenWriteStreamHeader(position, word, 1, "");
-    stream.WriteLong("", 2);
-    stream.WriteLongs("", version < 3 ? ZEORawCollint{1, 1, 1, 1} : ZEORawCollint{1, 1, 0, 1, 1, 0});
+    stream.WriteLong("", nbSweeps);
+    stream.WriteLongs("", nbSweeps == 1 ? ZEORawCollint{1, 1}
+                          : version < 3 ? ZEORawCollint{1, 1, 1, 1}
+                                        : ZEORawCollint{1, 1, 0, 1, 1, 0});
     if (version >= 4) {
       stream.WriteLong("", 1);
       stream.WriteLongs("", {1, 2, 0, 0, 0});
