@@ -22,7 +22,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::PartOneSidedShells() {
     ZEOQDPolySubOperator disconnect(MakeChildTopData(), [&](ZEOTopData* topData) {
       return ZEOCreatePolyDisconnectShellTopOper(&_PolyFactory, topData, shells, cut);
     });
-    if (RunSubOperator(disconnect, 95.0, 100.0) != S_OK) return E_FAIL;
+    if (RunSubOperator(disconnect, 100.0 - 5.0 / (round + 1), 100.0 - 5.0 / (round + 2)) != S_OK) return E_FAIL;
     InsertJournalOf(disconnect);
     SetResult(disconnect.TakeResult());
   }
