@@ -52,3 +52,15 @@ class ZEO_OPERATORS_API ZEOQDPolyTimedComputation {
   const char* const _Name;
   ZEOCGATimer _Timer;
 };
+// The same in one line at the end, with the CPU time alone.
+class ZEO_OPERATORS_API ZEOQDPolyTimedStep {
+ public:
+  explicit ZEOQDPolyTimedStep(const char* name) : _Name(name) { _Timer.Start(); }
+  ZEOQDPolyTimedStep(const ZEOQDPolyTimedStep&) = delete;
+  ZEOQDPolyTimedStep& operator=(const ZEOQDPolyTimedStep&) = delete;
+  ~ZEOQDPolyTimedStep();
+
+ private:
+  const char* const _Name;
+  ZEOCGATimer _Timer;
+};

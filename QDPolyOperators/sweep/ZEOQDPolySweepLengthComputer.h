@@ -49,7 +49,6 @@ class ZEO_OPERATORS_API ZEOQDPolySweepLengthComputer {
   ZEOMathPoint Transform(const ZEOMathPoint& point) const;
   void ReadTriangles();
   HRESULT ComputePerVertex();
-  HRESULT ComputeResults();
   double ComputeNeededLength(const ZEOMathPoint& from, const ZEOMathPoint& to, const Slope& slope) const;
   Slope GetSlope(const ZEOVertex& start, const ZEOVertex& end) const;
   double GetAngle(const ZEOVertex& vertex) const;

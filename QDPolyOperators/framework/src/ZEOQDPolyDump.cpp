@@ -40,3 +40,8 @@ ZEOQDPolyTimedComputation::~ZEOQDPolyTimedComputation() {
                          << "\n Get ElapsedTime : " << _Timer.GetElapsedTime() << "\n  " << _Name
                          << " Computation END \n\n";
 }
+
+ZEOQDPolyTimedStep::~ZEOQDPolyTimedStep() {
+  _Timer.Stop();
+  ZEOKVXOutput::GetOut() << " " << _Name << " CPUTime = " << _Timer.GetCPUTime() << "\n";
+}

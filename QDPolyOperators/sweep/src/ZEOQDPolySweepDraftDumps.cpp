@@ -129,7 +129,8 @@ void Ext::DumpBisectorPlanes(ZEOKVXOutput& out) {
   }
 }
 
-// The profiles at the vertices where they hold, and the ways of the ends that stay in planes.
+// The profiles at the vertices where they hold, and the ways of the ends that stay in planes. With the variable above 2
+// the bodies stay.
 void Ext::BuildDebugBodies(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& localProfiles) {
   ZEOQDPolyProfileBodyBuilder builder(master.GetWireBody(), ZEOMathDirection(_ProfilePlane.GetNormal()), _PolyFactory,
                                       GetSoftwareConfiguration());
@@ -150,8 +151,11 @@ void Ext::BuildDebugBodies(const ZEOQDPolySweepDraftProfileMaster& master, const
   if (localProfiles.empty() && options.globalProfile) {
     for (const Bisector& bisector : master.GetBisectors()) addProfile(*bisector.vertex, *options.globalProfile);
   }
+  const auto hold = [this](ZEOBody* body) {
+    if (ZEOQDPolyVariables::ZEOQDPolySweepDraft_CreateDbgProfileBody <= 2) _DebugBodies.Add(body);
+  };
   ZEOBody* profiles = nullptr;
-  if (builder.Run(profiles) == S_OK) _DebugBodies.Append(profiles);
+  if (builder.Run(profiles) == S_OK) hold(profiles);
 
   for (const Constraint& constraint : options.constraints) {
     ZEOListPtrZEOCell edges;
@@ -163,13 +167,6 @@ void Ext::BuildDebugBodies(const ZEOQDPolySweepDraftProfileMaster& master, const
     }
     ZEOBody* way = edges.Size() > 0 ? CreateBodyFromListOfCells(edges) : nullptr;
     ZEOKVXDebug::PutColor(way, 0, 0, 15);
-    if (way) _DebugBodies.Append(way);
+    hold(way);
   }
-}
-
-// With the variable above 2 they stay.
-void Ext::RemoveDebugBodies() {
-  if (ZEOQDPolyVariables::ZEOQDPolySweepDraft_CreateDbgProfileBody > 2) return;
-  for (ZEOBody* body : _DebugBodies) _PolyFactory.Remove(body);
-  _DebugBodies.RemoveAll();
 }

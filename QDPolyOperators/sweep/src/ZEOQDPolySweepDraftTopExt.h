@@ -49,7 +49,6 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
                             const ZEOMathDirection& direction);
   ZEOQDPolySweepDraftTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& guide,
                             const ZEOMathPlane& plane);
-  ~ZEOQDPolySweepDraftTopExt() override { RemoveDebugBodies(); }
 
   int RunOperator() override;
   void Clear() override;
@@ -154,7 +153,6 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   void DescribeConstraints(ZEOQDPolyRecord& record);
   void DumpBisectorPlanes(ZEOKVXOutput& out);
   void BuildDebugBodies(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& localProfiles);
-  void RemoveDebugBodies();
 
   // Where the strips have come to.
   struct Progress {
@@ -172,5 +170,5 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   std::unordered_map<ZEOVertex*, ZEOVertex*> _Origins;  // Of ends of wires: the vertex of the guide.
   int _ExtrapolationMode = 0, _ExtrapolationLevel = 0;  // See ZEOQDPolyDraftStripOptions.
   bool _HasJournalInfoOnFaces = false, _HasJournalInfoOnSideEdges = false;
-  ZEOListPtrZEOBody _DebugBodies;
+  ZEOQDPolyWorkingObjects _DebugBodies;  // until the next run
 };

@@ -6,14 +6,13 @@
 #include <numbers>
 
 #include "WQ2CLAMP/ZEOError.h"
-#include "WQ2CLAMP/ZEOSystem.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolySweepDraftAdvTopExt.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolySubOperator.h"
@@ -38,13 +37,10 @@ Ext::ZEOQDPolySweepDraftTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& top
 // The run
 
 int Ext::RunOperator() {
-  ZEOCGATimer timer;
-  timer.Start();
+  const ZEOQDPolyTimedStep timed("PolySweepDraft RunOperator");
   Clear();
   ZEOBody* result = Compute();
   SetResult(result);
-  timer.Stop();
-  ZEOKVXOutput::GetOut() << " PolySweepDraft RunOperator CPUTime = " << timer.GetCPUTime() << "\n";
   return result ? 0 : 1;
 }
 
@@ -90,7 +86,7 @@ void Ext::Clear() {
   _ExtrapolationStatus = S_FALSE;
   _Extremities.clear();
   _Origins.clear();
-  RemoveDebugBodies();
+  _DebugBodies.RemoveAll();
 }
 
 void Ext::ManageVersioning() {

@@ -5,11 +5,10 @@
 #include <limits>
 #include <numbers>
 
-#include "WQ2CLAMP/ZEOSystem.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "framework/ZEOQDPolyDump.h"
 
 using Computer = ZEOQDPolySweepLengthComputer;
 
@@ -95,15 +94,7 @@ void Computer::ReadTriangles() {
 // Part by part
 
 HRESULT Computer::ComputePerVertex() {
-  ZEOCGATimer timer;
-  timer.Start();
-  const HRESULT code = ComputeResults();
-  timer.Stop();
-  ZEOKVXOutput::GetOut() << " PolySweep Length Computer Optimization CPUTime = " << timer.GetCPUTime() << "\n";
-  return code;
-}
-
-HRESULT Computer::ComputeResults() {
+  const ZEOQDPolyTimedStep timed("PolySweep Length Computer Optimization");
   bool isHit = false;
   for (const ZEODomain* domain : _Wire.GetDomains(1)) {
     const auto* wire = ZEOKVXCast<ZEOWire>(domain);

@@ -3,14 +3,13 @@
 #include <memory>
 #include <tuple>
 
-#include "WQ2CLAMP/ZEOSystem.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyPadPocketTopExt.h"
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
+#include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
@@ -21,16 +20,13 @@ using Ext = ZEOQDPolyPadPocketTopExt;
 using Selection = ZEOQDPolyPadPocketSelection;
 
 int Ext::RunOperator() {
-  ZEOCGATimer timer;
-  timer.Start();
+  const ZEOQDPolyTimedStep timed("PolyPadPocket RunOperator");
   Clear();
   _ResultInvariant = false;
   ZEOQDPolyWorkingObjects working;
   ZEOBody* result = Compute(working);
   SetResult(result);
   if (!result) ForgetIntermediate();
-  timer.Stop();
-  ZEOKVXOutput::GetOut() << " PolyPadPocket RunOperator CPUTime = " << timer.GetCPUTime() << "\n";
   return result ? 0 : 1;
 }
 
