@@ -57,7 +57,7 @@ class ZEO_KERNEL_API ZEOBoxTree {
   }
 
   // Calls visit(place, placeInOther) for the pairs of leaves reached through pairs of boxes with meet(box,
-  // boxOfOther).
+  // boxOfOther). All these questions may take the nodes in place of their boxes.
   template <class Meet, class Visit>
   void ForEachPair(const ZEOBoxTree& other, Meet&& meet, Visit&& visit) const {
     if (!IsEmpty() && !other.IsEmpty()) PairsBetween(_nodes[0], other, other._nodes[0], meet, visit);

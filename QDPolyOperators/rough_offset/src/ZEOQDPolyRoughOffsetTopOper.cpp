@@ -108,7 +108,7 @@ ZEOPolyhedralRoughOffset* ZEOCreatePolyhedralRoughOffset(ZEOGeoFactory* factory,
 
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyRoughOffset(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
-  auto* body = loader.GetReadInput<ZEOBody>(1);
+  auto* body = loader.GetReadInput<ZEOBody>(1);  // So some records name it.
   if (!body) body = loader.GetChangedInput<ZEOBody>(1);
   return loader.Finish(ZEOCreatePolyRoughOffsetTopOper(loader.GetFactory(), &loader.GetTopData(), body));
 }

@@ -55,8 +55,7 @@ SKXEngine::SKXEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* confi
   Set_Fields_From_Environment_Variables();
   ZEOKVXOutput::GetOut().Print(
       "=== SKXEngine::ENG_Set_Fields_From_GLOBAL_Variables_And_Environment_Variables_CheckNON : "
-      "_Reject_TWI_Transitions "
-      "%s\n",
+      "_Reject_TWI_Transitions %s\n",
       _Reject_TWI_Transitions ? "TRUE" : "FALSE");
 }
 

@@ -81,7 +81,6 @@ TEST_F(DraftOffsetWire, ReachesThePlane) {
   }
 }
 
-// Where the wire passes through the plane, its trace comes back to it.
 // However high the corners lie, and whatever their drafts are.
 TEST_F(DraftOffsetWire, ReachesThePlaneWithSharpCorners) {
   for (const short side : {ZEOSideLeft, ZEOSideRight}) {
@@ -97,6 +96,7 @@ TEST_F(DraftOffsetWire, ReachesThePlaneWithSharpCorners) {
   }
 }
 
+// Where the wire passes through the plane, its trace comes back to it.
 TEST_F(DraftOffsetWire, PassesThroughThePlane) {
   ZEOBody* result = Run(CreateToPlane(MakeWires({{{0, 0, -2}, {10, 0, 2}}}), pi / 4, ZEOSideLeft));
   ASSERT_TRUE(result);

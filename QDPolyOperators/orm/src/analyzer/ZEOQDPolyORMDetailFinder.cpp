@@ -33,9 +33,7 @@ ZEORef<ZEOPolyBody> MakeBodyOfNodes(const Nodes& nodes) {
 }
 
 void AddSegment(ZEOPolyBody& body, const ZEOMathPoint& from, const ZEOMathPoint& to) {
-  const ZEORef<ZEOPolyLine> line(ZEOPolyLine::New(1, 0, 0));
-  line->AppendVertex(from);
-  line->AppendVertex(to);
+  const ZEORef<ZEOPolyLine> line(ZEOPolyCreatePolyLine({from, to}));
   ZEOPolyVertex* start = Poly::MakeVertex(&body, from);
   body.MakeEdge(line.Get(), start, Poly::MakeVertex(&body, to));
 }
