@@ -14,7 +14,8 @@ class ZEO_OPERATORS_API ZEOQDPolySplitWireTopOper : public ZEOQDPolyTopOperator 
   void AuthorizeStopAtClosure(unsigned char on);
   // Of the wires that an infinite plane doesn't cut those on its side stay.
   void SetKeepHalfSpaceMode(unsigned char on);
-  // The cells tell what goes and what stays, in place of the side.
+  // The cells tell what goes and what stays, in place of the side. The run fails when one of them is cut into several
+  // pieces.
   void SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep);
 };
 

@@ -82,8 +82,14 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
   }
   double GetModelSize() const { return _Tolerance.ModelSize(); }
   // What setters answer to wrong values, with or without a line for the trace. No run succeeds after that.
-  HRESULT Refuse() { return _IsSpoiled = true, E_FAIL; }
-  HRESULT Refuse(const char* setter) { return Refuse(), Complain(setter); }
+  HRESULT Refuse() {
+    _IsSpoiled = true;
+    return E_FAIL;
+  }
+  HRESULT Refuse(const char* setter) {
+    Refuse();
+    return Complain(setter);
+  }
   static HRESULT WriteBoxError(const char* text);
 
   // Computes once; further runs answer the same until Clear.

@@ -71,12 +71,14 @@ void SetDividerOptions(ZEOQDPolyBodyCellDividerTopOper& divider, const char* opt
     const int number = std::atoi(key.c_str());
     if (item == "aabb" || item == "obb") {
       boxMode = item == "aabb" ? 1 : 2;
-    } else if (key == "step") {
-      if (value > 0) step = 1000 * value;
-      value > 0 ? QDPOLYTRA("step requested : %g meters\n", value) : QDPOLYTRA("step value error\n");
-    } else if (key == "npq") {
-      if (value >= 1) maxNPQ = static_cast<int>(std::min(value, 1e9));
-      value >= 1 ? QDPOLYTRA("npq requested : %d\n", maxNPQ) : QDPOLYTRA("npq value error\n");
+    } else if (key == "step" && value > 0) {
+      step = 1000 * value;
+      QDPOLYTRA("step requested : %g meters\n", value);
+    } else if (key == "npq" && value >= 1) {
+      maxNPQ = static_cast<int>(std::min(value, 1e9));
+      QDPOLYTRA("npq requested : %d\n", maxNPQ);
+    } else if (key == "step" || key == "npq") {
+      QDPOLYTRA("%s value error\n", key.c_str());
     } else if (number >= 1 && number <= 3) {
       nbDirections = number;
       QDPOLYTRA("nbdir requested : %d\n", number);

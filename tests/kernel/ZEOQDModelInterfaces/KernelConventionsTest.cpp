@@ -182,6 +182,17 @@ TEST(KernelConventions, Removal) {
   EXPECT_EQ(third->AddDomain(*shell), S_OK);
   EXPECT_EQ(factory->Remove(third, 1), S_OK);
   EXPECT_EQ(factory->GetNbObjects(), atStart);
+
+  // What a caller gave to an operator goes only by a call of its own.
+  for (const bool isCallers : {false, true}) {
+    ZEOPlane* plane = factory->CreatePlane(ZEOMathPlane());
+    if (isCallers) plane->KeepForCaller();
+    ZEOFace* face = factory->CreateFace();
+    face->SetGeometry(plane);
+    EXPECT_EQ(factory->Remove(face), S_OK);
+    EXPECT_EQ(plane->IsRemoved(), !isCallers);
+    EXPECT_EQ(factory->Remove(plane), isCallers ? S_OK : S_FALSE);
+  }
 }
 
 TEST(KernelConventions, RemovedObjects) {
