@@ -174,15 +174,43 @@ TEST_F(Sculpting, FitsIntoSteps) {
   }
 }
 
-// The pad ends in the step, a few tolerances behind its wall.
+// Walls and floor of the tool lie up to a few tolerances off those of steps in the body.
 TEST_F(Sculpting, EndsCloseToAStep) {
-  const int heights[5][5] = {{3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 4, 4, 4, 3}};
-  const double x = 3.00336, y = 1.999975, floor = 5.003325;
-  const Tool tool{{{x, y, floor}, {x + 1, y, floor}, {x + 1, y + 2, floor}, {x, y + 2, floor}}};
-  auto* oper = Create(MakeColumns(heights));
-  ASSERT_TRUE(oper);
-  oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(6)), MakeInput(tool.MakeWalls(0.5)));
-  RunAndCheck(oper, 82, 0, 4);
+  const struct {
+    const char* name;
+    int heights[5][5];
+    double corner[3], size[2];
+    double volume, fill;
+  } cases[] = {
+      {"pad that ends behind the wall",
+       {{3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 4, 4, 4, 3}},
+       {3.00336, 1.999975, 5.003325},
+       {1, 2},
+       82,
+       4},
+      {"pad that ends before the wall",
+       {{3, 3, 3, 3, 3}, {2, 2, 2, 2, 2}, {2, 2, 2, 2, 2}, {2, 2, 2, 2, 2}, {2, 2, 2, 2, 2}},
+       {1.000196, 0.998252, 2.998292},
+       {2, 2},
+       58.994,
+       3.994},
+      {"floor just below the surface",
+       {{3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}},
+       {0.998596, 0.999994, 2.999382},
+       {1, 3},
+       75,
+       0},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    const auto& [x, y, floor] = test.corner;
+    const double endX = x + test.size[0], endY = y + test.size[1];
+    const Tool tool{{{x, y, floor}, {endX, y, floor}, {endX, endY, floor}, {x, endY, floor}}};
+    auto* oper = Create(MakeColumns(test.heights));
+    ASSERT_TRUE(oper);
+    oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(6)), MakeInput(tool.MakeWalls(0.5)));
+    RunAndCheck(oper, test.volume, 0, test.fill);
+  }
 }
 
 // Beside the tool there is a cup that encloses 1 more. It belongs to the body to sew or to the connecting one.

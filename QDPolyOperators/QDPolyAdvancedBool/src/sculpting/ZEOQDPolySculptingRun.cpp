@@ -34,6 +34,7 @@ void Ext::Clear() {
   _SewnFaces.RemoveAll();
   _UsedCells.RemoveAll();
   _Progress = 2.0;
+  _IsTrimReplaced = false;
   for (MatterBody& matter : options.matterBodies) matter.results = {};
 }
 
@@ -231,9 +232,10 @@ HRESULT Ext::PrepareStopper() {
 // ---------------------------------------------------------------------------------------------------------------------
 // After the sculpting
 
-// Imprints divide faces of which no step tells everything.
+// Imprints, and tools that nearly coincide with the skin, divide faces of which no step tells everything.
 void Ext::CompleteJournals() {
-  if (options.sides[Cut].imprints.empty() && options.sides[Fill].imprints.empty()) return;
+  const bool hasImprints = !options.sides[Cut].imprints.empty() || !options.sides[Fill].imprints.empty();
+  if (!hasImprints && !_IsTrimReplaced) return;
   for (ZEOKVXJournalList* journal : GetJournals(true)) {
     const ZEORef<ZEOPQDTopJournalTools> tools(ZEOPQDCreateTopJournalTools(journal, _SculptedBody));
     for (ZEOBody* body : GetInputs()) tools->AddInputBody(*body);

@@ -160,6 +160,9 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   // What lies between the skin and the other bodies
   HRESULT ComputeCutAndFillBodies();
   HRESULT TrimSide(const BodyToSew& sewn, Side side, double share);
+  bool IsWithinTool(const ZEOBody& volume, const BodyToSew& sewn, Side side) const;
+  HRESULT CombineTool(const BodyToSew& sewn, Side side);
+  ZEOBody* CloseTool(ZEOBody& shells, int side);
   HRESULT FailToTrim(ZEOError* taken);
   HRESULT ImprintBodies();
   HRESULT Imprint(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& pieces);
@@ -212,6 +215,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   ZEOBody* _BodyToSew = nullptr;  // all that are sewn as a whole
   ZEOSetOfPtr _SewnFaces;         // of these
   ZEOBody* _Stopper = nullptr;
+  bool _IsTrimReplaced = false;              // where tool and skin nearly coincide
   double _AnchoringLength = 0.0;             // the greatest of the stoppers
   ZEOListPtrZEOBody _StopperPieces;          // cut out as well
   ZEOSetOfPtr _UsedCells;                    // of the input bodies, in the new skin
