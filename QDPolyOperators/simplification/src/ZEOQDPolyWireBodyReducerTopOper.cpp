@@ -220,6 +220,10 @@ double ZEOQDPolyWireBodyReducerTopExt::GetThreshold() const {
 
 // 1 when no junctions become one.
 HRESULT ZEOQDPolyWireBodyReducerTopExt::Reduce(ZEOBody& body, ZEOBody*& reduced, int& nbUnresolved) {
+  for (const ZEOCell* cell : body.GetCells(1)) {
+    const auto& edge = static_cast<const ZEOEdge&>(*cell);
+    if (!edge.GetStartVertex() || !edge.GetEndVertex()) return E_FAIL;
+  }
   Network network(body);
   network.FindShortWires(GetThreshold(), _Options.isCurvilinear);
   network.MergeNodes(GetThreshold());

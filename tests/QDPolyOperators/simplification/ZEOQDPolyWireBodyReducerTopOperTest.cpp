@@ -40,6 +40,21 @@ TEST_F(WireBodyReducer, LeavesLongWiresAlone) {
 }
 
 // A detour is short between its ends, but not along itself. Then it stays as a closed wire.
+// Records may hold such wires.
+TEST_F(WireBodyReducer, RefusesEdgesWithoutEnds) {
+  ZEOBody* body = factory->CreateBody();
+  ZEOWire* wire = factory->CreateWire();
+  ZEOEdge* edge = factory->CreateEdge();
+  edge->SetGeometry(MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})->GetCells(1)[1]->GetGeometry());
+  wire->AddCell(*edge, 1);
+  body->AddDomain(*wire);
+  const std::unique_ptr<ZEOQDPolyTopOperator> oper(
+      ZEOCreatePolyWireBodyReducerTopOper(factory.Get(), NewTopData(), body, 1));
+  ZEOBody* result = nullptr;
+  ASSERT_TRUE(oper);
+  EXPECT_EQ(oper->RunAndGetResult(result, error.Out()), E_FAIL);
+}
+
 TEST_F(WireBodyReducer, MeasuresAlongWires) {
   const Points detour = {{0, 4, 0}, {0, 4, 5}, {0.5, 4, 5}, {0.5, 4, 0}};
   ZEOBody* network = MakeWires({{{0, 0, 0}, {0, 4, 0}, {0, 8, 0}}, {{0.5, 0, 0}, {0.5, 4, 0}, {0.5, 8, 0}}, detour});
