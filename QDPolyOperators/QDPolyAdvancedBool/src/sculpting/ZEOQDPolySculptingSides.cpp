@@ -1,6 +1,7 @@
 // Sculpting: what lies between the skin and the bodies to sew, or in the imprints.
 
 #include <algorithm>
+#include <memory>
 #include <utility>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -15,6 +16,7 @@
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
 #include "public/ZEOQDPolyVolumeByTrimTopOper.h"
 
@@ -60,8 +62,10 @@ HRESULT Ext::TrimSide(const BodyToSew& sewn, Side side, double share) {
   TrySubOperator(trim, start, _Progress);
   ZEORef<ZEOError> error(trim.TakeError());
   const bool isApart = error && error->GetId() == NotIntersecting;
-  const bool isCertain = trim.GetResult() ? IsWithinTool(*trim.GetResult(), sewn, side) : isApart;
-  if (!isCertain && !HasBeenInterrupted() && CombineTool(sewn, side) >= 0) {
+  const bool isThin = trim.GetResult() && IsThin(*trim.GetResult());
+  const bool isCertain = trim.GetResult() ? !isThin && IsWithinTool(*trim.GetResult(), sewn, side) : isApart;
+  const HRESULT code = isCertain || HasBeenInterrupted() ? E_FAIL : CombineTool(sewn, side);
+  if (code == S_OK || (code >= 0 && !isThin)) {
     _IsTrimReplaced = _IsTrimReplaced || error || trim.GetResult();
     ZEOQDPolyRemoveLocations(error.Get());
     return S_OK;
@@ -80,6 +84,13 @@ bool Ext::IsWithinTool(const ZEOBody& volume, const BodyToSew& sewn, Side side) 
   }
   volume.GetBoundingBox(box);
   return place.IsContaining(box, _Tolerance.LargeResolutionForLengthTest());
+}
+
+// As the resolution. The greater part of such a volume may be lost.
+bool Ext::IsThin(ZEOBody& volume) {
+  const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> oper(
+      ZEOCreatePolyMassProperties3DGeoOper(&_PolyFactory, GetSoftwareConfiguration(), &volume));
+  return oper && oper->GetVolume() <= _Tolerance.GetResolution() * oper->GetWetArea();
 }
 
 // Trims can fail, lose everything or take the other side where tool and skin lie a few resolutions apart. There a

@@ -161,6 +161,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT ComputeCutAndFillBodies();
   HRESULT TrimSide(const BodyToSew& sewn, Side side, double share);
   bool IsWithinTool(const ZEOBody& volume, const BodyToSew& sewn, Side side) const;
+  bool IsThin(ZEOBody& volume);
   HRESULT CombineTool(const BodyToSew& sewn, Side side);
   ZEOBody* CloseTool(ZEOBody& shells, int side);
   HRESULT FailToTrim(ZEOError* taken);
