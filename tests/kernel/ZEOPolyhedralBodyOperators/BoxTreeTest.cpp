@@ -71,6 +71,28 @@ TEST(BoxTree, SparesPairsBesideAFewNeedles) {
   EXPECT_LT(FindPairs(mesh).size(), 20u * NbNeedles);
 }
 
+// The walls of thin spikes all around a tall star stand at an angle, so that their boxes meet those of many others.
+TEST(BoxTree, SparesPairsOfTallWalls) {
+  constexpr int NbSpikes = 5000;
+  support::Triangles star;
+  const auto addPoint = [&](double radius, double step, double height) {
+    const double angle = 2 * std::numbers::pi * step / NbSpikes;
+    return star.AddPoint(Round(radius * std::cos(angle), radius * std::sin(angle), height));
+  };
+  for (int i = 0; i < NbSpikes; ++i) {
+    int low[3], high[3];
+    for (const auto& [corner, height] : {std::pair(low, 0.0), std::pair(high, 5e9)}) {
+      corner[0] = addPoint(8e9, i, height);
+      corner[1] = addPoint(1e10, i + 0.25, height);
+      corner[2] = addPoint(8e9, i + 0.5, height);
+    }
+    star.AddTriangle(low[0], low[2], low[1], 0);
+    star.AddTriangle(high[0], high[1], high[2], 0);
+    for (const int k : {0, 1}) star.AddQuad(low[k], low[k + 1], high[k + 1], high[k], 0);
+  }
+  EXPECT_LT(FindPairs(star).size(), 50u * NbSpikes);
+}
+
 // Triangles from one hub that overlap in their plane, each pair of them once.
 TEST(BoxTree, FindsAllPairsAroundAHub) {
   constexpr int NbTriangles = 1000;

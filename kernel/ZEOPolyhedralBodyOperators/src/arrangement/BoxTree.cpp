@@ -55,13 +55,33 @@ bool IsTiltedNeedle(const Rod& rod) {
   return rod.radius > 0 && std::clamp(z, std::min(x, y), std::max(x, y)) > 32 * rod.radius;
 }
 
+// A triangle that is no needle and not square to an axis.
+bool IsTiltedWall(const Checks::Corners& corners) {
+  const Rod rod = Rod::Around(corners);
+  if (32 * rod.radius < rod.from.DistanceTo(rod.to)) return false;
+  const ZEOMathVector normal = corners.GetNormal();
+  const double most = std::max({std::fabs(normal.GetX()), std::fabs(normal.GetY()), std::fabs(normal.GetZ())});
+  return most < 0.999 * normal.Norm();
+}
+
 // Estimated, in percent.
-int GetShareOfNeedles(int count, const BoxTree::GetCorners& getCorners) {
+template <class Is>
+int GetShare(int count, const BoxTree::GetCorners& getCorners, Is&& is) {
   constexpr std::int64_t NbSamples = 300;
-  int nbNeedles = 0;
-  for (std::int64_t k = 0; k < NbSamples; ++k)
-    nbNeedles += IsTiltedNeedle(Rod::Around(getCorners(static_cast<int>(k * count / NbSamples))));
-  return static_cast<int>(100 * nbNeedles / NbSamples);
+  int nbFound = 0;
+  for (std::int64_t k = 0; k < NbSamples; ++k) nbFound += is(getCorners(static_cast<int>(k * count / NbSamples)));
+  return static_cast<int>(100 * nbFound / NbSamples);
+}
+
+// Those of all levels above the first.
+template <class Bound>
+void AddLevels(std::vector<RawVector<Bound>>& bounds, std::size_t nbLevels) {
+  while (bounds.size() < nbLevels) {
+    const std::span<const Bound> below = bounds.back();
+    bounds.push_back(Tabulate(CountBlocks(below.size(), 4), ShortBlock, [&](std::size_t i) {
+      return Bound::Around(below.subspan(4 * i, std::min<std::size_t>(4, below.size() - 4 * i)));
+    }));
+  }
 }
 
 struct Needle {
@@ -148,6 +168,7 @@ void BoxTree::BuildAlongCurve(std::span<const Item> items, std::span<const Hubs>
   KeepFansTogether(places, hubs);
   _item = Tabulate(places.size(), LongBlock, [&](int i) { return places[i].item; });
   _rod.clear();
+  _slab.clear();
   MakeLevels(items, hubs);
 }
 
@@ -157,7 +178,8 @@ void BoxTree::Build(std::span<const Item> items, const GetCorners& getCorners, d
   RawVector<Hubs> hubs;
   if (getVertices) hubs = FanMaker(items, getCorners, gap, getVertices, slack, _fans).Run();
   constexpr int few = 500, fewPercent = 1, manyPercent = 20;
-  const int count = static_cast<int>(items.size()), share = count < few ? 0 : GetShareOfNeedles(count, getCorners);
+  const auto isNeedle = [](const Checks::Corners& corners) { return IsTiltedNeedle(Rod::Around(corners)); };
+  const int count = static_cast<int>(items.size()), share = count < few ? 0 : GetShare(count, getCorners, isNeedle);
   if (share < fewPercent) return BuildAlongCurve(items, hubs);
   RawVector<Needle> needles = Tabulate(items.size(), 4 * ShortBlock, [&](int i) {
     Rod rod = Rod::Around(getCorners(i));
@@ -173,12 +195,12 @@ void BoxTree::Build(std::span<const Item> items, const GetCorners& getCorners, d
   MakeLevels(items, hubs);
   _rod.clear();
   _rod.push_back(Tabulate(needles.size(), LongBlock, [&](int i) { return needles[i].rod; }));
-  while (_rod.size() < _level.size()) {
-    const std::span<const Rod> below = _rod.back();
-    _rod.push_back(Tabulate(CountBlocks(below.size(), 4), ShortBlock, [&](std::size_t i) {
-      return Rod::Around(below.subspan(4 * i, std::min<std::size_t>(4, below.size() - 4 * i)));
-    }));
-  }
+  AddLevels(_rod, _level.size());
+  _slab.clear();
+  if (GetShare(count, getCorners, IsTiltedWall) < manyPercent) return;
+  _slab.push_back(
+      Tabulate(_item.size(), LongBlock, [&](int i) { return Slab::Around(getCorners(_item[i]), 0.5 * gap); }));
+  AddLevels(_slab, _level.size());
 }
 
 void BoxTree::MakeLevels(std::span<const Item> items, std::span<const Hubs> hubs) {
