@@ -12,10 +12,12 @@
 class ZEOPolyArrangement;
 class ZEOPolyBody;
 class ZEOPolyBodyNaryObserver;
+class ZEOPolyCell;
 class ZEOProgressCallbackAdapter;
 
 // Divides the space in and around bodies into matter and cavities, and closes openings and gaps for that. What a ball
-// of the largest size can't reach from outside is a cavity.
+// of the largest size can't reach from outside is a cavity. Where it was open, and is nowhere wider than the internal
+// gap size, it only fills a gap between surfaces.
 class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
  public:
   ZEOMshRWTPolyPreciseWrap();
@@ -42,9 +44,11 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
 
   HRESULT Mesh();
 
-  // All volumes, matter and cavities; or only the cavities. Null when there is nothing. Faces follow those of the
-  // bodies and are told as theirs; only the ones that close something have no source. May be called again.
-  ZEOPolyBody* GetPolyBody(ZEOPolyBodyNaryObserver* observer, bool onlyCavities = false) const;
+  // All volumes: matter, cavities and filled gaps; or only the cavities. Null and 1 when there is nothing. Faces follow
+  // those of the bodies and are told as theirs; only the ones that close something have no source. May be called again.
+  ZEOPolyBody* GetPolyBody(ZEOPolyBodyNaryObserver* observer, HRESULT& code, bool onlyCavities = false);
+  // Of the body made last.
+  unsigned char IsFromGapFill(const ZEOPolyCell& volume) const { return _gapFills.Contains(&volume); }
 
  private:
   double GetLargestSize() const;
@@ -63,4 +67,5 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
 
   ZEORef<ZEOPolyBody> _caps;  // the last operand, when something was closed
   std::unique_ptr<ZEOPolyArrangement> _arrangement;
+  ZEOSetOfPtr _gapFills;
 };

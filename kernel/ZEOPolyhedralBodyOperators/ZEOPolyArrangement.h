@@ -1,6 +1,9 @@
 #pragma once
 
+#include <array>
+#include <functional>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "WQ2CLAMP/ZEOTypes.h"
@@ -13,6 +16,7 @@ class ZEOPolyArrangement;
 class ZEOPolyBody;
 class ZEOPolyBodyNaryObserver;
 class ZEOPolyCell;
+class ZEOPolyVolume;
 class ZEOProgressCallbackAdapter;
 
 // Chooses what of an arrangement becomes a body: all operators on it are such rules. Regions of matter make a solid,
@@ -113,6 +117,9 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   int GetRegionInFront(int patch) const;  // where the normals of its triangles point
   int GetRegionBehind(int patch) const;
   double GetArea(int patch) const;
+  // Calls visit(patch, corners) for all triangles, always in the same order.
+  using Triangle = std::array<ZEOMathPoint, 3>;
+  void VisitTriangles(const std::function<void(int, const Triangle&)>& visit) const;
 
   int GetNbBars() const;
   void GetBarVertices(int bar, int& start, int& end) const;
@@ -159,7 +166,9 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
 
   // Makes a body of what the rule chooses and tells the observer all its cells. 1 and null when nothing is chosen.
   // E_FAIL when rounding has made it cross itself by more than the resolution.
-  HRESULT BuildBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) const;
+  using VolumesWithRegion = std::vector<std::pair<ZEOPolyVolume*, int>>;  // of the body, each with a region in it
+  HRESULT BuildBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer,
+                    VolumesWithRegion* volumes = nullptr) const;
 
   struct Core;  // not for callers
 

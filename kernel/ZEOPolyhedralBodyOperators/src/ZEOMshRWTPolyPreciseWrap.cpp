@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <optional>
+#include <utility>
 #include <vector>
 
+#include "BallInRoom.h"
 #include "PartitionRule.h"
 #include "Stages.h"
 #include "SurfaceClosure.h"
@@ -18,36 +21,50 @@ namespace {
 
 // Which closed rooms without matter are cavities.
 struct CavityChoice {
-  double radius;  // of the ball that closes openings
+  double radius;   // of the ball that closes openings
+  double gapSize;  // what is nowhere wider is no cavity but a gap
   double minVolume;
   const ZEOSetOfPtr* lidFaces;  // a cavity has one of them; null: or none
 };
 
-// Regions between which there are only caps are one. Where they hold no matter they are a cavity, or a nook in an outer
-// corner that the ball was too large for: that has much cap for little volume, and belongs to the outside.
+// Regions between which there are only caps are one. Where they hold no matter they are a cavity, a gap, or a nook in
+// an outer corner that the ball was too large for: that has much cap for little volume, and belongs to the outside.
 class WrapRule : public Arrangement::PartitionRule {
  public:
   WrapRule(const ZEOPolyArrangement& arrangement, int capsOperand, const CavityChoice& choice, bool onlyCavities)
-      : PartitionRule(arrangement, false), _number(arrangement.GetNbRegions() + 1), _isMatter(_number.size()) {
+      : PartitionRule(arrangement, false),
+        _number(arrangement.GetNbRegions() + 1),
+        _isMatter(_number.size()),
+        _isGap(_number.size()) {
     // Small regions have gone to a main one of which they have the number.
     for (int region = 1; region < std::ssize(_number); ++region) {
       _number[region] = PartitionRule::GetMatter(arrangement, region);
       _isMatter[region] = !arrangement.GetRegionSources(region).empty();
     }
+    FindCaps(arrangement, capsOperand);
     ZEODisjointSets sets(static_cast<int>(_number.size()));
-    const std::vector<double> opening = JoinOverCaps(arrangement, capsOperand, sets);
+    const std::vector<double> opening = JoinOverCaps(arrangement, sets);
     std::vector<double> volume(_number.size());
     for (int region = 1; region < std::ssize(_number); ++region) {
       volume[sets.Find(_number[region])] += arrangement.GetVolume(region);
     }
+    std::vector<char> isGap(_number.size());
+    for (int all = 1; all < std::ssize(_number) && choice.gapSize > 0; ++all) {
+      isGap[all] = !_isMatter[all] && opening[all] > 0 && volume[all] >= choice.gapSize / 4 * opening[all];
+    }
+    KeepNarrowRooms(arrangement, choice.gapSize, sets, isGap);
     const std::vector<char> isAllowed = FindAllowed(arrangement, choice.lidFaces, sets);
-    for (int& number : _number) {
-      const int all = sets.Find(number);
+    for (int region = 0; region < std::ssize(_number); ++region) {
+      const int all = sets.Find(_number[region]);
       const bool isCavity =
           isAllowed[all] && volume[all] >= std::max(choice.radius / 2 * opening[all], choice.minVolume);
-      number = all != Outside && (_isMatter[all] ? !onlyCavities : isCavity) ? all : Outside;
+      _isGap[region] = isGap[all];
+      const bool isKept = _isMatter[all] || isGap[all] ? !onlyCavities : isCavity;
+      _number[region] = all != Outside && isKept ? all : Outside;
     }
   }
+
+  bool IsGap(int region) const { return _isGap[region]; }
 
   int GetMatter(const ZEOPolyArrangement&, int region) const override { return _number[region]; }
   short KeepPatch(const ZEOPolyArrangement&, int) const override { return 0; }
@@ -55,18 +72,21 @@ class WrapRule : public Arrangement::PartitionRule {
  private:
   static constexpr int Outside = 0;
 
+  void FindCaps(const ZEOPolyArrangement& arrangement, int capsOperand) {
+    _isCap.resize(arrangement.GetNbPatches() + 1);
+    for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch) {
+      const auto sources = arrangement.GetPatchSources(patch);
+      _isCap[patch] = !sources.empty() &&
+                      std::ranges::all_of(sources, [&](const auto& source) { return source.operand == capsOperand; });
+    }
+  }
+
   // Matter never joins air, also where a cap cuts off a splinter of it. Answers for each set the area of its caps
   // towards the outside.
-  std::vector<double> JoinOverCaps(const ZEOPolyArrangement& arrangement, int capsOperand,
-                                   ZEODisjointSets& sets) const {
-    const auto isCap = [&](int patch) {
-      const auto sources = arrangement.GetPatchSources(patch);
-      return !sources.empty() &&
-             std::ranges::all_of(sources, [&](const auto& source) { return source.operand == capsOperand; });
-    };
+  std::vector<double> JoinOverCaps(const ZEOPolyArrangement& arrangement, ZEODisjointSets& sets) const {
     std::vector<std::pair<int, double>> openings;
     for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch) {
-      if (!isCap(patch)) continue;
+      if (!_isCap[patch]) continue;
       const int front = _number[arrangement.GetRegionInFront(patch)];
       const int behind = _number[arrangement.GetRegionBehind(patch)];
       if (front != Outside && behind != Outside) {
@@ -78,6 +98,23 @@ class WrapRule : public Arrangement::PartitionRule {
     std::vector<double> opening(_number.size());
     for (const auto& [region, area] : openings) opening[sets.Find(region)] += area;
     return opening;
+  }
+
+  // Of the sets of regions that are marked.
+  void KeepNarrowRooms(const ZEOPolyArrangement& arrangement, double width, ZEODisjointSets& sets,
+                       std::vector<char>& isMarked) const {
+    if (std::ranges::count(isMarked, 1) == 0) return;
+    std::vector<std::vector<ZEOPolyArrangement::Triangle>> border(_number.size());
+    arrangement.VisitTriangles([&](int patch, const ZEOPolyArrangement::Triangle& corners) {
+      const int front = sets.Find(_number[arrangement.GetRegionInFront(patch)]);
+      const int behind = sets.Find(_number[arrangement.GetRegionBehind(patch)]);
+      if (front == behind && _isCap[patch]) return;
+      if (isMarked[front]) border[front].push_back(corners);
+      if (isMarked[behind]) border[behind].push_back({corners[0], corners[2], corners[1]});
+    });
+    for (int all = 1; all < std::ssize(_number); ++all) {
+      if (isMarked[all]) isMarked[all] = !HoldsBall(border[all], width);
+    }
   }
 
   std::vector<char> FindAllowed(const ZEOPolyArrangement& arrangement, const ZEOSetOfPtr* lidFaces,
@@ -95,6 +132,8 @@ class WrapRule : public Arrangement::PartitionRule {
 
   std::vector<int> _number;     // by region
   std::vector<char> _isMatter;  // by region
+  std::vector<char> _isGap;     // by region
+  std::vector<char> _isCap;     // by patch
 };
 
 }  // namespace
@@ -207,24 +246,28 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, ZEORef<ZEOPolyB
   return Poly::SetSkinType(caps.Get());
 }
 
-ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* observer, bool onlyCavities) const {
+ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* observer, HRESULT& code,
+                                                   bool onlyCavities) {
+  _gapFills.RemoveAll();
+  code = E_FAIL;
   if (!_arrangement) return nullptr;
   const int capsOperand = _caps ? _polyBodies.Size() + 1 : 0;
   const double diameter = GetLargestSize();
-  CavityChoice choice{diameter / 2, _minVolume, nullptr};
+  CavityChoice choice{diameter / 2, _internalGapSize, _minVolume, nullptr};
   if (!_takesAllCavities) {
     choice.lidFaces = &_lidFaces;
     if (!_enforcesConstraint) choice.minVolume = std::max(_minVolume, std::numbers::pi / 6 * std::pow(diameter, 3));
   }
   const WrapRule rule(*_arrangement, capsOperand, choice, onlyCavities);
+  // The observer doesn't know the caps.
+  const Arrangement::FirstStage none;
+  std::optional<Arrangement::SecondStage> told;
+  if (observer) told.emplace(none, capsOperand, *observer);
   ZEOPolyBody* result = nullptr;
-  if (observer) {
-    // The observer doesn't know the caps.
-    const Arrangement::FirstStage none;
-    Arrangement::SecondStage told(none, capsOperand, *observer);
-    _arrangement->BuildBody(rule, result, &told);
-  } else {
-    _arrangement->BuildBody(rule, result, nullptr);
+  ZEOPolyArrangement::VolumesWithRegion volumes;
+  code = _arrangement->BuildBody(rule, result, told ? &*told : nullptr, &volumes);
+  for (const auto& [volume, region] : volumes) {
+    if (rule.IsGap(region)) _gapFills.Insert(volume);
   }
   return result;
 }

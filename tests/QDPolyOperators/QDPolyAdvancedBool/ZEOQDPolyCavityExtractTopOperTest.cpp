@@ -378,6 +378,51 @@ TEST_F(CavityExtract, FlowIsWhatFlowBodiesLeaveOfTheRoom) {
   }
 }
 
+// What is nowhere wider than the gaps that are closed goes to one of the containers beside it, or is nothing.
+TEST_F(CavityExtract, GapsBetweenContainersAreNoCavities) {
+  const struct {
+    const char* name;
+    double distance, gap;
+    bool keepsContainers;
+    std::vector<double> volumes;
+    std::vector<bool> gapFilled;  // by container
+  } cases[] = {
+      {"apart", 0.3, 0.5, true, {200, 230}, {true, false}},
+      {"nearly as far as the gap", 0.48, 0.5, true, {200, 248}, {true, false}},
+      {"without containers", 0.3, 0.5, false, {}, {}},
+      {"touching", 0, 0.5, true, {200, 200}, {false, false}},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    const ZEOListPtrZEOBody bodies = {MakeBlock({0, 0, 0}, {10, 10, 2}),
+                                      MakeBlock({0, 0, 2 + test.distance}, {10, 10, 4 + test.distance})};
+    const int nbObjects = factory->GetNbObjects();
+    ZEOQDPolyCavityExtractTopOper* oper = Create(bodies);
+    oper->SetInternalGapSize(test.gap);
+    ZEOListPtrZEOVolume volumes;
+    for (ZEOBody* body : bodies) volumes.Append(static_cast<ZEOVolume*>(body->GetCells(3)[1]));
+    if (test.keepsContainers) oper->SetContainerVolumesToKeep(volumes, {1, 1}, false);
+    ZEOBody* result = Run(oper, [&] {
+      for (int rank = 1; rank <= std::ssize(test.gapFilled); ++rank) {
+        ZEOListPtrZEOVolume images;
+        ZEOListValZEOBoolean gapFilled;
+        unsigned char trimmed = 0;
+        EXPECT_EQ(oper->GetImagesOfContainerVolumeToKeep(volumes[rank], images, gapFilled, trimmed), S_OK);
+        ASSERT_EQ(images.Size(), 1);
+        EXPECT_EQ(gapFilled[1] != 0, test.gapFilled[rank - 1]);
+        EXPECT_FALSE(trimmed);
+      }
+    });
+    ASSERT_EQ(result != nullptr, !test.volumes.empty());
+    if (result) {
+      EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+      EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1e-6), test.volumes));
+      factory->Remove(result);
+    }
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
 // Developers can have the healing bridge gaps before the precise wrap is asked, and look at the air around the parts.
 TEST_F(CavityExtract, DevelopersChooseTheRoute) {
   const auto makeRoom = [&](double low) { return MakeRoomUnder(MakeBlock({-1, -1, low}, {11, 11, low + 1})); };
@@ -434,6 +479,46 @@ TEST_F(CavityExtract, DevelopersChooseTheRoute) {
       EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1), test.volumes));
       factory->Remove(result);
     }
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
+// The cavities as the wrap gives them are not analysed: nobody tells what the faces are that close them.
+TEST_F(CavityExtract, DevelopersChooseWhetherThereIsAPartition) {
+  const ZEOListPtrZEOBody bodies = MakeRoomUnder(MakeBlock({-1, -1, 10.5}, {11, 11, 11.5}));
+  enum Option { None, Wrap, Lids, Container };
+  const struct {
+    int mode;
+    Option option;
+    std::vector<double> volumes;
+    int typeOfClosingFaces;
+  } cases[] = {
+      {0, None, {1072}, 1},  {1, None, {1072}, 1},  {-1, None, {1072}, 1},           {-2, None, {1072}, 0},
+      {-2, Wrap, {1800}, 1}, {-2, Lids, {1072}, 1}, {-2, Container, {144, 1072}, 1},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(testing::Message() << test.mode << " " << test.option);
+    const Forced mode(ZEOQDPolyVariables::ZEOQDPolyCavityExtract_FullPartitionMode, test.mode);
+    const int nbObjects = factory->GetNbObjects();
+    ZEOQDPolyCavityExtractTopOper* oper = Create(bodies);
+    oper->SetGapSize(1);
+    oper->SetVolumeJournalMode(1);
+    oper->SetExteriorWrap(test.option == Wrap);
+    oper->SetKeepOnlyCavitiesTouchingLids(test.option == Lids);
+    if (test.option == Container) oper->SetContainerVolumesToKeep(bodies[2]->GetCells(3), {1}, false);
+    oper->EnableCellTracker();
+    ZEORawCollint types;
+    ZEOBody* result = Run(oper, [&] {
+      CheckSources(*oper, bodies);
+      ZEOListPtrZEOFace faces;
+      oper->GetOutputListOfAdditionalFaces(faces, &types);
+    });
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+    EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1), test.volumes));
+    EXPECT_GT(types.Size(), 0);
+    EXPECT_THAT(types, testing::Each(test.typeOfClosingFaces));
+    factory->Remove(result);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
 }

@@ -65,6 +65,8 @@ void ZEOQDPolyCavityExtractTopExt::Clear() {
   _WorkingOperand = nullptr;
   _HealedOperand = nullptr;
   _HealedCavities.RemoveAll();
+  _HasPartition = true;
+  _GapFillingVolumes.RemoveAll();
   _LidFaces.RemoveAll();
   _NbAnalyzedLids = 0;
   _Sources.clear();
@@ -127,7 +129,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::ComputeOnRoute(ZEOBody*& result) {
   ZEOBody* partition = nullptr;
   HRESULT code = MakePartition(partition);
   if (code == S_OK && _IsToBeCompleted) code = CompleteHealing(partition);
-  if (code == S_OK) ComputeCavities(*partition, result);
+  if (code == S_OK) _HasPartition ? ComputeCavities(*partition, result) : TakeCavities(*partition, result);
   return code;
 }
 
@@ -259,6 +261,7 @@ void ZEOQDPolyCavityExtractTopExt::ComputeCavities(ZEOBody& partition, ZEOBody*&
   engine._RunIndex = _RunIndex;
   engine._StreamDir = Variables::ZEOQDPolyCavityExtract_StreamAllBodies;
   engine.SetAdditionalFaces(_AdditionalFaces);
+  engine.SetGapFillingVolumes(_GapFillingVolumes);
   ZEOListPtrZEOVolume volumesToKeep;
   ZEORawCollint priorities;
   for (const ZEOQDPolyCavityVolumeFollowUp& followUp : _FollowUps) {

@@ -155,7 +155,11 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
 
   // The partition of space
   HRESULT HealAndFillWorkingOperand(ZEOBody*& healed);
+  bool IsPartitionAsked() const;
   HRESULT RunPreciseWrap(ZEOBody*& partition);
+  void SetSizes(ZEOMshRWTPolyPreciseWrap& wrap) const;
+  HRESULT TakeResultOf(ZEOMshRWTPolyPreciseWrap& wrap, ZEOBody*& partition);
+  void TakeCavities(ZEOBody& cavities, ZEOBody*& result);
   ZEOBody* ImportPartition(ZEOPolyBody& polyResult, const char* step);
   static bool CleanFillingDomains(ZEOBody& healed, ZEOQDPolyOperBodyJournal& journal);
 
@@ -174,12 +178,14 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   bool _IsHealingFirst = false;   // although a precise wrap is asked for
   bool _CanBeRescued = false;     // by the precise wrap, when that healing finds no cavity
   bool _IsToBeCompleted = false;  // by the precise wrap, since larger gaps are to be closed than that healing does
+  bool _HasPartition = true;      // to be analysed; else there are only the cavities of the precise wrap
   bool _HasReverseFiliation = false;
   ZEOListPtrZEOBody _WorkingBodies;
   ZEOBody* _WorkingOperand = nullptr;
-  ZEOBody* _HealedOperand = nullptr;  // the working operand, when it is a healing to be completed
-  ZEOSetOfPtr _HealedCavities;        // its volumes that are no matter
-  ZEOListPtrZEOFace _LidFaces;        // of the working bodies
+  ZEOBody* _HealedOperand = nullptr;     // the working operand, when it is a healing to be completed
+  ZEOSetOfPtr _HealedCavities;           // its volumes that are no matter
+  ZEOListPtrZEOCell _GapFillingVolumes;  // of the partition
+  ZEOListPtrZEOFace _LidFaces;           // of the working bodies
   int _NbAnalyzedLids = 0;
   // Cells of bodies that the run has made, with those of the caller that they come from. For reverse filiation only.
   std::unordered_map<const ZEOCell*, ZEOListPtrZEOCell> _Sources;

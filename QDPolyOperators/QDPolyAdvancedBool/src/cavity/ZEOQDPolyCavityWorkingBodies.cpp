@@ -1,7 +1,6 @@
 // What the run works on: every container and lid as a polyhedral body, and all of them as one operand, healed.
 
 #include <algorithm>
-#include <cmath>
 
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
@@ -9,7 +8,6 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathBox.h"
-#include "ZEOPolyhedralBodyOperators/ZEOMshRWTPolyPreciseWrap.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyHealingWithOverlay.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
@@ -253,56 +251,4 @@ bool ZEOQDPolyCavityExtractTopExt::CleanFillingDomains(ZEOBody& healed, ZEOQDPol
     journal.UpdateImageBody(&healed, cells.Get());
   }
   return isRemoved;
-}
-
-// Openings and gaps up to the sizes asked for are closed by faces of no operand.
-HRESULT ZEOQDPolyCavityExtractTopExt::RunPreciseWrap(ZEOBody*& partition) {
-  constexpr char step[] = "ComputeCavitiesByPreciseWrap";
-  constexpr char function[] = "ZEOQDPolyCavityExtractTopExt::RunPreciseWrap";
-  partition = nullptr;
-  const StepTimer timer(function);
-  if (_Observer.GetNbOperands() != 1) return S_FALSE;
-  ZEOMshRWTPolyPreciseWrap wrap;
-  if (wrap.Init(_Observer.GetListOfInputPolyBodies(), GetSoftwareConfiguration()) < 0) return E_FAIL;
-
-  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
-  const auto trace = [&](const char* setting, double value) {
-    out << "PolyCavityTracker " << setting << " " << value << " @ " << function << "\n";
-    return value;
-  };
-  // From level 2 on the healing has closed the gaps.
-  const bool hasGaps = !_HealedOperand || ZEOQDPolyVariables::ZEOQDPolyCavityExtract_BooleanHealingLevel < 2;
-  const double internalGap = hasGaps ? options.internalGapSize.value_or(0.0) : 10.0 * _Tolerance.GetResolution();
-  wrap.SetNumericalResolution(_Tolerance.GetResolution());
-  wrap.SetHoleSize(trace("setholesize", GetHoleSize()));
-  wrap.SetExternalGapSize(trace("setegapsize", std::max(_Sag, internalGap)));
-  wrap.SetInternalGapSize(trace("setigapsize", internalGap));
-  wrap.SetChordalError(trace("setchorderr", _Sag));
-  wrap.SetNruExtractCavitiesVolumeThreshold(std::pow(_Tolerance.CoarseResolutionForLengthTest(), 3));
-  if (ConstrainPreciseWrap(wrap) < 0) return E_FAIL;
-  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(10.0, 90.0);
-  wrap.SetProgressCallback(progress.Get());
-  const HRESULT code = wrap.Mesh();
-  if (EndChildProgressCallBack(progress) < 0) return E_FAIL;
-  if (code < 0) {
-    out << " PreciseWrap FAILED in ZEOQDPolyCavityExtractTopExt::" << step << "\n";
-    return code;
-  }
-
-  const ZEORef<ZEOPolyBody> polyResult(wrap.GetPolyBody(&_Observer, !IsMatterAsked()));
-  if (!polyResult) {
-    out << "ERROR in ZEOQDPolyCavityExtractTopExt::" << step
-        << " : PreciseWrap returns NULL ZEOPolyBody* as Full Partition \n";
-    return S_FALSE;
-  }
-  partition = ImportPartition(*polyResult, step);
-  if (!partition) return E_FAIL;
-  for (ZEOCell* cell : _CreatedCells) {
-    if (auto* face = ZEOKVXCast<ZEOFace>(cell)) _AdditionalFaces.Append(face);
-  }
-  if (_AdditionalFaces.Size() > 0) {
-    out << " ** " << _AdditionalFaces.Size()
-        << " FILLING faces added by PRECISE WRAP in the Polyhedral CavityExtract Operator\n";
-  }
-  return ManageJournaling(*partition) < 0 || SetProgressionValue(95.0) < 0 ? E_FAIL : S_OK;
 }

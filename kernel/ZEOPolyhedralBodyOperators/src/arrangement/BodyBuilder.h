@@ -19,6 +19,8 @@ class BodyBuilder {
 
   // 1 and null when the rule chooses nothing.
   HRESULT Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer);
+  // Those of the result.
+  ZEOPolyArrangement::VolumesWithRegion GetVolumes() const;
 
  private:
   using Sources = ZEOPolyArrangement::Sources;

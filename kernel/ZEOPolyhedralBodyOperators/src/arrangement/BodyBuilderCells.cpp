@@ -444,6 +444,16 @@ void BodyBuilder::MakeVolumes() {
   }
 }
 
+ZEOPolyArrangement::VolumesWithRegion BodyBuilder::GetVolumes() const {
+  std::vector<int> regionOf(_nbVolumes + 1);
+  for (int region = 1; region < std::ssize(_volumeOf); ++region) {
+    if (_isThin.empty() || !_isThin[region]) regionOf[_volumeOf[region]] = region;
+  }
+  ZEOPolyArrangement::VolumesWithRegion volumes;
+  for (const auto& [volume, number] : _volume) volumes.emplace_back(volume, regionOf[number]);
+  return volumes;
+}
+
 // Those that go on beyond a part: along some edge their faces don't cancel.
 std::vector<bool> BodyBuilder::FindOpenVolumes(const std::vector<std::array<int, 2>>& volumeOf) const {
   std::vector<bool> isOpen(_nbVolumes + 1);

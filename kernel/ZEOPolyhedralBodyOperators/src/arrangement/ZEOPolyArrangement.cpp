@@ -83,6 +83,14 @@ unsigned char ZEOPolyArrangement::IsOnWall(int patch) const { return _core->IsOn
 int ZEOPolyArrangement::GetRegionInFront(int patch) const { return _core->GetRegion(patch - 1, 0); }
 int ZEOPolyArrangement::GetRegionBehind(int patch) const { return _core->GetRegion(patch - 1, 1); }
 double ZEOPolyArrangement::GetArea(int patch) const { return _core->GetArea(patch - 1); }
+void ZEOPolyArrangement::VisitTriangles(const std::function<void(int, const Triangle&)>& visit) const {
+  const Arrangement::Mesh& mesh = *_core->mesh;
+  const auto triangles =
+      mesh.CollectFromTriangles<int>([](int triangle, std::vector<int>& all) { all.push_back(triangle); });
+  for (const int triangle : triangles) {
+    visit(_core->regions.GetPatch(mesh, triangle) + 1, mesh.GetCorners(mesh.GetVertices(triangle)));
+  }
+}
 
 int ZEOPolyArrangement::GetNbBars() const { return static_cast<int>(_core->bar.size()); }
 void ZEOPolyArrangement::GetBarVertices(int bar, int& start, int& end) const {
@@ -128,8 +136,13 @@ ZEOPolyArrangement::Piece ZEOPolyArrangement::GetPieceOfPatch(int operand, int c
 }
 
 HRESULT ZEOPolyArrangement::BuildBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result,
-                                      ZEOPolyBodyNaryObserver* observer) const {
+                                      ZEOPolyBodyNaryObserver* observer, VolumesWithRegion* volumes) const {
   result = nullptr;
   if (!_core->hasRegions) return E_FAIL;
-  return _core->Run([&] { return Arrangement::BodyBuilder(*this, *_core, rule).Run(result, observer); });
+  return _core->Run([&] {
+    Arrangement::BodyBuilder builder(*this, *_core, rule);
+    const HRESULT code = builder.Run(result, observer);
+    if (volumes) *volumes = builder.GetVolumes();
+    return code;
+  });
 }

@@ -1,0 +1,106 @@
+// The precise wrap: openings and gaps up to the sizes asked for are closed by faces of no operand.
+
+#include <algorithm>
+#include <cmath>
+
+#include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralBodyOperators/ZEOMshRWTPolyPreciseWrap.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyCavityExtractTopExt.h"
+#include "framework/ZEOQDPolyVariables.h"
+
+using Variables = ZEOQDPolyVariables;
+
+// Developers may have the cavities as the wrap gives them. What else is asked for needs the partition.
+bool ZEOQDPolyCavityExtractTopExt::IsPartitionAsked() const {
+  return Variables::ZEOQDPolyCavityExtract_FullPartitionMode >= -1 || options.keepsOnlyLidCavities ||
+         _HealedCavities.Size() > 0 || IsMatterAsked();
+}
+
+HRESULT ZEOQDPolyCavityExtractTopExt::RunPreciseWrap(ZEOBody*& partition) {
+  partition = nullptr;
+  const StepTimer timer("ZEOQDPolyCavityExtractTopExt::RunPreciseWrap");
+  if (_Observer.GetNbOperands() != 1) return S_FALSE;
+  ZEOMshRWTPolyPreciseWrap wrap;
+  if (wrap.Init(_Observer.GetListOfInputPolyBodies(), GetSoftwareConfiguration()) < 0) return E_FAIL;
+  SetSizes(wrap);
+  if (ConstrainPreciseWrap(wrap) < 0) return E_FAIL;
+  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(10.0, 90.0);
+  wrap.SetProgressCallback(progress.Get());
+  HRESULT code = wrap.Mesh();
+  if (EndChildProgressCallBack(progress) < 0) return E_FAIL;
+  if (code < 0) {
+    ZEOKVXOutput::GetOut() << " PreciseWrap FAILED in ZEOQDPolyCavityExtractTopExt::ComputeCavitiesByPreciseWrap\n";
+    return code;
+  }
+
+  _HasPartition = IsPartitionAsked();
+  code = TakeResultOf(wrap, partition);
+  const bool mayDoWithout = Variables::ZEOQDPolyCavityExtract_FullPartitionMode == 1 && !options.exteriorWrap;
+  if (!partition && _HasPartition && mayDoWithout) {
+    _HasPartition = false;
+    SetWorkingOperand(*_WorkingOperand);
+    code = TakeResultOf(wrap, partition);
+  }
+  return partition && SetProgressionValue(95.0) < 0 ? E_FAIL : code;
+}
+
+void ZEOQDPolyCavityExtractTopExt::SetSizes(ZEOMshRWTPolyPreciseWrap& wrap) const {
+  const auto trace = [](const char* setting, double value) {
+    ZEOKVXOutput::GetOut() << "PolyCavityTracker " << setting << " " << value
+                           << " @ ZEOQDPolyCavityExtractTopExt::RunPreciseWrap\n";
+    return value;
+  };
+  double internalGap = options.internalGapSize.value_or(0.0), externalGap = _Sag;
+  if (IsExteriorWrapAsked() || Variables::ZEOQDPolyCavityExtract_FullPartitionMode >= 0) {
+    externalGap = std::max(_Sag, internalGap);
+  }
+  // From level 2 on the healing has closed the gaps.
+  if (_HealedOperand && Variables::ZEOQDPolyCavityExtract_BooleanHealingLevel >= 2) {
+    internalGap = externalGap = 10.0 * _Tolerance.GetResolution();
+  }
+  if (_OpenCavitiesWithNoLids) externalGap = internalGap;
+  wrap.SetNumericalResolution(_Tolerance.GetResolution());
+  wrap.SetHoleSize(trace("setholesize", GetHoleSize()));
+  wrap.SetExternalGapSize(trace("setegapsize", externalGap));
+  wrap.SetInternalGapSize(trace("setigapsize", internalGap));
+  wrap.SetChordalError(trace("setchorderr", _Sag));
+  wrap.SetNruExtractCavitiesVolumeThreshold(std::pow(_Tolerance.CoarseResolutionForLengthTest(), 3));
+}
+
+// The partition of space, or the cavities alone.
+HRESULT ZEOQDPolyCavityExtractTopExt::TakeResultOf(ZEOMshRWTPolyPreciseWrap& wrap, ZEOBody*& partition) {
+  constexpr char step[] = "ComputeCavitiesByPreciseWrap";
+  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  HRESULT code = S_OK;
+  const ZEORef<ZEOPolyBody> polyResult(wrap.GetPolyBody(&_Observer, code, !_HasPartition || !IsMatterAsked()));
+  if (!polyResult) {
+    out << (_HasPartition ? "ERROR" : "WARNING") << " in ZEOQDPolyCavityExtractTopExt::" << step
+        << " : PreciseWrap returns NULL ZEOPolyBody* as " << (_HasPartition ? "Full Partition" : "extracted Cavity")
+        << " \n";
+    return code;
+  }
+  partition = ImportPartition(*polyResult, step);
+  if (!partition) return E_FAIL;
+  for (int rank = 1; rank <= _CreatedCells.Size(); ++rank) {
+    ZEOCell* cell = _CreatedCells[rank];
+    if (auto* face = ZEOKVXCast<ZEOFace>(cell)) _AdditionalFaces.Append(face);
+    if (wrap.IsFromGapFill(*static_cast<ZEOPolyCell*>(_CreatedPolyCells[rank]))) _GapFillingVolumes.Append(cell);
+  }
+  if (_AdditionalFaces.Size() > 0) {
+    out << " ** " << _AdditionalFaces.Size()
+        << " FILLING faces added by PRECISE WRAP in the Polyhedral CavityExtract Operator\n";
+  }
+  return ManageJournaling(*partition) < 0 ? E_FAIL : S_OK;
+}
+
+// As the wrap gives them.
+void ZEOQDPolyCavityExtractTopExt::TakeCavities(ZEOBody& cavities, ZEOBody*& result) {
+  if (ZEOQDPolyFullCellInBodyTools(cavities, GetSoftwareConfiguration()).CleanUselessFullCells(1) < 0) return;
+  result = _Temporary.Release(&cavities);
+  for (int rank = 1; rank <= _AdditionalFaces.Size(); ++rank) _AdditionalFaceTypes.Append(0);
+}

@@ -1,0 +1,65 @@
+#include "BallInRoom.h"
+
+#include <algorithm>
+
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+
+namespace {
+
+using Triangle = std::array<ZEOMathPoint, 3>;
+
+class Trial {
+ public:
+  Trial(const std::vector<Triangle>& border, double diameter) : _diameter(diameter) {
+    std::vector<ZEOMathBox> boxes(border.size());
+    for (std::size_t k = 0; k < border.size(); ++k) {
+      for (const ZEOMathPoint& corner : border[k]) boxes[k].Add(corner);
+    }
+    for (const int triangle : _tree.Build(boxes)) _border.push_back(border[triangle]);
+  }
+
+  bool Succeeds() const {
+    return std::ranges::any_of(_border, [&](const Triangle& triangle) { return RestsOn(triangle, MaxNbHalvings); });
+  }
+
+ private:
+  static constexpr int MaxNbHalvings = 4;
+
+  bool RestsOn(const Triangle& triangle, int nbHalvings) const {
+    const auto& [a, b, c] = triangle;
+    const ZEOMathVector normal = (b - a) ^ (c - a);
+    const double size = normal.Norm();
+    if (size == 0.0) return false;
+    // A room as wide as the ball is too narrow.
+    const double radius = 1.01 * _diameter / 2;
+    const ZEOMathPoint middle = a + 1.0 / 3 * ((b - a) + (c - a));
+    if (IsFree(middle + radius / size * normal, 0.99 * radius)) return true;
+    const double longest = std::max({(b - a).Norm(), (c - b).Norm(), (a - c).Norm()});
+    if (nbHalvings == 0 || longest <= _diameter) return false;
+    const ZEOMathPoint ab = a + 0.5 * (b - a), bc = b + 0.5 * (c - b), ca = c + 0.5 * (a - c);
+    return std::ranges::any_of(std::array<Triangle, 4>{{{a, ab, ca}, {ab, b, bc}, {ca, bc, c}, {ab, bc, ca}}},
+                               [&](const Triangle& part) { return RestsOn(part, nbHalvings - 1); });
+  }
+
+  bool IsFree(const ZEOMathPoint& place, double radius) const {
+    double nearest = radius * radius;
+    _tree.FindSmallest(
+        nearest, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(place); },
+        [&](int triangle) {
+          double weights[3];
+          nearest = std::min(nearest, ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(
+                                          place, _border[triangle].data(), weights));
+        });
+    return nearest >= radius * radius;
+  }
+
+  const double _diameter;
+  ZEOBoxTree _tree;
+  std::vector<Triangle> _border;  // in the order of the tree
+};
+
+}  // namespace
+
+bool HoldsBall(const std::vector<Triangle>& border, double diameter) { return Trial(border, diameter).Succeeds(); }
