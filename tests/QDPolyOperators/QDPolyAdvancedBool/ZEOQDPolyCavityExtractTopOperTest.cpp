@@ -523,6 +523,25 @@ TEST_F(CavityExtract, DevelopersChooseWhetherThereIsAPartition) {
   }
 }
 
+// A container lies outside the model, so there can be no partition.
+TEST_F(CavityExtract, DevelopersFallBackOnCavities) {
+  const ZEOListPtrZEOBody bodies = MakeRoomWith({MakeBlock({2e6, 0, 0}, {2e6 + 1, 1, 1})});
+  for (const int mode : {0, 1}) {
+    const Forced forced(ZEOQDPolyVariables::ZEOQDPolyCavityExtract_FullPartitionMode, mode);
+    const int nbObjects = factory->GetNbObjects();
+    ZEOQDPolyCavityExtractTopOper* oper = Create(bodies);
+    oper->SetGapSize(0.2);
+    oper->SetContainerVolumesToKeep(bodies[2]->GetCells(3), {1}, false);
+    ZEOBody* result = Run(oper);
+    ASSERT_EQ(result != nullptr, mode == 1);
+    if (result) {
+      EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(0.01), std::vector<double>{1000}));
+      factory->Remove(result);
+    }
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+  }
+}
+
 // Parts that nearly touch can leave their outlines on each other before the wrap closes the gaps.
 TEST_F(CavityExtract, DevelopersHaveContactsImprinted) {
   ZEOListPtrZEOBody bodies = MakeRoomUnder(MakeBlock({-1, -1, 10.3}, {11, 11, 11.3}));
