@@ -194,6 +194,12 @@ TEST_F(Sculpting, EndsCloseToAStep) {
        {2, 2},
        58.994,
        3.994},
+      {"pocket that touches itself at the wall",
+       {{3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {4, 3, 3, 3, 3}, {4, 4, 4, 4, 3}, {3, 3, 3, 3, 3}},
+       {2.999824, 1.998562, 1.998662},
+       {1, 1},
+       77.9987,
+       0},
       {"floor just below the surface",
        {{3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}},
        {0.998596, 0.999994, 2.999382},
@@ -209,7 +215,7 @@ TEST_F(Sculpting, EndsCloseToAStep) {
     auto* oper = Create(MakeColumns(test.heights));
     ASSERT_TRUE(oper);
     oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(6)), MakeInput(tool.MakeWalls(0.5)));
-    RunAndCheck(oper, test.volume, 0, test.fill);
+    RunAndCheck(oper, test.volume, GetTriangles(*inputs[1]).GetVolume() + test.fill - test.volume, test.fill);
   }
 }
 
@@ -474,19 +480,48 @@ TEST_F(Sculpting, ChoosesPiecesOfTheSkin) {
   EXPECT_NEAR(GetTriangles(*result).GetArea(), 124, 1e-6);
 }
 
-TEST_F(Sculpting, CutsThroughVolumesThatTouch) {
-  const Row row(factory);
-  const Tool tool{{{0.5, 0.25, 0.5}, {2.5, 0.25, 0.5}, {2.5, 0.75, 0.5}, {0.5, 0.75, 0.5}}};
-  auto* oper = ZEOCreatePolySculptingTopOper(factory.Get(), NewTopData(), row.body);
-  ASSERT_TRUE(oper);
-  oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(2)), nullptr);
-  oper->EnableSplitMode(1);
-  ZEOBody* result = Run(oper);
-  ASSERT_TRUE(result) << (error ? error->GetNLSMessage().CStr() : "");
-  EXPECT_EQ(result->GetCells(3).Size(), 3);
-  const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
-      ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, result));
-  EXPECT_NEAR(measure->GetVolume(), 2.5, 1e-6);
+// What is filled in belongs to the volume on which it lies. On two of them it would make them one.
+TEST_F(Sculpting, KeepsVolumesThatTouchApart) {
+  const struct {
+    const char* name;
+    double start, end, low, high;  // of the tool, along x and z
+    bool isSewn;
+    double volume;
+  } cases[] = {
+      {"pocket across walls", 0.5, 2.5, 0.5, 0.5, true, 2.5},
+      {"without sewing", 0.5, 2.5, 0.5, 0.5, false, 2.5},
+      {"pad between walls", 1, 2, 1.5, 1.5, true, 3.25},
+      {"pocket and pad that meet at a wall", 0.5, 1.5, 0.8, 1.2, true, 3},
+      {"floor in the surface", 0.5, 1.5, 1, 1, true, 3},
+      {"pad across a wall", 0.5, 1.5, 1.5, 1.5, true, 0},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    const Row row(factory);
+    const Tool tool{{{test.start, 0.25, test.low},
+                     {test.end, 0.25, test.high},
+                     {test.end, 0.75, test.high},
+                     {test.start, 0.75, test.low}}};
+    inputs = {row.body};
+    auto* oper = ZEOCreatePolySculptingTopOper(factory.Get(), NewTopData(), row.body);
+    ASSERT_TRUE(oper);
+    oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(2)), MakeInput(tool.MakeWalls(0.2)));
+    if (!test.isSewn) oper->EnableSplitMode(1);
+    ZEOBody* result = Run(oper);
+    if (test.volume == 0) {
+      EXPECT_FALSE(result);
+      const auto* found = dynamic_cast<const ZEOTopOpInError*>(error.Get());
+      ASSERT_TRUE(found && found->GetDiagnosisList().Size() == 1);
+      EXPECT_EQ(found->GetDiagnosisList()[1]->GetId(), 9213);
+      continue;
+    }
+    ASSERT_TRUE(result) << (error ? error->GetNLSMessage().CStr() : "");
+    EXPECT_EQ(result->GetCells(3).Size(), 3);
+    const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
+        ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, result));
+    EXPECT_NEAR(measure->GetVolume(), test.volume, 1e-6);
+    Check(result, journal.Get(), "result");
+  }
 }
 
 // The seam runs around the pocket where it opens.

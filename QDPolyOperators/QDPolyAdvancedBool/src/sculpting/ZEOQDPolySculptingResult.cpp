@@ -7,6 +7,7 @@
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolySculptingTopExt.h"
+#include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
@@ -25,12 +26,12 @@ HRESULT Ext::BuildResultBody() {
   if (!seam) return _IsVolumic ? CombineVolumes() : E_FAIL;
   ZEOBody *rest = nullptr, *whole = nullptr;
   if (options.splitsBodyToSculpt || hasMatter) {
-    rest = TakeRestOfSkin(*seam);
+    rest = _HasWalls ? nullptr : TakeRestOfSkin(*seam);
     if (rest && (!isSplit || hasMatter)) whole = JoinBodies({rest, sewn}, _IsVolumic, GetJournals(!isSplit));
     if (whole && _IsVolumic && !IsBalanced(*whole)) whole = nullptr;
     const bool isComplete = rest && (whole || (isSplit && !hasMatter));
     if (!isComplete && !_IsVolumic) return E_FAIL;
-    if (!isComplete && CombineVolumes() < 0) return E_FAIL;
+    if (!isComplete && CombineVolumes() < 0 && KeepVolumes(*seam) < 0) return E_FAIL;
   }
   if (isSplit) _PartitioningBody = whole;
   const bool isTurned = isSplit && !options.splitsBodyToSculpt && GetOutwardOrientation() == -1;
@@ -58,6 +59,7 @@ bool Ext::IsBalanced(ZEOBody& sculpted) {
 // nothing is sewn.
 HRESULT Ext::CombineVolumes() {
   _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));  // The new skin is not in the result.
+  _NeedsCompletion = true;
   _SculptedBody = &_BodyToSculpt;
   for (const Side side : {Cut, Fill}) {
     if (!_Sides[side].volume || (side == Fill && options.isSplitMode)) continue;
@@ -65,12 +67,40 @@ HRESULT Ext::CombineVolumes() {
       return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, side == Cut ? ZEOBoolRemoval : ZEOBoolUnion,
                                          _SculptedBody, _Sides[side].volume);
     });
-    if (combine && side == Cut) combine->ForcePartitioningMode();  // Volumes that touch stay apart.
+    // Volumes that touch stay apart.
+    if (combine && side == Cut) combine->ForcePartitioningMode();
+    if (combine && side == Fill && _HasWalls) combine->DisableSimplifyMode();
     if (RunStep(combine, 5.0) != S_OK) return E_FAIL;
+    if (side == Fill && CheckWalls(*_SculptedBody, *combine.GetJournal()) < 0) return E_FAIL;
     ReportCombination(side, *_SculptedBody, *combine.GetResult(), *combine.GetJournal());
     _SculptedBody = _Working.Add(combine.TakeResult());
   }
   return _SculptedBody == &_BodyToSculpt ? E_FAIL : S_OK;
+}
+
+// Where the new skin lies in the old one there is nothing to combine.
+HRESULT Ext::KeepVolumes(ZEOBody& seam) {
+  const bool isUnchanged = _HasWalls && !_Sides[Cut].volume && !_Sides[Fill].volume && TakeRestOfSkin(seam);
+  if (!isUnchanged) return E_FAIL;
+  _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  _SculptedBody = _Working.Add(_PolyFactory.CreateBody());
+  for (ZEODomain* domain : _BodyToSculpt.GetDomains()) _SculptedBody->AddDomain(*domain);
+  return S_OK;
+}
+
+// What is filled in belongs to the volume on which it lies. On several it would make one of them.
+HRESULT Ext::CheckWalls(ZEOBody& former, const ZEOKVXJournalList& journal) {
+  if (!_HasWalls) return S_OK;
+  const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
+      ZEOCreateVolumePartitionBodyToolKit(&former, GetSoftwareConfiguration()));
+  ZEOListPtrZEOFace walls;
+  if (kit) kit->GetInternalFaces(walls);
+  ZEOListPtrZEOCell lost;
+  for (ZEOFace* wall : walls) {
+    if (journal.IsDeleted(wall)) lost.Append(wall);
+  }
+  if (lost.Size() == 0) return S_OK;
+  return FailToFit({{{CreateBodyFromListOfCells(lost)}, {}}});
 }
 
 void Ext::ReportCombination(Side side, const ZEOBody& former, const ZEOBody& combined,

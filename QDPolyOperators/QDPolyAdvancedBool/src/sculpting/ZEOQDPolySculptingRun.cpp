@@ -34,7 +34,7 @@ void Ext::Clear() {
   _SewnFaces.RemoveAll();
   _UsedCells.RemoveAll();
   _Progress = 2.0;
-  _IsTrimReplaced = false;
+  _NeedsCompletion = _HasWalls = false;
   for (MatterBody& matter : options.matterBodies) matter.results = {};
 }
 
@@ -136,17 +136,20 @@ HRESULT Ext::TryRunStep(ZEOQDPolySubOperatorBase& step, double share) {
 // The inputs
 
 // The shells of volumes. Where volumes touch, both have their common face: a cut across it leaves only open pieces. So
-// when nothing is sewn, the skin has only the faces with matter on one side.
+// there, and when nothing is sewn, the skin has only the faces with matter on one side.
 HRESULT Ext::PrepareSkin() {
   _IsVolumic = _BodyToSculpt.GetDimension() == 3;
   _Skin = &_BodyToSculpt;
   if (!_IsVolumic) return S_OK;
-  if (options.isSplitMode) {
-    const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
-        ZEOCreateVolumePartitionBodyToolKit(&_BodyToSculpt, GetSoftwareConfiguration()));
-    ZEOListPtrZEOFace faces;
+  const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
+      ZEOCreateVolumePartitionBodyToolKit(&_BodyToSculpt, GetSoftwareConfiguration()));
+  if (!kit) return E_FAIL;
+  ZEOListPtrZEOFace faces;
+  kit->GetInternalFaces(faces);
+  _HasWalls = faces.Size() > 0;
+  if (options.isSplitMode || _HasWalls) {
     ZEORawCollint orientations;
-    if (kit) kit->GetSkinFaces(faces, orientations);
+    kit->GetSkinFaces(faces, orientations);
     _Skin = _Working.Add(CreateBodyFromListOfCells(ZEOListPtrZEOCell(faces), &orientations));
     return _Skin ? S_OK : E_FAIL;
   }
@@ -232,10 +235,9 @@ HRESULT Ext::PrepareStopper() {
 // ---------------------------------------------------------------------------------------------------------------------
 // After the sculpting
 
-// Imprints, and tools that nearly coincide with the skin, divide faces of which no step tells everything.
 void Ext::CompleteJournals() {
   const bool hasImprints = !options.sides[Cut].imprints.empty() || !options.sides[Fill].imprints.empty();
-  if (!hasImprints && !_IsTrimReplaced) return;
+  if (!hasImprints && !_NeedsCompletion) return;
   for (ZEOKVXJournalList* journal : GetJournals(true)) {
     const ZEORef<ZEOPQDTopJournalTools> tools(ZEOPQDCreateTopJournalTools(journal, _SculptedBody));
     for (ZEOBody* body : GetInputs()) tools->AddInputBody(*body);

@@ -66,7 +66,7 @@ HRESULT Ext::TrimSide(const BodyToSew& sewn, Side side, double share) {
   const bool isCertain = trim.GetResult() ? !isThin && IsWithinTool(*trim.GetResult(), sewn, side) : isApart;
   const HRESULT code = isCertain || HasBeenInterrupted() ? E_FAIL : CombineTool(sewn, side);
   if (code == S_OK || (code >= 0 && !isThin)) {
-    _IsTrimReplaced = _IsTrimReplaced || error || trim.GetResult();
+    _NeedsCompletion = _NeedsCompletion || error || trim.GetResult();
     ZEOQDPolyRemoveLocations(error.Get());
     return S_OK;
   }
@@ -124,7 +124,7 @@ HRESULT Ext::CombineTool(const BodyToSew& sewn, Side side) {
     });
     if (isOfEnd) return E_FAIL;
   }
-  _IsTrimReplaced = true;
+  _NeedsCompletion = true;
   AddPiece(side, combine, _Sides[side].pieces);
   return S_OK;
 }
@@ -156,11 +156,18 @@ HRESULT Ext::FailToTrim(ZEOError* taken) {
     SetPendingError(error.Detach());
     return E_FAIL;
   }
+  std::vector<Location> locations;
+  for (const ZEOKVXDiagnosis* diagnosis : ofInput->GetDiagnosisList()) {
+    Location& location = locations.emplace_back();
+    diagnosis->GetLocation(location.first, location.second);
+  }
+  return FailToFit(locations);
+}
+
+HRESULT Ext::FailToFit(const std::vector<Location>& locations) {
   std::vector<ZEORef<ZEOKVXDiagnosis>> held;
   ZEOListPtrZEOKVXDiagnosis diagnoses;
-  for (const ZEOKVXDiagnosis* diagnosis : ofInput->GetDiagnosisList()) {
-    ZEOListPtrZEOBody first, second;
-    diagnosis->GetLocation(first, second);
+  for (const auto& [first, second] : locations) {
     held.emplace_back(new ZEOKVXDiagnosis("QDPolyInPolySculptingOpInconsistentOperand_ERR_9213", "QDPolyOperators"));
     held.back()->SetLocation(first, second);
     diagnoses.Append(held.back().Get());
@@ -228,6 +235,7 @@ ZEOBody* Ext::FillWithMatter(ZEOBody& shells) {
 // What lies in the matter is cut out, the rest filled in. The oriented normals of volumes point into the matter, those
 // of surfaces out of it.
 HRESULT Ext::ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces) {
+  if (_HasWalls) return ImprintTouchingVolume(side, volume, pieces);
   const ZEODynSplitType kept = (side == Cut) == _IsVolumic ? ZEOSplitPositiveSideOnly : ZEOSplitNegativeSideOnly;
   ZEOQDPolySubOperator split(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, &volume, &_BodyToSculpt, kept);
@@ -240,18 +248,18 @@ HRESULT Ext::ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces
   if (TryRunStep(split, 1.0) == S_OK) {
     AddPiece(side, split, pieces);
   } else if (_IsVolumic && !HasBeenInterrupted()) {
-    ImprintTouchingVolume(side, volume, pieces);
+    return ImprintTouchingVolume(side, volume, pieces);
   }
   return HasBeenInterrupted() ? E_FAIL : S_OK;
 }
 
-// The skin doesn't cut an imprint that ends in it, but bounds it.
-void Ext::ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces) {
+// The skin doesn't cut an imprint that ends in it, but bounds it. Walls between volumes must not cut it either.
+HRESULT Ext::ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces) {
   ZEOQDPolySubOperator choose(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, side == Cut ? ZEOBoolIntersection : ZEOBoolRemoval,
                                        &volume, &_BodyToSculpt);
   });
-  if (TryRunStep(choose, 1.0) != S_OK) return;
+  if (TryRunStep(choose, 1.0) != S_OK) return HasBeenInterrupted() ? E_FAIL : S_OK;
   const auto isOnSkin = [&](const ZEOCell* face) {
     ZEOListPtrZEOGeometry origins;
     choose.GetJournal()->FindFirsts(face, origins, 0);
@@ -260,6 +268,7 @@ void Ext::ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& p
     });
   };
   if (std::ranges::any_of(choose.GetResult()->GetCells(2), isOnSkin)) AddPiece(side, choose, pieces);
+  return S_OK;
 }
 
 // Like a body to sew that needs no connecting body.

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "QDPolyAdvancedBool/ZEOQDPolyVolumeStepsTopExt.h"
@@ -116,6 +117,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   };
 
   using Journals = std::vector<ZEOKVXJournalList*>;
+  using Location = std::pair<ZEOListPtrZEOBody, ZEOListPtrZEOBody>;  // of what doesn't fit together
 
   // Options
   short GetOutwardOrientation() const;
@@ -165,11 +167,12 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT CombineTool(const BodyToSew& sewn, Side side);
   ZEOBody* CloseTool(ZEOBody& shells, int side);
   HRESULT FailToTrim(ZEOError* taken);
+  HRESULT FailToFit(const std::vector<Location>& locations);
   HRESULT ImprintBodies();
   HRESULT Imprint(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& pieces);
   ZEOBody* FillWithMatter(ZEOBody& shells);
   HRESULT ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces);
-  void ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces);
+  HRESULT ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces);
   HRESULT ImprintSurface(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& pieces);
   void AddPiece(Side side, ZEOQDPolySubOperatorBase& step, ZEOListPtrZEOBody& pieces);
 
@@ -189,6 +192,8 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT BuildResultBody();
   bool IsBalanced(ZEOBody& sculpted);
   HRESULT CombineVolumes();
+  HRESULT KeepVolumes(ZEOBody& seam);
+  HRESULT CheckWalls(ZEOBody& former, const ZEOKVXJournalList& journal);
   void ReportCombination(Side side, const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
   ZEOBody* SewNewSkin();
   ZEOBody* TakeRestOfSkin(ZEOBody& seam);
@@ -211,12 +216,13 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
 
   // Of the run.
   bool _IsVolumic = false;  // The body to sculpt is a volume, and the skin its shells.
+  bool _HasWalls = false;   // Some of its volumes touch. No sewing keeps their common faces.
   ZEOBody* _Skin = nullptr;
   std::vector<BodyToSew> _BodiesToSew;
   ZEOBody* _BodyToSew = nullptr;  // all that are sewn as a whole
   ZEOSetOfPtr _SewnFaces;         // of these
   ZEOBody* _Stopper = nullptr;
-  bool _IsTrimReplaced = false;              // where tool and skin nearly coincide
+  bool _NeedsCompletion = false;             // Steps divided cells of which no journal tells everything.
   double _AnchoringLength = 0.0;             // the greatest of the stoppers
   ZEOListPtrZEOBody _StopperPieces;          // cut out as well
   ZEOSetOfPtr _UsedCells;                    // of the input bodies, in the new skin
