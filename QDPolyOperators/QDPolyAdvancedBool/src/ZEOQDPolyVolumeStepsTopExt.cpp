@@ -28,7 +28,7 @@ ZEOTopData Ext::MakeReportingTopData() const {
 HRESULT Ext::TryStep(ZEOQDPolySubOperatorBase& step, double start, double end, int keptError) {
   const HRESULT code = TrySubOperator(step, start, end);
   ZEORef<ZEOError> error(step.TakeError());
-  if (error && error->GetId() == keptError) {
+  if (error && keptError != 0 && error->GetId() == keptError) {
     SetPendingError(error.Detach());
   } else {
     ZEOQDPolyRemoveLocations(error.Get());

@@ -174,7 +174,8 @@ TEST_F(Sculpting, FitsIntoSteps) {
   }
 }
 
-// Walls and floor of the tool lie up to a few tolerances off those of steps in the body.
+// Walls and floor of the tool lie up to a few tolerances off those of steps in the body. Options that change nothing
+// here, and other ends of the walls, give the same.
 TEST_F(Sculpting, EndsCloseToAStep) {
   const struct {
     const char* name;
@@ -208,14 +209,25 @@ TEST_F(Sculpting, EndsCloseToAStep) {
        0},
   };
   for (const auto& test : cases) {
-    SCOPED_TRACE(test.name);
-    const auto& [x, y, floor] = test.corner;
-    const double endX = x + test.size[0], endY = y + test.size[1];
-    const Tool tool{{{x, y, floor}, {endX, y, floor}, {endX, endY, floor}, {x, endY, floor}}};
-    auto* oper = Create(MakeColumns(test.heights));
-    ASSERT_TRUE(oper);
-    oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(6)), MakeInput(tool.MakeWalls(0.5)));
-    RunAndCheck(oper, test.volume, GetTriangles(*inputs[1]).GetVolume() + test.fill - test.volume, test.fill);
+    for (const bool hasOptions : {false, true}) {
+      SCOPED_TRACE(testing::Message() << test.name << (hasOptions ? ", with options" : ""));
+      const auto& [x, y, floor] = test.corner;
+      const double endX = x + test.size[0], endY = y + test.size[1];
+      const Tool tool{{{x, y, floor}, {endX, y, floor}, {endX, endY, floor}, {x, endY, floor}}};
+      auto* oper = Create(MakeColumns(test.heights));
+      ASSERT_TRUE(oper);
+      Triangles up = tool.MakeWalls(6);
+      if (hasOptions) up.points.back() = up.points.back() + 0.5 * ZEOMathK;  // Their end is not planar.
+      oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(up), MakeInput(tool.MakeWalls(0.5)));
+      if (hasOptions) {
+        oper->SetCuttingSpecification(1);
+        oper->SetFillingSpecification(1);
+        oper->EnableFootprintMinimization(ZEOMathK, {0}, {0}, nullptr);
+        oper->AddStopperBody(MakeInput(MakeBox({7, 7, 7}, {8, 8, 8}), Kind::Solid), 0);
+      }
+      RunAndCheck(oper, test.volume, GetTriangles(*inputs[1]).GetVolume() + test.fill - test.volume, test.fill,
+                  hasOptions);
+    }
   }
 }
 

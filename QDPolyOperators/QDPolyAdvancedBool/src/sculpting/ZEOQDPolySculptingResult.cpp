@@ -31,7 +31,7 @@ HRESULT Ext::BuildResultBody() {
     if (whole && _IsVolumic && !IsBalanced(*whole)) whole = nullptr;
     const bool isComplete = rest && (whole || (isSplit && !hasMatter));
     if (!isComplete && !_IsVolumic) return E_FAIL;
-    if (!isComplete && CombineVolumes() < 0 && KeepVolumes(*seam) < 0) return E_FAIL;
+    if (!isComplete && CombineVolumes() < 0) return E_FAIL;
   }
   if (isSplit) _PartitioningBody = whole;
   const bool isTurned = isSplit && !options.splitsBodyToSculpt && GetOutwardOrientation() == -1;
@@ -58,8 +58,15 @@ bool Ext::IsBalanced(ZEOBody& sculpted) {
 // Volumes can do without the seam: what is cut out is taken away from them, and what is filled in is added unless
 // nothing is sewn.
 HRESULT Ext::CombineVolumes() {
+  const bool isUnchanged = !_Sides[Cut].volume && !_Sides[Fill].volume;
+  if (isUnchanged && !_LiesOnSkin) return E_FAIL;
   _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));  // The new skin is not in the result.
-  _NeedsCompletion = true;
+  _IsCombined = true;
+  if (isUnchanged) {
+    _SculptedBody = _Working.Add(_PolyFactory.CreateBody());
+    for (ZEODomain* domain : _BodyToSculpt.GetDomains()) _SculptedBody->AddDomain(*domain);
+    return S_OK;
+  }
   _SculptedBody = &_BodyToSculpt;
   for (const Side side : {Cut, Fill}) {
     if (!_Sides[side].volume || (side == Fill && options.isSplitMode)) continue;
@@ -75,16 +82,6 @@ HRESULT Ext::CombineVolumes() {
     ReportCombination(side, *_SculptedBody, *combine.GetResult(), *combine.GetJournal());
     _SculptedBody = _Working.Add(combine.TakeResult());
   }
-  return _SculptedBody == &_BodyToSculpt ? E_FAIL : S_OK;
-}
-
-// Where the new skin lies in the old one there is nothing to combine.
-HRESULT Ext::KeepVolumes(ZEOBody& seam) {
-  const bool isUnchanged = _HasWalls && !_Sides[Cut].volume && !_Sides[Fill].volume && TakeRestOfSkin(seam);
-  if (!isUnchanged) return E_FAIL;
-  _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-  _SculptedBody = _Working.Add(_PolyFactory.CreateBody());
-  for (ZEODomain* domain : _BodyToSculpt.GetDomains()) _SculptedBody->AddDomain(*domain);
   return S_OK;
 }
 

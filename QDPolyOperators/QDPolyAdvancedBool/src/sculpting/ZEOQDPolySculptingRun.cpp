@@ -34,7 +34,7 @@ void Ext::Clear() {
   _SewnFaces.RemoveAll();
   _UsedCells.RemoveAll();
   _Progress = 2.0;
-  _NeedsCompletion = _HasWalls = false;
+  _LiesOnSkin = _IsCombined = _HasWalls = false;
   for (MatterBody& matter : options.matterBodies) matter.results = {};
 }
 
@@ -235,9 +235,13 @@ HRESULT Ext::PrepareStopper() {
 // ---------------------------------------------------------------------------------------------------------------------
 // After the sculpting
 
+// Imprints and combined volumes divide cells of which no step tells everything. No step tells of edges inside a face,
+// which are there where a volume touches itself.
 void Ext::CompleteJournals() {
   const bool hasImprints = !options.sides[Cut].imprints.empty() || !options.sides[Fill].imprints.empty();
-  if (!hasImprints && !_NeedsCompletion) return;
+  const auto isInFace = [&](const ZEOCell* edge) { return edge->IsOnBorder(*_SculptedBody); };
+  const bool touchesItself = _IsVolumic && std::ranges::any_of(_SculptedBody->GetCells(1), isInFace);
+  if (!hasImprints && !_IsCombined && !touchesItself) return;
   for (ZEOKVXJournalList* journal : GetJournals(true)) {
     const ZEORef<ZEOPQDTopJournalTools> tools(ZEOPQDCreateTopJournalTools(journal, _SculptedBody));
     for (ZEOBody* body : GetInputs()) tools->AddInputBody(*body);

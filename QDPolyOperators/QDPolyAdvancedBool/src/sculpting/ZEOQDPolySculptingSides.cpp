@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
@@ -15,8 +14,6 @@
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
-#include "public/ZEOQDPolyBodyJoinTopOper.h"
-#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
 #include "public/ZEOQDPolyVolumeByTrimTopOper.h"
 
@@ -60,91 +57,12 @@ HRESULT Ext::TrimSide(const BodyToSew& sewn, Side side, double share) {
 
   const double start = std::exchange(_Progress, _Progress + share);
   TrySubOperator(trim, start, _Progress);
+  if (HasBeenInterrupted()) return E_FAIL;
   ZEORef<ZEOError> error(trim.TakeError());
-  const bool isApart = error && error->GetId() == NotIntersecting;
-  const bool isThin = trim.GetResult() && IsThin(*trim.GetResult());
-  const bool isCertain = trim.GetResult() ? !isThin && IsWithinTool(*trim.GetResult(), sewn, side) : isApart;
-  const HRESULT code = isCertain || HasBeenInterrupted() ? E_FAIL : CombineTool(sewn, side);
-  if (code == S_OK || (code >= 0 && !isThin)) {
-    _NeedsCompletion = _NeedsCompletion || error || trim.GetResult();
-    ZEOQDPolyRemoveLocations(error.Get());
-    return S_OK;
-  }
-  if (HasBeenInterrupted() || FailToTrim(error.Detach()) < 0) return E_FAIL;
+  _LiesOnSkin = _LiesOnSkin || (!error && !trim.GetResult());
+  if (FailToTrim(error.Detach()) < 0) return E_FAIL;
   AddPiece(side, trim, _Sides[side].pieces);
   return S_OK;
-}
-
-// Only a skin that bulges over the end of the connecting body leads out of their box.
-bool Ext::IsWithinTool(const ZEOBody& volume, const BodyToSew& sewn, Side side) const {
-  ZEOMathBox place, box;
-  for (const ZEOBody* body : {sewn.body, sewn.connecting[side]}) {
-    body->GetBoundingBox(box);
-    place.Add(box);
-  }
-  volume.GetBoundingBox(box);
-  return place.IsContaining(box, _Tolerance.LargeResolutionForLengthTest());
-}
-
-// As the resolution. The greater part of such a volume may be lost.
-bool Ext::IsThin(ZEOBody& volume) {
-  const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> oper(
-      ZEOCreatePolyMassProperties3DGeoOper(&_PolyFactory, GetSoftwareConfiguration(), &volume));
-  return oper && oper->GetVolume() <= _Tolerance.GetResolution() * oper->GetWetArea();
-}
-
-// Trims can fail, lose everything or take the other side where tool and skin lie a few resolutions apart. There a
-// Boolean finds the volume, between the skin and a tool with planar ends. The ends may not bound it: else the
-// connecting body is too short for that.
-HRESULT Ext::CombineTool(const BodyToSew& sewn, Side side) {
-  const SideOptions& asked = options.sides[side];
-  const bool isPlain = options.footprintMode == 0 && !asked.isOnlyForInlay && !asked.ignoresUnconnectedLumps;
-  if (!_IsVolumic || !isPlain || _Stopper) return E_FAIL;
-  const ZEOTopData reporting = MakeReportingTopData();  // From the inputs to the volume.
-  ZEOQDPolySubOperator join(reporting, [&](ZEOTopData* topData) {
-    return ZEOCreatePolyBodyJoinTopOper(&_PolyFactory, topData, {sewn.body, sewn.connecting[side]});
-  });
-  if (TryRunStep(join, 0.0) != S_OK) return E_FAIL;
-  ZEOBody* shells = _Working.Add(join.TakeResult());
-  ZEOBody* tool = CloseTool(*shells, side == Cut ? sewn.orientation : -sewn.orientation);
-  if (!tool) return E_FAIL;
-
-  ZEOQDPolySubOperator combine(reporting, [&](ZEOTopData* topData) {
-    return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, side == Cut ? ZEOBoolIntersection : ZEOBoolRemoval, tool,
-                                       &_BodyToSculpt);
-  });
-  const HRESULT code = TryRunStep(combine, 0.0);
-  if (code != S_OK) return code;
-  for (const ZEOCell* face : combine.GetResult()->GetCells(2)) {
-    ZEOListPtrZEOGeometry origins;
-    combine.GetJournal()->FindFirsts(face, origins, 0);
-    const bool isOfEnd = std::ranges::any_of(origins, [&](const ZEOGeometry* origin) {
-      const auto& cell = static_cast<const ZEOCell&>(*origin);
-      return tool->IsHolding(cell) && !shells->IsHolding(cell);
-    });
-    if (isOfEnd) return E_FAIL;
-  }
-  _NeedsCompletion = true;
-  AddPiece(side, combine, _Sides[side].pieces);
-  return S_OK;
-}
-
-// Null when the volume lies on the other side of the shells: 1 is where their oriented normals point to.
-ZEOBody* Ext::CloseTool(ZEOBody& shells, int side) {
-  ZEOQDPolySubOperator close(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, topData, &shells);
-  });
-  if (TryRunStep(close, 0.0) != S_OK) return nullptr;
-  ZEOMapOfPtrToInt orientations;
-  for (const ZEODomain* shell : close.GetResult()->GetDomains(2)) {
-    for (const auto& [face, orientation] : shell->GetOrientedCells()) orientations.Set(face, orientation);
-  }
-  for (const ZEODomain* shell : shells.GetDomains(2)) {
-    for (const auto& [face, orientation] : shell->GetOrientedCells()) {
-      if (orientations.Get(face) != side * orientation) return nullptr;
-    }
-  }
-  return _Working.Add(close.TakeResult());
 }
 
 // Bodies that don't meet are no failure. Others show where they don't fit together.

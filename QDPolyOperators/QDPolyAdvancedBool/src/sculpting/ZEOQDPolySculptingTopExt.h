@@ -162,10 +162,6 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   // What lies between the skin and the other bodies
   HRESULT ComputeCutAndFillBodies();
   HRESULT TrimSide(const BodyToSew& sewn, Side side, double share);
-  bool IsWithinTool(const ZEOBody& volume, const BodyToSew& sewn, Side side) const;
-  bool IsThin(ZEOBody& volume);
-  HRESULT CombineTool(const BodyToSew& sewn, Side side);
-  ZEOBody* CloseTool(ZEOBody& shells, int side);
   HRESULT FailToTrim(ZEOError* taken);
   HRESULT FailToFit(const std::vector<Location>& locations);
   HRESULT ImprintBodies();
@@ -192,7 +188,6 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT BuildResultBody();
   bool IsBalanced(ZEOBody& sculpted);
   HRESULT CombineVolumes();
-  HRESULT KeepVolumes(ZEOBody& seam);
   HRESULT CheckWalls(ZEOBody& former, const ZEOKVXJournalList& journal);
   void ReportCombination(Side side, const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
   ZEOBody* SewNewSkin();
@@ -222,7 +217,8 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   ZEOBody* _BodyToSew = nullptr;  // all that are sewn as a whole
   ZEOSetOfPtr _SewnFaces;         // of these
   ZEOBody* _Stopper = nullptr;
-  bool _NeedsCompletion = false;             // Steps divided cells of which no journal tells everything.
+  bool _LiesOnSkin = false;                  // A tool meets the skin, but nothing lies between them.
+  bool _IsCombined = false;                  // The result comes from the volumes, not from the skins.
   double _AnchoringLength = 0.0;             // the greatest of the stoppers
   ZEOListPtrZEOBody _StopperPieces;          // cut out as well
   ZEOSetOfPtr _UsedCells;                    // of the input bodies, in the new skin

@@ -35,26 +35,40 @@ int Ext::RunSteps() {
 // Without a volume shell and extension enclose none, which is no failure.
 HRESULT Ext::BuildVolume() {
   ZEOQDPolyWorkingObjects working;
-  ZEOBody *source = &_ShellBody2, *closed = nullptr;
+  ZEOBody* source = &_ShellBody2;
   if (options.bodyToJoin) source = working.Add(JoinTwoBodies(_ShellBody2, *options.bodyToJoin, 0.0, 10.0));
   if (!source) return E_FAIL;
-  if (!TakeShortWay(*source, closed) && MakeClosedShells(*source, closed) < 0) return E_FAIL;
-  working.Add(closed);
-  if (!closed || GetPendingError()) return S_OK;
-
-  ZEOQDPolySubOperator close(MakeReportingTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, topData, closed);
-  });
-  if (RunSubOperator(close, 60.0, 70.0) != S_OK) return E_FAIL;
-  _RunJournal->InsertCopy(*close.GetJournal());
-  _RunJournal->Tass();
-  _Volume = _Working.Add(close.TakeResult());  // It has the faces of the shell, and so their classes.
+  const ZEORef<ZEOKVXJournalList> journalOfSource(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  journalOfSource->InsertCopy(*_RunJournal);
+  HRESULT code = EncloseVolume(*source);
+  if (IsDoubtful(*source) && CombineVolume(*source, *journalOfSource)) code = S_OK;
+  if (code < 0 || HasBeenInterrupted()) return E_FAIL;
+  if (!_Volume || GetPendingError()) return S_OK;
 
   if (options.minimizationLevel > 0) MinimizeAlongDraft();
   if (options.stopper && RemoveStopper() < 0) return E_FAIL;
   if (SetProgressionValue(95.0) < 0) return E_FAIL;
   for (const int category : {Shell, Extension, Joined}) FillResultFaces(category);
   for (int request = 0; request < std::ssize(edgeRequests); ++request) FillResultEdges(request);
+  return S_OK;
+}
+
+HRESULT Ext::EncloseVolume(ZEOBody& source) {
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* closed = nullptr;
+  if (!TakeShortWay(source, closed) && MakeClosedShells(source, closed) < 0) return E_FAIL;
+  working.Add(closed);
+  return closed && !GetPendingError() ? FillShells(*closed) : S_OK;
+}
+
+HRESULT Ext::FillShells(ZEOBody& closed) {
+  ZEOQDPolySubOperator close(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, topData, &closed);
+  });
+  if (RunSubOperator(close, 60.0, 70.0) != S_OK) return E_FAIL;
+  _RunJournal->InsertCopy(*close.GetJournal());
+  _RunJournal->Tass();
+  _Volume = _Working.Add(close.TakeResult());  // It has the faces of the shell, and so their classes.
   return S_OK;
 }
 

@@ -97,6 +97,8 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   // The run
   int RunSteps() override;
   HRESULT BuildVolume();
+  HRESULT EncloseVolume(ZEOBody& source);
+  HRESULT FillShells(ZEOBody& closed);
   void ReplaceResult(ZEOBody* body);
   void Minimize(ZEOQDPolyTrimVolumeMinimization& engine, double start, double end);
   void MinimizeAlongDraft();
@@ -126,6 +128,12 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   void ExplainSplitError();
   HRESULT CheckClosedShells(ZEOBody& shell);
   HRESULT FailWithOpenShells(ZEOBody& shell, const ZEOListPtrZEODomain& open);
+  // Where shell and source nearly coincide
+  bool IsDoubtful(const ZEOBody& source);
+  bool IsThin();
+  bool CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSource);
+  ZEOBody* CloseShells(ZEOBody& shells, int& sideOfMatter);
+
   void FailWithDiagnosis(const char* id, const ZEOListPtrZEOBody& first, const ZEOListPtrZEOBody& second);
 
   ZEOBody& _ShellBody1;

@@ -1,0 +1,110 @@
+// The volume by trim: trims can fail, lose everything or take the other side where shell and source lie a few
+// resolutions apart. There a Boolean finds the volume.
+
+#include <algorithm>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyVolumeByTrimTopExt.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyBodyBooleanTopOper.h"
+#include "public/ZEOQDPolyBodyCloseTopOper.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+
+using Ext = ZEOQDPolyVolumeByTrimTopExt;
+
+// On which side of the shells: 1 is where their oriented normals point to, 0 says that it lies on both.
+static int FindMatter(const ZEOBody& shells, const ZEOBody& volumes) {
+  ZEOMapOfPtrToInt orientations;
+  for (const ZEODomain* shell : volumes.GetDomains(2)) {
+    for (const auto& [face, orientation] : shell->GetOrientedCells()) orientations.Set(face, orientation);
+  }
+  int found = 0;
+  for (const ZEODomain* shell : shells.GetDomains(2)) {
+    for (const auto& [face, orientation] : shell->GetOrientedCells()) {
+      const int side = orientations.Get(face) * orientation;
+      if (side == 0 || side == -found) return 0;
+      found = side;
+    }
+  }
+  return found;
+}
+
+// Only a shell that bulges over the end of the source leads out of its box.
+bool Ext::IsDoubtful(const ZEOBody& source) {
+  constexpr int NotIntersecting = 6601;
+  if (HasBeenInterrupted()) return false;
+  if (!_Volume) return !GetPendingError() || GetPendingError()->GetId() != NotIntersecting;
+  ZEOMathBox place, box;
+  source.GetBoundingBox(place);
+  _Volume->GetBoundingBox(box);
+  return !place.IsContaining(box, _Tolerance.LargeResolutionForLengthTest()) || IsThin();
+}
+
+// As the resolution. The greater part of such a volume may be lost.
+bool Ext::IsThin() {
+  const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> oper(
+      ZEOCreatePolyMassProperties3DGeoOper(&_PolyFactory, GetSoftwareConfiguration(), _Volume));
+  return oper && oper->GetVolume() <= _Tolerance.GetResolution() * oper->GetWetArea();
+}
+
+// Between a closed shell and a source whose ends are closed somehow. They may not bound the volume: else the source is
+// too short for that. Answers whether this volume, or none, holds instead of what the trim has made.
+bool Ext::CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSource) {
+  const auto isClosed = [](const ZEODomain* shell) { return static_cast<const ZEOShell&>(*shell).IsClosed() != 0; };
+  if (!std::ranges::all_of(_ShellBody1.GetDomains(2), isClosed)) return false;
+  int sideOfMatter = 0, sideOfTool = 0;
+  ZEOBody *tool = CloseShells(source, sideOfTool), *body = nullptr;
+  if (tool && sideOfTool == _SidesToKeep[0]) body = CloseShells(_ShellBody1, sideOfMatter);
+  if (!body) return false;
+  ZEOQDPolySubOperator combine(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBooleanTopOper(
+        &_PolyFactory, topData, sideOfMatter == _SidesToKeep[1] ? ZEOBoolIntersection : ZEOBoolRemoval, tool, body);
+  });
+  const HRESULT code = TryStep(combine, 60.0, 60.0);
+  if (code < 0 || (code != S_OK && _Volume && IsThin())) return false;
+  const auto isOfEnd = [&](const ZEOCell* face) {
+    ZEOListPtrZEOGeometry origins;
+    combine.GetJournal()->FindFirsts(face, origins, 0);
+    return std::ranges::any_of(origins, [&](const ZEOGeometry* origin) {
+      const auto& cell = static_cast<const ZEOCell&>(*origin);
+      return tool->IsHolding(cell) && !source.IsHolding(cell);
+    });
+  };
+  if (code == S_OK && std::ranges::any_of(combine.GetResult()->GetCells(2), isOfEnd)) return false;
+
+  ZEOQDPolyRemoveLocations(GetPendingError());
+  SetPendingError(nullptr);
+  ReplaceResult(nullptr);
+  _Classes = {};
+  _NewFaces.RemoveAll();
+  _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  _RunJournal->InsertCopy(journalOfSource);
+  _RunJournal->InsertCopy(*combine.GetJournal());
+  if (code != S_OK) return true;
+  const ZEOBody* volume = _Working.Add(combine.TakeResult());
+  ZEOBody* shells = _Working.Add(_PolyFactory.CreateBody());
+  for (ZEODomain* shell : volume->GetDomains(2)) shells->AddDomain(*shell);
+  return CheckClosedShells(*shells) >= 0 && (shells->GetNbDomains() == 0 || FillShells(*shells) >= 0);
+}
+
+// Null unless the matter lies on one side of them all: 1 is where their oriented normals point to. Openings need not be
+// planar, but the shells must stand out of their plane.
+ZEOBody* Ext::CloseShells(ZEOBody& shells, int& sideOfMatter) {
+  ZEOMathBox box;
+  shells.GetBoundingBox(box);
+  const double size = std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)});
+  for (const double tolerance : {_Tolerance.ResolutionForLengthTest(), 0.01 * size, 0.05 * size, 0.2 * size}) {
+    ZEOQDPolySubOperator close(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+      return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, topData, &shells);
+    });
+    if (close) close->SetToleranceValue(tolerance);
+    if (TryStep(close, 60.0, 60.0) != S_OK) continue;
+    sideOfMatter = FindMatter(shells, *close.GetResult());
+    return sideOfMatter != 0 ? _Working.Add(close.TakeResult()) : nullptr;
+  }
+  return nullptr;
+}
