@@ -1,6 +1,7 @@
 #include "public/ZEOQDPolyUnfoldWireTopOper.h"
 
 #include <algorithm>
+#include <array>
 #include <numbers>
 #include <optional>
 #include <vector>
@@ -302,6 +303,18 @@ HRESULT ZEOQDPolyUnfoldWireTopExt::Repair(const ZEOMathPlane& flat, ZEOBody*& wi
 // ---------------------------------------------------------------------------------------------------------------------
 // Record and dump
 
+namespace {
+
+// How the parameters of its surface change when the model grows by the ratio: lengths do as well, angles don't.
+std::array<double, 2> GetGrowth(const ZEOFace* face, double ratio) {
+  const ZEOGeometry* surface = face ? face->GetGeometry() : nullptr;
+  if (ZEOKVXCast<ZEOPlane>(surface)) return {ratio, ratio};
+  const bool hasLengths = ZEOKVXCast<ZEOCylinder>(surface) || ZEOKVXCast<ZEOCone>(surface);
+  return {1, hasLengths ? ratio : 1};
+}
+
+}  // namespace
+
 void ZEOQDPolyUnfoldWireTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   int nbFaces = faces.Size(), nbUnfolded = unfoldedFaces.Size();
   record.Count("Nb3DFaces", nbFaces, recordedFaces.Size());
@@ -322,7 +335,17 @@ void ZEOQDPolyUnfoldWireTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
     }
     record.Doubles("", 6 * nbUnfolded, coefs);
     table.resize(coefs.Size() / 6);
-    for (std::size_t i = 0; i < table.size(); ++i) table[i].SetCoef(coefs.Data() + 6 * i);
+    for (std::size_t i = 0; i < table.size(); ++i) {
+      double* entry = coefs.Data() + 6 * i;
+      const int rank = static_cast<int>(i) + 1;
+      const auto before = GetGrowth(faces.Get(rank), record.GetScaleRatio());
+      const auto after = GetGrowth(unfoldedFaces.Get(rank), record.GetScaleRatio());
+      for (const int k : {0, 1}) {
+        for (const int from : {0, 1}) entry[2 * k + from] *= after[k] / before[from];
+        entry[4 + k] *= after[k];
+      }
+      table[i].SetCoef(entry);
+    }
   }
   bool hasPlane = plane.has_value(), hasTolerance = tolerance.has_value();
   record.Boolean("_PlaneSetByClient", hasPlane);

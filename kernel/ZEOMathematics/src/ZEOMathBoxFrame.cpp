@@ -16,13 +16,17 @@ namespace {
 // Thickness, measured by the size of the whole, and gain of volume that count as none.
 constexpr double Negligible = 1e-9;
 
+// Round things have many equally small boxes. Which one is found must not hang on the last digits, or the same thing
+// would get another one at another size.
+float Round(double value) { return static_cast<float>(value); }
+
 template <class Measure>
 int FindFarthest(const ZEOMathPoint* points, int count, const Measure& measure) {
   int farthest = 0;
   double largest = measure(points[0]);
   for (int i = 1; i < count; ++i) {
     const double value = measure(points[i]);
-    if (value > largest) largest = value, farthest = i;
+    if (Round(value) > Round(largest)) largest = value, farthest = i;
   }
   return farthest;
 }
@@ -214,7 +218,7 @@ std::vector<int> SolidFrameSearch::ChooseFaces() const {
   std::vector<int> faces(_normals.size());
   std::iota(faces.begin(), faces.end(), 0);
   std::stable_sort(faces.begin(), faces.end(),
-                   [this](int a, int b) { return _normals[a].SquareNorm() > _normals[b].SquareNorm(); });
+                   [this](int a, int b) { return Round(_normals[a].SquareNorm()) > Round(_normals[b].SquareNorm()); });
   const std::size_t affordable = std::max<std::size_t>(16, 2'000'000 / _corners.size());
   if (faces.size() > affordable) faces.resize(affordable);
   return faces;
@@ -268,7 +272,9 @@ void SolidFrameSearch::SearchDirections() {
     const ZEOMathDirection normal(place.GetX() * sides[0] + place.GetY() * sides[1] + place.GetZ() * sides[2]);
     return Candidate{ZEOMathDirection(place), FindBoxAcross(normal)};
   };
-  const auto isSmaller = [](const Candidate& a, const Candidate& b) { return a.box.volume < b.box.volume; };
+  const auto isSmaller = [](const Candidate& a, const Candidate& b) {
+    return Round(a.box.volume) < Round(b.box.volume);
+  };
 
   std::vector<Candidate> starts;
   for (int code = 14; code < 27; ++code)

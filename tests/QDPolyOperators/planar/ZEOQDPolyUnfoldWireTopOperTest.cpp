@@ -6,6 +6,7 @@
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
+#include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
 #include "support/ExactBodies.h"
 
 namespace {
@@ -90,6 +91,18 @@ TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CarriesWiresOntoTheSheet) {
     EXPECT_NEAR(box.GetLow().GetX(), each.from, 1e-6);
     EXPECT_NEAR(box.GetHigh().GetX(), each.to, 1e-6);
   }
+}
+
+TEST_F(ZEOQDPolyUnfoldWireTopOperTest, ReplaysAtAnotherSize) {
+  comparesRecords = false;
+  table[0].GetCoef(coefs);
+  coefs[4] = coefs[5] = 0.5;  // A place in the plane.
+  for (ZEOMathTransformation2D& entry : table) entry.SetCoef(coefs);
+  auto* oper = Create(MakeWires({MakeHelix(0.5, 5.5, 0.5, 2.5)}));
+  oper->SetUnfoldMappingOfFaces(faces, flatFaces, table);
+  ZEOKVXTQBScaleManager::SetReplayScale(10);
+  EXPECT_TRUE(Run(oper));
+  ZEOKVXTQBScaleManager::SetReplayScale(1);
 }
 
 TEST_F(ZEOQDPolyUnfoldWireTopOperTest, FailsWithoutImage) {

@@ -131,6 +131,23 @@ TEST(ZEOMathOBB, SurroundsLargeRoundSets) {
   ExpectHolds(box, points);
 }
 
+// A round thing has many equally small boxes. Its size doesn't decide which one is found.
+TEST(ZEOMathOBB, IsTheSameAtAnySize) {
+  for (const int nbSides : {6, 24, 100}) {
+    std::vector<ZEOMathPoint> points;
+    for (int i = 0; i < 2 * nbSides; ++i) {
+      const double angle = i * 2 * ZEOPI / nbSides;
+      points.emplace_back(std::cos(angle), std::sin(angle), i < nbSides ? 0 : 3);
+    }
+    points = Map(Turned, points);
+    const ZEOMathOBB box = BoxOf(points);
+    for (const double size : {0.1, 3.0, 10.0}) {
+      const ZEOMathOBB scaled = BoxOf(Map(ZEOMathTransformation(ZEOMathPoint(), size), points));
+      for (int axis = 0; axis < 3; ++axis) EXPECT_GT(scaled.GetAxis(axis) * box.GetAxis(axis), 1 - 1e-9);
+    }
+  }
+}
+
 TEST(ZEOMathOBB, UndefinedWithoutUsablePoints) {
   ZEOMathOBB box;
   const ZEOMathPoint broken(0, std::nan(""), 0);
