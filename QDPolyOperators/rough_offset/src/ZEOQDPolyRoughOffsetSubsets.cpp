@@ -130,9 +130,14 @@ HRESULT Ext::GetApproximationOfMinOffsetValue(double& value) {
 // ---------------------------------------------------------------------------------------------------------------------
 // Domains whose offsets would meet
 
-// Distances between domains cost much: each is measured once, when it is asked for.
+// Distances between domains cost much: each is measured once, when it is asked for and the boxes don't tell enough.
 struct Ext::DomainDistances {
+  explicit DomainDistances(Ext& asking) : ext(asking) {
+    for (const ZEODomain* domain : ext._Body.GetDomains()) boxes.push_back(GetBox(*domain));
+  }
+
   Ext& ext;
+  std::vector<ZEOMathBox> boxes;
   ZEOQDPolyWorkingObjects working;
   std::map<int, ZEOBody*> bodies;
   std::map<std::pair<int, int>, double> distances;
@@ -148,6 +153,8 @@ struct Ext::DomainDistances {
   }
 
   bool AreClose(int one, int two, double limit) {
+    limit += ext._Tolerance.EpsgForLengthTest();
+    if (boxes[one - 1].SquareDistanceTo(boxes[two - 1]) > limit * limit) return false;
     const auto [place, isNew] = distances.try_emplace(std::minmax(one, two), -1);
     double& distance = place->second;
     if (isNew) {
@@ -160,7 +167,7 @@ struct Ext::DomainDistances {
       if (measure && measure->Run() == 0) distance = measure->GetDistance();
     }
     if (distance < 0) hasFailed = true;
-    return distance >= 0 && distance < limit + ext._Tolerance.EpsgForLengthTest();
+    return distance >= 0 && distance < limit;
   }
 
   // Would offsets of that size meet, with their errors?
@@ -177,10 +184,13 @@ struct Ext::DomainDistances {
     return false;
   }
 
-  // Unites the first two that are close. Answers the larger one's place, or -1.
-  int UniteTwo(std::vector<Subset>& subsets, double offset) {
+  // Unites the first two that are close. Answers the larger one's place, or -1. Where only one has grown since the last
+  // time, those before it are still apart from all others.
+  int UniteTwo(std::vector<Subset>& subsets, double offset, int grown = 0) {
+    const auto known = static_cast<std::size_t>(grown);
     for (std::size_t i = 0; i < subsets.size(); ++i) {
-      for (std::size_t j = i + 1; j < subsets.size(); ++j) {
+      const std::size_t end = i < known ? known + 1 : subsets.size();
+      for (std::size_t j = std::max(i + 1, i < known ? known : 0); j < end; ++j) {
         if (!AreClose(subsets[i], subsets[j], offset)) continue;
         subsets[i].domains.insert(subsets[i].domains.end(), subsets[j].domains.begin(), subsets[j].domains.end());
         subsets[i].box.Add(subsets[j].box);
@@ -216,9 +226,9 @@ HRESULT Ext::GenerateSubsets(bool merges, std::vector<Subset>& subsets) {
 }
 
 HRESULT Ext::MergeSubsets(std::vector<Subset>& subsets) {
-  DomainDistances distances{*this, {}, {}, {}};
-  for (;;) {
-    const int united = distances.UniteTwo(subsets, options.offset);
+  DomainDistances distances(*this);
+  for (int united = 0;;) {
+    united = distances.UniteTwo(subsets, options.offset, united);
     if (distances.hasFailed) return E_FAIL;
     if (united < 0) return S_OK;
     Subset& subset = subsets[united];
@@ -295,7 +305,7 @@ bool Ext::ApproximateMinOffsetValue(int depth, bool isLastTry, double& value) {
     }
     return least;
   };
-  DomainDistances distances{*this, {}, {}, {}};
+  DomainDistances distances(*this);
   for (;;) {
     double least = measureVoxels();
     const int united = distances.UniteTwo(subsets, offset);
