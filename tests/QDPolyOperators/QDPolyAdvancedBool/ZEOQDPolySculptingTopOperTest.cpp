@@ -174,38 +174,38 @@ TEST_F(Sculpting, FitsIntoSteps) {
   }
 }
 
-// Walls and floor of the tool lie up to a few tolerances off those of steps in the body. Options that change nothing
-// here, and other ends of the walls, give the same.
+// Walls and floor of the tool lie up to a few tolerances off those of steps in the body. The void below stays. Options
+// that change nothing here, and other ends of the walls, give the same.
 TEST_F(Sculpting, EndsCloseToAStep) {
   const struct {
     const char* name;
     int heights[5][5];
     double corner[3], size[2];
-    double volume, fill;
+    double cut, fill;
   } cases[] = {
       {"pad that ends behind the wall",
        {{3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 4, 4, 4, 3}},
        {3.00336, 1.999975, 5.003325},
        {1, 2},
-       82,
+       0,
        4},
       {"pad that ends before the wall",
        {{3, 3, 3, 3, 3}, {2, 2, 2, 2, 2}, {2, 2, 2, 2, 2}, {2, 2, 2, 2, 2}, {2, 2, 2, 2, 2}},
        {1.000196, 0.998252, 2.998292},
        {2, 2},
-       58.994,
+       0,
        3.994},
       {"pocket that touches itself at the wall",
        {{3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {4, 3, 3, 3, 3}, {4, 4, 4, 4, 3}, {3, 3, 3, 3, 3}},
        {2.999824, 1.998562, 1.998662},
        {1, 1},
-       77.9987,
+       2.0013,
        0},
       {"floor just below the surface",
        {{3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}},
        {0.998596, 0.999994, 2.999382},
        {1, 3},
-       75,
+       0,
        0},
   };
   for (const auto& test : cases) {
@@ -214,7 +214,7 @@ TEST_F(Sculpting, EndsCloseToAStep) {
       const auto& [x, y, floor] = test.corner;
       const double endX = x + test.size[0], endY = y + test.size[1];
       const Tool tool{{{x, y, floor}, {endX, y, floor}, {endX, endY, floor}, {x, endY, floor}}};
-      auto* oper = Create(MakeColumns(test.heights));
+      auto* oper = Create(MakeColumns(test.heights).Append(MakeBox({x + 0.3, y + 0.3, 0.8}, {x + 0.6, y + 0.6, 1.2})));
       ASSERT_TRUE(oper);
       Triangles up = tool.MakeWalls(6);
       if (hasOptions) up.points.back() = up.points.back() + 0.5 * ZEOMathK;  // Their end is not planar.
@@ -225,8 +225,8 @@ TEST_F(Sculpting, EndsCloseToAStep) {
         oper->EnableFootprintMinimization(ZEOMathK, {0}, {0}, nullptr);
         oper->AddStopperBody(MakeInput(MakeBox({7, 7, 7}, {8, 8, 8}), Kind::Solid), 0);
       }
-      RunAndCheck(oper, test.volume, GetTriangles(*inputs[1]).GetVolume() + test.fill - test.volume, test.fill,
-                  hasOptions);
+      const double volume = GetTriangles(*inputs[1]).GetVolume();
+      RunAndCheck(oper, volume - test.cut + test.fill, test.cut, test.fill, hasOptions);
     }
   }
 }

@@ -51,6 +51,16 @@ bool Ext::IsThin() {
   return oper && oper->GetVolume() <= _Tolerance.GetResolution() * oper->GetWetArea();
 }
 
+static ZEOListPtrZEOGeometry FindOrigins(const ZEOListPtrZEOCell& faces, const ZEOKVXJournalList& journal) {
+  ZEOListPtrZEOGeometry all;
+  for (const ZEOCell* face : faces) {
+    ZEOListPtrZEOGeometry origins;
+    journal.FindFirsts(face, origins, 0);
+    all.Append(origins);
+  }
+  return all;
+}
+
 // Between a closed shell and a source whose ends are closed somehow. They may not bound the volume: else the source is
 // too short for that. Answers whether this volume, or none, holds instead of what the trim has made.
 bool Ext::CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSource) {
@@ -66,15 +76,18 @@ bool Ext::CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSourc
   });
   const HRESULT code = TryStep(combine, 60.0, 60.0);
   if (code < 0 || (code != S_OK && _Volume && IsThin())) return false;
-  const auto isOfEnd = [&](const ZEOCell* face) {
-    ZEOListPtrZEOGeometry origins;
-    combine.GetJournal()->FindFirsts(face, origins, 0);
-    return std::ranges::any_of(origins, [&](const ZEOGeometry* origin) {
-      const auto& cell = static_cast<const ZEOCell&>(*origin);
-      return tool->IsHolding(cell) && !source.IsHolding(cell);
-    });
-  };
-  if (code == S_OK && std::ranges::any_of(combine.GetResult()->GetCells(2), isOfEnd)) return false;
+  ZEOBody* shells = _Working.Add(_PolyFactory.CreateBody());
+  const ZEOBody* volumes = _Working.Add(combine.TakeResult());
+  for (const ZEOCell* volume : volumes ? volumes->GetCells(3) : ZEOListPtrZEOCell()) {
+    const ZEOListPtrZEOGeometry origins = FindOrigins(volume->GetCells(2), *combine.GetJournal());
+    const auto isOfTool = [&](const ZEOGeometry* cell) { return tool->IsHolding(static_cast<const ZEOCell&>(*cell)); };
+    const auto isOfSource = [&](const ZEOGeometry* cell) {
+      return source.IsHolding(static_cast<const ZEOCell&>(*cell));
+    };
+    if (std::ranges::count_if(origins, isOfTool) > std::ranges::count_if(origins, isOfSource)) return false;
+    if (std::ranges::none_of(origins, isOfSource)) continue;  // It lies apart from the source, as voids do.
+    for (ZEODomain* shell : volume->GetDomains()) shells->AddDomain(*shell);
+  }
 
   ZEOQDPolyRemoveLocations(GetPendingError());
   SetPendingError(nullptr);
@@ -84,11 +97,8 @@ bool Ext::CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSourc
   _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   _RunJournal->InsertCopy(journalOfSource);
   _RunJournal->InsertCopy(*combine.GetJournal());
-  if (code != S_OK) return true;
-  const ZEOBody* volume = _Working.Add(combine.TakeResult());
-  ZEOBody* shells = _Working.Add(_PolyFactory.CreateBody());
-  for (ZEODomain* shell : volume->GetDomains(2)) shells->AddDomain(*shell);
-  return CheckClosedShells(*shells) >= 0 && (shells->GetNbDomains() == 0 || FillShells(*shells) >= 0);
+  if (shells->GetNbDomains() > 0 && CheckClosedShells(*shells) < 0) return false;
+  return shells->GetNbDomains() == 0 || FillShells(*shells) >= 0;
 }
 
 // Null unless the matter lies on one side of them all: 1 is where their oriented normals point to. Openings need not be
