@@ -21,6 +21,8 @@
 #include "ZEOMathStream/ZEOMathStream.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOExtTopOperator.h"
+#include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
 #include "support/Bodies.h"
 
 namespace support {
@@ -43,8 +45,9 @@ class OperatorTest : public testing::Test {
     return body;
   }
 
-  // Runs the operator, then replays the record of the run, which must give the same, and deletes the operator. Answers
-  // the result, null without one; `code` and `error` tell more, and so does the operator when `read` is called.
+  // Runs the operator, then replays the record of the run, which must give the same, and deletes the operator. The
+  // journal must tell where all of the result comes from. Answers the result, null without one; `code` and `error` tell
+  // more, and so does the operator when `read` is called.
   ZEOBody* Run(ZEOQDPolyTopOperator* created, const std::function<void()>& read = nullptr) {
     ZEOBody* result = nullptr;
     const std::unique_ptr<ZEOQDPolyTopOperator> oper(created);
@@ -55,6 +58,7 @@ class OperatorTest : public testing::Test {
       EXPECT_THAT(error->GetNLSMessage().CStr(), testing::Not(testing::HasSubstr(error->GetMsgId().CStr())))
           << "The catalogue has no text for this error.";
     }
+    if (result && checksJournal) CheckJournal(*oper, *result);
     if (read) read();
     return result;
   }
@@ -85,6 +89,7 @@ class OperatorTest : public testing::Test {
   ZEOTopData topData;
   HRESULT code = S_OK;
   ZEORef<ZEOError> error;
+  bool checksJournal = true;    // Off where a journal leaves something out on purpose.
   bool comparesRecords = true;  // Off where a test replays at another size or in another factory.
 
  private:
@@ -113,6 +118,21 @@ class OperatorTest : public testing::Test {
       }
     }
     std::filesystem::remove_all(folder);
+  }
+
+  void CheckJournal(ZEOQDPolyTopOperator& oper, ZEOBody& result) const {
+    ZEOUnicodeString text;
+    ZEOKVXOutput report(text);
+    const ZEOTopData& own = oper.GetTopData();
+    if (!own.GetJournal() || !own.GetJournal()->Next(nullptr)) return;
+    ZEOTopCheckJournal check(&result, own, report);
+    for (ZEOBody* input : oper.GetInputBodies()) check.AddInput(input, ZEOChangedInput);
+    try {
+      check.Run();
+    } catch (ZEOError* error) {
+      ZEOError::Flush(error);
+      ADD_FAILURE() << text.CStr();
+    }
   }
 
   // The fields of a record in which the operator tells its inputs and options.

@@ -20,7 +20,8 @@ struct ZEOQDPolyOperBodyJournal::NameableCells {
       case 0:
         return vertices && (allVertices || cell.IsOnBorder(*body));
       case 1:
-        return edges && (allEdges || cell.IsOnBorder(*body));
+        // Also in closed shells: an edge that ends inside a face has no neighbours that could speak for it.
+        return allEdges || cell.IsOnBorder(*body);
       case 2:
         return true;
       default:

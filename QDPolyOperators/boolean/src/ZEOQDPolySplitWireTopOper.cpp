@@ -313,9 +313,15 @@ HRESULT ZEOQDPolySplitWireTopExt::BuildResult(const Selection& selection, const 
     const auto* wire = static_cast<const ZEOWire*>(domain);
     for (const int rank : {0, wire->GetNbEdges()}) {
       ZEOVertex* end = wire->GetVertex(rank);
-      const auto* cutter = wire->IsClosed() ? nullptr : static_cast<const ZEOVertex*>(cutters.Get(end));
+      auto* cutter = wire->IsClosed() ? nullptr : static_cast<ZEOVertex*>(cutters.Get(end));
+      if (!cutter) continue;
       ZEOListPtrZEOGeometry sources;
-      if (cutter && journal->FindFirsts(cutter, sources) == S_OK) journal->ReportCreation(sources, end);
+      if (journal->FindFirsts(cutter, sources) != S_OK) {
+        // A point of the caller, and the edge that it cuts.
+        journal->FindFirsts(domain->GetCell(std::max(rank, 1)), sources, 2);
+        sources.Append(cutter);
+      }
+      journal->ReportCreation(sources, end);
     }
   }
   if (selection.dropped.Size() > 0) journal->ReportDeletion(ZEOListPtrZEOGeometry(selection.dropped));

@@ -198,11 +198,8 @@ HRESULT Ext::FillByPlane(Patch& fill, ZEOBody* guide, const Transition* transiti
   ZEOBody* const plane = transition ? transition->shape : nullptr;
   if (!plane || IsOnPlane(border, *plane)) fill.body = FillBorder(border, plane, work);
   if (fill.body && (!plane || fill.body->GetCells(2).Size() == 1)) {
-    for (ZEOCell* face : fill.body->GetCells(2)) {
-      if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
-        journal->ReportCreation(ZEOListPtrZEOGeometry(fill.guide.edges), face);
-      }
-    }
+    ReportFill(fill.guide, fill.opposite.edges);
+    ReportFill(fill.guide, fill.body->GetCells(2));
     return S_OK;
   }
   if (plane) {
@@ -212,6 +209,13 @@ HRESULT Ext::FillByPlane(Patch& fill, ZEOBody* guide, const Transition* transiti
     work.owned.push_back(diagnosis);
   }
   return E_FAIL;
+}
+
+// What fills a gap comes from the guide there.
+void Ext::ReportFill(const Chain& guide, const ZEOListPtrZEOCell& cells) {
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  if (!journal) return;
+  for (ZEOCell* cell : cells) journal->ReportCreation(ZEOListPtrZEOGeometry(guide.edges), cell);
 }
 
 bool Ext::IsOnPlane(const Chain& border, ZEOBody& planarBody) const {
@@ -281,6 +285,8 @@ HRESULT Ext::FillByRibbon(Patch& fill, ZEOBody& guide, const ZEOMathDirection& a
     border.Append(sides[k].GetReversed());
     const ZEOBody* corner = FillBorder(border, nullptr, work);
     if (!corner) return E_FAIL;
+    ReportFill(fill.guide, joining.edges);
+    ReportFill(fill.guide, corner->GetCells(2));
     faces.Append(corner->GetCells(2));
     if (k == 0) {
       Chain whole = joining.GetReversed();

@@ -3,6 +3,7 @@
 #include <numbers>
 #include <unordered_map>
 
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOQDPolyFillSweepRibbonTopExt.h"
@@ -87,7 +88,10 @@ ZEOBody* Ext::ExtendToTarget(ZEOBody& result, Work& work) {
       replacement.Append(outer.GetPart(k - 1, k));
       if (k == count) replacement.Append(ends[1].GetReversed());
     }
-    if (GetWorkingJournal()) GetWorkingJournal()->InsertCopy(*journal);
+    if (GetWorkingJournal()) {
+      for (ZEOVertex* end : {inner.GetVertex(0), inner.GetVertex(count)}) ReportCorner(*end, result);
+      GetWorkingJournal()->InsertCopy(*journal);
+    }
     const ZEOBody* strip = work.made.Add(engine.TakeStrip());
     for (const ZEODomain* shell : strip->GetDomains(2)) {
       for (int k = 1; k <= shell->GetNbCells(); ++k) {
@@ -117,6 +121,14 @@ ZEOBody* Ext::ExtendToTarget(ZEOBody& result, Work& work) {
     patch.onOpposite = replaced.GetReversed();
   }
   return extended;
+}
+
+// The strip's sides come from vertices that no item names yet: the edges that meet there speak for them.
+void Ext::ReportCorner(ZEOVertex& corner, const ZEOBody& result) {
+  ZEOListPtrZEOGeometry edges;
+  short dimension = 0;
+  ZEOQDPolyOperBodyJournal::RetrieveBodyCellsForReporting(corner, result, edges, dimension);
+  if (dimension > 0) GetWorkingJournal()->ReportCreation(edges, &corner);
 }
 
 // Orients edges that were moved along the direction like those from which they come. No when they are others.

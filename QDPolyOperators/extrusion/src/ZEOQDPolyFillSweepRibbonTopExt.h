@@ -108,12 +108,14 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   HRESULT FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* transition, Work& work);
   HRESULT FillByPlane(Patch& fill, ZEOBody* guide, const Transition* transition, Work& work);
   HRESULT FillByRibbon(Patch& fill, ZEOBody& guide, const ZEOMathDirection& along, Work& work);
+  void ReportFill(const Chain& guide, const ZEOListPtrZEOCell& cells);
   bool IsOnPlane(const Chain& border, ZEOBody& planarBody) const;
   ZEOBody* FillBorder(const Chain& border, ZEOBody* plane, Work& work);
   ZEOBody* MakeWire(const Chain& chain, Work& work);
   ZEOBody* JoinPatches(Work& work);
   void FindOutputCells(const ZEOKVXJournalList* joining);
   ZEOBody* ExtendToTarget(ZEOBody& result, Work& work);
+  void ReportCorner(ZEOVertex& corner, const ZEOBody& result);
   bool FollowStraight(const Chain& from, Chain& moved) const;
   int GetSense(const Patch& fill) const;
   bool IsAlongDirection(const ZEOEdge& edge) const;

@@ -83,11 +83,9 @@ void ZEOQDPolyWrappingOperTopExt::ReportCellsWithoutParent(const ZEOBody& result
   cells.Append(_CreatedCells);
   if (cells.Size() == 0) return;
 
-  bool isReported[4] = {false, false, true, _VolumeJournalMode != 0};
+  bool isReported[4] = {false, true, true, _VolumeJournalMode != 0};
   for (ZEODomain* domain : result.GetDomains()) {
-    const int dimension = domain->GetDimension();
-    if (dimension == 0 || dimension == 1) isReported[0] = true;
-    if (dimension == 1 || dimension == 2) isReported[1] = true;
+    if (domain->GetDimension() <= 1) isReported[0] = true;
   }
   for (ZEOCell* cell : cells) {
     const int dimension = cell->GetDimension();

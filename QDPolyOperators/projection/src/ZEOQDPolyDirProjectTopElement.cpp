@@ -59,6 +59,7 @@ HRESULT Element::Run(ZEOBody*& result, ZEOKVXJournalList* journal) {
   if (_Options.computesDistances || isToChoose) ComputeDistDomain();
   if (isToChoose) KeepNearestDomain();
   if (!_Result) return S_FALSE;
+  ForgetInnerVertices();
 
   if (journal) {
     if (isConverted) journal->InsertCopy(*conversion.GetJournal());
@@ -180,7 +181,6 @@ HRESULT Element::EnsureShellBody() {
     code = RunStep(intersect, 40.0, 90.0, _Result);
   }
   if (code != S_OK) return code;
-  ForgetInnerVertices();
   if (_InnerEdges.Size() > 0) _Journal->ReportDeletion(_InnerEdges);
   _ToolKit.DeleteReportingBodyCellsFromJournal(*_Sweep, *_Journal);
   const bool isOwnProfile = _Profile != _Sources && !_AreWiresPoints;

@@ -469,6 +469,7 @@ TEST_F(CavityExtract, DevelopersChooseTheRoute) {
     oper->SetGapSize(test.gap);
     if (test.opening > 0) oper->SetMaxDistanceForLeak(test.opening);
     oper->EnableCellTracker();
+    checksJournal = test.flowBox == 0;  // The box is no input.
     testing::internal::CaptureStdout();
     ZEOBody* result = Run(oper, [&] {
       if (test.flowBox == 0) CheckSources(*oper, test.bodies);
@@ -525,6 +526,7 @@ TEST_F(CavityExtract, DevelopersChooseWhetherThereIsAPartition) {
 
 // A container lies outside the model, so there can be no partition.
 TEST_F(CavityExtract, DevelopersFallBackOnCavities) {
+  checksJournal = false;  // It is empty then.
   const ZEOListPtrZEOBody bodies = MakeRoomWith({MakeBlock({2e6, 0, 0}, {2e6 + 1, 1, 1})});
   for (const int mode : {0, 1}) {
     const Forced forced(ZEOQDPolyVariables::ZEOQDPolyCavityExtract_FullPartitionMode, mode);

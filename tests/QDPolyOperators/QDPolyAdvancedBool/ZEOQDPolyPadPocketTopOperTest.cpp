@@ -195,6 +195,7 @@ TEST_F(PadPocket, HandsOverTheIntermediateBody) {
 
 // It has the pieces as volumes of their own.
 TEST_F(PadPocket, PutsPiecesTogetherOnDemand) {
+  checksJournal = false;  // This way doesn't tell of sides within the plates.
   const Forced<int> isShort(ZEOQDPolyVariables::PolyPadPocket_EnableShortCut, 1);
   const double volumes[] = {236, 8, 192};  // union, intersection, removal
   for (const ZEODynBooleanType type : {ZEOBoolUnion, ZEOBoolIntersection, ZEOBoolRemoval}) {

@@ -170,6 +170,16 @@ TEST_F(Partitioning, PiecesKnowWhereTheyComeFrom) {
   }
 }
 
+// They end in the matter, and lie on each other with a part of their borders.
+TEST_F(Partitioning, WallsThatOverlap) {
+  const Triangles wall = MakeSquare(4);
+  ZEOBody *first = MakeBody(factory, wall, Kind::Skin),
+          *second = MakeBody(factory, Triangles(wall).Move(2, 0, 0), Kind::Skin);
+  const ZEOBody* result = Run(Create(MakeBody(factory, MakeCube(20)), {first, second}));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetCells(2).Size(), 6 + 3);
+}
+
 TEST_F(Partitioning, RefusesWhatItCannotDivide) {
   const Row row(factory);
   ZEOBody* cube = MakeBody(factory, MakeCube(2));

@@ -6,6 +6,7 @@
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "public/ZEOQDPolyPartitioningTopOper.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
 #include "support/Row.h"
@@ -219,6 +220,26 @@ TEST_F(Boolean, DividedOperand) {
     ExpectFacesLeadToOperands(*result, *row.body, *box);
     EXPECT_EQ(journal->IsDeleted(row.faces[1]), isSimplified || type == ZEOBoolUnion);
   }
+}
+
+// A wall that ends in the matter goes. Its foot stays in the face, as far as that does.
+TEST_F(Boolean, EdgeThatEndsInsideAFace) {
+  ZEOBody* cube = support::MakeBody(factory, support::MakeCube(10.0));
+  const auto turn = [](support::Triangles wall) {
+    wall.Turn(ZEOMathVector(ZEOMathI), Pi / 2);
+    return wall.Move(-2, 0, 2);
+  };
+  ZEOBody* wall = support::MakeBody(factory, turn(support::MakeSquare(4)), support::Kind::Skin);
+  ZEOBody* divided = Run(ZEOCreatePolyPartitioningTopOper(factory.Get(), NewTopData(), cube, {wall}));
+  ASSERT_TRUE(divided);
+  ZEOBody* corner = support::MakeBody(factory, support::MakeCube(10.0).Move(5, 1, 2));
+  const ZEOBody* result = Combine(ZEOBoolUnion, divided, corner);
+  ASSERT_TRUE(result);
+  double length = 0;
+  for (const ZEOCell* edge : result->GetCells(1)) {
+    if (edge->IsOnBorder(*result)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
+  }
+  EXPECT_NEAR(length, 2, 1e-6);
 }
 
 TEST_F(Boolean, RefusedOperands) {

@@ -85,6 +85,7 @@ TEST_F(GeoTessellation, MakesBothBodies) {
 
 // The faces of a hole that leaves the solid are cut up and partly go.
 TEST_F(GeoTessellation, HealsCrossingFaces) {
+  checksJournal = false;  // It ends before the healing.
   ZEOBody* body = MakeCylinder(1, 0, 4);
   ZEOShell* hole = factory->CreateShell();
   for (ZEOCell* face : MakeCylinder(1.1, 1, 3)->GetCells(2)) hole->AddCell(*face, 1);

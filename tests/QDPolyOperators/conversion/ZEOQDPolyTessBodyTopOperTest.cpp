@@ -99,6 +99,7 @@ TEST_F(Tessellation, MakesTheSameBody) {
 }
 
 TEST_F(Tessellation, FormerJournalNamesNoEdgesInFaces) {
+  checksJournal = false;
   const FilledFace face(factory);
   for (const bool isFormer : {false, true}) {
     const Forced former(ZEOQDPolyVariables::ZEOQDPolyTessBody_DisableAdvancedMaps, isFormer);

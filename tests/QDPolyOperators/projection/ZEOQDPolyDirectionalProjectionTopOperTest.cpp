@@ -153,6 +153,7 @@ TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, KeepsTheNearest) {
   } cases[] = {
       {"of one wire", {{{1, 1, 5}, {3, 1, 5}}}, "2 at 2"},
       {"of one wire in the middle", {{{1, 1, 1.5}, {3, 1, 1.5}}}, "none"},
+      {"of one wire over itself", {{{0.5, 2, 2}, {3.5, 2, 5}, {3.5, 3.5, 6}, {2, 3.5, 6}, {2, 0.5, 7}}}, "1.5 at 1"},
       {"of two wires", {{{1, 1, 5}, {3, 1, 5}}, {{1, 2, 4}, {4, 2, 4}}}, "3 at 1"},
       {"of two wires, one beside", {{{9, 1, 1}, {9, 3, 1}}, {{1, 2, 4}, {4, 2, 4}}}, "3 at 1"},
       {"of equal ones", {{{1, 1, 5}, {3, 1, 5}}, {{1, 2, 5}, {4, 2, 5}}}, "TopObInSmartProjEqualSolution_ERR_4520"},

@@ -22,6 +22,7 @@ ZEOQDPolyPartedBodyBuilder::ZEOQDPolyPartedBodyBuilder(ZEOGeoPolyFactory& factor
 
 ZEOBody* ZEOQDPolyPartedBodyBuilder::BuildBodyWithPartingEdges(ZEOBody& body) {
   SplitInputEdges();
+  ReportFreeEdges(body);
   const std::vector<ZEOQDPolyPartedFaces::Face>& faces = _parted.GetFaces();
   for (int k = 0; k < std::ssize(faces); ++k) {
     for (const ZEOQDPolyPartedFaces::Part& part : faces[k].parts) _newFaces[k].Append(CreateFace(faces[k], part));
@@ -58,6 +59,16 @@ void ZEOQDPolyPartedBodyBuilder::SplitInputEdges() {
   for (const ZEOQDPolyPartedFaces::Piece& piece : _parted.GetPieces()) {
     const bool isNew = _parted.IsCut(piece.edge) || (_copiesFreeEdges && _parted.IsFree(piece.edge));
     _newEdges.push_back(isNew ? &_parted.CreateEdge(piece) : nullptr);
+  }
+}
+
+// Journals name the edges of free borders beside the faces.
+void ZEOQDPolyPartedBodyBuilder::ReportFreeEdges(const ZEOBody& body) {
+  for (int edge = 0; _journal && edge < _parted.GetNbEdges(); ++edge) {
+    if (!_parted.IsCut(edge) || !_parted.GetEdge(edge).IsOnBorder(body)) continue;
+    ZEOListPtrZEOGeometry pieces;
+    for (int k = _parted.GetFirstPiece(edge); k < _parted.GetFirstPiece(edge + 1); ++k) pieces.Append(_newEdges[k]);
+    _journal->Report(ZEOKVXJournal::Subdivision, {&_parted.GetEdge(edge)}, pieces);
   }
 }
 
