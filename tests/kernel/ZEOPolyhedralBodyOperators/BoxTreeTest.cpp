@@ -93,6 +93,20 @@ TEST(BoxTree, SparesPairsOfTallWalls) {
   EXPECT_LT(FindPairs(star).size(), 50u * NbSpikes);
 }
 
+// Long walls side by side, and needles that pass in front of them all from one corner.
+TEST(BoxTree, SparesPairsOfWallsAndNeedles) {
+  constexpr int NbWalls = 5000;
+  support::Triangles mesh;
+  mesh.AddPoint({-1e8, -1e8, 0});
+  for (int i = 0; i < NbWalls; ++i) {
+    const auto addPoint = [&](double step, double y, double z) { return mesh.AddPoint({1e6 * (i + step), y, z}); };
+    const int low = addPoint(0, 0, 0), high = addPoint(0, 0, 1e8);
+    mesh.AddQuad(low, addPoint(0, 1e10, 0), addPoint(0, 1e10, 1e8), high, 0);
+    mesh.AddTriangle(0, addPoint(0.5, 0, 0), low, 0);
+  }
+  EXPECT_LT(FindPairs(mesh).size(), 50u * NbWalls);
+}
+
 // Triangles from one hub that overlap in their plane, each pair of them once.
 TEST(BoxTree, FindsAllPairsAroundAHub) {
   constexpr int NbTriangles = 1000;

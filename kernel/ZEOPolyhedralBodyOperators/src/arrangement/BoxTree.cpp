@@ -1,9 +1,9 @@
 #include "BoxTree.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "FanMaker.h"
-#include "ZEOMathematics/ZEOMathBox.h"
 
 namespace Arrangement {
 
@@ -48,62 +48,41 @@ RawVector<Place> SortAlongCurve(std::span<const BoxTree::Item> items) {
   return places;
 }
 
-// Along a triangle whose box is many times as wide as itself.
-bool IsTiltedNeedle(const Rod& rod) {
-  const ZEOMathVector way = rod.to - rod.from;
-  const double x = std::fabs(way.GetX()), y = std::fabs(way.GetY()), z = std::fabs(way.GetZ());
-  return rod.radius > 0 && std::clamp(z, std::min(x, y), std::max(x, y)) > 32 * rod.radius;
-}
-
-// A triangle that is no needle and not square to an axis.
-bool IsTiltedWall(const Checks::Corners& corners) {
-  const Rod rod = Rod::Around(corners);
-  if (32 * rod.radius < rod.from.DistanceTo(rod.to)) return false;
-  const ZEOMathVector normal = corners.GetNormal();
-  const double most = std::max({std::fabs(normal.GetX()), std::fabs(normal.GetY()), std::fabs(normal.GetZ())});
-  return most < 0.999 * normal.Norm();
-}
-
-// Estimated, in percent.
-template <class Is>
-int GetShare(int count, const BoxTree::GetCorners& getCorners, Is&& is) {
-  constexpr std::int64_t NbSamples = 300;
-  int nbFound = 0;
-  for (std::int64_t k = 0; k < NbSamples; ++k) nbFound += is(getCorners(static_cast<int>(k * count / NbSamples)));
-  return static_cast<int>(100 * nbFound / NbSamples);
-}
-
-// Those of all levels above the first.
-template <class Bound>
-void AddLevels(std::vector<RawVector<Bound>>& bounds, std::size_t nbLevels) {
-  while (bounds.size() < nbLevels) {
-    const std::span<const Bound> below = bounds.back();
-    bounds.push_back(Tabulate(CountBlocks(below.size(), 4), ShortBlock, [&](std::size_t i) {
-      return Bound::Around(below.subspan(4 * i, std::min<std::size_t>(4, below.size() - 4 * i)));
-    }));
-  }
-}
-
 struct Needle {
-  Rod rod;
+  Real3 end[2];
   int item;
   bool isSlim;
 
-  // Three of one end, then three of the other.
-  double GetCoord(int k) const { return k < 3 ? rod.from.GetCoord(k) : rod.to.GetCoord(k - 3); }
+  double GetCoord(int k) const { return end[k / 3][k % 3]; }
 };
+
+// Is the box around a triangle many times as wide as itself?
+bool IsTiltedNeedle(const SlantBox& box) {
+  const double x = std::fabs(box.axis[0][0]), y = std::fabs(box.axis[0][1]), z = std::fabs(box.axis[0][2]);
+  return box.half[1] > 0 && box.half[0] * std::clamp(z, std::min(x, y), std::max(x, y)) > 32 * box.half[1];
+}
+
+// Estimated, in percent.
+int GetShareOfNeedles(int count, const BoxTree::GetCorners& getCorners) {
+  constexpr std::int64_t NbSamples = 300;
+  int nbFound = 0;
+  for (std::int64_t k = 0; k < NbSamples; ++k)
+    nbFound += IsTiltedNeedle(SlantBox::Around(getCorners(static_cast<int>(k * count / NbSamples)), 0));
+  return static_cast<int>(100 * nbFound / NbSamples);
+}
 
 // Divides them again and again by the coordinate in which they differ most, where nodes of the tree are going to end.
 void SortIntoBundles(std::span<Needle> needles) {
   if (needles.size() <= 4) return;
-  ZEOMathBox ends[2];
-  for (const Needle& needle : needles) {
-    ends[0].Add(needle.rod.from);
-    ends[1].Add(needle.rod.to);
-  }
   int widest = 0;
-  for (int k = 1; k < 6; ++k)
-    if (ends[k / 3].GetSize(k % 3) > ends[widest / 3].GetSize(widest % 3)) widest = k;
+  double width = -1;
+  for (int k = 0; k < 6; ++k) {
+    const auto [low, high] =
+        std::ranges::minmax(needles | std::views::transform([k](const Needle& own) { return own.GetCoord(k); }));
+    if (high - low <= width) continue;
+    width = high - low;
+    widest = k;
+  }
   const std::size_t half = std::bit_floor(needles.size() - 1);
   std::ranges::nth_element(needles, needles.begin() + half, {},
                            [&](const Needle& own) { return own.GetCoord(widest); });
@@ -167,8 +146,7 @@ void BoxTree::BuildAlongCurve(std::span<const Item> items, std::span<const Hubs>
   RawVector<Place> places = SortAlongCurve(items);
   KeepFansTogether(places, hubs);
   _item = Tabulate(places.size(), LongBlock, [&](int i) { return places[i].item; });
-  _rod.clear();
-  _slab.clear();
+  _slant.clear();
   MakeLevels(items, hubs);
 }
 
@@ -178,29 +156,27 @@ void BoxTree::Build(std::span<const Item> items, const GetCorners& getCorners, d
   RawVector<Hubs> hubs;
   if (getVertices) hubs = FanMaker(items, getCorners, gap, getVertices, slack, _fans).Run();
   constexpr int few = 500, fewPercent = 1, manyPercent = 20;
-  const auto isNeedle = [](const Checks::Corners& corners) { return IsTiltedNeedle(Rod::Around(corners)); };
-  const int count = static_cast<int>(items.size()), share = count < few ? 0 : GetShare(count, getCorners, isNeedle);
+  const int count = static_cast<int>(items.size()), share = count < few ? 0 : GetShareOfNeedles(count, getCorners);
   if (share < fewPercent) return BuildAlongCurve(items, hubs);
   RawVector<Needle> needles = Tabulate(items.size(), 4 * ShortBlock, [&](int i) {
-    Rod rod = Rod::Around(getCorners(i));
-    const bool isSlim = IsTiltedNeedle(rod);
-    rod.radius += 0.5 * gap;
-    if ((rod.to - rod.from) * ZEOMathVector(0.83, 0.47, 0.29) < 0)
-      std::swap(rod.from, rod.to);  // Neighbours run alike.
-    return Needle{rod, i, isSlim};
+    const SlantBox box = SlantBox::Around(getCorners(i), 0);
+    const bool isReversed = Dot(box.axis[0], {0.83, 0.47, 0.29}) < 0;  // Neighbours run alike.
+    const Real3 way = (isReversed ? -box.half[0] : box.half[0]) * box.axis[0];
+    return Needle{{box.middle - way, box.middle + way}, i, IsTiltedNeedle(box)};
   });
   share > manyPercent ? SortIntoBundles(needles) : SortOnlyNeedles(needles, items);
   KeepFansTogether(needles, hubs);
   _item = Tabulate(needles.size(), LongBlock, [&](int i) { return needles[i].item; });
   MakeLevels(items, hubs);
-  _rod.clear();
-  _rod.push_back(Tabulate(needles.size(), LongBlock, [&](int i) { return needles[i].rod; }));
-  AddLevels(_rod, _level.size());
-  _slab.clear();
-  if (GetShare(count, getCorners, IsTiltedWall) < manyPercent) return;
-  _slab.push_back(
-      Tabulate(_item.size(), LongBlock, [&](int i) { return Slab::Around(getCorners(_item[i]), 0.5 * gap); }));
-  AddLevels(_slab, _level.size());
+  _slant.clear();
+  _slant.push_back(
+      Tabulate(_item.size(), 4 * ShortBlock, [&](int i) { return SlantBox::Around(getCorners(_item[i]), 0.5 * gap); }));
+  while (_slant.size() < _level.size()) {
+    const std::span<const SlantBox> below = _slant.back();
+    _slant.push_back(Tabulate(CountBlocks(below.size(), 4), ShortBlock, [&](std::size_t i) {
+      return SlantBox::Around(below.subspan(4 * i, std::min<std::size_t>(4, below.size() - 4 * i)));
+    }));
+  }
 }
 
 void BoxTree::MakeLevels(std::span<const Item> items, std::span<const Hubs> hubs) {

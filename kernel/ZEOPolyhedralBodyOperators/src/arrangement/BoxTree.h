@@ -8,8 +8,7 @@
 #include <vector>
 
 #include "Parallel.h"
-#include "Rod.h"
-#include "Slab.h"
+#include "SlantBox.h"
 
 namespace Arrangement {
 
@@ -47,8 +46,7 @@ class BoxTree {
   }
 
   // The same for points, bars and triangles, with their corners. The boxes of long needles that stand tilted nearly all
-  // meet: where there are many, the nodes get rods too, and items farther apart than the gap may be no pair. Where
-  // walls at an angle stand among them, the nodes get slabs as well.
+  // meet: where there are many, the nodes get slanting boxes too, and items farther apart than the gap may be no pair.
   //
   // With the numbers of their corners, -1 behind the last one, items with a common corner may also be no pair where
   // they leave it in directions that differ by more than the slack. Around a vertex with thousands of triangles nearly
@@ -115,8 +113,7 @@ class BoxTree {
   void BuildAlongCurve(std::span<const Item> items, std::span<const Hubs> hubs);
   void MakeLevels(std::span<const Item> items, std::span<const Hubs> hubs);
   bool ArePair(int level, int i, int j) const {
-    return (_slab.empty() || !_slab[level][i].IsApartFrom(_slab[level][j])) &&
-           (_rod.empty() || !_rod[level][i].IsApartFrom(_rod[level][j])) &&
+    return (_slant.empty() || !_slant[level][i].IsApartFrom(_slant[level][j])) &&
            (_hubs.empty() || GetCommon(_hubs[level][i], _hubs[level][j])[0] < 0);
   }
   template <class Visit>
@@ -130,8 +127,7 @@ class BoxTree {
   RawVector<int> _item;                 // of each node of level 0
   std::vector<RawVector<Quad>> _level;  // node i of a level holds quad i of the one below; the last level is one quad
   // By level and node, or none at all.
-  std::vector<RawVector<Rod>> _rod;
-  std::vector<RawVector<Slab>> _slab;
+  std::vector<RawVector<SlantBox>> _slant;
   std::vector<RawVector<Hubs>> _hubs;
   std::vector<Fan> _fans;
 };
