@@ -1,15 +1,18 @@
 #pragma once
 
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
+#include "QDPolyBodyServices/ZEOQDPolyFaceExcerpt.h"
 #include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 // The faces of a solid that lie near some place, for runs that need no others: a tool that touches a few faces of
-// thousands costs little. The others are missing in the run, and the result shares them.
+// thousands costs little. The others are missing in the run, and the result shares them. Of large faces an excerpt is
+// enough.
 class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
  public:
   // Null for a body that is no plain solid: whose volumes hold anything but shells around their matter. No face is near
@@ -33,20 +36,29 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   const std::vector<Shell>& GetShells() const { return _Shells; }
   int GetNbFaces() const { return _NbFaces; }
   int GetNbNearFaces() const { return _NbNearFaces; }
+  bool HasLargeFaces() const;
+  bool HasExcerpts() const { return !_Excerpts.empty(); }
 
   const std::vector<int>& GetNearFaces(const ZEODomain& shell) const { return _Shells[_Numbers.Get(shell) - 1].near; }
   // Some face of the volume is near.
   bool IsNear(const ZEOVolume& volume) const { return _Numbers.Get(volume) != 0; }
   // Of a near face among all faces of the body, from 1.
   int GetPlace(const ZEOCell& face) const { return _Numbers.Get(face); }
+  // Null when all of the face is needed.
+  const ZEOQDPolyFaceExcerpt* GetExcerpt(const ZEOCell& face) const {
+    const auto found = _Excerpts.find(&face);
+    return found == _Excerpts.end() ? nullptr : found->second.get();
+  }
 
  private:
   explicit ZEOQDPolyBodyPart(ZEOBody& body) : _Body(body) {}
+  bool IsNear(const ZEOFace& face, const ZEOMathBox& box, const ZEOMathBox& place);
 
   ZEOBody& _Body;
   std::vector<Shell> _Shells;
   ZEOObjectNumbers _Numbers;       // of shells and near faces; 1 for each volume that is near
   std::vector<ZEOMathBox> _Boxes;  // of all faces
+  std::unordered_map<const ZEOCell*, std::unique_ptr<const ZEOQDPolyFaceExcerpt>> _Excerpts;  // of near faces
   int _NbFaces = 0, _NbNearFaces = 0;
   bool _IsRestKept = false;
 };

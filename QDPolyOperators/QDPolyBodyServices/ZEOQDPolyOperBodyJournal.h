@@ -47,6 +47,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   // The algorithm gets only this part of the operand, and only its cells are followed.
   void SetPart(std::shared_ptr<const ZEOQDPolyBodyPart> part) { _Part = std::move(part); }
   const ZEOQDPolyBodyPart* GetPart() const { return _Part.get(); }
+  // Whether an edge or vertex of the polyhedral result only stands where the excerpt of a face ends.
+  bool IsEndOfExcerpt(const ZEOPolyCell& image) const { return _EndsOfExcerpts.Contains(&image); }
 
   // Following a cell again gives it another polyhedral cell; its orientation stays.
   void AppendCellToFollow(ZEOCell& cell, ZEOPolyCell* polyCell, short orientation = 2,
@@ -185,6 +187,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   ZEORef<ZEOBody> _ImageBody;
 
   std::shared_ptr<const ZEOQDPolyBodyPart> _Part;
+  ZEOSetOfPtr _EndsOfExcerpts;
 
   bool _DeletionReporting;
   bool _ModificationMode;

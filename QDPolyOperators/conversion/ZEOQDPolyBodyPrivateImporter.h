@@ -133,6 +133,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
                         ZEOListPtrZEODomain& domains) const;
   void UpdatePolyFaceInfoInDomain(ZEOPolyFace& polyFace);
 
+  bool IsEndOfExcerpt(const ZEOPolyCell& polyCell) const;
   HRESULT FailUnlessTolerated() const { return _IsWithoutFailure ? S_OK : E_FAIL; }
   void SetImage(const ZEOPolyCell& polyCell, ZEOCell* image);
   bool IsPlaced(const ZEOPolyCell& polyCell) const { return _Outcome.imports[polyCell.GetCellTag()].isPlaced; }

@@ -4,6 +4,7 @@
 #include "ZEOSysTS/ZEOExport.h"
 
 class ZEOIPolyCurve;
+class ZEOPolyCell;
 class ZEOPolyEdge;
 class ZEOPolyVertex;
 
@@ -46,6 +47,8 @@ class ZEO_OPERATORS_API ZEOQDPolyImportCustomizer {
 
   // The records of the operands, ZEOQDPolyOperBodyJournal: a result of parts shares what is missing in it.
   virtual const ZEORawCollPV* GetOperandJournals() const { return nullptr; }
+  // Whether an edge or vertex only stands where the excerpt of a face ends. It becomes no cell.
+  virtual bool IsEndOfExcerpt(const ZEOPolyCell&) const { return false; }
 
   // What can be imported is kept, even if something is wrong.
   virtual unsigned char ForceImportWithoutFailure() const { return 0; }

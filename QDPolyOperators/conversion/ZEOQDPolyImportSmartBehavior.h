@@ -39,6 +39,7 @@ class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCus
   void UpdateWireOrientationVsPolyEdge(short& orientation) const override;
   unsigned char ForceImportWithoutFailure() const override { return _WithoutFailure; }
   const ZEORawCollPV* GetOperandJournals() const override { return &_OperandJournals; }
+  bool IsEndOfExcerpt(const ZEOPolyCell& polyCell) const override;
 
   // What the importer asks for. Lists run parallel; others are refused.
   // Cells of the operands, each with the orientation of the polyhedral cell against it. Those that are among the
@@ -54,6 +55,7 @@ class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCus
   void Drop(int dimension, const void* polyCell);
   void DropIncompleteCells();
   bool HasSameCells(const ZEOPolyFace& polyFace, const ZEOFace& face) const;
+  bool IsOutsideExcerpt(const ZEOCell& edge, const ZEOFace& face) const;
 
   const ZEORawCollPV _OperandJournals;
   ZEOListPtrZEOBody _SmartVolumeBodies;

@@ -53,9 +53,10 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   ZEOQDPolyWrappingOperTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData);
   ~ZEOQDPolyWrappingOperTopExt() override;
 
-  // The short way: the algorithm doesn't get the faces that two bodies have far from each other. It only sees parts of
-  // them, see ZEOPolyBody::SetPart, and the result shares the missing faces. Wherever that doesn't tell the whole
-  // result the run fails, and has to be done anew after TakeLongWay. No when nothing would be gained.
+  // The short way: the algorithm doesn't get the faces, and the parts of large faces, that two bodies have far from
+  // each other. It only sees parts of the bodies, see ZEOPolyBody::SetPart, and the result takes over what is missing.
+  // Wherever that doesn't tell the whole result the run fails, and has to be done anew after TakeLongWay. No when
+  // nothing would be gained.
   struct PartOperand {
     ZEOBody& body;
     bool isKeptOutside;  // what lies outside the other body stands in the result

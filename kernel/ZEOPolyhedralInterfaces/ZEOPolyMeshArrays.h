@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyLazy.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyRefCounted.h"
@@ -33,6 +34,7 @@ class ZEOPolyMeshArrays : public ZEOPolyRefCounted {
   // Computed when asked for, dropped when triangles change.
   ZEOPolyLazy<std::vector<int>> triangles;  // The numbers in use.
   ZEOPolyLazy<ZEORef<const ZEOPolyMeshFans>> fans;
+  ZEOPolyLazy<ZEOMathBox> box;
 
   int GetMaxVertexId() const { return static_cast<int>(position.size()) - 1; }
   int GetMaxTriangleId() const { return static_cast<int>(corner.size()) - 1; }
@@ -42,6 +44,7 @@ class ZEOPolyMeshArrays : public ZEOPolyRefCounted {
   void TrianglesChanged() {
     triangles.Reset();
     fans.Reset();
+    box.Reset();
   }
 };
 

@@ -18,6 +18,15 @@ std::unique_ptr<ZEOQDPolyBodyPart> ZEOQDPolyBodyPart::New(ZEOBody& body) {
   return part;
 }
 
+bool ZEOQDPolyBodyPart::HasLargeFaces() const {
+  for (const Shell& shell : _Shells) {
+    for (const ZEOFace* face : shell.shell->GetOrientedCells<ZEOFace>()) {
+      if (ZEOQDPolyFaceExcerpt::IsLarge(*face)) return true;
+    }
+  }
+  return false;
+}
+
 ZEOMathBox ZEOQDPolyBodyPart::GetBox() {
   _Boxes.reserve(_NbFaces);
   ZEOMathBox all;
@@ -32,14 +41,25 @@ ZEOMathBox ZEOQDPolyBodyPart::GetBox() {
 
 void ZEOQDPolyBodyPart::SetPlace(const ZEOMathBox& place) {
   for (Shell& shell : _Shells) {
-    for (int rank = 1; rank <= shell.shell->GetNbCells(); ++rank) {
-      if (!_Boxes[shell.nbFacesBefore + rank - 1].IsIntersecting(place)) continue;
+    int rank = 0;
+    for (const ZEOFace* face : shell.shell->GetOrientedCells<ZEOFace>()) {
+      ++rank;
+      if (!IsNear(*face, _Boxes[shell.nbFacesBefore + rank - 1], place)) continue;
       shell.near.push_back(rank);
-      int& known = _Numbers[*shell.shell->GetCell(rank)];
+      int& known = _Numbers[*face];
       if (known == 0) known = shell.nbFacesBefore + rank;
     }
     _NbNearFaces += static_cast<int>(shell.near.size());
     _Numbers[*shell.shell] = static_cast<int>(&shell - _Shells.data()) + 1;
     if (!shell.near.empty()) _Numbers[*shell.volume] = 1;
   }
+}
+
+bool ZEOQDPolyBodyPart::IsNear(const ZEOFace& face, const ZEOMathBox& box, const ZEOMathBox& place) {
+  if (!box.IsIntersecting(place)) return false;
+  std::unique_ptr<const ZEOQDPolyFaceExcerpt> excerpt = ZEOQDPolyFaceExcerpt::New(face, place);
+  if (!excerpt) return true;
+  if (excerpt->GetTriangles().Size() == 0) return false;
+  _Excerpts.emplace(&face, std::move(excerpt));
+  return true;
 }

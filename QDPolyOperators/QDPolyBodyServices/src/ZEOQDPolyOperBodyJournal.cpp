@@ -60,6 +60,10 @@ void ZEOQDPolyOperBodyJournal::AppendImagePolyCell(ZEOPolyCell& image, ZEOPolyCe
   const int id = _IdOfSource.Get(&source);
   if (!id) {
     if (!orientation) return;
+    if (_Part) {
+      _EndsOfExcerpts.Insert(&image);
+      return;
+    }
     _ClonedPolyCellsWithNoCell.Insert(&source);
     _TransientCells.Insert(&image, nullptr);
     return;
@@ -117,6 +121,7 @@ void ZEOQDPolyOperBodyJournal::DetachAllImages() {
   _IdLists.clear();
   // The cells of the next result may get the addresses of those that go now.
   _ClonedPolyCellsWithNoCell.RemoveAll();
+  _EndsOfExcerpts.RemoveAll();
   _TransientCells.RemoveAll();
   _PolyCellOfImage.RemoveAll();
   _ImagePolyBody.Reset();

@@ -140,10 +140,12 @@ bool ZEOQDPolyOperBodyJournal::HasReusableVertices(const ZEOEdge& edge,
   return true;
 }
 
+// Of a part of the operand only what the run got counts.
 bool ZEOQDPolyOperBodyJournal::HasReusedBorder(const ZEOCell& face, const ZEOSetOfPtr& reusedEdges) const {
   for (const ZEODomain* loop : face.GetDomains()) {
     for (int cell = 1; cell <= loop->GetNbCells(); ++cell) {
       if (reusedEdges.Contains(loop->GetCell(cell))) continue;
+      if (_Part && !GetPolyOperCellJournal(*loop->GetCell(cell))) continue;
       if (ContradictsCopy(*loop->GetCell(cell))) {
         ZEOKVXOutput::GetOut() << " WARNING : Ignore inconsistent declaration of untouched face (T" << face.GetTag()
                                << ")\n";

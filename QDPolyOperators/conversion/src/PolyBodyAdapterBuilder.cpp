@@ -8,11 +8,13 @@
 #include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyFlipTrianglesOper.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
 #include "ZEOPolyhedralObjects/ZEOPolyPoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolyProxyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolySubMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -279,8 +281,10 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyFace(ZEOFace& source, const ZEODomain&
   QDPOLYTRA(TraceLevel, "%s SameOrientation=%s OriMeshVsShell=%d OriGlobalMeshVsShell=%d\n", FacesStep,
             turned ? "FALSE" : "TRUE", presentOrientation, meshOrientation);
 
-  Face face{source, shell, nullptr, ZEORef<ZEOIPolyMesh>(), {}};
+  Face face{source, shell, nullptr, ZEORef<ZEOIPolyMesh>(), {}, nullptr};
+  if (_Options.part && !CopiesMeshes()) face.excerpt = _Options.part->GetExcerpt(source);
   face.mesh = MakeMesh(*surface, turned, face.numbers);
+  if (face.excerpt) face.mesh.Reset(ZEOPolySubMesh::New(face.mesh.Get(), face.excerpt->GetTriangles()));
   if (!face.mesh) return E_FAIL;
   if (TransfersCanonicity()) TransferSupport(*surface, turned, *face.mesh);
   face.image = _Body.MakeFace(face.mesh.Get());
@@ -293,7 +297,7 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyFace(ZEOFace& source, const ZEODomain&
     const auto* loop = ZEOKVXCast<ZEOLoop>(domain);
     if ((loop ? AddLoop(face, *loop, side == 2) : AddIsolatedVertex(face, *domain)) < 0) return E_FAIL;
   }
-  return S_OK;
+  return face.excerpt ? AddEndsOfExcerpt(face) : S_OK;
 }
 
 ZEORef<ZEOIPolyMesh> PolyBodyAdapterBuilder::MakeMesh(const ZEOGeoPolySurface& surface, bool turned,
@@ -320,6 +324,7 @@ void PolyBodyAdapterBuilder::TransferSupport(const ZEOGeoPolySurface& from, bool
 
 HRESULT PolyBodyAdapterBuilder::AddLoop(const Face& face, const ZEOLoop& loop, bool isInside) {
   for (const auto& [edge, inLoop] : loop.GetOrientedCells<ZEOEdge>()) {
+    if (face.excerpt && !face.excerpt->HasEdge(*edge)) continue;
     QDPOLYTRA(TraceLevel, "%s %s(T%d)\n", FacesStep, edge->GetTypeName(), edge->GetTag());
     if (isInside) _Cells.full[1].Insert(edge);
     if (AddEdge(face, *edge, inLoop, isInside) < 0) return E_FAIL;
@@ -394,6 +399,25 @@ HRESULT PolyBodyAdapterBuilder::AddIsolatedVertex(const Face& face, const ZEODom
   if (_Body.FaceAddVertex(face.image, GetOrMakeVertex(vertex), onMesh.Get()) >= 0) return S_OK;
   const HRESULT refusal = Fail("FaceAddVertex", *vertex);
   return _Options.isStrict ? refusal : S_OK;
+}
+
+// Edges that stand for no cell, where the face goes on.
+HRESULT PolyBodyAdapterBuilder::AddEndsOfExcerpt(const Face& face) {
+  ZEOMapOfIntToPtr vertexAt;  // by mesh vertex
+  for (ZEOPolyFaceCellIterator it(face.image); it.GetEdge(); ++it) {
+    const std::span<const int> line = it.GetSurfaceVertexLine()->GetVertexIds();
+    vertexAt.Insert(line.front(), it.GetEdge()->GetStartVertex());
+    vertexAt.Insert(line.back(), it.GetEdge()->GetEndVertex());
+  }
+  const auto getVertex = [&](int meshVertex) {
+    if (!vertexAt.Contains(meshVertex)) vertexAt.Insert(meshVertex, _Body.MakeVertex());
+    return static_cast<ZEOPolyVertex*>(vertexAt.Get(meshVertex));
+  };
+  for (const std::array<int, 2>& bar : face.excerpt->GetEnds()) {
+    const ZEORef line(ZEOPolySurfaceVertexLine::NewThrough(face.mesh.Get(), bar));
+    if (!_Body.MakeFaceEdge(face.image, line.Get(), getVertex(bar[0]), getVertex(bar[1]))) return E_FAIL;
+  }
+  return S_OK;
 }
 
 // Volumes

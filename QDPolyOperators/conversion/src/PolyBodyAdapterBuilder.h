@@ -14,6 +14,7 @@ class ZEOIPolyPoint;
 class ZEOLoop;
 class ZEOPolyLine;
 class ZEOPolySurfaceVertexLine;
+class ZEOQDPolyFaceExcerpt;
 
 // Builds the image of a body, from its lone vertices up to its volumes. A cell is made once, unless free domains share
 // it.
@@ -34,7 +35,8 @@ class PolyBodyAdapterBuilder {
     const ZEODomain& shell;
     ZEOPolyFace* image;
     ZEORef<ZEOIPolyMesh> mesh;
-    ZEOMapOfIntToInt numbers;  // from the source's mesh to its copy; empty when there is none
+    ZEOMapOfIntToInt numbers;             // from the source's mesh to its copy; empty when there is none
+    const ZEOQDPolyFaceExcerpt* excerpt;  // null when the image is that of the whole face
   };
 
   void RetrieveNonManifoldEdges(ZEOTopology& source);
@@ -58,6 +60,7 @@ class PolyBodyAdapterBuilder {
   HRESULT AddEdge(const Face& face, ZEOEdge& edge, short inLoop, bool isInside);
   ZEORef<ZEOPolySurfaceVertexLine> MakeVertexLine(const Face& face, const ZEOGeometry& curve) const;
   HRESULT AddIsolatedVertex(const Face& face, const ZEODomain& domain);
+  HRESULT AddEndsOfExcerpt(const Face& face);
 
   HRESULT CreatePolyVolumes(const ZEOListPtrZEOVolume& volumes);
   HRESULT AddShell(ZEOPolyVolume* volume, const ZEODomain& shell, short side);

@@ -24,11 +24,15 @@ ZEOQDPolyBodyFaceImporter::ZEOQDPolyBodyFaceImporter(ZEOQDPolyBodyPrivateImporte
       _Source(*polyFace.GetSurface()->GetMesh()) {}
 
 ZEOFace* ZEOQDPolyBodyFaceImporter::Run() {
+  if (_Importer._PolyBody->IsPart() && ZEOQDPolyFaceRest::Find(*_Importer._Customizer, _PolyFace, _Rest) < 0) {
+    _Outcome.nonManifoldFaces.Insert(&_PolyFace);
+    return nullptr;
+  }
   if (!CreateSurface()) {
     _Outcome.nonManifoldFaces.Insert(&_PolyFace);
     return nullptr;
   }
-  const ZEOPolyMeshBars bars(*_Surface->GetMesh());
+  const ZEOPolyMeshBars bars(_Rest ? _Source : *_Surface->GetMesh());
   if (!_Importer._IsWithoutFailure && !IsManifold(bars)) {
     _Outcome.nonManifoldFaces.Insert(&_PolyFace);
     _Factory.Remove(_Surface);
@@ -37,7 +41,7 @@ ZEOFace* ZEOQDPolyBodyFaceImporter::Run() {
   _Face = _Factory.CreateFace();
   _Face->SetGeometry(_Surface);
   const bool isComplete = AddCells();
-  if (!BuildLoops(bars) || !isComplete) _Outcome.nonManifoldFaces.Insert(&_PolyFace);
+  if (!(_Rest ? JoinLoopsToRest(bars) : BuildLoops(bars)) || !isComplete) _Outcome.nonManifoldFaces.Insert(&_PolyFace);
   AddInnerEdges();
   KeepNumbers();
   return _Face;
@@ -47,7 +51,7 @@ ZEOFace* ZEOQDPolyBodyFaceImporter::Run() {
 
 // The face takes over the mesh where that is allowed, else it gets a copy, which has normals.
 bool ZEOQDPolyBodyFaceImporter::CreateSurface() {
-  auto mesh = ZEORef<ZEOIPolyMesh>::Share(&_Source);
+  auto mesh = _Rest ? _Rest->MakeWholeMesh() : ZEORef<ZEOIPolyMesh>::Share(&_Source);
   if (!_Importer._SharesMeshes || _Importer.GetMatrix()) {
     // Meshes without gaps keep their numbers.
     const bool renumbersVertices = _Source.GetMaxVertexId() != _Source.GetNbVertices();
@@ -101,6 +105,7 @@ bool ZEOQDPolyBodyFaceImporter::AddCells() {
   bool isComplete = true;
   ZEOPolyFaceCellIterator it(&_PolyFace);
   for (; it.GetEdge(); ++it) {
+    if (_Rest && _Importer.IsEndOfExcerpt(*it.GetEdge())) continue;
     if (!it.GetSurfaceVertexLine() || !AddEdge(*it.GetEdge(), *it.GetSurfaceVertexLine())) isComplete = false;
   }
   if (it.End()) return isComplete;
@@ -187,6 +192,25 @@ bool ZEOQDPolyBodyFaceImporter::BuildLoops(const ZEOPolyMeshBars& bars) {
     _Face->AddDomain(*loop, 4);
   }
   return true;
+}
+
+// No when there is no edge along some border bar of what the run saw.
+bool ZEOQDPolyBodyFaceImporter::JoinLoopsToRest(const ZEOPolyMeshBars& bars) {
+  std::vector<ZEOQDPolyFaceRest::LoopEdge> edges;
+  int nbBars = _Rest->GetNbEnds();
+  for (int half = 0; half < bars.GetNbHalves(); ++half) {
+    if (!bars.IsBorder(half)) continue;
+    --nbBars;
+    const int start = bars.GetStart(half), position = _UseFrom.Get(start, bars.GetEnd(half));
+    if (position == 0 || _EdgeUses[position - 1].isInLoop) continue;
+    EdgeUse& use = _EdgeUses[position - 1];
+    const ZEOIPolySurfaceVertexLine& line = *use.curve->GetVertexLine();
+    const bool isAlong = line.GetVertexId(1) == start && line.GetVertexId(2) == bars.GetEnd(half);
+    edges.push_back({use.edge, static_cast<short>(isAlong ? use.edgeVsCurve : -use.edgeVsCurve), use.curve});
+    use.isInLoop = true;
+    nbBars += line.GetNbVertices() - 1;
+  }
+  return nbBars == 0 && _Rest->AddLoops(std::move(edges), *_Face, *_Surface, _Factory);
 }
 
 namespace {

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <memory>
 #include <span>
 
 #include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOQDPolyFaceRest.h"
 #include "conversion/ZEOQDPolyBodyPrivateImporter.h"
 
 class ZEOGeoPolyCurveOnSurface;
@@ -42,6 +44,8 @@ class ZEOQDPolyBodyFaceImporter {
   bool AddEdge(ZEOPolyEdge& polyEdge, ZEOPolySurfaceVertexLine& polyLine);
   bool AddLoneVertex(ZEOPolyVertex& polyVertex, int meshVertex);
 
+  // Of a face that goes on beyond what the run saw.
+  bool JoinLoopsToRest(const ZEOPolyMeshBars& bars);
   bool BuildLoops(const ZEOPolyMeshBars& bars);
   // A stretch of the border from end to end, given by its mesh vertices.
   void AddStretch(ZEOLoop& loop, std::span<const int> stretch);
@@ -56,7 +60,8 @@ class ZEOQDPolyBodyFaceImporter {
   ZEOQDPolyBodyPrivateImporter::Outcome& _Outcome;
   ZEOGeoPolyFactory& _Factory;
   ZEOPolyFace& _PolyFace;
-  ZEOIPolyMesh& _Source;  // its mesh
+  ZEOIPolyMesh& _Source;                     // its mesh
+  std::unique_ptr<ZEOQDPolyFaceRest> _Rest;  // null when the polyhedral face is complete
 
   ZEOFace* _Face = nullptr;
   ZEOGeoPolySurface* _Surface = nullptr;

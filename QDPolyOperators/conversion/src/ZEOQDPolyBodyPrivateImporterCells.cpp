@@ -20,11 +20,16 @@
 #include "conversion/ZEOQDPolyImportCustomizer.h"
 #include "framework/ZEOQDPolyVariables.h"
 
+bool ZEOQDPolyBodyPrivateImporter::IsEndOfExcerpt(const ZEOPolyCell& polyCell) const {
+  return _PolyBody->IsPart() && _Customizer && _Customizer->IsEndOfExcerpt(polyCell);
+}
+
 // Vertices
 
 void ZEOQDPolyBodyPrivateImporter::CreateQDVertices() {
   for (int i = 1; i <= _PolyBody->GetNbVertices(); ++i) {
     ZEOPolyVertex* polyVertex = _PolyBody->GetVertex(i);
+    if (IsEndOfExcerpt(*polyVertex)) continue;
     ZEOVertex* vertex = _Customizer ? _Customizer->RetrieveUntouchedVertexToReuse(*polyVertex) : nullptr;
     SetImage(*polyVertex, vertex ? vertex : CreateVertex(*polyVertex));
   }
@@ -47,6 +52,7 @@ ZEOVertex* ZEOQDPolyBodyPrivateImporter::CreateVertex(const ZEOPolyVertex& polyV
 void ZEOQDPolyBodyPrivateImporter::CreateQDEdges() {
   for (int i = 1; i <= _PolyBody->GetNbEdges(); ++i) {
     ZEOPolyEdge* polyEdge = _PolyBody->GetEdge(i);
+    if (IsEndOfExcerpt(*polyEdge)) continue;
     ZEOEdge* edge = RetrieveEdgeToReuse(*polyEdge);
     if (!edge) edge = CreateEdge(*polyEdge);
     if (!edge) _Outcome.edgesOffMeshBoundaries.Insert(polyEdge);

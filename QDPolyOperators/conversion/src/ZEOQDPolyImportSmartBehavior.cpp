@@ -97,20 +97,37 @@ void ZEOQDPolyImportSmartBehavior::DropIncompleteCells() {
   }
 }
 
-// All edges of the face are reused, and the polyhedral face has no edge or lone vertex that the face lacks.
+// All edges of the face that went into the run are reused, and the polyhedral face has no edge or lone vertex that the
+// face lacks.
 bool ZEOQDPolyImportSmartBehavior::HasSameCells(const ZEOPolyFace& polyFace, const ZEOFace& face) const {
   for (const ZEODomain* domain : face.GetDomains()) {
     const auto* loop = ZEOKVXCast<ZEOLoop>(domain);
     for (int rank = 1; loop && rank <= loop->GetNbCells(); ++rank) {
-      if (!_RelativeOrientations.Contains(loop->GetCell(rank))) return false;
+      if (!_RelativeOrientations.Contains(loop->GetCell(rank)) && !IsOutsideExcerpt(*loop->GetCell(rank), face))
+        return false;
     }
   }
   for (ZEOPolyFaceCellIterator it(&polyFace); !it.End(); ++it) {
+    if (it.GetEdge() && IsEndOfExcerpt(*it.GetEdge())) continue;
     void* cell = it.GetEdge() ? _UntouchedCells[1].Get(it.GetEdge()) : _UntouchedCells[0].Get(it.GetVertex());
     short side;
     if (!cell || !static_cast<ZEOCell*>(cell)->IsBounding(face, side)) return false;
   }
   return true;
+}
+
+bool ZEOQDPolyImportSmartBehavior::IsOutsideExcerpt(const ZEOCell& edge, const ZEOFace& face) const {
+  return std::ranges::any_of(_OperandJournals, [&](const void* entry) {
+    const ZEOQDPolyBodyPart* part = static_cast<const ZEOQDPolyOperBodyJournal*>(entry)->GetPart();
+    const ZEOQDPolyFaceExcerpt* excerpt = part ? part->GetExcerpt(face) : nullptr;
+    return excerpt && !excerpt->HasEdge(edge);
+  });
+}
+
+bool ZEOQDPolyImportSmartBehavior::IsEndOfExcerpt(const ZEOPolyCell& polyCell) const {
+  return std::ranges::any_of(_OperandJournals, [&](const void* entry) {
+    return static_cast<const ZEOQDPolyOperBodyJournal*>(entry)->IsEndOfExcerpt(polyCell);
+  });
 }
 
 HRESULT ZEOQDPolyImportSmartBehavior::AssociatePolyCellsToGeometries(const ZEORawCollPV& polyCells,

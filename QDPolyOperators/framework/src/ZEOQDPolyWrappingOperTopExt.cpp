@@ -1,5 +1,7 @@
 #include "framework/ZEOQDPolyWrappingOperTopExt.h"
 
+#include <algorithm>
+
 #include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
 #include "QDPolyBodyServices/ZEOQDPolyLinearBodyBuilder.h"
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
@@ -92,19 +94,22 @@ bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const P
     if (!parts.back()) return false;
     parts.back()->SetRestKept(operand->isKeptOutside);
   }
-  if (std::max(parts[0]->GetNbFaces(), parts[1]->GetNbFaces()) <= ManyFaces) return false;
+  const auto isLarge = [](const auto& part) { return part->GetNbFaces() > ManyFaces || part->HasLargeFaces(); };
+  if (std::ranges::none_of(parts, isLarge)) return false;
 
   ZEOMathBox place = parts[0]->GetBox();
   place.Inflate(Margin * tolerance);
   place.Clip(parts[1]->GetBox());
   place.Inflate(Margin * tolerance);
   for (const auto& part : parts) {
-    part->SetPlace(place);
     // Of the result only the surroundings of the cuts are checked: the rest must be known to be sound.
     int isSound = 0;
     part->GetBody().GetLabel(ZEOTopology::GeometricLabel, isSound);
-    const bool isWorthIt = part->GetNbFaces() > ManyFaces && 2 * part->GetNbNearFaces() < part->GetNbFaces();
-    if (isSound && isWorthIt && part->GetNbNearFaces() > 0) _Parts.push_back(part);
+    if (!isSound) continue;
+    part->SetPlace(place);
+    const bool isWorthIt =
+        part->HasExcerpts() || (part->GetNbFaces() > ManyFaces && 2 * part->GetNbNearFaces() < part->GetNbFaces());
+    if (isWorthIt && part->GetNbNearFaces() > 0) _Parts.push_back(part);
   }
   return IsOnShortWay();
 }

@@ -91,12 +91,16 @@ HRESULT ZEOIPolyMesh::GetTriangle(int triangle, int vertices[3]) const {
 }
 
 HRESULT ZEOIPolyMesh::GetBoundingBox(ZEOMathBox& box) const {
-  box = ZEOMathBox();
-  const ZEOPolyMeshView view = GetView();
-  for (int k = 0; k < view.count; ++k) {
-    for (const int vertex : view.corner[view.GetTriangleId(k)]) box.Add(view.position[vertex]);
-  }
-  return view.count > 0 ? S_OK : S_FALSE;
+  const auto compute = [this] {
+    ZEOMathBox all;
+    const ZEOPolyMeshView view = GetView();
+    for (int k = 0; k < view.count; ++k) {
+      for (const int vertex : view.corner[view.GetTriangleId(k)]) all.Add(view.position[vertex]);
+    }
+    return all;
+  };
+  box = _part ? compute() : _arrays->box.Get(compute);
+  return GetNbTriangles() > 0 ? S_OK : S_FALSE;
 }
 
 HRESULT ZEOIPolyMesh::ComputePosition(const ZEOPolyMeshPointDef& place, ZEOMathPoint& position) const {

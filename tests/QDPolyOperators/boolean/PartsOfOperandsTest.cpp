@@ -38,6 +38,14 @@ class PartsOfOperands : public OperatorTest {
     for (std::size_t i = 0; i < torus.groups.size(); ++i) torus.groups[i] = static_cast<int>(i / 2);
     return torus;
   }
+  Triangles PickLargeFaces() {
+    const Triangles bodies[] = {
+        MakeTiledCube(10, 30, 30), MakeTiledCube(10, 30, 30).Append(MakeTiledCube(5, 5, 1)),
+        MakeSphere(6, 2000),       MakeTorus(4, 1.5, 60, 20),
+        MakeCylinder(5, 10, 1200),
+    };
+    return Triangles(bodies[_random() % std::size(bodies)]).Turn({Pick(-1, 1), Pick(-1, 1), 1}, Pick(0, 3));
+  }
   // Around some place on the body.
   Triangles PickTool(const Triangles& body) {
     const Triangles tools[] = {MakeCube(1.5), MakeCylinder(0.5, 12, 12), MakeSphere(1, 60), MakeTiledCube(3, 10, 1),
@@ -46,6 +54,14 @@ class PartsOfOperands : public OperatorTest {
         .Turn({Pick(-1, 1), Pick(-1, 1), 1}, Pick(0, 3))
         .Move(ZEOMathTransformation(body.points[_random() % body.points.size()] - ZEOMathPoint()))
         .Move(Pick(-0.5, 0.5), Pick(-0.5, 0.5), Pick(-0.5, 0.5));
+  }
+
+  // Faces fall apart, or the whole body.
+  Triangles PickBlade() {
+    const double reach = Pick(2, 12), width = 0.01 * Pick(1, 50);
+    return MakeBox({-12, -width, Pick(-12, 2)}, {reach, width, 12})
+        .Move(Pick(-3, 3), Pick(-3, 3), Pick(-3, 3))
+        .Turn({Pick(-1, 1), Pick(-1, 1), 1}, Pick(0, 3));
   }
 
   // Cells of the operands as they are, new ones by dimension and place.
@@ -120,6 +136,15 @@ TEST_F(PartsOfOperands, GiveTheSame) {
     _random.seed(seed);
     const Triangles mesh = PickBody();
     ExpectTheSame(seed, mesh, PickTool(mesh));
+  }
+}
+
+// Where a face is large, only its surroundings of the tool go through the run.
+TEST_F(PartsOfOperands, GiveTheSameInLargeFaces) {
+  for (int seed = 0; seed < NbTries; ++seed) {
+    _random.seed(seed);
+    const Triangles mesh = PickLargeFaces();
+    ExpectTheSame(seed, mesh, seed % 3 ? PickTool(mesh) : PickBlade());
   }
 }
 
