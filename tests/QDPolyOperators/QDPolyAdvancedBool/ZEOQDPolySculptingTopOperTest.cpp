@@ -231,6 +231,20 @@ TEST_F(Sculpting, EndsCloseToAStep) {
   }
 }
 
+// Where the wall of a pocket nearly lies in that of a step, it may stay as a fold of both. Nothing else gets lost.
+TEST_F(Sculpting, KeepsTheRestOfASurface) {
+  const int heights[5][5] = {{3, 3, 3, 3, 3}, {3, 3, 4, 4, 3}, {3, 3, 4, 4, 3}, {3, 3, 4, 4, 3}, {3, 3, 3, 3, 3}};
+  const double x = 1.99808, y = 1.999028, floor = 2.001476;
+  const Tool tool{{{x, y, floor}, {x + 2, y, floor}, {x + 2, y + 2, floor}, {x, y + 2, floor}}};
+  auto* oper = Create(MakeColumns(heights).Invert(), Kind::Skin);
+  ASSERT_TRUE(oper);
+  oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(9)), MakeInput(tool.MakeWalls(0.5)));
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetTriangles(*result).GetArea(), 128, 4);
+  Check(result, journal.Get(), "result");
+}
+
 // Beside the tool there is a cup that encloses 1 more. It belongs to the body to sew or to the connecting one.
 TEST_F(Sculpting, ChoosesVolumesByTheirFaces) {
   const struct {

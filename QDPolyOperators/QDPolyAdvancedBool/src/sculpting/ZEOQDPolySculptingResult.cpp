@@ -4,6 +4,9 @@
 #include <memory>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolySculptingTopExt.h"
@@ -13,10 +16,29 @@
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
 #include "public/ZEOQDPolyDisconnectShellTopOper.h"
-#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "public/ZEOQDPolySplitShellTopOper.h"
 
 using Ext = ZEOQDPolySculptingTopExt;
+
+// What lies between the faces and a point, less where their oriented normals point to it. For closed shells the point
+// is of no importance.
+static double MeasureCone(const ZEOBody& body, const ZEOMathPoint& apex, double& area) {
+  double volume = 0.0;
+  for (const ZEODomain* shell : body.GetDomains(2)) {
+    for (const auto& [face, orientation] : shell->GetOrientedCells<ZEOFace>()) {
+      short onSurface = 1;
+      const ZEOPolyMeshView mesh = face->GetPolySurface(&onSurface)->GetMesh()->GetView();
+      for (int k = 0; k < mesh.count; ++k) {
+        const auto corners = mesh.GetVertices(mesh.GetTriangleId(k));
+        const ZEOMathPoint& corner = mesh.position[corners[0]];
+        const ZEOMathVector normal = (mesh.position[corners[1]] - corner) ^ (mesh.position[corners[2]] - corner);
+        volume += orientation * onSurface * (normal * (corner - apex)) / 6;
+        area += normal.Norm() / 2;
+      }
+    }
+  }
+  return volume;
+}
 
 HRESULT Ext::BuildResultBody() {
   if (options.isSplitMode && _IsVolumic) return _Sides[Cut].volume ? CombineVolumes() : E_FAIL;
@@ -26,12 +48,10 @@ HRESULT Ext::BuildResultBody() {
   if (!seam) return _IsVolumic ? CombineVolumes() : E_FAIL;
   ZEOBody *rest = nullptr, *whole = nullptr;
   if (options.splitsBodyToSculpt || hasMatter) {
-    rest = _HasWalls ? nullptr : TakeRestOfSkin(*seam);
+    rest = _HasWalls ? nullptr : TakeRestOfSkin(*seam, *sewn);
     if (rest && (!isSplit || hasMatter)) whole = JoinBodies({rest, sewn}, _IsVolumic, GetJournals(!isSplit));
-    if (whole && _IsVolumic && !IsBalanced(*whole)) whole = nullptr;
     const bool isComplete = rest && (whole || (isSplit && !hasMatter));
-    if (!isComplete && !_IsVolumic) return E_FAIL;
-    if (!isComplete && CombineVolumes() < 0) return E_FAIL;
+    if (!isComplete && (isSplit || CombineVolumes() < 0)) return E_FAIL;
   }
   if (isSplit) _PartitioningBody = whole;
   const bool isTurned = isSplit && !options.splitsBodyToSculpt && GetOutwardOrientation() == -1;
@@ -41,17 +61,21 @@ HRESULT Ext::BuildResultBody() {
   return S_OK;
 }
 
-// Whether the volumes of both sides make the difference. They may also hold shells of the old skin that no seam bounds.
-bool Ext::IsBalanced(ZEOBody& sculpted) {
-  const auto measure = [&](ZEOBody* body, double& area) {
-    const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> oper(
-        body ? ZEOCreatePolyMassProperties3DGeoOper(&_PolyFactory, GetSoftwareConfiguration(), body) : nullptr);
-    area += oper ? oper->GetWetArea() : 0.0;
-    return oper ? oper->GetVolume() : 0.0;
-  };
+// Whether the volumes of both sides make the difference. The rest may lack pieces of the old skin, or hold shells that
+// no seam bounds.
+bool Ext::IsBalanced(const ZEOBody& rest, const ZEOBody& sewn) const {
+  ZEOMathBox place;
+  ZEOMathPoint low, high;
+  _Skin->GetBoundingBox(place);
+  place.GetExtremities(low, high);
+  const ZEOMathPoint apex = low - 0.37 * (high - low);  // In no plane of the skin's faces.
   double area = 0.0;
-  const double difference = measure(&sculpted, area) - measure(&_BodyToSculpt, area) +
-                            measure(_Sides[Cut].volume, area) - measure(_Sides[Fill].volume, area);
+  const auto measure = [&](const ZEOBody* body, short orientation) {
+    return body ? orientation * MeasureCone(*body, apex, area) : 0.0;
+  };
+  const double difference = measure(&rest, GetSkinOrientation()) + measure(&sewn, GetOutwardOrientation()) -
+                            measure(_Skin, GetSkinOrientation()) + measure(_Sides[Cut].volume, -1) -
+                            measure(_Sides[Fill].volume, -1);
   return std::fabs(difference) <= _Tolerance.GetResolution() * area;
 }
 
@@ -59,7 +83,7 @@ bool Ext::IsBalanced(ZEOBody& sculpted) {
 // nothing is sewn.
 HRESULT Ext::CombineVolumes() {
   const bool isUnchanged = !_Sides[Cut].volume && !_Sides[Fill].volume;
-  if (isUnchanged && !_LiesOnSkin) return E_FAIL;
+  if (isUnchanged ? !_LiesOnSkin : !_IsVolumic) return E_FAIL;
   _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));  // The new skin is not in the result.
   _IsCombined = true;
   if (isUnchanged) {
@@ -166,19 +190,23 @@ ZEOBody* Ext::JoinBodies(const ZEOListPtrZEOBody& bodies, bool isVolume, const J
   return nullptr;
 }
 
-// What of the old skin lies outside the seam. Over many faces the seam may lie a few resolutions off.
-ZEOBody* Ext::TakeRestOfSkin(ZEOBody& seam) {
-  if (ZEOQDPolyVariables::ZEOQDPolySculpting_ForceDisconnect) return SeparateSkin(seam);
-  ZEOBody* rest = SplitSkin(seam, _Tolerance.GetResolution());
-  return rest || HasBeenInterrupted() ? rest : SplitSkin(seam, _Tolerance.LargeResolutionForLengthTest());
+// What of the old skin lies outside the seam. Over many faces the seam may lie a few resolutions off. Volumes can do
+// without it.
+ZEOBody* Ext::TakeRestOfSkin(ZEOBody& seam, const ZEOBody& sewn) {
+  if (ZEOQDPolyVariables::ZEOQDPolySculpting_ForceDisconnect) return SeparateSkin(seam, sewn);
+  for (const double threshold : {_Tolerance.GetResolution(), _Tolerance.LargeResolutionForLengthTest()}) {
+    ZEOBody* rest = SplitSkin(seam, sewn, threshold);
+    if (rest || HasBeenInterrupted()) return rest;
+  }
+  return _IsVolumic ? nullptr : SeparateSkin(seam, sewn);
 }
 
-ZEOBody* Ext::SplitSkin(ZEOBody& seam, double threshold) {
+ZEOBody* Ext::SplitSkin(ZEOBody& seam, const ZEOBody& sewn, double threshold) {
   ZEOQDPolySubOperator split(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, _Skin, &seam, GetSideOfRest());
   });
   if (split) split->SetContactThreshold(threshold);
-  if (TryRunStep(split, 5.0) != S_OK) return nullptr;
+  if (TryRunStep(split, 5.0) != S_OK || !IsBalanced(*split.GetResult(), sewn)) return nullptr;
   for (ZEOKVXJournalList* journal : GetJournals(!options.isSplitMode || options.splitsBodyToSculpt)) {
     journal->InsertCopy(*split.GetJournal());
   }
@@ -186,7 +214,7 @@ ZEOBody* Ext::SplitSkin(ZEOBody& seam, double threshold) {
 }
 
 // Divides the skin along the seam first, and then tells the pieces apart by their side. Null where one lies on both.
-ZEOBody* Ext::SeparateSkin(ZEOBody& seam) {
+ZEOBody* Ext::SeparateSkin(ZEOBody& seam, const ZEOBody& sewn) {
   ZEOQDPolySubOperator disconnect(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyDisconnectShellTopOper(&_PolyFactory, topData, _Skin, &seam);
   });
@@ -207,12 +235,13 @@ ZEOBody* Ext::SeparateSkin(ZEOBody& seam) {
     }
   }
   _Working.Add(disconnect.TakeResult());
-  if (kept.Size() == 0) return nullptr;
+  ZEOBody* rest = kept.Size() > 0 ? _Working.Add(CreateBodyFromListOfCells(kept, &ofKept)) : nullptr;
+  if (!rest || !IsBalanced(*rest, sewn)) return nullptr;
   for (ZEOKVXJournalList* journal : GetJournals(!options.isSplitMode || options.splitsBodyToSculpt)) {
     journal->InsertCopy(*disconnect.GetJournal());
     if (deleted.Size() > 0) journal->ReportDeletion(deleted);
   }
-  return _Working.Add(CreateBodyFromListOfCells(kept, &ofKept));
+  return rest;
 }
 
 // The new skin lies on the first side, the old one on the second.

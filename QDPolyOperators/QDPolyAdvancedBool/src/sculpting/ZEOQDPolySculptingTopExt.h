@@ -186,14 +186,14 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   // The result
   HRESULT JoinBodiesToSew();
   HRESULT BuildResultBody();
-  bool IsBalanced(ZEOBody& sculpted);
+  bool IsBalanced(const ZEOBody& rest, const ZEOBody& sewn) const;
   HRESULT CombineVolumes();
   HRESULT CheckWalls(ZEOBody& former, const ZEOKVXJournalList& journal);
   void ReportCombination(Side side, const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
   ZEOBody* SewNewSkin();
-  ZEOBody* TakeRestOfSkin(ZEOBody& seam);
-  ZEOBody* SplitSkin(ZEOBody& seam, double threshold);
-  ZEOBody* SeparateSkin(ZEOBody& seam);
+  ZEOBody* TakeRestOfSkin(ZEOBody& seam, const ZEOBody& sewn);
+  ZEOBody* SplitSkin(ZEOBody& seam, const ZEOBody& sewn, double threshold);
+  ZEOBody* SeparateSkin(ZEOBody& seam, const ZEOBody& sewn);
   ZEOBody* JoinBodies(const ZEOListPtrZEOBody& bodies, bool isVolume, const Journals& journals);
   void TakeScar(ZEOBody& seam, bool isTurned);
 

@@ -138,9 +138,8 @@ void Ext::ReportScarEdges(Side side) {
         isOnSkin = isOnSkin || (cell && _Skin->IsHolding(*cell));
       }
     }
-    if (!isOnSkin) continue;
     for (ZEOKVXJournalList* journal : GetJournals(!SplitsSkin() || !_IsVolumic)) journal->ReportCreation(sources, edge);
-    if (_ScarJournal) _ScarJournal->ReportCreation(sources, edge);
+    if (_ScarJournal && isOnSkin) _ScarJournal->ReportCreation(sources, edge);
   }
 }
 

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
@@ -13,6 +14,7 @@
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+#include "public/ZEOQDPolySplitVolumeTopOper.h"
 
 using Ext = ZEOQDPolyVolumeByTrimTopExt;
 
@@ -61,26 +63,53 @@ static ZEOListPtrZEOGeometry FindOrigins(const ZEOListPtrZEOCell& faces, const Z
   return all;
 }
 
-// Between a closed shell and a source whose ends are closed somehow. They may not bound the volume: else the source is
-// too short for that. Answers whether this volume, or none, holds instead of what the trim has made.
+// Whether no corner of the source lies on the side of the shell where the volume would be.
+bool Ext::IsApartFromMatter(const ZEOBody& source) {
+  const ZEOQDPolyCutterSide sides(_ShellBody1, nullptr, *GetSoftwareConfiguration());
+  return std::ranges::none_of(source.GetCells(0), [&](const ZEOCell* vertex) {
+    ZEOMathPoint point;
+    static_cast<const ZEOVertex*>(vertex)->GetPoint(point);
+    return sides.GetSide(point) == _SidesToKeep[1];
+  });
+}
+
+// Between the shell and a source whose ends are closed somehow. Answers whether this volume, or none, holds instead of
+// what the trim has made.
 bool Ext::CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSource) {
-  const auto isClosed = [](const ZEODomain* shell) { return static_cast<const ZEOShell&>(*shell).IsClosed() != 0; };
-  if (!std::ranges::all_of(_ShellBody1.GetDomains(2), isClosed)) return false;
   int sideOfMatter = 0, sideOfTool = 0;
-  ZEOBody *tool = CloseShells(source, sideOfTool), *body = nullptr;
-  if (tool && sideOfTool == _SidesToKeep[0]) body = CloseShells(_ShellBody1, sideOfMatter);
+  ZEOBody* tool = CloseShells(source, sideOfTool);
+  if (!tool || sideOfTool != _SidesToKeep[0]) return false;
+  const auto isClosed = [](const ZEODomain* shell) { return static_cast<const ZEOShell&>(*shell).IsClosed() != 0; };
+  if (!std::ranges::all_of(_ShellBody1.GetDomains(2), isClosed)) {
+    ZEOQDPolySubOperator split(MakeReportingTopData(), [&](ZEOTopData* topData) {
+      return ZEOCreatePolySplitVolumeTopOper(
+          &_PolyFactory, topData, tool, &_ShellBody1,
+          _SidesToKeep[1] == 1 ? ZEOSplitPositiveSideOnly : ZEOSplitNegativeSideOnly);
+    });
+    if (split) split->SetSelectionMode(ZEODynRemoveMode);
+    const HRESULT code = TryStep(split, 60.0, 60.0);
+    if (code < 0 || (code != S_OK && !IsApartFromMatter(source))) return false;
+    return TakeVolume(split, source, *tool, journalOfSource);
+  }
+  ZEOBody* body = CloseShells(_ShellBody1, sideOfMatter);
   if (!body) return false;
   ZEOQDPolySubOperator combine(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBooleanTopOper(
         &_PolyFactory, topData, sideOfMatter == _SidesToKeep[1] ? ZEOBoolIntersection : ZEOBoolRemoval, tool, body);
   });
   const HRESULT code = TryStep(combine, 60.0, 60.0);
-  if (code < 0 || (code != S_OK && _Volume && IsThin())) return false;
+  const bool isLost = code != S_OK && _Volume && IsThin();
+  return code >= 0 && !isLost && TakeVolume(combine, source, *tool, journalOfSource);
+}
+
+// The ends of the tool may not bound it: else the source is too short for that.
+bool Ext::TakeVolume(ZEOQDPolySubOperatorBase& combine, const ZEOBody& source, const ZEOBody& tool,
+                     const ZEOKVXJournalList& journalOfSource) {
   ZEOBody* shells = _Working.Add(_PolyFactory.CreateBody());
   const ZEOBody* volumes = _Working.Add(combine.TakeResult());
   for (const ZEOCell* volume : volumes ? volumes->GetCells(3) : ZEOListPtrZEOCell()) {
     const ZEOListPtrZEOGeometry origins = FindOrigins(volume->GetCells(2), *combine.GetJournal());
-    const auto isOfTool = [&](const ZEOGeometry* cell) { return tool->IsHolding(static_cast<const ZEOCell&>(*cell)); };
+    const auto isOfTool = [&](const ZEOGeometry* cell) { return tool.IsHolding(static_cast<const ZEOCell&>(*cell)); };
     const auto isOfSource = [&](const ZEOGeometry* cell) {
       return source.IsHolding(static_cast<const ZEOCell&>(*cell));
     };

@@ -132,6 +132,9 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   bool IsDoubtful(const ZEOBody& source);
   bool IsThin();
   bool CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSource);
+  bool IsApartFromMatter(const ZEOBody& source);
+  bool TakeVolume(ZEOQDPolySubOperatorBase& combine, const ZEOBody& source, const ZEOBody& tool,
+                  const ZEOKVXJournalList& journalOfSource);
   ZEOBody* CloseShells(ZEOBody& shells, int& sideOfMatter);
 
   void FailWithDiagnosis(const char* id, const ZEOListPtrZEOBody& first, const ZEOListPtrZEOBody& second);
