@@ -12,25 +12,39 @@ class CombineRule : public ZEOPolyArrangementRule {
     _side[1] = mode == ZEOPolyBodyCombine::SecondFirst || mode == ZEOPolyBodyCombine::FirstFirst ? 1 : -1;
   }
 
+  // What the other surface doesn't part stays, with the lines that this one leaves in it.
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
     const int first = arrangement.GetOrientationOn(patch, 1), second = arrangement.GetOrientationOn(patch, 2);
+    const bool isImprinted = (first == 0) != (second == 0) && IsImprinted(arrangement, first != 0 ? 1 : 2, patch);
+    return isImprinted ? Orient(first, second) : ChoosePatch(arrangement, patch);
+  }
+
+  short ChoosePatch(const ZEOPolyArrangement& arrangement, int patch) const {
+    const int first = arrangement.GetOrientationOn(patch, 1), second = arrangement.GetOrientationOn(patch, 2);
     if (first != 0 && second != 0) return IsCommonKept(arrangement, patch) ? first : 0;
-    if (first != 0) return IsKept(1, arrangement.GetPieceOfPatch(1, 2, patch)) ? first : 0;
-    if (second == 0 || !IsKept(2, arrangement.GetPieceOfPatch(2, 1, patch))) return 0;
-    return static_cast<short>(_side[0] == _side[1] ? second : -second);
+    if (first == 0 && second == 0) return 0;
+    const int own = first != 0 ? 1 : 2;
+    return IsKept(own, arrangement.GetPieceOfPatch(own, 3 - own, patch)) ? Orient(first, second) : 0;
   }
 
   // No where a surface that ends on the other one lies on the side that goes.
   bool KeepsBoth(const ZEOPolyArrangement& arrangement) const {
     bool isKept[2] = {};
     for (int patch = 1; patch <= arrangement.GetNbPatches() && !(isKept[0] && isKept[1]); ++patch) {
-      if (KeepPatch(arrangement, patch) == 0) continue;
+      if (ChoosePatch(arrangement, patch) == 0) continue;
       for (int k = 0; k < 2; ++k) isKept[k] |= arrangement.GetOrientationOn(patch, k + 1) != 0;
     }
     return isKept[0] && isKept[1];
   }
 
  private:
+  short Orient(int first, int second) const {
+    return static_cast<short>(first != 0 ? first : _side[0] == _side[1] ? second : -second);
+  }
+  static bool IsImprinted(const ZEOPolyArrangement& arrangement, int operand, int patch) {
+    const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfPatch(operand, 3 - operand, patch);
+    return piece.cut != ZEOPolyArrangement::Uncut && piece.side == 0;
+  }
   bool IsCut(int operand, const ZEOPolyArrangement::Piece& piece) const {
     return piece.cut == ZEOPolyArrangement::Divided || _ending[operand - 1].contains(piece.number);
   }

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyCompatibleTopOper.h"
 #include "support/OperatorTest.h"
 
 namespace {
@@ -111,6 +112,19 @@ TEST_F(TrimShells, LeavesOutWhatLiesOnBothSides) {
     });
     ASSERT_TRUE(result);
     EXPECT_NEAR(GetTriangles(*result).GetArea(), isPartial ? 4 + 16 : 12 + 16, 1e-6);
+  }
+}
+
+// The wall hangs on the sheet and doesn't part it. Trimmed by that wall, both still share the edge.
+TEST_F(TrimShells, KeepsShellsThatHangTogether) {
+  ZEOBody* inside = MakeBody(factory, MakeWall(1, 2), Kind::Skin);
+  ZEOBody* both = Run(ZEOCreatePolyCompatibleTopOper(factory.Get(), NewTopData(), {sheet, inside}, nullptr));
+  ASSERT_TRUE(both);
+  for (const short side : {1, -1}) {
+    const ZEOBody* result = Run(ZEOCreatePolyTrimShellsTopOper(factory.Get(), NewTopData(), both, inside, side, side));
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetTriangles(*result).GetArea(), 16 + 4, 1e-6);
+    EXPECT_EQ(result->GetCells(1).Size(), both->GetCells(1).Size());
   }
 }
 
