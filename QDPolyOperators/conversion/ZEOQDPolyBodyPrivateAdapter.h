@@ -53,7 +53,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateAdapter : public ZEOQDPolyBodyAdapte
     ZEOPolyCell* image;
     short sourceOrientation = 2;  // in the domain where it was met
     short imageOrientation = 2;   // against the source
-    bool isFurther = false;       // The source has an image already, but stands in several domains.
+    bool isFurther = false;       // The source has an image already, but stands in several domains or is torn.
   };
 
   // What a run found out about the source's cells. Those of dimension d stand at d.

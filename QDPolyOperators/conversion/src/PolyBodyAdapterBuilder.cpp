@@ -58,7 +58,9 @@ HRESULT PolyBodyAdapterBuilder::Run(const Adapter::Domains& domains, ZEOTopology
   }
   if (hasShells) {
     Poly::SetSkinType(&_Body);
+    if (_DomainsApart.Size() > 0) FindTornEdges(others.shells);
     if (CreatePolyFacesFromShells(others.shells, _Options.meshOrientation) < 0) return E_FAIL;
+    _TornEdges = {};
     if (CreatePolyFacesFromShells(domains.fullShells, _Options.meshOrientation) < 0) return E_FAIL;
   }
   if (domains.volumes.Size() > 0) {
@@ -123,12 +125,27 @@ auto PolyBodyAdapterBuilder::SeparateDomains(const ZEOBody* body, const Adapter:
   return others;
 }
 
+// Where more faces met before, two may be left that are wound against each other. They get an edge each.
+void PolyBodyAdapterBuilder::FindTornEdges(const ZEOListPtrZEODomain& shells) {
+  _TornEdges = {};
+  ZEOObjectNumbers nbUses, sumOfSides;
+  for (const ZEODomain* shell : shells) {
+    ZEOForEachLowerUse(*shell, [&](const ZEOCell& edge, int side, const ZEOCell&) {
+      nbUses[edge] += side == 0 ? 2 : 1;
+      sumOfSides[edge] += side;
+      if (nbUses[edge] == 2 && sumOfSides[edge] != 0) _TornEdges.Insert(&edge);
+      if (nbUses[edge] == 3) _TornEdges.Remove(&edge);
+    });
+  }
+}
+
 HRESULT PolyBodyAdapterBuilder::CreateDomainsApart() {
   for (ZEODomain* domain : _DomainsApart) {
     std::size_t nbFormer[3];
     for (const int dimension : {0, 1, 2}) nbFormer[dimension] = _Cells.pairs[dimension].size();
     ZEOObjectNumbers rankOf = std::exchange(_Cells.rankOf, {});
     const short dimension = domain->GetDimension();
+    if (dimension == 2) FindTornEdges({domain});
     const HRESULT status = dimension == 2   ? CreatePolyFacesFromShells({domain}, _Options.meshOrientation)
                            : dimension == 1 ? CreatePolyEdgesFromWires({domain}, nullptr)
                                             : CreatePolyVerticesInSpace({domain}, nullptr);
@@ -339,7 +356,7 @@ HRESULT PolyBodyAdapterBuilder::AddEdge(const Face& face, ZEOEdge& edge, short i
   const ZEORef<ZEOPolySurfaceVertexLine> line = MakeVertexLine(face, *curve);
   if (!line) return E_FAIL;
 
-  auto* image = _Cells.GetImage<ZEOPolyEdge>(&edge);
+  auto* image = _TornEdges.Contains(&edge) ? nullptr : _Cells.GetImage<ZEOPolyEdge>(&edge);
   if (TransfersCanonicity()) {
     const ZEORef support(image ? _ToolKit.RetrieveMathSupportAssociatedToPolyEdge(*image)
                                : _ToolKit.RetrieveMathSupportAssociatedToKVXEdge(edge, 1));

@@ -41,6 +41,7 @@ class PolyBodyAdapterBuilder {
 
   void RetrieveNonManifoldEdges(ZEOTopology& source);
   Adapter::Domains SeparateDomains(const ZEOBody* body, const Adapter::Domains& domains);
+  void FindTornEdges(const ZEOListPtrZEODomain& shells);
   HRESULT CreateDomainsApart();
 
   // With a volume, the cells lie in its matter and go into its image.
@@ -79,4 +80,5 @@ class PolyBodyAdapterBuilder {
   ZEOMapOfPtrToInt _OrientationsInWires;  // edge → its orientation in the first wire that holds it
   std::unordered_map<const ZEOEdge*, ZEOQDPolyNonManifoldEdgeData> _NonManifoldEdges;
   ZEOListPtrZEODomain _DomainsApart;  // share cells with others, or touch them
+  ZEOSetOfPtr _TornEdges;             // of the shells at work
 };

@@ -169,7 +169,9 @@ Poly::OriginLabel ZEOQDPolyBodyPrivateAdapter::GetOriginLabel() const {
 void ZEOQDPolyBodyPrivateAdapter::Cells::Add(const Pair& pair) {
   std::vector<Pair>& ofDimension = pairs[pair.source->GetDimension()];
   ofDimension.push_back(pair);
-  rankOf[*pair.source] = static_cast<int>(ofDimension.size());
+  int& rank = rankOf[*pair.source];
+  ofDimension.back().isFurther = rank != 0;
+  if (rank == 0) rank = static_cast<int>(ofDimension.size());
 }
 
 auto ZEOQDPolyBodyPrivateAdapter::Cells::Find(const ZEOCell* source) const -> const Pair* {

@@ -1,6 +1,11 @@
 #include "public/ZEOQDPolyExtractCellsTopOper.h"
 
+#include <algorithm>
+#include <numbers>
+
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "public/ZEOQDPolyPartitioningTopOper.h"
 #include "support/OperatorTest.h"
 #include "support/Row.h"
 
@@ -111,6 +116,33 @@ TEST_F(ExtractCells, OrientationsStayOrAreGiven) {
     result->GetDomain(1)->GetCell(1, &orientation);
     EXPECT_EQ(orientation, expected);
   }
+}
+
+// Of the walls of eight cubes these five go. Then no orientation fits all, and where four met, two that don't fit stay
+// in one shell.
+TEST_F(ExtractCells, WallsWithOneSideOnly) {
+  using support::MakeSquare, support::Kind;
+  ZEOListPtrZEOBody planes;
+  for (const ZEOMathVector& axis : {ZEOMathVector(ZEOMathI), {ZEOMathJ}, {ZEOMathK}}) {
+    support::Triangles plane = MakeSquare(8).Move(-4, -4, 0).Turn(axis, std::numbers::pi / 2);
+    planes.Append(MakeBody(factory, plane, Kind::Skin));
+  }
+  ZEOBody* cubes = Run(ZEOCreatePolyPartitioningTopOper(factory.Get(), NewTopData(),
+                                                        support::MakeBody(factory, support::MakeCube(4)), planes));
+  ASSERT_TRUE(cubes);
+  const std::vector<ZEOMathPoint> places = {{-2, 1, -1}, {-1, 1, 0}, {-1, -1, -2}, {-1, -1, 0}, {-1, 0, 1}};
+  ZEOListPtrZEOCell removed;
+  for (ZEOCell* face : cubes->GetCells(2)) {
+    ZEOMathPoint inner;
+    face->GetInnerPoint(inner);
+    const auto isThere = [&](const ZEOMathPoint& place) { return place.DistanceTo(inner) < 0.9; };
+    if (std::ranges::any_of(places, isThere)) removed.Append(face);
+  }
+  ASSERT_EQ(removed.Size(), 5);
+  ZEOBody* result = Run(ZEOCreatePolyExtractCellsTopOper(factory.Get(), NewTopData(), cubes, removed, Remove));
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(
+      ZEOQDPolyExpertToolKit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr).IsZEOBodyReady(*result));
 }
 
 TEST_F(ExtractCells, RefusedCells) {
