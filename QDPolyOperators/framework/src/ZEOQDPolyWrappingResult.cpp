@@ -1,5 +1,6 @@
 // What wrapping operators make of the result of their algorithm: a body or an error.
 
+#include <algorithm>
 #include <atomic>
 #include <memory>
 #include <utility>
@@ -168,31 +169,48 @@ class ObjectsToShow {
 
 constexpr char BuildingError[] = "ZEOQDPolyWrappingOperTopExt::BuildErrorFromPolyBody";
 
-// What the operand knows about the cells at fault.
-void CollectObjectsToShow(const ZEOQDPolyOperBodyJournal& journal, const ZEOListPtrZEOQDPolyAnomaly& anomalies,
-                          bool isResult, ObjectsToShow& toShow) {
-  ZEOSetOfPtr handled;
-  for (const ZEOQDPolyAnomaly* anomaly : anomalies) {
-    ZEOListPtrZEOPolyCell polyCells;
-    anomaly->GetGeometriesICBR(polyCells);
-    QDPOLYTRA("%s %d polycells\n", BuildingError, polyCells.Size());
-    for (int rank = 1; rank <= polyCells.Size(); ++rank) {
-      if (handled.Insert(polyCells[rank]) != S_OK) continue;
-      ZEOListPtrZEOCell sources, images;
-      if (isResult) {
-        journal.RetrieveSourceAndImageCellsFromOutputPolyCells({polyCells[rank]}, sources, images);
-      } else if (ZEOCell* source = journal.GetInitCellFromPolyCell(*polyCells[rank])) {
-        sources.Append(source);
+// Each cell once, in the order of the anomalies.
+struct CellsAtFault {
+  ZEOListPtrZEOPolyCell cells;
+  ZEOMapOfPtrToInt rankOf;
+
+  explicit CellsAtFault(const ZEOListPtrZEOQDPolyAnomaly& anomalies) {
+    for (const ZEOQDPolyAnomaly* anomaly : anomalies) {
+      ZEOListPtrZEOPolyCell ofAnomaly;
+      anomaly->GetGeometriesICBR(ofAnomaly);
+      QDPOLYTRA("%s %d polycells\n", BuildingError, ofAnomaly.Size());
+      for (ZEOPolyCell* cell : ofAnomaly) {
+        if (rankOf.Insert(cell, cells.Size() + 1) == S_OK) cells.Append(cell);
       }
-      QDPOLYTRA("%s PCell %d SourceCells %d ImageCells %d\n", BuildingError, rank, sources.Size(), images.Size());
-      if (sources.Size() + images.Size() == 0) continue;
-      ZEOListPtrZEOTopology objects = {&journal.GetInitialBody()};
-      objects.Append(sources);
-      objects.Append(images);
-      QDPOLYTRA("%s ListOf_InpZEOTopos %d topos\n", BuildingError, objects.Size());
-      toShow.Add(*polyCells[rank], std::move(objects));
     }
   }
+
+  // Of many operands each knows only few of them.
+  std::vector<int> GetRanksOfImages(const ZEOQDPolyOperBodyJournal& journal) const {
+    std::vector<int> ranks;
+    ZEORawCollPV images;
+    for (ZEOQDPolyOperCellJournalIterator it(journal); !it.IsEnd(); it.Next()) {
+      it.GetCellJournal().GetImagePolyCells(images, 0, 0);
+      for (const void* image : images) {
+        if (const int rank = rankOf.Get(image)) ranks.push_back(rank);
+      }
+    }
+    std::ranges::sort(ranks);
+    ranks.erase(std::ranges::unique(ranks).begin(), ranks.end());
+    return ranks;
+  }
+};
+
+void AddObjectsToShow(ZEOPolyCell& polyCell, const ZEOQDPolyOperBodyJournal& journal, const ZEOListPtrZEOCell& sources,
+                      const ZEOListPtrZEOCell& images, ObjectsToShow& toShow) {
+  QDPOLYTRA("%s PCell %d SourceCells %d ImageCells %d\n", BuildingError, polyCell.GetCellTag(), sources.Size(),
+            images.Size());
+  if (sources.Size() + images.Size() == 0) return;
+  ZEOListPtrZEOTopology objects = {&journal.GetInitialBody()};
+  objects.Append(sources);
+  objects.Append(images);
+  QDPOLYTRA("%s ListOf_InpZEOTopos %d topos\n", BuildingError, objects.Size());
+  toShow.Add(polyCell, std::move(objects));
 }
 
 }  // namespace
@@ -201,11 +219,23 @@ ZEOError* ZEOQDPolyWrappingOperTopExt::BuildErrorFromPolyBody(ZEOPolyBody& polyB
                                                               const ZEOListPtrZEOQDPolyAnomaly& anomalies,
                                                               const ZEOString& messageId, unsigned char isResult) {
   if (anomalies.Size() == 0) return nullptr;
+  const CellsAtFault atFault(anomalies);
   ObjectsToShow toShow;
   for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
-    if (isResult) it.GetJournal()->SetImagePolyBody(&polyBody);
-    if (isResult || it.GetJournal()->GetInputPolyBody() == &polyBody) {
-      CollectObjectsToShow(*it.GetJournal(), anomalies, isResult, toShow);
+    ZEOQDPolyOperBodyJournal& journal = *it.GetJournal();
+    ZEOListPtrZEOCell sources, images;
+    if (isResult) {
+      journal.SetImagePolyBody(&polyBody);
+      for (const int rank : atFault.GetRanksOfImages(journal)) {
+        journal.RetrieveSourceAndImageCellsFromOutputPolyCells({atFault.cells[rank]}, sources, images);
+        AddObjectsToShow(*atFault.cells[rank], journal, sources, images, toShow);
+      }
+    } else if (journal.GetInputPolyBody() == &polyBody) {
+      for (ZEOPolyCell* polyCell : atFault.cells) {
+        sources.RemoveAll();
+        if (ZEOCell* source = journal.GetInitCellFromPolyCell(*polyCell)) sources.Append(source);
+        AddObjectsToShow(*polyCell, journal, sources, images, toShow);
+      }
     }
   }
 
