@@ -107,7 +107,8 @@ class ZEOQDPolyBodyCellDividerTopExt : public ZEOQDPolyOperTopExt {
   HRESULT ComputeGrid(Grid& grid);
   HRESULT GetBox(ZEOMathBox& box, std::optional<ZEOMathTransformation>& placement);
   // Null when there would be too many cells.
-  ZEOBody* CreateCutter(const Grid& grid, const std::array<int, 3>& nbCells);
+  ZEOBody* CreateCutter(const Grid& grid);
+  ZEOBody* CreatePlanesAcross(int axis, const Grid& grid);
   // The body becomes what it is divided into; 1 when all planes run beside its parts.
   HRESULT Split(ZEOBody*& body, ZEOBody& planes, double start);
   template <class Create>
@@ -139,7 +140,7 @@ int ZEOQDPolyBodyCellDividerTopExt::RunOperator() {
   }
   if (options.isPreview) {
     QDPOLYTRA("%s Preview mode, not running split oper\n", RunLabel);
-    chipCutter = chipCutterHolder.Add(CreateCutter(grid, grid.nbCells));
+    chipCutter = chipCutterHolder.Add(CreateCutter(grid));
     return chipCutter ? S_OK : E_FAIL;
   }
 
@@ -147,10 +148,8 @@ int ZEOQDPolyBodyCellDividerTopExt::RunOperator() {
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = &_Body;
   for (int axis = 0; axis < 3; ++axis) {
-    std::array<int, 3> nbCells = {1, 1, 1};
-    nbCells[axis] = grid.nbCells[axis];
-    if (nbCells[axis] == 1) continue;
-    ZEOBody* planes = working.Add(CreateCutter(grid, nbCells));
+    if (grid.nbCells[axis] == 1) continue;
+    ZEOBody* planes = working.Add(CreatePlanesAcross(axis, grid));
     if (!planes) return E_FAIL;
     // For the journal walls that come from the planes come from nothing.
     ZEOKVXJournalList* journal = GetWorkingJournal();
@@ -227,12 +226,29 @@ HRESULT ZEOQDPolyBodyCellDividerTopExt::ComputeGrid(Grid& grid) {
   return S_OK;
 }
 
-ZEOBody* ZEOQDPolyBodyCellDividerTopExt::CreateCutter(const Grid& grid, const std::array<int, 3>& nbCells) {
+// Each face consists of two triangles. It reaches out so far that one of them passes through the whole body: a long bar
+// has long triangles, and each of its planes would add to them where a diagonal passes near their bars.
+ZEOBody* ZEOQDPolyBodyCellDividerTopExt::CreatePlanesAcross(int axis, const Grid& grid) {
+  constexpr double Before[] = {1.3, 0.1}, Behind[] = {0.1, 1.3};  // by the size of the box
+  Grid planes = grid;
+  ZEOMathPoint low = grid.box.GetLow(), high = grid.box.GetHigh();
+  for (const int k : {0, 1}) {
+    const int other = (axis + 1 + k) % 3;
+    const double size = grid.box.GetSize(other);
+    low.SetCoord(other, low.GetCoord(other) - Before[k] * size);
+    high.SetCoord(other, high.GetCoord(other) + Behind[k] * size);
+    planes.nbCells[other] = 1;
+  }
+  planes.box = ZEOMathBox(low, high);
+  return CreateCutter(planes);
+}
+
+ZEOBody* ZEOQDPolyBodyCellDividerTopExt::CreateCutter(const Grid& grid) {
   ZEOQDPolyChipCutterBodyBuilder builder(_PolyFactory, grid.box, grid.placement ? &*grid.placement : nullptr,
                                          GetSoftwareConfiguration());
-  builder.SetNbCellsAlongXAxis(nbCells[0]);
-  builder.SetNbCellsAlongYAxis(nbCells[1]);
-  builder.SetNbCellsAlongZAxis(nbCells[2]);
+  builder.SetNbCellsAlongXAxis(grid.nbCells[0]);
+  builder.SetNbCellsAlongYAxis(grid.nbCells[1]);
+  builder.SetNbCellsAlongZAxis(grid.nbCells[2]);
   ZEOBody* cutter = nullptr;
   return builder.Run(cutter) < 0 ? nullptr : cutter;
 }
