@@ -35,9 +35,9 @@ SlantBox SlantBox::Around(const Checks::Corners& corners, double margin) {
     across = way - Dot(way, along) * along;
   }
   const double width = GetLength(across);
-  // Square to the first one, also where the triangle is so thin that rounding decides.
-  Real3 second = width > 0 ? (1 / width) * across : GetSquareTo(along);
-  second = GetUnit(second - Dot(second, along) * along);
+  constexpr double rounding = 1e-3;  // Of a width below it nobody knows where it points.
+  Real3 second = width > rounding ? (1 / width) * across : GetSquareTo(along);
+  second = GetUnit(second - Dot(second, along) * along);  // once more, for a wider one
   return {ToReal(ZEOMathVector(corners.at[longest])) + 0.5 * (bar + across),
           {along, second, Cross(along, second)},
           {0.5 * GetLength(bar) + margin, 0.5 * width + margin, margin}};

@@ -50,14 +50,17 @@ class Straightener {
   }
 
   // What goes changes the surroundings of others. Gives these, to be asked again on many threads. Later rounds ask at
-  // once, for around a vertex with many bars only one would go in each.
+  // once, for around a vertex with many bars only one would go in each; but not where so much went to the vertex that
+  // along a row each would hand on all of those before.
   RawVector<int> TakeOut(std::span<const std::pair<int, int>> moves, int round) {
+    const auto nbBefore = Tabulate(moves.size(), LongBlock, [&](int i) { return _nbElements[moves[i].first]; });
     RawVector<int> open;
     Star star;
-    for (const auto& move : moves) {
+    for (std::size_t i = 0; i < moves.size(); ++i) {
+      const auto& move = moves[i];
       const int vertex = move.first;
       const bool isStale = _changedIn[vertex] == round || _changedIn[move.second] == round;
-      if (isStale && round < 3) {
+      if (isStale && (round < 3 || _nbElements[vertex] > 2 * nbBefore[i])) {
         open.push_back(vertex);
         continue;
       }
