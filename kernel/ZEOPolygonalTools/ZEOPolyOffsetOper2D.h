@@ -10,6 +10,9 @@ class ZEOPolyOffsetObserver2D;
 class ZEOPolyOffsetRule2D;
 class ZEOPolyPolygon2D;
 class ZEOSoftwareConfiguration;
+namespace Planar {
+struct OffsetStep;
+}
 
 // Moves the outlines of a polygon sideways into a new polygon, whose parts are then joined, cut or gone where they
 // meet.
@@ -28,6 +31,10 @@ class ZEO_KERNEL_API ZEOPolyOffsetOper2D {
   HRESULT Run(double distance, ZEOPolyOffsetRule2D& rule, ZEOPolyPolygon2D*& offset);
 
  private:
+  struct Sources;
+  HRESULT Move(Sources& sources, const Planar::OffsetStep& step, ZEOPolyOffsetRule2D& rule,
+               ZEOPolyPolygon2D*& offset) const;
+
   ZEOPolyPolygon2D& _polygon;
   ZEOTolerance _tolerance;
   std::vector<ZEOPolyOffsetObserver2D*> _observers;

@@ -4,7 +4,8 @@
 #include "ZEOPolygonalTools/ZEOPolyElements2D.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// Answers what an offset asks about the elements of the polygon that it offsets.
+// Answers what an offset asks about the elements of the polygon that it offsets. The offset of a rough outline is made
+// in steps: then it asks about those of the step before, too. Their attributes are what the observers gave them.
 class ZEO_KERNEL_API ZEOPolyOffsetRule2D {
  public:
   // The gap is the largest sagitta of the bars on an arc.
@@ -32,6 +33,9 @@ class ZEO_KERNEL_API ZEOPolyOffsetRule2D {
   virtual unsigned char GetBarValue(ZEOPolyBar2D* bar, double& value);
 
   virtual ~ZEOPolyOffsetRule2D();
+
+  // Yes: the bars come from different things, so the place where they meet may not slide along an arc.
+  virtual unsigned char IsJoint(ZEOPolyBar2D* before, ZEOPolyBar2D* after);
 
  private:
   double _gap;

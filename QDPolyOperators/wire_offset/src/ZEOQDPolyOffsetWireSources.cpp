@@ -39,6 +39,11 @@ unsigned char ZEOQDPolyOffsetWireEngineRule2D::ApplySharpOffset(ZEOPolyVertex2D*
   return !ApplyRoundOffset(vertex);
 }
 
+unsigned char ZEOQDPolyOffsetWireEngineRule2D::IsJoint(ZEOPolyBar2D* before, ZEOPolyBar2D* after) {
+  const Source *first = ZEOQDPolyGetOffsetWireSource(before), *second = ZEOQDPolyGetOffsetWireSource(after);
+  return (first ? first->cell : nullptr) != (second ? second->cell : nullptr);
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Changes of a polygon
 

@@ -69,6 +69,7 @@ class ZEOQDPolyOffsetWireEngineRule2D : public ZEOPolyOffsetRule2D {
   // bisector, except the ends of open wires.
   unsigned char ApplyRoundOffset(ZEOPolyVertex2D* vertex) override;
   unsigned char ApplySharpOffset(ZEOPolyVertex2D* vertex, unsigned char& flag) override;
+  unsigned char IsJoint(ZEOPolyBar2D* before, ZEOPolyBar2D* after) override;
 
  private:
   const double _Offset;

@@ -143,10 +143,11 @@ double OffsetCurve::GetTurn(const Side& before, const Side& side) const {
 }
 
 std::vector<ZEOMathPoint2D> OffsetCurve::GetArc(const Side& before, const Side& side, double turn) const {
-  const double radius = std::abs(side.offset), gap = std::max(_rule.GetGap(), _tolerance.EpsgForLengthTest());
+  const double radius = std::abs(side.offset), gap = std::max(_step.gap, _tolerance.EpsgForLengthTest());
   const double step = gap < radius ? 2 * std::acos(1 - gap / radius) : ZEOPI;
   int nbBars = std::max(static_cast<int>(std::ceil(std::abs(turn) / step)), 1);
-  if (_rule.AuthorizeEvenNumberOfBars(side.vertex)) nbBars += nbBars % 2;
+  if ((_step.isLast || _rule.IsJoint(before.bar, side.bar)) && _rule.AuthorizeEvenNumberOfBars(side.vertex))
+    nbBars += nbBars % 2;
   std::vector<ZEOMathPoint2D> arc(1, before.to);
   for (int k = 1; k < nbBars; ++k) arc.push_back(side.place + side.offset * Turned(before.move, k * turn / nbBars));
   arc.push_back(side.from);
@@ -176,6 +177,12 @@ std::vector<ZEOMathPoint2D> OffsetCurve::GetInnerCorner(const Side& before, cons
   return {side.place + side.offset / (1 + before.move * side.move) * (before.move + side.move)};
 }
 
+// The vertices on arcs of the step before stay single, as long as this moves the arc by no more than the gap.
+bool OffsetCurve::IsOnArc(const Side& before, const Side& side, double turn) const {
+  return (_step.isFurther || !_step.isLast) && std::abs(side.offset) * (1 / std::cos(turn / 2) - 1) < _step.gap &&
+         !_rule.IsJoint(before.bar, side.bar);
+}
+
 void OffsetCurve::ShapeCorner(const Side& before, const Side& side, Corner& corner) const {
   const double turn = GetTurn(before, side), outwards = _distance < 0 ? -turn : turn;
   if (outwards < -1e-9) {
@@ -184,6 +191,9 @@ void OffsetCurve::ShapeCorner(const Side& before, const Side& side, Corner& corn
   } else if (std::abs(turn * side.offset) < _tolerance.GetResolution()) {
     corner.kind = Corner::Sharp;
     corner.places = {side.place + side.offset * Turned(before.move, turn / 2)};
+  } else if (IsOnArc(before, side, turn)) {
+    corner.kind = Corner::Sharp;
+    corner.places = {side.place + side.offset / std::cos(turn / 2) * Turned(before.move, turn / 2)};
   } else if (_rule.ApplyRoundOffset(side.vertex) || outwards > ZEOPI - _tolerance.LargeEpsgForAngleTest()) {
     corner.kind = Corner::Round;
     corner.places = GetArc(before, side, turn);

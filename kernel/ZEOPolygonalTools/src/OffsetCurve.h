@@ -12,6 +12,13 @@ namespace Planar {
 // Positive distances go to the right of bars. Polygons in which they go to the left are mirrored.
 inline ZEOMathPoint2D Mirrored(const ZEOMathPoint2D& p) { return {-p.GetX(), p.GetY()}; }
 
+// An offset, or one of several that make it up.
+struct OffsetStep {
+  double distance;
+  double gap;  // the largest sagitta of arcs
+  bool isFurther = false, isLast = true;
+};
+
 // The raw offset of loops: each bar moved, with an arc or a sharp corner where the moved bars draw apart. Where they
 // overlap, the curve goes back to the source vertex between them. So it winds once round everything that a moving bar
 // or a turning corner passes: a positive distance adds this to the winding numbers of the source, a negative one takes
@@ -21,9 +28,14 @@ inline ZEOMathPoint2D Mirrored(const ZEOMathPoint2D& p) { return {-p.GetX(), p.G
 // The curve of a mirrored loop is mirrored too.
 class OffsetCurve {
  public:
-  OffsetCurve(double distance, const ZEOTolerance& tolerance, ZEOPolyOffsetRule2D& rule,
+  OffsetCurve(const OffsetStep& step, const ZEOTolerance& tolerance, ZEOPolyOffsetRule2D& rule,
               const std::vector<ZEOPolyOffsetObserver2D*>& observers, ZEOPolyPolygon2D& result)
-      : _distance(distance), _tolerance(tolerance), _rule(rule), _observers(observers), _result(result) {}
+      : _step(step),
+        _distance(step.distance),
+        _tolerance(tolerance),
+        _rule(rule),
+        _observers(observers),
+        _result(result) {}
 
   HRESULT AddLoops(const std::vector<const ZEOPolyLoop2D*>& loops, bool isMirrored);
 
@@ -55,6 +67,7 @@ class OffsetCurve {
   bool MustReturnToSource() const;
 
   void ShapeCorner(const Side& before, const Side& side, Corner& corner) const;
+  bool IsOnArc(const Side& before, const Side& side, double turn) const;
   double GetTurn(const Side& before, const Side& side) const;
   std::vector<ZEOMathPoint2D> GetInnerCorner(const Side& before, const Side& side, double turn) const;
   std::vector<ZEOMathPoint2D> GetArc(const Side& before, const Side& side, double turn) const;
@@ -67,6 +80,7 @@ class OffsetCurve {
   template <class... Arguments>
   HRESULT Tell(HRESULT (ZEOPolyOffsetObserver2D::*event)(Arguments...), Arguments... arguments) const;
 
+  const OffsetStep _step;
   const double _distance;
   const ZEOTolerance& _tolerance;
   ZEOPolyOffsetRule2D& _rule;

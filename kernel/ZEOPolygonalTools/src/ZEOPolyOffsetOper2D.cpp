@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <optional>
 #include <utility>
 
@@ -99,15 +100,27 @@ Loops TakeOut(Loops& loops, Test&& test) {
   return result;
 }
 
-struct Sources {
+}  // namespace
+
+struct ZEOPolyOffsetOper2D::Sources {
   Loops outlines, wires;
   Loops freeWires;  // of a negative distance: those that lie in no face
 
+  // Of a polygon that a step has made: it has outlines only.
+  explicit Sources(const ZEOPolyPolygon2D& polygon) : outlines(GetLoops(polygon)) {}
   Sources(const ZEOPolyPolygon2D& polygon, double distance, double resolution) : outlines(GetLoops(polygon)) {
     wires = TakeOut(outlines, [=](auto& loop) { return RunsThereAndBack(loop, resolution); });
     if (distance < 0) freeWires = TakeOut(wires, [this](auto& wire) { return !LiesInFace(wire, outlines); });
   }
+
+  Loops GetAll() const {
+    Loops all = outlines;
+    for (const Loops& loops : {wires, freeWires}) all.insert(all.end(), loops.begin(), loops.end());
+    return all;
+  }
 };
+
+namespace {
 
 // A face without end, out of reach of all others, around those vertices of a polygon that came last.
 class EndlessFace {
@@ -159,9 +172,11 @@ class EndlessFace {
 };
 
 // Keeps what the curves wind around. At first only what rounding keeps apart is joined: more would move the many thin
-// parts of the raw curves too far. Then what is nearer than the resolution.
-HRESULT Clean(ZEOPolyPolygon2D& polygon, const ZEOTolerance& tolerance) {
-  for (const double reach : {tolerance.EpsgForLengthTest(), tolerance.GetResolution()}) {
+// parts of the raw curves too far. Then what is nearer than the resolution, once the curves are where they belong.
+HRESULT Clean(ZEOPolyPolygon2D& polygon, const ZEOTolerance& tolerance, bool isLast) {
+  std::vector<double> reaches = {tolerance.EpsgForLengthTest()};
+  if (isLast) reaches.push_back(tolerance.GetResolution());
+  for (const double reach : reaches) {
     ZEOPolyPolygonOverlayOptions2D options;
     options.SetOverlayingTolerance(reach);
     ZEOPolyBooleanOper2D boolean(options);
@@ -171,18 +186,84 @@ HRESULT Clean(ZEOPolyPolygon2D& polygon, const ZEOTolerance& tolerance) {
   return S_OK;
 }
 
+// ---- Steps ----
+
+// Around a rough outline the raw curve of each vertex crosses those of all vertices within the distance. This answers
+// how far the loops can move until that are more than a few. How sharply they bend inwards counts too: the curves of
+// smooth loops run side by side.
+double FindStep(const Loops& loops, double outwards) {
+  constexpr double NbCrossings = 2;
+  constexpr std::size_t NbSamples = 16;
+  struct Bar {
+    ZEOMathPoint2D start;
+    ZEOMathVector2D way;
+  };
+  std::vector<Bar> bars;
+  double bends = 0;
+  for (const ZEOPolyLoop2D* loop : loops) {
+    const std::vector<ZEOMathPoint2D> places = GetPlaces(*loop);
+    ZEOMathVector2D before = places.front() - places.back();
+    for (std::size_t i = 0; i < places.size(); ++i) {
+      const ZEOMathVector2D way = places[(i + 1) % places.size()] - places[i];
+      bends += std::clamp(-outwards * before.GetAngleTo(way), 0.0, 1.0);
+      bars.push_back({places[i], way});
+      before = way;
+    }
+  }
+  if (bends <= NbCrossings) return HUGE_VAL;
+
+  const auto rank = static_cast<std::ptrdiff_t>(NbCrossings / bends * static_cast<double>(bars.size()));
+  std::vector<double> squares(bars.size()), steps;
+  for (std::size_t k = 0; k < NbSamples; ++k) {
+    const ZEOMathPoint2D& place = bars[k * bars.size() / NbSamples].start;
+    std::ranges::transform(bars, squares.begin(), [&place](const Bar& bar) {
+      const ZEOMathVector2D toPlace = place - bar.start;
+      const double length = bar.way.SquareNorm();
+      const double share = length > 0 ? std::clamp(toPlace * bar.way / length, 0.0, 1.0) : 0;
+      return (toPlace - share * bar.way).SquareNorm();
+    });
+    std::ranges::nth_element(squares, squares.begin() + rank);
+    steps.push_back(std::sqrt(squares[rank]));
+  }
+  std::ranges::nth_element(steps, steps.begin() + NbSamples / 2);
+  return steps[NbSamples / 2];
+}
+
 }  // namespace
 
+// Two short moves lead as far as a long one, and the first of them leaves fewer vertices of a rough outline.
 HRESULT ZEOPolyOffsetOper2D::Run(double distance, ZEOPolyOffsetRule2D& rule, ZEOPolyPolygon2D*& offset) {
+  offset = nullptr;
+  const double outwards = (_polygon.GetOrientationMark() == 1) == (distance > 0) ? 1 : -1;
+  Sources sources(_polygon, distance, _tolerance.GetResolution());
+  Planar::OffsetStep step{distance, rule.GetGap()};
+  std::vector<std::unique_ptr<ZEOPolyPolygon2D>> moved;  // kept until the end: observers may know their elements
+  while (rule.IsOffsetConstant() && rule.HasNoBarValues() && sources.freeWires.empty()) {
+    const double rest = std::abs(step.distance), done = std::abs(distance) - rest;
+    const double way = std::max({FindStep(sources.GetAll(), outwards), done / 2, 4 * _tolerance.GetResolution()});
+    if (3 * way >= rest) break;
+    const Planar::OffsetStep part{std::copysign(way, distance), std::min(way / 10, rule.GetGap() / 8), step.isFurther,
+                                  false};
+    const HRESULT result = Move(sources, part, rule, offset);
+    if (result < 0) return result;
+    moved.emplace_back(std::exchange(offset, nullptr));
+    sources = Sources(*moved.back());
+    step.distance -= part.distance;
+    step.isFurther = true;
+  }
+  return Move(sources, step, rule, offset);
+}
+
+HRESULT ZEOPolyOffsetOper2D::Move(Sources& sources, const Planar::OffsetStep& step, ZEOPolyOffsetRule2D& rule,
+                                  ZEOPolyPolygon2D*& offset) const {
   offset = new ZEOPolyPolygon2D;
   const int mark = _polygon.GetOrientationMark();
   const bool isMirrored = mark != 1;
-  Sources sources(_polygon, distance, _tolerance.GetResolution());
-  if (distance < 0 && rule.IsOffsetConstant() && rule.HasNoBarValues()) {
-    TakeOut(sources.outlines, [=](auto& loop) { return IsSwallowed(loop, -distance, isMirrored ? -1 : 1); });
+  if (step.distance < 0 && rule.IsOffsetConstant() && rule.HasNoBarValues()) {
+    TakeOut(sources.outlines, [&](auto& loop) { return IsSwallowed(loop, -step.distance, isMirrored ? -1 : 1); });
   }
 
-  Planar::OffsetCurve curve(distance, _tolerance, rule, _observers, *offset);
+  Planar::OffsetCurve curve(step, _tolerance, rule, _observers, *offset);
   HRESULT result = curve.AddLoops(sources.outlines, isMirrored);
   if (result >= 0) result = curve.AddLoops(sources.wires, isMirrored);
   const int firstFree = offset->GetVertices().GetNbRanks();
@@ -192,7 +273,7 @@ HRESULT ZEOPolyOffsetOper2D::Run(double distance, ZEOPolyOffsetRule2D& rule, ZEO
   std::optional<EndlessFace> endless;
   if (!sources.freeWires.empty()) endless.emplace(*offset, firstFree, _tolerance);
   for (ZEOPolyOffsetObserver2D* observer : _observers) offset->RegisterObserver(observer);
-  result = Clean(*offset, _tolerance);
+  result = Clean(*offset, _tolerance, step.isLast);
   for (ZEOPolyOffsetObserver2D* observer : _observers) offset->UnregisterObserver(observer);
   if (result < 0) return result;
   if (endless) endless->Remove();

@@ -14,3 +14,4 @@ unsigned char ZEOPolyOffsetRule2D::HasSharpLimit(ZEOPolyVertex2D*, double& limit
 unsigned char ZEOPolyOffsetRule2D::HasNoBarValues() { return 1; }
 unsigned char ZEOPolyOffsetRule2D::GetBarValue(ZEOPolyBar2D*, double& value) { return value = 0, 0; }
 ZEOPolyOffsetRule2D::~ZEOPolyOffsetRule2D() = default;
+unsigned char ZEOPolyOffsetRule2D::IsJoint(ZEOPolyBar2D*, ZEOPolyBar2D*) { return 0; }
