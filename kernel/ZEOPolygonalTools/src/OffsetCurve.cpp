@@ -114,8 +114,9 @@ void OffsetCurve::MoveSide(Side& side, const Side& next, bool isMirrored) {
 }
 
 // With one offset for the whole loop, moved bars may follow each other directly: the winding number then counts the
-// parts of the source within reach, less the holes that lie there whole. Such a hole would wrongly stay, so a narrow
-// loop that moves inwards returns. So does a loop that doesn't turn just once: it crosses itself.
+// parts of the source within reach, less the loops that lie there whole. Where one does, there would wrongly be a hole.
+// So a loop returns when it fits into a circle of that radius, and a narrow one when it moves inwards. So does a loop
+// that doesn't turn just once: it crosses itself.
 bool OffsetCurve::MustReturnToSource() const {
   ZEOMathBox2D box;
   double turn = 0;
@@ -129,7 +130,8 @@ bool OffsetCurve::MustReturnToSource() const {
   const double outwards = std::copysign(1.0, before->offset) * turn;
   if (std::abs(std::abs(outwards) - 2 * ZEOPI) > 1) return true;
   const ZEOMathVector2D size = box.GetHigh() - box.GetLow();
-  return outwards < 0 && std::min(size.GetX(), size.GetY()) < 2 * std::abs(before->offset);
+  const double reached = outwards < 0 ? std::min(size.GetX(), size.GetY()) : std::max(size.GetX(), size.GetY());
+  return reached < 2 * std::abs(before->offset);
 }
 
 // ---- Corners ----
