@@ -103,6 +103,7 @@ int ZEOQDPolyPlanarParallelTopExt::RunOperator() {
   return S_OK;
 }
 
+// Far sharp corners may reach through all that is left inside a wire. Then they become round.
 HRESULT ZEOQDPolyPlanarParallelTopExt::MakeParallel(Parallel& parallel, unsigned char rounded,
                                                     ZEOQDPolyWorkingObjects& working) {
   if (GetWorkingJournal()) parallel.journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
@@ -117,6 +118,7 @@ HRESULT ZEOQDPolyPlanarParallelTopExt::MakeParallel(Parallel& parallel, unsigned
                                    options);
   engine.SetOffsetValue(_Options.offsetValue);
   const HRESULT result = engine.Run();
+  if (result == S_FALSE && !rounded) return MakeParallel(parallel, 1, working);
   if (result != S_OK) return result;
   parallel.body = working.Add(_PolyFactory.CreateBody());
   for (ZEOWire* wire : engine.TakeOffsetWires()) parallel.body->AddDomain(*wire);

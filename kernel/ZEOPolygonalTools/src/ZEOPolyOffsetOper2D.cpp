@@ -186,6 +186,62 @@ HRESULT Clean(ZEOPolyPolygon2D& polygon, const ZEOTolerance& tolerance, bool isL
   return S_OK;
 }
 
+// ---- Slivers ----
+
+// What is left between arcs, because bars run inside them, is nowhere wider than the gap, and no longer than a bar.
+bool IsSliver(const ZEOPolyLoop2D& loop, const Planar::OffsetStep& step) {
+  const std::vector<ZEOMathPoint2D> places = GetPlaces(loop);
+  double length = 0, twiceArea = 0;
+  for (std::size_t i = 0; i < places.size(); ++i) {
+    const ZEOMathPoint2D &from = places[i], &to = places[(i + 1) % places.size()];
+    length += from.DistanceTo(to) / 2;
+    twiceArea += (from - places[0]) ^ (to - places[0]);
+  }
+  return std::abs(twiceArea) < step.gap * length && length * length < 8 * std::abs(step.distance) * step.gap;
+}
+
+HRESULT RemoveBars(ZEOPolyPolygon2D& polygon, const std::vector<ZEOPolyBar2D*>& bars) {
+  for (ZEOPolyBar2D* bar : bars) {
+    ZEOPolyVertex2D* const ends[] = {bar->GetStart(), bar->GetEnd()};
+    HRESULT result = polygon.RemoveBar(*bar);
+    for (ZEOPolyVertex2D* end : ends) {
+      if (result >= 0 && !end->first) result = polygon.RemoveVertex(*end);
+    }
+    if (result < 0) return result;
+  }
+  return S_OK;
+}
+
+HRESULT RemoveSlivers(ZEOPolyPolygon2D& polygon, const Planar::OffsetStep& step) {
+  std::vector<ZEOPolyBar2D*> bars;
+  const auto takeBars = [&bars](const ZEOPolyLoop2D& loop) {
+    ZEOPolyLoopBarIter2D all(&loop);
+    ZEOPolyVertex2D* start;
+    while (ZEOPolyBar2D* bar = all.Next(start)) bars.push_back(bar);
+  };
+  for (ZEOPolyFace2D& face : polygon.GetFaces()) {
+    ZEOPolyLoop2D* const outer = face.first;
+    if (IsSliver(*outer, step)) {
+      takeBars(*outer);
+      polygon.DropFace(face);
+      continue;
+    }
+    ZEOPolyLoop2D* hole = std::exchange(outer->next, nullptr);
+    face.last = outer;
+    while (hole) {
+      ZEOPolyLoop2D* const next = std::exchange(hole->next, nullptr);
+      if (IsSliver(*hole, step)) {
+        takeBars(*hole);
+        hole->removed = true;
+      } else {
+        face.Append(*hole);
+      }
+      hole = next;
+    }
+  }
+  return RemoveBars(polygon, bars);
+}
+
 // ---- Steps ----
 
 // Around a rough outline the raw curve of each vertex crosses those of all vertices within the distance. This answers
@@ -274,6 +330,7 @@ HRESULT ZEOPolyOffsetOper2D::Move(Sources& sources, const Planar::OffsetStep& st
   if (!sources.freeWires.empty()) endless.emplace(*offset, firstFree, _tolerance);
   for (ZEOPolyOffsetObserver2D* observer : _observers) offset->RegisterObserver(observer);
   result = Clean(*offset, _tolerance, step.isLast);
+  if (result >= 0 && step.isLast) result = RemoveSlivers(*offset, step);
   for (ZEOPolyOffsetObserver2D* observer : _observers) offset->UnregisterObserver(observer);
   if (result < 0) return result;
   if (endless) endless->Remove();
