@@ -148,11 +148,28 @@ std::vector<ZEOMathPoint2D> OffsetCurve::GetArc(const Side& before, const Side& 
   const double radius = std::abs(side.offset), gap = std::max(_step.gap, _tolerance.EpsgForLengthTest());
   const double step = gap < radius ? 2 * std::acos(1 - gap / radius) : ZEOPI;
   int nbBars = std::max(static_cast<int>(std::ceil(std::abs(turn) / step)), 1);
-  if ((_step.isLast || _rule.IsJoint(before.bar, side.bar)) && _rule.AuthorizeEvenNumberOfBars(side.vertex))
-    nbBars += nbBars % 2;
+  if (_rule.AuthorizeEvenNumberOfBars(side.vertex)) nbBars += nbBars % 2;
   std::vector<ZEOMathPoint2D> arc(1, before.to);
   for (int k = 1; k < nbBars; ++k) arc.push_back(side.place + side.offset * Turned(before.move, k * turn / nbBars));
   arc.push_back(side.from);
+  return arc;
+}
+
+// For the steps before the last one. The bars touch the arc from outside, the first and the last one in line with the
+// moved bars: so nothing that comes from the other side of a thin wire looks out.
+std::vector<ZEOMathPoint2D> OffsetCurve::GetArcFromOutside(const Side& before, const Side& side, double turn) const {
+  const double radius = std::abs(side.offset);
+  int nbVertices =
+      std::max(static_cast<int>(std::ceil(std::abs(turn) / (2 * std::acos(radius / (radius + _step.gap))))), 1);
+  const bool isJoint = _rule.IsJoint(before.bar, side.bar);
+  if (isJoint) nbVertices += 1 - nbVertices % 2;
+  const double half = turn / (2 * nbVertices);
+  std::vector<ZEOMathPoint2D> arc;
+  if (isJoint) arc.push_back(before.to);
+  for (int k = 0; k < nbVertices; ++k) {
+    arc.push_back(side.place + side.offset / std::cos(half) * Turned(before.move, (2 * k + 1) * half));
+  }
+  if (isJoint) arc.push_back(side.from);
   return arc;
 }
 
@@ -181,7 +198,7 @@ std::vector<ZEOMathPoint2D> OffsetCurve::GetInnerCorner(const Side& before, cons
 
 // The vertices on arcs of the step before stay single, as long as this moves the arc by no more than the gap.
 bool OffsetCurve::IsOnArc(const Side& before, const Side& side, double turn) const {
-  return (_step.isFurther || !_step.isLast) && std::abs(side.offset) * (1 / std::cos(turn / 2) - 1) < _step.gap &&
+  return _step.isFurther && _step.isLast && std::abs(side.offset) * (1 / std::cos(turn / 2) - 1) < _step.gap &&
          !_rule.IsJoint(before.bar, side.bar);
 }
 
@@ -198,7 +215,7 @@ void OffsetCurve::ShapeCorner(const Side& before, const Side& side, Corner& corn
     corner.places = {side.place + side.offset / std::cos(turn / 2) * Turned(before.move, turn / 2)};
   } else if (_rule.ApplyRoundOffset(side.vertex) || outwards > ZEOPI - _tolerance.LargeEpsgForAngleTest()) {
     corner.kind = Corner::Round;
-    corner.places = GetArc(before, side, turn);
+    corner.places = _step.isLast ? GetArc(before, side, turn) : GetArcFromOutside(before, side, turn);
   } else {
     corner.kind = Corner::Sharp;
     corner.places = {GetSharpCorner(before, side)};

@@ -71,6 +71,7 @@ class OffsetCurve {
   double GetTurn(const Side& before, const Side& side) const;
   std::vector<ZEOMathPoint2D> GetInnerCorner(const Side& before, const Side& side, double turn) const;
   std::vector<ZEOMathPoint2D> GetArc(const Side& before, const Side& side, double turn) const;
+  std::vector<ZEOMathPoint2D> GetArcFromOutside(const Side& before, const Side& side, double turn) const;
   ZEOMathPoint2D GetSharpCorner(const Side& before, const Side& side) const;
 
   void AddElements(Corner& corner);

@@ -89,6 +89,12 @@ TEST_F(PlanarParallel, MovesWires) {
        ZEOSideLeft,
        {196, -104.48},
        false},
+      {"corners that would reach across all that is left",
+       {{{70, 30, 0}, {70, 70, 0}, {40, 70, 0}, {40, 60, 0}, {0, 60, 0}, {0, 40, 0}, {40, 40, 0}, {70, 30, 0}}},
+       15,
+       ZEOSideLeft,
+       {6.47},
+       false},
       {"both halves of an eight", {eight}, 1, ZEOSideLeft, {6.69, -49.14 - pi}},
   };
   for (const auto& tried : cases) {
@@ -133,6 +139,40 @@ TEST_F(PlanarParallel, MovesAClosedEdge) {
     EXPECT_THAT(GetSizes(result), testing::ElementsAre(testing::DoubleNear(pi * radius * radius, 0.1)));
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetCells(1).Size(), 2);
+  }
+}
+
+// Two legs whose middles bend to and fro by far less than the distance: that hardly changes their parallels.
+TEST_F(PlanarParallel, MovesRoughWires) {
+  constexpr int NbPoints = 1500;
+  Points first, second;
+  for (int k = 0; k <= NbPoints; ++k) {
+    const double along = 10.0 * k / NbPoints, aside = along > 3 && along < 7 ? 0.05 * std::sin(1.7 * k * k) : 0;
+    first.push_back({along, aside, 0});
+    second.push_back({10 + aside, along, 0});
+  }
+  ZEOVertex* corner = kit.BuildPolyVertexInSpace(first.back());
+  ZEOBody* wires = kit.CreateBodyFromListOfCells({Connect(first, nullptr, corner), Connect(second, corner)});
+  const struct {
+    short side;
+    int nbEdges;
+    double length;
+    ZEOMathPoint ends[2];
+  } cases[] = {{ZEOSideLeft, 2, 18, {{0, 1, 0}, {9, 10, 0}}},
+               {ZEOSideRight, 3, 20 + pi / 2, {{0, -1, 0}, {11, 10, 0}}}};
+  for (const auto& tried : cases) {
+    SCOPED_TRACE(tried.side);
+    ZEOBody* result = Offset(wires, 1, tried.side);
+    EXPECT_THAT(GetSizes(result), testing::ElementsAre(testing::DoubleNear(tried.length, 0.1)));
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetCells(1).Size(), tried.nbEdges);
+    ZEOVertex* found[2];
+    static_cast<ZEOWire&>(*result->GetDomain(1)).GetExtremities(found[0], found[1]);
+    for (const int k : {0, 1}) {
+      ZEOMathPoint end;
+      found[k]->GetPoint(end);
+      EXPECT_LT(end.DistanceTo(tried.ends[k]), 1e-9);
+    }
   }
 }
 

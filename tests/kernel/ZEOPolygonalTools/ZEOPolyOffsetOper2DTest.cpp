@@ -157,31 +157,54 @@ struct CutCounter : ZEOPolyOffsetObserver2D {
   HRESULT ReactToSplitBar(ZEOPolyBar2D*, ZEOPolyVertex2D*, ZEOPolyBar2D*) override { return ++nbCuts, S_OK; }
 };
 
-// The bays of the outline are narrower than the distance, and each has hundreds of bars.
+// One has bays that are narrower than the distance, each with hundreds of bars. The other one is rough: within the
+// distance of each vertex are hundreds of others.
 TEST(ZEOPolyOffsetOper2D, CutsFineOutlinesSeldom) {
   constexpr int NbPoints = 10000;
-  Points outline;
+  Points smooth, rough;
   for (int k = 0; k < NbPoints; ++k) {
-    const double angle = 2 * M_PI * k / NbPoints, radius = 60 + 10 * std::sin(7 * angle);
-    outline.push_back({radius * std::cos(angle), radius * std::sin(angle)});
+    const double angle = 2 * M_PI * k / NbPoints, bay = 60 + 10 * std::sin(7 * angle),
+                 wave = 60 + std::sin(1.7 * k * k);
+    smooth.push_back({bay * std::cos(angle), bay * std::sin(angle)});
+    rough.push_back({wave * std::cos(angle), wave * std::sin(angle)});
   }
-  for (const double distance : {-10.0, 10.0}) {
-    ZEOPolyPolygon2D polygon;
-    polygon.SetOrientationMark(1);
-    AddOutline(polygon, outline);
-    ZEOPolyOffsetOper2D oper(polygon, tolerance, nullptr);
-    CutCounter counter;
-    oper.RegisterObserver(&counter);
-    Rule rule;
-    ZEOPolyPolygon2D* offset = nullptr;
-    ASSERT_EQ(oper.Run(distance, rule, offset), S_OK);
-    const std::unique_ptr<ZEOPolyPolygon2D> owner(offset);
-    EXPECT_LT(counter.nbCuts, 4 * NbPoints) << "at distance " << distance;
-    for (const ZEOPolyVertex2D& vertex : offset->GetVertices()) {
-      if (vertex.rank % 100 != 0) continue;
-      EXPECT_NEAR(GetDistance(vertex.position, polygon), 10, Gap + 1e-3);
+  for (const Points& outline : {smooth, rough}) {
+    for (const double distance : {-10.0, 10.0}) {
+      SCOPED_TRACE(testing::Message() << (outline == smooth ? "smooth" : "rough") << ", distance " << distance);
+      ZEOPolyPolygon2D polygon;
+      polygon.SetOrientationMark(1);
+      AddOutline(polygon, outline);
+      ZEOPolyOffsetOper2D oper(polygon, tolerance, nullptr);
+      CutCounter counter;
+      oper.RegisterObserver(&counter);
+      Rule rule;
+      ZEOPolyPolygon2D* offset = nullptr;
+      ASSERT_EQ(oper.Run(distance, rule, offset), S_OK);
+      const std::unique_ptr<ZEOPolyPolygon2D> owner(offset);
+      EXPECT_LT(counter.nbCuts, 10 * NbPoints);
+      EXPECT_EQ(GetFaces(*offset).size(), 1u);
+      for (const ZEOPolyVertex2D& vertex : offset->GetVertices()) {
+        if (vertex.rank % 100 != 0) continue;
+        EXPECT_NEAR(GetDistance(vertex.position, polygon), 10, Gap + 1e-3);
+      }
     }
   }
+}
+
+// The wire lies within the distance as a whole.
+TEST(ZEOPolyOffsetOper2D, LeavesNothingNearAWire) {
+  Points wire;
+  for (int k = 0; k < 150; ++k) wire.push_back({3 * std::cos(0.03 * k), 3 * std::sin(0.03 * k)});
+  ZEOPolyPolygon2D polygon;
+  polygon.SetOrientationMark(1);
+  AddOutline(polygon, MakeSlit(wire));
+  Rule rule;
+  ZEOPolyPolygon2D* offset = nullptr;
+  ASSERT_EQ(ZEOPolyOffsetOper2D(polygon, tolerance, nullptr).Run(6, rule, offset), S_OK);
+  const std::unique_ptr<ZEOPolyPolygon2D> owner(offset);
+  int nbLoops = 0;
+  for (const ZEOPolyLoop2D& loop : offset->GetLoops()) nbLoops += !loop.removed;
+  EXPECT_EQ(nbLoops, 1);
 }
 
 // Offsets by the x and y of the vertex; bars have the value 0 when asked for.
