@@ -10,7 +10,6 @@
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolySculptingTopExt.h"
-#include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
@@ -100,9 +99,14 @@ HRESULT Ext::CombineVolumes() {
     });
     // Volumes that touch stay apart.
     if (combine && side == Cut) combine->ForcePartitioningMode();
-    if (combine && side == Fill && _HasWalls) combine->DisableSimplifyMode();
+    if (combine && side == Fill && _HasWalls) {
+      combine->DisableSimplifyMode();
+      combine->SetVolumeJournalMode(1);
+    }
     if (RunStep(combine, 5.0) != S_OK) return E_FAIL;
-    if (side == Fill && CheckWalls(*_SculptedBody, *combine.GetJournal()) < 0) return E_FAIL;
+    if (side == Fill && _HasWalls && CheckVolumes(*_SculptedBody, *combine.GetResult(), *combine.GetJournal()) < 0) {
+      return E_FAIL;
+    }
     ReportCombination(side, *_SculptedBody, *combine.GetResult(), *combine.GetJournal());
     _SculptedBody = _Working.Add(combine.TakeResult());
   }
@@ -110,18 +114,18 @@ HRESULT Ext::CombineVolumes() {
 }
 
 // What is filled in belongs to the volume on which it lies. On several it would make one of them.
-HRESULT Ext::CheckWalls(ZEOBody& former, const ZEOKVXJournalList& journal) {
-  if (!_HasWalls) return S_OK;
-  const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
-      ZEOCreateVolumePartitionBodyToolKit(&former, GetSoftwareConfiguration()));
-  ZEOListPtrZEOFace walls;
-  if (kit) kit->GetInternalFaces(walls);
-  ZEOListPtrZEOCell lost;
-  for (ZEOFace* wall : walls) {
-    if (journal.IsDeleted(wall)) lost.Append(wall);
+HRESULT Ext::CheckVolumes(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal) {
+  for (const ZEOCell* volume : combined.GetCells(3)) {
+    ZEOListPtrZEOGeometry origins;
+    journal.FindFirsts(volume, origins, 0);
+    ZEOListPtrZEOCell joined;
+    for (ZEOGeometry* origin : origins) {
+      auto* cell = ZEOKVXCast<ZEOCell>(origin);
+      if (cell && former.IsHolding(*cell)) joined.Append(cell);
+    }
+    if (joined.Size() > 1) return FailToFit({{{CreateBodyFromListOfCells(joined)}, {}}});
   }
-  if (lost.Size() == 0) return S_OK;
-  return FailToFit({{{CreateBodyFromListOfCells(lost)}, {}}});
+  return S_OK;
 }
 
 void Ext::ReportCombination(Side side, const ZEOBody& former, const ZEOBody& combined,

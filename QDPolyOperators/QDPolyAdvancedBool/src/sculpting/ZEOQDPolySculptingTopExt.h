@@ -188,7 +188,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT BuildResultBody();
   bool IsBalanced(const ZEOBody& rest, const ZEOBody& sewn) const;
   HRESULT CombineVolumes();
-  HRESULT CheckWalls(ZEOBody& former, const ZEOKVXJournalList& journal);
+  HRESULT CheckVolumes(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
   void ReportCombination(Side side, const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
   ZEOBody* SewNewSkin();
   ZEOBody* TakeRestOfSkin(ZEOBody& seam, const ZEOBody& sewn);
