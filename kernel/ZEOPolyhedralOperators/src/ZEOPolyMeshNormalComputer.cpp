@@ -2,6 +2,7 @@
 
 #include <tbb/parallel_for.h>
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -45,4 +46,24 @@ HRESULT ZEOPolyMeshNormalComputer::ComputeVertexNormals(ZEOIPolyMesh* mesh, int)
     if (length > 0.0 && mesh->SetVertexNormal(vertex, sums[vertex] / length) < 0) return E_FAIL;
   }
   return S_OK;
+}
+
+bool ZEOPolyMeshNormalComputer::ArePointingBack(const ZEOIPolyMesh& mesh, double width) {
+  if (!mesh.HasVertexNormals()) return false;
+  bool isOneBack = false;
+  const ZEOPolyMeshView view = mesh.GetView();
+  for (int k = 0; k < view.count; ++k) {
+    const std::array<int, 3> corners = view.GetVertices(view.GetTriangleId(k));
+    const ZEOMathPoint &a = view.position[corners[0]], &b = view.position[corners[1]], &c = view.position[corners[2]];
+    const ZEOMathVector normal = (b - a) ^ (c - a);
+    const double longest = std::max({(b - a).SquareNorm(), (c - a).SquareNorm(), (c - b).SquareNorm()});
+    if (normal.SquareNorm() < longest * width * width) continue;
+    for (const int corner : corners) {
+      ZEOMathVector atCorner;
+      mesh.GetVertexNormal(corner, atCorner);
+      if (atCorner * normal > 0) return false;
+      isOneBack = isOneBack || atCorner * normal < 0;
+    }
+  }
+  return isOneBack;
 }

@@ -5,7 +5,11 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyBoundingEdgesCreator.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
+#include "conversion/ZEOQDPolyBodyImporter.h"
+#include "kernel/ZEOPolyhedralObjects/Meshes.h"
 #include "public/ZEOConverterToPolyhedralBody.h"
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
 #include "public/ZEOQDPolyBodyChecker.h"
@@ -121,6 +125,27 @@ const Shape Shapes[] = {
      [](auto& factory) {
        ZEOBody* skins = MakeBody(factory, support::MakeCube(6).Append(support::MakeSphere(2, 12, 16)), Kind::Skin);
        return GetResult(ZEOCreatePoly3DPartitionTopOper(&factory, nullptr, skins));
+     }},
+    // One face, whose upper half gives the normals at all its vertices.
+    {"Fold",
+     [](auto& factory) {
+       support::Triangles fold;
+       for (const ZEOMathPoint& point :
+            std::initializer_list<ZEOMathPoint>{{0, 3, 1}, {4, 3, 1}, {4, 0, 0}, {0, 0, 0}, {0, 3, -1}, {4, 3, -1}}) {
+         fold.AddPoint(point);
+       }
+       fold.AddQuad(3, 2, 1, 0, 0);
+       fold.AddQuad(4, 5, 2, 3, 0);
+       const ZEORef<ZEOPolyBody> polyBody(ZEOPolyBody::NewNative(0));
+       const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(fold, 1);
+       for (int vertex = 1; vertex <= 6; ++vertex) mesh->SetVertexNormal(vertex, ZEOMathDirection(0, -1, 3));
+       polyBody->MakeFace(mesh.Get());
+       ZEOPolyBodyBoundingEdgesCreator().Run(polyBody.Get());
+       const std::unique_ptr<ZEOQDPolyBodyImporter> importer(
+           ZEOCreateQDPolyBodyImporter(&factory, nullptr, polyBody.Get()));
+       ZEOBody* body = nullptr;
+       importer->Run(body);
+       return body;
      }},
     {"Bowl",
      [](auto& factory) {

@@ -127,6 +127,22 @@ ZEORef<ZEOPolyBody> MakeLayeredSquare() {
   return body;
 }
 
+// The upper half of a folded face gave the normals. They would point against the lower one, alone.
+TEST(ZEOPolyBodyBoolean, NormalsFitWhatIsLeftOfAFold) {
+  const support::Triangles fold = {{{0, 3, 1}, {4, 0, 0}, {0, 0, 0}, {0, 3, -1}}, {{2, 1, 0}, {3, 1, 2}}, {0, 0}};
+  const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0)), box = MakePolyBody(MakeBox({-1, -1, -9}, {9, 9, -0.1}));
+  const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(fold, 1);
+  for (int vertex = 1; vertex <= 4; ++vertex) mesh->SetVertexNormal(vertex, ZEOMathDirection(0, -1, 3));
+  body->MakeFace(mesh.Get());
+  ZEOPolyBodyBoundingEdgesCreator().Run(body.Get());
+  ZEOPolyBodyBoolean boolean(0.001);
+  boolean.AddOperand(body.Get());
+  boolean.AddOperand(box.Get());
+  ZEORef<ZEOPolyBody> result;
+  ASSERT_EQ(boolean.Run(2, result.Out(), nullptr), S_OK);
+  EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
+}
+
 // Also when the operand is given in another place, here behind a mirror.
 TEST(ZEOPolyBodyBoolean, HandsOnWhatFacesCarry) {
   const ZEORef<ZEOPolyBody> square = MakeLayeredSquare(), box = MakePolyBody(MakeBox({2.5, -1, -9}, {9, 9, 9}));

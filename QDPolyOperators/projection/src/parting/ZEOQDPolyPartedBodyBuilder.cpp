@@ -7,7 +7,10 @@
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOPolyhedralObjects/ZEOPolyDeltaMeshConst.h"
+#include "ZEOPolyhedralObjects/ZEOPolyDeltaMeshRemove.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
 
 namespace {
 
@@ -76,11 +79,23 @@ ZEOEdge& ZEOQDPolyPartedBodyBuilder::GetEdge(int piece) const {
   return _newEdges[piece] ? *_newEdges[piece] : _parted.GetEdge(_parted.GetPieces()[piece].edge);
 }
 
+// Where a face folds back, the normals at the fold may point against a part of it: this one gets its own, in a mesh
+// with the same numbers.
+ZEORef<ZEOIPolyMesh> ZEOQDPolyPartedBodyBuilder::GetMeshWithNormals(ZEOPolySubMesh& part) const {
+  if (!ZEOPolyMeshNormalComputer::ArePointingBack(part, _factory.GetTolerance().GetResolution())) {
+    return ZEORef<ZEOIPolyMesh>::Share(&part);
+  }
+  const ZEORef edited(ZEOPolyDeltaMeshRemove::New(&part, 0, 1 + 2));
+  ZEOPolyMeshNormalComputer::ComputeVertexNormals(edited.Get());
+  return ZEORef<ZEOIPolyMesh>(ZEOPolyDeltaMeshConst::New(*edited));
+}
+
 ZEOFace* ZEOQDPolyPartedBodyBuilder::CreateFace(const ZEOQDPolyPartedFaces::Face& face,
                                                 const ZEOQDPolyPartedFaces::Part& part) {
   short ofReference = 0;
   ZEOSurface* reference = face.face->GetPolySurface()->GetReferenceSurface(&ofReference);
-  ZEOGeoPolySurface* surface = _factory.CreateSurface(*part.mesh, reference, ofReference);
+  const ZEORef<ZEOIPolyMesh> mesh = GetMeshWithNormals(*part.mesh);
+  ZEOGeoPolySurface* surface = _factory.CreateSurface(*mesh, reference, ofReference);
   ZEOFace* created = _working.Add(_factory.CreateFace());
   created->SetGeometry(surface, face.onSurface);
   for (const std::vector<ZEOQDPolyPartedFaces::Stretch>& border : part.loops) {
@@ -90,7 +105,7 @@ ZEOFace* ZEOQDPolyPartedBodyBuilder::CreateFace(const ZEOQDPolyPartedFaces::Face
       ZEOEdge& edge = stretch.isNew ? *_parted.GetNewEdges()[stretch.number].edge : GetEdge(stretch.number);
       std::vector<int> along = stretch.vertices;
       if (stretch.direction == -1) std::ranges::reverse(along);
-      const ZEORef line(ZEOPolySurfaceVertexLine::NewThrough(part.mesh.Get(), along));
+      const ZEORef line(ZEOPolySurfaceVertexLine::NewThrough(mesh.Get(), along));
       created->AddEdge(edge, stretch.direction * face.onSurface, *loop, _factory.CreateCurveOnSurface(*line, *surface));
     }
     loop->Complete();

@@ -28,6 +28,7 @@ class ZEOQDPolyPartedBodyBuilder {
  private:
   void SplitInputEdges();
   void ReportFreeEdges(const ZEOBody& body);
+  ZEORef<ZEOIPolyMesh> GetMeshWithNormals(ZEOPolySubMesh& part) const;
   ZEOFace* CreateFace(const ZEOQDPolyPartedFaces::Face& face, const ZEOQDPolyPartedFaces::Part& part);
   bool HasNewEdges(const ZEOFace& face) const;
   // Null when an edge has no curve on the face.

@@ -18,6 +18,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyProxyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
 #include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 
 // The second half: meshes, cells, and what the observer hears.
@@ -235,6 +236,10 @@ ZEORef<ZEOIPolySurface> BodyBuilder::MakeMesh(Face& face) {
     mesh->Fill(std::move(positions), std::move(face.triangle));
     for (std::size_t i = 0; i < vertices.size(); ++i)
       mesh->SetVertexNormal(static_cast<int>(i) + 1, source.orientation * GetNormal(triangleAt[i + 1], vertices[i]));
+    const double resolution = _core.options.GetQDTolerance().GetResolution();
+    if (ZEOPolyMeshNormalComputer::ArePointingBack(*mesh, resolution)) {
+      ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());
+    }
   } else {
     mesh->Fill(std::move(positions), std::move(face.triangle));
   }

@@ -16,6 +16,7 @@
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyGeoServicesHelper.h"
+#include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
 
 namespace Checks {
 
@@ -167,33 +168,13 @@ class ReadinessChecker {
 
   // ---- Faces ----
 
-  // The normals at the vertices of a face must not all point against its triangles. Those without width point nowhere.
+  // The normals at the vertices of a face must not all point against its triangles.
   void CheckNormals() {
     for (int i = 1; i <= _body.GetNbFaces(); ++i)
-      if (HasOppositeNormals(*_body.GetFace(i)->GetSurface()->GetMesh()))
+      if (ZEOPolyMeshNormalComputer::ArePointingBack(*_body.GetFace(i)->GetSurface()->GetMesh(),
+                                                     _tolerance.GetResolution()))
         AddGeo(GeoDiagnosis::eBadFace_NonMatchingVertexNormals, _body.GetFace(i));
   }
-  bool HasOppositeNormals(const ZEOIPolyMesh& mesh) const {
-    if (!mesh.HasVertexNormals()) return false;
-    bool isOpposite = false;
-    const ZEOPolyMeshView view = mesh.GetView();
-    for (int k = 0; k < view.count; ++k) {
-      const auto vertices = view.GetVertices(view.GetTriangleId(k));
-      const ZEOMathPoint& corner = view.position[vertices[0]];
-      const ZEOMathVector bars[] = {view.position[vertices[1]] - corner, view.position[vertices[2]] - corner};
-      const ZEOMathVector normal = bars[0] ^ bars[1];
-      const double longest = std::max({bars[0].SquareNorm(), bars[1].SquareNorm(), (bars[1] - bars[0]).SquareNorm()});
-      if (normal.SquareNorm() < longest * _tolerance.SquareResolutionForLengthTest()) continue;
-      for (const int vertex : vertices) {
-        ZEOMathVector atVertex;
-        mesh.GetVertexNormal(vertex, atVertex);
-        if (atVertex * normal > 0) return false;
-        isOpposite |= atVertex * normal < 0;
-      }
-    }
-    return isOpposite;
-  }
-
   // ---- Elements together ----
 
   void CheckMeetings() {
