@@ -14,6 +14,7 @@
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
 #include "public/ZEOQDPolyBodyChecker.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+#include "public/ZEOQDPolyPartitioningTopOper.h"
 #include "support/ExactBodies.h"
 #include "support/InnerCells.h"
 #include "support/OperatorTest.h"
@@ -106,6 +107,17 @@ ZEOBody* GetResult(ZEOQDPolyTopOperator* created) {
   return result;
 }
 
+// Of the edges of one face alone.
+double GetFreeLength(const ZEOBody& body) {
+  double length = 0;
+  for (const ZEOCell* edge : body.GetCells(1)) {
+    if (edge->GetBoundedTopObjects(&body, nullptr, nullptr, 0) == 1) {
+      length += static_cast<const ZEOEdge*>(edge)->GetLength();
+    }
+  }
+  return length;
+}
+
 const Shape Shapes[] = {
     {"Cube", [](auto& factory) { return MakeBody(factory, support::MakeCube(4)); }},
     {"Ball", [](auto& factory) { return MakeBody(factory, support::MakeSphere(2, 12, 16)); }},
@@ -147,6 +159,14 @@ const Shape Shapes[] = {
        importer->Run(body);
        return body;
      }},
+    // The wall ends in the matter, and its foot in the ball's face.
+    {"BallWithWall",
+     [](auto& factory) {
+       ZEOBody* ball = MakeBody(factory, support::MakeSphere(2, 12, 16));
+       support::Triangles wall = support::MakeSquare(3).Turn(ZEOMathVector(1, 0.2, 0.1), 1.2).Move(-0.5, -0.6, 0);
+       const ZEOListPtrZEOBody walls{MakeBody(factory, wall, Kind::Skin)};
+       return GetResult(ZEOCreatePolyPartitioningTopOper(&factory, nullptr, ball, walls));
+     }},
     {"Bowl",
      [](auto& factory) {
        support::Triangles bowl = support::MakeSquare(6, 12);
@@ -180,6 +200,7 @@ TEST_F(ZEOQDPolyPartingLineTopOperTest, PartsFacesWhereTheyTurnAway) {
       EXPECT_TRUE(IsValid(*parted));
       EXPECT_NEAR(GetMeasure(*parted, true), GetMeasure(*body, true), 1e-9);
       EXPECT_NEAR(GetMeasure(*parted, false), GetMeasure(*body, false), 1e-9);
+      EXPECT_NEAR(GetFreeLength(*parted), GetFreeLength(*body), 1e-9);
     }
   }
 }

@@ -111,6 +111,13 @@ ZEOFace* ZEOQDPolyPartedBodyBuilder::CreateFace(const ZEOQDPolyPartedFaces::Face
     loop->Complete();
     created->AddDomain(*loop, BorderLoop);
   }
+  for (const ZEOQDPolyPartedFaces::Stretch& stretch : part.inside) {
+    ZEOLoop* loop = _factory.CreateLoop();
+    const ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::NewThrough(mesh.Get(), stretch.vertices));
+    created->AddEdge(GetEdge(stretch.number), 2, *loop, _factory.CreateCurveOnSurface(*line, *surface));
+    loop->Complete();
+    created->AddDomain(*loop, ZEOLocationInside);
+  }
   return created;
 }
 

@@ -84,12 +84,16 @@ HRESULT ZEOQDPolyPartedFaces::PartitionFace(ZEOFace& face, short orientation) {
 
   for (int k = 1; k <= nbParts; ++k) {
     const short sign = static_cast<short>(subdividor.GetSubMeshValue(k) * onSurface * orientation);
-    _faces.back().parts.push_back({ZEORef<ZEOPolySubMesh>::Share(subdividor.GetSubMesh(k)), sign, {}});
+    _faces.back().parts.push_back({ZEORef<ZEOPolySubMesh>::Share(subdividor.GetSubMesh(k)), sign, {}, {}});
   }
   Border& border = _borders.emplace_back();
   border.face = static_cast<int>(_faces.size()) - 1;
   BuildFaceBorderMaps(border);
-  for (int k = 1; k <= subdividor.GetNbSplitEdges(); ++k) CreateSplitEdges(border, subdividor.GetSplitEdge(k));
+  for (int k = 1; k <= subdividor.GetNbSplitEdges(); ++k) {
+    for (const ZEORawCollint& chain : DivideAtInnerEdges(border, subdividor.GetSplitEdge(k))) {
+      CreateSplitEdges(border, chain);
+    }
+  }
   return S_OK;
 }
 
@@ -100,30 +104,91 @@ void ZEOQDPolyPartedFaces::AddBar(Border& border, int from, int to, const Bar& b
 
 void ZEOQDPolyPartedFaces::BuildFaceBorderMaps(Border& border) const {
   const Face& parted = _faces[border.face];
-  const auto addPlace = [&border](int meshVertex, const Place& place) {
-    border.placeAt.Set(meshVertex, static_cast<int>(border.places.size()));
-    border.places.push_back(place);
-  };
   for (const auto& [domain, location] : parted.face->GetLocatedDomains()) {
-    if (location == ZEOLocationInside || domain->GetDimension() != 1) continue;
+    if (domain->GetDimension() != 1) continue;
     for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
+      if (location == ZEOLocationInside) {
+        AddInnerEdge(border, *edge, orientation);
+        continue;
+      }
       const std::vector<int> line = ZEOQDPolyGetMeshVerticesOnFace(*edge, *parted.face, orientation);
       const int number = GetNumber(*edge), nbPoints = static_cast<int>(line.size());
       const short direction = orientation * parted.onSurface;
       for (int rank = 1; rank < nbPoints; ++rank) {
         const int from = line[rank - 1], to = line[rank];
         AddBar(border, direction == 1 ? from : to, direction == 1 ? to : from, {false, number, rank, direction});
-        if (rank > 1 && !border.placeAt.Contains(from)) addPlace(from, {nullptr, number, rank});
       }
-      if (line.empty()) continue;
-      addPlace(line.front(), {edge->GetStartVertex()});
-      addPlace(line.back(), {edge->GetEndVertex()});
+      AddPlaces(border, *edge, number, line);
     }
   }
 }
 
+void ZEOQDPolyPartedFaces::AddPlaces(Border& border, const ZEOEdge& edge, int number, const std::vector<int>& line) {
+  const auto add = [&border](int meshVertex, const Place& place) {
+    border.placeAt.Set(meshVertex, static_cast<int>(border.places.size()));
+    border.places.push_back(place);
+  };
+  for (int rank = 2; rank < std::ssize(line); ++rank) {
+    if (!border.placeAt.Contains(line[rank - 1])) add(line[rank - 1], {nullptr, number, rank});
+  }
+  if (line.empty()) return;
+  add(line.front(), {edge.GetStartVertex()});
+  add(line.back(), {edge.GetEndVertex()});
+}
+
+void ZEOQDPolyPartedFaces::AddInnerEdge(Border& border, const ZEOEdge& edge, short orientation) const {
+  const std::vector<int> line = ZEOQDPolyGetMeshVerticesOnFace(edge, *_faces[border.face].face, orientation);
+  const int number = GetNumber(edge);
+  for (int rank = 1; rank < std::ssize(line); ++rank) {
+    for (const short direction : {1, -1}) {
+      const int ends[] = {line[rank - 1], line[rank]};
+      border.innerBarFrom.Insert(ends[direction == -1], ends[direction == 1],
+                                 static_cast<int>(border.innerBars.size()));
+      border.innerBars.push_back({false, number, rank, direction});
+    }
+  }
+  AddPlaces(border, edge, number, line);
+  border.innerEdges.push_back({number, line});
+}
+
+// Where it meets inner edges, or begins or ends to follow one. A closed chain begins at such a place, if there is one.
+std::vector<ZEORawCollint> ZEOQDPolyPartedFaces::DivideAtInnerEdges(const Border& border,
+                                                                    const ZEORawCollint& chain) const {
+  if (border.innerEdges.empty()) return {chain};
+  const int nbBars = chain.Size() - 1;
+  const bool isClosed = chain[1] == chain[chain.Size()];
+  const auto getInnerEdge = [&](int bar) {
+    int position = 0;
+    return border.innerBarFrom.Locate(chain[bar], chain[bar + 1], position) ? border.innerBars[position].edge : -1;
+  };
+  const auto isKnot = [&](int bar) {  // at the start of the bar
+    const int before = getInnerEdge(bar == 1 ? nbBars : bar - 1), behind = getInnerEdge(bar);
+    return border.placeAt.Contains(chain[bar]) && (before != behind || before == -1);
+  };
+  int first = 1;
+  while (isClosed && first <= nbBars && !isKnot(first)) ++first;
+  if (first > nbBars) return {chain};
+  std::vector<ZEORawCollint> parts;
+  for (int k = 0; k < nbBars; ++k) {
+    const int bar = (first - 1 + k) % nbBars + 1;
+    if (k == 0 || isKnot(bar)) parts.push_back({chain[bar]});
+    parts.back().Append(chain[bar + 1]);
+  }
+  return parts;
+}
+
 // A closed chain becomes two edges: one alone would have the same vertex at both ends.
 void ZEOQDPolyPartedFaces::CreateSplitEdges(Border& border, const ZEORawCollint& chain) {
+  int position = 0;
+  if (border.innerBarFrom.Locate(chain[1], chain[2], position)) {
+    for (const int end : {chain[1], chain[chain.Size()]}) GetVertexAt(border, end);
+    for (int k = 1; k < chain.Size(); ++k) {
+      for (const auto& [from, to] : {std::pair(chain[k], chain[k + 1]), std::pair(chain[k + 1], chain[k])}) {
+        if (border.innerBarFrom.Locate(from, to, position)) AddBar(border, from, to, border.innerBars[position]);
+      }
+    }
+    return;
+  }
   const bool isClosed = chain[1] == chain[chain.Size()];
   const int* middle = isClosed ? chain.begin() + (chain.Size() + 1) / 2 - 1 : chain.begin();
   if (isClosed) AddNewEdge(border, {chain.begin(), middle + 1});
@@ -253,7 +318,10 @@ HRESULT ZEOQDPolyPartedFaces::Finish() {
     for (Part& part : _faces[border.face].parts) {
       if (ProcessSubMeshBorder(border, part, part.sign * face.onSurface * face.orientation) < 0) result = E_FAIL;
     }
-    border = {border.face, {}, {}, {}, {}};
+    PutInnerEdges(border, _faces[border.face]);
+    Border done;  // None of it is needed any more.
+    done.face = border.face;
+    border = std::move(done);
   }
   return result;
 }
@@ -282,6 +350,33 @@ int ZEOQDPolyPartedFaces::FindPiece(int edge, int rank) const {
   const auto first = _pieces.begin() + _firstPieces[edge], end = _pieces.begin() + _firstPieces[edge + 1];
   const auto behind = std::upper_bound(first, end, rank, [](int r, const Piece& piece) { return r < piece.first; });
   return static_cast<int>(behind - _pieces.begin()) - 1;
+}
+
+// Each piece lies in one part, or between two.
+void ZEOQDPolyPartedFaces::PutInnerEdges(const Border& border, Face& face) const {
+  if (border.innerEdges.empty()) return;
+  std::vector<Part*> partAt(border.innerBars.size());
+  for (Part& part : face.parts) {
+    const ZEOPolyMeshView view = part.mesh->GetView();
+    for (int k = 0; k < view.count; ++k) {
+      const std::array<int, 3> corners = view.GetVertices(view.GetTriangleId(k));
+      for (int corner = 0; corner < 3; ++corner) {
+        int position = 0;
+        const int from = corners[corner], to = corners[(corner + 1) % 3];
+        if (border.innerBarFrom.Locate(from, to, position)) partAt[position] = &part;
+      }
+    }
+  }
+  for (const Border::InnerEdge& inner : border.innerEdges) {
+    for (int number = _firstPieces[inner.edge]; number < _firstPieces[inner.edge + 1]; ++number) {
+      const Piece& piece = _pieces[number];
+      const int from = inner.vertices[piece.first - 1], to = inner.vertices[piece.first];
+      Part* part = partAt[border.innerBarFrom.Get(from, to)];
+      if (!part || part != partAt[border.innerBarFrom.Get(to, from)]) continue;
+      part->inside.push_back(
+          {false, number, 1, {inner.vertices.begin() + piece.first - 1, inner.vertices.begin() + piece.last}});
+    }
+  }
 }
 
 // Bars of one piece or new edge in a row are one stretch.

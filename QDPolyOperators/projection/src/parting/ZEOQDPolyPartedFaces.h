@@ -55,6 +55,7 @@ class ZEOQDPolyPartedFaces {
     ZEORef<ZEOPolySubMesh> mesh;
     short sign;
     std::vector<std::vector<Stretch>> loops;
+    std::vector<Stretch> inside;  // pieces that lie in it, along themselves
   };
   struct Face {
     ZEOFace* face;
@@ -111,9 +112,20 @@ class ZEOQDPolyPartedFaces {
     ZEOMapOfIntIntToInt barFrom;  // Both mesh vertices, in the sense of the border → position in bars.
     std::vector<Place> places;
     ZEOMapOfIntToInt placeAt;  // Mesh vertex → position in places.
+    // Edges that lie in the face. Where parts meet along one, it takes the place of a new edge.
+    struct InnerEdge {
+      int edge;
+      std::vector<int> vertices;  // of the mesh
+    };
+    std::vector<InnerEdge> innerEdges;
+    std::vector<Bar> innerBars;
+    ZEOMapOfIntIntToInt innerBarFrom;  // Both mesh vertices, in either sense → position in innerBars.
   };
 
   void BuildFaceBorderMaps(Border& border) const;
+  static void AddPlaces(Border& border, const ZEOEdge& edge, int number, const std::vector<int>& line);
+  void AddInnerEdge(Border& border, const ZEOEdge& edge, short orientation) const;
+  std::vector<ZEORawCollint> DivideAtInnerEdges(const Border& border, const ZEORawCollint& chain) const;
   void AddBar(Border& border, int from, int to, const Bar& bar) const;
   void CreateSplitEdges(Border& border, const ZEORawCollint& chain);
   void AddNewEdge(Border& border, const std::vector<int>& vertices);
@@ -122,6 +134,7 @@ class ZEOQDPolyPartedFaces {
   ZEOVertex& GetCopy(ZEOVertex& vertex);
 
   void CutEdges();
+  void PutInnerEdges(const Border& border, Face& face) const;
   HRESULT ProcessSubMeshBorder(Border& border, Part& part, short value);
   HRESULT SignStretch(const Stretch& stretch, short sign, short value);
   int FindPiece(int edge, int rank) const;

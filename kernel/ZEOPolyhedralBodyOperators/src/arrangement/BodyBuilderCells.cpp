@@ -236,15 +236,14 @@ ZEORef<ZEOIPolySurface> BodyBuilder::MakeMesh(Face& face) {
     mesh->Fill(std::move(positions), std::move(face.triangle));
     for (std::size_t i = 0; i < vertices.size(); ++i)
       mesh->SetVertexNormal(static_cast<int>(i) + 1, source.orientation * GetNormal(triangleAt[i + 1], vertices[i]));
-    const double resolution = _core.options.GetQDTolerance().GetResolution();
-    if (ZEOPolyMeshNormalComputer::ArePointingBack(*mesh, resolution)) {
-      ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());
-    }
   } else {
     mesh->Fill(std::move(positions), std::move(face.triangle));
   }
   const ZEOMathTransformation* move = _core.operand[source.operand - 1]->GetMove();
   if (move) ZEOPolyMeshCopier::CopyDataLayers(*mesh, move, *mesh, nullptr);  // turns the normals
+  if (ZEOPolyMeshNormalComputer::ArePointingBack(*mesh, _core.options.GetQDTolerance().GetResolution())) {
+    ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());
+  }
   mesh->Finalize();
   CopySupport(*surface, move, *mesh, source.orientation);
   return ZEORef<ZEOIPolySurface>::Share(mesh.Get());
