@@ -507,19 +507,20 @@ TEST_F(Sculpting, ChoosesPiecesOfTheSkin) {
 }
 
 // What is filled in belongs to the volume on which it lies. On two of them it would make them one.
+// The common faces don't divide a body of matter inside.
 TEST_F(Sculpting, KeepsVolumesThatTouchApart) {
   const struct {
     const char* name;
     double start, end, low, high;  // of the tool, along x and z
     bool isSewn;
-    double volume;
+    double volume, removed;  // of the matter
   } cases[] = {
-      {"pocket across walls", 0.5, 2.5, 0.5, 0.5, true, 2.5},
-      {"without sewing", 0.5, 2.5, 0.5, 0.5, false, 2.5},
-      {"pad between walls", 1, 2, 1.5, 1.5, true, 3.25},
-      {"pocket and pad that meet at a wall", 0.5, 1.5, 0.8, 1.2, true, 3},
-      {"floor in the surface", 0.5, 1.5, 1, 1, true, 3},
-      {"pad across a wall", 0.5, 1.5, 1.5, 1.5, true, 0},
+      {"pocket across walls", 0.5, 2.5, 0.5, 0.5, true, 2.5, 0.216},
+      {"without sewing", 0.5, 2.5, 0.5, 0.5, false, 2.5, 0.216},
+      {"pad between walls", 1, 2, 1.5, 1.5, true, 3.25, 0},
+      {"pocket and pad that meet at a wall", 0.5, 1.5, 0.8, 1.2, true, 3, 0},
+      {"floor in the surface", 0.5, 1.5, 1, 1, true, 3, 0},
+      {"pad across a wall", 0.5, 1.5, 1.5, 1.5, true, 0, 0},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
@@ -533,7 +534,9 @@ TEST_F(Sculpting, KeepsVolumesThatTouchApart) {
     ASSERT_TRUE(oper);
     oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(2)), MakeInput(tool.MakeWalls(0.2)));
     if (!test.isSewn) oper->EnableSplitMode(1);
-    ZEOBody* result = Run(oper);
+    oper->AddMatterBody(MakeBody(factory, MakeBox({0.6, 0.3, 0.2}, {2.4, 0.7, 0.8})), nullptr, nullptr);
+    ZEOBody* matter[2] = {};
+    ZEOBody* result = Run(oper, [&] { oper->GetMatterBodyResults(1, matter[0], matter[1]); });
     if (test.volume == 0) {
       EXPECT_FALSE(result);
       const auto* found = dynamic_cast<const ZEOTopOpInError*>(error.Get());
@@ -547,6 +550,9 @@ TEST_F(Sculpting, KeepsVolumesThatTouchApart) {
         ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, result));
     EXPECT_NEAR(measure->GetVolume(), test.volume, 1e-6);
     Check(result, journal.Get(), "result");
+    ASSERT_TRUE(matter[0]);
+    EXPECT_NEAR(GetTriangles(*matter[0]).GetVolume(), 0.432 - test.removed, 1e-6);
+    EXPECT_EQ(matter[1] != nullptr, test.removed > 0);
   }
 }
 

@@ -148,14 +148,19 @@ HRESULT Ext::PrepareSkin() {
   kit->GetInternalFaces(faces);
   _HasWalls = faces.Size() > 0;
   if (options.isSplitMode || _HasWalls) {
-    ZEORawCollint orientations;
-    kit->GetSkinFaces(faces, orientations);
-    _Skin = _Working.Add(CreateBodyFromListOfCells(ZEOListPtrZEOCell(faces), &orientations));
+    _Skin = MakeOuterSkin(*kit);
     return _Skin ? S_OK : E_FAIL;
   }
   _Skin = _Working.Add(_PolyFactory.CreateBody());
   for (ZEODomain* shell : _BodyToSculpt.GetDomains(2)) _Skin->AddDomain(*shell);
   return S_OK;
+}
+
+ZEOBody* Ext::MakeOuterSkin(const ZEOVolumePartitionBodyToolKit& volumes) {
+  ZEOListPtrZEOFace faces;
+  ZEORawCollint orientations;
+  volumes.GetSkinFaces(faces, orientations);
+  return _Working.Add(CreateBodyFromListOfCells(ZEOListPtrZEOCell(faces), &orientations));
 }
 
 // The tool is one of them unless there are others. A tool of several shells becomes as many bodies.
@@ -285,6 +290,13 @@ HRESULT Ext::DivideMatterBodies() {
   if (options.matterBodies.empty()) return S_OK;
   ZEOKVXJournalList* journal = _PartitioningBody && _MatterJournal ? _MatterJournal.Get() : _RunJournal.Get();
   journal->Tass();
+  ZEOBody* partitioningBody = _PartitioningBody ? _PartitioningBody : _SculptedBody;
+  if (_HasWalls) {  // They divide no others.
+    const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
+        ZEOCreateVolumePartitionBodyToolKit(partitioningBody, GetSoftwareConfiguration()));
+    partitioningBody = kit ? MakeOuterSkin(*kit) : nullptr;
+    if (!partitioningBody) return E_FAIL;
+  }
   ZEOBody* cutVolume = _Sides[Cut].volume;
   ZEORef<ZEOPolyBody> polyCutVolume;
   const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(
@@ -295,7 +307,7 @@ HRESULT Ext::DivideMatterBodies() {
                                               matter.journals[0].Get(), matter.journals[1].Get());
     engine.SetCutVolume(cutVolume, polyCutVolume.Get());
     engine.SetJournalModificationMode(CheckVersioningLevel(ZEOKVXVersionLevel_QDPolySculpting_MatterJournalModifMode));
-    engine.AddPartitioningBody(_PartitioningBody ? _PartitioningBody : _SculptedBody, journal, _IsVolumic ? -1 : 1);
+    engine.AddPartitioningBody(partitioningBody, journal, _IsVolumic ? -1 : 1);
     if (engine.Compute() < 0) return E_FAIL;
     matter.results = engine.GetResults();
     for (ZEOBody* result : matter.results) _Working.Add(result);

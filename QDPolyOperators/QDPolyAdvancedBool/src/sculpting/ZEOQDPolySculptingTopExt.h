@@ -12,6 +12,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
 class ZEOTopOpInError;
+class ZEOVolumePartitionBodyToolKit;
 
 // A body that becomes part of the skin, with the bodies that connect its border with the body to sculpt: a cutting one
 // and a filling one. Each may be null.
@@ -145,6 +146,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   void ForgetResults();
   HRESULT CheckInputs();
   HRESULT PrepareSkin();
+  ZEOBody* MakeOuterSkin(const ZEOVolumePartitionBodyToolKit& volumes);
   void PrepareBodiesToSew();
   bool IsSewnAsWhole(const BodyToSew& sewn) const;
   void SplitTool();
