@@ -259,11 +259,12 @@ HRESULT Ext::CopySurface(Pad& pad, ZEOQDPolySweepWireCoupling& coupling) {
               pad.made.Add(ZEOKVXCast<ZEOBody>(copier.ReadImage(pad.border))), 0,
               ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration()))};
     if (!copy.surface || !copy.border) return E_FAIL;
-    for (ZEOCell* face : pad.surface->GetCells(2)) {
-      copy.journal->ReportCreation({face}, ZEOKVXCast<ZEOFace>(copier.ReadImage(face)));
-    }
-    for (ZEOCell* edge : pad.border->GetCells(1)) {
-      copy.journal->ReportCreation({edge}, ZEOKVXCast<ZEOEdge>(copier.ReadImage(edge)));
+    for (const int dimension : {2, 1, 0}) {  // also what lies inside a face
+      for (ZEOCell* cell : pad.surface->GetCells(dimension)) {
+        const bool isOnWire = dimension == 1 && pad.border->IsHolding(*cell);
+        if (!isOnWire && !cell->IsOnBorder(*pad.surface)) continue;
+        copy.journal->ReportCreation({cell}, ZEOKVXCast<ZEOGeometry>(copier.ReadImage(cell)));
+      }
     }
     std::vector<ZEOQDPolyCouple> couples;
     for (ZEOCell* cell : pad.border->GetCells(0)) {

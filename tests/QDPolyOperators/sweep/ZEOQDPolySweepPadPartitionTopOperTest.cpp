@@ -65,6 +65,20 @@ TEST_F(SweepPadPartition, BuildsALayerAroundASurface) {
   }
 }
 
+// The surface's copies have it too, and the journal tells where it comes from.
+TEST_F(SweepPadPartition, TakesAnEdgeInsideAFaceAlong) {
+  const support::FilledFace surface(*factory.Get());
+  auto* oper = Create(surface.body, ZEOMathDirection(ZEOMathK));
+  oper->SetTranslationValues({0, 5});
+  oper->SetGlobalSketch({{1, 0}, {1, 5}});
+  oper->AddLayerProfile(1, {1, 2}, 2, nullptr);
+  const ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  ZEOListPtrZEOGeometry images;
+  journal->FindLasts(surface.slit, images);
+  EXPECT_EQ(images.Size(), 2);
+}
+
 // The same sketch at each corner by itself, or at all, makes the same layer.
 TEST_F(SweepPadPartition, TakesSketchesOfVertices) {
   for (const bool isOneByOne : {true, false}) {
