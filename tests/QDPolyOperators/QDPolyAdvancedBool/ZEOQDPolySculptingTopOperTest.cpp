@@ -507,7 +507,8 @@ TEST_F(Sculpting, ChoosesPiecesOfTheSkin) {
 }
 
 // What is filled in belongs to the volume on which it lies. On two of them it would make them one.
-// The common faces don't divide a body of matter inside.
+// The common faces don't divide a body of matter inside. Solids that only lie side by side count as volumes with common
+// faces.
 TEST_F(Sculpting, KeepsVolumesThatTouchApart) {
   const struct {
     const char* name;
@@ -522,15 +523,18 @@ TEST_F(Sculpting, KeepsVolumesThatTouchApart) {
       {"floor in the surface", 0.5, 1.5, 1, 1, true, 3, 0},
       {"pad across a wall", 0.5, 1.5, 1.5, 1.5, true, 0, 0},
   };
-  for (const auto& test : cases) {
-    SCOPED_TRACE(test.name);
-    const Row row(factory);
+  const Triangles boxes =
+      MakeBox({0, 0, 0}, {1, 1, 1}).Append(MakeBox({1, 0, 0}, {2, 1, 1})).Append(MakeBox({2, 0, 0}, {3, 1, 1}));
+  for (int run = 0; run < 2 * std::ssize(cases); ++run) {
+    const auto& test = cases[run / 2];
+    const bool hasCommonFaces = run % 2 == 0;
+    SCOPED_TRACE(testing::Message() << test.name << (hasCommonFaces ? "" : ", side by side"));
     const Tool tool{{{test.start, 0.25, test.low},
                      {test.end, 0.25, test.high},
                      {test.end, 0.75, test.high},
                      {test.start, 0.75, test.low}}};
-    inputs = {row.body};
-    auto* oper = ZEOCreatePolySculptingTopOper(factory.Get(), NewTopData(), row.body);
+    inputs = {hasCommonFaces ? Row(factory).body : MakeBody(factory, boxes)};
+    auto* oper = ZEOCreatePolySculptingTopOper(factory.Get(), NewTopData(), inputs[1]);
     ASSERT_TRUE(oper);
     oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(2)), MakeInput(tool.MakeWalls(0.2)));
     if (!test.isSewn) oper->EnableSplitMode(1);

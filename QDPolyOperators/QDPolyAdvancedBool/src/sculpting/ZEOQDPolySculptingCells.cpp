@@ -8,12 +8,12 @@
 
 using Ext = ZEOQDPolySculptingTopExt;
 
-// All in one. Volumes that touch become one, too.
-ZEOBody* Ext::MakeBodiesCompatible(const ZEOListPtrZEOBody& bodies, ZEOKVXJournalList& journal) {
+// All in one. Volumes that touch become one, too, unless they stay apart.
+ZEOBody* Ext::MakeBodiesCompatible(const ZEOListPtrZEOBody& bodies, ZEOKVXJournalList& journal, bool staysApart) {
   ZEOQDPolySubOperator combine(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyCompatibleTopOper(&_PolyFactory, topData, bodies, nullptr);
   });
-  if (combine) combine->EnableVolumicSimplifMode();
+  if (combine && !staysApart) combine->EnableVolumicSimplifMode();
   if (RunStep(combine, 5.0) != S_OK) return nullptr;
   journal.InsertCopy(*combine.GetJournal());
   return _Working.Add(combine.TakeResult());
@@ -26,7 +26,7 @@ ZEOListPtrZEOCell Ext::GetBorderEdges(ZEOBody& body) {
 
 // The body to sculpt comes first.
 ZEOListPtrZEOBody Ext::GetInputs() const {
-  ZEOListPtrZEOBody inputs = {&_BodyToSculpt};
+  ZEOListPtrZEOBody inputs = {_Body};
   for (const BodyToSew& sewn : _BodiesToSew) {
     for (ZEOBody* body : {sewn.body, sewn.connecting[Cut], sewn.connecting[Fill]}) inputs.Append(body);
   }

@@ -87,10 +87,10 @@ HRESULT Ext::CombineVolumes() {
   _IsCombined = true;
   if (isUnchanged) {
     _SculptedBody = _Working.Add(_PolyFactory.CreateBody());
-    for (ZEODomain* domain : _BodyToSculpt.GetDomains()) _SculptedBody->AddDomain(*domain);
+    for (ZEODomain* domain : _Body->GetDomains()) _SculptedBody->AddDomain(*domain);
     return S_OK;
   }
-  _SculptedBody = &_BodyToSculpt;
+  _SculptedBody = _Body;
   for (const Side side : {Cut, Fill}) {
     if (!_Sides[side].volume || (side == Fill && options.isSplitMode)) continue;
     ZEOQDPolySubOperator combine(MakeReportingTopData(), [&](ZEOTopData* topData) {

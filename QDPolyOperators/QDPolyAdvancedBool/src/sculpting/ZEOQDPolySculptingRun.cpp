@@ -6,6 +6,7 @@
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -30,6 +31,8 @@ void Ext::Clear() {
   _ScarOrientations = {};
   _MatterJournal.Reset();
   _ScarJournal.Reset();
+  _SharingJournal.Reset();
+  _Body = &_BodyToSculpt;
   _StopperPieces.RemoveAll();
   _SewnFaces.RemoveAll();
   _UsedCells.RemoveAll();
@@ -119,6 +122,7 @@ HRESULT Ext::Sculpt() {
   if (JoinBodiesToSew() < 0 || BuildResultBody() < 0 || SetProgressionValue(95.0) < 0) return E_FAIL;
   ReportUnusedInputs();
   CompleteJournals();
+  ReturnToGivenBody();
   return S_OK;
 }
 
@@ -138,11 +142,12 @@ HRESULT Ext::TryRunStep(ZEOQDPolySubOperatorBase& step, double share) {
 // The shells of volumes. Where volumes touch, both have their common face: a cut across it leaves only open pieces. So
 // there, and when nothing is sewn, the skin has only the faces with matter on one side.
 HRESULT Ext::PrepareSkin() {
-  _IsVolumic = _BodyToSculpt.GetDimension() == 3;
-  _Skin = &_BodyToSculpt;
+  _IsVolumic = _Body->GetDimension() == 3;
+  _Skin = _Body;
   if (!_IsVolumic) return S_OK;
+  if (HasTouchingLumps() && ShareFacesOfLumps() < 0) return E_FAIL;
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
-      ZEOCreateVolumePartitionBodyToolKit(&_BodyToSculpt, GetSoftwareConfiguration()));
+      ZEOCreateVolumePartitionBodyToolKit(_Body, GetSoftwareConfiguration()));
   if (!kit) return E_FAIL;
   ZEOListPtrZEOFace faces;
   kit->GetInternalFaces(faces);
@@ -152,7 +157,39 @@ HRESULT Ext::PrepareSkin() {
     return _Skin ? S_OK : E_FAIL;
   }
   _Skin = _Working.Add(_PolyFactory.CreateBody());
-  for (ZEODomain* shell : _BodyToSculpt.GetDomains(2)) _Skin->AddDomain(*shell);
+  for (ZEODomain* shell : _Body->GetDomains(2)) _Skin->AddDomain(*shell);
+  return S_OK;
+}
+
+// As their boxes tell.
+bool Ext::HasTouchingLumps() const {
+  std::vector<ZEOMathBox> boxes;
+  for (const ZEODomain* lump : _Body->GetDomains(3)) lump->GetBoundingBox(boxes.emplace_back());
+  const double tolerance = _Tolerance.GetResolution();
+  bool isFound = false;
+  ZEOBoxTree tree;
+  const std::vector<int> order = tree.Build(boxes);
+  const auto touches = [&](const ZEOMathBox& one, const ZEOMathBox& other) {
+    return !isFound && one.IsIntersecting(other, tolerance);
+  };
+  tree.ForEachOwnPair(
+      touches, [&](int one, int other) { isFound = isFound || touches(boxes[order[one]], boxes[order[other]]); });
+  return isFound;
+}
+
+// Lumps that touch get common faces as the volumes of one lump have them.
+HRESULT Ext::ShareFacesOfLumps() {
+  ZEOListPtrZEOBody lumps;
+  for (ZEODomain* lump : _Body->GetDomains(3)) {
+    lumps.Append(_Working.Add(_PolyFactory.CreateBody()));
+    lumps.Last()->AddDomain(*lump);
+  }
+  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  ZEOBody* shared = MakeBodiesCompatible(lumps, *journal, true);
+  if (!shared) return E_FAIL;
+  if (shared->GetNbDomains() == _Body->GetNbDomains()) return S_OK;  // They only come near to each other.
+  _Body = shared;
+  _SharingJournal = journal;
   return S_OK;
 }
 
@@ -239,6 +276,20 @@ HRESULT Ext::PrepareStopper() {
 
 // ---------------------------------------------------------------------------------------------------------------------
 // After the sculpting
+
+// From here on they begin with the body that was given.
+void Ext::ReturnToGivenBody() {
+  _Body = &_BodyToSculpt;
+  if (!_SharingJournal) return;
+  for (ZEORef<ZEOKVXJournalList>* journal :
+       {&_RunJournal, &_MatterJournal, &_ScarJournal, &_Sides[Cut].journal, &_Sides[Fill].journal}) {
+    if (!*journal) continue;
+    const ZEORef<ZEOKVXJournalList> whole(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+    whole->InsertCopy(*_SharingJournal);
+    whole->InsertCopy(**journal);
+    *journal = whole;
+  }
+}
 
 // Imprints and combined volumes divide cells of which no step tells everything. No step tells of edges inside a face,
 // which are there where a volume touches itself.

@@ -156,7 +156,7 @@ HRESULT Ext::ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces
   if (_HasWalls) return ImprintTouchingVolume(side, volume, pieces);
   const ZEODynSplitType kept = (side == Cut) == _IsVolumic ? ZEOSplitPositiveSideOnly : ZEOSplitNegativeSideOnly;
   ZEOQDPolySubOperator split(MakeReportingTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, &volume, &_BodyToSculpt, kept);
+    return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, &volume, _Body, kept);
   });
   if (!split) return E_FAIL;
   split->SetSelectionMode(ZEODynRemoveMode);
@@ -175,15 +175,14 @@ HRESULT Ext::ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces
 HRESULT Ext::ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces) {
   ZEOQDPolySubOperator choose(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, side == Cut ? ZEOBoolIntersection : ZEOBoolRemoval,
-                                       &volume, &_BodyToSculpt);
+                                       &volume, _Body);
   });
   if (TryRunStep(choose, 1.0) != S_OK) return HasBeenInterrupted() ? E_FAIL : S_OK;
   const auto isOnSkin = [&](const ZEOCell* face) {
     ZEOListPtrZEOGeometry origins;
     choose.GetJournal()->FindFirsts(face, origins, 0);
-    return std::ranges::any_of(origins, [&](const ZEOGeometry* origin) {
-      return _BodyToSculpt.IsHolding(static_cast<const ZEOCell&>(*origin));
-    });
+    return std::ranges::any_of(
+        origins, [&](const ZEOGeometry* origin) { return _Body->IsHolding(static_cast<const ZEOCell&>(*origin)); });
   };
   if (std::ranges::any_of(choose.GetResult()->GetCells(2), isOnSkin)) AddPiece(side, choose, pieces);
   return S_OK;

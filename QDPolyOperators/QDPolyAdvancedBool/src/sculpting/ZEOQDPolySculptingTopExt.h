@@ -146,6 +146,8 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   void ForgetResults();
   HRESULT CheckInputs();
   HRESULT PrepareSkin();
+  bool HasTouchingLumps() const;
+  HRESULT ShareFacesOfLumps();
   ZEOBody* MakeOuterSkin(const ZEOVolumePartitionBodyToolKit& volumes);
   void PrepareBodiesToSew();
   bool IsSewnAsWhole(const BodyToSew& sewn) const;
@@ -154,6 +156,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT PrepareStopper();
   HRESULT Sculpt();
   void CompleteJournals();
+  void ReturnToGivenBody();
   void HandOverJournals();
   void ReportCellsApart(const SideState& state);
   HRESULT DivideMatterBodies();
@@ -200,7 +203,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   void TakeScar(ZEOBody& seam, bool isTurned);
 
   // Cells and journals
-  ZEOBody* MakeBodiesCompatible(const ZEOListPtrZEOBody& bodies, ZEOKVXJournalList& journal);
+  ZEOBody* MakeBodiesCompatible(const ZEOListPtrZEOBody& bodies, ZEOKVXJournalList& journal, bool staysApart = false);
   ZEOListPtrZEOCell GetBorderEdges(ZEOBody& body);
   ZEOListPtrZEOGeometry CollectCells(ZEOBody& body);
   ZEOListPtrZEOBody GetInputs() const;
@@ -210,6 +213,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   Journals GetSkinJournals();
 
   ZEOBody& _BodyToSculpt;
+  ZEOBody* _Body = &_BodyToSculpt;  // Where its lumps touch, the same with common faces.
 
   // Of the run.
   bool _IsVolumic = false;  // The body to sculpt is a volume, and the skin its shells.
@@ -219,15 +223,16 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   ZEOBody* _BodyToSew = nullptr;  // all that are sewn as a whole
   ZEOSetOfPtr _SewnFaces;         // of these
   ZEOBody* _Stopper = nullptr;
-  bool _LiesOnSkin = false;                  // A tool meets the skin, but nothing lies between them.
-  bool _IsCombined = false;                  // The result comes from the volumes, not from the skins.
-  double _AnchoringLength = 0.0;             // the greatest of the stoppers
-  ZEOListPtrZEOBody _StopperPieces;          // cut out as well
-  ZEOSetOfPtr _UsedCells;                    // of the input bodies, in the new skin
-  ZEOBody* _PartitioningBody = nullptr;      // divides the matter bodies; the result unless set
-  ZEORef<ZEOKVXJournalList> _RunJournal;     // from the input bodies to the result
-  ZEORef<ZEOKVXJournalList> _MatterJournal;  // to the partitioning body, when that is no result
-  ZEORef<ZEOKVXJournalList> _ScarJournal;    // of the seam, when it is asked for
+  bool _LiesOnSkin = false;                   // A tool meets the skin, but nothing lies between them.
+  bool _IsCombined = false;                   // The result comes from the volumes, not from the skins.
+  double _AnchoringLength = 0.0;              // the greatest of the stoppers
+  ZEOListPtrZEOBody _StopperPieces;           // cut out as well
+  ZEOSetOfPtr _UsedCells;                     // of the input bodies, in the new skin
+  ZEOBody* _PartitioningBody = nullptr;       // divides the matter bodies; the result unless set
+  ZEORef<ZEOKVXJournalList> _RunJournal;      // from the input bodies to the result
+  ZEORef<ZEOKVXJournalList> _MatterJournal;   // to the partitioning body, when that is no result
+  ZEORef<ZEOKVXJournalList> _ScarJournal;     // of the seam, when it is asked for
+  ZEORef<ZEOKVXJournalList> _SharingJournal;  // from the body to sculpt to that with common faces
   double _Progress = 0.0;
 
   // Results

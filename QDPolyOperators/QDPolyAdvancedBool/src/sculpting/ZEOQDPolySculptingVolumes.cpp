@@ -146,7 +146,7 @@ void Ext::ReportScarEdges(Side side) {
 // Nothing of these cells is in the result.
 void Ext::ReportUnusedInputs() {
   ZEOSetOfPtr inResult;
-  if (!options.isSplitMode || options.splitsBodyToSculpt || _IsVolumic) inResult.Insert(&_BodyToSculpt);
+  if (!options.isSplitMode || options.splitsBodyToSculpt || _IsVolumic) inResult.Insert(_Body);
   for (const BodyToSew& sewn : _BodiesToSew) {
     if (IsSewnAsWhole(sewn) && !SplitsSkin()) inResult.Insert(sewn.body);
   }
