@@ -12,16 +12,17 @@ namespace {
 using Arrangement::BoxTree;
 using Pairs = std::vector<std::pair<int, int>>;
 
-// As the arrangement asks for them: in whole steps, with the numbers of the corners.
+// As the arrangement asks for them: in whole steps, with the numbers of the corners. A bar has -1 in place of the
+// third.
 Pairs FindPairs(const support::Triangles& mesh) {
   const auto getCorners = [&](int i) {
     const auto [a, b, c] = mesh.corners[i];
-    return Checks::Corners{3, {mesh.points[a], mesh.points[b], mesh.points[c]}};
+    return Checks::Corners{c < 0 ? 2 : 3, {mesh.points[a], mesh.points[b], mesh.points[c < 0 ? a : c]}};
   };
   const auto getItem = [&](int i) {
     BoxTree::Item item;
     for (const int corner : mesh.corners[i])
-      for (int axis = 0; axis < 3; ++axis)
+      for (int axis = 0; axis < 3 && corner >= 0; ++axis)
         item.box.Add(axis, mesh.points[corner].GetCoord(axis), mesh.points[corner].GetCoord(axis));
     return item;
   };
@@ -105,6 +106,17 @@ TEST(BoxTree, SparesPairsOfWallsAndNeedles) {
     mesh.AddTriangle(0, addPoint(0.5, 0, 0), low, 0);
   }
   EXPECT_LT(FindPairs(mesh).size(), 50u * NbWalls);
+}
+
+TEST(BoxTree, SparesPairsOfSlantingWires) {
+  constexpr int NbWires = 70;  // in each row
+  support::Triangles mesh;
+  for (int i = 0; i < NbWires; ++i)
+    for (int k = 0; k < NbWires; ++k) {
+      const int end = mesh.AddPoint({1e7 * i, 1e7 * k, 0});
+      mesh.AddTriangle(end, mesh.AddPoint({1e9 + 1e7 * i, 9e8 + 1e7 * k, 8e8}), -1, 0);
+    }
+  EXPECT_LT(FindPairs(mesh).size(), 10u * NbWires * NbWires);
 }
 
 // Triangles from one hub that overlap in their plane, each pair of them once.

@@ -56,19 +56,27 @@ struct Needle {
   double GetCoord(int k) const { return end[k / 3][k % 3]; }
 };
 
-// Is the box around a triangle many times as wide as itself?
-bool IsTiltedNeedle(const SlantBox& box) {
-  const double x = std::fabs(box.axis[0][0]), y = std::fabs(box.axis[0][1]), z = std::fabs(box.axis[0][2]);
-  return box.half[1] > 0 && box.half[0] * std::clamp(z, std::min(x, y), std::max(x, y)) > 32 * box.half[1];
+// Some of many items, spread over all.
+template <class Visit>
+void ForSamples(std::size_t count, Visit&& visit) {
+  constexpr std::size_t NbSamples = 300;
+  for (std::size_t k = 0; k < NbSamples; ++k) visit(static_cast<int>(k * count / NbSamples));
 }
 
-// Estimated, in percent.
-int GetShareOfNeedles(int count, const BoxTree::GetCorners& getCorners) {
-  constexpr std::int64_t NbSamples = 300;
-  int nbFound = 0;
-  for (std::int64_t k = 0; k < NbSamples; ++k)
-    nbFound += IsTiltedNeedle(SlantBox::Around(getCorners(static_cast<int>(k * count / NbSamples)), 0));
-  return static_cast<int>(100 * nbFound / NbSamples);
+// The width that each item would have for itself in a square as wide as all of them.
+double GetRoom(std::span<const BoxTree::Item> items) {
+  Box all;
+  ForSamples(items.size(), [&](int i) { all.Add(items[i].box); });
+  double size = 0;
+  for (int axis = 0; axis < 3; ++axis) size = std::max(size, double(all.high[axis]) - all.low[axis]);
+  return size / std::sqrt(items.size());
+}
+
+// Is the box around a bar or triangle many times as wide as itself, and wide enough to meet others?
+bool IsTiltedNeedle(const SlantBox& box, double room) {
+  const double x = std::fabs(box.axis[0][0]), y = std::fabs(box.axis[0][1]), z = std::fabs(box.axis[0][2]);
+  const double width = 2 * box.half[0] * std::clamp(z, std::min(x, y), std::max(x, y));
+  return width > 64 * box.half[1] && width > room;
 }
 
 // Divides them again and again by the coordinate in which they differ most, where nodes of the tree are going to end.
@@ -156,13 +164,20 @@ void BoxTree::Build(std::span<const Item> items, const GetCorners& getCorners, d
   RawVector<Hubs> hubs;
   if (getVertices) hubs = FanMaker(items, getCorners, gap, getVertices, slack, _fans).Run();
   constexpr int few = 500, fewPercent = 1, manyPercent = 20;
-  const int count = static_cast<int>(items.size()), share = count < few ? 0 : GetShareOfNeedles(count, getCorners);
+  if (items.size() < few) return BuildAlongCurve(items, hubs);
+  const double room = GetRoom(items);
+  int nbNeedles = 0, nbSamples = 0;
+  ForSamples(items.size(), [&](int i) {
+    nbNeedles += IsTiltedNeedle(SlantBox::Around(getCorners(i), 0), room);
+    ++nbSamples;
+  });
+  const int share = 100 * nbNeedles / nbSamples;
   if (share < fewPercent) return BuildAlongCurve(items, hubs);
   RawVector<Needle> needles = Tabulate(items.size(), 4 * ShortBlock, [&](int i) {
     const SlantBox box = SlantBox::Around(getCorners(i), 0);
     const bool isReversed = Dot(box.axis[0], {0.83, 0.47, 0.29}) < 0;  // Neighbours run alike.
     const Real3 way = (isReversed ? -box.half[0] : box.half[0]) * box.axis[0];
-    return Needle{{box.middle - way, box.middle + way}, i, IsTiltedNeedle(box)};
+    return Needle{{box.middle - way, box.middle + way}, i, IsTiltedNeedle(box, room)};
   });
   share > manyPercent ? SortIntoBundles(needles) : SortOnlyNeedles(needles, items);
   KeepFansTogether(needles, hubs);
