@@ -59,9 +59,13 @@ class ZEOMathBoxBase {
 
 template <class Point, int Dimension>
 constexpr void ZEOMathBoxBase<Point, Dimension>::Add(const Point& low, const Point& high) {
-  for (int i = 0; i < Dimension; ++i) {
+  const auto add = [&](int i) {
     SetLimits(i, Min(_low.GetCoord(i), low.GetCoord(i)), Max(_high.GetCoord(i), high.GetCoord(i)));
-  }
+  };
+  // Without a loop the box can stay in registers, which makes this several times as quick.
+  add(0);
+  add(1);
+  if constexpr (Dimension > 2) add(2);
 }
 
 template <class Point, int Dimension>

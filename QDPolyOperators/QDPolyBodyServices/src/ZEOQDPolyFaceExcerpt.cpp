@@ -16,8 +16,7 @@ class ZEOQDPolyFaceExcerpt::Finder {
       : _Face(face), _Mesh(*excerpt._Mesh), _View(_Mesh.GetView()), _Excerpt(excerpt) {}
 
   bool Run(const ZEOMathBox& place) {
-    LookFrom(place);
-    if (!FindEdges()) return false;
+    if (!LookFrom(place) || !FindEdges()) return false;
     FindTriangles();
     const int count = _Excerpt._Triangles.Size();
     return count == 0 || (4 * count < _View.count && FindEnds());
@@ -27,7 +26,9 @@ class ZEOQDPolyFaceExcerpt::Finder {
   // On which sides of the place a vertex lies. What has a side in common for all its corners passes it.
   enum : unsigned char { AllSides = 63, AtEdge = 64 };
 
-  void LookFrom(const ZEOMathBox& place) {
+  // No when too much lies in the place.
+  bool LookFrom(const ZEOMathBox& place) {
+    std::size_t nbInside = 0;
     const ZEOMathPoint low = place.GetLow(), high = place.GetHigh();
     _Sides.resize(_Mesh.GetMaxVertexId() + std::size_t(1));
     for (std::size_t i = 1; i < _Sides.size(); ++i) {
@@ -37,7 +38,9 @@ class ZEOQDPolyFaceExcerpt::Finder {
         sides |= (x < low.GetCoord(axis)) << 2 * axis | (x > high.GetCoord(axis)) << (2 * axis + 1);
       }
       _Sides[i] = static_cast<unsigned char>(sides);
+      nbInside += sides == 0;
     }
+    return 4 * nbInside < _Sides.size();
   }
 
   // No when something lies inside the face, or it meets itself along an edge.
@@ -100,7 +103,7 @@ class ZEOQDPolyFaceExcerpt::Finder {
 };
 
 bool ZEOQDPolyFaceExcerpt::IsLarge(const ZEOFace& face) {
-  constexpr int ManyTriangles = 1000;  // With fewer nothing is gained.
+  constexpr int ManyTriangles = 400;  // With fewer nothing is gained.
   const ZEOGeoPolySurface* surface = face.GetPolySurface();
   return surface && surface->GetMesh()->GetNbTriangles() > ManyTriangles;
 }

@@ -191,7 +191,8 @@ bool ZEOQDPolyFaceRest::TakeOverLoops(std::vector<LoopEdge>& open, ZEOFace& face
   const bool isTurned = (onSurface < 0) != (ofSource.GetView().flipped != _Mesh.GetView().flipped);
   std::vector<LoopEdge> edges;
   for (int rank = 1; rank <= _Source.GetNbDomains(); ++rank) {
-    const ZEODomain& former = *_Source.GetDomain(rank);
+    short location = 0;
+    const ZEODomain& former = *_Source.GetDomain(rank, &location);
     edges.clear();
     for (int i = 1; i <= former.GetNbCells(); ++i) {
       const ZEOCellUse& use = former.GetUse(isTurned ? former.GetNbCells() + 1 - i : i);
@@ -208,7 +209,7 @@ bool ZEOQDPolyFaceRest::TakeOverLoops(std::vector<LoopEdge>& open, ZEOFace& face
       continue;
     }
     ZEOLoop* loop = factory.CreateLoop();
-    face.AddDomain(*loop, 4);
+    face.AddDomain(*loop, location);
     for (const LoopEdge& edge : edges) face.AddEdge(*edge.edge, edge.orientation, *loop, edge.curve);
   }
   return true;

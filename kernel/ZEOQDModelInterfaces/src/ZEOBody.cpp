@@ -107,10 +107,11 @@ void ZEOBody::ChangeHolders(bool structure) {
 }
 
 // A table costs as much as a walk up from each of its entries. So it is made once the questions since the latest change
-// come near to that: neither many questions nor changes between them cost more than they must.
+// come near to that: neither many questions nor changes between them cost more than they must. The first table is made
+// for more than a few questions, for its size isn't known.
 const ZEOBody::Table* ZEOBody::AskTable() const {
-  constexpr int entriesPerQuestion = 8;
-  if (!_table && ++_nbQuestions > _tableSize / entriesPerQuestion) {
+  constexpr int entriesPerQuestion = 8, few = 32;
+  if (!_table && ++_nbQuestions > std::max(few, _tableSize / entriesPerQuestion)) {
     _table = std::make_unique<Table>();
     for (int own = 1; own <= GetNbDomains(); ++own) _table->Add(*GetDomain(own), own);
     _tableSize = _table->size;
