@@ -12,7 +12,8 @@ class ZEO_OPERATORS_API ZEOQDPolyCavityExtractTopOper : public ZEOQDPolyTopOpera
   // The widest opening that is closed. Both names set the same.
   void SetOpeningSize(double size);
   void SetMaxDistanceForLeak(double size);
-  // The widest gap between bodies that is closed. Both names set the same.
+  // The widest gap between bodies that is closed. It is filled: no part of a cavity, but of a volume to keep beside it.
+  // Both names set the same.
   void SetInternalGapSize(double size);
   void SetGapSize(double size);
 
@@ -42,8 +43,8 @@ class ZEO_OPERATORS_API ZEOQDPolyCavityExtractTopOper : public ZEOQDPolyTopOpera
   int GetOutputListOfAdditionalFaces(ZEOListPtrZEOFace& faces, ZEORawCollint* types) const;
   // Faces of the inputs that bound no cavity, with their bodies and shells.
   int GetOutputListOfUnusedLids(ZEOListPtrZEOFace& faces, ZEOListPtrZEOBody* bodies, ZEOListPtrZEOShell* shells) const;
-  // What a volume to keep became; which images only fill gaps; and whether another volume took a part of it. E_FAIL for
-  // a volume that was not to be kept.
+  // What a volume to keep became; which images took over a gap; and whether another volume took a part of it. E_FAIL
+  // for a volume that was not to be kept.
   HRESULT GetImagesOfContainerVolumeToKeep(ZEOVolume* volume, ZEOListPtrZEOVolume& images,
                                            ZEOListValZEOBoolean& gapFilled, unsigned char& trimmed) const;
   // The cells of the inputs from which a cell of the result comes; 1 without any. E_FAIL unless cells were tracked.

@@ -44,14 +44,16 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
 
   HRESULT Mesh();
 
-  // All volumes: matter, cavities and filled gaps; or only the cavities. Null and 1 when there is nothing. Faces follow
-  // those of the bodies and are told as theirs; only the ones that close something have no source. May be called again.
-  ZEOPolyBody* GetPolyBody(ZEOPolyBodyNaryObserver* observer, HRESULT& code, bool onlyCavities = false);
+  // The volumes as a body. Faces follow those of the bodies and are told as theirs; only the ones that close something
+  // have no source. Null and 1 when there is nothing. May be called again.
+  enum Content { AllVolumes, CavitiesAndGaps, Cavities };
+  ZEOPolyBody* GetPolyBody(ZEOPolyBodyNaryObserver* observer, HRESULT& code, Content content = AllVolumes);
   // Of the body made last.
   unsigned char IsFromGapFill(const ZEOPolyCell& volume) const { return _gapFills.Contains(&volume); }
 
  private:
   double GetLargestSize() const;
+  HRESULT HangCurtains();
   HRESULT CloseOpenings(double diameter, ZEORef<ZEOPolyBody>& caps, double& enclosed) const;
   std::unique_ptr<ZEOPolyArrangement> Arrange(double tolerance) const;
 
@@ -65,7 +67,8 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
   ZEOSetOfPtr _lidFaces;
   ZEOProgressCallbackAdapter* _callback = nullptr;
 
-  ZEORef<ZEOPolyBody> _caps;  // the last operand, when something was closed
+  // Operands of the arrangement behind the bodies, where there is something to close, or a gap to divide.
+  ZEORef<ZEOPolyBody> _caps, _curtains;
   std::unique_ptr<ZEOPolyArrangement> _arrangement;
   ZEOSetOfPtr _gapFills;
 };

@@ -7,134 +7,42 @@
 #include <utility>
 #include <vector>
 
-#include "BallInRoom.h"
-#include "PartitionRule.h"
+#include "EdgeContacts.h"
 #include "Stages.h"
 #include "SurfaceClosure.h"
-#include "WQ2CLAMP/ZEODisjointSets.h"
+#include "WrapRule.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
 #include "ZEOPolyhedralObjects/ZEOPolyTrianglePartitionDefiner.h"
+#include "ZEOPolyhedralOperators/ZEOPolyStripCutter.h"
 
 namespace {
 
-// Which closed rooms without matter are cavities.
-struct CavityChoice {
-  double radius;   // of the ball that closes openings
-  double gapSize;  // what is nowhere wider is no cavity but a gap
-  double minVolume;
-  const ZEOSetOfPtr* lidFaces;  // a cavity has one of them; null: or none
-};
+using Triangle = SurfaceClosure::Triangle;
 
-// Regions between which there are only caps are one. Where they hold no matter they are a cavity, a gap, or a nook in
-// an outer corner that the ball was too large for: that has much cap for little volume, and belongs to the outside.
-class WrapRule : public Arrangement::PartitionRule {
- public:
-  WrapRule(const ZEOPolyArrangement& arrangement, int capsOperand, const CavityChoice& choice, bool onlyCavities)
-      : PartitionRule(arrangement, false),
-        _number(arrangement.GetNbRegions() + 1),
-        _isMatter(_number.size()),
-        _isGap(_number.size()) {
-    // Small regions have gone to a main one of which they have the number.
-    for (int region = 1; region < std::ssize(_number); ++region) {
-      _number[region] = PartitionRule::GetMatter(arrangement, region);
-      _isMatter[region] = !arrangement.GetRegionSources(region).empty();
-    }
-    FindCaps(arrangement, capsOperand);
-    ZEODisjointSets sets(static_cast<int>(_number.size()));
-    const std::vector<double> opening = JoinOverCaps(arrangement, sets);
-    std::vector<double> volume(_number.size());
-    for (int region = 1; region < std::ssize(_number); ++region) {
-      volume[sets.Find(_number[region])] += arrangement.GetVolume(region);
-    }
-    std::vector<char> isGap(_number.size());
-    for (int all = 1; all < std::ssize(_number) && choice.gapSize > 0; ++all) {
-      isGap[all] = !_isMatter[all] && opening[all] > 0 && volume[all] >= choice.gapSize / 4 * opening[all];
-    }
-    KeepNarrowRooms(arrangement, choice.gapSize, sets, isGap);
-    const std::vector<char> isAllowed = FindAllowed(arrangement, choice.lidFaces, sets);
-    for (int region = 0; region < std::ssize(_number); ++region) {
-      const int all = sets.Find(_number[region]);
-      const bool isCavity =
-          isAllowed[all] && volume[all] >= std::max(choice.radius / 2 * opening[all], choice.minVolume);
-      _isGap[region] = isGap[all];
-      const bool isKept = _isMatter[all] || isGap[all] ? !onlyCavities : isCavity;
-      _number[region] = all != Outside && isKept ? all : Outside;
-    }
-  }
-
-  bool IsGap(int region) const { return _isGap[region]; }
-
-  int GetMatter(const ZEOPolyArrangement&, int region) const override { return _number[region]; }
-  short KeepPatch(const ZEOPolyArrangement&, int) const override { return 0; }
-
- private:
-  static constexpr int Outside = 0;
-
-  void FindCaps(const ZEOPolyArrangement& arrangement, int capsOperand) {
-    _isCap.resize(arrangement.GetNbPatches() + 1);
-    for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch) {
-      const auto sources = arrangement.GetPatchSources(patch);
-      _isCap[patch] = !sources.empty() &&
-                      std::ranges::all_of(sources, [&](const auto& source) { return source.operand == capsOperand; });
-    }
-  }
-
-  // Matter never joins air, also where a cap cuts off a splinter of it. Answers for each set the area of its caps
-  // towards the outside.
-  std::vector<double> JoinOverCaps(const ZEOPolyArrangement& arrangement, ZEODisjointSets& sets) const {
-    std::vector<std::pair<int, double>> openings;
-    for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch) {
-      if (!_isCap[patch]) continue;
-      const int front = _number[arrangement.GetRegionInFront(patch)];
-      const int behind = _number[arrangement.GetRegionBehind(patch)];
-      if (front != Outside && behind != Outside) {
-        if (_isMatter[front] == _isMatter[behind]) sets.Join(front, behind);
-      } else if (front != behind) {
-        openings.emplace_back(std::max(front, behind), arrangement.GetArea(patch));
+// A skin of triangles that may meet in any way; null on failure.
+ZEORef<ZEOPolyBody> MakeSkin(const std::vector<Triangle>& triangles) {
+  const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
+  ZEOMapOf3DoublesToInt vertices;
+  for (const Triangle& triangle : triangles) {
+    int corners[3];
+    for (int k = 0; k < 3; ++k) {
+      const double x = triangle[k].GetX(), y = triangle[k].GetY(), z = triangle[k].GetZ();
+      if (!vertices.Locate(x, y, z, corners[k])) {
+        corners[k] = mesh->AddVertex(triangle[k]);
+        vertices.Insert(x, y, z, corners[k]);
       }
     }
-    std::vector<double> opening(_number.size());
-    for (const auto& [region, area] : openings) opening[sets.Find(region)] += area;
-    return opening;
+    mesh->AddTriangle(corners[0], corners[1], corners[2]);
   }
-
-  // Of the sets of regions that are marked.
-  void KeepNarrowRooms(const ZEOPolyArrangement& arrangement, double width, ZEODisjointSets& sets,
-                       std::vector<char>& isMarked) const {
-    if (std::ranges::count(isMarked, 1) == 0) return;
-    std::vector<std::vector<ZEOPolyArrangement::Triangle>> border(_number.size());
-    arrangement.VisitTriangles([&](int patch, const ZEOPolyArrangement::Triangle& corners) {
-      const int front = sets.Find(_number[arrangement.GetRegionInFront(patch)]);
-      const int behind = sets.Find(_number[arrangement.GetRegionBehind(patch)]);
-      if (front == behind && _isCap[patch]) return;
-      if (isMarked[front]) border[front].push_back(corners);
-      if (isMarked[behind]) border[behind].push_back({corners[0], corners[2], corners[1]});
-    });
-    for (int all = 1; all < std::ssize(_number); ++all) {
-      if (isMarked[all]) isMarked[all] = !HoldsBall(border[all], width);
-    }
-  }
-
-  std::vector<char> FindAllowed(const ZEOPolyArrangement& arrangement, const ZEOSetOfPtr* lidFaces,
-                                ZEODisjointSets& sets) const {
-    std::vector<char> isAllowed(_number.size(), !lidFaces);
-    for (int patch = 1; lidFaces && patch <= arrangement.GetNbPatches(); ++patch) {
-      const auto sources = arrangement.GetPatchSources(patch);
-      if (std::ranges::none_of(sources, [&](const auto& source) { return lidFaces->Contains(source.cell); })) continue;
-      for (const int region : {arrangement.GetRegionInFront(patch), arrangement.GetRegionBehind(patch)}) {
-        isAllowed[sets.Find(_number[region])] = true;
-      }
-    }
-    return isAllowed;
-  }
-
-  std::vector<int> _number;     // by region
-  std::vector<char> _isMatter;  // by region
-  std::vector<char> _isGap;     // by region
-  std::vector<char> _isCap;     // by patch
-};
+  ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
+  ZEOPolyTriangleConnection connection;
+  ZEOPolySurfaceSubdividor subdividor(*mesh, connection);
+  subdividor.AllowNonManifoldPolyBody();
+  const bool isMade = subdividor.Run(body.Get(), nullptr) >= 0 && Poly::SetSkinType(body.Get()) >= 0;
+  return isMade ? std::move(body) : ZEORef<ZEOPolyBody>();
+}
 
 }  // namespace
 
@@ -160,13 +68,15 @@ double ZEOMshRWTPolyPreciseWrap::GetLargestSize() const {
 HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   _arrangement.reset();
   _caps.Reset();
+  _curtains.Reset();
   // What is hardly wider than the error of the surfaces counts as touching: a ball would need too many points.
   constexpr double SmallSize = 10;  // in chordal errors
   const double diameter = GetLargestSize();
   const bool isSmall = diameter <= SmallSize * _chordalError;
   double enclosed = 0.0;
   if (!isSmall && CloseOpenings(diameter, _caps, enclosed) < 0) return E_FAIL;
-  if (!_caps) {
+  if (!isSmall && _internalGapSize > _chordalError && HangCurtains() < 0) return E_FAIL;
+  if (!_caps && !_curtains) {
     _arrangement = Arrange(std::max(isSmall ? diameter : 0.0, _chordalError));
     return _arrangement ? S_OK : E_FAIL;
   }
@@ -202,7 +112,9 @@ std::unique_ptr<ZEOPolyArrangement> ZEOMshRWTPolyPreciseWrap::Arrange(double tol
     arrangement->SetInside(
         arrangement->AddOperand(*static_cast<ZEOPolyBody*>(body), nullptr, ZEOPolyArrangement::Solid), 1);
   }
-  if (_caps) arrangement->SetInside(arrangement->AddOperand(*_caps, nullptr, ZEOPolyArrangement::Skin), 1);
+  for (const ZEORef<ZEOPolyBody>& closing : {_caps, _curtains}) {
+    if (closing) arrangement->SetInside(arrangement->AddOperand(*closing, nullptr, ZEOPolyArrangement::Skin), 1);
+  }
   return arrangement->MakeRegions() < 0 ? nullptr : std::move(arrangement);
 }
 
@@ -225,44 +137,60 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, ZEORef<ZEOPolyB
   enclosed = closure.GetEnclosed().volume - _chordalError * closure.GetEnclosed().area;
   if (closure.GetCaps().empty()) return S_FALSE;
 
-  const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
-  ZEOMapOf3DoublesToInt vertices;
-  for (const SurfaceClosure::Triangle& cap : closure.GetCaps()) {
-    int corners[3];
-    for (int k = 0; k < 3; ++k) {
-      const double x = cap[k].GetX(), y = cap[k].GetY(), z = cap[k].GetZ();
-      if (!vertices.Locate(x, y, z, corners[k])) {
-        corners[k] = mesh->AddVertex(cap[k]);
-        vertices.Insert(x, y, z, corners[k]);
-      }
-    }
-    mesh->AddTriangle(corners[0], corners[1], corners[2]);
-  }
-  caps.Reset(ZEOPolyBody::NewNative(0));
-  ZEOPolyTriangleConnection connection;
-  ZEOPolySurfaceSubdividor subdividor(*mesh, connection);
-  subdividor.AllowNonManifoldPolyBody();
-  if (subdividor.Run(caps.Get(), nullptr) < 0) return E_FAIL;
-  return Poly::SetSkinType(caps.Get());
+  caps = MakeSkin(closure.GetCaps());
+  return caps ? S_OK : E_FAIL;
 }
 
-ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* observer, HRESULT& code,
-                                                   bool onlyCavities) {
+// From the edges of each body down to those that they come near: there a gap may end.
+HRESULT ZEOMshRWTPolyPreciseWrap::HangCurtains() {
+  ZEOPolyBodyOverlayOptions options;
+  options.SetSoftwareConfiguration(_configuration.Get());
+  options.SetQDTolerance(ZEOTolerance(_resolution));
+  std::vector<Contacts::Piece> pieces;
+  for (void* body : _polyBodies) {
+    if (Contacts::FindEdgesNearOtherParts(*static_cast<ZEOPolyBody*>(body), options, _internalGapSize, pieces) < 0) {
+      return E_FAIL;
+    }
+  }
+  std::vector<Triangle> curtains;
+  for (const Contacts::Piece& piece : pieces) {
+    std::vector<ZEOMathPoint> points = piece.onEdge;
+    points.insert(points.end(), piece.onOther.begin(), piece.onOther.end());
+    for (const auto& [a, b, c] : ZEOPolyCutStrip(piece.onEdge, piece.onOther)) {
+      const Triangle triangle = {points[a], points[b], points[c]};
+      const double size = ((triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0])).Norm();
+      if (size > _chordalError * _chordalError) curtains.push_back(triangle);
+    }
+  }
+  if (curtains.empty()) return S_FALSE;
+  _curtains = MakeSkin(curtains);
+  return _curtains ? S_OK : E_FAIL;
+}
+
+ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* observer, HRESULT& code, Content content) {
   _gapFills.RemoveAll();
   code = E_FAIL;
   if (!_arrangement) return nullptr;
-  const int capsOperand = _caps ? _polyBodies.Size() + 1 : 0;
   const double diameter = GetLargestSize();
-  CavityChoice choice{diameter / 2, _internalGapSize, _minVolume, nullptr};
+  Arrangement::WrapRule::Options options;
+  options.caps = _caps ? _polyBodies.Size() + 1 : 0;
+  options.curtains = _curtains ? _polyBodies.Size() + (_caps ? 2 : 1) : 0;
+  options.radius = diameter / 2;
+  options.gapSize = _internalGapSize;
+  options.minVolume = _minVolume;
+  options.keepsMatter = content == AllVolumes;
+  options.keepsGaps = content != Cavities;
   if (!_takesAllCavities) {
-    choice.lidFaces = &_lidFaces;
-    if (!_enforcesConstraint) choice.minVolume = std::max(_minVolume, std::numbers::pi / 6 * std::pow(diameter, 3));
+    options.lidFaces = &_lidFaces;
+    if (!_enforcesConstraint) options.minVolume = std::max(_minVolume, std::numbers::pi / 6 * std::pow(diameter, 3));
   }
-  const WrapRule rule(*_arrangement, capsOperand, choice, onlyCavities);
-  // The observer doesn't know the caps.
+  const Arrangement::WrapRule rule(*_arrangement, options);
+  // The observer doesn't know what closes openings.
   const Arrangement::FirstStage none;
+  const std::unordered_map<int, const Arrangement::FirstStage*> unknown = {{options.caps, &none},
+                                                                           {options.curtains, &none}};
   std::optional<Arrangement::SecondStage> told;
-  if (observer) told.emplace(none, capsOperand, *observer);
+  if (observer) told.emplace(unknown, *observer);
   ZEOPolyBody* result = nullptr;
   ZEOPolyArrangement::VolumesWithRegion volumes;
   code = _arrangement->BuildBody(rule, result, told ? &*told : nullptr, &volumes);

@@ -255,7 +255,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"hole", makeRoom(10, 3), 3.2, 0, 1000 + 7, 0.5, true},
       {"wider hole", makeRoom(10, 3), 2.5, 0, 0, 0, false},
       {"hole in a lid just above the rim", makeRoom(10.012, 3), 3.2, 0, 1000 + 7 + 1.7, 0.5, true},
-      {"lid above the rim", makeRoom(10.5, 0), 0, 1, 1000 + 50 + 22, 1, true},
+      {"lid above the rim", makeRoom(10.5, 0), 0, 1, 1000 + 50, 1e-6, true},
       {"narrow slit", makeRoom(10.05, 0), 0, 0.08, 1000, 1, false},
       {"thin plates apart", plates, 0, 0.44, 12.4 * 18.4 * 6.4, 10, true},
       {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, true},
@@ -454,10 +454,16 @@ TEST_F(CavityExtract, DevelopersChooseTheRoute) {
       {1, 0, makeRoom(10.05), 0.08, {1000 + 5}, "to be completed by PreciseWrap"},
       {2, 0, open, 0.08, {}, "to be rescued by PreciseWrap"},
       {3, 0, makeRoom(10.2), 0.08, {}, "throwing a final error !"},
-      {1, 0, makeSkinRoom(10.5), 1, {1000 + 50 + 22}, "to be completed by PreciseWrap"},
+      {1, 0, makeSkinRoom(10.5), 1, {1000 + 50}, "to be completed by PreciseWrap"},
       {2, 0, MakeRoomUnder(MakeBody(factory, holed, Kind::Skin)), 0.08, {1000}, "to be completed by PreciseWrap", 3.2},
-      {1, 0, twoRooms, 1, {8, 1000 + 50 + 22}, "to be completed by PreciseWrap"},
-      {1, 1, makeSkinRoom(10.5), 1, {16 * 16 * 15.5 - 584}, "to be completed by PreciseWrap", 0.2},
+      {1, 0, twoRooms, 1, {8, 1000 + 50}, "to be completed by PreciseWrap"},
+      {1,
+       1,
+       makeSkinRoom(10.5),
+       1,
+       {1000 + 50, 16 * 16 * 15.5 - 584 - 1000 - 50 - 22},
+       "to be completed by PreciseWrap",
+       0.2},
       {0, 1, MakeRoom(), 0.2, {1000, 16 * 16 * 16 - 12 * 12 * 12}, "ByPreciseWrap", 0.2},
   };
   for (const auto& test : cases) {
@@ -494,8 +500,13 @@ TEST_F(CavityExtract, DevelopersChooseWhetherThereIsAPartition) {
     std::vector<double> volumes;
     int typeOfClosingFaces;
   } cases[] = {
-      {0, None, {1072}, 1},  {1, None, {1072}, 1},  {-1, None, {1072}, 1},           {-2, None, {1072}, 0},
-      {-2, Wrap, {1800}, 1}, {-2, Lids, {1072}, 1}, {-2, Container, {144, 1072}, 1},
+      {0, None, {1050}, 2},
+      {1, None, {1050}, 2},
+      {-1, None, {1050}, 2},
+      {-2, None, {1050}, 0},
+      {-2, Wrap, {1800}, 2},
+      {-2, Lids, {1050}, 2},
+      {-2, Container, {144 + 22, 1050}, 2},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(testing::Message() << test.mode << " " << test.option);
@@ -506,7 +517,7 @@ TEST_F(CavityExtract, DevelopersChooseWhetherThereIsAPartition) {
     oper->SetVolumeJournalMode(1);
     oper->SetExteriorWrap(test.option == Wrap);
     oper->SetKeepOnlyCavitiesTouchingLids(test.option == Lids);
-    if (test.option == Container) oper->SetContainerVolumesToKeep(bodies[2]->GetCells(3), {1}, false);
+    if (test.option == Container) oper->SetContainerVolumesToKeep(bodies[1]->GetCells(3), {1}, false);
     oper->EnableCellTracker();
     ZEORawCollint types;
     ZEOBody* result = Run(oper, [&] {
@@ -567,7 +578,8 @@ TEST_F(CavityExtract, DevelopersHaveContactsImprinted) {
       unsigned char trimmed = 0;
       EXPECT_EQ(oper->GetImagesOfContainerVolumeToKeep(floor[1], images, gapFilled, trimmed), S_OK);
       ASSERT_EQ(images.Size(), 1);
-      EXPECT_NEAR(GetVolumeOf(images[1]), 144, 1e-6);
+      EXPECT_NEAR(GetVolumeOf(images[1]), 144 + 3 * 3 * 0.3, 1e-6);  // with the gap below the block
+      EXPECT_TRUE(gapFilled[1]);
     });
     const std::string trace = testing::internal::GetCapturedStdout();
     EXPECT_EQ(trace.find("<<< OK >>> after ComputeImprint") != std::string::npos, imprints == 1);

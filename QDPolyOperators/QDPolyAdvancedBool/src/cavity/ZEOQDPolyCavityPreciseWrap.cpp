@@ -77,7 +77,10 @@ HRESULT ZEOQDPolyCavityExtractTopExt::TakeResultOf(ZEOMshRWTPolyPreciseWrap& wra
   constexpr char step[] = "ComputeCavitiesByPreciseWrap";
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
   HRESULT code = S_OK;
-  const ZEORef<ZEOPolyBody> polyResult(wrap.GetPolyBody(&_Observer, code, !_HasPartition || !IsMatterAsked()));
+  const auto content = !_HasPartition    ? ZEOMshRWTPolyPreciseWrap::Cavities
+                       : IsMatterAsked() ? ZEOMshRWTPolyPreciseWrap::AllVolumes
+                                         : ZEOMshRWTPolyPreciseWrap::CavitiesAndGaps;
+  const ZEORef<ZEOPolyBody> polyResult(wrap.GetPolyBody(&_Observer, code, content));
   if (!polyResult) {
     out << (_HasPartition ? "ERROR" : "WARNING") << " in ZEOQDPolyCavityExtractTopExt::" << step
         << " : PreciseWrap returns NULL ZEOPolyBody* as " << (_HasPartition ? "Full Partition" : "extracted Cavity")

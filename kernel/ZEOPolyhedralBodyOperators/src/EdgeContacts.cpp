@@ -1,0 +1,163 @@
+#include "EdgeContacts.h"
+
+#include <algorithm>
+#include <map>
+#include <unordered_map>
+
+#include "Shells.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyEdgeOverlaying.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyEdgeUse.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+
+namespace Contacts {
+
+namespace {
+
+std::vector<ZEOMathPoint> GetPoints(const ZEOIPolyCurve& curve) {
+  std::vector<ZEOMathPoint> points(curve.GetNbVertices());
+  for (std::size_t i = 0; i < points.size(); ++i) curve.GetVertexPosition(static_cast<int>(i) + 1, points[i]);
+  return points;
+}
+
+double GetLength(const std::vector<ZEOMathPoint>& points) {
+  double length = 0.0;
+  for (std::size_t i = 1; i < points.size(); ++i) length += points[i].DistanceTo(points[i - 1]);
+  return length;
+}
+
+ZEOMathBox GetBox(const std::vector<ZEOMathPoint>& points) {
+  ZEOMathBox box;
+  for (const ZEOMathPoint& point : points) box.Add(point);
+  return box;
+}
+
+// Gathers what lies on the support, edge by edge.
+class Gathering : public ZEOPolyBodyEdgeOverlaying::Observer {
+ public:
+  Gathering(std::vector<Piece>& pieces, double tolerance, double resolution)
+      : _pieces(pieces), _tolerance(tolerance), _resolution(resolution) {}
+
+  HRESULT OverlayVertex(ZEOPolyCell&, const Point&) override { return S_OK; }
+  HRESULT OverlayEdge(ZEOPolyCell& edge, ZEOIPolyCurve& onMesh, ZEOPolyCell& support, const Point& start,
+                      const Point& end) override {
+    if (&edge != _edge) {
+      Finish();
+      _edge = &edge;
+      _points = GetPoints(*ZEOPolyGetAnyCurve(*edge.CastToEdge()));
+    }
+    _ofEdge.push_back({GetStretch(start, end), GetPoints(onMesh), support.GetDimension() == 2});
+    return S_OK;
+  }
+
+  void Finish() {
+    double length = 0.0;
+    for (const Piece& piece : _ofEdge) length += GetLength(piece.onOther);
+    if (length > std::max(_resolution, std::min(2 * _tolerance, GetLength(_points) / 2))) {
+      std::ranges::move(_ofEdge, std::back_inserter(_pieces));
+    }
+    _edge = nullptr;
+    _ofEdge.clear();
+  }
+
+ private:
+  std::vector<ZEOMathPoint> GetStretch(const Point& start, const Point& end) const {
+    const auto getPlace = [&](const Point& point) {
+      const ZEOMathPoint& from = _points[point.rank - 1];
+      return point.share > 0 ? from + point.share * (_points[point.rank] - from) : from;
+    };
+    std::vector<ZEOMathPoint> stretch = {getPlace(start)};
+    for (int rank = start.rank + 1; rank <= end.rank; ++rank) stretch.push_back(_points[rank - 1]);
+    if (end.share > 0) stretch.push_back(getPlace(end));
+    return stretch;
+  }
+
+  std::vector<Piece>& _pieces;
+  const double _tolerance, _resolution;
+  const ZEOPolyCell* _edge = nullptr;  // the one whose pieces are coming
+  std::vector<ZEOMathPoint> _points;   // of that edge
+  std::vector<Piece> _ofEdge;
+};
+
+// A body of some faces, which share their meshes with the old ones.
+ZEORef<ZEOPolyBody> MakePart(const std::vector<ZEOPolyFace*>& faces) {
+  ZEORef<ZEOPolyBody> part(ZEOPolyBody::NewNative(0));
+  std::unordered_map<const ZEOPolyCell*, ZEOPolyVertex*> vertices;
+  std::unordered_map<const ZEOPolyCell*, ZEOPolyEdge*> edges;
+  const auto getVertex = [&](const ZEOPolyVertex* vertex) {
+    ZEOPolyVertex*& copy = vertices[vertex];
+    return copy ? copy : copy = part->MakeVertex();
+  };
+  for (const ZEOPolyFace* face : faces) {
+    ZEOPolyFace* copy = part->MakeFace(face->GetSurface());
+    for (ZEOPolyFaceCellIterator it(face); it.GetEdge(); ++it) {
+      ZEOPolyEdge*& edge = edges[it.GetEdge()];
+      if (!edge)
+        edge = part->MakeEdge(getVertex(it.GetEdge()->GetStartVertex()), getVertex(it.GetEdge()->GetEndVertex()));
+      part->FaceAddEdge(copy, edge, it.GetSurfaceVertexLine(), 0);
+    }
+  }
+  Poly::SetSkinType(part.Get());
+  return part;
+}
+
+}  // namespace
+
+void AddLine(ZEOPolyBody& body, const std::vector<ZEOMathPoint>& points) {
+  const ZEORef<ZEOPolyLine> line(ZEOPolyLine::New(1, 0, 0));
+  for (const ZEOMathPoint& point : points) line->AppendVertex(point);
+  body.MakeEdge(line.Get(), Poly::MakeVertex(&body, points.front()), Poly::MakeVertex(&body, points.back()));
+}
+
+HRESULT FindEdgesNearOtherParts(const ZEOPolyBody& body, const ZEOPolyBodyOverlayOptions& options, double tolerance,
+                                std::vector<Piece>& pieces) {
+  const ZEOMapOfPtrToInt shellOf = Arrangement::NumberShells(body);
+  std::map<int, std::vector<ZEOPolyFace*>> shells;
+  for (int i = 1; i <= body.GetNbFaces(); ++i) shells[shellOf.Get(body.GetFace(i))].push_back(body.GetFace(i));
+
+  struct Edge {
+    int shell;
+    std::vector<ZEOMathPoint> points;
+  };
+  std::vector<Edge> edges;
+  std::vector<ZEOMathBox> boxes;
+  for (int i = 1; i <= body.GetNbEdges(); ++i) {
+    const ZEOIPolyCurve* curve = ZEOPolyGetAnyCurve(*body.GetEdge(i));
+    if (!curve) continue;
+    edges.push_back({shellOf.Get(body.GetEdge(i)), GetPoints(*curve)});
+    boxes.push_back(GetBox(edges.back().points));
+  }
+  ZEOBoxTree tree;
+  const std::vector<int> edgeAt = tree.Build(boxes);
+
+  ZEOPolyBodyOverlayOptions overlay = options;
+  overlay.SetOverlayTolerance(tolerance);
+  for (const auto& [shell, faces] : shells) {
+    ZEOMathBox box;
+    for (const ZEOPolyFace* face : faces) {
+      const ZEOPolyMeshView mesh = face->GetSurface()->GetMesh()->GetView();
+      for (int k = 0; k < mesh.count; ++k) {
+        for (const int corner : mesh.GetVertices(mesh.GetTriangleId(k))) box.Add(mesh.position[corner]);
+      }
+    }
+    const auto isNear = [&](const ZEOMathBox& other) { return box.SquareDistanceTo(other) <= tolerance * tolerance; };
+    std::vector<int> near;
+    tree.ForEach(isNear, [&](int place) {
+      const int edge = edgeAt[place];
+      if (edges[edge].shell != shell && isNear(boxes[edge])) near.push_back(edge);
+    });
+    if (near.empty()) continue;
+    std::ranges::sort(near);
+    const ZEORef<ZEOPolyBody> wires(ZEOPolyBody::NewNative(0));
+    for (const int edge : near) AddLine(*wires, edges[edge].points);
+    Gathering gathering(pieces, tolerance, options.GetQDTolerance().GetResolution());
+    if (ZEOPolyBodyEdgeOverlaying(overlay).Run(MakePart(faces).Get(), nullptr, wires.Get(), nullptr, gathering) < 0) {
+      return E_FAIL;
+    }
+    gathering.Finish();
+  }
+  return S_OK;
+}
+
+}  // namespace Contacts

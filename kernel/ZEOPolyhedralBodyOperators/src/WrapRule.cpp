@@ -1,0 +1,127 @@
+#include "WrapRule.h"
+
+#include <algorithm>
+
+#include "BallInRoom.h"
+
+namespace Arrangement {
+
+WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options)
+    : PartitionRule(arrangement, false),
+      _arrangement(arrangement),
+      _options(options),
+      _number(arrangement.GetNbRegions() + 1),
+      _isMatter(_number.size()),
+      _isGap(_number.size()),
+      _rooms(static_cast<int>(_number.size())) {
+  // Small regions have gone to a main one of which they have the number.
+  for (int region = 1; region < std::ssize(_number); ++region) {
+    _number[region] = PartitionRule::GetMatter(arrangement, region);
+    _isMatter[region] = !arrangement.GetRegionSources(region).empty();
+  }
+  FindKinds();
+  Join(Cap, [](int, int) { return true; });
+  const std::vector<char> isGap = FindGaps();
+  const std::vector<double> volume = GetVolumes(), opening = GetOpenings(true);
+  const std::vector<char> isAtLid = FindRoomsAtLids();
+  for (int region = 0; region < std::ssize(_number); ++region) {
+    const int room = GetRoom(region);
+    const bool isCavity =
+        isAtLid[room] && volume[room] >= std::max(options.radius / 2 * opening[room], options.minVolume);
+    const bool isKept = _isMatter[room] ? options.keepsMatter : isGap[room] ? options.keepsGaps : isCavity;
+    _isGap[region] = isGap[room];
+    _number[region] = room != Outside && isKept ? room : Outside;
+  }
+}
+
+void WrapRule::FindKinds() {
+  _kind.assign(_arrangement.GetNbPatches() + 1, Surface);
+  for (int patch = 1; patch <= _arrangement.GetNbPatches(); ++patch) {
+    bool isOnBody = false, isOnCap = false;
+    const auto sources = _arrangement.GetPatchSources(patch);
+    for (const auto& source : sources) {
+      isOnCap |= source.operand == _options.caps;
+      isOnBody |= source.operand != _options.caps && source.operand != _options.curtains;
+    }
+    if (!isOnBody && !sources.empty()) _kind[patch] = isOnCap ? Cap : Curtain;
+  }
+}
+
+// Matter never joins air, also where a cap cuts off a splinter of it.
+void WrapRule::Join(Kind kind, const std::function<bool(int, int)>& isAllowed) {
+  for (int patch = 1; patch < std::ssize(_kind); ++patch) {
+    if (_kind[patch] != kind) continue;
+    const int front = GetRoom(_arrangement.GetRegionInFront(patch));
+    const int behind = GetRoom(_arrangement.GetRegionBehind(patch));
+    if (front == Outside || behind == Outside || _isMatter[front] != _isMatter[behind]) continue;
+    if (_isMatter[front] || isAllowed(front, behind)) _rooms.Join(front, behind);
+  }
+}
+
+std::vector<double> WrapRule::GetVolumes() {
+  std::vector<double> volume(_number.size());
+  for (int region = 1; region < std::ssize(_number); ++region) {
+    volume[GetRoom(region)] += _arrangement.GetVolume(region);
+  }
+  return volume;
+}
+
+std::vector<double> WrapRule::GetOpenings(bool onlyOutside) {
+  std::vector<double> opening(_number.size());
+  for (int patch = 1; patch < std::ssize(_kind); ++patch) {
+    if (_kind[patch] == Surface) continue;
+    const int front = GetRoom(_arrangement.GetRegionInFront(patch));
+    const int behind = GetRoom(_arrangement.GetRegionBehind(patch));
+    if (front == behind || (onlyOutside && front != Outside && behind != Outside)) continue;
+    for (const int room : {front, behind}) opening[room] += _arrangement.GetArea(patch);
+  }
+  return opening;
+}
+
+// Curtains stay only between gaps and rooms.
+std::vector<char> WrapRule::FindGaps() {
+  if (_options.gapSize <= 0) return std::vector<char>(_number.size());
+  std::vector<char> isGap = FindNarrowRooms();
+  Join(Curtain, [&](int front, int behind) { return isGap[front] == isGap[behind]; });
+  const std::vector<double> volume = GetVolumes(), opening = GetOpenings(false);
+  for (int room = 1; room < std::ssize(_number); ++room) {
+    isGap[room] = isGap[room] && volume[room] >= _options.gapSize / 4 * opening[room];
+  }
+  Join(Curtain, [&](int front, int behind) { return !isGap[front] && !isGap[behind]; });
+  return isGap;
+}
+
+// Those without matter that were open, and in which no ball of the gap's size has room.
+std::vector<char> WrapRule::FindNarrowRooms() {
+  const std::vector<double> opening = GetOpenings(false);
+  std::vector<char> isNarrow(_number.size());
+  for (int room = 1; room < std::ssize(_number); ++room) isNarrow[room] = !_isMatter[room] && opening[room] > 0;
+  if (std::ranges::count(isNarrow, 1) == 0) return isNarrow;
+
+  std::vector<std::vector<ZEOPolyArrangement::Triangle>> border(_number.size());
+  _arrangement.VisitTriangles([&](int patch, const ZEOPolyArrangement::Triangle& corners) {
+    const int front = GetRoom(_arrangement.GetRegionInFront(patch));
+    const int behind = GetRoom(_arrangement.GetRegionBehind(patch));
+    if (front == behind && _kind[patch] != Surface) return;
+    if (isNarrow[front]) border[front].push_back(corners);
+    if (isNarrow[behind]) border[behind].push_back({corners[0], corners[2], corners[1]});
+  });
+  for (int room = 1; room < std::ssize(_number); ++room) {
+    if (isNarrow[room]) isNarrow[room] = !HoldsBall(border[room], _options.gapSize);
+  }
+  return isNarrow;
+}
+
+std::vector<char> WrapRule::FindRoomsAtLids() {
+  std::vector<char> isAtLid(_number.size(), !_options.lidFaces);
+  for (int patch = 1; _options.lidFaces && patch < std::ssize(_kind); ++patch) {
+    const auto sources = _arrangement.GetPatchSources(patch);
+    const auto isLid = [&](const auto& source) { return _options.lidFaces->Contains(source.cell); };
+    if (std::ranges::none_of(sources, isLid)) continue;
+    isAtLid[GetRoom(_arrangement.GetRegionInFront(patch))] = true;
+    isAtLid[GetRoom(_arrangement.GetRegionBehind(patch))] = true;
+  }
+  return isAtLid;
+}
+
+}  // namespace Arrangement

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "PartitionRule.h"
+#include "WQ2CLAMP/ZEOColl.h"
+#include "WQ2CLAMP/ZEODisjointSets.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+
+namespace Arrangement {
+
+// The volumes of the precise wrap: matter, cavities and gaps.
+//
+// Two operands of the arrangement belong to no body. Caps close openings towards the outside. Curtains hang where a gap
+// between bodies may open into a room. Regions between which there are only caps are one room. Where it holds no matter
+// it is a cavity, a gap, or a nook in an outer corner that is only closed off because the ball was too large for it:
+// that has much cap for little volume, and belongs to the outside.
+class WrapRule : public PartitionRule {
+ public:
+  struct Options {
+    int caps = 0, curtains = 0;             // numbers of operands; 0 none
+    double radius = 0.0;                    // of the ball that closes openings
+    double gapSize = 0.0;                   // what was open and is nowhere wider is a gap
+    double minVolume = 0.0;                 // of cavities
+    const ZEOSetOfPtr* lidFaces = nullptr;  // a cavity has one of them; null: or none
+    bool keepsMatter = true, keepsGaps = true;
+  };
+  WrapRule(const ZEOPolyArrangement& arrangement, const Options& options);
+
+  bool IsGap(int region) const { return _isGap[region]; }
+
+  int GetMatter(const ZEOPolyArrangement&, int region) const override { return _number[region]; }
+  short KeepPatch(const ZEOPolyArrangement&, int) const override { return 0; }
+
+ private:
+  enum Kind : char { Surface, Cap, Curtain };
+  static constexpr int Outside = 0;
+
+  // Sets of regions have the number of one of them.
+  int GetRoom(int region) { return _rooms.Find(_number[region]); }
+  void FindKinds();
+  // Over patches of the kind, air with air where the rule allows that, and matter with matter.
+  void Join(Kind kind, const std::function<bool(int, int)>& isAllowed);
+  std::vector<double> GetVolumes();
+  // The area of what no body has around each room; only towards the outside, or towards other rooms too.
+  std::vector<double> GetOpenings(bool onlyOutside);
+  std::vector<char> FindGaps();
+  std::vector<char> FindNarrowRooms();
+  std::vector<char> FindRoomsAtLids();
+
+  const ZEOPolyArrangement& _arrangement;
+  const Options _options;
+  std::vector<int> _number;     // by region
+  std::vector<char> _isMatter;  // by region
+  std::vector<char> _isGap;     // by region
+  std::vector<Kind> _kind;      // by patch
+  ZEODisjointSets _rooms;
+};
+
+}  // namespace Arrangement
