@@ -63,14 +63,21 @@ static ZEOListPtrZEOGeometry FindOrigins(const ZEOListPtrZEOCell& faces, const Z
   return all;
 }
 
-// Whether no corner of the source lies on the side of the shell where the volume would be.
-bool Ext::IsApartFromMatter(const ZEOBody& source) {
-  const ZEOQDPolyCutterSide sides(_ShellBody1, nullptr, *GetSoftwareConfiguration());
-  return std::ranges::none_of(source.GetCells(0), [&](const ZEOCell* vertex) {
+// Whether no corner of the body lies on that side of the shells.
+bool Ext::IsApart(const ZEOBody& body, ZEOBody& shells, short side) const {
+  const ZEOQDPolyCutterSide sides(shells, nullptr, *GetSoftwareConfiguration());
+  return std::ranges::none_of(body.GetCells(0), [&](const ZEOCell* vertex) {
     ZEOMathPoint point;
     static_cast<const ZEOVertex*>(vertex)->GetPoint(point);
-    return sides.GetSide(point) == _SidesToKeep[1];
+    return sides.GetSide(point) == side;
   });
+}
+
+// What shows that nothing else can tell: a volume on the other side of the source, or none though the extension has
+// corners where it would be.
+bool Ext::IsWrong(ZEOBody& source) {
+  if (_Volume) return !IsThin() && IsApart(*_Volume, source, _SidesToKeep[0]);
+  return !options.ignoresUnconnectedLumps && !IsApart(_ShellBody2, _ShellBody1, _SidesToKeep[1]);
 }
 
 // Between the shell and a source whose ends are closed somehow. Answers whether this volume, or none, holds instead of
@@ -88,7 +95,7 @@ bool Ext::CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSourc
     });
     if (split) split->SetSelectionMode(ZEODynRemoveMode);
     const HRESULT code = TryStep(split, 60.0, 60.0);
-    if (code < 0 || (code != S_OK && !IsApartFromMatter(source))) return false;
+    if (code < 0 || (code != S_OK && !IsApart(source, _ShellBody1, _SidesToKeep[1]))) return false;
     return TakeVolume(split, source, *tool, journalOfSource);
   }
   ZEOBody* body = CloseShells(_ShellBody1, sideOfMatter);
@@ -136,7 +143,8 @@ ZEOBody* Ext::CloseShells(ZEOBody& shells, int& sideOfMatter) {
   ZEOMathBox box;
   shells.GetBoundingBox(box);
   const double size = std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)});
-  for (const double tolerance : {_Tolerance.ResolutionForLengthTest(), 0.01 * size, 0.05 * size, 0.2 * size}) {
+  for (double tolerance = _Tolerance.ResolutionForLengthTest(); tolerance < size;
+       tolerance = std::max(2 * tolerance, 0.01 * size)) {
     ZEOQDPolySubOperator close(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
       return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, topData, &shells);
     });

@@ -41,7 +41,13 @@ HRESULT Ext::BuildVolume() {
   const ZEORef<ZEOKVXJournalList> journalOfSource(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   journalOfSource->InsertCopy(*_RunJournal);
   HRESULT code = EncloseVolume(*source);
-  if (IsDoubtful(*source) && CombineVolume(*source, *journalOfSource)) code = S_OK;
+  if (IsDoubtful(*source)) {
+    if (CombineVolume(*source, *journalOfSource)) {
+      code = S_OK;
+    } else if (IsWrong(*source)) {
+      return E_FAIL;
+    }
+  }
   if (code < 0 || HasBeenInterrupted()) return E_FAIL;
   if (!_Volume || GetPendingError()) return S_OK;
 

@@ -132,7 +132,8 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   bool IsDoubtful(const ZEOBody& source);
   bool IsThin();
   bool CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSource);
-  bool IsApartFromMatter(const ZEOBody& source);
+  bool IsWrong(ZEOBody& source);
+  bool IsApart(const ZEOBody& body, ZEOBody& shells, short side) const;
   bool TakeVolume(ZEOQDPolySubOperatorBase& combine, const ZEOBody& source, const ZEOBody& tool,
                   const ZEOKVXJournalList& journalOfSource);
   ZEOBody* CloseShells(ZEOBody& shells, int& sideOfMatter);
