@@ -272,6 +272,13 @@ void Ext::ReportIntermediate(const ZEOQDPolyExtrudedProfile& extruded, const Div
       journal.Report(ZEOKVXJournal::Modification, ofProfile, {face});
     }
   }
+  // The last step may name edges that end inside a face.
+  for (ZEOCell* edge : _IntermediateResult->GetCells(1)) {
+    if (!edge->IsOnBorder(*_IntermediateResult) || _VolumeBody.IsHolding(*edge)) continue;
+    ZEOListPtrZEOCell faces;
+    edge->GetBoundedCells(*_IntermediateResult, faces, 2);
+    journal.ReportCreation(ZEOListPtrZEOGeometry(faces), edge);
+  }
   ZEOListPtrZEOGeometry deleted;
   for (ZEOFace* face : lostFaces) {
     findSources(*face);
