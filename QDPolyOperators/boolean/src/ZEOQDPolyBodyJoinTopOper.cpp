@@ -22,6 +22,7 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 
 using Ext = ZEOQDPolyBodyJoinTopExt;
 
@@ -87,6 +88,13 @@ bool Ext::HasThickness(const ZEOPolyBody& polyResult) const {
   return volume > 0.5 * area * _Tolerance.LargeEpsgForLengthTest();
 }
 
+// Of two closed shells in the same place one may become the void of the other.
+bool Ext::HasMatter(ZEOBody& solid) const {
+  const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
+      ZEOCreatePolyMassProperties3DGeoOper(&_PolyFactory, GetSoftwareConfiguration(), &solid));
+  return measure->GetVolume() > 0.5 * measure->GetWetArea() * _Tolerance.LargeEpsgForLengthTest();
+}
+
 HRESULT Ext::CheckClosedness(const ZEOPolyBody& polyResult) {
   if (!options.createsVolumes) return S_OK;
   ZEORef<ZEOPolyBodyAttributes> attributes;
@@ -103,7 +111,9 @@ HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& create
   ZEOQDPolyAnomaly::ReleaseList(anomalies);
   ZEOQDPolyWorkingObjects working;
   working.Add(result);
-  if (code < 0 || !result || ManageJournaling(*result) < 0) return E_FAIL;
+  if (code < 0 || !result) return E_FAIL;
+  if (GetVolumicMode() && !HasMatter(*result)) return Fail(JoinFailed);
+  if (ManageJournaling(*result) < 0) return E_FAIL;
   SetResult(working.Release(result));
   return S_OK;
 }

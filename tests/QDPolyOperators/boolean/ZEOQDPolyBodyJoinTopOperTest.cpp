@@ -68,6 +68,7 @@ TEST_F(Join, MakesWhatIsAskedFor) {
   const auto skin = [&](double size) { return MakeBody(factory, MakeCube(size), Kind::Skin); };
   ZEOListPtrZEOBody open = MakeSides(0, 1, 0);
   open.RemoveAt(6);
+  const auto ball = [&](double x) { return MakeBody(factory, MakeSphere(3, 100).Move(x, 0, 0), Kind::Skin); };
   const auto cup = [&] {
     Triangles mesh = MakeCube(10);
     mesh.corners.resize(10);
@@ -86,6 +87,7 @@ TEST_F(Join, MakesWhatIsAskedFor) {
       {"open", open, true, false, 2, 500},
       {"open, but a solid is wanted", open, true, true, 0, 0},
       {"a cup in its own copy", {cup(), cup()}, true, true, 0, 0},
+      {"a ball's skin in another one that lies there too", {ball(0), ball(1e-4)}, true, false, 0, 0},
       {"one skin", {skin(10)}, true, true, 3, 1000},
       {"one shell", {skin(10)}, false, false, 2, 600},
       {"one open shell", {open[1]}, true, false, 0, 0},
