@@ -244,23 +244,31 @@ class Cutter {
 
   void CrossSegments(int begin, int end, std::vector<Crossing>& list) const {
     const Projection on(_band.GetNormal(_segments[begin].element));
+    // Sorted along the longer side of the element: there fewer of them lie side by side.
+    const auto& corner = _band.element[_segments[begin].element].vertex;
+    const auto getSpread = [&](int axis) {
+      const auto [low, high] =
+          std::minmax({_band.place[corner[0]][axis], _band.place[corner[1]][axis], _band.place[corner[2]][axis]});
+      return high - low;
+    };
+    const int along = getSpread(on.v) > getSpread(on.u) ? on.v : on.u, across = on.u + on.v - along;
     struct Limits {
-      double lowU, highU, lowV, highV;
+      double low, high, lowAcross, highAcross;
       int segment;
     };
     std::vector<Limits> limits;
     for (int i = begin; i < end; ++i) {
       const Real3 from = _band.GetPlace(_segments[i].from), to = _band.GetPlace(_segments[i].to);
       constexpr double margin = 0x1p-10;
-      limits.push_back({std::min(from[on.u], to[on.u]) - margin, std::max(from[on.u], to[on.u]) + margin,
-                        std::min(from[on.v], to[on.v]) - margin, std::max(from[on.v], to[on.v]) + margin, i});
+      limits.push_back({std::min(from[along], to[along]) - margin, std::max(from[along], to[along]) + margin,
+                        std::min(from[across], to[across]) - margin, std::max(from[across], to[across]) + margin, i});
     }
     std::sort(limits.begin(), limits.end(), [](const Limits& a, const Limits& b) {
-      return std::pair(a.lowU, a.segment) < std::pair(b.lowU, b.segment);
+      return std::pair(a.low, a.segment) < std::pair(b.low, b.segment);
     });
     for (std::size_t i = 0; i < limits.size(); ++i)
-      for (std::size_t j = i + 1; j < limits.size() && limits[j].lowU <= limits[i].highU; ++j)
-        if (limits[i].lowV <= limits[j].highV && limits[j].lowV <= limits[i].highV)
+      for (std::size_t j = i + 1; j < limits.size() && limits[j].low <= limits[i].high; ++j)
+        if (limits[i].lowAcross <= limits[j].highAcross && limits[j].lowAcross <= limits[i].highAcross)
           CrossPair(on, _segments[limits[i].segment], _segments[limits[j].segment], list);
   }
 
