@@ -72,11 +72,11 @@ double GetRoom(std::span<const BoxTree::Item> items) {
   return size / std::sqrt(items.size());
 }
 
-// Is the box around a bar or triangle many times as wide as itself, and wide enough to meet others?
+// Is the box around a bar or triangle many times as wide as itself? Bars of smooth wires are too short to count.
 bool IsTiltedNeedle(const SlantBox& box, double room) {
   const double x = std::fabs(box.axis[0][0]), y = std::fabs(box.axis[0][1]), z = std::fabs(box.axis[0][2]);
   const double width = 2 * box.half[0] * std::clamp(z, std::min(x, y), std::max(x, y));
-  return width > 64 * box.half[1] && width > room;
+  return box.half[1] > 0 ? width > 64 * box.half[1] : width > room;
 }
 
 // Divides them again and again by the coordinate in which they differ most, where nodes of the tree are going to end.

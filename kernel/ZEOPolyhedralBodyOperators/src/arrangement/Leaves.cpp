@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <set>
+#include <span>
+#include <tuple>
 #include <utility>
 
 #include "UnionFind.h"
@@ -46,23 +48,20 @@ std::vector<FaceAtEdge> FindFacesAtEdges(const OperandBody& operand) {
   return faces;
 }
 
-// Of more than two only pairs that are nearly straight.
-void JoinOverEdge(std::vector<FaceAtEdge> faces, UnionFind& joined) {
+// Of more than two only pairs that are nearly straight, the straightest first.
+void JoinOverEdge(std::span<const FaceAtEdge> faces, UnionFind& joined) {
   constexpr double straight = -0.9;
-  const bool isPlain = faces.size() == 2;
-  while (faces.size() > 1) {
-    double lowest = isPlain ? 2 : straight;
-    std::pair<std::size_t, std::size_t> best(0, 0);
-    for (std::size_t i = 0; i < faces.size(); ++i)
-      for (std::size_t k = i + 1; k < faces.size(); ++k)
-        if (const double cosine = faces[i].way * faces[k].way; cosine < lowest) {
-          lowest = cosine;
-          best = {i, k};
-        }
-    if (best.second == 0) return;
-    joined.Join(faces[best.first].cell, faces[best.second].cell);
-    faces.erase(faces.begin() + best.second);
-    faces.erase(faces.begin() + best.first);
+  std::vector<std::tuple<double, int, int>> pairs;  // cosine and faces
+  for (int i = 0; i < std::ssize(faces); ++i)
+    for (int k = i + 1; k < std::ssize(faces); ++k)
+      if (const double cosine = faces[i].way * faces[k].way; cosine < straight || faces.size() == 2)
+        pairs.emplace_back(cosine, i, k);
+  std::ranges::sort(pairs);
+  std::vector<bool> isJoined(faces.size());
+  for (const auto& [cosine, i, k] : pairs) {
+    if (isJoined[i] || isJoined[k]) continue;
+    isJoined[i] = isJoined[k] = true;
+    joined.Join(faces[i].cell, faces[k].cell);
   }
 }
 
@@ -76,14 +75,14 @@ std::vector<int> FindLeaves(const OperandBody& operand) {
   const auto visitEdges = [&faces](auto&& visit) {
     for (auto begin = faces.begin(), end = begin; begin != faces.end(); begin = end) {
       end = std::find_if(begin, faces.end(), [begin](const FaceAtEdge& face) { return face.edge != begin->edge; });
-      visit(std::vector<FaceAtEdge>(begin, end));
+      visit(std::span(begin, end));
     }
   };
-  visitEdges([&](const std::vector<FaceAtEdge>& around) { JoinOverEdge(around, joined); });
+  visitEdges([&](std::span<const FaceAtEdge> around) { JoinOverEdge(around, joined); });
 
   // What meets along an edge may not be one leaf; what never meets may.
   std::vector<std::set<int>> beside(count);
-  visitEdges([&](const std::vector<FaceAtEdge>& around) {
+  visitEdges([&](std::span<const FaceAtEdge> around) {
     for (const FaceAtEdge& one : around)
       for (const FaceAtEdge& two : around)
         if (joined.Find(one.cell) != joined.Find(two.cell)) beside[joined.Find(one.cell)].insert(joined.Find(two.cell));
