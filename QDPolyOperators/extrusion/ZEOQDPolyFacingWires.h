@@ -15,9 +15,10 @@ using ZEOQDPolyCouple = std::array<ZEORef<ZEOQDPolyPointDataOnCell>, 2>;
 
 // What couplings between wires depend on.
 struct ZEOQDPolyCouplingOptions {
-  short relativeOrientation = 1;     // -1 when the target wires run against the reference wires.
-  bool topologicalCoupling = false;  // See ZEOQDPolyWirePairs.
-  std::optional<double> maxShift;    // So far a coupled place may move to a point of its polyline.
+  short relativeOrientation = 1;          // -1 when the target wires run against the reference wires.
+  bool topologicalCoupling = false;       // See ZEOQDPolyWirePairs.
+  std::array<bool, 2> verticesOnly = {};  // No place on the reference, or target, wires lies inside an edge.
+  std::optional<double> maxShift;         // So far a coupled place may move to a point of its polyline.
 };
 
 // Two wires that face each other, laid out in the same sense, with what faces what on them.

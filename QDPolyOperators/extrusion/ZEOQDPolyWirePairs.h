@@ -25,6 +25,9 @@ class ZEO_OPERATORS_API ZEOQDPolyWirePairs {
   // closed wires without a pair.
   HRESULT Complete(const ZEOQDPolyWireLayout& reference, const ZEOQDPolyWireLayout& target, unsigned char topological);
 
+  // Once complete: places inside the edges of that wire move to their nearer ends.
+  void MoveToVertices(double Pair::*side, const ZEOQDPolyWireLayout& layout);
+
   const std::vector<Pair>& GetPairs() const { return _Pairs; }
 
   // From the reference of this coupling to the target of the next one, whose reference is the target of this. Both are

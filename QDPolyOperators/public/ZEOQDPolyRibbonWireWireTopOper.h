@@ -43,6 +43,9 @@ class ZEO_OPERATORS_API ZEOQDPolyRibbonWireWireTopOper : public ZEOQDPolyTopOper
   // For ribbons that enclose a volume together, as a step of another operator: four points are cut along the same
   // diagonal in all of them, whatever their shape, so that ribbons that share a wire don't cross. Not recorded.
   void CutAlongCommonDiagonals();
+  // For wires that another ribbon shares, as a step too: the ribbon's own vertices on them are theirs. Not recorded.
+  void KeepToRefVertices();
+  void KeepToTargetVertices();
   // The ribbon ends at the wires' own edges, not at new ones.
   void DoKeepUntouchedRefBoundaries();
   void DoKeepUntouchedTargetBoundaries();

@@ -132,6 +132,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   ZEOQDPolySweepWireCoupling* _WireCoupling = nullptr;
   int _CouplingRank = 0;
   int _NbLengthenings = 0;
+  bool _HasGivenOffsetWire = false;
   std::vector<Filiation> _Filiation;
   ZEOListPtrZEOVertex _InputExtremities, _OffsetExtremities;
 

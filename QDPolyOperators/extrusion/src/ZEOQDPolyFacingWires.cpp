@@ -114,9 +114,14 @@ bool ZEOQDPolyFacingWires::LocateCurve(int side, const ZEOQDPolySetOfEdgePoints&
   ZEOListValZEOCrvParam params;
   const ZEOEdge* edge = points.GetEdgeSupport(&params);
   if (!edge || params.Size() == 0 || !_Layouts[side].GetEdgePlaces(*edge, curve.edge)) return false;
+  const ZEOQDPolyWireLayout::Stretch whole = _Layouts[side].GetStretch(curve.edge[0], curve.edge[1]);
   for (const int end : {0, 1}) {
-    _Layouts[side].Locate(*edge, params[end == 0 ? 1 : params.Size()], curve.ends[end]);
-    if (curve.ends[end] < curve.edge[0]) curve.ends[end] = curve.edge[1];  // The end of a closed wire is its start.
+    const ZEOCrvParam& param = params[end == 0 ? 1 : params.Size()];
+    _Layouts[side].Locate(*edge, param, curve.ends[end]);
+    // The end of a closed wire is its start.
+    if (std::fabs(param.GetParam() - whole.to.GetParam()) < _Layouts[side].GetResolution()) {
+      curve.ends[end] = curve.edge[1];
+    }
   }
   return true;
 }
@@ -142,5 +147,8 @@ HRESULT ZEOQDPolyFacingWires::CompleteCoupling() {
   for (const auto& [reference, target] : _Curves) {
     for (const int end : {0, 1}) _Pairs.Add(reference.ends[end], target.ends[end]);
   }
-  return _Pairs.Complete(_Layouts[0], _Layouts[1], _Options.topologicalCoupling);
+  if (_Pairs.Complete(_Layouts[0], _Layouts[1], _Options.topologicalCoupling) < 0) return E_FAIL;
+  if (_Options.verticesOnly[0]) _Pairs.MoveToVertices(&ZEOQDPolyWirePairs::Pair::reference, _Layouts[0]);
+  if (_Options.verticesOnly[1]) _Pairs.MoveToVertices(&ZEOQDPolyWirePairs::Pair::target, _Layouts[1]);
+  return S_OK;
 }

@@ -434,6 +434,8 @@ void Oper::SetMaxDistForEdgePointParamShift(const double& distance) {
 }
 void Oper::EnableTopologicalCouplingMode() { GetExtension().options.coupling.topologicalCoupling = true; }
 void Oper::EnableSkeletonMode() { GetExtension().options.skeletonMode = true; }
+void Oper::KeepToRefVertices() { GetExtension().options.coupling.verticesOnly[0] = true; }
+void Oper::KeepToTargetVertices() { GetExtension().options.coupling.verticesOnly[1] = true; }
 void Oper::CutAlongCommonDiagonals() { GetExtension().options.hasCommonDiagonals = true; }
 void Oper::DisableFinalAutoCheck() { GetExtension().options.finalAutoCheck = false; }
 void Oper::DoKeepUntouchedRefBoundaries() { GetExtension().options.keepsUntouched[0] = true; }

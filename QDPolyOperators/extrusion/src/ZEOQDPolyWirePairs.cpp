@@ -218,6 +218,17 @@ HRESULT ZEOQDPolyWirePairs::Complete(const Layout& reference, const Layout& targ
   return S_OK;
 }
 
+void ZEOQDPolyWirePairs::MoveToVertices(double Pair::*side, const Layout& layout) {
+  const std::vector<double>& places = layout.GetVertexPlaces();
+  for (Pair& pair : _Pairs) {
+    const auto behind = std::ranges::lower_bound(places, pair.*side);
+    if (behind == places.begin() || behind == places.end() || *behind == pair.*side) continue;
+    const double before = *std::prev(behind);
+    pair.*side = pair.*side - before < *behind - pair.*side ? before : *behind;
+  }
+  _Pairs.erase(std::unique(_Pairs.begin(), _Pairs.end()), _Pairs.end());
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Chains of couplings
 

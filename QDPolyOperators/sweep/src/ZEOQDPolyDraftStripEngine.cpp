@@ -36,6 +36,7 @@ HRESULT Engine::ComputeStrip(ZEOKVXJournalList* journal, ZEOQDPolySideEdges* sid
   _Journal.Reset(journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
   const double endOfOffset = options.offsetOnly ? 99 : _OffsetWire ? 1 : options.targetBody ? 22 : 66;
   const double startOfRibbon = options.targetBody ? 88 : endOfOffset;
+  _HasGivenOffsetWire = _OffsetWire;
   if (!_OffsetWire && ComputeOffsetWire(1, endOfOffset) < 0) return E_FAIL;
   PairExtremities();
   if (!options.offsetOnly) {
@@ -203,8 +204,10 @@ HRESULT Engine::ComputeRibbon(double start, double end, ZEOQDPolySideEdges* side
   if (strip.isFirst) {
     ribbon->AddInformationToBoundariesFromRef(1);
   } else {
+    ribbon->KeepToRefVertices();
     ribbon->DoKeepUntouchedRefBoundaries();
   }
+  if (_HasGivenOffsetWire) ribbon->KeepToTargetVertices();
   if (strip.isLast && !_Extension) {
     ribbon->AddInformationToBoundariesFromTarget(2);
   } else {

@@ -61,6 +61,16 @@ TEST_F(SweepDraft, BuildsStripAfterStrip) {
   }
 }
 
+// It begins at its inner corner.
+TEST_F(SweepDraft, FollowsAClosedEdge) {
+  ZEOBody* guide = MakeWire({{{4, 6, 0}, {4, 10, 0}, {0, 10, 0}, {0, 0, 0}, {10, 0, 0}, {10, 6, 0}, {4, 6, 0}}});
+  auto* oper = Create(guide);
+  oper->SetGlobalProfile({-pi / 2}, {1});
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetArea(result), 40 - 1 + 5 * pi / 4, 0.1);
+}
+
 TEST_F(SweepDraft, ClosesVolumes) {
   for (const bool isByPlane : {false, true}) {
     for (const auto& [angle, volume] : {std::pair(pi / 2, 88.0), std::pair(-pi / 2, 120 + 8 * pi)}) {

@@ -1,8 +1,10 @@
 #include "public/ZEOQDPolySweepPadPartitionTopOper.h"
 
 #include <map>
+#include <memory>
 
 #include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "public/ZEOQDPolyFillWireTopOper.h"
 #include "support/InnerCells.h"
 #include "support/StripTest.h"
 
@@ -155,6 +157,22 @@ TEST_F(SweepPadPartition, SharesFacesBetweenLayers) {
     EXPECT_EQ(result->GetCells(2).Size(), 3 + 5 * surface->GetCells(1).Size());
     for (const ZEOBody* layer : layers) EXPECT_NEAR(GetVolume(*layer), 588, 1e-6);
   }
+}
+
+// The chain passes dots at which inner corners of the border are gone, each at a place of its own.
+TEST_F(SweepPadPartition, GoesPastInnerCorners) {
+  ZEOBody* border = MakeLegs({{2, 11, 0}, {2, 6, 0}, {7, 9, 0}, {1, 0, 0}, {3, 5, 0}, {1, 1, 0}, {2, 11, 0}});
+  const std::unique_ptr<ZEOQDPolyTopOperator> fill(ZEOCreatePolyFillWireTopOper(factory.Get(), nullptr, border));
+  fill->Run();
+  auto* oper = Create(fill->GetResult(), ZEOMathDirection(ZEOMathK));
+  oper->SetTranslationValues({0, 3.6});
+  oper->SetGlobalSketch({{1.4, 0}, {1.1, 3.6}});
+  oper->SetRoundedMode(0);
+  oper->AddLayerProfile(1, {1, 2}, 2, nullptr);
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+  EXPECT_NEAR(GetVolume(*result), 389.54, 0.01);
 }
 
 TEST_F(SweepPadPartition, RefusesWhatIsNoLayer) {
