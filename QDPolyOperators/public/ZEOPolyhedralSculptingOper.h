@@ -25,7 +25,8 @@ class ZEO_OPERATORS_API ZEOPolyhedralSculptingOper : public ZEOQDPolyTopOperator
   // The same, with the bodies that belong to the tool with which the operator was made.
   virtual void SetCuttingBody(ZEOBody* body, unsigned char onlyForInlay) = 0;
   virtual void SetFillingBody(ZEOBody* body, unsigned char onlyForInlay) = 0;
-  // Nothing is sewn: the result is what the cut leaves of the body to sculpt, or the new skin alone.
+  // Nothing is sewn: the result is what the cut leaves of the body to sculpt, or the new skin alone. Only
+  // in this way may a cut go across a face that two volumes share.
   virtual void EnableSplitMode(unsigned char splitBodyToSculpt) = 0;
 
   // A volume that the sculpting divides, too. The journals, which may be null, tell of what stays and of what goes.

@@ -506,7 +506,8 @@ TEST_F(Sculpting, ChoosesPiecesOfTheSkin) {
   EXPECT_NEAR(GetTriangles(*result).GetArea(), 124, 1e-6);
 }
 
-// What is filled in belongs to the volume on which it lies. On two of them it would make them one.
+// What is filled in belongs to the volume on which it lies. On two of them it would make them one. Only without sewing
+// may a cut go across their common face.
 // The common faces don't divide a body of matter inside. Solids that only lie side by side count as volumes with common
 // faces.
 TEST_F(Sculpting, KeepsVolumesThatTouchApart) {
@@ -516,8 +517,9 @@ TEST_F(Sculpting, KeepsVolumesThatTouchApart) {
     bool isSewn;
     double volume, removed;  // of the matter
   } cases[] = {
-      {"pocket across walls", 0.5, 2.5, 0.5, 0.5, true, 2.5, 0.216},
+      {"pocket across walls", 0.5, 2.5, 0.5, 0.5, true, 0, 0},
       {"without sewing", 0.5, 2.5, 0.5, 0.5, false, 2.5, 0.216},
+      {"pocket between walls", 1, 2, 0.5, 0.5, true, 2.75, 0.12},
       {"pad between walls", 1, 2, 1.5, 1.5, true, 3.25, 0},
       {"pocket and pad that meet at a wall", 0.5, 1.5, 0.8, 1.2, true, 3, 0},
       {"floor in the surface", 0.5, 1.5, 1, 1, true, 3, 0},

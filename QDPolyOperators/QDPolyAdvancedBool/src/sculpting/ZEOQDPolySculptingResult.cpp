@@ -1,5 +1,6 @@
 // Sculpting: the new skin takes the place of a part of the old one.
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 
@@ -21,19 +22,25 @@ using Ext = ZEOQDPolySculptingTopExt;
 
 // What lies between the faces and a point, less where their oriented normals point to it. For closed shells the point
 // is of no importance.
+static double MeasureCone(const ZEOFace& face, const ZEOMathPoint& apex, double& area) {
+  double volume = 0.0;
+  short onSurface = 1;
+  const ZEOPolyMeshView mesh = face.GetPolySurface(&onSurface)->GetMesh()->GetView();
+  for (int k = 0; k < mesh.count; ++k) {
+    const auto corners = mesh.GetVertices(mesh.GetTriangleId(k));
+    const ZEOMathPoint& corner = mesh.position[corners[0]];
+    const ZEOMathVector normal = (mesh.position[corners[1]] - corner) ^ (mesh.position[corners[2]] - corner);
+    volume += onSurface * (normal * (corner - apex)) / 6;
+    area += normal.Norm() / 2;
+  }
+  return volume;
+}
+
 static double MeasureCone(const ZEOBody& body, const ZEOMathPoint& apex, double& area) {
   double volume = 0.0;
   for (const ZEODomain* shell : body.GetDomains(2)) {
     for (const auto& [face, orientation] : shell->GetOrientedCells<ZEOFace>()) {
-      short onSurface = 1;
-      const ZEOPolyMeshView mesh = face->GetPolySurface(&onSurface)->GetMesh()->GetView();
-      for (int k = 0; k < mesh.count; ++k) {
-        const auto corners = mesh.GetVertices(mesh.GetTriangleId(k));
-        const ZEOMathPoint& corner = mesh.position[corners[0]];
-        const ZEOMathVector normal = (mesh.position[corners[1]] - corner) ^ (mesh.position[corners[2]] - corner);
-        volume += orientation * onSurface * (normal * (corner - apex)) / 6;
-        area += normal.Norm() / 2;
-      }
+      volume += orientation * MeasureCone(*face, apex, area);
     }
   }
   return volume;
@@ -47,7 +54,7 @@ HRESULT Ext::BuildResultBody() {
   if (!seam) return _IsVolumic ? CombineVolumes() : E_FAIL;
   ZEOBody *rest = nullptr, *whole = nullptr;
   if (options.splitsBodyToSculpt || hasMatter) {
-    rest = _HasWalls ? nullptr : TakeRestOfSkin(*seam, *sewn);
+    rest = HasWalls() ? nullptr : TakeRestOfSkin(*seam, *sewn);
     if (rest && (!isSplit || hasMatter)) whole = JoinBodies({rest, sewn}, _IsVolumic, GetJournals(!isSplit));
     const bool isComplete = rest && (whole || (isSplit && !hasMatter));
     if (!isComplete && (isSplit || CombineVolumes() < 0)) return E_FAIL;
@@ -99,22 +106,47 @@ HRESULT Ext::CombineVolumes() {
     });
     // Volumes that touch stay apart.
     if (combine && side == Cut) combine->ForcePartitioningMode();
-    if (combine && side == Fill && _HasWalls) {
+    if (combine && side == Fill && HasWalls()) {
       combine->DisableSimplifyMode();
       combine->SetVolumeJournalMode(1);
     }
     if (RunStep(combine, 5.0) != S_OK) return E_FAIL;
-    if (side == Fill && _HasWalls && CheckVolumes(*_SculptedBody, *combine.GetResult(), *combine.GetJournal()) < 0) {
-      return E_FAIL;
-    }
-    ReportCombination(side, *_SculptedBody, *combine.GetResult(), *combine.GetJournal());
+    const ZEOKVXJournalList& changes = *combine.GetJournal();
+    const bool isSound = side == Cut ? options.isSplitMode || KeepsWalls(*combine.GetResult(), changes)
+                                     : KeepsVolumesApart(*_SculptedBody, *combine.GetResult(), changes);
+    if (!isSound) return E_FAIL;
+    ReportCombination(side, *_SculptedBody, *combine.GetResult(), changes);
     _SculptedBody = _Working.Add(combine.TakeResult());
   }
   return S_OK;
 }
 
+// Only without sewing may a cut go across the common face of two volumes.
+bool Ext::KeepsWalls(const ZEOBody& combined, const ZEOKVXJournalList& journal) {
+  if (!HasWalls()) return true;
+  double former = 0.0, length = 0.0, rest = 0.0;
+  ZEOSetOfPtr walls;
+  ZEOListPtrZEOCell changed;
+  for (ZEOFace* wall : _Walls) {
+    walls.Insert(wall);
+    MeasureCone(*wall, {}, former);
+    for (const ZEOCell* edge : wall->GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
+    if (!combined.IsHolding(*wall)) changed.Append(wall);
+  }
+  for (const ZEOCell* face : combined.GetCells(2)) {
+    ZEOListPtrZEOGeometry origins;
+    journal.FindFirsts(face, origins, 0);
+    const auto isWall = [&](const ZEOGeometry* origin) { return walls.Contains(origin); };
+    if (std::ranges::any_of(origins, isWall)) MeasureCone(static_cast<const ZEOFace&>(*face), {}, rest);
+  }
+  if (former - rest <= _Tolerance.GetResolution() * length) return true;
+  FailToFit({{{CreateBodyFromListOfCells(changed)}, {}}});
+  return false;
+}
+
 // What is filled in belongs to the volume on which it lies. On several it would make one of them.
-HRESULT Ext::CheckVolumes(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal) {
+bool Ext::KeepsVolumesApart(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal) {
+  if (!HasWalls()) return true;
   for (const ZEOCell* volume : combined.GetCells(3)) {
     ZEOListPtrZEOGeometry origins;
     journal.FindFirsts(volume, origins, 0);
@@ -123,9 +155,11 @@ HRESULT Ext::CheckVolumes(const ZEOBody& former, const ZEOBody& combined, const 
       auto* cell = ZEOKVXCast<ZEOCell>(origin);
       if (cell && former.IsHolding(*cell)) joined.Append(cell);
     }
-    if (joined.Size() > 1) return FailToFit({{{CreateBodyFromListOfCells(joined)}, {}}});
+    if (joined.Size() <= 1) continue;
+    FailToFit({{{CreateBodyFromListOfCells(joined)}, {}}});
+    return false;
   }
-  return S_OK;
+  return true;
 }
 
 void Ext::ReportCombination(Side side, const ZEOBody& former, const ZEOBody& combined,

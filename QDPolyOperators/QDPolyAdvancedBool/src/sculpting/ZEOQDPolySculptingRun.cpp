@@ -37,7 +37,8 @@ void Ext::Clear() {
   _SewnFaces.RemoveAll();
   _UsedCells.RemoveAll();
   _Progress = 2.0;
-  _LiesOnSkin = _IsCombined = _HasWalls = false;
+  _LiesOnSkin = _IsCombined = false;
+  _Walls.RemoveAll();
   for (MatterBody& matter : options.matterBodies) matter.results = {};
 }
 
@@ -149,10 +150,8 @@ HRESULT Ext::PrepareSkin() {
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
       ZEOCreateVolumePartitionBodyToolKit(_Body, GetSoftwareConfiguration()));
   if (!kit) return E_FAIL;
-  ZEOListPtrZEOFace faces;
-  kit->GetInternalFaces(faces);
-  _HasWalls = faces.Size() > 0;
-  if (options.isSplitMode || _HasWalls) {
+  kit->GetInternalFaces(_Walls);
+  if (options.isSplitMode || HasWalls()) {
     _Skin = MakeOuterSkin(*kit);
     return _Skin ? S_OK : E_FAIL;
   }
@@ -342,7 +341,7 @@ HRESULT Ext::DivideMatterBodies() {
   ZEOKVXJournalList* journal = _PartitioningBody && _MatterJournal ? _MatterJournal.Get() : _RunJournal.Get();
   journal->Tass();
   ZEOBody* partitioningBody = _PartitioningBody ? _PartitioningBody : _SculptedBody;
-  if (_HasWalls) {  // They divide no others.
+  if (HasWalls()) {  // They divide no others.
     const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
         ZEOCreateVolumePartitionBodyToolKit(partitioningBody, GetSoftwareConfiguration()));
     partitioningBody = kit ? MakeOuterSkin(*kit) : nullptr;

@@ -153,7 +153,7 @@ ZEOBody* Ext::FillWithMatter(ZEOBody& shells) {
 // What lies in the matter is cut out, the rest filled in. The oriented normals of volumes point into the matter, those
 // of surfaces out of it.
 HRESULT Ext::ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces) {
-  if (_HasWalls) return ImprintTouchingVolume(side, volume, pieces);
+  if (HasWalls()) return ImprintTouchingVolume(side, volume, pieces);
   const ZEODynSplitType kept = (side == Cut) == _IsVolumic ? ZEOSplitPositiveSideOnly : ZEOSplitNegativeSideOnly;
   ZEOQDPolySubOperator split(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, &volume, _Body, kept);

@@ -129,6 +129,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   short GetSkinOrientation() const { return _IsVolumic ? -1 : 1; }
   // Of the seam.
   short GetSideOfRest() const { return GetOutwardOrientation() == 1 ? -GetSkinOrientation() : GetSkinOrientation(); }
+  bool HasWalls() const { return _Walls.Size() > 0; }
   bool SplitsSkin() const { return options.isSplitMode && options.splitsBodyToSculpt; }
 
   // Record
@@ -193,7 +194,8 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT BuildResultBody();
   bool IsBalanced(const ZEOBody& rest, const ZEOBody& sewn) const;
   HRESULT CombineVolumes();
-  HRESULT CheckVolumes(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
+  bool KeepsWalls(const ZEOBody& combined, const ZEOKVXJournalList& journal);
+  bool KeepsVolumesApart(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
   void ReportCombination(Side side, const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
   ZEOBody* SewNewSkin();
   ZEOBody* TakeRestOfSkin(ZEOBody& seam, const ZEOBody& sewn);
@@ -216,8 +218,8 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   ZEOBody* _Body = &_BodyToSculpt;  // Where its lumps touch, the same with common faces.
 
   // Of the run.
-  bool _IsVolumic = false;  // The body to sculpt is a volume, and the skin its shells.
-  bool _HasWalls = false;   // Some of its volumes touch. No sewing keeps their common faces.
+  bool _IsVolumic = false;   // The body to sculpt is a volume, and the skin its shells.
+  ZEOListPtrZEOFace _Walls;  // The common faces of its volumes. No sewing keeps them.
   ZEOBody* _Skin = nullptr;
   std::vector<BodyToSew> _BodiesToSew;
   ZEOBody* _BodyToSew = nullptr;  // all that are sewn as a whole
