@@ -104,8 +104,11 @@ ZEORef<ZEOIPolyMesh> ZEOQDPolyFaceRest::MakeWholeMesh() {
   const int nbVerticesOfRun = _OfRun.GetMaxVertexId();
   std::vector<ZEOMathPoint> positions;
   std::vector<std::array<int, 3>> corners;
-  positions.reserve(std::size_t(1) + nbVerticesOfRun + _Mesh.GetNbVertices());
-  corners.reserve(std::size_t(1) + ofRun.count + whole.count - inExcerpt.Size());
+  const std::vector<int>* partOf = _IsOwnPart.empty() ? nullptr : &_Excerpt.GetPartsBeyond();
+  if (!partOf) {
+    positions.reserve(std::size_t(1) + nbVerticesOfRun + _Mesh.GetNbVertices());
+    corners.reserve(std::size_t(1) + ofRun.count + whole.count - inExcerpt.Size());
+  }
   positions.assign(ofRun.position, ofRun.position + nbVerticesOfRun + 1);
   corners.emplace_back();
   for (int i = 0; i < ofRun.count; ++i) corners.push_back(ofRun.GetVertices(ofRun.GetTriangleId(i)));
@@ -119,7 +122,7 @@ ZEORef<ZEOIPolyMesh> ZEOQDPolyFaceRest::MakeWholeMesh() {
       continue;
     }
     std::array<int, 3> vertices = whole.GetVertices(triangle);
-    if (!_IsOwnPart.empty() && !_IsOwnPart[_Excerpt.GetPartsBeyond()[vertices[0]]]) continue;
+    if (partOf && !_IsOwnPart[(*partOf)[vertices[0]]]) continue;
     for (int& vertex : vertices) {
       int& number = _NumberOf[vertex];
       if (number == 0) {

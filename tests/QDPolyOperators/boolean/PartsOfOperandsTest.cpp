@@ -148,6 +148,27 @@ TEST_F(PartsOfOperands, GiveTheSameInLargeFaces) {
   }
 }
 
+// Each hole changes two faces, which become large. All others stay, and so do the loops of all former holes.
+TEST_F(PartsOfOperands, DrillHolesOneAfterTheOther) {
+  constexpr int NbHoles = 40;
+  const Triangles block = MakeBox({0, 0, 0}, {100, 70, 5}), drill = MakeCylinder(3, 10, 24);
+  ZEOBody* plate = MakeBody(factory, block);
+  for (int hole = 0; hole < NbHoles; ++hole) {
+    ZEOBody* tool = MakeBody(factory, Triangles(drill).Move(8 + 12 * (hole % 8), 8 + 12 * (hole / 8), -2));
+    const ZEOListPtrZEOCell former = plate->GetCells(2);
+    plate = Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolRemoval, plate, tool));
+    ASSERT_TRUE(plate);
+    int nbKept = 0, nbLoops = 0;
+    for (const ZEOCell* face : plate->GetCells(2)) {
+      nbKept += std::ranges::count(former, face) > 0;
+      nbLoops += face->GetNbDomains();
+    }
+    ASSERT_EQ(nbKept, 4 + hole);
+    ASSERT_EQ(nbLoops, 6 + 4 * (hole + 1));
+  }
+  EXPECT_NEAR(GetTriangles(*plate).GetVolume(), block.GetVolume() - NbHoles * drill.GetVolume() / 2, 1e-3);
+}
+
 // Faces of the tool lie in those of the body, its edges on their edges.
 TEST_F(PartsOfOperands, GiveTheSameOnALattice) {
   const Triangles mesh = MakeTiledCube(10, 10, 1).Append(MakeTiledCube(5, 5, 1));
