@@ -16,6 +16,7 @@ ZEOQDPolyBodyPartImporter::ZEOQDPolyBodyPartImporter(ZEOQDPolyBodyPrivateImporte
 HRESULT ZEOQDPolyBodyPartImporter::Run(ZEOBody& body) {
   if (!ReadNewFaces()) return E_FAIL;
   AddMissingFaces();
+  KeepVoidsInTheirVolumes();
   std::ranges::stable_sort(_Bounds, {}, &Bound::place);
   if (!JoinAlongEdges() || !FindSkins()) return E_FAIL;
   MakeVolumes(body);
@@ -39,7 +40,7 @@ bool ZEOQDPolyBodyPartImporter::ReadNewFaces() {
         // Triangles point out of the matter, oriented normals into it.
         const auto orientation = static_cast<short>(-it.GetFaceOrientation() * meshVsFace);
         const short location = orbit->GetLocation() == 2 ? ZEOLocationVoid : ZEOLocationOuter;
-        _Bounds.push_back({places[polyFace->GetCellTag()], face, orientation, location, _NbVolumes, New});
+        _Bounds.push_back({places[polyFace->GetCellTag()], face, orientation, location, _NbVolumes, New, false});
       }
     }
   }
@@ -66,7 +67,7 @@ void ZEOQDPolyBodyPartImporter::AddMissingFaces() {
     const ZEOVolume* last = nullptr;
     for (const ZEOQDPolyBodyPart::Shell& shell : part->GetShells()) {
       _NbVolumes += std::exchange(last, shell.volume) != shell.volume;
-      _Shells.push_back(&shell);
+      _Shells.push_back({&shell, (std::int64_t(operand) << 32) + shell.nbFacesBefore, _NbVolumes - 1});
       auto near = shell.near.begin();
       int rank = 0;
       for (const auto& [face, orientation] : shell.shell->GetOrientedCells<ZEOFace>()) {
@@ -74,10 +75,23 @@ void ZEOQDPolyBodyPartImporter::AddMissingFaces() {
           ++near;
           continue;
         }
-        _Bounds.push_back({(std::int64_t(operand) << 32) + shell.nbFacesBefore + rank, face, orientation,
-                           shell.location, _NbVolumes - 1, static_cast<int>(_Shells.size()) - 1});
+        _Bounds.push_back({_Shells.back().place + rank, face, orientation, shell.location, _NbVolumes - 1,
+                           static_cast<int>(_Shells.size()) - 1, true});
       }
     }
+  }
+}
+
+// When a volume with voids falls apart, they may lie in any piece, also in one that has no missing faces. So the new
+// faces of its shells belong to them too: a shell must remain one skin.
+void ZEOQDPolyBodyPartImporter::KeepVoidsInTheirVolumes() {
+  for (Bound& bound : _Bounds) {
+    const auto next = std::ranges::lower_bound(_Shells, bound.place, {}, &KnownShell::place);
+    if (bound.isMissing || next == _Shells.begin()) continue;
+    const KnownShell& known = next[-1];
+    if (known.place >> 32 != bound.place >> 32 || known.shell->volume->GetNbDomains() == 1) continue;
+    bound.shell = static_cast<int>(&known - _Shells.data());
+    bound.location = known.shell->location;
   }
 }
 
@@ -107,6 +121,9 @@ bool ZEOQDPolyBodyPartImporter::JoinAlongEdges() {
   }
   _BoundsOfSkin = ZEODisjointSets(static_cast<int>(_Bounds.size()));
   _SameVolume = ZEODisjointSets(_NbVolumes);
+  for (const Bound& bound : _Bounds) {
+    if (bound.shell != New) _SameVolume.Join(bound.volume, _Shells[bound.shell].volume);
+  }
   for (const Edge& edge : edges) {
     if (edge.sum != 0) return false;
     if (edge.nbUses != 2) continue;
@@ -116,8 +133,8 @@ bool ZEOQDPolyBodyPartImporter::JoinAlongEdges() {
   return true;
 }
 
-// Missing faces know whether they were outside or around a void, and a run far from them changes that only where it
-// takes their shell apart. New skins know it only in volumes that nothing is missing from.
+// Known shells tell whether they were outside or around a void, and a run far from them changes that only where it
+// takes them apart. New skins know it only in volumes without known ones.
 bool ZEOQDPolyBodyPartImporter::FindSkins() {
   std::vector<int> skinAt(_Bounds.size(), -1);  // by lowest bound
   std::vector<int> skinOf(_Shells.size(), -1);
@@ -131,25 +148,24 @@ bool ZEOQDPolyBodyPartImporter::FindSkins() {
     Skin& skin = _Skins[number];
     skin.bounds.push_back(i);
     if (bound.shell == New) continue;
-    ++skin.nbMissing;
+    skin.nbMissing += bound.isMissing;
     if (skin.shell == New || bound.location == ZEOLocationOuter) skin.location = bound.location;
     skin.shell = bound.shell;
     if (skinOf[bound.shell] >= 0 && skinOf[bound.shell] != number) return false;
     skinOf[bound.shell] = number;
   }
   struct Volume {
-    int nbSkins = 0, nbOuter = 0, nbWithMissing = 0;
+    int nbSkins = 0, nbOuter = 0, nbKnown = 0;
   };
   std::vector<Volume> volumes(_NbVolumes);
   for (const Skin& skin : _Skins) {
     Volume& volume = volumes[skin.volume];
     ++volume.nbSkins;
     volume.nbOuter += skin.location == ZEOLocationOuter;
-    volume.nbWithMissing += skin.shell != New;
+    volume.nbKnown += skin.shell != New;
   }
   return std::ranges::all_of(volumes, [](const Volume& volume) {
-    return volume.nbSkins == 0 ||
-           (volume.nbOuter == 1 && (volume.nbWithMissing == 0 || volume.nbWithMissing == volume.nbSkins));
+    return volume.nbSkins == 0 || (volume.nbOuter == 1 && (volume.nbKnown == 0 || volume.nbKnown == volume.nbSkins));
   });
 }
 
@@ -164,17 +180,18 @@ void ZEOQDPolyBodyPartImporter::MakeVolumes(ZEOBody& body) {
   std::vector<ZEOVolume*> volumes(_NbVolumes);
   const auto isUntouched = [&](const Skin* skin) {
     const int nbBounds = static_cast<int>(skin->bounds.size());
-    return nbBounds == skin->nbMissing && nbBounds == _Shells[skin->shell]->shell->GetNbCells();
+    return nbBounds == skin->nbMissing && nbBounds == _Shells[skin->shell].shell->shell->GetNbCells();
   };
   for (const int number : order) {
     const std::vector<const Skin*>& skins = skinsOf[number];
     if (std::ranges::all_of(skins, isUntouched)) {
-      body.AddDomain(*_Shells[skins[0]->shell]->lump);
+      body.AddDomain(*_Shells[skins[0]->shell].shell->lump);
       continue;
     }
     volumes[number] = _Importer._Factory.CreateVolume();
     for (const Skin* skin : skins) {
-      volumes[number]->AddDomain(isUntouched(skin) ? *_Shells[skin->shell]->shell : *MakeShell(*skin), skin->location);
+      volumes[number]->AddDomain(isUntouched(skin) ? *_Shells[skin->shell].shell->shell : *MakeShell(*skin),
+                                 skin->location);
     }
     ZEOLump* lump = _Importer._Factory.CreateLump();
     lump->AddCell(*volumes[number], 1);

@@ -22,24 +22,32 @@ class ZEOQDPolyBodyPartImporter {
  private:
   static constexpr int New = -1;
 
+  // A shell of an operand whose missing faces stand in the result.
+  struct KnownShell {
+    const ZEOQDPolyBodyPart::Shell* shell;
+    std::int64_t place;  // before that of its first face
+    int volume;
+  };
   // A face as one volume uses it.
   struct Bound {
     std::int64_t place;  // of the face among those of the operands: new ones stand where their first sources did
     ZEOFace* face;
     short orientation, location;
-    int volume;  // polyhedral ones first, then those of the operands
-    int shell;   // the one from which it was missing, or New
+    int volume;      // polyhedral ones first, then those of the operands
+    int shell;       // the known one to which it belongs, or New
+    bool isMissing;  // from the run
   };
   // Bounds that hang together.
   struct Skin {
     std::vector<int> bounds;
     short location;
     int volume;
-    int shell, nbMissing;  // the one from which faces were missing, or New
+    int shell, nbMissing;  // a known one to which bounds belong, or New
   };
 
   bool ReadNewFaces();
   void AddMissingFaces();
+  void KeepVoidsInTheirVolumes();
   bool JoinAlongEdges();
   bool FindSkins();
   void MakeVolumes(ZEOBody& body);
@@ -50,7 +58,7 @@ class ZEOQDPolyBodyPartImporter {
   const ZEOPolyBody& _PolyBody;
   const ZEORawCollPV& _Journals;
 
-  std::vector<const ZEOQDPolyBodyPart::Shell*> _Shells;  // that have missing faces in the result
+  std::vector<KnownShell> _Shells;  // by place
   int _NbVolumes = 0;
   std::vector<Bound> _Bounds;  // by place
   ZEODisjointSets _BoundsOfSkin{0}, _SameVolume{0};

@@ -85,7 +85,7 @@ class PartsOfOperands : public OperatorTest {
     return names;
   }
 
-  // Shells with their faces and places, and what the journal tells. Neither depends on an order.
+  // Shells with their faces and places, volumes, and what the journal tells. None depends on an order.
   using Told = std::multiset<std::tuple<int, std::vector<Name>, std::vector<Name>>>;
   Told Describe(const ZEOBody* result) const {
     Told told;
@@ -93,11 +93,16 @@ class PartsOfOperands : public OperatorTest {
     if (!result) return told;
     for (const ZEODomain* lump : result->GetDomains()) {
       for (const ZEOVolume* volume : lump->GetOrientedCells<ZEOVolume>()) {
+        ZEOListPtrZEOGeometry ofVolume;
         for (const auto& [shell, location] : volume->GetLocatedDomains()) {
           ZEOListPtrZEOGeometry sides[2];
-          for (const auto& [face, orientation] : shell->GetOrientedCells()) sides[orientation > 0].Append(face);
+          for (const auto& [face, orientation] : shell->GetOrientedCells()) {
+            sides[orientation > 0].Append(face);
+            ofVolume.Append(face);
+          }
           told.insert({1000 + location, GetNames(sides[0]), GetNames(sides[1])});
         }
+        told.insert({2000, GetNames(ofVolume), {}});
       }
     }
     return told;
@@ -167,6 +172,19 @@ TEST_F(PartsOfOperands, DrillHolesOneAfterTheOther) {
     ASSERT_EQ(nbLoops, 6 + 4 * (hole + 1));
   }
   EXPECT_NEAR(GetTriangles(*plate).GetVolume(), block.GetVolume() - NbHoles * drill.GetVolume() / 2, 1e-3);
+}
+
+TEST_F(PartsOfOperands, KeepVoidsInTheirVolumes) {
+  // The void lies in the piece that has no missing faces.
+  Triangles ball = MakeSphere(6, 2000);
+  for (std::size_t i = 0; i < ball.groups.size(); ++i) {
+    if (ball.points[ball.corners[i][0]].GetZ() < 0) ball.groups[i] = static_cast<int>(i) + 1;
+  }
+  ExpectTheSame(0, ball.Append(MakeCube(0.5).Move(0, 0, 4)), MakeBox({-7, -7, 1}, {7, 7, 1.1}));
+
+  // The tool comes near the void without touching it.
+  Triangles cube = MakeTiledCube(10, 30, 30).Append(MakeSphere(1.5, 1000).Move(3, 0, 0));
+  ExpectTheSame(1, cube, MakeCube(2).Move(5, -5, 0).Append(MakeCube(2).Move(5, 5, 0)));
 }
 
 // Faces of the tool lie in those of the body, its edges on their edges.
