@@ -1,7 +1,9 @@
 #include "ZEOPolyhedralOperators/ZEOPolyStripCutter.h"
 
 #include <algorithm>
+#include <array>
 #include <cassert>
+#include <cmath>
 #include <cstddef>
 #include <limits>
 
@@ -20,7 +22,7 @@ using Way = std::vector<Fan>;
 // then only rungs near that way are looked at.
 class Cutter {
  public:
-  Cutter(Line first, Line second) : _first(first), _second(second) {}
+  Cutter(Line first, Line second, double costOfFolds) : _first(first), _second(second), _costOfFolds(costOfFolds) {}
   Way Run();
 
  private:
@@ -32,15 +34,24 @@ class Cutter {
     std::size_t start;  // of its steps
   };
 
+  // The best ways to one rung: the last step along the first line, and along the second one.
+  struct Rung {
+    std::array<double, 2> cost = {std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity()};
+    std::array<ZEOMathVector, 2> normal;  // Of the last triangle.
+  };
+
   void SetRows();
   void AddRow(int low, int high);
   void FindBestSteps();
   Way ReadWay() const;
-  static double GetCost(const ZEOMathPoint& from, const ZEOMathPoint& to, const ZEOMathPoint& other);
 
   const Line _first, _second;
+  const double _costOfFolds;
   std::vector<Row> _rows;
-  std::vector<char> _advancesFirst;  // The last step to each rung is one along the first line.
+  // Of the best way to each rung that ends along the first line, and of that along the second one: whether the step
+  // before was along the first line.
+  std::vector<std::array<char, 2>> _cameAlongFirst;
+  bool _endsAlongFirst = false;
 };
 
 // Every second point, and the last one. Short lines stay.
@@ -65,7 +76,7 @@ void Cutter::SetRows() {
     return;
   }
   const std::vector<ZEOMathPoint> first = Thin(_first, Few), second = Thin(_second, Few);
-  const Way coarse = Cutter(first, second).Run();
+  const Way coarse = Cutter(first, second, _costOfFolds).Run();
   const int firstStep = nbFirst > Few ? 2 : 1, secondStep = nbSecond > Few ? 2 : 1;
   const int last = static_cast<int>(coarse.size()) - 1;
   for (int i = 0; i < nbFirst; ++i) {
@@ -75,39 +86,70 @@ void Cutter::SetRows() {
   }
 }
 
+// The strip's triangle between a bar, as its line goes, and a point of the other line.
+struct Piece {
+  ZEOMathVector normal;  // Its length is twice the area.
+  double cost;
+};
+
 // The area, and a little for long rungs: else straight stretches end in needles.
-double Cutter::GetCost(const ZEOMathPoint& from, const ZEOMathPoint& to, const ZEOMathPoint& other) {
-  const ZEOMathVector bar = to - from, rung = other - to;
-  return (bar ^ rung).Norm() / 2 + 1e-4 * bar.Norm() * rung.Norm();
+Piece MakePiece(const ZEOMathPoint& from, const ZEOMathPoint& to, const ZEOMathPoint& other) {
+  const ZEOMathVector bar = to - from, rung = other - to, normal = bar ^ rung;
+  return {normal, normal.Norm() / 2 + 1e-4 * bar.Norm() * rung.Norm()};
+}
+
+// Where a strip folds back it lies on itself: twice the area of the smaller triangle, 0 when there is no fold.
+double GetFoldedArea(const ZEOMathVector& normal, const ZEOMathVector& next) {
+  const double product = normal * next;
+  if (product >= 0) return 0;
+  const double a = normal.SquareNorm(), b = next.SquareNorm();
+  return product * product < 0.8 * a * b ? 0 : std::sqrt(std::min(a, b));
 }
 
 void Cutter::FindBestSteps() {
-  _advancesFirst.assign(_rows.back().start + (_rows.back().high - _rows.back().low + 1), 0);
-  std::vector<double> before, best;
+  _cameAlongFirst.assign(_rows.back().start + (_rows.back().high - _rows.back().low + 1), {});
+  std::vector<Rung> before, best;
   for (int i = 0; i < std::ssize(_rows); ++i) {
     const Row& row = _rows[i];
-    best.assign(row.high - row.low + 1, std::numeric_limits<double>::infinity());
+    best.assign(row.high - row.low + 1, {});
     for (int j = row.low; j <= row.high; ++j) {
-      double& cost = best[j - row.low];
-      if (i == 0 && j == 0) cost = 0;
-      if (j > row.low) cost = best[j - 1 - row.low] + GetCost(_second[j - 1], _second[j], _first[i]);
-      if (i == 0 || j > _rows[i - 1].high) continue;
-      const double along = before[j - _rows[i - 1].low] + GetCost(_first[i - 1], _first[i], _second[j]);
-      if (along >= cost) continue;
-      cost = along;
-      _advancesFirst[row.start + (j - row.low)] = 1;
+      Rung& rung = best[j - row.low];
+      std::array<char, 2>& cameAlongFirst = _cameAlongFirst[row.start + (j - row.low)];
+      if (i == 0 && j == 0) rung.cost = {0, 0};
+      const auto step = [&](const Rung& last, int line, const Piece& piece, double sign) {
+        rung.normal[line] = sign * piece.normal;
+        for (const int way : {0, 1}) {
+          double cost = last.cost[way] + piece.cost;
+          if (_costOfFolds > 0) cost += _costOfFolds * GetFoldedArea(last.normal[way], rung.normal[line]);
+          if (cost >= rung.cost[line]) continue;
+          rung.cost[line] = cost;
+          cameAlongFirst[line] = way == 0;
+        }
+      };
+      if (j > row.low) step(best[j - 1 - row.low], 1, MakePiece(_second[j - 1], _second[j], _first[i]), -1);
+      if (i > 0 && j <= _rows[i - 1].high) {
+        step(before[j - _rows[i - 1].low], 0, MakePiece(_first[i - 1], _first[i], _second[j]), 1);
+      }
     }
     best.swap(before);
   }
+  const Rung& end = before.back();
+  _endsAlongFirst = end.cost[0] < end.cost[1];
 }
 
 Way Cutter::ReadWay() const {
   Way way(_first.size());
-  int j = static_cast<int>(_second.size()) - 1;
-  for (int i = static_cast<int>(_first.size()) - 1; i >= 0; --i) {
-    way[i].last = j;
-    while (i > 0 ? !_advancesFirst[_rows[i].start + (j - _rows[i].low)] : j > 0) --j;
+  int i = static_cast<int>(_first.size()) - 1, j = static_cast<int>(_second.size()) - 1;
+  way[i].last = way[i].first = j;
+  for (bool isAlongFirst = _endsAlongFirst; i > 0 || j > 0;) {
+    const bool next = _cameAlongFirst[_rows[i].start + (j - _rows[i].low)][isAlongFirst ? 0 : 1];
+    if (isAlongFirst) {
+      way[--i].last = j;
+    } else {
+      --j;
+    }
     way[i].first = j;
+    isAlongFirst = next;
   }
   return way;
 }
@@ -118,16 +160,52 @@ Way Cutter::Run() {
   return ReadWay();
 }
 
-}  // namespace
+using Triangles = std::vector<std::array<int, 3>>;
 
-std::vector<std::array<int, 3>> ZEOPolyCutStrip(Line first, Line second) {
-  assert(!first.empty() && !second.empty());
-  const Way way = Cutter(first, second).Run();
-  const int nbFirst = static_cast<int>(first.size());
-  std::vector<std::array<int, 3>> triangles;
+Triangles MakeTriangles(const Way& way) {
+  const int nbFirst = static_cast<int>(way.size());
+  Triangles triangles;
   for (int i = 0; i < nbFirst; ++i) {
     if (i > 0) triangles.push_back({i - 1, i, nbFirst + way[i].first});
     for (int j = way[i].first + 1; j <= way[i].last; ++j) triangles.push_back({i, nbFirst + j, nbFirst + j - 1});
   }
   return triangles;
+}
+
+struct Measure {
+  double area = 0;
+  bool isFolded = false;
+};
+
+Measure MeasureStrip(const Triangles& triangles, Line first, Line second) {
+  const auto getPoint = [&](int corner) {
+    return corner < std::ssize(first) ? first[corner] : second[corner - std::ssize(first)];
+  };
+  Measure measure;
+  ZEOMathVector before;
+  for (const auto& [a, b, c] : triangles) {
+    const ZEOMathVector normal = (getPoint(b) - getPoint(a)) ^ (getPoint(c) - getPoint(a));
+    measure.area += normal.Norm() / 2;
+    measure.isFolded |= GetFoldedArea(before, normal) > 0;
+    before = normal;
+  }
+  return measure;
+}
+
+}  // namespace
+
+// A line that runs nearly towards a point of the other one gives a fold that saves hardly any area. Where it takes more
+// to avoid folds, the line has a hook.
+Triangles ZEOPolyCutStrip(Line first, Line second) {
+  assert(!first.empty() && !second.empty());
+  const Triangles smallest = MakeTriangles(Cutter(first, second, 0).Run());
+  const Measure least = MeasureStrip(smallest, first, second);
+  if (!least.isFolded) return smallest;
+  for (const double costOfFolds : {5.0, 50.0}) {
+    const Triangles triangles = MakeTriangles(Cutter(first, second, costOfFolds).Run());
+    const Measure measure = MeasureStrip(triangles, first, second);
+    constexpr double MostGrowth = 1.1;
+    if (!measure.isFolded && measure.area < MostGrowth * least.area) return triangles;
+  }
+  return smallest;
 }

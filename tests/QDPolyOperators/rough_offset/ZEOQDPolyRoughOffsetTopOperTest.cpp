@@ -2,6 +2,7 @@
 #include <array>
 #include <cmath>
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <numbers>
 #include <string>
@@ -139,8 +140,25 @@ TEST_F(RoughOffset, OfSurfaces) {
   }
 }
 
+// Whether triangles lie on each other beside a bar that they share, over more than a hundredth.
+bool IsFolded(const Triangles& triangles) {
+  std::map<std::pair<int, int>, int> apexes;  // By bar, in the sense of its triangle.
+  for (const auto& [a, b, c] : triangles.corners) {
+    for (const auto& [from, to, apex] : {std::array{a, b, c}, {b, c, a}, {c, a, b}}) apexes[{from, to}] = apex;
+  }
+  return std::ranges::any_of(apexes, [&](const auto& entry) {
+    const auto& [bar, apex] = entry;
+    const ZEOMathPoint& start = triangles.points[bar.first];
+    const ZEOMathDirection along(triangles.points[bar.second] - start);
+    const ZEOMathVector height = along ^ (triangles.points[apex] - start);
+    const ZEOMathVector other = along ^ (triangles.points[apexes.at({bar.second, bar.first})] - start);
+    const double least = std::min(height.Norm(), other.Norm());
+    return least > 0.01 && height * other > 0 && (height ^ other).Norm() / std::max(height.Norm(), other.Norm()) < 1e-3;
+  });
+}
+
 // Of the first sheet, the border of the offset runs back and forth above its corners. The ribbon of few faces around
-// the hole of the second one passes through the offset.
+// the hole of the second one passes through the offset, and others fold.
 TEST_F(RoughOffset, EnclosesThickSurfacesWithBumpyBorders) {
   const struct {
     double offset;
@@ -165,7 +183,8 @@ TEST_F(RoughOffset, EnclosesThickSurfacesWithBumpyBorders) {
                                    [](ZEOQDPolyRoughOffsetTopOper& oper) { oper.EnableThickSurfaceMode(); });
     ASSERT_TRUE(result);
     const Triangles triangles = GetTriangles(*result);
-    EXPECT_TRUE(triangles.IsClosed());
+    ASSERT_TRUE(triangles.IsClosed());
+    EXPECT_FALSE(IsFolded(triangles));
     EXPECT_NEAR(triangles.GetVolume(), 9 * sheet.GetArea(), 0.1 * 9 * sheet.GetArea());
   }
 }

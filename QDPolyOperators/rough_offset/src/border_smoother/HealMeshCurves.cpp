@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "CuttingSurface.h"
+#include "MeshCurveHooks.h"
 #include "MeshGeodesic.h"
 #include "PolyRoughOffsetIntersectionSolver.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -36,6 +37,7 @@ class CurveJoiner {
 
   const MCPoint& GetPoint(int id) const { return _Curves.points[id]; }
   double GetLength(const MeshCurve& curve) const;
+  double GetReach(const MeshCurve& curve) const;
   // From one place on the border to another one, in its direction.
   double GetWay(double from, double to) const {
     const double length = _Curves.borders[GetPoint(_Border[0][0]).border].along.back();
@@ -54,21 +56,29 @@ double CurveJoiner::GetLength(const MeshCurve& curve) const {
   return length;
 }
 
+// How far a curve goes on above the border: more than its length for one that passes its own start.
+double CurveJoiner::GetReach(const MeshCurve& curve) const {
+  const double length = _Curves.borders[GetPoint(curve.front()).border].along.back();
+  double reach = 0;
+  for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
+    reach += std::remainder(GetPoint(curve[k + 1]).along - GetPoint(curve[k]).along, length);
+  }
+  return reach;
+}
+
 // Leaves out curves that run above a part of the border above which another one runs too.
 void CurveJoiner::RemoveCovered() {
-  const auto isCovering = [&](const MeshCurve& outer, const MeshCurve& inner) {
-    const double start = GetPoint(outer.front()).along;
-    const double end = GetWay(start, GetPoint(outer.back()).along);
-    const double innerStart = GetWay(start, GetPoint(inner.front()).along);
-    const double innerEnd = GetWay(start, GetPoint(inner.back()).along);
-    return innerStart <= innerEnd && innerEnd <= end;
+  std::vector<double> reaches;
+  for (const MeshCurve& curve : _Border) reaches.push_back(GetReach(curve));
+  const auto isCovering = [&](std::size_t outer, std::size_t inner) {
+    const double start = GetPoint(_Border[outer].front()).along;
+    return GetWay(start, GetPoint(_Border[inner].front()).along) + reaches[inner] <= reaches[outer];
   };
   BorderCurves kept;
   for (std::size_t k = 0; k < _Border.size(); ++k) {
     bool isCovered = false;
     for (std::size_t other = 0; other < _Border.size() && !isCovered; ++other) {
-      isCovered = other != k && isCovering(_Border[other], _Border[k]) &&
-                  (other < k || !isCovering(_Border[k], _Border[other]));
+      isCovered = other != k && isCovering(other, k) && (other < k || !isCovering(k, other));
     }
     if (!isCovered) kept.push_back(_Border[k]);
   }
@@ -83,7 +93,7 @@ CurveJoiner::Joint CurveJoiner::MakeJoint(const MeshCurve& curve, const MeshCurv
   if (joint.isOpen) return joint;
 
   // Curves pass each other by a few offsets at most, and a curve doesn't pass itself by more than a quarter of it.
-  const double reach = 3 * std::abs(_Curves.offsetValue);
+  const double reach = 6 * std::abs(_Curves.offsetValue);
   const double endReach = std::min(reach, GetLength(curve) / 4), startReach = std::min(reach, GetLength(next) / 4);
   double least = joint.end.position.SquareDistanceTo(joint.start.position);
   double passed = 0;
@@ -197,5 +207,6 @@ HRESULT HealMeshCurves(MeshCurves& curves, std::vector<BorderCurves> curvesOfBor
     return S_FALSE;
   }
   TraceRoughOffset("%d MeshCurves before the intersections heal", static_cast<int>(curves.curves.size()));
-  return PolyRoughOffsetIntersectionSolver(curves).HealIntersectionsInMC();
+  if (PolyRoughOffsetIntersectionSolver(curves).HealIntersectionsInMC() < 0) return E_FAIL;
+  return RemoveHooks(curves) ? PolyRoughOffsetIntersectionSolver(curves).HealIntersectionsInMC() : S_OK;
 }

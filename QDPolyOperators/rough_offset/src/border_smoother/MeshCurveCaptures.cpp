@@ -4,18 +4,6 @@
 
 #include "rough_offset/src/RoughOffsetCapture.h"
 
-namespace {
-
-ZEOMathPoint GetPlaceOnBorder(const MeshCurves& curves, const MCPoint& point) {
-  const InputBorder& border = curves.borders[point.border];
-  const std::size_t bar = std::ranges::upper_bound(border.along, point.along) - border.along.begin() - 1;
-  const double ratio = (point.along - border.along[bar]) / (border.along[bar + 1] - border.along[bar]);
-  const int start = border.vertices[bar], end = border.vertices[(bar + 1) % border.vertices.size()];
-  return (1 - ratio) * curves.input.GetPosition(start) + ratio * curves.input.GetPosition(end);
-}
-
-}  // namespace
-
 void SaveMeshCurvesToObj(const RoughOffsetCapture& capture, const MeshCurves& curves,
                          const std::vector<MeshCurve>& saved) {
   if (!capture) return;
@@ -48,7 +36,7 @@ void SaveMCCouplingToObj(const RoughOffsetCapture& capture, const MeshCurves& cu
     for (const int id : curve) {
       const MCPoint& point = curves.points[id];
       if (point.border < 0) continue;
-      const ZEOMathPoint onBorder = GetPlaceOnBorder(curves, point);
+      const ZEOMathPoint onBorder = curves.GetPlaceOnBorder(point);
       file.Write(point.position, onBorder, 0.5 * point.position + 0.5 * onBorder);
     }
   }

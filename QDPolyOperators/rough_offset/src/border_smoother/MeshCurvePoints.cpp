@@ -184,20 +184,23 @@ BorderCurves StripCutter::Chain() {
 
   BorderCurves curves;
   std::vector<char> isTaken(_Segments.size(), 0);
+  const double length = _Curves.borders[_Border].along.back();
   const auto follow = [&](int first) {
     std::vector<StripPoint> points = {Locate(_Segments[first / 2], nameOf(first))};
-    double progress = 0;
+    double progress = 0, turned = 0;
     int end = first;
     do {
       const Segment& segment = _Segments[end / 2];
       isTaken[end / 2] = 1;
       points.push_back(Locate(segment, nameOf(end ^ 1)));
-      progress += GetProgress(segment, points[points.size() - 2], points.back());
+      const StripPoint &from = points[points.size() - 2], &to = points.back();
+      progress += GetProgress(segment, from, to);
+      turned += std::remainder(to.along - from.along, length);
       end = partner[end ^ 1];
     } while (end >= 0 && end != first);
     // Less than a pass through the strip is no curve along it; nor is a loop that doesn't run round all of it.
     const double reach = _Quads[0].GetStart().low.DistanceTo(_Quads[0].GetStart().high);
-    if (std::abs(progress) < reach) return;
+    if (std::abs(progress) < reach || (end == first && std::abs(turned) < length / 2)) return;
     if (progress < 0) std::ranges::reverse(points);
     Store(std::move(points), end == first, curves);
   };

@@ -1,5 +1,6 @@
 #include "MeshCurves.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "ZEOFuzzyPolyOper/ZEOPolySubMeshInclusionTree.h"
@@ -23,6 +24,14 @@ int MeshCurves::AddPointBetween(int a, int b, const ZEOMathPoint& position, int 
   }
   points.push_back(point);
   return static_cast<int>(points.size()) - 1;
+}
+
+ZEOMathPoint MeshCurves::GetPlaceOnBorder(const MCPoint& point) const {
+  const InputBorder& border = borders[point.border];
+  const std::size_t bar = std::ranges::upper_bound(border.along, point.along) - border.along.begin() - 1;
+  const double ratio = (point.along - border.along[bar]) / (border.along[bar + 1] - border.along[bar]);
+  const int start = border.vertices[bar], end = border.vertices[(bar + 1) % border.vertices.size()];
+  return (1 - ratio) * input.GetPosition(start) + ratio * input.GetPosition(end);
 }
 
 void MeshCurves::ExtractBorderLoops() {

@@ -62,6 +62,8 @@ struct ZEO_OPERATORS_API MeshCurves {
   // Adds a point between two others that lie in one triangle and answers its number, -1 when they don't. It comes from
   // between them on the border, too, when both come from the same one.
   int AddPointBetween(int a, int b, const ZEOMathPoint& position, int triangle = 0);
+  // The place on the input that a point comes from.
+  ZEOMathPoint GetPlaceOnBorder(const MCPoint& point) const;
   // Finds the pieces of the offset mesh, in the order of their first triangles, with their border loops. Those that are
   // closed are useful.
   void ExtractBorderLoops();

@@ -6,6 +6,7 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyCellPoint.h"
 #include "QDPolyBodyServices/ZEOQDPolyCellsUVPartition.h"
+#include "RibbonFolds.h"
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -27,7 +28,8 @@ using Smoother = ZEOQDPolyRoughOffsetBorderSmoother;
 
 namespace {
 
-constexpr const char* Intersection = "QDPolyInPolyRoughOffsetThickSurfaceIntersection_ERR_9245";
+constexpr const char* CrossingRibbon = "Intersection in the Ribbon between the offset and the input.";
+constexpr const char* CrossingSurfaces = "Intersection between the Ribbon and the offset or the input surface.";
 
 }  // namespace
 
@@ -39,6 +41,11 @@ HRESULT Smoother::FailWith(const char* messageId, const char* diagnosis, const c
   if (advice) error->SetNLSAdviceParams(advice);
   _Error.Reset(error);
   return E_FAIL;
+}
+
+HRESULT Smoother::Miss(const char* diagnosis) {
+  FailWith("QDPolyInPolyRoughOffsetThickSurfaceIntersection_ERR_9245", diagnosis);
+  return HasBeenInterrupted() ? E_FAIL : S_FALSE;
 }
 
 HRESULT Smoother::FailAsBordersDiffer() {
@@ -247,7 +254,7 @@ HRESULT Smoother::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouc
   short dimension = 0;
   unsigned char isHomogeneous = 0, isManifold = 0;
   inputBorder.GetHighestDimension(dimension, isHomogeneous, &isManifold);
-  if (isManifold) return FindRibbon(inputBorder, offsetBorder, ribbon, isUntouched);
+  if (isManifold) return BuildRibbon(inputBorder, offsetBorder, ribbon, isUntouched);
 
   // Borders that touch each other get a ribbon each.
   ZEOQDPolyWorkingObjects working;
@@ -263,7 +270,7 @@ HRESULT Smoother::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouc
     target->AddDomain(*offsetWire);
     ZEOBody* part = nullptr;
     bool isPartUntouched = false;
-    if (FindRibbon(*input, *target, part, isPartUntouched) < 0) return E_FAIL;
+    if (const HRESULT code = BuildRibbon(*input, *target, part, isPartUntouched); code != S_OK) return code;
     working.Add(part);
     for (ZEODomain* domain : part->GetDomains()) all->AddDomain(*domain);
     isUntouched = isUntouched && isPartUntouched;
@@ -295,24 +302,8 @@ std::vector<std::pair<ZEODomain*, ZEODomain*>> Smoother::FindFacingWires(const Z
   return facing;
 }
 
-HRESULT Smoother::FindRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon, bool& isUntouched) {
-  // The fewer couples, the fewer faces. Where these pass through each other, the borders need more.
-  double progress = 82;
-  for (const double maxError : {0.5, 0.1, 0.0, -1.0}) {
-    if (_IsTight && maxError >= 0) continue;
-    const std::vector<Couple> couples = maxError < 0
-                                            ? FindTightCouples(inputBorder, offsetBorder)
-                                            : FindCouples(inputBorder, offsetBorder, maxError * _Input.voxelSize);
-    const HRESULT code = BuildRibbon(inputBorder, offsetBorder, couples, progress, ribbon, isUntouched);
-    if (code != S_FALSE) return code;
-    progress += 2;
-  }
-  return FailWith(Intersection, "Intersection in the Ribbon between the offset and the input.");
-}
-
 // 1 for a ribbon that passes through itself, or whose couples do.
-HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const std::vector<Couple>& couples,
-                              double progress, ZEOBody*& ribbon, bool& isUntouched) {
+HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon, bool& isUntouched) {
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(_Configuration.Get()));
   ZEOQDPolySubOperator oper(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyRibbonWireWireTopOper(&_PolyFactory, topData, &inputBorder, &offsetBorder, 1);
@@ -321,10 +312,11 @@ HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const
   oper->DoKeepUntouchedRefBoundaries();
   oper->DoKeepUntouchedTargetBoundaries();
   oper->SetMaxDistForEdgePointParamShift(2 * std::abs(_Input.offsetValue));
-  for (const Couple& couple : couples) {
+  for (const Couple& couple :
+       _IsTight ? FindTightCouples(inputBorder, offsetBorder) : FindCouples(inputBorder, offsetBorder, _MaxError)) {
     oper->SetCouplingPoints(couple.onInput.Get(), couple.onOffset.Get());
   }
-  if (TrySubOperator(oper, progress, progress + 2) != S_OK) {
+  if (TrySubOperator(oper, 82, 90) != S_OK) {
     const ZEORef<ZEOError> error(oper.TakeError());
     constexpr int WrongWires = 9243, SelfIntersecting = 9242, CrossingCouples = 9241;
     switch (error ? error->GetId() : 0) {
@@ -333,10 +325,10 @@ HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const
         return FailAsBordersDiffer();
       case SelfIntersecting:
         TraceRoughOffset("ERROR in the ribbon : intersection in the result.");
-        return S_FALSE;
+        return Miss(CrossingRibbon);
       case CrossingCouples:
         TraceRoughOffset("ERROR in the ribbon : invalid coupling.");
-        return S_FALSE;
+        return Miss(CrossingRibbon);
       default:
         TraceRoughOffset("ERROR in the ribbon : unknown cause. Id = %d", error ? error->GetId() : 0);
         return E_FAIL;
@@ -371,38 +363,45 @@ ZEOBody* Smoother::CopyInput() const {
   return working.Release(copy);
 }
 
-// Where a ribbon of few faces passes through the surfaces, one of least area may not.
+// The fewer couples, the fewer faces. Where these pass through each other or the surfaces, the borders need more, or a
+// ribbon of least area.
 HRESULT Smoother::CreateThickSurface(ZEOBody& offset, ZEOBody*& volume) {
-  for (const bool isTight : {false, true}) {
-    _IsTight = isTight;
+  for (const double maxError : {0.5, 0.1, 0.0, -1.0}) {
+    _IsTight = maxError < 0;
+    _MaxError = maxError * _Input.voxelSize;
     _Journal.Reset(_Input.journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
     const HRESULT code = TryThickSurface(offset, volume);
     if (code < 0 || HasBeenInterrupted()) return E_FAIL;
     if (code == S_FALSE) continue;
     if (_Input.journal) _Input.journal->InsertCopy(*_Journal);
+    _Error.Reset();
     return S_OK;
   }
-  return FailWith(Intersection, "Intersection between the Ribbon and the offset or the input surface.");
+  return E_FAIL;
 }
 
 HRESULT Smoother::TryThickSurface(ZEOBody& offset, ZEOBody*& volume) {
   ZEOQDPolyWorkingObjects working;
   ZEOBody* ribbon = nullptr;
   bool isUntouched = false;
-  if (CreateRibbon(offset, ribbon, isUntouched) < 0) return E_FAIL;
+  if (const HRESULT code = CreateRibbon(offset, ribbon, isUntouched); code != S_OK) return code;
   working.Add(ribbon);
+  if (IsRibbonFolded(*ribbon, {&offset, &_Input.body}, _PolyFactory.GetTolerance())) {
+    TraceRoughOffset("ERROR in the ribbon : it folds back on itself or on a surface.");
+    return Miss(CrossingRibbon);
+  }
   // What comes from them comes from the input's border.
   if (_Journal) _Journal->ReportDeletion(ZEOListPtrZEOGeometry(offset.GetCells(1)));
   Capture("ribbonBody.poly", ribbon);
   ZEOBody* input = working.Add(CopyInput());
-  if (!input) return S_FALSE;
+  if (!input) return Miss(CrossingSurfaces);
 
   const ZEORef<ZEOKVXJournalList> journal(_Journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
   const ZEOTopData topData(_Configuration.Get(), journal.Get());
-  const auto run = [&](auto create) {
+  const auto run = [&](auto create) -> HRESULT {
     ZEOQDPolySubOperator oper(topData, create);
     if constexpr (requires { oper->SetVolumeCreationMode(1, 1); }) oper->SetVolumeCreationMode(1, 1);
-    if (TrySubOperator(oper, 90, 95) != S_OK) return S_FALSE;
+    if (TrySubOperator(oper, 90, 95) != S_OK) return Miss(CrossingSurfaces);
     volume = oper.TakeResult();
     Capture(_Input.domainIndex > 0 ? "ResThickSurface.poly" : "resThickSurface.poly", volume);
     // Its edges lie between faces that tell more.
@@ -431,6 +430,6 @@ HRESULT Smoother::TryThickSurface(ZEOBody& offset, ZEOBody*& volume) {
     }
   }
   ZEOBody* skin = working.Add(_ToolKit.CreateBodyFromListOfCells(cells, &orientations));
-  if (!skin) return S_FALSE;
+  if (!skin) return Miss(CrossingSurfaces);
   return run([&](ZEOTopData* data) { return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, data, skin); });
 }

@@ -66,17 +66,16 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
 
   // The volume between the input and its offset.
   HRESULT CreateThickSurface(ZEOBody& offset, ZEOBody*& volume);
-  // 1 when the ribbon passes through one of the surfaces.
+  // These answer 1 when the ribbon passes through itself or one of the surfaces.
   HRESULT TryThickSurface(ZEOBody& offset, ZEOBody*& volume);
   HRESULT CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouched);
+  HRESULT BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon, bool& isUntouched);
+  HRESULT Miss(const char* diagnosis);
   std::vector<std::pair<ZEODomain*, ZEODomain*>> FindFacingWires(const ZEOBody& inputBorder,
                                                                  const ZEOBody& offsetBorder) const;
-  HRESULT FindRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon, bool& isUntouched);
   struct Couple {
     ZEORef<ZEOQDPolyCellPoint> onInput, onOffset;
   };
-  HRESULT BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const std::vector<Couple>& couples, double progress,
-                      ZEOBody*& ribbon, bool& isUntouched);
   struct Facing;
   std::vector<Facing> FindFacingPoints(const MeshCurve& curve) const;
   static void FindNeededPoints(std::vector<Facing>& facing, std::size_t first, std::size_t last, double maxError);
@@ -89,7 +88,8 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   const Input _Input;
   MeshCurves _Curves;
   std::map<const ZEOGeometry*, ZEOListPtrZEOGeometry> _OriginsOfWireEdges;  // Edges of the input.
-  bool _IsTight = false;                                                    // Only a ribbon of least area will do.
+  double _MaxError = 0;                // Of the places that face each other between couples.
+  bool _IsTight = false;               // The ribbon has least area.
   ZEORef<ZEOKVXJournalList> _Journal;  // Of one try to make a thick surface; null when the caller wants none.
   ZEORef<ZEOTopOpInError> _Error;
 };

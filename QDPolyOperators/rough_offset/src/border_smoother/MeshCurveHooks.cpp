@@ -1,0 +1,145 @@
+#include "MeshCurveHooks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "MeshGeodesic.h"
+
+namespace {
+
+class HookRemover {
+ public:
+  HookRemover(MeshCurves& curves, MeshCurve& curve) : _Curves(curves), _Curve(curve) {}
+  bool Run();
+
+ private:
+  // A part of the curve, between two of its points, and how much longer it is than the direct way.
+  struct Hook {
+    std::size_t first, last;
+    double excess = 0;
+  };
+
+  double GetDistance(int a, int b) const { return _Curves.points[a].position.DistanceTo(_Curves.points[b].position); }
+  void BeginFarFromHooks();
+  Hook FindHook(std::size_t first) const;
+  Hook FindNextHook(std::size_t first) const;
+  bool AppendDirectWay(const Hook& hook, MeshCurve& straight);
+  void AppendWithVertices(int point, MeshCurve& way);
+
+  MeshCurves& _Curves;
+  MeshCurve& _Curve;
+};
+
+// Of a closed curve: behind its longest bar.
+void HookRemover::BeginFarFromHooks() {
+  if (_Curve.front() != _Curve.back()) return;
+  std::size_t longest = 1;
+  for (std::size_t k = 2; k < _Curve.size(); ++k) {
+    if (GetDistance(_Curve[k - 1], _Curve[k]) > GetDistance(_Curve[longest - 1], _Curve[longest])) longest = k;
+  }
+  _Curve.pop_back();
+  std::ranges::rotate(_Curve, _Curve.begin() + static_cast<std::ptrdiff_t>(longest % _Curve.size()));
+  _Curve.push_back(_Curve.front());
+}
+
+// Corners and small holes of the border are no hooks: below them it makes as much of a detour.
+HookRemover::Hook HookRemover::FindHook(std::size_t first) const {
+  constexpr double MostVoxels = 8, LeastDetour = 1.5;
+  Hook hook{first, first};
+  const MCPoint& start = _Curves.points[_Curve[first]];
+  if (start.border < 0) return hook;
+  const double least = _Curves.tolerance.ResolutionForLengthTest(), whole = _Curves.borders[start.border].along.back();
+  const ZEOMathPoint below = _Curves.GetPlaceOnBorder(start);
+  double way = 0, wayBelow = 0, along = start.along;
+  for (std::size_t last = first + 1; last < _Curve.size(); ++last) {
+    way += GetDistance(_Curve[last - 1], _Curve[last]);
+    if (way > MostVoxels * _Curves.voxelSize) break;
+    const MCPoint& end = _Curves.points[_Curve[last]];
+    if (end.border != start.border) continue;
+    wayBelow += std::remainder(end.along - along, whole);
+    along = end.along;
+    const double direct = start.position.DistanceTo(end.position);
+    if (way <= LeastDetour * direct || way - direct <= hook.excess) continue;
+    const double directBelow = below.DistanceTo(_Curves.GetPlaceOnBorder(end));
+    const double detour = way / (direct + least);
+    const double detourBelow = std::max(1.0, (std::abs(wayBelow) + least) / (directBelow + least));
+    if (detour > LeastDetour * detourBelow) hook = {first, last, way - direct};
+  }
+  return hook;
+}
+
+// The worst of those that begin within the first one.
+HookRemover::Hook HookRemover::FindNextHook(std::size_t first) const {
+  Hook worst = FindHook(first);
+  for (std::size_t next = first + 1; next < worst.last; ++next) {
+    const Hook hook = FindHook(next);
+    if (hook.excess > worst.excess) worst = hook;
+  }
+  return worst;
+}
+
+// Comes from the part of the border between the ends.
+bool HookRemover::AppendDirectWay(const Hook& hook, MeshCurve& straight) {
+  const int end = _Curve[hook.last];
+  const MCPoint from = _Curves.points[_Curve[hook.first]], to = _Curves.points[end];
+  std::vector<ZEOPolyMeshPointDef> way;
+  if (from.border != to.border || from.border < 0 || FindGeodesic(_Curves.offset, from.place, to.place, way) < 0) {
+    return false;
+  }
+  const double whole = _Curves.borders[from.border].along.back();
+  const double step = std::remainder(to.along - from.along, whole) / static_cast<double>(way.size() + 1);
+  for (std::size_t k = 0; k < way.size(); ++k) {
+    MCPoint point{{}, way[k], from.border, from.along + static_cast<double>(k + 1) * step};
+    _Curves.offset.GetMesh().ComputePosition(point.place, point.position);
+    if (point.along < 0) point.along += whole;
+    if (point.along >= whole) point.along -= whole;
+    _Curves.points.push_back(point);
+    AppendWithVertices(static_cast<int>(_Curves.points.size()) - 1, straight);
+  }
+  AppendWithVertices(end, straight);
+  return true;
+}
+
+// With what faces the vertices of the border on the way to this point.
+void HookRemover::AppendWithVertices(int point, MeshCurve& way) {
+  const int before = way.back();
+  const MCPoint from = _Curves.points[before], to = _Curves.points[point];
+  const std::vector<double>& vertices = _Curves.borders[from.border].along;
+  if (from.along < to.along && to.along - from.along < vertices.back() / 2) {
+    for (auto vertex = std::ranges::upper_bound(vertices, from.along); *vertex < to.along; ++vertex) {
+      const double ratio = (*vertex - from.along) / (to.along - from.along);
+      const int facing = _Curves.AddPointBetween(before, point, (1 - ratio) * from.position + ratio * to.position);
+      if (facing < 0) continue;
+      _Curves.points[facing].along = *vertex;
+      way.push_back(facing);
+    }
+  }
+  way.push_back(point);
+}
+
+bool HookRemover::Run() {
+  BeginFarFromHooks();
+  MeshCurve straight = {_Curve.front()};
+  bool isChanged = false;
+  for (std::size_t k = 0; k + 1 < _Curve.size();) {
+    const Hook hook = FindNextHook(k);
+    while (k < hook.first) straight.push_back(_Curve[++k]);
+    if (hook.excess > 0 && AppendDirectWay(hook, straight)) {
+      k = hook.last;
+      isChanged = true;
+    } else if (k + 1 < _Curve.size()) {
+      straight.push_back(_Curve[++k]);
+    }
+  }
+  if (isChanged) _Curve = std::move(straight);
+  return isChanged;
+}
+
+}  // namespace
+
+bool RemoveHooks(MeshCurves& curves) {
+  bool isChanged = false;
+  for (MeshCurve& curve : curves.curves) isChanged = HookRemover(curves, curve).Run() || isChanged;
+  return isChanged;
+}
