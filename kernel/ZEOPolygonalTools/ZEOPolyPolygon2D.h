@@ -50,6 +50,10 @@ class ZEO_KERNEL_API ZEOPolyPolygon2D {
   ZEOPolyElements2D<ZEOPolyLoop2D>& GetLoops() { return _loops; }
   ZEOPolyElements2D<ZEOPolyFace2D>& GetFaces() { return _faces; }
 
+  // The order in which sweeps along x and along y found the vertices last. It is kept for the next sweep, which looks
+  // whether it still holds.
+  std::vector<ZEOPolyVertex2D*>& GetSweepOrder(bool isAlongY) { return _sweepOrders[isAlongY]; }
+
   // These tell the observers, and stop when one of them refuses.
   HRESULT RemoveVertex(ZEOPolyVertex2D& vertex);  // one without bars
   HRESULT RemoveBar(ZEOPolyBar2D& bar);
@@ -73,6 +77,7 @@ class ZEO_KERNEL_API ZEOPolyPolygon2D {
   ZEOPolyElements2D<ZEOPolyBar2D> _bars;
   ZEOPolyElements2D<ZEOPolyLoop2D> _loops;
   ZEOPolyElements2D<ZEOPolyFace2D> _faces;
+  std::vector<ZEOPolyVertex2D*> _sweepOrders[2];
   std::vector<ZEOPolyPolygonObserver2D*> _observers;
   int _orientationMark = 0;
   int _keepHoles = 0;

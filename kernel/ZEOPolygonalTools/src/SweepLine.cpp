@@ -4,6 +4,7 @@
 #include <tbb/parallel_for.h>
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
@@ -13,6 +14,12 @@ namespace Planar {
 namespace {
 
 const ZEOPolyExactArithmetic exact(2);
+
+struct Key {
+  double along, height;
+  ZEOPolyVertex2D* vertex;
+  bool operator<(const Key& other) const { return along != other.along ? along < other.along : height < other.height; }
+};
 
 }  // namespace
 
@@ -27,20 +34,29 @@ SweepLine::SweepLine(ZEOPolyPolygon2D& polygon, SweepWay way)
 
 // ---- Order ----
 
+// Vertices hardly ever move: those of the sweep before keep their order, and only new ones are to be sorted in.
 void SweepLine::SortVertices(ZEOPolyPolygon2D& polygon) {
-  struct Key {
-    double along, height;
-    ZEOPolyVertex2D* vertex;
+  std::vector<ZEOPolyVertex2D*>& known = polygon.GetSweepOrder(_way.isAlongY);
+  int nbKnown = 0;
+  for (const ZEOPolyVertex2D* vertex : known) nbKnown = std::max(nbKnown, vertex->rank + 1);
+  std::erase_if(known, [](const ZEOPolyVertex2D* vertex) { return vertex->removed; });
+  const auto getKey = [this](ZEOPolyVertex2D* vertex) {
+    return Key{_way.GetAlong(vertex->position), _way.GetHeight(vertex->position), vertex};
   };
   std::vector<Key> keys;
   keys.reserve(polygon.GetVertices().GetNbRanks());
-  for (ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
-    keys.push_back({_way.GetAlong(vertex.position), _way.GetHeight(vertex.position), &vertex});
+  std::ranges::transform(known, std::back_inserter(keys), getKey);
+  if (!std::is_sorted(keys.begin(), keys.end())) std::sort(keys.begin(), keys.end());
+  const auto nbSorted = std::ssize(keys);
+  ZEOPolyElements2D<ZEOPolyVertex2D>& all = polygon.GetVertices();
+  for (int rank = all.FindKept(nbKnown); rank < all.GetNbRanks(); rank = all.FindKept(rank + 1)) {
+    keys.push_back(getKey(&all[rank]));
   }
-  std::sort(keys.begin(), keys.end(),
-            [](const Key& a, const Key& b) { return a.along != b.along ? a.along < b.along : a.height < b.height; });
-  _vertices.reserve(keys.size());
-  for (const Key& key : keys) _vertices.push_back(key.vertex);
+  std::sort(keys.begin() + nbSorted, keys.end());
+  std::inplace_merge(keys.begin(), keys.begin() + nbSorted, keys.end());
+  known.resize(keys.size());
+  std::ranges::transform(keys, known.begin(), &Key::vertex);
+  _vertices = known;
 }
 
 void SweepLine::SortBarsAround(ZEOPolyVertex2D& vertex, std::vector<ZEOPolyHalfBar2D*>& ring) const {
