@@ -4,7 +4,8 @@
 
 class ZEOMathPlane;
 
-// Draws the edges of a wire body smooth, between vertices that stay. Edges that come to lie on each other become one.
+// Draws the edges of a wire body smooth, between vertices that stay. Edges that come to lie on each other become one;
+// others may cross afterwards.
 class ZEO_OPERATORS_API ZEOPolyhedralWireSmoother : public ZEOQDPolyTopOperator {
   ZEO_META_CLASS(ZEOPolyhedralWireSmoother, ZEOQDPolyTopOperator)
 

@@ -13,6 +13,7 @@ class ZEOVertex;
 //
 // With a direction, every point moves by the offset value along that surface. With a plane, it moves to where the
 // surface reaches the plane, unless there is an offset value. Wires keep their order; the run fails when none is left.
+// Each wire moves by itself, so that several may cross afterwards.
 class ZEO_OPERATORS_API ZEOQDPolyDraftOffsetWireTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyDraftOffsetWireTopOper, ZEOQDPolyTopOperator, ZEOQDPolyDraftOffsetWireTopExt)
 
