@@ -7,6 +7,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
@@ -34,6 +35,12 @@ class FaceMeshes : public ZEOPolyBodyCopier::Meshes {
 
   const ZEOIPolyMesh* GetMesh(const ZEOPolyFace& face) const override { return _meshes[_rankOf.Get(&face) - 1].Get(); }
   bool IsChanged(const ZEOPolyFace& face) const { return GetMesh(face) != nullptr; }
+  // Those of a face that are left.
+  void AppendThinnedTriangles(int face, const Complex& thinned, std::vector<int>& triangles) const {
+    for (int t = _firstTriangle[face]; t < std::ssize(thinned.corner) && thinned.face[t] == face; ++t) {
+      if (thinned.corner[t][0] >= 0) triangles.push_back(t);
+    }
+  }
   // Triangle k (from 1) of the mesh that the copy of a face has.
   int GetTriangle(int face, int k) const { return _trianglesOf[face][k - 1]; }
 
@@ -48,7 +55,7 @@ class FaceMeshes : public ZEOPolyBodyCopier::Meshes {
 
   const ZEOPolyBody& _body;
   Complex _complex;
-  std::vector<int> _firstVertex;
+  std::vector<int> _firstVertex, _firstTriangle;
   ZEOMapOfPtrToInt _rankOf;  // Of each face, from 1.
   std::vector<ZEORef<ZEOIPolyMesh>> _meshes;
   std::vector<std::vector<int>> _trianglesOf;
@@ -99,6 +106,7 @@ void FaceMeshes::AddFace(int face, const ZEOMapOfPtrToInt& pointOfVertex, const 
   _rankOf.Insert(cell, face + 1);
   const int first = static_cast<int>(_complex.pointOf.size());
   _firstVertex.push_back(first);
+  _firstTriangle.push_back(static_cast<int>(_complex.corner.size()));
   _complex.pointOf.resize(first + mesh.GetMaxVertexId() + 1, -1);
   for (ZEOPolyFaceCellIterator it(cell); !it.End(); ++it) {
     if (const ZEOPolyVertex* vertex = it.GetVertex()) {
@@ -243,6 +251,49 @@ std::vector<int> FindFarTriangles(const Complex& thinned, const OldSurface& old,
   return far;
 }
 
+// The pairs of faces with all their edges in common, from 0: they may enclose a volume.
+std::vector<std::array<int, 2>> FindLenses(const ZEOPolyBody& body) {
+  const auto getEdges = [&](int face) {
+    std::vector<const ZEOPolyEdge*> edges;
+    for (ZEOPolyFaceCellIterator it(body.GetFace(face + 1)); !it.End(); ++it) {
+      if (it.GetEdge()) edges.push_back(it.GetEdge());
+    }
+    std::ranges::sort(edges, {}, &ZEOPolyEdge::GetCellTag);
+    return edges;
+  };
+  std::vector<std::array<int, 2>> lenses;
+  ZEOMapOfPtrToInt faceAt;  // The last one at its first edge, from 1.
+  for (int face = 0; face < body.GetNbFaces(); ++face) {
+    const std::vector<const ZEOPolyEdge*> edges = getEdges(face);
+    if (edges.empty()) continue;
+    int other = 0;
+    if (faceAt.Locate(edges.front(), other) && getEdges(other - 1) == edges) lenses.push_back({other - 1, face});
+    faceAt.Set(edges.front(), face + 1);
+  }
+  return lenses;
+}
+
+// The triangles of lenses that lie in one plane: nothing is left between their faces.
+std::vector<int> FindFlatTriangles(const Complex& thinned, const FaceMeshes& meshes,
+                                   const std::vector<std::array<int, 2>>& lenses, double resolution) {
+  std::vector<int> flat;
+  for (const std::array<int, 2>& lens : lenses) {
+    std::vector<int> triangles;
+    for (const int face : lens) meshes.AppendThinnedTriangles(face, thinned, triangles);
+    const auto getPlace = [&](int t, int k) { return thinned.position[thinned.pointOf[thinned.corner[t][k]]]; };
+    const auto getArea = [&](int t) { return (getPlace(t, 1) - getPlace(t, 0)) ^ (getPlace(t, 2) - getPlace(t, 0)); };
+    const int largest = *std::ranges::max_element(triangles, {}, [&](int t) { return getArea(t).SquareNorm(); });
+    const ZEOMathPlane plane(getPlace(largest, 0), getArea(largest));
+    const bool isFlat = std::ranges::all_of(triangles, [&](int t) {
+      return std::max({std::fabs(plane.GetSignedDistance(getPlace(t, 0))),
+                       std::fabs(plane.GetSignedDistance(getPlace(t, 1))),
+                       std::fabs(plane.GetSignedDistance(getPlace(t, 2)))}) < resolution;
+    });
+    if (isFlat) flat.insert(flat.end(), triangles.begin(), triangles.end());
+  }
+  return flat;
+}
+
 std::vector<int> FindCrossingTriangles(const ZEOPolyBody& body, const FaceMeshes& meshes,
                                        const ZEOTolerance& tolerance) {
   ZEOPolyMeetingFinder finder(tolerance);
@@ -325,6 +376,10 @@ HRESULT ZEOPolyBodyDecimator::Run(ZEOPolyBody& body, const ZEOMathTransformation
   ZEOPolyBodyCopier copier(4);
   copier.SetMeshes(&meshes);
 
+  // Lenses that were flat before may stay so.
+  const double flatness = _tolerance ? 1e-3 * _tolerance->GetResolution() : 0;
+  std::vector<std::array<int, 2>> lenses = FindLenses(body);
+  std::erase_if(lenses, [&](const auto& lens) { return !FindFlatTriangles(mesh, meshes, {lens}, flatness).empty(); });
   for (int run = 1;; ++run) {
     Complex thinned = mesh;
     decimator.Run(thinned);
@@ -336,6 +391,8 @@ HRESULT ZEOPolyBodyDecimator::Run(ZEOPolyBody& body, const ZEOMathTransformation
           meshes.SetThinned(thinned);
           copier.DoCopy(&body, copy.Out(), transformation, nullptr, nullptr, &imageOf);
           if (copy && _tolerance) crossing = FindCrossingTriangles(*copy, meshes, *_tolerance);
+          const std::vector<int> flat = FindFlatTriangles(thinned, meshes, lenses, flatness);
+          crossing.insert(crossing.end(), flat.begin(), flat.end());
         },
         [&] {
           const double limit = Margin * std::max(_faceDeviation, _edgeDeviation);

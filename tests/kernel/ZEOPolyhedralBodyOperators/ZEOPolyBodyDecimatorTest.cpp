@@ -55,6 +55,18 @@ Triangles MakeNoisySphere() {
   return sphere;
 }
 
+// Two faces on a square, the upper one a little higher in the middle.
+Triangles MakeLens(double height) {
+  Triangles lens;
+  for (const ZEOMathPoint& point : {ZEOMathPoint(0, 0, 0), {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {1.8, 2.1, height}}) {
+    lens.AddPoint(point);
+  }
+  lens.AddTriangle(2, 1, 0, 0);
+  lens.AddTriangle(3, 2, 0, 0);
+  for (int k = 0; k < 4; ++k) lens.AddTriangle(k, (k + 1) % 4, 4, 1);
+  return lens;
+}
+
 TEST(ZEOPolyBodyDecimatorTest, StaysNearWithTheSameCells) {
   Triangles two = MakeCylinder(3, 5, 300);
   two.Append(MakeSphere(2, 5000).Move(20, 0, 0));
@@ -72,6 +84,7 @@ TEST(ZEOPolyBodyDecimatorTest, StaysNearWithTheSameCells) {
       {"noise", MakeNoisySphere(), 0.06, 1900},
       {"two bodies", two, 0.02, 1600},
       {"cube", MakeCube(2), 0.5, 12},
+      {"lens", MakeLens(0.03), 0.05, 6},
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);
@@ -82,6 +95,7 @@ TEST(ZEOPolyBodyDecimatorTest, StaysNearWithTheSameCells) {
     EXPECT_EQ(result->GetNbFaces(), body->GetNbFaces());
     EXPECT_LE(CountTriangles(*result), tried.mostTriangles);
     EXPECT_TRUE(GetTriangles(*result).IsClosed());
+    EXPECT_GT(GetTriangles(*result).GetVolume(), 0.01);
     EXPECT_LE(GetDistance(*body, *result), 1.12 * tried.deviation);
     EXPECT_EQ(ZEOPolyMeetingFinder(ZEOTolerance()).Run(*result), S_OK);
   }
