@@ -56,6 +56,10 @@ HRESULT Smoother::Run(ZEOBody*& result) {
   if (_Curves.curves.empty()) {
     TraceRoughOffset(
         "WARNING : No meshCurves for the borderSmoother, there should only be closed-surface in the result.");
+    const auto isOpen = [](const OffsetSubMesh& piece) { return piece.isUseful && !piece.IsClosed(); };
+    if (std::ranges::any_of(_Curves.subMeshes, isOpen)) {
+      return Fail("FAILED : no meshCurves in the BorderSmoother, but still an open SubMesh.");
+    }
     ReportOffset(*offset, nullptr);
   } else {
     ZEOBody* wires = working.Add(_PolyFactory.CreateBody());
@@ -106,6 +110,11 @@ HRESULT Smoother::ComputeMeshCurves() {
   if (SetProgressValue(6) == E_FAIL) return E_FAIL;
   std::vector<BorderCurves> curvesOfBorders = ComputeMeshCurvePoints(_Curves);
   if (SetProgressValue(10) == E_FAIL) return E_FAIL;
+  if (_Input.isThick && std::ranges::any_of(curvesOfBorders, &BorderCurves::empty)) {
+    TraceRoughOffset(
+        "FAILED : an origin-border does not generate a mesh-curve on the offseted-mesh. ThickSurface is impossible.");
+    return FailAsBordersDiffer();
+  }
   std::vector<MeshCurve> found;
   for (const BorderCurves& border : curvesOfBorders) found.insert(found.end(), border.begin(), border.end());
   TraceRoughOffset("%d meshCurves after the merge", static_cast<int>(found.size()));
