@@ -100,6 +100,7 @@ HRESULT ZEOQDPolyOperBodyJournal::UpdateCreatedMap(ZEOMapOfPtrToPtr& createdObje
     ZEOListPtrZEOCell own, shared, ownOtherDimension, images;
     it.GetCellJournal().GetListsOfImageCells(own, shared, ownOtherDimension, images);
     if (!_ModificationMode) images.Append(shared);
+    if (images.Size() == 0) continue;
 
     ZEOCell& source = it.GetCellJournal().GetInitialCell();
     const bool isNameable = ofOperand.Contains(source);
