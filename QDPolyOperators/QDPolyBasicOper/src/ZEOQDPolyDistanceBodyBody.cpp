@@ -9,42 +9,40 @@
 ZEO_POLY_GEO_OPERATOR_SOURCE(ZEOQDPolyDistanceBodyBody)
 
 void ZEOQDPolyDistanceBodyBody::SetDistanceType(ZEODistanceBodyBodyType type) {
-  GetExtension().GetOptions()._DistanceType = type;
+  GetExtension().options._DistanceType = type;
 }
 void ZEOQDPolyDistanceBodyBody::SetDistanceMode(ZEODistanceBodyBodyMode mode) {
-  GetExtension().GetOptions()._DistanceMode = mode;
+  GetExtension().options._DistanceMode = mode;
 }
 ZEODistanceBodyBodyType ZEOQDPolyDistanceBodyBody::GetDistanceType() const {
-  return GetExtension().GetOptions()._DistanceType;
+  return GetExtension().options._DistanceType;
 }
 ZEODistanceBodyBodyMode ZEOQDPolyDistanceBodyBody::GetDistanceMode() const {
-  return GetExtension().GetOptions()._DistanceMode;
+  return GetExtension().options._DistanceMode;
 }
 void ZEOQDPolyDistanceBodyBody::SetReferenceDirection(const ZEOMathVector& direction) {
-  GetExtension().GetOptions()._RefDirection = direction;
+  GetExtension().options._RefDirection = direction;
 }
 void ZEOQDPolyDistanceBodyBody::GetReferenceDirection(ZEOMathVector& direction) const {
-  direction = GetExtension().GetOptions()._RefDirection;
+  direction = GetExtension().options._RefDirection;
 }
 
 void ZEOQDPolyDistanceBodyBody::ActivateVolumeContainmentCheck(unsigned char activate) {
-  GetExtension().GetOptions()._ActivateVolumeContainmentCheck = activate;
+  GetExtension().options._ActivateVolumeContainmentCheck = activate;
 }
 void ZEOQDPolyDistanceBodyBody::ActivateSignedDistance(unsigned char activate) {
-  GetExtension().GetOptions()._ActivateSignedDistance = activate;
+  GetExtension().options._ActivateSignedDistance = activate;
 }
-void ZEOQDPolyDistanceBodyBody::SetAccuracyMode(unsigned char mode) {
-  GetExtension().GetOptions()._AccuracyMode = mode;
-}
+void ZEOQDPolyDistanceBodyBody::SetAccuracyMode(unsigned char mode) { GetExtension().options._AccuracyMode = mode; }
 
 void ZEOQDPolyDistanceBodyBody::SetReferencePoint(const ZEOMathPoint& point) {
-  GetExtension().GetOptions()._RefPoint = point;
+  GetExtension().options._RefPoint = point;
 }
 void ZEOQDPolyDistanceBodyBody::GetReferencePoint(ZEOMathPoint& point) const {
-  point = GetExtension().GetOptions()._RefPoint;
+  point = GetExtension().options._RefPoint;
 }
 void ZEOQDPolyDistanceBodyBody::ActivateMultipleUse(unsigned char activate) {
-  GetExtension().GetOptions()._ActivateMultipleUse = activate;
+  GetExtension().options._ActivateMultipleUse = activate;
 }
 void ZEOQDPolyDistanceBodyBody::SetDistanceMax(double) {}
 void ZEOQDPolyDistanceBodyBody::SetDistanceUpperBound(double) {}
@@ -110,6 +108,6 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyDistanceBB(ZEOKVXStream&
       ZEOCreateQDPolyDistanceBodyBodyOp(loader.GetFactory(), inputs.topData.GetSoftwareConfiguration(), inputs.body1,
                                         inputs.body2, inputs.cells1, inputs.cells2);
   if (!distance) return nullptr;
-  static_cast<ZEOQDPolyDistanceBodyBodyGeoExt&>(distance->GetPolyOperExtension()).GetOptions() = inputs.options;
+  static_cast<ZEOQDPolyDistanceBodyBodyGeoExt&>(distance->GetPolyOperExtension()).options = inputs.options;
   return loader.Finish(distance);
 }

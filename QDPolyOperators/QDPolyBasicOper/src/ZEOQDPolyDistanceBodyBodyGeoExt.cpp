@@ -81,18 +81,18 @@ int ZEOQDPolyDistanceBodyBodyGeoExt::RunOperator() {
 
 std::unique_ptr<ZEOPolyBVHMeasureBetween> ZEOQDPolyDistanceBodyBodyGeoExt::CreateMeasure() const {
   const ZEOTolerance& tolerance = _PolyFactory.GetTolerance();
-  if (_Options._DistanceType == ZEODistanceMinimum && _Options._DistanceMode == ZEODistanceGeneral) {
+  if (options._DistanceType == ZEODistanceMinimum && options._DistanceMode == ZEODistanceGeneral) {
     return std::make_unique<ZEOPolyBVHMinimalDistance>(tolerance);
   }
-  if (_Options._DistanceType == ZEODistanceMinimum && _Options._DistanceMode == ZEODistanceDirectional) {
+  if (options._DistanceType == ZEODistanceMinimum && options._DistanceMode == ZEODistanceDirectional) {
     auto measure = std::make_unique<ZEOPolyBVHDirectionalMinimalDistance>(tolerance);
-    measure->SetDirection(_Options._RefDirection);
+    measure->SetDirection(options._RefDirection);
     return measure;
   }
-  if (_Options._DistanceType == ZEODistanceMaximum && _Options._DistanceMode == ZEODistanceGeneral) {
+  if (options._DistanceType == ZEODistanceMaximum && options._DistanceMode == ZEODistanceGeneral) {
     return std::make_unique<ZEOPolyBVHMaximalDistance>(tolerance);
   }
-  if (_Options._DistanceType == ZEODistanceMaximum && _Options._DistanceMode == ZEODistancePerpendicular) {
+  if (options._DistanceType == ZEODistanceMaximum && options._DistanceMode == ZEODistancePerpendicular) {
     return std::make_unique<ZEOPolyBVHMaximalDistance1To2>(tolerance);
   }
   return nullptr;
@@ -122,8 +122,8 @@ HRESULT ZEOQDPolyDistanceBodyBodyGeoExt::FinalizeResult(const ZEOPolyBVHMeasureB
     return square < tolerance.SquareResolutionForLengthTest() ? 0 : std::sqrt(square);
   };
   _Distance = getDistance(squareDistance);
-  bool isAccurate = _Options._AccuracyMode;
-  if (!isAccurate && !_Options._ActivateVolumeContainmentCheck) return S_OK;
+  bool isAccurate = options._AccuracyMode;
+  if (!isAccurate && !options._ActivateVolumeContainmentCheck) return S_OK;
 
   const auto makeSide = [&](int i) {
     return ZEOQDPolyDistanceSide(GetOperand(i), _ToolKit, _PolyFactory, *_Configuration, _Results[i].cell,
@@ -134,7 +134,7 @@ HRESULT ZEOQDPolyDistanceBodyBodyGeoExt::FinalizeResult(const ZEOPolyBVHMeasureB
   measure.GetResultPolyPoints(polyPoints[0].Out(), polyPoints[1].Out());
   HRESULT result = S_OK;
   for (int i = 0; i < 2 && result >= 0; ++i) {
-    if (_Options._ActivateVolumeContainmentCheck) sides[i].ExpectContainment();
+    if (options._ActivateVolumeContainmentCheck) sides[i].ExpectContainment();
     result = sides[i].MoveOntoGeometry(polyPoints[i].Get());
   }
 
@@ -144,7 +144,7 @@ HRESULT ZEOQDPolyDistanceBodyBodyGeoExt::FinalizeResult(const ZEOPolyBVHMeasureB
     if (_Distance == 0 && moved > 0) isAccurate = false;
     if (_Distance > 0) _Distance = moved;
   }
-  if (_Options._ActivateVolumeContainmentCheck && result >= 0 && _Distance >= tolerance.ResolutionForLengthTest()) {
+  if (options._ActivateVolumeContainmentCheck && result >= 0 && _Distance >= tolerance.ResolutionForLengthTest()) {
     _Distance *= GetSign(sides);
   }
   for (int i = 0; i < 2; ++i) TakePoint(sides[i], isAccurate, _Results[i]);
@@ -165,7 +165,7 @@ void ZEOQDPolyDistanceBodyBodyGeoExt::TakePoint(const ZEOQDPolyDistanceSide& sid
 
 // Of the distance: 0 when a part of one body lies inside the other one. Then both points move there.
 double ZEOQDPolyDistanceBodyBodyGeoExt::GetSign(ZEOQDPolyDistanceSide (&sides)[2]) const {
-  const bool isMaximum = _Options._DistanceType == ZEODistanceMaximum;
+  const bool isMaximum = options._DistanceType == ZEODistanceMaximum;
   struct Place {
     ZEOCell* cell = nullptr;
     ZEOMathPoint point;
@@ -182,7 +182,7 @@ double ZEOQDPolyDistanceBodyBodyGeoExt::GetSign(ZEOQDPolyDistanceSide (&sides)[2
   double sign = 1;
   for (int i = 0; i < 2; ++i) {
     if (!inside[i].cell) continue;
-    if (_Options._ActivateSignedDistance) {
+    if (options._ActivateSignedDistance) {
       sign = -1;
     } else if (!isMaximum) {
       sides[i].MoveTo(sides[i].FindVolumeAt(inside[i].point), inside[i].point);

@@ -39,7 +39,7 @@ class ZEOQDPolyDistanceBodyBodyGeoExt : public ZEOQDPolyOperGeoExt {
   ZEOQDPolyDistanceBodyBodyGeoExt(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration& configuration, ZEOBody* body1,
                                   ZEOBody* body2, const ZEOListPtrZEOCell& cells1, const ZEOListPtrZEOCell& cells2);
 
-  Options& GetOptions() { return _Options; }
+  Options options;
   ZEOQDPolyDistanceBBOperand& GetOperand(int i) { return i == 0 ? _Operand1 : _Operand2; }
 
   double GetDistance() const { return _Distance; }
@@ -81,7 +81,6 @@ class ZEOQDPolyDistanceBodyBodyGeoExt : public ZEOQDPolyOperGeoExt {
   void TakePoint(const ZEOQDPolyDistanceSide& side, bool isAccurate, Result& result);
   double GetSign(ZEOQDPolyDistanceSide (&sides)[2]) const;
 
-  Options _Options;
   ZEOQDPolyDistanceBBOperand _Operand1, _Operand2;
 
   double _Distance = -1;  // Below 0 also when signed.

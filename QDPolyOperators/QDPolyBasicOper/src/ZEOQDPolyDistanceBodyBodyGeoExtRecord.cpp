@@ -52,7 +52,7 @@ int ZEOQDPolyDistanceBodyBodyGeoExt::CheckOutputExt(ZEOKVXOutput& out) {
     out << "ERROR: no result given \n";
     return ZEOKVXOperator::CheckError;
   }
-  if (_Distance < 0 && !_Options._ActivateSignedDistance) {
+  if (_Distance < 0 && !options._ActivateSignedDistance) {
     out << "ERROR: unexpected negative distance \n";
     return ZEOKVXOperator::CheckError;
   }
@@ -91,13 +91,13 @@ void ZEOQDPolyDistanceBodyBodyGeoExt::DumpExt(ZEOKVXOutput& out) {
   DumpTag(out, " _Body2 : ", _Operand2.GetOperandBody());
   constexpr const char* Types[] = {"Deviation", "Maximum", "Minimum"};
   constexpr const char* Modes[] = {"Perpendicular", "Directional", "General"};
-  out << " Distance Type : " << Types[_Options._DistanceType] << "\n Distance Mode : " << Modes[_Options._DistanceMode]
+  out << " Distance Type : " << Types[options._DistanceType] << "\n Distance Mode : " << Modes[options._DistanceMode]
       << "\n";
-  DumpSwitch(out, "SignedDistance ", _Options._ActivateSignedDistance);
-  DumpSwitch(out, "VolumeContainmentCheck ", _Options._ActivateVolumeContainmentCheck);
-  DumpSwitch(out, "MultipleUse ", _Options._ActivateMultipleUse);
-  out << "Accuracy Mode = " << (_Options._AccuracyMode ? "ADVANCED" : "BASIC") << "\n";
-  out << " RefPoint : " << _Options._RefPoint << "\n RefDirection : " << _Options._RefDirection << "\n";
+  DumpSwitch(out, "SignedDistance ", options._ActivateSignedDistance);
+  DumpSwitch(out, "VolumeContainmentCheck ", options._ActivateVolumeContainmentCheck);
+  DumpSwitch(out, "MultipleUse ", options._ActivateMultipleUse);
+  out << "Accuracy Mode = " << (options._AccuracyMode ? "ADVANCED" : "BASIC") << "\n";
+  out << " RefPoint : " << options._RefPoint << "\n RefDirection : " << options._RefDirection << "\n";
   DumpCells(out, " _TargetCells1 : ", _Operand1.GetTargetCells());
   DumpCells(out, " _TargetCells2 : ", _Operand2.GetTargetCells());
 }
@@ -210,7 +210,7 @@ void ZEOQDPolyDistanceBodyBodyGeoExt::Inputs::TakeBodies(ZEOQDPolyRecord& record
 }
 
 void ZEOQDPolyDistanceBodyBodyGeoExt::DescribeRecord(ZEOQDPolyRecord& record) {
-  Inputs inputs{_Options,
+  Inputs inputs{options,
                 _Operand1.GetOperandBody(),
                 _Operand2.GetOperandBody(),
                 _Operand1.GetTargetCells(),

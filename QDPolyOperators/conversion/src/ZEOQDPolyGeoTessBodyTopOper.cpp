@@ -166,9 +166,9 @@ ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyGeoTessBodyTopOper)
 using Oper = ZEOQDPolyGeoTessBodyTopOper;
 
 void Oper::SetAccuracyLevel(ZEOQDTessAccuracyLevel level) { GetExtension().SetAccuracyLevel(level); }
-void Oper::SetSag(double sag) { GetExtension().GetOptions()._InputSAG.Set(sag); }
-void Oper::SetMaxStep(double maxStep) { GetExtension().GetOptions()._MaxStep.Set(maxStep); }
-void Oper::SetMaxAngle(double maxAngle) { GetExtension().GetOptions()._MaxAngle.Set(maxAngle); }
+void Oper::SetSag(double sag) { GetExtension().options._InputSAG.Set(sag); }
+void Oper::SetMaxStep(double maxStep) { GetExtension().options._MaxStep.Set(maxStep); }
+void Oper::SetMaxAngle(double maxAngle) { GetExtension().options._MaxAngle.Set(maxAngle); }
 void Oper::EnableCanonicityTransfer() { GetExtension().EnableCanonicityTransfer(); }
 void Oper::AddListOfSpecFaces(ZEOListPtrZEOFace& faces, double& sag, double& angle, double& step) {
   GetExtension().AddListOfSpecFaces(faces, sag, angle, step);

@@ -97,7 +97,7 @@ void ZEOQDPolyMultiBodyTessExt::ConvertBodyToPoly(ZEOBody& body) {
     return ZEOCreatePolyTessBodyTopOper(&_PolyFactory, topData, &body, &driver);
   });
   if (!tessellation) return;
-  static_cast<ZEOQDPolyTessBodyTopExt&>(tessellation->GetPolyOperExtension()).GetOptions() = _Inputs.options;
+  static_cast<ZEOQDPolyTessBodyTopExt&>(tessellation->GetPolyOperExtension()).options = _Inputs.options;
   if (tessellation.Run() < 0 && ZEOQDPolyVariables::KVXDebugConvertToPoly) {
     QDPOLYTRA("ZEOQDPolyMultiBodyTessExt::ConvertBodyToPoly ERROR Body could not be converted\n");
   }

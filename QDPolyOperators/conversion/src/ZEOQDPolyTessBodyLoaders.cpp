@@ -17,7 +17,7 @@ namespace {
 void TestSpecFaces(ZEOQDPolyTessBodyTopExt& extension, const ZEOBody& body) {
   const ZEOListPtrZEOCell faces = body.GetCells(2);
   if (!ZEOQDPolyVariables::ZEOQDPolyTessBody_TestSpecFaces || extension.HasSpecFaces() || faces.Size() == 0) return;
-  const ZEOQDPolyTessOptions& options = extension.GetOptions();
+  const ZEOQDPolyTessOptions& options = extension.options;
   const auto valueOf = [](const ZEOQDPolyTessOptions::Limit& limit, double otherwise) {
     return limit.isGiven ? limit.value : otherwise;
   };

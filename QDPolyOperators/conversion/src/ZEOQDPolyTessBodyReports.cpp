@@ -86,15 +86,15 @@ void ZEOQDPolyTessBodyTopExt::OptionalDefinitionOfOutputs(ZEOListPtrZEOIKVXObjec
 
 void ZEOQDPolyTessBodyTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   if (!record.IsReading()) QDPOLYTRA("ZEOQDPolyTessBodyTopExt::WriteInputExt\n");
-  ZEOQDPolyTessOptions defaults = _Options;
+  ZEOQDPolyTessOptions defaults = options;
   DescribeOptions(record);
   DescribeSpecFaces(record);
   if (!record.IsReading() || !_GeoMode) return;
   // The operator that makes a geometric polyhedral body takes only what its callers can set, and filters in any case.
-  defaults._InputSAG = _Options._InputSAG;
-  defaults._MaxStep = _Options._MaxStep;
-  defaults._MaxAngle = _Options._MaxAngle;
-  _Options = defaults;
+  defaults._InputSAG = options._InputSAG;
+  defaults._MaxStep = options._MaxStep;
+  defaults._MaxAngle = options._MaxAngle;
+  options = defaults;
   _VolumeJournalMode = 0;
   _EnableHealVolumeFilter = 1;
 }
@@ -104,21 +104,21 @@ void ZEOQDPolyTessBodyTopExt::DescribeOptions(ZEOQDPolyRecord& record) {
   if (record.GetVersion() == 1) record.Short("iVersion", version);
   record.Require(version == 1 || version == 2);
 
-  record.Length("SAG", _Options._InputSAG.value);
-  record.Length("Step", _Options._MaxStep.value);
-  record.Double("MaxAngle", _Options._MaxAngle.value);
-  record.Short("ExactSurfRefLevel", _Options._ExactSurfRefLevel);
+  record.Length("SAG", options._InputSAG.value);
+  record.Length("Step", options._MaxStep.value);
+  record.Double("MaxAngle", options._MaxAngle.value);
+  record.Short("ExactSurfRefLevel", options._ExactSurfRefLevel);
   if (version == 2) {
-    bool isModification = _Options._JournalType == ZEOKVXJournal::Modification;
-    record.Short("ExactCurveRefLevel", _Options._ExactCurveRefLevel);
+    bool isModification = options._JournalType == ZEOKVXJournal::Modification;
+    record.Short("ExactCurveRefLevel", options._ExactCurveRefLevel);
     record.Boolean("JournalModificationMode", isModification);
-    if (isModification) _Options._JournalType = ZEOKVXJournal::Modification;
+    if (isModification) options._JournalType = ZEOKVXJournal::Modification;
   }
-  record.Short("SAGHasBeenSpecified", _Options._InputSAG.isGiven);
-  record.Short("StepGHasBeenSpecified", _Options._MaxStep.isGiven);
-  record.Short("MaxAngleHasBeenSpecified", _Options._MaxAngle.isGiven);
-  record.Short("VertexNormalsLayerIsEnabled", _Options._EnabledVertexNormals);
-  record.Short("VertexTangentsLayerIsEnabled", _Options._EnabledVertexTangents);
+  record.Short("SAGHasBeenSpecified", options._InputSAG.isGiven);
+  record.Short("StepGHasBeenSpecified", options._MaxStep.isGiven);
+  record.Short("MaxAngleHasBeenSpecified", options._MaxAngle.isGiven);
+  record.Short("VertexNormalsLayerIsEnabled", options._EnabledVertexNormals);
+  record.Short("VertexTangentsLayerIsEnabled", options._EnabledVertexTangents);
 
   bool hasDriver = _Driver != nullptr;
   record.Boolean("DriverStreamed", hasDriver, 2);
@@ -165,15 +165,15 @@ void ZEOQDPolyTessBodyTopExt::DumpExt(ZEOKVXOutput& out) {
   _InputBody.GetHighestDimension(dimension, isHomogeneous);
   out << "  Body = " << ZEOQDPolyNameAndTag{&_InputBody} << " CellsMaxDim " << dimension << " IsHomogeneous "
       << ZEOQDPolyTrueFalse(isHomogeneous) << "\n";
-  out << (_Options._JournalType == ZEOKVXJournal::Modification
+  out << (options._JournalType == ZEOKVXJournal::Modification
               ? " JournalType has been specified as ZEOKVXJournal::Modification - "
               : " JournalType = ZEOKVXJournal::Creation (default value) - ")
       << (_VolumeJournalMode ? "including Volumes in addition of" : "limited to") << " cells candidate for reporting\n";
-  out << "  InputSAG = " << _Options._InputSAG.value << "\n  FinalSAG = " << _FinalSAG
-      << (_Options._InputSAG.isGiven ? "   => Specified as input value\n"
-                                     : "   => Default Value set by the operator from "
-                                       "ZEOPQDTessParamAccess->GetOptimizedSagValue()\n");
-  _Options.Dump(out);
+  out << "  InputSAG = " << options._InputSAG.value << "\n  FinalSAG = " << _FinalSAG
+      << (options._InputSAG.isGiven ? "   => Specified as input value\n"
+                                    : "   => Default Value set by the operator from "
+                                      "ZEOPQDTessParamAccess->GetOptimizedSagValue()\n");
+  options.Dump(out);
   const ZEOTopOperator* owner = GetTopOperator();
   out << " CellTracker is " << (owner && owner->IsCellTrackerEnable() ? "ENABLED" : "DISABLED") << "\n";
   if (_Driver) _Driver->DumpExt(out);

@@ -41,12 +41,12 @@ ZEOQDPolyTessBodyTopExt::ZEOQDPolyTessBodyTopExt(ZEOGeoPolyFactory& factory, con
                                                  ZEOQDPolyTessBodyDriver* driver)
     : ZEOQDPolyOperTopExt(factory, topData), _InputBody(body), _Driver(driver), _Images(driver) {
   if (Variables::ZEOQDPolyTessBody_ExactSurfRefLevel >= 2) {
-    _Options._ExactSurfRefLevel = Variables::ZEOQDPolyTessBody_ExactSurfRefLevel;
+    options._ExactSurfRefLevel = Variables::ZEOQDPolyTessBody_ExactSurfRefLevel;
   }
   if (Variables::ZEOQDPolyTessBody_ExactCurveRefLevel > 0) {
-    _Options._ExactCurveRefLevel = Variables::ZEOQDPolyTessBody_ExactCurveRefLevel;
+    options._ExactCurveRefLevel = Variables::ZEOQDPolyTessBody_ExactCurveRefLevel;
   } else if (!ZEOQDPolyVersioningHelp::IsKVXStreamVersionNewerThan(1718)) {
-    _Options._ExactCurveRefLevel = 0;
+    options._ExactCurveRefLevel = 0;
   }
 }
 
@@ -113,11 +113,11 @@ HRESULT ZEOQDPolyTessBodyTopExt::ControlSAG() {
   const std::unique_ptr<ZEOPQDTessParamAccess> access(
       ZEOPQDCreateTessParamAccess(_InputBody.GetContainer(), GetSoftwareConfiguration()));
   if (!access) return E_FAIL;
-  if (_Options._InputSAG.isGiven) {
+  if (options._InputSAG.isGiven) {
     double smallest = 0.0, largest = 0.0;
     const HRESULT code = access->GetSagRange(smallest, largest);
-    if (code >= 0) _FinalSAG = std::clamp(_Options._InputSAG.value, smallest, largest);
-    QDPOLYTRA("%s _SAGHasBeenSpecified input %f final %f\n", Label, _Options._InputSAG.value, _FinalSAG);
+    if (code >= 0) _FinalSAG = std::clamp(options._InputSAG.value, smallest, largest);
+    QDPOLYTRA("%s _SAGHasBeenSpecified input %f final %f\n", Label, options._InputSAG.value, _FinalSAG);
     return code;
   }
   const bool isFine = Variables::ZEOQDPolyTessBody_FineAccuracyAsDefault;
@@ -136,7 +136,7 @@ HRESULT ZEOQDPolyTessBodyTopExt::ControlSAG() {
 // The configuration variable goes before the caller's value; one that is no length turns the limit off.
 ZEOQDPolyTessOptions::Limit ZEOQDPolyTessBodyTopExt::GetMaxStep() const {
   const char* text = Variables::ZEOQDPolyTessBody_MaxStepValue;
-  if (!text) return _Options._MaxStep;
+  if (!text) return options._MaxStep;
   const double maxStep = std::atof(text);
   return {maxStep, maxStep > 0.0};
 }
@@ -144,9 +144,9 @@ ZEOQDPolyTessOptions::Limit ZEOQDPolyTessBodyTopExt::GetMaxStep() const {
 ZEORef<ZEOKVXTessBody> ZEOQDPolyTessBodyTopExt::CreateTessBody() const {
   ZEOKVXTessellateParam parameters(_FinalSAG);
   if (const ZEOQDPolyTessOptions::Limit maxStep = GetMaxStep(); maxStep.isGiven) parameters.SetStep(maxStep.value);
-  if (_Options._MaxAngle.isGiven) parameters.SetAngle(_Options._MaxAngle.value);
-  parameters.EnableVertexNormals(_Options._EnabledVertexNormals);
-  parameters.EnableVertexTangents(_Options._EnabledVertexTangents);
+  if (options._MaxAngle.isGiven) parameters.SetAngle(options._MaxAngle.value);
+  parameters.EnableVertexNormals(options._EnabledVertexNormals);
+  parameters.EnableVertexTangents(options._EnabledVertexTangents);
   constexpr QDTessContext Conversion = 1, GeoPolyBody = 2;
   ZEORef tessellation(ZEOKVXCreateTessBody(&_InputBody, GetSoftwareConfiguration(), parameters, _GeoMode, 1,
                                            _GeoMode ? GeoPolyBody : Conversion));
@@ -178,7 +178,7 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::Tessellate() {
   }
   const PolyTessBodyBuilder::Target target = {_PolyFactory, GetSoftwareConfiguration(),
                                               _Driver ? _Driver->GetCloneManager() : nullptr, AllowsInvalidResult()};
-  _Builder = std::make_unique<PolyTessBodyBuilder>(std::move(tessellation), _Options, target, _Images);
+  _Builder = std::make_unique<PolyTessBodyBuilder>(std::move(tessellation), options, target, _Images);
   return _Builder->ImportKVXTessBodyIntoZEOBody(_InputBody);
 }
 
@@ -195,7 +195,7 @@ void ZEOQDPolyTessBodyTopExt::HandOver(Work& work) {
 
 // The journal of a geometric polyhedral body ends before the healing: its images are asked of the operator.
 void ZEOQDPolyTessBodyTopExt::ReportFiliation(ZEOKVXJournalList& journal, Work& work) const {
-  _Images.Report(journal, _Options._JournalType, _InputBody, _VolumeJournalMode);
+  _Images.Report(journal, options._JournalType, _InputBody, _VolumeJournalMode);
   TraceJournal("Working journal :", &journal);
   TraceJournal("_DuplicateJournal :", work._DuplicateJournal.Get());
   if (!work._Healed || _GeoMode) return;
@@ -204,7 +204,7 @@ void ZEOQDPolyTessBodyTopExt::ReportFiliation(ZEOKVXJournalList& journal, Work& 
 }
 
 void ZEOQDPolyTessBodyTopExt::ReportCellTrackerFiliation(ZEOKVXJournalList& journal, Work& work) const {
-  _Images.ReportAll(journal, _Options._JournalType);
+  _Images.ReportAll(journal, options._JournalType);
   TraceJournal("ConversionCellTrackerJournal :", &journal);
   if (!work._HealingCellTrackerJournal || _GeoMode) return;
   TraceJournal("_HealingCellTrackerJournal :", work._HealingCellTrackerJournal.Get());

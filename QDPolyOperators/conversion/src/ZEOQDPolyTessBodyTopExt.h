@@ -22,7 +22,7 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
   ZEOQDPolyTessBodyTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body,
                           ZEOQDPolyTessBodyDriver* driver);
 
-  ZEOQDPolyTessOptions& GetOptions() { return _Options; }
+  ZEOQDPolyTessOptions options;
   void SetAccuracyLevel(ZEOQDTessAccuracyLevel level) { _InputAccuracyLevel = level; }
   void EnableVolumeJournalMode() { _VolumeJournalMode = 1; }
   void ForceHealOnInvalidResult() { _ForceHealOnInvalidResult = 1; }
@@ -124,7 +124,6 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
   std::unique_ptr<ZEOQDPolyTessBodyDriver> _OwnDriver;  // Of a record.
   ZEOQDPolyTessBodyDriver* _Driver;                     // Null without.
 
-  ZEOQDPolyTessOptions _Options;
   ZEOQDTessAccuracyLevel _InputAccuracyLevel = OptimizedTessAccuracy;
   unsigned char _VolumeJournalMode = 0;
   unsigned char _ForceHealOnInvalidResult = 0;

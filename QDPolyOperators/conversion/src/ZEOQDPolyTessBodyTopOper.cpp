@@ -6,27 +6,25 @@
 
 ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyTessBodyTopOper)
 
-void ZEOQDPolyTessBodyTopOper::SetSag(double sag) { GetExtension().GetOptions()._InputSAG.Set(sag); }
-void ZEOQDPolyTessBodyTopOper::SetMaxStep(double maxStep) { GetExtension().GetOptions()._MaxStep.Set(maxStep); }
-void ZEOQDPolyTessBodyTopOper::SetMaxAngle(double maxAngle) { GetExtension().GetOptions()._MaxAngle.Set(maxAngle); }
-void ZEOQDPolyTessBodyTopOper::SetJournalType(ZEOKVXJournal::Type type) {
-  GetExtension().GetOptions()._JournalType = type;
-}
+void ZEOQDPolyTessBodyTopOper::SetSag(double sag) { GetExtension().options._InputSAG.Set(sag); }
+void ZEOQDPolyTessBodyTopOper::SetMaxStep(double maxStep) { GetExtension().options._MaxStep.Set(maxStep); }
+void ZEOQDPolyTessBodyTopOper::SetMaxAngle(double maxAngle) { GetExtension().options._MaxAngle.Set(maxAngle); }
+void ZEOQDPolyTessBodyTopOper::SetJournalType(ZEOKVXJournal::Type type) { GetExtension().options._JournalType = type; }
 void ZEOQDPolyTessBodyTopOper::EnableVolumeJournalMode() { GetExtension().EnableVolumeJournalMode(); }
 void ZEOQDPolyTessBodyTopOper::SetAccuracyLevel(ZEOQDTessAccuracyLevel level) {
   GetExtension().SetAccuracyLevel(level);
 }
 void ZEOQDPolyTessBodyTopOper::SetLevelOfReferenceToExactSurfaces(int level) {
-  GetExtension().GetOptions()._ExactSurfRefLevel = level;
+  GetExtension().options._ExactSurfRefLevel = level;
 }
 void ZEOQDPolyTessBodyTopOper::SetLevelOfReferenceToExactCurves(int level) {
-  GetExtension().GetOptions()._ExactCurveRefLevel = level;
+  GetExtension().options._ExactCurveRefLevel = level;
 }
 void ZEOQDPolyTessBodyTopOper::EnableVertexNormalsLayer(unsigned char enable) {
-  GetExtension().GetOptions()._EnabledVertexNormals = enable;
+  GetExtension().options._EnabledVertexNormals = enable;
 }
 void ZEOQDPolyTessBodyTopOper::EnableVertexTangentsLayer(unsigned char enable) {
-  GetExtension().GetOptions()._EnabledVertexTangents = enable;
+  GetExtension().options._EnabledVertexTangents = enable;
 }
 void ZEOQDPolyTessBodyTopOper::ForceHealOnInvalidResult() { GetExtension().ForceHealOnInvalidResult(); }
 void ZEOQDPolyTessBodyTopOper::EnableHealingVolumeFilter() { GetExtension().EnableHealingVolumeFilter(); }

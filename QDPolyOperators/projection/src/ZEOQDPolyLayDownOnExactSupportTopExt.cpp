@@ -22,7 +22,7 @@ void ZEOQDPolyLayDownOnExactSupportTopExt::PrepareRun() {
 }
 
 bool ZEOQDPolyLayDownOnExactSupportTopExt::IsOnPlane(const ZEOMathPoint& point) const {
-  return std::fabs(_Plane->GetPlane().GetSignedDistance(point)) <= _Options.tolerance;
+  return std::fabs(_Plane->GetPlane().GetSignedDistance(point)) <= options.tolerance;
 }
 
 // The curve was made on the plane, and so lies on it whatever the tolerance.

@@ -91,15 +91,16 @@ ZEOBody* ZEOQDPolyLayDownOnPolySupportTopExt::LayDownWires(ZEOBody& prepared) {
   if (ofSupport->Run(support.Out(), 0) != S_OK || ofWires->Run(wires.Out(), 0) != S_OK) return nullptr;
   WireCells cells(*ofWires);
 
-  ZEOPolyBodyOverlayOptions options;
-  options.SetSoftwareConfiguration(GetSoftwareConfiguration());
-  options.SetQDTolerance(_Tolerance);
+  ZEOPolyBodyOverlayOptions overlayOptions;
+  overlayOptions.SetSoftwareConfiguration(GetSoftwareConfiguration());
+  overlayOptions.SetQDTolerance(_Tolerance);
   // A wire that lay on the support may have been freed of points since, and left it by a little more than it could.
   const double excess = _Tolerance.LargeEpsgForLengthTest() / _Tolerance.ResolutionForLengthTest();
-  const double tolerance = _Options.tolerance * std::hypot(1.0, excess);
-  options.SetOverlayTolerance(tolerance);
+  const double tolerance = options.tolerance * std::hypot(1.0, excess);
+  overlayOptions.SetOverlayTolerance(tolerance);
   ZEOQDPolyLayDownOverlayObserver observer(cells.elementOf);
-  const HRESULT code = ZEOPolyBodyEdgeOverlaying(options).Run(support.Get(), nullptr, wires.Get(), nullptr, observer);
+  const HRESULT code =
+      ZEOPolyBodyEdgeOverlaying(overlayOptions).Run(support.Get(), nullptr, wires.Get(), nullptr, observer);
   if (code < 0) return nullptr;
 
   Context context{.factory = _PolyFactory,
@@ -156,7 +157,7 @@ bool ZEOQDPolyLayDownOnPolySupportTopExt::LayDownVertex(ZEOVertex& vertex) {
     ZEOTopData topData(GetSoftwareConfiguration());
     _Distance.Reset(ZEOPQDCreateDistancePointBody(&_Support, &topData));
     if (!_Distance) return false;
-    _Distance->SetMaxDistance(_Options.tolerance);
+    _Distance->SetMaxDistance(options.tolerance);
   }
   ZEOMathPoint point;
   return vertex.GetPoint(point) == S_OK && ZEOQDPolyLayOnNearestCell(vertex, point, *_Distance);

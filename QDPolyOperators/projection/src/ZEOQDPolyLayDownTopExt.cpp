@@ -26,7 +26,7 @@ void ZEOQDPolyLayDownOptions::DescribeRecord(ZEOQDPolyRecord& record) {
 ZEOQDPolyLayDownTopExt::ZEOQDPolyLayDownTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body,
                                                ZEOBody& support)
     : ZEOQDPolyOperTopExt(factory, topData), _Body(body), _Support(support) {
-  _Options.tolerance = _Tolerance.GetResolution();
+  options.tolerance = _Tolerance.GetResolution();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -39,7 +39,7 @@ int ZEOQDPolyLayDownTopExt::RunOperator() {
   if (std::all_of(cells.begin(), cells.end(), [&](const ZEOCell* cell) { return cell->IsLyingOn(_Support); })) {
     SetOutcome(BodyIsLyingOn, AlreadyLyingOn, true);
     const auto keep = [](ZEOKVXJournalList& journal, ZEOCell& cell) { journal.ReportKeeping(&cell); };
-    if (_Options.duplicatesCells && GetWorkingJournal()) ReportCells(keep);
+    if (options.duplicatesCells && GetWorkingJournal()) ReportCells(keep);
     SetResult(&_Body);
     return S_OK;
   }
@@ -70,7 +70,7 @@ void ZEOQDPolyLayDownTopExt::SetOutcome(ZEOLayDownDiagnostic diagnostic, ZEOLayD
 
 void ZEOQDPolyLayDownTopExt::ManageVersioning() {
   ZEOQDPolyOperTopExt::ManageVersioning();
-  _JournalMode = _Options.journalType != ZEOKVXJournal::Creation ? ModificationJournal
+  _JournalMode = options.journalType != ZEOKVXJournal::Creation ? ModificationJournal
                  : CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyLayDown_AdvancedCreationJournal)
                      ? AdvancedCreationJournal
                      : CreationJournal;
@@ -90,7 +90,7 @@ ZEOBody* ZEOQDPolyLayDownTopExt::PrepareBody(const ZEOListPtrZEOCell& cells, boo
     isLaid = cell->GetBoundedTopObjects(&_Support, nullptr, nullptr, 0) > 0;
   }
   isLaid = isLaid && nbVertices > 0;
-  return isLaid || _Options.duplicatesCells ? DuplicateBody(cells, isLaid) : &_Body;
+  return isLaid || options.duplicatesCells ? DuplicateBody(cells, isLaid) : &_Body;
 }
 
 ZEOBody* ZEOQDPolyLayDownTopExt::ConvertBody() {
@@ -98,7 +98,7 @@ ZEOBody* ZEOQDPolyLayDownTopExt::ConvertBody() {
     return ZEOCreateConverterToPolyhedralBody(&_PolyFactory, topData, &_Body);
   });
   if (!converter) return nullptr;
-  converter->SetJournalType(static_cast<ZEOKVXJournal::Type>(_Options.journalType));
+  converter->SetJournalType(static_cast<ZEOKVXJournal::Type>(options.journalType));
   ZEOKVXJournalList* tracked = GetCellTrackerWorkingJournal();
   if (tracked) converter->EnableCellTracker();
   const HRESULT code = RunSubOperator(converter, 0, 50);
@@ -120,7 +120,7 @@ ZEOBody* ZEOQDPolyLayDownTopExt::DuplicateBody(const ZEOListPtrZEOCell& cells, b
   ReportCells([&](ZEOKVXJournalList& journal, ZEOCell& cell) {
     ZEOCell* image = getImage(cell);
     if (image == &cell) journal.ReportKeeping(&cell);
-    if (image != &cell) journal.Report(_Options.journalType, {&cell}, {image});
+    if (image != &cell) journal.Report(options.journalType, {&cell}, {image});
   });
   if (isLyingOn) {
     for (ZEOCell* cell : cells) {
@@ -213,7 +213,7 @@ unsigned char ZEOQDPolyLayDownTopExt::IsResultDisconnectingTargetBody(ZEOListPtr
 // Records and dumps
 
 void ZEOQDPolyLayDownTopExt::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(&_Body, _Options.duplicatesCells ? ZEOReadInput : ZEOChangedInput);
+  AddInputBody(&_Body, options.duplicatesCells ? ZEOReadInput : ZEOChangedInput);
   AddInputBody(&_Support, ZEOReadInput);
 }
 
@@ -238,15 +238,15 @@ void ZEOQDPolyLayDownTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyDumpHeading(out, 36, "#          ZEOQDPolyLayDown           ", GetSoftwareConfiguration());
   out << "  * Body To lay down  = " << ZEOQDPolyNameAndTag{&_Body} << "\n";
   out << "  * Target Body = " << ZEOQDPolyNameAndTag{&_Support} << "\n";
-  out << "  Join Tolerance = " << kvxsetw(6) << _Options.tolerance
-      << (_Options.hasClientTolerance ? " specified by the caller of ZEOQDPolyLayDownTopOper.\n"
-                                      : " default value equals to the resolution of the input ZEOGeoFactory\n");
-  out << " Cells Simplification = " << ZEOQDPolyTrueFalse(_Options.simplifiesCells) << "\n";
-  out << " Cells Duplication = " << ZEOQDPolyTrueFalse(_Options.duplicatesCells) << "\n";
+  out << "  Join Tolerance = " << kvxsetw(6) << options.tolerance
+      << (options.hasClientTolerance ? " specified by the caller of ZEOQDPolyLayDownTopOper.\n"
+                                     : " default value equals to the resolution of the input ZEOGeoFactory\n");
+  out << " Cells Simplification = " << ZEOQDPolyTrueFalse(options.simplifiesCells) << "\n";
+  out << " Cells Duplication = " << ZEOQDPolyTrueFalse(options.duplicatesCells) << "\n";
   out << " Journal Type = "
-      << (_Options.journalType == ZEOKVXJournal::Creation       ? "ZEOKVXJournal::Creation"
-          : _Options.journalType == ZEOKVXJournal::Modification ? "ZEOKVXJournal::Modification"
-                                                                : " ( Unexpected value ) ")
+      << (options.journalType == ZEOKVXJournal::Creation       ? "ZEOKVXJournal::Creation"
+          : options.journalType == ZEOKVXJournal::Modification ? "ZEOKVXJournal::Modification"
+                                                               : " ( Unexpected value ) ")
       << "\n";
 }
 

@@ -22,7 +22,7 @@ class ZEOQDPolyLayDownTopExt : public ZEOQDPolyOperTopExt {
 
   ZEOQDPolyLayDownTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body, ZEOBody& support);
 
-  ZEOQDPolyLayDownOptions& GetOptions() { return _Options; }
+  ZEOQDPolyLayDownOptions options;
   ZEOLayDownDiagnostic GetDiagnostic() const { return _Diagnostic; }
   ZEOLayDownAnalysis GetAnalysis() const { return _Analysis; }
   unsigned char IsResultFullyCoveringInitialBody() const { return _IsFullyCovering; }
@@ -30,7 +30,7 @@ class ZEOQDPolyLayDownTopExt : public ZEOQDPolyOperTopExt {
 
   int RunOperator() override;
   short GetRecordVersion() const override { return 2; }
-  void DescribeRecord(ZEOQDPolyRecord& record) override { _Options.DescribeRecord(record); }
+  void DescribeRecord(ZEOQDPolyRecord& record) override { options.DescribeRecord(record); }
   void WriteOutputExt(ZEOKVXStream& stream) override;
   unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
   void DumpExt(ZEOKVXOutput& out) override;
@@ -60,7 +60,6 @@ class ZEOQDPolyLayDownTopExt : public ZEOQDPolyOperTopExt {
 
   ZEOBody& _Body;
   ZEOBody& _Support;
-  ZEOQDPolyLayDownOptions _Options;
   JournalMode _JournalMode = CreationJournal;
 
  private:

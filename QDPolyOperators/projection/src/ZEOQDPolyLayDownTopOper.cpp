@@ -9,18 +9,16 @@
 ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyLayDownTopOper)
 
 void ZEOQDPolyLayDownTopOper::SetTolerance(double tolerance) {
-  GetExtension().GetOptions().tolerance = tolerance;
-  GetExtension().GetOptions().hasClientTolerance = true;
+  GetExtension().options.tolerance = tolerance;
+  GetExtension().options.hasClientTolerance = true;
 }
 void ZEOQDPolyLayDownTopOper::SetDuplicationMode(unsigned char duplicate) {
-  GetExtension().GetOptions().duplicatesCells = duplicate;
+  GetExtension().options.duplicatesCells = duplicate;
 }
 void ZEOQDPolyLayDownTopOper::SetSimplificationMode(unsigned char simplify) {
-  GetExtension().GetOptions().simplifiesCells = simplify;
+  GetExtension().options.simplifiesCells = simplify;
 }
-void ZEOQDPolyLayDownTopOper::SetJournalType(ZEOKVXJournal::Type type) {
-  GetExtension().GetOptions().journalType = type;
-}
+void ZEOQDPolyLayDownTopOper::SetJournalType(ZEOKVXJournal::Type type) { GetExtension().options.journalType = type; }
 ZEOLayDownDiagnostic ZEOQDPolyLayDownTopOper::GetDiagnostic() const { return GetExtension().GetDiagnostic(); }
 ZEOLayDownAnalysis ZEOQDPolyLayDownTopOper::GetAnalysis() const { return GetExtension().GetAnalysis(); }
 unsigned char ZEOQDPolyLayDownTopOper::IsResultFullyCoveringInitialBody() const {

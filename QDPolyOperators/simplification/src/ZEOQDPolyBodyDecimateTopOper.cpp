@@ -49,7 +49,7 @@ class ZEOQDPolyBodyDecimateTopExt : public ZEOQDPolyWrappingOperTopExt {
 
   ZEOQDPolyBodyDecimateTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body)
       : ZEOQDPolyWrappingOperTopExt(factory, topData), _Body(body) {
-    _Options.faceDeviation = _Options.edgeDeviation = _Tolerance.ResolutionForLengthTest();
+    options.faceDeviation = options.edgeDeviation = _Tolerance.ResolutionForLengthTest();
   }
 
   struct Options {
@@ -57,7 +57,7 @@ class ZEOQDPolyBodyDecimateTopExt : public ZEOQDPolyWrappingOperTopExt {
     unsigned char freezesBoundary = 0;
     std::optional<double> maxAngle;  // Of the bars of edges.
   };
-  Options& GetOptions() { return _Options; }
+  Options options;
 
   int RunOperator() override;
   short GetRecordVersion() const override { return 3; }
@@ -75,7 +75,6 @@ class ZEOQDPolyBodyDecimateTopExt : public ZEOQDPolyWrappingOperTopExt {
   HRESULT Decimate(ZEOPolyBody& operand, ZEOQDPolyOperBodyJournal& journal, ZEORef<ZEOPolyBody>& result);
 
   ZEOBody& _Body;
-  Options _Options;
 };
 
 int ZEOQDPolyBodyDecimateTopExt::RunOperator() {
@@ -104,12 +103,12 @@ int ZEOQDPolyBodyDecimateTopExt::RunOperator() {
 HRESULT ZEOQDPolyBodyDecimateTopExt::Decimate(ZEOPolyBody& operand, ZEOQDPolyOperBodyJournal& journal,
                                               ZEORef<ZEOPolyBody>& result) {
   ZEOPolyBodyDecimator decimator;
-  decimator.SetChordalDeviation(_Options.faceDeviation, _Options.edgeDeviation);
-  decimator.DoFreezeBoundaryBars(_Options.freezesBoundary);
+  decimator.SetChordalDeviation(options.faceDeviation, options.edgeDeviation);
+  decimator.DoFreezeBoundaryBars(options.freezesBoundary);
   decimator.DoProcessNormalLayer(1);
   decimator.DoCheckForSelfIntersections(1, _Tolerance);
   decimator.DoAvoidDuplicateTriangles(1);
-  if (_Options.maxAngle) decimator.SetEdgeBarAngleLimiter(*_Options.maxAngle);
+  if (options.maxAngle) decimator.SetEdgeBarAngleLimiter(*options.maxAngle);
   ZEOQDPolyBodyDecimateObserver observer(journal);
   return decimator.Run(operand, nullptr, &observer, 1, result.Out());
 }
@@ -120,7 +119,7 @@ int ZEOQDPolyBodyDecimateTopExt::OptimizeWires() {
     return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, &_Body);
   });
   if (!optimizer) return E_FAIL;
-  optimizer->SetChordalDeviation(_Options.edgeDeviation);
+  optimizer->SetChordalDeviation(options.edgeDeviation);
   optimizer->SetAngularCriterion(1);
   if (RunSubOperator(optimizer, 0, 100) != S_OK) return E_FAIL;
   if (optimizer.GetResult() != &_Body) {
@@ -142,22 +141,21 @@ int ZEOQDPolyBodyDecimateTopExt::OptimizeWires() {
 void ZEOQDPolyBodyDecimateTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   short version = 1;
   record.Short("iVersion", version);
-  record.Length("Face Chordal Deviation", _Options.faceDeviation);
-  if (record.IsReading()) _Options.edgeDeviation = _Options.faceDeviation;
-  record.Length("Edge Chordal Deviation", _Options.edgeDeviation, 2);
-  record.Boolean("DoFreezeBoundaryBars", _Options.freezesBoundary);
-  if (record.Optional("_EdgeBarLimiter", _Options.maxAngle, 3))
-    record.Double("_EdgeBarMaxAngle", *_Options.maxAngle, 3);
+  record.Length("Face Chordal Deviation", options.faceDeviation);
+  if (record.IsReading()) options.edgeDeviation = options.faceDeviation;
+  record.Length("Edge Chordal Deviation", options.edgeDeviation, 2);
+  record.Boolean("DoFreezeBoundaryBars", options.freezesBoundary);
+  if (record.Optional("_EdgeBarLimiter", options.maxAngle, 3)) record.Double("_EdgeBarMaxAngle", *options.maxAngle, 3);
 }
 
 void ZEOQDPolyBodyDecimateTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyWrappingOperTopExt::DumpExt(out);
   ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyBodyDecimate      ", GetSoftwareConfiguration());
-  out << "  * Body  = " << ZEOQDPolyNameAndTag{&_Body} << "\n  Face Chordal Deviation = " << _Options.faceDeviation
-      << "\n  Edge Chordal Deviation = " << _Options.edgeDeviation
-      << "\n  DoFreezeBoundaryBars = " << (_Options.freezesBoundary ? " TRUE" : " FALSE") << "\n EdgeBarLimiter = ";
-  if (_Options.maxAngle) {
-    out << " ENABLED, MaxAngle = " << *_Options.maxAngle << "\n\n";
+  out << "  * Body  = " << ZEOQDPolyNameAndTag{&_Body} << "\n  Face Chordal Deviation = " << options.faceDeviation
+      << "\n  Edge Chordal Deviation = " << options.edgeDeviation
+      << "\n  DoFreezeBoundaryBars = " << (options.freezesBoundary ? " TRUE" : " FALSE") << "\n EdgeBarLimiter = ";
+  if (options.maxAngle) {
+    out << " ENABLED, MaxAngle = " << *options.maxAngle << "\n\n";
   } else {
     out << "Disabled\n\n";
   }
@@ -170,14 +168,14 @@ ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyBodyDecimateTopOper)
 
 void ZEOQDPolyBodyDecimateTopOper::SetChordalDeviation(double deviation) { SetChordalDeviations(deviation, deviation); }
 void ZEOQDPolyBodyDecimateTopOper::SetChordalDeviations(double face, double edge) {
-  GetExtension().GetOptions().faceDeviation = face;
-  GetExtension().GetOptions().edgeDeviation = edge;
+  GetExtension().options.faceDeviation = face;
+  GetExtension().options.edgeDeviation = edge;
 }
 void ZEOQDPolyBodyDecimateTopOper::DoFreezeBoundaryBars(unsigned char on) {
-  GetExtension().GetOptions().freezesBoundary = on;
+  GetExtension().options.freezesBoundary = on;
 }
 void ZEOQDPolyBodyDecimateTopOper::SetEdgeBarAngleLimiter(double maxAngle) {
-  GetExtension().GetOptions().maxAngle = maxAngle;
+  GetExtension().options.maxAngle = maxAngle;
 }
 
 ZEOQDPolyBodyDecimateTopOper* ZEOCreatePolyBodyDecimateTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,

@@ -157,7 +157,7 @@ class ZEOQDPolyWireBodyReducerTopExt : public ZEOQDPolyPlanarWiresTopExt {
     unsigned char transforms = 0;
     std::optional<double> influenceRadius;
   };
-  Options& GetOptions() { return _Options; }
+  Options options;
   double GetLeastRadius() const { return 100 * _Tolerance.ResolutionForLengthTest(); }
 
   int RunOperator() override;
@@ -175,7 +175,6 @@ class ZEOQDPolyWireBodyReducerTopExt : public ZEOQDPolyPlanarWiresTopExt {
   HRESULT RebuildWire(const ZEOWire& wire, ZEOVertex* const ends[2], ZEOBody*& reduced);
   void Repair(ZEOBody*& body, ZEOQDPolyWorkingObjects& working);
 
-  Options _Options;
   std::optional<ZEOMathPlane> _Plane;
   int _NbIterations = 0;
 };
@@ -187,7 +186,7 @@ int ZEOQDPolyWireBodyReducerTopExt::RunOperator() {
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = &_Body;
   int nbUnresolved = 0;
-  const int nbPasses = std::max(_Options.nbMaxIterations, 1);
+  const int nbPasses = std::max(options.nbMaxIterations, 1);
   for (_NbIterations = 1; _NbIterations <= nbPasses; ++_NbIterations) {
     ZEOBody* reduced = nullptr;
     const HRESULT code = Reduce(*body, reduced, nbUnresolved);
@@ -209,8 +208,8 @@ int ZEOQDPolyWireBodyReducerTopExt::RunOperator() {
 }
 
 double ZEOQDPolyWireBodyReducerTopExt::GetThreshold() const {
-  const double least = _Options.minimalDistance
-                           ? std::max(_Tolerance.ResolutionForLengthTest(), *_Options.minimalDistance)
+  const double least = options.minimalDistance
+                           ? std::max(_Tolerance.ResolutionForLengthTest(), *options.minimalDistance)
                            : _Tolerance.LargeResolutionForLengthTest();
   return least + _Tolerance.LargeEpsgForLengthTest();
 }
@@ -225,7 +224,7 @@ HRESULT ZEOQDPolyWireBodyReducerTopExt::Reduce(ZEOBody& body, ZEOBody*& reduced,
     if (!edge.GetStartVertex() || !edge.GetEndVertex()) return E_FAIL;
   }
   Network network(body);
-  network.FindShortWires(GetThreshold(), _Options.isCurvilinear);
+  network.FindShortWires(GetThreshold(), options.isCurvilinear);
   network.MergeNodes(GetThreshold());
   if (network.joints.empty()) return S_FALSE;
   for (Network::Joint& joint : network.joints) joint.vertex = _ToolKit.BuildPolyVertexInSpace(joint.point);
@@ -286,11 +285,11 @@ HRESULT ZEOQDPolyWireBodyReducerTopExt::RebuildWire(const ZEOWire& wire, ZEOVert
     edges.Append(edge);
     orientations.Append(orientation);
   }
-  const double* radius = _Options.influenceRadius ? &*_Options.influenceRadius : nullptr;
+  const double* radius = options.influenceRadius ? &*options.influenceRadius : nullptr;
   // A closed edge has no shape that both its ends could keep.
-  const bool isBent = _Options.transforms &&
-                      _ToolKit.TransformAndBuildWireBodyBetweenPolyVertices(
-                          edges, orientations, ends, reduced, 1, radius, _Plane ? &*_Plane : nullptr, &made) >= 0;
+  const bool isBent =
+      options.transforms && _ToolKit.TransformAndBuildWireBodyBetweenPolyVertices(
+                                edges, orientations, ends, reduced, 1, radius, _Plane ? &*_Plane : nullptr, &made) >= 0;
   if (!isBent && _ToolKit.BuildWireBodyBetweenPolyVertices(edges, orientations, ends, nullptr, 0, reduced, &made) < 0) {
     return E_FAIL;
   }
@@ -325,36 +324,36 @@ void ZEOQDPolyWireBodyReducerTopExt::Repair(ZEOBody*& body, ZEOQDPolyWorkingObje
 
 void ZEOQDPolyWireBodyReducerTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Boolean("_InputBodyDeclaredAsPlanar", _IsDeclaredPlanar);
-  const bool hasDistance = record.Optional("_InputMinDistHasBeenSet", _Options.minimalDistance);
+  const bool hasDistance = record.Optional("_InputMinDistHasBeenSet", options.minimalDistance);
   const bool hasPlane = record.Optional("_InputMathPlaneHasBeenSet", _GivenPlane);
   if (hasDistance) {
-    record.Boolean("_CurvilinearMode", _Options.isCurvilinear, 2);
-    record.Length("_MinimalDistance", *_Options.minimalDistance);
+    record.Boolean("_CurvilinearMode", options.isCurvilinear, 2);
+    record.Length("_MinimalDistance", *options.minimalDistance);
   }
-  record.Long("_NbMaxIterations", _Options.nbMaxIterations, 2);
+  record.Long("_NbMaxIterations", options.nbMaxIterations, 2);
   if (hasPlane) record.Plane("_RefMathPlane", *_GivenPlane);
-  record.Boolean("TransformationMode", _Options.transforms, 3);
-  if (record.Optional("WithInfluenceRadius", _Options.influenceRadius, 3)) {
-    record.Double("InfluenceRadius", *_Options.influenceRadius, 3);
+  record.Boolean("TransformationMode", options.transforms, 3);
+  if (record.Optional("WithInfluenceRadius", options.influenceRadius, 3)) {
+    record.Double("InfluenceRadius", *options.influenceRadius, 3);
   }
 }
 
 void ZEOQDPolyWireBodyReducerTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpExt(out);
   ZEOQDPolyDumpHeading(out, 29, "#   ZEOQDPolyWireBodyReducer   ", GetSoftwareConfiguration());
-  const char* const mode = _Options.isCurvilinear ? " Curvilinear" : " Euclidian";
+  const char* const mode = options.isCurvilinear ? " Curvilinear" : " Euclidian";
   DumpWires(out);
-  if (_Options.minimalDistance) {
-    out << "  * Input Minimal Distance = " << *_Options.minimalDistance << " in" << mode << " distance Mode \n";
+  if (options.minimalDistance) {
+    out << "  * Input Minimal Distance = " << *options.minimalDistance << " in" << mode << " distance Mode \n";
   } else {
     out << "  * Minimal Distance not set, default value = " << _Tolerance.LargeResolutionForLengthTest()
         << ", in default distance mode:" << mode << "\n";
   }
-  out << "  * Nb max iterations = " << _Options.nbMaxIterations << "\n";
-  if (_Options.transforms) {
+  out << "  * Nb max iterations = " << options.nbMaxIterations << "\n";
+  if (options.transforms) {
     out << "  * TransformationMode is ACTIVATED.";
-    if (_Options.influenceRadius) {
-      out << " With an influence radius = " << *_Options.influenceRadius << "\n";
+    if (options.influenceRadius) {
+      out << " With an influence radius = " << *options.influenceRadius << "\n";
     } else {
       out << " Without and influence radius.\n";
     }
@@ -380,19 +379,19 @@ ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyWireBodyReducerTopOper)
 using Oper = ZEOQDPolyWireBodyReducerTopOper;
 
 void Oper::SetMinimalDistance(double distance, unsigned char curvilinear) {
-  GetExtension().GetOptions().minimalDistance = distance;
-  GetExtension().GetOptions().isCurvilinear = curvilinear;
+  GetExtension().options.minimalDistance = distance;
+  GetExtension().options.isCurvilinear = curvilinear;
 }
 void Oper::SetRefMathPlane(const ZEOMathPlane& plane) { GetExtension().SetRefMathPlane(plane); }
-void Oper::SetNbMaxIterations(int count) { GetExtension().GetOptions().nbMaxIterations = count; }
+void Oper::SetNbMaxIterations(int count) { GetExtension().options.nbMaxIterations = count; }
 void Oper::SetImpactLimitDistance(const double& radius) {
   const bool isLarge = radius > GetExtension().GetLeastRadius();
-  GetExtension().GetOptions().transforms = isLarge;
-  GetExtension().GetOptions().influenceRadius = isLarge ? std::optional(radius) : std::nullopt;
+  GetExtension().options.transforms = isLarge;
+  GetExtension().options.influenceRadius = isLarge ? std::optional(radius) : std::nullopt;
 }
 void Oper::SetTransfoModeNoLimit() {
-  GetExtension().GetOptions().transforms = 1;
-  GetExtension().GetOptions().influenceRadius.reset();
+  GetExtension().options.transforms = 1;
+  GetExtension().options.influenceRadius.reset();
 }
 
 Oper* ZEOCreatePolyWireBodyReducerTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body,

@@ -71,7 +71,7 @@ class ZEOQDPolyWireSmootherTopExt : public ZEOQDPolyPlanarWiresTopExt {
     unsigned char decimates = 0;
     unsigned char mapsGeometry = 0;
   };
-  Options& GetOptions() { return _Options; }
+  Options options;
   double GetLeastBarLength() const { return _Tolerance.EpsgForLengthTest(); }
 
   int RunOperator() override;
@@ -102,8 +102,6 @@ class ZEOQDPolyWireSmootherTopExt : public ZEOQDPolyPlanarWiresTopExt {
   void ReportEdges();
   void TraceMatches(const char* stage) const;
   bool CompareMatches(ZEOKVXStream& reference, ZEOKVXOutput& report, short version);
-
-  Options _Options;
 
   std::optional<ZEOMathPlane> _Plane;
   bool _Decimates = false;
@@ -148,8 +146,8 @@ int ZEOQDPolyWireSmootherTopExt::RunOperator() {
 
 // The decimation moves points by up to the resolution, which the smoothing must leave to it.
 void ZEOQDPolyWireSmootherTopExt::Prepare() {
-  _Decimates = _Options.decimates;
-  _MaxReach = _Options.chordalDeviation ? std::max(*_Options.chordalDeviation, 0.0) : Unlimited;
+  _Decimates = options.decimates;
+  _MaxReach = options.chordalDeviation ? std::max(*options.chordalDeviation, 0.0) : Unlimited;
   const double resolution = _Tolerance.ResolutionForLengthTest();
   if (_Decimates && _MaxReach < resolution) {
     ZEOKVXOutput::GetOut() << "WARNING: chordal deviation is below " << resolution
@@ -173,7 +171,7 @@ HRESULT ZEOQDPolyWireSmootherTopExt::ReadEdges() {
     SmoothedEdge& added = _Edges.emplace_back(SmoothedEdge{&edge});
     added.places.assign(points.begin(), points.end());
     // Points nearer to each other than the resolution would be the same.
-    const double maxLength = std::max(_Options.maxBarLength.value_or(Unlimited), _Tolerance.GetResolution());
+    const double maxLength = std::max(options.maxBarLength.value_or(Unlimited), _Tolerance.GetResolution());
     added.matches = PolyWireSmoothing::Subdivide(added.places, maxLength);
     added.points = added.places;
     _RankOf.Insert(&edge, static_cast<int>(_Edges.size()));
@@ -183,7 +181,7 @@ HRESULT ZEOQDPolyWireSmootherTopExt::ReadEdges() {
 
 void ZEOQDPolyWireSmootherTopExt::Smooth(SmoothedEdge& edge, const std::vector<double>& reaches) const {
   edge.points =
-      PolyWireSmoothing::Smooth(edge.places, reaches, {10 * _Tolerance.ResolutionForLengthTest(), _Options.maxAngle});
+      PolyWireSmoothing::Smooth(edge.places, reaches, {10 * _Tolerance.ResolutionForLengthTest(), options.maxAngle});
 }
 
 // Of edges that lie on each other, the one with the finest bars stays. Single bars did so before: they all stay.
@@ -285,7 +283,7 @@ HRESULT ZEOQDPolyWireSmootherTopExt::Decimate(ZEOBody*& body, ZEOQDPolyWorkingOb
     return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, body);
   });
   if (!optimize) return S_FALSE;
-  if (_Options.mapsGeometry) optimize->EnableGeometryMapping();
+  if (options.mapsGeometry) optimize->EnableGeometryMapping();
   if (RunSubOperator(optimize, 50, 70) < 0) return E_FAIL;
   for (SmoothedEdge& edge : _Edges) {
     ZEORawCollint before, after;
@@ -396,7 +394,7 @@ void ZEOQDPolyWireSmootherTopExt::ReportEdges() {
 
 // For developers, when two variables ask for it. Long lists are left out.
 void ZEOQDPolyWireSmootherTopExt::TraceMatches(const char* stage) const {
-  if (!_Options.mapsGeometry || !ZEOQDPolyVariables::Skeleton_ActivateDbg) return;
+  if (!options.mapsGeometry || !ZEOQDPolyVariables::Skeleton_ActivateDbg) return;
   if (!ZEOQDPolyVariables::Skeleton_ActivateDbgMapping) return;
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
   out << stage << "Dumping of geometry mapping:\n";
@@ -420,8 +418,8 @@ ZEOEdge* ZEOQDPolyWireSmootherTopExt::GetEdgeImage(const ZEOEdge& edge, ZEORawCo
   if (outputRanks) outputRanks->RemoveAll();
   if (rank == 0) return nullptr;
   const SmoothedEdge& smoothed = _Edges[rank - 1];
-  if (_Options.mapsGeometry && inputRanks) *inputRanks = smoothed.GetRanks(&Matches::value_type::first);
-  if (_Options.mapsGeometry && outputRanks) *outputRanks = smoothed.GetRanks(&Matches::value_type::second);
+  if (options.mapsGeometry && inputRanks) *inputRanks = smoothed.GetRanks(&Matches::value_type::first);
+  if (options.mapsGeometry && outputRanks) *outputRanks = smoothed.GetRanks(&Matches::value_type::second);
   return smoothed.image;
 }
 
@@ -435,16 +433,16 @@ ZEOWire* ZEOQDPolyWireSmootherTopExt::GetWireImage(const ZEOWire& wire) const {
 // Record and dumps
 
 void ZEOQDPolyWireSmootherTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
-  if (record.Optional("ChordalDeviationSet", _Options.chordalDeviation)) {
-    record.Length("ChordalDeviation", *_Options.chordalDeviation);
+  if (record.Optional("ChordalDeviationSet", options.chordalDeviation)) {
+    record.Length("ChordalDeviation", *options.chordalDeviation);
   }
-  if (record.Optional("SubdivideInput", _Options.maxBarLength)) {
-    record.Length("MaxInputBarLength", *_Options.maxBarLength);
-    record.Require(*_Options.maxBarLength > GetLeastBarLength());
+  if (record.Optional("SubdivideInput", options.maxBarLength)) {
+    record.Length("MaxInputBarLength", *options.maxBarLength);
+    record.Require(*options.maxBarLength > GetLeastBarLength());
   }
-  record.Boolean("DecimateInput", _Options.decimates);
-  record.Boolean("EdgeGeoMappingActivated", _Options.mapsGeometry);
-  if (record.Optional("MaxAngleSet", _Options.maxAngle, 2)) record.Double("MaxAngle", *_Options.maxAngle, 2);
+  record.Boolean("DecimateInput", options.decimates);
+  record.Boolean("EdgeGeoMappingActivated", options.mapsGeometry);
+  if (record.Optional("MaxAngleSet", options.maxAngle, 2)) record.Double("MaxAngle", *options.maxAngle, 2);
   record.Boolean("InputBodyDeclaredAsPlanar", _IsDeclaredPlanar, 4);
   if (record.Optional("InputPlaneSetByCaller", _GivenPlane, 4)) {
     record.Plane("InputMathPlane", *_GivenPlane, 4);
@@ -455,8 +453,8 @@ void ZEOQDPolyWireSmootherTopExt::WriteOutputExt(ZEOKVXStream& stream) {
   ZEOQDPolyOperTopExt::WriteOutputExt(stream);
   ZEOQDPolyRecord record(stream, GetRecordVersion());
   record.Header();
-  record.Boolean("RefWithGeoMapping", _Options.mapsGeometry);
-  if (!_Options.mapsGeometry) return;
+  record.Boolean("RefWithGeoMapping", options.mapsGeometry);
+  if (!options.mapsGeometry) return;
   int nbEdges = static_cast<int>(_Edges.size());
   record.Count("RefNbInputEdges", nbEdges);
   for (const SmoothedEdge& edge : _Edges) {
@@ -496,7 +494,7 @@ bool ZEOQDPolyWireSmootherTopExt::CompareMatches(ZEOKVXStream& reference, ZEOKVX
     record.Longs("EdgeOutputIdx", nbRanks, after);
   }
   if (!record.Close()) return false;
-  if (!isMapped || !_Options.mapsGeometry) return true;
+  if (!isMapped || !options.mapsGeometry) return true;
 
   ZEOMapOfPtrToInt isInResult;
   for (const ZEOCell* cell : GetResult() ? GetResult()->GetCells(1) : ZEOListPtrZEOCell()) isInResult.Insert(cell, 1);
@@ -530,13 +528,13 @@ void ZEOQDPolyWireSmootherTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpExt(out);
   ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyWireSmoother    ", GetSoftwareConfiguration());
   DumpWires(out);
-  if (_Options.chordalDeviation) out << "  * ChordalDeviation " << *_Options.chordalDeviation << "\n";
-  if (_Options.maxAngle) out << "  * MaxAngle stopping criterion. MaxAngle = " << *_Options.maxAngle << "\n";
-  if (_Options.maxBarLength) {
-    out << "  * Subdivision of the input activated. Max bar length=" << *_Options.maxBarLength << "\n";
+  if (options.chordalDeviation) out << "  * ChordalDeviation " << *options.chordalDeviation << "\n";
+  if (options.maxAngle) out << "  * MaxAngle stopping criterion. MaxAngle = " << *options.maxAngle << "\n";
+  if (options.maxBarLength) {
+    out << "  * Subdivision of the input activated. Max bar length=" << *options.maxBarLength << "\n";
   }
-  if (_Options.decimates) out << "  * Decimation of the output activated.\n";
-  if (_Options.mapsGeometry) out << "  * Geometry mapping activated.\n";
+  if (options.decimates) out << "  * Decimation of the output activated.\n";
+  if (options.mapsGeometry) out << "  * Geometry mapping activated.\n";
   out << "# -----------------------------\n\n";
 }
 
@@ -555,21 +553,21 @@ ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyWireSmootherTopOper)
 
 using Oper = ZEOQDPolyWireSmootherTopOper;
 
-void Oper::SetChordalDeviation(double deviation) { GetExtension().GetOptions().chordalDeviation = deviation; }
+void Oper::SetChordalDeviation(double deviation) { GetExtension().options.chordalDeviation = deviation; }
 void Oper::SetMaxAngleStopCriterion(double angle) {
-  if (angle >= 0) GetExtension().GetOptions().maxAngle = angle;
+  if (angle >= 0) GetExtension().options.maxAngle = angle;
 }
 void Oper::EnableInputSubdivision(double maxBarLength) {
   if (maxBarLength > GetExtension().GetLeastBarLength()) {
-    GetExtension().GetOptions().maxBarLength = maxBarLength;
+    GetExtension().options.maxBarLength = maxBarLength;
   } else {
     ZEOKVXOutput::GetOut()
         << "WARNING: MaxBarLength set for the input subdivision is too small, deactivate the subdivision.\n";
   }
 }
-void Oper::EnableOutputDecimation() { GetExtension().GetOptions().decimates = 1; }
+void Oper::EnableOutputDecimation() { GetExtension().options.decimates = 1; }
 void Oper::SetRefMathPlane(const ZEOMathPlane& plane) { GetExtension().SetRefMathPlane(plane); }
-void Oper::EnableGeometryMapping() { GetExtension().GetOptions().mapsGeometry = 1; }
+void Oper::EnableGeometryMapping() { GetExtension().options.mapsGeometry = 1; }
 
 ZEOEdge* Oper::GetEdgeImage(ZEOEdge& edge, ZEORawCollint* inputRanks, ZEORawCollint* outputRanks) const {
   return GetExtension().GetEdgeImage(edge, inputRanks, outputRanks);

@@ -22,7 +22,7 @@ class ZEOQDPolyDirectionalParallelTopExt : public ZEOQDPolyOperTopExt {
   ZEOQDPolyDirectionalParallelTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& wireBody,
                                      ZEOBody& support, const ZEOMathDirection& direction, bool isInSupport)
       : ZEOQDPolyOperTopExt(factory, topData), _WireBody(wireBody), _SupportBody(support), _Direction(direction) {
-    _Options.isInSupport = isInSupport;
+    options.isInSupport = isInSupport;
     if (!ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(&support)) return;
     SetReferencePlanarSurface(static_cast<ZEOSurface&>(*support.GetCells(2)[1]->GetGeometry()));
   }
@@ -34,7 +34,7 @@ class ZEOQDPolyDirectionalParallelTopExt : public ZEOQDPolyOperTopExt {
     unsigned char lyingOnMode = 0;
     unsigned char isInSupport = 0;  // The support is the plane across the direction.
   };
-  Options& GetOptions() { return _Options; }
+  Options options;
 
   int RunOperator() override;
   void RequireDefinitionOfInputAndOutputObjects() override {
@@ -54,7 +54,6 @@ class ZEOQDPolyDirectionalParallelTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody& _WireBody;
   ZEOBody& _SupportBody;
   ZEOMathDirection _Direction;
-  Options _Options;
 };
 
 int ZEOQDPolyDirectionalParallelTopExt::RunOperator() {
@@ -62,7 +61,7 @@ int ZEOQDPolyDirectionalParallelTopExt::RunOperator() {
   short side = 0;
   if (!_WireBody.IsHomogeneous(1) || FindSupportSide(side) < 0) return E_FAIL;
   ZEOBody* parallel = nullptr;
-  if (_Options.isInSupport) {
+  if (options.isInSupport) {
     const auto create = [&](ZEOTopData* topData) {
       return ZEOCreatePolyPlanarParallelTopOper(&_PolyFactory, topData, &_WireBody, &_SupportBody);
     };
@@ -95,7 +94,7 @@ HRESULT ZEOQDPolyDirectionalParallelTopExt::FindSupportSide(short& side) {
     layDown->SetTolerance(2 * _Tolerance.ResolutionForLengthTest());
   }
   if (RunSubOperator(layDown, 0, 20) != S_OK || !layDown->IsResultFullyCoveringInitialBody()) return E_FAIL;
-  if (!_Options.isInSupport) side = GetSideAlong(*layDown.GetResult());
+  if (!options.isInSupport) side = GetSideAlong(*layDown.GetResult());
   return S_OK;
 }
 
@@ -120,11 +119,11 @@ template <class Create>
 HRESULT ZEOQDPolyDirectionalParallelTopExt::MakeParallel(Create create, double progress, ZEOBody*& parallel) {
   ZEOQDPolySubOperator offset(MakeChildTopData(), create);
   if (!offset) return E_FAIL;
-  offset->SetOffsetValue(_Options.offsetValue);
-  offset->SetParallelSide(_Options.parallelSide);
-  offset->SetRoundedMode(_Options.roundedMode);
-  if (_Options.isInSupport) {
-    offset->SetLyingOnMode(_Options.lyingOnMode);
+  offset->SetOffsetValue(options.offsetValue);
+  offset->SetParallelSide(options.parallelSide);
+  offset->SetRoundedMode(options.roundedMode);
+  if (options.isInSupport) {
+    offset->SetLyingOnMode(options.lyingOnMode);
     if (_PlanarModelingRequest) offset->EnablePlanarModeling();
   }
   if (const HRESULT code = RunSubOperator(offset, 20, progress); code != S_OK) return code;
@@ -138,7 +137,7 @@ HRESULT ZEOQDPolyDirectionalParallelTopExt::Project(ZEOBody& parallel, const ZEO
     return ZEOCreatePolyDirectionalProjectionTopOper(&_PolyFactory, topData, &parallel, &_SupportBody, plane);
   });
   if (!project) return E_FAIL;
-  project->SetLyingOnMode(_Options.lyingOnMode);
+  project->SetLyingOnMode(options.lyingOnMode);
   if (_PlanarModelingRequest) project->EnablePlanarModeling();
   if (RunSubOperator(project, 60, 100) != S_OK) return E_FAIL;
   InsertJournalOf(project);
@@ -159,12 +158,12 @@ void ZEOQDPolyDirectionalParallelTopExt::DescribeRecord(ZEOQDPolyRecord& record)
   record.Double("ParallelDirectionY", y);
   record.Double("ParallelDirectionZ", z);
   _Direction = ZEOMathDirection(ZEOMathVector(x, y, z));
-  record.Length("OffsetValue", _Options.offsetValue);
-  record.Short("ParallelSide", _Options.parallelSide);
-  record.Boolean("RoundedMode", _Options.roundedMode);
-  record.Boolean("LyingOnMode", _Options.lyingOnMode, 2);
-  record.Boolean("_PlanarParallelMode", _Options.isInSupport, 3);
-  record.Require(!_Options.isInSupport || _ReferencePlanarSurface);
+  record.Length("OffsetValue", options.offsetValue);
+  record.Short("ParallelSide", options.parallelSide);
+  record.Boolean("RoundedMode", options.roundedMode);
+  record.Boolean("LyingOnMode", options.lyingOnMode, 2);
+  record.Boolean("_PlanarParallelMode", options.isInSupport, 3);
+  record.Require(!options.isInSupport || _ReferencePlanarSurface);
   record.Boolean("_PlanarModelingRequest", _PlanarModelingRequest, 3);
 }
 
@@ -173,17 +172,17 @@ void ZEOQDPolyDirectionalParallelTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyDumpHeading(out, 36, "#     ZEOQDPolyDirectionalParallel      ", GetSoftwareConfiguration());
   out << "  * Wire Body  = " << ZEOQDPolyNameAndTag{&_WireBody}
       << "\n  * Support Body = " << ZEOQDPolyNameAndTag{&_SupportBody} << "\n  Parallel Direction = " << _Direction
-      << (_Options.isInSupport ? " = IMPLICIT Direction normal to the input infinite planar Body !\n" : "\n")
-      << "  Offset Value   = " << kvxsetw(6) << _Options.offsetValue << "\n  Parallel Side  = ";
-  ZEOQDPolyDumpSide(out, _Options.parallelSide);
-  out << "\n  Parallel Mode  =  " << (_Options.roundedMode ? " ROUNDED \n" : " SHARP \n");
+      << (options.isInSupport ? " = IMPLICIT Direction normal to the input infinite planar Body !\n" : "\n")
+      << "  Offset Value   = " << kvxsetw(6) << options.offsetValue << "\n  Parallel Side  = ";
+  ZEOQDPolyDumpSide(out, options.parallelSide);
+  out << "\n  Parallel Mode  =  " << (options.roundedMode ? " ROUNDED \n" : " SHARP \n");
   if (_ReferencePlanarSurface) {
     out << (_PlanarModelingRequest ? " << ENABLE >>" : " >> DISABLE <<") << " Planar Modeling on "
         << ZEOQDPolyNameAndTag{_ReferencePlanarSurface} << "\n";
   } else if (_PlanarModelingRequest) {
     out << " Planar Modeling : REQUESTED BUT INCONSISTENT with the use of Create without any infinite planar body !\n";
   }
-  out << "  LyingOnMode Mode = " << ZEOQDPolyTrueFalse(_Options.lyingOnMode) << "\n";
+  out << "  LyingOnMode Mode = " << ZEOQDPolyTrueFalse(options.lyingOnMode) << "\n";
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -193,10 +192,10 @@ ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyDirectionalParallelTopOper)
 
 using Oper = ZEOQDPolyDirectionalParallelTopOper;
 
-void Oper::SetOffsetValue(double value) { GetExtension().GetOptions().offsetValue = value; }
-void Oper::SetParallelSide(short side) { GetExtension().GetOptions().parallelSide = side; }
-void Oper::SetRoundedMode(unsigned char on) { GetExtension().GetOptions().roundedMode = on; }
-void Oper::SetLyingOnMode(unsigned char on) { GetExtension().GetOptions().lyingOnMode = on; }
+void Oper::SetOffsetValue(double value) { GetExtension().options.offsetValue = value; }
+void Oper::SetParallelSide(short side) { GetExtension().options.parallelSide = side; }
+void Oper::SetRoundedMode(unsigned char on) { GetExtension().options.roundedMode = on; }
+void Oper::SetLyingOnMode(unsigned char on) { GetExtension().options.lyingOnMode = on; }
 void Oper::EnablePlanarModeling() { GetExtension().EnablePlanarModeling(); }
 
 Oper* ZEOCreatePolyDirectionalParallelTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wireBody,

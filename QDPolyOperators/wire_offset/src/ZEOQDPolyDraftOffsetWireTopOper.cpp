@@ -59,7 +59,7 @@ class ZEOQDPolyDraftOffsetWireTopExt : public ZEOQDPolyOperTopExt {
     Local<ZEOMathDirection> directions;
     Local<ZEOQDPolyDraft::Deviation> deviations;
   };
-  Options& GetOptions() { return _Options; }
+  Options options;
   const ZEOQDPolyOffsetWireCouplings& GetCouplings() const { return _Couplings; }
   ZEOQDPolyOffsetWireCouplings& GetCouplings() { return _Couplings; }
 
@@ -93,7 +93,6 @@ class ZEOQDPolyDraftOffsetWireTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody& _WireBody;
   ZEOMathPlane _Plane;  // Its normal is the draft direction.
   unsigned char _ClientPlane;
-  Options _Options;
   unsigned char _PlanarInterpolation = 0;  // Of this run.
   ZEOQDPolyOffsetWireCouplings _Couplings;
   ZEOListPtrZEOBody _DebugBodies;
@@ -102,16 +101,16 @@ class ZEOQDPolyDraftOffsetWireTopExt : public ZEOQDPolyOperTopExt {
 void ZEOQDPolyDraftOffsetWireTopExt::Clear() {
   ZEOQDPolyOperTopExt::Clear();
   _Couplings = {};
-  _Couplings.hasFiliation = _Options.filiation;
+  _Couplings.hasFiliation = options.filiation;
   RemoveDebugBodies();
 }
 
 void ZEOQDPolyDraftOffsetWireTopExt::ManageVersioning() {
   const int forced = ZEOQDPolyVariables::ZEOQDPolyDraftOffsetWire_PlanarInterpolation;
-  _PlanarInterpolation = _Options.planarInterpolation.value_or(
+  _PlanarInterpolation = options.planarInterpolation.value_or(
       CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyDraftOffset_PlanarInterpolation));
   if (forced < 0) _PlanarInterpolation = 0;
-  if (forced == 1 && !_Options.planarInterpolation) _PlanarInterpolation = _VersioningHelp.IsConfigLevelBestSoFar();
+  if (forced == 1 && !options.planarInterpolation) _PlanarInterpolation = _VersioningHelp.IsConfigLevelBestSoFar();
   if (forced >= 2) _PlanarInterpolation = 1;
 }
 
@@ -132,16 +131,16 @@ int ZEOQDPolyDraftOffsetWireTopExt::RunOperator() {
 }
 
 HRESULT ZEOQDPolyDraftOffsetWireTopExt::OffsetWire(ZEOWire& wire, ZEOBody& result) {
-  ZEOQDPolyOffsetWireOptions options;
-  options.OffsetSide = _Options.draftSide;
-  options.RoundedMode = _Options.roundedMode;
-  options.SmoothBisectorMode = _Options.smoothBisectorMode;
-  options.InnerLoopsRemoval = _Options.innerLoopsRemoval;
-  options.Journal = GetWorkingJournal();
-  options.JournalInfoNumber = _Options.journalInfo;
-  options.Couplings = &_Couplings;
-  ZEOQDPolyDraftOffsetWireEngine engine(GetSoftwareConfiguration(), _PolyFactory, _WireBody, wire, _Plane, options,
-                                        ReadDraft(wire));
+  ZEOQDPolyOffsetWireOptions engineOptions;
+  engineOptions.OffsetSide = options.draftSide;
+  engineOptions.RoundedMode = options.roundedMode;
+  engineOptions.SmoothBisectorMode = options.smoothBisectorMode;
+  engineOptions.InnerLoopsRemoval = options.innerLoopsRemoval;
+  engineOptions.Journal = GetWorkingJournal();
+  engineOptions.JournalInfoNumber = options.journalInfo;
+  engineOptions.Couplings = &_Couplings;
+  ZEOQDPolyDraftOffsetWireEngine engine(GetSoftwareConfiguration(), _PolyFactory, _WireBody, wire, _Plane,
+                                        engineOptions, ReadDraft(wire));
   const HRESULT code = engine.Run();
   for (ZEOWire* offset : engine.TakeOffsetWires()) result.AddDomain(*offset);
   return code;
@@ -150,16 +149,16 @@ HRESULT ZEOQDPolyDraftOffsetWireTopExt::OffsetWire(ZEOWire& wire, ZEOBody& resul
 // Towards a plane the wire goes by its height, unless the caller gave a length.
 ZEOQDPolyDraft ZEOQDPolyDraftOffsetWireTopExt::ReadDraft(const ZEOWire& wire) const {
   ZEOQDPolyDraft draft;
-  draft.angle = _Options.draftAngle;
-  if (!_ClientPlane || _Options.offsetValue) draft.length = _Options.offsetValue.value_or(0);
-  draft.coneEnvelope = _Options.coneEnvelope;
+  draft.angle = options.draftAngle;
+  if (!_ClientPlane || options.offsetValue) draft.length = options.offsetValue.value_or(0);
+  draft.coneEnvelope = options.coneEnvelope;
   draft.planarInterpolation = _PlanarInterpolation;
   ZEOMathDirection2D direction;
   for (int rank = wire.IsClosed() ? 1 : 0; rank <= wire.GetNbEdges(); ++rank) {
     const ZEOVertex& vertex = *wire.GetVertex(rank);
-    if (const double* angle = _Options.angles.Find(vertex)) draft.angles[&vertex] = *angle;
-    if (const double* length = _Options.offsets.Find(vertex)) draft.lengths[&vertex] = *length;
-    if (const ZEOMathDirection* local = _Options.directions.Find(vertex)) {
+    if (const double* angle = options.angles.Find(vertex)) draft.angles[&vertex] = *angle;
+    if (const double* length = options.offsets.Find(vertex)) draft.lengths[&vertex] = *length;
+    if (const ZEOMathDirection* local = options.directions.Find(vertex)) {
       const ZEOMathVector2D inPlane(*local * _Plane.GetFirstDirection(), *local * _Plane.GetSecondDirection());
       // One that the plane doesn't show repeats the one before it.
       if (inPlane.Norm() > _Tolerance.ResolutionForLengthTest()) direction = ZEOMathDirection2D(inPlane);
@@ -170,8 +169,8 @@ ZEOQDPolyDraft ZEOQDPolyDraftOffsetWireTopExt::ReadDraft(const ZEOWire& wire) co
   if (wire.GetExtremities(ends[0], ends[1]) != 2) return draft;
   // Of several deviations of one end the first one counts.
   for (const int end : {0, 1}) {
-    const int rank = _Options.deviations.vertices.Locate(ends[end]);
-    if (rank > 0) draft.deviations[end] = _Options.deviations.values[rank - 1];
+    const int rank = options.deviations.vertices.Locate(ends[end]);
+    if (rank > 0) draft.deviations[end] = options.deviations.values[rank - 1];
   }
   return draft;
 }
@@ -219,25 +218,25 @@ void ZEOQDPolyDraftOffsetWireTopExt::CarryCouplings(const ZEOQDPolyWireOptimizer
 
 // The draft at each vertex with a value of its own, and the ways of the ends that go elsewhere.
 void ZEOQDPolyDraftOffsetWireTopExt::BuildDebugProfileBodies() {
-  const int side = _Options.draftSide == ZEOSideRight ? -1 : 1;
+  const int side = options.draftSide == ZEOSideRight ? -1 : 1;
   ZEOQDPolyProfileBodyBuilder builder(_WireBody, ZEOMathDirection(_Plane.GetNormal()), _PolyFactory,
                                       GetSoftwareConfiguration());
-  ZEOListPtrZEOVertex vertices = _Options.angles.vertices;
-  for (const ZEOListPtrZEOVertex& others : {_Options.offsets.vertices, _Options.directions.vertices}) {
+  ZEOListPtrZEOVertex vertices = options.angles.vertices;
+  for (const ZEOListPtrZEOVertex& others : {options.offsets.vertices, options.directions.vertices}) {
     for (ZEOVertex* vertex : others) vertices.AppendOnce(vertex);
   }
   for (ZEOVertex* vertex : vertices) {
-    const double *angle = _Options.angles.Find(*vertex), *length = _Options.offsets.Find(*vertex);
-    const ZEOMathDirection* local = _Options.directions.Find(*vertex);
+    const double *angle = options.angles.Find(*vertex), *length = options.offsets.Find(*vertex);
+    const ZEOMathDirection* local = options.directions.Find(*vertex);
     const ZEOMathDirection direction(local ? side * *local : ZEOMathVector(1, 0, 0));
-    builder.AppendVertexProfile(*vertex, side * (angle ? *angle : _Options.draftAngle),
-                                length ? *length : _Options.offsetValue.value_or(0), local ? &direction : nullptr);
+    builder.AppendVertexProfile(*vertex, side * (angle ? *angle : options.draftAngle),
+                                length ? *length : options.offsetValue.value_or(0), local ? &direction : nullptr);
   }
   ZEOBody* profiles = nullptr;
   if (builder.Run(profiles) == S_OK) AddDebugBody(profiles, 15, 0, 0);
-  for (int k = 1; k <= _Options.deviations.Size(); ++k) {
-    ZEOVertex* const ends[] = {_Options.deviations.vertices[k],
-                               _ToolKit.BuildPolyVertexInSpace(_Options.deviations.values[k - 1].target)};
+  for (int k = 1; k <= options.deviations.Size(); ++k) {
+    ZEOVertex* const ends[] = {options.deviations.vertices[k],
+                               _ToolKit.BuildPolyVertexInSpace(options.deviations.values[k - 1].target)};
     ZEOBody* way = nullptr;
     if (_ToolKit.BuildLinearBodyBetweenPolyVertices(ends, way) == S_OK) AddDebugBody(way, 0, 0, 15);
   }
@@ -259,10 +258,10 @@ void ZEOQDPolyDraftOffsetWireTopExt::RemoveDebugBodies() {
 
 void ZEOQDPolyDraftOffsetWireTopExt::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(&_WireBody, ZEOReadInput);
-  AddInputObjects(ZEOListPtrZEOIKVXObject(_Options.angles.vertices), ZEOReadInput);
-  AddInputObjects(ZEOListPtrZEOIKVXObject(_Options.offsets.vertices), ZEOReadInput);
-  AddInputObjects(ZEOListPtrZEOIKVXObject(_Options.directions.vertices), ZEOReadInput);
-  AddInputObjects(ZEOListPtrZEOIKVXObject(_Options.deviations.vertices), ZEOFurtherInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(options.angles.vertices), ZEOReadInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(options.offsets.vertices), ZEOReadInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(options.directions.vertices), ZEOReadInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(options.deviations.vertices), ZEOFurtherInput);
 }
 
 namespace {
@@ -302,41 +301,41 @@ void ZEOQDPolyDraftOffsetWireTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
     record.Direction("DraftDirection", direction);
     if (record.IsReading()) _Plane = ZEOMathPlane({0, 0, 0}, direction);
   }
-  record.Double("DraftAngle", _Options.draftAngle);
-  record.Short("DraftSide", _Options.draftSide);
-  record.Boolean("ConeEnvelopeMode", _Options.coneEnvelope);
-  record.Boolean("InnerLoopsRemoval", _Options.innerLoopsRemoval);
-  record.Boolean("RoundedMode", _Options.roundedMode);
-  record.Boolean("_SmoothBisectorMode", _Options.smoothBisectorMode, 5);
-  unsigned char planarInterpolation = _Options.planarInterpolation.value_or(_PlanarInterpolation);
+  record.Double("DraftAngle", options.draftAngle);
+  record.Short("DraftSide", options.draftSide);
+  record.Boolean("ConeEnvelopeMode", options.coneEnvelope);
+  record.Boolean("InnerLoopsRemoval", options.innerLoopsRemoval);
+  record.Boolean("RoundedMode", options.roundedMode);
+  record.Boolean("_SmoothBisectorMode", options.smoothBisectorMode, 5);
+  unsigned char planarInterpolation = options.planarInterpolation.value_or(_PlanarInterpolation);
   record.Boolean("_PlanarInterpolation", planarInterpolation, 6);
-  unsigned char isSet = record.IsReading() ? planarInterpolation : _Options.planarInterpolation.has_value();
+  unsigned char isSet = record.IsReading() ? planarInterpolation : options.planarInterpolation.has_value();
   record.Boolean("_PlnInterpolHasBeenSet", isSet, 7);
-  if (isSet) _Options.planarInterpolation = planarInterpolation;
-  record.Boolean("OffsetVtxFiliation", _Options.filiation, 3);
-  if (record.Optional("ClientOffsetValue", _Options.offsetValue)) record.Length("OffsetValue", *_Options.offsetValue);
+  if (isSet) options.planarInterpolation = planarInterpolation;
+  record.Boolean("OffsetVtxFiliation", options.filiation, 3);
+  if (record.Optional("ClientOffsetValue", options.offsetValue)) record.Length("OffsetValue", *options.offsetValue);
 
   const double ratio = record.GetScaleRatio();
   const auto write = [](double value, ZEORawColldouble& numbers) { numbers.Append(value); };
-  DescribeLocal(record, "NbLocalAngleValues", "LocalAngleValues", 1, 2, recordedVertices, _Options.angles, write,
+  DescribeLocal(record, "NbLocalAngleValues", "LocalAngleValues", 1, 2, recordedVertices, options.angles, write,
                 [](const double* numbers) { return *numbers; });
-  DescribeLocal(record, "NbLocalOffsetValues", "LocalOffsetValues", 1, 2, recordedVertices, _Options.offsets, write,
+  DescribeLocal(record, "NbLocalOffsetValues", "LocalOffsetValues", 1, 2, recordedVertices, options.offsets, write,
                 [=](const double* numbers) { return ratio * *numbers; });
-  DescribeLocal(record, "NbLocalDirections", "LocalDirectionCoord", 3, 4, recordedVertices, _Options.directions,
+  DescribeLocal(record, "NbLocalDirections", "LocalDirectionCoord", 3, 4, recordedVertices, options.directions,
                 AppendCoordinates, [](const double* xyz) { return ZEOMathDirection(xyz[0], xyz[1], xyz[2]); });
   record.Require(recordedVertices.Size() == 0);
 
   ZEORawCollint types;
-  for (const ZEOQDPolyDraft::Deviation& deviation : _Options.deviations.values) types.Append(deviation.type);
+  for (const ZEOQDPolyDraft::Deviation& deviation : options.deviations.values) types.Append(deviation.type);
   DescribeLocal(
-      record, "NbLocalDeviations", "LocalDeviationCoord", 3, 8, recordedEnds, _Options.deviations,
+      record, "NbLocalDeviations", "LocalDeviationCoord", 3, 8, recordedEnds, options.deviations,
       [](const auto& deviation, auto& numbers) { AppendCoordinates(ZEOMathVector(deviation.target), numbers); },
       [=](const double* xyz) {
         return ZEOQDPolyDraft::Deviation{{ratio * xyz[0], ratio * xyz[1], ratio * xyz[2]}, 0};
       });
-  if (_Options.deviations.Size() > 0) record.Longs("DevTypes", _Options.deviations.Size(), types, 8);
-  for (int k = 1; k <= std::min(types.Size(), _Options.deviations.Size()); ++k) {
-    _Options.deviations.values[k - 1].type = types[k];
+  if (options.deviations.Size() > 0) record.Longs("DevTypes", options.deviations.Size(), types, 8);
+  for (int k = 1; k <= std::min(types.Size(), options.deviations.Size()); ++k) {
+    options.deviations.values[k - 1].type = types[k];
   }
 }
 
@@ -369,36 +368,36 @@ void ZEOQDPolyDraftOffsetWireTopExt::DumpExt(ZEOKVXOutput& out) {
   } else {
     out << "  Draft Direction  = " << _Plane.GetNormal() << "\n";
   }
-  out << " Offset Vertex Filiation Option = " << (_Options.filiation ? " << ENABLED >> \n" : " >> DISABLED << \n");
-  writeFlag(" Inner Loops Removal = ", _Options.innerLoopsRemoval);
-  writeFlag(" Cone Envelope Behavior = ", _Options.coneEnvelope);
-  writeFlag(" Rounded Mode = ", _Options.roundedMode);
-  writeFlag(" Smooth Bisector Mode = ", _Options.smoothBisectorMode);
-  const char* const interpolation = !_Options.planarInterpolation   ? "internally set by versioning during Run() "
-                                    : *_Options.planarInterpolation ? "has been ENABLED by the caller "
-                                                                    : "has been DISABLED by the caller ";
+  out << " Offset Vertex Filiation Option = " << (options.filiation ? " << ENABLED >> \n" : " >> DISABLED << \n");
+  writeFlag(" Inner Loops Removal = ", options.innerLoopsRemoval);
+  writeFlag(" Cone Envelope Behavior = ", options.coneEnvelope);
+  writeFlag(" Rounded Mode = ", options.roundedMode);
+  writeFlag(" Smooth Bisector Mode = ", options.smoothBisectorMode);
+  const char* const interpolation = !options.planarInterpolation   ? "internally set by versioning during Run() "
+                                    : *options.planarInterpolation ? "has been ENABLED by the caller "
+                                                                   : "has been DISABLED by the caller ";
   out << " Planar Interpolation Mode " << interpolation << "\n\n  Draft Side  = ";
-  ZEOQDPolyDumpSide(out, _Options.draftSide);
+  ZEOQDPolyDumpSide(out, options.draftSide);
   out << "\n\n  Draft Angle (radian)   = ";
-  writeAngle(_Options.draftAngle);
-  DumpLocal(out, " Nb local angles associated to initial vertices = ", _Options.angles,
+  writeAngle(options.draftAngle);
+  DumpLocal(out, " Nb local angles associated to initial vertices = ", options.angles,
             "  Local specification of angle values   = ", "  * Spec Vertex [", [&](double angle) {
               out << "  Local Draft Angle (radian)   = ";
               writeAngle(angle);
             });
   out << "\n  Offset Value   = ";
-  if (_Options.offsetValue) {
-    out << kvxsetw(6) << *_Options.offsetValue << "\n";
+  if (options.offsetValue) {
+    out << kvxsetw(6) << *options.offsetValue << "\n";
   } else {
     out << " NONE !\n";
   }
-  DumpLocal(out, " Nb local offset values associated to initial vertices = ", _Options.offsets,
+  DumpLocal(out, " Nb local offset values associated to initial vertices = ", options.offsets,
             "  Local specification of offset values   = ", "  * Spec Vertex [",
             [&](double value) { out << "  Local offset value (mm)   = " << kvxsetw(6) << value << "\n"; });
-  DumpLocal(out, "\n Nb local planar directions associated to initial vertices = ", _Options.directions,
+  DumpLocal(out, "\n Nb local planar directions associated to initial vertices = ", options.directions,
             "\n  Local specification of planar direction   = ", "  * Spec Vertex [",
             [&](const ZEOMathDirection& value) { out << "  Local Planar Direction  = " << value << "\n"; });
-  DumpLocal(out, "\n Nb local deviation associated to initial wires extremities = ", _Options.deviations,
+  DumpLocal(out, "\n Nb local deviation associated to initial wires extremities = ", options.deviations,
             "\n  Local deviation at wire extremity = ", "  * Spec wire extremity Vertex [",
             [&](const ZEOQDPolyDraft::Deviation& value) {
               const char* const names[] = {"CUT", "MOVE", "EXTRAPOLATE", "GENERATE A CIRCLE ARC"};
@@ -460,28 +459,28 @@ ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyDraftOffsetWireTopOper)
 
 using Oper = ZEOQDPolyDraftOffsetWireTopOper;
 
-void Oper::SetDraftAngle(double angle) { GetExtension().GetOptions().draftAngle = angle; }
-void Oper::SetDraftSide(short side) { GetExtension().GetOptions().draftSide = side; }
-void Oper::SetOffsetValue(double value) { GetExtension().GetOptions().offsetValue = value; }
-void Oper::SetRoundedMode(unsigned char on) { GetExtension().GetOptions().roundedMode = on; }
-void Oper::SetPlanarInterpolationMode(unsigned char on) { GetExtension().GetOptions().planarInterpolation = on; }
-void Oper::EnableConeEnvelopeBehavior() { GetExtension().GetOptions().coneEnvelope = 1; }
-void Oper::EnableInnerLoopsRemoval() { GetExtension().GetOptions().innerLoopsRemoval = 1; }
-void Oper::EnableOffsetVerticesFiliation() { GetExtension().GetOptions().filiation = 1; }
-void Oper::EnableSmoothBisectorMode() { GetExtension().GetOptions().smoothBisectorMode = 1; }
-void Oper::SetAdditionalJournalInfo(int number) { GetExtension().GetOptions().journalInfo = number; }
+void Oper::SetDraftAngle(double angle) { GetExtension().options.draftAngle = angle; }
+void Oper::SetDraftSide(short side) { GetExtension().options.draftSide = side; }
+void Oper::SetOffsetValue(double value) { GetExtension().options.offsetValue = value; }
+void Oper::SetRoundedMode(unsigned char on) { GetExtension().options.roundedMode = on; }
+void Oper::SetPlanarInterpolationMode(unsigned char on) { GetExtension().options.planarInterpolation = on; }
+void Oper::EnableConeEnvelopeBehavior() { GetExtension().options.coneEnvelope = 1; }
+void Oper::EnableInnerLoopsRemoval() { GetExtension().options.innerLoopsRemoval = 1; }
+void Oper::EnableOffsetVerticesFiliation() { GetExtension().options.filiation = 1; }
+void Oper::EnableSmoothBisectorMode() { GetExtension().options.smoothBisectorMode = 1; }
+void Oper::SetAdditionalJournalInfo(int number) { GetExtension().options.journalInfo = number; }
 
 void Oper::AppendLocalDraftAngle(ZEOVertex& vertex, double angle) {
-  GetExtension().GetOptions().angles.Append(vertex, angle);
+  GetExtension().options.angles.Append(vertex, angle);
 }
 void Oper::AppendLocalOffsetValue(ZEOVertex& vertex, double value) {
-  GetExtension().GetOptions().offsets.Append(vertex, value);
+  GetExtension().options.offsets.Append(vertex, value);
 }
 void Oper::AppendLocalPlanarDirection(ZEOVertex& vertex, const ZEOMathDirection& direction) {
-  GetExtension().GetOptions().directions.Append(vertex, direction);
+  GetExtension().options.directions.Append(vertex, direction);
 }
 void Oper::AppendLocalDeviation(ZEOVertex& vertex, const ZEOMathPoint& target, int type) {
-  GetExtension().GetOptions().deviations.Append(vertex, {target, type});
+  GetExtension().options.deviations.Append(vertex, {target, type});
 }
 
 void Oper::GetCouplingVertices(ZEOListPtrZEOVertex& input, ZEOListPtrZEOVertex& offset) const {

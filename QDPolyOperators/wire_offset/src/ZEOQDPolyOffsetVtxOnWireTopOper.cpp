@@ -34,7 +34,7 @@ class ZEOQDPolyOffsetVtxOnWireTopExt : public ZEOQDPolyOperTopExt {
     unsigned char repeatsLast = 0, isReverse = 0, extrapolates = 0, liesOnWire = 0;
     ZEOBody* wireBody = nullptr;
   };
-  Options& GetOptions() { return _Options; }
+  Options options;
 
   struct Results {
     ZEOListPtrZEOVertex vertices;
@@ -65,7 +65,6 @@ class ZEOQDPolyOffsetVtxOnWireTopExt : public ZEOQDPolyOperTopExt {
 
   ZEOWire& _Wire;
   ZEOVertex& _RefVertex;
-  Options _Options;
   std::vector<double> _LengthAt;  // From the start to each vertex of the wire.
   bool _IsClosed = false;
   Results _Results;
@@ -104,12 +103,12 @@ void ZEOQDPolyOffsetVtxOnWireTopExt::MeasureWire() {
 // From the reference, negative against the wire.
 std::vector<double> ZEOQDPolyOffsetVtxOnWireTopExt::GetLengths() const {
   const double whole = _LengthAt.back(), resolution = _Tolerance.ResolutionForLengthTest();
-  if (_Options.length) {
-    const double length = _Options.lengthType == ZEOLengthRelative ? whole * *_Options.length : *_Options.length;
-    return {std::abs(length) > _Options.toleranceFactor * resolution ? length : 0};
+  if (options.length) {
+    const double length = options.lengthType == ZEOLengthRelative ? whole * *options.length : *options.length;
+    return {std::abs(length) > options.toleranceFactor * resolution ? length : 0};
   }
-  std::vector<double> lengths(_Options.arcLengths.begin(), _Options.arcLengths.end());
-  if (_Options.repeatsLast && !lengths.empty()) {
+  std::vector<double> lengths(options.arcLengths.begin(), options.arcLengths.end());
+  if (options.repeatsLast && !lengths.empty()) {
     constexpr const char* Name = "ZEOQDPolyOffsetVtxOnWireTopExt::UpdateSamplingData";
     double step = lengths.back();
     lengths.clear();
@@ -125,7 +124,7 @@ std::vector<double> ZEOQDPolyOffsetVtxOnWireTopExt::GetLengths() const {
     QDPOLYTRA("%s n intervals    %d\n", Name, last);
     for (int k = 0; k <= last; ++k) lengths.push_back(k * step);
   }
-  if (_Options.isReverse) {
+  if (options.isReverse) {
     for (double& length : lengths) length = -length;
   }
   return lengths;
@@ -161,12 +160,12 @@ std::optional<double> ZEOQDPolyOffsetVtxOnWireTopExt::LocateReference() const {
 
 // The direction tells from which side a vertex of the wire is reached. No when the place is not on the wire.
 bool ZEOQDPolyOffsetVtxOnWireTopExt::AddVertex(double place, int direction, ZEOBody& body) {
-  const double whole = _LengthAt.back(), tolerance = _Options.toleranceFactor * _Tolerance.ResolutionForLengthTest();
+  const double whole = _LengthAt.back(), tolerance = options.toleranceFactor * _Tolerance.ResolutionForLengthTest();
   if (whole <= tolerance) return false;
   if (_IsClosed) {
     place -= whole * std::floor(place / whole);
   } else if (place < -tolerance || place > whole + tolerance) {
-    return _Options.extrapolates && AddVertexBeyond(place, body);
+    return options.extrapolates && AddVertexBeyond(place, body);
   }
 
   // The nearest vertex of the wire, and the edge on which the place lies.
@@ -198,7 +197,7 @@ bool ZEOQDPolyOffsetVtxOnWireTopExt::AddVertex(double place, int direction, ZEOB
                            ? own->GetGeometry()
                            : _PolyFactory.CreatePoint(*ZEORef(ZEOPolyPoint::New(position)));
   ZEOVertex& vertex = CreateVertex(*point, position, tangent, body);
-  if (!_Options.liesOnWire) return true;
+  if (!options.liesOnWire) return true;
   if (own) {
     vertex.SetLyingOn(*own, nullptr);
   } else {
@@ -247,30 +246,30 @@ void ZEOQDPolyOffsetVtxOnWireTopExt::ReactToConvertResultBody(const ZEOQDPolyBod
 void ZEOQDPolyOffsetVtxOnWireTopExt::RequireDefinitionOfInputAndOutputObjects() {
   AddInputObject(&_Wire, ZEOReadInput);
   AddInputObject(&_RefVertex, ZEOReadInput);
-  if (_Options.wireBody) AddInputBody(_Options.wireBody, ZEOReadInput);
+  if (options.wireBody) AddInputBody(options.wireBody, ZEOReadInput);
 }
 
 void ZEOQDPolyOffsetVtxOnWireTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Version("iVersion", 3);
   if (record.GetVersion() >= 2) DescribePolyInputs(record);
-  if (record.Optional("DefinedByLength", _Options.length)) {
+  if (record.Optional("DefinedByLength", options.length)) {
     const double ratio = record.GetScaleRatio();
-    record.Double("LengthValue", *_Options.length);
-    record.Short("LengthType", _Options.lengthType);
-    if (record.IsReading() && _Options.lengthType == ZEOLengthAbsolute) *_Options.length *= ratio;
+    record.Double("LengthValue", *options.length);
+    record.Short("LengthType", options.lengthType);
+    if (record.IsReading() && options.lengthType == ZEOLengthAbsolute) *options.length *= ratio;
   } else {
-    int count = _Options.arcLengths.Size();
+    int count = options.arcLengths.Size();
     record.Count("SamplingArcLengthsSize", count);
-    if (count > 0) record.Doubles("SamplingArcLengths", count, _Options.arcLengths);
+    if (count > 0) record.Doubles("SamplingArcLengths", count, options.arcLengths);
     if (record.IsReading()) {
-      for (double& length : _Options.arcLengths) length *= record.GetScaleRatio();
+      for (double& length : options.arcLengths) length *= record.GetScaleRatio();
     }
-    record.Double("TolFactor", _Options.toleranceFactor);
-    record.Boolean("ReverseSamplingDirection", _Options.isReverse);
+    record.Double("TolFactor", options.toleranceFactor);
+    record.Boolean("ReverseSamplingDirection", options.isReverse);
   }
-  record.Boolean("LyingOnMode", _Options.liesOnWire);
-  record.Boolean("ExtrapolMode", _Options.extrapolates);
-  record.Boolean("_RepeatLastOnly", _Options.repeatsLast, 3);
+  record.Boolean("LyingOnMode", options.liesOnWire);
+  record.Boolean("ExtrapolMode", options.extrapolates);
+  record.Boolean("_RepeatLastOnly", options.repeatsLast, 3);
 }
 
 void ZEOQDPolyOffsetVtxOnWireTopExt::DumpExt(ZEOKVXOutput& out) {
@@ -278,25 +277,25 @@ void ZEOQDPolyOffsetVtxOnWireTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyDumpHeading(out, 33, "#     ZEOQDPolyOffsetVtxOnWire      ", GetSoftwareConfiguration());
   out << "  * Wire = " << ZEOQDPolyNameAndTag{&_Wire} << "\n  * RefVertex  = " << ZEOQDPolyNameAndTag{&_RefVertex}
       << "\n";
-  if (_Options.length) {
-    out << "  Length Value  = " << kvxsetw(6) << *_Options.length << "\n  Length Type   = "
-        << (_Options.lengthType != ZEOLengthAbsolute ? " ZEOLengthType_RELATIVE_L\n" : " ZEOLengthType_ABSOLUTE_L\n");
+  if (options.length) {
+    out << "  Length Value  = " << kvxsetw(6) << *options.length << "\n  Length Type   = "
+        << (options.lengthType != ZEOLengthAbsolute ? " ZEOLengthType_RELATIVE_L\n" : " ZEOLengthType_ABSOLUTE_L\n");
   } else {
-    out << "  Nb Sampling Arc Lengths  = " << kvxsetw(2) << _Options.arcLengths.Size() << "\n";
-    for (int k = 1; k <= _Options.arcLengths.Size(); ++k) {
-      out << "   Length [" << kvxsetw(2) << k << "] = " << kvxsetw(6) << _Options.arcLengths[k] << "\n";
+    out << "  Nb Sampling Arc Lengths  = " << kvxsetw(2) << options.arcLengths.Size() << "\n";
+    for (int k = 1; k <= options.arcLengths.Size(); ++k) {
+      out << "   Length [" << kvxsetw(2) << k << "] = " << kvxsetw(6) << options.arcLengths[k] << "\n";
     }
-    out << "  Reverse Sampling Direction = " << ZEOQDPolyTrueFalse(_Options.isReverse)
-        << "\n  Tol Factor  = " << kvxsetw(6) << _Options.toleranceFactor << "\n";
+    out << "  Reverse Sampling Direction = " << ZEOQDPolyTrueFalse(options.isReverse)
+        << "\n  Tol Factor  = " << kvxsetw(6) << options.toleranceFactor << "\n";
   }
-  if (_Options.wireBody) {
-    out << "  * WireBody (Support for LayDown) = " << ZEOQDPolyNameAndTag{_Options.wireBody} << "\n";
+  if (options.wireBody) {
+    out << "  * WireBody (Support for LayDown) = " << ZEOQDPolyNameAndTag{options.wireBody} << "\n";
   } else {
     out << "  * No WireBody Support for LayDown \n";
   }
-  out << "  Lying On Mode = " << ZEOQDPolyTrueFalse(_Options.liesOnWire)
-      << "\n  Extrapol Mode = " << ZEOQDPolyTrueFalse(_Options.extrapolates) << "\n Repeat Mode "
-      << ZEOQDPolyTrueFalse(_Options.repeatsLast) << "\n";
+  out << "  Lying On Mode = " << ZEOQDPolyTrueFalse(options.liesOnWire)
+      << "\n  Extrapol Mode = " << ZEOQDPolyTrueFalse(options.extrapolates) << "\n Repeat Mode "
+      << ZEOQDPolyTrueFalse(options.repeatsLast) << "\n";
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -306,10 +305,10 @@ ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyOffsetVtxOnWireTopOper)
 
 using Oper = ZEOQDPolyOffsetVtxOnWireTopOper;
 
-void Oper::SetExtrapolationMode(unsigned char on) { GetExtension().GetOptions().extrapolates = on; }
+void Oper::SetExtrapolationMode(unsigned char on) { GetExtension().options.extrapolates = on; }
 void Oper::SetLayDown(unsigned char on, ZEOBody* wireBody) {
-  GetExtension().GetOptions().liesOnWire = on;
-  GetExtension().GetOptions().wireBody = wireBody;
+  GetExtension().options.liesOnWire = on;
+  GetExtension().options.wireBody = wireBody;
 }
 
 void Oper::GetOffsetVtxInformation(ZEOListPtrZEOVertex* vertices, ZEOListValZEOMathPoint* points,
@@ -330,7 +329,7 @@ static Oper* Create(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOWire* wire, 
                     const ZEOQDPolyOffsetVtxOnWireTopExt::Options& options) {
   if (!reference || !ZEOQDPolyArePolyhedral(wire)) return nullptr;
   Oper* oper = ZEOQDPolyCreateTopOperator<Oper>(factory, topData, *wire, *reference);
-  if (oper) static_cast<ZEOQDPolyOffsetVtxOnWireTopExt&>(oper->GetPolyOperExtension()).GetOptions() = options;
+  if (oper) static_cast<ZEOQDPolyOffsetVtxOnWireTopExt&>(oper->GetPolyOperExtension()).options = options;
   return oper;
 }
 

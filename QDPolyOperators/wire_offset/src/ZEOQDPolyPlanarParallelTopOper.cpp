@@ -42,7 +42,7 @@ class ZEOQDPolyPlanarParallelTopExt : public ZEOQDPolyOperTopExt {
     unsigned char roundedMode = 1;
     unsigned char lyingOnMode = 0;
   };
-  Options& GetOptions() { return _Options; }
+  Options options;
 
   int RunOperator() override;
   void RequireDefinitionOfInputAndOutputObjects() override {
@@ -71,7 +71,6 @@ class ZEOQDPolyPlanarParallelTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody* const _SupportBody;
   ZEOFace* _SupportFace = nullptr;
   ZEOMathPlane _ScreenPlane;
-  Options _Options;
 };
 
 int ZEOQDPolyPlanarParallelTopExt::RunOperator() {
@@ -81,7 +80,7 @@ int ZEOQDPolyPlanarParallelTopExt::RunOperator() {
   for (ZEODomain* domain : _WireBody.GetDomains(1)) {
     Parallel& parallel = parallels.emplace_back();
     parallel.sources.Append(static_cast<ZEOWire*>(domain));
-    if (MakeParallel(parallel, _Options.roundedMode, working) < 0) return E_FAIL;
+    if (MakeParallel(parallel, options.roundedMode, working) < 0) return E_FAIL;
     if (SetProgressionValue(60.0 * static_cast<double>(parallels.size()) / _WireBody.GetNbDomains()) < 0) return E_FAIL;
   }
   if (parallels.size() > 1) {
@@ -107,16 +106,16 @@ int ZEOQDPolyPlanarParallelTopExt::RunOperator() {
 HRESULT ZEOQDPolyPlanarParallelTopExt::MakeParallel(Parallel& parallel, unsigned char rounded,
                                                     ZEOQDPolyWorkingObjects& working) {
   if (GetWorkingJournal()) parallel.journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-  ZEOQDPolyOffsetWireOptions options;
-  options.OffsetSide = _Options.parallelSide;
-  options.RoundedMode = rounded;
-  options.SmoothBisectorMode = ZEOQDPolyVariables::ZEOQDPolyPlanarParallel_SmoothBisectorMode != 0;
-  if (_Options.lyingOnMode) options.SupportFace = _SupportFace;
-  if (_PlanarModelingRequest) options.SupportSurface = _ReferencePlanarSurface;
-  options.Journal = parallel.journal.Get();
+  ZEOQDPolyOffsetWireOptions engineOptions;
+  engineOptions.OffsetSide = options.parallelSide;
+  engineOptions.RoundedMode = rounded;
+  engineOptions.SmoothBisectorMode = ZEOQDPolyVariables::ZEOQDPolyPlanarParallel_SmoothBisectorMode != 0;
+  if (options.lyingOnMode) engineOptions.SupportFace = _SupportFace;
+  if (_PlanarModelingRequest) engineOptions.SupportSurface = _ReferencePlanarSurface;
+  engineOptions.Journal = parallel.journal.Get();
   ZEOQDPolyOffsetWireEngine engine(GetSoftwareConfiguration(), _PolyFactory, _WireBody, parallel.sources, _ScreenPlane,
-                                   options);
-  engine.SetOffsetValue(_Options.offsetValue);
+                                   engineOptions);
+  engine.SetOffsetValue(options.offsetValue);
   const HRESULT result = engine.Run();
   if (result == S_FALSE && !rounded) return MakeParallel(parallel, 1, working);
   if (result != S_OK) return result;
@@ -164,7 +163,7 @@ HRESULT ZEOQDPolyPlanarParallelTopExt::MakeCommonParallel(Parallel& parallel, ZE
   const auto isSound = [&] {
     return !parallel.body || !DoCross(GetWires(*parallel.body)) || DoCross(parallel.sources);
   };
-  if (MakeParallel(parallel, _Options.roundedMode, working) < 0) return E_FAIL;
+  if (MakeParallel(parallel, options.roundedMode, working) < 0) return E_FAIL;
   if (isSound()) return S_OK;
   return MakeParallel(parallel, 1, working) >= 0 && isSound() ? S_OK : E_FAIL;
 }
@@ -174,9 +173,9 @@ bool ZEOQDPolyPlanarParallelTopExt::DoCross(const ZEOListPtrZEOWire& wires) cons
   std::vector<int> numbers(wires.Size());
   ZEOPolyPolygon2D polygon;
   for (int k = 1; k <= wires.Size(); ++k) DrawWire(*wires[k], numbers[k - 1], polygon);
-  ZEOPolyPolygonOverlayOptions2D options;
-  options.SetQDTolerance(_Tolerance);
-  const ZEOPolyArrangement2D arrangement(options);
+  ZEOPolyPolygonOverlayOptions2D overlayOptions;
+  overlayOptions.SetQDTolerance(_Tolerance);
+  const ZEOPolyArrangement2D arrangement(overlayOptions);
   arrangement.Run(polygon);
   arrangement.BuildFaces(polygon);  // sorts the bars around the vertices
   for (const ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
@@ -204,9 +203,9 @@ std::vector<ZEOQDPolyPlanarParallelTopExt::Parallel> ZEOQDPolyPlanarParallelTopE
   ZEODisjointSets groups(count);
   CommonBars common(groups);
   polygon.RegisterObserver(&common);
-  ZEOPolyPolygonOverlayOptions2D options;
-  options.SetQDTolerance(_Tolerance);
-  ZEOPolyArrangement2D(options).Run(polygon);
+  ZEOPolyPolygonOverlayOptions2D overlayOptions;
+  overlayOptions.SetQDTolerance(_Tolerance);
+  ZEOPolyArrangement2D(overlayOptions).Run(polygon);
   for (const ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
     for (const ZEOPolyHalfBar2D* half = vertex.first; half;
          half = half->after == vertex.first ? nullptr : half->after) {
@@ -259,10 +258,10 @@ ZEOQDPolyPlanarParallelTopExt::Optimize(ZEOBody*& body, ZEOQDPolyWorkingObjects&
 void ZEOQDPolyPlanarParallelTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Version("iVersion", 2);
   record.Plane("ScreenPlane", _ScreenPlane);
-  record.Length("OffsetValue", _Options.offsetValue);
-  record.Short("ParallelSide", _Options.parallelSide);
-  record.Boolean("RoundedMode", _Options.roundedMode);
-  record.Boolean("_LyingOnMode", _Options.lyingOnMode, 2);
+  record.Length("OffsetValue", options.offsetValue);
+  record.Short("ParallelSide", options.parallelSide);
+  record.Boolean("RoundedMode", options.roundedMode);
+  record.Boolean("_LyingOnMode", options.lyingOnMode, 2);
   record.Boolean("_PlanarModelingRequest", _PlanarModelingRequest, 2);
 }
 
@@ -282,10 +281,10 @@ void ZEOQDPolyPlanarParallelTopExt::DumpExt(ZEOKVXOutput& out) {
     out << " Planar Modeling : REQUESTED BUT INCONSISTENT with the use of "
            "Create without any infinite planar body !\n";
   }
-  out << "  LyingOn Mode = " << ZEOQDPolyTrueFalse(_Options.lyingOnMode) << "\n  Planar Screen  = " << _ScreenPlane
-      << "\n  Offset Value   = " << kvxsetw(6) << _Options.offsetValue << "\n  Parallel Side  = ";
-  ZEOQDPolyDumpSide(out, _Options.parallelSide);
-  out << "\n  Parallel Mode  =  " << (_Options.roundedMode ? " ROUNDED \n" : " SHARP \n");
+  out << "  LyingOn Mode = " << ZEOQDPolyTrueFalse(options.lyingOnMode) << "\n  Planar Screen  = " << _ScreenPlane
+      << "\n  Offset Value   = " << kvxsetw(6) << options.offsetValue << "\n  Parallel Side  = ";
+  ZEOQDPolyDumpSide(out, options.parallelSide);
+  out << "\n  Parallel Mode  =  " << (options.roundedMode ? " ROUNDED \n" : " SHARP \n");
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -293,10 +292,10 @@ void ZEOQDPolyPlanarParallelTopExt::DumpExt(ZEOKVXOutput& out) {
 
 ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyPlanarParallelTopOper)
 
-void ZEOQDPolyPlanarParallelTopOper::SetOffsetValue(double value) { GetExtension().GetOptions().offsetValue = value; }
-void ZEOQDPolyPlanarParallelTopOper::SetParallelSide(short side) { GetExtension().GetOptions().parallelSide = side; }
-void ZEOQDPolyPlanarParallelTopOper::SetRoundedMode(unsigned char on) { GetExtension().GetOptions().roundedMode = on; }
-void ZEOQDPolyPlanarParallelTopOper::SetLyingOnMode(unsigned char on) { GetExtension().GetOptions().lyingOnMode = on; }
+void ZEOQDPolyPlanarParallelTopOper::SetOffsetValue(double value) { GetExtension().options.offsetValue = value; }
+void ZEOQDPolyPlanarParallelTopOper::SetParallelSide(short side) { GetExtension().options.parallelSide = side; }
+void ZEOQDPolyPlanarParallelTopOper::SetRoundedMode(unsigned char on) { GetExtension().options.roundedMode = on; }
+void ZEOQDPolyPlanarParallelTopOper::SetLyingOnMode(unsigned char on) { GetExtension().options.lyingOnMode = on; }
 void ZEOQDPolyPlanarParallelTopOper::EnablePlanarModeling() { GetExtension().EnablePlanarModeling(); }
 
 ZEOQDPolyPlanarParallelTopOper* ZEOCreatePolyPlanarParallelTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,

@@ -254,9 +254,9 @@ void ZEOQDPolySilhouetteTopExt::PrepareRays(const std::vector<int>& faces) {
     face.ray.status =
         face.EstimateCenterPoint(_WorkingScreenBodyZEOPlane->GetPlane(), _Tolerance.ResolutionForLengthTest(), centre);
     if (face.ray.status < 0) continue;
-    if (_Options._Is_ClientViewPoint) {
-      face.ray.origin = _Options._InputViewPoint;
-      face.ray.direction = centre - _Options._InputViewPoint;
+    if (options._Is_ClientViewPoint) {
+      face.ray.origin = options._InputViewPoint;
+      face.ray.direction = centre - options._InputViewPoint;
     } else {
       const double back = std::max(0.0, (centre - middle) * _WorkingViewDir) + diagonal.Norm();
       face.ray.origin = centre - back * _WorkingViewDir;

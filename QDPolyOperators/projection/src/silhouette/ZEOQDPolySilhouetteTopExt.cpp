@@ -25,7 +25,7 @@ ZEOQDPolySilhouetteTopExt::ZEOQDPolySilhouetteTopExt(ZEOGeoPolyFactory& factory,
 // The planar body that was built for the screen goes with the next run.
 void ZEOQDPolySilhouetteTopExt::Clear() {
   ZEOQDPolyOperTopExt::Clear();
-  if (_WorkingScreenBodyBody != _Options._InputScreenBody) _PolyFactory.Remove(_WorkingScreenBodyBody);
+  if (_WorkingScreenBodyBody != options._InputScreenBody) _PolyFactory.Remove(_WorkingScreenBodyBody);
   _WorkingScreenBodyBody = nullptr;
   _WorkingScreenBodyFace = nullptr;
   _WorkingScreenBodyZEOPlane = nullptr;
@@ -133,8 +133,8 @@ void ZEOQDPolySilhouetteTopExt::CapturePoints(const ZEOListValZEOMathPoint& poin
 HRESULT ZEOQDPolySilhouetteTopExt::PreparePlanarProjectionParameters() {
   const int orientation = ReadScreen();
   if (!orientation || !ReadView(orientation)) return E_FAIL;
-  if (_Options._Is_ClientViewPoint) CapturePoints({_Options._InputViewPoint}, "InputViewPoint_Body");
-  _WorkingScreenBodyBody = _Options._InputScreenBody;
+  if (options._Is_ClientViewPoint) CapturePoints({options._InputViewPoint}, "InputViewPoint_Body");
+  _WorkingScreenBodyBody = options._InputScreenBody;
   if (!_WorkingScreenBodyBody) {
     _ToolKit.BuildPlanarBody(*_PolyFactory.CreatePlane(_WorkingMathPlane), _WorkingScreenBodyBody);
     if (!_WorkingScreenBodyBody) return E_FAIL;
@@ -151,11 +151,11 @@ HRESULT ZEOQDPolySilhouetteTopExt::PreparePlanarProjectionParameters() {
 
 // Answers 1 when the screen looks where its plane does, -1 when it looks the other way, 0 without a screen.
 int ZEOQDPolySilhouetteTopExt::ReadScreen() {
-  if (_Options._Is_ClientMathPlane) {
-    _WorkingMathPlane = _Options._InputMathScreen;
+  if (options._Is_ClientMathPlane) {
+    _WorkingMathPlane = options._InputMathScreen;
     return 1;
   }
-  const ZEOBody* body = _Options._InputScreenBody;
+  const ZEOBody* body = options._InputScreenBody;
   const bool isSingle = body && body->IsUsable() && body->GetNbDomains() == 1;
   const auto* shell = isSingle ? ZEOKVXCast<ZEOShell>(body->GetDomain(1)) : nullptr;
   if (!shell || shell->GetNbCells() != 1) return 0;
@@ -171,31 +171,31 @@ int ZEOQDPolySilhouetteTopExt::ReadScreen() {
 // No for a view along the screen, for a view point on it, and without any view.
 bool ZEOQDPolySilhouetteTopExt::ReadView(int orientation) {
   const ZEOMathVector& normal = _WorkingMathPlane.GetNormal();
-  if (_Options._Is_ClientViewPoint) {
-    const double height = (_Options._InputViewPoint - _WorkingMathPlane.GetOrigin()) * normal;
+  if (options._Is_ClientViewPoint) {
+    const double height = (options._InputViewPoint - _WorkingMathPlane.GetOrigin()) * normal;
     _WorkingViewDir = ZEOMathDirection(-height * normal);
     return height * height > _Tolerance.SquareResolutionForLengthTest();
   }
-  if (_Options._Is_ClientViewDir) {
-    _WorkingViewDir = _Options._InputViewDir;
+  if (options._Is_ClientViewDir) {
+    _WorkingViewDir = options._InputViewDir;
     return std::abs(normal * _WorkingViewDir) > _Tolerance.EpsgForRelativeTest();
   }
-  _WorkingViewDir = ZEOMathDirection((_Options._ScreenViewSide > 0 ? orientation : -orientation) * normal);
-  return _Options._ScreenViewSide != 0;
+  _WorkingViewDir = ZEOMathDirection((options._ScreenViewSide > 0 ? orientation : -orientation) * normal);
+  return options._ScreenViewSide != 0;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Parting lines and their projection
 
 void ZEOQDPolySilhouetteTopExt::SetProjectionOptions(ZEOQDPolyPlanarProjectionTopOper& projector) {
-  if (_Options._Is_ClientViewPoint) {
-    projector.SetConicalProjection(_Options._InputViewPoint);
+  if (options._Is_ClientViewPoint) {
+    projector.SetConicalProjection(options._InputViewPoint);
   } else {
     projector.SetProjectionDirection(_WorkingViewDir);
   }
   projector.SetOptimizerMode(0);
   projector.EnablePartitionMode();
-  projector.SetLyingOnMode(_Options._LyingOnMode);
+  projector.SetLyingOnMode(options._LyingOnMode);
   if (_PlanarModelingRequest) projector.EnablePlanarModeling();
   projector.SetDistComputation(1);
   if (_PolyProjectionBOMode > 0) projector.EnableBentleyOttmannMode(_Debug._FactorBOMode);
@@ -207,8 +207,8 @@ HRESULT ZEOQDPolySilhouetteTopExt::Make_PartingBodies(ZEOQDPolyPlanarProjectionT
   const ZEOMathDirection toViewer(-1.0 * _WorkingViewDir);
   for (int k = 1; k <= _Bodies.Size(); ++k) {
     ZEOQDPolySubOperator parting(MakeChildTopData(), [&](ZEOTopData* topData) {
-      return _Options._Is_ClientViewPoint
-                 ? ZEOCreatePolyPartingLineTopOper(&_PolyFactory, topData, _Bodies[k], _Options._InputViewPoint,
+      return options._Is_ClientViewPoint
+                 ? ZEOCreatePolyPartingLineTopOper(&_PolyFactory, topData, _Bodies[k], options._InputViewPoint,
                                                    ZEOPIBY2)
                  : ZEOCreatePolyPartingLineTopOper(&_PolyFactory, topData, _Bodies[k], toViewer, ZEOPIBY2);
     });
@@ -284,8 +284,8 @@ HRESULT ZEOQDPolySilhouetteTopExt::Process_ProjectBody(const ZEOQDPolyPlanarProj
   if (_Debug.TracesSteps()) {
     ZEOKVXOutput::GetOut() << (isOptimized ? "WITH_WIRE_OPTIMIZATION\n" : "NO_WIRE_OPTIMIZATION\n");
   }
-  if (_Options._SpecDimension != 1 && _Options._SpecDimension != 2) return E_FAIL;
-  if (_Options._SpecDimension == 1) {
+  if (options._SpecDimension != 1 && options._SpecDimension != 2) return E_FAIL;
+  if (options._SpecDimension == 1) {
     if (isOptimized) InsertJournalOf(optimizer);
     SetResult(working.Release(optimized));
     return S_OK;
@@ -354,7 +354,7 @@ void ZEOQDPolySilhouetteTopExt::Generate_Journal(const ZEOBody& result) {
   ZEOKVXJournalList* journal = GetWorkingJournal();
   if (!journal) return;
   ZEOListPtrZEOGeometry sources;
-  if (!_Options._Is_ClientMathPlane) sources.Append(_WorkingScreenBodyFace);
+  if (!options._Is_ClientMathPlane) sources.Append(_WorkingScreenBodyFace);
   for (ZEOCell* face : result.GetCells(2)) journal->ReportCreation(sources, face);
   _Debug.TraceJournal(journal);
 }

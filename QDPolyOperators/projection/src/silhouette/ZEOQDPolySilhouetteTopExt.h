@@ -79,7 +79,7 @@ class ZEOQDPolySilhouetteTopExt : public ZEOQDPolyOperTopExt {
     int _SpecDimension = 2;
     int _ScreenViewSide = 0;  // Above 0 the view runs along the screen's normal, below 0 against it.
   };
-  Options& GetOptions() { return _Options; }
+  Options options;
   const ZEOQDPolySilhouetteDebug& GetDebug() const { return _Debug; }
 
   int RunOperator() override;
@@ -148,10 +148,9 @@ class ZEOQDPolySilhouetteTopExt : public ZEOQDPolyOperTopExt {
   HRESULT Process_Picking_SilhFaceInfo_ID(const std::vector<int>& faces);
   void Process_L_SilhFaceID_P3D_Failure(const std::vector<int>& faces);
 
-  bool IsExternalOnly() const { return _Options._SpecSilhTypes == 1; }
+  bool IsExternalOnly() const { return options._SpecSilhTypes == 1; }
 
   ZEOListPtrZEOBody _Bodies;
-  Options _Options;
   ZEOQDPolySilhouetteDebug _Debug;
   ZEOQDPolyWorkingObjects _DebugBodies;  // made to be saved only
 

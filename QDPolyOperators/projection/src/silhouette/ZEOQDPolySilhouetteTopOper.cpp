@@ -43,7 +43,7 @@ void ZEOQDPolySilhouetteTopOper::SetProjectionScreenForShadows(const ZEOMathPlan
   trace.WritePlace("TRACESPEC SetProjectionScreenForShadows iScreenPlane Origin", screen.GetOrigin());
   trace.WritePlace("TRACESPEC SetProjectionScreenForShadows iScreenPlane Normal", screen.GetNormal());
   trace.WriteValue("TRACESPEC SetProjectionScreenForShadows iLightSourceInFront ", lightSourceInFront);
-  ZEOQDPolySilhouetteTopExt::Options& options = GetExtension().GetOptions();
+  ZEOQDPolySilhouetteTopExt::Options& options = GetExtension().options;
   options._InputMathScreen = screen;
   options._Is_ClientMathPlane = 1;
   options._ScreenViewSide = lightSourceInFront ? -1 : 1;
@@ -53,7 +53,7 @@ void ZEOQDPolySilhouetteTopOper::SetProjectionScreenForShadows(ZEOBody* screen, 
   const SetterTrace trace(GetExtension());
   trace.WriteBody("TRACESPEC SetProjectionScreenForShadows iScreenBody ", screen);
   trace.WriteValue("TRACESPEC SetProjectionScreenForShadows iLightSourceInFront ", lightSourceInFront);
-  ZEOQDPolySilhouetteTopExt::Options& options = GetExtension().GetOptions();
+  ZEOQDPolySilhouetteTopExt::Options& options = GetExtension().options;
   options._InputScreenBody = screen;
   options._Is_ClientMathPlane = 0;
   options._ScreenViewSide = lightSourceInFront ? -1 : 1;
@@ -64,7 +64,7 @@ void ZEOQDPolySilhouetteTopOper::SetShadowScreen(ZEOBody* screen, int outputDime
   trace.WriteBody("TRACESPEC SetShadowScreen iScreenBody ", screen);
   trace.WriteValue("TRACESPEC SetShadowScreen iOutputDim ", outputDimension);
   trace.WriteValue("TRACESPEC SetShadowScreen iViewSide ", viewSide);
-  ZEOQDPolySilhouetteTopExt::Options& options = GetExtension().GetOptions();
+  ZEOQDPolySilhouetteTopExt::Options& options = GetExtension().options;
   options._InputScreenBody = screen;
   options._SpecDimension = outputDimension;
   options._ScreenViewSide = viewSide;
@@ -72,23 +72,23 @@ void ZEOQDPolySilhouetteTopOper::SetShadowScreen(ZEOBody* screen, int outputDime
 
 void ZEOQDPolySilhouetteTopOper::SetSilhouetteSelectionMode(int silhTypes) {
   SetterTrace(GetExtension()).WriteValue("TRACESPEC SetSilhouetteSelectionMode iSilhTypes ", silhTypes);
-  GetExtension().GetOptions()._SpecSilhTypes = silhTypes;
+  GetExtension().options._SpecSilhTypes = silhTypes;
 }
 
 void ZEOQDPolySilhouetteTopOper::SetViewDirection(const ZEOMathDirection& direction) {
   SetterTrace(GetExtension()).WritePlace("TRACESPEC SetViewDirection iDir", direction);
-  GetExtension().GetOptions()._InputViewDir = direction;
-  GetExtension().GetOptions()._Is_ClientViewDir = 1;
+  GetExtension().options._InputViewDir = direction;
+  GetExtension().options._Is_ClientViewDir = 1;
 }
 
 void ZEOQDPolySilhouetteTopOper::SetViewPoint(const ZEOMathPoint& point) {
   SetterTrace(GetExtension()).WritePlace("TRACESPEC SetViewPoint iPt", point);
-  GetExtension().GetOptions()._InputViewPoint = point;
-  GetExtension().GetOptions()._Is_ClientViewPoint = 1;
+  GetExtension().options._InputViewPoint = point;
+  GetExtension().options._Is_ClientViewPoint = 1;
 }
 
-void ZEOQDPolySilhouetteTopOper::SetLyingOnMode(unsigned char mode) { GetExtension().GetOptions()._LyingOnMode = mode; }
-void ZEOQDPolySilhouetteTopOper::EnableWireMode() { GetExtension().GetOptions()._SpecDimension = 1; }
+void ZEOQDPolySilhouetteTopOper::SetLyingOnMode(unsigned char mode) { GetExtension().options._LyingOnMode = mode; }
+void ZEOQDPolySilhouetteTopOper::EnableWireMode() { GetExtension().options._SpecDimension = 1; }
 void ZEOQDPolySilhouetteTopOper::EnablePlanarModeling() { GetExtension().EnablePlanarModeling(); }
 void ZEOQDPolySilhouetteTopOper::GetOutputDomainType(ZEOWire*, int& type) const { type = 1; }
 
@@ -107,30 +107,30 @@ ZEOQDPolySilhouetteTopOper* ZEOCreatePolySilhouetteTopOper(ZEOGeoFactory* factor
 
 void ZEOQDPolySilhouetteTopExt::RequireDefinitionOfInputAndOutputObjects() {
   for (ZEOBody* body : _Bodies) AddInputBody(body, ZEOReadInput);
-  if (_Options._InputScreenBody) AddInputBody(_Options._InputScreenBody, ZEOReadInput);
+  if (options._InputScreenBody) AddInputBody(options._InputScreenBody, ZEOReadInput);
 }
 
 // The screen body stands behind the others among the inputs. While reading, it still counts as one of them.
 void ZEOQDPolySilhouetteTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   DescribePolyInputs(record);
-  bool hasScreenBody = _Options._InputScreenBody != nullptr;
+  bool hasScreenBody = options._InputScreenBody != nullptr;
   record.Boolean("With _InputScreenBody", hasScreenBody);
   if (record.IsReading() && hasScreenBody && _Bodies.Size() > 0) {
-    _Options._InputScreenBody = _Bodies.Last();
+    options._InputScreenBody = _Bodies.Last();
     _Bodies.RemoveAt(_Bodies.Size());
   }
   record.Require(_Bodies.Size() > 0 && ZEOQDPolyArePolyhedral(_Bodies));
 
-  record.Boolean("_Is_ClientMathPlane", _Options._Is_ClientMathPlane);
-  record.Boolean("_Is_ClientViewDir", _Options._Is_ClientViewDir);
-  record.Boolean("_Is_ClientViewPoint", _Options._Is_ClientViewPoint, 2);
-  if (_Options._Is_ClientMathPlane) record.Plane("_InputMathScreen", _Options._InputMathScreen);
-  if (_Options._Is_ClientViewDir) record.Direction("_InputViewDir", _Options._InputViewDir);
-  if (_Options._Is_ClientViewPoint) record.Point("_InputViewPoint", _Options._InputViewPoint, 2);
-  record.Long("_SpecSilhTypes", _Options._SpecSilhTypes);
-  record.Long("_SpecDimension", _Options._SpecDimension);
-  record.Long("_ScreenViewSide", _Options._ScreenViewSide);
-  record.Boolean("_LyingOnMode", _Options._LyingOnMode, 3);
+  record.Boolean("_Is_ClientMathPlane", options._Is_ClientMathPlane);
+  record.Boolean("_Is_ClientViewDir", options._Is_ClientViewDir);
+  record.Boolean("_Is_ClientViewPoint", options._Is_ClientViewPoint, 2);
+  if (options._Is_ClientMathPlane) record.Plane("_InputMathScreen", options._InputMathScreen);
+  if (options._Is_ClientViewDir) record.Direction("_InputViewDir", options._InputViewDir);
+  if (options._Is_ClientViewPoint) record.Point("_InputViewPoint", options._InputViewPoint, 2);
+  record.Long("_SpecSilhTypes", options._SpecSilhTypes);
+  record.Long("_SpecDimension", options._SpecDimension);
+  record.Long("_ScreenViewSide", options._ScreenViewSide);
+  record.Boolean("_LyingOnMode", options._LyingOnMode, 3);
   record.Boolean("_PlanarModelingRequest", _PlanarModelingRequest, 3);
 }
 
@@ -151,10 +151,10 @@ void ZEOQDPolySilhouetteTopExt::DumpExt(ZEOKVXOutput& out) {
   for (int k = 1; k <= _Bodies.Size(); ++k) {
     out << "  * Body[" << kvxsetw(2) << k << "]  = " << ZEOQDPolyNameAndTag{_Bodies[k]} << "\n";
   }
-  if (_Options._InputScreenBody) {
-    out << " Input Screen body = " << ZEOQDPolyNameAndTag{_Options._InputScreenBody} << "\n";
+  if (options._InputScreenBody) {
+    out << " Input Screen body = " << ZEOQDPolyNameAndTag{options._InputScreenBody} << "\n";
   }
-  if (_Options._Is_ClientMathPlane) out << " Input Planar Screen  = " << _Options._InputMathScreen << "\n";
+  if (options._Is_ClientMathPlane) out << " Input Planar Screen  = " << options._InputMathScreen << "\n";
   if (_ReferencePlanarSurface) {
     out << (_PlanarModelingRequest ? " << ENABLE >>" : " >> DISABLE <<") << "  Planar Modeling on  "
         << ZEOQDPolyNameAndTag{_ReferencePlanarSurface} << "\n";
@@ -163,24 +163,24 @@ void ZEOQDPolySilhouetteTopExt::DumpExt(ZEOKVXOutput& out) {
            "without "
            "any infinite planar body !\n";
   }
-  out << "  LyingOn Mode = " << ZEOQDPolyTrueFalse(_Options._LyingOnMode) << "\n";
-  if (_Options._ScreenViewSide != 0) {
+  out << "  LyingOn Mode = " << ZEOQDPolyTrueFalse(options._LyingOnMode) << "\n";
+  if (options._ScreenViewSide != 0) {
     out << " Logical view direction compared to the screen normal with factor = " << kvxsetw(1)
-        << _Options._ScreenViewSide << "\n";
+        << options._ScreenViewSide << "\n";
   }
-  if (_Options._Is_ClientViewDir) out << " Input View Direction = " << _Options._InputViewDir << "\n";
-  if (_Options._Is_ClientViewPoint) {
-    out << " CONICAL View Mode : Input View Point = " << _Options._InputViewPoint << "\n";
+  if (options._Is_ClientViewDir) out << " Input View Direction = " << options._InputViewDir << "\n";
+  if (options._Is_ClientViewPoint) {
+    out << " CONICAL View Mode : Input View Point = " << options._InputViewPoint << "\n";
   }
   out << "  Silhouette Types = ";
-  if (_Options._SpecSilhTypes == 0) out << "ZEODefaultSilhType";
-  if (_Options._SpecSilhTypes & ZEOExternalSilhType) out << "ZEOExternalSilhType, ";
-  if (_Options._SpecSilhTypes & ZEOInternalSilhType) out << "ZEOInternalSilhType, ";
-  if (_Options._SpecSilhTypes & ZEOInnerSilhType) out << "ZEOInnerSilhType, ";
-  if (_Options._SpecSilhTypes & ZEOUnknownSilhType) out << "ZEOUnknownSilhType, ";
+  if (options._SpecSilhTypes == 0) out << "ZEODefaultSilhType";
+  if (options._SpecSilhTypes & ZEOExternalSilhType) out << "ZEOExternalSilhType, ";
+  if (options._SpecSilhTypes & ZEOInternalSilhType) out << "ZEOInternalSilhType, ";
+  if (options._SpecSilhTypes & ZEOInnerSilhType) out << "ZEOInnerSilhType, ";
+  if (options._SpecSilhTypes & ZEOUnknownSilhType) out << "ZEOUnknownSilhType, ";
   out << "\n";
-  if (_Options._SpecDimension == 1) {
-    out << "  Output dimension = " << kvxsetw(1) << _Options._SpecDimension << " (input specification)\n";
+  if (options._SpecDimension == 1) {
+    out << "  Output dimension = " << kvxsetw(1) << options._SpecDimension << " (input specification)\n";
   } else {
     out << "  Output dimension = 2 (default behavior)\n";
   }
