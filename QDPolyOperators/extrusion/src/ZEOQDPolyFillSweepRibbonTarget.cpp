@@ -1,6 +1,7 @@
 // How fills go on up to a target.
 
 #include <numbers>
+#include <optional>
 #include <unordered_map>
 
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
@@ -13,114 +14,135 @@
 using Ext = ZEOQDPolyFillSweepRibbonTopExt;
 using Chain = ZEOQDPolyEdgeChain;
 
-// Fills go on straight along the direction, until they are past the target. Where no strip leads there, they stay as
-// they are.
-ZEOBody* Ext::ExtendToTarget(ZEOBody& result, Work& work) {
-  int sense = 0;
+// What leads on from the opposite border of the fills.
+struct Ext::Extension {
+  int sense = 0;  // 1 along the direction, -1 against it.
   Chain border;
-  for (const Patch& patch : _Patches) {
-    if (patch.sweep > 0) continue;
-    if (sense == 0) sense = GetSense(patch);
-    const Chain opposite = patch.onOpposite.GetReversed();
-    for (int k = 1; k <= opposite.GetNbEdges(); ++k) {
-      if (!IsAlongDirection(static_cast<const ZEOEdge&>(*opposite.edges[k]))) border.Append(opposite.GetPart(k - 1, k));
-    }
-  }
-  if (sense == 0 || border.GetNbEdges() == 0) return &result;
-  ZEOBody* wires = MakeWire(border, work);
-  if (!wires) return &result;
-  ZEOMathPoint origin;
-  border.GetVertex(0)->GetPoint(origin);
-  const ZEOMathPlane plane(origin, *direction);
-  ZEOQDPolySweepLengthComputer computer(*wires, *target, plane);
-  ZEOQDPolySweepLengthComputer::Options wanted;
-  wanted.draftAngle = sense > 0 ? std::numbers::pi : 0;
-  wanted.stopLength = 10 * _Tolerance.CoarseResolutionForLengthTest();
-  wanted.perVertexMode = true;
-  if (computer.Run(wanted) != S_OK) return &result;
-  std::unordered_map<const ZEOVertex*, double> lengths;
-  for (const auto& [vertex, length, angle] : computer.GetResults()) lengths[vertex] = length;
-  std::unordered_map<const ZEOCell*, int> ways;
-  for (int k = 1; k <= border.GetNbEdges(); ++k) ways[border.edges[k]] = border.orientations[k];
+  std::unordered_map<const ZEOCell*, int> orientations;  // of its edges
+  std::optional<ZEOMathPlane> plane;                     // Through it, across the direction.
+  double leastLength = 0;
+  std::unordered_map<const ZEOVertex*, double> lengths;  // Past the target.
 
-  ZEOListPtrZEOCell cells;
-  ZEORawCollint orientations;
-  std::unordered_map<const ZEOCell*, Chain> replacements;
-  for (const ZEODomain* domain : wires->GetDomains(1)) {
-    const Chain edges = Chain::FromWire(static_cast<const ZEOWire&>(*domain), 1);
-    ZEOBody* wire = MakeWire(edges, work);
-    if (!wire) continue;
-    ZEOQDPolyDraftStripEngine engine(_PolyFactory, *wire, plane, GetSoftwareConfiguration());
-    engine.options.draftAngle = wanted.draftAngle;
-    engine.options.offsetValue = wanted.stopLength;
-    engine.options.smoothBisectorMode = true;
-    bool isNeeded = false;
-    for (int k = 0; k <= edges.GetNbEdges(); ++k) {
-      ZEOVertex* vertex = edges.GetVertex(k);
-      const auto found = lengths.find(vertex);
-      if (found == lengths.end() || (k > 0 && vertex == edges.GetVertex(0))) continue;
-      engine.options.localVertices.Append(vertex);
-      engine.options.localOffsetValues.push_back(found->second);
-      isNeeded = isNeeded || found->second > wanted.stopLength;
-    }
-    ZEOQDPolySideEdges sides;
-    const ZEORef journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-    if (!isNeeded || engine.ComputeStrip(journal.Get(), &sides) < 0) continue;
-    Chain inner = Chain::FromWire(static_cast<const ZEOWire&>(*wire->GetDomains(1)[1]), 1), outer, ends[2];
-    short side = 0;
-    engine.GetBoundaryEdgesFromInputWire(outer.edges, nullptr, &side);
-    engine.GetBoundaryEdgesFromOffsetWire(outer.edges);
-    if (!FollowStraight(inner, outer)) continue;
-    const int count = inner.GetNbEdges(), way = inner.orientations[1] == ways[inner.edges[1]] ? 1 : -1;
-    if (way < 0) {
-      inner = inner.GetReversed();
-      outer = outer.GetReversed();
-    }
-    for (int k = 1; k <= sides.edges.Size(); ++k) {
-      const int end = sides.sides[k] * way < 0 ? 0 : 1;
-      const int nbBefore = ends[end].GetNbEdges();
-      const ZEOVertex* from = nbBefore > 0 ? ends[end].GetVertex(nbBefore) : inner.GetVertex(end * count);
-      ends[end].Append({{sides.edges[k]}, {sides.edges[k]->GetStartVertex() == from ? 1 : -1}});
-    }
-    for (int k = 1; k <= count; ++k) {
-      Chain& replacement = replacements[inner.edges[k]];
-      if (k == 1) replacement.Append(ends[0]);
-      replacement.Append(outer.GetPart(k - 1, k));
-      if (k == count) replacement.Append(ends[1].GetReversed());
-    }
-    if (GetWorkingJournal()) {
-      for (ZEOVertex* end : {inner.GetVertex(0), inner.GetVertex(count)}) ReportCorner(*end, result);
-      GetWorkingJournal()->InsertCopy(*journal);
-    }
-    const ZEOBody* strip = work.made.Add(engine.TakeStrip());
-    for (const ZEODomain* shell : strip->GetDomains(2)) {
-      for (int k = 1; k <= shell->GetNbCells(); ++k) {
-        short orientation = 0;
-        cells.Append(shell->GetCell(k, &orientation));
-        orientations.Append(orientation * side * way);
+  ZEOListPtrZEOCell faces;
+  ZEORawCollint faceOrientations;
+  std::unordered_map<const ZEOCell*, Chain> replacements;  // for edges of the border
+
+  double GetDraftAngle() const { return sense > 0 ? std::numbers::pi : 0; }
+  void AddFaces(const ZEOListPtrZEODomain& domains, int side) {
+    for (const ZEODomain* domain : domains) {
+      for (const auto& [face, orientation] : domain->GetOrientedCells()) {
+        faces.Append(face);
+        faceOrientations.Append(orientation * side);
       }
     }
   }
-  if (cells.Size() == 0) return &result;
-  for (const ZEODomain* domain : result.GetDomains()) {
-    for (int k = 1; k <= domain->GetNbCells(); ++k) {
-      short orientation = 0;
-      cells.Append(domain->GetCell(k, &orientation));
-      orientations.Append(orientation);
-    }
+};
+
+// Fills go on straight along the direction, until they are past the target. Where no strip leads there, they stay as
+// they are.
+ZEOBody* Ext::ExtendToTarget(ZEOBody& result, Work& work) {
+  Extension extension;
+  FindBorderOfFills(extension);
+  if (extension.sense == 0 || extension.border.GetNbEdges() == 0) return &result;
+  ZEOBody* wires = MakeWire(extension.border, work);
+  if (!wires || !FindLengths(*wires, extension)) return &result;
+  for (const ZEODomain* wire : wires->GetDomains(1)) {
+    ExtendWire(static_cast<const ZEOWire&>(*wire), result, extension, work);
   }
-  ZEOBody* extended = work.made.Add(_ToolKit.CreateBodyFromListOfCells(cells, &orientations));
+  if (extension.faces.Size() == 0) return &result;
+
+  extension.AddFaces(result.GetDomains(), 1);
+  ZEOBody* extended = work.made.Add(_ToolKit.CreateBodyFromListOfCells(extension.faces, &extension.faceOrientations));
   if (!extended) return &result;
   for (Patch& patch : _Patches) {
     const Chain opposite = patch.onOpposite.GetReversed();
     Chain replaced;
     for (int k = 1; k <= opposite.GetNbEdges(); ++k) {
-      const auto found = replacements.find(opposite.edges[k]);
-      replaced.Append(found != replacements.end() ? found->second : opposite.GetPart(k - 1, k));
+      const auto found = extension.replacements.find(opposite.edges[k]);
+      replaced.Append(found != extension.replacements.end() ? found->second : opposite.GetPart(k - 1, k));
     }
     patch.onOpposite = replaced.GetReversed();
   }
   return extended;
+}
+
+void Ext::FindBorderOfFills(Extension& extension) const {
+  for (const Patch& patch : _Patches) {
+    if (patch.sweep > 0) continue;
+    if (extension.sense == 0) extension.sense = GetSense(patch);
+    const Chain opposite = patch.onOpposite.GetReversed();
+    for (int k = 1; k <= opposite.GetNbEdges(); ++k) {
+      if (IsAlongDirection(static_cast<const ZEOEdge&>(*opposite.edges[k]))) continue;
+      extension.border.Append(opposite.GetPart(k - 1, k));
+      extension.orientations[opposite.edges[k]] = opposite.orientations[k];
+    }
+  }
+}
+
+// No when the target lies nowhere on the way.
+bool Ext::FindLengths(const ZEOBody& wires, Extension& extension) const {
+  ZEOMathPoint origin;
+  extension.border.GetVertex(0)->GetPoint(origin);
+  extension.plane.emplace(origin, *direction);
+  extension.leastLength = 10 * _Tolerance.CoarseResolutionForLengthTest();
+  ZEOQDPolySweepLengthComputer computer(wires, *target, *extension.plane);
+  ZEOQDPolySweepLengthComputer::Options wanted;
+  wanted.draftAngle = extension.GetDraftAngle();
+  wanted.stopLength = extension.leastLength;
+  wanted.perVertexMode = true;
+  if (computer.Run(wanted) != S_OK) return false;
+  for (const auto& [vertex, length, angle] : computer.GetResults()) extension.lengths[vertex] = length;
+  return true;
+}
+
+void Ext::ExtendWire(const ZEOWire& part, const ZEOBody& result, Extension& extension, Work& work) {
+  const Chain edges = Chain::FromWire(part, 1);
+  ZEOBody* wire = MakeWire(edges, work);
+  if (!wire) return;
+  ZEOQDPolyDraftStripEngine engine(_PolyFactory, *wire, *extension.plane, GetSoftwareConfiguration());
+  engine.options.draftAngle = extension.GetDraftAngle();
+  engine.options.offsetValue = extension.leastLength;
+  engine.options.smoothBisectorMode = true;
+  bool isNeeded = false;
+  for (int k = 0; k <= edges.GetNbEdges(); ++k) {
+    ZEOVertex* vertex = edges.GetVertex(k);
+    const auto found = extension.lengths.find(vertex);
+    if (found == extension.lengths.end() || (k > 0 && vertex == edges.GetVertex(0))) continue;
+    engine.options.localVertices.Append(vertex);
+    engine.options.localOffsetValues.push_back(found->second);
+    isNeeded = isNeeded || found->second > extension.leastLength;
+  }
+  ZEOQDPolySideEdges sides;
+  const ZEORef journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  if (!isNeeded || engine.ComputeStrip(journal.Get(), &sides) < 0) return;
+
+  Chain inner = Chain::FromWire(static_cast<const ZEOWire&>(*wire->GetDomains(1)[1]), 1), outer, ends[2];
+  short side = 0;
+  engine.GetBoundaryEdgesFromInputWire(outer.edges, nullptr, &side);
+  engine.GetBoundaryEdgesFromOffsetWire(outer.edges);
+  if (!FollowStraight(inner, outer)) return;
+  const int count = inner.GetNbEdges(), way = inner.orientations[1] == extension.orientations[inner.edges[1]] ? 1 : -1;
+  if (way < 0) {
+    inner = inner.GetReversed();
+    outer = outer.GetReversed();
+  }
+  for (int k = 1; k <= sides.edges.Size(); ++k) {
+    const int end = sides.sides[k] * way < 0 ? 0 : 1;
+    const int nbBefore = ends[end].GetNbEdges();
+    const ZEOVertex* from = nbBefore > 0 ? ends[end].GetVertex(nbBefore) : inner.GetVertex(end * count);
+    ends[end].Append({{sides.edges[k]}, {sides.edges[k]->GetStartVertex() == from ? 1 : -1}});
+  }
+  for (int k = 1; k <= count; ++k) {
+    Chain& replacement = extension.replacements[inner.edges[k]];
+    if (k == 1) replacement.Append(ends[0]);
+    replacement.Append(outer.GetPart(k - 1, k));
+    if (k == count) replacement.Append(ends[1].GetReversed());
+  }
+  if (GetWorkingJournal()) {
+    for (ZEOVertex* end : {inner.GetVertex(0), inner.GetVertex(count)}) ReportCorner(*end, result);
+    GetWorkingJournal()->InsertCopy(*journal);
+  }
+  extension.AddFaces(work.made.Add(engine.TakeStrip())->GetDomains(2), side * way);
 }
 
 // The strip's sides come from vertices that no item names yet: the edges that meet there speak for them.

@@ -114,7 +114,11 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody* MakeWire(const Chain& chain, Work& work);
   ZEOBody* JoinPatches(Work& work);
   void FindOutputCells(const ZEOKVXJournalList* joining);
+  struct Extension;
   ZEOBody* ExtendToTarget(ZEOBody& result, Work& work);
+  void FindBorderOfFills(Extension& extension) const;
+  bool FindLengths(const ZEOBody& wires, Extension& extension) const;
+  void ExtendWire(const ZEOWire& part, const ZEOBody& result, Extension& extension, Work& work);
   void ReportCorner(ZEOVertex& corner, const ZEOBody& result);
   bool FollowStraight(const Chain& from, Chain& moved) const;
   int GetSense(const Patch& fill) const;

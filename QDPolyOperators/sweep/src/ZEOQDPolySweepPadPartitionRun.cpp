@@ -1,0 +1,385 @@
+// The run of the pad partition.
+
+#include <algorithm>
+#include <cmath>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyMoveValues.h"
+#include "ZEOQDPolySweepPadPartitionTopExt.h"
+#include "ZEOTopologicalObjects/ZEOCloneManager.h"
+#include "conversion/ZEOQDPolyOperUtil.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyBoundaryTopOper.h"
+#include "public/ZEOQDPolyDisconnectShellBoundaryTopOper.h"
+#include "sweep/ZEOQDPolySweepWireCoupling.h"
+
+using Ext = ZEOQDPolySweepPadPartitionTopExt;
+
+int Ext::RunOperator() {
+  Clear();
+  Pad pad;
+  if (SetProgressionValue(2) < 0 || PrepareSurface(pad) < 0) return 1;
+  ZEOQDPolySweepWireCoupling coupling(*pad.border);
+  Master master(*pad.border, _PolyFactory, GetSoftwareConfiguration());
+  ZEOListPtrZEOCell volumes;
+  if (PrepareMaster(pad, master) < 0 || CopySurface(pad, coupling) < 0 || ComputeStrips(master, pad, coupling) < 0 ||
+      BuildLayers(master, pad, coupling, volumes) < 0 || volumes.Size() == 0) {
+    return 1;
+  }
+  ZEOBody* result = pad.made.Add(CreateBodyFromListOfCells(volumes));
+  if (!result || !IsResultZEOBodyReady(*result) || SetProgressionValue(99) < 0) return 1;
+
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) DeleteWorkingCells(pad, *journal);
+  for (std::size_t layer = 0; layer < options.layers.size(); ++layer) {
+    if (!pad.journals[layer]) continue;
+    DeleteWorkingCells(pad, *pad.journals[layer]);
+    options.layers[layer].journal->InsertCopy(*pad.journals[layer]);
+    options.layers[layer].journal->Tass();
+  }
+  for (ZEOBody* body : pad.layerBodies) _LayerResults.Append(pad.made.Release(body));
+  SetResult(pad.made.Release(result));
+  return 0;
+}
+
+// The bodies of a former run belong to the caller.
+void Ext::Clear() {
+  ZEOQDPolyOperTopExt::Clear();
+  _LayerResults.RemoveAll();
+}
+
+// Their edges lie inside the layers' borders.
+void Ext::DeleteWorkingCells(const Pad& pad, ZEOKVXJournalList& journal) {
+  for (const Copy& copy : pad.copies) {
+    ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*copy.border, journal, 1, 0);
+  }
+  for (const ZEOBody* wires : pad.wires) {
+    ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*wires, journal, 1, 0);
+  }
+  if (pad.cutCells.Size() > 0) journal.ReportDeletion(pad.cutCells);
+}
+
+// What a step tells goes to the operator's journal, and to that of each layer.
+void Ext::KeepJournal(const Pad& pad, const ZEOKVXJournalList& journal) {
+  if (ZEOKVXJournalList* all = GetWorkingJournal()) all->InsertCopy(journal);
+  for (const auto& ofLayer : pad.journals) {
+    if (ofLayer) ofLayer->InsertCopy(journal);
+  }
+}
+
+// Faces carry the mark of their place in the layer.
+void Ext::CopyToLayer(const ZEOKVXJournalList& source, ZEOKVXJournalList* target, int mark) {
+  for (const ZEOKVXJournal* item = source.Next(nullptr); target && item; item = source.Next(item)) {
+    ZEOListPtrZEOGeometry firsts, lasts;
+    item->GetFirstObjs(firsts);
+    item->GetLastObjs(lasts);
+    if (lasts.Size() == 0) continue;
+    if (item->GetType() != ZEOKVXJournal::Creation) {
+      target->Report(item->GetType(), firsts, lasts);
+      continue;
+    }
+    for (ZEOGeometry* created : lasts) {
+      target->ReportCreation(firsts, created, ZEOKVXCast<ZEOFace>(created) ? new ZEOKVXJournalInfo(mark) : nullptr);
+    }
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The surface
+
+HRESULT Ext::PrepareSurface(Pad& pad) {
+  for (const Layer& layer : options.layers) {
+    pad.journals.emplace_back(layer.journal ? new ZEOKVXJournalList(GetSoftwareConfiguration()) : nullptr);
+  }
+  pad.surface = &_Surface;
+  pad.sketches = options.localSketches;
+  if (options.bodyOfVertices && options.bodyOfVertices != &_Surface && !pad.sketches.empty() && CutSurface(pad) < 0) {
+    return E_FAIL;
+  }
+  ZEOQDPolySubOperator boundary(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, pad.surface, nullptr, nullptr, ZEOHybPropagateMode{});
+  });
+  if (!boundary || RunSubOperator(boundary, 2, 4) != S_OK) return E_FAIL;
+  pad.border = pad.made.Add(boundary.TakeResult());
+  return ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(GetSoftwareConfiguration(), pad.border, _Plane.GetNormal(),
+                                                        pad.areaOrientation);
+}
+
+// At the vertices with sketches that lie on its border.
+HRESULT Ext::CutSurface(Pad& pad) {
+  ZEOListPtrZEOCell vertices;
+  for (const Sketch& sketch : pad.sketches) vertices.Append(sketch.vertices);
+  ZEOBody* const body = pad.made.Add(CreateBodyFromListOfCells(vertices));
+  if (!body) return S_FALSE;
+  ZEOQDPolySubOperator cut(
+      ZEOTopData(GetSoftwareConfiguration(), ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration())).Get()),
+      [&](ZEOTopData* topData) {
+        return ZEOCreatePolyDisconnectShellBoundaryTopOper(&_PolyFactory, topData, &_Surface, body);
+      });
+  if (!cut || RunSubOperator(cut, 2, 3) != S_OK) return E_FAIL;
+  for (Sketch& sketch : pad.sketches) {
+    for (ZEOVertex*& vertex : sketch.vertices) {
+      if (ZEOVertex* image = cut->GetImageOfDisconnectingVertex(vertex)) vertex = image;
+    }
+  }
+  KeepJournal(pad, *cut.GetJournal());
+  for (const ZEOKVXJournal* item = cut.GetJournal()->Next(nullptr); item; item = cut.GetJournal()->Next(item)) {
+    ZEOListPtrZEOGeometry made;
+    item->GetLastObjs(made);
+    if (item->GetType() != ZEOKVXJournal::Keeping) pad.cutCells.Append(made);
+  }
+  if (cut.GetResult() != &_Surface) pad.surface = pad.made.Add(cut.TakeResult());
+  return S_OK;
+}
+
+HRESULT Ext::PrepareMaster(const Pad& pad, Master& master) {
+  ZEOQDPolyBisectorPlanesEngine bisectors(_PolyFactory, *pad.border, GetSoftwareConfiguration(), _Plane);
+  bisectors.SetSide(1);
+  bisectors.KeepCorners();
+  master.SetPlane(_Plane);
+  master.SetBisectors(bisectors.ComputeBisectorDirections());
+  if (options.globalSketch) master.sketches.push_back(*options.globalSketch);
+  master.sketches.insert(master.sketches.end(), pad.sketches.begin(), pad.sketches.end());
+  master.layers = options.layers;
+  master.translations = options.translations;
+  ZEOError* error = nullptr;
+  const HRESULT code = master.AnalyzeProfiles(error);
+  if (error) SetPendingError(error);
+  return code;
+}
+
+// One copy for each translation, with the step that leads there from the border.
+HRESULT Ext::CopySurface(Pad& pad, ZEOQDPolySweepWireCoupling& coupling) {
+  for (const double value : options.translations) {
+    ZEOTransfoManager copier(value * _Plane.GetNormal(), &_PolyFactory, 10, GetSoftwareConfiguration());
+    copier.Add(pad.surface);
+    copier.Add(pad.border);
+    if (copier.Run() != 0) return E_FAIL;
+    Copy copy{pad.made.Add(ZEOKVXCast<ZEOBody>(copier.ReadImage(pad.surface))),
+              pad.made.Add(ZEOKVXCast<ZEOBody>(copier.ReadImage(pad.border))), 0,
+              ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration()))};
+    if (!copy.surface || !copy.border) return E_FAIL;
+    for (const int dimension : {2, 1, 0}) {  // also what lies inside a face
+      for (ZEOCell* cell : pad.surface->GetCells(dimension)) {
+        const bool isOnWire = dimension == 1 && pad.border->IsHolding(*cell);
+        if (!isOnWire && !cell->IsOnBorder(*pad.surface)) continue;
+        copy.journal->ReportCreation({cell}, ZEOKVXCast<ZEOGeometry>(copier.ReadImage(cell)));
+      }
+    }
+    std::vector<ZEOQDPolyCouple> couples;
+    for (ZEOCell* cell : pad.border->GetCells(0)) {
+      auto* image = ZEOKVXCast<ZEOVertex>(copier.ReadImage(cell));
+      couples.push_back({ZEORef<ZEOQDPolyPointDataOnCell>(new ZEOQDPolyVertexPoint(static_cast<ZEOVertex&>(*cell))),
+                         ZEORef<ZEOQDPolyPointDataOnCell>(new ZEOQDPolyVertexPoint(*image))});
+    }
+    copy.coupling = coupling.RecordCoupling(*pad.border, *copy.border, couples);
+    if (copy.coupling == 0) return E_FAIL;
+    if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*copy.journal);
+    pad.copies.push_back(copy);
+  }
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The wires of the dots
+
+HRESULT Ext::ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling) {
+  // A wire at a node, with what the next steps need to know there.
+  struct Level {
+    ZEOBody* wire = nullptr;
+    ZEOListPtrZEOVertex directedVertices = {};
+    std::vector<ZEOMathVector2D> directions = {};
+    std::vector<Sketch> sketches = {};
+  };
+  const auto& steps = master.GetSteps();
+  std::vector<Level> levels(steps.size() + 1);
+  levels[0] = {pad.border, {}, {}, pad.sketches};
+  for (const auto& [vertex, direction, isCorner] : master.GetBisectors()) {
+    if (isCorner) continue;
+    levels[0].directedVertices.Append(vertex);
+    levels[0].directions.push_back(direction);
+  }
+  const double share = 56.0 / static_cast<double>(std::max<std::size_t>(steps.size(), 1));
+  for (std::size_t k = 0; k < steps.size(); ++k) {
+    const auto& [from, to, type] = steps[k];
+    const Level& source = levels[from];
+    Engine engine(_PolyFactory, *source.wire, _Plane, GetSoftwareConfiguration());
+    engine.RecordKVXProgressBar(
+        CreateChildProgressBar(4 + static_cast<double>(k) * share, 4 + static_cast<double>(k + 1) * share));
+    if (SetStripValues(master.GetNodeID(from), master.GetNodeID(to), pad, source.sketches, engine.options) < 0)
+      return E_FAIL;
+    engine.options.roundedMode = options.roundedMode;
+    engine.options.smoothBisectorMode = true;
+    engine.options.directedVertices = source.directedVertices;
+    engine.options.planarDirections = source.directions;
+    engine.options.keepFiliation = true;
+    engine.options.offsetOnly = true;
+    engine.SetWireCoupling(&coupling);
+    const ZEORef journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+    if (engine.ComputeStrip(journal.Get(), nullptr) < 0) return TakeFailure(engine);
+    if (engine.GetCouplingRank() == 0) return E_FAIL;
+    pad.couplingOf.push_back(engine.GetCouplingRank());
+    KeepJournal(pad, *journal);
+
+    Level& target = levels[to];
+    target.sketches = ZEOQDPolyMoveValues(*source.wire, source.sketches, engine.GetOffsetVerticesFiliation(),
+                                          Sketch::CreateLinearBlend);
+    engine.ComputeOffsetVertexDirections(target.directedVertices, target.directions);
+    target.wire = pad.made.Add(engine.TakeOffsetWire());
+    pad.wires.Append(target.wire);
+  }
+  return S_OK;
+}
+
+// From dot to dot, everywhere and at the vertices with sketches. All must lead to one side.
+HRESULT Ext::SetStripValues(int from, int to, const Pad& pad, const std::vector<Sketch>& sketches,
+                            ZEOQDPolyDraftStripOptions& values) const {
+  // Away from the surface is on the right of a border that turns counter-clockwise.
+  const short onPositiveSide = pad.areaOrientation == 1 ? ZEOSideRight : ZEOSideLeft;
+  short side = 2;
+  const auto findDraft = [&](const Sketch& sketch) {
+    const ZEOMathPoint2D start = from > 0 ? sketch.dots[from - 1] : ZEOMathPoint2D();
+    ZEOQDPolySweepDraft draft(sketch.dots[to - 1] - start, _Tolerance);
+    if (draft.side != 2) draft.side = static_cast<short>(draft.side * onPositiveSide);
+    return draft;
+  };
+  if (options.globalSketch) {
+    const ZEOQDPolySweepDraft draft = findDraft(*options.globalSketch);
+    values.draftAngle = draft.angle;
+    values.offsetValue = draft.length;
+    side = draft.side;
+  }
+  for (const Sketch& sketch : sketches) {
+    const ZEOQDPolySweepDraft draft = findDraft(sketch);
+    if (side == 2) side = draft.side;
+    if (draft.side != 2 && draft.side != side) {
+      ZEOKVXOutput::GetOut() << " Inconsistency of sides from local sketches\n";
+      return E_FAIL;
+    }
+    for (ZEOVertex* vertex : sketch.vertices) {
+      values.localVertices.Append(vertex);
+      values.localDraftAngles.push_back(draft.angle);
+      values.localOffsetValues.push_back(draft.length);
+    }
+  }
+  values.draftSide = side == 2 ? short{1} : side;
+  return options.globalSketch || !sketches.empty() ? S_OK : E_FAIL;
+}
+
+HRESULT Ext::TakeFailure(Engine& engine) {
+  if (ZEOError* error = engine.TakeError()) SetPendingError(error);
+  if (engine.HasBeenInterrupted()) Interrupt();
+  return E_FAIL;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The layers
+
+HRESULT Ext::BuildLayers(const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling,
+                         ZEOListPtrZEOCell& volumes) {
+  for (std::size_t layer = 0; layer < options.layers.size(); ++layer) {
+    if (BuildLayer(layer, master, pad, coupling, volumes) < 0) return E_FAIL;
+    if (SetProgressionValue(60 + 35 * static_cast<double>(layer + 1) / static_cast<double>(options.layers.size())) <
+        0) {
+      return E_FAIL;
+    }
+  }
+  return S_OK;
+}
+
+// Its border: the surface at both translations, and between them the faces along the chain of dots. Oriented normals
+// point into the matter.
+HRESULT Ext::BuildLayer(std::size_t layer, const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling,
+                        ZEOListPtrZEOCell& volumes) {
+  const ZEORawCollint& ids = options.layers[layer].ids;
+  const int ends[] = {ids[1], ids[ids.Size()]};
+  const double height = options.translations[ends[1] - 1] - options.translations[ends[0] - 1];
+  if (std::fabs(height) <= _Tolerance.ResolutionForLengthTest()) return E_FAIL;
+  const int orientation = pad.areaOrientation == (height > 0 ? 1 : -1) ? 1 : -1;
+
+  ZEOListPtrZEOCell faces;
+  ZEORawCollint orientations;
+  const auto addFaces = [&](const ZEOBody& body, int sense) {
+    for (const ZEODomain* domain : body.GetDomains()) {
+      for (const auto& [face, inDomain] : domain->GetOrientedCells()) {
+        faces.Append(face);
+        orientations.Append(sense * inDomain);
+      }
+    }
+  };
+  ZEOKVXJournalList* const journal = pad.journals[layer].Get();
+  for (const int end : {0, 1}) {
+    const Copy& copy = pad.copies[ends[end] - 1];
+    addFaces(*copy.surface, end == 0 ? orientation : -orientation);
+    CopyToLayer(*copy.journal, journal, end == 0 ? -1 : -2);
+  }
+
+  const auto& segments = master.GetSegments(layer);
+  for (std::size_t k = 0; k < segments.size(); ++k) {
+    const bool isFirst = k == 0, isLast = k + 1 == segments.size();
+    ZEORawCollint steps;
+    if (isFirst) steps.Append(-pad.copies[ends[0] - 1].coupling);
+    for (const int step : segments[k].steps) {
+      const int rank = pad.couplingOf[std::abs(step) - 1];
+      steps.Append(step > 0 ? rank : -rank);
+    }
+    if (isLast) steps.Append(pad.copies[ends[1] - 1].coupling);
+    const int from = isFirst ? -ends[0] : segments[k].fromDot, to = isLast ? -ends[1] : segments[k].toDot;
+
+    // The layer beside this one may have made them already, the same way or the other one.
+    auto ribbon = pad.ribbons.find({from, to});
+    int sense = -orientation;
+    if (ribbon == pad.ribbons.end()) {
+      ribbon = pad.ribbons.find({to, from});
+      sense = orientation;
+    }
+    if (ribbon == pad.ribbons.end()) {
+      if (BuildRibbon(steps, {from, to}, pad, coupling) < 0) return E_FAIL;
+      ribbon = pad.ribbons.find({from, to});
+      sense = -orientation;
+    }
+    addFaces(*ribbon->second.body, sense);
+    CopyToLayer(*ribbon->second.journal, journal, static_cast<int>(k) + 1);
+  }
+  ZEOBody* body = pad.made.Add(BuildVolumes(faces, orientations, volumes, pad));
+  if (body) pad.layerBodies.Append(body);
+  return body ? S_OK : E_FAIL;
+}
+
+HRESULT Ext::BuildRibbon(const ZEORawCollint& steps, std::pair<int, int> ends, Pad& pad,
+                         ZEOQDPolySweepWireCoupling& coupling) {
+  ZEOBody *from = nullptr, *to = nullptr;
+  std::vector<ZEOQDPolyCouple> couples;
+  if (coupling.ComputeCouplingFromRanks(steps) < 0 || coupling.GetCoupling(from, to, couples) < 0) return E_FAIL;
+  Engine engine(_PolyFactory, *from, _Plane, GetSoftwareConfiguration());
+  engine.SetOffsetWire(*to);
+  engine.SetCouples(couples);
+  Ribbon ribbon{nullptr, ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration()))};
+  if (engine.ComputeStrip(ribbon.journal.Get(), nullptr) < 0) return TakeFailure(engine);
+  ribbon.body = pad.made.Add(engine.TakeStrip());
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*ribbon.journal);
+  pad.ribbons.emplace(ends, ribbon);
+  return S_OK;
+}
+
+// One volume for each closed shell of these faces. Null when a shell is open.
+ZEOBody* Ext::BuildVolumes(const ZEOListPtrZEOCell& faces, const ZEORawCollint& orientations,
+                           ZEOListPtrZEOCell& volumes, Pad& pad) {
+  ZEOBody* skins = pad.made.Add(CreateBodyFromListOfCells(faces, &orientations, nullptr, 0, 0));
+  if (!skins) return nullptr;
+  for (ZEODomain* domain : skins->GetDomains()) {
+    const auto* shell = ZEOKVXCast<ZEOShell>(domain);
+    if (!shell || !shell->IsClosed()) return nullptr;
+  }
+  ZEOBody* body = _PolyFactory.CreateBody();
+  for (ZEODomain* shell : skins->GetDomains()) {
+    ZEOVolume* volume = _PolyFactory.CreateVolume();
+    volume->AddDomain(*shell, ZEOLocationOuter);
+    ZEOLump* lump = _PolyFactory.CreateLump();
+    lump->AddCell(*volume, 1);
+    body->AddDomain(*lump);
+    volumes.Append(volume);
+  }
+  return body;
+}

@@ -1,0 +1,103 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOQDPolySweepLayers.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+#include "public/ZEOQDPolySweepPadPartitionTopOper.h"
+#include "sweep/ZEOQDPolyDraftStripEngine.h"
+
+class ZEOQDPolySweepWireCoupling;
+
+// The implementation object of ZEOQDPolySweepPadPartitionTopOper: wires lead from the border of the surface to the dots
+// of the sketches, and faces between them are the walls of the layers.
+class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyOperTopExt {
+  ZEO_POLY_EXTENSION(ZEOQDPolySweepPadPartitionTopExt, "PolySweepPadPartition")
+  using Sketch = ZEOQDPolySweepSketch;
+  using Layer = ZEOQDPolySweepLayerProfile;
+
+  struct Options {
+    std::vector<double> translations;
+    std::optional<Sketch> globalSketch;
+    std::vector<Sketch> localSketches;
+    std::vector<Layer> layers;
+    ZEOBody* bodyOfVertices = nullptr;
+    bool roundedMode = true;
+  };
+
+  ZEOQDPolySweepPadPartitionTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& surface,
+                                   const ZEOMathDirection& direction)
+      : ZEOQDPolyOperTopExt(factory, topData), _Surface(surface), _Plane({0, 0, 0}, direction) {}
+
+  int RunOperator() override;
+  void Clear() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void DumpExt(ZEOKVXOutput& out) override;
+  void DumpOutputExt(ZEOKVXOutput& out) override;
+
+  const ZEOListPtrZEOBody& GetLayerResults() const { return _LayerResults; }
+
+  Options options;
+  ZEOListPtrZEOVertex recordedVertices;  // Of a record, for its local sketches.
+
+ private:
+  using Master = ZEOQDPolySweepLayerProfileMaster;
+  using Engine = ZEOQDPolyDraftStripEngine;
+
+  // The surface at one translation value.
+  struct Copy {
+    ZEOBody *surface, *border;
+    int coupling;  // The rank of the step from the border to its copy.
+    ZEORef<ZEOKVXJournalList> journal;
+  };
+  // Faces between two wires, which two layers may share.
+  struct Ribbon {
+    ZEOBody* body;
+    ZEORef<ZEOKVXJournalList> journal;
+  };
+  // What a run makes on its way.
+  struct Pad {
+    ZEOQDPolyWorkingObjects made;
+    ZEOBody *surface = nullptr, *border = nullptr;
+    ZEOListPtrZEOGeometry cutCells;  // Which the surface has where it was cut, and no layer.
+    short areaOrientation = 2;       // Of the border around the direction.
+    std::vector<Sketch> sketches;
+    std::vector<Copy> copies;
+    std::vector<int> couplingOf;                      // of each step of the master
+    ZEOListPtrZEOBody wires;                          // of the dots
+    std::map<std::pair<int, int>, Ribbon> ribbons;    // by the dots at both ends; translations are negative
+    std::vector<ZEORef<ZEOKVXJournalList>> journals;  // Parallel to the layers; null for those without one.
+    ZEOListPtrZEOBody layerBodies;
+  };
+
+  HRESULT PrepareSurface(Pad& pad);
+  HRESULT CutSurface(Pad& pad);
+  HRESULT PrepareMaster(const Pad& pad, Master& master);
+  HRESULT CopySurface(Pad& pad, ZEOQDPolySweepWireCoupling& coupling);
+  HRESULT ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling);
+  HRESULT SetStripValues(int from, int to, const Pad& pad, const std::vector<Sketch>& sketches,
+                         ZEOQDPolyDraftStripOptions& values) const;
+  HRESULT TakeFailure(Engine& engine);
+  HRESULT BuildLayers(const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling, ZEOListPtrZEOCell& volumes);
+  HRESULT BuildLayer(std::size_t layer, const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling,
+                     ZEOListPtrZEOCell& volumes);
+  HRESULT BuildRibbon(const ZEORawCollint& steps, std::pair<int, int> ends, Pad& pad,
+                      ZEOQDPolySweepWireCoupling& coupling);
+  ZEOBody* BuildVolumes(const ZEOListPtrZEOCell& faces, const ZEORawCollint& orientations, ZEOListPtrZEOCell& volumes,
+                        Pad& pad);
+  void KeepJournal(const Pad& pad, const ZEOKVXJournalList& journal);
+  static void CopyToLayer(const ZEOKVXJournalList& source, ZEOKVXJournalList* target, int mark);
+  static void DeleteWorkingCells(const Pad& pad, ZEOKVXJournalList& journal);
+  void DescribeSketches(ZEOQDPolyRecord& record);
+  void DescribeLayers(ZEOQDPolyRecord& record);
+
+  ZEOBody& _Surface;
+  const ZEOMathPlane _Plane;  // Its normal is the direction.
+  ZEOListPtrZEOBody _LayerResults;
+};
