@@ -44,20 +44,12 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingNaryObserver : public ZEOPolyBodyNaryOb
   // Forgets the operands too.
   void Clear();
 
-  void EndVertex(ZEOPolyVertex* vertex, ZEOPolyBodyOperandCellIterator* sources) override;
-  void EndEdge(ZEOPolyEdge* edge, ZEOPolyBodyOperandCellIterator* sources) override;
-  void EndFace(ZEOPolyFace* face, ZEOPolyBodyOperandCellIterator* sources) override;
-  void EndVolume(ZEOPolyVolume* volume, ZEOPolyBodyOperandCellIterator* sources) override;
-  void UneditedSurface(ZEOPolyFace& image, ZEOPolyFace& source, ZEOPolyBody& operand, int operandNumber,
-                       int orientation, const ZEOMapOfIntToInt* vertexMap) override;
-  void UneditedCurves(ZEOPolyEdge& image, ZEOPolyEdge& source, ZEOPolyBody& operand, int operandNumber,
-                      int orientation) override;
-  void UneditedPoints(ZEOPolyVertex& image, ZEOPolyVertex& source, ZEOPolyBody& operand, int operandNumber) override;
+  void EndCell(ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator* sources) override;
+  void UneditedCell(ZEOPolyCell& image, ZEOPolyCell& source, ZEOPolyBody& operand, int operandNumber,
+                    int orientation) override;
 
  private:
-  void EndCell(ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator* sources);
   void ReportImageCell(ZEOPolyCell& image, ZEOPolyBodyOperandCellIterator& sources);
-  void ReportCopy(ZEOPolyCell& image, ZEOPolyCell& source, const ZEOPolyBody& operand, int orientation);
 
   std::vector<std::unique_ptr<ZEOQDPolyOperBodyJournal>> _Operands;
   ZEORawCollPV _OperandJournals;

@@ -16,11 +16,8 @@ class ZEOQDPolyORMHealingObserver : public ZEOPolyBodyNaryObserver {
   };
   using Sources = std::vector<Source>;
 
-  void EndVertex(ZEOPolyVertex* vertex, ZEOPolyBodyOperandCellIterator* sources) override;
-  void EndEdge(ZEOPolyEdge* edge, ZEOPolyBodyOperandCellIterator* sources) override;
   // Only faces count as sources of a face.
-  void EndFace(ZEOPolyFace* face, ZEOPolyBodyOperandCellIterator* sources) override;
-  void EndVolume(ZEOPolyVolume* volume, ZEOPolyBodyOperandCellIterator* sources) override;
+  void EndCell(ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator* sources) override;
   void UneditedSurface(ZEOPolyFace& image, ZEOPolyFace& source, ZEOPolyBody& operand, int operandNumber,
                        int orientation, const ZEOMapOfIntToInt* vertexMap) override;
 
@@ -30,8 +27,6 @@ class ZEOQDPolyORMHealingObserver : public ZEOPolyBodyNaryObserver {
   bool IsUnedited(const ZEOPolyFace* face) const;
 
  private:
-  void Add(const ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator& sources, bool facesOnly);
-
   std::unordered_map<const ZEOPolyCell*, Sources> _SourcesOf;
   std::unordered_map<const ZEOPolyCell*, bool> _Unedited;
 };

@@ -5,6 +5,7 @@
 class ZEOMapOfIntToInt;
 class ZEOPolyBody;
 class ZEOPolyBodyOperandCellIterator;
+class ZEOPolyCell;
 class ZEOPolyEdge;
 class ZEOPolyFace;
 class ZEOPolyVertex;
@@ -37,4 +38,10 @@ class ZEO_KERNEL_API ZEOPolyBodyNaryObserver {
   virtual void Begins();
   virtual void Result();
   virtual void Ends();
+
+  // For observers that treat all cells alike: unless they are overridden, each End… calls the first of these, and each
+  // Unedited… the second one. The orientation of a vertex is 1.
+  virtual void EndCell(ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator* sources);
+  virtual void UneditedCell(ZEOPolyCell& image, ZEOPolyCell& source, ZEOPolyBody& operand, int operandNumber,
+                            int orientation);
 };

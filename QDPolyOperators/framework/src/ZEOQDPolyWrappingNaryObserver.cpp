@@ -50,19 +50,6 @@ void ZEOQDPolyWrappingNaryObserver::Clear() {
 // ---------------------------------------------------------------------------------------------------------------------
 // What the algorithm tells
 
-void ZEOQDPolyWrappingNaryObserver::EndVertex(ZEOPolyVertex* vertex, ZEOPolyBodyOperandCellIterator* sources) {
-  EndCell(vertex, sources);
-}
-void ZEOQDPolyWrappingNaryObserver::EndEdge(ZEOPolyEdge* edge, ZEOPolyBodyOperandCellIterator* sources) {
-  EndCell(edge, sources);
-}
-void ZEOQDPolyWrappingNaryObserver::EndFace(ZEOPolyFace* face, ZEOPolyBodyOperandCellIterator* sources) {
-  EndCell(face, sources);
-}
-void ZEOQDPolyWrappingNaryObserver::EndVolume(ZEOPolyVolume* volume, ZEOPolyBodyOperandCellIterator* sources) {
-  EndCell(volume, sources);
-}
-
 void ZEOQDPolyWrappingNaryObserver::EndCell(ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator* sources) {
   if (!cell) return;
   if (sources) {
@@ -96,21 +83,8 @@ void ZEOQDPolyWrappingNaryObserver::ReportImageCell(ZEOPolyCell& image, ZEOPolyB
   }
 }
 
-void ZEOQDPolyWrappingNaryObserver::UneditedSurface(ZEOPolyFace& image, ZEOPolyFace& source, ZEOPolyBody& operand, int,
-                                                    int orientation, const ZEOMapOfIntToInt*) {
-  ReportCopy(image, source, operand, orientation);
-}
-void ZEOQDPolyWrappingNaryObserver::UneditedCurves(ZEOPolyEdge& image, ZEOPolyEdge& source, ZEOPolyBody& operand, int,
-                                                   int orientation) {
-  ReportCopy(image, source, operand, orientation);
-}
-void ZEOQDPolyWrappingNaryObserver::UneditedPoints(ZEOPolyVertex& image, ZEOPolyVertex& source, ZEOPolyBody& operand,
-                                                   int) {
-  ReportCopy(image, source, operand, 1);
-}
-
-void ZEOQDPolyWrappingNaryObserver::ReportCopy(ZEOPolyCell& image, ZEOPolyCell& source, const ZEOPolyBody& operand,
-                                               int orientation) {
+void ZEOQDPolyWrappingNaryObserver::UneditedCell(ZEOPolyCell& image, ZEOPolyCell& source, ZEOPolyBody& operand, int,
+                                                 int orientation) {
   if (ZEOQDPolyOperBodyJournal* journal = GetOperandJournal(operand)) {
     journal->AppendImagePolyCell(image, source, orientation, 0, 0, 0);
   }

@@ -17,34 +17,24 @@ const FirstStage::Source* FirstStage::GetUnedited(const ZEOPolyCell* cell) const
   return found != _unedited.end() ? &found->second : nullptr;
 }
 
-void FirstStage::Set(const ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator& sources) {
+void FirstStage::EndCell(ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator* sources) {
   std::vector<Source>& list = _sources[cell];
-  for (; !sources.End(); ++sources)
-    if (_operand == 0 || sources.GetOperandNumber() == _operand)
-      list.push_back(
-          {GetNumber(sources.GetOperandNumber()), sources.GetOperand(), sources.GetCell(), sources.GetOrientation()});
+  for (; !sources->End(); ++*sources)
+    if (_operand == 0 || sources->GetOperandNumber() == _operand)
+      list.push_back({GetNumber(sources->GetOperandNumber()), sources->GetOperand(), sources->GetCell(),
+                      sources->GetOrientation()});
 }
 
-void FirstStage::SetUnedited(const ZEOPolyCell& image, const Source& source) {
-  if (_operand == 0 || source.operandNumber == _operand)
-    _unedited[&image] = {GetNumber(source.operandNumber), source.operand, source.cell, source.orientation};
-}
-
-void FirstStage::EndVertex(ZEOPolyVertex* vertex, ZEOPolyBodyOperandCellIterator* sources) { Set(vertex, *sources); }
-void FirstStage::EndEdge(ZEOPolyEdge* edge, ZEOPolyBodyOperandCellIterator* sources) { Set(edge, *sources); }
-void FirstStage::EndFace(ZEOPolyFace* face, ZEOPolyBodyOperandCellIterator* sources) { Set(face, *sources); }
-void FirstStage::EndVolume(ZEOPolyVolume* volume, ZEOPolyBodyOperandCellIterator* sources) { Set(volume, *sources); }
-
+// A copy with other vertex numbers is not told: the second stage knows the map of its own step only.
 void FirstStage::UneditedSurface(ZEOPolyFace& image, ZEOPolyFace& source, ZEOPolyBody& operand, int operandNumber,
                                  int orientation, const ZEOMapOfIntToInt* vertexMap) {
-  if (!vertexMap) SetUnedited(image, {operandNumber, &operand, &source, orientation});
+  if (!vertexMap) UneditedCell(image, source, operand, operandNumber, orientation);
 }
-void FirstStage::UneditedCurves(ZEOPolyEdge& image, ZEOPolyEdge& source, ZEOPolyBody& operand, int operandNumber,
-                                int orientation) {
-  SetUnedited(image, {operandNumber, &operand, &source, orientation});
-}
-void FirstStage::UneditedPoints(ZEOPolyVertex& image, ZEOPolyVertex& source, ZEOPolyBody& operand, int operandNumber) {
-  SetUnedited(image, {operandNumber, &operand, &source, 0});
+
+void FirstStage::UneditedCell(ZEOPolyCell& image, ZEOPolyCell& source, ZEOPolyBody& operand, int operandNumber,
+                              int orientation) {
+  if (_operand == 0 || operandNumber == _operand)
+    _unedited[&image] = {GetNumber(operandNumber), &operand, &source, orientation};
 }
 
 // ---- Second stage ----

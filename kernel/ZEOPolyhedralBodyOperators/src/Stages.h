@@ -31,19 +31,13 @@ class FirstStage : public ZEOPolyBodyNaryObserver {
   // The cell that it took over unchanged, or null.
   const Source* GetUnedited(const ZEOPolyCell* cell) const;
 
-  void EndVertex(ZEOPolyVertex* vertex, ZEOPolyBodyOperandCellIterator* sources) override;
-  void EndEdge(ZEOPolyEdge* edge, ZEOPolyBodyOperandCellIterator* sources) override;
-  void EndFace(ZEOPolyFace* face, ZEOPolyBodyOperandCellIterator* sources) override;
-  void EndVolume(ZEOPolyVolume* volume, ZEOPolyBodyOperandCellIterator* sources) override;
+  void EndCell(ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator* sources) override;
   void UneditedSurface(ZEOPolyFace& image, ZEOPolyFace& source, ZEOPolyBody& operand, int operandNumber,
                        int orientation, const ZEOMapOfIntToInt* vertexMap) override;
-  void UneditedCurves(ZEOPolyEdge& image, ZEOPolyEdge& source, ZEOPolyBody& operand, int operandNumber,
-                      int orientation) override;
-  void UneditedPoints(ZEOPolyVertex& image, ZEOPolyVertex& source, ZEOPolyBody& operand, int operandNumber) override;
+  void UneditedCell(ZEOPolyCell& image, ZEOPolyCell& source, ZEOPolyBody& operand, int operandNumber,
+                    int orientation) override;
 
  private:
-  void Set(const ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator& sources);
-  void SetUnedited(const ZEOPolyCell& image, const Source& source);
   int GetNumber(int operand) const { return _number ? _number : operand; }
 
   int _operand, _number;

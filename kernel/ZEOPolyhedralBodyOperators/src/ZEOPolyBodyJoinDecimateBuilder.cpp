@@ -13,18 +13,13 @@ template <class Report>
 class SourceObserver : public ZEOPolyBodyNaryObserver {
  public:
   explicit SourceObserver(Report report) : _report(report) {}
-  void EndVertex(ZEOPolyVertex* cell, ZEOPolyBodyOperandCellIterator* sources) override { Tell(*cell, sources); }
-  void EndEdge(ZEOPolyEdge* cell, ZEOPolyBodyOperandCellIterator* sources) override { Tell(*cell, sources); }
-  void EndFace(ZEOPolyFace* cell, ZEOPolyBodyOperandCellIterator* sources) override { Tell(*cell, sources); }
-  void EndVolume(ZEOPolyVolume* cell, ZEOPolyBodyOperandCellIterator* sources) override { Tell(*cell, sources); }
-
- private:
-  void Tell(ZEOPolyCell& cell, ZEOPolyBodyOperandCellIterator* sources) {
+  void EndCell(ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator* sources) override {
     if (sources) sources->Begin();
-    if (!sources || sources->End()) _report(cell, 0, nullptr);
-    for (; sources && !sources->End(); ++*sources) _report(cell, sources->GetOperandNumber(), sources->GetCell());
+    if (!sources || sources->End()) _report(*cell, 0, nullptr);
+    for (; sources && !sources->End(); ++*sources) _report(*cell, sources->GetOperandNumber(), sources->GetCell());
   }
 
+ private:
   Report _report;
 };
 

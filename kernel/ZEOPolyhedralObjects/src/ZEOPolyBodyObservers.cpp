@@ -1,19 +1,38 @@
 #include <algorithm>
 
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyGeoCheckerObserver.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyNaryObserver.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyUnaryObserver.h"
 
 ZEOPolyBodyNaryObserver::~ZEOPolyBodyNaryObserver() = default;
-void ZEOPolyBodyNaryObserver::EndVertex(ZEOPolyVertex*, ZEOPolyBodyOperandCellIterator*) {}
-void ZEOPolyBodyNaryObserver::EndEdge(ZEOPolyEdge*, ZEOPolyBodyOperandCellIterator*) {}
-void ZEOPolyBodyNaryObserver::EndFace(ZEOPolyFace*, ZEOPolyBodyOperandCellIterator*) {}
-void ZEOPolyBodyNaryObserver::EndVolume(ZEOPolyVolume*, ZEOPolyBodyOperandCellIterator*) {}
-void ZEOPolyBodyNaryObserver::UneditedSurface(ZEOPolyFace&, ZEOPolyFace&, ZEOPolyBody&, int, int,
-                                              const ZEOMapOfIntToInt*) {}
-void ZEOPolyBodyNaryObserver::UneditedCurves(ZEOPolyEdge&, ZEOPolyEdge&, ZEOPolyBody&, int, int) {}
-void ZEOPolyBodyNaryObserver::UneditedPoints(ZEOPolyVertex&, ZEOPolyVertex&, ZEOPolyBody&, int) {}
+void ZEOPolyBodyNaryObserver::EndVertex(ZEOPolyVertex* vertex, ZEOPolyBodyOperandCellIterator* sources) {
+  EndCell(vertex, sources);
+}
+void ZEOPolyBodyNaryObserver::EndEdge(ZEOPolyEdge* edge, ZEOPolyBodyOperandCellIterator* sources) {
+  EndCell(edge, sources);
+}
+void ZEOPolyBodyNaryObserver::EndFace(ZEOPolyFace* face, ZEOPolyBodyOperandCellIterator* sources) {
+  EndCell(face, sources);
+}
+void ZEOPolyBodyNaryObserver::EndVolume(ZEOPolyVolume* volume, ZEOPolyBodyOperandCellIterator* sources) {
+  EndCell(volume, sources);
+}
+void ZEOPolyBodyNaryObserver::EndCell(ZEOPolyCell*, ZEOPolyBodyOperandCellIterator*) {}
+void ZEOPolyBodyNaryObserver::UneditedSurface(ZEOPolyFace& image, ZEOPolyFace& source, ZEOPolyBody& operand,
+                                              int operandNumber, int orientation, const ZEOMapOfIntToInt*) {
+  UneditedCell(image, source, operand, operandNumber, orientation);
+}
+void ZEOPolyBodyNaryObserver::UneditedCurves(ZEOPolyEdge& image, ZEOPolyEdge& source, ZEOPolyBody& operand,
+                                             int operandNumber, int orientation) {
+  UneditedCell(image, source, operand, operandNumber, orientation);
+}
+void ZEOPolyBodyNaryObserver::UneditedPoints(ZEOPolyVertex& image, ZEOPolyVertex& source, ZEOPolyBody& operand,
+                                             int operandNumber) {
+  UneditedCell(image, source, operand, operandNumber, 1);
+}
+void ZEOPolyBodyNaryObserver::UneditedCell(ZEOPolyCell&, ZEOPolyCell&, ZEOPolyBody&, int, int) {}
 void ZEOPolyBodyNaryObserver::Begins() {}
 void ZEOPolyBodyNaryObserver::Result() {}
 void ZEOPolyBodyNaryObserver::Ends() {}

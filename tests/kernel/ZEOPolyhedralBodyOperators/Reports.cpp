@@ -14,12 +14,6 @@
 
 namespace {
 
-void Add(Reports& reports, const ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator& it) {
-  const auto [entry, isNew] = reports.sources.try_emplace(cell);
-  EXPECT_TRUE(isNew) << "a cell was told twice";
-  for (; !it.End(); ++it) entry->second.push_back({it.GetOperandNumber(), it.GetCell(), it.GetOrientation()});
-}
-
 // A vertex as a point, an edge as segments, a face as triangles.
 struct Shape {
   explicit Shape(const ZEOPolyCell& cell) : dimension(cell.GetDimension()) {
@@ -111,15 +105,11 @@ std::vector<const ZEOPolyCell*> GetCells(const ZEOPolyBody& body) {
 
 }  // namespace
 
-void Reports::EndVertex(ZEOPolyVertex* cell, ZEOPolyBodyOperandCellIterator* it) { Add(*this, cell, *it); }
-void Reports::EndEdge(ZEOPolyEdge* cell, ZEOPolyBodyOperandCellIterator* it) { Add(*this, cell, *it); }
-void Reports::EndFace(ZEOPolyFace* cell, ZEOPolyBodyOperandCellIterator* it) { Add(*this, cell, *it); }
-void Reports::EndVolume(ZEOPolyVolume* cell, ZEOPolyBodyOperandCellIterator* it) { Add(*this, cell, *it); }
-void Reports::UneditedSurface(ZEOPolyFace& image, ZEOPolyFace&, ZEOPolyBody&, int, int, const ZEOMapOfIntToInt*) {
-  unedited.insert(&image);
+void Reports::EndCell(ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator* it) {
+  const auto [entry, isNew] = sources.try_emplace(cell);
+  EXPECT_TRUE(isNew) << "a cell was told twice";
+  for (; !it->End(); ++*it) entry->second.push_back({it->GetOperandNumber(), it->GetCell(), it->GetOrientation()});
 }
-void Reports::UneditedCurves(ZEOPolyEdge& image, ZEOPolyEdge&, ZEOPolyBody&, int, int) { unedited.insert(&image); }
-void Reports::UneditedPoints(ZEOPolyVertex& image, ZEOPolyVertex&, ZEOPolyBody&, int) { unedited.insert(&image); }
 
 void CheckSources(const ZEOPolyBody& result, const Reports& reports, const std::vector<const ZEOPolyBody*>& operands,
                   double tolerance) {

@@ -19,15 +19,8 @@ class Reports : public ZEOPolyBodyNaryObserver {
   std::map<const ZEOPolyCell*, std::vector<Source>> sources;  // By result cell.
   std::set<const ZEOPolyCell*> unedited;
 
-  void EndVertex(ZEOPolyVertex* cell, ZEOPolyBodyOperandCellIterator* it) override;
-  void EndEdge(ZEOPolyEdge* cell, ZEOPolyBodyOperandCellIterator* it) override;
-  void EndFace(ZEOPolyFace* cell, ZEOPolyBodyOperandCellIterator* it) override;
-  void EndVolume(ZEOPolyVolume* cell, ZEOPolyBodyOperandCellIterator* it) override;
-  void UneditedSurface(ZEOPolyFace& image, ZEOPolyFace& source, ZEOPolyBody& operand, int operandNumber,
-                       int orientation, const ZEOMapOfIntToInt* vertexMap) override;
-  void UneditedCurves(ZEOPolyEdge& image, ZEOPolyEdge& source, ZEOPolyBody& operand, int operandNumber,
-                      int orientation) override;
-  void UneditedPoints(ZEOPolyVertex& image, ZEOPolyVertex& source, ZEOPolyBody& operand, int operandNumber) override;
+  void EndCell(ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator* it) override;
+  void UneditedCell(ZEOPolyCell& image, ZEOPolyCell&, ZEOPolyBody&, int, int) override { unedited.insert(&image); }
 };
 
 // Expects that every vertex, edge and face of the result was told once, with the lowest cell of each operand on which
