@@ -47,6 +47,12 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   ZEOError* CatchOutputError() { return _PendingError.Detach(); }
 
   unsigned char CheckVersioningLevel(int featureLevel) const { return _VersioningHelp.GetLevel() >= featureLevel; }
+  // The same for a feature that a configuration variable can force, see ZEOQDPolyVersioningHelp.
+  unsigned char CheckVersioningLevel(int featureLevel, int forcingValue) const {
+    unsigned char isOn = CheckVersioningLevel(featureLevel);
+    _VersioningHelp.ForceUpdateActivationStatus(forcingValue, isOn);
+    return isOn;
+  }
 
   // A progress value that the caller's bar refuses interrupts the run. The pending error is then an interrupt error.
   void Interrupt();

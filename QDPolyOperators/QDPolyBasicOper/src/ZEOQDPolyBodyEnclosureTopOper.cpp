@@ -113,15 +113,11 @@ bool IsSupported(ZEOPrimitiveType type) {
 }  // namespace
 
 void ZEOQDPolyBodyEnclosureTopExt::ManageVersioning() {
-  const auto get = [&](short level, int variable) {
-    unsigned char isOn = CheckVersioningLevel(level);
-    _VersioningHelp.ForceUpdateActivationStatus(variable, isOn);
-    return isOn;
-  };
-  _IgnoresSagOfStraightBodies = get(ZEOKVXVersionLevel_BasicEnclosure_DoNotInflateStraightBodies,
-                                    ZEOQDPolyVariables::ZEOQDPolyBodyEnclosure_DoNotInflateStraightBodies);
-  _ChecksSize = get(ZEOKVXVersionLevel_QDPolyBodyEnclosure_OutOfRange,
-                    ZEOQDPolyVariables::ZEOQDPolyBodyEnclosure_CheckParameters);
+  _IgnoresSagOfStraightBodies =
+      CheckVersioningLevel(ZEOKVXVersionLevel_BasicEnclosure_DoNotInflateStraightBodies,
+                           ZEOQDPolyVariables::ZEOQDPolyBodyEnclosure_DoNotInflateStraightBodies);
+  _ChecksSize = CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyBodyEnclosure_OutOfRange,
+                                     ZEOQDPolyVariables::ZEOQDPolyBodyEnclosure_CheckParameters);
   _IsAdvanced = options.isAdvanced.value_or(CheckVersioningLevel(ZEOKVXVersionLevel_BasicEnclosure_BySmallestCylinder));
   _VersioningHelp.ForceUpdateActivationStatus(ZEOQDPolyVariables::ZEOQDPolyBodyEnclosure_AdvancedFittingMode,
                                               _IsAdvanced);

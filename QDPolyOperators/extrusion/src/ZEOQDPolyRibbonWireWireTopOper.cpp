@@ -136,8 +136,8 @@ void Ext::Clear() {
 
 void Ext::ManageVersioning() {
   ZEOQDPolyOperTopExt::ManageVersioning();
-  options.minConvexityMode = CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyRibbon_MinConvexityMode);
-  _VersioningHelp.ForceUpdateActivationStatus(Variables::QDPolyRibbon_MinConvexityMode, options.minConvexityMode);
+  options.minConvexityMode =
+      CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyRibbon_MinConvexityMode, Variables::QDPolyRibbon_MinConvexityMode);
   if (options.hasCommonDiagonals) options.minConvexityMode = 0;
 }
 

@@ -80,17 +80,12 @@ void ZEOQDPolyCavityExtractTopExt::Clear() {
 
 void ZEOQDPolyCavityExtractTopExt::ManageVersioning() {
   ZEOQDPolyWrappingOperTopExt::ManageVersioning();
-  const auto get = [&](short level, int variable) {
-    unsigned char isOn = CheckVersioningLevel(level);
-    _VersioningHelp.ForceUpdateActivationStatus(variable, isOn);
-    return isOn;
-  };
-  _OpenCavitiesWithNoLids = get(ZEOKVXVersionLevel_PolyCavityExtract_EvenOpenWithoutLids,
-                                Variables::ZEOQDPolyCavityExtract_OpenCavitiesWithNoLids);
-  _HealingBooleanIfNoGap = get(ZEOKVXVersionLevel_PolyCavityExtract_HealingBooleanIfNoGap,
-                               Variables::ZEOQDPolyCavityExtract_HealingBooleanIfNoGap);
-  _HasThinFaceAnalysis = get(ZEOKVXVersionLevel_PolyCavityExtract_InternalGapSizeReady_V1,
-                             Variables::ZEOQDPolyCavityExtract_ThinFaceAnalyzer);
+  _OpenCavitiesWithNoLids = CheckVersioningLevel(ZEOKVXVersionLevel_PolyCavityExtract_EvenOpenWithoutLids,
+                                                 Variables::ZEOQDPolyCavityExtract_OpenCavitiesWithNoLids);
+  _HealingBooleanIfNoGap = CheckVersioningLevel(ZEOKVXVersionLevel_PolyCavityExtract_HealingBooleanIfNoGap,
+                                                Variables::ZEOQDPolyCavityExtract_HealingBooleanIfNoGap);
+  _HasThinFaceAnalysis = CheckVersioningLevel(ZEOKVXVersionLevel_PolyCavityExtract_InternalGapSizeReady_V1,
+                                              Variables::ZEOQDPolyCavityExtract_ThinFaceAnalyzer);
   if (const char* sag = Variables::ZEOQDPolyCavityExtract_SAGValue) _Sag = std::atof(sag);
   _Step.reset();
   if (const char* step = Variables::ZEOQDPolyCavityExtract_StepValue; step && std::atof(step) >= 0) {

@@ -4,7 +4,6 @@
 
 #include "QDPolyAdvancedBool/ZEOQDPolyVolumePartitionJournaling.h"
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
-#include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNarySplitter.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -24,8 +23,8 @@ void Ext::Clear() {
 
 void Ext::ManageVersioning() {
   ZEOQDPolyWrappingOperTopExt::ManageVersioning();
-  _UsesOwnBodies = CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyPartitioning_DOCOByNarySplitter);
-  _VersioningHelp.ForceUpdateActivationStatus(ZEOQDPolyVariables::ZEOQDPolyPartitioning_NarySplit, _UsesOwnBodies);
+  _UsesOwnBodies = CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyPartitioning_DOCOByNarySplitter,
+                                        ZEOQDPolyVariables::ZEOQDPolyPartitioning_NarySplit);
 }
 
 int Ext::RunOperator() {

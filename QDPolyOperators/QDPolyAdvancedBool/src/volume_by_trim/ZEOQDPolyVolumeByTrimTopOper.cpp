@@ -31,9 +31,8 @@ void Ext::SetDefaultDraft() {
 
 void Ext::ManageVersioning() {
   ZEOQDPolyOperTopExt::ManageVersioning();
-  unsigned char reversesSlope = CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyVolumeByTrim_ReverseSlope);
-  _VersioningHelp.ForceUpdateActivationStatus(ZEOQDPolyVariables::QDPolyVolumeByTrim_ReverseSlope, reversesSlope);
-  _ReversesSlope = reversesSlope;
+  _ReversesSlope = CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyVolumeByTrim_ReverseSlope,
+                                        ZEOQDPolyVariables::QDPolyVolumeByTrim_ReverseSlope);
 }
 
 int Ext::GetCategoryOf(const ZEOBody& body) const {
