@@ -84,7 +84,10 @@ class ZEO_KERNEL_API ZEOGeoFactory : public ZEOIKVXObject {
   ZEOEdge* CreateEdge();
   ZEOVertex* CreateVertex();
   ZEOVertexInVolume* CreateVertexInVolume();
+  ZEOVertexInVolume* CreateVertexInVolume(ZEOVertex& vertex);  // with the vertex in it
   ZEOVertexInFace* CreateVertexInFace();
+  // For loose cells of that dimension: a lump, a shell, a wire, or a vertex in a volume.
+  ZEODomain* CreateDomain(int dimension);
 
   // Exact geometry; null when degenerate.
   // Null outside the model size.
@@ -192,7 +195,9 @@ class ZEO_KERNEL_API ZEOGeoPolyFactory : public ZEOGeoFactoryProtected {
   ZEOEdge* CreateEdge();
   ZEOVertex* CreateVertex();
   ZEOVertexInVolume* CreateVertexInVolume();
+  ZEOVertexInVolume* CreateVertexInVolume(ZEOVertex& vertex);
   ZEOVertexInFace* CreateVertexInFace();
+  ZEODomain* CreateDomain(int dimension);
 
   // Polyhedral geometry; null when it cannot be made. The factory takes references of its own on counted arguments.
   // A point may serve several vertices.

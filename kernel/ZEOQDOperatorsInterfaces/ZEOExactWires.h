@@ -9,18 +9,13 @@
 // resolution are one; stretches that run along each other give none. Without any, `Run` answers 1.
 // The journal names each vertex as created from the cells that meet there: per operand the edge or face, the vertex at
 // the free end of a wire, the edges around an inner vertex of a wire.
-class ZEO_KERNEL_API ZEOIPQDTopIntersect : public ZEOIPQDTopOperator {
- public:
-  virtual void SetIntersectionMode(int mode) = 0;  // Changes nothing.
-};
+class ZEO_KERNEL_API ZEOIPQDTopIntersect : public ZEOIPQDTopOperator {};
 ZEO_KERNEL_API ZEOIPQDTopIntersect* ZEOPQDCreateTopIntersect(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                              ZEOBody* body1, ZEOBody* body2);
 
 // Cuts the edges of wires at the vertices of another body; the wires stay whole, in their order and direction.
 class ZEO_KERNEL_API ZEOIPQDTopDisconnect : public ZEOIPQDTopOperator {
  public:
-  virtual void SetDisconnectionMode(int mode) = 0;  // Both change nothing.
-  virtual void SetOriginMode(int mode) = 0;
   // For a vertex of the result where a cut fell: the cutting vertex. Nothing for all others.
   virtual void GetOriginCells(ZEOVertex& vertex, ZEOListPtrZEOCell& cells) const = 0;
 };

@@ -122,9 +122,7 @@ ZEOBody* ZEOQDPolyBodyIntersectWireTopExt::MakePoints(ZEOBody& met) {
   }
   ZEOBody* points = _PolyFactory.CreateBody();
   for (ZEOCell* vertex : vertices) {
-    ZEOVertexInVolume* domain = _PolyFactory.CreateVertexInVolume();
-    domain->AddCell(*vertex, 1);
-    points->AddDomain(*domain);
+    points->AddDomain(*_PolyFactory.CreateVertexInVolume(static_cast<ZEOVertex&>(*vertex)));
   }
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->ReportDeletion(ZEOListPtrZEOGeometry(met.GetCells(1)));
   return points;

@@ -5,7 +5,6 @@
 #include "PolyTessFaceBuilder.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOPolyhedralObjects/ZEOPolyPoint.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -39,23 +38,6 @@ ZEOBody* PolyTessBodyBuilder::ImportKVXTessBodyIntoZEOBody(ZEOBody& source) {
 
 // Domains
 
-namespace {
-
-ZEODomain* CreateDomain(ZEOGeoPolyFactory& factory, short dimension) {
-  switch (dimension) {
-    case 0:
-      return factory.CreateVertexInVolume();
-    case 1:
-      return factory.CreateWire();
-    case 2:
-      return factory.CreateShell();
-    default:
-      return factory.CreateLump();
-  }
-}
-
-}  // namespace
-
 // Each new domain hangs in its holder before it is filled, so that a failure leaves nothing behind.
 HRESULT PolyTessBodyBuilder::AddDomains(const ZEOTopObject& source, ZEOTopObject& image) {
   for (const auto& [domain, location] : source.GetLocatedDomains()) {
@@ -64,7 +46,7 @@ HRESULT PolyTessBodyBuilder::AddDomains(const ZEOTopObject& source, ZEOTopObject
       image.AddDomain(*known, location);
       continue;
     }
-    ZEODomain& created = *CreateDomain(_OutputFactory, domain->GetDimension());
+    ZEODomain& created = *_OutputFactory.CreateDomain(domain->GetDimension());
     image.AddDomain(created, location);
     if (InstanciatePolyDomain(*domain, created) < 0) return E_FAIL;
     _Images.SetImage(*domain, created);

@@ -110,8 +110,7 @@ HRESULT ZEOQDPolyBodyConvertToExactTopExt::ConvertVerticesInSpace(ZEOBody& resul
     ZEOVertex& image = *factory.CreateVertex();
     image.SetGeometry(point);
     SetImages(vertex, {&image});
-    ZEOVertexInVolume& domain = *factory.CreateVertexInVolume();
-    domain.AddCell(image, 1);
+    ZEOVertexInVolume& domain = *factory.CreateVertexInVolume(image);
     result.AddDomain(domain);
     _DomainImages.Set(source, &domain);
     Report(vertex, {&image});

@@ -249,9 +249,7 @@ void ZEOQDPolyBodyPrivateImporter::CreateQDVerticesInDomain(ZEOBody& body) {
 void ZEOQDPolyBodyPrivateImporter::AddLoneVertex(ZEOTopObject& holder, ZEOPolyVertex& polyVertex) {
   ZEOVertex* vertex = GetImage(polyVertex);
   if (!vertex || !Place(polyVertex)) return;
-  ZEOVertexInVolume* domain = _Factory.CreateVertexInVolume();
-  domain->AddCell(*vertex, 1);
-  holder.AddDomain(*domain, holder.GetKind() == ZEOKVXKind::Body ? 3 : 2);
+  holder.AddDomain(*_Factory.CreateVertexInVolume(*vertex), holder.GetKind() == ZEOKVXKind::Body ? 3 : 2);
 }
 
 // Removes the cells that came into no domain. Those of other bodies stay, as they are in use there.

@@ -166,8 +166,7 @@ void ZEOQDPolyPlanarProjectPointsEngine::AddImage(const Class& members, int numb
   }
 
   ZEOVertex* vertex = CreateResultVertex(1.0 / sources.Size() * sum);
-  ZEOVertexInVolume* domain = _PolyFactory.CreateVertexInVolume();
-  domain->AddCell(*vertex, 1);
+  ZEOVertexInVolume* domain = _PolyFactory.CreateVertexInVolume(*vertex);
   _Result->AddDomain(*domain, ZEOLocationInBody);
   _ResultDomains.Append(domain);
   if (_Options.computesDistances) _Distances.Append(distance);

@@ -115,9 +115,7 @@ bool Element::TakeWiresAsPoints() {
         if (((point - start) ^ _Direction).Norm() > _Tolerance.GetResolution()) return false;
       }
     }
-    ZEOVertexInVolume* domain = _PolyFactory.CreateVertexInVolume();
-    domain->AddCell(*first, 1);
-    points->AddDomain(*domain);
+    points->AddDomain(*_PolyFactory.CreateVertexInVolume(*first));
   }
   _Error.Reset();
   _Profile = points;

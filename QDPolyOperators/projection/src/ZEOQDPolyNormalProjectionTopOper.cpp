@@ -451,9 +451,8 @@ ZEOBody* ZEOQDPolyNormalProjectVtxTopExt::BuildResult(ZEOBody& target) {
   ZEOBody* result = ZEOTopTools::CreateBodyWithTheSameTypeOf(target, &_PolyFactory);
   for (const Image& image : _Images) {
     ZEOVertex* vertex = BuildVertex(image, isPolyhedral);
-    ZEOVertexInVolume* domain =
-        isPolyhedral ? _PolyFactory.CreateVertexInVolume() : _PolyFactory.GetGeoFactory()->CreateVertexInVolume();
-    domain->AddCell(*vertex, 1);
+    ZEOVertexInVolume* domain = isPolyhedral ? _PolyFactory.CreateVertexInVolume(*vertex)
+                                             : _PolyFactory.GetGeoFactory()->CreateVertexInVolume(*vertex);
     result->AddDomain(*domain);
     if (options.computesDistances) {
       _ResultDomains.Append(domain);

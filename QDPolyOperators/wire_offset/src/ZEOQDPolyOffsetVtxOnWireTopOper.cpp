@@ -225,9 +225,7 @@ ZEOVertex& ZEOQDPolyOffsetVtxOnWireTopExt::CreateVertex(ZEOGeometry& point, cons
                                                         const ZEOMathVector& tangent, ZEOBody& body) {
   ZEOVertex& vertex = *_PolyFactory.CreateVertex();
   vertex.SetGeometry(&point);
-  ZEOVertexInVolume* domain = _PolyFactory.CreateVertexInVolume();
-  domain->AddCell(vertex, 1);
-  body.AddDomain(*domain);
+  body.AddDomain(*_PolyFactory.CreateVertexInVolume(vertex));
   _Results.vertices.Append(&vertex);
   _Results.points.Append(position);
   _Results.tangents.Append(tangent);

@@ -13,6 +13,25 @@ ZEOVertex* ZEOGeoFactory::CreateVertex() { return New<ZEOVertex>(); }
 ZEOVertexInVolume* ZEOGeoFactory::CreateVertexInVolume() { return New<ZEOVertexInVolume>(); }
 ZEOVertexInFace* ZEOGeoFactory::CreateVertexInFace() { return New<ZEOVertexInFace>(); }
 
+ZEOVertexInVolume* ZEOGeoFactory::CreateVertexInVolume(ZEOVertex& vertex) {
+  ZEOVertexInVolume* domain = CreateVertexInVolume();
+  domain->AddCell(vertex, 1);
+  return domain;
+}
+
+ZEODomain* ZEOGeoFactory::CreateDomain(int dimension) {
+  switch (dimension) {
+    case 0:
+      return CreateVertexInVolume();
+    case 1:
+      return CreateWire();
+    case 2:
+      return CreateShell();
+    default:
+      return CreateLump();
+  }
+}
+
 template <class T>
 T* ZEOGeoPolyFactory::MakePolyhedral(T* topology) {
   topology->_madePolyhedral = true;
@@ -30,5 +49,11 @@ ZEOEdge* ZEOGeoPolyFactory::CreateEdge() { return MakePolyhedral(ZEOGeoFactory::
 ZEOVertex* ZEOGeoPolyFactory::CreateVertex() { return MakePolyhedral(ZEOGeoFactory::CreateVertex()); }
 ZEOVertexInVolume* ZEOGeoPolyFactory::CreateVertexInVolume() {
   return MakePolyhedral(ZEOGeoFactory::CreateVertexInVolume());
+}
+ZEOVertexInVolume* ZEOGeoPolyFactory::CreateVertexInVolume(ZEOVertex& vertex) {
+  return MakePolyhedral(ZEOGeoFactory::CreateVertexInVolume(vertex));
+}
+ZEODomain* ZEOGeoPolyFactory::CreateDomain(int dimension) {
+  return MakePolyhedral(ZEOGeoFactory::CreateDomain(dimension));
 }
 ZEOVertexInFace* ZEOGeoPolyFactory::CreateVertexInFace() { return MakePolyhedral(ZEOGeoFactory::CreateVertexInFace()); }

@@ -18,7 +18,6 @@ class TopIntersect : public ZEOExactTopOperator<ZEOIPQDTopIntersect> {
  public:
   TopIntersect(ZEOGeoFactory& factory, const ZEOTopData* topData, ZEOBody& body1, ZEOBody& body2)
       : ZEOExactTopOperator(factory, topData), _Body1(body1), _Body2(body2) {}
-  void SetIntersectionMode(int) override {}
 
  protected:
   int MakeResult(ZEOBody*& result) override {
@@ -32,9 +31,7 @@ class TopIntersect : public ZEOExactTopOperator<ZEOIPQDTopIntersect> {
     for (const ZEOWireMeeting& meeting : meetings) {
       ZEOVertex* vertex = _Factory.CreateVertex();
       vertex->SetGeometry(_Factory.CreateCartesianPoint(meeting.point));
-      ZEOVertexInVolume* domain = _Factory.CreateVertexInVolume();
-      domain->AddCell(*vertex, 1);
-      result->AddDomain(*domain);
+      result->AddDomain(*_Factory.CreateVertexInVolume(*vertex));
       if (GetJournal()) GetJournal()->ReportCreation(ZEOListPtrZEOGeometry(meeting.cells), vertex);
     }
     return 0;
@@ -71,8 +68,6 @@ class TopDisconnect : public ZEOExactTopOperator<ZEOIPQDTopDisconnect> {
  public:
   TopDisconnect(ZEOGeoFactory& factory, const ZEOTopData* topData, ZEOBody& wire, ZEOBody& cuttingBody)
       : ZEOExactTopOperator(factory, topData), _Wire(wire), _CuttingBody(cuttingBody) {}
-  void SetDisconnectionMode(int) override {}
-  void SetOriginMode(int) override {}
 
   void GetOriginCells(ZEOVertex& vertex, ZEOListPtrZEOCell& cells) const override {
     cells.RemoveAll();

@@ -159,8 +159,7 @@ class GeoDiagnosis : public ZEOQDPolyGeoDiagnosisOper {
     for (const Bar& bar : finds.places) {
       ZEODomain* domain = nullptr;
       if (&finds == &_FoldedEdges) {
-        domain = _Factory.CreateVertexInVolume();
-        domain->AddCell(*createVertex(bar[0]), 1);
+        domain = _Factory.CreateVertexInVolume(*createVertex(bar[0]));
       } else {
         ZEOEdge* edge = _Factory.CreateEdge();
         edge->SetVertex(*createVertex(bar[0]), 1);

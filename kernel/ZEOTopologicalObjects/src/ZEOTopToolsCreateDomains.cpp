@@ -5,28 +5,10 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
-#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOCellGraph.h"
 #include "ZEOTopologicalObjects/ZEOFetchAhead.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
-
-namespace {
-
-ZEODomain* CreateDomain(ZEOGeoFactory& factory, int dimension) {
-  switch (dimension) {
-    case 0:
-      return factory.CreateVertexInVolume();
-    case 1:
-      return factory.CreateWire();
-    case 2:
-      return factory.CreateShell();
-    default:
-      return factory.CreateLump();
-  }
-}
-
-}  // namespace
 
 struct ZEOTopToolsCreateDomains::Plan {
   ZEOCellGraph graph;
@@ -127,7 +109,7 @@ void ZEOTopToolsCreateDomains::FollowGivenOrientations(Plan& plan, const std::ve
 void ZEOTopToolsCreateDomains::BuildDomains(const Plan& plan, ZEOBody& body) {
   ZEOKVXJournalList* journal = GetJournal();
   for (const std::vector<int>& cells : plan.domains) {
-    ZEODomain* domain = CreateDomain(*GetFactory(), plan.graph.GetCell(cells.front()).GetDimension());
+    ZEODomain* domain = GetFactory()->CreateDomain(plan.graph.GetCell(cells.front()).GetDimension());
     for (const int cell : cells) {
       domain->AddCell(plan.graph.GetCell(cell), plan.orientations[cell]);
       if (journal) journal->ReportKeeping(&plan.graph.GetCell(cell));

@@ -119,9 +119,7 @@ void ZEOQDPolySilhouetteTopExt::CapturePoints(const ZEOListValZEOMathPoint& poin
   if (!_Debug.SavesBodies()) return;
   ZEOBody* body = _DebugBodies.Add(_PolyFactory.CreateBody());
   for (const ZEOMathPoint& point : points) {
-    ZEOVertexInVolume* domain = _PolyFactory.CreateVertexInVolume();
-    domain->AddCell(*_ToolKit.BuildPolyVertexInSpace(point), 1);
-    body->AddDomain(*domain, ZEOLocationInBody);
+    body->AddDomain(*_PolyFactory.CreateVertexInVolume(*_ToolKit.BuildPolyVertexInSpace(point)));
   }
   _Debug.Capture(body, name);
 }
