@@ -23,8 +23,6 @@ class ZEO_OPERATORS_API ZEOQDPolySetOfEdgePtParameters : public ZEOQDPolySetOfEd
   ZEOQDPolySetOfEdgePtParameters(ZEOEdge& edge, const ZEOListValZEOCrvParam& params)
       : ZEOQDPolySetOfEdgePoints(edge), _Params(params) {}
   const ZEOListValZEOCrvParam& GetEdgeCurveParameters() const { return _Params; }
-  // Of a list that is not empty.
-  void SetLastEdgeCurveParameter(const ZEOCrvParam& param) { _Params.Last() = param; }
 
   ZEOQDPolySetOfEdgePtParameters* SafeCastToSetOfEdgePtParameters() override { return this; }
   ZEOQDPolyPointDataOnCellType GetType() const override { return ZEOQDPolySetOfEdgePtParametersType; }

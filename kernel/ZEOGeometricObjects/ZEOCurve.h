@@ -14,7 +14,6 @@ class ZEO_KERNEL_API ZEOCurve : public ZEOGeometry {
 
   HRESULT EvalPoint(const ZEOCrvParam& param, ZEOMathPoint& point) const;
   HRESULT EvalTangent(const ZEOCrvParam& param, ZEOMathDirection& tangent) const;
-  HRESULT EvalFirstDerivative(const ZEOCrvParam& param, ZEOMathVector& derivative) const;
   // Infinite ends of an unbounded line are those of the tolerance: -ModelInfinite and ModelInfinite.
   HRESULT GetLimits(ZEOCrvLimits& limits) const;
   // Between an edge's curve and its curves on faces, where the number stays the same. Any other curve: E_FAIL.

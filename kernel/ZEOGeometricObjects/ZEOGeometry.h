@@ -16,10 +16,6 @@ class ZEO_KERNEL_API ZEOGeometry : public ZEOIKVXObject {
   // trimmed curve; else the object itself.
   virtual ZEOGeometry* GetBaseGeometry() const;
 
-  // Kept, without effect.
-  void SetGeometricMode(int mode) { _geometricMode = mode; }
-  int GetGeometricMode() const { return _geometricMode; }
-
   // Small blocks of 4 or 8 bytes under a key of ZEOGiveUniqueAttributeKey; never recorded.
   // An absent attribute answers 1 and leaves the data untouched.
   HRESULT SetAttribute(unsigned int key, const void* data, int size);
@@ -39,6 +35,5 @@ class ZEO_KERNEL_API ZEOGeometry : public ZEOIKVXObject {
   };
   Attribute* FindAttribute(unsigned int key) const;
 
-  int _geometricMode = 0;
   std::unique_ptr<ZEOSmallVector<Attribute, 2>> _attributes;
 };

@@ -62,8 +62,6 @@ class ZEO_KERNEL_API ZEOKVXOrmModel : public ZEOKVXUnknown {
   HRESULT GetNodeDensityById(int id, float& density, unsigned char& stored) const;
   // The ids of its nodes, in its order. Answers the element's id, -1 for a bad rank.
   int GetElementNodes(int rank, ZEORawCollint& nodeIds) const;
-  // -1 for a bad rank.
-  int GetElementKind(int rank) const;
 
   unsigned char HasElementDensities() const { return _hasElementDensities; }
   void RemoveElementDensities();

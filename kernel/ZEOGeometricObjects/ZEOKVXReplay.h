@@ -42,8 +42,7 @@ class ZEO_KERNEL_API ZEOExtKVXReplay : public ZEOBaseUnknown {
   virtual ZEOKVXOperator* ReadOperator(ZEOKVXStream& stream);
   virtual ZEOExtKVXReplay* GetKVXExtension();
 
-  // Told by loaders that rebuild the operator in another factory than the recorded one; a replay needs neither.
-  void RecordInputFactory(ZEOGeoFactory*) {}
+  // Told by loaders that rebuild the operator in another factory than the recorded one; a replay doesn't need it.
   void EnableCellTracker(unsigned char) {}
   ZEOGeoFactory* GetValidateDefinition() const { return nullptr; }
 
@@ -88,9 +87,7 @@ class ZEO_KERNEL_API ZEOKVXContainer {
  public:
   static ZEOKVXContainer* GetContainer(ZEOGeoFactory* factory, int kind);
 
-  ZEOExtKVXReplay* GetExtKVXReplay() const { return nullptr; }
   void SetExtKVXReplay(ZEOExtKVXReplay*) {}
-  int GetBuildVersion() const;
 };
 
 // In between, every outermost run on any thread writes a record "<id>_<number>.KVXReplay" into the folder. A write that

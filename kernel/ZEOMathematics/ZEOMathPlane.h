@@ -78,9 +78,6 @@ class ZEO_KERNEL_API ZEOMathPlane {
     return Set(_origin, first, second) == 0;
   }
 
-  // Through the absolute origin: 0 normal z, 1 normal x, 2 normal y.
-  static const ZEOMathPlane& GetCanonical(int index);
-
   constexpr const ZEOMathPoint& GetOrigin() const { return _origin; }
   constexpr const ZEOMathDirection& GetFirstDirection() const { return _first; }
   constexpr const ZEOMathDirection& GetSecondDirection() const { return _second; }

@@ -20,12 +20,10 @@ class ZEO_KERNEL_API ZEOPolyOffsetRule2D {
   // Yes: an arc around an outer corner. No: the corner stays sharp.
   virtual unsigned char ApplyRoundOffset(ZEOPolyVertex2D* vertex);
   virtual unsigned char ApplyCircleRadiusWithGap(ZEOPolyVertex2D* vertex, double& radius);  // never asked
-  virtual unsigned char ApplyFlatOffset(ZEOPolyVertex2D* vertex);                           // never asked
   // Yes: an arc gets an even number of bars, so that a vertex stands in its middle.
   virtual unsigned char AuthorizeEvenNumberOfBars(ZEOPolyVertex2D* vertex);
   // Asked for sharp corners. Flag 1: the vertex is no true corner, both sides end on its bisector.
   virtual unsigned char ApplySharpOffset(ZEOPolyVertex2D* vertex, unsigned char& flag);
-  virtual unsigned char HasSharpLimit(ZEOPolyVertex2D* vertex, double& limit);  // never asked
 
   // No: bars have values. A value is the angle from the normal of the offset side to the way in which both ends of the
   // bar move, counter-clockwise, within a quarter turn.

@@ -24,7 +24,6 @@ class ZEO_KERNEL_API ZEOPolyBodyOverlayOptions {
   double GetEffectiveTolerance() const;
 
   void SetFlags(unsigned int bits, unsigned char on = 1) { _flags = on ? _flags | bits : _flags & ~bits; }
-  unsigned int GetFlags() const { return _flags; }
 
   // Cells between two kept pieces stay, as two-sided ones; else the pieces are merged.
   void SetKeepDividing(int dimension, bool keep) { Set(_keepDividing, dimension, keep); }
@@ -45,8 +44,7 @@ class ZEO_KERNEL_API ZEOPolyBodyOverlayOptions {
   void SetMinSpacePartitionThickness(double thickness) { _minThickness = thickness; }
   double GetMinSpacePartitionThickness() const { return _minThickness; }
 
-  void SetContactMode(int mode) { _contactMode = mode; }
-  int GetContactMode() const { return _contactMode; }
+  void SetContactMode(int) {}  // changes nothing
 
  private:
   static void Set(unsigned int& bits, int bit, bool on) { bits = on ? bits | 1u << bit : bits & ~(1u << bit); }
@@ -58,5 +56,4 @@ class ZEO_KERNEL_API ZEOPolyBodyOverlayOptions {
   unsigned int _keepDividing = 0, _keepFull = 0, _keepExternal = 0;
   unsigned char _allSpaceAsVolume = 0;
   double _minVolume = 0.0, _minThickness = 0.0;
-  int _contactMode = 0;
 };

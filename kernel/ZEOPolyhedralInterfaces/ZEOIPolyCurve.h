@@ -9,7 +9,6 @@
 class ZEOMathPoint;
 class ZEOMathVector;
 class ZEOIPolyMesh;
-class ZEOPolyLine;
 class ZEOPolyMathCurveSupport;
 class ZEOPolyMeshCurve;
 class ZEOPolySurfaceVertexLine;
@@ -34,7 +33,6 @@ class ZEO_KERNEL_API ZEOIPolyCurve : public ZEOPolyRefCounted {
   HRESULT GetMathSupport(ZEOPolyMathCurveSupport*& support) const;
 
   // Itself or null.
-  virtual ZEOPolyLine* CastToPolyLine();
   virtual ZEOPolySurfaceVertexLine* CastToSurfaceVertexLine();
   virtual ZEOPolyMeshCurve* CastToMeshCurve();
 

@@ -15,7 +15,6 @@ class ZEOIPolyMeshVertexIterator;
 class ZEOIPolySurfaceVertexFacetNeighborhood;
 class ZEOIPolySurfaceVertexNormalLayer;
 class ZEOIPolySurfaceVertexPositionConstLayer;
-class ZEOIPolySurfaceVertexUVLayer;
 class ZEOPolyMeshArrays;
 class ZEOPolyMeshPart;
 class ZEOPolyMeshFans;
@@ -64,7 +63,6 @@ class ZEO_KERNEL_API ZEOIPolyMesh : public ZEOIPolySurface {
   HRESULT GetVertexPositionLayer(ZEOIPolySurfaceVertexPositionConstLayer*& layer) const;
   // 1 and null when the mesh has none.
   HRESULT GetVertexNormalLayer(ZEOIPolySurfaceVertexNormalLayer*& layer) const;
-  HRESULT GetVertexUVLayer(ZEOIPolySurfaceVertexUVLayer*& layer) const;
   // The same without a layer object. E_FAIL for a number that is no vertex, or without that layer.
   HRESULT GetVertexPosition(int vertex, ZEOMathPoint& position) const;
   HRESULT GetVertexNormal(int vertex, ZEOMathVector& normal) const;
@@ -159,16 +157,6 @@ class ZEO_KERNEL_API ZEOIPolySurfaceVertexNormalLayer : public ZEOPolyRefCounted
   HRESULT GetNormal(int vertex, ZEOMathVector& normal) const { return _mesh->GetVertexNormal(vertex, normal); }
   // Kept as given, whatever its length. E_FAIL on a proxy; on a sub-mesh it writes the parent's.
   HRESULT SetNormal(int vertex, const ZEOMathVector& normal) { return _mesh->SetVertexNormal(vertex, normal); }
-
- private:
-  ZEORef<ZEOIPolyMesh> _mesh;
-};
-
-class ZEO_KERNEL_API ZEOIPolySurfaceVertexUVLayer : public ZEOPolyRefCounted {
- public:
-  explicit ZEOIPolySurfaceVertexUVLayer(ZEOIPolyMesh* mesh) : _mesh(ZEORef<ZEOIPolyMesh>::Share(mesh)) {}
-  HRESULT GetUV(int vertex, double& u, double& v) const { return _mesh->GetVertexUV(vertex, u, v); }
-  HRESULT SetUV(int vertex, double u, double v) { return _mesh->SetVertexUV(vertex, u, v); }
 
  private:
   ZEORef<ZEOIPolyMesh> _mesh;

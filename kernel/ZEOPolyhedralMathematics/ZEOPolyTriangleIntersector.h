@@ -12,9 +12,6 @@ class ZEO_KERNEL_API ZEOPolyTriangleIntersector {
  public:
   explicit ZEOPolyTriangleIntersector(const ZEOPolyExactArithmetic& arithmetic) : _arithmetic(arithmetic) {}
 
-  // Triangles in one plane then count as apart.
-  void SetIgnoreCoplanar(unsigned char ignore) { _ignoreCoplanar = ignore; }
-
   // 0 apart, 1 one common point, 2 a common segment, 3 in one plane and overlapping.
   int Run(const ZEOMathPoint first[3], const ZEOMathPoint second[3]);
 
@@ -42,7 +39,6 @@ class ZEO_KERNEL_API ZEOPolyTriangleIntersector {
   int RunInPlane(const ZEOMathPoint first[3], const ZEOMathPoint second[3]);
 
   ZEOPolyExactArithmetic _arithmetic;
-  unsigned char _ignoreCoplanar = 0;
   int _nbPoints = 0;
   Point _points[MaxPoints];
 };

@@ -22,7 +22,6 @@ class ZEO_KERNEL_API ZEOPolyLine : public ZEOIPolyCurve {
   HRESULT GetVertexPosition(int rank, ZEOMathPoint& position) const override;
   unsigned char HasVertexTangents() const override { return _withTangents; }
   HRESULT GetVertexTangent(int rank, ZEOMathVector& tangent) const override;
-  ZEOPolyLine* CastToPolyLine() override { return this; }
 
  private:
   explicit ZEOPolyLine(unsigned char withTangents) : _withTangents(withTangents) {}

@@ -15,10 +15,6 @@ struct ZEOSurLimits;
 // which serves all further points; the cells must not change meanwhile.
 class ZEO_KERNEL_API ZEOIPQDDistancePointBody : public ZEOIPQDOperator {
  public:
-  // Both change nothing.
-  virtual void SetSearchMode(int mode) = 0;
-  virtual void EnableNearestCell(unsigned char enable) = 0;
-
   // Nothing farther away counts; `Run` answers 1 when there is nothing else. No limit at first.
   virtual void SetMaxDistance(double distance) = 0;
   virtual void SetPoint(const ZEOMathPoint& point) = 0;

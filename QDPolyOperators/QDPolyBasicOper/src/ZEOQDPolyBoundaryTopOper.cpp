@@ -18,8 +18,7 @@
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolyRecord.h"
 
-// It collects the border cells, puts them into chains, and makes
-// a domain of each chain that was asked for.
+// Collects the border cells, puts them into chains, and makes a domain of each chain that was asked for.
 class ZEOQDPolyBoundaryTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyBoundaryTopExt, "PolyBoundary")
 

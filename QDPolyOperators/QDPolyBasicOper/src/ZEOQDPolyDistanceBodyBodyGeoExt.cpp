@@ -110,7 +110,6 @@ HRESULT ZEOQDPolyDistanceBodyBodyGeoExt::TakeResult(const ZEOPolyBVHMeasureBetwe
   const HRESULT result = FinalizeResult(measure, squareDistance);
   for (Result& one : _Results) {
     if (!one.geoPoint) one.geoPoint = _PolyFactory.CreateCartesianPoint(one.point);
-    if (one.geoPoint) one.geoPoint->SetGeometricMode(8);
   }
   return result;
 }

@@ -13,8 +13,8 @@
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolyRecord.h"
 
-// It lets the cell extractor make the body, and tells in the
-// journal which cells are kept or deleted and which have become a border.
+// Lets the cell extractor make the body, and tells in the journal which cells are kept or deleted and which have become
+// a border.
 class ZEOQDPolyExtractCellsTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyExtractCellsTopExt, "PolyExtractCells")
 

@@ -35,8 +35,6 @@ void ZEOQDPolyMinDistPointBodyTool::UpdatePrivateDistanceTopOper(const ZEOMathPo
     ZEOTopData topData(_SoftwareConfig.Get());
     _DistanceOper.Reset(ZEOPQDCreateDistancePointBody(&_Body, &topData));
     if (!_DistanceOper) return;
-    _DistanceOper->SetSearchMode(3);
-    _DistanceOper->EnableNearestCell(1);
     if (_HasMaxDistance) _DistanceOper->SetMaxDistance(_MaxDistance);
   }
   _DistanceOper->SetPoint(point);

@@ -6,7 +6,6 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyCellsPackManager.h"
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
-#include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"

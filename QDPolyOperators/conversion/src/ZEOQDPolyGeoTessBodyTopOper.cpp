@@ -11,7 +11,6 @@
 #include "ZEOQDPolyTessBodyTopExt.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOQDPolyBodyAdapter.h"
-#include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "public/ZEOQDPolyBodyCheckerCleanerTopOper.h"
 

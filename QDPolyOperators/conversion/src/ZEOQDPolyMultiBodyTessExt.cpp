@@ -1,6 +1,5 @@
 #include "conversion/ZEOQDPolyMultiBodyTessExt.h"
 
-#include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"

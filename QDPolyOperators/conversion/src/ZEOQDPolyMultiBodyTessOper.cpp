@@ -1,6 +1,5 @@
 #include "public/ZEOQDPolyMultiBodyTessOper.h"
 
-#include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "ZEOQDOperatorsInterfaces/ZEOKVXConvertMultiBodyToPoly.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "conversion/ZEOQDPolyMultiBodyTessExt.h"

@@ -12,7 +12,6 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "ZEOQDPolyTessBodyWork.h"
-#include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyTransaction.h"

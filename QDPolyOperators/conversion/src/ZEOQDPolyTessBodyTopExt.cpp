@@ -12,7 +12,6 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "ZEOQDPolyTessBodyWork.h"
-#include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOQDPolyTessBodyDriver.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyVariables.h"

@@ -5,7 +5,6 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
-#include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyDump.h"
 

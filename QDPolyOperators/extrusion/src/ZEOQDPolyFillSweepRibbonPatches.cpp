@@ -8,7 +8,6 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOQDPolyFillSweepRibbonTopExt.h"
 #include "conversion/ZEOQDPolyOperUtil.h"
-#include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"

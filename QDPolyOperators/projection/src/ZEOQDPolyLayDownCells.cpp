@@ -62,7 +62,6 @@ bool ZEOQDPolyLayOnNearestCell(ZEOVertex& vertex, const ZEOMathPoint& point, ZEO
   if (finder.Run() != S_OK) return false;
   ZEOCell* support = finder.GetNearestCell();
   ZEOPoint* onSupport = support->GetDimension() > 0 ? finder.CreateNearestPoint() : nullptr;
-  if (onSupport) onSupport->SetGeometricMode(7);
   return vertex.SetLyingOn(*support, onSupport) == S_OK;
 }
 

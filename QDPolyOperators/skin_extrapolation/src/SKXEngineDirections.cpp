@@ -4,7 +4,6 @@
 #include "SKXUtilities.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
-#include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"

@@ -30,12 +30,6 @@ HRESULT ZEOCurve::EvalTangent(const ZEOCrvParam& param, ZEOMathDirection& tangen
   return S_OK;
 }
 
-HRESULT ZEOCurve::EvalFirstDerivative(const ZEOCrvParam& param, ZEOMathVector& derivative) const {
-  if (IsRemoved()) return E_FAIL;
-  derivative = DerivativeAt(param.GetParam());
-  return S_OK;
-}
-
 HRESULT ZEOCurve::GetLimits(ZEOCrvLimits& limits) const {
   if (IsRemoved()) return E_FAIL;
   limits = ZEOCrvLimits(ZEOCrvParam(this, 1, _start), ZEOCrvParam(this, 1, _end));

@@ -1,7 +1,6 @@
 #include "ZEOGeometricObjects/ZEOIKVXObject.h"
 
 #include <iterator>
-
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 
 namespace {

@@ -98,11 +98,6 @@ int ZEOKVXOrmModel::GetElementId(int rank, float* density) const {
   return element ? element->id : -1;
 }
 
-int ZEOKVXOrmModel::GetElementKind(int rank) const {
-  const Element* element = GetElement(rank);
-  return element ? element->kind : -1;
-}
-
 int ZEOKVXOrmModel::GetElementNodes(int rank, ZEORawCollint& nodeIds) const {
   nodeIds.RemoveAll();
   const Element* element = GetElement(rank);

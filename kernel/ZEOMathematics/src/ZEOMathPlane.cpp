@@ -67,12 +67,6 @@ HRESULT ZEOMathPlane::Set(const ZEOMathPoint& origin, const ZEOMathVector& first
   return S_OK;
 }
 
-const ZEOMathPlane& ZEOMathPlane::GetCanonical(int index) {
-  static const ZEOMathPlane planes[3] = {ZEOMathPlane({}, ZEOMathK), ZEOMathPlane({}, ZEOMathI),
-                                         ZEOMathPlane({}, ZEOMathJ)};
-  return planes[index];
-}
-
 int ZEOMathPlane::Intersect(const ZEOMathLine& line, double& t, double& u, double& v, double tolerance) const {
   const double slope = line.GetDirection() * _normal;
   const double distance = GetSignedDistance(line.GetOrigin());

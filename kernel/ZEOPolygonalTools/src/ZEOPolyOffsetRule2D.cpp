@@ -4,13 +4,11 @@ unsigned char ZEOPolyOffsetRule2D::IsOffsetConstant() { return 1; }
 unsigned char ZEOPolyOffsetRule2D::GetVertexOffset(ZEOPolyVertex2D*, double&) { return 0; }
 unsigned char ZEOPolyOffsetRule2D::ApplyRoundOffset(ZEOPolyVertex2D*) { return 1; }
 unsigned char ZEOPolyOffsetRule2D::ApplyCircleRadiusWithGap(ZEOPolyVertex2D*, double& radius) { return radius = 0, 0; }
-unsigned char ZEOPolyOffsetRule2D::ApplyFlatOffset(ZEOPolyVertex2D*) { return 0; }
 unsigned char ZEOPolyOffsetRule2D::AuthorizeEvenNumberOfBars(ZEOPolyVertex2D*) { return 1; }
 unsigned char ZEOPolyOffsetRule2D::ApplySharpOffset(ZEOPolyVertex2D* vertex, unsigned char& flag) {
   flag = 0;
   return !ApplyRoundOffset(vertex);
 }
-unsigned char ZEOPolyOffsetRule2D::HasSharpLimit(ZEOPolyVertex2D*, double& limit) { return limit = 0, 0; }
 unsigned char ZEOPolyOffsetRule2D::HasNoBarValues() { return 1; }
 unsigned char ZEOPolyOffsetRule2D::GetBarValue(ZEOPolyBar2D*, double& value) { return value = 0, 0; }
 ZEOPolyOffsetRule2D::~ZEOPolyOffsetRule2D() = default;

@@ -27,6 +27,5 @@ unsigned char ZEOIPolyCurve::HasVertexTangents() const { return 0; }
 HRESULT ZEOIPolyCurve::GetVertexTangent(int, ZEOMathVector&) const { return S_FALSE; }
 ZEOIPolyMesh* ZEOIPolyCurve::GetMesh() const { return nullptr; }
 
-ZEOPolyLine* ZEOIPolyCurve::CastToPolyLine() { return nullptr; }
 ZEOPolySurfaceVertexLine* ZEOIPolyCurve::CastToSurfaceVertexLine() { return nullptr; }
 ZEOPolyMeshCurve* ZEOIPolyCurve::CastToMeshCurve() { return nullptr; }

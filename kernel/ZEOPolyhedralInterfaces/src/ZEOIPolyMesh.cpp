@@ -165,11 +165,6 @@ HRESULT ZEOIPolyMesh::GetVertexNormalLayer(ZEOIPolySurfaceVertexNormalLayer*& la
   return layer ? S_OK : S_FALSE;
 }
 
-HRESULT ZEOIPolyMesh::GetVertexUVLayer(ZEOIPolySurfaceVertexUVLayer*& layer) const {
-  layer = HasVertexUVs() ? new ZEOIPolySurfaceVertexUVLayer(const_cast<ZEOIPolyMesh*>(this)) : nullptr;
-  return layer ? S_OK : S_FALSE;
-}
-
 // Editing
 
 int ZEOIPolyMesh::AddVertex(const ZEOMathPoint& position, int wished) {

@@ -81,7 +81,7 @@ int ZEOPolyTriangleIntersector::Run(const ZEOMathPoint first[3], const ZEOMathPo
   if (AreAll(secondSides, 1) || AreAll(secondSides, -1)) return 0;
 
   const bool isFirstIn = AreAll(firstSides, 0), isSecondIn = AreAll(secondSides, 0);
-  if (isFirstIn && isSecondIn) return _ignoreCoplanar ? 0 : RunInPlane(first, second);
+  if (isFirstIn && isSecondIn) return RunInPlane(first, second);
   if (isFirstIn || isSecondIn) return 0;  // one of them has no area
 
   CrossBorder(0, first, firstSides, second);

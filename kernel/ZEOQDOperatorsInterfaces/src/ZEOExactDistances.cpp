@@ -9,7 +9,6 @@
 #include "ZEOExactRegion.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
-#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
@@ -50,8 +49,6 @@ class DistancePointBody : public ZEOIPQDDistancePointBody {
   ZEOGeoFactory* GetFactory() const override { return &_Factory; }
   ZEOSoftwareConfiguration* GetSoftwareConfiguration() const override { return _TopData.GetSoftwareConfiguration(); }
 
-  void SetSearchMode(int) override {}
-  void EnableNearestCell(unsigned char) override {}
   void SetMaxDistance(double distance) override { _MaxDistance = distance; }
   void SetPoint(const ZEOMathPoint& point) override { _Point = point; }
 

@@ -124,8 +124,6 @@ ZEOKVXOperator* ZEOExtKVXReplay::ReadOperator(ZEOKVXStream& stream) {
   return loaded.release();
 }
 
-int ZEOKVXContainer::GetBuildVersion() const { return ZEOKVXGetStreamVersion(); }
-
 ZEOKVXContainer* ZEOKVXContainer::GetContainer(ZEOGeoFactory*, int) {
   static ZEOKVXContainer container;
   return &container;

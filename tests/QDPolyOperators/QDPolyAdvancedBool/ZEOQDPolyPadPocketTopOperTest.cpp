@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
-#include "ZEOMathematics/ZEOMathPlane.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "support/ExactBodies.h"

@@ -5,7 +5,6 @@
 #include <numbers>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
-#include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "support/ExactBodies.h"

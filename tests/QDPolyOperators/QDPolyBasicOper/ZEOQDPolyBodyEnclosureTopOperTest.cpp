@@ -3,7 +3,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"

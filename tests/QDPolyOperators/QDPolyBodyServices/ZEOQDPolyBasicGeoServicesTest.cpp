@@ -1,7 +1,6 @@
 #include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
 
 #include "ToolKitTest.h"
-#include "WQ2CLAMP/ZEOError.h"
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"

@@ -1,7 +1,6 @@
 #include "QDPolyBodyServices/ZEOQDPolyFreeCellsContactAnalyzer.h"
 
 #include "ToolKitTest.h"
-#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
 namespace {
 

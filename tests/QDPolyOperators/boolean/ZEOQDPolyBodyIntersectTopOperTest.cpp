@@ -3,7 +3,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "ZEOGeometricObjects/ZEOSurface.h"
 #include "support/OperatorTest.h"
 
 namespace {

@@ -1,6 +1,5 @@
 #include "public/ZEOQDPolyClashTopOper.h"
 
-#include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "support/ExactBodies.h"
 #include "support/InnerCells.h"

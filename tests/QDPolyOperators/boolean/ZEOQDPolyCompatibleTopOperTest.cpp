@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
-#include "ZEOGeometricObjects/ZEOSurface.h"
 #include "support/OperatorTest.h"
 
 namespace {

@@ -1,7 +1,6 @@
 #include "public/ZEOQDPolyIntersectByMultiBodiesTopOper.h"
 
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
-#include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "support/OperatorTest.h"
 

@@ -3,7 +3,6 @@
 #include <numbers>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
-#include "ZEOGeometricObjects/ZEOSurface.h"
 #include "public/ZEOConverterToPolyhedralBody.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "support/ExactBodies.h"

@@ -3,9 +3,6 @@
 #include <numbers>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
-#include "ZEOGeometricObjects/ZEOSurface.h"
-#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
-#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
 #include "support/ExactBodies.h"

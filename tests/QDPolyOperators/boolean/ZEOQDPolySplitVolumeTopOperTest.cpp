@@ -2,8 +2,6 @@
 
 #include <numbers>
 
-#include "ZEOGeometricObjects/ZEOSurface.h"
-#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "support/OperatorTest.h"

@@ -2,7 +2,6 @@
 
 #include <numbers>
 
-#include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "support/ExactBodies.h"
 #include "support/InnerCells.h"

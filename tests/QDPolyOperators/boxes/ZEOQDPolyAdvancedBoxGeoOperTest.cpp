@@ -2,7 +2,6 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyTopoAdvancedBoxComputer.h"
 #include "ZEOMathematics/ZEOMathOBB.h"
-#include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "support/ExactBodies.h"
 #include "support/InnerCells.h"

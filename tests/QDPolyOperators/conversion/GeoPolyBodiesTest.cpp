@@ -1,6 +1,5 @@
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBodyCopier.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "conversion/ZEOConvertBodyToGeoPolyBody.h"

@@ -15,8 +15,6 @@
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOPolyhedralObjects/ZEOPolyPartitionFromMap.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
-#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
-#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "conversion/ZEOQDPolyBodyAdapter.h"
 #include "conversion/ZEOQDPolyBodyPrivateImporter.h"

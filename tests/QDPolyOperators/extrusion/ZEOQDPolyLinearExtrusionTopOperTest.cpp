@@ -5,11 +5,7 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
-#include "ZEOMathematics/ZEOMathConstants.h"
-#include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
-#include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
-#include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOConverterToPolyhedralBody.h"
 #include "public/ZEOQDPolyExtractCellsTopOper.h"
 #include "support/ExactBodies.h"

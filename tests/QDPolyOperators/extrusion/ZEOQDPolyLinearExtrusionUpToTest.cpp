@@ -1,6 +1,6 @@
 #include <numbers>
-
 #include "ZEOGeometricObjects/ZEOSurface.h"
+
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"

@@ -9,7 +9,6 @@
 #include <thread>
 #include <vector>
 
-#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"

@@ -6,7 +6,6 @@
 #include "ZEOQDOperatorsInterfaces/ZEOIPQDQDPolyOperItfBldr1.h"
 #include "ZEOQDOperatorsInterfaces/ZEOPublishedInterfaces.h"
 #include "ZEOQDOperatorsInterfaces/ZEOSystemDoors.h"
-#include "public/ZEOPolyhedralBodyDecimator.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
 

@@ -19,7 +19,6 @@
 #include "ZEOQDPolyCropTopOper.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
-#include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyExtractCellsTopOper.h"
 #include "support/Bodies.h"

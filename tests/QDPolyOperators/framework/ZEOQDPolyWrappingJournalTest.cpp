@@ -9,7 +9,6 @@
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyWrappingTest.h"

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <sstream>
 
-#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "support/ExactBodies.h"
 #include "support/InnerCells.h"

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
-#include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyBoundingEdgesCreator.h"

@@ -2,7 +2,6 @@
 
 #include <numbers>
 
-#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "support/InnerCells.h"
 #include "support/OperatorTest.h"

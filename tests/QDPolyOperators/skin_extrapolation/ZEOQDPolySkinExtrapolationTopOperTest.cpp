@@ -10,7 +10,6 @@
 #include "QDPolyBodyServices/ZEOQDPolyAdvancedToolKit.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
-#include "ZEOMathematics/ZEOMathPlane.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "skin_extrapolation/SKXEngine.h"
 #include "support/Forced.h"

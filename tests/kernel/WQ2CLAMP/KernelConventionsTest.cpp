@@ -7,7 +7,6 @@
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
-#include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOQDModelInterfaces/ZEOBody.h"

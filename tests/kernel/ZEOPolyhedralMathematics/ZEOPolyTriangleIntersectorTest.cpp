@@ -77,8 +77,6 @@ TEST(ZEOPolyTriangleIntersector, NamesTheFeaturesOfEveryMeeting) {
     intersector.Run(second, first);
     EXPECT_EQ(intersector.GetNbPoints(), static_cast<int>(c.points.size()));
   }
-  intersector.SetIgnoreCoplanar(1);
-  EXPECT_EQ(intersector.Run(flat, flat), 0);
 }
 
 // A curve chains when both triangles at a bar place its crossing on that bar, however flat the crossing is.

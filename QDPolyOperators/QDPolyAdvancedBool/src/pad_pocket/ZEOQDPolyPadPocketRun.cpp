@@ -8,7 +8,6 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyPadPocketTopExt.h"
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
-#include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"

@@ -2,7 +2,6 @@
 
 #include "QDPolyAdvancedBool/ZEOQDPolyTrimVolumeMinimization.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"

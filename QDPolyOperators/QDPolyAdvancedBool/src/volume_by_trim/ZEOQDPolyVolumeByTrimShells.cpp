@@ -6,7 +6,6 @@
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyVolumeByTrimTopExt.h"
-#include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyJoinTopOper.h"

@@ -43,7 +43,6 @@ ZEOIPQDDistancePointBody* ZEOQDPolyORMOperatorsTopExt::GetDistance(Distances& di
   if (!distance) {
     ZEOTopData topData(GetSoftwareConfiguration());
     distance.Reset(ZEOPQDCreateDistancePointBody(cells, &topData));
-    if (distance) distance->EnableNearestCell(1);
   }
   return distance.Get();
 }

@@ -3,7 +3,6 @@
 #include <set>
 
 #include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
-#include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <limits>
 
-#include "ZEOGeometricObjects/ZEOKVXStream.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyORMHybridConverter.h"

@@ -76,7 +76,6 @@ class ZEOQDPolyPartedFaces {
 
   const std::vector<Face>& GetFaces() const { return _faces; }
   const std::vector<NewEdge>& GetNewEdges() const { return _newEdges; }
-  bool HasPartedFaces() const { return !_borders.empty(); }
 
   int GetNbEdges() const { return _edges.Size(); }
   ZEOEdge& GetEdge(int edge) const { return static_cast<ZEOEdge&>(*_edges[edge + 1]); }

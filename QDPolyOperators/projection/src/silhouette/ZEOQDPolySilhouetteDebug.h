@@ -25,7 +25,6 @@ class ZEOQDPolySilhouetteDebug {
   bool IsCenterForbidden(int face) const;
 
   bool TracesSteps() const { return _traceSIL; }
-  bool TracesJournals() const { return _traceJOU; }
   bool TracesPropagation() const { return _traceFP3SIL; }
   // "_SIL_ERROR_", for a step that failed; "_SET_ERROR_", for what went wrong in it.
   static void TraceFailedStep(const char* step);
