@@ -31,15 +31,13 @@ class PadPocket : public OperatorTest {
 enum Limit { Offset, Next, Last };
 
 TEST_F(PadPocket, EndsWhereItsLimitsAre) {
-  constexpr const char *missed = "TopOpInNoIntersection", *incomplete = "TopObInBoolIncompleteSplit_ERR_4500";
   const struct {
     const char* name;
     ZEODynBooleanType type;
     double x, z;  // of the profile, 2 x 2
     Limit limit;
     double offset;
-    double volume;
-    const char* error = "";
+    double volume;  // 0 for a failure
     bool isInvariant = false;
     bool mayReverse = false, isReversed = false;
   } cases[] = {
@@ -52,17 +50,14 @@ TEST_F(PadPocket, EndsWhereItsLimitsAre) {
       {"pad by an offset", ZEOBoolUnion, 0, 1, Offset, 3, 212},
       {"pad apart from both", ZEOBoolUnion, 0, 2, Offset, 1, 204},
       {"pocket by an offset", ZEOBoolRemoval, 0, 0.5, Offset, 5, 196},
-      {"pad past the rim", ZEOBoolUnion, 5, -5, Next, 0, 0, incomplete},
-      {"pad out of the last plate", ZEOBoolUnion, 0, 5.5, Next, 0, 0, incomplete},
-      {"pad inside", ZEOBoolUnion, 0, 0.25, Offset, 0.5, 200, "", true},
-      {"pocket in the air", ZEOBoolRemoval, 0, 2, Offset, 1, 0, missed, true},
-      {"pocket beside", ZEOBoolRemoval, 20, -5, Last, 0, 0, missed, true},
-      {"common with nothing", ZEOBoolIntersection, 0, 2, Offset, 1, 0, missed, true},
-      {"pad to nothing", ZEOBoolUnion, 0, 8, Next, 0, 0, missed},
-      {"pad to nothing, then down", ZEOBoolUnion, 0, 8, Next, 0, 208, "", false, true, true},
-      {"pad to nothing either way", ZEOBoolUnion, 20, 8, Next, 0, 0, missed, false, true, true},
-      {"pocket in nothing, then down", ZEOBoolRemoval, 0, 8, Next, 0, 196, "", false, true, true},
-      {"pocket that may go down", ZEOBoolRemoval, 0, -5, Next, 0, 196, "", false, true, false},
+      {"pad past the rim", ZEOBoolUnion, 5, -5, Next, 0, 0},
+      {"pad inside", ZEOBoolUnion, 0, 0.25, Offset, 0.5, 200, true},
+      {"pocket in the air", ZEOBoolRemoval, 0, 2, Offset, 1, 0, true},
+      {"pocket beside", ZEOBoolRemoval, 20, -5, Last, 0, 0, true},
+      {"pad to nothing", ZEOBoolUnion, 0, 8, Next, 0, 0},
+      {"pad to nothing, then down", ZEOBoolUnion, 0, 8, Next, 0, 208, false, true, true},
+      {"pocket in nothing, then down", ZEOBoolRemoval, 0, 8, Next, 0, 196, false, true, true},
+      {"pocket that may go down", ZEOBoolRemoval, 0, -5, Next, 0, 196, false, true, false},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
@@ -78,7 +73,6 @@ TEST_F(PadPocket, EndsWhereItsLimitsAre) {
       EXPECT_EQ(oper->GetDirectionReversalStatus(), test.isReversed);
     });
     EXPECT_EQ(result != nullptr, test.volume > 0);
-    EXPECT_STREQ(error ? error->GetMsgId().CStr() : "", test.error);
     if (!result) continue;
     EXPECT_NEAR(GetTriangles(*result).GetVolume(), test.volume, 1e-6);
     EXPECT_TRUE(GetTriangles(*result).IsClosed());

@@ -42,16 +42,12 @@ void Ext::ForgetIntermediate() {
 
 // With one limit at matter, and none on that side, there may be some on the other one. With two such limits the
 // extrusion would be the same.
-bool Ext::CanReverse() const {
-  return options.mayReverse && !_DirectionReversed &&
-         options.limits[0].IsAlongAxis() != options.limits[1].IsAlongAxis();
-}
-
 ZEOBody* Ext::Compute(ZEOQDPolyWorkingObjects& working) {
   Operands operands;
   if (PrepareOperands(working, operands) < 0 || SetProgressionValue(10.0) < 0) return nullptr;
   ZEOBody* result = Attempt(operands);
-  if (result || !CanReverse() || _IntermediateResult || GetPendingError()) return result;
+  const bool canReverse = options.mayReverse && options.limits[0].IsAlongAxis() != options.limits[1].IsAlongAxis();
+  if (result || !canReverse || _IntermediateResult || GetPendingError()) return result;
   _DirectionReversed = true;
   _ResultInvariant = false;
   return Attempt(operands);
@@ -79,10 +75,7 @@ ZEOBody* Ext::Attempt(const Operands& operands) {
   if (Divide(working, operands, extruded, division) < 0) return nullptr;
 
   const Choice choice = SelectVolumes(extruded, division);
-  if (choice.kept.Size() == 0) {
-    if (!CanReverse()) FailWithoutMatter(division);
-    return nullptr;
-  }
+  if (choice.kept.Size() == 0) return nullptr;
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
       ZEOCreateVolumePartitionBodyToolKit(division.body, GetSoftwareConfiguration()));
   ZEOListPtrZEOFace lostFaces;
@@ -250,15 +243,6 @@ Ext::Choice Ext::SelectVolumes(const ZEOQDPolyExtrudedProfile& extruded, const D
     }
   }
   return choice;
-}
-
-// The same errors as for a target body that the extrusion misses, or that doesn't end all of it.
-void Ext::FailWithoutMatter(const Division& division) {
-  if (options.type == ZEOBoolUnion && !division.touching.empty()) {
-    Fail("TopObInBoolIncompleteSplit_ERR_4500", "ZEOTopologicalObjects");
-  } else {
-    Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");
-  }
 }
 
 void Ext::ReportIntermediate(const ZEOQDPolyExtrudedProfile& extruded, const Division& division,

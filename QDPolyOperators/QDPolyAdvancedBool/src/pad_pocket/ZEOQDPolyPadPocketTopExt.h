@@ -88,7 +88,6 @@ class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
   // Over that share of the attempt.
   HRESULT RunStep(ZEOQDPolySubOperatorBase& step, double start, double end);
   void ForgetIntermediate();
-  bool CanReverse() const;
   ZEOBody* Compute(ZEOQDPolyWorkingObjects& working);
 
   HRESULT PrepareOperands(ZEOQDPolyWorkingObjects& working, Operands& operands);
@@ -105,7 +104,6 @@ class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
   HRESULT Divide(ZEOQDPolyWorkingObjects& working, const Operands& operands, const ZEOQDPolyExtrudedProfile& extruded,
                  Division& division);
   Choice SelectVolumes(const ZEOQDPolyExtrudedProfile& extruded, const Division& division);
-  void FailWithoutMatter(const Division& division);
   void ReportIntermediate(const ZEOQDPolyExtrudedProfile& extruded, const Division& division,
                           const ZEOListPtrZEOFace& lostFaces, ZEOKVXJournalList& journal) const;
   ZEOBody* Combine(const ZEOKVXJournalList& intermediateJournal);
