@@ -43,16 +43,23 @@ class Trial {
                                [&](const Triangle& part) { return RestsOn(part, nbHalvings - 1); });
   }
 
+  // The place must lie in the room too: in a thin splinter, the ball would rest on one side and reach through the
+  // other.
   bool IsFree(const ZEOMathPoint& place, double radius) const {
-    double nearest = radius * radius;
+    double nearest = 1.05 * radius * radius;  // reaches what the ball rests on
+    bool isInside = true;
     _tree.FindSmallest(
         nearest, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(place); },
         [&](int triangle) {
+          const auto& [a, b, c] = _border[triangle];
           double weights[3];
-          nearest = std::min(nearest, ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(
-                                          place, _border[triangle].data(), weights));
+          const double square =
+              ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(place, _border[triangle].data(), weights);
+          if (square >= nearest) return;
+          nearest = square;
+          isInside = ((b - a) ^ (c - a)) * (place - a) > 0;
         });
-    return nearest >= radius * radius;
+    return isInside && nearest >= radius * radius;
   }
 
   const double _diameter;

@@ -243,6 +243,8 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
         MakeBox({0, -0.23, 0}, {12, -0.2, 6}), MakeBox({0, 18.2, 0}, {12, 18.23, 6})}) {
     plates.Append(MakeBody(factory, Triangles(plate).Turn({1, 1, 1}, 0.5)));
   }
+  ZEOListPtrZEOBody apart = makeRoom(10.5, 0);  // and a wall a little apart from the others
+  apart[3] = MakeBlock({-1.03, -1, 0}, {-0.03, 11, 10});
   ZEOBody* tube = Combine(ZEOBoolRemoval, MakeCylinder(1.5, 10, 60), MakeCylinder(1.2, 12, 90).Move(0, 0, -1));
   const struct {
     const char* name;
@@ -256,6 +258,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"wider hole", makeRoom(10, 3), 2.5, 0, 0, 0, false},
       {"hole in a lid just above the rim", makeRoom(10.012, 3), 3.2, 0, 1000 + 7 + 1.7, 0.5, true},
       {"lid above the rim", makeRoom(10.5, 0), 0, 1, 1000 + 50, 1e-6, true},
+      {"lid above the rim, and a slit", apart, 0, 1, 10.03 * 10 * 10.5, 0.1, true},
       {"narrow slit", makeRoom(10.05, 0), 0, 0.08, 1000, 1, false},
       {"thin plates apart", plates, 0, 0.44, 12.4 * 18.4 * 6.4, 10, true},
       {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, true},
