@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstddef>
 #include <limits>
+#include <utility>
 
 namespace {
 
@@ -173,8 +174,7 @@ Triangles MakeTriangles(const Way& way) {
 }
 
 struct Measure {
-  double area = 0;
-  bool isFolded = false;
+  double area = 0, folded = 0;
 };
 
 Measure MeasureStrip(const Triangles& triangles, Line first, Line second) {
@@ -186,7 +186,7 @@ Measure MeasureStrip(const Triangles& triangles, Line first, Line second) {
   for (const auto& [a, b, c] : triangles) {
     const ZEOMathVector normal = (getPoint(b) - getPoint(a)) ^ (getPoint(c) - getPoint(a));
     measure.area += normal.Norm() / 2;
-    measure.isFolded |= GetFoldedArea(before, normal) > 0;
+    measure.folded += GetFoldedArea(before, normal);
     before = normal;
   }
   return measure;
@@ -198,14 +198,17 @@ Measure MeasureStrip(const Triangles& triangles, Line first, Line second) {
 // to avoid folds, the line has a hook.
 Triangles ZEOPolyCutStrip(Line first, Line second) {
   assert(!first.empty() && !second.empty());
-  const Triangles smallest = MakeTriangles(Cutter(first, second, 0).Run());
-  const Measure least = MeasureStrip(smallest, first, second);
-  if (!least.isFolded) return smallest;
+  Triangles best = MakeTriangles(Cutter(first, second, 0).Run());
+  Measure least = MeasureStrip(best, first, second);
+  const double smallest = least.area;
   for (const double costOfFolds : {5.0, 50.0}) {
-    const Triangles triangles = MakeTriangles(Cutter(first, second, costOfFolds).Run());
+    if (least.folded == 0) break;
+    Triangles triangles = MakeTriangles(Cutter(first, second, costOfFolds).Run());
     const Measure measure = MeasureStrip(triangles, first, second);
     constexpr double MostGrowth = 1.1;
-    if (!measure.isFolded && measure.area < MostGrowth * least.area) return triangles;
+    if (measure.folded >= least.folded || measure.area > MostGrowth * smallest) continue;
+    best = std::move(triangles);
+    least = measure;
   }
-  return smallest;
+  return best;
 }
