@@ -188,7 +188,8 @@ HRESULT Clean(ZEOPolyPolygon2D& polygon, const ZEOTolerance& tolerance, bool isL
 
 // ---- Slivers ----
 
-// What is left between arcs, because bars run inside them, is nowhere wider than the gap, and no longer than a bar.
+// The bars of an arc run inside it, so thin holes and pieces may be left between arcs: nowhere wider than the gap, and
+// no longer than one bar.
 bool IsSliver(const ZEOPolyLoop2D& loop, const Planar::OffsetStep& step) {
   const std::vector<ZEOMathPoint2D> places = GetPlaces(loop);
   double length = 0, twiceArea = 0;
@@ -245,8 +246,8 @@ HRESULT RemoveSlivers(ZEOPolyPolygon2D& polygon, const Planar::OffsetStep& step)
 // ---- Steps ----
 
 // Around a rough outline the raw curve of each vertex crosses those of all vertices within the distance. This answers
-// how far the loops can move until that are more than a few. How sharply they bend inwards counts too: the curves of
-// smooth loops run side by side.
+// how far the loops can move until there are more than a few such crossings at a vertex, in the middle of some samples.
+// How sharply the loops bend inwards counts too: the curves of smooth ones run side by side.
 double FindStep(const Loops& loops, double outwards) {
   constexpr double NbCrossings = 2;
   constexpr std::size_t NbSamples = 16;
