@@ -133,6 +133,9 @@ TEST_F(Sculpting, GivesABodyTheShapeOfATool) {
       {"pad alone", block, Tool::Make(11, 11), 0, 36, false, true},
       {"pocket of both", block, Tool::Make(9.1, 10.9), 8.1, 0, true, false},
       {"walls in the sides of the body", block, {{{0, 1, 9}, {6, 1, 9}, {6, 9, 9}, {0, 9, 9}}}, 48, 0},
+      {"pocket around a void", Triangles(block).Append(MakeBox({4, 4, 8}, {5, 5, 9}).Invert()), Tool::Make(7.5, 7.5),
+       89, 0},
+      {"pad around a lump", Triangles(block).Append(MakeBox({4, 4, 10.5}, {5, 5, 11})), Tool::Make(12, 12), 0, 71.5},
       {"two bodies", MakeBox({0, 0, 0}, {4, 10, 10}).Append(MakeBox({6, 0, 0}, {10, 10, 10})), Tool::Make(9, 9), 24, 0,
        true, false},
   };

@@ -54,7 +54,7 @@ HRESULT Ext::BuildResultBody() {
   if (!seam) return _IsVolumic ? CombineVolumes() : E_FAIL;
   ZEOBody *rest = nullptr, *whole = nullptr;
   if (options.splitsBodyToSculpt || hasMatter) {
-    rest = HasWalls() ? nullptr : TakeRestOfSkin(*seam, *sewn);
+    rest = HasWalls() || _HasEnclosedShells ? nullptr : TakeRestOfSkin(*seam, *sewn);
     if (rest && (!isSplit || hasMatter)) whole = JoinBodies({rest, sewn}, _IsVolumic, GetJournals(!isSplit));
     const bool isComplete = rest && (whole || (isSplit && !hasMatter));
     if (!isComplete && (isSplit || CombineVolumes() < 0)) return E_FAIL;

@@ -37,7 +37,7 @@ void Ext::Clear() {
   _SewnFaces.RemoveAll();
   _UsedCells.RemoveAll();
   _Progress = 2.0;
-  _LiesOnSkin = _IsCombined = false;
+  _LiesOnSkin = _IsCombined = _HasEnclosedShells = false;
   _Walls.RemoveAll();
   for (MatterBody& matter : options.matterBodies) matter.results = {};
 }

@@ -183,6 +183,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT AddToVolume(Side side, ZEOListPtrZEOBody pieces);
   HRESULT RemoveFromVolume(Side side, ZEOBody& body);
   HRESULT AddUnusedImprints(Side side);
+  HRESULT LeaveOutEnclosedShells(Side side);
   HRESULT BuildScarBody(Side side);
   bool IsOfNewSkin(const ZEOListPtrZEOGeometry& origins) const;
   HRESULT CleanScarPiece(Side side);
@@ -226,6 +227,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   ZEOSetOfPtr _SewnFaces;         // of these
   ZEOBody* _Stopper = nullptr;
   bool _LiesOnSkin = false;                   // A tool meets the skin, but nothing lies between them.
+  bool _HasEnclosedShells = false;            // The tool goes around them, so that no seam bounds them.
   bool _IsCombined = false;                   // The result comes from the volumes, not from the skins.
   double _AnchoringLength = 0.0;              // the greatest of the stoppers
   ZEOListPtrZEOBody _StopperPieces;           // cut out as well

@@ -1,9 +1,12 @@
 // Sculpting: the volume of a side, and the part of the new skin that comes from it.
 
 #include <algorithm>
+#include <optional>
 
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
 #include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolySculptingTopExt.h"
@@ -19,8 +22,38 @@ HRESULT Ext::BuildSideBody(Side side) {
   for (ZEOBody* imprint : _Sides[side == Cut ? Fill : Cut].imprintVolumes) {
     if (state.volume && RemoveFromVolume(side, *imprint) < 0) return E_FAIL;
   }
-  if (AddUnusedImprints(side) < 0) return E_FAIL;
-  return side == Cut ? AddToVolume(side, _StopperPieces) : S_OK;
+  if (AddUnusedImprints(side) < 0 || (side == Cut && AddToVolume(side, _StopperPieces) < 0)) return E_FAIL;
+  return LeaveOutEnclosedShells(side);
+}
+
+// The tool doesn't touch them. Nothing is cut out of a void, and where a lump is, nothing is filled in.
+HRESULT Ext::LeaveOutEnclosedShells(Side side) {
+  const SideState& state = _Sides[side];
+  if (!state.volume || !_IsVolumic) return S_OK;
+  ZEOMathBox place;
+  state.volume->GetBoundingBox(place);
+  std::optional<ZEOQDPolyCutterSide> sides;
+  const auto isInVolume = [&](const ZEOCell* vertex) {
+    ZEOMathPoint point;
+    static_cast<const ZEOVertex*>(vertex)->GetPoint(point);
+    if (!sides) sides.emplace(*state.volume, nullptr, *GetSoftwareConfiguration());
+    return sides->GetSide(point) == 1;
+  };
+  ZEOBody* enclosed = nullptr;
+  for (const ZEOCell* volume : _Body->GetCells(3)) {
+    for (const auto& [shell, location] : volume->GetLocatedDomains()) {
+      if (location != (side == Cut ? ZEOLocationVoid : ZEOLocationOuter)) continue;
+      ZEOMathBox box;
+      shell->GetBoundingBox(box);
+      if (!place.IsContaining(box, 0.0) || std::ranges::none_of(shell->GetCells(0), isInVolume)) continue;
+      if (!enclosed) enclosed = _Working.Add(_PolyFactory.CreateBody());
+      enclosed->AddDomain(*shell);
+    }
+  }
+  if (!enclosed) return S_OK;
+  _HasEnclosedShells = true;
+  ZEOBody* matter = FillWithMatter(*enclosed);
+  return matter ? RemoveFromVolume(side, *matter) : E_FAIL;
 }
 
 HRESULT Ext::AddToVolume(Side side, ZEOListPtrZEOBody pieces) {
