@@ -2,9 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdint>
 #include <memory>
-#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -17,6 +15,7 @@
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMinimalDistance.h"
+#include "ZEOPolyhedralMathematics/ZEOPointGrid.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyBasicProjectionTopExt.h"
 #include "ZEOQDPolyUtilities/ZEOExactCellId.h"
@@ -48,50 +47,8 @@ class ZEOQDPolyNormalProjectOnPlaneTopExt : public ZEOQDPolyNormalProjectionTopE
   int RunOperator() override;
 };
 
-// Hash grid that finds the images of one cell by the places of their points.
-class ImagesOfCell {
- public:
-  explicit ImagesOfCell(const ZEOTolerance& tolerance) : _squareReach(tolerance.SquareResolutionForLengthTest()) {}
-
-  void Add(const ZEOMathPoint& point, int image) {
-    _images.emplace(GetKey(GetCube(point, 0, 0), GetCube(point, 1, 0), GetCube(point, 2, 0)), std::pair(point, image));
-  }
-
-  // The first image with a point that is the same as this one, or -1.
-  int FindFirst(const ZEOMathPoint& point) const {
-    int first = -1;
-    for (auto x = GetCube(point, 0, -1); x <= GetCube(point, 0, 1); ++x) {
-      for (auto y = GetCube(point, 1, -1); y <= GetCube(point, 1, 1); ++y) {
-        for (auto z = GetCube(point, 2, -1); z <= GetCube(point, 2, 1); ++z) {
-          const auto [begin, end] = _images.equal_range(GetKey(x, y, z));
-          for (auto found = begin; found != end; ++found) {
-            const auto& [other, image] = found->second;
-            if ((first < 0 || image < first) && other.SquareDistanceTo(point) <= _squareReach) first = image;
-          }
-        }
-      }
-    }
-    return first;
-  }
-
- private:
-  // Cubes of the grid are some reaches wide, so that most points look into one.
-  std::int64_t GetCube(const ZEOMathPoint& point, int axis, int reaches) const {
-    const double reach = 1.01 * std::sqrt(_squareReach);
-    return static_cast<std::int64_t>(std::floor((point.GetCoord(axis) + reaches * reach) / (16 * reach)));
-  }
-  static std::uint64_t GetKey(std::int64_t x, std::int64_t y, std::int64_t z) {
-    std::uint64_t key = 0;
-    for (const std::int64_t part : {x, y, z}) {
-      key = (key ^ static_cast<std::uint64_t>(part)) * 0x9E3779B97F4A7C15u;
-      key ^= key >> 32;
-    }
-    return key;
-  }
-
-  double _squareReach;
-  std::unordered_multimap<std::uint64_t, std::pair<ZEOMathPoint, int>> _images;
-};
+// The images of one cell, by the places of their points.
+using ImagesOfCell = ZEOPointGrid<ZEOMathPoint, int>;
 
 class ZEOQDPolyNormalProjectVtxTopExt : public ZEOQDPolyNormalProjectionTopExt {
  public:
@@ -260,7 +217,7 @@ void ZEOQDPolyNormalProjectVtxTopExt::FindImagesAt(const ZEOQDPolyBodyVertexNeig
                                                    const Sources& sources) {
   ZEOMathPoint point;
   neighborhood.GetVertex()->GetPoint(point);
-  ImagesOfCell images(_Tolerance);
+  ImagesOfCell images(_Tolerance.ResolutionForLengthTest());
   const Sights sights = GetSights(neighborhood);
   for (const int number : sources.points->Find(GetRegions(point, sights))) {
     const Source& source = sources.all[number];
@@ -278,7 +235,7 @@ HRESULT ZEOQDPolyNormalProjectVtxTopExt::FindImagesOn(ZEOCell& cell, const ZEOQD
                                                       const Sources& sources) {
   const std::unique_ptr<ZEOQDPolyCellBVHTree> tree(ZEOQDPolyCellBVHTree::New(GetSoftwareConfiguration(), cell));
   if (!tree) return E_FAIL;
-  ImagesOfCell images(_Tolerance);
+  ImagesOfCell images(_Tolerance.ResolutionForLengthTest());
   const ZEOBVHTree& places = *tree->GetBVHTree();
   for (const int number :
        sources.points->Find(neighborhood ? GetRegions(*neighborhood, places) : GetRegions(cell, places))) {
@@ -428,7 +385,8 @@ bool ZEOQDPolyNormalProjectVtxTopExt::SeesAlongNormal(const ZEOQDPolyBodyEdgeNei
 void ZEOQDPolyNormalProjectVtxTopExt::AddImage(ZEOCell& cell, const ZEOQDPolyBodyCellNeighborhood* neighborhood,
                                                ImagesOfCell& images, const Source& source, const ZEOMathPoint& point,
                                                double squareDistance) {
-  int number = images.FindFirst(point);
+  int number = -1;
+  images.ForEachNear(point, [&](int image) { number = number < 0 ? image : std::min(number, image); });
   if (number < 0) {
     number = static_cast<int>(_Images.size());
     Image& created = _Images.emplace_back(Image{.target = &cell});

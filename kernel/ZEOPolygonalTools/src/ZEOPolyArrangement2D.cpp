@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "SweepLine.h"
-#include "VertexGrid.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralMathematics/ZEOPointGrid.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
 
 namespace Planar {
@@ -210,7 +210,7 @@ class Strip {
 class Cleaner {
  public:
   Cleaner(ZEOPolyPolygon2D& polygon, double tolerance)
-      : _polygon(polygon), _tolerance(tolerance), _vertices(polygon.GetVertices().GetNbRanks(), tolerance) {}
+      : _polygon(polygon), _tolerance(tolerance), _vertices(tolerance, polygon.GetVertices().GetNbRanks()) {}
 
   HRESULT Run() {
     HRESULT result = JoinNearVertices();
@@ -228,10 +228,10 @@ class Cleaner {
  private:
   HRESULT JoinNearVertices() {
     for (ZEOPolyVertex2D& vertex : _polygon.GetVertices()) {
-      if (ZEOPolyVertex2D* kept = _vertices.FindNearest(vertex.position)) {
-        if (const HRESULT result = _polygon.MergeVertices(*kept, vertex); result < 0) return result;
+      if (ZEOPolyVertex2D* const* kept = _vertices.FindNearest(vertex.position)) {
+        if (const HRESULT result = _polygon.MergeVertices(**kept, vertex); result < 0) return result;
       } else {
-        _vertices.Add(vertex);
+        _vertices.Add(vertex.position, &vertex);
       }
     }
     for (ZEOPolyBar2D& bar : _polygon.GetBars()) {
@@ -290,10 +290,11 @@ class Cleaner {
   void TurnCrossingsIntoHits(Findings& findings) {
     for (const auto& [a, b] : findings.crossings) {
       const ZEOMathPoint2D place = GetCrossing(*a, *b);
-      ZEOPolyVertex2D* vertex = _vertices.FindNearest(place);
+      ZEOPolyVertex2D* const* near = _vertices.FindNearest(place);
+      ZEOPolyVertex2D* vertex = near ? *near : nullptr;
       if (!vertex) {
         _polygon.AddVertex(place, vertex);
-        _vertices.Add(*vertex);
+        _vertices.Add(place, vertex);
       }
       for (ZEOPolyBar2D* bar : {a, b}) {
         if (!bar->GetHalfFrom(vertex)) findings.hits.emplace_back(*bar, *vertex);
@@ -331,7 +332,7 @@ class Cleaner {
 
   ZEOPolyPolygon2D& _polygon;
   const double _tolerance;
-  VertexGrid _vertices;
+  ZEOPointGrid<ZEOMathPoint2D, ZEOPolyVertex2D*> _vertices;
   std::vector<ZEOPolyBar2D*> _pieces;  // of the bars that the last change has divided
 };
 
