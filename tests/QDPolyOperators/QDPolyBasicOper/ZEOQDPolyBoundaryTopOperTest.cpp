@@ -128,7 +128,7 @@ TEST_F(Boundary, OfShellsThatTouch) {
   EXPECT_THAT(LengthsOf(*border), testing::UnorderedElementsAre(12, 24));
 }
 
-TEST_F(Boundary, OfWires) {
+TEST_F(Boundary, WiresEndInTheirFreeVertices) {
   ZEOBody* wire = support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
   const ZEOBody* ends = Run(wire);
   ASSERT_TRUE(ends);

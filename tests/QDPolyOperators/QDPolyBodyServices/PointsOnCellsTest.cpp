@@ -88,7 +88,7 @@ TEST_F(PointsOnCells, OrderAlongEdge) {
 }
 
 // What is written comes back, also when the record is replayed at another size.
-TEST_F(PointsOnCells, Records) {
+TEST_F(PointsOnCells, RecordsKeepPoints) {
   const ZEOListValZEOCrvParam params{ZEOCrvParam(edge->GetPolyCurve(), 1, 0.5),
                                      ZEOCrvParam(edge->GetPolyCurve(), 3, 0)};
   const ZEORef<ZEOQDPolyPointDataOnCell> written[] = {

@@ -23,7 +23,7 @@ class AdvancedToolKit : public ToolKitTest<ZEOQDPolyAdvancedToolKit> {
   }
 };
 
-TEST_F(AdvancedToolKit, CutCurve) {
+TEST_F(AdvancedToolKit, CutCurveKeepsThePointsBetween) {
   ZEOGeoPolyCurve& curve = *MakeEdge({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}})->GetPolyCurve();
   const ZEOCrvParam inside(&curve, 2, 0.5), atPoint(&curve, 4, 0);
   const ZEOMathPoint first(1.5, 0, 0), last(3, 0, 0), beside(1.5, 2, 0);

@@ -32,7 +32,7 @@ class DebugUtilities : public ToolKitTest<ZEOQDPolyBasicToolKit> {
   const std::string base = std::filesystem::temp_directory_path() / ("Captures." + std::to_string(::getpid()) + "/");
 };
 
-TEST_F(DebugUtilities, Folders) {
+TEST_F(DebugUtilities, MakesFoldersInsideEachOther) {
   ZEOUnicodeString path;
   EXPECT_TRUE(Utilities::ConcatenateDbgFolders(base.c_str(), {}, path));
   EXPECT_EQ(path.CStr(), base);

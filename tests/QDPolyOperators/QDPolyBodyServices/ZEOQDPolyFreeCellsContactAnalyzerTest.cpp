@@ -19,7 +19,7 @@ class FreeCellsContact : public ToolKitTest<ZEOQDPolyBasicToolKit> {
   ZEOBody* MakeWire(const std::vector<ZEOMathPoint>& points) { return support::MakeWire(factory, points); }
 };
 
-TEST_F(FreeCellsContact, Senses) {
+TEST_F(FreeCellsContact, TellsWhetherNeighboursAgree) {
   enum Answers { Agreeing = 1, Opposing = 2, Undetermined = 4, Without = 8 };
   ZEOBody* square = MakeSquare(0);
   ZEOBody* closed = MakeWire({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 0, 0}});

@@ -114,7 +114,7 @@ TEST_F(BodyReady, KnowsAllErrors) {
   }
 }
 
-TEST_F(BodyReady, Runs) {
+TEST_F(BodyReady, TellsSoundDiagnosedAndMissingBodiesApart) {
   ZEOQDPolyIsZEOBodyReady sound(body.Get(), ZEOGetDefaultTolerance(), 0, nullptr);
   EXPECT_EQ(sound.Run(), ZEOQDPolyIsZEOBodyReady::Ready);
 

@@ -59,7 +59,7 @@ TEST_F(PointOnWire, OrderAndLengths) {
   EXPECT_EQ(OnVertex(open, 2)->ComputeLengthFromLeftPointOnWire(*OnVertex(closed, 0), length), E_FAIL);
 }
 
-TEST_F(PointOnWire, Sorting) {
+TEST_F(PointOnWire, SortsAlongTheWire) {
   const Point late = OnEdge(open, 2, 1, 1), early = OnEdge(open, 1, 1, 0.5), near = OnEdge(open, 1, 1, 0.5001);
   ZEORawCollPV sorted;
   ZEOQDPolyPointOnWire::SortListOfPointsOnWire({late.Get(), near.Get(), early.Get()}, sorted);

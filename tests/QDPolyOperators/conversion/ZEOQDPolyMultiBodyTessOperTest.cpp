@@ -239,7 +239,7 @@ TEST_F(MultiBodyTessellation, OldRecord) {
   }
 }
 
-TEST_F(MultiBodyTessellation, Bridge) {
+TEST_F(MultiBodyTessellation, BridgeAnswersImages) {
   const std::unique_ptr<ZEOKVXConvertMultiBodyToPoly> bridge(
       ZEOCreateConvertMultiBodyToPolyBridge(factory.Get(), nullptr));
   ZEOBody* solid = MakeCylinder();

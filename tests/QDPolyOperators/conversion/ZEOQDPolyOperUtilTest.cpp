@@ -42,7 +42,7 @@ TEST_F(OperUtil, ThereAndBack) {
   EXPECT_EQ(Util::ConvertPolyBodyToGeoPolyBody(asObject->GetPolyBody(), nullptr, nullptr), nullptr);
 }
 
-TEST_F(OperUtil, Measures) {
+TEST_F(OperUtil, FindsBoxAndTurningSense) {
   ZEOBody* square = MakeBody(factory, MakeSquare(2), Kind::Skin);
   const std::unique_ptr<ZEOMathAdvancedBox> box(Util::ComputeTopMathAdvancedBox(nullptr, square));
   ASSERT_TRUE(box);

@@ -188,7 +188,7 @@ TEST_F(Tessellation, RepairsCrossingFaces) {
 }
 
 // A sag below the range of the model is raised, and the dump tells both. The check of the output follows the volumes.
-TEST_F(Tessellation, Reports) {
+TEST_F(Tessellation, DumpTellsAccuracyAndImages) {
   ZEOQDPolyTessBodyTopOper* oper = Create(MakeCylinder(1, 1));
   oper->SetSag(0.0002);
   oper->EnableCellTracker();

@@ -248,7 +248,7 @@ class PartlyFrozen : public IsoCurves {
   ZEORawCollint lower, upper;
 };
 
-TEST_F(PartlyFrozen, Areas) {
+TEST_F(PartlyFrozen, FrozenFacesStandBesideTheAreas) {
   for (const bool byModel : {true, false}) {
     model->SetFrozenElements(byModel ? lower : ZEORawCollint());
     for (const bool ignores : {false, true}) {
@@ -272,7 +272,7 @@ TEST_F(PartlyFrozen, Areas) {
   }
 }
 
-TEST_F(PartlyFrozen, Wires) {
+TEST_F(PartlyFrozen, FrozenFacesKeepTheirEdgesAmongTheCurves) {
   model->SetFrozenElements(lower);
   for (const bool ignores : {false, true}) {
     auto* oper = static_cast<ZEOQDPolyORMIsoCurvesTopOper*>(Create(model, {0.5}));

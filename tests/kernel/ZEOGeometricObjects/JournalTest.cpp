@@ -167,7 +167,7 @@ TEST(Journal, AnswersByRequest) {
   }
 }
 
-TEST(Journal, Chains) {
+TEST(Journal, FollowsChainsToTheirEnds) {
   const struct {
     const char* story;
     char object;

@@ -298,7 +298,7 @@ TEST(ZEOIPolySurfaceVertexFacetNeighborhood, GreatFan) {
   EXPECT_TRUE(neighborhood->IsBorderVertex(2));
 }
 
-TEST(ZEOIPolyMesh, Boxes) {
+TEST(ZEOIPolyMesh, BoxesLeaveOutUnusedVertices) {
   support::Triangles slab = support::MakeBox({0, 0, 0}, {1, 10, 2});
   slab.Turn(ZEOMathVector(1, 2, 3), 0.7);
   const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(slab);

@@ -88,7 +88,7 @@ std::string Read(const Net& net, const ZEOListPtrZEODomain& domains) {
 
 }  // namespace
 
-TEST(CreateDomains, Table) {
+TEST(CreateDomains, CellsThatHangTogetherMakeOneDomain) {
   const struct {
     const char *cells, *domains;
   } cases[] = {
@@ -154,7 +154,7 @@ TEST(CreateDomains, ContradictingOrientations) {
 }
 
 // The boxes of a row share their walls: one lump, as long as all are listed.
-TEST(CreateDomains, Lumps) {
+TEST(CreateDomains, VolumesThatTouchMakeOneLump) {
   Net net;
   const auto makeVolume = [&](const std::string& faces) {
     ZEOVolume* volume = net.factory->CreateVolume();

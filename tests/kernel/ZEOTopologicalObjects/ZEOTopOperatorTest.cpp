@@ -125,7 +125,7 @@ extern "C" ZEO_KERNEL_API ZEOKVXOperator* ZEOLoadTestWallOper(ZEOKVXStream& stre
   return loaded;
 }
 
-TEST(ZEOTopOperator, Run) {
+TEST(ZEOTopOperator, FailuresLeaveTheFormerResult) {
   support::Factory factory;
   Wall wall(factory, ZEOTopData(), support::MakeBody(factory, support::MakeCube(2)), 2);
   ASSERT_EQ(wall.Run(), 0);
