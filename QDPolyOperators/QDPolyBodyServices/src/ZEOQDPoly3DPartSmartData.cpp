@@ -98,9 +98,8 @@ void ZEOQDPoly3DPartSmartData::RetrieveShellsContainingSetOfFaces(const ZEOShell
                                                                   int& opposite) const {
   same = opposite = 0;
   CommonIndex withSame, withOpposite;
-  for (int rank = 1; rank <= shell.GetNbCells(); ++rank) {
-    short orientation = 0;
-    const Face* face = FindFace(*shell.GetCell(rank, &orientation));
+  for (const auto& [cell, orientation] : shell.GetOrientedCells()) {
+    const Face* face = FindFace(*cell);
     if (!face) return;
     withSame.Add(face->GetShell(orientation));
     withOpposite.Add(face->GetShell(-orientation));

@@ -155,9 +155,8 @@ HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::CreateDomains() {
   ZEOListPtrZEOCell cells;
   ZEORawCollint orientations;
   for (const ZEODomain* domain : _Body.GetDomains()) {
-    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
-      short orientation = 1;
-      cells.Append(domain->GetCell(rank, &orientation));
+    for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
+      cells.Append(cell);
       orientations.Append(orientation);
     }
   }

@@ -199,9 +199,8 @@ HRESULT ZEOQDPolyFreeCellsContactAnalyzer::Operand::CreateDomains(ZEOTopology& p
   ZEOListPtrZEOCell cells;
   ZEORawCollint orientations;
   const auto addCells = [&](const ZEODomain& domain) {
-    for (int rank = 1; rank <= domain.GetNbCells(); ++rank) {
-      short orientation = 1;
-      cells.Append(domain.GetCell(rank, &orientation));
+    for (const auto& [cell, orientation] : domain.GetOrientedCells()) {
+      cells.Append(cell);
       orientations.Append(orientation);
     }
   };

@@ -65,11 +65,10 @@ HRESULT PolyTessBodyBuilder::InstanciatePolyWire(const ZEOWire& source, ZEOWire&
 }
 
 HRESULT PolyTessBodyBuilder::AddCells(const ZEODomain& source, ZEODomain& image) {
-  for (int rank = 1; rank <= source.GetNbCells(); ++rank) {
-    short orientation = ZEOOrientationUnknown;
-    ZEOCell* cell = InstanciatePolyCell(*source.GetCell(rank, &orientation));
-    if (!cell) return E_FAIL;
-    image.AddCell(*cell, orientation);
+  for (const auto& [cell, orientation] : source.GetOrientedCells()) {
+    ZEOCell* created = InstanciatePolyCell(*cell);
+    if (!created) return E_FAIL;
+    image.AddCell(*created, orientation);
   }
   return S_OK;
 }

@@ -159,9 +159,8 @@ void ZEOQDPolyBodyVolumeImporter::JoinTouchingShells(ZEOListPtrZEODomain& shells
   ZEOListPtrZEOCell faces;
   ZEORawCollint orientations;
   for (ZEODomain* shell : shells) {
-    for (int rank = 1; rank <= shell->GetNbCells(); ++rank) {
-      short orientation;
-      faces.Append(shell->GetCell(rank, &orientation));
+    for (const auto& [face, orientation] : shell->GetOrientedCells()) {
+      faces.Append(face);
       orientations.Append(orientation);
     }
     _Factory.Remove(shell, 0);
@@ -190,9 +189,8 @@ void ZEOQDPolyBodyVolumeImporter::DumpShells(const ZEOListPtrZEODomain& shells, 
   for (const ZEODomain* shell : shells) {
     out << " Begin ZEOQDPolyBodyVolumeImporter::DumpShell " << *shell << (IsOpen(shell) ? " OPEN" : " CLOSED")
         << ", containing " << shell->GetNbCells() << " faces\n";
-    for (int rank = 1; rank <= shell->GetNbCells(); ++rank) {
-      short orientation;
-      const Bound& bound = bounds[positions.Get(shell->GetCell(rank, &orientation))];
+    for (const auto& [face, orientation] : shell->GetOrientedCells()) {
+      const Bound& bound = bounds[positions.Get(face)];
       out << *bound.face << " built from PolyFace(Tag=" << bound.polyFace->GetCellTag() << ")";
       if (orientation != bound.orientation) {
         out << " has a propagated orientation = " << orientation

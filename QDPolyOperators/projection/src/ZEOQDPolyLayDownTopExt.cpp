@@ -145,9 +145,9 @@ void ZEOQDPolyLayDownTopExt::ReportCells(Report&& report) {
   for (const ZEODomain* domain : _Body.GetDomains()) {
     const auto* wire = ZEOKVXCast<ZEOWire>(domain);
     if (!wire && domain->GetNbCells() != 1) continue;
-    for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {
-      reportIn(journal, domain->GetCell(rank));
-      reportIn(tracked, domain->GetCell(rank));
+    for (ZEOCell* cell : domain->GetOrientedCells()) {
+      reportIn(journal, cell);
+      reportIn(tracked, cell);
     }
     if (!wire) continue;
     ZEOVertex *first = nullptr, *last = nullptr;

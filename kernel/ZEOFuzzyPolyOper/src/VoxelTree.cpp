@@ -165,6 +165,40 @@ std::vector<VoxelTree::Cell> VoxelTree::GetCells() const {
   return cells;
 }
 
+namespace {
+
+LatticePoint Along(int axis, int length) {
+  return {axis == 0 ? length : 0, axis == 1 ? length : 0, axis == 2 ? length : 0};
+}
+
+// From the middle of a cell to its corners (rank 3), to the middles of its bars (2) and sides (1), and nowhere (0).
+template <class Visit>
+void ForEachWay(const Visit& visit) {
+  for (int k = 0; k < 27; ++k) visit(LatticePoint{k % 3 - 1, k / 3 % 3 - 1, k / 9 - 1});
+}
+int GetRank(const LatticePoint& way) { return std::abs(way.x) + std::abs(way.y) + std::abs(way.z); }
+
+}  // namespace
+
+// Finds the sides and bars, by their middles, at which the cell has smaller neighbours. No when there are none.
+bool VoxelTree::FindSplitBorder(const Cell& cell, Middles& isSplit) const {
+  if (cell.size == 1) return false;
+  const auto at = [&](const LatticePoint& way) -> bool& { return isSplit[way.x + 1][way.y + 1][way.z + 1]; };
+  bool isAnySplit = false;
+  ForEachWay([&](const LatticePoint& way) {
+    if (GetRank(way) != 1 && GetRank(way) != 2) return;
+    if (!IsDivided(cell.low + way * cell.size, cell.size)) return;
+    isAnySplit = true;
+    at(way) = true;
+    if (GetRank(way) == 2) return;
+    // The four bars of a divided side are divided too.
+    ForEachWay([&](const LatticePoint& bar) {
+      if (GetRank(bar) == 2 && bar.x * way.x + bar.y * way.y + bar.z * way.z == 1) at(bar) = true;
+    });
+  });
+  return isAnySplit;
+}
+
 void VoxelTree::GetTetrahedra(const Cell& cell, std::vector<Tetrahedron>& tetrahedra) const {
   tetrahedra.clear();
   const int size = cell.size;
@@ -173,41 +207,14 @@ void VoxelTree::GetTetrahedra(const Cell& cell, std::vector<Tetrahedron>& tetrah
     return LatticePoint{cell.low.x + halves.x * size / 2, cell.low.y + halves.y * size / 2,
                         cell.low.z + halves.z * size / 2};
   };
-  const auto unit = [](int axis, int length) {
-    return LatticePoint{axis == 0 ? length : 0, axis == 1 ? length : 0, axis == 2 ? length : 0};
-  };
-  const auto isNeighbourDivided = [&](const LatticePoint& way) {
-    return size > 1 && IsDivided(cell.low + way * size, size);
-  };
-
-  // Sides and bars by the direction in which they lie from the middle, each coordinate plus 1.
-  bool isSplit[3][3][3] = {};
-  bool isAnySplit = false;
-  const auto forEachWay = [](const auto& visit) {
-    for (int k = 0; k < 27; ++k) visit(LatticePoint{k % 3 - 1, k / 3 % 3 - 1, k / 9 - 1});
-  };
-  const auto getRank = [](const LatticePoint& way) { return std::abs(way.x) + std::abs(way.y) + std::abs(way.z); };
-  forEachWay([&](const LatticePoint& way) {
-    if (getRank(way) != 1 && getRank(way) != 2) return;
-    if (!isNeighbourDivided(way)) return;
-    isAnySplit = true;
-    isSplit[way.x + 1][way.y + 1][way.z + 1] = true;
-    if (getRank(way) == 2) return;
-    // The four bars of a divided side are divided too.
-    forEachWay([&](const LatticePoint& bar) {
-      if (getRank(bar) == 2 && bar.x * way.x + bar.y * way.y + bar.z * way.z == 1) {
-        isSplit[bar.x + 1][bar.y + 1][bar.z + 1] = true;
-      }
-    });
-  });
-
   const auto add = [&](const LatticePoint& a, const LatticePoint& b, const LatticePoint& c, const LatticePoint& d) {
     tetrahedra.push_back({getPoint(a), getPoint(b), getPoint(c), getPoint(d)});
   };
-  if (!isAnySplit) {
+  Middles isSplit = {};
+  if (!FindSplitBorder(cell, isSplit)) {
     for (int x = 0; x < 3; ++x) {
       for (int turn = 1; turn < 3; ++turn) {
-        const LatticePoint first = unit(x, 2), second = first + unit((x + turn) % 3, 2);
+        const LatticePoint first = Along(x, 2), second = first + Along((x + turn) % 3, 2);
         if (turn == 1) {
           add({0, 0, 0}, first, second, {2, 2, 2});
         } else {
@@ -221,7 +228,7 @@ void VoxelTree::GetTetrahedra(const Cell& cell, std::vector<Tetrahedron>& tetrah
   const LatticePoint middle{1, 1, 1};
   for (int axis = 0; axis < 3; ++axis) {
     for (int end = 0; end < 2; ++end) {
-      const LatticePoint base = unit(axis, 2 * end), u = unit((axis + 1) % 3, 1), v = unit((axis + 2) % 3, 1);
+      const LatticePoint base = Along(axis, 2 * end), u = Along((axis + 1) % 3, 1), v = Along((axis + 2) % 3, 1);
       // The triangle as seen from outside.
       const auto addTriangle = [&](const LatticePoint& a, const LatticePoint& b, const LatticePoint& c) {
         if (end == 1) {

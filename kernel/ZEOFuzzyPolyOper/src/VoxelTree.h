@@ -47,7 +47,7 @@ class VoxelTree {
   };
   // The cells that the offset may pass through.
   std::vector<Cell> GetCells() const;
-  // Calls visit(corners) for the tetrahedra of a cell: those of neighbours fit together. Positive orientation.
+  // Those of neighbouring cells fit together. Positive orientation.
   using Tetrahedron = std::array<LatticePoint, 4>;
   void GetTetrahedra(const Cell& cell, std::vector<Tetrahedron>& tetrahedra) const;
 
@@ -75,6 +75,9 @@ class VoxelTree {
   void Refine(const LatticePoint& point, int size);
   bool IsDivided(const LatticePoint& low, int size) const;
   bool IsInGrid(const LatticePoint& p) const;
+  // By place in a cell, in halves of it from its low corner.
+  using Middles = std::array<std::array<std::array<bool, 3>, 3>, 3>;
+  bool FindSplitBorder(const Cell& cell, Middles& isSplit) const;
 
   const DistanceField& _field;
   const SkinBorder* _border;

@@ -87,9 +87,8 @@ ZEOListPtrZEOShell ZEOQDPolyDomainTools::CreateShells(const ZEOListPtrZEOCell& f
 ZEOListPtrZEOShell ZEOQDPolyDomainTools::DivideShell(const ZEODomain& shell, const ZEOSetOfPtr& cuts) {
   ZEOCellGraph graph;
   ZEORawCollint orientations;
-  for (int rank = 1; rank <= shell.GetNbCells(); ++rank) {
-    short orientation = 1;
-    graph.AddCell(*shell.GetCell(rank, &orientation));
+  for (const auto& [face, orientation] : shell.GetOrientedCells()) {
+    graph.AddCell(*face);
     orientations.Append(orientation);
   }
   const std::vector<std::vector<int>> groups = graph.GetConnectedGroups(cuts);
