@@ -61,6 +61,7 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToSplitBar(ZEOPolyBar2D* bar, 
   const Source* source = ZEOQDPolyGetOffsetWireSource(bar);
   if (source && !Poly::GetAttribute(vertex)) {
     Source& crossing = _Sources.emplace_back();
+    crossing.crossed = static_cast<Source*>(Poly::GetAttribute(bar));
     crossing.start = crossing.end = source->GetPoint(vertex->position);
     Poly::SetAttribute(vertex, &crossing);
   }
@@ -87,8 +88,10 @@ ZEOQDPolyOffsetWireEngineObserver2D::ReactToAddBarFromBar(ZEOPolyBar2D* source, 
   return S_OK;
 }
 
+// Without a source, a closed wire would end there.
 HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToAddBarFromVertex(ZEOPolyVertex2D* source, ZEOPolyBar2D* bar) {
-  Poly::SetAttribute(bar, Poly::GetAttribute(source));
+  auto* ofVertex = static_cast<Source*>(Poly::GetAttribute(source));
+  Poly::SetAttribute(bar, ofVertex && ofVertex->crossed ? ofVertex->crossed : ofVertex);
   return S_OK;
 }
 

@@ -30,6 +30,7 @@ struct ZEOQDPolyOffsetWireSource {
   ZEOQDPolyOffsetWirePoint start = {}, end = {};   // Of a bar; the same at a point.
   unsigned char couplesStart = 1, couplesEnd = 1;  // No where a bar was cut.
   double angle = 0;                                // Of a bar: how far its ends move beside its normal.
+  ZEOQDPolyOffsetWireSource* crossed = nullptr;    // Where wires cross: one of the bars.
 
   // Beside a bar, as its line goes on.
   ZEOQDPolyOffsetWirePoint GetPoint(const ZEOMathPoint2D& place) const;
