@@ -105,6 +105,7 @@ void ZEOQDPolyPartitionCavityEngine::LeaveWeakestClaims(const SharedVolumeCluste
 
 // A volume that fills a gap goes to a container volume beside it.
 void ZEOQDPolyPartitionCavityEngine::AssignGapFillingVolumes() {
+  CaptureCells(_GapFillingVolumes, "PW_GapFillingVolBody", {3, 12, 7});
   std::vector<CavityVolumeLink> gaps;
   for (ZEOCell* volume : _GapFillingVolumes) {
     _SetOfMatterVolumes.Insert(volume);
