@@ -406,6 +406,9 @@ TEST_F(CavityExtract, GapsBetweenContainersAreNoCavities) {
     for (ZEOBody* body : bodies) volumes.Append(static_cast<ZEOVolume*>(body->GetCells(3)[1]));
     if (test.keepsContainers) oper->SetContainerVolumesToKeep(volumes, {1, 1}, false);
     ZEOBody* result = Run(oper, [&] {
+      ZEOListPtrZEOFace additional;
+      EXPECT_EQ(oper->GetOutputListOfAdditionalFaces(additional, nullptr) > 0,
+                !test.volumes.empty() && test.distance > 0);
       for (int rank = 1; rank <= std::ssize(test.gapFilled); ++rank) {
         ZEOListPtrZEOVolume images;
         ZEOListValZEOBoolean gapFilled;

@@ -129,6 +129,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::ComputeOnRoute(ZEOBody*& result) {
 }
 
 ZEOQDPolyCavityExtractTopExt::WorkingBodiesScope::~WorkingBodiesScope() {
+  if (!run.GetResult()) run._AdditionalFaces.RemoveAll();  // They go with the partition.
   if (run._HasReverseFiliation && run.GetResult()) return;
   run._Observer.Clear();
   run._Temporary.RemoveAll();
