@@ -178,16 +178,18 @@ void ZEOBoxTree::AddSlantBoxes(const GetPoints& getPoints) {
   if (_nodes.empty() || !(area > ManyTimes * GetHalfArea(GetBox()))) return;
 
   const double margin = 1e-14 * std::max(GetBox().GetLow().GetMagnitude(), GetBox().GetHigh().GetMagnitude());
-  double slantArea = 0;
-  for (const Node& node : _nodes) {
-    if (node.child) continue;
-    const SlantBox box = MakeSlantBox(node, getPoints, margin);
-    slantArea += 4 * GetHalfArea(box.half[0], box.half[1], box.half[2]);
-  }
+  std::vector<SlantBox> boxes(_nodes.size());
+  const auto makeBoxes = [&](bool ofLeaves) {
+    tbb::parallel_for(std::size_t(0), _nodes.size(), [&](std::size_t node) {
+      if ((_nodes[node].child == 0) == ofLeaves) boxes[node] = MakeSlantBox(_nodes[node], getPoints, margin);
+    });
+  };
+  makeBoxes(true);
+  double slantArea = 0;  // Of the leaves: all other boxes are empty so far.
+  for (const SlantBox& box : boxes) slantArea += 4 * GetHalfArea(box.half[0], box.half[1], box.half[2]);
   if (slantArea > MuchLess * area) return;
-  _slantBoxes.resize(_nodes.size());
-  tbb::parallel_for(std::size_t(0), _nodes.size(),
-                    [&](std::size_t node) { _slantBoxes[node] = MakeSlantBox(_nodes[node], getPoints, margin); });
+  makeBoxes(false);
+  _slantBoxes = std::move(boxes);
 }
 
 // Along the longest ways between points of the things, turned to one side, and across them in their planes.
