@@ -5,13 +5,12 @@
 
 #include <cmath>
 
+#include "Measures.h"
 #include "Random.h"
 #include "Reports.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMaximalDistance1To2.h"
-#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
-#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyBVHTreeBuilder.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
@@ -25,19 +24,6 @@ namespace {
 
 using Body = ZEORef<ZEOPolyBody>;
 constexpr double Resolution = 0.001;
-
-double GetVolume(const Body& body) {
-  ZEOMathPoint centre;
-  double volume = 0;
-  if (body) ZEOPolyBodyVolume(0).ComputeBodyVolumeAndInertia(*body, centre, volume, ZEOTolerance());
-  return volume;
-}
-double GetArea(const Body& body) {
-  ZEOMathPoint centre;
-  double area = 0;
-  ZEOPolyBodyArea().ComputeBodyArea(*body, centre, area);
-  return area;
-}
 
 // The result is ready, and each of its cells has a source.
 Body Combine(const Body& one, const Body& two, int operation, bool keepsWalls) {

@@ -4,10 +4,10 @@
 #include <numbers>
 #include <random>
 
+#include "Measures.h"
 #include "Reports.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyHealingWithOverlay.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyRepair.h"
-#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "support/Bodies.h"
@@ -282,10 +282,7 @@ TEST(Repair, KeepsVolumesApart) {
       ASSERT_EQ(repair.GetResult(healed.Out()), S_OK);
       EXPECT_EQ(healed->GetNbVolumes(), nbVolumes);
       EXPECT_EQ(healed->GetNbFaces(), nbFaces);
-      ZEOMathPoint centre;
-      double volume = 0;
-      ZEOPolyBodyVolume(0).ComputeBodyVolumeAndInertia(*healed, centre, volume, ZEOTolerance());
-      EXPECT_NEAR(volume, expected, 1e-6);
+      EXPECT_NEAR(GetVolume(healed), expected, 1e-6);
       EXPECT_EQ(reports.unedited.size() == reports.sources.size() - nbVolumes, run == 2);  // volumes are never told so
       body = healed;
     }

@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
+#include <set>
+
+#include "Measures.h"
+#include "Reports.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "support/Bodies.h"
 
@@ -10,11 +13,8 @@ using namespace support;
 
 namespace {
 
-double GetVolume(const ZEOPolyBody& body) {
-  ZEOMathPoint centre;
-  double volume = 0.0;
-  ZEOPolyBodyVolume(0).ComputeBodyVolumeAndInertia(body, centre, volume, ZEOTolerance());
-  return volume;
+std::size_t CountCells(const ZEOPolyBody& body) {
+  return body.GetNbVertices() + body.GetNbEdges() + body.GetNbFaces() + body.GetNbVolumes();
 }
 
 }  // namespace
@@ -43,10 +43,20 @@ TEST(ZEOPolyBodyCellContactOperator, PartsDrawTheirEdgesOnTheirNeighbours) {
     ASSERT_EQ(contact.ComputeContacts(), test.nbFaces > 0 ? S_OK : S_FALSE);
     if (test.nbFaces == 0) continue;
     HRESULT code = E_FAIL;
-    const ZEORef<ZEOPolyBody> imprinted(contact.ComputeImprint(nullptr, code));
+    Reports reports;
+    const ZEORef<ZEOPolyBody> imprinted(contact.ComputeImprint(&reports, code));
     ASSERT_EQ(code, S_OK);
     EXPECT_EQ(imprinted->GetNbFaces(), test.nbFaces);
     EXPECT_EQ(imprinted->GetNbVolumes(), body->GetNbVolumes());
-    EXPECT_NEAR(GetVolume(*imprinted), 100 + test.part.GetVolume(), 1e-6);
+    EXPECT_NEAR(GetVolume(imprinted), 100 + test.part.GetVolume(), 1e-6);
+
+    // All that is there comes from the body, of which nothing goes.
+    std::set<const ZEOPolyCell*> sources;
+    for (const auto& [cell, told] : reports.sources) {
+      EXPECT_FALSE(told.empty());
+      for (const Reports::Source& source : told) sources.insert(source.cell);
+    }
+    EXPECT_EQ(reports.sources.size(), CountCells(*imprinted));
+    EXPECT_EQ(sources.size(), CountCells(*body));
   }
 }

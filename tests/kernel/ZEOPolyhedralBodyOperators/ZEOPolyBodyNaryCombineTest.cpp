@@ -2,9 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "Measures.h"
 #include "Reports.h"
-#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
-#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "support/Bodies.h"
@@ -90,13 +89,8 @@ TEST(ZEOPolyBodyNaryCombine, KeepsEverything) {
     ASSERT_EQ(combine.Run(), S_OK);
     ZEORef<ZEOPolyBody> result;
     ASSERT_EQ(combine.GetResult(result.Out()), S_OK);
-    ZEOMathPoint centre;
-    double volume = 0, area = 0;
-    if (result->GetNbVolumes() > 0)
-      ZEOPolyBodyVolume(0).ComputeBodyVolumeAndInertia(*result, centre, volume, ZEOTolerance());
-    ZEOPolyBodyArea().ComputeBodyArea(*result, centre, area);
-    EXPECT_NEAR(volume, test.volume, 1e-9);
-    EXPECT_NEAR(area, test.area, 1e-9);
+    EXPECT_NEAR(result->GetNbVolumes() > 0 ? GetVolume(result) : 0, test.volume, 1e-9);
+    EXPECT_NEAR(GetArea(result), test.area, 1e-9);
     EXPECT_EQ(result->GetNbVolumes(), test.volumes);
     EXPECT_EQ(result->GetNbFaces(), test.faces);
     EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);

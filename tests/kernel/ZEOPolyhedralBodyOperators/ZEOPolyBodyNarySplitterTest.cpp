@@ -4,11 +4,11 @@
 
 #include <numbers>
 
+#include "Measures.h"
 #include "Random.h"
 #include "Reports.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryCombine.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodySplitter.h"
-#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "support/Bodies.h"
@@ -37,13 +37,6 @@ ZEORef<ZEOPolyBody> Combine(const Bodies& bodies, bool isSurfacic) {
   return result;
 }
 
-double GetVolume(ZEOPolyBody& body) {
-  ZEOMathPoint centre;
-  double volume = 0;
-  ZEOPolyBodyVolume(0).ComputeBodyVolumeAndInertia(body, centre, volume, ZEOTolerance());
-  return volume;
-}
-
 // The first cutter alone cuts the volumes that are given, if any. Exact: nothing snaps.
 ZEORef<ZEOPolyBody> Split(const ZEORef<ZEOPolyBody>& body, const Bodies& cutters, const std::vector<int>& volumes,
                           bool isExact) {
@@ -62,7 +55,7 @@ ZEORef<ZEOPolyBody> Split(const ZEORef<ZEOPolyBody>& body, const Bodies& cutters
   EXPECT_EQ(splitter.GetResult(result.Out()), S_OK);
   if (!result) return result;
   EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
-  EXPECT_NEAR(GetVolume(*result), GetVolume(*body), 1e-5 * GetVolume(*body));
+  EXPECT_NEAR(GetVolume(result), GetVolume(body), 1e-5 * GetVolume(body));
   if (isExact) CheckSources(*result, reports, operands);
   return result;
 }

@@ -8,14 +8,13 @@
 #include <numbers>
 #include <set>
 
+#include "Measures.h"
 #include "Random.h"
 #include "Reports.h"
 #include "ZEOMathematics/ZEOMathBox.h"
-#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyIntersect.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryCombine.h"
-#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
@@ -147,15 +146,7 @@ std::vector<Case> GetCases() {
   };
 }
 
-double GetSize(ZEOPolyBody& body) {
-  ZEOMathPoint centre;
-  double size = 0;
-  if (body.GetNbVolumes() > 0)
-    ZEOPolyBodyVolume(0).ComputeBodyVolumeAndInertia(body, centre, size, ZEOTolerance());
-  else
-    ZEOPolyBodyArea().ComputeBodyArea(body, centre, size);
-  return size;
-}
+double GetSize(const ZEORef<ZEOPolyBody>& body) { return body->GetNbVolumes() > 0 ? GetVolume(body) : GetArea(body); }
 
 void Check(const Case& test, ZEOPolyBodySplitter& splitter, int side, const Piece& wanted) {
   SCOPED_TRACE(std::string(test.name) + ", side " + std::to_string(side));
@@ -166,7 +157,7 @@ void Check(const Case& test, ZEOPolyBodySplitter& splitter, int side, const Piec
   EXPECT_EQ(status, result ? 0 : test.status);
   ASSERT_EQ(bool(result), wanted.size > 0);
   if (!result) return;
-  EXPECT_NEAR(GetSize(*result), wanted.size, 1e-9);
+  EXPECT_NEAR(GetSize(result), wanted.size, 1e-9);
   EXPECT_EQ(result->GetNbVolumes(), wanted.volumes);
   EXPECT_EQ(result->GetNbFaces(), wanted.faces);
   EXPECT_EQ(result->GetNbEdges(), wanted.edges);
@@ -230,7 +221,7 @@ TEST(ZEOPolyBodySplitter, DividesChosenCells) {
     ASSERT_EQ(splitter.GetResult(result.Out(), &reports, 3), S_OK);
     ASSERT_EQ(bool(result), test.size > 0);
     if (!result) continue;
-    EXPECT_NEAR(GetSize(*result), test.size, 1e-9);
+    EXPECT_NEAR(GetSize(result), test.size, 1e-9);
     EXPECT_EQ(result->GetNbVolumes(), test.volumes);
     EXPECT_EQ(result->GetNbFaces(), test.faces);
     EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
@@ -250,7 +241,7 @@ std::array<double, 3> GetSizes(const ZEORef<ZEOPolyBody>& body, const ZEORef<ZEO
     ZEORef<ZEOPolyBody> result;
     EXPECT_EQ(splitter.GetResult(result.Out(), nullptr, std::array{1, -1, 3}[i]), S_OK);
     if (!result) continue;
-    sizes[i] = GetSize(*result);
+    sizes[i] = GetSize(result);
     EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
   }
   if (sizes[0] + sizes[1] > 0) {
@@ -313,7 +304,7 @@ double Combine(const Triangles& one, const Triangles& two, int operation) {
   boolean.AddOperand(second.Get());
   ZEORef<ZEOPolyBody> result;
   boolean.Run(operation, result.Out(), nullptr);
-  return result ? GetSize(*result) : 0;
+  return result ? GetSize(result) : 0;
 }
 
 // On whole numbers, so that faces of both coincide, wholly or in part. A closed cutter parts what the Boolean does.
