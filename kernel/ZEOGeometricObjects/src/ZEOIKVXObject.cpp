@@ -1,6 +1,7 @@
 #include "ZEOGeometricObjects/ZEOIKVXObject.h"
 
 #include <iterator>
+
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 
 namespace {

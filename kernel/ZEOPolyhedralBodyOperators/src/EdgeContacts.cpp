@@ -136,10 +136,9 @@ HRESULT FindEdgesNearOtherParts(const ZEOPolyBody& body, const ZEOPolyBodyOverla
   for (const auto& [shell, faces] : shells) {
     ZEOMathBox box;
     for (const ZEOPolyFace* face : faces) {
-      const ZEOPolyMeshView mesh = face->GetSurface()->GetMesh()->GetView();
-      for (int k = 0; k < mesh.count; ++k) {
-        for (const int corner : mesh.GetVertices(mesh.GetTriangleId(k))) box.Add(mesh.position[corner]);
-      }
+      ZEOMathBox own;
+      face->GetSurface()->GetMesh()->GetBoundingBox(own);
+      box.Add(own);
     }
     const auto isNear = [&](const ZEOMathBox& other) { return box.SquareDistanceTo(other) <= tolerance * tolerance; };
     std::vector<int> near;

@@ -14,7 +14,8 @@ namespace {
 
 // ---- Vertices ----
 
-// Hash grid over the vertices of the band; its cells are a few tolerances wide.
+// Hash grid over the vertices of the band; its cells are a few tolerances wide. Unlike ZEOPointGrid it is made on all
+// threads at once, counts in whole steps, and lets the caller test what is near.
 class VertexGrid {
  public:
   VertexGrid(const Band& band, double tolerance)

@@ -175,6 +175,7 @@ class ReadinessChecker {
                                                      _tolerance.GetResolution()))
         AddGeo(GeoDiagnosis::eBadFace_NonMatchingVertexNormals, _body.GetFace(i));
   }
+
   // ---- Elements together ----
 
   void CheckMeetings() {
