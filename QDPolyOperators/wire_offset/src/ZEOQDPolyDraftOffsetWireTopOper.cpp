@@ -26,7 +26,6 @@ class ZEOQDPolyDraftOffsetWireTopExt : public ZEOQDPolyOperTopExt {
   ZEOQDPolyDraftOffsetWireTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& wireBody,
                                  const ZEOMathPlane& plane, unsigned char isClientPlane)
       : ZEOQDPolyOperTopExt(factory, topData), _WireBody(wireBody), _Plane(plane), _ClientPlane(isClientPlane) {}
-  ~ZEOQDPolyDraftOffsetWireTopExt() override { RemoveDebugBodies(); }
 
   // Values that belong to vertices.
   template <class Value>
@@ -84,7 +83,6 @@ class ZEOQDPolyDraftOffsetWireTopExt : public ZEOQDPolyOperTopExt {
 
   void BuildDebugProfileBodies();
   void AddDebugBody(ZEOBody* body, int red, int green, int blue);
-  void RemoveDebugBodies();
 
   template <class Value, class Write>
   void DumpLocal(ZEOKVXOutput& out, const char* title, const Local<Value>& local, const char* heading,
@@ -95,14 +93,14 @@ class ZEOQDPolyDraftOffsetWireTopExt : public ZEOQDPolyOperTopExt {
   unsigned char _ClientPlane;
   unsigned char _PlanarInterpolation = 0;  // Of this run.
   ZEOQDPolyOffsetWireCouplings _Couplings;
-  ZEOListPtrZEOBody _DebugBodies;
+  ZEOQDPolyWorkingObjects _DebugBodies;  // until the next run
 };
 
 void ZEOQDPolyDraftOffsetWireTopExt::Clear() {
   ZEOQDPolyOperTopExt::Clear();
   _Couplings = {};
   _Couplings.hasFiliation = options.filiation;
-  RemoveDebugBodies();
+  _DebugBodies.RemoveAll();
 }
 
 void ZEOQDPolyDraftOffsetWireTopExt::ManageVersioning() {
@@ -216,7 +214,8 @@ void ZEOQDPolyDraftOffsetWireTopExt::CarryCouplings(const ZEOQDPolyWireOptimizer
 // ---------------------------------------------------------------------------------------------------------------------
 // What the environment wants to see
 
-// The draft at each vertex with a value of its own, and the ways of the ends that go elsewhere.
+// The draft at each vertex with a value of its own, and the ways of the ends that go elsewhere. The bodies stay when
+// the variable is above 1.
 void ZEOQDPolyDraftOffsetWireTopExt::BuildDebugProfileBodies() {
   const int side = options.draftSide == ZEOSideRight ? -1 : 1;
   ZEOQDPolyProfileBodyBuilder builder(_WireBody, ZEOMathDirection(_Plane.GetNormal()), _PolyFactory,
@@ -244,13 +243,7 @@ void ZEOQDPolyDraftOffsetWireTopExt::BuildDebugProfileBodies() {
 
 void ZEOQDPolyDraftOffsetWireTopExt::AddDebugBody(ZEOBody* body, int red, int green, int blue) {
   ZEOKVXDebug::PutColor(body, red, green, blue);
-  _DebugBodies.Append(body);
-}
-
-void ZEOQDPolyDraftOffsetWireTopExt::RemoveDebugBodies() {
-  if (ZEOQDPolyVariables::ZEOQDPolyDraftOffsetWire_CreateDbgProfileBody >= 2) return;
-  for (ZEOBody* body : _DebugBodies) _PolyFactory.Remove(body);
-  _DebugBodies.RemoveAll();
+  if (ZEOQDPolyVariables::ZEOQDPolyDraftOffsetWire_CreateDbgProfileBody <= 1) _DebugBodies.Add(body);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

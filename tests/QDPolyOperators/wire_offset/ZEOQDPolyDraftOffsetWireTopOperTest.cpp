@@ -1,11 +1,14 @@
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 
+#include <memory>
 #include <numbers>
 
 #include "QDPolyBodyServices/ZEOQDPolyPointOnWire.h"
 #include "QDPolyBodyServices/ZEOQDPolySetOfEdgePoints.h"
 #include "QDPolyOperators/planar/PlanarTest.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "framework/ZEOQDPolyVariables.h"
+#include "support/Forced.h"
 
 namespace {
 
@@ -280,6 +283,34 @@ TEST_F(DraftOffsetWire, KeepsTheOrderOfWires) {
   ASSERT_EQ(result->GetNbDomains(), 2);
   EXPECT_EQ(GetVertices(result).size(), 5u);
   EXPECT_GT(GetVertices(result)[0].GetX(), 20);
+}
+
+// For the time until the next run, or for good.
+TEST_F(DraftOffsetWire, ShowsProfilesWhenTheEnvironmentAsks) {
+  for (const int mode : {0, 1, 2}) {
+    SCOPED_TRACE(mode);
+    const support::Forced asked(ZEOQDPolyVariables::ZEOQDPolyDraftOffsetWire_CreateDbgProfileBody, mode);
+    ZEOBody* wires = MakeWires({{{0, 0, 0}, {10, 0, 0}}});
+    ZEOListPtrZEOIKVXObject before;
+    factory->GetObjects(before);
+    std::unique_ptr<ZEOQDPolyDraftOffsetWireTopOper> oper(CreateByLength(wires, pi / 4, 2));
+    oper->AppendLocalDraftAngle(GetVertex(*wires, 0), pi / 3);
+    ZEOBody* result = nullptr;
+    ASSERT_EQ(oper->RunAndGetResult(result, error.Out()), S_OK);
+    const auto measureProfiles = [&] {
+      ZEOListPtrZEOIKVXObject objects;
+      factory->GetObjects(objects);
+      double length = 0;
+      for (ZEOIKVXObject* object : objects) {
+        const auto* body = ZEOKVXCast<ZEOBody>(object);
+        if (body && body != result && before.Locate(object) == 0) length += support::GetLength(*body);
+      }
+      return length;
+    };
+    EXPECT_NEAR(measureProfiles(), mode == 0 ? 0 : 2, 1e-6);
+    oper.reset();
+    EXPECT_NEAR(measureProfiles(), mode == 2 ? 2 : 0, 1e-6);
+  }
 }
 
 TEST_F(DraftOffsetWire, RefusesWhatHasNoTrace) {

@@ -4,7 +4,6 @@
 
 #include "CuttingSurface.h"
 #include "MeshCurveHooks.h"
-#include "MeshGeodesic.h"
 #include "PolyRoughOffsetIntersectionSolver.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
@@ -58,10 +57,10 @@ double CurveJoiner::GetLength(const MeshCurve& curve) const {
 
 // How far a curve goes on above the border: more than its length for one that passes its own start.
 double CurveJoiner::GetReach(const MeshCurve& curve) const {
-  const double length = _Curves.borders[GetPoint(curve.front()).border].along.back();
+  const InputBorder& border = _Curves.borders[GetPoint(curve.front()).border];
   double reach = 0;
   for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
-    reach += std::remainder(GetPoint(curve[k + 1]).along - GetPoint(curve[k]).along, length);
+    reach += border.GetWay(GetPoint(curve[k]).along, GetPoint(curve[k + 1]).along);
   }
   return reach;
 }
@@ -125,30 +124,11 @@ int CurveJoiner::GetCutPoint(const MeshCurve& curve, const Cut& cut) {
   return _Curves.AddPointBetween(curve[cut.bar], curve[cut.bar + 1], cut.position);
 }
 
-// Over the offset mesh. The points come from the part of the border between those of both ends.
+// The points come from the part of the border between those of both ends.
 HRESULT CurveJoiner::AppendPath(int from, int to, MeshCurve& joined) {
-  std::vector<ZEOPolyMeshPointDef> way;
-  if (FindGeodesic(_Curves.offset, GetPoint(from).place, GetPoint(to).place, way) < 0) {
+  if (_Curves.AppendPath(from, to, GetWay(GetPoint(from).along, GetPoint(to).along), joined) < 0) {
     ZEOKVXOutput::GetOut() << "ERROR : FAILED to construct a path between 2 MeshCurves in JoinMeshCurve.\n";
     return E_FAIL;
-  }
-  std::vector<ZEOMathPoint> positions = {GetPoint(from).position};
-  for (const ZEOPolyMeshPointDef& place : way) {
-    _Curves.offset.GetMesh().ComputePosition(place, positions.emplace_back());
-  }
-  positions.push_back(GetPoint(to).position);
-  double length = 0;
-  for (std::size_t k = 0; k + 1 < positions.size(); ++k) length += positions[k].DistanceTo(positions[k + 1]);
-
-  const int border = GetPoint(from).border;
-  const double whole = _Curves.borders[border].along.back(), start = GetPoint(from).along;
-  const double part = GetWay(start, GetPoint(to).along);
-  double passed = 0;
-  for (std::size_t k = 0; k < way.size(); ++k) {
-    passed += positions[k].DistanceTo(positions[k + 1]);
-    const double along = start + (length > 0 ? passed / length * part : 0);
-    joined.push_back(static_cast<int>(_Curves.points.size()));
-    _Curves.points.push_back({positions[k + 1], way[k], border, along >= whole ? along - whole : along});
   }
   return S_OK;
 }

@@ -4,8 +4,6 @@
 #include <cmath>
 #include <vector>
 
-#include "MeshGeodesic.h"
-
 namespace {
 
 class HookRemover {
@@ -49,7 +47,7 @@ HookRemover::Hook HookRemover::FindHook(std::size_t first) const {
   Hook hook{first, first};
   const MCPoint& start = _Curves.points[_Curve[first]];
   if (start.border < 0) return hook;
-  const double least = _Curves.tolerance.ResolutionForLengthTest(), whole = _Curves.borders[start.border].along.back();
+  const double least = _Curves.tolerance.ResolutionForLengthTest();
   const ZEOMathPoint below = _Curves.GetPlaceOnBorder(start);
   double way = 0, wayBelow = 0, along = start.along;
   for (std::size_t last = first + 1; last < _Curve.size(); ++last) {
@@ -57,7 +55,7 @@ HookRemover::Hook HookRemover::FindHook(std::size_t first) const {
     if (way > MostVoxels * _Curves.voxelSize) break;
     const MCPoint& end = _Curves.points[_Curve[last]];
     if (end.border != start.border) continue;
-    wayBelow += std::remainder(end.along - along, whole);
+    wayBelow += _Curves.borders[start.border].GetWay(along, end.along);
     along = end.along;
     const double direct = start.position.DistanceTo(end.position);
     if (way <= LeastDetour * direct || way - direct <= hook.excess) continue;
@@ -79,25 +77,13 @@ HookRemover::Hook HookRemover::FindNextHook(std::size_t first) const {
   return worst;
 }
 
-// Comes from the part of the border between the ends.
 bool HookRemover::AppendDirectWay(const Hook& hook, MeshCurve& straight) {
-  const int end = _Curve[hook.last];
-  const MCPoint from = _Curves.points[_Curve[hook.first]], to = _Curves.points[end];
-  std::vector<ZEOPolyMeshPointDef> way;
-  if (from.border != to.border || from.border < 0 || FindGeodesic(_Curves.offset, from.place, to.place, way) < 0) {
-    return false;
-  }
-  const double whole = _Curves.borders[from.border].along.back();
-  const double step = std::remainder(to.along - from.along, whole) / static_cast<double>(way.size() + 1);
-  for (std::size_t k = 0; k < way.size(); ++k) {
-    MCPoint point{{}, way[k], from.border, from.along + static_cast<double>(k + 1) * step};
-    _Curves.offset.GetMesh().ComputePosition(point.place, point.position);
-    if (point.along < 0) point.along += whole;
-    if (point.along >= whole) point.along -= whole;
-    _Curves.points.push_back(point);
-    AppendWithVertices(static_cast<int>(_Curves.points.size()) - 1, straight);
-  }
-  AppendWithVertices(end, straight);
+  const int from = _Curve[hook.first], to = _Curve[hook.last];
+  const MCPoint &start = _Curves.points[from], &end = _Curves.points[to];
+  MeshCurve way;
+  if (_Curves.AppendPath(from, to, _Curves.borders[start.border].GetWay(start.along, end.along), way) < 0) return false;
+  way.push_back(to);
+  for (const int point : way) AppendWithVertices(point, straight);
   return true;
 }
 
@@ -128,7 +114,7 @@ bool HookRemover::Run() {
     if (hook.excess > 0 && AppendDirectWay(hook, straight)) {
       k = hook.last;
       isChanged = true;
-    } else if (k + 1 < _Curve.size()) {
+    } else {
       straight.push_back(_Curve[++k]);
     }
   }

@@ -184,7 +184,7 @@ BorderCurves StripCutter::Chain() {
 
   BorderCurves curves;
   std::vector<char> isTaken(_Segments.size(), 0);
-  const double length = _Curves.borders[_Border].along.back();
+  const InputBorder& border = _Curves.borders[_Border];
   const auto follow = [&](int first) {
     std::vector<StripPoint> points = {Locate(_Segments[first / 2], nameOf(first))};
     double progress = 0, turned = 0;
@@ -195,12 +195,12 @@ BorderCurves StripCutter::Chain() {
       points.push_back(Locate(segment, nameOf(end ^ 1)));
       const StripPoint &from = points[points.size() - 2], &to = points.back();
       progress += GetProgress(segment, from, to);
-      turned += std::remainder(to.along - from.along, length);
+      turned += border.GetWay(from.along, to.along);
       end = partner[end ^ 1];
     } while (end >= 0 && end != first);
     // Less than a pass through the strip is no curve along it; nor is a loop that doesn't run round all of it.
     const double reach = _Quads[0].GetStart().low.DistanceTo(_Quads[0].GetStart().high);
-    if (std::abs(progress) < reach || (end == first && std::abs(turned) < length / 2)) return;
+    if (std::abs(progress) < reach || (end == first && std::abs(turned) < border.along.back() / 2)) return;
     if (progress < 0) std::ranges::reverse(points);
     Store(std::move(points), end == first, curves);
   };

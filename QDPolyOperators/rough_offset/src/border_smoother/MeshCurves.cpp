@@ -3,8 +3,17 @@
 #include <algorithm>
 #include <memory>
 
+#include "MeshGeodesic.h"
 #include "ZEOFuzzyPolyOper/ZEOPolySubMeshInclusionTree.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
+
+double InputBorder::GetEndOfWay(double from, double way) const {
+  const double length = along.back();
+  double end = from + way;
+  if (end < 0) end += length;
+  if (end >= length) end -= length;
+  return end;
+}
 
 int MeshCurves::AddPointBetween(int a, int b, const ZEOMathPoint& position, int triangle) {
   const MCPoint &start = points[a], &end = points[b];
@@ -12,18 +21,35 @@ int MeshCurves::AddPointBetween(int a, int b, const ZEOMathPoint& position, int 
   point.position = position;
   if (offset.ConstructMeshPointDefOnSegment(start.place, end.place, position, point.place, triangle) < 0) return -1;
   if (start.border == end.border && start.border >= 0) {
-    const double length = borders[start.border].along.back();
+    const InputBorder& border = borders[start.border];
     const double toStart = position.DistanceTo(start.position), toEnd = position.DistanceTo(end.position);
-    double way = end.along - start.along;
-    if (way > length / 2) way -= length;  // The shorter way round.
-    if (way < -length / 2) way += length;
+    const double ratio = toStart + toEnd > 0 ? toStart / (toStart + toEnd) : 0;
     point.border = start.border;
-    point.along = start.along + (toStart + toEnd > 0 ? toStart / (toStart + toEnd) * way : 0);
-    if (point.along < 0) point.along += length;
-    if (point.along >= length) point.along -= length;
+    point.along = border.GetEndOfWay(start.along, ratio * border.GetWay(start.along, end.along));
   }
   points.push_back(point);
   return static_cast<int>(points.size()) - 1;
+}
+
+HRESULT MeshCurves::AppendPath(int from, int to, double wayOnBorder, MeshCurve& path) {
+  std::vector<ZEOPolyMeshPointDef> way;
+  if (FindGeodesic(offset, points[from].place, points[to].place, way) < 0) return E_FAIL;
+  std::vector<ZEOMathPoint> positions = {points[from].position};
+  for (const ZEOPolyMeshPointDef& place : way) offset.GetMesh().ComputePosition(place, positions.emplace_back());
+  positions.push_back(points[to].position);
+  double length = 0;
+  for (std::size_t k = 0; k + 1 < positions.size(); ++k) length += positions[k].DistanceTo(positions[k + 1]);
+
+  const int border = points[from].border;
+  const double start = points[from].along;
+  double passed = 0;
+  for (std::size_t k = 0; k < way.size(); ++k) {
+    passed += positions[k].DistanceTo(positions[k + 1]);
+    const double ratio = length > 0 ? passed / length : 0;
+    path.push_back(static_cast<int>(points.size()));
+    points.push_back({positions[k + 1], way[k], border, borders[border].GetEndOfWay(start, ratio * wayOnBorder)});
+  }
+  return S_OK;
 }
 
 ZEOMathPoint MeshCurves::GetPlaceOnBorder(const MCPoint& point) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <vector>
 
 #include "ZEOMathematics/ZEOTolerance.h"
@@ -35,6 +36,11 @@ struct InputBorder {
   std::vector<int> vertices;  // Of the input mesh.
   std::vector<double> along;  // Length up to each of them, and that of the whole border at the end.
   std::vector<ZEOQDPolyRoughOffsetQuadBox> quads;  // In order; each begins where the one before ends.
+
+  // Between two lengths along it, the shorter way round: below 0 against its direction.
+  double GetWay(double from, double to) const { return std::remainder(to - from, along.back()); }
+  // The length along it behind such a way.
+  double GetEndOfWay(double from, double way) const;
 };
 
 // A piece of the offset mesh that hangs together over bars.
@@ -62,6 +68,9 @@ struct ZEO_OPERATORS_API MeshCurves {
   // Adds a point between two others that lie in one triangle and answers its number, -1 when they don't. It comes from
   // between them on the border, too, when both come from the same one.
   int AddPointBetween(int a, int b, const ZEOMathPoint& position, int triangle = 0);
+  // Appends the points of a short way over the offset mesh from one point to another one, without both. They come from
+  // a way along the border of the first one. E_FAIL when the mesh doesn't connect them.
+  HRESULT AppendPath(int from, int to, double wayOnBorder, MeshCurve& path);
   // The place on the input that a point comes from.
   ZEOMathPoint GetPlaceOnBorder(const MCPoint& point) const;
   // Finds the pieces of the offset mesh, in the order of their first triangles, with their border loops. Those that are

@@ -118,7 +118,7 @@ std::vector<Smoother::Facing> Smoother::FindFacingPoints(const MeshCurve& curve)
     if (k > 0) length += point.position.DistanceTo(_Curves.points[curve[k - 1]].position);
     if (point.border < 0) continue;
     if (before && before->border == point.border) {
-      onInput += std::remainder(point.along - before->along, _Curves.borders[point.border].along.back());
+      onInput += _Curves.borders[point.border].GetWay(before->along, point.along);
     }
     before = &point;
     const int vertex = findVertex(point);

@@ -25,7 +25,6 @@ ZEOListPtrZEOGeometry Smoother::FindBodyEdgesBetweenMCPoints(int from, int to) c
   if (known.border < 0) return {};
   const InputBorder& border = _Curves.borders[known.border];
   const int nbBars = static_cast<int>(border.vertices.size());
-  const double length = border.along.back();
   const auto findBar = [&](double along) {
     return static_cast<int>(std::ranges::upper_bound(border.along, along) - border.along.begin()) - 1;
   };
@@ -44,13 +43,8 @@ ZEOListPtrZEOGeometry Smoother::FindBodyEdgesBetweenMCPoints(int from, int to) c
     return getEdges(beside, beside);
   }
   if (start.along == end.along) return getEdges(isAtVertex ? bar - 1 : bar, bar);
-  double way = end.along - start.along;
-  if (way > length / 2) way -= length;
-  if (way < -length / 2) way += length;
-  double middle = start.along + way / 2;
-  if (middle < 0) middle += length;
-  if (middle >= length) middle -= length;
-  return getEdges(findBar(middle), findBar(middle));
+  const int middle = findBar(border.GetEndOfWay(start.along, border.GetWay(start.along, end.along) / 2));
+  return getEdges(middle, middle);
 }
 
 namespace {
