@@ -133,9 +133,16 @@ TEST_F(Sculpting, GivesABodyTheShapeOfATool) {
       {"pad alone", block, Tool::Make(11, 11), 0, 36, false, true},
       {"pocket of both", block, Tool::Make(9.1, 10.9), 8.1, 0, true, false},
       {"walls in the sides of the body", block, {{{0, 1, 9}, {6, 1, 9}, {6, 9, 9}, {0, 9, 9}}}, 48, 0},
-      {"pocket around a void", Triangles(block).Append(MakeBox({4, 4, 8}, {5, 5, 9}).Invert()), Tool::Make(7.5, 7.5),
-       89, 0},
-      {"pad around a lump", Triangles(block).Append(MakeBox({4, 4, 10.5}, {5, 5, 11})), Tool::Make(12, 12), 0, 71.5},
+      {"pocket around a void that holds a lump",
+       Triangles(block)
+           .Append(MakeBox({4, 4, 8}, {6, 6, 9.5}).Invert())
+           .Append(MakeBox({4.5, 4.5, 8.5}, {5.5, 5.5, 9})),
+       Tool::Make(7.5, 7.5), 84.5, 0},
+      {"pad around a hollow lump",
+       Triangles(block)
+           .Append(MakeBox({4, 4, 10.5}, {6, 6, 11.5}))
+           .Append(MakeBox({4.5, 4.5, 10.8}, {5.5, 5.5, 11.3}).Invert()),
+       Tool::Make(12, 12), 0, 68.5},
       {"two bodies", MakeBox({0, 0, 0}, {4, 10, 10}).Append(MakeBox({6, 0, 0}, {10, 10, 10})), Tool::Make(9, 9), 24, 0,
        true, false},
   };
@@ -601,6 +608,8 @@ TEST_F(Sculpting, DividesMatterBodies) {
   } sculptings[] = {
       {"volume", block, Kind::Solid, true},
       {"volume without sewing", block, Kind::Solid, false},
+      {"volume with a void in the pocket", Triangles(block).Append(MakeBox({2.5, 2.5, 9.1}, {7.5, 7.5, 9.9}).Invert()),
+       Kind::Solid, true},
       {"surface", MakeSquare(10).Move(0, 0, 10).Invert(), Kind::Skin, true},
       {"surface without sewing", MakeSquare(10).Move(0, 0, 10).Invert(), Kind::Skin, false},
   };

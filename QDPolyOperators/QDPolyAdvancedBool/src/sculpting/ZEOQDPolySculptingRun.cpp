@@ -26,7 +26,7 @@ void Ext::Clear() {
   ZEOQDPolyOperTopExt::Clear();
   _Held.RemoveAll();
   for (SideState& side : _Sides) side = SideState();
-  _Skin = _BodyToSew = _Stopper = _PartitioningBody = _Scar = _SculptedBody = nullptr;
+  _Skin = _BodyToSew = _Stopper = _PlaceOfCut = _PartitioningBody = _Scar = _SculptedBody = nullptr;
   _BodiesToSew.clear();
   _ScarOrientations = {};
   _MatterJournal.Reset();
@@ -347,15 +347,14 @@ HRESULT Ext::DivideMatterBodies() {
     partitioningBody = kit ? MakeOuterSkin(*kit) : nullptr;
     if (!partitioningBody) return E_FAIL;
   }
-  ZEOBody* cutVolume = _Sides[Cut].volume;
   ZEORef<ZEOPolyBody> polyCutVolume;
   const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(
-      cutVolume ? ZEOCreateQDPolyBodyAdapter(cutVolume, GetSoftwareConfiguration()) : nullptr);
+      _PlaceOfCut ? ZEOCreateQDPolyBodyAdapter(_PlaceOfCut, GetSoftwareConfiguration()) : nullptr);
   if (adapter) adapter->Run(polyCutVolume.Out(), 0);
   for (MatterBody& matter : options.matterBodies) {
     ZEOQDPolySculptingMatterBodyEngine engine(*matter.body, _PolyFactory, GetSoftwareConfiguration(),
                                               matter.journals[0].Get(), matter.journals[1].Get());
-    engine.SetCutVolume(cutVolume, polyCutVolume.Get());
+    engine.SetCutVolume(_PlaceOfCut, polyCutVolume.Get());
     engine.SetJournalModificationMode(CheckVersioningLevel(ZEOKVXVersionLevel_QDPolySculpting_MatterJournalModifMode));
     engine.AddPartitioningBody(partitioningBody, journal, _IsVolumic ? -1 : 1);
     if (engine.Compute() < 0) return E_FAIL;

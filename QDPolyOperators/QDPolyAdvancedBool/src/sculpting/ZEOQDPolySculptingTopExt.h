@@ -228,6 +228,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   ZEOBody* _Stopper = nullptr;
   bool _LiesOnSkin = false;                   // A tool meets the skin, but nothing lies between them.
   bool _HasEnclosedShells = false;            // The tool goes around them, so that no seam bounds them.
+  ZEOBody* _PlaceOfCut = nullptr;             // The volume that is cut out, with the voids in it.
   bool _IsCombined = false;                   // The result comes from the volumes, not from the skins.
   double _AnchoringLength = 0.0;              // the greatest of the stoppers
   ZEOListPtrZEOBody _StopperPieces;           // cut out as well

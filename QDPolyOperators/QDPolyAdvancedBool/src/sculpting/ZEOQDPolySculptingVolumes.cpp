@@ -23,10 +23,12 @@ HRESULT Ext::BuildSideBody(Side side) {
     if (state.volume && RemoveFromVolume(side, *imprint) < 0) return E_FAIL;
   }
   if (AddUnusedImprints(side) < 0 || (side == Cut && AddToVolume(side, _StopperPieces) < 0)) return E_FAIL;
+  if (side == Cut) _PlaceOfCut = state.volume;
   return LeaveOutEnclosedShells(side);
 }
 
-// The tool doesn't touch them. Nothing is cut out of a void, and where a lump is, nothing is filled in.
+// The tool goes around them. A void is not cut out, but a lump inside it is. A lump is not filled in, but a void inside
+// it is.
 HRESULT Ext::LeaveOutEnclosedShells(Side side) {
   const SideState& state = _Sides[side];
   if (!state.volume || !_IsVolumic) return S_OK;
@@ -40,15 +42,12 @@ HRESULT Ext::LeaveOutEnclosedShells(Side side) {
     return sides->GetSide(point) == 1;
   };
   ZEOBody* enclosed = nullptr;
-  for (const ZEOCell* volume : _Body->GetCells(3)) {
-    for (const auto& [shell, location] : volume->GetLocatedDomains()) {
-      if (location != (side == Cut ? ZEOLocationVoid : ZEOLocationOuter)) continue;
-      ZEOMathBox box;
-      shell->GetBoundingBox(box);
-      if (!place.IsContaining(box, 0.0) || std::ranges::none_of(shell->GetCells(0), isInVolume)) continue;
-      if (!enclosed) enclosed = _Working.Add(_PolyFactory.CreateBody());
-      enclosed->AddDomain(*shell);
-    }
+  for (ZEODomain* shell : _Skin->GetDomains(2)) {
+    ZEOMathBox box;
+    shell->GetBoundingBox(box);
+    if (!place.IsContaining(box, 0.0) || std::ranges::none_of(shell->GetCells(0), isInVolume)) continue;
+    if (!enclosed) enclosed = _Working.Add(_PolyFactory.CreateBody());
+    enclosed->AddDomain(*shell);
   }
   if (!enclosed) return S_OK;
   _HasEnclosedShells = true;
