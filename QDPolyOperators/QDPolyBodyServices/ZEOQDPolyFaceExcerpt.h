@@ -23,6 +23,8 @@ class ZEO_OPERATORS_API ZEOQDPolyFaceExcerpt {
 
   // Numbers in the face's mesh, rising. None: the face passes the place.
   const ZEORawCollint& GetTriangles() const { return _Triangles; }
+  // The others, rising too.
+  std::vector<int> GetTrianglesBeyond() const;
   bool HasEdge(const ZEOIKVXObject& edge) const { return _Numbers.Get(edge) == Near; }
   // The bars at which the face goes on, by their mesh vertices.
   const std::vector<std::array<int, 2>>& GetEnds() const { return _Ends; }

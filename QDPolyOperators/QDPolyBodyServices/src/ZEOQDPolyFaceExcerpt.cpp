@@ -1,6 +1,8 @@
 #include "QDPolyBodyServices/ZEOQDPolyFaceExcerpt.h"
 
 #include <algorithm>
+#include <iterator>
+#include <ranges>
 
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -114,17 +116,21 @@ std::unique_ptr<const ZEOQDPolyFaceExcerpt> ZEOQDPolyFaceExcerpt::New(const ZEOF
   return Finder(face, *excerpt).Run(place) ? std::move(excerpt) : nullptr;
 }
 
+std::vector<int> ZEOQDPolyFaceExcerpt::GetTrianglesBeyond() const {
+  const ZEOPolyMeshView view = _Mesh->GetView();
+  const auto all =
+      std::views::iota(0, view.count) | std::views::transform([&](int i) { return view.GetTriangleId(i); });
+  std::vector<int> beyond;
+  beyond.reserve(view.count - _Triangles.Size());
+  std::ranges::set_difference(all, _Triangles, std::back_inserter(beyond));
+  return beyond;
+}
+
 const std::vector<int>& ZEOQDPolyFaceExcerpt::GetPartsBeyond() const {
   return _PartsBeyond.Get([&] {
     const ZEOPolyMeshView view = _Mesh->GetView();
     ZEODisjointSets parts(_Mesh->GetMaxVertexId() + 1);
-    auto next = _Triangles.begin();
-    for (int i = 0; i < view.count; ++i) {
-      const int triangle = view.GetTriangleId(i);
-      if (next != _Triangles.end() && *next == triangle) {
-        ++next;
-        continue;
-      }
+    for (const int triangle : GetTrianglesBeyond()) {
       const auto [a, b, c] = view.corner[triangle];
       parts.Join(a, b);
       parts.Join(b, c);

@@ -100,27 +100,20 @@ bool ZEOQDPolyFaceRest::FindOwnParts(const std::vector<std::array<int, 2>>& othe
 
 ZEORef<ZEOIPolyMesh> ZEOQDPolyFaceRest::MakeWholeMesh() {
   const ZEOPolyMeshView ofRun = _OfRun.GetView(), whole = _Mesh.GetView();
-  const ZEORawCollint& inExcerpt = _Excerpt.GetTriangles();
   const int nbVerticesOfRun = _OfRun.GetMaxVertexId();
   std::vector<ZEOMathPoint> positions;
   std::vector<std::array<int, 3>> corners;
   const std::vector<int>* partOf = _IsOwnPart.empty() ? nullptr : &_Excerpt.GetPartsBeyond();
   if (!partOf) {
     positions.reserve(std::size_t(1) + nbVerticesOfRun + _Mesh.GetNbVertices());
-    corners.reserve(std::size_t(1) + ofRun.count + whole.count - inExcerpt.Size());
+    corners.reserve(std::size_t(1) + ofRun.count + whole.count - _Excerpt.GetTriangles().Size());
   }
   positions.assign(ofRun.position, ofRun.position + nbVerticesOfRun + 1);
   corners.emplace_back();
   for (int i = 0; i < ofRun.count; ++i) corners.push_back(ofRun.GetVertices(ofRun.GetTriangleId(i)));
 
   std::vector<int> added;
-  auto next = inExcerpt.begin();
-  for (int i = 0; i < whole.count; ++i) {
-    const int triangle = whole.GetTriangleId(i);
-    if (next != inExcerpt.end() && *next == triangle) {
-      ++next;
-      continue;
-    }
+  for (const int triangle : _Excerpt.GetTrianglesBeyond()) {
     std::array<int, 3> vertices = whole.GetVertices(triangle);
     if (partOf && !_IsOwnPart[(*partOf)[vertices[0]]]) continue;
     for (int& vertex : vertices) {
