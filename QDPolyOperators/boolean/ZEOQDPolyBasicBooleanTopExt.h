@@ -22,6 +22,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
  public:
   // One body is polyhedral at least. The other one may also consist of planes and lines.
   static bool AreOperands(const ZEOTopData* topData, const ZEOBody* first, const ZEOBody* second);
+  // The exact ones among the operands on which the result is to lie.
+  static ZEOListPtrZEOBody GetExactTargets(ZEOBody* const (&operands)[2], const unsigned char (&lyingOnOperand)[2]);
 
   void DisableOperandsPersistency() { _PersistentOperand[0] = _PersistentOperand[1] = 0; }
   void DisableSimplifyMode() { _SimplifMode = 0; }

@@ -281,13 +281,19 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::FailWhereCutsEnd(const char* failure, const
 // ---------------------------------------------------------------------------------------------------------------------
 // What the framework asks
 
-unsigned char ZEOQDPolyBasicBooleanTopExt::GetLyingOnTargetCxBodies(ZEOListPtrZEOBody& bodies, double& tolerance) {
-  bodies.RemoveAll();
+ZEOListPtrZEOBody ZEOQDPolyBasicBooleanTopExt::GetExactTargets(ZEOBody* const (&operands)[2],
+                                                               const unsigned char (&lyingOnOperand)[2]) {
+  ZEOListPtrZEOBody targets;
   for (const int operand : {0, 1}) {
-    if (_LyingOnOperand[operand] && ZEOTopTools::IsAKVXExactTopology(_Operands[operand])) {
-      bodies.Append(_Operands[operand]);
+    if (lyingOnOperand[operand] && ZEOTopTools::IsAKVXExactTopology(operands[operand])) {
+      targets.Append(operands[operand]);
     }
   }
+  return targets;
+}
+
+unsigned char ZEOQDPolyBasicBooleanTopExt::GetLyingOnTargetCxBodies(ZEOListPtrZEOBody& bodies, double& tolerance) {
+  bodies = GetExactTargets(_Operands, _LyingOnOperand);
   tolerance = bodies.Size() > 0 ? _Tolerance.GetResolution() : 0.0;
   return bodies.Size() > 0;
 }

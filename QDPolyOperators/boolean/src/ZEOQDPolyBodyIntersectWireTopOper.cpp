@@ -170,12 +170,7 @@ HRESULT ZEOQDPolyBodyIntersectWireTopExt::LayDown(ZEOBody& points) {
 // Record and dump
 
 unsigned char ZEOQDPolyBodyIntersectWireTopExt::GetLyingOnTargetCxBodies(ZEOListPtrZEOBody& bodies, double& tolerance) {
-  bodies.RemoveAll();
-  for (const int operand : {0, 1}) {
-    if (_LyingOnOperand[operand] && ZEOTopTools::IsAKVXExactTopology(_Operands[operand])) {
-      bodies.Append(_Operands[operand]);
-    }
-  }
+  bodies = ZEOQDPolyBasicBooleanTopExt::GetExactTargets(_Operands, _LyingOnOperand);
   tolerance = bodies.Size() > 0 ? _Tolerance.GetResolution() : 0.0;
   return bodies.Size() > 0;
 }
