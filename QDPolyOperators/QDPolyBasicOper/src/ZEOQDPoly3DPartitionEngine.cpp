@@ -189,6 +189,15 @@ void ZEOQDPoly3DPartitionEngine::SelectRegions() {
       if (skin.isFull && number != Exterior) _Regions[number].isSelected = true;
     }
   }
+  for (Region& region : _Regions) region.isSelected = region.isSelected && HasContent(region);
+}
+
+bool ZEOQDPoly3DPartitionEngine::HasContent(const Region& region) const {
+  ZEOQDPoly3DPartClosedSet boundary;
+  for (const Region::Use& use : region.uses) {
+    if (use.group != ZEODisconnectCell::Inside) boundary.push_back({use.skin, use.side == 1 ? 1 : -1});
+  }
+  return !IsNothing(_Nesting.GetVolume(boundary), _Factory.GetTolerance().GetResolution());
 }
 
 bool ZEOQDPoly3DPartitionEngine::IsOnMatterSide(const Region& region) const {
@@ -344,8 +353,7 @@ auto ZEOQDPoly3DPartitionEngine::MakeClosedSet(const SkinCells& skins, const std
 
 int ZEOQDPoly3DPartitionEngine::RetrieveBoundedPartOrientation(const ZEOQDPoly3DPartClosedSet& set) const {
   const double volume = _Nesting.GetVolume(set);
-  const double resolution = _Factory.GetTolerance().GetResolution();
-  if (std::abs(volume) > resolution * resolution * resolution) return volume > 0 ? 1 : -1;
+  if (!IsNothing(volume, _Factory.GetTolerance().GetResolution())) return volume > 0 ? 1 : -1;
 
   // Nobody can tell. The sides must differ, so one skin decides for both.
   const auto& [lowest, orientation] = set.front();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPoly3DPartSmartData.h"
@@ -23,6 +24,10 @@ class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
   void SetVolumeFilterMode(int mode) { _VolumeFilterMode = mode; }
   void SetSmartVolumeBodies(const ZEOListPtrZEOBody& bodies) { _SmartVolumeBodies = bodies; }
   void SetListOfFullDomains(const ZEOListPtrZEODomain& domains) { _FullDomains = domains; }
+
+  static bool IsNothing(double volume, double resolution) {
+    return std::abs(volume) <= resolution * resolution * resolution;
+  }
 
   // The skins: shells, wires and single vertices.
   void AddDomains(const ZEOListPtrZEODomain& domains);
@@ -57,6 +62,8 @@ class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
   bool ComputeLevels();
   void SelectRegions();
   bool IsOnMatterSide(const Region& region) const;
+  // No between faces that lie on each other all over.
+  bool HasContent(const Region& region) const;
   std::vector<int> SortDiscoCells() const;
 
   ZEOBody* BuildResultBody();

@@ -62,7 +62,8 @@ struct NestedShell {
   bool isVoid = false;
 };
 
-// The shells with their places, in the same order. None when one of them lies on another one all over.
+// The shells with their places, in the same order. None when one of them encloses nothing, or lies on another one all
+// over.
 std::vector<NestedShell> NestShells(const ZEOListPtrZEODomain& domains, double resolution) {
   ZEOQDPolyDomainNesting nesting(resolution);
   std::vector<NestedShell> shells;
@@ -70,6 +71,7 @@ std::vector<NestedShell> NestShells(const ZEOListPtrZEODomain& domains, double r
   for (const ZEODomain* domain : domains) {
     const int shell = nesting.AddDomain(*domain);
     shells.push_back({nesting.GetVolume({{shell, 1}})});
+    if (ZEOQDPoly3DPartitionEngine::IsNothing(shells.back().volume, resolution)) return {};
     boxes.push_back(nesting.GetBox(shell));
   }
   const auto isSmaller = [&](int a, int b) { return std::abs(shells[a].volume) < std::abs(shells[b].volume); };

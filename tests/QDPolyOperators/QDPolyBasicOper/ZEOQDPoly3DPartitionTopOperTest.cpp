@@ -60,6 +60,14 @@ Triangles Append(std::initializer_list<Triangles> meshes) {
   return all;
 }
 
+// Two sides in the same place.
+Triangles MakeFlatShell() {
+  Triangles flat = support::MakeSquare(1);
+  const auto front = flat.corners;
+  for (const auto& [a, b, c] : front) flat.AddTriangle(a, c, b, 1);
+  return flat;
+}
+
 TEST_F(Partition, ClosedShells) {
   const Triangles nested = Append({MakeCube(2), MakeCube(4).Invert(), MakeCube(1), MakeCube(3)});
   // Void and cube touch the cube around them with whole sides, the last one from outside.
@@ -83,6 +91,7 @@ TEST_F(Partition, ClosedShells) {
       {"touching on all sides", inscribed, All, {0.008, 6.666667, 1.325333}},
       {"through each other, uncut", Append({MakeCube(2), MakeCube(2).Move(1, 1, 1)}), Alternating, {8, 8}},
       {"unknown mode", nested, 7, {7, 37, 1, 19}},
+      {"beside a flat one", Append({MakeFlatShell().Move(5, 0, 0), MakeCube(2)}), All, {8}},
   };
   for (const auto& [name, mesh, mode, volumes] : cases) {
     for (const int forced : {0, 1}) {
@@ -261,9 +270,11 @@ TEST_F(Partition, NothingToFill) {
   EXPECT_FALSE(ZEOCreatePoly3DPartitionTopOper(factory.Get(), NewTopData(), nullptr));
   for (ZEOBody* body :
        {support::MakeBody(factory, MakeCube(1)), support::MakeBody(factory, support::MakeSquare(1), Kind::Skin),
-        support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})}) {
-    EXPECT_FALSE(Run(body, All));
-    EXPECT_EQ(code, E_FAIL);
+        support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}}), support::MakeBody(factory, MakeFlatShell(), Kind::Skin)}) {
+    for (const int mode : {All, Alternating}) {
+      EXPECT_FALSE(Run(body, mode));
+      EXPECT_EQ(code, E_FAIL);
+    }
   }
 }
 
