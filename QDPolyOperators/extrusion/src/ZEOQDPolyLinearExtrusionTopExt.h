@@ -107,6 +107,8 @@ class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
   // Do the topology and the direction lie in one plane? Or is it a body on a line?
   bool CheckCoplanarDirAndTopo(const ZEOTopology& topology);
   bool HasOverlappingSides(const VtxInfo& info);
+  // Of shells whose sides lie on each other, so that nothing crosses.
+  bool HasOverlappingVolumes(const ZEOBody& body, const ZEOBody& result) const;
 
   template <class T>
   std::array<T*, 2> GetImages(const T& cell) const;

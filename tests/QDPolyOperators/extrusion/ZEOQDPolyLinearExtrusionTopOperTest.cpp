@@ -67,6 +67,16 @@ TEST_F(LinearExtrusion, ShellsBecomeVolumes) {
   }
 }
 
+// Their sides lie on each other, so nothing crosses.
+TEST_F(LinearExtrusion, ShellsAboveEachOther) {
+  for (const double distance : {0.5, 0.9, 1.0, 1.5}) {
+    SCOPED_TRACE(distance);
+    const Triangles pair = MakeSquare(2).Append(MakeSquare(2).Move(0, 0, distance));
+    ZEOBody* result = Extrude(MakeBody(factory, pair, Kind::Skin), ZEOMathK, {-0.5, 0.5});
+    EXPECT_NEAR(result ? GetTriangles(*result).GetVolume() : 0, distance >= 1 ? 8 : 0, 1e-9);
+  }
+}
+
 TEST_F(LinearExtrusion, WiresBecomeShells) {
   const struct {
     const char* name;
