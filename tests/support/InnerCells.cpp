@@ -41,6 +41,16 @@ ZEOBody* MakeFilledCube(ZEOGeoFactory& factory) {
   return cube;
 }
 
+ZEOVertex* AddLoneVertex(ZEOGeoFactory& factory, ZEOFace& face, int meshVertex) {
+  ZEOGeoPolySurface* surface = face.GetPolySurface();
+  const ZEORef point(ZEOPolySurfaceVertex::New(surface->GetMesh(), meshVertex));
+  ZEOVertex* lone = MakeVertex(factory, surface->GetMesh()->GetView().position[meshVertex]);
+  ZEOVertexInFace* domain = factory.CreateVertexInFace();
+  face.AddVertex(*lone, *domain, ZEOGeoPolyFactory::GetPolyFactory(&factory)->CreatePointOnSurface(*point, *surface));
+  face.AddDomain(*domain, ZEOLocationInside);
+  return lone;
+}
+
 FilledFace::FilledFace(ZEOGeoFactory& factory) : body(MakeBody(factory, MakeSquare(4, 4), Kind::Skin)) {
   ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(&factory);
   auto* face = static_cast<ZEOFace*>(body->GetDomain(1)->GetCell(1));
@@ -63,11 +73,7 @@ FilledFace::FilledFace(ZEOGeoFactory& factory) : body(MakeBody(factory, MakeSqua
   face->AddEdge(*slit, 2, *loop, curve);
   face->AddDomain(*loop, ZEOLocationInside);
 
-  const ZEORef point(ZEOPolySurfaceVertex::New(surface->GetMesh(), numberAt({2, 3, 0})));
-  lone = MakeVertex(factory, {2, 3, 0});
-  ZEOVertexInFace* domain = factory.CreateVertexInFace();
-  face->AddVertex(*lone, *domain, polyFactory.CreatePointOnSurface(*point, *surface));
-  face->AddDomain(*domain, ZEOLocationInside);
+  lone = AddLoneVertex(factory, *face, numberAt({2, 3, 0}));
 }
 
 }  // namespace support

@@ -4,6 +4,7 @@
 
 class ZEOBody;
 class ZEOEdge;
+class ZEOFace;
 class ZEOGeoFactory;
 class ZEOMathPoint;
 class ZEOVertex;
@@ -15,6 +16,9 @@ ZEOBody* MakeLoneVertices(ZEOGeoFactory& factory, const std::vector<ZEOMathPoint
 
 // A cube of size 10 around the origin with a wire of two edges, a wall and a lone vertex in its matter.
 ZEOBody* MakeFilledCube(ZEOGeoFactory& factory);
+
+// Alone inside the face, at a vertex of its mesh.
+ZEOVertex* AddLoneVertex(ZEOGeoFactory& factory, ZEOFace& face, int meshVertex);
 
 // One face, a square from (0, 0, 0) to (4, 4, 0), and in it an edge from (1, 1, 0) to (3, 1, 0) and a lone vertex at
 // (2, 3, 0).

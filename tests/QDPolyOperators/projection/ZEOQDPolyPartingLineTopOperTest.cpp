@@ -166,6 +166,13 @@ const Shape Shapes[] = {
        const ZEOListPtrZEOBody walls{MakeBody(factory, wall, Kind::Skin)};
        return GetResult(ZEOCreatePolyPartitioningTopOper(&factory, nullptr, ball, walls));
      }},
+    {"BallWithPoints",
+     [](auto& factory) {
+       ZEOBody* ball = MakeBody(factory, support::MakeSphere(2, 12, 16));
+       auto& face = static_cast<ZEOFace&>(*ball->GetCells(2)[1]);
+       for (int vertex = 1; vertex <= 100; ++vertex) support::AddLoneVertex(factory, face, vertex);
+       return ball;
+     }},
     {"Bowl",
      [](auto& factory) {
        support::Triangles bowl = support::MakeSquare(6, 12);
@@ -196,6 +203,7 @@ TEST_F(ZEOQDPolyPartingLineTopOperTest, PartsFacesWhereTheyTurnAway) {
         journal->FindFirsts(faces[k], sources, 0);
         EXPECT_TRUE(sources.Size() == 1 && body->IsHolding(static_cast<ZEOFace&>(*sources[1])));
       }
+      for (const ZEOCell* vertex : body->GetCells(0)) EXPECT_TRUE(parted->IsHolding(*vertex));
       EXPECT_TRUE(IsValid(*parted));
       EXPECT_NEAR(GetMeasure(*parted, true), GetMeasure(*body, true), 1e-9);
       EXPECT_NEAR(GetMeasure(*parted, false), GetMeasure(*body, false), 1e-9);

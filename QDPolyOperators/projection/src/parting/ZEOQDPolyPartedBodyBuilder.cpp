@@ -6,9 +6,11 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralObjects/ZEOPolyDeltaMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyDeltaMeshRemove.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
 
@@ -117,6 +119,12 @@ ZEOFace* ZEOQDPolyPartedBodyBuilder::CreateFace(const ZEOQDPolyPartedFaces::Face
     created->AddEdge(GetEdge(stretch.number), 2, *loop, _factory.CreateCurveOnSurface(*line, *surface));
     loop->Complete();
     created->AddDomain(*loop, ZEOLocationInside);
+  }
+  for (const auto& [vertex, meshVertex] : part.loneVertices) {
+    ZEOVertexInFace* lone = _factory.CreateVertexInFace();
+    const ZEORef point(ZEOPolyMeshVertex::New(mesh.Get(), meshVertex));
+    created->AddVertex(*vertex, *lone, _factory.CreatePointOnSurface(*point, *surface));
+    created->AddDomain(*lone, ZEOLocationInside);
   }
   return created;
 }

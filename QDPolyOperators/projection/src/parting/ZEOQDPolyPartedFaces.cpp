@@ -84,13 +84,13 @@ HRESULT ZEOQDPolyPartedFaces::PartitionFace(ZEOFace& face, short orientation) {
 
   for (int k = 1; k <= nbParts; ++k) {
     const short sign = static_cast<short>(subdividor.GetSubMeshValue(k) * onSurface * orientation);
-    _faces.back().parts.push_back({ZEORef<ZEOPolySubMesh>::Share(subdividor.GetSubMesh(k)), sign, {}, {}});
+    _faces.back().parts.push_back({ZEORef<ZEOPolySubMesh>::Share(subdividor.GetSubMesh(k)), sign, {}, {}, {}});
   }
   Border& border = _borders.emplace_back();
   border.face = static_cast<int>(_faces.size()) - 1;
   BuildFaceBorderMaps(border);
   for (int k = 1; k <= subdividor.GetNbSplitEdges(); ++k) {
-    for (const ZEORawCollint& chain : DivideAtInnerEdges(border, subdividor.GetSplitEdge(k))) {
+    for (const ZEORawCollint& chain : DivideAtInnerCells(border, subdividor.GetSplitEdge(k))) {
       CreateSplitEdges(border, chain);
     }
   }
@@ -105,7 +105,10 @@ void ZEOQDPolyPartedFaces::AddBar(Border& border, int from, int to, const Bar& b
 void ZEOQDPolyPartedFaces::BuildFaceBorderMaps(Border& border) const {
   const Face& parted = _faces[border.face];
   for (const auto& [domain, location] : parted.face->GetLocatedDomains()) {
-    if (domain->GetDimension() != 1) continue;
+    if (domain->GetDimension() == 0) {
+      AddLoneVertices(border, *parted.face, *domain);
+      continue;
+    }
     for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
       if (location == ZEOLocationInside) {
         AddInnerEdge(border, *edge, orientation);
@@ -151,10 +154,22 @@ void ZEOQDPolyPartedFaces::AddInnerEdge(Border& border, const ZEOEdge& edge, sho
   border.innerEdges.push_back({number, line});
 }
 
-// Where it meets inner edges, or begins or ends to follow one. A closed chain begins at such a place, if there is one.
-std::vector<ZEORawCollint> ZEOQDPolyPartedFaces::DivideAtInnerEdges(const Border& border,
+void ZEOQDPolyPartedFaces::AddLoneVertices(Border& border, const ZEOFace& face, const ZEODomain& domain) {
+  for (ZEOVertex* vertex : domain.GetOrientedCells<ZEOVertex>()) {
+    const auto* point = ZEOKVXCast<ZEOGeoPolyPointOnSurface>(vertex->GetPointOnFace(face));
+    if (!point || point->GetParam().GetMeshPoint().GetType() != 1) continue;  // no vertex of the mesh
+    const int meshVertex = point->GetParam().GetMeshPoint().GetVertexId(0);
+    border.placeAt.Set(meshVertex, static_cast<int>(border.places.size()));
+    border.places.push_back({vertex});
+    border.loneVertices.push_back({vertex, meshVertex});
+  }
+}
+
+// Where it meets lone vertices or inner edges, or begins or ends to follow one. A closed chain begins at such a place,
+// if there is one.
+std::vector<ZEORawCollint> ZEOQDPolyPartedFaces::DivideAtInnerCells(const Border& border,
                                                                     const ZEORawCollint& chain) const {
-  if (border.innerEdges.empty()) return {chain};
+  if (border.innerEdges.empty() && border.loneVertices.empty()) return {chain};
   const int nbBars = chain.Size() - 1;
   const bool isClosed = chain[1] == chain[chain.Size()];
   const auto getInnerEdge = [&](int bar) {
@@ -319,6 +334,7 @@ HRESULT ZEOQDPolyPartedFaces::Finish() {
       if (ProcessSubMeshBorder(border, part, part.sign * face.onSurface * face.orientation) < 0) result = E_FAIL;
     }
     PutInnerEdges(border, _faces[border.face]);
+    PutLoneVertices(border, _faces[border.face]);
     Border done;  // None of it is needed any more.
     done.face = border.face;
     border = std::move(done);
@@ -376,6 +392,27 @@ void ZEOQDPolyPartedFaces::PutInnerEdges(const Border& border, Face& face) const
       part->inside.push_back(
           {false, number, 1, {inner.vertices.begin() + piece.first - 1, inner.vertices.begin() + piece.last}});
     }
+  }
+}
+
+// Those between parts are ends of new edges.
+void ZEOQDPolyPartedFaces::PutLoneVertices(const Border& border, Face& face) {
+  if (border.loneVertices.empty()) return;
+  ZEOMapOfIntToInt partAt;  // Mesh vertex → number of the part; Between when there are several.
+  constexpr int Between = -1;
+  for (int part = 0; part < std::ssize(face.parts); ++part) {
+    const ZEOPolyMeshView view = face.parts[part].mesh->GetView();
+    for (int k = 0; k < view.count; ++k) {
+      for (const int vertex : view.GetVertices(view.GetTriangleId(k))) {
+        int known = part;
+        partAt.Locate(vertex, known);
+        partAt.Set(vertex, known == part ? part : Between);
+      }
+    }
+  }
+  for (const LoneVertex& lone : border.loneVertices) {
+    int part = Between;
+    if (partAt.Locate(lone.meshVertex, part) && part != Between) face.parts[part].loneVertices.push_back(lone);
   }
 }
 

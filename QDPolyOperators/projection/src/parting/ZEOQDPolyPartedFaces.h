@@ -51,11 +51,17 @@ class ZEOQDPolyPartedFaces {
     short direction;            // 1 along it.
     std::vector<int> vertices;  // Of the mesh, along the border.
   };
+  // Of the body, alone inside a face.
+  struct LoneVertex {
+    ZEOVertex* vertex;
+    int meshVertex;
+  };
   struct Part {
     ZEORef<ZEOPolySubMesh> mesh;
     short sign;
     std::vector<std::vector<Stretch>> loops;
     std::vector<Stretch> inside;  // pieces that lie in it, along themselves
+    std::vector<LoneVertex> loneVertices;
   };
   struct Face {
     ZEOFace* face;
@@ -119,12 +125,14 @@ class ZEOQDPolyPartedFaces {
     std::vector<InnerEdge> innerEdges;
     std::vector<Bar> innerBars;
     ZEOMapOfIntIntToInt innerBarFrom;  // Both mesh vertices, in either sense → position in innerBars.
+    std::vector<LoneVertex> loneVertices;
   };
 
   void BuildFaceBorderMaps(Border& border) const;
   static void AddPlaces(Border& border, const ZEOEdge& edge, int number, const std::vector<int>& line);
   void AddInnerEdge(Border& border, const ZEOEdge& edge, short orientation) const;
-  std::vector<ZEORawCollint> DivideAtInnerEdges(const Border& border, const ZEORawCollint& chain) const;
+  static void AddLoneVertices(Border& border, const ZEOFace& face, const ZEODomain& domain);
+  std::vector<ZEORawCollint> DivideAtInnerCells(const Border& border, const ZEORawCollint& chain) const;
   void AddBar(Border& border, int from, int to, const Bar& bar) const;
   void CreateSplitEdges(Border& border, const ZEORawCollint& chain);
   void AddNewEdge(Border& border, const std::vector<int>& vertices);
@@ -134,6 +142,7 @@ class ZEOQDPolyPartedFaces {
 
   void CutEdges();
   void PutInnerEdges(const Border& border, Face& face) const;
+  static void PutLoneVertices(const Border& border, Face& face);
   HRESULT ProcessSubMeshBorder(Border& border, Part& part, short value);
   HRESULT SignStretch(const Stretch& stretch, short sign, short value);
   int FindPiece(int edge, int rank) const;
