@@ -7,6 +7,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
 #include "support/Row.h"
@@ -44,6 +45,13 @@ class Partitioning : public OperatorTest {
   }
 
   ZEOBody* MakePlane(double z) { return MakeInfinitePlane(ZEOMathPlane({0, 0, z}, ZEOMathK)); }
+
+  // The volume of solids, the area of shells.
+  double GetSize(ZEOBody* body) {
+    const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
+        ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, body));
+    return body->GetDimension() == 3 ? measure->GetVolume() : measure->GetWetArea();
+  }
 
   ZEOQDPolyPartitioningTopOper* Create(ZEOBody* body, const ZEOListPtrZEOBody& dividing) {
     auto* oper = ZEOCreatePolyPartitioningTopOper(factory.Get(), NewTopData(), body, dividing);
@@ -163,6 +171,7 @@ TEST_F(Partitioning, PiecesKnowWhereTheyComeFrom) {
     });
     ASSERT_TRUE(result);
     EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+    EXPECT_NEAR(GetSize(result), test.body == row.body ? 3 : test.body == cube ? 64 : 16, 1e-6);
     EXPECT_EQ(result->GetCells(test.dimension).Size(), test.nbPieces);
     EXPECT_EQ(cells.Size(), test.nbPieces);
     EXPECT_EQ(result->GetCells(3).Size(), test.dimension == 3 ? test.nbPieces : test.body->GetCells(3).Size());

@@ -38,6 +38,10 @@ TEST_F(ExtractCells, ResultAndJournal) {
   ZEOBody* tiles = support::MakeBody(factory, support::MakeSquare(2, 2, 1), support::Kind::Skin);
   ZEOBody* wire = support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
   support::Row row(factory);
+  // Each face has the area 1, each edge of the wire the length 1.
+  const auto getSize = [](const ZEOBody& result) {
+    return result.GetDimension() == 1 ? support::GetLength(result) : support::GetTriangles(result).GetArea();
+  };
   // Cells of one dimension, and those that bound them.
   struct Report {
     int kept, created, deleted;
@@ -73,6 +77,9 @@ TEST_F(ExtractCells, ResultAndJournal) {
     EXPECT_EQ(getReport(dimension), cells);
     EXPECT_EQ(getReport(dimension - 1), bounding);
     EXPECT_EQ(result ? result->GetCells(dimension).Size() : 0, nbLeft);
+    if (result && dimension > 0) {
+      EXPECT_NEAR(getSize(*result), nbLeft, 1e-9);
+    }
   }
 
   // Volumes are reported by their faces. One between two volumes is still there when only one of them goes.

@@ -41,6 +41,7 @@ TEST_F(DisconnectWire, NumbersThePieces) {
       oper->GetMapOfNewVertices(cutters);
     });
     ASSERT_TRUE(result);
+    EXPECT_NEAR(GetLength(*result), GetLength(*wire), 1e-9);
     EXPECT_THAT(std::vector(counts.begin(), counts.end()), ElementsAre(test.cuts.size()));
     EXPECT_EQ(std::vector(indices.begin(), indices.end()), test.cuts);
     EXPECT_EQ(std::vector(pieces.begin(), pieces.end()), test.pieces);

@@ -24,9 +24,10 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
     ZEOListPtrZEOBody others;
     int dimension;
     std::vector<int> nbCells;  // by other; 0: nothing
+    double length = 0;
   } cases[] = {
-      {"shells", sheet, {MakePlane(0.5), box, MakePlane(7), MakePlane(1.5)}, 1, {1, 2, 0, 1}},
-      {"one plane", sheet, {MakePlane(0.5)}, 1, {1}},
+      {"shells", sheet, {MakePlane(0.5), box, MakePlane(7), MakePlane(1.5)}, 1, {1, 2, 0, 1}, 16},
+      {"one plane", sheet, {MakePlane(0.5)}, 1, {1}, 4},
       {"wire", wire, {MakePlane(0.5), skin}, 0, {1, 2}},
       {"nothing", sheet, {MakePlane(7), MakePlane(8)}, -1, {0, 0}},
   };
@@ -41,6 +42,7 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
       ZEOBody* result = Run(oper, [&] { oper->GetAllSeparatedResults(bodies, journals); });
       EXPECT_FALSE(error);
       EXPECT_EQ(result ? result->GetDimension() : -1, test.dimension);
+      EXPECT_NEAR(result ? GetLength(*result) : 0, test.length, 1e-6);
       std::vector<int> nbCells;
       for (int i = 1; i <= bodies.Size(); ++i) {
         nbCells.push_back(bodies[i] ? bodies[i]->GetCells(test.dimension).Size() : 0);

@@ -51,6 +51,8 @@
 #include "public/ZEOQDPolyExtrapolWireOnShellTopOper.h"
 #include "public/ZEOQDPolyFillSweepRibbonTopOper.h"
 #include "public/ZEOQDPolyFillWireTopOper.h"
+#include "public/ZEOQDPolyGeoTessBodyTopOper.h"
+#include "public/ZEOQDPolyIntersectByMultiBodiesTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
 #include "public/ZEOQDPolyNormalProjectionTopOper.h"
@@ -77,6 +79,7 @@
 #include "public/ZEOQDPolySweepDraftTopOper.h"
 #include "public/ZEOQDPolySweepPadPartitionTopOper.h"
 #include "public/ZEOQDPolyTrimShellsTopOper.h"
+#include "public/ZEOQDPolyTrimWiresTopOper.h"
 #include "public/ZEOQDPolyUnfoldWireTopOper.h"
 #include "public/ZEOQDPolyVolumeByTrimTopOper.h"
 #include "public/ZEOQDPolyWireBodyReducerTopOper.h"
@@ -122,6 +125,7 @@ struct Scene {
   ZEOBody* crossing = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(1, 1, 1)));
   ZEOBody* onBorder = MakeWire(factory, {{0.8, 0, 0}, {2.4, 0, 0}});
   ZEOBody* wire = MakeWire(factory, {{0.2, 0.1, 0}, {1.5, 0.3, 0}, {1.7, 1.2, 0}});
+  ZEOBody* acrossWire = MakeWire(factory, {{1, -1, 0}, {1, 1, 0}});
   ZEOBody* laidWire = LayDown(MakeWire(factory, {{0.5, 0.1, 0}, {1.5, 0.3, 0}}), tiles);
   ZEOBody* point = MakeLoneVertices(factory, {{1.5, 0.3, 0}});
   ZEOBody* outline = MakeWire(factory, {{0, 0, 0}, {2, 0, 0}, {1, 1, 0}, {0, 0, 0}});
@@ -169,6 +173,7 @@ struct Case {
   const char* name;
   std::function<ZEOQDPolyTopOperator*(ZEOGeoFactory*, ZEOTopData*, const Scene&)> create;
   int nbHeldObjects = 0;  // What the operator keeps in the factory for its getters, until it is deleted.
+  bool keepsJournal = true;
 };
 void PrintTo(const Case& tried, std::ostream* out) { *out << tried.name; }
 
@@ -196,6 +201,11 @@ const Case Cases[] = {
      }},
     {"Tessellation", [](auto* factory, auto* data,
                         auto& scene) { return ZEOCreateConverterToPolyhedralBody(factory, data, scene.cylinder); }},
+    {"GeoTessellation",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyGeoTessBodyTopOper(factory, data, scene.cylinder, nullptr);
+     },
+     1},
     {"ToExact", [](auto* factory, auto* data,
                    auto& scene) { return ZEOCreateConverterPolyToExactBody(factory, data, scene.wire); }},
     {"ConvertedWire",
@@ -311,7 +321,8 @@ const Case Cases[] = {
          if (edge->IsOnBorder(*scene.tiles)) border.Append(ZEOKVXCast<ZEOEdge>(edge));
        }
        return ZEOCreatePolySkinExtrapolationTopOper(factory, data, scene.tiles, 1, border);
-     }},
+     },
+     0, false},
     {"Silhouette",
      [](auto* factory, auto* data, auto& scene) {
        auto* silhouette = ZEOCreatePolySilhouetteTopOper(factory, data, {scene.cube, scene.ball});
@@ -391,6 +402,10 @@ const Case Cases[] = {
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyBodyIntersectTopOper(factory, data, scene.cube, scene.ball);
      }},
+    {"Clipping",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyClippingTopOper(factory, data, 1, scene.skin, scene.ball);
+     }},
     {"SplitShell",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolySplitShellTopOper(factory, data, scene.skin, scene.ball, 1);
@@ -402,6 +417,11 @@ const Case Cases[] = {
     {"Relimitation",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyRelimitBodyTopOper(factory, data, scene.cube, scene.ball, -1);
+     }},
+    {"IntersectionBySeveralBodies",
+     [](auto* factory, auto* data, auto& scene) {
+       ZEOListPtrZEOBody others{scene.ball, scene.tiles};
+       return ZEOCreatePolyIntersectByMultiBodiesTopOper(factory, data, scene.skin, others);
      }},
     {"IntersectionOfWires",
      [](auto* factory, auto* data, auto& scene) {
@@ -472,6 +492,14 @@ const Case Cases[] = {
     {"TrimShells",
      [](auto* factory, auto* data, auto& scene) {
        return ZEOCreatePolyTrimShellsTopOper(factory, data, scene.skin, scene.ballSkin, 1, -1);
+     }},
+    {"TrimWires",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyTrimWiresTopOper(factory, data, scene.wire, scene.acrossWire, 1, 1);
+     }},
+    {"TrimWiresOnSupport",
+     [](auto* factory, auto* data, auto& scene) {
+       return ZEOCreatePolyTrimWiresOnSupportTopOper(factory, data, scene.wire, scene.acrossWire, scene.tiles, 1, 1);
      }},
     {"VolumeByTrim",
      [](auto* factory, auto* data, auto& scene) {
@@ -620,7 +648,8 @@ TEST_P(EveryOperator, EndsCleanlyWhereverItIsStoppedAndServesAgain) {
 TEST_P(EveryOperator, TellsWhatItsResultComesFrom) {
   Trial trial(GetParam());
   ASSERT_EQ(trial.Run(), S_OK);
-  if (!trial.result || !trial.journal->Next(nullptr)) return;  // The extension of skins keeps no journal.
+  ASSERT_TRUE(trial.result);
+  if (!GetParam().keepsJournal) return;
   ZEOUnicodeString text;
   ZEOKVXOutput report(text);
   ZEOTopCheckJournal check(trial.result, trial.topData, report);

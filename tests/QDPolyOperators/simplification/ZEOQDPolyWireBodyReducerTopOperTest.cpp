@@ -24,6 +24,7 @@ TEST_F(WireBodyReducer, MergesJunctions) {
   ASSERT_TRUE(result);
   EXPECT_EQ(result->GetNbDomains(), 4);
   EXPECT_EQ(result->GetCells(0).Size(), 5);
+  EXPECT_NEAR(support::GetLength(*result), 4 * std::hypot(4, 0.25), 1e-9);
   int nbInMiddle = 0;
   for (const ZEOCell* cell : result->GetCells(0)) {
     ZEOMathPoint point;

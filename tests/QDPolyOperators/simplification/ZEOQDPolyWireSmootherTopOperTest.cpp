@@ -40,6 +40,7 @@ TEST_F(WireSmoother, DrawsZigzagsStraight) {
       ASSERT_TRUE(result);
       ASSERT_EQ(image, &GetEdge(*result, 1));
       EXPECT_TRUE(ComesFrom(*image, body->GetCells(1)));
+      EXPECT_LT(support::GetLength(*result), deviation > 0.4 ? 40.1 : support::GetLength(*body));
       const Points points = GetPoints(*image);
       EXPECT_EQ(decimates && deviation > 0.4, points.size() < zigzag.size());
       for (const ZEOMathPoint& point : points) EXPECT_LT(std::fabs(point.GetY()), deviation > 0.4 ? 0.03 : 0.4);

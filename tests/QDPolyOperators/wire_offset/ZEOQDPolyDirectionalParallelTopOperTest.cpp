@@ -87,6 +87,7 @@ TEST_F(DirectionalParallel, KeepsCornersSharp) {
       result = Run(oper);
       ASSERT_TRUE(result);
       EXPECT_EQ(result->GetCells(1).Size(), isRounded ? 3 : 2);
+      EXPECT_NEAR(support::GetLength(*result), isRounded ? 18 + ZEOPI / 2 : 20, 0.05);
       for (const ZEOCell* edge : result->GetCells(1)) {
         EXPECT_TRUE(ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(edge->GetGeometry()));
       }
