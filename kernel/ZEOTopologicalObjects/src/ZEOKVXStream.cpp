@@ -2,9 +2,9 @@
 
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
-#include "ZEOKVXObjectReader.h"
-#include "ZEOKVXObjectWriter.h"
 #include "ZEOKVXStreamVersion.h"
+#include "records/ZEOKVXObjectReader.h"
+#include "records/ZEOKVXObjectWriter.h"
 
 namespace {
 thread_local short replayedVersion = ZEOMathStream::CurrentVersion;

@@ -4,10 +4,14 @@
 #include <cstring>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshCurve.h"
+#include "ZEOPolyhedralObjects/ZEOPolyProxyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolySubMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
 namespace {
@@ -151,6 +155,62 @@ void ZEOKVXObjectWriter::DescribeMissing() {
     definition.endGap = _Gaps.size();
     _Definitions[_NbDescribed] = definition;
   }
+}
+
+void ZEOKVXObjectWriter::Describe(const Definition& definition) {
+  const ZEOIKVXObject* object = definition.object;
+  const ZEOPolyRefCounted* part = definition.part;
+  switch (definition.type) {
+    case ZEOKVXDefinition::Factory:
+      return PutFactory(static_cast<const ZEOGeoFactory&>(*object));
+    case ZEOKVXDefinition::Mesh:
+      return PutMesh(static_cast<const ZEOIPolyMesh&>(*part));
+    case ZEOKVXDefinition::ProxyMesh:
+      return PutProxyMesh(static_cast<const ZEOPolyProxyMesh&>(*part));
+    case ZEOKVXDefinition::SubMesh:
+      return PutSubMesh(static_cast<const ZEOPolySubMesh&>(*part));
+    case ZEOKVXDefinition::PolyLine:
+      return PutPolyLine(static_cast<const ZEOIPolyCurve&>(*part));
+    case ZEOKVXDefinition::VertexLine:
+      return PutVertexLine(static_cast<const ZEOPolySurfaceVertexLine&>(*part));
+    case ZEOKVXDefinition::MeshCurve:
+      return PutMeshCurve(static_cast<const ZEOPolyMeshCurve&>(*part));
+    case ZEOKVXDefinition::PolyBody:
+      return PutPolyBody(static_cast<const ZEOPolyBody&>(*part));
+    case ZEOKVXDefinition::Point:
+      return PutPoint(static_cast<const ZEOPoint&>(*object));
+    case ZEOKVXDefinition::PointOnCurve:
+      return PutPointOnCurve(static_cast<const ZEOPointOnCurve&>(*object));
+    case ZEOKVXDefinition::PointOnSurface:
+      return PutPointOnSurface(static_cast<const ZEOPoint&>(*object));
+    case ZEOKVXDefinition::MacroPoint:
+      return PutMacroPoint(static_cast<const ZEOMacroPoint&>(*object));
+    case ZEOKVXDefinition::ExactGeometry:
+      return PutExactGeometry(*object);
+    case ZEOKVXDefinition::EdgeCurve:
+      return PutEdgeCurve(static_cast<const ZEOEdgeCurve&>(*object));
+    case ZEOKVXDefinition::PolyCurve:
+      return PutPolyCurve(static_cast<const ZEOGeoPolyCurve&>(*object));
+    case ZEOKVXDefinition::CurveOnPolySurface:
+      return PutCurveOnPolySurface(static_cast<const ZEOGeoPolyCurve&>(*object));
+    case ZEOKVXDefinition::CurveOnPlane:
+      return PutCurveOnPlane(static_cast<const ZEOGeoPolyCurveOnPlane&>(*object));
+    case ZEOKVXDefinition::CouplingCurve:
+      return PutCouplingCurve(static_cast<const ZEOGeoPolyCouplingCurve&>(*object));
+    case ZEOKVXDefinition::PolySurface:
+      return PutPolySurface(static_cast<const ZEOGeoPolySurface&>(*object));
+    case ZEOKVXDefinition::GeoPolyBody:
+      return Refer(static_cast<const ZEOGeoPolyBody&>(*object).GetPolyBody());
+    case ZEOKVXDefinition::CurveOnExactSurface:
+      return PutCurveOnExactSurface(static_cast<const ZEOCurveOnSurface&>(*object));
+    default:
+      return PutTopology(static_cast<const ZEOTopology&>(*object));
+  }
+}
+
+void ZEOKVXObjectWriter::PutFactory(const ZEOGeoFactory& factory) {
+  _Out.Put(factory.GetTolerance().GetResolution());
+  _Out.Put(factory.GetTolerance().ModelSize());
 }
 
 std::vector<ZEOKVXObjectWriter::Link> ZEOKVXObjectWriter::TakeCompleteLinks() {

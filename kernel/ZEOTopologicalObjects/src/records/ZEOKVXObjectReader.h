@@ -3,12 +3,12 @@
 #include <string_view>
 #include <vector>
 
+#include "WQ2CLAMP/ZEOBytes.h"
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOKVXDefinition.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyRefCounted.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBytes.h"
 
-class ZEOByteReader;
 class ZEOGeoFactory;
 class ZEOGeoPolyFactory;
 class ZEOIKVXObject;
@@ -34,6 +34,14 @@ class ZEOKVXObjectReader {
   static bool CloseTogether(ZEOGeoFactory* loaded, ZEOGeoFactory* copy);
 
  private:
+  // How many bytes they take.
+  static constexpr std::size_t Id = sizeof(std::uint32_t);
+  static constexpr std::size_t Short = sizeof(std::int16_t);
+  static constexpr std::size_t Coordinates = 3 * sizeof(double);
+  static constexpr std::size_t Param = sizeof(std::int32_t) + sizeof(double);
+  static constexpr std::size_t MeshPoint = 4 * Id + 3 * sizeof(double);
+  static constexpr std::size_t DefinitionHead = sizeof(std::uint8_t) + 2 * Id + sizeof(std::uint64_t);
+
   struct Definition {
     ZEOIKVXObject* object = nullptr;  // Null for a part.
     ZEORef<ZEOPolyRefCounted> part{};
@@ -48,7 +56,8 @@ class ZEOKVXObjectReader {
   bool ReadDefinition(ZEOByteReader& in);
   bool ReadLink(ZEOByteReader& in);
 
-  // Each makes one definition, or null. Sound content is read to its end.
+  // Each makes one definition, or null. Sound content is read to its end. They stand beside what writes the same, in
+  // the sources Recorded….cpp.
   ZEOIKVXObject* MakeFactory(ZEOByteReader& in, unsigned int lastTag);
   ZEOPolyRefCounted* MakePart(ZEOKVXDefinition type, ZEOByteReader& in);
   ZEOPolyRefCounted* MakeMesh(ZEOByteReader& in);
@@ -82,9 +91,17 @@ class ZEOKVXObjectReader {
   T* GetObject(ZEOByteReader& in);
   template <class T>
   T* GetPart(ZEOByteReader& in);
+  static short GetOrientation(ZEOByteReader& in, short highest = 2);
   ZEOGeometry* GetCurve(ZEOByteReader& in);
   ZEOCrvParam GetParam(ZEOByteReader& in, const ZEOGeometry& curve);
   ZEOPolyMeshPointDef GetMeshPoint(ZEOByteReader& in, const ZEOIPolyMesh& mesh);
+
+  bool IsWithinReach(const ZEOMathPoint& place) const;
+  // Has the mesh the vertices between which the place lies?
+  static bool IsOnMesh(const ZEOPolyMeshPointDef& place, const ZEOIPolyMesh& mesh);
+  // The same for all places of a line or curve on a mesh. Yes for a free polyline.
+  static bool IsOnMesh(ZEOIPolyCurve& curve, const ZEOIPolyMesh& mesh);
+  static bool AreBordersOnMesh(const ZEOCell& face, const ZEOIPolyMesh& mesh);
 
   std::vector<Definition> _Definitions;  // By number in the section.
   std::vector<ZEOGeoFactory*> _Containers;
@@ -93,3 +110,20 @@ class ZEOKVXObjectReader {
   std::vector<Marks> _Marks;              // Of the present field: building would drop labels.
   ZEOPolyNumberGaps _Gaps;
 };
+
+template <class T>
+T* ZEOKVXObjectReader::GetObject(ZEOByteReader& in) {
+  const auto number = in.Get<std::uint32_t>();
+  if (number == 0) return nullptr;
+  T* object = ZEOKVXCast<T>(RestOn(number).object);
+  if (object && (!_Factory || object->GetContainer() == _Factory)) return object;
+  in.Fail();
+  return nullptr;
+}
+
+template <class T>
+T* ZEOKVXObjectReader::GetPart(ZEOByteReader& in) {
+  T* part = dynamic_cast<T*>(RestOn(in.Get<std::uint32_t>()).part.Get());
+  if (!part) in.Fail();
+  return part;
+}

@@ -1,0 +1,354 @@
+#include "Collapser.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+
+namespace Decimation {
+
+using Distance = ZEOPolyMathGeoDistanceUtil;
+
+namespace {
+
+// The square of a triangle's height on its longest side.
+double GetSquareHeight(const ZEOMathVector& ab, const ZEOMathVector& ac) {
+  const double longest = std::max({ab.SquareNorm(), ac.SquareNorm(), (ac - ab).SquareNorm()});
+  return longest > 0 ? (ab ^ ac).SquareNorm() / longest : 0;
+}
+
+}  // namespace
+
+// The cheaper half of the points has its turn in each round. Who was refused waits until something changes beside it.
+void Collapser::Run(std::vector<int> active) {
+  constexpr int MaxRefusals = 3;
+  std::vector<Candidate> round;
+  while (!active.empty()) {
+    round.clear();
+    for (const int point : active) {
+      _shared.hadTurn[point] = FindCandidates(point);
+      if (_shared.hadTurn[point] && !_candidates.empty()) round.push_back(_candidates.front());
+    }
+    const auto half = round.begin() + (round.size() + 1) / 2;
+    std::nth_element(round.begin(), half, round.end());
+    std::sort(round.begin(), half);
+    active.clear();
+    for (auto turn = round.begin(); turn != half; ++turn) {
+      if (!TryToCollapse(turn->from)) {
+        ++_shared.refusals[turn->from];
+        continue;
+      }
+      _shared.canGo[turn->from] = 0;
+      for (const Wing& wing : _wings) {
+        for (const int point : wing.points) {
+          if (_shared.canGo[point] && _shared.refusals[point] > 0 && _shared.refusals[point] < MaxRefusals)
+            active.push_back(point);
+        }
+      }
+    }
+    for (auto rest = half; rest != round.end(); ++rest) active.push_back(rest->from);
+    std::erase_if(active, [this](int point) { return !_shared.canGo[point]; });
+    std::ranges::sort(active);
+    active.erase(std::unique(active.begin(), active.end()), active.end());
+  }
+}
+
+bool Collapser::TryToCollapse(int point) {
+  constexpr std::size_t NbTrials = 3;
+  if (!FindCandidates(point)) return false;
+  for (std::size_t k = 0; k < std::min(_candidates.size(), NbTrials); ++k) {
+    if (Collapse(point, _candidates[k].to)) return true;
+  }
+  return false;
+}
+
+// The neighbours onto which the point may go, the cheapest first.
+bool Collapser::FindCandidates(int point) {
+  _candidates.clear();
+  const auto add = [&](int to) {
+    const ZEOMathPoint& place = _mesh.position[to];
+    const double length = (place - _mesh.position[point]).SquareNorm();
+    _candidates.push_back(
+        {_shared.quadric[point].Evaluate(place - _shared.origin) + _shared.lengthWeight * length, point, to});
+  };
+  const bool isOnEdge = _shared.before[point] >= 0;
+  const int stamp = ++_stamp;
+  for (int c = _shared.first[point]; c >= 0; c = _shared.next[c]) {
+    const int t = c / 3;
+    if (_shared.IsGone(t)) continue;
+    for (const int k : {(c + 1) % 3, (c + 2) % 3}) {
+      const int to = _shared.PointAt(t, k);
+      if (!IsInPart(to)) return false;
+      if (!isOnEdge && std::exchange(_shared.mark[to], stamp) != stamp) add(to);
+    }
+  }
+  if (isOnEdge) {
+    add(_shared.before[point]);
+    if (_shared.behind[point] != _shared.before[point]) add(_shared.behind[point]);
+  }
+  std::ranges::sort(_candidates, [](const Candidate& a, const Candidate& b) {
+    return a.cost != b.cost ? a.cost < b.cost : a.to < b.to;
+  });
+  return true;
+}
+
+void Collapser::GatherWings(int point, std::vector<Wing>& wings) {
+  wings.clear();
+  for (int* link = &_shared.first[point]; *link >= 0;) {
+    const int c = *link, t = c / 3, k = c % 3;
+    if (_shared.IsGone(t)) {
+      *link = _shared.next[c];
+      continue;
+    }
+    const std::array<int, 3>& corner = _mesh.corner[t];
+    Wing& wing = wings.emplace_back();
+    wing.triangle = t;
+    wing.vertex = corner[k];
+    for (int side = 0; side < 2; ++side) {
+      wing.others[side] = corner[(k + 1 + side) % 3];
+      wing.points[side] = _mesh.pointOf[wing.others[side]];
+    }
+    link = &_shared.next[c];
+  }
+}
+
+bool Collapser::Collapse(int from, int to) {
+  GatherWings(from, _wings);
+  if (!KeepsManifold(from, to) || !KeepsShape(to) || !KeepsDistance(to)) return false;
+  Commit(from, to);
+  return true;
+}
+
+// The point and its neighbour may have no neighbours in common but the tips of the triangles between them, and no
+// triangle may come twice.
+bool Collapser::KeepsManifold(int from, int to) { return SortWings(to) && MeetsOnlyAtTips(from, to); }
+
+// Parts the triangles that stay from those that vanish between point and neighbour; these tell where the vertices at
+// the point go. No when one of these would have two ways to go, or none.
+bool Collapser::SortWings(int to) {
+  _staying.clear();
+  _vertexTo.clear();
+  _neighbour = ++_stamp;
+  _tip = ++_stamp;
+  for (const Wing& wing : _wings) {
+    for (const int point : wing.points) _shared.mark[point] = _neighbour;
+  }
+  for (std::size_t k = 0; k < _wings.size(); ++k) {
+    const Wing& wing = _wings[k];
+    const int side = wing.points[0] == to ? 0 : wing.points[1] == to ? 1 : -1;
+    if (side < 0) {
+      _staying.push_back(static_cast<int>(k));
+      continue;
+    }
+    _shared.mark[wing.points[1 - side]] = _tip;
+    const std::pair<int, int> pair(wing.vertex, wing.others[side]);
+    const auto found = std::ranges::find(_vertexTo, wing.vertex, &std::pair<int, int>::first);
+    if (found == _vertexTo.end()) {
+      _vertexTo.push_back(pair);
+    } else if (*found != pair) {
+      return false;
+    }
+  }
+  if (_staying.empty() || _vertexTo.empty()) return false;
+  // On a face that doesn't hold the bar, the point cannot go along it.
+  return std::ranges::all_of(_staying, [this](int k) {
+    return std::ranges::find(_vertexTo, _wings[k].vertex, &std::pair<int, int>::first) != _vertexTo.end();
+  });
+}
+
+bool Collapser::MeetsOnlyAtTips(int from, int to) {
+  GatherWings(to, _others);
+  for (const Wing& other : _others) {
+    bool isBeside = false;
+    for (const int point : other.points) {
+      if (point != from && IsInPart(point) && _shared.mark[point] == _neighbour) return false;
+      isBeside = isBeside || point == from;
+    }
+    if (isBeside || !IsInPart(other.points[0]) || !IsInPart(other.points[1])) continue;
+    if (_shared.mark[other.points[0]] != _tip || _shared.mark[other.points[1]] != _tip) continue;
+    for (const int k : _staying) {
+      const auto& [a, b] = _wings[k].points;
+      if ((a == other.points[0] && b == other.points[1]) || (a == other.points[1] && b == other.points[0]))
+        return false;
+    }
+  }
+  return true;
+}
+
+// The lowest height that new triangles may have, squared.
+double Collapser::GetLeastSquareHeight() const {
+  double least = _shared.leastHeight * _shared.leastHeight;
+  for (const Wing& wing : _wings) {
+    if (least == 0) break;
+    const ZEOMathPoint& present = PlaceOf(wing.vertex);
+    least = std::min(
+        least, GetSquareHeight(_mesh.position[wing.points[0]] - present, _mesh.position[wing.points[1]] - present));
+  }
+  return least;
+}
+
+bool Collapser::KeepsShape(int to) {
+  const ZEOMathPoint& target = _mesh.position[to];
+  const double leastSquareHeight = GetLeastSquareHeight();
+  for (const int k : _staying) {
+    Wing& wing = _wings[k];
+    const ZEOMathPoint &a = _mesh.position[wing.points[0]], &b = _mesh.position[wing.points[1]];
+    const ZEOMathPoint& present = PlaceOf(wing.vertex);
+    wing.sides[0] = a - target;
+    wing.sides[1] = b - target;
+    wing.normal = wing.sides[0] ^ wing.sides[1];
+    const ZEOMathVector before = (a - present) ^ (b - present);
+    const double square = wing.normal.SquareNorm(),
+                 longest = std::max(wing.sides[0].SquareNorm(), wing.sides[1].SquareNorm());
+    if (square <= 1e-12 * longest * longest) return false;
+    const double along = wing.normal * before;
+    if (along <= 0 || along * along < _leastCosine * _leastCosine * square * before.SquareNorm()) return false;
+    if (leastSquareHeight > 0 && GetSquareHeight(wing.sides[0], wing.sides[1]) < leastSquareHeight) return false;
+  }
+  return true;
+}
+
+// Every old vertex of the triangles around the point goes over to the nearest new one.
+bool Collapser::KeepsDistance(int to) {
+  const ZEOMathPoint& target = _mesh.position[to];
+  _moves.clear();
+  bool isNear = true;
+  for (std::size_t k = 0; k < _wings.size() && isNear; ++k) {
+    const int t = _wings[k].triangle;
+    for (int old = _shared.firstOld[t]; old >= 0 && isNear; old = _shared.nextOld[old]) {
+      Move move{old, -1, 0};
+      isNear = FindNearest(old, _mesh.face[t], target, move);
+      _shared.moveOf[old] = static_cast<int>(_moves.size());
+      _moves.push_back(move);
+    }
+  }
+  isNear = isNear && KeepsOldBars(target);
+  for (const Move& move : _moves) _shared.moveOf[move.vertex] = -1;
+  return isNear;
+}
+
+bool Collapser::FindNearest(int vertex, int face, const ZEOMathPoint& target, Move& move) const {
+  double best = HUGE_VAL;
+  const ZEOMathPoint& place = PlaceOf(vertex);
+  for (const int k : _staying) {
+    const Wing& wing = _wings[k];
+    if (_mesh.face[wing.triangle] != face) continue;
+    // The distance to the plane alone may already be too large.
+    const double height = (place - target) * wing.normal;
+    if (height * height >= best * wing.normal.SquareNorm()) continue;
+    const double square = Distance::SqDistanceMin_PointTriangle(place, target, wing.sides[0], wing.sides[1]);
+    if (square >= best) continue;
+    best = square;
+    move.triangle = wing.triangle;
+  }
+  move.distance = static_cast<float>(std::sqrt(best));
+  const double limit = _mesh.allowance[vertex] * _shared.deviation;
+  return best <= limit * limit;
+}
+
+// Between two triangles an old bar may leave them both: its ends tell little about coarse meshes. It is near when its
+// ends are and the triangles hardly turn, else it is measured.
+bool Collapser::KeepsOldBars(const ZEOMathPoint& target) {
+  const auto getNormal = [this](int triangle) {
+    const auto wing = std::ranges::find(_wings, triangle, &Wing::triangle);
+    if (wing != _wings.end()) return wing->normal;
+    const std::array<int, 3>& corner = _mesh.corner[triangle];
+    return (PlaceOf(corner[1]) - PlaceOf(corner[0])) ^ (PlaceOf(corner[2]) - PlaceOf(corner[0]));
+  };
+  for (const Move& move : _moves) {
+    const ZEOMathPoint& start = PlaceOf(move.vertex);
+    ZEOMathVector normal;
+    bool hasNormal = false;
+    for (int bar = _shared.barStart[move.vertex]; bar < _shared.barStart[move.vertex + 1]; ++bar) {
+      const int other = _shared.bars[bar];
+      // What another part may be changing tells nothing.
+      if (_part >= 0 && _shared.ownerOf[other] != _part && _shared.ownerOf[other] != -1) return false;
+      const int moved = _part >= 0 && _shared.ownerOf[other] < 0 ? -1 : _shared.moveOf[other];
+      const int triangle = moved >= 0 ? _moves[moved].triangle : _shared.triangleOf[other];
+      if (triangle == move.triangle) continue;
+      const double distance = moved >= 0 ? _moves[moved].distance : _shared.distance[other];
+      const double limit = _shared.deviation * std::min(_mesh.allowance[move.vertex], _mesh.allowance[other]);
+      const ZEOMathVector way = PlaceOf(other) - start;
+      if (!hasNormal) {
+        const ZEOMathVector own = getNormal(move.triangle);
+        normal = own / own.Norm();
+        hasNormal = true;
+      }
+      const ZEOMathVector beside = getNormal(triangle);
+      const double turn = (beside / beside.Norm() - normal).Norm();
+      if (std::max<double>(move.distance, distance) + 0.25 * way.Norm() * turn <= limit) continue;
+      for (const double share : {0.25, 0.5, 0.75}) {
+        const ZEOMathPoint place = start + share * way;
+        if (MeasureNew(place, _mesh.face[triangle], target) <= limit * limit) continue;
+        if (!IsNearOld(place, triangle, limit)) return false;
+      }
+    }
+  }
+  return true;
+}
+
+double Collapser::MeasureNew(const ZEOMathPoint& place, int face, const ZEOMathPoint& target) const {
+  double best = HUGE_VAL;
+  for (const int k : _staying) {
+    const Wing& wing = _wings[k];
+    if (_mesh.face[wing.triangle] != face) continue;
+    best = std::min(best, Distance::SqDistanceMin_PointTriangle(place, target, wing.sides[0], wing.sides[1]));
+  }
+  return best;
+}
+
+// Near the triangle, or one beside it, that isn't about to change? A bar may pass over several.
+bool Collapser::IsNearOld(const ZEOMathPoint& place, int triangle, double limit) const {
+  const auto isNear = [&](int t) {
+    if (_shared.IsGone(t) || _mesh.face[t] != _mesh.face[triangle]) return false;
+    if (std::ranges::find(_wings, t, &Wing::triangle) != _wings.end()) return false;
+    const std::array<int, 3>& corner = _mesh.corner[t];
+    const ZEOMathPoint& a = PlaceOf(corner[0]);
+    return Distance::SqDistanceMin_PointTriangle(place, a, PlaceOf(corner[1]) - a, PlaceOf(corner[2]) - a) <=
+           limit * limit;
+  };
+  if (isNear(triangle)) return true;
+  for (int k = 0; k < 3; ++k) {
+    const int point = _shared.PointAt(triangle, k);
+    if (!IsInPart(point)) continue;
+    for (int c = _shared.first[point]; c >= 0; c = _shared.next[c]) {
+      if (isNear(c / 3)) return true;
+    }
+  }
+  return false;
+}
+
+void Collapser::Commit(int from, int to) {
+  for (const Wing& wing : _wings) _shared.firstOld[wing.triangle] = -1;
+  for (const Move& move : _moves) {
+    _shared.triangleOf[move.vertex] = move.triangle;
+    _shared.distance[move.vertex] = move.distance;
+    _shared.nextOld[move.vertex] = std::exchange(_shared.firstOld[move.triangle], move.vertex);
+  }
+  // The corners at the point go over to the neighbour.
+  int last = -1;
+  for (int c = _shared.first[from]; c >= 0; c = _shared.next[c]) {
+    std::array<int, 3>& corner = _mesh.corner[c / 3];
+    last = c;
+    const bool isBetween = std::ranges::any_of(corner, [&](int vertex) { return _mesh.pointOf[vertex] == to; });
+    if (isBetween) {
+      corner[0] = -1;
+    } else {
+      int& vertex = corner[c % 3];
+      vertex = std::ranges::find(_vertexTo, vertex, &std::pair<int, int>::first)->second;
+    }
+  }
+  _shared.next[last] = _shared.first[to];
+  _shared.first[to] = std::exchange(_shared.first[from], -1);
+  _shared.quadric[to].Add(_shared.quadric[from]);
+
+  if (_shared.before[from] < 0) return;
+  for (const int point : {_shared.before[from], _shared.behind[from]}) {
+    if (_shared.before[point] == from)
+      _shared.before[point] = _shared.before[from];
+    else if (_shared.behind[point] == from)
+      _shared.behind[point] = _shared.behind[from];
+  }
+}
+
+}  // namespace Decimation

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <array>
+#include <span>
+#include <vector>
+
+#include "ZEOPolyhedralOperators/ZEOPolyMeshDecimator.h"
+
+namespace Decimation {
+
+// The sum of squared distances to planes, as a symmetric form.
+struct Quadric {
+  double xx = 0, xy = 0, xz = 0, yy = 0, yz = 0, zz = 0, x = 0, y = 0, z = 0, one = 0;
+
+  void AddPlane(const ZEOMathVector& n, double d, double weight) {
+    const double a = n.GetX(), b = n.GetY(), c = n.GetZ();
+    xx += weight * a * a, xy += weight * a * b, xz += weight * a * c;
+    yy += weight * b * b, yz += weight * b * c, zz += weight * c * c;
+    x += weight * a * d, y += weight * b * d, z += weight * c * d, one += weight * d * d;
+  }
+  void Add(const Quadric& o) {
+    xx += o.xx, xy += o.xy, xz += o.xz, yy += o.yy, yz += o.yz, zz += o.zz;
+    x += o.x, y += o.y, z += o.z, one += o.one;
+  }
+  double Evaluate(const ZEOMathVector& p) const {
+    const double a = p.GetX(), b = p.GetY(), c = p.GetZ();
+    return a * (a * xx + 2 * (b * xy + c * xz + x)) + b * (b * yy + 2 * (c * yz + y)) + c * (c * zz + 2 * z) + one;
+  }
+};
+
+// What all collapsers share. In a part of the mesh, one of them changes nothing but triangles whose points all lie in
+// the part, their old vertices, and their points.
+struct SharedState {
+  SharedState(ZEOPolyMeshComplex& complex, double maxDeviation, double height, const std::vector<char>& isKept);
+
+  void DivideIntoParts();
+  // The points that are still to go, all or only those that had no turn yet.
+  std::vector<int> FindActivePoints(bool all) const;
+  int PointAt(int triangle, int corner) const { return mesh.pointOf[mesh.corner[triangle][corner]]; }
+  const ZEOMathPoint& PlaceOf(int vertex) const { return mesh.position[mesh.pointOf[vertex]]; }
+  bool IsGone(int triangle) const { return mesh.corner[triangle][0] < 0; }
+
+  ZEOPolyMeshComplex& mesh;
+  const double deviation, leastHeight;
+
+  std::vector<int> first, next;      // Corners 3t + k at each point, as chains, also of triangles that have gone.
+  std::vector<int> before, behind;   // On an edge, the neighbours along it; else -1.
+  std::vector<char> canGo, hadTurn;  // Of points.
+  std::vector<char> refusals;
+  ZEOMathPoint origin;           // Of the quadrics: far from the mesh they would be rounded.
+  std::vector<Quadric> quadric;  // Of points.
+  double lengthWeight = 0;
+
+  // Old vertices: the triangle of each, as chains, and how far it is.
+  std::vector<int> triangleOf, firstOld, nextOld;
+  std::vector<float> distance;
+  std::vector<int> barStart, bars;  // The old neighbours of vertex v stand from barStart[v] on.
+
+  // The parts. An old vertex belongs to the part of its triangle; between parts it belongs to none, -1.
+  int nbParts = 0;
+  std::vector<int> partOf, ownerOf;
+
+  std::vector<int> mark, moveOf;  // Scratch of the collapsers: for points, and for old vertices.
+
+ private:
+  void LinkCorners();
+  void LinkEdges();
+  void LinkOldBars();
+  void SumQuadrics();
+  void Divide(std::span<int> points);
+  void FindOwners();
+};
+
+}  // namespace Decimation
