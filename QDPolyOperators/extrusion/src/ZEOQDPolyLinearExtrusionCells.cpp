@@ -4,11 +4,9 @@
 #include <cmath>
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
-#include "QDPolyBodyServices/ZEOQDPolyDomainNesting.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
-#include "ZEOPolyhedralMathematics/ZEOBoxNesting.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
@@ -380,7 +378,7 @@ bool Ext::CheckCoplanarDirAndTopo(const ZEOTopology& topology) {
   return std::fabs(plane.GetNormal() * _Options.direction) <= _Tolerance.LargeEpsgForRelativeTest();
 }
 
-bool Ext::IsResultSelfIntersecting(ZEOBody& body, ZEOBody& result) {
+bool Ext::IsResultSelfIntersecting(ZEOBody&, ZEOBody& result) {
   const ZEOQDPolyTraceBlock block("%s", "ZEOQDPolyLinearExtrusionTopExt::IsResultSelfIntersecting");
   if (_Options.plane) return false;
   for (const VtxInfo& info : _VtxInfos) {
@@ -394,7 +392,7 @@ bool Ext::IsResultSelfIntersecting(ZEOBody& body, ZEOBody& result) {
   for (const EdgeInfo& info : _EdgeInfos) groups[2].Append(info.face);
   const unsigned char areComparedWithin[] = {0, 0, 1}, countsContacts = ZEOQDPolyVars::qdpoly_extrusion_contactchk == 1;
   if (!_ToolKit.IsSelfIntersecting(result, countsContacts, 3, groups, areComparedWithin) &&
-      !HasOverlappingVolumes(body, result)) {
+      !HasOverlappingVolumes(result)) {
     return false;
   }
   ZEOKVXOutput::GetOut() << "ZEOQDPolyLinearExtrusionTopExt::IsResultSelfIntersecting"
@@ -402,32 +400,9 @@ bool Ext::IsResultSelfIntersecting(ZEOBody& body, ZEOBody& result) {
   return true;
 }
 
-// One of them holds an end of another one then.
-bool Ext::HasOverlappingVolumes(const ZEOBody& body, const ZEOBody& result) const {
-  const ZEOListPtrZEOCell volumes = result.GetCells(3);
-  if (volumes.Size() < 2) return false;
-  const double resolution = _Tolerance.GetResolution();
-  ZEOQDPolyDomainNesting nesting(resolution);
-  std::vector<ZEOMathBox> boxes;
-  for (const ZEOCell* volume : volumes) boxes.push_back(nesting.GetBox(nesting.AddDomain(*volume->GetDomain(1))));
-  const ZEOBoxNesting tree(std::move(boxes), resolution);
-  const auto isInside = [&](int volume, int other) {
-    return std::abs(nesting.GetVolume({{volume, 1}})) < std::abs(nesting.GetVolume({{other, 1}}));
-  };
-  for (const auto& copier : _CopyOperators) {
-    int own = -1;  // Each shell became one volume, in order.
-    for (const ZEODomain* domain : body.GetDomains()) {
-      const auto* end = ZEOKVXCast<ZEOShell>(copier->ReadImage(domain));
-      if (!end) continue;
-      ++own;
-      const int skin = nesting.AddDomain(*end);
-      const auto isAround = [&](int volume) {
-        return volume != own && nesting.IsEnclosing({{volume, 1}}, skin) == S_OK;
-      };
-      if (tree.FindInnermost(nesting.GetBox(skin), isAround, isInside) != ZEOBoxNesting::None) return true;
-    }
-  }
-  return false;
+// Volumes that overlap without crossing have ends or sides in common.
+bool Ext::HasOverlappingVolumes(ZEOBody& result) const {
+  return result.GetDomains(3).Size() > 1 && !_ToolKit.IsZEOBodyReady(result);
 }
 
 // Planar sides that leave the connecting edge in the same direction.

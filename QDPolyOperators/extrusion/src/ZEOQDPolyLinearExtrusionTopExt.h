@@ -108,7 +108,7 @@ class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
   bool CheckCoplanarDirAndTopo(const ZEOTopology& topology);
   bool HasOverlappingSides(const VtxInfo& info);
   // Of shells whose sides lie on each other, so that nothing crosses.
-  bool HasOverlappingVolumes(const ZEOBody& body, const ZEOBody& result) const;
+  bool HasOverlappingVolumes(ZEOBody& result) const;
 
   template <class T>
   std::array<T*, 2> GetImages(const T& cell) const;

@@ -67,13 +67,14 @@ TEST_F(LinearExtrusion, ShellsBecomeVolumes) {
   }
 }
 
-// Their sides lie on each other, so nothing crosses.
-TEST_F(LinearExtrusion, ShellsAboveEachOther) {
-  for (const double distance : {0.5, 0.9, 1.0, 1.5}) {
-    SCOPED_TRACE(distance);
-    const Triangles pair = MakeSquare(2).Append(MakeSquare(2).Move(0, 0, distance));
+// Their sides or ends lie on each other, so nothing crosses.
+TEST_F(LinearExtrusion, ShellsBesideAndAboveEachOther) {
+  const struct { double x, z, volume; } cases[] = {{0, 0, 0}, {1, 0, 0}, {3, 0, 8}, {0, 0.9, 0}, {0, 1, 8}, {1, 1, 8}};
+  for (const auto& [x, z, volume] : cases) {
+    SCOPED_TRACE(testing::Message() << x << " " << z);
+    const Triangles pair = MakeSquare(2).Append(MakeSquare(2).Move(x, 0, z));
     ZEOBody* result = Extrude(MakeBody(factory, pair, Kind::Skin), ZEOMathK, {-0.5, 0.5});
-    EXPECT_NEAR(result ? GetTriangles(*result).GetVolume() : 0, distance >= 1 ? 8 : 0, 1e-9);
+    EXPECT_NEAR(result ? GetTriangles(*result).GetVolume() : 0, volume, 1e-9);
   }
 }
 
