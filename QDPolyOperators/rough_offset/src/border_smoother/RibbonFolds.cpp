@@ -17,18 +17,11 @@ namespace {
 // All faces of the ribbon as one mesh, and what lies beside it.
 class JoinedMesh {
  public:
+  // The ribbon comes first. Of other bodies it takes the triangles that have two corners in common with what is there.
   void Add(const ZEOBody& body) {
     for (const ZEOCell* cell : body.GetCells(2)) {
       const ZEOGeoPolySurface* surface = static_cast<const ZEOFace*>(cell)->GetPolySurface();
-      if (!surface) continue;
-      const ZEOPolyMeshView view = surface->GetMesh()->GetView();
-      for (int k = 0; k < view.count; ++k) {
-        const std::array<int, 3> vertices = view.GetVertices(view.GetTriangleId(k));
-        const auto isKnown = [&](int vertex) { return _numbers.contains(GetPlace(view.position[vertex])); };
-        if (_nbOfRibbon > 0 && std::ranges::count_if(vertices, isKnown) < 2) continue;
-        std::array<int, 3>& corners = _triangles.emplace_back();
-        std::ranges::transform(vertices, corners.begin(), [&](int v) { return GetNumber(view.position[v]); });
-      }
+      if (surface) Add(*surface->GetMesh());
     }
     if (_nbOfRibbon == 0) _nbOfRibbon = static_cast<int>(_triangles.size());
   }
@@ -48,6 +41,30 @@ class JoinedMesh {
  private:
   using Place = std::array<double, 3>;
   static Place GetPlace(const ZEOMathPoint& point) { return {point.GetX(), point.GetY(), point.GetZ()}; }
+
+  // Each vertex is looked up once, not at each of its triangles.
+  void Add(const ZEOIPolyMesh& mesh) {
+    constexpr int Unasked = -2, Unknown = -1;
+    const ZEOPolyMeshView view = mesh.GetView();
+    std::vector<int> numbers(mesh.GetMaxVertexId() + 1, Unasked);
+    const auto isKnown = [&](int vertex) {
+      int& number = numbers[vertex];
+      if (number == Unasked) {
+        const auto found = _numbers.find(GetPlace(view.position[vertex]));
+        number = found != _numbers.end() ? found->second : Unknown;
+      }
+      return number != Unknown;
+    };
+    for (int k = 0; k < view.count; ++k) {
+      const std::array<int, 3> vertices = view.GetVertices(view.GetTriangleId(k));
+      if (_nbOfRibbon > 0 && std::ranges::count_if(vertices, isKnown) < 2) continue;
+      std::array<int, 3>& corners = _triangles.emplace_back();
+      std::ranges::transform(vertices, corners.begin(), [&](int vertex) {
+        if (numbers[vertex] < 0) numbers[vertex] = GetNumber(view.position[vertex]);
+        return numbers[vertex];
+      });
+    }
+  }
 
   int GetNumber(const ZEOMathPoint& point) {
     const auto [found, isNew] = _numbers.try_emplace(GetPlace(point), static_cast<int>(_points.size()));
