@@ -149,6 +149,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody* Compute();
   void RemoveWorkingBodies();
   ZEOBody* CutGuide(ZEOBody& guide, std::vector<Profile>& profiles);
+  ZEOBody* CutClosedEdges(ZEOBody& guide);
   void DescribeLocalProfiles(ZEOQDPolyRecord& record);
   void DescribeConstraints(ZEOQDPolyRecord& record);
   void DumpBisectorPlanes(ZEOKVXOutput& out);

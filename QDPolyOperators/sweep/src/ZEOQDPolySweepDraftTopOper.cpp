@@ -133,7 +133,25 @@ ZEOBody* Ext::PrepareGuide(std::vector<Profile>& profiles) {
   } else if (!_Guide.IsHomogeneous(1)) {
     guide = nullptr;
   }
-  return guide && options.bodyOfVertices && !profiles.empty() ? CutGuide(*guide, profiles) : guide;
+  if (guide && options.bodyOfVertices && !profiles.empty()) guide = CutGuide(*guide, profiles);
+  return guide && options.volumeClosure ? CutClosedEdges(*guide) : guide;
+}
+
+// All strips of a volume keep the edges of their wires, and the wires beside a closed edge have two.
+ZEOBody* Ext::CutClosedEdges(ZEOBody& guide) {
+  ZEOListPtrZEOVertex cuts;
+  for (ZEODomain* domain : guide.GetDomains(1)) {
+    const auto* wire = ZEOKVXCast<ZEOWire>(domain);
+    if (!wire || !wire->IsClosed() || wire->GetNbEdges() > 1) continue;
+    ZEOListValZEOMathPoint points;
+    wire->GetEdge(1)->GetPolyCurve()->GetPoints(&points);
+    cuts.Append(_Made.Add(_ToolKit.BuildPolyVertexInSpace(points[points.Size() / 2 + 1])));
+  }
+  if (cuts.Size() == 0) return &guide;
+  ZEOBody* cut = nullptr;
+  const HRESULT code = _ToolKit.DisconnectPolyWireBodyByVertices(guide, cuts, cut, GetWorkingJournal());
+  if (cut && cut != &guide) _Made.Add(cut);
+  return code < 0 ? nullptr : cut;
 }
 
 // At the vertices of the other body that have profiles. A vertex of neither body leaves all as it is.
@@ -346,9 +364,22 @@ ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolySweepDraftTopOper)
 
 using Oper = ZEOQDPolySweepDraftTopOper;
 
+namespace {
+
+// An angle of more than half a turn is one to the other side.
+ZEORawColldouble ReduceAngles(ZEORawColldouble angles) {
+  const double most = std::numbers::pi + ZEOGetDefaultTolerance().LargeEpsgForAngleTest();
+  for (double& angle : angles) {
+    if (std::fabs(angle) > most) angle = std::remainder(angle, 2 * std::numbers::pi);
+  }
+  return angles;
+}
+
+}  // namespace
+
 HRESULT Oper::SetGlobalProfile(const ZEORawColldouble& angles, const ZEORawColldouble& lengths) {
   std::optional<ZEOQDPolySweepDraftProfile>& profile = GetExtension().options.globalProfile;
-  profile = ZEOQDPolySweepDraftProfile{{}, angles, lengths};
+  profile = ZEOQDPolySweepDraftProfile{{}, ReduceAngles(angles), lengths};
   if (!profile->IsValid()) profile.reset();
   return profile ? S_OK : E_FAIL;
 }
@@ -359,7 +390,7 @@ HRESULT Oper::SetLocalProfileAtVertex(ZEOVertex* vertex, const ZEORawColldouble&
 }
 HRESULT Oper::SetLocalProfileAtVertices(const ZEOListPtrZEOVertex& vertices, const ZEORawColldouble& angles,
                                         const ZEORawColldouble& lengths) {
-  const ZEOQDPolySweepDraftProfile profile{vertices, angles, lengths};
+  const ZEOQDPolySweepDraftProfile profile{vertices, ReduceAngles(angles), lengths};
   if (vertices.Size() == 0 || vertices.Locate(nullptr) || !profile.IsValid()) return E_FAIL;
   GetExtension().options.localProfiles.push_back(profile);
   return S_OK;

@@ -69,13 +69,11 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(std::vector<Step> steps) {
   if (!steps.front().source) return;
 
   const bool isClosed = steps.back().source;
-  // A closed wire has two edges at least.
-  const bool isSingle = isClosed && std::ranges::adjacent_find(steps, beginsPiece) == steps.end();
   const std::size_t firstChain = _Chains.size();
   Chain* chain = nullptr;
   for (std::size_t k = 0; k < steps.size(); ++k) {
     const Step &before = k > 0 ? steps[k - 1] : steps.back(), &step = steps[k];
-    if (k == 0 || beginsPiece(before, step) || (isSingle && k == steps.size() / 2)) {
+    if (k == 0 || beginsPiece(before, step)) {
       if (!chain) chain = &_Chains.emplace_back();
       chain->joints.push_back(MakeJoint(before, step));
       if (step.source) chain->pieces.push_back({step.source->cell, {}, {}});
@@ -119,7 +117,7 @@ ZEOQDPolyOffsetWireEngine::Joint ZEOQDPolyOffsetWireEngine::MakeJoint(const Step
     if (before.source) joint.vertices.AppendOnce(before.source->GetVertexBehind());
     if (behind.source) joint.vertices.AppendOnce(behind.source->GetVertexBefore());
   }
-  if (_Options.Couplings && _Options.Couplings->hasFiliation) FindOrigin(before, behind, vertex ? own : nullptr, joint);
+  FindOrigin(before.source, behind.source, vertex ? own : nullptr, behind.start->position, joint);
   if (!vertex) return joint;
 
   // An arc goes on as the edges beside it end.
@@ -156,19 +154,19 @@ std::optional<ZEOMathVector> ZEOQDPolyOffsetWireEngine::MoveTangent(const ZEOMat
 }
 
 // The vertex, unless the bars on both sides of it were moved off it; then the places on these.
-void ZEOQDPolyOffsetWireEngine::FindOrigin(const Step& before, const Step& behind, const Source* vertex,
-                                           Joint& joint) const {
-  const ZEOMathPoint2D& place = behind.start->position;
+void ZEOQDPolyOffsetWireEngine::FindOrigin(const Source* before, const Source* behind, const Source* vertex,
+                                           const ZEOMathPoint2D& place, Joint& joint) const {
+  if (!_Options.Couplings || !_Options.Couplings->hasFiliation) return;
   if (vertex) {
     joint.firstPoint = FindPointOnWire(*vertex, place);
-  } else if (before.source && behind.source && before.source->end.place == behind.source->start.place) {
-    Source common = *behind.source;
+  } else if (before && behind && before->end.place == behind->start.place) {
+    Source common = *behind;
     common.to = common.from;
     common.end = common.start;
     joint.firstPoint = FindPointOnWire(common, place);
   } else {
-    if (before.source) joint.firstPoint = FindPointOnWire(*before.source, place);
-    if (behind.source) joint.secondPoint = FindPointOnWire(*behind.source, place);
+    if (before) joint.firstPoint = FindPointOnWire(*before, place);
+    if (behind) joint.secondPoint = FindPointOnWire(*behind, place);
   }
 }
 
@@ -262,6 +260,21 @@ int ZEOQDPolyOffsetWireEngine::RemoveSmallPieces(Chain& chain) const {
   }
   chain = std::move(kept);
   return static_cast<int>(nbSmall);
+}
+
+// A closed wire has two edges at least.
+void ZEOQDPolyOffsetWireEngine::HalveSinglePiece(Chain& chain) const {
+  if (!chain.isClosed || chain.pieces.size() != 1) return;
+  Piece& piece = chain.pieces.front();
+  const int half = static_cast<int>(piece.bars.size()) / 2;
+  Joint joint{piece.points[half + 1], {}};
+  FindOrigin(piece.bars[half - 1], piece.bars[half], nullptr, Project(joint.point), joint);
+  Piece rest{piece.source, {}, {piece.bars.begin() + half, piece.bars.end()}};
+  for (int k = half + 1; k <= piece.points.Size(); ++k) rest.points.Append(piece.points[k]);
+  piece.points.SetSize(half + 1);
+  piece.bars.resize(half);
+  chain.joints.push_back(joint);
+  chain.pieces.push_back(rest);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -54,6 +54,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::Run() {
   if (_Options.InnerLoopsRemoval) RemoveInnerLoops();
   if (RemoveSmallPieces() < 0) return E_FAIL;
   for (Chain& chain : _Chains) {
+    HalveSinglePiece(chain);
     if (!chain.isClosed && ChangeExtremities(chain) < 0) return E_FAIL;
     if (!std::ranges::all_of(chain.joints, [this](const Joint& joint) { return IsInModel(joint.point); }))
       return E_FAIL;

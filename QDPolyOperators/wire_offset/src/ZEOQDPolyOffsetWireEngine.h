@@ -131,11 +131,13 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   ZEOMathPoint ComputeOffsetPoint(const Step& before, const Step& behind) const;
   Joint MakeJoint(const Step& before, const Step& behind) const;
   std::optional<ZEOMathVector> ComputeTangent(const Source* source, const ZEOVertex& vertex, short end, bool any) const;
-  void FindOrigin(const Step& before, const Step& behind, const Source* vertex, Joint& joint) const;
+  void FindOrigin(const Source* before, const Source* behind, const Source* vertex, const ZEOMathPoint2D& place,
+                  Joint& joint) const;
 
   void RemoveInnerLoops();
   HRESULT RemoveSmallPieces();
   int RemoveSmallPieces(Chain& chain) const;
+  void HalveSinglePiece(Chain& chain) const;
 
   void BuildWires();
   ZEOEdge& BuildEdge(const Chain& chain, std::size_t number, ZEOVertex& start, ZEOVertex& end) const;

@@ -71,17 +71,28 @@ TEST_F(SweepDraft, FollowsAClosedEdge) {
   EXPECT_NEAR(GetArea(result), 40 - 1 + 5 * pi / 4, 0.1);
 }
 
+// The corner at its start is rounded so little that the arc there goes.
+TEST_F(SweepDraft, FollowsAClosedEdgeInManyStrips) {
+  auto* oper = Create(MakeWire({square}));
+  oper->SetGlobalProfile({-0.088, pi / 2, 1.8}, {0.062, 0.8, 0.4});
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetArea(result), 40 * 0.062 + 0.8 * 4 * (10 - 0.8) + 0.4 * 4 * (10 - 1.6 - 0.4 * std::sin(1.8)), 0.1);
+}
+
 TEST_F(SweepDraft, ClosesVolumes) {
   for (const bool isByPlane : {false, true}) {
     for (const auto& [angle, volume] : {std::pair(pi / 2, 88.0), std::pair(-pi / 2, 120 + 8 * pi)}) {
-      auto* oper = Create(MakeLegs(square), isByPlane);
-      oper->SetGlobalProfile({angle, pi}, {2, 3});
-      oper->EnableVolumeClosure();
-      ZEOBody* result = Run(oper);
-      ASSERT_TRUE(result);
-      EXPECT_EQ(result->GetCells(3).Size(), 1);
-      EXPECT_EQ(GetBorder(*result).Size(), 0);
-      EXPECT_NEAR(GetVolume(*result), volume, angle > 0 ? 1e-6 : 0.3);
+      for (const bool isOneEdge : {false, true}) {
+        auto* oper = Create(isOneEdge ? MakeWire({square}) : MakeLegs(square), isByPlane);
+        oper->SetGlobalProfile({angle, pi}, {2, 3});
+        oper->EnableVolumeClosure();
+        ZEOBody* result = Run(oper);
+        ASSERT_TRUE(result);
+        EXPECT_EQ(result->GetCells(3).Size(), 1);
+        EXPECT_EQ(GetBorder(*result).Size(), 0);
+        EXPECT_NEAR(GetVolume(*result), volume, angle > 0 ? 1e-6 : 0.3);
+      }
     }
 
     auto* open = Create(MakeLegs({{0, 0, 0}, {4, 0, 0}, {10, 0, 0}}), isByPlane);
@@ -114,6 +125,10 @@ TEST_F(SweepDraft, TakesProfilesInEveryWay) {
       {"at vertices",
        [&](auto& oper, auto& guide) {
          oper.SetLocalProfileAtVertices({&GetVertex(guide, 0), &GetVertex(guide, 1)}, {pi / 2, pi}, {1, 2});
+       }},
+      {"with an angle of more than half a turn",
+       [](auto& oper, auto&) {
+         oper.SetGlobalProfile({pi / 2 - 2 * pi, pi}, {1, 2});
        }},
       {"strip with length",
        [](auto& oper, auto&) {
