@@ -32,6 +32,8 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
 
   // What it encloses; below 0 when the triangles face inwards.
   double GetVolume(const Surface& surface) const;
+  // No for a speck, and where the surface lies on itself all over: rounding alone makes a volume there.
+  bool HasContent(const Surface& surface) const;
   // 0 inside, 1 outside, E_FAIL for a skin that lies on the surface all over. The skin is none of the surface's own.
   HRESULT IsEnclosing(const Surface& surface, int skin) { return IsEnclosing(surface, skin, _resolution); }
   // The same for a skin that is nowhere farther away than the resolution: it touches only where it lies on the surface.
@@ -54,6 +56,7 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
     std::vector<ZEOMathPoint> points;
     int nbTriangles = 0;
     double volume = 0;  // seen from the common origin, so that the sum over a closed surface is its own
+    double area = 0;
     ZEOMathBox box;
 
     // Few questions are answered by a look at all triangles, many by a tree of them.

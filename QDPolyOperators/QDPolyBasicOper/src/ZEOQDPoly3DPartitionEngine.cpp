@@ -197,7 +197,7 @@ bool ZEOQDPoly3DPartitionEngine::HasContent(const Region& region) const {
   for (const Region::Use& use : region.uses) {
     if (use.group != ZEODisconnectCell::Inside) boundary.push_back({use.skin, use.side == 1 ? 1 : -1});
   }
-  return !IsNothing(_Nesting.GetVolume(boundary), _Factory.GetTolerance().GetResolution());
+  return _Nesting.HasContent(boundary);
 }
 
 bool ZEOQDPoly3DPartitionEngine::IsOnMatterSide(const Region& region) const {
@@ -352,8 +352,7 @@ auto ZEOQDPoly3DPartitionEngine::MakeClosedSet(const SkinCells& skins, const std
 }
 
 int ZEOQDPoly3DPartitionEngine::RetrieveBoundedPartOrientation(const ZEOQDPoly3DPartClosedSet& set) const {
-  const double volume = _Nesting.GetVolume(set);
-  if (!IsNothing(volume, _Factory.GetTolerance().GetResolution())) return volume > 0 ? 1 : -1;
+  if (_Nesting.HasContent(set)) return _Nesting.GetVolume(set) > 0 ? 1 : -1;
 
   // Nobody can tell. The sides must differ, so one skin decides for both.
   const auto& [lowest, orientation] = set.front();

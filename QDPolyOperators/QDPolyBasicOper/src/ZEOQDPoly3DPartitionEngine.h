@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cmath>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPoly3DPartSmartData.h"
@@ -24,10 +23,6 @@ class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
   void SetVolumeFilterMode(int mode) { _VolumeFilterMode = mode; }
   void SetSmartVolumeBodies(const ZEOListPtrZEOBody& bodies) { _SmartVolumeBodies = bodies; }
   void SetListOfFullDomains(const ZEOListPtrZEODomain& domains) { _FullDomains = domains; }
-
-  static bool IsNothing(double volume, double resolution) {
-    return std::abs(volume) <= resolution * resolution * resolution;
-  }
 
   // The skins: shells, wires and single vertices.
   void AddDomains(const ZEOListPtrZEODomain& domains);

@@ -71,7 +71,7 @@ std::vector<NestedShell> NestShells(const ZEOListPtrZEODomain& domains, double r
   for (const ZEODomain* domain : domains) {
     const int shell = nesting.AddDomain(*domain);
     shells.push_back({nesting.GetVolume({{shell, 1}})});
-    if (ZEOQDPoly3DPartitionEngine::IsNothing(shells.back().volume, resolution)) return {};
+    if (!nesting.HasContent({{shell, 1}})) return {};
     boxes.push_back(nesting.GetBox(shell));
   }
   const auto isSmaller = [&](int a, int b) { return std::abs(shells[a].volume) < std::abs(shells[b].volume); };

@@ -1,6 +1,7 @@
 #include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 #include "RayUpwards.h"
@@ -31,7 +32,9 @@ void ZEOPolySkinNesting::AddMesh(const ZEOIPolyMesh& mesh, short orientation) {
   for (int triangle = part.first; triangle < skin.nbTriangles; ++triangle) {
     const auto& [a, b, c] = skin.GetTriangle(triangle).corners;
     if (triangle == 0 && _skins.size() == 1) _origin = a;
-    skin.volume += orientation * ((a - _origin) * ((b - a) ^ (c - a))) / 6;
+    const ZEOMathVector across = (b - a) ^ (c - a);
+    skin.volume += orientation * ((a - _origin) * across) / 6;
+    skin.area += across.Norm() / 2;
     part.box.Add(GetBoxOf({a, b, c}));
   }
   skin.box.Add(part.box);
@@ -46,6 +49,14 @@ double ZEOPolySkinNesting::GetVolume(const Surface& surface) const {
   double volume = 0;
   for (const auto& [skin, orientation] : surface) volume += orientation * _skins[skin].volume;
   return volume;
+}
+
+bool ZEOPolySkinNesting::HasContent(const Surface& surface) const {
+  constexpr double Rounding = 1e-4;  // in resolutions: coordinates are more exact wherever the model may lie
+  double area = 0;
+  for (const Side& side : surface) area += _skins[side.skin].area;
+  const double nothing = std::max(_resolution * _resolution * _resolution, Rounding * _resolution * area);
+  return std::abs(GetVolume(surface)) > nothing;
 }
 
 // Any point of the skin tells, as long as it does not lie on the surface.

@@ -60,11 +60,12 @@ Triangles Append(std::initializer_list<Triangles> meshes) {
   return all;
 }
 
-// Two sides in the same place.
-Triangles MakeFlatShell() {
-  Triangles flat = support::MakeSquare(1);
-  const auto front = flat.corners;
-  for (const auto& [a, b, c] : front) flat.AddTriangle(a, c, b, 1);
+// Two sides in the same place, cut into triangles along different diagonals.
+Triangles MakeFlatShell(double size) {
+  Triangles flat;
+  for (const auto& [x, y] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}}) flat.AddPoint({x * size, y * size, 0});
+  flat.AddQuad(0, 1, 2, 3, 0);
+  flat.AddQuad(3, 2, 1, 0, 1);
   return flat;
 }
 
@@ -91,7 +92,7 @@ TEST_F(Partition, ClosedShells) {
       {"touching on all sides", inscribed, All, {0.008, 6.666667, 1.325333}},
       {"through each other, uncut", Append({MakeCube(2), MakeCube(2).Move(1, 1, 1)}), Alternating, {8, 8}},
       {"unknown mode", nested, 7, {7, 37, 1, 19}},
-      {"beside a flat one", Append({MakeFlatShell().Move(5, 0, 0), MakeCube(2)}), All, {8}},
+      {"beside a flat one", Append({MakeFlatShell(1).Move(5, 0, 0), MakeCube(2)}), All, {8}},
   };
   for (const auto& [name, mesh, mode, volumes] : cases) {
     for (const int forced : {0, 1}) {
@@ -268,9 +269,11 @@ TEST_F(Partition, FormerVolumesComeBack) {
 
 TEST_F(Partition, NothingToFill) {
   EXPECT_FALSE(ZEOCreatePoly3DPartitionTopOper(factory.Get(), NewTopData(), nullptr));
+  const Triangles farAway = MakeFlatShell(100).Turn({1, 2, 3}, 0.7).Move(9e5, 6e5, 3e5);
   for (ZEOBody* body :
        {support::MakeBody(factory, MakeCube(1)), support::MakeBody(factory, support::MakeSquare(1), Kind::Skin),
-        support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}}), support::MakeBody(factory, MakeFlatShell(), Kind::Skin)}) {
+        support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}}), support::MakeBody(factory, MakeFlatShell(1), Kind::Skin),
+        support::MakeBody(factory, farAway, Kind::Skin)}) {
     for (const int mode : {All, Alternating}) {
       EXPECT_FALSE(Run(body, mode));
       EXPECT_EQ(code, E_FAIL);
