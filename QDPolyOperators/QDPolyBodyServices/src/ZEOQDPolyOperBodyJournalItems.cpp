@@ -75,7 +75,7 @@ void ZEOQDPolyOperBodyJournal::NameableCells::AllowCellsOfSurfacesAndWires() {
   for (int rank = 1; body && rank <= body->GetNbDomains(); ++rank) {
     const int dimension = body->GetDomain(rank)->GetDimension();
     edges = edges || dimension == 1 || dimension == 2;
-    vertices = vertices || dimension == 1;
+    vertices = vertices || dimension <= 1;
   }
 }
 

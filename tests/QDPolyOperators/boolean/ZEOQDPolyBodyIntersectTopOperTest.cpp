@@ -83,9 +83,18 @@ TEST_F(Intersection, OfWhatMayMeet) {
     EXPECT_FALSE(error);
     EXPECT_NEAR(result ? GetLength(*result) : 0, test.length, 2e-3);
   }
-  ZEOBody* points = Intersect(MakeWire(factory, {{0, 0, -1}, {1, 0, 1}, {2, 0, -1}}), MakePlane(ZEOMathK), false);
-  ASSERT_TRUE(points);
-  EXPECT_EQ(points->GetCells(0).Size(), 2);
+  ZEOBody* wire = MakeWire(factory, {{0, 0.3, -1}, {0.5, 0.3, 1}, {0.9, 0.3, -1}});
+  for (ZEOBody* second : {MakePlane(ZEOMathK), MakeBody(factory, MakeCube(2).Move(0, 0, 1.2)),
+                          MakeBody(factory, support::MakeSquare(1), Kind::Skin)}) {
+    ZEOBody* points = Intersect(wire, second, false);
+    ASSERT_TRUE(points);
+    EXPECT_EQ(points->GetCells(0).Size(), 2);
+    for (ZEOCell* point : points->GetCells(0)) {
+      ZEOListPtrZEOGeometry sources;
+      journal->FindFirsts(point, sources, 0);
+      EXPECT_EQ(sources.Size(), 2);
+    }
+  }
 }
 
 TEST_F(Intersection, LiesOnWhatIsAskedFor) {
