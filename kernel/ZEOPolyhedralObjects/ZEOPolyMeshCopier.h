@@ -20,6 +20,9 @@ class ZEO_KERNEL_API ZEOPolyMeshCopier {
   static ZEOPolyCompactMeshConst* MakeCopy(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation,
                                            ZEOMapOfIntToInt* vertexMap, ZEOMapOfIntToInt* triangleMap = nullptr);
 
+  // The numbers that the vertices get in such a copy; 1 when they keep theirs.
+  static HRESULT GetNumbersInCopy(const ZEOIPolyMesh& from, ZEOMapOfIntToInt& vertexMap);
+
   // Adds all vertices and triangles of a mesh to another, by increasing number. Into an empty mesh they are numbered
   // from 1, so a source without gaps keeps its numbers. The maps, which may be null, receive every vertex and triangle.
   // A mirror also turns each triangle round, so that its normal stays on its side of the matter.

@@ -7,10 +7,12 @@
 #include "EdgeContacts.h"
 #include "Stages.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyCopier.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
 
 namespace {
 
@@ -48,7 +50,8 @@ class Imprint {
       for (int i = 1; i <= count; ++i) {
         ZEOPolyCell* copy = nullptr;
         copies.Locate(getCell(i), copy);
-        _cells.push_back({copy, sources.GetSources(getCell(i))});
+        const auto* unedited = sources.GetUnedited(getCell(i));
+        _cells.push_back({copy, sources.GetSources(getCell(i)), unedited ? unedited->cell : nullptr});
         for (const auto& from : _cells.back().sources) _images[from.cell].emplace_back(copy, from.orientation);
       }
     };
@@ -70,6 +73,7 @@ class Imprint {
     for (const Cell& cell : _cells) {
       ZEOPolyBodyOperandCellIterator told;
       for (const auto& from : cell.sources) told.Append(1, from.operand, from.cell, from.orientation);
+      if (cell.unedited) ReportUnedited(observer, cell);
       switch (cell.cell->GetDimension()) {
         case 0:
           observer.EndVertex(cell.cell->CastToVertex(), &told);
@@ -94,7 +98,22 @@ class Imprint {
   struct Cell {
     ZEOPolyCell* cell;
     std::vector<Arrangement::FirstStage::Source> sources;
+    ZEOPolyCell* unedited = nullptr;  // The one of which it is a copy.
   };
+
+  void ReportUnedited(ZEOPolyBodyNaryObserver& observer, const Cell& cell) const {
+    const int orientation = cell.sources[0].orientation;
+    if (ZEOPolyFace* face = cell.unedited->CastToFace()) {
+      ZEOMapOfIntToInt numbers;
+      const bool isNumberedAnew = ZEOPolyMeshCopier::GetNumbersInCopy(*face->GetSurface()->GetMesh(), numbers) == S_OK;
+      observer.UneditedSurface(*cell.cell->CastToFace(), *face, _source, 1, orientation,
+                               isNumberedAnew ? &numbers : nullptr);
+    } else if (ZEOPolyEdge* edge = cell.unedited->CastToEdge()) {
+      observer.UneditedCurves(*cell.cell->CastToEdge(), *edge, _source, 1, orientation);
+    } else {
+      observer.UneditedPoints(*cell.cell->CastToVertex(), *cell.unedited->CastToVertex(), _source, 1);
+    }
+  }
 
   void MakeVolume(ZEOPolyVolume& source) {
     ZEOPolyVolume* volume = _body->MakeVolume();

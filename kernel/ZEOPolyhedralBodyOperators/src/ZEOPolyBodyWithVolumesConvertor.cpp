@@ -13,6 +13,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyNaryObserver.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 
@@ -240,13 +241,9 @@ void Report(ZEOPolyBody& source, ZEOPolyBody& copy, bool isMoved, ZEOPolyBodyNar
   for (int i = 1; i <= source.GetNbFaces(); ++i) {
     ZEOPolyFace &face = *source.GetFace(i), &image = *copy.GetFace(i);
     if (!isMoved) {
-      // The copy numbers the vertices anew, in their order.
       ZEOMapOfIntToInt vertexMap;
-      int number = 0;
-      for (ZEOIPolyMeshVertexIterator it(face.GetSurface()->GetMesh()); !it.End(); ++it) {
-        vertexMap.Insert(it.GetVertexId(), ++number);
-      }
-      observer.UneditedSurface(image, face, source, 1, 1, &vertexMap);
+      const bool isNumberedAnew = ZEOPolyMeshCopier::GetNumbersInCopy(*face.GetSurface()->GetMesh(), vertexMap) == S_OK;
+      observer.UneditedSurface(image, face, source, 1, 1, isNumberedAnew ? &vertexMap : nullptr);
     }
     observer.EndFace(&image, tell(&face));
   }

@@ -70,6 +70,13 @@ ZEOPolyCompactMeshConst* ZEOPolyMeshCopier::MakeCopy(const ZEOIPolyMesh& from,
   return isCopied ? copy.Detach() : nullptr;
 }
 
+HRESULT ZEOPolyMeshCopier::GetNumbersInCopy(const ZEOIPolyMesh& from, ZEOMapOfIntToInt& vertexMap) {
+  vertexMap.RemoveAll();
+  int number = 0;
+  for (ZEOIPolyMeshVertexIterator it(&from); !it.End(); ++it) vertexMap.Insert(it.GetVertexId(), ++number);
+  return from.GetMaxVertexId() == number ? S_FALSE : S_OK;
+}
+
 HRESULT ZEOPolyMeshCopier::Copy(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation, ZEOIPolyMesh& to,
                                 ZEOMapOfIntToInt* vertexMap, ZEOMapOfIntToInt* triangleMap, unsigned char) {
   if (!to.IsEditable() || &from == &to) return E_FAIL;

@@ -117,7 +117,7 @@ void CheckSources(const ZEOPolyBody& result, const Reports& reports, const std::
     const Shape shape(*cell);
     const auto told = reports.sources.find(cell);
     ASSERT_NE(told, reports.sources.end()) << "a cell of dimension " << cell->GetDimension() << " was not told";
-    bool isCopy = false;
+    bool isCopy = false, isMerged = false;
     for (int number = 1; number <= static_cast<int>(operands.size()); ++number) {
       SCOPED_TRACE("cell " + std::to_string(cell->GetCellTag()) + " of dimension " +
                    std::to_string(cell->GetDimension()) + ", operand " + std::to_string(number));
@@ -135,10 +135,11 @@ void CheckSources(const ZEOPolyBody& result, const Reports& reports, const std::
       for (const Reports::Source& source : told->second)
         if (source.operand == number) found[source.cell] = source.orientation;
       EXPECT_EQ(found, wanted);
+      isMerged |= found.size() > 1;
     }
     for (ZEOPolyFaceCellIterator it(cell->CastToFace()); !it.End(); ++it)
       isCopy &= !it.GetEdge() || reports.unedited.contains(it.GetEdge());
-    EXPECT_EQ(reports.unedited.contains(cell), isCopy)
+    EXPECT_EQ(reports.unedited.contains(cell), isCopy && !isMerged)
         << "cell " << cell->GetCellTag() << " of dimension " << cell->GetDimension();
   }
 }

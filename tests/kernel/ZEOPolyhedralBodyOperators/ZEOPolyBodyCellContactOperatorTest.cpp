@@ -58,5 +58,6 @@ TEST(ZEOPolyBodyCellContactOperator, PartsDrawTheirEdgesOnTheirNeighbours) {
     }
     EXPECT_EQ(reports.sources.size(), CountCells(*imprinted));
     EXPECT_EQ(sources.size(), CountCells(*body));
+    CheckSources(*imprinted, reports, {body.Get()});
   }
 }
