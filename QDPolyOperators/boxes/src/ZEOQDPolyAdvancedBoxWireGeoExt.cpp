@@ -37,6 +37,7 @@ void ZEOQDPolyAdvancedBoxWireGeoExt::ReadVariables() {
   read(Variables::traceAO, "traceAO", _Traces.AO);
   read(Variables::traceINFLATE, "traceINFLATE", _Traces.INFLATE);
   read(Variables::traceKWE, "traceKWE", _Traces.KWE);
+  read(Variables::CorrectKWE, "CorrectKWE", _Traces.correction);
   read(Variables::ApplyEdgeMatching, "ApplyEdgeMatching", _Tuning.hasOwnRanges);
   read(Variables::ComputeRecursiveOBB, "ComputeRecursiveOBB", _Tuning.isCut);
   read(Variables::ForceOBBdepth, "ForceOBBdepth", _Tuning.depth);

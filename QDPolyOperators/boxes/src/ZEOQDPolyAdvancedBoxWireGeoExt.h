@@ -123,6 +123,7 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
   // Levels, named like their variables.
   struct Traces {
     int AR = 0, MC = 0, WO = 0, SI = 0, AO = 0, INFLATE = 0, KWE = 0;
+    int correction = 0;  // Only shown: a run corrects as its level says.
     bool HasForBoxes() const { return SI || AO || INFLATE || KWE; }
     bool HasAny() const { return AR || MC || WO || HasForBoxes(); }
   };

@@ -152,6 +152,16 @@ void ZEOQDPolyAdvancedBoxWireGeoExt::TraceVariables() const {
                  {"_OBB2DFactor", _Tuning.baseFactor},
                  {"_FlatBoxFactor", _Tuning.flatFactor},
                  {"_ApplyEdgeMatching", _Tuning.hasOwnRanges}});
+  Trace(Prefix, {{"_BoxTolerance", _Tolerance.LargeResolutionForLengthTest()},
+                 {"_ModelSize", GetModelSize()},
+                 {"InfiniteScaled", GetModelSize()},
+                 {"InfiniteScaledDivider", 1},
+                 {"_InfiniteMaxScaled", GetModelSize()},
+                 {"_InfiniteValueScaled", GetModelSize()}});
+  Trace(Prefix, {{"_Level_correction_KWE", _Tuning.level},
+                 {"_Level_code_PRNAV", _Tuning.level},
+                 {"_Correct_OBB3D_Def_Points_KWE", _Traces.correction},
+                 {"_Recadre_DISTANCE_ModelSize", _Tuning.level < 2}});
 }
 
 void ZEOQDPolyAdvancedBoxWireGeoExt::TraceSettings() const {
