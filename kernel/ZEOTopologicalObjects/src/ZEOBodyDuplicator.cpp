@@ -86,7 +86,9 @@ int ZEOBodyDuplicator::Run() {
   _Source.ForgetTouchedCells();
 
   _Copier = std::make_unique<Copier>(*_Target.GetContainer(), cells);
+  const bool wasEmpty = _Target.GetNbDomains() == 0;
   _Copier->CopyDomains(_Source, _Target);
+  if (wasEmpty) ZEOCopyLabels(_Source, _Target);
   if (ZEOKVXJournalList* journal = _TopData.GetJournal()) {
     for (ZEOCell* cell : cells) journal->Report(ZEOKVXJournal::Modification, {cell}, {_Copier->FindImage(*cell)});
   }

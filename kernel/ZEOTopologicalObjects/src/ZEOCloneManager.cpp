@@ -1,5 +1,8 @@
 #include "ZEOTopologicalObjects/ZEOCloneManager.h"
 
+#include <utility>
+#include <vector>
+
 #include "ZEOGeometricObjects/ZEOExtGeoOperator.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -21,7 +24,11 @@ class ZEOCloneManager::Cloner : public ZEOTopologyCopier {
   }
   void SetImage(ZEOTopology& original, ZEOTopology& image) override {
     _Geometry.SetImage(&original, &image);
-    if (ZEOCell* cell = ZEOKVXCast<ZEOCell>(&original)) _NewCells.Append(cell);
+    if (ZEOCell* cell = ZEOKVXCast<ZEOCell>(&original)) {
+      _NewCells.Append(cell);
+    } else if (_Geometry.KeepsMeasure(original)) {
+      _Labelled.emplace_back(&original, &image);
+    }
   }
   ZEOGeometry* CopyGeometry(ZEOGeometry* geometry) override { return _Geometry.Clone(geometry); }
 
@@ -29,16 +36,21 @@ class ZEOCloneManager::Cloner : public ZEOTopologyCopier {
   void CloneLinks(const ZEOCell& cell, ZEOCell& image);
 
   ZEOGeometryCloner _Geometry;
-  ZEOListPtrZEOCell _NewCells;  // The originals of the present run.
+  // Of the present run.
+  ZEOListPtrZEOCell _NewCells;                                   // The originals.
+  std::vector<std::pair<ZEOTopology*, ZEOTopology*>> _Labelled;  // Bodies and domains whose images keep their labels.
 };
 
 HRESULT ZEOCloneManager::Cloner::Run(const ZEOListPtrZEOIKVXObject& objects) {
   if (!_Geometry.IsSimilarity()) return E_FAIL;
   _Geometry.Start();
   _NewCells.RemoveAll();
+  _Labelled.clear();
   for (ZEOIKVXObject* object : objects) Clone(*object);
   // Only now all supports have their images.
   for (ZEOCell* cell : _NewCells) CloneLinks(*cell, static_cast<ZEOCell&>(*FindImage(*cell)));
+  // Every change drops labels, so they come last.
+  for (const auto& [original, image] : _Labelled) ZEOCopyLabels(*original, *image);
   if (!_Geometry.HasFailed()) return S_OK;
   _Geometry.TakeBack();
   return E_FAIL;

@@ -1,5 +1,7 @@
 #include "ZEOTopologicalObjects/src/ZEOGeometryCloner.h"
 
+#include <cmath>
+
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyCopier.h"
@@ -24,6 +26,11 @@ bool ZEOGeometryCloner::IsSimilarity() const {
   if (!(_Ratio > 0)) return false;
   const ZEOMath3x3Matrix turn = _Transformation.GetMatrix() * (1 / _Ratio);
   return turn.GetDeterminant() > 0 && ZEOMathTransformation(turn, ZEOMathVector()).IsIsometry();
+}
+
+bool ZEOGeometryCloner::KeepsMeasure(const ZEOIKVXObject& original) const {
+  const double resolution = _Ratio * original.GetContainer()->GetTolerance().GetResolution();
+  return std::fabs(_Target.GetTolerance().GetResolution() - resolution) <= 1e-9 * resolution;
 }
 
 ZEOIKVXObject* ZEOGeometryCloner::FindImage(const ZEOIKVXObject* original) const {

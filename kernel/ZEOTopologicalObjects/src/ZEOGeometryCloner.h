@@ -18,6 +18,8 @@ class ZEOGeometryCloner {
   bool IsSimilarity() const;
   // The images stand where their originals do.
   bool IsIdentity() const { return _IsIdentity; }
+  // Measured by the tolerance of its factory, the image is as large as the original: what was checked there holds here.
+  bool KeepsMeasure(const ZEOIKVXObject& original) const;
 
   // Null when there is none, or when it was removed.
   ZEOIKVXObject* FindImage(const ZEOIKVXObject* original) const;

@@ -45,6 +45,13 @@ ZEOTopology* ZEOCreateLike(const ZEOTopology& model, ZEOGeoFactory& factory) {
   return ZEOCreateTopology(model.GetKind(), model.IsMadePolyhedral(), factory);
 }
 
+void ZEOCopyLabels(const ZEOTopology& from, ZEOTopology& to) {
+  for (const int kind : {ZEOTopology::GeometricLabel, ZEOTopology::TopologicalLabel}) {
+    int label = 0;
+    if (from.GetLabel(kind, label)) to.SetLabel(kind, label);
+  }
+}
+
 ZEOCell* ZEOTopologyCopier::CopyCell(ZEOCell& cell) {
   if (ZEOTopology* known = FindImage(cell)) return static_cast<ZEOCell*>(known);
   ZEOCell* copy = static_cast<ZEOCell*>(ZEOCreateLike(cell, _Target));

@@ -12,6 +12,9 @@ ZEOTopology* ZEOCreateTopology(ZEOKVXKind kind, bool isPolyhedral, ZEOGeoFactory
 // The same for the kind of the model.
 ZEOTopology* ZEOCreateLike(const ZEOTopology& model, ZEOGeoFactory& factory);
 
+// A complete copy is as good as its original: it gets the answers of the checks.
+void ZEOCopyLabels(const ZEOTopology& from, ZEOTopology& to);
+
 // Copies cells and domains with all that bounds them. What is copied and what is shared, and what becomes of the
 // geometry, is up to the deriving class.
 class ZEOTopologyCopier {

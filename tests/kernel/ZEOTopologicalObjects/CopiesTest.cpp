@@ -85,6 +85,7 @@ TEST(CloneManager, MovedSolids) {
   for (const auto& [transformation, ratio] : cases) {
     Factory factory, other;
     ZEOBody* solid = MakeBody(factory, mesh);
+    solid->SetLabel(ZEOTopology::GeometricLabel, 1);
     for (ZEOGeoFactory* target : {factory.Get(), other.Get()}) {
       const int nbObjects = target->GetNbObjects();
       ZEOTransfoManager manager(transformation, target, 10, nullptr);
@@ -100,6 +101,9 @@ TEST(CloneManager, MovedSolids) {
       moved.Move(transformation);
       const Triangles found = GetTriangles(*image);
       EXPECT_EQ(image->GetContainer(), target);
+      int isSound = 0;  // Small things may get larger than the tolerance, and large ones smaller.
+      image->GetLabel(ZEOTopology::GeometricLabel, isSound);
+      EXPECT_EQ(isSound, ratio == 1);
       EXPECT_TRUE(found.IsClosed());
       EXPECT_NEAR(found.GetVolume(), mesh.GetVolume() * ratio * ratio * ratio, 1e-9 * found.GetVolume());
       for (ZEOCell* edge : GetCells(*solid, 1)) {
