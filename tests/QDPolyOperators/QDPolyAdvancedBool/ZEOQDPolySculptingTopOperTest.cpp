@@ -138,6 +138,11 @@ TEST_F(Sculpting, GivesABodyTheShapeOfATool) {
            .Append(MakeBox({4, 4, 8}, {6, 6, 9.5}).Invert())
            .Append(MakeBox({4.5, 4.5, 8.5}, {5.5, 5.5, 9})),
        Tool::Make(7.5, 7.5), 84.5, 0},
+      {"pocket that opens a void in which a lump floats",
+       Triangles(block)
+           .Append(MakeBox({4, 4, 7}, {6, 6, 9.8}).Invert())
+           .Append(MakeBox({4.5, 4.5, 9.2}, {5.5, 5.5, 9.6})),
+       Tool::Make(9, 9), 33.2, 8},
       {"pad around a hollow lump",
        Triangles(block)
            .Append(MakeBox({4, 4, 10.5}, {6, 6, 11.5}))
@@ -610,6 +615,8 @@ TEST_F(Sculpting, DividesMatterBodies) {
       {"volume without sewing", block, Kind::Solid, false},
       {"volume with a void in the pocket", Triangles(block).Append(MakeBox({2.5, 2.5, 9.1}, {7.5, 7.5, 9.9}).Invert()),
        Kind::Solid, true},
+      {"volume with a void that the pocket opens",
+       Triangles(block).Append(MakeBox({2.5, 2.5, 8.5}, {7.5, 7.5, 9.9}).Invert()), Kind::Solid, true},
       {"surface", MakeSquare(10).Move(0, 0, 10).Invert(), Kind::Skin, true},
       {"surface without sewing", MakeSquare(10).Move(0, 0, 10).Invert(), Kind::Skin, false},
   };

@@ -1,8 +1,10 @@
 #include "ZEOQDPolySculptingMatterBodyEngine.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "QDPolyAdvancedBool/ZEOQDPolyVolumePartitionJournaling.h"
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -19,11 +21,6 @@ Engine::ZEOQDPolySculptingMatterBodyEngine(ZEOBody& matterBody, ZEOGeoPolyFactor
                                            ZEOKVXJournalList* journalToRemove)
     : ZEOQDPolyBodyBasicEngine(factory, matterBody, configuration),
       _Journals{ZEORef<ZEOKVXJournalList>::Share(journalToKeep), ZEORef<ZEOKVXJournalList>::Share(journalToRemove)} {}
-
-void Engine::SetCutVolume(ZEOBody* cutVolume, ZEOPolyBody* polyCutVolume) {
-  _CutVolume = cutVolume;
-  _PolyCutVolume = polyCutVolume;
-}
 
 void Engine::AddPartitioningBody(ZEOBody* body, ZEOKVXJournalList* journal, short orientation) {
   if (body) {
@@ -110,6 +107,8 @@ std::array<ZEOListPtrZEOCell, 2> Engine::SortMatterVolumes(ZEOBody& split, ZEOKV
   ZEOQDPolyVolumePartitionJournaling journaling(GetInputBody(), split, journal, _Configuration.Get());
   journaling.SetListOfPartitioningBodies(_PartitioningBodies);
   journaling.Compute();
+  std::optional<ZEOQDPolyCutterSide> cut;
+  if (_CutVolume) cut.emplace(*_CutVolume, nullptr, *_Configuration);
   std::array<ZEOListPtrZEOCell, 2> sorted;
   for (int i = 1; i <= journaling.GetNbImageVolumes(); ++i) {
     ZEOVolume* source = nullptr;
@@ -122,22 +121,24 @@ std::array<ZEOListPtrZEOCell, 2> Engine::SortMatterVolumes(ZEOBody& split, ZEOKV
       isOnSide[sides[k] == _PartitioningOrientations[bodies[k]] ? Removed : Kept] = true;
     }
     const bool isDecided = isOnSide[Kept] != isOnSide[Removed];
-    sorted[(isDecided ? isOnSide[Removed] : IsVolumeInCut(*volume)) ? Removed : Kept].Append(volume);
+    sorted[(isDecided ? isOnSide[Removed] : cut && IsInCut(*volume, *cut)) ? Removed : Kept].Append(volume);
   }
   return sorted;
 }
 
-// Tried at a place just behind its skin.
-bool Engine::IsVolumeInCut(const ZEOVolume& volume) const {
-  const ZEODomain& shell = *volume.GetDomain(1);
-  short orientation = 1;
-  const auto* face = static_cast<const ZEOFace*>(shell.GetCell(1, &orientation));
-  ZEOMathPoint point;
-  ZEOMathDirection normal;
+// Tried at places just behind its skin. Where nothing divides the matter, it may lie in the cut only in part.
+bool Engine::IsInCut(const ZEOVolume& volume, const ZEOQDPolyCutterSide& cut) const {
   ZEOTopMathEvalToolKit evaluation(_Tolerance, nullptr);
-  if (!_PolyCutVolume || evaluation.EvalPointAndNormalInFace(*face, point, normal) < 0) return false;
   const double depth = 10 * _Tolerance.GetResolution();
-  return _ToolKit.IsPolyBodyEnclosingPoint(*_PolyCutVolume, point + orientation * depth * normal) == 0;
+  for (const ZEODomain* shell : volume.GetDomains()) {
+    for (const auto& [face, orientation] : shell->GetOrientedCells<ZEOFace>()) {
+      ZEOMathPoint point;
+      ZEOMathDirection normal;
+      if (evaluation.EvalPointAndNormalInFace(*face, point, normal) < 0) continue;
+      if (cut.GetSide(point + orientation * depth * normal) == 1) return true;
+    }
+  }
+  return false;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -7,7 +7,7 @@
 #include "framework/ZEOQDPolyBodyBasicEngine.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
-class ZEOPolyBody;
+class ZEOQDPolyCutterSide;
 
 // Divides one matter body as the sculpting divided its own body: what lies in the cut goes, the rest stays. Construct,
 // set, compute once, read, destroy.
@@ -18,8 +18,8 @@ class ZEOQDPolySculptingMatterBodyEngine : public ZEOQDPolyBodyBasicEngine {
                                      ZEOSoftwareConfiguration* configuration, ZEOKVXJournalList* journalToKeep,
                                      ZEOKVXJournalList* journalToRemove);
 
-  // What the sculpting cut out, also as a polyhedral body. Both may be null.
-  void SetCutVolume(ZEOBody* cutVolume, ZEOPolyBody* polyCutVolume);
+  // What the sculpting cut out, with the voids in it; may be null.
+  void SetCutVolume(ZEOBody* cutVolume) { _CutVolume = cutVolume; }
   // Items of type Modification in place of Creation.
   void SetJournalModificationMode(bool on) { _ModificationMode = on; }
   // Orientation 1 when its oriented normals point out of what stays, else -1. The journal tells how the body was made;
@@ -38,12 +38,11 @@ class ZEOQDPolySculptingMatterBodyEngine : public ZEOQDPolyBodyBasicEngine {
   ZEOBody* CopyBody(ZEOBody& body) const;
   ZEOBody* SplitMatterBody(ZEOQDPolyWorkingObjects& working, ZEOKVXJournalList& journal);
   std::array<ZEOListPtrZEOCell, 2> SortMatterVolumes(ZEOBody& split, ZEOKVXJournalList& journal) const;
-  bool IsVolumeInCut(const ZEOVolume& volume) const;
+  bool IsInCut(const ZEOVolume& volume, const ZEOQDPolyCutterSide& cut) const;
   void ReportResult(Side side, const ZEOKVXJournalList& split) const;
   ZEOGeometry* GetSourceOfPartitioningFace(ZEOGeometry* face) const;
 
   ZEOBody* _CutVolume = nullptr;
-  ZEOPolyBody* _PolyCutVolume = nullptr;
   bool _ModificationMode = false;
   ZEOListPtrZEOBody _PartitioningBodies;
   ZEORawCollint _PartitioningOrientations;

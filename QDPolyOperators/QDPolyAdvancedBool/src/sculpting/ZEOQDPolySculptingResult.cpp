@@ -54,7 +54,7 @@ HRESULT Ext::BuildResultBody() {
   if (!seam) return _IsVolumic ? CombineVolumes() : E_FAIL;
   ZEOBody *rest = nullptr, *whole = nullptr;
   if (options.splitsBodyToSculpt || hasMatter) {
-    rest = HasWalls() || _HasEnclosedShells ? nullptr : TakeRestOfSkin(*seam, *sewn);
+    rest = HasWalls() ? nullptr : TakeRestOfSkin(*seam, *sewn);
     if (rest && (!isSplit || hasMatter)) whole = JoinBodies({rest, sewn}, _IsVolumic, GetJournals(!isSplit));
     const bool isComplete = rest && (whole || (isSplit && !hasMatter));
     if (!isComplete && (isSplit || CombineVolumes() < 0)) return E_FAIL;
@@ -68,8 +68,12 @@ HRESULT Ext::BuildResultBody() {
 }
 
 // Whether the volumes of both sides make the difference. The rest may lack pieces of the old skin, or hold shells that
-// no seam bounds.
+// no seam bounds, as of a lump that stands on the floor of a pocket.
 bool Ext::IsBalanced(const ZEOBody& rest, const ZEOBody& sewn) const {
+  const auto isTouched = [&](const ZEOCell* face) {
+    return _Sides[Cut].touched.Contains(face) || _Sides[Fill].touched.Contains(face);
+  };
+  if (std::ranges::any_of(rest.GetCells(2), isTouched)) return false;
   ZEOMathBox place;
   ZEOMathPoint low, high;
   _Skin->GetBoundingBox(place);

@@ -7,7 +7,6 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
@@ -16,7 +15,6 @@
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
 #include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
-#include "conversion/ZEOQDPolyBodyAdapter.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 
@@ -37,7 +35,7 @@ void Ext::Clear() {
   _SewnFaces.RemoveAll();
   _UsedCells.RemoveAll();
   _Progress = 2.0;
-  _LiesOnSkin = _IsCombined = _HasEnclosedShells = false;
+  _LiesOnSkin = _IsCombined = false;
   _Walls.RemoveAll();
   for (MatterBody& matter : options.matterBodies) matter.results = {};
 }
@@ -347,14 +345,10 @@ HRESULT Ext::DivideMatterBodies() {
     partitioningBody = kit ? MakeOuterSkin(*kit) : nullptr;
     if (!partitioningBody) return E_FAIL;
   }
-  ZEORef<ZEOPolyBody> polyCutVolume;
-  const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(
-      _PlaceOfCut ? ZEOCreateQDPolyBodyAdapter(_PlaceOfCut, GetSoftwareConfiguration()) : nullptr);
-  if (adapter) adapter->Run(polyCutVolume.Out(), 0);
   for (MatterBody& matter : options.matterBodies) {
     ZEOQDPolySculptingMatterBodyEngine engine(*matter.body, _PolyFactory, GetSoftwareConfiguration(),
                                               matter.journals[0].Get(), matter.journals[1].Get());
-    engine.SetCutVolume(_PlaceOfCut, polyCutVolume.Get());
+    engine.SetCutVolume(_PlaceOfCut);
     engine.SetJournalModificationMode(CheckVersioningLevel(ZEOKVXVersionLevel_QDPolySculpting_MatterJournalModifMode));
     engine.AddPartitioningBody(partitioningBody, journal, _IsVolumic ? -1 : 1);
     if (engine.Compute() < 0) return E_FAIL;

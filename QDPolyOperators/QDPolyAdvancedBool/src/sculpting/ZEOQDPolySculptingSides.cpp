@@ -65,6 +65,21 @@ HRESULT Ext::TrimSide(const BodyToSew& sewn, Side side, double share) {
   return S_OK;
 }
 
+// What the tools cut off voids of the body.
+ZEOListPtrZEOBody Ext::TrimVoids(ZEOBody& voids) {
+  ZEOListPtrZEOBody pieces;
+  for (const BodyToSew& sewn : _BodiesToSew) {
+    if (!sewn.connecting[Cut]) continue;
+    ZEOQDPolySubOperator trim(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+      return ZEOCreatePolyVolumeByTrimTopOper(&_PolyFactory, topData, &voids, sewn.body, sewn.orientation,
+                                              GetSkinOrientation());
+    });
+    if (trim) trim->SetBodyToJoin(sewn.connecting[Cut], 1, 0);
+    if (TryRunStep(trim, 1.0) == S_OK) pieces.Append(_Working.Add(trim.TakeResult()));
+  }
+  return pieces;
+}
+
 // Bodies that don't meet are no failure. Others show where they don't fit together.
 HRESULT Ext::FailToTrim(ZEOError* taken) {
   ZEORef<ZEOError> error(taken);

@@ -111,6 +111,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
     ZEOListPtrZEOBody pieces;  // of the volume, from trims and imprints
     ZEOBody* volume = nullptr;
     ZEORef<ZEOKVXJournalList> journal;  // from the faces of the input bodies to those of the volume
+    ZEOSetOfPtr touched;                // Faces of the input bodies of which the volume has a part.
     ZEOBody* scarPiece = nullptr;       // The faces of the volume that belong to the new skin.
 
     ZEOListPtrZEOBody imprintVolumes;
@@ -168,6 +169,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   // What lies between the skin and the other bodies
   HRESULT ComputeCutAndFillBodies();
   HRESULT TrimSide(const BodyToSew& sewn, Side side, double share);
+  ZEOListPtrZEOBody TrimVoids(ZEOBody& voids);
   HRESULT FailToTrim(ZEOError* taken);
   HRESULT FailToFit(const std::vector<Location>& locations);
   HRESULT ImprintBodies();
@@ -184,6 +186,10 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT RemoveFromVolume(Side side, ZEOBody& body);
   HRESULT AddUnusedImprints(Side side);
   HRESULT LeaveOutEnclosedShells(Side side);
+  HRESULT EmptyOpenedVoids(ZEOListPtrZEOBody opened);
+  void FindTouchedFaces(Side side);
+  ZEOListPtrZEOBody FindOpenedVoids();
+  ZEOBody* FindShellsInside(Side side, ZEOBody& volumes);
   HRESULT BuildScarBody(Side side);
   bool IsOfNewSkin(const ZEOListPtrZEOGeometry& origins) const;
   HRESULT CleanScarPiece(Side side);
@@ -227,7 +233,6 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   ZEOSetOfPtr _SewnFaces;         // of these
   ZEOBody* _Stopper = nullptr;
   bool _LiesOnSkin = false;                   // A tool meets the skin, but nothing lies between them.
-  bool _HasEnclosedShells = false;            // The tool goes around them, so that no seam bounds them.
   ZEOBody* _PlaceOfCut = nullptr;             // The volume that is cut out, with the voids in it.
   bool _IsCombined = false;                   // The result comes from the volumes, not from the skins.
   double _AnchoringLength = 0.0;              // the greatest of the stoppers

@@ -24,35 +24,86 @@ HRESULT Ext::BuildSideBody(Side side) {
   }
   if (AddUnusedImprints(side) < 0 || (side == Cut && AddToVolume(side, _StopperPieces) < 0)) return E_FAIL;
   if (side == Cut) _PlaceOfCut = state.volume;
-  return LeaveOutEnclosedShells(side);
+  if (!state.volume || !_IsVolumic) return S_OK;
+  FindTouchedFaces(side);
+  const ZEOListPtrZEOBody opened = side == Cut ? FindOpenedVoids() : ZEOListPtrZEOBody();
+  if (LeaveOutEnclosedShells(side) < 0) return E_FAIL;
+  return opened.Size() > 0 ? EmptyOpenedVoids(opened) : S_OK;
 }
 
 // The tool goes around them. A void is not cut out, but a lump inside it is. A lump is not filled in, but a void inside
 // it is.
 HRESULT Ext::LeaveOutEnclosedShells(Side side) {
-  const SideState& state = _Sides[side];
-  if (!state.volume || !_IsVolumic) return S_OK;
+  ZEOBody* enclosed = FindShellsInside(side, *_Sides[side].volume);
+  if (!enclosed) return S_OK;
+  ZEOBody* matter = FillWithMatter(*enclosed);
+  return matter ? RemoveFromVolume(side, *matter) : E_FAIL;
+}
+
+// In voids that the tool opens there is nothing to cut, but lumps may float there that it doesn't touch.
+HRESULT Ext::EmptyOpenedVoids(ZEOListPtrZEOBody opened) {
+  for (ZEOBody* place : opened) {
+    ZEOBody* floating = FindShellsInside(Cut, *place);
+    if (!floating) continue;
+    ZEOBody* matter = FillWithMatter(*floating);
+    if (!matter || AddToVolume(Cut, {matter}) < 0) return E_FAIL;
+  }
+  if (options.matterBodies.empty()) return S_OK;
+  opened.Append(_PlaceOfCut);
+  const ZEORef<ZEOKVXJournalList> unused(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  _PlaceOfCut = MakeBodiesCompatible(opened, *unused);
+  return _PlaceOfCut ? S_OK : E_FAIL;
+}
+
+void Ext::FindTouchedFaces(Side side) {
+  SideState& state = _Sides[side];
+  for (const ZEOCell* face : state.volume->GetCells(2)) {
+    ZEOListPtrZEOGeometry origins;
+    state.journal->FindFirsts(face, origins, 0);
+    for (const ZEOGeometry* origin : origins) state.touched.Insert(origin);
+  }
+}
+
+static bool IsTouched(const ZEODomain& shell, const ZEOSetOfPtr& touched) {
+  return std::ranges::any_of(shell.GetCells(), [&](const ZEOCell* face) { return touched.Contains(face); });
+}
+
+// What the tool cuts off them. Those in which it ends stay closed to it.
+ZEOListPtrZEOBody Ext::FindOpenedVoids() {
+  ZEOBody* voids = nullptr;
+  for (const ZEOCell* volume : _Body->GetCells(3)) {
+    for (const auto& [shell, location] : volume->GetLocatedDomains()) {
+      if (location != ZEOLocationVoid || !IsTouched(*shell, _Sides[Cut].touched)) continue;
+      if (!voids) voids = _Working.Add(_PolyFactory.CreateBody());
+      voids->AddDomain(*shell);
+    }
+  }
+  return voids ? TrimVoids(*voids) : ZEOListPtrZEOBody();
+}
+
+// Closed shells of the skin, as a body; null without any. From then on they count as touched.
+ZEOBody* Ext::FindShellsInside(Side side, ZEOBody& volumes) {
+  ZEOSetOfPtr& touched = _Sides[side].touched;
   ZEOMathBox place;
-  state.volume->GetBoundingBox(place);
+  volumes.GetBoundingBox(place);
   std::optional<ZEOQDPolyCutterSide> sides;
-  const auto isInVolume = [&](const ZEOCell* vertex) {
+  const auto isInside = [&](const ZEOCell* vertex) {
     ZEOMathPoint point;
     static_cast<const ZEOVertex*>(vertex)->GetPoint(point);
-    if (!sides) sides.emplace(*state.volume, nullptr, *GetSoftwareConfiguration());
+    if (!sides) sides.emplace(volumes, nullptr, *GetSoftwareConfiguration());
     return sides->GetSide(point) == 1;
   };
-  ZEOBody* enclosed = nullptr;
+  ZEOBody* found = nullptr;
   for (ZEODomain* shell : _Skin->GetDomains(2)) {
     ZEOMathBox box;
     shell->GetBoundingBox(box);
-    if (!place.IsContaining(box, 0.0) || std::ranges::none_of(shell->GetCells(0), isInVolume)) continue;
-    if (!enclosed) enclosed = _Working.Add(_PolyFactory.CreateBody());
-    enclosed->AddDomain(*shell);
+    if (!place.IsContaining(box, 0.0) || IsTouched(*shell, touched)) continue;
+    if (std::ranges::none_of(shell->GetCells(0), isInside)) continue;
+    if (!found) found = _Working.Add(_PolyFactory.CreateBody());
+    found->AddDomain(*shell);
+    for (const ZEOCell* face : shell->GetCells()) touched.Insert(face);
   }
-  if (!enclosed) return S_OK;
-  _HasEnclosedShells = true;
-  ZEOBody* matter = FillWithMatter(*enclosed);
-  return matter ? RemoveFromVolume(side, *matter) : E_FAIL;
+  return found;
 }
 
 HRESULT Ext::AddToVolume(Side side, ZEOListPtrZEOBody pieces) {
