@@ -289,17 +289,24 @@ void Ext::ReturnToGivenBody() {
 }
 
 // Imprints and combined volumes divide cells of which no step tells everything. No step tells of edges inside a face,
-// which are there where a volume touches itself.
+// which are there where a volume touches itself, and where a face runs around it.
 void Ext::CompleteJournals() {
+  const auto hasEdgeInFace = [](const ZEOBody& volumes) {
+    return std::ranges::any_of(volumes.GetCells(1), [&](const ZEOCell* edge) { return edge->IsOnBorder(volumes); });
+  };
   const bool hasImprints = !options.sides[Cut].imprints.empty() || !options.sides[Fill].imprints.empty();
-  const auto isInFace = [&](const ZEOCell* edge) { return edge->IsOnBorder(*_SculptedBody); };
-  const bool touchesItself = _IsVolumic && std::ranges::any_of(_SculptedBody->GetCells(1), isInFace);
-  if (!hasImprints && !_IsCombined && !touchesItself) return;
-  for (ZEOKVXJournalList* journal : GetJournals(true)) {
-    const ZEORef<ZEOPQDTopJournalTools> tools(ZEOPQDCreateTopJournalTools(journal, _SculptedBody));
-    for (ZEOBody* body : GetInputs()) tools->AddInputBody(*body);
-    tools->Complete(0, 1, 0, 0, 0, 1, 1, 0, 0);
+  if (hasImprints || _IsCombined || (_IsVolumic && hasEdgeInFace(*_SculptedBody))) {
+    for (ZEOKVXJournalList* journal : GetJournals(true)) CompleteJournal(*journal, *_SculptedBody);
   }
+  for (const SideState& side : _Sides) {
+    if (side.volume && hasEdgeInFace(*side.volume)) CompleteJournal(*side.journal, *side.volume);
+  }
+}
+
+void Ext::CompleteJournal(ZEOKVXJournalList& journal, ZEOBody& body) const {
+  const ZEORef<ZEOPQDTopJournalTools> tools(ZEOPQDCreateTopJournalTools(&journal, &body));
+  for (ZEOBody* input : GetInputs()) tools->AddInputBody(*input);
+  tools->Complete(0, 1, 0, 0, 0, 1, 1, 0, 0);
 }
 
 void Ext::HandOverJournals() {

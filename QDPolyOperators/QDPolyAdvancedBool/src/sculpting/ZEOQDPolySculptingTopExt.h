@@ -158,6 +158,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT PrepareStopper();
   HRESULT Sculpt();
   void CompleteJournals();
+  void CompleteJournal(ZEOKVXJournalList& journal, ZEOBody& body) const;
   void ReturnToGivenBody();
   void HandOverJournals();
   void ReportCellsApart(const SideState& state);
