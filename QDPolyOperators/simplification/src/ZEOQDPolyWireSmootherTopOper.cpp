@@ -342,6 +342,13 @@ HRESULT ZEOQDPolyWireSmootherTopExt::FindCrossingEdges(ZEOBody& body, std::vecto
 // when there is nothing left to take back.
 bool ZEOQDPolyWireSmootherTopExt::SmoothLess(const std::vector<int>& crossing) {
   constexpr int MaxSetbacks = 4;
+  const auto hasMoved = [&](int k) {
+    const auto isNear = [&](const ZEOMathPoint& place, const ZEOMathPoint& point) {
+      return place.DistanceTo(point) <= _Tolerance.EpsgForLengthTest();
+    };
+    return !std::ranges::equal(_Edges[k].places, _Edges[k].points, isNear);
+  };
+  if (std::ranges::none_of(crossing, hasMoved)) return false;  // They cross in the input.
   std::vector<Polyline> lines;
   for (const int k : crossing) {
     Polyline& line = lines.emplace_back(_Edges[k].places);
