@@ -97,11 +97,13 @@ TEST_F(SplitShell, PartsWhatAWireEncloses) {
     Triangles body;
     std::vector<ZEOMathPoint> wire;
     double enclosed;
+    int nbEdges;
   } cases[] = {
       {"corner a few resolutions beside a vertex",
        MakeSquare(100, 7),
        {{14.2814, 14.2790, 0}, {82.59, 25.44, 0}, {84.787, 84.782, 0}, {28.15, 85.288, 0}, {14.2814, 14.2790, 0}},
-       4028.9},
+       4028.9,
+       4},
       {"bar below the resolution beside the ridge",
        roof,
        {{1, 1, 0.5},
@@ -112,7 +114,13 @@ TEST_F(SplitShell, PartsWhatAWireEncloses) {
         {1, 2.5, 0.75},
         {1, 2, 1},
         {1, 1, 0.5}},
-       2.8},
+       2.8,
+       6},
+      {"corner a few resolutions beyond a bar",
+       MakeSquare(4),
+       {{1.997, 2.003, 0}, {1.997, 0.5, 0}, {3.8, 0.5, 0}, {3.8, 2.003, 0}, {1.997, 2.003, 0}},
+       1.803 * 1.503,
+       4},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
@@ -122,6 +130,7 @@ TEST_F(SplitShell, PartsWhatAWireEncloses) {
     const double areas[] = {GetTriangles(*one).GetArea(), GetTriangles(*other).GetArea()};
     EXPECT_NEAR(areas[0] + areas[1], test.body.GetArea(), 1e-5 * test.body.GetArea());
     EXPECT_NEAR(std::min(areas[0], areas[1]), test.enclosed, 1e-3 * test.enclosed);
+    EXPECT_EQ(other->GetCells(1).Size(), test.nbEdges);
   }
 }
 

@@ -106,10 +106,20 @@ TEST_F(RoughOffset, OfSurfaces) {
     return std::ranges::all_of(corner, [&](int p) { return frame.points[p].DistanceTo({50, 50, 0}) < 15; });
   });
   frame.groups.resize(frame.corners.size());
+  // The hole in the middle touches four others in its corners.
+  Triangles grille = MakeSquare(100, 5);
+  std::erase_if(grille.corners, [&](const std::array<int, 3>& corner) {
+    const ZEOMathPoint middle =
+        (1.0 / 3) * (grille.points[corner[0]] + grille.points[corner[1]] + grille.points[corner[2]]);
+    const int column = static_cast<int>(middle.GetX() / 20), row = static_cast<int>(middle.GetY() / 20);
+    return std::min(column, row) > 0 && std::max(column, row) < 4 && (column + row) % 2 == 0;
+  });
+  grille.groups.resize(grille.corners.size());
   const SurfaceCase cases[] = {
       {"sheet, in front", MakeSquare(100), 5, 10'000, 400, 50'000, 1},
       {"sheet, behind", MakeSquare(100), -5, 10'000, 400, 50'000, 1},
       {"with a hole", frame, 5, 9'600, 480, 48'000, 1},
+      {"with holes that touch", grille, 5, 8'000, 800, 40'000, 1},
       {"two sheets", MakeSquare(100).Append(MakeSquare(100).Move(0, 0, 40)), 5, 20'000, 800, 100'000, 2},
       {"closed, inwards", MakeCube(100), 10, 38'400, 0, 1'000'000 - 512'000, 1},
       {"closed, outwards", MakeCube(100), -10, 60'000 + 6'400 * std::numbers::pi, 0, GetMantledCube(10) - 1'000'000, 1},

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <numeric>
 
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
 
@@ -46,19 +48,24 @@ class QuadMaker {
         _VoxelSize(voxelSize),
         _Reach(std::min(1.5 * voxelSize, 0.75 * _Distance)) {}
 
-  void Run(InputBorder& border);
+  void Run(std::vector<InputBorder>& borders);
 
  private:
+  std::vector<BorderBar> GetBars(const InputBorder& border) const;
   BorderBar GetBar(const InputBorder& border, std::size_t k) const;
   void SmoothDirections(const InputBorder& border, std::vector<BorderBar>& bars) const;
   std::vector<Ruling> GetRulings(const BorderBar& before, const BorderBar& behind) const;
   std::vector<Ruling> GetFan(const ZEOMathVector& from, const ZEOMathVector& to, const ZEOMathVector& outwards) const;
-  ZEOQDPolyRoughOffsetQuadBox::End MakeEnd(const ZEOMathPoint& onBorder, double along, const Ruling& ruling);
+  void FindJunctions(const std::vector<InputBorder>& borders, const std::vector<std::vector<BorderBar>>& bars);
+  void MakeQuads(InputBorder& border, const std::vector<BorderBar>& bars);
+  ZEOQDPolyRoughOffsetQuadBox::End MakeEnd(const ZEOMathPoint& onBorder, double along, const Ruling& ruling,
+                                           double highest = 1);
 
   const MeshCurves& _Curves;
   const FaceOfBar& _GetFace;
   const double _Distance, _Sign, _VoxelSize;
   int _NbCorners = 0;
+  std::map<int, ZEOQDPolyRoughOffsetQuadBox::End> _Junctions;  // By the vertex that several borders pass.
   const double _Reach;  // Of the quads, above and below the offset. That lies within 1.07 voxels of its true place.
 };
 
@@ -142,23 +149,57 @@ std::vector<Ruling> QuadMaker::GetRulings(const BorderBar& before, const BorderB
 }
 
 // The corners are moved by a hair, each another way, so that no quad touches the offset mesh or lies in it.
-ZEOQDPolyRoughOffsetQuadBox::End QuadMaker::MakeEnd(const ZEOMathPoint& onBorder, double along, const Ruling& ruling) {
+ZEOQDPolyRoughOffsetQuadBox::End QuadMaker::MakeEnd(const ZEOMathPoint& onBorder, double along, const Ruling& ruling,
+                                                    double highest) {
   const double hair = _Curves.tolerance.EpsilonForLengthTest();
   const auto move = [&](const ZEOMathPoint& corner) {
     ++_NbCorners;
     return corner + hair * ZEOMathVector(std::sin(_NbCorners), std::sin(1.7 * _NbCorners), std::sin(2.9 * _NbCorners));
   };
   const ZEOMathPoint low = move(onBorder + (_Distance - _Reach) * ruling);
-  return {low, move(onBorder + (_Distance + _Reach) * ruling), along};
+  return {low, move(onBorder + (highest * _Distance + _Reach) * ruling), along};
 }
 
-void QuadMaker::Run(InputBorder& border) {
-  const std::size_t count = border.vertices.size();
+std::vector<BorderBar> QuadMaker::GetBars(const InputBorder& border) const {
   std::vector<BorderBar> bars;
-  for (std::size_t k = 0; k < count; ++k) bars.push_back(GetBar(border, k));
+  for (std::size_t k = 0; k < border.vertices.size(); ++k) bars.push_back(GetBar(border, k));
   SmoothDirections(border, bars);
+  return bars;
+}
+
+// Borders that touch in a vertex also touch above it: there all their quads end in one line.
+void QuadMaker::FindJunctions(const std::vector<InputBorder>& borders,
+                              const std::vector<std::vector<BorderBar>>& bars) {
+  std::map<int, std::vector<ZEOMathVector>> directions;
+  for (std::size_t border = 0; border < borders.size(); ++border) {
+    const std::size_t count = bars[border].size();
+    for (std::size_t k = 0; k < count; ++k) {
+      std::vector<ZEOMathVector>& atVertex = directions[borders[border].vertices[k]];
+      atVertex.push_back(bars[border][(k + count - 1) % count].up);
+      atVertex.push_back(bars[border][k].up);
+    }
+  }
+  for (const auto& [vertex, ups] : directions) {
+    if (ups.size() == 2) continue;
+    const ZEOMathDirection up(std::accumulate(ups.begin(), ups.end(), ZEOMathVector()));
+    // Above a hollow vertex the offset lies higher.
+    constexpr double MaxHeight = 3;
+    double highest = 1;
+    for (const ZEOMathVector& other : ups) highest = std::max(highest, 1 / std::max(other * up, 1 / MaxHeight));
+    _Junctions[vertex] = MakeEnd(_Curves.input.GetPosition(vertex), 0, up, highest);
+  }
+}
+
+void QuadMaker::MakeQuads(InputBorder& border, const std::vector<BorderBar>& bars) {
+  const std::size_t count = border.vertices.size();
   std::vector<ZEOQDPolyRoughOffsetQuadBox::End> ends;
   for (std::size_t k = 0; k < count; ++k) {
+    const auto junction = _Junctions.find(border.vertices[k]);
+    if (junction != _Junctions.end()) {
+      ends.push_back(junction->second);
+      ends.back().along = border.along[k];
+      continue;
+    }
     for (const Ruling& ruling : GetRulings(bars[(k + count - 1) % count], bars[k])) {
       ends.push_back(MakeEnd(_Curves.input.GetPosition(border.vertices[k]), border.along[k], ruling));
     }
@@ -168,13 +209,19 @@ void QuadMaker::Run(InputBorder& border) {
   border.quads.emplace_back(ends.back(), ends.front());
 }
 
+void QuadMaker::Run(std::vector<InputBorder>& borders) {
+  std::vector<std::vector<BorderBar>> bars;
+  for (const InputBorder& border : borders) bars.push_back(GetBars(border));
+  FindJunctions(borders, bars);
+  for (std::size_t k = 0; k < borders.size(); ++k) MakeQuads(borders[k], bars[k]);
+}
+
 }  // namespace
 
 HRESULT ComputeCuttingSurface(MeshCurves& curves, double voxelSize, const FaceOfBar& getFace) {
   curves.voxelSize = voxelSize;
   curves.borders.clear();
   if (FindBorders(curves) < 0) return E_FAIL;
-  QuadMaker maker(curves, voxelSize, getFace);
-  for (InputBorder& border : curves.borders) maker.Run(border);
+  QuadMaker(curves, voxelSize, getFace).Run(curves.borders);
   return S_OK;
 }

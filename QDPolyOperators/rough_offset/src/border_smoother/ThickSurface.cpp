@@ -260,14 +260,21 @@ HRESULT Smoother::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouc
   ZEOQDPolyWorkingObjects working;
   ZEOBody* all = working.Add(_PolyFactory.CreateBody());
   isUntouched = true;
-  const auto facing = FindFacingWires(inputBorder, offsetBorder);
-  if (std::ssize(facing) != inputBorder.GetNbDomains() || std::ssize(facing) != offsetBorder.GetNbDomains()) {
-    return FailAsBordersDiffer();
+  const std::vector<FacingEdges> facing = FindFacingEdges(offsetBorder);
+  ZEOMapOfPtrToInt orientations;
+  for (const ZEOBody* border : {&inputBorder, &offsetBorder}) {
+    for (const ZEODomain* wire : border->GetDomains()) {
+      for (const auto& [edge, orientation] : wire->GetOrientedCells()) orientations.Set(edge, orientation);
+    }
   }
-  for (const auto& [inputWire, offsetWire] : facing) {
-    ZEOBody *input = working.Add(_PolyFactory.CreateBody()), *target = working.Add(_PolyFactory.CreateBody());
-    input->AddDomain(*inputWire);
-    target->AddDomain(*offsetWire);
+  const auto makeWire = [&](const ZEOListPtrZEOCell& edges) {
+    ZEORawCollint ofEdges;
+    for (const ZEOCell* edge : edges) ofEdges.Append(orientations.Get(edge));
+    return working.Add(_ToolKit.CreateBodyFromListOfCells(edges, &ofEdges));
+  };
+  for (const FacingEdges& edges : facing) {
+    ZEOBody *input = makeWire(edges.onInput), *target = makeWire(edges.onOffset);
+    if (!input || !target) return FailAsBordersDiffer();
     ZEOBody* part = nullptr;
     bool isPartUntouched = false;
     if (const HRESULT code = BuildRibbon(*input, *target, part, isPartUntouched); code != S_OK) return code;
@@ -279,25 +286,25 @@ HRESULT Smoother::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouc
   return S_OK;
 }
 
-// The border of the input and that of the offset, for each mesh curve.
-std::vector<std::pair<ZEODomain*, ZEODomain*>> Smoother::FindFacingWires(const ZEOBody& inputBorder,
-                                                                         const ZEOBody& offsetBorder) const {
-  std::map<const ZEOCell*, ZEODomain*> wireOf;
-  for (ZEODomain* wire : inputBorder.GetDomains()) {
-    for (const ZEOCell* edge : wire->GetCells(1)) wireOf[edge] = wire;
+// For each border of the input its edges and those that face them. The wires of touching borders end where these touch.
+std::vector<Smoother::FacingEdges> Smoother::FindFacingEdges(const ZEOBody& offsetBorder) const {
+  std::vector<FacingEdges> facing(_Curves.borders.size());
+  for (int border = 0; border < std::ssize(facing); ++border) {
+    for (int bar = 0; bar < std::ssize(_Curves.borders[border].vertices); ++bar) {
+      ZEOListPtrZEOCell& edges = facing[border].onInput;
+      ZEOEdge* edge = GetBodyEdge(border, bar);
+      if (edge && (edges.Size() == 0 || (edges.Last() != edge && edges[1] != edge))) edges.Append(edge);
+    }
   }
-  for (ZEODomain* wire : offsetBorder.GetDomains()) {
-    for (const ZEOCell* cell : wire->GetCells()) wireOf[cell] = wire;
-  }
-  ZEOQDPolyCellsUVPartition onOffset(offsetBorder, _Configuration.Get());
-  onOffset.Compute();
-  std::vector<std::pair<ZEODomain*, ZEODomain*>> facing;
-  for (const MeshCurve& curve : _Curves.curves) {
-    const MCPoint& point = _Curves.points[curve.front()];
-    ZEORef<ZEOQDPolyCellPoint> contact;
-    if (point.border < 0 || !onOffset.RetrieveAContactWith(point.position, &contact.Out())) continue;
-    const auto input = wireOf.find(GetBodyEdge(point.border, 0)), offset = wireOf.find(&contact->GetCell());
-    if (input != wireOf.end() && offset != wireOf.end()) facing.emplace_back(input->second, offset->second);
+  for (ZEOCell* edge : offsetBorder.GetCells(1)) {
+    ZEOListPtrZEOGeometry wireEdges;
+    _JournalOfSplit->FindFirsts(edge, wireEdges);
+    for (const ZEOGeometry* wireEdge : wireEdges) {
+      const auto found = _WireEdges.find(wireEdge);
+      if (found == _WireEdges.end()) continue;
+      facing[found->second.border].onOffset.Append(edge);
+      break;
+    }
   }
   return facing;
 }

@@ -146,6 +146,17 @@ ZEOListValZEOMathPoint GetPositions(const MeshCurves& curves, const Stretch& str
 
 }  // namespace
 
+// Above which most of a curve runs: where borders touch, curves may go over from one to the other.
+int Smoother::FindBorderBelow(const MeshCurve& curve) const {
+  std::vector<double> lengths(_Curves.borders.size(), 0);
+  for (std::size_t k = 1; k < curve.size(); ++k) {
+    const MCPoint &from = _Curves.points[curve[k - 1]], &to = _Curves.points[curve[k]];
+    const int border = std::max(from.border, to.border);
+    if (border >= 0) lengths[border] += from.position.DistanceTo(to.position);
+  }
+  return static_cast<int>(std::ranges::max_element(lengths) - lengths.begin());
+}
+
 HRESULT Smoother::CreateWireForSplit(ZEOBody& wires) {
   std::vector<int> nbUses(_Curves.points.size(), 0);
   for (const MeshCurve& curve : _Curves.curves) {
@@ -160,6 +171,7 @@ HRESULT Smoother::CreateWireForSplit(ZEOBody& wires) {
   };
 
   for (const MeshCurve& curve : _Curves.curves) {
+    const int border = FindBorderBelow(curve);
     Stretches stretches(_Curves, nbUses);
     for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
       stretches.Add({{curve[k], curve[k + 1]}, FindBodyEdgesBetweenMCPoints(curve[k], curve[k + 1])});
@@ -171,7 +183,7 @@ HRESULT Smoother::CreateWireForSplit(ZEOBody& wires) {
                                           *_PolyFactory.CreateCurve(*line), 1);
       if (!wire) wire = _PolyFactory.CreateWire();
       wire->AddCell(*edge, 1);
-      _OriginsOfWireEdges[edge] = stretch.origins;
+      _WireEdges[edge] = {stretch.origins, border};
     }
     if (wire) wires.AddDomain(*wire);
   }

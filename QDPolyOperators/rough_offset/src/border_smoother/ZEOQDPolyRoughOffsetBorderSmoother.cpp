@@ -60,7 +60,7 @@ HRESULT Smoother::Run(ZEOBody*& result) {
     if (std::ranges::any_of(_Curves.subMeshes, isOpen)) {
       return Fail("FAILED : no meshCurves in the BorderSmoother, but still an open SubMesh.");
     }
-    ReportOffset(*offset, nullptr);
+    ReportOffset(*offset);
   } else {
     ZEOBody* wires = working.Add(_PolyFactory.CreateBody());
     if (CreateWireForSplit(*wires) < 0) {
@@ -173,8 +173,8 @@ ZEOBody* Smoother::ImportOffset() const {
 }
 
 HRESULT Smoother::SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, ZEOBody*& splitted) {
-  const ZEORef<ZEOKVXJournalList> journal(_Input.journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
-  ZEOQDPolySubOperator split(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {
+  if (_Input.journal || _Input.isThick) _JournalOfSplit.Reset(new ZEOKVXJournalList(_Configuration.Get()));
+  ZEOQDPolySubOperator split(ZEOTopData(_Configuration.Get(), _JournalOfSplit.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, &offset, &wires, ZEOSideLeft);
   });
   if (TrySubOperator(split, 25, end) != S_OK) {
@@ -186,25 +186,25 @@ HRESULT Smoother::SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, Z
     domain->GetBoundingBox(box);
     if (IsCrumb(box) && splitted->GetNbDomains() > 1) splitted->RemoveDomain(*domain, 1);
   }
-  ReportOffset(*splitted, journal.Get());
+  ReportOffset(*splitted);
   return S_OK;
 }
 
 // Faces come from all faces of the shell, edges on the border from the edges of the input below them.
-void Smoother::ReportOffset(const ZEOBody& result, const ZEOKVXJournalList* ofSplit) const {
+void Smoother::ReportOffset(const ZEOBody& result) const {
   if (!_Input.journal) return;
   const ZEOListPtrZEOGeometry shellFaces(_Input.shell.GetCells(2));
   for (ZEOCell* face : result.GetCells(2)) {
     _Input.journal->ReportCreation(shellFaces, face, _Input.isThick ? new ZEOKVXJournalInfo(2) : nullptr);
   }
-  if (!ofSplit) return;
+  if (!_JournalOfSplit) return;
   for (ZEOCell* edge : result.GetCells(1)) {
     ZEOListPtrZEOGeometry wireEdges, origins;
-    ofSplit->FindFirsts(edge, wireEdges);
+    _JournalOfSplit->FindFirsts(edge, wireEdges);
     for (const ZEOGeometry* wireEdge : wireEdges) {
-      const auto found = _OriginsOfWireEdges.find(wireEdge);
-      if (found == _OriginsOfWireEdges.end()) continue;
-      for (ZEOGeometry* origin : found->second) origins.AppendOnce(origin);
+      const auto found = _WireEdges.find(wireEdge);
+      if (found == _WireEdges.end()) continue;
+      for (ZEOGeometry* origin : found->second.origins) origins.AppendOnce(origin);
     }
     _Input.journal->ReportCreation(origins, edge);
   }

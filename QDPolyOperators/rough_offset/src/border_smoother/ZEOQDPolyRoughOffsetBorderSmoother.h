@@ -57,12 +57,13 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
 
   // One wire for each curve that is not too small for edges. E_FAIL without any.
   HRESULT CreateWireForSplit(ZEOBody& wires);
+  int FindBorderBelow(const MeshCurve& curve) const;
   ZEOListPtrZEOGeometry FindBodyEdgesBetweenMCPoints(int from, int to) const;
   ZEOEdge* GetBodyEdge(int border, int bar) const;
 
   // Keeps what lies left of the wires.
   HRESULT SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, ZEOBody*& splitted);
-  void ReportOffset(const ZEOBody& result, const ZEOKVXJournalList* ofSplit) const;
+  void ReportOffset(const ZEOBody& result) const;
 
   // The volume between the input and its offset.
   HRESULT CreateThickSurface(ZEOBody& offset, ZEOBody*& volume);
@@ -71,8 +72,10 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   HRESULT CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouched);
   HRESULT BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon, bool& isUntouched);
   HRESULT Miss(const char* diagnosis);
-  std::vector<std::pair<ZEODomain*, ZEODomain*>> FindFacingWires(const ZEOBody& inputBorder,
-                                                                 const ZEOBody& offsetBorder) const;
+  struct FacingEdges {
+    ZEOListPtrZEOCell onInput, onOffset;
+  };
+  std::vector<FacingEdges> FindFacingEdges(const ZEOBody& offsetBorder) const;
   struct Couple {
     ZEORef<ZEOQDPolyCellPoint> onInput, onOffset;
   };
@@ -87,7 +90,12 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
 
   const Input _Input;
   MeshCurves _Curves;
-  std::map<const ZEOGeometry*, ZEOListPtrZEOGeometry> _OriginsOfWireEdges;  // Edges of the input.
+  struct WireEdge {
+    ZEOListPtrZEOGeometry origins;  // Edges of the input.
+    int border;                     // Above which its curve runs.
+  };
+  std::map<const ZEOGeometry*, WireEdge> _WireEdges;
+  ZEORef<ZEOKVXJournalList> _JournalOfSplit;
   double _MaxError = 0;                // Of the places that face each other between couples.
   bool _IsTight = false;               // The ribbon has least area.
   ZEORef<ZEOKVXJournalList> _Journal;  // Of one try to make a thick surface; null when the caller wants none.

@@ -80,6 +80,9 @@ class MeetingLines::Finder {
   }
 
  private:
+  // That is still better than a way that parts nothing, or than one beside a wire.
+  static constexpr double Detour = 10;
+
   struct Link {
     int bar, area;
     int from, to;  // nodes
@@ -131,12 +134,15 @@ class MeetingLines::Finder {
     });
   }
 
-  // Of an operand's free edges, by vertex.
+  // Whether it tells of a free edge of the operand.
+  bool IsOfWire(const Core::BarMark& mark, int operand) const {
+    return mark.operand == _core.GetOperandOfLeaf(operand) && _core.operand[mark.operand]->edge[mark.edge].isFree;
+  }
+  // By vertex.
   std::vector<unsigned char> FindWireVertices(int operand) const {
     std::vector<unsigned char> isOnWire;
     for (const Core::BarMark& mark : _core.barMark) {
-      if (mark.operand != _core.GetOperandOfLeaf(operand) || !_core.operand[mark.operand]->edge[mark.edge].isFree)
-        continue;
+      if (!IsOfWire(mark, operand)) continue;
       isOnWire.resize(_core.mesh->GetNbVertices());
       isOnWire[mark.bar.a] = isOnWire[mark.bar.b] = 1;
     }
@@ -155,8 +161,11 @@ class MeetingLines::Finder {
         const bool isShortCut =
             _core.GetMarks(_core.bar[i]).empty() && std::ranges::binary_search(_core.regions.edgeBar, bar);
         if ((surface == _one ? fan.one : fan.two) > 0 &&
-            (length < 4 * _core.options.GetEffectiveTolerance() || isShortCut))
-          _link.push_back({i, -1, -1, -1, length, true});
+            (length < 4 * _core.options.GetEffectiveTolerance() || isShortCut)) {
+          const bool isOwn =
+              std::ranges::any_of(_core.GetMarks(_core.bar[i]), [&](const auto& mark) { return IsOfWire(mark, wire); });
+          _link.push_back({i, -1, -1, -1, isOwn ? length : Detour * length, true});
+        }
       }
     }
   }
@@ -176,11 +185,10 @@ class MeetingLines::Finder {
       met.push_back(
           {{i, fan.common == 1 ? fan.area : -1, -1, -1, length}, Arrangement::IsDoubtful(_core, i, _one, _two)});
     }
-    constexpr double detour = 10;  // that is still better than a way that parts nothing
     for (const auto& [link, isDoubtful] : met) {
       if (link.area >= 0 ? 2 * size[link.area] >= width * outline[link.area] : !isDoubtful) continue;
       _link.push_back(link);
-      if (IsInsidePatch(link.bar)) _link.back().length *= detour;
+      if (IsInsidePatch(link.bar)) _link.back().length *= Detour;
     }
   }
 
