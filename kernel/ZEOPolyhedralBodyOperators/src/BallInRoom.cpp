@@ -5,6 +5,7 @@
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralOperators/src/RayUpwards.h"
 
 namespace {
 
@@ -46,20 +47,30 @@ class Trial {
   // The place must lie in the room too: in a thin splinter, the ball would rest on one side and reach through the
   // other.
   bool IsFree(const ZEOMathPoint& place, double radius) const {
-    double nearest = 1.05 * radius * radius;  // reaches what the ball rests on
-    bool isInside = true;
-    _tree.FindSmallest(
-        nearest, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(place); },
-        [&](int triangle) {
-          const auto& [a, b, c] = _border[triangle];
-          double weights[3];
-          const double square =
-              ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(place, _border[triangle].data(), weights);
-          if (square >= nearest) return;
-          nearest = square;
-          isInside = ((b - a) ^ (c - a)) * (place - a) > 0;
-        });
-    return isInside && nearest >= radius * radius;
+    bool isFree = true;
+    _tree.ForEach([&](const ZEOMathBox& box) { return isFree && box.SquareDistanceTo(place) < radius * radius; },
+                  [&](int triangle) {
+                    double weights[3];
+                    isFree = isFree && ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(
+                                           place, _border[triangle].data(), weights) >= radius * radius;
+                  });
+    return isFree && IsInRoom(place);
+  }
+
+  bool IsInRoom(const ZEOMathPoint& place) const {
+    const ZEOPolyExactArithmetic arithmetic(2);
+    const RayUpwards ray(arithmetic, place);
+    int nbWindings = 0;
+    const auto isOnRay = [&](const ZEOMathBox& box) {
+      const ZEOMathPoint &low = box.GetLow(), &high = box.GetHigh();
+      return place.GetX() >= low.GetX() && place.GetX() <= high.GetX() && place.GetY() >= low.GetY() &&
+             place.GetY() <= high.GetY() && place.GetZ() <= high.GetZ();
+    };
+    _tree.ForEach(isOnRay, [&](int triangle) {
+      const auto& [a, b, c] = _border[triangle];
+      nbWindings += ray.Cross({a, b, c});
+    });
+    return nbWindings < 0;
   }
 
   const double _diameter;

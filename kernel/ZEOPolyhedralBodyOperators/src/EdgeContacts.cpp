@@ -15,19 +15,19 @@ namespace Contacts {
 
 namespace {
 
-std::vector<ZEOMathPoint> GetPoints(const ZEOIPolyCurve& curve) {
-  std::vector<ZEOMathPoint> points(curve.GetNbVertices());
+Line GetPoints(const ZEOIPolyCurve& curve) {
+  Line points(curve.GetNbVertices());
   for (std::size_t i = 0; i < points.size(); ++i) curve.GetVertexPosition(static_cast<int>(i) + 1, points[i]);
   return points;
 }
 
-double GetLength(const std::vector<ZEOMathPoint>& points) {
+double GetLength(const Line& points) {
   double length = 0.0;
   for (std::size_t i = 1; i < points.size(); ++i) length += points[i].DistanceTo(points[i - 1]);
   return length;
 }
 
-ZEOMathBox GetBox(const std::vector<ZEOMathPoint>& points) {
+ZEOMathBox GetBox(const Line& points) {
   ZEOMathBox box;
   for (const ZEOMathPoint& point : points) box.Add(point);
   return box;
@@ -36,48 +36,38 @@ ZEOMathBox GetBox(const std::vector<ZEOMathPoint>& points) {
 // Gathers what lies on the support, edge by edge.
 class Gathering : public ZEOPolyBodyEdgeOverlaying::Observer {
  public:
-  Gathering(std::vector<Piece>& pieces, double tolerance, double resolution)
-      : _pieces(pieces), _tolerance(tolerance), _resolution(resolution) {}
+  Gathering(std::vector<Line>& lines, double tolerance, double resolution)
+      : _lines(lines), _tolerance(tolerance), _resolution(resolution) {}
 
   HRESULT OverlayVertex(ZEOPolyCell&, const Point&) override { return S_OK; }
-  HRESULT OverlayEdge(ZEOPolyCell& edge, ZEOIPolyCurve& onMesh, ZEOPolyCell& support, const Point& start,
-                      const Point& end) override {
+  HRESULT OverlayEdge(ZEOPolyCell& edge, ZEOIPolyCurve& onMesh, ZEOPolyCell& support, const Point&,
+                      const Point&) override {
     if (&edge != _edge) {
       Finish();
       _edge = &edge;
-      _points = GetPoints(*ZEOPolyGetAnyCurve(*edge.CastToEdge()));
     }
-    _ofEdge.push_back({GetStretch(start, end), GetPoints(onMesh), support.GetDimension() == 2});
+    const Line line = GetPoints(onMesh);
+    _length += GetLength(line);
+    if (support.GetDimension() == 2) _inFaces.push_back(line);
     return S_OK;
   }
 
   void Finish() {
-    double length = 0.0;
-    for (const Piece& piece : _ofEdge) length += GetLength(piece.onOther);
-    if (length > std::max(_resolution, std::min(2 * _tolerance, GetLength(_points) / 2))) {
-      std::ranges::move(_ofEdge, std::back_inserter(_pieces));
+    const double whole = _edge ? GetLength(GetPoints(*ZEOPolyGetAnyCurve(*_edge->CastToEdge()))) : 0.0;
+    if (_length > std::max(_resolution, std::min(2 * _tolerance, whole / 2))) {
+      std::ranges::move(_inFaces, std::back_inserter(_lines));
     }
     _edge = nullptr;
-    _ofEdge.clear();
+    _length = 0.0;
+    _inFaces.clear();
   }
 
  private:
-  std::vector<ZEOMathPoint> GetStretch(const Point& start, const Point& end) const {
-    const auto getPlace = [&](const Point& point) {
-      const ZEOMathPoint& from = _points[point.rank - 1];
-      return point.share > 0 ? from + point.share * (_points[point.rank] - from) : from;
-    };
-    std::vector<ZEOMathPoint> stretch = {getPlace(start)};
-    for (int rank = start.rank + 1; rank <= end.rank; ++rank) stretch.push_back(_points[rank - 1]);
-    if (end.share > 0) stretch.push_back(getPlace(end));
-    return stretch;
-  }
-
-  std::vector<Piece>& _pieces;
+  std::vector<Line>& _lines;
   const double _tolerance, _resolution;
-  const ZEOPolyCell* _edge = nullptr;  // the one whose pieces are coming
-  std::vector<ZEOMathPoint> _points;   // of that edge
-  std::vector<Piece> _ofEdge;
+  ZEOPolyCell* _edge = nullptr;  // the one whose pieces are coming
+  double _length = 0.0;          // of these
+  std::vector<Line> _inFaces;    // those that lie on no edge of the support
 };
 
 // A body of some faces, which share their meshes with the old ones.
@@ -104,21 +94,21 @@ ZEORef<ZEOPolyBody> MakePart(const std::vector<ZEOPolyFace*>& faces) {
 
 }  // namespace
 
-void AddLine(ZEOPolyBody& body, const std::vector<ZEOMathPoint>& points) {
+void AddLine(ZEOPolyBody& body, const Line& points) {
   const ZEORef<ZEOPolyLine> line(ZEOPolyLine::New(1, 0, 0));
   for (const ZEOMathPoint& point : points) line->AppendVertex(point);
   body.MakeEdge(line.Get(), Poly::MakeVertex(&body, points.front()), Poly::MakeVertex(&body, points.back()));
 }
 
-HRESULT FindEdgesNearOtherParts(const ZEOPolyBody& body, const ZEOPolyBodyOverlayOptions& options, double tolerance,
-                                std::vector<Piece>& pieces) {
+HRESULT FindLinesOnOtherParts(const ZEOPolyBody& body, const ZEOPolyBodyOverlayOptions& options, double tolerance,
+                              std::vector<Line>& lines) {
   const ZEOMapOfPtrToInt shellOf = Arrangement::NumberShells(body);
   std::map<int, std::vector<ZEOPolyFace*>> shells;
   for (int i = 1; i <= body.GetNbFaces(); ++i) shells[shellOf.Get(body.GetFace(i))].push_back(body.GetFace(i));
 
   struct Edge {
     int shell;
-    std::vector<ZEOMathPoint> points;
+    Line points;
   };
   std::vector<Edge> edges;
   std::vector<ZEOMathBox> boxes;
@@ -150,7 +140,7 @@ HRESULT FindEdgesNearOtherParts(const ZEOPolyBody& body, const ZEOPolyBodyOverla
     std::ranges::sort(near);
     const ZEORef<ZEOPolyBody> wires(ZEOPolyBody::NewNative(0));
     for (const int edge : near) AddLine(*wires, edges[edge].points);
-    Gathering gathering(pieces, tolerance, options.GetQDTolerance().GetResolution());
+    Gathering gathering(lines, tolerance, options.GetQDTolerance().GetResolution());
     if (ZEOPolyBodyEdgeOverlaying(overlay).Run(MakePart(faces).Get(), nullptr, wires.Get(), nullptr, gathering) < 0) {
       return E_FAIL;
     }

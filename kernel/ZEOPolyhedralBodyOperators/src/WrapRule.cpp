@@ -21,6 +21,7 @@ WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options
   }
   FindKinds();
   Join(Cap, [](int, int) { return true; });
+  DropNooks();
   const std::vector<char> isGap = FindGaps();
   const std::vector<double> volume = GetVolumes(), opening = GetOpenings(true);
   const std::vector<char> isAtLid = FindRoomsAtLids();
@@ -58,6 +59,20 @@ void WrapRule::Join(Kind kind, const std::function<bool(int, int)>& isAllowed) {
   }
 }
 
+// One may lie behind another.
+void WrapRule::DropNooks() {
+  for (bool isOneLess = true; isOneLess;) {
+    isOneLess = false;
+    const std::vector<double> volume = GetVolumes(), opening = GetOpenings(true);
+    for (int region = 1; region < std::ssize(_number); ++region) {
+      const int room = GetRoom(region);
+      if (room == Outside || _isMatter[room] || volume[room] >= _options.radius / 2 * opening[room]) continue;
+      _number[region] = Outside;
+      isOneLess = true;
+    }
+  }
+}
+
 std::vector<double> WrapRule::GetVolumes() {
   std::vector<double> volume(_number.size());
   for (int region = 1; region < std::ssize(_number); ++region) {
@@ -85,7 +100,7 @@ std::vector<char> WrapRule::FindGaps() {
   Join(Curtain, [&](int front, int behind) { return isGap[front] == isGap[behind]; });
   const std::vector<double> volume = GetVolumes(), opening = GetOpenings(false);
   for (int room = 1; room < std::ssize(_number); ++room) {
-    isGap[room] = isGap[room] && volume[room] >= _options.gapSize / 4 * opening[room];
+    isGap[room] = isGap[room] && volume[room] >= _options.gapSize / 16 * opening[room];
   }
   Join(Curtain, [&](int front, int behind) { return !isGap[front] && !isGap[behind]; });
   return isGap;

@@ -2,12 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <numbers>
 #include <optional>
 #include <utility>
 #include <vector>
 
-#include "EdgeContacts.h"
+#include "Curtains.h"
 #include "Stages.h"
 #include "SurfaceClosure.h"
 #include "WrapRule.h"
@@ -15,7 +16,6 @@
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
 #include "ZEOPolyhedralObjects/ZEOPolyTrianglePartitionDefiner.h"
-#include "ZEOPolyhedralOperators/ZEOPolyStripCutter.h"
 
 namespace {
 
@@ -141,26 +141,11 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, ZEORef<ZEOPolyB
   return caps ? S_OK : E_FAIL;
 }
 
-// From the edges of each body down to those that they come near: there a gap may end.
 HRESULT ZEOMshRWTPolyPreciseWrap::HangCurtains() {
-  ZEOPolyBodyOverlayOptions options;
-  options.SetSoftwareConfiguration(_configuration.Get());
-  options.SetQDTolerance(ZEOTolerance(_resolution));
-  std::vector<Contacts::Piece> pieces;
-  for (void* body : _polyBodies) {
-    if (Contacts::FindEdgesNearOtherParts(*static_cast<ZEOPolyBody*>(body), options, _internalGapSize, pieces) < 0) {
-      return E_FAIL;
-    }
-  }
   std::vector<Triangle> curtains;
-  for (const Contacts::Piece& piece : pieces) {
-    std::vector<ZEOMathPoint> points = piece.onEdge;
-    points.insert(points.end(), piece.onOther.begin(), piece.onOther.end());
-    for (const auto& [a, b, c] : ZEOPolyCutStrip(piece.onEdge, piece.onOther)) {
-      const Triangle triangle = {points[a], points[b], points[c]};
-      const double size = ((triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0])).Norm();
-      if (size > _chordalError * _chordalError) curtains.push_back(triangle);
-    }
+  for (void* body : _polyBodies) {
+    std::ranges::copy(::HangCurtains(*static_cast<ZEOPolyBody*>(body), _internalGapSize, _resolution),
+                      std::back_inserter(curtains));
   }
   if (curtains.empty()) return S_FALSE;
   _curtains = MakeSkin(curtains);

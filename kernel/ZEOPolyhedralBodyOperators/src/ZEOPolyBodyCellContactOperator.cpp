@@ -150,11 +150,9 @@ ZEOPolyBodyCellContactOperator::~ZEOPolyBodyCellContactOperator() = default;
 
 HRESULT ZEOPolyBodyCellContactOperator::ComputeContacts() {
   _lines.Reset(ZEOPolyBody::NewNative(0));
-  std::vector<Contacts::Piece> pieces;
-  if (Contacts::FindEdgesNearOtherParts(*_body, _options, _options.GetContactTolerance(), pieces) < 0) return E_FAIL;
-  for (const Contacts::Piece& piece : pieces) {
-    if (piece.isInFace) Contacts::AddLine(*_lines, piece.onOther);
-  }
+  std::vector<Contacts::Line> lines;
+  if (Contacts::FindLinesOnOtherParts(*_body, _options, _options.GetContactTolerance(), lines) < 0) return E_FAIL;
+  for (const Contacts::Line& line : lines) Contacts::AddLine(*_lines, line);
   Poly::SetWireType(_lines.Get());
   return _lines->GetNbEdges() > 0 ? S_OK : S_FALSE;
 }

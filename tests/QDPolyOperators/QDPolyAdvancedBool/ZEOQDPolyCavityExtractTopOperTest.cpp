@@ -1,6 +1,8 @@
 #include "public/ZEOQDPolyCavityExtractTopOper.h"
 
 #include <algorithm>
+#include <array>
+#include <string_view>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
@@ -245,6 +247,15 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   }
   ZEOListPtrZEOBody apart = makeRoom(10.5, 0);  // and a wall a little apart from the others
   apart[3] = MakeBlock({-1.03, -1, 0}, {-0.03, 11, 10});
+  const auto makeLooseRoom = [&](const std::array<double, 6>& gap) {  // each plate of the room moved outwards
+    const ZEOMathVector outwards[] = {{0, 0, 1}, {0, 0, -1}, {-1, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 1, 0}};
+    ZEOListPtrZEOBody room;
+    for (const ZEOBody* plate : MakeRoom()) {
+      const ZEOMathVector way = gap[room.Size()] * outwards[room.Size()];
+      room.Append(MakeBody(factory, GetTriangles(*plate).Move(way.GetX(), way.GetY(), way.GetZ())));
+    }
+    return room;
+  };
   ZEOBody* tube = Combine(ZEOBoolRemoval, MakeCylinder(1.5, 10, 60), MakeCylinder(1.2, 12, 90).Move(0, 0, -1));
   const struct {
     const char* name;
@@ -260,6 +271,9 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"lid above the rim", makeRoom(10.5, 0), 0, 1, 1000 + 50, 1e-6, true},
       {"lid above the rim, and a slit", apart, 0, 1, 10.03 * 10 * 10.5, 0.1, true},
       {"narrow slit", makeRoom(10.05, 0), 0, 0.08, 1000, 1, false},
+      {"gaps that cross", makeLooseRoom({0.6, 0.4, 0.5, 0, 0.5, 0.5}), 0, 0.75, 11 * 10.5 * 11, 1e-6, true},
+      {"a wide gap under a wall", makeLooseRoom({0, 0.396, 0.317, 0.249, 0, 0.008}), 0, 0.447, 10.396 * 10.566 * 10.008,
+       1e-6, true},
       {"thin plates apart", plates, 0, 0.44, 12.4 * 18.4 * 6.4, 10, true},
       {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, true},
   };
@@ -485,6 +499,9 @@ TEST_F(CavityExtract, DevelopersChooseTheRoute) {
     testing::internal::CaptureStdout();
     ZEOBody* result = Run(oper, [&] {
       if (test.flowBox == 0) CheckSources(*oper, test.bodies);
+      ZEOListPtrZEOFace lids;
+      const bool isHealed = std::string_view(test.trace).starts_with("returning");
+      EXPECT_EQ(oper->GetOutputListOfUnusedLids(lids, nullptr, nullptr) == 0, isHealed);
     });
     EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr(test.trace));
     ASSERT_EQ(result != nullptr, !test.volumes.empty());

@@ -110,7 +110,8 @@ int ZEOQDPolyCavityExtractTopExt::RunOperator() {
     code = ComputeOnRoute(result);
   }
   if (!result) return code < 0 ? E_FAIL : FailWithoutCavity();
-  CollectUnusedLids(false);
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->Tass();
+  if (!_IsHealingFirst) CollectUnusedLids(false);
   SetResult(result);
   if (const char* folder = Variables::ZEOQDPolyCavityExtract_StreamResultBody) {
     ZEOQDPolyPartitionCavityEngine::StreamBodies({result}, folder, _RunIndex);
@@ -294,11 +295,8 @@ HRESULT ZEOQDPolyCavityExtractTopExt::FailWithoutCavity() {
 
 // After a failure no face was of use.
 void ZEOQDPolyCavityExtractTopExt::CollectUnusedLids(bool failed) {
-  ZEOKVXJournalList* journal = GetWorkingJournal();
-  if (!failed) {
-    if (!journal) return;
-    journal->Tass();
-  }
+  const ZEOKVXJournalList* journal = GetWorkingJournal();
+  if (!failed && !journal) return;
   for (ZEOBody* body : _ContainersAndLids) {
     if (!body) continue;
     for (ZEODomain* shell : body->GetDomains(2)) {

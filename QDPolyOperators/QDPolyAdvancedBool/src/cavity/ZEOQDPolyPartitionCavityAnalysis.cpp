@@ -93,7 +93,11 @@ void ZEOQDPolyPartitionCavityEngine::ClassifyVolume(ZEOVolume& volume) {
     _DanglingLids.Append(domain);
     hasDanglingLid = true;
   }
-  (hasDanglingLid ? _CavitiesWithDanglingLids : _CavityCandidates).Append(&volume);
+  if (hasDanglingLid) {
+    _CavitiesWithDanglingLids.Append(&volume);
+  } else if (GetVolumeOf({&volume}) > GetLeastVolume()) {  // Else a splinter beside a cavity.
+    _CavityCandidates.Append(&volume);
+  }
 }
 
 double ZEOQDPolyPartitionCavityEngine::GetFaceArea(ZEOFace* face) {

@@ -137,7 +137,9 @@ double SumPyramids(const ZEOFace& face, const ZEOMathPoint& tip) {
   return orientation * sum;
 }
 
-double GetVolumeOf(const ZEOListPtrZEOCell& volumes) {
+}  // namespace
+
+double ZEOQDPolyPartitionCavityEngine::GetVolumeOf(const ZEOListPtrZEOCell& volumes) {
   double total = 0.0;
   for (const ZEOCell* volume : volumes) {
     ZEOMathPoint tip;  // near, so that small volumes far away are right
@@ -154,8 +156,6 @@ double GetVolumeOf(const ZEOListPtrZEOCell& volumes) {
   return total;
 }
 
-}  // namespace
-
 // E_FAIL when the partition has not the matter of the operands. Where these overlap it has less.
 HRESULT ZEOQDPolyPartitionCavityEngine::CheckMatter() const {
   constexpr char stars[] = " *=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*\n";
@@ -168,7 +168,7 @@ HRESULT ZEOQDPolyPartitionCavityEngine::CheckMatter() const {
     return E_FAIL;
   }
   const double before = GetVolumeOf(_SolidMatter), after = GetVolumeOf(_MatterVolumes);
-  const double least = _ChordalError * _ChordalError * _ChordalError;
+  const double least = GetLeastVolume();
   if (before < least) {
     if (after <= least) return S_FALSE;
     trace("ERROR after PreciseWrap computation : output solid matter but no input solid matter");

@@ -119,6 +119,8 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   void CollectContainerResults();
   ZEOBody* MergeContainerVolumes(ZEOBody& composition, ZEOKVXJournalList* journal);
   HRESULT CheckMatter() const;
+  static double GetVolumeOf(const ZEOListPtrZEOCell& volumes);
+  double GetLeastVolume() const { return _ChordalError * _ChordalError * _ChordalError; }
 
   // Diagnosis
   struct GeometricDefect;

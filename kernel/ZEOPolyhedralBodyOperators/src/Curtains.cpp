@@ -1,0 +1,239 @@
+#include "Curtains.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "Shells.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyEdgeUse.h"
+
+namespace {
+
+using Triangle = std::array<ZEOMathPoint, 3>;
+
+ZEOMathBox MakeBox(const auto& points) {
+  ZEOMathBox box;
+  for (const ZEOMathPoint& point : points) box.Add(point);
+  return box;
+}
+
+class Part {
+ public:
+  explicit Part(const std::vector<const ZEOPolyFace*>& faces) {
+    std::vector<Triangle> triangles;
+    std::vector<ZEOMathBox> boxes;
+    for (const ZEOPolyFace* face : faces) {
+      const ZEOPolyMeshView view = face->GetSurface()->GetMesh()->GetView();
+      for (int k = 0; k < view.count; ++k) {
+        const auto& [a, b, c] = view.GetVertices(view.GetTriangleId(k));
+        triangles.push_back({view.position[a], view.position[b], view.position[c]});
+        boxes.push_back(MakeBox(triangles.back()));
+      }
+    }
+    for (const int triangle : _tree.Build(boxes)) _triangles.push_back(triangles[triangle]);
+  }
+
+  ZEOMathBox GetBox() const { return _tree.GetBox(); }
+
+  // The place nearest to the point, and how far it is. Nothing changes when nothing is nearer than the distance given.
+  void FindNearest(const ZEOMathPoint& point, ZEOMathPoint& nearest, double& distance) const {
+    double square = distance * distance;
+    _tree.FindSmallest(
+        square, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); },
+        [&](int place) {
+          const auto& [a, b, c] = _triangles[place];
+          double weights[3];
+          const double own =
+              ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, _triangles[place].data(), weights);
+          if (own >= square) return;
+          square = own;
+          nearest = a + (weights[1] * (b - a) + weights[2] * (c - a));
+        });
+    distance = std::sqrt(square);
+  }
+
+ private:
+  ZEOBoxTree _tree;
+  std::vector<Triangle> _triangles;  // in the order of the tree
+};
+
+// All parts, by number.
+class Parts {
+ public:
+  explicit Parts(const std::map<int, std::vector<const ZEOPolyFace*>>& faces) {
+    std::vector<ZEOMathBox> boxes;
+    for (const auto& [number, ownFaces] : faces) {
+      boxes.push_back(_parts.emplace(number, ownFaces).first->second.GetBox());
+      _numberAt.push_back(number);
+    }
+    std::vector<int> numberAt;
+    for (const int part : _tree.Build(boxes)) numberAt.push_back(_numberAt[part]);
+    _numberAt = std::move(numberAt);
+  }
+
+  const std::map<int, Part>& Get() const { return _parts; }
+
+  bool IsOnOther(const ZEOMathPoint& point, int own, double resolution) const {
+    bool isOn = false;
+    _tree.ForEach(
+        [&](const ZEOMathBox& box) { return !isOn && box.SquareDistanceTo(point) <= resolution * resolution; },
+        [&](int place) {
+          ZEOMathPoint nearest;
+          double distance = 2 * resolution;
+          if (_numberAt[place] != own) _parts.at(_numberAt[place]).FindNearest(point, nearest, distance);
+          isOn = isOn || distance <= resolution;
+        });
+    return isOn;
+  }
+
+ private:
+  std::map<int, Part> _parts;
+  ZEOBoxTree _tree;
+  std::vector<int> _numberAt;  // each place of the tree
+};
+
+// The curtains between one edge and one part.
+class Hanging {
+ public:
+  Hanging(const Parts& parts, const Part& part, double gapSize, double resolution, std::vector<Triangle>& curtains)
+      : _parts(parts), _part(part), _gapSize(gapSize), _resolution(resolution), _curtains(curtains) {}
+
+  void Run(const std::vector<ZEOMathPoint>& edge, int ownPart) {
+    _ownPart = ownPart;
+    Hook from = Find(edge.front(), 0.0);
+    Take(from);
+    for (std::size_t rank = 1; rank < edge.size(); ++rank) {
+      const Hook to = Find(edge[rank], edge[rank].DistanceTo(edge[rank - 1]));
+      Follow(from, to);
+      from = to;
+    }
+    Finish();
+  }
+
+ private:
+  // A point of the edge with the one below it.
+  struct Hook {
+    ZEOMathPoint high, low;
+    double distance;
+    bool isNear;
+  };
+
+  // Looks a little farther than gaps are wide.
+  Hook Find(const ZEOMathPoint& point, double farther) const {
+    Hook hook = {point, point, _gapSize + farther, false};
+    _part.FindNearest(point, hook.low, hook.distance);
+    hook.isNear = hook.distance <= _gapSize;
+    return hook;
+  }
+
+  // Takes what lies between two hooks, and the second one. Halves the way until the lower points lie on a line, or the
+  // part is too far away for anything in between to be near.
+  void Follow(const Hook& from, const Hook& to) {
+    const double length = from.high.DistanceTo(to.high);
+    const Hook middle = Find(from.high + 0.5 * (to.high - from.high), length);
+    const bool isStraight = from.isNear && middle.isNear && to.isNear && IsOnLine(from, middle, to);
+    const bool isFar = !from.isNear && !to.isNear && middle.distance > _gapSize + length / 2;
+    if (isStraight || isFar || length <= _resolution) return Take(to);
+    Follow(from, middle);
+    Follow(middle, to);
+  }
+
+  bool IsOnLine(const Hook& from, const Hook& middle, const Hook& to) const {
+    const double share = (middle.high - from.high).Norm() / (to.high - from.high).Norm();
+    return middle.low.DistanceTo(from.low + share * (to.low - from.low)) <= 0.01 * _resolution;
+  }
+
+  void Take(const Hook& hook) {
+    if (!hook.isNear) return Finish();
+    if (!_hooks.empty()) {
+      const Hook& last = _hooks.back();
+      const double step = last.high.DistanceTo(hook.high);
+      if (last.low.DistanceTo(hook.low) > 4 * step + _resolution) Finish();
+    }
+    const std::size_t count = _hooks.size();
+    const auto isBent = [&] {
+      const ZEOMathVector one = _hooks[count - 1].high - _hooks[count - 2].high,
+                          two = hook.high - _hooks[count - 1].high;
+      return (one ^ two).Norm() > 1e-9 * one.Norm() * two.Norm();
+    };
+    if (count > 1 && !isBent() && IsOnLine(_hooks[count - 2], _hooks[count - 1], hook)) _hooks.pop_back();
+    _hooks.push_back(hook);
+  }
+
+  void Finish() {
+    if (_hooks.size() > 1) {
+      const bool isClosed = _hooks.front().high.DistanceTo(_hooks.back().high) <= _resolution;
+      for (int end = 0; end < 2 && !isClosed; ++end) {
+        GoOn();
+        std::ranges::reverse(_hooks);
+      }
+      for (std::size_t k = 1; k < _hooks.size(); ++k) {
+        const Hook &from = _hooks[k - 1], &to = _hooks[k];
+        Add({from.high, to.high, to.low});
+        Add({from.high, to.low, from.low});
+      }
+    }
+    _hooks.clear();
+  }
+
+  // Where the edge ends on another part, no gap crosses.
+  void GoOn() {
+    const Hook from = _hooks[_hooks.size() - 2], to = _hooks.back();
+    if (_parts.IsOnOther(to.high, _ownPart, _resolution)) return;
+    const ZEOMathVector way = to.high - from.high, step = _gapSize / way.Norm() * way;
+    _hooks.push_back({to.high + step, to.low + step, to.distance, true});
+  }
+
+  void Add(const Triangle& triangle) {
+    const auto& [a, b, c] = triangle;
+    const double longest = std::max({a.DistanceTo(b), b.DistanceTo(c), c.DistanceTo(a)});
+    if (((b - a) ^ (c - a)).Norm() > _resolution * longest) _curtains.push_back(triangle);
+  }
+
+  const Parts& _parts;
+  const Part& _part;
+  const double _gapSize, _resolution;
+  int _ownPart = 0;  // of the edge
+  std::vector<Triangle>& _curtains;
+  std::vector<Hook> _hooks;  // of the curtain that is being made
+};
+
+}  // namespace
+
+std::vector<Triangle> HangCurtains(const ZEOPolyBody& body, double gapSize, double resolution) {
+  const ZEOMapOfPtrToInt partOf = Arrangement::NumberShells(body);
+  std::map<int, std::vector<const ZEOPolyFace*>> faces;
+  for (int i = 1; i <= body.GetNbFaces(); ++i) faces[partOf.Get(body.GetFace(i))].push_back(body.GetFace(i));
+
+  struct Edge {
+    int part;
+    std::vector<ZEOMathPoint> points;
+  };
+  std::vector<Edge> edges;
+  std::vector<ZEOMathBox> boxes;
+  for (int i = 1; i <= body.GetNbEdges(); ++i) {
+    const ZEOIPolyCurve* curve = ZEOPolyGetAnyCurve(*body.GetEdge(i));
+    if (!curve) continue;
+    Edge& edge = edges.emplace_back(partOf.Get(body.GetEdge(i)), std::vector<ZEOMathPoint>(curve->GetNbVertices()));
+    for (int rank = 1; rank <= std::ssize(edge.points); ++rank) curve->GetVertexPosition(rank, edge.points[rank - 1]);
+    boxes.push_back(MakeBox(edge.points));
+  }
+  ZEOBoxTree tree;
+  const std::vector<int> edgeAt = tree.Build(boxes);
+
+  std::vector<Triangle> curtains;
+  const Parts parts(faces);
+  for (const auto& [number, part] : parts.Get()) {
+    Hanging hanging(parts, part, gapSize, resolution, curtains);
+    tree.ForEach([&](const ZEOMathBox& box) { return box.SquareDistanceTo(part.GetBox()) <= gapSize * gapSize; },
+                 [&](int place) {
+                   const Edge& edge = edges[edgeAt[place]];
+                   if (edge.part != number) hanging.Run(edge.points, edge.part);
+                 });
+  }
+  return curtains;
+}
