@@ -166,6 +166,13 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   // Writes or loads the common block, for the operators whose record has one.
   void DescribePolyInputs(ZEOQDPolyRecord& record);
 
+  // What records and dumps say of selected cells, where the first ones are to go and the second ones to stay. The
+  // record has how many of each there are; a loader first selects all recorded cells as the first ones.
+  void DescribeSelectedCells(ZEOQDPolyRecord& record);
+  void DumpSelectedCells(ZEOKVXOutput& out) const;
+  void DumpPlanarModeling(ZEOKVXOutput& out) const;
+  void DumpScreenModeling(ZEOKVXOutput& out) const;  // In the words of those who project onto a screen.
+
   ZEOGeoPolyFactory& _PolyFactory;
   const ZEOTolerance& _Tolerance;
   ZEOQDPolyExpertToolKit _ToolKit;

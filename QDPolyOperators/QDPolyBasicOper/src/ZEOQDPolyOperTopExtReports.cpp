@@ -2,6 +2,7 @@
 
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathDebug.h"
@@ -78,6 +79,19 @@ void ZEOQDPolyOperTopExt::DescribePolyInputs(ZEOQDPolyRecord& record) {
   }
 }
 
+void ZEOQDPolyOperTopExt::DescribeSelectedCells(ZEOQDPolyRecord& record) {
+  const int nbRecorded = record.IsReading() ? _FirstSelectedCells.Size() : 0;
+  int nbToRemove = _FirstSelectedCells.Size() - nbRecorded, nbToKeep = _SecondSelectedCells.Size();
+  if (nbRecorded + nbToRemove + nbToKeep == 0) return;
+  record.UnsignedLong("NbCellsToRemove", nbToRemove);
+  record.UnsignedLong("NbCellsToKeep", nbToKeep);
+  if (!record.IsReading()) return;
+  record.Require(nbToRemove >= 0 && nbToRemove <= nbRecorded && nbToKeep == nbRecorded - nbToRemove);
+  ZEOListPtrZEOCell toRemove, toKeep;
+  for (ZEOCell* cell : _FirstSelectedCells) (toRemove.Size() < nbToRemove ? toRemove : toKeep).Append(cell);
+  SetSelectedCells(toRemove, toKeep);
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Checks
 
@@ -131,6 +145,39 @@ void ZEOQDPolyOperTopExt::DumpExt(ZEOKVXOutput& out) {
     out << ", _ResultMaxDimConversionTrigger == " << _ResultMaxDimConversionTrigger;
   }
   out << "\n\n";
+}
+
+void ZEOQDPolyOperTopExt::DumpSelectedCells(ZEOKVXOutput& out) const {
+  const struct {
+    const char* title;
+    const ZEOListPtrZEOCell& cells;
+  } selections[] = {{"Cells to Remove : \n", _FirstSelectedCells}, {"Cells to Keep : \n", _SecondSelectedCells}};
+  for (const auto& [title, cells] : selections) {
+    if (cells.Size() > 0) out << "\n" << kvxsetw(2) << cells.Size() << title;
+    for (int rank = 1; rank <= cells.Size(); ++rank) {
+      out << "  * Cell [" << kvxsetw(2) << rank << "] : " << ZEOQDPolyNameAndTag{cells[rank]} << "\n";
+    }
+  }
+}
+
+void ZEOQDPolyOperTopExt::DumpPlanarModeling(ZEOKVXOutput& out) const {
+  if (_ReferencePlanarSurface) {
+    out << (_PlanarModelingRequest ? " << ENABLE >>" : " >> DISABLE <<") << " Planar Modeling on "
+        << ZEOQDPolyNameAndTag{_ReferencePlanarSurface} << "\n";
+  } else if (_PlanarModelingRequest) {
+    out << " Planar Modeling : REQUESTED BUT INCONSISTENT with the use of Create without any infinite planar body !\n";
+  }
+}
+
+void ZEOQDPolyOperTopExt::DumpScreenModeling(ZEOKVXOutput& out) const {
+  if (_ReferencePlanarSurface) {
+    out << (_PlanarModelingRequest ? " << ENABLE >>" : " >> DISABLE <<") << "  Planar Modeling on  "
+        << ZEOQDPolyNameAndTag{_ReferencePlanarSurface} << "\n";
+  } else if (_PlanarModelingRequest) {
+    out << " Geometric Reference to infinite planar surface : REQUESTED BUT INCONSISTENT with the use of Create "
+           "without "
+           "any infinite planar body !\n";
+  }
 }
 
 void ZEOQDPolyOperTopExt::DumpOutputExt(ZEOKVXOutput& out) {

@@ -327,16 +327,6 @@ void ZEOQDPolyBasicBooleanTopExt::DumpExt(ZEOKVXOutput& out) {
         << (_PersistentOperand[operand] ? " ==> Persistent by default\n" : " <== Declared as NON-Persistent\n");
   }
   out << "\n";
-  const struct {
-    const char* title;
-    const ZEOListPtrZEOCell& cells;
-  } selections[] = {{"Cells to Remove : \n", _FirstSelectedCells}, {"Cells to Keep : \n", _SecondSelectedCells}};
-  for (const auto& [title, cells] : selections) {
-    if (cells.Size() == 0) continue;
-    out << "\n" << kvxsetw(2) << cells.Size() << title;
-    for (int rank = 1; rank <= cells.Size(); ++rank) {
-      out << "  * Cell [" << kvxsetw(2) << rank << "] : " << ZEOQDPolyNameAndTag{cells[rank]} << "\n";
-    }
-  }
+  DumpSelectedCells(out);
   out << "\n";
 }

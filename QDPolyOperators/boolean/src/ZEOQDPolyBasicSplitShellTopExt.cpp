@@ -78,17 +78,7 @@ void ZEOQDPolyBasicSplitShellTopExt::RequireDefinitionOfInputAndOutputObjects() 
 void ZEOQDPolyBasicSplitShellTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Version("iVersion", 5);
   record.Short("SideToKeep", _Options.side);
-  unsigned int nbToRemove = _FirstSelectedCells.Size(), nbToKeep = _SecondSelectedCells.Size();
-  const std::uint64_t nbRecorded = recordedCells.Size();
-  if (nbToRemove + nbToKeep + nbRecorded > 0) {
-    record.UnsignedLong("NbCellsToRemove", nbToRemove);
-    record.UnsignedLong("NbCellsToKeep", nbToKeep);
-  }
-  if (nbRecorded > 0 && std::uint64_t(nbToRemove) + nbToKeep == nbRecorded) {
-    ZEOListPtrZEOCell toRemove, toKeep;
-    for (ZEOCell* cell : recordedCells) (toRemove.Size() < int(nbToRemove) ? toRemove : toKeep).Append(cell);
-    SetSelectedCells(toRemove, toKeep);
-  }
+  DescribeSelectedCells(record);
   record.Boolean("ExtrapolMode", _ExtrapolOperand[0], 2);
   record.Boolean("LyingOnMode", _LyingOnOperand[1], 2);
   record.Boolean("SpecContactMode", _Options.hasClientThreshold, 2);

@@ -18,8 +18,6 @@ class ZEOQDPolyBasicSplitShellTopExt : public ZEOQDPolyBasicBooleanTopExt {
   void DescribeRecord(ZEOQDPolyRecord& record) override;
   void DumpExt(ZEOKVXOutput& out) override;
 
-  ZEOListPtrZEOCell recordedCells;  // All selected ones, while a record is read.
-
  protected:
   ZEOQDPolyBasicSplitShellTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body,
                                  ZEOBody& splitter, short side)

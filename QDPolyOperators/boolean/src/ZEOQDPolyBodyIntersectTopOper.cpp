@@ -128,12 +128,7 @@ void ZEOQDPolyBodyIntersectTopExt::DumpExt(ZEOKVXOutput& out) {
         << "  : \n Extrapolation = " << yesNo(_ExtrapolOperand[operand])
         << "\n LyingOnMode  = " << yesNo(_LyingOnOperand[operand]) << "\n\n";
   }
-  if (_ReferencePlanarSurface) {
-    out << (_PlanarModelingRequest ? " << ENABLE >>" : " >> DISABLE <<") << " Planar Modeling on "
-        << ZEOQDPolyNameAndTag{_ReferencePlanarSurface} << "\n";
-  } else if (_PlanarModelingRequest) {
-    out << " Planar Modeling : REQUESTED BUT INCONSISTENT with the use of Create without any infinite planar body !\n";
-  }
+  DumpPlanarModeling(out);
   out << " Authorize non body ready : " << yesNo(_AuthorizeNotReadyBody)
       << "\n\n Enable the Poly Planar Section : " << yesNo(_PolyPlanarSection) << "\n\n";
   ZEOQDPolyBasicBooleanTopExt::DumpExt(out);

@@ -243,9 +243,6 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolySplitShell(ZEOKVXStream&
   ZEOQDPolyTopLoader loader(stream, level, version);
   auto* loaded = ZEOCreatePolySplitShellTopOper(loader.GetFactory(), &loader.GetTopData(),
                                                 loader.GetChangedInput<ZEOBody>(1), loader.GetReadInput<ZEOBody>(1), 0);
-  if (loaded) {
-    auto& extension = static_cast<ZEOQDPolySplitShellTopExt&>(loaded->GetPolyOperExtension());
-    extension.recordedCells = ZEOQDPolyTopLoader::Select<ZEOCell>(loader.GetReadInputs());
-  }
+  if (loaded) loaded->GetPolyOperExtension().SetSelectedCells(loader.Select<ZEOCell>(loader.GetReadInputs()), {});
   return loader.Finish(loaded);
 }

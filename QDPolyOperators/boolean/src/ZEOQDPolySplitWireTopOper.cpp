@@ -35,7 +35,6 @@ class ZEOQDPolySplitWireTopExt : public ZEOQDPolyOperTopExt {
     unsigned char stopsAtClosure = 0, keepsHalfSpace = 0;
   };
   Options options;
-  ZEOListPtrZEOCell recordedCells;  // All selected ones, while a record is read.
 
   int RunOperator() override;
   void RequireDefinitionOfInputAndOutputObjects() override;
@@ -342,18 +341,7 @@ void ZEOQDPolySplitWireTopExt::RequireDefinitionOfInputAndOutputObjects() {
 void ZEOQDPolySplitWireTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Version("iVersion", 2);
   record.Short("SideToKeep", options.side);
-  int nbToRemove = _FirstSelectedCells.Size(), nbToKeep = _SecondSelectedCells.Size();
-  if (nbToRemove + nbToKeep + recordedCells.Size() > 0) {
-    record.UnsignedLong("NbCellsToRemove", nbToRemove);
-    record.UnsignedLong("NbCellsToKeep", nbToKeep);
-  }
-  if (recordedCells.Size() > 0) {
-    record.Require(nbToRemove >= 0 && nbToRemove <= recordedCells.Size() &&
-                   nbToKeep == recordedCells.Size() - nbToRemove);
-    ZEOListPtrZEOCell toRemove, toKeep;
-    for (ZEOCell* cell : recordedCells) (toRemove.Size() < nbToRemove ? toRemove : toKeep).Append(cell);
-    SetSelectedCells(toRemove, toKeep);
-  }
+  DescribeSelectedCells(record);
   record.Boolean("SpecContactMode", options.hasClientThreshold);
   if (options.hasClientThreshold) record.Length("ContactTol", options.contactThreshold);
   record.Boolean("StopAtClosure", options.stopsAtClosure);
@@ -366,16 +354,7 @@ void ZEOQDPolySplitWireTopExt::DumpExt(ZEOKVXOutput& out) {
   out << "  * Wire To Split = " << ZEOQDPolyNameAndTag{&_Wire}
       << "\n  * Cutting Body = " << ZEOQDPolyNameAndTag{&_Cutter} << "\n\n";
   if (_Support) out << "  * Support Body = " << ZEOQDPolyNameAndTag{_Support} << "\n";
-  const struct {
-    const char* title;
-    const ZEOListPtrZEOCell& cells;
-  } selections[] = {{"Cells to Remove : \n", _FirstSelectedCells}, {"Cells to Keep : \n", _SecondSelectedCells}};
-  for (const auto& [title, cells] : selections) {
-    if (cells.Size() > 0) out << "\n" << kvxsetw(2) << cells.Size() << title;
-    for (int rank = 1; rank <= cells.Size(); ++rank) {
-      out << "  * Cell [" << kvxsetw(2) << rank << "] : " << ZEOQDPolyNameAndTag{cells[rank]} << "\n";
-    }
-  }
+  DumpSelectedCells(out);
   out << " Side to Keep for Wire to Split = ";
   if (options.side == 1 || options.side == -1) {
     out << (options.side == 1 ? " LEFT\n" : " RIGHT\n");
@@ -460,9 +439,6 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolySplitWire(ZEOKVXStream& 
   auto* loaded = support ? ZEOCreatePolySplitWireOnSupportTopOper(loader.GetFactory(), &loader.GetTopData(), wire,
                                                                   cutter, support, 0)
                          : ZEOCreatePolySplitWireTopOper(loader.GetFactory(), &loader.GetTopData(), wire, cutter, 0);
-  if (loaded) {
-    auto& extension = static_cast<ZEOQDPolySplitWireTopExt&>(loaded->GetPolyOperExtension());
-    extension.recordedCells = ZEOQDPolyTopLoader::Select<ZEOCell>(loader.GetReadInputs());
-  }
+  if (loaded) loaded->GetPolyOperExtension().SetSelectedCells(loader.Select<ZEOCell>(loader.GetReadInputs()), {});
   return loader.Finish(loaded);
 }

@@ -31,7 +31,6 @@ class ZEOQDPolyTrimShellsTopExt : public ZEOQDPolyBasicBooleanTopExt {
   };
   Options options;
   ZEOListPtrZEOCell ambiguousCells;  // of the last run
-  ZEOListPtrZEOCell recordedCells;   // All selected ones, while a record is read.
   void SetExtrapolationMode(unsigned char on) { _ExtrapolOperand[0] = _ExtrapolOperand[1] = on; }
 
   int RunOperator() override;
@@ -204,16 +203,7 @@ void ZEOQDPolyTrimShellsTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Version("iVersion", 4);
   record.Short("SideToKeep1", _Sides[0]);
   record.Short("SideToKeep2", _Sides[1]);
-  int nbToRemove = _FirstSelectedCells.Size(), nbToKeep = _SecondSelectedCells.Size();
-  if (nbToRemove + nbToKeep + recordedCells.Size() > 0) {
-    record.UnsignedLong("NbCellsToRemove", nbToRemove);
-    record.UnsignedLong("NbCellsToKeep", nbToKeep);
-    if (record.IsReading() && nbToRemove >= 0 && nbToKeep == recordedCells.Size() - nbToRemove) {
-      ZEOListPtrZEOCell toRemove, toKeep;
-      for (ZEOCell* cell : recordedCells) (toRemove.Size() < nbToRemove ? toRemove : toKeep).Append(cell);
-      SetSelectedCells(toRemove, toKeep);
-    }
-  }
+  DescribeSelectedCells(record);
   record.Boolean("ExtrapolOperand0", _ExtrapolOperand[0], 2);
   record.Boolean("ExtrapolOperand1", _ExtrapolOperand[1], 2);
   record.Boolean("_UntouchedShellsRemoveMode0", options.removesUntouched[0], 3);
@@ -287,9 +277,6 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyTrimShells(ZEOKVXStream&
   auto* loaded =
       ZEOCreatePolyTrimShellsTopOper(loader.GetFactory(), &loader.GetTopData(), loader.GetChangedInput<ZEOBody>(1),
                                      loader.GetChangedInput<ZEOBody>(2), 0, 0);
-  if (loaded) {
-    auto& extension = static_cast<ZEOQDPolyTrimShellsTopExt&>(loaded->GetPolyOperExtension());
-    extension.recordedCells = ZEOQDPolyTopLoader::Select<ZEOCell>(loader.GetReadInputs());
-  }
+  if (loaded) loaded->GetPolyOperExtension().SetSelectedCells(loader.Select<ZEOCell>(loader.GetReadInputs()), {});
   return loader.Finish(loaded);
 }

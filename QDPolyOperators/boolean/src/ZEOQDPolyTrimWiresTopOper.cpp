@@ -54,8 +54,6 @@ class ZEOQDPolyTrimWiresTopExt : public TrimWires {
                            short side1, short side2)
       : TrimWires(factory, topData, first, second, nullptr, side1, side2) {}
 
-  ZEOListPtrZEOCell recordedCells;  // All selected ones, while a record is read.
-
   int RunOperator() override;
   void DescribeRecord(ZEOQDPolyRecord& record) override;
 
@@ -195,14 +193,7 @@ void TrimWires::DescribeRecord(ZEOQDPolyRecord& record) {
 
 void ZEOQDPolyTrimWiresTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   TrimWires::DescribeRecord(record);
-  int nbToRemove = _FirstSelectedCells.Size(), nbToKeep = _SecondSelectedCells.Size();
-  if (nbToRemove + nbToKeep + recordedCells.Size() == 0) return;
-  record.UnsignedLong("NbCellsToRemove", nbToRemove);
-  record.UnsignedLong("NbCellsToKeep", nbToKeep);
-  if (!record.IsReading() || nbToRemove < 0 || nbToKeep != recordedCells.Size() - nbToRemove) return;
-  ZEOListPtrZEOCell toRemove, toKeep;
-  for (ZEOCell* cell : recordedCells) (toRemove.Size() < nbToRemove ? toRemove : toKeep).Append(cell);
-  SetSelectedCells(toRemove, toKeep);
+  DescribeSelectedCells(record);
 }
 
 void TrimWires::DumpExt(ZEOKVXOutput& out) {
@@ -270,10 +261,7 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyTrimWires(ZEOKVXStream& 
   auto* loaded =
       ZEOCreatePolyTrimWiresTopOper(loader.GetFactory(), &loader.GetTopData(), loader.GetChangedInput<ZEOBody>(1),
                                     loader.GetChangedInput<ZEOBody>(2), 0, 0);
-  if (loaded) {
-    auto& extension = static_cast<ZEOQDPolyTrimWiresTopExt&>(loaded->GetPolyOperExtension());
-    extension.recordedCells = ZEOQDPolyTopLoader::Select<ZEOCell>(loader.GetReadInputs());
-  }
+  if (loaded) loaded->GetPolyOperExtension().SetSelectedCells(loader.Select<ZEOCell>(loader.GetReadInputs()), {});
   return loader.Finish(loaded);
 }
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyTrimWiresOnSupport(ZEOKVXStream& stream, short level,

@@ -96,14 +96,7 @@ void ZEOQDPolyPlanarProjectionTopExt::DumpExt(ZEOKVXOutput& out) {
   } else {
     out << " No infinite planar body \n";
   }
-  if (_ReferencePlanarSurface) {
-    out << (_PlanarModelingRequest ? " << ENABLE >>" : " >> DISABLE <<") << "  Planar Modeling on  "
-        << ZEOQDPolyNameAndTag{_ReferencePlanarSurface} << "\n";
-  } else if (_PlanarModelingRequest) {
-    out << " Geometric Reference to infinite planar surface : REQUESTED BUT INCONSISTENT with the use of Create "
-           "without "
-           "any infinite planar body !\n";
-  }
+  DumpScreenModeling(out);
   out << "  Planar Screen  = " << _Plane << "\n  Directional ProjectionDir Mode = ";
   if (options.direction) {
     const ZEOMathDirection& direction = *options.direction;

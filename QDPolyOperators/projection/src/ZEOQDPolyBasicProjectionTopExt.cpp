@@ -89,12 +89,3 @@ void ZEOQDPolyBasicProjectionTopExt::DumpExt(ZEOKVXOutput& out) {
     if (rank % 10 == 0 || rank == faces.Size()) out << "\n";
   }
 }
-
-void ZEOQDPolyBasicProjectionTopExt::DumpPlanarModeling(ZEOKVXOutput& out) const {
-  if (_ReferencePlanarSurface) {
-    out << (_PlanarModelingRequest ? " << ENABLE >>" : " >> DISABLE <<") << " Planar Modeling on "
-        << ZEOQDPolyNameAndTag{_ReferencePlanarSurface} << "\n";
-  } else if (_PlanarModelingRequest) {
-    out << " Planar Modeling : REQUESTED BUT INCONSISTENT with the use of Create without any infinite planar body !\n";
-  }
-}

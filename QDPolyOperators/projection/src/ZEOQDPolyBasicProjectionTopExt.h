@@ -41,7 +41,6 @@ class ZEOQDPolyBasicProjectionTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody* GetTargetBody(ZEOQDPolyWorkingObjects& working);
   // To be called before the result is set: where covered faces end, the working body has borders of its own.
   void ReportExtractedCellsDeletion();
-  void DumpPlanarModeling(ZEOKVXOutput& out) const;
 
   ZEOBody& _Body;
   ZEOBody& _TargetBody;

@@ -176,12 +176,7 @@ void ZEOQDPolyDirectionalParallelTopExt::DumpExt(ZEOKVXOutput& out) {
       << "  Offset Value   = " << kvxsetw(6) << options.offsetValue << "\n  Parallel Side  = ";
   ZEOQDPolyDumpSide(out, options.parallelSide);
   out << "\n  Parallel Mode  =  " << (options.roundedMode ? " ROUNDED \n" : " SHARP \n");
-  if (_ReferencePlanarSurface) {
-    out << (_PlanarModelingRequest ? " << ENABLE >>" : " >> DISABLE <<") << " Planar Modeling on "
-        << ZEOQDPolyNameAndTag{_ReferencePlanarSurface} << "\n";
-  } else if (_PlanarModelingRequest) {
-    out << " Planar Modeling : REQUESTED BUT INCONSISTENT with the use of Create without any infinite planar body !\n";
-  }
+  DumpPlanarModeling(out);
   out << "  LyingOnMode Mode = " << ZEOQDPolyTrueFalse(options.lyingOnMode) << "\n";
 }
 

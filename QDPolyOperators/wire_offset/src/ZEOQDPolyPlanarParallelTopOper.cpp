@@ -274,13 +274,7 @@ void ZEOQDPolyPlanarParallelTopExt::DumpExt(ZEOKVXOutput& out) {
   } else {
     out << " No infinite planar body \n";
   }
-  if (_ReferencePlanarSurface) {
-    out << (_PlanarModelingRequest ? " << ENABLE >>" : " >> DISABLE <<") << " Planar Modeling on "
-        << ZEOQDPolyNameAndTag{_ReferencePlanarSurface} << "\n";
-  } else if (_PlanarModelingRequest) {
-    out << " Planar Modeling : REQUESTED BUT INCONSISTENT with the use of "
-           "Create without any infinite planar body !\n";
-  }
+  DumpPlanarModeling(out);
   out << "  LyingOn Mode = " << ZEOQDPolyTrueFalse(options.lyingOnMode) << "\n  Planar Screen  = " << _ScreenPlane
       << "\n  Offset Value   = " << kvxsetw(6) << options.offsetValue << "\n  Parallel Side  = ";
   ZEOQDPolyDumpSide(out, options.parallelSide);

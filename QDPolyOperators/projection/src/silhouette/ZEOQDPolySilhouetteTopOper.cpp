@@ -155,14 +155,7 @@ void ZEOQDPolySilhouetteTopExt::DumpExt(ZEOKVXOutput& out) {
     out << " Input Screen body = " << ZEOQDPolyNameAndTag{options._InputScreenBody} << "\n";
   }
   if (options._Is_ClientMathPlane) out << " Input Planar Screen  = " << options._InputMathScreen << "\n";
-  if (_ReferencePlanarSurface) {
-    out << (_PlanarModelingRequest ? " << ENABLE >>" : " >> DISABLE <<") << "  Planar Modeling on  "
-        << ZEOQDPolyNameAndTag{_ReferencePlanarSurface} << "\n";
-  } else if (_PlanarModelingRequest) {
-    out << " Geometric Reference to infinite planar surface : REQUESTED BUT INCONSISTENT with the use of Create "
-           "without "
-           "any infinite planar body !\n";
-  }
+  DumpScreenModeling(out);
   out << "  LyingOn Mode = " << ZEOQDPolyTrueFalse(options._LyingOnMode) << "\n";
   if (options._ScreenViewSide != 0) {
     out << " Logical view direction compared to the screen normal with factor = " << kvxsetw(1)
