@@ -15,7 +15,6 @@ class ZEO_KERNEL_API ZEOPolySubMeshInclusionTree {
  public:
   // In the order of their first triangles. E_FAIL when they are there already.
   HRESULT GenerateSubmeshes();
-  unsigned char AreSubmeshesGenerated() const { return _hasPieces; }
 
   int GetNbSubMeshes() const { return static_cast<int>(_pieces.size()); }
   // Until it is replaced, a piece is a view with the numbers of the whole mesh.
@@ -30,7 +29,6 @@ class ZEO_KERNEL_API ZEOPolySubMeshInclusionTree {
 
   // E_FAIL without pieces made, and the second time.
   HRESULT GenerateInclusionTree();
-  unsigned char IsInclusionTreeGenerated() const { return _hasTree; }
   // The innermost piece around it, whatever references lie between; -1 for none.
   int GetSubMeshAround(int piece) const;
   // The references right inside a piece, or right outside: nothing lies between.

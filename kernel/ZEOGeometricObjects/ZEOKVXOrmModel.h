@@ -64,7 +64,6 @@ class ZEO_KERNEL_API ZEOKVXOrmModel : public ZEOKVXUnknown {
   int GetElementNodes(int rank, ZEORawCollint& nodeIds) const;
 
   unsigned char HasElementDensities() const { return _hasElementDensities; }
-  void RemoveElementDensities();
   unsigned char IsElementFrozen(int id) const;
   // These and no others.
   void SetFrozenElements(const ZEORawCollint& ids);

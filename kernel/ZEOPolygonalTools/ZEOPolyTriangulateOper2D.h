@@ -7,22 +7,15 @@
 
 class ZEOPolyExactArithmetic;
 class ZEOPolyPolygon2D;
-class ZEOPolyRegularizeOper2D;
 class ZEOSoftwareConfiguration;
 
-// Cuts faces into triangles, holes and dangling bars included.
+// Cuts faces into triangles, holes and dangling bars included. Loops may touch.
 class ZEO_KERNEL_API ZEOPolyTriangulateOper2D {
  public:
   ZEOPolyTriangulateOper2D(const ZEOPolyExactArithmetic&, ZEOSoftwareConfiguration*) {}
-  // Loops that touch need no preparation, so the operator is only kept.
-  void SetRegularizeOperator(ZEOPolyRegularizeOper2D* regularize) { _regularize = regularize; }
-  ZEOPolyRegularizeOper2D* GetRegularizeOperator() const { return _regularize; }
 
   // One face, or all but hole faces. Triangles take the place of the face and turn like its outer loop; their corners
   // are all vertices of its loops and no others. Observers hear the face go and each triangle come. Triangles are left
   // alone. A face that cannot be cut stays, and the answer is E_FAIL.
   HRESULT Run(ZEOPolyPolygon2D& polygon, ZEORawCollPV* newFaces, ZEOPolyFace2D* only = nullptr);
-
- private:
-  ZEOPolyRegularizeOper2D* _regularize = nullptr;
 };

@@ -12,17 +12,6 @@ class FirstStage;
 // it.
 class ZEO_KERNEL_API ZEOPolyBodySplitter : public ZEOPolyBodyOverlayOperator {
  public:
-  class ZEO_KERNEL_API Options : public ZEOPolyBodyOverlayOptions {
-   public:
-    explicit Options(const ZEOPolyBodyOverlayOptions& options) : ZEOPolyBodyOverlayOptions(options) {}
-    // Kept, changes nothing.
-    void SetMode(int mode) { _mode = mode; }
-    int GetMode() const { return _mode; }
-
-   private:
-    int _mode = 0;
-  };
-
   ZEOPolyBodySplitter();
   explicit ZEOPolyBodySplitter(const ZEOPolyBodyOverlayOptions& options);
   ~ZEOPolyBodySplitter();

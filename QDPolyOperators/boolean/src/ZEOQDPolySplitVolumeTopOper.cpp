@@ -103,8 +103,7 @@ class ChosenCells : public ZEOPolyBodySplitter::CellTest {
 
 HRESULT ZEOQDPolySplitVolumeTopExt::Cut(ZEOPolyBody& volume, ZEOPolyBody& cutter, ZEORef<ZEOPolyBody>& result,
                                         int& status) {
-  ZEOPolyBodySplitter::Options splitOptions(_OverlayOptions);
-  splitOptions.SetMode(options.selectionMode != ZEODynKeepMode && options.side != ZEOSplitBothSides);
+  ZEOPolyBodyOverlayOptions splitOptions = _OverlayOptions;
   splitOptions.SetOverlayTolerance(GetOverlayTolerance());
   if (!_SimplifMode || options.side == ZEOSplitBothSides) {
     splitOptions.SetKeepDividing(2, true);

@@ -129,11 +129,6 @@ HRESULT ZEOKVXOrmModel::AddElements(int count, int kind, const int* ids, const i
   return S_OK;
 }
 
-void ZEOKVXOrmModel::RemoveElementDensities() {
-  for (Element& element : _elements) element.density = 0.0f;
-  _hasElementDensities = false;
-}
-
 unsigned char ZEOKVXOrmModel::IsElementFrozen(int id) const {
   const Element* element = GetElement(GetElementRank(id));
   return element && element->isFrozen;

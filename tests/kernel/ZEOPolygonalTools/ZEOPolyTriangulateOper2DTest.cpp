@@ -8,7 +8,6 @@
 
 #include "Polygons.h"
 #include "ZEOPolygonalTools/ZEOPolyBooleanOper2D.h"
-#include "ZEOPolygonalTools/ZEOPolyRegularizeOper2D.h"
 
 namespace {
 
@@ -34,9 +33,7 @@ struct TriangleObserver : ZEOPolyPolygonObserver2D {
 
 HRESULT Triangulate(ZEOPolyPolygon2D& polygon, TriangleObserver& observer, ZEOPolyFace2D* only = nullptr) {
   const ZEOPolyExactArithmetic exact(2);
-  ZEOPolyRegularizeOper2D regularize(exact);
   ZEOPolyTriangulateOper2D triangulate(exact, nullptr);
-  triangulate.SetRegularizeOperator(&regularize);
   polygon.RegisterObserver(&observer);
   const HRESULT result = triangulate.Run(polygon, nullptr, only);
   polygon.UnregisterObserver(&observer);

@@ -17,11 +17,6 @@ using namespace support;
 
 namespace {
 
-std::vector<ZEOCell*> GetCells(const ZEOTopology& topology, int dimension) {
-  const ZEOListPtrZEOCell cells = topology.GetCells(dimension);
-  return {cells.begin(), cells.end()};
-}
-
 int CountNeighbours(const ZEOCell& cell, const ZEOBody& body) {
   return cell.GetBoundedTopObjects(&body, nullptr, nullptr, 0);
 }
@@ -65,7 +60,7 @@ TEST(KernelConventions, Orientation) {
   EXPECT_EQ(ofEdge, ZEOMathVector(-1, 0, 0));
 
   ZEOFace* turned = factory->CreateFace();
-  turned->SetGeometry(GetCells(*body, 2).front()->GetGeometry(), -1);
+  turned->SetGeometry(body->GetCells(2)[1]->GetGeometry(), -1);
   ZEOTopMathEvalToolKit kit(factory->GetTolerance(), nullptr);
   ZEOMathPoint point;
   ZEOMathDirection ofSurface, ofFace;
@@ -76,10 +71,10 @@ TEST(KernelConventions, Orientation) {
 
   // Orientations belong to the use: that of the face to its shell, that of the edge to the face's loop.
   short inBody = 0;
-  const ZEOCell* face = GetCells(*body, 2).front();
+  const ZEOCell* face = body->GetCells(2)[1];
   EXPECT_EQ(face->GetOrientationInBody(*body, inBody), 0);
   EXPECT_EQ(inBody, -1);
-  for (const ZEOCell* border : GetCells(*body, 1)) {
+  for (const ZEOCell* border : body->GetCells(1)) {
     short expected = 0;
     face->GetDomain(1)->Locate(*border, &expected);
     EXPECT_EQ(border->GetOrientationInBody(*body, inBody), 1);
@@ -90,7 +85,7 @@ TEST(KernelConventions, Orientation) {
 TEST(KernelConventions, Loops) {
   Factory factory;
   const ZEOBody* cube = MakeBody(factory, MakeCube(2));
-  for (ZEOCell* face : GetCells(*cube, 2)) {
+  for (ZEOCell* face : cube->GetCells(2)) {
     ZEOMathPoint inner;
     face->GetInnerPoint(inner);
     if (inner.GetZ() != 1) continue;  // The face on top: its normal points up, out of the matter.
@@ -139,19 +134,19 @@ TEST(KernelConventions, Parameters) {
 TEST(KernelConventions, Sharing) {
   Factory factory;
   const ZEOBody* box = MakeBody(factory, MakeCube(2));
-  const std::vector<ZEOCell*> faces = GetCells(*box, 2);
-  ASSERT_EQ(faces.size(), 6u);
+  const ZEOListPtrZEOCell faces = box->GetCells(2);
+  ASSERT_EQ(faces.Size(), 6);
 
   ZEOShell* shell = factory->CreateShell();
-  for (int k = 0; k < 5; ++k) shell->AddCell(*faces[k], -1);
+  for (int k = 1; k <= 5; ++k) shell->AddCell(*faces[k], -1);
   ZEOBody* open = factory->CreateBody();
   open->AddDomain(*shell);
 
-  EXPECT_THAT(GetCells(*open, 2), ElementsAreArray(faces.begin(), faces.begin() + 5));
+  EXPECT_THAT(open->GetCells(2), ElementsAreArray(faces.begin(), faces.begin() + 5));
   ZEOListPtrZEOCell missing;
   int border = 0;
-  for (const ZEOCell* edge : GetCells(*box, 1)) {
-    const bool isBorder = ZEOKVXCast<ZEOFace>(faces[5])->GetLoop(*static_cast<const ZEOEdge*>(edge)) != nullptr;
+  for (const ZEOCell* edge : box->GetCells(1)) {
+    const bool isBorder = ZEOKVXCast<ZEOFace>(faces[6])->GetLoop(*static_cast<const ZEOEdge*>(edge)) != nullptr;
     border += isBorder;
     EXPECT_EQ(CountNeighbours(*edge, *box), 2);
     EXPECT_EQ(CountNeighbours(*edge, *open), isBorder ? 1 : 2);
@@ -164,14 +159,14 @@ TEST(KernelConventions, Removal) {
   const int atStart = factory->GetNbObjects();
   ZEOBody* body = MakeBody(factory, MakeCube(2), Kind::Skin);
   ZEODomain* shell = body->GetDomain(1);
-  ZEOCell* vertex = GetCells(*body, 0).front();
+  ZEOCell* vertex = body->GetCells(0)[1];
   ZEOBody* second = factory->CreateBody();
   second->AddDomain(*shell);
 
   EXPECT_EQ(factory->Remove(vertex), S_FALSE) << "in use";
   EXPECT_EQ(factory->Remove(body, 1), S_OK);
-  EXPECT_EQ(GetCells(*second, 2).size(), 6u);
-  EXPECT_EQ(GetCells(*second, 1).size(), 12u);
+  EXPECT_EQ(second->GetCells(2).Size(), 6);
+  EXPECT_EQ(second->GetCells(1).Size(), 12);
   ZEOMathBox box;
   EXPECT_EQ(second->GetBoundingBox(box), S_OK);
   EXPECT_DOUBLE_EQ(box.Volume(), 8);
@@ -198,8 +193,8 @@ TEST(KernelConventions, Removal) {
 TEST(KernelConventions, RemovedObjects) {
   Factory factory;
   ZEOBody* body = MakeBody(factory, MakeCube(2));
-  ZEOFace* face = ZEOKVXCast<ZEOFace>(GetCells(*body, 2).front());
-  ZEOEdge* edge = ZEOKVXCast<ZEOEdge>(GetCells(*body, 1).front());
+  ZEOFace* face = ZEOKVXCast<ZEOFace>(body->GetCells(2)[1]);
+  ZEOEdge* edge = ZEOKVXCast<ZEOEdge>(body->GetCells(1)[1]);
   ZEOVertex* vertex = edge->GetStartVertex();
   ZEOGeoPolyCurve* curve = edge->GetPolyCurve();
   ZEODomain* loop = face->GetDomain(1);
@@ -314,7 +309,7 @@ TEST(KernelConventions, InsertionOrder) {
       tags.push_back(static_cast<int>(object.GetTag()) - static_cast<int>(body->GetTag()));
     };
     for (int dimension = 0; dimension <= 3; ++dimension) {
-      for (const ZEOCell* cell : GetCells(*body, dimension)) {
+      for (const ZEOCell* cell : body->GetCells(dimension)) {
         add(*cell);
         ZEOListPtrZEOCell above;
         cell->GetBoundedCells(*body, above, dimension + 1);

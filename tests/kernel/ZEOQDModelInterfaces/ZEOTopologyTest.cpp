@@ -16,11 +16,6 @@ using namespace support;
 
 namespace {
 
-std::vector<ZEOCell*> GetCells(const ZEOTopology& topology, int dimension) {
-  const ZEOListPtrZEOCell cells = topology.GetCells(dimension);
-  return {cells.begin(), cells.end()};
-}
-
 ZEOEdge* MakeEdge(ZEOGeoFactory& factory, ZEOVertex& start, ZEOVertex& end) {
   ZEOEdge* edge = factory.CreateEdge();
   edge->SetVertex(start, 1);
@@ -125,17 +120,17 @@ TEST(ZEOTopology, BodiesFollowChanges) {
   ZEOBody* box = MakeBody(factory, MakeCube(2), Kind::Skin);
   ZEOBody* other = factory->CreateBody();
   other->AddDomain(*box->GetDomain(1));
-  const std::vector<ZEOCell*> faces = GetCells(*box, 2);
+  const ZEOListPtrZEOCell faces = box->GetCells(2);
   ZEOShell* shell = factory->CreateShell();
   ZEOBody* body = factory->CreateBody();
   body->AddDomain(*shell);
   const auto expectToHold = [&](int count) {
     for (int round = 0; round < 20; ++round) {
-      for (int k = 0; k < 6; ++k) ASSERT_EQ(body->IsHolding(*faces[k]), k < count) << count << " " << k;
+      for (int k = 1; k <= 6; ++k) ASSERT_EQ(body->IsHolding(*faces[k]), k <= count) << count << " " << k;
     }
   };
   for (int count = 1; count <= 6; ++count) {
-    shell->AddCell(*faces[count - 1], 1);
+    shell->AddCell(*faces[count], 1);
     expectToHold(count);
   }
   EXPECT_EQ(shell->IsClosed(), 1);
@@ -152,10 +147,10 @@ TEST(ZEOTopology, BodiesFollowChanges) {
   };
   setLabels();
   EXPECT_TRUE(box->IsInvalid());
-  factory->CreateLoop()->AddCell(*GetCells(*box, 1)[0], 1);
+  factory->CreateLoop()->AddCell(*box->GetCells(1)[1], 1);
   EXPECT_TRUE(other->GetLabel(ZEOTopology::GeometricLabel, label));
   EXPECT_EQ(label, 1);
-  ZEOEdge* edge = static_cast<ZEOEdge*>(GetCells(*box, 1)[0]);
+  ZEOEdge* edge = static_cast<ZEOEdge*>(box->GetCells(1)[1]);
   edge->SetGeometry(edge->GetPolyCurve(), 1);
   for (const ZEOTopology* topology : std::initializer_list<ZEOTopology*>{box, other, box->GetDomain(1)}) {
     EXPECT_FALSE(topology->GetLabel(ZEOTopology::GeometricLabel, label));
@@ -212,7 +207,7 @@ TEST(ZEOTopology, CompletedDomains) {
 TEST(ZEOTopology, AroundAVertex) {
   Factory factory;
   ZEOBody* cube = MakeBody(factory, MakeCube(2), Kind::Skin);
-  auto* vertex = static_cast<ZEOVertex*>(GetCells(*cube, 0)[0]);
+  auto* vertex = static_cast<ZEOVertex*>(cube->GetCells(0)[1]);
   std::unique_ptr<ZEOVertexNeighborhood> fan(ZEOVertexNeighborhood::New(*vertex, *cube, nullptr));
   ASSERT_TRUE(fan);
   std::vector<const ZEOCell*> cells;
@@ -231,7 +226,7 @@ TEST(ZEOTopology, AroundAVertex) {
 
   // Without face d the fan is open; a wire edge comes last.
   ZEOShell* shell = factory->CreateShell();
-  for (ZEOCell* each : GetCells(*cube, 2)) {
+  for (ZEOCell* each : cube->GetCells(2)) {
     if (each != cells[3]) shell->AddCell(*each, 1);
   }
   ZEOWire* wire = factory->CreateWire();
@@ -275,9 +270,9 @@ TEST(ZEOTopology, LinksToSupports) {
   ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());
   ZEOBody* support = MakeBody(factory, MakeCube(2), Kind::Skin);
   ZEOBody* wire = MakeWire(factory, {{0, 0, 1}, {1, 0, 1}});
-  ZEOCell* face = GetCells(*support, 2)[0];
-  ZEOCell* edge = GetCells(*support, 1)[0];
-  ZEOCell* lying = GetCells(*wire, 0)[0];
+  ZEOCell* face = support->GetCells(2)[1];
+  ZEOCell* edge = support->GetCells(1)[1];
+  ZEOCell* lying = wire->GetCells(0)[1];
   ZEOPoint* onFace = polyFactory.CreateCartesianPoint({0, 0, 1});
   EXPECT_EQ(lying->SetLyingOn(*face, onFace), S_OK);
   EXPECT_EQ(lying->SetLyingOn(*edge, nullptr), S_OK);
@@ -298,9 +293,9 @@ TEST(ZEOTopology, LinksToSupports) {
 
   // The curve of a support that is removed alone lives on, even if a link named it.
   ZEOBody* second = MakeWire(factory, {{0, 0, 1}, {2, 0, 1}});
-  auto* line = static_cast<ZEOEdge*>(GetCells(*second, 1)[0]);
+  auto* line = static_cast<ZEOEdge*>(second->GetCells(1)[1]);
   ZEOGeometry* curve = line->GetGeometry();
-  EXPECT_EQ(GetCells(*wire, 1)[0]->SetLyingOn(*line, curve), S_OK);
+  EXPECT_EQ(wire->GetCells(1)[1]->SetLyingOn(*line, curve), S_OK);
   ZEODomain* domain = second->GetDomain(1);
   for (ZEOIKVXObject* object : std::initializer_list<ZEOIKVXObject*>{second, domain, line}) {
     EXPECT_EQ(factory->Remove(object, 0), S_OK);

@@ -22,13 +22,8 @@ using namespace support;
 
 namespace {
 
-ZEOListPtrZEOCell GetCells(const ZEOTopology& topology, int dimension) {
-  ZEOListPtrZEOCell cells = topology.GetCells(dimension);
-  return cells;
-}
-
 int CountShared(const ZEOBody& a, const ZEOBody& b, int dimension) {
-  const ZEOListPtrZEOCell cells = GetCells(a, dimension);
+  const ZEOListPtrZEOCell cells = a.GetCells(dimension);
   return static_cast<int>(std::count_if(cells.begin(), cells.end(), [&](ZEOCell* cell) { return b.IsHolding(*cell); }));
 }
 
@@ -37,7 +32,7 @@ int CountShared(const ZEOBody& a, const ZEOBody& b, int dimension) {
 TEST(BodyDuplicator, NewCellsAroundTouchedOnes) {
   Factory factory;
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
-  ZEOCell* corner = GetCells(*cube, 0)[1];
+  ZEOCell* corner = cube->GetCells(0)[1];
   for (const int full : {0, 1}) {
     const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
     ZEOBody* copy = factory->CreateBody();
@@ -52,7 +47,7 @@ TEST(BodyDuplicator, NewCellsAroundTouchedOnes) {
                 full ? ElementsAre(0, 0, 0, 0) : ElementsAre(7, 9, 3, 0));
     EXPECT_DOUBLE_EQ(GetTriangles(*copy).GetVolume(), 8);
     for (const int dimension : {0, 1, 2, 3}) {
-      for (const ZEOCell* cell : GetCells(*cube, dimension)) {
+      for (const ZEOCell* cell : cube->GetCells(dimension)) {
         const ZEOCell* image = ZEOKVXCast<ZEOCell>(duplicator->GetImage(*cell));
         ASSERT_TRUE(image && copy->IsHolding(*image));
         EXPECT_EQ(image->GetGeometry(), cell->GetGeometry());
@@ -106,7 +101,7 @@ TEST(CloneManager, MovedSolids) {
       EXPECT_EQ(isSound, ratio == 1);
       EXPECT_TRUE(found.IsClosed());
       EXPECT_NEAR(found.GetVolume(), mesh.GetVolume() * ratio * ratio * ratio, 1e-9 * found.GetVolume());
-      for (ZEOCell* edge : GetCells(*solid, 1)) {
+      for (ZEOCell* edge : solid->GetCells(1)) {
         const ZEOEdge* edgeImage = ZEOKVXCast<ZEOEdge>(manager.ReadImage(edge));
         ASSERT_TRUE(edgeImage && image->IsHolding(*edgeImage));
         ZEOMathPoint start, startImage;
@@ -123,7 +118,7 @@ TEST(CloneManager, MovedSolids) {
 TEST(CloneManager, OneImageForAll) {
   Factory factory;
   ZEOBody* sheet = MakeBody(factory, MakeSquare(2), Kind::Skin);
-  const ZEOListPtrZEOCell edges = GetCells(*sheet, 1);
+  const ZEOListPtrZEOCell edges = sheet->GetCells(1);
   ZEOBody* border = factory->CreateBody();
   ZEOWire* wire = factory->CreateWire();
   for (ZEOCell* edge : edges) wire->AddCell(*edge, 1);
@@ -149,13 +144,13 @@ TEST(CloneManager, OneImageForAll) {
 TEST(CloneManager, LoopBeforeItsFace) {
   Factory factory, other;
   ZEOBody* sheet = MakeBody(factory, MakeSquare(2), Kind::Skin);
-  ZEOCell* face = GetCells(*sheet, 2)[1];
+  ZEOCell* face = sheet->GetCells(2)[1];
   ZEOTransfoManager manager(ZEOMathTransformation(ZEOMathPoint(), 3), other.Get(), 10, nullptr);
   manager.Add(face->GetDomain(1));
   manager.Add(sheet);
   ASSERT_EQ(manager.Run(), 0);
   const ZEOFace& image = *ZEOKVXCast<ZEOFace>(manager.ReadImage(face));
-  for (ZEOCell* edge : GetCells(image, 1)) EXPECT_TRUE(static_cast<ZEOEdge*>(edge)->GetCurveOnFace(image, 2));
+  for (ZEOCell* edge : image.GetCells(1)) EXPECT_TRUE(static_cast<ZEOEdge*>(edge)->GetCurveOnFace(image, 2));
 }
 
 TEST(CloneManager, ScalesPolyBodiesAndInfinitePlanes) {
@@ -181,8 +176,8 @@ TEST(CloneManager, LyingOnLinks) {
   Factory factory, other;
   ZEOBody* sheet = MakeBody(factory, MakeSquare(2), Kind::Skin);
   ZEOBody* wire = MakeWire(factory, {{0, 0, 0}, {0, 0, 1}});
-  ZEOCell* face = GetCells(*sheet, 2)[1];
-  ZEOCell* foot = GetCells(*wire, 0)[1];
+  ZEOCell* face = sheet->GetCells(2)[1];
+  ZEOCell* foot = wire->GetCells(0)[1];
   foot->SetLyingOn(*face, nullptr);
   const struct {
     ZEOMathVector move;
@@ -244,10 +239,10 @@ TEST(CloneManager, GeometryOfAllKinds) {
 
   const ZEOBody* skin = MakeBody(factory, MakeSquare(2, 3, 0), Kind::Skin);
   const ZEOBody* solid = MakeBody(factory, MakeTiledCube(2, 4, 2));
-  const ZEOFace& face = static_cast<ZEOFace&>(*GetCells(*solid, 2)[7]);
-  ZEOEdge& edge = static_cast<ZEOEdge&>(*GetCells(face, 1)[1]);
+  const ZEOFace& face = static_cast<ZEOFace&>(*solid->GetCells(2)[7]);
+  ZEOEdge& edge = static_cast<ZEOEdge&>(*face.GetCells(1)[1]);
   ZEOGeoPolyCurve* border = edge.GetPolyCurve();
-  ZEOGeoPolyCurve* otherBorder = static_cast<ZEOEdge*>(GetCells(*skin, 1)[1])->GetPolyCurve();
+  ZEOGeoPolyCurve* otherBorder = static_cast<ZEOEdge*>(skin->GetCells(1)[1])->GetPolyCurve();
   ZEOListValZEOMathPoint2D places;
   for (int k = 0; k < border->GetNbPoints(); ++k) places.Append(ZEOMathPoint2D(k, 1));
   ZEOCrvParam start, end;

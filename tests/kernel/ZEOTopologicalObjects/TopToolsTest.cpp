@@ -17,11 +17,6 @@ using namespace support;
 
 namespace {
 
-ZEOListPtrZEOCell GetCells(const ZEOTopology& topology, int dimension) {
-  ZEOListPtrZEOCell cells = topology.GetCells(dimension);
-  return cells;
-}
-
 ZEOBody* MakeBodyOf(ZEOGeoFactory& factory, ZEODomain* domain, ZEOCell* cell) {
   domain->AddCell(*cell, 1);
   ZEOBody* body = factory.CreateBody();
@@ -93,7 +88,7 @@ TEST(TopMathEvalToolKit, NormalsAndTangents) {
   ZEOTopMathEvalToolKit kit(factory->GetTolerance(), nullptr);
   for (const Triangles& shape : shapes) {
     const ZEOBody* body = MakeBody(factory, shape);
-    for (ZEOCell* cell : GetCells(*body, 2)) {
+    for (ZEOCell* cell : body->GetCells(2)) {
       ZEOFace& face = static_cast<ZEOFace&>(*cell);
       short inShell = 0, onSurface = 0;
       face.GetOrientationInBody(*body, inShell);
@@ -109,7 +104,7 @@ TEST(TopMathEvalToolKit, NormalsAndTangents) {
       ASSERT_TRUE(kit.EstimateCenterPointAndNormalOnFaceSupport(face, point, ofSurface));
       EXPECT_NEAR(ofSurface * normal, onSurface, 1e-12);
 
-      for (ZEOCell* border : GetCells(face, 1)) {
+      for (ZEOCell* border : face.GetCells(1)) {
         const ZEOEdge& edge = static_cast<ZEOEdge&>(*border);
         ZEOCrvParam start, end, param;
         edge.GetParams(start, end);
@@ -162,8 +157,8 @@ TEST(TopMathEvalToolKit, NormalsAtTheTipOfACone) {
 TEST(TopJournalTools, CompleteCheckAndTrack) {
   Factory factory;
   ZEOBody* input = MakeBody(factory, MakeSquare(2, 2, 1), Kind::Skin);
-  const ZEOListPtrZEOCell faces = GetCells(*input, 2);
-  ZEOCell* created = GetCells(*MakeBody(factory, MakeSquare(1), Kind::Skin), 2)[1];
+  const ZEOListPtrZEOCell faces = input->GetCells(2);
+  ZEOCell* created = MakeBody(factory, MakeSquare(1), Kind::Skin)->GetCells(2)[1];
   ZEOShell* shell = factory->CreateShell();
   for (ZEOCell* cell : {faces[1], faces[2], faces[3], created}) shell->AddCell(*cell, 1);
   ZEOBody* result = factory->CreateBody();
@@ -205,7 +200,7 @@ TEST(TopJournalTools, CompleteCheckAndTrack) {
   EXPECT_THAT(cells, ElementsAre(faces[4]));
   // Of the face that went, the outer edge is in no other.
   int nbDeleted = 0;
-  for (ZEOCell* edge : GetCells(*input, 1)) {
+  for (ZEOCell* edge : input->GetCells(1)) {
     const bool isGone = tracker->GetImages(edge, input, result, cells) == 1;
     EXPECT_EQ(isGone, !result->IsHolding(*edge));
     EXPECT_EQ(isGone, journal->IsDeleted(edge));
