@@ -124,7 +124,7 @@ class OperatorTest : public testing::Test {
     ZEOUnicodeString text;
     ZEOKVXOutput report(text);
     const ZEOTopData& own = oper.GetTopData();
-    if (!own.GetJournal() || !own.GetJournal()->Next(nullptr)) return;
+    if (!own.GetJournal()) return;
     ZEOTopCheckJournal check(&result, own, report);
     for (ZEOBody* input : oper.GetInputBodies()) check.AddInput(input, ZEOChangedInput);
     try {

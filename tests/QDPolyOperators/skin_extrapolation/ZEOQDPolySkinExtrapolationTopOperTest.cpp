@@ -22,6 +22,8 @@ using IsAsked = bool (*)(const ZEOMathPoint& middle);
 
 class SkinExtrapolation : public OperatorTest {
  protected:
+  SkinExtrapolation() { checksJournal = false; }  // The operator keeps none.
+
   // The border edges whose middles are asked for.
   static ZEOListPtrZEOEdge GetBorder(const ZEOBody& skin, IsAsked isAsked) {
     ZEOListPtrZEOEdge edges;
