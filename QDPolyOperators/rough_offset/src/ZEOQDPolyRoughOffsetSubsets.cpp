@@ -256,6 +256,18 @@ HRESULT Ext::CoarsenSubset(Subset& subset) {
   return FailAsOffsetIsTooSmall(GetDepth(Fine), 2);
 }
 
+// No when the next depth is too deep.
+bool Ext::RefineSubset(Subset& subset) const {
+  double voxelSize = 0;
+  if (subset.depth >= GetMaxDepth() || ComputeVoxelSize(subset.box, subset.depth + 1, options.offset, voxelSize) < 0 ||
+      voxelSize < 4 * _Tolerance.ResolutionForLengthTest()) {
+    return false;
+  }
+  ++subset.depth;
+  subset.voxelSize = voxelSize;
+  return true;
+}
+
 // Tells the smallest distance that would do.
 HRESULT Ext::FailAsOffsetIsTooSmall(int firstDepth, int ofCase) {
   ZEOKVXOutput::GetOut()

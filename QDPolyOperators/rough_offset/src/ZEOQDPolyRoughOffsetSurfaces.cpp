@@ -48,8 +48,24 @@ HRESULT Ext::OffsetShells(const std::vector<Subset>& subsets, double start, doub
   return S_OK;
 }
 
-// No body when nothing is left.
-HRESULT Ext::OffsetShell(const Subset& subset, double start, double end, ZEOBody*& result) {
+// The accuracy asked for is the least one: where the borders of a rough surface can't be smoothed, finer grids may do.
+HRESULT Ext::OffsetShell(Subset subset, double start, double end, ZEOBody*& result) {
+  constexpr int NbFinerGrids = 2;
+  constexpr double ShareOfFirst = 0.9;  // Mostly it is the only one.
+  const UsedGrids before = _Used;
+  for (int grid = 0;; ++grid) {
+    const double tryEnd = grid == NbFinerGrids ? end : start + ShareOfFirst * (end - start);
+    const HRESULT code = TryOffsetOfShell(subset, start, tryEnd, result);
+    if (code != S_FALSE) return code;
+    if (grid == NbFinerGrids || !RefineSubset(subset)) return E_FAIL;
+    _Used = before;
+    SetPendingError(nullptr);
+    start = tryEnd;
+  }
+}
+
+// No body when nothing is left. 1 when the borders can't be smoothed.
+HRESULT Ext::TryOffsetOfShell(const Subset& subset, double start, double end, ZEOBody*& result) {
   const int rank = subset.domains.front(), captured = _Body.GetNbDomains() > 1 ? rank : 0;
   ZEODomain& shell = *_Body.GetDomain(rank);
   const std::unique_ptr<ZEOQDPolyMeshFromBodyConverter> converter(
@@ -73,26 +89,32 @@ HRESULT Ext::OffsetShell(const Subset& subset, double start, double end, ZEOBody
   if (CleanOffsetOfShell(offset, isOpen, offsetEnd, cleaningEnd) < 0) return E_FAIL;
   if (!offset) return SetProgressionValue(end) == E_FAIL ? E_FAIL : S_OK;
 
+  const ZEORef<ZEOKVXJournalList> journal(GetWorkingJournal() ? new ZEOKVXJournalList(GetSoftwareConfiguration())
+                                                              : nullptr);
   ZEOQDPolyRoughOffsetBorderSmoother smoother(_PolyFactory, GetSoftwareConfiguration(),
                                               {_Body, shell, *mesh, edges, *offset, options.offset, subset.voxelSize,
-                                               options.isThick, GetWorkingJournal(), captured});
+                                               options.isThick, journal.Get(), captured});
   smoother.RecordKVXProgressBar(CreateChildProgressBar(cleaningEnd, end));
   ZEOBody* smoothed = nullptr;
   if (smoother.Run(smoothed) >= 0) {
     ZEOQDPolyWorkingObjects working;
     working.Add(smoothed);
     if (SetProgressionValue(end) == E_FAIL) return E_FAIL;
+    if (journal) GetWorkingJournal()->InsertCopy(*journal);
     result = working.Release(smoothed);
     return S_OK;
   }
   if (smoother.HasBeenInterrupted()) {
     Interrupt();
-  } else if (ZEOTopOpInError* error = smoother.TakeError()) {
-    SetPendingError(error);
-  } else {
-    FailWith("QDPolyInPolyRoughOffsetInternalError_ERR_9227", "fail while smoothing the borders of the result.");
+    return E_FAIL;
   }
-  return E_FAIL;
+  if (ZEOTopOpInError* error = smoother.TakeError()) {
+    constexpr int ClosesHoles = 9244;  // On any grid.
+    SetPendingError(error);
+    return error->GetId() == ClosesHoles ? E_FAIL : S_FALSE;
+  }
+  FailWith("QDPolyInPolyRoughOffsetInternalError_ERR_9227", "fail while smoothing the borders of the result.");
+  return S_FALSE;
 }
 
 // Null when nothing is left.

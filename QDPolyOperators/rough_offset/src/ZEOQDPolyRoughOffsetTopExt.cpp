@@ -37,8 +37,7 @@ void Ext::Clear() {
   _MaxDeviation = -1;
   _ReachedLevel = 0;
   _DeviationChanged = S_OK;
-  _MaxUsedDepth = _MinUsedDepth = 0;
-  _LargestVoxelSize = 0;
+  _Used = {};
 }
 
 HRESULT Ext::FailWith(const char* messageId, const ZEOUnicodeString& diagnosis, const ZEOUnicodeString& advice) {
@@ -147,9 +146,9 @@ HRESULT Ext::RunFuzzyOffset(const ZEOIPolyMesh& in, ZEOIPolyMesh& out, int depth
       ZEOCreateZEOPolyMeshOffset(GetSoftwareConfiguration(), _Tolerance, &in, &out, options.offset, depth));
   double voxelSize = 0;
   if (!offset || offset->GetVoxelSize(voxelSize) < 0) return E_FAIL;
-  _LargestVoxelSize = std::max(_LargestVoxelSize, voxelSize);
-  _MaxUsedDepth = std::max(_MaxUsedDepth, depth);
-  _MinUsedDepth = _MinUsedDepth == 0 ? depth : std::min(_MinUsedDepth, depth);
+  _Used.largestVoxel = std::max(_Used.largestVoxel, voxelSize);
+  _Used.maxDepth = std::max(_Used.maxDepth, depth);
+  _Used.minDepth = _Used.minDepth == 0 ? depth : std::min(_Used.minDepth, depth);
 
   offset->SetProgressBar(CreateChildProgressBar(start, end));
   offset->SetEnvelopeMode(isEnvelope);
@@ -303,18 +302,18 @@ void Ext::BuildVolumes(const ZEOPolySubMeshInclusionTree& pieces, const ZEOListP
 }
 
 void Ext::TellDeviation() {
-  _MaxDeviation = GetDeviation(_LargestVoxelSize);
+  _MaxDeviation = GetDeviation(_Used.largestVoxel);
   const int asked = GetDepth(options.accuracy);
   _ReachedLevel = options.accuracy;
-  if (_MaxUsedDepth > DeepestDepth) {
+  if (_Used.maxDepth > DeepestDepth) {
     _ReachedLevel = Fine + 1;
-  } else if (_MaxUsedDepth == DeepestDepth) {
+  } else if (_Used.maxDepth == DeepestDepth) {
     _ReachedLevel = Fine;
-  } else if (_MaxUsedDepth >= asked + DepthStep) {
-    _ReachedLevel += _MaxUsedDepth >= asked + 2 * DepthStep ? 2 : 1;
-  } else if (_MinUsedDepth < asked) {
-    _ReachedLevel -= _MinUsedDepth < asked - DepthStep ? 2 : 1;
+  } else if (_Used.maxDepth >= asked + DepthStep) {
+    _ReachedLevel += _Used.maxDepth >= asked + 2 * DepthStep ? 2 : 1;
+  } else if (_Used.minDepth < asked) {
+    _ReachedLevel -= _Used.minDepth < asked - DepthStep ? 2 : 1;
   }
-  const bool isFineAsAsked = _MaxUsedDepth == DeepestDepth && options.accuracy == Fine;
-  _DeviationChanged = _ReachedLevel != options.accuracy || (_MaxUsedDepth == DeepestDepth && !isFineAsAsked);
+  const bool isFineAsAsked = _Used.maxDepth == DeepestDepth && options.accuracy == Fine;
+  _DeviationChanged = _ReachedLevel != options.accuracy || (_Used.maxDepth == DeepestDepth && !isFineAsAsked);
 }

@@ -68,6 +68,7 @@ class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
   HRESULT GenerateSubsets(bool merges, std::vector<Subset>& subsets);
   HRESULT MergeSubsets(std::vector<Subset>& subsets);
   HRESULT CoarsenSubset(Subset& subset);
+  bool RefineSubset(Subset& subset) const;
   HRESULT FailAsOffsetIsTooSmall(int firstDepth, int ofCase);
   bool ApproximateMinOffsetValue(int depth, bool isLastTry, double& value);
 
@@ -88,7 +89,8 @@ class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
   void BuildVolumes(const ZEOPolySubMeshInclusionTree& pieces, const ZEOListPtrZEODomain& shells, ZEOBody& result);
 
   HRESULT OffsetShells(const std::vector<Subset>& subsets, double start, double end, ZEOBody*& result);
-  HRESULT OffsetShell(const Subset& subset, double start, double end, ZEOBody*& result);
+  HRESULT OffsetShell(Subset subset, double start, double end, ZEOBody*& result);
+  HRESULT TryOffsetOfShell(const Subset& subset, double start, double end, ZEOBody*& result);
   HRESULT CleanOffsetOfShell(ZEORef<ZEOIPolyMesh>& offset, bool isOpen, double start, double end);
 
   HRESULT ChecksAndHealAllSubmeshes(ZEOPolySubMeshInclusionTree& pieces, bool areClosed, double start, double end);
@@ -104,6 +106,9 @@ class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
   double _MaxDeviation = -1;
   int _ReachedLevel = -1;
   HRESULT _DeviationChanged = S_OK;  // 1 when other depths were used than the level's.
-  int _MaxUsedDepth = 0, _MinUsedDepth = 0;
-  double _LargestVoxelSize = 0;
+  struct UsedGrids {
+    int maxDepth = 0, minDepth = 0;
+    double largestVoxel = 0;
+  };
+  UsedGrids _Used;
 };

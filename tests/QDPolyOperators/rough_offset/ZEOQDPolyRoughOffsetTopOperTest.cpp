@@ -168,7 +168,7 @@ bool IsFolded(const Triangles& triangles) {
 }
 
 // Of the first sheet, the border of the offset runs back and forth above its corners. The ribbon of few faces around
-// the hole of the second one passes through the offset, and others fold.
+// the hole of the second one passes through the offset, and others fold. The third one needs a finer grid.
 TEST_F(RoughOffset, EnclosesThickSurfacesWithBumpyBorders) {
   const struct {
     double offset;
@@ -176,7 +176,8 @@ TEST_F(RoughOffset, EnclosesThickSurfacesWithBumpyBorders) {
     double heights[25];
   } cases[] = {
       {-9, false, {0, 15, 35, 25, 0, 35, 25, 10, 25, 20, 35, 15, 40, 20, 25, 25, 30, 30, 5, 30, 40, 5, 40, 30, 25}},
-      {9, true, {20, 0, 5, 0, 0, 20, 25, 20, 10, 25, 20, 15, 5, 5, 0, 10, 5, 20, 30, 0, 15, 30, 25, 10, 10}}};
+      {9, true, {20, 0, 5, 0, 0, 20, 25, 20, 10, 25, 20, 15, 5, 5, 0, 10, 5, 20, 30, 0, 15, 30, 25, 10, 10}},
+      {-9, false, {35, 10, 5, 40, 10, 20, 40, 15, 15, 30, 40, 35, 0, 20, 0, 35, 30, 25, 5, 20, 5, 5, 20, 0, 20}}};
   for (const auto& [offset, hasHole, heights] : cases) {
     SCOPED_TRACE(offset);
     Triangles sheet = MakeSquare(100, 4);
