@@ -85,7 +85,8 @@ class Shortener {
         _length(length),
         _resolution(resolution),
         _harmless(0.125 * resolution / _band.grid.GetStep()),
-        _reach(_band.GetNbVertices(), 2 * length) {
+        _reach(_band.GetNbVertices(), 2 * length),
+        _target(GetTargets()) {
     CountPatches();
   }
 
@@ -142,6 +143,17 @@ class Shortener {
       _limit[older] = limit;
     }
     RenameVertices(_band);
+    FindChanges();
+  }
+
+  RawVector<int> GetTargets() const {
+    return Tabulate(_reach.size(), LongBlock, [this](int vertex) { return _band.Find(vertex); });
+  }
+  void FindChanges() {
+    const RawVector<int> last = std::exchange(_target, GetTargets());
+    _isChanged.assign(last.size(), 0);
+    for (std::size_t vertex = 0; vertex < last.size(); ++vertex)
+      if (_target[vertex] != last[vertex]) _isChanged[_target[vertex]] = _isChanged[last[vertex]] = 1;
   }
 
   void MergeElements() {
@@ -162,12 +174,14 @@ class Shortener {
   }
   void Limit(int vertex, double limit) { _limit[vertex] = std::min(_limit[vertex], limit); }
 
-  // Elements pass through each other by no more than their corners moved.
+  // Elements pass through each other by no more than their corners moved. Those of the last attempt were looked at.
   void AvoidCrossings() {
     const auto hasMoved = [&](int vertex) { return vertex >= 0 && _way[vertex] >= _harmless; };
-    const RawVector<int> moved = Select(_band.element.size(), LongBlock,
-                                        [&](int i) { return std::ranges::any_of(_band.element[i].vertex, hasMoved); });
-    for (int element : FindCrossingElements(_mesh, moved, CountUpTo(_band.element.size()), _resolution / 2))
+    const auto isChanged = [&](int vertex) { return vertex >= 0 && _isChanged[vertex]; };
+    const RawVector<int> changed = Select(_band.element.size(), LongBlock, [&](int i) {
+      return std::ranges::any_of(_band.element[i].vertex, isChanged);
+    });
+    for (int element : FindCrossingElements(_mesh, changed, CountUpTo(_band.element.size()), _resolution / 2))
       for (int vertex : _band.element[element].vertex)
         if (hasMoved(vertex)) Limit(vertex, _harmless);
   }
@@ -193,6 +207,9 @@ class Shortener {
   const double _harmless;       // a way too short to make a crossing that counts
   std::vector<int> _nbPatches;  // at the ends of the bars
   std::vector<double> _reach;   // by vertex: it goes less far than this
+  RawVector<int> _target;       // by vertex: where it went, itself if it stayed
+  // By vertex: what went there is not the same as in the last attempt.
+  std::vector<unsigned char> _isChanged;
   // By vertex, of all that went there: the longest way, and the least reach.
   std::vector<double> _way, _limit;
 };
