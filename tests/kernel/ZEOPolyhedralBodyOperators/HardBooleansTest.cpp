@@ -168,6 +168,19 @@ TEST(HardBooleans, CutManyGroovesIntoFewPieces) {
   EXPECT_EQ(grooved->GetNbFaces(), 6 + 4 * count);
 }
 
+// Each needle of the one cap would cross most needles of the other.
+TEST(HardBooleans, CutFansThatLieOnEachOtherIntoFewPieces) {
+  constexpr int count = 400;
+  const Triangles cylinder = support::MakeCylinder(10, 20, count);
+  const Body one = MakePolyBody(cylinder), two = MakePolyBody(Triangles(cylinder).Move(5, 3, -20));
+  ZEOPolyArrangement arrangement((ZEOPolyBodyOverlayOptions()));
+  arrangement.AddOperand(*one);
+  arrangement.AddOperand(*two);
+  ASSERT_EQ(arrangement.Arrange(), S_OK);
+  EXPECT_LT(arrangement.GetNbVertices(), 10 * count);
+  EXPECT_EQ(CombineAll(one, two)[0]->GetNbFaces(), 6);
+}
+
 // Tilted needles are paired in another way than upright ones. The second tool lies nearer to the pipe than the
 // tolerance.
 TEST(HardBooleans, CutTiltedNeedlesLikeUprightOnes) {

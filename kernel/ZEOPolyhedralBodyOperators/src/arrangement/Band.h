@@ -211,6 +211,15 @@ struct Band {
   RawVector<std::array<int, 3>> plane;  // the triangles of before the cut
 
   int GetNbVertices() const { return static_cast<int>(mergedInto.size()); }
+  // Before the cut.
+  int AddVertex(const GridPoint& at, int ofOperand) {
+    place.push_back(at);
+    operand.push_back(ofOperand);
+    source.push_back(-1);
+    shared.push_back(1);
+    mergedInto.push_back(GetNbVertices());
+    return mergedInto.back();
+  }
   bool IsOnGrid(int vertex) const { return vertex < static_cast<int>(place.size()); }
   int Find(int vertex) const {
     while (mergedInto[vertex] != vertex) vertex = mergedInto[vertex];
@@ -265,6 +274,8 @@ void SelectBand(std::span<const Operand> operands, double tolerance, Band& band,
 void FillBand(std::span<const Operand> operands, double tolerance, Band& band, Selection& selection);
 // Step 2: makes common what lies nearer than the tolerance.
 void Snap(Band& band, std::span<const Operand> operands);
+// Gives flat fans that other operands meet rounder triangles.
+void DivideFans(Band& band, std::span<const Operand> operands);
 // Step 3: divides all elements where they still meet. Exact: nothing stays uncut.
 void Cut(Band& band, std::span<const Operand> operands);
 

@@ -366,21 +366,12 @@ class Snapper {
       const Near& found = near[number];
       const bool isOnOther = GetOperand(found.other) < GetOperand(found.bar);
       const int vertex =
-          AddVertex(isOnOther ? GetPlace(found.other, found.otherShare) : GetPlace(found.bar, found.share),
-                    std::min(GetOperand(found.bar), GetOperand(found.other)));
+          _band.AddVertex(isOnOther ? GetPlace(found.other, found.otherShare) : GetPlace(found.bar, found.share),
+                          std::min(GetOperand(found.bar), GetOperand(found.other)));
       _entries.push_back({found.bar, {vertex, found.share}});
       _entries.push_back({found.other, {vertex, found.otherShare}});
       _passing.push_back({found.element, found.partner});
     }
-  }
-
-  int AddVertex(const GridPoint& place, int operand) {
-    _band.place.push_back(place);
-    _band.operand.push_back(operand);
-    _band.source.push_back(-1);
-    _band.shared.push_back(1);
-    _band.mergedInto.push_back(_band.GetNbVertices());
-    return _band.mergedInto.back();
   }
 
   // A bar with many points would become a fan of needles, and each surface that ends at one of the points would cut
@@ -394,7 +385,7 @@ class Snapper {
     });
     for (const int half : crowded)
       for (const GridPoint& place : GetSparePlaces(_band, _band.element[half / 3], half % 3))
-        _finder.FindNewVertex(AddVertex(place, GetOperand(half / 3)), half / 3, _inside);
+        _finder.FindNewVertex(_band.AddVertex(place, GetOperand(half / 3)), half / 3, _inside);
   }
 
   void FindNewVerticesInside() {
@@ -611,6 +602,7 @@ void Snap(Band& band, std::span<const Operand> operands) {
   band.joined = band.mergedInto;
   for (int& vertex : band.joined) vertex = band.Find(vertex);
   MergeEqualElements(band, operands);
+  DivideFans(band, operands);
   Snapper(band, operands).Run();
   JoinVertices(band, operands, 0);
   MergeEqualElements(band, operands);

@@ -1,0 +1,344 @@
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <numbers>
+
+#include "Pieces.h"
+
+// The needles of flat fans lie side by side, and what passes one of them passes many: a fan that lies on another one
+// even nearly all. So those that another operand meets are divided anew, into triangles that grow with the way from the
+// rim. Straightening takes the vertices out again that this needs.
+namespace Arrangement {
+
+namespace {
+
+constexpr int Many = 100;  // triangles of a fan
+
+// A triangle of an operand's cell, seen from one of its corners.
+struct Wedge {
+  int hub, operand, cell;
+  int from, to;  // its other corners, counter-clockwise
+  int element;
+  friend auto operator<=>(const Wedge&, const Wedge&) = default;
+  bool IsBeside(const Wedge& other) const { return hub == other.hub && operand == other.operand && cell == other.cell; }
+};
+
+struct Fan {
+  int hub, operand;
+  std::vector<int> elements, rim;  // counter-clockwise; the rim of a closed fan has each vertex once
+
+  bool IsClosed() const { return rim.size() == elements.size(); }
+};
+
+// A fan seen along an axis.
+class FanShape {
+ public:
+  FanShape(const Band& band, const Fan& fan) : _band(band), _fan(fan), _hub(ToReal(band.place[fan.hub])) {
+    Normal sum{};
+    for (const int i : fan.elements) {
+      const auto [a, b, c] = band.element[i].vertex;
+      const Normal normal = Cross(band.place[b] - band.place[a], band.place[c] - band.place[a]);
+      for (int axis = 0; axis < 3; ++axis) sum[axis] += normal[axis];
+    }
+    on = Projection(sum);
+    const Real3 normal{double(sum[0]), double(sum[1]), double(sum[2])};
+    _normal = (1 / std::sqrt(Dot(normal, normal))) * normal;
+    for (const int vertex : fan.rim) {
+      const Real3 place = ToReal(band.place[vertex]);
+      _middle = _middle + (1.0 / fan.rim.size()) * place;
+      _angle.push_back(
+          _angle.empty() ? 0 : _angle.back() + GetAngle(ToReal(band.place[fan.rim[_angle.size() - 1]]), place));
+    }
+  }
+
+  // Whether it is flat, and goes round no more than once.
+  bool IsSound() const {
+    constexpr double flat = 8;  // steps of the grid
+    constexpr double once = 2 * std::numbers::pi + 1e-6;
+    return _angle.back() < once &&
+           std::ranges::all_of(_fan.rim,
+                               [&](int vertex) { return std::fabs(GetHeight(ToReal(_band.place[vertex]))) < flat; }) &&
+           std::ranges::all_of(_fan.elements, [&](int i) {
+             const auto [a, b, c] = _band.element[i].vertex;
+             return Turn(on, _band.place[a], _band.place[b], _band.place[c]) > 0;
+           });
+  }
+
+  // Looks where the element passes the plane, there at the places nearest to the middle. So now and then it misses a
+  // yes.
+  bool IsMetBy(const Element& element) const {
+    const int count = element.GetNbCorners();
+    std::vector<Real3> passing;
+    for (int k = 0; k < count; ++k) {
+      const Real3 one = ToReal(_band.place[element.vertex[k]]),
+                  two = ToReal(_band.place[element.vertex[(k + 1) % count]]);
+      const double height = GetHeight(one), other = GetHeight(two);
+      if (std::fabs(height) <= _band.tolerance) passing.push_back(one);
+      if (height * other < 0) passing.push_back(one + height / (height - other) * (two - one));
+    }
+    for (const Real3& one : passing)
+      for (const Real3& two : passing)
+        if (Contains(one + GetShareNearest(one, two) * (two - one))) return true;
+    return passing.size() == 3 && IsAround(passing);
+  }
+
+  Projection on;
+
+ private:
+  double GetHeight(const Real3& place) const { return Dot(_normal, place - _hub); }
+  // Seen from the hub, counter-clockwise.
+  double GetAngle(const Real3& from, const Real3& to) const {
+    const Real3 one = from - _hub, two = to - _hub;
+    return std::atan2(one[on.u] * two[on.v] - one[on.v] * two[on.u], one[on.u] * two[on.u] + one[on.v] * two[on.v]);
+  }
+  static double GetTurn(const Projection& on, const Real3& a, const Real3& b, const Real3& c) {
+    return (b[on.u] - a[on.u]) * (c[on.v] - a[on.v]) - (b[on.v] - a[on.v]) * (c[on.u] - a[on.u]);
+  }
+  double GetShareNearest(const Real3& from, const Real3& to) const {
+    const Real3 along = to - from;
+    const double square = Dot(along, along);
+    return square > 0 ? std::clamp(Dot(_middle - from, along) / square, 0.0, 1.0) : 0;
+  }
+  bool Contains(const Real3& place) const {
+    double angle = GetAngle(ToReal(_band.place[_fan.rim[0]]), place);
+    if (angle < 0) angle += 2 * std::numbers::pi;
+    const std::size_t next = std::ranges::upper_bound(_angle, angle) - _angle.begin();
+    if (next == _angle.size() && !_fan.IsClosed()) return false;
+    const auto getRim = [&](std::size_t i) { return ToReal(_band.place[_fan.rim[i % _fan.rim.size()]]); };
+    return GetTurn(on, getRim(next - 1), getRim(next), place) > 0;
+  }
+  bool IsAround(const std::vector<Real3>& corner) const {
+    const double one = GetTurn(on, corner[0], corner[1], _middle), two = GetTurn(on, corner[1], corner[2], _middle),
+                 three = GetTurn(on, corner[2], corner[0], _middle);
+    return Contains(_middle) && one * two > 0 && two * three > 0;
+  }
+
+  const Band& _band;
+  const Fan& _fan;
+  Real3 _hub, _normal, _middle{};
+  std::vector<double> _angle;  // of the rim's vertices, from the first one on
+};
+
+std::vector<int> CountElements(const Band& band) {
+  std::vector<int> count(band.place.size());
+  for (const Element& element : band.element)
+    for (const int vertex : element.vertex)
+      if (vertex >= 0) ++count[vertex];
+  return count;
+}
+
+// Of operands that don't meet themselves, in order. Only corners with many triangles count.
+RawVector<Wedge> FindWedges(const Band& band, std::span<const Operand> operands, const std::vector<int>& count) {
+  auto wedges = Collect<Wedge>(band.element.size(), LongBlock, [&](int i, std::vector<Wedge>& list) {
+    const Element& element = band.element[i];
+    const auto sources = band.sources[element.sources];
+    const Operand& operand = operands[sources[0].operand];
+    if (element.GetNbCorners() < 3 || sources.size() > 1 || operand.inside || operand.isCutByItself) return;
+    const auto& v = element.vertex;
+    for (int k = 0; k < 3; ++k)
+      if (count[v[k]] > Many)
+        list.push_back(
+            {v[k], sources[0].operand, operand.GetCell(sources[0].triangle), v[(k + 1) % 3], v[(k + 2) % 3], i});
+  });
+  SortByKey(wedges, [](const Wedge& wedge) { return wedge.hub; });
+  return wedges;
+}
+
+// The bars of the operands' edges that end at such corners.
+BarMap<bool> FindEdgeBars(const Band& band, std::span<const Operand> operands, const std::vector<int>& count) {
+  int first = 0;  // of each operand among all vertices
+  for (const Operand& operand : operands) first += operand.nbVertices;
+  RawVector<int> vertexOf = Repeat(first, -1);
+  for (std::size_t i = 0; i < band.source.size(); ++i)
+    if (band.source[i] >= 0) vertexOf[band.source[i]] = band.Find(static_cast<int>(i));
+  BarMap<bool> bars;
+  first = 0;
+  for (const Operand& operand : operands) {
+    for (const std::span<const int> edge : operand.edge)
+      for (std::size_t i = 1; i < edge.size(); ++i) {
+        const Bar bar(vertexOf[first + edge[i - 1]], vertexOf[first + edge[i]]);
+        if (bar.a >= 0 && (count[bar.a] > Many || count[bar.b] > Many)) bars[bar] = true;
+      }
+    first += operand.nbVertices;
+  }
+  return bars;
+}
+
+class FanFinder {
+ public:
+  FanFinder(const Band& band, std::span<const Operand> operands) : _band(band), _isTaken(band.element.size()) {
+    const std::vector<int> count = CountElements(band);
+    if (std::ranges::none_of(count, [](int own) { return own > Many; })) return;
+    _wedges = FindWedges(band, operands, count);
+    _edgeBar = FindEdgeBars(band, operands, count);
+  }
+
+  std::vector<Fan> Run() {
+    const RawVector<int> run = FindRuns(_wedges, [](const Wedge& one, const Wedge& two) { return one.IsBeside(two); });
+    for (std::size_t i = 1; i < run.size(); ++i)
+      if (run[i] - run[i - 1] > Many) AddFans(std::span(_wedges).subspan(run[i - 1], run[i] - run[i - 1]));
+    return std::move(_fans);
+  }
+
+ private:
+  // They end at edges. First those with ends, then what is left goes round.
+  void AddFans(std::span<const Wedge> wedges) {
+    const auto findNext = [&](const Wedge& wedge) {
+      if (_edgeBar.Find(Bar(wedge.hub, wedge.to))) return -1;
+      const auto next = std::ranges::lower_bound(wedges, wedge.to, {}, &Wedge::from);
+      return next != wedges.end() && next->from == wedge.to ? static_cast<int>(next - wedges.begin()) : -1;
+    };
+    std::vector<unsigned char> hasLast(wedges.size()), isDone(wedges.size());
+    for (const Wedge& wedge : wedges)
+      if (const int next = findNext(wedge); next >= 0) hasLast[next] = 1;
+    for (const bool isOpen : {true, false})
+      for (int i = 0; i < std::ssize(wedges); ++i) {
+        if (isDone[i] || (isOpen && hasLast[i])) continue;
+        Fan fan{wedges[i].hub, wedges[i].operand, {}, {}};
+        int next = i;
+        for (; next >= 0 && !isDone[next]; next = findNext(wedges[next])) {
+          isDone[next] = 1;
+          fan.elements.push_back(wedges[next].element);
+          fan.rim.push_back(wedges[next].from);
+          if (isOpen && findNext(wedges[next]) < 0) fan.rim.push_back(wedges[next].to);
+        }
+        AddFan(std::move(fan));
+      }
+  }
+
+  void AddFan(Fan fan) {
+    if (fan.elements.size() <= Many || std::ranges::any_of(fan.elements, [&](int i) { return _isTaken[i]; })) return;
+    if (!FanShape(_band, fan).IsSound()) return;
+    for (const int i : fan.elements) _isTaken[i] = 1;
+    _fans.push_back(std::move(fan));
+  }
+
+  const Band& _band;
+  RawVector<Wedge> _wedges;
+  BarMap<bool> _edgeBar;
+  std::vector<unsigned char> _isTaken;  // by element: it is part of a fan
+  std::vector<Fan> _fans;
+};
+
+// Those that elements of other operands meet.
+std::vector<Fan> FindFans(const Band& band, std::span<const Operand> operands) {
+  std::vector<Fan> all = FanFinder(band, operands).Run(), met;
+  std::vector<FanShape> shapes;
+  for (const Fan& fan : all) shapes.emplace_back(band, fan);
+  BoxTree tree;
+  tree.Build(all.size(), [&](int k) {
+    BoxTree::Item item;
+    for (const int i : all[k].elements) item.box.Add(band.GetBox(band.element[i], band.tolerance));
+    return item;
+  });
+  std::vector<unsigned char> isMet(all.size());
+  ForEach(all.empty() ? 0 : band.element.size(), ShortBlock, [&](int i) {
+    const Element& element = band.element[i];
+    tree.Find(band.GetBox(element, 0), [&](int k) {
+      const std::atomic_ref isKnown(isMet[k]);
+      if (!isKnown.load(std::memory_order_relaxed) && band.sources[element.sources][0].operand != all[k].operand &&
+          shapes[k].IsMetBy(element))
+        isKnown.store(1, std::memory_order_relaxed);
+      return false;
+    });
+  });
+  for (std::size_t k = 0; k < all.size(); ++k)
+    if (isMet[k]) met.push_back(std::move(all[k]));
+  return met;
+}
+
+// ---- Dividing ----
+
+// Above every fourth vertex of the rim, every sixteenth and so on, each about as far from it as its row is wide.
+std::vector<int> AddSpareVertices(Band& band, const Fan& fan) {
+  std::vector<int> vertices;
+  const int count = static_cast<int>(fan.rim.size()) - (fan.IsClosed() ? 0 : 1);
+  for (int stride = 4; 2 * stride < count; stride *= 4)
+    for (int i = stride; i < count; i += stride) {
+      const Real3 start = ToReal(band.place[fan.rim[i]]), toHub = ToReal(band.place[fan.hub]) - start,
+                  toLast = ToReal(band.place[fan.rim[i - stride]]) - start;
+      // An odd ratio keeps the places off the faces of regular bodies.
+      const double depth = 0.8293 * std::sqrt(Dot(toLast, toLast)), length = std::sqrt(Dot(toHub, toHub));
+      if (depth < 100 * band.tolerance || depth > 0.5 * length) continue;
+      const Real3 place = start + depth / length * toHub;
+      vertices.push_back(
+          band.AddVertex({std::llrint(place[0]), std::llrint(place[1]), std::llrint(place[2])}, fan.operand));
+    }
+  return vertices;
+}
+
+// The plane of a fan, seen along an axis.
+struct FanPlane {
+  Projection on;
+  std::vector<GridPoint> place;
+
+  int Turn(int a, int b, int c) const { return Arrangement::Turn(on, place[a], place[b], place[c]); }
+  std::array<double, 2> GetPlace(int p) const { return {double(place[p][on.u]), double(place[p][on.v])}; }
+  bool IsInCircle(int a, int b, int c, int d) const {
+    return IsClearlyInCircle(GetPlace(a), GetPlace(b), GetPlace(c), GetPlace(d));
+  }
+
+  // A triangle around all other places takes the first three.
+  void Surround() {
+    GridPoint low = place[3], high = low;
+    for (const GridPoint& own : std::span(place).subspan(3))
+      for (int axis = 0; axis < 3; ++axis) {
+        low[axis] = std::min(low[axis], own[axis]);
+        high[axis] = std::max(high[axis], own[axis]);
+      }
+    const std::int64_t size = std::max(high[on.u] - low[on.u], high[on.v] - low[on.v]) + 1;
+    for (int k = 0; k < 3; ++k) place[k] = low;
+    place[0][on.u] -= 2 * size, place[0][on.v] -= size;
+    place[1][on.u] += 4 * size, place[1][on.v] -= size;
+    place[2][on.v] += 4 * size;
+  }
+};
+
+void Prepare(const Band& band, const Fan& fan, std::span<const int> spare, FanPlane& plane, Division& division) {
+  division.vertex = {-1, -1, -1};  // the triangle around the fan
+  division.vertex.insert(division.vertex.end(), fan.rim.begin(), fan.rim.end());
+  division.vertex.push_back(fan.hub);
+  const int hub = static_cast<int>(division.vertex.size()) - 1;
+  for (int i = 4; i < hub; ++i) division.bars.push_back({i - 1, i});
+  if (fan.IsClosed())
+    division.bars.push_back({hub - 1, 3});
+  else
+    division.bars.insert(division.bars.end(), {{hub - 1, hub}, {hub, 3}});
+  division.vertex.insert(division.vertex.end(), spare.begin(), spare.end());
+  plane.on = FanShape(band, fan).on;
+  plane.place.resize(division.vertex.size());
+  for (std::size_t i = 3; i < plane.place.size(); ++i) plane.place[i] = band.place[division.vertex[i]];
+  plane.Surround();
+}
+
+// What lies inside a fan takes the place of its first element. One that got a new vertex on its outline stays as it is.
+void KeepInside(std::span<const Fan> fans, Pieces& pieces) {
+  RawVector<Pieces::Region> regions;
+  for (Pieces::Region region : pieces.region) {
+    const Fan& fan = fans[region.element];
+    const std::span triangles(pieces.triangle.data() + region.begin, pieces.triangle.data() + region.end);
+    const std::size_t nbBars = fan.rim.size() + (fan.IsClosed() ? 0 : 1);
+    const bool isOutside =
+        std::ranges::any_of(triangles, [](const auto& vertex) { return std::ranges::min(vertex) < 0; });
+    if (isOutside || static_cast<std::size_t>(region.endOutline - region.beginOutline) != nbBars) continue;
+    region.element = fan.elements[0];
+    regions.push_back(region);
+    for (const int element : std::span(fan.elements).subspan(1)) regions.push_back({element, 0, 0, 0, 0, 0});
+  }
+  pieces.region = std::move(regions);
+}
+
+}  // namespace
+
+void DivideFans(Band& band, std::span<const Operand> operands) {
+  const std::vector<Fan> fans = FindFans(band, operands);
+  std::vector<std::vector<int>> spare;
+  for (const Fan& fan : fans) spare.push_back(AddSpareVertices(band, fan));
+  Pieces pieces = DivideAll<FanPlane>(CountUpTo(fans.size()), [&](int number, FanPlane& plane, Division& division) {
+    Prepare(band, fans[number], spare[number], plane, division);
+  });
+  KeepInside(fans, pieces);
+  ReplaceElements(band, pieces);
+}
+
+}  // namespace Arrangement
