@@ -149,6 +149,16 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, SeesFromAPoint) {
   }
 }
 
+// It casts no shadow, but the line is there.
+TEST_F(ZEOQDPolySilhouetteTopOperTest, ShowsTheWiresOfASheetSeenEdgewise) {
+  ZEOQDPolySilhouetteTopOper* oper = Create({MakeBody(factory, support::MakeSquare(2), Kind::Skin)});
+  oper->SetProjectionScreenForShadows(ZEOMathPlane({-9, 0, 0}, ZEOMathI), 1);
+  oper->EnableWireMode();
+  const ZEOBody* wire = Run(oper);
+  ASSERT_TRUE(wire);
+  EXPECT_NEAR(support::GetLength(*wire), 2, 1e-9);
+}
+
 // Former configurations tell the faces of the partition apart: by rays cast on them all, or picked one by one.
 TEST_F(ZEOQDPolySilhouetteTopOperTest, GivesTheSameInFormerConfigurations) {
   const ZEORef<ZEOSoftwareConfiguration> former(GetKVXSoftwareConfiguration(8000));

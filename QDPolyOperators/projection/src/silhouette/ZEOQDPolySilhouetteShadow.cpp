@@ -46,7 +46,7 @@ ZEOBody* ZEOQDPolySilhouetteTopExt::Process_ProjOperator_CreateWireDomainsBody(
     Debug::TraceFailedStep("Process_ProjOperator_CreateWireDomainsBody:ZEOCreateTopCreateDomains");
     return nullptr;
   }
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) ReportSources(*journal, edges);
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) ReportSources(*journal, *body);
   return body;
 }
 
@@ -71,11 +71,18 @@ void ZEOQDPolySilhouetteTopExt::Store_ProjectEdgeInfo_on_Wire(const ZEOQDPolyPla
   }
 }
 
-void ZEOQDPolySilhouetteTopExt::ReportSources(ZEOKVXJournalList& journal, const ZEOListPtrZEOCell& edges) const {
-  for (ZEOCell* edge : edges) {
+// Wires may end, where a sheet is seen edgewise: the end comes from what its edge comes from.
+void ZEOQDPolySilhouetteTopExt::ReportSources(ZEOKVXJournalList& journal, const ZEOBody& wires) const {
+  ZEOMapOfPtrToInt valences;
+  ZEOQDPolyBasicToolKit::GetWireExtremitiesValence(wires, valences);
+  for (ZEOCell* edge : wires.GetCells(1)) {
     const ZEOQDPolySilhouetteProjectEdgeInfo* image = _ProjectEdges.Find(*edge);
     const ZEOQDPolySilhouettePartingEdgeInfo* parting = image ? _PartingEdges.Find(*image->source) : nullptr;
-    journal.ReportCreation(parting ? parting->sources : ZEOListPtrZEOGeometry(), edge);
+    const ZEOListPtrZEOGeometry sources = parting ? parting->sources : ZEOListPtrZEOGeometry();
+    journal.ReportCreation(sources, edge);
+    for (ZEOCell* vertex : edge->GetCells(0)) {
+      if (valences.Get(vertex) == 1) journal.ReportCreation(sources, vertex);
+    }
   }
 }
 

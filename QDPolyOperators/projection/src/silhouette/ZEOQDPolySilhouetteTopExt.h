@@ -129,7 +129,7 @@ class ZEOQDPolySilhouetteTopExt : public ZEOQDPolyOperTopExt {
   // Null on failure. The body holds the wires that separate shadow from light.
   ZEOBody* Process_ProjOperator_CreateWireDomainsBody(const ZEOQDPolyPlanarProjectionTopOper& projector);
   void Store_ProjectEdgeInfo_on_Wire(const ZEOQDPolyPlanarProjectionTopOper& projector, const ZEODomain& wire);
-  void ReportSources(ZEOKVXJournalList& journal, const ZEOListPtrZEOCell& edges) const;
+  void ReportSources(ZEOKVXJournalList& journal, const ZEOBody& wires) const;
   short Eval_WireShadowSide(int wire) const;
 
   void Make_Lists_IdxProjWire_ByPartition(ZEORawCollint& external, ZEORawCollint& others) const;
