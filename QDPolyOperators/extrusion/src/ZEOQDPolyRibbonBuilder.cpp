@@ -72,6 +72,8 @@ HRESULT Builder::MakeRung(std::size_t pair) {
   for (const int side : {0, 1}) {
     if (!rung.vertices[side] || rung.vertices[side]->GetPoint(points[side + 1]) < 0) return E_FAIL;
   }
+  // At one place both wires get the vertex of the reference.
+  if (points[1].DistanceTo(points[2]) < _Wires.GetLayout(0).GetResolution()) rung.vertices[1] = rung.vertices[0];
   if (rung.vertices[0] != rung.vertices[1]) {
     const ZEORef line(ZEOPolyCreatePolyLine(points));
     const ZEOMathDirection tangent(points[2] - points[1]);
@@ -105,12 +107,14 @@ Builder::Border Builder::MakeBorder(std::size_t step, int side) {
   if (from == to) return {};
   const ZEOQDPolyWireLayout::Stretch stretch = _Wires.GetLayout(side).GetStretch(from, to);
   Border border{stretch.edge, stretch.orientation, stretch.edge};
-  if (stretch.isWhole && _Options.keepsUntouched[side]) {
+  ZEOVertex &start = *_Rungs[step].vertices[side], &end = *_Rungs[step + 1].vertices[side];
+  const bool hasOwnEnds =
+      _Wires.GetLayout(side).GetVertexAt(from) == &start && _Wires.GetLayout(side).GetVertexAt(to) == &end;
+  if (stretch.isWhole && _Options.keepsUntouched[side] && hasOwnEnds) {
     if (_Journal) _Journal->ReportKeeping(stretch.edge);
     return border;
   }
   _IsTouched[side] = true;
-  ZEOVertex &start = *_Rungs[step].vertices[side], &end = *_Rungs[step + 1].vertices[side];
   short onCurve = 1;
   ZEOGeoPolyCurve* curve = stretch.edge->GetPolyCurve(&onCurve);
   onCurve = static_cast<short>(onCurve * stretch.orientation);

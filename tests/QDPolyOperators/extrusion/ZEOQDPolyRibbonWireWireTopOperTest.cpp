@@ -57,6 +57,8 @@ TEST_F(Ribbon, LiesBetweenOpenWires) {
       {"on the right", MakeLegs(far), MakeLegs(near), 1, 7, -10},
       {"arcs with 60 and 40 bars", MakeWire({Arc(10, 0, pi, 60)}), MakeWire({Arc(9, 0, pi, 40)}), 1, 1, ringArea},
       {"noise", MakeWire({wave}), MakeWire({beside}), 1, 1, noisyArea},
+      {"with their ends at one place", MakeLegs({{0, 0, 0}, {5, -1, 0}, {10, 0, 0}}),
+       MakeLegs({{0, 0, 0}, {5, 1, 0}, {10, 0, 0}}), 1, 2, 10},
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);
