@@ -34,6 +34,8 @@ class ZEO_KERNEL_API ZEOPolyOffsetRule2D {
 
   // Yes: the bars come from different things, so the place where they meet may not slide along an arc.
   virtual unsigned char IsJoint(ZEOPolyBar2D* before, ZEOPolyBar2D* after);
+  // Like GetVertexOffset, but of a vertex where steps before have cut the bar.
+  virtual unsigned char GetOffsetOnBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D* vertex, double& offset);
 
  private:
   double _gap;

@@ -44,6 +44,16 @@ unsigned char ZEOQDPolyOffsetWireEngineRule2D::IsJoint(ZEOPolyBar2D* before, ZEO
   return (first ? first->cell : nullptr) != (second ? second->cell : nullptr);
 }
 
+unsigned char ZEOQDPolyOffsetWireEngineRule2D::GetOffsetOnBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D* vertex,
+                                                              double& offset) {
+  offset = _Offset;
+  const auto* source = static_cast<const Source*>(Poly::GetAttribute(bar));
+  if (_OffsetSign == 0 || !source) return 0;
+  const auto [least, most] = std::minmax(source->start.offset, source->end.offset);
+  offset = _OffsetSign * std::max(std::clamp(source->GetPoint(vertex->position).offset, least, most), _LeastOffset);
+  return 1;
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Changes of a polygon
 
@@ -125,8 +135,12 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToCornerOffset(ZEOPolyVertex2D
     for (int position = 1; position <= cells.Size(); ++position) {
       set(position, position < middle ? first : position > middle ? second : middle % 2 == 1 ? source : first);
     }
-  } else if (hasBefore || hasAfter) {
-    set(hasBefore ? 1 : cells.Size(), source);
+  } else if (const auto* way = static_cast<const Source*>(Poly::GetAttribute(vertex))) {
+    // Around an end and on the way back nothing comes from a cell, but steps that follow ask how far it moves.
+    Source& arc = _Sources.emplace_back();
+    arc.start = arc.end = way->start;
+    for (int position = 1; position <= cells.Size(); ++position) set(position, &arc);
+    if (hasBefore || hasAfter) set(hasBefore ? 1 : cells.Size(), source);
   }
   return S_OK;
 }

@@ -71,6 +71,7 @@ class ZEOQDPolyOffsetWireEngineRule2D : public ZEOPolyOffsetRule2D {
   unsigned char ApplyRoundOffset(ZEOPolyVertex2D* vertex) override;
   unsigned char ApplySharpOffset(ZEOPolyVertex2D* vertex, unsigned char& flag) override;
   unsigned char IsJoint(ZEOPolyBar2D* before, ZEOPolyBar2D* after) override;
+  unsigned char GetOffsetOnBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D* vertex, double& offset) override;
 
  private:
   const double _Offset;

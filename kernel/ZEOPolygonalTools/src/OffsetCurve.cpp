@@ -21,15 +21,15 @@ HRESULT OffsetCurve::Tell(HRESULT (ZEOPolyOffsetObserver2D::*event)(Arguments...
   return S_OK;
 }
 
-HRESULT OffsetCurve::AddLoops(const std::vector<const ZEOPolyLoop2D*>& loops, bool isMirrored) {
-  for (const ZEOPolyLoop2D* loop : loops) {
-    if (const HRESULT result = AddLoop(*loop, isMirrored); result < 0) return result;
+HRESULT OffsetCurve::AddOutlines(const std::vector<Outline>& outlines, bool isMirrored) {
+  for (const Outline& outline : outlines) {
+    if (const HRESULT result = AddOutline(outline, isMirrored); result < 0) return result;
   }
   return S_OK;
 }
 
-HRESULT OffsetCurve::AddLoop(const ZEOPolyLoop2D& loop, bool isMirrored) {
-  ReadSides(loop, isMirrored);
+HRESULT OffsetCurve::AddOutline(const Outline& outline, bool isMirrored) {
+  ReadSides(outline, isMirrored);
   _returnsToSource = MustReturnToSource();
   const std::size_t count = _sides.size();
   std::vector<Corner> corners(count);
@@ -52,19 +52,27 @@ HRESULT OffsetCurve::AddLoop(const ZEOPolyLoop2D& loop, bool isMirrored) {
 
 // ---- Moving the bars ----
 
-void OffsetCurve::ReadSides(const ZEOPolyLoop2D& loop, bool isMirrored) {
+void OffsetCurve::ReadSides(const Outline& outline, bool isMirrored) {
   _sides.clear();
-  const bool isConstant = _rule.IsOffsetConstant();
-  const ZEOPolyHalfBar2D* half = loop.first;
-  do {
-    Side& side = _sides.emplace_back();
+  const ZEOPolyHalfBar2D* before = outline.back().last;
+  for (const auto [half, last] : outline) {
+    Side side{};
     side.bar = half->bar;
     side.vertex = half->start;
     side.place = isMirrored ? Mirrored(half->start->position) : half->start->position;
-    side.offset = _distance;
-    if (!isConstant) _rule.GetVertexOffset(side.vertex, side.offset);
-    half = half->next;
-  } while (half != loop.first);
+    side.offset = _step.GetOffset(*half, half->start, _rule);
+    if (_step.done > 0) {
+      // Where bars with other offsets met, a bar without length leads from one offset to the other.
+      const double offsetBefore = _step.GetOffset(*before, half->start, _rule);
+      if (std::abs(offsetBefore - side.offset) > _tolerance.GetResolution()) {
+        _sides.push_back(side);
+        _sides.back().bar = before->bar;
+        _sides.back().offset = offsetBefore;
+      }
+    }
+    _sides.push_back(side);
+    before = last;
+  }
 
   const int count = static_cast<int>(_sides.size());
   for (int i = 0; i < count; ++i) {
@@ -95,7 +103,7 @@ ZEOMathVector2D OffsetCurve::FindWay(int i) const {
 // Without a value of its own the bar becomes the common tangent of the circles around its ends whose radii are the
 // offsets. Where one circle holds the other, both ends move along the bar.
 void OffsetCurve::MoveSide(Side& side, const Side& next, bool isMirrored) {
-  if (_rule.HasNoBarValues()) {
+  if (_rule.HasNoBarValues() || _step.usesTangents) {
     const double difference = side.offset - next.offset;
     if (difference == 0) {
       side.tilt = 0;
@@ -198,7 +206,7 @@ std::vector<ZEOMathPoint2D> OffsetCurve::GetInnerCorner(const Side& before, cons
 
 // The vertices on arcs of the step before stay single, as long as this moves the arc by no more than the gap.
 bool OffsetCurve::IsOnArc(const Side& before, const Side& side, double turn) const {
-  return _step.isFurther && _step.isLast && std::abs(side.offset) * (1 / std::cos(turn / 2) - 1) < _step.gap &&
+  return _step.done > 0 && _step.isLast && std::abs(side.offset) * (1 / std::cos(turn / 2) - 1) < _step.gap &&
          !_rule.IsJoint(before.bar, side.bar);
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "ZEOMathematics/ZEOTolerance.h"
@@ -12,11 +14,33 @@ namespace Planar {
 // Positive distances go to the right of bars. Polygons in which they go to the left are mirrored.
 inline ZEOMathPoint2D Mirrored(const ZEOMathPoint2D& p) { return {-p.GetX(), p.GetY()}; }
 
+// A loop as the curve follows it: straight from where the first bar of a stretch starts to where its last one ends.
+struct Stretch {
+  const ZEOPolyHalfBar2D *first, *last;
+};
+using Outline = std::vector<Stretch>;
+
 // An offset, or one of several that make it up.
 struct OffsetStep {
-  double distance;
-  double gap;  // the largest sagitta of arcs
-  bool isFurther = false, isLast = true;
+  double distance;  // the largest one, where vertices have offsets of their own
+  double gap;       // the largest sagitta of arcs
+  double done = 0;  // how far the steps before went
+  bool isLast = true;
+  // All bars go along common tangents: between the many arcs of a rough outline anything else would leave teeth.
+  bool usesTangents = false;
+
+  // Of the vertex as an end of the bar. Smaller offsets come to their end in an earlier step.
+  double GetOffset(const ZEOPolyHalfBar2D& bar, ZEOPolyVertex2D* vertex, ZEOPolyOffsetRule2D& rule) const {
+    double whole = distance;
+    if (rule.IsOffsetConstant()) return whole;
+    if (done > 0) {
+      rule.GetOffsetOnBar(bar.bar, vertex, whole);
+    } else {
+      rule.GetVertexOffset(vertex, whole);
+    }
+    const double forwards = std::copysign(whole, whole * distance), rest = forwards - std::clamp(forwards, 0.0, done);
+    return std::copysign(1.0, distance) * (isLast ? rest : std::clamp(rest, 0.0, std::abs(distance)));
+  }
 };
 
 // The raw offset of loops: each bar moved, with an arc or a sharp corner where the moved bars draw apart. Where they
@@ -37,7 +61,7 @@ class OffsetCurve {
         _observers(observers),
         _result(result) {}
 
-  HRESULT AddLoops(const std::vector<const ZEOPolyLoop2D*>& loops, bool isMirrored);
+  HRESULT AddOutlines(const std::vector<Outline>& outlines, bool isMirrored);
 
  private:
   // A bar of the loop and the vertex at which it starts. Both ends of the bar move in one direction, each by its
@@ -60,8 +84,8 @@ class OffsetCurve {
     std::vector<ZEOPolyBar2D*> bars;
   };
 
-  HRESULT AddLoop(const ZEOPolyLoop2D& loop, bool isMirrored);
-  void ReadSides(const ZEOPolyLoop2D& loop, bool isMirrored);
+  HRESULT AddOutline(const Outline& outline, bool isMirrored);
+  void ReadSides(const Outline& outline, bool isMirrored);
   ZEOMathVector2D FindWay(int i) const;
   void MoveSide(Side& side, const Side& next, bool isMirrored);
   bool MustReturnToSource() const;

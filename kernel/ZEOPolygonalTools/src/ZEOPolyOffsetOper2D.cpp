@@ -27,29 +27,39 @@ HRESULT ZEOPolyOffsetOper2D::UnregisterObserver(ZEOPolyOffsetObserver2D* observe
 
 namespace {
 
-using Loops = std::vector<const ZEOPolyLoop2D*>;
+using Outline = Planar::Outline;
+using Outlines = std::vector<Outline>;
 
-Loops GetLoops(const ZEOPolyPolygon2D& polygon) {
-  Loops all;
+Outline GetOutline(const ZEOPolyLoop2D& loop) {
+  Outline outline;
+  const ZEOPolyHalfBar2D* half = loop.first;
+  do {
+    outline.push_back({half, half});
+    half = half->next;
+  } while (half != loop.first);
+  return outline;
+}
+
+Outlines GetOutlines(const ZEOPolyPolygon2D& polygon) {
+  Outlines all;
   ZEOPolyFaceIter2D faces(polygon, 1);
   while (const ZEOPolyFace2D* face = faces.Next()) {
     ZEOPolyFaceLoopIter2D loops(face);
-    while (const ZEOPolyLoop2D* loop = loops.Next()) all.push_back(loop);
+    while (const ZEOPolyLoop2D* loop = loops.Next()) all.push_back(GetOutline(*loop));
   }
   return all;
 }
 
-std::vector<ZEOMathPoint2D> GetPlaces(const ZEOPolyLoop2D& loop) {
+std::vector<ZEOMathPoint2D> GetPlaces(const Outline& outline) {
   std::vector<ZEOMathPoint2D> places;
-  ZEOPolyLoopBarIter2D bars(&loop);
-  for (ZEOPolyVertex2D* start; bars.Next(start);) places.push_back(start->position);
+  for (const Planar::Stretch& stretch : outline) places.push_back(stretch.first->start->position);
   return places;
 }
 
-// An outer loop moved inwards by more than half its width leaves nothing, and nothing in it. Its curve would cross
+// An outer outline moved inwards by more than half its width leaves nothing, and nothing in it. Its curve would cross
 // itself nearly everywhere.
-bool IsSwallowed(const ZEOPolyLoop2D& loop, double distance, int outerSense) {
-  const std::vector<ZEOMathPoint2D> places = GetPlaces(loop);
+bool IsSwallowed(const Outline& outline, double distance, int outerSense) {
+  const std::vector<ZEOMathPoint2D> places = GetPlaces(outline);
   ZEOMathBox2D box;
   for (const ZEOMathPoint2D& place : places) box.Add(place);
   const ZEOMathVector2D size = box.GetHigh() - box.GetLow();
@@ -60,62 +70,53 @@ bool IsSwallowed(const ZEOPolyLoop2D& loop, double distance, int outerSense) {
 
 // ---- Wires ----
 
-bool RunsThereAndBack(const ZEOPolyLoop2D& loop, double tolerance) {
-  const std::vector<ZEOMathPoint2D> places = GetPlaces(loop);
+bool RunsThereAndBack(const Outline& outline, double tolerance) {
+  const std::vector<ZEOMathPoint2D> places = GetPlaces(outline);
   for (std::size_t i = 1; 2 * i < places.size(); ++i) {
     if (places[i].DistanceTo(places[places.size() - i]) > tolerance) return false;
   }
   return places.size() % 2 == 0;
 }
 
-// How often the loops wind around the place.
-int GetWindingNumber(const Loops& loops, const ZEOMathPoint2D& place) {
+// How often the outlines wind around the place.
+int GetWindingNumber(const Outlines& outlines, const ZEOMathPoint2D& place) {
   const ZEOPolyExactArithmetic exact(2);
   int number = 0;
-  for (const ZEOPolyLoop2D* loop : loops) {
-    const ZEOPolyHalfBar2D* half = loop->first;
-    do {
-      const ZEOMathPoint2D &from = half->start->position, &to = half->GetEnd()->position;
+  for (const Outline& outline : outlines) {
+    for (const auto [first, last] : outline) {
+      const ZEOMathPoint2D &from = first->start->position, &to = last->GetEnd()->position;
       const bool fromIsAbove = from.GetY() > place.GetY(), toIsAbove = to.GetY() > place.GetY();
       if (fromIsAbove != toIsAbove && exact.Orient2D(from, to, place) == (toIsAbove ? 1 : -1)) {
         number += toIsAbove ? 1 : -1;
       }
-      half = half->next;
-    } while (half != loop->first);
+    }
   }
   return number;
 }
 
-bool LiesInFace(const ZEOPolyLoop2D& wire, const Loops& outlines) {
+bool LiesInFace(const Outline& wire, const Outlines& outlines) {
   const std::vector<ZEOMathPoint2D> places = GetPlaces(wire);
   return std::any_of(places.begin(), places.end(),
                      [&outlines](const ZEOMathPoint2D& place) { return GetWindingNumber(outlines, place) != 0; });
 }
 
 template <class Test>
-Loops TakeOut(Loops& loops, Test&& test) {
-  const auto taken = std::stable_partition(loops.begin(), loops.end(), [&](auto loop) { return !test(*loop); });
-  const Loops result(taken, loops.end());
-  loops.erase(taken, loops.end());
+Outlines TakeOut(Outlines& outlines, Test&& test) {
+  const auto taken = std::stable_partition(outlines.begin(), outlines.end(), [&](auto& one) { return !test(one); });
+  const Outlines result(taken, outlines.end());
+  outlines.erase(taken, outlines.end());
   return result;
 }
 
 }  // namespace
 
 struct ZEOPolyOffsetOper2D::Sources {
-  Loops outlines, wires;
-  Loops freeWires;  // of a negative distance: those that lie in no face
+  Outlines outlines, wires;
+  Outlines free;  // of a negative distance: wires that lie in no face, then what steps have made of them
 
-  // Of a polygon that a step has made: it has outlines only.
-  explicit Sources(const ZEOPolyPolygon2D& polygon) : outlines(GetLoops(polygon)) {}
-  Sources(const ZEOPolyPolygon2D& polygon, double distance, double resolution) : outlines(GetLoops(polygon)) {
-    wires = TakeOut(outlines, [=](auto& loop) { return RunsThereAndBack(loop, resolution); });
-    if (distance < 0) freeWires = TakeOut(wires, [this](auto& wire) { return !LiesInFace(wire, outlines); });
-  }
-
-  Loops GetAll() const {
-    Loops all = outlines;
-    for (const Loops& loops : {wires, freeWires}) all.insert(all.end(), loops.begin(), loops.end());
+  Outlines GetAll() const {
+    Outlines all = outlines;
+    for (const Outlines* some : {&wires, &free}) all.insert(all.end(), some->begin(), some->end());
     return all;
   }
 };
@@ -144,20 +145,23 @@ class EndlessFace {
     for (int k = 0; k < 4; ++k) polygon.AddBar(_corners[k], _corners[(k + 1) % 4], _border[k]);
   }
 
-  // Its holes become outer loops of faces of their own.
-  void Remove() {
+  // Its holes become outer loops of faces of their own. Takes what lies within its border out of the outlines.
+  Outlines Remove(Outlines& outlines) {
     ZEOPolyLoop2D& border = *_border[0]->half[0].loop;
+    const double left = _corners[0]->position.GetX();
+    Outlines inside = TakeOut(outlines, [=](auto& one) { return one.front().first->start->position.GetX() >= left; });
+    std::erase_if(inside, [&border](auto& one) { return one.front().first->loop == &border; });
     while (ZEOPolyLoop2D* hole = border.next) {
       border.next = std::exchange(hole->next, nullptr);
       _polygon.GetFaces().Add().Append(*hole);
     }
     _polygon.DropFace(*border.face);
-    const double left = _corners[0]->position.GetX();
     for (ZEOPolyBar2D* bar : _border) _polygon.RemoveBar(*bar);
     for (ZEOPolyVertex2D* corner : _corners) _polygon.RemoveVertex(*corner);
     for (ZEOPolyVertex2D& vertex : _polygon.GetVertices()) {
       if (vertex.position.GetX() > left) MoveAlongX(vertex, -_shift);
     }
+    return inside;
   }
 
  private:
@@ -191,7 +195,7 @@ HRESULT Clean(ZEOPolyPolygon2D& polygon, const ZEOTolerance& tolerance, bool isL
 // The bars of an arc run inside it, so thin holes and pieces may be left between arcs: nowhere wider than the gap, and
 // no longer than one bar.
 bool IsSliver(const ZEOPolyLoop2D& loop, const Planar::OffsetStep& step) {
-  const std::vector<ZEOMathPoint2D> places = GetPlaces(loop);
+  const std::vector<ZEOMathPoint2D> places = GetPlaces(GetOutline(loop));
   double length = 0, twiceArea = 0;
   for (std::size_t i = 0; i < places.size(); ++i) {
     const ZEOMathPoint2D &from = places[i], &to = places[(i + 1) % places.size()];
@@ -246,9 +250,9 @@ HRESULT RemoveSlivers(ZEOPolyPolygon2D& polygon, const Planar::OffsetStep& step)
 // ---- Steps ----
 
 // Around a rough outline the raw curve of each vertex crosses those of all vertices within the distance. This answers
-// how far the loops can move until there are more than a few such crossings at a vertex, in the middle of some samples.
-// How sharply the loops bend inwards counts too: the curves of smooth ones run side by side.
-double FindStep(const Loops& loops, double outwards) {
+// how far the outlines can move until there are more than a few such crossings at a vertex, in the middle of some
+// samples. How sharply they bend inwards counts too: the curves of smooth ones run side by side.
+double FindStep(const Outlines& outlines, double outwards) {
   constexpr double NbCrossings = 2;
   constexpr std::size_t NbSamples = 16;
   struct Bar {
@@ -257,8 +261,8 @@ double FindStep(const Loops& loops, double outwards) {
   };
   std::vector<Bar> bars;
   double bends = 0;
-  for (const ZEOPolyLoop2D* loop : loops) {
-    const std::vector<ZEOMathPoint2D> places = GetPlaces(*loop);
+  for (const Outline& outline : outlines) {
+    const std::vector<ZEOMathPoint2D> places = GetPlaces(outline);
     ZEOMathVector2D before = places.front() - places.back();
     for (std::size_t i = 0; i < places.size(); ++i) {
       const ZEOMathVector2D way = places[(i + 1) % places.size()] - places[i];
@@ -286,27 +290,74 @@ double FindStep(const Loops& loops, double outwards) {
   return steps[NbSamples / 2];
 }
 
+// No bar moves beside its normal.
+bool MoveAlongNormals(const Outlines& outlines, ZEOPolyOffsetRule2D& rule) {
+  const auto movesAside = [&rule](const Planar::Stretch& stretch) {
+    double value = 0;
+    rule.GetBarValue(stretch.first->bar, value);
+    return value != 0;
+  };
+  return rule.HasNoBarValues() ||
+         std::ranges::none_of(outlines, [&](auto& outline) { return std::ranges::any_of(outline, movesAside); });
+}
+
+// Goes straight over bays that are much narrower than the rest of the way: the circles around both ends of the mouth
+// reach farther than all that lies in the bay, and, but for a small part of the gap, as far as those around the mouth.
+void BridgeBays(Outlines& outlines, const Planar::OffsetStep& step, double outwards, ZEOPolyOffsetRule2D& rule) {
+  const auto isBay = [&](const Planar::Stretch& before, const Planar::Stretch& behind) {
+    ZEOPolyVertex2D &start = *before.first->start, &middle = *behind.first->start, &end = *behind.last->GetEnd();
+    const ZEOMathVector2D mouth = end.position - start.position, in = middle.position - start.position;
+    const double turn = in ^ mouth, square = mouth.SquareNorm();
+    if (outwards * turn >= 0 || 2 * square > step.gap * std::abs(step.distance)) return false;
+    if (rule.IsJoint(before.last->bar, behind.first->bar)) return false;
+    // Sharp corners lie where the bars beside them lead.
+    if (!rule.ApplyRoundOffset(&start) || !rule.ApplyRoundOffset(&end)) return false;
+    if (rule.IsOffsetConstant()) return true;
+    const double first = std::abs(step.GetOffset(*before.first, &start, rule));
+    const double last = std::abs(step.GetOffset(*behind.last, &end, rule));
+    const double reach = std::lerp(first, last, std::clamp(in * mouth / square, 0.0, 1.0));
+    return 2 * square <= step.gap * std::min(first, last) &&
+           std::abs(step.GetOffset(*behind.first, &middle, rule)) < reach + std::abs(turn) / std::sqrt(square);
+  };
+  for (Outline& outline : outlines) {
+    Outline kept;
+    for (Planar::Stretch stretch : outline) {
+      for (; !kept.empty() && isBay(kept.back(), stretch); kept.pop_back()) stretch.first = kept.back().first;
+      kept.push_back(stretch);
+    }
+    outline = std::move(kept);
+  }
+}
+
 }  // namespace
 
 // Two short moves lead as far as a long one, and the first of them leaves fewer vertices of a rough outline.
 HRESULT ZEOPolyOffsetOper2D::Run(double distance, ZEOPolyOffsetRule2D& rule, ZEOPolyPolygon2D*& offset) {
   offset = nullptr;
   const double outwards = (_polygon.GetOrientationMark() == 1) == (distance > 0) ? 1 : -1;
-  Sources sources(_polygon, distance, _tolerance.GetResolution());
+  Sources sources{GetOutlines(_polygon), {}, {}};
+  const auto isWire = [this](auto& outline) { return RunsThereAndBack(outline, _tolerance.GetResolution()); };
+  const auto isFree = [&sources](auto& wire) { return !LiesInFace(wire, sources.outlines); };
+  sources.wires = TakeOut(sources.outlines, isWire);
+  if (distance < 0) sources.free = TakeOut(sources.wires, isFree);
   Planar::OffsetStep step{distance, rule.GetGap()};
   std::vector<std::unique_ptr<ZEOPolyPolygon2D>> moved;  // kept until the end: observers may know their elements
-  while (rule.IsOffsetConstant() && rule.HasNoBarValues() && sources.freeWires.empty()) {
-    const double rest = std::abs(step.distance), done = std::abs(distance) - rest;
-    const double way = std::max({FindStep(sources.GetAll(), outwards), done / 2, 4 * _tolerance.GetResolution()});
+  while (3 * FindStep(sources.GetAll(), outwards) < std::abs(step.distance) &&
+         MoveAlongNormals(sources.GetAll(), rule)) {
+    for (Outlines* outlines : {&sources.outlines, &sources.wires, &sources.free}) {
+      BridgeBays(*outlines, step, outwards, rule);
+    }
+    step.usesTangents = true;
+    const double rest = std::abs(step.distance);
+    const double way = std::max({FindStep(sources.GetAll(), outwards), step.done / 2, 4 * _tolerance.GetResolution()});
     if (3 * way >= rest) break;
-    const Planar::OffsetStep part{std::copysign(way, distance), std::min(way / 10, rule.GetGap() / 8), step.isFurther,
-                                  false};
+    const Planar::OffsetStep part{std::copysign(way, distance), std::min(way / 10, rule.GetGap() / 8), step.done, false,
+                                  true};
     const HRESULT result = Move(sources, part, rule, offset);
     if (result < 0) return result;
     moved.emplace_back(std::exchange(offset, nullptr));
-    sources = Sources(*moved.back());
     step.distance -= part.distance;
-    step.isFurther = true;
+    step.done += way;
   }
   return Move(sources, step, rule, offset);
 }
@@ -317,24 +368,25 @@ HRESULT ZEOPolyOffsetOper2D::Move(Sources& sources, const Planar::OffsetStep& st
   const int mark = _polygon.GetOrientationMark();
   const bool isMirrored = mark != 1;
   if (step.distance < 0 && rule.IsOffsetConstant() && rule.HasNoBarValues()) {
-    TakeOut(sources.outlines, [&](auto& loop) { return IsSwallowed(loop, -step.distance, isMirrored ? -1 : 1); });
+    TakeOut(sources.outlines, [&](auto& one) { return IsSwallowed(one, -step.distance, isMirrored ? -1 : 1); });
   }
 
   Planar::OffsetCurve curve(step, _tolerance, rule, _observers, *offset);
-  HRESULT result = curve.AddLoops(sources.outlines, isMirrored);
-  if (result >= 0) result = curve.AddLoops(sources.wires, isMirrored);
+  HRESULT result = curve.AddOutlines(sources.outlines, isMirrored);
+  if (result >= 0) result = curve.AddOutlines(sources.wires, isMirrored);
   const int firstFree = offset->GetVertices().GetNbRanks();
-  if (result >= 0) result = curve.AddLoops(sources.freeWires, isMirrored);
+  if (result >= 0) result = curve.AddOutlines(sources.free, isMirrored);
   if (result < 0) return result;
 
   std::optional<EndlessFace> endless;
-  if (!sources.freeWires.empty()) endless.emplace(*offset, firstFree, _tolerance);
+  if (!sources.free.empty()) endless.emplace(*offset, firstFree, _tolerance);
   for (ZEOPolyOffsetObserver2D* observer : _observers) offset->RegisterObserver(observer);
   result = Clean(*offset, _tolerance, step.isLast);
   if (result >= 0 && step.isLast) result = RemoveSlivers(*offset, step);
   for (ZEOPolyOffsetObserver2D* observer : _observers) offset->UnregisterObserver(observer);
   if (result < 0) return result;
-  if (endless) endless->Remove();
+  sources = {GetOutlines(*offset), {}, {}};
+  if (endless) sources.free = endless->Remove(sources.outlines);
 
   if (isMirrored) {
     for (ZEOPolyVertex2D& vertex : offset->GetVertices()) vertex.position = Planar::Mirrored(vertex.position);

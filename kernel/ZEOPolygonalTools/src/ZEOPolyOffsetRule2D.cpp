@@ -13,3 +13,6 @@ unsigned char ZEOPolyOffsetRule2D::HasNoBarValues() { return 1; }
 unsigned char ZEOPolyOffsetRule2D::GetBarValue(ZEOPolyBar2D*, double& value) { return value = 0, 0; }
 ZEOPolyOffsetRule2D::~ZEOPolyOffsetRule2D() = default;
 unsigned char ZEOPolyOffsetRule2D::IsJoint(ZEOPolyBar2D*, ZEOPolyBar2D*) { return 0; }
+unsigned char ZEOPolyOffsetRule2D::GetOffsetOnBar(ZEOPolyBar2D*, ZEOPolyVertex2D* vertex, double& offset) {
+  return GetVertexOffset(vertex, offset);
+}

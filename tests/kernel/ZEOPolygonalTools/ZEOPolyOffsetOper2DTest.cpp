@@ -157,7 +157,15 @@ struct CutCounter : ZEOPolyOffsetObserver2D {
   HRESULT ReactToSplitBar(ZEOPolyBar2D*, ZEOPolyVertex2D*, ZEOPolyBar2D*) override { return ++nbCuts, S_OK; }
 };
 
-// One has bays that are narrower than the distance, each with hundreds of bars. The other one is rough: within the
+// Each vertex has the same, but the offset has to ask for it.
+struct OwnOffsets : Rule {
+  double offset;
+  explicit OwnOffsets(double all) : offset(all) {}
+  unsigned char IsOffsetConstant() override { return 0; }
+  unsigned char GetVertexOffset(ZEOPolyVertex2D*, double& own) override { return own = offset, 1; }
+};
+
+// One has bays that are narrower than the distance, each with hundreds of bars. The others are rough: within the
 // distance of each vertex are hundreds of others.
 TEST(ZEOPolyOffsetOper2D, CutsFineOutlinesSeldom) {
   constexpr int NbPoints = 10000;
@@ -168,18 +176,26 @@ TEST(ZEOPolyOffsetOper2D, CutsFineOutlinesSeldom) {
     smooth.push_back({bay * std::cos(angle), bay * std::sin(angle)});
     rough.push_back({wave * std::cos(angle), wave * std::sin(angle)});
   }
-  for (const Points& outline : {smooth, rough}) {
+  const Points wire = MakeSlit(Points(rough.begin(), rough.begin() + NbPoints / 2));
+  const struct {
+    const char* name;
+    Points outline;
+    bool isConstant;
+  } cases[] = {
+      {"smooth", smooth, true}, {"rough", rough, true}, {"rough, own offsets", rough, false}, {"wire", wire, true}};
+  for (const auto& [name, outline, isConstant] : cases) {
     for (const double distance : {-10.0, 10.0}) {
-      SCOPED_TRACE(testing::Message() << (outline == smooth ? "smooth" : "rough") << ", distance " << distance);
+      SCOPED_TRACE(testing::Message() << name << ", distance " << distance);
       ZEOPolyPolygon2D polygon;
       polygon.SetOrientationMark(1);
       AddOutline(polygon, outline);
       ZEOPolyOffsetOper2D oper(polygon, tolerance, nullptr);
       CutCounter counter;
       oper.RegisterObserver(&counter);
-      Rule rule;
+      Rule constant;
+      OwnOffsets own(distance);
       ZEOPolyPolygon2D* offset = nullptr;
-      ASSERT_EQ(oper.Run(distance, rule, offset), S_OK);
+      ASSERT_EQ(oper.Run(distance, isConstant ? constant : own, offset), S_OK);
       const std::unique_ptr<ZEOPolyPolygon2D> owner(offset);
       EXPECT_LT(counter.nbCuts, 10 * NbPoints);
       EXPECT_EQ(GetFaces(*offset).size(), 1u);
