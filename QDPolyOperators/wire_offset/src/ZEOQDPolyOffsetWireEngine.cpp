@@ -9,6 +9,7 @@
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolygonalTools/ZEOPolyBooleanOper2D.h"
 #include "ZEOPolygonalTools/ZEOPolyOffsetOper2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
 #include "ZEOQDPolyOffsetWireSources.h"
 
 using Source = ZEOQDPolyOffsetWireSource;
@@ -114,8 +115,7 @@ ZEOQDPolyOffsetWireEngine::DrawClosedWires(const ZEOListPtrZEOWire& wires) {
 
 // There and back. The way back moves alike but comes from no cell.
 void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire) {
-  if (_Polygons.empty()) _Polygons.emplace_back().SetOrientationMark(_Options.OffsetSide == -1 ? 1 : 2);
-  ZEOPolyPolygon2D& polygon = _Polygons.front();
+  ZEOPolyPolygon2D& polygon = FindPolygon(wire);
   std::vector<ZEOPolyBar2D*> bars = DrawBars(wire, polygon);
   ZEOPolyVertex2D* const first = bars.front()->GetStart();
   ZEOPolyVertex2D* last = bars.back()->GetEnd();
@@ -138,6 +138,36 @@ void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire) {
   }
   ZEOPolyFace2D* face;
   polygon.AddFace(loop, face);
+}
+
+// Its parallel ends where it meets those of closed wires: inside one that shrinks, or around those that grow. Where it
+// crosses such wires, it goes with the first polygon.
+ZEOPolyPolygon2D& ZEOQDPolyOffsetWireEngine::FindPolygon(const ZEOWire& wire) {
+  const auto isShrinking = [this](const ZEOPolyPolygon2D& polygon) {
+    return polygon.GetOrientationMark() != 0 && GetSign(polygon) * _OffsetValue < 0;
+  };
+  const auto shrinking = std::ranges::find_if(_Polygons, isShrinking);
+  if (shrinking != _Polygons.end()) {
+    constexpr int NbSamples = 100;
+    ZEOListValZEOMathPoint points;
+    for (const auto& [edge, orientation] : wire.GetOrientedCells<ZEOEdge>()) {
+      ZEOListValZEOMathPoint own;
+      edge->GetPolyCurve()->GetPoints(&own);
+      points.Append(own);
+    }
+    bool isInside = false, isOutside = false;
+    for (int k = 1; k <= points.Size(); k += 1 + points.Size() / NbSamples) {
+      (ZEOPolyPolygonTools2D::GetWindingNumber(*shrinking, Project(points[k])) != 0 ? isInside : isOutside) = true;
+    }
+    if (isInside && (!isOutside || shrinking == _Polygons.begin())) return *shrinking;
+  }
+  const auto growing = std::ranges::find_if_not(_Polygons, isShrinking);
+  return growing != _Polygons.end() ? *growing : _Polygons.emplace_back();
+}
+
+// A positive distance moves the outlines of faces away from these.
+int ZEOQDPolyOffsetWireEngine::GetSign(const ZEOPolyPolygon2D& polygon) const {
+  return (polygon.GetOrientationMark() == 1 ? 1 : -1) == _Options.OffsetSide ? -1 : 1;
 }
 
 std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon) {
@@ -225,8 +255,10 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
   }
   if (std::abs(value) > _Tolerance.ModelSize()) return E_FAIL;
 
+  // Open wires turn neither way. What surrounds them grows.
+  if (polygon.GetOrientationMark() == 0) polygon.SetOrientationMark((_Options.OffsetSide == -1) == (value > 0) ? 1 : 2);
   const int orientation = polygon.GetOrientationMark() == 1 ? 1 : -1;
-  const int sign = orientation == _Options.OffsetSide ? -1 : 1;
+  const int sign = GetSign(polygon);
   ZEOQDPolyOffsetWireEngineObserver2D observer(_Sources);
   ZEOQDPolyOffsetWireEngineRule2D rule(sign * value, _Tolerance.LargeResolutionForLengthTest(), _Options.RoundedMode,
                                        _Options.SmoothBisectorMode);

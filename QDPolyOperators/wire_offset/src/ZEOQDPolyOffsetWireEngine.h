@@ -121,6 +121,8 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   void FindSharpVertices(const ZEOWire& wire);
   HRESULT DrawClosedWires(const ZEOListPtrZEOWire& wires);
   void DrawOpenWire(ZEOWire& wire);
+  ZEOPolyPolygon2D& FindPolygon(const ZEOWire& wire);
+  int GetSign(const ZEOPolyPolygon2D& polygon) const;
   std::vector<ZEOPolyBar2D*> DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon);
   ZEOPolyVertex2D* AddVertex(ZEOPolyPolygon2D& polygon, const Source& source, const Point& point);
   Source MakeVertexSource(ZEOWire& wire, int rank) const;

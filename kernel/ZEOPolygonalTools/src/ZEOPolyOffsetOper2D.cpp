@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
-#include <optional>
 #include <utility>
 
 #include "OffsetCurve.h"
@@ -67,113 +66,6 @@ bool IsSwallowed(const Outline& outline, double distance, int outerSense) {
          ZEOPolyPolygonTools2D::ArePointsTurningCCW(places.data(), static_cast<int>(places.size()),
                                                     ZEOPolyExactArithmetic(2)) == outerSense;
 }
-
-// ---- Wires ----
-
-bool RunsThereAndBack(const Outline& outline, double tolerance) {
-  const std::vector<ZEOMathPoint2D> places = GetPlaces(outline);
-  for (std::size_t i = 1; 2 * i < places.size(); ++i) {
-    if (places[i].DistanceTo(places[places.size() - i]) > tolerance) return false;
-  }
-  return places.size() % 2 == 0;
-}
-
-// How often the outlines wind around the place.
-int GetWindingNumber(const Outlines& outlines, const ZEOMathPoint2D& place) {
-  const ZEOPolyExactArithmetic exact(2);
-  int number = 0;
-  for (const Outline& outline : outlines) {
-    for (const auto [first, last] : outline) {
-      const ZEOMathPoint2D &from = first->start->position, &to = last->GetEnd()->position;
-      const bool fromIsAbove = from.GetY() > place.GetY(), toIsAbove = to.GetY() > place.GetY();
-      if (fromIsAbove != toIsAbove && exact.Orient2D(from, to, place) == (toIsAbove ? 1 : -1)) {
-        number += toIsAbove ? 1 : -1;
-      }
-    }
-  }
-  return number;
-}
-
-bool LiesInFace(const Outline& wire, const Outlines& outlines) {
-  const std::vector<ZEOMathPoint2D> places = GetPlaces(wire);
-  return std::any_of(places.begin(), places.end(),
-                     [&outlines](const ZEOMathPoint2D& place) { return GetWindingNumber(outlines, place) != 0; });
-}
-
-template <class Test>
-Outlines TakeOut(Outlines& outlines, Test&& test) {
-  const auto taken = std::stable_partition(outlines.begin(), outlines.end(), [&](auto& one) { return !test(one); });
-  const Outlines result(taken, outlines.end());
-  outlines.erase(taken, outlines.end());
-  return result;
-}
-
-}  // namespace
-
-struct ZEOPolyOffsetOper2D::Sources {
-  Outlines outlines, wires;
-  Outlines free;  // of a negative distance: wires that lie in no face, then what steps have made of them
-
-  Outlines GetAll() const {
-    Outlines all = outlines;
-    for (const Outlines* some : {&wires, &free}) all.insert(all.end(), some->begin(), some->end());
-    return all;
-  }
-};
-
-namespace {
-
-// A face without end, out of reach of all others, around those vertices of a polygon that came last.
-class EndlessFace {
- public:
-  EndlessFace(ZEOPolyPolygon2D& polygon, int firstRank, const ZEOTolerance& tolerance) : _polygon(polygon) {
-    ZEOMathBox2D others, box;
-    for (const ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
-      (vertex.rank < firstRank ? others : box).Add(vertex.position);
-    }
-    const ZEOMathVector2D size = box.GetHigh() - box.GetLow();
-    // Wires may have all their vertices in one place.
-    box.Inflate(size.GetX() + size.GetY() + 100 * tolerance.GetResolution());
-    if (!others.IsEmpty()) _shift = others.GetHigh().GetX() + size.GetX() + size.GetY() - box.GetLow().GetX();
-    for (ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
-      if (vertex.rank >= firstRank) MoveAlongX(vertex, _shift);
-    }
-    const double left = box.GetLow().GetX() + _shift, right = box.GetHigh().GetX() + _shift;
-    const double low = box.GetLow().GetY(), high = box.GetHigh().GetY();
-    const ZEOMathPoint2D corners[] = {{left, low}, {right, low}, {right, high}, {left, high}};
-    for (int k = 0; k < 4; ++k) polygon.AddVertex(corners[k], _corners[k]);
-    for (int k = 0; k < 4; ++k) polygon.AddBar(_corners[k], _corners[(k + 1) % 4], _border[k]);
-  }
-
-  // Its holes become outer loops of faces of their own. Takes what lies within its border out of the outlines.
-  Outlines Remove(Outlines& outlines) {
-    ZEOPolyLoop2D& border = *_border[0]->half[0].loop;
-    const double left = _corners[0]->position.GetX();
-    Outlines inside = TakeOut(outlines, [=](auto& one) { return one.front().first->start->position.GetX() >= left; });
-    std::erase_if(inside, [&border](auto& one) { return one.front().first->loop == &border; });
-    while (ZEOPolyLoop2D* hole = border.next) {
-      border.next = std::exchange(hole->next, nullptr);
-      _polygon.GetFaces().Add().Append(*hole);
-    }
-    _polygon.DropFace(*border.face);
-    for (ZEOPolyBar2D* bar : _border) _polygon.RemoveBar(*bar);
-    for (ZEOPolyVertex2D* corner : _corners) _polygon.RemoveVertex(*corner);
-    for (ZEOPolyVertex2D& vertex : _polygon.GetVertices()) {
-      if (vertex.position.GetX() > left) MoveAlongX(vertex, -_shift);
-    }
-    return inside;
-  }
-
- private:
-  static void MoveAlongX(ZEOPolyVertex2D& vertex, double way) {
-    vertex.position = vertex.position + ZEOMathVector2D(way, 0);
-  }
-
-  ZEOPolyPolygon2D& _polygon;
-  double _shift = 0;
-  ZEOPolyVertex2D* _corners[4];
-  ZEOPolyBar2D* _border[4];
-};
 
 // Keeps what the curves wind around. At first only what rounding keeps apart is joined: more would move the many thin
 // parts of the raw curves too far. Then what is nearer than the resolution, once the curves are where they belong.
@@ -335,58 +227,42 @@ void BridgeBays(Outlines& outlines, const Planar::OffsetStep& step, double outwa
 HRESULT ZEOPolyOffsetOper2D::Run(double distance, ZEOPolyOffsetRule2D& rule, ZEOPolyPolygon2D*& offset) {
   offset = nullptr;
   const double outwards = (_polygon.GetOrientationMark() == 1) == (distance > 0) ? 1 : -1;
-  Sources sources{GetOutlines(_polygon), {}, {}};
-  const auto isWire = [this](auto& outline) { return RunsThereAndBack(outline, _tolerance.GetResolution()); };
-  const auto isFree = [&sources](auto& wire) { return !LiesInFace(wire, sources.outlines); };
-  sources.wires = TakeOut(sources.outlines, isWire);
-  if (distance < 0) sources.free = TakeOut(sources.wires, isFree);
+  Outlines outlines = GetOutlines(_polygon);
   Planar::OffsetStep step{distance, rule.GetGap()};
   std::vector<std::unique_ptr<ZEOPolyPolygon2D>> moved;  // kept until the end: observers may know their elements
-  while (3 * FindStep(sources.GetAll(), outwards) < std::abs(step.distance) &&
-         MoveAlongNormals(sources.GetAll(), rule)) {
-    for (Outlines* outlines : {&sources.outlines, &sources.wires, &sources.free}) {
-      BridgeBays(*outlines, step, outwards, rule);
-    }
+  while (3 * FindStep(outlines, outwards) < std::abs(step.distance) && MoveAlongNormals(outlines, rule)) {
+    BridgeBays(outlines, step, outwards, rule);
     step.usesTangents = true;
-    const double rest = std::abs(step.distance);
-    const double way = std::max({FindStep(sources.GetAll(), outwards), step.done / 2, 4 * _tolerance.GetResolution()});
-    if (3 * way >= rest) break;
+    const double way = std::max({FindStep(outlines, outwards), step.done / 2, 4 * _tolerance.GetResolution()});
+    if (3 * way >= std::abs(step.distance)) break;
     const Planar::OffsetStep part{std::copysign(way, distance), std::min(way / 10, rule.GetGap() / 8), step.done, false,
                                   true};
-    const HRESULT result = Move(sources, part, rule, offset);
+    const HRESULT result = Move(outlines, part, rule, offset);
     if (result < 0) return result;
+    outlines = GetOutlines(*offset);
     moved.emplace_back(std::exchange(offset, nullptr));
     step.distance -= part.distance;
     step.done += way;
   }
-  return Move(sources, step, rule, offset);
+  return Move(outlines, step, rule, offset);
 }
 
-HRESULT ZEOPolyOffsetOper2D::Move(Sources& sources, const Planar::OffsetStep& step, ZEOPolyOffsetRule2D& rule,
-                                  ZEOPolyPolygon2D*& offset) const {
+HRESULT ZEOPolyOffsetOper2D::Move(std::vector<Planar::Outline>& outlines, const Planar::OffsetStep& step,
+                                  ZEOPolyOffsetRule2D& rule, ZEOPolyPolygon2D*& offset) const {
   offset = new ZEOPolyPolygon2D;
   const int mark = _polygon.GetOrientationMark();
   const bool isMirrored = mark != 1;
   if (step.distance < 0 && rule.IsOffsetConstant() && rule.HasNoBarValues()) {
-    TakeOut(sources.outlines, [&](auto& one) { return IsSwallowed(one, -step.distance, isMirrored ? -1 : 1); });
+    std::erase_if(outlines, [&](auto& one) { return IsSwallowed(one, -step.distance, isMirrored ? -1 : 1); });
   }
-
-  Planar::OffsetCurve curve(step, _tolerance, rule, _observers, *offset);
-  HRESULT result = curve.AddOutlines(sources.outlines, isMirrored);
-  if (result >= 0) result = curve.AddOutlines(sources.wires, isMirrored);
-  const int firstFree = offset->GetVertices().GetNbRanks();
-  if (result >= 0) result = curve.AddOutlines(sources.free, isMirrored);
+  HRESULT result = Planar::OffsetCurve(step, _tolerance, rule, _observers, *offset).AddOutlines(outlines, isMirrored);
   if (result < 0) return result;
 
-  std::optional<EndlessFace> endless;
-  if (!sources.free.empty()) endless.emplace(*offset, firstFree, _tolerance);
   for (ZEOPolyOffsetObserver2D* observer : _observers) offset->RegisterObserver(observer);
   result = Clean(*offset, _tolerance, step.isLast);
   if (result >= 0 && step.isLast) result = RemoveSlivers(*offset, step);
   for (ZEOPolyOffsetObserver2D* observer : _observers) offset->UnregisterObserver(observer);
   if (result < 0) return result;
-  sources = {GetOutlines(*offset), {}, {}};
-  if (endless) sources.free = endless->Remove(sources.outlines);
 
   if (isMirrored) {
     for (ZEOPolyVertex2D& vertex : offset->GetVertices()) vertex.position = Planar::Mirrored(vertex.position);

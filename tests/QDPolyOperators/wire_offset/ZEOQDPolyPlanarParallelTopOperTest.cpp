@@ -96,6 +96,11 @@ TEST_F(PlanarParallel, MovesWires) {
        {6.47},
        false},
       {"both halves of an eight", {eight}, 1, ZEOSideLeft, {6.69, -49.14 - pi}},
+      {"a line that meets one half of an eight",
+       {eight, {{11.5, -5, 0}, {11.5, 15, 0}}},
+       1,
+       ZEOSideLeft,
+       {6.69, 26.61}},
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);

@@ -73,7 +73,7 @@ Points Mirrored(Points points) {
 TEST(ZEOPolyOffsetOper2D, MovesOutlines) {
   const Points box = MakeBox(0, 0, 10, 10), bent = {{0, 0}, {10, 0}, {10, 4}, {4, 4}, {4, 10}, {0, 10}};
   const Points hole = {{3, 3}, {3, 7}, {7, 7}, {7, 3}}, wire = MakeSlit({{0, 0}, {10, 0}, {10, 10}});
-  const Points stick = MakeSlit({{3, 5}, {7, 5}}), farStick = MakeSlit({{20, 5}, {26, 5}});
+  const Points stick = MakeSlit({{3, 5}, {7, 5}});
   const double pi = M_PI;
   struct Case {
     const char* name;
@@ -98,9 +98,7 @@ TEST(ZEOPolyOffsetOper2D, MovesOutlines) {
       {"boxes join", {box, MakeBox(11, 0, 21, 10)}, 1, false, {23 * 12}},
       {"wire", {wire}, 1, true, {40 + pi + pi / 4 - 1}},
       {"wire, sharp", {wire}, 1, false, {40 + pi}},
-      {"wire, hole of an endless face", {wire}, -1, true, {-(40 + pi + pi / 4 - 1)}},
       {"stick in a box", {box, stick}, -1, true, {64, -(8 + pi)}},
-      {"stick beside a box", {box, farStick}, -1, true, {64, -(12 + pi)}},
       {"two points", {MakeSlit({{0, 0}, {10, 0}})}, 2, true, {40 + 4 * pi}},
       {"a wire in one place", {MakeSlit({{2, 1}, {2, 1}, {2, 1}})}, -1, true, {}},
   };
@@ -176,13 +174,11 @@ TEST(ZEOPolyOffsetOper2D, CutsFineOutlinesSeldom) {
     smooth.push_back({bay * std::cos(angle), bay * std::sin(angle)});
     rough.push_back({wave * std::cos(angle), wave * std::sin(angle)});
   }
-  const Points wire = MakeSlit(Points(rough.begin(), rough.begin() + NbPoints / 2));
   const struct {
     const char* name;
     Points outline;
     bool isConstant;
-  } cases[] = {
-      {"smooth", smooth, true}, {"rough", rough, true}, {"rough, own offsets", rough, false}, {"wire", wire, true}};
+  } cases[] = {{"smooth", smooth, true}, {"rough", rough, true}, {"rough, own offsets", rough, false}};
   for (const auto& [name, outline, isConstant] : cases) {
     for (const double distance : {-10.0, 10.0}) {
       SCOPED_TRACE(testing::Message() << name << ", distance " << distance);
