@@ -3,8 +3,8 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshPoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolyPoint.h"
-#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "support/Bodies.h"
@@ -41,10 +41,13 @@ ZEOBody* MakeFilledCube(ZEOGeoFactory& factory) {
   return cube;
 }
 
-ZEOVertex* AddLoneVertex(ZEOGeoFactory& factory, ZEOFace& face, int meshVertex) {
+ZEOVertex* AddLoneVertex(ZEOGeoFactory& factory, ZEOFace& face, const ZEOPolyMeshPointDef& place) {
   ZEOGeoPolySurface* surface = face.GetPolySurface();
-  const ZEORef point(ZEOPolySurfaceVertex::New(surface->GetMesh(), meshVertex));
-  ZEOVertex* lone = MakeVertex(factory, surface->GetMesh()->GetView().position[meshVertex]);
+  const ZEORef point(ZEOPolyMeshPoint::New(surface->GetMesh()));
+  point->SetDef(place);
+  ZEOMathPoint position;
+  point->GetPosition(position);
+  ZEOVertex* lone = MakeVertex(factory, position);
   ZEOVertexInFace* domain = factory.CreateVertexInFace();
   face.AddVertex(*lone, *domain, ZEOGeoPolyFactory::GetPolyFactory(&factory)->CreatePointOnSurface(*point, *surface));
   face.AddDomain(*domain, ZEOLocationInside);
@@ -73,7 +76,9 @@ FilledFace::FilledFace(ZEOGeoFactory& factory) : body(MakeBody(factory, MakeSqua
   face->AddEdge(*slit, 2, *loop, curve);
   face->AddDomain(*loop, ZEOLocationInside);
 
-  lone = AddLoneVertex(factory, *face, numberAt({2, 3, 0}));
+  ZEOPolyMeshPointDef place;
+  place.SetVertex(numberAt({2, 3, 0}));
+  lone = AddLoneVertex(factory, *face, place);
 }
 
 }  // namespace support

@@ -7,6 +7,7 @@ class ZEOEdge;
 class ZEOFace;
 class ZEOGeoFactory;
 class ZEOMathPoint;
+class ZEOPolyMeshPointDef;
 class ZEOVertex;
 
 namespace support {
@@ -17,8 +18,8 @@ ZEOBody* MakeLoneVertices(ZEOGeoFactory& factory, const std::vector<ZEOMathPoint
 // A cube of size 10 around the origin with a wire of two edges, a wall and a lone vertex in its matter.
 ZEOBody* MakeFilledCube(ZEOGeoFactory& factory);
 
-// Alone inside the face, at a vertex of its mesh.
-ZEOVertex* AddLoneVertex(ZEOGeoFactory& factory, ZEOFace& face, int meshVertex);
+// Alone inside the face, at a place on its mesh.
+ZEOVertex* AddLoneVertex(ZEOGeoFactory& factory, ZEOFace& face, const ZEOPolyMeshPointDef& place);
 
 // One face, a square from (0, 0, 0) to (4, 4, 0), and in it an edge from (1, 1, 0) to (3, 1, 0) and a lone vertex at
 // (2, 3, 0).

@@ -170,7 +170,18 @@ const Shape Shapes[] = {
      [](auto& factory) {
        ZEOBody* ball = MakeBody(factory, support::MakeSphere(2, 12, 16));
        auto& face = static_cast<ZEOFace&>(*ball->GetCells(2)[1]);
-       for (int vertex = 1; vertex <= 100; ++vertex) support::AddLoneVertex(factory, face, vertex);
+       const ZEOPolyMeshView view = face.GetPolySurface()->GetMesh()->GetView();
+       for (int k = 0; k < view.count; ++k) {
+         const int triangle = view.GetTriangleId(k);
+         const std::array<int, 3> corners = view.GetVertices(triangle);
+         ZEOPolyMeshPointDef inside, onBar, atVertex;
+         inside.SetTriangle(triangle, corners.data(), std::array{0.2, 0.3, 0.5}.data());
+         onBar.SetBar(corners[0], corners[1], 0.4, 0.6);
+         atVertex.SetVertex(k + 1);
+         support::AddLoneVertex(factory, face, inside);
+         if (corners[0] < corners[1]) support::AddLoneVertex(factory, face, onBar);
+         if (k < 100) support::AddLoneVertex(factory, face, atVertex);
+       }
        return ball;
      }},
     {"Bowl",

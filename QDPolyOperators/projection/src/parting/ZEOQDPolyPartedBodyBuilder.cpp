@@ -10,7 +10,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralObjects/ZEOPolyDeltaMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyDeltaMeshRemove.h"
-#include "ZEOPolyhedralObjects/ZEOPolyMeshVertex.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshPoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
 
@@ -120,9 +120,10 @@ ZEOFace* ZEOQDPolyPartedBodyBuilder::CreateFace(const ZEOQDPolyPartedFaces::Face
     loop->Complete();
     created->AddDomain(*loop, ZEOLocationInside);
   }
-  for (const auto& [vertex, meshVertex] : part.loneVertices) {
+  for (const auto& [vertex, place] : part.loneVertices) {
     ZEOVertexInFace* lone = _factory.CreateVertexInFace();
-    const ZEORef point(ZEOPolyMeshVertex::New(mesh.Get(), meshVertex));
+    const ZEORef point(ZEOPolyMeshPoint::New(mesh.Get()));
+    if (point->SetDef(place) < 0) continue;
     created->AddVertex(*vertex, *lone, _factory.CreatePointOnSurface(*point, *surface));
     created->AddDomain(*lone, ZEOLocationInside);
   }

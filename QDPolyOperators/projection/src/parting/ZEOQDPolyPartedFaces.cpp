@@ -1,7 +1,9 @@
 #include "ZEOQDPolyPartedFaces.h"
 
 #include <algorithm>
+#include <array>
 #include <cassert>
+#include <map>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
@@ -25,6 +27,16 @@ ZEOMathPoint GetPosition(const ZEOIPolyMesh& mesh, int vertex) {
   ZEOMathPoint position;
   mesh.GetVertexPosition(vertex, position);
   return position;
+}
+
+// Of a mesh: a vertex, a bar or a triangle.
+std::array<int, 3> GetElement(int a, int b = 0, int c = 0) {
+  std::array<int, 3> vertices = {a, b, c};
+  std::ranges::sort(vertices);
+  return vertices;
+}
+std::array<int, 3> GetElement(const ZEOPolyMeshPointDef& place) {
+  return GetElement(place.GetVertexId(0), place.GetVertexId(1), place.GetVertexId(2));
 }
 
 ZEOListValZEOMathPoint GetPointsAlong(const ZEOEdge& edge) {
@@ -157,11 +169,12 @@ void ZEOQDPolyPartedFaces::AddInnerEdge(Border& border, const ZEOEdge& edge, sho
 void ZEOQDPolyPartedFaces::AddLoneVertices(Border& border, const ZEOFace& face, const ZEODomain& domain) {
   for (ZEOVertex* vertex : domain.GetOrientedCells<ZEOVertex>()) {
     const auto* point = ZEOKVXCast<ZEOGeoPolyPointOnSurface>(vertex->GetPointOnFace(face));
-    if (!point || point->GetParam().GetMeshPoint().GetType() != 1) continue;  // no vertex of the mesh
-    const int meshVertex = point->GetParam().GetMeshPoint().GetVertexId(0);
-    border.placeAt.Set(meshVertex, static_cast<int>(border.places.size()));
+    if (!point) continue;
+    const ZEOPolyMeshPointDef place = point->GetParam().GetMeshPoint();
+    border.loneVertices.push_back({vertex, place});
+    if (place.GetType() != 1) continue;  // New edges only end at vertices of the mesh.
+    border.placeAt.Set(place.GetVertexId(0), static_cast<int>(border.places.size()));
     border.places.push_back({vertex});
-    border.loneVertices.push_back({vertex, meshVertex});
   }
 }
 
@@ -395,24 +408,29 @@ void ZEOQDPolyPartedFaces::PutInnerEdges(const Border& border, Face& face) const
   }
 }
 
-// Those between parts are ends of new edges.
+// Mesh vertices between parts are ends of new edges. On a bar between parts a vertex stays with the first one.
 void ZEOQDPolyPartedFaces::PutLoneVertices(const Border& border, Face& face) {
   if (border.loneVertices.empty()) return;
-  ZEOMapOfIntToInt partAt;  // Mesh vertex → number of the part; Between when there are several.
-  constexpr int Between = -1;
+  constexpr int Nowhere = -1, Between = -2;
+  std::map<std::array<int, 3>, int> partAt;  // Number of the part by the mesh vertices around the place.
+  for (const LoneVertex& lone : border.loneVertices) partAt[GetElement(lone.place)] = Nowhere;
   for (int part = 0; part < std::ssize(face.parts); ++part) {
     const ZEOPolyMeshView view = face.parts[part].mesh->GetView();
     for (int k = 0; k < view.count; ++k) {
-      for (const int vertex : view.GetVertices(view.GetTriangleId(k))) {
-        int known = part;
-        partAt.Locate(vertex, known);
-        partAt.Set(vertex, known == part ? part : Between);
+      const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
+      for (const int corner : {a, b, c}) {
+        const auto known = partAt.find(GetElement(corner));
+        if (known != partAt.end()) known->second = known->second == Nowhere || known->second == part ? part : Between;
+      }
+      for (const auto& element : {GetElement(a, b), GetElement(b, c), GetElement(c, a), GetElement(a, b, c)}) {
+        const auto known = partAt.find(element);
+        if (known != partAt.end() && known->second == Nowhere) known->second = part;
       }
     }
   }
   for (const LoneVertex& lone : border.loneVertices) {
-    int part = Between;
-    if (partAt.Locate(lone.meshVertex, part) && part != Between) face.parts[part].loneVertices.push_back(lone);
+    const int part = partAt[GetElement(lone.place)];
+    if (part >= 0) face.parts[part].loneVertices.push_back(lone);
   }
 }
 

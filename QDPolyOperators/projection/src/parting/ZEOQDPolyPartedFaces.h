@@ -5,6 +5,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyMeshPointDef.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralObjects/ZEOPolySubMesh.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -54,7 +55,7 @@ class ZEOQDPolyPartedFaces {
   // Of the body, alone inside a face.
   struct LoneVertex {
     ZEOVertex* vertex;
-    int meshVertex;
+    ZEOPolyMeshPointDef place;
   };
   struct Part {
     ZEORef<ZEOPolySubMesh> mesh;
