@@ -60,6 +60,24 @@ TEST_F(TrimShells, KeepsASideOfEach) {
   }
 }
 
+// The skin of a box lies on one side of a sheet, wherever one of its faces lies in the sheet and goes on beyond it.
+TEST_F(TrimShells, SkinsThatStandOnTheSheet) {
+  const struct {
+    short side1, side2;
+    double area;
+  } cases[] = {{1, 1, 24}, {1, -1, 0}, {-1, 1, 15 + 23}, {-1, -1, 15 + 1}};
+  for (int k = 0; k < 8; ++k) {
+    const auto make = [&](Triangles mesh) { return MakeBody(factory, mesh.Turn({1, 2, 3}, k), Kind::Skin); };
+    ZEOBody *turned = make(MakeSquare(4)), *skin = make(support::MakeCube(2).Move(4, 4, -1));
+    for (const auto& [side1, side2, area] : cases) {
+      SCOPED_TRACE(testing::Message() << k << ": " << side1 << ", " << side2);
+      const ZEOBody* result =
+          Run(ZEOCreatePolyTrimShellsTopOper(factory.Get(), NewTopData(), turned, skin, side1, side2));
+      EXPECT_NEAR(result ? GetTriangles(*result).GetArea() : 0, area, 1e-6);
+    }
+  }
+}
+
 // Of tiles of size 1, one on the wanted side of each shell: x < 1.5 and z > 0.
 TEST_F(TrimShells, FollowsSelectedCells) {
   ZEOBody *tiles = MakeBody(factory, MakeSquare(4, 4, 1), Kind::Skin),

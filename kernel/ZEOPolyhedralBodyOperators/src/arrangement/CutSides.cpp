@@ -42,9 +42,10 @@ class Fan {
       const Blade& blade = _blade[i];
       if (blade.own == 0) continue;
       int side = blade.IsCommon() ? 1 : GetSide(i);
-      if (side == 0 && hasCommon) side = -1;
+      const bool goesOn = side == 0 && hasCommon;
+      if (goesOn) side = -1;
       // A patch faces as the operand's triangles do when its orientation is 1.
-      sides.push_back({blade.patch, blade.use.isReversed != (blade.own > 0), side});
+      sides.push_back({blade.patch, blade.use.isReversed != (blade.own > 0), side, goesOn});
     }
     return sides;
   }
@@ -228,6 +229,7 @@ void CutSides::LookAtBars(int operand, int cutter) {
 }
 
 UnionFind CutSides::CutByLeaf(int operand, int leaf, UnionFind& parts, std::vector<int>& touched) {
+  constexpr double Hint = 1e-6;  // that only counts where nothing else tells the side
   const int count = static_cast<int>(_core.regions.patch.size());
   const MeetingLines& lines = _core.GetMeetingLines(operand, leaf);
   for (int i = 0; i < count; ++i)
@@ -249,9 +251,11 @@ UnionFind CutSides::CutByLeaf(int operand, int leaf, UnionFind& parts, std::vect
     }
     for (const BarCut::Side& own : cut.own) parts.Join(first, own.patch);
     if (cut.IsPassing() || cut.wire != 0) touched.push_back(first);
-    for (const BarCut::Side& own : cut.own)
-      if (own.side != 0 && !lines.IsPatchPassed(own.patch))  // which lies on the cutter, and so on no side of it
-        _vote.push_back({number, own.patch, own.side > 0 ? length : 0, own.side > 0 ? 0 : length});
+    for (const BarCut::Side& own : cut.own) {
+      if (own.side == 0 || lines.IsPatchPassed(own.patch)) continue;  // It lies on the cutter, and so on no side of it.
+      const double weight = own.goesOn ? Hint * length : length;
+      _vote.push_back({number, own.patch, own.side > 0 ? weight : 0, own.side > 0 ? 0 : weight});
+    }
   }
   return std::move(pieces.Join());
 }

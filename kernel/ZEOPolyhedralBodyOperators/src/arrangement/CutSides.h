@@ -14,6 +14,7 @@ struct BarCut {
     int patch;
     bool isLeft;
     int side;
+    bool goesOn = false;  // in the plane of the cutter where it ends: on no side, so it got one
   };
   std::vector<Side> own;
   int wire = 0;  // 1 or -1: a wire of the cutter runs along the bar or against it
