@@ -2,7 +2,8 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
-#include "ZEOQDPolyORMModelEditorGeoExt.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyORMModelEditorCalls.h"
 #include "framework/ZEOQDPolyVariables.h"
 
 // Volumes and areas at an iso-value, and the iso-value for a volume or an area.
@@ -152,4 +153,103 @@ HRESULT ZEOQDPolyORMModelEditorGeoExt::ComputeIsoValueForAimedArea(double aimed,
             << "\n";
   }
   return result;
+}
+
+// The calls
+
+using namespace ORMModelEditor;
+
+namespace {
+
+// Null stands for no list.
+std::optional<ZEORawCollint> GetTags(const ZEOListPtrZEOCell* cells) {
+  if (!cells) return {};
+  ZEORawCollint tags;
+  for (const ZEOCell* cell : *cells) {
+    if (cell) tags.Append(cell->GetTag());
+  }
+  return tags;
+}
+const ZEORawCollint* GetPointer(const std::optional<ZEORawCollint>& tags) { return tags ? &*tags : nullptr; }
+
+// Records a measure that may depend on a list of volumes.
+Mesh* Begin(Extension& extension, int type, double value, const std::optional<ZEORawCollint>& tags) {
+  return extension.Begin(
+      {.type = type, .real = value, .list = tags.value_or(ZEORawCollint()), .flags = {tags.has_value()}});
+}
+
+HRESULT MeasureVolume(Extension& extension, double iso, const std::optional<ZEORawCollint>& tags, double& volume) {
+  volume = 0.0;
+  if (!Begin(extension, Input::ComputeVolumeAtIsoValue, iso, tags)) return E_FAIL;
+  return extension.ComputeVolumeAtIsoValue(iso, GetPointer(tags), volume);
+}
+HRESULT MeasureBounds(Extension& extension, const std::optional<ZEORawCollint>& tags, double& lowest, double& highest) {
+  lowest = highest = 0.0;
+  if (!Begin(extension, Input::GetLowerAndUpperBoundOfVolume, 0.0, tags)) return E_FAIL;
+  return extension.GetLowerAndUpperBoundOfVolume(GetPointer(tags), lowest, highest);
+}
+HRESULT SearchVolume(Extension& extension, double aimed, const std::optional<ZEORawCollint>& tags, double& iso,
+                     double& reached) {
+  iso = reached = 0.0;
+  if (!Begin(extension, Input::ComputeIsoValueForAimedVolume, aimed, tags)) return E_FAIL;
+  return extension.ComputeIsoValueForAimedVolume(aimed, GetPointer(tags), iso, reached);
+}
+
+}  // namespace
+
+HRESULT ZEOQDPolyORMModelEditorGeoOper::ComputeSumVolumePonderatedByDensity(double& result, double* sumOfVolumes) {
+  result = 0.0;
+  if (sumOfVolumes) *sumOfVolumes = 0.0;
+  return OnMesh(
+      GetExtension().Begin({.type = Input::ComputeSumVolumePonderatedByDensity, .flags = {sumOfVolumes != nullptr}}),
+      [&](Mesh& mesh) {
+        for (const Element* element : mesh.GetElements()) {
+          if (element->IsFrozen()) continue;
+          const double size = element->GetMeasure();
+          if (sumOfVolumes) *sumOfVolumes += size;
+          if (mesh.HasElementDensities()) result += element->GetDensity() * size;
+        }
+        return S_OK;
+      });
+}
+
+HRESULT ZEOQDPolyORMModelEditorGeoOper::ComputeVolumeAtIsoValue(double iso, double& volume,
+                                                                ZEORawCollint tagsToOptimize) {
+  return MeasureVolume(GetExtension(), iso, tagsToOptimize, volume);
+}
+HRESULT ZEOQDPolyORMModelEditorGeoOper::ComputeVolumeAtIsoValue(double iso, double& volume,
+                                                                const ZEOListPtrZEOCell* volumesToOptimize) {
+  return MeasureVolume(GetExtension(), iso, GetTags(volumesToOptimize), volume);
+}
+
+HRESULT ZEOQDPolyORMModelEditorGeoOper::GetLowerAndUpperBoundOfVolume(double& lowest, double& highest,
+                                                                      ZEORawCollint tagsToOptimize) {
+  return MeasureBounds(GetExtension(), tagsToOptimize, lowest, highest);
+}
+HRESULT ZEOQDPolyORMModelEditorGeoOper::GetLowerAndUpperBoundOfVolume(double& lowest, double& highest,
+                                                                      const ZEOListPtrZEOCell* volumesToOptimize) {
+  return MeasureBounds(GetExtension(), GetTags(volumesToOptimize), lowest, highest);
+}
+
+HRESULT ZEOQDPolyORMModelEditorGeoOper::ComputeIsoValueForAimedVolume(double aimed, double& iso, double& reached,
+                                                                      ZEORawCollint tagsToOptimize) {
+  return SearchVolume(GetExtension(), aimed, tagsToOptimize, iso, reached);
+}
+HRESULT ZEOQDPolyORMModelEditorGeoOper::ComputeIsoValueForAimedVolume(double aimed, double& iso, double& reached,
+                                                                      const ZEOListPtrZEOCell* volumesToOptimize) {
+  return SearchVolume(GetExtension(), aimed, GetTags(volumesToOptimize), iso, reached);
+}
+
+HRESULT ZEOQDPolyORMModelEditorGeoOper::ComputeAreaAtIsoValue(double iso, unsigned char above, double& area) {
+  area = 0.0;
+  return OnMesh(GetExtension().Begin({.type = Input::ComputeAreaAtIsoValue, .real = iso, .flags = {above != 0}}),
+                [&](Mesh&) { return GetExtension().ComputeAreaAtIsoValue(iso, above, area); });
+}
+
+HRESULT ZEOQDPolyORMModelEditorGeoOper::ComputeIsoValueForAimedArea(double aimed, unsigned char above, double& iso,
+                                                                    double& reached) {
+  iso = reached = 0.0;
+  return OnMesh(
+      GetExtension().Begin({.type = Input::ComputeIsoValueForAimedArea, .real = aimed, .flags = {above != 0}}),
+      [&](Mesh&) { return GetExtension().ComputeIsoValueForAimedArea(aimed, above, iso, reached); });
 }
