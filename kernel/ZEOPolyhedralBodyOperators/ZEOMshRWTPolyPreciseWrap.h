@@ -53,7 +53,7 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
 
  private:
   double GetLargestSize() const;
-  HRESULT HangCurtains();
+  void HangCurtains();
   HRESULT CloseOpenings(double diameter, ZEORef<ZEOPolyBody>& caps, double& enclosed) const;
   std::unique_ptr<ZEOPolyArrangement> Arrange(double tolerance) const;
 

@@ -61,49 +61,13 @@ class Part {
   std::vector<Triangle> _triangles;  // in the order of the tree
 };
 
-// All parts, by number.
-class Parts {
- public:
-  explicit Parts(const std::map<int, std::vector<const ZEOPolyFace*>>& faces) {
-    std::vector<ZEOMathBox> boxes;
-    for (const auto& [number, ownFaces] : faces) {
-      boxes.push_back(_parts.emplace(number, ownFaces).first->second.GetBox());
-      _numberAt.push_back(number);
-    }
-    std::vector<int> numberAt;
-    for (const int part : _tree.Build(boxes)) numberAt.push_back(_numberAt[part]);
-    _numberAt = std::move(numberAt);
-  }
-
-  const std::map<int, Part>& Get() const { return _parts; }
-
-  bool IsOnOther(const ZEOMathPoint& point, int own, double resolution) const {
-    bool isOn = false;
-    _tree.ForEach(
-        [&](const ZEOMathBox& box) { return !isOn && box.SquareDistanceTo(point) <= resolution * resolution; },
-        [&](int place) {
-          ZEOMathPoint nearest;
-          double distance = 2 * resolution;
-          if (_numberAt[place] != own) _parts.at(_numberAt[place]).FindNearest(point, nearest, distance);
-          isOn = isOn || distance <= resolution;
-        });
-    return isOn;
-  }
-
- private:
-  std::map<int, Part> _parts;
-  ZEOBoxTree _tree;
-  std::vector<int> _numberAt;  // each place of the tree
-};
-
 // The curtains between one edge and one part.
 class Hanging {
  public:
-  Hanging(const Parts& parts, const Part& part, double gapSize, double resolution, std::vector<Triangle>& curtains)
-      : _parts(parts), _part(part), _gapSize(gapSize), _resolution(resolution), _curtains(curtains) {}
+  Hanging(const Part& part, double gapSize, double resolution, std::vector<Triangle>& curtains)
+      : _part(part), _gapSize(gapSize), _precision(0.01 * resolution), _curtains(curtains) {}
 
-  void Run(const std::vector<ZEOMathPoint>& edge, int ownPart) {
-    _ownPart = ownPart;
+  void Run(const std::vector<ZEOMathPoint>& edge) {
     Hook from = Find(edge.front(), 0.0);
     Take(from);
     for (std::size_t rank = 1; rank < edge.size(); ++rank) {
@@ -137,14 +101,14 @@ class Hanging {
     const Hook middle = Find(from.high + 0.5 * (to.high - from.high), length);
     const bool isStraight = from.isNear && middle.isNear && to.isNear && IsOnLine(from, middle, to);
     const bool isFar = !from.isNear && !to.isNear && middle.distance > _gapSize + length / 2;
-    if (isStraight || isFar || length <= _resolution) return Take(to);
+    if (isStraight || isFar || length <= _precision) return Take(to);
     Follow(from, middle);
     Follow(middle, to);
   }
 
   bool IsOnLine(const Hook& from, const Hook& middle, const Hook& to) const {
     const double share = (middle.high - from.high).Norm() / (to.high - from.high).Norm();
-    return middle.low.DistanceTo(from.low + share * (to.low - from.low)) <= 0.01 * _resolution;
+    return middle.low.DistanceTo(from.low + share * (to.low - from.low)) <= _precision;
   }
 
   void Take(const Hook& hook) {
@@ -152,7 +116,12 @@ class Hanging {
     if (!_hooks.empty()) {
       const Hook& last = _hooks.back();
       const double step = last.high.DistanceTo(hook.high);
-      if (last.low.DistanceTo(hook.low) > 4 * step + _resolution) Finish();
+      if (last.low.DistanceTo(hook.low) > 4 * step + _precision) {
+        Finish();
+      } else if (step <= _precision) {  // A strip between them would be too thin, and without it there would be a gap.
+        if (_hooks.size() > 1) _hooks.back() = hook;
+        return;
+      }
     }
     const std::size_t count = _hooks.size();
     const auto isBent = [&] {
@@ -166,7 +135,7 @@ class Hanging {
 
   void Finish() {
     if (_hooks.size() > 1) {
-      const bool isClosed = _hooks.front().high.DistanceTo(_hooks.back().high) <= _resolution;
+      const bool isClosed = _hooks.front().high.DistanceTo(_hooks.back().high) <= _precision;
       for (int end = 0; end < 2 && !isClosed; ++end) {
         GoOn();
         std::ranges::reverse(_hooks);
@@ -180,10 +149,8 @@ class Hanging {
     _hooks.clear();
   }
 
-  // Where the edge ends on another part, no gap crosses.
   void GoOn() {
     const Hook from = _hooks[_hooks.size() - 2], to = _hooks.back();
-    if (_parts.IsOnOther(to.high, _ownPart, _resolution)) return;
     const ZEOMathVector way = to.high - from.high, step = _gapSize / way.Norm() * way;
     _hooks.push_back({to.high + step, to.low + step, to.distance, true});
   }
@@ -191,13 +158,12 @@ class Hanging {
   void Add(const Triangle& triangle) {
     const auto& [a, b, c] = triangle;
     const double longest = std::max({a.DistanceTo(b), b.DistanceTo(c), c.DistanceTo(a)});
-    if (((b - a) ^ (c - a)).Norm() > _resolution * longest) _curtains.push_back(triangle);
+    if (((b - a) ^ (c - a)).Norm() > _precision * longest) _curtains.push_back(triangle);
   }
 
-  const Parts& _parts;
   const Part& _part;
-  const double _gapSize, _resolution;
-  int _ownPart = 0;  // of the edge
+  const double _gapSize;
+  const double _precision;  // with which the ends of curtains are found
   std::vector<Triangle>& _curtains;
   std::vector<Hook> _hooks;  // of the curtain that is being made
 };
@@ -226,13 +192,13 @@ std::vector<Triangle> HangCurtains(const ZEOPolyBody& body, double gapSize, doub
   const std::vector<int> edgeAt = tree.Build(boxes);
 
   std::vector<Triangle> curtains;
-  const Parts parts(faces);
-  for (const auto& [number, part] : parts.Get()) {
-    Hanging hanging(parts, part, gapSize, resolution, curtains);
+  for (const auto& [number, ownFaces] : faces) {
+    const Part part(ownFaces);
+    Hanging hanging(part, gapSize, resolution, curtains);
     tree.ForEach([&](const ZEOMathBox& box) { return box.SquareDistanceTo(part.GetBox()) <= gapSize * gapSize; },
                  [&](int place) {
                    const Edge& edge = edges[edgeAt[place]];
-                   if (edge.part != number) hanging.Run(edge.points, edge.part);
+                   if (edge.part != number) hanging.Run(edge.points);
                  });
   }
   return curtains;

@@ -38,13 +38,13 @@ WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options
 void WrapRule::FindKinds() {
   _kind.assign(_arrangement.GetNbPatches() + 1, Surface);
   for (int patch = 1; patch <= _arrangement.GetNbPatches(); ++patch) {
-    bool isOnBody = false, isOnCap = false;
+    bool isOnBody = false, isOnCurtain = false;
     const auto sources = _arrangement.GetPatchSources(patch);
     for (const auto& source : sources) {
-      isOnCap |= source.operand == _options.caps;
+      isOnCurtain |= source.operand == _options.curtains;
       isOnBody |= source.operand != _options.caps && source.operand != _options.curtains;
     }
-    if (!isOnBody && !sources.empty()) _kind[patch] = isOnCap ? Cap : Curtain;
+    if (!isOnBody && !sources.empty()) _kind[patch] = isOnCurtain ? Curtain : Cap;
   }
 }
 

@@ -14,14 +14,12 @@
 #include "WrapRule.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
-#include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
-#include "ZEOPolyhedralObjects/ZEOPolyTrianglePartitionDefiner.h"
 
 namespace {
 
 using Triangle = SurfaceClosure::Triangle;
 
-// A skin of triangles that may meet in any way; null on failure.
+// A skin of triangles that may meet in any way. It is one face, lest what closes an opening falls into many.
 ZEORef<ZEOPolyBody> MakeSkin(const std::vector<Triangle>& triangles) {
   const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
   ZEOMapOf3DoublesToInt vertices;
@@ -37,11 +35,9 @@ ZEORef<ZEOPolyBody> MakeSkin(const std::vector<Triangle>& triangles) {
     mesh->AddTriangle(corners[0], corners[1], corners[2]);
   }
   ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
-  ZEOPolyTriangleConnection connection;
-  ZEOPolySurfaceSubdividor subdividor(*mesh, connection);
-  subdividor.AllowNonManifoldPolyBody();
-  const bool isMade = subdividor.Run(body.Get(), nullptr) >= 0 && Poly::SetSkinType(body.Get()) >= 0;
-  return isMade ? std::move(body) : ZEORef<ZEOPolyBody>();
+  body->MakeFace(mesh.Get());
+  Poly::SetSkinType(body.Get());
+  return body;
 }
 
 }  // namespace
@@ -75,7 +71,7 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   const bool isSmall = diameter <= SmallSize * _chordalError;
   double enclosed = 0.0;
   if (!isSmall && CloseOpenings(diameter, _caps, enclosed) < 0) return E_FAIL;
-  if (!isSmall && _internalGapSize > _chordalError && HangCurtains() < 0) return E_FAIL;
+  if (!isSmall && _internalGapSize > _chordalError) HangCurtains();
   if (!_caps && !_curtains) {
     _arrangement = Arrange(std::max(isSmall ? diameter : 0.0, _chordalError));
     return _arrangement ? S_OK : E_FAIL;
@@ -138,18 +134,16 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, ZEORef<ZEOPolyB
   if (closure.GetCaps().empty()) return S_FALSE;
 
   caps = MakeSkin(closure.GetCaps());
-  return caps ? S_OK : E_FAIL;
+  return S_OK;
 }
 
-HRESULT ZEOMshRWTPolyPreciseWrap::HangCurtains() {
+void ZEOMshRWTPolyPreciseWrap::HangCurtains() {
   std::vector<Triangle> curtains;
   for (void* body : _polyBodies) {
     std::ranges::copy(::HangCurtains(*static_cast<ZEOPolyBody*>(body), _internalGapSize, _resolution),
                       std::back_inserter(curtains));
   }
-  if (curtains.empty()) return S_FALSE;
-  _curtains = MakeSkin(curtains);
-  return _curtains ? S_OK : E_FAIL;
+  if (!curtains.empty()) _curtains = MakeSkin(curtains);
 }
 
 ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* observer, HRESULT& code, Content content) {

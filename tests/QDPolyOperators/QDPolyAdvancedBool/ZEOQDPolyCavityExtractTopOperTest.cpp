@@ -256,6 +256,11 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
     }
     return room;
   };
+  const auto makeLooseRoomWith = [&](const std::array<double, 6>& gap, ZEOBody* part) {
+    ZEOListPtrZEOBody room = makeLooseRoom(gap);
+    room.Append(part);
+    return room;
+  };
   ZEOBody* tube = Combine(ZEOBoolRemoval, MakeCylinder(1.5, 10, 60), MakeCylinder(1.2, 12, 90).Move(0, 0, -1));
   const struct {
     const char* name;
@@ -274,6 +279,8 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"gaps that cross", makeLooseRoom({0.6, 0.4, 0.5, 0, 0.5, 0.5}), 0, 0.75, 11 * 10.5 * 11, 1e-6, true},
       {"a wide gap under a wall", makeLooseRoom({0, 0.396, 0.317, 0.249, 0, 0.008}), 0, 0.447, 10.396 * 10.566 * 10.008,
        1e-6, true},
+      {"a block between gaps", makeLooseRoomWith({0, 0.587, 0, 0, 0, 0}, MakeBlock({0, 0.521, -0.587}, {8, 10, 10})), 0,
+       0.897, 2 * 10 * 10.587, 1e-6, true},
       {"thin plates apart", plates, 0, 0.44, 12.4 * 18.4 * 6.4, 10, true},
       {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, true},
   };
