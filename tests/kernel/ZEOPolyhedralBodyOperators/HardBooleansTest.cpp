@@ -85,6 +85,22 @@ TEST(HardBooleans, TakeSkinsThatTouch) {
   }
 }
 
+// Two boxes side by side grow together as a whole, though the other body is near to a part of their contact alone.
+TEST(HardBooleans, LeaveNoPartOfAContact) {
+  Random random(1);
+  for (int i = 0; i < 20; ++i) {
+    const ZEOMathVector axis = random.Direction();
+    const double angle = i % 2 * random.Real(0, 6), start = 1 + random.Int(1), end = 4 + random.Int(3),
+                 y = random.Int(7);
+    const Body boxes = MakePolyBody(
+                   MakeBox({0, 0, 0}, {3, 10, 10}).Append(MakeBox({3, 0, 0}, {9, 10, 10})).Turn(axis, angle)),
+               hole = MakePolyBody(MakeBox({start, 1 + y, 2}, {end, 2 + y, 3}).Turn(axis, angle));
+    const Body result = CombineAll(boxes, hole)[2];
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 560 + 2 + 4 * (end - start), 1e-3) << i;
+  }
+}
+
 TEST(HardBooleans, RefusePlacesThatAreNoNumbers) {
   for (const double x : {std::nan(""), HUGE_VAL}) {
     Triangles damaged = support::MakeCube(2);

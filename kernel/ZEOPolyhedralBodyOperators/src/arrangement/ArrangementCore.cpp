@@ -35,7 +35,9 @@ bool ZEOPolyArrangement::Core::StartMesh() {
     const ZEOMathPoint* position = own->flat.position + own->flat.firstVertex;
     const auto isUnusable = [&](int i) { return !(ZEOMathVector(position[i]).SquareNorm() < limit * limit); };
     if (!Select(own->flat.nbVertices - own->flat.firstVertex, 4 * LongBlock, isUnusable).empty()) return false;
+    const int nextGroup = flat.empty() ? 0 : flat.back().firstGroup + flat.back().nbLumps;
     flat.push_back(own->flat);
+    flat.back().firstGroup = nextGroup;
   }
   mesh = std::make_unique<Mesh>(flat);
   return true;

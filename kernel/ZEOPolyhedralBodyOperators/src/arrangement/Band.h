@@ -23,6 +23,7 @@ struct Operand {
     int begin;
     // The volumes in front and behind, by their numbers in the body; 0 none. A solid without volumes counts as one.
     std::array<int, 2> volume{0, 0};
+    int lump = 0;  // of the solid: volumes hang together over common faces
 
     // Matter lies behind the triangles: 1, in front: -1, on no side or on both: 0.
     int GetStep() const { return (volume[1] != 0) - (volume[0] != 0); }
@@ -35,6 +36,7 @@ struct Operand {
   const std::array<int, 3>* node = nullptr;  // by triangle
   const int* nodeOf = nullptr;               // by vertex; one on an edge has a node for itself, which no triangle holds
   int nbVertices = 0, nbTriangles = 0, nbNodes = 0;
+  int nbLumps = 1, firstGroup = 0;         // groups: see Band
   int firstVertex = 0;                     // the places before it are empty
   bool inside = false;                     // may meet itself
   bool isCutByItself = false;              // where it passes through itself; with `inside` it snaps to itself as well
@@ -49,6 +51,7 @@ struct Operand {
         std::upper_bound(cell.begin(), cell.end(), triangle, [](int t, const Cell& c) { return t < c.begin; });
     return static_cast<int>(next - cell.begin()) - 1;
   }
+  int GetLump(int triangle) const { return cell[GetCell(triangle)].lump; }
 };
 
 // A triangle of an operand under a triangle of the arrangement; sign -1: turned round.
@@ -190,6 +193,13 @@ struct Band {
   Grid grid;
   double tolerance = 0;  // in steps of the grid
 
+  // Lumps that lie on each other meet as different operands do. A group is an operand, or one lump of such an operand;
+  // their numbers rise with those of the operands.
+  std::vector<unsigned char> hasContacts;  // by operand: between its own lumps
+  // In tolerances. Lumps of one operand keep small gaps and overlaps; what they share lies in common places but for
+  // rounding.
+  static constexpr double ReachOfLumps = 1e-3;
+
   // Vertices: those of the operands, then those of the snapping, then points of the cut, whose numbers in `name` and
   // `fine` count from `place.size()`.
   std::vector<GridPoint> place;
@@ -198,7 +208,7 @@ struct Band {
   std::vector<int> mergedInto;        // of all vertices: itself, or the vertex that took its place
   std::vector<unsigned char> shared;  // of all vertices: of several operands, or made, or moved. Only at such can
                                       // elements become equal
-  std::vector<int> operand;           // lowest one that has the vertex; without those of the cut
+  std::vector<int> group;             // lowest one that has the vertex; without those of the cut
   std::vector<int> source;            // number among all vertices of all operands, -1 for a new or moved one
 
   RawVector<Element> element;
@@ -211,10 +221,17 @@ struct Band {
   RawVector<std::array<int, 3>> plane;  // the triangles of before the cut
 
   int GetNbVertices() const { return static_cast<int>(mergedInto.size()); }
+  int GetGroup(const SourceTriangle& source, std::span<const Operand> operands) const {
+    const Operand& own = operands[source.operand];
+    return own.firstGroup + (hasContacts[source.operand] ? own.GetLump(source.triangle) : 0);
+  }
+  int GetGroup(const Element& element, std::span<const Operand> operands) const {
+    return GetGroup(sources[element.sources][0], operands);
+  }
   // Before the cut.
-  int AddVertex(const GridPoint& at, int ofOperand) {
+  int AddVertex(const GridPoint& at, int ofGroup) {
     place.push_back(at);
-    operand.push_back(ofOperand);
+    group.push_back(ofGroup);
     source.push_back(-1);
     shared.push_back(1);
     mergedInto.push_back(GetNbVertices());

@@ -121,7 +121,8 @@ class Cutter {
   RawVector<FoundLine> FindLines() const {
     const BoxTree tree = _band.MakeTree(0, [&](const Element& element) {
       const int operand = _band.sources[element.sources][0].operand;
-      return element.changed || _operands[operand].isCutByItself ? BoxTree::Everyone : operand;
+      return element.changed || _operands[operand].isCutByItself ? BoxTree::Everyone
+                                                                 : _band.GetGroup(element, _operands);
     });
     return tree.Collect<FoundLine>([&](int i, int j, std::vector<FoundLine>& list) {
       const Element &one = _band.element[i], &two = _band.element[j];

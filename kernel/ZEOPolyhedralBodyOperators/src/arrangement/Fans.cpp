@@ -16,15 +16,15 @@ constexpr int Many = 100;  // triangles of a fan
 
 // A triangle of an operand's cell, seen from one of its corners.
 struct Wedge {
-  int hub, operand, cell;
+  int hub, group, cell;
   int from, to;  // its other corners, counter-clockwise
   int element;
   friend auto operator<=>(const Wedge&, const Wedge&) = default;
-  bool IsBeside(const Wedge& other) const { return hub == other.hub && operand == other.operand && cell == other.cell; }
+  bool IsBeside(const Wedge& other) const { return hub == other.hub && group == other.group && cell == other.cell; }
 };
 
 struct Fan {
-  int hub, operand;
+  int hub, group;
   std::vector<int> elements, rim;  // counter-clockwise; the rim of a closed fan has each vertex once
 
   bool IsClosed() const { return rim.size() == elements.size(); }
@@ -137,8 +137,8 @@ RawVector<Wedge> FindWedges(const Band& band, std::span<const Operand> operands,
     const auto& v = element.vertex;
     for (int k = 0; k < 3; ++k)
       if (count[v[k]] > Many)
-        list.push_back(
-            {v[k], sources[0].operand, operand.GetCell(sources[0].triangle), v[(k + 1) % 3], v[(k + 2) % 3], i});
+        list.push_back({v[k], band.GetGroup(sources[0], operands), operand.GetCell(sources[0].triangle), v[(k + 1) % 3],
+                        v[(k + 2) % 3], i});
   });
   SortByKey(wedges, [](const Wedge& wedge) { return wedge.hub; });
   return wedges;
@@ -194,7 +194,7 @@ class FanFinder {
     for (const bool isOpen : {true, false})
       for (int i = 0; i < std::ssize(wedges); ++i) {
         if (isDone[i] || (isOpen && hasLast[i])) continue;
-        Fan fan{wedges[i].hub, wedges[i].operand, {}, {}};
+        Fan fan{wedges[i].hub, wedges[i].group, {}, {}};
         int next = i;
         for (; next >= 0 && !isDone[next]; next = findNext(wedges[next])) {
           isDone[next] = 1;
@@ -220,7 +220,7 @@ class FanFinder {
   std::vector<Fan> _fans;
 };
 
-// Those that elements of other operands meet.
+// Those that elements of other groups meet.
 std::vector<Fan> FindFans(const Band& band, std::span<const Operand> operands) {
   std::vector<Fan> all = FanFinder(band, operands).Run(), met;
   std::vector<FanShape> shapes;
@@ -236,7 +236,7 @@ std::vector<Fan> FindFans(const Band& band, std::span<const Operand> operands) {
     const Element& element = band.element[i];
     tree.Find(band.GetBox(element, 0), [&](int k) {
       const std::atomic_ref isKnown(isMet[k]);
-      if (!isKnown.load(std::memory_order_relaxed) && band.sources[element.sources][0].operand != all[k].operand &&
+      if (!isKnown.load(std::memory_order_relaxed) && band.GetGroup(element, operands) != all[k].group &&
           shapes[k].IsMetBy(element))
         isKnown.store(1, std::memory_order_relaxed);
       return false;
@@ -262,7 +262,7 @@ std::vector<int> AddSpareVertices(Band& band, const Fan& fan) {
       if (depth < 100 * band.tolerance || depth > 0.5 * length) continue;
       const Real3 place = start + depth / length * toHub;
       vertices.push_back(
-          band.AddVertex({std::llrint(place[0]), std::llrint(place[1]), std::llrint(place[2])}, fan.operand));
+          band.AddVertex({std::llrint(place[0]), std::llrint(place[1]), std::llrint(place[2])}, fan.group));
     }
   return vertices;
 }

@@ -107,6 +107,20 @@ void OperandBody::SetVolumes() {
         else
           volume[it.GetFaceOrientation() > 0 ? 1 : 0] = i;
       }
+  FindLumps();
+}
+
+void OperandBody::FindLumps() {
+  UnionFind joined(nbVolumes + 1);
+  for (const auto& [begin, volume, lump] : flat.cell)
+    if (volume[0] != 0 && volume[1] != 0) joined.Join(volume[0], volume[1]);
+  std::vector<int> lumpOf(nbVolumes + 1, -1);
+  flat.nbLumps = 0;
+  for (Operand::Cell& cell : flat.cell) {
+    int& lump = lumpOf[joined.Find(std::max(cell.volume[0], cell.volume[1]))];
+    if (lump < 0) lump = flat.nbLumps++;
+    cell.lump = lump;
+  }
 }
 
 namespace {

@@ -57,6 +57,7 @@ class OperandBody {
 
  private:
   void SetVolumes();
+  void FindLumps();
   bool CanReadThrough() const;
   void NumberEdges();
   void CopyFaces();

@@ -1,8 +1,11 @@
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 #include "Band.h"
 #include "CellGrid.h"
+#include "Outlines.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 
 namespace Arrangement {
 
@@ -22,7 +25,77 @@ ZEOMathBox GetCommonBox(const std::vector<ZEOMathBox>& boxes, double margin) {
   return common;
 }
 
-void SelectTriangles(std::span<const Operand> operands, double margin, Selection& selection) {
+// The triangles of a solid that may lie on another lump, where both lumps are in the band.
+RawVector<int> SelectNearOtherLumps(const Operand& operand, double margin, std::span<const int> selected) {
+  const RawVector<int> lumpOf = Tabulate(operand.nbTriangles, LongBlock, [&](int i) { return operand.GetLump(i); });
+  std::vector<unsigned char> isInBand(operand.nbLumps);
+  for (const int triangle : selected) isInBand[lumpOf[triangle]] = 1;
+  std::vector<ZEOMathBox> boxes(operand.nbLumps);
+  for (int i = 0; i < operand.nbTriangles; ++i)
+    for (const int vertex : operand.corner[i])
+      if (vertex >= 0 && isInBand[lumpOf[i]]) boxes[lumpOf[i]].Add(operand.position[vertex]);
+  std::erase_if(boxes, [](const ZEOMathBox& box) { return box.IsEmpty(); });
+
+  ZEOMathBox common;
+  ZEOBoxTree tree;
+  const std::vector<int> order = tree.Build(boxes);
+  const auto doMeet = [&](const ZEOMathBox& one, const ZEOMathBox& two) { return one.IsIntersecting(two, margin); };
+  tree.ForEachOwnPair(doMeet, [&](int one, int two) {
+    common.Add(GetCommonBox({boxes[order[one]], boxes[order[two]]}, margin));
+  });
+  const GroupedElements elements{{operand.position, std::size_t(operand.nbVertices)},
+                                 {operand.corner, std::size_t(operand.nbTriangles)},
+                                 0,
+                                 lumpOf};
+  RawVector<int> near = SelectNearOthers({&elements, 1}, common, margin)[0];
+  RemoveIf(near, [&](int i) { return operand.corner[near[i]][2] < 0 || !isInBand[lumpOf[near[i]]]; });
+  return near;
+}
+
+// Whether two triangles lie on each other with opposite normals.
+bool AreInContact(const Checks::Corners& one, const Checks::Corners& two, double reach) {
+  const ZEOMathVector normal = one.GetNormal(), other = two.GetNormal();
+  constexpr double Parallel = 1e-10;  // square of a sine
+  return normal * other < 0 && (normal ^ other).SquareNorm() <= Parallel * normal.SquareNorm() * other.SquareNorm() &&
+         std::fabs((two.at[0] - one.at[0]) * normal) <= reach * normal.Norm() &&
+         Checks::GetDepth(one, two).inPlanes > reach;
+}
+
+// Lumps of a solid that lie on each other grow together where both are in the band. So it gets all that they have in
+// common: else they would hang together in one triangle, and lie beside each other in the next. Answers whether there
+// is something.
+bool AddContacts(const Operand& operand, double margin, RawVector<int>& selected) {
+  if (operand.nbLumps < 2) return false;
+  const RawVector<int> near = SelectNearOtherLumps(operand, margin, selected);
+  if (near.empty()) return false;
+  const double reach = Band::ReachOfLumps * margin;
+  const ZEOMathPoint origin = operand.position[operand.corner[near[0]][0]];
+  const auto getCorners = [&](int i) {
+    Checks::Corners corners;
+    for (const int vertex : operand.corner[near[i]]) corners.Add(ZEOMathPoint() + (operand.position[vertex] - origin));
+    return corners;
+  };
+  const auto getItem = [&](int i) {
+    BoxTree::Item item{{}, operand.GetLump(near[i])};
+    for (const ZEOMathPoint& corner : getCorners(i).at)
+      for (int axis = 0; axis < 3; ++axis)
+        item.box.Add(axis, corner.GetCoord(axis) - reach, corner.GetCoord(axis) + reach);
+    return item;
+  };
+  BoxTree tree;
+  tree.Build(near.size(), getItem, getCorners, 2 * reach);
+  RawVector<int> contacts = tree.Collect<int>([&](int i, int j, std::vector<int>& list) {
+    if (AreInContact(getCorners(i), getCorners(j), reach)) list.insert(list.end(), {near[i], near[j]});
+  });
+  if (contacts.empty()) return false;
+  contacts.insert(contacts.end(), selected.begin(), selected.end());
+  std::ranges::sort(contacts);
+  RemoveRepeats(contacts);
+  selected = std::move(contacts);
+  return true;
+}
+
+void SelectTriangles(std::span<const Operand> operands, double margin, Band& band, Selection& selection) {
   std::vector<ZEOMathBox> boxes;
   std::vector<GroupedElements> lists;
   const int count = static_cast<int>(operands.size());
@@ -32,18 +105,21 @@ void SelectTriangles(std::span<const Operand> operands, double margin, Selection
     lists.push_back({position, std::span(operands[k].corner, operands[k].nbTriangles), k, {}});
   }
   selection.triangles = SelectNearOthers(lists, GetCommonBox(boxes, margin), margin);
-  for (int k = 0; k < count; ++k)
+  for (int k = 0; k < count; ++k) {
     if (operands[k].isCutByItself) selection.triangles[k] = CountUpTo(operands[k].nbTriangles);
+    band.hasContacts.push_back(!operands[k].isCutByItself && AddContacts(operands[k], margin, selection.triangles[k]));
+  }
 }
 
 }  // namespace
 
 void SelectBand(std::span<const Operand> operands, double tolerance, Band& band, Selection& selection) {
-  SelectTriangles(operands, 2 * tolerance, selection);
+  SelectTriangles(operands, 2 * tolerance, band, selection);
   FillBand(operands, tolerance, band, selection);
 }
 
 void FillBand(std::span<const Operand> operands, double tolerance, Band& band, Selection& selection) {
+  band.hasContacts.resize(operands.size());
   selection.vertexOffset.assign(1, 0);
   for (const Operand& operand : operands)
     selection.vertexOffset.push_back(selection.vertexOffset.back() + operand.nbVertices);
@@ -66,7 +142,7 @@ void FillBand(std::span<const Operand> operands, double tolerance, Band& band, S
         if (number < 0) {
           number = static_cast<int>(band.source.size());
           box.Add(operands[k].position[vertex]);
-          band.operand.push_back(static_cast<int>(k));
+          band.group.push_back(band.GetGroup(sources.back(), operands));
           band.source.push_back(selection.vertexOffset[k] + vertex);
         }
         vertex = number;
@@ -81,7 +157,8 @@ void FillBand(std::span<const Operand> operands, double tolerance, Band& band, S
   band.tolerance = tolerance / band.grid.GetStep();
   band.place.resize(band.source.size());
   ForEach(band.place.size(), LongBlock, [&](int i) {
-    const int k = band.operand[i];
+    const auto next = std::ranges::upper_bound(selection.vertexOffset, band.source[i]);
+    const auto k = next - selection.vertexOffset.begin() - 1;
     band.place[i] = band.grid.Round(operands[k].position[band.source[i] - selection.vertexOffset[k]]);
   });
   band.shared.assign(band.place.size(), 0);

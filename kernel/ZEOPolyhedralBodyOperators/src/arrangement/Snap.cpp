@@ -69,6 +69,10 @@ class VertexGrid {
   RawVector<int> _first, _next;
 };
 
+const Operand& GetOperand(std::span<const Operand> operands, int group) {
+  return *std::prev(std::ranges::upper_bound(operands, group, {}, &Operand::firstGroup));
+}
+
 // The bars of operands that may meet themselves: their ends are never near.
 std::vector<Bar> GetOwnBars(const Band& band, std::span<const Operand> operands) {
   std::vector<Bar> bars;
@@ -83,17 +87,19 @@ std::vector<Bar> GetOwnBars(const Band& band, std::span<const Operand> operands)
   return bars;
 }
 
-// Each vertex goes to the nearest one of a lower operand. Vertices in one place always become one.
+// Each vertex goes to the nearest one of a lower group. Vertices in one place always become one.
 void JoinVertices(Band& band, std::span<const Operand> operands, double tolerance) {
   const int count = static_cast<int>(band.place.size());
   const std::vector<Bar> ownBars = tolerance > 0 ? GetOwnBars(band, operands) : std::vector<Bar>();
+  const double squareOfLumps = Band::ReachOfLumps * tolerance * Band::ReachOfLumps * tolerance;
   const VertexGrid grid(band, tolerance);
   const RawVector<int> target = Tabulate(count, ShortBlock, [&](int vertex) {
     return band.mergedInto[vertex] != vertex ? -1 : grid.FindNearest(vertex, [&](int other, double square) {
       if (band.mergedInto[other] != other) return false;
-      if (square == 0 || band.operand[other] < band.operand[vertex]) return true;
-      return operands[band.operand[vertex]].inside &&
-             !std::binary_search(ownBars.begin(), ownBars.end(), Bar(other, vertex));
+      const Operand& operand = GetOperand(operands, band.group[vertex]);
+      if (square == 0 || band.group[other] < operand.firstGroup) return true;
+      if (operand.inside) return !std::binary_search(ownBars.begin(), ownBars.end(), Bar(other, vertex));
+      return band.group[other] < band.group[vertex] && square <= squareOfLumps;
     });
   });
   for (int vertex = 0; vertex < count; ++vertex) {
@@ -136,12 +142,16 @@ Foot GetFoot(const Band& band, int vertex, Bar bar) {
 
 class NearFinder {
  public:
-  NearFinder(const Band& band, std::span<const Operand> operands)
-      : _band(band), _operands(operands), _reach(band.tolerance), _square(_reach * _reach) {}
+  NearFinder(const Band& band, std::span<const Operand> operands, double reach)
+      : _band(band), _operands(operands), _reach(reach), _square(reach * reach) {}
 
   void operator()(int i, int j, std::vector<Near>& list) const {
     const Element &one = _band.element[i], &two = _band.element[j];
     if (AreNeighbours(one, two)) return;
+    const int operand = GetOperand(one);
+    const bool areLumps = operand == GetOperand(two) && !_operands[operand].inside;
+    if (const double reach = Band::ReachOfLumps * _band.tolerance; areLumps && _reach > reach)
+      return NearFinder(_band, _operands, reach)(i, j, list);
     if (_band.AreApart(one, two, _reach)) return;
     const std::size_t before = list.size();
     FindVertices(j, i, list);
@@ -290,7 +300,7 @@ class NearFinder {
 BoxTree MakeTree(const Band& band, std::span<const Operand> operands) {
   return band.MakeTree(band.tolerance, [&](const Element& element) {
     const int operand = band.sources[element.sources][0].operand;
-    return operands[operand].inside ? BoxTree::Everyone : operand;
+    return operands[operand].inside ? BoxTree::Everyone : band.GetGroup(element, operands);
   });
 }
 
@@ -325,7 +335,7 @@ std::vector<GridPoint> GetSparePlaces(const Band& band, const Element& element, 
 class Snapper {
  public:
   Snapper(Band& band, std::span<const Operand> operands)
-      : _band(band), _operands(operands), _finder(band, operands), _tree(MakeTree(band, operands)) {}
+      : _band(band), _operands(operands), _finder(band, operands, band.tolerance), _tree(MakeTree(band, operands)) {}
 
   void Run() {
     const RawVector<Near> near = _tree.Collect<Near>(_finder);
@@ -351,8 +361,9 @@ class Snapper {
  private:
   using Targets = std::vector<std::pair<int, GridPoint>>;  // vertex and its new place
 
-  int GetOperand(Bar bar) const { return std::max(_band.operand[bar.a], _band.operand[bar.b]); }
   int GetOperand(int element) const { return _finder.GetOperand(_band.element[element]); }
+  int GetGroup(Bar bar) const { return std::max(_band.group[bar.a], _band.group[bar.b]); }
+  int GetGroup(int element) const { return _band.GetGroup(_band.element[element], _operands); }
 
   // Bars that pass each other get one vertex, on the lower operand's.
   void MakeVertices(std::span<const Near> near) {
@@ -364,10 +375,10 @@ class Snapper {
     RemoveIf(passing, [&](int k) { return k > 0 && bars(passing[k]) == bars(passing[k - 1]); });
     for (const int number : passing) {
       const Near& found = near[number];
-      const bool isOnOther = GetOperand(found.other) < GetOperand(found.bar);
+      const bool isOnOther = GetGroup(found.other) < GetGroup(found.bar);
       const int vertex =
           _band.AddVertex(isOnOther ? GetPlace(found.other, found.otherShare) : GetPlace(found.bar, found.share),
-                          std::min(GetOperand(found.bar), GetOperand(found.other)));
+                          std::min(GetGroup(found.bar), GetGroup(found.other)));
       _entries.push_back({found.bar, {vertex, found.share}});
       _entries.push_back({found.other, {vertex, found.otherShare}});
       _passing.push_back({found.element, found.partner});
@@ -385,7 +396,7 @@ class Snapper {
     });
     for (const int half : crowded)
       for (const GridPoint& place : GetSparePlaces(_band, _band.element[half / 3], half % 3))
-        _finder.FindNewVertex(_band.AddVertex(place, GetOperand(half / 3)), half / 3, _inside);
+        _finder.FindNewVertex(_band.AddVertex(place, GetGroup(half / 3)), half / 3, _inside);
   }
 
   void FindNewVerticesInside() {
@@ -531,7 +542,7 @@ class Snapper {
     }
   }
 
-  // Vertices near a lower operand's bar or triangle go there.
+  // Vertices near a lower group's bar or triangle go there.
   Targets GetTargets(std::span<const Near> near) const {
     std::vector<const Near*> moves;
     for (const Near& found : near)
@@ -549,15 +560,15 @@ class Snapper {
   }
 
   bool IsLower(const Near& found) const {
-    const int operand = _band.operand[found.vertex];
+    const int group = _band.group[found.vertex];
     if (found.kind == Near::VertexOnBar) {
-      const int other = GetOperand(found.bar);
-      return other < operand || (other == operand && found.bar.b < found.vertex);
+      const int other = GetGroup(found.bar);
+      return other < group || (other == group && found.bar.b < found.vertex);
     }
     const Element& element = _band.element[found.element];
-    const int other = _band.sources[element.sources][0].operand;
-    return other < operand ||
-           (other == operand && *std::max_element(element.vertex.begin(), element.vertex.end()) < found.vertex);
+    const int other = GetGroup(found.element);
+    return other < group ||
+           (other == group && *std::max_element(element.vertex.begin(), element.vertex.end()) < found.vertex);
   }
 
   GridPoint GetFoot(const Near& found) const {
