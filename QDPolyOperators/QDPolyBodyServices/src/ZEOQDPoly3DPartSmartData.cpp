@@ -40,9 +40,8 @@ void ZEOQDPoly3DPartSmartData::AddLump(ZEOLump& lump, int body) {
     auto* volume = ZEOKVXCast<ZEOVolume>(cell);
     _Volumes.push_back({volume, lumpIndex});
     const int volumeIndex = static_cast<int>(_Volumes.size());
-    for (int k = 1; k <= volume->GetNbDomains(); ++k) {
-      short side = 0;
-      if (auto* shell = ZEOKVXCast<ZEOShell>(volume->GetDomain(k, &side))) AddShell(*shell, volumeIndex, side);
+    for (const auto& [domain, side] : volume->GetLocatedDomains()) {
+      if (auto* shell = ZEOKVXCast<ZEOShell>(domain)) AddShell(*shell, volumeIndex, side);
     }
   }
 }

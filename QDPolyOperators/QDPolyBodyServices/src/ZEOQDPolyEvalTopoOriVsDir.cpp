@@ -73,7 +73,7 @@ class ZEOQDPolyEvalTopoOriVsDir::Border {
       if (shell->IsClosed()) return false;
       RecordAllEdgesInOpenShell(*shell);
     } else if (const auto* chain = ZEOKVXCast<ZEOEdgeDomain>(&topology)) {
-      const bool isSlit = chain->GetKind() == ZEOKVXKind::Loop && chain->GetLocation() == Slit;
+      const bool isSlit = chain->GetKind() == ZEOKVXKind::Loop && chain->GetLocation() == ZEOLocationInside;
       if (isSlit || !chain->IsClosed()) return false;
       RecordAllEdgesInClosedDomain(*chain, 1);
     } else if (const auto* face = ZEOKVXCast<ZEOFace>(&topology)) {
@@ -85,8 +85,6 @@ class ZEOQDPolyEvalTopoOriVsDir::Border {
   }
 
  private:
-  static constexpr int Slit = 2;  // location of a loop inside its face
-
   void RecordAllEdgesInOpenShell(const ZEOShell& shell) {
     for (const auto& [face, orientation] : shell.GetOrientedCells()) {
       RecordAllEdgesBoundingFace(static_cast<const ZEOFace&>(*face), orientation);
@@ -94,10 +92,9 @@ class ZEOQDPolyEvalTopoOriVsDir::Border {
   }
 
   void RecordAllEdgesBoundingFace(const ZEOFace& face, short orientation) {
-    for (int rank = 1; rank <= face.GetNbDomains(); ++rank) {
-      short location = 1;
-      const auto* loop = ZEOKVXCast<ZEOLoop>(face.GetDomain(rank, &location));
-      if (loop && location != Slit) RecordAllEdgesInClosedDomain(*loop, orientation);
+    for (const auto& [domain, location] : face.GetLocatedDomains()) {
+      const auto* loop = ZEOKVXCast<ZEOLoop>(domain);
+      if (loop && location != ZEOLocationInside) RecordAllEdgesInClosedDomain(*loop, orientation);
     }
   }
 

@@ -47,11 +47,10 @@ class ZEOQDPolyFaceExcerpt::Finder {
 
   // No when something lies inside the face, or it meets itself along an edge.
   bool FindEdges() {
-    for (int rank = 1; rank <= _Face.GetNbDomains(); ++rank) {
-      const ZEODomain& loop = *_Face.GetDomain(rank);
-      if (loop.GetDimension() != 1) return false;
-      for (int i = 1; i <= loop.GetNbCells(); ++i) {
-        const ZEOCellUse& use = loop.GetUse(i);
+    for (const ZEODomain* loop : _Face.GetDomains()) {
+      if (loop->GetDimension() != 1) return false;
+      for (int i = 1; i <= loop->GetNbCells(); ++i) {
+        const ZEOCellUse& use = loop->GetUse(i);
         const auto* curve = ZEOKVXCast<ZEOGeoPolyCurveOnSurface>(use.geometryOnFace.Get());
         auto* line = curve ? curve->GetVertexLine()->CastToSurfaceVertexLine() : nullptr;
         int& number = _Excerpt._Numbers[*use.cell.Get()];

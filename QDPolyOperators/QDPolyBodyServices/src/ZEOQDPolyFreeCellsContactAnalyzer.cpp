@@ -207,8 +207,8 @@ HRESULT ZEOQDPolyFreeCellsContactAnalyzer::Operand::CreateDomains(ZEOTopology& p
   if (const auto* domain = ZEOKVXCast<ZEODomain>(&part)) {
     addCells(*domain);
   } else if (const auto* face = ZEOKVXCast<ZEOFace>(&part)) {
-    for (int rank = 1; rank <= face->GetNbDomains(); ++rank) {
-      if (face->GetDomain(rank)->GetDimension() == 1) addCells(*face->GetDomain(rank));
+    for (const ZEODomain* loop : face->GetDomains()) {
+      if (loop->GetDimension() == 1) addCells(*loop);
     }
   } else {
     cells.Append(static_cast<ZEOCell*>(&part));

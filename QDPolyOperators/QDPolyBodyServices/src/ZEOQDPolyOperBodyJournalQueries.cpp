@@ -143,10 +143,10 @@ bool ZEOQDPolyOperBodyJournal::HasReusableVertices(const ZEOEdge& edge,
 // Of a part of the operand only what the run got counts.
 bool ZEOQDPolyOperBodyJournal::HasReusedBorder(const ZEOCell& face, const ZEOSetOfPtr& reusedEdges) const {
   for (const ZEODomain* loop : face.GetDomains()) {
-    for (int cell = 1; cell <= loop->GetNbCells(); ++cell) {
-      if (reusedEdges.Contains(loop->GetCell(cell))) continue;
-      if (_Part && !GetPolyOperCellJournal(*loop->GetCell(cell))) continue;
-      if (ContradictsCopy(*loop->GetCell(cell))) {
+    for (ZEOCell* cell : loop->GetOrientedCells()) {
+      if (reusedEdges.Contains(cell)) continue;
+      if (_Part && !GetPolyOperCellJournal(*cell)) continue;
+      if (ContradictsCopy(*cell)) {
         ZEOKVXOutput::GetOut() << " WARNING : Ignore inconsistent declaration of untouched face (T" << face.GetTag()
                                << ")\n";
       }

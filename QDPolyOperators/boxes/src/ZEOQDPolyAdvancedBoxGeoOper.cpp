@@ -241,7 +241,7 @@ ZEOBody* ZEOQDPolyAdvancedBoxGeoOper::CreateCuboidsBodyFromAdvancedBox(ZEOGeoFac
   if (code < 0 || cuboids.Size() == 0) return nullptr;
   ZEOBody* all = factory.CreateBody();
   for (ZEOBody* cuboid : cuboids) {
-    for (int rank = 1; rank <= cuboid->GetNbDomains(); ++rank) all->AddDomain(*cuboid->GetDomain(rank));
+    for (ZEODomain* domain : cuboid->GetDomains()) all->AddDomain(*domain);
     factory.Remove(cuboid);
   }
   return all;

@@ -138,9 +138,8 @@ HRESULT PolyTessFaceBuilder::AddLoop(ZEODomain& source, short location, ZEOFace&
   ZEOLoop& loop = *_Body._OutputFactory.CreateLoop();
   image.AddDomain(loop, location);
   _Body._Images.SetSource(loop, source);
-  for (int rank = 1; rank <= source.GetNbCells(); ++rank) {
-    short orientation = ZEOOrientationUnknown;
-    auto* edge = ZEOKVXCast<ZEOEdge>(source.GetCell(rank, &orientation));
+  for (const auto& [cell, orientation] : source.GetOrientedCells()) {
+    auto* edge = ZEOKVXCast<ZEOEdge>(cell);
     if (!edge) return E_FAIL;
     if (!_Lines.Get(edge)) continue;
     ZEOEdge* edgeImage = _Body.InstanciatePolyEdge(*edge);

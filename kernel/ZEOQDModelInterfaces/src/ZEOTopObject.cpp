@@ -138,8 +138,8 @@ bool IsOpenLocation(int location) { return location == 4 || location == 10; }
 
 double LengthOf(const ZEODomain& loop) {
   double length = 0;
-  for (int rank = 1; rank <= loop.GetNbCells(); ++rank) {
-    if (const auto* edge = ZEOKVXCast<ZEOEdge>(loop.GetCell(rank))) length += edge->GetLength();
+  for (const ZEOCell* cell : loop.GetOrientedCells()) {
+    if (const auto* edge = ZEOKVXCast<ZEOEdge>(cell)) length += edge->GetLength();
   }
   return length;
 }

@@ -25,10 +25,9 @@ class CloseOperator : public ZEOExactTopOperator<> {
     ZEOListPtrZEOCell faces;
     ZEORawCollint orientations;
     for (const ZEODomain* domain : _Boundary.GetDomains()) {
-      const auto* shell = ZEOKVXCast<ZEOShell>(domain);
-      for (int rank = 1; shell && rank <= shell->GetNbCells(); ++rank) {
-        short orientation = 1;
-        faces.Append(shell->GetCell(rank, &orientation));
+      if (!ZEOKVXCast<ZEOShell>(domain)) continue;
+      for (const auto& [face, orientation] : domain->GetOrientedCells()) {
+        faces.Append(face);
         orientations.Append(orientation);
       }
     }
@@ -91,11 +90,11 @@ class BoundaryOperator : public ZEOExactTopOperator<> {
   int MakeResult(ZEOBody*& result) override {
     ZEOListPtrZEOCell edges;
     ZEOMapOfPtrToInt orientationOfEdge;
-    for (int k = 1; k <= _Body.GetNbDomains(); ++k) {
-      if (_Body.GetDomain(k)->GetDimension() != 2) continue;
+    for (ZEODomain* domain : _Body.GetDomains()) {
+      if (domain->GetDimension() != 2) continue;
       ZEOListPtrZEOCell bounding, faces;
       ZEORawCollint orientations;
-      ZEOQDPolyDomainTools::GetBoundingCells(*_Body.GetDomain(k), bounding, faces, orientations);
+      ZEOQDPolyDomainTools::GetBoundingCells(*domain, bounding, faces, orientations);
       edges.Append(bounding);
       for (int i = 1; i <= bounding.Size(); ++i) orientationOfEdge.Insert(bounding[i], orientations[i]);
     }

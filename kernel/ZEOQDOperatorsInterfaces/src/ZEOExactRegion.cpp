@@ -33,11 +33,9 @@ ZEOExactRegion::ZEOExactRegion(const ZEOFace& face)
     return;
   }
   _Surface.GetLimits(_Limits);
-  for (int k = 1; k <= face.GetNbDomains(); ++k) {
-    short location = 0;
-    const ZEOLoop* loop = ZEOKVXCast<ZEOLoop>(face.GetDomain(k, &location));
-    const bool isBorder = loop && location != ZEOLocationInside;
-    for (int rank = 1; isBorder && rank <= loop->GetNbEdges(); ++rank) AddEdge(*loop->GetEdge(rank), plane->GetPlane());
+  for (const auto& [domain, location] : face.GetLocatedDomains()) {
+    if (!ZEOKVXCast<ZEOLoop>(domain) || location == ZEOLocationInside) continue;
+    for (const ZEOEdge* edge : domain->GetOrientedCells<ZEOEdge>()) AddEdge(*edge, plane->GetPlane());
   }
 }
 

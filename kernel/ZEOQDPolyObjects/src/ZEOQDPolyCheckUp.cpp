@@ -54,9 +54,8 @@ void Checker::CheckWires() {
 
 void Checker::CheckLoops() {
   for (ZEOCell* face : _Body.GetCells(2)) {
-    for (int k = 1; k <= face->GetNbDomains(); ++k) {
-      short location = 0;
-      const ZEOLoop* loop = ZEOKVXCast<ZEOLoop>(face->GetDomain(k, &location));
+    for (const auto& [domain, location] : face->GetLocatedDomains()) {
+      const ZEOLoop* loop = ZEOKVXCast<ZEOLoop>(domain);
       if (loop && location != ZEOLocationInside) CheckChain(*loop, true, *face);
     }
   }
@@ -107,9 +106,8 @@ void Checker::CheckShells() {
 
 void Checker::CheckVolumes() {
   for (ZEOCell* volume : _Body.GetCells(3)) {
-    for (int k = 1; k <= volume->GetNbDomains(); ++k) {
-      short location = 0;
-      ZEOShell* shell = ZEOKVXCast<ZEOShell>(volume->GetDomain(k, &location));
+    for (const auto& [domain, location] : volume->GetLocatedDomains()) {
+      ZEOShell* shell = ZEOKVXCast<ZEOShell>(domain);
       if (!shell || location == ZEOLocationInside || shell->IsClosed()) continue;
       Report(ZEOQDPolyAnomaly::General, *volume, shell, "Border of a volume that does not close");
     }

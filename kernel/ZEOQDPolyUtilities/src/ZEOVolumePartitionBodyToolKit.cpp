@@ -11,14 +11,10 @@ namespace {
 // Calls visit(face, orientation, location) for the faces of all shells.
 template <class Visit>
 void ForEachFace(const ZEOVolume& volume, Visit&& visit) {
-  for (int k = 1; k <= volume.GetNbDomains(); ++k) {
-    short location = 0;
-    const ZEOShell* shell = ZEOKVXCast<ZEOShell>(volume.GetDomain(k, &location));
-    for (int rank = 1; shell && rank <= shell->GetNbCells(); ++rank) {
-      short orientation = 0;
-      ZEOFace* face = ZEOKVXCast<ZEOFace>(shell->GetCell(rank, &orientation));
-      visit(*face, orientation, location);
-    }
+  for (const ZEOLocatedDomain& part : volume.GetLocatedDomains()) {
+    const ZEOShell* shell = ZEOKVXCast<ZEOShell>(part.domain);
+    if (!shell) continue;
+    for (const auto& [face, orientation] : shell->GetOrientedCells<ZEOFace>()) visit(*face, orientation, part.location);
   }
 }
 
@@ -28,8 +24,8 @@ ZEOVolumePartitionBodyToolKit::ZEOVolumePartitionBodyToolKit(ZEOBody& body, ZEOS
     : _Body(body), _Configuration(ZEORef<ZEOSoftwareConfiguration>::Share(configuration)) {
   for (ZEODomain* domain : body.GetDomains()) {
     auto* lump = ZEOKVXCast<ZEOLump>(domain);
-    for (int rank = 1; lump && rank <= lump->GetNbCells(); ++rank) {
-      ZEOVolume* volume = ZEOKVXCast<ZEOVolume>(lump->GetCell(rank));
+    if (!lump) continue;
+    for (ZEOVolume* volume : lump->GetOrientedCells<ZEOVolume>()) {
       _Volumes.push_back({volume, lump});
       _NumberOfVolume.Insert(volume, static_cast<int>(_Volumes.size()));
       AddFaces(*volume);

@@ -15,8 +15,8 @@ class ZEOWire;
 // Raises the bodies along the draft direction that divide one lump into what is needed and what is not. They go with
 // this object.
 //
-// They stand where the border of the faces to minimise leaves the faces to keep (…RunEnds), where it hangs out between
-// them (…Overhangs), or, with stoppers, where it passes one (…Stoppers).
+// They stand where the border of the faces to minimise leaves the faces to keep (…RunEnds.cpp), where it hangs out
+// between them (…Overhangs.cpp), or, with stoppers, where it passes one (…Stoppers.cpp).
 class ZEOQDPolyTrimVolumeCutters : public ZEOQDPolyBodyBasicEngine {
  public:
   using Owner = ZEOQDPolyTrimVolumeMinimization;
