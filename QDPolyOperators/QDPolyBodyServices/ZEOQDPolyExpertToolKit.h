@@ -38,6 +38,9 @@ class ZEO_OPERATORS_API ZEOQDPolyExpertToolKit : public ZEOQDPolyAdvancedToolKit
                                         const ZEOMathDirection& normal, short& side) const;
   // A point of the cell in the middle of the domain or of the body's first domain.
   HRESULT EstimateCenterPointOnTopologicalObject(const ZEOTopology& topology, ZEOMathPoint& point) const;
+  // The vertex, or face without border, at the end of the way down along first domains and cells. Null for what is
+  // empty.
+  static ZEOCell* FindLowestCell(const ZEOTopology& topology);
 
   // Bodies that lie on a support.
 
@@ -80,6 +83,6 @@ class ZEO_OPERATORS_API ZEOQDPolyExpertToolKit : public ZEOQDPolyAdvancedToolKit
   ZEOBody* BuildBodyOfPieces(const ZEOBody& wireBody, const TouchedEdges& touchedEdges) const;
 
   // A point that lies on the object for certain.
-  HRESULT ComputeRefPointOnTopologicalObject(const ZEOTopology& topology, ZEOMathPoint& point) const;
+  static HRESULT ComputeRefPointOnTopologicalObject(const ZEOTopology& topology, ZEOMathPoint& point);
   ZEOEdge* DeformEdge(const ChainEdge& link, bool spread, const double* zoneLength, const ZEOMathPlane* plane) const;
 };

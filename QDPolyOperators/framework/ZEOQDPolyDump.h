@@ -4,6 +4,7 @@
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOSysTS/ZEOExport.h"
 
+class ZEOBody;
 class ZEOIKVXObject;
 class ZEOKVXOutput;
 class ZEOSoftwareConfiguration;
@@ -22,6 +23,9 @@ ZEO_OPERATORS_API void ZEOQDPolyDumpLevel(ZEOKVXOutput& out, const ZEOSoftwareCo
 // Writes both, as most dumps begin.
 ZEO_OPERATORS_API void ZEOQDPolyDumpHeading(ZEOKVXOutput& out, int nbDashes, const char* title,
                                             const ZEOSoftwareConfiguration* configuration);
+
+// Writes who dumps its output, and the tag and the number of domains of the result.
+ZEO_OPERATORS_API void ZEOQDPolyDumpResult(ZEOKVXOutput& out, const char* operatorName, const ZEOBody& result);
 
 inline const char* ZEOQDPolyTrueFalse(bool value) { return value ? "TRUE" : "FALSE"; }
 

@@ -30,22 +30,6 @@ ZEOGeoPolyPointOnSurface* CreatePoint(ZEOGeoPolyFactory& factory, ZEOIPolyPoint*
   return nullptr;
 }
 
-// A vertex on the way down along first domains and cells, or a face without border.
-ZEOCell* FindLowestCell(ZEOTopology* object) {
-  while (object && !ZEOKVXCast<ZEOVertex>(object)) {
-    if (const auto* edge = ZEOKVXCast<ZEOEdge>(object)) {
-      object = edge->GetStartVertex();
-    } else if (const auto* domain = ZEOKVXCast<ZEODomain>(object)) {
-      object = domain->GetCell(1);
-    } else {
-      const auto* cell = static_cast<const ZEOCell*>(object);
-      if (cell->GetNbDomains() == 0) break;
-      object = cell->GetDomain(1);
-    }
-  }
-  return static_cast<ZEOCell*>(object);
-}
-
 // For developers.
 void ShowDebugDirection(ZEOGeoFactory& factory, const ZEOMathPoint& start, const ZEOMathDirection& direction) {
   if (!ZEOQDPolyVars::qdpolytracesactive || ZEOMathTQB::_ScenarioValid) return;
@@ -199,7 +183,7 @@ ZEOCell* ZEOQDPolyDistanceSide::FindPartInside(const ZEOQDPolyDistanceSide& othe
   if (parts.Size() == 0) parts = ZEOListPtrZEOTopology(other._Operand.GetOperandBody()->GetDomains());
   if (parts.Size() < 2) return nullptr;
   for (ZEOTopology* part : parts) {
-    ZEOCell* lowest = FindLowestCell(part);
+    ZEOCell* lowest = _ToolKit.FindLowestCell(*part);
     ZEOMathPoint place;
     if (!lowest || lowest->GetInnerPoint(place) < 0 || !IsInBox(place)) continue;
     if (IsEnclosing(_Operand, place) == S_OK) return lowest;

@@ -126,23 +126,25 @@ HRESULT ZEOQDPolyExpertToolKit::EstimateCenterPointOnTopologicalObject(const ZEO
   return topology.GetInnerPoint(point);
 }
 
-// Goes down along first domains and cells to a vertex, or to a face without border.
-HRESULT ZEOQDPolyExpertToolKit::ComputeRefPointOnTopologicalObject(const ZEOTopology& topology,
-                                                                   ZEOMathPoint& point) const {
+ZEOCell* ZEOQDPolyExpertToolKit::FindLowestCell(const ZEOTopology& topology) {
   const ZEOTopology* object = &topology;
-  while (object) {
-    if (const auto* vertex = ZEOKVXCast<ZEOVertex>(object)) return vertex->GetPoint(point);
+  while (object && !ZEOKVXCast<ZEOVertex>(object)) {
     if (const auto* edge = ZEOKVXCast<ZEOEdge>(object)) {
       object = edge->GetStartVertex();
     } else if (const auto* domain = ZEOKVXCast<ZEODomain>(object)) {
       object = domain->GetCell(1);
     } else {
       const auto* holder = static_cast<const ZEOTopObject*>(object);
-      if (holder->GetNbDomains() == 0 && ZEOKVXCast<ZEOFace>(holder)) return holder->GetInnerPoint(point);
+      if (holder->GetNbDomains() == 0 && ZEOKVXCast<ZEOFace>(holder)) break;
       object = holder->GetDomain(1);
     }
   }
-  return E_FAIL;
+  return const_cast<ZEOCell*>(static_cast<const ZEOCell*>(object));
+}
+
+HRESULT ZEOQDPolyExpertToolKit::ComputeRefPointOnTopologicalObject(const ZEOTopology& topology, ZEOMathPoint& point) {
+  const ZEOCell* lowest = FindLowestCell(topology);
+  return lowest ? lowest->GetInnerPoint(point) : E_FAIL;
 }
 
 // Bodies that lie on a support

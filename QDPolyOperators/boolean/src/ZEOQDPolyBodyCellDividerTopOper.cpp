@@ -317,8 +317,8 @@ void ZEOQDPolyBodyCellDividerTopExt::DumpOutputExt(ZEOKVXOutput& out) {
   out << "\n_BBoxMode = " << settledBoxMode << "\n_NbHighestBoxDirections = " << options.nbDirections << "\n\n";
   const ZEOBody* result = GetResult();
   if (!result) return;
-  out << " ZEOQDPolyBodyCellDividerTopOper::DumpOutput\n Tag(Result) = " << kvxsetw(8) << result->GetTag()
-      << "\n Number of domains = " << kvxsetw(4) << result->GetNbDomains() << "\n\n\n";
+  ZEOQDPolyDumpResult(out, "ZEOQDPolyBodyCellDividerTopOper", *result);
+  out << "\n\n";
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -234,8 +234,7 @@ void ZEOQDPolyTrimShellsTopExt::DumpOutputExt(ZEOKVXOutput& out) {
   ZEOQDPolyBasicBooleanTopExt::DumpOutputExt(out);
   const ZEOBody* result = GetResult();
   if (!result) return;
-  out << " ZEOQDPolyTrimShellsTopExt::DumpOutput\n Tag(Result) = " << kvxsetw(8) << result->GetTag()
-      << "\n Number of domains = " << kvxsetw(4) << result->GetNbDomains() << "\n";
+  ZEOQDPolyDumpResult(out, "ZEOQDPolyTrimShellsTopExt", *result);
   if (ambiguousCells.Size() == 0) return;
   out << " There are " << ambiguousCells.Size() << " Ambiguous Cells :\n";
   for (const ZEOCell* cell : ambiguousCells) out << "  * " << ZEOQDPolyNameAndTag{cell} << "\n";

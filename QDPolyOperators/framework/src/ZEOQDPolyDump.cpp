@@ -5,6 +5,7 @@
 #include "ZEOGeometricObjects/ZEOIKVXObject.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathStream/ZEOSoftwareConfiguration.h"
+#include "ZEOQDModelInterfaces/ZEOBody.h"
 
 void ZEOQDPolyDumpTitle(ZEOKVXOutput& out, int nbDashes, const char* title) {
   const std::string line = "# " + std::string(nbDashes, '-') + "\n";
@@ -19,6 +20,11 @@ void ZEOQDPolyDumpHeading(ZEOKVXOutput& out, int nbDashes, const char* title,
                           const ZEOSoftwareConfiguration* configuration) {
   ZEOQDPolyDumpTitle(out, nbDashes, title);
   ZEOQDPolyDumpLevel(out, configuration);
+}
+
+void ZEOQDPolyDumpResult(ZEOKVXOutput& out, const char* operatorName, const ZEOBody& result) {
+  out << " " << operatorName << "::DumpOutput\n Tag(Result) = " << kvxsetw(8) << result.GetTag()
+      << "\n Number of domains = " << kvxsetw(4) << result.GetNbDomains() << "\n";
 }
 
 ZEOKVXOutput& operator<<(ZEOKVXOutput& out, ZEOQDPolyNameAndTag name) {

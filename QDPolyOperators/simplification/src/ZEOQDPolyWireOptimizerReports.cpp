@@ -190,9 +190,8 @@ void ZEOQDPolyWireOptimizerTopExt::DumpOutputExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpOutputExt(out);
   const ZEOBody* result = GetResult();
   if (!result) return;
-  out << " ZEOQDPolyWireOptimizerTopOper::DumpOutput\n";
-  out << " Tag(Result) = " << kvxsetw(8) << result->GetTag() << "\n";
-  out << " Number of domains = " << kvxsetw(4) << result->GetNbDomains() << "\n\n";
+  ZEOQDPolyDumpResult(out, "ZEOQDPolyWireOptimizerTopOper", *result);
+  out << "\n";
   DumpLyingOn(out, " Coupling curves between input edges and their supports :\n", &EdgeData::inputEdge);
   DumpLyingOn(out, " Coupling curves between ouput edges and their supports :\n", &EdgeData::newEdge);
   out << "\n";

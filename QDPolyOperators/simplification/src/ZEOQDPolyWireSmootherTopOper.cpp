@@ -549,8 +549,8 @@ void ZEOQDPolyWireSmootherTopExt::DumpOutputExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpOutputExt(out);
   const ZEOBody* result = GetResult();
   if (!result) return;
-  out << " ZEOQDPolyWireSmootherTopOper::DumpOutput\n Tag(Result) = " << kvxsetw(8) << result->GetTag()
-      << "\n Number of domains = " << kvxsetw(4) << result->GetNbDomains() << "\n\n\n";
+  ZEOQDPolyDumpResult(out, "ZEOQDPolyWireSmootherTopOper", *result);
+  out << "\n\n";
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

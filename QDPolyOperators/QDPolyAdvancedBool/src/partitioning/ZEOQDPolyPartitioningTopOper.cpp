@@ -122,8 +122,8 @@ void Ext::DumpOutputExt(ZEOKVXOutput& out) {
   ZEOQDPolyWrappingOperTopExt::DumpOutputExt(out);
   const ZEOBody* result = GetResult();
   if (!result) return;
-  out << " ZEOQDPolyPartitioningTopOper::DumpOutput\n Tag(Result) = " << kvxsetw(8) << result->GetTag()
-      << "\n Number of domains = " << kvxsetw(4) << result->GetNbDomains() << "\n\n";
+  ZEOQDPolyDumpResult(out, "ZEOQDPolyPartitioningTopOper", *result);
+  out << "\n";
   for (const ZEOCell* cell : result->GetCells(GetDimensionOfCells())) {
     const ZEOQDPolyPartitioningCellFiliation* filiation = GetFiliation(*cell);
     if (!filiation || !filiation->sourceCell) continue;

@@ -182,9 +182,8 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
 void Ext::DumpOutputExt(ZEOKVXOutput& out) {
   const ZEOBody* result = GetResult();
   if (!result) return;
-  out << " ZEOQDPolyVolumeByTrimTopExt::DumpOutput\n"
-      << " Tag(Result) = " << kvxsetw(8) << result->GetTag() << "\n"
-      << " Number of domains = " << kvxsetw(4) << result->GetNbDomains() << "\n\n";
+  ZEOQDPolyDumpResult(out, "ZEOQDPolyVolumeByTrimTopExt", *result);
+  out << "\n";
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
