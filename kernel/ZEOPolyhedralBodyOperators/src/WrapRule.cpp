@@ -48,13 +48,16 @@ void WrapRule::FindKinds() {
   }
 }
 
-// Matter never joins air, also where a cap cuts off a splinter of it.
+// Matter never joins air, nor that of another volume, also where a cap cuts off a splinter of it.
 void WrapRule::Join(Kind kind, const std::function<bool(int, int)>& isAllowed) {
   for (int patch = 1; patch < std::ssize(_kind); ++patch) {
     if (_kind[patch] != kind) continue;
     const int front = GetRoom(_arrangement.GetRegionInFront(patch));
     const int behind = GetRoom(_arrangement.GetRegionBehind(patch));
-    if (front == Outside || behind == Outside || _isMatter[front] != _isMatter[behind]) continue;
+    if (front == Outside || behind == Outside) continue;
+    const auto getCell = &ZEOPolyArrangement::Source::cell;
+    const auto &one = _arrangement.GetRegionSources(front), &other = _arrangement.GetRegionSources(behind);
+    if (!std::ranges::equal(one, other, {}, getCell, getCell)) continue;
     if (_isMatter[front] || isAllowed(front, behind)) _rooms.Join(front, behind);
   }
 }

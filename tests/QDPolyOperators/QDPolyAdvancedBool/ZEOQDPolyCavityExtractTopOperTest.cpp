@@ -450,6 +450,32 @@ TEST_F(CavityExtract, GapsBetweenContainersAreNoCavities) {
   }
 }
 
+// The block hardly touches one wall, and gaps meet there.
+TEST_F(CavityExtract, ContainersBetweenWhichGapsMeetStayApart) {
+  ZEOListPtrZEOBody bodies = MakeRoom();
+  bodies.Append(MakeBlock({1.3, 0, 0.1}, {9.9, 9.992, 9.9}));
+  ZEOQDPolyCavityExtractTopOper* oper = Create(bodies);
+  oper->SetInternalGapSize(0.5);
+  ZEOListPtrZEOVolume volumes;
+  for (ZEOBody* body : bodies) volumes.Append(static_cast<ZEOVolume*>(body->GetCells(3)[1]));
+  oper->SetContainerVolumesToKeep(volumes, {1, 1, 1, 1, 1, 1, 1}, false);
+  const ZEOBody* result = Run(oper, [&] {
+    for (ZEOVolume* volume : volumes) {
+      ZEOListPtrZEOVolume images;
+      ZEOListValZEOBoolean gapFilled;
+      unsigned char trimmed = 0;
+      oper->GetImagesOfContainerVolumeToKeep(volume, images, gapFilled, trimmed);
+      ASSERT_EQ(images.Size(), 1);
+      EXPECT_GT(GetVolumeOf(images[1]), GetVolumeOf(volume) - 1e-3);
+      EXPECT_FALSE(trimmed);
+    }
+  });
+  ASSERT_TRUE(result);
+  double all = 0.0;
+  for (const double volume : GetVolumes(*result)) all += volume;
+  EXPECT_NEAR(all, 12 * 12 * 12, 1e-3);
+}
+
 // Developers can have the healing bridge gaps before the precise wrap is asked, and look at the air around the parts.
 TEST_F(CavityExtract, DevelopersChooseTheRoute) {
   const auto makeRoom = [&](double low) { return MakeRoomUnder(MakeBlock({-1, -1, low}, {11, 11, low + 1})); };
