@@ -5,6 +5,7 @@
 
 #include "QDPolyOperators/planar/PlanarTest.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 
 namespace {
 
@@ -76,6 +77,25 @@ TEST_F(FillWire, ClosesOpenWires) {
   // A straight wire bounds nothing, and neither does a point.
   EXPECT_FALSE(Fill({MakeWires({{{0, 0, 0}, {3, 0, 0}}})}));
   EXPECT_TRUE(error);
+}
+
+TEST_F(FillWire, TakesAnEdgeThatIsClosedInItself) {
+  ZEOListValZEOMathPoint points;
+  for (const ZEOMathPoint& point : Rectangle(0, 0, 4, 3)) points.Append(point);
+  const ZEORef<ZEOPolyLine> line(ZEOPolyCreatePolyLine(points));
+  ZEOVertex& vertex = *kit.BuildPolyVertexInSpace(points[1]);
+  for (const bool keepsEdges : {false, true}) {
+    ZEOWire* wire = polyFactory.CreateWire();
+    wire->AddCell(*kit.CreateEdge(vertex, vertex, *polyFactory.CreateCurve(*line), 1), 1);
+    ZEOBody* body = polyFactory.CreateBody();
+    body->AddDomain(*wire);
+    ZEOQDPolyFillWireTopOper* fill = Create({body});
+    if (keepsEdges) fill->EnableKeepEdges();
+    const ZEOBody* result = Run(fill);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(DescribeFaces(result), "12");
+    EXPECT_EQ(GetSense(*result, Up), 1);
+  }
 }
 
 TEST_F(FillWire, JoinsBodies) {
