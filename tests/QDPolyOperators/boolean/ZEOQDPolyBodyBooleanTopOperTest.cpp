@@ -224,22 +224,34 @@ TEST_F(Boolean, DividedOperand) {
 
 // A wall that ends in the matter goes. Its foot stays in the face, as far as that does.
 TEST_F(Boolean, EdgeThatEndsInsideAFace) {
-  ZEOBody* cube = support::MakeBody(factory, support::MakeCube(10.0));
-  const auto turn = [](support::Triangles wall) {
-    wall.Turn(ZEOMathVector(ZEOMathI), Pi / 2);
-    return wall.Move(-2, 0, 2);
+  const struct {
+    const char* name;
+    support::Triangles cube, wall;
+    ZEODynBooleanType type;
+    support::Triangles second;
+    double length;
+  } cases[] = {
+      {"half covered", support::MakeCube(10),
+       support::MakeSquare(4).Turn(ZEOMathVector(ZEOMathI), Pi / 2).Move(-2, 0, 2), ZEOBoolUnion,
+       support::MakeCube(10).Move(5, 1, 2), 2},
+      {"over a corner, beside the cut", support::MakeTiledCube(6, 6, 6),
+       support::MakeSquare(6).Turn(ZEOMathVector(ZEOMathJ), -Pi / 2).Move(-2, -5, 0), ZEOBoolRemoval,
+       support::MakeTiledCube(6, 6, 6).Move(2, 2, 0), 7},
   };
-  ZEOBody* wall = support::MakeBody(factory, turn(support::MakeSquare(4)), support::Kind::Skin);
-  ZEOBody* divided = Run(ZEOCreatePolyPartitioningTopOper(factory.Get(), NewTopData(), cube, {wall}));
-  ASSERT_TRUE(divided);
-  ZEOBody* corner = support::MakeBody(factory, support::MakeCube(10.0).Move(5, 1, 2));
-  const ZEOBody* result = Combine(ZEOBoolUnion, divided, corner);
-  ASSERT_TRUE(result);
-  double length = 0;
-  for (const ZEOCell* edge : result->GetCells(1)) {
-    if (edge->IsOnBorder(*result)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
+  for (const auto& [name, cube, wall, type, second, expected] : cases) {
+    SCOPED_TRACE(name);
+    const ZEOListPtrZEOBody walls{support::MakeBody(factory, wall, support::Kind::Skin)};
+    ZEOBody* divided =
+        Run(ZEOCreatePolyPartitioningTopOper(factory.Get(), NewTopData(), support::MakeBody(factory, cube), walls));
+    ASSERT_TRUE(divided);
+    const ZEOBody* result = Combine(type, divided, support::MakeBody(factory, second));
+    ASSERT_TRUE(result);
+    double length = 0;
+    for (const ZEOCell* edge : result->GetCells(1)) {
+      if (edge->IsOnBorder(*result)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
+    }
+    EXPECT_NEAR(length, expected, 1e-6);
   }
-  EXPECT_NEAR(length, 2, 1e-6);
 }
 
 TEST_F(Boolean, RefusedOperands) {

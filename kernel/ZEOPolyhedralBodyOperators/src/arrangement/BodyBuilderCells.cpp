@@ -349,13 +349,18 @@ void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMe
   SourceLines sourceLines(isCopy ? _core.operand[face.operand]->face[face.face].face : nullptr);
   face.isUnedited = isCopy && !AreMerged(face.sources, face.operand + 1);
   int lastEdge = -1;
+  ZEORef<ZEOPolySurfaceVertexLine> line;
   for (const EdgeUse& use : uses) {
     const Edge& edge = _edge[use.edge];
-    ZEORef<ZEOPolySurfaceVertexLine> line;
-    if (isCopy) line = TakeOverLine(face, edge, sourceLines, mesh);
-    if (!line) {
+    ZEORef<ZEOPolySurfaceVertexLine> known;
+    if (isCopy) known = TakeOverLine(face, edge, sourceLines, mesh);
+    if (known) {
+      line = known;
+    } else if (isCopy && use.edge == lastEdge) {
       // Where other faces end inside this one, it uses their edge on both sides; its source may hold the edge once.
-      if (use.edge != lastEdge) face.isUnedited = false;
+      line = MakeLine(edge, {line->GetVertexIds().begin(), line->GetVertexIds().end()}, mesh);
+    } else {
+      face.isUnedited = false;
       if (isCopy && _numbered.empty()) NumberCopy(face);
       std::vector<int> meshVertices = edge.vertex;
       for (int& vertex : meshVertices) vertex = _meshVertex[vertex];
