@@ -176,6 +176,10 @@ HRESULT Ext::AddTranslatedFacesInVolumicShell(const ZEOShell& shell, ZEOShell& v
     volumicShell.AddCell(*images[orientation == 1 ? 1 : 0], inShell);
     volumicShell.AddCell(*images[orientation == 1 ? 0 : 1], static_cast<short>(-inShell));
     _FaceInfos.push_back({face, images});
+    for (const auto& [domain, location] : face->GetLocatedDomains()) {
+      if (location != ZEOLocationInside) continue;
+      for (const auto& [cell, inDomain] : domain->GetOrientedCells()) _InnerInfos.push_back({cell, GetImages(*cell)});
+    }
   }
   return status;
 }

@@ -62,6 +62,10 @@ class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
     ZEOFace* face;
     std::array<ZEOFace*, 2> images;
   };
+  struct InnerInfo {
+    ZEOCell* cell;  // A vertex or an edge inside a face.
+    std::array<ZEOCell*, 2> images;
+  };
 
   const ZEOMathDirection& GetDirection() const { return _Options.direction; }
   // From _WorkingOffsets[0] to _WorkingOffsets[1]. The result belongs to the caller; null and a pending error without.
@@ -73,6 +77,7 @@ class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
   std::vector<VtxInfo> _VtxInfos;
   std::vector<EdgeInfo> _EdgeInfos;
   std::vector<FaceInfo> _FaceInfos;
+  std::vector<InnerInfo> _InnerInfos;
 
  private:
   struct Options {

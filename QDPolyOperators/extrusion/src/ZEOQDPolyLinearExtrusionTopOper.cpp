@@ -50,6 +50,7 @@ void Ext::Clear() {
   _VtxInfos.clear();
   _EdgeInfos.clear();
   _FaceInfos.clear();
+  _InnerInfos.clear();
   _VtxInfoOf.RemoveAll();
   _ZEOPlaneDirAndTopo = nullptr;
   _Made.RemoveAll();
@@ -147,6 +148,7 @@ void Ext::ReportJournal() {
     if (!info.isBorder) reportCopies(info.edge, info.images);
   }
   for (const FaceInfo& info : _FaceInfos) reportCopies(info.face, info.images);
+  for (const InnerInfo& info : _InnerInfos) reportCopies(info.cell, info.images);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -78,6 +78,19 @@ TEST_F(LinearExtrusion, ShellsBesideAndAboveEachOther) {
   }
 }
 
+// Both ends have the slit and the vertex.
+TEST_F(LinearExtrusion, WhatLiesInsideAFace) {
+  const FilledFace filled(factory);
+  const ZEOBody* result = Extrude(filled.body, ZEOMathK, {0, 3});
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetTriangles(*result).GetVolume(), 48, 1e-9);
+  for (ZEOCell* inner : ZEOListPtrZEOCell{filled.slit, filled.lone}) {
+    ZEOListPtrZEOGeometry images;
+    journal->FindLasts(inner, images);
+    EXPECT_EQ(images.Size(), 2);
+  }
+}
+
 TEST_F(LinearExtrusion, WiresBecomeShells) {
   const struct {
     const char* name;
