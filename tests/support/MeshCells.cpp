@@ -8,7 +8,9 @@ namespace support {
 
 MeshCells::MeshCells(const Triangles& mesh) : _bars(mesh) {
   FindFaces(mesh);
-  FindEdges(static_cast<int>(mesh.points.size()));
+  CollectBarsOnEdges(static_cast<int>(mesh.points.size()));
+  FindVertices(static_cast<int>(mesh.points.size()));
+  FindEdges();
   FindLoops();
 }
 
@@ -57,69 +59,78 @@ std::vector<int> MeshCells::GetFacesAround(int bar) const {
   return faces;
 }
 
-void MeshCells::FindEdges(int nbPoints) {
-  const auto endsOf = [&](int bar) {
-    const int half = _bars.GetHalf(bar, 0);
-    return std::pair(_bars.StartOf(half), _bars.EndOf(half));
-  };
-  // The bars on edges around point p stand in barsAt from firstAt[p] on.
-  std::vector<int> onEdge, firstAt(nbPoints + 1);
+std::pair<int, int> MeshCells::GetEnds(int bar) const {
+  const int half = _bars.GetHalf(bar, 0);
+  return {_bars.StartOf(half), _bars.EndOf(half)};
+}
+
+void MeshCells::CollectBarsOnEdges(int nbPoints) {
+  _firstAt.assign(nbPoints + 1, 0);
   for (int bar = 0; bar < _bars.GetCount(); ++bar) {
     if (!IsOnEdge(bar)) continue;
-    onEdge.push_back(bar);
-    const auto [a, b] = endsOf(bar);
-    ++firstAt[a];
-    ++firstAt[b];
+    _onEdge.push_back(bar);
+    const auto [a, b] = GetEnds(bar);
+    ++_firstAt[a];
+    ++_firstAt[b];
   }
-  std::exclusive_scan(firstAt.begin(), firstAt.end(), firstAt.begin(), 0);
-  std::vector<int> barsAt(2 * onEdge.size()), next(firstAt.begin(), firstAt.end() - 1);
-  for (int bar : onEdge) {
-    const auto [a, b] = endsOf(bar);
-    barsAt[next[a]++] = bar;
-    barsAt[next[b]++] = bar;
+  std::exclusive_scan(_firstAt.begin(), _firstAt.end(), _firstAt.begin(), 0);
+  _barsAt.resize(2 * _onEdge.size());
+  std::vector<int> next(_firstAt.begin(), _firstAt.end() - 1);
+  for (const int bar : _onEdge) {
+    const auto [a, b] = GetEnds(bar);
+    _barsAt[next[a]++] = bar;
+    _barsAt[next[b]++] = bar;
   }
+}
 
+void MeshCells::FindVertices(int nbPoints) {
   _isVertex.assign(nbPoints, false);
   for (int point = 0; point < nbPoints; ++point) {
-    const int first = firstAt[point], count = firstAt[point + 1] - first;
-    _isVertex[point] = count > 0 && (count != 2 || GetFacesAround(barsAt[first]) != GetFacesAround(barsAt[first + 1]));
+    const int first = _firstAt[point], count = _firstAt[point + 1] - first;
+    _isVertex[point] =
+        count > 0 && (count != 2 || GetFacesAround(_barsAt[first]) != GetFacesAround(_barsAt[first + 1]));
   }
+}
 
+template <class Visit>
+void MeshCells::Walk(int bar, int start, Visit visit) const {
+  for (int point = start;;) {
+    const auto [a, b] = GetEnds(bar);
+    const int end = point == a ? b : a;
+    visit(bar, point, end);
+    point = end;
+    if (_isVertex[point] || point == start) return;
+    const int first = _firstAt[point];
+    bar = _barsAt[first] == bar ? _barsAt[first + 1] : _barsAt[first];
+  }
+}
+
+void MeshCells::FindEdges() {
   _edgeOf.assign(_bars.GetCount(), -1);
   _startOf.assign(_bars.GetCount(), -1);
-  // Walks over a bar from one of its ends, up to the next vertex or back to the start.
-  const auto walk = [&](int bar, int start, auto visit) {
-    for (int point = start;;) {
-      const auto [a, b] = endsOf(bar);
-      const int end = point == a ? b : a;
-      visit(bar, point, end);
-      point = end;
-      if (_isVertex[point] || point == start) return;
-      const int first = firstAt[point];
-      bar = barsAt[first] == bar ? barsAt[first + 1] : barsAt[first];
-    }
-  };
-  const auto addEdgesFrom = [&](int vertex) {
-    for (int i = firstAt[vertex]; i < firstAt[vertex + 1]; ++i) {
-      if (_edgeOf[barsAt[i]] >= 0) continue;
-      std::vector<int> points{vertex};
-      walk(barsAt[i], vertex, [&](int bar, int from, int to) {
-        _edgeOf[bar] = static_cast<int>(edges.size());
-        _startOf[bar] = from;
-        points.push_back(to);
-      });
-      edges.push_back(std::move(points));
-    }
-  };
-  for (int point = 0; point < nbPoints; ++point)
-    if (_isVertex[point]) addEdgesFrom(point);
+  for (int point = 0; point < std::ssize(_isVertex); ++point) {
+    if (_isVertex[point]) AddEdgesFrom(point);
+  }
   // What is left are borders without corner: each gets two vertices, half a turn apart.
-  for (int bar : onEdge) {
+  for (const int bar : _onEdge) {
     if (_edgeOf[bar] >= 0) continue;
     std::vector<int> border;
-    walk(bar, endsOf(bar).first, [&](int, int from, int) { border.push_back(from); });
+    Walk(bar, GetEnds(bar).first, [&](int, int from, int) { border.push_back(from); });
     _isVertex[border[0]] = _isVertex[border[border.size() / 2]] = true;
-    addEdgesFrom(border[0]);
+    AddEdgesFrom(border[0]);
+  }
+}
+
+void MeshCells::AddEdgesFrom(int vertex) {
+  for (int i = _firstAt[vertex]; i < _firstAt[vertex + 1]; ++i) {
+    if (_edgeOf[_barsAt[i]] >= 0) continue;
+    std::vector<int> points{vertex};
+    Walk(_barsAt[i], vertex, [&](int bar, int from, int to) {
+      _edgeOf[bar] = static_cast<int>(edges.size());
+      _startOf[bar] = from;
+      points.push_back(to);
+    });
+    edges.push_back(std::move(points));
   }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "support/Bars.h"
@@ -33,16 +34,25 @@ class MeshCells {
 
  private:
   void FindFaces(const Triangles& mesh);
-  void FindEdges(int nbPoints);
+  void CollectBarsOnEdges(int nbPoints);
+  void FindVertices(int nbPoints);
+  void FindEdges();
+  void AddEdgesFrom(int vertex);
   void FindLoops();
 
   bool IsOnEdge(int bar) const;
+  std::pair<int, int> GetEnds(int bar) const;
+  // Goes over a bar from one of its ends, up to the next vertex or back to the start.
+  template <class Visit>
+  void Walk(int bar, int start, Visit visit) const;
   std::vector<int> GetFacesAround(int bar) const;
 
   Bars _bars;
-  std::vector<int> _edgeOf;     // Of each bar, -1 for none.
-  std::vector<int> _startOf;    // Of each bar on an edge: the end that the edge passes first.
-  std::vector<bool> _isVertex;  // Does an edge end at this mesh point?
+  std::vector<int> _onEdge;            // All bars that lie on edges.
+  std::vector<int> _firstAt, _barsAt;  // Those around point p stand in _barsAt from _firstAt[p] on.
+  std::vector<int> _edgeOf;            // Of each bar, -1 for none.
+  std::vector<int> _startOf;           // Of each bar on an edge: the end that the edge passes first.
+  std::vector<bool> _isVertex;         // Does an edge end at this mesh point?
 };
 
 }  // namespace support

@@ -88,6 +88,8 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
   HRESULT FindOpenings(const ZEOBody& borders, std::vector<Opening>& openings);
   bool FindPlane(ZEOWire& border, ZEOMathPlane& plane, ZEOPlane*& surface) const;
   bool IsInPlane(const ZEOWire& border, const ZEOMathPlane& plane) const;
+  HRESULT FillOpenings(std::vector<Opening>& openings, bool keepsBodies, ZEOListPtrZEOCell& faces,
+                       ZEOQDPolyWorkingObjects& working);
   ZEOBody* FillOpening(Opening& opening, double start, double end, ZEOQDPolyWorkingObjects& working);
   HRESULT CheckClosedBody(ZEOBody& body);
 
@@ -161,14 +163,7 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, Z
   for (const ZEODomain* shell : open) {
     for (ZEOCell* face : shell->GetOrientedCells()) faces.Append(face);
   }
-  double done = 10.0;
-  for (Opening& opening : openings) {
-    const double start = std::exchange(done, done + 40.0 / openings.size());
-    ZEOBody* filling = FillOpening(opening, start, done, working);
-    if (!filling) return E_FAIL;
-    faces.Append(filling->GetCells(2));
-    if (level < 0) working.Release(filling);
-  }
+  if (FillOpenings(openings, level < 0, faces, working) < 0) return E_FAIL;
   if (level < 0) working.Release(borders);
 
   ZEOListPtrZEODomain made;
@@ -294,6 +289,19 @@ void ZEOQDPolyBodyCloseTopExt::TraceOpening(const char* step, const Opening& ope
     out << " : #" << opening.borders[rank]->GetTag();
   }
   out << (opening.borders.Size() > Most ? "...\n" : "\n");
+}
+
+HRESULT ZEOQDPolyBodyCloseTopExt::FillOpenings(std::vector<Opening>& openings, bool keepsBodies,
+                                               ZEOListPtrZEOCell& faces, ZEOQDPolyWorkingObjects& working) {
+  double done = 10.0;
+  for (Opening& opening : openings) {
+    const double start = std::exchange(done, done + 40.0 / openings.size());
+    ZEOBody* filling = FillOpening(opening, start, done, working);
+    if (!filling) return E_FAIL;
+    faces.Append(filling->GetCells(2));
+    if (keepsBodies) working.Release(filling);
+  }
+  return S_OK;
 }
 
 // A planar body whose faces have the border edges.

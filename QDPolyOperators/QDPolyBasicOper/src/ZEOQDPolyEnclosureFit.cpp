@@ -46,18 +46,25 @@ ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::Fit(ZEOPrimitiveType type) const {
   return FitSphere();
 }
 
-const ZEOMathOBB& ZEOQDPolyEnclosureFit::GetSmallestBox() const {
-  if (!_SmallestBox.IsDefined()) _SmallestBox.DefineElements(_Points.Data(), _Points.Size());
-  return _SmallestBox;
+// A free one keeps to the axes of the model unless another one is smaller.
+ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::FitBox() const {
+  const ZEOQDPolyEnclosureAxes& axes = _Options.axes;
+  if (axes.nbGiven == 1) return MakeBox(FindFrameAcross(axes.directions[0]));
+  const ZEOQDPolyEnclosure box = MakeBox(axes.directions);
+  if (!axes.isFree) return box;
+  const ZEOMathOBB& smallest = GetSmallestBox();
+  const ZEOQDPolyEnclosure turned = MakeBox({smallest.GetAxis(0), smallest.GetAxis(1), smallest.GetAxis(2)});
+  return turned.volume + std::pow(_Tolerance.LargeResolutionForLengthTest(), 3) <= box.volume ? turned : box;
 }
 
-// With the margin, and nowhere thinner than two resolutions.
-ZEOQDPolyEnclosureFit::Range ZEOQDPolyEnclosureFit::GetRange(const ZEOMathDirection& direction) const {
-  const auto [low, high] = std::ranges::minmax(
-      _Points | std::views::transform([&](const ZEOMathPoint& point) { return (point - ZEOMathPoint()) * direction; }));
-  const double middle = (low + high) / 2;
-  const double half = std::max((high - low) / 2 + _Options.margin, _Tolerance.ResolutionForLengthTest());
-  return {middle - half, middle + half};
+// The smallest rectangle around the points as the height shows them.
+ZEOQDPolyEnclosureFit::Frame ZEOQDPolyEnclosureFit::FindFrameAcross(const ZEOMathDirection& height) const {
+  ZEOListValZEOMathPoint feet;
+  for (const ZEOMathPoint& point : _Points) feet.Append(point - (point - ZEOMathPoint()) * height * height);
+  const ZEOMathOBB flat(feet.Data(), feet.Size());
+  const bool isAcross = std::abs(flat.GetAxis(0) * height) < 0.5;
+  const ZEOMathDirection side(flat.GetAxis(isAcross ? 0 : 1) ^ height);
+  return {ZEOMathDirection(height ^ side), side, height};
 }
 
 ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::MakeBox(const Frame& frame) const {
@@ -77,25 +84,18 @@ ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::MakeBox(const Frame& frame) const {
   return box;
 }
 
-// The smallest rectangle around the points as the height shows them.
-ZEOQDPolyEnclosureFit::Frame ZEOQDPolyEnclosureFit::FindFrameAcross(const ZEOMathDirection& height) const {
-  ZEOListValZEOMathPoint feet;
-  for (const ZEOMathPoint& point : _Points) feet.Append(point - (point - ZEOMathPoint()) * height * height);
-  const ZEOMathOBB flat(feet.Data(), feet.Size());
-  const bool isAcross = std::abs(flat.GetAxis(0) * height) < 0.5;
-  const ZEOMathDirection side(flat.GetAxis(isAcross ? 0 : 1) ^ height);
-  return {ZEOMathDirection(height ^ side), side, height};
+// With the margin, and nowhere thinner than two resolutions.
+ZEOQDPolyEnclosureFit::Range ZEOQDPolyEnclosureFit::GetRange(const ZEOMathDirection& direction) const {
+  const auto [low, high] = std::ranges::minmax(
+      _Points | std::views::transform([&](const ZEOMathPoint& point) { return (point - ZEOMathPoint()) * direction; }));
+  const double middle = (low + high) / 2;
+  const double half = std::max((high - low) / 2 + _Options.margin, _Tolerance.ResolutionForLengthTest());
+  return {middle - half, middle + half};
 }
 
-// A free one keeps to the axes of the model unless another one is smaller.
-ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::FitBox() const {
-  const ZEOQDPolyEnclosureAxes& axes = _Options.axes;
-  if (axes.nbGiven == 1) return MakeBox(FindFrameAcross(axes.directions[0]));
-  const ZEOQDPolyEnclosure box = MakeBox(axes.directions);
-  if (!axes.isFree) return box;
-  const ZEOMathOBB& smallest = GetSmallestBox();
-  const ZEOQDPolyEnclosure turned = MakeBox({smallest.GetAxis(0), smallest.GetAxis(1), smallest.GetAxis(2)});
-  return turned.volume + std::pow(_Tolerance.LargeResolutionForLengthTest(), 3) <= box.volume ? turned : box;
+const ZEOMathOBB& ZEOQDPolyEnclosureFit::GetSmallestBox() const {
+  if (!_SmallestBox.IsDefined()) _SmallestBox.DefineElements(_Points.Data(), _Points.Size());
+  return _SmallestBox;
 }
 
 ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::FitSphere() const {
@@ -115,6 +115,31 @@ ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::FitSphere() const {
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Cylinders
+
+// Free ones follow the axes of the model or those of the smallest box.
+ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::FitCylinder() const {
+  const ZEOQDPolyEnclosureAxes& axes = _Options.axes;
+  const int given = axes.nbGiven == 1 ? 1 : _Options.cylinderAxis;
+  ZEOQDPolyEnclosure best;
+  const auto tryFrame = [&](const Frame& frame) {
+    const ZEOMathPoint centre = _Options.centre ? *_Options.centre : MakeBox(frame).centre;
+    for (int k = 0; k < 3; ++k) {
+      if (given > 0 && given != k + 1) continue;
+      const ZEOQDPolyEnclosure cylinder = MakeCylinder(centre, {frame[k], frame[(k + 1) % 3], frame[(k + 2) % 3]});
+      if (best.nbAxes == 0 || cylinder.volume < best.volume - GetLeastGain(best.volume)) best = cylinder;
+    }
+  };
+  tryFrame(axes.directions);
+  const ZEOMathOBB* smallest = axes.isFree && given == 0 ? &GetSmallestBox() : nullptr;
+  if (smallest) tryFrame({smallest->GetAxis(0), smallest->GetAxis(1), smallest->GetAxis(2)});
+  return best;
+}
+
+// What another axis must save.
+double ZEOQDPolyEnclosureFit::GetLeastGain(double volume) const {
+  const double large = std::pow(_Tolerance.LargeResolutionForLengthTest(), 3);
+  return volume < large ? std::pow(_Tolerance.ResolutionForLengthTest(), 3) : large;
+}
 
 // Along the first direction of the frame, and through the centre or around the smallest circle.
 ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::MakeCylinder(ZEOMathPoint centre, const Frame& frame) const {
@@ -146,29 +171,4 @@ ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::MakeCylinder(ZEOMathPoint centre, cons
   cylinder.centre = centre + ((range.low + range.high) / 2 - atCentre) * axis;
   cylinder.volume = std::numbers::pi * cylinder.radius * cylinder.radius * range.GetLength();
   return cylinder;
-}
-
-// Free ones follow the axes of the model or those of the smallest box.
-ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::FitCylinder() const {
-  const ZEOQDPolyEnclosureAxes& axes = _Options.axes;
-  const int given = axes.nbGiven == 1 ? 1 : _Options.cylinderAxis;
-  ZEOQDPolyEnclosure best;
-  const auto tryFrame = [&](const Frame& frame) {
-    const ZEOMathPoint centre = _Options.centre ? *_Options.centre : MakeBox(frame).centre;
-    for (int k = 0; k < 3; ++k) {
-      if (given > 0 && given != k + 1) continue;
-      const ZEOQDPolyEnclosure cylinder = MakeCylinder(centre, {frame[k], frame[(k + 1) % 3], frame[(k + 2) % 3]});
-      if (best.nbAxes == 0 || cylinder.volume < best.volume - GetLeastGain(best.volume)) best = cylinder;
-    }
-  };
-  tryFrame(axes.directions);
-  const ZEOMathOBB* smallest = axes.isFree && given == 0 ? &GetSmallestBox() : nullptr;
-  if (smallest) tryFrame({smallest->GetAxis(0), smallest->GetAxis(1), smallest->GetAxis(2)});
-  return best;
-}
-
-// What another axis must save.
-double ZEOQDPolyEnclosureFit::GetLeastGain(double volume) const {
-  const double large = std::pow(_Tolerance.LargeResolutionForLengthTest(), 3);
-  return volume < large ? std::pow(_Tolerance.ResolutionForLengthTest(), 3) : large;
 }

@@ -88,6 +88,18 @@ void ZEOQDPolyCanonicalToolKit::SetSoftwareConfig(ZEOSoftwareConfiguration& conf
 
 // Exact curves
 
+ZEOCurve* ZEOQDPolyCanonicalToolKit::CreateKVXCurveFromPolyMathCurveLayer(const ZEOPolyMathCurveSupport* layer,
+                                                                          const ZEOIPolyCurve* extent) const {
+  return layer ? CreateKVXCurveFromPolyMathCurve(layer->GetCurve(), extent) : nullptr;
+}
+
+ZEOCurve* ZEOQDPolyCanonicalToolKit::CreateKVXCurveFromPolyMathCurve(const ZEOPolyMathCurve& curve,
+                                                                     const ZEOIPolyCurve* extent) const {
+  if (auto* line = curve.CastToLine()) return CreateKVXLineFromPolyMathLine(*line, extent);
+  if (auto* circle = curve.CastToCircle()) return CreateKVXCircleFromPolyMathCircle(*circle, extent);
+  return nullptr;
+}
+
 ZEOLine* ZEOQDPolyCanonicalToolKit::CreateKVXLineFromPolyMathLine(const ZEOPolyMathLineCurve& line,
                                                                   const ZEOIPolyCurve* extent) const {
   if (!_GeoFactory) return nullptr;
@@ -113,19 +125,22 @@ ZEOCircle* ZEOQDPolyCanonicalToolKit::CreateKVXCircleFromPolyMathCircle(const ZE
   return _GeoFactory->CreateCircle(plane, circle.GetRadius());
 }
 
-ZEOCurve* ZEOQDPolyCanonicalToolKit::CreateKVXCurveFromPolyMathCurve(const ZEOPolyMathCurve& curve,
-                                                                     const ZEOIPolyCurve* extent) const {
-  if (auto* line = curve.CastToLine()) return CreateKVXLineFromPolyMathLine(*line, extent);
-  if (auto* circle = curve.CastToCircle()) return CreateKVXCircleFromPolyMathCircle(*circle, extent);
+// Exact surfaces
+
+ZEOSurface* ZEOQDPolyCanonicalToolKit::CreateKVXSurfaceFromPolyMathSurfLayer(const ZEOPolyMathSurfaceSupport* layer,
+                                                                             const ZEOIPolySurface* extent) const {
+  return layer ? CreateKVXSurfaceFromPolyMathSurface(layer->GetSurface(), extent) : nullptr;
+}
+
+ZEOSurface* ZEOQDPolyCanonicalToolKit::CreateKVXSurfaceFromPolyMathSurface(const ZEOPolyMathSurface& surface,
+                                                                           const ZEOIPolySurface* extent) const {
+  if (auto* plane = surface.CastToPlane()) return CreateKVXPlaneFromPolyMathPlane(*plane);
+  if (auto* cylinder = surface.CastToCylinder()) return CreateKVXCylinderFromPolyMathCylinder(*cylinder, extent);
+  if (auto* sphere = surface.CastToSphere()) return CreateKVXSphereFromPolyMathSphere(*sphere);
+  if (auto* torus = surface.CastToTorus()) return CreateKVXTorusFromPolyMathTorus(*torus);
+  if (auto* cone = surface.CastToCone()) return CreateKVXConeFromPolyMathCone(*cone, extent);
   return nullptr;
 }
-
-ZEOCurve* ZEOQDPolyCanonicalToolKit::CreateKVXCurveFromPolyMathCurveLayer(const ZEOPolyMathCurveSupport* layer,
-                                                                          const ZEOIPolyCurve* extent) const {
-  return layer ? CreateKVXCurveFromPolyMathCurve(layer->GetCurve(), extent) : nullptr;
-}
-
-// Exact surfaces
 
 ZEOPlane* ZEOQDPolyCanonicalToolKit::CreateKVXPlaneFromPolyMathPlane(const ZEOPolyMathPlaneSurface& plane) const {
   if (!_GeoFactory) return nullptr;
@@ -139,6 +154,22 @@ ZEOCylinder* ZEOQDPolyCanonicalToolKit::CreateKVXCylinderFromPolyMathCylinder(
   double low = -DefaultExtent * _Resolution, high = -low;
   if (extent) ProjectPolySurfOnLine(*extent, ZEOMathLine(axis.GetOrigin(), axis.GetThirdDirection()), low, high);
   return _GeoFactory->CreateCylinder(axis, cylinder.GetRadius(), low, high, 0.0, 2 * ZEOPI);
+}
+
+ZEOSphere* ZEOQDPolyCanonicalToolKit::CreateKVXSphereFromPolyMathSphere(const ZEOPolyMathSphereSurface& sphere) const {
+  if (!_GeoFactory || sphere.GetRadius() <= _Resolution) return nullptr;
+  ZEOMathDirection first, second, third;
+  sphere.GetBaseAxes(first, second, third);
+  ZEOMathAxis axis;
+  const bool fits = sphere.HasBaseAxes() && axis.Set(sphere.GetCentre(), first, second, third) == S_OK;
+  if (!fits) axis.Set(sphere.GetCentre(), ZEOMathI, ZEOMathJ, ZEOMathK);
+  return _GeoFactory->CreateSphere(axis, sphere.GetRadius());
+}
+
+ZEOTorus* ZEOQDPolyCanonicalToolKit::CreateKVXTorusFromPolyMathTorus(const ZEOPolyMathTorusSurface& torus) const {
+  if (!_GeoFactory || torus.GetMainRadius() <= _Resolution || torus.GetSecondRadius() <= _Resolution) return nullptr;
+  return _GeoFactory->CreateTorus(GetAxisOf(torus), torus.GetMainRadius(), 0.0, 2 * ZEOPI, torus.GetSecondRadius(), 0.0,
+                                  2 * ZEOPI);
 }
 
 ZEOCone* ZEOQDPolyCanonicalToolKit::CreateKVXConeFromPolyMathCone(const ZEOPolyMathConeSurface& cone,
@@ -176,38 +207,18 @@ ZEOCone* ZEOQDPolyCanonicalToolKit::CreateKVXConeFromPolyMathCone(const ZEOPolyM
   return _GeoFactory->CreateCone(axis, height * std::tan(halfAngle), ZEOPIBY2 - halfAngle, 0.0, 2 * ZEOPI, start, end);
 }
 
-ZEOSphere* ZEOQDPolyCanonicalToolKit::CreateKVXSphereFromPolyMathSphere(const ZEOPolyMathSphereSurface& sphere) const {
-  if (!_GeoFactory || sphere.GetRadius() <= _Resolution) return nullptr;
-  ZEOMathDirection first, second, third;
-  sphere.GetBaseAxes(first, second, third);
-  ZEOMathAxis axis;
-  const bool fits = sphere.HasBaseAxes() && axis.Set(sphere.GetCentre(), first, second, third) == S_OK;
-  if (!fits) axis.Set(sphere.GetCentre(), ZEOMathI, ZEOMathJ, ZEOMathK);
-  return _GeoFactory->CreateSphere(axis, sphere.GetRadius());
+// Supports of exact curves
+
+ZEOPolyMathCurveSupport* ZEOQDPolyCanonicalToolKit::CreatePolyMathCurveLayerFromKVXCurve(const ZEOCurve* curve) const {
+  return ZEOPolyMathCurveSupport::New(CreatePolyMathCurveFromKVXCurve(curve).release());
 }
 
-ZEOTorus* ZEOQDPolyCanonicalToolKit::CreateKVXTorusFromPolyMathTorus(const ZEOPolyMathTorusSurface& torus) const {
-  if (!_GeoFactory || torus.GetMainRadius() <= _Resolution || torus.GetSecondRadius() <= _Resolution) return nullptr;
-  return _GeoFactory->CreateTorus(GetAxisOf(torus), torus.GetMainRadius(), 0.0, 2 * ZEOPI, torus.GetSecondRadius(), 0.0,
-                                  2 * ZEOPI);
-}
-
-ZEOSurface* ZEOQDPolyCanonicalToolKit::CreateKVXSurfaceFromPolyMathSurface(const ZEOPolyMathSurface& surface,
-                                                                           const ZEOIPolySurface* extent) const {
-  if (auto* plane = surface.CastToPlane()) return CreateKVXPlaneFromPolyMathPlane(*plane);
-  if (auto* cylinder = surface.CastToCylinder()) return CreateKVXCylinderFromPolyMathCylinder(*cylinder, extent);
-  if (auto* sphere = surface.CastToSphere()) return CreateKVXSphereFromPolyMathSphere(*sphere);
-  if (auto* torus = surface.CastToTorus()) return CreateKVXTorusFromPolyMathTorus(*torus);
-  if (auto* cone = surface.CastToCone()) return CreateKVXConeFromPolyMathCone(*cone, extent);
+std::unique_ptr<ZEOPolyMathCurve> ZEOQDPolyCanonicalToolKit::CreatePolyMathCurveFromKVXCurve(
+    const ZEOCurve* curve) const {
+  if (auto* line = ZEOKVXCast<ZEOLine>(curve)) return CreatePolyMathLineFromKVXLine(*line);
+  if (auto* circle = ZEOKVXCast<ZEOCircle>(curve)) return CreatePolyMathCircleFromKVXCircle(*circle);
   return nullptr;
 }
-
-ZEOSurface* ZEOQDPolyCanonicalToolKit::CreateKVXSurfaceFromPolyMathSurfLayer(const ZEOPolyMathSurfaceSupport* layer,
-                                                                             const ZEOIPolySurface* extent) const {
-  return layer ? CreateKVXSurfaceFromPolyMathSurface(layer->GetSurface(), extent) : nullptr;
-}
-
-// Supports of exact curves
 
 std::unique_ptr<ZEOPolyMathLineCurve> ZEOQDPolyCanonicalToolKit::CreatePolyMathLineFromKVXLine(
     const ZEOLine& line) const {
@@ -229,18 +240,23 @@ std::unique_ptr<ZEOPolyMathCircleCurve> ZEOQDPolyCanonicalToolKit::CreatePolyMat
   return support;
 }
 
-std::unique_ptr<ZEOPolyMathCurve> ZEOQDPolyCanonicalToolKit::CreatePolyMathCurveFromKVXCurve(
-    const ZEOCurve* curve) const {
-  if (auto* line = ZEOKVXCast<ZEOLine>(curve)) return CreatePolyMathLineFromKVXLine(*line);
-  if (auto* circle = ZEOKVXCast<ZEOCircle>(curve)) return CreatePolyMathCircleFromKVXCircle(*circle);
+// Supports of exact surfaces
+
+ZEOPolyMathSurfaceSupport* ZEOQDPolyCanonicalToolKit::CreatePolyMathSurfLayerFromKVXSurface(
+    const ZEOSurface* surface) const {
+  return ZEOPolyMathSurfaceSupport::New(CreatePolyMathSurfaceFromKVXSurface(surface).release());
+}
+
+std::unique_ptr<ZEOPolyMathSurface> ZEOQDPolyCanonicalToolKit::CreatePolyMathSurfaceFromKVXSurface(
+    const ZEOSurface* surface) const {
+  const ZEOGeometry* base = surface ? surface->GetBaseGeometry() : nullptr;
+  if (auto* plane = ZEOKVXCast<ZEOPlane>(base)) return CreatePolyMathPlaneFromKVXPlane(*plane);
+  if (auto* cylinder = ZEOKVXCast<ZEOCylinder>(base)) return CreatePolyMathCylinderFromKVXCylinder(*cylinder);
+  if (auto* sphere = ZEOKVXCast<ZEOSphere>(base)) return CreatePolyMathSphereFromKVXSphere(*sphere);
+  if (auto* cone = ZEOKVXCast<ZEOCone>(base)) return CreatePolyMathConeFromKVXCone(*cone);
+  if (auto* torus = ZEOKVXCast<ZEOTorus>(base)) return CreatePolyMathTorusFromKVXTorus(*torus);
   return nullptr;
 }
-
-ZEOPolyMathCurveSupport* ZEOQDPolyCanonicalToolKit::CreatePolyMathCurveLayerFromKVXCurve(const ZEOCurve* curve) const {
-  return ZEOPolyMathCurveSupport::New(CreatePolyMathCurveFromKVXCurve(curve).release());
-}
-
-// Supports of exact surfaces
 
 std::unique_ptr<ZEOPolyMathPlaneSurface> ZEOQDPolyCanonicalToolKit::CreatePolyMathPlaneFromKVXPlane(
     const ZEOPlane& plane) const {
@@ -259,6 +275,15 @@ std::unique_ptr<ZEOPolyMathCylinderSurface> ZEOQDPolyCanonicalToolKit::CreatePol
   return support;
 }
 
+std::unique_ptr<ZEOPolyMathSphereSurface> ZEOQDPolyCanonicalToolKit::CreatePolyMathSphereFromKVXSphere(
+    const ZEOSphere& sphere) const {
+  ZEOMathAxis axis;
+  sphere.GetAxis(axis);
+  auto support = std::make_unique<ZEOPolyMathSphereSurface>(sphere.GetRadius(), axis.GetOrigin());
+  support->SetBaseAxes(axis.GetFirstDirection(), axis.GetSecondDirection(), axis.GetThirdDirection());
+  return support;
+}
+
 std::unique_ptr<ZEOPolyMathConeSurface> ZEOQDPolyCanonicalToolKit::CreatePolyMathConeFromKVXCone(
     const ZEOCone& cone) const {
   ZEOMathAxis axis;
@@ -267,15 +292,6 @@ std::unique_ptr<ZEOPolyMathConeSurface> ZEOQDPolyCanonicalToolKit::CreatePolyMat
   auto support =
       std::make_unique<ZEOPolyMathConeSurface>(cone.GetApex(), ZEOPIBY2 - cone.GetAngle(), axis.GetThirdDirection());
   support->SetBaseAxes(axis.GetOrigin(), axis.GetFirstDirection(), axis.GetSecondDirection());
-  return support;
-}
-
-std::unique_ptr<ZEOPolyMathSphereSurface> ZEOQDPolyCanonicalToolKit::CreatePolyMathSphereFromKVXSphere(
-    const ZEOSphere& sphere) const {
-  ZEOMathAxis axis;
-  sphere.GetAxis(axis);
-  auto support = std::make_unique<ZEOPolyMathSphereSurface>(sphere.GetRadius(), axis.GetOrigin());
-  support->SetBaseAxes(axis.GetFirstDirection(), axis.GetSecondDirection(), axis.GetThirdDirection());
   return support;
 }
 
@@ -289,35 +305,7 @@ std::unique_ptr<ZEOPolyMathTorusSurface> ZEOQDPolyCanonicalToolKit::CreatePolyMa
   return support;
 }
 
-std::unique_ptr<ZEOPolyMathSurface> ZEOQDPolyCanonicalToolKit::CreatePolyMathSurfaceFromKVXSurface(
-    const ZEOSurface* surface) const {
-  const ZEOGeometry* base = surface ? surface->GetBaseGeometry() : nullptr;
-  if (auto* plane = ZEOKVXCast<ZEOPlane>(base)) return CreatePolyMathPlaneFromKVXPlane(*plane);
-  if (auto* cylinder = ZEOKVXCast<ZEOCylinder>(base)) return CreatePolyMathCylinderFromKVXCylinder(*cylinder);
-  if (auto* sphere = ZEOKVXCast<ZEOSphere>(base)) return CreatePolyMathSphereFromKVXSphere(*sphere);
-  if (auto* cone = ZEOKVXCast<ZEOCone>(base)) return CreatePolyMathConeFromKVXCone(*cone);
-  if (auto* torus = ZEOKVXCast<ZEOTorus>(base)) return CreatePolyMathTorusFromKVXTorus(*torus);
-  return nullptr;
-}
-
-ZEOPolyMathSurfaceSupport* ZEOQDPolyCanonicalToolKit::CreatePolyMathSurfLayerFromKVXSurface(
-    const ZEOSurface* surface) const {
-  return ZEOPolyMathSurfaceSupport::New(CreatePolyMathSurfaceFromKVXSurface(surface).release());
-}
-
 // Supports that polyhedral geometry carries
-
-ZEOPolyMathCurveSupport* ZEOQDPolyCanonicalToolKit::RetrieveMathSupportAssociatedToPolyCurve(const ZEOIPolyCurve& curve,
-                                                                                             ZEOCurve* exact) const {
-  ZEOPolyMathCurveSupport* support = nullptr;
-  return curve.GetMathSupport(support) == S_OK ? support : CreatePolyMathCurveLayerFromKVXCurve(exact);
-}
-
-ZEOPolyMathSurfaceSupport* ZEOQDPolyCanonicalToolKit::RetrieveMathSupportAssociatedToPolySurface(
-    const ZEOIPolySurface& surface, ZEOSurface* exact) const {
-  ZEOPolyMathSurfaceSupport* support = nullptr;
-  return surface.GetMathSupport(support) == S_OK ? support : CreatePolyMathSurfLayerFromKVXSurface(exact);
-}
 
 ZEOPolyMathCurveSupport* ZEOQDPolyCanonicalToolKit::RetrieveMathSupportAssociatedToPolyEdge(ZEOPolyEdge& edge) const {
   for (ZEOQDPolyEdgeCurveIterator it(&edge); !it.End(); ++it) {
@@ -332,4 +320,16 @@ ZEOPolyMathCurveSupport* ZEOQDPolyCanonicalToolKit::RetrieveMathSupportAssociate
   if (!curve) return nullptr;
   return RetrieveMathSupportAssociatedToPolyCurve(*curve->GetPolyCurve(),
                                                   create ? curve->GetReferenceCurve() : nullptr);
+}
+
+ZEOPolyMathCurveSupport* ZEOQDPolyCanonicalToolKit::RetrieveMathSupportAssociatedToPolyCurve(const ZEOIPolyCurve& curve,
+                                                                                             ZEOCurve* exact) const {
+  ZEOPolyMathCurveSupport* support = nullptr;
+  return curve.GetMathSupport(support) == S_OK ? support : CreatePolyMathCurveLayerFromKVXCurve(exact);
+}
+
+ZEOPolyMathSurfaceSupport* ZEOQDPolyCanonicalToolKit::RetrieveMathSupportAssociatedToPolySurface(
+    const ZEOIPolySurface& surface, ZEOSurface* exact) const {
+  ZEOPolyMathSurfaceSupport* support = nullptr;
+  return surface.GetMathSupport(support) == S_OK ? support : CreatePolyMathSurfLayerFromKVXSurface(exact);
 }

@@ -13,6 +13,31 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
+namespace {
+
+// Along the edge, with the rank of each point. A cut beside a point of the curve would leave a bar without length, so
+// it moves there. E_FAIL when a point lies elsewhere.
+HRESULT GetParamsOfCuts(const ZEOEdge& edge, const ZEORawCollPV& points, double resolution,
+                        ZEOListValZEOCrvParam& params, ZEORawCollint& ranks) {
+  const ZEOGeoPolyCurve& curve = *edge.GetPolyCurve();
+  ZEORawCollPV sorted;
+  const double exactly = 0;
+  ZEOQDPolyEdgePoint::SortListOfEdgePoints(points, sorted, &exactly, &ranks);
+  for (const void* point : sorted) {
+    ZEOCrvParam param;
+    if (static_cast<const ZEOQDPolyEdgePoint*>(point)->GetEdgePointSupport(param) != &edge) return E_FAIL;
+    for (const int neighbour : {param.GetArcNumber(), param.GetArcNumber() + 1}) {
+      ZEOCrvParam there;
+      if (curve.GetPointParam(neighbour, there) != S_OK) continue;
+      if (std::fabs(param.GetParam() - there.GetParam()) < resolution) param = there;
+    }
+    params.Append(param);
+  }
+  return S_OK;
+}
+
+}  // namespace
+
 HRESULT ZEOQDPolyExpertToolKit::DisconnectPolyEdgeByPoints(ZEOEdge& edge, const ZEORawCollPV& points,
                                                            ZEOListPtrZEOEdge& pieces, ZEOListPtrZEOVertex* vertices,
                                                            ZEORawCollint* nbsRemoved) const {
@@ -23,27 +48,12 @@ HRESULT ZEOQDPolyExpertToolKit::DisconnectPolyEdgeByPoints(ZEOEdge& edge, const 
   ZEOCrvParam start, end;
   if (points.Size() == 0 || !curve || edge.GetParams(start, end) < 0) return E_FAIL;
 
-  ZEORawCollPV sorted;
-  ZEORawCollint ranks;
-  const double exactly = 0;
-  ZEOQDPolyEdgePoint::SortListOfEdgePoints(points, sorted, &exactly, &ranks);
   ZEOListValZEOCrvParam params;
-  for (const void* point : sorted) {
-    ZEOCrvParam param;
-    if (static_cast<const ZEOQDPolyEdgePoint*>(point)->GetEdgePointSupport(param) != &edge) return E_FAIL;
-    params.Append(param);
-  }
-
+  ZEORawCollint ranks;
+  if (GetParamsOfCuts(edge, points, _Resolution, params, ranks) < 0) return E_FAIL;
   const auto isNear = [this](const ZEOCrvParam& a, const ZEOCrvParam& b) {
     return std::fabs(a.GetParam() - b.GetParam()) < _Resolution;
   };
-  // A cut beside a point of the curve would leave a bar without length.
-  for (ZEOCrvParam& param : params) {
-    for (const int point : {param.GetArcNumber(), param.GetArcNumber() + 1}) {
-      ZEOCrvParam there;
-      if (curve->GetPointParam(point, there) == S_OK && isNear(param, there)) param = there;
-    }
-  }
 
   // The ends of all pieces, from the start of the edge to its end.
   struct Cut {

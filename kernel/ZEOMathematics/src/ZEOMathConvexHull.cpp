@@ -98,6 +98,67 @@ std::vector<ZEOMathHullTriangle> HullBuilder::Run() {
   return triangles;
 }
 
+// Files the point under the first new face that it sees. A point that sees none lies inside.
+void HullBuilder::PutOutside(int point) {
+  for (const int newFace : _newFaces) {
+    Face& face = _faces[newFace];
+    const Wide height = GetHeight(face, point);
+    if (height <= 0) continue;
+    if (height > face.farthest) {
+      face.farthest = height;
+      _nextOutside[point] = std::exchange(face.firstOutside, point);
+    } else {
+      _nextOutside[point] = std::exchange(_nextOutside[face.firstOutside], point);
+    }
+    return;
+  }
+}
+
+// Closes the hole behind the horizon with faces around the point, and hands on what waited outside the old faces.
+void HullBuilder::ReplaceSeenFaces(int point) {
+  _newFaces.clear();
+  for (const HorizonEdge& edge : _horizon) {
+    _faceFrom[edge.from] = AddFace(edge.from, edge.to, point);
+    Link(_faceFrom[edge.from], 0, edge.outerFace);
+  }
+  for (const HorizonEdge& edge : _horizon) Link(_faceFrom[edge.from], 1, _faceFrom[edge.to]);
+
+  for (const int face : _seen) {
+    for (int waiting = _faces[face].firstOutside; waiting >= 0;) {
+      const int next = _nextOutside[waiting];
+      if (waiting != point) PutOutside(waiting);
+      waiting = next;
+    }
+  }
+  _free.insert(_free.end(), _seen.begin(), _seen.end());
+  _pending.insert(_pending.end(), _newFaces.begin(), _newFaces.end());
+}
+
+// Collects the faces that the point sees, starting from one of them, and the edges around them.
+void HullBuilder::FindHorizon(int face, int point) {
+  _seen.assign(1, face);
+  _horizon.clear();
+  _faces[face].removed = true;
+  for (std::size_t k = 0; k < _seen.size(); ++k) {
+    const Face& seen = _faces[_seen[k]];
+    for (int edge = 0; edge < 3; ++edge) {
+      Face& other = _faces[seen.neighbour[edge]];
+      if (other.removed) continue;
+      if (GetHeight(other, point) > 0) {
+        other.removed = true;
+        _seen.push_back(seen.neighbour[edge]);
+      } else {
+        _horizon.push_back({seen.corner[edge], seen.corner[(edge + 1) % 3], seen.neighbour[edge]});
+      }
+    }
+  }
+}
+
+Wide HullBuilder::GetHeight(const Face& face, int point) const {
+  const GridPoint &p = _points[point], &origin = _points[face.corner[0]];
+  return face.normal[0] * (p.x - origin.x) + face.normal[1] * (p.y - origin.y) + face.normal[2] * (p.z - origin.z);
+}
+
 int HullBuilder::AddFace(int a, int b, int c) {
   const GridPoint &p = _points[a], &q = _points[b], &r = _points[c];
   const Wide qx = q.x - p.x, qy = q.y - p.y, qz = q.z - p.z;
@@ -127,67 +188,6 @@ void HullBuilder::Link(int face, int edge, int other) {
   while (_faces[other].corner[otherEdge] != end) ++otherEdge;
   _faces[face].neighbour[edge] = other;
   _faces[other].neighbour[otherEdge] = face;
-}
-
-Wide HullBuilder::GetHeight(const Face& face, int point) const {
-  const GridPoint &p = _points[point], &origin = _points[face.corner[0]];
-  return face.normal[0] * (p.x - origin.x) + face.normal[1] * (p.y - origin.y) + face.normal[2] * (p.z - origin.z);
-}
-
-// Files the point under the first new face that it sees. A point that sees none lies inside.
-void HullBuilder::PutOutside(int point) {
-  for (const int newFace : _newFaces) {
-    Face& face = _faces[newFace];
-    const Wide height = GetHeight(face, point);
-    if (height <= 0) continue;
-    if (height > face.farthest) {
-      face.farthest = height;
-      _nextOutside[point] = std::exchange(face.firstOutside, point);
-    } else {
-      _nextOutside[point] = std::exchange(_nextOutside[face.firstOutside], point);
-    }
-    return;
-  }
-}
-
-// Collects the faces that the point sees, starting from one of them, and the edges around them.
-void HullBuilder::FindHorizon(int face, int point) {
-  _seen.assign(1, face);
-  _horizon.clear();
-  _faces[face].removed = true;
-  for (std::size_t k = 0; k < _seen.size(); ++k) {
-    const Face& seen = _faces[_seen[k]];
-    for (int edge = 0; edge < 3; ++edge) {
-      Face& other = _faces[seen.neighbour[edge]];
-      if (other.removed) continue;
-      if (GetHeight(other, point) > 0) {
-        other.removed = true;
-        _seen.push_back(seen.neighbour[edge]);
-      } else {
-        _horizon.push_back({seen.corner[edge], seen.corner[(edge + 1) % 3], seen.neighbour[edge]});
-      }
-    }
-  }
-}
-
-// Closes the hole behind the horizon with faces around the point, and hands on what waited outside the old faces.
-void HullBuilder::ReplaceSeenFaces(int point) {
-  _newFaces.clear();
-  for (const HorizonEdge& edge : _horizon) {
-    _faceFrom[edge.from] = AddFace(edge.from, edge.to, point);
-    Link(_faceFrom[edge.from], 0, edge.outerFace);
-  }
-  for (const HorizonEdge& edge : _horizon) Link(_faceFrom[edge.from], 1, _faceFrom[edge.to]);
-
-  for (const int face : _seen) {
-    for (int waiting = _faces[face].firstOutside; waiting >= 0;) {
-      const int next = _nextOutside[waiting];
-      if (waiting != point) PutOutside(waiting);
-      waiting = next;
-    }
-  }
-  _free.insert(_free.end(), _seen.begin(), _seen.end());
-  _pending.insert(_pending.end(), _newFaces.begin(), _newFaces.end());
 }
 
 }  // namespace

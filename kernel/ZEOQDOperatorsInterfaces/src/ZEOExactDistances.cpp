@@ -87,6 +87,26 @@ class DistancePointBody : public ZEOIPQDDistancePointBody {
   double _Distance = 0;
 };
 
+int DistancePointBody::Run() {
+  _NearestCell = nullptr;
+  if (!_Tree && !MakeTree()) return E_FAIL;
+  double best = _MaxDistance * _MaxDistance;
+  _Tree->GetBoxes().FindSmallest(
+      best, [this](const ZEOBoxTree::Node& node) { return GetBound(node, _Point); },
+      [&](int place) {
+        ZEOMathPoint foot;
+        const double measure = Measure(place, _Point, foot);
+        if (measure > best || (_NearestCell && measure == best)) return;
+        best = measure;
+        _Foot = foot;
+        _NearestCell = static_cast<ZEOCell*>(_Tree->GetElement(place).cell);
+      });
+  if (!_NearestCell) return 1;
+  _Distance = std::sqrt(best);
+  FindLowestCell();
+  return 0;
+}
+
 bool DistancePointBody::MakeTree() {
   const double sag = 10 * _Factory.GetTolerance().ResolutionForLengthTest();
   const ZEORef<ZEOKVXTessBody> tessellation(ZEOKVXCreateTessBody(_Cells, ZEOKVXTessellateParam(sag)));
@@ -116,6 +136,13 @@ void DistancePointBody::AddRoundCell(const ZEOCell& cell) {
   _NumberOfRoundCell.Insert(&cell, static_cast<int>(_RoundCells.size()));
 }
 
+double DistancePointBody::GetBound(const ZEOBoxTree::Node& node, const ZEOMathPoint& point) const {
+  const double squareDistance = _Tree->GetBoxes().GetSquareBound(node, point);
+  if (_Sag == 0) return squareDistance;
+  const double distance = std::sqrt(squareDistance) - _Sag;
+  return distance > 0 ? distance * distance : 0;
+}
+
 double DistancePointBody::Measure(int place, const ZEOMathPoint& point, ZEOMathPoint& foot) const {
   const ZEOBVHTree::Element& element = _Tree->GetElement(place);
   if (const int number = _NumberOfRoundCell.Get(element.cell)) return _RoundCells[number - 1].Measure(point, foot);
@@ -129,33 +156,6 @@ double DistancePointBody::Measure(int place, const ZEOMathPoint& point, ZEOMathP
     foot = weights[0] * element.p[0] + weights[1] * element.p[1] + weights[2] * element.p[2];
   }
   return point.SquareDistanceTo(foot);
-}
-
-double DistancePointBody::GetBound(const ZEOBoxTree::Node& node, const ZEOMathPoint& point) const {
-  const double squareDistance = _Tree->GetBoxes().GetSquareBound(node, point);
-  if (_Sag == 0) return squareDistance;
-  const double distance = std::sqrt(squareDistance) - _Sag;
-  return distance > 0 ? distance * distance : 0;
-}
-
-int DistancePointBody::Run() {
-  _NearestCell = nullptr;
-  if (!_Tree && !MakeTree()) return E_FAIL;
-  double best = _MaxDistance * _MaxDistance;
-  _Tree->GetBoxes().FindSmallest(
-      best, [this](const ZEOBoxTree::Node& node) { return GetBound(node, _Point); },
-      [&](int place) {
-        ZEOMathPoint foot;
-        const double measure = Measure(place, _Point, foot);
-        if (measure > best || (_NearestCell && measure == best)) return;
-        best = measure;
-        _Foot = foot;
-        _NearestCell = static_cast<ZEOCell*>(_Tree->GetElement(place).cell);
-      });
-  if (!_NearestCell) return 1;
-  _Distance = std::sqrt(best);
-  FindLowestCell();
-  return 0;
 }
 
 // Elements are ranked by the dimension of their cells, then in the order of the list.

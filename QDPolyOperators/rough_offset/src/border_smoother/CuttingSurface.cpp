@@ -69,6 +69,20 @@ class QuadMaker {
   const double _Reach;  // Of the quads, above and below the offset. That lies within 1.07 voxels of its true place.
 };
 
+void QuadMaker::Run(std::vector<InputBorder>& borders) {
+  std::vector<std::vector<BorderBar>> bars;
+  for (const InputBorder& border : borders) bars.push_back(GetBars(border));
+  FindJunctions(borders, bars);
+  for (std::size_t k = 0; k < borders.size(); ++k) MakeQuads(borders[k], bars[k]);
+}
+
+std::vector<BorderBar> QuadMaker::GetBars(const InputBorder& border) const {
+  std::vector<BorderBar> bars;
+  for (std::size_t k = 0; k < border.vertices.size(); ++k) bars.push_back(GetBar(border, k));
+  SmoothDirections(border, bars);
+  return bars;
+}
+
 BorderBar QuadMaker::GetBar(const InputBorder& border, std::size_t k) const {
   const int start = border.vertices[k], end = border.vertices[(k + 1) % border.vertices.size()];
   BorderBar bar;
@@ -108,63 +122,6 @@ void QuadMaker::SmoothDirections(const InputBorder& border, std::vector<BorderBa
     }
   }
   bars = std::move(smooth);
-}
-
-// From one direction to another one round a corner that sticks out, so closely that the quads follow the round offset.
-std::vector<Ruling> QuadMaker::GetFan(const ZEOMathVector& from, const ZEOMathVector& to,
-                                      const ZEOMathVector& outwards) const {
-  const double angle = from.GetAngleTo(to);
-  // In the plane of both; of opposite ones, in that of the way out of the corner.
-  ZEOMathVector side = to - (to * from) * from;
-  if (side.Norm() < 1e-3) side = outwards - (outwards * from) * from;
-  side.Normalize();
-  const int count = std::max(1, static_cast<int>(std::ceil(angle * std::sqrt(_Distance / _VoxelSize))));
-  std::vector<Ruling> rulings = {from};
-  for (int k = 1; k < count; ++k) {
-    const double turned = angle * k / count;
-    rulings.push_back(std::cos(turned) * from + std::sin(turned) * side);
-  }
-  rulings.push_back(to);
-  return rulings;
-}
-
-// How the quads go from one bar to the next one.
-std::vector<Ruling> QuadMaker::GetRulings(const BorderBar& before, const BorderBar& behind) const {
-  ZEOMathVector a = before.up, b = behind.up;
-  // Where a smooth surface turns about its border, so do the quads. Where faces meet it may have a corner.
-  constexpr double CosOfCorner = 0.85;
-  if (a * b > CosOfCorner && before.face == behind.face) {
-    const ZEOMathDirection across((static_cast<const ZEOMathVector&>(before.along) + behind.along) ^ (a + b));
-    const double half = 0.5 * ((b - a) * across);
-    a = ZEOMathDirection(a + half * across);
-    b = ZEOMathDirection(b - half * across);
-  }
-  if (_Distance * (a - b).Norm() <= _VoxelSize) return {ZEOMathDirection(a + b)};
-  const double rise = a * behind.along, fall = b * before.along;
-  if (rise - fall <= 0) return GetFan(a, b, static_cast<const ZEOMathVector&>(before.along) - behind.along);
-  // In a hollow corner, each bar's quad ends where the offset of the other bar's triangle begins.
-  constexpr double MaxSlant = 5;
-  const auto slant = [&](double slope) { return std::clamp((1 - a * b) / slope, -MaxSlant, MaxSlant); };
-  return {fall < 0 ? a + slant(fall) * before.along : a, rise > 0 ? b + slant(rise) * behind.along : b};
-}
-
-// The corners are moved by a hair, each another way, so that no quad touches the offset mesh or lies in it.
-ZEOQDPolyRoughOffsetQuadBox::End QuadMaker::MakeEnd(const ZEOMathPoint& onBorder, double along, const Ruling& ruling,
-                                                    double highest) {
-  const double hair = _Curves.tolerance.EpsilonForLengthTest();
-  const auto move = [&](const ZEOMathPoint& corner) {
-    ++_NbCorners;
-    return corner + hair * ZEOMathVector(std::sin(_NbCorners), std::sin(1.7 * _NbCorners), std::sin(2.9 * _NbCorners));
-  };
-  const ZEOMathPoint low = move(onBorder + (_Distance - _Reach) * ruling);
-  return {low, move(onBorder + (highest * _Distance + _Reach) * ruling), along};
-}
-
-std::vector<BorderBar> QuadMaker::GetBars(const InputBorder& border) const {
-  std::vector<BorderBar> bars;
-  for (std::size_t k = 0; k < border.vertices.size(); ++k) bars.push_back(GetBar(border, k));
-  SmoothDirections(border, bars);
-  return bars;
 }
 
 // Borders that touch in a vertex also touch above it: there all their quads end in one line.
@@ -209,11 +166,54 @@ void QuadMaker::MakeQuads(InputBorder& border, const std::vector<BorderBar>& bar
   border.quads.emplace_back(ends.back(), ends.front());
 }
 
-void QuadMaker::Run(std::vector<InputBorder>& borders) {
-  std::vector<std::vector<BorderBar>> bars;
-  for (const InputBorder& border : borders) bars.push_back(GetBars(border));
-  FindJunctions(borders, bars);
-  for (std::size_t k = 0; k < borders.size(); ++k) MakeQuads(borders[k], bars[k]);
+// How the quads go from one bar to the next one.
+std::vector<Ruling> QuadMaker::GetRulings(const BorderBar& before, const BorderBar& behind) const {
+  ZEOMathVector a = before.up, b = behind.up;
+  // Where a smooth surface turns about its border, so do the quads. Where faces meet it may have a corner.
+  constexpr double CosOfCorner = 0.85;
+  if (a * b > CosOfCorner && before.face == behind.face) {
+    const ZEOMathDirection across((static_cast<const ZEOMathVector&>(before.along) + behind.along) ^ (a + b));
+    const double half = 0.5 * ((b - a) * across);
+    a = ZEOMathDirection(a + half * across);
+    b = ZEOMathDirection(b - half * across);
+  }
+  if (_Distance * (a - b).Norm() <= _VoxelSize) return {ZEOMathDirection(a + b)};
+  const double rise = a * behind.along, fall = b * before.along;
+  if (rise - fall <= 0) return GetFan(a, b, static_cast<const ZEOMathVector&>(before.along) - behind.along);
+  // In a hollow corner, each bar's quad ends where the offset of the other bar's triangle begins.
+  constexpr double MaxSlant = 5;
+  const auto slant = [&](double slope) { return std::clamp((1 - a * b) / slope, -MaxSlant, MaxSlant); };
+  return {fall < 0 ? a + slant(fall) * before.along : a, rise > 0 ? b + slant(rise) * behind.along : b};
+}
+
+// From one direction to another one round a corner that sticks out, so closely that the quads follow the round offset.
+std::vector<Ruling> QuadMaker::GetFan(const ZEOMathVector& from, const ZEOMathVector& to,
+                                      const ZEOMathVector& outwards) const {
+  const double angle = from.GetAngleTo(to);
+  // In the plane of both; of opposite ones, in that of the way out of the corner.
+  ZEOMathVector side = to - (to * from) * from;
+  if (side.Norm() < 1e-3) side = outwards - (outwards * from) * from;
+  side.Normalize();
+  const int count = std::max(1, static_cast<int>(std::ceil(angle * std::sqrt(_Distance / _VoxelSize))));
+  std::vector<Ruling> rulings = {from};
+  for (int k = 1; k < count; ++k) {
+    const double turned = angle * k / count;
+    rulings.push_back(std::cos(turned) * from + std::sin(turned) * side);
+  }
+  rulings.push_back(to);
+  return rulings;
+}
+
+// The corners are moved by a hair, each another way, so that no quad touches the offset mesh or lies in it.
+ZEOQDPolyRoughOffsetQuadBox::End QuadMaker::MakeEnd(const ZEOMathPoint& onBorder, double along, const Ruling& ruling,
+                                                    double highest) {
+  const double hair = _Curves.tolerance.EpsilonForLengthTest();
+  const auto move = [&](const ZEOMathPoint& corner) {
+    ++_NbCorners;
+    return corner + hair * ZEOMathVector(std::sin(_NbCorners), std::sin(1.7 * _NbCorners), std::sin(2.9 * _NbCorners));
+  };
+  const ZEOMathPoint low = move(onBorder + (_Distance - _Reach) * ruling);
+  return {low, move(onBorder + (highest * _Distance + _Reach) * ruling), along};
 }
 
 }  // namespace

@@ -47,92 +47,6 @@ class CurveJoiner {
   BorderCurves& _Border;
 };
 
-double CurveJoiner::GetLength(const MeshCurve& curve) const {
-  double length = 0;
-  for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
-    length += GetPoint(curve[k]).position.DistanceTo(GetPoint(curve[k + 1]).position);
-  }
-  return length;
-}
-
-// How far a curve goes on above the border: more than its length for one that passes its own start.
-double CurveJoiner::GetReach(const MeshCurve& curve) const {
-  const InputBorder& border = _Curves.borders[GetPoint(curve.front()).border];
-  double reach = 0;
-  for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
-    reach += border.GetWay(GetPoint(curve[k]).along, GetPoint(curve[k + 1]).along);
-  }
-  return reach;
-}
-
-// Leaves out curves that run above a part of the border above which another one runs too.
-void CurveJoiner::RemoveCovered() {
-  std::vector<double> reaches;
-  for (const MeshCurve& curve : _Border) reaches.push_back(GetReach(curve));
-  const auto isCovering = [&](std::size_t outer, std::size_t inner) {
-    const double start = GetPoint(_Border[outer].front()).along;
-    return GetWay(start, GetPoint(_Border[inner].front()).along) + reaches[inner] <= reaches[outer];
-  };
-  BorderCurves kept;
-  for (std::size_t k = 0; k < _Border.size(); ++k) {
-    bool isCovered = false;
-    for (std::size_t other = 0; other < _Border.size() && !isCovered; ++other) {
-      isCovered = other != k && isCovering(other, k) && (other < k || !isCovering(k, other));
-    }
-    if (!isCovered) kept.push_back(_Border[k]);
-  }
-  _Border = std::move(kept);
-}
-
-CurveJoiner::Joint CurveJoiner::MakeJoint(const MeshCurve& curve, const MeshCurve& next) const {
-  const int nbBars = static_cast<int>(curve.size()) - 1, nbNextBars = static_cast<int>(next.size()) - 1;
-  Joint joint{{nbBars - 1, GetPoint(curve.back()).position}, {0, GetPoint(next.front()).position}, false};
-  joint.isOpen = _Curves.offset.IsElementOnBorder(GetPoint(curve.back()).place) &&
-                 _Curves.offset.IsElementOnBorder(GetPoint(next.front()).place);
-  if (joint.isOpen) return joint;
-
-  // Curves pass each other by a few offsets at most, and a curve doesn't pass itself by more than a quarter of it.
-  const double reach = 6 * std::abs(_Curves.offsetValue);
-  const double endReach = std::min(reach, GetLength(curve) / 4), startReach = std::min(reach, GetLength(next) / 4);
-  double least = joint.end.position.SquareDistanceTo(joint.start.position);
-  double passed = 0;
-  for (int bar = nbBars - 1; bar >= 0 && passed < endReach; --bar) {
-    const ZEOMathPoint &a = GetPoint(curve[bar]).position, &b = GetPoint(curve[bar + 1]).position;
-    double nextPassed = 0;
-    for (int nextBar = 0; nextBar < nbNextBars && nextPassed < startReach; ++nextBar) {
-      const ZEOMathPoint &c = GetPoint(next[nextBar]).position, &d = GetPoint(next[nextBar + 1]).position;
-      ZEOMathPoint onCurve, onNext;
-      const double distance = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentSegment(
-          a, b, c, d, _Curves.tolerance.EpsgForLengthTest(), &onCurve, &onNext);
-      if (distance < least) {
-        least = distance;
-        joint.end = {bar, onCurve};
-        joint.start = {nextBar, onNext};
-      }
-      nextPassed += c.DistanceTo(d);
-    }
-    passed += a.DistanceTo(b);
-  }
-  return joint;
-}
-
-// The curve's own point where the cut meets one.
-int CurveJoiner::GetCutPoint(const MeshCurve& curve, const Cut& cut) {
-  for (const int id : {curve[cut.bar], curve[cut.bar + 1]}) {
-    if (GetPoint(id).position.DistanceTo(cut.position) <= _Curves.tolerance.EpsgForLengthTest()) return id;
-  }
-  return _Curves.AddPointBetween(curve[cut.bar], curve[cut.bar + 1], cut.position);
-}
-
-// The points come from the part of the border between those of both ends.
-HRESULT CurveJoiner::AppendPath(int from, int to, MeshCurve& joined) {
-  if (_Curves.AppendPath(from, to, GetWay(GetPoint(from).along, GetPoint(to).along), joined) < 0) {
-    ZEOKVXOutput::GetOut() << "ERROR : FAILED to construct a path between 2 MeshCurves in JoinMeshCurve.\n";
-    return E_FAIL;
-  }
-  return S_OK;
-}
-
 HRESULT CurveJoiner::Run() {
   // A curve that runs round the whole border needs no other.
   const auto isClosed = [](const MeshCurve& curve) { return curve.front() == curve.back(); };
@@ -172,6 +86,92 @@ HRESULT CurveJoiner::Run() {
   if (AppendPath(joined.back(), start, joined) < 0) return E_FAIL;
   joined.push_back(start);
   _Curves.curves.push_back(std::move(joined));
+  return S_OK;
+}
+
+// Leaves out curves that run above a part of the border above which another one runs too.
+void CurveJoiner::RemoveCovered() {
+  std::vector<double> reaches;
+  for (const MeshCurve& curve : _Border) reaches.push_back(GetReach(curve));
+  const auto isCovering = [&](std::size_t outer, std::size_t inner) {
+    const double start = GetPoint(_Border[outer].front()).along;
+    return GetWay(start, GetPoint(_Border[inner].front()).along) + reaches[inner] <= reaches[outer];
+  };
+  BorderCurves kept;
+  for (std::size_t k = 0; k < _Border.size(); ++k) {
+    bool isCovered = false;
+    for (std::size_t other = 0; other < _Border.size() && !isCovered; ++other) {
+      isCovered = other != k && isCovering(other, k) && (other < k || !isCovering(k, other));
+    }
+    if (!isCovered) kept.push_back(_Border[k]);
+  }
+  _Border = std::move(kept);
+}
+
+// How far a curve goes on above the border: more than its length for one that passes its own start.
+double CurveJoiner::GetReach(const MeshCurve& curve) const {
+  const InputBorder& border = _Curves.borders[GetPoint(curve.front()).border];
+  double reach = 0;
+  for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
+    reach += border.GetWay(GetPoint(curve[k]).along, GetPoint(curve[k + 1]).along);
+  }
+  return reach;
+}
+
+CurveJoiner::Joint CurveJoiner::MakeJoint(const MeshCurve& curve, const MeshCurve& next) const {
+  const int nbBars = static_cast<int>(curve.size()) - 1, nbNextBars = static_cast<int>(next.size()) - 1;
+  Joint joint{{nbBars - 1, GetPoint(curve.back()).position}, {0, GetPoint(next.front()).position}, false};
+  joint.isOpen = _Curves.offset.IsElementOnBorder(GetPoint(curve.back()).place) &&
+                 _Curves.offset.IsElementOnBorder(GetPoint(next.front()).place);
+  if (joint.isOpen) return joint;
+
+  // Curves pass each other by a few offsets at most, and a curve doesn't pass itself by more than a quarter of it.
+  const double reach = 6 * std::abs(_Curves.offsetValue);
+  const double endReach = std::min(reach, GetLength(curve) / 4), startReach = std::min(reach, GetLength(next) / 4);
+  double least = joint.end.position.SquareDistanceTo(joint.start.position);
+  double passed = 0;
+  for (int bar = nbBars - 1; bar >= 0 && passed < endReach; --bar) {
+    const ZEOMathPoint &a = GetPoint(curve[bar]).position, &b = GetPoint(curve[bar + 1]).position;
+    double nextPassed = 0;
+    for (int nextBar = 0; nextBar < nbNextBars && nextPassed < startReach; ++nextBar) {
+      const ZEOMathPoint &c = GetPoint(next[nextBar]).position, &d = GetPoint(next[nextBar + 1]).position;
+      ZEOMathPoint onCurve, onNext;
+      const double distance = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentSegment(
+          a, b, c, d, _Curves.tolerance.EpsgForLengthTest(), &onCurve, &onNext);
+      if (distance < least) {
+        least = distance;
+        joint.end = {bar, onCurve};
+        joint.start = {nextBar, onNext};
+      }
+      nextPassed += c.DistanceTo(d);
+    }
+    passed += a.DistanceTo(b);
+  }
+  return joint;
+}
+
+double CurveJoiner::GetLength(const MeshCurve& curve) const {
+  double length = 0;
+  for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
+    length += GetPoint(curve[k]).position.DistanceTo(GetPoint(curve[k + 1]).position);
+  }
+  return length;
+}
+
+// The curve's own point where the cut meets one.
+int CurveJoiner::GetCutPoint(const MeshCurve& curve, const Cut& cut) {
+  for (const int id : {curve[cut.bar], curve[cut.bar + 1]}) {
+    if (GetPoint(id).position.DistanceTo(cut.position) <= _Curves.tolerance.EpsgForLengthTest()) return id;
+  }
+  return _Curves.AddPointBetween(curve[cut.bar], curve[cut.bar + 1], cut.position);
+}
+
+// The points come from the part of the border between those of both ends.
+HRESULT CurveJoiner::AppendPath(int from, int to, MeshCurve& joined) {
+  if (_Curves.AppendPath(from, to, GetWay(GetPoint(from).along, GetPoint(to).along), joined) < 0) {
+    ZEOKVXOutput::GetOut() << "ERROR : FAILED to construct a path between 2 MeshCurves in JoinMeshCurve.\n";
+    return E_FAIL;
+  }
   return S_OK;
 }
 

@@ -29,6 +29,24 @@ class HookRemover {
   MeshCurve& _Curve;
 };
 
+bool HookRemover::Run() {
+  BeginFarFromHooks();
+  MeshCurve straight = {_Curve.front()};
+  bool isChanged = false;
+  for (std::size_t k = 0; k + 1 < _Curve.size();) {
+    const Hook hook = FindNextHook(k);
+    while (k < hook.first) straight.push_back(_Curve[++k]);
+    if (hook.excess > 0 && AppendDirectWay(hook, straight)) {
+      k = hook.last;
+      isChanged = true;
+    } else {
+      straight.push_back(_Curve[++k]);
+    }
+  }
+  if (isChanged) _Curve = std::move(straight);
+  return isChanged;
+}
+
 // Of a closed curve: behind its longest bar.
 void HookRemover::BeginFarFromHooks() {
   if (_Curve.front() != _Curve.back()) return;
@@ -39,6 +57,16 @@ void HookRemover::BeginFarFromHooks() {
   _Curve.pop_back();
   std::ranges::rotate(_Curve, _Curve.begin() + static_cast<std::ptrdiff_t>(longest % _Curve.size()));
   _Curve.push_back(_Curve.front());
+}
+
+// The worst of those that begin within the first one.
+HookRemover::Hook HookRemover::FindNextHook(std::size_t first) const {
+  Hook worst = FindHook(first);
+  for (std::size_t next = first + 1; next < worst.last; ++next) {
+    const Hook hook = FindHook(next);
+    if (hook.excess > worst.excess) worst = hook;
+  }
+  return worst;
 }
 
 // Corners and small holes of the border are no hooks: below them it makes as much of a detour.
@@ -67,16 +95,6 @@ HookRemover::Hook HookRemover::FindHook(std::size_t first) const {
   return hook;
 }
 
-// The worst of those that begin within the first one.
-HookRemover::Hook HookRemover::FindNextHook(std::size_t first) const {
-  Hook worst = FindHook(first);
-  for (std::size_t next = first + 1; next < worst.last; ++next) {
-    const Hook hook = FindHook(next);
-    if (hook.excess > worst.excess) worst = hook;
-  }
-  return worst;
-}
-
 bool HookRemover::AppendDirectWay(const Hook& hook, MeshCurve& straight) {
   const int from = _Curve[hook.first], to = _Curve[hook.last];
   const MCPoint &start = _Curves.points[from], &end = _Curves.points[to];
@@ -102,24 +120,6 @@ void HookRemover::AppendWithVertices(int point, MeshCurve& way) {
     }
   }
   way.push_back(point);
-}
-
-bool HookRemover::Run() {
-  BeginFarFromHooks();
-  MeshCurve straight = {_Curve.front()};
-  bool isChanged = false;
-  for (std::size_t k = 0; k + 1 < _Curve.size();) {
-    const Hook hook = FindNextHook(k);
-    while (k < hook.first) straight.push_back(_Curve[++k]);
-    if (hook.excess > 0 && AppendDirectWay(hook, straight)) {
-      k = hook.last;
-      isChanged = true;
-    } else {
-      straight.push_back(_Curve[++k]);
-    }
-  }
-  if (isChanged) _Curve = std::move(straight);
-  return isChanged;
 }
 
 }  // namespace
