@@ -1,6 +1,9 @@
 #pragma once
 
-#include <deque>
+#include <bit>
+#include <memory>
+#include <type_traits>
+#include <vector>
 
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 
@@ -82,7 +85,7 @@ class ZEOPolyElements2D {
   class Iterator {
    public:
     Iterator(ZEOPolyElements2D& elements, int rank) : _elements(&elements), _rank(rank) {}
-    Element& operator*() const { return _elements->_all[_rank]; }
+    Element& operator*() const { return (*_elements)[_rank]; }
     Iterator& operator++() {
       _rank = _elements->FindKept(_rank + 1);
       return *this;
@@ -98,20 +101,34 @@ class ZEOPolyElements2D {
   Iterator end() { return {*this, GetNbRanks()}; }
 
   // Ranks are below this; removed elements keep theirs.
-  int GetNbRanks() const { return static_cast<int>(_all.size()); }
-  Element& operator[](int rank) { return _all[rank]; }
+  int GetNbRanks() const { return _nbRanks; }
+  Element& operator[](int rank) {
+    const unsigned place = rank + FirstSize, block = std::bit_width(place / FirstSize) - 1;
+    return _blocks[block][place - (FirstSize << block)];
+  }
   // The first rank from this one on of an element that is not removed.
-  int FindKept(int rank) const {
-    while (rank < GetNbRanks() && _all[rank].removed) ++rank;
+  int FindKept(int rank) {
+    while (rank < GetNbRanks() && (*this)[rank].removed) ++rank;
     return rank;
   }
 
   Element& Add() {
-    Element& element = _all.emplace_back();
-    element.rank = GetNbRanks() - 1;
+    const std::size_t size = std::size_t{FirstSize} << _blocks.size();
+    if (_nbRanks + FirstSize == size) _blocks.emplace_back(std::allocator<Element>().allocate(size), Free{size});
+    Element& element = *std::construct_at(&(*this)[_nbRanks]);
+    element.rank = _nbRanks++;
     return element;
   }
 
  private:
-  std::deque<Element> _all;
+  static_assert(std::is_trivially_destructible_v<Element>);
+  struct Free {
+    std::size_t size;
+    void operator()(Element* block) const { std::allocator<Element>().deallocate(block, size); }
+  };
+
+  // Each block is twice as large as the one before it.
+  static constexpr unsigned FirstSize = 16;
+  std::vector<std::unique_ptr<Element[], Free>> _blocks;
+  int _nbRanks = 0;
 };

@@ -124,10 +124,10 @@ void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire) {
     if (_Options.SmoothBisectorMode) point.offset = 0;
     ZEOPolyVertex2D* next = k > 0 ? AddVertex(polygon, {}, point) : first;
     polygon.AddBar(last, next, bars.emplace_back());
-    Source& back = _Sources.emplace_back();
-    back.start = static_cast<const Source*>(Poly::GetAttribute(last))->start;
-    back.end = static_cast<const Source*>(Poly::GetAttribute(next))->start;
-    Poly::SetAttribute(bars.back(), &back);
+    auto* back = static_cast<Source*>(Poly::GetAttribute(last));
+    if (back->cell) back = &_Sources.emplace_back(Source{.start = back->start});
+    back->end = static_cast<const Source*>(Poly::GetAttribute(next))->start;
+    Poly::SetAttribute(bars.back(), back);
     last = next;
   }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "ZEOMathematics/ZEOMathConstants.h"
 
@@ -32,18 +33,21 @@ HRESULT OffsetCurve::AddOutline(const Outline& outline, bool isMirrored) {
   ReadSides(outline, isMirrored);
   _returnsToSource = MustReturnToSource();
   const std::size_t count = _sides.size();
-  std::vector<Corner> corners(count);
+  std::vector<std::pair<ZEOPolyVertex2D*, ZEOPolyVertex2D*>> ends;  // of the corners
+  ends.reserve(count);
+  Corner corner;
   for (std::size_t i = 0; i < count; ++i) {
     const Side &before = _sides[(i + count - 1) % count], &side = _sides[i];
-    ShapeCorner(before, side, corners[i]);
-    AddElements(corners[i]);
-    const HRESULT result = corners[i].kind == Corner::Inner ? TellInnerCorner(side, corners[i])
-                                                            : TellOuterCorner(before, side, corners[i]);
+    ShapeCorner(before, side, corner);
+    AddElements(corner);
+    const HRESULT result =
+        corner.kind == Corner::Inner ? TellInnerCorner(side, corner) : TellOuterCorner(before, side, corner);
     if (result < 0) return result;
+    ends.emplace_back(corner.vertices.front(), corner.vertices.back());
   }
   for (std::size_t i = 0; i < count; ++i) {
     ZEOPolyBar2D* bar;
-    _result.AddBar(corners[i].vertices.back(), corners[(i + 1) % count].vertices.front(), bar);
+    _result.AddBar(ends[i].second, ends[(i + 1) % count].first, bar);
     const HRESULT result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddBarFromBar, _sides[i].bar, bar);
     if (result < 0) return result;
   }
@@ -54,6 +58,7 @@ HRESULT OffsetCurve::AddOutline(const Outline& outline, bool isMirrored) {
 
 void OffsetCurve::ReadSides(const Outline& outline, bool isMirrored) {
   _sides.clear();
+  _sides.reserve(outline.size());
   const ZEOPolyHalfBar2D* before = outline.back().last;
   for (const auto [half, last] : outline) {
     Side side{};
@@ -231,6 +236,8 @@ void OffsetCurve::ShapeCorner(const Side& before, const Side& side, Corner& corn
 }
 
 void OffsetCurve::AddElements(Corner& corner) {
+  corner.vertices.clear();
+  corner.bars.clear();
   for (const ZEOMathPoint2D& place : corner.places) {
     ZEOPolyVertex2D* vertex;
     _result.AddVertex(place, vertex);
