@@ -25,5 +25,10 @@ class ZEOQDPolyVolumeStepsTopExt : public ZEOQDPolyOperTopExt {
   // The free border of a body, or of one of its domains; null without any.
   ZEOBody* ComputeBoundary(ZEOBody& body, ZEODomain* domain = nullptr);
 
+  // Volumes that shells bound together with faces that close them. Null unless the matter lies on one side of them all:
+  // 1 is where their oriented normals point to. Openings need not be planar, but the shells must stand out of their
+  // plane.
+  ZEOBody* CloseShells(ZEOBody& shells, int& sideOfMatter);
+
   ZEOQDPolyWorkingObjects _Working;  // during the run, whichever way it ends
 };

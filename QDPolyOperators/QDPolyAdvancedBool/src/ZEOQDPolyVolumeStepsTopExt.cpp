@@ -1,10 +1,15 @@
 #include "QDPolyAdvancedBool/ZEOQDPolyVolumeStepsTopExt.h"
 
+#include <algorithm>
+
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyBodyCloseTopOper.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 
 using Ext = ZEOQDPolyVolumeStepsTopExt;
@@ -41,4 +46,38 @@ ZEOBody* Ext::ComputeBoundary(ZEOBody& body, ZEODomain* domain) {
     return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, &body, domain, nullptr, ZEOPropagateNone);
   });
   return TryStep(compute, 50.0, 50.0) == S_OK ? compute.TakeResult() : nullptr;
+}
+
+// On which side of the shells: 1 is where their oriented normals point to, 0 says that it lies on both.
+static int FindMatter(const ZEOBody& shells, const ZEOBody& volumes) {
+  ZEOMapOfPtrToInt orientations;
+  for (const ZEODomain* shell : volumes.GetDomains(2)) {
+    for (const auto& [face, orientation] : shell->GetOrientedCells()) orientations.Set(face, orientation);
+  }
+  int found = 0;
+  for (const ZEODomain* shell : shells.GetDomains(2)) {
+    for (const auto& [face, orientation] : shell->GetOrientedCells()) {
+      const int side = orientations.Get(face) * orientation;
+      if (side == 0 || side == -found) return 0;
+      found = side;
+    }
+  }
+  return found;
+}
+
+ZEOBody* Ext::CloseShells(ZEOBody& shells, int& sideOfMatter) {
+  ZEOMathBox box;
+  shells.GetBoundingBox(box);
+  const double size = std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)});
+  for (double tolerance = _Tolerance.ResolutionForLengthTest(); tolerance < size;
+       tolerance = std::max(2 * tolerance, 0.01 * size)) {
+    ZEOQDPolySubOperator close(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+      return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, topData, &shells);
+    });
+    if (close) close->SetToleranceValue(tolerance);
+    if (TryStep(close, 50.0, 50.0) != S_OK) continue;
+    sideOfMatter = FindMatter(shells, *close.GetResult());
+    return sideOfMatter != 0 ? _Working.Add(close.TakeResult()) : nullptr;
+  }
+  return nullptr;
 }

@@ -246,18 +246,36 @@ TEST_F(Sculpting, EndsCloseToAStep) {
   }
 }
 
-// Where the wall of a pocket nearly lies in that of a step, it may stay as a fold of both. Nothing else gets lost.
+// Where the wall of a pocket nearly lies in that of a step, it may stay as a fold of both. Nothing else gets lost, also
+// where the fold would pass through itself.
 TEST_F(Sculpting, KeepsTheRestOfASurface) {
-  const int heights[5][5] = {{3, 3, 3, 3, 3}, {3, 3, 4, 4, 3}, {3, 3, 4, 4, 3}, {3, 3, 4, 4, 3}, {3, 3, 3, 3, 3}};
-  const double x = 1.99808, y = 1.999028, floor = 2.001476;
-  const Tool tool{{{x, y, floor}, {x + 2, y, floor}, {x + 2, y + 2, floor}, {x, y + 2, floor}}};
-  auto* oper = Create(MakeColumns(heights).Invert(), Kind::Skin);
-  ASSERT_TRUE(oper);
-  oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(9)), MakeInput(tool.MakeWalls(0.5)));
-  ZEOBody* result = Run(oper);
-  ASSERT_TRUE(result);
-  EXPECT_NEAR(GetTriangles(*result).GetArea(), 128, 4);
-  Check(result, journal.Get(), "result");
+  const struct {
+    int heights[5][5];
+    double x, y, floor, size, area;
+  } cases[] = {
+      {{{3, 3, 3, 3, 3}, {3, 3, 4, 4, 3}, {3, 3, 4, 4, 3}, {3, 3, 4, 4, 3}, {3, 3, 3, 3, 3}},
+       1.99808,
+       1.999028,
+       2.001476,
+       2,
+       128},
+      {{{3, 2, 2, 3, 3}, {3, 2, 2, 3, 3}, {3, 2, 2, 3, 4}, {3, 2, 2, 3, 4}, {3, 3, 3, 3, 2}},
+       1.00182,
+       3.001725,
+       1.00148,
+       1,
+       130},
+  };
+  for (const auto& [heights, x, y, floor, size, area] : cases) {
+    const Tool tool{{{x, y, floor}, {x + size, y, floor}, {x + size, y + size, floor}, {x, y + size, floor}}};
+    auto* oper = Create(MakeColumns(heights).Invert(), Kind::Skin);
+    ASSERT_TRUE(oper);
+    oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(9)), MakeInput(tool.MakeWalls(0.5)));
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetTriangles(*result).GetArea(), area, 4);
+    Check(result, journal.Get(), "result");
+  }
 }
 
 // Beside the tool there is a cup that encloses 1 more. It belongs to the body to sew or to the connecting one.
@@ -487,17 +505,19 @@ TEST_F(Sculpting, SplitsWithoutSewing) {
     Kind kind;
     Mode mode;
     double size;  // the volume, of a surface the area
+    double low = 9, high = 9;
   } cases[] = {
       {"volume", block, Kind::Solid, BodyAlone, 964},
       {"surface", plate, Kind::Skin, Sewn, 124},
       {"rest of a surface", plate, Kind::Skin, BodyAlone, 64},
+      {"rest around a pocket and a pad", plate, Kind::Skin, BodyAlone, 64, 9.1, 10.9},
       {"new part of a surface", plate, Kind::Skin, SkinAlone, 60},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
     auto* oper = Create(test.body, test.kind);
     ASSERT_TRUE(oper);
-    AddTool(*oper, Tool::Make(9, 9));
+    AddTool(*oper, Tool::Make(test.low, test.high));
     if (test.mode != Sewn) oper->EnableSplitMode(test.mode == BodyAlone);
     ZEOBody* result = Run(oper);
     ASSERT_TRUE(result) << (error ? error->GetNLSMessage().CStr() : "");

@@ -90,10 +90,12 @@ bool Ext::IsBalanced(const ZEOBody& rest, const ZEOBody& sewn) const {
 }
 
 // Volumes can do without the seam: what is cut out is taken away from them, and what is filled in is added unless
-// nothing is sewn.
+// nothing is sewn. Surfaces count as volumes once they are closed.
 HRESULT Ext::CombineVolumes() {
   const bool isUnchanged = !_Sides[Cut].volume && !_Sides[Fill].volume;
-  if (isUnchanged ? !_LiesOnSkin : !_IsVolumic) return E_FAIL;
+  int sideOfMatter = 0;
+  ZEOBody* closed = _IsVolumic || isUnchanged ? _Body : CloseShells(*_Skin, sideOfMatter);
+  if (isUnchanged ? !_LiesOnSkin : !closed || sideOfMatter == GetSkinOrientation()) return E_FAIL;
   _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));  // The new skin is not in the result.
   _IsCombined = true;
   if (isUnchanged) {
@@ -101,7 +103,7 @@ HRESULT Ext::CombineVolumes() {
     for (ZEODomain* domain : _Body->GetDomains()) _SculptedBody->AddDomain(*domain);
     return S_OK;
   }
-  _SculptedBody = _Body;
+  _SculptedBody = closed;
   for (const Side side : {Cut, Fill}) {
     if (!_Sides[side].volume || (side == Fill && options.isSplitMode)) continue;
     ZEOQDPolySubOperator combine(MakeReportingTopData(), [&](ZEOTopData* topData) {
@@ -122,7 +124,25 @@ HRESULT Ext::CombineVolumes() {
     ReportCombination(side, *_SculptedBody, *combine.GetResult(), changes);
     _SculptedBody = _Working.Add(combine.TakeResult());
   }
-  return S_OK;
+  if (!_IsVolumic) _SculptedBody = TakeSurface(*closed, *_SculptedBody);
+  return _SculptedBody ? S_OK : E_FAIL;
+}
+
+// The faces of a sculpted volume but for those that close the surface. Null when these have changed, too.
+ZEOBody* Ext::TakeSurface(const ZEOBody& closed, const ZEOBody& sculpted) {
+  for (const ZEOCell* face : closed.GetCells(2)) {
+    if (!_Skin->IsHolding(*face) && !sculpted.IsHolding(*face)) return nullptr;
+  }
+  ZEOListPtrZEOCell faces;
+  ZEORawCollint orientations;
+  for (const ZEODomain* shell : sculpted.GetDomains(2)) {
+    for (const auto& [face, orientation] : shell->GetOrientedCells()) {
+      if (closed.IsHolding(*face) && !_Skin->IsHolding(*face)) continue;
+      faces.Append(face);
+      orientations.Append(-orientation);
+    }
+  }
+  return faces.Size() > 0 ? _Working.Add(CreateBodyFromListOfCells(faces, &orientations)) : nullptr;
 }
 
 // Only without sewing may a cut go across the common face of two volumes.
@@ -210,10 +230,23 @@ HRESULT Ext::JoinBodiesToSew() {
   return _BodyToSew ? S_OK : E_FAIL;
 }
 
+// Where it stays apart from the old one, only its border divides that.
 ZEOBody* Ext::SewNewSkin() {
   ZEOListPtrZEOBody pieces = {_BodyToSew, _Sides[Cut].scarPiece, _Sides[Fill].scarPiece};
   pieces.RemoveNulls();
-  return pieces.Size() < 2 ? pieces.Get(1) : JoinBodies(pieces, false, GetSkinJournals());
+  if (pieces.Size() < 2) return pieces.Get(1);
+  if (!SplitsSkin()) return JoinBodies(pieces, false, GetSkinJournals());
+  const ZEORef<ZEOKVXJournalList> sewing(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  Journals journals = GetSkinJournals();
+  journals.push_back(sewing.Get());
+  ZEOBody* sewn = JoinBodies(pieces, false, journals);
+  for (ZEOCell* edge : sewn ? GetBorderEdges(*sewn) : ZEOListPtrZEOCell()) {
+    ZEOListPtrZEOGeometry origins;
+    if (sewing->FindFirsts(edge, origins) == S_OK && !origins.Locate(edge)) {
+      _RunJournal->Report(ZEOKVXJournal::Modification, origins, {edge});
+    }
+  }
+  return sewn;
 }
 
 // The seam comes from two computations, so both borders may lie a few resolutions apart at sharp corners.

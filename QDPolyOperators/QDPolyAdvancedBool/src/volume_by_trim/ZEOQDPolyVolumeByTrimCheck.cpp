@@ -12,28 +12,10 @@
 #include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
-#include "public/ZEOQDPolyBodyCloseTopOper.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
 
 using Ext = ZEOQDPolyVolumeByTrimTopExt;
-
-// On which side of the shells: 1 is where their oriented normals point to, 0 says that it lies on both.
-static int FindMatter(const ZEOBody& shells, const ZEOBody& volumes) {
-  ZEOMapOfPtrToInt orientations;
-  for (const ZEODomain* shell : volumes.GetDomains(2)) {
-    for (const auto& [face, orientation] : shell->GetOrientedCells()) orientations.Set(face, orientation);
-  }
-  int found = 0;
-  for (const ZEODomain* shell : shells.GetDomains(2)) {
-    for (const auto& [face, orientation] : shell->GetOrientedCells()) {
-      const int side = orientations.Get(face) * orientation;
-      if (side == 0 || side == -found) return 0;
-      found = side;
-    }
-  }
-  return found;
-}
 
 // Only a shell that bulges over the end of the source leads out of its box.
 bool Ext::IsDoubtful(const ZEOBody& source) {
@@ -135,23 +117,4 @@ bool Ext::TakeVolume(ZEOQDPolySubOperatorBase& combine, const ZEOBody& source, c
   _RunJournal->InsertCopy(*combine.GetJournal());
   if (shells->GetNbDomains() > 0 && CheckClosedShells(*shells) < 0) return false;
   return shells->GetNbDomains() == 0 || FillShells(*shells) >= 0;
-}
-
-// Null unless the matter lies on one side of them all: 1 is where their oriented normals point to. Openings need not be
-// planar, but the shells must stand out of their plane.
-ZEOBody* Ext::CloseShells(ZEOBody& shells, int& sideOfMatter) {
-  ZEOMathBox box;
-  shells.GetBoundingBox(box);
-  const double size = std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)});
-  for (double tolerance = _Tolerance.ResolutionForLengthTest(); tolerance < size;
-       tolerance = std::max(2 * tolerance, 0.01 * size)) {
-    ZEOQDPolySubOperator close(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
-      return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, topData, &shells);
-    });
-    if (close) close->SetToleranceValue(tolerance);
-    if (TryStep(close, 60.0, 60.0) != S_OK) continue;
-    sideOfMatter = FindMatter(shells, *close.GetResult());
-    return sideOfMatter != 0 ? _Working.Add(close.TakeResult()) : nullptr;
-  }
-  return nullptr;
 }

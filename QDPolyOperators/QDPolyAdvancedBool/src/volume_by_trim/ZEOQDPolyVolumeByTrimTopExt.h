@@ -136,7 +136,6 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   bool IsApart(const ZEOBody& body, ZEOBody& shells, short side) const;
   bool TakeVolume(ZEOQDPolySubOperatorBase& combine, const ZEOBody& source, const ZEOBody& tool,
                   const ZEOKVXJournalList& journalOfSource);
-  ZEOBody* CloseShells(ZEOBody& shells, int& sideOfMatter);
 
   void FailWithDiagnosis(const char* id, const ZEOListPtrZEOBody& first, const ZEOListPtrZEOBody& second);
 
