@@ -155,10 +155,15 @@ class Hanging {
     _hooks.push_back({to.high + step, to.low + step, to.distance, true});
   }
 
+  // Curtains that lie on each other face the same way, whatever edges they hang from.
   void Add(const Triangle& triangle) {
     const auto& [a, b, c] = triangle;
     const double longest = std::max({a.DistanceTo(b), b.DistanceTo(c), c.DistanceTo(a)});
-    if (((b - a) ^ (c - a)).Norm() > _precision * longest) _curtains.push_back(triangle);
+    const ZEOMathVector normal = (b - a) ^ (c - a);
+    if (normal.Norm() <= _precision * longest) return;
+    const double size[] = {normal.GetX(), normal.GetY(), normal.GetZ()};
+    const bool isForwards = *std::ranges::max_element(size, {}, [](double x) { return std::abs(x); }) > 0;
+    _curtains.push_back(isForwards ? triangle : Triangle{a, c, b});
   }
 
   const Part& _part;

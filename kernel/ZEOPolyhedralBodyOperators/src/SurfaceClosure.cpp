@@ -187,6 +187,7 @@ Triangle SurfaceClosure::GetSide(int cell, int side) const {
   for (int k = 0, corner = 0; k < 4; ++k) {
     if (k != side) corners[corner++] = _cells.GetPosition(_cells.GetCells()[cell].vertex[k]);
   }
+  if (side % 2 == 1) std::swap(corners[1], corners[2]);
   return corners;
 }
 

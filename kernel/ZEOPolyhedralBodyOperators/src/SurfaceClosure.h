@@ -53,6 +53,7 @@ class SurfaceClosure {
   void Flood();
   bool Passes(int cell, int side);
   Way TryWay(int cell, int side);
+  // All sides of a cell are wound alike, seen from within.
   Triangle GetSide(int cell, int side) const;
   const ZEOMathPoint& GetCentre(int cell);
 

@@ -268,21 +268,21 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
     double opening, gap;
     double volume;  // 0 none
     double tolerance;
-    bool needsFaces;  // else the parts touch within the size
+    int mostFaces;  // that close something; 0 when the parts touch within the size
   } cases[] = {
-      {"hole", makeRoom(10, 3), 3.2, 0, 1000 + 7, 0.5, true},
-      {"wider hole", makeRoom(10, 3), 2.5, 0, 0, 0, false},
-      {"hole in a lid just above the rim", makeRoom(10.012, 3), 3.2, 0, 1000 + 7 + 1.7, 0.5, true},
-      {"lid above the rim", makeRoom(10.5, 0), 0, 1, 1000 + 50, 1e-6, true},
-      {"lid above the rim, and a slit", apart, 0, 1, 10.03 * 10 * 10.5, 0.1, true},
-      {"narrow slit", makeRoom(10.05, 0), 0, 0.08, 1000, 1, false},
-      {"gaps that cross", makeLooseRoom({0.6, 0.4, 0.5, 0, 0.5, 0.5}), 0, 0.75, 11 * 10.5 * 11, 1e-6, true},
+      {"hole", makeRoom(10, 3), 3.2, 0, 1000 + 7, 0.5, 2},
+      {"wider hole", makeRoom(10, 3), 2.5, 0, 0, 0, 0},
+      {"hole in a lid just above the rim", makeRoom(10.012, 3), 3.2, 0, 1000 + 7 + 1.7, 0.5, 2},
+      {"lid above the rim", makeRoom(10.5, 0), 0, 1, 1000 + 50, 1e-6, 2},
+      {"lid above the rim, and a slit", apart, 0, 1, 10.03 * 10 * 10.5, 0.1, 2},
+      {"narrow slit", makeRoom(10.05, 0), 0, 0.08, 1000, 1, 0},
+      {"gaps that cross", makeLooseRoom({0.6, 0.4, 0.5, 0, 0.5, 0.5}), 0, 0.75, 11 * 10.5 * 11, 1e-6, 2},
       {"a wide gap under a wall", makeLooseRoom({0, 0.396, 0.317, 0.249, 0, 0.008}), 0, 0.447, 10.396 * 10.566 * 10.008,
-       1e-6, true},
+       1e-6, 2},
       {"a block between gaps", makeLooseRoomWith({0, 0.587, 0, 0, 0, 0}, MakeBlock({0, 0.521, -0.587}, {8, 10, 10})), 0,
-       0.897, 2 * 10 * 10.587, 1e-6, true},
-      {"thin plates apart", plates, 0, 0.44, 12.4 * 18.4 * 6.4, 10, true},
-      {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, true},
+       0.897, 2 * 10 * 10.587, 1e-6, 2},
+      {"thin plates apart", plates, 0, 0.44, 12.4 * 18.4 * 6.4, 10, 400},
+      {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, 2},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
@@ -296,7 +296,8 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
     if (!result) continue;
     EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(test.tolerance), std::vector<double>{test.volume}));
     for (const ZEOFace* face : additional) EXPECT_TRUE(result->IsHolding(*face));
-    EXPECT_EQ(additional.Size() > 0, test.needsFaces);
+    EXPECT_EQ(additional.Size() > 0, test.mostFaces > 0);
+    EXPECT_LE(additional.Size(), test.mostFaces);
   }
 }
 
