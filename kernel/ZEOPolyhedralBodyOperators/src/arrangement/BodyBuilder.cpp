@@ -495,13 +495,17 @@ Bar BodyBuilder::GetEnds(const EdgeBar& bar) const {
 
 // In the operand, or in the first one that has the whole edge with all its points.
 BodyBuilder::EdgeCopy BodyBuilder::FindCopy(const Edge& edge, int operand) const {
+  int merged = -1;  // operand whose cells were
   for (const auto& mark : _core.GetMarks(_core.bar[_edgeBar[edge.bar].record])) {
     const OperandBody& body = *_core.operand[mark.operand];
     const std::vector<int>& vertex = body.edge[mark.edge].vertex;
     if (body.move || (operand >= 0 && mark.operand != operand) || vertex.size() != edge.vertex.size()) continue;
     const auto isMerged = [&](int end) { return AreMerged(_core.GetVertexCells(end), mark.operand + 1); };
-    if (AreMerged(edge.sources, mark.operand + 1) || isMerged(edge.vertex.front()) || isMerged(edge.vertex.back()))
+    if (mark.operand == merged) continue;
+    if (AreMerged(edge.sources, mark.operand + 1) || isMerged(edge.vertex.front()) || isMerged(edge.vertex.back())) {
+      merged = mark.operand;
       continue;
+    }
     const auto isSame = [&](int own, int image) {
       return _mesh.GetOperandVertex(mark.operand, own) == image && _mesh.IsInPlace(mark.operand, own);
     };

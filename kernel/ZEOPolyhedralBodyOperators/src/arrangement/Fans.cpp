@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "Pieces.h"
@@ -26,6 +27,7 @@ struct Wedge {
 struct Fan {
   int hub, group;
   std::vector<int> elements, rim;  // counter-clockwise; the rim of a closed fan has each vertex once
+  std::vector<int> spare;          // new vertices inside
 
   bool IsClosed() const { return rim.size() == elements.size(); }
 };
@@ -194,7 +196,7 @@ class FanFinder {
     for (const bool isOpen : {true, false})
       for (int i = 0; i < std::ssize(wedges); ++i) {
         if (isDone[i] || (isOpen && hasLast[i])) continue;
-        Fan fan{wedges[i].hub, wedges[i].group, {}, {}};
+        Fan fan{wedges[i].hub, wedges[i].group, {}, {}, {}};
         int next = i;
         for (; next >= 0 && !isDone[next]; next = findNext(wedges[next])) {
           isDone[next] = 1;
@@ -250,8 +252,7 @@ std::vector<Fan> FindFans(const Band& band, std::span<const Operand> operands) {
 // ---- Dividing ----
 
 // Above every fourth vertex of the rim, every sixteenth and so on, each about as far from it as its row is wide.
-std::vector<int> AddSpareVertices(Band& band, const Fan& fan) {
-  std::vector<int> vertices;
+void AddSpareVertices(Band& band, Fan& fan) {
   const int count = static_cast<int>(fan.rim.size()) - (fan.IsClosed() ? 0 : 1);
   for (int stride = 4; 2 * stride < count; stride *= 4)
     for (int i = stride; i < count; i += stride) {
@@ -261,10 +262,9 @@ std::vector<int> AddSpareVertices(Band& band, const Fan& fan) {
       const double depth = 0.8293 * std::sqrt(Dot(toLast, toLast)), length = std::sqrt(Dot(toHub, toHub));
       if (depth < 100 * band.tolerance || depth > 0.5 * length) continue;
       const Real3 place = start + depth / length * toHub;
-      vertices.push_back(
+      fan.spare.push_back(
           band.AddVertex({std::llrint(place[0]), std::llrint(place[1]), std::llrint(place[2])}, fan.group));
     }
-  return vertices;
 }
 
 // The plane of a fan, seen along an axis.
@@ -294,7 +294,7 @@ struct FanPlane {
   }
 };
 
-void Prepare(const Band& band, const Fan& fan, std::span<const int> spare, FanPlane& plane, Division& division) {
+void Prepare(const Band& band, const Fan& fan, FanPlane& plane, Division& division) {
   division.vertex = {-1, -1, -1};  // the triangle around the fan
   division.vertex.insert(division.vertex.end(), fan.rim.begin(), fan.rim.end());
   division.vertex.push_back(fan.hub);
@@ -304,40 +304,60 @@ void Prepare(const Band& band, const Fan& fan, std::span<const int> spare, FanPl
     division.bars.push_back({hub - 1, 3});
   else
     division.bars.insert(division.bars.end(), {{hub - 1, hub}, {hub, 3}});
-  division.vertex.insert(division.vertex.end(), spare.begin(), spare.end());
+  division.vertex.insert(division.vertex.end(), fan.spare.begin(), fan.spare.end());
   plane.on = FanShape(band, fan).on;
   plane.place.resize(division.vertex.size());
   for (std::size_t i = 3; i < plane.place.size(); ++i) plane.place[i] = band.place[division.vertex[i]];
   plane.Surround();
 }
 
-// What lies inside a fan takes the place of its first element. One that got a new vertex on its outline stays as it is.
-void KeepInside(std::span<const Fan> fans, Pieces& pieces) {
-  RawVector<Pieces::Region> regions;
-  for (Pieces::Region region : pieces.region) {
-    const Fan& fan = fans[region.element];
-    const std::span triangles(pieces.triangle.data() + region.begin, pieces.triangle.data() + region.end);
-    const std::size_t nbBars = fan.rim.size() + (fan.IsClosed() ? 0 : 1);
-    const bool isOutside =
-        std::ranges::any_of(triangles, [](const auto& vertex) { return std::ranges::min(vertex) < 0; });
-    if (isOutside || static_cast<std::size_t>(region.endOutline - region.beginOutline) != nbBars) continue;
-    region.element = fan.elements[0];
-    regions.push_back(region);
-    for (const int element : std::span(fan.elements).subspan(1)) regions.push_back({element, 0, 0, 0, 0, 0});
+// The triangles inside take the places of the fan's needles, each that of one at its corners: there faces look for
+// their normals. A fan that got a new vertex on its outline stays as it is.
+class NeedleReplacer {
+ public:
+  explicit NeedleReplacer(const Band& band) : _needleAt(band.GetNbVertices(), None) {}
+
+  void Run(std::span<const Fan> fans, Pieces& pieces) {
+    for (const Pieces::Region& region : std::exchange(pieces.region, {})) {
+      const Fan& fan = fans[region.element];
+      const std::span triangles(pieces.triangle.data() + region.begin, pieces.triangle.data() + region.end);
+      const std::size_t nbBars = fan.rim.size() + (fan.IsClosed() ? 0 : 1);
+      const bool isOutside =
+          std::ranges::any_of(triangles, [](const auto& vertex) { return std::ranges::min(vertex) < 0; });
+      if (isOutside || static_cast<std::size_t>(region.endOutline - region.beginOutline) != nbBars) continue;
+      for (int i = 0; i < std::ssize(fan.elements); ++i) _needleAt[fan.rim[i]] = i;
+      std::ranges::stable_sort(triangles, {}, [this](const auto& vertex) { return GetNeedle(vertex); });
+      int next = region.begin;
+      for (int i = 0; i < std::ssize(fan.elements); ++i) {
+        const int begin = next;
+        while (next < region.end && (GetNeedle(pieces.triangle[next]) == i || i + 1 == std::ssize(fan.elements)))
+          ++next;
+        pieces.region.push_back({fan.elements[i], begin, next, 0, 0, 0});
+      }
+      for (const int vertex : fan.rim) _needleAt[vertex] = None;
+    }
   }
-  pieces.region = std::move(regions);
-}
+
+ private:
+  static constexpr int None = std::numeric_limits<int>::max();
+
+  int GetNeedle(const std::array<int, 3>& vertex) const {
+    return std::min({_needleAt[vertex[0]], _needleAt[vertex[1]], _needleAt[vertex[2]]});
+  }
+
+  std::vector<int> _needleAt;  // by vertex of a rim: the needle that begins there
+};
 
 }  // namespace
 
 void DivideFans(Band& band, std::span<const Operand> operands) {
-  const std::vector<Fan> fans = FindFans(band, operands);
-  std::vector<std::vector<int>> spare;
-  for (const Fan& fan : fans) spare.push_back(AddSpareVertices(band, fan));
+  std::vector<Fan> fans = FindFans(band, operands);
+  if (fans.empty()) return;
+  for (Fan& fan : fans) AddSpareVertices(band, fan);
   Pieces pieces = DivideAll<FanPlane>(CountUpTo(fans.size()), [&](int number, FanPlane& plane, Division& division) {
-    Prepare(band, fans[number], spare[number], plane, division);
+    Prepare(band, fans[number], plane, division);
   });
-  KeepInside(fans, pieces);
+  NeedleReplacer(band).Run(fans, pieces);
   ReplaceElements(band, pieces);
 }
 
