@@ -66,9 +66,10 @@ class FanShape {
            });
   }
 
-  // Looks where the element passes the plane, there at the places nearest to the middle. So now and then it misses a
-  // yes.
+  // What begins at the hub runs along the needles. Else it looks where the element passes the plane, there at the
+  // places nearest to the middle. So now and then it misses a yes.
   bool IsMetBy(const Element& element) const {
+    if (std::ranges::count(element.vertex, _fan.hub) > 0) return false;
     const int count = element.GetNbCorners();
     std::vector<Real3> passing;
     for (int k = 0; k < count; ++k) {
@@ -107,7 +108,8 @@ class FanShape {
     const std::size_t next = std::ranges::upper_bound(_angle, angle) - _angle.begin();
     if (next == _angle.size() && !_fan.IsClosed()) return false;
     const auto getRim = [&](std::size_t i) { return ToReal(_band.place[_fan.rim[i % _fan.rim.size()]]); };
-    return GetTurn(on, getRim(next - 1), getRim(next), place) > 0;
+    const Real3 from = getRim(next - 1), to = getRim(next);
+    return GetTurn(on, from, to, place) > _band.tolerance * std::hypot(to[on.u] - from[on.u], to[on.v] - from[on.v]);
   }
   bool IsAround(const std::vector<Real3>& corner) const {
     const double one = GetTurn(on, corner[0], corner[1], _middle), two = GetTurn(on, corner[1], corner[2], _middle),
