@@ -291,6 +291,8 @@ void SelectBand(std::span<const Operand> operands, double tolerance, Band& band,
 void FillBand(std::span<const Operand> operands, double tolerance, Band& band, Selection& selection);
 // Step 2: makes common what lies nearer than the tolerance.
 void Snap(Band& band, std::span<const Operand> operands);
+// Each vertex goes to the nearest one of a lower group. Vertices in one place always become one.
+void JoinVertices(Band& band, std::span<const Operand> operands, double tolerance);
 // Gives flat fans that other operands meet rounder triangles.
 void DivideFans(Band& band, std::span<const Operand> operands);
 // Step 3: divides all elements where they still meet. Exact: nothing stays uncut.

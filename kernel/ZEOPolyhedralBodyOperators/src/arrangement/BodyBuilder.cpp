@@ -6,8 +6,8 @@
 #include "Dust.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 
-// The first half: which patches, edges and vertices the result has. The second one, with meshes and cells, stands in
-// BodyBuilderCells.cpp.
+// Which patches, edges and vertices the result has. What is made of them stands in BodyBuilderMeshes.cpp, …Cells.cpp,
+// …Volumes.cpp and …Report.cpp.
 namespace Arrangement {
 
 BodyBuilder::BodyBuilder(const ZEOPolyArrangement& arrangement, const ZEOPolyArrangement::Core& core,

@@ -1,0 +1,219 @@
+#include <algorithm>
+#include <atomic>
+
+#include "BodyBuilder.h"
+#include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
+#include "ZEOPolyhedralObjects/ZEOPolyProxyMesh.h"
+#include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
+
+// The triangles of the faces, and the meshes that they make.
+namespace Arrangement {
+
+void BodyBuilder::ListStretches() {
+  _stretch = _mesh.CollectFromTriangles<Stretch>([&](int triangle, std::vector<Stretch>& list) {
+    const int sheet = _core.regions.GetSheet(_mesh, triangle);
+    if (!list.empty() && list.back().sheet == sheet && list.back().first + list.back().count == triangle)
+      ++list.back().count;
+    else if (GetPiece(sheet).sense != 0)
+      list.push_back({sheet, triangle, 1, 0});
+  });
+}
+
+void BodyBuilder::CountTriangles() {
+  for (Stretch& stretch : _stretch) {
+    Face& face = _face[_faceOf[stretch.sheet]];
+    stretch.position = face.nbTriangles;
+    face.nbTriangles += stretch.count;
+  }
+}
+
+// A face with all triangles of an operand's face, unchanged, takes over its mesh.
+void BodyBuilder::FindCopies() {
+  std::vector<std::vector<int>> unchanged;  // triangles of each face, -1 as soon as there are others in its place
+  std::vector<ZEOMapOfPtrToInt> numberOf(_core.operand.size());
+  for (std::size_t k = 0; k < _core.operand.size(); ++k) {
+    auto& count = unchanged.emplace_back();
+    for (const auto& face : _core.operand[k]->face) {
+      numberOf[k].Insert(face.face, static_cast<int>(count.size()));
+      count.push_back(face.view.count);
+    }
+    for (int triangle : _mesh.selection.triangles[k])
+      if (const int cell = _core.flat[k].GetCell(triangle); cell < static_cast<int>(count.size())) --count[cell];
+  }
+  for (const Element& element : _mesh.band.element) {
+    if (element.GetNbCorners() < 3) continue;
+    for (const SourceTriangle& source : _mesh.band.sources[element.sources]) {
+      const auto& corner = _core.flat[source.operand].corner[source.triangle];
+      const auto isInPlace = [&](int v) { return _mesh.IsInPlace(source.operand, v); };
+      int& count = unchanged[source.operand][_core.flat[source.operand].GetCell(source.triangle)];
+      if (count < 0) continue;
+      const bool isSame =
+          GetSorted(_mesh.GetVertices(source.operand, source.triangle)) == GetSorted(_mesh.GetVertices(element));
+      count = isSame && std::all_of(corner.begin(), corner.end(), isInPlace) ? count + 1 : -1;
+    }
+  }
+  for (Face& face : _face)
+    for (const auto& source : face.sources) {
+      const int operand = source.operand - 1;
+      int own = 0;
+      numberOf[operand].Locate(source.cell, own);
+      if (face.face < 0) face.face = own;
+      if (_core.operand[operand]->move || _core.operand[operand]->face[own].view.count != face.nbTriangles ||
+          unchanged[operand][own] != face.nbTriangles)
+        continue;
+      face.operand = operand;
+      face.face = own;
+      face.orientation = source.orientation;
+      break;
+    }
+}
+
+bool BodyBuilder::HasNormals(const Face& face) const {
+  return face.sources.front().cell->CastToFace()->GetSurface()->GetMesh()->HasVertexNormals();
+}
+
+void BodyBuilder::GatherTriangles() {
+  for (Face& face : _face) {
+    if (face.operand >= 0) continue;
+    face.triangle = MakeLongVector<std::array<int, 3>>(face.nbTriangles + 1);
+    if (HasNormals(face)) face.number.resize(face.nbTriangles);
+  }
+  const int stretchesPerBlock = static_cast<int>(_stretch.size()) / (1 + _mesh.GetNbTriangles() / LongBlock) + 1;
+  ForEach(_stretch.size(), stretchesPerBlock, [&](int number) {
+    const Stretch& stretch = _stretch[number];
+    Face& face = _face[_faceOf[stretch.sheet]];
+    const bool isTurned = _piece[_core.regions.patchOf[stretch.sheet]].sense < 0;
+    for (int i = 0; i < stretch.count && face.operand < 0; ++i) {
+      const auto [a, b, c] = _mesh.GetVertices(stretch.first + i);
+      face.triangle[stretch.position + i + 1] = {a, isTurned ? c : b, isTurned ? b : c};
+      if (!face.number.empty()) face.number[stretch.position + i] = stretch.first + i;
+    }
+  });
+}
+
+namespace {
+
+// The support of a source for an image that is turned or moved against it.
+void CopySupport(const ZEOIPolySurface& from, const ZEOMathTransformation* move, ZEOIPolySurface& to, int orientation) {
+  ZEORef<ZEOPolyMathSurfaceSupport> support;
+  ZEOPolyCopySupport(from, move, to);
+  if (to.GetMathSupport(support.Out()) != S_OK) return;
+  if (orientation < 0) support->SetOrientation(-support->GetOrientation());
+  to.SetMathSupport(support.Get());
+}
+
+}  // namespace
+
+ZEORef<ZEOIPolySurface> BodyBuilder::CopySurface(const Face& face) const {
+  ZEOIPolySurface* source = _core.operand[face.operand]->face[face.face].face->GetSurface();
+  if (face.orientation > 0) return ZEORef<ZEOIPolySurface>::Share(source);
+  ZEORef<ZEOPolyProxyMesh> proxy(ZEOPolyProxyMesh::New(source));
+  proxy->SetFlipped(1, 1);
+  CopySupport(*source, nullptr, *proxy, -1);
+  return ZEORef<ZEOIPolySurface>::Share(proxy.Get());
+}
+
+ZEORef<ZEOIPolySurface> BodyBuilder::MakeMesh(Face& face) {
+  const auto& source = face.sources.front();
+  const ZEOIPolySurface* surface = source.cell->CastToFace()->GetSurface();
+  const bool hasNormals = HasNormals(face);
+  face.nbTriangles > 50000 ? NumberLargeFace(face) : NumberFace(face);
+  const RawVector<int>& vertices = _numbered;
+  std::vector<ZEOMathPoint> positions = MakeLongVector<ZEOMathPoint>(vertices.size() + 1);
+  ForEach(vertices.size(), LongBlock, [&](int i) { positions[i + 1] = _mesh.GetPosition(vertices[i]); });
+  ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
+  mesh->Initialize(1, 0, 0, hasNormals, 0);
+  if (hasNormals) {
+    std::vector<int> triangleAt(vertices.size() + 1);
+    for (int i = 0; i < face.nbTriangles; ++i)
+      for (int v : face.triangle[i + 1]) triangleAt[v] = face.number[i];
+    mesh->Fill(std::move(positions), std::move(face.triangle));
+    for (std::size_t i = 0; i < vertices.size(); ++i)
+      mesh->SetVertexNormal(static_cast<int>(i) + 1, source.orientation * GetNormal(triangleAt[i + 1], vertices[i]));
+  } else {
+    mesh->Fill(std::move(positions), std::move(face.triangle));
+  }
+  const ZEOMathTransformation* move = _core.operand[source.operand - 1]->GetMove();
+  if (move) ZEOPolyMeshCopier::CopyDataLayers(*mesh, move, *mesh, nullptr);  // turns the normals
+  if (ZEOPolyMeshNormalComputer::ArePointingBack(*mesh, _core.options.GetQDTolerance().GetResolution())) {
+    ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());
+  }
+  mesh->Finalize();
+  CopySupport(*surface, move, *mesh, source.orientation);
+  return ZEORef<ZEOIPolySurface>::Share(mesh.Get());
+}
+
+// Gives the vertices of a face numbers from 1 and puts these into its triangles.
+void BodyBuilder::NumberFace(Face& face) {
+  for (int i = 1; i <= face.nbTriangles; ++i)
+    for (int& v : face.triangle[i]) {
+      int& number = _meshVertex[v];
+      if (number == 0) {
+        _numbered.push_back(v);
+        number = static_cast<int>(_numbered.size());
+      }
+      v = number;
+    }
+}
+
+// The same on many threads, in the order of the vertices.
+void BodyBuilder::NumberLargeFace(Face& face) {
+  ForEach(face.nbTriangles, LongBlock, [&](int i) {
+    for (int v : face.triangle[i + 1]) std::atomic_ref(_meshVertex[v]).store(1, std::memory_order_relaxed);
+  });
+  _numbered = Expand<int>(
+      _meshVertex.size(), LongBlock, [&](int v) { return _meshVertex[v]; }, [](int v, int* entry) { *entry = v; });
+  ForEach(_numbered.size(), LongBlock, [&](int i) { _meshVertex[_numbered[i]] = i + 1; });
+  ForEach(face.nbTriangles, LongBlock, [&](int i) {
+    for (int& v : face.triangle[i + 1]) v = _meshVertex[v];
+  });
+}
+
+// The normal that the source of a triangle has in the place of a vertex, before the operand was moved.
+ZEOMathVector BodyBuilder::GetNormal(int triangle, int vertex) const {
+  SourceTriangle own;
+  const SourceTriangle source = _mesh.GetSources(triangle, own).front();
+  const OperandBody& operand = *_core.operand[source.operand];
+  const OperandBody::Face& face = operand.face[_core.flat[source.operand].GetCell(source.triangle)];
+  auto corner = face.view.GetVertices(face.view.GetTriangleId(source.triangle - face.begin));
+  if (operand.IsMirrored()) std::swap(corner[1], corner[2]);
+  const auto& flatCorner = operand.flat.corner[source.triangle];
+  const ZEOMathPoint place = _mesh.GetPosition(vertex);
+  const ZEOMathPoint &a = operand.flat.position[flatCorner[0]], &b = operand.flat.position[flatCorner[1]],
+                     &c = operand.flat.position[flatCorner[2]];
+  const ZEOMathVector area = (b - a) ^ (c - a);
+  const double square = area.SquareNorm();
+  double weight[3] = {1, 0, 0};
+  if (square > 0) {
+    weight[1] = ((place - a) ^ (c - a)) * area / square;
+    weight[2] = ((b - a) ^ (place - a)) * area / square;
+    weight[0] = 1 - weight[1] - weight[2];
+  }
+  ZEOMathVector sum(0, 0, 0);
+  for (int k = 0; k < 3; ++k) {
+    ZEOMathVector normal;
+    face.face->GetSurface()->GetMesh()->GetVertexNormal(corner[k], normal);
+    sum = sum + std::clamp(weight[k], 0.0, 1.0) * normal;
+  }
+  sum.Normalize();
+  return sum;
+}
+
+// Lays the numbers of the copied mesh on the vertices at its edges.
+void BodyBuilder::NumberCopy(const Face& face) {
+  const OperandBody& operand = *_core.operand[face.operand];
+  const OperandBody::Face& source = operand.face[face.face];
+  for (int i = 0; i < source.view.count; ++i)
+    for (int meshVertex : source.view.corner[source.view.GetTriangleId(i)]) {
+      const int vertex = _mesh.GetOperandVertex(face.operand, source.GetVertex(meshVertex));
+      if (_meshVertex[vertex] != 0 || !_core.regions.isSpecial[vertex]) continue;
+      _meshVertex[vertex] = meshVertex;
+      _numbered.push_back(vertex);
+    }
+}
+
+}  // namespace Arrangement

@@ -1,0 +1,70 @@
+#include <algorithm>
+
+#include "BodyBuilder.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyNaryObserver.h"
+
+// What the observer hears.
+namespace Arrangement {
+
+// Valid until the next call.
+ZEOPolyBodyOperandCellIterator* BodyBuilder::Tell(const Sources& sources) const {
+  _told.RemoveAll();
+  for (const auto& source : sources)
+    _told.Append(source.operand, _core.operand[source.operand - 1]->body.Get(), source.cell, source.orientation);
+  return &_told;
+}
+
+void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
+  observer.Begins();
+  for (const auto& [vertex, cell] : _vertex) ReportVertex(observer, vertex, cell);
+  for (const Edge& edge : _edge) {
+    if (const EdgeCopy& copy = edge.copy; copy.edge >= 0) {
+      const OperandBody& operand = *_core.operand[copy.operand];
+      observer.UneditedCurves(*edge.cell, *operand.edge[copy.edge].edge, *operand.body, copy.operand + 1,
+                              copy.orientation);
+    }
+    observer.EndEdge(edge.cell, Tell(edge.sources));
+  }
+  for (const Face& face : _face) {
+    if (face.isUnedited) {
+      const OperandBody& operand = *_core.operand[face.operand];
+      observer.UneditedSurface(*face.cell, *operand.face[face.face].face, *operand.body, face.operand + 1,
+                               face.orientation, nullptr);
+    }
+    observer.EndFace(face.cell, Tell(face.sources));
+  }
+  ReportVolumes(observer);
+  observer.Result();
+  observer.Ends();
+}
+
+void BodyBuilder::ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZEOPolyVertex* cell) const {
+  const auto sources = _core.GetVertexSources(vertex);
+  for (const auto& source : sources) {
+    const OperandBody& operand = *_core.operand[source.operand - 1];
+    ZEOPolyVertex* own = source.cell->CastToVertex();
+    ZEOMathPoint place;
+    if (!own || operand.move || AreMerged(sources, source.operand) ||
+        ZEOPolyVertexPointIterator(own).GetPoint()->GetPosition(place) != S_OK || place != _mesh.GetPosition(vertex))
+      continue;
+    observer.UneditedPoints(*cell, *own, *operand.body, source.operand);
+    break;
+  }
+  observer.EndVertex(cell, Tell(sources));
+}
+
+// A volume names those of the operands that hold a part of it, thin ones that it took over left out.
+void BodyBuilder::ReportVolumes(ZEOPolyBodyNaryObserver& observer) const {
+  if (_volume.empty()) return;
+  std::vector<Sources> sources(_nbVolumes + 1);
+  for (std::size_t region = 0; region < _volumeOf.size(); ++region)
+    if (_rule.IsSourceOfVolume(static_cast<int>(region)) && (_isThin.empty() || !_isThin[region]))
+      std::ranges::copy(_core.GetRegionSources()[region], std::back_inserter(sources[_volumeOf[region]]));
+  for (Sources& list : sources) std::ranges::stable_sort(list, {}, &ZEOPolyArrangement::Source::operand);
+  for (const auto& [volume, number] : _volume) observer.EndVolume(volume, Tell(sources[number]));
+}
+
+}  // namespace Arrangement

@@ -1,0 +1,203 @@
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "BodyBuilder.h"
+#include "ZEOPolyhedralBodyOperators/src/checks/MeshMeasure.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
+
+// The volumes, each with its skins.
+namespace Arrangement {
+
+void BodyBuilder::MakeVolumes() {
+  std::vector<std::array<int, 2>> volumeOf(_face.size());
+  for (std::size_t i = 0; i < _faceOf.size(); ++i) {
+    if (_faceOf[i] < 0) continue;
+    const KeptPatch& piece = _piece[_core.regions.patchOf[i]];
+    volumeOf[_faceOf[i]] = piece.volume;
+    if (piece.isTwoSided) _face[_faceOf[i]].cell->SetRelativeOrientation(0);
+  }
+  if (!_result->IsInVolumeMode()) return;
+  const std::vector<bool> isOpen = FindOpenVolumes(volumeOf);
+  UnionFind skins = FindSkins(volumeOf);
+  std::vector<std::vector<int>> sidesOf(_nbVolumes + 1);
+  for (int i = 0; i < static_cast<int>(_face.size()); ++i)
+    for (int side = 0; side < 2; ++side) sidesOf[volumeOf[i][side]].push_back(2 * i + side);
+  for (int v = 1; v <= _nbVolumes; ++v) {
+    if (isOpen[v]) {
+      MakeOpenVolume(v, sidesOf[v], volumeOf);
+      continue;
+    }
+    const std::vector<Skin> own = GetSkins(sidesOf[v], skins, volumeOf);
+    for (const std::vector<int>& part : SeparateSkins(own)) {
+      ZEOPolyVolume* volume = _result->MakeVolume();
+      _volume.push_back({volume, v});
+      for (const int number : part)
+        for (const int side : own[number].sides) {
+          const Skin::Location location = own[number].location;
+          _result->VolumeAddFace(volume, _face[side / 2].cell,
+                                 location == Skin::Full ? 0
+                                 : side % 2 == 1        ? 1
+                                                        : -1,
+                                 location);
+        }
+    }
+  }
+}
+
+ZEOPolyArrangement::VolumesWithRegion BodyBuilder::GetVolumes() const {
+  std::vector<int> regionOf(_nbVolumes + 1);
+  for (int region = 1; region < std::ssize(_volumeOf); ++region) {
+    if (_isThin.empty() || !_isThin[region]) regionOf[_volumeOf[region]] = region;
+  }
+  ZEOPolyArrangement::VolumesWithRegion volumes;
+  for (const auto& [volume, number] : _volume) volumes.emplace_back(volume, regionOf[number]);
+  return volumes;
+}
+
+// Those that go on beyond a part: along some edge their faces don't cancel.
+std::vector<bool> BodyBuilder::FindOpenVolumes(const std::vector<std::array<int, 2>>& volumeOf) const {
+  std::vector<bool> isOpen(_nbVolumes + 1);
+  if (!_core.HasParts()) return isOpen;
+  for (const Edge& edge : _edge) {
+    ZEOSmallVector<std::pair<int, int>, 4> sums;  // by volume
+    for (const BarUse& use : GetKeptUses(edge))
+      for (int side = 0; side < 2; ++side) {
+        const int volume = volumeOf[GetFace(use)][side];
+        const auto known = std::ranges::find(sums, volume, &std::pair<int, int>::first);
+        const int sense = RunsReversed(use) == side ? 1 : -1;
+        known != sums.end() ? void(known->second += sense) : sums.push_back({volume, sense});
+      }
+    for (const auto& [volume, sum] : sums)
+      if (sum != 0) isOpen[volume] = true;
+  }
+  isOpen[0] = false;
+  return isOpen;
+}
+
+// Which of its skins is the outer one shows only with the missing faces.
+void BodyBuilder::MakeOpenVolume(int number, const std::vector<int>& sides,
+                                 const std::vector<std::array<int, 2>>& volumeOf) {
+  ZEOPolyVolume* volume = _result->MakeVolume();
+  _volume.push_back({volume, number});
+  for (const int side : sides) {
+    const bool isFull = volumeOf[side / 2][0] == volumeOf[side / 2][1], isBehind = side % 2 == 1;
+    if (isFull && !isBehind) continue;
+    _result->VolumeAddFace(volume, _face[side / 2].cell,
+                           isFull     ? 0
+                           : isBehind ? 1
+                                      : -1,
+                           isFull ? Skin::Full : Skin::Outer);
+  }
+  _result->SetPart();
+}
+
+// Those of one volume. A face with the volume on both sides is a skin by itself.
+std::vector<BodyBuilder::Skin> BodyBuilder::GetSkins(const std::vector<int>& sides, UnionFind& skins,
+                                                     const std::vector<std::array<int, 2>>& volumeOf) const {
+  std::vector<Skin> closed, full;
+  std::map<int, std::size_t> numberOf;
+  for (const int side : sides) {
+    if (const auto& both = volumeOf[side / 2]; both[0] == both[1]) {
+      if (side % 2 == 1) full.push_back({Skin::Full, {side}});
+      continue;
+    }
+    const auto [entry, isNew] = numberOf.try_emplace(skins.Find(side), closed.size());
+    if (isNew) closed.push_back({Skin::Outer, {}});
+    closed[entry->second].sides.push_back(side);
+  }
+  if (closed.size() > 1) {
+    for (Skin& skin : closed) {
+      skin.size = GetSignedVolume(skin);
+      if (skin.size <= 0) skin.location = Skin::Inner;
+    }
+    std::ranges::max_element(closed, {}, &Skin::size)->location = Skin::Outer;
+  }
+  closed.insert(closed.end(), full.begin(), full.end());
+  return closed;
+}
+
+// The closed skins of each volume, as sets of sides. A skin goes on where
+// the volume uses an edge twice. Where it touches itself, skins that are closed by themselves don't count; what is
+// still open after that closes as a whole. Only counting decides: angles tell nothing between thin layers.
+UnionFind BodyBuilder::FindSkins(const std::vector<std::array<int, 2>>& volumeOf) const {
+  struct SideUse {
+    int edge, volume, side, sense;
+  };
+  std::vector<SideUse> open;
+  for (int i = 0; i < static_cast<int>(_edge.size()); ++i)
+    for (const BarUse& use : GetKeptUses(_edge[i])) {
+      const int face = GetFace(use);
+      for (int side = 0; side < 2; ++side)
+        if (const int volume = volumeOf[face][side]; volume != 0 && volume != volumeOf[face][1 - side])
+          open.push_back({i, volume, 2 * face + side, RunsReversed(use) == side ? 1 : -1});
+    }
+  std::ranges::stable_sort(open, {}, [](const SideUse& use) { return std::pair(use.edge, use.volume); });
+
+  UnionFind skins(2 * static_cast<int>(_face.size()));
+  for (bool isStuck = false; !open.empty();) {
+    std::map<std::pair<int, int>, int> balance;  // by edge and skin
+    std::vector<SideUse> touching;
+    for (auto first = open.begin(), last = first; first != open.end(); first = last) {
+      while (last != open.end() && last->edge == first->edge && last->volume == first->volume) ++last;
+      for (const SideUse& use : std::span(first, last))
+        isStuck || last - first == 2 ? skins.Join(first->side, use.side) : touching.push_back(use);
+    }
+    for (const SideUse& use : touching) balance[{use.edge, skins.Find(use.side)}] += use.sense;
+    std::set<int> openSkins;
+    for (const auto& [place, sum] : balance)
+      if (sum != 0) openSkins.insert(place.second);
+    std::erase_if(touching, [&](const SideUse& use) { return !openSkins.contains(skins.Find(use.side)); });
+    isStuck = touching.size() == open.size();
+    open = std::move(touching);
+  }
+  return skins;
+}
+
+// Where bars vanished, a thin volume can have fallen apart: each outer skin makes one of its own, with what lies
+// inside.
+std::vector<std::vector<int>> BodyBuilder::SeparateSkins(const std::vector<Skin>& skins) const {
+  std::vector<std::vector<int>> parts;  // the outer skin first
+  std::vector<int> others;
+  for (int i = 0; i < static_cast<int>(skins.size()); ++i)
+    skins[i].location == Skin::Outer ? parts.push_back({i}) : others.push_back(i);
+  if (parts.size() == 1) parts[0].insert(parts[0].end(), others.begin(), others.end());
+  if (parts.size() < 2 || others.empty()) return parts;
+
+  ZEOPolySkinNesting nesting(_core.options.GetEffectiveTolerance());
+  for (const Skin& skin : skins) {
+    nesting.AddSkin();
+    for (int side : skin.sides) nesting.AddMesh(*_face[side / 2].cell->GetSurface()->GetMesh(), side % 2 == 1 ? 1 : -1);
+  }
+  // Each goes to the smallest one around it, in doubt to the largest.
+  std::ranges::stable_sort(parts, {}, [&](const std::vector<int>& part) { return skins[part[0]].size; });
+  for (const int skin : others) {
+    const auto isAround = [&](const auto& part) { return nesting.IsEnclosing({{part[0], 1}}, skin) == S_OK; };
+    std::find_if(parts.begin(), parts.end() - 1, isAround)->push_back(skin);
+  }
+  return parts;
+}
+
+// Seen from a point of its own, for it may be tiny and far from all else.
+double BodyBuilder::GetSignedVolume(const Skin& skin) const {
+  const auto getMesh = [&](int side) -> const ZEOIPolyMesh& { return *_face[side / 2].cell->GetSurface()->GetMesh(); };
+  const ZEOPolyMeshView view = getMesh(skin.sides[0]).GetView();
+  const ZEOMathPoint origin = view.position[view.GetVertices(view.GetTriangleId(0))[0]];
+  double sum = 0;
+  for (const int side : skin.sides) sum += (side % 2 == 1 ? 1 : -1) * Checks::MeasureMesh(getMesh(side), origin).volume;
+  return sum;
+}
+
+void BodyBuilder::SetType() {
+  if (_nbVolumes > 0)
+    Poly::SetSolidType(_result.Get());
+  else if (!_face.empty())
+    Poly::SetSkinType(_result.Get());
+  else if (!_edge.empty())
+    Poly::SetWireType(_result.Get());
+  else
+    Poly::SetPointType(_result.Get());
+}
+
+}  // namespace Arrangement

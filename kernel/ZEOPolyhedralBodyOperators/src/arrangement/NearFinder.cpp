@@ -1,0 +1,164 @@
+#include "NearFinder.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Arrangement {
+
+namespace {
+
+constexpr double Whole = SharePlane::Whole;
+
+struct Foot {
+  double share, squareDistance;
+};
+
+// The foot on the line of a bar. It depends on nothing but the three points, so all triangles of a bar agree on it.
+Foot GetFoot(const Band& band, int vertex, Bar bar) {
+  const Real3 along = ToReal(band.place[bar.b] - band.place[bar.a]),
+              to = ToReal(band.place[vertex] - band.place[bar.a]);
+  const double square = Dot(along, along);
+  const double share = square > 0 ? std::rint(Dot(along, to) / square * Whole) : 0;
+  const Real3 gap = to - share / Whole * along;
+  return {share, Dot(gap, gap)};
+}
+
+}  // namespace
+
+void NearFinder::operator()(int i, int j, std::vector<Near>& list) const {
+  const Element &one = _band.element[i], &two = _band.element[j];
+  if (AreNeighbours(one, two)) return;
+  const int operand = GetOperand(one);
+  const bool areLumps = operand == GetOperand(two) && !_operands[operand].inside;
+  if (const double reach = Band::ReachOfLumps * _band.tolerance; areLumps && _reach > reach)
+    return NearFinder(_band, _operands, reach)(i, j, list);
+  if (_band.AreApart(one, two, _reach)) return;
+  const std::size_t before = list.size();
+  FindVertices(j, i, list);
+  FindVertices(i, j, list);
+  FindBars(i, j, list);
+  if (list.size() > before) list.push_back({.kind = Near::Partners, .element = i, .partner = j});
+}
+
+void NearFinder::FindNewVertex(int vertex, int to, std::vector<Near>& list) const {
+  const Element& element = _band.element[to];
+  if (element.GetNbCorners() < 3) return;
+  for (int k = 0; k < 3; ++k)
+    if (IsNearBar(vertex, Bar(element.vertex[k], element.vertex[(k + 1) % 3]))) return;
+  FindInside(vertex, to, list);
+}
+
+// Parts of an operand that touch may share vertices only since these were joined: then they are no neighbours.
+bool NearFinder::AreNeighbours(const Element& one, const Element& two) const {
+  if (GetOperand(one) != GetOperand(two) || !DoShareVertex(one.vertex, two.vertex)) return false;
+  for (const SourceTriangle& first : _band.sources[one.sources])
+    for (const SourceTriangle& second : _band.sources[two.sources])
+      if (const auto* corner = _operands[first.operand].corner;
+          first.operand == second.operand && DoShareVertex(corner[first.triangle], corner[second.triangle]))
+        return true;
+  return false;
+}
+
+void NearFinder::FindVertices(int from, int to, std::vector<Near>& list) const {
+  const Element &element = _band.element[to], &other = _band.element[from];
+  for (int k = 0; k < other.GetNbCorners(); ++k)
+    if (!IsCorner(other.vertex[k], element.vertex)) FindVertex(other.vertex[k], to, list);
+}
+
+// A vertex near a bar divides it; else, near the inside, it becomes a vertex of the triangle.
+void NearFinder::FindVertex(int vertex, int to, std::vector<Near>& list) const {
+  const Element& element = _band.element[to];
+  bool isNearBar = false;
+  for (int k = 0; k < 3; ++k) {
+    const int next = element.vertex[(k + 1) % 3];
+    if (element.vertex[k] < 0 || next < 0) continue;
+    const Bar bar(element.vertex[k], next);
+    const Foot foot = GetFoot(_band, vertex, bar);
+    if (foot.squareDistance > _square) continue;
+    const double length = std::sqrt(GetSquareLength(bar));
+    if (foot.share > 0 && foot.share < Whole) {
+      list.push_back({.kind = Near::VertexOnBar,
+                      .vertex = vertex,
+                      .bar = bar,
+                      .share = foot.share,
+                      .squareDistance = foot.squareDistance});
+      isNearBar = true;
+    } else if (std::max(-foot.share, foot.share - Whole) / Whole * length <= _reach) {
+      isNearBar = true;
+    }
+  }
+  if (!isNearBar && element.GetNbCorners() == 3) FindInside(vertex, to, list);
+}
+
+void NearFinder::FindInside(int vertex, int to, std::vector<Near>& list) const {
+  const Element& element = _band.element[to];
+  const GridPoint& origin = _band.place[element.vertex[0]];
+  const Real3 u = ToReal(_band.place[element.vertex[1]] - origin), v = ToReal(_band.place[element.vertex[2]] - origin);
+  const Real3 way = ToReal(_band.place[vertex] - origin), normal = Cross(u, v);
+  const double square = Dot(normal, normal), height = Dot(normal, way);
+  if (square == 0 || height * height > _square * square) return;
+  const double second = std::rint(Dot(Cross(way, v), normal) / square * Whole);
+  const double third = std::rint(Dot(Cross(u, way), normal) / square * Whole);
+  if (second < 1 || third < 1 || second + third > Whole - 1) return;
+  list.push_back({.kind = Near::VertexInTriangle,
+                  .vertex = vertex,
+                  .element = to,
+                  .share = second,
+                  .otherShare = third,
+                  .squareDistance = height * height / square});
+}
+
+void NearFinder::FindBars(int numberOne, int numberTwo, std::vector<Near>& list) const {
+  const Element &one = _band.element[numberOne], &two = _band.element[numberTwo];
+  const std::size_t before = list.size();
+  for (int i = 0; i < 3; ++i) {
+    const int a = one.vertex[i], b = one.vertex[(i + 1) % 3];
+    if (a < 0 || b < 0) continue;
+    for (int j = 0; j < 3; ++j) {
+      const int c = two.vertex[j], d = two.vertex[(j + 1) % 3];
+      if (c < 0 || d < 0 || a == c || a == d || b == c || b == d) continue;
+      const Bar first(a, b), second(c, d);
+      FindPassing(std::min(first, second), std::max(first, second), list);
+    }
+  }
+  for (std::size_t i = before; i < list.size(); ++i) {
+    list[i].element = numberOne;
+    list[i].partner = numberTwo;
+  }
+}
+
+// Bars that pass each other with all ends farther off.
+void NearFinder::FindPassing(Bar bar, Bar other, std::vector<Near>& list) const {
+  const Real3 u = ToReal(_band.place[bar.b] - _band.place[bar.a]),
+              v = ToReal(_band.place[other.b] - _band.place[other.a]);
+  const Real3 way = ToReal(_band.place[bar.a] - _band.place[other.a]);
+  const double uu = Dot(u, u), vv = Dot(v, v), uv = Dot(u, v), uw = Dot(u, way), vw = Dot(v, way);
+  const double area = uu * vv - uv * uv;
+  if (area <= 1e-14 * uu * vv) return;
+  const double share = std::rint((uv * vw - uw * vv) / area * Whole),
+               otherShare = std::rint((uu * vw - uv * uw) / area * Whole);
+  if (share < 1 || share > Whole - 1 || otherShare < 1 || otherShare > Whole - 1) return;
+  const Real3 gap = way + (share / Whole) * u - (otherShare / Whole) * v;
+  if (Dot(gap, gap) > _square) return;
+  if (IsNearBar(bar.a, other) || IsNearBar(bar.b, other) || IsNearBar(other.a, bar) || IsNearBar(other.b, bar)) return;
+  list.push_back({.kind = Near::BarsPass,
+                  .bar = bar,
+                  .other = other,
+                  .share = share,
+                  .otherShare = otherShare,
+                  .squareDistance = Dot(gap, gap)});
+}
+
+bool NearFinder::IsNearBar(int vertex, Bar bar) const {
+  const Foot foot = GetFoot(_band, vertex, bar);
+  if (foot.share > 0 && foot.share < Whole) return foot.squareDistance <= _square;
+  const Real3 way = ToReal(_band.place[vertex] - _band.place[foot.share > 0 ? bar.b : bar.a]);
+  return Dot(way, way) <= _square;
+}
+
+double NearFinder::GetSquareLength(Bar bar) const {
+  const Real3 way = ToReal(_band.place[bar.b] - _band.place[bar.a]);
+  return Dot(way, way);
+}
+
+}  // namespace Arrangement
