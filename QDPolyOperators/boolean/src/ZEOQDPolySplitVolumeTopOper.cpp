@@ -55,6 +55,8 @@ class ZEOQDPolySplitVolumeTopExt : public ZEOQDPolyBasicBooleanTopExt {
   HRESULT FailAsSplitterEndsInside();
   HRESULT BuildResult(ZEOPolyBody* polyResult);
   void CleanFullCells();
+  void ReportNewFreeEdges(const ZEOBody& former, const ZEOBody& cleaned, const ZEOMapOfPtrToPtr& originals,
+                          ZEOKVXJournalList& journal) const;
 
   unsigned char _IsCut = 0;
 };
@@ -157,9 +159,32 @@ void ZEOQDPolySplitVolumeTopExt::CleanFullCells() {
       journal->Report(ZEOKVXJournal::Modification, {static_cast<ZEOCell*>(it.GetData())},
                       {static_cast<ZEOCell*>(it.GetKey())});
     }
+    if (journal) ReportNewFreeEdges(*result, *cleaned, originals, *journal);
   }
   _PolyFactory.Remove(result);
   SetResult(cleaned);
+}
+
+// Where a face inside the matter has gone, an edge may be left that ends in another face. It comes from what that one
+// comes from.
+void ZEOQDPolySplitVolumeTopExt::ReportNewFreeEdges(const ZEOBody& former, const ZEOBody& cleaned,
+                                                    const ZEOMapOfPtrToPtr& originals,
+                                                    ZEOKVXJournalList& journal) const {
+  for (ZEOCell* edge : cleaned.GetCells(1)) {
+    ZEOCell* original = edge;
+    originals.Locate(edge, original);
+    const bool isNew = edge->IsOnBorder(cleaned) && !original->IsOnBorder(former);
+    if (!isNew || _Operands[0]->IsHolding(*edge)) continue;
+    ZEOListPtrZEOCell faces;
+    ZEOListPtrZEOGeometry sources;
+    edge->GetBoundedCells(cleaned, faces, 2);
+    for (ZEOCell* face : faces) {
+      ZEOListPtrZEOGeometry ofFace;
+      journal.FindFirsts(face, ofFace, 0);
+      sources.Append(ofFace);
+    }
+    journal.ReportCreation(sources, edge);
+  }
 }
 
 // The error shows the open wires along which the splitter enters the matter, and their ends.
