@@ -193,6 +193,24 @@ bool MoveAlongNormals(const Outlines& outlines, ZEOPolyOffsetRule2D& rule) {
          std::ranges::none_of(outlines, [&](auto& outline) { return std::ranges::any_of(outline, movesAside); });
 }
 
+// Steps move bars along their normals. Where offsets change along an outline, its parts don't go quite that way: this
+// answers how far all steps together may lead until that makes more than two gaps.
+double FindReachOfSteps(const Outlines& outlines, const Planar::OffsetStep& step, ZEOPolyOffsetRule2D& rule) {
+  if (rule.IsOffsetConstant()) return HUGE_VAL;
+  ZEOMathBox2D box;
+  double least = HUGE_VAL, most = 0;
+  for (const Outline& outline : outlines) {
+    for (const Planar::Stretch& stretch : outline) {
+      const double offset = std::abs(step.GetOffset(*stretch.first, stretch.first->start, rule));
+      least = std::min(least, offset);
+      most = std::max(most, offset);
+      box.Add(stretch.first->start->position);
+    }
+  }
+  const double slope = (most - least) / box.GetLow().DistanceTo(box.GetHigh());
+  return slope > 0 ? 4 * step.gap / (slope * slope) : HUGE_VAL;
+}
+
 // Goes straight over bays that are much narrower than the rest of the way: the circles around both ends of the mouth
 // reach farther than all that lies in the bay, and, but for a small part of the gap, as far as those around the mouth.
 void BridgeBays(Outlines& outlines, const Planar::OffsetStep& step, double outwards, ZEOPolyOffsetRule2D& rule) {
@@ -205,11 +223,13 @@ void BridgeBays(Outlines& outlines, const Planar::OffsetStep& step, double outwa
     // Sharp corners lie where the bars beside them lead.
     if (!rule.ApplyRoundOffset(&start) || !rule.ApplyRoundOffset(&end)) return false;
     if (rule.IsOffsetConstant()) return true;
-    const double first = std::abs(step.GetOffset(*before.first, &start, rule));
-    const double last = std::abs(step.GetOffset(*behind.last, &end, rule));
+    const auto getOffset = [&](const ZEOPolyHalfBar2D* bar, ZEOPolyVertex2D& vertex) {
+      return std::abs(step.GetOffset(*bar, &vertex, rule));
+    };
+    const double first = getOffset(before.first, start), last = getOffset(behind.last, end);
+    const double own = std::max(getOffset(before.last, middle), getOffset(behind.first, middle));
     const double reach = std::lerp(first, last, std::clamp(in * mouth / square, 0.0, 1.0));
-    return 2 * square <= step.gap * std::min(first, last) &&
-           std::abs(step.GetOffset(*behind.first, &middle, rule)) < reach + std::abs(turn) / std::sqrt(square);
+    return 2 * square <= step.gap * std::min(first, last) && own < reach + std::abs(turn) / std::sqrt(square);
   };
   for (Outline& outline : outlines) {
     Outline kept;
@@ -233,8 +253,9 @@ HRESULT ZEOPolyOffsetOper2D::Run(double distance, ZEOPolyOffsetRule2D& rule, ZEO
   while (3 * FindStep(outlines, outwards) < std::abs(step.distance) && MoveAlongNormals(outlines, rule)) {
     BridgeBays(outlines, step, outwards, rule);
     step.usesTangents = true;
-    const double way = std::max({FindStep(outlines, outwards), step.done / 2, 4 * _tolerance.GetResolution()});
-    if (3 * way >= std::abs(step.distance)) break;
+    const double least = 4 * _tolerance.GetResolution(), most = FindReachOfSteps(outlines, step, rule) - step.done;
+    const double way = std::min(std::max({FindStep(outlines, outwards), step.done / 2, least}), most);
+    if (way < least || 3 * way >= std::abs(step.distance)) break;
     const Planar::OffsetStep part{std::copysign(way, distance), std::min(way / 10, rule.GetGap() / 8), step.done, false,
                                   true};
     const HRESULT result = Move(outlines, part, rule, offset);
