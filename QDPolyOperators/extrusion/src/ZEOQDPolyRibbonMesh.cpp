@@ -88,36 +88,6 @@ AreaStrip::AreaStrip(Line first, Line second, double tolerance)
   for (const auto& [a, b, c] : _Triangles) _OnFirst.push_back(_OnFirst.back() + (b < std::ssize(first)));
 }
 
-ZEOMathVector AreaStrip::GetNormal(int triangle) const {
-  const auto& [a, b, c] = _Triangles[triangle];
-  return (GetPoint(b) - GetPoint(a)) ^ (GetPoint(c) - GetPoint(a));
-}
-
-bool AreaStrip::IsFolded(int triangle) const {
-  const ZEOMathVector normal = GetNormal(triangle), next = GetNormal(triangle + 1);
-  return normal * next < -0.9 * normal.Norm() * next.Norm();
-}
-
-bool AreaStrip::IsOnPlane(int triangle, const ZEOMathPlane& plane) const {
-  return std::ranges::all_of(_Triangles[triangle], [&](int corner) {
-    return std::fabs(plane.GetSignedDistance(GetPoint(corner))) <= _Tolerance;
-  });
-}
-
-Triangles AreaStrip::CutFlatPart(int begin, int end) const {
-  const int first = _OnFirst[begin], nbFirst = _OnFirst[end] - first + 1;
-  const int second = begin - first, nbSecond = end - begin + 2 - nbFirst;
-  const Outline part(_First.subspan(first, nbFirst), _Second.subspan(second, nbSecond));
-  const std::optional<ZEOMathPlane> plane = FindPlane(part, _Tolerance);
-  Triangles triangles;
-  if (!plane || !CutFlatStrip(part, *plane, triangles)) return {};
-  const int toSecond = static_cast<int>(_First.size()) + second - nbFirst;
-  for (std::array<int, 3>& triangle : triangles) {
-    for (int& corner : triangle) corner += corner < nbFirst ? first : toSecond;
-  }
-  return triangles;
-}
-
 Triangles AreaStrip::CutWithoutFolds() const {
   const int count = static_cast<int>(_Triangles.size());
   Triangles triangles;
@@ -137,6 +107,36 @@ Triangles AreaStrip::CutWithoutFolds() const {
     done = end;
   }
   triangles.insert(triangles.end(), _Triangles.begin() + done, _Triangles.end());
+  return triangles;
+}
+
+bool AreaStrip::IsFolded(int triangle) const {
+  const ZEOMathVector normal = GetNormal(triangle), next = GetNormal(triangle + 1);
+  return normal * next < -0.9 * normal.Norm() * next.Norm();
+}
+
+ZEOMathVector AreaStrip::GetNormal(int triangle) const {
+  const auto& [a, b, c] = _Triangles[triangle];
+  return (GetPoint(b) - GetPoint(a)) ^ (GetPoint(c) - GetPoint(a));
+}
+
+bool AreaStrip::IsOnPlane(int triangle, const ZEOMathPlane& plane) const {
+  return std::ranges::all_of(_Triangles[triangle], [&](int corner) {
+    return std::fabs(plane.GetSignedDistance(GetPoint(corner))) <= _Tolerance;
+  });
+}
+
+Triangles AreaStrip::CutFlatPart(int begin, int end) const {
+  const int first = _OnFirst[begin], nbFirst = _OnFirst[end] - first + 1;
+  const int second = begin - first, nbSecond = end - begin + 2 - nbFirst;
+  const Outline part(_First.subspan(first, nbFirst), _Second.subspan(second, nbSecond));
+  const std::optional<ZEOMathPlane> plane = FindPlane(part, _Tolerance);
+  Triangles triangles;
+  if (!plane || !CutFlatStrip(part, *plane, triangles)) return {};
+  const int toSecond = static_cast<int>(_First.size()) + second - nbFirst;
+  for (std::array<int, 3>& triangle : triangles) {
+    for (int& corner : triangle) corner += corner < nbFirst ? first : toSecond;
+  }
   return triangles;
 }
 

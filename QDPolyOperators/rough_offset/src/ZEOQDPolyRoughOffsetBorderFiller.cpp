@@ -63,40 +63,14 @@ class AdvancingFront {
   std::priority_queue<std::pair<double, int>, std::vector<std::pair<double, int>>, std::greater<>> _notches;
 };
 
-ZEOMathPoint AdvancingFront::GetPosition(int vertex) const {
-  ZEOMathPoint position;
-  _mesh.GetVertexPosition(vertex, position);
-  return position;
-}
-
-double AdvancingFront::GetAngle(int triangle, int vertex) const {
-  int corners[3];
-  _mesh.GetTriangle(triangle, corners);
-  const int k = static_cast<int>(std::find(corners, corners + 3, vertex) - corners);
-  const ZEOMathPoint at = GetPosition(vertex);
-  return (GetPosition(corners[(k + 1) % 3]) - at).GetAngleTo(GetPosition(corners[(k + 2) % 3]) - at);
-}
-
-ZEOMathVector AdvancingFront::GetNormal(int triangle) const {
-  int corners[3];
-  _mesh.GetTriangle(triangle, corners);
-  const ZEOMathPoint at = GetPosition(corners[0]);
-  return (GetPosition(corners[1]) - at) ^ (GetPosition(corners[2]) - at);
-}
-
-int AdvancingFront::AddTriangle(int a, int b, int c) {
-  const int triangle = _mesh.AddTriangle(a, b, c);
-  _added.insert(triangle);
-  for (const auto& bar : {GetBar(a, b), GetBar(b, c), GetBar(c, a)}) _bars.insert(bar);
-  return triangle;
-}
-
-int AdvancingFront::AddCorner(const Corner& corner) {
-  const int number = static_cast<int>(_corners.size());
-  _corners.push_back(corner);
-  _corners[corner.before].behind = _corners[corner.behind].before = number;
-  if (corner.angle > LeastAngle) _notches.emplace(corner.angle, number);
-  return number;
+HRESULT AdvancingFront::Run() {
+  if (FindCorners() < 0) return E_FAIL;
+  while (!_notches.empty()) {
+    const int corner = _notches.top().second;
+    _notches.pop();
+    if (!_corners[corner].isDone) Fill(corner);
+  }
+  return S_OK;
 }
 
 // Where several parts of the surface touch in a vertex, the room between them is not that of one notch: it stays.
@@ -139,23 +113,18 @@ HRESULT AdvancingFront::FindCorners() {
   return S_OK;
 }
 
-HRESULT AdvancingFront::Run() {
-  if (FindCorners() < 0) return E_FAIL;
-  while (!_notches.empty()) {
-    const int corner = _notches.top().second;
-    _notches.pop();
-    if (!_corners[corner].isDone) Fill(corner);
-  }
-  return S_OK;
+double AdvancingFront::GetAngle(int triangle, int vertex) const {
+  int corners[3];
+  _mesh.GetTriangle(triangle, corners);
+  const int k = static_cast<int>(std::find(corners, corners + 3, vertex) - corners);
+  const ZEOMathPoint at = GetPosition(vertex);
+  return (GetPosition(corners[(k + 1) % 3]) - at).GetAngleTo(GetPosition(corners[(k + 2) % 3]) - at);
 }
 
-void AdvancingFront::Save(const RoughOffsetCapture& capture) const {
-  RoughOffsetTriangleFile file(capture);
-  for (const int triangle : _added) {
-    int corners[3];
-    _mesh.GetTriangle(triangle, corners);
-    file.Write(GetPosition(corners[0]), GetPosition(corners[1]), GetPosition(corners[2]));
-  }
+ZEOMathPoint AdvancingFront::GetPosition(int vertex) const {
+  ZEOMathPoint position;
+  _mesh.GetVertexPosition(vertex, position);
+  return position;
 }
 
 // One triangle over the notch, or two where it is wide and folded.
@@ -189,6 +158,13 @@ void AdvancingFront::Fill(int number) {
   }
 }
 
+int AdvancingFront::AddTriangle(int a, int b, int c) {
+  const int triangle = _mesh.AddTriangle(a, b, c);
+  _added.insert(triangle);
+  for (const auto& bar : {GetBar(a, b), GetBar(b, c), GetBar(c, a)}) _bars.insert(bar);
+  return triangle;
+}
+
 // Near the middle between both sides, on the planes of the triangles there.
 bool AdvancingFront::FindInnerPoint(const Corner& corner, const ZEOMathPoint& before, const ZEOMathPoint& behind,
                                     ZEOMathPoint& point) const {
@@ -206,6 +182,30 @@ bool AdvancingFront::FindInnerPoint(const Corner& corner, const ZEOMathPoint& be
   const double longest = std::sqrt(_meanSquareLength);
   point = middle + std::min(1.0, longest / std::max(way.Norm(), longest)) * way;
   return true;
+}
+
+ZEOMathVector AdvancingFront::GetNormal(int triangle) const {
+  int corners[3];
+  _mesh.GetTriangle(triangle, corners);
+  const ZEOMathPoint at = GetPosition(corners[0]);
+  return (GetPosition(corners[1]) - at) ^ (GetPosition(corners[2]) - at);
+}
+
+int AdvancingFront::AddCorner(const Corner& corner) {
+  const int number = static_cast<int>(_corners.size());
+  _corners.push_back(corner);
+  _corners[corner.before].behind = _corners[corner.behind].before = number;
+  if (corner.angle > LeastAngle) _notches.emplace(corner.angle, number);
+  return number;
+}
+
+void AdvancingFront::Save(const RoughOffsetCapture& capture) const {
+  RoughOffsetTriangleFile file(capture);
+  for (const int triangle : _added) {
+    int corners[3];
+    _mesh.GetTriangle(triangle, corners);
+    file.Write(GetPosition(corners[0]), GetPosition(corners[1]), GetPosition(corners[2]));
+  }
 }
 
 }  // namespace

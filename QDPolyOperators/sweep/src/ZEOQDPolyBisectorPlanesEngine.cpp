@@ -34,25 +34,6 @@ std::vector<Engine::Bisector> Engine::ComputeBisectorDirections() const {
   return bisectors;
 }
 
-std::optional<ZEOMathVector2D> Engine::GetWay(const ZEOMathPoint& from, const ZEOMathPoint& to) const {
-  const ZEOMathVector way = to - from;
-  const ZEOMathVector2D inPlane(way * _Plane.GetFirstDirection(), way * _Plane.GetSecondDirection());
-  const double least = _Tolerance.LargeEpsgForLengthTest();
-  if (std::fabs(inPlane.GetX()) <= least && std::fabs(inPlane.GetY()) <= least) return std::nullopt;
-  return ZEOMathDirection2D(inPlane);
-}
-
-Engine::EdgeWay Engine::GetEdgeWay(const ZEOWire& wire, int rank) const {
-  short inWire = 1, onCurve = 1;
-  const ZEOEdge* edge = wire.GetEdge(rank, &inWire);
-  const ZEOGeoPolyCurve* curve = edge ? edge->GetPolyCurve(&onCurve) : nullptr;
-  ZEOListValZEOMathPoint points;
-  if (!curve || curve->GetPoints(&points) < 2) return {};
-  if (inWire != onCurve) points.Reverse();
-  const int count = points.Size();
-  return {GetWay(points[1], points[2]), GetWay(points[count - 1], points[count]), count == 2};
-}
-
 // Where only one of the edges is straight, a smooth wire goes on along it.
 Engine::Turn Engine::FindTurn(const ZEOWire& wire, int rank) const {
   constexpr double smoothAngle = 0.0087266463;
@@ -87,6 +68,25 @@ Engine::Turn Engine::FindTurn(const ZEOWire& wire, int rank) const {
   return turn;
 }
 
+Engine::EdgeWay Engine::GetEdgeWay(const ZEOWire& wire, int rank) const {
+  short inWire = 1, onCurve = 1;
+  const ZEOEdge* edge = wire.GetEdge(rank, &inWire);
+  const ZEOGeoPolyCurve* curve = edge ? edge->GetPolyCurve(&onCurve) : nullptr;
+  ZEOListValZEOMathPoint points;
+  if (!curve || curve->GetPoints(&points) < 2) return {};
+  if (inWire != onCurve) points.Reverse();
+  const int count = points.Size();
+  return {GetWay(points[1], points[2]), GetWay(points[count - 1], points[count]), count == 2};
+}
+
+std::optional<ZEOMathVector2D> Engine::GetWay(const ZEOMathPoint& from, const ZEOMathPoint& to) const {
+  const ZEOMathVector way = to - from;
+  const ZEOMathVector2D inPlane(way * _Plane.GetFirstDirection(), way * _Plane.GetSecondDirection());
+  const double least = _Tolerance.LargeEpsgForLengthTest();
+  if (std::fabs(inPlane.GetX()) <= least && std::fabs(inPlane.GetY()) <= least) return std::nullopt;
+  return ZEOMathDirection2D(inPlane);
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // At one vertex
 
@@ -95,6 +95,26 @@ ZEOQDPolyVertexBisectorEngine::ZEOQDPolyVertexBisectorEngine(ZEOGeoPolyFactory& 
                                                              ZEOVertex& vertex, const ZEOMathDirection& direction)
     : ZEOQDPolyBisectorPlanesEngine(factory, wireBody, configuration, ZEOMathPlane({0, 0, 0}, direction)),
       _Vertex(vertex) {}
+
+HRESULT ZEOQDPolyVertexBisectorEngine::ComputeBisectorPlane() {
+  _HalfAngle = 0;
+  if (!ZEOTopTools::IsAKVXPolyhedralTopology(&GetInputBody())) return E_FAIL;
+  const ZEORef<ZEOQDPolyPointOnWire> point = FindPointOnWire();
+  ZEOMathPoint origin;
+  if (!point || !point->GetMathPoint(origin)) return E_FAIL;
+
+  const double least = _Tolerance.SquareEpsgForLengthTest();
+  const ZEOMathDirection& direction = _Plane.GetNormal();
+  std::vector<ZEOMathVector> across;
+  for (const ZEOMathVector& tangent : FindTangents(*point)) {
+    const ZEOMathVector normal = direction ^ tangent;
+    if (normal.SquareNorm() > least) across.push_back(ZEOMathDirection(normal));
+  }
+  if (across.empty()) return E_FAIL;
+  if (across.size() == 2) _HalfAngle = across[0].GetAngleTo(across[1]) / 2;
+  const ZEOMathVector mean = across.size() == 2 ? across[0] + across[1] : across[0];
+  return mean.SquareNorm() > least ? _BisectorPlane.Set(origin, mean, direction) : E_FAIL;
+}
 
 // Null also for a vertex on several wires.
 ZEORef<ZEOQDPolyPointOnWire> ZEOQDPolyVertexBisectorEngine::FindPointOnWire() const {
@@ -140,26 +160,6 @@ std::vector<ZEOMathVector> ZEOQDPolyVertexBisectorEngine::FindTangents(const ZEO
   int count = 0;
   if (point.RetrieveTangentDirections(1, tangents, count) < 0) return {};
   return {tangents, tangents + count};
-}
-
-HRESULT ZEOQDPolyVertexBisectorEngine::ComputeBisectorPlane() {
-  _HalfAngle = 0;
-  if (!ZEOTopTools::IsAKVXPolyhedralTopology(&GetInputBody())) return E_FAIL;
-  const ZEORef<ZEOQDPolyPointOnWire> point = FindPointOnWire();
-  ZEOMathPoint origin;
-  if (!point || !point->GetMathPoint(origin)) return E_FAIL;
-
-  const double least = _Tolerance.SquareEpsgForLengthTest();
-  const ZEOMathDirection& direction = _Plane.GetNormal();
-  std::vector<ZEOMathVector> across;
-  for (const ZEOMathVector& tangent : FindTangents(*point)) {
-    const ZEOMathVector normal = direction ^ tangent;
-    if (normal.SquareNorm() > least) across.push_back(ZEOMathDirection(normal));
-  }
-  if (across.empty()) return E_FAIL;
-  if (across.size() == 2) _HalfAngle = across[0].GetAngleTo(across[1]) / 2;
-  const ZEOMathVector mean = across.size() == 2 ? across[0] + across[1] : across[0];
-  return mean.SquareNorm() > least ? _BisectorPlane.Set(origin, mean, direction) : E_FAIL;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

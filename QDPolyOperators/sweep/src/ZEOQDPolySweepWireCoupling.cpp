@@ -22,6 +22,25 @@ int ZEOQDPolySweepWireCoupling::RecordCoupling(ZEOBody& from, ZEOBody& to,
   return static_cast<int>(_Records.size());
 }
 
+HRESULT ZEOQDPolySweepWireCoupling::ComputeCouplingFromRanks(const ZEORawCollint& ranks) {
+  if (ranks.Size() == 0) return ComputeTotalCoupling();
+  std::vector<Step> steps;
+  for (const int rank : ranks) {
+    const int position = std::abs(rank);
+    if (position >= 1 && position <= std::ssize(_Records)) steps.push_back(MakeStep(_Records[position - 1], rank < 0));
+  }
+  return Compose(steps);
+}
+
+HRESULT ZEOQDPolySweepWireCoupling::ComputeTotalCoupling() {
+  _Result = {};
+  if (_Records.empty() || _Records.front().from != &_StartWire) return E_FAIL;
+  if (_Records.size() == 1) return S_FALSE;
+  std::vector<Step> steps;
+  for (const Record& record : _Records) steps.push_back(MakeStep(record, false));
+  return Compose(steps);
+}
+
 ZEOQDPolySweepWireCoupling::Step ZEOQDPolySweepWireCoupling::MakeStep(const Record& record, bool isReversed) {
   Step step{isReversed ? record.to : record.from, isReversed ? record.from : record.to, {}};
   const int first = isReversed ? 1 : 0;
@@ -31,6 +50,17 @@ ZEOQDPolySweepWireCoupling::Step ZEOQDPolySweepWireCoupling::MakeStep(const Reco
                           isReversed ? facing.GetWirePairs().Reverse() : facing.GetWirePairs()});
   }
   return step;
+}
+
+HRESULT ZEOQDPolySweepWireCoupling::Compose(const std::vector<Step>& steps) {
+  _Result = {};
+  if (steps.empty()) return E_FAIL;
+  Step composed = steps.front();
+  for (std::size_t k = 1; k < steps.size(); ++k) {
+    if (Append(composed, steps[k]) < 0) return E_FAIL;
+  }
+  _Result = std::move(composed);
+  return S_OK;
 }
 
 HRESULT ZEOQDPolySweepWireCoupling::Append(Step& step, const Step& next) {
@@ -47,34 +77,9 @@ HRESULT ZEOQDPolySweepWireCoupling::Append(Step& step, const Step& next) {
   return S_OK;
 }
 
-HRESULT ZEOQDPolySweepWireCoupling::Compose(const std::vector<Step>& steps) {
-  _Result = {};
-  if (steps.empty()) return E_FAIL;
-  Step composed = steps.front();
-  for (std::size_t k = 1; k < steps.size(); ++k) {
-    if (Append(composed, steps[k]) < 0) return E_FAIL;
-  }
-  _Result = std::move(composed);
-  return S_OK;
-}
-
-HRESULT ZEOQDPolySweepWireCoupling::ComputeTotalCoupling() {
-  _Result = {};
-  if (_Records.empty() || _Records.front().from != &_StartWire) return E_FAIL;
-  if (_Records.size() == 1) return S_FALSE;
-  std::vector<Step> steps;
-  for (const Record& record : _Records) steps.push_back(MakeStep(record, false));
-  return Compose(steps);
-}
-
-HRESULT ZEOQDPolySweepWireCoupling::ComputeCouplingFromRanks(const ZEORawCollint& ranks) {
-  if (ranks.Size() == 0) return ComputeTotalCoupling();
-  std::vector<Step> steps;
-  for (const int rank : ranks) {
-    const int position = std::abs(rank);
-    if (position >= 1 && position <= std::ssize(_Records)) steps.push_back(MakeStep(_Records[position - 1], rank < 0));
-  }
-  return Compose(steps);
+HRESULT ZEOQDPolySweepWireCoupling::GetCouplingFromStart(ZEOBody*& to, std::vector<ZEOQDPolyCouple>& couples) const {
+  ZEOBody* from = nullptr;
+  return GetCoupling(from, to, couples) == S_OK && from == &_StartWire ? S_OK : E_FAIL;
 }
 
 HRESULT ZEOQDPolySweepWireCoupling::GetCoupling(ZEOBody*& from, ZEOBody*& to,
@@ -96,9 +101,4 @@ HRESULT ZEOQDPolySweepWireCoupling::GetCoupling(ZEOBody*& from, ZEOBody*& to,
     }
   }
   return from ? S_OK : E_FAIL;
-}
-
-HRESULT ZEOQDPolySweepWireCoupling::GetCouplingFromStart(ZEOBody*& to, std::vector<ZEOQDPolyCouple>& couples) const {
-  ZEOBody* from = nullptr;
-  return GetCoupling(from, to, couples) == S_OK && from == &_StartWire ? S_OK : E_FAIL;
 }

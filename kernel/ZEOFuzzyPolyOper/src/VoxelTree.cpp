@@ -24,10 +24,6 @@ VoxelTree::VoxelTree(const DistanceField& field, const SkinBorder* border, doubl
             voxelSize * ZEOMathVector(0.137, 0.251, 0.313);
 }
 
-ZEOMathPoint VoxelTree::GetPosition(const LatticePoint& point) const {
-  return _origin + _voxelSize * ZEOMathVector(point.x, point.y, point.z);
-}
-
 bool VoxelTree::Build(const std::function<bool(double share)>& continues) {
   _nodes.assign(1, Node());
   std::vector<Place> places{{{}, 0}};
@@ -47,15 +43,6 @@ bool VoxelTree::Build(const std::function<bool(double share)>& continues) {
   }
   Balance();
   return true;
-}
-
-bool VoxelTree::IsInside(const ZEOMathPoint& point, int triangle) const {
-  return _border ? !_field.IsBeforeSkin(triangle, point) : _field.GetWindingNumber(point) > 0;
-}
-
-// Faces inside other matter have no offset.
-bool VoxelTree::BoundsMatter(const ZEOMathPoint& point, int triangle) const {
-  return _field.GetWindingNumber(point) == (_field.IsBefore(triangle, point) ? 0 : 1);
 }
 
 // Leaves the cell open when it must be divided.
@@ -94,6 +81,19 @@ void VoxelTree::Judge(const Place& place, int size) {
   if (size == 1 || (!mayEndHere && isRuled())) node.state = State::Final;
 }
 
+ZEOMathPoint VoxelTree::GetPosition(const LatticePoint& point) const {
+  return _origin + _voxelSize * ZEOMathVector(point.x, point.y, point.z);
+}
+
+// Faces inside other matter have no offset.
+bool VoxelTree::BoundsMatter(const ZEOMathPoint& point, int triangle) const {
+  return _field.GetWindingNumber(point) == (_field.IsBefore(triangle, point) ? 0 : 1);
+}
+
+bool VoxelTree::IsInside(const ZEOMathPoint& point, int triangle) const {
+  return _border ? !_field.IsBeforeSkin(triangle, point) : _field.GetWindingNumber(point) > 0;
+}
+
 void VoxelTree::Divide(const Place& place, int size) {
   const Node child = _nodes[place.node];
   const int first = static_cast<int>(_nodes.size());
@@ -120,8 +120,6 @@ void VoxelTree::Balance() {
   }
 }
 
-bool VoxelTree::IsInGrid(const LatticePoint& p) const { return ((p.x | p.y | p.z) & ~((1 << _depth) - 1)) == 0; }
-
 // Divides what lies at the point until it has the size, unless the offset doesn't pass there.
 void VoxelTree::Refine(const LatticePoint& point, int size) {
   if (!IsInGrid(point)) return;
@@ -137,16 +135,7 @@ void VoxelTree::Refine(const LatticePoint& point, int size) {
   }
 }
 
-bool VoxelTree::IsDivided(const LatticePoint& low, int size) const {
-  if (!IsInGrid(low)) return false;
-  int node = 0;
-  for (int at = 1 << _depth; at > size; at /= 2) {
-    if (_nodes[node].state != State::Divided) return false;
-    const int half = at / 2;
-    node = _nodes[node].child + ((low.x & half) != 0) + 2 * ((low.y & half) != 0) + 4 * ((low.z & half) != 0);
-  }
-  return _nodes[node].state == State::Divided;
-}
+bool VoxelTree::IsInGrid(const LatticePoint& p) const { return ((p.x | p.y | p.z) & ~((1 << _depth) - 1)) == 0; }
 
 std::vector<VoxelTree::Cell> VoxelTree::GetCells() const {
   std::vector<Cell> cells;
@@ -165,6 +154,17 @@ std::vector<VoxelTree::Cell> VoxelTree::GetCells() const {
   return cells;
 }
 
+bool VoxelTree::IsDivided(const LatticePoint& low, int size) const {
+  if (!IsInGrid(low)) return false;
+  int node = 0;
+  for (int at = 1 << _depth; at > size; at /= 2) {
+    if (_nodes[node].state != State::Divided) return false;
+    const int half = at / 2;
+    node = _nodes[node].child + ((low.x & half) != 0) + 2 * ((low.y & half) != 0) + 4 * ((low.z & half) != 0);
+  }
+  return _nodes[node].state == State::Divided;
+}
+
 namespace {
 
 LatticePoint Along(int axis, int length) {
@@ -179,25 +179,6 @@ void ForEachWay(const Visit& visit) {
 int GetRank(const LatticePoint& way) { return std::abs(way.x) + std::abs(way.y) + std::abs(way.z); }
 
 }  // namespace
-
-// Finds the sides and bars, by their middles, at which the cell has smaller neighbours. No when there are none.
-bool VoxelTree::FindSplitBorder(const Cell& cell, Middles& isSplit) const {
-  if (cell.size == 1) return false;
-  const auto at = [&](const LatticePoint& way) -> bool& { return isSplit[way.x + 1][way.y + 1][way.z + 1]; };
-  bool isAnySplit = false;
-  ForEachWay([&](const LatticePoint& way) {
-    if (GetRank(way) != 1 && GetRank(way) != 2) return;
-    if (!IsDivided(cell.low + way * cell.size, cell.size)) return;
-    isAnySplit = true;
-    at(way) = true;
-    if (GetRank(way) == 2) return;
-    // The four bars of a divided side are divided too.
-    ForEachWay([&](const LatticePoint& bar) {
-      if (GetRank(bar) == 2 && bar.x * way.x + bar.y * way.y + bar.z * way.z == 1) at(bar) = true;
-    });
-  });
-  return isAnySplit;
-}
 
 void VoxelTree::GetTetrahedra(const Cell& cell, std::vector<Tetrahedron>& tetrahedra) const {
   tetrahedra.clear();
@@ -265,4 +246,23 @@ void VoxelTree::GetTetrahedra(const Cell& cell, std::vector<Tetrahedron>& tetrah
       for (std::size_t k = 2; k < fan.size(); ++k) addTriangle(fan[0], fan[k - 1], fan[k]);
     }
   }
+}
+
+// Finds the sides and bars, by their middles, at which the cell has smaller neighbours. No when there are none.
+bool VoxelTree::FindSplitBorder(const Cell& cell, Middles& isSplit) const {
+  if (cell.size == 1) return false;
+  const auto at = [&](const LatticePoint& way) -> bool& { return isSplit[way.x + 1][way.y + 1][way.z + 1]; };
+  bool isAnySplit = false;
+  ForEachWay([&](const LatticePoint& way) {
+    if (GetRank(way) != 1 && GetRank(way) != 2) return;
+    if (!IsDivided(cell.low + way * cell.size, cell.size)) return;
+    isAnySplit = true;
+    at(way) = true;
+    if (GetRank(way) == 2) return;
+    // The four bars of a divided side are divided too.
+    ForEachWay([&](const LatticePoint& bar) {
+      if (GetRank(bar) == 2 && bar.x * way.x + bar.y * way.y + bar.z * way.z == 1) at(bar) = true;
+    });
+  });
+  return isAnySplit;
 }

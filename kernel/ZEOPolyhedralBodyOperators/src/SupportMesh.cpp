@@ -66,53 +66,6 @@ SupportMesh::SupportMesh(const OperandBody& body, const ZEOMathBox& wires, doubl
   for (int number : _tree.Build(boxes)) _triangleAt.push_back(triangles[number]);
 }
 
-const SupportMesh::EdgeBar* SupportMesh::FindEdge(Bar bar) const {
-  const auto known = std::lower_bound(_edgeBar.begin(), _edgeBar.end(), EdgeBar{bar, 0, 0});
-  return known != _edgeBar.end() && known->bar == bar ? &*known : nullptr;
-}
-
-bool SupportMesh::IsCellVertex(int vertex) const {
-  const auto known = std::lower_bound(_body.vertex.begin(), _body.vertex.end(), vertex,
-                                      [](const auto& cell, int number) { return cell.first < number; });
-  return known != _body.vertex.end() && known->first == vertex;
-}
-
-bool SupportMesh::IsIn(int triangle, const Place& place) const {
-  if (place.on.a < 0) return place.triangle == triangle;
-  const std::array<int, 3>& corner = GetCorners(triangle);
-  return HasCorner(corner, place.on.a) && HasCorner(corner, place.on.b);
-}
-
-// The triangles near a straight way, by number.
-std::vector<int> SupportMesh::FindTriangles(const ZEOMathPoint& from, const ZEOMathPoint& to) const {
-  std::vector<int> triangles;
-  _tree.ForEach([&](const ZEOMathBox& box) { return IsReaching(from, to, box, _tolerance); },
-                [&](int place) { triangles.push_back(_triangleAt[place]); });
-  std::sort(triangles.begin(), triangles.end());
-  return triangles;
-}
-
-// The place where a bar is nearest to a straight way, when that is near enough. It is an end of the bar when it can't
-// be told from it.
-bool SupportMesh::FindOnBar(const ZEOMathPoint& from, const ZEOMathPoint& to, Bar bar, double reach,
-                            Crossing& crossing) const {
-  const ZEOMathPoint &a = GetPosition(bar.a), &b = GetPosition(bar.b);
-  ZEOMathPoint onWay, onBar;
-  crossing.squareDistance = Distance::SqDistanceMin_SegmentSegment(from, to, a, b, 0, &onWay, &onBar);
-  if (crossing.squareDistance > reach * reach) return false;
-  crossing.share = (onWay - from) * (to - from);
-  crossing.place.on = bar;
-  crossing.place.position = onBar;
-  for (int end : {bar.a, bar.b}) {
-    const ZEOMathPoint& position = GetPosition(end);
-    if (onBar.DistanceTo(position) > _resolution) continue;
-    if (Distance::SqDistanceMin_PointSegment(position, from, to, 0) > reach * reach) continue;
-    crossing.place.on = Bar(end, end);
-    crossing.place.position = position;
-  }
-  return true;
-}
-
 // Vertices of the body come first, then its edges, then bars and vertices of the mesh; of each kind the nearest.
 Place SupportMesh::FindPlace(const ZEOMathPoint& point) const {
   Place best;
@@ -146,7 +99,109 @@ Place SupportMesh::FindPlace(const ZEOMathPoint& point) const {
   return best;
 }
 
+// The triangles near a straight way, by number.
+std::vector<int> SupportMesh::FindTriangles(const ZEOMathPoint& from, const ZEOMathPoint& to) const {
+  std::vector<int> triangles;
+  _tree.ForEach([&](const ZEOMathBox& box) { return IsReaching(from, to, box, _tolerance); },
+                [&](int place) { triangles.push_back(_triangleAt[place]); });
+  std::sort(triangles.begin(), triangles.end());
+  return triangles;
+}
+
+bool SupportMesh::IsCellVertex(int vertex) const {
+  const auto known = std::lower_bound(_body.vertex.begin(), _body.vertex.end(), vertex,
+                                      [](const auto& cell, int number) { return cell.first < number; });
+  return known != _body.vertex.end() && known->first == vertex;
+}
+
+const SupportMesh::EdgeBar* SupportMesh::FindEdge(Bar bar) const {
+  const auto known = std::lower_bound(_edgeBar.begin(), _edgeBar.end(), EdgeBar{bar, 0, 0});
+  return known != _edgeBar.end() && known->bar == bar ? &*known : nullptr;
+}
+
+// The place where a bar is nearest to a straight way, when that is near enough. It is an end of the bar when it can't
+// be told from it.
+bool SupportMesh::FindOnBar(const ZEOMathPoint& from, const ZEOMathPoint& to, Bar bar, double reach,
+                            Crossing& crossing) const {
+  const ZEOMathPoint &a = GetPosition(bar.a), &b = GetPosition(bar.b);
+  ZEOMathPoint onWay, onBar;
+  crossing.squareDistance = Distance::SqDistanceMin_SegmentSegment(from, to, a, b, 0, &onWay, &onBar);
+  if (crossing.squareDistance > reach * reach) return false;
+  crossing.share = (onWay - from) * (to - from);
+  crossing.place.on = bar;
+  crossing.place.position = onBar;
+  for (int end : {bar.a, bar.b}) {
+    const ZEOMathPoint& position = GetPosition(end);
+    if (onBar.DistanceTo(position) > _resolution) continue;
+    if (Distance::SqDistanceMin_PointSegment(position, from, to, 0) > reach * reach) continue;
+    crossing.place.on = Bar(end, end);
+    crossing.place.position = position;
+  }
+  return true;
+}
+
+bool SupportMesh::IsIn(int triangle, const Place& place) const {
+  if (place.on.a < 0) return place.triangle == triangle;
+  const std::array<int, 3>& corner = GetCorners(triangle);
+  return HasCorner(corner, place.on.a) && HasCorner(corner, place.on.b);
+}
+
 // ---- The way over the mesh ----
+
+// An end that was drawn to an edge of the body may lie beyond bars that the wire itself never comes near. The short gap
+// that this leaves is closed by the way between its own two places.
+std::vector<SupportMesh::Step> SupportMesh::FindWay(const End& from, const End& to) const {
+  const auto isGap = [](const Step& step) { return step.triangle < 0; };
+  std::vector<Step> steps;
+  Place start = from.place;
+  for (const Step& step : FindShortestWay(from, to)) {
+    std::vector<Step> bridge;
+    if (isGap(step) && start.triangle >= 0 && step.to.triangle >= 0 &&
+        start.position.DistanceTo(step.to.position) <= 2 * _tolerance)
+      bridge = FindShortestWay({start.position, start}, {step.to.position, step.to});
+    if (bridge.empty() || std::any_of(bridge.begin(), bridge.end(), isGap))
+      steps.push_back(step);
+    else
+      steps.insert(steps.end(), bridge.begin(), bridge.end());
+    start = step.to;
+  }
+  return steps;
+}
+
+std::vector<SupportMesh::Step> SupportMesh::FindShortestWay(const End& from, const End& to) const {
+  if (from.place.IsSame(to.place)) return {};
+  const std::vector<int> triangles = FindTriangles(from.point, to.point);
+  if (from.place.triangle >= 0 && to.place.triangle >= 0)
+    for (int triangle : triangles)
+      if (IsIn(triangle, from.place) && IsIn(triangle, to.place)) return {{triangle, to.place}};
+
+  std::vector<Place> places{from.place};
+  for (const Crossing& crossing : FindCrossings(from, to, triangles)) places.push_back(crossing.place);
+  places.push_back(to.place);
+  places.front().position = from.place.triangle >= 0 ? from.place.position : from.point;
+  places.back().position = to.place.triangle >= 0 ? to.place.position : to.point;
+
+  // The shortest way. Links hardly ever lead back, so one round is nearly always enough, and one more to see it.
+  const std::vector<Link> links = FindLinks(places, triangles);
+  std::vector<double> cost(places.size(), std::numeric_limits<double>::infinity());
+  std::vector<std::pair<int, int>> reachedFrom(places.size(), {0, -1});  // place and triangle
+  cost[0] = 0;
+  const auto reach = [&](int start, int end, const Link& link) {
+    if (!(cost[start] + link.cost < cost[end])) return false;  // A cost that is no number must end the rounds too.
+    cost[end] = cost[start] + link.cost;
+    reachedFrom[end] = {start, link.triangle};
+    return true;
+  };
+  for (bool isShorter = true; isShorter;) {
+    isShorter = false;
+    for (const Link& link : links) isShorter |= reach(link.from, link.to, link) | reach(link.to, link.from, link);
+  }
+  std::vector<Step> steps;
+  for (int i = static_cast<int>(places.size()) - 1; i > 0; i = reachedFrom[i].first)
+    steps.push_back({reachedFrom[i].second, places[i]});
+  std::reverse(steps.begin(), steps.end());
+  return steps;
+}
 
 // The places where the way crosses bars, along it.
 std::vector<SupportMesh::Crossing> SupportMesh::FindCrossings(const End& from, const End& to,
@@ -220,72 +275,7 @@ std::vector<SupportMesh::Link> SupportMesh::FindLinks(const std::vector<Place>& 
   return links;
 }
 
-// An end that was drawn to an edge of the body may lie beyond bars that the wire itself never comes near. The short gap
-// that this leaves is closed by the way between its own two places.
-std::vector<SupportMesh::Step> SupportMesh::FindWay(const End& from, const End& to) const {
-  const auto isGap = [](const Step& step) { return step.triangle < 0; };
-  std::vector<Step> steps;
-  Place start = from.place;
-  for (const Step& step : FindShortestWay(from, to)) {
-    std::vector<Step> bridge;
-    if (isGap(step) && start.triangle >= 0 && step.to.triangle >= 0 &&
-        start.position.DistanceTo(step.to.position) <= 2 * _tolerance)
-      bridge = FindShortestWay({start.position, start}, {step.to.position, step.to});
-    if (bridge.empty() || std::any_of(bridge.begin(), bridge.end(), isGap))
-      steps.push_back(step);
-    else
-      steps.insert(steps.end(), bridge.begin(), bridge.end());
-    start = step.to;
-  }
-  return steps;
-}
-
-std::vector<SupportMesh::Step> SupportMesh::FindShortestWay(const End& from, const End& to) const {
-  if (from.place.IsSame(to.place)) return {};
-  const std::vector<int> triangles = FindTriangles(from.point, to.point);
-  if (from.place.triangle >= 0 && to.place.triangle >= 0)
-    for (int triangle : triangles)
-      if (IsIn(triangle, from.place) && IsIn(triangle, to.place)) return {{triangle, to.place}};
-
-  std::vector<Place> places{from.place};
-  for (const Crossing& crossing : FindCrossings(from, to, triangles)) places.push_back(crossing.place);
-  places.push_back(to.place);
-  places.front().position = from.place.triangle >= 0 ? from.place.position : from.point;
-  places.back().position = to.place.triangle >= 0 ? to.place.position : to.point;
-
-  // The shortest way. Links hardly ever lead back, so one round is nearly always enough, and one more to see it.
-  const std::vector<Link> links = FindLinks(places, triangles);
-  std::vector<double> cost(places.size(), std::numeric_limits<double>::infinity());
-  std::vector<std::pair<int, int>> reachedFrom(places.size(), {0, -1});  // place and triangle
-  cost[0] = 0;
-  const auto reach = [&](int start, int end, const Link& link) {
-    if (!(cost[start] + link.cost < cost[end])) return false;  // A cost that is no number must end the rounds too.
-    cost[end] = cost[start] + link.cost;
-    reachedFrom[end] = {start, link.triangle};
-    return true;
-  };
-  for (bool isShorter = true; isShorter;) {
-    isShorter = false;
-    for (const Link& link : links) isShorter |= reach(link.from, link.to, link) | reach(link.to, link.from, link);
-  }
-  std::vector<Step> steps;
-  for (int i = static_cast<int>(places.size()) - 1; i > 0; i = reachedFrom[i].first)
-    steps.push_back({reachedFrom[i].second, places[i]});
-  std::reverse(steps.begin(), steps.end());
-  return steps;
-}
-
 // ---- Faces and edges ----
-
-SupportMesh::View SupportMesh::GetFaceView(int triangle) const {
-  const std::array<int, 3>& corner = GetCorners(triangle);
-  const OperandBody::Face& face = _body.face[_body.flat.GetCell(triangle)];
-  View view{face.face, face.face->GetSurface()->GetMesh(), face.view.GetTriangleId(triangle - face.begin), corner, {}};
-  view.meshVertex = face.view.GetVertices(view.triangle);
-  // A mirrored operand has its triangles turned.
-  if (face.GetVertex(view.meshVertex[1]) != corner[1]) std::swap(view.meshVertex[1], view.meshVertex[2]);
-  return view;
-}
 
 SupportMesh::View SupportMesh::GetLowestView(int triangle, const Place& one, const Place& other) const {
   for (int k = 0; k < 3; ++k) {
@@ -302,6 +292,16 @@ SupportMesh::View SupportMesh::GetLowestView(int triangle, const Place& one, con
             {line->GetVertexId(rank), line->GetVertexId(rank + 1), 0}};
   }
   return GetFaceView(triangle);
+}
+
+SupportMesh::View SupportMesh::GetFaceView(int triangle) const {
+  const std::array<int, 3>& corner = GetCorners(triangle);
+  const OperandBody::Face& face = _body.face[_body.flat.GetCell(triangle)];
+  View view{face.face, face.face->GetSurface()->GetMesh(), face.view.GetTriangleId(triangle - face.begin), corner, {}};
+  view.meshVertex = face.view.GetVertices(view.triangle);
+  // A mirrored operand has its triangles turned.
+  if (face.GetVertex(view.meshVertex[1]) != corner[1]) std::swap(view.meshVertex[1], view.meshVertex[2]);
+  return view;
 }
 
 ZEOPolyMeshPointDef SupportMesh::GetDef(const Place& place, const View& view) const {

@@ -38,40 +38,6 @@ ZEOPolyTriangleIntersector::Place ZEOPolyTriangleIntersector::Locate(Sign&& sign
   return {Vertex, Next(on[0]) == on[1] ? on[1] : on[0]};
 }
 
-// Each point can be found from both triangles.
-void ZEOPolyTriangleIntersector::AddPoint(int triangle, const Place& on, const Place& onOther) {
-  Point point;
-  point.on[triangle] = on;
-  point.on[1 - triangle] = onOther;
-  if (_nbPoints < MaxPoints && std::find(_points, _points + _nbPoints, point) == _points + _nbPoints) {
-    _points[_nbPoints++] = point;
-  }
-}
-
-// Adds the points in which the border of a triangle, whose corners lie on these sides of the other's plane, passes
-// through the other triangle.
-void ZEOPolyTriangleIntersector::CrossBorder(int triangle, const ZEOMathPoint corners[3], const int sides[3],
-                                             const ZEOMathPoint other[3]) {
-  // Where the line through p and q, not both in the plane of the other triangle, passes it.
-  const auto locate = [&](const ZEOMathPoint& p, const ZEOMathPoint& q) {
-    return Locate([&](int k) { return _arithmetic.Orient3D(p, q, other[k], other[Next(k)]); });
-  };
-  for (int k = 0; k < 3; ++k) {
-    const int next = Next(k), last = Next(next);
-    Place on, onOther;
-    if (sides[k] == 0) {
-      on = {Vertex, k};
-      onOther = locate(corners[k], corners[sides[next] != 0 ? next : last]);
-    } else if (sides[k] == -sides[next]) {
-      on = {Edge, k};
-      onOther = locate(corners[k], corners[next]);
-    } else {
-      continue;
-    }
-    if (onOther.feature) AddPoint(triangle, on, onOther);
-  }
-}
-
 int ZEOPolyTriangleIntersector::Run(const ZEOMathPoint first[3], const ZEOMathPoint second[3]) {
   _nbPoints = 0;
   int firstSides[3], secondSides[3];
@@ -132,4 +98,38 @@ int ZEOPolyTriangleIntersector::RunInPlane(const ZEOMathPoint first[3], const ZE
     }
   }
   return overlap ? 3 : _nbPoints;
+}
+
+// Each point can be found from both triangles.
+void ZEOPolyTriangleIntersector::AddPoint(int triangle, const Place& on, const Place& onOther) {
+  Point point;
+  point.on[triangle] = on;
+  point.on[1 - triangle] = onOther;
+  if (_nbPoints < MaxPoints && std::find(_points, _points + _nbPoints, point) == _points + _nbPoints) {
+    _points[_nbPoints++] = point;
+  }
+}
+
+// Adds the points in which the border of a triangle, whose corners lie on these sides of the other's plane, passes
+// through the other triangle.
+void ZEOPolyTriangleIntersector::CrossBorder(int triangle, const ZEOMathPoint corners[3], const int sides[3],
+                                             const ZEOMathPoint other[3]) {
+  // Where the line through p and q, not both in the plane of the other triangle, passes it.
+  const auto locate = [&](const ZEOMathPoint& p, const ZEOMathPoint& q) {
+    return Locate([&](int k) { return _arithmetic.Orient3D(p, q, other[k], other[Next(k)]); });
+  };
+  for (int k = 0; k < 3; ++k) {
+    const int next = Next(k), last = Next(next);
+    Place on, onOther;
+    if (sides[k] == 0) {
+      on = {Vertex, k};
+      onOther = locate(corners[k], corners[sides[next] != 0 ? next : last]);
+    } else if (sides[k] == -sides[next]) {
+      on = {Edge, k};
+      onOther = locate(corners[k], corners[next]);
+    } else {
+      continue;
+    }
+    if (onOther.feature) AddPoint(triangle, on, onOther);
+  }
 }

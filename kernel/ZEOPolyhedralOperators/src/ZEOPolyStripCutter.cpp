@@ -64,11 +64,6 @@ std::vector<ZEOMathPoint> Thin(Line line, int few) {
   return points;
 }
 
-void Cutter::AddRow(int low, int high) {
-  const std::size_t start = _rows.empty() ? 0 : _rows.back().start + (_rows.back().high - _rows.back().low + 1);
-  _rows.push_back({std::max(low, 0), std::min(high, static_cast<int>(_second.size()) - 1), start});
-}
-
 // The limits rise along the first line, and each row has a rung in common with the next one.
 void Cutter::SetRows() {
   const int nbFirst = static_cast<int>(_first.size()), nbSecond = static_cast<int>(_second.size());
@@ -85,6 +80,11 @@ void Cutter::SetRows() {
     const Fan& behind = coarse[std::clamp((i + Width) / firstStep, 0, last)];
     AddRow(secondStep * before.first - Width, secondStep * behind.last + Width);
   }
+}
+
+void Cutter::AddRow(int low, int high) {
+  const std::size_t start = _rows.empty() ? 0 : _rows.back().start + (_rows.back().high - _rows.back().low + 1);
+  _rows.push_back({std::max(low, 0), std::min(high, static_cast<int>(_second.size()) - 1), start});
 }
 
 // The strip's triangle between a bar, as its line goes, and a point of the other line.
@@ -105,6 +105,12 @@ double GetFoldedArea(const ZEOMathVector& normal, const ZEOMathVector& next) {
   if (product >= 0) return 0;
   const double a = normal.SquareNorm(), b = next.SquareNorm();
   return product * product < 0.8 * a * b ? 0 : std::sqrt(std::min(a, b));
+}
+
+Way Cutter::Run() {
+  SetRows();
+  FindBestSteps();
+  return ReadWay();
 }
 
 void Cutter::FindBestSteps() {
@@ -153,12 +159,6 @@ Way Cutter::ReadWay() const {
     isAlongFirst = next;
   }
   return way;
-}
-
-Way Cutter::Run() {
-  SetRows();
-  FindBestSteps();
-  return ReadWay();
 }
 
 using Triangles = std::vector<std::array<int, 3>>;

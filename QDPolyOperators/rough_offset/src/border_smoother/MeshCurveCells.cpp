@@ -205,19 +205,6 @@ MeshCurveCells::MeshCurveCells(const MeshCurves& curves, const OffsetSubMesh& pi
       _NbPoints(static_cast<int>(curves.points.size())),
       _Bars(*piece.mesh) {}
 
-int MeshCurveCells::FindTriangle(int triangleId) const {
-  int low = 0, high = _Bars.GetNbTriangles();
-  while (low < high) {
-    const int middle = (low + high) / 2;
-    if (_Bars.GetTriangleId(middle) < triangleId) {
-      low = middle + 1;
-    } else {
-      high = middle;
-    }
-  }
-  return low < _Bars.GetNbTriangles() && _Bars.GetTriangleId(low) == triangleId ? low : -1;
-}
-
 int MeshCurveCells::AddCrossing(int triangle, const ZEOMathPoint& position) {
   const int triangleId = _Bars.GetTriangleId(triangle);
   const std::array<ZEOMathPoint, 3> corners = _Curves.offset.GetTrianglePoints(triangleId);
@@ -229,15 +216,20 @@ int MeshCurveCells::AddCrossing(int triangle, const ZEOMathPoint& position) {
   return _NbPoints + static_cast<int>(_Added.size()) - 1;
 }
 
-int MeshCurveCells::GetNodeOfVertex(int vertex) {
-  const auto [found, isNew] = _NodeOfVertex.try_emplace(vertex, _NbPoints + static_cast<int>(_Added.size()));
-  if (isNew) {
-    MCPoint& node = _Added.emplace_back();
-    node.position = _Curves.offset.GetPosition(vertex);
-    node.place.SetVertex(vertex);
-    node.place.SetTriangleId(_Curves.offset.GetTrianglesAroundElement(node.place).front());
+HRESULT MeshCurveCells::Cut(const std::vector<int>& curves) {
+  std::vector<std::pair<int, MCBar>> bars;
+  if (CollectBars(curves, bars) < 0) return E_FAIL;
+  _CellOfTriangle.assign(_Bars.GetNbTriangles(), 0);
+  for (auto bar = bars.begin(); bar != bars.end();) {
+    const auto first = bar;
+    while (bar != bars.end() && bar->first == first->first) ++bar;
+    if (Cutter(*this, first->first).Run({first, bar}) < 0) return E_FAIL;
+    _CellOfTriangle[first->first] = -1;
   }
-  return found->second;
+  JoinWholeTriangles();
+  JoinNodes();
+  FindPassages();
+  return S_OK;
 }
 
 HRESULT MeshCurveCells::CollectBars(const std::vector<int>& curves, std::vector<std::pair<int, MCBar>>& bars) {
@@ -264,20 +256,28 @@ HRESULT MeshCurveCells::CollectBars(const std::vector<int>& curves, std::vector<
   return S_OK;
 }
 
-HRESULT MeshCurveCells::Cut(const std::vector<int>& curves) {
-  std::vector<std::pair<int, MCBar>> bars;
-  if (CollectBars(curves, bars) < 0) return E_FAIL;
-  _CellOfTriangle.assign(_Bars.GetNbTriangles(), 0);
-  for (auto bar = bars.begin(); bar != bars.end();) {
-    const auto first = bar;
-    while (bar != bars.end() && bar->first == first->first) ++bar;
-    if (Cutter(*this, first->first).Run({first, bar}) < 0) return E_FAIL;
-    _CellOfTriangle[first->first] = -1;
+int MeshCurveCells::GetNodeOfVertex(int vertex) {
+  const auto [found, isNew] = _NodeOfVertex.try_emplace(vertex, _NbPoints + static_cast<int>(_Added.size()));
+  if (isNew) {
+    MCPoint& node = _Added.emplace_back();
+    node.position = _Curves.offset.GetPosition(vertex);
+    node.place.SetVertex(vertex);
+    node.place.SetTriangleId(_Curves.offset.GetTrianglesAroundElement(node.place).front());
   }
-  JoinWholeTriangles();
-  JoinNodes();
-  FindPassages();
-  return S_OK;
+  return found->second;
+}
+
+int MeshCurveCells::FindTriangle(int triangleId) const {
+  int low = 0, high = _Bars.GetNbTriangles();
+  while (low < high) {
+    const int middle = (low + high) / 2;
+    if (_Bars.GetTriangleId(middle) < triangleId) {
+      low = middle + 1;
+    } else {
+      high = middle;
+    }
+  }
+  return low < _Bars.GetNbTriangles() && _Bars.GetTriangleId(low) == triangleId ? low : -1;
 }
 
 void MeshCurveCells::JoinWholeTriangles() {
@@ -305,24 +305,6 @@ void MeshCurveCells::JoinNodes() {
   }
 }
 
-// Along the bar of the half-bar `axis`.
-std::vector<MeshCurveCells::Stretch> MeshCurveCells::GetStretches(int half, int axis) const {
-  const ZEOMathPoint& start = _Curves.offset.GetPosition(_Bars.GetStart(axis));
-  const ZEOMathVector way = _Curves.offset.GetPosition(_Bars.GetEnd(axis)) - start;
-  const double length = way.Norm();
-  if (const int cell = _CellOfTriangle[ZEOPolyMeshBars::TriangleOf(half)]; cell >= 0) return {{0, length, cell, 0}};
-  std::vector<Stretch> stretches;
-  for (auto side = std::ranges::lower_bound(_Sides, std::pair(half, 0)); side != _Sides.end() && side->first == half;
-       ++side) {
-    const Line& line = _Lines[side->second];
-    const auto [from, to] =
-        std::minmax({(GetPosition(line.from) - start) * way / length, (GetPosition(line.to) - start) * way / length});
-    stretches.push_back({from, to, line.left, line.weight});
-  }
-  std::ranges::sort(stretches, {}, &Stretch::from);
-  return stretches;
-}
-
 void MeshCurveCells::FindPassages() {
   std::ranges::sort(_Sides);
   for (const Line& line : _Lines) {
@@ -342,11 +324,38 @@ void MeshCurveCells::FindPassages() {
   }
 }
 
+// Along the bar of the half-bar `axis`.
+std::vector<MeshCurveCells::Stretch> MeshCurveCells::GetStretches(int half, int axis) const {
+  const ZEOMathPoint& start = _Curves.offset.GetPosition(_Bars.GetStart(axis));
+  const ZEOMathVector way = _Curves.offset.GetPosition(_Bars.GetEnd(axis)) - start;
+  const double length = way.Norm();
+  if (const int cell = _CellOfTriangle[ZEOPolyMeshBars::TriangleOf(half)]; cell >= 0) return {{0, length, cell, 0}};
+  std::vector<Stretch> stretches;
+  for (auto side = std::ranges::lower_bound(_Sides, std::pair(half, 0)); side != _Sides.end() && side->first == half;
+       ++side) {
+    const Line& line = _Lines[side->second];
+    const auto [from, to] =
+        std::minmax({(GetPosition(line.from) - start) * way / length, (GetPosition(line.to) - start) * way / length});
+    stretches.push_back({from, to, line.left, line.weight});
+  }
+  std::ranges::sort(stretches, {}, &Stretch::from);
+  return stretches;
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Winding numbers
 
-// These cells have the number 0. It goes from cell to cell through the widest passages first, so that rounding at
-// narrow ones changes nothing.
+HRESULT MeshCurveCells::NumberFromBorder() {
+  std::vector<int> cells;
+  for (int half = 0; half < _Bars.GetNbHalves(); ++half) {
+    if (!_Bars.IsBorder(half)) continue;
+    for (const Stretch& stretch : GetStretches(half, half)) cells.push_back(stretch.cell);
+  }
+  return Number(cells);
+}
+
+// Gives these cells the number 0, and numbers the others from cell to cell through the widest passages first, so that
+// rounding at narrow ones changes nothing.
 HRESULT MeshCurveCells::Number(const std::vector<int>& cells) {
   std::vector<std::vector<int>> passages(_NbCells);
   for (int k = 0; k < std::ssize(_Passages); ++k) {
@@ -372,15 +381,6 @@ HRESULT MeshCurveCells::Number(const std::vector<int>& cells) {
     return passage.width > 4 * _Resolution && _Number[passage.to] != _Number[passage.from] + passage.growth;
   };
   return std::ranges::any_of(_Passages, contradicts) ? E_FAIL : S_OK;
-}
-
-HRESULT MeshCurveCells::NumberFromBorder() {
-  std::vector<int> cells;
-  for (int half = 0; half < _Bars.GetNbHalves(); ++half) {
-    if (!_Bars.IsBorder(half)) continue;
-    for (const Stretch& stretch : GetStretches(half, half)) cells.push_back(stretch.cell);
-  }
-  return Number(cells);
 }
 
 HRESULT MeshCurveCells::NumberFromPlaces(const std::vector<MCPoint>& places) {

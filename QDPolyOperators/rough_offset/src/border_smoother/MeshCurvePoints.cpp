@@ -65,11 +65,6 @@ class StripCutter {
   std::vector<Segment> _Segments;
 };
 
-std::array<int, 3> StripCutter::GetCorners(int quad, int half) const {
-  const int start = 2 * quad + 1, end = 2 * ((quad + 1) % _Count) + 1;
-  return half == 0 ? std::array{start, end, end + 1} : std::array{start, end + 1, start + 1};
-}
-
 void StripCutter::AddPair(int triangle, int quad, int half) {
   const std::array<int, 3> vertices = _Curves.offset.GetVertices(triangle), corners = GetCorners(quad, half);
   const std::array<ZEOMathPoint, 3> onMesh = _Curves.offset.GetTrianglePoints(triangle);
@@ -89,6 +84,11 @@ void StripCutter::AddPair(int triangle, int quad, int half) {
   _Segments.push_back(segment);
 }
 
+std::array<int, 3> StripCutter::GetCorners(int quad, int half) const {
+  const int start = 2 * quad + 1, end = 2 * ((quad + 1) % _Count) + 1;
+  return half == 0 ? std::array{start, end, end + 1} : std::array{start, end + 1, start + 1};
+}
+
 // Where the line from one point to another passes the plane of a triangle, which lies between them.
 double GetCrossing(const ZEOMathPoint& from, const ZEOMathPoint& to, const ZEOMathPoint& a, const ZEOMathPoint& b,
                    const ZEOMathPoint& c) {
@@ -98,6 +98,52 @@ double GetCrossing(const ZEOMathPoint& from, const ZEOMathPoint& to, const ZEOMa
 }
 
 int CountCorners(const int* name) { return (name[0] != 0) + (name[1] != 0) + (name[2] != 0); }
+
+BorderCurves StripCutter::Chain() {
+  // Ends of one name belong together; end 2 s + k is that of segment s.
+  const int nbEnds = 2 * static_cast<int>(_Segments.size());
+  const auto nameOf = [&](int end) -> const EndName& { return _Segments[end / 2].ends[end % 2]; };
+  std::vector<int> order(nbEnds), partner(nbEnds, -1);
+  std::iota(order.begin(), order.end(), 0);
+  std::ranges::stable_sort(order, {}, nameOf);
+  for (int k = 0; k + 1 < nbEnds; ++k) {
+    if (nameOf(order[k]) != nameOf(order[k + 1])) continue;
+    partner[order[k]] = order[k + 1];
+    partner[order[k + 1]] = order[k];
+    ++k;
+  }
+
+  BorderCurves curves;
+  std::vector<char> isTaken(_Segments.size(), 0);
+  const InputBorder& border = _Curves.borders[_Border];
+  const auto follow = [&](int first) {
+    std::vector<StripPoint> points = {Locate(_Segments[first / 2], nameOf(first))};
+    double progress = 0, turned = 0;
+    int end = first;
+    do {
+      const Segment& segment = _Segments[end / 2];
+      isTaken[end / 2] = 1;
+      points.push_back(Locate(segment, nameOf(end ^ 1)));
+      const StripPoint &from = points[points.size() - 2], &to = points.back();
+      progress += GetProgress(segment, from, to);
+      turned += border.GetWay(from.along, to.along);
+      end = partner[end ^ 1];
+    } while (end >= 0 && end != first);
+    // Less than a pass through the strip is no curve along it; nor is a loop that doesn't run round all of it.
+    const double reach = _Quads[0].GetStart().low.DistanceTo(_Quads[0].GetStart().high);
+    if (std::abs(progress) < reach || (end == first && std::abs(turned) < border.along.back() / 2)) return;
+    if (progress < 0) std::ranges::reverse(points);
+    Store(std::move(points), end == first, curves);
+  };
+  for (int end = 0; end < nbEnds; ++end) {
+    if (partner[end] < 0 && !isTaken[end / 2]) follow(end);
+  }
+  for (int segment = 0; segment < nbEnds / 2; ++segment) {
+    if (!isTaken[segment]) follow(2 * segment);
+  }
+  std::ranges::stable_sort(curves, {}, [&](const MeshCurve& curve) { return _Curves.points[curve.front()].along; });
+  return curves;
+}
 
 StripPoint StripCutter::Locate(const Segment& segment, const EndName& end) const {
   const ZEOQDPolyRoughOffsetUtils& mesh = _Curves.offset;
@@ -166,52 +212,6 @@ StripPoint StripCutter::Locate(const Segment& segment, const EndName& end) const
 double StripCutter::GetProgress(const Segment& segment, const StripPoint& from, const StripPoint& to) const {
   const auto &start = _Quads[segment.quad].GetStart(), &end = _Quads[segment.quad].GetEnd();
   return ZEOMathDirection((end.low - start.low) + (end.high - start.high)) * (to.position - from.position);
-}
-
-BorderCurves StripCutter::Chain() {
-  // Ends of one name belong together; end 2 s + k is that of segment s.
-  const int nbEnds = 2 * static_cast<int>(_Segments.size());
-  const auto nameOf = [&](int end) -> const EndName& { return _Segments[end / 2].ends[end % 2]; };
-  std::vector<int> order(nbEnds), partner(nbEnds, -1);
-  std::iota(order.begin(), order.end(), 0);
-  std::ranges::stable_sort(order, {}, nameOf);
-  for (int k = 0; k + 1 < nbEnds; ++k) {
-    if (nameOf(order[k]) != nameOf(order[k + 1])) continue;
-    partner[order[k]] = order[k + 1];
-    partner[order[k + 1]] = order[k];
-    ++k;
-  }
-
-  BorderCurves curves;
-  std::vector<char> isTaken(_Segments.size(), 0);
-  const InputBorder& border = _Curves.borders[_Border];
-  const auto follow = [&](int first) {
-    std::vector<StripPoint> points = {Locate(_Segments[first / 2], nameOf(first))};
-    double progress = 0, turned = 0;
-    int end = first;
-    do {
-      const Segment& segment = _Segments[end / 2];
-      isTaken[end / 2] = 1;
-      points.push_back(Locate(segment, nameOf(end ^ 1)));
-      const StripPoint &from = points[points.size() - 2], &to = points.back();
-      progress += GetProgress(segment, from, to);
-      turned += border.GetWay(from.along, to.along);
-      end = partner[end ^ 1];
-    } while (end >= 0 && end != first);
-    // Less than a pass through the strip is no curve along it; nor is a loop that doesn't run round all of it.
-    const double reach = _Quads[0].GetStart().low.DistanceTo(_Quads[0].GetStart().high);
-    if (std::abs(progress) < reach || (end == first && std::abs(turned) < border.along.back() / 2)) return;
-    if (progress < 0) std::ranges::reverse(points);
-    Store(std::move(points), end == first, curves);
-  };
-  for (int end = 0; end < nbEnds; ++end) {
-    if (partner[end] < 0 && !isTaken[end / 2]) follow(end);
-  }
-  for (int segment = 0; segment < nbEnds / 2; ++segment) {
-    if (!isTaken[segment]) follow(2 * segment);
-  }
-  std::ranges::stable_sort(curves, {}, [&](const MeshCurve& curve) { return _Curves.points[curve.front()].along; });
-  return curves;
 }
 
 void StripCutter::Store(std::vector<StripPoint> points, bool isClosed, BorderCurves& curves) {

@@ -50,17 +50,18 @@ class Search {
   std::priority_queue<Entry, std::vector<Entry>, std::greater<>> _Open;
 };
 
-Place Search::GetPlace(const Name& name) const {
-  if (name == Start) return _From;
-  if (name == Target) return _To;
-  Place place;
-  const double weight = static_cast<double>(name[2]) / (PointsPerBar + 1);
-  if (name[1] == 0) {
-    place.SetVertex(name[0]);
-  } else {
-    place.SetBar(name[0], name[1], 1 - weight, weight);
+HRESULT Search::Run(std::vector<Place>& way) {
+  Reach(Start, Start, 0, Locate(_From));
+  while (!_Open.empty() && _Open.top().second != Target) {
+    const auto [estimate, name] = _Open.top();
+    _Open.pop();
+    GoOn(name);
   }
-  return place;
+  if (_Open.empty()) return E_FAIL;
+  way.clear();
+  for (Name name = _Nodes[Target].before; name != Start; name = _Nodes[name].before) way.push_back(GetPlace(name));
+  std::ranges::reverse(way);
+  return S_OK;
 }
 
 void Search::Reach(const Name& name, const Name& before, double length, const ZEOMathPoint& position) {
@@ -92,18 +93,17 @@ void Search::GoOn(const Name& from) {
   }
 }
 
-HRESULT Search::Run(std::vector<Place>& way) {
-  Reach(Start, Start, 0, Locate(_From));
-  while (!_Open.empty() && _Open.top().second != Target) {
-    const auto [estimate, name] = _Open.top();
-    _Open.pop();
-    GoOn(name);
+Place Search::GetPlace(const Name& name) const {
+  if (name == Start) return _From;
+  if (name == Target) return _To;
+  Place place;
+  const double weight = static_cast<double>(name[2]) / (PointsPerBar + 1);
+  if (name[1] == 0) {
+    place.SetVertex(name[0]);
+  } else {
+    place.SetBar(name[0], name[1], 1 - weight, weight);
   }
-  if (_Open.empty()) return E_FAIL;
-  way.clear();
-  for (Name name = _Nodes[Target].before; name != Start; name = _Nodes[name].before) way.push_back(GetPlace(name));
-  std::ranges::reverse(way);
-  return S_OK;
+  return place;
 }
 
 class Straightener {

@@ -10,14 +10,6 @@
 
 using Smoother = ZEOQDPolyRoughOffsetBorderSmoother;
 
-ZEOEdge* Smoother::GetBodyEdge(int border, int bar) const {
-  const std::vector<int>& vertices = _Curves.borders[border].vertices;
-  const int a = vertices[bar], b = vertices[(bar + 1) % vertices.size()];
-  ZEOEdge* edge = nullptr;
-  _Input.edges.Locate(std::min(a, b), std::max(a, b), edge);
-  return edge;
-}
-
 // The edges of the input above which a bar of a mesh curve runs: one, or those on both sides of a vertex.
 ZEOListPtrZEOGeometry Smoother::FindBodyEdgesBetweenMCPoints(int from, int to) const {
   const MCPoint &start = _Curves.points[from], &end = _Curves.points[to];
@@ -45,6 +37,14 @@ ZEOListPtrZEOGeometry Smoother::FindBodyEdgesBetweenMCPoints(int from, int to) c
   if (start.along == end.along) return getEdges(isAtVertex ? bar - 1 : bar, bar);
   const int middle = findBar(border.GetEndOfWay(start.along, border.GetWay(start.along, end.along) / 2));
   return getEdges(middle, middle);
+}
+
+ZEOEdge* Smoother::GetBodyEdge(int border, int bar) const {
+  const std::vector<int>& vertices = _Curves.borders[border].vertices;
+  const int a = vertices[bar], b = vertices[(bar + 1) % vertices.size()];
+  ZEOEdge* edge = nullptr;
+  _Input.edges.Locate(std::min(a, b), std::max(a, b), edge);
+  return edge;
 }
 
 namespace {
@@ -146,17 +146,6 @@ ZEOListValZEOMathPoint GetPositions(const MeshCurves& curves, const Stretch& str
 
 }  // namespace
 
-// Above which most of a curve runs: where borders touch, curves may go over from one to the other.
-int Smoother::FindBorderBelow(const MeshCurve& curve) const {
-  std::vector<double> lengths(_Curves.borders.size(), 0);
-  for (std::size_t k = 1; k < curve.size(); ++k) {
-    const MCPoint &from = _Curves.points[curve[k - 1]], &to = _Curves.points[curve[k]];
-    const int border = std::max(from.border, to.border);
-    if (border >= 0) lengths[border] += from.position.DistanceTo(to.position);
-  }
-  return static_cast<int>(std::ranges::max_element(lengths) - lengths.begin());
-}
-
 HRESULT Smoother::CreateWireForSplit(ZEOBody& wires) {
   std::vector<int> nbUses(_Curves.points.size(), 0);
   for (const MeshCurve& curve : _Curves.curves) {
@@ -188,4 +177,15 @@ HRESULT Smoother::CreateWireForSplit(ZEOBody& wires) {
     if (wire) wires.AddDomain(*wire);
   }
   return wires.GetNbDomains() > 0 ? S_OK : E_FAIL;
+}
+
+// Above which most of a curve runs: where borders touch, curves may go over from one to the other.
+int Smoother::FindBorderBelow(const MeshCurve& curve) const {
+  std::vector<double> lengths(_Curves.borders.size(), 0);
+  for (std::size_t k = 1; k < curve.size(); ++k) {
+    const MCPoint &from = _Curves.points[curve[k - 1]], &to = _Curves.points[curve[k]];
+    const int border = std::max(from.border, to.border);
+    if (border >= 0) lengths[border] += from.position.DistanceTo(to.position);
+  }
+  return static_cast<int>(std::ranges::max_element(lengths) - lengths.begin());
 }
