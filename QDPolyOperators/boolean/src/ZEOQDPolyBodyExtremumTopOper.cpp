@@ -135,9 +135,11 @@ ZEOBody* ZEOQDPolyBodyExtremumTopExt::CopyCells(const ZEOMathPlane& plane) {
     copies.Append(static_cast<ZEOCell*>(clone.ReadImage(original)));
     if (!GetWorkingJournal()) continue;
     clone.WriteReport(original, GetWorkingJournal(), ZEOKVXJournal::Creation);
-    for (ZEOCell* border : original->GetCells(dimension - 1)) {
-      clone.WriteReport(border, GetWorkingJournal(), ZEOKVXJournal::Creation);
+    ZEOListPtrZEOCell bounding = original->GetCells(dimension - 1);
+    for (const ZEODomain* domain : original->GetDomains()) {
+      if (domain->GetDimension() < dimension - 1) bounding.Append(domain->GetCells());  // A lone vertex in a face.
     }
+    for (ZEOCell* cell : bounding) clone.WriteReport(cell, GetWorkingJournal(), ZEOKVXJournal::Creation);
   }
   return CreateBodyFromListOfCells(copies, nullptr, nullptr, 1, 0);
 }

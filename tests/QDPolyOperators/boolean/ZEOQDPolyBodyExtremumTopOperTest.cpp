@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "support/InnerCells.h"
 #include "support/OperatorTest.h"
 #include "support/Row.h"
 
@@ -23,6 +24,7 @@ TEST_F(BodyExtremum, FindsTheHighestDimension) {
   } cases[] = {
       {"faces", MakeBody(factory, cube), 2, 1},
       {"volumes", Row(factory).body, 2, 3},
+      {"face with an edge and a vertex in it", FilledFace(factory).body, 2, 1},
       {"edge", MakeBody(factory, MakeCube(2).Turn({1, 0, 0}, quarter)), 1, 1},
       {"line in a face", MakeBody(factory, MakeCylinder(2, 3, 32).Turn({1, 0, 0}, 2 * quarter)), 1, 1},
       {"corner", MakeBody(factory, MakeBox({0, 0, 0}, {1, 1, 1}).Turn({1, 1, 0}, 0.5), Kind::Skin), 0, 1},
