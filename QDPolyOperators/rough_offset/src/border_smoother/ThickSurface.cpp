@@ -393,15 +393,15 @@ HRESULT Smoother::TryThickSurface(ZEOBody& offset, ZEOBody*& volume) {
   bool isUntouched = false;
   if (const HRESULT code = CreateRibbon(offset, ribbon, isUntouched); code != S_OK) return code;
   working.Add(ribbon);
-  if (IsRibbonFolded(*ribbon, {&offset, &_Input.body}, _PolyFactory.GetTolerance())) {
+  ZEOBody* input = working.Add(CopyInput());
+  if (!input) return Miss(CrossingSurfaces);
+  if (IsRibbonFolded(*ribbon, {&offset, input}, _PolyFactory.GetTolerance())) {
     TraceRoughOffset("ERROR in the ribbon : it folds back on itself or on a surface.");
     return Miss(CrossingRibbon);
   }
   // What comes from them comes from the input's border.
   if (_Journal) _Journal->ReportDeletion(ZEOListPtrZEOGeometry(offset.GetCells(1)));
   Capture("ribbonBody.poly", ribbon);
-  ZEOBody* input = working.Add(CopyInput());
-  if (!input) return Miss(CrossingSurfaces);
 
   const ZEORef<ZEOKVXJournalList> journal(_Journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
   const ZEOTopData topData(_Configuration.Get(), journal.Get());
