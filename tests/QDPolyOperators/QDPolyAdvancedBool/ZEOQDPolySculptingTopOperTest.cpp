@@ -314,27 +314,33 @@ TEST_F(Sculpting, ImprintsBodies) {
   const Tool floor{{{4, 4, 8}, {6, 4, 8}, {6, 6, 8}, {4, 6, 8}}},
       ceiling{{{4, 4, 12}, {6, 4, 12}, {6, 6, 12}, {4, 6, 12}}};
   const Triangles box = MakeBox({4, 4, 8}, {6, 6, 12});
+  const Triangles hollow = Triangles(block)
+                               .Append(MakeBox({4.5, 4.5, 7}, {5.5, 5.5, 9.5}))
+                               .Append(MakeBox({4.8, 4.8, 8.4}, {5.2, 5.2, 8.8}));
   const struct {
     const char* name;
     Triangles imprint;
     Kind kind;
     bool isFilling;
     double cut, fill;
+    Triangles body = block;
   } cases[] = {
       {"volume that cuts", box, Kind::Solid, false, 8, 0},
       {"volume that fills", box, Kind::Solid, true, 0, 8},
       {"volume that ends in the surface", MakeBox({4, 4, 8}, {6, 6, 10}), Kind::Solid, false, 8, 0},
       {"volume that stands on the surface", MakeBox({4, 4, 10}, {6, 6, 12}), Kind::Solid, true, 0, 8},
       {"closed surface", box, Kind::Skin, false, 8, 0},
+      {"volume that opens a void with a lump", box, Kind::Solid, false, 6.564, 0, hollow},
+      {"open surface that opens it", floor.MakeCup(13), Kind::Skin, false, 6.564, 0, hollow},
       {"open surface that cuts", floor.MakeCup(13), Kind::Skin, false, 8, 0},
       {"open surface that fills", ceiling.MakeCup(7), Kind::Skin, true, 0, 8},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
-    auto* oper = Create(block);
+    auto* oper = Create(test.body);
     ASSERT_TRUE(oper);
     oper->AddBodyToImprint(MakeInput(test.imprint, test.kind), 1, test.isFilling, 0);
-    RunAndCheck(oper, 1000 - test.cut + test.fill, test.cut, test.fill);
+    RunAndCheck(oper, GetTriangles(*inputs[1]).GetVolume() - test.cut + test.fill, test.cut, test.fill);
   }
 }
 

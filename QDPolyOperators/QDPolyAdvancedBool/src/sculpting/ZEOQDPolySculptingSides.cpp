@@ -68,14 +68,18 @@ HRESULT Ext::TrimSide(const BodyToSew& sewn, Side side, double share) {
 // What the tools cut off voids of the body.
 ZEOListPtrZEOBody Ext::TrimVoids(ZEOBody& voids) {
   ZEOListPtrZEOBody pieces;
-  for (const BodyToSew& sewn : _BodiesToSew) {
-    if (!sewn.connecting[Cut]) continue;
+  const auto trimBy = [&](ZEOBody* tool, short orientation, ZEOBody* connecting) {
     ZEOQDPolySubOperator trim(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
-      return ZEOCreatePolyVolumeByTrimTopOper(&_PolyFactory, topData, &voids, sewn.body, sewn.orientation,
-                                              GetSkinOrientation());
+      return ZEOCreatePolyVolumeByTrimTopOper(&_PolyFactory, topData, &voids, tool, orientation, GetSkinOrientation());
     });
-    if (trim) trim->SetBodyToJoin(sewn.connecting[Cut], 1, 0);
+    if (trim && connecting) trim->SetBodyToJoin(connecting, 1, 0);
     if (TryRunStep(trim, 1.0) == S_OK) pieces.Append(_Working.Add(trim.TakeResult()));
+  };
+  for (const BodyToSew& sewn : _BodiesToSew) {
+    if (sewn.connecting[Cut]) trimBy(sewn.body, sewn.orientation, sewn.connecting[Cut]);
+  }
+  for (const ImprintBody& imprint : options.sides[Cut].imprints) {
+    if (imprint.body->GetDimension() == 2) trimBy(imprint.body, imprint.orientation, nullptr);
   }
   return pieces;
 }
