@@ -188,6 +188,19 @@ TEST_F(Partitioning, WallsThatOverlap) {
   EXPECT_EQ(result->GetCells(2).Size(), 6 + 3);
 }
 
+// A wall that ends inside the cube stays there. With the skin of a box it closes off a part of it.
+TEST_F(Partitioning, OneAfterTheOther) {
+  ZEOBody* cube = MakeBody(factory, support::MakeTiledCube(6, 6, 6).Move(3, 3, 3));
+  const Triangles wall = MakeSquare(9).Turn({0, 1, 0}, -std::numbers::pi / 2).Move(4, 1, -1);
+  ZEOBody* walled = Run(Create(cube, {MakeBody(factory, wall, Kind::Skin)}));
+  ASSERT_TRUE(walled);
+  EXPECT_EQ(walled->GetCells(3).Size(), 1);
+  ZEOBody* divided = Run(Create(walled, {MakeBody(factory, MakeBox({-2, 4, 2}, {8, 8, 7}), Kind::Skin)}));
+  ASSERT_TRUE(divided);
+  EXPECT_EQ(divided->GetCells(3).Size(), 3);
+  EXPECT_NEAR(GetSize(divided), 216, 1e-6);
+}
+
 TEST_F(Partitioning, RefusesWhatItCannotDivide) {
   const Row row(factory);
   ZEOBody* cube = MakeBody(factory, MakeCube(2));

@@ -1,6 +1,7 @@
 #include "OperandBody.h"
 
 #include <algorithm>
+#include <set>
 
 #include "UnionFind.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
@@ -125,8 +126,21 @@ void OperandBody::FindLumps() {
 
 namespace {
 
-// The mesh vertices at which more than two bars of the face's border end.
-std::vector<int> FindPinches(const ZEOPolyFace& face) {
+// Faces with edges that run inside them.
+using InnerEdges = std::set<std::pair<const ZEOPolyCell*, const ZEOPolyCell*>>;
+
+InnerEdges FindInnerEdges(std::span<const OperandBody::Edge> edges) {
+  InnerEdges inner;
+  for (const OperandBody::Edge& own : edges)
+    for (ZEOPolyCellOrbit* orbit = own.edge->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
+      for (ZEOPolyEdgeOrbitCurveIterator it(orbit); !it.End(); ++it)
+        if (it.GetFaceOrbit() && it.GetFaceOrbit()->GetLocation() == 3)
+          inner.emplace(it.GetFaceOrbit()->GetCell(), own.edge);
+  return inner;
+}
+
+// The mesh vertices at which more than two bars of the face's border end. Inside the face it runs both ways.
+std::vector<int> FindPinches(const ZEOPolyFace& face, const InnerEdges& inner = {}) {
   std::vector<int> pinches;
   ZEOPolyVertexValues<unsigned char> nbEnds(*face.GetSurface()->GetMesh());
   const auto count = [&](int vertex, int nbBars) {
@@ -134,11 +148,23 @@ std::vector<int> FindPinches(const ZEOPolyFace& face) {
   };
   for (ZEOPolyFaceCellIterator it(&face); !it.End(); ++it) {
     if (!it.GetEdge()) continue;
+    const int nbSides = inner.contains({&face, it.GetEdge()}) ? 2 : 1;
     const std::span<const int> line = it.GetSurfaceVertexLine()->GetVertexIds();
-    for (std::size_t i = 0; i < line.size(); ++i) count(line[i], i == 0 || i + 1 == line.size() ? 1 : 2);
+    for (std::size_t i = 0; i < line.size(); ++i) count(line[i], nbSides * (i == 0 || i + 1 == line.size() ? 1 : 2));
   }
   std::sort(pinches.begin(), pinches.end());
   return pinches;
+}
+
+std::vector<Bar> FindEdgeBars(const ZEOPolyFace& face) {
+  std::vector<Bar> bars;
+  for (ZEOPolyFaceCellIterator it(&face); !it.End(); ++it) {
+    if (!it.GetEdge()) continue;
+    const std::span<const int> line = it.GetSurfaceVertexLine()->GetVertexIds();
+    for (std::size_t i = 1; i < line.size(); ++i) bars.emplace_back(line[i - 1], line[i]);
+  }
+  SortBars(bars);
+  return bars;
 }
 
 }  // namespace
@@ -203,6 +229,7 @@ void OperandBody::CopyFaces() {
   for (const Face& own : face) triangles += own.view.count;
   _corner.resize(triangles);
   _node.resize(triangles);
+  const InnerEdges inner = FindInnerEdges(edge);
   ZEOPolyVertexValues<int> nodeOf;
   for (Face& own : face) {
     // What has a number already lies on an edge.
@@ -227,12 +254,12 @@ void OperandBody::CopyFaces() {
         _node[first + i] = {nodeOf[a], nodeOf[b], nodeOf[c]};
       }
     });
-    SeparateFans(own, FindPinches(*own.face));
+    SeparateFans(own, FindPinches(*own.face, inner));
   }
 }
 
-// Where the border of a face touches itself, each fan of its triangles gets a node of its own: they only hang together
-// as long as nothing cuts them apart elsewhere.
+// Where the border of a face touches itself, or runs into the face and back, each fan of its triangles gets a node of
+// its own: they only hang together as long as nothing cuts them apart elsewhere.
 void OperandBody::SeparateFans(const Face& own, const std::vector<int>& pinches) {
   if (pinches.empty()) return;
   struct Corner {
@@ -248,11 +275,14 @@ void OperandBody::SeparateFans(const Face& own, const std::vector<int>& pinches)
         corners.push_back({vertex[k], vertex, &_node[own.begin + i][k]});
   }
   std::ranges::stable_sort(corners, {}, &Corner::meshVertex);
+  const std::vector<Bar> border = FindEdgeBars(*own.face);
   UnionFind fans(static_cast<int>(corners.size()));
   for (int i = 0; i < static_cast<int>(corners.size()); ++i)
     for (int j = i - 1; j >= 0 && corners[j].meshVertex == corners[i].meshVertex; --j)
       for (int vertex : corners[i].vertex)
-        if (vertex != corners[i].meshVertex && std::ranges::find(corners[j].vertex, vertex) != corners[j].vertex.end())
+        if (vertex != corners[i].meshVertex &&
+            std::ranges::find(corners[j].vertex, vertex) != corners[j].vertex.end() &&
+            !std::ranges::binary_search(border, Bar(vertex, corners[i].meshVertex)))
           fans.Join(i, j);
   for (int i = 0; i < static_cast<int>(corners.size()); ++i)
     *corners[i].node = fans.Find(i) == i ? flat.nbNodes++ : *corners[fans.Find(i)].node;
