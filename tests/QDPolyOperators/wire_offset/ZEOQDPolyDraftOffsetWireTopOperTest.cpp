@@ -217,6 +217,28 @@ TEST_F(DraftOffsetWire, VariesAlongTheWire) {
   }
 }
 
+// A line that rises slowly while it bends to and fro by 0.3. Its trace runs beside its highest points, as far away as
+// they lie above the plane.
+TEST_F(DraftOffsetWire, MovesRoughWires) {
+  constexpr int NbPoints = 3000;
+  Points line;
+  for (int k = 0; k <= NbPoints; ++k) {
+    const double along = 20.0 * k / NbPoints, aside = k % NbPoints == 0 ? 0 : 0.3 * std::sin(1.7 * k * k);
+    line.push_back({along, aside, 2 + 0.1 * along});
+  }
+  ZEOBody* result = Run(CreateToPlane(kit.CreateBodyFromListOfCells({Connect(line)}), pi / 4, ZEOSideLeft));
+  ASSERT_TRUE(result);
+  ASSERT_EQ(result->GetCells(1).Size(), 1);
+  ZEOListValZEOMathPoint points;
+  static_cast<ZEOEdge*>(result->GetCells(1)[1])->GetPolyCurve()->GetPoints(&points);
+  EXPECT_GT(points.Size(), 10);
+  for (const ZEOMathPoint& point : points) {
+    EXPECT_NEAR(point.GetZ(), 0, 1e-6);
+    const bool isNearEnd = point.GetX() < 1 || point.GetX() > 19;
+    EXPECT_NEAR(point.GetY(), 2.3 + 0.1 * point.GetX(), isNearEnd ? 4 : 0.06);
+  }
+}
+
 // The plane through a bar and its image leaves the direction at the draft's angle.
 TEST_F(DraftOffsetWire, TouchesCones) {
   const double angle = 0.5;
