@@ -9,7 +9,8 @@
 //
 // The steps, each in the source of its name:
 //  1. SelectBand  finds what may meet: the band. All other triangles stay where the operands have them.
-//  2. Snap        makes common what lies nearer than the tolerance.
+//  2. Snap        makes common what lies nearer than the tolerance: JoinVertices, then what NearFinder finds. Fans of
+//                 needles get rounder triangles before.
 //  3. Cut         divides exactly where triangles still meet. Then the mesh is conforming.
 //  4. Patches     finds what comes from the same faces and hangs together,
 //     Regions     into what that divides space, and how often each operand covers it.

@@ -339,6 +339,13 @@ int ZEOPolyArrangement::Core::GetOrientationOn(int patch, int number) const {
   return 0;
 }
 
+std::vector<signed char> ZEOPolyArrangement::Core::GetOrientationsOn(int number) const {
+  std::vector<signed char> orientation;
+  for (int i = 0; i < std::ssize(regions.patch); ++i)
+    orientation.push_back(static_cast<signed char>(GetOrientationOn(i, number)));
+  return orientation;
+}
+
 const std::vector<int>& ZEOPolyArrangement::Core::GetLeaves(int number) const {
   const auto [found, isNew] = _leaves.try_emplace(number);
   Leaves& leaves = found->second;

@@ -59,6 +59,7 @@ struct ZEOPolyArrangement::Core {
 
   Sources GetPatchSources(int patch) const;
   int GetOrientationOn(int patch, int operand) const;
+  std::vector<signed char> GetOrientationsOn(int operand) const;  // by patch
   // The numbers that stand for a cutter wherever its sides count: its own, or those of its leaves.
   const std::vector<int>& GetLeaves(int operand) const;
   int GetOperandOfLeaf(int number) const { return number % static_cast<int>(operand.size()); }

@@ -217,12 +217,13 @@ void CutSides::LookAtBars(int operand, int cutter) {
   const int count = static_cast<int>(_core.regions.patch.size());
   UnionFind parts(count);
   std::vector<int> touched;
+  _onOperand = _core.GetOrientationsOn(operand);
   const std::vector<int>& leaves = _core.GetLeaves(cutter);
   UnionFind pieces = CutByLeaf(operand, leaves[0], parts, touched);
   if (leaves.size() > 1) {
     std::vector<UnionFind> ofLeaves{std::move(pieces)};
     for (std::size_t i = 1; i < leaves.size(); ++i) ofLeaves.push_back(CutByLeaf(operand, leaves[i], parts, touched));
-    pieces = FindCommonPieces(operand, ofLeaves);
+    pieces = FindCommonPieces(ofLeaves);
   }
   SetPieces(pieces, parts);
   SetCuts(touched);
@@ -232,8 +233,9 @@ UnionFind CutSides::CutByLeaf(int operand, int leaf, UnionFind& parts, std::vect
   constexpr double Hint = 1e-6;  // that only counts where nothing else tells the side
   const int count = static_cast<int>(_core.regions.patch.size());
   const MeetingLines& lines = _core.GetMeetingLines(operand, leaf);
+  _onLeaf = _core.GetOrientationsOn(leaf);
   for (int i = 0; i < count; ++i)
-    if (_core.GetOrientationOn(i, operand) != 0 && _core.GetOrientationOn(i, leaf) != 0 && !lines.IsPatchPassed(i))
+    if (_onOperand[i] != 0 && _onLeaf[i] != 0 && !lines.IsPatchPassed(i))
       _vote.push_back({-1, i, 1e300, 0});  // lies on the cutter
   // Over so short bars a wire may go another way than the surface below it.
   const double detour = 4 * _core.options.GetEffectiveTolerance();
@@ -261,13 +263,13 @@ UnionFind CutSides::CutByLeaf(int operand, int leaf, UnionFind& parts, std::vect
 }
 
 // What hangs together, and is in the same piece for each leaf.
-UnionFind CutSides::FindCommonPieces(int operand, std::vector<UnionFind>& ofLeaves) const {
+UnionFind CutSides::FindCommonPieces(std::vector<UnionFind>& ofLeaves) const {
   UnionFind pieces(ofLeaves[0].GetCount());
   std::vector<int> own;
   for (const Core::BarRecord& record : _core.bar) {
     own.clear();
     for (const BarUse& use : _core.GetUses(record))
-      if (const int patch = _core.GetPatch(use); _core.GetOrientationOn(patch, operand) != 0) own.push_back(patch);
+      if (const int patch = _core.GetPatch(use); _onOperand[patch] != 0) own.push_back(patch);
     for (std::size_t i = 0; i < own.size(); ++i)
       for (std::size_t k = i + 1; k < own.size(); ++k)
         if (std::ranges::all_of(ofLeaves, [&](UnionFind& leaf) { return leaf.Find(own[i]) == leaf.Find(own[k]); }))
@@ -281,9 +283,9 @@ BarCut CutSides::LookAtBar(int number, int operand, int cutter) const {
   BarCut cut;
   bool isMeeting = FindWire(_core, _core.bar[number], cutter) != 0;
   for (const BarUse& use : _core.GetUses(_core.bar[number])) {
-    const int patch = _core.GetPatch(use), own = _core.GetOrientationOn(patch, operand);
+    const int patch = _core.GetPatch(use), own = _onOperand[patch];
     if (own != 0) cut.own.push_back({patch, use.isReversed != (own > 0), 0});
-    isMeeting |= _core.GetOrientationOn(patch, cutter) != 0;
+    isMeeting |= _onLeaf[patch] != 0;
   }
   const bool isPassed = _core.GetMeetingLines(operand, cutter).IsPassed(number);
   if (cut.own.empty() || !(isMeeting || isPassed)) return cut;

@@ -50,7 +50,7 @@ class CutSides {
   };
   void LookAtBars(int operand, int cutter);
   UnionFind CutByLeaf(int operand, int leaf, UnionFind& parts, std::vector<int>& touched);
-  UnionFind FindCommonPieces(int operand, std::vector<UnionFind>& ofLeaves) const;
+  UnionFind FindCommonPieces(std::vector<UnionFind>& ofLeaves) const;
   BarCut LookAtBar(int number, int operand, int cutter) const;
   void LookAtPatches(int operand, int cutter);
   void SetPieces(UnionFind& pieces, UnionFind& parts);
@@ -59,6 +59,7 @@ class CutSides {
   void SetCuts(const std::vector<int>& touched);
 
   const ZEOPolyArrangement::Core& _core;
+  std::vector<signed char> _onOperand, _onLeaf;  // by patch: its orientation there
   std::vector<int> _piece, _part;  // by patch or region: the lowest one of its piece and of all that hangs together
   std::vector<Vote> _vote;
   std::vector<std::array<double, 2>> _size;   // by piece: how much of its cuts puts it on each side

@@ -18,10 +18,11 @@ double GetLength(const Core& core, Bar bar) {
 }
 
 // By patch: the lowest one of the common area that it belongs to, or -1.
-std::vector<int> FindCommonAreas(const Core& core, int one, int two) {
+std::vector<int> FindCommonAreas(const Core& core, std::span<const signed char> onOne,
+                                 std::span<const signed char> onTwo) {
   std::vector<int> area(core.regions.patch.size(), -1);
   for (int i = 0; i < std::ssize(area); ++i)
-    if (core.GetOrientationOn(i, one) != 0 && core.GetOrientationOn(i, two) != 0) area[i] = i;
+    if (onOne[i] != 0 && onTwo[i] != 0) area[i] = i;
   if (std::ranges::all_of(area, [](int own) { return own < 0; })) return area;
   UnionFind sets(static_cast<int>(area.size()));
   std::vector<int> common;
@@ -66,7 +67,12 @@ bool IsDoubtful(const Core& core, int bar, int one, int two) {
 class MeetingLines::Finder {
  public:
   Finder(const Core& core, int one, int two, MeetingLines& lines)
-      : _core(core), _one(one), _two(two), _lines(lines), _area(FindCommonAreas(core, one, two)) {}
+      : _core(core),
+        _one(one),
+        _two(two),
+        _on{core.GetOrientationsOn(one), core.GetOrientationsOn(two)},
+        _lines(lines),
+        _area(FindCommonAreas(core, _on[0], _on[1])) {}
 
   void Run() {
     FindBars();
@@ -112,8 +118,8 @@ class MeetingLines::Finder {
     Fan fan;
     for (const BarUse& use : _core.GetUses(_core.bar[bar])) {
       const int patch = _core.GetPatch(use);
-      fan.one += _core.GetOrientationOn(patch, _one) != 0;
-      fan.two += _core.GetOrientationOn(patch, _two) != 0;
+      fan.one += _on[0][patch] != 0;
+      fan.two += _on[1][patch] != 0;
       if (_area[patch] < 0) continue;
       ++fan.common;
       fan.area = _area[patch];
@@ -123,11 +129,11 @@ class MeetingLines::Finder {
 
   // Whether a line along the bar would part nothing: one of the operands has a single patch there.
   bool IsInsidePatch(int bar) const {
-    return std::ranges::any_of(std::array{_one, _two}, [&](int operand) {
+    return std::ranges::any_of(_on, [&](const auto& onOperand) {
       int first = -1;
       return std::ranges::all_of(_core.GetUses(_core.bar[bar]), [&](const BarUse& use) {
         const int patch = _core.GetPatch(use);
-        if (_core.GetOrientationOn(patch, operand) == 0) return true;
+        if (onOperand[patch] == 0) return true;
         if (first < 0) first = patch;
         return patch == first;
       });
@@ -393,6 +399,7 @@ class MeetingLines::Finder {
 
   const Core& _core;
   int _one, _two;
+  std::array<std::vector<signed char>, 2> _on;  // by patch: its orientation on each of them
   MeetingLines& _lines;
   std::vector<int> _area;   // by patch
   std::vector<Node> _node;  // sorted by vertex
