@@ -274,16 +274,18 @@ void OperandBody::SeparateFans(const Face& own, const std::vector<int>& pinches)
       if (std::ranges::binary_search(pinches, vertex[k]))
         corners.push_back({vertex[k], vertex, &_node[own.begin + i][k]});
   }
-  std::ranges::stable_sort(corners, {}, &Corner::meshVertex);
+  // Triangles hang together over the bars of the face that lie on none of its edges.
   const std::vector<Bar> border = FindEdgeBars(*own.face);
-  UnionFind fans(static_cast<int>(corners.size()));
+  std::vector<std::array<int, 3>> spokes;  // pinch, other end of the bar, corner
   for (int i = 0; i < static_cast<int>(corners.size()); ++i)
-    for (int j = i - 1; j >= 0 && corners[j].meshVertex == corners[i].meshVertex; --j)
-      for (int vertex : corners[i].vertex)
-        if (vertex != corners[i].meshVertex &&
-            std::ranges::find(corners[j].vertex, vertex) != corners[j].vertex.end() &&
-            !std::ranges::binary_search(border, Bar(vertex, corners[i].meshVertex)))
-          fans.Join(i, j);
+    for (int vertex : corners[i].vertex)
+      if (const int pinch = corners[i].meshVertex;
+          vertex != pinch && !std::ranges::binary_search(border, Bar(vertex, pinch)))
+        spokes.push_back({pinch, vertex, i});
+  std::ranges::sort(spokes);
+  UnionFind fans(static_cast<int>(corners.size()));
+  for (std::size_t i = 1; i < spokes.size(); ++i)
+    if (spokes[i][0] == spokes[i - 1][0] && spokes[i][1] == spokes[i - 1][1]) fans.Join(spokes[i - 1][2], spokes[i][2]);
   for (int i = 0; i < static_cast<int>(corners.size()); ++i)
     *corners[i].node = fans.Find(i) == i ? flat.nbNodes++ : *corners[fans.Find(i)].node;
 }
