@@ -1,6 +1,7 @@
 #include "Curtains.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 
@@ -61,13 +62,36 @@ class Part {
   std::vector<Triangle> _triangles;  // in the order of the tree
 };
 
+// Which ways the edges of a part leave their ends.
+class EdgeEnds {
+ public:
+  void Add(const std::vector<ZEOMathPoint>& edge) {
+    const std::size_t count = edge.size();
+    _ways[Key(edge[0])].push_back(edge[1] - edge[0]);
+    _ways[Key(edge[count - 1])].push_back(edge[count - 2] - edge[count - 1]);
+  }
+
+  bool HasEdge(const ZEOMathPoint& end, const ZEOMathVector& way) const {
+    const auto found = _ways.find(Key(end));
+    return found != _ways.end() && std::ranges::any_of(found->second, [&](const ZEOMathVector& other) {
+             return way * other > (1 - 1e-12) * way.Norm() * other.Norm();
+           });
+  }
+
+ private:
+  static std::array<double, 3> Key(const ZEOMathPoint& point) { return {point.GetX(), point.GetY(), point.GetZ()}; }
+
+  std::map<std::array<double, 3>, std::vector<ZEOMathVector>> _ways;
+};
+
 // The curtains between one edge and one part.
 class Hanging {
  public:
   Hanging(const Part& part, double gapSize, double resolution, std::vector<Triangle>& curtains)
       : _part(part), _gapSize(gapSize), _precision(0.01 * resolution), _curtains(curtains) {}
 
-  void Run(const std::vector<ZEOMathPoint>& edge) {
+  void Run(const std::vector<ZEOMathPoint>& edge, const EdgeEnds& ends) {
+    _ends = &ends;
     Hook from = Find(edge.front(), 0.0);
     Take(from);
     for (std::size_t rank = 1; rank < edge.size(); ++rank) {
@@ -151,6 +175,7 @@ class Hanging {
 
   void GoOn() {
     const Hook from = _hooks[_hooks.size() - 2], to = _hooks.back();
+    if (_ends->HasEdge(to.high, to.high - from.high)) return;  // Its curtain goes on from here.
     const ZEOMathVector way = to.high - from.high, step = _gapSize / way.Norm() * way;
     _hooks.push_back({to.high + step, to.low + step, to.distance, true});
   }
@@ -170,7 +195,8 @@ class Hanging {
   const double _gapSize;
   const double _precision;  // with which the ends of curtains are found
   std::vector<Triangle>& _curtains;
-  std::vector<Hook> _hooks;  // of the curtain that is being made
+  const EdgeEnds* _ends = nullptr;  // of the part that has the edge
+  std::vector<Hook> _hooks;         // of the curtain that is being made
 };
 
 }  // namespace
@@ -185,6 +211,7 @@ std::vector<Triangle> HangCurtains(const ZEOPolyBody& body, double gapSize, doub
     std::vector<ZEOMathPoint> points;
   };
   std::vector<Edge> edges;
+  std::map<int, EdgeEnds> ends;  // by part
   std::vector<ZEOMathBox> boxes;
   for (int i = 1; i <= body.GetNbEdges(); ++i) {
     const ZEOIPolyCurve* curve = ZEOPolyGetAnyCurve(*body.GetEdge(i));
@@ -192,6 +219,7 @@ std::vector<Triangle> HangCurtains(const ZEOPolyBody& body, double gapSize, doub
     Edge& edge = edges.emplace_back(partOf.Get(body.GetEdge(i)), std::vector<ZEOMathPoint>(curve->GetNbVertices()));
     for (int rank = 1; rank <= std::ssize(edge.points); ++rank) curve->GetVertexPosition(rank, edge.points[rank - 1]);
     boxes.push_back(MakeBox(edge.points));
+    ends[edge.part].Add(edge.points);
   }
   ZEOBoxTree tree;
   const std::vector<int> edgeAt = tree.Build(boxes);
@@ -203,7 +231,7 @@ std::vector<Triangle> HangCurtains(const ZEOPolyBody& body, double gapSize, doub
     tree.ForEach([&](const ZEOMathBox& box) { return box.SquareDistanceTo(part.GetBox()) <= gapSize * gapSize; },
                  [&](int place) {
                    const Edge& edge = edges[edgeAt[place]];
-                   if (edge.part != number) hanging.Run(edge.points);
+                   if (edge.part != number) hanging.Run(edge.points, ends.at(edge.part));
                  });
   }
   return curtains;

@@ -6,6 +6,7 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
@@ -256,6 +257,21 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
     }
     return room;
   };
+  const auto cutIntoTiles = [&](const ZEOListPtrZEOBody& blocks) {
+    ZEOListPtrZEOBody tiled;
+    for (const ZEOBody* block : blocks) {
+      ZEOMathBox box;
+      block->GetBoundingBox(box);
+      Triangles tiles = MakeTiledCube(1, 3, 1);
+      for (ZEOMathPoint& point : tiles.points) {
+        for (int axis = 0; axis < 3; ++axis) {
+          point.SetCoord(axis, box.GetLow().GetCoord(axis) + (point.GetCoord(axis) + 0.5) * box.GetSize(axis));
+        }
+      }
+      tiled.Append(MakeBody(factory, tiles));
+    }
+    return tiled;
+  };
   const auto makeLooseRoomWith = [&](const std::array<double, 6>& gap, ZEOBody* part) {
     ZEOListPtrZEOBody room = makeLooseRoom(gap);
     room.Append(part);
@@ -281,6 +297,8 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
        1e-6, 2},
       {"a block between gaps", makeLooseRoomWith({0, 0.587, 0, 0, 0, 0}, MakeBlock({0, 0.521, -0.587}, {8, 10, 10})), 0,
        0.897, 2 * 10 * 10.587, 1e-6, 2},
+      {"plates of many faces", cutIntoTiles(makeLooseRoom({0.364, 0.115, 0, 0, 0.006, 0.323})), 0, 0.414,
+       10.479 * 10 * 10.329, 1e-6, 4},
       {"thin plates apart", plates, 0, 0.44, 12.4 * 18.4 * 6.4, 10, 400},
       {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, 2},
   };
