@@ -155,6 +155,7 @@ void Smoother::FindNeededPoints(std::vector<Facing>& facing, std::size_t first, 
 }
 
 std::vector<Smoother::Couple> Smoother::FindCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder,
+                                                    const std::vector<const MeshCurve*>& curves,
                                                     double maxError) const {
   ZEOQDPolyCellsUVPartition onInput(inputBorder, _Configuration.Get()), onOffset(offsetBorder, _Configuration.Get());
   onInput.Compute();
@@ -167,8 +168,8 @@ std::vector<Smoother::Couple> Smoother::FindCouples(const ZEOBody& inputBorder, 
       couples.push_back(std::move(couple));
     }
   };
-  for (const MeshCurve& curve : _Curves.curves) {
-    std::vector<Facing> facing = FindFacingPoints(curve);
+  for (const MeshCurve* curve : curves) {
+    std::vector<Facing> facing = FindFacingPoints(*curve);
     std::size_t before = 0;
     for (std::size_t k = 0; k < facing.size(); ++k) {
       facing[k].isNeeded = k == 0 || onInput.RetrieveVertexInContactWith(_Curves.input.GetPosition(facing[k].vertex));
@@ -185,13 +186,14 @@ std::vector<Smoother::Couple> Smoother::FindCouples(const ZEOBody& inputBorder, 
 }
 
 // The ribbon of least area from the nearest points on; the vertices of both borders need couples.
-std::vector<Smoother::Couple> Smoother::FindTightCouples(const ZEOBody& inputBorder,
-                                                         const ZEOBody& offsetBorder) const {
+std::vector<Smoother::Couple> Smoother::FindTightCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder,
+                                                         const std::vector<const MeshCurve*>& curves) const {
   ZEOQDPolyCellsUVPartition onInput(inputBorder, _Configuration.Get()), onOffset(offsetBorder, _Configuration.Get());
   onInput.Compute();
   onOffset.Compute();
   std::vector<Couple> couples;
-  for (const MeshCurve& curve : _Curves.curves) {
+  for (const MeshCurve* found : curves) {
+    const MeshCurve& curve = *found;
     const std::vector<Facing> facing = FindFacingPoints(curve);
     if (facing.empty() || curve.front() != curve.back()) continue;
     const Facing& nearest = *std::ranges::min_element(facing, {}, [&](const Facing& point) {
@@ -254,7 +256,11 @@ HRESULT Smoother::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouc
   short dimension = 0;
   unsigned char isHomogeneous = 0, isManifold = 0;
   inputBorder.GetHighestDimension(dimension, isHomogeneous, &isManifold);
-  if (isManifold) return BuildRibbon(inputBorder, offsetBorder, ribbon, isUntouched);
+  if (isManifold) {
+    std::vector<const MeshCurve*> curves;
+    for (const MeshCurve& curve : _Curves.curves) curves.push_back(&curve);
+    return BuildRibbon(inputBorder, offsetBorder, curves, ribbon, isUntouched);
+  }
 
   // Borders that touch each other get a ribbon each.
   ZEOQDPolyWorkingObjects working;
@@ -277,7 +283,8 @@ HRESULT Smoother::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouc
     if (!input || !target) return FailAsBordersDiffer();
     ZEOBody* part = nullptr;
     bool isPartUntouched = false;
-    if (const HRESULT code = BuildRibbon(*input, *target, part, isPartUntouched); code != S_OK) return code;
+    if (const HRESULT code = BuildRibbon(*input, *target, edges.curves, part, isPartUntouched); code != S_OK)
+      return code;
     working.Add(part);
     for (ZEODomain* domain : part->GetDomains()) all->AddDomain(*domain);
     isUntouched = isUntouched && isPartUntouched;
@@ -296,13 +303,28 @@ std::vector<Smoother::FacingEdges> Smoother::FindFacingEdges(const ZEOBody& offs
       if (edge && (edges.Size() == 0 || (edges.Last() != edge && edges[1] != edge))) edges.Append(edge);
     }
   }
-  for (ZEOCell* edge : offsetBorder.GetCells(1)) {
+  for (const MeshCurve& curve : _Curves.curves) facing[FindBorderBelow(curve)].curves.push_back(&curve);
+  std::map<const ZEOVertex*, std::set<int>> bordersAt;
+  std::vector<ZEOEdge*> gaps;  // The split may go a shorter way than the wire, for a few tolerances.
+  for (ZEOCell* cell : offsetBorder.GetCells(1)) {
+    auto* edge = static_cast<ZEOEdge*>(cell);
     ZEOListPtrZEOGeometry wireEdges;
     _JournalOfSplit->FindFirsts(edge, wireEdges);
-    for (const ZEOGeometry* wireEdge : wireEdges) {
-      const auto found = _WireEdges.find(wireEdge);
-      if (found == _WireEdges.end()) continue;
-      facing[found->second.border].onOffset.Append(edge);
+    const auto source =
+        std::ranges::find_if(wireEdges, [&](const ZEOGeometry* origin) { return _WireEdges.contains(origin); });
+    if (source == wireEdges.end()) {
+      gaps.push_back(edge);
+      continue;
+    }
+    const int border = _WireEdges.at(*source).border;
+    facing[border].onOffset.Append(edge);
+    for (const ZEOVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) bordersAt[end].insert(border);
+  }
+  for (ZEOEdge* gap : gaps) {
+    const std::set<int>& atEnd = bordersAt[gap->GetEndVertex()];
+    for (const int border : bordersAt[gap->GetStartVertex()]) {
+      if (!atEnd.contains(border)) continue;
+      facing[border].onOffset.Append(gap);
       break;
     }
   }
@@ -310,7 +332,8 @@ std::vector<Smoother::FacingEdges> Smoother::FindFacingEdges(const ZEOBody& offs
 }
 
 // 1 for a ribbon that passes through itself, or whose couples do.
-HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon, bool& isUntouched) {
+HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const std::vector<const MeshCurve*>& curves,
+                              ZEOBody*& ribbon, bool& isUntouched) {
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(_Configuration.Get()));
   ZEOQDPolySubOperator oper(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyRibbonWireWireTopOper(&_PolyFactory, topData, &inputBorder, &offsetBorder, 1);
@@ -319,8 +342,8 @@ HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBo
   oper->DoKeepUntouchedRefBoundaries();
   oper->DoKeepUntouchedTargetBoundaries();
   oper->SetMaxDistForEdgePointParamShift(2 * std::abs(_Input.offsetValue));
-  for (const Couple& couple :
-       _IsTight ? FindTightCouples(inputBorder, offsetBorder) : FindCouples(inputBorder, offsetBorder, _MaxError)) {
+  for (const Couple& couple : _IsTight ? FindTightCouples(inputBorder, offsetBorder, curves)
+                                       : FindCouples(inputBorder, offsetBorder, curves, _MaxError)) {
     oper->SetCouplingPoints(couple.onInput.Get(), couple.onOffset.Get());
   }
   if (TrySubOperator(oper, 82, 90) != S_OK) {

@@ -70,10 +70,12 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   // These answer 1 when the ribbon passes through itself or one of the surfaces.
   HRESULT TryThickSurface(ZEOBody& offset, ZEOBody*& volume);
   HRESULT CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouched);
-  HRESULT BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon, bool& isUntouched);
+  HRESULT BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const std::vector<const MeshCurve*>& curves,
+                      ZEOBody*& ribbon, bool& isUntouched);
   HRESULT Miss(const char* diagnosis);
   struct FacingEdges {
     ZEOListPtrZEOCell onInput, onOffset;
+    std::vector<const MeshCurve*> curves;
   };
   std::vector<FacingEdges> FindFacingEdges(const ZEOBody& offsetBorder) const;
   struct Couple {
@@ -82,8 +84,10 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   struct Facing;
   std::vector<Facing> FindFacingPoints(const MeshCurve& curve) const;
   static void FindNeededPoints(std::vector<Facing>& facing, std::size_t first, std::size_t last, double maxError);
-  std::vector<Couple> FindCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder, double maxError) const;
-  std::vector<Couple> FindTightCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder) const;
+  std::vector<Couple> FindCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder,
+                                  const std::vector<const MeshCurve*>& curves, double maxError) const;
+  std::vector<Couple> FindTightCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder,
+                                       const std::vector<const MeshCurve*>& curves) const;
   ZEOBody* CopyInput() const;
   HRESULT FailAsBordersDiffer();
   HRESULT FailWith(const char* messageId, const char* diagnosis, const char* advice = nullptr);
