@@ -5,6 +5,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "Random.h"
 #include "Reports.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -88,6 +89,48 @@ TEST(ZEOPolyBodyIntersect, FindsWhereBodiesMeet) {
     EXPECT_EQ(result->GetNbVertices(), test.vertices);
     CheckSources(*result, reports, {test.one.Get(), test.two.Get()});
   }
+}
+
+// Two boxes lie on each other in a part of a face. Turned, their places are rounded, and no face lies quite on another.
+TEST(ZEOPolyBodyIntersect, FindsEachLineOnceWhereShellsTouch) {
+  const Triangles boxes = MakeBox({0, 0, 0}, {1, 1, 1}).Append(MakeBox({1, 0.5, 0.2}, {2, 2, 1}));
+  const auto makeSheet = [](const ZEOMathPoint& start, const ZEOMathVector& u, const ZEOMathVector& v) {
+    Triangles sheet;
+    for (const ZEOMathPoint& corner : {start, start + u, start + u + v, start + v}) sheet.AddPoint(corner);
+    sheet.AddQuad(0, 1, 2, 3, 0);
+    return sheet;
+  };
+  const double slanted = std::hypot(1, 0.4);
+  const struct {
+    const char* name;
+    Triangles sheet;
+    double length;
+  } cases[] = {
+      {"between the boxes", makeSheet({1, -3, -3}, {0, 8, 0}, {0, 0, 8}), 6},
+      {"through both, along an edge", makeSheet({-3, -1.1, -3}, {8, 3.2, 0}, {0, 0, 8}), 4 * slanted + 2.8},
+      {"the same, up to the edge", makeSheet({1, 0.5, -3}, {4, 1.6, 0}, {0, 0, 8}), 2 * slanted + 1.8},
+      {"through one, along the other's edge", makeSheet({-3, 2.1, -3}, {8, -3.2, 0}, {0, 0, 8}), 2 * slanted + 2},
+      {"through one, along the other's face", makeSheet({-3, 0.5, -3}, {8, 0, 0}, {0, 0, 8}), 6.8},
+      {"along faces of both", makeSheet({-3, -3, 1}, {8, 0, 0}, {0, 8, 0}), 8},
+  };
+  for (const auto& test : cases)
+    for (int place = 0; place < GetNbCases(6, 200); ++place)
+      for (const Kind kind : {Kind::Solid, Kind::Skin}) {
+        SCOPED_TRACE(testing::Message() << test.name << ", place " << place << (kind == Kind::Skin ? ", skin" : ""));
+        Random random(place);
+        Triangles body = boxes, sheet = test.sheet;
+        const ZEOMathVector axis = random.Direction();
+        const double angle = random.Real(0, 6), far = place % 2 == 0 ? 1 : 1e5;
+        for (Triangles* mesh : {&body, &sheet}) mesh->Turn(axis, angle).Move(far, -far, 0.3 * far);
+        const ZEORef<ZEOPolyBody> one = MakePolyBody(body, kind), two = MakePolyBody(sheet, Kind::Skin);
+        ZEOPolyBodyIntersect intersect(0.001);
+        intersect.AddOperand(one.Get());
+        intersect.AddOperand(two.Get());
+        ASSERT_EQ(intersect.Run(), S_OK);
+        ZEORef<ZEOPolyBody> result;
+        ASSERT_EQ(intersect.GetResult(result.Out(), nullptr), S_OK);
+        EXPECT_NEAR(GetLength(*result), test.length, 1e-3);
+      }
 }
 
 }  // namespace

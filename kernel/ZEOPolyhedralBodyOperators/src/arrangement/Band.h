@@ -37,6 +37,7 @@ struct Operand {
   const int* nodeOf = nullptr;               // by vertex; one on an edge has a node for itself, which no triangle holds
   int nbVertices = 0, nbTriangles = 0, nbNodes = 0;
   int nbLumps = 1, firstGroup = 0;         // groups: see Band
+  bool doLumpsMeet = false;                // wherever they touch, not only where they lie on each other as solids do
   int firstVertex = 0;                     // the places before it are empty
   bool inside = false;                     // may meet itself
   bool isCutByItself = false;              // where it passes through itself; with `inside` it snaps to itself as well

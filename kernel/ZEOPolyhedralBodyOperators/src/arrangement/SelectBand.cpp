@@ -61,13 +61,8 @@ bool AreInContact(const Checks::Corners& one, const Checks::Corners& two, double
          Checks::GetDepth(one, two).inPlanes > reach;
 }
 
-// Lumps of a solid that lie on each other grow together where both are in the band. So it gets all that they have in
-// common: else they would hang together in one triangle, and lie beside each other in the next. Answers whether there
-// is something.
-bool AddContacts(const Operand& operand, double margin, RawVector<int>& selected) {
-  if (operand.nbLumps < 2) return false;
-  const RawVector<int> near = SelectNearOtherLumps(operand, margin, selected);
-  if (near.empty()) return false;
+// Of the triangles near other lumps those that lie on each other, some of them several times.
+RawVector<int> SelectContacts(const Operand& operand, double margin, std::span<const int> near) {
   const double reach = Band::ReachOfLumps * margin;
   const ZEOMathPoint origin = operand.position[operand.corner[near[0]][0]];
   const auto getCorners = [&](int i) {
@@ -84,9 +79,19 @@ bool AddContacts(const Operand& operand, double margin, RawVector<int>& selected
   };
   BoxTree tree;
   tree.Build(near.size(), getItem, getCorners, 2 * reach);
-  RawVector<int> contacts = tree.Collect<int>([&](int i, int j, std::vector<int>& list) {
+  return tree.Collect<int>([&](int i, int j, std::vector<int>& list) {
     if (AreInContact(getCorners(i), getCorners(j), reach)) list.insert(list.end(), {near[i], near[j]});
   });
+}
+
+// Lumps of a solid that lie on each other grow together where both are in the band. So it gets all that they have in
+// common: else they would hang together in one triangle, and lie beside each other in the next. Of lumps that may also
+// touch along lines it gets all that lies near another one. Answers whether there is something.
+bool AddContacts(const Operand& operand, double margin, RawVector<int>& selected) {
+  if (operand.nbLumps < 2) return false;
+  const RawVector<int> near = SelectNearOtherLumps(operand, margin, selected);
+  if (near.empty()) return false;
+  RawVector<int> contacts = operand.doLumpsMeet ? near : SelectContacts(operand, margin, near);
   if (contacts.empty()) return false;
   contacts.insert(contacts.end(), selected.begin(), selected.end());
   std::ranges::sort(contacts);

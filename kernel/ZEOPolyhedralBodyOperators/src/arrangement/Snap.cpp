@@ -55,7 +55,9 @@ class Snapper {
     _firstNew = static_cast<int>(_band.place.size());
     MakeVertices(near);
     DivideBars(near);
-    if (_operands.size() > 2 || std::ranges::any_of(_operands, &Operand::inside)) FindNewVerticesInside();
+    if (_operands.size() > 2 || std::ranges::any_of(_operands, &Operand::inside) ||
+        std::ranges::count(_band.hasContacts, 1) > 0)
+      FindNewVerticesInside();
     AddSpareVertices();
     for (const Near& found : near) {
       if (found.kind == Near::VertexInTriangle) _inside.push_back(found);
@@ -115,14 +117,15 @@ class Snapper {
     const auto found = Collect<Near>(_passing.size(), ShortBlock, [&](int i, std::vector<Near>& list) {
       const int vertex = _firstNew + i;
       if (_band.mergedInto[vertex] != vertex) return;
-      const int one = GetOperand(_passing[i][0]), two = GetOperand(_passing[i][1]);
+      const int one = GetGroup(_passing[i][0]), two = GetGroup(_passing[i][1]);
       Box box;
       for (int axis = 0; axis < 3; ++axis) {
         const double place = double(_band.place[vertex][axis]);
         box.Add(axis, place - 0.5 * _band.tolerance, place + 0.5 * _band.tolerance);
       }
       _tree.Find(box, [&](int element) {
-        if (const int operand = GetOperand(element); _operands[operand].inside || (operand != one && operand != two))
+        const int group = GetGroup(element);
+        if (_operands[GetOperand(element)].inside || (group != one && group != two))
           _finder.FindNewVertex(vertex, element, list);
         return false;
       });
