@@ -228,8 +228,15 @@ class RegionFinder {
       components.emplace_back(order.data() + i, next - i);
     }
     if (components.size() > 4) BuildTree();
-    for (const auto& patches : components) PlaceComponent(patches);
+    for (const auto& patches : components) {
+      PlaceComponent(patches);
+      if (IsInVain()) return;
+    }
   }
+
+  // Where skins of one operand touch, no ray tells their order. Then all is arranged anew, with operands that are cut
+  // by themselves.
+  bool IsInVain() const { return _overlap > 0 && !_regions.isConsistent && _regions.specks.empty(); }
 
   // Shoots until the part is known to hang together with the unbounded space, over other parts or by itself.
   void PlaceComponent(std::span<const int> patches) {
@@ -238,7 +245,7 @@ class RegionFinder {
       ShootUp(_regions.patch[patches[attempt / 2 % patches.size()]].triangle, attempt);
     if (isPlaced()) return;
     if (_treeTriangle.empty()) BuildTree();
-    const RawVector<int> triangles = GetTriangles(_components.Find(patches[0]));
+    const std::vector<int> triangles = GetTriangles(_components.Find(patches[0]));
     for (std::size_t attempt = 0; attempt < 400 && !isPlaced(); ++attempt) {
       _up = static_cast<int>(attempt % 3);  // nothing looks up in a wall
       ShootUp(triangles[Mix(attempt) % triangles.size()], attempt);
@@ -256,10 +263,18 @@ class RegionFinder {
   }
   int GetPlace(int patch) { return 1 + _components.Find(patch); }
 
-  RawVector<int> GetTriangles(int component) {
-    return _mesh.CollectFromTriangles<int>([&](int triangle, std::vector<int>& list) {
-      if (_components.Find(GetPatch(triangle)) == component) list.push_back(triangle);
-    });
+  std::vector<int> GetTriangles(int component) {
+    using Entry = std::pair<int, int>;
+    if (_componentAndTriangle.empty()) {
+      _componentAndTriangle = _mesh.CollectFromTriangles<Entry>([&](int triangle, std::vector<Entry>& list) {
+        list.emplace_back(_components.Find(GetPatch(triangle)), triangle);
+      });
+      SortPairs(_componentAndTriangle);
+    }
+    std::vector<int> triangles;
+    for (const Entry& entry : std::ranges::equal_range(_componentAndTriangle, component, {}, &Entry::first))
+      triangles.push_back(entry.second);
+    return triangles;
   }
 
   // With the axis of the rays turned upright.
@@ -481,7 +496,8 @@ class RegionFinder {
   std::vector<Regions::Known> _ends;  // with sides in place of regions
   BoxTree _tree;
   RawVector<int> _treeTriangle;
-  int _up = 2;  // axis along which rays go
+  RawVector<std::pair<int, int>> _componentAndTriangle;  // in order; made when asked for
+  int _up = 2;                                           // axis along which rays go
 };
 
 }  // namespace
