@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyMoveValues.h"
@@ -94,28 +95,56 @@ HRESULT Ext::PrepareSurface(Pad& pad) {
   }
   pad.surface = &_Surface;
   pad.sketches = options.localSketches;
-  if (options.bodyOfVertices && options.bodyOfVertices != &_Surface && !pad.sketches.empty() && CutSurface(pad) < 0) {
-    return E_FAIL;
+  if (options.bodyOfVertices && options.bodyOfVertices != &_Surface) {
+    ZEOListPtrZEOCell vertices;
+    for (const Sketch& sketch : pad.sketches) vertices.Append(sketch.vertices);
+    if (vertices.Size() > 0 && CutSurface(vertices, pad) < 0) return E_FAIL;
   }
+  if (DoSheetsTouch(*pad.surface) && PartSheets(pad) < 0) return E_FAIL;
+  if (FindBorder(pad) < 0) return E_FAIL;
+  const ZEOListPtrZEOCell inClosedEdges = MakeVerticesInClosedEdges(pad);
+  if (inClosedEdges.Size() > 0 && (CutSurface(inClosedEdges, pad) < 0 || FindBorder(pad) < 0)) return E_FAIL;
+  return ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(GetSoftwareConfiguration(), pad.border, _Plane.GetNormal(),
+                                                        pad.areaOrientation);
+}
+
+HRESULT Ext::FindBorder(Pad& pad) {
   ZEOQDPolySubOperator boundary(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, pad.surface, nullptr, nullptr, ZEOHybPropagateMode{});
   });
   if (!boundary || RunSubOperator(boundary, 2, 4) != S_OK) return E_FAIL;
   pad.border = pad.made.Add(boundary.TakeResult());
-  return ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(GetSoftwareConfiguration(), pad.border, _Plane.GetNormal(),
-                                                        pad.areaOrientation);
+  return S_OK;
 }
 
-// At the vertices with sketches that lie on its border.
-HRESULT Ext::CutSurface(Pad& pad) {
+// The wires of the dots have two edges there, and faces lead from vertex to vertex. In the longest bar, for at a corner
+// of its polyline the edge would go on as if it were smooth.
+ZEOListPtrZEOCell Ext::MakeVerticesInClosedEdges(Pad& pad) {
   ZEOListPtrZEOCell vertices;
-  for (const Sketch& sketch : pad.sketches) vertices.Append(sketch.vertices);
+  for (const ZEOCell* cell : pad.border->GetCells(1)) {
+    const auto& edge = static_cast<const ZEOEdge&>(*cell);
+    if (edge.GetStartVertex() != edge.GetEndVertex()) continue;
+    ZEOListValZEOMathPoint points;
+    edge.GetPolyCurve()->GetPoints(&points);
+    int longest = 1;
+    const auto getLength = [&](int bar) { return points[bar].DistanceTo(points[bar + 1]); };
+    for (int bar = 2; bar < points.Size(); ++bar) {
+      if (getLength(bar) > getLength(longest)) longest = bar;
+    }
+    const ZEOMathPoint middle = points[longest] + 0.5 * (points[longest + 1] - points[longest]);
+    vertices.Append(pad.made.Add(_ToolKit.BuildPolyVertexInSpace(middle)));
+  }
+  return vertices;
+}
+
+// At vertices that lie on its border.
+HRESULT Ext::CutSurface(const ZEOListPtrZEOCell& vertices, Pad& pad) {
   ZEOBody* const body = pad.made.Add(CreateBodyFromListOfCells(vertices));
   if (!body) return S_FALSE;
   ZEOQDPolySubOperator cut(
       ZEOTopData(GetSoftwareConfiguration(), ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration())).Get()),
       [&](ZEOTopData* topData) {
-        return ZEOCreatePolyDisconnectShellBoundaryTopOper(&_PolyFactory, topData, &_Surface, body);
+        return ZEOCreatePolyDisconnectShellBoundaryTopOper(&_PolyFactory, topData, pad.surface, body);
       });
   if (!cut || RunSubOperator(cut, 2, 3) != S_OK) return E_FAIL;
   for (Sketch& sketch : pad.sketches) {
@@ -129,7 +158,46 @@ HRESULT Ext::CutSurface(Pad& pad) {
     item->GetLastObjs(made);
     if (item->GetType() != ZEOKVXJournal::Keeping) pad.cutCells.Append(made);
   }
-  if (cut.GetResult() != &_Surface) pad.surface = pad.made.Add(cut.TakeResult());
+  if (cut.GetResult() != pad.surface) pad.surface = pad.made.Add(cut.TakeResult());
+  return S_OK;
+}
+
+// In vertices alone.
+bool Ext::DoSheetsTouch(const ZEOBody& surface) {
+  int nbVertices = 0, nbEdges = 0;
+  for (const ZEODomain* sheet : surface.GetDomains()) {
+    nbVertices += sheet->GetCells(0).Size();
+    nbEdges += sheet->GetCells(1).Size();
+  }
+  return nbVertices > surface.GetCells(0).Size() && nbEdges == surface.GetCells(1).Size();
+}
+
+// Layers follow a border by its vertices, so each sheet gets its own ones.
+HRESULT Ext::PartSheets(Pad& pad) {
+  const ZEORef journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  ZEOBody* const parted = pad.made.Add(_PolyFactory.CreateBody());
+  std::map<const ZEOCell*, ZEOListPtrZEOGeometry> images;
+  for (ZEODomain* sheet : pad.surface->GetDomains()) {
+    ZEOCloneManager copier(&_PolyFactory, 1, GetSoftwareConfiguration());
+    copier.Add(sheet);
+    if (copier.Run() != 0) return E_FAIL;
+    parted->AddDomain(*ZEOKVXCast<ZEODomain>(copier.ReadImage(sheet)));
+    for (ZEOCell* cell : sheet->GetCells()) images[cell].Append(ZEOKVXCast<ZEOGeometry>(copier.ReadImage(cell)));
+  }
+  for (ZEOCell* cell : pad.surface->GetCells()) {
+    journal->Report(ZEOKVXJournal::Modification, {cell}, images[cell]);
+    pad.cutCells.Append(images[cell]);
+  }
+  for (Sketch& sketch : pad.sketches) {
+    ZEOListPtrZEOVertex vertices;
+    for (ZEOVertex* vertex : sketch.vertices) {
+      if (!images.contains(vertex)) vertices.Append(vertex);
+      for (ZEOGeometry* image : images[vertex]) vertices.Append(ZEOKVXCast<ZEOVertex>(image));
+    }
+    sketch.vertices = vertices;
+  }
+  KeepJournal(pad, *journal);
+  pad.surface = parted;
   return S_OK;
 }
 

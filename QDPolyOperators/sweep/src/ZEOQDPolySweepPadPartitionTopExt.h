@@ -77,7 +77,11 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyOperTopExt {
   };
 
   HRESULT PrepareSurface(Pad& pad);
-  HRESULT CutSurface(Pad& pad);
+  HRESULT FindBorder(Pad& pad);
+  ZEOListPtrZEOCell MakeVerticesInClosedEdges(Pad& pad);
+  HRESULT CutSurface(const ZEOListPtrZEOCell& vertices, Pad& pad);
+  static bool DoSheetsTouch(const ZEOBody& surface);
+  HRESULT PartSheets(Pad& pad);
   HRESULT PrepareMaster(const Pad& pad, Master& master);
   HRESULT CopySurface(Pad& pad, ZEOQDPolySweepWireCoupling& coupling);
   HRESULT ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling);

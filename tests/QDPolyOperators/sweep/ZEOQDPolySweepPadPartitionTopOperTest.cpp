@@ -175,6 +175,42 @@ TEST_F(SweepPadPartition, GoesPastInnerCorners) {
   EXPECT_NEAR(GetVolume(*result), 389.54, 0.01);
 }
 
+// Each sheet has one closed edge, which begins where both touch.
+TEST_F(SweepPadPartition, TakesSheetsThatTouchInACorner) {
+  support::Triangles mesh;
+  for (const ZEOMathPoint& point :
+       Points{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {20, 10, 0}, {20, 20, 0}, {10, 20, 0}}) {
+    mesh.AddPoint(point);
+  }
+  mesh.AddQuad(0, 1, 2, 3, 0);
+  mesh.AddQuad(2, 4, 5, 6, 1);
+  ZEOBody* surface = support::MakeBody(factory, mesh, support::Kind::Skin);
+  ASSERT_EQ(surface->GetCells(0).Size(), 1);
+  for (const bool isLocal : {false, true}) {
+    SCOPED_TRACE(isLocal);
+    auto* oper = Create(surface, ZEOMathDirection(ZEOMathK));
+    oper->SetTranslationValues({0, 5});
+    const Dots dots = {{-2, 1}, {-2, 4}};
+    if (isLocal) {
+      oper->AddLocalSketchAtVertex(static_cast<ZEOVertex*>(surface->GetCells(0)[1]), dots);
+    } else {
+      oper->SetGlobalSketch(dots);
+    }
+    oper->AddLayerProfile(1, {1, 2}, 2, nullptr);
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetCells(3).Size(), 2);
+    EXPECT_NEAR(GetVolume(*result), 2 * (3 * 36 + 2 * (100 + 36 + 60) / 3.0), 1e-6);
+    EXPECT_FALSE(IsJournalWrong(*result));
+    for (const ZEOCell* face : result->GetCells(2)) {
+      ZEOListPtrZEOGeometry origins;
+      journal->FindFirsts(face, origins);
+      EXPECT_TRUE(std::ranges::any_of(
+          origins, [&](ZEOGeometry* origin) { return surface->IsHolding(static_cast<ZEOCell&>(*origin)); }));
+    }
+  }
+}
+
 TEST_F(SweepPadPartition, RefusesWhatIsNoLayer) {
   ZEOBody* surface = MakeSurface();
   EXPECT_FALSE(Create(support::MakeBody(factory, support::MakeCube(1)), ZEOMathDirection(ZEOMathK)));
