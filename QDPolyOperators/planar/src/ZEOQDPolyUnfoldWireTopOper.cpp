@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 #include <numbers>
 #include <optional>
 #include <vector>
@@ -22,8 +23,8 @@
 #include "public/ZEOQDPolyPlanarProjectionTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 
-// The implementation object. It unfolds bar by bar: both ends through the face under the middle. So a bar that ends
-// where the flat body is cut open stays on its side of the cut.
+// The implementation object. It unfolds bar by bar: both ends through one face. So a bar that ends where the flat body
+// is cut open stays on its side of the cut.
 class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyUnfoldWireTopExt, "PolyUnfoldWire")
 
@@ -69,12 +70,17 @@ class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
   struct Bar {
     ZEOMathPoint start, end;
   };
+  struct Point {
+    ZEOMathPoint position;
+    std::vector<int> pairs;  // The numbers of those whose faces hold it; none beside the shell.
+  };
 
   double GetTolerance() const { return std::max(tolerance.value_or(0), _Tolerance.LargeResolutionForLengthTest()); }
   HRESULT FindPlane(ZEOMathPlane& found) const;
   void UnfoldEdge(ZEOEdge& edge, std::vector<Piece>& pieces);
-  std::optional<Bar> UnfoldBar(const ZEOMathPoint& start, const ZEOMathPoint& end);
-  int FindFace(const ZEOMathPoint& point);
+  std::optional<Bar> UnfoldBar(const Point& start, const Point& end);
+  int FindPair(const Point& start, const Point& end);
+  std::vector<int> FindPairs(const ZEOMathPoint& point, double maxDistance);
   std::optional<ZEOMathPoint> Unfold(const ZEOMathPoint& point, int pair, const ZEOSurParam& near) const;
   std::vector<Place> JoinPieces(std::vector<Piece>& pieces) const;
   ZEOBody* BuildWire(std::vector<Piece>& pieces);
@@ -95,7 +101,6 @@ int ZEOQDPolyUnfoldWireTopExt::RunOperator() {
   if (faces.Size() != unfoldedFaces.Size() || faces.Locate(nullptr) || FindPlane(flat) < 0) return E_FAIL;
 
   _NearestCell = std::make_unique<ZEOQDPolyMinDistPointBodyTool>(_Shell, *GetSoftwareConfiguration());
-  _NearestCell->SetMaxDistance(GetTolerance());
   _PairOf.RemoveAll();
   for (int pair = 1; pair <= faces.Size(); ++pair) _PairOf.Insert(faces[pair], pair);
   std::vector<Piece> pieces;
@@ -133,9 +138,11 @@ void ZEOQDPolyUnfoldWireTopExt::UnfoldEdge(ZEOEdge& edge, std::vector<Piece>& pi
   ZEOListValZEOMathPoint points;
   curve->GetPoints(&points);
   if (onCurve == -1) points.Reverse();
+  std::vector<Point> onShell;
+  for (const ZEOMathPoint& point : points) onShell.push_back({point, FindPairs(point, GetTolerance())});
   bool goesOn = false;
   for (int rank = 1; rank < points.Size(); ++rank) {
-    const std::optional<Bar> bar = UnfoldBar(points[rank], points[rank + 1]);
+    const std::optional<Bar> bar = UnfoldBar(onShell[rank - 1], onShell[rank]);
     if (bar && goesOn && pieces.back().points.Last().DistanceTo(bar->start) <= GetTolerance()) {
       ZEOMathPoint& joint = pieces.back().points.Last();
       joint = 0.5 * joint + 0.5 * bar->start;
@@ -149,29 +156,45 @@ void ZEOQDPolyUnfoldWireTopExt::UnfoldEdge(ZEOEdge& edge, std::vector<Piece>& pi
   }
 }
 
-std::optional<ZEOQDPolyUnfoldWireTopExt::Bar> ZEOQDPolyUnfoldWireTopExt::UnfoldBar(const ZEOMathPoint& start,
-                                                                                   const ZEOMathPoint& end) {
-  const ZEOMathPoint middle = 0.5 * start + 0.5 * end;
-  const int pair = FindFace(middle);
+std::optional<ZEOQDPolyUnfoldWireTopExt::Bar> ZEOQDPolyUnfoldWireTopExt::UnfoldBar(const Point& start,
+                                                                                   const Point& end) {
+  const int pair = FindPair(start, end);
   const auto* surface = pair > 0 ? ZEOKVXCast<ZEOSurface>(faces[pair]->GetGeometry()) : nullptr;
+  const ZEOMathPoint middle = 0.5 * start.position + 0.5 * end.position;
   ZEOSurLimits limits;
   ZEOSurParam near;
   if (!surface || faces[pair]->GetLimits(limits) < 0 || surface->ProjectPoint(middle, limits, near) < 0) return {};
-  const std::optional<ZEOMathPoint> startImage = Unfold(start, pair, near), endImage = Unfold(end, pair, near);
+  const std::optional<ZEOMathPoint> startImage = Unfold(start.position, pair, near);
+  const std::optional<ZEOMathPoint> endImage = Unfold(end.position, pair, near);
   if (!startImage || !endImage) return {};
   return Bar{*startImage, *endImage};
 }
 
-// The number of the pair with the face at the point; on an edge or vertex any face around it will do.
-int ZEOQDPolyUnfoldWireTopExt::FindFace(const ZEOMathPoint& point) {
+// The face that holds both ends. Where there are several or none, the one nearest to the middle of the bar, however far
+// that is from a round face.
+int ZEOQDPolyUnfoldWireTopExt::FindPair(const Point& start, const Point& end) {
+  if (start.pairs.empty() || end.pairs.empty()) return 0;
+  std::vector<int> common;
+  std::ranges::copy_if(start.pairs, std::back_inserter(common),
+                       [&](int pair) { return std::ranges::find(end.pairs, pair) != end.pairs.end(); });
+  if (common.size() == 1) return common.front();
+  const double farthest = start.position.DistanceTo(end.position) + GetTolerance();
+  const std::vector<int> around = FindPairs(0.5 * start.position + 0.5 * end.position, farthest);
+  return around.empty() ? start.pairs.front() : around.front();
+}
+
+// On an edge or vertex those of all faces around it.
+std::vector<int> ZEOQDPolyUnfoldWireTopExt::FindPairs(const ZEOMathPoint& point, double maxDistance) {
   ZEOCell* nearest = nullptr;
-  if (_NearestCell->RunProjection(point, nearest) < 0 || !nearest) return 0;
+  double distance = 0;
+  if (_NearestCell->RunProjection(point, nearest, &distance) < 0 || distance > maxDistance) return {};
   ZEOListPtrZEOCell around{nearest};
   if (nearest->GetDimension() < 2) nearest->GetBoundedCells(_Shell, around, 2);
+  std::vector<int> pairs;
   for (ZEOCell* face : around) {
-    if (const int pair = _PairOf.Get(face)) return pair;
+    if (const int pair = _PairOf.Get(face)) pairs.push_back(pair);
   }
-  return 0;
+  return pairs;
 }
 
 // On a surface that closes in itself, the parameters are those that follow the near ones without a jump.
@@ -403,7 +426,12 @@ void ZEOQDPolyUnfoldWireTopOper::SetUnfoldMappingOfFaces(const ZEOListPtrZEOFace
                                                          const ZEOMathTransformation2D* table) {
   GetExtension().faces = faces;
   GetExtension().unfoldedFaces = unfoldedFaces;
-  if (table && unfoldedFaces.Size() > 0) GetExtension().table.assign(table, table + unfoldedFaces.Size());
+  std::vector<ZEOMathTransformation2D>& held = GetExtension().table;
+  if (table && unfoldedFaces.Size() > 0) {
+    held.assign(table, table + unfoldedFaces.Size());
+  } else if (std::ssize(held) != unfoldedFaces.Size()) {
+    held.clear();  // It has no entry for some of these.
+  }
 }
 void ZEOQDPolyUnfoldWireTopOper::SetUnfoldMathPlane(const ZEOMathPlane& plane) { GetExtension().plane = plane; }
 void ZEOQDPolyUnfoldWireTopOper::SetToleranceValue(double tolerance) { GetExtension().tolerance = tolerance; }

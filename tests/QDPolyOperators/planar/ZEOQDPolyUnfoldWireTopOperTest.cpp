@@ -29,9 +29,9 @@ class ZEOQDPolyUnfoldWireTopOperTest : public PlanarTest {
   }
 
   // Between two angles and heights, on the cylinder.
-  static Points MakeHelix(double from, double to, double start, double end) {
+  static Points MakeHelix(double from, double to, double start, double end, double step = 0.05) {
     Points points;
-    const int nbBars = static_cast<int>(std::ceil(std::abs(to - from) / 0.05));
+    const int nbBars = static_cast<int>(std::ceil(std::abs(to - from) / step));
     for (int i = 0; i <= nbBars; ++i) {
       const double ratio = double(i) / nbBars, angle = from + ratio * (to - from);
       points.emplace_back(Radius * std::cos(angle), Radius * std::sin(angle), start + ratio * (end - start));
@@ -67,6 +67,7 @@ TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CarriesWiresOntoTheSheet) {
     double length, from, to;  // along x
   } cases[] = {
       {"helix", {MakeHelix(0.5, 5.5, 0.5, 2.5)}, 1, std::hypot(10, 2), 1, 11},
+      {"helix with few points", {MakeHelix(0.5, 5.5, 0.5, 2.5, 0.5)}, 1, std::hypot(10, 2), 1, 11},
       {"all around", {closed}, 1, 4 * Pi, 0, 4 * Pi},
       {"across the cut", {MakeHelix(-1, 1, 1, 1)}, 2, 4, 0, 4 * Pi},
       {"crossing itself", {MakeHelix(1, 2, 1, 2), MakeHelix(2, 1, 1, 2)}, 4, 2 * std::hypot(2, 1), 2, 4},
@@ -80,12 +81,8 @@ TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CarriesWiresOntoTheSheet) {
     const ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), each.nbWires);
-    double length = 0;
-    for (ZEOCell* edge : result->GetCells(1)) {
-      length += static_cast<ZEOEdge*>(edge)->GetLength();
-      EXPECT_TRUE(ComesFrom(*edge, wire->GetCells(1)));
-    }
-    EXPECT_NEAR(length, each.length, 1e-3);
+    for (ZEOCell* edge : result->GetCells(1)) EXPECT_TRUE(ComesFrom(*edge, wire->GetCells(1)));
+    EXPECT_NEAR(support::GetLength(*result), each.length, 1e-3);
     ZEOMathBox box;
     result->GetBoundingBox(box);
     EXPECT_NEAR(box.GetLow().GetX(), each.from, 1e-6);
@@ -105,6 +102,15 @@ TEST_F(ZEOQDPolyUnfoldWireTopOperTest, ReplaysAtAnotherSize) {
   ZEOKVXTQBScaleManager::SetReplayScale(1);
 }
 
+TEST_F(ZEOQDPolyUnfoldWireTopOperTest, ForgetsTransformationsOfFewerFaces) {
+  auto* oper = Create(MakeWires({MakeHelix(0.5, 5.5, 0.5, 2.5)}));
+  oper->SetUnfoldMappingOfFaces({faces[1]}, {flatFaces[1]}, table);
+  oper->SetUnfoldMappingOfFaces(faces, flatFaces, nullptr);
+  const ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(support::GetLength(*result), std::hypot(5, 2), 1e-3) << "Angles count as lengths.";
+}
+
 TEST_F(ZEOQDPolyUnfoldWireTopOperTest, FailsWithoutImage) {
   ZEOBody* wire = MakeWires({MakeHelix(1, 2, 1, 2)});
   EXPECT_FALSE(Run(Create(wire)));
@@ -112,6 +118,10 @@ TEST_F(ZEOQDPolyUnfoldWireTopOperTest, FailsWithoutImage) {
   auto* oper = Create(wire);
   oper->SetUnfoldMappingOfFaces(faces, {flatFaces[1]}, nullptr);
   EXPECT_FALSE(Run(oper));
+  oper =
+      ZEOCreatePolyUnfoldWireTopOper(factory.Get(), NewTopData(), MakeWires({{{1, 1, 0}, {-0.5, 1, 0}}}), sheet, sheet);
+  oper->SetUnfoldMappingOfFaces({flatFaces[1]}, {flatFaces[1]}, nullptr);
+  EXPECT_FALSE(Run(oper)) << "One end lies beside the sheet, in its plane.";
   EXPECT_FALSE(std::unique_ptr<ZEOQDPolyTopOperator>(Create(cylinder)));
   EXPECT_FALSE(std::unique_ptr<ZEOQDPolyTopOperator>(
       ZEOCreatePolyUnfoldWireTopOper(factory.Get(), NewTopData(), wire, wire, sheet)));
