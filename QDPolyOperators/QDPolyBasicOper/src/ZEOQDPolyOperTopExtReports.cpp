@@ -175,8 +175,7 @@ void ZEOQDPolyOperTopExt::DumpScreenModeling(ZEOKVXOutput& out) const {
         << ZEOQDPolyNameAndTag{_ReferencePlanarSurface} << "\n";
   } else if (_PlanarModelingRequest) {
     out << " Geometric Reference to infinite planar surface : REQUESTED BUT INCONSISTENT with the use of Create "
-           "without "
-           "any infinite planar body !\n";
+           "without any infinite planar body !\n";
   }
 }
 

@@ -5,7 +5,6 @@
 
 #include "QDPolyOperators/planar/PlanarTest.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
-#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 
 namespace {
 
@@ -80,16 +79,10 @@ TEST_F(FillWire, ClosesOpenWires) {
 }
 
 TEST_F(FillWire, TakesAnEdgeThatIsClosedInItself) {
-  ZEOListValZEOMathPoint points;
-  for (const ZEOMathPoint& point : Rectangle(0, 0, 4, 3)) points.Append(point);
-  const ZEORef<ZEOPolyLine> line(ZEOPolyCreatePolyLine(points));
-  ZEOVertex& vertex = *kit.BuildPolyVertexInSpace(points[1]);
+  ZEOVertex* vertex = kit.BuildPolyVertexInSpace({0, 0, 0});
   for (const bool keepsEdges : {false, true}) {
-    ZEOWire* wire = polyFactory.CreateWire();
-    wire->AddCell(*kit.CreateEdge(vertex, vertex, *polyFactory.CreateCurve(*line), 1), 1);
-    ZEOBody* body = polyFactory.CreateBody();
-    body->AddDomain(*wire);
-    ZEOQDPolyFillWireTopOper* fill = Create({body});
+    ZEOBody* wire = kit.CreateBodyFromListOfCells({Connect(Rectangle(0, 0, 4, 3), vertex, vertex)});
+    ZEOQDPolyFillWireTopOper* fill = Create({wire});
     if (keepsEdges) fill->EnableKeepEdges();
     const ZEOBody* result = Run(fill);
     ASSERT_TRUE(result);
