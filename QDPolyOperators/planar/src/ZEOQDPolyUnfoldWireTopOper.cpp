@@ -78,7 +78,10 @@ class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
   double GetTolerance() const { return std::max(tolerance.value_or(0), _Tolerance.LargeResolutionForLengthTest()); }
   HRESULT FindPlane(ZEOMathPlane& found) const;
   void UnfoldEdge(ZEOEdge& edge, std::vector<Piece>& pieces);
+  std::vector<Point> FindPointsOnShell(const ZEOListValZEOMathPoint& points);
+  std::optional<Point> FindCrossing(const Point& start, const Point& end);
   std::optional<Bar> UnfoldBar(const Point& start, const Point& end);
+  static std::vector<int> FindCommonPairs(const Point& start, const Point& end);
   int FindPair(const Point& start, const Point& end);
   std::vector<int> FindPairs(const ZEOMathPoint& point, double maxDistance);
   std::optional<ZEOMathPoint> Unfold(const ZEOMathPoint& point, int pair, const ZEOSurParam& near) const;
@@ -138,22 +141,56 @@ void ZEOQDPolyUnfoldWireTopExt::UnfoldEdge(ZEOEdge& edge, std::vector<Piece>& pi
   ZEOListValZEOMathPoint points;
   curve->GetPoints(&points);
   if (onCurve == -1) points.Reverse();
-  std::vector<Point> onShell;
-  for (const ZEOMathPoint& point : points) onShell.push_back({point, FindPairs(point, GetTolerance())});
+  const std::vector<Point> onShell = FindPointsOnShell(points);
   bool goesOn = false;
-  for (int rank = 1; rank < points.Size(); ++rank) {
-    const std::optional<Bar> bar = UnfoldBar(onShell[rank - 1], onShell[rank]);
+  for (std::size_t k = 1; k < onShell.size(); ++k) {
+    const std::optional<Bar> bar = UnfoldBar(onShell[k - 1], onShell[k]);
     if (bar && goesOn && pieces.back().points.Last().DistanceTo(bar->start) <= GetTolerance()) {
       ZEOMathPoint& joint = pieces.back().points.Last();
       joint = 0.5 * joint + 0.5 * bar->start;
     } else if (bar) {
       pieces.push_back({&edge, {bar->start}});
-      if (rank == 1) pieces.back().ends[0] = 0;
+      if (k == 1) pieces.back().ends[0] = 0;
     }
     if (bar) pieces.back().points.Append(bar->end);
-    if (bar && rank + 1 == points.Size()) pieces.back().ends[1] = 0;
+    if (bar && k + 1 == onShell.size()) pieces.back().ends[1] = 0;
     goesOn = bar.has_value();
   }
+}
+
+// With a new one where a bar passes an edge of the shell: the flat body may be cut open there.
+std::vector<ZEOQDPolyUnfoldWireTopExt::Point> ZEOQDPolyUnfoldWireTopExt::FindPointsOnShell(
+    const ZEOListValZEOMathPoint& points) {
+  std::vector<Point> onShell;
+  for (const ZEOMathPoint& position : points) {
+    const Point point{position, FindPairs(position, GetTolerance())};
+    const std::optional<Point> crossing = onShell.empty() ? std::nullopt : FindCrossing(onShell.back(), point);
+    if (crossing) onShell.push_back(*crossing);
+    onShell.push_back(point);
+  }
+  return onShell;
+}
+
+// By bisection, up to the resolution: a place on an edge belongs to the faces on both sides.
+std::optional<ZEOQDPolyUnfoldWireTopExt::Point> ZEOQDPolyUnfoldWireTopExt::FindCrossing(const Point& start,
+                                                                                        const Point& end) {
+  if (start.pairs.empty() || end.pairs.empty() || !FindCommonPairs(start, end).empty()) return {};
+  const auto* surface = ZEOKVXCast<ZEOSurface>(faces[start.pairs.front()]->GetGeometry());
+  ZEOSurLimits limits;
+  if (!surface || surface->GetLimits(limits) < 0) return {};
+  double low = 0, high = 1;
+  while (high - low > 1e-9) {
+    const double ratio = (low + high) / 2;
+    ZEOSurParam param;
+    Point between;
+    surface->ProjectPoint((1 - ratio) * start.position + ratio * end.position, limits, param);
+    surface->EvalPoint(param, between.position);
+    between.pairs = FindPairs(between.position, GetTolerance());
+    const bool isBefore = !FindCommonPairs(start, between).empty();
+    if (isBefore && !FindCommonPairs(between, end).empty()) return between;
+    (isBefore ? low : high) = ratio;
+  }
+  return {};
 }
 
 std::optional<ZEOQDPolyUnfoldWireTopExt::Bar> ZEOQDPolyUnfoldWireTopExt::UnfoldBar(const Point& start,
@@ -174,13 +211,18 @@ std::optional<ZEOQDPolyUnfoldWireTopExt::Bar> ZEOQDPolyUnfoldWireTopExt::UnfoldB
 // that is from a round face.
 int ZEOQDPolyUnfoldWireTopExt::FindPair(const Point& start, const Point& end) {
   if (start.pairs.empty() || end.pairs.empty()) return 0;
-  std::vector<int> common;
-  std::ranges::copy_if(start.pairs, std::back_inserter(common),
-                       [&](int pair) { return std::ranges::find(end.pairs, pair) != end.pairs.end(); });
+  const std::vector<int> common = FindCommonPairs(start, end);
   if (common.size() == 1) return common.front();
   const double farthest = start.position.DistanceTo(end.position) + GetTolerance();
   const std::vector<int> around = FindPairs(0.5 * start.position + 0.5 * end.position, farthest);
   return around.empty() ? start.pairs.front() : around.front();
+}
+
+std::vector<int> ZEOQDPolyUnfoldWireTopExt::FindCommonPairs(const Point& start, const Point& end) {
+  std::vector<int> common;
+  std::ranges::copy_if(start.pairs, std::back_inserter(common),
+                       [&](int pair) { return std::ranges::find(end.pairs, pair) != end.pairs.end(); });
+  return common;
 }
 
 // On an edge or vertex those of all faces around it.

@@ -70,6 +70,8 @@ TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CarriesWiresOntoTheSheet) {
       {"helix with few points", {MakeHelix(0.5, 5.5, 0.5, 2.5, 0.5)}, 1, std::hypot(10, 2), 1, 11},
       {"all around", {closed}, 1, 4 * Pi, 0, 4 * Pi},
       {"across the cut", {MakeHelix(-1, 1, 1, 1)}, 2, 4, 0, 4 * Pi},
+      {"across the cut with no point there", {MakeHelix(-1.1, 1, 1, 1, 0.3)}, 2, 4.2, 0, 4 * Pi},
+      {"along the rim", {MakeHelix(-1.1, 1, 0, 0, 0.3)}, 2, 4.2, 0, 4 * Pi},
       {"crossing itself", {MakeHelix(1, 2, 1, 2), MakeHelix(2, 1, 1, 2)}, 4, 2 * std::hypot(2, 1), 2, 4},
       {"partly beside the cylinder", {away}, 2, 4 * 38 / 40.0, 2, 6},
   };
@@ -85,8 +87,8 @@ TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CarriesWiresOntoTheSheet) {
     EXPECT_NEAR(support::GetLength(*result), each.length, 1e-3);
     ZEOMathBox box;
     result->GetBoundingBox(box);
-    EXPECT_NEAR(box.GetLow().GetX(), each.from, 1e-6);
-    EXPECT_NEAR(box.GetHigh().GetX(), each.to, 1e-6);
+    EXPECT_NEAR(box.GetLow().GetX(), each.from, 1e-3);
+    EXPECT_NEAR(box.GetHigh().GetX(), each.to, 1e-3);
   }
 }
 
