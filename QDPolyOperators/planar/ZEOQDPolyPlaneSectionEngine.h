@@ -7,7 +7,8 @@ class ZEOEdge;
 class ZEOVertex;
 
 // Cuts the shells of a polyhedral body with a plane. Where vertices of the body lie in the plane, the wires end their
-// edges at them. Edges of the body that lie in the plane belong to the section, too, as copies.
+// edges at them. Edges of the body that lie in the plane belong to the section, too, as copies; where shells touch each
+// other there, each line of them once.
 class ZEO_OPERATORS_API ZEOQDPolyPlaneSectionEngine : public ZEOQDPolyPlanarBasicEngine {
  public:
   // Orientation 1: the wires run where the product of the plane's normal and the oriented normal of the faces points;
@@ -27,14 +28,16 @@ class ZEO_OPERATORS_API ZEOQDPolyPlaneSectionEngine : public ZEOQDPolyPlanarBasi
   ZEOVertex& GetVertex(const ZEOPolyVertex2D* place);
   void CopyEdgesInPlane();
   short OrientEdgeInPlane(const ZEOEdge& edge, const ZEOListPtrZEOCell& faces) const;
+  ZEOListPtrZEOGeometry GetSourcesAt(ZEOCell& cell) const;
   void Report(ZEOListPtrZEOGeometry sources, ZEOGeometry& created) const;
   void ReportFreeEnds() const;
   template <class Element>
   ZEOCell* GetSource(const Element* element) const;
 
   const short _Orientation;
-  ZEOMapOfPtrToPtr _SourceOf;  // cell of the polyhedral body -> cell of the input
-  ZEOSetOfPtr _EdgesInPlane;
+  ZEOMapOfPtrToPtr _SourceOf;   // cell of the polyhedral body -> cell of the input
+  ZEOSetOfPtr _MeetingCells;    // of the input, in the plane: others lie on them or end there
+  ZEOSetOfPtr _EdgesInPlane;    // to be copied
   ZEOMapOfPtrToPtr _VertexAt;   // by place in the polygon
   ZEOMapOfPtrToPtr _CutCellOf;  // vertex of the section -> lowest cell of the input there
 

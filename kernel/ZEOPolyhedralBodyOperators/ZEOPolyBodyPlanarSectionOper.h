@@ -18,7 +18,7 @@ class ZEO_KERNEL_API ZEOPolyBodyPlanarSectionOper {
   // Fills an empty polygon, in the coordinates of the plane. Seen from the tip of its normal, the bars keep on their
   // left what the triangles look away from: the matter of a solid; with weight -1 on their right, and with 0 nothing
   // tells: faces lie on each other there, or a ridge or the free border of a body only touches the plane. What lies in
-  // the plane gives its outline. The attribute of each vertex and bar is the lowest cell there, as ZEOPolyCell*. 1 when
+  // the plane gives its edges. The attribute of each vertex and bar is the lowest cell there, as ZEOPolyCell*. 1 when
   // there is no section.
   HRESULT Run(const ZEOMathPlane& plane, ZEOPolyPolygon2D& polygon) const;
 

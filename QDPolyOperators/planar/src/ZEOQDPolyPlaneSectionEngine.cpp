@@ -17,6 +17,37 @@
 #include "conversion/ZEOQDPolyBodyAdapter.h"
 #include "framework/ZEOQDPolyDump.h"
 
+namespace {
+
+// Hears which cells of a body lie on each other in the polygon, or end there.
+class MeetingObserver : public ZEOPolyPolygonObserver2D {
+ public:
+  MeetingObserver(const ZEOMapOfPtrToPtr& sourceOf, ZEOSetOfPtr& cells) : _SourceOf(sourceOf), _Cells(cells) {}
+
+  HRESULT PrepareToMergeVertices(ZEOPolyVertex2D* kept, ZEOPolyVertex2D* merged) override {
+    return Add(Poly::GetAttribute(kept), Poly::GetAttribute(merged));
+  }
+  HRESULT PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOPolyBar2D* merged) override {
+    return Add(Poly::GetAttribute(kept), Poly::GetAttribute(merged));
+  }
+  HRESULT ReactToSplitBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D*, ZEOPolyBar2D*) override {
+    return Add(Poly::GetAttribute(bar), nullptr);
+  }
+
+ private:
+  HRESULT Add(const void* one, const void* other) {
+    for (const void* cell : {one, other}) {
+      if (cell && one != other) _Cells.Insert(_SourceOf.Get(cell));
+    }
+    return S_OK;
+  }
+
+  const ZEOMapOfPtrToPtr& _SourceOf;
+  ZEOSetOfPtr& _Cells;
+};
+
+}  // namespace
+
 // Where the polygon was cut out of a cell.
 template <class Element>
 ZEOCell* ZEOQDPolyPlaneSectionEngine::GetSource(const Element* element) const {
@@ -45,14 +76,22 @@ HRESULT ZEOQDPolyPlaneSectionEngine::CutFaces() {
   ZEOPolyBodyPlanarSectionOper section(*body);
   section.SetTolerance(_Tolerance.ResolutionForLengthTest());
   const ZEOQDPolyTimedComputation timed("ZEOPolyBodyPlanarSectionOper");
-  return section.Run(_Plane, _Polygon);
+  MeetingObserver observer(_SourceOf, _MeetingCells);
+  _Polygon.RegisterObserver(&observer);
+  const HRESULT code = section.Run(_Plane, _Polygon);
+  _Polygon.UnregisterObserver(&observer);
+  return code;
 }
 
 void ZEOQDPolyPlaneSectionEngine::FindEdgesInPlane() {
   const double resolution = _Tolerance.ResolutionForLengthTest();
-  for (const ZEOCell* edge : GetInputBody().GetCells(1)) {
+  for (const ZEOCell* cell : GetInputBody().GetCells(1)) {
+    const auto* edge = static_cast<const ZEOEdge*>(cell);
+    if (_MeetingCells.Contains(edge) || _MeetingCells.Contains(edge->GetStartVertex()) ||
+        _MeetingCells.Contains(edge->GetEndVertex()))
+      continue;
     ZEOListValZEOMathPoint points;
-    if (const ZEOGeoPolyCurve* curve = static_cast<const ZEOEdge*>(edge)->GetPolyCurve()) curve->GetPoints(&points);
+    if (const ZEOGeoPolyCurve* curve = edge->GetPolyCurve()) curve->GetPoints(&points);
     const auto isNear = [&](const ZEOMathPoint& point) {
       return std::abs(_Plane.GetSignedDistance(point)) <= resolution;
     };
@@ -102,7 +141,7 @@ void ZEOQDPolyPlaneSectionEngine::BuildEdge(const std::vector<ZEOPolyBar2D*>& ba
   ZEOEdge* edge = _ToolKit.CreateEdge(start, end, *curve, 1);
   _Edges.Append(edge);
   _Orientations.Append(along * _Orientation);
-  if (_Journal) Report({GetSource(bars[0])}, *edge);
+  if (_Journal) Report(GetSourcesAt(*GetSource(bars[0])), *edge);
 }
 
 // That of the body when it lies in the plane.
@@ -135,7 +174,7 @@ void ZEOQDPolyPlaneSectionEngine::CopyEdgesInPlane() {
     cell->GetBoundedCells(GetInputBody(), faces, 2);
     _Edges.Append(copy);
     _Orientations.Append(OrientEdgeInPlane(edge, faces));
-    if (_Journal) Report(faces.Size() > 1 ? ZEOListPtrZEOGeometry(faces) : ZEOListPtrZEOGeometry{cell}, *copy);
+    if (_Journal) Report(GetSourcesAt(*cell), *copy);
   }
 }
 
@@ -156,6 +195,13 @@ short ZEOQDPolyPlaneSectionEngine::OrientEdgeInPlane(const ZEOEdge& edge, const 
 
 // ---------------------------------------------------------------------------------------------------------------------
 // The journal
+
+// The faces around an edge, else the cell itself.
+ZEOListPtrZEOGeometry ZEOQDPolyPlaneSectionEngine::GetSourcesAt(ZEOCell& cell) const {
+  ZEOListPtrZEOCell faces;
+  if (cell.GetDimension() == 1) cell.GetBoundedCells(GetInputBody(), faces, 2);
+  return faces.Size() > 1 ? ZEOListPtrZEOGeometry(faces) : ZEOListPtrZEOGeometry{&cell};
+}
 
 void ZEOQDPolyPlaneSectionEngine::Report(ZEOListPtrZEOGeometry sources, ZEOGeometry& created) const {
   if (_ReferenceFace) sources.Insert(1, _ReferenceFace);

@@ -70,7 +70,7 @@ class Cutter {
     _positions = mesh.position;
     ReadEdges();
     for (const std::array<int, 3>& corners : cut) CutTriangle(corners);
-    for (const std::array<int, 3>& corners : flat) AddFreeSides(corners);
+    for (const std::array<int, 3>& corners : flat) AddEdges(corners);
   }
 
  private:
@@ -119,23 +119,12 @@ class Cutter {
     if (down != up) AddBar(*down, *up, *cell);
   }
 
-  // Of a triangle in the plane: those where no other such triangle goes on. When nothing at all does, nothing tells
-  // their sense.
-  void AddFreeSides(const std::array<int, 3>& corners) {
+  // Those of a triangle in the plane, which doesn't tell their sense.
+  void AddEdges(const std::array<int, 3>& corners) {
     for (int k = 0; k < 3; ++k) {
       const int from = corners[k], to = corners[(k + 1) % 3];
-      ZEOPolyEdge* edge = GetEdgeInPlane(from, to);
-      if (!edge) continue;
-      ZEOPolyVertex2D &start = *GetPlace(from, to), &end = *GetPlace(to, from);
-      const auto [low, high] = std::minmax(start.rank, end.rank);
-      if (auto* other = static_cast<ZEOPolyBar2D*>(_freeSides.Get(low, high))) {
-        _freeSides.Remove(low, high);
-        _polygon.RemoveBar(*other);
-      } else {
-        ZEOPolyBar2D& side = AddBar(start, end, *edge);
-        Poly::SetWeight(&side, 0);
-        _freeSides.Insert(low, high, &side);
-      }
+      if (ZEOPolyEdge* edge = GetEdgeInPlane(from, to))
+        Poly::SetWeight(&AddBar(*GetPlace(from, to), *GetPlace(to, from), *edge), 0);
     }
   }
 
@@ -192,8 +181,7 @@ class Cutter {
   const ZEOMathPlane& _plane;
   const double _tolerance;
   ZEOPolyPolygon2D& _polygon;
-  ZEOMapOfIntIntToPtr _onCell;     // the places on edges and vertices
-  ZEOMapOfIntIntToPtr _freeSides;  // the ranks of their ends -> bar
+  ZEOMapOfIntIntToPtr _onCell;  // the places on edges and vertices
 
   // Of the face that is cut.
   ZEOPolyFace* _face = nullptr;

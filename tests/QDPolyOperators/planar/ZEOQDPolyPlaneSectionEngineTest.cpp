@@ -40,6 +40,10 @@ TEST_F(ZEOQDPolyPlaneSectionEngineTest, CutsShells) {
       {"beside", support::MakeCube(2), 2, "nothing", 0},
       {"a sheet", support::MakeSquare(2).Turn(ZEOMathI, 1), 0.5, "1 1 2", 0},
       {"a sheet that stands on it", support::MakeSquare(2).Turn(ZEOMathI, 1), 0, "1 1 2", 0},
+      {"a box in the corner of its top", support::MakeCube(2).Append(support::MakeBox({0, 0, 1}, {1, 1, 2})), 1,
+       "3 8 10", 0},
+      {"a box across its rim", support::MakeCube(2).Append(support::MakeBox({0, -0.5, 1}, {2, 0.5, 2})), 1, "4 12 14",
+       0},
       {"a common wall", support::MakeCube(2).Append(support::MakeCube(2).Move(2, 0, 0)), 0.3, "3 7 14", 0},
   };
   for (const auto& each : cases) {
