@@ -603,18 +603,28 @@ TEST_F(Sculpting, KeepsVolumesThatTouchApart) {
   }
 }
 
-// The seam runs around the pocket where it opens.
+// The seam runs around the pockets where they open.
 TEST_F(Sculpting, TellsWhereTheNewSkinBegins) {
-  const ZEORef<ZEOKVXJournalList> told(new ZEOKVXJournalList(nullptr));
-  auto* oper = Create(block);
-  ASSERT_TRUE(oper);
-  AddTool(*oper, Tool::Make(9, 9));
-  oper->RequestScarBody(told.Get());
-  ZEOBody* scar = nullptr;
-  short sides[2];
-  ASSERT_TRUE(Run(oper, [&] { scar = oper->GetScarBody(sides[0], sides[1]); }));
-  ASSERT_TRUE(scar);
-  EXPECT_NEAR(GetLength(*scar), 24, 1e-6);
+  const Tool pocket = Tool::Make(9, 9), deeper{{{6, 4, 8}, {9, 4, 8}, {9, 6, 8}, {6, 6, 8}}};
+  const struct {
+    const char* name;
+    std::vector<Tool> tools;
+    double length;
+  } cases[] = {{"one", {pocket}, 24}, {"two of which one ends in the other", {pocket, deeper}, 26}};
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    const ZEORef<ZEOKVXJournalList> told(new ZEOKVXJournalList(nullptr));
+    auto* oper = Create(block);
+    ASSERT_TRUE(oper);
+    for (const Tool& tool : test.tools) AddTool(*oper, tool);
+    oper->RequestScarBody(told.Get());
+    ZEOBody* scar = nullptr;
+    short sides[2];
+    ASSERT_TRUE(Run(oper, [&] { scar = oper->GetScarBody(sides[0], sides[1]); }));
+    ASSERT_TRUE(scar);
+    EXPECT_NEAR(GetLength(*scar), test.length, 1e-6);
+    Check(scar, told.Get(), "scar");
+  }
 }
 
 // Of what lies in the block, the sculpting also cuts off what it cuts off the block.

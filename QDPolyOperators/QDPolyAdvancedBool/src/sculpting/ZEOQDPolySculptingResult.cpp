@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathBox.h"
@@ -63,7 +64,8 @@ HRESULT Ext::BuildResultBody() {
   const bool isTurned = isSplit && !options.splitsBodyToSculpt && GetOutwardOrientation() == -1;
   if (isTurned) sewn = _Working.Add(_ToolKit.CreateShellBodyWithReverseOrientation(*sewn));
   if (!_SculptedBody) _SculptedBody = !isSplit ? whole : options.splitsBodyToSculpt ? rest : sewn;
-  if (options.scar.isMade) TakeScar(*seam, isTurned);
+  const bool hasOwnSeam = _IsCombined && (_Sides[Cut].volume || _Sides[Fill].volume);
+  if (options.scar.isMade && !hasOwnSeam) TakeScar(*seam, isTurned);
   return S_OK;
 }
 
@@ -125,7 +127,42 @@ HRESULT Ext::CombineVolumes() {
     _SculptedBody = _Working.Add(combine.TakeResult());
   }
   if (!_IsVolumic) _SculptedBody = TakeSurface(*closed, *_SculptedBody);
+  if (_SculptedBody && options.scar.isMade && !options.isSplitMode) TakeScarOfCombination();
   return _SculptedBody ? S_OK : E_FAIL;
+}
+
+// The tools may also end on each other, or outside the result. So the seam is where what is new in it ends.
+void Ext::TakeScarOfCombination() {
+  const auto findOrigins = [&](const ZEOCell* face) {
+    ZEOListPtrZEOGeometry origins;
+    _RunJournal->FindFirsts(face, origins, 0);
+    return origins;
+  };
+  const auto isOfSkin = [&](const ZEOGeometry* origin) {
+    const auto* cell = ZEOKVXCast<ZEOCell>(origin);
+    return cell && _Skin->IsHolding(*cell);
+  };
+  ZEOQDPolyFullCellInBodyTools::Faces ofVolumes, walls, ofSurfaces, found;
+  ZEOQDPolyFullCellInBodyTools(*_SculptedBody, GetSoftwareConfiguration()).GetAllFaces(ofVolumes, walls, ofSurfaces);
+  const auto& outside = _IsVolumic ? ofVolumes : ofSurfaces;
+  const int sign = (_IsVolumic ? -1 : 1) * GetOutwardOrientation();
+  for (int i = 1; i <= outside.cells.Size(); ++i) {
+    if (std::ranges::any_of(findOrigins(outside.cells[i]), isOfSkin)) continue;
+    found.Append(outside.cells[i], sign * outside.orientations[i]);
+  }
+  if (found.cells.Size() == 0) return;
+  ZEOBody* skin = _Working.Add(CreateBodyFromListOfCells(found.cells, &found.orientations));
+  ZEOBody* seam = skin ? _Working.Add(ComputeBoundary(*skin)) : nullptr;
+  if (!seam) return;
+  if (_ScarJournal) _ScarJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  for (ZEOCell* edge : _ScarJournal ? seam->GetCells(1) : ZEOListPtrZEOCell()) {
+    ZEOListPtrZEOCell neighbours;
+    ZEOListPtrZEOGeometry sources;
+    edge->GetBoundedCells(*_SculptedBody, neighbours, 2);
+    for (const ZEOCell* face : neighbours) sources.Append(findOrigins(face));
+    _ScarJournal->ReportCreation(sources, edge);
+  }
+  TakeScar(*seam, false);
 }
 
 // The faces of a sculpted volume but for those that close the surface. Null when these have changed, too.

@@ -202,6 +202,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT BuildResultBody();
   bool IsBalanced(const ZEOBody& rest, const ZEOBody& sewn) const;
   HRESULT CombineVolumes();
+  void TakeScarOfCombination();
   ZEOBody* TakeSurface(const ZEOBody& closed, const ZEOBody& sculpted);
   bool KeepsWalls(const ZEOBody& combined, const ZEOKVXJournalList& journal);
   bool KeepsVolumesApart(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
