@@ -51,6 +51,11 @@ std::vector<Case> GetCases() {
   const Triangles cube = MakeBox({0, 0, 0}, {2, 2, 2});
   Triangles turned = MakeBox({0, 0, 0}, {2, 2, 2});
   turned.Turn(ZEOMathVector(0, 0, 1), std::numbers::pi / 4);
+  // The fan of the cylinder's end passes the diagonal of the box many times.
+  const ZEOMathVector axis(1, 2, 3);
+  const Triangles cylinder = support::MakeCylinder(10, 5, 60).Turn(axis, 1);
+  const Triangles plate = MakeBox({-20, -20, -5}, {20, 20, 0}).Turn(axis, 1);
+  const double ofCylinder = cylinder.GetVolume();
   return {
       {"apart", cube, MakeBox({3, 0, 0}, {4, 1, 1}), {9, 0, 8}, {12, 0, 6}},
       {"touching in a vertex", cube, MakeBox({2, 2, 2}, {3, 3, 3}), {9, 0, 8}, {12, 0, 6}},
@@ -62,6 +67,7 @@ std::vector<Case> GetCases() {
       {"equal", cube, cube, {8, 8, 0}, {6, 6, 0}},
       {"with common sides", cube, MakeBox({0, 0, 0}, {1, 1, 1}), {8, 1, 7}, {9, 6, 9}},
       {"turned about a common edge", cube, turned, {0, 0, 0}, {0, 0, 0}},
+      {"a cylinder on a plate", cylinder, plate, {8000 + ofCylinder, 0, ofCylinder}, {8, 0, 3}},
   };
 }
 

@@ -42,10 +42,14 @@ void NearFinder::operator()(int i, int j, std::vector<Near>& list) const {
 
 void NearFinder::FindNewVertex(int vertex, int to, std::vector<Near>& list) const {
   const Element& element = _band.element[to];
-  if (element.GetNbCorners() < 3) return;
-  for (int k = 0; k < 3; ++k)
-    if (IsNearBar(vertex, Bar(element.vertex[k], element.vertex[(k + 1) % 3]))) return;
-  FindInside(vertex, to, list);
+  if (element.GetNbCorners() == 3 && !IsNearAnyBar(vertex, element)) FindInside(vertex, to, list);
+}
+
+bool NearFinder::IsNear(int vertex, int to) const {
+  if (IsNearAnyBar(vertex, _band.element[to])) return true;
+  std::vector<Near> inside;
+  if (_band.element[to].GetNbCorners() == 3) FindInside(vertex, to, inside);
+  return !inside.empty();
 }
 
 // Parts of an operand that touch may share vertices only since these were joined: then they are no neighbours.
@@ -154,6 +158,14 @@ bool NearFinder::IsNearBar(int vertex, Bar bar) const {
   if (foot.share > 0 && foot.share < Whole) return foot.squareDistance <= _square;
   const Real3 way = ToReal(_band.place[vertex] - _band.place[foot.share > 0 ? bar.b : bar.a]);
   return Dot(way, way) <= _square;
+}
+
+bool NearFinder::IsNearAnyBar(int vertex, const Element& element) const {
+  for (int k = 0; k < 3; ++k) {
+    const int from = element.vertex[k], to = element.vertex[(k + 1) % 3];
+    if (from >= 0 && to >= 0 && IsNearBar(vertex, Bar(from, to))) return true;
+  }
+  return false;
 }
 
 double NearFinder::GetSquareLength(Bar bar) const {

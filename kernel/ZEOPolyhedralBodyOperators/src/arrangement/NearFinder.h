@@ -27,6 +27,8 @@ class NearFinder {
 
   // A vertex new on two bars may lie inside a third triangle.
   void FindNewVertex(int vertex, int to, std::vector<Near>& list) const;
+  // Whether the vertex lies near an element.
+  bool IsNear(int vertex, int to) const;
 
  private:
   static bool IsCorner(int vertex, const std::array<int, 3>& corner) {
@@ -42,6 +44,7 @@ class NearFinder {
   void FindBars(int numberOne, int numberTwo, std::vector<Near>& list) const;
   void FindPassing(Bar bar, Bar other, std::vector<Near>& list) const;
   bool IsNearBar(int vertex, Bar bar) const;
+  bool IsNearAnyBar(int vertex, const Element& element) const;
   double GetSquareLength(Bar bar) const;
 
   const Band& _band;

@@ -101,7 +101,7 @@ class Snapper {
 
   // A bar with many points would become a fan of needles, and each surface that ends at one of the points would cut
   // most of them. Rows of spare vertices, ever fewer away from the bar, keep the triangles round. Straightening takes
-  // them out again.
+  // them out again. Where another surface lies there as well, its own triangles do that, and must not differ.
   void AddSpareVertices() {
     constexpr std::size_t many = 24;
     const auto crowded = Select(3 * _band.element.size(), LongBlock, [&](int half) {
@@ -110,7 +110,24 @@ class Snapper {
     });
     for (const int half : crowded)
       for (const GridPoint& place : GetSparePlaces(_band, _band.element[half / 3], half % 3))
-        _finder.FindNewVertex(_band.AddVertex(place, GetGroup(half / 3)), half / 3, _inside);
+        if (const int vertex = _band.AddVertex(place, GetGroup(half / 3)); !IsOnOthers(vertex, half / 3))
+          _finder.FindNewVertex(vertex, half / 3, _inside);
+  }
+  bool IsOnOthers(int vertex, int own) const {
+    return _tree.Find(GetBoxAround(vertex), [&](int element) {
+      return element != own && (GetGroup(element) != GetGroup(own) || _operands[GetOperand(element)].inside) &&
+             _finder.IsNear(vertex, element);
+    });
+  }
+
+  // Wide enough to find in the tree what lies nearer than the tolerance.
+  Box GetBoxAround(int vertex) const {
+    Box box;
+    for (int axis = 0; axis < 3; ++axis) {
+      const double place = double(_band.place[vertex][axis]);
+      box.Add(axis, place - 0.5 * _band.tolerance, place + 0.5 * _band.tolerance);
+    }
+    return box;
   }
 
   void FindNewVerticesInside() {
@@ -118,12 +135,7 @@ class Snapper {
       const int vertex = _firstNew + i;
       if (_band.mergedInto[vertex] != vertex) return;
       const int one = GetGroup(_passing[i][0]), two = GetGroup(_passing[i][1]);
-      Box box;
-      for (int axis = 0; axis < 3; ++axis) {
-        const double place = double(_band.place[vertex][axis]);
-        box.Add(axis, place - 0.5 * _band.tolerance, place + 0.5 * _band.tolerance);
-      }
-      _tree.Find(box, [&](int element) {
+      _tree.Find(GetBoxAround(vertex), [&](int element) {
         const int group = GetGroup(element);
         if (_operands[GetOperand(element)].inside || (group != one && group != two))
           _finder.FindNewVertex(vertex, element, list);
