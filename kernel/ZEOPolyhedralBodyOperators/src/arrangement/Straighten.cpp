@@ -208,13 +208,26 @@ class Straightener {
     for (const Element* element : star.elements) {
       const auto& corner = element->vertex;
       if (!HasVertex(*element, other) &&
-          std::ranges::all_of(corner, [&](int own) { return own == vertex || (own >= 0 && isVanishing(own)); }))
+          std::ranges::all_of(corner, [&](int own) { return own == vertex || (own >= 0 && isVanishing(own)); }) &&
+          IsTriangle(other, *element, vertex))
         return false;
     }
     star.remaining.clear();
     for (int neighbour : star.neighbours)
       if (neighbour != other && !isVanishing(neighbour)) star.remaining.push_back(neighbour);
     return !IsNeighbourOfAny(other, star.remaining);
+  }
+
+  // Whether there is a triangle already where this one comes to lie when the vertex goes to the other one.
+  bool IsTriangle(int other, const Element& element, int vertex) const {
+    Element moved = element;
+    Rename(moved, vertex, other);
+    const auto fewest = std::ranges::min(moved.vertex, {}, [&](int corner) { return _nbElements[corner]; });
+    bool isKnown = false;
+    ForEachElement(fewest, [&](const Element& known) {
+      isKnown |= std::ranges::all_of(moved.vertex, [&](int corner) { return HasVertex(known, corner); });
+    });
+    return isKnown;
   }
 
   // Looks where there are fewer elements: one of them may be the hub of thousands.
