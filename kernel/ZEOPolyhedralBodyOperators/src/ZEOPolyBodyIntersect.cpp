@@ -6,6 +6,31 @@
 
 namespace {
 
+// Between two common areas the operands only meet where a face of one of them goes on beyond them: as the border of the
+// one on that face, or where the face passes through both. 1 or -1 as for other lines.
+short GetSenseBetweenAreas(const ZEOPolyArrangement& arrangement, int bar) {
+  const std::vector<ZEOPolyArrangement::PatchAtBar> around = arrangement.GetPatchesAtBar(bar);
+  const auto isCommon = [&](const ZEOPolyArrangement::PatchAtBar& at) {
+    return arrangement.GetOrientationOn(at.patch, 1) != 0 && arrangement.GetOrientationOn(at.patch, 2) != 0;
+  };
+  if (std::ranges::count_if(around, isCommon) != 2) return 0;
+  const auto getSide = [&](const ZEOPolyArrangement::PatchAtBar& at, int operand) {
+    return (at.isLeft ? 1 : -1) * arrangement.GetOrientationOn(at.patch, operand);
+  };
+  for (auto one = around.begin(); one != around.end(); ++one)
+    for (const ZEOPolyArrangement::Source& face : arrangement.GetPatchSources(one->patch))
+      for (auto two = one + 1; two != around.end(); ++two) {
+        const ZEOPolyArrangement::Sources others = arrangement.GetPatchSources(two->patch);
+        if (std::ranges::find(others, face.cell, &ZEOPolyArrangement::Source::cell) == others.end()) continue;
+        if (isCommon(*one) != isCommon(*two)) return static_cast<short>(getSide(isCommon(*one) ? *one : *two, 1));
+        const auto between = std::find_if(one + 1, two, isCommon);
+        if (isCommon(*one) || between == two) continue;
+        const int turn = face.operand == 1 ? 1 : -1;
+        return static_cast<short>(turn * getSide(*one, face.operand) * getSide(*between, 3 - face.operand));
+      }
+  return 0;
+}
+
 class MeetingRule : public ZEOPolyArrangementRule {
  public:
   explicit MeetingRule(const ZEOPolyArrangement& arrangement) : _isOnLine(arrangement.GetNbVertices() + 1) {
@@ -19,7 +44,11 @@ class MeetingRule : public ZEOPolyArrangementRule {
   }
 
   short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
-    return static_cast<short>(arrangement.GetMeetingSense(1, 2, bar));
+    const int sense = arrangement.GetMeetingSense(1, 2, bar);
+    if (sense != 0) return static_cast<short>(sense);
+    int start, end;
+    arrangement.GetBarVertices(bar, start, end);
+    return _isOnLine[start] && _isOnLine[end] ? GetSenseBetweenAreas(arrangement, bar) : 0;
   }
 
   unsigned char KeepVertex(const ZEOPolyArrangement& arrangement, int vertex) const override {

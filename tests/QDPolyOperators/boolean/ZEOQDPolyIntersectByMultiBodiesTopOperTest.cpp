@@ -18,6 +18,8 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
   ZEOBody *sheet = MakeBody(factory, MakeSquare(4), Kind::Skin), *wire = MakeWire(factory, {{0, 1, 0}, {4, 1, 0}});
   const Triangles tower = MakeBox({2, -1, -1}, {3, 5, 1});
   ZEOBody *box = MakeBody(factory, tower), *skin = MakeBody(factory, tower, Kind::Skin);
+  ZEOBody *cube = MakeBody(factory, MakeBox({0, 0, 0}, {2, 2, 2})),
+          *top = MakeBody(factory, MakeSquare(8).Move(-3, -3, 2), Kind::Skin);
   const struct {
     const char* name;
     ZEOBody* body;
@@ -29,6 +31,8 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
       {"shells", sheet, {MakePlane(0.5), box, MakePlane(7), MakePlane(1.5)}, 1, {1, 2, 0, 1}, 16},
       {"one plane", sheet, {MakePlane(0.5)}, 1, {1}, 4},
       {"wire", wire, {MakePlane(0.5), skin}, 0, {1, 2}},
+      {"along a face and through it", cube, {MakePlane(1), top}, 1, {4, 7}, 16},
+      {"along two faces", cube, {MakePlane(0), top}, 1, {4, 4}, 14},
       {"nothing", sheet, {MakePlane(7), MakePlane(8)}, -1, {0, 0}},
   };
   for (auto test : cases) {
