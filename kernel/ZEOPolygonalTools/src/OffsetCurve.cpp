@@ -108,7 +108,7 @@ ZEOMathVector2D OffsetCurve::FindWay(int i) const {
 // Without a value of its own the bar becomes the common tangent of the circles around its ends whose radii are the
 // offsets. Where one circle holds the other, both ends move along the bar.
 void OffsetCurve::MoveSide(Side& side, const Side& next, bool isMirrored) {
-  if (_rule.HasNoBarValues() || _step.usesTangents) {
+  if (_rule.HasNoBarValues() || _step.UsesTangents()) {
     const double difference = side.offset - next.offset;
     if (difference == 0) {
       side.tilt = 0;
@@ -211,7 +211,8 @@ std::vector<ZEOMathPoint2D> OffsetCurve::GetInnerCorner(const Side& before, cons
 
 // The vertices on arcs of the step before stay single, as long as this moves the arc by no more than the gap.
 bool OffsetCurve::IsOnArc(const Side& before, const Side& side, double turn) const {
-  return _step.done > 0 && _step.isLast && std::abs(side.offset) * (1 / std::cos(turn / 2) - 1) < _step.gap &&
+  const double radius = std::abs(side.offset);
+  return _step.done > 0 && _step.isLast && radius < (radius + _step.gap) * std::cos(turn / 2) &&
          !_rule.IsJoint(before.bar, side.bar);
 }
 

@@ -26,8 +26,9 @@ struct OffsetStep {
   double gap;       // the largest sagitta of arcs
   double done = 0;  // how far the steps before went
   bool isLast = true;
-  // All bars go along common tangents: between the many arcs of a rough outline anything else would leave teeth.
-  bool usesTangents = false;
+
+  // All bars go along common tangents: between the many arcs of a step before anything else would leave teeth.
+  bool UsesTangents() const { return done > 0 || !isLast; }
 
   // Of the vertex as an end of the bar. Smaller offsets come to their end in an earlier step.
   double GetOffset(const ZEOPolyHalfBar2D& bar, ZEOPolyVertex2D* vertex, ZEOPolyOffsetRule2D& rule) const {

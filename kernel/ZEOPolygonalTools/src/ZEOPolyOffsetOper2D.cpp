@@ -143,9 +143,11 @@ HRESULT RemoveSlivers(ZEOPolyPolygon2D& polygon, const Planar::OffsetStep& step)
 
 // Around a rough outline the raw curve of each vertex crosses those of all vertices within the distance. This answers
 // how far the outlines can move until there are more than a few such crossings at a vertex, in the middle of some
-// samples. How sharply they bend inwards counts too: the curves of smooth ones run side by side.
+// samples. How sharply they bend inwards counts too: the curves of smooth ones run side by side. Few bars go all the
+// way, however often their curves cross.
 double FindStep(const Outlines& outlines, double outwards) {
   constexpr double NbCrossings = 2;
+  constexpr std::size_t NbFewBars = 100;
   constexpr std::size_t NbSamples = 16;
   struct Bar {
     ZEOMathPoint2D start;
@@ -163,7 +165,7 @@ double FindStep(const Outlines& outlines, double outwards) {
       before = way;
     }
   }
-  if (bends <= NbCrossings) return HUGE_VAL;
+  if (bends <= NbCrossings || bars.size() <= NbFewBars) return HUGE_VAL;
 
   const auto rank = static_cast<std::ptrdiff_t>(NbCrossings / bends * static_cast<double>(bars.size()));
   std::vector<double> squares(bars.size()), steps;
@@ -194,21 +196,25 @@ bool MoveAlongNormals(const Outlines& outlines, ZEOPolyOffsetRule2D& rule) {
 }
 
 // Steps move bars along their normals. Where offsets change along an outline, its parts don't go quite that way: this
-// answers how far all steps together may lead until that makes more than two gaps.
+// answers how far all steps together may lead until that makes more than a gap. Smaller changes don't count. There
+// are no steps where an offset changes so fast that the circle around one place holds that around another.
 double FindReachOfSteps(const Outlines& outlines, const Planar::OffsetStep& step, ZEOPolyOffsetRule2D& rule) {
   if (rule.IsOffsetConstant()) return HUGE_VAL;
-  ZEOMathBox2D box;
-  double least = HUGE_VAL, most = 0;
+  double steepest = 0;
   for (const Outline& outline : outlines) {
+    const ZEOPolyVertex2D* last = nullptr;
+    double offsetThere = 0;
     for (const Planar::Stretch& stretch : outline) {
-      const double offset = std::abs(step.GetOffset(*stretch.first, stretch.first->start, rule));
-      least = std::min(least, offset);
-      most = std::max(most, offset);
-      box.Add(stretch.first->start->position);
+      ZEOPolyVertex2D* const vertex = stretch.first->start;
+      const double offset = step.GetOffset(*stretch.first, vertex, rule), change = std::abs(offset - offsetThere);
+      if (last && change < 2 * step.gap) continue;
+      if (last) steepest = std::max(steepest, change / vertex->position.DistanceTo(last->position));
+      last = vertex;
+      offsetThere = offset;
     }
   }
-  const double slope = (most - least) / box.GetLow().DistanceTo(box.GetHigh());
-  return slope > 0 ? 4 * step.gap / (slope * slope) : HUGE_VAL;
+  if (steepest >= 1) return 0;
+  return steepest > 0 ? 2 * step.gap / (steepest * steepest) : HUGE_VAL;
 }
 
 // Goes straight over bays that are much narrower than the rest of the way: the circles around both ends of the mouth
@@ -250,14 +256,16 @@ HRESULT ZEOPolyOffsetOper2D::Run(double distance, ZEOPolyOffsetRule2D& rule, ZEO
   Outlines outlines = GetOutlines(_polygon);
   Planar::OffsetStep step{distance, rule.GetGap()};
   std::vector<std::unique_ptr<ZEOPolyPolygon2D>> moved;  // kept until the end: observers may know their elements
+  const double least = 4 * _tolerance.GetResolution();
+  double reach = 0;
   while (3 * FindStep(outlines, outwards) < std::abs(step.distance) && MoveAlongNormals(outlines, rule)) {
+    if (moved.empty()) reach = FindReachOfSteps(outlines, step, rule);
+    if (reach - step.done < least) break;
     BridgeBays(outlines, step, outwards, rule);
-    step.usesTangents = true;
-    const double least = 4 * _tolerance.GetResolution(), most = FindReachOfSteps(outlines, step, rule) - step.done;
-    const double way = std::min(std::max({FindStep(outlines, outwards), step.done / 2, least}), most);
-    if (way < least || 3 * way >= std::abs(step.distance)) break;
-    const Planar::OffsetStep part{std::copysign(way, distance), std::min(way / 10, rule.GetGap() / 8), step.done, false,
-                                  true};
+    const double way = std::min(std::max({FindStep(outlines, outwards), step.done / 2, least}), reach - step.done);
+    if (3 * way >= std::abs(step.distance)) break;
+    const Planar::OffsetStep part{std::copysign(way, distance), std::min(way / 10, rule.GetGap() / 8), step.done,
+                                  false};
     const HRESULT result = Move(outlines, part, rule, offset);
     if (result < 0) return result;
     outlines = GetOutlines(*offset);
