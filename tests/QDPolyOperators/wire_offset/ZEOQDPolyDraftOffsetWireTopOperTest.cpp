@@ -217,25 +217,40 @@ TEST_F(DraftOffsetWire, VariesAlongTheWire) {
   }
 }
 
-// A line that rises slowly while it bends to and fro by 0.3. Its trace runs beside its highest points, as far away as
-// they lie above the plane.
+// Lines that bend to and fro by 0.3. Each point of the trace is as far from some place of the line as this lies above
+// the plane, and no nearer to any other.
 TEST_F(DraftOffsetWire, MovesRoughWires) {
-  constexpr int NbPoints = 3000;
-  Points line;
-  for (int k = 0; k <= NbPoints; ++k) {
-    const double along = 20.0 * k / NbPoints, aside = k % NbPoints == 0 ? 0 : 0.3 * std::sin(1.7 * k * k);
-    line.push_back({along, aside, 2 + 0.1 * along});
-  }
-  ZEOBody* result = Run(CreateToPlane(kit.CreateBodyFromListOfCells({Connect(line)}), pi / 4, ZEOSideLeft));
-  ASSERT_TRUE(result);
-  ASSERT_EQ(result->GetCells(1).Size(), 1);
-  ZEOListValZEOMathPoint points;
-  static_cast<ZEOEdge*>(result->GetCells(1)[1])->GetPolyCurve()->GetPoints(&points);
-  EXPECT_GT(points.Size(), 10);
-  for (const ZEOMathPoint& point : points) {
-    EXPECT_NEAR(point.GetZ(), 0, 1e-6);
-    const bool isNearEnd = point.GetX() < 1 || point.GetX() > 19;
-    EXPECT_NEAR(point.GetY(), 2.3 + 0.1 * point.GetX(), isNearEnd ? 4 : 0.06);
+  const struct {
+    const char* name;
+    int nbPoints;
+    double rise, wave;
+    bool hasCones;
+  } cases[] = {{"rising slowly", 3000, 0.1, 0, false}, {"in steep waves", 500, 0, 0.7, true}};
+  for (const auto& tried : cases) {
+    SCOPED_TRACE(tried.name);
+    Points line;
+    for (int k = 0; k <= tried.nbPoints; ++k) {
+      const double along = 20.0 * k / tried.nbPoints, aside = k % tried.nbPoints == 0 ? 0 : 0.3 * std::sin(1.7 * k * k);
+      line.push_back({along, aside, 2 + tried.rise * along + tried.wave * std::sin(along)});
+    }
+    ZEOQDPolyDraftOffsetWireTopOper* oper =
+        CreateToPlane(kit.CreateBodyFromListOfCells({Connect(line)}), pi / 4, ZEOSideLeft);
+    if (tried.hasCones) oper->EnableConeEnvelopeBehavior();
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    ASSERT_EQ(result->GetCells(1).Size(), 1);
+    ZEOListValZEOMathPoint points;
+    static_cast<ZEOEdge*>(result->GetCells(1)[1])->GetPolyCurve()->GetPoints(&points);
+    EXPECT_GT(points.Size(), 10);
+    for (const ZEOMathPoint& point : points) {
+      EXPECT_NEAR(point.GetZ(), 0, 1e-6);
+      double overlap = -10;
+      for (const ZEOMathPoint& place : line) {
+        const double distance = std::hypot(point.GetX() - place.GetX(), point.GetY() - place.GetY());
+        overlap = std::max(overlap, place.GetZ() - distance);
+      }
+      EXPECT_NEAR(overlap, 0, 0.05);
+    }
   }
 }
 
