@@ -603,6 +603,17 @@ TEST_F(Sculpting, KeepsVolumesThatTouchApart) {
   }
 }
 
+// Of however many and large ones.
+TEST_F(Sculpting, CutsNoCommonFaceOfALargeBody) {
+  auto* oper = Create(MakeBox({0, 0, 0}, {1, 1, 1})
+                          .Append(MakeBox({1, 0, 0}, {2, 1, 1}))
+                          .Append(MakeBox({0, 0, -2000}, {1000, 1000, -1000}))
+                          .Append(MakeBox({1000, 0, -2000}, {2000, 1000, -1000})));
+  ASSERT_TRUE(oper);
+  AddTool(*oper, {{{0.5, 0.25, 0.5}, {1.5, 0.25, 0.5}, {1.5, 0.75, 0.5}, {0.5, 0.75, 0.5}}}, true, false);
+  EXPECT_FALSE(Run(oper));
+}
+
 // The seam runs around the pockets where they open.
 TEST_F(Sculpting, TellsWhereTheNewSkinBegins) {
   const Tool pocket = Tool::Make(9, 9), deeper{{{6, 4, 8}, {9, 4, 8}, {9, 6, 8}, {6, 6, 8}}};

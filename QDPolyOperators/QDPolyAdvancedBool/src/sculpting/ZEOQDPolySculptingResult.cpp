@@ -189,10 +189,11 @@ bool Ext::KeepsWalls(const ZEOBody& combined, const ZEOKVXJournalList& journal) 
   ZEOSetOfPtr walls;
   ZEOListPtrZEOCell changed;
   for (ZEOFace* wall : _Walls) {
+    if (combined.IsHolding(*wall)) continue;
     walls.Insert(wall);
+    changed.Append(wall);
     MeasureCone(*wall, {}, former);
     for (const ZEOCell* edge : wall->GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
-    if (!combined.IsHolding(*wall)) changed.Append(wall);
   }
   for (const ZEOCell* face : combined.GetCells(2)) {
     ZEOListPtrZEOGeometry origins;
