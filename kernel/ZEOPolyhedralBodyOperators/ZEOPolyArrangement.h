@@ -102,6 +102,8 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   int GetNbRegions() const;  // without the unbounded one
   // How many times the operand's matter covers the region: it lies inside from 1 on.
   int GetWindingNumber(int region, int operand) const;
+  // Some operand's winding number is above 0.
+  unsigned char IsCovered(int region) const;
   double GetVolume(int region) const;  // 0 for the unbounded one
   const std::vector<int>& GetPatches(int region) const;
   // The operands' volumes that hold the region.

@@ -10,10 +10,8 @@ PartitionRule::PartitionRule(const ZEOPolyArrangement& arrangement, bool keepsEx
     : _keepsExternal(keepsExternal), _joinedTo(arrangement.GetNbRegions() + 1), _matter(_joinedTo.size()) {
   const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
   for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
-    bool isMatter = options.GetAllSpacePartitionAsVolume();
-    for (int operand = 1; operand <= arrangement.GetNbOperands(); ++operand)
-      isMatter |= arrangement.GetWindingNumber(region, operand) > 0;
-    if (isMatter) _matter[region] = options.GetKeepDividing(2) ? region : 1;
+    if (options.GetAllSpacePartitionAsVolume() || arrangement.IsCovered(region))
+      _matter[region] = options.GetKeepDividing(2) ? region : 1;
   }
   std::iota(_joinedTo.begin(), _joinedTo.end(), 0);
   if (options.GetMinSpacePartitionValue() > 0 || options.GetMinSpacePartitionThickness() > 0)

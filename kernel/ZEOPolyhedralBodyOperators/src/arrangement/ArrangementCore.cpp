@@ -80,7 +80,9 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
 // Where an operand passes through itself by less than the resolution, regions may agree on it in the wrong way. Then
 // one that it covers less than not at all is enclosed from outside.
 bool ZEOPolyArrangement::Core::IsInsideOut() {
-  if (std::ranges::none_of(regions.winding, [](int winding) { return winding < 0; })) return false;
+  const auto isNegative = [](const Regions::Cover& cover) { return cover.times < 0; };
+  if (std::ranges::none_of(regions.covers, [&](const auto& covers) { return std::ranges::any_of(covers, isNegative); }))
+    return false;
   if (HasParts()) return true;  // Only the whole tells.
   const Measures& measures = GetMeasures();
   bool isAny = false;
@@ -131,9 +133,9 @@ void ZEOPolyArrangement::Core::TakeOverVolumes() {
     count += own->nbVolumes;
   }
   regions.nbRegions = count + 1;
-  regions.winding.assign((count + 1) * operand.size(), 0);
-  for (std::size_t k = 0; k < operand.size(); ++k)
-    for (int i = 1; i <= operand[k]->nbVolumes; ++i) regions.winding[(first[k] + i) * operand.size() + k] = 1;
+  regions.covers.assign(count + 1, {});
+  for (int k = 0; k < static_cast<int>(operand.size()); ++k)
+    for (int i = 1; i <= operand[k]->nbVolumes; ++i) regions.covers[first[k] + i] = {{k, 1}};
   for (Patch& patch : regions.patch) {
     patch.region = {0, 0};
     Arrangement::SourceTriangle only;

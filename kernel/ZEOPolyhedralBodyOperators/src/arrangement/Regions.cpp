@@ -441,25 +441,26 @@ class RegionFinder {
       _regions.known.push_back({number[_sides.Find(end.region)], end.operand, end.volume});
   }
 
+  using Covers = std::vector<Regions::Cover>;
+
   // Going through a patch from its front to behind changes the numbers of the operands whose matter it bounds.
   void CountWindings() {
-    const std::size_t count = _mesh.operands.size();
-    _regions.winding.assign(count * _regions.nbRegions, 0);
     std::vector<std::vector<int>> patchesOf(_regions.nbRegions);
     for (std::size_t i = 0; i < _regions.patch.size(); ++i)
       for (const int region : _regions.patch[i].region) patchesOf[region].push_back(static_cast<int>(i));
+    _regions.covers.assign(_regions.nbRegions, {});
     std::vector<unsigned char> isKnown(_regions.nbRegions);
-    std::vector<int> open{0}, winding(count);
+    std::vector<int> open{0};
     isKnown[0] = 1;
     for (const auto& [region, operand, volume] : _regions.known) {
-      int& known = _regions.winding[region * count + operand];
       if (std::exchange(isKnown[region], 1)) {
-        _regions.isConsistent &= known == (volume != 0);
+        _regions.isConsistent &= _regions.GetWinding(region, operand) == (volume != 0);
         continue;
       }
-      known = volume != 0;
+      if (volume != 0) _regions.covers[region] = {{operand, 1}};
       open.push_back(region);
     }
+    Covers beyond;
     while (!open.empty()) {
       const int region = open.back();
       open.pop_back();
@@ -467,24 +468,31 @@ class RegionFinder {
         const Patch& patch = _regions.patch[number];
         const bool isFront = patch.region[0] == region;
         const int other = patch.region[isFront ? 1 : 0];
-        std::copy_n(_regions.winding.begin() + region * count, count, winding.begin());
+        beyond = _regions.covers[region];
         SourceTriangle own;
         for (const SourceTriangle& source : _mesh.GetSources(patch.triangle, own)) {
           const Operand& operand = _mesh.operands[source.operand];
-          winding[source.operand] +=
-              (isFront ? 1 : -1) * source.sign * operand.cell[operand.GetCell(source.triangle)].GetStep();
+          const int step = source.sign * operand.cell[operand.GetCell(source.triangle)].GetStep();
+          Add(isFront ? step : -step, source.operand, beyond);
         }
-        const auto known = _regions.winding.begin() + other * count;
-        if (isKnown[other]) {
-          _regions.isConsistent &= std::equal(winding.begin(), winding.end(), known);
+        if (std::exchange(isKnown[other], 1)) {
+          _regions.isConsistent &= beyond == _regions.covers[other];
           continue;
         }
-        std::copy(winding.begin(), winding.end(), known);
-        isKnown[other] = 1;
+        _regions.covers[other] = beyond;
         open.push_back(other);
       }
     }
     _regions.isConsistent &= std::find(isKnown.begin(), isKnown.end(), 0) == isKnown.end();
+  }
+
+  static void Add(int times, int operand, Covers& covers) {
+    if (times == 0) return;
+    const auto cover = std::ranges::lower_bound(covers, operand, {}, &Regions::Cover::operand);
+    if (cover == covers.end() || cover->operand != operand)
+      covers.insert(cover, {operand, times});
+    else if ((cover->times += times) == 0)
+      covers.erase(cover);
   }
 
   const Mesh& _mesh;

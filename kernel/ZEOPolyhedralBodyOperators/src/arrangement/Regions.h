@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "Mesh.h"
@@ -40,7 +41,12 @@ struct Regions {
   RawVector<std::pair<int, int>> border;
   std::vector<Bar> edgeBar;  // pieces of the operands' edges, sorted
   int nbRegions = 1;         // region 0 is the unbounded one
-  std::vector<int> winding;  // by region and operand: how often it covers the region
+  // How often an operand covers a region: its winding number.
+  struct Cover {
+    int operand, times;
+    friend bool operator==(const Cover&, const Cover&) = default;
+  };
+  std::vector<std::vector<Cover>> covers;  // by region, then operand; those that are 0 are left out
   // What is known of regions at the ends of operands that are parts: the volume of the operand, 0 for none. Nothing
   // else is there.
   struct Known {
@@ -54,7 +60,10 @@ struct Regions {
     return mesh.IsInBand(triangle) ? mesh.GetElement(triangle).sheet : sheet[triangle];
   }
   int GetPatch(const Mesh& mesh, int triangle) const { return patchOf[GetSheet(mesh, triangle)]; }
-  int GetWinding(int region, int operand) const { return winding[region * (winding.size() / nbRegions) + operand]; }
+  int GetWinding(int region, int operand) const {
+    const auto cover = std::ranges::lower_bound(covers[region], operand, {}, &Cover::operand);
+    return cover != covers[region].end() && cover->operand == operand ? cover->times : 0;
+  }
 };
 
 // Divides the triangles into patches at cuts, folds and the operands' edges.

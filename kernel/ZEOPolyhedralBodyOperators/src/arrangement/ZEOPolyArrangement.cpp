@@ -59,6 +59,9 @@ int ZEOPolyArrangement::GetNbRegions() const { return _core->regions.nbRegions -
 int ZEOPolyArrangement::GetWindingNumber(int region, int operand) const {
   return _core->regions.GetWinding(region, operand - 1);
 }
+unsigned char ZEOPolyArrangement::IsCovered(int region) const {
+  return std::ranges::any_of(_core->regions.covers[region], [](const auto& cover) { return cover.times > 0; });
+}
 double ZEOPolyArrangement::GetVolume(int region) const {
   return region > 0 ? _core->GetMeasures().volume[region] : 0.0;
 }
