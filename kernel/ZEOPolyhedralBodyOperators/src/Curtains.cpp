@@ -6,25 +6,18 @@
 #include <map>
 
 #include "Shells.h"
-#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
-#include "ZEOPolyhedralObjects/ZEOPolyEdgeUse.h"
 
 namespace {
 
 using Triangle = std::array<ZEOMathPoint, 3>;
 
-ZEOMathBox MakeBox(const auto& points) {
-  ZEOMathBox box;
-  for (const ZEOMathPoint& point : points) box.Add(point);
-  return box;
-}
-
 class Part {
  public:
-  explicit Part(const std::vector<const ZEOPolyFace*>& faces) {
+  explicit Part(const std::vector<ZEOPolyFace*>& faces) {
     std::vector<Triangle> triangles;
     std::vector<ZEOMathBox> boxes;
     for (const ZEOPolyFace* face : faces) {
@@ -32,13 +25,12 @@ class Part {
       for (int k = 0; k < view.count; ++k) {
         const auto& [a, b, c] = view.GetVertices(view.GetTriangleId(k));
         triangles.push_back({view.position[a], view.position[b], view.position[c]});
-        boxes.push_back(MakeBox(triangles.back()));
+        ZEOMathBox& box = boxes.emplace_back();
+        for (const ZEOMathPoint& corner : triangles.back()) box.Add(corner);
       }
     }
     for (const int triangle : _tree.Build(boxes)) _triangles.push_back(triangles[triangle]);
   }
-
-  ZEOMathBox GetBox() const { return _tree.GetBox(); }
 
   // The place nearest to the point, and how far it is. Nothing changes when nothing is nearer than the distance given.
   void FindNearest(const ZEOMathPoint& point, ZEOMathPoint& nearest, double& distance) const {
@@ -202,37 +194,17 @@ class Hanging {
 }  // namespace
 
 std::vector<Triangle> HangCurtains(const ZEOPolyBody& body, double gapSize, double resolution) {
-  const ZEOMapOfPtrToInt partOf = Arrangement::NumberShells(body);
-  std::map<int, std::vector<const ZEOPolyFace*>> faces;
-  for (int i = 1; i <= body.GetNbFaces(); ++i) faces[partOf.Get(body.GetFace(i))].push_back(body.GetFace(i));
-
-  struct Edge {
-    int part;
-    std::vector<ZEOMathPoint> points;
-  };
-  std::vector<Edge> edges;
+  const Arrangement::NearEdgeFinder finder(body);
   std::map<int, EdgeEnds> ends;  // by part
-  std::vector<ZEOMathBox> boxes;
-  for (int i = 1; i <= body.GetNbEdges(); ++i) {
-    const ZEOIPolyCurve* curve = ZEOPolyGetAnyCurve(*body.GetEdge(i));
-    if (!curve) continue;
-    Edge& edge = edges.emplace_back(partOf.Get(body.GetEdge(i)), std::vector<ZEOMathPoint>(curve->GetNbVertices()));
-    for (int rank = 1; rank <= std::ssize(edge.points); ++rank) curve->GetVertexPosition(rank, edge.points[rank - 1]);
-    boxes.push_back(MakeBox(edge.points));
-    ends[edge.part].Add(edge.points);
-  }
-  ZEOBoxTree tree;
-  const std::vector<int> edgeAt = tree.Build(boxes);
+  for (const auto& edge : finder.GetEdges()) ends[edge.shell].Add(edge.points);
 
   std::vector<Triangle> curtains;
-  for (const auto& [number, ownFaces] : faces) {
-    const Part part(ownFaces);
+  for (const auto& [number, faces] : finder.GetShells()) {
+    const auto near = finder.FindNear(number, gapSize);
+    if (near.empty()) continue;
+    const Part part(faces);
     Hanging hanging(part, gapSize, resolution, curtains);
-    tree.ForEach([&](const ZEOMathBox& box) { return box.SquareDistanceTo(part.GetBox()) <= gapSize * gapSize; },
-                 [&](int place) {
-                   const Edge& edge = edges[edgeAt[place]];
-                   if (edge.part != number) hanging.Run(edge.points, ends.at(edge.part));
-                 });
+    for (const auto* edge : near) hanging.Run(edge->points, ends.at(edge->shell));
   }
   return curtains;
 }

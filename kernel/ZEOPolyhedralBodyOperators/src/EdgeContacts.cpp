@@ -1,12 +1,10 @@
 #include "EdgeContacts.h"
 
 #include <algorithm>
-#include <map>
 #include <unordered_map>
 
 #include "Shells.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyEdgeOverlaying.h"
-#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyEdgeUse.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
@@ -25,12 +23,6 @@ double GetLength(const Line& points) {
   double length = 0.0;
   for (std::size_t i = 1; i < points.size(); ++i) length += points[i].DistanceTo(points[i - 1]);
   return length;
-}
-
-ZEOMathBox GetBox(const Line& points) {
-  ZEOMathBox box;
-  for (const ZEOMathPoint& point : points) box.Add(point);
-  return box;
 }
 
 // Gathers what lies on the support, edge by edge.
@@ -102,44 +94,14 @@ void AddLine(ZEOPolyBody& body, const Line& points) {
 
 HRESULT FindLinesOnOtherParts(const ZEOPolyBody& body, const ZEOPolyBodyOverlayOptions& options, double tolerance,
                               std::vector<Line>& lines) {
-  const ZEOMapOfPtrToInt shellOf = Arrangement::NumberShells(body);
-  std::map<int, std::vector<ZEOPolyFace*>> shells;
-  for (int i = 1; i <= body.GetNbFaces(); ++i) shells[shellOf.Get(body.GetFace(i))].push_back(body.GetFace(i));
-
-  struct Edge {
-    int shell;
-    Line points;
-  };
-  std::vector<Edge> edges;
-  std::vector<ZEOMathBox> boxes;
-  for (int i = 1; i <= body.GetNbEdges(); ++i) {
-    const ZEOIPolyCurve* curve = ZEOPolyGetAnyCurve(*body.GetEdge(i));
-    if (!curve) continue;
-    edges.push_back({shellOf.Get(body.GetEdge(i)), GetPoints(*curve)});
-    boxes.push_back(GetBox(edges.back().points));
-  }
-  ZEOBoxTree tree;
-  const std::vector<int> edgeAt = tree.Build(boxes);
-
   ZEOPolyBodyOverlayOptions overlay = options;
   overlay.SetOverlayTolerance(tolerance);
-  for (const auto& [shell, faces] : shells) {
-    ZEOMathBox box;
-    for (const ZEOPolyFace* face : faces) {
-      ZEOMathBox own;
-      face->GetSurface()->GetMesh()->GetBoundingBox(own);
-      box.Add(own);
-    }
-    const auto isNear = [&](const ZEOMathBox& other) { return box.SquareDistanceTo(other) <= tolerance * tolerance; };
-    std::vector<int> near;
-    tree.ForEach(isNear, [&](int place) {
-      const int edge = edgeAt[place];
-      if (edges[edge].shell != shell && isNear(boxes[edge])) near.push_back(edge);
-    });
+  const Arrangement::NearEdgeFinder finder(body);
+  for (const auto& [shell, faces] : finder.GetShells()) {
+    const auto near = finder.FindNear(shell, tolerance);
     if (near.empty()) continue;
-    std::ranges::sort(near);
     const ZEORef<ZEOPolyBody> wires(ZEOPolyBody::NewNative(0));
-    for (const int edge : near) AddLine(*wires, edges[edge].points);
+    for (const auto* edge : near) AddLine(*wires, edge->points);
     Gathering gathering(lines, tolerance, options.GetQDTolerance().GetResolution());
     if (ZEOPolyBodyEdgeOverlaying(overlay).Run(MakePart(faces).Get(), nullptr, wires.Get(), nullptr, gathering) < 0) {
       return E_FAIL;

@@ -1,9 +1,10 @@
 #include "Shells.h"
 
-#include <vector>
+#include <algorithm>
 
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolyEdgeUse.h"
 
 namespace Arrangement {
 
@@ -24,6 +25,39 @@ ZEOMapOfPtrToInt NumberShells(const ZEOPolyBody& body) {
     }
   }
   return shellOf;
+}
+
+NearEdgeFinder::NearEdgeFinder(const ZEOPolyBody& body) {
+  const ZEOMapOfPtrToInt shellOf = NumberShells(body);
+  for (int i = 1; i <= body.GetNbFaces(); ++i) _shells[shellOf.Get(body.GetFace(i))].push_back(body.GetFace(i));
+  for (int i = 1; i <= body.GetNbEdges(); ++i) {
+    const ZEOIPolyCurve* curve = ZEOPolyGetAnyCurve(*body.GetEdge(i));
+    if (!curve) continue;
+    Edge& edge = _edges.emplace_back(shellOf.Get(body.GetEdge(i)), std::vector<ZEOMathPoint>(curve->GetNbVertices()));
+    ZEOMathBox& box = _boxes.emplace_back();
+    for (int rank = 1; ZEOMathPoint & point : edge.points) {
+      curve->GetVertexPosition(rank++, point);
+      box.Add(point);
+    }
+  }
+  _edgeAt = _tree.Build(_boxes);
+}
+
+std::vector<const NearEdgeFinder::Edge*> NearEdgeFinder::FindNear(int shell, double distance) const {
+  ZEOMathBox box;
+  for (const ZEOPolyFace* face : _shells.at(shell)) {
+    ZEOMathBox own;
+    face->GetSurface()->GetMesh()->GetBoundingBox(own);
+    box.Add(own);
+  }
+  const auto isNear = [&](const ZEOMathBox& other) { return box.SquareDistanceTo(other) <= distance * distance; };
+  std::vector<const Edge*> near;
+  _tree.ForEach(isNear, [&](int place) {
+    const int edge = _edgeAt[place];
+    if (_edges[edge].shell != shell && isNear(_boxes[edge])) near.push_back(&_edges[edge]);
+  });
+  std::ranges::sort(near);  // They stand in one array.
+  return near;
 }
 
 }  // namespace Arrangement
