@@ -110,12 +110,13 @@ class Hanging {
     return hook;
   }
 
-  // Takes what lies between two hooks, and the second one. Halves the way until the lower points lie on a line, or the
-  // part is too far away for anything in between to be near.
+  // Takes what lies between two hooks, and the second one. Halves the way until the lower points lie on a line and no
+  // groove can hide between them, or the part is too far away for anything in between to be near.
   void Follow(const Hook& from, const Hook& to) {
     const double length = from.high.DistanceTo(to.high);
     const Hook middle = Find(from.high + 0.5 * (to.high - from.high), length);
-    const bool isStraight = from.isNear && middle.isNear && to.isNear && IsOnLine(from, middle, to);
+    const bool isStraight = length <= _gapSize / 2 && from.isNear && middle.isNear && to.isNear &&
+                            (IsOnLine(from, middle, to) || IsAsNearOnLine(from, middle, to));
     const bool isFar = !from.isNear && !to.isNear && middle.distance > _gapSize + length / 2;
     if (isStraight || isFar || length <= _precision) return Take(to);
     Follow(from, middle);
@@ -127,14 +128,26 @@ class Hanging {
     return middle.low.DistanceTo(from.low + share * (to.low - from.low)) <= _precision;
   }
 
+  // Where two places of the part are equally near all along the edge, as around a pin in a hole, rounding chooses one.
+  // Then what lies between the lower points is as near as the one in the middle.
+  bool IsAsNearOnLine(const Hook& from, const Hook& middle, const Hook& to) const {
+    const ZEOMathPoint low = from.low + 0.5 * (to.low - from.low);
+    if (std::abs(low.DistanceTo(middle.high) - middle.distance) > 1e-4 * _precision) return false;
+    ZEOMathPoint onPart;
+    double distance = _precision;
+    _part.FindNearest(low, onPart, distance);
+    return distance < _precision / 2;
+  }
+
   void Take(const Hook& hook) {
     if (!hook.isNear) return Finish();
     if (!_hooks.empty()) {
       const Hook& last = _hooks.back();
       const double step = last.high.DistanceTo(hook.high);
       if (last.low.DistanceTo(hook.low) > 4 * step + _precision) {
-        Finish();
-      } else if (step <= _precision) {  // A strip between them would be too thin, and without it there would be a gap.
+        return Jump(hook.low);
+      }
+      if (step <= _precision) {  // A strip between them would be too thin, and without it there would be a gap.
         if (_hooks.size() > 1) _hooks.back() = hook;
         return;
       }
@@ -149,7 +162,22 @@ class Hanging {
     _hooks.push_back(hook);
   }
 
+  // Another place of the part becomes the nearest one. Between the two the part has a groove or a corner, which the
+  // curtain closes down to its ground.
+  void Jump(const ZEOMathPoint& low) {
+    const Hook last = _hooks.back();
+    if (_hooks.size() == 1) _hooks.clear();
+    _hooks.push_back({last.high, low, last.distance, true});
+    if (_hooks.size() == 1) return;
+    const ZEOMathVector down = (last.low - last.high) + (low - last.high);
+    if (down.Norm() <= _precision) return;
+    const ZEOMathVector deeper = _gapSize / down.Norm() * down;
+    Add({last.low, low, low + deeper});
+    Add({last.low, low + deeper, last.low + deeper});
+  }
+
   void Finish() {
+    while (_hooks.size() > 1 && _hooks.back().high == _hooks[_hooks.size() - 2].high) _hooks.pop_back();
     if (_hooks.size() > 1) {
       const bool isClosed = _hooks.front().high.DistanceTo(_hooks.back().high) <= _precision;
       for (int end = 0; end < 2 && !isClosed; ++end) {

@@ -80,7 +80,7 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   // Caps fit exactly, but where a surface lies nearer than the resolution there is none. Large tolerances tear them
   // from short bars and thin plates. Where something is not tight its air runs out, and that shows.
   double most = -1.0;
-  for (const double tolerance : {0.1 * _resolution, _resolution, 3 * _resolution, _chordalError}) {
+  for (const double tolerance : {0.01 * _resolution, 0.1 * _resolution, _resolution, 3 * _resolution, _chordalError}) {
     std::unique_ptr<ZEOPolyArrangement> arrangement = Arrange(tolerance);
     if (!arrangement) return E_FAIL;
     double volume = 0.0;
