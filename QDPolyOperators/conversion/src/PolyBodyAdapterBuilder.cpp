@@ -78,16 +78,19 @@ HRESULT PolyBodyAdapterBuilder::Run(const Adapter::Domains& domains, ZEOTopology
 
 namespace {
 
-// Edges at which two shells touch, with one face each, that are wound against each other.
+// Edges at which two free shells touch, with one face each, that are wound against each other. None is at a volume:
+// more faces meet there.
 class OpposedEdges {
  public:
-  explicit OpposedEdges(const ZEOListPtrZEODomain& shells) {
-    if (shells.Size() < 2) return;
-    for (const ZEODomain* shell : shells) {
-      ZEOForEachLowerUse(*shell, [this](const ZEOCell& edge, int side, const ZEOCell&) {
-        _nbUses[edge] += side == 0 ? 2 : 1;
-        _sumOfSides[edge] += side;
-      });
+  OpposedEdges(const ZEOListPtrZEODomain& freeShells, const ZEOListPtrZEODomain& volumeShells) {
+    if (freeShells.Size() < 2) return;
+    for (const ZEOListPtrZEODomain* shells : {&freeShells, &volumeShells}) {
+      for (const ZEODomain* shell : *shells) {
+        ZEOForEachLowerUse(*shell, [this](const ZEOCell& edge, int side, const ZEOCell&) {
+          _nbUses[edge] += side == 0 ? 2 : 1;
+          _sumOfSides[edge] += side;
+        });
+      }
     }
   }
   bool IsAt(const ZEODomain& shell) const {
@@ -109,7 +112,7 @@ class OpposedEdges {
 auto PolyBodyAdapterBuilder::SeparateDomains(const ZEOBody* body, const Adapter::Domains& domains) -> Adapter::Domains {
   Adapter::Domains others = domains;
   if (!body || body->GetNbDomains() < 2) return others;
-  const OpposedEdges opposed(domains.shells);
+  const OpposedEdges opposed(domains.shells, domains.volumeShells);
   const auto isSharing = [&](const ZEODomain& domain) {
     if (domain.GetDimension() == 2 && opposed.IsAt(domain)) return true;
     for (const ZEOCell* cell : domain.GetOrientedCells()) {

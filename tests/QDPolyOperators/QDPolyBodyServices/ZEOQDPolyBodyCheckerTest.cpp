@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <unistd.h>
 
+#include <cmath>
 #include <filesystem>
 #include <map>
 #include <memory>
@@ -18,6 +19,8 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "conversion/ZEOQDPolyBodyAdapter.h"
+#include "public/ZEOQDPoly3DPartitionTopOper.h"
+#include "public/ZEOQDPolyCompatibleTopOper.h"
 #include "support/ExactBodies.h"
 #include "support/Flaws.h"
 #include "support/Forced.h"
@@ -187,6 +190,19 @@ class BodyChecker : public OperatorTest {
     Anomaly::ReleaseList(errors);
     return result;
   }
+
+  // Two walls that leave an edge of a cube, wound against each other, and a third one through the first.
+  ZEOBody* MakeCubeWithWalls() {
+    const double right = std::acos(0.0);
+    const auto makeSkin = [&](const Triangles& mesh) { return MakeBody(factory, mesh, Kind::Skin); };
+    const ZEOListPtrZEOBody skins{makeSkin(MakeCube(2)), makeSkin(MakeSquare(2).Move(1, -1, 1)),
+                                  makeSkin(MakeSquare(2).Turn(ZEOMathJ, -right).Move(1, -1, 1)),
+                                  makeSkin(MakeSquare(1).Turn(ZEOMathI, right).Move(1.5, 0, 0.5))};
+    ZEOBody* laidOver = Run(ZEOCreatePolyCompatibleTopOper(factory.Get(), NewTopData(), skins, nullptr));
+    ZEOBody* result = Run(ZEOCreatePoly3DPartitionTopOper(factory.Get(), NewTopData(), laidOver));
+    ZEOQDPolyTopoTools::SetBodyGeoLabel(*result, 0);
+    return result;
+  }
 };
 
 }  // namespace
@@ -208,6 +224,7 @@ TEST_F(BodyChecker, AcceptsSoundBodies) {
       {"lumps that touch in a face", MakeBody(factory, MakeCube(2).Append(MakeCube(1).Move(1.5, 0, 0)))},
       {"common walls", Row(factory).body},
       {"core", MakeCubeWithCore(factory)},
+      {"walls at an edge of a volume", MakeCubeWithWalls()},
       {"wire, wall and vertex inside", MakeFilledCube(factory)},
       {"edge and vertex in a face", FilledFace(factory).body},
       {"lone vertices", MakeLoneVertices(factory, {{0, 0, 0}, {1, 1, 1}})},
