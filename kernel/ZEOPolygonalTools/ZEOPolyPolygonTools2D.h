@@ -46,8 +46,6 @@ class ZEO_KERNEL_API ZEOPolyPolygonTools2D {
 
   // Above 0 counter-clockwise, below 0 clockwise, 0 without area.
   static int ArePointsTurningCCW(const ZEOMathPoint2D* points, int count, const ZEOPolyExactArithmetic& arithmetic);
-  // How often the loops of the faces run counter-clockwise around the place. A way there and back doesn't count.
-  static int GetWindingNumber(const ZEOPolyPolygon2D& polygon, const ZEOMathPoint2D& place);
   // Holes taken off. 0 for the unbounded face.
   static double GetArea(const ZEOPolyFace2D* face);
 };

@@ -9,7 +9,6 @@
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolygonalTools/ZEOPolyBooleanOper2D.h"
 #include "ZEOPolygonalTools/ZEOPolyOffsetOper2D.h"
-#include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
 #include "ZEOQDPolyOffsetWireSources.h"
 
 using Source = ZEOQDPolyOffsetWireSource;
@@ -148,6 +147,7 @@ ZEOPolyPolygon2D& ZEOQDPolyOffsetWireEngine::FindPolygon(const ZEOWire& wire) {
   };
   const auto shrinking = std::ranges::find_if(_Polygons, isShrinking);
   if (shrinking != _Polygons.end()) {
+    if (!_ShrinkingWires) _ShrinkingWires.emplace(*shrinking);
     constexpr int NbSamples = 100;
     ZEOListValZEOMathPoint points;
     for (const auto& [edge, orientation] : wire.GetOrientedCells<ZEOEdge>()) {
@@ -157,7 +157,7 @@ ZEOPolyPolygon2D& ZEOQDPolyOffsetWireEngine::FindPolygon(const ZEOWire& wire) {
     }
     bool isInside = false, isOutside = false;
     for (int k = 1; k <= points.Size(); k += 1 + points.Size() / NbSamples) {
-      (ZEOPolyPolygonTools2D::GetWindingNumber(*shrinking, Project(points[k])) != 0 ? isInside : isOutside) = true;
+      (_ShrinkingWires->Get(Project(points[k])) != 0 ? isInside : isOutside) = true;
     }
     if (isInside && (!isOutside || shrinking == _Polygons.begin())) return *shrinking;
   }

@@ -10,6 +10,7 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
+#include "ZEOPolygonalTools/ZEOPolyWindingNumbers2D.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDPolyOffsetWireSources.h"
 #include "framework/ZEOQDPolyBodyBasicEngine.h"
@@ -151,6 +152,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   ZEOSetOfPtr _SharpVertices;
   std::deque<Source> _Sources;
   std::deque<ZEOPolyPolygon2D> _Polygons;
+  std::optional<ZEOPolyWindingNumbers2D> _ShrinkingWires;  // The closed ones, as soon as an open one asks for them.
   std::vector<Chain> _Chains;
   ZEOListPtrZEOWire _OffsetWires;
 };

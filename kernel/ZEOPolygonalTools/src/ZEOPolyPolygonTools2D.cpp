@@ -107,26 +107,6 @@ int ZEOPolyPolygonTools2D::ArePointsTurningCCW(const ZEOMathPoint2D* points, int
   return std::abs(area) <= 1e-30 * count * size ? 0 : area > 0 ? 1 : -1;
 }
 
-int ZEOPolyPolygonTools2D::GetWindingNumber(const ZEOPolyPolygon2D& polygon, const ZEOMathPoint2D& place) {
-  const ZEOPolyExactArithmetic exact(2);
-  int number = 0;
-  ZEOPolyFaceIter2D faces(polygon, 1);
-  while (const ZEOPolyFace2D* face = faces.Next()) {
-    for (const ZEOPolyLoop2D* loop = face->first; loop; loop = loop->next) {
-      const ZEOPolyHalfBar2D* half = loop->first;
-      do {
-        const ZEOMathPoint2D &from = half->start->position, &to = half->GetEnd()->position;
-        const bool fromIsAbove = from.GetY() > place.GetY(), toIsAbove = to.GetY() > place.GetY();
-        if (fromIsAbove != toIsAbove && exact.Orient2D(from, to, place) == (toIsAbove ? 1 : -1)) {
-          number += toIsAbove ? 1 : -1;
-        }
-        half = half->next;
-      } while (half != loop->first);
-    }
-  }
-  return number;
-}
-
 double ZEOPolyPolygonTools2D::GetArea(const ZEOPolyFace2D* face) {
   if (!face || !face->first->first) return 0;
   double sum = 0;

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <vector>
+
+#include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "ZEOSysTS/ZEOExport.h"
+
+class ZEOPolyPolygon2D;
+
+// Tells of many places how often the loops of a polygon's faces run counter-clockwise around them. A way there and back
+// doesn't count. The polygon may change afterwards: this keeps what it read.
+class ZEO_KERNEL_API ZEOPolyWindingNumbers2D {
+ public:
+  explicit ZEOPolyWindingNumbers2D(const ZEOPolyPolygon2D& polygon);
+
+  int Get(const ZEOMathPoint2D& place) const;
+
+ private:
+  struct Bar {
+    ZEOMathPoint2D from, to;
+  };
+  ZEOBoxTree _boxes;
+  std::vector<Bar> _bars;  // in the order of the tree
+};
