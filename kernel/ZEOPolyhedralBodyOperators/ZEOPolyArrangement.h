@@ -70,8 +70,8 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   unsigned char HasBranches(int operand) const;
   // The operand may meet itself.
   void SetInside(int operand, unsigned char on);
-  // Its shells may touch each other: they become common there.
-  void LetShellsMeet(int operand);
+  // Takes the operand as a skin whose faces may touch each other: they become common there.
+  void LetFacesMeet(int operand);
   // Not owned.
   void SetProgressCallback(ZEOProgressCallbackAdapter* callback);
 

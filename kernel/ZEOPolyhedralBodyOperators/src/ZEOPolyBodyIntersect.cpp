@@ -73,8 +73,7 @@ ZEOPolyBodyIntersect::~ZEOPolyBodyIntersect() = default;
 
 HRESULT ZEOPolyBodyIntersect::Run(int) {
   _arrangement = GetNbOperands() == 2 ? MakeArrangement() : nullptr;
-  for (int i = 1; _arrangement && i <= GetNbOperands(); ++i) _arrangement->LetShellsMeet(i);
-  // Open solids meet as others do.
+  for (int i = 1; _arrangement && i <= GetNbOperands(); ++i) _arrangement->LetFacesMeet(i);
   if (_arrangement && _arrangement->MakeRegions() < 0) _arrangement.reset();
   return _arrangement ? S_OK : E_FAIL;
 }

@@ -91,9 +91,14 @@ TEST(ZEOPolyBodyIntersect, FindsWhereBodiesMeet) {
   }
 }
 
-// Two boxes lie on each other in a part of a face. Turned, their places are rounded, and no face lies quite on another.
-TEST(ZEOPolyBodyIntersect, FindsEachLineOnceWhereShellsTouch) {
+// Two boxes lie on each other in a part of a face, and a strip ends on itself. Turned, their places are rounded, and no
+// face lies quite on another.
+TEST(ZEOPolyBodyIntersect, FindsEachLineOnceWhereFacesTouch) {
   const Triangles boxes = MakeBox({0, 0, 0}, {1, 1, 1}).Append(MakeBox({1, 0.5, 0.2}, {2, 2, 1}));
+  Triangles strip;
+  for (const auto& [x, z] : {std::pair(0.0, 0.0), {4.0, 0.0}, {4.0, 2.0}, {1.0, 2.0}, {1.0, 0.0}})
+    for (const double y : {0, 1}) strip.AddPoint({x, y, z});
+  for (int i = 0; i < 8; i += 2) strip.AddQuad(i, i + 2, i + 3, i + 1, i);
   const auto makeSheet = [](const ZEOMathPoint& start, const ZEOMathVector& u, const ZEOMathVector& v) {
     Triangles sheet;
     for (const ZEOMathPoint& corner : {start, start + u, start + u + v, start + v}) sheet.AddPoint(corner);
@@ -105,6 +110,7 @@ TEST(ZEOPolyBodyIntersect, FindsEachLineOnceWhereShellsTouch) {
     const char* name;
     Triangles sheet;
     double length;
+    Triangles skin{};  // in place of the boxes
   } cases[] = {
       {"between the boxes", makeSheet({1, -3, -3}, {0, 8, 0}, {0, 0, 8}), 6},
       {"through both, along an edge", makeSheet({-3, -1.1, -3}, {8, 3.2, 0}, {0, 0, 8}), 4 * slanted + 2.8},
@@ -112,13 +118,16 @@ TEST(ZEOPolyBodyIntersect, FindsEachLineOnceWhereShellsTouch) {
       {"through one, along the other's edge", makeSheet({-3, 2.1, -3}, {8, -3.2, 0}, {0, 0, 8}), 2 * slanted + 2},
       {"through one, along the other's face", makeSheet({-3, 0.5, -3}, {8, 0, 0}, {0, 0, 8}), 6.8},
       {"along faces of both", makeSheet({-3, -3, 1}, {8, 0, 0}, {0, 8, 0}), 8},
+      {"along the strip's end", makeSheet({1, -3, -3}, {0, 8, 0}, {0, 0, 8}), 6, strip},
   };
   for (const auto& test : cases)
     for (int place = 0; place < GetNbCases(6, 200); ++place)
       for (const Kind kind : {Kind::Solid, Kind::Skin}) {
         SCOPED_TRACE(testing::Message() << test.name << ", place " << place << (kind == Kind::Skin ? ", skin" : ""));
         Random random(place);
-        Triangles body = boxes, sheet = test.sheet;
+        const bool isStrip = !test.skin.points.empty();
+        if (isStrip && kind == Kind::Solid) continue;
+        Triangles body = isStrip ? test.skin : boxes, sheet = test.sheet;
         const ZEOMathVector axis = random.Direction();
         const double angle = random.Real(0, 6), far = place % 2 == 0 ? 1 : 1e5;
         for (Triangles* mesh : {&body, &sheet}) mesh->Turn(axis, angle).Move(far, -far, 0.3 * far);

@@ -124,21 +124,15 @@ void OperandBody::FindLumps() {
   }
 }
 
-void OperandBody::LetShellsMeet() {
-  CellNumbers faceAt;  // by edge: the first face there
-  UnionFind joined(static_cast<int>(face.size()));
-  for (int i = 0; i < static_cast<int>(face.size()); ++i)
-    for (ZEOPolyFaceCellIterator it(face[i].face); !it.End(); ++it)
-      if (it.GetEdge()) {
-        int& first = faceAt[it.GetEdge()];
-        if (first < 0) first = i;
-        joined.Join(first, i);
-      }
-  flat.nbLumps = 0;
-  for (int i = 0; i < static_cast<int>(face.size()); ++i)
-    flat.cell[i].lump = joined.Find(i) == i ? flat.nbLumps++ : flat.cell[joined.Find(i)].lump;
+void OperandBody::LetFacesMeet() {
+  isSolid = flat.isPart = false;
+  nbVolumes = 0;
+  for (int i = 0; i < static_cast<int>(face.size()); ++i) {
+    flat.cell[i].volume = {0, 0};
+    flat.cell[i].lump = i;
+  }
+  flat.nbLumps = std::max(1, static_cast<int>(face.size()));
   flat.doLumpsMeet = flat.nbLumps > 1;
-  flat.nbLumps = std::max(1, flat.nbLumps);
 }
 
 namespace {

@@ -41,8 +41,8 @@ class OperandBody {
     int nbBorders = 0;        // of faces on which it lies; without any it is free or lies inside them
   };
 
-  // Each shell is a lump by itself from now on.
-  void LetShellsMeet();
+  // It is a skin from now on, and each face a lump by itself.
+  void LetFacesMeet();
 
   const ZEOMathTransformation* GetMove() const { return move ? &*move : nullptr; }
   // Then the triangles are turned round, so that the matter stays behind them: their last two corners change places.

@@ -37,7 +37,7 @@ void ZEOPolyArrangement::SetInside(int operand, unsigned char on) {
   Arrangement::Operand& flat = _core->operand[operand - 1]->flat;
   flat.inside = flat.isCutByItself = on;
 }
-void ZEOPolyArrangement::LetShellsMeet(int operand) { _core->operand[operand - 1]->LetShellsMeet(); }
+void ZEOPolyArrangement::LetFacesMeet(int operand) { _core->operand[operand - 1]->LetFacesMeet(); }
 void ZEOPolyArrangement::SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _core->callback = callback; }
 
 HRESULT ZEOPolyArrangement::Arrange() {
