@@ -99,6 +99,17 @@ TEST(HardBooleans, LeaveNoPartOfAContact) {
     ASSERT_TRUE(result);
     EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 560 + 2 + 4 * (end - start), 1e-3) << i;
   }
+  // Where they lie on each other in part, edges beside the contact get new points.
+  for (int i = 0; i < 10; ++i) {
+    const ZEOMathVector axis = random.Direction();
+    const double angle = random.Real(0, 6);
+    const Body boxes =
+                   MakePolyBody(MakeBox({0, 4, 2}, {4, 5, 5}).Append(MakeBox({1, 3, 4}, {3, 4, 5})).Turn(axis, angle)),
+               other = MakePolyBody(MakeBox({2, 3, 2}, {5, 4, 4}).Turn(axis, angle));
+    const Body result = CombineAll(boxes, other)[2];
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 44, 1e-3) << i;
+  }
 }
 
 TEST(HardBooleans, RefusePlacesThatAreNoNumbers) {

@@ -61,8 +61,8 @@ bool AreInContact(const Checks::Corners& one, const Checks::Corners& two, double
          Checks::GetDepth(one, two).inPlanes > reach;
 }
 
-// Of the triangles near other lumps those that lie on each other, some of them several times.
-RawVector<int> SelectContacts(const Operand& operand, double margin, std::span<const int> near) {
+// Whether some of the triangles near other lumps lie on each other.
+bool HaveContacts(const Operand& operand, double margin, std::span<const int> near) {
   const double reach = Band::ReachOfLumps * margin;
   const ZEOMathPoint origin = operand.position[operand.corner[near[0]][0]];
   const auto getCorners = [&](int i) {
@@ -79,24 +79,23 @@ RawVector<int> SelectContacts(const Operand& operand, double margin, std::span<c
   };
   BoxTree tree;
   tree.Build(near.size(), getItem, getCorners, 2 * reach);
-  return tree.Collect<int>([&](int i, int j, std::vector<int>& list) {
-    if (AreInContact(getCorners(i), getCorners(j), reach)) list.insert(list.end(), {near[i], near[j]});
+  const RawVector<int> contacts = tree.Collect<int>([&](int i, int j, std::vector<int>& list) {
+    if (AreInContact(getCorners(i), getCorners(j), reach)) list.push_back(i);
   });
+  return !contacts.empty();
 }
 
 // Lumps of a solid that lie on each other grow together where both are in the band. So it gets all that they have in
-// common: else they would hang together in one triangle, and lie beside each other in the next. Of lumps that may also
-// touch along lines it gets all that lies near another one. Answers whether there is something.
+// common: else they would hang together in one triangle, and lie beside each other in the next. What lies beside it is
+// near as well, and gets the same points on common bars. Lumps that may also meet along lines need no contact for that.
+// Answers whether there is something.
 bool AddContacts(const Operand& operand, double margin, RawVector<int>& selected) {
   if (operand.nbLumps < 2) return false;
   const RawVector<int> near = SelectNearOtherLumps(operand, margin, selected);
-  if (near.empty()) return false;
-  RawVector<int> contacts = operand.doLumpsMeet ? near : SelectContacts(operand, margin, near);
-  if (contacts.empty()) return false;
-  contacts.insert(contacts.end(), selected.begin(), selected.end());
-  std::ranges::sort(contacts);
-  RemoveRepeats(contacts);
-  selected = std::move(contacts);
+  if (near.empty() || (!operand.doLumpsMeet && !HaveContacts(operand, margin, near))) return false;
+  selected.insert(selected.end(), near.begin(), near.end());
+  std::ranges::sort(selected);
+  RemoveRepeats(selected);
   return true;
 }
 
