@@ -100,6 +100,7 @@ class OperatorTest : public testing::Test {
     const std::filesystem::path folder =
         std::filesystem::temp_directory_path() / ("Records." + std::to_string(::getpid()));
     const std::filesystem::path first = folder / "first", second = folder / "second";
+    std::filesystem::remove_all(folder);  // A killed test may have left its records there.
     for (const auto& records : {first, second}) std::filesystem::create_directories(records);
     ZEOKVXStartRecording(first.c_str());
     const bool isGood = run();
