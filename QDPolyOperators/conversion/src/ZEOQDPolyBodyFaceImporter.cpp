@@ -210,7 +210,10 @@ bool ZEOQDPolyBodyFaceImporter::JoinLoopsToRest(const ZEOPolyMeshBars& bars) {
     use.isInLoop = true;
     nbBars += line.GetNbVertices() - 1;
   }
-  return nbBars == 0 && _Rest->AddLoops(std::move(edges), *_Face, *_Surface, _Factory);
+  if (nbBars == 0 && _Rest->AddLoops(edges, *_Face, *_Surface, _Factory)) return true;
+  // The face goes, but curves that stand in no loop would stay, with its surface.
+  for (const ZEOQDPolyFaceRest::LoopEdge& edge : edges) _Factory.Remove(edge.curve);
+  return false;
 }
 
 namespace {

@@ -1,6 +1,7 @@
 #include "ZEOQDPolyFaceRest.h"
 
 #include <algorithm>
+#include <span>
 #include <tuple>
 #include <unordered_map>
 
@@ -156,7 +157,7 @@ const ZEOVertex* ZEOQDPolyFaceRest::LoopEdge::GetEnd() const {
 }
 
 // Where loops touch in a vertex it isn't clear how they go on.
-bool ZEOQDPolyFaceRest::AddLoops(std::vector<LoopEdge> edges, ZEOFace& face, ZEOGeoPolySurface& surface,
+bool ZEOQDPolyFaceRest::AddLoops(std::vector<LoopEdge>& edges, ZEOFace& face, ZEOGeoPolySurface& surface,
                                  ZEOGeoPolyFactory& factory) const {
   if (!TakeOverLoops(edges, face, surface, factory)) return false;
   std::unordered_map<const ZEOVertex*, const LoopEdge*> from;
@@ -185,11 +186,10 @@ bool ZEOQDPolyFaceRest::TakeOverLoops(std::vector<LoopEdge>& open, ZEOFace& face
   short onSurface = 1;
   const ZEOIPolyMesh& ofSource = *_Source.GetPolySurface(&onSurface)->GetMesh();
   const bool isTurned = (onSurface < 0) != (ofSource.GetView().flipped != _Mesh.GetView().flipped);
-  std::vector<LoopEdge> edges;
   for (int rank = 1; rank <= _Source.GetNbDomains(); ++rank) {
     short location = 0;
     const ZEODomain& former = *_Source.GetDomain(rank, &location);
-    edges.clear();
+    const std::size_t nbOpen = open.size();
     for (int i = 1; i <= former.GetNbCells(); ++i) {
       const ZEOCellUse& use = former.GetUse(isTurned ? former.GetNbCells() + 1 - i : i);
       if (_Excerpt.HasEdge(*use.cell.Get())) continue;
@@ -197,16 +197,15 @@ bool ZEOQDPolyFaceRest::TakeOverLoops(std::vector<LoopEdge>& open, ZEOFace& face
       if (!line) return false;
       if (!*line) continue;
       const auto orientation = static_cast<short>(isTurned ? -use.orientation : use.orientation);
-      edges.push_back(
+      open.push_back(
           {static_cast<ZEOEdge*>(use.cell.Get()), orientation, factory.CreateCurveOnSurface(**line, surface)});
     }
-    if (static_cast<int>(edges.size()) < former.GetNbCells()) {
-      open.insert(open.end(), edges.begin(), edges.end());
-      continue;
-    }
+    const std::span edges(open.begin() + nbOpen, open.end());
+    if (static_cast<int>(edges.size()) < former.GetNbCells()) continue;
     ZEOLoop* loop = factory.CreateLoop();
     face.AddDomain(*loop, location);
     for (const LoopEdge& edge : edges) face.AddEdge(*edge.edge, edge.orientation, *loop, edge.curve);
+    open.resize(nbOpen);
   }
   return true;
 }

@@ -42,8 +42,9 @@ class ZEOQDPolyFaceRest {
     const ZEOVertex* GetStart() const;
     const ZEOVertex* GetEnd() const;
   };
-  // Gives the face, which has that mesh, all loops: the edges are those that the run knows. No when they don't close.
-  bool AddLoops(std::vector<LoopEdge> edges, ZEOFace& face, ZEOGeoPolySurface& surface,
+  // Gives the face, which has that mesh, all loops: the edges are those that the run knows, and others are added. No
+  // when they don't close.
+  bool AddLoops(std::vector<LoopEdge>& edges, ZEOFace& face, ZEOGeoPolySurface& surface,
                 ZEOGeoPolyFactory& factory) const;
 
  private:

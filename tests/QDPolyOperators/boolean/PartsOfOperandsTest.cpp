@@ -122,10 +122,13 @@ class PartsOfOperands : public OperatorTest {
         Told told[2];
         for (const int isChecked : {0, 1}) {
           for (ZEOBody* operand : {body, tool}) ZEOQDPolyTopoTools::SetBodyGeoLabel(*operand, isChecked);
-          const ZEOBody* result = Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), type,
-                                                                  isTurned ? tool : body, isTurned ? body : tool));
+          const int nbObjects = factory->GetNbObjects();
+          ZEOBody* result = Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), type, isTurned ? tool : body,
+                                                            isTurned ? body : tool));
           EXPECT_GE(code, 0);
           told[isChecked] = Describe(result);
+          factory->Remove(result);
+          EXPECT_EQ(factory->GetNbObjects(), nbObjects);
         }
         EXPECT_TRUE(told[0] == told[1]);
       }
@@ -151,6 +154,9 @@ TEST_F(PartsOfOperands, GiveTheSameInLargeFaces) {
     const Triangles mesh = PickLargeFaces();
     ExpectTheSame(seed, mesh, seed % 3 ? PickTool(mesh) : PickBlade());
   }
+  // The outlines of its ends touch in a vertex.
+  ExpectTheSame(NbTries, MakeTiledCube(10, 30, 30),
+                MakeBox({0, 0, 4}, {1, 1, 6}).Append(MakeBox({-1, -1, 4}, {0, 0, 6})));
 }
 
 // Each hole changes two faces, which become large. All others stay, and so do the loops of all former holes.
