@@ -8,8 +8,6 @@
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathBox.h"
-#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
-#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
@@ -129,24 +127,6 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitByVolume(short dimension) {
   return Take(clip);
 }
 
-namespace {
-
-// The bodies that a split made to show where it failed.
-ZEOListPtrZEOBody GetShownBodies(const ZEOError* error) {
-  ZEOListPtrZEOBody bodies;
-  const auto* shown = dynamic_cast<const ZEOTopOpInError*>(error);
-  if (!shown || shown->GetMsgId() != "QDPolyInPolySolidSplitBadSplitter_ERR_9233") return bodies;
-  for (const ZEOKVXDiagnosis* diagnosis : shown->GetDiagnosisList()) {
-    ZEOListPtrZEOBody ends, wires;
-    diagnosis->GetLocation(ends, wires);
-    bodies.Append(ends);
-    bodies.Append(wires);
-  }
-  return bodies;
-}
-
-}  // namespace
-
 HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVolumeByShell(bool isPlane) {
   ZEOQDPolyWorkingObjects working;
   FlatShell flat;
@@ -168,8 +148,6 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVolumeByShell(bool isPlane) {
   split->DisableOperandsPersistency();
   const HRESULT code = TrySubOperator(split, 0.0, 50.0);
   if (HasBeenInterrupted()) return E_FAIL;
-  const ZEORef<ZEOError> error(split.TakeError());
-  for (ZEOBody* shown : GetShownBodies(error.Get())) working.Add(shown);
   if (code != S_OK || !split->GetCutVolumeDiagnosis()) return SplitByPlaneOf(flat);
   InsertJournalOf(split);
   SetResult(split.TakeResult());

@@ -53,6 +53,7 @@ TEST_F(VolumeByTrim, HoldsWhatLiesBetweenBodyAndTool) {
       {"two bodies", MakeBox({0, 0, 0}, {4, 10, 10}).Append(MakeBox({6, 0, 0}, {10, 10, 10})), Tool::Make(9, 9), 13,
        Cut, 24, 2},
       {"walls that end inside", block, Tool::Make(7, 10.5), 9, Cut, 0, 0, 9217},
+      {"surface that ends in the tool", MakeSquare(4).Invert().Move(5, 3, 10), Tool::Make(9, 9), 13, Cut, 0, 0, 9217},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
