@@ -14,6 +14,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyBodyJoinDBTopExt.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -95,6 +96,15 @@ bool Ext::HasMatter(ZEOBody& solid) const {
   return measure->GetVolume() > 0.5 * measure->GetWetArea() * _Tolerance.LargeEpsgForLengthTest();
 }
 
+// What the check said of the shells doesn't hold for the volumes that were made of them.
+bool Ext::HasOverlappingShells(ZEOBody& solid) const {
+  int nbShells = 0;
+  for (const ZEOCell* volume : solid.GetCells(3)) nbShells += volume->GetNbDomains();
+  if (nbShells < 2) return false;
+  ZEOQDPolyTopoTools::SetBodyGeoLabel(solid, 0);
+  return !_ToolKit.IsZEOBodyReady(solid);
+}
+
 HRESULT Ext::CheckClosedness(const ZEOPolyBody& polyResult) {
   if (!options.createsVolumes) return S_OK;
   ZEORef<ZEOPolyBodyAttributes> attributes;
@@ -111,8 +121,8 @@ HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& create
   ZEOQDPolyAnomaly::ReleaseList(anomalies);
   ZEOQDPolyWorkingObjects working;
   working.Add(result);
-  if (code < 0 || !result) return E_FAIL;
-  if (GetVolumicMode() && !HasMatter(*result)) return Fail(JoinFailed);
+  if (code < 0 || !result) return Fail(JoinFailed);
+  if (GetVolumicMode() && (!HasMatter(*result) || HasOverlappingShells(*result))) return Fail(JoinFailed);
   if (ManageJournaling(*result) < 0) return E_FAIL;
   SetResult(working.Release(result));
   return S_OK;
@@ -142,6 +152,7 @@ HRESULT Ext::TakeSingleOperand(ZEOBody& operand) {
     return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, topData, &operand);
   });
   if (RunSubOperator(close, 5.0, 95.0) != S_OK) return E_FAIL;
+  if (HasOverlappingShells(*close.GetResult())) return Fail(JoinFailed);
   InsertJournalOf(close);
   _IsResultClosed = true;
   SetResult(close.TakeResult());
