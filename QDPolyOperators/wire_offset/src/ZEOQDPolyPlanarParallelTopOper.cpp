@@ -62,6 +62,8 @@ class ZEOQDPolyPlanarParallelTopExt : public ZEOQDPolyOperTopExt {
 
   HRESULT MakeParallel(Parallel& parallel, unsigned char rounded, ZEOQDPolyWorkingObjects& working);
   HRESULT MakeCommonParallel(Parallel& parallel, ZEOQDPolyWorkingObjects& working);
+  void TurnAlike(ZEOListPtrZEOWire& wires, ZEOQDPolyWorkingObjects& working) const;
+  double GetEnclosedArea(const ZEOWire& wire) const;
   std::vector<Parallel> JoinThoseThatMeet(const std::vector<Parallel>& parallels) const;
   bool DoCross(const ZEOListPtrZEOWire& wires) const;
   void DrawWire(const ZEOWire& wire, int& number, ZEOPolyPolygon2D& polygon) const;
@@ -160,12 +162,46 @@ class CommonBars : public ZEOPolyPolygonObserver2D {
 
 // A far sharp corner may reach through the parallel of a wire that runs the other way. Then all corners become round.
 HRESULT ZEOQDPolyPlanarParallelTopExt::MakeCommonParallel(Parallel& parallel, ZEOQDPolyWorkingObjects& working) {
+  if (options.parallelSide != ZEOSideLeft && options.parallelSide != ZEOSideRight) TurnAlike(parallel.sources, working);
   const auto isSound = [&] {
     return !parallel.body || !DoCross(GetWires(*parallel.body)) || DoCross(parallel.sources);
   };
   if (MakeParallel(parallel, options.roundedMode, working) < 0) return E_FAIL;
   if (isSound()) return S_OK;
   return MakeParallel(parallel, 1, working) >= 0 && isSound() ? S_OK : E_FAIL;
+}
+
+// Without a side, closed wires grow whichever way they run. Their parallels only become one when they run alike.
+void ZEOQDPolyPlanarParallelTopExt::TurnAlike(ZEOListPtrZEOWire& wires, ZEOQDPolyWorkingObjects& working) const {
+  double first = 0;
+  for (ZEOWire*& wire : wires) {
+    if (!wire->IsClosed()) continue;
+    const double area = GetEnclosedArea(*wire);
+    if (first == 0) first = area;
+    if (first * area >= 0) continue;
+    ZEOWire* turned = working.Add(_PolyFactory.CreateWire());
+    for (int k = wire->GetNbEdges(); k > 0; --k) {
+      short orientation = 1;
+      ZEOEdge* edge = wire->GetEdge(k, &orientation);
+      turned->AddCell(*edge, static_cast<short>(-orientation));
+    }
+    wire = turned;
+  }
+}
+
+// Negative when the wire runs clockwise.
+double ZEOQDPolyPlanarParallelTopExt::GetEnclosedArea(const ZEOWire& wire) const {
+  double area = 0;
+  for (const auto& [edge, orientation] : wire.GetOrientedCells<ZEOEdge>()) {
+    ZEOListValZEOMathPoint points;
+    short onCurve = 1;
+    edge->GetPolyCurve(&onCurve)->GetPoints(&points);
+    for (int k = 2; k <= points.Size(); ++k) {
+      const ZEOMathVector from = points[k - 1] - _ScreenPlane.GetOrigin(), to = points[k] - _ScreenPlane.GetOrigin();
+      area += 0.5 * orientation * onCurve * ((from ^ to) * _ScreenPlane.GetNormal());
+    }
+  }
+  return area;
 }
 
 // Whether one passes through another; wires that touch don't.
