@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <map>
 #include <numeric>
+#include <unordered_map>
 
 namespace Arrangement {
 
-PartitionRule::PartitionRule(const ZEOPolyArrangement& arrangement, bool keepsExternal)
+PartitionRule::PartitionRule(const ZEOPolyArrangement& arrangement, bool keepsExternal, int firstClosing)
     : _keepsExternal(keepsExternal), _joinedTo(arrangement.GetNbRegions() + 1), _matter(_joinedTo.size()) {
   const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
   for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
@@ -15,7 +16,7 @@ PartitionRule::PartitionRule(const ZEOPolyArrangement& arrangement, bool keepsEx
   }
   std::iota(_joinedTo.begin(), _joinedTo.end(), 0);
   if (options.GetMinSpacePartitionValue() > 0 || options.GetMinSpacePartitionThickness() > 0)
-    JoinSmallRegions(arrangement);
+    JoinSmallRegions(arrangement, firstClosing);
 }
 
 int PartitionRule::Find(int region) const {
@@ -23,30 +24,46 @@ int PartitionRule::Find(int region) const {
   return region;
 }
 
-// From the smallest on, each goes to the neighbour with the largest common area, to matter first.
-void PartitionRule::JoinSmallRegions(const ZEOPolyArrangement& arrangement) {
+// From the smallest on, each goes with all that it took in to the neighbour with the largest common area, to matter
+// first, and through surfaces of bodies last: else the rooms on both sides of them would hang together.
+void PartitionRule::JoinSmallRegions(const ZEOPolyArrangement& arrangement, int firstClosing) {
   const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
   std::vector<std::pair<double, int>> small;
+  std::unordered_map<int, std::vector<int>> patches;  // by small region
   for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
     double area = 0;
     for (int patch : arrangement.GetPatches(region)) area += arrangement.GetArea(patch);
     const double volume = arrangement.GetVolume(region);
-    if (volume < options.GetMinSpacePartitionValue() || 2 * volume < options.GetMinSpacePartitionThickness() * area)
+    if (volume < options.GetMinSpacePartitionValue() || 2 * volume < options.GetMinSpacePartitionThickness() * area) {
       small.emplace_back(volume, region);
+      patches.emplace(region, arrangement.GetPatches(region));
+    }
   }
   std::sort(small.begin(), small.end());
+  const auto isClosing = [&](const ZEOPolyArrangement::Source& source) { return source.operand >= firstClosing; };
   for (const auto& [volume, region] : small) {
-    std::map<int, double> common;
-    for (int patch : arrangement.GetPatches(region)) {
-      const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
-      common[Find(front == region ? behind : front)] += arrangement.GetArea(patch);
+    struct Neighbour {
+      bool isOpen = false;
+      double area = 0.0;
+      auto operator<=>(const Neighbour&) const = default;
+    };
+    std::map<int, Neighbour> common;
+    std::vector<int> border;
+    for (int patch : patches[region]) {
+      const int front = Find(arrangement.GetRegionInFront(patch)), behind = Find(arrangement.GetRegionBehind(patch));
+      if (front == behind) continue;
+      border.push_back(patch);
+      Neighbour& neighbour = common[front == region ? behind : front];
+      neighbour.isOpen |= firstClosing > 0 && std::ranges::all_of(arrangement.GetPatchSources(patch), isClosing);
+      neighbour.area += arrangement.GetArea(patch);
     }
-    common.erase(Find(region));
     if (common.empty()) continue;
     const auto largest = std::max_element(common.begin(), common.end(), [this](const auto& one, const auto& two) {
       return std::pair(_matter[one.first] != 0, one.second) < std::pair(_matter[two.first] != 0, two.second);
     });
-    _joinedTo[Find(region)] = largest->first;
+    _joinedTo[region] = largest->first;
+    if (const auto next = patches.find(largest->first); next != patches.end())
+      next->second.insert(next->second.end(), border.begin(), border.end());
   }
   std::vector<int> matter(_matter.size());
   for (std::size_t i = 0; i < matter.size(); ++i) matter[i] = _matter[Find(static_cast<int>(i))];

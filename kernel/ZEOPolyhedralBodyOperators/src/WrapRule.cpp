@@ -7,7 +7,7 @@
 namespace Arrangement {
 
 WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options)
-    : PartitionRule(arrangement, false),
+    : PartitionRule(arrangement, false, options.caps > 0 ? options.caps : options.curtains),
       _arrangement(arrangement),
       _options(options),
       _number(arrangement.GetNbRegions() + 1),

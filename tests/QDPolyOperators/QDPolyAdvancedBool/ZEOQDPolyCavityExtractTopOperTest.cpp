@@ -476,6 +476,27 @@ TEST_F(CavityExtract, GapsBetweenContainersAreNoCavities) {
   }
 }
 
+// What closes gaps beside their walls cuts splinters off the rooms.
+TEST_F(CavityExtract, RoomsOfBoxesThatCrossStayApart) {
+  const struct {
+    double turn, x, y, z;
+  } cases[] = {{0.4, 3.5, 0.3, 0.8}, {1.4, 2.1, -0.4, -0.7}, {1.2, 1.3, -0.5, -0.9}};
+  for (const auto& [turn, x, y, z] : cases) {
+    SCOPED_TRACE(turn);
+    const Triangles one = MakeBox({0, 0, 0}, {4, 4, 4});
+    const Triangles two = Triangles(one).Turn(ZEOMathVector(0, 0, 1), turn).Move(x, y, z);
+    const double common = GetVolumes(*Combine(ZEOBoolIntersection, one, two))[0];
+    ZEOQDPolyCavityExtractTopOper* oper =
+        Create({MakeBody(factory, one, Kind::Skin), MakeBody(factory, two, Kind::Skin)});
+    oper->SetInternalGapSize(0.3);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    std::vector<double> rooms{common, 64 - common, 64 - common};
+    std::ranges::sort(rooms);
+    EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(0.5), rooms));
+  }
+}
+
 // The block hardly touches one wall, and gaps meet there.
 TEST_F(CavityExtract, ContainersBetweenWhichGapsMeetStayApart) {
   ZEOListPtrZEOBody bodies = MakeRoom();
