@@ -4,12 +4,15 @@
 #include <array>
 #include <cmath>
 #include <map>
+#include <unordered_set>
 
 #include "Shells.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 
 namespace {
 
@@ -54,6 +57,36 @@ class Part {
   std::vector<Triangle> _triangles;  // in the order of the tree
 };
 
+// Whether two faces go on in each other all along the edge. No gap ends there.
+bool IsInPlane(const ZEOPolyEdge& edge) {
+  std::vector<std::vector<ZEOMathVector>> ways;  // by bar, across the triangles beside it
+  for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
+    for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End(); ++use) {
+      const ZEOPolySurfaceVertexLine* line = use.GetCurve()->CastToSurfaceVertexLine();
+      if (!line) continue;
+      const ZEOPolyMeshView view = line->GetMesh()->GetView();
+      ZEORawCollint sides[2];
+      line->GetTriangles(&sides[0], &sides[1]);
+      ways.resize(line->GetNbVertices() - 1);
+      for (int bar = 1; bar < line->GetNbVertices(); ++bar) {
+        const int start = line->GetVertexId(bar), end = line->GetVertexId(bar + 1);
+        const ZEOMathVector along = view.position[end] - view.position[start];
+        for (const ZEORawCollint& side : sides) {
+          if (side[bar] <= 0) continue;
+          for (const int corner : view.GetVertices(side[bar])) {
+            if (corner != start && corner != end) {
+              ways[bar - 1].push_back(along ^ (view.position[corner] - view.position[start]));
+            }
+          }
+        }
+      }
+    }
+  }
+  return !ways.empty() && std::ranges::all_of(ways, [](const std::vector<ZEOMathVector>& way) {
+    return way.size() == 2 && way[0] * way[1] < (1e-12 - 1) * way[0].Norm() * way[1].Norm();
+  });
+}
+
 // Which ways the edges of a part leave their ends.
 class EdgeEnds {
  public:
@@ -70,6 +103,16 @@ class EdgeEnds {
            });
   }
 
+  // Whether an edge leaves the end in the plane of the two ways, but along neither side of the first one.
+  bool HasTurn(const ZEOMathPoint& end, const ZEOMathVector& way, const ZEOMathVector& inPlane) const {
+    const ZEOMathVector normal = way ^ inPlane;
+    const auto found = _ways.find(Key(end));
+    return found != _ways.end() && std::ranges::any_of(found->second, [&](const ZEOMathVector& other) {
+             return std::abs(normal * other) <= 1e-6 * normal.Norm() * other.Norm() &&
+                    (way ^ other).Norm() > 1e-6 * way.Norm() * other.Norm();
+           });
+  }
+
  private:
   static std::array<double, 3> Key(const ZEOMathPoint& point) { return {point.GetX(), point.GetY(), point.GetZ()}; }
 
@@ -83,6 +126,7 @@ class Hanging {
       : _part(part), _gapSize(gapSize), _precision(0.01 * resolution), _curtains(curtains) {}
 
   void Run(const std::vector<ZEOMathPoint>& edge, const EdgeEnds& ends) {
+    _edge = &edge;
     _ends = &ends;
     Hook from = Find(edge.front(), 0.0);
     Take(from);
@@ -178,7 +222,7 @@ class Hanging {
 
   void Finish() {
     while (_hooks.size() > 1 && _hooks.back().high == _hooks[_hooks.size() - 2].high) _hooks.pop_back();
-    if (_hooks.size() > 1) {
+    if (_hooks.size() > 1 && !IsBeside()) {
       const bool isClosed = _hooks.front().high.DistanceTo(_hooks.back().high) <= _precision;
       for (int end = 0; end < 2 && !isClosed; ++end) {
         GoOn();
@@ -191,6 +235,19 @@ class Hanging {
       }
     }
     _hooks.clear();
+  }
+
+  // Whether the edge ends before it comes over the part, so that one corner of it is the nearest all along, and turns
+  // off there in the same plane: then the curtains of the other edge close that.
+  bool IsBeside() const {
+    if (_hooks.size() != 2 || _hooks[0].low.DistanceTo(_hooks[1].low) > _precision) return false;
+    const auto isBefore = [&](const Hook& end, const ZEOMathVector& ahead) {
+      const ZEOMathVector down = end.low - end.high;
+      return (end.high == _edge->front() || end.high == _edge->back()) && down * ahead > _precision * ahead.Norm() &&
+             !_ends->HasEdge(end.high, ahead) && _ends->HasTurn(end.high, ahead, down);
+    };
+    const ZEOMathVector way = _hooks[1].high - _hooks[0].high;
+    return isBefore(_hooks[1], way) || isBefore(_hooks[0], -way);
   }
 
   void GoOn() {
@@ -215,6 +272,7 @@ class Hanging {
   const double _gapSize;
   const double _precision;  // with which the ends of curtains are found
   std::vector<Triangle>& _curtains;
+  const std::vector<ZEOMathPoint>* _edge = nullptr;
   const EdgeEnds* _ends = nullptr;  // of the part that has the edge
   std::vector<Hook> _hooks;         // of the curtain that is being made
 };
@@ -224,7 +282,14 @@ class Hanging {
 std::vector<Triangle> HangCurtains(const ZEOPolyBody& body, double gapSize, double resolution) {
   const Arrangement::NearEdgeFinder finder(body);
   std::map<int, EdgeEnds> ends;  // by part
-  for (const auto& edge : finder.GetEdges()) ends[edge.shell].Add(edge.points);
+  std::unordered_set<const void*> inPlane;
+  for (const auto& edge : finder.GetEdges()) {
+    if (IsInPlane(*edge.cell)) {
+      inPlane.insert(&edge);
+    } else {
+      ends[edge.shell].Add(edge.points);
+    }
+  }
 
   std::vector<Triangle> curtains;
   for (const auto& [number, faces] : finder.GetShells()) {
@@ -232,7 +297,9 @@ std::vector<Triangle> HangCurtains(const ZEOPolyBody& body, double gapSize, doub
     if (near.empty()) continue;
     const Part part(faces);
     Hanging hanging(part, gapSize, resolution, curtains);
-    for (const auto* edge : near) hanging.Run(edge->points, ends.at(edge->shell));
+    for (const auto* edge : near) {
+      if (!inPlane.contains(edge)) hanging.Run(edge->points, ends.at(edge->shell));
+    }
   }
   return curtains;
 }

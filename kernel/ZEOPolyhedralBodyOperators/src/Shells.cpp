@@ -33,7 +33,8 @@ NearEdgeFinder::NearEdgeFinder(const ZEOPolyBody& body) {
   for (int i = 1; i <= body.GetNbEdges(); ++i) {
     const ZEOIPolyCurve* curve = ZEOPolyGetAnyCurve(*body.GetEdge(i));
     if (!curve) continue;
-    Edge& edge = _edges.emplace_back(shellOf.Get(body.GetEdge(i)), std::vector<ZEOMathPoint>(curve->GetNbVertices()));
+    Edge& edge = _edges.emplace_back(shellOf.Get(body.GetEdge(i)), std::vector<ZEOMathPoint>(curve->GetNbVertices()),
+                                     body.GetEdge(i));
     ZEOMathBox& box = _boxes.emplace_back();
     for (int rank = 1; ZEOMathPoint & point : edge.points) {
       curve->GetVertexPosition(rank++, point);

@@ -8,6 +8,7 @@
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
 class ZEOPolyBody;
+class ZEOPolyEdge;
 class ZEOPolyFace;
 
 namespace Arrangement {
@@ -21,6 +22,7 @@ class NearEdgeFinder {
   struct Edge {
     int shell;  // 0 without faces
     std::vector<ZEOMathPoint> points;
+    const ZEOPolyEdge* cell;
   };
   explicit NearEdgeFinder(const ZEOPolyBody& body);
 
