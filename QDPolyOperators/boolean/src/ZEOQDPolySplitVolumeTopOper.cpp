@@ -178,11 +178,7 @@ void ZEOQDPolySplitVolumeTopExt::ReportNewFreeEdges(const ZEOBody& former, const
     ZEOListPtrZEOCell faces;
     ZEOListPtrZEOGeometry sources;
     edge->GetBoundedCells(cleaned, faces, 2);
-    for (ZEOCell* face : faces) {
-      ZEOListPtrZEOGeometry ofFace;
-      journal.FindFirsts(face, ofFace, 0);
-      sources.Append(ofFace);
-    }
+    if (faces.Size() > 0) journal.FindFirsts(faces[1], sources, 0);
     journal.ReportCreation(sources, edge);
   }
 }

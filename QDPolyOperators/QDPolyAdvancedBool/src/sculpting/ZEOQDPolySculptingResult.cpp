@@ -21,8 +21,7 @@
 
 using Ext = ZEOQDPolySculptingTopExt;
 
-// What lies between the faces and a point, less where their oriented normals point to it. For closed shells the point
-// is of no importance.
+// What lies between the face and a point, less where its normal points to it. Adds the area of the face.
 static double MeasureCone(const ZEOFace& face, const ZEOMathPoint& apex, double& area) {
   double volume = 0.0;
   short onSurface = 1;
@@ -37,6 +36,7 @@ static double MeasureCone(const ZEOFace& face, const ZEOMathPoint& apex, double&
   return volume;
 }
 
+// The same for all faces with their oriented normals. For closed shells the point is of no importance.
 static double MeasureCone(const ZEOBody& body, const ZEOMathPoint& apex, double& area) {
   double volume = 0.0;
   for (const ZEODomain* shell : body.GetDomains(2)) {
@@ -154,13 +154,15 @@ void Ext::TakeScarOfCombination() {
   ZEOBody* skin = _Working.Add(CreateBodyFromListOfCells(found.cells, &found.orientations));
   ZEOBody* seam = skin ? _Working.Add(ComputeBoundary(*skin)) : nullptr;
   if (!seam) return;
-  if (_ScarJournal) _ScarJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-  for (ZEOCell* edge : _ScarJournal ? seam->GetCells(1) : ZEOListPtrZEOCell()) {
-    ZEOListPtrZEOCell neighbours;
-    ZEOListPtrZEOGeometry sources;
-    edge->GetBoundedCells(*_SculptedBody, neighbours, 2);
-    for (const ZEOCell* face : neighbours) sources.Append(findOrigins(face));
-    _ScarJournal->ReportCreation(sources, edge);
+  if (_ScarJournal) {
+    _ScarJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+    for (ZEOCell* edge : seam->GetCells(1)) {
+      ZEOListPtrZEOCell neighbours;
+      ZEOListPtrZEOGeometry sources;
+      edge->GetBoundedCells(*_SculptedBody, neighbours, 2);
+      for (const ZEOCell* face : neighbours) sources.Append(findOrigins(face));
+      _ScarJournal->ReportCreation(sources, edge);
+    }
   }
   TakeScar(*seam, false);
 }
@@ -278,7 +280,8 @@ ZEOBody* Ext::SewNewSkin() {
   Journals journals = GetSkinJournals();
   journals.push_back(sewing.Get());
   ZEOBody* sewn = JoinBodies(pieces, false, journals);
-  for (ZEOCell* edge : sewn ? GetBorderEdges(*sewn) : ZEOListPtrZEOCell()) {
+  if (!sewn) return nullptr;
+  for (ZEOCell* edge : GetBorderEdges(*sewn)) {
     ZEOListPtrZEOGeometry origins;
     if (sewing->FindFirsts(edge, origins) == S_OK && !origins.Locate(edge)) {
       _RunJournal->Report(ZEOKVXJournal::Modification, origins, {edge});

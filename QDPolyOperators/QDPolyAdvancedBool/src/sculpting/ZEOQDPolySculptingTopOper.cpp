@@ -260,9 +260,8 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
 
 void Ext::DumpOutputExt(ZEOKVXOutput& out) {
   if (const ZEOBody* result = GetResult()) {
-    out << " ZEOQDPolySculptingTopOper::DumpOutput\n"
-        << " Tag(Result) = " << kvxsetw(8) << result->GetTag() << "\n"
-        << " Number of domains = " << kvxsetw(4) << result->GetNbDomains() << "\n\n";
+    ZEOQDPolyDumpResult(out, "ZEOQDPolySculptingTopOper", *result);
+    out << "\n";
   }
   const auto dump = [&](const char* name, const char* tag, const ZEOBody* body, const Request& request) {
     if (!body) return;
