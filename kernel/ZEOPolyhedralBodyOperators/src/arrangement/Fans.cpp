@@ -94,7 +94,7 @@ class FanShape {
     const Real3 one = from - _hub, two = to - _hub;
     return std::atan2(one[on.u] * two[on.v] - one[on.v] * two[on.u], one[on.u] * two[on.u] + one[on.v] * two[on.v]);
   }
-  static double GetTurn(const Projection& on, const Real3& a, const Real3& b, const Real3& c) {
+  double GetTurn(const Real3& a, const Real3& b, const Real3& c) const {
     return (b[on.u] - a[on.u]) * (c[on.v] - a[on.v]) - (b[on.v] - a[on.v]) * (c[on.u] - a[on.u]);
   }
   double GetShareNearest(const Real3& from, const Real3& to) const {
@@ -109,11 +109,11 @@ class FanShape {
     if (next == _angle.size() && !_fan.IsClosed()) return false;
     const auto getRim = [&](std::size_t i) { return ToReal(_band.place[_fan.rim[i % _fan.rim.size()]]); };
     const Real3 from = getRim(next - 1), to = getRim(next);
-    return GetTurn(on, from, to, place) > _band.tolerance * std::hypot(to[on.u] - from[on.u], to[on.v] - from[on.v]);
+    return GetTurn(from, to, place) > _band.tolerance * std::hypot(to[on.u] - from[on.u], to[on.v] - from[on.v]);
   }
   bool IsAround(const std::vector<Real3>& corner) const {
-    const double one = GetTurn(on, corner[0], corner[1], _middle), two = GetTurn(on, corner[1], corner[2], _middle),
-                 three = GetTurn(on, corner[2], corner[0], _middle);
+    const double one = GetTurn(corner[0], corner[1], _middle), two = GetTurn(corner[1], corner[2], _middle),
+                 three = GetTurn(corner[2], corner[0], _middle);
     return Contains(_middle) && one * two > 0 && two * three > 0;
   }
 
@@ -192,19 +192,22 @@ class FanFinder {
       const auto next = std::ranges::lower_bound(wedges, wedge.to, {}, &Wedge::from);
       return next != wedges.end() && next->from == wedge.to ? static_cast<int>(next - wedges.begin()) : -1;
     };
+    std::vector<int> nextOf;
     std::vector<unsigned char> hasLast(wedges.size()), isDone(wedges.size());
-    for (const Wedge& wedge : wedges)
-      if (const int next = findNext(wedge); next >= 0) hasLast[next] = 1;
+    for (const Wedge& wedge : wedges) {
+      nextOf.push_back(findNext(wedge));
+      if (nextOf.back() >= 0) hasLast[nextOf.back()] = 1;
+    }
     for (const bool isOpen : {true, false})
       for (int i = 0; i < std::ssize(wedges); ++i) {
         if (isDone[i] || (isOpen && hasLast[i])) continue;
         Fan fan{wedges[i].hub, wedges[i].group, {}, {}, {}};
         int next = i;
-        for (; next >= 0 && !isDone[next]; next = findNext(wedges[next])) {
+        for (; next >= 0 && !isDone[next]; next = nextOf[next]) {
           isDone[next] = 1;
           fan.elements.push_back(wedges[next].element);
           fan.rim.push_back(wedges[next].from);
-          if (isOpen && findNext(wedges[next]) < 0) fan.rim.push_back(wedges[next].to);
+          if (isOpen && nextOf[next] < 0) fan.rim.push_back(wedges[next].to);
         }
         AddFan(std::move(fan));
       }

@@ -90,7 +90,7 @@ bool HaveContacts(const Operand& operand, double margin, std::span<const int> ne
 // near as well, and gets the same points on common bars. Lumps that may also meet along lines need no contact for that.
 // Answers whether there is something.
 bool AddContacts(const Operand& operand, double margin, RawVector<int>& selected) {
-  if (operand.nbLumps < 2) return false;
+  if (operand.nbLumps < 2 || selected.empty()) return false;
   const RawVector<int> near = SelectNearOtherLumps(operand, margin, selected);
   if (near.empty() || (!operand.doLumpsMeet && !HaveContacts(operand, margin, near))) return false;
   selected.insert(selected.end(), near.begin(), near.end());
