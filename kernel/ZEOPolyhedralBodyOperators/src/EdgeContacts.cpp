@@ -19,11 +19,7 @@ Line GetPoints(const ZEOIPolyCurve& curve) {
   return points;
 }
 
-double GetLength(const Line& points) {
-  double length = 0.0;
-  for (std::size_t i = 1; i < points.size(); ++i) length += points[i].DistanceTo(points[i - 1]);
-  return length;
-}
+double GetLength(const ZEOIPolyCurve& curve) { return curve.GetVertexLength(curve.GetNbVertices()); }
 
 // Gathers what lies on the support, edge by edge.
 class Gathering : public ZEOPolyBodyEdgeOverlaying::Observer {
@@ -38,14 +34,13 @@ class Gathering : public ZEOPolyBodyEdgeOverlaying::Observer {
       Finish();
       _edge = &edge;
     }
-    const Line line = GetPoints(onMesh);
-    _length += GetLength(line);
-    if (support.GetDimension() == 2) _inFaces.push_back(line);
+    _length += GetLength(onMesh);
+    if (support.GetDimension() == 2) _inFaces.push_back(GetPoints(onMesh));
     return S_OK;
   }
 
   void Finish() {
-    const double whole = _edge ? GetLength(GetPoints(*ZEOPolyGetAnyCurve(*_edge->CastToEdge()))) : 0.0;
+    const double whole = _edge ? GetLength(*ZEOPolyGetAnyCurve(*_edge->CastToEdge())) : 0.0;
     if (_length > std::max(_resolution, std::min(2 * _tolerance, whole / 2))) {
       std::ranges::move(_inFaces, std::back_inserter(_lines));
     }

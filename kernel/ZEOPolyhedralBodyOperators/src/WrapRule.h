@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "PartitionRule.h"
-#include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 

@@ -35,14 +35,8 @@ class FaceMeshes : public ZEOPolyBodyCopier::Meshes {
 
   const ZEOIPolyMesh* GetMesh(const ZEOPolyFace& face) const override { return _meshes[_rankOf.Get(&face) - 1].Get(); }
   bool IsChanged(const ZEOPolyFace& face) const { return GetMesh(face) != nullptr; }
-  // Those of a face that are left.
-  void AppendThinnedTriangles(int face, const Complex& thinned, std::vector<int>& triangles) const {
-    for (int t = _firstTriangle[face]; t < std::ssize(thinned.corner) && thinned.face[t] == face; ++t) {
-      if (thinned.corner[t][0] >= 0) triangles.push_back(t);
-    }
-  }
-  // Triangle k (from 1) of the mesh that the copy of a face has.
-  int GetTriangle(int face, int k) const { return _trianglesOf[face][k - 1]; }
+  // Those of the mesh that the copy of a face has: its triangle k (from 1) stands at k - 1.
+  const std::vector<int>& GetTriangles(int face) const { return _trianglesOf[face]; }
 
  private:
   int AddPoint(const ZEOMathPoint& position, bool isFixed) {
@@ -55,7 +49,7 @@ class FaceMeshes : public ZEOPolyBodyCopier::Meshes {
 
   const ZEOPolyBody& _body;
   Complex _complex;
-  std::vector<int> _firstVertex, _firstTriangle;
+  std::vector<int> _firstVertex;
   ZEOMapOfPtrToInt _rankOf;  // Of each face, from 1.
   std::vector<ZEORef<ZEOIPolyMesh>> _meshes;
   std::vector<std::vector<int>> _trianglesOf;
@@ -106,7 +100,6 @@ void FaceMeshes::AddFace(int face, const ZEOMapOfPtrToInt& pointOfVertex, const 
   _rankOf.Insert(cell, face + 1);
   const int first = static_cast<int>(_complex.pointOf.size());
   _firstVertex.push_back(first);
-  _firstTriangle.push_back(static_cast<int>(_complex.corner.size()));
   _complex.pointOf.resize(first + mesh.GetMaxVertexId() + 1, -1);
   for (ZEOPolyFaceCellIterator it(cell); !it.End(); ++it) {
     if (const ZEOPolyVertex* vertex = it.GetVertex()) {
@@ -278,8 +271,9 @@ std::vector<int> FindFlatTriangles(const Complex& thinned, const FaceMeshes& mes
                                    const std::vector<std::array<int, 2>>& lenses, double resolution) {
   std::vector<int> flat;
   for (const std::array<int, 2>& lens : lenses) {
-    std::vector<int> triangles;
-    for (const int face : lens) meshes.AppendThinnedTriangles(face, thinned, triangles);
+    std::vector<int> triangles = meshes.GetTriangles(lens[0]);
+    triangles.insert(triangles.end(), meshes.GetTriangles(lens[1]).begin(), meshes.GetTriangles(lens[1]).end());
+    if (triangles.empty()) continue;
     const auto getPlace = [&](int t, int k) { return thinned.position[thinned.pointOf[thinned.corner[t][k]]]; };
     const auto getArea = [&](int t) { return (getPlace(t, 1) - getPlace(t, 0)) ^ (getPlace(t, 2) - getPlace(t, 0)); };
     const int largest = *std::ranges::max_element(triangles, {}, [&](int t) { return getArea(t).SquareNorm(); });
@@ -304,7 +298,7 @@ std::vector<int> FindCrossingTriangles(const ZEOPolyBody& body, const FaceMeshes
   for (const ZEOPolyMeeting& meeting : finder.GetMeetings()) {
     for (int side = 0; side < 2; ++side) {
       const int face = rankOf.Get(meeting.cell[side]);
-      if (face > 0) crossing.push_back(meshes.GetTriangle(face - 1, meeting.element[side]));
+      if (face > 0) crossing.push_back(meshes.GetTriangles(face - 1)[meeting.element[side] - 1]);
     }
   }
   return crossing;
