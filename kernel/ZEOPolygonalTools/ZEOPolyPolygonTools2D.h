@@ -5,7 +5,6 @@
 #include "ZEOSysTS/ZEOExport.h"
 
 class ZEOPolyExactArithmetic;
-class ZEOPolyPolygon2D;
 struct ZEOPolyWire2D;
 
 namespace Poly {

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
 
 unsigned char Poly::IsClosed(const ZEOPolyWire2D* wire) {
   return wire && wire->bars.front()->start == wire->bars.back()->GetEnd();

@@ -38,8 +38,11 @@ TEST(BodyDuplicator, NewCellsAroundTouchedOnes) {
     ZEOBody* copy = factory->CreateBody();
     const ZEORef<ZEOBodyDuplicator> duplicator(copy->CreateDuplicator(*cube, ZEOTopData(nullptr, journal.Get())));
     corner->Touch(*cube);
+    cube->SetLabel(ZEOTopology::GeometricLabel, 1);
     duplicator->SetFullDuplication(full);
     EXPECT_NE(duplicator->Run(), 0);
+    int isSound = 0;
+    EXPECT_TRUE(copy->GetLabel(ZEOTopology::GeometricLabel, isSound) && isSound);
 
     // A corner has three edges and three faces.
     EXPECT_THAT((std::vector{CountShared(*copy, *cube, 0), CountShared(*copy, *cube, 1), CountShared(*copy, *cube, 2),
