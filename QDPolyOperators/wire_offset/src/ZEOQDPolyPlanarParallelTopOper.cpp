@@ -17,6 +17,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyOffsetWireEngine.h"
 #include "ZEOQDPolySideDump.h"
+#include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -63,7 +64,6 @@ class ZEOQDPolyPlanarParallelTopExt : public ZEOQDPolyOperTopExt {
   HRESULT MakeParallel(Parallel& parallel, unsigned char rounded, ZEOQDPolyWorkingObjects& working);
   HRESULT MakeCommonParallel(Parallel& parallel, ZEOQDPolyWorkingObjects& working);
   void TurnAlike(ZEOListPtrZEOWire& wires, ZEOQDPolyWorkingObjects& working) const;
-  double GetEnclosedArea(const ZEOWire& wire) const;
   std::vector<Parallel> JoinThoseThatMeet(const std::vector<Parallel>& parallels) const;
   bool DoCross(const ZEOListPtrZEOWire& wires) const;
   void DrawWire(const ZEOWire& wire, int& number, ZEOPolyPolygon2D& polygon) const;
@@ -173,35 +173,19 @@ HRESULT ZEOQDPolyPlanarParallelTopExt::MakeCommonParallel(Parallel& parallel, ZE
 
 // Without a side, closed wires grow whichever way they run. Their parallels only become one when they run alike.
 void ZEOQDPolyPlanarParallelTopExt::TurnAlike(ZEOListPtrZEOWire& wires, ZEOQDPolyWorkingObjects& working) const {
-  double first = 0;
+  short first = 0;
   for (ZEOWire*& wire : wires) {
-    if (!wire->IsClosed()) continue;
-    const double area = GetEnclosedArea(*wire);
-    if (first == 0) first = area;
-    if (first * area >= 0) continue;
+    short sense = 0;
+    const HRESULT code = ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(GetSoftwareConfiguration(), wire,
+                                                                        _ScreenPlane.GetNormal(), sense);
+    if (code != S_OK) continue;  // It is open, or turns neither way.
+    if (first == 0) first = sense;
+    if (sense == first) continue;
     ZEOWire* turned = working.Add(_PolyFactory.CreateWire());
-    for (int k = wire->GetNbEdges(); k > 0; --k) {
-      short orientation = 1;
-      ZEOEdge* edge = wire->GetEdge(k, &orientation);
-      turned->AddCell(*edge, static_cast<short>(-orientation));
-    }
+    for (const auto& [edge, orientation] : wire->GetOrientedCells()) turned->AddCell(*edge, orientation);
+    turned->Invert();
     wire = turned;
   }
-}
-
-// Negative when the wire runs clockwise.
-double ZEOQDPolyPlanarParallelTopExt::GetEnclosedArea(const ZEOWire& wire) const {
-  double area = 0;
-  for (const auto& [edge, orientation] : wire.GetOrientedCells<ZEOEdge>()) {
-    ZEOListValZEOMathPoint points;
-    short onCurve = 1;
-    edge->GetPolyCurve(&onCurve)->GetPoints(&points);
-    for (int k = 2; k <= points.Size(); ++k) {
-      const ZEOMathVector from = points[k - 1] - _ScreenPlane.GetOrigin(), to = points[k] - _ScreenPlane.GetOrigin();
-      area += 0.5 * orientation * onCurve * ((from ^ to) * _ScreenPlane.GetNormal());
-    }
-  }
-  return area;
 }
 
 // Whether one passes through another; wires that touch don't.

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
 
+#include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "orm/ZEOQDPolyORMUtilities.h"
 

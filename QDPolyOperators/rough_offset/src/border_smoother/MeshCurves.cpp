@@ -7,6 +7,10 @@
 #include "ZEOFuzzyPolyOper/ZEOPolySubMeshInclusionTree.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
 
+int InputBorder::FindBar(double length) const {
+  return static_cast<int>(std::ranges::upper_bound(along, length) - along.begin()) - 1;
+}
+
 double InputBorder::GetEndOfWay(double from, double way) const {
   const double length = along.back();
   double end = from + way;
@@ -54,7 +58,7 @@ HRESULT MeshCurves::AppendPath(int from, int to, double wayOnBorder, MeshCurve& 
 
 ZEOMathPoint MeshCurves::GetPlaceOnBorder(const MCPoint& point) const {
   const InputBorder& border = borders[point.border];
-  const std::size_t bar = std::ranges::upper_bound(border.along, point.along) - border.along.begin() - 1;
+  const int bar = border.FindBar(point.along);
   const double ratio = (point.along - border.along[bar]) / (border.along[bar + 1] - border.along[bar]);
   const int start = border.vertices[bar], end = border.vertices[(bar + 1) % border.vertices.size()];
   return (1 - ratio) * input.GetPosition(start) + ratio * input.GetPosition(end);

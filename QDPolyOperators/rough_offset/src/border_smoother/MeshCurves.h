@@ -37,6 +37,8 @@ struct InputBorder {
   std::vector<double> along;  // Length up to each of them, and that of the whole border at the end.
   std::vector<ZEOQDPolyRoughOffsetQuadBox> quads;  // In order; each begins where the one before ends.
 
+  // The bar at a length along it, by the position of its start.
+  int FindBar(double length) const;
   // Between two lengths along it, the shorter way round: below 0 against its direction.
   double GetWay(double from, double to) const { return std::remainder(to - from, along.back()); }
   // The length along it behind such a way.

@@ -17,9 +17,6 @@ ZEOListPtrZEOGeometry Smoother::FindBodyEdgesBetweenMCPoints(int from, int to) c
   if (known.border < 0) return {};
   const InputBorder& border = _Curves.borders[known.border];
   const int nbBars = static_cast<int>(border.vertices.size());
-  const auto findBar = [&](double along) {
-    return static_cast<int>(std::ranges::upper_bound(border.along, along) - border.along.begin()) - 1;
-  };
   const auto getEdges = [&](int before, int behind) {
     ZEOListPtrZEOGeometry edges;
     for (const int bar : {before, behind}) {
@@ -28,14 +25,14 @@ ZEOListPtrZEOGeometry Smoother::FindBodyEdgesBetweenMCPoints(int from, int to) c
     return edges;
   };
 
-  const int bar = findBar(known.along);
+  const int bar = border.FindBar(known.along);
   const bool isAtVertex = known.along == border.along[bar];
   if (start.border != end.border) {
     const int beside = isAtVertex && &known == &end ? bar - 1 : bar;  // The curve runs as the border does.
     return getEdges(beside, beside);
   }
   if (start.along == end.along) return getEdges(isAtVertex ? bar - 1 : bar, bar);
-  const int middle = findBar(border.GetEndOfWay(start.along, border.GetWay(start.along, end.along) / 2));
+  const int middle = border.FindBar(border.GetEndOfWay(start.along, border.GetWay(start.along, end.along) / 2));
   return getEdges(middle, middle);
 }
 
