@@ -7,11 +7,13 @@
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
+// Other diagnoses show bodies of the caller.
 void ZEOQDPolyRemoveLocations(const ZEOError* dropped) {
-  constexpr int WithBodies[] = {9216, 9217, 9218, 9233};
+  constexpr int WithOwnBodies[] = {9204, 9205, 9217, 9218, 9232, 9233};
   const auto* error = dynamic_cast<const ZEOTopOpInError*>(dropped);
-  if (!error || std::ranges::count(WithBodies, error->GetId()) == 0) return;
+  if (!error) return;
   for (const ZEOKVXDiagnosis* diagnosis : error->GetDiagnosisList()) {
+    if (std::ranges::count(WithOwnBodies, diagnosis->GetId()) == 0) continue;
     ZEOListPtrZEOBody bodies, second;
     diagnosis->GetLocation(bodies, second);
     bodies.Append(second);

@@ -404,6 +404,18 @@ TEST_F(SweepDraft, ShowsWhereAProfileCrossesItself) {
   }
 }
 
+// Each edge fails by itself then, and nobody sees its error.
+TEST_F(SweepDraft, LeavesNothingOfProfilesThatCrossThemselvesEdgeByEdge) {
+  auto* oper = Create(MakeLegs(square));
+  oper->EnablePlanarProfileBehavior();
+  oper->SetGlobalProfile({pi / 2, pi, -pi / 2, 0}, {2, 1, 1, 2});
+  const int nbObjects = factory->GetNbObjects();
+  ZEOQDPolyVariables::PolySweepDraft_EdgeByEdgeMode = 1;
+  EXPECT_FALSE(Run(oper));
+  ZEOQDPolyVariables::PolySweepDraft_EdgeByEdgeMode = 0;
+  EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+}
+
 // Across by 2 and up by 3, along a line of 10.
 TEST_F(SweepDraft, LeavesOutWhatIsNotWanted) {
   using Set = std::function<void(ZEOQDPolySweepDraftTopOper&)>;
