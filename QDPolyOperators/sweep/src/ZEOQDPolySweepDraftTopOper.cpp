@@ -9,6 +9,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyClosedEdges.h"
 #include "ZEOQDPolySweepDraftAdvTopExt.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -139,14 +140,7 @@ ZEOBody* Ext::PrepareGuide(std::vector<Profile>& profiles) {
 
 // All strips of a volume keep the edges of their wires, and the wires beside a closed edge have two.
 ZEOBody* Ext::CutClosedEdges(ZEOBody& guide) {
-  ZEOListPtrZEOVertex cuts;
-  for (ZEODomain* domain : guide.GetDomains(1)) {
-    const auto* wire = ZEOKVXCast<ZEOWire>(domain);
-    if (!wire || !wire->IsClosed() || wire->GetNbEdges() > 1) continue;
-    ZEOListValZEOMathPoint points;
-    wire->GetEdge(1)->GetPolyCurve()->GetPoints(&points);
-    cuts.Append(_Made.Add(_ToolKit.BuildPolyVertexInSpace(points[points.Size() / 2 + 1])));
-  }
+  const ZEOListPtrZEOVertex cuts = ZEOQDPolyMakeVerticesInClosedEdges(guide, _ToolKit, _Made);
   if (cuts.Size() == 0) return &guide;
   ZEOBody* cut = nullptr;
   const HRESULT code = _ToolKit.DisconnectPolyWireBodyByVertices(guide, cuts, cut, GetWorkingJournal());

@@ -7,6 +7,7 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyClosedEdges.h"
 #include "ZEOQDPolyMoveValues.h"
 #include "ZEOQDPolySweepPadPartitionTopExt.h"
 #include "ZEOTopologicalObjects/ZEOCloneManager.h"
@@ -102,7 +103,7 @@ HRESULT Ext::PrepareSurface(Pad& pad) {
   }
   if (DoSheetsTouch(*pad.surface) && PartSheets(pad) < 0) return E_FAIL;
   if (FindBorder(pad) < 0) return E_FAIL;
-  const ZEOListPtrZEOCell inClosedEdges = MakeVerticesInClosedEdges(pad);
+  const ZEOListPtrZEOCell inClosedEdges(ZEOQDPolyMakeVerticesInClosedEdges(*pad.border, _ToolKit, pad.made));
   if (inClosedEdges.Size() > 0 && (CutSurface(inClosedEdges, pad) < 0 || FindBorder(pad) < 0)) return E_FAIL;
   return ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(GetSoftwareConfiguration(), pad.border, _Plane.GetNormal(),
                                                         pad.areaOrientation);
@@ -115,26 +116,6 @@ HRESULT Ext::FindBorder(Pad& pad) {
   if (!boundary || RunSubOperator(boundary, 2, 4) != S_OK) return E_FAIL;
   pad.border = pad.made.Add(boundary.TakeResult());
   return S_OK;
-}
-
-// The wires of the dots have two edges there, and faces lead from vertex to vertex. In the longest bar, for at a corner
-// of its polyline the edge would go on as if it were smooth.
-ZEOListPtrZEOCell Ext::MakeVerticesInClosedEdges(Pad& pad) {
-  ZEOListPtrZEOCell vertices;
-  for (const ZEOCell* cell : pad.border->GetCells(1)) {
-    const auto& edge = static_cast<const ZEOEdge&>(*cell);
-    if (edge.GetStartVertex() != edge.GetEndVertex()) continue;
-    ZEOListValZEOMathPoint points;
-    edge.GetPolyCurve()->GetPoints(&points);
-    int longest = 1;
-    const auto getLength = [&](int bar) { return points[bar].DistanceTo(points[bar + 1]); };
-    for (int bar = 2; bar < points.Size(); ++bar) {
-      if (getLength(bar) > getLength(longest)) longest = bar;
-    }
-    const ZEOMathPoint middle = points[longest] + 0.5 * (points[longest + 1] - points[longest]);
-    vertices.Append(pad.made.Add(_ToolKit.BuildPolyVertexInSpace(middle)));
-  }
-  return vertices;
 }
 
 // At vertices that lie on its border.

@@ -78,7 +78,6 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyOperTopExt {
 
   HRESULT PrepareSurface(Pad& pad);
   HRESULT FindBorder(Pad& pad);
-  ZEOListPtrZEOCell MakeVerticesInClosedEdges(Pad& pad);
   HRESULT CutSurface(const ZEOListPtrZEOCell& vertices, Pad& pad);
   static bool DoSheetsTouch(const ZEOBody& surface);
   HRESULT PartSheets(Pad& pad);
