@@ -23,6 +23,7 @@ void Ext::ManageVersioning() {
 void Ext::SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master) {
   ZEOQDPolySweepDraftTopExt::SetProfileMasterOptions(master);
   if (!_IsAdvanced) return;
+  master.volumeClosure = options.volumeClosure;
   master.ordersSteps = true;
   master.hasSpecifiedLast = !options.volumeClosure;
 }

@@ -119,6 +119,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   static Directions ReadDirections(const std::vector<Bisector>& bisectors);
 
   std::optional<Profile> MakeStripsProfile() const;
+  std::vector<Profile> MakeWholeProfiles(const std::vector<Profile>& localProfiles) const;
   // The sides to which the strips of all profiles lead; 2 for those that lead straight on.
   HRESULT FindProfileSides(const std::vector<Profile>& profiles, std::vector<short>& sides) const;
   void SetTarget(Engine& engine) const;

@@ -59,10 +59,8 @@ ZEOBody* Ext::Compute() {
     bisectors.KeepCorners();
     master.SetBisectors(bisectors.ComputeBisectorDirections());
   }
-  const std::optional<Profile> stripsProfile = MakeStripsProfile();
-  if (options.globalProfile) master.profiles.push_back(&*options.globalProfile);
-  for (const Profile& profile : localProfiles) master.profiles.push_back(&profile);
-  if (stripsProfile) master.profiles.push_back(&*stripsProfile);
+  const std::vector<Profile> wholeProfiles = MakeWholeProfiles(localProfiles);
+  for (const Profile& profile : wholeProfiles) master.profiles.push_back(&profile);
   master.constraints = &options.constraints;
   master.roundedMode = options.roundedMode;
   SetProfileMasterOptions(master);
@@ -106,7 +104,8 @@ void Ext::ManageVersioning() {
 
 void Ext::SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master) {
   master.ribbonStartingRank = options.ribbonStartingRank;
-  master.volumeClosure = options.volumeClosure;
+  // Strips to planes are no part of the profiles.
+  master.volumeClosure = options.volumeClosure && !std::ranges::any_of(options.strips, &Options::Strip::isUpToPlane);
   master.ordersSteps = ZEOQDPolyVariables::PolySweepDraft_OffsetValuesClassification > 0;
 }
 
@@ -119,6 +118,21 @@ std::optional<Ext::Profile> Ext::MakeStripsProfile() const {
     profile.lengths.Append(strip.value);
   }
   return profile.IsValid() ? std::optional(profile) : std::nullopt;
+}
+
+// With the additional strips, which follow them.
+std::vector<Ext::Profile> Ext::MakeWholeProfiles(const std::vector<Profile>& localProfiles) const {
+  std::vector<Profile> profiles;
+  if (options.globalProfile) profiles.push_back(*options.globalProfile);
+  profiles.insert(profiles.end(), localProfiles.begin(), localProfiles.end());
+  const std::optional<Profile> strips = MakeStripsProfile();
+  if (!strips) return profiles;
+  if (profiles.empty()) return {*strips};
+  for (Profile& profile : profiles) {
+    profile.angles.Append(strips->angles);
+    profile.lengths.Append(strips->lengths);
+  }
+  return profiles;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

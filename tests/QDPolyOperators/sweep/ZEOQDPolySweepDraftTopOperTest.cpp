@@ -108,6 +108,17 @@ TEST_F(SweepDraft, ClosesVolumes) {
   }
 }
 
+// By themselves, the additional strips would enclose nothing.
+TEST_F(SweepDraft, ClosesVolumesBehindAdditionalStrips) {
+  auto* oper = Create(MakeLegs(square));
+  oper->SetGlobalProfile({pi / 2}, {2});
+  for (const double height : {1, 2}) oper->AddStripWithLength(ZEOSideLeft, pi, height);
+  oper->EnableVolumeClosure();
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetVolume(*result), 88, 1e-6);
+}
+
 TEST_F(SweepDraft, VariesBetweenLocalProfiles) {
   ZEOBody* guide = MakeLegs({{0, 0, 0}, {10, 0, 0}});
   auto* oper = Create(guide);
