@@ -25,7 +25,9 @@ int PartitionRule::Find(int region) const {
 }
 
 // From the smallest on, each goes with all that it took in to the neighbour with the largest common area, to matter
-// first, and through surfaces of bodies last: else the rooms on both sides of them would hang together.
+// first. What only closes something counts twice: a splinter that it cuts off a room along a wall stays in the room,
+// and a slit between bodies goes to one of them. Air goes through a surface to other air last: the rooms on both sides
+// would hang together else.
 void PartitionRule::JoinSmallRegions(const ZEOPolyArrangement& arrangement, int firstClosing) {
   const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
   std::vector<std::pair<double, int>> small;
@@ -40,10 +42,11 @@ void PartitionRule::JoinSmallRegions(const ZEOPolyArrangement& arrangement, int 
     }
   }
   std::sort(small.begin(), small.end());
+  const auto isAir = [&](int region) { return arrangement.GetRegionSources(region).empty(); };
   const auto isClosing = [&](const ZEOPolyArrangement::Source& source) { return source.operand >= firstClosing; };
   for (const auto& [volume, region] : small) {
     struct Neighbour {
-      bool isOpen = false;
+      bool isBeside = false;
       double area = 0.0;
       auto operator<=>(const Neighbour&) const = default;
     };
@@ -53,9 +56,10 @@ void PartitionRule::JoinSmallRegions(const ZEOPolyArrangement& arrangement, int 
       const int front = Find(arrangement.GetRegionInFront(patch)), behind = Find(arrangement.GetRegionBehind(patch));
       if (front == behind) continue;
       border.push_back(patch);
-      Neighbour& neighbour = common[front == region ? behind : front];
-      neighbour.isOpen |= firstClosing > 0 && std::ranges::all_of(arrangement.GetPatchSources(patch), isClosing);
-      neighbour.area += arrangement.GetArea(patch);
+      const int other = front == region ? behind : front;
+      const bool isOpen = firstClosing > 0 && std::ranges::all_of(arrangement.GetPatchSources(patch), isClosing);
+      common[other].isBeside |= isOpen || !isAir(region) || !isAir(other);
+      common[other].area += (isOpen ? 2 : 1) * arrangement.GetArea(patch);
     }
     if (common.empty()) continue;
     const auto largest = std::max_element(common.begin(), common.end(), [this](const auto& one, const auto& two) {

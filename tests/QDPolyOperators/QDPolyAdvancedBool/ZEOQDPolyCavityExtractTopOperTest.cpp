@@ -300,6 +300,8 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"gaps that cross", makeLooseRoom({0.6, 0.4, 0.5, 0, 0.5, 0.5}), 0, 0.75, 11 * 10.5 * 11, 1e-6, 2},
       {"a wide gap under a wall", makeLooseRoom({0, 0.396, 0.317, 0.249, 0, 0.008}), 0, 0.447, 10.396 * 10.566 * 10.008,
        1e-6, 2},
+      {"thin gaps beside wide ones", makeLooseRoom({0.464, 0, 0.009, 0.096, 0.004, 0.389}), 0, 0.504,
+       10.464 * 10.105 * 10.393, 1e-6, 4},
       {"a block between gaps", makeLooseRoomWith({0, 0.587, 0, 0, 0, 0}, MakeBlock({0, 0.521, -0.587}, {8, 10, 10})), 0,
        0.897, 2 * 10 * 10.587, 1e-6, 2},
       {"plates of many faces", cutIntoTiles(makeLooseRoom({0.364, 0.115, 0, 0, 0.006, 0.323})), 0, 0.414,
