@@ -1,18 +1,29 @@
-# Installs the libraries and builds the host program of README.md against that copy:
+# Installs the libraries and builds the host programs of README.md against that copy:
 # cmake -DBUILD=… -DGENERATOR=… -P HostTest.cmake
 set(folder ${BUILD}/host)
 file(READ ${CMAKE_CURRENT_LIST_DIR}/../README.md readme)
-foreach(language cmake cpp)
+# The next block of code in that language.
+function(take_block language variable)
   string(FIND "${readme}" "```${language}\n" start)
-  string(SUBSTRING "${readme}" ${start} -1 ${language})
-  string(REGEX REPLACE "^```[a-z]+\n" "" ${language} "${${language}}")
-  string(FIND "${${language}}" "```" end)
-  string(SUBSTRING "${${language}}" 0 ${end} ${language})
-endforeach()
+  string(SUBSTRING "${readme}" ${start} -1 block)
+  string(REGEX REPLACE "^```[a-z]+\n" "" block "${block}")
+  string(FIND "${block}" "```" end)
+  string(SUBSTRING "${block}" ${end} -1 rest)
+  string(SUBSTRING "${block}" 0 ${end} block)
+  set(${variable} "${block}" PARENT_SCOPE)
+  set(readme "${rest}" PARENT_SCOPE)
+endfunction()
+take_block(cmake cmake)
+take_block(cpp drill)
+take_block(cpp shells)
 string(REPLACE "target_link" "add_executable(host main.cpp)\ntarget_link" cmake "${cmake}")
+string(APPEND cmake "add_executable(shells ${CMAKE_CURRENT_LIST_DIR}/HostShells.cpp)\n"
+                    "target_include_directories(shells PRIVATE .)\n"
+                    "target_link_libraries(shells PRIVATE QDPolyOperators::ZEOQDPolyOperators)\n")
 file(CONFIGURE OUTPUT ${folder}/CMakeLists.txt @ONLY
      CONTENT "cmake_minimum_required(VERSION 3.25)\nproject(Host LANGUAGES CXX)\n${cmake}")
-file(CONFIGURE OUTPUT ${folder}/main.cpp CONTENT "${cpp}" @ONLY)
+file(CONFIGURE OUTPUT ${folder}/main.cpp CONTENT "${drill}" @ONLY)
+file(CONFIGURE OUTPUT ${folder}/shells.h CONTENT "${shells}" @ONLY)
 
 set(ENV{CMAKE_PREFIX_PATH} ${folder}/installed)
 execute_process(COMMAND ${CMAKE_COMMAND} --install ${BUILD} --prefix ${folder}/installed
@@ -20,7 +31,11 @@ execute_process(COMMAND ${CMAKE_COMMAND} --install ${BUILD} --prefix ${folder}/i
 execute_process(COMMAND ${CMAKE_COMMAND} --fresh -G ${GENERATOR} -S ${folder} -B ${folder}/build
                 OUTPUT_QUIET COMMAND_ERROR_IS_FATAL ANY)
 execute_process(COMMAND ${CMAKE_COMMAND} --build ${folder}/build COMMAND_ERROR_IS_FATAL ANY)
-execute_process(COMMAND ${folder}/build/host OUTPUT_VARIABLE answer COMMAND_ERROR_IS_FATAL ANY)
-if(NOT answer STREQUAL "11224\n")
-  message(FATAL_ERROR "The program answers ${answer}")
-endif()
+foreach(expected "host 11224" "shells 36")
+  string(REPLACE " " ";" expected ${expected})
+  list(POP_FRONT expected program)
+  execute_process(COMMAND ${folder}/build/${program} OUTPUT_VARIABLE answer COMMAND_ERROR_IS_FATAL ANY)
+  if(NOT answer STREQUAL "${expected}\n")
+    message(FATAL_ERROR "The program ${program} answers ${answer}")
+  endif()
+endforeach()

@@ -2,6 +2,7 @@
 
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOError.h"
+#include "ZEOQDModelInterfaces/ZEOBody.h"
 #include "framework/ZEOQDPolyBodyBasicEngine.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 

@@ -7,7 +7,8 @@ class ZEOMathDirection;
 class ZEOTopology;
 
 // Encloses a body, domain or cell, exact or polyhedral, in the tightest of three boxes: one along the axes of the
-// model, one oriented box, or a cloud with an oriented box for each domain.
+// model, one oriented box, or a cloud with an oriented box for each domain. Boxes have some room on all sides, ten
+// resolutions at least.
 class ZEO_OPERATORS_API ZEOAdvancedBoundingBoxOper : public ZEOQDPolyGeoOperator {
   ZEO_META_CLASS(ZEOAdvancedBoundingBoxOper, ZEOQDPolyGeoOperator)
 

@@ -10,6 +10,7 @@ class ZEOQDPolyBodyBooleanTopExt;
 class ZEO_OPERATORS_API ZEOQDPolyBodyBooleanTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyBooleanTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyBooleanTopExt)
 
+  // Recorded, without effect.
   void DisableOperandsPersistency();
   // Faces that lie inside the matter of an operand stay in the result.
   void DisableSimplifyMode();
@@ -25,7 +26,7 @@ ZEO_OPERATORS_API ZEOQDPolyBodyBooleanTopOper* ZEOCreatePolyBooleanTopOper(ZEOGe
                                                                            ZEODynBooleanType type, ZEOBody* first,
                                                                            ZEOBody* second);
 // Keeps what of the body lies inside the clipping one (side 1) or outside (side -1). The body may also be a shell, the
-// clipping one an infinite plane. Null for other operands and sides.
+// clipping one an infinite plane, whose inside is where its oriented normal points. Null for other operands and sides.
 ZEO_OPERATORS_API ZEOQDPolyBodyBooleanTopOper* ZEOCreatePolyClippingTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                             short side, ZEOBody* body,
                                                                             ZEOBody* clipping);

@@ -21,6 +21,7 @@ class ZEO_OPERATORS_API ZEOQDPolySplitShellTopOper : public ZEOQDPolyTopOperator
   void SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep);
   // What lies nearer to the splitter lies on it; the resolution of the factory unless set.
   void SetContactThreshold(double threshold);
+  // Recorded, without effect.
   void DisableOperandsPersistency();
 };
 

@@ -13,12 +13,14 @@ class ZEO_OPERATORS_API ZEOQDPolySplitVolumeTopOper : public ZEOQDPolyTopOperato
   void EnableCopyModeForCutting();
   // Only these volumes, or volumes with these faces, are cut.
   void SetListOfSpecCellsToDivide(const ZEOListPtrZEOCell& cells);
-  // What becomes of lumps that nothing cuts: they stay, they go, or they stay on their side of an infinite plane.
+  // What becomes of lumps that nothing cuts, on either side: they stay, as at first, they go, or those on the side that
+  // is kept of an infinite plane stay.
   void SetSelectionMode(ZEODynSelectionMode mode);
   // The cells tell what goes and what stays: of the pieces on the side, or of all when both sides are kept.
   void SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep);
   // Faces that lie inside the matter stay, and so do those of the splitter between two pieces.
   void DisableSimplifMode();
+  // Recorded, without effect.
   void DisableOperandsPersistency();
 
   // Of the last run: whether the splitter cut something off.

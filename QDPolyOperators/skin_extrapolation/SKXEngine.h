@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOQDModelInterfaces/ZEOBody.h"
 #include "framework/ZEOQDPolyBasicEngine.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 #include "skin_extrapolation/SKXDrawable.h"

@@ -17,8 +17,8 @@ struct kvxsetw {
 // in every locale. One write is not torn by another thread; lines of two threads may mix.
 class ZEO_KERNEL_API ZEOKVXOutput {
  public:
-  // The trace output of the process. It goes to the standard output until it is redirected into a text; null gives the
-  // standard output back.
+  // The trace output of the process, for those who debug. It leads to the standard error output when the process was
+  // started with "ZEOKVXDebugFacility", else nowhere, unless it is redirected into a text. Null ends that.
   static ZEOKVXOutput& GetOut();
   static void Redirect(ZEOUnicodeString* target);
 
@@ -56,7 +56,7 @@ class ZEO_KERNEL_API ZEOKVXOutput {
   ZEOKVXOutput& WriteItem(const char* text);
   ZEOKVXOutput& WriteCoordinates(double x, double y, double z);
 
-  ZEOUnicodeString* _target = nullptr;  // Null is the standard output.
+  ZEOUnicodeString* _target = nullptr;  // Null unless redirected.
   // Changed atomically, for several threads share the trace output.
   int _precision = 6;
   int _width = 0;  // Of the next item.

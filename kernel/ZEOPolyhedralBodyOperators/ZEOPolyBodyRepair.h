@@ -3,9 +3,9 @@
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 
 class ZEOMathTransformation;
-class ZEOPolyBody;
 class ZEOPolyBodyNaryObserver;
 class ZEOSoftwareConfiguration;
 

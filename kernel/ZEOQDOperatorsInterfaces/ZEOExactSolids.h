@@ -1,8 +1,8 @@
 #pragma once
 
+#include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOQDOperatorsInterfaces/ZEOIPQDTopOperator.h"
 
-class ZEOMathPoint;
 class ZEOSurface;
 struct ZEOSurLimits;
 

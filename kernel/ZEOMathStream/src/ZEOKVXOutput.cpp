@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <mutex>
 
+#include "ZEOMathematics/ZEOMathDebug.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOSysTS/ZEOUnicodeString.h"
@@ -50,8 +51,8 @@ ZEOKVXOutput& ZEOKVXOutput::WriteItem(const char* text) {
   if (IsTraceOutput()) lock.lock();
   if (_target) {
     *_target += item;
-  } else {
-    std::fputs(item.CStr(), stdout);
+  } else if (ZEOKVXDebugAvailable()) {
+    std::fputs(item.CStr(), stderr);
   }
   return *this;
 }

@@ -13,6 +13,7 @@
 #include "support/ExactBodies.h"
 #include "support/Forced.h"
 #include "support/OperatorTest.h"
+#include "support/Traces.h"
 
 namespace {
 
@@ -578,14 +579,14 @@ TEST_F(CavityExtract, DevelopersChooseTheRoute) {
     if (test.opening > 0) oper->SetMaxDistanceForLeak(test.opening);
     oper->EnableCellTracker();
     checksJournal = test.flowBox == 0;  // The box is no input.
-    testing::internal::CaptureStdout();
+    const Traces traces;
     ZEOBody* result = Run(oper, [&] {
       if (test.flowBox == 0) CheckSources(*oper, test.bodies);
       ZEOListPtrZEOFace lids;
       const bool isHealed = std::string_view(test.trace).starts_with("returning");
       EXPECT_EQ(oper->GetOutputListOfUnusedLids(lids, nullptr, nullptr) == 0, isHealed);
     });
-    EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr(test.trace));
+    EXPECT_THAT(traces.GetText(), testing::HasSubstr(test.trace));
     ASSERT_EQ(result != nullptr, !test.volumes.empty());
     if (result) {
       EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1), test.volumes));
@@ -675,7 +676,7 @@ TEST_F(CavityExtract, DevelopersHaveContactsImprinted) {
     oper->SetGapSize(0.5);
     oper->SetContainerVolumesToKeep(floor, {1}, false);
     oper->EnableCellTracker();
-    testing::internal::CaptureStdout();
+    const Traces traces;
     ZEOBody* result = Run(oper, [&] {
       CheckSources(*oper, bodies);
       ZEOListPtrZEOVolume images;
@@ -686,7 +687,7 @@ TEST_F(CavityExtract, DevelopersHaveContactsImprinted) {
       EXPECT_NEAR(GetVolumeOf(images[1]), 144 + 3 * 3 * 0.3, 1e-6);  // with the gap below the block
       EXPECT_TRUE(gapFilled[1]);
     });
-    const std::string trace = testing::internal::GetCapturedStdout();
+    const std::string trace = traces.GetText();
     EXPECT_EQ(trace.find("<<< OK >>> after ComputeImprint") != std::string::npos, imprints == 1);
     ASSERT_TRUE(result);
     volumes[imprints] = GetVolumes(*result);
@@ -735,9 +736,9 @@ TEST_F(CavityExtract, DiagnosisTellsOfBlades) {
                {{{0, 0, 0}, {9, 0.6, 0}, {9, 3, 0}}, "1 Output BLADE EDGES introduced in the result with "},
                {{{1, 1, 0}, {8, 1, 0}, {8, 5, 0}}, "GeoDiagnosis { \n } PolyCavityExtract GeoDiagnosis"}};
   for (const auto& test : cases) {
-    testing::internal::CaptureStdout();
+    const Traces traces;
     EXPECT_TRUE(Run(Create(MakeRoomWith({MakeBody(factory, MakePrism(test.outline, 10))}))));
-    EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr(test.trace));
+    EXPECT_THAT(traces.GetText(), testing::HasSubstr(test.trace));
   }
 }
 
@@ -752,8 +753,8 @@ TEST_F(CavityExtract, DiagnosisTellsWhereFacesBranch) {
                {{Combine(ZEOBoolUnion, block, other)}, "NbNonManifoldEdges = 1 + 0\n"},
                {{}, "NbNonManifoldEdges = 0 + 0\n"}};
   for (const auto& test : cases) {
-    testing::internal::CaptureStdout();
+    const Traces traces;
     EXPECT_TRUE(Run(Create(MakeRoomWith(test.blocks))));
-    EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr(test.trace));
+    EXPECT_THAT(traces.GetText(), testing::HasSubstr(test.trace));
   }
 }

@@ -21,10 +21,6 @@ constexpr int NbTries = 12;
 
 class BooleanLaws : public OperatorTest {
  protected:
-  // Journals warn of every cell with several sources.
-  void SetUp() override { ZEOKVXOutput::Redirect(&_traces); }
-  void TearDown() override { ZEOKVXOutput::Redirect(nullptr); }
-
   template <class Law>
   void Try(Law law) {
     for (int seed = 0; seed < NbTries; ++seed) {
@@ -111,7 +107,6 @@ class BooleanLaws : public OperatorTest {
   }
 
  private:
-  ZEOUnicodeString _traces;
   std::mt19937 _random;
   ZEOMathVector _axis;
   double _angle = 0;

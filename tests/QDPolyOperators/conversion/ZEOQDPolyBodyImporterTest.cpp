@@ -24,6 +24,7 @@
 #include "support/Forced.h"
 #include "support/InnerCells.h"
 #include "support/Row.h"
+#include "support/Traces.h"
 
 using namespace testing;
 using namespace support;
@@ -136,13 +137,11 @@ TEST(ZEOQDPolyBodyImporter, FailureLeavesNothingBehind) {
   const int nbObjects = factory->GetNbObjects();
   const ZEORef<ZEOPolyBody> polyBody = Adapt(*cube);
   const auto importer = CreateImporter(factory, *polyBody);
-  ZEOUnicodeString trace;
-  ZEOKVXOutput::Redirect(&trace);
+  const Traces traces;
   ZEOBody* result = nullptr;
   EXPECT_EQ(importer->Run(result), E_FAIL);
-  ZEOKVXOutput::Redirect(nullptr);
   EXPECT_EQ(result, nullptr);
-  EXPECT_THAT(trace.CStr(), HasSubstr("unexpected closed group of FULL faces for PolyVolume(Tag="));
+  EXPECT_THAT(traces.GetText(), HasSubstr("unexpected closed group of FULL faces for PolyVolume(Tag="));
   EXPECT_EQ(factory->GetNbObjects(), nbObjects);
 
   // A run that may not fail goes on with the shells, and finds two volumes between them.

@@ -19,6 +19,7 @@
 #include "support/Forced.h"
 #include "support/InnerCells.h"
 #include "support/OperatorTest.h"
+#include "support/Traces.h"
 
 using namespace testing;
 using namespace support;
@@ -151,8 +152,7 @@ TEST_F(Tessellation, RepairsCrossingFaces) {
     oper->EnableCellTracker();
     if (isForced) oper->ForceHealOnInvalidResult();
     const Forced traces(ZEOQDPolyVars::qdpolytracesactive, 5);
-    ZEOUnicodeString traced;
-    ZEOKVXOutput::Redirect(&traced);
+    const Traces traced;
     ZEORef<ZEOKVXJournalList> tracked;
     const auto readTracker = [&] { oper->DuplicateJournalForCellTracker(tracked.Out()); };
     ZEOBody* result = nullptr;
@@ -163,8 +163,7 @@ TEST_F(Tessellation, RepairsCrossingFaces) {
     } else {
       result = Run(oper, readTracker);
     }
-    ZEOKVXOutput::Redirect(nullptr);
-    EXPECT_THAT(traced.CStr(), HasSubstr(trace));
+    EXPECT_THAT(traced.GetText(), HasSubstr(trace));
     ASSERT_EQ(result != nullptr, volume > 0);
     if (result) {
       EXPECT_NEAR(GetTriangles(*result).GetVolume(), volume, isRemeshing && nbBubbles == 0 ? 0.3 : 0.7);
@@ -192,16 +191,16 @@ TEST_F(Tessellation, DumpTellsAccuracyAndImages) {
   ZEOQDPolyTessBodyTopOper* oper = Create(MakeCylinder(1, 1));
   oper->SetSag(0.0002);
   oper->EnableCellTracker();
-  ZEOUnicodeString text;
+  std::string text;
   Run(oper, [&] {
     const Forced traces(ZEOQDPolyVars::qdpolytracesactive, 1);
-    ZEOKVXOutput::Redirect(&text);
+    const Traces traced;
     oper->Dump(ZEOKVXOutput::GetOut());
     oper->CheckOutput(ZEOKVXOutput::GetOut());
-    ZEOKVXOutput::Redirect(nullptr);
+    text = traced.GetText();
   });
-  EXPECT_THAT(text.CStr(), AllOf(HasSubstr("InputSAG = 0.0002"), HasSubstr("FinalSAG = 0.001"),
-                                 HasSubstr("DIMHOM MATCH - INPUT 3HOM"), HasSubstr(") 1 images\n")));
+  EXPECT_THAT(text, AllOf(HasSubstr("InputSAG = 0.0002"), HasSubstr("FinalSAG = 0.001"),
+                          HasSubstr("DIMHOM MATCH - INPUT 3HOM"), HasSubstr(") 1 images\n")));
 }
 
 // All operators that tessellate understand the options in the same way.

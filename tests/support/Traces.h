@@ -1,0 +1,22 @@
+#pragma once
+
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOSysTS/ZEOUnicodeString.h"
+
+namespace support {
+
+// What the library traces from now to the end of the scope.
+class Traces {
+ public:
+  Traces() { ZEOKVXOutput::Redirect(&_text); }
+  Traces(const Traces&) = delete;
+  Traces& operator=(const Traces&) = delete;
+  ~Traces() { ZEOKVXOutput::Redirect(nullptr); }
+
+  const char* GetText() const { return _text.CStr(); }
+
+ private:
+  ZEOUnicodeString _text;
+};
+
+}  // namespace support
