@@ -20,8 +20,10 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
  public:
   // Of a plane, and as near to it as that a point lies on it.
   ZEOQDPolyCutterSide(const ZEOMathPlane& plane, double resolution) : _Plane(plane), _Resolution(resolution) {}
-  // Polyhedral bodies, the support with wires only. They must not change meanwhile.
-  ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOSoftwareConfiguration& configuration);
+  // Polyhedral bodies, the support with wires only. They must not change meanwhile. Without a resolution that of their
+  // factory counts.
+  ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOSoftwareConfiguration& configuration,
+                      double resolution = 0.0);
 
   // 1 where the oriented normals point, or left of the wires seen from their tips; -1 the other side; 0 on the cutter.
   short GetSide(const ZEOMathPoint& point) const;

@@ -17,8 +17,10 @@
 #include "ZEOTopologicalObjects/ZEOTopMathEvalToolKit.h"
 #include "conversion/ZEOQDPolyMeshFromBodyConverter.h"
 
-ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOSoftwareConfiguration& configuration)
-    : _IsOnSupport(support != nullptr), _Resolution(cutter.GetContainer()->GetTolerance().GetResolution()) {
+ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOSoftwareConfiguration& configuration,
+                                         double resolution)
+    : _IsOnSupport(support != nullptr),
+      _Resolution(resolution > 0.0 ? resolution : cutter.GetContainer()->GetTolerance().GetResolution()) {
   _Cutter.Build(support ? GetBars(cutter) : GetTriangles(cutter, configuration));
   if (support) _Support.Build(GetTriangles(*support, configuration));
 }

@@ -26,7 +26,7 @@ const Triangles block = MakeBox({0, 0, 0}, {10, 10, 10});
 
 // A square column, 1 wide, for each height.
 template <int Size>
-Triangles MakeColumns(const int (&heights)[Size][Size]) {
+Triangles MakeColumns(const int (&heights)[Size][Size], bool hasBottom = true) {
   Triangles mesh;
   std::map<std::array<int, 3>, int> numbers;
   const auto point = [&](int x, int y, int z) {
@@ -38,7 +38,7 @@ Triangles MakeColumns(const int (&heights)[Size][Size]) {
   for (int x = 0; x < Size; ++x) {
     for (int y = 0; y < Size; ++y) {
       const int top = heights[x][y];
-      mesh.AddQuad(point(x, y, 0), point(x, y + 1, 0), point(x + 1, y + 1, 0), point(x + 1, y, 0), 0);
+      if (hasBottom) mesh.AddQuad(point(x, y, 0), point(x, y + 1, 0), point(x + 1, y + 1, 0), point(x + 1, y, 0), 0);
       mesh.AddQuad(point(x, y, top), point(x + 1, y, top), point(x + 1, y + 1, top), point(x, y + 1, top), top);
       const int corners[][2] = {{x, y}, {x + 1, y}, {x + 1, y + 1}, {x, y + 1}},
                 beside[][2] = {{x, y - 1}, {x + 1, y}, {x, y + 1}, {x - 1, y}};
@@ -247,11 +247,12 @@ TEST_F(Sculpting, EndsCloseToAStep) {
 }
 
 // Where the wall of a pocket nearly lies in that of a step, it may stay as a fold of both. Nothing else gets lost, also
-// where the fold would pass through itself.
+// where the fold would pass through itself, and where floor and wall both nearly lie in an open surface.
 TEST_F(Sculpting, KeepsTheRestOfASurface) {
   const struct {
     int heights[5][5];
     double x, y, floor, size, area;
+    bool isOpen = false;  // below
   } cases[] = {
       {{{3, 3, 3, 3, 3}, {3, 3, 4, 4, 3}, {3, 3, 4, 4, 3}, {3, 3, 4, 4, 3}, {3, 3, 3, 3, 3}},
        1.99808,
@@ -265,10 +266,17 @@ TEST_F(Sculpting, KeepsTheRestOfASurface) {
        1.00148,
        1,
        130},
+      {{{3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {4, 4, 4, 4, 4}, {4, 4, 4, 4, 4}, {4, 4, 4, 4, 4}},
+       1.0009,
+       1,
+       2.9993,
+       1,
+       101,
+       true},
   };
-  for (const auto& [heights, x, y, floor, size, area] : cases) {
+  for (const auto& [heights, x, y, floor, size, area, isOpen] : cases) {
     const Tool tool{{{x, y, floor}, {x + size, y, floor}, {x + size, y + size, floor}, {x, y + size, floor}}};
-    auto* oper = Create(MakeColumns(heights).Invert(), Kind::Skin);
+    auto* oper = Create(MakeColumns(heights, !isOpen).Invert(), Kind::Skin);
     ASSERT_TRUE(oper);
     oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(9)), MakeInput(tool.MakeWalls(0.5)));
     ZEOBody* result = Run(oper);

@@ -45,9 +45,10 @@ static ZEOListPtrZEOGeometry FindOrigins(const ZEOListPtrZEOCell& faces, const Z
   return all;
 }
 
-// Whether no corner of the body lies on that side of the shells.
+// Whether no corner of the body lies on that side of the shells. In a corner of theirs it may be a resolution off each
+// side, which is more from the corner itself.
 bool Ext::IsApart(const ZEOBody& body, ZEOBody& shells, short side) const {
-  const ZEOQDPolyCutterSide sides(shells, nullptr, *GetSoftwareConfiguration());
+  const ZEOQDPolyCutterSide sides(shells, nullptr, *GetSoftwareConfiguration(), 2 * _Tolerance.GetResolution());
   return std::ranges::none_of(body.GetCells(0), [&](const ZEOCell* vertex) {
     ZEOMathPoint point;
     static_cast<const ZEOVertex*>(vertex)->GetPoint(point);
