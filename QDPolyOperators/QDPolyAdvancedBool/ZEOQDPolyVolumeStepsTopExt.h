@@ -30,5 +30,10 @@ class ZEOQDPolyVolumeStepsTopExt : public ZEOQDPolyOperTopExt {
   // plane.
   ZEOBody* CloseShells(ZEOBody& shells, int& sideOfMatter);
 
+  // What the journal of a step tells of faces, together: of these, or of all that meet at an edge.
+  static ZEOListPtrZEOGeometry FindSources(const ZEOListPtrZEOCell& faces, const ZEOKVXJournalList& journal);
+  static ZEOListPtrZEOGeometry FindSourcesAt(const ZEOCell& edge, const ZEOBody& body,
+                                             const ZEOKVXJournalList& journal);
+
   ZEOQDPolyWorkingObjects _Working;  // during the run, whichever way it ends
 };

@@ -81,3 +81,19 @@ ZEOBody* Ext::CloseShells(ZEOBody& shells, int& sideOfMatter) {
   }
   return nullptr;
 }
+
+ZEOListPtrZEOGeometry Ext::FindSources(const ZEOListPtrZEOCell& faces, const ZEOKVXJournalList& journal) {
+  ZEOListPtrZEOGeometry all;
+  for (const ZEOCell* face : faces) {
+    ZEOListPtrZEOGeometry sources;
+    journal.FindFirsts(face, sources, 0);
+    all.Append(sources);
+  }
+  return all;
+}
+
+ZEOListPtrZEOGeometry Ext::FindSourcesAt(const ZEOCell& edge, const ZEOBody& body, const ZEOKVXJournalList& journal) {
+  ZEOListPtrZEOCell faces;
+  edge.GetBoundedCells(body, faces, 2);
+  return FindSources(faces, journal);
+}

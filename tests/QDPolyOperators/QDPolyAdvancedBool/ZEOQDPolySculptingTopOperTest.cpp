@@ -611,14 +611,11 @@ TEST_F(Sculpting, KeepsVolumesThatTouchApart) {
   }
 }
 
-// Of however many and large ones.
+// However little of it.
 TEST_F(Sculpting, CutsNoCommonFaceOfALargeBody) {
-  auto* oper = Create(MakeBox({0, 0, 0}, {1, 1, 1})
-                          .Append(MakeBox({1, 0, 0}, {2, 1, 1}))
-                          .Append(MakeBox({0, 0, -2000}, {1000, 1000, -1000}))
-                          .Append(MakeBox({1000, 0, -2000}, {2000, 1000, -1000})));
+  auto* oper = Create(MakeBox({0, 0, 0}, {1000, 1000, 10}).Append(MakeBox({1000, 0, 0}, {2000, 1000, 10})));
   ASSERT_TRUE(oper);
-  AddTool(*oper, {{{0.5, 0.25, 0.5}, {1.5, 0.25, 0.5}, {1.5, 0.75, 0.5}, {0.5, 0.75, 0.5}}}, true, false);
+  AddTool(*oper, {{{999, 5, 9.5}, {1001, 5, 9.5}, {1001, 5.5, 9.5}, {999, 5.5, 9.5}}}, true, false);
   EXPECT_FALSE(Run(oper));
 }
 

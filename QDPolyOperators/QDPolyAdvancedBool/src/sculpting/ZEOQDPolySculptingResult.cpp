@@ -133,21 +133,12 @@ HRESULT Ext::CombineVolumes() {
 
 // The tools may also end on each other, or outside the result. So the seam is where what is new in it ends.
 void Ext::TakeScarOfCombination() {
-  const auto findOrigins = [&](const ZEOCell* face) {
-    ZEOListPtrZEOGeometry origins;
-    _RunJournal->FindFirsts(face, origins, 0);
-    return origins;
-  };
-  const auto isOfSkin = [&](const ZEOGeometry* origin) {
-    const auto* cell = ZEOKVXCast<ZEOCell>(origin);
-    return cell && _Skin->IsHolding(*cell);
-  };
   ZEOQDPolyFullCellInBodyTools::Faces ofVolumes, walls, ofSurfaces, found;
   ZEOQDPolyFullCellInBodyTools(*_SculptedBody, GetSoftwareConfiguration()).GetAllFaces(ofVolumes, walls, ofSurfaces);
   const auto& outside = _IsVolumic ? ofVolumes : ofSurfaces;
   const int sign = (_IsVolumic ? -1 : 1) * GetOutwardOrientation();
   for (int i = 1; i <= outside.cells.Size(); ++i) {
-    if (std::ranges::any_of(findOrigins(outside.cells[i]), isOfSkin)) continue;
+    if (IsOfSkin(FindSources({outside.cells[i]}, *_RunJournal))) continue;
     found.Append(outside.cells[i], sign * outside.orientations[i]);
   }
   if (found.cells.Size() == 0) return;
@@ -157,11 +148,7 @@ void Ext::TakeScarOfCombination() {
   if (_ScarJournal) {
     _ScarJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
     for (ZEOCell* edge : seam->GetCells(1)) {
-      ZEOListPtrZEOCell neighbours;
-      ZEOListPtrZEOGeometry sources;
-      edge->GetBoundedCells(*_SculptedBody, neighbours, 2);
-      for (const ZEOCell* face : neighbours) sources.Append(findOrigins(face));
-      _ScarJournal->ReportCreation(sources, edge);
+      _ScarJournal->ReportCreation(FindSourcesAt(*edge, *_SculptedBody, *_RunJournal), edge);
     }
   }
   TakeScar(*seam, false);
@@ -184,27 +171,28 @@ ZEOBody* Ext::TakeSurface(const ZEOBody& closed, const ZEOBody& sculpted) {
   return faces.Size() > 0 ? _Working.Add(CreateBodyFromListOfCells(faces, &orientations)) : nullptr;
 }
 
-// Only without sewing may a cut go across the common face of two volumes.
+// Only without sewing may a cut go across the common face of two volumes. It leaves nothing of that face, or gives it a
+// new end, where nothing else of the body meets it.
 bool Ext::KeepsWalls(const ZEOBody& combined, const ZEOKVXJournalList& journal) {
-  if (!HasWalls()) return true;
-  double former = 0.0, length = 0.0, rest = 0.0;
-  ZEOSetOfPtr walls;
-  ZEOListPtrZEOCell changed;
+  const auto isNewEnd = [&](const ZEOCell* edge) {
+    return std::ranges::count_if(FindSourcesAt(*edge, combined, journal), [&](const ZEOGeometry* source) {
+             return _Body->IsHolding(static_cast<const ZEOCell&>(*source));
+           }) == 1;
+  };
+  const auto isCut = [&](const ZEOGeometry* part) {
+    return std::ranges::any_of(static_cast<const ZEOCell*>(part)->GetLocatedDomains(), [&](const auto& loop) {
+      return loop.location != ZEOLocationInside && std::ranges::any_of(loop.domain->GetCells(), isNewEnd);
+    });
+  };
+  ZEOListPtrZEOCell cut;
   for (ZEOFace* wall : _Walls) {
+    ZEOListPtrZEOGeometry parts;
     if (combined.IsHolding(*wall)) continue;
-    walls.Insert(wall);
-    changed.Append(wall);
-    MeasureCone(*wall, {}, former);
-    for (const ZEOCell* edge : wall->GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
+    journal.FindLasts(wall, parts, 0);
+    if (parts.Size() == 0 || std::ranges::any_of(parts, isCut)) cut.Append(wall);
   }
-  for (const ZEOCell* face : combined.GetCells(2)) {
-    ZEOListPtrZEOGeometry origins;
-    journal.FindFirsts(face, origins, 0);
-    const auto isWall = [&](const ZEOGeometry* origin) { return walls.Contains(origin); };
-    if (std::ranges::any_of(origins, isWall)) MeasureCone(static_cast<const ZEOFace&>(*face), {}, rest);
-  }
-  if (former - rest <= _Tolerance.GetResolution() * length) return true;
-  FailToFit({{{CreateBodyFromListOfCells(changed)}, {}}});
+  if (cut.Size() == 0) return true;
+  FailToFit({{{CreateBodyFromListOfCells(cut)}, {}}});
   return false;
 }
 

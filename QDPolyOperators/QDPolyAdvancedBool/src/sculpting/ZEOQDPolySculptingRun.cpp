@@ -326,11 +326,8 @@ void Ext::HandOverJournals() {
 // Whatever of the inputs is not in the volume is deleted there.
 void Ext::ReportCellsApart(const SideState& state) {
   ZEOSetOfPtr sources;
-  for (const ZEOCell* face : state.volume ? state.volume->GetCells(2) : ZEOListPtrZEOCell()) {
-    ZEOListPtrZEOGeometry origins;
-    state.journal->FindFirsts(face, origins, 0);
-    for (const ZEOGeometry* origin : origins) sources.Insert(origin);
-  }
+  const ZEOListPtrZEOCell faces = state.volume ? state.volume->GetCells(2) : ZEOListPtrZEOCell();
+  for (const ZEOGeometry* source : FindSources(faces, *state.journal)) sources.Insert(source);
   ZEOListPtrZEOGeometry unused;
   for (ZEOBody* body : GetInputs()) {
     for (ZEOGeometry* cell : CollectCells(*body)) {

@@ -192,7 +192,9 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   ZEOListPtrZEOBody FindOpenedVoids();
   ZEOBody* FindShellsInside(Side side, ZEOBody& volumes);
   HRESULT BuildScarBody(Side side);
-  bool IsOfNewSkin(const ZEOListPtrZEOGeometry& origins) const;
+  // Faces with these sources.
+  bool IsOfNewSkin(const ZEOListPtrZEOGeometry& sources) const;
+  bool IsOfSkin(const ZEOListPtrZEOGeometry& sources) const;
   HRESULT CleanScarPiece(Side side);
   void ReportScarEdges(Side side);
   void ReportUnusedInputs();

@@ -57,11 +57,7 @@ HRESULT Ext::EmptyOpenedVoids(ZEOListPtrZEOBody opened) {
 
 void Ext::FindTouchedFaces(Side side) {
   SideState& state = _Sides[side];
-  for (const ZEOCell* face : state.volume->GetCells(2)) {
-    ZEOListPtrZEOGeometry origins;
-    state.journal->FindFirsts(face, origins, 0);
-    for (const ZEOGeometry* origin : origins) state.touched.Insert(origin);
-  }
+  for (const ZEOGeometry* source : FindSources(state.volume->GetCells(2), *state.journal)) state.touched.Insert(source);
 }
 
 static bool IsTouched(const ZEODomain& shell, const ZEOSetOfPtr& touched) {
@@ -179,10 +175,15 @@ HRESULT Ext::BuildScarBody(Side side) {
   return CleanScarPiece(side);
 }
 
-bool Ext::IsOfNewSkin(const ZEOListPtrZEOGeometry& origins) const {
-  return std::ranges::none_of(origins, [&](const ZEOGeometry* origin) {
-    const auto* face = ZEOKVXCast<ZEOCell>(origin);
-    return face && (_SewnFaces.Contains(face) || _Skin->IsHolding(*face));
+bool Ext::IsOfNewSkin(const ZEOListPtrZEOGeometry& sources) const {
+  return !IsOfSkin(sources) &&
+         std::ranges::none_of(sources, [&](const ZEOGeometry* source) { return _SewnFaces.Contains(source); });
+}
+
+bool Ext::IsOfSkin(const ZEOListPtrZEOGeometry& sources) const {
+  return std::ranges::any_of(sources, [&](const ZEOGeometry* source) {
+    const auto* cell = ZEOKVXCast<ZEOCell>(source);
+    return cell && _Skin->IsHolding(*cell);
   });
 }
 
@@ -208,21 +209,9 @@ HRESULT Ext::CleanScarPiece(Side side) {
 void Ext::ReportScarEdges(Side side) {
   const SideState& state = _Sides[side];
   for (ZEOCell* edge : GetBorderEdges(*state.scarPiece)) {
-    ZEOListPtrZEOCell neighbours;
-    edge->GetBoundedCells(*state.volume, neighbours, 2);
-    bool isOnSkin = false;
-    ZEOListPtrZEOGeometry sources;
-    for (const ZEOCell* face : neighbours) {
-      ZEOListPtrZEOGeometry origins;
-      state.journal->FindFirsts(face, origins, 0);
-      sources.Append(origins);
-      for (const ZEOGeometry* origin : origins) {
-        const auto* cell = ZEOKVXCast<ZEOCell>(origin);
-        isOnSkin = isOnSkin || (cell && _Skin->IsHolding(*cell));
-      }
-    }
+    const ZEOListPtrZEOGeometry sources = FindSourcesAt(*edge, *state.volume, *state.journal);
     for (ZEOKVXJournalList* journal : GetJournals(!SplitsSkin() || !_IsVolumic)) journal->ReportCreation(sources, edge);
-    if (_ScarJournal && isOnSkin) _ScarJournal->ReportCreation(sources, edge);
+    if (_ScarJournal && IsOfSkin(sources)) _ScarJournal->ReportCreation(sources, edge);
   }
 }
 

@@ -35,16 +35,6 @@ bool Ext::IsThin() {
   return oper && oper->GetVolume() <= _Tolerance.GetResolution() * oper->GetWetArea();
 }
 
-static ZEOListPtrZEOGeometry FindOrigins(const ZEOListPtrZEOCell& faces, const ZEOKVXJournalList& journal) {
-  ZEOListPtrZEOGeometry all;
-  for (const ZEOCell* face : faces) {
-    ZEOListPtrZEOGeometry origins;
-    journal.FindFirsts(face, origins, 0);
-    all.Append(origins);
-  }
-  return all;
-}
-
 // Whether no corner of the body lies on that side of the shells. In a corner of theirs it may be a resolution off each
 // side, which is more from the corner itself.
 bool Ext::IsApart(const ZEOBody& body, ZEOBody& shells, short side) const {
@@ -98,7 +88,7 @@ bool Ext::TakeVolume(ZEOQDPolySubOperatorBase& combine, const ZEOBody& source, c
   ZEOBody* shells = _Working.Add(_PolyFactory.CreateBody());
   const ZEOBody* volumes = _Working.Add(combine.TakeResult());
   for (const ZEOCell* volume : volumes ? volumes->GetCells(3) : ZEOListPtrZEOCell()) {
-    const ZEOListPtrZEOGeometry origins = FindOrigins(volume->GetCells(2), *combine.GetJournal());
+    const ZEOListPtrZEOGeometry origins = FindSources(volume->GetCells(2), *combine.GetJournal());
     const auto isOfTool = [&](const ZEOGeometry* cell) { return tool.IsHolding(static_cast<const ZEOCell&>(*cell)); };
     const auto isOfSource = [&](const ZEOGeometry* cell) {
       return source.IsHolding(static_cast<const ZEOCell&>(*cell));
