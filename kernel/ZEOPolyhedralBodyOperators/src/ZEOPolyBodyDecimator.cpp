@@ -244,8 +244,13 @@ std::vector<int> FindFarTriangles(const Complex& thinned, const OldSurface& old,
   return far;
 }
 
-// The pairs of faces with all their edges in common, from 0: they may enclose a volume.
-std::vector<std::array<int, 2>> FindLenses(const ZEOPolyBody& body) {
+// Two faces with all their edges in common, from 0: they may enclose a volume.
+struct Lens {
+  std::array<int, 2> faces;
+  std::array<int, 2> senses{1, 1};  // by which their triangles are turned to point out of it
+};
+
+std::vector<Lens> FindLenses(const ZEOPolyBody& body) {
   const auto getEdges = [&](int face) {
     std::vector<const ZEOPolyEdge*> edges;
     for (ZEOPolyFaceCellIterator it(body.GetFace(face + 1)); !it.End(); ++it) {
@@ -254,25 +259,53 @@ std::vector<std::array<int, 2>> FindLenses(const ZEOPolyBody& body) {
     std::ranges::sort(edges, {}, &ZEOPolyEdge::GetCellTag);
     return edges;
   };
-  std::vector<std::array<int, 2>> lenses;
+  std::vector<Lens> lenses;
   ZEOMapOfPtrToInt faceAt;  // The last one at its first edge, from 1.
   for (int face = 0; face < body.GetNbFaces(); ++face) {
     const std::vector<const ZEOPolyEdge*> edges = getEdges(face);
     if (edges.empty()) continue;
     int other = 0;
-    if (faceAt.Locate(edges.front(), other) && getEdges(other - 1) == edges) lenses.push_back({other - 1, face});
+    if (faceAt.Locate(edges.front(), other) && getEdges(other - 1) == edges) lenses.push_back({{other - 1, face}});
     faceAt.Set(edges.front(), face + 1);
   }
   return lenses;
 }
 
-// The triangles of lenses that lie in one plane: nothing is left between their faces.
-std::vector<int> FindFlatTriangles(const Complex& thinned, const FaceMeshes& meshes,
-                                   const std::vector<std::array<int, 2>>& lenses, double resolution) {
+// Positive unless the faces have changed places.
+double MeasureContent(const Complex& mesh, const FaceMeshes& meshes, const Lens& lens) {
+  const ZEOMathPoint& origin = mesh.position.front();
+  double content = 0;
+  for (const int side : {0, 1}) {
+    for (const int t : meshes.GetTriangles(lens.faces[side])) {
+      const auto getArm = [&](int k) { return mesh.position[mesh.pointOf[mesh.corner[t][k]]] - origin; };
+      content += lens.senses[side] * ((getArm(0) ^ getArm(1)) * getArm(2));
+    }
+  }
+  return content;
+}
+
+// As the faces lie at first.
+void Orient(const Complex& mesh, const FaceMeshes& meshes, Lens& lens) {
+  ZEOMathVector area[2];
+  for (const int side : {0, 1}) {
+    for (const int t : meshes.GetTriangles(lens.faces[side])) {
+      const auto getPlace = [&](int k) { return mesh.position[mesh.pointOf[mesh.corner[t][k]]]; };
+      area[side] = area[side] + ((getPlace(1) - getPlace(0)) ^ (getPlace(2) - getPlace(0)));
+    }
+  }
+  if (area[0] * area[1] > 0) lens.senses[1] = -1;
+  if (MeasureContent(mesh, meshes, lens) < 0) lens.senses = {-lens.senses[0], -lens.senses[1]};
+}
+
+// The triangles of lenses that lie in one plane or have turned over: nothing is left between their faces.
+std::vector<int> FindFlatTriangles(const Complex& thinned, const FaceMeshes& meshes, const std::vector<Lens>& lenses,
+                                   double resolution) {
   std::vector<int> flat;
-  for (const std::array<int, 2>& lens : lenses) {
-    std::vector<int> triangles = meshes.GetTriangles(lens[0]);
-    triangles.insert(triangles.end(), meshes.GetTriangles(lens[1]).begin(), meshes.GetTriangles(lens[1]).end());
+  for (const Lens& lens : lenses) {
+    std::vector<int> triangles;
+    for (const int face : lens.faces) {
+      triangles.insert(triangles.end(), meshes.GetTriangles(face).begin(), meshes.GetTriangles(face).end());
+    }
     if (triangles.empty()) continue;
     const auto getPlace = [&](int t, int k) { return thinned.position[thinned.pointOf[thinned.corner[t][k]]]; };
     const auto getArea = [&](int t) { return (getPlace(t, 1) - getPlace(t, 0)) ^ (getPlace(t, 2) - getPlace(t, 0)); };
@@ -283,7 +316,8 @@ std::vector<int> FindFlatTriangles(const Complex& thinned, const FaceMeshes& mes
                        std::fabs(plane.GetSignedDistance(getPlace(t, 1))),
                        std::fabs(plane.GetSignedDistance(getPlace(t, 2)))}) < resolution;
     });
-    if (isFlat) flat.insert(flat.end(), triangles.begin(), triangles.end());
+    if (isFlat || MeasureContent(thinned, meshes, lens) < 0)
+      flat.insert(flat.end(), triangles.begin(), triangles.end());
   }
   return flat;
 }
@@ -372,8 +406,9 @@ HRESULT ZEOPolyBodyDecimator::Run(ZEOPolyBody& body, const ZEOMathTransformation
 
   // Lenses that were flat before may stay so.
   const double flatness = _tolerance ? 1e-3 * _tolerance->GetResolution() : 0;
-  std::vector<std::array<int, 2>> lenses = FindLenses(body);
-  std::erase_if(lenses, [&](const auto& lens) { return !FindFlatTriangles(mesh, meshes, {lens}, flatness).empty(); });
+  std::vector<Lens> lenses = FindLenses(body);
+  for (Lens& lens : lenses) Orient(mesh, meshes, lens);
+  std::erase_if(lenses, [&](const Lens& lens) { return !FindFlatTriangles(mesh, meshes, {lens}, flatness).empty(); });
   for (int run = 1;; ++run) {
     Complex thinned = mesh;
     decimator.Run(thinned);

@@ -55,10 +55,11 @@ Triangles MakeNoisySphere() {
   return sphere;
 }
 
-// Two faces on a square, the upper one a little higher in the middle.
-Triangles MakeLens(double height) {
+// Two faces on a square that is bent along a diagonal, the upper one a little higher in the middle.
+Triangles MakeLens(double height, double bend = 0) {
   Triangles lens;
-  for (const ZEOMathPoint& point : {ZEOMathPoint(0, 0, 0), {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {1.8, 2.1, height}}) {
+  for (const ZEOMathPoint& point :
+       {ZEOMathPoint(0, 0, bend), {4, 0, 0}, {4, 4, bend}, {0, 4, 0}, {2.5, 1.5, height + bend}}) {
     lens.AddPoint(point);
   }
   lens.AddTriangle(2, 1, 0, 0);
@@ -85,6 +86,7 @@ TEST(ZEOPolyBodyDecimatorTest, StaysNearWithTheSameCells) {
       {"two bodies", two, 0.02, 1600},
       {"cube", MakeCube(2), 0.5, 12},
       {"lens", MakeLens(0.03), 0.05, 6},
+      {"bent lens", MakeLens(0.01, 0.03), 0.05, 6},
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);
