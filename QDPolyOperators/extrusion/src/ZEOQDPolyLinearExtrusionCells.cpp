@@ -292,8 +292,10 @@ HRESULT Ext::FillSideMesh(ZEOEdge& edge, const ZEOGeoPolyCurve& curve, SideMesh&
     ZEOMathVector derivative;
     curve.EvalFirstDerivative(params[rank], derivative);
     ZEOMathVector normal = sense * derivative ^ _BottomToTopVector;
-    // At a cusp of a space curve the mean of both bars may run along the direction.
-    if (normal.SquareNorm() <= epsilon) normal = getAcross(std::min(rank, count - 1));
+    // At a cusp of a space curve the mean of both bars may run along the direction; and a tangent that came with the
+    // curve may lead away from a short bar at its end.
+    const ZEOMathVector across = getAcross(std::min(rank, count - 1));
+    if (normal.SquareNorm() <= epsilon || normal * across <= 0) normal = across;
     if (!_Options.plane) normal = ZEOMathDirection(normal);
     for (const int vertex : {bottom, top}) side.mesh->SetVertexNormal(vertex, normal);
     side.rows[0]->Append(bottom);

@@ -120,6 +120,17 @@ TEST_F(LinearExtrusion, WiresBecomeShells) {
   }
 }
 
+// The border of a parallel may keep tangents that lead away from a short steep bar.
+TEST_F(LinearExtrusion, TangentsThatLeaveTheirBarsDoNotTurnNormals) {
+  ZEOBody* wire = MakeWire(factory, {{0, 0, 0}, {0.1, 0, 1}});
+  auto* edge = ZEOKVXCast<ZEOEdge>(wire->GetCells(1)[1]);
+  edge->SetGeometry(ZEOGeoPolyFactory::GetPolyFactory(factory.Get())
+                        ->CreateCurve(*edge->GetPolyCurve()->GetPolyCurve(), ZEOMathI, ZEOMathI));
+  ZEOBody* result = Extrude(wire, ZEOMathDirection(1, 0, 1), {0, 1});
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(IsReady(*result));
+}
+
 TEST_F(LinearExtrusion, VerticesBecomeEdges) {
   ZEOBody* result = Extrude(MakeLoneVertices(factory, {{1, 2, 3}, {4, 5, 6}}), ZEOMathI, {-1, 2});
   ASSERT_TRUE(result);
