@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <numbers>
+#include <set>
 #include <tuple>
 
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -60,4 +62,30 @@ TEST(ZEOPolyMeetingFinder, GivesTheSameEachTime) {
     EXPECT_GT(meetings.size(), 100);
     EXPECT_EQ(meetings, first);
   }
+}
+
+// Sheets with their own vertices at one axis would all be in contact with each other. Each is told with the next, and
+// all that lie on each other.
+TEST(ZEOPolyMeetingFinder, TellsNeighboursAroundAnAxis) {
+  constexpr int NbSheets = 1000;
+  Triangles sheets;
+  for (int i = 0; i <= NbSheets; ++i) {
+    const double angle = 2 * std::numbers::pi * (i % NbSheets) / NbSheets, x = 9 * std::cos(angle),
+                 y = 9 * std::sin(angle);
+    const int first = sheets.AddPoint({0, 0, 0});
+    for (const ZEOMathPoint& p : {ZEOMathPoint(x, y, 0), {x, y, 5}, {0, 0, 5}}) sheets.AddPoint(p);
+    sheets.AddQuad(first, first + 1, first + 2, first + 3, i);
+  }
+  const ZEORef<ZEOPolyBody> body = support::MakePolyBody(sheets.Turn(ZEOMathVector(1, 2, 3), 1), Kind::Skin);
+  ZEOPolyMeetingFinder finder{ZEOTolerance()};
+  finder.SetWithContacts(1);
+  ASSERT_EQ(finder.Run(*body), S_FALSE);
+  std::set<std::pair<int, int>> contacts, overlaps;
+  for (const ZEOPolyMeeting& meeting : finder.GetMeetings())
+    (meeting.kind == ZEOPolyMeeting::Contact ? contacts : overlaps)
+        .emplace(meeting.cell[0]->GetCellTag(), meeting.cell[1]->GetCellTag());
+  const int first = body->GetFace(1)->GetCellTag();
+  EXPECT_THAT(overlaps, testing::ElementsAre(std::pair(first, first + NbSheets)));
+  for (int i = 0; i < NbSheets; ++i) EXPECT_TRUE(contacts.contains({first + i, first + i + 1})) << i;
+  EXPECT_LT(contacts.size(), 5u * NbSheets);
 }

@@ -183,9 +183,12 @@ void BoxTree::Build(std::span<const Item> items, const GetCorners& getCorners, d
   KeepFansTogether(needles, hubs);
   _item = Tabulate(needles.size(), LongBlock, [&](int i) { return needles[i].item; });
   MakeLevels(items, hubs);
+  AddSlantBoxes([&](int i) { return SlantBox::Around(getCorners(i), 0.5 * gap); });
+}
+
+void BoxTree::AddSlantBoxes(const std::function<SlantBox(int)>& getSlantBox) {
   _slant.clear();
-  _slant.push_back(
-      Tabulate(_item.size(), 4 * ShortBlock, [&](int i) { return SlantBox::Around(getCorners(_item[i]), 0.5 * gap); }));
+  _slant.push_back(Tabulate(_item.size(), 4 * ShortBlock, [&](int i) { return getSlantBox(_item[i]); }));
   while (_slant.size() < _level.size()) {
     const std::span<const SlantBox> below = _slant.back();
     _slant.push_back(Tabulate(CountBlocks(below.size(), 4), ShortBlock, [&](std::size_t i) {

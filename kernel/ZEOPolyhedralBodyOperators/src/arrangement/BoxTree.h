@@ -112,6 +112,7 @@ class BoxTree {
              double slack);
   void BuildAlongCurve(std::span<const Item> items, std::span<const Hubs> hubs);
   void MakeLevels(std::span<const Item> items, std::span<const Hubs> hubs);
+  void AddSlantBoxes(const std::function<SlantBox(int)>& getSlantBox);
   bool ArePair(int level, int i, int j) const {
     return (_slant.empty() || !_slant[level][i].IsApartFrom(_slant[level][j])) &&
            (_hubs.empty() || GetCommon(_hubs[level][i], _hubs[level][j])[0] < 0);

@@ -105,8 +105,10 @@ void BoxTree::FanMaker::AddFan(int hub, std::vector<int> items, std::span<const 
       if (other >= 0 && other != hub) others.emplace_back(other, k);
   SortPairs(others);
   std::vector<Hubs> leftToOthers(items.size(), Hubs{-1, -1, -1});
+  bool hasBooks = false;
   ForEachRun(others, [&](int other, const std::vector<int>& places) {
     const bool isBook = places.size() > Many;
+    hasBooks |= isBook;
     if (!isBook && hub < other) return;
     std::vector<int> pages;
     for (const int k : places) {
@@ -121,6 +123,8 @@ void BoxTree::FanMaker::AddFan(int hub, std::vector<int> items, std::span<const 
   if (others.empty()) leftToOthers.clear();
   Fan& fan = _fans.emplace_back();
   fan.tree.BuildAlongCurve(directions, leftToOthers);
+  // The pages of a book stand at all angles, so that their boxes meet those of other items behind them.
+  if (hasBooks) fan.tree.AddSlantBoxes([&](int k) { return GetSlantBoxFrom(hub, items[k]); });
   fan.item = std::move(items);
 }
 
@@ -130,17 +134,28 @@ void BoxTree::FanMaker::AddBook(int from, int to, std::vector<int> items) {
   fan.item = std::move(items);
 }
 
-// The directions between two others lie on an arc, no higher above its chord than said here. What comes near another
-// item, beside the hub, lies on the far bar.
-Box BoxTree::FanMaker::GetBoxFrom(int hub, int item) const {
+BoxTree::FanMaker::Arc BoxTree::FanMaker::GetArc(int hub, int item) const {
   const Checks::Corners corners = _getCorners(item);
   const int own = static_cast<int>(std::ranges::find(_vertex[item], hub) - _vertex[item].begin());
   const Real3 one = ToReal(corners.at[(own + 1) % corners.count] - corners.at[own]),
               two = ToReal(corners.at[(own + corners.count - 1) % corners.count] - corners.at[own]);
   constexpr double rounding = 1e-14;
-  const double height = 1 - 0.5 * GetLength(GetUnit(one) + GetUnit(two));
-  return MakeBox({GetUnit(one), GetUnit(two)},
-                 height + GetSpread(GetDistanceToBar(one, two), _gap) + 0.5 * _slack + rounding);
+  // What comes near another item, beside the hub, lies on the far bar.
+  return {GetUnit(one), GetUnit(two), GetSpread(GetDistanceToBar(one, two), _gap) + 0.5 * _slack + rounding};
+}
+
+// An arc rises above its chord.
+Box BoxTree::FanMaker::GetBoxFrom(int hub, int item) const {
+  const auto& [one, two, margin] = GetArc(hub, item);
+  return MakeBox({one, two}, 1 - 0.5 * GetLength(one + two) + margin);
+}
+
+// In whole steps, as slanting boxes want them.
+SlantBox BoxTree::FanMaker::GetSlantBoxFrom(int hub, int item) const {
+  constexpr double scale = 0x1p39;
+  const auto& [one, two, margin] = GetArc(hub, item);
+  const auto toPoint = [](const Real3& way) { return ZEOMathPoint(scale * way[0], scale * way[1], scale * way[2]); };
+  return SlantBox::Around({3, {toPoint(one), toPoint(two), toPoint(GetUnit(one + two))}}, scale * margin);
 }
 
 // The direction square to the common bar. Where other bars pass each other, from its one end and from its other end,

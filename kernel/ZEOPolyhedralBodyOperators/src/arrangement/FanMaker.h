@@ -26,7 +26,14 @@ class BoxTree::FanMaker {
   void AddFan(int hub, std::vector<int> items, std::span<const Hubs> hubsOf);
   void AddBook(int from, int to, std::vector<int> items);
 
+  // The directions in which an item leaves a hub, from one to the other, and how far beside them it may meet others.
+  struct Arc {
+    Real3 one, two;  // units
+    double margin;
+  };
+  Arc GetArc(int hub, int item) const;
   Box GetBoxFrom(int hub, int item) const;
+  SlantBox GetSlantBoxFrom(int hub, int item) const;
   Box GetBoxAround(int from, int to, int item) const;
 
   std::span<const Item> _items;

@@ -5,6 +5,7 @@
 
 #include <cmath>
 
+#include "Band.h"
 #include "BoxTree.h"
 #include "CellGrid.h"
 #include "Charts.h"
@@ -91,9 +92,10 @@ class MeetingFinder {
       if (Test(meeting)) list.push_back(meeting);
     });
     std::vector<Meeting> meetings(found.begin(), found.end());
-    std::sort(meetings.begin(), meetings.end(), [](const Meeting& one, const Meeting& two) {
-      return std::pair(one.element[0], one.element[1]) < std::pair(two.element[0], two.element[1]);
-    });
+    if (withContacts) AddContactsOfTouching(groups, meetings);
+    const auto getElements = [](const Meeting& meeting) { return std::pair(meeting.element[0], meeting.element[1]); };
+    std::ranges::sort(meetings, {}, getElements);
+    meetings.erase(std::ranges::unique(meetings, {}, getElements).begin(), meetings.end());
     return meetings;
   }
 
@@ -125,8 +127,55 @@ class MeetingFinder {
     return std::move(Arrangement::SelectNearOthers({&all, 1}, box, _resolution + _rounding)[0]);
   }
 
+  // Cells that touch without hanging together have vertices of their own in the same place.
+  void FindTouching() {
+    _elementAt = Arrangement::Repeat(_place.size(), -1);
+    for (const int e : _inTree)
+      for (const int vertex : _elements.vertex[e])
+        if (vertex >= 0) _elementAt[vertex] = e;
+    using Entry = std::pair<std::uint64_t, int>;  // hashed place and vertex
+    RawVector<Entry> entries = Arrangement::Collect<Entry>(_place.size(), LongBlock, [this](int vertex, auto& list) {
+      if (_elementAt[vertex] < 0) return;
+      std::uint64_t hash = 0;
+      for (int axis = 0; axis < 3; ++axis)
+        hash = Arrangement::Mix(hash + static_cast<std::int64_t>(_place[vertex].GetCoord(axis)));
+      list.emplace_back(hash, vertex);
+    });
+    Arrangement::SortByKey(entries, [](const Entry& entry) { return entry.first; });
+    _firstAt = Arrangement::CountUpTo(_place.size());
+    _touching.clear();
+    for (std::size_t i = 1; i < entries.size(); ++i) {
+      const int last = entries[i - 1].second, vertex = entries[i].second;
+      if (_place[last].SquareDistanceTo(_place[vertex]) > 0) continue;
+      _firstAt[vertex] = _firstAt[last];
+      _touching.emplace_back(last, vertex);
+    }
+  }
+
+  // For the tree, vertices in one place are one. But where that leaves an element with less corners, it keeps its own.
+  std::array<int, 3> GetVerticesForTree(int element) const {
+    const std::array<int, 3>& own = _elements.vertex[element];
+    std::array<int, 3> first = own;
+    for (int& vertex : first)
+      if (vertex >= 0) vertex = _firstAt[vertex];
+    const auto [a, b, c] = first;
+    return a == b || a == c || (b == c && b >= 0) ? own : first;
+  }
+
+  // Around a place with many elements the tree spares pairs that leave it in different directions. So there each cell
+  // is only in contact with the next one.
+  void AddContactsOfTouching(std::span<const int> groups, std::vector<Meeting>& meetings) const {
+    for (const auto& [vertex, other] : _touching) {
+      const auto [one, two] = std::minmax(_elementAt[vertex], _elementAt[other]);
+      if (one == two || (!groups.empty() && groups[one] == groups[two])) continue;
+      Meeting meeting{{one, two}, ZEOPolyMeeting::Contact, 0, 0};
+      if (Test(meeting)) meetings.push_back(meeting);
+    }
+  }
+
   void BuildTree(std::span<const int> groups) {
     _inTree = SelectForTree(groups);
+    FindTouching();
     if (_withContacts) _reach.resize(_elements.GetNbElements());
     const auto getItem = [&](int i) {
       const int e = _inTree[i];
@@ -146,7 +195,7 @@ class MeetingFinder {
     const double slack = _withContacts ? 2 * std::sqrt(Parallel) : 0;
     _tree.Build(
         _inTree.size(), getItem, [&](int i) { return GetCorners(_inTree[i]); }, gap,
-        [&](int i) { return _elements.vertex[_inTree[i]]; }, slack);
+        [&](int i) { return GetVerticesForTree(_inTree[i]); }, slack);
   }
 
   // Elements are in contact when they come nearer than both reach: half the resolution, but no more than half their
@@ -293,6 +342,9 @@ class MeetingFinder {
   bool _withContacts = false;
   RawVector<float> _reach;
   RawVector<int> _inTree;  // the element of each item, ascending
+  // By vertex: an element of the tree there, or -1, and the first vertex in the same place.
+  RawVector<int> _elementAt, _firstAt;
+  std::vector<std::pair<int, int>> _touching;  // vertices in one place, each with the next
   BoxTree _tree;
 };
 
