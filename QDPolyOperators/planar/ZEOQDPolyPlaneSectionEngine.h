@@ -28,7 +28,8 @@ class ZEO_OPERATORS_API ZEOQDPolyPlaneSectionEngine : public ZEOQDPolyPlanarBasi
   ZEOVertex& GetVertex(const ZEOPolyVertex2D* place);
   void CopyEdgesInPlane();
   short OrientEdgeInPlane(const ZEOEdge& edge, const ZEOListPtrZEOCell& faces) const;
-  ZEOListPtrZEOGeometry GetSourcesAt(ZEOCell& cell) const;
+  ZEOListPtrZEOCell GetFacesAt(const ZEOCell& cell) const;
+  static ZEOListPtrZEOGeometry ChooseSources(ZEOCell& cell, const ZEOListPtrZEOCell& facesAt);
   void Report(ZEOListPtrZEOGeometry sources, ZEOGeometry& created) const;
   void ReportFreeEnds() const;
   template <class Element>

@@ -14,6 +14,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyBodyJoinDBTopExt.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
@@ -151,7 +152,11 @@ HRESULT Ext::TakeSingleOperand(ZEOBody& operand) {
   ZEOQDPolySubOperator close(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, topData, &operand);
   });
-  if (RunSubOperator(close, 5.0, 95.0) != S_OK) return E_FAIL;
+  if (RunSubOperator(close, 5.0, 95.0) != S_OK) {
+    // The closing gives no reason where shells lie in the same place.
+    if (dynamic_cast<const ZEOQDPolyInternalError*>(GetPendingError())) SetPendingError(nullptr);
+    return Fail(JoinFailed);
+  }
   if (HasOverlappingShells(*close.GetResult())) return Fail(JoinFailed);
   InsertJournalOf(close);
   _IsResultClosed = true;

@@ -141,7 +141,8 @@ void ZEOQDPolyPlaneSectionEngine::BuildEdge(const std::vector<ZEOPolyBar2D*>& ba
   ZEOEdge* edge = _ToolKit.CreateEdge(start, end, *curve, 1);
   _Edges.Append(edge);
   _Orientations.Append(along * _Orientation);
-  if (_Journal) Report(GetSourcesAt(*GetSource(bars[0])), *edge);
+  ZEOCell& source = *GetSource(bars[0]);
+  if (_Journal) Report(ChooseSources(source, GetFacesAt(source)), *edge);
 }
 
 // That of the body when it lies in the plane.
@@ -170,11 +171,10 @@ void ZEOQDPolyPlaneSectionEngine::CopyEdgesInPlane() {
     ZEOVertex* const ends[2] = {edge.GetStartVertex(), edge.GetEndVertex()};
     ZEOEdge* copy = _ToolKit.DuplicateEdgeBetweenPolyVertices(edge, ends);
     if (!copy) continue;
-    ZEOListPtrZEOCell faces;
-    cell->GetBoundedCells(GetInputBody(), faces, 2);
+    const ZEOListPtrZEOCell faces = GetFacesAt(*cell);
     _Edges.Append(copy);
     _Orientations.Append(OrientEdgeInPlane(edge, faces));
-    if (_Journal) Report(GetSourcesAt(*cell), *copy);
+    if (_Journal) Report(ChooseSources(*cell, faces), *copy);
   }
 }
 
@@ -196,11 +196,16 @@ short ZEOQDPolyPlaneSectionEngine::OrientEdgeInPlane(const ZEOEdge& edge, const 
 // ---------------------------------------------------------------------------------------------------------------------
 // The journal
 
-// The faces around an edge, else the cell itself.
-ZEOListPtrZEOGeometry ZEOQDPolyPlaneSectionEngine::GetSourcesAt(ZEOCell& cell) const {
+// None around a face.
+ZEOListPtrZEOCell ZEOQDPolyPlaneSectionEngine::GetFacesAt(const ZEOCell& cell) const {
   ZEOListPtrZEOCell faces;
   if (cell.GetDimension() == 1) cell.GetBoundedCells(GetInputBody(), faces, 2);
-  return faces.Size() > 1 ? ZEOListPtrZEOGeometry(faces) : ZEOListPtrZEOGeometry{&cell};
+  return faces;
+}
+
+// The faces around an edge, else the cell itself.
+ZEOListPtrZEOGeometry ZEOQDPolyPlaneSectionEngine::ChooseSources(ZEOCell& cell, const ZEOListPtrZEOCell& facesAt) {
+  return facesAt.Size() > 1 ? ZEOListPtrZEOGeometry(facesAt) : ZEOListPtrZEOGeometry{&cell};
 }
 
 void ZEOQDPolyPlaneSectionEngine::Report(ZEOListPtrZEOGeometry sources, ZEOGeometry& created) const {

@@ -13,9 +13,13 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOPolyhedralMathematics/ZEOBVHTree.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyUtilities/ZEOTessBodyBVHTreeBuilder.h"
+#include "ZEOTessellation/ZEOKVXTessBody.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -79,9 +83,10 @@ class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
   HRESULT FindPlane(ZEOMathPlane& found) const;
   void UnfoldEdge(ZEOEdge& edge, std::vector<Piece>& pieces);
   std::vector<Point> FindPointsOnShell(const ZEOListValZEOMathPoint& points);
-  std::optional<Point> FindCrossing(const Point& start, const Point& end);
+  void AppendCrossings(const Point& start, const Point& end, std::vector<Point>& onShell);
+  std::vector<ZEOMathPoint> FindMeetings(const Bar& bar, double reach) const;
   std::optional<Bar> UnfoldBar(const Point& start, const Point& end);
-  static std::vector<int> FindCommonPairs(const Point& start, const Point& end);
+  static std::vector<int> FindCommon(const std::vector<int>& pairs, const std::vector<int>& others);
   int FindPair(const Point& start, const Point& end);
   std::vector<int> FindPairs(const ZEOMathPoint& point, double maxDistance);
   std::optional<ZEOMathPoint> Unfold(const ZEOMathPoint& point, int pair, const ZEOSurParam& near) const;
@@ -95,7 +100,8 @@ class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody& _Shell;
   ZEOBody& _Flattened;
   std::unique_ptr<ZEOQDPolyMinDistPointBodyTool> _NearestCell;
-  ZEOMapOfPtrToInt _PairOf;  // By face of the shell, from 1.
+  ZEOMapOfPtrToInt _PairOf;   // By face of the shell, from 1.
+  ZEORef<ZEOBVHTree> _Edges;  // Of the faces. Round ones as chords.
 };
 
 int ZEOQDPolyUnfoldWireTopExt::RunOperator() {
@@ -103,14 +109,19 @@ int ZEOQDPolyUnfoldWireTopExt::RunOperator() {
   ZEOMathPlane flat;
   if (faces.Size() != unfoldedFaces.Size() || faces.Locate(nullptr) || FindPlane(flat) < 0) return E_FAIL;
 
-  _NearestCell = std::make_unique<ZEOQDPolyMinDistPointBodyTool>(_Shell, *GetSoftwareConfiguration());
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* mapped = working.Add(CreateBodyFromListOfCells(ZEOListPtrZEOCell(faces)));
+  if (!mapped) return E_FAIL;
+  _NearestCell = std::make_unique<ZEOQDPolyMinDistPointBodyTool>(*mapped, *GetSoftwareConfiguration());
   _PairOf.RemoveAll();
   for (int pair = 1; pair <= faces.Size(); ++pair) _PairOf.Insert(faces[pair], pair);
+  const ZEORef<ZEOKVXTessBody> chords(
+      ZEOKVXCreateTessBody(mapped->GetCells(1), ZEOKVXTessellateParam(_Tolerance.LargeEpsgForLengthTest())));
+  if (ZEOTessBodyBVHTreeBuilder(1, 4).Run(chords.Get(), 0, _Edges.Out()) < 0) return E_FAIL;
   std::vector<Piece> pieces;
   for (ZEOCell* edge : _Wire.GetCells(1)) UnfoldEdge(static_cast<ZEOEdge&>(*edge), pieces);
   _NearestCell.reset();
 
-  ZEOQDPolyWorkingObjects working;
   ZEOBody* wire = working.Add(BuildWire(pieces));
   if (!wire || Optimize(wire) < 0) return E_FAIL;
   working.Add(wire);
@@ -158,39 +169,61 @@ void ZEOQDPolyUnfoldWireTopExt::UnfoldEdge(ZEOEdge& edge, std::vector<Piece>& pi
   }
 }
 
-// With a new one where a bar passes an edge of the shell: the flat body may be cut open there.
+// With a new one wherever a bar passes an edge of the shell: the flat body may be cut open there.
 std::vector<ZEOQDPolyUnfoldWireTopExt::Point> ZEOQDPolyUnfoldWireTopExt::FindPointsOnShell(
     const ZEOListValZEOMathPoint& points) {
   std::vector<Point> onShell;
   for (const ZEOMathPoint& position : points) {
     const Point point{position, FindPairs(position, GetTolerance())};
-    const std::optional<Point> crossing = onShell.empty() ? std::nullopt : FindCrossing(onShell.back(), point);
-    if (crossing) onShell.push_back(*crossing);
+    if (!onShell.empty()) AppendCrossings(Point(onShell.back()), point, onShell);
     onShell.push_back(point);
   }
   return onShell;
 }
 
-// By bisection, up to the resolution: a place on an edge belongs to the faces on both sides.
-std::optional<ZEOQDPolyUnfoldWireTopExt::Point> ZEOQDPolyUnfoldWireTopExt::FindCrossing(const Point& start,
-                                                                                        const Point& end) {
-  if (start.pairs.empty() || end.pairs.empty() || !FindCommonPairs(start, end).empty()) return {};
-  const auto* surface = ZEOKVXCast<ZEOSurface>(faces[start.pairs.front()]->GetGeometry());
-  ZEOSurLimits limits;
-  if (!surface || surface->GetLimits(limits) < 0) return {};
-  double low = 0, high = 1;
-  while (high - low > 1e-9) {
-    const double ratio = (low + high) / 2;
-    ZEOSurParam param;
-    Point between;
-    surface->ProjectPoint((1 - ratio) * start.position + ratio * end.position, limits, param);
-    surface->EvalPoint(param, between.position);
-    between.pairs = FindPairs(between.position, GetTolerance());
-    const bool isBefore = !FindCommonPairs(start, between).empty();
-    if (isBefore && !FindCommonPairs(between, end).empty()) return between;
-    (isBefore ? low : high) = ratio;
+// Between two edges that it meets, a bar lies over one face. Where the next one is another face, it passes the edge.
+void ZEOQDPolyUnfoldWireTopExt::AppendCrossings(const Point& start, const Point& end, std::vector<Point>& onShell) {
+  if (start.pairs.empty() || end.pairs.empty()) return;
+  ZEOCell* nearest = nullptr;
+  double height = 0;  // over round or bent shells
+  _NearestCell->RunProjection(0.5 * start.position + 0.5 * end.position, nearest, &height);
+  const double reach = 2 * height + 2 * _Tolerance.GetResolution();
+  std::vector<ZEOMathPoint> meetings = FindMeetings({start.position, end.position}, reach);
+  meetings.push_back(end.position);
+  const double farthest = start.position.DistanceTo(end.position) + GetTolerance();
+  std::vector<int> pairs = FindPairs(0.5 * start.position + 0.5 * meetings[0], farthest);
+  for (std::size_t k = 1; k < meetings.size(); ++k) {
+    const std::vector<int> next = FindPairs(0.5 * meetings[k - 1] + 0.5 * meetings[k], farthest);
+    const std::vector<int> common = FindCommon(pairs, next);
+    if (common.empty()) onShell.push_back({meetings[k - 1], FindPairs(meetings[k - 1], farthest)});
+    pairs = common.empty() ? next : common;
   }
-  return {};
+}
+
+// The places on edges that come so near to the bar, in their order along it.
+std::vector<ZEOMathPoint> ZEOQDPolyUnfoldWireTopExt::FindMeetings(const Bar& bar, double reach) const {
+  struct Meeting {
+    double way;
+    ZEOMathPoint place;
+  };
+  std::vector<Meeting> meetings;
+  const ZEOMathPoint middle = 0.5 * bar.start + 0.5 * bar.end;
+  const double radius = bar.start.DistanceTo(middle) + reach;
+  const ZEOBoxTree& boxes = _Edges->GetBoxes();
+  const auto isNear = [&](const ZEOBoxTree::Node& node) {
+    return boxes.GetSquareBound(node, middle) <= radius * radius;
+  };
+  boxes.ForEach(isNear, [&](int number) {
+    const ZEOBVHTree::Element& chord = _Edges->GetElement(number);
+    ZEOMathPoint onBar, place;
+    const double square = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentSegment(bar.start, bar.end, chord.p[0],
+                                                                                   chord.p[1], 0.0, &onBar, &place);
+    if (square <= reach * reach) meetings.push_back({bar.start.DistanceTo(onBar), place});
+  });
+  std::ranges::sort(meetings, {}, &Meeting::way);
+  std::vector<ZEOMathPoint> places;
+  for (const Meeting& meeting : meetings) places.push_back(meeting.place);
+  return places;
 }
 
 std::optional<ZEOQDPolyUnfoldWireTopExt::Bar> ZEOQDPolyUnfoldWireTopExt::UnfoldBar(const Point& start,
@@ -211,17 +244,17 @@ std::optional<ZEOQDPolyUnfoldWireTopExt::Bar> ZEOQDPolyUnfoldWireTopExt::UnfoldB
 // that is from a round face.
 int ZEOQDPolyUnfoldWireTopExt::FindPair(const Point& start, const Point& end) {
   if (start.pairs.empty() || end.pairs.empty()) return 0;
-  const std::vector<int> common = FindCommonPairs(start, end);
+  const std::vector<int> common = FindCommon(start.pairs, end.pairs);
   if (common.size() == 1) return common.front();
   const double farthest = start.position.DistanceTo(end.position) + GetTolerance();
   const std::vector<int> around = FindPairs(0.5 * start.position + 0.5 * end.position, farthest);
   return around.empty() ? start.pairs.front() : around.front();
 }
 
-std::vector<int> ZEOQDPolyUnfoldWireTopExt::FindCommonPairs(const Point& start, const Point& end) {
+std::vector<int> ZEOQDPolyUnfoldWireTopExt::FindCommon(const std::vector<int>& pairs, const std::vector<int>& others) {
   std::vector<int> common;
-  std::ranges::copy_if(start.pairs, std::back_inserter(common),
-                       [&](int pair) { return std::ranges::find(end.pairs, pair) != end.pairs.end(); });
+  std::ranges::copy_if(pairs, std::back_inserter(common),
+                       [&](int pair) { return std::ranges::find(others, pair) != others.end(); });
   return common;
 }
 

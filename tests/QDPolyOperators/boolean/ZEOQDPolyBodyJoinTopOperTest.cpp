@@ -81,6 +81,7 @@ TEST_F(Join, MakesWhatIsAskedFor) {
     bool createsVolumes, isMandatory;
     int dimension;  // of the result; 0 without
     double size;    // volume or area
+    int error = 0;  // its number, where it matters
   } cases[] = {
       {"skin in a skin", {skin(10), skin(4)}, true, true, 3, 936},
       {"shells", {skin(10), skin(4)}, false, false, 2, 696},
@@ -97,6 +98,7 @@ TEST_F(Join, MakesWhatIsAskedFor) {
       {"one skin", {skin(10)}, true, true, 3, 1000},
       {"one shell", {skin(10)}, false, false, 2, 600},
       {"one open shell", {open[1]}, true, false, 0, 0},
+      {"one skin twice", {MakeBody(factory, MakeCube(10).Append(MakeCube(10)), Kind::Skin)}, true, true, 0, 0, 9203},
       {"one solid", {MakeBody(factory, MakeCube(10))}, true, true, 3, 1000},
       {"a wire", {MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})}, false, false, 0, 0},
   };
@@ -107,6 +109,7 @@ TEST_F(Join, MakesWhatIsAskedFor) {
     ASSERT_EQ(result ? result->GetDimension() : 0, test.dimension);
     if (!result) {
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+      EXPECT_TRUE(test.error == 0 || (error && error->GetId() == test.error));
       continue;
     }
     const Triangles mesh = GetTriangles(*result);

@@ -92,6 +92,48 @@ TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CarriesWiresOntoTheSheet) {
   }
 }
 
+// A plate of 4 x 4 tiles with their faces. These lie apart from each other in the flat body.
+TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CutsABarAtEveryEdge) {
+  const struct {
+    const char* name;
+    std::array<int, 16> faceOf;
+    ZEOMathPoint start, end;
+    int nbWires;
+  } cases[] = {
+      {"many tiles", {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15}, {0.3, 0.2, 0}, {3.7, 3.1, 0}, 7},
+      {"through vertices", {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15}, {0.5, 0.5, 0}, {2.5, 2.5, 0}, 3},
+      {"a face inside another one", {0, 0, 0, 0, 0, 1, 1, 0, 0, 1, 1, 0, 0, 0, 0, 0}, {0.5, 1.2, 0}, {3.5, 2.4, 0}, 3},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    support::Triangles joined, apart;
+    for (int point = 0; point < 16 * 25; ++point) {
+      const double x = point % 25 / 5, y = point % 5;
+      if (point < 25) joined.AddPoint({x, y, 0});
+      apart.AddPoint({x + point / 25 * 10, y, 0});
+    }
+    for (int tile = 0; tile < 16; ++tile) {
+      const int face = test.faceOf[tile], corner = tile / 4 * 5 + tile % 4, moved = 25 * face + corner;
+      joined.AddQuad(corner, corner + 5, corner + 6, corner + 1, face);
+      apart.AddQuad(moved, moved + 5, moved + 6, moved + 1, face);
+    }
+    ZEOBody *shell = support::MakeExactBody(factory, joined, support::Kind::Skin),
+            *flat = support::MakeExactBody(factory, apart, support::Kind::Skin);
+    auto* oper =
+        ZEOCreatePolyUnfoldWireTopOper(factory.Get(), NewTopData(), MakeWires({{test.start, test.end}}), shell, flat);
+    const auto getFaces = [](const ZEOBody& body) {
+      ZEOListPtrZEOFace found;
+      for (ZEOCell* face : body.GetCells(2)) found.Append(static_cast<ZEOFace*>(face));
+      return found;
+    };
+    oper->SetUnfoldMappingOfFaces(getFaces(*shell), getFaces(*flat), nullptr);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), test.nbWires);
+    EXPECT_NEAR(support::GetLength(*result), test.start.DistanceTo(test.end), 1e-9);
+  }
+}
+
 TEST_F(ZEOQDPolyUnfoldWireTopOperTest, ReplaysAtAnotherSize) {
   comparesRecords = false;
   table[0].GetCoef(coefs);
