@@ -1,7 +1,6 @@
 #include "Curtains.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <map>
 #include <unordered_set>
@@ -18,44 +17,7 @@ namespace {
 
 using Triangle = std::array<ZEOMathPoint, 3>;
 
-class Part {
- public:
-  explicit Part(const std::vector<ZEOPolyFace*>& faces) {
-    std::vector<Triangle> triangles;
-    std::vector<ZEOMathBox> boxes;
-    for (const ZEOPolyFace* face : faces) {
-      const ZEOPolyMeshView view = face->GetSurface()->GetMesh()->GetView();
-      for (int k = 0; k < view.count; ++k) {
-        const auto& [a, b, c] = view.GetVertices(view.GetTriangleId(k));
-        triangles.push_back({view.position[a], view.position[b], view.position[c]});
-        ZEOMathBox& box = boxes.emplace_back();
-        for (const ZEOMathPoint& corner : triangles.back()) box.Add(corner);
-      }
-    }
-    for (const int triangle : _tree.Build(boxes)) _triangles.push_back(triangles[triangle]);
-  }
-
-  // The place nearest to the point, and how far it is. Nothing changes when nothing is nearer than the distance given.
-  void FindNearest(const ZEOMathPoint& point, ZEOMathPoint& nearest, double& distance) const {
-    double square = distance * distance;
-    _tree.FindSmallest(
-        square, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); },
-        [&](int place) {
-          const auto& [a, b, c] = _triangles[place];
-          double weights[3];
-          const double own =
-              ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, _triangles[place].data(), weights);
-          if (own >= square) return;
-          square = own;
-          nearest = a + (weights[1] * (b - a) + weights[2] * (c - a));
-        });
-    distance = std::sqrt(square);
-  }
-
- private:
-  ZEOBoxTree _tree;
-  std::vector<Triangle> _triangles;  // in the order of the tree
-};
+constexpr double Cosine45 = 0.7;  // a little less, so that octagons count as round
 
 // Whether two faces go on in each other all along the edge. No gap ends there.
 bool IsInPlane(const ZEOPolyEdge& edge) {
@@ -87,29 +49,19 @@ bool IsInPlane(const ZEOPolyEdge& edge) {
   });
 }
 
-// Which ways the edges of a part leave their ends.
-class EdgeEnds {
+// Which ways the bars of a part leave their ends.
+class BarEnds {
  public:
-  void Add(const std::vector<ZEOMathPoint>& edge) {
-    const std::size_t count = edge.size();
-    _ways[Key(edge[0])].push_back(edge[1] - edge[0]);
-    _ways[Key(edge[count - 1])].push_back(edge[count - 2] - edge[count - 1]);
+  void Add(const ZEOMathPoint& from, const ZEOMathPoint& to) {
+    _ways[Key(from)].push_back(to - from);
+    _ways[Key(to)].push_back(from - to);
   }
 
-  bool HasEdge(const ZEOMathPoint& end, const ZEOMathVector& way) const {
+  // Whether another bar goes on from the end without a sharp turn.
+  bool GoesOn(const ZEOMathPoint& end, const ZEOMathVector& way) const {
     const auto found = _ways.find(Key(end));
     return found != _ways.end() && std::ranges::any_of(found->second, [&](const ZEOMathVector& other) {
-             return way * other > (1 - 1e-12) * way.Norm() * other.Norm();
-           });
-  }
-
-  // Whether an edge leaves the end in the plane of the two ways, but along neither side of the first one.
-  bool HasTurn(const ZEOMathPoint& end, const ZEOMathVector& way, const ZEOMathVector& inPlane) const {
-    const ZEOMathVector normal = way ^ inPlane;
-    const auto found = _ways.find(Key(end));
-    return found != _ways.end() && std::ranges::any_of(found->second, [&](const ZEOMathVector& other) {
-             return std::abs(normal * other) <= 1e-6 * normal.Norm() * other.Norm() &&
-                    (way ^ other).Norm() > 1e-6 * way.Norm() * other.Norm();
+             return way * other > Cosine45 * way.Norm() * other.Norm();
            });
   }
 
@@ -119,142 +71,163 @@ class EdgeEnds {
   std::map<std::array<double, 3>, std::vector<ZEOMathVector>> _ways;
 };
 
-// The curtains between one edge and one part.
+// The curtains between bars of other parts and one part.
 class Hanging {
  public:
-  Hanging(const Part& part, double gapSize, double resolution, std::vector<Triangle>& curtains)
-      : _part(part), _gapSize(gapSize), _precision(0.01 * resolution), _curtains(curtains) {}
-
-  void Run(const std::vector<ZEOMathPoint>& edge, const EdgeEnds& ends) {
-    _edge = &edge;
-    _ends = &ends;
-    Hook from = Find(edge.front(), 0.0);
-    Take(from);
-    for (std::size_t rank = 1; rank < edge.size(); ++rank) {
-      const Hook to = Find(edge[rank], edge[rank].DistanceTo(edge[rank - 1]));
-      Follow(from, to);
-      from = to;
+  Hanging(const std::vector<ZEOPolyFace*>& faces, double gapSize, double precision, std::vector<Triangle>& curtains)
+      : _gapSize(gapSize), _precision(precision), _curtains(curtains) {
+    std::vector<Triangle> triangles;
+    std::vector<ZEOMathBox> boxes;
+    for (const ZEOPolyFace* face : faces) {
+      const ZEOPolyMeshView view = face->GetSurface()->GetMesh()->GetView();
+      for (int k = 0; k < view.count; ++k) {
+        const auto& [a, b, c] = view.GetVertices(view.GetTriangleId(k));
+        triangles.push_back({view.position[a], view.position[b], view.position[c]});
+        ZEOMathBox& box = boxes.emplace_back();
+        for (const ZEOMathPoint& corner : triangles.back()) box.Add(corner);
+      }
     }
-    Finish();
+    for (const int triangle : _tree.Build(boxes)) _triangles.push_back(triangles[triangle]);
+  }
+
+  void Run(const ZEOMathPoint& start, const ZEOMathPoint& end, const BarEnds& ends) {
+    _start = start;
+    _length = start.DistanceTo(end);
+    if (_length <= _precision) return;
+    _way = 1 / _length * (end - start);
+    FindStrips();
+    for (const Strip& strip : _strips) {
+      if (strip.GetDepth(strip.from) <= _precision && strip.GetDepth(strip.to) <= _precision) continue;
+      Hang(strip, strip.from, strip.to);
+      if (strip.from > _precision) {
+        GoOn(strip, -1);
+      } else if (!ends.GoesOn(start, -_way)) {
+        Hang(strip, strip.from - _gapSize, strip.from);
+      }
+      if (strip.to < _length - _precision) {
+        GoOn(strip, 1);
+      } else if (!ends.GoesOn(end, _way)) {
+        Hang(strip, strip.to, strip.to + _gapSize);
+      }
+    }
   }
 
  private:
-  // A point of the edge with the one below it.
-  struct Hook {
-    ZEOMathPoint high, low;
-    double distance;
-    bool isNear;
+  // The perpendiculars from a piece of the bar onto a plane of the part.
+  struct Strip {
+    double from, to;      // along the bar
+    ZEOMathVector down;   // of length 1
+    double depth, slope;  // at the start of the bar, and its change along it
+
+    double GetDepth(double place) const { return depth + slope * place; }
+    double GetEnd(int side) const { return side > 0 ? to : from; }
   };
 
-  // Looks a little farther than gaps are wide.
-  Hook Find(const ZEOMathPoint& point, double farther) const {
-    Hook hook = {point, point, _gapSize + farther, false};
-    _part.FindNearest(point, hook.low, hook.distance);
-    hook.isNear = hook.distance <= _gapSize;
-    return hook;
+  ZEOMathPoint GetHigh(double place) const { return _start + place * _way; }
+  ZEOMathPoint GetLow(const Strip& strip, double place) const {
+    return GetHigh(place) + std::max(strip.GetDepth(place), 0.0) * strip.down;
   }
 
-  // Takes what lies between two hooks, and the second one. Halves the way until the lower points lie on a line and no
-  // groove can hide between them, or the part is too far away for anything in between to be near.
-  void Follow(const Hook& from, const Hook& to) {
-    const double length = from.high.DistanceTo(to.high);
-    const Hook middle = Find(from.high + 0.5 * (to.high - from.high), length);
-    const bool isStraight = length <= _gapSize / 2 && from.isNear && middle.isNear && to.isNear &&
-                            (IsOnLine(from, middle, to) || IsAsNearOnLine(from, middle, to));
-    const bool isFar = !from.isNear && !to.isNear && middle.distance > _gapSize + length / 2;
-    if (isStraight || isFar || length <= _precision) return Take(to);
-    Follow(from, middle);
-    Follow(middle, to);
-  }
-
-  bool IsOnLine(const Hook& from, const Hook& middle, const Hook& to) const {
-    const double share = (middle.high - from.high).Norm() / (to.high - from.high).Norm();
-    return middle.low.DistanceTo(from.low + share * (to.low - from.low)) <= _precision;
-  }
-
-  // Where two places of the part are equally near all along the edge, as around a pin in a hole, rounding chooses one.
-  // Then what lies between the lower points is as near as the one in the middle.
-  bool IsAsNearOnLine(const Hook& from, const Hook& middle, const Hook& to) const {
-    const ZEOMathPoint low = from.low + 0.5 * (to.low - from.low);
-    if (std::abs(low.DistanceTo(middle.high) - middle.distance) > 1e-4 * _precision) return false;
-    ZEOMathPoint onPart;
-    double distance = _precision;
-    _part.FindNearest(low, onPart, distance);
-    return distance < _precision / 2;
-  }
-
-  void Take(const Hook& hook) {
-    if (!hook.isNear) return Finish();
-    if (!_hooks.empty()) {
-      const Hook& last = _hooks.back();
-      const double step = last.high.DistanceTo(hook.high);
-      if (last.low.DistanceTo(hook.low) > 4 * step + _precision) {
-        return Jump(hook.low);
-      }
-      if (step <= _precision) {  // A strip between them would be too thin, and without it there would be a gap.
-        if (_hooks.size() > 1) _hooks.back() = hook;
-        return;
+  void FindStrips() {
+    std::vector<Strip> strips;
+    const ZEOMathBox box(_start, GetHigh(_length));
+    _tree.ForEach([&](const ZEOMathBox& other) { return box.SquareDistanceTo(other) <= _gapSize * _gapSize; },
+                  [&](int place) { AddStrip(_triangles[place], strips); });
+    std::ranges::sort(strips, {}, &Strip::from);
+    _strips.clear();
+    std::vector<std::size_t> open;  // those that may go on
+    for (const Strip& strip : strips) {
+      std::erase_if(open, [&](std::size_t k) { return _strips[k].to < strip.from - _precision; });
+      const auto isSamePlane = [&](std::size_t k) {
+        const auto isAsDeep = [&](double place) {
+          return std::abs(_strips[k].GetDepth(place) - strip.GetDepth(place)) <= _precision;
+        };
+        return _strips[k].down * strip.down > 1 - 1e-9 && isAsDeep(strip.from) && isAsDeep(strip.to);
+      };
+      if (const auto same = std::ranges::find_if(open, isSamePlane); same != open.end()) {
+        _strips[*same].to = std::max(_strips[*same].to, strip.to);
+      } else {
+        open.push_back(_strips.size());
+        _strips.push_back(strip);
       }
     }
-    const std::size_t count = _hooks.size();
-    const auto isBent = [&] {
-      const ZEOMathVector one = _hooks[count - 1].high - _hooks[count - 2].high,
-                          two = hook.high - _hooks[count - 1].high;
-      return (one ^ two).Norm() > 1e-9 * one.Norm() * two.Norm();
+  }
+
+  void AddStrip(const Triangle& triangle, std::vector<Strip>& strips) const {
+    const ZEOMathVector normal = (triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0]);
+    const double size = normal.Norm();
+    if (size == 0.0) return;
+    const double height = (GetHigh(_length / 2) - triangle[0]) * normal;
+    const ZEOMathVector down = (height > 0 ? -1 : 1) / size * normal;
+    Strip strip = {0.0, _length, down, (triangle[0] - _start) * down, -(_way * down)};
+    if (std::abs(strip.slope) > Cosine45) return;  // The bar runs into the plane more than along it.
+
+    // Keeps the places with at least 0 of what changes steadily along the bar. The bar may run along a border.
+    const auto clip = [&](double atStart, double change) {
+      const double atFrom = atStart + change * strip.from, atTo = atStart + change * strip.to;
+      if (atFrom >= -_precision && atTo >= -_precision) return;
+      if (atFrom <= 0 && atTo <= 0)
+        strip.to = strip.from;
+      else if (atFrom < 0)
+        strip.from = -atStart / change;
+      else if (atTo < 0)
+        strip.to = -atStart / change;
     };
-    if (count > 1 && !isBent() && IsOnLine(_hooks[count - 2], _hooks[count - 1], hook)) _hooks.pop_back();
-    _hooks.push_back(hook);
-  }
-
-  // Another place of the part becomes the nearest one. Between the two the part has a groove or a corner, which the
-  // curtain closes down to its ground.
-  void Jump(const ZEOMathPoint& low) {
-    const Hook last = _hooks.back();
-    if (_hooks.size() == 1) _hooks.clear();
-    _hooks.push_back({last.high, low, last.distance, true});
-    if (_hooks.size() == 1) return;
-    const ZEOMathVector down = (last.low - last.high) + (low - last.high);
-    if (down.Norm() <= _precision) return;
-    const ZEOMathVector deeper = _gapSize / down.Norm() * down;
-    Add({last.low, low, low + deeper});
-    Add({last.low, low + deeper, last.low + deeper});
-  }
-
-  void Finish() {
-    while (_hooks.size() > 1 && _hooks.back().high == _hooks[_hooks.size() - 2].high) _hooks.pop_back();
-    if (_hooks.size() > 1 && !IsBeside()) {
-      const bool isClosed = _hooks.front().high.DistanceTo(_hooks.back().high) <= _precision;
-      for (int end = 0; end < 2 && !isClosed; ++end) {
-        GoOn();
-        std::ranges::reverse(_hooks);
-      }
-      for (std::size_t k = 1; k < _hooks.size(); ++k) {
-        const Hook &from = _hooks[k - 1], &to = _hooks[k];
-        Add({from.high, to.high, to.low});
-        Add({from.high, to.low, from.low});
-      }
+    clip(strip.depth, strip.slope);
+    clip(_gapSize - strip.depth, -strip.slope);
+    for (int k = 0; k < 3; ++k) {
+      const ZEOMathVector side = triangle[(k + 1) % 3] - triangle[k];
+      const ZEOMathVector inwards = 1 / (size * side.Norm()) * (normal ^ side);
+      clip((_start - triangle[k]) * inwards, _way * inwards);
     }
-    _hooks.clear();
+    if (strip.to - strip.from > _precision) strips.push_back(strip);
   }
 
-  // Whether the edge ends before it comes over the part, so that one corner of it is the nearest all along, and turns
-  // off there in the same plane: then the curtains of the other edge close that.
-  bool IsBeside() const {
-    if (_hooks.size() != 2 || _hooks[0].low.DistanceTo(_hooks[1].low) > _precision) return false;
-    const auto isBefore = [&](const Hook& end, const ZEOMathVector& ahead) {
-      const ZEOMathVector down = end.low - end.high;
-      return (end.high == _edge->front() || end.high == _edge->back()) && down * ahead > _precision * ahead.Norm() &&
-             !_ends->HasEdge(end.high, ahead) && _ends->HasTurn(end.high, ahead, down);
+  // What closes the gap where a strip ends amid the bar.
+  void GoOn(const Strip& strip, int side) {
+    const double place = strip.GetEnd(side);
+    const auto isBeside = [&](const Strip& other) {
+      return &other != &strip && other.from <= place + _precision && other.to >= place - _precision &&
+             other.down * strip.down > Cosine45;
     };
-    const ZEOMathVector way = _hooks[1].high - _hooks[0].high;
-    return isBefore(_hooks[1], way) || isBefore(_hooks[0], -way);
+    if (std::ranges::any_of(_strips, isBeside)) return;
+    const ZEOMathPoint low = GetLow(strip, place);
+    if (!IsRoundAt(low, strip.down))
+      return side > 0 ? Hang(strip, place, place + _gapSize) : Hang(strip, place - _gapSize, place);
+
+    // All perpendiculars end there, up to the next strip or the end of the bar.
+    const auto isNext = [&](const Strip& other) {
+      const double start = other.GetEnd(-side);
+      return side * (start - place) > _precision && GetLow(other, start).DistanceTo(low) <= _precision;
+    };
+    const auto next = std::ranges::find_if(_strips, isNext);
+    if (next == _strips.end()) {
+      Add({GetHigh(place), GetHigh(side > 0 ? _length : 0.0), low});
+    } else if (side > 0) {
+      Add({GetHigh(place), GetHigh(next->from), low});
+    }
   }
 
-  void GoOn() {
-    const Hook from = _hooks[_hooks.size() - 2], to = _hooks.back();
-    if (_ends->HasEdge(to.high, to.high - from.high)) return;  // Its curtain goes on from here.
-    const ZEOMathVector way = to.high - from.high, step = _gapSize / way.Norm() * way;
-    _hooks.push_back({to.high + step, to.low + step, to.distance, true});
+  // Whether the part has another plane there that hardly turns away from the first.
+  bool IsRoundAt(const ZEOMathPoint& low, const ZEOMathVector& down) const {
+    bool isRound = false;
+    const double limit = _precision * _precision;
+    _tree.ForEach([&](const ZEOMathBox& box) { return !isRound && box.SquareDistanceTo(low) <= limit; },
+                  [&](int place) {
+                    const auto& [a, b, c] = _triangles[place];
+                    const ZEOMathVector normal = (b - a) ^ (c - a);
+                    const double cosine = std::abs(normal * down) / normal.Norm();
+                    double weights[3];
+                    isRound |= cosine > Cosine45 && cosine < 1 - 1e-9 &&
+                               ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(low, _triangles[place].data(),
+                                                                                       weights) <= limit;
+                  });
+    return isRound;
+  }
+
+  void Hang(const Strip& strip, double from, double to) {
+    Add({GetHigh(from), GetHigh(to), GetLow(strip, to)});
+    Add({GetHigh(from), GetLow(strip, to), GetLow(strip, from)});
   }
 
   // Curtains that lie on each other face the same way, whatever edges they hang from.
@@ -268,37 +241,41 @@ class Hanging {
     _curtains.push_back(isForwards ? triangle : Triangle{a, c, b});
   }
 
-  const Part& _part;
   const double _gapSize;
   const double _precision;  // with which the ends of curtains are found
   std::vector<Triangle>& _curtains;
-  const std::vector<ZEOMathPoint>* _edge = nullptr;
-  const EdgeEnds* _ends = nullptr;  // of the part that has the edge
-  std::vector<Hook> _hooks;         // of the curtain that is being made
+  ZEOBoxTree _tree;
+  std::vector<Triangle> _triangles;  // of the part, in the order of the tree
+  // The bar, and what hangs from it.
+  ZEOMathPoint _start;
+  ZEOMathVector _way;  // of length 1
+  double _length = 0.0;
+  std::vector<Strip> _strips;
 };
 
 }  // namespace
 
 std::vector<Triangle> HangCurtains(const ZEOPolyBody& body, double gapSize, double resolution) {
   const Arrangement::NearEdgeFinder finder(body);
-  std::map<int, EdgeEnds> ends;  // by part
+  std::map<int, BarEnds> ends;  // by part
   std::unordered_set<const void*> inPlane;
   for (const auto& edge : finder.GetEdges()) {
     if (IsInPlane(*edge.cell)) {
       inPlane.insert(&edge);
-    } else {
-      ends[edge.shell].Add(edge.points);
+      continue;
     }
+    for (std::size_t k = 1; k < edge.points.size(); ++k) ends[edge.shell].Add(edge.points[k - 1], edge.points[k]);
   }
 
   std::vector<Triangle> curtains;
   for (const auto& [number, faces] : finder.GetShells()) {
     const auto near = finder.FindNear(number, gapSize);
     if (near.empty()) continue;
-    const Part part(faces);
-    Hanging hanging(part, gapSize, resolution, curtains);
+    Hanging hanging(faces, gapSize, 0.01 * resolution, curtains);
     for (const auto* edge : near) {
-      if (!inPlane.contains(edge)) hanging.Run(edge->points, ends.at(edge->shell));
+      if (inPlane.contains(edge)) continue;
+      const std::vector<ZEOMathPoint>& points = edge->points;
+      for (std::size_t k = 1; k < points.size(); ++k) hanging.Run(points[k - 1], points[k], ends.at(edge->shell));
     }
   }
   return curtains;

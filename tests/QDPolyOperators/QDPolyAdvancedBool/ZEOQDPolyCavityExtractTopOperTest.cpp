@@ -281,8 +281,11 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   ZEOListPtrZEOBody pinned = makeRoom(10, 3);
   const Triangles pin = MakeCylinder(1.2, 6, 48).Move(5, 5, 8);
   pinned.Append(MakeBody(factory, pin));
-  ZEOListPtrZEOBody grooved = MakeRoomWith({MakeBlock({1, 1, 0.2}, {9, 9, 5})});
-  grooved[3] = Combine(ZEOBoolRemoval, MakeBox({-1, -1, -1}, {11, 11, 0}), MakeBox({3, -2, -0.2}, {4, 12, 1}));
+  const auto makeGroovedRoom = [&](double gap, double depth) {  // with a block above the floor
+    ZEOListPtrZEOBody room = MakeRoomWith({MakeBlock({1, 1, gap}, {9, 9, 5})});
+    room[3] = Combine(ZEOBoolRemoval, MakeBox({-1, -1, -1}, {11, 11, 0}), MakeBox({3, -2, -depth}, {4, 12, 1}));
+    return room;
+  };
   ZEOBody* tube = Combine(ZEOBoolRemoval, MakeCylinder(1.5, 10, 60), MakeCylinder(1.2, 12, 90).Move(0, 0, -1));
   const struct {
     const char* name;
@@ -307,8 +310,9 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
        0.897, 2 * 10 * 10.587, 1e-6, 2},
       {"plates of many faces", cutIntoTiles(makeLooseRoom({0.364, 0.115, 0, 0, 0.006, 0.323})), 0, 0.414,
        10.479 * 10 * 10.329, 1e-6, 4},
-      {"a pin in a hole", pinned, 0, 0.5, 1000 - pin.GetVolume() / 3, 1e-3, 4},
-      {"a groove under a block", grooved, 0, 0.5, 1000 - 8 * 8 * 5 + 0.2 * 2, 1e-3, 12},
+      {"a pin in a hole", pinned, 0, 0.5, 1000 - pin.GetVolume() / 3, 1e-6, 1},
+      {"a groove under a block", makeGroovedRoom(0.2, 0.2), 0, 0.5, 1000 - 8 * 8 * 5 + 0.2 * 2, 1e-6, 4},
+      {"a deep groove", makeGroovedRoom(0.08, 0.68), 0, 0.8, 1000 - 8 * 8 * 5 + 0.68 * 2, 1e-6, 4},
       {"thin plates apart", plates, 0, 0.44, 12.4 * 18.4 * 6.4, 10, 400},
       {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, 2},
   };
