@@ -22,6 +22,9 @@ class ZEO_KERNEL_API ZEOQDPolyTopoTools {
   // Appends mesh vertices, polyline points and vertices of a polyhedral body. Points may come several times.
   static void GetListOfAll3DPoints(ZEOBody& body, ZEOListValZEOMathPoint& points);
 
+  // Whether the boxes of two of the domains come as near as the tolerance; below 0, whether they overlap as far.
+  static unsigned char DoBoxesMeet(const ZEOListPtrZEODomain& domains, double tolerance);
+
   // Copies the source into the new, empty target, once it is run.
   static ZEOBodyDuplicator* CreateSmartBodyDuplicator(ZEOBody& source, ZEOBody& target, const ZEOTopData& topData,
                                                       int mode);

@@ -38,6 +38,7 @@ class ZEOQDPolyBodyJoinTopExt : public ZEOQDPolyWrappingOperTopExt {
   // Finds out whether the result is closed. E_FAIL for an open one that had to be a solid.
   HRESULT CheckClosedness(const ZEOPolyBody& polyResult);
   bool HasMatter(ZEOBody& solid) const;
+  bool DoShellsMeet(const ZEOBody& solid) const;
   bool HasOverlappingShells(ZEOBody& solid) const;
   bool HasThickness(const ZEOPolyBody& polyResult) const;
   // Those of its cells that come from no operand are given.

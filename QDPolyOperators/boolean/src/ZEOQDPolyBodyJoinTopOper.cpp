@@ -97,11 +97,15 @@ bool Ext::HasMatter(ZEOBody& solid) const {
   return measure->GetVolume() > 0.5 * measure->GetWetArea() * _Tolerance.LargeEpsgForLengthTest();
 }
 
+// Where no two shells do, what was known of each of them holds for the solid.
+bool Ext::DoShellsMeet(const ZEOBody& solid) const {
+  ZEOListPtrZEODomain shells;
+  for (const ZEOCell* volume : solid.GetCells(3)) shells.Append(volume->GetDomains());
+  return ZEOQDPolyTopoTools::DoBoxesMeet(shells, -_Tolerance.GetResolution());
+}
+
 // What the check said of the shells doesn't hold for the volumes that were made of them.
 bool Ext::HasOverlappingShells(ZEOBody& solid) const {
-  int nbShells = 0;
-  for (const ZEOCell* volume : solid.GetCells(3)) nbShells += volume->GetNbDomains();
-  if (nbShells < 2) return false;
   ZEOQDPolyTopoTools::SetBodyGeoLabel(solid, 0);
   return !_ToolKit.IsZEOBodyReady(solid);
 }
@@ -123,7 +127,8 @@ HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& create
   ZEOQDPolyWorkingObjects working;
   working.Add(result);
   if (code < 0 || !result) return Fail(JoinFailed);
-  if (GetVolumicMode() && (!HasMatter(*result) || HasOverlappingShells(*result))) return Fail(JoinFailed);
+  if (GetVolumicMode() && DoShellsMeet(*result) && (!HasMatter(*result) || HasOverlappingShells(*result)))
+    return Fail(JoinFailed);
   if (ManageJournaling(*result) < 0) return E_FAIL;
   SetResult(working.Release(result));
   return S_OK;
@@ -157,7 +162,7 @@ HRESULT Ext::TakeSingleOperand(ZEOBody& operand) {
     if (dynamic_cast<const ZEOQDPolyInternalError*>(GetPendingError())) SetPendingError(nullptr);
     return Fail(JoinFailed);
   }
-  if (HasOverlappingShells(*close.GetResult())) return Fail(JoinFailed);
+  if (DoShellsMeet(*close.GetResult()) && HasOverlappingShells(*close.GetResult())) return Fail(JoinFailed);
   InsertJournalOf(close);
   _IsResultClosed = true;
   SetResult(close.TakeResult());

@@ -2,6 +2,7 @@
 
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOTopologicalObjects/ZEOBodyDuplicator.h"
@@ -67,6 +68,20 @@ void ZEOQDPolyTopoTools::GetListOfAll3DPoints(ZEOBody& body, ZEOListValZEOMathPo
       if (const ZEOGeoPolySurface* surface = face->GetPolySurface()) AppendMeshVertices(*surface->GetMesh(), points);
     }
   }
+}
+
+unsigned char ZEOQDPolyTopoTools::DoBoxesMeet(const ZEOListPtrZEODomain& domains, double tolerance) {
+  std::vector<ZEOMathBox> boxes;
+  for (const ZEODomain* domain : domains) domain->GetBoundingBox(boxes.emplace_back());
+  bool isFound = false;
+  ZEOBoxTree tree;
+  const std::vector<int> order = tree.Build(boxes);
+  const auto doMeet = [&](const ZEOMathBox& one, const ZEOMathBox& other) {
+    return !isFound && one.IsIntersecting(other, tolerance);
+  };
+  tree.ForEachOwnPair(doMeet,
+                      [&](int one, int other) { isFound = isFound || doMeet(boxes[order[one]], boxes[order[other]]); });
+  return isFound;
 }
 
 ZEOBodyDuplicator* ZEOQDPolyTopoTools::CreateSmartBodyDuplicator(ZEOBody& source, ZEOBody& target,

@@ -6,10 +6,10 @@
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOMathBox.h"
-#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "ZEOQDPolySculptingMatterBodyEngine.h"
 #include "ZEOQDPolySculptingTopExt.h"
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
@@ -144,7 +144,8 @@ HRESULT Ext::PrepareSkin() {
   _IsVolumic = _Body->GetDimension() == 3;
   _Skin = _Body;
   if (!_IsVolumic) return S_OK;
-  if (HasTouchingLumps() && ShareFacesOfLumps() < 0) return E_FAIL;
+  const bool doLumpsTouch = ZEOQDPolyTopoTools::DoBoxesMeet(_Body->GetDomains(3), _Tolerance.GetResolution());
+  if (doLumpsTouch && ShareFacesOfLumps() < 0) return E_FAIL;
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
       ZEOCreateVolumePartitionBodyToolKit(_Body, GetSoftwareConfiguration()));
   if (!kit) return E_FAIL;
@@ -156,22 +157,6 @@ HRESULT Ext::PrepareSkin() {
   _Skin = _Working.Add(_PolyFactory.CreateBody());
   for (ZEODomain* shell : _Body->GetDomains(2)) _Skin->AddDomain(*shell);
   return S_OK;
-}
-
-// As their boxes tell.
-bool Ext::HasTouchingLumps() const {
-  std::vector<ZEOMathBox> boxes;
-  for (const ZEODomain* lump : _Body->GetDomains(3)) lump->GetBoundingBox(boxes.emplace_back());
-  const double tolerance = _Tolerance.GetResolution();
-  bool isFound = false;
-  ZEOBoxTree tree;
-  const std::vector<int> order = tree.Build(boxes);
-  const auto touches = [&](const ZEOMathBox& one, const ZEOMathBox& other) {
-    return !isFound && one.IsIntersecting(other, tolerance);
-  };
-  tree.ForEachOwnPair(
-      touches, [&](int one, int other) { isFound = isFound || touches(boxes[order[one]], boxes[order[other]]); });
-  return isFound;
 }
 
 // Lumps that touch get common faces as the volumes of one lump have them.

@@ -148,7 +148,6 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   void ForgetResults();
   HRESULT CheckInputs();
   HRESULT PrepareSkin();
-  bool HasTouchingLumps() const;
   HRESULT ShareFacesOfLumps();
   ZEOBody* MakeOuterSkin(const ZEOVolumePartitionBodyToolKit& volumes);
   void PrepareBodiesToSew();
