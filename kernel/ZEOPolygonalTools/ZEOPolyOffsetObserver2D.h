@@ -4,7 +4,8 @@
 #include "ZEOPolygonalTools/ZEOPolyPolygonObserver2D.h"
 
 // Hears where the elements of an offset polygon come from: each one once, before anything is split, merged or removed.
-// Source elements belong to the polygon that is offset, or to a step before, of which it heard in the same way.
+// Source elements belong to the polygon that is offset, or to a stage before, of which it heard in the same way; stages
+// don't last until the end.
 class ZEO_KERNEL_API ZEOPolyOffsetObserver2D : public ZEOPolyPolygonObserver2D {
  public:
   virtual HRESULT ReactToAddBarFromBar(ZEOPolyBar2D* source, ZEOPolyBar2D* bar);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOPolygonalTools/ZEOPolyBooleanOper2D.h"
 
 namespace Planar {
 
@@ -24,31 +25,136 @@ HRESULT OffsetCurve::Tell(HRESULT (ZEOPolyOffsetObserver2D::*event)(Arguments...
 
 HRESULT OffsetCurve::AddOutlines(const std::vector<Outline>& outlines, bool isMirrored) {
   for (const Outline& outline : outlines) {
-    if (const HRESULT result = AddOutline(outline, isMirrored); result < 0) return result;
+    ReadSides(outline, isMirrored);
+    _returnsToSource = MustReturnToSource();
+    const HRESULT result = CrossesItselfOften() ? AddPieces() : AddOutline();
+    if (result < 0) return result;
   }
   return S_OK;
 }
 
-HRESULT OffsetCurve::AddOutline(const Outline& outline, bool isMirrored) {
-  ReadSides(outline, isMirrored);
-  _returnsToSource = MustReturnToSource();
+HRESULT OffsetCurve::AddOutline() {
+  std::vector<Ends> corners;
+  const HRESULT result = AddCorners(0, _sides.size(), corners);
+  if (result < 0) return result;
+  corners.push_back(corners.front());
+  return AddMovedBars(0, corners);
+}
+
+HRESULT OffsetCurve::AddCorners(std::size_t first, std::size_t end, std::vector<Ends>& corners) {
   const std::size_t count = _sides.size();
-  std::vector<std::pair<ZEOPolyVertex2D*, ZEOPolyVertex2D*>> ends;  // of the corners
-  ends.reserve(count);
+  corners.reserve(end - first + 1);
   Corner corner;
-  for (std::size_t i = 0; i < count; ++i) {
-    const Side &before = _sides[(i + count - 1) % count], &side = _sides[i];
+  for (std::size_t i = first; i < end; ++i) {
+    const Side &before = _sides[(i + count - 1) % count], &side = _sides[i % count];
     ShapeCorner(before, side, corner);
     AddElements(corner);
     const HRESULT result =
         corner.kind == Corner::Inner ? TellInnerCorner(side, corner) : TellOuterCorner(before, side, corner);
     if (result < 0) return result;
-    ends.emplace_back(corner.vertices.front(), corner.vertices.back());
+    corners.emplace_back(corner.vertices.front(), corner.vertices.back());
   }
-  for (std::size_t i = 0; i < count; ++i) {
+  return S_OK;
+}
+
+HRESULT OffsetCurve::AddMovedBars(std::size_t first, const std::vector<Ends>& corners) {
+  for (std::size_t k = 0; k + 1 < corners.size(); ++k) {
     ZEOPolyBar2D* bar;
-    _result.AddBar(ends[i].second, ends[(i + 1) % count].first, bar);
-    const HRESULT result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddBarFromBar, _sides[i].bar, bar);
+    _target->AddBar(corners[k].second, corners[k + 1].first, bar);
+    const HRESULT result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddBarFromBar, _sides[first + k].bar, bar);
+    if (result < 0) return result;
+  }
+  return S_OK;
+}
+
+// ---- Pieces ----
+
+HRESULT OffsetCurve::AddPieces() {
+  ZEOPolyPolygon2D area, &result = *_target;
+  HRESULT code = Unite(0, _sides.size(), area);
+  _target = &result;
+  Ends ends;
+  if (code >= 0) code = AddSource(0, _sides.size(), 1, ends);
+  return code >= 0 ? AddCopy(area) : code;
+}
+
+// What the sides pass over. With a negative distance its winding numbers are negative.
+HRESULT OffsetCurve::Unite(std::size_t first, std::size_t end, ZEOPolyPolygon2D& area) {
+  constexpr std::size_t NbFewSides = 16;
+  HRESULT result = S_OK;
+  if (end - first <= NbFewSides) {
+    _target = &area;
+    result = AddPiece(first, end);
+  } else {
+    // Where a sharp corner is cut, moved bars that meet far behind it would count.
+    std::size_t middle = (first + end) / 2;
+    unsigned char isSmooth = 0;
+    if (_rule.ApplySharpOffset(_sides[middle].vertex, isSmooth) && !isSmooth) ++middle;
+    ZEOPolyPolygon2D other;
+    result = Unite(first, middle, area);
+    if (result >= 0) result = Unite(middle, end, other);
+    _target = &area;
+    if (result >= 0) result = AddCopy(other);
+  }
+  if (result < 0) return result;
+  for (ZEOPolyOffsetObserver2D* observer : _observers) area.RegisterObserver(observer);
+  ZEOPolyPolygonOverlayOptions2D options;
+  options.SetOverlayingTolerance(_tolerance.EpsgForLengthTest());
+  ZEOPolyBooleanOper2D boolean(options);
+  boolean.Set(area, 0);
+  boolean.SetOrientation(0, _distance < 0 ? -1 : 1);
+  result = boolean.Run(3);
+  for (ZEOPolyOffsetObserver2D* observer : _observers) area.UnregisterObserver(observer);
+  return result;
+}
+
+// With the corners at both ends, and back along the source.
+HRESULT OffsetCurve::AddPiece(std::size_t first, std::size_t end) {
+  std::vector<Ends> corners;
+  Ends source;
+  HRESULT result = AddCorners(first, end + 1, corners);
+  if (result >= 0) result = AddMovedBars(first, corners);
+  if (result >= 0) result = AddSource(first, end, -1, source);
+  if (result < 0) return result;
+  ZEOPolyBar2D *there, *back;
+  _target->AddBar(source.first, corners.front().first, there);
+  _target->AddBar(corners.back().second, source.second, back);
+  result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddBarFromVertex, _sides[first].vertex, there);
+  if (result < 0) return result;
+  return Tell(&ZEOPolyOffsetObserver2D::ReactToAddBarFromVertex, _sides[end % _sides.size()].vertex, back);
+}
+
+HRESULT OffsetCurve::AddSource(std::size_t first, std::size_t end, int weight, Ends& ends) {
+  for (std::size_t i = first; i <= end; ++i) {
+    const Side& side = _sides[i % _sides.size()];
+    ZEOPolyVertex2D* vertex;
+    _target->AddVertex(side.place, vertex);
+    HRESULT result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddVertexFromVertex, side.vertex, vertex);
+    if (i > first && result >= 0) {
+      ZEOPolyBar2D* bar;
+      _target->AddBar(ends.second, vertex, bar);
+      bar->weight = weight;
+      result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddBarFromBar, _sides[i - 1].bar, bar);
+    }
+    if (result < 0) return result;
+    if (i == first) ends.first = vertex;
+    ends.second = vertex;
+  }
+  return S_OK;
+}
+
+HRESULT OffsetCurve::AddCopy(ZEOPolyPolygon2D& area) {
+  std::vector<ZEOPolyVertex2D*> copies(area.GetVertices().GetNbRanks());
+  for (ZEOPolyVertex2D& vertex : area.GetVertices()) {
+    _target->AddVertex(vertex.position, copies[vertex.rank]);
+    const HRESULT result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddVertexFromVertex, &vertex, copies[vertex.rank]);
+    if (result < 0) return result;
+  }
+  for (ZEOPolyBar2D& bar : area.GetBars()) {
+    ZEOPolyBar2D* copy;
+    _target->AddBar(copies[bar.GetStart()->rank], copies[bar.GetEnd()->rank], copy);
+    copy->weight = bar.weight;
+    const HRESULT result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddBarFromBar, &bar, copy);
     if (result < 0) return result;
   }
   return S_OK;
@@ -147,6 +253,30 @@ bool OffsetCurve::MustReturnToSource() const {
   return reached < 2 * std::abs(before->offset);
 }
 
+// Judged by some of the ways back: whether there are more crossings than bars.
+bool OffsetCurve::CrossesItselfOften() const {
+  constexpr std::size_t NbSamples = 100;
+  if (!_returnsToSource || !_step.isLast) return false;
+  std::vector<const Side*> ways;
+  const Side* before = &_sides.back();
+  for (const Side& side : _sides) {
+    if (_distance * GetTurn(*before, side) < 0) ways.push_back(&side);
+    before = &side;
+  }
+  if (ways.size() <= NbSamples) return false;
+  const auto areApart = [](const Side& way, const Side& other) {
+    const ZEOMathVector2D along = way.from - way.place, toOther = other.place - way.place;
+    return (along ^ toOther) * (along ^ (toOther + 1.1 * (other.from - other.place))) >= 0;
+  };
+  std::size_t nbCrossings = 0;
+  for (std::size_t k = 0; k < NbSamples; ++k) {
+    const Side& sample = *ways[k * ways.size() / NbSamples];
+    nbCrossings +=
+        std::ranges::count_if(ways, [&](auto* way) { return !areApart(sample, *way) && !areApart(*way, sample); });
+  }
+  return nbCrossings * ways.size() > NbSamples * _sides.size();
+}
+
 // ---- Corners ----
 
 // How far the curve turns around the vertex, counter-clockwise, up to a whole turn. Back along the same way is a turn
@@ -241,8 +371,8 @@ void OffsetCurve::AddElements(Corner& corner) {
   corner.bars.clear();
   for (const ZEOMathPoint2D& place : corner.places) {
     ZEOPolyVertex2D* vertex;
-    _result.AddVertex(place, vertex);
-    if (!corner.vertices.empty()) _result.AddBar(corner.vertices.back(), vertex, corner.bars.emplace_back());
+    _target->AddVertex(place, vertex);
+    if (!corner.vertices.empty()) _target->AddBar(corner.vertices.back(), vertex, corner.bars.emplace_back());
     corner.vertices.push_back(vertex);
   }
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "ZEOMathematics/ZEOTolerance.h"
@@ -48,7 +49,7 @@ struct OffsetStep {
 // overlap, the curve goes back to the source vertex between them. So it winds once round everything that a moving bar
 // or a turning corner passes: a positive distance adds this to the winding numbers of the source, a negative one takes
 // it off. What has a positive number then is the offset area. Ways back cross each other where many short bars bend
-// inwards; most loops do without.
+// inwards. Most loops do without; the others are cut into pieces then, and what these pass over is united two by two.
 //
 // The curve of a mirrored loop is mirrored too.
 class OffsetCurve {
@@ -60,7 +61,7 @@ class OffsetCurve {
         _tolerance(tolerance),
         _rule(rule),
         _observers(observers),
-        _result(result) {}
+        _target(&result) {}
 
   HRESULT AddOutlines(const std::vector<Outline>& outlines, bool isMirrored);
 
@@ -85,11 +86,25 @@ class OffsetCurve {
     std::vector<ZEOPolyBar2D*> bars;
   };
 
-  HRESULT AddOutline(const Outline& outline, bool isMirrored);
+  using Ends = std::pair<ZEOPolyVertex2D*, ZEOPolyVertex2D*>;
+
+  // Sides are counted on behind the last one.
+  HRESULT AddOutline();
+  HRESULT AddCorners(std::size_t first, std::size_t end, std::vector<Ends>& corners);
+  HRESULT AddMovedBars(std::size_t first, const std::vector<Ends>& corners);
+
+  // The loop itself and the area that its sides pass over.
+  HRESULT AddPieces();
+  HRESULT Unite(std::size_t first, std::size_t end, ZEOPolyPolygon2D& area);
+  HRESULT AddPiece(std::size_t first, std::size_t end);
+  HRESULT AddSource(std::size_t first, std::size_t end, int weight, Ends& ends);
+  HRESULT AddCopy(ZEOPolyPolygon2D& area);
+
   void ReadSides(const Outline& outline, bool isMirrored);
   ZEOMathVector2D FindWay(int i) const;
   void MoveSide(Side& side, const Side& next, bool isMirrored);
   bool MustReturnToSource() const;
+  bool CrossesItselfOften() const;
 
   void ShapeCorner(const Side& before, const Side& side, Corner& corner) const;
   bool IsOnArc(const Side& before, const Side& side, double turn) const;
@@ -111,7 +126,7 @@ class OffsetCurve {
   const ZEOTolerance& _tolerance;
   ZEOPolyOffsetRule2D& _rule;
   const std::vector<ZEOPolyOffsetObserver2D*>& _observers;
-  ZEOPolyPolygon2D& _result;
+  ZEOPolyPolygon2D* _target;  // to which everything is added
   std::vector<Side> _sides;
   bool _returnsToSource = true;
 };

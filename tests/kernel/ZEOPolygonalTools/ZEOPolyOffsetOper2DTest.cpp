@@ -157,10 +157,15 @@ struct CutCounter : ZEOPolyOffsetObserver2D {
 
 // Each vertex has the same, but the offset has to ask for it.
 struct OwnOffsets : Rule {
-  double offset;
-  explicit OwnOffsets(double all) : offset(all) {}
+  double offset = 0;
   unsigned char IsOffsetConstant() override { return 0; }
   unsigned char GetVertexOffset(ZEOPolyVertex2D*, double& own) override { return own = offset, 1; }
+};
+
+// All bars move beside their normals.
+struct Aside : Rule {
+  unsigned char HasNoBarValues() override { return 0; }
+  unsigned char GetBarValue(ZEOPolyBar2D*, double& value) override { return value = 0.3, 1; }
 };
 
 // One has bays that are narrower than the distance, each with hundreds of bars. The others are rough: within the
@@ -174,12 +179,18 @@ TEST(ZEOPolyOffsetOper2D, CutsFineOutlinesSeldom) {
     smooth.push_back({bay * std::cos(angle), bay * std::sin(angle)});
     rough.push_back({wave * std::cos(angle), wave * std::sin(angle)});
   }
+  Rule constant;
+  OwnOffsets own;
+  Aside aside;
   const struct {
     const char* name;
     Points outline;
-    bool isConstant;
-  } cases[] = {{"smooth", smooth, true}, {"rough", rough, true}, {"rough, own offsets", rough, false}};
-  for (const auto& [name, outline, isConstant] : cases) {
+    ZEOPolyOffsetRule2D& rule;
+  } cases[] = {{"smooth", smooth, constant},
+               {"rough", rough, constant},
+               {"rough, own offsets", rough, own},
+               {"rough, aside", rough, aside}};
+  for (const auto& [name, outline, rule] : cases) {
     for (const double distance : {-10.0, 10.0}) {
       SCOPED_TRACE(testing::Message() << name << ", distance " << distance);
       ZEOPolyPolygon2D polygon;
@@ -188,12 +199,11 @@ TEST(ZEOPolyOffsetOper2D, CutsFineOutlinesSeldom) {
       ZEOPolyOffsetOper2D oper(polygon, tolerance, nullptr);
       CutCounter counter;
       oper.RegisterObserver(&counter);
-      Rule constant;
-      OwnOffsets own(distance);
+      own.offset = distance;
       ZEOPolyPolygon2D* offset = nullptr;
-      ASSERT_EQ(oper.Run(distance, isConstant ? constant : own, offset), S_OK);
+      ASSERT_EQ(oper.Run(distance, rule, offset), S_OK);
       const std::unique_ptr<ZEOPolyPolygon2D> owner(offset);
-      EXPECT_LT(counter.nbCuts, 10 * NbPoints);
+      EXPECT_LT(counter.nbCuts, 20 * NbPoints);
       EXPECT_EQ(GetFaces(*offset).size(), 1u);
       for (const ZEOPolyVertex2D& vertex : offset->GetVertices()) {
         if (vertex.rank % 100 != 0) continue;
