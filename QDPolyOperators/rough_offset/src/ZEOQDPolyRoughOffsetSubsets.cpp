@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "RoughOffsetCapture.h"
+#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -236,6 +237,36 @@ HRESULT Ext::MergeSubsets(std::vector<Subset>& subsets) {
       return FailAsOffsetIsTooSmall(GetDepth(Fine), 3);
     }
   }
+}
+
+// Shells that have a vertex in common. No when there are none, or when the grid for them would be too coarse.
+bool Ext::UniteTouchingShells(std::vector<Subset>& subsets) const {
+  std::map<const ZEOCell*, int> subsetAt;
+  ZEODisjointSets groups(static_cast<int>(subsets.size()));
+  for (int k = 0; k < std::ssize(subsets); ++k) {
+    for (const int domain : subsets[k].domains) {
+      for (const ZEOCell* vertex : _Body.GetDomain(domain)->GetCells(0)) {
+        groups.Join(subsetAt.try_emplace(vertex, k).first->second, k);
+      }
+    }
+  }
+  std::vector<Subset> united;
+  std::vector<int> placeOfGroup(subsets.size(), -1);
+  for (int k = 0; k < std::ssize(subsets); ++k) {
+    int& place = placeOfGroup[groups.Find(k)];
+    if (place < 0) {
+      place = static_cast<int>(united.size());
+      united.push_back(subsets[k]);
+      continue;
+    }
+    Subset& group = united[place];
+    group.domains.insert(group.domains.end(), subsets[k].domains.begin(), subsets[k].domains.end());
+    group.box.Add(subsets[k].box);
+    if (ComputeDepthAndVoxelSize(group.box, GetDepth(options.accuracy), group.voxelSize, group.depth) < 0) return false;
+  }
+  const bool hasUnited = united.size() < subsets.size();
+  subsets = std::move(united);
+  return hasUnited;
 }
 
 // Voxels must not come near the resolution.

@@ -25,37 +25,50 @@ using Ext = ZEOQDPolyRoughOffsetTopExt;
 HRESULT Ext::OffsetShells(const std::vector<Subset>& subsets, double start, double end, ZEOBody*& result) {
   ZEOQDPolyWorkingObjects working;
   ZEOListPtrZEOBody offsets;
+  const ZEORef<ZEOKVXJournalList> journal(GetWorkingJournal() ? new ZEOKVXJournalList(GetSoftwareConfiguration())
+                                                              : nullptr);
   const double share = (end - start) / static_cast<double>(subsets.size() + 1);  // The last one for the join.
   for (const Subset& subset : subsets) {
     ZEOBody* offset = nullptr;
-    if (OffsetShell(subset, start, start + share, offset) < 0) return E_FAIL;
+    if (OffsetShell(subset, start, start + share, journal.Get(), offset) < 0) return E_FAIL;
     if (offset) offsets.Append(working.Add(offset));
     start += share;
   }
-  if (offsets.Size() == 1) result = working.Release(offsets[1]);
-  if (offsets.Size() < 2) return S_OK;
+  if (offsets.Size() < 2) {
+    if (journal) GetWorkingJournal()->InsertCopy(*journal);
+    if (offsets.Size() == 1) result = working.Release(offsets[1]);
+    return S_OK;
+  }
 
   ZEOQDPolySubOperator join(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBodyJoinTopOper(&_PolyFactory, topData, offsets);
   });
   if (TrySubOperator(join, start, end) != S_OK) {
     TraceRoughOffset("ERROR while merging the offsets of the different domains");
+    // Where bent shells touch in a corner, their offsets may pass through each other above it. As one shell they touch
+    // there, too.
+    std::vector<Subset> united = subsets;
+    if (!HasBeenInterrupted() && UniteTouchingShells(united)) {
+      _Used = {};
+      if (OffsetShells(united, end, end, result) == S_OK) return S_OK;
+    }
     return FailWith("QDPolyInPolyRoughOffsetSurfaceIntersection_ERR_9228", "");
   }
+  if (journal) GetWorkingJournal()->InsertCopy(*journal);
   InsertJournalOf(join);
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->Tass();
+  if (journal) GetWorkingJournal()->Tass();
   result = join.TakeResult();
   return S_OK;
 }
 
 // The accuracy asked for is the least one: where the borders of a rough surface can't be smoothed, finer grids may do.
-HRESULT Ext::OffsetShell(Subset subset, double start, double end, ZEOBody*& result) {
+HRESULT Ext::OffsetShell(Subset subset, double start, double end, ZEOKVXJournalList* journal, ZEOBody*& result) {
   constexpr int NbFinerGrids = 2;
   constexpr double ShareOfFirst = 0.9;  // Mostly it is the only one.
   const UsedGrids before = _Used;
   for (int grid = 0;; ++grid) {
     const double tryEnd = grid == NbFinerGrids ? end : start + ShareOfFirst * (end - start);
-    const HRESULT code = TryOffsetOfShell(subset, start, tryEnd, result);
+    const HRESULT code = TryOffsetOfShell(subset, start, tryEnd, journal, result);
     if (code != S_FALSE) return code;
     if (grid == NbFinerGrids || !RefineSubset(subset)) return E_FAIL;
     _Used = before;
@@ -64,12 +77,27 @@ HRESULT Ext::OffsetShell(Subset subset, double start, double end, ZEOBody*& resu
   }
 }
 
+ZEOBody* Ext::MakeOneShell(const Subset& subset) const {
+  ZEOShell* shell = _PolyFactory.CreateShell();
+  for (const int domain : subset.domains) {
+    for (const auto& [face, orientation] : _Body.GetDomain(domain)->GetOrientedCells()) {
+      shell->AddCell(*face, orientation);
+    }
+  }
+  ZEOBody* body = _PolyFactory.CreateBody();
+  body->AddDomain(*shell);
+  return body;
+}
+
 // No body when nothing is left. 1 when the borders can't be smoothed.
-HRESULT Ext::TryOffsetOfShell(const Subset& subset, double start, double end, ZEOBody*& result) {
+HRESULT Ext::TryOffsetOfShell(const Subset& subset, double start, double end, ZEOKVXJournalList* journal,
+                              ZEOBody*& result) {
   const int rank = subset.domains.front(), captured = _Body.GetNbDomains() > 1 ? rank : 0;
-  ZEODomain& shell = *_Body.GetDomain(rank);
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody& body = subset.domains.size() > 1 ? *working.Add(MakeOneShell(subset)) : _Body;
+  ZEODomain& shell = *body.GetDomain(subset.domains.size() > 1 ? 1 : rank);
   const std::unique_ptr<ZEOQDPolyMeshFromBodyConverter> converter(
-      ZEOCreateZEOQDPolyMeshFromBodyConverter(_PolyFactory, *GetSoftwareConfiguration(), &_Body, shell));
+      ZEOCreateZEOQDPolyMeshFromBodyConverter(_PolyFactory, *GetSoftwareConfiguration(), &body, shell));
   if (!converter) return E_FAIL;
   ZEOMapOfIntToPtr vertices;
   ZEOMapOfIntIntToPtr edges;
@@ -89,18 +117,16 @@ HRESULT Ext::TryOffsetOfShell(const Subset& subset, double start, double end, ZE
   if (CleanOffsetOfShell(offset, isOpen, offsetEnd, cleaningEnd) < 0) return E_FAIL;
   if (!offset) return SetProgressionValue(end) == E_FAIL ? E_FAIL : S_OK;
 
-  const ZEORef<ZEOKVXJournalList> journal(GetWorkingJournal() ? new ZEOKVXJournalList(GetSoftwareConfiguration())
-                                                              : nullptr);
+  const ZEORef<ZEOKVXJournalList> ofSmoother(journal ? new ZEOKVXJournalList(GetSoftwareConfiguration()) : nullptr);
   ZEOQDPolyRoughOffsetBorderSmoother smoother(_PolyFactory, GetSoftwareConfiguration(),
-                                              {_Body, shell, *mesh, edges, *offset, options.offset, subset.voxelSize,
-                                               options.isThick, journal.Get(), captured});
+                                              {body, shell, *mesh, edges, *offset, options.offset, subset.voxelSize,
+                                               options.isThick, ofSmoother.Get(), captured});
   smoother.RecordKVXProgressBar(CreateChildProgressBar(cleaningEnd, end));
   ZEOBody* smoothed = nullptr;
   if (smoother.Run(smoothed) >= 0) {
-    ZEOQDPolyWorkingObjects working;
     working.Add(smoothed);
     if (SetProgressionValue(end) == E_FAIL) return E_FAIL;
-    if (journal) GetWorkingJournal()->InsertCopy(*journal);
+    if (journal) journal->InsertCopy(*ofSmoother);
     result = working.Release(smoothed);
     return S_OK;
   }

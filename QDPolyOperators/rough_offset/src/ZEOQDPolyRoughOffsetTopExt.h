@@ -67,6 +67,7 @@ class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
 
   HRESULT GenerateSubsets(bool merges, std::vector<Subset>& subsets);
   HRESULT MergeSubsets(std::vector<Subset>& subsets);
+  bool UniteTouchingShells(std::vector<Subset>& subsets) const;
   HRESULT CoarsenSubset(Subset& subset);
   bool RefineSubset(Subset& subset) const;
   HRESULT FailAsOffsetIsTooSmall(int firstDepth, int ofCase);
@@ -89,8 +90,10 @@ class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
   void BuildVolumes(const ZEOPolySubMeshInclusionTree& pieces, const ZEOListPtrZEODomain& shells, ZEOBody& result);
 
   HRESULT OffsetShells(const std::vector<Subset>& subsets, double start, double end, ZEOBody*& result);
-  HRESULT OffsetShell(Subset subset, double start, double end, ZEOBody*& result);
-  HRESULT TryOffsetOfShell(const Subset& subset, double start, double end, ZEOBody*& result);
+  HRESULT OffsetShell(Subset subset, double start, double end, ZEOKVXJournalList* journal, ZEOBody*& result);
+  ZEOBody* MakeOneShell(const Subset& subset) const;
+  HRESULT TryOffsetOfShell(const Subset& subset, double start, double end, ZEOKVXJournalList* journal,
+                           ZEOBody*& result);
   HRESULT CleanOffsetOfShell(ZEORef<ZEOIPolyMesh>& offset, bool isOpen, double start, double end);
 
   HRESULT ChecksAndHealAllSubmeshes(ZEOPolySubMeshInclusionTree& pieces, bool areClosed, double start, double end);

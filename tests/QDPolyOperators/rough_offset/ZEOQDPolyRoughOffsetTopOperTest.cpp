@@ -115,11 +115,23 @@ TEST_F(RoughOffset, OfSurfaces) {
     return std::min(column, row) > 0 && std::max(column, row) < 4 && (column + row) % 2 == 0;
   });
   grille.groups.resize(grille.corners.size());
+  // Two squares that touch in a corner and rise from there: their own offsets would cross.
+  Triangles wings = MakeSquare(100, 2);
+  std::erase_if(wings.corners, [&](const std::array<int, 3>& corner) {
+    const ZEOMathPoint middle =
+        (1.0 / 3) * (wings.points[corner[0]] + wings.points[corner[1]] + wings.points[corner[2]]);
+    return (middle.GetX() < 50) != (middle.GetY() < 50);
+  });
+  wings.groups.resize(wings.corners.size());
+  for (ZEOMathPoint& point : wings.points) {
+    point = point + 0.05 * std::abs(point.GetX() + point.GetY() - 100) * ZEOMathK;
+  }
   const SurfaceCase cases[] = {
       {"sheet, in front", MakeSquare(100), 5, 10'000, 400, 50'000, 1},
       {"sheet, behind", MakeSquare(100), -5, 10'000, 400, 50'000, 1},
       {"with a hole", frame, 5, 9'600, 480, 48'000, 1},
       {"with holes that touch", grille, 5, 8'000, 800, 40'000, 1},
+      {"wings", wings, -5, 5'012, 400, 25'000, 2},
       {"two sheets", MakeSquare(100).Append(MakeSquare(100).Move(0, 0, 40)), 5, 20'000, 800, 100'000, 2},
       {"two sheets at a right angle", MakeSquare(100).Append(MakeSquare(100).Turn({1, 0, 0}, std::numbers::pi / 2)), 5,
        20'000, 800, 100'000, 2},

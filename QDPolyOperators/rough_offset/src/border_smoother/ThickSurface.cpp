@@ -304,28 +304,30 @@ std::vector<Smoother::FacingEdges> Smoother::FindFacingEdges(const ZEOBody& offs
     }
   }
   for (const MeshCurve& curve : _Curves.curves) facing[FindBorderBelow(curve)].curves.push_back(&curve);
-  std::map<const ZEOVertex*, std::set<int>> bordersAt;
-  std::vector<ZEOEdge*> gaps;  // The split may go a shorter way than the wire, for a few tolerances.
+  std::map<const ZEOCell*, int> borderOfEdge;
+  std::map<const ZEOVertex*, std::vector<ZEOEdge*>> edgesAt;
+  std::vector<ZEOEdge*> known;
   for (ZEOCell* cell : offsetBorder.GetCells(1)) {
     auto* edge = static_cast<ZEOEdge*>(cell);
+    for (const ZEOVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) edgesAt[end].push_back(edge);
     ZEOListPtrZEOGeometry wireEdges;
     _JournalOfSplit->FindFirsts(edge, wireEdges);
     const auto source =
         std::ranges::find_if(wireEdges, [&](const ZEOGeometry* origin) { return _WireEdges.contains(origin); });
-    if (source == wireEdges.end()) {
-      gaps.push_back(edge);
-      continue;
-    }
-    const int border = _WireEdges.at(*source).border;
-    facing[border].onOffset.Append(edge);
-    for (const ZEOVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) bordersAt[end].insert(border);
+    if (source == wireEdges.end()) continue;
+    borderOfEdge[edge] = _WireEdges.at(*source).border;
+    known.push_back(edge);
   }
-  for (ZEOEdge* gap : gaps) {
-    const std::set<int>& atEnd = bordersAt[gap->GetEndVertex()];
-    for (const int border : bordersAt[gap->GetStartVertex()]) {
-      if (!atEnd.contains(border)) continue;
-      facing[border].onOffset.Append(gap);
-      break;
+  // The split may go a shorter way than the wire, for a few tolerances: those edges go on with what lies beside them.
+  for (std::size_t k = 0; k < known.size(); ++k) {
+    ZEOEdge* edge = known[k];
+    const int border = borderOfEdge[edge];
+    facing[border].onOffset.Append(edge);
+    for (const ZEOVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      const std::vector<ZEOEdge*>& edges = edgesAt[end];
+      if (edges.size() != 2) continue;  // Borders touch here.
+      ZEOEdge* next = edges[0] == edge ? edges[1] : edges[0];
+      if (borderOfEdge.try_emplace(next, border).second) known.push_back(next);
     }
   }
   return facing;

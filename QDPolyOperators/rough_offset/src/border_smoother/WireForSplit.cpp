@@ -10,10 +10,11 @@
 
 using Smoother = ZEOQDPolyRoughOffsetBorderSmoother;
 
-// The edges of the input above which a bar of a mesh curve runs: one, or those on both sides of a vertex.
-ZEOListPtrZEOGeometry Smoother::FindBodyEdgesBetweenMCPoints(int from, int to) const {
+// The edges of the input above which a bar of a mesh curve runs: one, or those on both sides of a vertex. Where curves
+// touch, the common point may come from another border than the curve's own.
+ZEOListPtrZEOGeometry Smoother::FindBodyEdgesBetweenMCPoints(int from, int to, int own) const {
   const MCPoint &start = _Curves.points[from], &end = _Curves.points[to];
-  const MCPoint& known = start.border >= 0 ? start : end;
+  const MCPoint& known = start.border == own || end.border < 0 ? start : end;
   if (known.border < 0) return {};
   const InputBorder& border = _Curves.borders[known.border];
   const int nbBars = static_cast<int>(border.vertices.size());
@@ -95,22 +96,22 @@ class Stretches {
     return GetDistance(stretch.points.front(), stretch.points.back()) < GetLeastDistance(_Curves);
   }
 
-  // Into the one before, the first one into the next.
+  // Into the one before; into the next one at the start of an open curve, and where other curves touch this start.
   void MergeShort(bool isClosed) {
+    const auto isCommon = [&](int point) { return _NbUses[point] > 1; };
     for (std::size_t k = 0; k < _All.size() && _All.size() > 1;) {
-      if (!IsShort(_All[k])) {
+      const Stretch& stretch = _All[k];
+      if (!IsShort(stretch)) {
         ++k;
         continue;
       }
-      if (k == 0 && isClosed) {
-        Append(_All.back(), _All[0]);
-      } else if (k == 0) {
-        Append(_All[0], _All[1]);
-        _All[1] = std::move(_All[0]);
-      } else {
-        Append(_All[k - 1], _All[k]);
-      }
-      _All.erase(_All.begin() + static_cast<std::ptrdiff_t>(k));
+      const bool isStart = !isClosed && k == 0, isEnd = !isClosed && k + 1 == _All.size();
+      const bool keepsStart = isCommon(stretch.points.front()) && !isCommon(stretch.points.back());
+      const std::size_t first = isEnd || (!isStart && !keepsStart) ? (k + _All.size() - 1) % _All.size() : k;
+      const std::size_t next = (first + 1) % _All.size();
+      Append(_All[first], _All[next]);
+      _All.erase(_All.begin() + static_cast<std::ptrdiff_t>(next));
+      if (next < k) --k;
     }
   }
 
@@ -160,7 +161,7 @@ HRESULT Smoother::CreateWireForSplit(ZEOBody& wires) {
     const int border = FindBorderBelow(curve);
     Stretches stretches(_Curves, nbUses);
     for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
-      stretches.Add({{curve[k], curve[k + 1]}, FindBodyEdgesBetweenMCPoints(curve[k], curve[k + 1])});
+      stretches.Add({{curve[k], curve[k + 1]}, FindBodyEdgesBetweenMCPoints(curve[k], curve[k + 1], border)});
     }
     ZEOWire* wire = nullptr;
     for (const Stretch& stretch : stretches.Finish()) {

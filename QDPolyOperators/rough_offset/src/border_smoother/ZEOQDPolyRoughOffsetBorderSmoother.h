@@ -58,7 +58,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   // One wire for each curve that is not too small for edges. E_FAIL without any.
   HRESULT CreateWireForSplit(ZEOBody& wires);
   int FindBorderBelow(const MeshCurve& curve) const;
-  ZEOListPtrZEOGeometry FindBodyEdgesBetweenMCPoints(int from, int to) const;
+  ZEOListPtrZEOGeometry FindBodyEdgesBetweenMCPoints(int from, int to, int own) const;
   ZEOEdge* GetBodyEdge(int border, int bar) const;
 
   // Keeps what lies left of the wires.
