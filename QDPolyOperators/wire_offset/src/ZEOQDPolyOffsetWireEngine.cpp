@@ -94,7 +94,8 @@ void ZEOQDPolyOffsetWireEngine::FindSharpVertices(const ZEOWire& wire) {
   }
 }
 
-// What a wire encloses counter-clockwise and clockwise are moved each by itself: both occur where wires cross.
+// What a wire encloses counter-clockwise and clockwise are moved each by itself: both occur where wires cross. Without
+// a side the larger of them grows, and the other one shrinks.
 HRESULT
 ZEOQDPolyOffsetWireEngine::DrawClosedWires(const ZEOListPtrZEOWire& wires) {
   int orientation = 0, unused;
@@ -105,6 +106,7 @@ ZEOQDPolyOffsetWireEngine::DrawClosedWires(const ZEOListPtrZEOWire& wires) {
     ZEOPolyBooleanOper2D boolean{ZEOPolyPolygonOverlayOptions2D()};
     boolean.Set(polygon, 0, &observer);
     if (turn == 1) boolean.Preprocess(orientation, unused);
+    if (_Side != 1 && _Side != -1) _Side = static_cast<short>(-orientation);
     boolean.SetOrientation(0, turn * orientation);
     if (boolean.Run(3) < 0) return E_FAIL;
     if (!observer.HasChanges()) break;
@@ -167,7 +169,7 @@ ZEOPolyPolygon2D& ZEOQDPolyOffsetWireEngine::FindPolygon(const ZEOWire& wire) {
 
 // A positive distance moves the outlines of faces away from these.
 int ZEOQDPolyOffsetWireEngine::GetSign(const ZEOPolyPolygon2D& polygon) const {
-  return (polygon.GetOrientationMark() == 1 ? 1 : -1) == _Options.OffsetSide ? -1 : 1;
+  return (polygon.GetOrientationMark() == 1 ? 1 : -1) == _Side ? -1 : 1;
 }
 
 std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon) {
@@ -256,7 +258,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
   if (std::abs(value) > _Tolerance.ModelSize()) return E_FAIL;
 
   // Open wires turn neither way. What surrounds them grows.
-  if (polygon.GetOrientationMark() == 0) polygon.SetOrientationMark((_Options.OffsetSide == -1) == (value > 0) ? 1 : 2);
+  if (polygon.GetOrientationMark() == 0) polygon.SetOrientationMark((_Side == -1) == (value > 0) ? 1 : 2);
   const int orientation = polygon.GetOrientationMark() == 1 ? 1 : -1;
   const int sign = GetSign(polygon);
   ZEOQDPolyOffsetWireEngineObserver2D observer(_Sources);

@@ -31,7 +31,7 @@ struct ZEOQDPolyOffsetWireCouplings {
 };
 
 struct ZEOQDPolyOffsetWireOptions {
-  short OffsetSide = -1;  // 1 is the left of the wires, seen from the tip of the plane's normal.
+  short OffsetSide = -1;  // 1 is the left of the wires, seen from the tip of the plane's normal; -1 the right.
   unsigned char RoundedMode = 1;
   unsigned char SmoothBisectorMode = 0;  // Smooth points end on their bisector instead of an arc.
   unsigned char InnerLoopsRemoval = 0;   // Only the longest wire stays.
@@ -149,6 +149,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   void Report(const ZEOListPtrZEOCell& sources, ZEOGeometry& created) const;
 
   double _OffsetValue = 0;
+  short _Side = _Options.OffsetSide;
   ZEOSetOfPtr _SharpVertices;
   std::deque<Source> _Sources;
   std::deque<ZEOPolyPolygon2D> _Polygons;

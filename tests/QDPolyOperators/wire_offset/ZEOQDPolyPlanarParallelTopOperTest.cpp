@@ -60,6 +60,7 @@ class PlanarParallel : public PlanarTest {
 TEST_F(PlanarParallel, MovesWires) {
   const Points square = Rectangle(0, 0, 10, 10), corner = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}};
   const Points eight = {{0, 0, 0}, {10, 10, 0}, {10, 0, 0}, {0, 10, 0}, {0, 0, 0}};
+  const Points unevenEight = {{0, 0, 0}, {15, 15, 0}, {15, -5, 0}, {0, 10, 0}, {0, 0, 0}};
   const struct {
     const char* name;
     std::vector<Points> wires;
@@ -101,6 +102,12 @@ TEST_F(PlanarParallel, MovesWires) {
        {6.47},
        false},
       {"both halves of an eight", {eight}, 1, ZEOSideLeft, {6.69, -49.14 - pi}},
+      {"an uneven eight on no side", {unevenEight}, 1, ZEOSideFull, {-148.28 - pi, 6.69}},
+      {"an uneven eight that runs the other way, on no side",
+       {Reversed(unevenEight)},
+       1,
+       ZEOSideFull,
+       {148.28 + pi, -6.69}},
       {"a line that meets one half of an eight",
        {eight, {{11.5, -5, 0}, {11.5, 15, 0}}},
        1,
