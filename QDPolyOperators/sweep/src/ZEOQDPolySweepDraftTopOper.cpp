@@ -8,6 +8,7 @@
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyClosedEdges.h"
 #include "ZEOQDPolySweepDraftAdvTopExt.h"
@@ -70,6 +71,9 @@ ZEOBody* Ext::Compute() {
   if (error) SetPendingError(error);
   if (ZEOQDPolyVariables::ZEOQDPolySweepDraft_CreateDbgProfileBody != 0) BuildDebugBodies(master, localProfiles);
   if (code < 0 || SetProgressionValue(5) < 0 || ComputeStrips(master, localProfiles) < 0) return nullptr;
+  // The border of a surface has the surface's own edges, which stay.
+  if (ZEOKVXJournalList* journal = GetWorkingJournal())
+    journal->ForgetObjects(ZEOListPtrZEOGeometry(_Guide.GetCells()));
   return _Made.Release(BuildResult());
 }
 

@@ -3,6 +3,7 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyFillWireTopOper.h"
 #include "support/InnerCells.h"
 #include "support/StripTest.h"
 
@@ -106,6 +107,20 @@ TEST_F(SweepDraft, ClosesVolumes) {
     EXPECT_NEAR(GetVolume(*result), 30, 1e-6);
     EXPECT_EQ(kinds, (ZEORawCollint{0, 1}));
   }
+}
+
+// The volume has the surface's own edges at its border.
+TEST_F(SweepDraft, ClosesVolumesAroundSurfaces) {
+  const std::unique_ptr<ZEOQDPolyTopOperator> fill(
+      ZEOCreatePolyFillWireTopOper(factory.Get(), nullptr, MakeLegs(square)));
+  fill->Run();
+  auto* oper = Create(fill->GetResult());
+  oper->SetGlobalProfile({pi / 2, pi}, {2, 3});
+  oper->EnableVolumeClosure();
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetVolume(*result), 88, 1e-6);
+  EXPECT_FALSE(IsJournalWrong(*result));
 }
 
 // By themselves, the additional strips would enclose nothing.
