@@ -42,7 +42,8 @@ double ZEOQDPolyOffsetWireEngine::Chain::GetLength() const {
 // ---------------------------------------------------------------------------------------------------------------------
 // From loops to chains
 
-void ZEOQDPolyOffsetWireEngine::ReadChains(const ZEOPolyPolygon2D& polygon, bool outerOnly) {
+void ZEOQDPolyOffsetWireEngine::ReadChains(const ZEOPolyPolygon2D& polygon, bool outerOnly,
+                                           const ZEOQDPolyOffsetWireEngineObserver2D::Seconds& seconds) {
   ZEOPolyFaceIter2D faces(polygon, 1);
   while (const ZEOPolyFace2D* face = faces.Next()) {
     ZEOPolyFaceLoopIter2D loops(face);
@@ -51,7 +52,9 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(const ZEOPolyPolygon2D& polygon, bool
       ZEOPolyLoopBarIter2D bars(loop);
       ZEOPolyVertex2D* start;
       while (const ZEOPolyBar2D* bar = bars.Next(start)) {
-        steps.push_back({bar, start, ZEOQDPolyGetOffsetWireSource(bar)});
+        const auto second = seconds.find(bar);
+        steps.push_back(
+            {bar, start, ZEOQDPolyGetOffsetWireSource(bar), second == seconds.end() ? nullptr : second->second});
       }
       ReadChains(std::move(steps));
       if (outerOnly) break;
@@ -91,11 +94,22 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(std::vector<Step> steps) {
   }
 }
 
+// Where what was between two edges is gone, and their parallels overlap: the middle of the overlap faces it best.
+std::optional<ZEOMathPoint2D> ZEOQDPolyOffsetWireEngine::FindCommonPlace(const Step& before, const Step& behind) {
+  if (!before.source || !behind.source || before.source->cell == behind.source->cell) return {};
+  for (const auto& [step, other] : {std::pair(&behind, before.source), {&before, behind.source}}) {
+    if (!step->second || step->second->cell != other->cell) continue;
+    return step->bar->GetStart()->position + 0.5 * (step->bar->GetEnd()->position - step->bar->GetStart()->position);
+  }
+  return {};
+}
+
 // At the height of the vertex from which it was moved away; beside a sharp corner, and where parallels meet, as high as
 // both bars go on. But a corner rises as far as its own vertex does, however the movement changes along the bars.
 ZEOMathPoint ZEOQDPolyOffsetWireEngine::ComputeOffsetPoint(const Step& before, const Step& behind) const {
-  const ZEOMathPoint2D& place = behind.start->position;
-  const Source* own = ZEOQDPolyGetOffsetWireSource(behind.start);
+  const std::optional<ZEOMathPoint2D> common = FindCommonPlace(before, behind);
+  const ZEOMathPoint2D place = common.value_or(behind.start->position);
+  const Source* own = common ? nullptr : ZEOQDPolyGetOffsetWireSource(behind.start);
   if (own && (_Options.RoundedMode || !own->isSharp)) return Raise(place, own->start.height);
   double height = 0;
   int nbSources = 0;
@@ -110,14 +124,15 @@ ZEOMathPoint ZEOQDPolyOffsetWireEngine::ComputeOffsetPoint(const Step& before, c
 
 ZEOQDPolyOffsetWireEngine::Joint ZEOQDPolyOffsetWireEngine::MakeJoint(const Step& before, const Step& behind) const {
   Joint joint{ComputeOffsetPoint(before, behind), {}};
-  const Source* own = ZEOQDPolyGetOffsetWireSource(behind.start);
+  const std::optional<ZEOMathPoint2D> common = FindCommonPlace(before, behind);
+  const Source* own = common ? nullptr : ZEOQDPolyGetOffsetWireSource(behind.start);
   auto* vertex = own ? ZEOKVXCast<ZEOVertex>(own->cell) : nullptr;
   if (vertex) joint.vertices.Append(vertex);
   if (BeginsPiece(before.source, behind.source)) {
     if (before.source) joint.vertices.AppendOnce(before.source->GetVertexBehind());
     if (behind.source) joint.vertices.AppendOnce(behind.source->GetVertexBefore());
   }
-  FindOrigin(before.source, behind.source, vertex ? own : nullptr, behind.start->position, joint);
+  FindOrigin(before.source, behind.source, vertex ? own : nullptr, common.value_or(behind.start->position), joint);
   if (!vertex) return joint;
 
   // An arc goes on as the edges beside it end.

@@ -116,6 +116,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
     const ZEOPolyBar2D* bar;
     const ZEOPolyVertex2D* start;
     const Source* source;  // Null where no wire is to be made.
+    const Source* second;  // Of another edge whose bar lies there too, or null.
   };
 
   bool IsInModel(const ZEOMathPoint& point) const;
@@ -129,8 +130,10 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   Source MakeVertexSource(ZEOWire& wire, int rank) const;
 
   HRESULT OffsetPolygon(ZEOPolyPolygon2D& polygon);
-  void ReadChains(const ZEOPolyPolygon2D& polygon, bool outerOnly);
+  void ReadChains(const ZEOPolyPolygon2D& polygon, bool outerOnly,
+                  const ZEOQDPolyOffsetWireEngineObserver2D::Seconds& seconds);
   void ReadChains(std::vector<Step> steps);
+  static std::optional<ZEOMathPoint2D> FindCommonPlace(const Step& before, const Step& behind);
   ZEOMathPoint ComputeOffsetPoint(const Step& before, const Step& behind) const;
   Joint MakeJoint(const Step& before, const Step& behind) const;
   std::optional<ZEOMathVector> ComputeTangent(const Source* source, const ZEOVertex& vertex, short end, bool any) const;

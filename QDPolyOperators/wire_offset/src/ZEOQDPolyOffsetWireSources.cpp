@@ -58,8 +58,9 @@ unsigned char ZEOQDPolyOffsetWireEngineRule2D::GetOffsetOnBar(ZEOPolyBar2D* bar,
 // Changes of a polygon
 
 HRESULT
-ZEOQDPolyOffsetWireEngineObserver2D::PrepareToRemoveBar(ZEOPolyBar2D*) {
+ZEOQDPolyOffsetWireEngineObserver2D::PrepareToRemoveBar(ZEOPolyBar2D* bar) {
   _HasChanges = true;
+  _Seconds.erase(bar);
   return S_OK;
 }
 
@@ -68,6 +69,7 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToSplitBar(ZEOPolyBar2D* bar, 
                                                              ZEOPolyBar2D* newBar) {
   _HasChanges = true;
   Poly::SetAttribute(newBar, Poly::GetAttribute(bar));
+  if (const auto second = _Seconds.find(bar); second != _Seconds.end()) _Seconds[newBar] = second->second;
   const Source* source = ZEOQDPolyGetOffsetWireSource(bar);
   if (source && !Poly::GetAttribute(vertex)) {
     Source& crossing = _Sources.emplace_back();
@@ -85,7 +87,10 @@ ZEOQDPolyOffsetWireEngineObserver2D::PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOP
   const Source *ofKept = ZEOQDPolyGetOffsetWireSource(kept), *ofMerged = ZEOQDPolyGetOffsetWireSource(merged);
   if (ofMerged && (!ofKept || ofMerged->cell->GetDimension() < ofKept->cell->GetDimension())) {
     Poly::SetAttribute(kept, Poly::GetAttribute(merged));
+  } else if (ofMerged && ofMerged->cell != ofKept->cell) {
+    _Seconds[kept] = ofMerged;
   }
+  _Seconds.erase(merged);
   return S_OK;
 }
 

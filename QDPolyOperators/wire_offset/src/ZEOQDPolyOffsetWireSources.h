@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <unordered_map>
 
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOPolygonalTools/ZEOPolyOffsetObserver2D.h"
@@ -84,6 +85,9 @@ class ZEOQDPolyOffsetWireEngineRule2D : public ZEOPolyOffsetRule2D {
 class ZEOQDPolyOffsetWireEngineObserver2D : public ZEOPolyOffsetObserver2D {
  public:
   explicit ZEOQDPolyOffsetWireEngineObserver2D(std::deque<ZEOQDPolyOffsetWireSource>& sources) : _Sources(sources) {}
+  // Where bars from two edges lie on each other, the second one's source.
+  using Seconds = std::unordered_map<const ZEOPolyBar2D*, const ZEOQDPolyOffsetWireSource*>;
+  const Seconds& GetSeconds() const { return _Seconds; }
   // Something was cut, joined or removed.
   bool HasChanges() const { return _HasChanges; }
 
@@ -103,5 +107,6 @@ class ZEOQDPolyOffsetWireEngineObserver2D : public ZEOPolyOffsetObserver2D {
   ZEOQDPolyOffsetWireSource* MakeEndSource(const ZEOPolyBar2D& bar, bool isBehind);
 
   std::deque<ZEOQDPolyOffsetWireSource>& _Sources;
+  Seconds _Seconds;
   bool _HasChanges = false;
 };

@@ -52,6 +52,14 @@ class DraftOffsetWire : public PlanarTest {
   }
 };
 
+// The parallels of the edges beside it overlap.
+TEST_F(DraftOffsetWire, MeetsInTheMiddleWhereANotchIsGone) {
+  auto* oper =
+      CreateToPlane(MakeWires({{{0, 0, 2}, {9, 0, 2}, {9, 3, 2}, {11, 3, 2}, {11, 0, 2}, {20, 0, 2}}}), pi / 4);
+  oper->SetRoundedMode(0);
+  EXPECT_THAT(GetVertices(Run(oper)), ElementsAre(Near(0, -2, 0), Near(10, -2, 0), Near(20, -2, 0)));
+}
+
 TEST_F(DraftOffsetWire, ReachesThePlane) {
   const double root = std::sqrt(3.0);
   const Points square = Rectangle(0, 0, 10, 10, 2), corner = {{0, 0, 2}, {10, 0, 2}, {10, 10, 2}};
