@@ -5,24 +5,26 @@
 
 #include "extrusion/ZEOQDPolyFacingWires.h"
 
+class ZEOCloneManager;
+
 // A sweep goes from wire to wire. This keeps what faces what in each step, and tells it for wires that are several
 // steps apart.
 class ZEO_OPERATORS_API ZEOQDPolySweepWireCoupling {
  public:
-  explicit ZEOQDPolySweepWireCoupling(ZEOBody& startWire) : _StartWire(startWire) {}
-
   // The rank of the step, from 1; 0 when the couples don't tell what faces what. The wires must live as long as this.
   int RecordCoupling(ZEOBody& from, ZEOBody& to, const std::vector<ZEOQDPolyCouple>& couples);
 
-  // Composes all steps, the first of which begins at the start wire. 1 and no result for a single one.
-  HRESULT ComputeTotalCoupling();
-  // Composes these steps, each one backwards whose rank is negative. Without ranks all of them.
+  // The step to a copy of the wires.
+  int RecordCopy(ZEOBody& wires, ZEOBody& copy, const ZEOCloneManager& copier);
+  int GetNbSteps() const { return static_cast<int>(_Records.size()); }
+  // Behind that step, parts of the wires are gone.
+  bool LosesParts(int rank) const { return _Records[rank - 1].losesParts; }
+
+  // Composes these steps, each one backwards whose rank is negative.
   HRESULT ComputeCouplingFromRanks(const ZEORawCollint& ranks);
 
   // E_FAIL without a result.
   HRESULT GetCoupling(ZEOBody*& from, ZEOBody*& to, std::vector<ZEOQDPolyCouple>& couples) const;
-  // E_FAIL also when the result begins elsewhere.
-  HRESULT GetCouplingFromStart(ZEOBody*& to, std::vector<ZEOQDPolyCouple>& couples) const;
 
  private:
   // Two wires out of two bodies.
@@ -38,13 +40,13 @@ class ZEO_OPERATORS_API ZEOQDPolySweepWireCoupling {
   struct Record {
     ZEOBody *from, *to;
     std::deque<ZEOQDPolyFacingWires> facing;
+    bool losesParts;
   };
 
   static Step MakeStep(const Record& record, bool isReversed);
   static HRESULT Append(Step& step, const Step& next);
   HRESULT Compose(const std::vector<Step>& steps);
 
-  ZEOBody& _StartWire;
   std::deque<Record> _Records;
   Step _Result{};
 };

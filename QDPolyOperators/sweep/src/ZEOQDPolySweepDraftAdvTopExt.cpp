@@ -30,7 +30,7 @@ void Ext::SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master) {
 
 HRESULT Ext::ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles) {
   if (!_IsAdvanced) return ZEOQDPolySweepDraftTopExt::ComputeStrips(master, profiles);
-  ZEOQDPolySweepWireCoupling coupling(master.GetWireBody());
+  ZEOQDPolySweepWireCoupling coupling;
   std::unique_ptr<Engine> last;
   const HRESULT code = ComputeOffsetWires(master, profiles, coupling, last);
   return code < 0 ? code : ComputeRibbons(master, coupling, last.get());
@@ -139,41 +139,26 @@ HRESULT Ext::ComputeRibbons(const ZEOQDPolySweepDraftProfileMaster& master, ZEOQ
   const double middle = options.target ? 50 : 65, end = options.volumeClosure ? 90 : 95;
   std::vector<ZEOBody*> wires;
   for (int rank = 1; rank <= count; ++rank) {
-    ZEORawCollint steps;
-    for (const int step : strips[rank - 1].steps) steps.Append(step);
-    ZEOBody *from = nullptr, *to = nullptr;
-    std::vector<ZEOQDPolyCouple> couples;
-    if (coupling.ComputeCouplingFromRanks(steps) < 0 || coupling.GetCoupling(from, to, couples) < 0) return E_FAIL;
-    if (rank == 1) CreateExtremities(*from);
-    const bool isLast = rank == count;
-    std::unique_ptr<Engine> own;
-    if (!isLast || !last) {
-      own = std::make_unique<Engine>(_PolyFactory, *from, _ProfilePlane, GetSoftwareConfiguration());
-      own->SetOffsetWire(*to);
-      own->SetCouples(couples);
-    }
-    Engine& engine = own ? *own : *last;
-    engine.RecordKVXProgressBar(
-        CreateChildProgressBar(middle + (rank - 1) * (end - middle) / count, middle + rank * (end - middle) / count));
-    SetCommonOptions(engine, rank);
-    engine.strip.isFirst = rank == 1 && !options.volumeClosure;
-    engine.strip.isLast = isLast && !options.volumeClosure;
-    if (&engine == last) {
-      SetTarget(engine);
-      engine.options.offsetOnly = false;
-    }
-    ZEOQDPolySideEdges sideEdges;
-    if (engine.ComputeStrip(GetWorkingJournal(), &sideEdges) < 0) return TakeFailure(engine);
-    const bool isClosing = isLast && options.volumeClosure;
-    for (int k = 1; isClosing && k <= sideEdges.tags.Size(); ++k) sideEdges.tags[k] = -sideEdges.tags[k];
-    if (ExtendExtremities(sideEdges) < 0) return E_FAIL;
-    ReadBoundaries(engine, rank == 1, isLast);
-    _StripBodies.Append(_Made.Add(engine.TakeStrip()));
-    if (rank == 1) wires.push_back(from);
-    wires.push_back(to);
+    const Ribbon ribbon{rank, rank == count, middle + (rank - 1) * (end - middle) / count,
+                        middle + rank * (end - middle) / count};
+    const Way way = FindWay(master, strips[rank - 1]);
+    if (ComputeRibbon(way, ribbon, coupling, wires, ribbon.isLast ? last : nullptr) < 0) return E_FAIL;
   }
   for (ZEOBody* wire : wires) {
     if (wire != &_Guide) DeleteFromJournal(*wire);
   }
   return options.volumeClosure && !options.skeletonMode ? FillClosureFaces() : S_OK;
+}
+
+Ext::Way Ext::FindWay(const ZEOQDPolySweepDraftProfileMaster& master,
+                      const ZEOQDPolySweepDraftProfileMaster::Strip& strip) {
+  Way way;
+  const std::vector<ZEOMathPoint2D> nodes = master.GetCommonPoints();
+  if (!nodes.empty()) way.places.push_back(nodes[strip.from]);
+  for (const int step : strip.steps) {
+    way.steps.Append(step);
+    const auto& [from, to, type] = master.GetSteps()[std::abs(step) - 1];
+    if (!nodes.empty()) way.places.push_back(nodes[step > 0 ? to : from]);
+  }
+  return way;
 }

@@ -45,6 +45,8 @@ class ZEOQDPolySweepDraftAdvTopExt : public ZEOQDPolySweepDraftTopExt {
                              ZEOQDPolySweepWireCoupling& coupling, std::unique_ptr<Engine>& last);
   HRESULT ComputeRibbons(const ZEOQDPolySweepDraftProfileMaster& master, ZEOQDPolySweepWireCoupling& coupling,
                          Engine* last);
+  static Way FindWay(const ZEOQDPolySweepDraftProfileMaster& master,
+                     const ZEOQDPolySweepDraftProfileMaster::Strip& strip);
 
   bool _IsAdvanced = false;
 };

@@ -15,6 +15,14 @@ using Master = ZEOQDPolySweepDraftProfileMaster;
 // ---------------------------------------------------------------------------------------------------------------------
 // Profiles
 
+std::vector<ZEOMathPoint2D> Profile::GetPoints() const {
+  std::vector<ZEOMathPoint2D> points(1);
+  for (int k = 1; k <= GetNbStrips(); ++k) {
+    points.push_back(points.back() + lengths[k] * ZEOMathVector2D(std::sin(angles[k]), -std::cos(angles[k])));
+  }
+  return points;
+}
+
 std::optional<Profile> Profile::CreateLinearBlend(const Profile& first, const Profile& second, double share,
                                                   const ZEOListPtrZEOVertex& others) {
   if (first.GetNbStrips() == 0 || first.GetNbStrips() != second.GetNbStrips()) return std::nullopt;

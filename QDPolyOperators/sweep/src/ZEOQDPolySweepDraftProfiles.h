@@ -14,6 +14,9 @@ struct ZEOQDPolySweepDraftProfile {
   bool IsValid() const { return angles.Size() > 0 && angles.Size() == lengths.Size(); }
   int GetNbStrips() const { return IsValid() ? angles.Size() : 0; }
 
+  // From the wire on, across the reference direction and along it.
+  std::vector<ZEOMathPoint2D> GetPoints() const;
+
   void RemoveFirstStrip() {
     angles.RemoveAt(1);
     lengths.RemoveAt(1);
@@ -62,6 +65,12 @@ class ZEOQDPolySweepDraftProfileMaster : public ZEOQDPolySweepProfileMaster {
     std::vector<int> steps;
   };
   const std::vector<Strip>& GetStrips() const { return _Strips; }
+
+  // Of the one profile that holds everywhere; none where profiles change along the wires.
+  std::vector<ZEOMathPoint2D> GetCommonPoints() const {
+    const bool isCommon = profiles.size() == 1 && profiles.front()->vertices.Size() == 0;
+    return isCommon ? profiles.front()->GetPoints() : std::vector<ZEOMathPoint2D>();
+  }
 
   std::vector<const ZEOQDPolySweepDraftProfile*> profiles;
   std::vector<ZEOQDPolySweepDraftPlanarProfileConstraint>* constraints = nullptr;

@@ -8,6 +8,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyMoveValues.h"
 #include "ZEOQDPolySweepDraftTopExt.h"
+#include "ZEOTopologicalObjects/ZEOCloneManager.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
@@ -26,12 +27,11 @@ HRESULT Ext::ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const
   for (int rank = 1; rank <= count; ++rank) {
     if (rank == options.ribbonStartingRank) {
       CreateExtremities(*progress.wire);
-      if (options.volumeClosure) closure.emplace(*progress.wire);
+      if (options.volumeClosure) closure.emplace();
     }
     if (ComputeStrip(rank, count, progress, closure ? &*closure : nullptr) < 0) return E_FAIL;
   }
-  if (!closure) return S_OK;
-  return CloseVolume(progress, *closure, count + 2 - options.ribbonStartingRank);
+  return closure ? CloseVolume(master, count + 2 - options.ribbonStartingRank, *closure) : S_OK;
 }
 
 // All profiles must agree.
@@ -93,10 +93,8 @@ HRESULT Ext::ComputeStrip(int rank, int count, Progress& progress, ZEOQDPolySwee
                           : std::vector<Profile>();
 
   if (ZEOBody* strip = _Made.Add(engine.TakeStrip())) _StripBodies.Append(strip);
-  if (ribbonRank == 1) progress.firstWire = progress.wire;
   if (progress.wire != &_Guide && (ribbonRank > 1 || !options.volumeClosure)) DeleteFromJournal(*progress.wire);
   progress.wire = _Made.Add(engine.TakeOffsetWire());
-  if (isLast) progress.lastWire = progress.wire;
   if (isLast && !options.volumeClosure) DeleteFromJournal(*progress.wire);
   return S_OK;
 }
@@ -267,27 +265,101 @@ HRESULT Ext::ExtendExtremities(const ZEOQDPolySideEdges& sideEdges) {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
+// Strips between wires that are there already
+
+HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepWireCoupling& coupling,
+                           std::vector<ZEOBody*>& wires, Engine* toTarget) {
+  const std::vector<ZEORawCollint> parts = DivideWay(way, coupling);
+  const double share = (ribbon.end - ribbon.start) / static_cast<double>(parts.size());
+  double progress = ribbon.start;
+  ZEOQDPolySideEdges sideEdges;
+  for (const ZEORawCollint& steps : parts) {
+    ZEOBody *from = nullptr, *to = nullptr;
+    std::vector<ZEOQDPolyCouple> couples;
+    if (coupling.ComputeCouplingFromRanks(steps) < 0 || coupling.GetCoupling(from, to, couples) < 0) return E_FAIL;
+    if (_Extremities.empty()) CreateExtremities(*from);
+    if (wires.empty()) wires.push_back(from);
+    wires.push_back(to);
+    Engine between(_PolyFactory, *from, _ProfilePlane, GetSoftwareConfiguration());
+    between.SetOffsetWire(*to);
+    between.SetCouples(couples);
+    Engine& engine = toTarget ? *toTarget : between;
+    engine.RecordKVXProgressBar(CreateChildProgressBar(progress, progress + share));
+    progress += share;
+    SetCommonOptions(engine, ribbon.rank);
+    engine.strip.isFirst = ribbon.rank == 1 && !options.volumeClosure;
+    engine.strip.isLast = ribbon.isLast && !options.volumeClosure;
+    if (toTarget) {
+      SetTarget(engine);
+      engine.options.offsetOnly = false;
+    }
+    ZEOQDPolySideEdges ofPart;
+    if (engine.ComputeStrip(GetWorkingJournal(), &ofPart) < 0) return TakeFailure(engine);
+    sideEdges.Append(ofPart);
+    ReadBoundaries(engine, ribbon.rank == 1, ribbon.isLast);
+    _StripBodies.Append(_Made.Add(engine.TakeStrip()));
+  }
+  const bool isClosing = ribbon.isLast && options.volumeClosure;
+  for (int k = 1; isClosing && k <= sideEdges.tags.Size(); ++k) sideEdges.tags[k] = -sideEdges.tags[k];
+  return ExtendExtremities(sideEdges);
+}
+
+// A strip straight from wire to wire would run over parts of the wires between that are gone behind them, and through
+// other strips there. So it ends on each of these wires, moved to its own height, and begins there anew.
+std::vector<ZEORawCollint> Ext::DivideWay(const Way& way, ZEOQDPolySweepWireCoupling& coupling) {
+  const auto losesParts = [&](int step) { return coupling.LosesParts(std::abs(step)); };
+  if (way.places.empty() || std::ranges::none_of(way.steps, losesParts)) return {way.steps};
+  const ZEOMathPoint2D &start = way.places.front(), &end = way.places.back();
+  const double width = end.GetX() - start.GetX(), least = _Tolerance.LargeResolutionForLengthTest();
+  std::vector<ZEORawCollint> parts(1);
+  double done = 0;
+  for (int k = 1; k <= way.steps.Size(); ++k) {
+    parts.back().Append(way.steps[k]);
+    const ZEOMathPoint2D& place = way.places[k];
+    const double passed = width > 0 ? place.GetX() - start.GetX() : start.GetX() - place.GetX();
+    if (passed < done + least || passed > std::fabs(width) - least) continue;
+    const double height = std::lerp(start.GetY(), end.GetY(), passed / std::fabs(width));
+    const int step = MoveWires(parts.back(), height - place.GetY(), coupling);
+    if (step == 0) continue;
+    done = passed;
+    parts.back().Append(step);
+    parts.push_back({-step});
+  }
+  return parts;
+}
+
+// Those to which the steps lead. Answers the step from there to the moved ones, 0 when it fails.
+int Ext::MoveWires(const ZEORawCollint& steps, double height, ZEOQDPolySweepWireCoupling& coupling) {
+  ZEOBody *from = nullptr, *wires = nullptr;
+  std::vector<ZEOQDPolyCouple> couples;
+  if (coupling.ComputeCouplingFromRanks(steps) < 0 || coupling.GetCoupling(from, wires, couples) < 0) return 0;
+  ZEOTransfoManager copier(height * _ProfilePlane.GetNormal(), &_PolyFactory, 10, GetSoftwareConfiguration());
+  copier.Add(wires);
+  if (copier.Run() != 0) return 0;
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
+    for (ZEOCell* cell : wires->GetCells()) {
+      journal->ReportCreation({cell}, ZEOKVXCast<ZEOGeometry>(copier.ReadImage(cell)));
+    }
+  }
+  return coupling.RecordCopy(*wires, *_Made.Add(ZEOKVXCast<ZEOBody>(copier.ReadImage(wires))), copier);
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
 // The volume
 
 // A strip from the first wire to the last one, from which the chains at the ends come back.
-HRESULT Ext::CloseVolume(const Progress& progress, ZEOQDPolySweepWireCoupling& coupling, int rank) {
-  ZEOBody* lastWire = nullptr;
-  std::vector<ZEOQDPolyCouple> couples;
-  if (coupling.ComputeTotalCoupling() != S_OK || coupling.GetCouplingFromStart(lastWire, couples) < 0 ||
-      lastWire != progress.lastWire) {
-    return E_FAIL;
-  }
-  Engine engine(_PolyFactory, *progress.firstWire, _ProfilePlane, GetSoftwareConfiguration());
-  engine.SetOffsetWire(*progress.lastWire);
-  engine.SetCouples(couples);
-  SetCommonOptions(engine, rank);
-  ZEOQDPolySideEdges sideEdges;
-  if (engine.ComputeStrip(GetWorkingJournal(), &sideEdges) < 0) return TakeFailure(engine);
-  for (int& tag : sideEdges.tags) tag = -tag;
-  if (ExtendExtremities(sideEdges) < 0) return E_FAIL;
-  _StripBodies.Append(_Made.Add(engine.TakeStrip()));
-  for (ZEOBody* wires : {progress.firstWire, progress.lastWire}) {
-    if (wires != &_Guide) DeleteFromJournal(*wires);
+HRESULT Ext::CloseVolume(const ZEOQDPolySweepDraftProfileMaster& master, int rank,
+                         ZEOQDPolySweepWireCoupling& coupling) {
+  if (coupling.GetNbSteps() != rank - 1 || rank < 3) return E_FAIL;
+  Way way;
+  for (int step = 1; step < rank; ++step) way.steps.Append(step);
+  const std::vector<ZEOMathPoint2D> points = master.GetCommonPoints();
+  if (std::ssize(points) == rank + options.ribbonStartingRank - 1)
+    way.places.assign(points.begin() + options.ribbonStartingRank - 1, points.end());
+  std::vector<ZEOBody*> wires;
+  if (ComputeRibbon(way, {rank, true, 90, 90}, coupling, wires) < 0) return E_FAIL;
+  for (ZEOBody* wire : wires) {
+    if (wire != &_Guide) DeleteFromJournal(*wire);
   }
   return options.skeletonMode ? S_OK : FillClosureFaces();
 }
@@ -297,13 +369,9 @@ HRESULT Ext::FillClosureFaces() {
     if (extremity.first != extremity.last || extremity.edges.Size() == 0) return E_FAIL;
     ZEOBody* border = _Made.Add(CreateBodyFromListOfCells(extremity.edges, &extremity.orientations));
     if (!border) return E_FAIL;
-    ZEOQDPolySubOperator fill(MakeChildTopData(), [&](ZEOTopData* topData) {
-      return ZEOCreatePolyFillWireTopOper(&_PolyFactory, topData, border);
-    });
-    if (!fill) return E_FAIL;
-    fill->EnableKeepEdges();
-    if (TrySubOperator(fill, 90, 90) != S_OK) return E_FAIL;
-    ZEOBody* filled = _Made.Add(fill.TakeResult());
+    ZEOBody* filled = FillBorder(*border, {});
+    if (!filled) filled = FillBorder(*border, FindProfilePlane(*border, *extremity.first));
+    if (!filled) return E_FAIL;
     const ZEOListPtrZEOCell faces = filled->GetCells(2);
     if (faces.Size() == 1) extremity.closureFace = static_cast<ZEOFace*>(faces[1]);
     for (ZEOCell* face : faces) {
@@ -313,6 +381,31 @@ HRESULT Ext::FillClosureFaces() {
     _StripBodies.Append(filled);
   }
   return S_OK;
+}
+
+ZEOBody* Ext::FillBorder(ZEOBody& border, const std::optional<ZEOMathPlane>& plane) {
+  ZEOQDPolySubOperator fill(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyFillWireTopOper(&_PolyFactory, topData, &border);
+  });
+  if (!fill) return nullptr;
+  fill->EnableKeepEdges();
+  if (plane) fill->SetPlane(*plane);
+  return TrySubOperator(fill, 90, 90) == S_OK ? _Made.Add(fill.TakeResult()) : nullptr;
+}
+
+// Where other parts of the wires cut off the ends of parallels, the border there lies in no plane. This one stands
+// upright, and leads from the guide's end to the farthest place.
+std::optional<ZEOMathPlane> Ext::FindProfilePlane(const ZEOBody& border, const ZEOVertex& end) const {
+  ZEOMathPoint start, point;
+  end.GetPoint(start);
+  ZEOMathVector normal;
+  for (const ZEOCell* vertex : border.GetCells(0)) {
+    static_cast<const ZEOVertex*>(vertex)->GetPoint(point);
+    const ZEOMathVector across = _ProfilePlane.GetNormal() ^ (point - start);
+    if (across.Norm() > normal.Norm()) normal = across;
+  }
+  if (normal.Norm() <= _Tolerance.ResolutionForLengthTest()) return {};
+  return ZEOMathPlane(start, normal);
 }
 
 // Null when the strips don't make a sound body.

@@ -132,9 +132,27 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   void KeepOrigins(const Engine& engine);
   HRESULT TakeFailure(Engine& engine);
 
+  // How a strip gets from wire to wire: the steps of a coupling, and the places of the profile before and behind each;
+  // none where it changes along the wires.
+  struct Way {
+    ZEORawCollint steps;
+    std::vector<ZEOMathPoint2D> places;
+  };
+  struct Ribbon {
+    int rank;
+    bool isLast;
+    double start, end;  // of the progress
+  };
+  // Between wires that are there already, which are added to the list. The last one may go on to the target, by the
+  // engine that made its wire.
+  HRESULT ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepWireCoupling& coupling,
+                        std::vector<ZEOBody*>& wires, Engine* toTarget = nullptr);
+
   void CreateExtremities(const ZEOBody& wires);
   HRESULT ExtendExtremities(const ZEOQDPolySideEdges& sideEdges);
   HRESULT FillClosureFaces();
+  ZEOBody* FillBorder(ZEOBody& border, const std::optional<ZEOMathPlane>& plane);
+  std::optional<ZEOMathPlane> FindProfilePlane(const ZEOBody& border, const ZEOVertex& end) const;
   ZEOBody* BuildResult();
   void DeleteFromJournal(const ZEOBody& wires);
 
@@ -162,11 +180,12 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
     Directions directions;
     std::vector<Profile> profiles;
     std::vector<short> sides;
-    ZEOBody *firstWire = nullptr, *lastWire = nullptr;  // Of the strips with faces.
   };
   HRESULT ComputeStrip(int rank, int count, Progress& progress, ZEOQDPolySweepWireCoupling* closure);
   void SetStripValues(int rank, const Progress& progress, ZEOQDPolyDraftStripOptions& values) const;
-  HRESULT CloseVolume(const Progress& progress, ZEOQDPolySweepWireCoupling& coupling, int rank);
+  HRESULT CloseVolume(const ZEOQDPolySweepDraftProfileMaster& master, int rank, ZEOQDPolySweepWireCoupling& coupling);
+  std::vector<ZEORawCollint> DivideWay(const Way& way, ZEOQDPolySweepWireCoupling& coupling);
+  int MoveWires(const ZEORawCollint& steps, double height, ZEOQDPolySweepWireCoupling& coupling);
 
   std::vector<Extremity> _Extremities;
   std::unordered_map<ZEOVertex*, ZEOVertex*> _Origins;  // Of ends of wires: the vertex of the guide.

@@ -23,7 +23,7 @@ int Ext::RunOperator() {
   Clear();
   Pad pad;
   if (SetProgressionValue(2) < 0 || PrepareSurface(pad) < 0) return 1;
-  ZEOQDPolySweepWireCoupling coupling(*pad.border);
+  ZEOQDPolySweepWireCoupling coupling;
   Master master(*pad.border, _PolyFactory, GetSoftwareConfiguration());
   ZEOListPtrZEOCell volumes;
   if (PrepareMaster(pad, master) < 0 || CopySurface(pad, coupling) < 0 || ComputeStrips(master, pad, coupling) < 0 ||
@@ -216,13 +216,7 @@ HRESULT Ext::CopySurface(Pad& pad, ZEOQDPolySweepWireCoupling& coupling) {
         copy.journal->ReportCreation({cell}, ZEOKVXCast<ZEOGeometry>(copier.ReadImage(cell)));
       }
     }
-    std::vector<ZEOQDPolyCouple> couples;
-    for (ZEOCell* cell : pad.border->GetCells(0)) {
-      auto* image = ZEOKVXCast<ZEOVertex>(copier.ReadImage(cell));
-      couples.push_back({ZEORef<ZEOQDPolyPointDataOnCell>(new ZEOQDPolyVertexPoint(static_cast<ZEOVertex&>(*cell))),
-                         ZEORef<ZEOQDPolyPointDataOnCell>(new ZEOQDPolyVertexPoint(*image))});
-    }
-    copy.coupling = coupling.RecordCoupling(*pad.border, *copy.border, couples);
+    copy.coupling = coupling.RecordCopy(*pad.border, *copy.border, copier);
     if (copy.coupling == 0) return E_FAIL;
     if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*copy.journal);
     pad.copies.push_back(copy);

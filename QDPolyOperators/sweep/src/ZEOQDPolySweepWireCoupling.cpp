@@ -4,10 +4,34 @@
 #include <cstdlib>
 
 #include "QDPolyBodyServices/ZEOQDPolyEdgePoint.h"
+#include "QDPolyBodyServices/ZEOQDPolySetOfEdgePoints.h"
+#include "ZEOTopologicalObjects/ZEOCloneManager.h"
+
+namespace {
+
+// Points of an edge that face a single one.
+bool LosesPoints(const ZEOQDPolyCouple& couple) {
+  const auto* first = couple[0] ? couple[0]->SafeCastToSetOfEdgePtPositions() : nullptr;
+  const auto* last = couple[1] ? couple[1]->SafeCastToSetOfEdgePtPositions() : nullptr;
+  if (!first || !last) return false;
+  const ZEORawCollint &from = first->GetEdgeCurvePositions(), &to = last->GetEdgeCurvePositions();
+  for (int k = 2; k <= std::min(from.Size(), to.Size()); ++k) {
+    if (to[k] == to[k - 1] && from[k] != from[k - 1]) return true;
+  }
+  return false;
+}
+
+bool LosesEdges(const ZEOQDPolyFacingWires& facing) {
+  using Pair = ZEOQDPolyWirePairs::Pair;
+  const auto isLost = [](const Pair& a, const Pair& b) { return a.target == b.target && a.reference != b.reference; };
+  return std::ranges::adjacent_find(facing.GetPairs(), isLost) != facing.GetPairs().end();
+}
+
+}  // namespace
 
 int ZEOQDPolySweepWireCoupling::RecordCoupling(ZEOBody& from, ZEOBody& to,
                                                const std::vector<ZEOQDPolyCouple>& couples) {
-  Record record{&from, &to, {}};
+  Record record{&from, &to, {}, false};
   std::array<ZEOListPtrZEOWire, 2> wires;
   for (const int side : {0, 1}) {
     for (ZEODomain* domain : (side == 0 ? from : to).GetDomains(1)) {
@@ -18,26 +42,27 @@ int ZEOQDPolySweepWireCoupling::RecordCoupling(ZEOBody& from, ZEOBody& to,
   for (ZEOQDPolyFacingWires& facing : record.facing) {
     if (facing.CompleteCoupling() < 0) return 0;
   }
+  record.losesParts = std::ranges::any_of(couples, LosesPoints) || std::ranges::any_of(record.facing, LosesEdges);
   _Records.push_back(std::move(record));
   return static_cast<int>(_Records.size());
 }
 
+int ZEOQDPolySweepWireCoupling::RecordCopy(ZEOBody& wires, ZEOBody& copy, const ZEOCloneManager& copier) {
+  std::vector<ZEOQDPolyCouple> couples;
+  for (ZEOCell* cell : wires.GetCells(0)) {
+    auto* image = ZEOKVXCast<ZEOVertex>(copier.ReadImage(cell));
+    couples.push_back({ZEORef<ZEOQDPolyPointDataOnCell>(new ZEOQDPolyVertexPoint(static_cast<ZEOVertex&>(*cell))),
+                       ZEORef<ZEOQDPolyPointDataOnCell>(new ZEOQDPolyVertexPoint(*image))});
+  }
+  return RecordCoupling(wires, copy, couples);
+}
+
 HRESULT ZEOQDPolySweepWireCoupling::ComputeCouplingFromRanks(const ZEORawCollint& ranks) {
-  if (ranks.Size() == 0) return ComputeTotalCoupling();
   std::vector<Step> steps;
   for (const int rank : ranks) {
     const int position = std::abs(rank);
     if (position >= 1 && position <= std::ssize(_Records)) steps.push_back(MakeStep(_Records[position - 1], rank < 0));
   }
-  return Compose(steps);
-}
-
-HRESULT ZEOQDPolySweepWireCoupling::ComputeTotalCoupling() {
-  _Result = {};
-  if (_Records.empty() || _Records.front().from != &_StartWire) return E_FAIL;
-  if (_Records.size() == 1) return S_FALSE;
-  std::vector<Step> steps;
-  for (const Record& record : _Records) steps.push_back(MakeStep(record, false));
   return Compose(steps);
 }
 
@@ -75,11 +100,6 @@ HRESULT ZEOQDPolySweepWireCoupling::Append(Step& step, const Step& next) {
   }
   step.to = next.to;
   return S_OK;
-}
-
-HRESULT ZEOQDPolySweepWireCoupling::GetCouplingFromStart(ZEOBody*& to, std::vector<ZEOQDPolyCouple>& couples) const {
-  ZEOBody* from = nullptr;
-  return GetCoupling(from, to, couples) == S_OK && from == &_StartWire ? S_OK : E_FAIL;
 }
 
 HRESULT ZEOQDPolySweepWireCoupling::GetCoupling(ZEOBody*& from, ZEOBody*& to,

@@ -109,6 +109,23 @@ TEST_F(SweepDraft, ClosesVolumes) {
   }
 }
 
+// The notch is gone before the first strip ends. The closing strip would run over its corners to where it was.
+TEST_F(SweepDraft, ClosesVolumesBehindANotch) {
+  const Points notched = {{0, 0, 0},   {20, 0, 0},  {20, 20, 0}, {15, 20, 0}, {15, 17, 0},
+                          {13, 17, 0}, {13, 20, 0}, {0, 20, 0},  {0, 0, 0}};
+  for (const bool isByPlane : {false, true}) {
+    auto* oper = Create(MakeLegs(notched), isByPlane);
+    oper->SetRoundedMode(0);
+    oper->SetGlobalProfile({std::atan2(-2, -1), -pi / 2}, {std::sqrt(5), 2});
+    oper->EnableVolumeClosure();
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(GetBorder(*result).Size(), 0);
+    EXPECT_NEAR(GetVolume(*result), 96.75, 0.3);
+    EXPECT_FALSE(IsJournalWrong(*result));
+  }
+}
+
 // The volume has the surface's own edges at its border.
 TEST_F(SweepDraft, ClosesVolumesAroundSurfaces) {
   const std::unique_ptr<ZEOQDPolyTopOperator> fill(
