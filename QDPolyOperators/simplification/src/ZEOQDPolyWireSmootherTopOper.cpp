@@ -266,13 +266,13 @@ ZEOWire* ZEOQDPolyWireSmootherTopExt::BuildWire(ZEOWire& wire, ZEOBody& body, ZE
     orientations.Append(orientation);
   }
   if (cells.Size() == 0) return nullptr;
-  ZEOWire* image = isChanged ? _PolyFactory.CreateWire() : &wire;
   if (cells.Size() < wire.GetNbEdges()) {
     ZEOListPtrZEODomain pieces;
     working.Add(_ToolKit.CreateBodyFromListOfCells(cells, &orientations, &pieces));
     for (ZEODomain* piece : pieces) body.AddDomain(*piece);
     return pieces.Size() > 0 ? static_cast<ZEOWire*>(pieces[1]) : nullptr;
   }
+  ZEOWire* image = isChanged ? _PolyFactory.CreateWire() : &wire;
   for (int k = 1; isChanged && k <= cells.Size(); ++k) image->AddCell(*cells[k], orientations[k]);
   body.AddDomain(*image);
   return image;

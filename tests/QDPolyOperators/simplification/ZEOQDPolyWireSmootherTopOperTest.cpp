@@ -92,6 +92,7 @@ TEST_F(WireSmoother, MergesEdges) {
   ZEOEdge* second = Connect(lower, first->GetStartVertex(), first->GetEndVertex());
   ZEOEdge* tail = Connect({{20, 0, 0}, {30, 5, 0}}, first->GetEndVertex());
   ZEOBody* body = kit.CreateBodyFromListOfCells({first, second, tail});
+  const int nbObjects = factory->GetNbObjects();
   ZEOQDPolyWireSmootherTopOper* oper = Create(body);
   oper->EnableGeometryMapping();
   ZEORawCollint before, after;
@@ -109,6 +110,8 @@ TEST_F(WireSmoother, MergesEdges) {
   ASSERT_EQ(before.Size(), 21);
   for (int k = 1; k <= 21; ++k) EXPECT_EQ(before[k], after[k]);
   EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+  factory->Remove(result);
+  EXPECT_EQ(factory->GetNbObjects(), nbObjects);
 }
 
 // An arch that would sink through the top of a post.
