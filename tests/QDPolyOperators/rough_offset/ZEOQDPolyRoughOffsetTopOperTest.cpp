@@ -10,6 +10,7 @@
 
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyRoughOffsetTopOper.h"
+#include "public/ZEOQDPolySplitShellTopOper.h"
 #include "support/Forced.h"
 #include "support/OperatorTest.h"
 
@@ -162,6 +163,16 @@ TEST_F(RoughOffset, OfSurfaces) {
       EXPECT_NEAR(triangles.GetArea(), c.area, 0.01 * c.area);
     }
   }
+}
+
+// A cut that ends inside a face has no faces on both sides that tell where it comes from.
+TEST_F(RoughOffset, ThickSurfacesTellOfEdgesInsideFaces) {
+  ZEOBody* sheet = MakeBody(factory, MakeSquare(4), Kind::Skin);
+  ZEOBody* cutter = MakeBody(factory, MakeSquare(4).Turn({1, 0, 0}, std::numbers::pi / 2).Move(-2, 2, -2), Kind::Skin);
+  ZEOBody* cut = Run(ZEOCreatePolySplitShellTopOper(factory.Get(), NewTopData(), sheet, cutter, 0));
+  ASSERT_TRUE(cut);
+  ASSERT_EQ(cut->GetCells(2).Size(), 1);
+  EXPECT_TRUE(Offset(cut, 0.5, [](ZEOQDPolyRoughOffsetTopOper& oper) { oper.EnableThickSurfaceMode(); }));
 }
 
 // Whether triangles lie on each other beside a bar that they share, over more than a hundredth.

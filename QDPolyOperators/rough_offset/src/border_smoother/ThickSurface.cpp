@@ -436,11 +436,15 @@ HRESULT Smoother::TryThickSurface(ZEOBody& offset, ZEOBody*& volume) {
     if (TrySubOperator(oper, 90, 95) != S_OK) return Miss(CrossingSurfaces);
     volume = oper.TakeResult();
     Capture(_Input.domainIndex > 0 ? "ResThickSurface.poly" : "resThickSurface.poly", volume);
-    // Its edges lie between faces that tell more.
-    for (ZEOCell* face : volume->GetCells(2)) {
+    // Edges between faces need no item: these tell more.
+    ZEOListPtrZEOCell cells = volume->GetCells(2);
+    for (ZEOCell* edge : volume->GetCells(1)) {
+      if (edge->IsOnBorder(*volume)) cells.Append(edge);
+    }
+    for (ZEOCell* cell : cells) {
       ZEOListPtrZEOGeometry origins;
-      if (journal && journal->FindFirsts(face, origins) == S_OK) {
-        _Journal->Report(ZEOKVXJournal::Modification, origins, {face});
+      if (journal && journal->FindFirsts(cell, origins) == S_OK) {
+        _Journal->Report(ZEOKVXJournal::Modification, origins, {cell});
       }
     }
     return S_OK;
