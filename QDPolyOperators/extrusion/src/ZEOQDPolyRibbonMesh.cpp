@@ -192,6 +192,7 @@ ZEOQDPolyRibbonMesh ZEOQDPolyCreateRibbonMesh(Line first, Line second, unsigned 
     triangles = CutFourPoints(outline.points, minConvexityMode, tolerance);
   } else if (!plane || !CutFlatStrip(outline, *plane, triangles)) {
     triangles = AreaStrip(first, second, tolerance).CutWithoutFolds();
+    if (triangles.empty()) return {ZEORef<ZEOPolyCompactMeshConst>(), {}};
   }
 
   ZEOQDPolyRibbonMesh result{ZEORef<ZEOPolyCompactMeshConst>(ZEOPolyCompactMeshConst::New()), plane};

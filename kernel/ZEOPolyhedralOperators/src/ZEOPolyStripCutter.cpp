@@ -192,12 +192,22 @@ Measure MeasureStrip(const Triangles& triangles, Line first, Line second) {
   return measure;
 }
 
+// Areas between points that are no numbers, or farther away than any model reaches, tell nothing.
+bool IsMeasurable(Line line) {
+  constexpr double Farthest = 1e50;
+  return std::ranges::all_of(line, [](const ZEOMathPoint& point) {
+    return std::fabs(point.GetX()) < Farthest && std::fabs(point.GetY()) < Farthest &&
+           std::fabs(point.GetZ()) < Farthest;
+  });
+}
+
 }  // namespace
 
 // A line that runs nearly towards a point of the other one gives a fold that saves hardly any area. Where it takes more
 // to avoid folds, the line has a hook.
 Triangles ZEOPolyCutStrip(Line first, Line second) {
   assert(!first.empty() && !second.empty());
+  if (!IsMeasurable(first) || !IsMeasurable(second)) return {};
   Triangles best = MakeTriangles(Cutter(first, second, 0).Run());
   Measure least = MeasureStrip(best, first, second);
   const double smallest = least.area;

@@ -4,6 +4,7 @@
 
 #include <bit>
 #include <cmath>
+#include <limits>
 #include <random>
 
 namespace {
@@ -74,4 +75,13 @@ TEST(ZEOPolyStripCutter, AvoidsAFoldThatSavesLittle) {
                second = {{3, 5, 0}, {2, 5, 0}, {5, 4, 0}, {9, 3, 0}};
   EXPECT_GT(FindSmallest(first, second).nbFolds, 0);
   EXPECT_EQ(MeasureStrip(ZEOPolyCutStrip(first, second), first, second).nbFolds, 0);
+}
+
+TEST(ZEOPolyStripCutter, RefusesPointsBeyondMeasure) {
+  const Points line = {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}};
+  for (const double x : {1e300, std::numeric_limits<double>::infinity(), std::nan("")}) {
+    const Points other = {{0, 1, 0}, {x, 1, 0}, {x, 2, 0}};
+    EXPECT_TRUE(ZEOPolyCutStrip(line, other).empty());
+    EXPECT_TRUE(ZEOPolyCutStrip(other, line).empty());
+  }
 }
