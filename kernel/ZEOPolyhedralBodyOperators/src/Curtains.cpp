@@ -255,8 +255,8 @@ class Hanging {
 
 }  // namespace
 
-std::vector<Triangle> HangCurtains(const ZEOPolyBody& body, double gapSize, double resolution) {
-  const Arrangement::NearEdgeFinder finder(body);
+std::vector<Triangle> HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize, double resolution) {
+  const Arrangement::NearEdgeFinder finder(bodies);
   std::map<int, BarEnds> ends;  // by part
   std::unordered_set<const void*> inPlane;
   for (const auto& edge : finder.GetEdges()) {

@@ -1,6 +1,7 @@
 #include "EdgeContacts.h"
 
 #include <algorithm>
+#include <array>
 #include <unordered_map>
 
 #include "Shells.h"
@@ -91,7 +92,7 @@ HRESULT FindLinesOnOtherParts(const ZEOPolyBody& body, const ZEOPolyBodyOverlayO
                               std::vector<Line>& lines) {
   ZEOPolyBodyOverlayOptions overlay = options;
   overlay.SetOverlayTolerance(tolerance);
-  const Arrangement::NearEdgeFinder finder(body);
+  const Arrangement::NearEdgeFinder finder(std::array{&body});
   for (const auto& [shell, faces] : finder.GetShells()) {
     const auto near = finder.FindNear(shell, tolerance);
     if (near.empty()) continue;

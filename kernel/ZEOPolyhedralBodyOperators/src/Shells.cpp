@@ -27,19 +27,27 @@ ZEOMapOfPtrToInt NumberShells(const ZEOPolyBody& body) {
   return shellOf;
 }
 
-NearEdgeFinder::NearEdgeFinder(const ZEOPolyBody& body) {
-  const ZEOMapOfPtrToInt shellOf = NumberShells(body);
-  for (int i = 1; i <= body.GetNbFaces(); ++i) _shells[shellOf.Get(body.GetFace(i))].push_back(body.GetFace(i));
-  for (int i = 1; i <= body.GetNbEdges(); ++i) {
-    const ZEOIPolyCurve* curve = ZEOPolyGetAnyCurve(*body.GetEdge(i));
-    if (!curve) continue;
-    Edge& edge = _edges.emplace_back(shellOf.Get(body.GetEdge(i)), std::vector<ZEOMathPoint>(curve->GetNbVertices()),
-                                     body.GetEdge(i));
-    ZEOMathBox& box = _boxes.emplace_back();
-    for (int rank = 1; ZEOMathPoint & point : edge.points) {
-      curve->GetVertexPosition(rank++, point);
-      box.Add(point);
+NearEdgeFinder::NearEdgeFinder(std::span<const ZEOPolyBody* const> bodies) {
+  int nbFaces = 0;  // of the bodies before
+  for (const ZEOPolyBody* body : bodies) {
+    const ZEOMapOfPtrToInt numbers = NumberShells(*body);
+    const auto getShell = [&](const void* cell) {
+      const int number = numbers.Get(cell);
+      return number == 0 ? 0 : nbFaces + number;
+    };
+    for (int i = 1; i <= body->GetNbFaces(); ++i) _shells[getShell(body->GetFace(i))].push_back(body->GetFace(i));
+    for (int i = 1; i <= body->GetNbEdges(); ++i) {
+      const ZEOIPolyCurve* curve = ZEOPolyGetAnyCurve(*body->GetEdge(i));
+      if (!curve) continue;
+      Edge& edge = _edges.emplace_back(getShell(body->GetEdge(i)), std::vector<ZEOMathPoint>(curve->GetNbVertices()),
+                                       body->GetEdge(i));
+      ZEOMathBox& box = _boxes.emplace_back();
+      for (int rank = 1; ZEOMathPoint & point : edge.points) {
+        curve->GetVertexPosition(rank++, point);
+        box.Add(point);
+      }
     }
+    nbFaces += body->GetNbFaces();
   }
   _edgeAt = _tree.Build(_boxes);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <span>
 #include <vector>
 
 #include "ZEOMathematics/ZEOMathPoint.h"
@@ -16,7 +17,7 @@ namespace Arrangement {
 // By face and edge, a number from 1 for the faces that hang together by edges: that of the first of them.
 ZEOMapOfPtrToInt NumberShells(const ZEOPolyBody& body);
 
-// Tells which edges of a body may come near which of its shells.
+// Tells which edges of bodies may come near which of their shells.
 class NearEdgeFinder {
  public:
   struct Edge {
@@ -24,12 +25,12 @@ class NearEdgeFinder {
     std::vector<ZEOMathPoint> points;
     const ZEOPolyEdge* cell;
   };
-  explicit NearEdgeFinder(const ZEOPolyBody& body);
+  explicit NearEdgeFinder(std::span<const ZEOPolyBody* const> bodies);
 
   // Their faces, by number.
   const std::map<int, std::vector<ZEOPolyFace*>>& GetShells() const { return _shells; }
   const std::vector<Edge>& GetEdges() const { return _edges; }
-  // Edges of others with a box that is no farther from the shell's than the distance, in the order of the body.
+  // Edges of others with a box that is no farther from the shell's than the distance, in the order of the bodies.
   std::vector<const Edge*> FindNear(int shell, double distance) const;
 
  private:

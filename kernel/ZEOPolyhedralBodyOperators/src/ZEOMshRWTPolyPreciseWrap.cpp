@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
 #include <numbers>
 #include <optional>
 #include <utility>
@@ -138,11 +137,9 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, ZEORef<ZEOPolyB
 }
 
 void ZEOMshRWTPolyPreciseWrap::HangCurtains() {
-  std::vector<Triangle> curtains;
-  for (void* body : _polyBodies) {
-    std::ranges::copy(::HangCurtains(*static_cast<ZEOPolyBody*>(body), _internalGapSize, _resolution),
-                      std::back_inserter(curtains));
-  }
+  std::vector<const ZEOPolyBody*> bodies;
+  for (const void* body : _polyBodies) bodies.push_back(static_cast<const ZEOPolyBody*>(body));
+  const std::vector<Triangle> curtains = ::HangCurtains(bodies, _internalGapSize, _resolution);
   if (!curtains.empty()) _curtains = MakeSkin(curtains);
 }
 
