@@ -48,12 +48,15 @@ void WrapRule::FindKinds() {
   }
 }
 
-// Matter never joins air, nor that of another volume, also where a cap cuts off a splinter of it.
+// Matter never joins air, nor that of another volume, also where a cap cuts off a splinter of it. Small regions belong
+// to their main one already; between a room and a gap they would join the two over caps.
 void WrapRule::Join(Kind kind, const std::function<bool(int, int)>& isAllowed) {
+  const auto isSmall = [&](int region) { return _number[region] != region; };
   for (int patch = 1; patch < std::ssize(_kind); ++patch) {
     if (_kind[patch] != kind) continue;
-    const int front = GetRoom(_arrangement.GetRegionInFront(patch));
-    const int behind = GetRoom(_arrangement.GetRegionBehind(patch));
+    const int regionInFront = _arrangement.GetRegionInFront(patch), regionBehind = _arrangement.GetRegionBehind(patch);
+    if (kind == Cap && (isSmall(regionInFront) || isSmall(regionBehind))) continue;
+    const int front = GetRoom(regionInFront), behind = GetRoom(regionBehind);
     if (front == Outside || behind == Outside) continue;
     const auto getCell = &ZEOPolyArrangement::Source::cell;
     const auto &one = _arrangement.GetRegionSources(front), &other = _arrangement.GetRegionSources(behind);
