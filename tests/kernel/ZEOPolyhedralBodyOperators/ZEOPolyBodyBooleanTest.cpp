@@ -63,6 +63,11 @@ std::vector<Case> GetCases() {
       {"touching in a face", cube, MakeBox({2, 0, 0}, {3, 2, 2}), {12, 0, 8}, {10, 0, 6}},
       {"touching in a part of a face", cube, MakeBox({2, 0.5, 0.5}, {3, 1.5, 1.5}), {9, 0, 8}, {11, 0, 7}},
       {"crossing", cube, MakeBox({1, 1, 1}, {3, 3, 3}), {15, 1, 7}, {12, 6, 9}},
+      {"with three common planes",
+       MakeBox({3, 0, 0}, {5, 4, 1}),
+       MakeBox({2, 2, 0}, {5, 3, 1}),
+       {9, 2, 6},
+       {18, 6, 12}},
       {"one inside the other", cube, MakeBox({0.5, 0.5, 0.5}, {1.5, 1.5, 1.5}), {8, 1, 7}, {6, 6, 12}},
       {"equal", cube, cube, {8, 8, 0}, {6, 6, 0}},
       {"with common sides", cube, MakeBox({0, 0, 0}, {1, 1, 1}), {8, 1, 7}, {9, 6, 9}},
@@ -88,6 +93,8 @@ TEST(ZEOPolyBodyBoolean, MakesTheRightSolid) {
       if (test.volume[0] == 0) continue;
       EXPECT_NEAR(result.GetVolume(), wanted, 1e-9);
       EXPECT_EQ(outcome.body->GetNbFaces(), test.faces[operation - 1]);
+      const bool isOfBoxes = test.one.points.size() == 8;
+      EXPECT_TRUE(!isOfBoxes || std::ssize(result.points) == outcome.body->GetNbVertices()) << "Spare points are left.";
       ZEORef<ZEOPolyBodyAttributes> attributes;
       ASSERT_EQ(outcome.body->GetAttributes(attributes.Out()), S_OK);
       EXPECT_EQ(attributes->GetOpenness(), 0);
