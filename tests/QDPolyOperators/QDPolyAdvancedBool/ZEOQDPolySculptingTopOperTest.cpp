@@ -248,6 +248,7 @@ TEST_F(Sculpting, EndsCloseToAStep) {
 
 // Where the wall of a pocket nearly lies in that of a step, it may stay as a fold of both. Nothing else gets lost, also
 // where the fold would pass through itself, and where floor and wall both nearly lie in an open surface.
+// No slit stays along the seam.
 TEST_F(Sculpting, KeepsTheRestOfASurface) {
   const struct {
     int heights[5][5];
@@ -273,6 +274,19 @@ TEST_F(Sculpting, KeepsTheRestOfASurface) {
        1,
        101,
        true},
+      {{{3, 3, 3, 3, 3}, {3, 4, 4, 3, 3}, {3, 4, 4, 3, 3}, {3, 4, 4, 3, 3}, {3, 3, 3, 3, 3}},
+       1.00121,
+       1.002395,
+       5.000205,
+       2,
+       105,
+       true},
+      {{{3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 4}},
+       1.00121,
+       2.002395,
+       5.000205,
+       2,
+       130},
   };
   for (const auto& [heights, x, y, floor, size, area, isOpen] : cases) {
     const Tool tool{{{x, y, floor}, {x + size, y, floor}, {x + size, y + size, floor}, {x, y + size, floor}}};
@@ -282,6 +296,7 @@ TEST_F(Sculpting, KeepsTheRestOfASurface) {
     ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
     EXPECT_NEAR(GetTriangles(*result).GetArea(), area, 4);
+    EXPECT_EQ(GetTriangles(*result).IsClosed(), !isOpen);
     Check(result, journal.Get(), "result");
   }
 }

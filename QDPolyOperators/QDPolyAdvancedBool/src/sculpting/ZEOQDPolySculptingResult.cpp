@@ -57,7 +57,7 @@ HRESULT Ext::BuildResultBody() {
   if (options.splitsBodyToSculpt || hasMatter) {
     rest = HasWalls() ? nullptr : TakeRestOfSkin(*seam, *sewn);
     if (rest && (!isSplit || hasMatter)) whole = JoinBodies({rest, sewn}, _IsVolumic, GetJournals(!isSplit));
-    const bool isComplete = rest && (whole || (isSplit && !hasMatter));
+    const bool isComplete = rest && (isSplit ? whole || !hasMatter : whole && (_IsVolumic || IsTight(*whole)));
     if (!isComplete && (isSplit || CombineVolumes() < 0)) return E_FAIL;
   }
   if (isSplit) _PartitioningBody = whole;
@@ -67,6 +67,19 @@ HRESULT Ext::BuildResultBody() {
   const bool hasOwnSeam = _IsCombined && (_Sides[Cut].volume || _Sides[Fill].volume);
   if (options.scar.isMade && !hasOwnSeam) TakeScar(*seam, isTurned);
   return S_OK;
+}
+
+static double GetBorderLength(const ZEOBody& body) {
+  double length = 0.0;
+  for (const ZEOCell* edge : body.GetCells(1)) {
+    if (edge->IsOnBorder(body)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
+  }
+  return length;
+}
+
+// Where the seam stays open, the border grows.
+bool Ext::IsTight(const ZEOBody& sculpted) const {
+  return GetBorderLength(sculpted) <= GetBorderLength(*_Skin) + _Tolerance.LargeResolutionForLengthTest();
 }
 
 // Whether the volumes of both sides make the difference. The rest may lack pieces of the old skin, or hold shells that
@@ -91,13 +104,10 @@ bool Ext::IsBalanced(const ZEOBody& rest, const ZEOBody& sewn) const {
   return std::fabs(difference) <= _Tolerance.GetResolution() * area;
 }
 
-// Volumes can do without the seam: what is cut out is taken away from them, and what is filled in is added unless
-// nothing is sewn. Surfaces count as volumes once they are closed.
+// There is a result without the seam, too: the volumes of both sides tell it.
 HRESULT Ext::CombineVolumes() {
   const bool isUnchanged = !_Sides[Cut].volume && !_Sides[Fill].volume;
-  int sideOfMatter = 0;
-  ZEOBody* closed = _IsVolumic || isUnchanged ? _Body : CloseShells(*_Skin, sideOfMatter);
-  if (isUnchanged ? !_LiesOnSkin : !closed || sideOfMatter == GetSkinOrientation()) return E_FAIL;
+  if (isUnchanged && !_LiesOnSkin) return E_FAIL;
   _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));  // The new skin is not in the result.
   _IsCombined = true;
   if (isUnchanged) {
@@ -105,12 +115,19 @@ HRESULT Ext::CombineVolumes() {
     for (ZEODomain* domain : _Body->GetDomains()) _SculptedBody->AddDomain(*domain);
     return S_OK;
   }
-  _SculptedBody = closed;
+  _SculptedBody = _IsVolumic ? SculptVolumes() : SculptSurface();
+  if (_SculptedBody && options.scar.isMade && !options.isSplitMode) TakeScarOfCombination();
+  return _SculptedBody ? S_OK : E_FAIL;
+}
+
+// What is cut out is taken away from them, and what is filled in is added unless nothing is sewn.
+ZEOBody* Ext::SculptVolumes() {
+  ZEOBody* sculpted = _Body;
   for (const Side side : {Cut, Fill}) {
     if (!_Sides[side].volume || (side == Fill && options.isSplitMode)) continue;
     ZEOQDPolySubOperator combine(MakeReportingTopData(), [&](ZEOTopData* topData) {
-      return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, side == Cut ? ZEOBoolRemoval : ZEOBoolUnion,
-                                         _SculptedBody, _Sides[side].volume);
+      return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, side == Cut ? ZEOBoolRemoval : ZEOBoolUnion, sculpted,
+                                         _Sides[side].volume);
     });
     // Volumes that touch stay apart.
     if (combine && side == Cut) combine->ForcePartitioningMode();
@@ -118,17 +135,44 @@ HRESULT Ext::CombineVolumes() {
       combine->DisableSimplifyMode();
       combine->SetVolumeJournalMode(1);
     }
-    if (RunStep(combine, 5.0) != S_OK) return E_FAIL;
+    if (RunStep(combine, 5.0) != S_OK) return nullptr;
     const ZEOKVXJournalList& changes = *combine.GetJournal();
     const bool isSound = side == Cut ? options.isSplitMode || KeepsWalls(*combine.GetResult(), changes)
-                                     : KeepsVolumesApart(*_SculptedBody, *combine.GetResult(), changes);
-    if (!isSound) return E_FAIL;
-    ReportCombination(side, *_SculptedBody, *combine.GetResult(), changes);
-    _SculptedBody = _Working.Add(combine.TakeResult());
+                                     : KeepsVolumesApart(*sculpted, *combine.GetResult(), changes);
+    if (!isSound) return nullptr;
+    ReportCombination(*sculpted, *combine.GetResult(), changes);
+    sculpted = _Working.Add(combine.TakeResult());
   }
-  if (!_IsVolumic) _SculptedBody = TakeSurface(*closed, *_SculptedBody);
-  if (_SculptedBody && options.scar.isMade && !options.isSplitMode) TakeScarOfCombination();
-  return _SculptedBody ? S_OK : E_FAIL;
+  return sculpted;
+}
+
+// The volumes lie between the old surface and the new one. What two of them have in common, or a thin volume on both
+// sides, is not part of the new one.
+ZEOBody* Ext::SculptSurface() {
+  ZEOListPtrZEOBody bodies = {_Skin, _Sides[Cut].volume, _Sides[Fill].volume};
+  bodies.RemoveNulls();
+  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  const ZEOBody* combined = MakeBodiesCompatible(bodies, *journal, true);
+  if (!combined) return nullptr;
+  ZEOListPtrZEOCell faces;
+  ZEORawCollint orientations;
+  for (const ZEODomain* shell : combined->GetDomains(2)) {
+    for (const auto& [face, orientation] : shell->GetOrientedCells()) {
+      const ZEOListPtrZEOGeometry sources = FindSources({face}, *journal);
+      const auto count = [&](const ZEOBody* body) {
+        return std::ranges::count_if(sources, [&](const ZEOGeometry* source) {
+          return body && body->IsHolding(static_cast<const ZEOCell&>(*source));
+        });
+      };
+      const long nbOfFill = count(_Sides[Fill].volume), nbOthers = count(_Skin) + count(_Sides[Cut].volume);
+      if ((nbOfFill + nbOthers) % 2 == 0) continue;
+      faces.Append(face);
+      orientations.Append(nbOthers == 0 ? -orientation : orientation);
+    }
+  }
+  ZEOBody* sculpted = faces.Size() > 0 ? _Working.Add(CreateBodyFromListOfCells(faces, &orientations)) : nullptr;
+  if (sculpted) ReportCombination(*_Skin, *sculpted, *journal);
+  return sculpted;
 }
 
 // The tools may also end on each other, or outside the result. So the seam is where what is new in it ends.
@@ -152,23 +196,6 @@ void Ext::TakeScarOfCombination() {
     }
   }
   TakeScar(*seam, false);
-}
-
-// The faces of a sculpted volume but for those that close the surface. Null when these have changed, too.
-ZEOBody* Ext::TakeSurface(const ZEOBody& closed, const ZEOBody& sculpted) {
-  for (const ZEOCell* face : closed.GetCells(2)) {
-    if (!_Skin->IsHolding(*face) && !sculpted.IsHolding(*face)) return nullptr;
-  }
-  ZEOListPtrZEOCell faces;
-  ZEORawCollint orientations;
-  for (const ZEODomain* shell : sculpted.GetDomains(2)) {
-    for (const auto& [face, orientation] : shell->GetOrientedCells()) {
-      if (closed.IsHolding(*face) && !_Skin->IsHolding(*face)) continue;
-      faces.Append(face);
-      orientations.Append(-orientation);
-    }
-  }
-  return faces.Size() > 0 ? _Working.Add(CreateBodyFromListOfCells(faces, &orientations)) : nullptr;
 }
 
 // Only without sewing may a cut go across the common face of two volumes. It leaves nothing of that face, or gives it a
@@ -214,19 +241,21 @@ bool Ext::KeepsVolumesApart(const ZEOBody& former, const ZEOBody& combined, cons
   return true;
 }
 
-void Ext::ReportCombination(Side side, const ZEOBody& former, const ZEOBody& combined,
-                            const ZEOKVXJournalList& journal) {
+// What is not of the former body comes from one of the volumes.
+void Ext::ReportCombination(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal) {
+  ZEOSetOfPtr used;
   for (ZEOCell* face : combined.GetCells(2)) {
-    ZEOListPtrZEOGeometry origins, ofFormer, sources;
-    journal.FindFirsts(face, origins, 0);
-    for (ZEOGeometry* origin : origins) {
-      if (former.IsHolding(static_cast<const ZEOCell&>(*origin))) {
+    ZEOListPtrZEOGeometry ofFormer, sources;
+    for (ZEOGeometry* origin : FindSources({face}, journal)) {
+      auto& cell = static_cast<ZEOCell&>(*origin);
+      if (former.IsHolding(cell)) {
         ofFormer.Append(origin);
+        used.Insert(origin);
         continue;
       }
-      ZEOListPtrZEOGeometry ofVolume;
-      _Sides[side].journal->FindFirsts(origin, ofVolume, 0);
-      sources.Append(ofVolume);
+      for (const SideState& state : _Sides) {
+        if (state.volume && state.volume->IsHolding(cell)) sources.Append(FindSources({&cell}, *state.journal));
+      }
     }
     if (ofFormer.Locate(face)) continue;
     for (ZEOKVXJournalList* told : GetJournals(true)) {
@@ -236,7 +265,7 @@ void Ext::ReportCombination(Side side, const ZEOBody& former, const ZEOBody& com
   }
   ZEOListPtrZEOGeometry deleted;
   for (ZEOCell* face : former.GetCells(2)) {
-    if (journal.IsDeleted(face)) deleted.Append(face);
+    if (!used.Contains(face)) deleted.Append(face);
   }
   if (deleted.Size() > 0) _RunJournal->ReportDeletion(deleted);
 }

@@ -201,13 +201,15 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   // The result
   HRESULT JoinBodiesToSew();
   HRESULT BuildResultBody();
+  bool IsTight(const ZEOBody& sculpted) const;
   bool IsBalanced(const ZEOBody& rest, const ZEOBody& sewn) const;
   HRESULT CombineVolumes();
   void TakeScarOfCombination();
-  ZEOBody* TakeSurface(const ZEOBody& closed, const ZEOBody& sculpted);
+  ZEOBody* SculptVolumes();
+  ZEOBody* SculptSurface();
   bool KeepsWalls(const ZEOBody& combined, const ZEOKVXJournalList& journal);
   bool KeepsVolumesApart(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
-  void ReportCombination(Side side, const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
+  void ReportCombination(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
   ZEOBody* SewNewSkin();
   ZEOBody* TakeRestOfSkin(ZEOBody& seam, const ZEOBody& sewn);
   ZEOBody* SplitSkin(ZEOBody& seam, const ZEOBody& sewn, double threshold);
