@@ -7,6 +7,8 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOPolyhedralObjects/ZEOPolyPoint.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "support/Bodies.h"
@@ -104,10 +106,14 @@ TEST(ZEOKVXStream, RefusesBordersOffTheMeshAndEndlessEdges) {
     return factory->CreateEdgeCurve(*curve, ZEOCrvLimits(ZEOCrvParam(curve, 1, 0), ZEOCrvParam(curve, 1, end)), 1);
   };
   ZEOVertex* vertex = factory->CreateVertex();
-  vertex->SetGeometry(
-      ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreatePoint(*ZEORef(ZEOPolyPoint::New({0, 1e300, 0}))));
-  const std::initializer_list<ZEOIKVXObject*> flawed = {face, makeStretch(circle, 1e6), makeStretch(line, 1e300),
-                                                        vertex};
+  ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());
+  vertex->SetGeometry(polyFactory.CreatePoint(*ZEORef(ZEOPolyPoint::New({0, 1e300, 0}))));
+  const ZEORef polyline(ZEOPolyCreatePolyLine({{0, 0, 0}, {0, 1e300, 0}, {1, 0, 0}}));
+  const ZEORef mesh(ZEOPolyMeshImpl::New(1, 0, 0));
+  mesh->AddTriangle(mesh->AddVertex({0, 0, 0}), mesh->AddVertex({0, 1e300, 0}), mesh->AddVertex({1, 0, 0}));
+  const std::initializer_list<ZEOIKVXObject*> flawed = {
+      face,   makeStretch(circle, 1e6),           makeStretch(line, 1e300),
+      vertex, polyFactory.CreateCurve(*polyline), polyFactory.CreateSurface(*mesh, nullptr, 1)};
   for (ZEOIKVXObject* const written : flawed) {
     ZEOKVXStream stream;
     ASSERT_EQ(stream.WriteGeometryK2(&written, 1, ""), S_OK);

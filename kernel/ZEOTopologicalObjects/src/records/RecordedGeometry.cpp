@@ -4,6 +4,7 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOKVXObjectReader.h"
 #include "ZEOKVXObjectWriter.h"
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -171,6 +172,10 @@ ZEOIKVXObject* ZEOKVXObjectReader::MakePolyCurve(ZEOByteReader& in) {
   const bool withTangents = in.Get<std::uint8_t>() != 0;
   const auto start = in.GetCoordinates<ZEOMathVector>(), end = in.GetCoordinates<ZEOMathVector>();
   if (in.HasFailed()) return nullptr;
+  for (int rank = 1; rank <= line->GetNbVertices(); ++rank) {
+    ZEOMathPoint place;
+    if (line->GetVertexPosition(rank, place) < 0 || !IsWithinReach(place)) return nullptr;
+  }
   return withTangents ? _Factory->CreateCurve(*line, start, end, reference) : _Factory->CreateCurve(*line, reference);
 }
 
@@ -263,5 +268,11 @@ ZEOIKVXObject* ZEOKVXObjectReader::MakePolySurface(ZEOByteReader& in) {
   auto* mesh = GetPart<ZEOIPolyMesh>(in);
   auto* reference = GetObject<ZEOSurface>(in);
   const short orientation = GetOrientation(in, 1);
-  return in.HasFailed() ? nullptr : _Factory->CreateSurface(*mesh, reference, orientation);
+  ZEOMathBox box;
+  ZEOMathPoint low, high;
+  if (in.HasFailed()) return nullptr;
+  if (mesh->GetBoundingBox(box) == S_OK && box.GetExtremities(low, high) >= 0) {
+    if (!IsWithinReach(low) || !IsWithinReach(high)) return nullptr;
+  }
+  return _Factory->CreateSurface(*mesh, reference, orientation);
 }

@@ -146,7 +146,8 @@ ZEOIKVXObject* ZEOKVXObjectReader::MakeFactory(ZEOByteReader& in, unsigned int l
   return factory->SetTag(container, lastTag) < 0 ? nullptr : container;
 }
 
-// Straight edges get more points, too, once they are far longer than any model. Planes without limits end within reach.
+// Straight edges get more points, too, once they are far longer than any model, and lengths and areas overflow. Planes
+// without limits end within reach.
 bool ZEOKVXObjectReader::IsWithinReach(const ZEOMathPoint& place) const {
   const double reach = 10 * _Factory->GetTolerance().ModelInfinite();
   return std::max({std::fabs(place.GetX()), std::fabs(place.GetY()), std::fabs(place.GetZ())}) <= reach;
